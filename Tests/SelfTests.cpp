@@ -1,0 +1,6 @@
+#include <UlvoUnitTesting/TestRunner.h>
+
+int main(int inArgumentCount, char** inArguments)
+{
+    return Ulvo::RunTestProgram(inArgumentCount, inArguments);
+}
