@@ -2,7 +2,6 @@
 
 #include <boost/uuid/random_generator.hpp>
 
-#include <cstring>
 #include <type_traits>
 
 namespace qelcore::utility {
@@ -37,7 +36,7 @@ Guid Guid::CreateUnique()
 {
     const boost::uuids::uuid random = boost::uuids::random_generator()(); // its version bits keep it from being nil
     Guid result;
-    std::memcpy(&result, random.data, sizeof result);
+    result.SetBytes(std::to_array(random.data));
     return result;
 }
 
