@@ -1,0 +1,102 @@
+#include <UlvoFoundation/Threads.h>
+#include <atomic>
+#include <condition_variable>
+#include <deque>
+#include <mutex>
+#include <pthread.h>
+#include <string>
+#include <system_error>
+#include <thread>
+
+namespace Ulvo {
+
+// What the thread works on. It outlives the queue when the last request releases that.
+struct ThreadedWorkQueue::Work {
+    std::mutex mLock;
+    std::condition_variable mChanged;
+    std::deque<IThreadedQueueRequestRef> mRequests;
+    bool mStopped = false;
+    std::mutex mJoinLock;
+    std::thread mThread;
+
+    static inline thread_local const Work* sCurrent = nullptr;       // on the thread of a queue
+
+    static void Run(std::shared_ptr<Work> inWork, std::string inName)
+    {
+        sCurrent = inWork.get();
+        pthread_setname_np(pthread_self(), inName.substr(0, 15).c_str());
+        while (IThreadedQueueRequestRef request = inWork->WaitForRequest()) {
+            static std::atomic<bool> sReported{false};
+            try {
+                request->Run();
+            } catch (const std::exception& error) {
+                qelcore::debug::BreakAfterAssertDialog(sReported, "no exception leaves a queued request", error.what());
+            } catch (...) {
+                qelcore::debug::BreakAfterAssertDialog(sReported, "no exception leaves a queued request");
+            }
+        }
+    }
+    IThreadedQueueRequestRef WaitForRequest()        // empty: stopped
+    {
+        std::unique_lock lock(mLock);
+        mChanged.wait(lock, [this] { return mStopped || !mRequests.empty(); });
+        IThreadedQueueRequestRef request;
+        if (!mStopped) {
+            request.Swap(mRequests.front());
+            mRequests.pop_front();
+        }
+        return request;
+    }
+    void Stop()
+    {
+        std::deque<IThreadedQueueRequestRef> dropped;                // released without the lock: they may come back here
+        {
+            const std::lock_guard lock(mLock);
+            mStopped = true;
+            dropped.swap(mRequests);
+        }
+        mChanged.notify_all();
+        if (sCurrent == this) return;
+        const std::lock_guard lock(mJoinLock);
+        if (mThread.joinable()) mThread.join();
+    }
+};
+
+bool ThreadedWorkQueue::Initialize(const char* inThreadName)
+{
+    if (mWork) return false;
+    auto work = std::make_shared<Work>();
+    try {
+        work->mThread = std::thread(Work::Run, work, std::string(inThreadName));
+    } catch (const std::system_error&) {
+        return false;
+    }
+    mWork = std::move(work);
+    return true;
+}
+
+bool ThreadedWorkQueue::QueueRequest(IThreadedQueueRequestRef inRequest)
+{
+    QELCORE_REQUIRE(inRequest != NULL);
+    if (!mWork) return false;
+    {
+        const std::lock_guard lock(mWork->mLock);
+        if (mWork->mStopped) return false;
+        mWork->mRequests.push_back(std::move(inRequest));
+    }
+    mWork->mChanged.notify_one();
+    return true;
+}
+
+void ThreadedWorkQueue::Stop()
+{
+    if (mWork) mWork->Stop();
+}
+
+ThreadedWorkQueue::~ThreadedWorkQueue()
+{
+    Stop();
+    if (mWork && mWork->mThread.joinable()) mWork->mThread.detach();  // this is the queue's own thread, which ends by itself
+}
+
+}
