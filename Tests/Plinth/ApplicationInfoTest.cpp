@@ -1,0 +1,24 @@
+#include <Plinth/ApplicationInfo.h>
+#include <gtest/gtest.h>
+#include <qelcore/Error.h>
+
+namespace {
+
+TEST(ApplicationInfo, KeepsWhatTheHostSetsAndRefusesNamesThatNoFolderCanHave)
+{
+    EXPECT_EQ(Plinth::GetApplicationType(), 0);
+    EXPECT_EQ(Plinth::GetApplicationName(), "Velquor");
+    EXPECT_EQ(Plinth::GetVelquorVersionName(), "1.0");
+
+    Plinth::SetApplicationInfo({Plinth::kApplicationType_7, "Schnittplatz Süd", "2.5"});
+    for (const char* bad : {"", "a/b", "a\\b", "a\nb", "a\x7F", "a\xC2\x85"}) {
+        EXPECT_THROW(Plinth::SetApplicationInfo({Plinth::kApplicationType_4, bad, "3"}), qelcore::config::Error) << bad;
+        EXPECT_THROW(Plinth::SetApplicationInfo({Plinth::kApplicationType_4, "Other", bad}), qelcore::config::Error) << bad;
+    }
+    EXPECT_EQ(Plinth::GetApplicationType(), Plinth::kApplicationType_7);
+    EXPECT_EQ(Plinth::GetApplicationName(), "Schnittplatz Süd");
+    EXPECT_EQ(Plinth::GetVelquorVersionName(), "2.5");
+    Plinth::SetApplicationInfo({});
+}
+
+}
