@@ -1,0 +1,40 @@
+#include "Transaction.h"
+#include <Core/Action.h>
+#include <Core/Node.h>
+#include <algorithm>
+
+namespace CV {
+
+bool ActionImpl::Contains(const IActionRef& inAction)
+{
+    return inAction == this;
+}
+
+void Transaction::CommitAction(const IActionRef& inAction)
+{
+    inAction->Commit(this);
+}
+
+void Transaction::AddUndoable(const IUndoableRef& inUndoable)
+{
+    // Room comes first: a step that is done can then always be kept.
+    if (mSteps.size() == mSteps.capacity()) mSteps.reserve(std::max<std::size_t>(4, 2 * mSteps.size()));
+    inUndoable->Do();
+    mSteps.push_back(inUndoable);
+}
+
+namespace {
+struct SendMessage {
+    NotificationImplRef mSender;
+    ObjectPtr<Message> mMessage;
+    void Do() { mSender->Notify(*mMessage); }
+    void Undo() { Do(); }
+};
+}
+
+void AddMessageStep(const ITransactionRef& inTransaction, const NotificationImplRef& inSender, const Message& inMessage)
+{
+    AddStep(inTransaction, SendMessage{inSender, inMessage.Clone()});
+}
+
+}

@@ -1,0 +1,23 @@
+#pragma once
+#include <CV/Core/IAction.h>
+#include <UlvoFoundation/Object.h>
+#include <vector>
+
+namespace CV {
+
+// The steps of one execution in the order in which they were done: what undo walks back and redo walks forth. It only grows while its
+// action commits.
+class Transaction : public ITransaction {
+    ULVO_OBJECT(Transaction, ITransaction, Transaction)
+public:
+    static constexpr Guid kInterfaceID{"6F417C1B-79E0-4017-A989-D3A903184DF7"};
+    static InterfaceRef<Transaction> Create() { return MakeObject<Transaction>(); }
+    void CommitAction(const IActionRef& inAction) override;
+    void AddUndoable(const IUndoableRef& inUndoable) override;
+    const std::vector<IUndoableRef>& GetSteps() const { return mSteps; }
+private:
+    std::vector<IUndoableRef> mSteps;
+};
+using TransactionRef = InterfaceRef<Transaction>;
+
+}
