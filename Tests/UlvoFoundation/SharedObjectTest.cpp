@@ -1,0 +1,93 @@
+#include <UlvoFoundation/SharedObject.h>
+#include <gtest/gtest.h>
+#include <qelcore/TestReports.h>
+#include <stdexcept>
+#include <string>
+#include <thread>
+#include <vector>
+
+using namespace Ulvo;
+
+namespace {
+
+struct Settings {
+    int mFirst = 1, mSecond = 1;                     // always equal for readers
+    std::string mName;
+};
+
+TEST(SharedObjectTest, HandlesShareUntilOneWrites)
+{
+    CriticalSection section;
+    SharedObject<Settings> first;
+    first.Initialize(section);
+    first.Write("test")->mName = "a";
+    SharedObject<Settings> second(first), third;
+    third = second;
+    EXPECT_EQ(&*first.Read("test"), &*third.Read("test"));
+    EXPECT_EQ(third.GetCriticalSection(), &section);
+    {
+        const auto before = second.Read("test");
+        const auto settings = second.Write("test");
+        settings->mName = "b";
+        EXPECT_EQ(second.Read("test")->mName, "a");
+        std::thread([&] { EXPECT_FALSE(section.try_lock()); }).join();
+        EXPECT_EQ(before->mName, "a");
+    }
+    EXPECT_TRUE(section.try_lock());
+    section.unlock();
+    EXPECT_EQ(first.Read("test")->mName + second.Read("test")->mName + third.Read("test")->mName, "aba");
+}
+
+TEST(SharedObjectTest, AnExceptionLeavesEverythingAsItWas)
+{
+    CriticalSection section;
+    SharedObject<Settings> shared;
+    shared.Initialize(section);
+    try {
+        const auto settings = shared.Write("test");
+        settings->mName = "half";
+        throw std::runtime_error("");
+    } catch (const std::runtime_error&) {
+    }
+    EXPECT_EQ(shared.Read("test")->mName, "");
+    std::thread([&] { EXPECT_TRUE(section.try_lock()); section.unlock(); }).join();
+}
+
+TEST(SharedObjectTest, NeedsOneInitialization)
+{
+    TestReports reports;
+    CriticalSection section;
+    SharedObject<Settings> shared;
+    EXPECT_THROW(shared.Read("test"), qelcore::config::Error);
+    EXPECT_THROW(shared.Write("test"), qelcore::config::Error);
+    shared.Initialize(section);
+    EXPECT_THROW(shared.Initialize(section), qelcore::config::Error);
+    EXPECT_EQ(reports.Take(), (std::vector<std::string>{"mTag != NULL", "mTag != NULL", "mTag == NULL"}));
+}
+
+TEST(SharedObjectTest, ReadersNeverSeeHalfAWrite)
+{
+    CriticalSection section;
+    SharedObject<Settings> shared;
+    shared.Initialize(section);
+    std::vector<std::thread> threads;
+    for (int i = 0; i < 2; ++i) {
+        threads.emplace_back([&] {
+            for (int round = 0; round < 5000; ++round) {
+                const auto settings = shared.Write("test");
+                ++settings->mFirst;
+                ++settings->mSecond;
+            }
+        });
+        threads.emplace_back([&] {
+            for (int round = 0; round < 5000; ++round) {
+                const auto settings = shared.Read("test");
+                ASSERT_EQ(settings->mFirst, settings->mSecond);
+            }
+        });
+    }
+    for (std::thread& thread : threads) thread.join();
+    EXPECT_EQ(shared.Read("test")->mFirst, 10001);
+}
+
+}
