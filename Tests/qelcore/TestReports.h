@@ -1,26 +1,25 @@
 #pragma once
 #include <qelcore/Debug.h>
+
 #include <string>
 #include <utility>
 #include <vector>
 
-// Collects the assertions and contracts that are reported while it exists.
+// Collects the reports of its scope: the conditions, each with its message.
 class TestReports {
 public:
     TestReports()
-        : mBefore(qelcore::debug::SetReportHandler([this](const qelcore::debug::Report& inReport) {
-              mConditions.push_back(inReport.condition);
-              mLastMessage = inReport.message;
+        : mPrevious(qelcore::debug::SetReportHandler([this](const qelcore::debug::Report& inReport) {
+              mTexts.push_back((inReport.isContract ? "contract " : "assertion ") + inReport.condition + ": " + inReport.message);
           }))
-    {}
-    ~TestReports() { qelcore::debug::SetReportHandler(mBefore); }
+    {
+    }
     TestReports(const TestReports&) = delete;
-    TestReports& operator=(const TestReports&) = delete;
-    std::vector<std::string> Take() { return std::exchange(mConditions, {}); }   // their conditions since the last call
-    const std::string& GetLastMessage() const { return mLastMessage; }
+    ~TestReports() { qelcore::debug::SetReportHandler(mPrevious); }
+
+    std::vector<std::string> Take() { return std::exchange(mTexts, {}); }
 
 private:
-    std::vector<std::string> mConditions;
-    std::string mLastMessage;
-    qelcore::debug::ReportHandler mBefore;
+    std::vector<std::string> mTexts;
+    qelcore::debug::ReportHandler mPrevious;
 };

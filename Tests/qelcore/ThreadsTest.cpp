@@ -1,0 +1,231 @@
+#include <qelcore/Threads.h>
+
+#include "TestReports.h"
+
+#include <gmock/gmock.h>
+
+#include <algorithm>
+#include <atomic>
+#include <chrono>
+#include <cstdio>
+#include <cstdlib>
+#include <memory>
+#include <semaphore>
+#include <stdexcept>
+#include <thread>
+
+using namespace qelcore::threads;
+using testing::ElementsAre;
+
+namespace {
+
+// Something a call holds that takes its time to go.
+struct SlowRelease {
+    std::atomic<int>& count;
+    ~SlowRelease()
+    {
+        std::this_thread::sleep_for(std::chrono::milliseconds(5));
+        ++count;
+    }
+};
+
+}
+
+TEST(Executor, RunsCallsConcurrently)
+{
+    // Each call waits for all others, so they end only when four run at once.
+    std::atomic<int> arrived{0};
+    const auto executor = CreateIOBoundExecutor();
+    EXPECT_EQ(executor, CreateIOBoundExecutor());
+    for (int i = 0; i < 4; ++i) {
+        executor->AsyncCall([&arrived] {
+            ++arrived;
+            while (arrived < 4) std::this_thread::yield();
+        });
+    }
+    executor->WaitUntilIdle();
+    EXPECT_EQ(arrived, 4);
+}
+
+TEST(SubExecutor, RunsCallsOneByOneInOrder)
+{
+    constexpr int kCalls = 2000;
+    std::vector<AsyncThreadedExecutorRef> executors;
+    std::vector<std::vector<int>> results(8); // not guarded: only one call at a time may touch each
+    for (auto& result : results) {
+        const auto& executor = executors.emplace_back(CreateSubExecutor(CreateIOBoundExecutor()));
+        for (int i = 0; i < kCalls; ++i) executor->AsyncCall([&result, i] { result.push_back(i); });
+    }
+    for (const auto& executor : executors) executor->WaitUntilIdle();
+    for (const auto& result : results) {
+        ASSERT_EQ(result.size(), kCalls);
+        EXPECT_TRUE(std::is_sorted(result.begin(), result.end()));
+    }
+}
+
+TEST(SubExecutor, PausesResumesAndStops)
+{
+    const auto executor = CreateSubExecutor(CreateIOBoundExecutor());
+    std::vector<int> ran;
+    std::binary_semaphore started(0), goOn(0);
+    executor->AsyncCall([&] {
+        started.release();
+        goOn.acquire();
+        ran.push_back(1);
+    });
+    executor->AsyncCall([&ran] { ran.push_back(2); });
+    started.acquire();
+    executor->Pause();
+    goOn.release();
+    executor->WaitUntilIdle(); // for the running call only
+    EXPECT_THAT(ran, ElementsAre(1));
+
+    auto held = std::make_shared<int>();
+    executor->Stop();
+    executor->AsyncCall([&ran, held] { ran.push_back(3); });
+    EXPECT_EQ(held.use_count(), 1) << "what a refused call holds is released at once";
+
+    executor->Resume();
+    executor->WaitUntilIdle();
+    EXPECT_THAT(ran, ElementsAre(1, 2));
+}
+
+TEST(SubExecutor, ReleasesCallsBeforeItIsIdle)
+{
+    std::atomic<int> released{0};
+    auto executor = CreateSubExecutor(CreateIOBoundExecutor());
+    for (int i = 0; i < 3; ++i) executor->AsyncCall([held = std::shared_ptr<SlowRelease>(new SlowRelease{released})] {});
+    executor->WaitUntilIdle();
+    EXPECT_EQ(released, 3);
+
+    std::binary_semaphore ran(0);
+    executor->AsyncCall([] { std::this_thread::sleep_for(std::chrono::milliseconds(5)); });
+    executor->AsyncCall([&ran] { ran.release(); });
+    executor.reset(); // what is queued still runs
+    ran.acquire();
+}
+
+TEST(SubExecutor, MayWaitForItselfInItsCalls)
+{
+    const auto parent = CreateIOBoundExecutor();
+    const auto executor = CreateSubExecutor(parent);
+    bool returned = false;
+    executor->AsyncCall([&] {
+        executor->AsyncCall([] {});
+        executor->WaitUntilIdle();
+        parent->WaitUntilIdle();
+        returned = true;
+    });
+    executor->WaitUntilIdle();
+    EXPECT_TRUE(returned);
+}
+
+TEST(SubExecutor, LosesItsCallsWhenItsParentIsStopped)
+{
+    const auto parent = CreateSubExecutor(CreateIOBoundExecutor());
+    const auto executor = CreateSubExecutor(parent);
+    parent->Stop();
+    const auto held = std::make_shared<int>();
+    executor->AsyncCall([held] {});
+    executor->WaitUntilIdle();
+    EXPECT_EQ(held.use_count(), 1);
+}
+
+TEST(Executor, ExceptionsEndOnlyTheirCall)
+{
+    TestReports reports;
+    const auto executor = CreateSubExecutor(CreateIOBoundExecutor());
+    bool ran = false;
+    executor->AsyncCall([] { throw std::runtime_error("no such disk"); });
+    executor->AsyncCall([] { throw 1; });
+    executor->AsyncCall(nullptr);
+    executor->AsyncCall([&ran] { ran = true; });
+    executor->WaitUntilIdle();
+    EXPECT_TRUE(ran);
+    EXPECT_THAT(reports.Take(), ElementsAre(testing::EndsWith(": no such disk"), testing::EndsWith(": "), testing::_));
+}
+
+TEST(Executor, LeavesQueuedCallsWhenTheProcessEnds)
+{
+    testing::FLAGS_gtest_death_test_style = "threadsafe";
+    const auto endProcess = [] {
+        struct Loud {
+            const char* text;
+            ~Loud() { std::fputs(text, stderr); }
+        };
+        static std::binary_semaphore sStarted(0);
+        static const auto sExecutor = CreateSubExecutor(CreateIOBoundExecutor());
+        sExecutor->AsyncCall([] {
+            sStarted.release();
+            std::this_thread::sleep_for(std::chrono::milliseconds(50));
+            std::fputs("finished", stderr);
+        });
+        sExecutor->AsyncCall([held = std::shared_ptr<Loud>(new Loud{"destroyed"})] { std::fputs("ran", stderr); });
+        AsyncCallFromMainThread([held = std::shared_ptr<Loud>(new Loud{"destroyed"})] { std::fputs("ran", stderr); });
+        sStarted.acquire();
+        std::exit(0);
+    };
+    EXPECT_EXIT(endProcess(), testing::ExitedWithCode(0), "^finished$");
+}
+
+TEST(MainThread, RunsCallsInTheOrderInWhichTheyAreDue)
+{
+    std::vector<int> ran;
+    MainThread& mainThread = GetRegisteredMainThread();
+    mainThread.AsyncCall([&ran] { ran.push_back(3); }, 20);
+    mainThread.AsyncCall([&ran] { ran.push_back(1); });
+    AsyncCallFromMainThread([&ran] { ran.push_back(2); });
+    EXPECT_TRUE(ran.empty());
+    EXPECT_EQ(PumpMainThread(), 2u);
+    EXPECT_EQ(PumpMainThread(10000), 1u) << "waits until the delay is over";
+    EXPECT_THAT(ran, ElementsAre(1, 2, 3));
+
+    const auto before = std::chrono::steady_clock::now();
+    EXPECT_EQ(PumpMainThread(20), 0u);
+    EXPECT_GE(std::chrono::steady_clock::now() - before, std::chrono::milliseconds(20));
+}
+
+TEST(MainThread, CallsMayPostAndPump)
+{
+    std::vector<int> ran;
+    std::function<void()> again = [&] {
+        ran.push_back(0);
+        AsyncCallFromMainThread(again);
+    };
+    again();
+    EXPECT_EQ(PumpMainThread(), 1u) << "a call that posts itself waits for the next pump";
+    again = [] {};
+    while (PumpMainThread() > 0) {}
+
+    ran.clear();
+    AsyncCallFromMainThread([&ran] {
+        PumpMainThread();
+        ran.push_back(2);
+    });
+    AsyncCallFromMainThread([&ran] { ran.push_back(1); });
+    EXPECT_EQ(PumpMainThread(), 1u);
+    EXPECT_THAT(ran, ElementsAre(1, 2));
+}
+
+TEST(MainThread, IsPumpedByItselfAlone)
+{
+    TestReports reports;
+    const std::uint32_t mainThreadID = GetCurrentThreadID();
+    ASSERT_TRUE(IsMainThread());
+    bool ran = false;
+    std::thread([&] {
+        EXPECT_FALSE(IsMainThread());
+        EXPECT_NE(GetCurrentThreadID(), mainThreadID);
+        EXPECT_NE(GetCurrentThreadID(), 0u);
+        AsyncCallFromMainThread([&ran] { ran = true; });
+        EXPECT_EQ(PumpMainThread(), 0u);
+        EXPECT_THAT(reports.Take(), ElementsAre("assertion IsMainThread(): "));
+        RegisterMainThread();
+        EXPECT_TRUE(IsMainThread());
+    }).join();
+    EXPECT_FALSE(IsMainThread());
+    RegisterMainThread();
+    EXPECT_FALSE(ran);
+    EXPECT_TRUE(PumpMainThreadUntil([&ran] { return ran; }));
+    EXPECT_FALSE(PumpMainThreadUntil([] { return false; }, 10));
+}
