@@ -1,0 +1,63 @@
+#include <Core/MessagePool.h>
+#include <Core/Node.h>
+#include <qelcore/Debug.h>
+#include <algorithm>
+#include <string>
+#include <utility>
+
+namespace CV {
+
+static thread_local MessagePipe* sCurrentPipe = nullptr;
+static constexpr const char* kTraceCategory = "CV.MessagePool";
+
+MessagePipe* MessagePipe::GetForCurrentThread() { return sCurrentPipe; }
+MessagePipe::MessagePipe() : mPrevious(std::exchange(sCurrentPipe, this)) {}
+MessagePipe::~MessagePipe() { sCurrentPipe = mPrevious; }
+
+MessagePool::MessagePool(bool inQuiet) : mQuiet(inQuiet) {}
+MessagePool::~MessagePool() = default;
+
+MessagePool::MessageState* MessagePool::FindMessageState(INodePrivate* inNode)
+{
+    const auto found = mMessageStates.find(inNode);
+    return found == mMessageStates.end() ? nullptr : &found->second;
+}
+
+MessagePool::MessageState& MessagePool::GetMessageState(INodePrivate* inNode)
+{
+    MessageState& messageState = mMessageStates[inNode];
+    if (!messageState.mNode) messageState.mNode = inNode;
+    return messageState;
+}
+
+void MessagePool::PostMessage(const INodePrivateRef& inNode, const Message& inMessage)
+{
+    QELCORE_REQUIRE(inNode != NULL);
+    mMessages.push_back({inNode, inMessage.Clone()});
+    if (qelcore::debug::TraceEnabled(kTraceCategory, 9))
+        qelcore::debug::TraceLine(kTraceCategory, 9, "Message pool size: " + std::to_string(mMessages.size()));
+}
+
+void MessagePool::BroadcastMessages()
+{
+    while (!mMessages.empty()) PassOnMessages();
+    if (mException) std::rethrow_exception(std::exchange(mException, nullptr));
+}
+
+void MessagePool::PassOnMessages()
+{
+    if (qelcore::debug::TraceEnabled(kTraceCategory, 9))
+        qelcore::debug::TraceLine(kTraceCategory, 9, "Broadcast received. Current pool size: " + std::to_string(mMessages.size()));
+    const std::vector<PostedMessage> messages = std::exchange(mMessages, {});
+    std::vector<INodePrivateRef> roots;
+    for (const auto& [node, message] : messages) {
+        INodePrivate* const root = node->GetRootNode();
+        if (!root) continue;
+        node->AcceptPooledMessage(this, message);
+        if (std::none_of(roots.begin(), roots.end(), [&](const INodePrivateRef& inOther) { return inOther.Get() == root; })) roots.emplace_back(root);
+    }
+    for (const INodePrivateRef& root : roots) root->ProcessMessagesFromRoot(this, mQuiet);
+    const auto delivered = std::exchange(mMessageStates, {});            // what goes with it finds an empty table
+}
+
+}

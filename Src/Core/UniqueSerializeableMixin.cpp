@@ -1,0 +1,56 @@
+#include <Core/UniqueSerializeableMixin.h>
+#include <UlvoFoundation/CriticalSection.h>
+#include <unordered_map>
+
+namespace CV {
+
+namespace {
+struct IdentifierRegister {                          // the GUIDs of all live objects. Its lock guards their members too
+    Ulvo::CriticalSection mCriticalSection;
+    std::unordered_map<Guid, UInt32> mCounts;        // how many objects carry one
+
+    void Add(const Guid& inID)
+    {
+        if (inID != Guid()) ++mCounts[inID];
+    }
+    void Remove(const Guid& inID)
+    {
+        if (inID == Guid()) return;
+        const auto it = mCounts.find(inID);
+        if (--it->second == 0) mCounts.erase(it);
+    }
+};
+}
+
+// Never destroyed: objects that live until the process ends still leave it.
+static IdentifierRegister& GetRegister()
+{
+    static IdentifierRegister& sRegister = *new IdentifierRegister;
+    return sRegister;
+}
+
+UniqueSerializeableMixin::~UniqueSerializeableMixin() { SetUniqueID(Guid()); }
+
+Guid UniqueSerializeableMixin::GetUniqueID()
+{
+    const Ulvo::CriticalSectionLock lock(GetRegister().mCriticalSection, "UniqueSerializeableMixin::GetUniqueID");
+    if (mUniqueID == Guid()) SetUniqueID(Guid::CreateUnique());
+    return mUniqueID;
+}
+
+void UniqueSerializeableMixin::SetUniqueID(const Guid& inID)
+{
+    const Ulvo::CriticalSectionLock lock(GetRegister().mCriticalSection, "UniqueSerializeableMixin::SetUniqueID");
+    if (inID == mUniqueID) return;
+    GetRegister().Add(inID);
+    GetRegister().Remove(mUniqueID);
+    mUniqueID = inID;
+}
+
+void UniqueSerializeableMixin::MakeIDUnique()
+{
+    const Ulvo::CriticalSectionLock lock(GetRegister().mCriticalSection, "UniqueSerializeableMixin::MakeIDUnique");
+    if (mUniqueID != Guid() && GetRegister().mCounts[mUniqueID] > 1) SetUniqueID(Guid::CreateUnique());
+}
+
+}
