@@ -29,7 +29,7 @@ TEST(CriticalSectionTest, HolderMayTakeItAgain)
     EXPECT_FALSE(IsFree(section));
     outer.Unlock();
     EXPECT_TRUE(IsFree(section));
-    outer.Unlock();                                  // gives back nothing twice
+    outer.Unlock(); // gives back nothing twice
     EXPECT_TRUE(IsFree(section));
 }
 

@@ -11,7 +11,7 @@ class INode : public UlvoUnknown {
 public:
     static constexpr Guid kInterfaceID{"5D2B7F43-4E3A-4B7C-8C93-0E4B2B7B6E11"};
 };
-class NodeImpl : public INode, public IName {        // a mix-in: lends its parts, counts nothing
+class NodeImpl : public INode, public IName { // a mix-in: lends its parts, counts nothing
 public:
     static constexpr Guid kInterfaceID{"0F6D6F53-5F4E-4E0C-9A44-3F4A3F0F7A02"};
     using Interfaces = InterfaceList<NodeImpl, IName, AsUnknown<INode>, INode, NodeImpl>;
@@ -31,7 +31,7 @@ class AudioTrack : public Track, public IExtra {
 public:
     static constexpr Guid kInterfaceID{"3B4C8F0E-2A5F-4C55-9D8D-5B7C0C3E8D04"};
 };
-class BusyGuest : public Guest, public IExtra {      // no entry answers for the whole: the first one does
+class BusyGuest : public Guest, public IExtra { // no entry answers for the whole: the first one does
     ULVO_DERIVED_OBJECT(BusyGuest, Guest, IExtra)
 };
 
@@ -57,6 +57,7 @@ class Centre : public SingletonSupport<Centre>, public IName {
 public:
     int GetName() const override { return 8; }
     static inline std::atomic<int> sMade{0}, sAlive{0};
+
 private:
     Centre()
     {

@@ -11,7 +11,7 @@ using namespace Ulvo;
 namespace {
 
 struct Settings {
-    int mFirst = 1, mSecond = 1;                     // always equal for readers
+    int mFirst = 1, mSecond = 1; // always equal for readers
     std::string mName;
 };
 
@@ -50,7 +50,10 @@ TEST(SharedObjectTest, AnExceptionLeavesEverythingAsItWas)
     } catch (const std::runtime_error&) {
     }
     EXPECT_EQ(shared.Read("test")->mName, "");
-    std::thread([&] { EXPECT_TRUE(section.try_lock()); section.unlock(); }).join();
+    std::thread([&] {
+        EXPECT_TRUE(section.try_lock());
+        section.unlock();
+    }).join();
 }
 
 TEST(SharedObjectTest, NeedsOneInitialization)

@@ -27,9 +27,10 @@ class City : public IName, public IPlace {
     ULVO_OBJECT(City, IName, IPlace, City)
 public:
     static constexpr Ulvo::Guid kInterfaceID{"D9A0C0D1-6E0B-45C1-8F0C-2D6B0B1F7F35"};
-    ~City() { const Ulvo::UlvoUnknownRef self(this); }               // as parts do that still refer to their owner
+    ~City() { const Ulvo::UlvoUnknownRef self(this); } // as parts do that still refer to their owner
     int GetName() const override { return 1; }
     int GetPlace() const override { return 2; }
+
 private:
     Alive mAlive;
 };
@@ -39,6 +40,7 @@ class Guest : public IName, public IPlace, public Ulvo::IWeakReferenceCapable {
 public:
     int GetName() const override { return 3; }
     int GetPlace() const override { return 4; }
+
 private:
     Alive mAlive;
 };

@@ -17,6 +17,7 @@ class Request : public IThreadedQueueRequest {
 public:
     explicit Request(std::function<void()> inCall) : mCall(std::move(inCall)) {}
     void Run() override { mCall(); }
+
 private:
     std::function<void()> mCall;
     Alive mAlive;
@@ -65,7 +66,7 @@ TEST_F(ThreadedWorkQueueTest, StopWaitsForTheRunningRequestAndDropsTheOthers)
     int ran = 0;
     Queue([&] {
         started.release();
-        while (Queue([&] { ran += 100; })) std::this_thread::yield();        // until it is being stopped
+        while (Queue([&] { ran += 100; })) std::this_thread::yield(); // until it is being stopped
         ++ran;
     });
     started.acquire();
@@ -87,7 +88,7 @@ TEST_F(ThreadedWorkQueueTest, MayBeStoppedAndReleasedByItsOwnRequest)
     Queue([] { ADD_FAILURE() << "runs after the stop"; });
     given.release();
     released.acquire();
-    while (Alive::sCount > 0) std::this_thread::yield();             // the request that ran goes last
+    while (Alive::sCount > 0) std::this_thread::yield(); // the request that ran goes last
 }
 
 TEST(ThreadedWorkQueueWithoutThreadTest, TakesNothing)

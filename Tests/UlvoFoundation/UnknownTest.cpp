@@ -15,8 +15,8 @@ TEST(InterfaceRefTest, HoldsOneCountForEachReference)
     InterfaceRef<City> city = MakeObject<City>();
     IName* const object = city.Get();
     {
-        InterfaceRef<IName> name = city;             // to a base: no query
-        const InterfaceRef<IPlace> place(name);      // across: a query
+        InterfaceRef<IName> name = city;        // to a base: no query
+        const InterfaceRef<IPlace> place(name); // across: a query
         const UlvoUnknownRef unknown = place;
         EXPECT_EQ(name->GetName(), 1);
         EXPECT_EQ(place->GetPlace(), 2);
@@ -58,7 +58,7 @@ TEST(InterfaceRefTest, EmptyOneReportsAndThrowsEveryTime)
     EXPECT_EQ(reports.GetLastMessage(), "Attempt to use a NULL InterfaceRef\r\n");
 }
 
-class Refusing : public UlvoUnknown {                // written by hand; answers nothing
+class Refusing : public UlvoUnknown { // written by hand; answers nothing
 public:
     SInt32 AddRef() override { return ++mCount; }
     SInt32 Release() override { return --mCount; }
@@ -128,9 +128,10 @@ public:
     explicit Leaving(bool& outFound) : mFound(outFound) {}
     ~Leaving()
     {
-        const IWeakReferenceCapableRef self(this);   // must not bring it back, nor delete it again
+        const IWeakReferenceCapableRef self(this); // must not bring it back, nor delete it again
         mFound = static_cast<bool>(WeakReference(self).Get());
     }
+
 private:
     bool& mFound;
 };

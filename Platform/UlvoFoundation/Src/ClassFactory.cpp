@@ -10,7 +10,7 @@ struct ClassMapEntry {
     const Guid mClassID;
     const std::string mClassName;
     std::atomic<ClassFactory::Creator> mCreator;
-    const ClassMapEntry* const mNext;
+    ClassMapEntry* const mNext;
 };
 
 namespace {
@@ -21,9 +21,9 @@ constinit std::mutex sRegistration;
 
 std::atomic<ClassMapEntry*>& GetChain(const Guid& inClassID) { return sChains[(inClassID.mData1 ^ inClassID.mData4[7]) % sChains.size()]; }
 
-const ClassMapEntry* Find(const Guid& inClassID)
+ClassMapEntry* Find(const Guid& inClassID)
 {
-    const ClassMapEntry* entry = GetChain(inClassID).load(std::memory_order_acquire);
+    ClassMapEntry* entry = GetChain(inClassID).load(std::memory_order_acquire);
     while (entry && entry->mClassID != inClassID) entry = entry->mNext;
     return entry;
 }
@@ -34,14 +34,16 @@ void ClassFactory::RegisterUlvoClass(const Guid& inClassID, std::string_view inC
 {
     QELCORE_ASSERT(inClassID != Guid(), std::string(inClassName));
     if (inClassID == Guid()) return;
-    const std::lock_guard lock(sRegistration);
-    if (auto* const known = const_cast<ClassMapEntry*>(Find(inClassID))) {
-        QELCORE_ASSERT(known->mClassName == inClassName, known->mClassName + ", " + std::string(inClassName));
-        if (known->mClassName == inClassName) known->mCreator = inCreator;
-        return;
+    std::unique_lock lock(sRegistration);
+    ClassMapEntry* entry = Find(inClassID);
+    if (!entry) {
+        auto& chain = GetChain(inClassID);
+        entry = new ClassMapEntry{inClassID, std::string(inClassName), inCreator, chain.load()};
+        chain.store(entry, std::memory_order_release);
     }
-    auto& chain = GetChain(inClassID);
-    chain.store(new ClassMapEntry{inClassID, std::string(inClassName), inCreator, chain.load()}, std::memory_order_release);
+    lock.unlock();
+    QELCORE_ASSERT(entry->mClassName == inClassName, std::string(inClassName) + " has the ID of " + entry->mClassName);
+    if (entry->mClassName == inClassName) entry->mCreator = inCreator;
 }
 
 const ClassMapEntry* ClassFactory::GetClassTokenFromClassID(const Guid& inClassID) { return Find(inClassID); }

@@ -33,21 +33,21 @@ void MixHash::MixInData(HashValue& ioValue, const void* inData, UInt32 inSize)
         std::memcpy(k, data, size);
         data += size;
         left -= size;
-        a += k[0]; b += k[1]; c += k[2];
-        a -= c; a ^= std::rotl(c, 4);  c += b;
-        b -= a; b ^= std::rotl(a, 6);  a += c;
-        c -= b; c ^= std::rotl(b, 8);  b += a;
-        a -= c; a ^= std::rotl(c, 16); c += b;
-        b -= a; b ^= std::rotl(a, 19); a += c;
-        c -= b; c ^= std::rotl(b, 4);  b += a;
+        a += k[0], b += k[1], c += k[2];
+        a -= c, a ^= std::rotl(c, 4), c += b;
+        b -= a, b ^= std::rotl(a, 6), a += c;
+        c -= b, c ^= std::rotl(b, 8), b += a;
+        a -= c, a ^= std::rotl(c, 16), c += b;
+        b -= a, b ^= std::rotl(a, 19), a += c;
+        c -= b, c ^= std::rotl(b, 4), b += a;
     }
-    c ^= b; c -= std::rotl(b, 14);
-    a ^= c; a -= std::rotl(c, 11);
-    b ^= a; b -= std::rotl(a, 25);
-    c ^= b; c -= std::rotl(b, 16);
-    a ^= c; a -= std::rotl(c, 4);
-    b ^= a; b -= std::rotl(a, 14);
-    c ^= b; c -= std::rotl(b, 24);
+    c ^= b, c -= std::rotl(b, 14);
+    a ^= c, a -= std::rotl(c, 11);
+    b ^= a, b -= std::rotl(a, 25);
+    c ^= b, c -= std::rotl(b, 16);
+    a ^= c, a -= std::rotl(c, 4);
+    b ^= a, b -= std::rotl(a, 14);
+    c ^= b, c -= std::rotl(b, 24);
     ioValue = {{a, b, c}};
 }
 

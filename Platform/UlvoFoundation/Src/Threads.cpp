@@ -19,7 +19,7 @@ struct ThreadedWorkQueue::Work {
     std::mutex mJoinLock;
     std::thread mThread;
 
-    static inline thread_local const Work* sCurrent = nullptr;       // on the thread of a queue
+    static inline thread_local const Work* sCurrent = nullptr; // on the thread of a queue
 
     static void Run(std::shared_ptr<Work> inWork, std::string inName)
     {
@@ -36,7 +36,7 @@ struct ThreadedWorkQueue::Work {
             }
         }
     }
-    IThreadedQueueRequestRef WaitForRequest()        // empty: stopped
+    IThreadedQueueRequestRef WaitForRequest() // empty: stopped
     {
         std::unique_lock lock(mLock);
         mChanged.wait(lock, [this] { return mStopped || !mRequests.empty(); });
@@ -49,7 +49,7 @@ struct ThreadedWorkQueue::Work {
     }
     void Stop()
     {
-        std::deque<IThreadedQueueRequestRef> dropped;                // released without the lock: they may come back here
+        std::deque<IThreadedQueueRequestRef> dropped; // released without the lock: they may come back here
         {
             const std::lock_guard lock(mLock);
             mStopped = true;
@@ -96,7 +96,7 @@ void ThreadedWorkQueue::Stop()
 ThreadedWorkQueue::~ThreadedWorkQueue()
 {
     Stop();
-    if (mWork && mWork->mThread.joinable()) mWork->mThread.detach();  // this is the queue's own thread, which ends by itself
+    if (mWork && mWork->mThread.joinable()) mWork->mThread.detach(); // this is the queue's own thread, which ends by itself
 }
 
 }

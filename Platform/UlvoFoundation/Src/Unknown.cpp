@@ -9,7 +9,7 @@ void ReferenceBroker::SetObject(UlvoUnknown* inObject)
     QELCORE_REQUIRE(inObject != NULL);
     QELCORE_REQUIRE(mObject == NULL);
     mObject = inObject;
-    mCount.store(1, std::memory_order_release);      // from here on weak references find it
+    mCount.store(1, std::memory_order_release); // from here on weak references find it
 }
 
 }
