@@ -56,8 +56,7 @@ TEST_F(ThreadedWorkQueueTest, AnExceptionEndsOnlyItsRequest)
     TestReports reports;
     Queue([] { throw std::runtime_error("the disk is full"); });
     WaitUntilIdle();
-    EXPECT_EQ(reports.Take().size(), 1u);
-    EXPECT_EQ(reports.GetLastMessage(), "the disk is full");
+    EXPECT_EQ(reports.Take(), std::vector<std::string>{"assertion no exception leaves a queued request: the disk is full"});
 }
 
 TEST_F(ThreadedWorkQueueTest, StopWaitsForTheRunningRequestAndDropsTheOthers)

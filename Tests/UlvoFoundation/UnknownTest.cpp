@@ -54,8 +54,7 @@ TEST(InterfaceRefTest, EmptyOneReportsAndThrowsEveryTime)
     const InterfaceRef<IName> none;
     EXPECT_THROW(none->GetName(), NullInterfaceException);
     EXPECT_THROW(none->GetName(), NullInterfaceException);
-    EXPECT_EQ(reports.Take(), std::vector<std::string>(2, "mIPtr != NULL"));
-    EXPECT_EQ(reports.GetLastMessage(), "Attempt to use a NULL InterfaceRef\r\n");
+    EXPECT_EQ(reports.Take(), std::vector<std::string>(2, "assertion mIPtr != NULL: Attempt to use a NULL InterfaceRef\r\n"));
 }
 
 class Refusing : public UlvoUnknown { // written by hand; answers nothing
@@ -104,7 +103,7 @@ TEST(ReferenceBrokerTest, RefusesNoObjectAndASecondOne)
         EXPECT_EQ(broker.AcquireObject(), static_cast<IName*>(city.Get()));
         EXPECT_EQ(broker.ReleaseObject(), 1);
     }
-    EXPECT_EQ(reports.Take(), (std::vector<std::string>{"inObject != NULL", "mObject == NULL", "mObject == NULL"}));
+    EXPECT_EQ(reports.Take(), (std::vector<std::string>{"contract inObject != NULL: ", "contract mObject == NULL: ", "assertion mObject == NULL: "}));
 }
 
 TEST(WeakReferenceTest, FindsTheObjectUntilItGoes)
