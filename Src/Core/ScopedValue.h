@@ -1,0 +1,27 @@
+#pragma once
+#include <CV/Core/SerializationErrors.h>
+#include <utility>
+
+namespace CV {
+template <class T> class ScopedValue {               // a variable has another value until the end of the scope
+public:
+    ScopedValue(T& ioVariable, T inValue) : mVariable(ioVariable), mBefore(std::exchange(ioVariable, std::move(inValue))) {}
+    ~ScopedValue() { mVariable = std::move(mBefore); }
+    ScopedValue(const ScopedValue&) = delete;
+private:
+    T& mVariable;
+    T mBefore;
+};
+
+// One object that is written or read in the middle of another. A damaged document may nest them without end, a real one has about thirty levels.
+class StackLimit {
+public:
+    explicit StackLimit(const char*& ioOutermost) : mOutermost(ioOutermost, ioOutermost ? ioOutermost : GetHere())
+    {
+        if (ioOutermost - GetHere() > (4 << 20)) throw exIllegalData(u"The objects of this document nest too deeply.");
+    }
+private:
+    static const char* GetHere() { return static_cast<const char*>(__builtin_frame_address(0)); }
+    ScopedValue<const char*> mOutermost;
+};
+}
