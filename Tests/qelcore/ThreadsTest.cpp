@@ -195,7 +195,8 @@ TEST(MainThread, CallsMayPostAndPump)
     again();
     EXPECT_EQ(PumpMainThread(), 1u) << "a call that posts itself waits for the next pump";
     again = [] {};
-    while (PumpMainThread() > 0) {}
+    while (PumpMainThread() > 0) {
+    }
 
     ran.clear();
     AsyncCallFromMainThread([&ran] {
