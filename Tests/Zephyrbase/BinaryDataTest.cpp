@@ -19,7 +19,7 @@ TEST(BinaryData, SharesItsBytes)
     EXPECT_NE(BinaryData(), data);
     TestReports reports;
     EXPECT_THROW(BinaryData(nullptr, 1), qelcore::config::Error);
-    EXPECT_EQ(reports.Take(), std::vector<std::string>{"inData != NULL || inSize == 0"});
+    EXPECT_EQ(reports.Take(), std::vector<std::string>{"contract inData != NULL || inSize == 0: "});
 }
 
 TEST(BinaryData, Base64)

@@ -22,7 +22,7 @@ TEST(Interpolation, Weights)
     }
     TestReports reports;
     EXPECT_THROW(ZB::GetInterpolationWeight(4, 0.5), qelcore::config::Error);
-    EXPECT_EQ(reports.Take(), std::vector<std::string>{"false"});
+    EXPECT_EQ(reports.Take(), std::vector<std::string>{"assertion false: Invalid interpolation mode."});
 }
 
 TEST(Interpolation, BezierValueMeetsItsEndsAndConstants)

@@ -20,9 +20,9 @@ TEST(Keyframe, RefusesWhatCallersMustNotPass)
 {
     TestReports reports;
     ZB::PointKeyframe keyframe(TickTime(1.0), {1, 2});
-    const auto expectRefusal = [&](const auto& inCall, const char* inCondition) {
+    const auto expectRefusal = [&](const auto& inCall, const std::string& inCondition) {
         EXPECT_THROW(inCall(), qelcore::config::Error);
-        EXPECT_EQ(reports.Take(), Reported{inCondition});
+        EXPECT_EQ(reports.Take(), Reported{"contract " + inCondition + ": "});
     };
     const char* const direction = "inDirection == kfDirection_Incoming || inDirection == kfDirection_Outgoing";
     const char* const influence = "inInfluence >= 0.0 && inInfluence <= 1.0";
@@ -63,8 +63,8 @@ TEST(KeyframeCache, Window)
     cache.Reset(7);
     cache.ReadValue(5, keyframe);
     cache.WriteValue(5, keyframe);
-    const std::string size = "inSize >= kMinKeyframeCacheSize && inSize <= kMaxKeyframeCacheSize";
-    EXPECT_EQ(reports.Take(), (Reported{"(inSize % 2) == 1", size, "inValueIndex < mSize", "inValueIndex < mSize"}));
+    const std::string size = "assertion inSize >= kMinKeyframeCacheSize && inSize <= kMaxKeyframeCacheSize: ", index = "assertion inValueIndex < mSize: ";
+    EXPECT_EQ(reports.Take(), (Reported{"assertion (inSize % 2) == 1: ", size, index, index}));
     EXPECT_EQ(keyframe.mValue, 9);
     cache.ReadValue(4, keyframe);
     EXPECT_EQ(keyframe.mValue, 4);
@@ -84,7 +84,7 @@ TEST(PointKeyframeVelocityCache, MeasuresPaths)
 {
     TestReports reports;
     EXPECT_EQ(ZB::PointKeyframeVelocityCache().GetTotalDistance(), 0.0);
-    EXPECT_EQ(reports.Take(), Reported{"mInitialized"});
+    EXPECT_EQ(reports.Take(), Reported{"assertion mInitialized: "});
 
     ZB::PointKeyframe left, right(TickTime(2.0), {6, 0});
     InitializeVelocityCache(left, right, left.mVelocityCache);

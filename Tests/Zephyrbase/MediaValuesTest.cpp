@@ -47,7 +47,7 @@ TEST(AudioChannels, Layouts)
     EXPECT_EQ(getLabels(ZB::kAudioChannelType_16Channel), Labels(16));
     EXPECT_EQ(reports.Take().size(), 0u);
     for (const int type : {-2, 4, 5, 6}) EXPECT_EQ(getLabels(ZB::AudioChannelType(type)), Labels()) << type;
-    EXPECT_EQ(reports.Take(), std::vector<std::string>(4, "false"));
+    EXPECT_EQ(reports.Take(), std::vector<std::string>(4, "assertion false: Unrecognised audio channel type"));
 
     std::vector<Ulvo::UInt32> counts;
     for (int type = -2; type <= 6; ++type) counts.push_back(ZB::GetAudioChannelCount(ZB::AudioChannelType(type)));

@@ -43,5 +43,5 @@ TEST(TimeTransform, StandsStill)
     EXPECT_EQ(still->TransformTime(kTime_Max, false), TickTime(10.0));
     EXPECT_EQ(reports.Take(), std::vector<std::string>());
     EXPECT_EQ(still->InverseTransformTime(TickTime(10.0), false), kTime_Zero);
-    EXPECT_EQ(reports.Take(), std::vector<std::string>{"mSpeed != 0"});
+    EXPECT_EQ(reports.Take(), std::vector<std::string>{"assertion mSpeed != 0: "});
 }
