@@ -1,9 +1,9 @@
 #include <Plinth/ApplicationInfo.h>
-#include <qelcore/Debug.h>
-#include <qelcore/String.h>
 #include <algorithm>
 #include <atomic>
 #include <mutex>
+#include <qelcore/Debug.h>
+#include <qelcore/String.h>
 
 namespace Plinth {
 
@@ -12,7 +12,7 @@ namespace {
 struct Current {
     std::mutex mutex;
     ApplicationInfo info;
-    std::atomic<ApplicationType> type{kApplicationType_Default};   // render threads ask for it
+    std::atomic<ApplicationType> type{kApplicationType_Default}; // render threads ask for it
 };
 
 Current& GetCurrent()
