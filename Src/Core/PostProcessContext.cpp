@@ -1,0 +1,32 @@
+#include <CV/Clip/IClip.h>
+#include <CV/Project/IProject.h>
+#include <CV/Project/Settings.h>
+#include <CV/Sequence/ISequence.h>
+#include <Core/Node.h>
+#include <Core/PostProcessContext.h>
+
+namespace CV {
+
+ProjectLoadPostProcessContext::ProjectLoadPostProcessContext(const IProjectRef& inProject, const IProgressRef& inProgress)
+    : PostProcessContext(inProgress), mProject(inProject)
+{}
+
+ConstString ProjectLoadPostProcessContext::GetProjectKey() { return INodePrivateRef(mProject)->GetProjectKey(); }
+
+qelmediatypes::FieldType ProjectLoadPostProcessContext::GetDefaultVideoTrackGroupFieldType()
+{
+    return mProject->GetReadOnlyProjectSettings()->GetVideoCompileSettings()->GetVideoFieldType();
+}
+
+void ProjectLoadPostProcessContext::AddSequence(const ISequenceRef& inSequence) { IProjectPrivateRef(mProject)->AddSequence(inSequence, true); }
+ISequenceRef ProjectLoadPostProcessContext::FindSequence(UInt32 inSequenceID) { return mProject->FindSequence(inSequenceID); }
+UTF16String ProjectLoadPostProcessContext::GetNamedLogTitle() { return mProject->GetFullPath(); }
+void ProjectLoadPostProcessContext::RegisterClipID(const IClipRef& inClip) { mClips.emplace(inClip->GetID(), inClip); }
+
+IClipRef ProjectLoadPostProcessContext::FindClipByClipID(const Guid& inClipID)
+{
+    const auto found = mClips.find(inClipID);
+    return found == mClips.end() ? IClipRef() : found->second;
+}
+
+}
