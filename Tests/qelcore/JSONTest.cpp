@@ -29,6 +29,26 @@ TEST(JSON, IsWrittenAndReadBack)
     EXPECT_EQ(JSONParse(text), value);
 }
 
+TEST(JSON, NumbersHaveTheFewestDigits)
+{
+    const struct {
+        double value;
+        const char16_t* text;
+    } cases[] = {{0.0, u"0.0"},
+                 {-0.0, u"-0.0"},
+                 {100000, u"100000.0"},
+                 {0.30000001192092896, u"0.30000001192092896"},
+                 {1e-5, u"0.00001"},
+                 {1e15, u"1e+15"},
+                 {4.1752050594835e78, u"4.1752050594835e+78"},
+                 {5e-324, u"5e-324"}};
+    for (const auto& [value, text] : cases) {
+        EXPECT_EQ(GetJSONString(Variant(value)), text);
+        EXPECT_EQ(JSONParse(text), Variant(value));
+    }
+    EXPECT_EQ(GetJSONString(Variant(std::numeric_limits<double>::infinity())), u"null");
+}
+
 TEST(JSON, ReadsStoredTexts)
 {
     EXPECT_EQ(JSONParse(u" [ \"two\r\nlines\\\\\" , \"\t\\\"\n\" ] \n"), Variant(grammar::array{UTF16String(u"two\r\nlines\\"), UTF16String(u"\t\"\n")}));

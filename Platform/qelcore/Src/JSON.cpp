@@ -6,6 +6,9 @@
 #include <nlohmann/json.hpp>
 
 #include <algorithm>
+#include <array>
+#include <charconv>
+#include <cmath>
 
 namespace qelcore::serialization {
 
@@ -14,6 +17,22 @@ namespace {
 constexpr std::size_t kDeepestNesting = 100;
 
 void WriteText(const UTF16String& inText, std::string& ioOutput) { ioOutput += nlohmann::json(utility::UTF16to8(inText)).dump(); }
+
+// With the fewest digits that read back equal, and always such that it reads back as a floating-point number.
+void WriteNumber(double inValue, std::string& ioOutput)
+{
+    if (!std::isfinite(inValue)) {
+        ioOutput += "null";
+        return;
+    }
+    const double size = std::abs(inValue);
+    const bool isPlain = size == 0.0 || (size >= 1e-5 && size < 1e15);
+    std::array<char, 32> text;
+    const auto format = isPlain ? std::chars_format::fixed : std::chars_format::scientific;
+    const std::string_view number(text.data(), std::to_chars(text.data(), text.data() + text.size(), inValue, format).ptr - text.data());
+    ioOutput += number;
+    if (isPlain && number.find('.') == std::string_view::npos) ioOutput += ".0";
+}
 
 void Write(const Variant& inValue, std::string& ioOutput)
 {
@@ -42,7 +61,7 @@ void Write(const Variant& inValue, std::string& ioOutput)
     } else if (const auto* const positive = std::get_if<std::uint64_t>(&inValue)) {
         ioOutput += std::to_string(*positive);
     } else if (const auto* const number = std::get_if<double>(&inValue)) {
-        ioOutput += nlohmann::json(*number).dump(); // null for an infinity
+        WriteNumber(*number, ioOutput);
     } else {
         ioOutput += "null";
     }

@@ -19,16 +19,18 @@ namespace {
 // Most texts are ASCII through and through, so their first part goes over in one piece.
 template <class Out, class In> std::basic_string<Out> Convert(std::basic_string_view<In> inText)
 {
-    using Decoder = boost::locale::utf::utf_traits<In>;
-    const auto ascii = std::find_if(inText.begin(), inText.end(), [](In inUnit) { return static_cast<std::make_unsigned_t<In>>(inUnit) >= 0x80; });
-    std::basic_string<Out> result(inText.begin(), ascii);
-    for (auto position = ascii; position != inText.end();) {
-        auto next = position;
-        const auto codePoint = Decoder::decode(next, inText.end());
-        if (codePoint == boost::locale::utf::illegal || codePoint == boost::locale::utf::incomplete) {
-            ++position; // only this unit: the next one may be good
+    const auto isASCII = [](In inUnit) { return static_cast<std::make_unsigned_t<In>>(inUnit) < 0x80; };
+    auto position = std::find_if_not(inText.begin(), inText.end(), isASCII);
+    std::basic_string<Out> result(inText.begin(), position);
+    while (position != inText.end()) {
+        const auto first = position++;
+        if (isASCII(*first)) {
+            result += static_cast<Out>(*first);
             continue;
         }
+        auto next = first;
+        const auto codePoint = boost::locale::utf::utf_traits<In>::decode(next, inText.end());
+        if (codePoint == boost::locale::utf::illegal || codePoint == boost::locale::utf::incomplete) continue; // only this unit: the next one may be good
         boost::locale::utf::utf_traits<Out>::encode(codePoint, std::back_inserter(result));
         position = next;
     }
