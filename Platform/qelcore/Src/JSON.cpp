@@ -141,6 +141,13 @@ std::string EscapeControlCharacters(std::string_view inText)
 
 }
 
+Variant::Variant() = default;
+Variant::Variant(const Variant& inOther) = default;
+Variant::Variant(Variant&& inOther) noexcept = default;
+Variant& Variant::operator=(const Variant& inOther) = default;
+Variant& Variant::operator=(Variant&& inOther) noexcept = default;
+Variant::~Variant() = default;
+
 UTF16String GetJSONString(const Variant& inValue)
 {
     std::string result;
