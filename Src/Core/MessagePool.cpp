@@ -2,6 +2,7 @@
 #include <Core/Node.h>
 #include <qelcore/Debug.h>
 #include <algorithm>
+#include <new>
 #include <string>
 #include <utility>
 
@@ -33,7 +34,11 @@ MessagePool::MessageState& MessagePool::GetMessageState(INodePrivate* inNode)
 void MessagePool::PostMessage(const INodePrivateRef& inNode, const Message& inMessage)
 {
     QELCORE_REQUIRE(inNode != NULL);
-    mMessages.push_back({inNode, inMessage.Clone()});
+    try {
+        mMessages.push_back({inNode, inMessage.Clone()});
+    } catch (const std::bad_alloc&) {                // the broadcast tells it: a change that is made is not to fail by its message
+        if (!mException) mException = std::current_exception();
+    }
     if (qelcore::debug::TraceEnabled(kTraceCategory, 9))
         qelcore::debug::TraceLine(kTraceCategory, 9, "Message pool size: " + std::to_string(mMessages.size()));
 }
