@@ -9,13 +9,13 @@ namespace qelcore::threads {
 // Runs a call and lets go of what it holds. An exception ends only this call.
 inline void RunCall(Call inCall)
 {
-    static std::atomic<bool> sReported{false};
+    std::atomic<bool> reported{false}; // for each call: it is the one at fault, not this place
     try {
         inCall();
     } catch (const std::exception& error) {
-        debug::BreakAfterAssertDialog(sReported, "no exception leaves an asynchronous call", error.what());
+        debug::BreakAfterAssertDialog(reported, "no exception leaves an asynchronous call", error.what());
     } catch (...) {
-        debug::BreakAfterAssertDialog(sReported, "no exception leaves an asynchronous call");
+        debug::BreakAfterAssertDialog(reported, "no exception leaves an asynchronous call");
     }
 }
 
