@@ -133,8 +133,10 @@ struct ObjectLists {
     }
     static Value& Make(Object& ioObject, const ElementName& inName, SInt32 inIndex, std::string_view inText, UInt8 inKind)
     {
-        if (inText.size() > 0xFFFFFFFFu) throw std::bad_alloc();
-        Value* const value = new (ioObject.mArena.Allocate(sizeof(Value) + inText.size())) Value{inName, nullptr, inIndex, static_cast<UInt32>(inText.size()), inKind};
+        constexpr std::size_t kLongest = (1 << 29) - 1;
+        if (inText.size() > kLongest) throw exIllegalData(u"A text is too long.");
+        void* const memory = ioObject.mArena.Allocate(sizeof(Value) + inText.size());
+        Value* const value = new (memory) Value{inName, nullptr, inIndex, static_cast<UInt32>(inText.size() & kLongest), inKind & 7u};
         std::memcpy(static_cast<void*>(value + 1), inText.data(), inText.size());
         return *value;
     }

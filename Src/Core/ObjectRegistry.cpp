@@ -2,17 +2,16 @@
 #include <CV/Core/ISerializeable.h>
 #include <CV/Core/SerializationErrors.h>
 #include <CVObjectRegistry.h>
+#include <Core/ScopedValue.h>
 #include <Core/ValueText.h>
 #include <algorithm>
 #include <atomic>
-#include <cstddef>
 
 namespace CV {
 namespace {
 
-// Objects that ask for each other read themselves one inside the other, and go one inside the other when the last reference does. A real project has about thirty levels.
-constexpr std::ptrdiff_t kLargestStack = 4 << 20;
-constexpr UInt32 kLargestDepth = 10000;
+// Objects that hold each other in a chain go one inside the other when the last reference does, however they were read.
+constexpr UInt32 kLongestChain = 10000;
 
 Guid GetUID(std::string_view inID) { return inID.size() == 36 ? Guid(inID) : Guid(); }
 UInt32 GetNumber(std::string_view inID) { return inID.size() == 36 ? 0 : ParseNumber<UInt32>(inID); }
@@ -56,7 +55,7 @@ ISerializeableRef ObjectRegistry::Find(std::string_view inID)
     }
     Finish(*entry);
     mDepth = std::max(mDepth, entry->mDepth + 1);
-    if (mDepth > kLargestDepth) throw exIllegalData(u"The document's objects hold each other without end.");
+    if (mDepth > kLongestChain) throw exIllegalData(u"The objects of this document nest too deeply.");
     return entry->mObject;
 }
 
@@ -64,14 +63,11 @@ void ObjectRegistry::Finish(Entry& ioEntry)
 {
     if (ioEntry.mIsFinished || !ioEntry.mObject) return;
     ioEntry.mIsFinished = true;                      // a circle that comes back here gets the object as far as it has been read
-    const char* const stack = static_cast<const char*>(__builtin_frame_address(0));
-    if (!mStack) mStack = stack;
-    if (mStack - stack > kLargestStack) throw exIllegalData(u"The document's objects ask for each other without end.");
-    const ObjectHandle outerObject = std::exchange(mObject, ioEntry.mElement);
-    const UInt32 outerDepth = std::exchange(mDepth, 0);
+    const StackLimit limit(mStack);
+    const ScopedValue object(mObject, ioEntry.mElement);
+    const ScopedValue depth(mDepth, UInt32(0));
     ioEntry.mObject->PostSerializeInFromObject(*this);
-    ioEntry.mDepth = std::exchange(mDepth, outerDepth);
-    mObject = outerObject;
+    ioEntry.mDepth = mDepth;
 }
 
 void ObjectRegistry::PostSerializeObjects(const IProgressRef& inProgress)
