@@ -1,6 +1,6 @@
 #include <Plinth/ApplicationInfo.h>
 #include <gtest/gtest.h>
-#include <qelcore/Error.h>
+#include <qelcore/TestReports.h>
 
 namespace {
 
@@ -11,6 +11,7 @@ TEST(ApplicationInfo, KeepsWhatTheHostSetsAndRefusesNamesThatNoFolderCanHave)
     EXPECT_EQ(Plinth::GetVelquorVersionName(), "1.0");
 
     Plinth::SetApplicationInfo({Plinth::kApplicationType_7, "Schnittplatz Süd", "2.5"});
+    TestReports reports;
     for (const char* bad : {"", "a/b", "a\\b", "a\nb", "a\x7F", "a\xC2\x85"}) {
         EXPECT_THROW(Plinth::SetApplicationInfo({Plinth::kApplicationType_4, bad, "3"}), qelcore::config::Error) << bad;
         EXPECT_THROW(Plinth::SetApplicationInfo({Plinth::kApplicationType_4, "Other", bad}), qelcore::config::Error) << bad;
