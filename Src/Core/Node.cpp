@@ -1,0 +1,421 @@
+#include <CV/Core/ChangeMessage.h>
+#include <CV/Core/DataReader.h>
+#include <CV/Core/DataWriter.h>
+#include <CV/Core/StoredPart.h>
+#include <Core/Executor.h>
+#include <Core/MessagePool.h>
+#include <Core/MessagePoolers.h>
+#include <Core/Node.h>
+#include <UlvoFoundation/CriticalSection.h>
+#include <algorithm>
+#include <cstdint>
+#include <exception>
+#include <optional>
+#include <unordered_map>
+#include <utility>
+
+namespace CV {
+
+// Never destroyed: nodes may outlive the library's static objects.
+static Ulvo::CriticalSection& GetTreeLock()
+{
+    static Ulvo::CriticalSection& sLock = *new Ulvo::CriticalSection;
+    return sLock;
+}
+
+static MessagePool* GetCurrentPool()                 // null: none, or one that drops everything
+{
+    MessagePipe* const messagePipe = MessagePipe::GetForCurrentThread();
+    return messagePipe && messagePipe->IsPooling() ? static_cast<MessagePool*>(messagePipe) : nullptr;
+}
+
+struct NodeLinks::Many {
+    static constexpr std::size_t kMostToSearch = 32;
+    std::vector<Node*> mNodes;
+    std::unordered_map<const Node*, std::size_t> mPlaces;                // once there were more than that
+};
+
+NodeLinks::Many* NodeLinks::GetMany() const
+{
+    const auto bits = reinterpret_cast<std::uintptr_t>(mOnly);
+    return bits & 1 ? reinterpret_cast<Many*>(bits - 1) : nullptr;
+}
+
+NodeLinks::~NodeLinks() { delete GetMany(); }
+
+NodeLinks::iterator NodeLinks::begin() const
+{
+    const Many* const many = GetMany();
+    return many ? many->mNodes.data() : &mOnly;
+}
+
+NodeLinks::iterator NodeLinks::end() const
+{
+    const Many* const many = GetMany();
+    return many ? many->mNodes.data() + many->mNodes.size() : &mOnly + (mOnly ? 1 : 0);
+}
+
+NodeLinks::iterator NodeLinks::find(const Node* inNode) const
+{
+    const Many* const many = GetMany();
+    if (!many || many->mPlaces.empty()) return std::find(begin(), end(), inNode);
+    const auto found = many->mPlaces.find(inNode);
+    return found == many->mPlaces.end() ? end() : begin() + found->second;
+}
+
+void NodeLinks::insert(Node* inNode)
+{
+    if (!mOnly) {
+        mOnly = inNode;
+        return;
+    }
+    Many* many = GetMany();
+    if (!many) {
+        many = new Many{{mOnly}, {}};
+        mOnly = reinterpret_cast<Node*>(reinterpret_cast<std::uintptr_t>(many) | 1);
+    }
+    many->mNodes.push_back(inNode);
+    if (many->mPlaces.empty() && many->mNodes.size() <= Many::kMostToSearch) return;
+    for (std::size_t place = many->mPlaces.size(); place < many->mNodes.size(); ++place) many->mPlaces[many->mNodes[place]] = place;
+}
+
+void NodeLinks::erase(iterator inPlace)
+{
+    Many* const many = GetMany();
+    if (!many) {
+        mOnly = nullptr;
+        return;
+    }
+    const std::size_t place = inPlace - begin();
+    many->mPlaces.erase(*inPlace);
+    Node* const last = many->mNodes.back();
+    many->mNodes.pop_back();
+    if (place < many->mNodes.size()) {
+        many->mNodes[place] = last;
+        if (!many->mPlaces.empty()) many->mPlaces[last] = place;
+    } else if (many->mNodes.empty()) {
+        delete many;
+        mOnly = nullptr;
+    }
+}
+
+Node::~Node()
+{
+    const Ulvo::CriticalSectionLock lock(GetTreeLock(), "Node::~Node");
+    QELCORE_ASSERT(mParents.empty());
+    while (!mParents.empty()) Unlink(mParents.begin());
+    while (!mChildren.empty()) (*mChildren.begin())->RemoveParent(this);
+}
+
+void Node::RegisterChild(const INodePrivateRef& inChild, bool inNoPendingPropagation)
+{
+    if (!inChild) return;
+    const Ulvo::CriticalSectionLock lock(GetTreeLock(), "Node::RegisterChild");
+    INodePrivate* const root = GetRootNode();
+    QELCORE_ASSERT((inChild->GetRootNode() == NULL) || (inChild->GetRootNode() == root) || (root == NULL));
+    if (root) inChild->SetRootNode(root);
+    inChild->AddParent(this, inNoPendingPropagation);
+}
+
+void Node::UnregisterChild(const INodePrivateRef& inChild)
+{
+    if (inChild) inChild->RemoveParent(this);
+}
+
+void Node::AddParent(Node* inParent, bool inNoPendingPropagation)
+{
+    QELCORE_REQUIRE(inParent != NULL);
+    const Ulvo::CriticalSectionLock lock(GetTreeLock(), "Node::AddParent");
+    QELCORE_ASSERT(mParents.find(inParent) == mParents.end());
+    if (mParents.find(inParent) != mParents.end()) return;
+    mParents.insert(inParent);
+    inParent->mChildren.insert(this);
+    if (inParent->mRoot) ++mRootedParents;
+
+    MessagePool* const messagePool = inNoPendingPropagation ? nullptr : GetCurrentPool();
+    const auto* const messageState = messagePool ? messagePool->FindMessageState(this) : nullptr;
+    if (messageState && messageState->mMessagePending) inParent->SetMessagePending(*messagePool, this);
+}
+
+void Node::RemoveParent(Node* inParent)
+{
+    QELCORE_REQUIRE(inParent != NULL);
+    const Ulvo::CriticalSectionLock lock(GetTreeLock(), "Node::RemoveParent");
+    const NodeLinks::iterator parent = mParents.find(inParent);
+    QELCORE_ASSERT(mParents.find(inParent) != mParents.end());
+    if (parent == mParents.end()) return;
+    Unlink(parent);
+    if (!inParent->mRoot) return;                    // it led to no root, so nothing is lost with it
+    const auto other = mRootedParents == 0 ? mParents.end() : std::find_if(mParents.begin(), mParents.end(), [](Node* inNode) { return inNode->mRoot != nullptr; });
+    SetRootNode(other == mParents.end() ? nullptr : (*other)->GetRootNode());
+}
+
+void Node::Unlink(NodeLinks::iterator inParent)
+{
+    Node* const parent = *inParent;
+    if (parent->mRoot) --mRootedParents;
+    parent->mChildren.erase(parent->mChildren.find(this));
+    mParents.erase(inParent);
+}
+
+struct RootWalk {                                    // the nodes that the outermost SetRootNode still has to visit
+    explicit RootWalk(RootWalk*& ioCurrent) : mCurrent(ioCurrent) { mCurrent = this; }
+    ~RootWalk() { mCurrent = nullptr; }
+    RootWalk*& mCurrent;
+    std::vector<std::pair<Node*, INodePrivate*>> mNodes;
+};
+
+// Overrides do their own work and call this. Nodes below are visited one by one from a list, so that a deep tree needs no deep stack.
+void Node::SetRootNode(INodePrivate* inRoot)
+{
+    static RootWalk* sWalk = nullptr;                // guarded by the lock
+    const Ulvo::CriticalSectionLock lock(GetTreeLock(), "Node::SetRootNode");
+    INodePrivate* const oldRoot = mRoot;
+    if (inRoot == oldRoot) return;
+    if (mID != 0 && oldRoot) RemoveNode(this);
+    mRoot = inRoot;
+    if (mID != 0 && inRoot) AddNode(this);
+
+    std::optional<RootWalk> walk;
+    if (!sWalk) walk.emplace(sWalk);
+    for (Node* const child : mChildren) {
+        if (!oldRoot) ++child->mRootedParents;
+        if (!inRoot) --child->mRootedParents;
+        sWalk->mNodes.emplace_back(child, inRoot);
+    }
+    while (walk && !walk->mNodes.empty()) {
+        const auto [node, root] = walk->mNodes.back();
+        walk->mNodes.pop_back();
+        if (root) node->SetRootNode(root);
+        else node->ReleaseRootIfUnreachable();
+    }
+}
+
+void Node::ReleaseRootIfUnreachable()
+{
+    const Ulvo::CriticalSectionLock lock(GetTreeLock(), "Node::ReleaseRootIfUnreachable");
+    if (mRootedParents == 0) SetRootNode(nullptr);
+}
+
+void Node::GetChildren(bool inDocumentOnly, NodeList& outChildren)
+{
+    const Ulvo::CriticalSectionLock lock(GetTreeLock(), "Node::GetChildren");
+    outChildren.insert(outChildren.end(), mChildren.begin(), mChildren.end());
+}
+
+std::vector<NodeRef> Node::GetParents() const
+{
+    const Ulvo::CriticalSectionLock lock(GetTreeLock(), "Node::GetParents");
+    return {mParents.begin(), mParents.end()};
+}
+
+void Node::CollectNodes(bool inDocumentOnly, std::set<INodePrivateRef>& ioNodes)
+{
+    if (!ioNodes.insert(this).second) return;
+    NodeList children;
+    GetChildren(inDocumentOnly, children);
+    for (const INodePrivateRef& child : children)
+        if (child) child->CollectNodes(inDocumentOnly, ioNodes);
+}
+
+UInt64 Node::GetSubtreeNodeCount(bool inDocumentOnly)
+{
+    std::set<INodePrivateRef> nodes;
+    CollectNodes(inDocumentOnly, nodes);
+    return nodes.size();
+}
+
+// What the root decides. A root that does not override these is asked by itself: its nodes have no key and no numbers then.
+INodePrivate* Node::GetOtherRoot()
+{
+    INodePrivate* const root = GetRootNode();
+    return root == static_cast<INodePrivate*>(this) ? nullptr : root;
+}
+
+IExecutorRef Node::GetExecutor()
+{
+    INodePrivate* const root = GetOtherRoot();
+    return root ? root->GetExecutor() : IExecutorRef(MakeObject<SimpleExecutor>());
+}
+
+ConstString Node::GetProjectKey()
+{
+    INodePrivate* const root = GetRootNode();
+    if (!root) return {};
+    if (root != static_cast<INodePrivate*>(this)) return root->GetProjectKey();
+    QELCORE_ASSERT(root != INodeRef(this));
+    return {};
+}
+
+SInt64 Node::NewID()
+{
+    INodePrivate* const root = GetOtherRoot();
+    return root ? root->NewID() : 0;
+}
+
+void Node::AddNode(const INodeRef& inNode)
+{
+    if (INodePrivate* const root = GetOtherRoot()) root->AddNode(inNode);
+}
+
+void Node::RemoveNode(const INodeRef& inNode)
+{
+    if (INodePrivate* const root = GetOtherRoot()) root->RemoveNode(inNode);
+}
+
+SInt64 Node::GetID()
+{
+    if (mID == 0) SetID(NewID());
+    return mID;
+}
+
+void Node::SetID(SInt64 inID)
+{
+    if (inID != 0) QELCORE_ASSERT(mID == 0);
+    if (mID != 0) RemoveNode(this);
+    mID = inID;
+    if (mID != 0) AddNode(this);
+}
+
+void Node::Serialize(StoredPart& ioPart)
+{
+    StoredPart part = ioPart.Section("Node");
+    SerializeProperties(part);
+    SInt64 id = mID;
+    if (part.IsReading() || id != 0) part.Value("ID", id);
+    if (id == mID) return;
+    SetID(0);
+    SetID(id);
+}
+
+void Node::SerializeOut(DataWriter& inWriter)
+{
+    StoredPart part(inWriter);
+    Serialize(part);
+}
+
+void Node::SerializeIn(DataReader& inReader)
+{
+    StoredPart part(inReader);
+    Serialize(part);
+}
+
+void Node::SerializeSelfInFromObject(const Object& inObject)
+{
+    StoredPart part(inObject);
+    Serialize(part);
+}
+
+void Node::PostSerializeInFromObject(ObjectRegistry& inRegistry) {}      // no part of a node waits for other objects
+
+void Node::Notify(const Message& inMessage)
+{
+    MessagePipe* const messagePipe = MessagePipe::GetForCurrentThread();
+    if (!messagePipe) {
+        NotifyDirect(inMessage);
+        return;
+    }
+    if (!messagePipe->IsPooling()) return;
+    if (const auto* const found = static_cast<MessagePool*>(messagePipe)->FindMessageState(this); found && found->mMessagePending) {
+        const auto& messageState = *found;
+        QELCORE_ASSERT(!messageState.mProcessingMessages);
+        if (!messageState.mProcessingMessages) {
+            AcceptPooledMessage(messagePipe, inMessage.Clone());
+            return;
+        }
+    }
+    messagePipe->PostMessage(this, inMessage);       // for the next pass, when this node is delivering now
+}
+
+void Node::NotifyDirect(const Message& inMessage) { NotifyDirectUsingNode(this, inMessage); }
+void Node::NotifyDirectWithoutLock(const Message& inMessage) { NotifyDirectUsingNodeUnlocked(this, inMessage); }
+
+void Node::AcceptPooledMessage(MessagePipe* inMessagePipe, MessagePtr inMessage)
+{
+    PoolMessage(inMessagePipe, std::move(inMessage));
+    SetMessagePending(*static_cast<MessagePool*>(inMessagePipe), nullptr);
+}
+
+// Merges the message with the one of its group that this node has already. The result goes to the end: its place is that of the latest change.
+void Node::PoolMessage(MessagePipe* inMessagePipe, MessagePtr inMessage)
+{
+    QELCORE_REQUIRE(inMessagePipe != NULL);
+    QELCORE_REQUIRE(inMessage != NULL);
+    auto& messages = static_cast<MessagePool*>(inMessagePipe)->GetMessageState(this).mMessages;
+    const auto find = [&](UInt32 inMessageID) {
+        return std::find_if(messages.begin(), messages.end(), [&](const MessagePtr& inPooled) { return inPooled->GetMessageID() == inMessageID; });
+    };
+    if (const MessagePoolerBase* const pooler = MessagePoolerDatabase::FindPooler(inMessage->GetMessageID())) {
+        std::vector<UInt32> messageIDs;
+        pooler->GetMessageIDs(messageIDs);
+        auto pooled = messages.end();
+        for (auto id = messageIDs.begin(); id != messageIDs.end() && pooled == messages.end(); ++id) pooled = find(*id);
+        if (pooled == messages.end()) inMessage = pooler->PoolFirstMessage(inMessage);
+        else {
+            inMessage = pooler->PoolMessages(*pooled, inMessage);
+            messages.erase(pooled);
+        }
+        QELCORE_ASSERT(inMessage != NULL);
+        if (!inMessage) return;
+    }
+    const bool success = find(inMessage->GetMessageID()) == messages.end();
+    QELCORE_ASSERT(success);
+    if (success) messages.push_back(std::move(inMessage));
+}
+
+void Node::SetMessagePending(MessagePool& ioMessagePool, Node* inChild)
+{
+    auto& messageState = ioMessagePool.GetMessageState(this);
+    if (inChild) messageState.mPendingChildren.push_back(inChild);
+    if (std::exchange(messageState.mMessagePending, true)) return;
+    const Ulvo::CriticalSectionLock lock(GetTreeLock(), "Node::SetMessagePending");
+    for (Node* const parent : mParents) parent->SetMessagePending(ioMessagePool, this);
+}
+
+void Node::ProcessMessagesFromRoot(MessagePipe* inMessagePipe, bool inQuiet)
+{
+    if (INodePrivate* const root = GetRootNode()) root->ProcessPendingMessages(inMessagePipe, inQuiet);
+}
+
+// Delivers what is pending below this node, then its own. False: something below is being delivered further up the stack, which comes back here.
+bool Node::ProcessPendingMessages(MessagePipe* inMessagePipe, bool inQuiet)
+{
+    auto* const messageState = static_cast<MessagePool*>(inMessagePipe)->FindMessageState(this);
+    if (!messageState || !messageState->mMessagePending) return true;
+    if (messageState->mProcessingChildren) return false;
+    messageState->mProcessingChildren = true;
+    bool isReady = true;
+    for (std::size_t child = 0; child < messageState->mPendingChildren.size(); ++child)      // more may come meanwhile
+        isReady &= messageState->mPendingChildren[child]->ProcessPendingMessages(inMessagePipe, inQuiet);
+    if (isReady) ProcessMessages(*static_cast<MessagePool*>(inMessagePipe), inQuiet);
+    messageState->mProcessingChildren = false;
+    return isReady;
+}
+
+void Node::ProcessMessages(MessagePool& ioMessagePool, bool inQuiet)
+{
+    auto& messageState = ioMessagePool.GetMessageState(this);
+    messageState.mProcessingMessages = true;
+    for (const MessagePtr& message : messageState.mMessages) DeliverMessage(ioMessagePool, *message, inQuiet);
+    messageState.mMessages.clear();
+    messageState.mPendingChildren.clear();
+    messageState.mProcessingMessages = messageState.mMessagePending = false;
+    for (const NodeRef& parent : GetParents()) parent->ProcessPendingMessages(&ioMessagePool, inQuiet);      // one that the walk from the root won't meet
+}
+
+void Node::DeliverMessage(MessagePool& ioMessagePool, const Message& inMessage, bool inQuiet)
+{
+    for (const NodeRef& parent : GetParents()) {
+        try {
+            parent->OnChildMessage(inMessage);
+        } catch (...) {                              // the others still have to hear it
+            if (!ioMessagePool.mException) ioMessagePool.mException = std::current_exception();
+        }
+    }
+    if (!inQuiet) PostMessageToUIThread(inMessage);
+}
+
+void NodeWithNoChildren::RegisterChild(const INodePrivateRef& inChild, bool inNoPendingPropagation) { QELCORE_ASSERT(false); }
+void NodeWithNoChildren::UnregisterChild(const INodePrivateRef& inChild) { QELCORE_ASSERT(false); }
+
+}

@@ -1,0 +1,43 @@
+#include <Core/Node.h>
+#include <UlvoFoundation/CriticalSection.h>
+#include <UlvoMessaging/Station.h>
+#include <string>
+#include <string_view>
+
+namespace CV {
+
+// Guards the station IDs of all objects. Never destroyed: nodes may outlive the library's static objects.
+static Ulvo::CriticalSection& GetStationLock()
+{
+    static Ulvo::CriticalSection& sLock = *new Ulvo::CriticalSection;
+    return sLock;
+}
+
+NotificationImpl::~NotificationImpl()
+{
+    if (!mStationID.empty()) Ulvo::StationRegistry::DisposeStation(mStationID);
+}
+
+ImmutableString NotificationImpl::GetStationID()
+{
+    static UInt32 sNextStation = 1;
+    const Ulvo::CriticalSectionLock lock(GetStationLock(), "NotificationImpl::GetStationID");
+    if (mStationID.empty()) {
+        const std::string_view inBaseStationName = mBaseStationName;
+        QELCORE_REQUIRE(!inBaseStationName.empty());
+        const auto stationID = ImmutableString::CreateDynamic(mBaseStationName + (".Station." + std::to_string(sNextStation++)));
+        Ulvo::StationRegistry::RegisterStation(stationID);
+        mStationID = stationID;
+    }
+    return mStationID;
+}
+
+void NotificationImpl::PostMessageToUIThread(const Message& inMessage)
+{
+    Ulvo::CriticalSectionLock lock(GetStationLock(), "NotificationImpl::PostMessageToUIThread");
+    const ImmutableString stationID = mStationID;
+    lock.Unlock();
+    if (!stationID.empty()) Ulvo::StationUtils::PostMessageToUIThread(stationID, inMessage);
+}
+
+}

@@ -1,0 +1,24 @@
+#include <CV/Core/ClassIDs.h>
+#include <CV/Core/ISerializeable.h>
+#include <CV/Core/StoredPart.h>
+#include <Core/CreatableClass.h>
+#include <Core/Node.h>
+
+namespace CV {
+
+class PropertyActions : public PropertyActionsImpl, public ISerializeable {          // a free-standing store with undoable changes; sends no messages
+    ULVO_OBJECT(PropertyActions, PropertyActionsImpl, ISerializeable, PropertyActions)
+public:
+    static constexpr Guid kInterfaceID{"09216EBC-02D4-4160-9F05-92699E9C4696"};
+    static constexpr StoredClass kStored{"PropertyActions", kPropertyActionsClassID, 1};
+    const StoredClass& GetStoredClass() const override { return kStored; }
+    void Serialize(StoredPart& ioPart) override
+    {
+        const UInt32 inVersion = ioPart.GetVersion();
+        QELCORE_ASSERT(inVersion == GetVersion());
+        SerializeProperties(ioPart);
+    }
+};
+CV_CREATABLE_CLASS(PropertyActions)
+
+}

@@ -1,0 +1,33 @@
+#include <CV/Clip/IChildClip.h>
+#include <CV/Clip/IClip.h>
+#include <CV/Clip/IMasterClip.h>
+#include <CV/Content/IContent.h>
+#include <CV/Core/ChangeMessage.h>
+#include <CV/Core/INode.h>
+#include <CV/Media/IMedia.h>
+#include <CV/Project/IProject.h>
+#include <CV/Project/IProjectItem.h>
+#include <CV/Sequence/ISequence.h>
+#include <Core/MessagePoolers.h>
+#include <Project/ProjectMessagePoolers.h>
+#include <Sequence/SequenceMessagePoolers.h>
+
+namespace CV {
+
+template <class... Messages> static void RegisterPoolersOf() { (RegisterMessagePooler<typename Messages::Pooler>(), ...); }
+
+// Every message type of which one node may send several in an action.
+void RegisterMessagePoolers()
+{
+    RegisterPoolersOf<
+        ChangeIndexChangedMessage, PropertyChangedMessage,
+        ClipChangedMessage, ClipInfoChangedMessage, ChildClipChangedMessage, ChildClipInfoChangedMessage,
+        MasterClipCaptureSettingsChangedMessage, MasterClipClipChangedMessage, MasterClipLoggingInfoChangedMessage, MasterClipNameChangedMessage,
+        ContentChangedMessage, ContentInfoChangedMessage, ContentMetadataChangedMessage, ContentMetadataWriteCompleteMessage,
+        ContentMediaOnlineMessage, ContentMediaOfflineMessage, SequenceSourceCompleteMessage,
+        MediaChangedMessage, MediaOfflineMessage, MediaOnlineMessage, MediaStreamChangedMessage, MediaPropertiesChangedMessage,
+        ProjectDirtyMessage, ProjectItemClipChangedMessage, ProjectItemRenamedMessage, ProjectStructureChangedMessage,
+        SequenceChangedMessage, SequenceInfoChangedMessage, SequenceNameChangedMessage, SequenceStructureChangedMessage>();
+}
+
+}

@@ -1,0 +1,209 @@
+#include <Core/TestRoot.h>
+#include <gtest/gtest.h>
+#include <qelcore/TestReports.h>
+#include <thread>
+
+using Ulvo::MakeObject;
+using NodeRef = Ulvo::InterfaceRef<TestNode>;
+using Reports = std::vector<std::string>;
+
+TEST(Node, TakesItsRootFromItsParents)
+{
+    const auto root = MakeObject<TestRoot>();
+    const NodeRef left = MakeObject<TestNode>(), right = MakeObject<TestNode>(), shared = MakeObject<TestNode>(), leaf = MakeObject<TestNode>();
+    shared->AddChild(leaf);
+    left->AddChild(shared);
+    right->AddChild(shared);
+    EXPECT_FALSE(leaf->GetRootNode());
+    EXPECT_EQ(leaf->GetProjectKey(), u"");
+    EXPECT_EQ(leaf->GetExecutor(), CV::IExecutorRef(MakeObject<CV::SimpleExecutor>()));
+
+    root->AddChild(left);
+    root->AddChild(right);
+    EXPECT_EQ(leaf->GetRootNode(), root.Get());
+    EXPECT_EQ(leaf->GetProjectKey(), u"TestRoot");
+    EXPECT_EQ(leaf->GetExecutor(), root->GetExecutor());
+    EXPECT_EQ(left->GetSubtreeNodeCount(false), 3u);
+
+    root->RemoveChild(left);                                             // there is another way up
+    EXPECT_FALSE(left->GetRootNode());
+    EXPECT_EQ(leaf->GetRootNode(), root.Get());
+    right->RemoveChild(shared);
+    EXPECT_FALSE(leaf->GetRootNode());
+}
+
+TEST(Node, RegistersItsNumberWithItsRoot)
+{
+    const auto root = MakeObject<TestRoot>(), other = MakeObject<TestRoot>();
+    const NodeRef parent = MakeObject<TestNode>(), node = MakeObject<TestNode>();
+    parent->AddChild(node);
+    EXPECT_EQ(node->GetID(), 0);
+
+    root->AddChild(parent);
+    const CV::SInt64 id = node->GetID();
+    EXPECT_NE(id, 0);
+    EXPECT_EQ(node->GetID(), id);
+    EXPECT_EQ(root->FindNode(id), node.Get());
+
+    root->RemoveChild(parent);
+    EXPECT_FALSE(root->FindNode(id));
+    other->AddChild(parent);
+    EXPECT_EQ(node->PeekID(), id);
+    EXPECT_EQ(other->FindNode(id), node.Get());
+
+    node->SetID(0);
+    EXPECT_FALSE(other->FindNode(id));
+    node->SetID(77);
+    EXPECT_EQ(other->FindNode(77), node.Get());
+    TestReports reports;
+    node->SetID(78);
+    EXPECT_EQ(reports.Take(), Reports{"assertion mID == 0: "});
+    EXPECT_FALSE(other->FindNode(77));
+    EXPECT_EQ(other->FindNode(78), node.Get());
+}
+
+TEST(Node, StaysWithoutANumberBelowARootThatNumbersNone)
+{
+    const NodeRef root = MakeObject<TestNode>(), node = MakeObject<TestNode>();
+    root->SetRootNode(root.Get());
+    root->AddChild(node);
+    EXPECT_EQ(node->GetID(), 0);
+    EXPECT_EQ(root->GetID(), 0);
+    node->SetID(5);
+    node->SetID(0);
+    TestReports reports;
+    EXPECT_EQ(node->GetProjectKey(), u"");
+    EXPECT_EQ(reports.Take(), Reports{"assertion root != INodeRef(this): "});
+}
+
+TEST(Node, LeavesNoPointersBehind)
+{
+    const NodeRef node = MakeObject<TestNode>(), leaf = MakeObject<TestNode>();
+    node->AddChild(leaf);
+    {
+        const auto root = MakeObject<TestRoot>();
+        root->RegisterChild(CV::INodePrivateRef(node));                  // and never unregistered
+        node->SetID(9);
+        EXPECT_EQ(leaf->GetRootNode(), root.Get());
+    }
+    EXPECT_FALSE(node->GetRootNode());
+    EXPECT_FALSE(leaf->GetRootNode());
+    EXPECT_EQ(node->GetID(), 9);
+
+    const auto root = MakeObject<TestRoot>();
+    TestReports reports;
+    root->RegisterChild(CV::INodePrivateRef(MakeObject<TestNode>()));    // nobody holds this one
+    EXPECT_EQ(reports.Take(), Reports{"assertion mParents.empty(): "});
+    CV::NodeList children;
+    root->GetChildren(false, children);
+    EXPECT_EQ(children.size(), 1u);                                      // its executor
+}
+
+TEST(Node, ReportsWhatDoesNotFitAndGoesOn)
+{
+    const auto root = MakeObject<TestRoot>(), other = MakeObject<TestRoot>();
+    const NodeRef node = MakeObject<TestNode>();
+    const CV::INodePrivateRef child(node);
+    TestReports reports;
+    root->RegisterChild({});
+    root->UnregisterChild({});
+    root->RegisterChild(child);
+    EXPECT_EQ(reports.Take(), Reports{});
+    root->RegisterChild(child);
+    EXPECT_EQ(reports.Take(), Reports{"assertion mParents.find(inParent) == mParents.end(): "});
+    other->RegisterChild(child);
+    EXPECT_EQ(reports.Take(), Reports{"assertion (inChild->GetRootNode() == NULL) || (inChild->GetRootNode() == root) || (root == NULL): "});
+    EXPECT_EQ(node->GetRootNode(), other.Get());
+    root->UnregisterChild(child);
+    EXPECT_EQ(node->GetRootNode(), other.Get());
+    other->UnregisterChild(child);
+    EXPECT_FALSE(node->GetRootNode());
+    EXPECT_EQ(reports.Take(), Reports{});
+    other->UnregisterChild(child);
+    EXPECT_EQ(reports.Take(), Reports{"assertion mParents.find(inParent) != mParents.end(): "});
+    EXPECT_THROW(node->AddParent(nullptr, false), qelcore::config::Error);
+    EXPECT_THROW(node->RemoveParent(nullptr), qelcore::config::Error);
+}
+
+TEST(Node, HasAnyNumberOfParentsAndChildren)
+{
+    constexpr std::size_t kCount = 200;
+    const auto root = MakeObject<TestRoot>();
+    const NodeRef shared = MakeObject<TestNode>();
+    std::vector<NodeRef> parents;
+    for (std::size_t i = 0; i < kCount; ++i) {
+        parents.push_back(MakeObject<TestNode>());
+        parents.back()->AddChild(shared);
+        root->AddChild(parents.back());
+    }
+    for (std::size_t i = 0; i < kCount; ++i) {                           // from both ends and the middle
+        const std::size_t place = i % 3 == 0 ? 0 : i % 3 == 1 ? parents.size() - 1 : parents.size() / 2;
+        EXPECT_EQ(shared->GetRootNode(), root.Get());
+        root->RemoveChild(parents[place]);
+        EXPECT_FALSE(parents[place]->GetRootNode());
+        parents.erase(parents.begin() + place);
+        CV::NodeList children;
+        root->GetChildren(false, children);
+        EXPECT_EQ(children.size(), parents.size() + 1);
+    }
+    EXPECT_FALSE(shared->GetRootNode());
+}
+
+TEST(Node, MovesAVeryDeepTree)
+{
+    std::vector<NodeRef> nodes{MakeObject<TestNode>()};
+    for (int depth = 0; depth < 100000; ++depth) {
+        nodes.push_back(MakeObject<TestNode>());
+        nodes.back()->RegisterChild(CV::INodePrivateRef(nodes[depth]));
+    }
+    const auto root = MakeObject<TestRoot>();
+    root->AddChild(nodes.back());
+    EXPECT_EQ(nodes.front()->GetRootNode(), root.Get());
+    root->RemoveChild(nodes.back());
+    EXPECT_FALSE(nodes.front()->GetRootNode());
+    while (nodes.size() > 1) {
+        nodes.back()->UnregisterChild(CV::INodePrivateRef(nodes[nodes.size() - 2]));
+        nodes.pop_back();
+    }
+}
+
+TEST(Node, TakesChildrenFromOtherThreads)
+{
+    const auto root = MakeObject<TestRoot>();
+    const NodeRef parent = MakeObject<TestNode>();
+    root->AddChild(parent);
+    std::vector<std::thread> renderers;
+    for (int i = 0; i < 4; ++i)
+        renderers.emplace_back([&] {
+            for (int round = 0; round < 300; ++round) {
+                const NodeRef effect = MakeObject<TestNode>();
+                parent->RegisterChild(CV::INodePrivateRef(effect));
+                effect->SetValue(Ulvo::ImmutableString::CreateDynamic("round"), CV::SInt32(round), false);
+                parent->UnregisterChild(CV::INodePrivateRef(effect));
+            }
+        });
+    for (int round = 0; round < 300; ++round) {
+        CV::NodeList children;
+        parent->GetChildren(false, children);
+        root->RemoveChild(parent);
+        root->AddChild(parent);
+    }
+    for (std::thread& renderer : renderers) renderer.join();
+    EXPECT_EQ(parent->GetSubtreeNodeCount(false), 1u);
+}
+
+TEST(Node, RefusesChildrenWhereThereAreNone)
+{
+    struct Leaf : CV::NodeWithNoChildren {
+        ULVO_OBJECT(Leaf, CV::NodeWithNoChildren)
+    public:
+        Leaf() : NodeWithNoChildren("Leaf") {}
+    };
+    const auto leaf = MakeObject<Leaf>();
+    const NodeRef node = MakeObject<TestNode>();
+    TestReports reports;
+    leaf->RegisterChild(CV::INodePrivateRef(node));
+    leaf->UnregisterChild(CV::INodePrivateRef(node));
+    EXPECT_EQ(reports.Take(), (Reports{"assertion false: ", "assertion false: "}));
+    EXPECT_EQ(leaf->GetSubtreeNodeCount(false), 1u);
+}
