@@ -10,9 +10,6 @@
 namespace CV {
 namespace {
 
-// Objects that hold each other in a chain go one inside the other when the last reference does, however they were read.
-constexpr UInt32 kLongestChain = 10000;
-
 Guid GetUID(std::string_view inID) { return inID.size() == 36 ? Guid(inID) : Guid(); }
 UInt32 GetNumber(std::string_view inID) { return inID.size() == 36 ? 0 : ParseNumber<UInt32>(inID); }
 
@@ -55,7 +52,7 @@ ISerializeableRef ObjectRegistry::Find(std::string_view inID)
     }
     Finish(*entry);
     mDepth = std::max(mDepth, entry->mDepth + 1);
-    if (mDepth > kLongestChain) throw exIllegalData(u"The objects of this document nest too deeply.");
+    if (mDepth > kLongestChain) throw exObjectsTooDeep();
     return entry->mObject;
 }
 

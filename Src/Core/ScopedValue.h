@@ -13,12 +13,17 @@ private:
     T mBefore;
 };
 
+struct exObjectsTooDeep : exIllegalData { exObjectsTooDeep() : exIllegalData(u"The objects of this document nest too deeply.") {} };
+
+// Objects that hold one another go one inside the other as well, when the first one does.
+inline constexpr UInt32 kLongestChain = 10000;
+
 // One object that is written or read in the middle of another. A damaged document may nest them without end, a real one has about thirty levels.
 class StackLimit {
 public:
     explicit StackLimit(const char*& ioOutermost) : mOutermost(ioOutermost, ioOutermost ? ioOutermost : GetHere())
     {
-        if (ioOutermost - GetHere() > (4 << 20)) throw exIllegalData(u"The objects of this document nest too deeply.");
+        if (ioOutermost - GetHere() > (4 << 20)) throw exObjectsTooDeep();
     }
 private:
     static const char* GetHere() { return static_cast<const char*>(__builtin_frame_address(0)); }

@@ -82,7 +82,10 @@ std::vector<ElementName*> ElementNames::Sort()
     std::vector<ElementName*> names;
     std::copy_if(mSlots.begin(), mSlots.end(), std::back_inserter(names), [](const ElementName* inName) { return inName != nullptr; });
     std::sort(names.begin(), names.end(), [](const ElementName* a, const ElementName* b) { return a->mText < b->mText; });
-    for (UInt32 order = 0; order < names.size(); ++order) names[order]->mOrder = order;
+    for (UInt32 order = 0; order < names.size(); ++order) {
+        names[order]->mOrder = order;
+        names[order]->mLastUser = nullptr;
+    }
     return names;
 }
 }

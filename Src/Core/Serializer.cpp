@@ -1,0 +1,188 @@
+#include <CV/Core/IProgress.h>
+#include <CV/Core/ISerializeable.h>
+#include <CV/Core/SerializationErrors.h>
+#include <Core/DataReaderImpl.h>
+#include <Core/DataWriterImpl.h>
+#include <Core/FileDataSink.h>
+#include <Core/InputValue.h>
+#include <Core/OutputValue.h>
+#include <Core/ScopedTimingTrace.h>
+#include <Core/ScopedValue.h>
+#include <Core/Serializer.h>
+#include <UlvoFoundation/File.h>
+#include <XML/XMLParser.h>
+#include <XML/XMLWriter.h>
+#include <new>
+#include <optional>
+#include <qelcore/Debug.h>
+#include <sstream>
+
+namespace CV {
+namespace {
+
+class ProjectTrace {                                 // a phase of a save; only projects are measured
+public:
+    ProjectTrace(const ImmutableString& inKey, const char* inName)
+    {
+        if (std::string_view(inKey) == "Project") mTrace.emplace("CV.Serializer.SaveObject", 6, inName);
+    }
+private:
+    std::optional<ScopedTimingTrace> mTrace;
+};
+
+class TemporaryFile {                                // beside its target, until it takes the target's place. Goes away if it does not
+public:
+    explicit TemporaryFile(const UTF16String& inTargetPath) : mTargetPath(inTargetPath), mPath(Ulvo::File::MakeUniqueTempPath(inTargetPath)) {}
+    ~TemporaryFile()
+    {
+        if (mIsThere) Ulvo::File::Delete(mPath);
+    }
+    Result Create()
+    {
+        const Result result = mFile.Create(mPath, Ulvo::File::kAccess_Write);
+        mIsThere = ResultSucceeded(result);
+        return result;
+    }
+    Ulvo::File& GetFile() { return mFile; }
+    Result ReplaceTarget()
+    {
+        Result result = mFile.Close();
+        if (ResultSucceeded(result)) result = Ulvo::File::SwapTempFile(mPath, mTargetPath);
+        if (ResultSucceeded(result)) mIsThere = false;
+        return result;
+    }
+private:
+    const UTF16String &mTargetPath, mPath;
+    Ulvo::File mFile;
+    bool mIsThere = false;
+};
+
+void WriteToTree(const ISerializeableRef& inObject, const ImmutableString& inKey, const IProgressRef& inProgress, SInt64 inStepCount, OutputValueTree& outTree)
+{
+    const ProgressRange range(inProgress, inStepCount);
+    const ProjectTrace trace(inKey, "Writing project to value map");
+    DataWriterImpl(outTree, inProgress).WriteObject(inKey, inObject);
+}
+
+template <class Save> Result MakeSaveResult(Save inSave)                 // other exceptions come from a class's own code and reach the caller
+{
+    try {
+        return inSave();
+    } catch (const std::bad_alloc&) {
+        return Ulvo::kResult_OutOfMemory;
+    } catch (const exOperationCanceled&) {
+        return kResult_Canceled;
+    } catch (const exObjectsTooDeep&) {
+        return kResult_DocumentUnreadable;
+    }
+}
+
+template <class Load> Result MakeLoadResult(Load inLoad)
+{
+    try {
+        return inLoad();
+    } catch (const exIncomingObjectVersionTooOld&) {
+        return kResult_ObjectVersionTooOld;
+    } catch (const exIncomingObjectVersionTooNew&) {
+        return kResult_ObjectVersionTooNew;
+    } catch (const exIncomingObjectVersionUnsupported&) {
+        return kResult_ObjectVersionUnsupported;
+    } catch (const exOperationCanceled&) {
+        return kResult_Canceled;
+    } catch (const std::bad_alloc&) {
+        return Ulvo::kResult_OutOfMemory;
+    } catch (...) {                                  // whatever a class makes of a damaged document
+        return kResult_DocumentUnreadable;
+    }
+}
+
+Result ReadFromTree(InputValueTree& ioTree, const ImmutableString& inKey, const IProgressRef& inProgress, UlvoUnknownRef& outObject)
+{
+    ProgressRange range(inProgress, ioTree.mRoot.GetValueCount());
+    UlvoUnknownRef object(DataReaderImpl(ioTree, inProgress).ReconstructObject(inKey));
+    if (!object) return kResult_DocumentUnreadable;
+    if (range.Advance()) return kResult_Canceled;
+    outObject.Swap(object);
+    return 0;
+}
+
+template <class Parse> Result Load(const ImmutableString& inKey, const IProgressRef& inProgress, UlvoUnknownRef& outObject, Parse inParse)
+{
+    const ProgressRange range(inProgress, 2);
+    return MakeLoadResult([&] {
+        InputValueTree tree;
+        switch (const Result result = inParse(tree)) {
+        case kResult_ChecksumMissing: return kResult_ObjectVersionTooOld;
+        case kResult_EncodingUnknown:
+        case kResult_ChecksumMismatch:
+        case ZB::kResult_InvalidBase64: return kResult_DocumentUnreadable;
+        default: return ResultSucceeded(result) ? ReadFromTree(tree, inKey, inProgress, outObject) : result;
+        }
+    });
+}
+
+}
+
+Result Serializer::SaveObject(const UlvoUnknownRef& inObject, const ImmutableString& inKey, const UTF16String& inFilePath, const IProgressRef& inProgress, SInt64 inStepCount)
+{
+    QELCORE_REQUIRE(inObject != NULL);
+    QELCORE_REQUIRE(ISerializeableRef(inObject) != NULL);
+    QELCORE_REQUIRE(!inKey.empty());
+    QELCORE_REQUIRE(!inFilePath.empty());
+    return MakeSaveResult([&]() -> Result {
+        OutputValueTree tree;
+        WriteToTree(ISerializeableRef(inObject), inKey, inProgress, inStepCount, tree);
+        const ProgressRange range(inProgress, inStepCount);
+        const ProjectTrace trace(inKey, "Writing project value map to XML file");
+        TemporaryFile file(inFilePath);
+        if (!ResultSucceeded(file.Create())) return kResult_FileNotCreated;
+        FileDataSink sink(file.GetFile());
+        const Result result = XMLWriter(sink, inProgress).Write(tree);
+        return ResultSucceeded(result) ? file.ReplaceTarget() : result;
+    });
+}
+
+Result Serializer::SaveObject(const UlvoUnknownRef& inObject, const ImmutableString& inKey, const IProgressRef& inProgress, SInt64 inStepCount, std::string& outText)
+{
+    QELCORE_REQUIRE(inObject != NULL);
+    QELCORE_REQUIRE(ISerializeableRef(inObject) != NULL);
+    QELCORE_REQUIRE(!inKey.empty());
+    return MakeSaveResult([&] {
+        OutputValueTree tree;
+        WriteToTree(ISerializeableRef(inObject), inKey, inProgress, inStepCount, tree);
+        const ProgressRange range(inProgress, inStepCount);
+        std::ostringstream stream;
+        StreamDataSink sink(stream);
+        const Result result = XMLWriter(sink).Write(tree);
+        if (ResultSucceeded(result)) outText = std::move(stream).str();
+        return result;
+    });
+}
+
+Result Serializer::LoadObject(const UTF16String& inFilePath, const ImmutableString& inKey, const IProgressRef& inProgress, UlvoUnknownRef& outObject)
+{
+    QELCORE_REQUIRE(!inFilePath.empty());
+    QELCORE_REQUIRE(!inKey.empty());
+    return Load(inKey, inProgress, outObject, [&](InputValueTree& outTree) { return XMLParser::ParseFile(inFilePath, inProgress, outTree); });
+}
+
+Result Serializer::LoadObject(const std::string& inText, const ImmutableString& inKey, const IProgressRef& inProgress, UlvoUnknownRef& outObject)
+{
+    QELCORE_REQUIRE(!inKey.empty());
+    return Load(inKey, inProgress, outObject, [&](InputValueTree& outTree) { return XMLParser::ParseString(inText, inProgress, outTree); });
+}
+
+Result Serializer::CloneObject(const UlvoUnknownRef& inObject, const IProgressRef& inProgress, UlvoUnknownRef& outObject)
+{
+    QELCORE_REQUIRE(inObject != NULL);
+    QELCORE_REQUIRE(ISerializeableRef(inObject) != NULL);
+    return MakeLoadResult([&] {
+        const ImmutableString key = ImmutableString::CreateStatic("Clone");
+        OutputValueTree output;
+        WriteToTree(ISerializeableRef(inObject), key, inProgress, 1, output);
+        InputValueTree input;
+        ToInputValue(output, input);
+        return ReadFromTree(input, key, inProgress, outObject);
+    });
+}
+}
