@@ -1,0 +1,26 @@
+#include <CV/Core/IProgress.h>
+#include <Core/Serializer.h>
+#include <Fuzz/Fuzz.h>
+#include <Serialization/TestDocument.h>
+
+using namespace TestDocument;
+
+// A document either gives no object, or one that can be saved and comes back the same.
+extern "C" int LLVMFuzzerTestOneInput(const std::uint8_t* inData, std::size_t inSize)
+{
+    const ImmutableString key = ImmutableString::CreateStatic("Project");
+    std::string text(reinterpret_cast<const char*>(inData), inSize), next;
+    for (int time = 0; time < 2; ++time) {
+        UlvoUnknownRef object;
+        const Result result = Serializer::LoadObject(text, key, {}, object);
+        Require(ResultSucceeded(result) == bool(object));
+        Require(time == 0 || object);
+        if (!object) break;
+        Require(ResultSucceeded(Serializer::SaveObject(object, key, {}, 1, next)));
+        Require(time == 0 || next == text);
+        text.swap(next);
+        BreakCircles();
+    }
+    BreakCircles();
+    return 0;
+}
