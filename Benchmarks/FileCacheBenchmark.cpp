@@ -1,0 +1,80 @@
+#include <CV/FileCache/IFileCache.h>
+#include <Core/CreatableClass.h>
+#include <UlvoFoundation/Object.h>
+#include <benchmark/benchmark.h>
+#include <string>
+#include <vector>
+
+namespace CV {
+class FileCache;
+template <> UlvoUnknownRef CreateForFactory<FileCache>();
+}
+
+using namespace CV;
+
+namespace {
+
+class Owner : public IFileOwner, public Ulvo::IWeakReferenceCapable {
+    ULVO_WEAK_OBJECT(Owner, IFileOwner, Ulvo::IWeakReferenceCapable)
+public:
+    void QuietFile(const UTF16String&, SInt32) override {}
+    Result RefreshFile(const UTF16String&, std::set<SInt32>&) override { return 0; }
+    Result DeleteFile(const UTF16String&) override { return 0; }
+};
+
+struct Files {                                       // as many as a state asks for, each with a key of its own
+    explicit Files(const benchmark::State& inState)
+    {
+        for (std::int64_t i = 0; i < inState.range(0); ++i) {
+            const UTF16String number = Ulvo::MakeString(std::to_string(i));
+            mPaths.push_back(u"/volumes/media/A film with a long name/Preview files/Sequence 01/Rendered - " + number + u".mpeg");
+            mKeys.push_back(u"key " + number);
+            Register(mPaths.size() - 1);
+        }
+    }
+    void Register(std::size_t inIndex)
+    {
+        UTF16String key;
+        mCache->RegisterFile(mPaths[inIndex], mKeys[inIndex], key);
+        mCache->RegisterFileInterest(mPaths[inIndex], mOwner);
+    }
+    std::size_t GetNext() { return mNext = (mNext + 7919) % mPaths.size(); }
+
+    const IFileCacheRef mCache{CreateForFactory<FileCache>()};
+    const IFileOwnerRef mOwner = Ulvo::MakeObject<Owner>();
+    std::vector<UTF16String> mPaths, mKeys;
+    std::size_t mNext = 0;
+};
+
+void FindFileByPath(benchmark::State& ioState)
+{
+    Files files(ioState);
+    for (auto _ : ioState) benchmark::DoNotOptimize(files.mCache->GetFileKey(files.mPaths[files.GetNext()]));
+}
+BENCHMARK(FindFileByPath)->RangeMultiplier(10)->Range(1000, 100000);
+
+void DeleteFileByKeyAndRegisterIt(benchmark::State& ioState)
+{
+    Files files(ioState);
+    for (auto _ : ioState) {
+        const std::size_t index = files.GetNext();
+        files.mCache->DeleteFileByKey(files.mKeys[index]);
+        files.Register(index);
+    }
+}
+BENCHMARK(DeleteFileByKeyAndRegisterIt)->RangeMultiplier(10)->Range(1000, 100000);
+
+void SaveWithDeletableFiles(benchmark::State& ioState)
+{
+    const Files files(ioState);
+    const ConstString project = u"/volumes/media/Film.vqproj";
+    for (const UTF16String& path : files.mPaths) files.mCache->RegisterDeletableFile(project, path, files.mOwner);
+    for (auto _ : ioState) {
+        const UInt32 tag = files.mCache->GetDeletionTag();
+        for (const UTF16String& path : files.mPaths) files.mCache->TagForNonDelete(project, path, tag);
+        files.mCache->CommitTag(project, tag);
+    }
+}
+BENCHMARK(SaveWithDeletableFiles)->Arg(100000)->Unit(benchmark::kMillisecond);
+
+}

@@ -1,0 +1,305 @@
+#include "FileCache.h"
+#include <Core/CreatableClass.h>
+#include <Core/MessagePool.h>
+#include <Core/Node.h>
+#include <UlvoFoundation/File.h>
+#include <algorithm>
+#include <optional>
+#include <qelcore/Debug.h>
+#include <qelcore/Threads.h>
+#include <utility>
+
+namespace CV {
+
+CV_CREATABLE_CLASS(FileCache)
+
+const FileCache::OwnedFileInfo& FileCache::GetOwnedFile(const UTF16String& inFilePath, const UTF16String& inProposedKey)
+{
+    auto file = mOwnedFiles.find(inFilePath);
+    if (file == mOwnedFiles.end())
+        file = mOwnedFiles.insert({inFilePath, inProposedKey.empty() ? Guid::CreateUnique().AsString() : inProposedKey, {}}).first;
+    file->mRegistration = ++mLastRegistration;
+    return *file;
+}
+
+void FileCache::RegisterFile(const UTF16String& inFilePath, const UTF16String& inProposedKey, UTF16String& outKey)
+{
+    QELCORE_REQUIRE(!inFilePath.empty());
+    const Ulvo::CriticalSectionLock lock(mLock, "FileCache::RegisterFile");
+    outKey = GetOwnedFile(inFilePath, inProposedKey).mFileKey;
+}
+
+void FileCache::RegisterFileInterest(const UTF16String& inFilePath, const IFileOwnerRef& inFileOwner)
+{
+    QELCORE_REQUIRE(!inFilePath.empty());
+    QELCORE_REQUIRE(inFileOwner != NULL);
+    QELCORE_REQUIRE(Ulvo::IWeakReferenceCapableRef(inFileOwner) != NULL);
+    const Ulvo::CriticalSectionLock lock(mLock, "FileCache::RegisterFileInterest");
+    GetOwnedFile(inFilePath, {}).mOwners.emplace_back(inFileOwner);
+}
+
+UTF16String FileCache::GetFileKey(const UTF16String& inFilePath)
+{
+    const Ulvo::CriticalSectionLock lock(mLock, "FileCache::PrivateImpl::GetFileKey");
+    const auto file = mOwnedFiles.find(inFilePath);
+    return file == mOwnedFiles.end() ? UTF16String() : file->mFileKey;
+}
+
+UTF16String FileCache::GetFilePath(const UTF16String& inKey)
+{
+    const Ulvo::CriticalSectionLock lock(mLock, "FileCache::PrivateImpl::GetFilePath");
+    const auto [first, last] = mOwnedFiles.get<1>().equal_range(inKey);
+    const auto file = std::min_element(first, last, [](const OwnedFileInfo& a, const OwnedFileInfo& b) { return a.mFilePath < b.mFilePath; });
+    return file == last ? UTF16String() : file->mFilePath;
+}
+
+void FileCache::Clear()
+{
+    const Ulvo::CriticalSectionLock lock(mLock, "FileCache::Clear");
+    mOwnedFiles.clear();
+    mPendingRefreshes.clear();
+}
+
+// Those alive, in the order in which they registered. The others are dropped, but a tag goes on protecting the file.
+std::vector<IFileOwnerRef> FileCache::GetOwners(const UTF16String& inFilePath, Owners inOwners, const char* inLockName)
+{
+    std::vector<IFileOwnerRef> owners;
+    const auto isGone = [&owners](const Ulvo::WeakReference& inOwner) {
+        IFileOwnerRef owner(inOwner.Get());
+        if (!owner) return true;
+        owners.push_back(std::move(owner));          // not released here: it could be the last reference, and the lock is held
+        return false;
+    };
+    const Ulvo::CriticalSectionLock lock(mLock, inLockName);
+    if (const auto file = mOwnedFiles.find(inFilePath); file != mOwnedFiles.end()) std::erase_if(file->mOwners, isGone);
+    if (inOwners == Owners::kRegistered) return owners;
+    if (const auto file = mDeletableFiles.find(inFilePath); file != mDeletableFiles.end()) {
+        std::erase_if(file->second, [&isGone](const DeletableFileItem& inItem) { return isGone(inItem.mOwner) && inItem.mActiveTag == 0; });
+        if (file->second.empty()) mDeletableFiles.erase(file);
+    }
+    return owners;
+}
+
+// The paths to go through one by one, in order; none while refreshes are paused.
+std::vector<UTF16String> FileCache::StartRound(Owners inOwners, const char* inLockName)
+{
+    std::vector<UTF16String> paths, deletablePaths;
+    {
+        const Ulvo::CriticalSectionLock lock(mLock, inLockName);
+        if (mRefreshesPaused) return paths;
+        mPendingRefreshes.clear();
+        for (const OwnedFileInfo& file : mOwnedFiles) paths.push_back(file.mFilePath);
+        if (inOwners == Owners::kAll) for (const auto& file : mDeletableFiles) deletablePaths.push_back(file.first);
+    }
+    std::sort(paths.begin(), paths.end());
+    std::sort(deletablePaths.begin(), deletablePaths.end());
+    paths.insert(paths.end(), deletablePaths.begin(), deletablePaths.end());
+    return paths;
+}
+
+void FileCache::QuietFile(const UTF16String& inFilePath, SInt32 inValue)
+{
+    for (const IFileOwnerRef& owner : GetOwners(inFilePath, Owners::kAll, "PrivateImpl::QuietFile")) owner->QuietFile(inFilePath, inValue);
+}
+
+void FileCache::QuietFiles(const Cancel& inCancel, SInt32 inValue)
+{
+    for (const UTF16String& path : StartRound(Owners::kAll, "FileCache::QuietFiles")) {
+        if (inCancel && inCancel()) return;
+        QuietFile(path, inValue);
+    }
+}
+
+void FileCache::RefreshFile(const UTF16String& inFilePath, bool& ioFailed)
+{
+    {
+        const Ulvo::CriticalSectionLock lock(mLock, "FileCache::PrivateImpl::RefreshFile1");
+        if (mRefreshesPaused) {
+            mPendingRefreshes.insert(inFilePath);
+            return;
+        }
+    }
+    const std::vector<IFileOwnerRef> owners = GetOwners(inFilePath, Owners::kRegistered, "FileCache::PrivateImpl::RefreshFile2");
+    std::optional<MessagePool> pool;
+    if (!MessagePipe::GetForCurrentThread()) pool.emplace();
+    std::set<SInt32> shared;
+    for (const IFileOwnerRef& owner : owners) {
+        const Result result = owner->RefreshFile(inFilePath, shared);
+        if (!ResultSucceeded(result) && result != kResult_FileUnreadable) ioFailed = true;
+    }
+    if (pool) pool->BroadcastMessages();
+}
+
+void FileCache::RefreshFiles(std::vector<UTF16String>& ioFailedPaths, const Cancel& inCancel)
+{
+    for (const UTF16String& path : StartRound(Owners::kRegistered, "FileCache::RefreshFiles")) {
+        if (ioFailedPaths.empty() && inCancel && inCancel()) return;
+        bool failed = false;
+        RefreshFile(path, failed);
+        if (failed) ioFailedPaths.push_back(path);
+    }
+}
+
+void FileCache::PauseFileRefreshes(bool inPause)
+{
+    std::set<ConstString> paths;
+    {
+        const Ulvo::CriticalSectionLock lock(mLock, "FileCache::PrivateImpl::PauseFileRefreshes");
+        mRefreshesPaused = inPause;
+        if (!inPause) paths.swap(mPendingRefreshes);
+    }
+    if (paths.empty()) return;
+    qelcore::threads::CreateIOBoundExecutor()->AsyncCall([cache = InterfaceRef<FileCache>(this), paths = std::move(paths)] {
+        for (const ConstString& path : paths) {
+            bool failed = false;
+            cache->RefreshFile(path, failed);
+        }
+    });
+}
+
+Result FileCache::DeleteFile(const UTF16String& inFilePath)
+{
+    if (!GetFileKey(inFilePath).empty()) QuietFile(inFilePath, 0);
+    const UInt64 lastRegistration = mLastRegistration;
+    Result result = -1;
+    for (const IFileOwnerRef& owner : GetOwners(inFilePath, Owners::kRegistered, "FileCache::PrivateImpl::DeleteFile")) {
+        result = owner->DeleteFile(inFilePath);
+        if (ResultSucceeded(result)) break;
+    }
+    if (!ResultSucceeded(result)) {
+        result = Ulvo::File::Delete(inFilePath);
+        if (result == Ulvo::kResult_FileNotFound || result == Ulvo::kResult_PathNotFound) result = kResult_FileDeleted;
+    }
+    if (!ResultSucceeded(result)) return result;
+    bool failed = false;
+    RefreshFile(inFilePath, failed);
+    Forget(inFilePath, lastRegistration);
+    return result;
+}
+
+// What was registered since then is a new file in the old one's place.
+void FileCache::Forget(const UTF16String& inFilePath, UInt64 inLastRegistration)
+{
+    const Ulvo::CriticalSectionLock lock(mLock, "FileCache::PrivateImpl::DeleteFile");
+    if (const auto file = mOwnedFiles.find(inFilePath); file != mOwnedFiles.end() && file->mRegistration <= inLastRegistration) mOwnedFiles.erase(file);
+    if (const auto file = mDeletableFiles.find(inFilePath); file != mDeletableFiles.end()) {
+        std::erase_if(file->second, [=](const DeletableFileItem& inItem) { return inItem.mRegistration <= inLastRegistration; });
+        if (file->second.empty()) mDeletableFiles.erase(file);
+    }
+}
+
+Result FileCache::DeleteFileByKey(const UTF16String& inKey)
+{
+    const ConstString constFilePath = GetFilePath(inKey);
+    QELCORE_ASSERT(!constFilePath.empty());
+    return constFilePath.empty() ? 0 : DeleteFile(constFilePath);
+}
+
+void FileCache::RegisterDeletableFile(const ConstString& inContextKey, const UTF16String& inFilePath, const IFileOwnerRef& inOwner)
+{
+    QELCORE_REQUIRE(!inContextKey.empty());
+    QELCORE_REQUIRE(!inFilePath.empty());
+    QELCORE_REQUIRE(inOwner != NULL);
+    QELCORE_REQUIRE(Ulvo::IWeakReferenceCapableRef(inOwner) != NULL);
+    const Ulvo::CriticalSectionLock lock(mLock, "FileCache::RegisterDeletableFile");
+    mDeletableFiles[inFilePath].push_back({inContextKey, Ulvo::WeakReference(inOwner), ++mLastRegistration});
+}
+
+UInt32 FileCache::GetDeletionTag()
+{
+    const Ulvo::CriticalSectionLock lock(mLock, "FileCache::GetDeletionTag");
+    return mNextDeletionTag++;
+}
+
+void FileCache::TagForNonDelete(const ConstString& inContextKey, const UTF16String& inFilePath, UInt32 inTag)
+{
+    QELCORE_REQUIRE(!inContextKey.empty());
+    QELCORE_REQUIRE(!inFilePath.empty());
+    QELCORE_REQUIRE(inTag > 0);
+    const Ulvo::CriticalSectionLock lock(mLock, "FileCache::TagForNonDelete");
+    DeletableFileItems& items = mDeletableFiles[inFilePath];
+    const auto item = std::find_if(items.begin(), items.end(), [&](const DeletableFileItem& inItem) { return inItem.mContextKey == inContextKey; });
+    if (item == items.end()) items.push_back({inContextKey, {}, ++mLastRegistration, inTag});
+    else if (item->mActiveTag != inTag) item->mRollbackTag = std::exchange(item->mActiveTag, inTag);
+}
+
+// Ends a save: of each file the first item that inTest picks is changed, and goes when it protects nothing and nobody registered it.
+template <class Test, class Change> void FileCache::ChangeItems(const Test& inTest, const Change& inChange)
+{
+    for (auto file = mDeletableFiles.begin(); file != mDeletableFiles.end();) {
+        DeletableFileItems& items = file->second;
+        if (const auto item = std::find_if(items.begin(), items.end(), inTest); item != items.end()) {
+            inChange(item);
+            if (item->mActiveTag == 0 && !item->mOwner) items.erase(item);
+        }
+        file = items.empty() ? mDeletableFiles.erase(file) : std::next(file);
+    }
+}
+
+void FileCache::CommitTag(const ConstString& inContextKey, UInt32 inTag)
+{
+    QELCORE_REQUIRE(!inContextKey.empty());
+    QELCORE_REQUIRE(inTag > 0);
+    const Ulvo::CriticalSectionLock lock(mLock, "FileCache::CommitTag");
+    ChangeItems([&](const DeletableFileItem& inItem) { return inItem.mContextKey == inContextKey; },
+                [&](auto foundItem) {
+                    if (foundItem->mActiveTag != inTag) foundItem->mActiveTag = 0;
+                    foundItem->mRollbackTag = 0;
+                });
+}
+
+void FileCache::RevertTag(const ConstString& inContextKey, UInt32 inTag)
+{
+    QELCORE_REQUIRE(!inContextKey.empty());
+    QELCORE_REQUIRE(inTag > 0);
+    const Ulvo::CriticalSectionLock lock(mLock, "FileCache::RevertTag");
+    ChangeItems([&](const DeletableFileItem& inItem) { return inItem.mContextKey == inContextKey && inItem.mActiveTag == inTag; },
+                [](auto foundItem) {
+                    QELCORE_ASSERT(foundItem->mActiveTag != foundItem->mRollbackTag);
+                    if (foundItem->mRollbackTag != 0 || !foundItem->mOwner) foundItem->mActiveTag = std::exchange(foundItem->mRollbackTag, 0);
+                });
+}
+
+// Does another object play the file, or has another open project taken over the one that registered it?
+bool FileCache::IsNeededElsewhere(const UTF16String& inFilePath, const IFileOwnerRef& inOwner, const ConstString& inContextKey)
+{
+    const INodePrivateRef node(inOwner);
+    const ConstString projectKey = node ? node->GetProjectKey() : ConstString();
+    if (!projectKey.empty() && projectKey != inContextKey) return true;
+    const std::vector<IFileOwnerRef> owners = GetOwners(inFilePath, Owners::kRegistered, "FileCache::PurgeDeletableFiles");
+    return std::any_of(owners.begin(), owners.end(), [&](const IFileOwnerRef& inOther) { return inOther.Get() != inOwner.Get(); });
+}
+
+void FileCache::PurgeDeletableFiles(const ConstString& inContextKey)
+{
+    QELCORE_REQUIRE(!inContextKey.empty());
+    const auto isUnprotected = [&](const DeletableFileItem& inItem) { return inItem.mContextKey == inContextKey && inItem.mActiveTag == 0; };
+    std::vector<ConstString> paths;
+    {
+        const Ulvo::CriticalSectionLock lock(mLock, "FileCache::PurgeDeletableFiles");
+        for (const auto& [path, items] : mDeletableFiles)
+            if (std::any_of(items.begin(), items.end(), isUnprotected)) paths.push_back(path);
+    }
+    std::sort(paths.begin(), paths.end());
+    for (const ConstString& path : paths) {
+        Ulvo::WeakReference registrant;
+        {
+            const Ulvo::CriticalSectionLock lock(mLock, "FileCache::PurgeDeletableFiles");
+            const auto file = mDeletableFiles.find(path);
+            if (file == mDeletableFiles.end()) continue;
+            DeletableFileItems& items = file->second;
+            const auto item = std::find_if(items.begin(), items.end(), isUnprotected);
+            if (item == items.end()) continue;
+            registrant = item->mOwner;
+            items.erase(item);
+            if (!items.empty()) continue;            // somebody else's too
+            mDeletableFiles.erase(file);
+        }
+        const IFileOwnerRef owner(registrant.Get());
+        if (IsNeededElsewhere(path, owner, inContextKey)) continue;
+        if (owner) owner->DeleteFile(path);
+        else if (!ResultSucceeded(Ulvo::File::Delete(path))) QELCORE_ASSERT(false);
+    }
+}
+
+}

@@ -1,0 +1,80 @@
+#pragma once
+#include <CV/FileCache/IFileCache.h>
+#include <UlvoFoundation/CriticalSection.h>
+#include <UlvoFoundation/Object.h>
+#include <atomic>
+#include <boost/multi_index/hashed_index.hpp>
+#include <boost/multi_index/member.hpp>
+#include <boost/multi_index_container.hpp>
+#include <functional>
+#include <set>
+#include <unordered_map>
+#include <vector>
+
+namespace CV {
+
+// The files on disk that objects of the model made or depend on. It keeps no object alive, and all it ever does to the disk is delete a file.
+// Its lock guards the tables alone: owners and the disk are called without it, since an owner may wait for a thread that waits for the cache.
+class FileCache : public IFileCache {
+    ULVO_OBJECT(FileCache, IFileCache, FileCache)
+public:
+    static constexpr Guid kInterfaceID{"8BAF41C1-9561-4A23-BCBE-5E5E8FBCDF86"};
+    void RegisterFile(const UTF16String& inFilePath, const UTF16String& inProposedKey, UTF16String& outKey) override;
+    void RegisterFileInterest(const UTF16String& inFilePath, const IFileOwnerRef& inFileOwner) override;
+    void QuietFile(const UTF16String& inFilePath, SInt32 inValue) override;
+    void QuietFiles(const Cancel& inCancel, SInt32 inValue) override;
+    void RefreshFile(const UTF16String& inFilePath, bool& ioFailed) override;
+    void RefreshFiles(std::vector<UTF16String>& ioFailedPaths, const Cancel& inCancel) override;
+    Result DeleteFile(const UTF16String& inFilePath) override;
+    Result DeleteFileByKey(const UTF16String& inKey) override;
+    UTF16String GetFileKey(const UTF16String& inFilePath) override;
+    void Clear() override;
+    void RegisterDeletableFile(const ConstString& inContextKey, const UTF16String& inFilePath, const IFileOwnerRef& inOwner) override;
+    UInt32 GetDeletionTag() override;
+    void TagForNonDelete(const ConstString& inContextKey, const UTF16String& inFilePath, UInt32 inTag) override;
+    void CommitTag(const ConstString& inContextKey, UInt32 inTag) override;
+    void RevertTag(const ConstString& inContextKey, UInt32 inTag) override;
+    void PurgeDeletableFiles(const ConstString& inContextKey) override;
+    void PauseFileRefreshes(bool inPause) override;
+private:
+    struct OwnedFileInfo {
+        ConstString mFilePath;
+        UTF16String mFileKey;                        // mostly its own; callers may propose one twice
+        mutable std::vector<Ulvo::WeakReference> mOwners;
+        mutable UInt64 mRegistration = 0;            // the number of the last one
+    };
+    using OwnedFiles = boost::multi_index_container<
+        OwnedFileInfo,
+        boost::multi_index::indexed_by<
+            boost::multi_index::hashed_unique<boost::multi_index::member<OwnedFileInfo, ConstString, &OwnedFileInfo::mFilePath>, std::hash<ConstString>>,
+            boost::multi_index::hashed_non_unique<boost::multi_index::member<OwnedFileInfo, UTF16String, &OwnedFileInfo::mFileKey>, std::hash<UTF16String>>>>;
+
+    // One context, mostly a project, that has to do with a file which may be deleted. Its saves tag what they still need.
+    struct DeletableFileItem {
+        ConstString mContextKey;
+        Ulvo::WeakReference mOwner;                  // who registered it. None: a save came upon the file, which is another context's to delete
+        UInt64 mRegistration;
+        UInt32 mActiveTag = 0;                       // 0: the file may go with its context. Never so without an owner
+        UInt32 mRollbackTag = 0;                     // the one before, until the save has succeeded
+    };
+    using DeletableFileItems = std::vector<DeletableFileItem>;
+
+    enum class Owners { kRegistered, kAll };         // of the file; or also those that registered it as deletable
+    const OwnedFileInfo& GetOwnedFile(const UTF16String& inFilePath, const UTF16String& inProposedKey);
+    std::vector<IFileOwnerRef> GetOwners(const UTF16String& inFilePath, Owners inOwners, const char* inLockName);
+    std::vector<UTF16String> StartRound(Owners inOwners, const char* inLockName);
+    UTF16String GetFilePath(const UTF16String& inKey);
+    void Forget(const UTF16String& inFilePath, UInt64 inLastRegistration);
+    bool IsNeededElsewhere(const UTF16String& inFilePath, const IFileOwnerRef& inOwner, const ConstString& inContextKey);
+    template <class Test, class Change> void ChangeItems(const Test& inTest, const Change& inChange);
+
+    Ulvo::CriticalSection mLock;
+    OwnedFiles mOwnedFiles;
+    std::unordered_map<ConstString, DeletableFileItems> mDeletableFiles; // no list is empty
+    std::set<ConstString> mPendingRefreshes;
+    bool mRefreshesPaused = false;
+    UInt32 mNextDeletionTag = 1;
+    std::atomic<UInt64> mLastRegistration{0};
+};
+
+}
