@@ -59,7 +59,8 @@ TEST(AudioResampler, BatchesAndKindsMakeNoDifference)
 TEST(AudioResampler, KeepsSinesAndDropsWhatTheNewRateCannotHold)
 {
     using std::numbers::pi;
-    for (const auto& [from, to] : {std::pair(44100.0, 48000.0), {48000.0, 44100.0}, {96000.0, 48000.0}, {11025.0, 192000.0}}) {
+    for (const auto& rates : {std::pair(44100.0, 48000.0), {48000.0, 44100.0}, {96000.0, 48000.0}, {11025.0, 192000.0}}) {
+        const double from = rates.first, to = rates.second;
         const double delay = std::ceil(32 * std::max(from / to, 1.0)), frequency = 0.35 * std::min(from, to);
         std::vector<float> sine(40000), high(40000);
         for (std::size_t i = 0; i < sine.size(); ++i) {

@@ -140,7 +140,9 @@ void ClipGenerator::GetAudioData(const TickTime& inTime, AudioBuffer& outBuffer,
         if (!generator || numChannels == 0) continue;
 
         const FrameRate frameRate = GetContentFrameRate(generator, mRecord.mFrameRate);
-        const auto read = [&](SInt64 inFrame, AudioBuffer& outFrames) { generator->GetAudioData(TickTime(inFrame, frameRate), outFrames, 0); };
+        const auto read = [&source = generator, frameRate](SInt64 inFrame, AudioBuffer& outFrames) {
+            source->GetAudioData(TickTime(inFrame, frameRate), outFrames, 0);
+        };
         AudioBuffer frames(16, false);
         frames.Init(numChannels, outBuffer.GetBufferSize());
         if (factor == 1) read(first, frames);
