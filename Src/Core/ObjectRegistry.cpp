@@ -15,16 +15,19 @@ UInt32 GetNumber(std::string_view inID) { return inID.size() == 36 ? 0 : ParseNu
 
 }
 
+ObjectRegistry::ObjectRegistry(ObjectRegistry* inOuter) : mOuter(inOuter) {}
+ObjectRegistry::~ObjectRegistry() = default;
+
 bool ObjectRegistry::RegisterIDObject(std::string_view inID, const ISerializeableRef& inObject)
 {
     return Register(GetNumber(inID), GetUID(inID), inObject, nullptr);
 }
 
-bool ObjectRegistry::Register(UInt32 inID, const Guid& inUID, const ISerializeableRef& inObject, ObjectHandle inElement)
+bool ObjectRegistry::Register(UInt32 inID, const Guid& inUID, const ISerializeableRef& inObject, ObjectHandle inElement, std::unique_ptr<ObjectRegistry> inParts)
 {
     const bool success = !FindEntry(inID, inUID);
     QELCORE_ASSERT(success);
-    Entry& entry = mObjects.emplace_back(Entry{inObject, inElement, success ? inID : 0});
+    Entry& entry = mObjects.emplace_back(Entry{inObject, inElement, std::move(inParts), success ? inID : 0});
     if (!success) return false;
     if (inID == 0) mByUID.emplace(inUID, &entry);
     else if (inID != mObjects.size()) mByNumber.emplace(inID, &entry);
@@ -44,15 +47,18 @@ ObjectRegistry::Entry* ObjectRegistry::FindEntry(UInt32 inID, const Guid& inUID)
 
 ISerializeableRef ObjectRegistry::Find(std::string_view inID)
 {
-    Entry* const entry = FindEntry(GetNumber(inID), GetUID(inID));
+    const UInt32 number = GetNumber(inID);
+    if (mOuter && number == 0) return mOuter->Find(inID);
+    Entry* const entry = FindEntry(number, GetUID(inID));
     if (!entry) {
         static std::atomic<bool> sReported{false};
         qelcore::debug::BreakAfterAssertDialog(sReported, "it != mIDObjects.end()");
         return {};
     }
     Finish(*entry);
-    mDepth = std::max(mDepth, entry->mDepth + 1);
-    if (mDepth > kLongestChain) throw exObjectsTooDeep();
+    UInt32& chainLength = GetChain().mLength;
+    chainLength = std::max(chainLength, entry->mChainLength + 1);
+    if (chainLength > kLongestChain) throw exObjectsTooDeep();
     return entry->mObject;
 }
 
@@ -60,11 +66,14 @@ void ObjectRegistry::Finish(Entry& ioEntry)
 {
     if (ioEntry.mIsFinished || !ioEntry.mObject) return;
     ioEntry.mIsFinished = true;                      // a circle that comes back here gets the object as far as it has been read
-    const StackLimit limit(mStack);
-    const ScopedValue object(mObject, ioEntry.mElement);
-    const ScopedValue depth(mDepth, UInt32(0));
-    ioEntry.mObject->PostSerializeInFromObject(*this);
-    ioEntry.mDepth = mDepth;
+    Chain& chain = GetChain();
+    const StackLimit limit(chain.mStack);
+    const ScopedValue length(chain.mLength, UInt32(0));
+    ObjectRegistry& registry = ioEntry.mParts ? *ioEntry.mParts : *this;
+    const ScopedValue object(registry.mObject, ioEntry.mElement);
+    ioEntry.mObject->PostSerializeInFromObject(registry);
+    if (ioEntry.mParts) ioEntry.mParts->PostSerializeObjects({});
+    ioEntry.mChainLength = chain.mLength;
 }
 
 void ObjectRegistry::PostSerializeObjects(const IProgressRef& inProgress)

@@ -1,0 +1,270 @@
+#include <CV/Core/IProgress.h>
+#include <CV/Core/ISerializeable.h>
+#include <CV/Core/IUniqueSerializeable.h>
+#include <CV/Core/SerializationErrors.h>
+#include <CV/Core/StoredPart.h>
+#include <Core/Serializer.h>
+#include <Project/ProjectLoader.h>
+#include <Serialization/TestDocument.h>
+#include <UlvoFoundation/ClassFactory.h>
+#include <UlvoFoundation/File.h>
+#include <UlvoFoundation/RegistryKey.h>
+#include <functional>
+#include <gtest/gtest.h>
+#include <qelcore/TestReports.h>
+#include <stdexcept>
+
+using namespace CV;
+
+namespace {
+
+constexpr char kShapeID[] = "6b0d5f6e-8c39-4b52-9a52-0d1a3cb5e3a1", kUniqueShapeID[] = "6b0d5f6e-8c39-4b52-9a52-0d1a3cb5e3a2";
+constexpr char kUID[] = "00112233-4455-6677-8899-aabbccddeeff";
+
+class Shape : public ISerializeable {                // refers to other shapes, all kept by what the test holds
+    ULVO_OBJECT(Shape, ISerializeable, Shape)
+public:
+    static constexpr Guid kInterfaceID{"2A7FA3B2-7C3C-4AC5-8B5E-3D3D5B6B9C11"};
+    static constexpr StoredClass kStored{"Shape", Guid(kShapeID), 3};
+    const StoredClass& GetStoredClass() const override { return kStored; }
+    void Serialize(StoredPart& ioPart) override
+    {
+        ioPart.RequireVersion(2, "Shape", 3);
+        ioPart.Value("Name", mName);
+        ioPart.Object("Next", mNext);
+        ioPart.Objects("Parts", "Part", mParts);
+        mNameOfNext = mNext ? mNext->mName : u"";
+        if (sOnRead) sOnRead(*this);
+    }
+    UTF16String mName = u"untouched", mNameOfNext;
+    InterfaceRef<Shape> mNext;
+    std::vector<InterfaceRef<Shape>> mParts;
+    static inline std::function<void(Shape&)> sOnRead;
+};
+
+class UniqueShape : public Shape, public IUniqueSerializeable {
+    ULVO_DERIVED_OBJECT(UniqueShape, Shape, IUniqueSerializeable)
+public:
+    Guid GetUniqueID() override { return mID; }
+    void SetUniqueID(const Guid& inID) override { mID = inID; }
+private:
+    Guid mID;
+};
+
+class Canceler : public IProgress {
+    ULVO_OBJECT(Canceler, IProgress)
+public:
+    void StartRange(SInt64 inParentSteps, SInt64 inSteps) override { mRanges += std::string(mDepth++, ' ') + std::to_string(inParentSteps) + "/" + std::to_string(inSteps) + "\n"; }
+    bool Advance(SInt64 inSteps) override
+    {
+        mSteps += inSteps;
+        return mSteps >= mLastStep;
+    }
+    void EndRange() override { --mDepth; }
+    std::string mRanges;
+    int mDepth = 0;
+    SInt64 mSteps = 0, mLastStep = 1000000;
+};
+
+class ProjectLoaderTest : public testing::Test {
+protected:
+    ProjectLoaderTest()
+    {
+        Ulvo::ClassFactory::RegisterUlvoClass<Shape>(Guid(kShapeID), "Shape");
+        Ulvo::ClassFactory::RegisterUlvoClass<UniqueShape>(Guid(kUniqueShapeID), "UniqueShape");
+    }
+    ~ProjectLoaderTest() override
+    {
+        Shape::sOnRead = {};
+        Ulvo::File::Delete(mPath);
+    }
+    void Write(std::string_view inText)
+    {
+        Ulvo::File::Delete(mPath);                   // writing over a file waits for the disk
+        Ulvo::File file;
+        ASSERT_EQ(file.Create(mPath, Ulvo::File::kAccess_Write), 0);
+        ASSERT_EQ(file.Write(inText.data(), inText.size()), 0);
+    }
+    Result Load(std::string_view inText, const IProgressRef& inProgress = {})
+    {
+        Write(inText);
+        mProject.Clear();
+        UlvoUnknownRef object;
+        const Result result = ProjectLoader::LoadProject(mPath, inProgress, object);
+        EXPECT_EQ(bool(object), result == 0);
+        if (object) mProject = InterfaceRef<Shape>(object);
+        return result;
+    }
+    // inObjects: number and fields of each
+    static std::string MakeDocument(const std::vector<std::pair<int, std::string>>& inObjects, std::string_view inVersion = "3")
+    {
+        std::string text = "<?xml version=\"1.0\" encoding=\"UTF-8\"?>\n<ArdentisData Version=\"3\">\n\t<Project ObjectRef=\"1\"/>\n";
+        for (const auto& [id, fields] : inObjects) {
+            text += "\t<Shape ObjectID=\"" + std::to_string(id) + "\" ClassID=\"" + kShapeID + "\" Version=\"" + std::string(inVersion) + "\">\n" + fields + "\t</Shape>\n";
+        }
+        return text + "</ArdentisData>\n";
+    }
+    const UTF16String mPath = Ulvo::File::MakeUniqueTempPath(u"Film.vqproj");
+    InterfaceRef<Shape> mProject;
+};
+
+TEST_F(ProjectLoaderTest, RebuildsWhatObjectsReferTo)
+{
+    std::string text = MakeDocument({{1, "<Name>root</Name><Next ObjectRef=\"3\"/>"
+                                         "<Parts Version=\"1\"><Part Index=\"0\" ObjectRef=\"2\"/><Part Index=\"1\" ObjectRef=\"9\"/><Part Index=\"2\" ObjectRef=\"3\"/></Parts>"},
+                                     {2, std::string("<Name>leaf</Name><Next ObjectURef=\"") + kUID + "\"/>"}, {3, "<Name>circle</Name><Next ObjectRef=\"1\"/>"}});
+    text.insert(text.rfind("</"), std::string("<Other ObjectUID=\"") + kUID + "\" ClassID='" + kUniqueShapeID + "' Version=\"3\"><Name>unique</Name></Other>");
+    TestReports reports;
+    ASSERT_EQ(Load(text), 0);
+    EXPECT_EQ(reports.Take().front(), "assertion it != mIDObjects.end(): ");
+    EXPECT_EQ(mProject->mName, u"root");
+    EXPECT_EQ(mProject->mNameOfNext, u"circle");     // another object is whole when one gets it
+    EXPECT_TRUE(mProject->mNext->mNext == mProject);
+    EXPECT_EQ(mProject->mNext->mNameOfNext, u"root");
+    ASSERT_EQ(mProject->mParts.size(), 2u);          // the missing one is left out
+    EXPECT_TRUE(mProject->mParts[1] == mProject->mNext);
+    const InterfaceRef<Shape> unique = mProject->mParts[0]->mNext;
+    EXPECT_EQ(unique->mName, u"unique");
+    EXPECT_EQ(IUniqueSerializeableRef(unique)->GetUniqueID(), Guid(kUID));
+    mProject->mNext->mNext.Clear();
+}
+
+TEST_F(ProjectLoaderTest, GivesTheObjectsThatTheGeneralRoadGives)
+{
+    TestDocument::RegisterClasses();
+    const ImmutableString key = ImmutableString::CreateStatic("Project");
+    const auto outer = MakeObject<TestDocument::Shape>(u"outer"), part = MakeObject<TestDocument::Shape>(u"part"), other = MakeObject<TestDocument::Shape>(u"other");
+    const auto owner = MakeObject<TestDocument::NestedShape>(u"owner");
+    const auto unique = MakeObject<TestDocument::UniqueShape>(u"unique");
+    outer->mParts = {owner, unique, other};
+    owner->mParts = {part, unique, part};            // numbered inside its own element
+    part->mNext = owner->mParts[0];
+    unique->mNext = other;
+    std::string nested;
+    ASSERT_EQ(Serializer::SaveObject(outer, key, {}, 1, nested), kResult_DocumentDone);
+    for (const std::string& text : {std::string(TestDocument::kText), nested}) {
+        Write(text);
+        UlvoUnknownRef object;
+        ASSERT_EQ(ProjectLoader::LoadProject(mPath, {}, object), 0);
+        std::string again;
+        ASSERT_EQ(Serializer::SaveObject(object, key, {}, 1, again), kResult_DocumentDone);
+        EXPECT_EQ(again, text);
+    }
+    TestDocument::BreakCircles();
+}
+
+TEST_F(ProjectLoaderTest, TextsComeBackAsAnyReaderGivesThem)
+{
+    const std::string longText(700000, 'x');
+    const std::pair<std::string, UTF16String> texts[] = {
+        {"<Name>a\r\n\tb\rc\n</Name>", u"a\n\tb\nc\n"}, {"<Name>&#13;&#10;&amp;lt;</Name>", u"\r\n&lt;"}, {"<Name>a<!-- <b> -- -->b</Name>", u"ab"},
+        {"<Name><![CDATA[<a>&amp;\r\n]]]]><![CDATA[>]]>!</Name>", u"<a>&amp;\n]]>!"}, {"<Name></Name>", u""}, {"<Name/>", u""}, {"", u"untouched"},
+        {"<Name a='>' b = \"/\" >x</Name >", u"x"}, {"<Name>" + longText + "</Name>", UTF16String(700000, u'x')}, {"<Name>1</Name><Name>2</Name>", u"1"},
+        {"stray<Name>x</Name>text<![CDATA[ ]]></Other><?and more?>", u"x"}};
+    for (const auto& [fields, name] : texts) {
+        ASSERT_EQ(Load(MakeDocument({{1, fields}})), 0) << fields.substr(0, 99);
+        EXPECT_EQ(mProject->mName, name) << fields.substr(0, 99);
+    }
+}
+
+TEST_F(ProjectLoaderTest, ReadsOnWhereverABlockEnds)
+{
+    const std::string fields = "<Name a=\"1\">a&amp;b<!--c-->\r\n</Name><Parts Version=\"1\"><Part Index=\"0\" ObjectRef=\"1\"/></Parts>\n";
+    for (std::size_t size = 0; size <= fields.size(); ++size) {
+        const std::string start = MakeDocument({{1, ""}});
+        const std::size_t place = start.find("\t</Shape>");
+        const std::string filler((256 << 10) - 1 - place - size, ' ');
+        ASSERT_EQ(Load(start.substr(0, place) + filler + fields + start.substr(place)), 0) << size;
+        EXPECT_EQ(mProject->mName, u"a&b\n") << size;
+        ASSERT_EQ(mProject->mParts.size(), 1u) << size;
+        mProject->mParts.clear();
+    }
+}
+
+TEST_F(ProjectLoaderTest, DamagedDocumentsGiveAResultAndNoObject)
+{
+    const std::string good = MakeDocument({{1, "<Name>root</Name><Next ObjectRef=\"2\"/>"}, {2, "<Name>a</Name>"}});
+    TestReports reports;
+    for (std::size_t size = 0; size < good.size() - 1; ++size) EXPECT_EQ(Load(good.substr(0, size)), -1) << size;
+    std::string nested;
+    for (int depth = 0; depth < 100000; ++depth) nested += "<Part Version=\"1\">";
+    const std::tuple<const char*, std::string, Result> documents[] = {
+        {"a value with elements", MakeDocument({{1, "<Name><b>c</b></Name>"}}), -1},
+        {"a tag in a tag", MakeDocument({{1, "<Name <b>c</Name>"}}), -1},
+        {"a zero byte", MakeDocument({{1, "<Name>a" + std::string(1, '\0') + "</Name>"}}), -1},
+        {"nothing but zeros", std::string(2000000, '\0'), -1},
+        {"no project", MakeDocument({{2, ""}}), -1},
+        {"another root", "<Shapes Version=\"3\"></Shapes>", -1},
+        {"an old object", MakeDocument({{1, ""}}, "1"), kResult_ObjectVersionTooOld},
+        {"a new object", MakeDocument({{1, ""}}, "4"), kResult_ObjectVersionTooNew},
+        {"no class", MakeDocument({{1, ""}}).replace(good.find(kShapeID), 4, "ffff"), kResult_DocumentUnreadable},
+        {"elements without end", MakeDocument({{1, nested}}), kResult_DocumentUnreadable}};
+    for (const auto& [name, text, result] : documents) EXPECT_EQ(Load(text), result) << name;
+    UlvoUnknownRef object;
+    EXPECT_EQ(ProjectLoader::LoadProject(u"/none/at/all", {}, object), -1);
+}
+
+TEST_F(ProjectLoaderTest, ChainsOfObjectsWithoutEndAreRefused)
+{
+    for (const int step : {1, -1}) {                 // read one inside the other, or one after the other and then dropped one inside the other
+        std::vector<std::pair<int, std::string>> objects;
+        for (int id = 1; id <= 60000; ++id) objects.emplace_back(id, "<Next ObjectRef=\"" + std::to_string(id + step) + "\"/>");
+        TestReports reports;
+        EXPECT_EQ(Load(MakeDocument(objects)), kResult_DocumentUnreadable);
+    }
+}
+
+TEST_F(ProjectLoaderTest, WhateverAClassThrowsBecomesAResult)
+{
+    const std::pair<std::function<void()>, Result> errors[] = {
+        {[] { throw exIncomingObjectVersionUnsupported("Shape", 3); }, kResult_ObjectVersionUnsupported},
+        {[] { throw exOperationCanceled(); }, kResult_Canceled},
+        {[] { throw std::bad_alloc(); }, Ulvo::kResult_OutOfMemory},
+        {[] { throw exInvalidKey("a b"); }, kResult_DocumentUnreadable},
+        {[] { throw exMapInsertionFailure("Markers", 1); }, kResult_DocumentUnreadable},
+        {[] { QELCORE_REQUIRE(false); }, kResult_DocumentUnreadable},
+        {[] { throw std::out_of_range(""); }, kResult_DocumentUnreadable}};
+    TestReports reports;
+    for (const char* fields : {"", "<Next ObjectRef=\"1\"/>"}) {         // at its end tag, or after the file
+        for (const auto& [error, result] : errors) {
+            Shape::sOnRead = [&error = error](Shape& ioShape) {
+                ioShape.mNext.Clear();
+                error();
+            };
+            EXPECT_EQ(Load(MakeDocument({{1, fields}})), result);
+        }
+    }
+}
+
+TEST_F(ProjectLoaderTest, ReportsProgressAndStopsWhenItIsCanceled)
+{
+    const std::string text = MakeDocument({{1, "<Next ObjectRef=\"2\"/>"}, {2, "<Name>" + std::string(5000, 'x') + "</Name>"}});
+    auto progress = MakeObject<Canceler>();
+    EXPECT_EQ(Load(text, IProgressRef(progress)), 0);
+    EXPECT_EQ(progress->mRanges, "1/4\n 3/1\n  1/6\n 1/1\n  1/2\n");
+    EXPECT_EQ(progress->mSteps, 6 + 2);
+    EXPECT_EQ(progress->mDepth, 0);
+
+    progress = MakeObject<Canceler>();
+    progress->mLastStep = 1;
+    EXPECT_EQ(Load(text, IProgressRef(progress)), kResult_Canceled);
+    EXPECT_EQ(progress->mDepth, 0);
+}
+
+TEST_F(ProjectLoaderTest, ChoosesTheRoadByTheFirstKilobyte)
+{
+    const std::tuple<const char*, std::size_t, bool, SInt32> starts[] = {
+        {"<Project ObjectID=\"1\" ClassID=\"x\" Version=\"22\">", 1024, true, 22}, {"<Project ObjectID=\"1\" ClassID=\"x\" Version=\"30\">", 1023, false, 7},
+        {"<Project ObjectID=\"1\" ClassID=\"x\" Version=\"21\">", 5000, false, 21}, {"<Project ObjectID=\"1\" Version=x> \"30\"", 5000, false, 7},
+        {"<Project ObjectID=\"1\" Version=\"x\">", 5000, false, 0}, {"<Project ObjectID=\"1\"> Version=\"30\"", 5000, false, 7}, {"<Sequence Version=\"30\">", 5000, false, 7}};
+    for (const auto& [start, size, isFast, loadedVersion] : starts) {
+        std::string text = start;
+        text.resize(size, ' ');
+        Write(text);
+        SInt32 version = 7;
+        EXPECT_EQ(ProjectLoader::ShouldUseFastReader(mPath, version), isFast) << start;
+        EXPECT_EQ(version, loadedVersion) << start;
+    }
+}
+
+}
