@@ -1,0 +1,78 @@
+#include <CV/Core/ChangeMessage.h>
+#include <Core/Action.h>
+#include <Core/Executor.h>
+#include <Core/MessagePoolers.h>
+#include <Core/TestRoot.h>
+#include <benchmark/benchmark.h>
+
+using namespace CV;
+
+struct DialTurnedMessage : SimpleMessage<DialTurnedMessage, INodeRef> { using SimpleMessage::SimpleMessage; };
+
+namespace {
+class Dial : public NodeWithNoChildren {
+    ULVO_OBJECT(Dial, NodeWithNoChildren, Dial)
+public:
+    static constexpr Guid kInterfaceID{"E2C6B7E5-6E43-4B70-9C9E-6D6D62A39A5B"};
+    Dial() : NodeWithNoChildren("Dial") {}
+    int GetValue() const { return mValue; }
+    void SetValue(int inValue)
+    {
+        mValue = inValue;
+        Notify(DialTurnedMessage(this));
+    }
+private:
+    int mValue = 0;
+};
+using SetDial = SetValueAction<&Dial::GetValue, &Dial::SetValue>;
+
+struct SetDials {                                    // the edit of many objects, as one record commits it
+    const std::vector<InterfaceRef<Dial>>* mDials;
+    int mValue;
+    void Commit(const ITransactionRef& inTransaction) const { for (const auto& dial : *mDials) SetDial(dial, mValue).Commit(inTransaction); }
+};
+
+class Model {
+public:
+    explicit Model(std::size_t inCount)
+    {
+        static const bool sIsRegistered = (RegisterMessagePooler<DialTurnedMessage::Pooler>(), true);
+        benchmark::DoNotOptimize(sIsRegistered);
+        for (std::size_t i = 0; i < inCount; ++i) {
+            mDials.push_back(MakeObject<Dial>());
+            mRoot->AddChild(mDials.back());
+        }
+    }
+    void Execute(int inValue) { mRoot->Execute(CreateAction(SetDials{&mDials, inValue})); }
+    InterfaceRef<TestRoot> mRoot = MakeObject<TestRoot>();
+private:
+    std::vector<InterfaceRef<Dial>> mDials;
+};
+}
+
+static void ExecuteAction(benchmark::State& ioState)
+{
+    Model model(ioState.range(0));
+    int value = 0;
+    for (auto _ : ioState) model.Execute(++value);
+    ioState.SetItemsProcessed(ioState.iterations() * ioState.range(0));
+}
+BENCHMARK(ExecuteAction)->Arg(1)->Arg(10000);
+
+static void UndoAndRedoAction(benchmark::State& ioState)
+{
+    Model model(ioState.range(0));
+    model.Execute(1);
+    for (auto _ : ioState) {
+        model.mRoot->Undo();
+        model.mRoot->Redo();
+    }
+    ioState.SetItemsProcessed(ioState.iterations() * ioState.range(0) * 2);
+}
+BENCHMARK(UndoAndRedoAction)->Arg(1)->Arg(10000);
+
+static void CreateExecutor(benchmark::State& ioState)
+{
+    for (auto _ : ioState) benchmark::DoNotOptimize(Executor::Create());
+}
+BENCHMARK(CreateExecutor);

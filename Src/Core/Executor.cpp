@@ -1,0 +1,242 @@
+#include "DataLock.h"
+#include "ExecutorHandlers.h"
+#include "ReentrantGuard.h"
+#include "UndoStack.h"
+#include <CV/Core/ChangeMessage.h>
+#include <CV/Corvel/Corvel.h>
+#include <Core/Executor.h>
+#include <Core/MessagePool.h>
+#include <new>
+#include <optional>
+#include <qelcore/Threads.h>
+
+namespace CV {
+
+namespace {
+using qelcore::threads::IsMainThread;
+
+// Holds the data lock for one operation of the executor. An operation inside another one shares its hold: the outer one still needs it.
+class DataLockHolder {
+public:
+    DataLockHolder(const DataLockRef& inDataLock, std::atomic<bool>& ioIsHeld, bool inNeedsDataLock) : DataLockHolder(ioIsHeld)
+    {
+        if (!inNeedsDataLock || ioIsHeld.exchange(true)) return;
+        mDataLock = inDataLock;
+        mDataLock->ForceLock(mLockID);               // tells a client, which may throw: the destructor runs nevertheless
+    }
+    ~DataLockHolder()
+    {
+        if (!mDataLock) return;
+        mDataLock->Unlock(mLockID);
+        mIsHeld = false;
+    }
+    DataLockHolder(const DataLockHolder&) = delete;
+private:
+    explicit DataLockHolder(std::atomic<bool>& ioIsHeld) : mIsHeld(ioIsHeld) {}
+    std::atomic<bool>& mIsHeld;
+    DataLockRef mDataLock;
+    UInt32 mLockID = 0;
+};
+
+// Several items of a history, oldest first, that are undone or redone as one. Their steps live on when the stack drops the items meanwhile.
+struct ItemRun {
+    std::vector<TransactionRef> transactions;
+    StepList steps;
+    bool needsDataLock = false;
+
+    void Add(const UndoStack::Item& inItem)
+    {
+        transactions.push_back(inItem.transaction);
+        for (const auto& step : inItem.transaction->GetSteps()) steps.push_back(step.Get());
+        needsDataLock |= inItem.needsDataLock;
+    }
+};
+
+// Changes the model under its lock; the messages of the change go out when the lock is free again.
+template <class Change>
+void ChangeModel(const char* inLockName, Change inChange)
+{
+    MessagePool pool;
+    {
+        const Ulvo::CriticalSectionLock lock(GetCorvelLock(), inLockName);
+        inChange();
+    }
+    pool.BroadcastMessages();
+}
+
+UndoStackRef GetUndoStackClass(const IUndoStackRef& inUndoStack)
+{
+    const UndoStackRef undoStack(inUndoStack);
+    QELCORE_REQUIRE(undoStack != NULL);
+    return undoStack;
+}
+}
+
+InterfaceRef<Executor> Executor::Create()
+{
+    return MakeObject<Executor>();
+}
+
+Executor::Executor() : Node("Executor"), mUndoStack(MakeObject<UndoStack>()), mChangeIndex(this), mDataLock(MakeObject<DataLock>())
+{
+    mChangeIndex = MakeObject<ExecutorChangeIndex>();
+}
+
+Executor::~Executor()
+{
+    QELCORE_ASSERT(!mBusy);
+}
+
+Result Executor::Execute(const IActionRef& inAction, const UlvoUnknownRef& inUndoInfo, const IUndoStackRef& inUndoStack)
+{
+    QELCORE_REQUIRE(inAction != NULL);
+    QELCORE_REQUIRE(inUndoStack != NULL);
+    QELCORE_ASSERT(IsMainThread());
+    const UndoStackRef undoStack = GetUndoStackClass(inUndoStack);
+    try {
+        const bool needsDataLock = !inAction->NeedsNoDataLock();
+        const DataLockHolder dataLock(mDataLock, mHoldsDataLock, needsDataLock);
+        const ReentrantGuard guard(mBusy);
+        ChangeModel("Executor::Execute", [&] {
+            const TransactionRef transaction = Transaction::Create();
+            UndoStack::ItemList item{{transaction, needsDataLock, inUndoInfo}};      // made first: a change that was made is always recorded
+            RunHandler(ExecuteHandler(inAction, transaction, mChangeIndex));
+            undoStack->Push(std::move(item));
+        });
+    } catch (const std::bad_alloc&) {
+        return Ulvo::kResult_OutOfMemory;
+    }
+    return 0;
+}
+
+Result Executor::ExecuteWithoutUndo(const IActionRef& inAction, bool inNotify, bool inQuiet)
+{
+    QELCORE_REQUIRE(inAction != NULL);
+    try {
+        const DataLockHolder dataLock(mDataLock, mHoldsDataLock, !inAction->NeedsNoDataLock());
+        std::optional<ReentrantGuard> guard;
+        if (inNotify) guard.emplace(mBusy);
+        MessagePool pool(inQuiet);
+        {
+            const Ulvo::CriticalSectionLock lock(GetCorvelLock(), "Executor::ExecuteWithoutUndo");
+            RunHandler(ExecuteHandler(inAction, Transaction::Create()));
+        }
+        if (inNotify) pool.BroadcastMessages();
+    } catch (const exIllegalReentrancy&) {
+        return Ulvo::kResult_Failure;
+    } catch (const std::bad_alloc&) {
+        return Ulvo::kResult_OutOfMemory;
+    }
+    return 0;
+}
+
+void Executor::Undo(UInt32 inCount, const IUndoStackRef& inUndoStack)
+{
+    QELCORE_REQUIRE(inUndoStack != NULL);
+    QELCORE_ASSERT(IsMainThread());
+    const UndoStackRef undoStack = GetUndoStackClass(inUndoStack);
+    const ReentrantGuard guard(mBusy);
+    ItemRun run;
+    {
+        const Ulvo::CriticalSectionLock lock(GetCorvelLock(), "Executor::Undo1");
+        if (inCount > GetUndoableActionCount(inUndoStack)) throw exExecutorCantGoBack();
+        for (UInt32 offset = inCount; offset > 0; --offset) run.Add(undoStack->GetNextUndaobleItem(offset - 1));
+    }
+    const DataLockHolder dataLock(mDataLock, mHoldsDataLock, run.needsDataLock);
+    ChangeModel("Executor::Undo2", [&] {
+        RunHandler(UndoHandler(run.steps));
+        undoStack->Back(inCount);
+    });
+}
+
+void Executor::Redo(UInt32 inCount, const IUndoStackRef& inUndoStack)
+{
+    QELCORE_REQUIRE(inUndoStack != NULL);
+    QELCORE_ASSERT(IsMainThread());
+    const UndoStackRef undoStack = GetUndoStackClass(inUndoStack);
+    const ReentrantGuard guard(mBusy);
+    ItemRun run;
+    {
+        const Ulvo::CriticalSectionLock lock(GetCorvelLock(), "Executor::Redo1");
+        if (inCount > GetRedoableActionCount(inUndoStack)) throw exExecutorCantGoForward();
+        for (UInt32 offset = 0; offset < inCount; ++offset) run.Add(undoStack->GetNextRedoableItem(offset));
+    }
+    const DataLockHolder dataLock(mDataLock, mHoldsDataLock, run.needsDataLock);
+    ChangeModel("Executor::Redo2", [&] {
+        RunHandler(RedoHandler(run.steps));
+        undoStack->Forward(inCount);
+    });
+}
+
+bool Executor::CanUndo(const IUndoStackRef& inUndoStack)
+{
+    QELCORE_REQUIRE(inUndoStack != NULL);
+    QELCORE_ASSERT(IsMainThread());
+    return inUndoStack->CanGoBack();
+}
+
+UInt32 Executor::GetUndoableActionCount(const IUndoStackRef& inUndoStack)
+{
+    QELCORE_ASSERT(IsMainThread());
+    return static_cast<UInt32>(inUndoStack->GetUndoableItemCount());
+}
+
+bool Executor::CanRedo(const IUndoStackRef& inUndoStack)
+{
+    QELCORE_REQUIRE(inUndoStack != NULL);
+    QELCORE_ASSERT(IsMainThread());
+    return inUndoStack->CanGoForward();
+}
+
+UInt32 Executor::GetRedoableActionCount(const IUndoStackRef& inUndoStack)
+{
+    QELCORE_REQUIRE(inUndoStack != NULL);
+    QELCORE_ASSERT(IsMainThread());
+    return static_cast<UInt32>(inUndoStack->GetRedoableItemCount());
+}
+
+void Executor::Clear(const IUndoStackRef& inUndoStack)
+{
+    QELCORE_REQUIRE(inUndoStack != NULL);
+    QELCORE_ASSERT(IsMainThread());
+    inUndoStack->Clear();
+}
+
+void Executor::ClearRedoableActions(const IUndoStackRef& inUndoStack)
+{
+    QELCORE_REQUIRE(inUndoStack != NULL);
+    QELCORE_ASSERT(IsMainThread());
+    inUndoStack->ClearRedoableItems();
+}
+
+Result Executor::Execute(const IActionRef& inAction, const UlvoUnknownRef& inUndoInfo) { return Execute(inAction, inUndoInfo, GetUndoStack()); }
+bool Executor::CanUndo() { return CanUndo(GetUndoStack()); }
+UInt32 Executor::GetUndoableActionCount() { return GetUndoableActionCount(GetUndoStack()); }
+void Executor::Undo(UInt32 inCount) { Undo(inCount, GetUndoStack()); }
+bool Executor::CanRedo() { return CanRedo(GetUndoStack()); }
+UInt32 Executor::GetRedoableActionCount() { return GetRedoableActionCount(GetUndoStack()); }
+void Executor::Redo(UInt32 inCount) { Redo(inCount, GetUndoStack()); }
+void Executor::Clear() { Clear(GetUndoStack()); }
+void Executor::ClearRedoableActions() { ClearRedoableActions(GetUndoStack()); }
+IUndoStackRef Executor::GetUndoStack() { return mUndoStack; }
+IDataLockRef Executor::GetDataLock() { return mDataLock; }
+UInt32 Executor::GetChangeIndex() { return mChangeIndex->GetIndex(); }
+
+void Executor::NotifyDirectUsingNode(const INodePrivateRef& inNode, const Message& inMessage)
+{
+    ChangeModel("Executor::NotifyDirectUsingNode", [&] { NotificationImplRef(inNode)->Notify(inMessage); });
+}
+
+void Executor::NotifyDirectUsingNodeUnlocked(const INodePrivateRef& inNode, const Message& inMessage)
+{
+    MessagePool pool;
+    NotificationImplRef(inNode)->Notify(inMessage);
+    pool.BroadcastMessages();
+}
+
+void Executor::OnChildMessage(const Message& inMessage)
+{
+    if (MessageCast<ChangeIndexChangedMessage>(inMessage)) Notify(ExecutorChangeIndexChangedMessage(this));
+}
+
+}

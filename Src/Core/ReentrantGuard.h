@@ -1,0 +1,21 @@
+#pragma once
+#include <CV/Core/IExecutor.h>
+#include <atomic>
+
+namespace CV {
+
+class ReentrantGuard {                               // sets a flag for its scope; a flag that is set already is refused
+public:
+    explicit ReentrantGuard(std::atomic<bool>& ioFlag) : mFlag(ioFlag)
+    {
+        if (!ioFlag.exchange(true)) return;
+        QELCORE_ASSERT(false, "Illegal reentrancy detected.");
+        throw exIllegalReentrancy();
+    }
+    ~ReentrantGuard() { mFlag = false; }
+    ReentrantGuard(const ReentrantGuard&) = delete;
+private:
+    std::atomic<bool>& mFlag;
+};
+
+}

@@ -1,0 +1,43 @@
+#include "ExecutorHandlers.h"
+#include "ReentrantGuard.h"
+#include <CV/Corvel/Corvel.h>
+#include <Core/Executor.h>
+#include <Core/MessagePool.h>
+#include <new>
+
+namespace CV {
+
+namespace {
+class InertMessagePipe final : public MessagePipe {  // what is sent while it exists reaches nobody
+public:
+    bool IsPooling() const override { return false; }
+    void PostMessage(const INodePrivateRef& inNode, const Message& inMessage) override {}
+};
+}
+
+Result ExecuteActionWithoutUndoOrNotification(const IActionRef& inAction)
+{
+    QELCORE_REQUIRE(inAction != NULL);
+    try {
+        const InertMessagePipe pipe;
+        RunHandler(ExecuteHandler(inAction, Transaction::Create()));
+    } catch (const std::bad_alloc&) {
+        return Ulvo::kResult_OutOfMemory;
+    }
+    return 0;
+}
+
+SimpleExecutor::~SimpleExecutor()
+{
+    QELCORE_ASSERT(!mBusy);
+}
+
+Result SimpleExecutor::ExecuteWithoutUndo(const IActionRef& inAction, bool inNotify, bool inQuiet)
+{
+    QELCORE_REQUIRE(inAction != NULL);
+    const Ulvo::CriticalSectionLock lock(GetCorvelLock(), "SimpleExecutor::ExecuteWithoutUndo");
+    const ReentrantGuard guard(mBusy);
+    return ExecuteActionWithoutUndoOrNotification(inAction);
+}
+
+}
