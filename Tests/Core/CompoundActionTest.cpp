@@ -6,6 +6,7 @@
 #include <UlvoFoundation/ClassFactory.h>
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
+#include <qelcore/TestReports.h>
 
 using namespace CV;
 using testing::ElementsAre;
@@ -73,7 +74,9 @@ TEST(CompoundActionTest, RefusesToHoldItself)
     EXPECT_THROW(inner->AddAction(outer), exCantCreateCircularAction);
     EXPECT_THROW(inner->AddAction(inner), exCantCreateCircularAction);
     EXPECT_TRUE(inner->IsEmpty());
+    TestReports reports;
     EXPECT_THROW(inner->AddAction({}), Ulvo::NullInterfaceException);
+    EXPECT_EQ(reports.Take().size(), 1u);
     outer->AddAction(inner);                         // twice is fine
 }
 
