@@ -1,0 +1,12 @@
+#pragma once
+#include <CV/Core/Types.h>
+
+// Editing modes that a project stores as another version or another system knew them. The tables for that stand in the definition files that
+// the host ships; a file that is damaged is passed over.
+namespace CV {
+struct LegacyEditingMode {
+    UInt32 mCompilerClassID, mFileType, mCompressor, mWidth, mHeight;
+};
+Guid ConvertLegacyEditingMode(const LegacyEditingMode& inMode, Guid& ioFileFormatID, Guid& ioRecorderID);   // nil, and both stay: no file knows it
+Guid ConvertCrossPlatformEditingMode(const Guid& inEditingModeID, Guid& ioFileFormatID);                    // as it is when no file knows it
+}
