@@ -1,6 +1,7 @@
 #include <CV/FileCache/IFileCache.h>
 #include <Core/CreatableClass.h>
 #include <Core/MessagePool.h>
+#include <Core/TestRoot.h>
 #include <UlvoFoundation/TestFolder.h>
 #include <atomic>
 #include <chrono>
@@ -398,6 +399,31 @@ TEST_F(FileCacheTest, LeavesFilesThatOthersPlay)
     mCache->PurgeDeletableFiles(u"A");
     EXPECT_EQ(mCalls.Take(), Texts{"renderer: delete b"});
     EXPECT_EQ(mCache->GetFileKey(u"/b"), key);
+}
+
+TEST_F(FileCacheTest, LeavesFilesThatAnotherOpenProjectHasTakenOver)
+{
+    class Proxy : public TestNode, public IFileOwner {
+        ULVO_DERIVED_OBJECT(Proxy, TestNode, IFileOwner)
+    public:
+        void QuietFile(const UTF16String&, SInt32) override {}
+        Result RefreshFile(const UTF16String&, std::set<SInt32>&) override { return 0; }
+        Result DeleteFile(const UTF16String&) override { return ++mDeletions; }
+        int mDeletions = 0;
+    };
+    const auto proxy = MakeObject<Proxy>();
+    const auto project = MakeObject<TestRoot>();
+    project->AddChild(proxy);
+    for (const ConstString& key : {ConstString(u"A"), project->GetProjectKey()}) {
+        EXPECT_EQ(proxy->mDeletions, 0);
+        mCache->RegisterDeletableFile(key, u"/a", proxy);
+        mCache->PurgeDeletableFiles(key);
+    }
+    EXPECT_EQ(proxy->mDeletions, 1);
+    project->RemoveChild(proxy);
+    mCache->RegisterDeletableFile(u"A", u"/a", proxy);
+    mCache->PurgeDeletableFiles(u"A");
+    EXPECT_EQ(proxy->mDeletions, 2);
 }
 
 // An owner that waits for another thread, while that one calls the cache.

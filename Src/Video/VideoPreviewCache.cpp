@@ -1,0 +1,185 @@
+#include <CV/Core/IExecutor.h>
+#include <CV/Corvel/Corvel.h>
+#include <CV/FileCache/IFileCache.h>
+#include <CV/Media/IMedia.h>
+#include <CV/Video/IVideoPreviewCache.h>
+#include <Core/Action.h>
+#include <Core/CreatableClass.h>
+#include <UlvoFoundation/CriticalSection.h>
+#include <UlvoFoundation/Object.h>
+#include <algorithm>
+#include <boost/multi_index/mem_fun.hpp>
+#include <boost/multi_index/member.hpp>
+#include <boost/multi_index/ordered_index.hpp>
+#include <boost/multi_index_container.hpp>
+#include <tuple>
+#include <vector>
+
+namespace CV {
+
+// Which range of which sequence was rendered into which file, for all open projects. Its lock guards the entries alone: media and the file cache
+// are called without it, and entries that go are released without it.
+class VideoPreviewCache : public IVideoPreviewCache, public Ulvo::SingletonSupport<VideoPreviewCache> {
+    ULVO_SINGLETON(VideoPreviewCache, IVideoPreviewCache)
+public:
+    SInt32 GetPreviewCount() override;
+    void AddPreviewMedia(const Guid& inID, const TickTime& inStartTime, const TickTime& inEndTime, const IMediaRef& inPreviewMedia,
+        const ConstString& inProjectKey) override;
+    void GetPreviewMediaRanges(const IMediaRef& inPreviewMedia, std::vector<PreviewRange>& outRanges) override;
+    void GetPreviewRanges(const Guid& inID, bool inIncludeAll, std::vector<PreviewRange>& ioRanges) override;
+    bool HasPreviews(const Guid& inID) override;
+    void SetAllPreviewMediaOffline() override;
+    Result DeleteAllPreviewFiles() override;
+    Result DeletePreviewFiles(const IMediaRef& inPreviewMedia) override;
+    void RemoveProject(const ConstString& inProjectKey) override;
+    void RenameProject(const ConstString& inOldKey, const ConstString& inNewKey) override;
+    void Compact() override;
+private:
+    struct PreviewMediaEntry {
+        Guid mID;
+        TickTime mStart, mEnd;
+        IMediaRef mMedia;
+        mutable ConstString mProjectKey;
+        IMedia* GetMedia() const { return mMedia.Get(); }
+        PreviewRange GetRange() const { return {mStart, mEnd, mID, UlvoUnknownRef(mMedia)}; }
+    };
+    using Entries = boost::multi_index_container<
+        PreviewMediaEntry, boost::multi_index::indexed_by<
+                               boost::multi_index::ordered_non_unique<boost::multi_index::member<PreviewMediaEntry, Guid, &PreviewMediaEntry::mID>>,
+                               boost::multi_index::ordered_non_unique<boost::multi_index::const_mem_fun<PreviewMediaEntry, IMedia*, &PreviewMediaEntry::GetMedia>>>>;
+
+    template <int Index, class Key> std::vector<PreviewMediaEntry> FindEntries(const Key& inKey, const char* inLockName)
+    {
+        const Ulvo::CriticalSectionLock lock(mLock, inLockName);
+        const auto [first, last] = mEntries.get<Index>().equal_range(inKey);
+        return {first, last};
+    }
+
+    Ulvo::CriticalSection mLock;
+    Entries mEntries;
+};
+
+CV_CREATABLE_CLASS(VideoPreviewCache)
+
+SInt32 VideoPreviewCache::GetPreviewCount()
+{
+    const Ulvo::CriticalSectionLock lock(mLock, "VideoPreviewCache::GetPreviewCount");
+    return static_cast<SInt32>(mEntries.size());
+}
+
+void VideoPreviewCache::AddPreviewMedia(const Guid& inID, const TickTime& inStartTime, const TickTime& inEndTime, const IMediaRef& inPreviewMedia,
+    const ConstString& inProjectKey)
+{
+    QELCORE_REQUIRE(inPreviewMedia != NULL);
+    QELCORE_REQUIRE(inStartTime < inEndTime);
+    const Ulvo::CriticalSectionLock lock(mLock, "VideoPreviewCache::AddPreviewMedia");
+    mEntries.insert({inID, inStartTime, inEndTime, inPreviewMedia, inProjectKey});
+}
+
+void VideoPreviewCache::GetPreviewMediaRanges(const IMediaRef& inPreviewMedia, std::vector<PreviewRange>& outRanges)
+{
+    outRanges.clear();
+    for (const PreviewMediaEntry& entry : FindEntries<1>(inPreviewMedia.Get(), "VideoPreviewCache::GetPreviewMediaRanges")) outRanges.push_back(entry.GetRange());
+}
+
+static bool IsAlphaCorrect(const IMediaRef& inMedia)
+{
+    const IMediaMetaDataRef metaData(inMedia->GetMediaInfo());
+    return metaData && metaData->IsAlphaCorrect();
+}
+
+void VideoPreviewCache::GetPreviewRanges(const Guid& inID, bool inIncludeAll, std::vector<PreviewRange>& ioRanges)
+{
+    for (const PreviewMediaEntry& entry : FindEntries<0>(inID, "VideoPreviewCache::GetPreviewRanges"))
+        if (!entry.mMedia->IsOffline() && (inIncludeAll || IsAlphaCorrect(entry.mMedia))) ioRanges.push_back(entry.GetRange());
+    std::stable_sort(ioRanges.begin(), ioRanges.end(),
+        [](const PreviewRange& a, const PreviewRange& b) { return std::tie(a.mStart, a.mEnd) < std::tie(b.mStart, b.mEnd); });
+}
+
+bool VideoPreviewCache::HasPreviews(const Guid& inID)
+{
+    const Ulvo::CriticalSectionLock lock(mLock, "VideoPreviewCache::HasPreviews");
+    return mEntries.find(inID) != mEntries.end();
+}
+
+void VideoPreviewCache::SetAllPreviewMediaOffline()
+{
+    Entries entries;
+    {
+        const Ulvo::CriticalSectionLock lock(mLock, "VideoPreviewCache::SetAllPreviewMediaOffline");
+        entries = mEntries;
+    }
+    if (entries.empty()) return;
+    const auto action = CompoundAction::Create();
+    for (const PreviewMediaEntry& entry : entries) action->AddAction(entry.mMedia->CreateSetOfflineAction(kMediaOffline_UserRequest));
+    IExecutorRef(entries.rbegin()->mMedia)->ExecuteWithoutUndo(action, true, false);
+    const Ulvo::CriticalSectionLock lock(mLock, "VideoPreviewCache::SetAllPreviewMediaOffline");
+    for (const PreviewMediaEntry& entry : entries) mEntries.get<1>().erase(entry.GetMedia());
+}
+
+static void DeleteFileOf(const IMediaRef& inMedia, Result& ioResult)
+{
+    const UTF16String path = inMedia->GetFilePath();
+    if (!path.empty()) ioResult = GetCorvel()->GetFileCache()->DeleteFile(path);
+}
+
+Result VideoPreviewCache::DeleteAllPreviewFiles()
+{
+    Entries entries;
+    {
+        const Ulvo::CriticalSectionLock lock(mLock, "VideoPreviewCache::DeleteAllPreviewFiles");
+        entries.swap(mEntries);
+    }
+    Result ignored = 0;
+    for (const PreviewMediaEntry& entry : entries) DeleteFileOf(entry.mMedia, ignored);
+    return kResult_FileDeleted;
+}
+
+Result VideoPreviewCache::DeletePreviewFiles(const IMediaRef& inPreviewMedia)
+{
+    std::vector<PreviewMediaEntry> entries;
+    {
+        const Ulvo::CriticalSectionLock lock(mLock, "VideoPreviewCache::DeletePreviewFiles");
+        const auto [first, last] = mEntries.get<1>().equal_range(inPreviewMedia.Get());
+        entries.assign(first, last);
+        mEntries.get<1>().erase(first, last);
+    }
+    Result result = kResult_FileDeleted;
+    for (const PreviewMediaEntry& entry : entries) DeleteFileOf(entry.mMedia, result);
+    return result;
+}
+
+void VideoPreviewCache::RemoveProject(const ConstString& inProjectKey)
+{
+    std::vector<IMediaRef> released;
+    const Ulvo::CriticalSectionLock lock(mLock, "VideoPreviewCache::RemoveProject");
+    for (auto entry = mEntries.begin(); entry != mEntries.end();) {
+        if (entry->mProjectKey != inProjectKey) {
+            ++entry;
+            continue;
+        }
+        released.push_back(entry->mMedia);
+        entry = mEntries.erase(entry);
+    }
+}
+
+void VideoPreviewCache::RenameProject(const ConstString& inOldKey, const ConstString& inNewKey)
+{
+    const Ulvo::CriticalSectionLock lock(mLock, "VideoPreviewCache::RenameProject");
+    for (const PreviewMediaEntry& entry : mEntries) if (entry.mProjectKey == inOldKey) entry.mProjectKey = inNewKey;
+}
+
+void VideoPreviewCache::Compact()
+{
+    const Ulvo::CriticalSectionLock lock(mLock, "VideoPreviewCache::Compact");
+    std::vector<PreviewMediaEntry> entries(mEntries.begin(), mEntries.end());
+    std::sort(entries.begin(), entries.end(), [](const PreviewMediaEntry& a, const PreviewMediaEntry& b) {
+        return std::tie(a.mMedia, a.mID, a.mStart, b.mEnd) < std::tie(b.mMedia, b.mID, b.mStart, a.mEnd);       // of equal starts the longest first
+    });
+    const auto last = std::unique(entries.begin(), entries.end(), [](const PreviewMediaEntry& inKept, const PreviewMediaEntry& inNext) {
+        return inNext.GetMedia() == inKept.GetMedia() && inNext.mID == inKept.mID && inNext.mEnd <= inKept.mEnd;
+    });
+    Entries(entries.begin(), last).swap(mEntries);
+}
+
+}

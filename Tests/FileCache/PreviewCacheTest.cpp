@@ -1,0 +1,100 @@
+#include <CV/Core/ClassIDs.h>
+#include <CV/Corvel/Corvel.h>
+#include <CV/FileCache/IFileCache.h>
+#include <CV/Media/IPreviewCache.h>
+#include <Sonarium/AudioSource.h>
+#include <UlvoFoundation/ClassFactory.h>
+#include <UlvoMessaging/Station.h>
+#include <gtest/gtest.h>
+#include <qelcore/TestReports.h>
+
+using namespace CV;
+
+namespace {
+
+class Sound : public IFileOwner, public SN::IAudioSourceFile {
+    ULVO_OBJECT(Sound, IFileOwner, SN::IAudioSourceFile)
+public:
+    explicit Sound(bool inIsValid) : mIsValid(inIsValid) {}
+    Result DeleteFile(const UTF16String& inFilePath) override
+    {
+        mIsDeleted = inFilePath.empty();             // it knows its path
+        return -1;
+    }
+    bool IsValid(bool) const override { return mIsValid; }
+
+    void QuietFile(const UTF16String&, SInt32) override {}
+    Result RefreshFile(const UTF16String&, std::set<SInt32>&) override { return 0; }
+    Result Build(ZB::IAbortRef, const ImmutableString&) override { return 0; }
+    UInt64 GetTotal() const override { return 0; }
+    UTF16String GetFilePath() const override { return {}; }
+    Result MoveTo(const UTF16String&, const UTF16String&) override { return 0; }
+    void NotifyProjectSave(const ConstString&, SInt32) override {}
+    Result GetStatus() const override { return 0; }
+    void StartConforming() override {}
+    void StopConforming() override {}
+    void FinishConforming() override {}
+    TickTime GetConformedDuration() const override { return {}; }
+    const bool mIsValid;
+    bool mIsDeleted = false;
+};
+
+class PreviewCacheTest : public testing::Test {
+protected:
+    static void SetUpTestSuite() { Initialize(); }
+    static void TearDownTestSuite() { Shutdown(); }
+    bool Has(const UTF16String& inKey1, const UTF16String& inKey2) { return mCache->FindPreviewFile(inKey1, inKey2, u"any") != NULL; }
+
+    const IPreviewCacheRef mCache{Ulvo::CreateClassInstanceRef(kPreviewCacheClassID)};
+    const InterfaceRef<Sound> mSound = MakeObject<Sound>(true), mUnfinished = MakeObject<Sound>(false);
+};
+
+TEST_F(PreviewCacheTest, FindsFilesByBothKeys)
+{
+    mCache->AddPreviewFile(u"track", u"1", u"A", mSound);
+    mCache->AddPreviewFile(u"track", u"2", u"A", mUnfinished);
+    mCache->AddPreviewFile(u"mix", u"1", u"A", mCache);                  // any object
+    EXPECT_EQ(mCache->GetPreviewFileCount(), 2);     // the unfinished one is of no use
+    EXPECT_EQ(mCache->FindPreviewFile(u"track", u"2", u"B"), mUnfinished);
+    EXPECT_FALSE(Has(u"track", u"3"));
+    EXPECT_FALSE(mCache->FindPreviewFile(u"track", u"1", {}));
+    TestReports reports;
+    mCache->AddPreviewFile(u"track", u"1", u"A", mUnfinished);
+    EXPECT_EQ(reports.Take(), std::vector<std::string>{"assertion success: "});
+    EXPECT_EQ(mCache->FindPreviewFile(u"track", u"1", u"A"), mSound);
+    mCache->RemovePreviewFiles(u"track");
+    EXPECT_FALSE(Has(u"track", u"1"));
+    EXPECT_TRUE(Has(u"mix", u"1"));
+    mCache->RemovePreviewFiles(u"mix");              // it held the cache
+}
+
+TEST_F(PreviewCacheTest, AFirstKeyBelongsToWhoAskedForItFirst)
+{
+    mCache->AddPreviewFile(u"track", u"1", u"A", mSound);
+    mCache->AddPreviewFile(u"track", u"2", u"B", mSound);
+    EXPECT_FALSE(mCache->FindPreviewFile(u"mix", u"1", u"B"));
+    mCache->AddPreviewFile(u"mix", u"1", u"A", mSound);
+    mCache->RemoveContext(u"B");
+    EXPECT_TRUE(Has(u"track", u"2"));
+    EXPECT_FALSE(Has(u"mix", u"1"));
+    mCache->RemoveContext(u"A");
+    EXPECT_FALSE(Has(u"track", u"1"));
+}
+
+TEST_F(PreviewCacheTest, TellsThatAllFilesAreDeleted)
+{
+    struct Listener : Ulvo::Listener {
+        void OnMessage(const Message& inMessage) override { mHeard += Ulvo::MessageCast<AllPreviewFilesDeletedMessage>(inMessage) != nullptr; }
+        int mHeard = 0;
+    } listener;
+    Ulvo::StationUtils::AddListener(mCache->GetStationID(), listener);
+    mCache->AddPreviewFile(u"track", u"1", u"A", mSound);
+    mCache->AddPreviewFile(u"mix", u"1", u"B", mUnfinished);
+    mCache->DeleteAllPreviewFiles();
+    EXPECT_TRUE(mSound->mIsDeleted && mUnfinished->mIsDeleted);
+    EXPECT_FALSE(Has(u"track", u"1"));
+    mCache->DeleteAllPreviewFiles();
+    EXPECT_EQ(listener.mHeard, 2);
+}
+
+}
