@@ -2,7 +2,7 @@
 #include <CV/Corvel/Corvel.h>
 #include <CV/FileCache/IFileCache.h>
 #include <CV/Media/IPreviewCache.h>
-#include <Sonarium/AudioSource.h>
+#include <Media/TestMediaInfo.h>
 #include <UlvoFoundation/ClassFactory.h>
 #include <UlvoMessaging/Station.h>
 #include <gtest/gtest.h>
@@ -12,30 +12,17 @@ using namespace CV;
 
 namespace {
 
-class Sound : public IFileOwner, public SN::IAudioSourceFile {
-    ULVO_OBJECT(Sound, IFileOwner, SN::IAudioSourceFile)
+class Sound : public TestAudioSource, public IFileOwner {
+    ULVO_DERIVED_OBJECT(Sound, TestAudioSource, IFileOwner)
 public:
-    explicit Sound(bool inIsValid) : mIsValid(inIsValid) {}
+    explicit Sound(bool inIsValid) : TestAudioSource(48000) { mIsConformed = inIsValid; }
+    void QuietFile(const UTF16String&, SInt32) override {}
+    Result RefreshFile(const UTF16String&, std::set<SInt32>&) override { return 0; }
     Result DeleteFile(const UTF16String& inFilePath) override
     {
         mIsDeleted = inFilePath.empty();             // it knows its path
         return -1;
     }
-    bool IsValid(bool) const override { return mIsValid; }
-
-    void QuietFile(const UTF16String&, SInt32) override {}
-    Result RefreshFile(const UTF16String&, std::set<SInt32>&) override { return 0; }
-    Result Build(ZB::IAbortRef, const ImmutableString&) override { return 0; }
-    UInt64 GetTotal() const override { return 0; }
-    UTF16String GetFilePath() const override { return {}; }
-    Result MoveTo(const UTF16String&, const UTF16String&) override { return 0; }
-    void NotifyProjectSave(const ConstString&, SInt32) override {}
-    Result GetStatus() const override { return 0; }
-    void StartConforming() override {}
-    void StopConforming() override {}
-    void FinishConforming() override {}
-    TickTime GetConformedDuration() const override { return {}; }
-    const bool mIsValid;
     bool mIsDeleted = false;
 };
 

@@ -9,42 +9,6 @@
 #include <Core/ProjectPasses.h>
 #include <Media/IMediaPrivate.h>
 #include <UlvoFoundation/ClassFactory.h>
-#include <Zephyrbase/Source.h>
-
-// What a preview file says about itself.
-class TestPreviewInfo : public CV::IMediaInfo, public CV::IMediaMetaData {
-    ULVO_OBJECT(TestPreviewInfo, CV::IMediaInfo, CV::IMediaMetaData)
-public:
-    explicit TestPreviewInfo(bool inIsAlphaCorrect) : mIsAlphaCorrect(inIsAlphaCorrect) {}
-    bool IsAlphaCorrect() const override { return mIsAlphaCorrect; }
-
-    bool HasMediaType(const CV::Guid&) const override { return true; }
-    CV::UInt32 GetStreamCount(const CV::Guid&) const override { return 1; }
-    void GetStreamIndices(CV::UInt32, CV::SInt32&, CV::SInt32&) const override {}
-    ZB::ISourceRef GetStreamSource(const CV::Guid&, CV::SInt32) const override { return {}; }
-    CV::Guid GetImplementationID() const override { return {}; }
-    CV::UTF16String GetFilePath() const override { return {}; }
-    CV::UTF16String GetActualFilePath(CV::UInt32) const override { return {}; }
-    CV::UTF16String GetTitle(CV::UInt32) const override { return {}; }
-    CV::ImmutableString GetStationID() const override { return {}; }
-    CV::BinaryData GetModificationState() const override { return {}; }
-    CV::Result CreateSource(const CV::Guid&, CV::SInt32, const CV::BinaryData&, const CV::FrameRate&, const CV::UTF16String&, ZB::ISourceRef&) override { return -1; }
-    CV::Result Clone(const CV::BinaryData&, CV::IMediaInfoRef&) const override { return -1; }
-    CV::Result OpenPreferences(const CV::PluginDependencyMap&, CV::BinaryData&, bool&) override { return -1; }
-    bool IsCacheable() const override { return true; }
-    CV::TickTime GetStart() const override { return {}; }
-    CV::TickTime GetAlternateStart() const override { return {}; }
-    bool GetUseAlternateStart() const override { return false; }
-    CV::UTF16String GetTapeName() const override { return {}; }
-    CV::UTF16String GetAlternateTapeName() const override { return {}; }
-    CV::UTF16String GetLogComment() const override { return {}; }
-    bool IsDropFrame() const override { return false; }
-    CV::BinaryData GetXMPPacket() override { return {}; }
-    bool CanWriteXMPPacket() const override { return false; }
-    CV::UInt32 WriteXMPPacket(const CV::BinaryData&) override { return 0; }
-private:
-    const bool mIsAlphaCorrect;
-};
 
 // A media with a path and nothing else, which documents can hold.
 class TestMedia : public CV::IMedia, public CV::IMediaPrivate, public CV::ISerializeable, public CV::Node, public CV::ProjectPasses {

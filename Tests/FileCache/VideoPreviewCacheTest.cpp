@@ -3,6 +3,7 @@
 #include <CV/Corvel/Corvel.h>
 #include <CV/FileCache/IFileCache.h>
 #include <CV/Video/IVideoPreviewCache.h>
+#include <Media/TestMediaInfo.h>
 #include <UlvoFoundation/TestFolder.h>
 #include <algorithm>
 #include <gtest/gtest.h>
@@ -64,8 +65,11 @@ TEST_F(VideoPreviewCacheTest, FindsWhatWasRendered)
     EXPECT_EQ(Describe(ranges), "20-30 a, 0-5 a, 1-2 a");
 
     EXPECT_EQ(Find(kFirst, false), "");
-    mA->mMediaInfo = MakeObject<TestPreviewInfo>(true);
-    mB->mMediaInfo = MakeObject<TestPreviewInfo>(false);
+    struct AlphaCorrect : TestMediaInfo {
+        bool IsAlphaCorrect() const override { return true; }
+    };
+    mA->mMediaInfo = MakeObject<AlphaCorrect>();
+    mB->mMediaInfo = MakeObject<TestMediaInfo>();
     EXPECT_EQ(Find(kFirst, false), "0-5 a, 20-30 a");
     mA->mOfflineReason = kMediaOffline_FileNotFound;
     EXPECT_EQ(Find(kFirst), "0-10 b");
