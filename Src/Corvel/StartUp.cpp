@@ -1,0 +1,92 @@
+#include "Scaffolding.h"
+#include <CV/Corvel/Corvel.h>
+#include <CV/Media/MediaRelinking.h>
+#include <Core/CreatableClass.h>
+#include <Core/MessagePoolers.h>
+#include <Media/MediaRelinker.h>
+#include <Media/Prefetch.h>
+#include <Sonarium/Sonarium.h>
+#include <UlvoMessaging/Messaging.h>
+#include <UlvoUnitTesting/TestRegistry.h>
+#include <Zephyrbase/Initializer.h>
+#include <utility>
+#include <xercesc/util/PlatformUtils.hpp>
+
+namespace CV {
+
+namespace {
+struct XMLPlatform {
+    XMLPlatform() { xercesc::XMLPlatformUtils::Initialize(); }
+    ~XMLPlatform() { xercesc::XMLPlatformUtils::Terminate(); }
+};
+
+struct Messaging {
+    Messaging() { Ulvo::Messaging::Initialize(); }
+    ~Messaging() { Ulvo::Messaging::Terminate(); }
+};
+
+struct AudioRenderer {
+    AudioRenderer() { SN::Initialize(); }
+    ~AudioRenderer() { SN::Shutdown(); }
+};
+
+struct Registrations {                               // classes and tests stay registered: doing so again changes nothing
+    Registrations()
+    {
+        RegisterClasses();
+        Ulvo::TestRegistry::RegisterTest(u"cv", CreateRootTestSuite);
+        RegisterMessagePoolers();
+    }
+    ~Registrations() { MessagePoolerDatabase::Clear(); }
+};
+
+struct MediaRelinking {
+    MediaRelinking() { InitializeMediaRelinking(); }
+    ~MediaRelinking()
+    {
+        if (const auto queue = GetAudioPrefetchQueue(false)) queue->Shutdown();
+        ShutdownMediaRelinking();
+    }
+};
+
+// What runs while the library is started, lowest first. It stops the other way round, also when a start fails half-way.
+class Library {
+public:
+    Library() { mCorvel = GetCorvel(); }
+private:
+    XMLPlatform mXMLPlatform;
+    Messaging mMessaging;
+    ZB::Initializer mMediaFoundation;
+    AudioRenderer mAudioRenderer;
+    ICorvelRef mCorvel;                              // made last, but goes after the two below
+    Registrations mRegistrations;
+    MediaRelinking mMediaRelinking;
+};
+}
+
+static Ulvo::CriticalSection sInitLock;              // guards the next two
+static Library* sLibrary = nullptr;
+static SInt32 sInitRefCount = 0;
+
+void Initialize()
+{
+    const Ulvo::CriticalSectionLock lock(sInitLock, "Initialize");
+    if (sInitRefCount == 0) sLibrary = new Library;
+    ++sInitRefCount;
+}
+
+void Shutdown()
+{
+    const Ulvo::CriticalSectionLock lock(sInitLock, "Shutdown");
+    QELCORE_ASSERT(sInitRefCount > 0);
+    if (sInitRefCount == 0 || --sInitRefCount > 0) return;
+    delete std::exchange(sLibrary, nullptr);
+}
+
+void SetModule(const ObjectPtr<Ulvo::Module>& inModule)
+{
+    static ObjectPtr<Ulvo::Module> sModule;
+    sModule = inModule;
+}
+
+}

@@ -1,0 +1,81 @@
+#include <CV/Core/IProgress.h>
+#include <CV/Corvel/Corvel.h>
+#include <CV/FileCache/IFileCache.h>
+#include <CV/Project/IProject.h>
+#include <CV/Project/Presets.h>
+#include <Core/Executor.h>
+#include <Sequence/SequencePreset.h>
+#include <UlvoFoundation/TestFolder.h>
+#include <gtest/gtest.h>
+#include <qelcore/TestReports.h>
+
+using namespace CV;
+
+namespace {
+class CorvelTest : public testing::Test {
+protected:
+    CorvelTest() { Initialize(); }
+    ~CorvelTest() override { Shutdown(); }
+    void Save(const std::string& inName, const UTF16String& inPresetName)
+    {
+        const auto preset = MakeObject<SequencePreset>();
+        preset->SetName(u"en_US", inPresetName);
+        ASSERT_TRUE(ResultSucceeded(preset->Save(mFolder.GetPath(inName))));
+    }
+    UTF16String LoadName(const std::string& inName)
+    {
+        ISequencePresetRef preset;
+        return ResultSucceeded(GetCorvel()->LoadSequencePreset(mFolder.GetPath(inName), preset)) ? preset->GetName() : u"-";
+    }
+    TestFolder mFolder;
+};
+}
+
+TEST_F(CorvelTest, SequencePresetsAreReadOncePerVersionOfTheirFile)
+{
+    Save("preset", u"First");
+    ISequencePresetRef preset;
+    EXPECT_TRUE(ResultSucceeded(GetCorvel()->LoadSequencePreset(mFolder.GetPath("preset"), preset)));
+    preset->SetName(u"en_US", u"Changed by its owner");
+    EXPECT_EQ(LoadName("preset"), u"First");
+
+    const auto file = mFolder.GetNative() / "preset";
+    const auto time = std::filesystem::last_write_time(file);
+    Save("preset", u"Second");
+    std::filesystem::last_write_time(file, time);
+    EXPECT_EQ(LoadName("preset"), u"First");
+    EXPECT_EQ(LoadName("./nowhere/../preset"), u"First");
+    std::filesystem::last_write_time(file, time + std::chrono::seconds(1));
+    EXPECT_EQ(LoadName("preset"), u"Second");
+
+    std::filesystem::remove(file);
+    const ISequencePresetRef before = preset;
+    EXPECT_FALSE(ResultSucceeded(GetCorvel()->LoadSequencePreset(mFolder.GetPath("preset"), preset)));
+    EXPECT_EQ(preset, before);
+}
+
+TEST_F(CorvelTest, RefusesWhatIsEmpty)
+{
+    TestReports reports;
+    const ICorvelRef corvel = GetCorvel();
+    IProjectRef project;
+    ISequencePresetRef sequencePreset;
+    IProjectPresetRef projectPreset;
+    IExportPresetRef exportPreset;
+    std::vector<UTF16String> failed;
+    EXPECT_THROW(corvel->LoadProject({}, {}, project), qelcore::config::Error);
+    EXPECT_THROW(corvel->LoadSequencePreset({}, sequencePreset), qelcore::config::Error);
+    EXPECT_THROW(corvel->LoadProjectPreset({}, projectPreset), qelcore::config::Error);
+    EXPECT_THROW(corvel->LoadExportPreset({}, exportPreset), qelcore::config::Error);
+    EXPECT_THROW(corvel->RefreshFileCache({}, failed), qelcore::config::Error);
+}
+
+TEST_F(CorvelTest, FileCacheIsThatOfTheProcess)
+{
+    UTF16String key;
+    GetCorvel()->GetFileCache()->RegisterFile(u"/film.mov", u"key", key);
+    EXPECT_EQ(GetCorvel()->GetFileCache()->GetFileKey(u"/film.mov"), u"key");
+    std::vector<UTF16String> failed;
+    GetCorvel()->RefreshFileCache(IExecutorRef(Executor::Create()), failed);
+    EXPECT_FALSE(GetCorvel()->HasPreviewFiles(Guid()));
+}

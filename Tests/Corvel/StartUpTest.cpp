@@ -1,0 +1,100 @@
+#include <CV/Core/ChangeMessage.h>
+#include <CV/Core/ClassIDs.h>
+#include <CV/Corvel/Corvel.h>
+#include <Core/CreatableClass.h>
+#include <Core/MessagePoolers.h>
+#include <UlvoFoundation/ClassFactory.h>
+#include <UlvoMessaging/Station.h>
+#include <gmock/gmock.h>
+#include <gtest/gtest.h>
+#include <qelcore/TestReports.h>
+#include <stdexcept>
+#include <thread>
+
+using namespace CV;
+
+static bool IsStarted()
+{
+    return MessagePoolerDatabase::FindPooler(ChangeIndexChangedMessage::GetID()) != nullptr;
+}
+
+TEST(StartUpTest, StopsWithTheLastUser)
+{
+    for (int round = 0; round < 3; ++round) {
+        Initialize();
+        Initialize();
+        const auto* const corvel = GetCorvel().Get();
+        Shutdown();
+        EXPECT_TRUE(IsStarted());
+        EXPECT_EQ(GetCorvel().Get(), corvel);
+        Shutdown();
+        EXPECT_FALSE(IsStarted());
+    }
+}
+
+TEST(StartUpTest, CentralObjectLivesAsLongAsSomebodyHoldsIt)
+{
+    static const ImmutableString kKey = ImmutableString::CreateStatic("Test.Key");
+    Initialize();
+    ICorvelRef corvel = GetCorvel();
+    IPropertiesRef(corvel)->SetValue(kKey, 5, true);
+    Shutdown();
+    Initialize();
+    EXPECT_EQ(GetPreference(kKey, 0), 5);
+    corvel.Clear();
+    Shutdown();
+    EXPECT_EQ(GetPreference(kKey, 0), 0);            // of another one
+}
+
+TEST(StartUpTest, ShutdownWithoutStartIsReportedAndForgotten)
+{
+    TestReports reports;
+    Shutdown();
+    EXPECT_THAT(reports.Take(), testing::ElementsAre("assertion sInitRefCount > 0: "));
+    Initialize();
+    EXPECT_TRUE(IsStarted());
+    Shutdown();
+    EXPECT_FALSE(IsStarted());
+}
+
+TEST(StartUpTest, StartThatFailsHalfWayCanBeTriedAgain)
+{
+    // The central object, made last, finds its station taken; the report of that becomes the failure.
+    static const ImmutableString kStation = ImmutableString::CreateStatic("cv.preferences.changed");
+    Ulvo::StationRegistry::RegisterStation(kStation);
+    const auto before = qelcore::debug::SetReportHandler([](const qelcore::debug::Report&) { throw std::runtime_error("no station"); });
+    EXPECT_THROW(Initialize(), std::runtime_error);
+    qelcore::debug::SetReportHandler(before);
+    EXPECT_FALSE(IsStarted());
+    Ulvo::StationRegistry::DisposeStation(kStation);
+    Initialize();
+    EXPECT_TRUE(IsStarted());
+    Shutdown();
+    EXPECT_FALSE(IsStarted());
+}
+
+TEST(StartUpTest, ModelLockIsThereAtAnyTime)
+{
+    auto& lock = GetCorvelLock();
+    const std::lock_guard outer(lock), inner(lock);
+    std::thread([&] { EXPECT_FALSE(lock.try_lock()); }).join();
+    Initialize();
+    Shutdown();
+    EXPECT_EQ(&lock, &GetCorvelLock());
+}
+
+TEST(ClassTableTest, HostsCreateClassesByID)
+{
+    RegisterClasses();
+    for (const Guid& classID : {kCompoundActionClassID, kUndoStackClassID, kPreferencesClassID, kPropertyMapClassID}) {
+        const UlvoUnknownRef object = Ulvo::CreateClassInstanceRef(classID);
+        EXPECT_EQ(object->AddRef(), 2);
+        object->Release();
+    }
+}
+
+// To be switched on with the last class of the model.
+TEST(ClassTableTest, DISABLED_EveryClassHasASource)
+{
+    EXPECT_THAT(RegisterClasses(), testing::IsEmpty());
+}
