@@ -32,6 +32,10 @@ struct SetDials {                                    // the edit of many objects
     void Commit(const ITransactionRef& inTransaction) const { for (const auto& dial : *mDials) SetDial(dial, mValue).Commit(inTransaction); }
 };
 
+struct Root : TestRoot {                             // hears every message and keeps none
+    void OnChildMessage(const Message& inMessage) override { benchmark::DoNotOptimize(inMessage.GetMessageID()); }
+};
+
 class Model {
 public:
     explicit Model(std::size_t inCount)
@@ -44,7 +48,7 @@ public:
         }
     }
     void Execute(int inValue) { mRoot->Execute(CreateAction(SetDials{&mDials, inValue})); }
-    InterfaceRef<TestRoot> mRoot = MakeObject<TestRoot>();
+    InterfaceRef<Root> mRoot = MakeObject<Root>();
 private:
     std::vector<InterfaceRef<Dial>> mDials;
 };

@@ -201,8 +201,7 @@ Result Preferences::SetInsertDocIDsOnImport(bool inInsert)
 {
     RegistryKey key;
     const Result result = key.Create(GetMediaCacheRegistryKey());
-    if (ResultSucceeded(result)) key.SetUInt32Value(u"InsertDocIDsOnImport", inInsert);
-    return result;
+    return ResultSucceeded(result) ? key.SetUInt32Value(u"InsertDocIDsOnImport", inInsert) : result;
 }
 
 }

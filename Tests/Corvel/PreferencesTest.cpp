@@ -26,6 +26,7 @@ protected:
         mCorvel.Clear();
         mPreferences.Clear();
         Shutdown();
+        unsetenv("XDG_CONFIG_HOME");
     }
     void StartAnew()                                 // as the next run of the application
     {
