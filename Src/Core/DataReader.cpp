@@ -8,7 +8,6 @@
 #include <Core/ScopedValue.h>
 #include <Core/ValueText.h>
 #include <UlvoFoundation/ClassFactory.h>
-#include <algorithm>
 #include <qelcore/Debug.h>
 
 namespace CV {
@@ -167,7 +166,7 @@ ISerializeableRef DataReaderImpl::Reconstruct(const ObjectRefInputValue& inRefer
             ReadFields(*object.Get(), *nestedValue, inside);
         } else ReadFields(*object.Get(), *nestedValue, *mScope);
     }
-    AddToChain(*nestedValue);
+    AddToChain(mChainLength, nestedValue->mChainLength);
     return object;
 }
 
@@ -182,7 +181,7 @@ ISerializeableRef DataReaderImpl::Reconstruct(const UniqueObjectRefInputValue& i
         IUniqueSerializeableRef(object)->SetUniqueID(inReference.mObjectUID);
         ReadFields(*object.Get(), *nestedValue, mDocumentScope);
     }
-    AddToChain(*nestedValue);
+    AddToChain(mChainLength, nestedValue->mChainLength);
     return object;
 }
 
@@ -205,11 +204,5 @@ void DataReaderImpl::ReadFields(ISerializeable& ioObject, const CompositeInputVa
     ioObject.SerializeIn(inValue.GetVersion(), reader);
     inValue.mChainLength = mChainLength;
     if (mProgress && mProgress->Advance(1)) throw exOperationCanceled();
-}
-
-void DataReaderImpl::AddToChain(const CompositeInputValue& inValue)
-{
-    mChainLength = std::max(mChainLength, inValue.mChainLength + 1);
-    if (mChainLength > kLongestChain) throw exObjectsTooDeep();
 }
 }

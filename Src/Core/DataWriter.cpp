@@ -75,7 +75,7 @@ static ObjectIDTableRef MakeObjectIDs()
 }
 
 DataWriterImpl::DataWriterImpl(OutputValueTree& ioTree, const IProgressRef& inProgress, bool inNumbersAll)
-    : DataWriter(ioTree.mRoot, *this), mTree(ioTree), mDocumentScope{ioTree.mRoot, MakeObjectIDs()}, mProgress(inProgress), mNumbersAll(inNumbersAll)
+    : DataWriter(ioTree.mRoot, *this), mTree(ioTree), mDocumentScope{ioTree.mRoot, MakeObjectIDs(), {}}, mProgress(inProgress), mNumbersAll(inNumbersAll)
 {
 }
 
@@ -87,40 +87,46 @@ void DataWriterImpl::WriteReference(CompositeOutputValue& ioValueMap, std::strin
 {
     const UlvoUnknownRef identity(inObject);
     UInt32 id = 0;
-    if (mScope->mObjectIDs->FindObject(identity, id)) return ioValueMap.CreateValue(inKey, inIndex, id);
-
-    // What an object refers to is written in the middle of it. It is known before that, so a circle ends with a reference.
-    ValueArena& arena = mTree.GetArena(mDepth + 1);
-    if (const IUniqueSerializeableRef unique{mNumbersAll ? IUniqueSerializeableRef() : IUniqueSerializeableRef(inObject)}) {
-        const Guid uid = unique->GetUniqueID();
-        QELCORE_REQUIRE(uid != Ulvo::Guid());
-        const auto [entry, isNew] = mTree.mEntries.try_emplace(uid);
-        if (isNew) {
-            entry->second = {&arena.Make<CompositeOutputValue>(mTree, arena), inObject->GetClassName(), identity};
-            WriteFields(*inObject.Get(), *entry->second.mValue, {inObject->GetClassID(), uid, 0}, mDocumentScope);
+    if (!mScope->mObjectIDs->FindObject(identity, id)) {
+        // What an object refers to is written in the middle of it. It is known before that, so a circle ends with a reference.
+        ValueArena& arena = mTree.GetArena(mDepth + 1);
+        if (const IUniqueSerializeableRef unique{mNumbersAll ? IUniqueSerializeableRef() : IUniqueSerializeableRef(inObject)}) {
+            const Guid uid = unique->GetUniqueID();
+            QELCORE_REQUIRE(uid != Ulvo::Guid());
+            const auto [found, isNew] = mTree.mEntries.try_emplace(uid);
+            OutputValueEntry& entry = found->second;
+            if (isNew) {
+                entry = {&arena.Make<CompositeOutputValue>(mTree, arena), inObject->GetClassName(), identity};
+                entry.mChainLength = WriteFields(*inObject.Get(), *entry.mValue, {inObject->GetClassID(), uid, 0}, mDocumentScope);
+            }
+            AddToChain(mChainLength, entry.mChainLength);
+            return ioValueMap.CreateValue(inKey, inIndex, uid);
         }
-        return ioValueMap.CreateValue(inKey, inIndex, uid);
+        Scope& scope = *mScope;
+        id = scope.mObjectIDs->GetObjectID(identity);
+        scope.mChainLengths.push_back(0);
+        auto& value = arena.Make<CompositeOutputValue>(mTree, arena);
+        scope.mRoot.InsertIndexed(id, inObject->GetClassName(), value);
+        const StoredIDs ids{inObject->GetClassID(), Guid(), id};
+        if (InterfaceRef<INestedSerializeable>(inObject)) {
+            Scope inside{value, MakeObjectIDs(), {}};
+            scope.mChainLengths[id - 1] = WriteFields(*inObject.Get(), value, ids, inside);
+        } else scope.mChainLengths[id - 1] = WriteFields(*inObject.Get(), value, ids, scope);
     }
-    id = mScope->mObjectIDs->GetObjectID(identity);
-    auto& value = arena.Make<CompositeOutputValue>(mTree, arena);
-    mScope->mRoot.InsertIndexed(id, inObject->GetClassName(), value);
-    const StoredIDs ids{inObject->GetClassID(), Guid(), id};
-    if (InterfaceRef<INestedSerializeable>(inObject)) {
-        Scope inside{value, MakeObjectIDs()};
-        WriteFields(*inObject.Get(), value, ids, inside);
-    } else WriteFields(*inObject.Get(), value, ids, *mScope);
+    AddToChain(mChainLength, mScope->mChainLengths[id - 1]);
     ioValueMap.CreateValue(inKey, inIndex, id);
 }
 
-void DataWriterImpl::WriteFields(ISerializeable& inObject, CompositeOutputValue& outValue, const StoredIDs& inIDs, Scope& inScope)
+UInt32 DataWriterImpl::WriteFields(ISerializeable& inObject, CompositeOutputValue& outValue, const StoredIDs& inIDs, Scope& inScope)
 {
     const StackLimit stack(mStack);
-    const ScopedValue<UInt32> depth(mDepth, mDepth + 1);
+    const ScopedValue<UInt32> depth(mDepth, mDepth + 1), chainLength(mChainLength, 0);
     const ScopedValue<Scope*> scope(mScope, &inScope);
     outValue.SetVersion(inObject.GetVersion());
     outValue.SetIDs(inIDs);
     DataWriter writer(outValue, *this);
     inObject.SerializeOut(writer);
     if (mProgress && mProgress->Advance(1)) throw exOperationCanceled();
+    return mChainLength;
 }
 }

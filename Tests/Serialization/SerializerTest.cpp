@@ -287,10 +287,13 @@ TEST_F(SerializerTest, ObjectsThatNestWithoutEndAreRefused)
         UlvoUnknownRef object;
         EXPECT_EQ(Serializer::LoadObject(MakeDocument(shapes), kKey, {}, object), kResult_DocumentUnreadable);
     }
-    const auto first = MakeObject<Shape>();
-    for (InterfaceRef<Shape> last = first; Shape::sAll.size() < kCount; last = last->mNext) last->mNext = MakeObject<Shape>();
+    const auto first = MakeObject<Shape>(), all = MakeObject<Shape>();
+    for (InterfaceRef<Shape> last = first; Shape::sAll.size() < kCount; last = last->mNext) all->mParts.push_back(last->mNext = MakeObject<Shape>());
     EXPECT_EQ(Save(first, mNewPath), kResult_DocumentUnreadable);
+    std::reverse(all->mParts.begin(), all->mParts.end());
+    EXPECT_EQ(Save(all, mNewPath), kResult_DocumentUnreadable);
     EXPECT_EQ(CountFiles(), 0u);
+    BreakCircles();
 }
 
 TEST_F(SerializerTest, WantsAnObjectAKeyAndAPath)
