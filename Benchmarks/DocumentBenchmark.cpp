@@ -1,6 +1,7 @@
 #include <CV/Core/IProgress.h>
 #include <CV/Core/ISerializeable.h>
 #include <CV/Core/StoredPart.h>
+#include <CV/Corvel/Corvel.h>
 #include <Core/Serializer.h>
 #include <UlvoFoundation/ClassFactory.h>
 #include <UlvoFoundation/File.h>
@@ -49,6 +50,7 @@ public:
 const InterfaceRef<Item>& GetProject()
 {
     static const InterfaceRef<Item> sProject = [] {
+        Initialize();
         Ulvo::ClassFactory::RegisterUlvoClass<Item>(Item::kStored.mClassID, Item::kStored.mName);
         UInt32 count = 0;
         const auto make = [&count] {
