@@ -9,7 +9,6 @@
 #include <Core/ScopedTimingTrace.h>
 #include <Core/ScopedValue.h>
 #include <Core/Serializer.h>
-#include <UlvoFoundation/File.h>
 #include <XML/XMLParser.h>
 #include <XML/XMLWriter.h>
 #include <new>
@@ -28,33 +27,6 @@ public:
     }
 private:
     std::optional<ScopedTimingTrace> mTrace;
-};
-
-class TemporaryFile {                                // beside its target, until it takes the target's place. Goes away if it does not
-public:
-    explicit TemporaryFile(const UTF16String& inTargetPath) : mTargetPath(inTargetPath), mPath(Ulvo::File::MakeUniqueTempPath(inTargetPath)) {}
-    ~TemporaryFile()
-    {
-        if (mIsThere) Ulvo::File::Delete(mPath);
-    }
-    Result Create()
-    {
-        const Result result = mFile.Create(mPath, Ulvo::File::kAccess_Write);
-        mIsThere = ResultSucceeded(result);
-        return result;
-    }
-    Ulvo::File& GetFile() { return mFile; }
-    Result ReplaceTarget()
-    {
-        Result result = mFile.Close();
-        if (ResultSucceeded(result)) result = Ulvo::File::SwapTempFile(mPath, mTargetPath);
-        if (ResultSucceeded(result)) mIsThere = false;
-        return result;
-    }
-private:
-    const UTF16String &mTargetPath, mPath;
-    Ulvo::File mFile;
-    bool mIsThere = false;
 };
 
 void WriteToTree(const ISerializeableRef& inObject, const ImmutableString& inKey, const IProgressRef& inProgress, SInt64 inStepCount, OutputValueTree& outTree)
@@ -129,16 +101,12 @@ Result Serializer::SaveObject(const UlvoUnknownRef& inObject, const ImmutableStr
     QELCORE_REQUIRE(ISerializeableRef(inObject) != NULL);
     QELCORE_REQUIRE(!inKey.empty());
     QELCORE_REQUIRE(!inFilePath.empty());
-    return MakeSaveResult([&]() -> Result {
+    return MakeSaveResult([&] {
         OutputValueTree tree;
         WriteToTree(ISerializeableRef(inObject), inKey, inProgress, inStepCount, tree);
         const ProgressRange range(inProgress, inStepCount);
         const ProjectTrace trace(inKey, "Writing project value map to XML file");
-        TemporaryFile file(inFilePath);
-        if (!ResultSucceeded(file.Create())) return kResult_FileNotCreated;
-        FileDataSink sink(file.GetFile());
-        const Result result = XMLWriter(sink, inProgress).Write(tree);
-        return ResultSucceeded(result) ? file.ReplaceTarget() : result;
+        return WriteXMLFile(tree, inFilePath, inProgress);
     });
 }
 

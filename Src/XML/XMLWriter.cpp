@@ -2,6 +2,7 @@
 #include <Core/FileDataSink.h>
 #include <Core/OutputValue.h>
 #include <Core/ValueText.h>
+#include <UlvoFoundation/File.h>
 #include <UlvoFoundation/Hash.h>
 #include <XML/XMLWriter.h>
 #include <algorithm>
@@ -223,5 +224,43 @@ Result XMLWriter::Write(OutputValueTree& ioTree)
     } catch (const WriteException& exception) {
         return exception.mResult;
     }
+}
+
+namespace {
+class TemporaryFile {                                // beside its target, until it takes the target's place. Goes away if it does not
+public:
+    explicit TemporaryFile(const UTF16String& inTargetPath) : mTargetPath(inTargetPath), mPath(Ulvo::File::MakeUniqueTempPath(inTargetPath)) {}
+    ~TemporaryFile()
+    {
+        if (mIsThere) Ulvo::File::Delete(mPath);
+    }
+    Result Create()
+    {
+        const Result result = mFile.Create(mPath, Ulvo::File::kAccess_Write);
+        mIsThere = ResultSucceeded(result);
+        return result;
+    }
+    Ulvo::File& GetFile() { return mFile; }
+    Result ReplaceTarget()
+    {
+        Result result = mFile.Close();
+        if (ResultSucceeded(result)) result = Ulvo::File::SwapTempFile(mPath, mTargetPath);
+        if (ResultSucceeded(result)) mIsThere = false;
+        return result;
+    }
+private:
+    const UTF16String &mTargetPath, mPath;
+    Ulvo::File mFile;
+    bool mIsThere = false;
+};
+}
+
+Result WriteXMLFile(OutputValueTree& ioTree, const UTF16String& inPath, const IProgressRef& inProgress)
+{
+    TemporaryFile file(inPath);
+    if (!ResultSucceeded(file.Create())) return kResult_FileNotCreated;
+    FileDataSink sink(file.GetFile());
+    const Result result = XMLWriter(sink, inProgress).Write(ioTree);
+    return ResultSucceeded(result) ? file.ReplaceTarget() : result;
 }
 }
