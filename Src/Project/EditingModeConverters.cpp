@@ -6,8 +6,10 @@
 #include <UlvoFoundation/ClassFactory.h>
 #include <UlvoFoundation/Exception.h>
 #include <UlvoFoundation/Path.h>
+#include <algorithm>
 #include <functional>
 #include <string>
+#include <tuple>
 #include <vector>
 
 namespace CV {
@@ -82,11 +84,12 @@ Guid ConvertLegacyEditingMode(const LegacyEditingMode& inMode, Guid& ioFileForma
     SearchTables("LegacyEditingModeConverters", "Converter", [&](const Table& inTable) {
         const auto found = std::find_if(inTable.mConverters.begin(), inTable.mConverters.end(), fits);
         if (found == inTable.mConverters.end()) return false;
-        const Guid foundID = Get<Guid>(*found, "Converter.ID");
+        const auto foundID = Get<Guid>(*found, "Converter.ID"), fileFormatID = Get<Guid>(*found, "Converter.FileFormatID");
+        const auto recorderID = Get<Guid>(*found, "Converter.RecorderID");
         if (foundID == Guid()) return false;
         editingModeID = foundID;
-        ioFileFormatID = Get<Guid>(*found, "Converter.FileFormatID");
-        ioRecorderID = Get<Guid>(*found, "Converter.RecorderID");
+        ioFileFormatID = fileFormatID;
+        ioRecorderID = recorderID;
         return true;
     });
     return editingModeID;
