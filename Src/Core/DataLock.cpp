@@ -9,7 +9,7 @@ bool DataLock::Lock(const IDataLockClientRef& inClient, UInt32& outLockID)
     const IDataLockClientRef previousClient(mHolder.Get());
     if (!previousClient && mCurrentLockID != 0) return false;
     const Ulvo::WeakReference holder(inClient);
-    if (!holder) throw Ulvo::NullInterfaceException();                   // it could not be told when it loses the lock
+    if (!holder) throw Ulvo::NullInterfaceException(); // it could not be told when it loses the lock
     mHolder = holder;
     outLockID = mCurrentLockID = mNextLockID++;
     lock.Unlock();

@@ -1,8 +1,8 @@
 #include <Core/MessagePool.h>
 #include <Core/Node.h>
-#include <qelcore/Debug.h>
 #include <algorithm>
 #include <new>
+#include <qelcore/Debug.h>
 #include <string>
 #include <utility>
 
@@ -36,17 +36,21 @@ void MessagePool::PostMessage(const INodePrivateRef& inNode, const Message& inMe
     QELCORE_REQUIRE(inNode != NULL);
     try {
         mMessages.push_back({inNode, inMessage.Clone()});
-    } catch (const std::bad_alloc&) {                // the broadcast tells it: a change that is made is not to fail by its message
-        if (!mException) mException = std::current_exception();
+    } catch (const std::bad_alloc&) { // the broadcast tells it: a change that is made is not to fail by its message
+        KeepException();
     }
-    if (qelcore::debug::TraceEnabled(kTraceCategory, 9))
-        qelcore::debug::TraceLine(kTraceCategory, 9, "Message pool size: " + std::to_string(mMessages.size()));
+    if (qelcore::debug::TraceEnabled(kTraceCategory, 9)) qelcore::debug::TraceLine(kTraceCategory, 9, "Message pool size: " + std::to_string(mMessages.size()));
 }
 
 void MessagePool::BroadcastMessages()
 {
     while (!mMessages.empty()) PassOnMessages();
     if (mException) std::rethrow_exception(std::exchange(mException, nullptr));
+}
+
+void MessagePool::KeepException()
+{
+    if (!mException) mException = std::current_exception();
 }
 
 void MessagePool::PassOnMessages()
@@ -58,11 +62,15 @@ void MessagePool::PassOnMessages()
     for (const auto& [node, message] : messages) {
         INodePrivate* const root = node->GetRootNode();
         if (!root) continue;
-        node->AcceptPooledMessage(this, message);
+        try {
+            node->AcceptPooledMessage(this, message);
+        } catch (...) { // the others still have to go out
+            KeepException();
+        }
         if (std::none_of(roots.begin(), roots.end(), [&](const INodePrivateRef& inOther) { return inOther.Get() == root; })) roots.emplace_back(root);
     }
     for (const INodePrivateRef& root : roots) root->ProcessMessagesFromRoot(this, mQuiet);
-    const auto delivered = std::exchange(mMessageStates, {});            // what goes with it finds an empty table
+    const auto delivered = std::exchange(mMessageStates, {}); // what goes with it finds an empty table
 }
 
 }

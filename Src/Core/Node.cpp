@@ -8,100 +8,22 @@
 #include <Core/Node.h>
 #include <UlvoFoundation/CriticalSection.h>
 #include <algorithm>
-#include <cstdint>
-#include <exception>
 #include <optional>
-#include <unordered_map>
 #include <utility>
 
 namespace CV {
 
-// Never destroyed: nodes may outlive the library's static objects.
-static Ulvo::CriticalSection& GetTreeLock()
-{
-    static Ulvo::CriticalSection& sLock = *new Ulvo::CriticalSection;
-    return sLock;
-}
+static constinit Ulvo::CriticalSection sTreeLock; // there before the first static object and after the last
 
-static MessagePool* GetCurrentPool()                 // null: none, or one that drops everything
+static MessagePool* GetCurrentPool() // null: none, or one that drops everything
 {
     MessagePipe* const messagePipe = MessagePipe::GetForCurrentThread();
     return messagePipe && messagePipe->IsPooling() ? static_cast<MessagePool*>(messagePipe) : nullptr;
 }
 
-struct NodeLinks::Many {
-    static constexpr std::size_t kMostToSearch = 32;
-    std::vector<Node*> mNodes;
-    std::unordered_map<const Node*, std::size_t> mPlaces;                // once there were more than that
-};
-
-NodeLinks::Many* NodeLinks::GetMany() const
-{
-    const auto bits = reinterpret_cast<std::uintptr_t>(mOnly);
-    return bits & 1 ? reinterpret_cast<Many*>(bits - 1) : nullptr;
-}
-
-NodeLinks::~NodeLinks() { delete GetMany(); }
-
-NodeLinks::iterator NodeLinks::begin() const
-{
-    const Many* const many = GetMany();
-    return many ? many->mNodes.data() : &mOnly;
-}
-
-NodeLinks::iterator NodeLinks::end() const
-{
-    const Many* const many = GetMany();
-    return many ? many->mNodes.data() + many->mNodes.size() : &mOnly + (mOnly ? 1 : 0);
-}
-
-NodeLinks::iterator NodeLinks::find(const Node* inNode) const
-{
-    const Many* const many = GetMany();
-    if (!many || many->mPlaces.empty()) return std::find(begin(), end(), inNode);
-    const auto found = many->mPlaces.find(inNode);
-    return found == many->mPlaces.end() ? end() : begin() + found->second;
-}
-
-void NodeLinks::insert(Node* inNode)
-{
-    if (!mOnly) {
-        mOnly = inNode;
-        return;
-    }
-    Many* many = GetMany();
-    if (!many) {
-        many = new Many{{mOnly}, {}};
-        mOnly = reinterpret_cast<Node*>(reinterpret_cast<std::uintptr_t>(many) | 1);
-    }
-    many->mNodes.push_back(inNode);
-    if (many->mPlaces.empty() && many->mNodes.size() <= Many::kMostToSearch) return;
-    for (std::size_t place = many->mPlaces.size(); place < many->mNodes.size(); ++place) many->mPlaces[many->mNodes[place]] = place;
-}
-
-void NodeLinks::erase(iterator inPlace)
-{
-    Many* const many = GetMany();
-    if (!many) {
-        mOnly = nullptr;
-        return;
-    }
-    const std::size_t place = inPlace - begin();
-    many->mPlaces.erase(*inPlace);
-    Node* const last = many->mNodes.back();
-    many->mNodes.pop_back();
-    if (place < many->mNodes.size()) {
-        many->mNodes[place] = last;
-        if (!many->mPlaces.empty()) many->mPlaces[last] = place;
-    } else if (many->mNodes.empty()) {
-        delete many;
-        mOnly = nullptr;
-    }
-}
-
 Node::~Node()
 {
-    const Ulvo::CriticalSectionLock lock(GetTreeLock(), "Node::~Node");
+    const Ulvo::CriticalSectionLock lock(sTreeLock, "Node::~Node");
     QELCORE_ASSERT(mParents.empty());
     while (!mParents.empty()) Unlink(mParents.begin());
     while (!mChildren.empty()) (*mChildren.begin())->RemoveParent(this);
@@ -110,7 +32,7 @@ Node::~Node()
 void Node::RegisterChild(const INodePrivateRef& inChild, bool inNoPendingPropagation)
 {
     if (!inChild) return;
-    const Ulvo::CriticalSectionLock lock(GetTreeLock(), "Node::RegisterChild");
+    const Ulvo::CriticalSectionLock lock(sTreeLock, "Node::RegisterChild");
     INodePrivate* const root = GetRootNode();
     QELCORE_ASSERT((inChild->GetRootNode() == NULL) || (inChild->GetRootNode() == root) || (root == NULL));
     if (root) inChild->SetRootNode(root);
@@ -125,7 +47,7 @@ void Node::UnregisterChild(const INodePrivateRef& inChild)
 void Node::AddParent(Node* inParent, bool inNoPendingPropagation)
 {
     QELCORE_REQUIRE(inParent != NULL);
-    const Ulvo::CriticalSectionLock lock(GetTreeLock(), "Node::AddParent");
+    const Ulvo::CriticalSectionLock lock(sTreeLock, "Node::AddParent");
     QELCORE_ASSERT(mParents.find(inParent) == mParents.end());
     if (mParents.find(inParent) != mParents.end()) return;
     mParents.insert(inParent);
@@ -140,13 +62,14 @@ void Node::AddParent(Node* inParent, bool inNoPendingPropagation)
 void Node::RemoveParent(Node* inParent)
 {
     QELCORE_REQUIRE(inParent != NULL);
-    const Ulvo::CriticalSectionLock lock(GetTreeLock(), "Node::RemoveParent");
+    const Ulvo::CriticalSectionLock lock(sTreeLock, "Node::RemoveParent");
     const NodeLinks::iterator parent = mParents.find(inParent);
     QELCORE_ASSERT(mParents.find(inParent) != mParents.end());
     if (parent == mParents.end()) return;
     Unlink(parent);
-    if (!inParent->mRoot) return;                    // it led to no root, so nothing is lost with it
-    const auto other = mRootedParents == 0 ? mParents.end() : std::find_if(mParents.begin(), mParents.end(), [](Node* inNode) { return inNode->mRoot != nullptr; });
+    if (!inParent->mRoot) return; // it led to no root, so nothing is lost with it
+    const auto other =
+        mRootedParents == 0 ? mParents.end() : std::find_if(mParents.begin(), mParents.end(), [](Node* inNode) { return inNode->mRoot != nullptr; });
     SetRootNode(other == mParents.end() ? nullptr : (*other)->GetRootNode());
 }
 
@@ -158,18 +81,20 @@ void Node::Unlink(NodeLinks::iterator inParent)
     mParents.erase(inParent);
 }
 
-struct RootWalk {                                    // the nodes that the outermost SetRootNode still has to visit
+namespace {
+struct RootWalk { // the nodes that the outermost SetRootNode still has to visit
     explicit RootWalk(RootWalk*& ioCurrent) : mCurrent(ioCurrent) { mCurrent = this; }
     ~RootWalk() { mCurrent = nullptr; }
     RootWalk*& mCurrent;
     std::vector<std::pair<Node*, INodePrivate*>> mNodes;
 };
+}
 
 // Overrides do their own work and call this. Nodes below are visited one by one from a list, so that a deep tree needs no deep stack.
 void Node::SetRootNode(INodePrivate* inRoot)
 {
-    static RootWalk* sWalk = nullptr;                // guarded by the lock
-    const Ulvo::CriticalSectionLock lock(GetTreeLock(), "Node::SetRootNode");
+    static RootWalk* sWalk = nullptr; // guarded by the lock
+    const Ulvo::CriticalSectionLock lock(sTreeLock, "Node::SetRootNode");
     INodePrivate* const oldRoot = mRoot;
     if (inRoot == oldRoot) return;
     if (mID != 0 && oldRoot) RemoveNode(this);
@@ -193,19 +118,19 @@ void Node::SetRootNode(INodePrivate* inRoot)
 
 void Node::ReleaseRootIfUnreachable()
 {
-    const Ulvo::CriticalSectionLock lock(GetTreeLock(), "Node::ReleaseRootIfUnreachable");
+    const Ulvo::CriticalSectionLock lock(sTreeLock, "Node::ReleaseRootIfUnreachable");
     if (mRootedParents == 0) SetRootNode(nullptr);
 }
 
 void Node::GetChildren(bool inDocumentOnly, NodeList& outChildren)
 {
-    const Ulvo::CriticalSectionLock lock(GetTreeLock(), "Node::GetChildren");
+    const Ulvo::CriticalSectionLock lock(sTreeLock, "Node::GetChildren");
     outChildren.insert(outChildren.end(), mChildren.begin(), mChildren.end());
 }
 
 std::vector<NodeRef> Node::GetParents() const
 {
-    const Ulvo::CriticalSectionLock lock(GetTreeLock(), "Node::GetParents");
+    const Ulvo::CriticalSectionLock lock(sTreeLock, "Node::GetParents");
     return {mParents.begin(), mParents.end()};
 }
 
@@ -306,7 +231,7 @@ void Node::SerializeSelfInFromObject(const Object& inObject)
     Serialize(part);
 }
 
-void Node::PostSerializeInFromObject(ObjectRegistry& inRegistry) {}      // no part of a node waits for other objects
+void Node::PostSerializeInFromObject(ObjectRegistry& inRegistry) {} // no part of a node waits for other objects
 
 void Node::Notify(const Message& inMessage)
 {
@@ -324,7 +249,7 @@ void Node::Notify(const Message& inMessage)
             return;
         }
     }
-    messagePipe->PostMessage(this, inMessage);       // for the next pass, when this node is delivering now
+    messagePipe->PostMessage(this, inMessage); // for the next pass, when this node is delivering now
 }
 
 void Node::NotifyDirect(const Message& inMessage) { NotifyDirectUsingNode(this, inMessage); }
@@ -368,7 +293,7 @@ void Node::SetMessagePending(MessagePool& ioMessagePool, Node* inChild)
     auto& messageState = ioMessagePool.GetMessageState(this);
     if (inChild) messageState.mPendingChildren.push_back(inChild);
     if (std::exchange(messageState.mMessagePending, true)) return;
-    const Ulvo::CriticalSectionLock lock(GetTreeLock(), "Node::SetMessagePending");
+    const Ulvo::CriticalSectionLock lock(sTreeLock, "Node::SetMessagePending");
     for (Node* const parent : mParents) parent->SetMessagePending(ioMessagePool, this);
 }
 
@@ -385,7 +310,7 @@ bool Node::ProcessPendingMessages(MessagePipe* inMessagePipe, bool inQuiet)
     if (messageState->mProcessingChildren) return false;
     messageState->mProcessingChildren = true;
     bool isReady = true;
-    for (std::size_t child = 0; child < messageState->mPendingChildren.size(); ++child)      // more may come meanwhile
+    for (std::size_t child = 0; child < messageState->mPendingChildren.size(); ++child) // more may come meanwhile
         isReady &= messageState->mPendingChildren[child]->ProcessPendingMessages(inMessagePipe, inQuiet);
     if (isReady) ProcessMessages(*static_cast<MessagePool*>(inMessagePipe), inQuiet);
     messageState->mProcessingChildren = false;
@@ -400,7 +325,7 @@ void Node::ProcessMessages(MessagePool& ioMessagePool, bool inQuiet)
     messageState.mMessages.clear();
     messageState.mPendingChildren.clear();
     messageState.mProcessingMessages = messageState.mMessagePending = false;
-    for (const NodeRef& parent : GetParents()) parent->ProcessPendingMessages(&ioMessagePool, inQuiet);      // one that the walk from the root won't meet
+    for (const NodeRef& parent : GetParents()) parent->ProcessPendingMessages(&ioMessagePool, inQuiet); // one that the walk from the root won't meet
 }
 
 void Node::DeliverMessage(MessagePool& ioMessagePool, const Message& inMessage, bool inQuiet)
@@ -408,8 +333,8 @@ void Node::DeliverMessage(MessagePool& ioMessagePool, const Message& inMessage, 
     for (const NodeRef& parent : GetParents()) {
         try {
             parent->OnChildMessage(inMessage);
-        } catch (...) {                              // the others still have to hear it
-            if (!ioMessagePool.mException) ioMessagePool.mException = std::current_exception();
+        } catch (...) { // the others still have to hear it
+            ioMessagePool.KeepException();
         }
     }
     if (!inQuiet) PostMessageToUIThread(inMessage);

@@ -6,12 +6,7 @@
 
 namespace CV {
 
-// Guards the station IDs of all objects. Never destroyed: nodes may outlive the library's static objects.
-static Ulvo::CriticalSection& GetStationLock()
-{
-    static Ulvo::CriticalSection& sLock = *new Ulvo::CriticalSection;
-    return sLock;
-}
+static constinit Ulvo::CriticalSection sStationLock; // guards the station IDs of all objects
 
 NotificationImpl::~NotificationImpl()
 {
@@ -21,7 +16,7 @@ NotificationImpl::~NotificationImpl()
 ImmutableString NotificationImpl::GetStationID()
 {
     static UInt32 sNextStation = 1;
-    const Ulvo::CriticalSectionLock lock(GetStationLock(), "NotificationImpl::GetStationID");
+    const Ulvo::CriticalSectionLock lock(sStationLock, "NotificationImpl::GetStationID");
     if (mStationID.empty()) {
         const std::string_view inBaseStationName = mBaseStationName;
         QELCORE_REQUIRE(!inBaseStationName.empty());
@@ -34,7 +29,7 @@ ImmutableString NotificationImpl::GetStationID()
 
 void NotificationImpl::PostMessageToUIThread(const Message& inMessage)
 {
-    Ulvo::CriticalSectionLock lock(GetStationLock(), "NotificationImpl::PostMessageToUIThread");
+    Ulvo::CriticalSectionLock lock(sStationLock, "NotificationImpl::PostMessageToUIThread");
     const ImmutableString stationID = mStationID;
     lock.Unlock();
     if (!stationID.empty()) Ulvo::StationUtils::PostMessageToUIThread(stationID, inMessage);

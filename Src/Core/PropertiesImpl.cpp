@@ -25,7 +25,9 @@ PropertyPtr CreateProperty(const SerializeableValueBase& inValue, bool inPersist
 
 PropertyPtr CreateProperty(ISerializeable& inObject) { return std::make_shared<const Property>(std::make_shared<const OutputValueTree>(inObject), true); }
 
-struct PropertiesImpl::PrivateImpl { std::map<ImmutableString, PropertyPtr> mProperties; };
+struct PropertiesImpl::PrivateImpl {
+    std::map<ImmutableString, PropertyPtr> mProperties;
+};
 
 // Guards the values of a store. Many stores share one lock, so it is not held while an object is asked, filled or released.
 static Ulvo::CriticalSection& GetLock(const PropertiesImpl* inStore)
@@ -56,22 +58,17 @@ std::vector<std::pair<ImmutableString, PropertyPtr>> PropertiesImpl::GetProperti
 
 void PropertiesImpl::SetProperty(const ImmutableString& inKey, PropertyPtr inProperty)
 {
+    // The old one goes with the argument, after the lock.
     const Ulvo::CriticalSectionLock lock(GetLock(this), "PropertiesImpl::SetProperty");
-    if (!mImpl) mImpl = new PrivateImpl;
-    mImpl->mProperties[inKey].swap(inProperty);      // the old one goes with the argument, after the lock
+    if (inProperty) {
+        if (!mImpl) mImpl = new PrivateImpl;
+        mImpl->mProperties[inKey].swap(inProperty);
+    } else if (mImpl) {
+        if (auto entry = mImpl->mProperties.extract(inKey)) inProperty.swap(entry.mapped());
+    }
 }
 
-void PropertiesImpl::ClearValue(const ImmutableString& inKey)
-{
-    PropertyPtr property;
-    const Ulvo::CriticalSectionLock lock(GetLock(this), "PropertiesImpl::ClearValue");
-    if (!mImpl) return;
-    const auto found = mImpl->mProperties.find(inKey);
-    if (found == mImpl->mProperties.end()) return;
-    property.swap(found->second);
-    mImpl->mProperties.erase(found);
-}
-
+void PropertiesImpl::ClearValue(const ImmutableString& inKey) { SetProperty(inKey, nullptr); }
 bool PropertiesImpl::PropertyExists(const ImmutableString& inKey) { return GetProperty(inKey) != nullptr; }
 
 void PropertiesImpl::CopyInit(const PropertiesImpl& inSource)
@@ -169,21 +166,22 @@ void PropertiesImpl::SetOpaqueUnknown(const ImmutableString& inKey, const UlvoUn
 
 static UInt32 GetVersion() { return 1; }
 
+static Property Exchange(StoredPart& ioSection, std::string_view inName, Property ioProperty)
+{
+    const auto exchange = [&](auto& ioValue) {
+        if constexpr (!std::is_same_v<std::remove_cvref_t<decltype(ioValue)>, UlvoUnknownRef>) ioSection.Value(inName, ioValue);
+    };
+    std::visit(exchange, ioProperty.mValue);
+    return ioProperty;
+}
+
 void PropertiesImpl::SerializeProperties(StoredPart& ioPart)
 {
-    const auto exchange = [](StoredPart& ioSection, std::string_view inName, auto& ioProperty) {
-        std::visit([&](auto& ioValue) {
-            if constexpr (!std::is_same_v<std::remove_cvref_t<decltype(ioValue)>, UlvoUnknownRef>) ioSection.Value(inName, ioValue);
-        }, ioProperty.mValue);
-    };
     if (ioPart.IsWriting()) {
         const auto properties = GetProperties(true);
         if (properties.empty()) return;
         StoredPart section = ioPart.Section("Properties", GetVersion());
-        for (const auto& [key, property] : properties) {
-            Property copy = *property;               // for a function that could also read
-            exchange(section, EncodeKey(key), copy);
-        }
+        for (const auto& [key, property] : properties) Exchange(section, EncodeKey(key), *property);
         return;
     }
     StoredPart section = ioPart.OptionalSection("Properties");
@@ -199,8 +197,7 @@ void PropertiesImpl::SerializeProperties(StoredPart& ioPart)
             QELCORE_ASSERT(false, "PropertiesImpl::SerializeOnePropertyIn(): Don't know what to do with an ObjectRef value.");
             continue;
         }
-        exchange(section, name, property);
-        SetProperty(DecodeKey(name), std::make_shared<const Property>(std::move(property)));
+        SetProperty(DecodeKey(name), std::make_shared<const Property>(Exchange(section, name, std::move(property))));
     }
 }
 

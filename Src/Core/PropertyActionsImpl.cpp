@@ -19,7 +19,7 @@ public:
         if (node && node->GetRootNode() == node.Get()) mRoot = Ulvo::WeakReference(inStore);
         if (!mRoot) mStore = inStore;
     }
-    PropertiesImplRef GetStore() const { return mStore ? mStore : PropertiesImplRef(mRoot.Get()); }      // empty: it is gone
+    PropertiesImplRef GetStore() const { return mStore ? mStore : PropertiesImplRef(mRoot.Get()); } // empty: it is gone
 private:
     PropertiesImplRef mStore;
     Ulvo::WeakReference mRoot;
@@ -28,7 +28,7 @@ private:
 struct SetProperty {
     PropertyOwner mOwner;
     ImmutableString mKey;
-    PropertyPtr mNewProperty, mOldProperty;          // empty: none
+    PropertyPtr mNewProperty, mOldProperty; // empty: none
 
     void Do() { Store(mNewProperty); }
     void Undo() { Store(mOldProperty); }
@@ -36,8 +36,7 @@ struct SetProperty {
     {
         const PropertiesImplRef store = mOwner.GetStore();
         if (!store) return;
-        if (inProperty) store->SetProperty(mKey, inProperty);
-        else store->ClearValue(mKey);
+        store->SetProperty(mKey, inProperty);
         if (const NotificationImplRef notification{store}) notification->Notify(PropertyChangedMessage({store, mKey}));
     }
 };
@@ -45,7 +44,7 @@ struct SetProperty {
 struct SetPropertyAction {
     PropertiesImplRef mStore;
     ImmutableString mKey;
-    PropertyPtr mProperty;                           // empty: to clear it
+    PropertyPtr mProperty; // empty: to clear it
     void Commit(const ITransactionRef& inTransaction) const
     {
         AddStep(inTransaction, SetProperty{PropertyOwner(mStore), mKey, mProperty, mStore->GetProperty(mKey)});

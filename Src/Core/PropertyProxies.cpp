@@ -20,10 +20,7 @@ bool PropertiesProxy::GetSerializeableValue(const ImmutableString& inKey, Serial
     return GetTarget()->GetSerializeableValue(inKey, ioValue);
 }
 bool PropertiesProxy::GetBinaryData(const ImmutableString& inKey, ZB::BinaryData& outData) { return GetTarget()->GetBinaryData(inKey, outData); }
-bool PropertiesProxy::GetOpaqueUnknown(const ImmutableString& inKey, UlvoUnknownRef& ioValue)
-{
-    return GetTarget()->GetOpaqueUnknown(inKey, ioValue);
-}
+bool PropertiesProxy::GetOpaqueUnknown(const ImmutableString& inKey, UlvoUnknownRef& ioValue) { return GetTarget()->GetOpaqueUnknown(inKey, ioValue); }
 void PropertiesProxy::SetSerializeableValue(const ImmutableString& inKey, const SerializeableValueBase& inValue, bool inPersistent)
 {
     GetTarget()->SetSerializeableValue(inKey, inValue, inPersistent);
@@ -39,10 +36,7 @@ void PropertiesProxy::SetOpaqueUnknown(const ImmutableString& inKey, const UlvoU
 void PropertiesProxy::ClearValue(const ImmutableString& inKey) { GetTarget()->ClearValue(inKey); }
 bool PropertiesProxy::PropertyExists(const ImmutableString& inKey) { return GetTarget()->PropertyExists(inKey); }
 void PropertiesProxy::CloneProperties(InterfaceRef<IProperties>& outProperties) { GetTarget()->CloneProperties(outProperties); }
-bool PropertiesProxy::CopyProperty(const UlvoUnknownRef& inSource, const ImmutableString& inKey)
-{
-    return GetTarget()->CopyProperty(inSource, inKey);
-}
+bool PropertiesProxy::CopyProperty(const UlvoUnknownRef& inSource, const ImmutableString& inKey) { return GetTarget()->CopyProperty(inSource, inKey); }
 
 void PropertyActionsProxy::SetTarget(const UlvoUnknownRef& inTarget)
 {

@@ -5,9 +5,9 @@
 namespace CV {
 
 namespace {
-struct IdentifierRegister {                          // the GUIDs of all live objects. Its lock guards their members too
+struct IdentifierRegister { // the GUIDs of all live objects. Its lock guards their members too
     Ulvo::CriticalSection mCriticalSection;
-    std::unordered_map<Guid, UInt32> mCounts;        // how many objects carry one
+    std::unordered_map<Guid, UInt32> mCounts; // how many objects carry one
 
     void Add(const Guid& inID)
     {

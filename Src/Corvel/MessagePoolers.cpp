@@ -19,15 +19,13 @@ template <class... Messages> static void RegisterPoolersOf() { (RegisterMessageP
 // Every message type of which one node may send several in an action.
 void RegisterMessagePoolers()
 {
-    RegisterPoolersOf<
-        ChangeIndexChangedMessage, PropertyChangedMessage,
-        ClipChangedMessage, ClipInfoChangedMessage, ChildClipChangedMessage, ChildClipInfoChangedMessage,
-        MasterClipCaptureSettingsChangedMessage, MasterClipClipChangedMessage, MasterClipLoggingInfoChangedMessage, MasterClipNameChangedMessage,
-        ContentChangedMessage, ContentInfoChangedMessage, ContentMetadataChangedMessage, ContentMetadataWriteCompleteMessage,
-        ContentMediaOnlineMessage, ContentMediaOfflineMessage, SequenceSourceCompleteMessage,
-        MediaChangedMessage, MediaOfflineMessage, MediaOnlineMessage, MediaStreamChangedMessage, MediaPropertiesChangedMessage,
-        ProjectDirtyMessage, ProjectItemClipChangedMessage, ProjectItemRenamedMessage, ProjectStructureChangedMessage,
-        SequenceChangedMessage, SequenceInfoChangedMessage, SequenceNameChangedMessage, SequenceStructureChangedMessage>();
+    RegisterPoolersOf<ChangeIndexChangedMessage, PropertyChangedMessage, ClipChangedMessage, ClipInfoChangedMessage, ChildClipChangedMessage,
+                      ChildClipInfoChangedMessage, MasterClipCaptureSettingsChangedMessage, MasterClipClipChangedMessage, MasterClipLoggingInfoChangedMessage,
+                      MasterClipNameChangedMessage, ContentChangedMessage, ContentInfoChangedMessage, ContentMetadataChangedMessage,
+                      ContentMetadataWriteCompleteMessage, ContentMediaOnlineMessage, ContentMediaOfflineMessage, SequenceSourceCompleteMessage,
+                      MediaChangedMessage, MediaOfflineMessage, MediaOnlineMessage, MediaStreamChangedMessage, MediaPropertiesChangedMessage,
+                      ProjectDirtyMessage, ProjectItemClipChangedMessage, ProjectItemRenamedMessage, ProjectStructureChangedMessage, SequenceChangedMessage,
+                      SequenceInfoChangedMessage, SequenceNameChangedMessage, SequenceStructureChangedMessage>();
 }
 
 }

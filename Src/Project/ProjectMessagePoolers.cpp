@@ -21,7 +21,8 @@ static bool IsCovered(std::span<const ProjectItemPlace> inPlaces, const IProject
 {
     return std::any_of(inPlaces.begin(), inPlaces.end(), [&](const ProjectItemPlace& inOther) {
         const IProjectItemRef& other = inOther.mItem;
-        return other.Get() == inItem.Get() || ((other->GetType() == kProjectItemType_Bin || other->GetType() == kProjectItemType_Root) && other->Contains(inItem));
+        return other.Get() == inItem.Get() ||
+               ((other->GetType() == kProjectItemType_Bin || other->GetType() == kProjectItemType_Root) && other->Contains(inItem));
     });
 }
 

@@ -25,11 +25,11 @@ TEST(DataLock, GoesToWhoAsksLastUnlessTheExecutorHasIt)
     CV::UInt32 id = 0, executorID = 0;
     EXPECT_TRUE(lock->Lock(first, id));
     EXPECT_EQ(id, 1u);
-    EXPECT_TRUE(lock->Lock(first, id));                                  // again: nobody loses it
+    EXPECT_TRUE(lock->Lock(first, id)); // again: nobody loses it
     EXPECT_TRUE(lock->Lock(second, id));
     EXPECT_EQ(id, 3u);
     EXPECT_EQ(first->mLosses, 1);
-    lock->Unlock(1);                                                     // long lost
+    lock->Unlock(1); // long lost
     lock->ForceLock(executorID);
     EXPECT_EQ(second->mLosses, 1);
     lock->Unlock(id);
@@ -37,7 +37,7 @@ TEST(DataLock, GoesToWhoAsksLastUnlessTheExecutorHasIt)
     lock->Unlock(executorID);
     EXPECT_TRUE(lock->Lock(first, id));
 
-    first.Clear();                                                       // gone, and the lock with it until the executor had it
+    first.Clear(); // gone, and the lock with it until the executor had it
     EXPECT_FALSE(lock->Lock(second, executorID));
     lock->Unlock(id);
     EXPECT_THROW(lock->Lock(Ulvo::MakeObject<StrongClient>(), id), Ulvo::NullInterfaceException);

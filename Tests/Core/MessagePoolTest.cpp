@@ -3,22 +3,34 @@
 #include <Core/MessagePoolers.h>
 #include <Core/TestRoot.h>
 #include <UlvoMessaging/Station.h>
+#include <atomic>
+#include <functional>
 #include <gtest/gtest.h>
 #include <qelcore/TestReports.h>
 #include <qelcore/Threads.h>
-#include <functional>
 #include <stdexcept>
+#include <thread>
 
 using CV::TickTime;
 using Ulvo::MakeObject;
 using NodeRef = Ulvo::InterfaceRef<TestNode>;
 using Reports = std::vector<std::string>;
 
-struct TestSimpleMessage : CV::SimpleMessage<TestSimpleMessage, int, int> { using SimpleMessage::SimpleMessage; };
-struct TestRangeMessage : CV::RangeMessage<TestRangeMessage, int> { using RangeMessage::RangeMessage; };
-struct TestItemsMessage : Ulvo::ParamMessage<TestItemsMessage, std::vector<int>> { using ParamMessage::ParamMessage; };
-struct TestItemMessage : CV::ItemMessage<TestItemMessage, TestItemsMessage, int> { using ItemMessage::ItemMessage; };
-struct TestPlainMessage : Ulvo::ParamMessage<TestPlainMessage, int> { using ParamMessage::ParamMessage; };
+struct TestSimpleMessage : CV::SimpleMessage<TestSimpleMessage, int, int> {
+    using SimpleMessage::SimpleMessage;
+};
+struct TestRangeMessage : CV::RangeMessage<TestRangeMessage, int> {
+    using RangeMessage::RangeMessage;
+};
+struct TestItemsMessage : Ulvo::ParamMessage<TestItemsMessage, std::vector<int>> {
+    using ParamMessage::ParamMessage;
+};
+struct TestItemMessage : CV::ItemMessage<TestItemMessage, TestItemsMessage, int> {
+    using ItemMessage::ItemMessage;
+};
+struct TestPlainMessage : Ulvo::ParamMessage<TestPlainMessage, int> {
+    using ParamMessage::ParamMessage;
+};
 
 template <class T> static void RegisterPoolerOf()
 {
@@ -32,7 +44,7 @@ struct Listener : Ulvo::Listener {
     std::vector<CV::UInt32> mIDs;
 };
 
-struct HookedNode : TestNode {                       // does something about what its children send
+struct HookedNode : TestNode { // does something about what its children send
     std::function<void(const CV::Message&)> mHook;
     void OnChildMessage(const CV::Message& inMessage) override
     {
@@ -75,12 +87,12 @@ TEST_F(MessagePool, MergesWhatANodeSends)
     mParent->mHook = [&](const CV::Message& inMessage) { order.push_back(inMessage.GetMessageID()); };
     pool.BroadcastMessages();
 
-    EXPECT_EQ(order, (std::vector{TestRangeMessage::GetID(), TestItemsMessage::GetID(), TestSimpleMessage::GetID()}));       // where they were last
+    EXPECT_EQ(order, (std::vector{TestRangeMessage::GetID(), TestItemsMessage::GetID(), TestSimpleMessage::GetID()})); // where they were last
     const auto ranges = mParent->TakeMessages<TestRangeMessage>();
     EXPECT_EQ(ranges[0].mParam2, TickTime(10));
     EXPECT_EQ(ranges[0].mParam3, TickTime(40));
     EXPECT_EQ(mParent->TakeMessages<TestItemsMessage>()[0].mParam1, (std::vector{5, 6, 5, 7}));
-    EXPECT_EQ(mParent->TakeMessages<TestSimpleMessage>()[0].mParam2, 10);                // the first stays
+    EXPECT_EQ(mParent->TakeMessages<TestSimpleMessage>()[0].mParam2, 10); // the first stays
 }
 
 TEST_F(MessagePool, ReportsWhatItCannotMerge)
@@ -93,7 +105,8 @@ TEST_F(MessagePool, ReportsWhatItCannotMerge)
     }
     TestReports reports;
     pool.BroadcastMessages();
-    EXPECT_EQ(reports.Take(), (Reports{"assertion success: ", "assertion oneTypedMessage == anotherTypedMessage: ", "assertion oneTypedMessage.mParam1 == anotherTypedMessage.mParam1: "}));
+    EXPECT_EQ(reports.Take(), (Reports{"assertion success: ", "assertion oneTypedMessage == anotherTypedMessage: ",
+                                       "assertion oneTypedMessage.mParam1 == anotherTypedMessage.mParam1: "}));
     EXPECT_EQ(mParent->TakeMessages<TestPlainMessage>().size(), 1u);
     EXPECT_EQ(mParent->TakeMessages<TestRangeMessage>()[0].mParam3, TickTime(2));
 
@@ -103,7 +116,7 @@ TEST_F(MessagePool, ReportsWhatItCannotMerge)
     EXPECT_THROW(TestItemMessage::Pooler().PoolMessages(std::make_shared<TestItemsMessage>(std::vector<int>{}), message), qelcore::config::Error);
     EXPECT_THROW(CV::MessagePoolerDatabase::RegisterPooler(nullptr), qelcore::config::Error);
     reports.Take();
-    CV::RegisterMessagePooler<TestItemMessage::Pooler>();                // once for each of its IDs
+    CV::RegisterMessagePooler<TestItemMessage::Pooler>(); // once for each of its IDs
     EXPECT_EQ(reports.Take(), (Reports{"assertion success: ", "assertion success: "}));
 }
 
@@ -116,7 +129,7 @@ TEST_F(MessagePool, DeliversChildrenBeforeTheirParents)
     std::vector<int> order;
     mParent->mHook = [&](const CV::Message& inMessage) {
         order.push_back(Ulvo::MessageCast<TestSimpleMessage>(inMessage)->mParam1);
-        mParent->Notify(TestSimpleMessage(3, 0));                        // joins what it sends in this pass
+        mParent->Notify(TestSimpleMessage(3, 0)); // joins what it sends in this pass
     };
     mNode->mHook = [&](const CV::Message& inMessage) { order.push_back(Ulvo::MessageCast<TestSimpleMessage>(inMessage)->mParam1); };
 
@@ -139,7 +152,7 @@ TEST_F(MessagePool, DeliversWhatIsSentMeanwhile)
     qelcore::debug::SetTraceLevel("CV.MessagePool", 9);
     TestReports reports;
     mParent->mHook = [&](const CV::Message& inMessage) {
-        if (Ulvo::MessageCast<TestPlainMessage>(inMessage)) mNode->Notify(TestSimpleMessage(7, 0));      // while mNode is delivering
+        if (Ulvo::MessageCast<TestPlainMessage>(inMessage)) mNode->Notify(TestSimpleMessage(7, 0)); // while mNode is delivering
     };
     CV::MessagePool pool;
     mNode->Notify(TestPlainMessage(1));
@@ -162,10 +175,10 @@ TEST_F(MessagePool, MakesANewParentWaitForWhatItsChildStillHasToSend)
     std::vector<int> order;
     late->mHook = [&](const CV::Message&) { order.push_back(1); };
     mRoot->RemoveChild(mParent);
-    mRoot->AddChild(mParent);                                            // visited after first
+    mRoot->AddChild(mParent); // visited after first
     mParent->mHook = [&](const CV::Message& inMessage) {
         if (!Ulvo::MessageCast<TestPlainMessage>(inMessage)) return;
-        late->AddChild(mParent);                                         // whose own message is still to come
+        late->AddChild(mParent); // whose own message is still to come
         late->Notify(TestSimpleMessage(2, 0));
     };
     CV::MessagePool pool;
@@ -191,9 +204,10 @@ TEST_F(MessagePool, TellsTheOthersWhenAParentThrows)
     mNode->Notify(TestSimpleMessage(1, 0));
     mParent->Notify(TestSimpleMessage(2, 0));
     EXPECT_THROW(pool.BroadcastMessages(), std::runtime_error);
-    for (const auto& parent : {mParent, second}) EXPECT_EQ(parent->TakeMessages<TestPlainMessage>().size() + parent->TakeMessages<TestSimpleMessage>().size(), 2u);
+    for (const auto& parent : {mParent, second})
+        EXPECT_EQ(parent->TakeMessages<TestPlainMessage>().size() + parent->TakeMessages<TestSimpleMessage>().size(), 2u);
     EXPECT_EQ(mRoot->TakeMessages<TestSimpleMessage>().size(), 1u);
-    pool.BroadcastMessages();                                            // nothing is left
+    pool.BroadcastMessages(); // nothing is left
 }
 
 TEST_F(MessagePool, ReachesListenersUnlessItIsQuiet)
@@ -204,7 +218,7 @@ TEST_F(MessagePool, ReachesListenersUnlessItIsQuiet)
         CV::MessagePool pool(isQuiet);
         mNode->Notify(TestItemMessage(1));
         {
-            CV::MessagePool dropped;                                     // takes the messages until it goes
+            CV::MessagePool dropped; // takes the messages until it goes
             mNode->Notify(TestPlainMessage(1));
         }
         pool.BroadcastMessages();
@@ -214,16 +228,44 @@ TEST_F(MessagePool, ReachesListenersUnlessItIsQuiet)
     }
     EXPECT_TRUE(mParent->TakeMessages<TestPlainMessage>().empty());
 
-    mNode->Notify(TestPlainMessage(2));                                  // no pool: at once
+    mNode->Notify(TestPlainMessage(2)); // no pool: at once
     EXPECT_EQ(mParent->TakeMessages<TestPlainMessage>().size(), 1u);
     mRoot->RemoveChild(mParent);
-    mNode->Notify(TestPlainMessage(3));                                  // nobody hears a node without a root
+    mNode->Notify(TestPlainMessage(3)); // nobody hears a node without a root
     {
         CV::MessagePool pool;
         mNode->Notify(TestPlainMessage(4));
         pool.BroadcastMessages();
     }
     EXPECT_TRUE(mParent->TakeMessages<TestPlainMessage>().empty());
+}
+
+TEST_F(MessagePool, ServesEachThreadAlone)
+{
+    struct Counter : CV::Node {
+        ULVO_OBJECT(Counter, CV::Node)
+    public:
+        Counter() : Node("Counter") {}
+        void OnChildMessage(const CV::Message&) override { ++mCount; }
+        std::atomic<int> mCount{0};
+    };
+    const auto counter = MakeObject<Counter>();
+    mRoot->AddChild(counter);
+    const auto send = [&] {
+        const NodeRef node = MakeObject<TestNode>();
+        counter->RegisterChild(CV::INodePrivateRef(node));
+        for (int round = 0; round < 200; ++round) {
+            CV::MessagePool pool;
+            node->Notify(TestItemMessage(round));
+            node->Notify(TestItemMessage(round));
+            pool.BroadcastMessages();
+        }
+        counter->UnregisterChild(CV::INodePrivateRef(node));
+    };
+    std::thread renderer(send);
+    send();
+    renderer.join();
+    EXPECT_EQ(counter->mCount, 400);
 }
 
 TEST(NotificationImpl, OpensAStationForEachObjectThatIsAsked)

@@ -1,3 +1,7 @@
+#include <CV/Core/ISerializeable.h>
+#include <CV/Core/StoredPart.h>
+#include <CVObject.h>
+#include <Core/OutputValue.h>
 #include <Core/TestRoot.h>
 #include <gtest/gtest.h>
 #include <qelcore/TestReports.h>
@@ -6,6 +10,17 @@
 using Ulvo::MakeObject;
 using NodeRef = Ulvo::InterfaceRef<TestNode>;
 using Reports = std::vector<std::string>;
+
+namespace {
+struct StoredNode : CV::ISerializeable, CV::Node {
+    ULVO_OBJECT(StoredNode, CV::ISerializeable, CV::Node)
+public:
+    StoredNode() : Node("StoredNode") {}
+    static constexpr CV::StoredClass kStored{"StoredNode", CV::Guid("d3b4c4a3-5a42-4f4c-9d0a-3b0b1f5f9a02"), 1};
+    const CV::StoredClass& GetStoredClass() const override { return kStored; }
+    void Serialize(CV::StoredPart& ioPart) override { Node::Serialize(ioPart); }
+};
+}
 
 TEST(Node, TakesItsRootFromItsParents)
 {
@@ -25,7 +40,7 @@ TEST(Node, TakesItsRootFromItsParents)
     EXPECT_EQ(leaf->GetExecutor(), root->GetExecutor());
     EXPECT_EQ(left->GetSubtreeNodeCount(false), 3u);
 
-    root->RemoveChild(left);                                             // there is another way up
+    root->RemoveChild(left); // there is another way up
     EXPECT_FALSE(left->GetRootNode());
     EXPECT_EQ(leaf->GetRootNode(), root.Get());
     right->RemoveChild(shared);
@@ -82,7 +97,7 @@ TEST(Node, LeavesNoPointersBehind)
     node->AddChild(leaf);
     {
         const auto root = MakeObject<TestRoot>();
-        root->RegisterChild(CV::INodePrivateRef(node));                  // and never unregistered
+        root->RegisterChild(CV::INodePrivateRef(node)); // and never unregistered
         node->SetID(9);
         EXPECT_EQ(leaf->GetRootNode(), root.Get());
     }
@@ -92,11 +107,11 @@ TEST(Node, LeavesNoPointersBehind)
 
     const auto root = MakeObject<TestRoot>();
     TestReports reports;
-    root->RegisterChild(CV::INodePrivateRef(MakeObject<TestNode>()));    // nobody holds this one
+    root->RegisterChild(CV::INodePrivateRef(MakeObject<TestNode>())); // nobody holds this one
     EXPECT_EQ(reports.Take(), Reports{"assertion mParents.empty(): "});
     CV::NodeList children;
     root->GetChildren(false, children);
-    EXPECT_EQ(children.size(), 1u);                                      // its executor
+    EXPECT_EQ(children.size(), 1u); // its executor
 }
 
 TEST(Node, ReportsWhatDoesNotFitAndGoesOn)
@@ -136,7 +151,7 @@ TEST(Node, HasAnyNumberOfParentsAndChildren)
         parents.back()->AddChild(shared);
         root->AddChild(parents.back());
     }
-    for (std::size_t i = 0; i < kCount; ++i) {                           // from both ends and the middle
+    for (std::size_t i = 0; i < kCount; ++i) { // from both ends and the middle
         const std::size_t place = i % 3 == 0 ? 0 : i % 3 == 1 ? parents.size() - 1 : parents.size() / 2;
         EXPECT_EQ(shared->GetRootNode(), root.Get());
         root->RemoveChild(parents[place]);
@@ -206,4 +221,38 @@ TEST(Node, RefusesChildrenWhereThereAreNone)
     leaf->UnregisterChild(CV::INodePrivateRef(node));
     EXPECT_EQ(reports.Take(), (Reports{"assertion false: ", "assertion false: "}));
     EXPECT_EQ(leaf->GetSubtreeNodeCount(false), 1u);
+}
+
+TEST(Node, IsStoredWithItsNumberAndProperties)
+{
+    const auto key = CV::ImmutableString::CreateStatic("key");
+    const auto root = MakeObject<TestRoot>();
+    const auto node = MakeObject<StoredNode>(), copy = MakeObject<StoredNode>();
+    root->AddChild(copy);
+    node->SetID(70);
+    node->SetValue(key, CV::SInt32(5), true);
+    CV::OutputValueTree(*node.Get()).Restore(*copy.Get());
+    EXPECT_EQ(copy->GetID(), 70);
+    EXPECT_EQ(root->FindNode(70), static_cast<CV::INode*>(copy.Get()));
+    EXPECT_TRUE(copy->PropertyExists(key));
+    CV::OutputValueTree(*MakeObject<StoredNode>().Get()).Restore(*copy.Get()); // one without a number
+    EXPECT_EQ(copy->PeekID(), 70);
+
+    CV::ValueArena arena; // the same as an element of a project file
+    CV::ElementNames names;
+    CV::Object element(arena, names.Get("StoredNode")), section(arena, names.Get("Node")), properties(arena, names.Get("Properties"));
+    section.AddValue(names.Get("ID"), "80");
+    properties.AddValue(names.Get("My_32_Key"), "a &lt; b");
+    properties.AddValue(names.Get("data"), "AAEC", true);
+    section.AddObject(properties);
+    element.AddObject(section);
+    const auto loaded = MakeObject<StoredNode>();
+    loaded->Node::SerializeSelfInFromObject(element);
+    EXPECT_EQ(loaded->PeekID(), 80);
+    CV::UTF16String text;
+    EXPECT_TRUE(loaded->GetValue(CV::ImmutableString::CreateStatic("My Key"), text));
+    EXPECT_EQ(text, u"a < b");
+    CV::BinaryData data;
+    EXPECT_TRUE(loaded->GetBinaryData(CV::ImmutableString::CreateStatic("data"), data));
+    EXPECT_EQ(data.GetSize(), 3u);
 }

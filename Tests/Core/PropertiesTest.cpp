@@ -16,13 +16,15 @@ using Ulvo::MakeObject;
 using PropertyMapRef = Ulvo::InterfaceRef<CV::PropertyMap>;
 using Reports = std::vector<std::string>;
 
-namespace CV { class PropertyActions; }
+namespace CV {
+class PropertyActions;
+}
 
 namespace {
 
 const ImmutableString kKey = ImmutableString::CreateStatic("key"), kOther = ImmutableString::CreateStatic("other");
 
-struct Note : CV::ISerializeable {                   // something that properties can hold
+struct Note : CV::ISerializeable { // something that properties can hold
     ULVO_OBJECT(Note, CV::ISerializeable)
 public:
     explicit Note(const CV::UTF16String& inText = {}) : mText(inText) {}
@@ -55,7 +57,7 @@ TEST(Properties, KeepValuesAsTextForAnyType)
     EXPECT_TRUE(map->GetValue(kKey, real));
     EXPECT_EQ(real, 42.0);
     EXPECT_TRUE(map->GetValue(kKey, flag));
-    EXPECT_FALSE(flag);                                                  // only "true" is
+    EXPECT_FALSE(flag); // only "true" is
     map->SetValue(kKey, CV::UTF16String(u"Größe"), false);
     CV::UTF16String text;
     EXPECT_TRUE(map->GetValue(kKey, text));
@@ -65,7 +67,7 @@ TEST(Properties, KeepValuesAsTextForAnyType)
     CV::BinaryData data;
     map->SetBinaryData(kOther, block, true);
     EXPECT_TRUE(map->GetBinaryData(kOther, data));
-    EXPECT_EQ(data.GetData(), block.GetData());                          // shared
+    EXPECT_EQ(data.GetData(), block.GetData()); // shared
     TestReports reports;
     EXPECT_FALSE(map->GetBinaryData(kKey, data));
     EXPECT_FALSE(map->GetValue(kOther, number));
@@ -81,12 +83,12 @@ TEST(Properties, KeepObjects)
 {
     const PropertyMapRef map = MakeObject<CV::PropertyMap>();
     const NoteRef note = MakeObject<Note>(u"first");
-    map->SetOpaqueUnknown(kKey, note, false);                            // the object itself
+    map->SetOpaqueUnknown(kKey, note, false); // the object itself
     CV::UlvoUnknownRef found;
     EXPECT_TRUE(map->GetOpaqueUnknown(kKey, found));
     EXPECT_EQ(found, note);
 
-    map->SetOpaqueUnknown(kKey, note, true);                             // what it is now
+    map->SetOpaqueUnknown(kKey, note, true); // what it is now
     note->mText = u"second";
     const NoteRef copy = MakeObject<Note>();
     CV::ISerializeableRef target(copy);
@@ -100,9 +102,9 @@ TEST(Properties, KeepObjects)
     EXPECT_THROW(map->GetOpaqueUnknown(kKey, nothing), qelcore::config::Error);
     EXPECT_THROW(map->SetOpaqueUnknown(kKey, nothing, false), qelcore::config::Error);
     EXPECT_THROW(map->SetOpaqueUnknown(kKey, MakeObject<TestNode>(), true), qelcore::config::Error);
-    EXPECT_EQ(reports.Take(), (Reports{"contract inSerializeable != NULL: ", "contract inValue != NULL: ",
-                                       "contract !inPersistent || ISerializeableRef(inValue) != NULL: "}));
-    EXPECT_TRUE(map->PropertyExists(kKey));                              // unchanged
+    EXPECT_EQ(reports.Take(),
+              (Reports{"contract inSerializeable != NULL: ", "contract inValue != NULL: ", "contract !inPersistent || ISerializeableRef(inValue) != NULL: "}));
+    EXPECT_TRUE(map->PropertyExists(kKey)); // unchanged
 
     map->SetOpaqueUnknown(kOther, note, false);
     CV::INodeRef node;
@@ -118,7 +120,7 @@ TEST(Properties, AreCopied)
     const PropertyMapRef source = MakeObject<CV::PropertyMap>(), copy = MakeObject<CV::PropertyMap>();
     source->SetValue(kKey, SInt32(1), true);
     source->SetValue(kOther, SInt32(2), false);
-    copy->CopyInit(*source.Get());                                             // the persistent ones
+    copy->CopyInit(*source.Get()); // the persistent ones
     EXPECT_TRUE(copy->PropertyExists(kKey));
     EXPECT_FALSE(copy->PropertyExists(kOther));
     TestReports reports;
@@ -195,18 +197,21 @@ TEST(Properties, AreStoredUnderTheirKeys)
 
 TEST(PropertyKeys, AreEncodedAsElementNames)
 {
-    const std::pair<const char*, const char*> names[] = {{"opaque.prop", "opaque.prop"}, {"My Key", "My_32_Key"}, {"a_b", "a_95_b"}, {"\xC3\xA9", "_233_"},
-                                                         {"3D", "_51_D"}, {".x", "_46_x"}, {"", "_0_"}};
+    const std::pair<const char*, const char*> names[] = {
+        {"opaque.prop", "opaque.prop"}, {"My Key", "My_32_Key"}, {"a_b", "a_95_b"}, {"\xC3\xA9", "_233_"}, {"3D", "_51_D"}, {".x", "_46_x"}, {"", "_0_"}};
     for (const auto& [key, name] : names) {
         EXPECT_EQ(CV::PropertiesImpl::EncodeKey(key), name);
         EXPECT_STREQ(CV::PropertiesImpl::DecodeKey(name).c_str(), key);
     }
-    EXPECT_STREQ(CV::PropertiesImpl::DecodeKey("3D").c_str(), "3D");     // as other programs write it
+    EXPECT_STREQ(CV::PropertiesImpl::DecodeKey("3D").c_str(), "3D"); // as other programs write it
     EXPECT_STREQ(CV::PropertiesImpl::DecodeKey("ab_0_cd").c_str(), "ab");
 
-    const std::pair<const char*, const char*> damaged[] = {{"a__b", "false: No encoding found."}, {"a_12", "false: Unexpected end of encoding."},
-        {"a_1x_", "false: Unexpected end of encoding."}, {"a_", "false: Unexpected end of encoding."},
-        {"a_70000_", "!\"Unexpected encoding out of range.\": "}, {"a-b", "false: Invalid character in encoded key."}};
+    const std::pair<const char*, const char*> damaged[] = {{"a__b", "false: No encoding found."},
+                                                           {"a_12", "false: Unexpected end of encoding."},
+                                                           {"a_1x_", "false: Unexpected end of encoding."},
+                                                           {"a_", "false: Unexpected end of encoding."},
+                                                           {"a_70000_", "!\"Unexpected encoding out of range.\": "},
+                                                           {"a-b", "false: Invalid character in encoded key."}};
     TestReports reports;
     for (const auto& [name, report] : damaged) {
         EXPECT_THROW(CV::PropertiesImpl::DecodeKey(name), CV::exInvalidKey) << name;
@@ -224,17 +229,14 @@ TEST(PropertyKeys, AreBuilt)
 
 class PropertyActions : public testing::Test {
 protected:
-    PropertyActions()
-    {
-        mRoot->AddChild(mNode);
-    }
-    std::string GetText()                            // "-": none
+    PropertyActions() { mRoot->AddChild(mNode); }
+    std::string GetText() // "-": none
     {
         CV::UTF16String text = u"-";
         mNode->GetValue(kKey, text);
         return Ulvo::MakeStdString(text);
     }
-    std::size_t CountChanges()                       // of the last action
+    std::size_t CountChanges() // of the last action
     {
         const auto messages = mRoot->TakeMessages<CV::PropertiesChangedMessage>();
         return messages.size() == 1 ? messages[0].mParam1.size() : 0;
@@ -245,7 +247,8 @@ protected:
 
 TEST_F(PropertyActions, SetAndClearWithUndo)
 {
-    const CV::IActionRef first = mNode->CreateSetValueAction(kKey, CV::UTF16String(u"first")), second = mNode->CreateSetValueAction(kKey, CV::UTF16String(u"second"));
+    const CV::IActionRef first = mNode->CreateSetValueAction(kKey, CV::UTF16String(u"first")),
+                         second = mNode->CreateSetValueAction(kKey, CV::UTF16String(u"second"));
     EXPECT_TRUE(first->NeedsNoDataLock());
     EXPECT_EQ(GetText(), "-");
     mNode->Execute(first);
@@ -263,7 +266,7 @@ TEST_F(PropertyActions, SetAndClearWithUndo)
     EXPECT_EQ(GetText(), "second");
     EXPECT_EQ(CountChanges(), 2u);
 
-    mNode->Execute(mNode->CreateClearValueAction(kOther));               // nothing there; listeners hear it all the same
+    mNode->Execute(mNode->CreateClearValueAction(kOther)); // nothing there; listeners hear it all the same
     EXPECT_EQ(CountChanges(), 1u);
 }
 
@@ -289,7 +292,7 @@ TEST_F(PropertyActions, DoNotKeepARootAlive)
     {
         const auto other = MakeObject<TestRoot>();
         root = Ulvo::WeakReference(other);
-        other->Execute(other->CreateSetValueAction(kKey, SInt32(1)));    // its history holds the step
+        other->Execute(other->CreateSetValueAction(kKey, SInt32(1))); // its history holds the step
         other->Undo();
         EXPECT_FALSE(other->PropertyExists(kKey));
     }

@@ -28,6 +28,7 @@ public:
         return found;
     }
     void OnChildMessage(const CV::Message& inMessage) override { mMessages.push_back(inMessage.Clone()); }
+
 private:
     std::vector<CV::MessagePtr> mMessages;
     std::vector<CV::ChildRef<CV::INodePrivate>> mChildren;
@@ -39,7 +40,7 @@ class TestRoot : public TestNode {
 public:
     TestRoot()
     {
-        if (!CV::MessagePoolerDatabase::FindPooler(CV::PropertyChangedMessage::GetID())) CV::RegisterMessagePoolers();   // no library started
+        if (!CV::MessagePoolerDatabase::FindPooler(CV::PropertyChangedMessage::GetID())) CV::RegisterMessagePoolers(); // no library started
         SetRootNode(this);
         mExecutor = CV::Executor::Create();
     }
@@ -53,6 +54,7 @@ public:
         const auto found = mNodes.find(inID);
         return found == mNodes.end() ? nullptr : found->second;
     }
+
 private:
     CV::SInt64 mLastID = 0;
     std::map<CV::SInt64, CV::INode*> mNodes;

@@ -17,11 +17,11 @@ TEST(UniqueSerializeable, SharesItsGuidWithNoOtherLiveObject)
     EXPECT_EQ(first->GetUniqueID(), id);
 
     auto loaded = Ulvo::MakeObject<Unique>(), another = Ulvo::MakeObject<Unique>();
-    loaded->SetUniqueID(id);                                             // from a document that is open already
+    loaded->SetUniqueID(id); // from a document that is open already
     another->SetUniqueID(id);
     loaded->MakeIDUnique();
     EXPECT_NE(loaded->GetUniqueID(), id);
     another.Clear();
-    first->MakeIDUnique();                                               // alone with it again
+    first->MakeIDUnique(); // alone with it again
     EXPECT_EQ(first->GetUniqueID(), id);
 }

@@ -11,10 +11,7 @@ public:
     CV::UTF16String GetName() const override { return {}; }
     CV::UTF16String GetItemPath() const override { return {}; }
     CV::IProjectItemRef GetParent() const override { return mParent; }
-    bool Contains(const CV::IProjectItemRef& inItem) const override
-    {
-        return inItem && (inItem.Get() == this || Contains(inItem->GetParent()));
-    }
+    bool Contains(const CV::IProjectItemRef& inItem) const override { return inItem && (inItem.Get() == this || Contains(inItem->GetParent())); }
     CV::IProjectItemRef Clone() const override { return {}; }
     const CV::ProjectItemType mType;
     Item* const mParent;

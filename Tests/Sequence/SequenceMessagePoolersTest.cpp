@@ -6,7 +6,7 @@ TEST(SequenceMessagePoolers, WidenEachRange)
     using CV::TickTime;
     CV::SequenceChange change, sound, picture;
     CV::SequencePooler::MergeChanges(change, {});
-    EXPECT_EQ(change.mAudioStart, CV::kTime_Max);                        // still nothing
+    EXPECT_EQ(change.mAudioStart, CV::kTime_Max); // still nothing
     EXPECT_EQ(change.mAudioEnd, -CV::kTime_Max);
 
     sound.mAudioStart = TickTime(0);
