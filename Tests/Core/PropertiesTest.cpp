@@ -39,8 +39,18 @@ public:
 };
 using NoteRef = Ulvo::InterfaceRef<Note>;
 
-struct Proxy : CV::PropertyActionsProxy {
-    ULVO_OBJECT(Proxy, CV::PropertyActionsProxy)
+struct Proxy : CV::PropertyActionsProxy, CV::NotificationProxy {
+    ULVO_OBJECT(Proxy, CV::PropertyActionsProxy, CV::NotificationProxy)
+};
+
+struct UnknownValue : CV::SerializeableValueBase {
+    UnknownValue() : SerializeableValueBase(99) {}
+    void FromText(const char*) override {}
+    std::string ToUTF8Text() const override { return "text"; }
+    void Assign(const SerializeableValueBase&) override {}
+    SerializeableValueBase* Clone() const override { return new UnknownValue; }
+    const CV::ConstString& GetTypeString() const override { return mTypeString; }
+    const CV::ConstString mTypeString;
 };
 
 }
@@ -72,6 +82,9 @@ TEST(Properties, KeepValuesAsTextForAnyType)
     EXPECT_FALSE(map->GetBinaryData(kKey, data));
     EXPECT_FALSE(map->GetValue(kOther, number));
     EXPECT_EQ(reports.Take(), (Reports{"assertion property->GetType() == kPropertyType_Binary: ", "assertion property->GetType() == kPropertyType_Atomic: "}));
+
+    EXPECT_THROW(map->SetSerializeableValue(kKey, UnknownValue(), true), CV::exUnrecognizedSerializeableType);
+    EXPECT_EQ(reports.Take(), Reports{"assertion false: SwitchOnType(): unrecognized type.\r\n"});
 
     EXPECT_TRUE(map->PropertyExists(kKey));
     map->ClearValue(kKey);
@@ -319,8 +332,10 @@ TEST_F(PropertyActions, GoThroughAProxy)
     TestReports reports;
     EXPECT_THROW(proxy->PropertyExists(kKey), Ulvo::NullInterfaceException);
     EXPECT_EQ(reports.Take().front(), "assertion mTarget != NULL: ");
-    EXPECT_THROW(proxy->SetTarget({}), qelcore::config::Error);
-    proxy->SetTarget(mNode);
+    EXPECT_THROW(proxy->PropertyActionsProxy::SetTarget({}), qelcore::config::Error);
+    proxy->PropertyActionsProxy::SetTarget(mNode);
+    proxy->NotificationProxy::SetTarget(CV::INotificationRef(mNode));
+    EXPECT_EQ(proxy->GetStationID(), mNode->GetStationID());
     mNode->Execute(proxy->CreateSetValueAction(kKey, CV::UTF16String(u"text")));
     EXPECT_EQ(GetText(), "text");
     EXPECT_TRUE(proxy->PropertyExists(kKey));
