@@ -1,0 +1,54 @@
+#include <Project/ProjectItemActions.h>
+#include <unordered_map>
+#include <unordered_set>
+#include <utility>
+
+namespace CV {
+
+void AddItemsToContainerAction::Commit(const ITransactionRef& inTransaction) const
+{
+    using AddItems = CallAction<&ProjectItemContainer::InsertItems, &ProjectItemContainer::RemoveItems>;
+    if (!mItems.empty()) AddItems(mContainer, mItems).Commit(inTransaction);
+}
+
+void DeleteItemsAction::Commit(const ITransactionRef& inTransaction) const
+{
+    using RemoveItems = CallAction<&ProjectItemContainer::RemoveItems, &ProjectItemContainer::PutBackItems>;
+    std::vector<std::pair<IProjectItemRef, ProjectItemList>> itemsByBin;
+    std::unordered_map<const IProjectItem*, std::size_t> places;         // of the bins in that list
+    std::unordered_set<const IProjectItem*> items;
+    for (const IProjectItemRef& item : mItems) {
+        const IProjectItemRef bin = item->GetParent();
+        if (!bin || !items.insert(item.Get()).second) throw exProjectItemNotInAContainer();      // the second time it has left it
+        const auto [place, isNew] = places.emplace(bin.Get(), itemsByBin.size());
+        if (isNew) itemsByBin.emplace_back(bin, ProjectItemList());
+        itemsByBin[place->second].second.push_back(item);
+    }
+    for (const auto& [bin, binItems] : itemsByBin) RemoveItems(ProjectItemContainerRef(bin), binItems).Commit(inTransaction);
+}
+
+bool ProjectItemActions::QueryRenameItem(const UTF16String& inName, SInt32& outWhyNot)
+{
+    if (!inName.empty()) return true;
+    QELCORE_ASSERT(false);
+    return false;
+}
+
+IActionRef ProjectItemActions::CreateRenameItemAction(const UTF16String& inName)
+{
+    return CreateAction(RenameItemAction(this, inName));
+}
+
+bool ProjectItemActions::QueryDeleteItem(SInt32& outWhyNot)
+{
+    if (GetParent()) return true;
+    outWhyNot = kCannotRemoveAProjectItemNotInAContainer;
+    return false;
+}
+
+IActionRef ProjectItemActions::CreateDeleteItemAction()
+{
+    return CreateAction(DeleteItemAction(this));
+}
+
+}
