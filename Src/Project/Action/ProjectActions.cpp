@@ -1,0 +1,136 @@
+#include "../ClipItems.h"
+#include "../RootProjectItem.h"
+#include <CV/Core/SerializationErrors.h>
+#include <CV/Media/IMedia.h>
+#include <CV/Media/IPreviewCache.h>
+#include <CV/Project/Settings.h>
+#include <CV/Sequence/ISequence.h>
+#include <CV/Sequence/ITrackGroup.h>
+#include <CV/Sequence/IVideoTrackGroup.h>
+#include <CV/Video/IVideoPreviewCache.h>
+#include <Core/Action.h>
+#include <Core/Executor.h>
+#include <Project/Project.h>
+#include <Sequence/ISequencePrivate.h>
+#include <Zephyrbase/Cutlist.h>
+#include <functional>
+
+namespace CV {
+
+// The project owns the history, so what changes the project itself holds it weakly.
+namespace {
+struct SetProjectSettings {
+    Ulvo::WeakReference mProject;
+    IProjectSettingsRef mOldSettings, mNewSettings;
+    void Do() { ProjectRef(mProject.Get())->SetProjectSettings(mNewSettings); }
+    void Undo() { ProjectRef(mProject.Get())->SetProjectSettings(mOldSettings); }
+};
+
+struct AddSequenceStep {
+    Ulvo::WeakReference mProject;
+    ISequenceRef mSequence;
+    void Do() { ProjectRef(mProject.Get())->AddSequence(mSequence, false); }
+    void Undo() { ProjectRef(mProject.Get())->RemoveSequence(mSequence); }
+};
+
+struct RemoveSequenceStep {
+    Ulvo::WeakReference mProject;
+    ISequenceRef mSequence;
+    void Do() { ProjectRef(mProject.Get())->RemoveSequence(mSequence); }
+    void Undo() { ProjectRef(mProject.Get())->AddSequence(mSequence, false); }
+};
+
+struct AddSequenceAction {
+    ProjectRef mProject;
+    ISequenceRef mSequence;
+    void Commit(const ITransactionRef& inTransaction) const
+    {
+        ISequencePrivateRef(mSequence)->CreateSetSequenceIDAction(mProject->NewSequenceID())->Commit(inTransaction);
+        AddStep(inTransaction, AddSequenceStep{Ulvo::WeakReference(mProject), mSequence});
+    }
+};
+
+struct RemoveSequenceAction {
+    ProjectRef mProject;
+    ISequenceRef mSequence;
+    void Commit(const ITransactionRef& inTransaction) const
+    {
+        AddStep(inTransaction, RemoveSequenceStep{Ulvo::WeakReference(mProject), mSequence});
+        ISequencePrivateRef(mSequence)->CreateSetSequenceIDAction(0)->Commit(inTransaction);
+    }
+};
+
+struct DeletePreviewsStep {                          // runs without history
+    std::function<void()> mDelete;
+    void Do() { mDelete(); }
+    void Undo() { QELCORE_ASSERT(false); }
+};
+struct DeletePreviewsAction {
+    std::function<void()> mDelete;
+    void Commit(const ITransactionRef& inTransaction) const { AddStep(inTransaction, DeletePreviewsStep{mDelete}); }
+};
+}
+
+void SetProjectSettingsAction::Commit(const ITransactionRef& inTransaction) const
+{
+    AddStep(inTransaction, SetProjectSettings{Ulvo::WeakReference(mProject), mProject->GetProjectSettings(), mProjectSettings});
+}
+
+IActionRef Project::CreateSetProjectSettingsAction(const IProjectSettingsRef& inProjectSettings)
+{
+    QELCORE_REQUIRE(inProjectSettings != NULL);
+    return CreateAction(SetProjectSettingsAction{this, inProjectSettings});
+}
+
+IActionRef Project::CreateAddSequenceAction(const ISequenceRef& inSequence) { return CreateAction(AddSequenceAction{this, inSequence}); }
+IActionRef Project::CreateRemoveSequenceAction(const ISequenceRef& inSequence) { return CreateAction(RemoveSequenceAction{this, inSequence}); }
+
+static IVideoTrackGroupRef GetVideoTrackGroup(const ISequenceRef& inSequence) { return IVideoTrackGroupRef(inSequence->GetTrackGroup(kMediaType_Video)); }
+
+static void ShowWithoutPreviews(const IVideoTrackGroupRef& inTrackGroup)
+{
+    inTrackGroup->InvalidateSegments();
+    ZB::IRenderableCutlistRef cutlist;
+    if (const ZB::IRenderableCutlistProviderRef provider(inTrackGroup); provider) provider->GetRenderableCutlist(cutlist, true);
+}
+
+Result Project::DeletePreviewFiles(const Guid& inMediaType)
+{
+    Result result = kResult_DocumentDone;
+    mExecutor->ExecuteWithoutUndo(CreateAction(DeletePreviewsAction{[&] {
+        if (inMediaType == kMediaType_Audio || inMediaType == kMediaType_Any) mPreviewCache->DeleteAllPreviewFiles();
+        if (inMediaType == kMediaType_Video || inMediaType == kMediaType_Any) result = mVideoPreviewCache->DeleteAllPreviewFiles();
+        if (!ResultSucceeded(result)) return;
+        std::vector<ISequenceRef> sequences;
+        GetSequences(sequences);
+        for (const ISequenceRef& sequence : sequences)
+            if (const IVideoTrackGroupRef trackGroup = GetVideoTrackGroup(sequence)) ShowWithoutPreviews(trackGroup);
+    }}), true, false);
+    MarkProjectAsDirty();
+    return result;
+}
+
+Result Project::DeleteWorkAreaPreviews(const TickTime& inStart, const TickTime& inEnd, const ISequenceRef& inSequence)
+{
+    mExecutor->ExecuteWithoutUndo(CreateAction(DeletePreviewsAction{[&] {
+        const IVideoTrackGroupRef trackGroup = GetVideoTrackGroup(inSequence);
+        if (!trackGroup) return;
+        const FrameRate frameRate = inSequence->GetVideoFrameRate();     // a range that only touches the work area stays
+        std::vector<IMediaRef> previewMedia;
+        trackGroup->GetPreviewMedia(inStart.AddFrames(1, frameRate), inEnd.AddFrames(-1, frameRate), previewMedia);
+        for (const IMediaRef& media : previewMedia) mVideoPreviewCache->DeletePreviewFiles(media);
+        ShowWithoutPreviews(trackGroup);
+    }}), true, false);
+    MarkProjectAsDirty();
+    return 0;
+}
+
+void Project::GetSequences(std::vector<ISequenceRef>& ioSequences) const
+{
+    VisitMasterClips(mRootItem->GetItemList(), [&](const IMasterClipRef& inMasterClip) {
+        const PlayedParts parts = GetPlayedParts(inMasterClip);
+        if (!parts.mSequences.empty()) ioSequences.push_back(parts.mSequences.front());
+    });
+}
+
+}

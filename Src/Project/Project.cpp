@@ -1,0 +1,493 @@
+#include "RootProjectItem.h"
+#include <CV/Clip/IClip.h>
+#include <CV/Core/ChangeMessage.h>
+#include <CV/Core/IProgress.h>
+#include <CV/Core/SerializationErrors.h>
+#include <CV/Corvel/Corvel.h>
+#include <CV/Corvel/PreferenceKeys.h>
+#include <CV/FileCache/IFileCache.h>
+#include <CV/Media/IPreviewCache.h>
+#include <CV/Project/IProjectLoadSupport.h>
+#include <CV/Project/Settings.h>
+#include <CV/Sequence/ISequence.h>
+#include <CV/Video/IVideoPreviewCache.h>
+#include <Core/Action.h>
+#include <Core/CreatableClass.h>
+#include <Core/Executor.h>
+#include <Core/MessagePool.h>
+#include <Core/PostProcessContext.h>
+#include <Core/ScopedTimingTrace.h>
+#include <Core/Serializer.h>
+#include <Project/Project.h>
+#include <Project/ProjectItemActions.h>
+#include <Project/ProjectLoader.h>
+#include <Project/Settings.h>
+#include <Sequence/ISequencePrivate.h>
+#include <UlvoFoundation/ClassFactory.h>
+#include <UlvoFoundation/Path.h>
+#include <algorithm>
+#include <limits>
+#include <optional>
+#include <utility>
+
+namespace CV {
+
+CV_CREATABLE_CLASS(Project)
+
+static const ImmutableString kProjectKey = ImmutableString::CreateStatic("Project");
+
+// Life
+
+Project::Project()
+    : Node("Project"), mRootItem(this), mProjectSettings(MakeObject<ProjectSettings>()), mScratchDiskSettings(MakeObject<ScratchDiskSettings>()),
+      mWorkspaceSettings(MakeObject<WorkspaceSettings>()), mPreviewCache(Ulvo::CreateClassInstanceRef(kPreviewCacheClassID)),
+      mVideoPreviewCache(Ulvo::CreateClassInstanceRef(kVideoPreviewCacheClassID))
+{
+    for (ICompileSettingsRef& settings : mCompileSettings) settings = MakeObject<CompileSettings>();
+    mExecutor = Executor::Create();
+    RegisterChild(INodePrivateRef(mExecutor));
+    mSavedChangeIndex = mExecutor->GetChangeIndex();
+}
+
+Project::~Project()
+{
+    SetRootNode(nullptr);                            // first: all below withdraw their numbers
+    UnregisterChild(INodePrivateRef(mExecutor));
+    if (!mPath.empty()) GetCorvel()->GetFileCache()->PurgeDeletableFiles(mPath);
+}
+
+static ICompileSettingsRef MakeVideoPreviewCompileSettings(const IProjectSettingsRef& inProjectSettings)
+{
+    const IVideoCompileSettingsRef video = inProjectSettings->GetVideoCompileSettings();
+    const ICompileSettingsRef settings = MakeObject<CompileSettings>();
+    settings->SetCompilerClassIDFourCC(video->GetVideoCompilerClassIDFourCC());
+    settings->SetCompilerFourCC(video->GetVideoFileTypeFourCC());
+    settings->SetCompilerPrefsData(inProjectSettings->GetCompilerPrefsData());
+    settings->SetVideoCompileSettings(video);
+    return settings;
+}
+
+ProjectRef Project::Create(const UTF16String& inFilePath, const IProjectSettingsRef& inProjectSettings)
+{
+    QELCORE_REQUIRE(inProjectSettings != NULL);
+    const auto project = MakeObject<Project>();
+    project->mPath = project->mName = inFilePath;
+    project->mProjectSettings = inProjectSettings;
+    project->mCompileSettings.back() = MakeVideoPreviewCompileSettings(inProjectSettings);
+    const RootProjectItemRef rootItem = RootProjectItem::Create(u"Root Bin");
+    rootItem->SetProject(project);
+    project->mRootItem = rootItem;
+    project->SetRootNode(project.Get());
+    return project;
+}
+
+Result Project::Load(const UTF16String& inFilePath, const IProgressRef& inProgress, ProjectRef& outProject)
+{
+    const ScopedTimingTrace trace("CV.Project.Load", 6, "Loading project file");
+    SInt32 version = 0;
+    UlvoUnknownRef loadedProject;
+    const Result result = ProjectLoader::ShouldUseFastReader(inFilePath, version) ? ProjectLoader::LoadProject(inFilePath, inProgress, loadedProject)
+                                                                                 : Serializer::LoadObject(inFilePath, kProjectKey, inProgress, loadedProject);
+    if (!ResultSucceeded(result)) return result;
+    QELCORE_ASSERT(loadedProject != NULL);
+    const ProjectRef project(loadedProject);
+    if (!project) return Ulvo::kResult_InterfaceNotSupported;
+    project->SetPath(inFilePath);
+    if (version != 0) project->mLoadedVersion = static_cast<UInt32>(version);
+    outProject = project;
+    return result;
+}
+
+void Project::Serialize(StoredPart& ioPart)
+{
+    static constexpr const char* kCompileSettingsKeys[] = {"MovieCompileSettings", "StillCompileSettings", "AudioCompileSettings", "CustomCompileSettings",
+                                                           "VideoPreviewCompileSettings"};
+    ioPart.RequireVersion(15, "Project", kStored.mVersion);
+    if (ioPart.IsReading()) mLoadedVersion = ioPart.GetVersion();
+    Node::Serialize(ioPart);
+    ioPart.Object("RootProjectItem", mRootItem);
+    ioPart.Object("ProjectSettings", mProjectSettings);
+    for (std::size_t type = 0; type < mCompileSettings.size(); ++type) ioPart.Object(kCompileSettingsKeys[type], mCompileSettings[type]);
+    UInt64 nextSequenceID = mNextSequenceID;         // stored with 64 bits, of which the upper ones say nothing
+    ioPart.Value("NextSequenceID", nextSequenceID);
+    ioPart.Value("NextID", mNextNodeID);
+    if (ioPart.GetVersion() >= 20) ioPart.Object("ScratchDiskSettings", mScratchDiskSettings);
+    if (ioPart.GetVersion() >= 21) ioPart.Object("ProjectWorkspace", mWorkspaceSettings);
+    if (ioPart.IsWriting()) return;
+    if (!mRootItem) throw exIllegalData(u"A project without its root bin");
+    mNextSequenceID = static_cast<UInt32>(nextSequenceID);
+    SetRootNode(this);
+}
+
+Result Project::Save(const UTF16String& inFilePath, bool inUpdate, const IProgressRef& inProgress)
+{
+    QELCORE_REQUIRE(!inFilePath.empty());
+    ReadScratchDiskPreferences();
+    const Result result = SaveDocument(inFilePath, inFilePath, inProgress, [&](SInt64 inStepCount) {
+        return Serializer::SaveObject(UlvoUnknownRef(this), kProjectKey, inFilePath, inProgress, inStepCount);
+    });
+    if (!ResultSucceeded(result) || !inUpdate) return result;
+    mVideoPreviewCache->RenameProject(mPath, inFilePath);
+    SetPath(inFilePath);
+    mIsMarkedDirty = false;
+    mSavedChangeIndex = mExecutor->GetChangeIndex();
+    NotifyDirect(ProjectDirtyMessage(this));
+    return result;
+}
+
+Result Project::Save(const IProgressRef& inProgress, std::string& outText)
+{
+    return SaveDocument(mName.empty() ? u"Project" : mName, {}, inProgress, [&](SInt64 inStepCount) {
+        return Serializer::SaveObject(UlvoUnknownRef(this), kProjectKey, inProgress, inStepCount, outText);
+    });
+}
+
+namespace {
+class DeletionTag {                                  // marks the files that one save keeps; as if it had never been there, unless that succeeds
+public:
+    explicit DeletionTag(const ConstString& inKey) : mFileCache(GetCorvel()->GetFileCache()), mKey(inKey), mTag(mFileCache->GetDeletionTag()) {}
+    DeletionTag(const DeletionTag&) = delete;
+    ~DeletionTag()
+    {
+        if (!mIsCommitted) mFileCache->RevertTag(mKey, mTag);
+    }
+    void Commit()
+    {
+        mFileCache->CommitTag(mKey, mTag);
+        mIsCommitted = true;
+    }
+    UInt32 Get() const { return mTag; }
+private:
+    IFileCacheRef mFileCache;
+    ConstString mKey;
+    UInt32 mTag;
+    bool mIsCommitted = false;
+};
+}
+
+template <class Write> Result Project::SaveDocument(const ConstString& inKey, const UTF16String& inFilePath, const IProgressRef& inProgress, const Write& inWrite)
+{
+    const auto startTrace = [&](std::optional<ScopedTimingTrace>& outTrace, const char* inName) {
+        if (!inFilePath.empty()) outTrace.emplace("CV.Project.Save", 6, inName);
+    };
+    DeletionTag tag(inKey);
+    ProgressRange progress(inProgress, 20);
+    {
+        std::optional<ScopedTimingTrace> trace;
+        startTrace(trace, "Preprocessing project save");
+        PreProcessContext context(inKey, static_cast<SInt32>(tag.Get()), inFilePath);
+        mRootItem->PreProcessSave(context);
+    }
+    if (progress.Advance()) return kResult_Canceled;
+    Result result = 0;
+    {
+        const ProgressRange writing(inProgress, 2, 18);
+        std::optional<ScopedTimingTrace> trace;
+        startTrace(trace, "Writing project to disk");
+        result = inWrite(inProgress ? static_cast<SInt64>(GetSubtreeNodeCount(true)) : 0);
+    }
+    if (ResultSucceeded(result)) tag.Commit();
+    progress.Advance();
+    return result;
+}
+
+IProjectRef Project::CopyProject(const IProgressRef& inProgress)
+{
+    const ProgressRange progress(inProgress, 100);
+    ProjectRef copy;
+    Serializer::CloneObject(ProjectRef(this), inProgress, copy);
+    return copy;
+}
+
+UInt32 Project::GetPostProcessLoadObjectCount()
+{
+    PostProcessObjectSet objects;
+    mRootItem->CountPostProcessLoadObjects(objects);
+    return static_cast<UInt32>(objects.GetCount());
+}
+
+void Project::PostProcessLoad(const IProjectLoadSupportRef& inProjectLoadSupport, const IProgressRef& inProgress)
+{
+    QELCORE_REQUIRE(inProjectLoadSupport != NULL);
+    MessagePool pool;
+    if (inProjectLoadSupport->GetLoadType() == kProjectLoadType_Open && mLoadedVersion >= 20) WriteScratchDiskPreferences();
+    mRootItem->SetProject(this);
+    ProjectLoadPostProcessContext context(this, inProgress);
+    mRootItem->PostProcessLoad(inProjectLoadSupport, context);
+    for (const ISequenceRef& sequence : std::exchange(mUnnumberedSequences, {})) AddSequence(sequence, false);
+    mVideoPreviewCache->Compact();
+    pool.BroadcastMessages();
+}
+
+// Name and dirty state
+
+void Project::SetPath(const UTF16String& inFilePath)
+{
+    mPath = inFilePath;
+    mName = Ulvo::PathUtils::GetFullFilePart(inFilePath);
+    NotifyDirect(ProjectNameChangedMessage(this));
+}
+
+bool Project::IsProjectDirty() const
+{
+    return mIsMarkedDirty || mExecutor->GetChangeIndex() != mSavedChangeIndex;
+}
+
+void Project::MarkProjectAsDirty()
+{
+    mIsMarkedDirty = true;
+    NotifyDirectWithoutLock(ProjectDirtyMessage(this));
+}
+
+void Project::OnChildMessage(const Message& inMessage)
+{
+    const auto* const message = MessageCast<ExecutorChangeIndexChangedMessage>(inMessage);
+    if (!message) return;
+    const IExecutorRef& inExecutor = message->mParam1;
+    QELCORE_ASSERT(inExecutor == mExecutor);
+    NotifyDirect(ProjectDirtyMessage(this));
+}
+
+// Settings
+
+IProjectSettingsRef Project::GetProjectSettings() const
+{
+    const IProjectSettingsRef settings = MakeObject<ProjectSettings>();
+    settings->Copy(mProjectSettings);
+    return settings;
+}
+
+IProjectSettingsRef Project::GetReadOnlyProjectSettings() const { return mProjectSettings; }
+
+void Project::SetProjectSettings(const IProjectSettingsRef& inProjectSettings)
+{
+    QELCORE_REQUIRE(inProjectSettings != NULL);
+    const IProjectSettingsRef settings = MakeObject<ProjectSettings>();
+    settings->Copy(inProjectSettings);
+    const ICompileSettingsRef previewSettings = MakeVideoPreviewCompileSettings(inProjectSettings);
+    const auto getFieldType = [](const ICompileSettingsRef& inSettings) { return inSettings->GetVideoCompileSettings()->GetVideoFieldType(); };
+    if (getFieldType(previewSettings) != getFieldType(mCompileSettings.back())) GetCorvel()->ClearVideoPreviewCache();
+    mProjectSettings = settings;
+    mCompileSettings.back() = previewSettings;
+    Notify(ProjectSettingsChangedMessage(this));
+}
+
+static ICompileSettingsRef MakeProxyCompileSettings(bool inVideo)
+{
+    const ICompileSettingsRef settings = MakeObject<CompileSettings>();
+    settings->SetExportVideo(inVideo);
+    settings->SetExportAudio(!inVideo);
+    settings->SetAddToProjectWhenFinished(false);
+    settings->SetBeepWhenFinished(false);
+    settings->SetExportWorkAreaOnly(false);
+    settings->SetEmbedProjectLink(false);
+    return settings;
+}
+
+static ICompileSettingsRef MakeVideoProxyCompileSettings(const IProjectSettingsRef& inProjectSettings)
+{
+    const IVideoCompileSettingsRef video = inProjectSettings->GetVideoProxyCompileSettings();
+    const ICompileSettingsRef settings = MakeProxyCompileSettings(true);
+    settings->SetCompilerClassIDFourCC(video->GetVideoCompilerClassIDFourCC());
+    settings->SetCompilerFourCC(video->GetVideoFileTypeFourCC());
+    settings->SetVideoCompileSettings(video);
+    return settings;
+}
+
+static ICompileSettingsRef MakeAudioProxyCompileSettings(const IProjectSettingsRef& inProjectSettings)
+{
+    constexpr UInt32 kWave = 0x57415645;             // 'WAVE'
+    const ICompileSettingsRef settings = MakeProxyCompileSettings(false);
+    settings->SetCompilerClassIDFourCC(kWave);
+    settings->SetCompilerFourCC(kWave);
+    settings->SetAudioCompileSettings(inProjectSettings->GetAudioProxyCompileSettings());
+    return settings;
+}
+
+ICompileSettingsRef Project::GetCompileSettings(UInt32 inType) const
+{
+    if (inType == kCompileSettingsType_VideoProxy) return MakeVideoProxyCompileSettings(mProjectSettings);
+    if (inType == kCompileSettingsType_AudioProxy) return MakeAudioProxyCompileSettings(mProjectSettings);
+    const ICompileSettingsRef settings = MakeObject<CompileSettings>();
+    if (inType >= kCompileSettingsType_Movie && inType <= kCompileSettingsType_VideoPreview)
+        settings->Copy(mCompileSettings[inType - kCompileSettingsType_Movie]);
+    else QELCORE_ASSERT(false, "Invalid Compile Settings type!");
+    return settings;
+}
+
+void Project::SetCompileSettings(UInt32 inType, const ICompileSettingsRef& inSettings)
+{
+    if (inType < kCompileSettingsType_Movie || inType > kCompileSettingsType_VideoPreview) {
+        QELCORE_ASSERT(false, "Invalid Compile Settings flag!");
+        return;
+    }
+    if (inType == kCompileSettingsType_Custom && std::exchange(mHasCustomCompileSettings, true)) return;
+    mCompileSettings[inType - kCompileSettingsType_Movie]->Copy(inSettings);
+}
+
+IWorkspaceSettingsRef Project::GetWorkspaceSettings() const { return mWorkspaceSettings; }
+void Project::SetCurrentWorkspaceXML(const std::string& inXML) { mWorkspaceSettings->SetWorkspaceDefinition(inXML); }
+void Project::SetCurrentWorkspaceName(const std::string& inName) { mWorkspaceSettings->SetWorkspaceName(inName); }
+
+namespace {
+struct ScratchDiskFolder {                           // the application's preference, and where a project keeps it
+    const ImmutableString& mKey;
+    UTF16String (IScratchDiskSettings::*mGet)() const;
+    void (IScratchDiskSettings::*mSet)(const UTF16String&);
+};
+using Settings = IScratchDiskSettings;
+const ScratchDiskFolder kScratchDiskFolders[] = {
+    {kPrefsScratchDisksFirstVideoCaptureFolder, &Settings::GetCapturedVideoLocation, &Settings::SetCapturedVideoLocation},
+    {kPrefsScratchDisksFirstAudioCaptureFolder, &Settings::GetCapturedAudioLocation, &Settings::SetCapturedAudioLocation},
+    {kPrefsScratchDisksFirstVideoPreviewFolder, &Settings::GetVideoPreviewLocation, &Settings::SetVideoPreviewLocation},
+    {kPrefsScratchDisksFirstAudioPreviewFolder, &Settings::GetAudioPreviewLocation, &Settings::SetAudioPreviewLocation},
+    {kPrefsScratchDisksFirstDVDEncodingFolder, &Settings::GetDVDEncodingLocation, &Settings::SetDVDEncodingLocation},
+    {kPrefsScratchDisksTransferMediaFolder, &Settings::GetTransferMediaLocation, &Settings::SetTransferMediaLocation},
+};
+}
+
+// The folders that differ from user to user and from place to place are stored by what they are.
+static UTF16String MakeScratchDiskFolderPlaceholder(const UTF16String& inFolder, const UTF16String& inProjectPath)
+{
+    using namespace Ulvo::PathUtils;
+    if (inFolder.empty()) return inFolder;
+    const UTF16String folder = AddTrailingSlash(inFolder);
+    if (folder == AddTrailingSlash(Ulvo::DirectoryRegistry::FindDirectory("userdocuments"))) return kPrefsScratchDisksFolderMyDocuments;
+    if (folder == GetFullDirectoryPart(inProjectPath)) return kPrefsScratchDisksFolderSameAsProject;
+    return inFolder;
+}
+
+void Project::ReadScratchDiskPreferences()
+{
+    for (const ScratchDiskFolder& folder : kScratchDiskFolders) {
+        const bool isTransferMedia = &folder == std::end(kScratchDiskFolders) - 1;
+        const UTF16String text = GetPreference(folder.mKey, isTransferMedia ? kPrefsScratchDisksFolderSameAsProject : UTF16String());
+        (mScratchDiskSettings.Get()->*folder.mSet)(MakeScratchDiskFolderPlaceholder(text, mPath));
+    }
+}
+
+void Project::WriteScratchDiskPreferences() const
+{
+    const IPropertiesRef preferences(GetCorvel());
+    for (const ScratchDiskFolder& folder : kScratchDiskFolders) preferences->SetValue(folder.mKey, (mScratchDiskSettings.Get()->*folder.mGet)(), true);
+}
+
+// Items
+
+IProjectItemRef Project::GetRootProjectItem() const { return mRootItem.Get(); }
+
+bool Project::QueryAddItems(const IProjectItemSelectionRef& inSelection, const IProjectItemContainerRef& inTarget, SInt32& outWhyNot)
+{
+    QELCORE_REQUIRE(inSelection != NULL);
+    QELCORE_REQUIRE(IProjectItemContainerRef(inSelection) != NULL);
+    QELCORE_REQUIRE(inTarget != NULL);
+    return !IProjectItemContainerRef(inSelection)->IsEmpty() && IProjectItemContainerActionsRef(inTarget)->QueryAddItems(inSelection, outWhyNot);
+}
+
+bool Project::QueryMoveItems(const IProjectItemSelectionRef& inSelection, const IProjectItemContainerRef& inTarget, SInt32& outWhyNot)
+{
+    QELCORE_REQUIRE(inSelection != NULL);
+    QELCORE_REQUIRE(IProjectItemContainerRef(inSelection) != NULL);
+    QELCORE_REQUIRE(inTarget != NULL);
+    return !IProjectItemContainerRef(inSelection)->IsEmpty() && IProjectItemContainerActionsRef(inTarget)->QueryMoveItems(inSelection, outWhyNot);
+}
+
+IActionRef Project::CreateMoveItemsAction(const IProjectItemSelectionRef& inSelection, const IProjectItemContainerRef& inTarget)
+{
+    QELCORE_REQUIRE(inSelection != NULL);
+    QELCORE_REQUIRE(inTarget != NULL);
+    return IProjectItemContainerActionsRef(inTarget)->CreateMoveItemsAction(inSelection);
+}
+
+bool Project::QueryDeleteItems(const IProjectItemSelectionRef& inSelection, SInt32& outWhyNot)
+{
+    QELCORE_REQUIRE(inSelection != NULL);
+    QELCORE_REQUIRE(IProjectItemContainerRef(inSelection) != NULL);
+    ProjectItemList items;
+    IProjectItemContainerRef(inSelection)->GetItems(items);
+    return !items.empty() && std::all_of(items.begin(), items.end(), [&](const IProjectItemRef& inItem) {
+        return IProjectItemActionsRef(inItem)->QueryDeleteItem(outWhyNot);
+    });
+}
+
+// Sequences
+
+ISequenceRef Project::FindSequence(UInt32 inSequenceID) const
+{
+    const auto found = mSequences.find(inSequenceID);
+    return found == mSequences.end() ? ISequenceRef() : found->second;
+}
+
+void Project::AddSequence(const ISequenceRef& inSequence, bool inDeferIfUnnumbered)
+{
+    QELCORE_REQUIRE(inSequence != NULL);
+    if (inSequence->GetSequenceID() == 0) {
+        if (inDeferIfUnnumbered) {
+            mUnnumberedSequences.push_back(inSequence);
+            return;
+        }
+        mExecutor->ExecuteWithoutUndo(ISequencePrivateRef(inSequence)->CreateSetSequenceIDAction(NewSequenceID()), true, false);
+    }
+    const UInt32 sequenceID = inSequence->GetSequenceID();
+    mNextSequenceID = std::max(mNextSequenceID, sequenceID + 1);
+    const bool success = mSequences.emplace(sequenceID, inSequence).second;
+    QELCORE_ASSERT(success || (mSequences.find(inSequence->GetSequenceID())->second == inSequence));
+}
+
+void Project::RemoveSequence(const ISequenceRef& inSequence)
+{
+    QELCORE_REQUIRE(inSequence != NULL);
+    QELCORE_REQUIRE(inSequence->GetSequenceID() != 0);
+    QELCORE_ASSERT(mSequences.find(inSequence->GetSequenceID()) != mSequences.end());
+    mSequences.erase(inSequence->GetSequenceID());
+}
+
+void Project::ClearPreviewCacheEntries()
+{
+    mPreviewCache->RemoveContext(mPath);
+    mVideoPreviewCache->RemoveProject(mPath);
+}
+
+// The root of the node tree
+
+IExecutorRef Project::GetExecutor() { return mExecutor; }
+
+void Project::GetChildren(bool inDocumentOnly, NodeList& outChildren)
+{
+    outChildren.emplace_back(mRootItem.Get());
+    if (!inDocumentOnly) outChildren.emplace_back(mExecutor);
+}
+
+static SInt64 GetNext(SInt64 inNodeID) { return static_cast<SInt64>(static_cast<UInt64>(inNodeID) + 1); }     // a document may have the highest one
+
+SInt64 Project::NewID()
+{
+    return std::exchange(mNextNodeID, GetNext(mNextNodeID));
+}
+
+INodeRef Project::FindNode(SInt64 inNodeID) const
+{
+    const auto found = mNodes.find(inNodeID);
+    return found == mNodes.end() ? INodeRef() : INodeRef(found->second);
+}
+
+void Project::AddNode(const INodeRef& inNode)
+{
+    QELCORE_REQUIRE(inNode != NULL);
+    const SInt64 nodeID = inNode->GetID();
+    QELCORE_ASSERT(nodeID != 0);
+    mNextNodeID = std::max(mNextNodeID, GetNext(nodeID));
+    const bool success = mNodes.emplace(nodeID, inNode.Get()).second;
+    QELCORE_ASSERT(success || (mNodes.find(nodeID)->second == inNode));
+}
+
+void Project::RemoveNode(const INodeRef& inNode)
+{
+    QELCORE_REQUIRE(inNode != NULL);
+    QELCORE_REQUIRE(inNode->GetID() != 0);
+    QELCORE_ASSERT(mNodes.find(inNode->GetID()) != mNodes.end());
+    const auto found = mNodes.find(inNode->GetID());
+    if (found != mNodes.end() && found->second == inNode.Get()) mNodes.erase(found);             // another one may have had the number first
+}
+
+}
