@@ -33,6 +33,7 @@ bool IsDisableNewSerializationSet()
 // document element is made, reads itself from its Object, and joins the registry. Those that refer to others wait there until the whole file has been read.
 namespace ProjectLoader {
 
+constexpr std::size_t kGuidLength = 36;
 enum Event : Result { kEvent_Continue = 1, kEvent_Complete = 2, kEvent_Malformed = 3, kEvent_Canceled = 4 };        // 1 is the end of the input too
 
 class Progress {                                     // what the reader reports to
@@ -138,29 +139,32 @@ private:
 
 static bool IsSpace(char inCharacter) { return inCharacter == ' ' || (inCharacter >= '\t' && inCharacter <= '\r'); }
 
-static const char* SkipName(const char* inText)
+static const char* SkipName(const char* inText)      // names are ASCII: keys with other characters are encoded
 {
-    static constexpr auto kEndsName = [] {
-        std::array<bool, 256> ends{};
-        std::fill_n(ends.begin(), ' ' + 1, true);
-        for (const unsigned char character : {'"', '\'', '/', '<', '=', '>'}) ends[character] = true;
-        return ends;
+    static constexpr auto kStandsInName = [] {
+        std::array<bool, 256> stands{};
+        for (unsigned char character = 0; character < 128; ++character) {
+            const bool isLetter = (character | 0x20) >= 'a' && (character | 0x20) <= 'z', isDigit = character >= '0' && character <= '9';
+            stands[character] = isLetter || isDigit || character == '_' || character == '.' || character == '-' || character == ':';
+        }
+        return stands;
     }();
-    while (!kEndsName[static_cast<unsigned char>(*inText)]) ++inText;
+    while (kStandsInName[static_cast<unsigned char>(*inText)]) ++inText;
     return inText;
 }
 
 const char* Tag::Read(const char* inText)
 {
     const char* next = SkipName(inText);
+    const bool isName = next != inText && (*inText > '9' || *inText < '-');          // the first character is no digit, point or hyphen
     if (mHasAttributes) *this = {};
     mName = {inText, next};
     mIsEmpty = false;
-    if (*next == '>' && next != inText) return next;
+    if (*next == '>' && isName) return next;
     mHasAttributes = true;
     const auto skipSpace = [&next] { while (IsSpace(*next)) ++next; };
     const auto answer = [&next](bool inIsGood) { return inIsGood || *next == 0 ? next : nullptr; };
-    if (mName.empty()) return answer(false);
+    if (!isName) return answer(false);
     for (;;) {
         skipSpace();
         if (*next == '/') ++next, mIsEmpty = true;
@@ -440,7 +444,10 @@ Result Structure::OnStart(const Tag& inTag, Object& ioObject)
     }
     const bool isUnique = !inTag.mObjectRef.data();
     const std::string_view id = isUnique ? inTag.mObjectURef : inTag.mObjectRef;
-    if (!id.empty()) ioObject.AddReference(name, inTag.mIndex.data() ? ParseNumber<SInt32>(inTag.mIndex) : -1, id, isUnique);
+    if (id.data()) {
+        if (isUnique ? id.size() != kGuidLength : ParseNumber<UInt32>(id) == 0) return kEvent_Malformed;
+        ioObject.AddReference(name, inTag.mIndex.data() ? ParseNumber<SInt32>(inTag.mIndex) : -1, id, isUnique);
+    }
     const bool isBinary = inTag.mEncoding.data();
     std::string_view text = "";
     if (!inTag.mIsEmpty) {
