@@ -207,8 +207,8 @@ TEST_F(ProjectLoaderTest, DamagedDocumentsGiveAResultAndNoObject)
 TEST_F(ProjectLoaderTest, ChainsOfObjectsWithoutEndAreRefused)
 {
     for (const int step : {1, -1}) {                 // read one inside the other, or one after the other and then dropped one inside the other
-        std::vector<std::pair<int, std::string>> objects;
-        for (int id = 1; id <= 60000; ++id) objects.emplace_back(id, "<Next ObjectRef=\"" + std::to_string(id + step) + "\"/>");
+        std::vector<std::pair<int, std::string>> objects{{1, ""}};
+        for (int id = 2; id <= 60000; ++id) objects.emplace_back(id, "<Next ObjectRef=\"" + std::to_string(id + step) + "\"/>");
         TestReports reports;
         EXPECT_EQ(Load(MakeDocument(objects)), kResult_DocumentUnreadable);
     }
