@@ -3,6 +3,7 @@
 #include <CV/Core/StoredPart.h>
 #include <CV/Corvel/Corvel.h>
 #include <Core/Serializer.h>
+#include <Project/ProjectLoader.h>
 #include <UlvoFoundation/ClassFactory.h>
 #include <UlvoFoundation/File.h>
 #include <benchmark/benchmark.h>
@@ -109,6 +110,19 @@ void LoadDocument(benchmark::State& ioState)
     }
 }
 BENCHMARK(LoadDocument)->Unit(benchmark::kMillisecond);
+
+void LoadDocumentFast(benchmark::State& ioState)
+{
+    const UTF16String& path = GetPath();
+    for (auto _ : ioState) {
+        UlvoUnknownRef project;
+        if (!ResultSucceeded(ProjectLoader::LoadProject(path, {}, project))) ioState.SkipWithError("not loaded");
+        ioState.PauseTiming();
+        project.Clear();
+        ioState.ResumeTiming();
+    }
+}
+BENCHMARK(LoadDocumentFast)->Unit(benchmark::kMillisecond);
 
 void CopyDocument(benchmark::State& ioState)
 {
