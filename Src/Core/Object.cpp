@@ -176,8 +176,8 @@ struct ObjectLists {
             else outValue.CreateValue(name, each->mIndex, ParseNumber<UInt32>(id));
         }
         for (const Object* each = inObject.mFirstObject; each; each = each->mNext) {
-            const UInt32 id = each->mIDs ? each->mIDs->mObjectID : 0;
-            Convert(*each, outValue.CreateSubGroup(GetName(*each), id ? static_cast<SInt32>(id) : each->mIndex));
+            const bool isNumbered = each->mIndex < 0 && each->mIDs && each->mIDs->mObjectID != 0;
+            Convert(*each, outValue.CreateSubGroup(GetName(*each), isNumbered ? static_cast<SInt32>(each->mIDs->mObjectID) : each->mIndex));
         }
     }
 };

@@ -30,6 +30,7 @@ TEST_F(ObjectTest, ReadsEveryKindOfField)
     EXPECT_EQ(Read("18446744073709551615", UInt64(7)), ~UInt64(0));
     EXPECT_EQ(Read("1.5", 7.0), 1.5);
     EXPECT_EQ(Read("TRUE", true), false);
+    EXPECT_EQ(Read("2", ZB::kAudioChannelType_None), ZB::kAudioChannelType_51);
     EXPECT_EQ(Read("a&amp;lt;\xC3\xA4", UTF16String(u"7")), u"a&lt;\u00E4");
     EXPECT_EQ(Read("-254016000000", TickTime()), TickTime(-1.0));
     EXPECT_EQ(Read("5292000", FrameRate()), qelmediatypes::kFrameRate_Audio48000);

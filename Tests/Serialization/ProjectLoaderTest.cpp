@@ -9,6 +9,8 @@
 #include <UlvoFoundation/ClassFactory.h>
 #include <UlvoFoundation/File.h>
 #include <UlvoFoundation/RegistryKey.h>
+#include <UlvoFoundation/TestFolder.h>
+#include <cstdlib>
 #include <functional>
 #include <gtest/gtest.h>
 #include <qelcore/TestReports.h>
@@ -73,19 +75,13 @@ protected:
         Ulvo::ClassFactory::RegisterUlvoClass<Shape>(Guid(kShapeID), "Shape");
         Ulvo::ClassFactory::RegisterUlvoClass<UniqueShape>(Guid(kUniqueShapeID), "UniqueShape");
     }
-    ~ProjectLoaderTest() override
-    {
-        Shape::sOnRead = {};
-        Ulvo::File::Delete(mPath);
-    }
-    void Write(std::string_view inText)
+    ~ProjectLoaderTest() override { Shape::sOnRead = {}; }
+    void Write(const std::string& inText)
     {
         Ulvo::File::Delete(mPath);                   // writing over a file waits for the disk
-        Ulvo::File file;
-        ASSERT_EQ(file.Create(mPath, Ulvo::File::kAccess_Write), 0);
-        ASSERT_EQ(file.Write(inText.data(), inText.size()), 0);
+        mFolder.Write("Film.vqproj", inText);
     }
-    Result Load(std::string_view inText, const IProgressRef& inProgress = {})
+    Result Load(const std::string& inText, const IProgressRef& inProgress = {})
     {
         Write(inText);
         mProject.Clear();
@@ -104,7 +100,8 @@ protected:
         }
         return text + "</ArdentisData>\n";
     }
-    const UTF16String mPath = Ulvo::File::MakeUniqueTempPath(u"Film.vqproj");
+    const TestFolder mFolder;
+    const UTF16String mPath = mFolder.GetPath("Film.vqproj");
     InterfaceRef<Shape> mProject;
 };
 
@@ -265,6 +262,20 @@ TEST_F(ProjectLoaderTest, ChoosesTheRoadByTheFirstKilobyte)
         EXPECT_EQ(ProjectLoader::ShouldUseFastReader(mPath, version), isFast) << start;
         EXPECT_EQ(version, loadedVersion) << start;
     }
+
+    std::string text = std::get<0>(starts[0]);
+    text.resize(1024, ' ');
+    Write(text);
+    setenv("XDG_CONFIG_HOME", mFolder.GetNative().c_str(), 1);
+    Ulvo::RegistryKey settings;
+    settings.Create(Ulvo::GetRegistryBaseKey());
+    for (const UInt32 isDisabled : {1, 0}) {
+        settings.SetUInt32Value(u"DisableNewSerialization", isDisabled);
+        SInt32 version = 7;
+        EXPECT_EQ(ProjectLoader::ShouldUseFastReader(mPath, version), isDisabled == 0);
+        EXPECT_EQ(version, isDisabled ? 7 : 22);
+    }
+    unsetenv("XDG_CONFIG_HOME");
 }
 
 }
