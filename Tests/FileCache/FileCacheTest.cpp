@@ -1,3 +1,4 @@
+#include <CV/Corvel/Corvel.h>
 #include <CV/FileCache/IFileCache.h>
 #include <Core/CreatableClass.h>
 #include <Core/MessagePool.h>
@@ -71,6 +72,8 @@ using OwnerRef = InterfaceRef<Owner>;
 
 class FileCacheTest : public testing::Test {
 protected:
+    static void SetUpTestSuite() { Initialize(); }
+    static void TearDownTestSuite() { Shutdown(); }
     OwnerRef MakeOwner(const std::string& inName) { return MakeObject<Owner>(mCalls, inName); }
     UTF16String Register(const UTF16String& inPath, const UTF16String& inKey = {})
     {
