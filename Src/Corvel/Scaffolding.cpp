@@ -2,15 +2,11 @@
 #include <CV/Media/MediaRelinking.h>
 #include <Media/MediaRelinker.h>
 #include <Media/Prefetch.h>
-#include <Project/Project.h>
 
 namespace CV {
 
 // Weak: the area's own function takes the place of the one here.
 template <> [[gnu::weak]] UlvoUnknownRef CreateForFactory<ProxyPool>() { return {}; }
-[[gnu::weak]] ProjectRef Project::Create(const UTF16String&, const IProjectSettingsRef&) { return {}; }
-[[gnu::weak]] Result Project::Load(const UTF16String&, const IProgressRef&, ProjectRef&) { return Ulvo::kResult_Failure; }
-[[gnu::weak]] IProjectRef ProjectProxy::Create(const IProjectRef& inTarget) { return inTarget; }
 [[gnu::weak]] void InitializeMediaRelinking() {}
 [[gnu::weak]] void ShutdownMediaRelinking() {}
 [[gnu::weak]] std::shared_ptr<AudioPrefetchQueue> GetAudioPrefetchQueue(bool) { return {}; }

@@ -3,6 +3,7 @@
 #include <CV/Core/IAction.h>
 #include <CV/Core/IExecutor.h>
 #include <CV/Core/INode.h>
+#include <CV/Core/IProgress.h>
 #include <CV/Corvel/Corvel.h>
 #include <CV/Project/IProject.h>
 #include <CV/Project/IProjectItem.h>

@@ -1,0 +1,109 @@
+#include "TestProject.h"
+#include <CV/Core/IProperties.h>
+#include <Project/ProjectItem.h>
+#include <algorithm>
+#include <random>
+
+using namespace CV;
+
+namespace {
+
+// Long random series of edits to one bin tree, and what its documents say after undo and redo.
+class ProjectHistoryTest : public testing::TestWithParam<int> {
+protected:
+    std::string GetText()                            // without the counters that hand out numbers
+    {
+        std::string text;
+        EXPECT_TRUE(ResultSucceeded(mProject->Save({}, text)));
+        for (const std::string counter : {"<NextID>", "<NextSequenceID>"}) {
+            const std::size_t start = text.find(counter) + counter.size();
+            text.erase(start, text.find('<', start) - start);
+        }
+        return text;
+    }
+
+    std::size_t GetRandom(std::size_t inCount) { return std::uniform_int_distribution<std::size_t>(0, inCount - 1)(mRandom); }
+
+    ProjectItemList CollectItems(const IProjectItemRef& inBin) const     // the bin and all in it
+    {
+        ProjectItemList all{inBin};
+        if (IProjectItemContainerRef(inBin))
+            for (const IProjectItemRef& item : GetItems(inBin))
+                for (const IProjectItemRef& inner : CollectItems(item)) all.push_back(inner);
+        return all;
+    }
+
+    void EditAtRandom()
+    {
+        ProjectItemList items = CollectItems(mRoot), bins, some;
+        for (const IProjectItemRef& item : items)
+            if (IProjectItemContainerRef(item)) bins.push_back(item);
+        items.erase(items.begin());
+        std::shuffle(items.begin(), items.end(), mRandom);
+        some.assign(items.begin(), items.begin() + std::min(items.size(), 1 + GetRandom(5)));
+        const IProjectItemRef bin = bins[GetRandom(bins.size())], item = some.empty() ? nullptr : some.front();
+        const std::string name = std::to_string(++mNames);
+        SInt32 whyNot = 0;
+        switch (GetRandom(item ? 8 : 1)) {
+        case 0:
+        case 1: return Add(mProject, bin, {MakeFile(name), MakeBin(name + " bin"), MakeFile(name + " too")});
+        case 2: return Add(mProject, bin, {item->Clone()});
+        case 3:
+        case 4:
+            if (mProject->QueryMoveItems(Select(some), IProjectItemContainerRef(bin), whyNot)) Move(mProject, bin, some);
+            return;
+        case 5: return Delete(mProject, some);
+        case 6: IExecutorRef(mProject)->Execute(IProjectItemActionsRef(item)->CreateRenameItemAction(Ulvo::MakeString(name))); return;
+        case 7: IExecutorRef(mProject)->Execute(IPropertyActionsRef(item)->CreateSetValueAction(ImmutableString::CreateStatic("Label"), name.size())); return;
+        }
+    }
+
+    using Order = std::vector<std::pair<IProjectItemRef, ProjectItemList>>;
+    Order GetOrder() const
+    {
+        Order order;
+        for (const IProjectItemRef& item : CollectItems(mRoot))
+            if (IProjectItemContainerRef(item)) order.emplace_back(item, GetItems(item));
+        return order;
+    }
+    static void Arrange(const Order& inOrder)        // what undo puts back into a bin stands at its end
+    {
+        for (const auto& [bin, items] : inOrder) {
+            const ProjectItemContainerRef container(bin);
+            container->RemoveItems(items);
+            container->InsertItems(items);
+        }
+    }
+
+    StartedLibrary mLibrary;
+    IProjectRef mProject = MakeProject();
+    IProjectItemRef mRoot = mProject->GetRootProjectItem();
+    std::mt19937 mRandom{static_cast<UInt32>(GetParam())};
+    int mNames = 0;
+};
+
+TEST_P(ProjectHistoryTest, UndoAndRedoOfEverythingGiveBackTheDocuments)
+{
+    const IExecutorRef executor(mProject);
+    for (int edit = 0; edit < 20; ++edit) EditAtRandom();
+    executor->Clear();
+    executor->GetUndoStack()->SetMaxUndoDepth(1000);
+    const std::string before = GetText();
+    const Order order = GetOrder();
+    for (int edit = 0; edit < 300; ++edit) EditAtRandom();
+    const std::string after = GetText();
+    const UInt32 count = executor->GetUndoableActionCount();
+    ASSERT_GT(count, 200u);
+    for (int round = 0; round < 3; ++round) {
+        if (round == 1) executor->Undo(count);
+        else while (executor->CanUndo()) executor->Undo();
+        Arrange(order);
+        EXPECT_TRUE(GetText() == before) << GetTree(mRoot);
+        if (round == 1) executor->Redo(count);
+        else while (executor->CanRedo()) executor->Redo();
+        EXPECT_TRUE(GetText() == after) << GetTree(mRoot);
+    }
+}
+INSTANTIATE_TEST_SUITE_P(Seeds, ProjectHistoryTest, testing::Range(1, 9));
+
+}

@@ -1,0 +1,329 @@
+#include "TestLoadSupport.h"
+#include "TestProject.h"
+#include "TestSequence.h"
+#include <CV/Core/IProgress.h>
+#include <CV/Core/IProperties.h>
+#include <CV/Core/SerializationErrors.h>
+#include <CV/Corvel/IPreferences.h>
+#include <CV/Corvel/PreferenceKeys.h>
+#include <Core/Serializer.h>
+#include <Project/Project.h>
+#include <Project/ProjectLoader.h>
+#include <Project/ProjectItem.h>
+#include <UlvoFoundation/TestFolder.h>
+#include <gmock/gmock.h>
+#include <qelcore/TestReports.h>
+
+using namespace CV;
+
+namespace {
+
+class ProjectTest : public testing::Test {
+protected:
+    static std::string GetText(const IProjectRef& inProject)
+    {
+        std::string text;
+        EXPECT_TRUE(ResultSucceeded(inProject->Save({}, text)));
+        return text;
+    }
+    void AddSomething() { Add(mProject, mProject->GetRootProjectItem(), {MakeBin("A")}); }
+
+    StartedLibrary mLibrary;
+    IProjectRef mProject = MakeProject();
+};
+
+TEST_F(ProjectTest, DirtyStateFollowsTheHistoryBackToTheSavedState)
+{
+    const TestFolder folder;
+    const IExecutorRef executor(mProject);
+    Hears<ProjectDirtyMessage> dirty(mProject);
+    const auto expect = [&](bool inIsDirty, int inLine = __builtin_LINE()) {
+        SCOPED_TRACE(inLine);
+        EXPECT_EQ(mProject->IsProjectDirty(), inIsDirty);
+        const auto messages = dirty.Take();
+        ASSERT_FALSE(messages.empty());
+        EXPECT_EQ(messages[0].mParam1, mProject);    // the object that hosts know
+    };
+    EXPECT_FALSE(mProject->IsProjectDirty());
+    AddSomething();
+    expect(true);
+    executor->Undo();
+    expect(false);
+    executor->Redo();
+    expect(true);
+    EXPECT_TRUE(ResultSucceeded(mProject->Save(folder.GetPath("Copy.vqproj"), false, {})));
+    EXPECT_TRUE(mProject->IsProjectDirty());
+    EXPECT_TRUE(ResultSucceeded(mProject->Save(folder.GetPath("Film.vqproj"), true, {})));
+    expect(false);
+    AddSomething();
+    executor->Undo(2);
+    expect(true);
+    executor->Redo();
+    expect(false);
+    mProject->MarkProjectAsDirty();
+    expect(true);
+    executor->Redo();
+    executor->Undo();
+    expect(true);                                    // until the next save
+    mProject->Save(folder.GetPath("Film.vqproj"), true, {});
+    expect(false);
+    Ulvo::StationUtils::BroadcastMessage(ImmutableString::CreateStatic("cv.preferences.changed"), PreferencesScratchDisksChangedMessage());
+    expect(true);
+}
+
+TEST_F(ProjectTest, SavingUnderAnotherNameMakesThatTheProjectsFile)
+{
+    const TestFolder folder;
+    const auto project = Project::Create(u"Untitled", MakeObject<ProjectSettings>());
+    EXPECT_EQ(project->GetFullPath(), u"Untitled");
+    EXPECT_EQ(project->GetRootProjectItem()->GetName(), u"Untitled");
+    Hears<ProjectNameChangedMessage> renamed(project);
+    project->Save(folder.GetPath("Copy.vqproj"), false, {});
+    EXPECT_EQ(renamed.Take().size(), 0u);
+    project->Save(folder.GetPath("Film.vqproj"), true, {});
+    EXPECT_EQ(renamed.Take().size(), 1u);
+    EXPECT_EQ(project->GetName(), u"Film.vqproj");
+    EXPECT_EQ(project->GetFullPath(), folder.GetPath("Film.vqproj"));
+    EXPECT_EQ(INodePrivateRef(project->GetRootProjectItem())->GetProjectKey(), folder.GetPath("Film.vqproj"));
+    EXPECT_EQ(folder.Read("Copy.vqproj"), folder.Read("Film.vqproj"));
+}
+
+TEST_F(ProjectTest, BothRoadsGiveTheSameProject)
+{
+    const TestFolder folder;
+    const IProjectItemRef bin = MakeBin("A & B"), file = MakeFile("1");
+    Add(mProject, mProject->GetRootProjectItem(), {bin, MakeBin(""), MakeFile("2")});
+    Add(mProject, bin, {file});
+    IPropertiesRef(file)->SetValue(ImmutableString::CreateStatic("Label"), SInt32(3), true);
+    const SInt64 fileID = INodeRef(file)->GetID();
+    mProject->SetCurrentWorkspaceName("Cut");
+    mProject->Save(folder.GetPath("Film.vqproj"), true, {});
+    const std::string text = GetText(mProject), tree = GetTree(mProject->GetRootProjectItem());
+    mProject.Clear();
+
+    UlvoUnknownRef fast, general;
+    EXPECT_TRUE(ResultSucceeded(ProjectLoader::LoadProject(folder.GetPath("Film.vqproj"), {}, fast)));
+    EXPECT_TRUE(ResultSucceeded(Serializer::LoadObject(folder.GetPath("Film.vqproj"), ImmutableString::CreateStatic("Project"), {}, general)));
+    for (const IProjectRef& project : {IProjectRef(fast), IProjectRef(general), IProjectRef(fast)->CopyProject({})}) {
+        ASSERT_TRUE(project);
+        EXPECT_EQ(GetText(project), text);
+        EXPECT_EQ(GetTree(project->GetRootProjectItem()), tree);
+        EXPECT_FALSE(IExecutorRef(project)->CanUndo());
+        const IProjectItemRef loadedFile(project->FindNode(fileID));
+        ASSERT_TRUE(loadedFile);
+        EXPECT_EQ(loadedFile->GetParent(), GetItems(project->GetRootProjectItem())[0]);
+        EXPECT_GT(INodeRef(loadedFile->GetParent())->GetID(), fileID);
+    }
+}
+
+TEST_F(ProjectTest, OldAndDamagedDocumentsAreTakenForWhatTheyAre)
+{
+    const TestFolder folder;
+    AddSomething();
+    const std::string text = GetText(mProject);
+    const struct {
+        const char *mOld, *mNew;
+        Result mResult;
+        UInt32 mLoadedVersion;
+    } cases[] = {
+        {"", "", 0, 25},
+        {" Version=\"25\"", " Version=\"22\"", 0, 22},
+        {" Version=\"25\"", " Version=\"21\"", 0, 21},
+        {" Version=\"25\"", " Version=\"15\"", 0, 15},
+        {" Version=\"25\"", " Version=\"14\"", kResult_ObjectVersionTooOld, 0},
+        {" Version=\"25\"", " Version=\"26\"", kResult_ObjectVersionTooNew, 0},
+        {"RootProjectItem ObjectURef", "OtherProjectItem ObjectURef", kResult_DocumentUnreadable, 0},
+        {"62ad66dd-0dcd-42da-a660-6d8fbde94876", "dbfd6653-24da-480e-a35e-ba45e9504e4b", Ulvo::kResult_InterfaceNotSupported, 0},    // a bin in its place
+    };
+    for (const auto& [old, now, expected, loadedVersion] : cases) {
+        std::string changed = text;
+        const std::size_t place = changed.find(old);
+        ASSERT_NE(place, std::string::npos) << old;
+        changed.replace(place, std::string_view(old).size(), now);
+        ProjectRef project;
+        const TestReports reports;
+        const Result result = Project::Load(folder.Write("Film.vqproj", changed), {}, project);
+        EXPECT_EQ(ResultSucceeded(result) ? 0 : result, expected) << now;
+        EXPECT_EQ(bool(project), expected == 0) << now;
+        EXPECT_EQ(project ? project->GetLoadedVersion() : 0, loadedVersion);
+    }
+}
+
+class Progress : public IProgress {                  // writes down what it hears, and cancels at one step of it
+    ULVO_OBJECT(Progress, IProgress)
+public:
+    explicit Progress(SInt64 inCancelAt = -1) : mCancelAt(inCancelAt) {}
+    void StartRange(SInt64 inParentSteps, SInt64 inSteps) override { mCalls += '(' + std::to_string(inParentSteps) + '/' + std::to_string(inSteps) + ' '; }
+    bool Advance(SInt64 inSteps) override
+    {
+        if (mCalls.find("18/2") == std::string::npos || mCalls.ends_with(") ")) mCalls += std::to_string(inSteps) + ' ';         // not those of the writer
+        return mSteps++ == mCancelAt;
+    }
+    void EndRange() override { mCalls += ") "; }
+    std::string mCalls;
+    SInt64 mSteps = 0;
+    const SInt64 mCancelAt;
+};
+
+TEST_F(ProjectTest, CanceledSaveLeavesTheFileAndTheProjectAsTheyWere)
+{
+    const TestFolder folder;
+    const UTF16String path = folder.GetPath("Film.vqproj");
+    AddSomething();
+    const auto whole = MakeObject<Progress>();
+    EXPECT_TRUE(ResultSucceeded(mProject->Save(path, true, whole)));
+    EXPECT_THAT(whole->mCalls, testing::AllOf(testing::StartsWith("(1/20 1 (18/2 ("), testing::EndsWith(") ) 1 ) ")));
+    const std::string text = folder.Read("Film.vqproj");
+    AddSomething();
+    for (const SInt64 step : {SInt64(0), SInt64(1), whole->mSteps / 2, whole->mSteps - 3}) {
+        const auto progress = MakeObject<Progress>(step);
+        EXPECT_EQ(mProject->Save(path, true, progress), kResult_Canceled) << step;
+        EXPECT_EQ(folder.Read("Film.vqproj") == text, true);
+        EXPECT_TRUE(mProject->IsProjectDirty());
+        EXPECT_EQ(std::distance(std::filesystem::directory_iterator(folder.GetNative()), {}), 1);
+        EXPECT_EQ(std::count(progress->mCalls.begin(), progress->mCalls.end(), '('), std::count(progress->mCalls.begin(), progress->mCalls.end(), ')'));
+    }
+    EXPECT_EQ(mProject->Save(folder.GetPath("no folder/Film.vqproj"), true, {}), kResult_FileNotCreated);
+    EXPECT_EQ(mProject->GetFullPath(), path);
+}
+
+TEST_F(ProjectTest, CanceledLoadAnswersSoOnBothRoads)
+{
+    const TestFolder folder;
+    AddSomething();
+    mProject->Save(folder.GetPath("Current.vqproj"), true, {});
+    std::string text = folder.Read("Current.vqproj");
+    text.replace(text.find(" Version=\"25\""), 13, " Version=\"21\"");
+    folder.Write("Old.vqproj", text);
+    for (const char* const name : {"Current.vqproj", "Old.vqproj"}) {
+        IProjectRef project;
+        EXPECT_EQ(GetCorvel()->LoadProject(folder.GetPath(name), MakeObject<Progress>(0), project), kResult_Canceled) << name;
+        EXPECT_FALSE(project);
+        EXPECT_TRUE(ResultSucceeded(GetCorvel()->LoadProject(folder.GetPath(name), MakeObject<Progress>(), project)));
+    }
+}
+
+TEST_F(ProjectTest, SettingsAreCopiesAndAreUndone)
+{
+    const IExecutorRef executor(mProject);
+    Hears<ProjectSettingsChangedMessage> changed(mProject);
+    const IProjectSettingsRef settings = mProject->GetProjectSettings();
+    settings->SetShouldScaleMedia(true);
+    settings->GetVideoCompileSettings()->SetVideoFileTypeFourCC(7);
+    EXPECT_FALSE(mProject->GetReadOnlyProjectSettings()->GetShouldScaleMedia());
+    executor->Execute(mProject->CreateSetProjectSettingsAction(settings));
+    EXPECT_EQ(changed.Take().size(), 1u);
+    EXPECT_TRUE(mProject->GetReadOnlyProjectSettings()->GetShouldScaleMedia());
+    EXPECT_EQ(mProject->GetCompileSettings(kCompileSettingsType_VideoPreview)->GetCompilerFourCC(), 7u);
+    settings->SetShouldScaleMedia(false);
+    EXPECT_TRUE(mProject->GetReadOnlyProjectSettings()->GetShouldScaleMedia());
+    executor->Undo();
+    EXPECT_NE(mProject->GetCompileSettings(kCompileSettingsType_VideoPreview)->GetCompilerFourCC(), 7u);
+    executor->Redo();                                // takes the object as it is now
+    EXPECT_FALSE(mProject->GetReadOnlyProjectSettings()->GetShouldScaleMedia());
+    EXPECT_EQ(changed.Take().size(), 2u);
+}
+
+TEST_F(ProjectTest, CompileSettingsOfEveryKind)
+{
+    TestReports reports;
+    for (UInt32 type = 0; type <= 8; ++type) {
+        const bool isKnown = type >= kCompileSettingsType_Movie && type <= kCompileSettingsType_AudioProxy, isStored = isKnown && type <= kCompileSettingsType_VideoPreview;
+        for (const UInt32 compiler : {5u, 6u}) {
+            const ICompileSettingsRef settings = mProject->GetCompileSettings(type);
+            settings->SetCompilerFourCC(compiler);
+            EXPECT_NE(mProject->GetCompileSettings(type)->GetCompilerFourCC(), compiler);
+            mProject->SetCompileSettings(type, settings);
+            const UInt32 expected = type == kCompileSettingsType_Custom ? 5 : compiler;          // that one is set once
+            EXPECT_EQ(mProject->GetCompileSettings(type)->GetCompilerFourCC() == expected, isStored) << type;
+        }
+    }
+    const auto texts = reports.Take();
+    EXPECT_THAT(std::set(texts.begin(), texts.end()), testing::UnorderedElementsAre("assertion false: Invalid Compile Settings type!", "assertion false: Invalid Compile Settings flag!"));
+    const ICompileSettingsRef video = mProject->GetCompileSettings(kCompileSettingsType_VideoProxy), audio = mProject->GetCompileSettings(kCompileSettingsType_AudioProxy);
+    EXPECT_TRUE(video->GetExportVideo() && !video->GetExportAudio() && !audio->GetExportVideo() && audio->GetExportAudio());
+    EXPECT_EQ(audio->GetCompilerClassIDFourCC(), 0x57415645u);
+}
+
+TEST_F(ProjectTest, ScratchFoldersAreStoredByWhatTheyAre)
+{
+    const TestFolder folder;
+    const std::string documents = Ulvo::MakeStdString(Ulvo::DirectoryRegistry::FindDirectory("userdocuments")), own = folder.GetNative().native();
+    ASSERT_TRUE(documents.ends_with('/'));
+    const std::pair<std::string, std::string> folders[] = {
+        {documents, "MyDocuments"}, {documents.substr(0, documents.size() - 1), "MyDocuments"}, {own, "SameAsProject"}, {own + '/', "SameAsProject"},
+        {"/elsewhere", "/elsewhere"}, {"", ""},
+    };
+    const IPropertiesRef preferences(GetCorvel());
+    mProject->Save(folder.GetPath("Film.vqproj"), true, {});
+    for (const auto& [preference, stored] : folders) {
+        preferences->SetValue(kPrefsScratchDisksFirstVideoPreviewFolder, Ulvo::MakeString(preference), false);
+        mProject->Save(folder.GetPath("Film.vqproj"), true, {});
+        EXPECT_THAT(folder.Read("Film.vqproj"), testing::HasSubstr("<VideoPreviewLocation>" + stored + "</VideoPreviewLocation>"));
+    }
+
+    // An ordinary open gives them back to the application, and no other load
+    preferences->SetValue(kPrefsScratchDisksFirstVideoPreviewFolder, UTF16String(u"/mine"), false);
+    mProject->Save(folder.GetPath("Film.vqproj"), true, {});
+    for (const auto& [type, expected] : {std::pair(kProjectLoadType_Validate, u"/other"), {kProjectLoadType_Open, u"/mine"}}) {
+        preferences->SetValue(kPrefsScratchDisksFirstVideoPreviewFolder, UTF16String(u"/other"), false);
+        IProjectRef project;
+        GetCorvel()->LoadProject(folder.GetPath("Film.vqproj"), {}, project);
+        project->PostProcessLoad(MakeObject<TestLoadSupport>(type), {});
+        EXPECT_EQ(GetPreference(kPrefsScratchDisksFirstVideoPreviewFolder, UTF16String()), expected);
+    }
+    preferences->ClearValue(kPrefsScratchDisksFirstVideoPreviewFolder);
+}
+
+TEST_F(ProjectTest, PassAfterALoadReachesEveryItemOnce)
+{
+    const TestFolder folder;
+    const IProjectItemRef bin = MakeBin("A");
+    Add(mProject, mProject->GetRootProjectItem(), {bin, MakeFile("1")});
+    Add(mProject, bin, {MakeFile("2")});
+    mProject->Save(folder.GetPath("Film.vqproj"), true, {});
+    for (const ProjectLoadType type : {kProjectLoadType_Open, kProjectLoadType_NewTrackIDs}) {
+        IProjectRef project;
+        GetCorvel()->LoadProject(folder.GetPath("Film.vqproj"), {}, project);
+        const auto progress = MakeObject<Progress>();
+        EXPECT_EQ(project->GetPostProcessLoadObjectCount(), 4u);
+        project->PostProcessLoad(MakeObject<TestLoadSupport>(type, project), progress);
+        EXPECT_EQ(progress->mSteps, 4);
+        EXPECT_EQ(project->GetRootProjectItem()->GetName(), u"Film.vqproj");
+        const auto getID = [](const IProjectItemRef& inItem) { return InterfaceRef<UniqueSerializeableMixin>(ProjectItemRef(inItem).Get())->GetUniqueID(); };
+        EXPECT_EQ(getID(GetItems(project->GetRootProjectItem())[0]) == getID(bin), type == kProjectLoadType_Open);       // the first project is still open
+    }
+}
+
+TEST_F(ProjectTest, SequencesHaveANumberWhileTheyAreInAProject)
+{
+    const auto project = Project::Create(u"Film", MakeObject<ProjectSettings>());
+    const auto first = MakeObject<TestSequence>(), second = MakeObject<TestSequence>();
+    project->Execute(project->CreateAddSequenceAction(first));
+    EXPECT_EQ(project->FindSequence(1), first);
+    project->Undo();
+    EXPECT_EQ(first->GetSequenceID(), 0u);
+    EXPECT_FALSE(project->FindSequence(1));
+    project->Execute(project->CreateAddSequenceAction(second));
+    EXPECT_EQ(second->GetSequenceID(), 2u);          // no number is given twice
+    project->Execute(project->CreateRemoveSequenceAction(second));
+    EXPECT_EQ(second->GetSequenceID(), 0u);
+    EXPECT_FALSE(project->FindSequence(2));
+    project->Undo();
+    EXPECT_EQ(project->FindSequence(2), second);
+
+    // Documents bring sequences with a number and without
+    const auto numbered = MakeObject<TestSequence>();
+    numbered->SetSequenceID(9);
+    project->AddSequence(first, true);
+    project->AddSequence(numbered, true);
+    EXPECT_EQ(first->GetSequenceID(), 0u);
+    EXPECT_EQ(project->FindSequence(9), numbered);
+    project->PostProcessLoad(MakeObject<TestLoadSupport>(), {});
+    EXPECT_EQ(project->FindSequence(10), first);
+    EXPECT_EQ(project->GetUndoableActionCount(), 1u);
+    EXPECT_EQ(project->DeleteWorkAreaPreviews(kTime_Zero, kTime_Max, first), 0);
+    EXPECT_TRUE(project->IsProjectDirty());
+}
+
+}
