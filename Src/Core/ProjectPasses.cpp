@@ -1,3 +1,5 @@
+#include <CV/Corvel/Corvel.h>
+#include <CV/FileCache/IFileCache.h>
 #include <CV/Project/IProjectLoadSupport.h>
 #include <Core/ProjectPasses.h>
 
@@ -28,6 +30,11 @@ void ProjectPasses::PrepareSave(PreProcessContext& ioContext)
 void ProjectPasses::CompleteLoad(const IProjectLoadSupportRef& inLoadSupport, PostProcessContext& ioContext)
 {
     VisitParts(PartVisitor([&](IProjectPasses& inPart) { inPart.PostProcessLoad(inLoadSupport, ioContext); }));
+}
+
+void KeepFile(const PreProcessContext& inContext, const UTF16String& inFilePath)
+{
+    GetCorvel()->GetFileCache()->TagForNonDelete(inContext.mKey, inFilePath, static_cast<UInt32>(inContext.mDeletionTag));
 }
 
 }
