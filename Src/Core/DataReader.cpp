@@ -12,7 +12,7 @@
 
 namespace CV {
 
-template <class V> static const V* As(const InputValueBase* inValue, InputValueType inType)      // null: nothing is there
+template <class V> static const V* As(const InputValueBase* inValue, InputValueType inType) // null: nothing is there
 {
     if (inValue && inValue->GetType() != inType) throw exInputValueTypeMismatch();
     return static_cast<const V*>(inValue);
@@ -32,7 +32,8 @@ template <class T> static Result Read(const CompositeInputValue& inValueMap, std
     }
 }
 
-#define CV_DEFINE(Type) Result DataReader::ReadValue(std::string_view inKey, Type& ioValue) const { return Read(*mValueMap, inKey, ioValue); }
+#define CV_DEFINE(Type)                                                                                                                                        \
+    Result DataReader::ReadValue(std::string_view inKey, Type& ioValue) const { return Read(*mValueMap, inKey, ioValue); }
 CV_STORED_TYPES(CV_DEFINE)
 #undef CV_DEFINE
 
@@ -137,7 +138,10 @@ DataReaderImpl::DataReaderImpl(InputValueTree& ioTree, const IProgressRef& inPro
 
 DataReaderImpl::~DataReaderImpl() = default;
 
-ObjectPtr<DataReader> DataReaderImpl::Create(InputValueTree& ioTree, const IProgressRef& inProgress) { return std::make_shared<DataReaderImpl>(ioTree, inProgress); }
+ObjectPtr<DataReader> DataReaderImpl::Create(InputValueTree& ioTree, const IProgressRef& inProgress)
+{
+    return std::make_shared<DataReaderImpl>(ioTree, inProgress);
+}
 
 ISerializeableRef DataReaderImpl::Reconstruct(const InputValueBase& inReference)
 {

@@ -28,7 +28,8 @@ template <class T> static void Write(CompositeOutputValue& outValueMap, std::str
     }
 }
 
-#define CV_DEFINE(Type) void DataWriter::WriteValue(std::string_view inKey, const Type& inValue) { Write(*mValueMap, inKey, kKeyed, inValue); }
+#define CV_DEFINE(Type)                                                                                                                                        \
+    void DataWriter::WriteValue(std::string_view inKey, const Type& inValue) { Write(*mValueMap, inKey, kKeyed, inValue); }
 CV_STORED_TYPES(CV_DEFINE)
 #undef CV_DEFINE
 
@@ -81,7 +82,10 @@ DataWriterImpl::DataWriterImpl(OutputValueTree& ioTree, const IProgressRef& inPr
 
 DataWriterImpl::~DataWriterImpl() = default;
 
-ObjectPtr<DataWriter> DataWriterImpl::Create(OutputValueTree& ioTree, const IProgressRef& inProgress) { return std::make_shared<DataWriterImpl>(ioTree, inProgress); }
+ObjectPtr<DataWriter> DataWriterImpl::Create(OutputValueTree& ioTree, const IProgressRef& inProgress)
+{
+    return std::make_shared<DataWriterImpl>(ioTree, inProgress);
+}
 
 void DataWriterImpl::WriteReference(CompositeOutputValue& ioValueMap, std::string_view inKey, SInt32 inIndex, const ISerializeableRef& inObject)
 {

@@ -5,7 +5,7 @@
 
 namespace CV {
 
-static constexpr UInt32 kManyKeys = 32;              // from here on a search by halves beats a walk along the list
+static constexpr UInt32 kManyKeys = 32; // from here on a search by halves beats a walk along the list
 
 void CompositeInputValue::List::Append(const ElementName& inKey, InputValueBase& inValue)
 {
@@ -52,7 +52,8 @@ const InputValueBase* CompositeInputValue::FindValue(std::string_view inKey) con
 {
     if (mKeyed) {
         const auto end = mKeyed + mKeyedCount;
-        const auto found = std::lower_bound(mKeyed, end, inKey, [](const InputValueBase* inValue, std::string_view inText) { return inValue->GetKey() < inText; });
+        const auto found =
+            std::lower_bound(mKeyed, end, inKey, [](const InputValueBase* inValue, std::string_view inText) { return inValue->GetKey() < inText; });
         return found != end && (*found)->GetKey() == inKey ? *found : nullptr;
     }
     const InputValueBase* value = mKeyedValues.mFirst;
@@ -124,7 +125,8 @@ void ToOutputValue(const CompositeInputValue& inValue, CompositeOutputValue& out
         case kInputValueType_ObjectRef:
         case kInputValueType_IndexedObjectRef: return outValue.CreateValue(key, inIndex, static_cast<const ObjectRefInputValue&>(inChild).mObjectID);
         case kInputValueType_UniqueObjectRef:
-        case kInputValueType_IndexedUniqueObjectRef: return outValue.CreateValue(key, inIndex, static_cast<const UniqueObjectRefInputValue&>(inChild).mObjectUID);
+        case kInputValueType_IndexedUniqueObjectRef:
+            return outValue.CreateValue(key, inIndex, static_cast<const UniqueObjectRefInputValue&>(inChild).mObjectUID);
         }
     });
 }

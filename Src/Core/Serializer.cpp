@@ -19,12 +19,13 @@
 namespace CV {
 namespace {
 
-class ProjectTrace {                                 // a phase of a save; only projects are measured
+class ProjectTrace { // a phase of a save; only projects are measured
 public:
     ProjectTrace(const ImmutableString& inKey, const char* inName)
     {
         if (std::string_view(inKey) == "Project") mTrace.emplace("CV.Serializer.SaveObject", 6, inName);
     }
+
 private:
     std::optional<ScopedTimingTrace> mTrace;
 };
@@ -36,7 +37,7 @@ void WriteToTree(const ISerializeableRef& inObject, const ImmutableString& inKey
     DataWriterImpl(outTree, inProgress).WriteObject(inKey, inObject);
 }
 
-template <class Save> Result MakeSaveResult(Save inSave)                 // other exceptions come from a class's own code and reach the caller
+template <class Save> Result MakeSaveResult(Save inSave) // other exceptions come from a class's own code and reach the caller
 {
     try {
         return inSave();
@@ -63,7 +64,7 @@ template <class Load> Result MakeLoadResult(Load inLoad)
         return kResult_Canceled;
     } catch (const std::bad_alloc&) {
         return Ulvo::kResult_OutOfMemory;
-    } catch (...) {                                  // whatever a class makes of a damaged document
+    } catch (...) { // whatever a class makes of a damaged document
         return kResult_DocumentUnreadable;
     }
 }
@@ -95,7 +96,8 @@ template <class Parse> Result Load(const ImmutableString& inKey, const IProgress
 
 }
 
-Result Serializer::SaveObject(const UlvoUnknownRef& inObject, const ImmutableString& inKey, const UTF16String& inFilePath, const IProgressRef& inProgress, SInt64 inStepCount)
+Result Serializer::SaveObject(const UlvoUnknownRef& inObject, const ImmutableString& inKey, const UTF16String& inFilePath, const IProgressRef& inProgress,
+                              SInt64 inStepCount)
 {
     QELCORE_REQUIRE(inObject != NULL);
     QELCORE_REQUIRE(ISerializeableRef(inObject) != NULL);
@@ -110,7 +112,8 @@ Result Serializer::SaveObject(const UlvoUnknownRef& inObject, const ImmutableStr
     });
 }
 
-Result Serializer::SaveObject(const UlvoUnknownRef& inObject, const ImmutableString& inKey, const IProgressRef& inProgress, SInt64 inStepCount, std::string& outText)
+Result Serializer::SaveObject(const UlvoUnknownRef& inObject, const ImmutableString& inKey, const IProgressRef& inProgress, SInt64 inStepCount,
+                              std::string& outText)
 {
     QELCORE_REQUIRE(inObject != NULL);
     QELCORE_REQUIRE(ISerializeableRef(inObject) != NULL);

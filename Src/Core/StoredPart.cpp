@@ -23,7 +23,7 @@ void ISerializeable::SerializeIn(UInt32 inVersion, DataReader& inReader)
 
 void ISerializeable::SerializeSelfInFromObject(const Object& inObject)
 {
-    if (inObject.HasReferences()) return;            // it reads itself in the second step, when the others are there
+    if (inObject.HasReferences()) return; // it reads itself in the second step, when the others are there
     StoredPart part(inObject);
     Serialize(part);
 }
@@ -60,7 +60,8 @@ template <class T> bool StoredPart::Exchange(std::string_view inKey, T& ioValue)
     else return text.data() && text.empty() && ReadText(inKey, text, ioValue);
 }
 
-#define CV_DEFINE(Type) bool StoredPart::Value(std::string_view inKey, Type& ioValue) { return Exchange(inKey, ioValue); }
+#define CV_DEFINE(Type)                                                                                                                                        \
+    bool StoredPart::Value(std::string_view inKey, Type& ioValue) { return Exchange(inKey, ioValue); }
 CV_STORED_TYPES(CV_DEFINE)
 #undef CV_DEFINE
 
@@ -89,7 +90,7 @@ StoredPart StoredPart::Section(std::string_view inKey, UInt32 inVersion)
     StoredPart section = OptionalSection(inKey, inVersion);
     if (mReader && !section) throw exNestedDataNotFound(inKey);
     if (section || !mObject) return section;
-    static std::array<std::atomic<bool>, 64> sReported;                  // each section is a place of its own
+    static std::array<std::atomic<bool>, 64> sReported; // each section is a place of its own
     std::string name(inKey);
     name.front() = static_cast<char>(name.front() | 0x20);
     qelcore::debug::BreakAfterAssertDialog(sReported[std::hash<std::string_view>()(inKey) % sReported.size()], name + "Object != NULL");
@@ -170,7 +171,7 @@ std::vector<std::pair<std::string_view, StoredPart::Kind>> StoredPart::GetKeys()
     if (mReader) {
         std::string_view key;
         for (UInt32 index = 0; const InputValueBase* const value = mReader.ReadNthValue(index, key); ++index)
-            keys.emplace_back(key, static_cast<Kind>(std::min<int>(value->GetType(), kKind_Object)));        // the kinds of references come last
+            keys.emplace_back(key, static_cast<Kind>(std::min<int>(value->GetType(), kKind_Object))); // the kinds of references come last
     } else if (mObject) {
         for (const auto* value = mObject->mFirstValue; value; value = value->mNext) keys.emplace_back(value->mName.mText, static_cast<Kind>(value->mKind));
         for (const auto* value = mObject->mFirstReference; value; value = value->mNext)

@@ -13,9 +13,11 @@
 // The text of each stored type in documents, and back, for both trees and the field readers. A new type: its line in StoredTypes.h, its two functions here.
 namespace CV {
 template <class T, class... Types> inline constexpr bool kIsOneOf = (std::is_same_v<T, Types> || ...);
-template <class T> inline constexpr bool kIsStoredText = kIsOneOf<T, std::string, UTF16String, ImmutableString, ZB::AudioChannelLayout>;  // may hold anything, and be long
-template <class T> inline constexpr bool kIsStoredFields =                 // numbers with commas between them
-    kIsOneOf<T, PixelAspectRatio, ParamRect, Ulvo::ParamPoint<SInt32>, Ulvo::ParamPoint<float>, Ulvo::ParamPoint<double>, Ulvo::ParamDimension, ParamColor, Ulvo::Date>;
+template <class T>                                   // may hold anything, and be long
+inline constexpr bool kIsStoredText = kIsOneOf<T, std::string, UTF16String, ImmutableString, ZB::AudioChannelLayout>;
+template <class T>                                   // numbers with commas between them
+inline constexpr bool kIsStoredFields = kIsOneOf<T, PixelAspectRatio, ParamRect, Ulvo::ParamPoint<SInt32>, Ulvo::ParamPoint<float>, Ulvo::ParamPoint<double>,
+                                                 Ulvo::ParamDimension, ParamColor, Ulvo::Date>;
 
 // PutText writes a text that has nothing to escape in it, at most kLongestValueText characters, and answers its end.
 inline constexpr std::size_t kLongestValueText = 352;
@@ -60,7 +62,10 @@ inline char* PutText(char* outText, const PixelAspectRatio& inRatio) { return Pu
 inline char* PutText(char* outText, const ParamRect& inRect) { return PutFields(outText, inRect.left, inRect.top, inRect.right, inRect.bottom); }
 template <class N> char* PutText(char* outText, const Ulvo::ParamPoint<N>& inPoint) { return PutFields(outText, inPoint.x, inPoint.y); }
 inline char* PutText(char* outText, const Ulvo::ParamDimension& inSize) { return PutFields(outText, inSize.width, inSize.height); }
-inline char* PutText(char* outText, const ParamColor& inColor) { return PutFields(outText, inColor.GetComponent(0), inColor.GetComponent(1), inColor.GetComponent(2)); }
+inline char* PutText(char* outText, const ParamColor& inColor)
+{
+    return PutFields(outText, inColor.GetComponent(0), inColor.GetComponent(1), inColor.GetComponent(2));
+}
 inline char* PutText(char* outText, const Ulvo::Date& inDate) { return PutFields(outText, inDate.GetYear(), inDate.GetMonth(), inDate.GetDay()); }
 const std::string& GetLayoutText(const ZB::AudioChannelLayout& inLayout);      // JSON; use it at once
 
@@ -74,12 +79,14 @@ template <class N> N ParseNumber(std::string_view inText)
     if constexpr (std::is_floating_point_v<N>) {
         if (text != end && *text == '-') return 0;
         N number = 0;
-        if (std::from_chars(text, end, number).ec == std::errc::result_out_of_range) number = static_cast<N>(qelcore::utility::StringToNumber<double>({text, end}));
+        if (std::from_chars(text, end, number).ec == std::errc::result_out_of_range)
+            number = static_cast<N>(qelcore::utility::StringToNumber<double>({text, end}));
         return isNegative ? -number : number;
     } else {
         constexpr UInt64 kHighest = std::is_signed_v<N> ? ~UInt64(0) >> 1 : ~UInt64(0);
         UInt64 number = 0;
-        if (std::from_chars(text, end, number).ec == std::errc::result_out_of_range || number > kHighest) number = kHighest + (std::is_signed_v<N> && isNegative);
+        if (std::from_chars(text, end, number).ec == std::errc::result_out_of_range || number > kHighest)
+            number = kHighest + (std::is_signed_v<N> && isNegative);
         return static_cast<N>(isNegative ? 0 - number : number);
     }
 }

@@ -30,7 +30,7 @@ void ValueArena::Grow(std::size_t inSize)
     mPiece = new (memory) Piece{mPiece, size};
     mFree = memory + sizeof(Piece);
     mEnd = memory + size;
-    if (size >= kLargest) {                          // each ordinary page would be a fault of its own
+    if (size >= kLargest) { // each ordinary page would be a fault of its own
         char* const page = reinterpret_cast<char*>((reinterpret_cast<std::uintptr_t>(memory) + kPage - 1) & ~(kPage - 1));
         ::madvise(page, size - kPage, MADV_HUGEPAGE);
     }

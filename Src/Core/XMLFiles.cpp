@@ -25,8 +25,9 @@ public:
         return result;
     }
     ObjectPtr<DataReader> GetDataReader() override { return mDataReader; }
+
 private:
-    struct Document {                                // as long as somebody reads it
+    struct Document { // as long as somebody reads it
         InputValueTree mTree;
         std::optional<DataReaderImpl> mReader;
     };
@@ -38,6 +39,7 @@ class XMLFileWriter : public IXMLFileWriter {
 public:
     ObjectPtr<DataWriter> GetDataWriter() override { return ObjectPtr<DataWriter>(mDocument, &mDocument->mWriter); }
     Result WriteToFile(const UTF16String& inPath) override { return WriteXMLFile(mDocument->mTree, inPath); }
+
 private:
     struct Document {
         OutputValueTree mTree;

@@ -29,12 +29,14 @@
 namespace CV {
 namespace {
 
-struct ParseException { Result mResult; };           // ends the parse
+struct ParseException {
+    Result mResult;
+}; // ends the parse
 [[noreturn]] void ThrowMalformed() { throw ParseException{kResult_DocumentMalformed}; }
 
 std::u16string_view View(const XMLCh* inText) { return {inText, std::char_traits<char16_t>::length(inText)}; }
 
-UInt32 ParseDecimal(std::u16string_view inText)      // up to the first character that is no digit
+UInt32 ParseDecimal(std::u16string_view inText) // up to the first character that is no digit
 {
     UInt32 number = 0;
     for (const char16_t character : inText) {
@@ -53,11 +55,11 @@ Guid ParseGuid(std::u16string_view inText)
 }
 
 enum Attribute { kVersion, kObjectRef, kObjectURef, kEncoding, kObjectID, kObjectUID, kClassID, kIndex, kChecksum, kAttributeCount };
-using AttributeTexts = std::array<std::u16string_view, kAttributeCount>;                         // data() is null where there is none
+using AttributeTexts = std::array<std::u16string_view, kAttributeCount>; // data() is null where there is none
 constexpr AttributeTexts kAttributeNames{u"Version", u"ObjectRef", u"ObjectURef", u"Encoding", u"ObjectID", u"ObjectUID", u"ClassID", u"Index", u"Checksum"};
 constexpr AttributeTexts kAttributeNames2{u"version", u"objectid", u"ObjectURef", u"encoding", u"objectid", u"ObjectUID", u"classid", u"Index", u"Checksum"};
 
-class XercesHandler : public xercesc::DefaultHandler {                   // builds the tree
+class XercesHandler : public xercesc::DefaultHandler { // builds the tree
 public:
     explicit XercesHandler(InputValueTree& ioTree) : mTree(ioTree) {}
 
@@ -101,6 +103,7 @@ public:
     }
     void error(const xercesc::SAXParseException&) override { ThrowMalformed(); }
     void fatalError(const xercesc::SAXParseException&) override { ThrowMalformed(); }
+
 private:
     struct OpenValue {
         InputValueBase* mValue;
@@ -153,7 +156,7 @@ private:
         if (mText.empty()) return;
         if (ioValue.GetType() == kInputValueType_Atomic) static_cast<AtomicInputValue&>(ioValue) = AtomicInputValue(mTree.mArena.Keep(ToUTF8(mText)));
         else if (ioValue.GetType() == kInputValueType_Binary) {
-            ZB::BinaryData& data = mTree.mBlocks.back();                 // nothing else stands in a binary value
+            ZB::BinaryData& data = mTree.mBlocks.back(); // nothing else stands in a binary value
             if (const Result result = ZB::Base64::Decode(ToUTF8(mText), data); !ResultSucceeded(result)) throw ParseException{result};
             Ulvo::CRCHashValue hash;
             hash.AddData(data.GetData(), data.GetSize());
@@ -161,7 +164,7 @@ private:
         }
     }
 
-    std::string_view ToUTF8(std::u16string_view inText)                  // until the next call
+    std::string_view ToUTF8(std::u16string_view inText) // until the next call
     {
         if (mNarrow.size() < inText.size()) mNarrow.resize(inText.size());
         char16_t all = 0;
@@ -174,9 +177,9 @@ private:
     }
 
     InputValueTree& mTree;
-    const AttributeTexts* mNames = nullptr;          // of this version of the format; null before the root
-    std::vector<OpenValue> mOpen;                    // the elements below the root, the innermost last
-    std::u16string mText;                            // of the innermost one
+    const AttributeTexts* mNames = nullptr; // of this version of the format; null before the root
+    std::vector<OpenValue> mOpen;           // the elements below the root, the innermost last
+    std::u16string mText;                   // of the innermost one
     std::string mNarrow;
     std::size_t mEntityText = 0;
 };
@@ -198,6 +201,7 @@ public:
         ::operator delete(inBlock);
     }
     xercesc::MemoryManager* getExceptionMemoryManager() override { return xercesc::XMLPlatformUtils::fgMemoryManager; }
+
 private:
     SInt64 mLeft;
 };
@@ -218,6 +222,7 @@ public:
         return size;
     }
     const XMLCh* getContentType() const override { return nullptr; }
+
 private:
     Ulvo::File mFile;
     ProgressRange mProgress;
@@ -228,6 +233,7 @@ class FileInputSource : public xercesc::InputSource {
 public:
     FileInputSource(const UTF16String& inPath, const IProgressRef& inProgress) : mPath(inPath), mProgress(inProgress) {}
     xercesc::BinInputStream* makeStream() const override { return new FileBinInputStream(mPath, mProgress); }
+
 private:
     const UTF16String& mPath;
     const IProgressRef& mProgress;
@@ -239,11 +245,11 @@ Result ParseInputSource(const xercesc::InputSource& inSource, UInt64 inSize, Inp
     try {
         LimitedMemory memory(inSize);
         const std::unique_ptr<xercesc::SAX2XMLReader> reader(xercesc::XMLReaderFactory::createXMLReader(&memory));
-        reader->setProperty(XMLUni::fgXercesScannerName, const_cast<XMLCh*>(XMLUni::fgDGXMLScanner));        // the fastest for documents without a schema
-        for (const XMLCh* const feature : {XMLUni::fgSAX2CoreValidation, XMLUni::fgSAX2CoreNameSpaces, XMLUni::fgXercesSchema, XMLUni::fgXercesSchemaFullChecking,
-                                           XMLUni::fgSAX2CoreNameSpacePrefixes, XMLUni::fgXercesLoadExternalDTD})
+        reader->setProperty(XMLUni::fgXercesScannerName, const_cast<XMLCh*>(XMLUni::fgDGXMLScanner)); // the fastest for documents without a schema
+        for (const XMLCh* const feature : {XMLUni::fgSAX2CoreValidation, XMLUni::fgSAX2CoreNameSpaces, XMLUni::fgXercesSchema,
+                                           XMLUni::fgXercesSchemaFullChecking, XMLUni::fgSAX2CoreNameSpacePrefixes, XMLUni::fgXercesLoadExternalDTD})
             reader->setFeature(feature, false);
-        reader->setFeature(XMLUni::fgXercesDisableDefaultEntityResolution, true);      // a document reads no other file
+        reader->setFeature(XMLUni::fgXercesDisableDefaultEntityResolution, true); // a document reads no other file
         xercesc::SecurityManager limits;
         limits.setEntityExpansionLimit(100);
         reader->setProperty(XMLUni::fgXercesSecurityManager, &limits);

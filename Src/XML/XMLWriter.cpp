@@ -38,7 +38,7 @@ void UTF8Buffer::Write(std::string_view inText) { SetEnd(PutText(Reserve(inText.
 
 void UTF8Buffer::Flush()
 {
-    Reserve(mCapacity - mSize + 1);                  // whole blocks first
+    Reserve(mCapacity - mSize + 1); // whole blocks first
     const std::size_t size = std::exchange(mSize, 0);
     if (size == 0) return;
     if (const Result result = mSink.Write(mData.get(), static_cast<UInt32>(size)); !ResultSucceeded(result)) throw WriteException{result};
@@ -86,7 +86,7 @@ template <class T> static char* PutAttribute(char* outText, std::string_view inN
     return outText;
 }
 
-class XMLValueIterator {                             // walks through a tree and writes a line for each value
+class XMLValueIterator { // walks through a tree and writes a line for each value
 public:
     XMLValueIterator(DataSink& inSink, const IProgressRef& inProgress) : mBuffer(inSink), mProgress(inProgress) {}
 
@@ -102,10 +102,11 @@ public:
         mBuffer.Write("</ArdentisData>\n");
         mBuffer.Flush();
     }
-private:
-    static constexpr std::size_t kAttributes = 192;  // more than those of any element
 
-    void WriteParts(const CompositeOutputValue& inValue)                 // the keyed ones by name, then the others by place
+private:
+    static constexpr std::size_t kAttributes = 192; // more than those of any element
+
+    void WriteParts(const CompositeOutputValue& inValue) // the keyed ones by name, then the others by place
     {
         if (inValue.GetFirst() && mDepth == kDeepestElement) throw WriteException{kResult_DocumentUnreadable};
         const std::size_t first = mSorted.size();
@@ -116,7 +117,7 @@ private:
                 continue;
             }
             const bool success = std::exchange(value->GetName().mLastUser, &inValue) != &inValue;
-            QELCORE_ASSERT(success);                 // the first one under a key counts
+            QELCORE_ASSERT(success); // the first one under a key counts
             if (success) mSorted.push_back({value->GetName().mOrder, value});
         }
         std::sort(mSorted.begin() + first, mSorted.end(), [](const Keyed& a, const Keyed& b) { return a.mOrder < b.mOrder; });
@@ -184,7 +185,7 @@ private:
         if (mProgress && mProgress->Advance(1)) throw WriteException{kResult_Canceled};
     }
 
-    char* BeginLine(std::string_view inKey, std::size_t inSize)          // room for the line, with inSize characters between its tags
+    char* BeginLine(std::string_view inKey, std::size_t inSize) // room for the line, with inSize characters between its tags
     {
         char* const text = PutTabs(mBuffer.Reserve(kTabs.size() + 2 * inKey.size() + kAttributes + inSize));
         *text = '<';
@@ -212,8 +213,8 @@ private:
     };
     UTF8Buffer mBuffer;
     const IProgressRef& mProgress;
-    std::vector<Keyed> mSorted;                      // of the sections that are open
-    UInt32 mDepth = 1;                               // tabs before the next line
+    std::vector<Keyed> mSorted; // of the sections that are open
+    UInt32 mDepth = 1;          // tabs before the next line
 };
 
 Result XMLWriter::Write(OutputValueTree& ioTree)
@@ -227,7 +228,7 @@ Result XMLWriter::Write(OutputValueTree& ioTree)
 }
 
 namespace {
-class TemporaryFile {                                // beside its target, until it takes the target's place. Goes away if it does not
+class TemporaryFile { // beside its target, until it takes the target's place. Goes away if it does not
 public:
     explicit TemporaryFile(const UTF16String& inTargetPath) : mTargetPath(inTargetPath), mPath(Ulvo::File::MakeUniqueTempPath(inTargetPath)) {}
     ~TemporaryFile()
@@ -248,6 +249,7 @@ public:
         if (ResultSucceeded(result)) mIsThere = false;
         return result;
     }
+
 private:
     const UTF16String &mTargetPath, mPath;
     Ulvo::File mFile;

@@ -19,11 +19,12 @@ public:
     void Assign(const SerializeableValueBase&) override {}
     SerializeableValueBase* Clone() const override { return nullptr; }
     const ConstString& GetTypeString() const override { return mName; }
+
 private:
     ConstString mName;
 };
 
-class DataReaderTest : public testing::Test {        // what is written comes back without a text between
+class DataReaderTest : public testing::Test { // what is written comes back without a text between
 protected:
     DataReaderTest() { RegisterClasses(); }
     ~DataReaderTest() override { BreakCircles(); }
@@ -99,7 +100,7 @@ TEST_F(DataReaderTest, SectionsAndLists)
         ioWriter.SetVersion(5);
         ioWriter.WriteInt("Number", 6);
     });
-    mWriter.CreateNestedData("Section").WriteInt("Number", 7);           // a second one does not count
+    mWriter.CreateNestedData("Section").WriteInt("Number", 7); // a second one does not count
     mOutput.mRoot.CreateValue("Missing", -1, UInt32(99));
     mOutput.mRoot.CreateSubGroup("Holes").CreateValue("Shape", 0, UInt32(99));
     const DataReader reader = Read();
@@ -124,7 +125,7 @@ TEST_F(DataReaderTest, SectionsAndLists)
     reader.ReadNestedItems("Holes", DataReader::Inserter(holes));
     EXPECT_EQ(holes.size(), 1u);
     EXPECT_EQ(mReports.Take(), (std::vector<std::string>{"assertion nestedValue != NULL: ", "assertion nestedValue != NULL: "}));
-    EXPECT_THROW(reader.ReconstructNthObject(0), exObjectNotFound);      // an object, not a reference to one
+    EXPECT_THROW(reader.ReconstructNthObject(0), exObjectNotFound); // an object, not a reference to one
 }
 
 TEST_F(DataReaderTest, AnyNumberOfKeys)

@@ -47,7 +47,7 @@ TEST_F(DocumentTest, CopiesAreNewObjectsThroughout)
     ASSERT_EQ(Serializer::CloneObject(mSample, {}, mLoaded), 0);
     EXPECT_EQ(Save(mLoaded), kText);
     EXPECT_FALSE(mLoaded->mUnique == mSample->mUnique);
-    EXPECT_EQ(Shape::sAll.size(), 6u);               // three and three: the one in stored form stays as it is
+    EXPECT_EQ(Shape::sAll.size(), 6u); // three and three: the one in stored form stays as it is
 }
 
 TEST_F(DocumentTest, KeptObjectsComeBackWithTheirOwn)
@@ -80,7 +80,9 @@ TEST_F(DocumentTest, NestedObjectsAreNumberedInsideTheirOwner)
 			<Name>part</Name>
 		</Shape>
 	</NestedShape>
-)"), text.npos) << text;
+)"),
+              text.npos)
+        << text;
 
     InterfaceRef<Shape> loaded;
     ASSERT_EQ(Serializer::LoadObject(text, kProject, {}, loaded), 0);

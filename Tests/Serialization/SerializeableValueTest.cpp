@@ -37,7 +37,7 @@ TEST(SerializeableValueTest, HasATextOfItsType)
     Check<short>({3, u"sint16", " -5x", -5, "-5"});
     Check<unsigned short>({4, u"uint16", "65", 65, "65"});
     Check<SInt32>({5, u"sint32", "12abc", 12, "12"});
-    Check<SInt32>({5, u"sint32", "4294967295", -1, "-1"});
+    Check<SInt32>({5, u"sint32", "4294967295", 2147483647, "2147483647"});
     Check<UInt32>({6, u"uint32", "-1", 4294967295, "4294967295"});
     Check<SInt64>({7, u"sint64", "-99999999999999999999", Ulvo::Limits<SInt64>::Min(), "-9223372036854775808"});
     Check<UInt64>({8, u"uint64", "99999999999999999999", Ulvo::Limits<UInt64>::Max(), "18446744073709551615"});

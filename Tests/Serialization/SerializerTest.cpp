@@ -21,7 +21,7 @@ using namespace TestDocument;
 
 namespace {
 
-class Library : public testing::Environment {        // the parser works once the library has been started
+class Library : public testing::Environment { // the parser works once the library has been started
     void SetUp() override { Initialize(); }
     void TearDown() override { Shutdown(); }
 };
@@ -46,7 +46,7 @@ public:
     bool mKills = false;
 };
 
-class Trouble : public Shape {                       // does something else than being written or read
+class Trouble : public Shape { // does something else than being written or read
     ULVO_DERIVED_OBJECT(Trouble, Shape, ISerializeable)
 public:
     static constexpr StoredClass kStored{"Trouble", Guid("7F4C1B0E-2D59-4E0B-9E6F-6B6A5D3C9A07"), 1};
@@ -113,7 +113,7 @@ TEST_F(SerializerTest, ASaveThatFailsLeavesWhatWasThere)
         EXPECT_EQ(CountFiles(), 1u);
     };
     Trouble::sMake = [] {};
-    for (const int step : {1, 3, 4, 7}) fail(kResult_Canceled, step);   // among the objects, and among their elements
+    for (const int step : {1, 3, 4, 7}) fail(kResult_Canceled, step); // among the objects, and among their elements
     Trouble::sMake = [] { throw std::bad_alloc(); };
     fail(Ulvo::kResult_OutOfMemory);
     Trouble::sMake = [] { throw std::logic_error("a class's own"); };
@@ -144,7 +144,7 @@ TEST_F(SerializerTest, TheEndOfTheProcessLeavesWhatWasThere)
     const std::string before = Read(mOldPath);
     shape->mParts = {large};
     const auto progress = MakeObject<Progress>();
-    progress->mStopAt = 4;                           // the large one is in the file
+    progress->mStopAt = 4; // the large one is in the file
     progress->mKills = true;
     for (const std::filesystem::path& path : {mOldPath, mNewPath}) EXPECT_EXIT(Save(shape, path, progress), testing::ExitedWithCode(7), "");
     EXPECT_EQ(Read(mOldPath), before);
@@ -157,7 +157,7 @@ TEST_F(SerializerTest, ReportsItsProgress)
     shape->mParts = {MakeObject<Shape>(u"b")};
     auto progress = MakeObject<Progress>();
     ASSERT_EQ(Save(shape, mNewPath, progress), 0);
-    EXPECT_EQ(progress->mCalls.str(), "(1/5 1 1 )(1/5 1 1 1 )");         // objects; elements with parts
+    EXPECT_EQ(progress->mCalls.str(), "(1/5 1 1 )(1/5 1 1 1 )"); // objects; elements with parts
     progress = MakeObject<Progress>();
     InterfaceRef<Shape> loaded;
     ASSERT_EQ(Serializer::LoadObject(mNewPath.u16string(), kKey, progress, loaded), 0);
@@ -176,8 +176,11 @@ TEST_F(SerializerTest, ReadsEveryVersionOfTheFormat)
 {
     const std::string id = "7f4c1b0e-2d59-4e0b-9e6f-6b6a5d3c9a02";
     const std::pair<std::string, UTF16String> documents[] = {
-        {"<ardentis.xml.root version='2.5'><Shape objectid='7'/><Shape objectid='7' classid='" + id + "' version='3'><Name>2</Name></Shape></ardentis.xml.root>", u"2"},
-        {"<ArdentisData Version='4'><Shape ObjectRef='7x'/><Shape ObjectID='7' ClassID='" + id + "more' Version='3'><Name>4</Name></Shape></ArdentisData>", u"4"},
+        {"<ardentis.xml.root version='2.5'><Shape objectid='7'/><Shape objectid='7' classid='" + id +
+             "' version='3'><Name>2</Name></Shape></ardentis.xml.root>",
+         u"2"},
+        {"<ArdentisData Version='4'><Shape ObjectRef='7x'/><Shape ObjectID='7' ClassID='" + id + "more' Version='3'><Name>4</Name></Shape></ArdentisData>",
+         u"4"},
         {MakeDocument({{2, "<Name>by its number</Name>"}, {1, "<Next ObjectRef='2'/><Name>1</Name>"}}), u"1"},
         {MakeDocument({{1, "stray<Name Index='1' version='3'> a\r\nb <!-- c --><![CDATA[<d>]]>&#x41;</Name><Name>second</Name>"}}), u" a\nb <d>A"},
         {"<!DOCTYPE x [<!ENTITY e 'entity'>]>" + MakeDocument({{1, "<Name>an &e;</Name>"}}), u"an entity"}};
@@ -187,7 +190,7 @@ TEST_F(SerializerTest, ReadsEveryVersionOfTheFormat)
         ASSERT_EQ(Serializer::LoadObject(text, kKey, {}, shape), 0) << text;
         EXPECT_EQ(shape->mName, name);
     }
-    EXPECT_EQ(reports.Take(), std::vector<std::string>{"assertion success: "});      // of the second name
+    EXPECT_EQ(reports.Take(), std::vector<std::string>{"assertion success: "}); // of the second name
 }
 
 TEST_F(SerializerTest, DamagedDocumentsGiveAResultAndNoObject)
@@ -206,14 +209,12 @@ TEST_F(SerializerTest, DamagedDocumentsGiveAResultAndNoObject)
     std::string nested, entities = "<!DOCTYPE x [<!ENTITY e '" + std::string(5000, 'x') + "'>]>", references;
     for (int depth = 0; depth < 100000; ++depth) nested += "<Part Version='1'>";
     for (int count = 0; count < 101; ++count) references += "&e;";
-    const auto binary = [](const std::string& inAttributes, const std::string& inText) {
-        return "<Data " + inAttributes + ">" + inText + "</Data>";
-    };
+    const auto binary = [](const std::string& inAttributes, const std::string& inText) { return "<Data " + inAttributes + ">" + inText + "</Data>"; };
     const std::tuple<std::string, Result> documents[] = {
         {"<Other Version='3'/>", kResult_DocumentMalformed},
         {"<ArdentisData/>", kResult_DocumentVersion},
         {"<ArdentisData Version='1'/>", kResult_DocumentVersion},
-        {"<ArdentisData Version='3'/>", kResult_DocumentUnreadable},                 // nothing under the key
+        {"<ArdentisData Version='3'/>", kResult_DocumentUnreadable}, // nothing under the key
         {"<ArdentisData Version='3'><Shape>text</Shape></ArdentisData>", kResult_DocumentUnreadable},
         {"<ArdentisData Version='3'><Shape ObjectRef='0'/></ArdentisData>", kResult_DocumentMalformed},
         {"<ArdentisData Version='3'><Shape ObjectRef='1'/><Shape ObjectID='1' Version='3'/></ArdentisData>", kResult_DocumentMalformed},
@@ -222,10 +223,10 @@ TEST_F(SerializerTest, DamagedDocumentsGiveAResultAndNoObject)
          kResult_DocumentUnreadable},
         {"<ArdentisData Version='3'><Shape ObjectURef='7f4c1b0e-2d59-4e0b-9e6f-6b6a5d3c9a02'/>"
          "<Shape ObjectUID='7f4c1b0e-2d59-4e0b-9e6f-6b6a5d3c9a02' ClassID='7f4c1b0e-2d59-4e0b-9e6f-6b6a5d3c9a02' Version='3'/></ArdentisData>",
-         kResult_DocumentUnreadable},                                                // its class knows no such ID
+         kResult_DocumentUnreadable}, // its class knows no such ID
         {MakeDocument({{2, ""}}), kResult_DocumentUnreadable},
         {MakeDocument({{1, "<Name>a<b/></Name>"}}), kResult_DocumentMalformed},
-        {MakeDocument({{1, "<Name ObjectRef='1'/>"}}), kResult_DocumentUnreadable},  // another kind of value than the class wants
+        {MakeDocument({{1, "<Name ObjectRef='1'/>"}}), kResult_DocumentUnreadable}, // another kind of value than the class wants
         {MakeDocument({{1, "<Next>1</Next>"}}), kResult_DocumentUnreadable},
         {MakeDocument({{1, "<Parts Version='1'><Part Version='1' Index='0'/></Parts>"}}), kResult_DocumentUnreadable},
         {MakeDocument({{1, binary("Encoding='Base64' Checksum='1'", "")}}), kResult_DocumentUnreadable},
@@ -276,7 +277,7 @@ TEST_F(SerializerTest, WhateverAClassThrowsWhileReadingBecomesAResult)
 TEST_F(SerializerTest, ObjectsThatNestWithoutEndAreRefused)
 {
     constexpr int kCount = 60000;
-    for (const int step : {1, -1}) {                 // read one inside the other, or one after the other and then dropped one inside the other
+    for (const int step : {1, -1}) { // read one inside the other, or one after the other and then dropped one inside the other
         std::vector<std::pair<int, std::string>> shapes{{1, "<Parts Version='1'>"}};
         for (int id = 2; id <= kCount; ++id) {
             shapes[0].second += "<Part Index='0' ObjectRef='" + std::to_string(id) + "'/>";
@@ -307,7 +308,7 @@ TEST_F(SerializerTest, WantsAnObjectAKeyAndAPath)
     EXPECT_ANY_THROW(Serializer::SaveObject(shape, {}, u"a", {}, 1));
     EXPECT_ANY_THROW(Serializer::SaveObject(shape, kKey, UTF16String(), {}, 1));
     EXPECT_ANY_THROW(Serializer::LoadObject(UTF16String(), kKey, {}, object));
-    EXPECT_EQ(reports.Take(), (std::vector<std::string>{"contract inObject != NULL: ", "contract ISerializeableRef(inObject) != NULL: ", "contract !inKey.empty(): ",
-                                                        "contract !inFilePath.empty(): ", "contract !inFilePath.empty(): "}));
+    EXPECT_EQ(reports.Take(), (std::vector<std::string>{"contract inObject != NULL: ", "contract ISerializeableRef(inObject) != NULL: ",
+                                                        "contract !inKey.empty(): ", "contract !inFilePath.empty(): ", "contract !inFilePath.empty(): "}));
 }
 }

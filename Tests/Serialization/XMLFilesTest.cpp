@@ -19,7 +19,7 @@ TEST(XMLFilesTest, HostsReadWhatTheyWrote)
     {
         const auto writer = Create<IXMLFileWriter>(kXMLFileWriterClassID);
         ASSERT_EQ(writer->WriteToFile(path), 0);
-        EXPECT_EQ(Ulvo::File::SizeOnDisk(path), 39u + 27u + 16u);        // three lines
+        EXPECT_EQ(Ulvo::File::SizeOnDisk(path), 39u + 27u + 16u); // three lines
         writer->GetDataWriter()->WriteInt("Number", 7);
         writer->GetDataWriter()->WriteObject("Shape", shape);
         ASSERT_EQ(writer->WriteToFile(path), 0);

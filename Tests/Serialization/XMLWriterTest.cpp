@@ -35,7 +35,7 @@ TEST(XMLWriterTest, WritesWhatNoObjectNeeds)
 {
     OutputValueTree tree;
     EXPECT_EQ(Write(tree), "");
-    tree.mRoot.CreateValue("Text", 0, std::string_view("a"));            // values have no index, and a document keeps only one of them
+    tree.mRoot.CreateValue("Text", 0, std::string_view("a")); // values have no index, and a document keeps only one of them
     tree.mRoot.CreateValue("Text", 1, std::string_view("b"));
     tree.mRoot.CreateSubGroup("Section", 2);
     tree.mRoot.CreateValue("Z", -1, std::string_view("first"));
@@ -44,7 +44,8 @@ TEST(XMLWriterTest, WritesWhatNoObjectNeeds)
     tree.mRoot.CreateValue("Data", -1, BinaryData());
     TestReports reports;
     for (int time = 0; time < 2; ++time) {
-        EXPECT_EQ(Write(tree), "\t<A ObjectRef=\"5\"/>\n\t<Z>first</Z>\n\t<Text>a</Text>\n\t<Text>b</Text>\n\t<Section Version=\"1\" Index=\"2\">\n\t</Section>\n");
+        EXPECT_EQ(Write(tree),
+                  "\t<A ObjectRef=\"5\"/>\n\t<Z>first</Z>\n\t<Text>a</Text>\n\t<Text>b</Text>\n\t<Section Version=\"1\" Index=\"2\">\n\t</Section>\n");
         EXPECT_EQ(reports.Take(), std::vector<std::string>{"assertion success: "});
     }
     tree.mRoot.CreateValue("My Key", -1, UInt32(5));
@@ -54,8 +55,10 @@ TEST(XMLWriterTest, WritesWhatNoObjectNeeds)
 
 TEST(XMLWriterTest, LeavesOutWhatNoDocumentCanHold)
 {
-    const std::pair<std::string, std::string> texts[] = {
-        {std::string("a\0b\x01\x1F\x7F\t", 7), "ab\x7F\t"}, {"\xC3\xA4\xC3|\xED\xA0\x80|\xFF", "\xC3\xA4||"}, {"\xEF\xBF\xBE\xEF\xBF\xBF\xEF\xBF\xBD", "\xEF\xBF\xBD"}, {"\xFF", ""}};
+    const std::pair<std::string, std::string> texts[] = {{std::string("a\0b\x01\x1F\x7F\t", 7), "ab\x7F\t"},
+                                                         {"\xC3\xA4\xC3|\xED\xA0\x80|\xFF", "\xC3\xA4||"},
+                                                         {"\xEF\xBF\xBE\xEF\xBF\xBF\xEF\xBF\xBD", "\xEF\xBF\xBD"},
+                                                         {"\xFF", ""}};
     for (const auto& [text, written] : texts) {
         OutputValueTree tree;
         tree.mRoot.CreateValue("A", -1, std::string_view(text));
