@@ -1,0 +1,267 @@
+#include <Audio/StackAudioRenderContextDescender.h>
+#include <CV/Core/ClassIDs.h>
+#include <CV/Core/StoredPart.h>
+#include <CV/Corvel/Corvel.h>
+#include <Core/Action.h>
+#include <Core/CreatableClass.h>
+#include <Media/AudioStream.h>
+#include <Sonarium/SonariumFactory.h>
+#include <Zephyrbase/Source.h>
+#include <algorithm>
+#include <qelcore/Threads.h>
+
+namespace CV {
+namespace {
+
+using SetSpeedAction = SetValueAction<&AudioStream::GetSpeed, &AudioStream::SetSpeed>;
+using SetAudioChannelTypeAction = SetValueAction<&AudioStream::GetChannels, &AudioStream::SetChannels, &MediaStreamOld::NotifyChanged>;
+
+struct OverrideAudioFrameRateAction {                // keeps the speed itself: a rate would only come close to it
+    InterfaceRef<AudioStream> mStream;
+    Override<FrameRate> mFrameRate;
+    void Commit(const ITransactionRef& inTransaction) const { SetSpeedAction(mStream, mStream->GetSpeedFor(mFrameRate)).Commit(inTransaction); }
+};
+
+ZB::AudioChannelLayout CreateChannelLayout(ZB::AudioChannelType inChannelType)
+{
+    const bool isDiscrete = inChannelType == ZB::kAudioChannelType_4Channel || inChannelType == ZB::kAudioChannelType_8Channel;
+    return isDiscrete ? ZB::AudioChannelLayout(ZB::GetAudioChannelCount(inChannelType)) : ZB::CreateAudioChannelLayout(inChannelType);
+}
+
+}
+
+CV_CREATABLE_CLASS(AudioStream)
+
+InterfaceRef<AudioStream> AudioStream::Create() { return MakeObject<AudioStream>(); }
+
+void AudioStream::SetStreamInfo(const AudioStreamInfo& inInfo, SInt32 inSingleChannel)
+{
+    mAudioSource.Clear();
+    mSingleChannel = inSingleChannel;
+    mFrameRate = inInfo.mFrameRate;
+    mDuration = inInfo.mDuration;
+    mChannels = {inInfo.mChannelType, CreateChannelLayout(inInfo.mChannelType)};
+    mSampleType = inInfo.mSampleType;
+}
+
+void AudioStream::SetAudioSource(const SN::IAudioSourceRef& inSource, SInt32 inSingleChannel)
+{
+    const TickTime duration = ZB::ISourceRef(inSource)->GetDuration();   // a source that throws has changed nothing
+    const FrameRate frameRate = inSource->GetFrameRate();
+    const Channels channels{inSource->GetChannelType(), inSource->GetChannels()};
+    const SInt32 sampleType = inSource->GetSampleType();
+    const SN::IAudioWaveformRef waveform = inSource->GetWaveform();
+    if (const SN::IAudioSourceFileRef file(inSource); file) mConformedAudioPath = file->GetFilePath();
+    mAudioSource = inSource;
+    mSingleChannel = inSingleChannel;
+    mFrameRate = frameRate;
+    mDuration = duration;
+    mChannels = channels;
+    mSampleType = sampleType;
+    SetWaveform(waveform);
+}
+
+void AudioStream::DetachAudioSource()
+{
+    if (const SN::IAudioSourceFileRef file(mAudioSource); file) file->StopConforming();
+    mAudioSource.Clear();
+    mConformedAudioPath.clear();
+    mWaveform.Clear();
+}
+
+void AudioStream::SetWaveform(const SN::IAudioWaveformRef& inWaveform)
+{
+    mWaveform = inWaveform;
+    if (!mWaveform) return;
+    mWaveform->SetSpeed(mSpeed);
+    mWaveform->SetSingleChannel(mSingleChannel);
+}
+
+void AudioStream::SetSpeed(double inSpeed)
+{
+    QELCORE_REQUIRE(inSpeed != 0);
+    mSpeed = inSpeed;
+    if (mWaveform) mWaveform->SetSpeed(inSpeed);
+}
+
+void AudioStream::SetChannelType(ZB::AudioChannelType inChannelType)
+{
+    mChannels = {inChannelType, CreateChannelLayout(inChannelType)};
+    NotifyChanged();
+}
+
+void AudioStream::CopyState(const AudioStream& inSource)
+{
+    mDuration = inSource.mDuration;
+    mAudioSource = inSource.mAudioSource;
+    mWaveform = inSource.mWaveform;
+    mConformedAudioPath = inSource.mConformedAudioPath;
+    mFrameRate = inSource.mFrameRate;
+    mChannels = inSource.mChannels;
+    mSampleType = inSource.mSampleType;
+    mCodecType = inSource.mCodecType;
+    mSingleChannel = inSource.mSingleChannel;
+    mSpeed = inSource.mSpeed;
+    mRemovedFromProject = inSource.mRemovedFromProject;
+    if (mWaveform) SetWaveform(mWaveform);           // it has gone on with what came later
+}
+
+ZB::ISourceRef AudioStream::GetSource() const { return ZB::ISourceRef(mAudioSource); }
+
+IMediaStreamRef AudioStream::Clone() const
+{
+    const InterfaceRef<AudioStream> copy = Create();
+    copy->CopyInit(*this);
+    copy->CopyState(*this);
+    copy->mConformedAudioPath.clear();
+    copy->mWaveform.Clear();
+    copy->mRemovedFromProject = false;
+    return copy;
+}
+
+Override<FrameRate> AudioStream::GetFrameRateOverride() const { return {mSpeed != 1.0, FrameRate(mFrameRate.GetValue() * mSpeed)}; }
+
+double AudioStream::GetSpeedFor(const Override<FrameRate>& inOverride) const
+{
+    return inOverride.mIsOn && mFrameRate != qelmediatypes::kFrameRate_Zero ? inOverride.mValue.GetValue() / mFrameRate.GetValue() : 1.0;
+}
+
+void AudioStream::SetFrameRateOverride(const Override<FrameRate>& inOverride) { SetSpeed(GetSpeedFor(inOverride)); }
+
+IActionRef AudioStream::CreateOverrideFrameRateAction(bool inOverride, const FrameRate& inFrameRate)
+{
+    return CreateAction(OverrideAudioFrameRateAction{this, {inOverride, inFrameRate}});
+}
+
+void AudioStream::SetConformedAudioPath(const UTF16String& inPath)
+{
+    mConformedAudioPath = inPath;
+    mAudioSource.Clear();
+}
+
+IActionRef AudioStream::CreateSetAudioChannelTypeAction(ZB::AudioChannelType inChannelType)
+{
+    return CreateAction(SetAudioChannelTypeAction(this, {inChannelType, CreateChannelLayout(inChannelType)}));
+}
+
+FrameRate AudioStream::GetAudioFrameRate() const { return mAudioSource ? mAudioSource->GetFrameRate() : mFrameRate; }
+
+Result AudioStream::CreateRenderer(const SN::IAudioRenderContextRef& inContext, SN::IAudioGeneratorRef& outRenderer)
+{
+    const IMediaRef media = GetMedia();
+    if (!media) {
+        QELCORE_ASSERT(false);
+        return Ulvo::kResult_Failure;
+    }
+    const StackAudioRenderContextDescender descender(inContext);
+    const Result result = media->GetMediaInfoStatus(true) == kMediaInfo_Online
+        ? SN::SonariumFactory::CreateAudioStreamRenderer(inContext, GetAudioFrameRate(), mAudioSource, mSingleChannel, mSpeed, UlvoUnknownRef(this), outRenderer)
+        : SN::SonariumFactory::CreateSilentRenderer(mChannels.mLayout, outRenderer);
+    if (!ResultSucceeded(result) || inContext->GetMode() <= 3 || media->IsOffline()) return result;
+    const SN::IAudioSourceFileRef file(mAudioSource);
+    if (file && !file->IsValid(false) && ResultSucceeded(file->GetStatus())) file->Build({}, inContext->GetName());
+    return result;
+}
+
+void AudioStream::AccumulateHash(AudioHashAccumulator& ioHash, bool inForce)
+{
+    const IMediaRef media = GetMedia();
+    QELCORE_ASSERT(media != NULL, "How did we get into this situation with no media here?");
+    if (!media) return;
+    const bool isOnline = media->GetMediaInfoStatus(true) == kMediaInfo_Online;
+    AudioHashAccumulator own;
+    own.AddValue(static_cast<UInt8>(isOnline ? 0 : 1));
+    if (isOnline) {
+        const UTF16String fileKey = media->GetFileKey();
+        own.AddData(fileKey.data(), fileKey.size() * sizeof(char16_t));
+        const BinaryData modificationState = media->GetModificationState();
+        own.AddData(modificationState.GetData(), modificationState.GetSize());
+        const IMediaStreamRef videoStream = media->GetStream(kMediaType_Video);
+        if (const IVideoStreamRef video(videoStream); video && video->GetFrameRate() != videoStream->GetNativeFrameRate())
+            own.AddValue(video->GetFrameRate().GetTicksPerFrame());
+    }
+    ioHash.AddValue(own.GetHash());
+}
+
+UTF16String AudioStream::GetFilePath() const
+{
+    const Ulvo::CriticalSectionLock lock(GetCorvelLock(), "AudioStream::GetFilePath");
+    return mConformedAudioPath;
+}
+
+Guid AudioStream::GetDocumentID() const
+{
+    QELCORE_ASSERT(false);
+    return {};
+}
+
+Guid AudioStream::GetContentState() const
+{
+    QELCORE_ASSERT(false);
+    return {};
+}
+
+IFileOwnerRef AudioStream::GetSourceOwner() const
+{
+    const Ulvo::CriticalSectionLock lock(GetCorvelLock(), "AudioStream::GetSourceOwner");
+    return IFileOwnerRef(mAudioSource);
+}
+
+void AudioStream::QuietFile(const UTF16String& inFilePath, SInt32 inValue, const BinaryData& inOpaqueData)
+{
+    if (const IFileOwnerRef owner = GetSourceOwner()) owner->QuietFile(inFilePath);
+}
+
+Result AudioStream::RefreshFile(const UTF16String& inFilePath, std::set<SInt32>& ioShared, const BinaryData& inOpaqueData,
+                                const PluginDependencyMap& inDependencies)
+{
+    if (const IFileOwnerRef owner = GetSourceOwner()) owner->RefreshFile(inFilePath, ioShared);
+    if (qelcore::threads::IsMainThread()) TakeRefreshedSource();
+    else qelcore::threads::AsyncCallFromMainThread([stream = InterfaceRef<AudioStream>(this)] { stream->TakeRefreshedSource(); });
+    return 0;
+}
+
+void AudioStream::TakeRefreshedSource()
+{
+    const Ulvo::CriticalSectionLock lock(GetCorvelLock(), "AudioStream::TakeRefreshedSource");
+    SetWaveform(mAudioSource ? mAudioSource->GetWaveform() : SN::IAudioWaveformRef());
+    const SN::IAudioSourceFileRef file(mAudioSource);
+    if (file && !file->IsValid(false) && !mRemovedFromProject) file->StartConforming();
+}
+
+Result AudioStream::DeleteFile(const UTF16String& inFilePath)
+{
+    const IFileOwnerRef owner = GetSourceOwner();
+    return owner ? owner->DeleteFile(inFilePath) : 0;
+}
+
+void AudioStream::PrepareSave(PreProcessContext& ioContext)
+{
+    const SN::IAudioSourceFileRef file(mAudioSource);
+    if (!file || !file->IsValid(false)) return;
+    mConformedAudioPath = file->GetFilePath();
+    file->NotifyProjectSave(ioContext.mKey, ioContext.mDeletionTag);
+}
+
+const StoredClass& AudioStream::GetStoredClass() const
+{
+    static constexpr StoredClass kStored{"AudioStream", kAudioStreamClassID, 5};
+    return kStored;
+}
+
+void AudioStream::Serialize(StoredPart& ioPart)
+{
+    ioPart.RequireVersion(2, "AudioStream");
+    ioPart.Value("SampleType", mSampleType);
+    ioPart.Value("FrameRate", mFrameRate);
+    ioPart.Value("ChannelType", mChannels.mType);
+    if (ioPart.GetVersion() >= 5) ioPart.Value("SingleChannel", mSingleChannel);
+    ioPart.Value("CodecType", mCodecType);
+    ioPart.Value("Duration", mDuration);
+    ioPart.Value("ConformedAudioPath", mConformedAudioPath);
+    if (ioPart.IsWriting()) return;
+    mDuration = std::min(mDuration, kStillMediaDuration);
+    if (mChannels.mLayout.size() != ZB::GetAudioChannelCount(mChannels.mType)) mChannels.mLayout = CreateChannelLayout(mChannels.mType);
+}
+
+}
