@@ -7,9 +7,10 @@
 
 using namespace CV;
 
-struct DialTurnedMessage : SimpleMessage<DialTurnedMessage, INodeRef> { using SimpleMessage::SimpleMessage; };
+struct DialTurnedMessage : SimpleMessage<DialTurnedMessage, INodeRef> {
+    using SimpleMessage::SimpleMessage;
+};
 
-namespace {
 class Dial : public NodeWithNoChildren {
     ULVO_OBJECT(Dial, NodeWithNoChildren, Dial)
 public:
@@ -21,18 +22,23 @@ public:
         mValue = inValue;
         Notify(DialTurnedMessage(this));
     }
+
 private:
     int mValue = 0;
 };
 using SetDial = SetValueAction<&Dial::GetValue, &Dial::SetValue>;
 
-struct SetDials {                                    // the edit of many objects, as one record commits it
+namespace {
+struct SetDials { // the edit of many objects, as one record commits it
     const std::vector<InterfaceRef<Dial>>* mDials;
     int mValue;
-    void Commit(const ITransactionRef& inTransaction) const { for (const auto& dial : *mDials) SetDial(dial, mValue).Commit(inTransaction); }
+    void Commit(const ITransactionRef& inTransaction) const
+    {
+        for (const auto& dial : *mDials) SetDial(dial, mValue).Commit(inTransaction);
+    }
 };
 
-struct Root : TestRoot {                             // hears every message and keeps none
+struct Root : TestRoot { // hears every message and keeps none
     void OnChildMessage(const Message& inMessage) override { benchmark::DoNotOptimize(inMessage.GetMessageID()); }
 };
 
@@ -49,6 +55,7 @@ public:
     }
     void Execute(int inValue) { mRoot->Execute(CreateAction(SetDials{&mDials, inValue})); }
     InterfaceRef<Root> mRoot = MakeObject<Root>();
+
 private:
     std::vector<InterfaceRef<Dial>> mDials;
 };

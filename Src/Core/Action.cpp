@@ -5,15 +5,9 @@
 
 namespace CV {
 
-bool ActionImpl::Contains(const IActionRef& inAction)
-{
-    return inAction == this;
-}
+bool ActionImpl::Contains(const IActionRef& inAction) { return inAction == this; }
 
-void Transaction::CommitAction(const IActionRef& inAction)
-{
-    inAction->Commit(this);
-}
+void Transaction::CommitAction(const IActionRef& inAction) { inAction->Commit(this); }
 
 void Transaction::AddUndoable(const IUndoableRef& inUndoable)
 {

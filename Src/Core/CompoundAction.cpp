@@ -19,19 +19,13 @@ void CompoundAction::AddAction(const IActionRef& inAction)
     mActions.push_back(inAction);
 }
 
-bool CompoundAction::IsEmpty()
-{
-    return mActions.empty();
-}
+bool CompoundAction::IsEmpty() { return mActions.empty(); }
 
-void CompoundAction::SetProgress(const IProgressRef& inProgress)
-{
-    mProgress = inProgress;
-}
+void CompoundAction::SetProgress(const IProgressRef& inProgress) { mProgress = inProgress; }
 
 void CompoundAction::Commit(const ITransactionRef& inTransaction)
 {
-    const std::size_t count = mActions.size();       // an action may add others meanwhile: they wait for the next execution
+    const std::size_t count = mActions.size(); // an action may add others meanwhile: they wait for the next execution
     ProgressRange progress(mProgress, static_cast<SInt64>(count));
     for (std::size_t i = 0; i < count; ++i) {
         IActionRef(mActions[i])->Commit(inTransaction);

@@ -22,7 +22,7 @@ public:
     {
         if (!inNeedsDataLock || ioIsHeld.exchange(true)) return;
         mDataLock = inDataLock;
-        mDataLock->ForceLock(mLockID);               // tells a client, which may throw: the destructor runs nevertheless
+        mDataLock->ForceLock(mLockID); // tells a client, which may throw: the destructor runs nevertheless
     }
     ~DataLockHolder()
     {
@@ -31,6 +31,7 @@ public:
         mIsHeld = false;
     }
     DataLockHolder(const DataLockHolder&) = delete;
+
 private:
     explicit DataLockHolder(std::atomic<bool>& ioIsHeld) : mIsHeld(ioIsHeld) {}
     std::atomic<bool>& mIsHeld;
@@ -53,8 +54,7 @@ struct ItemRun {
 };
 
 // Changes the model under its lock; the messages of the change go out when the lock is free again.
-template <class Change>
-void ChangeModel(const char* inLockName, Change inChange)
+template <class Change> void ChangeModel(const char* inLockName, Change inChange)
 {
     MessagePool pool;
     {
@@ -72,20 +72,14 @@ UndoStackRef GetUndoStackClass(const IUndoStackRef& inUndoStack)
 }
 }
 
-InterfaceRef<Executor> Executor::Create()
-{
-    return MakeObject<Executor>();
-}
+InterfaceRef<Executor> Executor::Create() { return MakeObject<Executor>(); }
 
 Executor::Executor() : Node("Executor"), mUndoStack(MakeObject<UndoStack>()), mChangeIndex(this), mDataLock(MakeObject<DataLock>())
 {
     mChangeIndex = MakeObject<ExecutorChangeIndex>();
 }
 
-Executor::~Executor()
-{
-    QELCORE_ASSERT(!mBusy);
-}
+Executor::~Executor() { QELCORE_ASSERT(!mBusy); }
 
 Result Executor::Execute(const IActionRef& inAction, const UlvoUnknownRef& inUndoInfo, const IUndoStackRef& inUndoStack)
 {
@@ -99,7 +93,7 @@ Result Executor::Execute(const IActionRef& inAction, const UlvoUnknownRef& inUnd
         const ReentrantGuard guard(mBusy);
         ChangeModel("Executor::Execute", [&] {
             const TransactionRef transaction = Transaction::Create();
-            UndoStack::ItemList item{{transaction, needsDataLock, inUndoInfo}};      // made first: a change that was made is always recorded
+            UndoStack::ItemList item{{transaction, needsDataLock, inUndoInfo}}; // made first: a change that was made is always recorded
             RunHandler(ExecuteHandler(inAction, transaction, mChangeIndex));
             undoStack->Push(std::move(item));
         });

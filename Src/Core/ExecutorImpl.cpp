@@ -2,8 +2,6 @@
 
 namespace CV {
 
-// IExecutor
-
 Result ExecutorImpl::Execute(const IActionRef& inAction, const UlvoUnknownRef& inUndoInfo) { return GetExecutor()->Execute(inAction, inUndoInfo); }
 
 Result ExecutorImpl::ExecuteWithoutUndo(const IActionRef& inAction, bool inNotify, bool inQuiet)
@@ -24,8 +22,7 @@ IDataLockRef ExecutorImpl::GetDataLock() { return GetExecutor()->GetDataLock(); 
 UInt32 ExecutorImpl::GetChangeIndex() { return GetExecutor()->GetChangeIndex(); }
 ImmutableString ExecutorImpl::GetStationID() { return GetExecutor()->GetStationID(); }
 
-// IArbitraryStackExecutor, which the executor of nodes without a root has not
-
+// The executor of nodes without a root has no such interface.
 static IArbitraryStackExecutorRef GetArbitraryStackExecutor(const IExecutorRef& inExecutor)
 {
     const IArbitraryStackExecutorRef arbStackExecutor(inExecutor);
@@ -56,13 +53,9 @@ UInt32 ExecutorImpl::GetRedoableActionCount(const IUndoStackRef& inUndoStack)
 void ExecutorImpl::Redo(UInt32 inCount, const IUndoStackRef& inUndoStack) { GetArbitraryStackExecutor(GetExecutor())->Redo(inCount, inUndoStack); }
 void ExecutorImpl::Clear(const IUndoStackRef& inUndoStack) { GetArbitraryStackExecutor(GetExecutor())->Clear(inUndoStack); }
 
-void ExecutorImpl::ClearRedoableActions(const IUndoStackRef& inUndoStack)
-{
-    GetArbitraryStackExecutor(GetExecutor())->ClearRedoableActions(inUndoStack);
-}
+void ExecutorImpl::ClearRedoableActions(const IUndoStackRef& inUndoStack) { GetArbitraryStackExecutor(GetExecutor())->ClearRedoableActions(inUndoStack); }
 
-// IExecutorPrivate: a node without a root has nobody to tell
-
+// Both do nothing for a node without a root: it has nobody to tell.
 void ExecutorImpl::NotifyDirectUsingNode(const INodePrivateRef& inNode, const Message& inMessage)
 {
     if (const IExecutorPrivateRef executor{GetExecutor()}) executor->NotifyDirectUsingNode(inNode, inMessage);

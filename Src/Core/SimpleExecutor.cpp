@@ -8,7 +8,7 @@
 namespace CV {
 
 namespace {
-class InertMessagePipe final : public MessagePipe {  // what is sent while it exists reaches nobody
+class InertMessagePipe final : public MessagePipe { // what is sent while it exists reaches nobody
 public:
     bool IsPooling() const override { return false; }
     void PostMessage(const INodePrivateRef& inNode, const Message& inMessage) override {}
@@ -27,10 +27,7 @@ Result ExecuteActionWithoutUndoOrNotification(const IActionRef& inAction)
     return 0;
 }
 
-SimpleExecutor::~SimpleExecutor()
-{
-    QELCORE_ASSERT(!mBusy);
-}
+SimpleExecutor::~SimpleExecutor() { QELCORE_ASSERT(!mBusy); }
 
 Result SimpleExecutor::ExecuteWithoutUndo(const IActionRef& inAction, bool inNotify, bool inQuiet)
 {

@@ -7,10 +7,7 @@ namespace CV {
 
 CV_CREATABLE_CLASS(UndoStack)
 
-IUndoStackRef CreateFreeUndoStack()
-{
-    return MakeObject<UndoStack>();
-}
+IUndoStackRef CreateFreeUndoStack() { return MakeObject<UndoStack>(); }
 
 UndoStack::UndoStack()
 {

@@ -21,22 +21,18 @@ class FileCache;
 static const ImmutableString kProjectPresetKey = ImmutableString::CreateStatic("ProjectPreset");
 static const ImmutableString kExportPresetKey = ImmutableString::CreateStatic("ExportPreset");
 
-ICorvelRef GetCorvel()
-{
-    return Corvel::GetInstance();
-}
+ICorvelRef GetCorvel() { return Corvel::GetInstance(); }
 
 Corvel::Corvel()
-    : mFileCache(CreateForFactory<FileCache>()), mExecutor(SimpleExecutor::GetInstance()), mPreferences(MakeObject<Preferences>()),
+    : mFileCache(CreateForFactory<FileCache>()),
+      mExecutor(SimpleExecutor::GetInstance()),
+      mPreferences(MakeObject<Preferences>()),
       mProxyPool(CreateForFactory<ProxyPool>())
 {
     Ulvo::StationRegistry::RegisterStation(kPreferencesStation);
 }
 
-Corvel::~Corvel()
-{
-    Ulvo::StationRegistry::DisposeStation(kPreferencesStation);
-}
+Corvel::~Corvel() { Ulvo::StationRegistry::DisposeStation(kPreferencesStation); }
 
 IProjectRef Corvel::CreateProject(const UTF16String& inFilePath, const IProjectSettingsRef& inProjectSettings)
 {
@@ -61,8 +57,7 @@ Result Corvel::LoadProject(const UTF16String& inFilePath, const IProgressRef& in
     return result;
 }
 
-template <class T>
-static Result LoadPreset(const UTF16String& inFilePath, const ImmutableString& inKey, InterfaceRef<T>& outPreset)
+template <class T> static Result LoadPreset(const UTF16String& inFilePath, const ImmutableString& inKey, InterfaceRef<T>& outPreset)
 {
     QELCORE_REQUIRE(!inFilePath.empty());
     InterfaceRef<T> preset;
@@ -72,15 +67,9 @@ static Result LoadPreset(const UTF16String& inFilePath, const ImmutableString& i
     return result;
 }
 
-Result Corvel::LoadProjectPreset(const UTF16String& inFilePath, IProjectPresetRef& outPreset)
-{
-    return LoadPreset(inFilePath, kProjectPresetKey, outPreset);
-}
+Result Corvel::LoadProjectPreset(const UTF16String& inFilePath, IProjectPresetRef& outPreset) { return LoadPreset(inFilePath, kProjectPresetKey, outPreset); }
 
-Result Corvel::LoadExportPreset(const UTF16String& inFilePath, IExportPresetRef& outPreset)
-{
-    return LoadPreset(inFilePath, kExportPresetKey, outPreset);
-}
+Result Corvel::LoadExportPreset(const UTF16String& inFilePath, IExportPresetRef& outPreset) { return LoadPreset(inFilePath, kExportPresetKey, outPreset); }
 
 SequencePresetRef Corvel::FindCachedPreset(const UTF16String& inPath, UInt64 inModificationTime)
 {
@@ -118,10 +107,7 @@ void Corvel::RefreshFileCache(const IExecutorRef& inExecutor, std::vector<UTF16S
     mFileCache->RefreshFiles(ioFailedPaths, {});
 }
 
-void Corvel::ClearVideoPreviewCache()
-{
-    IVideoPreviewCacheRef(Ulvo::CreateClassInstanceRef(kVideoPreviewCacheClassID))->SetAllPreviewMediaOffline();
-}
+void Corvel::ClearVideoPreviewCache() { IVideoPreviewCacheRef(Ulvo::CreateClassInstanceRef(kVideoPreviewCacheClassID))->SetAllPreviewMediaOffline(); }
 
 bool Corvel::HasPreviewFiles(const Guid& inMediaType)
 {
@@ -153,7 +139,7 @@ Result Corvel::ReadPreferences()
 Result Corvel::WritePreferences()
 {
     if (mAppPreferencesFilePath.empty()) return kResult_DocumentDone;
-    const PreferencesRef preferences = MakeObject<Preferences>();        // a new one: what a host has cleared is not to come back from an older copy
+    const PreferencesRef preferences = MakeObject<Preferences>(); // a new one: what a host has cleared is not to come back from an older copy
     preferences->CopyInit(*this);
     return SavePreferencesFile(preferences, mAppPreferencesFilePath);
 }

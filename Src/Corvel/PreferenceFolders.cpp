@@ -10,15 +10,15 @@
 
 namespace CV {
 
+using qelcore::config::Localizer;
 using Ulvo::Directory;
 using Ulvo::DirectoryRegistry;
 using Ulvo::RegistryKey;
-using qelcore::config::Localizer;
 namespace PathUtils = Ulvo::PathUtils;
 
 static constexpr Result kResult_FolderNotWriteable = static_cast<Result>(0xA00C01C2u);
-static constexpr Result kResult_FolderNotCreated   = static_cast<Result>(0xA00C01C3u);
-static constexpr Result kResult_NotAFolder         = static_cast<Result>(0xA00C01C4u);
+static constexpr Result kResult_FolderNotCreated = static_cast<Result>(0xA00C01C3u);
+static constexpr Result kResult_NotAFolder = static_cast<Result>(0xA00C01C4u);
 
 static Result EnsureDirectoryExists(const UTF16String& inPath)
 {
@@ -33,7 +33,7 @@ static Result EnsureDirectoryExists(const UTF16String& inPath)
     return Directory::IsDirectory(inPath) ? kResult_DocumentDone : kResult_NotAFolder;
 }
 
-static Result ValidateScratchPath(const UTF16String& inPath)             // makes the folder where there is none
+static Result ValidateScratchPath(const UTF16String& inPath) // makes the folder where there is none
 {
     if (inPath.empty()) return kResult_NotAFolder;
     const Result result = EnsureDirectoryExists(inPath);
@@ -42,7 +42,7 @@ static Result ValidateScratchPath(const UTF16String& inPath)             // make
         const bool isWriteable = Directory::ConstructDirectory(inPath).IsDirectoryWriteable();
         QELCORE_ASSERT(isWriteable, "Scratch directory path not writeable: " + Ulvo::MakeStdString(inPath));
         return isWriteable ? result : kResult_FolderNotWriteable;
-    } catch (const Ulvo::eNotADirectoryPath&) {      // somebody has removed it meanwhile
+    } catch (const Ulvo::eNotADirectoryPath&) { // somebody has removed it meanwhile
         QELCORE_ASSERT(false, "(throw/catch) Scratch path is not a directory: " + Ulvo::MakeStdString(inPath));
         return kResult_NotAFolder;
     }
@@ -52,8 +52,8 @@ namespace {
 struct ScratchFolderKind {
     UInt32 mType;
     const ImmutableString& mPreferenceKey;
-    const char* mFolderName;                         // null: the files lie in the scratch folder itself
-    const char* mExtension;                          // of the project's own folder; null: that of a document
+    const char* mFolderName; // null: the files lie in the scratch folder itself
+    const char* mExtension;  // of the project's own folder; null: that of a document
 };
 }
 
@@ -74,7 +74,7 @@ static const ScratchFolderKind& FindScratchFolderKind(UInt32 inScratchDiskFolder
     return *kind;
 }
 
-static UTF16String GetScratchDiskPreferenceFolder(const UTF16String& inBasePath, const ScratchFolderKind& inKind)      // empty: not set
+static UTF16String GetScratchDiskPreferenceFolder(const UTF16String& inBasePath, const ScratchFolderKind& inKind) // empty: not set
 {
     UTF16String folder = GetPreference(inKind.mPreferenceKey, UTF16String());
     if (folder == kPrefsScratchDisksFolderMyDocuments) folder = DirectoryRegistry::FindDirectory("userdocuments");
@@ -92,10 +92,7 @@ void Preferences::SetCurrentProjectPath(const UTF16String& inPath)
     mCurrentProjectPath = inPath;
 }
 
-void Preferences::ClearCurrentProjectPath()
-{
-    mCurrentProjectPath.clear();
-}
+void Preferences::ClearCurrentProjectPath() { mCurrentProjectPath.clear(); }
 
 Result Preferences::GetScratchDiskFolder(UInt32 inScratchDiskFolderType, UTF16String& outFolder, UTF16String& outSubFolder)
 {
@@ -105,7 +102,7 @@ Result Preferences::GetScratchDiskFolder(UInt32 inScratchDiskFolderType, UTF16St
     else if (!Directory::IsDirectory(basePath)) basePath = PathUtils::GetFullDirectoryPart(basePath);
     QELCORE_ASSERT(!basePath.empty(), "GetScratchDiskFolder(): mCurrentProjectPath is empty, and no base intermediates directory was found.");
     if (basePath.empty()) return kResult_FolderNotCreated;
-    basePath = PathUtils::AddTrailingSlash(basePath);                    // a project may be named by its folder alone: names are appended below
+    basePath = PathUtils::AddTrailingSlash(basePath); // a project may be named by its folder alone: names are appended below
 
     UTF16String folder = GetScratchDiskPreferenceFolder(basePath, kind);
     folder = PathUtils::ToNormalizedPath(folder.empty() ? basePath : folder);
@@ -147,7 +144,7 @@ static const UTF16String& GetMediaCacheRegistryKey()
 namespace {
 struct MediaCachePlace {
     const char16_t* mValueName;
-    const char16_t* mFolderName;                     // of the folder that is made at that place
+    const char16_t* mFolderName; // of the folder that is made at that place
 };
 }
 static constexpr MediaCachePlace kMediaCacheFiles{u"FolderPath", u"Media Cache Files"};

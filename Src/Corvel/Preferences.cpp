@@ -46,23 +46,15 @@ Result SavePreferencesFile(const PreferencesRef& inPreferences, const UTF16Strin
     return Serializer::SaveObject(inPreferences, kPreferencesKey, inFilePath, {}, 0);
 }
 
-template <class T>
-static std::optional<T> Get(const ImmutableString& inKey)                // empty: nobody has set it
+template <class T> static std::optional<T> Get(const ImmutableString& inKey) // empty: nobody has set it
 {
     T value{};
     return IPropertiesRef(GetCorvel())->GetValue(inKey, value) ? std::optional(value) : std::nullopt;
 }
 
-template <class T>
-static void Set(const ImmutableString& inKey, const T& inValue)
-{
-    IPropertiesRef(GetCorvel())->SetValue(inKey, inValue, true);
-}
+template <class T> static void Set(const ImmutableString& inKey, const T& inValue) { IPropertiesRef(GetCorvel())->SetValue(inKey, inValue, true); }
 
-static const ImmutableString& GetTransitionKey(bool inVideo)
-{
-    return inVideo ? kPrefsDefaultVideoTransitionMatchName : kPrefsDefaultAudioTransitionMatchName;
-}
+static const ImmutableString& GetTransitionKey(bool inVideo) { return inVideo ? kPrefsDefaultVideoTransitionMatchName : kPrefsDefaultAudioTransitionMatchName; }
 
 UTF16String Preferences::GetDefaultTransitionMatchName(bool inVideo)
 {
@@ -103,27 +95,18 @@ void Preferences::SetDefaultAudioTransitionDuration(const TickTime& inTime)
     Set<SInt64>(kPrefsDefaultAudioTransitionDuration, inTime.GetTicks());
 }
 
-UInt32 Preferences::GetDefaultSourceChannelMapping()
-{
-    return static_cast<UInt32>(Get<UInt64>(kPrefsDefaultSourceChannelMapping).value_or(0));
-}
+UInt32 Preferences::GetDefaultSourceChannelMapping() { return static_cast<UInt32>(Get<UInt64>(kPrefsDefaultSourceChannelMapping).value_or(0)); }
 
-void Preferences::SetDefaultSourceChannelMapping(UInt32 inMapping)
-{
-    Set<UInt64>(kPrefsDefaultSourceChannelMapping, inMapping);
-}
+void Preferences::SetDefaultSourceChannelMapping(UInt32 inMapping) { Set<UInt64>(kPrefsDefaultSourceChannelMapping, inMapping); }
 
-static ImmutableString GetChannelMapKey(UInt32 inLayout)                 // empty for a layout that has none
+static ImmutableString GetChannelMapKey(UInt32 inLayout) // empty for a layout that has none
 {
-    const ImmutableString keys[] = {
-        kPrefsDefaultChannelMapID_Mono, kPrefsDefaultChannelMapID_Stereo, kPrefsDefaultChannelMapID_51, kPrefsDefaultChannelMapID_MultiMono};
+    const ImmutableString keys[] = {kPrefsDefaultChannelMapID_Mono, kPrefsDefaultChannelMapID_Stereo, kPrefsDefaultChannelMapID_51,
+                                    kPrefsDefaultChannelMapID_MultiMono};
     return inLayout < std::size(keys) ? keys[inLayout] : ImmutableString();
 }
 
-Guid Preferences::GetDefaultChannelMapID(UInt32 inLayout)
-{
-    return Get<Guid>(GetChannelMapKey(inLayout)).value_or(Guid());
-}
+Guid Preferences::GetDefaultChannelMapID(UInt32 inLayout) { return Get<Guid>(GetChannelMapKey(inLayout)).value_or(Guid()); }
 
 void Preferences::SetDefaultChannelMapID(const Guid& inID, UInt32 inLayout)
 {
@@ -132,10 +115,7 @@ void Preferences::SetDefaultChannelMapID(const Guid& inID, UInt32 inLayout)
     Set(key, inID);
 }
 
-UInt32 Preferences::GetAudioMixdownType()
-{
-    return static_cast<UInt32>(Get<UInt64>(kPrefsAudioMixdownType).value_or(2));
-}
+UInt32 Preferences::GetAudioMixdownType() { return static_cast<UInt32>(Get<UInt64>(kPrefsAudioMixdownType).value_or(2)); }
 
 void Preferences::SetAudioMixdownType(UInt32 inType)
 {
@@ -143,9 +123,6 @@ void Preferences::SetAudioMixdownType(UInt32 inType)
     SN::AudioChannelMix::Set51MixdownType(inType);
 }
 
-void Preferences::PostPreferencesMessage(const Message& inMessage)
-{
-    Ulvo::StationUtils::PostMessageToUIThread(kPreferencesStation, inMessage);
-}
+void Preferences::PostPreferencesMessage(const Message& inMessage) { Ulvo::StationUtils::PostMessageToUIThread(kPreferencesStation, inMessage); }
 
 }

@@ -30,7 +30,7 @@ struct AudioRenderer {
     ~AudioRenderer() { SN::Shutdown(); }
 };
 
-struct Registrations {                               // classes and tests stay registered: doing so again changes nothing
+struct Registrations { // classes and tests stay registered: doing so again changes nothing
     Registrations()
     {
         RegisterClasses();
@@ -53,18 +53,19 @@ struct MediaRelinking {
 class Library {
 public:
     Library() { mCorvel = GetCorvel(); }
+
 private:
     XMLPlatform mXMLPlatform;
     Messaging mMessaging;
     ZB::Initializer mMediaFoundation;
     AudioRenderer mAudioRenderer;
-    ICorvelRef mCorvel;                              // made last, but goes after the two below
+    ICorvelRef mCorvel; // made last, but goes after the two below
     Registrations mRegistrations;
     MediaRelinking mMediaRelinking;
 };
 }
 
-static Ulvo::CriticalSection sInitLock;              // guards the next two
+static Ulvo::CriticalSection sInitLock; // guards the next two
 static Library* sLibrary = nullptr;
 static SInt32 sInitRefCount = 0;
 

@@ -27,10 +27,18 @@ struct Append {
 class Progress : public IProgress {
     ULVO_OBJECT(Progress, IProgress)
 public:
-    void StartRange(SInt64 inParentSteps, SInt64 inSteps) override { mCalls.push_back("start " + std::to_string(inParentSteps) + " " + std::to_string(inSteps)); }
-    bool Advance(SInt64 inSteps) override { mCalls.push_back("advance " + std::to_string(inSteps)); return true; }
+    void StartRange(SInt64 inParentSteps, SInt64 inSteps) override
+    {
+        mCalls.push_back("start " + std::to_string(inParentSteps) + " " + std::to_string(inSteps));
+    }
+    bool Advance(SInt64 inSteps) override
+    {
+        mCalls.push_back("advance " + std::to_string(inSteps));
+        return true;
+    }
     void EndRange() override { mCalls.push_back("end"); }
     std::vector<std::string> Take() { return std::exchange(mCalls, {}); }
+
 private:
     std::vector<std::string> mCalls;
 };
@@ -77,7 +85,7 @@ TEST(CompoundActionTest, RefusesToHoldItself)
     TestReports reports;
     EXPECT_THROW(inner->AddAction({}), Ulvo::NullInterfaceException);
     EXPECT_EQ(reports.Take().size(), 1u);
-    outer->AddAction(inner);                         // twice is fine
+    outer->AddAction(inner); // twice is fine
 }
 
 TEST(CompoundActionTest, HostsCreateIt)

@@ -3,7 +3,6 @@
 #include <Core/Action.h>
 #include <Core/Executor.h>
 #include <Core/MessagePoolers.h>
-#include <qelcore/TestReports.h>
 #include <UlvoFoundation/Object.h>
 #include <UlvoFoundation/RegistryKey.h>
 #include <UlvoFoundation/TestFolder.h>
@@ -12,6 +11,7 @@
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 #include <new>
+#include <qelcore/TestReports.h>
 #include <stdexcept>
 
 using namespace CV;
@@ -31,9 +31,10 @@ static thread_local int sAllocationsLeft = -1;
 [[gnu::noinline]] void operator delete(void* inMemory) noexcept { std::free(inMemory); }
 [[gnu::noinline]] void operator delete(void* inMemory, std::size_t) noexcept { std::free(inMemory); }
 
-struct DialChangedMessage : SimpleMessage<DialChangedMessage, INodeRef> { using SimpleMessage::SimpleMessage; };
+struct DialChangedMessage : SimpleMessage<DialChangedMessage, INodeRef> {
+    using SimpleMessage::SimpleMessage;
+};
 
-namespace {
 // A node with one value. It keeps what it was set to, and refuses one value when told so.
 class Dial : public NodeWithNoChildren {
     ULVO_OBJECT(Dial, NodeWithNoChildren, Dial)
@@ -50,14 +51,15 @@ public:
     void NotifyChanged() { Notify(DialChangedMessage(this)); }
     int mRefused = -1;
     std::vector<int>* mTrace = nullptr;
+
 private:
     int mValue = 0;
 };
 using DialRef = InterfaceRef<Dial>;
 using SetDial = SetValueAction<&Dial::GetValue, &Dial::SetValue, &Dial::NotifyChanged>;
 
-template <class F>
-IActionRef MakeAction(F inCommit, bool inNeedsNoDataLock = false)
+namespace {
+template <class F> IActionRef MakeAction(F inCommit, bool inNeedsNoDataLock = false)
 {
     struct Record {
         F mCommit;
@@ -89,7 +91,7 @@ protected:
 
     InterfaceRef<TestRoot> mRoot = MakeObject<TestRoot>();
     DialRef mDials[3];
-    std::vector<int> mTrace;                         // every value that a dial was set to
+    std::vector<int> mTrace; // every value that a dial was set to
 };
 
 TEST_F(ExecutorTest, HistoryAndChangeIndex)
@@ -118,7 +120,7 @@ TEST_F(ExecutorTest, HistoryAndChangeIndex)
 
     mRoot->Undo();
     mRoot->Execute(Set(0, 4));
-    EXPECT_EQ(mRoot->GetChangeIndex(), 4u);          // 3 was that of a state which is gone
+    EXPECT_EQ(mRoot->GetChangeIndex(), 4u); // 3 was that of a state which is gone
     EXPECT_FALSE(mRoot->CanRedo());
     mRoot->Undo();
     mRoot->ClearRedoableActions();
@@ -217,7 +219,7 @@ TEST_F(ExecutorTest, RefusesToRunInsideItself)
         EXPECT_THROW(mRoot->Execute(Set(0, 1)), exIllegalReentrancy);
         EXPECT_THROW(mRoot->Undo(0), exIllegalReentrancy);
         EXPECT_EQ(mRoot->ExecuteWithoutUndo(Set(0, 1), true, false), Ulvo::kResult_Failure);
-        EXPECT_FALSE(mRoot->GetDataLock()->Lock(client, lockID));        // what was refused has not let go of the lock
+        EXPECT_FALSE(mRoot->GetDataLock()->Lock(client, lockID)); // what was refused has not let go of the lock
         inTransaction->CommitAction(Set(1, 2));
     }));
     EXPECT_THAT(reports.Take(), testing::Each("assertion false: Illegal reentrancy detected."));
@@ -368,7 +370,8 @@ TEST_F(ExecutorTest, NodesWithoutARootHaveNoHistory)
     EXPECT_THROW(dial->Execute(MakeAction([&](const ITransactionRef& inTransaction) {
         inTransaction->CommitAction(CreateAction(SetDial(dial, 2)));
         dial->Execute(action);
-    })), exIllegalReentrancy);
+    })),
+                 exIllegalReentrancy);
     EXPECT_EQ(dial->GetValue(), 1);
 }
 

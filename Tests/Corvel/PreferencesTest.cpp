@@ -28,7 +28,7 @@ protected:
         Shutdown();
         unsetenv("XDG_CONFIG_HOME");
     }
-    void StartAnew()                                 // as the next run of the application
+    void StartAnew() // as the next run of the application
     {
         mPreferences.Clear();
         mCorvel.Clear();
@@ -74,7 +74,7 @@ TEST_F(PreferencesTest, BadFilesChangeNothing)
 {
     StartAnew();
     IPropertiesRef(mCorvel)->SetValue(kPrefsUndoMaxLevels, 7u, true);
-    EXPECT_FALSE(ResultSucceeded(mCorvel->ReadPreferences()));           // none is there
+    EXPECT_FALSE(ResultSucceeded(mCorvel->ReadPreferences())); // none is there
     EXPECT_TRUE(ResultSucceeded(mCorvel->WritePreferences()));
     const std::string good = mFolder.Read("prefs");
     const std::size_t version = good.find("Version=\"30\"");
@@ -181,7 +181,7 @@ TEST_F(PreferencesTest, ScratchFolders)
 
     const IPropertiesRef store(mCorvel);
     for (const auto& [preference, folder] : {std::pair(other, other + u"/"), std::pair(kPrefsScratchDisksFolderMyDocuments, mFolder.GetPath("documents/")),
-                                            std::pair(kPrefsScratchDisksFolderSameAsProject, films), std::pair(UTF16String(), films)}) {
+                                             std::pair(kPrefsScratchDisksFolderSameAsProject, films), std::pair(UTF16String(), films)}) {
         store->SetValue(kPrefsScratchDisksFirstVideoCaptureFolder, preference, true);
         EXPECT_EQ(get(kScratchDiskFolder_CaptureVideo), folder);
     }
@@ -192,7 +192,7 @@ TEST_F(PreferencesTest, ScratchFoldersThatCannotBe)
     StartAnew();
     TestReports reports;
     UTF16String folder = u"-", subFolder = u"-";
-    EXPECT_EQ(mPreferences->GetScratchDiskFolder(kScratchDiskFolder_Proxy, folder, subFolder), static_cast<Result>(0xA00C01C3));   // no project, no base
+    EXPECT_EQ(mPreferences->GetScratchDiskFolder(kScratchDiskFolder_Proxy, folder, subFolder), static_cast<Result>(0xA00C01C3)); // no project, no base
     for (const UInt32 type : {0u, 6u, 9u}) EXPECT_THROW(mPreferences->GetScratchDiskFolder(type, folder, subFolder), qelcore::config::Error);
     EXPECT_THROW(mPreferences->SetCurrentProjectPath({}), qelcore::config::Error);
     EXPECT_THROW(mPreferences->SetCurrentProjectPath(u"Film.vqproj"), qelcore::config::Error);

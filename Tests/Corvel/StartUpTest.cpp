@@ -13,10 +13,7 @@
 
 using namespace CV;
 
-static bool IsStarted()
-{
-    return MessagePoolerDatabase::FindPooler(ChangeIndexChangedMessage::GetID()) != nullptr;
-}
+static bool IsStarted() { return MessagePoolerDatabase::FindPooler(ChangeIndexChangedMessage::GetID()) != nullptr; }
 
 TEST(StartUpTest, StopsWithTheLastUser)
 {
@@ -43,7 +40,7 @@ TEST(StartUpTest, CentralObjectLivesAsLongAsSomebodyHoldsIt)
     EXPECT_EQ(GetPreference(kKey, 0), 5);
     corvel.Clear();
     Shutdown();
-    EXPECT_EQ(GetPreference(kKey, 0), 0);            // of another one
+    EXPECT_EQ(GetPreference(kKey, 0), 0); // of another one
 }
 
 TEST(StartUpTest, ShutdownWithoutStartIsReportedAndForgotten)
@@ -94,7 +91,4 @@ TEST(ClassTableTest, HostsCreateClassesByID)
 }
 
 // To be switched on with the last class of the model.
-TEST(ClassTableTest, DISABLED_EveryClassHasASource)
-{
-    EXPECT_THAT(RegisterClasses(), testing::IsEmpty());
-}
+TEST(ClassTableTest, DISABLED_EveryClassHasASource) { EXPECT_THAT(RegisterClasses(), testing::IsEmpty()); }
