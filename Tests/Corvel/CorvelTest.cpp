@@ -1,10 +1,13 @@
+#include <CV/Core/ClassIDs.h>
 #include <CV/Core/IProgress.h>
 #include <CV/Corvel/Corvel.h>
 #include <CV/FileCache/IFileCache.h>
+#include <CV/Media/IPreviewCache.h>
 #include <CV/Project/IProject.h>
 #include <CV/Project/Presets.h>
 #include <Core/Executor.h>
 #include <Sequence/SequencePreset.h>
+#include <UlvoFoundation/ClassFactory.h>
 #include <UlvoFoundation/TestFolder.h>
 #include <gtest/gtest.h>
 #include <qelcore/TestReports.h>
@@ -70,12 +73,19 @@ TEST_F(CorvelTest, RefusesWhatIsEmpty)
     EXPECT_THROW(corvel->RefreshFileCache({}, failed), qelcore::config::Error);
 }
 
-TEST_F(CorvelTest, FileCacheIsThatOfTheProcess)
+TEST_F(CorvelTest, CachesAreThoseOfTheProcess)
 {
     UTF16String key;
     GetCorvel()->GetFileCache()->RegisterFile(u"/film.mov", u"key", key);
     EXPECT_EQ(GetCorvel()->GetFileCache()->GetFileKey(u"/film.mov"), u"key");
     std::vector<UTF16String> failed;
     GetCorvel()->RefreshFileCache(IExecutorRef(Executor::Create()), failed);
-    EXPECT_FALSE(GetCorvel()->HasPreviewFiles(Guid()));
+
+    const IPreviewCacheRef previewCache(Ulvo::CreateClassInstanceRef(kPreviewCacheClassID)); // it lives as long as somebody holds it
+    EXPECT_FALSE(GetCorvel()->HasPreviewFiles(kMediaType_Any));
+    previewCache->AddPreviewFile(u"mix", u"1", u"project", UlvoUnknownRef(GetCorvel()));
+    for (const Guid& type : {kMediaType_Any, kMediaType_Audio}) EXPECT_TRUE(GetCorvel()->HasPreviewFiles(type));
+    for (const Guid& type : {kMediaType_Video, Guid()}) EXPECT_FALSE(GetCorvel()->HasPreviewFiles(type));
+    previewCache->RemovePreviewFiles(u"sequence");
+    GetCorvel()->ClearVideoPreviewCache();
 }
