@@ -1,3 +1,4 @@
+#include <CV/Core/ChangeMessage.h>
 #include <Core/MessagePool.h>
 #include <Core/TestRoot.h>
 #include <benchmark/benchmark.h>

@@ -1,7 +1,6 @@
 #pragma once
-#include <CV/Core/ChangeMessage.h>
+#include <CV/Corvel/Corvel.h>
 #include <Core/Executor.h>
-#include <Core/MessagePoolers.h>
 #include <Core/Node.h>
 #include <UlvoMessaging/Message.h>
 #include <map>
@@ -34,13 +33,13 @@ private:
     std::vector<CV::ChildRef<CV::INodePrivate>> mChildren;
 };
 
-// A root as projects are one: only below a root do objects have numbers, a history and listeners.
+// A root as projects are one: only below a root do objects have numbers, a history and listeners. The first one starts the library.
 // auto root = Ulvo::MakeObject<TestRoot>(); root->AddChild(marker);
 class TestRoot : public TestNode {
 public:
     TestRoot()
     {
-        if (!CV::MessagePoolerDatabase::FindPooler(CV::PropertyChangedMessage::GetID())) CV::RegisterMessagePoolers(); // no library started
+        [[maybe_unused]] static const bool sIsStarted = (CV::Initialize(), true); // left running: tests register poolers of their own
         SetRootNode(this);
         mExecutor = CV::Executor::Create();
     }
