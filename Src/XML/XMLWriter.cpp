@@ -10,19 +10,29 @@
 #include <cstring>
 #include <qelcore/Debug.h>
 #include <vector>
+#include <xercesc/util/XMLChar.hpp>
 
 namespace CV {
 
 static constexpr std::size_t kBlock = 131072;
 
+void UTF8Buffer::Send(std::size_t inStart, std::size_t inSize)
+{
+    if (const Result result = mSink.Write(mData.get() + inStart, static_cast<UInt32>(inSize)); !ResultSucceeded(result)) throw WriteException{result};
+}
+
+void UTF8Buffer::SendBlocks()
+{
+    const std::size_t whole = mSize / kBlock * kBlock;
+    for (std::size_t start = 0; start < whole; start += kBlock) Send(start, kBlock);
+    mSize -= whole;
+    if (whole != 0) std::memmove(mData.get(), mData.get() + whole, mSize);
+}
+
 char* UTF8Buffer::Reserve(std::size_t inSize)
 {
     if (mSize + inSize <= mCapacity) return mData.get() + mSize;
-    const std::size_t whole = mSize / kBlock * kBlock;
-    for (std::size_t start = 0; start < whole; start += kBlock)
-        if (const Result result = mSink.Write(mData.get() + start, kBlock); !ResultSucceeded(result)) throw WriteException{result};
-    mSize -= whole;
-    if (whole != 0) std::memmove(mData.get(), mData.get() + whole, mSize);
+    SendBlocks();
     if (mSize + inSize > mCapacity) {
         mCapacity = mSize + inSize + 4 * kBlock;
         std::unique_ptr<char[]> data(new char[mCapacity]);
@@ -38,10 +48,8 @@ void UTF8Buffer::Write(std::string_view inText) { SetEnd(PutText(Reserve(inText.
 
 void UTF8Buffer::Flush()
 {
-    Reserve(mCapacity - mSize + 1); // whole blocks first
-    const std::size_t size = std::exchange(mSize, 0);
-    if (size == 0) return;
-    if (const Result result = mSink.Write(mData.get(), static_cast<UInt32>(size)); !ResultSucceeded(result)) throw WriteException{result};
+    SendBlocks();
+    if (mSize != 0) Send(0, std::exchange(mSize, 0));
 }
 
 // What no document can hold is left out: control characters, and bytes that are no UTF-8. All else comes back as it was.
@@ -75,7 +83,11 @@ static std::string MakeValidUTF8(std::string_view inText)
     return qelcore::utility::UTF16to8(text);
 }
 
-static bool ValidateKey(std::string_view inKey) { return inKey.find(' ') == inKey.npos; }
+static bool ValidateKey(std::string_view inKey) // may an element have this name?
+{
+    const UTF16String name = qelcore::utility::UTF8to16(inKey);
+    return xercesc::XMLChar1_0::isValidName(name.data(), name.size()) && qelcore::utility::UTF16to8(name) == inKey;
+}
 
 template <class T> static char* PutAttribute(char* outText, std::string_view inName, const T& inValue)
 {
@@ -95,6 +107,7 @@ public:
         for (const ElementName* const name : ioTree.mNames.Sort()) {
             const std::string_view inKey = name->mText;
             QELCORE_ASSERT(ValidateKey(inKey));
+            if (!ValidateKey(inKey)) throw WriteException{kResult_DocumentUnreadable}; // better no document than one that nothing can read
         }
         mBuffer.Write("<?xml version=\"1.0\" encoding=\"UTF-8\"?>\n<ArdentisData Version=\"3\">\n");
         WriteParts(ioTree.mRoot);
@@ -251,7 +264,8 @@ public:
     }
 
 private:
-    const UTF16String &mTargetPath, mPath;
+    const UTF16String& mTargetPath;
+    const UTF16String mPath;
     Ulvo::File mFile;
     bool mIsThere = false;
 };

@@ -48,9 +48,22 @@ TEST(XMLWriterTest, WritesWhatNoObjectNeeds)
                   "\t<A ObjectRef=\"5\"/>\n\t<Z>first</Z>\n\t<Text>a</Text>\n\t<Text>b</Text>\n\t<Section Version=\"1\" Index=\"2\">\n\t</Section>\n");
         EXPECT_EQ(reports.Take(), std::vector<std::string>{"assertion success: "});
     }
-    tree.mRoot.CreateValue("My Key", -1, UInt32(5));
-    Write(tree);
-    EXPECT_EQ(reports.Take().front(), "assertion ValidateKey(inKey): ");
+}
+
+TEST(XMLWriterTest, WritesNoNameThatReadersRefuse)
+{
+    TestReports reports;
+    for (const char* key : {"My Key", "1st", "a<b", "\xC3"}) {
+        OutputValueTree tree;
+        tree.mRoot.CreateValue(key, -1, UInt32(5));
+        BlockSink sink;
+        EXPECT_EQ(XMLWriter(sink).Write(tree), kResult_DocumentUnreadable) << key;
+        EXPECT_TRUE(sink.mBlocks.empty());
+        EXPECT_EQ(reports.Take(), std::vector<std::string>{"assertion ValidateKey(inKey): "});
+    }
+    OutputValueTree tree;
+    tree.mRoot.CreateValue("_49_\xC3\xA4.b-c", -1, UInt32(5));
+    EXPECT_NE(Write(tree), "");
 }
 
 TEST(XMLWriterTest, LeavesOutWhatNoDocumentCanHold)
