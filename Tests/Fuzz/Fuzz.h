@@ -1,20 +1,20 @@
 #pragma once
-#include <CV/Corvel/Corvel.h>
 #include <Serialization/TestDocument.h>
 #include <cstdlib>
 #include <filesystem>
 #include <fstream>
 #include <qelcore/Debug.h>
+#include <xercesc/util/PlatformUtils.hpp>
 
 inline void Require(bool inCondition)
 {
     if (!inCondition) std::abort();
 }
 
-// Starts the library, and the search with a good document.
+// Starts the parser, and the search with a good document.
 extern "C" int LLVMFuzzerInitialize(int* ioCount, char*** ioArguments)
 {
-    CV::Initialize();
+    xercesc::XMLPlatformUtils::Initialize();
     TestDocument::RegisterClasses();
     qelcore::debug::SetReportHandler([](const qelcore::debug::Report&) {});
     for (int index = 1; index < *ioCount; ++index) {
