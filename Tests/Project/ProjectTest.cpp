@@ -3,6 +3,7 @@
 #include "TestSequence.h"
 #include <CV/Core/IProgress.h>
 #include <CV/Core/IProperties.h>
+#include <CV/Core/IUniqueSerializeable.h>
 #include <CV/Core/SerializationErrors.h>
 #include <CV/Corvel/IPreferences.h>
 #include <CV/Corvel/PreferenceKeys.h>
@@ -146,6 +147,39 @@ TEST_F(ProjectTest, OldAndDamagedDocumentsAreTakenForWhatTheyAre)
         EXPECT_EQ(ResultSucceeded(result) ? 0 : result, expected) << now;
         EXPECT_EQ(bool(project), expected == 0) << now;
         EXPECT_EQ(project ? project->GetLoadedVersion() : 0, loadedVersion);
+    }
+}
+
+TEST_F(ProjectTest, DamagedTreesAreMadeSound)
+{
+    const TestFolder folder;
+    const IProjectItemRef bin = MakeBin("A"), inner = MakeBin("B"), file = MakeFile("1"), other = MakeFile("2");
+    Add(mProject, mProject->GetRootProjectItem(), {bin, other});
+    Add(mProject, bin, {inner, file});
+    mProject->Save(folder.GetPath("Film.vqproj"), false, {});
+    const auto getReference = [](const IProjectItemRef& inItem) {
+        return "ObjectURef=\"" + Ulvo::MakeStdString(IUniqueSerializeableRef(inItem)->GetUniqueID().AsString()) + '"';
+    };
+    const std::tuple<IProjectItemRef, IProjectItemRef, const char*> cases[] = {
+        {other, file, "A(B() 1)"},                   // listed in two bins: it stays in the first
+        {file, inner, "A(B()) 2"},
+        {inner, bin, "A(1) 2"},                      // a bin in itself
+        {file, mProject->GetRootProjectItem(), "2"}, // a circle: nothing holds it
+    };
+    for (const auto& [item, inItsPlace, tree] : cases) {
+        std::string text = folder.Read("Film.vqproj");
+        const std::size_t place = text.find(getReference(item));
+        ASSERT_NE(place, std::string::npos) << getReference(item);
+        text.replace(place, getReference(item).size(), getReference(inItsPlace));
+        const UTF16String path = folder.Write("Damaged.vqproj", text);
+        UlvoUnknownRef fast, general;
+        ProjectLoader::LoadProject(path, {}, fast);
+        Serializer::LoadObject(path, ImmutableString::CreateStatic("Project"), {}, general);
+        for (const IProjectRef& project : {IProjectRef(fast), IProjectRef(general)}) {
+            ASSERT_TRUE(project);
+            EXPECT_EQ(GetTree(project->GetRootProjectItem()), tree);
+            project->PostProcessLoad(MakeObject<TestLoadSupport>(), {});
+        }
     }
 }
 
@@ -320,6 +354,7 @@ TEST_F(ProjectTest, SequencesHaveANumberWhileTheyAreInAProject)
     EXPECT_EQ(first->GetSequenceID(), 0u);
     EXPECT_EQ(project->FindSequence(9), numbered);
     project->PostProcessLoad(MakeObject<TestLoadSupport>(), {});
+    EXPECT_EQ(project->FindNode(INodeRef(project)->GetID()), project);
     EXPECT_EQ(project->FindSequence(10), first);
     EXPECT_EQ(project->GetUndoableActionCount(), 1u);
     EXPECT_EQ(project->DeleteWorkAreaPreviews(kTime_Zero, kTime_Max, first), 0);

@@ -97,7 +97,7 @@ static void ShowWithoutPreviews(const IVideoTrackGroupRef& inTrackGroup)
 Result Project::DeletePreviewFiles(const Guid& inMediaType)
 {
     Result result = kResult_DocumentDone;
-    mExecutor->ExecuteWithoutUndo(CreateAction(DeletePreviewsAction{[&] {
+    const Result execution = mExecutor->ExecuteWithoutUndo(CreateAction(DeletePreviewsAction{[&] {
         if (inMediaType == kMediaType_Audio || inMediaType == kMediaType_Any) mPreviewCache->DeleteAllPreviewFiles();
         if (inMediaType == kMediaType_Video || inMediaType == kMediaType_Any) result = mVideoPreviewCache->DeleteAllPreviewFiles();
         if (!ResultSucceeded(result)) return;
@@ -107,12 +107,12 @@ Result Project::DeletePreviewFiles(const Guid& inMediaType)
             if (const IVideoTrackGroupRef trackGroup = GetVideoTrackGroup(sequence)) ShowWithoutPreviews(trackGroup);
     }}), true, false);
     MarkProjectAsDirty();
-    return result;
+    return ResultSucceeded(execution) ? result : execution;
 }
 
 Result Project::DeleteWorkAreaPreviews(const TickTime& inStart, const TickTime& inEnd, const ISequenceRef& inSequence)
 {
-    mExecutor->ExecuteWithoutUndo(CreateAction(DeletePreviewsAction{[&] {
+    const Result result = mExecutor->ExecuteWithoutUndo(CreateAction(DeletePreviewsAction{[&] {
         const IVideoTrackGroupRef trackGroup = GetVideoTrackGroup(inSequence);
         if (!trackGroup) return;
         const FrameRate frameRate = inSequence->GetVideoFrameRate();     // a range that only touches the work area stays
@@ -122,7 +122,7 @@ Result Project::DeleteWorkAreaPreviews(const TickTime& inStart, const TickTime& 
         ShowWithoutPreviews(trackGroup);
     }}), true, false);
     MarkProjectAsDirty();
-    return 0;
+    return result;
 }
 
 void Project::GetSequences(std::vector<ISequenceRef>& ioSequences) const
