@@ -1,14 +1,10 @@
 #include "Scaffolding.h"
-#include <CV/Media/MediaRelinking.h>
-#include <Media/MediaRelinker.h>
 #include <Media/Prefetch.h>
 
 namespace CV {
 
 // Weak: the area's own function takes the place of the one here.
 template <> [[gnu::weak]] UlvoUnknownRef CreateForFactory<ProxyPool>() { return {}; }
-[[gnu::weak]] void InitializeMediaRelinking() {}
-[[gnu::weak]] void ShutdownMediaRelinking() {}
 [[gnu::weak]] std::shared_ptr<AudioPrefetchQueue> GetAudioPrefetchQueue(bool) { return {}; }
 [[gnu::weak]] void AudioPrefetchQueue::Shutdown() {}
 [[gnu::weak]] Ulvo::TestPtr CreateRootTestSuite() { return std::make_unique<Ulvo::TestSuite>("cv"); }

@@ -1,0 +1,51 @@
+#include <CV/Media/IMediaInfo.h>
+#include <Media/MediaInfoOwner.h>
+
+namespace CV {
+
+IMediaInfoRef MediaInfoOwner::GetMediaInfo() const
+{
+    const Ulvo::CriticalSectionLock lock(mLock, "MediaInfoOwner::GetMediaInfo");
+    return mMediaInfo;
+}
+
+MediaInfoOwner::State MediaInfoOwner::GetMediaInfoState() const
+{
+    const Ulvo::CriticalSectionLock lock(mLock, "MediaInfoOwner::GetMediaInfoState");
+    return mState;
+}
+
+void MediaInfoOwner::SetMediaInfo(const IMediaInfoRef& inMediaInfo)
+{
+    IMediaInfoRef mediaInfo = inMediaInfo;           // then the old one, which goes without the lock
+    const Ulvo::CriticalSectionLock lock(mLock, "MediaInfoOwner::SetMediaInfo");
+    mMediaInfo.Swap(mediaInfo);
+    mState = kLinked;
+}
+
+void MediaInfoOwner::MarkMediaInfoStale()
+{
+    const Ulvo::CriticalSectionLock lock(mLock, "MediaInfoOwner::MarkMediaInfoStale");
+    mState = kStale;
+}
+
+UInt32 MediaInfoOwner::BeginRelink()
+{
+    const Ulvo::CriticalSectionLock lock(mLock, "MediaInfoOwner::BeginRelink");
+    if (mState != kStale) return 0;
+    mState = kRelinking;
+    if (++mRelinkCount == 0) ++mRelinkCount;
+    return mRelinkCount;
+}
+
+bool MediaInfoOwner::EndRelink(UInt32 inNumber, const IMediaInfoRef& inMediaInfo)
+{
+    IMediaInfoRef mediaInfo = inMediaInfo;
+    const Ulvo::CriticalSectionLock lock(mLock, "MediaInfoOwner::EndRelink");
+    if (mState != kRelinking || inNumber != mRelinkCount) return false;
+    mMediaInfo.Swap(mediaInfo);
+    mState = kLinked;
+    return true;
+}
+
+}

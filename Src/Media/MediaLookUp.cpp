@@ -1,0 +1,124 @@
+#include <CV/FileCache/IFileCache.h>
+#include <CV/Media/MediaRelinking.h>
+#include <Media/MediaLookUp.h>
+#include <UlvoFoundation/Path.h>
+#include <Zephyrbase/Source.h>
+#include <algorithm>
+#include <exception>
+#include <iterator>
+
+namespace CV {
+
+static constexpr FrameRate kNativeAudioRates[] = {
+    qelmediatypes::kFrameRate_Audio8000,  qelmediatypes::kFrameRate_Audio11025, qelmediatypes::kFrameRate_Audio22050, qelmediatypes::kFrameRate_Audio32000,
+    qelmediatypes::kFrameRate_Audio44100, qelmediatypes::kFrameRate_Audio48000, qelmediatypes::kFrameRate_Audio88200, qelmediatypes::kFrameRate_Audio96000};
+
+static bool IsNativeAudioRate(const FrameRate& inRate)
+{
+    return std::find(std::begin(kNativeAudioRates), std::end(kNativeAudioRates), inRate) != std::end(kNativeAudioRates);
+}
+
+// The rate that sound of another rate is conformed to: a multiple when there is one, so that samples need no interpolation.
+static FrameRate GetBestNativeAudioRate(const FrameRate& inRate)
+{
+    if (IsNativeAudioRate(inRate)) return inRate;
+    if (inRate > qelmediatypes::kFrameRate_Audio96000)
+        return inRate == FrameRate(176400) ? qelmediatypes::kFrameRate_Audio88200 : qelmediatypes::kFrameRate_Audio96000;
+    const auto whole = static_cast<SInt64>(inRate.GetValue());
+    const auto isMultiple = [&](const FrameRate& inNative) {
+        const auto native = static_cast<SInt64>(inNative.GetValue());
+        return inNative > inRate && native % whole == 0 && native <= 16 * whole;
+    };
+    const FrameRate* bestNativeRate = std::end(kNativeAudioRates);
+    if (whole > 0) bestNativeRate = std::find_if(std::begin(kNativeAudioRates), std::end(kNativeAudioRates), isMultiple);
+    if (bestNativeRate == std::end(kNativeAudioRates)) bestNativeRate = std::upper_bound(std::begin(kNativeAudioRates), std::end(kNativeAudioRates), inRate);
+    return *bestNativeRate;
+}
+
+void MediaLookUp::Find()
+{
+    const IMediaInfoProviderRef provider = GetMediaInfoProvider();
+    if (!provider) {
+        mResult = kResult_MediaNotLookedUp;
+        return;
+    }
+    try {
+        MediaDescription found = mDescription;
+        IMediaInfoRef mediaInfo;
+        mResult = provider->FindMediaInfo(found, mediaInfo);
+        if (!ResultSucceeded(mResult)) return;
+        QELCORE_ASSERT(mediaInfo != NULL);
+        mDescription = std::move(found);
+        Read(mediaInfo);
+    } catch (const std::exception& error) {
+        QELCORE_ASSERT(false, std::string("FindMediaInfo: ") + error.what());
+        mResult = kResult_FileUnreadable;
+    } catch (...) {
+        QELCORE_ASSERT(false, "FindMediaInfo");
+        mResult = kResult_FileUnreadable;
+    }
+}
+
+void MediaLookUp::Read(const IMediaInfoRef& inMediaInfo)
+{
+    mResult = kResult_FileUnreadable;
+    if (!inMediaInfo) return;
+    mMediaInfo = inMediaInfo;
+    try {
+        ReadFacts();
+    } catch (const std::exception& error) {
+        QELCORE_ASSERT(false, std::string("An importer can't tell what a file is: ") + error.what());
+    } catch (...) {
+        QELCORE_ASSERT(false, "An importer can't tell what a file is");
+    }
+    if (!ResultSucceeded(mResult)) mMediaInfo.Clear();
+}
+
+void MediaLookUp::ReadFacts()
+{
+    SInt32 audioIndex = -1, videoIndex = -1;
+    mMediaInfo->GetStreamIndices(mStreamNumber, audioIndex, videoIndex);
+    if (audioIndex < 0 && videoIndex < 0) return;
+    mHasVideo = !mIgnoreVideo && videoIndex >= 0 && mMediaInfo->HasMediaType(kMediaType_Video);
+    mHasAudio = !mIgnoreAudio && audioIndex >= 0 && mMediaInfo->HasMediaType(kMediaType_Audio);
+
+    mDescription.mImplementationID = mMediaInfo->GetImplementationID();
+    if (const UTF16String path = mMediaInfo->GetFilePath(); !path.empty()) mDescription.mFilePath = path;    // a media without one could never be found again
+    mDescription.mTitle = mMediaInfo->GetTitle(mStreamNumber);
+    mActualFilePath = mMediaInfo->GetActualFilePath(mStreamNumber);
+    mModificationState = mMediaInfo->GetModificationState();
+    ReadMetaData(mMediaInfo);
+
+    if (!mConformedAudioPath.empty() && !Ulvo::PathUtils::ExistsOnDisk(mConformedAudioPath)) mConformedAudioPath.clear();
+    if (mHasVideo) mVideoSource = IVideoSourceRef(CreateSource(kMediaType_Video, videoIndex));
+    if (mHasAudio) {
+        if (const SN::IAudioSourceRef file(mMediaInfo->GetStreamSource(kMediaType_Audio, audioIndex)); file)
+            mConformedAudioRate = GetBestNativeAudioRate(file->GetFrameRate());
+        mAudioSource = SN::IAudioSourceRef(CreateSource(kMediaType_Audio, audioIndex));
+    }
+    mResult = 0;
+}
+
+void MediaLookUp::ReadMetaData(const IMediaInfoRef& inMediaInfo)
+{
+    const IMediaMetaDataRef metaData(inMediaInfo);
+    mHasMetaData = bool(metaData);
+    if (!metaData) return;
+    mStart = metaData->GetStart();
+    mAlternateStart = metaData->GetAlternateStart();
+    mLogComment = metaData->GetLogComment();
+    mTapeName = metaData->GetTapeName();
+    mAlternateTapeName = metaData->GetAlternateTapeName();
+    mUseAlternateStart = metaData->GetUseAlternateStart();
+}
+
+ZB::ISourceRef MediaLookUp::CreateSource(const Guid& inMediaType, SInt32 inIndex)
+{
+    ZB::ISourceRef source;
+    const Result result = mMediaInfo->CreateSource(inMediaType, inIndex, mDescription.mOpaqueData, mConformedAudioRate, mConformedAudioPath, source);
+    if (!ResultSucceeded(result)) source.Clear();
+    QELCORE_ASSERT(source != NULL);
+    return source;
+}
+
+}

@@ -1,0 +1,112 @@
+#include <CV/Media/IMediaInfo.h>
+#include <CV/Media/MediaRelinking.h>
+#include <Media/MediaRelinker.h>
+#include <UlvoFoundation/CriticalSection.h>
+#include <UlvoFoundation/RegistryKey.h>
+#include <atomic>
+#include <utility>
+
+namespace CV {
+
+namespace {
+template <class T>
+class SharedValue {                                  // what one thread sets while others take it. The old value goes without the lock
+public:
+    T Get() const
+    {
+        const Ulvo::CriticalSectionLock lock(mLock);
+        return mValue;
+    }
+    T Exchange(T inValue)
+    {
+        const Ulvo::CriticalSectionLock lock(mLock);
+        std::swap(mValue, inValue);
+        return inValue;
+    }
+private:
+    mutable Ulvo::CriticalSection mLock;
+    T mValue;
+};
+
+struct RelinkingCounts {
+    UInt32 mNumber = 1;                              // a reset starts the next one
+    UInt32 mRelinked = 0, mTotal = 0;
+};
+}
+
+static SharedValue<IMediaInfoProviderRef> sProvider;
+static SharedValue<IMediaInfoStatusHandlerRef> sStatusHandler;
+static SharedValue<std::shared_ptr<MediaRelinker>> sRelinker;
+static std::atomic<bool> sIsAsyncDisabled{false};
+static Ulvo::CriticalSection sCountsLock;
+static RelinkingCounts sCounts;
+
+IMediaInfoProviderRef GetMediaInfoProvider() { return sProvider.Get(); }
+void SetMediaInfoProvider(const IMediaInfoProviderRef& inProvider) { sProvider.Exchange(inProvider); }
+void SetMediaInfoStatusHandler(const IMediaInfoStatusHandlerRef& inHandler) { sStatusHandler.Exchange(inHandler); }
+
+void ResetMediaInfoRelinkingCount()
+{
+    const Ulvo::CriticalSectionLock lock(sCountsLock, "ResetMediaInfoRelinkingCount");
+    sCounts = {sCounts.mNumber + 1};
+}
+
+UInt32 CountMediaToRelink()
+{
+    const Ulvo::CriticalSectionLock lock(sCountsLock, "CountMediaToRelink");
+    ++sCounts.mTotal;
+    return sCounts.mNumber;
+}
+
+void ReportRelinkedMedia(UInt32 inCount, const UTF16String& inFilePath)
+{
+    RelinkingCounts counts;
+    {
+        const Ulvo::CriticalSectionLock lock(sCountsLock, "ReportRelinkedMedia");
+        if (inCount != sCounts.mNumber) return;
+        ++sCounts.mRelinked;
+        counts = sCounts;
+    }
+    if (const IMediaInfoStatusHandlerRef handler = sStatusHandler.Get(); handler) handler->ReportMediaInfoStatus(inFilePath, counts.mRelinked, counts.mTotal);
+}
+
+void DisableAsyncMediaRelinking() { sIsAsyncDisabled = true; }
+
+static bool IsDisableNewMediaRelinkingSet()
+{
+    Ulvo::RegistryKey key;
+    UInt32 isSet = 0;
+    if (ResultSucceeded(key.Open(Ulvo::GetRegistryBaseKey()))) key.GetUInt32Value(u"DisableNewMediaRelinking", isSet);
+    return isSet != 0;
+}
+
+bool IsAsyncMediaRelinkingAllowed() { return !sIsAsyncDisabled && !IsDisableNewMediaRelinkingSet(); }
+
+void PauseMediaInfoRelinking()
+{
+    if (const auto relinker = MediaRelinker::GetInstance()) relinker->Pause();
+}
+
+void ResumeMediaInfoRelinking()
+{
+    if (const auto relinker = MediaRelinker::GetInstance()) relinker->Resume();
+}
+
+void FlushMediaInfoRelinking()
+{
+    if (const auto relinker = MediaRelinker::GetInstance()) relinker->Flush();
+}
+
+std::shared_ptr<MediaRelinker> MediaRelinker::GetInstance() { return sRelinker.Get(); }
+
+void InitializeMediaRelinking()
+{
+    sRelinker.Exchange(std::make_shared<MediaRelinker>(qelcore::threads::CreateSubExecutor(qelcore::threads::CreateIOBoundExecutor())));
+}
+
+void ShutdownMediaRelinking()
+{
+    if (const auto relinker = sRelinker.Exchange(nullptr)) relinker->Stop();         // other threads may still hold it
+}
+
+}
