@@ -68,7 +68,7 @@ static void OpenProjectByTheGeneralRoad(benchmark::State& ioState)
 }
 BENCHMARK(OpenProjectByTheGeneralRoad)->Unit(benchmark::kMillisecond);
 
-static void MoveItems(benchmark::State& ioState)     // 10,000 of them, from all bins into one; or the undo of that
+static void MoveItems(benchmark::State& ioState) // 10,000 of them, from all bins into one; or the undo of that
 {
     LargeProject& project = GetProject();
     const IExecutorRef executor(project.mProject);

@@ -22,7 +22,7 @@ static void PrintItems(const IProjectItemContainerRef& inBin, const std::string&
     ProjectItemList items;
     inBin->GetItems(items);
     for (const IProjectItemRef& item : items) {
-        const IProjectItemContainerRef bin(item);    // empty when the item is no bin
+        const IProjectItemContainerRef bin(item); // empty when the item is no bin
         std::cout << inIndent << Ulvo::MakeStdString(item->GetName()) << (bin ? "/\n" : "\n");
         if (bin) PrintItems(bin, inIndent + "    ");
     }

@@ -24,6 +24,7 @@ public:
     CV::IMasterClipRef FindMasterClip(const CV::IClipRef&) override { return {}; }
     CV::IDVDMenuInfoRef CreateDVDMenuInfo(const CV::UTF16String&) override { return {}; }
     CV::IDVDMenuItemInfoRef CreateDVDMenuItemInfo(CV::UInt32, CV::UInt32) override { return {}; }
+
 private:
     CV::IProjectRef mProject;
 };

@@ -14,8 +14,12 @@ public:
     static constexpr StoredClass kStored{"BinProjectItem", kBinProjectItemClassID, 1};
     const StoredClass& GetStoredClass() const override { return kStored; }
     void Serialize(StoredPart& ioPart) override;
+
 private:
-    void VisitParts(const PartVisitor& inVisit) override { for (const IProjectItemRef& item : mItems) inVisit(item); }
+    void VisitParts(const PartVisitor& inVisit) override
+    {
+        for (const IProjectItemRef& item : mItems) inVisit(item);
+    }
     void OnChildMessage(const Message& inMessage) override { ForwardChildMessage(inMessage); }
 };
 CV_CREATABLE_CLASS(BinProjectItem)
@@ -27,10 +31,7 @@ static InterfaceRef<BinProjectItem> CreateBin(const UTF16String& inName)
     return bin;
 }
 
-IProjectItemRef ProjectItemFactory::CreateBinProjectItem(const UTF16String& inName)
-{
-    return CreateBin(inName);
-}
+IProjectItemRef ProjectItemFactory::CreateBinProjectItem(const UTF16String& inName) { return CreateBin(inName); }
 
 IProjectItemRef BinProjectItem::Clone() const
 {

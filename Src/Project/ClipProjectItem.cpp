@@ -23,13 +23,14 @@ public:
     static constexpr StoredClass kStored{"ClipProjectItem", kClipProjectItemClassID, 1};
     const StoredClass& GetStoredClass() const override { return kStored; }
     void Serialize(StoredPart& ioPart) override;
+
 private:
     void HoldMasterClip(const IMasterClipRef& inMasterClip);
-    void TellMasterClip();                           // which item holds it
+    void TellMasterClip(); // which item holds it
     void VisitParts(const PartVisitor& inVisit) override { inVisit(mMasterClip); }
     void CompleteLoad(const IProjectLoadSupportRef& inLoadSupport, PostProcessContext& ioContext) override;
     void OnChildMessage(const Message& inMessage) override;
-    ChildRef<IMasterClip> mMasterClip{this};         // empty only where a damaged document lacks it
+    ChildRef<IMasterClip> mMasterClip{this}; // empty only where a damaged document lacks it
 };
 CV_CREATABLE_CLASS(ClipProjectItem)
 using ClipProjectItemRef = InterfaceRef<ClipProjectItem>;

@@ -16,6 +16,7 @@ public:
     static constexpr StoredClass kStored{"FileProjectItem", kFileProjectItemClassID, 1};
     const StoredClass& GetStoredClass() const override { return kStored; }
     void Serialize(StoredPart& ioPart) override;
+
 private:
     UTF16String mFullPath;
 };

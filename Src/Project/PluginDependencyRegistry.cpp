@@ -9,7 +9,7 @@
 
 namespace CV {
 
-using DependencyRecord = std::pair<UTF16String, UTF16String>;            // an entry of the map
+using DependencyRecord = std::pair<UTF16String, UTF16String>; // an entry of the map
 
 class Dependency : public StoredRecord<DependencyRecord> {
     ULVO_OBJECT(Dependency, ISerializeable, Dependency)
@@ -137,7 +137,7 @@ void SerializePluginDependencies(StoredPart& ioPart, PluginDependencyMap& ioDepe
     std::vector<DependencyRecord> records;
     if (ioPart.IsWriting()) records.assign(ioDependencies.begin(), ioDependencies.end());
     SerializeRecords<Dependency>(ioPart, "PluginDependencyMap", "Dependency", records);
-    if (ioPart.IsReading()) ioDependencies = {records.begin(), records.end()};       // of a tag that comes again the first path stays
+    if (ioPart.IsReading()) ioDependencies = {records.begin(), records.end()}; // of a tag that comes again the first path stays
 }
 
 void AppendMissingDependencies(const IProjectLoadStatusRef& inStatus, const IPluginDependencyRegistryRef& inRegistry, const UTF16String& inName)

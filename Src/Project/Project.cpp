@@ -39,8 +39,12 @@ static const ImmutableString kProjectKey = ImmutableString::CreateStatic("Projec
 // Life
 
 Project::Project()
-    : Node("Project"), mRootItem(this), mProjectSettings(MakeObject<ProjectSettings>()), mScratchDiskSettings(MakeObject<ScratchDiskSettings>()),
-      mWorkspaceSettings(MakeObject<WorkspaceSettings>()), mPreviewCache(Ulvo::CreateClassInstanceRef(kPreviewCacheClassID)),
+    : Node("Project"),
+      mRootItem(this),
+      mProjectSettings(MakeObject<ProjectSettings>()),
+      mScratchDiskSettings(MakeObject<ScratchDiskSettings>()),
+      mWorkspaceSettings(MakeObject<WorkspaceSettings>()),
+      mPreviewCache(Ulvo::CreateClassInstanceRef(kPreviewCacheClassID)),
       mVideoPreviewCache(Ulvo::CreateClassInstanceRef(kVideoPreviewCacheClassID))
 {
     for (ICompileSettingsRef& settings : mCompileSettings) settings = MakeObject<CompileSettings>();
@@ -51,7 +55,7 @@ Project::Project()
 
 Project::~Project()
 {
-    SetRootNode(nullptr);                            // first: all below withdraw their numbers
+    SetRootNode(nullptr); // first: all below withdraw their numbers
     UnregisterChild(INodePrivateRef(mExecutor));
     if (!mPath.empty()) GetCorvel()->GetFileCache()->PurgeDeletableFiles(mPath);
 }
@@ -87,7 +91,7 @@ Result Project::Load(const UTF16String& inFilePath, const IProgressRef& inProgre
     SInt32 version = 0;
     UlvoUnknownRef loadedProject;
     const Result result = ProjectLoader::ShouldUseFastReader(inFilePath, version) ? ProjectLoader::LoadProject(inFilePath, inProgress, loadedProject)
-                                                                                 : Serializer::LoadObject(inFilePath, kProjectKey, inProgress, loadedProject);
+                                                                                  : Serializer::LoadObject(inFilePath, kProjectKey, inProgress, loadedProject);
     if (!ResultSucceeded(result)) return result;
     QELCORE_ASSERT(loadedProject != NULL);
     const ProjectRef project(loadedProject);
@@ -108,7 +112,7 @@ void Project::Serialize(StoredPart& ioPart)
     ioPart.Object("RootProjectItem", mRootItem);
     ioPart.Object("ProjectSettings", mProjectSettings);
     for (std::size_t type = 0; type < mCompileSettings.size(); ++type) ioPart.Object(kCompileSettingsKeys[type], mCompileSettings[type]);
-    UInt64 nextSequenceID = mNextSequenceID;         // stored with 64 bits, of which the upper ones say nothing
+    UInt64 nextSequenceID = mNextSequenceID; // stored with 64 bits, of which the upper ones say nothing
     ioPart.Value("NextSequenceID", nextSequenceID);
     ioPart.Value("NextID", mNextNodeID);
     if (ioPart.GetVersion() >= 20) ioPart.Object("ScratchDiskSettings", mScratchDiskSettings);
@@ -137,13 +141,12 @@ Result Project::Save(const UTF16String& inFilePath, bool inUpdate, const IProgre
 
 Result Project::Save(const IProgressRef& inProgress, std::string& outText)
 {
-    return SaveDocument(mName.empty() ? u"Project" : mName, {}, inProgress, [&](SInt64 inStepCount) {
-        return Serializer::SaveObject(UlvoUnknownRef(this), kProjectKey, inProgress, inStepCount, outText);
-    });
+    return SaveDocument(mName.empty() ? u"Project" : mName, {}, inProgress,
+                        [&](SInt64 inStepCount) { return Serializer::SaveObject(UlvoUnknownRef(this), kProjectKey, inProgress, inStepCount, outText); });
 }
 
 namespace {
-class DeletionTag {                                  // marks the files that one save keeps; as if it had never been there, unless that succeeds
+class DeletionTag { // marks the files that one save keeps; as if it had never been there, unless that succeeds
 public:
     explicit DeletionTag(const ConstString& inKey) : mFileCache(GetCorvel()->GetFileCache()), mKey(inKey), mTag(mFileCache->GetDeletionTag()) {}
     DeletionTag(const DeletionTag&) = delete;
@@ -157,6 +160,7 @@ public:
         mIsCommitted = true;
     }
     UInt32 Get() const { return mTag; }
+
 private:
     IFileCacheRef mFileCache;
     ConstString mKey;
@@ -165,7 +169,8 @@ private:
 };
 }
 
-template <class Write> Result Project::SaveDocument(const ConstString& inKey, const UTF16String& inFilePath, const IProgressRef& inProgress, const Write& inWrite)
+template <class Write>
+Result Project::SaveDocument(const ConstString& inKey, const UTF16String& inFilePath, const IProgressRef& inProgress, const Write& inWrite)
 {
     const auto startTrace = [&](std::optional<ScopedTimingTrace>& outTrace, const char* inName) {
         if (!inFilePath.empty()) outTrace.emplace("CV.Project.Save", 6, inName);
@@ -228,10 +233,7 @@ void Project::SetPath(const UTF16String& inFilePath)
     NotifyDirect(ProjectNameChangedMessage(this));
 }
 
-bool Project::IsProjectDirty() const
-{
-    return mIsMarkedDirty || mExecutor->GetChangeIndex() != mSavedChangeIndex;
-}
+bool Project::IsProjectDirty() const { return mIsMarkedDirty || mExecutor->GetChangeIndex() != mSavedChangeIndex; }
 
 void Project::MarkProjectAsDirty()
 {
@@ -296,7 +298,7 @@ static ICompileSettingsRef MakeVideoProxyCompileSettings(const IProjectSettingsR
 
 static ICompileSettingsRef MakeAudioProxyCompileSettings(const IProjectSettingsRef& inProjectSettings)
 {
-    constexpr UInt32 kWave = 0x57415645;             // 'WAVE'
+    constexpr UInt32 kWave = 0x57415645; // 'WAVE'
     const ICompileSettingsRef settings = MakeProxyCompileSettings(false);
     settings->SetCompilerClassIDFourCC(kWave);
     settings->SetCompilerFourCC(kWave);
@@ -330,7 +332,7 @@ void Project::SetCurrentWorkspaceXML(const std::string& inXML) { mWorkspaceSetti
 void Project::SetCurrentWorkspaceName(const std::string& inName) { mWorkspaceSettings->SetWorkspaceName(inName); }
 
 namespace {
-struct ScratchDiskFolder {                           // the application's preference, and where a project keeps it
+struct ScratchDiskFolder { // the application's preference, and where a project keeps it
     const ImmutableString& mKey;
     UTF16String (IScratchDiskSettings::*mGet)() const;
     void (IScratchDiskSettings::*mSet)(const UTF16String&);
@@ -405,9 +407,8 @@ bool Project::QueryDeleteItems(const IProjectItemSelectionRef& inSelection, SInt
     QELCORE_REQUIRE(IProjectItemContainerRef(inSelection) != NULL);
     ProjectItemList items;
     IProjectItemContainerRef(inSelection)->GetItems(items);
-    return !items.empty() && std::all_of(items.begin(), items.end(), [&](const IProjectItemRef& inItem) {
-        return IProjectItemActionsRef(inItem)->QueryDeleteItem(outWhyNot);
-    });
+    return !items.empty() &&
+           std::all_of(items.begin(), items.end(), [&](const IProjectItemRef& inItem) { return IProjectItemActionsRef(inItem)->QueryDeleteItem(outWhyNot); });
 }
 
 // Sequences
@@ -458,12 +459,9 @@ void Project::GetChildren(bool inDocumentOnly, NodeList& outChildren)
     if (!inDocumentOnly) outChildren.emplace_back(mExecutor);
 }
 
-static SInt64 GetNext(SInt64 inNodeID) { return static_cast<SInt64>(static_cast<UInt64>(inNodeID) + 1); }     // a document may have the highest one
+static SInt64 GetNext(SInt64 inNodeID) { return static_cast<SInt64>(static_cast<UInt64>(inNodeID) + 1); } // a document may have the highest one
 
-SInt64 Project::NewID()
-{
-    return std::exchange(mNextNodeID, GetNext(mNextNodeID));
-}
+SInt64 Project::NewID() { return std::exchange(mNextNodeID, GetNext(mNextNodeID)); }
 
 INodeRef Project::FindNode(SInt64 inNodeID) const
 {
@@ -487,7 +485,7 @@ void Project::RemoveNode(const INodeRef& inNode)
     QELCORE_REQUIRE(inNode->GetID() != 0);
     QELCORE_ASSERT(mNodes.find(inNode->GetID()) != mNodes.end());
     const auto found = mNodes.find(inNode->GetID());
-    if (found != mNodes.end() && found->second == inNode.Get()) mNodes.erase(found);             // another one may have had the number first
+    if (found != mNodes.end() && found->second == inNode.Get()) mNodes.erase(found); // another one may have had the number first
 }
 
 }

@@ -3,10 +3,7 @@
 
 namespace CV {
 
-IProjectItemRef ProjectItem::GetParent() const
-{
-    return mContainer ? mContainer->GetItem() : IProjectItemRef();
-}
+IProjectItemRef ProjectItem::GetParent() const { return mContainer ? mContainer->GetItem() : IProjectItemRef(); }
 
 UTF16String ProjectItem::GetItemPath() const
 {

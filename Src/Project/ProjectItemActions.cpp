@@ -15,11 +15,11 @@ void DeleteItemsAction::Commit(const ITransactionRef& inTransaction) const
 {
     using RemoveItems = CallAction<&ProjectItemContainer::RemoveItems, &ProjectItemContainer::PutBackItems>;
     std::vector<std::pair<IProjectItemRef, ProjectItemList>> itemsByBin;
-    std::unordered_map<const IProjectItem*, std::size_t> places;         // of the bins in that list
+    std::unordered_map<const IProjectItem*, std::size_t> places; // of the bins in that list
     std::unordered_set<const IProjectItem*> items;
     for (const IProjectItemRef& item : mItems) {
         const IProjectItemRef bin = item->GetParent();
-        if (!bin || !items.insert(item.Get()).second) throw exProjectItemNotInAContainer();      // the second time it has left it
+        if (!bin || !items.insert(item.Get()).second) throw exProjectItemNotInAContainer(); // the second time it has left it
         const auto [place, isNew] = places.emplace(bin.Get(), itemsByBin.size());
         if (isNew) itemsByBin.emplace_back(bin, ProjectItemList());
         itemsByBin[place->second].second.push_back(item);
@@ -34,10 +34,7 @@ bool ProjectItemActions::QueryRenameItem(const UTF16String& inName, SInt32& outW
     return false;
 }
 
-IActionRef ProjectItemActions::CreateRenameItemAction(const UTF16String& inName)
-{
-    return CreateAction(RenameItemAction(this, inName));
-}
+IActionRef ProjectItemActions::CreateRenameItemAction(const UTF16String& inName) { return CreateAction(RenameItemAction(this, inName)); }
 
 bool ProjectItemActions::QueryDeleteItem(SInt32& outWhyNot)
 {
@@ -46,9 +43,6 @@ bool ProjectItemActions::QueryDeleteItem(SInt32& outWhyNot)
     return false;
 }
 
-IActionRef ProjectItemActions::CreateDeleteItemAction()
-{
-    return CreateAction(DeleteItemAction(this));
-}
+IActionRef ProjectItemActions::CreateDeleteItemAction() { return CreateAction(DeleteItemAction(this)); }
 
 }

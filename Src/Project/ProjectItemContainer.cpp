@@ -5,10 +5,7 @@
 
 namespace CV {
 
-void ProjectItemContainer::InsertItems(const ProjectItemList& inItems)
-{
-    mItems.insert(mItems.end(), inItems.begin(), inItems.end());
-}
+void ProjectItemContainer::InsertItems(const ProjectItemList& inItems) { mItems.insert(mItems.end(), inItems.begin(), inItems.end()); }
 
 void ProjectItemContainer::RemoveItems(const ProjectItemList& inItems)
 {
@@ -20,10 +17,7 @@ void ProjectItemContainer::RemoveItems(const ProjectItemList& inItems)
     });
 }
 
-void ProjectItemContainer::PutBackItems(const ProjectItemList& inItems)
-{
-    InsertItems({inItems.rbegin(), inItems.rend()});
-}
+void ProjectItemContainer::PutBackItems(const ProjectItemList& inItems) { InsertItems({inItems.rbegin(), inItems.rend()}); }
 
 void ProjectItemContainer::CloneItemsInto(ProjectItemContainer& ioContainer) const
 {

@@ -3,7 +3,7 @@
 
 namespace CV {
 
-static constexpr UInt32 GetVersion() { return 1; }   // of the section
+static constexpr UInt32 GetVersion() { return 1; } // of the section
 
 ProjectItemParent::~ProjectItemParent()
 {
@@ -27,7 +27,7 @@ void ProjectItemParent::Link(const ProjectItemRef& inItem)
 void ProjectItemParent::Unlink(ProjectItem& ioItem)
 {
     ioItem.SetContainer(nullptr);
-    mNode->Node::UnregisterChild(&ioItem);           // the destructor calls this too
+    mNode->Node::UnregisterChild(&ioItem); // the destructor calls this too
 }
 
 void ProjectItemParent::InsertItems(const ProjectItemList& inItems)
@@ -40,7 +40,7 @@ void ProjectItemParent::InsertItems(const ProjectItemList& inItems)
     ProjectItemContainer::InsertItems(inItems);
     std::size_t linked = oldCount;
     try {
-        for (; linked < mItems.size(); ++linked) {   // one by one: an item listed twice is held when it comes again
+        for (; linked < mItems.size(); ++linked) { // one by one: an item listed twice is held when it comes again
             const Obstacle obstacle = FindObstacle(mItems[linked]);
             if (obstacle == Obstacle::kContainsThis) throw exCantAddItemToItemItContains();
             if (obstacle == Obstacle::kIsHeld) throw exCantAddItemAlreadyInContainer();
@@ -93,7 +93,7 @@ void ProjectItemParent::Serialize(StoredPart& ioPart)
     ProjectItemList items;
     part.Objects("Items", "Item", items);
     for (const IProjectItemRef& item : items) {
-        if (FindObstacle(item) != Obstacle::kNone) continue;             // a damaged document lists it twice: it stays in the first bin
+        if (FindObstacle(item) != Obstacle::kNone) continue; // a damaged document lists it twice: it stays in the first bin
         mItems.push_back(item);
         Link(ProjectItemRef(item));
     }

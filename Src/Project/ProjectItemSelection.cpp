@@ -17,13 +17,15 @@ CV_CREATABLE_CLASS(ProjectItemSelection)
 
 void ProjectItemSelection::AddItem(const IProjectItemRef& inItem)
 {
-    if (std::any_of(mItems.begin(), mItems.end(), [&](const IProjectItemRef& inOther) { return inOther.Get() == inItem.Get(); })) throw exItemAlreadyInSelection();
+    if (std::any_of(mItems.begin(), mItems.end(), [&](const IProjectItemRef& inOther) { return inOther.Get() == inItem.Get(); }))
+        throw exItemAlreadyInSelection();
     InsertItem(inItem);
 }
 
-static void AddSorted(ProjectItemList inItems, const IProjectItemSelection::Order& inOrder, const IProjectItemSelection::Test& inExpandBin, ProjectItemList& ioItems)
+static void AddSorted(ProjectItemList inItems, const IProjectItemSelection::Order& inOrder, const IProjectItemSelection::Test& inExpandBin,
+                      ProjectItemList& ioItems)
 {
-    std::stable_sort(inItems.begin(), inItems.end(), inOrder);           // stands an order of the host's that contradicts itself
+    std::stable_sort(inItems.begin(), inItems.end(), inOrder); // stands an order of the host's that contradicts itself
     for (const IProjectItemRef& item : inItems) {
         ioItems.push_back(item);
         const IProjectItemContainerRef bin(item);

@@ -14,7 +14,10 @@ namespace {
 class ItemIndex {
 public:
     ItemIndex() = default;
-    explicit ItemIndex(const Places& inPlaces) { for (const ProjectItemPlace& place : inPlaces) Add(place.mItem, &place); }
+    explicit ItemIndex(const Places& inPlaces)
+    {
+        for (const ProjectItemPlace& place : inPlaces) Add(place.mItem, &place);
+    }
     void Add(const IProjectItemRef& inItem, const ProjectItemPlace* inPlace = nullptr)
     {
         mBits |= GetBit(inItem);
@@ -22,12 +25,13 @@ public:
     }
     bool Contains(const IProjectItemRef& inItem) const { return (mBits & GetBit(inItem)) != 0 && mPlaces.contains(inItem.Get()); }
     bool Contains(const ProjectItemPlace& inPlace) const { return Contains(inPlace.mItem) && *mPlaces.at(inPlace.mItem.Get()) == inPlace; }
-    bool ContainsOneAbove(const IProjectItemRef& inItem) const           // or the item itself
+    bool ContainsOneAbove(const IProjectItemRef& inItem) const // or the item itself
     {
         IProjectItemRef item = inItem;
         while (item && !Contains(item)) item = item->GetParent();
         return bool(item);
     }
+
 private:
     static UInt64 GetBit(const IProjectItemRef& inItem) { return UInt64(1) << (reinterpret_cast<std::uintptr_t>(inItem.Get()) * 0x9E3779B97F4A7C15u >> 58); }
     UInt64 mBits = 0;
@@ -60,15 +64,14 @@ static void Unite(Places& ioEarlier, const Places& inLater)
         hasBins |= place.mItem->GetType() == kProjectItemType_Bin;
         for (IProjectItemRef bin = place.mItem->GetParent(); bin && !aboveLater.Contains(bin); bin = bin->GetParent()) aboveLater.Add(bin);
     }
-    ItemIndex binsAboveLater;                        // that the earlier list names
+    ItemIndex binsAboveLater; // that the earlier list names
     std::erase_if(ioEarlier, [&](const ProjectItemPlace& inPlace) {
         if (hasBins ? later.ContainsOneAbove(inPlace.mItem) : later.Contains(inPlace.mItem)) return true;
         if (aboveLater.Contains(inPlace.mItem)) binsAboveLater.Add(inPlace.mItem);
         return false;
     });
-    std::copy_if(inLater.begin(), inLater.end(), std::back_inserter(ioEarlier), [&](const ProjectItemPlace& inPlace) {
-        return !binsAboveLater.ContainsOneAbove(inPlace.mItem);
-    });
+    std::copy_if(inLater.begin(), inLater.end(), std::back_inserter(ioEarlier),
+                 [&](const ProjectItemPlace& inPlace) { return !binsAboveLater.ContainsOneAbove(inPlace.mItem); });
 }
 
 void ProjectStructureChangedMessagePooler::Merge(ProjectStructureChangedMessage& ioOneMessage, const ProjectStructureChangedMessage& inAnotherMessage) const

@@ -17,10 +17,7 @@ IProjectRef ProjectProxy::Create(const IProjectRef& inTarget)
     return proxy;
 }
 
-ProjectProxy::ProjectProxy() : mStationID(Ulvo::StationRegistry::RegisterUniqueStation())
-{
-    Ulvo::StationUtils::AddListener(kPreferencesStation, *this);
-}
+ProjectProxy::ProjectProxy() : mStationID(Ulvo::StationRegistry::RegisterUniqueStation()) { Ulvo::StationUtils::AddListener(kPreferencesStation, *this); }
 
 ProjectProxy::~ProjectProxy()
 {
@@ -132,7 +129,10 @@ IActionRef ProjectProxy::CreateMoveItemsAction(const IProjectItemSelectionRef& i
 {
     return GetTarget()->CreateMoveItemsAction(inSelection, inTarget);
 }
-bool ProjectProxy::QueryDeleteItems(const IProjectItemSelectionRef& inSelection, SInt32& outWhyNot) { return GetTarget()->QueryDeleteItems(inSelection, outWhyNot); }
+bool ProjectProxy::QueryDeleteItems(const IProjectItemSelectionRef& inSelection, SInt32& outWhyNot)
+{
+    return GetTarget()->QueryDeleteItems(inSelection, outWhyNot);
+}
 IActionRef ProjectProxy::CreateDeleteItemsAction(const IProjectItemSelectionRef& inSelection, bool inDeleteChildClips)
 {
     return GetTarget()->CreateDeleteItemsAction(inSelection, inDeleteChildClips);

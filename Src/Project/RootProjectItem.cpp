@@ -26,10 +26,7 @@ UTF16String RootProjectItem::GetName() const
     return project ? project->GetName() : ProjectItem::GetName();
 }
 
-UTF16String RootProjectItem::GetItemPath() const
-{
-    return u'\\' + GetName();
-}
+UTF16String RootProjectItem::GetItemPath() const { return u'\\' + GetName(); }
 
 IProjectItemRef RootProjectItem::Clone() const
 {
@@ -48,7 +45,7 @@ void RootProjectItem::Serialize(StoredPart& ioPart)
 
 void RootProjectItem::CompleteLoad(const IProjectLoadSupportRef& inLoadSupport, PostProcessContext& ioContext)
 {
-    ProjectPasses::CompleteLoad(inLoadSupport, ioContext);               // it keeps its GUID: nothing refers to a root bin by it
+    ProjectPasses::CompleteLoad(inLoadSupport, ioContext); // it keeps its GUID: nothing refers to a root bin by it
 }
 
 }

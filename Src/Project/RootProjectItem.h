@@ -20,8 +20,12 @@ public:
     static constexpr StoredClass kStored{"RootProjectItem", kRootProjectItemClassID, 1};
     const StoredClass& GetStoredClass() const override { return kStored; }
     void Serialize(StoredPart& ioPart) override;
+
 private:
-    void VisitParts(const PartVisitor& inVisit) override { for (const IProjectItemRef& item : mItems) inVisit(item); }
+    void VisitParts(const PartVisitor& inVisit) override
+    {
+        for (const IProjectItemRef& item : mItems) inVisit(item);
+    }
     void CompleteLoad(const IProjectLoadSupportRef& inLoadSupport, PostProcessContext& ioContext) override;
     void OnChildMessage(const Message& inMessage) override { ForwardChildMessage(inMessage); }
     Ulvo::WeakReference mProject;

@@ -94,7 +94,7 @@ TEST(PluginDependencyRegistryTest, HostHearsOfMissingPluginsAlone)
     EXPECT_EQ(status->mItems[1]->mRegistry, registry);
 }
 
-class Owner : public ISerializeable {                // keeps a plain map
+class Owner : public ISerializeable { // keeps a plain map
     ULVO_OBJECT(Owner, ISerializeable, Owner)
 public:
     static constexpr Guid kInterfaceID{"AA7C6E30-A60B-4FC1-B839-32AB35F58755"};

@@ -11,7 +11,7 @@ namespace {
 // Long random series of edits to one bin tree, and what its documents say after undo and redo.
 class ProjectHistoryTest : public testing::TestWithParam<int> {
 protected:
-    std::string GetText()                            // without the counters that hand out numbers
+    std::string GetText() // without the counters that hand out numbers
     {
         std::string text;
         EXPECT_TRUE(ResultSucceeded(mProject->Save({}, text)));
@@ -24,7 +24,7 @@ protected:
 
     std::size_t GetRandom(std::size_t inCount) { return std::uniform_int_distribution<std::size_t>(0, inCount - 1)(mRandom); }
 
-    ProjectItemList CollectItems(const IProjectItemRef& inBin) const     // the bin and all in it
+    ProjectItemList CollectItems(const IProjectItemRef& inBin) const // the bin and all in it
     {
         ProjectItemList all{inBin};
         if (IProjectItemContainerRef(inBin))
@@ -66,7 +66,7 @@ protected:
             if (IProjectItemContainerRef(item)) order.emplace_back(item, GetItems(item));
         return order;
     }
-    static void Arrange(const Order& inOrder)        // what undo puts back into a bin stands at its end
+    static void Arrange(const Order& inOrder) // what undo puts back into a bin stands at its end
     {
         for (const auto& [bin, items] : inOrder) {
             const ProjectItemContainerRef container(bin);
@@ -96,11 +96,13 @@ TEST_P(ProjectHistoryTest, UndoAndRedoOfEverythingGiveBackTheDocuments)
     ASSERT_GT(count, 200u);
     for (int round = 0; round < 3; ++round) {
         if (round == 1) executor->Undo(count);
-        else while (executor->CanUndo()) executor->Undo();
+        else
+            while (executor->CanUndo()) executor->Undo();
         Arrange(order);
         EXPECT_TRUE(GetText() == before) << GetTree(mRoot);
         if (round == 1) executor->Redo(count);
-        else while (executor->CanRedo()) executor->Redo();
+        else
+            while (executor->CanRedo()) executor->Redo();
         EXPECT_TRUE(GetText() == after) << GetTree(mRoot);
     }
 }

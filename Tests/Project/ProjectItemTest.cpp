@@ -11,8 +11,14 @@ namespace {
 
 class ProjectItemTest : public testing::Test {
 protected:
-    IActionRef CreateAdd(const IProjectItemRef& inBin, const IProjectItemRef& inItem) { return IProjectItemContainerActionsRef(inBin)->CreateAddItemAction(inItem); }
-    IActionRef CreateMove(const IProjectItemRef& inBin, const IProjectItemRef& inItem) { return IProjectItemContainerActionsRef(inBin)->CreateMoveItemAction(inItem); }
+    IActionRef CreateAdd(const IProjectItemRef& inBin, const IProjectItemRef& inItem)
+    {
+        return IProjectItemContainerActionsRef(inBin)->CreateAddItemAction(inItem);
+    }
+    IActionRef CreateMove(const IProjectItemRef& inBin, const IProjectItemRef& inItem)
+    {
+        return IProjectItemContainerActionsRef(inBin)->CreateMoveItemAction(inItem);
+    }
 
     StartedLibrary mLibrary;
     IProjectRef mProject = MakeProject();
@@ -22,18 +28,20 @@ protected:
 
 TEST_F(ProjectItemTest, EveryEditOfTheTreeIsUndoneAndRedone)
 {
+    // clang-format off
     const struct {
         std::function<void()> mEdit;
         const char *mDone, *mUndone;
     } edits[] = {
         {[&] { Add(mProject, mRoot, {mBinA, mFile1, mFile2, mFile3}); }, "A() 1 2 3", ""},
         {[&] { Add(mProject, mBinA, {mBinB}); }, "A(B()) 1 2 3", "A() 1 2 3"},
-        {[&] { Move(mProject, mBinB, {mFile2, mFile1}); }, "A(B(2 1)) 3", "A(B()) 3 1 2"},       // what comes back comes to the end, the last one first
-        {[&] { Move(mProject, mBinB, {mFile2}); }, "A(B(1 2)) 3", "A(B(1 2)) 3"},                // into the bin where it is
-        {[&] { Delete(mProject, {mBinB, mFile3, mFile2}); }, "A()", "A(B(1 2)) 3"},              // the bin takes along what lies in it
+        {[&] { Move(mProject, mBinB, {mFile2, mFile1}); }, "A(B(2 1)) 3", "A(B()) 3 1 2"}, // what comes back comes to the end, the last one first
+        {[&] { Move(mProject, mBinB, {mFile2}); }, "A(B(1 2)) 3", "A(B(1 2)) 3"}, // into the bin where it is
+        {[&] { Delete(mProject, {mBinB, mFile3, mFile2}); }, "A()", "A(B(1 2)) 3"}, // the bin takes along what lies in it
         {[&] { Move(mProject, mRoot, {}); }, "A()", "A()"},
         {[&] { IExecutorRef(mProject)->Execute(IProjectItemActionsRef(mBinA)->CreateRenameItemAction(u"Rushes")); }, "Rushes()", "A()"},
     };
+    // clang-format on
     for (const auto& edit : edits) {
         edit.mEdit();
         EXPECT_EQ(GetTree(mRoot), edit.mDone);
@@ -68,8 +76,8 @@ TEST_F(ProjectItemTest, TreeRefusesWhatWouldBreakIt)
     EXPECT_THROW(Delete(mProject, {mFile1, mFile1}), exProjectItemNotInAContainer);
     EXPECT_EQ(GetTree(mRoot), "A(B()) 1");
     EXPECT_FALSE(mFile2->GetParent());
-    Delete(mProject, {mFile1});                      // a refused move brings the item back to the end of its bin
-    expectRefusal(exCantAddItemToItemItContains(), true, mBinB, mBinA, kCannotAddAProjectItemToAnItemItContains);       // the removal is taken back too
+    Delete(mProject, {mFile1}); // a refused move brings the item back to the end of its bin
+    expectRefusal(exCantAddItemToItemItContains(), true, mBinB, mBinA, kCannotAddAProjectItemToAnItemItContains); // the removal is taken back too
 }
 
 TEST_F(ProjectItemTest, RedoLeavesAnItemAloneThatWentElsewhereMeanwhile)
@@ -91,8 +99,8 @@ TEST_F(ProjectItemTest, PathsNameTheBinsFromTheProjectDown)
     EXPECT_TRUE(mRoot->Contains(mFile1) && mFile1->Contains(mFile1));
     EXPECT_FALSE(mFile1->Contains(mBinA) || mBinA->Contains({}) || mBinA->Contains(mRoot));
 
-    mProject.Clear();                                // the items are still held, their project is gone
-    qelcore::threads::PumpMainThread();              // with the messages about it
+    mProject.Clear();                   // the items are still held, their project is gone
+    qelcore::threads::PumpMainThread(); // with the messages about it
     EXPECT_EQ(mFile1->GetItemPath(), u"\\Root Bin\\A\\1");
     mRoot.Clear();
     EXPECT_EQ(mFile1->GetItemPath(), u"A\\1");
@@ -127,7 +135,8 @@ TEST_F(ProjectItemTest, ListenerOfTheRootBinHearsTheWholeTree)
 
 TEST_F(ProjectItemTest, FileItemsAreNamedAfterTheirFile)
 {
-    for (const auto& [path, name] : {std::pair(u"/films/notes.txt", u"notes.txt"), {u"notes.txt", u"notes.txt"}, {u"D:\\films\\notes.txt", u"notes.txt"}, {u"/films/", u""}})
+    for (const auto& [path, name] :
+         {std::pair(u"/films/notes.txt", u"notes.txt"), {u"notes.txt", u"notes.txt"}, {u"D:\\films\\notes.txt", u"notes.txt"}, {u"/films/", u""}})
         EXPECT_EQ(ProjectItemFactory::CreateFileProjectItem(path)->GetName(), name);
 
     IExecutorRef(mProject)->Execute(IProjectItemActionsRef(mFile1)->CreateRenameItemAction(u"Notes"));
@@ -155,9 +164,11 @@ TEST_F(ProjectItemTest, SelectionsListItemsAndLeaveThemWhereTheyAre)
     const auto byName = [](const IProjectItemRef& a, const IProjectItemRef& b) { return a->GetName() < b->GetName(); };
     IProjectItemSelectionRef sorted;
     const IProjectItemSelectionRef top = Select({mBinA, mFile1});
-    top->CreateSortedSelection(byName, false, [](const IProjectItemRef&) { return true; }, sorted);
+    top->CreateSortedSelection(
+        byName, false, [](const IProjectItemRef&) { return true; }, sorted);
     EXPECT_EQ(GetTree(sorted), "1 A(B() 3 2) 2 3 B()");
-    top->CreateSortedSelection(byName, true, [](const IProjectItemRef&) { return false; }, sorted);
+    top->CreateSortedSelection(
+        byName, true, [](const IProjectItemRef&) { return false; }, sorted);
     EXPECT_EQ(GetTree(sorted), "A(B() 3 2) 1");
 
     const ProjectItemList clones = GetItems(top->Clone());
@@ -171,7 +182,8 @@ TEST_F(ProjectItemTest, QueriesOfTheProjectRefuseWhatCannotBeDone)
     Add(mProject, mRoot, {mBinA});
     const IProjectItemContainerRef root(mRoot);
     SInt32 whyNot = 77;
-    EXPECT_FALSE(mProject->QueryAddItems(Select({}), root, whyNot) || mProject->QueryMoveItems(Select({}), root, whyNot) || mProject->QueryDeleteItems(Select({}), whyNot));
+    EXPECT_FALSE(mProject->QueryAddItems(Select({}), root, whyNot) || mProject->QueryMoveItems(Select({}), root, whyNot) ||
+                 mProject->QueryDeleteItems(Select({}), whyNot));
     EXPECT_TRUE(mProject->QueryAddItems(Select({mFile1}), root, whyNot) && mProject->QueryMoveItems(Select({mBinA}), root, whyNot));
     EXPECT_TRUE(mProject->QueryDeleteItems(Select({mBinA}), whyNot) && IProjectItemActionsRef(mBinA)->QueryRenameItem(u"A", whyNot));
     EXPECT_EQ(whyNot, 77);

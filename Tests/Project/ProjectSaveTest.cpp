@@ -32,7 +32,7 @@ protected:
         if (process == 0) _exit(inWork());
         return process;
     }
-    static int WaitFor(pid_t inProcess)              // answers what its work answered, or -1
+    static int WaitFor(pid_t inProcess) // answers what its work answered, or -1
     {
         int status = 0;
         waitpid(inProcess, &status, 0);
@@ -55,7 +55,8 @@ TEST_F(ProjectSaveTest, KilledSaveLeavesOneOfTheTwoFilesWhole)
     int othersFound = 0;
     for (int round = 0; round < 25; ++round) {
         const pid_t process = Start([&] {
-            for (;;) for (const IProjectRef& project : {mOtherProject, mProject}) project->Save(mPath, true, {});
+            for (;;)
+                for (const IProjectRef& project : {mOtherProject, mProject}) project->Save(mPath, true, {});
             return 0;
         });
         usleep(std::uniform_int_distribution<useconds_t>(0, 6 * duration.count())(random));
@@ -67,7 +68,7 @@ TEST_F(ProjectSaveTest, KilledSaveLeavesOneOfTheTwoFilesWhole)
         IProjectRef project;
         EXPECT_TRUE(ResultSucceeded(GetCorvel()->LoadProject(mPath, {}, project)));
     }
-    EXPECT_GT(othersFound, 0);                       // else no save came to its end, and the test says little
+    EXPECT_GT(othersFound, 0); // else no save came to its end, and the test says little
 }
 
 TEST_F(ProjectSaveTest, FullDiskLeavesTheOldFile)

@@ -9,8 +9,8 @@
 #include <CV/Corvel/PreferenceKeys.h>
 #include <Core/Serializer.h>
 #include <Project/Project.h>
-#include <Project/ProjectLoader.h>
 #include <Project/ProjectItem.h>
+#include <Project/ProjectLoader.h>
 #include <UlvoFoundation/TestFolder.h>
 #include <gmock/gmock.h>
 #include <qelcore/TestReports.h>
@@ -43,7 +43,7 @@ TEST_F(ProjectTest, DirtyStateFollowsTheHistoryBackToTheSavedState)
         EXPECT_EQ(mProject->IsProjectDirty(), inIsDirty);
         const auto messages = dirty.Take();
         ASSERT_FALSE(messages.empty());
-        EXPECT_EQ(messages[0].mParam1, mProject);    // the object that hosts know
+        EXPECT_EQ(messages[0].mParam1, mProject); // the object that hosts know
     };
     EXPECT_FALSE(mProject->IsProjectDirty());
     AddSomething();
@@ -65,7 +65,7 @@ TEST_F(ProjectTest, DirtyStateFollowsTheHistoryBackToTheSavedState)
     expect(true);
     executor->Redo();
     executor->Undo();
-    expect(true);                                    // until the next save
+    expect(true); // until the next save
     mProject->Save(folder.GetPath("Film.vqproj"), true, {});
     expect(false);
     Ulvo::StationUtils::BroadcastMessage(ImmutableString::CreateStatic("cv.preferences.changed"), PreferencesScratchDisksChangedMessage());
@@ -134,7 +134,7 @@ TEST_F(ProjectTest, OldAndDamagedDocumentsAreTakenForWhatTheyAre)
         {" Version=\"25\"", " Version=\"14\"", kResult_ObjectVersionTooOld, 0},
         {" Version=\"25\"", " Version=\"26\"", kResult_ObjectVersionTooNew, 0},
         {"RootProjectItem ObjectURef", "OtherProjectItem ObjectURef", kResult_DocumentUnreadable, 0},
-        {"62ad66dd-0dcd-42da-a660-6d8fbde94876", "dbfd6653-24da-480e-a35e-ba45e9504e4b", Ulvo::kResult_InterfaceNotSupported, 0},    // a bin in its place
+        {"62ad66dd-0dcd-42da-a660-6d8fbde94876", "dbfd6653-24da-480e-a35e-ba45e9504e4b", Ulvo::kResult_InterfaceNotSupported, 0}, // a bin in its place
     };
     for (const auto& [old, now, expected, loadedVersion] : cases) {
         std::string changed = text;
@@ -161,7 +161,7 @@ TEST_F(ProjectTest, DamagedTreesAreMadeSound)
         return "ObjectURef=\"" + Ulvo::MakeStdString(IUniqueSerializeableRef(inItem)->GetUniqueID().AsString()) + '"';
     };
     const std::tuple<IProjectItemRef, IProjectItemRef, const char*> cases[] = {
-        {other, file, "A(B() 1)"},                   // listed in two bins: it stays in the first
+        {other, file, "A(B() 1)"}, // listed in two bins: it stays in the first
         {file, inner, "A(B()) 2"},
         {inner, bin, "A(1) 2"},                      // a bin in itself
         {file, mProject->GetRootProjectItem(), "2"}, // a circle: nothing holds it
@@ -183,14 +183,14 @@ TEST_F(ProjectTest, DamagedTreesAreMadeSound)
     }
 }
 
-class Progress : public IProgress {                  // writes down what it hears, and cancels at one step of it
+class Progress : public IProgress { // writes down what it hears, and cancels at one step of it
     ULVO_OBJECT(Progress, IProgress)
 public:
     explicit Progress(SInt64 inCancelAt = -1) : mCancelAt(inCancelAt) {}
     void StartRange(SInt64 inParentSteps, SInt64 inSteps) override { mCalls += '(' + std::to_string(inParentSteps) + '/' + std::to_string(inSteps) + ' '; }
     bool Advance(SInt64 inSteps) override
     {
-        if (mCalls.find("18/2") == std::string::npos || mCalls.ends_with(") ")) mCalls += std::to_string(inSteps) + ' ';         // not those of the writer
+        if (mCalls.find("18/2") == std::string::npos || mCalls.ends_with(") ")) mCalls += std::to_string(inSteps) + ' '; // not those of the writer
         return mSteps++ == mCancelAt;
     }
     void EndRange() override { mCalls += ") "; }
@@ -253,7 +253,7 @@ TEST_F(ProjectTest, SettingsAreCopiesAndAreUndone)
     EXPECT_TRUE(mProject->GetReadOnlyProjectSettings()->GetShouldScaleMedia());
     executor->Undo();
     EXPECT_NE(mProject->GetCompileSettings(kCompileSettingsType_VideoPreview)->GetCompilerFourCC(), 7u);
-    executor->Redo();                                // takes the object as it is now
+    executor->Redo(); // takes the object as it is now
     EXPECT_FALSE(mProject->GetReadOnlyProjectSettings()->GetShouldScaleMedia());
     EXPECT_EQ(changed.Take().size(), 2u);
 }
@@ -262,19 +262,22 @@ TEST_F(ProjectTest, CompileSettingsOfEveryKind)
 {
     TestReports reports;
     for (UInt32 type = 0; type <= 8; ++type) {
-        const bool isKnown = type >= kCompileSettingsType_Movie && type <= kCompileSettingsType_AudioProxy, isStored = isKnown && type <= kCompileSettingsType_VideoPreview;
+        const bool isKnown = type >= kCompileSettingsType_Movie && type <= kCompileSettingsType_AudioProxy,
+                   isStored = isKnown && type <= kCompileSettingsType_VideoPreview;
         for (const UInt32 compiler : {5u, 6u}) {
             const ICompileSettingsRef settings = mProject->GetCompileSettings(type);
             settings->SetCompilerFourCC(compiler);
             EXPECT_NE(mProject->GetCompileSettings(type)->GetCompilerFourCC(), compiler);
             mProject->SetCompileSettings(type, settings);
-            const UInt32 expected = type == kCompileSettingsType_Custom ? 5 : compiler;          // that one is set once
+            const UInt32 expected = type == kCompileSettingsType_Custom ? 5 : compiler; // that one is set once
             EXPECT_EQ(mProject->GetCompileSettings(type)->GetCompilerFourCC() == expected, isStored) << type;
         }
     }
     const auto texts = reports.Take();
-    EXPECT_THAT(std::set(texts.begin(), texts.end()), testing::UnorderedElementsAre("assertion false: Invalid Compile Settings type!", "assertion false: Invalid Compile Settings flag!"));
-    const ICompileSettingsRef video = mProject->GetCompileSettings(kCompileSettingsType_VideoProxy), audio = mProject->GetCompileSettings(kCompileSettingsType_AudioProxy);
+    EXPECT_THAT(std::set(texts.begin(), texts.end()),
+                testing::UnorderedElementsAre("assertion false: Invalid Compile Settings type!", "assertion false: Invalid Compile Settings flag!"));
+    const ICompileSettingsRef video = mProject->GetCompileSettings(kCompileSettingsType_VideoProxy),
+                              audio = mProject->GetCompileSettings(kCompileSettingsType_AudioProxy);
     EXPECT_TRUE(video->GetExportVideo() && !video->GetExportAudio() && !audio->GetExportVideo() && audio->GetExportAudio());
     EXPECT_EQ(audio->GetCompilerClassIDFourCC(), 0x57415645u);
 }
@@ -285,7 +288,8 @@ TEST_F(ProjectTest, ScratchFoldersAreStoredByWhatTheyAre)
     const std::string documents = Ulvo::MakeStdString(Ulvo::DirectoryRegistry::FindDirectory("userdocuments")), own = folder.GetNative().native();
     ASSERT_TRUE(documents.ends_with('/'));
     const std::pair<std::string, std::string> folders[] = {
-        {documents, "MyDocuments"}, {documents.substr(0, documents.size() - 1), "MyDocuments"}, {own, "SameAsProject"}, {own + '/', "SameAsProject"},
+        {documents, "MyDocuments"},   {documents.substr(0, documents.size() - 1), "MyDocuments"},
+        {own, "SameAsProject"},       {own + '/', "SameAsProject"},
         {"/elsewhere", "/elsewhere"}, {"", ""},
     };
     const IPropertiesRef preferences(GetCorvel());
@@ -325,7 +329,7 @@ TEST_F(ProjectTest, PassAfterALoadReachesEveryItemOnce)
         EXPECT_EQ(progress->mSteps, 4);
         EXPECT_EQ(project->GetRootProjectItem()->GetName(), u"Film.vqproj");
         const auto getID = [](const IProjectItemRef& inItem) { return InterfaceRef<UniqueSerializeableMixin>(ProjectItemRef(inItem).Get())->GetUniqueID(); };
-        EXPECT_EQ(getID(GetItems(project->GetRootProjectItem())[0]) == getID(bin), type == kProjectLoadType_Open);       // the first project is still open
+        EXPECT_EQ(getID(GetItems(project->GetRootProjectItem())[0]) == getID(bin), type == kProjectLoadType_Open); // the first project is still open
     }
 }
 
@@ -339,7 +343,7 @@ TEST_F(ProjectTest, SequencesHaveANumberWhileTheyAreInAProject)
     EXPECT_EQ(first->GetSequenceID(), 0u);
     EXPECT_FALSE(project->FindSequence(1));
     project->Execute(project->CreateAddSequenceAction(second));
-    EXPECT_EQ(second->GetSequenceID(), 2u);          // no number is given twice
+    EXPECT_EQ(second->GetSequenceID(), 2u); // no number is given twice
     project->Execute(project->CreateRemoveSequenceAction(second));
     EXPECT_EQ(second->GetSequenceID(), 0u);
     EXPECT_FALSE(project->FindSequence(2));

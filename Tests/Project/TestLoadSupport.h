@@ -14,7 +14,10 @@
 class TestLoadSupport : public CV::IProjectLoadSupport {
     ULVO_OBJECT(TestLoadSupport, CV::IProjectLoadSupport)
 public:
-    explicit TestLoadSupport(CV::ProjectLoadType inLoadType = CV::kProjectLoadType_Open, const CV::IProjectRef& inProject = {}) : mLoadType(inLoadType), mProject(inProject) {}
+    explicit TestLoadSupport(CV::ProjectLoadType inLoadType = CV::kProjectLoadType_Open, const CV::IProjectRef& inProject = {})
+        : mLoadType(inLoadType), mProject(inProject)
+    {
+    }
     CV::SInt32 GetLoadType() override { return mLoadType; }
     CV::IProjectLoadStatusRef GetLoadStatus() override { return {}; }
     CV::IProjectRef GetProject() override { return mProject; }
@@ -26,6 +29,7 @@ public:
     CV::IMasterClipRef FindMasterClip(const CV::IClipRef&) override { return {}; }
     CV::IDVDMenuInfoRef CreateDVDMenuInfo(const CV::UTF16String&) override { return {}; }
     CV::IDVDMenuItemInfoRef CreateDVDMenuItemInfo(CV::UInt32, CV::UInt32) override { return {}; }
+
 private:
     CV::ProjectLoadType mLoadType;
     CV::IProjectRef mProject;

@@ -18,7 +18,7 @@
 
 // Short words for what tests do to projects, as hosts do it. Names are ASCII.
 
-struct StartedLibrary {                              // for as long as a test runs
+struct StartedLibrary { // for as long as a test runs
     StartedLibrary() { CV::Initialize(); }
     ~StartedLibrary() { CV::Shutdown(); }
 };
@@ -26,7 +26,7 @@ struct StartedLibrary {                              // for as long as a test ru
 inline CV::IProjectRef MakeProject(const CV::UTF16String& inPath = u"/films/Film.vqproj")
 {
     const auto settings = Ulvo::MakeObject<CV::ProjectSettings>();
-    settings->SetVideoTimeDisplayInitial(settings->GetVideoTimeDisplay());           // as a load would
+    settings->SetVideoTimeDisplayInitial(settings->GetVideoTimeDisplay()); // as a load would
     return CV::GetCorvel()->CreateProject(inPath, settings);
 }
 
@@ -47,7 +47,7 @@ template <class Bin> CV::ProjectItemList GetItems(const Bin& inBin)
     return items;
 }
 
-template <class Bin> std::string GetTree(const Bin& inBin)               // "Bin(a b) c": names only
+template <class Bin> std::string GetTree(const Bin& inBin) // "Bin(a b) c": names only
 {
     std::string text;
     for (const CV::IProjectItemRef& item : GetItems(inBin)) {
@@ -72,7 +72,7 @@ inline void Delete(const CV::IProjectRef& inProject, const CV::ProjectItemList& 
     CV::IExecutorRef(inProject)->Execute(inProject->CreateDeleteItemsAction(Select(inItems), true));
 }
 
-template <class M> class Hears : public Ulvo::Listener {                 // the messages of one type from one object
+template <class M> class Hears : public Ulvo::Listener { // the messages of one type from one object
 public:
     template <class T> explicit Hears(const CV::InterfaceRef<T>& inSender)
     {
@@ -80,13 +80,15 @@ public:
     }
     std::vector<M> Take()
     {
-        while (qelcore::threads::PumpMainThread() != 0) {}               // a proxy passes on what it hears
+        while (qelcore::threads::PumpMainThread() != 0) {
+        } // a proxy passes on what it hears
         return std::exchange(mMessages, {});
     }
     void OnMessage(const CV::Message& inMessage) override
     {
         if (const M* const message = Ulvo::MessageCast<M>(inMessage)) mMessages.push_back(*message);
     }
+
 private:
     std::vector<M> mMessages;
 };

@@ -54,6 +54,7 @@ public:
     CV::IActionRef CreateDeleteChildClipsAction(const CV::IMasterClipRef&, const CV::Guid&, bool) override { throw 0; }
     CV::IActionRef CreateRemoveItemsAction(const CV::ITrackItemSelectionRef&, bool, const CV::Guid&, bool) override { throw 0; }
     std::string GetLoadedTrackGroupObjectID(const CV::Guid&) const override { throw 0; }
+
 private:
     CV::UInt32 mSequenceID = 0;
     bool mIsInUse = false;

@@ -21,7 +21,7 @@ struct RemoveMediaFromProject {
 struct DeleteProjectItemsAction {
     ProjectRef mProject;
     IProjectItemSelectionRef mItems;
-    std::vector<ISequenceRef> mSequences;            // those that lose the child clips of the items
+    std::vector<ISequenceRef> mSequences; // those that lose the child clips of the items
     bool mDeleteChildClips;
     void Commit(const ITransactionRef& inTransaction) const;
 };
@@ -36,7 +36,7 @@ void DeleteProjectItemsAction::Commit(const ITransactionRef& inTransaction) cons
         for (const IMediaRef& media : parts.mMedia) AddStep(inTransaction, RemoveMediaFromProject{IMediaPrivateRef(media)});
         for (const ISequenceRef& sequence : parts.mSequences) {
             ISequencePrivateRef(sequence)->CreateSetInUseAction(false)->Commit(inTransaction);
-            if (sequence->GetSequenceID() != 0) mProject->CreateRemoveSequenceAction(sequence)->Commit(inTransaction);   // else it left with another item
+            if (sequence->GetSequenceID() != 0) mProject->CreateRemoveSequenceAction(sequence)->Commit(inTransaction); // else it left with another item
         }
     });
     if (mDeleteChildClips) {

@@ -60,7 +60,7 @@ struct RemoveSequenceAction {
     }
 };
 
-struct DeletePreviewsStep {                          // runs without history
+struct DeletePreviewsStep { // runs without history
     std::function<void()> mDelete;
     void Do() { mDelete(); }
     void Undo() { QELCORE_ASSERT(false); }
@@ -97,7 +97,7 @@ static void ShowWithoutPreviews(const IVideoTrackGroupRef& inTrackGroup)
 Result Project::DeletePreviewFiles(const Guid& inMediaType)
 {
     Result result = kResult_DocumentDone;
-    const Result execution = mExecutor->ExecuteWithoutUndo(CreateAction(DeletePreviewsAction{[&] {
+    const auto deletePreviews = [&] {
         if (inMediaType == kMediaType_Audio || inMediaType == kMediaType_Any) mPreviewCache->DeleteAllPreviewFiles();
         if (inMediaType == kMediaType_Video || inMediaType == kMediaType_Any) result = mVideoPreviewCache->DeleteAllPreviewFiles();
         if (!ResultSucceeded(result)) return;
@@ -105,22 +105,24 @@ Result Project::DeletePreviewFiles(const Guid& inMediaType)
         GetSequences(sequences);
         for (const ISequenceRef& sequence : sequences)
             if (const IVideoTrackGroupRef trackGroup = GetVideoTrackGroup(sequence)) ShowWithoutPreviews(trackGroup);
-    }}), true, false);
+    };
+    const Result execution = mExecutor->ExecuteWithoutUndo(CreateAction(DeletePreviewsAction{deletePreviews}), true, false);
     MarkProjectAsDirty();
     return ResultSucceeded(execution) ? result : execution;
 }
 
 Result Project::DeleteWorkAreaPreviews(const TickTime& inStart, const TickTime& inEnd, const ISequenceRef& inSequence)
 {
-    const Result result = mExecutor->ExecuteWithoutUndo(CreateAction(DeletePreviewsAction{[&] {
+    const auto deletePreviews = [&] {
         const IVideoTrackGroupRef trackGroup = GetVideoTrackGroup(inSequence);
         if (!trackGroup) return;
-        const FrameRate frameRate = inSequence->GetVideoFrameRate();     // a range that only touches the work area stays
+        const FrameRate frameRate = inSequence->GetVideoFrameRate(); // a range that only touches the work area stays
         std::vector<IMediaRef> previewMedia;
         trackGroup->GetPreviewMedia(inStart.AddFrames(1, frameRate), inEnd.AddFrames(-1, frameRate), previewMedia);
         for (const IMediaRef& media : previewMedia) mVideoPreviewCache->DeletePreviewFiles(media);
         ShowWithoutPreviews(trackGroup);
-    }}), true, false);
+    };
+    const Result result = mExecutor->ExecuteWithoutUndo(CreateAction(DeletePreviewsAction{deletePreviews}), true, false);
     MarkProjectAsDirty();
     return result;
 }
