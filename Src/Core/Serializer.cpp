@@ -5,6 +5,7 @@
 #include <Core/DataWriterImpl.h>
 #include <Core/FileDataSink.h>
 #include <Core/InputValue.h>
+#include <Core/LoadResult.h>
 #include <Core/OutputValue.h>
 #include <Core/ScopedTimingTrace.h>
 #include <Core/ScopedValue.h>
@@ -46,25 +47,6 @@ template <class Save> Result MakeSaveResult(Save inSave) // other exceptions com
     } catch (const exOperationCanceled&) {
         return kResult_Canceled;
     } catch (const exObjectsTooDeep&) {
-        return kResult_DocumentUnreadable;
-    }
-}
-
-template <class Load> Result MakeLoadResult(Load inLoad)
-{
-    try {
-        return inLoad();
-    } catch (const exIncomingObjectVersionTooOld&) {
-        return kResult_ObjectVersionTooOld;
-    } catch (const exIncomingObjectVersionTooNew&) {
-        return kResult_ObjectVersionTooNew;
-    } catch (const exIncomingObjectVersionUnsupported&) {
-        return kResult_ObjectVersionUnsupported;
-    } catch (const exOperationCanceled&) {
-        return kResult_Canceled;
-    } catch (const std::bad_alloc&) {
-        return Ulvo::kResult_OutOfMemory;
-    } catch (...) { // whatever a class makes of a damaged document
         return kResult_DocumentUnreadable;
     }
 }

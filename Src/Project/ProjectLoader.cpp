@@ -4,6 +4,7 @@
 #include <CV/Core/SerializationErrors.h>
 #include <CVObject.h>
 #include <CVObjectRegistry.h>
+#include <Core/LoadResult.h>
 #include <Core/ScopedValue.h>
 #include <Core/ValueText.h>
 #include <Core/ValueTree.h>
@@ -597,25 +598,13 @@ bool ShouldUseFastReader(const UTF16String& inPath, SInt32& outVersion)
 
 Result LoadProject(const UTF16String& inPath, const IProgressRef& inProgress, UlvoUnknownRef& outObject)
 {
-    try {
+    return MakeLoadResult([&]() -> Result {
         ProgressAdapter progress(inProgress);
         FileDataSource source(inPath, progress);
         if (!source.IsOpen()) return -1;
         ArdProjDocument document;
         return document.Parse(source, progress, outObject);
-    } catch (const exIncomingObjectVersionTooOld&) {
-        return kResult_ObjectVersionTooOld;
-    } catch (const exIncomingObjectVersionTooNew&) {
-        return kResult_ObjectVersionTooNew;
-    } catch (const exIncomingObjectVersionUnsupported&) {
-        return kResult_ObjectVersionUnsupported;
-    } catch (const exOperationCanceled&) {
-        return kResult_Canceled;
-    } catch (const std::bad_alloc&) {
-        return Ulvo::kResult_OutOfMemory;
-    } catch (...) {
-        return kResult_DocumentUnreadable;
-    }
+    });
 }
 
 }

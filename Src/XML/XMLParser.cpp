@@ -90,7 +90,9 @@ public:
         Complete(*value);
         mText.clear();
         CompositeInputValue& parent = mOpen.empty() ? mTree.mRoot : static_cast<CompositeInputValue&>(*mOpen.back().mValue);
-        const ElementName& name = mTree.mNames.Find(ToUTF8(View(inName)));
+        const std::string_view key = ToUTF8(View(inName));
+        if (key.size() != View(inName).size()) ThrowMalformed(); // keys with other characters than ASCII's are encoded
+        const ElementName& name = mTree.mNames.Find(key);
         if (isIndexed) parent.InsertIndexed(name, *value);
         else parent.Insert(name, *value);
     }

@@ -10,7 +10,6 @@
 #include <cstring>
 #include <qelcore/Debug.h>
 #include <vector>
-#include <xercesc/util/XMLChar.hpp>
 
 namespace CV {
 
@@ -83,10 +82,10 @@ static std::string MakeValidUTF8(std::string_view inText)
     return qelcore::utility::UTF16to8(text);
 }
 
-static bool ValidateKey(std::string_view inKey) // may an element have this name?
+static bool ValidateKey(std::string_view inKey) // does every reader take an element of this name? Keys with other characters are encoded
 {
-    const UTF16String name = qelcore::utility::UTF8to16(inKey);
-    return xercesc::XMLChar1_0::isValidName(name.data(), name.size()) && qelcore::utility::UTF16to8(name) == inKey;
+    constexpr std::string_view kNotFirst = "0123456789-.", kInName = "0123456789-.:_abcdefghijklmnopqrstuvwxyzABCDEFGHIJKLMNOPQRSTUVWXYZ";
+    return !inKey.empty() && kNotFirst.find(inKey.front()) == kNotFirst.npos && inKey.find_first_not_of(kInName) == inKey.npos;
 }
 
 template <class T> static char* PutAttribute(char* outText, std::string_view inName, const T& inValue)

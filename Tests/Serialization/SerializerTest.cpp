@@ -226,6 +226,7 @@ TEST_F(SerializerTest, DamagedDocumentsGiveAResultAndNoObject)
          kResult_DocumentUnreadable}, // its class knows no such ID
         {MakeDocument({{2, ""}}), kResult_DocumentUnreadable},
         {MakeDocument({{1, "<Name>a<b/></Name>"}}), kResult_DocumentMalformed},
+        {MakeDocument({{1, "<N\xC3\xA4me/>"}}), kResult_DocumentMalformed},
         {MakeDocument({{1, "<Name ObjectRef='1'/>"}}), kResult_DocumentUnreadable}, // another kind of value than the class wants
         {MakeDocument({{1, "<Next>1</Next>"}}), kResult_DocumentUnreadable},
         {MakeDocument({{1, "<Parts Version='1'><Part Version='1' Index='0'/></Parts>"}}), kResult_DocumentUnreadable},

@@ -53,7 +53,7 @@ TEST(XMLWriterTest, WritesWhatNoObjectNeeds)
 TEST(XMLWriterTest, WritesNoNameThatReadersRefuse)
 {
     TestReports reports;
-    for (const char* key : {"My Key", "1st", "a<b", "\xC3"}) {
+    for (const char* key : {"My Key", "1st", "a<b", "\xC3\xA4"}) {
         OutputValueTree tree;
         tree.mRoot.CreateValue(key, -1, UInt32(5));
         BlockSink sink;
@@ -62,7 +62,7 @@ TEST(XMLWriterTest, WritesNoNameThatReadersRefuse)
         EXPECT_EQ(reports.Take(), std::vector<std::string>{"assertion ValidateKey(inKey): "});
     }
     OutputValueTree tree;
-    tree.mRoot.CreateValue("_49_\xC3\xA4.b-c", -1, UInt32(5));
+    tree.mRoot.CreateValue("_49_.b-c:D", -1, UInt32(5));
     EXPECT_NE(Write(tree), "");
 }
 
