@@ -28,6 +28,7 @@
 #include <algorithm>
 #include <limits>
 #include <optional>
+#include <qelcore/Threads.h>
 #include <utility>
 
 namespace CV {
@@ -268,7 +269,8 @@ void Project::SetProjectSettings(const IProjectSettingsRef& inProjectSettings)
     settings->Copy(inProjectSettings);
     const ICompileSettingsRef previewSettings = MakeVideoPreviewCompileSettings(inProjectSettings);
     const auto getFieldType = [](const ICompileSettingsRef& inSettings) { return inSettings->GetVideoCompileSettings()->GetVideoFieldType(); };
-    if (getFieldType(previewSettings) != getFieldType(mCompileSettings.back())) GetCorvel()->ClearVideoPreviewCache();
+    if (getFieldType(previewSettings) != getFieldType(mCompileSettings.back())) // once the edit is over: this is an edit of its own
+        qelcore::threads::AsyncCallFromMainThread([cache = mVideoPreviewCache] { cache->SetAllPreviewMediaOffline(); });
     mProjectSettings = settings;
     mCompileSettings.back() = previewSettings;
     Notify(ProjectSettingsChangedMessage(this));

@@ -7,7 +7,9 @@
 #include <CV/Core/SerializationErrors.h>
 #include <CV/Corvel/IPreferences.h>
 #include <CV/Corvel/PreferenceKeys.h>
+#include <CV/Video/IVideoPreviewCache.h>
 #include <Core/Serializer.h>
+#include <FileCache/TestMedia.h>
 #include <Project/Project.h>
 #include <Project/ProjectItem.h>
 #include <Project/ProjectLoader.h>
@@ -256,6 +258,24 @@ TEST_F(ProjectTest, SettingsAreCopiesAndAreUndone)
     executor->Redo(); // takes the object as it is now
     EXPECT_FALSE(mProject->GetReadOnlyProjectSettings()->GetShouldScaleMedia());
     EXPECT_EQ(changed.Take().size(), 2u);
+}
+
+TEST_F(ProjectTest, PreviewsOfAnotherFieldTypeAreDropped)
+{
+    const IVideoPreviewCacheRef cache(Ulvo::CreateClassInstanceRef(kVideoPreviewCacheClassID));
+    const auto media = MakeObject<TestMedia>(u"/films/preview.avi");
+    const NodeRef root(mProject->GetRootProjectItem());
+    root->RegisterChild(INodePrivateRef(media));
+    cache->AddPreviewMedia(Guid::CreateUnique(), kTime_Zero, TickTime(1.0), media, mProject->GetFullPath());
+    const IProjectSettingsRef settings = mProject->GetProjectSettings();
+    for (const auto& [fieldType, count] : {std::pair(settings->GetVideoCompileSettings()->GetVideoFieldType(), 1), {qelmediatypes::kFieldType_UpperFirst, 0}}) {
+        settings->GetVideoCompileSettings()->SetVideoFieldType(fieldType);
+        IExecutorRef(mProject)->Execute(mProject->CreateSetProjectSettingsAction(settings));
+        qelcore::threads::PumpMainThread();
+        EXPECT_EQ(cache->GetPreviewCount(), count);
+        EXPECT_EQ(media->IsOffline(), count == 0);
+    }
+    root->UnregisterChild(INodePrivateRef(media));
 }
 
 TEST_F(ProjectTest, CompileSettingsOfEveryKind)
