@@ -3,6 +3,7 @@
 #include <CV/Core/ClassIDs.h>
 #include <CV/Core/IProgress.h>
 #include <CV/Core/SerializationErrors.h>
+#include <CV/Media/IMedia.h>
 #include <CV/Media/IPreviewCache.h>
 #include <CV/Video/IVideoPreviewCache.h>
 #include <Content/ProxyPool.h>

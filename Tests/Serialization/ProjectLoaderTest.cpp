@@ -188,6 +188,8 @@ TEST_F(ProjectLoaderTest, DamagedDocumentsGiveAResultAndNoObject)
     const std::tuple<const char*, std::string, Result> documents[] = {
         {"a value with elements", MakeDocument({{1, "<Name><b>c</b></Name>"}}), -1},
         {"a tag in a tag", MakeDocument({{1, "<Name <b>c</Name>"}}), -1},
+        {"a name that needs encoding", MakeDocument({{1, "<N\xC3\xA4me>c</N\xC3\xA4me>"}}), -1},
+        {"a reference to nothing", MakeDocument({{1, "<Next ObjectRef=\"0\"/>"}}), -1},
         {"a zero byte", MakeDocument({{1, "<Name>a" + std::string(1, '\0') + "</Name>"}}), -1},
         {"nothing but zeros", std::string(2000000, '\0'), -1},
         {"no project", MakeDocument({{2, ""}}), -1},
