@@ -1,0 +1,55 @@
+#include <Clip/AudioClip.h>
+#include <Core/Action.h>
+
+namespace CV {
+
+struct AssignSecondaryContentAction {
+    struct Step {
+        AudioClipRef mAudioClip;
+        IContentRef mContent;
+        SInt32 mSourceChannel;
+        UInt32 mClipChannel;
+        SecondaryContents mOldContents;
+        void Do() { mAudioClip->ReplaceSecondaryContent(mContent, mSourceChannel, mClipChannel); }
+        void Undo() { mAudioClip->SetSecondaryContents(mOldContents); }
+    };
+    AudioClipRef mAudioClip;
+    IContentRef mContent;
+    SInt32 mSourceChannel;
+    UInt32 mClipChannel;
+    void Commit(const ITransactionRef& inTransaction) const
+    {
+        AddStep(inTransaction, Step{mAudioClip, mContent, mSourceChannel, mClipChannel, mAudioClip->GetSecondaryContents()});
+    }
+};
+
+struct SetSecondaryAssignmentAction {
+    struct Step {
+        AudioClipRef mAudioClip;
+        UInt32 mClipChannel;
+        IContentRef mNewContent, mOldContent;
+        void Do() { mAudioClip->SetSecondaryAssignment(mClipChannel, mNewContent); }
+        void Undo() { mAudioClip->SetSecondaryAssignment(mClipChannel, mOldContent); }
+    };
+    AudioClipRef mAudioClip;
+    UInt32 mClipChannel;
+    IContentRef mContent;
+    void Commit(const ITransactionRef& inTransaction) const
+    {
+        SInt32 sourceChannel = -1;
+        AddStep(inTransaction, Step{mAudioClip, mClipChannel, mContent, mAudioClip->GetSecondaryAssignment(mClipChannel, sourceChannel)});
+    }
+};
+
+IActionRef AudioClip::CreateAssignSecondaryContentAction(const IContentRef& inContent, SInt32 inSourceChannel, UInt32 inClipChannel)
+{
+    return CreateAction(AssignSecondaryContentAction{this, inContent, inSourceChannel, inClipChannel});
+}
+
+IActionRef AudioClip::CreateSetSecondaryAssignmentAction(UInt32 inClipChannel, const IContentRef& inContent)
+{
+    QELCORE_REQUIRE(inClipChannel < mSecondaryContent.size());
+    return CreateAction(SetSecondaryAssignmentAction{this, inClipChannel, inContent});
+}
+
+}

@@ -1,0 +1,45 @@
+#include <Clip/Clip.h>
+#include <Core/Action.h>
+
+namespace CV {
+
+struct SetPlaybackSpeedAction : SetValueAction<&Clip::GetPlaybackSpeed, &Clip::SetPlaybackSpeedInternal> {
+    SetPlaybackSpeedAction(const ClipRef& inClip, double inPlaybackSpeed) : SetValueAction(inClip, inPlaybackSpeed) { QELCORE_REQUIRE(inPlaybackSpeed > 0); }
+};
+using SetMaintainPitchAction = SetValueAction<&Clip::GetMaintainPitch, &Clip::SetMaintainPitchInternal>;
+using SetClipInUseAction = SetValueAction<&IClipPrivate::IsInUse, &IClipPrivate::SetInUse>;
+using SetClipContentAction = SetValueAction<&Clip::GetContent, &Clip::SetContentInternal>;
+using SetClipRangeAction = SetValueAction<&Clip::GetRange, &Clip::SetRange>;
+
+// What is given in clip time is converted once, with the speed of the commit; undo and redo put content time back.
+template <auto RangeWith, class Value> struct ChangeClipRangeAction {
+    ClipRef mClip;
+    Value mValue;
+    void Commit(const ITransactionRef& inTransaction) const { SetClipRangeAction(mClip, (mClip.Get()->*RangeWith)(mValue)).Commit(inTransaction); }
+};
+using SetClipInPointAction = ChangeClipRangeAction<&Clip::RangeWithInPoint, TickTime>;
+using SetClipOutPointAction = ChangeClipRangeAction<&Clip::RangeWithOutPoint, TickTime>;
+using SetPlayBackwardsAction = ChangeClipRangeAction<&Clip::RangeWithDirection, bool>;
+
+IActionRef Clip::CreateSetPlaybackSpeedAction(double inSpeed)
+{
+    QELCORE_REQUIRE(inSpeed > 0);
+    return CreateAction(SetPlaybackSpeedAction(this, inSpeed));
+}
+
+IActionRef Clip::CreateSetPlayBackwardsAction(bool inPlayBackwards)
+{
+    return CompoundAction::Create({CreateAction(SetPlayBackwardsAction{this, inPlayBackwards})});
+}
+
+IActionRef Clip::CreateSetMaintainPitchAction(bool inMaintainPitch) { return CreateAction(SetMaintainPitchAction(this, inMaintainPitch)); }
+
+IActionRef Clip::CreateSetInPointAction(const TickTime& inInPoint) { return CreateAction(SetClipInPointAction{this, inInPoint}, kNeedsNoDataLock); }
+
+IActionRef Clip::CreateSetOutPointAction(const TickTime& inOutPoint) { return CreateAction(SetClipOutPointAction{this, inOutPoint}, kNeedsNoDataLock); }
+
+IActionRef Clip::CreateSetContentAction(const IContentRef& inContent) { return CreateAction(SetClipContentAction(this, inContent)); }
+
+IActionRef Clip::CreateSetInUseAction(bool inInUse) { return CreateAction(SetClipInUseAction(this, inInUse)); }
+
+}

@@ -1,0 +1,216 @@
+#include <Clip/AudioClip.h>
+#include <Core/CreatableClass.h>
+#include <mutex>
+#include <utility>
+
+namespace CV {
+
+CV_CREATABLE_CLASS(SecondaryContent)
+CV_CREATABLE_CLASS(AudioClip)
+
+static std::mutex sChannelsLock; // for the lists of all clips; never held around a call
+
+void SecondaryContent::Serialize(StoredPart& ioPart)
+{
+    if (ioPart.IsWriting() && !mContent) return;
+    ioPart.Object("Content", mContent);
+    ioPart.Value("ChannelIndex", AsUnsigned(mChannelIndex));
+    if (ioPart.IsReading() && mChannelIndex == Ulvo::Limits<SInt32>::Max()) mChannelIndex = -1; // what older readers made of it
+}
+
+static SecondaryContents PlayChannelsOf(const IContentRef& inContent)
+{
+    SecondaryContents contents;
+    const UInt32 count = ZB::GetAudioChannelCount(IAudioRenderableRef(inContent)->GetAudioChannelType());
+    for (UInt32 channel = 0; channel < count; ++channel) contents.push_back(MakeObject<SecondaryContent>(inContent, static_cast<SInt32>(channel)));
+    return contents;
+}
+
+static ZB::AudioChannelType GetChannelTypeOf(std::size_t inChannelCount)
+{
+    switch (inChannelCount) {
+    case 1: return ZB::kAudioChannelType_Mono;
+    case 6: return ZB::kAudioChannelType_51;
+    case 16: return ZB::kAudioChannelType_16Channel;
+    default: return ZB::kAudioChannelType_Stereo;
+    }
+}
+
+static ZB::AudioChannelLayout MakeDefaultAudioChannelLayout(std::size_t inChannelCount)
+{
+    return ZB::CreateAudioChannelLayout(GetChannelTypeOf(inChannelCount));
+}
+
+AudioClipRef AudioClip::Create(const IAudioRenderableRef& inContent, const FrameRate& inFrameRate)
+{
+    const auto clip = MakeObject<AudioClip>();
+    const IContentRef content(inContent);
+    clip->Init(content, inFrameRate);
+    clip->ResetSecondaryContent();
+    return clip;
+}
+
+void AudioClip::CopyInit(const AudioClip& inSource, ClipCopyMode inMode, bool inNoPendingPropagation)
+{
+    Clip::CopyInit(inSource, inMode, inNoPendingPropagation);
+    mGain = inSource.mGain;
+    mSecondaryIndex = inSource.mSecondaryIndex;
+    mSecondaryContent = inSource.mSecondaryContent;
+    mAudioChannelLayout = MakeDefaultAudioChannelLayout(mSecondaryContent.size());
+    if (GetContent() != inSource.GetContent()) ReplaceContents({{inSource.GetContent(), GetContent()}});
+}
+
+void AudioClip::Serialize(StoredPart& ioPart)
+{
+    ioPart.RequireVersion(1, "AudioClip");
+    Clip::Serialize(ioPart);
+    ioPart.Value("Gain", mGain);
+    if (ioPart.GetVersion() >= 4) {
+        ioPart.Objects("SecondaryContents", "SecondaryContentItem", mSecondaryContent);
+    } else {
+        bool monoAsStereo = false;
+        ioPart.Value("MonoAsStereo", monoAsStereo);
+        if (monoAsStereo) mSecondaryContent.assign(2, MakeObject<SecondaryContent>(GetContent(), 0));
+        else mSecondaryContent = PlayChannelsOf(GetContent());
+    }
+    if (ioPart.GetVersion() >= 5) ioPart.Value("SecondaryIndex", mSecondaryIndex);
+    if (ioPart.GetVersion() >= 8) ioPart.Value("AudioChannelLayout", mAudioChannelLayout);
+    if (ioPart.IsReading() && mAudioChannelLayout.empty()) mAudioChannelLayout = MakeDefaultAudioChannelLayout(mSecondaryContent.size());
+}
+
+void AudioClip::VisitParts(const PartVisitor& inVisit)
+{
+    Clip::VisitParts(inVisit);
+    for (const auto& secondary : mSecondaryContent)
+        if (secondary->GetContent().Get() != GetContent().Get()) inVisit(secondary->GetContent());
+}
+
+void AudioClip::NotifyClipChanged()
+{
+    mHash.MarkStale();
+    Clip::NotifyClipChanged();
+}
+
+SecondaryContents AudioClip::GetSecondaryContents() const
+{
+    const std::lock_guard lock(sChannelsLock);
+    return mSecondaryContent;
+}
+
+void AudioClip::StoreSecondaryContents(SecondaryContents inContents)
+{
+    {
+        const std::lock_guard lock(sChannelsLock);
+        mSecondaryContent.swap(inContents);
+    }
+    mHash.MarkStale();
+}
+
+void AudioClip::StoreSecondaryContent(UInt32 inClipChannel, const IContentRef& inContent, SInt32 inSourceChannel)
+{
+    SecondaryContents contents = mSecondaryContent;
+    contents[inClipChannel] = MakeObject<SecondaryContent>(inContent, inSourceChannel);
+    StoreSecondaryContents(std::move(contents));
+}
+
+void AudioClip::SetSecondaryContents(const SecondaryContents& inContents)
+{
+    StoreSecondaryContents(inContents);
+    NotifyClipChanged();
+}
+
+// Nothing that renders sound can be said to lack a channel.
+static bool HasChannel(const IContentRef& inContent, SInt32 inChannelIndex)
+{
+    const IAudioRenderableRef renderable(inContent);
+    return !renderable || static_cast<UInt32>(inChannelIndex) < ZB::GetAudioChannelCount(renderable->GetAudioChannelType());
+}
+
+void AudioClip::ReplaceSecondaryContent(const IContentRef& inContent, SInt32 inSourceChannel, UInt32 inChannelToReplace)
+{
+    QELCORE_REQUIRE(inChannelToReplace < mSecondaryContent.size());
+    if (HasChannel(inContent, inSourceChannel)) StoreSecondaryContent(inChannelToReplace, inContent, inSourceChannel);
+    else StoreSecondaryContent(inChannelToReplace, {}, -1);
+    NotifyClipChanged();
+}
+
+void AudioClip::SetSecondaryAssignment(UInt32 inClipChannel, const IContentRef& inContent)
+{
+    QELCORE_REQUIRE(inClipChannel < mSecondaryContent.size());
+    StoreSecondaryContent(inClipChannel, inContent, mSecondaryContent[inClipChannel]->GetChannelIndex());
+}
+
+IContentRef AudioClip::GetSecondaryAssignment(UInt32 inClipChannel, SInt32& outSourceChannel) const
+{
+    QELCORE_ASSERT(inClipChannel < mSecondaryContent.size());
+    if (inClipChannel >= mSecondaryContent.size()) return {};
+    outSourceChannel = mSecondaryContent[inClipChannel]->GetChannelIndex();
+    return mSecondaryContent[inClipChannel]->GetContent();
+}
+
+void AudioClip::ReplaceContents(const ContentMap& inContents)
+{
+    Clip::ReplaceContents(inContents);
+    SecondaryContents contents = mSecondaryContent;
+    for (auto& secondary : contents) {
+        const auto found = inContents.find(secondary->GetContent());
+        if (found != inContents.end()) secondary = MakeObject<SecondaryContent>(found->second, secondary->GetChannelIndex());
+    }
+    StoreSecondaryContents(std::move(contents));
+}
+
+void AudioClip::ResetSecondaryContent()
+{
+    StoreSecondaryContents(PlayChannelsOf(GetContent()));
+    mAudioChannelLayout = MakeDefaultAudioChannelLayout(mSecondaryContent.size());
+}
+
+void AudioClip::UpdateChannelsFromContent()
+{
+    if (ZB::GetAudioChannelCount(IAudioRenderableRef(GetContent())->GetAudioChannelType()) == mSecondaryContent.size()) return;
+    ResetSecondaryContent();
+    Notify(AudioClipChannelsChangedMessage(this));
+}
+
+void AudioClip::ValidateSecondaryContent()
+{
+    for (UInt32 channel = 0; channel < mSecondaryContent.size(); ++channel) {
+        const SecondaryContent& secondary = *mSecondaryContent[channel].Get();
+        if (!HasChannel(secondary.GetContent(), secondary.GetChannelIndex())) StoreSecondaryContent(channel, {}, -1);
+    }
+}
+
+bool AudioClip::CollapseMonoAsStereo()
+{
+    if (!PlaysOneChannelTwice()) return false;
+    StoreSecondaryContents({MakeObject<SecondaryContent>(mSecondaryContent[0]->GetContent(), 0)});
+    mAudioChannelLayout = MakeDefaultAudioChannelLayout(1);
+    return true;
+}
+
+ZB::AudioChannelType AudioClip::GetAudioChannelType() const { return GetChannelTypeOf(mSecondaryContent.size()); }
+
+void AudioClip::SetAudioChannelType(ZB::AudioChannelType inChannelType)
+{
+    const UInt32 count = ZB::GetAudioChannelCount(inChannelType);
+    SecondaryContents contents = mSecondaryContent;
+    if (count < contents.size()) contents.resize(count);
+    while (contents.size() < count) {
+        const bool isInContent = IAudioRenderableRef(GetContent())->GetAudioChannelType() >= inChannelType;
+        const SInt32 other = inChannelType == ZB::kAudioChannelType_16Channel ? -1 : 0;
+        contents.push_back(MakeObject<SecondaryContent>(GetContent(), isInContent ? static_cast<SInt32>(contents.size()) : other));
+    }
+    StoreSecondaryContents(std::move(contents));
+    SetAudioChannelLayout(MakeDefaultAudioChannelLayout(mSecondaryContent.size()));
+}
+
+void AudioClip::SetAudioChannelLayout(const ZB::AudioChannelLayout& inLayout)
+{
+    mAudioChannelLayout = inLayout;
+    QELCORE_ASSERT(mAudioChannelLayout.size() == mSecondaryContent.size(),
+                   "This function will need to make sure the secondary content matches the audio channel layout");
+}
+
+double AudioClip::GetEffectiveSpeed() const { return GetContent()->GetRateRatio(GetFrameRate()) * GetPlaybackSpeed(); }
+
+}

@@ -1,0 +1,309 @@
+#include "Scaffolding.h"
+#include <Audio/StackAudioRenderContextDescender.h>
+#include <CV/Content/IContent.h>
+#include <CV/Core/IProgress.h>
+#include <CV/Corvel/Corvel.h>
+#include <CV/Media/IMedia.h>
+#include <Clip/AudioClip.h>
+#include <Content/IContentPrivate.h>
+#include <Plinth/ApplicationInfo.h>
+#include <Sonarium/AudioSource.h>
+#include <Sonarium/Sonarium.h>
+#include <Sonarium/SonariumFactory.h>
+#include <UlvoFoundation/CriticalSection.h>
+#include <UlvoMessaging/Station.h>
+#include <algorithm>
+#include <cmath>
+
+// How an audio clip sounds: its node in the audio graph, its peak and its waveforms.
+namespace CV {
+
+AudioClip::PlayedContents AudioClip::GetPlayedContents() const
+{
+    PlayedContents played;
+    const SecondaryContents contents = GetSecondaryContents();
+    const IContentRef own = GetContent();
+    const bool isSequence = own->GetContentType() == kContentType_Sequence; // all its channels play that, whatever is assigned
+    for (UInt32 channel = 0; channel < contents.size(); ++channel) {
+        const IContentRef& content = isSequence ? own : contents[channel]->GetContent();
+        auto found = std::ranges::find_if(played, [&](const PlayedContent& inPlayed) { return inPlayed.mContent.Get() == content.Get(); });
+        if (found == played.end()) found = played.insert(found, {content, {}});
+        found->mChannels.emplace_back(channel, contents[channel]->GetChannelIndex());
+    }
+    return played;
+}
+
+bool AudioClip::PlaysOneChannelTwice() const
+{
+    const PlayedContents played = GetPlayedContents();
+    return mSecondaryContent.size() == 2 && played.size() == 1 && played[0].mContent && played[0].mChannels[0].second == played[0].mChannels[1].second;
+}
+
+Result AudioClip::CreateRenderer(const SN::IAudioRenderContextRef& inContext, SN::IAudioGeneratorRef& outRenderer)
+{
+    return BuildRenderer(inContext, mGain, outRenderer);
+}
+
+Result AudioClip::BuildRenderer(const SN::IAudioRenderContextRef& inContext, float inGain, SN::IAudioGeneratorRef& outRenderer) const
+{
+    const StackAudioRenderContextDescender descender(inContext);
+    SN::ClipGenerators generators;
+    for (const PlayedContent& played : GetPlayedContents()) {
+        const IAudioContentRef content(played.mContent);
+        if (!content) continue;
+        SN::IAudioGeneratorRef generator;
+        const Result result = content->CreateClipRenderer(inContext, GetFrameRate(), generator);
+        if (!ResultSucceeded(result)) return result;
+        auto& channels = generators[generator];
+        for (const auto& [clipChannel, sourceChannel] : played.mChannels)
+            if (sourceChannel >= 0) channels[clipChannel] = static_cast<UInt32>(sourceChannel);
+    }
+    const bool isLouder = PlaysOneChannelTwice() && Plinth::GetApplicationType() != Plinth::kApplicationType_7;
+    const TickTime start = GetPlayBackwards() ? GetContentDuration() - GetNativeOutPoint() : GetNativeInPoint();
+    return SN::SonariumFactory::CreateAudioClipRenderer(inContext, GetFrameRate(), generators, GetAudioChannelType(), start,
+                                                        isLouder ? inGain * 0.7071f : inGain, GetContent()->GetRateRatio(GetFrameRate()), outRenderer);
+}
+
+void AudioClip::AccumulateHash(AudioHashAccumulator& ioHash, bool inForce)
+{
+    mHash.Add(ioHash, inForce, [&](AudioHashAccumulator& ioOwn) {
+        ioOwn.AddValue(GetEffectiveSpeed());
+        ioOwn.AddValue(GetPlayBackwards());
+        ioOwn.AddValue(GetMaintainPitch());
+        ioOwn.AddValue(mGain);
+        ioOwn.AddValue(GetInPoint().GetTicks());
+        ioOwn.AddValue(GetOutPoint().GetTicks());
+        const PlayedContents contents = GetPlayedContents();
+        for (const PlayedContent& played : contents)
+            if (const IAudioRenderableRef renderable(played.mContent); renderable) renderable->AccumulateHash(ioOwn, inForce);
+        for (const auto& secondary : mSecondaryContent) ioOwn.AddValue(secondary->GetChannelIndex());
+        if (contents.size() == 1) return;
+        for (const PlayedContent& played : contents) // which channels play which
+            for (const auto& [clipChannel, sourceChannel] : played.mChannels) ioOwn.AddValue(clipChannel);
+    });
+}
+
+static IMediaStreamRef GetMediaStream(const IContentRef& inContent)
+{
+    const IMediaContentRef content(inContent);
+    const IMediaRef media = content ? content->GetMedia() : IMediaRef();
+    return media ? media->GetStream(kMediaType_Audio) : IMediaStreamRef();
+}
+
+void AudioClip::NotifyAudioSourceFile()
+{
+    const IMediaStreamRef stream = GetMediaStream(GetContent());
+    if (const SN::IAudioSourceFileRef file(stream ? stream->GetSource() : ZB::ISourceRef()); file) file->FinishConforming();
+}
+
+static bool CanBeRead(const IContentRef& inContent) // now, without waiting for its file
+{
+    const IMediaStreamRef stream = GetMediaStream(inContent);
+    if (!stream) return true;
+    const SN::IAudioSourceFileRef file(stream->GetSource());
+    return file && file->IsValid(false);
+}
+
+float AudioClip::CalculatePeakAmplitude(const IProgressRef& inProgress)
+{
+    constexpr float kUnknown = 1.0f;
+    constexpr UInt32 kBlockFrames = 2048;
+    const PlayedContents contents = GetPlayedContents();
+    const bool canBeRead = std::ranges::all_of(contents, [](const PlayedContent& inPlayed) { return CanBeRead(inPlayed.mContent); });
+    if (GetContent()->GetContentType() != kContentType_Media || !canBeRead) return kUnknown;
+
+    // The renderer plays the content as it is: speed and direction come later, on the track. So the stretch is measured in content time.
+    const TickTime duration = GetNativeOutPoint() - GetNativeInPoint();
+    AudioHashAccumulator sound;
+    sound.AddValue(GetPlayBackwards() ? GetContentDuration() - GetNativeOutPoint() : GetNativeInPoint());
+    sound.AddValue(duration);
+    for (const PlayedContent& played : contents) {
+        if (const IAudioRenderableRef renderable(played.mContent); renderable) renderable->AccumulateHash(sound, false);
+        for (const auto& [clipChannel, sourceChannel] : played.mChannels) sound.AddValue(sourceChannel);
+    }
+    if (mPeakAmplitude >= 0 && mMeasuredSound == sound.GetHash()) return mPeakAmplitude;
+
+    SN::AudioRenderContextSettings settings;
+    settings.mBlockFrames = kBlockFrames;
+    settings.mDuration = duration;
+    settings.mPrefetch = std::make_shared<SN::AudioPrefetchDescription>();
+    settings.mPrefetch->mRanges = {{kTime_Zero, TickTime(4.0)}};
+    const SN::IAudioRenderContextRef context = SN::SonariumFactory::CreateAudioRenderContext(settings);
+    SN::IAudioGeneratorRef renderer;
+    const Result result = BuildRenderer(context, 1.0f, renderer);
+    context->FinishBuilding();
+    if (!ResultSucceeded(result)) return kUnknown;
+    renderer->StartRendering();
+
+    const SInt64 frameCount = duration.ToFrame64(GetFrameRate());
+    SN::AudioBuffer buffer;
+    buffer.Init(GetSecondaryContentCount(), kBlockFrames);
+    ProgressRange progress(inProgress, frameCount / kBlockFrames + 1);
+    float peak = 0;
+    for (SInt64 frame = 0; frame < frameCount; frame += kBlockFrames) {
+        settings.mPrefetch->mRanges.front() = {kTime_Zero, kTime_Zero};
+        renderer->GetAudioData(TickTime(frame, GetFrameRate()), buffer, 0);
+        const SInt64 count = std::min<SInt64>(frameCount - frame, kBlockFrames);
+        for (UInt32 channel = 0; channel < buffer.GetNumChannels() && !buffer.IsSilent(); ++channel)
+            for (SInt64 i = 0; i < count; ++i) peak = std::max(peak, std::abs(buffer.GetChannel(channel)[i]));
+        if (progress.Advance()) return mPeakAmplitude;
+    }
+    mPeakAmplitude = peak;
+    mMeasuredSound = sound.GetHash();
+    return mPeakAmplitude;
+}
+
+namespace {
+using Points = std::vector<SN::AudioWaveformPoint>;
+
+struct WaveformSource { // what a content has for its waveform, read from the model at once
+    SN::IAudioWaveformRef mWaveform;
+    bool mIsMissing = false; // its media is not there, or not yet
+    UInt32 mChannelCount = 1;
+    FrameRate mFrameRate;
+    TickTime mOffset; // of the content in its media or sequence
+};
+
+class Running { // counts a call as long as it runs, also when it throws
+public:
+    explicit Running(std::atomic<UInt32>& ioCount) : mCount(ioCount) { ++mCount; }
+    ~Running() { --mCount; }
+    Running(const Running&) = delete;
+
+private:
+    std::atomic<UInt32>& mCount;
+};
+}
+
+static WaveformSource FindWaveform(const IContentRef& inContent)
+{
+    WaveformSource source;
+    const IAudioRenderableRef renderable(inContent);
+    if (!renderable) return source;
+    source.mChannelCount = ZB::GetAudioChannelCount(renderable->GetAudioChannelType());
+    source.mFrameRate = renderable->GetAudioFrameRate();
+    TickTime end;
+    if (!inContent->GetBoundaries(source.mOffset, end)) source.mOffset = kTime_Zero;
+    if (const ISequenceContentRef sequenceContent(inContent); sequenceContent) {
+        source.mWaveform = GetSequenceWaveform(sequenceContent);
+        return source;
+    }
+    const IMediaContentRef mediaContent(inContent);
+    const IMediaRef media = mediaContent ? mediaContent->GetMedia() : IMediaRef();
+    source.mIsMissing = !media || media->GetMediaInfoStatus(true) != kMediaInfo_Online;
+    const IAudioStreamRef stream(source.mIsMissing ? IMediaStreamRef() : GetMediaStream(inContent));
+    if (stream) source.mWaveform = stream->GetWaveform();
+    return source;
+}
+
+SN::IAudioWaveformBufferRef AudioClip::CreateWaveformBuffer(UInt32 inPointCount, bool inOption)
+{
+    const SN::IAudioWaveformBufferRef buffer = SN::AudioWaveformQueue::CreateAudioWaveformBuffer(inPointCount);
+    buffer->SetBufferOption(inOption);
+    buffer->GetChannelPoints().assign(GetSecondaryContents().size(), Points(inPointCount));
+    return buffer;
+}
+
+void AudioClip::RequestWaveform(const TickTime& inStart, const TickTime& inEnd, SN::IAudioWaveformBufferRef inBuffer, bool inKeepUnfilled)
+{
+    RequestWaveform(inStart, inEnd, inBuffer, {}, inKeepUnfilled);
+}
+
+void AudioClip::RequestWaveform(const TickTime& inStart, const TickTime& inEnd, SN::IAudioWaveformBufferRef inBuffer,
+                                SN::IAudioWaveformWaitableGateHolderRef inGate, bool inKeepUnfilled)
+{
+    QELCORE_REQUIRE(inEnd > inStart);
+    const UInt32 count = inBuffer->GetRequestedPointCount();
+    if (mRunningWaveforms == 0) {
+        TickTime end;
+        GenerateWaveform(inStart, inEnd, count, inBuffer, true, {}, end, inKeepUnfilled);
+    }
+    if (!inBuffer->IsFinished() && inBuffer->GetFilledPointCount() != count) {
+        SN::AudioWaveformQueue::GetQueue().QueueRequest(
+            SN::AudioWaveformRequest::CreateAudioWaveformRequest(SN::IAudioWaveformGeneratorRef(this), inStart, inEnd, count, inBuffer, inGate));
+    } else if (inGate) {
+        inGate->OpenGate();
+    }
+}
+
+Result AudioClip::GenerateWaveform(const TickTime& inStart, const TickTime& inEnd, UInt32 inPointCount, SN::IAudioWaveformBufferRef inBuffer, bool inAtOnce,
+                                   SN::IAudioWaveformWaitableGateHolderRef inGate, TickTime& outEnd, bool inKeepUnfilled)
+{
+    const Running running(mRunningWaveforms);
+    PlayedContents contents;
+    std::vector<WaveformSource> sources;
+    float gain;
+    FrameRate frameRate;
+    {
+        const Ulvo::CriticalSectionLock modelLock(GetCorvelLock(), "AudioClip::GenerateWaveform");
+        contents = GetPlayedContents();
+        for (const PlayedContent& played : contents) sources.push_back(FindWaveform(played.mContent));
+        gain = mGain;
+        frameRate = GetFrameRate();
+    }
+
+    struct Prefetch {
+        SN::IAsyncAudioSourceRef mSource;
+        TickTime mStart;
+        UInt32 mFrameCount;
+    };
+    std::vector<Prefetch> prefetches;
+    std::vector<Points>& channels = inBuffer->GetChannelPoints();
+    UInt32 filledCount = inPointCount;
+    bool isFinished = !contents.empty();
+    Result result = 0;
+    outEnd = inEnd;
+    for (std::size_t i = 0; i < contents.size(); ++i) {
+        const WaveformSource& source = sources[i];
+        const SN::IAudioWaveformBufferRef buffer = SN::AudioWaveformQueue::CreateAudioWaveformBuffer(inPointCount);
+        buffer->GetChannelPoints().assign(source.mChannelCount, Points(inPointCount));
+        if (const SN::IAudioWaveformGeneratorRef generator(source.mWaveform); generator) {
+            TickTime end = inEnd + source.mOffset;
+            result = generator->GenerateWaveform(inStart + source.mOffset, inEnd + source.mOffset, inPointCount, buffer, inAtOnce, {}, end, false);
+            outEnd = std::min(outEnd, end - source.mOffset);
+            if (result == SN::kResult_DataNotAvailable) {
+                const SN::IAsyncAudioSourceRef asyncSource(source.mWaveform);
+                const TickTime start = std::max(inStart + source.mOffset - TickTime(65536, frameRate), kTime_Zero);
+                if (asyncSource) prefetches.push_back({asyncSource, start, static_cast<UInt32>(std::max((end - start).ToFrame32(source.mFrameRate), 0))});
+                else buffer->SetFinished(true);
+            }
+        } else if (!source.mIsMissing || !inKeepUnfilled) {
+            buffer->SetFilledPointCount(inPointCount);
+            buffer->SetFinished(!source.mIsMissing);
+        }
+
+        const std::vector<Points>& points = buffer->GetChannelPoints();
+        for (const auto& [clipChannel, sourceChannel] : contents[i].mChannels) {
+            if (clipChannel >= channels.size()) continue;
+            const bool isSilent = static_cast<UInt32>(sourceChannel) >= points.size();
+            channels[clipChannel] = isSilent ? Points(inPointCount) : points[static_cast<UInt32>(sourceChannel)];
+        }
+        if (buffer->HasSecondFlag()) inBuffer->RaiseSecondFlag();
+        if (!buffer->IsFinished()) filledCount = std::min(filledCount, buffer->GetFilledPointCount());
+        isFinished = isFinished && buffer->IsFinished();
+    }
+    inBuffer->SetFinished(isFinished);
+    inBuffer->SetFilledPointCount(filledCount);
+    if (!prefetches.empty()) {
+        if (inAtOnce) return result; // whoever wants it at once asks again without
+        const auto request =
+            SN::AudioWaveformRequest::CreateAudioWaveformRequest(SN::IAudioWaveformGeneratorRef(this), inStart, inEnd, inPointCount, inBuffer, inGate);
+        for (const Prefetch& prefetch : prefetches) {
+            const bool isLast = &prefetch == &prefetches.back();
+            SN::AudioPrefetch::PrefetchAudio(prefetch.mSource, prefetch.mStart, prefetch.mFrameCount, false,
+                                             isLast ? SN::IAudioPrefetchNotifyRef(request) : SN::IAudioPrefetchNotifyRef());
+        }
+        return result;
+    }
+
+    if (gain != 1.0f && std::isfinite(gain) && !isFinished && inBuffer->IsGainApplicable()) {
+        const auto scale = [gain](SInt16 inValue) { return static_cast<SInt16>(std::clamp(static_cast<float>(inValue) * gain, -32768.0f, 32767.0f)); };
+        for (Points& points : channels)
+            for (UInt32 i = 0; i < std::min<std::size_t>(filledCount, points.size()); ++i) points[i] = {scale(points[i].mMin), scale(points[i].mMax)};
+    }
+    if (inGate) inGate->OpenGate();
+    Ulvo::StationUtils::PostMessageToUIThread(inBuffer->GetUpdateStation(), SN::AudioWaveformUpdate(inBuffer->GetUpdateID()));
+    return result;
+}
+
+}

@@ -1,0 +1,276 @@
+#include "Scaffolding.h"
+#include <CV/Core/SerializationErrors.h>
+#include <CV/Media/IMedia.h>
+#include <CV/Project/IProjectLoadSupport.h>
+#include <CV/Sequence/ISequence.h>
+#include <Clip/Clip.h>
+#include <Content/IContentPrivate.h>
+#include <algorithm>
+#include <cmath>
+
+namespace CV {
+
+void Clip::Init(const IContentRef& inContent, const FrameRate& inFrameRate)
+{
+    QELCORE_REQUIRE(inContent != NULL);
+    MarkerOwner::Init(inContent);
+    mClipID = Guid::CreateUnique();
+    mContent = inContent;
+    mFrameRate = inFrameRate;
+    UpdateMarkerTimes();
+}
+
+void Clip::CopyInit(const Clip& inSource, ClipCopyMode inMode, bool inNoPendingPropagation)
+{
+    PropertiesImpl::CopyInit(inSource);
+    MarkerOwner::CopyInit(inSource);
+    const IContentRef content = inSource.mContent;
+    const bool isShared = inMode == kClipCopy_SharingContent && content->GetContentType() != kContentType_Sequence;
+    mContent.Set(isShared ? content : content->Clone(inNoPendingPropagation), inNoPendingPropagation);
+    mClipID = inMode == kClipCopy_KeepingID ? inSource.mClipID : Guid::CreateUnique();
+    mInUse = inMode == kClipCopy_KeepingID && inSource.mInUse;
+    mFrameRate = inSource.mFrameRate;
+    mPlaybackSpeed = inSource.mPlaybackSpeed;
+    mMaintainPitch = inSource.mMaintainPitch;
+    mRange = inSource.mRange;
+    if (inSource.IsRemapped()) mTimeRemapping = inSource.mTimeRemapping->Clone();
+    UpdateMarkerTimes();
+}
+
+TickTime Clip::ScaledTimeToNative(const TickTime& inTime) const
+{
+    const bool isKept = mPlaybackSpeed == 1.0 || inTime == kTime_Max || inTime == -kTime_Max;
+    return isKept ? inTime : inTime * mPlaybackSpeed;
+}
+
+TickTime Clip::NativeTimeToScaled(const TickTime& inTime) const
+{
+    const bool isKept = mPlaybackSpeed == 1.0 || inTime == kTime_Max || inTime == -kTime_Max;
+    return isKept ? inTime : inTime / mPlaybackSpeed;
+}
+
+bool Clip::IsRemapped() const { return mTimeRemapping && !mTimeRemapping->IsIdentity(); }
+
+ITimeRemappingRef Clip::GetTimeRemapping()
+{
+    if (!mTimeRemapping) {
+        if (const ITimeRemappingRef timeRemapping = CreateTimeRemapping()) {
+            timeRemapping->InitializeKeyframes(GetContentDuration());
+            mTimeRemapping = timeRemapping;
+        }
+    }
+    return mTimeRemapping;
+}
+
+TickTime Clip::GetContentDuration() const { return mContent->GetDuration(); }
+
+TickTime Clip::GetSourceDuration() const { return IsRemapped() ? mTimeRemapping->GetDuration() : GetContentDuration(); }
+
+TickTime Clip::ScaleDuration(const TickTime& inContentDuration) const
+{
+    return std::min(NativeTimeToScaled(IsRemapped() ? mTimeRemapping->GetDuration() : inContentDuration), kTime_Max);
+}
+
+TickTime Clip::GetScaledDuration() const { return ScaleDuration(GetContentDuration()); }
+
+TickTime Clip::GetScaledCurrentDuration() const { return ScaleDuration(mContent->GetCurrentDuration()); }
+
+TickTime Clip::GetNativeInPoint() const { return IsInPointSet() ? mRange.mInPoint : kTime_Zero; }
+
+TickTime Clip::GetInPoint() const { return NativeTimeToScaled(GetNativeInPoint()); }
+
+TickTime Clip::GetNativeOutPoint() const { return IsOutPointSet() ? mRange.mOutPoint : GetContentDuration(); }
+
+TickTime Clip::GetOutPoint() const { return IsOutPointSet() ? NativeTimeToScaled(mRange.mOutPoint) : GetScaledCurrentDuration(); }
+
+ZB::ITimeTransformRef Clip::GetTimeTransform() const
+{
+    const bool backwards = mRange.mPlayBackwards;
+    const TickTime origin = backwards ? GetSourceDuration() - GetNativeInPoint() : GetNativeInPoint();
+    const ZB::ITimeTransformRef timeTransform = ZB::CreateTimeTransform(origin, backwards ? -mPlaybackSpeed : mPlaybackSpeed, -kTime_Max, kTime_Max);
+    return IsRemapped() ? CreateRemappedTransform(timeTransform, mTimeRemapping) : timeTransform;
+}
+
+ClipRange Clip::RangeWithInPoint(const TickTime& inInPoint) const
+{
+    ClipRange range = mRange;
+    range.mInPoint = inInPoint == kTime_Invalid ? inInPoint : std::max(ScaledTimeToNative(inInPoint), kTime_Zero);
+    return range;
+}
+
+ClipRange Clip::RangeWithOutPoint(const TickTime& inOutPoint) const
+{
+    ClipRange range = mRange;
+    range.mOutPoint = inOutPoint == kTime_Invalid ? inOutPoint : ScaledTimeToNative(inOutPoint);
+    return range;
+}
+
+// Sums with kTime_Invalid are invalid again, so a point that is not set stays so in all that follows.
+static ClipRange Mirror(const ClipRange& inRange, const TickTime& inDuration)
+{
+    return {inDuration - inRange.mOutPoint, inDuration - inRange.mInPoint, !inRange.mPlayBackwards};
+}
+
+ClipRange Clip::RangeWithDirection(bool inPlayBackwards) const
+{
+    if (inPlayBackwards == mRange.mPlayBackwards) return mRange;
+    ClipRange range = Mirror(mRange, GetSourceDuration());
+    if (range.mInPoint != kTime_Invalid) range.mInPoint = std::max(range.mInPoint, kTime_Zero);
+    return range;
+}
+
+void Clip::GetPlayedRange(TickTime& outStart, TickTime& outEnd) const
+{
+    const ClipRange range = mRange.mPlayBackwards ? Mirror(mRange, GetSourceDuration()) : mRange;
+    outStart = range.mInPoint;
+    outEnd = range.mOutPoint;
+}
+
+void Clip::SetPlayedRange(const TickTime& inStart, const TickTime& inEnd)
+{
+    const ClipRange range{inStart, inEnd, false};
+    SetRange(mRange.mPlayBackwards ? Mirror(range, GetSourceDuration()) : range);
+}
+
+void Clip::SetRange(const ClipRange& inRange)
+{
+    mRange = inRange;
+    UpdateMarkerTimes();
+    NotifyClipChanged();
+}
+
+void Clip::SetPlaybackSpeedInternal(double inSpeed)
+{
+    QELCORE_REQUIRE(inSpeed > 0);
+    mPlaybackSpeed = inSpeed;
+    UpdateMarkerTimes();
+    NotifyClipChanged();
+}
+
+void Clip::SetMaintainPitchInternal(bool inMaintainPitch)
+{
+    mMaintainPitch = inMaintainPitch;
+    NotifyClipChanged();
+}
+
+void Clip::SetContentInternal(const IContentRef& inContent)
+{
+    mContent = inContent;
+    if (!inContent) return;
+    UpdateMarkerTimes();
+    NotifyClipChanged();
+}
+
+void Clip::SetInUse(bool inInUse)
+{
+    if (inInUse == mInUse) return;
+    mInUse = inInUse;
+    Notify(ClipInfoChangedMessage(this));
+}
+
+void Clip::SetNativeInPoint(const TickTime& inNativeInPoint) { mRange.mInPoint = inNativeInPoint; }
+
+void Clip::SetNativeOutPoint(const TickTime& inNativeOutPoint) { mRange.mOutPoint = inNativeOutPoint; }
+
+void Clip::OffsetTrimPoints(const TickTime& inOffset)
+{
+    mRange.mInPoint += inOffset;
+    mRange.mOutPoint += inOffset;
+}
+
+void Clip::RenewIDIfNotInUse()
+{
+    if (!mInUse) mClipID = Guid::CreateUnique();
+}
+
+void Clip::NotifyClipChanged() { Notify(ClipChangedMessage(this, kTime_Min, kTime_Max)); }
+
+static UlvoUnknownRef GetTarget(const IContentRef& inContent)
+{
+    if (inContent->GetContentType() == kContentType_Sequence) return UlvoUnknownRef(ISequenceContentRef(inContent)->GetSequence());
+    return UlvoUnknownRef(IMediaContentRef(inContent)->GetMedia());
+}
+
+void Clip::ReplaceContent(const IContentRef& inContent)
+{
+    QELCORE_REQUIRE(inContent != NULL);
+    QELCORE_REQUIRE(mContent.Get() != NULL);
+    const UlvoUnknownRef newTarget = GetTarget(inContent);
+    QELCORE_ENSURE(newTarget != NULL);
+    mContent = inContent;
+    UpdateMarkerTimes();
+}
+
+void Clip::ReplaceContents(const ContentMap& inContents)
+{
+    const auto found = inContents.find(mContent);
+    if (found == inContents.end()) return;
+    mContent = found->second;
+    UpdateMarkerTimes();
+}
+
+void Clip::OnChildMessage(const Message& inMessage)
+{
+    if (MessageCast<ContentChangedMessage>(inMessage) || MessageCast<ContentMediaOnlineMessage>(inMessage)) {
+        if (mTimeRemapping) mTimeRemapping->ExtendToMediaDuration(mContent->GetCurrentDuration());
+        UpdateMarkerTimes();
+        NotifyClipChanged();
+    } else if (MessageCast<ContentInfoChangedMessage>(inMessage) || MessageCast<ContentMetadataChangedMessage>(inMessage)) {
+        Notify(ClipInfoChangedMessage(this));
+    }
+    MarkerOwner::HandleContentMessage(inMessage);
+}
+
+void Clip::CompleteLoad(const IProjectLoadSupportRef& inLoadSupport, PostProcessContext& ioContext)
+{
+    ProjectPasses::CompleteLoad(inLoadSupport, ioContext);
+    UpdateMarkerTimes();
+    if (inLoadSupport->GetLoadType() != kProjectLoadType_Open) mClipID = Guid::CreateUnique();
+}
+
+void Clip::Serialize(StoredPart& ioPart)
+{
+    StoredPart part = ioPart.Section("Clip", 14);
+    part.RequireVersion(2, "Clip");
+    Node::Serialize(part);
+    MarkerOwner::Serialize(part);
+    part.Value("ClipID", mClipID);
+    part.Value("FrameRate", mFrameRate);
+    part.Value("PlaybackSpeed", mPlaybackSpeed, 1.0);
+    if (part.GetVersion() >= 4) part.Value("PlayBackwards", mRange.mPlayBackwards, false);
+    part.Value("MaintainAudioPitch", mMaintainPitch, false);
+    if (part.IsReading() ? part.GetVersion() >= 14 : IsRemapped()) part.Object("TimeRemapping", mTimeRemapping);
+    part.Value("InPoint", mRange.mInPoint, kTime_Invalid);
+    part.Value("OutPoint", mRange.mOutPoint, kTime_Invalid);
+    part.Object("Source", mContent);
+    part.Value("InUse", mInUse, true);
+    if (part.IsWriting()) return;
+
+    bool isReplacement = false; // of a clip that was dropped: nothing knows such clips any more
+    if (part.GetVersion() == 6 && part.Value("Replacement", isReplacement) && isReplacement) throw exIncomingObjectVersionTooOld("Clip", 6);
+    CompleteAfterReading(part.GetVersion());
+}
+
+void Clip::CompleteAfterReading(UInt32 inVersion)
+{
+    QELCORE_CONTRACT(mContent, "mContent != NULL", qelcore::config::kOutputContractViolation);
+    if (mClipID == Guid()) mClipID = Guid::CreateUnique();
+    if (inVersion < 4 && mPlaybackSpeed < 0) { // the direction was in the speed
+        mRange.mPlayBackwards = true;
+        mPlaybackSpeed = -mPlaybackSpeed;
+    }
+    if (!(mPlaybackSpeed > 0 && std::isfinite(mPlaybackSpeed))) mPlaybackSpeed = 1.0;
+
+    const bool trimPointsValid = !IsInPointSet() || !IsOutPointSet() || mRange.mOutPoint > mRange.mInPoint;
+    QELCORE_ASSERT(trimPointsValid);
+    if (!trimPointsValid) {
+        mRange.mInPoint = kTime_Zero;
+        mRange.mOutPoint = GetContentDuration();
+    }
+    if (inVersion < 8 && mRange.mPlayBackwards) { // the points were counted from the content's start
+        mRange = Mirror(mRange, GetContentDuration());
+        mRange.mPlayBackwards = true;
+    }
+}
+
+}

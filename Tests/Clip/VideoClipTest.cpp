@@ -1,0 +1,71 @@
+#include "TestContent.h"
+#include <Clip/VideoClip.h>
+#include <Core/TestRoot.h>
+#include <Zephyrbase/Cutlist.h>
+#include <gtest/gtest.h>
+#include <qelcore/TestReports.h>
+
+using namespace CV;
+
+namespace {
+
+class CutlistFactory : public ZB::IRenderableCutlistFactory {
+    ULVO_OBJECT(CutlistFactory, ZB::IRenderableCutlistFactory)
+public:
+    Result CreateCutlist(Unknown inSource, ZB::IRenderableCutlistRef& outCutlist) override
+    {
+        ++mCount;
+        outCutlist = ZB::CreateRenderableCutlist(Guid::CreateUnique(), {});
+        return 0;
+    }
+    Result UpdateCutlist(Unknown, const TickTime&, const TickTime&, ZB::IRenderableCutlistRef, ZB::IRenderableCutlistRef&) override { return -1; }
+    Result CreateCutlistWithPreviews(ZB::IRenderableCutlistRef, const ZB::PreviewMap&, ZB::IRenderableCutlistRef&) override { return -1; }
+    Result CreateMulticamCutlist(Unknown&, Unknown, Unknown, const std::map<TickTime, SInt32>&, bool, bool, ZB::IRenderableCutlistRef&) override { return -1; }
+    int mCount = 0;
+};
+
+TEST(VideoClipTest, BuildsItsCutlistOnceForEachChange)
+{
+    const auto factory = MakeObject<CutlistFactory>();
+    ZB::SetCutlistFactory(factory);
+    const auto root = MakeObject<TestRoot>();
+    const VideoClipRef clip = VideoClip::Create(TestContent::Create(TickTime(10.0)), qelmediatypes::kFrameRate_VideoPAL);
+    root->AddChild(clip);
+    ZB::IRenderableCutlistRef cutlist, other;
+    clip->GetRenderableCutlist(cutlist, false);
+    EXPECT_FALSE(cutlist);
+    clip->GetRenderableCutlist(cutlist, true);
+    root->Execute(clip->CreateSetPosterFrameAction(TickTime(1.0)));
+    clip->GetRenderableCutlistWithPreviewFiles(other, false);
+    EXPECT_TRUE(cutlist && other == cutlist);
+    root->Execute(clip->CreateSetFrameBlendAction(true));
+    clip->GetRenderableCutlist(other, false);
+    EXPECT_FALSE(other);
+    clip->GetRenderableCutlist(other, true);
+    root->Undo();
+    clip->GetRenderableCutlist(other, false);
+    EXPECT_FALSE(other);
+    EXPECT_EQ(factory->mCount, 2);
+    ZB::SetCutlistFactory({});
+}
+
+TEST(VideoClipTest, KnowsThePolicyAsOlderHostsDo)
+{
+    const VideoClipRef clip = VideoClip::Create(TestContent::Create(TickTime(10.0)), qelmediatypes::kFrameRate_VideoPAL);
+    const auto root = MakeObject<TestRoot>();
+    root->AddChild(clip);
+    clip->SetScaleToFramePolicyInternal(2);
+    {
+        TestReports reports;
+        EXPECT_TRUE(clip->GetScaleToFrameSize());
+        EXPECT_EQ(reports.Take().size(), 1u);
+    }
+    for (const bool scale : {true, false}) {
+        root->Execute(clip->CreateSetScaleToFrameSizeAction(scale));
+        EXPECT_EQ(clip->GetScaleToFramePolicy(), SInt32(scale));
+        root->Undo();
+        EXPECT_EQ(clip->GetScaleToFramePolicy(), 2);
+    }
+}
+
+}
