@@ -29,7 +29,7 @@ void AudioHashCache::Add(AudioHashAccumulator& ioHash, bool inForce, const std::
     ioHash.AddData(hash.data(), hash.size());
 
     const std::lock_guard lock(sLock);
-    if (mState != state) return;                     // out of date already
+    if (mState != state) return; // out of date already
     mHash = std::move(hash);
     mHashedState = state;
 }

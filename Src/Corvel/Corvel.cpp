@@ -28,7 +28,7 @@ Corvel::Corvel()
     : mFileCache(CreateForFactory<FileCache>()),
       mExecutor(SimpleExecutor::GetInstance()),
       mPreferences(MakeObject<Preferences>()),
-      mProxyPool(CreateForFactory<ProxyPool>())
+      mProxyPool(ProxyPool::GetInstance())
 {
     Ulvo::StationRegistry::RegisterStation(kPreferencesStation);
 }

@@ -8,6 +8,7 @@
 #include <CV/Project/IProject.h>
 #include <CV/Project/IProjectItem.h>
 #include <CV/Sequence/ISequence.h>
+#include <Content/ProxyPool.h>
 #include <Core/MessagePoolers.h>
 #include <Project/ProjectMessagePoolers.h>
 #include <Sequence/SequenceMessagePoolers.h>
@@ -24,8 +25,9 @@ void RegisterMessagePoolers()
                       MasterClipNameChangedMessage, ContentChangedMessage, ContentInfoChangedMessage, ContentMetadataChangedMessage,
                       ContentMetadataWriteCompleteMessage, ContentMediaOnlineMessage, ContentMediaOfflineMessage, SequenceSourceCompleteMessage,
                       MediaChangedMessage, MediaOfflineMessage, MediaOnlineMessage, MediaStreamChangedMessage, MediaPropertiesChangedMessage,
-                      ProjectDirtyMessage, ProjectItemClipChangedMessage, ProjectItemRenamedMessage, ProjectStructureChangedMessage, SequenceChangedMessage,
-                      SequenceInfoChangedMessage, SequenceNameChangedMessage, SequenceStructureChangedMessage>();
+                      ProxyAddedToPoolMessage, ProxyDeletedFromPoolMessage, ProjectDirtyMessage, ProjectItemClipChangedMessage, ProjectItemRenamedMessage,
+                      ProjectStructureChangedMessage, SequenceChangedMessage, SequenceInfoChangedMessage, SequenceNameChangedMessage,
+                      SequenceStructureChangedMessage>();
 }
 
 }

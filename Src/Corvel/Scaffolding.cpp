@@ -4,7 +4,6 @@
 namespace CV {
 
 // Weak: the area's own function takes the place of the one here.
-template <> [[gnu::weak]] UlvoUnknownRef CreateForFactory<ProxyPool>() { return {}; }
 [[gnu::weak]] std::shared_ptr<AudioPrefetchQueue> GetAudioPrefetchQueue(bool) { return {}; }
 [[gnu::weak]] void AudioPrefetchQueue::Shutdown() {}
 [[gnu::weak]] Ulvo::TestPtr CreateRootTestSuite() { return std::make_unique<Ulvo::TestSuite>("cv"); }

@@ -5,7 +5,5 @@
 // What start-up and the central object take from areas that are still to come. Each line goes when its area is there, and the two files with
 // the last one.
 namespace CV {
-class ProxyPool;
-template <> UlvoUnknownRef CreateForFactory<ProxyPool>();
 Ulvo::TestPtr CreateRootTestSuite();
 }

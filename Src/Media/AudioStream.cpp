@@ -16,7 +16,7 @@ namespace {
 using SetSpeedAction = SetValueAction<&AudioStream::GetSpeed, &AudioStream::SetSpeed>;
 using SetAudioChannelTypeAction = SetValueAction<&AudioStream::GetChannels, &AudioStream::SetChannels, &MediaStreamOld::NotifyChanged>;
 
-struct OverrideAudioFrameRateAction {                // keeps the speed itself: a rate would only come close to it
+struct OverrideAudioFrameRateAction { // keeps the speed itself: a rate would only come close to it
     InterfaceRef<AudioStream> mStream;
     Override<FrameRate> mFrameRate;
     void Commit(const ITransactionRef& inTransaction) const { SetSpeedAction(mStream, mStream->GetSpeedFor(mFrameRate)).Commit(inTransaction); }
@@ -46,7 +46,7 @@ void AudioStream::SetStreamInfo(const AudioStreamInfo& inInfo, SInt32 inSingleCh
 
 void AudioStream::SetAudioSource(const SN::IAudioSourceRef& inSource, SInt32 inSingleChannel)
 {
-    const TickTime duration = ZB::ISourceRef(inSource)->GetDuration();   // a source that throws has changed nothing
+    const TickTime duration = ZB::ISourceRef(inSource)->GetDuration(); // a source that throws has changed nothing
     const FrameRate frameRate = inSource->GetFrameRate();
     const Channels channels{inSource->GetChannelType(), inSource->GetChannels()};
     const SInt32 sampleType = inSource->GetSampleType();
@@ -103,7 +103,7 @@ void AudioStream::CopyState(const AudioStream& inSource)
     mSingleChannel = inSource.mSingleChannel;
     mSpeed = inSource.mSpeed;
     mRemovedFromProject = inSource.mRemovedFromProject;
-    if (mWaveform) SetWaveform(mWaveform);           // it has gone on with what came later
+    if (mWaveform) SetWaveform(mWaveform); // it has gone on with what came later
 }
 
 ZB::ISourceRef AudioStream::GetSource() const { return ZB::ISourceRef(mAudioSource); }
@@ -155,8 +155,9 @@ Result AudioStream::CreateRenderer(const SN::IAudioRenderContextRef& inContext, 
     }
     const StackAudioRenderContextDescender descender(inContext);
     const Result result = media->GetMediaInfoStatus(true) == kMediaInfo_Online
-        ? SN::SonariumFactory::CreateAudioStreamRenderer(inContext, GetAudioFrameRate(), mAudioSource, mSingleChannel, mSpeed, UlvoUnknownRef(this), outRenderer)
-        : SN::SonariumFactory::CreateSilentRenderer(mChannels.mLayout, outRenderer);
+                              ? SN::SonariumFactory::CreateAudioStreamRenderer(inContext, GetAudioFrameRate(), mAudioSource, mSingleChannel, mSpeed,
+                                                                               UlvoUnknownRef(this), outRenderer)
+                              : SN::SonariumFactory::CreateSilentRenderer(mChannels.mLayout, outRenderer);
     if (!ResultSucceeded(result) || inContext->GetMode() <= 3 || media->IsOffline()) return result;
     const SN::IAudioSourceFileRef file(mAudioSource);
     if (file && !file->IsValid(false) && ResultSucceeded(file->GetStatus())) file->Build({}, inContext->GetName());

@@ -2,6 +2,7 @@
 #include <CV/Media/IMediaInfo.h>
 #include <CV/Media/MediaRelinking.h>
 #include <CV/Project/IProjectLoadSupport.h>
+#include <Content/ProxyPool.h>
 #include <Core/Action.h>
 #include <Core/CreatableClass.h>
 #include <Core/MessagePool.h>
@@ -642,9 +643,15 @@ void Media::ListenTo(const IMediaInfoRef& inMediaInfo)
 {
     const ImmutableString stationID = inMediaInfo ? inMediaInfo->GetStationID() : ImmutableString();
     if (stationID == mStationID) return;
-    if (!mStationID.empty()) Ulvo::StationUtils::RemoveListener(mStationID, *this);
+    const ImmutableString proxyStationID = ProxyPool::GetInstance()->GetStationID();
+    if (!mStationID.empty()) {
+        Ulvo::StationUtils::RemoveListener(mStationID, *this);
+        Ulvo::StationUtils::RemoveListener(proxyStationID, *this);
+    }
     mStationID = stationID;
-    if (!mStationID.empty()) Ulvo::StationUtils::AddListener(mStationID, *this);
+    if (mStationID.empty()) return;
+    Ulvo::StationUtils::AddListener(mStationID, *this);
+    Ulvo::StationUtils::AddListener(proxyStationID, *this);
 }
 
 void Media::ReadMediaInfoAgain()
@@ -939,6 +946,10 @@ void Media::OnChildMessage(const Message& inMessage)
 
 void Media::OnMessage(const Message& inMessage)
 {
+    if (const auto* const added = MessageCast<ProxyAddedToPoolMessage>(inMessage)) {     // main thread
+        if (added->mParam1 == mInstanceString) Notify(*added);
+        return;
+    }
     const auto relinker = MediaRelinker::GetInstance();
     UlvoUnknown* const object = relinker ? GetReferenceBroker()->AcquireObject() : nullptr;      // null while it is going
     if (!object) return;

@@ -29,7 +29,7 @@ StoredAlphaType::operator AlphaChannel() const
     switch (mCode) {
     case 1: return qelmediatypes::kAlphaChannel_Straight;
     case 2: return qelmediatypes::kAlphaChannel_Ignore;
-    case 3:                                          // with a black or a white matte, in old documents
+    case 3: // with a black or a white matte, in old documents
     case 4:
     case 5: return qelmediatypes::kAlphaChannel_Premultiplied;
     default: return qelmediatypes::kAlphaChannel_None;
@@ -47,7 +47,7 @@ template <class T> void SerializeFact(StoredPart& ioPart, const char* inOwnKey, 
     ioPart.Value(inKey, GetStoredValue(ioOverride.mValue));
 }
 
-template <class T> IActionRef IVideoStream::CreateOverrideAction(Override<T> Facts::* inFact, const Override<T>& inOverride)
+template <class T> IActionRef IVideoStream::CreateOverrideAction(Override<T> Facts::*inFact, const Override<T>& inOverride)
 {
     return CreateAction(OverrideAction<T>{this, inFact, inOverride}, kNeedsNoDataLock);
 }
@@ -94,7 +94,7 @@ void VideoStream::SetVideoSource(const IVideoSourceRef& inVideoSource)
     mOwnPAR = inVideoSource->GetPixelAspectRatio();
     mPARIsUncertain = inVideoSource->PARIsUncertain();
     mOwnAlphaType = inVideoSource->GetAlphaType();
-    mOwnIgnoreAlpha = false;                         // a source says that with its alpha type
+    mOwnIgnoreAlpha = false; // a source says that with its alpha type
     mAlphaInfoIsUncertain = inVideoSource->AlphaInfoIsUncertain();
     mOwnInvertAlpha = inVideoSource->GetInvertAlpha();
     mOwnAlphaMatteColor = inVideoSource->GetAlphaMatteColor();
@@ -197,7 +197,7 @@ void VideoStream::Serialize(StoredPart& ioPart)
     ioPart.Value(ioPart.GetVersion() < 7 ? "IsFrameStore" : "IsNumberedStills", mIsNumberedStills, false);
     ioPart.Value("FrameRate", mFrameRate);
     ioPart.Value("IsFrameRateOverridden", mFrameRateOverride.mIsOn, false);
-    ioPart.Value("OveriddenFrameRate", mFrameRateOverride.mValue);       // spelled like this
+    ioPart.Value("OveriddenFrameRate", mFrameRateOverride.mValue); // spelled like this
     ioPart.Value("CodecType", mCodecType, 0);
     ioPart.Value("FrameRect", mFrameRect);
     SerializePAR(ioPart);
@@ -213,7 +213,7 @@ void VideoStream::Serialize(StoredPart& ioPart)
     ioPart.Value("FieldTypeIsUncertain", mFieldTypeIsUncertain);
     SerializeColorProfile(ioPart);
     if (ioPart.IsWriting()) return;
-    mLoadedVersion = ioPart.GetVersion();            // the pass after the load corrects old pixel aspect ratios
+    mLoadedVersion = ioPart.GetVersion(); // the pass after the load corrects old pixel aspect ratios
     mDuration = std::min(mDuration, kStillMediaDuration);
     if (ioPart.GetVersion() < 9) mRemovePulldown = kFromOldProject;
     if (ioPart.GetVersion() < 10) mOwnFieldType = qelmediatypes::kFieldType_Invalid;

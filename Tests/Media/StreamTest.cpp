@@ -7,6 +7,7 @@
 #include <Core/Serializer.h>
 #include <Core/TestRoot.h>
 #include <Media/AudioStream.h>
+#include <Media/Media.h>
 #include <Media/TestMediaInfo.h>
 #include <Media/VideoStream.h>
 #include <Project/ProjectLoader.h>
@@ -15,6 +16,8 @@
 #include <functional>
 #include <gtest/gtest.h>
 #include <qelcore/TestReports.h>
+#include <qelcore/Threads.h>
+#include <thread>
 
 using namespace CV;
 using namespace qelmediatypes;
@@ -130,7 +133,7 @@ TEST_F(StreamTest, UndoOfAnAudioEditGivesBackSpeedAndLayout)
     const InterfaceRef<AudioStream> stream = AudioStream::Create();
     stream->SetAudioSource(source, -1);
     stream->SetChannels({ZB::kAudioChannelType_Custom, ZB::AudioChannelLayout(3)});
-    stream->SetSpeed(1.0 / 3.0);                     // no rate gives exactly this
+    stream->SetSpeed(1.0 / 3.0); // no rate gives exactly this
     mRoot->AddChild(stream);
     const IExecutorRef executor = mRoot->GetExecutor();
 
@@ -217,7 +220,7 @@ TEST_F(StreamTest, ASourceTellsTheFactsAndOverridesStay)
     EXPECT_ANY_THROW(stream->SetVideoSource({}));
     mRoot->GetExecutor()->Execute(stream->CreateOverrideAlphaTypeAction(true, kAlphaChannel_Ignore));
     EXPECT_EQ(reports.Take(), (std::vector<std::string>{"contract inVideoSource != NULL: ", "assertion inAlphaType != qelmediatypes::kAlphaChannel_Ignore: "
-                                                                                             "Set ignore alpha through SetOverriddenIgnoreAlpha"}));
+                                                                                            "Set ignore alpha through SetOverriddenIgnoreAlpha"}));
     EXPECT_EQ(stream->GetAlphaType(), kAlphaChannel_Ignore);
     mRoot->RemoveChild(stream);
 }
@@ -226,7 +229,8 @@ TEST_F(StreamTest, VideoStreamsComeBackOnBothRoads)
 {
     const InterfaceRef<VideoStream> stream = VideoStream::Create();
     const std::string unset = Save(stream);
-    for (const char* key : {"IsStill", "CodecType", "RemovePulldown", "\"IgnoreAlpha\"", "IsColorProfileSelected"}) EXPECT_EQ(unset.find(key), unset.npos) << key;
+    for (const char* key : {"IsStill", "CodecType", "RemovePulldown", "\"IgnoreAlpha\"", "IsColorProfileSelected"})
+        EXPECT_EQ(unset.find(key), unset.npos) << key;
     EXPECT_NE(unset.find("<OriginalFieldType>3</OriginalFieldType>"), unset.npos) << unset;
 
     const auto source = MakeObject<TestVideoSource>(250);
@@ -249,7 +253,8 @@ TEST_F(StreamTest, VideoStreamsComeBackOnBothRoads)
 
 TEST_F(StreamTest, OldVideoStreamsMeanWhatTheyMeant)
 {
-    const std::string fields = "<IsFrameStore>true</IsFrameStore><IsNumberedStills>false</IsNumberedStills><Duration>9223372036854775807</Duration><AlphaType>3</AlphaType>";
+    const std::string fields =
+        "<IsFrameStore>true</IsFrameStore><IsNumberedStills>false</IsNumberedStills><Duration>9223372036854775807</Duration><AlphaType>3</AlphaType>";
     for (int version : {4, 6, 7, 8, 9, 10, 13}) {
         const InterfaceRef<VideoStream> stream = Load<VideoStream>(MakeVideo(version, fields));
         ASSERT_TRUE(stream) << version;
@@ -286,7 +291,7 @@ TEST_F(StreamTest, AudioStreamsComeBackOnBothRoads)
     EXPECT_EQ(stream->GetAudioChannelType(), ZB::kAudioChannelType_Mono);
     EXPECT_EQ(stream->GetNumAudioChannels(), 6u);
 
-    source->mConformedPath = u"/Cache/film.cfa";     // written once it is complete
+    source->mConformedPath = u"/Cache/film.cfa"; // written once it is complete
     for (bool isConformed : {false, true}) {
         source->mIsConformed = isConformed;
         PreProcessContext context(u"Film", 1, u"/Film.vqproj");
@@ -297,7 +302,7 @@ TEST_F(StreamTest, AudioStreamsComeBackOnBothRoads)
     for (const auto& loaded : {Load<AudioStream>(text), LoadFast<AudioStream>(text)}) {
         ASSERT_TRUE(loaded);
         EXPECT_EQ(Save(loaded), text);
-        EXPECT_EQ(loaded->GetNumAudioChannels(), 6u);            // never stored
+        EXPECT_EQ(loaded->GetNumAudioChannels(), 6u); // never stored
         EXPECT_EQ(loaded->GetDuration(), TickTime(10));
         EXPECT_EQ(loaded->GetFilePath(), u"/Cache/film.cfa");
     }
@@ -312,4 +317,55 @@ TEST_F(StreamTest, AudioStreamsComeBackOnBothRoads)
     }
     EXPECT_FALSE(Load<AudioStream>(MakeAudio(1, fields)));
     EXPECT_EQ(mResult, kResult_ObjectVersionTooOld);
+}
+
+TEST_F(StreamTest, AMediaIsHeldWeakly)
+{
+    const InterfaceRef<VideoStream> stream = VideoStream::Create();
+    TestReports reports;
+    EXPECT_FALSE(stream->GetMedia());
+    EXPECT_EQ(reports.Take(), std::vector<std::string>{"assertion mMediaWeakRef: mMediaWeakRef is NULL, how did we get here?"});
+    MediaRef media = Media::Create();
+    media->AttachVideoStream(stream);
+    const IMediaStreamRef copy = stream->Clone();
+    EXPECT_TRUE(copy->GetMedia() == media);
+    media.Clear();
+    EXPECT_FALSE(stream->GetMedia());
+    EXPECT_FALSE(copy->GetMedia());
+    EXPECT_TRUE(reports.Take().empty());
+}
+
+TEST_F(StreamTest, ColorProfilesComeFromTheSourceOrTheUser)
+{
+    const auto source = MakeObject<TestVideoSource>(250);
+    const MediaRef media = Media::CreateFromMediaInfo(TestMediaInfo::Create(u"/film.mov", {source}, {}), {}, {}, {});
+    mRoot->AddChild(media);
+    const IVideoStreamRef stream(media->GetStream(kMediaType_Video));
+    mRoot->GetExecutor()->Execute(stream->CreateSelectColorProfileAction(true, {"own", {}}));
+    EXPECT_EQ(stream->GetColorProfile().name, ""); // none is supported
+    source->mColorProfiles = {{"first", {}}, {"second", {}}};
+    EXPECT_EQ(stream->GetColorProfile().name, "own");
+    EXPECT_EQ(stream->GetDefaultColorProfile().name, "first");
+    mRoot->GetExecutor()->Undo(1);
+    EXPECT_EQ(stream->GetColorProfile().name, "first");
+    mRoot->RemoveChild(media);
+}
+
+TEST_F(StreamTest, IncompleteSoundIsConformed)
+{
+    const auto source = MakeObject<TestAudioSource>(480000);
+    const MediaRef media = Media::CreateFromMediaInfo(TestMediaInfo::Create(u"/film.wav", {}, {source}), {}, {}, {});
+    const InterfaceRef<AudioStream> stream(media->GetStream(kMediaType_Audio));
+    source->mIsConformed = false;
+    std::set<SInt32> shared;
+    stream->SetRemovedFromProject(true);
+    stream->RefreshFile(u"/film.wav", shared, {}, {});
+    EXPECT_FALSE(source->mIsConforming);
+    stream->SetRemovedFromProject(false);
+    std::thread([&] { stream->RefreshFile(u"/film.wav", shared, {}, {}); }).join(); // as the file cache does
+    EXPECT_FALSE(source->mIsConforming);
+    qelcore::threads::PumpMainThread();
+    EXPECT_TRUE(source->mIsConforming);
+    stream->DetachAudioSource();
+    EXPECT_FALSE(source->mIsConforming);
 }

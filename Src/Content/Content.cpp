@@ -1,0 +1,159 @@
+#include <CV/Corvel/Corvel.h>
+#include <CV/FileCache/IFileCache.h>
+#include <Content/Content.h>
+#include <Content/ProxyPool.h>
+#include <Core/Action.h>
+#include <UlvoFoundation/ClassFactory.h>
+#include <algorithm>
+
+namespace CV {
+
+using SetBoundariesAction = SetValueAction<&Content::GetStoredBoundaries, &Content::StoreBoundaries, &Content::NotifyContentChanged>;
+using SetProxyEnabledAction = SetValueAction<&Content::GetStoredProxyEnabled, &Content::StoreProxyEnabled, &Content::NotifyContentChanged>;
+
+void Content::NotifyContentChanged() { Notify(ContentChangedMessage(this, kTime_Min, kTime_Max)); }
+
+TickTime Content::GetDuration() const
+{
+    const TickTime duration = HasBoundaries() ? mBoundaries.mEnd - mBoundaries.mStart : mOriginalDuration;
+    QELCORE_ENSURE(duration != qelmediatypes::kTime_Invalid);
+    return duration;
+}
+
+TickTime Content::GetCurrentDuration() const
+{
+    if (HasBoundaries()) return mBoundaries.mEnd - mBoundaries.mStart;
+    const TickTime partDuration = GetPartDuration();
+    const TickTime currentDuration = partDuration != kTime_Invalid ? partDuration : mOriginalDuration;
+    QELCORE_ENSURE(currentDuration != qelmediatypes::kTime_Invalid);
+    return currentDuration;
+}
+
+void Content::UpdateOriginalDuration() { mOriginalDuration = std::max(mOriginalDuration, GetPartDuration()); } // the invalid time is the lowest
+
+bool Content::GetBoundaries(TickTime& outStart, TickTime& outEnd) const
+{
+    if (!HasBoundaries()) return false;
+    outStart = mBoundaries.mStart;
+    outEnd = mBoundaries.mEnd;
+    return true;
+}
+
+void Content::StoreBoundaries(const Boundaries& inBoundaries)
+{
+    QELCORE_REQUIRE((inBoundaries.mStart == qelmediatypes::kTime_Invalid) == (inBoundaries.mEnd == qelmediatypes::kTime_Invalid));
+    mBoundaries = inBoundaries;
+}
+
+void Content::SetBoundaries(const TickTime& inStart, const TickTime& inEnd, bool inNotify)
+{
+    StoreBoundaries({inStart, inEnd});
+    if (inNotify) NotifyContentChanged();
+}
+
+IActionRef Content::CreateSetBoundariesAction(const TickTime& inStart, const TickTime& inEnd)
+{
+    return CreateAction(SetBoundariesAction(this, {inStart, inEnd}));
+}
+
+IActionRef Content::CreateSetProxyEnabledAction(bool inEnabled) { return CreateAction(SetProxyEnabledAction(this, inEnabled)); }
+
+IContentRef Content::Clone(bool inNoPendingPropagation) const
+{
+    const InterfaceRef<Content> copy(Ulvo::CreateClassInstanceRef(GetClassID()));
+    copy->mBoundaries = mBoundaries;
+    copy->mProxyMedia.Set(mProxyMedia, inNoPendingPropagation);
+    copy->mProxyEnabled = mProxyEnabled;
+    copy->mProxyModificationState = mProxyModificationState;
+    copy->mOriginalDuration = mOriginalDuration;
+    copy->CopyTarget(*this, inNoPendingPropagation);
+    return copy;
+}
+
+void Content::SetProxyMedia(const IMediaRef& inProxyMedia)
+{
+    QELCORE_REQUIRE(inProxyMedia != NULL);
+    inProxyMedia->SetIsProxy(true);
+    mProxyModificationState = GetMediaModificationState();
+    mProxyMedia = inProxyMedia;
+    GetCorvel()->GetFileCache()->RegisterDeletableFile(GetProjectKey(), inProxyMedia->GetFilePath(), IFileOwnerRef(inProxyMedia));
+    OnProxyChanged();
+    mProxyEnabled = true;
+    NotifyContentChanged();
+    ProxyPool::GetInstance()->AddProxyMedia(inProxyMedia, this);
+    NotifyDirect(ContentChangedMessage(this, kTime_Min, kTime_Max));
+}
+
+void Content::DeleteProxy()
+{
+    if (!mProxyMedia) return;
+    const IMediaRef proxyMedia = mProxyMedia;
+    GetCorvel()->GetFileCache()->DeleteFileByKey(proxyMedia->GetFileKey());
+    ProxyPool::GetInstance()->RemoveProxyMedia(proxyMedia);
+    if (const NodeRef proxy(proxyMedia); proxy) proxy->NotifyDirect(ProxyDeletedFromPoolMessage(proxyMedia)); // to all contents that hold it
+    LoseProxy(proxyMedia);                                                                                    // without a root nobody has heard that
+}
+
+void Content::AdoptProxy()
+{
+    if (mProxyMedia) return;
+    const IMediaRef proxyMedia = ProxyPool::GetInstance()->FindProxyMedia(this);
+    if (!proxyMedia) return;
+    mProxyModificationState = GetMediaModificationState();
+    mProxyMedia = proxyMedia;
+    mProxyEnabled = false;
+    OnProxyChanged();
+    NotifyContentChanged();
+}
+
+void Content::LoseProxy(const IMediaRef& inProxyMedia)
+{
+    if (!mProxyMedia || mProxyMedia.Get().Get() != inProxyMedia.Get()) return;
+    mProxyMedia.Set({});
+    mProxyModificationState = {};
+    mProxyEnabled = false;
+    NotifyDirect(ContentChangedMessage(this, kTime_Min, kTime_Max));
+    NotifyContentChanged();
+}
+
+void Content::OnChildMessage(const Message& inMessage)
+{
+    if (const auto* const changed = MessageCast<MediaChangedMessage>(inMessage)) OnMediaChanged(changed->mParam1);
+    else if (const auto* const offline = MessageCast<MediaOfflineMessage>(inMessage)) OnMediaChanged(offline->mParam1);
+    else if (MessageCast<MediaOnlineMessage>(inMessage)) Notify(ContentMediaOnlineMessage(this));
+    else if (MessageCast<ProxyAddedToPoolMessage>(inMessage)) AdoptProxy();
+    else if (const auto* const deleted = MessageCast<ProxyDeletedFromPoolMessage>(inMessage)) LoseProxy(deleted->mParam1);
+}
+
+void Content::OnMediaChanged(const IMediaRef& inMedia)
+{
+    if (mProxyMedia && mProxyMedia.Get().Get() == inMedia.Get()) NotifyContentChanged();
+}
+
+void Content::PrepareSave(PreProcessContext& ioContext)
+{
+    ProjectPasses::PrepareSave(ioContext);
+    if (mProxyMedia) KeepFile(ioContext, mProxyMedia->GetFilePath());
+}
+
+void Content::CompleteLoad(const IProjectLoadSupportRef& inLoadSupport, PostProcessContext& ioContext)
+{
+    ProjectPasses::CompleteLoad(inLoadSupport, ioContext);
+    if (IsProxyOutdated()) mProxyMedia.Set({});
+    else if (mProxyMedia) OnProxyChanged();
+    UpdateOriginalDuration();
+}
+
+void Content::Serialize(StoredPart& ioPart)
+{
+    StoredPart part = ioPart.Section("Content", 6);
+    Node::Serialize(part);
+    part.Value("StartBoundary", mBoundaries.mStart);
+    part.Value("EndBoundary", mBoundaries.mEnd);
+    part.Object("ProxyMedia", mProxyMedia);
+    part.Value("ProxyEnabled", mProxyEnabled);
+    part.Value("ProxyModificationState", mProxyModificationState);
+    if (part.IsReading() && (mBoundaries.mStart == kTime_Invalid || mBoundaries.mEnd == kTime_Invalid)) mBoundaries = {};
+}
+
+}

@@ -1,0 +1,147 @@
+#include <CV/Core/SerializationErrors.h>
+#include <Content/MediaContent.h>
+#include <Media/Media.h>
+#include <Media/MediaStreamOld.h>
+#include <UlvoFoundation/Path.h>
+#include <algorithm>
+
+namespace CV {
+
+IMediaStreamRef MediaContent::GetStream() const
+{
+    const IMediaStreamRef stream = mMedia ? mMedia->GetStream(mMediaType) : IMediaStreamRef();
+    return stream ? stream : mMissingStream;
+}
+
+TickTime MediaContent::GetPartDuration() const
+{
+    const IMediaStreamRef stream = GetStream();
+    return stream ? stream->GetDuration() : kTime_Invalid;
+}
+
+UTF16String MediaContent::GetName() const
+{
+    if (mMedia) return mMedia->GetTitle();
+    QELCORE_ASSERT(false);
+    return {};
+}
+
+TickTime MediaContent::GetOffset() const
+{
+    if (mMedia) return mMedia->GetStart();
+    QELCORE_ASSERT(false);
+    return kTime_Zero;
+}
+
+TickTime MediaContent::GetSourceStart() const
+{
+    TickTime start = kTime_Zero, end;
+    GetBoundaries(start, end);
+    return mMedia ? mMedia->GetStart() + start : start;
+}
+
+void MediaContent::SetTarget(const UlvoUnknownRef& inNewTarget)
+{
+    QELCORE_REQUIRE(inNewTarget != NULL);
+    QELCORE_REQUIRE(IMediaRef(inNewTarget) != NULL || IMediaStreamRef(inNewTarget) != NULL);
+    const IMediaRef media(inNewTarget);
+    if (!media) return;
+    QELCORE_CONTRACT(media->GetStream(mMediaType) != NULL, "mStream != NULL", qelcore::config::kOutputContractViolation);
+    mMedia = media;
+    mMissingStream.Clear();
+}
+
+void MediaContent::ReleaseReferences()
+{
+    mMedia.Set({});
+    mMissingStream.Clear();
+}
+
+void MediaContent::CopyTarget(const Content& inSource, bool inNoPendingPropagation)
+{
+    const auto& source = static_cast<const MediaContent&>(inSource);
+    mMedia.Set(source.mMedia, inNoPendingPropagation);
+    mMissingStream = source.mMissingStream;
+}
+
+BinaryData MediaContent::GetMediaModificationState() const { return mMedia ? mMedia->GetModificationState() : BinaryData(); }
+
+void MediaContent::VisitParts(const PartVisitor& inVisit)
+{
+    inVisit(mMedia);
+    Content::VisitParts(inVisit);
+}
+
+void MediaContent::OnChildMessage(const Message& inMessage)
+{
+    if (const auto* const properties = MessageCast<MediaPropertiesChangedMessage>(inMessage)) {
+        if (properties->mParam1 == mMedia.Get()) Notify(ContentInfoChangedMessage(this));
+    } else if (const auto* const metaData = MessageCast<MediaMetaDataChangedMessage>(inMessage)) {
+        if (metaData->mParam1 == mMedia.Get()) Notify(ContentMetadataChangedMessage(this, metaData->mParam2));
+    } else if (const auto* const written = MessageCast<MediaMetaDataWriteCompleteMessage>(inMessage)) {
+        const IMediaFileRef file(mMedia ? mMedia->GetMediaInfo() : IMediaInfoRef());
+        if (file && Ulvo::PathUtils::ToNormalizedPath(file->GetFilePath()) == written->mParam2)
+            Notify(ContentMetadataWriteCompleteMessage(written->mParam1, written->mParam2, written->mParam3));
+    } else {
+        const auto* const online = MessageCast<MediaOnlineMessage>(inMessage);
+        if (online && online->mParam1 == mMedia.Get()) { // after a load nothing else tells how the file is now
+            FollowDuration();
+            if (IsProxyOutdated() || !IsProxyUsable()) LoseProxy(GetProxyMedia());
+        }
+        Content::OnChildMessage(inMessage);
+    }
+}
+
+void MediaContent::FollowDuration()
+{
+    if (mMedia->GetStream(mMediaType)) UpdateOriginalDuration();
+    else mOriginalDuration = kTime_Zero;
+}
+
+void MediaContent::OnMediaChanged(const IMediaRef& inMedia)
+{
+    if (!(inMedia == mMedia.Get())) {
+        Content::OnMediaChanged(inMedia);
+        return;
+    }
+    FollowDuration();
+    if (IsProxyOutdated() || !IsProxyUsable()) DeleteProxy();
+    NotifyContentChanged();
+}
+
+bool MediaContent::IsProxyUsable() const // does it still run along with the media?
+{
+    const IMediaRef proxyMedia = GetProxyMedia();
+    const MediaRef media(mMedia.Get());
+    if (!proxyMedia || !media) return true;
+    for (const Guid& mediaType : {kMediaType_Video, kMediaType_Audio})
+        if (proxyMedia->HasStream(mediaType)) return media->IsMediaEquivalentForProxy(proxyMedia, mediaType);
+    return true;
+}
+
+void MediaContent::Serialize(StoredPart& ioPart)
+{
+    ioPart.RequireVersion(1, mMediaType == kMediaType_Video ? "VideoMediaContent" : "AudioMediaContent");
+    StoredPart part = ioPart.Section("MediaSource", 3);
+    if (part.GetVersion() >= 3) Content::Serialize(part);
+    else Node::Serialize(part);
+    part.Object("Media", mMedia);
+    ioPart.Value("OriginalDuration", mOriginalDuration);
+    if (ioPart.IsWriting()) return;
+    QELCORE_ASSERT(mMedia.Get() != NULL);
+    mOriginalDuration = std::min(mOriginalDuration, kStillMediaDuration);
+    if (mMedia && !mMedia->GetStream(mMediaType)) AddMissingStream();
+}
+
+void MediaContent::AddMissingStream()
+{
+    if (!qelcore::debug::DebugDatabase::GetBool("ProjectLoadAllowAddMissingStream", true))
+        throw exIllegalData(mMediaType == kMediaType_Video ? u"VideoMediaContent did not find a needed video stream object."
+                                                           : u"AudioMediaContent did not find a needed audio stream object.");
+    QELCORE_ASSERT(false, "A stream was missing in the project!\n We're trying to fix loading a project that was saved in an invalid state!\r\n");
+    mMissingStream = CreateMissingStream();
+    InterfaceRef<MediaStreamOld>(mMissingStream)->SetMedia(mMedia);
+    mOriginalDuration = kTime_Zero;
+}
+
+}

@@ -1,0 +1,27 @@
+#include "VideoMediaContent.h"
+#include <Core/CreatableClass.h>
+#include <Media/VideoStream.h>
+#include <Zephyrbase/PixelAspect.h>
+
+namespace CV {
+
+CV_CREATABLE_CLASS(VideoMediaContent)
+
+IMediaStreamRef VideoMediaContent::CreateMissingStream() const
+{
+    VideoStreamInfo info;
+    info.mFrameRect = {0, 0, 720, 480};
+    const InterfaceRef<VideoStream> stream = VideoStream::Create();
+    stream->SetStreamInfo(info);
+    return stream;
+}
+
+void VideoMediaContent::OnProxyChanged()
+{
+    const InterfaceRef<VideoStream> proxyStream(GetProxyMedia()->GetStream(kMediaType_Video));
+    if (!proxyStream) return;
+    const ParamRect squarePixelRect = ZB::AdjustPixelAspectRectToSquarePixelRect(GetFrameRect(), GetPixelAspectRatio());
+    proxyStream->SetOverriddenFrameRect(true, ZB::AdjustSquarePixelRectToPixelAspectRect(squarePixelRect, proxyStream->GetPixelAspectRatio()));
+}
+
+}
