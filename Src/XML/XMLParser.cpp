@@ -67,13 +67,7 @@ public:
     {
         if (!mNames) return StartRoot(View(inName), inAttributes);
         if (mOpen.size() + 2 > kDeepestElement || (!mOpen.empty() && mOpen.back().mValue->GetType() != kInputValueType_Composite)) ThrowMalformed();
-        AttributeTexts texts;
-        for (XMLSize_t index = 0; index < inAttributes.getLength(); ++index) {
-            const std::u16string_view name = View(inAttributes.getQName(index));
-            for (std::size_t attribute = 0; attribute < kAttributeCount; ++attribute)
-                if ((*mNames)[attribute] == name) texts[attribute] = View(inAttributes.getValue(index));
-        }
-        mOpen.push_back(MakeValue(texts));
+        mOpen.push_back(inAttributes.getLength() == 0 ? MakeText() : MakeValue(FindTexts(inAttributes)));
         mText.clear();
     }
 
@@ -122,6 +116,19 @@ private:
         mNames = number == 2 ? &kAttributeNames2 : &kAttributeNames;
     }
 
+    AttributeTexts FindTexts(const xercesc::Attributes& inAttributes) const
+    {
+        AttributeTexts texts;
+        for (XMLSize_t index = 0; index < inAttributes.getLength(); ++index) {
+            const std::u16string_view name = View(inAttributes.getQName(index));
+            for (std::size_t attribute = 0; attribute < kAttributeCount; ++attribute)
+                if ((*mNames)[attribute] == name) texts[attribute] = View(inAttributes.getValue(index));
+        }
+        return texts;
+    }
+
+    OpenValue MakeText() { return {&mTree.mArena.Make<AtomicInputValue>(std::string_view()), false}; }
+
     OpenValue MakeValue(const AttributeTexts& inTexts)
     {
         const auto has = [&inTexts](Attribute inAttribute) { return inTexts[inAttribute].data() != nullptr; };
@@ -149,7 +156,7 @@ private:
             if (!has(kChecksum)) throw ParseException{kResult_ChecksumMissing};
             return {&arena.Make<BinaryInputValue>(mTree.mBlocks.emplace_back(), ParseDecimal(inTexts[kChecksum])), false};
         }
-        return {&arena.Make<AtomicInputValue>(std::string_view()), false};
+        return MakeText();
     }
 
     void Complete(InputValueBase& ioValue)

@@ -16,6 +16,8 @@
 #include <sstream>
 #include <stdexcept>
 #include <sys/resource.h>
+#include <sys/wait.h>
+#include <unistd.h>
 
 using namespace TestDocument;
 
@@ -146,7 +148,16 @@ TEST_F(SerializerTest, TheEndOfTheProcessLeavesWhatWasThere)
     const auto progress = MakeObject<Progress>();
     progress->mStopAt = 4; // the large one is in the file
     progress->mKills = true;
-    for (const std::filesystem::path& path : {mOldPath, mNewPath}) EXPECT_EXIT(Save(shape, path, progress), testing::ExitedWithCode(7), "");
+    for (const std::filesystem::path& path : {mOldPath, mNewPath}) {
+        const pid_t process = ::fork();
+        if (process == 0) {
+            Save(shape, path, progress);
+            std::_Exit(0);
+        }
+        int status = 0;
+        ASSERT_EQ(::waitpid(process, &status, 0), process);
+        EXPECT_EQ(WEXITSTATUS(status), 7);
+    }
     EXPECT_EQ(Read(mOldPath), before);
     EXPECT_FALSE(std::filesystem::exists(mNewPath));
 }
