@@ -196,6 +196,27 @@ static WaveformSource FindWaveform(const IContentRef& inContent)
     return source;
 }
 
+// Into the channels of a clip those of a content, each pair being the clip's and the content's; without the second one the clip's is silent.
+static void TakePoints(const SN::IAudioWaveformBufferRef& inContentBuffer, const std::vector<std::pair<UInt32, SInt32>>& inChannels,
+                       const SN::IAudioWaveformBufferRef& ioClipBuffer)
+{
+    const std::vector<Points>& points = inContentBuffer->GetChannelPoints();
+    std::vector<Points>& channels = ioClipBuffer->GetChannelPoints();
+    for (const auto& [clipChannel, sourceChannel] : inChannels) {
+        if (clipChannel >= channels.size()) continue;
+        const bool isSilent = static_cast<UInt32>(sourceChannel) >= points.size();
+        channels[clipChannel] = isSilent ? Points(ioClipBuffer->GetRequestedPointCount()) : points[static_cast<UInt32>(sourceChannel)];
+    }
+}
+
+static void ScalePoints(const SN::IAudioWaveformBufferRef& ioBuffer, float inGain)
+{
+    if (inGain == 1.0f || !std::isfinite(inGain)) return;
+    const auto scale = [inGain](SInt16 inValue) { return static_cast<SInt16>(std::clamp(static_cast<float>(inValue) * inGain, -32768.0f, 32767.0f)); };
+    for (Points& points : ioBuffer->GetChannelPoints())
+        for (SN::AudioWaveformPoint& point : points) point = {scale(point.mMin), scale(point.mMax)};
+}
+
 SN::IAudioWaveformBufferRef AudioClip::CreateWaveformBuffer(UInt32 inPointCount, bool inOption)
 {
     const SN::IAudioWaveformBufferRef buffer = SN::AudioWaveformQueue::CreateAudioWaveformBuffer(inPointCount);
@@ -248,7 +269,6 @@ Result AudioClip::GenerateWaveform(const TickTime& inStart, const TickTime& inEn
         UInt32 mFrameCount;
     };
     std::vector<Prefetch> prefetches;
-    std::vector<Points>& channels = inBuffer->GetChannelPoints();
     UInt32 filledCount = inPointCount;
     bool isFinished = !contents.empty();
     Result result = 0;
@@ -264,20 +284,20 @@ Result AudioClip::GenerateWaveform(const TickTime& inStart, const TickTime& inEn
             if (result == SN::kResult_DataNotAvailable) {
                 const SN::IAsyncAudioSourceRef asyncSource(source.mWaveform);
                 const TickTime start = std::max(inStart + source.mOffset - TickTime(65536, frameRate), kTime_Zero);
-                if (asyncSource) prefetches.push_back({asyncSource, start, static_cast<UInt32>(std::max((end - start).ToFrame32(source.mFrameRate), 0))});
-                else buffer->SetFinished(true);
+                const SInt32 frameCount = (end - start).ToFrame32(source.mFrameRate);
+                if (asyncSource && frameCount > 0) {
+                    prefetches.push_back({asyncSource, start, static_cast<UInt32>(frameCount)});
+                } else { // it can't be had
+                    buffer->SetFinished(true);
+                    result = 0;
+                }
             }
         } else if (!source.mIsMissing || !inKeepUnfilled) {
             buffer->SetFilledPointCount(inPointCount);
             buffer->SetFinished(!source.mIsMissing);
         }
 
-        const std::vector<Points>& points = buffer->GetChannelPoints();
-        for (const auto& [clipChannel, sourceChannel] : contents[i].mChannels) {
-            if (clipChannel >= channels.size()) continue;
-            const bool isSilent = static_cast<UInt32>(sourceChannel) >= points.size();
-            channels[clipChannel] = isSilent ? Points(inPointCount) : points[static_cast<UInt32>(sourceChannel)];
-        }
+        TakePoints(buffer, contents[i].mChannels, inBuffer);
         if (buffer->HasSecondFlag()) inBuffer->RaiseSecondFlag();
         if (!buffer->IsFinished()) filledCount = std::min(filledCount, buffer->GetFilledPointCount());
         isFinished = isFinished && buffer->IsFinished();
@@ -296,11 +316,7 @@ Result AudioClip::GenerateWaveform(const TickTime& inStart, const TickTime& inEn
         return result;
     }
 
-    if (gain != 1.0f && std::isfinite(gain) && !isFinished && inBuffer->IsGainApplicable()) {
-        const auto scale = [gain](SInt16 inValue) { return static_cast<SInt16>(std::clamp(static_cast<float>(inValue) * gain, -32768.0f, 32767.0f)); };
-        for (Points& points : channels)
-            for (UInt32 i = 0; i < std::min<std::size_t>(filledCount, points.size()); ++i) points[i] = {scale(points[i].mMin), scale(points[i].mMax)};
-    }
+    if (!isFinished && inBuffer->IsGainApplicable()) ScalePoints(inBuffer, gain);
     if (inGate) inGate->OpenGate();
     Ulvo::StationUtils::PostMessageToUIThread(inBuffer->GetUpdateStation(), SN::AudioWaveformUpdate(inBuffer->GetUpdateID()));
     return result;

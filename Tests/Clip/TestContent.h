@@ -61,10 +61,11 @@ public:
     void SetProxyMedia(const CV::IMediaRef&) override {}
     void DeleteProxy() override {}
     CV::IActionRef CreateSetProxyEnabledAction(bool) override { return {}; }
-    CV::IMediaRef GetMedia() const override { return {}; }
+    CV::IMediaRef GetMedia() const override { return mMedia; }
     CV::TickTime GetSourceStart() const override { return {}; }
 
     ZB::AudioChannelType GetAudioChannelType() const override { return mChannelType; }
+    CV::FrameRate GetAudioFrameRate() const override { return qelmediatypes::kFrameRate_Audio48000; }
     CV::Result CreateRenderer(const SN::IAudioRenderContextRef&, SN::IAudioGeneratorRef&) override { return Ulvo::kResult_Failure; }
     CV::Result CreateClipRenderer(const SN::IAudioRenderContextRef&, const CV::FrameRate& inFrameRate, SN::IAudioGeneratorRef& outRenderer) override
     {
@@ -87,6 +88,7 @@ public:
     ZB::AudioChannelType mChannelType = ZB::kAudioChannelType_Stereo;
     double mRateRatio = 1.0;
     CV::UInt32 mFileState = 0;
+    CV::IMediaRef mMedia;
     Sound mSound;
 
 private:
