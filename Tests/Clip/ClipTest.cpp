@@ -7,6 +7,7 @@
 #include <Core/PostProcessContext.h>
 #include <Core/Serializer.h>
 #include <Core/TestRoot.h>
+#include <Media/TestMedia.h>
 #include <Project/ProjectLoader.h>
 #include <Project/TestLoadSupport.h>
 #include <UlvoFoundation/TestFolder.h>
@@ -319,6 +320,38 @@ TEST_F(ClipTest, ReadsDocumentsOfOlderVersions)
     EXPECT_EQ(old->GetScaleToFramePolicy(), kScaleToFramePolicy_ScaleToFrame);
     EXPECT_TRUE(old->GetScaleToFrameSize());
     EXPECT_FALSE(old->GetAdjustmentLayer());
+}
+
+TEST_F(ClipTest, ReadsTheListsOfTheFirstMasterClips)
+{
+    const VideoClipRef clip = AddClip();
+    const std::string text = Save(clip), root = "<Project ObjectRef=\"1\"/>", end = "</ArdentisData>";
+    const std::string list = "<SharedClipVector ObjectID=\"9\" ClassID=\"8fee35d6-84d2-49bc-b803-16f46fea74e3\" Version=\"1\">";
+    const std::string items = "<Clips Version=\"1\"><Clip Index=\"0\" ObjectRef=\"1\"/><Clip Index=\"1\" ObjectRef=\"1\"/></Clips>";
+    for (const bool isEmpty : {false, true}) {
+        const auto loaded =
+            Load<ISerializeable>(Replace(text, {{root, "<Project ObjectRef=\"9\"/>"}, {end, list + (isEmpty ? "" : items) + "</SharedClipVector>" + end}}));
+        ASSERT_TRUE(loaded);
+        EXPECT_EQ(loaded->GetClassName(), "SharedClipVector");
+        const std::string again = Save(loaded);
+        EXPECT_EQ(again.find("<Clips") == std::string::npos, isEmpty);
+        EXPECT_EQ(again.find("<VideoClip") == std::string::npos, isEmpty);
+    }
+}
+
+TEST_F(ClipTest, TakesAnotherContentWithoutAMessage)
+{
+    TestMediaProject project;
+    const VideoClipRef clip = AddClip();
+    const TestContent::Ref other = TestContent::Create(Seconds(5));
+    TestReports reports;
+    EXPECT_ANY_THROW(clip->ReplaceContent({}));
+    EXPECT_ANY_THROW(clip->ReplaceContent(other)); // it plays nothing
+    EXPECT_EQ(clip->GetContentDuration(), Seconds(100));
+    other->mMedia = project.AddMedia(TestMediaInfo::CreateVideo(125));
+    clip->ReplaceContent(other);
+    EXPECT_EQ(clip->GetContentDuration(), Seconds(5));
+    EXPECT_EQ(mRoot->TakeMessages<ClipChangedMessage>().size(), 0u);
 }
 
 }
