@@ -1,9 +1,11 @@
-#include <UlvoUnitTesting/TestRegistry.h>
+#include <CV/Corvel/Corvel.h>
 #include <UlvoUnitTesting/TestRunner.h>
 
-// Runs the self-tests that the libraries carry.
+// Runs the self-tests that the library carries: all, or those at the paths it is given. --list shows the tree, --verbose the times.
 int main(int inArgumentCount, char** inArguments)
 {
-    if (Ulvo::TestRegistry::CreateTests().empty()) return 0; // no library registers any yet
-    return Ulvo::RunTestProgram(inArgumentCount, inArguments);
+    CV::Initialize();
+    const int result = Ulvo::RunTestProgram(inArgumentCount, inArguments);
+    CV::Shutdown();
+    return result;
 }

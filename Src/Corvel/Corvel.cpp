@@ -1,5 +1,4 @@
 #include "Corvel.h"
-#include "Scaffolding.h"
 #include <CV/Core/ClassIDs.h>
 #include <CV/Core/IProgress.h>
 #include <CV/Core/SerializationErrors.h>
@@ -7,6 +6,7 @@
 #include <CV/Media/IPreviewCache.h>
 #include <CV/Video/IVideoPreviewCache.h>
 #include <Content/ProxyPool.h>
+#include <Core/CreatableClass.h>
 #include <Core/Serializer.h>
 #include <Project/Project.h>
 #include <Sonarium/Sonarium.h>

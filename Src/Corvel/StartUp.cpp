@@ -1,4 +1,3 @@
-#include "Scaffolding.h"
 #include <CV/Corvel/Corvel.h>
 #include <CV/Media/MediaRelinking.h>
 #include <Core/CreatableClass.h>
@@ -6,8 +5,8 @@
 #include <Media/MediaRelinker.h>
 #include <Media/Prefetch.h>
 #include <Sonarium/Sonarium.h>
+#include <TestCode/SelfTests.h>
 #include <UlvoMessaging/Messaging.h>
-#include <UlvoUnitTesting/TestRegistry.h>
 #include <Zephyrbase/Initializer.h>
 #include <utility>
 #include <xercesc/util/PlatformUtils.hpp>
@@ -34,7 +33,7 @@ struct Registrations { // classes and tests stay registered: doing so again chan
     Registrations()
     {
         RegisterClasses();
-        Ulvo::TestRegistry::RegisterTest(u"cv", CreateRootTestSuite);
+        RegisterSelfTests();
         RegisterMessagePoolers();
     }
     ~Registrations() { MessagePoolerDatabase::Clear(); }

@@ -1,0 +1,16 @@
+#pragma once
+#include <UlvoUnitTesting/Test.h>
+
+// The self-tests that the library carries: hosts find them in the test registry, as one tree. A suite is a class without state in a source of its
+// own, which ends with the suite's function below.
+namespace CV {
+void RegisterSelfTests();                            // once, when the library starts
+Ulvo::TestPtr CreateRootTestSuite();                 // a new tree
+
+Ulvo::TestPtr CreateAudioResamplerTests();
+Ulvo::TestPtr CreateCoreTests();
+Ulvo::TestPtr CreateTimecodeTests();
+Ulvo::TestPtr CreateUndoTests();
+Ulvo::TestPtr CreateUtilitiesTests();
+Ulvo::TestPtr CreateXMLTests();
+}

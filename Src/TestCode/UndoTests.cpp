@@ -1,0 +1,301 @@
+#include "SelfTests.h"
+#include <CV/Core/ClassIDs.h>
+#include <CV/Core/IAction.h>
+#include <CV/Core/IExecutor.h>
+#include <Core/Action.h>
+#include <Core/Executor.h>
+#include <UlvoFoundation/ClassFactory.h>
+#include <UlvoFoundation/Exception.h>
+
+namespace CV {
+
+struct MyAction { // adds 1 to a test's counter
+    struct Incrementer {
+        SInt32* mCounter;
+        void Do()
+        {
+            if (mCounter) ++*mCounter;
+        }
+        void Undo()
+        {
+            if (mCounter) --*mCounter;
+        }
+    };
+    SInt32* mCounter;
+    void Commit(const ITransactionRef& inTransaction) const { AddStep(inTransaction, Incrementer{mCounter}); }
+};
+
+struct exThisActionAlwaysThrows : Ulvo::Exception {
+    exThisActionAlwaysThrows() : Exception("CV: Unit Test: This action always throws.") {}
+};
+
+struct MyThrowingAction {
+    struct MyThrower {
+        void Do() { throw exThisActionAlwaysThrows(); }
+        void Undo() {}
+    };
+    void Commit(const ITransactionRef& inTransaction) const { AddStep(inTransaction, MyThrower()); }
+};
+
+class UndoTests {
+public:
+    static Ulvo::TestPtr CreateSuite();
+
+    void Test_AddAnAction(Ulvo::TestContext&)
+    {
+        SInt32 value = 17;
+        const IExecutorRef executor(Executor::Create());
+        executor->Execute(CreateAction(MyAction{&value}));
+        ULVO_CHECK(value == 18);
+
+        const IUndoStackRef undoStack = executor->GetUndoStack();
+        ULVO_CHECK(undoStack != NULL);
+        ULVO_CHECK(undoStack->CanGoBack());
+        ULVO_CHECK(!undoStack->CanGoForward());
+        const auto infoVector = undoStack->GetUndoInfos();
+        ULVO_CHECK(infoVector.size() == 1);
+    }
+
+    void Test_UndoAnAction(Ulvo::TestContext&)
+    {
+        SInt32 value = 17;
+        const IExecutorRef executor(Executor::Create());
+        executor->Execute(CreateAction(MyAction{&value}));
+        ULVO_CHECK(value == 18);
+
+        executor->Undo();
+        ULVO_CHECK(value == 17);
+        ULVO_CHECK(!executor->CanUndo());
+        ULVO_CHECK(executor->CanRedo());
+        const auto infoVector = executor->GetUndoStack()->GetUndoInfos();
+        ULVO_CHECK(infoVector.size() == 1);
+    }
+
+    void Test_RedoAnAction(Ulvo::TestContext&)
+    {
+        SInt32 value = 17;
+        const IExecutorRef executor(Executor::Create());
+        executor->Execute(CreateAction(MyAction{&value}));
+        ULVO_CHECK(value == 18);
+
+        executor->Undo();
+        executor->Redo();
+        ULVO_CHECK(value == 18);
+        ULVO_CHECK(executor->CanUndo());
+        ULVO_CHECK(!executor->CanRedo());
+        const auto infoVector = executor->GetUndoStack()->GetUndoInfos();
+        ULVO_CHECK(infoVector.size() == 1);
+    }
+
+    void Test_AddMultipleActions(Ulvo::TestContext&)
+    {
+        SInt32 value = 17;
+        const IExecutorRef executor(Executor::Create());
+        for (int i = 0; i < 5; ++i) executor->Execute(CreateAction(MyAction{&value}));
+        ULVO_CHECK(value == 22);
+
+        const IUndoStackRef undoStack = executor->GetUndoStack();
+        ULVO_CHECK(undoStack->CanGoBack());
+        ULVO_CHECK(!undoStack->CanGoForward());
+        const auto infoVector = undoStack->GetUndoInfos();
+        ULVO_CHECK(infoVector.size() == 5);
+    }
+
+    void Test_AddACompoundAction(Ulvo::TestContext&)
+    {
+        SInt32 value = 17;
+        const IExecutorRef executor(Executor::Create());
+        executor->Execute(IActionRef(CreateCompoundAction(value)));
+        ULVO_CHECK(value == 20);
+
+        const IUndoStackRef undoStack = executor->GetUndoStack();
+        ULVO_CHECK(undoStack->CanGoBack());
+        ULVO_CHECK(!undoStack->CanGoForward());
+        const auto infoVector = undoStack->GetUndoInfos();
+        ULVO_CHECK(infoVector.size() == 1);
+    }
+
+    void Test_UndoACompoundAction(Ulvo::TestContext&)
+    {
+        SInt32 value = 17;
+        const IExecutorRef executor(Executor::Create());
+        executor->Execute(IActionRef(CreateCompoundAction(value)));
+
+        executor->Undo();
+        ULVO_CHECK(value == 17);
+        ULVO_CHECK(!executor->CanUndo());
+        ULVO_CHECK(executor->CanRedo());
+        const auto infoVector = executor->GetUndoStack()->GetUndoInfos();
+        ULVO_CHECK(infoVector.size() == 1);
+    }
+
+    void Test_RedoACompoundAction(Ulvo::TestContext&)
+    {
+        SInt32 value = 17;
+        const IExecutorRef executor(Executor::Create());
+        executor->Execute(IActionRef(CreateCompoundAction(value)));
+
+        executor->Undo();
+        executor->Redo();
+        ULVO_CHECK(value == 20);
+        ULVO_CHECK(executor->CanUndo());
+        ULVO_CHECK(!executor->CanRedo());
+        const auto infoVector = executor->GetUndoStack()->GetUndoInfos();
+        ULVO_CHECK(infoVector.size() == 1);
+    }
+
+    void Test_AddAThrowingCompoundAction(Ulvo::TestContext&)
+    {
+        SInt32 value = 17;
+        const IExecutorRef executor(Executor::Create());
+        const ICompoundActionRef compoundAction = CreateThrowingCompoundAction(value);
+        try {
+            executor->Execute(IActionRef(compoundAction));
+            ULVO_CHECK(false);
+        } catch (exThisActionAlwaysThrows&) {
+        }
+        ULVO_CHECK(value == 17);
+
+        const IUndoStackRef undoStack = executor->GetUndoStack();
+        ULVO_CHECK(!undoStack->CanGoBack());
+        ULVO_CHECK(!undoStack->CanGoForward());
+        const auto infoVector = undoStack->GetUndoInfos();
+        ULVO_CHECK(infoVector.size() == 0);
+    }
+
+    void Test_MultipleUndosAndRedos(Ulvo::TestContext&)
+    {
+        SInt32 value = 17;
+        const IExecutorRef executor(Executor::Create());
+        const ICompoundActionRef compoundAction = CreateCompoundAction(value);
+        const auto add = [&] { executor->Execute(CreateAction(MyAction{&value})); };
+
+        add();
+        ULVO_CHECK(value == 18);
+        executor->Undo();
+        ULVO_CHECK(value == 17);
+        executor->Redo();
+        ULVO_CHECK(value == 18);
+        add();
+        add();
+        ULVO_CHECK(value == 20);
+        executor->Execute(IActionRef(compoundAction));
+        add();
+        add();
+        ULVO_CHECK(value == 25);
+        for (int i = 0; i < 3; ++i) executor->Undo();
+        ULVO_CHECK(value == 20);
+        executor->Redo();
+        ULVO_CHECK(value == 23);
+        add(); // takes the place of the two that are still undone
+        ULVO_CHECK(value == 24);
+
+        ULVO_CHECK(executor->CanUndo());
+        ULVO_CHECK(!executor->CanRedo());
+        const auto infoVector = executor->GetUndoStack()->GetUndoInfos();
+        ULVO_CHECK(infoVector.size() == 5);
+    }
+
+    void Test_ExceedTheMaxUndoDepth(Ulvo::TestContext&)
+    {
+        SInt32 value = 17;
+        const IExecutorRef executor(Executor::Create());
+        const IUndoStackRef undoStack = executor->GetUndoStack();
+        undoStack->SetMaxUndoDepth(10);
+        ULVO_CHECK(undoStack->GetMaxUndoDepth() == 10);
+
+        for (int i = 0; i < 12; ++i) executor->Execute(CreateAction(MyAction{&value}));
+        ULVO_CHECK(value == 29);
+        ULVO_CHECK(undoStack->CanGoBack());
+        ULVO_CHECK(!undoStack->CanGoForward());
+        const auto infoVector = undoStack->GetUndoInfos();
+        ULVO_CHECK(infoVector.size() == 10);
+
+        undoStack->Clear();
+        ULVO_CHECK(value == 29);
+        ULVO_CHECK(!undoStack->CanGoBack());
+        ULVO_CHECK(!undoStack->CanGoForward());
+
+        executor->Execute(CreateAction(MyAction{&value}));
+        ULVO_CHECK(value == 30);
+        ULVO_CHECK(undoStack->CanGoBack());
+        ULVO_CHECK(!undoStack->CanGoForward());
+        const auto infoVector2 = undoStack->GetUndoInfos();
+        ULVO_CHECK(infoVector2.size() == 1);
+    }
+
+    void Test_CantCreateACircularCompoundAction(Ulvo::TestContext&)
+    {
+        SInt32 value = 17;
+        const ICompoundActionRef compoundAction = CreateCompoundAction(value), throwingAction = CreateThrowingCompoundAction(value);
+        compoundAction->AddAction(IActionRef(throwingAction));
+        try {
+            throwingAction->AddAction(IActionRef(compoundAction));
+            ULVO_CHECK(false);
+        } catch (exCantCreateCircularAction&) {
+        }
+    }
+
+    void Test_SetMaxUndoDepthToZero(Ulvo::TestContext&)
+    {
+        SInt32 value = 17;
+        const IExecutorRef executor(Executor::Create());
+        const IUndoStackRef undoStack = executor->GetUndoStack();
+        undoStack->SetMaxUndoDepth(0);
+        ULVO_CHECK(undoStack->GetMaxUndoDepth() == 0);
+
+        executor->Execute(CreateAction(MyAction{&value}));
+        ULVO_CHECK(value == 18);
+        ULVO_CHECK(!undoStack->CanGoBack());
+        ULVO_CHECK(!undoStack->CanGoForward());
+        const auto infoVector = undoStack->GetUndoInfos();
+        ULVO_CHECK(infoVector.size() == 0);
+
+        executor->Execute(CreateAction(MyAction{&value}));
+        ULVO_CHECK(value == 19);
+        ULVO_CHECK(!undoStack->CanGoBack());
+        ULVO_CHECK(!undoStack->CanGoForward());
+        const auto infoVector2 = undoStack->GetUndoInfos();
+        ULVO_CHECK(infoVector2.size() == 0);
+    }
+
+private:
+    static ICompoundActionRef CreateCompoundAction(SInt32& ioCounter) // adds 3
+    {
+        const ICompoundActionRef myCompoundAction(Ulvo::CreateClassInstanceRef(kCompoundActionClassID));
+        ULVO_CHECK(myCompoundAction != NULL);
+        for (int i = 0; i < 3; ++i) myCompoundAction->AddAction(CreateAction(MyAction{&ioCounter}));
+        return myCompoundAction;
+    }
+    static ICompoundActionRef CreateThrowingCompoundAction(SInt32& ioCounter) // in the middle
+    {
+        const ICompoundActionRef myThrowingCompoundAction(Ulvo::CreateClassInstanceRef(kCompoundActionClassID));
+        ULVO_CHECK(myThrowingCompoundAction != NULL);
+        myThrowingCompoundAction->AddAction(CreateAction(MyAction{&ioCounter}));
+        myThrowingCompoundAction->AddAction(CreateAction(MyThrowingAction()));
+        myThrowingCompoundAction->AddAction(CreateAction(MyAction{&ioCounter}));
+        return myThrowingCompoundAction;
+    }
+};
+
+Ulvo::TestPtr UndoTests::CreateSuite()
+{
+    auto suite = std::make_unique<Ulvo::TestSuite>("undo");
+    suite->AddTest("AddAnAction", &UndoTests::Test_AddAnAction);
+    suite->AddTest("UndoAnAction", &UndoTests::Test_UndoAnAction);
+    suite->AddTest("RedoAnAction", &UndoTests::Test_RedoAnAction);
+    suite->AddTest("AddMultipleActions", &UndoTests::Test_AddMultipleActions);
+    suite->AddTest("AddACompoundAction", &UndoTests::Test_AddACompoundAction);
+    suite->AddTest("UndoACompoundAction", &UndoTests::Test_UndoACompoundAction);
+    suite->AddTest("RedoACompoundAction", &UndoTests::Test_RedoACompoundAction);
+    suite->AddTest("AddAThrowingCompoundAction", &UndoTests::Test_AddAThrowingCompoundAction);
+    suite->AddTest("MultipleUndosAndRedos", &UndoTests::Test_MultipleUndosAndRedos);
+    suite->AddTest("ExceedTheMaxUndoDepth", &UndoTests::Test_ExceedTheMaxUndoDepth);
+    suite->AddTest("CantCreateACircularCompoundAction", &UndoTests::Test_CantCreateACircularCompoundAction);
+    suite->AddTest("SetMaxUndoDepthToZero", &UndoTests::Test_SetMaxUndoDepthToZero);
+    return suite;
+}
+
+Ulvo::TestPtr CreateUndoTests() { return UndoTests::CreateSuite(); }
+
+}
