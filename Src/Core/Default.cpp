@@ -1,5 +1,5 @@
-#include <Utils/Default.h>
 #include <UlvoFoundation/CriticalSection.h>
+#include <Utils/Default.h>
 #include <map>
 #include <qelcore/Debug.h>
 
@@ -110,7 +110,8 @@ template <class T> void ReadWithDefault(const ConstString& inClassName, const Im
     if (const Default<T>* const found = DefaultRegistry<T>::GetDefault(MakeDefaultKey(inClassName, inKeyName), inVersion)) ioValue = found->GetValue();
 }
 
-template <class T> void WriteWithDefault(const ConstString& inClassName, const ImmutableString& inKeyName, UInt32 inVersion, DataWriter& inWriter, const T& inValue)
+template <class T>
+void WriteWithDefault(const ConstString& inClassName, const ImmutableString& inKeyName, UInt32 inVersion, DataWriter& inWriter, const T& inValue)
 {
     QELCORE_REQUIRE(!inClassName.empty());
     QELCORE_REQUIRE(!inKeyName.empty());
@@ -118,10 +119,10 @@ template <class T> void WriteWithDefault(const ConstString& inClassName, const I
     if (!found || inValue != found->GetValue()) inWriter.WriteValue(inKeyName, inValue);
 }
 
-#define CV_DEFAULT_TYPE(T)                                                                                                                          \
-    template class Default<T>;                                                                                                                      \
-    template class DefaultRegistry<T>;                                                                                                              \
-    template void ReadWithDefault(const ConstString&, const ImmutableString&, UInt32, DataReader&, T&);                                             \
+#define CV_DEFAULT_TYPE(T)                                                                                                                                     \
+    template class Default<T>;                                                                                                                                 \
+    template class DefaultRegistry<T>;                                                                                                                         \
+    template void ReadWithDefault(const ConstString&, const ImmutableString&, UInt32, DataReader&, T&);                                                        \
     template void WriteWithDefault(const ConstString&, const ImmutableString&, UInt32, DataWriter&, const T&);
 CV_DEFAULT_TYPE(bool)
 CV_DEFAULT_TYPE(SInt32)

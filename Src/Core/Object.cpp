@@ -64,7 +64,7 @@ std::string UnescapeXMLText(std::string_view inText)
         inText.remove_prefix(start + 1);
         const std::size_t end = inText.substr(0, 12).find(';');
         if (end != inText.npos && AppendEntity(text, inText.substr(0, end))) inText.remove_prefix(end + 1);
-        else text += '&';                            // what is no entity stays as it stands
+        else text += '&'; // what is no entity stays as it stands
     }
 }
 
@@ -82,7 +82,7 @@ struct ObjectLists {
     static std::string_view GetText(const Value& inValue) { return {reinterpret_cast<const char*>(&inValue + 1), inValue.mSize}; }
     static std::string_view GetName(const Value& inValue) { return inValue.mName.mText; }
     static std::string_view GetName(const Object& inObject) { return inObject.mClassName.mText; }
-    static SInt32 GetPlace(const Value& inValue) { return std::max(inValue.mIndex, 0); }         // the first one may have no index
+    static SInt32 GetPlace(const Value& inValue) { return std::max(inValue.mIndex, 0); } // the first one may have no index
     static SInt32 GetPlace(const Object&) { return 0; }
 
     template <class T> static std::span<const T*> Sort(ValueArena& ioArena, const T* inFirst)
@@ -99,7 +99,7 @@ struct ObjectLists {
         const std::strong_ordering order = GetName(inEntry) <=> inName;
         return order != 0 ? order : GetPlace(inEntry) <=> inIndex;
     }
-    template <class T>                               // the first one
+    template <class T> // the first one
     static const T* Find(const Object& inObject, const T* inFirst, std::span<const T*> Object::LookUp::*inSorted, std::string_view inName, SInt32 inIndex = 0)
     {
         if (!inObject.mLookUp) {
@@ -109,8 +109,8 @@ struct ObjectLists {
             }
             if (count <= kLongestWalk) return nullptr;
             ValueArena& arena = inObject.mArena;
-            inObject.mLookUp = new (arena.Allocate(sizeof(Object::LookUp)))
-                Object::LookUp{Sort<Value>(arena, inObject.mFirstValue), Sort<Value>(arena, inObject.mFirstReference), Sort<Object>(arena, inObject.mFirstObject)};
+            inObject.mLookUp = new (arena.Allocate(sizeof(Object::LookUp))) Object::LookUp{
+                Sort<Value>(arena, inObject.mFirstValue), Sort<Value>(arena, inObject.mFirstReference), Sort<Object>(arena, inObject.mFirstObject)};
         }
         const std::span<const T*> sorted = inObject.mLookUp->*inSorted;
         const auto found = std::partition_point(sorted.begin(), sorted.end(), [&](const T* inEntry) { return Compare(*inEntry, inName, inIndex) < 0; });
@@ -200,7 +200,8 @@ std::string_view Object::GetReference(std::string_view inName, SInt32 inIndex) c
 
 void Object::AddValue(const ElementName& inName, std::string_view inText, bool inIsBinary)
 {
-    ObjectLists::Append(*this, mFirstValue, mLastValue, ObjectLists::Make(*this, inName, -1, inText, inIsBinary ? StoredPart::kKind_Binary : StoredPart::kKind_Text));
+    ObjectLists::Append(*this, mFirstValue, mLastValue,
+                        ObjectLists::Make(*this, inName, -1, inText, inIsBinary ? StoredPart::kKind_Binary : StoredPart::kKind_Text));
 }
 
 void Object::AddReference(const ElementName& inName, SInt32 inIndex, std::string_view inID, bool inIsUnique)
@@ -232,7 +233,8 @@ template <class T> static bool Read(const Object& inObject, std::string_view inK
     else return ReadText(inKey, text, ioValue);
     return true;
 }
-#define CV_DEFINE(Type) bool ReadObjectValue(const Object& inObject, std::string_view inKey, Type& ioValue) { return Read(inObject, inKey, ioValue); }
+#define CV_DEFINE(Type)                                                                                                                                        \
+    bool ReadObjectValue(const Object& inObject, std::string_view inKey, Type& ioValue) { return Read(inObject, inKey, ioValue); }
 CV_STORED_TYPES(CV_DEFINE)
 #undef CV_DEFINE
 

@@ -7,10 +7,7 @@ namespace CV {
 namespace {
 
 // Whichever interface the caller holds, an object has one address.
-const void* GetIdentity(const UlvoUnknownRef& inObject)
-{
-    return dynamic_cast<const void*>(inObject.Get());
-}
+const void* GetIdentity(const UlvoUnknownRef& inObject) { return dynamic_cast<const void*>(inObject.Get()); }
 
 }
 

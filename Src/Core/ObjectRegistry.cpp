@@ -23,7 +23,8 @@ bool ObjectRegistry::RegisterIDObject(std::string_view inID, const ISerializeabl
     return Register(GetNumber(inID), GetUID(inID), inObject, nullptr);
 }
 
-bool ObjectRegistry::Register(UInt32 inID, const Guid& inUID, const ISerializeableRef& inObject, ObjectHandle inElement, std::unique_ptr<ObjectRegistry> inParts)
+bool ObjectRegistry::Register(UInt32 inID, const Guid& inUID, const ISerializeableRef& inObject, ObjectHandle inElement,
+                              std::unique_ptr<ObjectRegistry> inParts)
 {
     const bool success = !FindEntry(inID, inUID);
     QELCORE_ASSERT(success);
@@ -65,7 +66,7 @@ ISerializeableRef ObjectRegistry::Find(std::string_view inID)
 void ObjectRegistry::Finish(Entry& ioEntry)
 {
     if (ioEntry.mIsFinished || !ioEntry.mObject) return;
-    ioEntry.mIsFinished = true;                      // a circle that comes back here gets the object as far as it has been read
+    ioEntry.mIsFinished = true; // a circle that comes back here gets the object as far as it has been read
     Chain& chain = GetChain();
     const StackLimit limit(chain.mStack);
     const ScopedValue length(chain.mLength, UInt32(0));

@@ -9,7 +9,8 @@ namespace CV {
 
 ProjectLoadPostProcessContext::ProjectLoadPostProcessContext(const IProjectRef& inProject, const IProgressRef& inProgress)
     : PostProcessContext(inProgress), mProject(inProject)
-{}
+{
+}
 
 ConstString ProjectLoadPostProcessContext::GetProjectKey() { return INodePrivateRef(mProject)->GetProjectKey(); }
 

@@ -12,6 +12,7 @@ bool VisitedObjects::Mark(const void* inObject)
 
 PreProcessContext::PreProcessContext(const ConstString& inKey, SInt32 inDeletionTag, const UTF16String& inPath)
     : mKey(inKey), mDeletionTag(inDeletionTag), mFolder(Ulvo::PathUtils::GetFullDirectoryPart(inPath))
-{}
+{
+}
 
 }

@@ -6,7 +6,8 @@ ProjectLoadLogEntry::ProjectLoadLogEntry(Result inResult, const ImmutableString&
 
 ProjectLoadLogEntry::ProjectLoadLogEntry(Result inResult, const ImmutableString& inPluginMatchName, const OptionalLoadLogData& inData)
     : mResult(inResult), mPluginMatchName(inPluginMatchName), mData(inData)
-{}
+{
+}
 
 Result ProjectLoadLogEntry::GetResult() const { return mResult; }
 ImmutableString ProjectLoadLogEntry::GetPluginMatchName() const { return mPluginMatchName; }

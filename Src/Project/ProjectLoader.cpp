@@ -13,11 +13,16 @@
 #include <UlvoFoundation/File.h>
 #include <UlvoFoundation/RegistryKey.h>
 #include <algorithm>
+#include <array>
+#include <cstdint>
 #include <cstring>
 #include <map>
 #include <memory>
 #include <qelcore/Debug.h>
+#include <string>
+#include <string_view>
 #include <unordered_map>
+#include <utility>
 #include <vector>
 
 namespace CV {
@@ -30,14 +35,14 @@ bool IsDisableNewSerializationSet()
     return value != 0;
 }
 
-// One pass over the file. The scanner cuts it into tags and texts, a structure for each kind of element makes an Object of them, and an object that stands in the
-// document element is made, reads itself from its Object, and joins the registry. Those that refer to others wait there until the whole file has been read.
+// One pass over the file. The scanner cuts it into tags and texts, a structure for each kind of element makes an Object of them, and an object that stands in
+// the document element is made, reads itself from its Object, and joins the registry. Those that refer to others wait there until the whole file has been read.
 namespace ProjectLoader {
 
 constexpr std::size_t kGuidLength = 36;
-enum Event : Result { kEvent_Continue = 1, kEvent_Complete = 2, kEvent_Malformed = 3, kEvent_Canceled = 4 };        // 1 is the end of the input too
+enum Event : Result { kEvent_Continue = 1, kEvent_Complete = 2, kEvent_Malformed = 3, kEvent_Canceled = 4 }; // 1 is the end of the input too
 
-class Progress {                                     // what the reader reports to
+class Progress { // what the reader reports to
 public:
     virtual ~Progress() = default;
     virtual bool IsCanceled() = 0;
@@ -47,7 +52,7 @@ public:
     virtual void EndTask(SInt32 inTask) = 0;
 };
 
-class ProgressAdapter : public Progress {            // the host's
+class ProgressAdapter : public Progress { // the host's
 public:
     explicit ProgressAdapter(const IProgressRef& inProgress) : mProgress(inProgress) {}
     bool IsCanceled() override { return mIsCanceled; }
@@ -66,42 +71,45 @@ public:
         if (mProgress) mProgress->EndRange();
     }
     const IProgressRef& GetHostProgress() const { return mProgress; }
+
 private:
     IProgressRef mProgress;
     bool mIsCanceled = false;
 };
 
-class Task {                                         // ends with its scope
+class Task { // ends with its scope
 public:
     Task(Progress& ioProgress, SInt32 inWeight, SInt32 inSteps) : mProgress(ioProgress), mTask(ioProgress.BeginTask(inWeight, inSteps)) {}
     ~Task() { mProgress.EndTask(mTask); }
     Task(const Task&) = delete;
     SInt32 Get() const { return mTask; }
+
 private:
     Progress& mProgress;
     const SInt32 mTask;
 };
 
-class FileDataSource {                               // the file and the one buffer that all scanning of a load shares
+class FileDataSource { // the file and the one buffer that all scanning of a load shares
 public:
     FileDataSource(const UTF16String& inPath, Progress& ioProgress) : mProgress(ioProgress), mBuffer(kBlockSize)
     {
         mPosition = mEnd = mBuffer.data();
-        if (ResultSucceeded(mFile.Create(inPath, Ulvo::File::kAccess_Read))) mBlockCount = static_cast<SInt32>(Ulvo::File::SizeOnDisk(inPath) / kProgressStep) + 1;
+        if (ResultSucceeded(mFile.Create(inPath, Ulvo::File::kAccess_Read)))
+            mBlockCount = static_cast<SInt32>(Ulvo::File::SizeOnDisk(inPath) / kProgressStep) + 1;
     }
     bool IsOpen() const { return mFile.IsOpen(); }
-    SInt32 GetBlockCount() const { return mBlockCount; }                 // the steps of the task that ReadBlock reports to
+    SInt32 GetBlockCount() const { return mBlockCount; } // the steps of the task that ReadBlock reports to
     void SetTask(SInt32 inTask) { mTask = inTask; }
-    bool ReadBlock();                                // keeps what stands from mPosition on, and reads behind it; false: the end, or canceled
-    std::string_view GetRest() const { return {mPosition, mEnd}; }       // of what has been read
+    bool ReadBlock();                                              // keeps what stands from mPosition on, and reads behind it; false: the end, or canceled
+    std::string_view GetRest() const { return {mPosition, mEnd}; } // of what has been read
     Event GetEndEvent() const { return mIsCanceled ? kEvent_Canceled : kEvent_Continue; }
-    const char *mPosition = nullptr, *mEnd = nullptr;                    // the byte at mEnd is 0
+    const char *mPosition = nullptr, *mEnd = nullptr; // the byte at mEnd is 0
 private:
     static constexpr std::size_t kBlockSize = 256 << 10, kProgressStep = 1024;
     Ulvo::File mFile;
     Progress& mProgress;
-    std::vector<char> mBuffer;                       // larger only for a longer tag or text
-    UInt64 mSize = 0;                                // read so far
+    std::vector<char> mBuffer; // larger only for a longer tag or text
+    UInt64 mSize = 0;          // read so far
     SInt32 mBlockCount = 1, mTask = 0;
     bool mIsCanceled = false;
 };
@@ -128,11 +136,11 @@ bool FileDataSource::ReadBlock()
     return !mIsCanceled;
 }
 
-struct Tag {                                         // a start tag: views into the buffer, valid until more is read. An attribute that isn't there has no address
+struct Tag { // a start tag: views into the buffer, valid until more is read. An attribute that isn't there has no address
     std::string_view mName;
     std::string_view mVersion, mClassID, mObjectID, mObjectUID, mObjectRef, mObjectURef, mIndex, mEncoding;
     bool mIsEmpty = false;
-    const char* Read(const char* inText);            // from behind its "<" to its ">"; or to the 0 where it is cut off; null: it is no tag
+    const char* Read(const char* inText); // from behind its "<" to its ">"; or to the 0 where it is cut off; null: it is no tag
 private:
     void SetAttribute(std::string_view inName, std::string_view inValue);
     bool mHasAttributes = false;
@@ -140,7 +148,7 @@ private:
 
 static bool IsSpace(char inCharacter) { return inCharacter == ' ' || (inCharacter >= '\t' && inCharacter <= '\r'); }
 
-static const char* SkipName(const char* inText)      // names are ASCII: keys with other characters are encoded
+static const char* SkipName(const char* inText) // names are ASCII: keys with other characters are encoded
 {
     static constexpr auto kStandsInName = [] {
         std::array<bool, 256> stands{};
@@ -157,13 +165,15 @@ static const char* SkipName(const char* inText)      // names are ASCII: keys wi
 const char* Tag::Read(const char* inText)
 {
     const char* next = SkipName(inText);
-    const bool isName = next != inText && (*inText > '9' || *inText < '-');          // the first character is no digit, point or hyphen
+    const bool isName = next != inText && (*inText > '9' || *inText < '-'); // the first character is no digit, point or hyphen
     if (mHasAttributes) *this = {};
     mName = {inText, next};
     mIsEmpty = false;
     if (*next == '>' && isName) return next;
     mHasAttributes = true;
-    const auto skipSpace = [&next] { while (IsSpace(*next)) ++next; };
+    const auto skipSpace = [&next] {
+        while (IsSpace(*next)) ++next;
+    };
     const auto answer = [&next](bool inIsGood) { return inIsGood || *next == 0 ? next : nullptr; };
     if (!isName) return answer(false);
     for (;;) {
@@ -189,38 +199,38 @@ const char* Tag::Read(const char* inText)
 void Tag::SetAttribute(std::string_view inName, std::string_view inValue)
 {
     static constexpr std::pair<std::string_view, std::string_view Tag::*> kAttributes[] = {
-        {"Version", &Tag::mVersion}, {"ClassID", &Tag::mClassID}, {"ObjectID", &Tag::mObjectID}, {"ObjectUID", &Tag::mObjectUID},
-        {"ObjectRef", &Tag::mObjectRef}, {"ObjectURef", &Tag::mObjectURef}, {"Index", &Tag::mIndex}, {"Encoding", &Tag::mEncoding}};
+        {"Version", &Tag::mVersion},     {"ClassID", &Tag::mClassID},       {"ObjectID", &Tag::mObjectID}, {"ObjectUID", &Tag::mObjectUID},
+        {"ObjectRef", &Tag::mObjectRef}, {"ObjectURef", &Tag::mObjectURef}, {"Index", &Tag::mIndex},       {"Encoding", &Tag::mEncoding}};
     for (const auto& [name, attribute] : kAttributes) {
         if (name == inName) this->*attribute = inValue;
     }
 }
 
-class Handler {                                      // what scanning one element calls
+class Handler { // what scanning one element calls
 public:
     virtual ~Handler() = default;
     virtual Result OnStart(const Tag& inTag) = 0;
-    virtual Result OnText(std::string_view inText) = 0;                  // a long one comes in pieces
+    virtual Result OnText(std::string_view inText) = 0; // a long one comes in pieces
     virtual Result OnCData(std::string_view inText) = 0;
     virtual Result OnClose(std::string_view inName) = 0;
 };
 
-class Scanner {                                      // cuts the file into tags and texts
+class Scanner { // cuts the file into tags and texts
 public:
     explicit Scanner(FileDataSource& ioSource) : mSource(ioSource) {}
-    Result Scan(Handler& ioHandler);                 // until ioHandler answers something else than 1, or to the end of the input
-    Result ScanText(std::string_view& outText);      // behind the next end tag; the text before it keeps its entities
+    Result Scan(Handler& ioHandler);            // until ioHandler answers something else than 1, or to the end of the input
+    Result ScanText(std::string_view& outText); // behind the next end tag; the text before it keeps its entities
 private:
-    bool ReadOn(const char* inText, Result& outEvent);                   // at a 0: is it the end of the block, and is there another one?
+    bool ReadOn(const char* inText, Result& outEvent); // at a 0: is it the end of the block, and is there another one?
     bool SkipWord(std::string_view inWord);
     bool SkipTo(std::string_view inWord, std::string* ioText = nullptr);
-    bool SkipSection(std::string& ioText);           // what begins with "<!" or "<?"; adds what a character section holds, with entities
+    bool SkipSection(std::string& ioText); // what begins with "<!" or "<?"; adds what a character section holds, with entities
     FileDataSource& mSource;
     Tag mTag;
-    std::string mText;                               // for one that doesn't stand in one piece
+    std::string mText; // for one that doesn't stand in one piece
 };
 
-static const char* SkipEndTag(const char* inText)    // to its ">", or to the 0 where it is cut off
+static const char* SkipEndTag(const char* inText) // to its ">", or to the 0 where it is cut off
 {
     while (*inText != '>' && *inText != 0) ++inText;
     return inText;
@@ -278,17 +288,17 @@ Result Scanner::ScanText(std::string_view& outText)
         }
         mText.append(text, next);
         mSource.mPosition = next;
-        if (*next == '\r') {                         // every line end is a line feed
+        if (*next == '\r') { // every line end is a line feed
             mText += '\n';
             mSource.mPosition += next[1] == '\n' ? 2 : 1;
-        } else if (next[1] != '!' && next[1] != '?') return kEvent_Malformed;            // an element inside a value
+        } else if (next[1] != '!' && next[1] != '?') return kEvent_Malformed; // an element inside a value
         else if (!SkipSection(mText)) return mSource.GetEndEvent();
     }
 }
 
 bool Scanner::ReadOn(const char* inText, Result& outEvent)
 {
-    outEvent = kEvent_Malformed;                     // no text holds a 0
+    outEvent = kEvent_Malformed; // no text holds a 0
     if (inText != mSource.mEnd) return false;
     if (mSource.ReadBlock()) return true;
     outEvent = mSource.GetEndEvent();
@@ -297,7 +307,8 @@ bool Scanner::ReadOn(const char* inText, Result& outEvent)
 
 bool Scanner::SkipWord(std::string_view inWord)
 {
-    while (mSource.GetRest().size() < inWord.size() && mSource.ReadBlock()) {}
+    while (mSource.GetRest().size() < inWord.size() && mSource.ReadBlock()) {
+    }
     if (!mSource.GetRest().starts_with(inWord)) return false;
     mSource.mPosition += inWord.size();
     return true;
@@ -337,32 +348,33 @@ bool Scanner::SkipSection(std::string& ioText)
 
 class ArdProjDocument;
 
-class Structure {                                    // how one kind of element is read
+class Structure { // how one kind of element is read
 public:
-    static constexpr SInt32 kKind_Properties = 3;    // makes no model object
-    Structure(ArdProjDocument& ioDocument, const ElementName& inElementName, SInt32 inKind)
-        : mDocument(ioDocument), mElementName(inElementName), mKind(inKind)
-    {}
+    static constexpr SInt32 kKind_Properties = 3; // makes no model object
+    Structure(ArdProjDocument& ioDocument, const ElementName& inElementName, SInt32 inKind) : mDocument(ioDocument), mElementName(inElementName), mKind(inKind)
+    {
+    }
     Structure(ArdProjDocument& ioDocument, std::string_view inElementName, SInt32 inKind);
     virtual ~Structure() = default;
     virtual void DeclareItems() {}
     virtual void AttachChild(Object& ioParent, Object& ioChild) { ioParent.AddObject(ioChild); }
-    virtual Result Parse(const Tag& inTag, Object*& outObject);          // 1: the whole element has been read. A model object is in the registry and gives none
+    virtual Result Parse(const Tag& inTag, Object*& outObject); // 1: the whole element has been read. A model object gives none
     virtual Result OnStart(const Tag& inTag, Object& ioObject);
     virtual Result OnText(std::string_view, Object&) { return kEvent_Continue; }
     virtual Result OnCData(std::string_view, Object&) { return kEvent_Continue; }
     virtual Result OnEnd(std::string_view inName, Object&) { return inName == mElementName.mText ? kEvent_Complete : kEvent_Continue; }
     const ElementName& GetElementName() const { return mElementName; }
     void AddItem(std::string_view inRegisteredName);
+
 protected:
-    void AddItems(std::string_view inRegisteredNames);                   // as in a list of arguments
+    void AddItems(std::string_view inRegisteredNames); // as in a list of arguments
 private:
     Result ParsePart(const Tag& inTag, const ElementName& inName, Object*& outObject);
     Result ReadElement(const Tag& inTag, const StoredIDs* inIDs, Object*& outObject);
     ArdProjDocument& mDocument;
     const ElementName& mElementName;
     SInt32 mKind;
-    std::unordered_map<const ElementName*, Structure*> mItems;           // the item map
+    std::unordered_map<const ElementName*, Structure*> mItems; // the item map
 };
 
 class PropertiesObjectStructure : public Structure { // an element whose parts nobody lists
@@ -370,52 +382,57 @@ public:
     PropertiesObjectStructure(ArdProjDocument& ioDocument, const ElementName& inElementName) : Structure(ioDocument, inElementName, kKind_Properties) {}
 };
 
-class RootStructure : public Structure {              // of the level around the document element
+class RootStructure : public Structure { // of the level around the document element
 public:
     explicit RootStructure(ArdProjDocument& ioDocument) : Structure(ioDocument, "root", 0) { AddItem("ArdentisDataStructure"); }
 };
 
-struct ObjectOwner {                                 // the model object whose element is being read
+struct ObjectOwner { // the model object whose element is being read
     const ISerializeableRef& mObject;
     ObjectRegistry& mRegistry;
-    const UInt32 mVersion, mDepth;                   // of its parts
-    std::unique_ptr<ObjectRegistry> mParts;          // the objects in its element, when it numbers them itself
+    const UInt32 mVersion, mDepth;          // of its parts
+    std::unique_ptr<ObjectRegistry> mParts; // the objects in its element, when it numbers them itself
 };
 
-class ArdProjDocument {                              // one load
+class ArdProjDocument { // one load
 public:
-    ArdProjDocument();                               // registers all structures
+    ArdProjDocument(); // registers all structures
     Result Parse(FileDataSource& ioSource, ProgressAdapter& ioProgress, UlvoUnknownRef& outObject);
+
 private:
     friend class Structure;
     void RegisterStructure(std::string_view inName, Structure* inStructure) { mStructures.emplace(inName, inStructure); }
-    void BuildStructure();                           // lets each one declare its items
+    void BuildStructure(); // lets each one declare its items
     const ElementName& GetName(std::string_view inText);
-    ObjectRegistry* FindRegistry(const Tag& inTag);  // where the object of this element belongs; null: it is no object, or kept in stored form
+    ObjectRegistry* FindRegistry(const Tag& inTag); // where the object of this element belongs; null: it is no object, or kept in stored form
     ValueArena mArena;
     ElementNames mNames;
     ObjectRegistry mRegistry;
-    Scanner* mScanner = nullptr;                     // one for the whole load
-    std::map<std::string_view, std::unique_ptr<Structure>> mStructures;  // the structure map
+    Scanner* mScanner = nullptr;                                        // one for the whole load
+    std::map<std::string_view, std::unique_ptr<Structure>> mStructures; // the structure map
     ObjectOwner* mOwner = nullptr;
-    UInt32 mDepth = 0;                               // of elements with parts
-    std::array<const ElementName*, 256> mNextNames{};                    // what came last time after each name
+    UInt32 mDepth = 0;                                // of elements with parts
+    std::array<const ElementName*, 256> mNextNames{}; // what came last time after each name
     const ElementName* mLastName = nullptr;
 };
 
-class ElementHandler : public Handler {              // hands what is in an element to its structure
+class ElementHandler : public Handler { // hands what is in an element to its structure
 public:
     ElementHandler(Structure& ioStructure, Object& ioObject) : mStructure(ioStructure), mObject(ioObject) {}
     Result OnStart(const Tag& inTag) override { return mStructure.OnStart(inTag, mObject); }
     Result OnText(std::string_view inText) override { return mStructure.OnText(inText, mObject); }
     Result OnCData(std::string_view inText) override { return mStructure.OnCData(inText, mObject); }
     Result OnClose(std::string_view inName) override { return mStructure.OnEnd(inName, mObject); }
+
 private:
     Structure& mStructure;
     Object& mObject;
 };
 
-Structure::Structure(ArdProjDocument& ioDocument, std::string_view inElementName, SInt32 inKind) : Structure(ioDocument, ioDocument.mNames.Get(inElementName), inKind) {}
+Structure::Structure(ArdProjDocument& ioDocument, std::string_view inElementName, SInt32 inKind)
+    : Structure(ioDocument, ioDocument.mNames.Get(inElementName), inKind)
+{
+}
 
 void Structure::AddItem(std::string_view inRegisteredName)
 {
@@ -462,7 +479,7 @@ Result Structure::OnStart(const Tag& inTag, Object& ioObject)
 Result Structure::ParsePart(const Tag& inTag, const ElementName& inName, Object*& outObject)
 {
     if (const auto item = mItems.find(&inName); item != mItems.end()) return item->second->Parse(inTag, outObject);
-    if (mDocument.FindRegistry(inTag)) return Structure(mDocument, inName, 0).Parse(inTag, outObject);           // its class has no structure
+    if (mDocument.FindRegistry(inTag)) return Structure(mDocument, inName, 0).Parse(inTag, outObject); // its class has no structure
     return PropertiesObjectStructure(mDocument, inName).Parse(inTag, outObject);
 }
 
@@ -502,17 +519,17 @@ Result Structure::ReadElement(const Tag& inTag, const StoredIDs* inIDs, Object*&
         ElementHandler handler(*this, object);
         const ScopedValue depth(mDocument.mDepth, mDocument.mDepth + 1);
         const Result result = mDocument.mScanner->Scan(handler);
-        if (result != kEvent_Complete) return result == kEvent_Continue ? kEvent_Malformed : result;             // its end must be there
+        if (result != kEvent_Complete) return result == kEvent_Continue ? kEvent_Malformed : result; // its end must be there
     }
     outObject = &object;
     return kEvent_Continue;
 }
 
-#define CV_STRUCTURE(Name, Element, Kind, ...)                                                \
-    class Name : public Structure {                                                           \
-    public:                                                                                   \
-        explicit Name(ArdProjDocument& ioDocument) : Structure(ioDocument, Element, Kind) {}  \
-        void DeclareItems() override { AddItems(#__VA_ARGS__); }                              \
+#define CV_STRUCTURE(Name, Element, Kind, ...)                                                                                                                 \
+    class Name : public Structure {                                                                                                                            \
+    public:                                                                                                                                                    \
+        explicit Name(ArdProjDocument& ioDocument) : Structure(ioDocument, Element, Kind) {}                                                                   \
+        void DeclareItems() override { AddItems(#__VA_ARGS__); }                                                                                               \
     };
 #include "Structures.inc"
 #undef CV_STRUCTURE
@@ -587,7 +604,8 @@ bool ShouldUseFastReader(const UTF16String& inPath, SInt32& outVersion)
     char block[1024];
     std::size_t size = 0;
     Ulvo::File file;
-    if (!ResultSucceeded(file.Create(inPath, Ulvo::File::kAccess_Read)) || !ResultSucceeded(file.Read(block, sizeof block, size)) || size < sizeof block) return false;
+    if (!ResultSucceeded(file.Create(inPath, Ulvo::File::kAccess_Read)) || !ResultSucceeded(file.Read(block, sizeof block, size)) || size < sizeof block)
+        return false;
     const std::string_view text(block, ::strnlen(block, sizeof block));
     const std::size_t project = text.find("Project ObjectID"), version = text.find("Version=", project), end = text.find('>', project);
     const std::size_t quote = text.find('"', version), lastQuote = text.find('"', quote + 1);

@@ -32,7 +32,7 @@ TEST(DefaultTest, HoldsFromItsVersionOn)
     EXPECT_EQ(DefaultRegistry<SInt32>::GetDefault(u"TestClipEarly", 9), nullptr);
     EXPECT_EQ(DefaultRegistry<SInt32>::GetLatestVersionDefaultValue(u"TestClip", kEarly.GetKeyName()), 7);
     EXPECT_EQ(reports.Take(), (std::vector<std::string>{"assertion defaultClass != NULL: ", "assertion defaultClass != NULL: "}));
-    EXPECT_EQ(DefaultRegistry<bool>::GetDefault(u"TestClipSpeed", 2), nullptr);      // each type has its own
+    EXPECT_EQ(DefaultRegistry<bool>::GetDefault(u"TestClipSpeed", 2), nullptr); // each type has its own
     EXPECT_EQ(reports.Take().size(), 1u);
 }
 

@@ -25,7 +25,7 @@ TEST(ObjectIDTableTest, NumbersObjectsAsTheyAreFirstMet)
         EXPECT_EQ(found, 77u);
         EXPECT_EQ(table->GetObjectID(cities.back()), id);
     }
-    for (UInt32 id = 1; id <= 1000; ++id) {          // whichever part of an object asks
+    for (UInt32 id = 1; id <= 1000; ++id) { // whichever part of an object asks
         EXPECT_EQ(table->GetObjectID(UlvoUnknownRef(static_cast<IPlace*>(cities[id - 1].Get()))), id);
     }
 

@@ -1,6 +1,6 @@
+#include <CV/Core/SerializationErrors.h>
 #include <CVObject.h>
 #include <CVObjectRegistry.h>
-#include <CV/Core/SerializationErrors.h>
 #include <Core/ValueTree.h>
 #include <gtest/gtest.h>
 #include <qelcore/TestReports.h>
@@ -12,7 +12,7 @@ namespace {
 class ObjectTest : public testing::Test {
 protected:
     Object MakeElement(std::string_view inName) { return Object(mArena, mNames.Get(inName)); }
-    template <class T> T Read(std::string_view inText, T inValue)        // inValue: the field before it was read
+    template <class T> T Read(std::string_view inText, T inValue) // inValue: the field before it was read
     {
         Object element = MakeElement("Shape");
         element.AddValue(mNames.Get("Key"), inText);
@@ -26,7 +26,7 @@ protected:
 TEST_F(ObjectTest, ReadsEveryKindOfField)
 {
     EXPECT_EQ(Read("-12x", SInt32(7)), -12);
-    EXPECT_EQ(Read("4294967295", SInt32(7)), -1);    // the numbers of a field without a sign
+    EXPECT_EQ(Read("4294967295", SInt32(7)), -1); // the numbers of a field without a sign
     EXPECT_EQ(Read("18446744073709551615", UInt64(7)), ~UInt64(0));
     EXPECT_EQ(Read("1.5", 7.0), 1.5);
     EXPECT_EQ(Read("TRUE", true), false);
@@ -59,7 +59,7 @@ TEST_F(ObjectTest, TextsComeBackAsTheyWereWritten)
 {
     const std::pair<const char*, const char*> texts[] = {
         {"a&amp;b &lt;x&gt;", "a&b <x>"}, {"&#13;&#10;", "\r\n"}, {"&quot;&apos;&#x41;&#228;&#x1F3AC;", "\"'A\xC3\xA4\xF0\x9F\x8E\xAC"},
-        {"&amp;amp;", "&amp;"}, {"x &y z", "x &y z"}, {"&none;&#0;&#xD800;&#1114112;&#;&;&", "&none;&#0;&#xD800;&#1114112;&#;&;&"}};
+        {"&amp;amp;", "&amp;"},           {"x &y z", "x &y z"},   {"&none;&#0;&#xD800;&#1114112;&#;&;&", "&none;&#0;&#xD800;&#1114112;&#;&;&"}};
     for (const auto& [stored, text] : texts) EXPECT_EQ(UnescapeXMLText(stored), text);
 }
 
@@ -71,7 +71,7 @@ TEST_F(ObjectTest, FindsPartsInShortAndLongLists)
         for (int i = 0; i < count; ++i) {
             const std::string name = "N" + std::to_string(i), id = std::to_string(i + 1);
             element.AddValue(mNames.Get(name), id);
-            list.AddReference(mNames.Get("Item"), i ^ 1, id, false);     // not in order
+            list.AddReference(mNames.Get("Item"), i ^ 1, id, false); // not in order
             element.AddObject(parts.emplace_back(mArena, mNames.Get(name)));
         }
         element.AddValue(mNames.Get("N1"), "again");

@@ -23,7 +23,7 @@ namespace {
 constexpr char kShapeID[] = "6b0d5f6e-8c39-4b52-9a52-0d1a3cb5e3a1", kUniqueShapeID[] = "6b0d5f6e-8c39-4b52-9a52-0d1a3cb5e3a2";
 constexpr char kUID[] = "00112233-4455-6677-8899-aabbccddeeff";
 
-class Shape : public ISerializeable {                // refers to other shapes, all kept by what the test holds
+class Shape : public ISerializeable { // refers to other shapes, all kept by what the test holds
     ULVO_OBJECT(Shape, ISerializeable, Shape)
 public:
     static constexpr Guid kInterfaceID{"2A7FA3B2-7C3C-4AC5-8B5E-3D3D5B6B9C11"};
@@ -49,6 +49,7 @@ class UniqueShape : public Shape, public IUniqueSerializeable {
 public:
     Guid GetUniqueID() override { return mID; }
     void SetUniqueID(const Guid& inID) override { mID = inID; }
+
 private:
     Guid mID;
 };
@@ -56,7 +57,10 @@ private:
 class Canceler : public IProgress {
     ULVO_OBJECT(Canceler, IProgress)
 public:
-    void StartRange(SInt64 inParentSteps, SInt64 inSteps) override { mRanges += std::string(mDepth++, ' ') + std::to_string(inParentSteps) + "/" + std::to_string(inSteps) + "\n"; }
+    void StartRange(SInt64 inParentSteps, SInt64 inSteps) override
+    {
+        mRanges += std::string(mDepth++, ' ') + std::to_string(inParentSteps) + "/" + std::to_string(inSteps) + "\n";
+    }
     bool Advance(SInt64 inSteps) override
     {
         mSteps += inSteps;
@@ -78,7 +82,7 @@ protected:
     ~ProjectLoaderTest() override { Shape::sOnRead = {}; }
     void Write(const std::string& inText)
     {
-        Ulvo::File::Delete(mPath);                   // writing over a file waits for the disk
+        Ulvo::File::Delete(mPath); // writing over a file waits for the disk
         mFolder.Write("Film.vqproj", inText);
     }
     Result Load(const std::string& inText, const IProgressRef& inProgress = {})
@@ -96,7 +100,8 @@ protected:
     {
         std::string text = "<?xml version=\"1.0\" encoding=\"UTF-8\"?>\n<ArdentisData Version=\"3\">\n\t<Project ObjectRef=\"1\"/>\n";
         for (const auto& [id, fields] : inObjects) {
-            text += "\t<Shape ObjectID=\"" + std::to_string(id) + "\" ClassID=\"" + kShapeID + "\" Version=\"" + std::string(inVersion) + "\">\n" + fields + "\t</Shape>\n";
+            text += "\t<Shape ObjectID=\"" + std::to_string(id) + "\" ClassID=\"" + kShapeID + "\" Version=\"" + std::string(inVersion) + "\">\n" + fields +
+                    "\t</Shape>\n";
         }
         return text + "</ArdentisData>\n";
     }
@@ -107,18 +112,20 @@ protected:
 
 TEST_F(ProjectLoaderTest, RebuildsWhatObjectsReferTo)
 {
-    std::string text = MakeDocument({{1, "<Name>root</Name><Next ObjectRef=\"3\"/>"
-                                         "<Parts Version=\"1\"><Part Index=\"0\" ObjectRef=\"2\"/><Part Index=\"1\" ObjectRef=\"9\"/><Part Index=\"2\" ObjectRef=\"3\"/></Parts>"},
-                                     {2, std::string("<Name>leaf</Name><Next ObjectURef=\"") + kUID + "\"/>"}, {3, "<Name>circle</Name><Next ObjectRef=\"1\"/>"}});
+    std::string text = MakeDocument(
+        {{1, "<Name>root</Name><Next ObjectRef=\"3\"/>"
+             "<Parts Version=\"1\"><Part Index=\"0\" ObjectRef=\"2\"/><Part Index=\"1\" ObjectRef=\"9\"/><Part Index=\"2\" ObjectRef=\"3\"/></Parts>"},
+         {2, std::string("<Name>leaf</Name><Next ObjectURef=\"") + kUID + "\"/>"},
+         {3, "<Name>circle</Name><Next ObjectRef=\"1\"/>"}});
     text.insert(text.rfind("</"), std::string("<Other ObjectUID=\"") + kUID + "\" ClassID='" + kUniqueShapeID + "' Version=\"3\"><Name>unique</Name></Other>");
     TestReports reports;
     ASSERT_EQ(Load(text), 0);
     EXPECT_EQ(reports.Take().front(), "assertion it != mIDObjects.end(): ");
     EXPECT_EQ(mProject->mName, u"root");
-    EXPECT_EQ(mProject->mNameOfNext, u"circle");     // another object is whole when one gets it
+    EXPECT_EQ(mProject->mNameOfNext, u"circle"); // another object is whole when one gets it
     EXPECT_TRUE(mProject->mNext->mNext == mProject);
     EXPECT_EQ(mProject->mNext->mNameOfNext, u"root");
-    ASSERT_EQ(mProject->mParts.size(), 2u);          // the missing one is left out
+    ASSERT_EQ(mProject->mParts.size(), 2u); // the missing one is left out
     EXPECT_TRUE(mProject->mParts[1] == mProject->mNext);
     const InterfaceRef<Shape> unique = mProject->mParts[0]->mNext;
     EXPECT_EQ(unique->mName, u"unique");
@@ -130,11 +137,12 @@ TEST_F(ProjectLoaderTest, GivesTheObjectsThatTheGeneralRoadGives)
 {
     TestDocument::RegisterClasses();
     const ImmutableString key = ImmutableString::CreateStatic("Project");
-    const auto outer = MakeObject<TestDocument::Shape>(u"outer"), part = MakeObject<TestDocument::Shape>(u"part"), other = MakeObject<TestDocument::Shape>(u"other");
+    const auto outer = MakeObject<TestDocument::Shape>(u"outer"), part = MakeObject<TestDocument::Shape>(u"part"),
+               other = MakeObject<TestDocument::Shape>(u"other");
     const auto owner = MakeObject<TestDocument::NestedShape>(u"owner");
     const auto unique = MakeObject<TestDocument::UniqueShape>(u"unique");
     outer->mParts = {owner, unique, other};
-    owner->mParts = {part, unique, part};            // numbered inside its own element
+    owner->mParts = {part, unique, part}; // numbered inside its own element
     part->mNext = owner->mParts[0];
     unique->mNext = other;
     std::string nested;
@@ -153,11 +161,17 @@ TEST_F(ProjectLoaderTest, GivesTheObjectsThatTheGeneralRoadGives)
 TEST_F(ProjectLoaderTest, TextsComeBackAsAnyReaderGivesThem)
 {
     const std::string longText(700000, 'x');
-    const std::pair<std::string, UTF16String> texts[] = {
-        {"<Name>a\r\n\tb\rc\n</Name>", u"a\n\tb\nc\n"}, {"<Name>&#13;&#10;&amp;lt;</Name>", u"\r\n&lt;"}, {"<Name>a<!-- <b> -- -->b</Name>", u"ab"},
-        {"<Name><![CDATA[<a>&amp;\r\n]]]]><![CDATA[>]]>!</Name>", u"<a>&amp;\n]]>!"}, {"<Name></Name>", u""}, {"<Name/>", u""}, {"", u"untouched"},
-        {"<Name a='>' b = \"/\" >x</Name >", u"x"}, {"<Name>" + longText + "</Name>", UTF16String(700000, u'x')}, {"<Name>1</Name><Name>2</Name>", u"1"},
-        {"stray<Name>x</Name>text<![CDATA[ ]]></Other><?and more?>", u"x"}};
+    const std::pair<std::string, UTF16String> texts[] = {{"<Name>a\r\n\tb\rc\n</Name>", u"a\n\tb\nc\n"},
+                                                         {"<Name>&#13;&#10;&amp;lt;</Name>", u"\r\n&lt;"},
+                                                         {"<Name>a<!-- <b> -- -->b</Name>", u"ab"},
+                                                         {"<Name><![CDATA[<a>&amp;\r\n]]]]><![CDATA[>]]>!</Name>", u"<a>&amp;\n]]>!"},
+                                                         {"<Name></Name>", u""},
+                                                         {"<Name/>", u""},
+                                                         {"", u"untouched"},
+                                                         {"<Name a='>' b = \"/\" >x</Name >", u"x"},
+                                                         {"<Name>" + longText + "</Name>", UTF16String(700000, u'x')},
+                                                         {"<Name>1</Name><Name>2</Name>", u"1"},
+                                                         {"stray<Name>x</Name>text<![CDATA[ ]]></Other><?and more?>", u"x"}};
     for (const auto& [fields, name] : texts) {
         ASSERT_EQ(Load(MakeDocument({{1, fields}})), 0) << fields.substr(0, 99);
         EXPECT_EQ(mProject->mName, name) << fields.substr(0, 99);
@@ -205,7 +219,7 @@ TEST_F(ProjectLoaderTest, DamagedDocumentsGiveAResultAndNoObject)
 
 TEST_F(ProjectLoaderTest, ChainsOfObjectsWithoutEndAreRefused)
 {
-    for (const int step : {1, -1}) {                 // read one inside the other, or one after the other and then dropped one inside the other
+    for (const int step : {1, -1}) { // read one inside the other, or one after the other and then dropped one inside the other
         std::vector<std::pair<int, std::string>> objects{{1, ""}};
         for (int id = 2; id <= 60000; ++id) objects.emplace_back(id, "<Next ObjectRef=\"" + std::to_string(id + step) + "\"/>");
         TestReports reports;
@@ -215,16 +229,15 @@ TEST_F(ProjectLoaderTest, ChainsOfObjectsWithoutEndAreRefused)
 
 TEST_F(ProjectLoaderTest, WhateverAClassThrowsBecomesAResult)
 {
-    const std::pair<std::function<void()>, Result> errors[] = {
-        {[] { throw exIncomingObjectVersionUnsupported("Shape", 3); }, kResult_ObjectVersionUnsupported},
-        {[] { throw exOperationCanceled(); }, kResult_Canceled},
-        {[] { throw std::bad_alloc(); }, Ulvo::kResult_OutOfMemory},
-        {[] { throw exInvalidKey("a b"); }, kResult_DocumentUnreadable},
-        {[] { throw exMapInsertionFailure("Markers", 1); }, kResult_DocumentUnreadable},
-        {[] { QELCORE_REQUIRE(false); }, kResult_DocumentUnreadable},
-        {[] { throw std::out_of_range(""); }, kResult_DocumentUnreadable}};
+    const std::pair<std::function<void()>, Result> errors[] = {{[] { throw exIncomingObjectVersionUnsupported("Shape", 3); }, kResult_ObjectVersionUnsupported},
+                                                               {[] { throw exOperationCanceled(); }, kResult_Canceled},
+                                                               {[] { throw std::bad_alloc(); }, Ulvo::kResult_OutOfMemory},
+                                                               {[] { throw exInvalidKey("a b"); }, kResult_DocumentUnreadable},
+                                                               {[] { throw exMapInsertionFailure("Markers", 1); }, kResult_DocumentUnreadable},
+                                                               {[] { QELCORE_REQUIRE(false); }, kResult_DocumentUnreadable},
+                                                               {[] { throw std::out_of_range(""); }, kResult_DocumentUnreadable}};
     TestReports reports;
-    for (const char* fields : {"", "<Next ObjectRef=\"1\"/>"}) {         // at its end tag, or after the file
+    for (const char* fields : {"", "<Next ObjectRef=\"1\"/>"}) { // at its end tag, or after the file
         for (const auto& [error, result] : errors) {
             Shape::sOnRead = [&error = error](Shape& ioShape) {
                 ioShape.mNext.Clear();
@@ -252,10 +265,13 @@ TEST_F(ProjectLoaderTest, ReportsProgressAndStopsWhenItIsCanceled)
 
 TEST_F(ProjectLoaderTest, ChoosesTheRoadByTheFirstKilobyte)
 {
-    const std::tuple<const char*, std::size_t, bool, SInt32> starts[] = {
-        {"<Project ObjectID=\"1\" ClassID=\"x\" Version=\"22\">", 1024, true, 22}, {"<Project ObjectID=\"1\" ClassID=\"x\" Version=\"30\">", 1023, false, 7},
-        {"<Project ObjectID=\"1\" ClassID=\"x\" Version=\"21\">", 5000, false, 21}, {"<Project ObjectID=\"1\" Version=x> \"30\"", 5000, false, 7},
-        {"<Project ObjectID=\"1\" Version=\"x\">", 5000, false, 0}, {"<Project ObjectID=\"1\"> Version=\"30\"", 5000, false, 7}, {"<Sequence Version=\"30\">", 5000, false, 7}};
+    const std::tuple<const char*, std::size_t, bool, SInt32> starts[] = {{"<Project ObjectID=\"1\" ClassID=\"x\" Version=\"22\">", 1024, true, 22},
+                                                                         {"<Project ObjectID=\"1\" ClassID=\"x\" Version=\"30\">", 1023, false, 7},
+                                                                         {"<Project ObjectID=\"1\" ClassID=\"x\" Version=\"21\">", 5000, false, 21},
+                                                                         {"<Project ObjectID=\"1\" Version=x> \"30\"", 5000, false, 7},
+                                                                         {"<Project ObjectID=\"1\" Version=\"x\">", 5000, false, 0},
+                                                                         {"<Project ObjectID=\"1\"> Version=\"30\"", 5000, false, 7},
+                                                                         {"<Sequence Version=\"30\">", 5000, false, 7}};
     for (const auto& [start, size, isFast, loadedVersion] : starts) {
         std::string text = start;
         text.resize(size, ' ');

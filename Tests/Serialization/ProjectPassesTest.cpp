@@ -23,7 +23,7 @@ public:
     SInt64 mSteps = 0;
 };
 
-class Knot : public ProjectPasses {                  // refers to others, one way or another
+class Knot : public ProjectPasses { // refers to others, one way or another
     ULVO_OBJECT(Knot, ProjectPasses, Knot)
 public:
     static constexpr Guid kInterfaceID{"4B6E9F35-6C0B-4B3C-9C3E-0E3B8F1E4D11"};
@@ -62,7 +62,7 @@ TEST(ProjectPassesTest, FirstVisitsAreStepsOfTheProgress)
     const auto knot = MakeObject<Knot>();
     VisitedObjects visited{IProgressRef(progress)};
     EXPECT_FALSE(visited.MarkObjectAsVisited(knot));
-    EXPECT_TRUE(visited.MarkObjectAsVisited(UlvoUnknownRef(knot)));      // by any interface
+    EXPECT_TRUE(visited.MarkObjectAsVisited(UlvoUnknownRef(knot))); // by any interface
     EXPECT_TRUE(visited.MarkObjectAsVisited(*knot.Get()));
     EXPECT_EQ(progress->mSteps, 1);
 
@@ -105,7 +105,9 @@ TEST(ScopedTimingTraceTest, WritesBothLinesOrNone)
         qelcore::debug::SetTraceLevel("CV.Project.Load", 6);
     }
     EXPECT_EQ(text, "");
-    { const ScopedTimingTrace trace("CV.Project.Load", 6, "Loading project file"); }
+    {
+        const ScopedTimingTrace trace("CV.Project.Load", 6, "Loading project file");
+    }
     qelcore::debug::SetTraceLevel("CV.Project.Load", 0);
     qelcore::debug::SetTraceHandler({});
     EXPECT_NE(text.find("> <CV.Project.Load> <6> Begin - Loading project file\r\n<"), text.npos) << text;

@@ -41,7 +41,7 @@ extern "C" int LLVMFuzzerTestOneInput(const std::uint8_t* inData, std::size_t in
 {
     const std::string first = Save(Load(std::string(reinterpret_cast<const char*>(inData), inSize)));
     if (first.empty()) return 0;
-    const std::string text = Save(Load(first));      // bytes that are no text are gone now, and no longer order a map
+    const std::string text = Save(Load(first)); // bytes that are no text are gone now, and no longer order a map
     Require(!text.empty() && Save(Load(text)) == text && Save(LoadByTheGeneralRoad(text)) == text);
     return 0;
 }
