@@ -3,7 +3,9 @@
 #include <CV/Core/SerializationErrors.h>
 #include <CV/Corvel/Corvel.h>
 #include <CV/Sequence/ISequence.h>
+#include <Clip/AudioClip.h>
 #include <Clip/VideoClip.h>
+#include <Content/IContentPrivate.h>
 #include <Core/PostProcessContext.h>
 #include <Core/Serializer.h>
 #include <Core/TestRoot.h>
@@ -352,6 +354,23 @@ TEST_F(ClipTest, TakesAnotherContentWithoutAMessage)
     clip->ReplaceContent(other);
     EXPECT_EQ(clip->GetContentDuration(), Seconds(5));
     EXPECT_EQ(mRoot->TakeMessages<ClipChangedMessage>().size(), 0u);
+}
+
+TEST_F(ClipTest, PlaysMedia)
+{
+    TestMediaProject project;
+    const MediaRef media = project.AddMedia(TestMediaInfo::CreateFilm(250));
+    const VideoClipRef video = VideoClip::Create(CreateMediaContent(kMediaType_Video, media), kRate);
+    const AudioClipRef audio = AudioClip::Create(IAudioRenderableRef(CreateMediaContent(kMediaType_Audio, media)), qelmediatypes::kFrameRate_Audio48000);
+    EXPECT_EQ(video->GetDuration(), Seconds(10));
+    EXPECT_EQ(video->GetFrameRect(), (ParamRect{0, 0, 1920, 1080}));
+    EXPECT_EQ(audio->GetSecondaryContentCount(), 2u);
+    const VideoClipRef videoCopy(video->CreateCopy());
+    EXPECT_TRUE(IMediaContentRef(videoCopy->GetContent())->GetMedia() == media);
+    EXPECT_NE(videoCopy->GetContent(), video->GetContent());
+    const std::string videoText = Save(video), audioText = Save(audio);
+    EXPECT_EQ(Save(Load(videoText)), videoText);
+    EXPECT_EQ(Save(Load<AudioClip>(audioText)), audioText);
 }
 
 }
