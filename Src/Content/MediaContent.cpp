@@ -129,7 +129,7 @@ void MediaContent::Serialize(StoredPart& ioPart)
     ioPart.Value("OriginalDuration", mOriginalDuration);
     if (ioPart.IsWriting()) return;
     QELCORE_ASSERT(mMedia.Get() != NULL);
-    mOriginalDuration = std::min(mOriginalDuration, kStillMediaDuration);
+    mOriginalDuration = std::clamp(mOriginalDuration, kTime_Zero, kStillMediaDuration);
     if (mMedia && !mMedia->GetStream(mMediaType)) AddMissingStream();
 }
 

@@ -83,6 +83,14 @@ void VideoStream::SetVideoSource(const IVideoSourceRef& inVideoSource)
 {
     QELCORE_REQUIRE(inVideoSource != NULL);
     QELCORE_REQUIRE(ZB::ISourceRef(inVideoSource) != NULL);
+    const InterfaceRef<VideoStream> told = Create(); // a source that throws half-way has changed nothing
+    told->CopyState(*this);
+    told->ReadFacts(inVideoSource);
+    CopyState(*told.Get());
+}
+
+void VideoStream::ReadFacts(const IVideoSourceRef& inVideoSource)
+{
     const ZB::ISourceRef source(inVideoSource);
     mVideoSource = inVideoSource;
     mIsStill = source->GetSourceKind() == ZB::kSourceKind_Still;

@@ -19,6 +19,7 @@
 #include <Sonarium/SonariumFactory.h>
 #include <UlvoFoundation/ClassFactory.h>
 #include <UlvoFoundation/TestFolder.h>
+#include <Zephyrbase/Cutlist.h>
 #include <gtest/gtest.h>
 #include <qelcore/TestReports.h>
 
@@ -230,6 +231,55 @@ TEST_F(MediaContentTest, ComesBackOnBothRoads)
             EXPECT_EQ(loaded->GetDuration(), kStillMediaDuration);
         }
     }
+}
+
+TEST_F(MediaContentTest, AContentWithoutItsMediaAnswers)
+{
+    const IContentRef content = AddContent(kMediaType_Audio, AddFilm(u"/film.mov"));
+    const std::string lost = Replace(Save(content), "<Media ObjectURef", "<Lost ObjectURef");
+    TestReports reports;
+    for (const std::string& text : {lost, Replace(Replace(lost, "<OriginalDuration>", "<Other>"), "</OriginalDuration>", "</Other>")}) {
+        const std::vector<IContentRef> contents = LoadOnBothRoads(text);
+        EXPECT_EQ(reports.Take(), std::vector<std::string>(2, "assertion mMedia.Get() != NULL: "));
+        for (const IContentRef& loaded : contents) {
+            ASSERT_TRUE(loaded);
+            EXPECT_FALSE(IMediaContentRef(loaded)->GetMedia());
+            EXPECT_EQ(loaded->GetCurrentDuration(), text == lost ? TickTime(10) : kTime_Zero);
+            EXPECT_FALSE(loaded->IsInfinite());
+            GetHash(loaded);
+        }
+    }
+    EXPECT_TRUE(reports.Take().empty());
+}
+
+class OwnCutlists : public ZB::IRenderableCutlistFactory { // one empty cut list for each source
+    ULVO_OBJECT(OwnCutlists, ZB::IRenderableCutlistFactory)
+public:
+    Result CreateCutlist(Unknown inSource, ZB::IRenderableCutlistRef& outCutlist) override
+    {
+        mSource = inSource;
+        outCutlist = ZB::CreateRenderableCutlist(Guid::CreateUnique(), {});
+        return 0;
+    }
+    Result UpdateCutlist(Unknown, const TickTime&, const TickTime&, ZB::IRenderableCutlistRef, ZB::IRenderableCutlistRef&) override { return -1; }
+    Result CreateCutlistWithPreviews(ZB::IRenderableCutlistRef, const ZB::PreviewMap&, ZB::IRenderableCutlistRef&) override { return -1; }
+    Result CreateMulticamCutlist(Unknown&, Unknown, Unknown, const std::map<TickTime, SInt32>&, bool, bool, ZB::IRenderableCutlistRef&) override { return -1; }
+    Unknown mSource;
+};
+
+TEST_F(MediaContentTest, PicturesComeFromTheCutlistFactory)
+{
+    const IContentRef content = AddContent(kMediaType_Video, AddFilm(u"/film.mov"));
+    const ZB::IRenderableCutlistProviderRef provider(content);
+    ZB::IRenderableCutlistRef cutlist;
+    EXPECT_EQ(provider->GetRenderableCutlist(cutlist, true), ZB::kResult_NoCutlistFactory);
+    const auto factory = MakeObject<OwnCutlists>();
+    ZB::SetCutlistFactory(factory);
+    EXPECT_EQ(provider->GetRenderableCutlistWithAlphaCorrectPreviewFiles(cutlist, true), 0);
+    EXPECT_TRUE(cutlist);
+    EXPECT_TRUE(factory->mSource == content);
+    factory->mSource.Clear();
+    ZB::SetCutlistFactory({});
 }
 
 TEST_F(MediaContentTest, AStreamThatADocumentLacksIsMadeUp)

@@ -17,6 +17,7 @@
 #include <gtest/gtest.h>
 #include <qelcore/TestReports.h>
 #include <qelcore/Threads.h>
+#include <stdexcept>
 #include <thread>
 
 using namespace CV;
@@ -69,6 +70,12 @@ protected:
     const TestFolder mFolder;
     const InterfaceRef<TestRoot> mRoot = MakeObject<TestRoot>();
     Result mResult = 0;
+};
+
+class BrokenVideoSource : public TestVideoSource {
+public:
+    BrokenVideoSource() : TestVideoSource(1, kFrameRate_Film24) {}
+    FieldType GetFieldType() const override { throw std::runtime_error("broken"); }
 };
 
 class CorrectingLoadSupport : public TestLoadSupport, public IProjectLoadStatus {
@@ -207,6 +214,11 @@ TEST_F(StreamTest, ASourceTellsTheFactsAndOverridesStay)
     EXPECT_EQ(stream->GetOriginalFieldType(), kFieldType_UpperFirst);
     EXPECT_EQ(stream->GetFieldType(), kFieldType_LowerFirst);
     EXPECT_EQ(IVideoSegmentsRef(stream)->GetFrameRect().right, 10);
+
+    const std::string told = Save(stream);
+    EXPECT_ANY_THROW(stream->SetVideoSource(MakeObject<BrokenVideoSource>()));
+    EXPECT_EQ(Save(stream), told);
+    EXPECT_TRUE(stream->GetSource() == source);
 
     const InterfaceRef<VideoStream> copy(stream->Clone());
     EXPECT_EQ(Save(copy), Save(stream));
