@@ -1,13 +1,14 @@
-#include "PatientCaller.h"
 #include <CV/Corvel/Corvel.h>
 #include <Core/MessagePool.h>
 #include <Media/Media.h>
 #include <Media/MediaLookUp.h>
 #include <Media/MediaRelinker.h>
+#include <condition_variable>
 #include <deque>
 #include <exception>
 #include <map>
 #include <mutex>
+#include <thread>
 #include <unordered_map>
 #include <utility>
 #include <vector>
@@ -17,7 +18,59 @@ namespace CV {
 static constexpr std::size_t kUpdatesInOneTurn = 25; // so that the host stays awake
 static constexpr UInt32 kNextTry = 250;              // milliseconds, after the model lock was taken
 
-// Shared with the calls that are under way: one that a host never ends may outlive the relinker.
+namespace {
+// A thread that asks a host for files. Whoever waits for its end waits for no answer longer than agreed: then the thread is left to its question.
+class AskingThread {
+public:
+    void StartQuestion()
+    {
+        const std::lock_guard lock(mLock);
+        mAskedAt = Clock::now();
+    }
+    bool EndQuestion()                               // false: the thread is left, and another one has taken over
+    {
+        const std::lock_guard lock(mLock);
+        mAskedAt = kNever;
+        return !mIsLeft;
+    }
+    void End()
+    {
+        const std::lock_guard lock(mLock);
+        mHasEnded = true;
+        mEnded.notify_all();
+    }
+    bool WaitForEnd(std::chrono::milliseconds inPatience)                // false: it is left
+    {
+        std::unique_lock lock(mLock);
+        while (!mHasEnded && !mIsLeft) {
+            mEnded.wait_until(lock, std::min(mAskedAt, Clock::now()) + inPatience);
+            mIsLeft = !mHasEnded && mAskedAt != kNever && Clock::now() - mAskedAt >= inPatience;
+        }
+        return mHasEnded;
+    }
+private:
+    using Clock = std::chrono::steady_clock;
+    static constexpr Clock::time_point kNever = Clock::time_point::max();
+    std::mutex mLock;
+    std::condition_variable mEnded;
+    Clock::time_point mAskedAt = kNever;
+    bool mHasEnded = false, mIsLeft = false;
+};
+}
+
+// One that fails costs the others nothing.
+template <class Call> static void RunAlone(const Call& inCall)
+{
+    try {
+        inCall();
+    } catch (const std::exception& error) {
+        QELCORE_ASSERT(false, error.what());
+    } catch (...) {
+        QELCORE_ASSERT(false);
+    }
+}
+
+// Shared with the threads and calls that are under way: one that a host never ends outlives the relinker.
 struct MediaRelinker::Work : std::enable_shared_from_this<Work> {
     using Place = std::pair<SInt32, SInt64>;         // the priority, then the turn
     struct Request {
@@ -30,33 +83,39 @@ struct MediaRelinker::Work : std::enable_shared_from_this<Work> {
         bool mMerge;
     };
 
-    explicit Work(std::chrono::milliseconds inPatience) : mCaller(inPatience) {}
-    bool AddRequest(const MediaRef& inMedia, RelinkPriority inPriority); // false: it waits already
+    void AddRequest(const MediaRef& inMedia, RelinkPriority inPriority);
     Ulvo::WeakReference TakeRequest();
-    void LookUpNext();
+    bool NeedsWorker();                              // true once, until the worker starts
+    void LookUpAll(std::chrono::milliseconds inPatience);
+    bool LookUp(const Ulvo::WeakReference& inRequest, AskingThread& ioThread);       // false: its thread is left
     void AddUpdate(Update inUpdate);
     std::vector<Update> TakeUpdates(std::size_t inMost);
     void RunUpdates();
     void RunLater(UInt32 inDelay);
 
     std::mutex mLock;
-    bool mIsStopped = false, mRunsSoon = false;
+    bool mIsStopped = false, mIsPaused = false, mWorksSoon = false, mRunsSoon = false;
     std::map<Place, Request> mRequests;
     std::unordered_map<const Ulvo::ReferenceBroker*, Place> mPlaces;
     SInt64 mFirstTurn = 0, mLastTurn = 0;
     std::deque<Update> mUpdates;
-    PatientCaller mCaller;                           // the worker's
 };
 
 MediaRelinker::MediaRelinker(const qelcore::threads::AsyncThreadedExecutorRef& inExecutor, std::chrono::milliseconds inPatience)
-    : mExecutor(inExecutor), mWork(std::make_shared<Work>(inPatience))
+    : mExecutor(inExecutor), mPatience(inPatience), mWork(std::make_shared<Work>())
 {}
 
 MediaRelinker::~MediaRelinker() { Stop(); }
 
 void MediaRelinker::Request(const MediaRef& inMedia, RelinkPriority inPriority)
 {
-    if (mWork->AddRequest(inMedia, inPriority)) mExecutor->AsyncCall([work = mWork] { work->LookUpNext(); });
+    mWork->AddRequest(inMedia, inPriority);
+    StartWorker();
+}
+
+void MediaRelinker::StartWorker()
+{
+    if (mWork->NeedsWorker()) mExecutor->AsyncCall([work = mWork, patience = mPatience] { work->LookUpAll(patience); });
 }
 
 void MediaRelinker::Update(const MediaRef& inMedia, std::function<void()> inUpdate, bool inMerge)
@@ -74,8 +133,20 @@ void MediaRelinker::Flush()
     Resume();
 }
 
-void MediaRelinker::Pause() { mExecutor->Pause(); }
-void MediaRelinker::Resume() { mExecutor->Resume(); }
+void MediaRelinker::Pause()
+{
+    const std::lock_guard lock(mWork->mLock);
+    mWork->mIsPaused = true;
+}
+
+void MediaRelinker::Resume()
+{
+    {
+        const std::lock_guard lock(mWork->mLock);
+        mWork->mIsPaused = false;
+    }
+    StartWorker();
+}
 
 void MediaRelinker::Stop()
 {
@@ -87,59 +158,84 @@ void MediaRelinker::Stop()
         mWork->mPlaces.clear();
         updates.swap(mWork->mUpdates);
     }
-    mExecutor->Resume();
     mExecutor->Stop();
     mExecutor->WaitUntilIdle();
 }
 
-bool MediaRelinker::Work::AddRequest(const MediaRef& inMedia, RelinkPriority inPriority)
+void MediaRelinker::Work::AddRequest(const MediaRef& inMedia, RelinkPriority inPriority)
 {
     const Request request{inMedia->GetReferenceBroker().get(), Ulvo::WeakReference(inMedia)};
     const std::lock_guard lock(mLock);
-    if (mIsStopped) return false;
+    if (mIsStopped) return;
     const auto [place, isNew] = mPlaces.try_emplace(request.mKey);
     if (!isNew) {
-        if (inPriority > place->second.first || (inPriority == place->second.first && inPriority != kRelink_Urgent)) return false;
+        if (inPriority > place->second.first || (inPriority == place->second.first && inPriority != kRelink_Urgent)) return;
         mRequests.erase(place->second);
     }
     place->second = Place(inPriority, inPriority == kRelink_Urgent ? --mFirstTurn : ++mLastTurn);
     mRequests.emplace(place->second, request);
-    return isNew;
 }
 
 Ulvo::WeakReference MediaRelinker::Work::TakeRequest()
 {
     const std::lock_guard lock(mLock);
-    if (mRequests.empty()) return {};
+    if (mRequests.empty() || mIsPaused) return {};
     const auto first = mRequests.extract(mRequests.begin());
     mPlaces.erase(first.mapped().mKey);
     return first.mapped().mMedia;
 }
 
-void MediaRelinker::Work::LookUpNext()
+bool MediaRelinker::Work::NeedsWorker()
 {
-    const Ulvo::WeakReference request = TakeRequest();
-    MediaRef media(request.Get());
-    if (!media) return;
+    const std::lock_guard lock(mLock);
+    return !mRequests.empty() && !mIsPaused && !std::exchange(mWorksSoon, true);
+}
+
+void MediaRelinker::Work::LookUpAll(std::chrono::milliseconds inPatience)
+{
+    {
+        const std::lock_guard lock(mLock);
+        mWorksSoon = false;
+    }
+    for (bool isDone = false; !isDone;) {
+        const auto state = std::make_shared<AskingThread>();
+        std::thread thread([work = shared_from_this(), state] {
+            bool goesOn = true;
+            while (const Ulvo::WeakReference request = goesOn ? work->TakeRequest() : Ulvo::WeakReference())
+                RunAlone([&] { goesOn = work->LookUp(request, *state); });
+            state->End();
+        });
+        isDone = state->WaitForEnd(inPatience);
+        if (isDone) thread.join();
+        else thread.detach();
+    }
+}
+
+bool MediaRelinker::Work::LookUp(const Ulvo::WeakReference& inRequest, AskingThread& ioThread)
+{
+    MediaRef media(inRequest.Get());
+    if (!media) return true;
     const UInt32 number = media->BeginRelink();
     if (number == 0) {                               // linked by others meanwhile, which its report still tells
-        AddUpdate({request, {}, true});
-        return;
+        AddUpdate({inRequest, {}, true});
+        return true;
     }
-    const auto lookUp = std::make_shared<MediaLookUp>();
+    MediaLookUp lookUp;
     {
         const Ulvo::CriticalSectionLock lock(GetCorvelLock(), "MediaRelinker::LookUp");
-        *lookUp = media->PrepareLookUp();
+        lookUp = media->PrepareLookUp();
     }
     media.Clear();                                   // it may go while the host looks for its file
-    mCaller.Run([work = shared_from_this(), request, number, lookUp] {
-        lookUp->Find();
-        const auto take = [request, number, lookUp] {
-            const MediaRef found(request.Get());
-            if (found->EndRelink(number, lookUp->mMediaInfo)) found->TakeLookUp(*lookUp);
-        };
-        work->AddUpdate({request, take, true});
-    });
+    ioThread.StartQuestion();
+    lookUp.Find();
+    const bool goesOn = ioThread.EndQuestion();
+    AddUpdate({inRequest,
+               [inRequest, number, lookUp = std::move(lookUp)] {
+                   const MediaRef found(inRequest.Get());
+                   if (found->EndRelink(number, lookUp.mMediaInfo)) found->TakeLookUp(lookUp);
+               },
+               true});
+    return goesOn;
 }
 
 void MediaRelinker::Work::AddUpdate(Update inUpdate)
@@ -167,18 +263,6 @@ std::vector<MediaRelinker::Work::Update> MediaRelinker::Work::TakeUpdates(std::s
     return updates;
 }
 
-// One that fails costs the others nothing.
-static void RunAlone(const std::function<void()>& inCall)
-{
-    try {
-        if (inCall) inCall();
-    } catch (const std::exception& error) {
-        QELCORE_ASSERT(false, error.what());
-    } catch (...) {
-        QELCORE_ASSERT(false);
-    }
-}
-
 void MediaRelinker::Work::RunUpdates()
 {
     std::vector<MediaRef> updated;
@@ -194,7 +278,7 @@ void MediaRelinker::Work::RunUpdates()
         MessagePool pool;
         for (const Update& update : updates) {
             if (!updated.emplace_back(update.mMedia.Get())) updated.pop_back();
-            else RunAlone(update.mUpdate);
+            else if (update.mUpdate) RunAlone(update.mUpdate);
         }
         modelLock.unlock();
         RunAlone([&pool] { pool.BroadcastMessages(); });

@@ -4,6 +4,7 @@
 #include <UlvoFoundation/CriticalSection.h>
 #include <UlvoFoundation/RegistryKey.h>
 #include <atomic>
+#include <chrono>
 #include <utility>
 
 namespace CV {
@@ -80,7 +81,17 @@ static bool IsDisableNewMediaRelinkingSet()
     return isSet != 0;
 }
 
-bool IsAsyncMediaRelinkingAllowed() { return !sIsAsyncDisabled && !IsDisableNewMediaRelinkingSet(); }
+bool IsAsyncMediaRelinkingAllowed()                  // main thread
+{
+    using Clock = std::chrono::steady_clock;
+    static Clock::time_point sNextLook;
+    static bool sIsDisabled = false;
+    if (const auto now = Clock::now(); now >= sNextLook) {               // the setting is in a file: a load of many media reads it a few times
+        sIsDisabled = IsDisableNewMediaRelinkingSet();
+        sNextLook = now + std::chrono::milliseconds(50);
+    }
+    return !sIsAsyncDisabled && !sIsDisabled;
+}
 
 void PauseMediaInfoRelinking()
 {

@@ -10,11 +10,6 @@ using namespace CV;
 
 namespace {
 
-struct Library {
-    Library() { Initialize(); }
-    ~Library() { Shutdown(); }
-};
-
 class MediaActions : public testing::Test {
 protected:
     MediaActions()
@@ -52,7 +47,6 @@ protected:
         }
         mProject.Undo();
     }
-    const Library mLibrary;
     TestMediaProject mProject;
     const TestMediaInfo::Ref mInfo = TestMediaInfo::CreateFilm(250);
     MediaRef mMedia;

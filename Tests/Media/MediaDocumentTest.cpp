@@ -1,11 +1,11 @@
 #include <CV/Core/IProgress.h>
 #include <CV/Core/SerializationErrors.h>
-#include <CV/Corvel/Corvel.h>
 #include <Core/Serializer.h>
 #include <Media/AudioStream.h>
 #include <Media/TestMedia.h>
 #include <Media/VideoStream.h>
 #include <Project/ProjectLoader.h>
+#include <Project/TestProject.h>
 #include <UlvoFoundation/TestFolder.h>
 #include <gtest/gtest.h>
 #include <qelcore/TestReports.h>
@@ -16,8 +16,6 @@ namespace {
 
 class MediaDocument : public testing::Test {
 protected:
-    MediaDocument() { Initialize(); }
-    ~MediaDocument() override { Shutdown(); }
     std::string Save(const MediaRef& inMedia)
     {
         std::string text;
@@ -42,6 +40,7 @@ protected:
                "<Media ObjectID=\"1\" ClassID=\"7a5c103e-f3ac-4391-b6b4-7cc3d2f9a7ff\" Version=\"" + std::to_string(inVersion) + "\"><Node Version=\"1\"></Node>" +
                inFields + "</Media>" + inOthers + "</ArdentisData>";
     }
+    const StartedLibrary mLibrary;
     const ImmutableString mKey = ImmutableString::CreateStatic("Project");
     const TestFolder mFolder;
     Result mResult = 0;

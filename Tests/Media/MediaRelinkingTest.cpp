@@ -8,7 +8,9 @@
 #include <Media/TestMedia.h>
 #include <Media/VideoStream.h>
 #include <Project/TestLoadSupport.h>
+#include <Project/TestProject.h>
 #include <UlvoFoundation/RegistryKey.h>
+#include <UlvoFoundation/TestFolder.h>
 #include <gmock/gmock.h>
 #include <qelcore/TestReports.h>
 #include <qelcore/Threads.h>
@@ -34,13 +36,17 @@ public:
     std::vector<std::string> mReports;
 };
 
-class MediaRelinking : public testing::Test {
+class MediaRelinking : public testing::Test {        // by the test's own worker alone
 protected:
+    MediaRelinking() { ShutdownMediaRelinking(); }
+    ~MediaRelinking() override { InitializeMediaRelinking(); }
+    static void Pump() { while (PumpMainThread(20) > 0) continue; }
     void RunAll()                                    // the worker, then the main thread
     {
         mExecutor->Run();
-        while (PumpMainThread() > 0) continue;
+        Pump();
     }
+    const StartedLibrary mLibrary;
     const std::shared_ptr<TestExecutor> mExecutor = std::make_shared<TestExecutor>();
     MediaRelinker mRelinker{mExecutor};
 };
@@ -69,7 +75,7 @@ TEST_F(MediaRelinking, TakesWhatWasFoundOnTheMainThread)
     mExecutor->Run();
     EXPECT_EQ(media->GetMediaInfoStatus(false), kMediaInfo_Pending);
     EXPECT_FALSE(media->HasStream(kMediaType_Any));
-    PumpMainThread();
+    Pump();
     EXPECT_EQ(media->GetMediaInfoStatus(false), kMediaInfo_Online);
     EXPECT_EQ(media->GetMediaInfo(), info);
     EXPECT_EQ(media->GetTitle(), u"Film");
@@ -91,7 +97,7 @@ TEST_F(MediaRelinking, WhatWasSetMeanwhileIsNotOverwritten)
     const IMediaInfoRef other = TestMediaInfo::CreateVideo(25);
     project.Execute(media->CreateSetMediaInfoAction(other, FrameRate()));
     project.Execute(offline->CreateSetOfflineAction(kMediaOffline_UserRequest));
-    PumpMainThread();
+    Pump();
     EXPECT_EQ(media->GetMediaInfo(), other);
     EXPECT_EQ(offline->GetOfflineReason(), kMediaOffline_UserRequest);
 
@@ -100,7 +106,7 @@ TEST_F(MediaRelinking, WhatWasSetMeanwhileIsNotOverwritten)
     mRelinker.Request(changed, kRelink_Background);
     mExecutor->Run();
     project.Execute(changed->CreateSetMediaOpaqueDataAction(BinaryData("new", 3)));
-    PumpMainThread();
+    Pump();
     EXPECT_EQ(changed->GetMediaInfoStatus(false), kMediaInfo_Pending);
     std::vector<BinaryData> asked;
     project.mProvider->mOnFind = [&](MediaDescription& inDescription) { asked.push_back(inDescription.mOpaqueData); };
@@ -135,7 +141,8 @@ TEST_F(MediaRelinking, LooksUpOnceInTheOrderOfPriority)
     media.clear();
     request(u"/f", kRelink_Background);
     mRelinker.Pause();
-    EXPECT_EQ(mExecutor->Run(), 0u);
+    RunAll();
+    EXPECT_EQ(asked.size(), 5u);
     mRelinker.Flush();
     RunAll();
     EXPECT_EQ(asked.size(), 5u);
@@ -239,7 +246,7 @@ TEST_F(MediaRelinking, LeavesTheModelAloneWhileItIsBusy)
         goOn.acquire();
     });
     locked.acquire();
-    PumpMainThread();
+    PumpMainThread(1000);
     EXPECT_EQ(countOnline(), 0);
     goOn.release();
     other.join();
@@ -250,9 +257,9 @@ TEST_F(MediaRelinking, LeavesTheModelAloneWhileItIsBusy)
     }
     PumpMainThread(1000);
     EXPECT_EQ(countOnline(), 25);                    // then the host has its turn
-    PumpMainThread();
+    PumpMainThread(1000);
     EXPECT_EQ(countOnline(), 50);
-    PumpMainThread();
+    PumpMainThread(1000);
     EXPECT_EQ(countOnline(), 60);
 }
 
@@ -264,7 +271,7 @@ TEST_F(MediaRelinking, HandsOnWhatAnImporterSays)
     const MediaRef media = project.AddMedia(info);
     const auto send = [&](const Message& inMessage) {
         std::thread([&] { info->Send(inMessage); }).join();
-        PumpMainThread();
+        Pump();
     };
 
     info->mLogComment = u"Good";
@@ -300,6 +307,7 @@ TEST_F(MediaRelinking, HandsOnWhatAnImporterSays)
 
 TEST(MediaLoad, LooksFilesUpInTheBackgroundAndReportsEach)
 {
+    const StartedLibrary library;
     class LoadStatus : public IProjectLoadStatus {
         ULVO_OBJECT(LoadStatus, IProjectLoadStatus)
     public:
@@ -331,7 +339,6 @@ TEST(MediaLoad, LooksFilesUpInTheBackgroundAndReportsEach)
     const auto handler = MakeObject<StatusHandler>();
     SetMediaInfoStatusHandler(handler);
     ResetMediaInfoRelinkingCount();
-    InitializeMediaRelinking();
     PauseMediaInfoRelinking();
 
     const MediaRef film = load(u"/film.mov"), service = load(u"QVXRL://film");
@@ -353,18 +360,21 @@ TEST(MediaLoad, LooksFilesUpInTheBackgroundAndReportsEach)
     EXPECT_THAT(handler->mReports, testing::UnorderedElementsAre(testing::StartsWith("/film.mov "), testing::StartsWith("/closed.mov "), testing::StartsWith("QVXRL://film ")));
     EXPECT_THAT(handler->mReports.back(), testing::EndsWith(" 3/3"));
 
+    const TestFolder folder;
+    setenv("XDG_CONFIG_HOME", folder.GetNative().c_str(), 1);
     Ulvo::RegistryKey key;
     key.Create(Ulvo::GetRegistryBaseKey());
     key.SetUInt32Value(u"DisableNewMediaRelinking", 1);
+    std::this_thread::sleep_for(60ms);
     EXPECT_EQ(load(u"/film.mov")->GetMediaInfoStatus(false), kMediaInfo_Online);
-    key.SetUInt32Value(u"DisableNewMediaRelinking", 0);
-    ShutdownMediaRelinking();
+    unsetenv("XDG_CONFIG_HOME");
     SetMediaInfoStatusHandler({});
 }
 
 // Edits, closed projects, importers' messages and the end of the library, all while files are looked up. The thread sanitizer watches.
 TEST(MediaRelinker, WorksWhileEverythingElseDoes)
 {
+    const StartedLibrary library;
     constexpr int kFiles = 40, kRounds = 12;
     const TestMediaInfoProvider::Files files = MakeFiles(kFiles);
     for (int round = 0; round < kRounds; ++round) {
@@ -406,5 +416,5 @@ TEST(MediaRelinker, WorksWhileEverythingElseDoes)
         player.join();
         ShutdownMediaRelinking();
     }
-    while (PumpMainThread() > 0) continue;
+    InitializeMediaRelinking();
 }
