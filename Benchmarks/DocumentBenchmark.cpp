@@ -9,7 +9,7 @@
 #include <benchmark/benchmark.h>
 #include <vector>
 
-// A project of 100,000 clips as a document: half a million objects, more than five million elements, 250 MB.
+// A project of 100,000 clips as a document: half a million objects, nearly seven million elements, 280 MB.
 using namespace CV;
 
 namespace {
