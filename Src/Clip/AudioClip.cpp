@@ -169,7 +169,7 @@ void AudioClip::UpdateChannelsFromContent()
 {
     if (ZB::GetAudioChannelCount(IAudioRenderableRef(GetContent())->GetAudioChannelType()) == mSecondaryContent.size()) return;
     ResetSecondaryContent();
-    Notify(AudioClipChannelsChangedMessage(this));
+    NotifyDirect(AudioClipChannelsChangedMessage(this)); // often while its own messages are delivered
 }
 
 void AudioClip::ValidateSecondaryContent()

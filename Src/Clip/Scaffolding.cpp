@@ -1,5 +1,7 @@
 #include "Scaffolding.h"
+#include <CV/Audio/AudioChannelsPreset.h>
 #include <CV/Clip/ITimeRemapping.h>
+#include <CV/Component/IComponentChain.h>
 #include <CV/Content/IContent.h>
 
 namespace CV {
@@ -8,5 +10,9 @@ namespace CV {
 [[gnu::weak]] ITimeRemappingRef CreateTimeRemapping() { return {}; }
 [[gnu::weak]] ZB::ITimeTransformRef CreateRemappedTransform(const ZB::ITimeTransformRef& inTimeTransform, const ITimeRemappingRef&) { return inTimeTransform; }
 [[gnu::weak]] SN::IAudioWaveformRef GetSequenceWaveform(const ISequenceContentRef&) { return {}; }
+[[gnu::weak]] IContentRef CreateSequenceContent(const Guid&, const ISourceFactoryRef&, const ISequenceRef&) { return {}; }
+[[gnu::weak]] IVideoComponentChainRef CreateVideoComponentChain() { return {}; }
+[[gnu::weak]] IAudioComponentChainRef CreateAudioComponentChain(const ZB::AudioChannelLayout&, const FrameRate&) { return {}; }
+[[gnu::weak]] IAudioChannelsPresetRef FindPresetByID(const Guid&) { return {}; }
 
 }

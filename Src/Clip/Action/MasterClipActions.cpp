@@ -1,0 +1,108 @@
+#include <CV/Audio/AudioChannelsPreset.h>
+#include <CV/Clip/IClipLoggingInfo.h>
+#include <CV/Clip/MasterClipFactory.h>
+#include <CV/Component/IComponentChain.h>
+#include <CV/Content/IContent.h>
+#include <CV/Project/Settings.h>
+#include <CV/Sequence/ISequence.h>
+#include <Clip/MasterClip.h>
+#include <Content/IContentPrivate.h>
+#include <Core/Action.h>
+
+namespace CV {
+
+using StoreMasterClipNameAction = SetValueAction<&MasterClip::GetName, &MasterClip::SetNameInternal>;
+using SetOfflineClipNameAction = SetValueAction<&IClipLoggingInfo::GetClipName, &IClipLoggingInfo::SetClipName>;
+using SetAdjustmentLayerAction = SetValueAction<&MasterClip::IsAdjustmentLayer, &MasterClip::SetAdjustmentLayerInternal>;
+using SetClipCaptureSettingsAction = SetValueAction<&MasterClip::GetCaptureSettings, &MasterClip::SetCaptureSettingsInternal>;
+using SetClipLoggingInfoAction = SetValueAction<&MasterClip::GetLoggingInfoInternal, &MasterClip::SetLoggingInfoInternal>;
+using SetChannelGroupingAction = SetValueAction<&MasterClip::GetChannelGrouping, &MasterClip::SetChannelGrouping>;
+using SetSecondaryContentsAction = SetValueAction<&AudioClip::GetSecondaryContents, &AudioClip::SetSecondaryContents>;
+
+// All that is called after the master clip: its sequence, and the clip in its logging information.
+struct SetMasterClipNameAction {
+    MasterClipRef mMasterClip;
+    UTF16String mName;
+    void Commit(const ITransactionRef& inTransaction) const
+    {
+        StoreMasterClipNameAction(mMasterClip, mName).Commit(inTransaction);
+        if (const ISequenceRef sequence = MasterClipUtils::GetSequence(mMasterClip)) sequence->CreateSetNameAction(mName)->Commit(inTransaction);
+        if (const IClipLoggingInfoRef loggingInfo = mMasterClip->GetLoggingInfoInternal()) SetOfflineClipNameAction(loggingInfo, mName).Commit(inTransaction);
+    }
+};
+
+struct SetAudioClipChannelGroupsAction {
+    MasterClipRef mMasterClip;
+    ClipChannelGrouping mGrouping;
+    void Commit(const ITransactionRef& inTransaction) const
+    {
+        for (const IClipRef& childClip : mMasterClip->GetChildClips(true)) {
+            const AudioClipRef clip(childClip);
+            const ClipChannelGroup* const group = clip ? mGrouping.Find(clip->GetSecondaryIndex(), clip->GetSecondaryContentCount()) : nullptr;
+            if (group) SetSecondaryContentsAction(clip, mMasterClip->GetSecondaryContents(*group)).Commit(inTransaction);
+        }
+        SetChannelGroupingAction(mMasterClip, mGrouping).Commit(inTransaction);
+    }
+};
+
+IActionRef MasterClip::CreateSetNameAction(const UTF16String& inName) { return CreateAction(SetMasterClipNameAction{this, inName}); }
+
+IActionRef MasterClip::CreateSetAdjustmentLayerAction(bool inAdjustmentLayer) { return CreateAction(SetAdjustmentLayerAction(this, inAdjustmentLayer)); }
+
+IActionRef MasterClip::CreateSetLoggingInfoAction(const IClipLoggingInfoRef& inLoggingInfo)
+{
+    return CreateAction(SetClipLoggingInfoAction(this, inLoggingInfo));
+}
+
+IActionRef MasterClip::CreateSetCaptureSettingsAction(const ICaptureSettingsRef& inCaptureSettings)
+{
+    return CreateAction(SetClipCaptureSettingsAction(this, inCaptureSettings));
+}
+
+IActionRef MasterClip::CreateSetAudioClipChannelGroupsAction(const ClipChannelGroups& inGroups, const Guid& inDefaultMappingID,
+                                                             const IAudioChannelsPresetRef& inPreset)
+{
+    ClipChannelGrouping grouping{inPreset ? inPreset->GetChannelGroups() : inGroups, inDefaultMappingID, inPreset ? inPreset->GetID() : Guid()};
+    RemoveUnmappedChannels(grouping.mGroups, GetSourceChannelMappings());
+    return CreateAction(SetAudioClipChannelGroupsAction{this, std::move(grouping)});
+}
+
+// One action of all the clips; empty when there are none.
+template <class Create> static IActionRef ForEachClip(const std::vector<IClipRef>& inClips, Create inCreate)
+{
+    const auto actions = CompoundAction::Create();
+    for (const IClipRef& clip : inClips) actions->AddAction(inCreate(clip));
+    return actions;
+}
+
+IActionRef MasterClip::CreateSetInPointAction(const Guid& inMediaType, const TickTime& inInPoint)
+{
+    QELCORE_ASSERT(mClips.size() > 0);
+    return ForEachClip(GetClips(inMediaType), [&](const IClipRef& inClip) { return inClip->CreateSetInPointAction(inInPoint); });
+}
+
+IActionRef MasterClip::CreateClearInPointAction(const Guid& inMediaType)
+{
+    QELCORE_ASSERT(mClips.size() > 0);
+    return ForEachClip(GetClips(inMediaType), [](const IClipRef& inClip) { return inClip->CreateClearInPointAction(); });
+}
+
+IActionRef MasterClip::CreateSetOutPointAction(const Guid& inMediaType, const TickTime& inOutPoint)
+{
+    QELCORE_ASSERT(mClips.size() > 0);
+    return ForEachClip(GetClips(inMediaType), [&](const IClipRef& inClip) { return inClip->CreateSetOutPointAction(inOutPoint); });
+}
+
+IActionRef MasterClip::CreateClearOutPointAction(const Guid& inMediaType)
+{
+    QELCORE_ASSERT(mClips.size() > 0);
+    return ForEachClip(GetClips(inMediaType), [](const IClipRef& inClip) { return inClip->CreateClearOutPointAction(); });
+}
+
+IActionRef MasterClip::CreateSetContentBoundariesAction(const TickTime& inStart, const TickTime& inEnd)
+{
+    return ForEachClip(GetClips(kMediaType_Any),
+                       [&](const IClipRef& inClip) { return IContentPrivateRef(inClip->GetContent())->CreateSetBoundariesAction(inStart, inEnd); });
+}
+
+}

@@ -1,0 +1,144 @@
+#include <CV/Clip/IMasterClip.h>
+#include <CV/Content/IContent.h>
+#include <CV/Core/SerializationErrors.h>
+#include <CV/Core/StoredPart.h>
+#include <CV/Project/IProjectLoadSupport.h>
+#include <CV/Sequence/ISequence.h>
+#include <Clip/AudioClip.h>
+#include <Clip/ChildClip.h>
+#include <Clip/IMasterClipPrivate.h>
+#include <Core/CreatableClass.h>
+
+namespace CV {
+
+CV_CREATABLE_CLASS(ChildClip)
+
+ChildClipRef ChildClip::Create(const IClipRef& inClip, const UTF16String& inName, const IMasterClipRef& inMasterClip)
+{
+    QELCORE_REQUIRE(inClip != NULL);
+    const auto childClip = MakeObject<ChildClip>();
+    childClip->mClip = inClip;
+    childClip->mName = inName;
+    childClip->SetMasterClip(inMasterClip);
+    return childClip;
+}
+
+ChildClip::~ChildClip() { SetMasterClip({}); }
+
+IMasterClipRef ChildClip::GetMasterClip() const { return mMasterClip; }
+
+void ChildClip::SetName(const UTF16String& inName)
+{
+    mName = inName;
+    Notify(ChildClipChangedMessage(this, kTime_Min, kTime_Max));
+}
+
+void ChildClip::SetMasterClip(const IMasterClipRef& inMasterClip)
+{
+    if (const IMasterClipPrivateRef former(mMasterClip); former && mClip) former->UnregisterChildClip(mClip);
+    mMasterClip = inMasterClip;
+    if (const IMasterClipPrivateRef masterClip(inMasterClip); masterClip && mClip) masterClip->RegisterChildClip(mClip);
+}
+
+static bool IsSequenceContent(const IContentRef& inContent) { return inContent->GetContentType() == kContentType_Sequence; }
+
+// Each use of a sequence has a content of its own, so that one looks at the sequence.
+static bool PlaysTheSame(const IContentRef& inContent, const IContentRef& inOther)
+{
+    if (!inContent || !inOther) return false;
+    if (!IsSequenceContent(inContent) || !IsSequenceContent(inOther)) return inContent == inOther;
+    return ISequenceContentRef(inContent)->GetSequence() == ISequenceContentRef(inOther)->GetSequence();
+}
+
+static UInt32 FindAudioIndex(const IMasterClipRef& inMasterClip, const IContentRef& inContent)
+{
+    const UInt32 count = inMasterClip ? inMasterClip->GetClipCount(kMediaType_Audio) : 0;
+    for (UInt32 index = 0; index < count; ++index)
+        if (PlaysTheSame(inMasterClip->GetClip(kMediaType_Audio, index)->GetContent(), inContent)) return index;
+    return 0;
+}
+
+Result ChildClip::SwitchMasterClip(const IMasterClipRef& inMasterClip, const AudioContentIndexMap& inAudioContentIndexMap)
+{
+    constexpr Result kNothingToPlay = -1;
+    const IMasterClipPrivateRef newMasterClip(inMasterClip);
+    if (!newMasterClip) return kNothingToPlay;
+
+    std::vector<IContentRef> playedContents{mClip->GetContent()};
+    if (const AudioClipRef audioClip(mClip.Get()); audioClip)
+        for (const auto& secondary : audioClip->GetSecondaryContents())
+            if (secondary->GetContent()) playedContents.push_back(secondary->GetContent());
+
+    const Guid mediaType = mClip->GetMediaType();
+    ContentMap newContents;
+    for (const IContentRef& content : playedContents) {
+        if (newContents.contains(content)) continue;
+        UInt32 index = 0;
+        if (mediaType != kMediaType_Video && inAudioContentIndexMap.empty()) {
+            index = FindAudioIndex(mMasterClip, content);
+        } else if (mediaType != kMediaType_Video) {
+            const auto found = inAudioContentIndexMap.find(content);
+            QELCORE_ASSERT(found != inAudioContentIndexMap.end(), "The audio clips content object was not found in the AudioContentIndexMap!");
+            if (found == inAudioContentIndexMap.end()) return kNothingToPlay;
+            index = found->second;
+        }
+        const IContentRef newContent = newMasterClip->GetContent(mediaType, index);
+        if (!newContent) return kNothingToPlay;
+        newContents[content] = IsSequenceContent(newContent) ? newContent->Clone(false) : newContent;
+    }
+    SetMasterClip(inMasterClip);
+    const IClipPrivateRef clip(mClip.Get());
+    clip->ReplaceContents(newContents);
+    clip->NotifyClipChanged();
+    return 0;
+}
+
+IChildClipRef ChildClip::CreateCopySharingContent() const { return Create(IClipPrivateRef(mClip.Get())->CreateCopySharingContent(false), mName, mMasterClip); }
+IChildClipRef ChildClip::CreateCopyQuietly() const { return Create(mClip->CreateCopyQuietly(), mName, {}); }
+IChildClipRef ChildClip::CreateCopyKeepingID() const { return Create(ClipRef(mClip.Get())->CreateCopyKeepingID(), mName, {}); }
+
+void ChildClip::OnChildMessage(const Message& inMessage)
+{
+    if (MessageCast<ClipChangedMessage>(inMessage)) Notify(ChildClipChangedMessage(this, kTime_Min, kTime_Max));
+    else if (MessageCast<ClipInfoChangedMessage>(inMessage)) Notify(ChildClipInfoChangedMessage(this));
+}
+
+void ChildClip::Serialize(StoredPart& ioPart)
+{
+    Node::Serialize(ioPart);
+    ioPart.Value("Name", mName);
+    ioPart.Object("Clip", mClip);
+    IMasterClipRef masterClip = mMasterClip;
+    ioPart.Object("MasterClip", masterClip);
+    if (ioPart.IsWriting()) return;
+    if (!mClip) throw exIllegalData(u"SubClip did not find its clip");
+    SetMasterClip(masterClip);
+    mHasOwnContent = ioPart.GetVersion() < 3;
+}
+
+void ChildClip::VisitParts(const PartVisitor& inVisit)
+{
+    inVisit(mMasterClip);
+    inVisit(mClip);
+}
+
+void ChildClip::CompleteLoad(const IProjectLoadSupportRef& inLoadSupport, PostProcessContext& ioContext)
+{
+    ioContext.RegisterClipID(mClip);
+    if (!mMasterClip) SetMasterClip(inLoadSupport->FindMasterClip(mClip));
+    ProjectPasses::CompleteLoad(inLoadSupport, ioContext);
+    if (mHasOwnContent) PlayContentOfMasterClip();
+    IClipPrivateRef(mClip.Get())->SetInUse(true);
+}
+
+void ChildClip::PlayContentOfMasterClip()
+{
+    mHasOwnContent = false;
+    QELCORE_ASSERT(mMasterClip != NULL);
+    const IContentRef content = mClip->GetContent();
+    if (!mMasterClip || IsSequenceContent(content)) return;
+    const IContentRef newContent = IMasterClipPrivateRef(mMasterClip)->GetContent(mClip->GetMediaType(), 0);
+    if (newContent) IClipPrivateRef(mClip.Get())->ReplaceContents({{content, newContent}});
+}
+
+}

@@ -1,0 +1,177 @@
+#include <CV/Audio/AudioChannelsPreset.h>
+#include <CV/Core/ClassIDs.h>
+#include <CV/Core/SerializationErrors.h>
+#include <CV/Corvel/Corvel.h>
+#include <CV/Corvel/IPreferences.h>
+#include <CV/Corvel/PreferenceKeys.h>
+#include <Clip/ClipChannels.h>
+#include <Core/CreatableClass.h>
+#include <Utils/StoredRecord.h>
+#include <algorithm>
+
+namespace CV {
+
+class ClipChannelSerializer : public StoredRecord<ClipChannel> {
+    ULVO_OBJECT(ClipChannelSerializer, ISerializeable, ClipChannelSerializer)
+public:
+    static constexpr Guid kInterfaceID{"D254DCDC-00A8-44BE-9C1E-8A1F4ABD850A"};
+    using StoredRecord::StoredRecord;
+    static constexpr StoredClass kStored{"ClipChannelSerializer", kClipChannelSerializerClassID, 1};
+    const StoredClass& GetStoredClass() const override { return kStored; }
+    void Serialize(StoredPart& ioPart) override
+    {
+        ioPart.Value("SourceClipIndex", AsUnsigned(mRecord.mSourceClipIndex));
+        ioPart.Value("mSourceChannelIndex", AsUnsigned(mRecord.mSourceChannelIndex));
+        if (ioPart.IsWriting()) return;
+        for (SInt32* const index : {&mRecord.mSourceClipIndex, &mRecord.mSourceChannelIndex})
+            if (*index == Ulvo::Limits<SInt32>::Max()) *index = -1; // what older readers made of it
+    }
+};
+
+class ClipChannelVectorSerializer : public StoredRecord<ClipChannelGroup> {
+    ULVO_OBJECT(ClipChannelVectorSerializer, ISerializeable, ClipChannelVectorSerializer)
+public:
+    static constexpr Guid kInterfaceID{"731971D3-C5CB-41E0-B5AA-964C35109835"};
+    using StoredRecord::StoredRecord;
+    static constexpr StoredClass kStored{"ClipChannelVectorSerializer", kClipChannelVectorSerializerClassID, 1};
+    const StoredClass& GetStoredClass() const override { return kStored; }
+    void Serialize(StoredPart& ioPart) override
+    {
+        const bool isComplete = SerializeRecords<ClipChannelSerializer>(ioPart, "ClipChannels", "ClipChannelItem", mRecord.mClipChannels);
+        if (!isComplete && ioPart.IsReading()) throw exIllegalData(u"MasterClip did not find a channel vector");
+        ioPart.Value("ChannelType", mRecord.mChannelType);
+    }
+};
+
+class ClipChannelGroupVectorSerializer : public StoredRecord<ClipChannelGroups> {
+    ULVO_OBJECT(ClipChannelGroupVectorSerializer, ISerializeable, ClipChannelGroupVectorSerializer)
+public:
+    static constexpr Guid kInterfaceID{"6C7B1C6E-6F00-4A9D-8597-CD0D52F8F87A"};
+    using StoredRecord::StoredRecord;
+    static constexpr StoredClass kStored{"ClipChannelGroupVectorSerializer", kClipChannelGroupVectorSerializerClassID, 1};
+    const StoredClass& GetStoredClass() const override { return kStored; }
+    void Serialize(StoredPart& ioPart) override
+    {
+        const bool isComplete = SerializeRecords<ClipChannelVectorSerializer>(ioPart, "ClipChannelVectors", "ClipChannelVectorItem", mRecord);
+        if (!isComplete && ioPart.IsReading()) throw exIllegalData(u"MasterClip did not find a channel vector group");
+    }
+};
+
+CV_CREATABLE_CLASS(ClipChannelSerializer)
+CV_CREATABLE_CLASS(ClipChannelVectorSerializer)
+CV_CREATABLE_CLASS(ClipChannelGroupVectorSerializer)
+
+void SerializeChannelGroups(StoredPart& ioPart, ClipChannelGroups& ioGroups)
+{
+    InterfaceRef<ClipChannelGroupVectorSerializer> groups;
+    if (ioPart.IsWriting()) groups = MakeObject<ClipChannelGroupVectorSerializer>(ioGroups);
+    ioPart.Object("AudioClipChannelGroups", groups);
+    if (ioPart.IsReading()) ioGroups = groups->mRecord; // without them the document can't be read
+}
+
+void AddMappings(SourceChannelMappings& ioMappings, SInt32 inClipIndex, ZB::AudioChannelType inChannelType)
+{
+    const auto count = static_cast<SInt32>(ZB::GetAudioChannelCount(inChannelType));
+    for (SInt32 channel = 0; channel < count; ++channel) ioMappings.push_back({channel, inClipIndex, inChannelType});
+}
+
+ClipChannelGroups CreateChannelGroups(const SourceChannelMappings& inMappings, UInt32 inMappingType)
+{
+    ZB::AudioChannelType channelType = ZB::kAudioChannelType_Mono;
+    switch (inMappingType) {
+    case kChannelMapping_Mono:
+    case kChannelMapping_MonoOr51: break;
+    case kChannelMapping_MonoAsStereo:
+    case kChannelMapping_Stereo: channelType = ZB::kAudioChannelType_Stereo; break;
+    case kChannelMapping_51: channelType = ZB::kAudioChannelType_51; break;
+    case kChannelMapping_Adaptive:
+    case kChannelMapping_AdaptiveOr51: channelType = ZB::kAudioChannelType_16Channel; break;
+    default: QELCORE_ASSERT(false); return {};
+    }
+    const bool isMonoAsStereo = inMappingType == kChannelMapping_MonoAsStereo;
+    const std::size_t channelCount = ZB::GetAudioChannelCount(channelType), step = isMonoAsStereo ? 1 : channelCount;
+
+    ClipChannelGroups groups;
+    for (std::size_t first = 0; first < inMappings.size(); first += step) {
+        ClipChannelGroup group{{}, channelType};
+        const std::size_t end = std::min(first + step, inMappings.size());
+        for (std::size_t i = first; i < end; ++i) group.mClipChannels.push_back({inMappings[i].mClipIndex, inMappings[i].mChannelIndex});
+        if (isMonoAsStereo) group.mClipChannels.push_back(group.mClipChannels[0]);
+        else if (channelType != ZB::kAudioChannelType_16Channel) group.mClipChannels.resize(channelCount); // with silence
+        groups.push_back(std::move(group));
+    }
+    return groups;
+}
+
+void RemoveUnmappedChannels(ClipChannelGroups& ioGroups, const SourceChannelMappings& inMappings)
+{
+    for (ClipChannelGroup& group : ioGroups) {
+        for (ClipChannel& channel : group.mClipChannels) {
+            const bool isMapped = std::ranges::any_of(inMappings, [&](const SourceChannelMapping& inMapping) {
+                return channel == ClipChannel{inMapping.mClipIndex, inMapping.mChannelIndex};
+            });
+            if (!isMapped) channel = {};
+        }
+    }
+}
+
+const ClipChannelGroup* ClipChannelGrouping::Find(UInt32 inIndex, UInt32 inChannelCount) const
+{
+    return inIndex < mGroups.size() && ZB::GetAudioChannelCount(mGroups[inIndex].mChannelType) == inChannelCount ? &mGroups[inIndex] : nullptr;
+}
+
+namespace {
+enum FileLayout : UInt32 { kFileLayout_Mono = 0, kFileLayout_Stereo = 1, kFileLayout_51 = 2, kFileLayout_SeveralMonos = 3 }; // as preferences number them
+struct FileChannels {
+    FileLayout mLayout;
+    ChannelMappingType mOwnMapping;
+};
+}
+
+static FileChannels GetFileChannels(const SourceChannelMappings& inMappings)
+{
+    const FileLayout mono = inMappings.back().mClipIndex == 0 ? kFileLayout_Mono : kFileLayout_SeveralMonos;
+    switch (inMappings.front().mChannelType) {
+    case ZB::kAudioChannelType_Mono: return {mono, kChannelMapping_Mono};
+    case ZB::kAudioChannelType_Stereo: return {kFileLayout_Stereo, kChannelMapping_Stereo};
+    case ZB::kAudioChannelType_51: return {kFileLayout_51, kChannelMapping_51};
+    case ZB::kAudioChannelType_16Channel: return {kFileLayout_SeveralMonos, kChannelMapping_Adaptive};
+    default: QELCORE_ASSERT(false, "MasterClip::SetInitialSourceChannelMappings unhandled case"); return {mono, kChannelMapping_Mono};
+    }
+}
+
+static UInt32 GetMappingOfDefaultMap(const Guid& inDefaultChannelMapID)
+{
+    if (inDefaultChannelMapID == kDefaultChannelMapID_Mono) return kChannelMapping_Mono;
+    if (inDefaultChannelMapID == kDefaultChannelMapID_Stereo) return kChannelMapping_Stereo;
+    if (inDefaultChannelMapID == kDefaultChannelMapID_51) return kChannelMapping_51;
+    if (inDefaultChannelMapID == kDefaultChannelMapID_Adaptive) return kChannelMapping_Adaptive;
+    return kChannelMapping_UseFile;
+}
+
+void ClipChannelGrouping::Choose(const SourceChannelMappings& inMappings, bool inIgnorePreferences)
+{
+    mGroups.clear();
+    if (inMappings.empty()) return;
+    const FileChannels file = GetFileChannels(inMappings);
+    UInt32 mapping = kChannelMapping_UseFile;
+    if (!inIgnorePreferences) {
+        const IPreferencesRef preferences = GetCorvel()->GetPreferences();
+        mapping = preferences->GetDefaultSourceChannelMapping();
+        if (const Guid mapID = preferences->GetDefaultChannelMapID(file.mLayout); mapID != Guid()) {
+            if (const IAudioChannelsPresetRef preset = FindPresetByID(mapID)) {
+                mAudioPresetID = mapID;
+                mGroups = preset->GetChannelGroups();
+                RemoveUnmappedChannels(mGroups, inMappings);
+                return;
+            }
+            mapping = GetMappingOfDefaultMap(mapID);
+            mDefaultMappingID = mapping == kChannelMapping_UseFile ? kDefaultChannelMapID_UseFile : mapID;
+        }
+        const bool is51 = inMappings.front().mChannelType == ZB::kAudioChannelType_51;
+        if (is51 && (mapping == kChannelMapping_MonoOr51 || mapping == kChannelMapping_AdaptiveOr51)) mapping = kChannelMapping_51;
+    }
+    mGroups = CreateChannelGroups(inMappings, mapping == kChannelMapping_UseFile ? file.mOwnMapping : mapping);
+}
+
+}

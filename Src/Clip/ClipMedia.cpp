@@ -1,0 +1,46 @@
+#include "ClipMedia.h"
+#include <CV/Clip/IClipLoggingInfo.h>
+#include <CV/Content/IContent.h>
+#include <CV/Corvel/Corvel.h>
+#include <CV/Corvel/PreferenceKeys.h>
+#include <CV/Media/IMedia.h>
+
+namespace CV {
+
+bool IsStill(const IContentRef& inContent)
+{
+    if (!inContent || !inContent->IsInfinite()) return false;
+    const IMediaContentRef mediaContent(inContent);
+    if (!mediaContent || inContent->GetMediaType() != kMediaType_Video || inContent->GetDuration() == kStillMediaDuration) return true;
+    const IMediaRef media = mediaContent->GetMedia();
+    const IVideoStreamRef videoStream(media ? media->GetStream(kMediaType_Video) : IMediaStreamRef());
+    return videoStream && videoStream->IsStill();
+}
+
+TickTime GetDefaultStillLength(const FrameRate& inVideoFrameRate)
+{
+    return TickTime(GetPreference(kPrefsStillImagesDefaultDuration, UInt32(1)), inVideoFrameRate);
+}
+
+TickTime GetStillShift(const FrameRate& inFrameRate) { return TickTime(3600.0).AlignToFrame(inFrameRate); }
+
+bool IsDropFrame(const IMediaRef& inMedia, bool inDefault)
+{
+    const IMediaMetaDataRef metaData(inMedia->GetMediaInfo());
+    return metaData ? metaData->IsDropFrame() : inDefault;
+}
+
+void DescribeMedia(const IClipLoggingInfoRef& ioLoggingInfo, const IMediaRef& inMedia, bool inHasVideo, bool inHasAudio)
+{
+    ioLoggingInfo->SetCaptureMode(inHasVideo == inHasAudio ? kCaptureMode_Both : inHasVideo ? kCaptureMode_Video : kCaptureMode_Audio);
+    if (!inMedia->IsInfinite()) {
+        ioLoggingInfo->SetMediaInPoint(inMedia->GetStart());
+        ioLoggingInfo->SetMediaOutPoint(inMedia->GetStart() + inMedia->GetDuration());
+    }
+    const UTF16String title = inMedia->GetTitle();
+    if (!title.empty()) ioLoggingInfo->SetClipName(title); // or else what the user has typed
+    ioLoggingInfo->SetTapeName(inMedia->GetTapeName());
+    ioLoggingInfo->SetLogNote(inMedia->GetLogComment());
+}
+
+}

@@ -1,0 +1,487 @@
+#include "ClipLoggingInfo.h"
+#include "ClipMedia.h"
+#include "SharedClipVector.h"
+#include <CV/Audio/AudioChannelsPreset.h>
+#include <CV/Component/IComponent.h>
+#include <CV/Component/IComponentChain.h>
+#include <CV/Content/IContent.h>
+#include <CV/Core/IProperties.h>
+#include <CV/Media/IMedia.h>
+#include <CV/Project/IProjectLoadSupport.h>
+#include <CV/Project/Settings.h>
+#include <Clip/ChildClip.h>
+#include <Clip/MasterClip.h>
+#include <Clip/VideoClip.h>
+#include <Content/IContentPrivate.h>
+#include <Core/CreatableClass.h>
+#include <Media/Media.h>
+#include <Utils/StoredRecord.h>
+#include <algorithm>
+
+namespace CV {
+
+class ChildClipIDSerializer : public StoredRecord<Guid> {
+    ULVO_OBJECT(ChildClipIDSerializer, ISerializeable, ChildClipIDSerializer)
+public:
+    static constexpr Guid kInterfaceID{"4FF5A186-55F2-4F87-8D01-9EED0D32BD21"};
+    using StoredRecord::StoredRecord;
+    static constexpr StoredClass kStored{"ChildClipIDSerializer", kChildClipIDSerializerClassID, 1};
+    const StoredClass& GetStoredClass() const override { return kStored; }
+    void Serialize(StoredPart& ioPart) override { ioPart.Value("ID", mRecord); }
+};
+
+CV_CREATABLE_CLASS(ChildClipIDSerializer)
+CV_CREATABLE_CLASS(MasterClip)
+
+MasterClip::MasterClip() : Node("MasterClip"), mLoggingInfo(MakeObject<ClipLoggingInfo>()), mVideoComponentChain(this), mAudioComponentChain(this) {}
+MasterClip::~MasterClip() = default;
+
+static bool Matches(const IClip& inClip, const Guid& inMediaType) { return inMediaType == kMediaType_Any || inClip.GetMediaType() == inMediaType; }
+
+std::vector<IClipRef> MasterClip::GetClips(const Guid& inMediaType) const
+{
+    std::vector<IClipRef> clips;
+    for (const auto& clip : mClips)
+        if (Matches(*clip.Get().Get(), inMediaType)) clips.push_back(clip);
+    return clips;
+}
+
+bool MasterClip::ContainsMedia(const Guid& inMediaType) const
+{
+    return std::ranges::any_of(mClips, [&](const auto& inClip) { return inClip->GetMediaType() == inMediaType; });
+}
+
+UInt32 MasterClip::GetClipCount(const Guid& inMediaType) const
+{
+    return static_cast<UInt32>(std::ranges::count_if(mClips, [&](const auto& inClip) { return Matches(*inClip.Get().Get(), inMediaType); }));
+}
+
+IClipRef MasterClip::GetClip(const Guid& inMediaType, UInt32 inIndex) const
+{
+    for (const auto& clip : mClips)
+        if (Matches(*clip.Get().Get(), inMediaType) && inIndex-- == 0) return clip;
+    return {};
+}
+
+IContentRef MasterClip::GetContent(const Guid& inMediaType, UInt32 inIndex) const
+{
+    const IClipRef clip = GetClip(inMediaType, inIndex);
+    return clip ? clip->GetContent() : IContentRef();
+}
+
+bool MasterClip::IsInPointSet(const Guid& inMediaType) const
+{
+    return std::ranges::any_of(GetClips(inMediaType), [](const IClipRef& inClip) { return inClip->IsInPointSet(); });
+}
+
+bool MasterClip::IsOutPointSet(const Guid& inMediaType) const
+{
+    return std::ranges::any_of(GetClips(inMediaType), [](const IClipRef& inClip) { return inClip->IsOutPointSet(); });
+}
+
+TickTime MasterClip::GetMinInPoint(const Guid& inMediaType) const
+{
+    TickTime inPoint = GetMaxScaledDuration(inMediaType);
+    for (const IClipRef& clip : GetClips(inMediaType)) inPoint = std::min(inPoint, clip->GetInPoint());
+    return inPoint;
+}
+
+TickTime MasterClip::GetLongest(const Guid& inMediaType, TickTime (IClip::*inGet)() const) const
+{
+    TickTime longest = kTime_Zero;
+    for (const IClipRef& clip : GetClips(inMediaType)) longest = std::max(longest, (clip.Get()->*inGet)());
+    return longest;
+}
+
+TickTime MasterClip::GetMaxOutPoint(const Guid& inMediaType) const { return GetLongest(inMediaType, &IClip::GetOutPoint); }
+TickTime MasterClip::GetMaxScaledDuration(const Guid& inMediaType) const { return GetLongest(inMediaType, &IClip::GetScaledDuration); }
+TickTime MasterClip::GetMaxScaledCurrentDuration(const Guid& inMediaType) const { return GetLongest(inMediaType, &IClip::GetScaledCurrentDuration); }
+
+void MasterClip::RegisterChildClip(const IClipRef& inClip)
+{
+    const std::lock_guard lock(mChildClipsLock);
+    mChildClipPlaces.emplace(inClip.Get(), mChildClips.insert(mChildClips.end(), inClip));
+}
+
+void MasterClip::UnregisterChildClip(const IClipRef& inClip)
+{
+    std::list<IClipRef> removed; // goes after the lock
+    const std::lock_guard lock(mChildClipsLock);
+    const auto found = mChildClipPlaces.find(inClip.Get());
+    if (found == mChildClipPlaces.end()) return;
+    removed.splice(removed.end(), mChildClips, found->second);
+    mChildClipPlaces.erase(found);
+}
+
+void MasterClip::ClearChildClips()
+{
+    std::list<IClipRef> removed;
+    const std::lock_guard lock(mChildClipsLock);
+    removed.swap(mChildClips);
+    mChildClipPlaces.clear();
+}
+
+bool MasterClip::HasChildClip(const IClipRef& inClip) const
+{
+    QELCORE_REQUIRE(inClip != NULL);
+    const std::lock_guard lock(mChildClipsLock);
+    return mChildClipPlaces.contains(inClip.Get());
+}
+
+std::vector<IClipRef> MasterClip::GetChildClips(bool inInUseOnly) const
+{
+    std::vector<IClipRef> childClips;
+    {
+        const std::lock_guard lock(mChildClipsLock);
+        childClips.assign(mChildClips.begin(), mChildClips.end());
+    }
+    if (inInUseOnly) std::erase_if(childClips, [](const IClipRef& inClip) { return !inClip->IsInUse(); });
+    return childClips;
+}
+
+UInt32 MasterClip::CountChildClipsInUse(const Guid& inMediaType) const
+{
+    return static_cast<UInt32>(std::ranges::count_if(GetChildClips(true), [&](const IClipRef& inClip) { return Matches(*inClip.Get(), inMediaType); }));
+}
+
+void MasterClip::GetSelectionInstances(const Guid& inMediaType, std::set<Guid>& outInstances) const
+{
+    for (const IClipRef& clip : GetChildClips(false)) {
+        Guid instance;
+        const bool isFound =
+            Matches(*clip.Get(), inMediaType) && IPropertiesRef(clip)->GetValue(kMasterClipTrackItemSelectionInstanceGuidPropertyKey, instance);
+        if (isFound) outInstances.insert(instance);
+    }
+}
+
+IChildClipRef MasterClip::CreateVideoChildClip(UInt32 inIndex) { return CreateChildClip(kMediaType_Video, inIndex, nullptr, false); }
+IChildClipRef MasterClip::CreateDetachedVideoChildClip(UInt32 inIndex) { return CreateChildClip(kMediaType_Video, inIndex, nullptr, true); }
+IChildClipRef MasterClip::CreateDetachedAudioChildClip(UInt32 inIndex) { return CreateChildClip(kMediaType_Audio, inIndex, nullptr, true); }
+IChildClipRef MasterClip::CreateAudioChildClip(UInt32 inIndex, const FrameRate& inFrameRate)
+{
+    return CreateChildClip(kMediaType_Audio, inIndex, &inFrameRate, false);
+}
+
+IChildClipRef MasterClip::CreateChildClip(const Guid& inMediaType, UInt32 inIndex, const FrameRate* inFrameRate, bool inIsDetached)
+{
+    const IClipPrivateRef source(GetClip(inMediaType, inIndex));
+    if (!source) return {};
+    const ClipRef clip(source->CreateCopySharingContent(inIsDetached));
+    if (inFrameRate) clip->SetFrameRate(*inFrameRate);
+    if (const VideoClipRef videoClip(clip); videoClip) {
+        videoClip->SetFrameBlendInternal(false);
+        videoClip->SetAdjustmentLayerInternal(mIsAdjustmentLayer);
+    }
+    if (IsStill(clip->GetContent())) MoveIntoStill(clip);
+    return ChildClip::Create(clip, mName, inIsDetached ? IMasterClipRef() : IMasterClipRef(this));
+}
+
+void MasterClip::MoveIntoStill(const ClipRef& inClip) const
+{
+    const IClipRef videoClip = GetClip(kMediaType_Video, 0);
+    const FrameRate frameRate = videoClip ? videoClip->GetFrameRate() : inClip->GetFrameRate();
+    const TickTime shift = GetStillShift(frameRate);
+    const TickTime inPoint = (inClip->GetInPoint() + shift).AlignToFrame(frameRate), outPoint = (inClip->GetOutPoint() + shift).AlignToFrame(frameRate);
+    inClip->SetInPointInternal(inPoint);
+    inClip->SetOutPointInternal(outPoint);
+    const TickTime markerShift = inClip->ScaledTimeToNative(shift);
+    MarkerOwnerRef(inClip)->OffsetRangeOfMarkersWithNativeTime(markerShift, markerShift, inClip->ScaledTimeToNative(inPoint + shift));
+}
+
+void MasterClip::SetNameInternal(const UTF16String& inName)
+{
+    mName = inName;
+    Notify(MasterClipNameChangedMessage(this));
+}
+
+void MasterClip::SetAdjustmentLayerInternal(bool inAdjustmentLayer)
+{
+    mIsAdjustmentLayer = inAdjustmentLayer;
+    Notify(MasterClipClipChangedMessage(this));
+}
+
+void MasterClip::SetLoggingInfoInternal(const IClipLoggingInfoRef& inLoggingInfo)
+{
+    mLoggingInfo = inLoggingInfo;
+    Notify(MasterClipLoggingInfoChangedMessage(this));
+}
+
+void MasterClip::SetCaptureSettingsInternal(const ICaptureSettingsRef& inCaptureSettings)
+{
+    mCaptureSettings = inCaptureSettings;
+    Notify(MasterClipCaptureSettingsChangedMessage(this));
+}
+
+void MasterClip::SetChannelGrouping(const ClipChannelGrouping& inGrouping)
+{
+    mChannelGrouping = inGrouping;
+    Notify(MasterClipClipChangedMessage(this));
+}
+
+IClipLoggingInfoRef MasterClip::GetLoggingInfo() const { return mLoggingInfo ? mLoggingInfo->Clone() : IClipLoggingInfoRef(); }
+ICaptureSettingsRef MasterClip::GetCaptureSettings() const { return mCaptureSettings; }
+IAudioChannelsPresetRef MasterClip::GetAudioPreset() const { return FindPresetByID(mChannelGrouping.mAudioPresetID); }
+
+void MasterClip::RegisterAttachedNode(const UlvoUnknownRef& inNode)
+{
+    const INodePrivateRef node(inNode);
+    if (std::ranges::none_of(mAttachedNodes, [&](const auto& inAttached) { return inAttached.Get() == node; })) mAttachedNodes.emplace_back(this) = node;
+}
+
+void MasterClip::UnregisterAttachedNode(const UlvoUnknownRef& inNode)
+{
+    std::erase_if(mAttachedNodes, [node = INodePrivateRef(inNode)](const auto& inAttached) { return inAttached.Get() == node; });
+}
+
+void MasterClip::GetChildren(bool inDocumentOnly, NodeList& outChildren)
+{
+    NodeList children;
+    Node::GetChildren(inDocumentOnly, children);
+    if (inDocumentOnly) {
+        std::erase_if(children, [&](const INodePrivateRef& inChild) {
+            return std::ranges::any_of(mAttachedNodes, [&](const auto& inAttached) { return inAttached.Get() == inChild; });
+        });
+    }
+    outChildren.insert(outChildren.end(), children.begin(), children.end());
+}
+
+bool MasterClip::HasContentBoundaries() const
+{
+    const IContentRef content = GetContent(kMediaType_Any, 0);
+    return content && content->HasBoundaries();
+}
+
+bool MasterClip::GetContentBoundaries(TickTime& outStart, TickTime& outEnd) const
+{
+    const IContentRef content = GetContent(kMediaType_Any, 0);
+    return content && content->GetBoundaries(outStart, outEnd);
+}
+
+bool MasterClip::HasDefaultChannelGroups() const
+{
+    if (!ContainsMedia(kMediaType_Audio)) return true;
+    const ClipChannelGroups& groups = mChannelGrouping.mGroups;
+    if (GetClipCount(kMediaType_Audio) != 1 || groups.size() != 1) return false;
+    const AudioClipRef audioClip(GetClip(kMediaType_Audio, 0));
+    if (!audioClip || !mChannelGrouping.Find(0, audioClip->GetSecondaryContentCount())) return false;
+    const std::vector<ClipChannel>& channels = groups[0].mClipChannels;
+    for (std::size_t i = 0; i < channels.size(); ++i)
+        if (channels[i].mSourceChannelIndex != static_cast<SInt32>(i)) return false;
+    return true;
+}
+
+// The sound of the content, whose channels groups refer to. The clip itself counts some layouts as stereo.
+static ZB::AudioChannelType GetContentChannelType(const IContentRef& inContent)
+{
+    const IAudioRenderableRef renderable(inContent);
+    return renderable ? renderable->GetAudioChannelType() : ZB::kAudioChannelType_None;
+}
+
+SourceChannelMappings MasterClip::GetSourceChannelMappings() const
+{
+    SourceChannelMappings mappings;
+    SInt32 clipIndex = 0;
+    for (const IClipRef& clip : GetClips(kMediaType_Audio)) AddMappings(mappings, clipIndex++, GetContentChannelType(clip->GetContent()));
+    return mappings;
+}
+
+SecondaryContents MasterClip::GetSecondaryContents(const ClipChannelGroup& inGroup) const
+{
+    SecondaryContents contents(ZB::GetAudioChannelCount(inGroup.mChannelType));
+    for (std::size_t i = 0; i < contents.size(); ++i) {
+        const ClipChannel channel = i < inGroup.mClipChannels.size() ? inGroup.mClipChannels[i] : ClipChannel();
+        const IContentRef content = channel.mSourceClipIndex >= 0 ? GetContent(kMediaType_Audio, static_cast<UInt32>(channel.mSourceClipIndex)) : IContentRef();
+        const bool isThere = static_cast<UInt32>(channel.mSourceChannelIndex) < ZB::GetAudioChannelCount(GetContentChannelType(content));
+        contents[i] = isThere ? MakeObject<SecondaryContent>(content, channel.mSourceChannelIndex) : MakeObject<SecondaryContent>();
+    }
+    return contents;
+}
+
+void MasterClip::PlayChannelGroup(const AudioClipRef& inClip, UInt32 inGroupIndex) const
+{
+    if (inGroupIndex >= mChannelGrouping.mGroups.size()) return;
+    const ClipChannelGroup& group = mChannelGrouping.mGroups[inGroupIndex];
+    if (ZB::GetAudioChannelCount(group.mChannelType) == 0) return; // damaged
+    inClip->SetAudioChannelType(group.mChannelType);
+    inClip->SetSecondaryIndex(inGroupIndex);
+    inClip->SetSecondaryContents(GetSecondaryContents(group));
+}
+
+void MasterClip::SetComponentChain(const IComponentChainRef& inComponentChain, const Guid& inMediaType)
+{
+    QELCORE_ASSERT((inComponentChain != NULL) && (ContainsMedia(inMediaType)));
+    if (!inComponentChain || !ContainsMedia(inMediaType)) return;
+    Guid componentChainMediaType = inMediaType;
+    if (inComponentChain->GetComponentCount() > 0) {
+        const IComponentRef firstComponent = inComponentChain->GetComponent(0);
+        QELCORE_ASSERT(firstComponent != NULL);
+        if (firstComponent) componentChainMediaType = firstComponent->GetMediaType();
+    }
+    QELCORE_ASSERT(componentChainMediaType == inMediaType);
+    if (componentChainMediaType != inMediaType) return;
+    if (inMediaType == kMediaType_Audio) mAudioComponentChain = inComponentChain;
+    else if (inMediaType == kMediaType_Video) mVideoComponentChain = inComponentChain;
+}
+
+IComponentChainRef MasterClip::GetComponentChain(const Guid& inMediaType) const
+{
+    if (inMediaType == kMediaType_Audio) return mAudioComponentChain;
+    return inMediaType == kMediaType_Video ? mVideoComponentChain.Get() : IComponentChainRef();
+}
+
+void MasterClip::AddMissingComponentChains()
+{
+    const auto add = [&](const IComponentChainRef& inComponentChain, const Guid& inMediaType) {
+        if (inComponentChain) SetComponentChain(inComponentChain, inMediaType);
+    };
+    if (!mVideoComponentChain && ContainsMedia(kMediaType_Video)) add(IComponentChainRef(CreateVideoComponentChain()), kMediaType_Video);
+    if (const AudioClipRef clip(mAudioComponentChain ? IClipRef() : GetClip(kMediaType_Audio, 0)); clip)
+        add(IComponentChainRef(CreateAudioComponentChain(clip->GetAudioChannelLayout(), clip->GetFrameRate())), kMediaType_Audio);
+}
+
+void MasterClip::OnChildMessage(const Message& inMessage)
+{
+    if (const auto* const changed = MessageCast<ClipChangedMessage>(inMessage)) {
+        const IClipRef& clip = changed->mParam1;
+        if (std::ranges::none_of(mClips, [&](const auto& inClip) { return inClip.Get() == clip; })) return;
+        if (const AudioClipRef audioClip(clip); audioClip) {
+            audioClip->UpdateChannelsFromContent();
+            AddClipsOfNewStreams(clip);
+        }
+        Notify(MasterClipClipChangedMessage(this));
+    } else if (MessageCast<ClipInfoChangedMessage>(inMessage)) {
+        Notify(MasterClipClipChangedMessage(this));
+    } else if (MessageCast<VideoClipPosterFrameChangedMessage>(inMessage)) {
+        Notify(MasterClipLoggingInfoChangedMessage(this));
+    } else if (MessageCast<ComponentChainChangedMessage>(inMessage) || MessageCast<ComponentChainStructureChangedMessage>(inMessage)) {
+        Notify(MasterClipClipChangedMessage(this));
+        for (const IClipRef& clip : GetChildClips(false)) IClipPrivateRef(clip)->NotifyClipChanged();
+    }
+}
+
+// A file that comes online may have more sound than was known of it. Placed clips keep what they play; there are only other groups to choose from.
+void MasterClip::AddClipsOfNewStreams(const IClipRef& inChangedClip)
+{
+    const AudioClipRef firstClip(GetClip(kMediaType_Audio, 0));
+    const IMediaContentRef mediaContent(firstClip->GetContent());
+    const IMediaRef media = mediaContent ? mediaContent->GetMedia() : IMediaRef();
+    if (!media || (!(inChangedClip == firstClip) && media->GetMediaInfoStatus(true) == kMediaInfo_Pending)) return;
+    const IMediaInfoRef mediaInfo = media->GetMediaInfo();
+    const UInt32 streamCount = mediaInfo ? mediaInfo->GetStreamCount(kMediaType_Audio) : 0;
+    const UInt32 oldCount = GetClipCount(kMediaType_Audio);
+    if (oldCount >= streamCount) return;
+    for (UInt32 stream = oldCount; stream < streamCount; ++stream) {
+        const IMediaRef streamMedia = Media::CreateStreamMedia(media, stream);
+        const IAudioStreamRef audioStream(streamMedia->GetStream(kMediaType_Audio));
+        if (!audioStream) return;
+        const IContentRef content = CreateMediaContent(kMediaType_Audio, streamMedia);
+        AddClip(AudioClip::Create(IAudioRenderableRef(content), audioStream->GetFrameRate()));
+    }
+
+    const SourceChannelMappings mappings = GetSourceChannelMappings();
+    ClipChannelGroups& groups = mChannelGrouping.mGroups;
+    const ZB::AudioChannelType channelType = groups.empty() ? ZB::kAudioChannelType_None : groups[0].mChannelType;
+    const std::size_t groupSize = ZB::GetAudioChannelCount(channelType);
+    if (groupSize == 0) {
+        mChannelGrouping.Choose(mappings, true);
+        return;
+    }
+    groups.clear();
+    for (std::size_t i = 0; i < mappings.size(); ++i) {
+        if (i % groupSize == 0) groups.push_back({std::vector<ClipChannel>(groupSize), channelType});
+        groups.back().mClipChannels[i % groupSize] = {mappings[i].mClipIndex, mappings[i].mChannelIndex};
+    }
+    for (const IClipRef& clip : GetChildClips(false))
+        if (const IAudioClipRef audioClip(clip); audioClip && audioClip->GetSecondaryIndex() >= groups.size()) audioClip->SetSecondaryIndex(0);
+}
+
+void MasterClip::VisitParts(const PartVisitor& inVisit)
+{
+    for (const auto& clip : mClips) inVisit(clip);
+    inVisit(mAudioComponentChain);
+    inVisit(mVideoComponentChain);
+}
+
+void MasterClip::CompleteLoad(const IProjectLoadSupportRef& inLoadSupport, PostProcessContext& ioContext)
+{
+    if (inLoadSupport->GetLoadType() != kProjectLoadType_Open) MakeIDUnique();
+    if (mSharesMedia) GiveClipsMediaOfTheirOwn();
+    ProjectPasses::CompleteLoad(inLoadSupport, ioContext);
+}
+
+void MasterClip::GiveClipsMediaOfTheirOwn()
+{
+    mSharesMedia = false;
+    const IMediaContentRef firstContent(GetContent(kMediaType_Any, 0));
+    const IMediaRef firstMedia = firstContent ? firstContent->GetMedia() : IMediaRef();
+    if (!firstMedia) return;
+    const IMediaRef media = firstMedia->Clone();
+    std::vector<IClipRef> clips = GetClips(kMediaType_Any), childClips = GetChildClips(false);
+    clips.insert(clips.end(), childClips.begin(), childClips.end());
+    for (const IClipRef& clip : clips) {
+        const IContentRef content = clip->GetContent();
+        if (content->GetContentType() == kContentType_Media && media->HasStream(clip->GetMediaType()))
+            IContentPrivateRef(content)->SetTarget(UlvoUnknownRef(media));
+    }
+}
+
+void MasterClip::Serialize(StoredPart& ioPart)
+{
+    ioPart.RequireVersion(1, "MasterClip");
+    Node::Serialize(ioPart);
+    ioPart.Value("Name", mName);
+    ioPart.Objects("Clips", "Clip", mClips, this);
+    if (ioPart.IsWriting()) { // for other readers: here, child clips make themselves known
+        std::vector<Guid> childClipIDs;
+        for (const IClipRef& clip : GetChildClips(true)) childClipIDs.push_back(clip->GetID());
+        std::ranges::sort(childClipIDs);
+        SerializeRecords<ChildClipIDSerializer>(ioPart, "ChildClipIDs", "ChildClipID", childClipIDs);
+    } else {
+        mLoggingInfo.Clear();
+    }
+    ioPart.Object("LoggingInfo", mLoggingInfo);
+    ioPart.Object("CaptureSettings", mCaptureSettings);
+
+    if (ioPart.GetVersion() >= 4) SerializeChannelGroups(ioPart, mChannelGrouping.mGroups);
+    else DeriveChannelGroups(ioPart);
+    ioPart.Value("AudioPreset", mChannelGrouping.mAudioPresetID, Guid());
+    if (ioPart.IsWriting() || mChannelGrouping.mAudioPresetID == Guid()) ioPart.Value("DefMappingID", mChannelGrouping.mDefaultMappingID, Guid());
+
+    if (ioPart.GetVersion() >= 6) {
+        ioPart.Object("AudioComponentChain", mAudioComponentChain);
+        ioPart.Object("VideoComponentChain", mVideoComponentChain);
+        ioPart.Value("IsAdjustmentLayer", mIsAdjustmentLayer);
+    }
+    if (ioPart.IsWriting()) return;
+    mSharesMedia = ioPart.GetVersion() < 3;
+    AddMissingComponentChains();
+}
+
+void MasterClip::DeriveChannelGroups(StoredPart& ioPart)
+{
+    std::vector<IClipRef> childClips;
+    if (ioPart.GetVersion() == 1) {
+        InterfaceRef<SharedClipVector> list;
+        ioPart.Object("SubClips", list);
+        childClips = list->mClips;
+    } else {
+        ioPart.Objects("ChildClips", "ChildClip", childClips);
+    }
+    std::set<UInt32> channelCounts;
+    for (const IClipRef& clip : childClips)
+        if (const AudioClipRef audioClip(clip); audioClip) channelCounts.insert(audioClip->GetSecondaryContentCount());
+
+    SInt32 clipIndex = 0;
+    for (const IClipRef& clip : GetClips(kMediaType_Audio)) {
+        const AudioClipRef audioClip(clip);
+        const bool isMonoAsStereo = audioClip->CollapseMonoAsStereo() && channelCounts.size() <= 1;
+        ClipChannelGroup group{{}, isMonoAsStereo ? ZB::kAudioChannelType_Stereo : audioClip->GetAudioChannelType()};
+        const auto count = static_cast<SInt32>(ZB::GetAudioChannelCount(audioClip->GetAudioChannelType()));
+        for (SInt32 channel = 0; channel < count; ++channel) group.mClipChannels.push_back({clipIndex, channel});
+        if (isMonoAsStereo) group.mClipChannels.push_back({clipIndex, 0});
+        mChannelGrouping.mGroups.push_back(std::move(group));
+        ++clipIndex;
+    }
+}
+
+}

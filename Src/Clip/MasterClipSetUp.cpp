@@ -1,0 +1,184 @@
+#include "ClipMedia.h"
+#include <CV/Clip/IClipLoggingInfo.h>
+#include <CV/Component/IComponentChain.h>
+#include <CV/Content/IContent.h>
+#include <CV/Corvel/Corvel.h>
+#include <CV/Corvel/PreferenceKeys.h>
+#include <CV/Media/IMedia.h>
+#include <CV/Project/Settings.h>
+#include <CV/Sequence/ISequence.h>
+#include <Clip/MasterClip.h>
+#include <Clip/VideoClip.h>
+#include <Content/IContentPrivate.h>
+#include <algorithm>
+
+// How a master clip is made: of contents, of clips, and as a copy of another one.
+namespace CV {
+
+namespace {
+struct SourceRate {
+    FrameRate mFrameRate;
+    ImmutableString mDropFrameKey; // of the preference that goes with it; empty when the source has a rate of its own
+};
+}
+
+static SourceRate GetDefaultRate(const ImmutableString& inFrameRateKey, const ImmutableString& inDropFrameKey) // stored as ticks per frame
+{
+    return {FrameRate::Create(GetPreference(inFrameRateKey, qelmediatypes::kFrameRate_VideoNTSC.GetTicksPerFrame())), inDropFrameKey};
+}
+
+static SourceRate GetVideoRate(const IContentRef& inContent)
+{
+    if (inContent->GetContentType() == kContentType_Sequence) return {ISequenceContentRef(inContent)->GetSequence()->GetVideoFrameRate(), {}};
+    const IMediaRef media = IMediaContentRef(inContent)->GetMedia();
+    const IVideoStreamRef videoStream(media->GetStream(kMediaType_Video));
+    if (!media->IsFileBased()) return GetDefaultRate(kPrefsSyntheticMediaDefaultFramerate, kPrefsSyntheticMediaDefaultIsDropFrame);
+    if (!media->IsOffline() && (videoStream->IsStill() || videoStream->IsContinuousTime()))
+        return GetDefaultRate(kPrefsStillImagesDefaultFramerate, kPrefsStillImagesDefaultIsDropFrame);
+    return {videoStream->GetFrameRate(), {}};
+}
+
+static FrameRate GetAudioRate(const IContentRef& inContent)
+{
+    if (inContent->GetContentType() == kContentType_Sequence) return ISequenceContentRef(inContent)->GetSequence()->GetAudioFrameRate();
+    return IAudioStreamRef(IMediaContentRef(inContent)->GetMedia()->GetStream(kMediaType_Audio))->GetFrameRate();
+}
+
+MasterClipRef MasterClip::Create(const UTF16String& inName, const std::vector<IContentRef>& inContents)
+{
+    const auto masterClip = MakeObject<MasterClip>();
+    masterClip->Init(inName, inContents);
+    return masterClip;
+}
+
+void MasterClip::Init(const UTF16String& inName, const std::vector<IContentRef>& inContents)
+{
+    QELCORE_REQUIRE(!inContents.empty());
+    mName = inName;
+    FrameRate sourceVideoFrameRate, sourceAudioFrameRate;
+    bool isStill = false, isAudioOfSequence = false;
+    for (const IContentRef& content : inContents) {
+        const bool isMedia = content->GetContentType() == kContentType_Media;
+        if (content->GetMediaType() == kMediaType_Video) {
+            QELCORE_ASSERT(sourceVideoFrameRate == qelmediatypes::kFrameRate_Zero);
+            const SourceRate rate = GetVideoRate(content);
+            sourceVideoFrameRate = rate.mFrameRate;
+            QELCORE_ASSERT(sourceVideoFrameRate != qelmediatypes::kFrameRate_Zero);
+            const VideoClipRef clip = VideoClip::Create(content, sourceVideoFrameRate);
+            if (!rate.mDropFrameKey.empty()) clip->SetValue(rate.mDropFrameKey, GetPreference(rate.mDropFrameKey, false), true);
+            AddClip(clip);
+        } else if (content->GetMediaType() == kMediaType_Audio) {
+            if (!isMedia || sourceAudioFrameRate == qelmediatypes::kFrameRate_Zero) sourceAudioFrameRate = GetAudioRate(content);
+            QELCORE_ASSERT(sourceAudioFrameRate != qelmediatypes::kFrameRate_Zero);
+            isAudioOfSequence |= !isMedia;
+            AddClip(AudioClip::Create(IAudioRenderableRef(content), sourceAudioFrameRate));
+        } else {
+            QELCORE_ASSERT(false);
+        }
+        if (isMedia) isStill = IsStill(content);
+    }
+    if (isStill) {
+        const bool hasVideo = ContainsMedia(kMediaType_Video);
+        QELCORE_ASSERT(hasVideo, "There doesn't appear to be a correct way to set the clip in and out points on the Contents.");
+        if (hasVideo)
+            for (const auto& clip : mClips) ClipRef(clip.Get())->SetRange({kTime_Zero, GetDefaultStillLength(sourceVideoFrameRate), false});
+    }
+    mChannelGrouping.Choose(GetSourceChannelMappings(), isAudioOfSequence);
+    AddMissingComponentChains();
+}
+
+MasterClipRef MasterClip::CreateFromClips(const UTF16String& inName, const std::vector<IClipRef>& inClips)
+{
+    QELCORE_REQUIRE(!inClips.empty());
+    const auto masterClip = MakeObject<MasterClip>();
+    masterClip->mName = inName;
+    for (const IClipRef& clip : inClips) masterClip->AddClip(clip->CreateCopy());
+    masterClip->mChannelGrouping.Choose(masterClip->GetSourceChannelMappings(), false);
+    masterClip->AddMissingComponentChains();
+    return masterClip;
+}
+
+// Clips of one media play one copy of it again.
+MasterClipRef MasterClip::Copy(bool inTakeVideo, bool inTakeAudio, bool inCopySequences) const
+{
+    const auto copy = MakeObject<MasterClip>();
+    copy->CopyInit(*this);
+    copy->mName = mName;
+    copy->mIsAdjustmentLayer = mIsAdjustmentLayer;
+    copy->mLoggingInfo = GetLoggingInfo();
+    if (mCaptureSettings) copy->mCaptureSettings = mCaptureSettings->Clone();
+
+    std::map<UlvoUnknownRef, UlvoUnknownRef> copies;
+    const auto copyOnce = [&]<class T>(const InterfaceRef<T>& inTarget) {
+        UlvoUnknownRef& target = copies[UlvoUnknownRef(inTarget)];
+        if (!target) target = UlvoUnknownRef(inTarget->Clone());
+        return target;
+    };
+    for (const auto& clip : mClips) {
+        if (!(clip->GetMediaType() == kMediaType_Video ? inTakeVideo : inTakeAudio)) continue;
+        const IClipRef clipCopy = clip->CreateCopy();
+        const IContentRef content = clipCopy->GetContent();
+        UlvoUnknownRef target;
+        if (const IMediaContentRef mediaContent(content); mediaContent && mediaContent->GetMedia()) target = copyOnce(mediaContent->GetMedia());
+        if (const ISequenceContentRef sequenceContent(content); inCopySequences && sequenceContent && sequenceContent->GetSequence())
+            target = copyOnce(sequenceContent->GetSequence());
+        if (target) IContentPrivateRef(content)->SetTarget(target);
+        copy->AddClip(clipCopy);
+    }
+    if (copy->ContainsMedia(kMediaType_Audio)) copy->mChannelGrouping = mChannelGrouping;
+    if (inTakeAudio && mAudioComponentChain) copy->mAudioComponentChain = mAudioComponentChain->Clone();
+    if (inTakeVideo && mVideoComponentChain) copy->mVideoComponentChain = mVideoComponentChain->Clone();
+    return copy;
+}
+
+IMasterClipRef MasterClip::Clone(bool inTakeVideo, bool inTakeAudio) const
+{
+    QELCORE_REQUIRE(inTakeVideo || inTakeAudio);
+    return Copy(inTakeVideo, inTakeAudio, true);
+}
+
+IMasterClipRef MasterClip::CreateRangeCopy(const TickTime& inStart, const TickTime& inEnd, bool inTakeVideo, bool inTakeAudio) const
+{
+    QELCORE_REQUIRE(inTakeVideo || inTakeAudio);
+    QELCORE_REQUIRE(inStart != qelmediatypes::kTime_Invalid);
+    QELCORE_REQUIRE(inEnd != qelmediatypes::kTime_Invalid);
+    TickTime start = inStart, end = inEnd, boundaryStart, boundaryEnd;
+    if (GetContentBoundaries(boundaryStart, boundaryEnd)) { // the new ones count from the same beginning
+        start += boundaryStart;
+        end += boundaryStart;
+    }
+    const MasterClipRef copy = Copy(inTakeVideo, inTakeAudio, false);
+    for (const IClipRef& clip : copy->GetClips(kMediaType_Any)) {
+        IContentPrivateRef(clip->GetContent())->SetBoundaries(start, end, true);
+        const ClipRef copiedClip(clip);
+        copiedClip->SetRange({kTime_Invalid, kTime_Invalid, clip->GetPlayBackwards()});
+        MarkerOwnerRef(copiedClip)->OffsetAllMarkers(-inStart);
+    }
+
+    const IClipLoggingInfoRef loggingInfo = copy->GetLoggingInfo();
+    if (!loggingInfo) return copy;
+    const bool hasAudio = copy->ContainsMedia(kMediaType_Audio), hasVideo = copy->ContainsMedia(kMediaType_Video);
+    loggingInfo->SetCaptureMode(!hasAudio ? kCaptureMode_Video : hasVideo ? kCaptureMode_Both : kCaptureMode_Audio);
+    const IContentRef content = GetContent(!inTakeAudio ? kMediaType_Video : !inTakeVideo ? kMediaType_Audio : kMediaType_Any, 0);
+    const TickTime offset = content ? content->GetOffset() : kTime_Zero;
+    loggingInfo->SetMediaInPoint(start + offset);
+    loggingInfo->SetMediaOutPoint(end + offset);
+    copy->SetLoggingInfoInternal(loggingInfo);
+    return copy;
+}
+
+IMasterClipRef MasterClip::CreateInOutRangeCopy(bool inTakeVideo, bool inTakeAudio) const
+{
+    QELCORE_REQUIRE(inTakeVideo || inTakeAudio);
+    const std::vector<IClipRef> clips = GetClips(!inTakeAudio ? kMediaType_Video : !inTakeVideo ? kMediaType_Audio : kMediaType_Any);
+    TickTime start = kTime_Max, end = kTime_Zero;
+    for (const IClipRef& clip : clips) {
+        TickTime clipStart, clipEnd;
+        ClipRef(clip)->GetPlayedRange(clipStart, clipEnd);
+        start = std::min(start, clipStart == kTime_Invalid ? kTime_Zero : clipStart);
+        end = std::max(end, clipEnd == kTime_Invalid ? clip->GetContentDuration() : clipEnd);
+    }
+    return CreateRangeCopy(std::min(start, end), end, inTakeVideo, inTakeAudio);
+}
+
+}

@@ -1,0 +1,344 @@
+#include "ClipLoggingInfo.h"
+#include "ClipMedia.h"
+#include <CV/Content/IContent.h>
+#include <CV/Corvel/Corvel.h>
+#include <CV/Media/IMedia.h>
+#include <CV/Sequence/ISequence.h>
+#include <Clip/MasterClip.h>
+#include <Clip/VideoClip.h>
+#include <Content/IContentPrivate.h>
+#include <Core/MessagePool.h>
+#include <algorithm>
+#include <optional>
+
+// Other media or sequences behind the same master clip. Its child clips follow.
+namespace CV {
+
+template <class Change> static void ChangeModel(Change inChange) // without an action; every object tells of it once
+{
+    std::optional<MessagePool> messages;
+    if (!MessagePipe::GetForCurrentThread()) messages.emplace();
+    {
+        const Ulvo::CriticalSectionLock lock(GetCorvelLock(), "MasterClip::UpdateClips");
+        inChange();
+    }
+    if (messages) messages->BroadcastMessages();
+}
+
+static ISequenceRef GetSequence(const IContentRef& inContent)
+{
+    const ISequenceContentRef sequenceContent(inContent);
+    return sequenceContent ? sequenceContent->GetSequence() : ISequenceRef();
+}
+
+static IMediaRef GetMedia(const IContentRef& inContent)
+{
+    const IMediaContentRef mediaContent(inContent);
+    return mediaContent ? mediaContent->GetMedia() : IMediaRef();
+}
+
+void MasterClip::ReplaceClips(const std::vector<IClipRef>& inClips)
+{
+    std::vector<ChildRef<IClip>> former = std::exchange(mClips, {});
+    for (const IClipRef& clip : inClips) {
+        const auto found = std::ranges::find_if(former, [&](const auto& inFormer) { return inFormer.Get() == clip; });
+        if (found == former.end()) AddClip(clip);
+        else mClips.push_back(std::move(*found));
+    }
+}
+
+bool MasterClip::IsPlayedByChildClips(const IContentRef& inContent) const
+{
+    return std::ranges::any_of(GetChildClips(false), [&](const IClipRef& inClip) {
+        if (inClip->GetContent() == inContent) return true;
+        const AudioClipRef audioClip(inClip);
+        return audioClip && std::ranges::any_of(audioClip->GetSecondaryContents(), [&](const auto& inChannel) { return inChannel->GetContent() == inContent; });
+    });
+}
+
+static bool CanPlay(const IClipRef& inClip, const UlvoUnknownRef& inTarget)
+{
+    if (inClip->GetContent()->GetContentType() == kContentType_Sequence) return bool(ISequenceRef(inTarget));
+    const IMediaRef media(inTarget);
+    return media && media->HasStream(inClip->GetMediaType());
+}
+
+void MasterClip::UpdateClips(const std::map<IClipRef, UlvoUnknownRef>& inTargetObjectMap, const TickTime& inMarkerOffset, const TickTime& inDuration,
+                             bool inKeepVideo, bool inKeepAudio)
+{
+    std::vector<IClipRef> keptClips, droppedClips;
+    for (const IClipRef& clip : GetClips(kMediaType_Any)) {
+        const bool isKept = clip->GetMediaType() == kMediaType_Video ? inKeepVideo : inKeepAudio;
+        (isKept ? keptClips : droppedClips).push_back(clip);
+    }
+    for (const IClipRef& clip : keptClips) { // first, so that nothing has changed when one has nothing to play
+        const auto pos = inTargetObjectMap.find(clip);
+        QELCORE_ASSERT(pos != inTargetObjectMap.end());
+        const bool canPlay = pos != inTargetObjectMap.end() && CanPlay(clip, pos->second);
+        QELCORE_CONTRACT(canPlay, "sequence != 0", qelcore::config::kInputContractViolation);
+    }
+
+    ChangeModel([&] {
+        const std::vector<IClipRef> childClips = GetChildClips(false);
+        for (const IClipRef& clip : keptClips) {
+            std::vector<IContentRef> contents{clip->GetContent()};
+            if (const ISequenceRef sequence = GetSequence(contents[0])) { // each use has a content of its own
+                for (const IClipRef& childClip : childClips)
+                    if (childClip->GetMediaType() == clip->GetMediaType() && GetSequence(childClip->GetContent()) == sequence)
+                        contents.push_back(childClip->GetContent());
+            }
+            for (const IContentRef& content : contents) {
+                const IContentPrivateRef contentPrivate(content);
+                contentPrivate->SetTarget(inTargetObjectMap.at(clip));
+                contentPrivate->SetOriginalDuration(inDuration);
+                if (content->HasBoundaries()) contentPrivate->SetBoundaries(kTime_Invalid, kTime_Invalid, false);
+            }
+            const ClipRef keptClip(clip);
+            keptClip->SetRange({kTime_Invalid, kTime_Invalid, clip->GetPlayBackwards()});
+            MarkerOwnerRef(keptClip)->OffsetAllMarkers(inMarkerOffset);
+        }
+        for (const IClipRef& clip : droppedClips)
+            if (!IsPlayedByChildClips(clip->GetContent())) IContentPrivateRef(clip->GetContent())->ReleaseReferences();
+        ReplaceClips(keptClips);
+        for (const IClipRef& clip : childClips) IClipPrivateRef(clip)->NotifyClipChanged();
+    });
+}
+
+// The clips for new media: former ones that now play these, and new ones where none fits.
+namespace {
+class ClipsForMedia {
+public:
+    ClipsForMedia(std::vector<IClipRef> inFormerClips, const std::vector<IMediaRef>& inMedia, const FrameRate& inVideoFrameRate,
+                  const FrameRate& inAudioFrameRate)
+        : mFormerClips(std::move(inFormerClips)), mStillLength(GetDefaultStillLength(inVideoFrameRate))
+    {
+        AddVideo(inMedia, inVideoFrameRate);
+        for (const IMediaRef& media : inMedia) AddAudio(media, inAudioFrameRate);
+    }
+
+    std::vector<IClipRef> mClips;
+    ContentMap mContents; // from those of clips that were replaced to the new ones
+    SourceChannelMappings mMappings;
+    IMediaRef mFirstMedia; // which the master clip is described by
+    bool mHasVideo = false, mHasAudio = false, mIsStill = false;
+    TickTime mLongest; // zero for stills
+    double mSpeed = 1.0;
+
+private:
+    using FormerClip = std::vector<IClipRef>::iterator;
+
+    void Describe(const IMediaRef& inMedia, const TickTime& inDuration, bool inIsStill)
+    {
+        if (!mFirstMedia) mFirstMedia = inMedia;
+        if (inMedia->IsInfinite()) mIsStill |= inIsStill || inDuration == kStillMediaDuration;
+        else if (inDuration != kStillMediaDuration) mLongest = std::max(mLongest, inDuration);
+    }
+
+    void TakeOver(FormerClip inFormerClip, const IMediaRef& inMedia, const TickTime& inDuration)
+    {
+        const IContentPrivateRef content((*inFormerClip)->GetContent());
+        content->SetTarget(UlvoUnknownRef(inMedia));
+        content->SetOriginalDuration(inDuration);
+        mSpeed = (*inFormerClip)->GetPlaybackSpeed();
+        mClips.push_back(*inFormerClip);
+        mFormerClips.erase(inFormerClip);
+    }
+
+    template <class Create> void Add(const Guid& inMediaType, const IMediaRef& inMedia, Create inCreate)
+    {
+        const IContentRef content = CreateMediaContent(inMediaType, inMedia);
+        mClips.push_back(inCreate(content));
+        const auto replaced = std::ranges::find_if(mFormerClips, [&](const IClipRef& inClip) { return inClip->GetMediaType() == inMediaType; });
+        if (replaced == mFormerClips.end()) return;
+        mContents[(*replaced)->GetContent()] = content;
+        mFormerClips.erase(replaced);
+    }
+
+    void ShowAsStill(const IClipRef& inClip)
+    {
+        const IClipPrivateRef clip(inClip);
+        clip->SetNativeInPoint(kTime_Zero);
+        clip->SetNativeOutPoint(mStillLength);
+    }
+
+    void AddVideo(const std::vector<IMediaRef>& inMedia, const FrameRate& inFrameRate)
+    {
+        for (const IMediaRef& media : inMedia) {
+            const IVideoStreamRef stream(media->GetStream(kMediaType_Video));
+            if (!stream) continue;
+            mHasVideo = true;
+            Describe(media, stream->GetDuration(), stream->IsStill());
+            const auto former = std::ranges::find_if(mFormerClips, [&](const IClipRef& inClip) {
+                const IMediaRef formerMedia = inClip->GetMediaType() == kMediaType_Video ? GetMedia(inClip->GetContent()) : IMediaRef();
+                return formerMedia && formerMedia->GetStreamNumber() == media->GetStreamNumber();
+            });
+            if (former == mFormerClips.end()) continue;
+            TakeOver(former, media, stream->GetDuration());
+            return;
+        }
+        if (!mHasVideo) return;
+        Add(kMediaType_Video, mFirstMedia, [&](const IContentRef& inContent) { return VideoClip::Create(inContent, inFrameRate); });
+        if (IsStill(mClips.back()->GetContent())) ShowAsStill(mClips.back());
+    }
+
+    void AddAudio(const IMediaRef& inMedia, const FrameRate& inFrameRate)
+    {
+        const IMediaStreamRef stream = inMedia->GetStream(kMediaType_Audio);
+        if (!stream) return;
+        const TickTime duration = stream->GetDuration();
+        const SInt32 clipIndex = mMappings.empty() ? 0 : mMappings.back().mClipIndex + 1;
+        bool isStill = inMedia->IsInfinite() && duration == kStillMediaDuration;
+        mHasAudio = true;
+        Describe(inMedia, duration, false);
+        AddMappings(mMappings, clipIndex, IAudioStreamRef(stream)->GetAudioChannelType());
+        const auto former = std::ranges::find_if(mFormerClips, [](const IClipRef& inClip) { return inClip->GetMediaType() == kMediaType_Audio; });
+        if (former != mFormerClips.end() && (*former)->GetContent()->GetContentType() == kContentType_Media) {
+            isStill &= !(*former)->GetContent()->IsInfinite();
+            TakeOver(former, inMedia, duration);
+            AudioClipRef(mClips.back())->ResetSecondaryContent();
+        } else {
+            Add(kMediaType_Audio, inMedia, [&](const IContentRef& inContent) { return AudioClip::Create(IAudioRenderableRef(inContent), inFrameRate); });
+        }
+        if (isStill) ShowAsStill(mClips.back());
+    }
+
+    std::vector<IClipRef> mFormerClips;
+    const TickTime mStillLength;
+};
+
+struct TrimPoints { // of the video or the audio of a master clip, in clip time; kTime_Invalid: not set
+    TickTime mInPoint, mOutPoint;
+};
+
+struct PlacedClip { // the clip of a child clip, and the stretch of the content that it played before
+    ClipRef mClip;
+    TickTime mStart, mEnd; // kTime_Invalid: to that end of the content
+    TickTime mContentDuration;
+};
+}
+
+static std::vector<PlacedClip> GetPlacedClips(const std::vector<IClipRef>& inChildClips)
+{
+    std::vector<PlacedClip> placedClips;
+    for (const IClipRef& childClip : inChildClips) {
+        PlacedClip placed{ClipRef(childClip), {}, {}, childClip->GetContentDuration()};
+        placed.mClip->GetPlayedRange(placed.mStart, placed.mEnd);
+        placedClips.push_back(placed);
+    }
+    return placedClips;
+}
+
+static void ReplaceContents(const ClipRef& inClip, ContentMap inContents)
+{
+    if (const ISequenceRef sequence = GetSequence(inClip->GetContent())) { // its own content: known by the sequence
+        for (const auto& [former, content] : ContentMap(inContents))
+            if (former->GetMediaType() == inClip->GetMediaType() && GetSequence(former) == sequence) inContents[inClip->GetContent()] = content;
+    }
+    inClip->ReplaceContents(inContents);
+}
+
+static bool HasChannel(const IContentRef& inContent, SInt32 inChannel)
+{
+    return static_cast<UInt32>(inChannel) < ZB::GetAudioChannelCount(IAudioRenderableRef(inContent)->GetAudioChannelType());
+}
+
+// Channels that are still there stay assigned, others fall silent, and silent ones play the first clip's.
+static void RevalidateChannels(const AudioClipRef& inClip, const std::vector<IContentRef>& inContents)
+{
+    SecondaryContents channels = inClip->GetSecondaryContents();
+    for (std::size_t i = 0; i < channels.size(); ++i) {
+        const IContentRef content = channels[i]->GetContent();
+        const auto channel = static_cast<SInt32>(i);
+        if (content) {
+            const bool isThere = std::ranges::find(inContents, content) != inContents.end() && HasChannel(content, channels[i]->GetChannelIndex());
+            if (!isThere) channels[i] = MakeObject<SecondaryContent>();
+        } else if (!inContents.empty() && HasChannel(inContents[0], channel)) {
+            channels[i] = MakeObject<SecondaryContent>(inContents[0], channel);
+        }
+    }
+    inClip->SetSecondaryContents(channels);
+}
+
+void MasterClip::UpdateClipsFromMedia(const std::vector<IMediaRef>& inMedia, const TimeDisplay& inTimeDisplay, const FrameRate& inVideoFrameRate,
+                                      const FrameRate& inAudioFrameRate, bool inAlignByTimecode)
+{
+    if (!inMedia.empty()) ChangeModel([&] { FollowMedia(inMedia, inTimeDisplay, inVideoFrameRate, inAudioFrameRate, inAlignByTimecode); });
+}
+
+void MasterClip::FollowMedia(const std::vector<IMediaRef>& inMedia, const TimeDisplay& inTimeDisplay, const FrameRate& inVideoFrameRate,
+                             const FrameRate& inAudioFrameRate, bool inAlignByTimecode)
+{
+    const auto getTrimPoints = [&](const Guid& inMediaType) {
+        return TrimPoints{IsInPointSet(inMediaType) ? GetMinInPoint(inMediaType) : kTime_Invalid,
+                          IsOutPointSet(inMediaType) ? GetMaxOutPoint(inMediaType) : kTime_Invalid};
+    };
+    const TrimPoints videoPoints = getTrimPoints(kMediaType_Video), audioPoints = getTrimPoints(kMediaType_Audio);
+    const std::vector<PlacedClip> placedClips = GetPlacedClips(GetChildClips(false));
+    const std::vector<IClipRef> formerClips = GetClips(kMediaType_Any);
+    const TickTime formerDuration = GetLongest(kMediaType_Any, &IClip::GetContentDuration);
+    bool wasStill = false;
+    TickTime formerStart;
+    for (const IClipRef& clip : formerClips) {
+        wasStill |= IsStill(clip->GetContent());
+        if (const IMediaContentRef content(clip->GetContent()); content) formerStart = content->GetSourceStart();
+    }
+
+    const ClipsForMedia update(formerClips, inMedia, inVideoFrameRate, inAudioFrameRate);
+    TickTime start;
+    if (const IMediaRef& media = update.mFirstMedia) {
+        if (!mLoggingInfo) mLoggingInfo = MakeObject<ClipLoggingInfo>();
+        DescribeMedia(mLoggingInfo, media, update.mHasVideo, update.mHasAudio);
+        if (!media->IsInfinite()) start = media->GetStart();
+        const IVideoStreamRef videoStream(media->GetStream(kMediaType_Video));
+        const IAudioStreamRef audioStream(inMedia[0]->GetStream(kMediaType_Audio));
+        const FrameRate frameRate = videoStream ? videoStream->GetFrameRate() : audioStream ? audioStream->GetFrameRate() : inVideoFrameRate;
+        const TimeDisplay timeDisplay = qelmediatypes::TimeDisplayFromFrameRate(frameRate, IsDropFrame(media, false));
+        mLoggingInfo->SetMediaFrameRate(frameRate);
+        mLoggingInfo->SetTimecodeFormat(timeDisplay == qelmediatypes::kTimeDisplay_None ? inTimeDisplay : timeDisplay);
+    }
+
+    const ClipChannelGroups formerGroups = mChannelGrouping.mGroups;
+    ClipChannelGroups& groups = mChannelGrouping.mGroups;
+    mChannelGrouping.Choose(update.mMappings, false);
+    const bool hasSameGroups = groups.size() == formerGroups.size() && !groups.empty() && groups[0].mChannelType == formerGroups[0].mChannelType;
+    for (std::size_t i = 0; hasSameGroups && i < groups.size(); ++i) { // keep what was assigned in them
+        std::vector<ClipChannel>& channels = groups[i].mClipChannels;
+        const std::vector<ClipChannel>& formerChannels = formerGroups[i].mClipChannels;
+        std::copy_n(formerChannels.begin(), std::min(channels.size(), formerChannels.size()), channels.begin());
+    }
+
+    if (update.mLongest > kTime_Zero && update.mLongest != kTime_Max) { // trim points beyond the end are gone
+        const TickTime end = update.mLongest / update.mSpeed;
+        for (const IClipRef& clip : update.mClips) {
+            const TrimPoints& points = clip->GetMediaType() == kMediaType_Video ? videoPoints : audioPoints;
+            if (points.mInPoint != kTime_Invalid && points.mInPoint >= end) IClipPrivateRef(clip)->SetNativeInPoint(kTime_Invalid);
+            if (points.mOutPoint != kTime_Invalid && points.mOutPoint > end) IClipPrivateRef(clip)->SetNativeOutPoint(kTime_Invalid);
+        }
+    }
+    ReplaceClips(update.mClips);
+    AddMissingComponentChains();
+
+    const bool isWithin = formerStart > start && formerStart + formerDuration <= start + update.mLongest;
+    const TickTime offset = inAlignByTimecode && isWithin ? formerStart - start : kTime_Zero;
+    std::vector<IContentRef> audioContents;
+    for (const IClipRef& clip : GetClips(kMediaType_Audio)) audioContents.push_back(clip->GetContent());
+    for (const PlacedClip& placed : placedClips) {
+        const ClipRef& clip = placed.mClip;
+        ReplaceContents(clip, update.mContents);
+        if (const AudioClipRef audioClip(clip); audioClip && !formerGroups.empty() && !hasSameGroups) {
+            if (audioClip->GetSecondaryIndex() >= groups.size()) audioClip->SetSecondaryIndex(0);
+            RevalidateChannels(audioClip, audioContents);
+        }
+        const TickTime playedStart = placed.mStart == kTime_Invalid ? kTime_Zero : placed.mStart;
+        const TickTime playedEnd = placed.mEnd == kTime_Invalid ? placed.mContentDuration : placed.mEnd;
+        const TickTime shift = update.mIsStill && !wasStill ? offset + GetStillShift(clip->GetFrameRate()) : offset;
+        if (wasStill && !update.mIsStill) clip->SetPlayedRange(kTime_Zero, playedEnd - playedStart);
+        else if (shift != kTime_Zero) clip->SetPlayedRange(playedStart + shift, playedEnd + shift);
+        else if (clip->GetPlayBackwards()) clip->SetPlayedRange(placed.mStart, placed.mEnd); // its points count from the end, which may have moved
+        else clip->NotifyClipChanged();
+    }
+    for (const IClipRef& clip : update.mClips) IClipPrivateRef(clip)->NotifyClipChanged();
+    Notify(MasterClipClipChangedMessage(this));
+}
+
+}

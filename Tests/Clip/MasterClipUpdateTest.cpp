@@ -1,0 +1,149 @@
+#include "TestMasterClips.h"
+
+using namespace CV;
+
+namespace {
+
+constexpr auto kMono = ZB::kAudioChannelType_Mono, kStereo = ZB::kAudioChannelType_Stereo;
+
+class MasterClipUpdateTest : public MasterClipTest {
+protected:
+    static void Update(const MasterClipRef& inMasterClip, const TestMediaInfo::Ref& inFile, bool inAlignByTimecode = false)
+    {
+        inMasterClip->UpdateClipsFromMedia(Open(inFile), qelmediatypes::kTimeDisplay_25Timecode, kRate, qelmediatypes::kFrameRate_Audio48000,
+                                           inAlignByTimecode);
+    }
+    static IMediaRef GetMedia(const IClipRef& inClip) { return IMediaContentRef(inClip->GetContent())->GetMedia(); }
+    static std::pair<double, double> GetPlayedRange(const ClipRef& inClip)
+    {
+        TickTime start, end;
+        inClip->GetPlayedRange(start, end);
+        return {start == kTime_Invalid ? -1 : start.ToSeconds(), end == kTime_Invalid ? -1 : end.ToSeconds()};
+    }
+};
+
+TEST_F(MasterClipUpdateTest, PlacedClipsFollowToTheNewMedia)
+{
+    const MasterClipRef masterClip = ImportFilm({kStereo, kStereo, kStereo});
+    const IClipRef video = masterClip->GetClip(kMediaType_Video, 0), audio = masterClip->GetClip(kMediaType_Audio, 0);
+    const ClipRef picture = Place<Clip>(masterClip->CreateVideoChildClip(0)), deleted(masterClip->CreateVideoChildClip(0)->GetClip());
+    const IChildClipRef unused = masterClip->CreateVideoChildClip(0);
+    const AudioClipRef sound = PlaceAudio(masterClip), thirdSound = PlaceAudio(masterClip, 2);
+    mProject.Count<MasterClipClipChangedMessage>();
+    mProject.Count<ChildClipChangedMessage>();
+
+    Update(masterClip, MakeFile(50, {kStereo, kStereo}, 50));
+    EXPECT_EQ(mProject.Count<MasterClipClipChangedMessage>(), 1u);
+    EXPECT_EQ(mProject.Count<ChildClipChangedMessage>(), 3u);
+    EXPECT_TRUE(masterClip->GetClip(kMediaType_Video, 0) == video && masterClip->GetClip(kMediaType_Audio, 0) == audio);
+    EXPECT_EQ(masterClip->GetClipCount(kMediaType_Audio), 2u);
+    EXPECT_EQ(GetGroups(masterClip), "1(00 01)1(10 11)");
+    for (const IClipRef& clip : {IClipRef(picture), unused->GetClip()}) EXPECT_EQ(GetMedia(clip), GetMedia(video));
+    EXPECT_EQ(GetChannels(masterClip, sound), "00 01");
+    EXPECT_EQ(GetChannels(masterClip, thirdSound), "-- --"); // what it played is gone
+    EXPECT_EQ(thirdSound->GetSecondaryIndex(), 0u);
+    EXPECT_EQ(picture->GetContentDuration(), Seconds(50));
+
+    const auto file = MakeFile(50, {kStereo}, 50); // whose picture is in another stream: the master clip gets a new clip
+    file->mVideo.push_back(file->mVideo[0]);
+    const IMediaRef second = Open(file)[1];
+    masterClip->UpdateClipsFromMedia({second}, qelmediatypes::kTimeDisplay_25Timecode, kRate, qelmediatypes::kFrameRate_Audio48000, false);
+    EXPECT_NE(masterClip->GetClip(kMediaType_Video, 0), video);
+    for (const IClipRef& clip : {IClipRef(picture), unused->GetClip()}) EXPECT_EQ(GetMedia(clip), second);
+}
+
+TEST_F(MasterClipUpdateTest, AssignmentsStayWhileTheFileHasTheSameChannels)
+{
+    const MasterClipRef masterClip = ImportFilm();
+    const AudioClipRef sound = PlaceAudio(masterClip);
+    mProject.Execute(masterClip->CreateSetAudioClipChannelGroupsAction({{{{0, 1}, {0, 0}}, kStereo}}, {}, {}));
+    mProject.Execute(sound->CreateAssignSecondaryContentAction({}, -1, 1));
+    Update(masterClip, MakeFile(100, {kStereo}));
+    EXPECT_EQ(GetGroups(masterClip), "1(01 00)");
+    EXPECT_EQ(GetChannels(masterClip, sound), "01 --");
+    Update(masterClip, MakeFile(100, {kMono}));
+    EXPECT_EQ(GetGroups(masterClip), "0(00)");
+    Update(masterClip, MakeFile(100, {}));
+    EXPECT_EQ(GetGroups(masterClip), "");
+    EXPECT_EQ(GetChannels(masterClip, sound), "-- --");
+}
+
+TEST_F(MasterClipUpdateTest, PlacedClipsShowTheSameStretch)
+{
+    const auto place = [&](const MasterClipRef& inMasterClip, const ClipRange& inRange) {
+        const ClipRef clip = Place<Clip>(inMasterClip->CreateVideoChildClip(0));
+        if (inRange.mInPoint != kTime_Invalid) clip->SetRange(inRange);
+        return clip;
+    };
+    const ClipRange range{Seconds(10), Seconds(15), false}, backwards{Seconds(85), Seconds(90), true};
+    const auto file = MakeFile(100, {}), later = MakeFile(300, {});
+    file->mStart = Seconds(1000);
+    later->mStart = Seconds(900); // the same tape, from an earlier time on
+    {
+        const MasterClipRef masterClip = Import(file);
+        const ClipRef clips[] = {place(masterClip, range), place(masterClip, backwards), place(masterClip, {})};
+        Update(masterClip, later, true);
+        for (const auto& [clip, expected] : {std::pair(clips[0], std::pair(110.0, 115.0)), {clips[1], {110.0, 115.0}}, {clips[2], {100.0, 200.0}}})
+            EXPECT_EQ(GetPlayedRange(clip), expected);
+    }
+    const MasterClipRef masterClip = Import(file);
+    const ClipRef clip = place(masterClip, range), reversed = place(masterClip, backwards), whole = place(masterClip, {});
+    Update(masterClip, later);
+    EXPECT_EQ(GetPlayedRange(clip), std::pair(10.0, 15.0));
+    EXPECT_EQ(GetPlayedRange(reversed), std::pair(10.0, 15.0));
+    EXPECT_EQ(GetPlayedRange(whole), std::pair(-1.0, -1.0));
+    Update(masterClip, MakeStill());
+    EXPECT_EQ(GetPlayedRange(clip), std::pair(3610.0, 3615.0));
+    EXPECT_EQ(GetPlayedRange(whole), std::pair(3600.0, 3900.0));
+    Update(masterClip, file);
+    EXPECT_EQ(GetPlayedRange(clip), std::pair(0.0, 5.0));
+}
+
+TEST_F(MasterClipUpdateTest, TrimPointsBeyondTheNewEndAreForgotten)
+{
+    const struct {
+        double mSpeed, mDuration;
+        bool mIsInPointKept;
+    } cases[] = {{1.0, 10, false}, {1.0, 30, true}, {2.0, 30, false}};
+    for (const auto& each : cases) {
+        const MasterClipRef masterClip = ImportFilm({});
+        const ClipRef clip(masterClip->GetClip(kMediaType_Video, 0));
+        clip->SetPlaybackSpeedInternal(each.mSpeed);
+        clip->SetInPointInternal(Seconds(20));
+        Update(masterClip, MakeFile(each.mDuration, {}));
+        EXPECT_EQ(masterClip->IsInPointSet(kMediaType_Any), each.mIsInPointKept) << each.mSpeed << ' ' << each.mDuration;
+    }
+    const MasterClipRef masterClip = ImportFilm();
+    const std::string before = Save(masterClip);
+    masterClip->UpdateClipsFromMedia({}, qelmediatypes::kTimeDisplay_25Timecode, kRate, kRate, false);
+    EXPECT_EQ(Save(masterClip), before);
+}
+
+TEST_F(MasterClipUpdateTest, NewTargetsAreTakenWhollyOrNotAtAll)
+{
+    const MasterClipRef masterClip = ImportFilm();
+    const IClipRef video = masterClip->GetClip(kMediaType_Video, 0), audio = masterClip->GetClip(kMediaType_Audio, 0);
+    const ClipRef picture = Place<Clip>(masterClip->CreateVideoChildClip(0));
+    const AudioClipRef sound = PlaceAudio(masterClip);
+    const UlvoUnknownRef film(Open(MakeFile(40, {kStereo}, 40))[0]), mute(Open(MakeFile(40, {}))[0]);
+    const std::string before = Save(masterClip);
+    for (const std::map<IClipRef, UlvoUnknownRef>& targets :
+         {std::map<IClipRef, UlvoUnknownRef>{{video, film}}, {{video, film}, {audio, mute}}, {{video, film}, {audio, {}}}}) {
+        TestReports reports;
+        EXPECT_ANY_THROW(masterClip->UpdateClips(targets, {}, Seconds(40), true, true));
+        EXPECT_EQ(Save(masterClip), before);
+    }
+    const IMediaRef oldMedia = GetMedia(sound);
+    masterClip->UpdateClips({{video, film}}, {}, Seconds(40), true, false);
+    EXPECT_EQ(GetMedia(picture), film);
+    EXPECT_EQ(picture->GetContentDuration(), Seconds(40));
+    EXPECT_FALSE(masterClip->ContainsMedia(kMediaType_Audio));
+    EXPECT_EQ(GetMedia(sound), oldMedia); // still played
+    const IContentRef content = video->GetContent();
+    mProject.mRoot->RemoveChild(INodePrivateRef(picture));
+    masterClip->ClearChildClips();
+    masterClip->UpdateClips({}, {}, Seconds(40), false, false);
+    EXPECT_FALSE(IMediaContentRef(content)->GetMedia());
+}
+
+}
