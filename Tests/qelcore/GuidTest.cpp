@@ -1,6 +1,8 @@
 #include <qelcore/Guid.h>
 
 #include <gtest/gtest.h>
+#include <sys/wait.h>
+#include <unistd.h>
 
 #include <set>
 #include <sstream>
@@ -48,4 +50,20 @@ TEST(Guid, SortsAsItsText)
         EXPECT_LT(previous, guid.AsString());
         previous = guid.AsString();
     }
+}
+
+TEST(Guid, DiffersAfterAFork)
+{
+    Guid::CreateUnique(); // from here on the thread has random bytes in store
+    int ends[2];
+    ASSERT_EQ(pipe(ends), 0);
+    const pid_t child = fork();
+    const Guid guid = Guid::CreateUnique();
+    if (child == 0) _exit(write(ends[1], &guid, sizeof guid) == sizeof guid ? 0 : 1);
+    Guid other;
+    close(ends[1]);
+    EXPECT_EQ(read(ends[0], &other, sizeof other), static_cast<ssize_t>(sizeof other));
+    close(ends[0]);
+    EXPECT_EQ(waitpid(child, nullptr, 0), child);
+    EXPECT_NE(guid, other);
 }

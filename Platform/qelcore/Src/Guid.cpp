@@ -1,7 +1,11 @@
 #include <qelcore/Guid.h>
 
-#include <boost/uuid/random_generator.hpp>
+#include <pthread.h>
+#include <unistd.h>
 
+#include <algorithm>
+#include <cerrno>
+#include <system_error>
 #include <type_traits>
 
 namespace qelcore::utility {
@@ -30,13 +34,31 @@ std::array<char, 36> WriteText(const Guid& inGuid)
     return text;
 }
 
+// Random bytes for the next GUIDs of a thread: asking the system for those of each one takes ten times as long.
+struct RandomBytes {
+    std::array<std::uint8_t, 256> mBytes; // as many as the system gives at once
+    std::size_t mCount;                   // so many of them are left, at the front
+};
+constinit thread_local RandomBytes sRandomBytes{};
+
 }
 
 Guid Guid::CreateUnique()
 {
-    const boost::uuids::uuid random = boost::uuids::random_generator()(); // its version bits keep it from being nil
+    // The child of a fork has one thread, and must not make the GUIDs that its parent makes.
+    [[maybe_unused]] static const int sForgetsAfterFork = pthread_atfork(nullptr, nullptr, [] { sRandomBytes.mCount = 0; });
+    RandomBytes& random = sRandomBytes;
+    if (random.mCount == 0) {
+        if (getentropy(random.mBytes.data(), random.mBytes.size()) != 0) throw std::system_error(errno, std::generic_category(), "getentropy");
+        random.mCount = random.mBytes.size();
+    }
+    std::array<std::uint8_t, 16> bytes;
+    random.mCount -= bytes.size();
+    std::copy_n(random.mBytes.begin() + random.mCount, bytes.size(), bytes.begin());
+    bytes[6] = (bytes[6] & 0x0F) | 0x40; // a random GUID says so in these bits, which also keep it from being nil
+    bytes[8] = (bytes[8] & 0x3F) | 0x80;
     Guid result;
-    result.SetBytes(std::to_array(random.data));
+    result.SetBytes(bytes);
     return result;
 }
 
