@@ -38,12 +38,12 @@ bool PropertiesProxy::PropertyExists(const ImmutableString& inKey) { return GetT
 void PropertiesProxy::CloneProperties(InterfaceRef<IProperties>& outProperties) { GetTarget()->CloneProperties(outProperties); }
 bool PropertiesProxy::CopyProperty(const UlvoUnknownRef& inSource, const ImmutableString& inKey) { return GetTarget()->CopyProperty(inSource, inKey); }
 
-void PropertyActionsProxy::SetTarget(const UlvoUnknownRef& inTarget)
+void PropertyActionsProxy::SetTarget(const UlvoUnknownRef& inObject)
 {
-    const IPropertyActionsRef target(inTarget);
+    const IPropertyActionsRef inTarget(inObject);
     QELCORE_REQUIRE(inTarget != NULL);
-    PropertiesProxy::SetTarget(IPropertiesRef(inTarget));
-    mTarget = target;
+    PropertiesProxy::SetTarget(IPropertiesRef(inObject));
+    mTarget = inTarget;
 }
 
 const IPropertyActionsRef& PropertyActionsProxy::GetTarget() const
