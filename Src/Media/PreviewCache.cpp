@@ -22,6 +22,7 @@ public:
     UlvoUnknownRef FindPreviewFile(const UTF16String& inKey1, const UTF16String& inKey2, const ConstString& inContext) override;
     void RemovePreviewFiles(const UTF16String& inKey1) override;
     void RemoveContext(const ConstString& inContext) override;
+    void RenameContext(const ConstString& inOldContext, const ConstString& inNewContext) override;
     void DeleteAllPreviewFiles() override;
     ImmutableString GetStationID() override { return mStationID; }
 private:
@@ -31,7 +32,12 @@ private:
     };
     using Groups = std::map<UTF16String, PreviewFileGroup>;
     ~PreviewCache() override { Ulvo::StationRegistry::DisposeStation(mStationID); }
-    PreviewFileGroup& GetGroup(const UTF16String& inKey1, const ConstString& inContext) { return mGroups.try_emplace(inKey1, PreviewFileGroup{inContext, {}}).first->second; }
+    PreviewFileGroup& GetGroup(const UTF16String& inKey1, const ConstString& inContext)
+    {
+        const auto [group, isNew] = mGroups.try_emplace(inKey1);
+        if (isNew) group->second.mContext = inContext;
+        return group->second;
+    }
 
     const ImmutableString mStationID = Ulvo::StationRegistry::RegisterUniqueStation();
     Ulvo::CriticalSection mLock;
@@ -88,6 +94,12 @@ void PreviewCache::RemoveContext(const ConstString& inContext)
         const auto current = group++;
         if (current->second.mContext == inContext) removed.push_back(mGroups.extract(current));
     }
+}
+
+void PreviewCache::RenameContext(const ConstString& inOldContext, const ConstString& inNewContext)
+{
+    const Ulvo::CriticalSectionLock lock(mLock, "PreviewCache::RenameContext");
+    for (auto& [key, group] : mGroups) if (group.mContext == inOldContext) group.mContext = inNewContext;
 }
 
 void PreviewCache::DeleteAllPreviewFiles()

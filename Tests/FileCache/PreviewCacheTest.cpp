@@ -64,7 +64,10 @@ TEST_F(PreviewCacheTest, AFirstKeyBelongsToWhoAskedForItFirst)
     mCache->RemoveContext(u"B");
     EXPECT_TRUE(Has(u"track", u"2"));
     EXPECT_FALSE(Has(u"mix", u"1"));
+    mCache->RenameContext(u"A", u"new A");           // saved under another name; then the old one is opened and closed
     mCache->RemoveContext(u"A");
+    EXPECT_TRUE(Has(u"track", u"1"));
+    mCache->RemoveContext(u"new A");
     EXPECT_FALSE(Has(u"track", u"1"));
 }
 
