@@ -35,20 +35,22 @@ public:
     void RenameProject(const ConstString& inOldKey, const ConstString& inNewKey) override;
     void Compact() override;
 private:
-    struct PreviewMediaEntry {
+    struct RenderedRange {                           // what queries look at: they leave the key, a whole path, where it is
         Guid mID;
         TickTime mStart, mEnd;
         IMediaRef mMedia;
-        mutable ConstString mProjectKey;
         IMedia* GetMedia() const { return mMedia.Get(); }
         PreviewRange GetRange() const { return {mStart, mEnd, mID, UlvoUnknownRef(mMedia)}; }
     };
+    struct PreviewMediaEntry : RenderedRange {
+        mutable ConstString mProjectKey;
+    };
     using Entries = boost::multi_index_container<
         PreviewMediaEntry, boost::multi_index::indexed_by<
-                               boost::multi_index::ordered_non_unique<boost::multi_index::member<PreviewMediaEntry, Guid, &PreviewMediaEntry::mID>>,
-                               boost::multi_index::ordered_non_unique<boost::multi_index::const_mem_fun<PreviewMediaEntry, IMedia*, &PreviewMediaEntry::GetMedia>>>>;
+                               boost::multi_index::ordered_non_unique<boost::multi_index::member<RenderedRange, Guid, &RenderedRange::mID>>,
+                               boost::multi_index::ordered_non_unique<boost::multi_index::const_mem_fun<RenderedRange, IMedia*, &RenderedRange::GetMedia>>>>;
 
-    template <int Index, class Key> std::vector<PreviewMediaEntry> FindEntries(const Key& inKey, const char* inLockName)
+    template <int Index, class Key> std::vector<RenderedRange> FindRanges(const Key& inKey, const char* inLockName)
     {
         const Ulvo::CriticalSectionLock lock(mLock, inLockName);
         const auto [first, last] = mEntries.get<Index>().equal_range(inKey);
@@ -73,13 +75,13 @@ void VideoPreviewCache::AddPreviewMedia(const Guid& inID, const TickTime& inStar
     QELCORE_REQUIRE(inPreviewMedia != NULL);
     QELCORE_REQUIRE(inStartTime < inEndTime);
     const Ulvo::CriticalSectionLock lock(mLock, "VideoPreviewCache::AddPreviewMedia");
-    mEntries.insert({inID, inStartTime, inEndTime, inPreviewMedia, inProjectKey});
+    mEntries.insert({{inID, inStartTime, inEndTime, inPreviewMedia}, inProjectKey});
 }
 
 void VideoPreviewCache::GetPreviewMediaRanges(const IMediaRef& inPreviewMedia, std::vector<PreviewRange>& outRanges)
 {
     outRanges.clear();
-    for (const PreviewMediaEntry& entry : FindEntries<1>(inPreviewMedia.Get(), "VideoPreviewCache::GetPreviewMediaRanges")) outRanges.push_back(entry.GetRange());
+    for (const RenderedRange& range : FindRanges<1>(inPreviewMedia.Get(), "VideoPreviewCache::GetPreviewMediaRanges")) outRanges.push_back(range.GetRange());
 }
 
 static bool IsAlphaCorrect(const IMediaRef& inMedia)
@@ -90,8 +92,8 @@ static bool IsAlphaCorrect(const IMediaRef& inMedia)
 
 void VideoPreviewCache::GetPreviewRanges(const Guid& inID, bool inIncludeAll, std::vector<PreviewRange>& ioRanges)
 {
-    for (const PreviewMediaEntry& entry : FindEntries<0>(inID, "VideoPreviewCache::GetPreviewRanges"))
-        if (!entry.mMedia->IsOffline() && (inIncludeAll || IsAlphaCorrect(entry.mMedia))) ioRanges.push_back(entry.GetRange());
+    for (const RenderedRange& range : FindRanges<0>(inID, "VideoPreviewCache::GetPreviewRanges"))
+        if (!range.mMedia->IsOffline() && (inIncludeAll || IsAlphaCorrect(range.mMedia))) ioRanges.push_back(range.GetRange());
     std::stable_sort(ioRanges.begin(), ioRanges.end(),
         [](const PreviewRange& a, const PreviewRange& b) { return std::tie(a.mStart, a.mEnd) < std::tie(b.mStart, b.mEnd); });
 }
@@ -137,15 +139,15 @@ Result VideoPreviewCache::DeleteAllPreviewFiles()
 
 Result VideoPreviewCache::DeletePreviewFiles(const IMediaRef& inPreviewMedia)
 {
-    std::vector<PreviewMediaEntry> entries;
+    std::vector<RenderedRange> ranges;
     {
         const Ulvo::CriticalSectionLock lock(mLock, "VideoPreviewCache::DeletePreviewFiles");
         const auto [first, last] = mEntries.get<1>().equal_range(inPreviewMedia.Get());
-        entries.assign(first, last);
+        ranges.assign(first, last);
         mEntries.get<1>().erase(first, last);
     }
     Result result = kResult_FileDeleted;
-    for (const PreviewMediaEntry& entry : entries) DeleteFileOf(entry.mMedia, result);
+    for (const RenderedRange& range : ranges) DeleteFileOf(range.mMedia, result);
     return result;
 }
 
