@@ -15,6 +15,12 @@ IProjectSettings::IProjectSettings()
 {
 }
 
+static void CheckSafeArea(float inWidth, float inHeight)
+{
+    QELCORE_REQUIRE(inWidth >= 0.0F && inWidth <= 100.0F);
+    QELCORE_REQUIRE(inHeight >= 0.0F && inHeight <= 100.0F);
+}
+
 void IProjectSettings::GetActionSafeArea(float& outWidth, float& outHeight) const
 {
     outWidth = mActionSafeWidth;
@@ -23,8 +29,7 @@ void IProjectSettings::GetActionSafeArea(float& outWidth, float& outHeight) cons
 
 void IProjectSettings::SetActionSafeArea(float inWidth, float inHeight)
 {
-    QELCORE_REQUIRE(inWidth >= 0.0F && inWidth <= 100.0F);
-    QELCORE_REQUIRE(inHeight >= 0.0F && inHeight <= 100.0F);
+    CheckSafeArea(inWidth, inHeight);
     mActionSafeWidth = inWidth;
     mActionSafeHeight = inHeight;
 }
@@ -37,8 +42,7 @@ void IProjectSettings::GetTitleSafeArea(float& outWidth, float& outHeight) const
 
 void IProjectSettings::SetTitleSafeArea(float inWidth, float inHeight)
 {
-    QELCORE_REQUIRE(inWidth >= 0.0F && inWidth <= 100.0F);
-    QELCORE_REQUIRE(inHeight >= 0.0F && inHeight <= 100.0F);
+    CheckSafeArea(inWidth, inHeight);
     mTitleSafeWidth = inWidth;
     mTitleSafeHeight = inHeight;
 }
