@@ -6,6 +6,7 @@
 #include <CV/Core/StoredPart.h>
 #include <Core/Executor.h>
 #include <UlvoFoundation/ClassFactory.h>
+#include <iterator>
 
 namespace CV {
 

@@ -15,7 +15,9 @@ Ulvo::TestPtr CreateRootTestSuite()
 {
     auto suite = std::make_unique<Ulvo::TestSuite>("cv");
     suite->AddTest(CreateAudioResamplerTests());
+    suite->AddTest(CreateClipTests());
     suite->AddTest(CreateCoreTests());
+    suite->AddTest(CreateProjectTests());
     suite->AddTest(CreateTimecodeTests());
     suite->AddTest(CreateUndoTests());
     suite->AddTest(CreateUtilitiesTests());

@@ -8,7 +8,9 @@ void RegisterSelfTests();                            // once, when the library s
 Ulvo::TestPtr CreateRootTestSuite();                 // a new tree
 
 Ulvo::TestPtr CreateAudioResamplerTests();
+Ulvo::TestPtr CreateClipTests();
 Ulvo::TestPtr CreateCoreTests();
+Ulvo::TestPtr CreateProjectTests();
 Ulvo::TestPtr CreateTimecodeTests();
 Ulvo::TestPtr CreateUndoTests();
 Ulvo::TestPtr CreateUtilitiesTests();

@@ -5,6 +5,7 @@
 #include <Core/MessagePoolers.h>
 #include <UlvoFoundation/ClassFactory.h>
 #include <UlvoMessaging/Station.h>
+#include <UlvoUnitTesting/TestRegistry.h>
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 #include <qelcore/TestReports.h>
@@ -27,6 +28,7 @@ TEST(StartUpTest, StopsWithTheLastUser)
         Shutdown();
         EXPECT_FALSE(IsStarted());
     }
+    EXPECT_EQ(Ulvo::TestRegistry::CreateTests().size(), 1u); // one tree of self-tests, however often it was started
 }
 
 TEST(StartUpTest, CentralObjectLivesAsLongAsSomebodyHoldsIt)

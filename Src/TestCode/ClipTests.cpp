@@ -1,0 +1,327 @@
+#include "SelfTests.h"
+#include "TestFactory.h"
+#include <CV/Clip/IChildClip.h>
+#include <CV/Clip/IClip.h>
+#include <CV/Clip/IClipLoggingInfo.h>
+#include <CV/Clip/IMasterClip.h>
+#include <CV/Clip/MasterClipFactory.h>
+#include <CV/Content/IContent.h>
+#include <CV/Core/ClassIDs.h>
+#include <CV/Core/IAction.h>
+#include <CV/Core/IExecutor.h>
+#include <CV/Media/IMedia.h>
+#include <CV/Media/MediaFactory.h>
+#include <CV/Project/Settings.h>
+#include <Clip/IClipPrivate.h>
+#include <Core/Executor.h>
+#include <UlvoFoundation/ClassFactory.h>
+#include <algorithm>
+
+namespace CV {
+
+class ClipTests {
+public:
+    static Ulvo::TestPtr CreateSuite();
+
+    void Test_CreateVideoMediaMasterClip(Ulvo::TestContext&) { CreateVideoMediaMasterClip(); }
+
+    void Test_CreateAudioMediaMasterClip(Ulvo::TestContext&)
+    {
+        const IProjectSettingsRef projectSettings(Ulvo::CreateClassInstanceRef(kProjectSettingsClassID));
+        ULVO_CHECK(projectSettings != NULL);
+        CreateAudioMediaMasterClip();
+    }
+
+    void Test_CreateAudioVideoMediaMasterClip(Ulvo::TestContext&)
+    {
+        const IProjectSettingsRef projectSettings(Ulvo::CreateClassInstanceRef(kProjectSettingsClassID));
+        ULVO_CHECK(projectSettings != NULL);
+        CreateAudioVideoMediaMasterClip();
+    }
+
+    void Test_CreateVideoMediaChildClip(Ulvo::TestContext&)
+    {
+        const IMasterClipRef masterClip = CreateVideoMediaMasterClip();
+        const IChildClipRef childClip = CreateVideoMediaChildClip(masterClip);
+        const IMediaContentRef childClipMediaContent(childClip->GetClip()->GetContent());
+        ULVO_CHECK(childClipMediaContent != NULL);
+        const IMediaRef mediaFromChildClip = childClipMediaContent->GetMedia();
+        const IMediaContentRef masterClipMediaContent(masterClip->GetClip(kMediaType_Video, 0)->GetContent());
+        ULVO_CHECK(masterClipMediaContent != NULL);
+        const IMediaRef mediaFromMasterClip = masterClipMediaContent->GetMedia();
+        ULVO_CHECK(mediaFromChildClip == mediaFromMasterClip);
+    }
+
+    void Test_CreateAudioMediaChildClip(Ulvo::TestContext&)
+    {
+        const IMasterClipRef masterClip = CreateAudioMediaMasterClip();
+        const IChildClipRef childClip = CreateAudioMediaChildClip(masterClip);
+        const IMediaContentRef mediaContentFromChildClip(childClip->GetClip()->GetContent());
+        ULVO_CHECK(mediaContentFromChildClip != NULL);
+        const IMediaRef mediaFromChildClip = mediaContentFromChildClip->GetMedia();
+        const IMediaContentRef mediaContentFromMasterClip(masterClip->GetClip(kMediaType_Audio, 0)->GetContent());
+        ULVO_CHECK(mediaContentFromMasterClip != NULL);
+        const IMediaRef mediaFromMasterClip = mediaContentFromMasterClip->GetMedia();
+        ULVO_CHECK(mediaFromChildClip == mediaFromMasterClip);
+    }
+
+    void Test_CreateAudioVideoMediaChildClip(Ulvo::TestContext&)
+    {
+        const IMasterClipRef masterClip = CreateAudioVideoMediaMasterClip();
+        const IChildClipRef videoChildClip = CreateVideoMediaChildClip(masterClip);
+        const IChildClipRef audioChildClip = CreateAudioMediaChildClip(masterClip);
+
+        const IMediaContentRef mediaContentFromVideoChildClip(videoChildClip->GetClip()->GetContent());
+        ULVO_CHECK(mediaContentFromVideoChildClip != NULL);
+        const IMediaRef mediaFromVideoChildClip = mediaContentFromVideoChildClip->GetMedia();
+        const IMediaContentRef videoMediaContentFromMasterClip(masterClip->GetClip(kMediaType_Video, 0)->GetContent());
+        ULVO_CHECK(videoMediaContentFromMasterClip != NULL);
+        const IMediaRef videoMediaFromMasterClip = videoMediaContentFromMasterClip->GetMedia();
+        ULVO_CHECK(mediaFromVideoChildClip == videoMediaFromMasterClip);
+
+        const IMediaContentRef mediaContentFromAudioChildClip(audioChildClip->GetClip()->GetContent());
+        ULVO_CHECK(mediaContentFromAudioChildClip != NULL);
+        const IMediaRef mediaFromAudioChildClip = mediaContentFromAudioChildClip->GetMedia();
+        const IMediaContentRef mediaContentFromMasterClip(masterClip->GetClip(kMediaType_Audio, 0)->GetContent());
+        ULVO_CHECK(mediaContentFromMasterClip != NULL);
+        const IMediaRef audioMediaFromMasterClip = mediaContentFromMasterClip->GetMedia();
+        ULVO_CHECK(mediaFromAudioChildClip == audioMediaFromMasterClip);
+
+        ULVO_CHECK(videoMediaFromMasterClip == audioMediaFromMasterClip);
+        ULVO_CHECK(mediaFromVideoChildClip == mediaFromAudioChildClip);
+    }
+
+    void Test_SetVideoInOutPoints(Ulvo::TestContext&)
+    {
+        const IMasterClipRef masterClip = CreateVideoMediaMasterClip();
+        const IClipRef clip = masterClip->GetClip(kMediaType_Video, 0);
+        ULVO_CHECK(clip != NULL);
+        ULVO_CHECK(!clip->IsInPointSet());
+        ULVO_CHECK(!clip->IsOutPointSet());
+        ULVO_CHECK(!masterClip->IsInPointSet(kMediaType_Any));
+        ULVO_CHECK(!masterClip->IsOutPointSet(kMediaType_Any));
+
+        const TickTime inPoint(10.), outPoint(20.); // beyond the end of the media
+        const IExecutorRef executor(Executor::Create());
+        executor->Execute(clip->CreateSetInPointAction(inPoint));
+        executor->Execute(clip->CreateSetOutPointAction(outPoint));
+        ULVO_CHECK(clip->GetInPoint() == inPoint);
+        ULVO_CHECK(clip->GetOutPoint() == outPoint);
+        ULVO_CHECK(masterClip->GetMinInPoint(kMediaType_Any) == inPoint);
+        ULVO_CHECK(masterClip->GetMaxOutPoint(kMediaType_Any) == outPoint);
+    }
+
+    void Test_SetAudioVideoInOutPoints(Ulvo::TestContext&)
+    {
+        const IMasterClipRef masterClip = CreateAudioVideoMediaMasterClip();
+        const IClipRef videoClip = masterClip->GetClip(kMediaType_Video, 0), audioClip = masterClip->GetClip(kMediaType_Audio, 0);
+        ULVO_CHECK(videoClip != NULL);
+        ULVO_CHECK(audioClip != NULL);
+        ULVO_CHECK(!videoClip->IsInPointSet());
+        ULVO_CHECK(!videoClip->IsOutPointSet());
+        ULVO_CHECK(!audioClip->IsInPointSet());
+        ULVO_CHECK(!audioClip->IsOutPointSet());
+        ULVO_CHECK(!masterClip->IsInPointSet(kMediaType_Any));
+        ULVO_CHECK(!masterClip->IsOutPointSet(kMediaType_Any));
+
+        const TickTime videoInPoint(10.), videoOutPoint(40.), audioInPoint(20.), audioOutPoint(50.);
+        const IExecutorRef executor(Executor::Create());
+        executor->Execute(videoClip->CreateSetInPointAction(videoInPoint));
+        executor->Execute(videoClip->CreateSetOutPointAction(videoOutPoint));
+        executor->Execute(audioClip->CreateSetInPointAction(audioInPoint));
+        executor->Execute(audioClip->CreateSetOutPointAction(audioOutPoint));
+        ULVO_CHECK(videoClip->GetInPoint() == videoInPoint);
+        ULVO_CHECK(videoClip->GetOutPoint() == videoOutPoint);
+        ULVO_CHECK(audioClip->GetInPoint() == audioInPoint);
+        ULVO_CHECK(audioClip->GetOutPoint() == audioOutPoint);
+        ULVO_CHECK(masterClip->GetMinInPoint(kMediaType_Any) == std::min(videoInPoint, audioInPoint));
+        ULVO_CHECK(masterClip->GetMaxOutPoint(kMediaType_Any) == std::max(videoOutPoint, audioOutPoint));
+    }
+
+    void Test_UndoAudioInOutPoints(Ulvo::TestContext&)
+    {
+        const IMasterClipRef masterClip = CreateAudioMediaMasterClip();
+        const IClipRef clip = masterClip->GetClip(kMediaType_Audio, 0);
+        ULVO_CHECK(clip != NULL);
+        ULVO_CHECK(!clip->IsInPointSet());
+        ULVO_CHECK(!clip->IsOutPointSet());
+        ULVO_CHECK(!masterClip->IsInPointSet(kMediaType_Any));
+        ULVO_CHECK(!masterClip->IsOutPointSet(kMediaType_Any));
+
+        const TickTime inPoint(10.), outPoint(20.);
+        const IExecutorRef executor(Executor::Create());
+        executor->Execute(clip->CreateSetInPointAction(inPoint));
+        executor->Execute(clip->CreateSetOutPointAction(outPoint));
+        ULVO_CHECK(clip->GetInPoint() == inPoint);
+        ULVO_CHECK(clip->GetOutPoint() == outPoint);
+        ULVO_CHECK(masterClip->GetMinInPoint(kMediaType_Any) == inPoint);
+        ULVO_CHECK(masterClip->GetMaxOutPoint(kMediaType_Any) == outPoint);
+
+        executor->Undo();
+        ULVO_CHECK(clip->GetInPoint() == inPoint);
+        ULVO_CHECK(!clip->IsOutPointSet());
+        ULVO_CHECK(masterClip->GetMinInPoint(kMediaType_Any) == inPoint);
+        ULVO_CHECK(!masterClip->IsOutPointSet(kMediaType_Any));
+
+        executor->Undo();
+        ULVO_CHECK(!clip->IsInPointSet());
+        ULVO_CHECK(!clip->IsOutPointSet());
+        ULVO_CHECK(!masterClip->IsInPointSet(kMediaType_Any));
+        ULVO_CHECK(!masterClip->IsOutPointSet(kMediaType_Any));
+
+        executor->Redo();
+        ULVO_CHECK(clip->GetInPoint() == inPoint);
+        ULVO_CHECK(!clip->IsOutPointSet());
+        ULVO_CHECK(masterClip->GetMinInPoint(kMediaType_Any) == inPoint);
+        ULVO_CHECK(!masterClip->IsOutPointSet(kMediaType_Any));
+
+        executor->Redo();
+        ULVO_CHECK(clip->GetInPoint() == inPoint);
+        ULVO_CHECK(clip->GetOutPoint() == outPoint);
+        ULVO_CHECK(masterClip->GetMinInPoint(kMediaType_Any) == inPoint);
+        ULVO_CHECK(masterClip->GetMaxOutPoint(kMediaType_Any) == outPoint);
+    }
+
+    void Test_OfflineClip(Ulvo::TestContext&)
+    {
+        const IClipLoggingInfoRef clipLoggingInfo(Ulvo::CreateClassInstanceRef(kClipLoggingInfoClassID));
+        ULVO_CHECK(clipLoggingInfo != NULL);
+        clipLoggingInfo->SetClipName(u"OfflineClip.avi");
+
+        VideoStreamInfo videoInfo;
+        videoInfo.mFrameRate = qelmediatypes::kFrameRate_VideoNTSC;
+        videoInfo.mDuration = TickTime(5.);
+        videoInfo.mFrameRect = {0, 0, 720, 480};
+        AudioStreamInfo audioInfo;
+        audioInfo.mFrameRate = qelmediatypes::kFrameRate_Audio48000;
+        audioInfo.mDuration = TickTime(5.);
+        audioInfo.mChannelType = ZB::kAudioChannelType_Stereo;
+        audioInfo.mSampleType = 3;
+        MediaFactory::OfflineMediaInfo offlineMediaInfo;
+        offlineMediaInfo.mStart = TickTime(1.5);
+        offlineMediaInfo.mVideoStreams.push_back(videoInfo);
+        offlineMediaInfo.mAudioStreams.push_back(audioInfo);
+        IMediaRef offlineMedia;
+        const Result result = MediaFactory::CreateOfflineMedia(offlineMediaInfo, kMediaOffline_UserRequest, offlineMedia);
+        ULVO_CHECK(Ulvo::ResultSucceeded(result));
+        ULVO_CHECK(offlineMedia != NULL);
+
+        const IMasterClipRef masterClip = MasterClipFactory::CreateOfflineClip({offlineMedia}, qelmediatypes::kTimeDisplay_2997DropTimecode, clipLoggingInfo);
+        ULVO_CHECK(masterClip != NULL);
+    }
+
+private:
+    static IMediaRef CreateVideoMedia()
+    {
+        const IMediaRef media = TestFactory::CreateTestMedia(u"fashion.avi", true, false);
+        ULVO_CHECK(media != NULL);
+        return media;
+    }
+
+    static IMediaRef CreateAudioMedia()
+    {
+        const IMediaRef media = TestFactory::CreateTestMedia(u"test.wav", false, true);
+        ULVO_CHECK(media != NULL);
+        return media;
+    }
+
+    static IMediaRef CreateAudioVideoMedia()
+    {
+        const IMediaRef media = TestFactory::CreateTestMedia(u"fashion.avi", true, true);
+        ULVO_CHECK(media != NULL);
+        return media;
+    }
+
+    static IMasterClipRef CreateVideoMediaMasterClip()
+    {
+        const IMasterClipRef masterClip = MasterClipFactory::CreateMasterClip({CreateVideoMedia()}, qelmediatypes::kTimeDisplay_2997DropTimecode);
+        ULVO_CHECK(masterClip != NULL);
+        ULVO_CHECK(masterClip->ContainsMedia(kMediaType_Video) == true);
+        ULVO_CHECK(masterClip->ContainsMedia(kMediaType_Audio) == false);
+        ULVO_CHECK(masterClip->GetClipCount(kMediaType_Video) == 1);
+        ULVO_CHECK(masterClip->GetClipCount(kMediaType_Audio) == 0);
+        ULVO_CHECK(masterClip->GetClip(kMediaType_Video, 0) != NULL);
+        ULVO_CHECK(masterClip->HasChildClipsInUse(kMediaType_Any) == false);
+        ULVO_CHECK(masterClip->CountChildClipsInUse(kMediaType_Video) == 0);
+        ULVO_CHECK(masterClip->CountChildClipsInUse(kMediaType_Audio) == 0);
+        return masterClip;
+    }
+
+    static IMasterClipRef CreateAudioMediaMasterClip()
+    {
+        const IMasterClipRef masterClip = MasterClipFactory::CreateMasterClip({CreateAudioMedia()}, qelmediatypes::kTimeDisplay_2997DropTimecode);
+        ULVO_CHECK(masterClip != NULL);
+        ULVO_CHECK(masterClip->ContainsMedia(kMediaType_Video) == false);
+        ULVO_CHECK(masterClip->ContainsMedia(kMediaType_Audio) == true);
+        ULVO_CHECK(masterClip->GetClipCount(kMediaType_Video) == 0);
+        ULVO_CHECK(masterClip->GetClipCount(kMediaType_Audio) == 1);
+        ULVO_CHECK(masterClip->GetClip(kMediaType_Audio, 0) != NULL);
+        ULVO_CHECK(masterClip->HasChildClipsInUse(kMediaType_Any) == false);
+        ULVO_CHECK(masterClip->CountChildClipsInUse(kMediaType_Video) == 0);
+        ULVO_CHECK(masterClip->CountChildClipsInUse(kMediaType_Audio) == 0);
+        return masterClip;
+    }
+
+    static IMasterClipRef CreateAudioVideoMediaMasterClip()
+    {
+        const IMasterClipRef masterClip = MasterClipFactory::CreateMasterClip({CreateAudioVideoMedia()}, qelmediatypes::kTimeDisplay_2997DropTimecode);
+        ULVO_CHECK(masterClip != NULL);
+        ULVO_CHECK(masterClip->ContainsMedia(kMediaType_Video) == true);
+        ULVO_CHECK(masterClip->ContainsMedia(kMediaType_Audio) == true);
+        ULVO_CHECK(masterClip->GetClipCount(kMediaType_Video) == 1);
+        ULVO_CHECK(masterClip->GetClipCount(kMediaType_Audio) == 1);
+        ULVO_CHECK(masterClip->GetClip(kMediaType_Video, 0) != NULL);
+        ULVO_CHECK(masterClip->GetClip(kMediaType_Audio, 0) != NULL);
+        ULVO_CHECK(masterClip->HasChildClipsInUse(kMediaType_Any) == false);
+        ULVO_CHECK(masterClip->CountChildClipsInUse(kMediaType_Video) == 0);
+        ULVO_CHECK(masterClip->CountChildClipsInUse(kMediaType_Audio) == 0);
+        return masterClip;
+    }
+
+    static IChildClipRef CreateVideoMediaChildClip(const IMasterClipRef& inMasterClip) // in use
+    {
+        const IChildClipRef childClip = inMasterClip->CreateVideoChildClip(0);
+        ULVO_CHECK(childClip != NULL);
+        ULVO_CHECK(childClip->GetClip() != NULL);
+        const IClipPrivateRef privateClip(childClip->GetClip());
+        ULVO_CHECK(privateClip != NULL);
+        privateClip->SetInUse(true);
+        ULVO_CHECK(inMasterClip->HasChildClipsInUse(kMediaType_Any) == true);
+        ULVO_CHECK(inMasterClip->CountChildClipsInUse(kMediaType_Video) != 0);
+        return childClip;
+    }
+
+    static IChildClipRef CreateAudioMediaChildClip(const IMasterClipRef& inMasterClip)
+    {
+        const FrameRate frameRate = inMasterClip->GetClip(kMediaType_Audio, 0)->GetFrameRate();
+        const IChildClipRef childClip = inMasterClip->CreateAudioChildClip(0, frameRate);
+        ULVO_CHECK(childClip != NULL);
+        ULVO_CHECK(childClip->GetClip() != NULL);
+        const IClipPrivateRef privateClip(childClip->GetClip());
+        ULVO_CHECK(privateClip != NULL);
+        privateClip->SetInUse(true);
+        ULVO_CHECK(inMasterClip->HasChildClipsInUse(kMediaType_Any) == true);
+        ULVO_CHECK(inMasterClip->CountChildClipsInUse(kMediaType_Audio) != 0);
+        return childClip;
+    }
+};
+
+Ulvo::TestPtr ClipTests::CreateSuite()
+{
+    auto suite = std::make_unique<Ulvo::TestSuite>("clip");
+    suite->AddTest("CreateVideoMediaMasterClip", &ClipTests::Test_CreateVideoMediaMasterClip);
+    suite->AddTest("CreateAudioMediaMasterClip", &ClipTests::Test_CreateAudioMediaMasterClip);
+    suite->AddTest("CreateAudioVideoMediaMasterClip", &ClipTests::Test_CreateAudioVideoMediaMasterClip);
+    suite->AddTest("CreateVideoMediaChildClip", &ClipTests::Test_CreateVideoMediaChildClip);
+    suite->AddTest("CreateAudioMediaChildClip", &ClipTests::Test_CreateAudioMediaChildClip);
+    suite->AddTest("CreateAudioVideoMediaChildClip", &ClipTests::Test_CreateAudioVideoMediaChildClip);
+    suite->AddTest("SetVideoInOutPoints", &ClipTests::Test_SetVideoInOutPoints);
+    suite->AddTest("SetAudioVideoInOutPoints", &ClipTests::Test_SetAudioVideoInOutPoints);
+    suite->AddTest("UndoAudioInOutPoints", &ClipTests::Test_UndoAudioInOutPoints);
+    suite->AddTest("OfflineClip", &ClipTests::Test_OfflineClip);
+    return suite;
+}
+
+Ulvo::TestPtr CreateClipTests() { return ClipTests::CreateSuite(); }
+
+}

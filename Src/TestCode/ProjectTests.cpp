@@ -1,0 +1,903 @@
+#include "SelfTests.h"
+#include "TestFactory.h"
+#include <CV/Clip/IMasterClip.h>
+#include <CV/Clip/MasterClipFactory.h>
+#include <CV/Core/ClassIDs.h>
+#include <CV/Core/IAction.h>
+#include <CV/Core/IExecutor.h>
+#include <CV/Core/IProgress.h>
+#include <CV/Core/IProperties.h>
+#include <CV/Corvel/Corvel.h>
+#include <CV/Media/IMedia.h>
+#include <CV/Project/IProject.h>
+#include <CV/Project/IProjectItem.h>
+#include <CV/Project/Settings.h>
+#include <Core/Executor.h>
+#include <UlvoFoundation/Application.h>
+#include <UlvoFoundation/ClassFactory.h>
+#include <algorithm>
+#include <initializer_list>
+
+namespace CV {
+
+static ProjectItemList GetItems(const IProjectItemContainerRef& inContainer)
+{
+    ProjectItemList list;
+    inContainer->GetItems(list);
+    return list;
+}
+
+static bool ListContainsItem(const ProjectItemList& inList, const IProjectItemRef& inItem)
+{
+    return std::find(inList.begin(), inList.end(), inItem) != inList.end();
+}
+static bool BinIsEmpty(const IProjectItemContainerRef& inContainer) { return GetItems(inContainer).empty(); }
+
+class ProjectTests {
+public:
+    static Ulvo::TestPtr CreateSuite();
+
+    void Test_CreateProject(Ulvo::TestContext&) { CreateProject(); }
+    void Test_GetTheRoot(Ulvo::TestContext&) { GetTheRoot(CreateProject()); }
+
+    void Test_GetTheRootName(Ulvo::TestContext&)
+    {
+        const IProjectItemRef root = GetTheRoot(CreateProject()); // the project is gone: while there is one, the root bears its name
+        ULVO_CHECK(root != NULL);
+        ULVO_CHECK(root->GetName() == Ulvo_STR("Root Bin"));
+    }
+
+    void Test_CreateABin(Ulvo::TestContext&)
+    {
+        const IProjectItemRef newBin = CreateBin(u"New Bin");
+        ULVO_CHECK(newBin != NULL);
+        ULVO_CHECK(newBin->GetName() == Ulvo_STR("New Bin"));
+    }
+
+    void Test_CreateAClipItem(Ulvo::TestContext&) { CreateClipItem(); }
+    void Test_CreateAnItemSelection(Ulvo::TestContext&) { CreateItemSelection(); }
+
+    void Test_AddABinToAnItemSelection(Ulvo::TestContext&)
+    {
+        const IProjectItemRef addedBinItem = CreateBin(u"New Bin");
+        ULVO_CHECK(addedBinItem != NULL);
+        const IProjectItemSelectionRef itemSelection = CreateItemSelection();
+        itemSelection->AddItem(addedBinItem);
+        ULVO_CHECK(SelectionContainsItemOnly(itemSelection, addedBinItem));
+    }
+
+    void Test_AddAClipItemToAnItemSelection(Ulvo::TestContext&)
+    {
+        const IProjectItemRef clipItem = CreateClipItem();
+        ULVO_CHECK(clipItem != NULL);
+        const IProjectItemSelectionRef itemSelection = CreateItemSelection();
+        itemSelection->AddItem(clipItem);
+        ULVO_CHECK(SelectionContainsItemOnly(itemSelection, clipItem));
+    }
+
+    void Test_CantAddAClipToAnItemSelectionTwice(Ulvo::TestContext&)
+    {
+        const IProjectItemRef clipItem = CreateClipItem();
+        ULVO_CHECK(clipItem != NULL);
+        const IProjectItemSelectionRef itemSelection = CreateItemSelection();
+        itemSelection->AddItem(clipItem);
+        try {
+            itemSelection->AddItem(clipItem);
+            ULVO_CHECK(false);
+        } catch (exItemAlreadyInSelection&) {
+        }
+        ULVO_CHECK(SelectionContainsItemOnly(itemSelection, clipItem));
+    }
+
+    void Test_AddFourClipsToAnItemSelection(Ulvo::TestContext&) { CreateSelectionWithFourClips(); }
+
+    void Test_AddAClipToTheRoot(Ulvo::TestContext&)
+    {
+        const IProjectRef project = CreateProject();
+        const IProjectItemRef clipItem = CreateClipItem();
+        const IProjectItemRef root = GetTheRoot(project);
+        const IProjectItemContainerActionsRef rootActions(root);
+        ULVO_CHECK(rootActions != NULL);
+        SInt32 whyNot = 0;
+        ULVO_CHECK(rootActions->QueryAddItem(clipItem, whyNot));
+        ULVO_CHECK(whyNot == 0);
+        const IActionRef addItemAction = rootActions->CreateAddItemAction(clipItem);
+        ULVO_CHECK(addItemAction != NULL);
+
+        const IExecutorRef executor(Executor::Create());
+        executor->Execute(addItemAction);
+        const IProjectItemContainerRef container(root);
+        ULVO_CHECK(container != NULL);
+        ProjectItemList list = GetItems(container);
+        ULVO_CHECK(list.size() == 1);
+        ULVO_CHECK(*list.begin() == clipItem);
+
+        executor->Undo();
+        list = GetItems(container);
+        ULVO_CHECK(list.size() == 0);
+
+        executor->Redo();
+        list = GetItems(container);
+        ULVO_CHECK(list.size() == 1);
+        ULVO_CHECK(*list.begin() == clipItem);
+    }
+
+    void Test_AddABinToTheRoot(Ulvo::TestContext&)
+    {
+        const IProjectRef project = CreateProject();
+        const IProjectItemRef addedItem = CreateBin(u"New Bin");
+        ULVO_CHECK(addedItem != NULL);
+        const IProjectItemRef root = GetTheRoot(project);
+        const IProjectItemContainerActionsRef rootActions(root);
+        ULVO_CHECK(rootActions != NULL);
+        SInt32 whyNot = 0;
+        ULVO_CHECK(rootActions->QueryAddItem(addedItem, whyNot));
+        ULVO_CHECK(whyNot == 0);
+        const IActionRef addItemAction = rootActions->CreateAddItemAction(addedItem);
+        ULVO_CHECK(addItemAction != NULL);
+
+        const IExecutorRef executor(Executor::Create());
+        executor->Execute(addItemAction);
+        const IProjectItemContainerRef container(root);
+        ULVO_CHECK(container != NULL);
+        ProjectItemList list = GetItems(container);
+        ULVO_CHECK(list.size() == 1);
+        ULVO_CHECK(*list.begin() == addedItem);
+
+        executor->Undo();
+        list = GetItems(container);
+        ULVO_CHECK(list.size() == 0);
+
+        executor->Redo();
+        list = GetItems(container);
+        ULVO_CHECK(list.size() == 1);
+        ULVO_CHECK(*list.begin() == addedItem);
+    }
+
+    void Test_AddFourClipsToABin(Ulvo::TestContext&)
+    {
+        const IProjectItemSelectionRef itemSelection = CreateSelectionWithFourClips();
+        const IProjectItemRef newBin = CreateBin(u"New Bin"); // of no project
+        ULVO_CHECK(newBin != NULL);
+        const IProjectItemContainerActionsRef binActions(newBin);
+        ULVO_CHECK(binActions != NULL);
+        SInt32 whyNot = 0;
+        ULVO_CHECK(binActions->QueryAddItems(itemSelection, whyNot));
+        ULVO_CHECK(whyNot == 0);
+        const IActionRef addItemsAction = binActions->CreateAddItemsAction(itemSelection);
+        ULVO_CHECK(addItemsAction != NULL);
+
+        const IExecutorRef executor(Executor::Create());
+        executor->Execute(addItemsAction);
+        ULVO_CHECK(BinContainsSelection(IProjectItemContainerRef(newBin), itemSelection));
+        executor->Undo();
+        ULVO_CHECK(BinIsEmpty(IProjectItemContainerRef(newBin)));
+        executor->Redo();
+        ULVO_CHECK(BinContainsSelection(IProjectItemContainerRef(newBin), itemSelection));
+    }
+
+    void Test_CantAddABinToItself(Ulvo::TestContext&)
+    {
+        const IProjectItemRef binAItem = CreateBin(u"Bin");
+        ULVO_CHECK(binAItem != NULL);
+        const IProjectItemContainerActionsRef binActions(binAItem);
+        ULVO_CHECK(binActions != NULL);
+        SInt32 whyNot = 0;
+        ULVO_CHECK(!binActions->QueryAddItem(binAItem, whyNot));
+        ULVO_CHECK(whyNot == kCannotAddAProjectItemToItself);
+
+        const IActionRef addBinAction = binActions->CreateAddItemAction(binAItem);
+        ULVO_CHECK(addBinAction != NULL);
+        const IExecutorRef executor(Executor::Create());
+        try {
+            executor->Execute(addBinAction);
+            ULVO_CHECK(false);
+        } catch (exCantAddItemToItemItContains&) {
+        }
+        ULVO_CHECK(BinIsEmpty(IProjectItemContainerRef(binAItem)));
+    }
+
+    void Test_CantAddABinToABinItContains(Ulvo::TestContext&)
+    {
+        const IProjectItemRef binAItem = CreateBin(u"Bin A");
+        ULVO_CHECK(binAItem != NULL);
+        const IProjectItemRef binBItem = CreateBin(u"Bin B");
+        ULVO_CHECK(binBItem != NULL);
+        const IExecutorRef executor(Executor::Create());
+        const IActionRef addBinAction = IProjectItemContainerActionsRef(binAItem)->CreateAddItemAction(binBItem);
+        ULVO_CHECK(addBinAction != NULL);
+        executor->Execute(addBinAction);
+        ULVO_CHECK(ContainerContainsItemOnly(IProjectItemContainerRef(binAItem), binBItem));
+        ULVO_CHECK(BinIsEmpty(IProjectItemContainerRef(binBItem)));
+
+        const IProjectItemContainerActionsRef binActions(binBItem);
+        ULVO_CHECK(binActions != NULL);
+        SInt32 whyNot = 0;
+        ULVO_CHECK(!binActions->QueryAddItem(binAItem, whyNot));
+        ULVO_CHECK(whyNot == kCannotAddAProjectItemToAnItemItContains);
+        try {
+            executor->Execute(binActions->CreateAddItemAction(binAItem));
+            ULVO_CHECK(false);
+        } catch (exCantAddItemToItemItContains&) {
+        }
+        ULVO_CHECK(ContainerContainsItemOnly(IProjectItemContainerRef(binAItem), binBItem));
+        ULVO_CHECK(BinIsEmpty(IProjectItemContainerRef(binBItem)));
+    }
+
+    void Test_RenameAnItem(Ulvo::TestContext&)
+    {
+        const IProjectItemRef clipItem = CreateClipItem();
+        const IProjectItemActionsRef clipItemActions(clipItem);
+        ULVO_CHECK(clipItemActions != NULL);
+        const UTF16String newName = u"Candlestick";
+        SInt32 whyNot = 0;
+        ULVO_CHECK(clipItemActions->QueryRenameItem(newName, whyNot));
+        ULVO_CHECK(whyNot == 0);
+        const IActionRef renameItemAction = clipItemActions->CreateRenameItemAction(newName);
+        ULVO_CHECK(renameItemAction != NULL);
+
+        const UTF16String oldName = clipItem->GetName();
+        const IExecutorRef executor(Executor::Create());
+        executor->Execute(renameItemAction);
+        UTF16String name = clipItem->GetName();
+        ULVO_CHECK(name == newName);
+        executor->Undo();
+        name = clipItem->GetName();
+        ULVO_CHECK(name == oldName);
+        executor->Redo();
+        name = clipItem->GetName();
+        ULVO_CHECK(name == newName);
+    }
+
+    void Test_SetAnItemPropertyWithoutUndo(Ulvo::TestContext&)
+    {
+        const IPropertiesRef clipProperties(CreateClipItem());
+        ULVO_CHECK(clipProperties != NULL);
+        const ImmutableString key = ImmutableString::CreateStatic("long.property");
+        const UInt64 value = 1500;
+        clipProperties->SetValue(key, value, false);
+
+        UInt64 value2 = 0;
+        const bool found = clipProperties->GetValue(key, value2);
+        ULVO_CHECK(found);
+        ULVO_CHECK(value == value2);
+    }
+
+    void Test_SetAnItemPropertyWithUndo(Ulvo::TestContext&)
+    {
+        const IProjectItemRef clipItem = CreateClipItem();
+        const IPropertiesRef clipProperties(clipItem);
+        ULVO_CHECK(clipProperties != NULL);
+        const IPropertyActionsRef propertyActions(clipItem);
+        ULVO_CHECK(propertyActions != NULL);
+        const ImmutableString key = ImmutableString::CreateStatic("long.prop");
+        const UInt32 value = 66;
+        const IActionRef setItemPropertyAction = propertyActions->CreateSetValueAction(key, value);
+        ULVO_CHECK(setItemPropertyAction != NULL);
+        UInt32 value2 = 17;
+        bool found = clipProperties->GetValue(key, value2);
+        ULVO_CHECK(!found);
+        ULVO_CHECK(value2 == 17);
+
+        const IExecutorRef executor(Executor::Create());
+        executor->Execute(setItemPropertyAction);
+        UInt32 value3 = 33;
+        found = clipProperties->GetValue(key, value3);
+        ULVO_CHECK(found);
+        ULVO_CHECK(value3 == value);
+
+        executor->Undo();
+        UInt32 value4 = 44;
+        found = clipProperties->GetValue(key, value4);
+        ULVO_CHECK(!found);
+        ULVO_CHECK(value4 == 44);
+
+        executor->Redo();
+        UInt32 value5 = 55;
+        found = clipProperties->GetValue(key, value5);
+        ULVO_CHECK(found);
+        ULVO_CHECK(value5 == value);
+    }
+
+    void Test_MoveAClipFromTheRootToASubBin(Ulvo::TestContext&)
+    {
+        const IProjectRef project = CreateProject();
+        const IProjectItemRef root = GetTheRoot(project);
+        const IProjectItemRef binItem = CreateBin(u"New Bin");
+        ULVO_CHECK(binItem != NULL);
+        const IProjectItemRef clipItem = CreateClipItem();
+        ULVO_CHECK(clipItem != NULL);
+        const IProjectItemSelectionRef selection = CreateItemSelection({binItem, clipItem});
+        const IProjectItemContainerActionsRef binActions(root);
+        ULVO_CHECK(binActions != NULL);
+        SInt32 whyNot = 0;
+        ULVO_CHECK(binActions->QueryAddItems(selection, whyNot));
+        ULVO_CHECK(whyNot == 0);
+        const IActionRef addItemsAction = binActions->CreateAddItemsAction(selection);
+        ULVO_CHECK(addItemsAction != NULL);
+        const IExecutorRef executor(Executor::Create());
+        executor->Execute(addItemsAction);
+        ULVO_CHECK(BinContainsSelection(IProjectItemContainerRef(root), selection));
+        ULVO_CHECK(BinIsEmpty(IProjectItemContainerRef(binItem)));
+
+        const IProjectItemContainerActionsRef binActions2(binItem);
+        ULVO_CHECK(binActions2 != NULL);
+        ULVO_CHECK(binActions2->QueryMoveItem(clipItem, whyNot));
+        ULVO_CHECK(whyNot == 0);
+        const IActionRef moveAction = binActions2->CreateMoveItemAction(clipItem);
+        ULVO_CHECK(moveAction != NULL);
+        executor->Execute(moveAction);
+        ULVO_CHECK(ContainerContainsItemOnly(IProjectItemContainerRef(binItem), clipItem));
+        ULVO_CHECK(ContainerContainsItemOnly(IProjectItemContainerRef(root), binItem));
+
+        executor->Undo();
+        ULVO_CHECK(BinContainsSelection(IProjectItemContainerRef(root), selection));
+        ULVO_CHECK(BinIsEmpty(IProjectItemContainerRef(binItem)));
+
+        executor->Redo();
+        ULVO_CHECK(ContainerContainsItemOnly(IProjectItemContainerRef(binItem), clipItem));
+        ULVO_CHECK(ContainerContainsItemOnly(IProjectItemContainerRef(root), binItem));
+    }
+
+    void Test_MoveThreeClipsFromOneBinToAnother(Ulvo::TestContext&)
+    {
+        const IProjectRef project = CreateProject();
+        const IProjectItemRef root = GetTheRoot(project);
+        const IProjectItemRef binAItem = CreateBin(u"Bin A"), binBItem = CreateBin(u"Bin B");
+        const IProjectItemSelectionRef binSelection = CreateItemSelection({binAItem, binBItem});
+        const IProjectItemContainerActionsRef rootActions(root);
+        ULVO_CHECK(rootActions != NULL);
+        SInt32 whyNot = 0;
+        ULVO_CHECK(rootActions->QueryAddItems(binSelection, whyNot));
+        ULVO_CHECK(whyNot == 0);
+        const IActionRef addBinsAction = rootActions->CreateAddItemsAction(binSelection);
+        ULVO_CHECK(addBinsAction != NULL);
+        const IExecutorRef executor(Executor::Create());
+        executor->Execute(addBinsAction);
+        ULVO_CHECK(BinContainsSelection(IProjectItemContainerRef(root), binSelection));
+        ULVO_CHECK(BinIsEmpty(IProjectItemContainerRef(binAItem)));
+        ULVO_CHECK(BinIsEmpty(IProjectItemContainerRef(binBItem)));
+
+        const IProjectItemRef clip1Item = CreateClipItem(), clip2Item = CreateClipItem(), clip3Item = CreateClipItem();
+        const IProjectItemSelectionRef clipSelection = CreateItemSelection({clip1Item, clip2Item, clip3Item});
+        const IProjectItemContainerActionsRef binAActions(binAItem);
+        ULVO_CHECK(binAActions != NULL);
+        ULVO_CHECK(binAActions->QueryAddItems(clipSelection, whyNot));
+        ULVO_CHECK(whyNot == 0);
+        const IActionRef addClipsAction = binAActions->CreateAddItemsAction(clipSelection);
+        ULVO_CHECK(addClipsAction != NULL);
+        executor->Execute(addClipsAction);
+        ULVO_CHECK(BinContainsSelection(IProjectItemContainerRef(root), binSelection));
+        ULVO_CHECK(BinContainsSelection(IProjectItemContainerRef(binAItem), clipSelection));
+        ULVO_CHECK(BinIsEmpty(IProjectItemContainerRef(binBItem)));
+
+        const IProjectItemContainerActionsRef binBActions(binBItem);
+        ULVO_CHECK(binBActions != NULL);
+        ULVO_CHECK(binBActions->QueryMoveItems(clipSelection, whyNot));
+        ULVO_CHECK(whyNot == 0);
+        const IActionRef moveAction = binBActions->CreateMoveItemsAction(clipSelection);
+        ULVO_CHECK(moveAction != NULL);
+        executor->Execute(moveAction);
+        ULVO_CHECK(BinContainsSelection(IProjectItemContainerRef(root), binSelection));
+        ULVO_CHECK(BinIsEmpty(IProjectItemContainerRef(binAItem)));
+        ULVO_CHECK(BinContainsSelection(IProjectItemContainerRef(binBItem), clipSelection));
+
+        executor->Undo();
+        ULVO_CHECK(BinContainsSelection(IProjectItemContainerRef(root), binSelection));
+        ULVO_CHECK(BinContainsSelection(IProjectItemContainerRef(binAItem), clipSelection));
+        ULVO_CHECK(BinIsEmpty(IProjectItemContainerRef(binBItem)));
+
+        executor->Redo();
+        ULVO_CHECK(BinContainsSelection(IProjectItemContainerRef(root), binSelection));
+        ULVO_CHECK(BinIsEmpty(IProjectItemContainerRef(binAItem)));
+        ULVO_CHECK(BinContainsSelection(IProjectItemContainerRef(binBItem), clipSelection));
+    }
+
+    void Test_MoveTwoSeparateClipsIntoAThirdBin(Ulvo::TestContext&)
+    {
+        const IProjectRef project = CreateProject();
+        const IProjectItemRef root = GetTheRoot(project);
+        const IProjectItemRef binAItem = CreateBin(u"Bin A"), binBItem = CreateBin(u"Bin B"), binCItem = CreateBin(u"Bin C");
+        const IProjectItemSelectionRef binSelection = CreateItemSelection({binAItem, binBItem, binCItem});
+        const IProjectItemContainerActionsRef rootActions(root);
+        ULVO_CHECK(rootActions != NULL);
+        SInt32 whyNot = 0;
+        ULVO_CHECK(rootActions->QueryAddItems(binSelection, whyNot));
+        ULVO_CHECK(whyNot == 0);
+        const IActionRef addBinsAction = rootActions->CreateAddItemsAction(binSelection);
+        ULVO_CHECK(addBinsAction != NULL);
+        const IExecutorRef executor(Executor::Create());
+        executor->Execute(addBinsAction);
+        ULVO_CHECK(BinContainsSelection(IProjectItemContainerRef(root), binSelection));
+        ULVO_CHECK(BinIsEmpty(IProjectItemContainerRef(binAItem)));
+        ULVO_CHECK(BinIsEmpty(IProjectItemContainerRef(binBItem)));
+        ULVO_CHECK(BinIsEmpty(IProjectItemContainerRef(binCItem)));
+
+        const IProjectItemRef clip1Item = CreateClipItem(), clip2Item = CreateClipItem();
+        const IProjectItemContainerActionsRef binAActions(binAItem);
+        ULVO_CHECK(binAActions != NULL);
+        ULVO_CHECK(binAActions->QueryAddItem(clip1Item, whyNot));
+        ULVO_CHECK(whyNot == 0);
+        const IActionRef addClip1Action = binAActions->CreateAddItemAction(clip1Item);
+        ULVO_CHECK(addClip1Action != NULL);
+        executor->Execute(addClip1Action);
+        ULVO_CHECK(ContainerContainsItemOnly(IProjectItemContainerRef(binAItem), clip1Item));
+        ULVO_CHECK(BinIsEmpty(IProjectItemContainerRef(binBItem)));
+        ULVO_CHECK(BinIsEmpty(IProjectItemContainerRef(binCItem)));
+
+        const IProjectItemContainerActionsRef binBActions(binBItem);
+        ULVO_CHECK(binBActions != NULL);
+        ULVO_CHECK(binBActions->QueryAddItem(clip2Item, whyNot));
+        ULVO_CHECK(whyNot == 0);
+        const IActionRef addClip2Action = binBActions->CreateAddItemAction(clip2Item);
+        ULVO_CHECK(addClip2Action != NULL);
+        executor->Execute(addClip2Action);
+        ULVO_CHECK(ContainerContainsItemOnly(IProjectItemContainerRef(binAItem), clip1Item));
+        ULVO_CHECK(ContainerContainsItemOnly(IProjectItemContainerRef(binBItem), clip2Item));
+        ULVO_CHECK(BinIsEmpty(IProjectItemContainerRef(binCItem)));
+
+        const IProjectItemSelectionRef moveSelection = CreateItemSelection({clip1Item, clip2Item});
+        const IProjectItemContainerActionsRef binCActions(binCItem);
+        ULVO_CHECK(binCActions != NULL);
+        ULVO_CHECK(binCActions->QueryMoveItems(moveSelection, whyNot));
+        ULVO_CHECK(whyNot == 0);
+        const IActionRef moveAction = binCActions->CreateMoveItemsAction(moveSelection);
+        ULVO_CHECK(moveAction != NULL);
+        executor->Execute(moveAction);
+        ULVO_CHECK(BinContainsSelection(IProjectItemContainerRef(root), binSelection));
+        ULVO_CHECK(BinIsEmpty(IProjectItemContainerRef(binAItem)));
+        ULVO_CHECK(BinIsEmpty(IProjectItemContainerRef(binBItem)));
+        ULVO_CHECK(BinContainsSelection(IProjectItemContainerRef(binCItem), moveSelection));
+
+        executor->Undo();
+        ULVO_CHECK(BinContainsSelection(IProjectItemContainerRef(root), binSelection));
+        ULVO_CHECK(ContainerContainsItemOnly(IProjectItemContainerRef(binAItem), clip1Item));
+        ULVO_CHECK(ContainerContainsItemOnly(IProjectItemContainerRef(binBItem), clip2Item));
+        ULVO_CHECK(BinIsEmpty(IProjectItemContainerRef(binCItem)));
+
+        executor->Redo();
+        ULVO_CHECK(BinContainsSelection(IProjectItemContainerRef(root), binSelection));
+        ULVO_CHECK(BinIsEmpty(IProjectItemContainerRef(binAItem)));
+        ULVO_CHECK(BinIsEmpty(IProjectItemContainerRef(binBItem)));
+        ULVO_CHECK(BinContainsSelection(IProjectItemContainerRef(binCItem), moveSelection));
+    }
+
+    void Test_CantMoveABinToABinItContains(Ulvo::TestContext&)
+    {
+        const IProjectRef project = CreateProject();
+        const IProjectItemRef root = GetTheRoot(project);
+        const IProjectItemRef binAItem = CreateBin(u"Bin A"), binBItem = CreateBin(u"Bin B");
+        const IProjectItemContainerActionsRef rootActions(root);
+        ULVO_CHECK(rootActions != NULL);
+        SInt32 whyNot = 0;
+        ULVO_CHECK(rootActions->QueryAddItem(binAItem, whyNot));
+        ULVO_CHECK(whyNot == 0);
+        const IActionRef addBinAAction = rootActions->CreateAddItemAction(binAItem);
+        ULVO_CHECK(addBinAAction != NULL);
+        const IExecutorRef executor(Executor::Create());
+        executor->Execute(addBinAAction);
+        ULVO_CHECK(ContainerContainsItemOnly(IProjectItemContainerRef(root), binAItem));
+        ULVO_CHECK(BinIsEmpty(IProjectItemContainerRef(binAItem)));
+
+        const IProjectItemContainerActionsRef binAActions(binAItem);
+        ULVO_CHECK(binAActions != NULL);
+        ULVO_CHECK(binAActions->QueryAddItem(binBItem, whyNot));
+        ULVO_CHECK(whyNot == 0);
+        const IActionRef addBinBAction = binAActions->CreateAddItemAction(binBItem);
+        ULVO_CHECK(addBinBAction != NULL);
+        executor->Execute(addBinBAction);
+        ULVO_CHECK(ContainerContainsItemOnly(IProjectItemContainerRef(root), binAItem));
+        ULVO_CHECK(ContainerContainsItemOnly(IProjectItemContainerRef(binAItem), binBItem));
+        ULVO_CHECK(BinIsEmpty(IProjectItemContainerRef(binBItem)));
+
+        const IProjectItemContainerActionsRef binBActions(binBItem);
+        ULVO_CHECK(binBActions != NULL);
+        ULVO_CHECK(!binBActions->QueryMoveItem(binAItem, whyNot));
+        ULVO_CHECK(whyNot == kCannotAddAProjectItemToAnItemItContains);
+        try {
+            executor->Execute(binBActions->CreateMoveItemAction(binAItem));
+            ULVO_CHECK(false);
+        } catch (exCantAddItemToItemItContains&) {
+        }
+        ULVO_CHECK(ContainerContainsItemOnly(IProjectItemContainerRef(root), binAItem));
+        ULVO_CHECK(ContainerContainsItemOnly(IProjectItemContainerRef(binAItem), binBItem));
+        ULVO_CHECK(BinIsEmpty(IProjectItemContainerRef(binBItem)));
+    }
+
+    void Test_CantMoveASelectionToABinItContains(Ulvo::TestContext&)
+    {
+        const IProjectRef project = CreateProject();
+        const IProjectItemRef root = GetTheRoot(project);
+        const IProjectItemRef binAItem = CreateBin(u"Bin A"), binBItem = CreateBin(u"Bin B"), binCItem = CreateBin(u"Bin C");
+        const IProjectItemSelectionRef binSelection = CreateItemSelection({binAItem, binCItem});
+        const IProjectItemContainerActionsRef rootActions(root);
+        ULVO_CHECK(rootActions != NULL);
+        SInt32 whyNot = 0;
+        ULVO_CHECK(rootActions->QueryAddItems(binSelection, whyNot));
+        ULVO_CHECK(whyNot == 0);
+        const IActionRef addBinAAction = rootActions->CreateAddItemsAction(binSelection);
+        ULVO_CHECK(addBinAAction != NULL);
+        const IExecutorRef executor(Executor::Create());
+        executor->Execute(addBinAAction);
+        ULVO_CHECK(BinContainsSelection(IProjectItemContainerRef(root), binSelection));
+        ULVO_CHECK(BinIsEmpty(IProjectItemContainerRef(binAItem)));
+        ULVO_CHECK(BinIsEmpty(IProjectItemContainerRef(binCItem)));
+
+        const IProjectItemContainerActionsRef binAActions(binAItem);
+        ULVO_CHECK(binAActions != NULL);
+        ULVO_CHECK(binAActions->QueryAddItem(binBItem, whyNot));
+        ULVO_CHECK(whyNot == 0);
+        const IActionRef addBinBAction = binAActions->CreateAddItemAction(binBItem);
+        ULVO_CHECK(addBinBAction != NULL);
+        executor->Execute(addBinBAction);
+        ULVO_CHECK(BinContainsSelection(IProjectItemContainerRef(root), binSelection));
+        ULVO_CHECK(ContainerContainsItemOnly(IProjectItemContainerRef(binAItem), binBItem));
+        ULVO_CHECK(BinIsEmpty(IProjectItemContainerRef(binBItem)));
+        ULVO_CHECK(BinIsEmpty(IProjectItemContainerRef(binCItem)));
+
+        const IProjectItemContainerActionsRef binBActions(binBItem);
+        ULVO_CHECK(binBActions != NULL);
+        ULVO_CHECK(!binBActions->QueryMoveItems(binSelection, whyNot));
+        ULVO_CHECK(whyNot == kCannotAddAProjectItemToAnItemItContains);
+        try {
+            executor->Execute(binBActions->CreateMoveItemsAction(binSelection));
+            ULVO_CHECK(false);
+        } catch (exCantAddItemToItemItContains&) {
+        }
+        ULVO_CHECK(BinContainsSelection(IProjectItemContainerRef(root), binSelection));
+        ULVO_CHECK(ContainerContainsItemOnly(IProjectItemContainerRef(binAItem), binBItem));
+        ULVO_CHECK(BinIsEmpty(IProjectItemContainerRef(binBItem)));
+        ULVO_CHECK(BinIsEmpty(IProjectItemContainerRef(binCItem)));
+    }
+
+    void Test_ChangingASelectionAfterMovingDoesntAffectUndo(Ulvo::TestContext&)
+    {
+        const IProjectRef project = CreateProject();
+        const IProjectItemRef root = GetTheRoot(project);
+        const IProjectItemRef binAItem = CreateBin(u"Bin A"), binBItem = CreateBin(u"Bin B");
+        const IProjectItemSelectionRef binSelection = CreateItemSelection({binAItem, binBItem});
+        const IActionRef addBinsAction = IProjectItemContainerActionsRef(root)->CreateAddItemsAction(binSelection);
+        ULVO_CHECK(addBinsAction != NULL);
+        const IExecutorRef executor(Executor::Create());
+        executor->Execute(addBinsAction);
+        ULVO_CHECK(BinContainsSelection(IProjectItemContainerRef(root), binSelection));
+        ULVO_CHECK(BinIsEmpty(IProjectItemContainerRef(binAItem)));
+        ULVO_CHECK(BinIsEmpty(IProjectItemContainerRef(binBItem)));
+
+        const IProjectItemRef clip1Item = CreateClipItem(), clip2Item = CreateClipItem(), clip3Item = CreateClipItem();
+        const IProjectItemSelectionRef clipSelection = CreateItemSelection({clip1Item, clip2Item, clip3Item});
+        const IActionRef addClipsAction = IProjectItemContainerActionsRef(binAItem)->CreateAddItemsAction(clipSelection);
+        ULVO_CHECK(addClipsAction != NULL);
+        executor->Execute(addClipsAction);
+        ULVO_CHECK(BinContainsSelection(IProjectItemContainerRef(root), binSelection));
+        ULVO_CHECK(BinContainsSelection(IProjectItemContainerRef(binAItem), clipSelection));
+        ULVO_CHECK(BinIsEmpty(IProjectItemContainerRef(binBItem)));
+
+        const IProjectItemSelectionRef moveSelection = CreateItemSelection({clip1Item, clip2Item, clip3Item});
+        const IActionRef moveAction = IProjectItemContainerActionsRef(binBItem)->CreateMoveItemsAction(moveSelection);
+        ULVO_CHECK(moveAction != NULL);
+        executor->Execute(moveAction);
+        ULVO_CHECK(BinContainsSelection(IProjectItemContainerRef(root), binSelection));
+        ULVO_CHECK(BinIsEmpty(IProjectItemContainerRef(binAItem)));
+        ULVO_CHECK(BinContainsSelection(IProjectItemContainerRef(binBItem), clipSelection));
+
+        moveSelection->RemoveItem(clip1Item);
+        executor->Undo();
+        ULVO_CHECK(BinContainsSelection(IProjectItemContainerRef(root), binSelection));
+        ULVO_CHECK(BinContainsSelection(IProjectItemContainerRef(binAItem), clipSelection));
+        ULVO_CHECK(BinIsEmpty(IProjectItemContainerRef(binBItem)));
+
+        executor->Redo();
+        ULVO_CHECK(BinContainsSelection(IProjectItemContainerRef(root), binSelection));
+        ULVO_CHECK(BinIsEmpty(IProjectItemContainerRef(binAItem)));
+        ULVO_CHECK(BinContainsSelection(IProjectItemContainerRef(binBItem), clipSelection));
+    }
+
+    void Test_DeleteAnItemFromTheRoot(Ulvo::TestContext&)
+    {
+        const IProjectRef project = CreateProject();
+        const IProjectItemRef addedItem = CreateBin(u"New Bin");
+        ULVO_CHECK(addedItem != NULL);
+        const IProjectItemRef root = GetTheRoot(project);
+        const IActionRef addItemAction = IProjectItemContainerActionsRef(root)->CreateAddItemAction(addedItem);
+        ULVO_CHECK(addItemAction != NULL);
+        const IExecutorRef executor(Executor::Create());
+        executor->Execute(addItemAction);
+        ULVO_CHECK(ContainerContainsItemOnly(IProjectItemContainerRef(root), addedItem));
+
+        const IProjectItemActionsRef itemActions(addedItem);
+        ULVO_CHECK(itemActions != NULL);
+        SInt32 whyNot = 0;
+        ULVO_CHECK(itemActions->QueryDeleteItem(whyNot));
+        ULVO_CHECK(whyNot == 0);
+        const IActionRef deleteItemAction = itemActions->CreateDeleteItemAction();
+        ULVO_CHECK(deleteItemAction != NULL);
+        executor->Execute(deleteItemAction);
+        ULVO_CHECK(BinIsEmpty(IProjectItemContainerRef(root)));
+        executor->Undo();
+        ULVO_CHECK(ContainerContainsItemOnly(IProjectItemContainerRef(root), addedItem));
+        executor->Redo();
+        ULVO_CHECK(BinIsEmpty(IProjectItemContainerRef(root)));
+    }
+
+    void Test_DeleteFourItemsFromTheRoot(Ulvo::TestContext&)
+    {
+        const IProjectRef project = CreateProject();
+        const IProjectItemRef root = GetTheRoot(project);
+        const IProjectItemSelectionRef itemSelection = CreateSelectionWithFourClips();
+        const IActionRef addItemsAction = IProjectItemContainerActionsRef(root)->CreateAddItemsAction(itemSelection);
+        ULVO_CHECK(addItemsAction != NULL);
+        const IExecutorRef executor(Executor::Create());
+        executor->Execute(addItemsAction);
+        ULVO_CHECK(BinContainsSelection(IProjectItemContainerRef(root), itemSelection));
+
+        SInt32 whyNot = 0;
+        ULVO_CHECK(project->QueryDeleteItems(itemSelection, whyNot));
+        ULVO_CHECK(whyNot == 0);
+        const IActionRef deleteItemsAction = project->CreateDeleteItemsAction(itemSelection, true);
+        ULVO_CHECK(deleteItemsAction != NULL);
+        executor->Execute(deleteItemsAction);
+        ULVO_CHECK(BinIsEmpty(IProjectItemContainerRef(root)));
+        executor->Undo();
+        ULVO_CHECK(BinContainsSelection(IProjectItemContainerRef(root), itemSelection));
+        executor->Redo();
+        ULVO_CHECK(BinIsEmpty(IProjectItemContainerRef(root)));
+    }
+
+    void Test_DeleteNestedItems(Ulvo::TestContext&)
+    {
+        const IProjectRef project = CreateProject();
+        const IProjectItemRef binA = CreateBin(u"Bin A");
+        const IProjectItemRef root = GetTheRoot(project);
+        const IExecutorRef executor(Executor::Create());
+        IActionRef addItemAction = IProjectItemContainerActionsRef(root)->CreateAddItemAction(binA);
+        ULVO_CHECK(addItemAction != NULL);
+        executor->Execute(addItemAction);
+        ULVO_CHECK(ContainerContainsItemOnly(IProjectItemContainerRef(root), binA));
+
+        const IProjectItemRef binB = CreateBin(u"Bin B");
+        addItemAction = IProjectItemContainerActionsRef(binA)->CreateAddItemAction(binB);
+        ULVO_CHECK(addItemAction != NULL);
+        executor->Execute(addItemAction);
+        ULVO_CHECK(ContainerContainsItemOnly(IProjectItemContainerRef(root), binA));
+        ULVO_CHECK(ContainerContainsItemOnly(IProjectItemContainerRef(binA), binB));
+
+        const IActionRef deleteItemsAction = project->CreateDeleteItemsAction(CreateItemSelection({binA, binB}), true);
+        ULVO_CHECK(deleteItemsAction != NULL);
+        executor->Execute(deleteItemsAction);
+        ULVO_CHECK(BinIsEmpty(IProjectItemContainerRef(root)));
+        executor->Undo();
+        ULVO_CHECK(ContainerContainsItemOnly(IProjectItemContainerRef(root), binA));
+        ULVO_CHECK(ContainerContainsItemOnly(IProjectItemContainerRef(binA), binB));
+        executor->Redo();
+        ULVO_CHECK(BinIsEmpty(IProjectItemContainerRef(root)));
+    }
+
+    void Test_CantDeleteTheSameItemTwice(Ulvo::TestContext&)
+    {
+        const IProjectRef project = CreateProject();
+        const IProjectItemRef root = GetTheRoot(project);
+        const IProjectItemRef clip1Item = CreateClipItem();
+        ULVO_CHECK(clip1Item != NULL);
+        const IActionRef addItemAction = IProjectItemContainerActionsRef(root)->CreateAddItemAction(clip1Item);
+        ULVO_CHECK(addItemAction != NULL);
+        const IExecutorRef executor(Executor::Create());
+        executor->Execute(addItemAction);
+        ULVO_CHECK(ContainerContainsItemOnly(IProjectItemContainerRef(root), clip1Item));
+
+        const ICompoundActionRef compoundAction(Ulvo::CreateClassInstanceRef(kCompoundActionClassID));
+        ULVO_CHECK(compoundAction != NULL);
+        const IProjectItemActionsRef projectItemActions(clip1Item);
+        ULVO_CHECK(projectItemActions != NULL);
+        const IActionRef deleteItemAction = projectItemActions->CreateDeleteItemAction();
+        ULVO_CHECK(deleteItemAction != NULL);
+        compoundAction->AddAction(deleteItemAction);
+        compoundAction->AddAction(deleteItemAction);
+        const IActionRef action(compoundAction);
+        ULVO_CHECK(action != NULL);
+        try {
+            executor->Execute(action);
+            ULVO_CHECK(false);
+        } catch (exProjectItemNotInAContainer&) {
+        }
+        ULVO_CHECK(ContainerContainsItemOnly(IProjectItemContainerRef(root), clip1Item));
+    }
+
+    void Test_WriteAProjectToDisk(Ulvo::TestContext&) // beside the program, and leaves it there
+    {
+        const IProjectRef project = CreateAProjectToSerialize(u"ProjectTests Project 1");
+        ULVO_CHECK(project != NULL);
+        const Ulvo::Application* const appInstance = Ulvo::Application::Instance();
+        ULVO_CHECK(appInstance != NULL);
+        project->Save(appInstance->GetApplicationFolder() + u"testprojectfile", true, {});
+    }
+
+    void Test_LoadAProjectFromDisk(Ulvo::TestContext&) {}
+    void Test_WriteAProjectToString(Ulvo::TestContext&) {}
+
+private:
+    static ICorvelRef GetCorvel()
+    {
+        const ICorvelRef corvel = CV::GetCorvel();
+        ULVO_CHECK(corvel != NULL);
+        return corvel;
+    }
+
+    static IProjectRef CreateProject(const UTF16String& inName = u"ProjectTests Test Project")
+    {
+        const IProjectSettingsRef settings(Ulvo::CreateClassInstanceRef(kProjectSettingsClassID));
+        const IProjectRef project = GetCorvel()->CreateProject(inName, settings);
+        ULVO_CHECK(project != NULL);
+        return project;
+    }
+
+    static IProjectItemRef GetTheRoot(const IProjectRef& inProject)
+    {
+        const IProjectItemRef root = inProject->GetRootProjectItem();
+        ULVO_CHECK(root != NULL);
+        return root;
+    }
+
+    static IProjectItemRef CreateBin(const UTF16String& inName)
+    {
+        const IProjectItemRef newBin = ProjectItemFactory::CreateBinProjectItem(inName);
+        ULVO_CHECK(newBin != NULL);
+        return newBin;
+    }
+
+    static IProjectItemRef CreateClipItem() // each with a media of its own
+    {
+        const IMediaRef media = TestFactory::CreateTestMedia(u"fashion.avi", true, false);
+        const IMasterClipRef masterClip = MasterClipFactory::CreateMasterClip({media}, qelmediatypes::kTimeDisplay_2997DropTimecode);
+        ULVO_CHECK(masterClip != NULL);
+        const IProjectItemRef clipItem = ProjectItemFactory::CreateClipProjectItem(masterClip);
+        ULVO_CHECK(clipItem != NULL);
+        return clipItem;
+    }
+
+    static IProjectItemSelectionRef CreateItemSelection(std::initializer_list<IProjectItemRef> inItems = {})
+    {
+        const IProjectItemSelectionRef itemSelection(Ulvo::CreateClassInstanceRef(kProjectItemSelectionClassID));
+        ULVO_CHECK(itemSelection != NULL);
+        for (const IProjectItemRef& item : inItems) itemSelection->AddItem(item);
+        return itemSelection;
+    }
+
+    static IProjectItemSelectionRef CreateSelectionWithFourClips()
+    {
+        const IProjectItemRef clip1 = CreateClipItem(), clip2 = CreateClipItem(), clip3 = CreateClipItem(), clip4 = CreateClipItem();
+        const IProjectItemSelectionRef itemSelection = CreateItemSelection({clip1, clip2, clip3, clip4});
+        const IProjectItemContainerRef container(itemSelection);
+        ULVO_CHECK(container != NULL);
+        const ProjectItemList list = GetItems(container);
+        ULVO_CHECK(list.size() == 4);
+        ULVO_CHECK(ListContainsItem(list, clip1));
+        ULVO_CHECK(ListContainsItem(list, clip2));
+        ULVO_CHECK(ListContainsItem(list, clip3));
+        ULVO_CHECK(ListContainsItem(list, clip4));
+        return itemSelection;
+    }
+
+    static IProjectRef CreateAProjectToSerialize(const UTF16String& inName) // with properties of every type
+    {
+        const IProjectRef project = CreateProject(inName);
+        const IProjectItemRef root = GetTheRoot(project);
+        const IProjectItemRef binA = ProjectItemFactory::CreateBinProjectItem(u"Bin A");
+        ULVO_CHECK(binA != NULL);
+        const IProjectItemRef binB = ProjectItemFactory::CreateBinProjectItem(u"Bin B");
+        ULVO_CHECK(binB != NULL);
+        const IProjectItemRef binC = ProjectItemFactory::CreateBinProjectItem(u"Bin C");
+        ULVO_CHECK(binC != NULL);
+        const IProjectItemRef clipItem1 = CreateClipItem();
+        ULVO_CHECK(clipItem1 != NULL);
+        const IProjectItemRef clipItem2 = CreateClipItem();
+        ULVO_CHECK(clipItem2 != NULL);
+
+        const IPropertiesRef clipProperties(clipItem1);
+        ULVO_CHECK(clipProperties != NULL);
+        const IPropertyActionsRef propertyActions(clipItem1);
+        ULVO_CHECK(propertyActions != NULL);
+        const IExecutorRef executor(Executor::Create());
+#define CV_SET_PROPERTY(action, key, value)                                                                                                                    \
+    const IActionRef action = propertyActions->CreateSetValueAction(ImmutableString::CreateStatic(key), value);                                                \
+    ULVO_CHECK(action != NULL);                                                                                                                                \
+    executor->Execute(action)
+        CV_SET_PROPERTY(setSInt16Action, "SInt16.prop", SInt16(-14));
+        CV_SET_PROPERTY(setUInt16Action, "UInt16.prop", UInt16(803));
+        CV_SET_PROPERTY(setSInt32Action, "SInt32.prop", SInt32(-410));
+        CV_SET_PROPERTY(setUInt32Action, "UInt32.prop", UInt32(6090000));
+        CV_SET_PROPERTY(setFloat32Action, "Float32.prop", 3.494f);
+        CV_SET_PROPERTY(setFloat64Action, "Float64.prop", 5001.7);
+        CV_SET_PROPERTY(setBoolAction, "bool.prop", true);
+        CV_SET_PROPERTY(setStringAction, "string.prop", Ulvo::MakeString("String"));
+        CV_SET_PROPERTY(setGuidAction, "guid.prop", kPropertyMapClassID);
+#undef CV_SET_PROPERTY
+        clipProperties->SetValue(ImmutableString::CreateStatic("sint64"), SInt64(-80000000000), true);
+        clipProperties->SetValue(ImmutableString::CreateStatic("uint64"), UInt64(999999999999), true);
+
+        const IActionRef addClipItem1Action = IProjectItemContainerActionsRef(binA)->CreateAddItemsAction(CreateItemSelection({clipItem1}));
+        ULVO_CHECK(addClipItem1Action != NULL);
+        executor->Execute(addClipItem1Action);
+        const IActionRef addclipItem2Action = IProjectItemContainerActionsRef(binB)->CreateAddItemsAction(CreateItemSelection({clipItem2}));
+        ULVO_CHECK(addclipItem2Action != NULL);
+        executor->Execute(addclipItem2Action);
+        const IActionRef addBinsAction = IProjectItemContainerActionsRef(root)->CreateAddItemsAction(CreateItemSelection({binA, binB, binC}));
+        ULVO_CHECK(addBinsAction != NULL);
+        executor->Execute(addBinsAction);
+        return project;
+    }
+
+    static bool ContainerContainsItem(const IProjectItemContainerRef& inContainer, const IProjectItemRef& inItem)
+    {
+        return ListContainsItem(GetItems(inContainer), inItem);
+    }
+
+    static bool ContainerContainsItemOnly(const IProjectItemContainerRef& inContainer, const IProjectItemRef& inItem)
+    {
+        const ProjectItemList list = GetItems(inContainer);
+        ULVO_CHECK(list.size() == 1);
+        return list.front() == inItem;
+    }
+
+    static bool SelectionContainsItemOnly(const IProjectItemSelectionRef& inSelection, const IProjectItemRef& inItem)
+    {
+        const IProjectItemContainerRef container(inSelection);
+        ULVO_CHECK(container != NULL);
+        return ContainerContainsItemOnly(container, inItem);
+    }
+
+    static bool ContainersEqual(const IProjectItemContainerRef& inContainer1, const IProjectItemContainerRef& inContainer2) // in any order
+    {
+        const ProjectItemList list1 = GetItems(inContainer1), list2 = GetItems(inContainer2);
+        ULVO_CHECK(list1.size() == list2.size());
+        return std::all_of(list1.begin(), list1.end(), [&](const IProjectItemRef& inItem) { return ContainerContainsItem(inContainer2, inItem); });
+    }
+
+    static bool BinContainsSelection(const IProjectItemContainerRef& inBin, const IProjectItemSelectionRef& inSelection)
+    {
+        const IProjectItemContainerRef selectionContainer(inSelection);
+        ULVO_CHECK(selectionContainer != NULL);
+        return ContainersEqual(inBin, selectionContainer);
+    }
+};
+
+Ulvo::TestPtr ProjectTests::CreateSuite()
+{
+    auto suite = std::make_unique<Ulvo::TestSuite>("project");
+    suite->AddTest("CreateProject", &ProjectTests::Test_CreateProject);
+    suite->AddTest("GetTheRoot", &ProjectTests::Test_GetTheRoot);
+    suite->AddTest("GetTheRootName", &ProjectTests::Test_GetTheRootName);
+    suite->AddTest("CreateABin", &ProjectTests::Test_CreateABin);
+    suite->AddTest("CreateAClipItem", &ProjectTests::Test_CreateAClipItem);
+    suite->AddTest("CreateAnItemSelection", &ProjectTests::Test_CreateAnItemSelection);
+    suite->AddTest("AddABinToAnItemSelection", &ProjectTests::Test_AddABinToAnItemSelection);
+    suite->AddTest("AddAClipItemToAnItemSelection", &ProjectTests::Test_AddAClipItemToAnItemSelection);
+    suite->AddTest("CantAddAClipToAnItemSelectionTwice", &ProjectTests::Test_CantAddAClipToAnItemSelectionTwice);
+    suite->AddTest("AddFourClipsToAnItemSelection", &ProjectTests::Test_AddFourClipsToAnItemSelection);
+    suite->AddTest("AddAClipToTheRoot", &ProjectTests::Test_AddAClipToTheRoot);
+    suite->AddTest("AddABinToTheRoot", &ProjectTests::Test_AddABinToTheRoot);
+    suite->AddTest("AddFourClipsToABin", &ProjectTests::Test_AddFourClipsToABin);
+    suite->AddTest("CantAddABinToItself", &ProjectTests::Test_CantAddABinToItself);
+    suite->AddTest("CantAddABinToABinItContains", &ProjectTests::Test_CantAddABinToABinItContains);
+    suite->AddTest("RenameAnItem", &ProjectTests::Test_RenameAnItem);
+    suite->AddTest("SetAnItemPropertyWithoutUndo", &ProjectTests::Test_SetAnItemPropertyWithoutUndo);
+    suite->AddTest("SetAnItemPropertyWithUndo", &ProjectTests::Test_SetAnItemPropertyWithUndo);
+    suite->AddTest("MoveAClipFromTheRootToASubBin", &ProjectTests::Test_MoveAClipFromTheRootToASubBin);
+    suite->AddTest("MoveThreeClipsFromOneBinToAnother", &ProjectTests::Test_MoveThreeClipsFromOneBinToAnother);
+    suite->AddTest("MoveTwoSeparateClipsIntoAThirdBin", &ProjectTests::Test_MoveTwoSeparateClipsIntoAThirdBin);
+    suite->AddTest("CantMoveABinToABinItContains", &ProjectTests::Test_CantMoveABinToABinItContains);
+    suite->AddTest("CantMoveASelectionToABinItContains", &ProjectTests::Test_CantMoveASelectionToABinItContains);
+    suite->AddTest("ChangingASelectionAfterMovingDoesntAffectUndo", &ProjectTests::Test_ChangingASelectionAfterMovingDoesntAffectUndo);
+    suite->AddTest("DeleteAnItemFromTheRoot", &ProjectTests::Test_DeleteAnItemFromTheRoot);
+    suite->AddTest("DeleteFourItemsFromTheRoot", &ProjectTests::Test_DeleteFourItemsFromTheRoot);
+    suite->AddTest("DeleteNestedItems", &ProjectTests::Test_DeleteNestedItems);
+    suite->AddTest("CantDeleteTheSameItemTwice", &ProjectTests::Test_CantDeleteTheSameItemTwice);
+    suite->AddTest("WriteAProjectToDisk", &ProjectTests::Test_WriteAProjectToDisk);
+    suite->AddTest("LoadAProjectFromDisk", &ProjectTests::Test_LoadAProjectFromDisk);
+    suite->AddTest("WriteAProjectToString", &ProjectTests::Test_WriteAProjectToString);
+    return suite;
+}
+
+Ulvo::TestPtr CreateProjectTests() { return ProjectTests::CreateSuite(); }
+
+}
