@@ -9,6 +9,7 @@
 #include <UlvoFoundation/CriticalSection.h>
 #include <algorithm>
 #include <optional>
+#include <unordered_set>
 #include <utility>
 
 namespace CV {
@@ -143,11 +144,26 @@ void Node::CollectNodes(bool inDocumentOnly, std::set<INodePrivateRef>& ioNodes)
         if (child) child->CollectNodes(inDocumentOnly, ioNodes);
 }
 
+// Every save with a progress asks for it, so no list of all nodes is made: those with one parent can't be met twice.
 UInt64 Node::GetSubtreeNodeCount(bool inDocumentOnly)
 {
-    std::set<INodePrivateRef> nodes;
-    CollectNodes(inDocumentOnly, nodes);
-    return nodes.size();
+    const auto hasSeveralParents = [](const Node& inNode) {
+        const Ulvo::CriticalSectionLock lock(sTreeLock, "Node::GetSubtreeNodeCount");
+        return inNode.mParents.end() - inNode.mParents.begin() > 1;
+    };
+    std::unordered_set<const Node*> met; // those with several parents
+    NodeList nodes;                      // still to be counted
+    GetChildren(inDocumentOnly, nodes);
+    UInt64 count = 1;
+    while (!nodes.empty()) {
+        const INodePrivateRef next = std::move(nodes.back());
+        nodes.pop_back();
+        Node* const node = static_cast<Node*>(next.Get());
+        if (!node || node == this || (hasSeveralParents(*node) && !met.insert(node).second)) continue;
+        ++count;
+        node->GetChildren(inDocumentOnly, nodes);
+    }
+    return count;
 }
 
 // What the root decides. A root that does not override these is asked by itself: its nodes have no key and no numbers then.

@@ -39,6 +39,7 @@ TEST(Node, TakesItsRootFromItsParents)
     EXPECT_EQ(leaf->GetProjectKey(), u"TestRoot");
     EXPECT_EQ(leaf->GetExecutor(), root->GetExecutor());
     EXPECT_EQ(left->GetSubtreeNodeCount(false), 3u);
+    EXPECT_EQ(root->GetSubtreeNodeCount(false), 7u); // each once, with the executor and its change index
 
     root->RemoveChild(left); // there is another way up
     EXPECT_FALSE(left->GetRootNode());
