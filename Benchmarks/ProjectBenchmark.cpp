@@ -1,3 +1,7 @@
+#include <CV/Clip/IMasterClip.h>
+#include <CV/Clip/MasterClipFactory.h>
+#include <CV/Media/IMedia.h>
+#include <CV/Media/MediaFactory.h>
 #include <Core/Serializer.h>
 #include <Project/ProjectLoader.h>
 #include <Project/TestProject.h>
@@ -6,8 +10,22 @@
 
 using namespace CV;
 
-// A project of 100,000 file items in 1,000 bins.
+// A project of 100,000 clips in 1,000 bins, of 10,000 films.
 namespace {
+IMediaRef MakeFilm(int inNumber)
+{
+    VideoStreamInfo picture;
+    picture.mFrameRate = qelmediatypes::kFrameRate_VideoPAL;
+    picture.mDuration = TickTime(60.0);
+    MediaFactory::OfflineMediaInfo film;
+    film.mTitle = u"Film " + Ulvo::MakeString(std::to_string(inNumber));
+    film.mFilePath = u"/films/" + film.mTitle;
+    film.mVideoStreams = {picture};
+    IMediaRef media;
+    MediaFactory::CreateOfflineMedia(film, kMediaOffline_UserRequest, media);
+    return media;
+}
+
 struct LargeProject {
     StartedLibrary mLibrary;
     TestFolder mFolder;
@@ -20,7 +38,12 @@ struct LargeProject {
         for (int bin = 0; bin < 1000; ++bin) {
             mBins.push_back(MakeBin("Bin " + std::to_string(bin)));
             ProjectItemList items;
-            for (int item = 0; item < 100; ++item) items.push_back(MakeFile("Notes " + std::to_string(item) + ".txt"));
+            for (int film = 0; film < 10; ++film) {
+                const IMediaRef media = MakeFilm(10 * bin + film);
+                for (int clip = 0; clip < 10; ++clip)
+                    items.push_back(
+                        ProjectItemFactory::CreateClipProjectItem(MasterClipFactory::CreateMasterClip({media}, qelmediatypes::kTimeDisplay_25Timecode)));
+            }
             Add(mProject, mBins.back(), items);
         }
         Add(mProject, mRoot, mBins);

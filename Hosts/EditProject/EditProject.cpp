@@ -1,11 +1,15 @@
 // A host program in small. It makes a project, files items into bins, edits them with undo and redo, saves the project and opens it again,
 // and shows the bins after every step.
 #include "LoadSupport.h"
+#include <CV/Clip/IMasterClip.h>
+#include <CV/Clip/MasterClipFactory.h>
 #include <CV/Core/ClassIDs.h>
 #include <CV/Core/IAction.h>
 #include <CV/Core/IExecutor.h>
 #include <CV/Core/IProgress.h>
 #include <CV/Corvel/Corvel.h>
+#include <CV/Media/IMedia.h>
+#include <CV/Media/MediaFactory.h>
 #include <CV/Project/IProject.h>
 #include <CV/Project/IProjectItem.h>
 #include <CV/Project/Settings.h>
@@ -41,6 +45,21 @@ static IProjectItemSelectionRef Select(const ProjectItemList& inItems)
     return selection;
 }
 
+// A film that is not on this machine. A host that can read films makes the media from the file.
+static IProjectItemRef MakeClip(const UTF16String& inTitle)
+{
+    VideoStreamInfo picture;
+    picture.mFrameRate = qelmediatypes::kFrameRate_VideoPAL;
+    picture.mDuration = TickTime(60.0);
+    MediaFactory::OfflineMediaInfo film;
+    film.mFilePath = u"/films/" + inTitle + u".mov";
+    film.mTitle = inTitle;
+    film.mVideoStreams = {picture};
+    IMediaRef media;
+    MediaFactory::CreateOfflineMedia(film, kMediaOffline_UserRequest, media);
+    return ProjectItemFactory::CreateClipProjectItem(MasterClipFactory::CreateMasterClip({media}, qelmediatypes::kTimeDisplay_25Timecode));
+}
+
 static void EditNewProject(const UTF16String& inPath)
 {
     const IProjectSettingsRef settings(Ulvo::CreateClassInstanceRef(kProjectSettingsClassID));
@@ -49,20 +68,20 @@ static void EditNewProject(const UTF16String& inPath)
     // Every edit is an action. The project's executor runs it, and can undo it.
     const IExecutorRef executor(project);
     const IProjectItemContainerRef root(project->GetRootProjectItem());
-    const IProjectItemRef ideas = ProjectItemFactory::CreateBinProjectItem(u"Ideas"), scripts = ProjectItemFactory::CreateBinProjectItem(u"Scripts");
+    const IProjectItemRef day = ProjectItemFactory::CreateBinProjectItem(u"Day 1"), night = ProjectItemFactory::CreateBinProjectItem(u"Night");
+    const IProjectItemRef waves = MakeClip(u"Waves"), sunset = MakeClip(u"Sunset");
     const IProjectItemRef notes = ProjectItemFactory::CreateFileProjectItem(u"/films/notes.txt");
-    const IProjectItemRef beach = ProjectItemFactory::CreateFileProjectItem(u"/films/beach.txt");
-    executor->Execute(project->CreateAddItemsAction(Select({ideas, scripts, notes, beach}), root));
-    Show("A new project with two bins and two files", project);
+    executor->Execute(project->CreateAddItemsAction(Select({day, night, waves, sunset, notes}), root));
+    Show("A new project with two bins, two clips and a file", project);
 
-    executor->Execute(project->CreateMoveItemsAction(Select({notes, beach}), IProjectItemContainerRef(ideas)));
-    Show("The files go into a bin", project);
+    executor->Execute(project->CreateMoveItemsAction(Select({waves, sunset}), IProjectItemContainerRef(day)));
+    Show("The clips go into a bin", project);
 
-    executor->Execute(IProjectItemActionsRef(beach)->CreateRenameItemAction(u"A day at the beach"));
+    executor->Execute(IProjectItemActionsRef(sunset)->CreateRenameItemAction(u"Sunset at the beach"));
     Show("One gets another name", project);
 
     // Ask first whether an edit can be done: an action that can't be done throws.
-    const IProjectItemSelectionRef unused = Select({scripts, notes});
+    const IProjectItemSelectionRef unused = Select({night, waves});
     SInt32 whyNot = 0;
     if (project->QueryDeleteItems(unused, whyNot)) executor->Execute(project->CreateDeleteItemsAction(unused, false));
     Show("What is not needed is deleted", project);
@@ -72,8 +91,8 @@ static void EditNewProject(const UTF16String& inPath)
     executor->Redo();
     Show("And redone", project);
 
-    project->Save(inPath, true, {});
-    Show("Saved", project);
+    const bool isSaved = ResultSucceeded(project->Save(inPath, true, {}));
+    Show(isSaved ? "Saved" : "The project can't be saved", project);
 }
 
 static void OpenProject(const UTF16String& inPath)

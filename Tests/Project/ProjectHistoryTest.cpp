@@ -1,5 +1,9 @@
 #include "TestProject.h"
+#include <CV/Clip/IMasterClip.h>
+#include <CV/Clip/MasterClipFactory.h>
 #include <CV/Core/IProperties.h>
+#include <Media/Media.h>
+#include <Media/TestMediaInfo.h>
 #include <Project/ProjectItem.h>
 #include <algorithm>
 #include <random>
@@ -20,6 +24,14 @@ protected:
             text.erase(start, text.find('<', start) - start);
         }
         return text;
+    }
+
+    static IProjectItemRef MakeClip(const std::string& inName)
+    {
+        const auto file = TestMediaInfo::CreateFilm(100);
+        file->mFilePath = u"/films/" + (file->mTitle = Ulvo::MakeString(inName));
+        const IMediaRef media(Media::CreateFromMediaInfo(file, {}, {}, {}));
+        return ProjectItemFactory::CreateClipProjectItem(MasterClipFactory::CreateMasterClip({media}, qelmediatypes::kTimeDisplay_25Timecode));
     }
 
     std::size_t GetRandom(std::size_t inCount) { return std::uniform_int_distribution<std::size_t>(0, inCount - 1)(mRandom); }
@@ -46,7 +58,7 @@ protected:
         SInt32 whyNot = 0;
         switch (GetRandom(item ? 8 : 1)) {
         case 0:
-        case 1: return Add(mProject, bin, {MakeFile(name), MakeBin(name + " bin"), MakeFile(name + " too")});
+        case 1: return Add(mProject, bin, {MakeFile(name), MakeBin(name + " bin"), MakeClip(name + " clip")});
         case 2: return Add(mProject, bin, {item->Clone()});
         case 3:
         case 4:

@@ -1,0 +1,76 @@
+#include "TestProject.h"
+#include <CV/Core/INode.h>
+#include <Clip/MasterClip.h>
+#include <Clip/TestSequenceContent.h>
+
+using namespace CV;
+
+namespace {
+
+// Clip items take the sequences that they play into their project, and out of it.
+class ProjectClipsTest : public testing::Test {
+protected:
+    IProjectItemRef MakeItem() const
+    {
+        const std::vector<IContentRef> contents{MakeObject<TestSequenceContent>(mSequence, kMediaType_Video),
+                                                MakeObject<TestSequenceContent>(mSequence, kMediaType_Audio)};
+        return ProjectItemFactory::CreateClipProjectItem(MasterClip::Create(u"Cut", contents));
+    }
+    void ExpectSequence(UInt32 inSequenceID, std::size_t inUses) const
+    {
+        EXPECT_EQ(mSequence->GetSequenceID(), inSequenceID);
+        EXPECT_EQ(mSequence->IsInUse(), inSequenceID != 0);
+        EXPECT_EQ(bool(mProject->FindSequence(1)), inSequenceID != 0);
+        std::vector<ISequenceRef> sequences;
+        mProject->GetSequences(sequences);
+        EXPECT_EQ(sequences.size(), inUses);
+    }
+
+    StartedLibrary mLibrary;
+    IProjectRef mProject = MakeProject();
+    IExecutorRef mExecutor{mProject};
+    IProjectItemRef mRoot = mProject->GetRootProjectItem();
+    const InterfaceRef<TestNamedSequence> mSequence = MakeObject<TestNamedSequence>();
+};
+
+TEST_F(ProjectClipsTest, SequencesComeAndGoWithTheItemsThatPlayThem)
+{
+    const IProjectItemRef bin = MakeBin("A"), item = MakeItem(), another = MakeItem();
+    mExecutor->Execute(IProjectItemContainerActionsRef(bin)->CreateAddItemAction(item));
+    Add(mProject, mRoot, {bin}); // with all that is in it
+    ExpectSequence(1, 1);
+    mExecutor->Undo();
+    ExpectSequence(0, 0);
+    mExecutor->Redo();
+    ExpectSequence(1, 1);
+    Add(mProject, mRoot, {another});
+    ExpectSequence(1, 2);
+    Delete(mProject, {another, bin});
+    ExpectSequence(0, 0);
+    mExecutor->Undo();
+    ExpectSequence(1, 2);
+    Delete(mProject, {another}); // another item plays it still: it goes all the same
+    ExpectSequence(0, 1);
+    Delete(mProject, {bin});
+    mExecutor->Undo(2);
+    ExpectSequence(1, 2);
+}
+
+TEST_F(ProjectClipsTest, AddedItemsAreNumberedAnew)
+{
+    const IProjectItemRef item = MakeItem();
+    Add(mProject, mRoot, {item});
+    const SInt64 first = INodeRef(item)->GetID();
+    Delete(mProject, {item});
+    EXPECT_FALSE(mProject->FindNode(first));
+    Add(mProject, mRoot, {item});
+    const SInt64 second = INodeRef(item)->GetID();
+    EXPECT_GT(second, first);
+    mExecutor->Undo(2);
+    EXPECT_EQ(INodeRef(item)->GetID(), first);
+    EXPECT_EQ(mProject->FindNode(first), item);
+    mExecutor->Redo(2);
+    EXPECT_EQ(INodeRef(item)->GetID(), second);
+}
+
+}
