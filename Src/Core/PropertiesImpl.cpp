@@ -74,8 +74,11 @@ bool PropertiesImpl::PropertyExists(const ImmutableString& inKey) { return GetPr
 void PropertiesImpl::CopyInit(const PropertiesImpl& inSource)
 {
     if (mImpl) QELCORE_ASSERT(mImpl->mProperties.empty());
-    for (const auto& [key, property] : inSource.GetProperties(true))
-        if (!PropertyExists(key)) SetProperty(key, property);
+    auto properties = inSource.GetProperties(true);
+    if (properties.empty()) return;
+    const Ulvo::CriticalSectionLock lock(GetLock(this), "PropertiesImpl::CopyInit");
+    if (!mImpl) mImpl = new PrivateImpl;
+    for (auto& [key, property] : properties) mImpl->mProperties.try_emplace(mImpl->mProperties.end(), key, std::move(property));
 }
 
 void PropertiesImpl::CopyFrom(const PropertiesImpl& inSource)
