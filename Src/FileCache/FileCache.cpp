@@ -302,4 +302,15 @@ void FileCache::PurgeDeletableFiles(const ConstString& inContextKey)
     }
 }
 
+void FileCache::RenameContext(const ConstString& inOldKey, const ConstString& inNewKey)
+{
+    if (inOldKey == inNewKey) return;
+    const Ulvo::CriticalSectionLock lock(mLock, "FileCache::RenameContext");
+    for (auto& [path, items] : mDeletableFiles) {
+        for (DeletableFileItem& item : items) if (item.mContextKey == inOldKey && item.mActiveTag == 0) item.mContextKey = inNewKey;
+        // Saves tag the first item of their context: let that stay the one that the save under the new name has made.
+        std::stable_partition(items.begin(), items.end(), [](const DeletableFileItem& inItem) { return !inItem.mOwner; });
+    }
+}
+
 }

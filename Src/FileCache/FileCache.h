@@ -35,6 +35,7 @@ public:
     void CommitTag(const ConstString& inContextKey, UInt32 inTag) override;
     void RevertTag(const ConstString& inContextKey, UInt32 inTag) override;
     void PurgeDeletableFiles(const ConstString& inContextKey) override;
+    void RenameContext(const ConstString& inOldKey, const ConstString& inNewKey) override;
     void PauseFileRefreshes(bool inPause) override;
 private:
     struct OwnedFileInfo {

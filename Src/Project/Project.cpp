@@ -132,6 +132,7 @@ Result Project::Save(const UTF16String& inFilePath, bool inUpdate, const IProgre
         return Serializer::SaveObject(UlvoUnknownRef(this), kProjectKey, inFilePath, inProgress, inStepCount);
     });
     if (!ResultSucceeded(result) || !inUpdate) return result;
+    GetCorvel()->GetFileCache()->RenameContext(mPath, inFilePath);
     mPreviewCache->RenameContext(mPath, inFilePath);
     mVideoPreviewCache->RenameProject(mPath, inFilePath);
     SetPath(inFilePath);
