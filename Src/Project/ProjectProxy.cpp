@@ -8,8 +8,6 @@
 
 namespace CV {
 
-static const ImmutableString kPreferencesStation = ImmutableString::CreateStatic("cv.preferences.changed");
-
 IProjectRef ProjectProxy::Create(const IProjectRef& inTarget)
 {
     const auto proxy = MakeObject<ProjectProxy>();
