@@ -4,6 +4,7 @@
 #include <Core/ValueText.h>
 #include <UlvoFoundation/File.h>
 #include <UlvoFoundation/Hash.h>
+#include <UlvoFoundation/Path.h>
 #include <XML/XMLWriter.h>
 #include <algorithm>
 #include <array>
@@ -242,7 +243,7 @@ Result XMLWriter::Write(OutputValueTree& ioTree)
 namespace {
 class TemporaryFile { // beside its target, until it takes the target's place. Goes away if it does not
 public:
-    explicit TemporaryFile(const UTF16String& inTargetPath) : mTargetPath(inTargetPath), mPath(Ulvo::File::MakeUniqueTempPath(inTargetPath)) {}
+    explicit TemporaryFile(const UTF16String& inTargetPath) : mTargetPath(inTargetPath), mPath(Ulvo::File::MakeUniqueTempPath(WithFolder(inTargetPath))) {}
     ~TemporaryFile()
     {
         if (mIsThere) Ulvo::File::Delete(mPath);
@@ -263,6 +264,10 @@ public:
     }
 
 private:
+    static UTF16String WithFolder(const UTF16String& inPath) // for a bare name the path would be elsewhere, maybe on another disk
+    {
+        return Ulvo::PathUtils::GetFullDirectoryPart(inPath).empty() ? u"./" + inPath : inPath;
+    }
     const UTF16String& mTargetPath;
     const UTF16String mPath;
     Ulvo::File mFile;

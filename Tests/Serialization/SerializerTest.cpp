@@ -162,6 +162,17 @@ TEST_F(SerializerTest, TheEndOfTheProcessLeavesWhatWasThere)
     EXPECT_FALSE(std::filesystem::exists(mNewPath));
 }
 
+TEST_F(SerializerTest, ABareNameIsAFileOfTheWorkingFolder)
+{
+    const std::filesystem::path folder = std::filesystem::current_path();
+    std::filesystem::current_path(mFolder);
+    ::setenv("TMPDIR", "/proc", 1); // nothing can be made there
+    EXPECT_EQ(Save(MakeObject<Shape>(u"a"), mNewPath.filename()), 0);
+    ::unsetenv("TMPDIR");
+    std::filesystem::current_path(folder);
+    EXPECT_NE(Read(mNewPath).find("<Name>a</Name>"), std::string::npos);
+}
+
 TEST_F(SerializerTest, ReportsItsProgress)
 {
     const auto shape = MakeObject<Shape>(u"a");
