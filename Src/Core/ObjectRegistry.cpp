@@ -4,7 +4,6 @@
 #include <CVObjectRegistry.h>
 #include <Core/ScopedValue.h>
 #include <Core/ValueText.h>
-#include <algorithm>
 #include <atomic>
 
 namespace CV {
@@ -57,9 +56,7 @@ ISerializeableRef ObjectRegistry::Find(std::string_view inID)
         return {};
     }
     Finish(*entry);
-    UInt32& chainLength = GetChain().mLength;
-    chainLength = std::max(chainLength, entry->mChainLength + 1);
-    if (chainLength > kLongestChain) throw exObjectsTooDeep();
+    AddToChain(GetChain().mLength, entry->mChainLength);
     return entry->mObject;
 }
 
