@@ -45,13 +45,6 @@ bool AppendEntity(std::string& ioText, std::string_view inName)
     return true;
 }
 
-BinaryData Decode(std::string_view inKey, std::string_view inText)
-{
-    BinaryData data;
-    if (!ResultSucceeded(ZB::Base64::Decode(inText, data))) throw exInvalidDataFormat(inKey, {});
-    return data;
-}
-
 }
 
 std::string UnescapeXMLText(std::string_view inText)
@@ -167,8 +160,11 @@ struct ObjectLists {
         if (inObject.mIDs) outValue.SetIDs(*inObject.mIDs);
         for (const Value* each = inObject.mFirstValue; each; each = each->mNext) {
             const std::string_view name = GetName(*each), text = GetText(*each);
-            if (each->mKind == StoredPart::kKind_Binary) outValue.CreateValue(name, CompositeOutputValue::kKeyed, Decode(name, text));
-            else outValue.CreateValue(name, CompositeOutputValue::kKeyed, UnescapeXMLText(text));
+            if (each->mKind == StoredPart::kKind_Binary) {
+                BinaryData data;
+                ReadFileText(name, text, data);
+                outValue.CreateValue(name, CompositeOutputValue::kKeyed, data);
+            } else outValue.CreateValue(name, CompositeOutputValue::kKeyed, UnescapeXMLText(text));
         }
         for (const Value* each = inObject.mFirstReference; each; each = each->mNext) {
             const std::string_view name = GetName(*each), id = GetText(*each);
@@ -227,11 +223,7 @@ void Object::SetHeader(UInt32 inVersion, SInt32 inIndex, const StoredIDs* inIDs)
 template <class T> static bool Read(const Object& inObject, std::string_view inKey, T& ioValue)
 {
     const std::string_view text = inObject.GetValue(inKey);
-    if (text.empty()) return false;
-    if constexpr (std::is_same_v<T, BinaryData>) ioValue = Decode(inKey, text);
-    else if (kIsStoredText<T> && text.find('&') != text.npos) return ReadText(inKey, UnescapeXMLText(text), ioValue);
-    else return ReadText(inKey, text, ioValue);
-    return true;
+    return !text.empty() && ReadFileText(inKey, text, ioValue);
 }
 #define CV_DEFINE(Type)                                                                                                                                        \
     bool ReadObjectValue(const Object& inObject, std::string_view inKey, Type& ioValue) { return Read(inObject, inKey, ioValue); }

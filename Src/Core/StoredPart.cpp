@@ -53,11 +53,8 @@ template <class T> bool StoredPart::Exchange(std::string_view inKey, T& ioValue)
     }
     if (mReader) return ResultSucceeded(mReader.ReadValue(inKey, ioValue));
     if (!mObject) return false;
-    if (ReadObjectValue(*mObject, inKey, ioValue)) return true;
-    // The field readers leave a value alone when its text is empty. Here it is read as everywhere else.
     const std::string_view text = mObject->GetValue(inKey);
-    if constexpr (std::is_same_v<T, ZB::BinaryData>) return false;
-    else return text.data() && text.empty() && ReadText(inKey, text, ioValue);
+    return text.data() && ReadFileText(inKey, text, ioValue); // an empty one too, which the field readers leave alone
 }
 
 #define CV_DEFINE(Type)                                                                                                                                        \

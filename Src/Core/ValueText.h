@@ -2,6 +2,8 @@
 #include <CV/Core/SerializationErrors.h>
 #include <CV/Core/StoredTypes.h>
 #include <CV/Core/Types.h>
+#include <CVObject.h>
+#include <Zephyrbase/BinaryData.h>
 #include <charconv>
 #include <concepts>
 #include <cstring>
@@ -148,5 +150,15 @@ template <class T> bool ReadText(std::string_view inKey, std::string_view inText
         ioValue = value;
     } else ParseText(inText, ioValue);
     return true;
+}
+
+// The same for a text as it stands in a project file, with entities or as Base64.
+template <class T> bool ReadFileText(std::string_view inKey, std::string_view inText, T& ioValue)
+{
+    if constexpr (std::is_same_v<T, ZB::BinaryData>) {
+        if (!ResultSucceeded(ZB::Base64::Decode(inText, ioValue))) throw exInvalidDataFormat(inKey, {});
+        return true;
+    } else if (kIsStoredText<T> && inText.find('&') != inText.npos) return ReadText(inKey, UnescapeXMLText(inText), ioValue);
+    else return ReadText(inKey, inText, ioValue);
 }
 }
