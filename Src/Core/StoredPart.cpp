@@ -11,6 +11,7 @@ namespace CV {
 
 void ISerializeable::SerializeOut(DataWriter& inWriter)
 {
+    inWriter.SetVersion(GetVersion()); // also where a class or a host keeps the fields in a section of its own
     StoredPart part(inWriter, GetVersion());
     Serialize(part);
 }

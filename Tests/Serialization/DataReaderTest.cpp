@@ -101,6 +101,7 @@ TEST_F(DataReaderTest, SectionsAndLists)
         ioWriter.WriteInt("Number", 6);
     });
     mWriter.CreateNestedData("Section").WriteInt("Number", 7); // a second one does not count
+    mWriter.WriteNestedData("Fields", DataWriter::SerializeOutFunc(*shapes[1].Get()));
     mOutput.mRoot.CreateValue("Missing", -1, UInt32(99));
     mOutput.mRoot.CreateSubGroup("Holes").CreateValue("Shape", 0, UInt32(99));
     const DataReader reader = Read();
@@ -114,6 +115,9 @@ TEST_F(DataReaderTest, SectionsAndLists)
     EXPECT_THROW(reader.ReadNestedData("None", true, read), exNestedDataNotFound);
     EXPECT_THROW(reader.ReadInt("Section", number), exInputValueTypeMismatch);
     EXPECT_THROW(reader.GetNestedData("Missing"), exInputValueTypeMismatch);
+
+    EXPECT_TRUE(reader.ReadNestedData("Fields", true, DataReader::InSerializer(*shapes[0].Get()))); // with the version of their class
+    EXPECT_EQ(shapes[0]->mName, u"b");
 
     std::vector<InterfaceRef<Shape>> read1, read2, holes;
     reader.ReadNestedItems("Shapes", DataReader::Inserter(read1));
