@@ -76,7 +76,8 @@ void Content::SetProxyMedia(const IMediaRef& inProxyMedia)
     inProxyMedia->SetIsProxy(true);
     mProxyModificationState = GetMediaModificationState();
     mProxyMedia = inProxyMedia;
-    GetCorvel()->GetFileCache()->RegisterDeletableFile(GetProjectKey(), inProxyMedia->GetFilePath(), IFileOwnerRef(inProxyMedia));
+    if (const ConstString projectKey = GetProjectKey(); !projectKey.empty()) // outside a project nobody would delete it
+        GetCorvel()->GetFileCache()->RegisterDeletableFile(projectKey, inProxyMedia->GetFilePath(), IFileOwnerRef(inProxyMedia));
     OnProxyChanged();
     mProxyEnabled = true;
     NotifyContentChanged();

@@ -1,7 +1,11 @@
 #include "TestProject.h"
+#include <CV/Content/IContent.h>
 #include <CV/Core/INode.h>
 #include <Clip/MasterClip.h>
 #include <Clip/TestSequenceContent.h>
+#include <Content/IContentPrivate.h>
+#include <Media/Media.h>
+#include <Media/TestMediaInfo.h>
 
 using namespace CV;
 
@@ -71,6 +75,14 @@ TEST_F(ProjectClipsTest, AddedItemsAreNumberedAnew)
     EXPECT_EQ(mProject->FindNode(first), item);
     mExecutor->Redo(2);
     EXPECT_EQ(INodeRef(item)->GetID(), second);
+}
+
+TEST_F(ProjectClipsTest, ContentsTakeAProxyBeforeTheyAreInAProject)
+{
+    const auto makeMedia = [] { return IMediaRef(Media::CreateFromMediaInfo(TestMediaInfo::CreateFilm(100), {}, {}, {})); };
+    const IContentRef content = CreateMediaContent(kMediaType_Video, makeMedia());
+    content->SetProxyMedia(makeMedia());
+    EXPECT_TRUE(content->IsProxyEnabled());
 }
 
 }
