@@ -54,7 +54,7 @@ IActionRef Project::CreateDeleteItemsAction(const IProjectItemSelectionRef& inSe
     QELCORE_REQUIRE(inSelection != NULL);
     QELCORE_REQUIRE(IProjectItemContainerRef(inSelection) != NULL);
     std::vector<ISequenceRef> sequences;
-    GetSequences(sequences);
+    if (inDeleteChildClips) GetSequences(sequences); // it looks at every clip item of the project
     return CreateAction(DeleteProjectItemsAction{this, inSelection, std::move(sequences), inDeleteChildClips});
 }
 

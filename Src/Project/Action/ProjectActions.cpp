@@ -1,5 +1,6 @@
 #include "../ClipItems.h"
 #include "../RootProjectItem.h"
+#include <CV/Clip/MasterClipFactory.h>
 #include <CV/Core/SerializationErrors.h>
 #include <CV/Media/IMedia.h>
 #include <CV/Media/IPreviewCache.h>
@@ -130,8 +131,7 @@ Result Project::DeleteWorkAreaPreviews(const TickTime& inStart, const TickTime& 
 void Project::GetSequences(std::vector<ISequenceRef>& ioSequences) const
 {
     VisitMasterClips(mRootItem->GetItemList(), [&](const IMasterClipRef& inMasterClip) {
-        const PlayedParts parts = GetPlayedParts(inMasterClip);
-        if (!parts.mSequences.empty()) ioSequences.push_back(parts.mSequences.front());
+        if (const ISequenceRef sequence = MasterClipUtils::GetSequence(inMasterClip)) ioSequences.push_back(sequence);
     });
 }
 
