@@ -105,17 +105,17 @@ Result Project::Load(const UTF16String& inFilePath, const IProgressRef& inProgre
 
 void Project::Serialize(StoredPart& ioPart)
 {
-    static constexpr const char* kCompileSettingsKeys[] = {"MovieCompileSettings", "StillCompileSettings", "AudioCompileSettings", "CustomCompileSettings",
-                                                           "VideoPreviewCompileSettings"};
+    static constexpr const char* kCompileSettingsKeys[] = {"MovieCompileSettings", "StillCompileSettings", "AudioCompileSettings", "CustomCompileSettings"};
     ioPart.RequireVersion(15, "Project", kStored.mVersion);
     if (ioPart.IsReading()) mLoadedVersion = ioPart.GetVersion();
     Node::Serialize(ioPart);
     ioPart.Object("RootProjectItem", mRootItem);
     ioPart.Object("ProjectSettings", mProjectSettings);
-    for (std::size_t type = 0; type < mCompileSettings.size(); ++type) ioPart.Object(kCompileSettingsKeys[type], mCompileSettings[type]);
+    for (std::size_t type = 0; type < std::size(kCompileSettingsKeys); ++type) ioPart.Object(kCompileSettingsKeys[type], mCompileSettings[type]);
     UInt64 nextSequenceID = mNextSequenceID; // stored with 64 bits, of which the upper ones say nothing
     ioPart.Value("NextSequenceID", nextSequenceID);
     ioPart.Value("NextID", mNextNodeID);
+    ioPart.Object("VideoPreviewCompileSettings", mCompileSettings.back());
     if (ioPart.GetVersion() >= 20) ioPart.Object("ScratchDiskSettings", mScratchDiskSettings);
     if (ioPart.GetVersion() >= 21) ioPart.Object("ProjectWorkspace", mWorkspaceSettings);
     if (ioPart.IsWriting()) return;
@@ -327,8 +327,9 @@ void Project::SetCompileSettings(UInt32 inType, const ICompileSettingsRef& inSet
         QELCORE_ASSERT(false, "Invalid Compile Settings flag!");
         return;
     }
-    if (inType == kCompileSettingsType_Custom && std::exchange(mHasCustomCompileSettings, true)) return;
+    if (inType == kCompileSettingsType_Custom && mHasCustomCompileSettings) return;
     mCompileSettings[inType - kCompileSettingsType_Movie]->Copy(inSettings);
+    mHasCustomCompileSettings |= inType == kCompileSettingsType_Custom;
 }
 
 IWorkspaceSettingsRef Project::GetWorkspaceSettings() const { return mWorkspaceSettings; }
@@ -443,8 +444,9 @@ void Project::RemoveSequence(const ISequenceRef& inSequence)
 {
     QELCORE_REQUIRE(inSequence != NULL);
     QELCORE_REQUIRE(inSequence->GetSequenceID() != 0);
-    QELCORE_ASSERT(mSequences.find(inSequence->GetSequenceID()) != mSequences.end());
-    mSequences.erase(inSequence->GetSequenceID());
+    const auto found = mSequences.find(inSequence->GetSequenceID());
+    if (found == mSequences.end()) QELCORE_ASSERT(mSequences.find(inSequence->GetSequenceID()) != mSequences.end());
+    else if (found->second == inSequence) mSequences.erase(found); // another one may have had the number first
 }
 
 void Project::ClearPreviewCacheEntries()
@@ -487,9 +489,9 @@ void Project::RemoveNode(const INodeRef& inNode)
 {
     QELCORE_REQUIRE(inNode != NULL);
     QELCORE_REQUIRE(inNode->GetID() != 0);
-    QELCORE_ASSERT(mNodes.find(inNode->GetID()) != mNodes.end());
     const auto found = mNodes.find(inNode->GetID());
-    if (found != mNodes.end() && found->second == inNode.Get()) mNodes.erase(found); // another one may have had the number first
+    if (found == mNodes.end()) QELCORE_ASSERT(mNodes.find(inNode->GetID()) != mNodes.end());
+    else if (found->second == inNode.Get()) mNodes.erase(found); // another one may have had the number first
 }
 
 }
