@@ -2,7 +2,6 @@
 #include <CV/Project/IProject.h>
 #include <CV/Project/Settings.h>
 #include <CV/Sequence/ISequence.h>
-#include <Core/Node.h>
 #include <Core/PostProcessContext.h>
 
 namespace CV {
@@ -12,7 +11,7 @@ ProjectLoadPostProcessContext::ProjectLoadPostProcessContext(const IProjectRef& 
 {
 }
 
-ConstString ProjectLoadPostProcessContext::GetProjectKey() { return INodePrivateRef(mProject)->GetProjectKey(); }
+ConstString ProjectLoadPostProcessContext::GetProjectKey() { return mProject->GetFullPath(); } // a proxy is no node
 
 qelmediatypes::FieldType ProjectLoadPostProcessContext::GetDefaultVideoTrackGroupFieldType()
 {

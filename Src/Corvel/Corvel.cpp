@@ -42,7 +42,8 @@ IProjectRef Corvel::CreateProject(const UTF16String& inFilePath, const IProjectS
 
 IProjectRef Corvel::CloneProject(const IProjectRef& inProject, const IProgressRef& inProgress)
 {
-    return ProjectProxy::Create(inProject->CopyProject(inProgress));
+    const IProjectRef copy = inProject->CopyProject(inProgress);
+    return copy ? ProjectProxy::Create(copy) : copy;
 }
 
 Result Corvel::LoadProject(const UTF16String& inFilePath, const IProgressRef& inProgress, IProjectRef& outProject)

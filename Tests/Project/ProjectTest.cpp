@@ -1,6 +1,7 @@
 #include "TestLoadSupport.h"
 #include "TestProject.h"
 #include "TestSequence.h"
+#include <CV/Clip/IClip.h>
 #include <CV/Core/IProgress.h>
 #include <CV/Core/IProperties.h>
 #include <CV/Core/IUniqueSerializeable.h>
@@ -8,6 +9,7 @@
 #include <CV/Corvel/IPreferences.h>
 #include <CV/Corvel/PreferenceKeys.h>
 #include <CV/Video/IVideoPreviewCache.h>
+#include <Core/PostProcessContext.h>
 #include <Core/Serializer.h>
 #include <FileCache/TestMedia.h>
 #include <Project/Project.h>
@@ -237,6 +239,7 @@ TEST_F(ProjectTest, CanceledLoadAnswersSoOnBothRoads)
         EXPECT_FALSE(project);
         EXPECT_TRUE(ResultSucceeded(GetCorvel()->LoadProject(folder.GetPath(name), MakeObject<Progress>(), project)));
     }
+    EXPECT_FALSE(GetCorvel()->CloneProject(mProject, MakeObject<Progress>(0)));
 }
 
 TEST_F(ProjectTest, SettingsAreCopiesAndAreUndone)
@@ -348,6 +351,7 @@ TEST_F(ProjectTest, PassAfterALoadReachesEveryItemOnce)
         project->PostProcessLoad(MakeObject<TestLoadSupport>(type, project), progress);
         EXPECT_EQ(progress->mSteps, 4);
         EXPECT_EQ(project->GetRootProjectItem()->GetName(), u"Film.vqproj");
+        EXPECT_EQ(ProjectLoadPostProcessContext(project, {}).GetProjectKey(), folder.GetPath("Film.vqproj")); // also for what hosts hold
         const auto getID = [](const IProjectItemRef& inItem) { return InterfaceRef<UniqueSerializeableMixin>(ProjectItemRef(inItem).Get())->GetUniqueID(); };
         EXPECT_EQ(getID(GetItems(project->GetRootProjectItem())[0]) == getID(bin), type == kProjectLoadType_Open); // the first project is still open
     }
@@ -376,6 +380,14 @@ TEST_F(ProjectTest, SequencesHaveANumberWhileTheyAreInAProject)
     project->AddSequence(first, true);
     project->AddSequence(numbered, true);
     EXPECT_EQ(first->GetSequenceID(), 0u);
+    EXPECT_EQ(project->FindSequence(9), numbered);
+    const auto sameNumber = MakeObject<TestSequence>(); // as damaged ones may have it: the first stays, also when the other goes
+    sameNumber->SetSequenceID(9);
+    {
+        const TestReports reports;
+        project->AddSequence(sameNumber, true);
+        project->RemoveSequence(sameNumber);
+    }
     EXPECT_EQ(project->FindSequence(9), numbered);
     project->PostProcessLoad(MakeObject<TestLoadSupport>(), {});
     EXPECT_EQ(project->FindNode(INodeRef(project)->GetID()), project);
