@@ -93,4 +93,22 @@ TEST(SharedObjectTest, ReadersNeverSeeHalfAWrite)
     EXPECT_EQ(shared.Read("test")->mFirst, 10001);
 }
 
+struct WritesAtTheEnd { // of the process, where the sanitizers see what goes wrong
+    WritesAtTheEnd() { mShared.Initialize(mSection); }
+    ~WritesAtTheEnd() { Write(); }
+    void Write()
+    {
+        for (int i = 0; i < 3; ++i) mShared.Write("test")->mName = "a";
+    }
+    CriticalSection mSection;
+    SharedObject<Settings> mShared;
+};
+
+TEST(SharedObjectTest, StaticObjectsMayWriteWhileTheProcessEnds)
+{
+    static WritesAtTheEnd sLast;
+    sLast.Write();
+    EXPECT_EQ(sLast.mShared.Read("test")->mName, "a");
+}
+
 }

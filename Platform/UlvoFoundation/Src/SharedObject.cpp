@@ -3,12 +3,24 @@
 
 namespace Ulvo {
 
+namespace {
+
+thread_local bool sThreadEnds = false;
+
+struct KeptObjects {
+    ~KeptObjects() { sThreadEnds = true; }
+    std::array<std::shared_ptr<const void>, 2> mObjects;
+    std::size_t mNext = 0;
+};
+
+}
+
 void KeepReplacedObject(std::shared_ptr<const void> inObject)
 {
-    thread_local std::array<std::shared_ptr<const void>, 2> sKept;
-    thread_local std::size_t sNext = 0;
-    sKept[sNext].swap(inObject);
-    sNext ^= 1;
+    if (sThreadEnds) return; // static objects still write when those of the thread are gone
+    thread_local KeptObjects sKept;
+    sKept.mObjects[sKept.mNext].swap(inObject);
+    sKept.mNext ^= 1;
 }
 
 }
