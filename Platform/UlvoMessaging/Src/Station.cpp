@@ -2,11 +2,13 @@
 #include <UlvoMessaging/Station.h>
 #include <algorithm>
 #include <condition_variable>
+#include <functional>
 #include <mutex>
 #include <qelcore/Debug.h>
 #include <qelcore/Threads.h>
 #include <string>
 #include <thread>
+#include <unordered_map>
 #include <vector>
 
 namespace Ulvo {
@@ -29,11 +31,16 @@ struct Post {
     ObjectPtr<Message> message;
 };
 
+struct NameHash { // equal names are one text in memory
+    std::size_t operator()(const ImmutableString& inName) const noexcept { return inName.empty() ? 0 : std::hash<const void*>()(inName.c_str()); }
+};
+using Stations = std::unordered_map<ImmutableString, Station, NameHash>;
+
 // The mutex guards everything here and the subscriptions of all listeners. No handler and no destructor of a message runs under it.
 struct Registry {
     std::mutex mutex;
     std::condition_variable callEnded;
-    std::map<ImmutableString, Station> stations; // those that are open or listened to
+    Stations stations; // those that are open or listened to
     std::vector<RunningCall*> runningCalls;
     std::map<std::uint64_t, Post> posts;
     std::uint64_t lastSubscription = 0, lastPost = 0, lastUniqueStation = 0;
@@ -44,7 +51,7 @@ struct Registry {
         const auto station = stations.find(inStationID);
         return station != stations.end() && station->second.state != Station::kClosed && !station->second.listeners.empty();
     }
-    void RemoveWhenUnused(std::map<ImmutableString, Station>::iterator inStation)
+    void RemoveWhenUnused(Stations::iterator inStation)
     {
         if (inStation->second.state != Station::kRegistered && inStation->second.listeners.empty()) stations.erase(inStation);
     }
