@@ -69,9 +69,9 @@ TEST(OutputStream, TakesWideText)
 TEST(InputStream, ReadsAsANarrowStream)
 {
     for (const char* const text :
-         {"",      " ",     "12 x",   " -7x",   "+3",  "+",       "-",        "abc",  "3000000000 x", "-3000000000", "99999999999999999999 x",
-          "70000", "1.5 x", "-.5e3x", "1.5e x", "1e+", "1e400 x", "1e-400 x", "1e39", "inf",          "nan",         "0x1p3",
-          "1.5.5", ".",     "0 x",    "1 x",    "2 x"}) {
+         {"",      " ",     "12 x",   " -7x",   "+3",     "+",   "-",       "abc",      "3000000000 x", "-3000000000", "99999999999999999999 x",
+          "70000", "1.5 x", "-.5e3x", "1.5e x", "1e5e x", "1e+", "1e400 x", "1e-400 x", "1e39",         "inf",         "nan",
+          "0x1p3", "1.5.5", ".",      "0 x",    "1 x",    "2 x"}) {
         ExpectAsNarrowStream<short>(text);
         ExpectAsNarrowStream<std::uint16_t>(text);
         ExpectAsNarrowStream<std::int32_t>(text);

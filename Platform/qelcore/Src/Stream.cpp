@@ -85,7 +85,9 @@ template <class T> iUTF16StringStream& iUTF16StringStream::operator>>(T& outValu
         // A narrow stream takes digits only, and no number that breaks off in its exponent.
         const char* const digits = first != last && (*first == '-' || *first == '+') ? first + 1 : first;
         const bool isNumber = digits != last && (*digits == '.' || (*digits >= '0' && *digits <= '9'));
-        const bool breaksOff = number.end != last && (*number.end == 'e' || *number.end == 'E');
+        constexpr std::string_view kExponent = "eE";
+        const bool breaksOff = number.end != last && kExponent.find(*number.end) != kExponent.npos &&
+                               std::string_view(first, number.end).find_first_of(kExponent) == kExponent.npos;
         mFailed = number.error != std::errc{} || !isNumber || breaksOff;
         if (!mFailed) outValue = number.value;
         end = number.end;
