@@ -41,6 +41,7 @@ TEST(PathUtilsTest, Normalizes)
         {u"/a/b/../", u"/a/"},
         {u"7", u"7"},
         {u"../a", u"../a"},
+        {u"../", u"../"},
         {u"/..", u"/"},
         {u"//", u"/"},
         {u"", u""},

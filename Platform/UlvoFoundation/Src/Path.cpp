@@ -71,6 +71,7 @@ UTF16String ToNormalizedPath(std::u16string_view inPath)
     const bool hasSeparator = text.ends_with('/');
     text.erase(std::unique(text.begin(), text.end(), [](char a, char b) { return a == '/' && b == '/'; }), text.end());
     text = std::filesystem::path(text).lexically_normal().native();
+    if (hasSeparator && !text.ends_with('/')) text += '/';
     if (!hasSeparator && text.size() > 1 && text.ends_with('/')) text.pop_back();
     return MakeString(text);
 }
