@@ -26,13 +26,13 @@ struct ThreadedWorkQueue::Work {
         sCurrent = inWork.get();
         pthread_setname_np(pthread_self(), inName.substr(0, 15).c_str());
         while (IThreadedQueueRequestRef request = inWork->WaitForRequest()) {
-            static std::atomic<bool> sReported{false};
+            std::atomic<bool> reported{false}; // for each request: it is the one at fault, not this place
             try {
                 request->Run();
             } catch (const std::exception& error) {
-                qelcore::debug::BreakAfterAssertDialog(sReported, "no exception leaves a queued request", error.what());
+                qelcore::debug::BreakAfterAssertDialog(reported, "no exception leaves a queued request", error.what());
             } catch (...) {
-                qelcore::debug::BreakAfterAssertDialog(sReported, "no exception leaves a queued request");
+                qelcore::debug::BreakAfterAssertDialog(reported, "no exception leaves a queued request");
             }
         }
     }
