@@ -62,9 +62,9 @@ Result AudioMediaContent::CreateClipRenderer(const SN::IAudioRenderContextRef& i
 void AudioMediaContent::AccumulateHash(AudioHashAccumulator& ioHash, bool inForce)
 {
     const bool isProxy = IsProxyEnabled();
-    const IAudioRenderableRef source(isProxy ? UlvoUnknownRef(GetProxyMedia()->GetStream(kMediaType_Audio)) : GetPart());
     AudioHashAccumulator own;
     (isProxy ? mProxyHash : mSourceHash).Add(own, inForce, [&](AudioHashAccumulator& ioSource) {
+        const IAudioRenderableRef source(isProxy ? UlvoUnknownRef(GetProxyMedia()->GetStream(kMediaType_Audio)) : GetPart());
         if (source) source->AccumulateHash(ioSource, inForce);
     });
     TickTime start = kTime_Zero, end = GetCurrentDuration();

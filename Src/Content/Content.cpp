@@ -89,7 +89,7 @@ void Content::DeleteProxy()
 {
     if (!mProxyMedia) return;
     const IMediaRef proxyMedia = mProxyMedia;
-    GetCorvel()->GetFileCache()->DeleteFileByKey(proxyMedia->GetFileKey());
+    GetCorvel()->GetFileCache()->DeleteFile(proxyMedia->GetFilePath()); // not by its key: copies of a file elsewhere may have the same
     ProxyPool::GetInstance()->RemoveProxyMedia(proxyMedia);
     if (const NodeRef proxy(proxyMedia); proxy) proxy->NotifyDirect(ProxyDeletedFromPoolMessage(proxyMedia)); // to all contents that hold it
     LoseProxy(proxyMedia);                                                                                    // without a root nobody has heard that

@@ -86,7 +86,7 @@ void MediaContent::OnChildMessage(const Message& inMessage)
         const auto* const online = MessageCast<MediaOnlineMessage>(inMessage);
         if (online && online->mParam1 == mMedia.Get()) { // after a load nothing else tells how the file is now
             FollowDuration();
-            if (IsProxyOutdated() || !IsProxyUsable()) LoseProxy(GetProxyMedia());
+            if (!IsProxyUsable()) LoseProxy(GetProxyMedia());
         }
         Content::OnChildMessage(inMessage);
     }
@@ -105,15 +105,16 @@ void MediaContent::OnMediaChanged(const IMediaRef& inMedia)
         return;
     }
     FollowDuration();
-    if (IsProxyOutdated() || !IsProxyUsable()) DeleteProxy();
+    if (!IsProxyUsable()) DeleteProxy();
     NotifyContentChanged();
 }
 
-bool MediaContent::IsProxyUsable() const // does it still run along with the media?
+bool MediaContent::IsProxyUsable() const // was it made from the media as it is now, and does it run along with it?
 {
     const IMediaRef proxyMedia = GetProxyMedia();
     const MediaRef media(mMedia.Get());
     if (!proxyMedia || !media) return true;
+    if (IsProxyOutdated()) return false;
     for (const Guid& mediaType : {kMediaType_Video, kMediaType_Audio})
         if (proxyMedia->HasStream(mediaType)) return media->IsMediaEquivalentForProxy(proxyMedia, mediaType);
     return true;

@@ -18,6 +18,7 @@
 #include <Project/TestLoadSupport.h>
 #include <Sonarium/SonariumFactory.h>
 #include <UlvoFoundation/ClassFactory.h>
+#include <UlvoFoundation/Path.h>
 #include <UlvoFoundation/TestFolder.h>
 #include <Zephyrbase/Cutlist.h>
 #include <gtest/gtest.h>
@@ -401,6 +402,22 @@ TEST_F(MediaContentTest, AProxyServesAllContentsOfItsFile)
     EXPECT_FALSE(first->GetProxyMedia());
     EXPECT_FALSE(second->GetProxyMedia());
     EXPECT_FALSE(ProxyPool::GetInstance()->FindProxyMedia(first));
+}
+
+TEST_F(MediaContentTest, AProxyIsDeletedWithItsOwnFileAlone)
+{
+    const UTF16String otherPath = mFolder.Write("a.mov", "pictures"), path = mFolder.Write("b.mov", "pictures");
+    const MediaRef film = AddFilm(u"/film.mov"), proxy = AddFilm(path);
+    InterfaceRef<TestMediaInfo>(proxy->GetMediaInfo())->mDeleteResult = -1; // the file cache does it
+    UTF16String fileKey;
+    GetCorvel()->GetFileCache()->RegisterFile(otherPath, proxy->GetFileKey(), fileKey); // a copy of the project has it from its document
+    const IContentRef content = CreateMediaContent(kMediaType_Video, film);             // in no project
+    content->SetProxyMedia(proxy);
+    EXPECT_TRUE(content->IsProxyEnabled());
+    content->DeleteProxy();
+    EXPECT_FALSE(content->GetProxyMedia());
+    EXPECT_FALSE(Ulvo::PathUtils::ExistsOnDisk(path));
+    EXPECT_TRUE(Ulvo::PathUtils::ExistsOnDisk(otherPath));
 }
 
 TEST_F(MediaContentTest, ADeadProxyMakesRoomForTheNextOne)
