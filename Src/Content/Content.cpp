@@ -110,11 +110,16 @@ void Content::AdoptProxy()
 void Content::LoseProxy(const IMediaRef& inProxyMedia)
 {
     if (!mProxyMedia || mProxyMedia.Get().Get() != inProxyMedia.Get()) return;
+    ReleaseProxy();
+    NotifyDirect(ContentChangedMessage(this, kTime_Min, kTime_Max));
+    NotifyContentChanged();
+}
+
+void Content::ReleaseProxy()
+{
     mProxyMedia.Set({});
     mProxyModificationState = {};
     mProxyEnabled = false;
-    NotifyDirect(ContentChangedMessage(this, kTime_Min, kTime_Max));
-    NotifyContentChanged();
 }
 
 void Content::OnChildMessage(const Message& inMessage)

@@ -49,6 +49,7 @@ void MediaContent::SetTarget(const UlvoUnknownRef& inNewTarget)
     QELCORE_CONTRACT(media->GetStream(mMediaType) != NULL, "mStream != NULL", qelcore::config::kOutputContractViolation);
     mMedia = media;
     mMissingStream.Clear();
+    if (!IsProxyUsable()) ReleaseProxy(); // it goes on with the contents that still play the former media
 }
 
 void MediaContent::ReleaseReferences()

@@ -398,6 +398,14 @@ TEST_F(MediaContentTest, AProxyServesAllContentsOfItsFile)
     sameFilm->Notify(MediaOnlineMessage(sameFilm));
     EXPECT_TRUE(second->IsProxyAvailable()); // the one it has taken over fits as well
 
+    const IContentRef moved = AddContent(kMediaType_Video, sameFilm);
+    moved->SetProxyMedia(proxy);
+    const MediaRef longer = AddFilm(u"/longer.mov", 500);
+    IContentPrivateRef(moved)->SetTarget(UlvoUnknownRef(longer));
+    longer->Notify(MediaChangedMessage(longer));
+    EXPECT_FALSE(moved->GetProxyMedia());
+    EXPECT_TRUE(first->IsProxyAvailable()); // still wanted for the film
+
     ChangeDuration(film, TickTime(11));
     EXPECT_FALSE(first->GetProxyMedia());
     EXPECT_FALSE(second->GetProxyMedia());
