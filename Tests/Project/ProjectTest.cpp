@@ -281,6 +281,20 @@ TEST_F(ProjectTest, PreviewsOfAnotherFieldTypeAreDropped)
     root->UnregisterChild(INodePrivateRef(media));
 }
 
+TEST_F(ProjectTest, PreviewFilesAreDeletedByKindAndWithoutUndo)
+{
+    const TestFolder folder;
+    const IVideoPreviewCacheRef cache(Ulvo::CreateClassInstanceRef(kVideoPreviewCacheClassID));
+    cache->AddPreviewMedia(Guid::CreateUnique(), kTime_Zero, TickTime(1.0), MakeObject<TestMedia>(folder.Write("preview.avi", "")), mProject->GetFullPath());
+    EXPECT_TRUE(ResultSucceeded(mProject->DeletePreviewFiles(kMediaType_Audio)));
+    EXPECT_EQ(cache->GetPreviewCount(), 1);
+    EXPECT_TRUE(ResultSucceeded(mProject->DeletePreviewFiles(kMediaType_Any)));
+    EXPECT_FALSE(Ulvo::PathUtils::ExistsOnDisk(folder.GetPath("preview.avi")));
+    EXPECT_EQ(cache->GetPreviewCount(), 0);
+    EXPECT_TRUE(mProject->IsProjectDirty());
+    EXPECT_FALSE(IExecutorRef(mProject)->CanUndo());
+}
+
 TEST_F(ProjectTest, CompileSettingsOfEveryKind)
 {
     TestReports reports;
