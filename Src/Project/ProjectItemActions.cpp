@@ -1,4 +1,6 @@
 #include <Project/ProjectItemActions.h>
+#include <algorithm>
+#include <iterator>
 #include <unordered_map>
 #include <unordered_set>
 #include <utility>
@@ -25,6 +27,16 @@ void DeleteItemsAction::Commit(const ITransactionRef& inTransaction) const
         itemsByBin[place->second].second.push_back(item);
     }
     for (const auto& [bin, binItems] : itemsByBin) RemoveItems(ProjectItemContainerRef(bin), binItems).Commit(inTransaction);
+}
+
+void MoveItemsAction::Commit(const ITransactionRef& inTransaction) const
+{
+    ProjectItemList items;
+    std::unordered_set<const IProjectItem*> met;
+    std::copy_if(mItems.rbegin(), mItems.rend(), std::back_inserter(items), [&](const IProjectItemRef& inItem) { return met.insert(inItem.Get()).second; });
+    std::reverse(items.begin(), items.end());
+    DeleteItemsAction{items}.Commit(inTransaction);
+    AddItemsToContainerAction{mContainer, items}.Commit(inTransaction);
 }
 
 bool ProjectItemActions::QueryRenameItem(const UTF16String& inName, SInt32& outWhyNot)

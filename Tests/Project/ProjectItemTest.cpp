@@ -37,7 +37,8 @@ TEST_F(ProjectItemTest, EveryEditOfTheTreeIsUndoneAndRedone)
         {[&] { Add(mProject, mBinA, {mBinB}); }, "A(B()) 1 2 3", "A() 1 2 3"},
         {[&] { Move(mProject, mBinB, {mFile2, mFile1}); }, "A(B(2 1)) 3", "A(B()) 3 1 2"}, // what comes back comes to the end, the last one first
         {[&] { Move(mProject, mBinB, {mFile2}); }, "A(B(1 2)) 3", "A(B(1 2)) 3"}, // into the bin where it is
-        {[&] { Delete(mProject, {mBinB, mFile3, mFile2}); }, "A()", "A(B(1 2)) 3"}, // the bin takes along what lies in it
+        {[&] { Move(mProject, mBinB, {mFile1, mFile2, mFile1}); }, "A(B(2 1)) 3", "A(B(1 2)) 3"}, // listed twice: where it is listed last
+        {[&] { Delete(mProject, {mBinB, mFile3, mFile2}); }, "A()", "A(B(2 1)) 3"}, // the bin takes along what lies in it
         {[&] { Move(mProject, mRoot, {}); }, "A()", "A()"},
         {[&] { IExecutorRef(mProject)->Execute(IProjectItemActionsRef(mBinA)->CreateRenameItemAction(u"Rushes")); }, "Rushes()", "A()"},
     };
