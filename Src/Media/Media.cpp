@@ -764,7 +764,6 @@ void Media::OnRemoveFromProject()
         lookUp.mIgnoreVideo = true;
         lookUp.mConformedAudioPath.clear();
         lookUp.Read(GetMediaInfo());
-        QELCORE_ASSERT(lookUp.mAudioSource != NULL);
         if (lookUp.mAudioSource) mAudioStream->SetAudioSource(lookUp.mAudioSource, mSettings.mSingleAudioChannel);
     }
     mAudioStream->SetRemovedFromProject(true);

@@ -91,6 +91,7 @@ struct MediaRelinker::Work : std::enable_shared_from_this<Work> {
     void AddUpdate(Update inUpdate);
     std::vector<Update> TakeUpdates(std::size_t inMost);
     void RunUpdates();
+    bool RunSomeUpdates();                           // false: the model is busy
     void RunLater(UInt32 inDelay);
 
     std::mutex mLock;
@@ -265,13 +266,21 @@ std::vector<MediaRelinker::Work::Update> MediaRelinker::Work::TakeUpdates(std::s
 
 void MediaRelinker::Work::RunUpdates()
 {
-    std::vector<MediaRef> updated;
-    std::size_t count = 0;
     bool isModelBusy = false;
-    while (count < kUpdatesInOneTurn) {
+    RunAlone([&] { isModelBusy = !RunSomeUpdates(); });
+    const std::lock_guard lock(mLock);
+    mRunsSoon = !mUpdates.empty();
+    if (mRunsSoon) RunLater(isModelBusy ? kNextTry : 0);
+}
+
+bool MediaRelinker::Work::RunSomeUpdates()
+{
+    std::vector<MediaRef> updated;
+    bool isModelFree = true;
+    for (std::size_t count = 0; count < kUpdatesInOneTurn;) {
         std::unique_lock modelLock(GetCorvelLock(), std::defer_lock);
-        isModelBusy = MessagePipe::GetForCurrentThread() || !modelLock.try_lock();   // this thread may be in the middle of an action
-        if (isModelBusy) break;
+        isModelFree = !MessagePipe::GetForCurrentThread() && modelLock.try_lock();   // this thread may be in the middle of an action
+        if (!isModelFree) break;
         const std::vector<Update> updates = TakeUpdates(kUpdatesInOneTurn - count);
         if (updates.empty()) break;
         count += updates.size();
@@ -283,10 +292,8 @@ void MediaRelinker::Work::RunUpdates()
         modelLock.unlock();
         RunAlone([&pool] { pool.BroadcastMessages(); });
     }
-    for (const MediaRef& media : updated) media->UpdateMediaInfoStatusHandler();
-    const std::lock_guard lock(mLock);
-    mRunsSoon = !mUpdates.empty();
-    if (mRunsSoon) RunLater(isModelBusy ? kNextTry : 0);
+    for (const MediaRef& media : updated) RunAlone([&media] { media->UpdateMediaInfoStatusHandler(); });
+    return isModelFree;
 }
 
 }

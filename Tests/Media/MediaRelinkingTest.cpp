@@ -32,6 +32,7 @@ public:
     void ReportMediaInfoStatus(const UTF16String& inFilePath, UInt32 inRelinkedCount, UInt32 inTotalCount) override
     {
         mReports.push_back(Ulvo::MakeStdString(inFilePath) + " " + std::to_string(inRelinkedCount) + "/" + std::to_string(inTotalCount));
+        if (mReports.size() == 1) throw std::runtime_error("no window to show it in");
     }
     std::vector<std::string> mReports;
 };
@@ -336,6 +337,7 @@ TEST(MediaLoad, LooksFilesUpInTheBackgroundAndReportsEach)
         media->PostProcessLoad(MakeObject<LoadSupport>(inLoadType, missing), context);
         return media;
     };
+    TestReports reports;                             // the handler fails at first
     const auto handler = MakeObject<StatusHandler>();
     SetMediaInfoStatusHandler(handler);
     ResetMediaInfoRelinkingCount();
