@@ -22,7 +22,7 @@ namespace {
 
 constexpr int kMediaCount = 20000;
 
-class Films : public ISerializeable {                // what a project holds them with
+class Films : public ISerializeable { // what a project holds them with
     ULVO_OBJECT(Films, ISerializeable, Films)
 public:
     static constexpr Guid kInterfaceID{"3C5B1E4A-63C9-4D0F-9E5B-7A2C64F0D301"};
@@ -78,7 +78,7 @@ void LoadMedia(benchmark::State& ioState)
 }
 BENCHMARK(LoadMedia)->Unit(benchmark::kMillisecond);
 
-void RelinkMedia(benchmark::State& ioState)          // "Pass": the part for which a user waits
+void RelinkMedia(benchmark::State& ioState) // "Pass": the part for which a user waits
 {
     const StartedLibrary library;
     const std::string text = MakeDocument();

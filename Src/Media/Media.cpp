@@ -16,7 +16,6 @@
 #include <UlvoFoundation/Path.h>
 #include <algorithm>
 #include <iterator>
-#include <optional>
 #include <qelcore/Threads.h>
 #include <qelmediatypes/TimeDisplay.h>
 #include <string>
@@ -31,7 +30,7 @@ struct Media::Snapshot {
     BinaryData mMediaOpaqueData;
     IMediaInfoRef mMediaInfo;
     bool mIsPending;
-    InterfaceRef<VideoStream> mVideoStream, mVideoState;                 // the one that is there, and what it was
+    InterfaceRef<VideoStream> mVideoStream, mVideoState; // the one that is there, and what it was
     InterfaceRef<AudioStream> mAudioStream, mAudioState;
 };
 
@@ -46,12 +45,11 @@ static UInt32 GetReasonOf(Result inResult, UInt32 inReasonBefore)
     case 0xA00F0007u: return inReasonBefore;
     }
     static std::atomic<bool> sReported{false};
-    const std::string number = std::to_string(inResult);
-    qelcore::debug::BreakAfterAssertDialog(sReported, "An unrecognized return code was returned from FindMediaInfo(), result = " + number);
+    qelcore::debug::BreakAfterAssertDialog(sReported, "An unrecognized return code was returned from FindMediaInfo(), result = " + std::to_string(inResult));
     return kMediaOffline_Unreadable;
 }
 
-static bool IsQvxrlPath(UTF16String inPath)          // of a service, not of a disk
+static bool IsQvxrlPath(UTF16String inPath) // of a service, not of a disk
 {
     for (char16_t& unit : inPath)
         if (unit >= u'A' && unit <= u'Z') unit += u'a' - u'A';
@@ -62,10 +60,10 @@ Media::Media() : Node("Media") {}
 
 Media::~Media()
 {
-    StopListening();                                 // before anything goes: other threads may be in OnMessage
+    StopListening(); // before anything goes: other threads may be in OnMessage
     StopConforming();
     RemoveStreams(false, false);
-    if (const UInt32 count = mRelinkingCount)        // a load that counts its media must not wait for this one
+    if (const UInt32 count = mRelinkingCount) // a load that counts its media must not wait for this one
         qelcore::threads::AsyncCallFromMainThread([count, path = mInstanceString] { ReportRelinkedMedia(count, path); });
 }
 
@@ -122,9 +120,10 @@ void Media::HoldCopyOf(const IMediaInfoRef& inMediaInfo)
         return;
     }
     MediaLookUp lookUp = PrepareLookUp();
-    lookUp.mIgnoreVideo = true;                      // pictures are shared, sound is conformed for each media
+    lookUp.mIgnoreVideo = true; // pictures are shared, sound is conformed for each media
     lookUp.Read(mediaInfo);
     if (mAudioStream && lookUp.mAudioSource) mAudioStream->SetAudioSource(lookUp.mAudioSource, mSettings.mSingleAudioChannel);
+    mConformedAudioRate = lookUp.mConformedAudioRate;
     Hold(mediaInfo);
     ConformAudio();
 }
@@ -230,7 +229,7 @@ void Media::RequestRelink(RelinkPriority inPriority)
 
 void Media::RequestRelinkAnew()
 {
-    MarkMediaInfoStale();                            // overtakes a look-up under way, which went by what is out of date
+    MarkMediaInfoStale(); // overtakes a look-up under way, which went by what is out of date
     RequestRelink(kRelink_Background);
 }
 
@@ -261,7 +260,7 @@ bool Media::IsVideoFileMedia() const { return mVideoStream && !mInfinite && IMed
 bool Media::IsStandardRateVideoFile() const
 {
     using namespace qelmediatypes;
-    static constexpr FrameRate kRates[] = {kFrameRate_23976,   kFrameRate_Film24,       kFrameRate_VideoPAL,     kFrameRate_VideoNTSC,
+    static constexpr FrameRate kRates[] = {kFrameRate_23976,   kFrameRate_Film24,      kFrameRate_VideoPAL,     kFrameRate_VideoNTSC,
                                            kFrameRate_Video30, kFrameRate_VideoPAL_HD, kFrameRate_VideoNTSC_HD, kFrameRate_Video60};
     const IMediaFileRef file(GetMediaInfo());
     if (!file || !file->IsVideoFile() || mInfinite || !mVideoStream || mVideoStream->HasSourcePulldown()) return false;
@@ -275,7 +274,7 @@ void Media::RegisterFilePath(const UTF16String& inFilePath)
     UTF16String fileKey;
     fileCache->RegisterFile(inFilePath, mFileKey, fileKey);
     mFileKey = fileKey;
-    if (isWatched) return;                           // the cache asks an owner as often as it has registered
+    if (isWatched) return; // the cache asks an owner as often as it has registered
     fileCache->RegisterFileInterest(inFilePath, this);
     mWatchedPath = inFilePath;
 }
@@ -356,7 +355,8 @@ Result Media::OpenPreferences(const IMediaInfoProviderRef& inProvider)
             lookUp.Read(newMediaInfo);
             const bool isAttached = LinkTo(lookUp);
             QELCORE_ASSERT(isAttached, "The importer could not be attatched to the media!");
-            if (!isAttached) Notify(MediaOfflineMessage(this));
+            if (isAttached) ConformAudio();
+            else Notify(MediaOfflineMessage(this));
         }
         Notify(MediaChangedMessage(this));
     }
@@ -429,7 +429,7 @@ void Media::ReplaceMedia(const UTF16String& inFilePath, const UTF16String& inTit
         mediaInfo->GetStreamIndices(mSettings.mStreamNumber, audioIndex, videoIndex);
         const SN::IAudioSourceRef source(audioIndex < 0 ? ZB::ISourceRef() : mediaInfo->GetStreamSource(kMediaType_Audio, audioIndex));
         if (source) mAudioStream->SetAudioSource(source, mSettings.mSingleAudioChannel);
-        mAudioStream->AssignConformedAudioPath({});  // nothing was conformed: the file itself must not be taken for that
+        mAudioStream->AssignConformedAudioPath({}); // nothing was conformed: the file itself must not be taken for that
     }
     if (mediaInfo) {
         mReplacedMediaInfo.reset(new ReplacedMediaInfo{mediaInfo, mediaInfo->IsCacheable(), mediaInfo->GetHashFlag(), inModificationState});
@@ -466,7 +466,7 @@ bool Media::IsMediaEquivalentForProxy(const IMediaRef& inProxyMedia, const Guid&
     if (FrameRate(frameRate.GetValue() * mAudioStream->GetSpeed()) != proxyAudioStream->GetFrameRate()) return false;
     const TickTime duration = mAudioStream->GetDuration(), proxyDuration = proxyStream->GetDuration();
     if (duration == proxyDuration) return true;
-    return mVideoStream && proxyDuration < duration && proxyDuration.AddFrames(10, frameRate) >= duration;       // its sound ends with a picture
+    return mVideoStream && proxyDuration < duration && proxyDuration.AddFrames(10, frameRate) >= duration; // its sound ends with a picture
 }
 
 MediaLookUp Media::PrepareLookUp() const
@@ -512,6 +512,7 @@ void Media::RelinkMediaInfoIfNeeded()
     if (number == 0) return;
     MediaLookUp lookUp = PrepareLookUp();
     lookUp.Find();
+    const Ulvo::CriticalSectionLock lock(GetCorvelLock(), "Media::RelinkMediaInfo");
     if (EndRelink(number, lookUp.mMediaInfo) && LinkTo(lookUp) && mLoadedByProjectOpen) ConformAudio();
 }
 
@@ -563,7 +564,7 @@ bool Media::LinkTo(const MediaLookUp& inLookUp)
     if (!Apply(inLookUp)) return false;
     if (!mVideoStream || !mAudioStream) return true;
 
-    double speed = 1.0;                              // the sound runs along with pictures whose frame rate is overridden
+    double speed = 1.0; // the sound runs along with pictures whose frame rate is overridden
     if (const Override<FrameRate> frameRate = mVideoStream->GetFrameRateOverride(); frameRate.mIsOn) {
         const FrameRate originalFrameRate = mVideoStream->GetNativeFrameRate();
         QELCORE_ASSERT(originalFrameRate != qelmediatypes::kFrameRate_Zero);
@@ -573,10 +574,7 @@ bool Media::LinkTo(const MediaLookUp& inLookUp)
     return true;
 }
 
-bool Media::HasAllStreams(const MediaLookUp& inLookUp) const
-{
-    return (inLookUp.mHasVideo || !mVideoStream) && (inLookUp.mHasAudio || !mAudioStream);
-}
+bool Media::HasAllStreams(const MediaLookUp& inLookUp) const { return (inLookUp.mHasVideo || !mVideoStream) && (inLookUp.mHasAudio || !mAudioStream); }
 
 bool Media::Apply(const MediaLookUp& inLookUp)
 {
@@ -586,7 +584,7 @@ bool Media::Apply(const MediaLookUp& inLookUp)
         try {
             ApplyFacts(inLookUp);
             return true;
-        } catch (const std::exception& error) {      // the importer's sources are asked, too
+        } catch (const std::exception& error) { // the importer's sources are asked, too
             QELCORE_ASSERT(false, error.what());
             reason = kMediaOffline_Unreadable;
         }
@@ -658,11 +656,11 @@ void Media::ReadMediaInfoAgain()
 {
     const IMediaInfoRef mediaInfo = GetMediaInfo();
     if (!mediaInfo) return;
-    if (mAudioStream)                                // two sources can't share a conformed file
+    if (mAudioStream) // two sources can't share a conformed file
         if (const IMediaFileRef file(mAudioStream->GetSource()); file) file->QuietFile(file->GetFilePath(), 0, GetMediaOpaqueData());
     MediaLookUp lookUp = PrepareLookUp();
     lookUp.Read(mediaInfo);
-    if (mVideoStream && lookUp.mHasVideo && !lookUp.mHasAudio) RemoveStreams(true, false);       // the pictures stay when a file loses its sound
+    if (mVideoStream && lookUp.mHasVideo && !lookUp.mHasAudio) RemoveStreams(true, false); // the pictures stay when a file loses its sound
     if (Apply(lookUp)) ConformAudio();
     else Notify(MediaOfflineMessage(this));
 }
@@ -698,7 +696,7 @@ static bool IsModified(const IMediaInfoRef& inMediaInfo, const BinaryData& inMod
 
 void Media::PutBack(const Snapshot& inSnapshot)
 {
-    if (mHasBeenReplaced) return;                    // for good
+    if (mHasBeenReplaced) return; // for good
     const bool isOtherMediaInfo = GetMediaInfo().Get() != inSnapshot.mMediaInfo.Get();
     StopConforming();
     if (mVideoStream.Get() != inSnapshot.mVideoStream.Get()) SetStream(mVideoStream, inSnapshot.mVideoStream);
@@ -715,7 +713,7 @@ void Media::PutBack(const Snapshot& inSnapshot)
     }
     if (inSnapshot.mIsPending) RequestRelinkAnew();
     if (hasOtherSettings) PassOnSettings();
-    if (IsModified(inSnapshot.mMediaInfo, mModificationState)) ReadMediaInfoAgain();             // nobody has listened meanwhile
+    if (IsModified(inSnapshot.mMediaInfo, mModificationState)) ReadMediaInfoAgain(); // nobody has listened meanwhile
     else ConformAudio();
 
     Notify(MediaChangedMessage(this));
@@ -759,7 +757,7 @@ void Media::OnRemoveFromProject()
     const SN::IAudioSourceFileRef file = GetUnfinishedAudioFile();
     if (!file) return;
     file->StopConforming();
-    if (file->GetConformedDuration() != kTime_Zero) {                    // another project may conform the same file: this part is not for both
+    if (file->GetConformedDuration() != kTime_Zero) { // another project may conform the same file: this part is not for both
         MediaLookUp lookUp = PrepareLookUp();
         lookUp.mIgnoreVideo = true;
         lookUp.mConformedAudioPath.clear();
@@ -799,8 +797,9 @@ void Media::CompleteLoad(const IProjectLoadSupportRef& inLoadSupport, PostProces
 
 void Media::FindFileAfterLoad(const IProjectLoadStatusRef& inLoadStatus)
 {
-    const bool isFilePath = mInstanceString.find_first_of(u"/\\") != UTF16String::npos;          // else the identifier of a generator
-    if (inLoadStatus && isFilePath && !IsQvxrlPath(mInstanceString) && !Ulvo::PathUtils::ExistsOnDisk(mInstanceString)) inLoadStatus->AddMissingItem(IMediaRef(this));
+    const bool isFilePath = mInstanceString.find_first_of(u"/\\") != UTF16String::npos; // else the identifier of a generator
+    if (inLoadStatus && isFilePath && !IsQvxrlPath(mInstanceString) && !Ulvo::PathUtils::ExistsOnDisk(mInstanceString))
+        inLoadStatus->AddMissingItem(IMediaRef(this));
     MarkMediaInfoStale();
     if (mLoadedByProjectOpen && isFilePath && MediaRelinker::GetInstance() && IsAsyncMediaRelinkingAllowed()) {
         mRelinkingCount = CountMediaToRelink();
@@ -913,7 +912,9 @@ Result Media::RefreshFile(const UTF16String& inFilePath, std::set<SInt32>& ioSha
         UInt32 reason = result == kResult_FileUnreadable ? kMediaOffline_Unreadable : kMediaOffline_Never;
         if (reason == kMediaOffline_Never && !HasStreamsOf(mediaInfo)) reason = kMediaOffline_StreamMissing;
         if (reason != kMediaOffline_Never) {
-            RunOnMainThread([this, mediaInfo, reason] { if (GetMediaInfo() == mediaInfo) SetOffline(reason); });
+            RunOnMainThread([this, mediaInfo, reason] {
+                if (GetMediaInfo() == mediaInfo) SetOffline(reason);
+            });
             if (reason == kMediaOffline_StreamMissing) return result;
         }
     }
@@ -933,7 +934,7 @@ bool Media::HasStreamsOf(const IMediaInfoRef& inMediaInfo) const
 Result Media::DeleteFile(const UTF16String& inFilePath)
 {
     const IMediaFileRef file(GetMediaInfo());
-    const Result result = file ? file->DeleteFile(inFilePath) : Ulvo::kResult_Failure;           // then the file cache does it
+    const Result result = file ? file->DeleteFile(inFilePath) : Ulvo::kResult_Failure; // then the file cache does it
     if (const auto conformed = GetConformedFile(); conformed) conformed->DeleteFile(inFilePath);
     return result;
 }
@@ -945,12 +946,12 @@ void Media::OnChildMessage(const Message& inMessage)
 
 void Media::OnMessage(const Message& inMessage)
 {
-    if (const auto* const added = MessageCast<ProxyAddedToPoolMessage>(inMessage)) {     // main thread
+    if (const auto* const added = MessageCast<ProxyAddedToPoolMessage>(inMessage)) { // main thread
         if (added->mParam1 == mInstanceString) Notify(*added);
         return;
     }
     const auto relinker = MediaRelinker::GetInstance();
-    UlvoUnknown* const object = relinker ? GetReferenceBroker()->AcquireObject() : nullptr;      // null while it is going
+    UlvoUnknown* const object = relinker ? GetReferenceBroker()->AcquireObject() : nullptr; // null while it is going
     if (!object) return;
     const MediaRef media(this);
     object->Release();
@@ -981,7 +982,10 @@ void Media::OnMessage(const Message& inMessage)
             if (streamNumber == static_cast<SInt32>(mSettings.mStreamNumber)) Notify(MediaPropertiesChangedMessage(this));
         };
     } else return;
-    relinker->Update(media, std::move(update), merges);
+    const auto updateWhenHeld = [this, mediaInfo = GetMediaInfo(), update = std::move(update)] {
+        if (GetMediaInfo().Get() == mediaInfo.Get()) update(); // else another one has taken its place
+    };
+    relinker->Update(media, updateWhenHeld, merges);
 }
 
 void Media::ReadMetaDataAgain(UInt32 inWriteID)

@@ -43,13 +43,14 @@ Result CreateOfflineMedia(const OfflineMediaInfo& inOfflineMediaInfo, UInt32 inM
     return 0;
 }
 
-Result CreateFileMedia(const IMediaInfoRef& inMediaInfo, const BinaryData& inMediaOpaqueData, const PluginDependencyMap& inPluginDependencies,
-                       const FrameRate&, bool inIgnoreVideo, bool inIgnoreAudio, SInt32 inSingleAudioChannel, UInt32 inStreamNumber, IMediaRef& outMedia)
+Result CreateFileMedia(const IMediaInfoRef& inMediaInfo, const BinaryData& inMediaOpaqueData, const PluginDependencyMap& inPluginDependencies, const FrameRate&,
+                       bool inIgnoreVideo, bool inIgnoreAudio, SInt32 inSingleAudioChannel, UInt32 inStreamNumber, IMediaRef& outMedia)
 {
     QELCORE_REQUIRE(inMediaInfo != NULL);
     if (inIgnoreAudio && !inMediaInfo->HasMediaType(kMediaType_Video)) return kResult_NothingToPlay;
     if (inIgnoreVideo && !inMediaInfo->HasMediaType(kMediaType_Audio)) return kResult_NothingToPlay;
-    outMedia = Media::CreateFromMediaInfo(inMediaInfo, inMediaOpaqueData, inPluginDependencies, {inIgnoreVideo, inIgnoreAudio, inSingleAudioChannel, inStreamNumber});
+    outMedia =
+        Media::CreateFromMediaInfo(inMediaInfo, inMediaOpaqueData, inPluginDependencies, {inIgnoreVideo, inIgnoreAudio, inSingleAudioChannel, inStreamNumber});
     return 0;
 }
 

@@ -17,7 +17,7 @@ MediaInfoOwner::State MediaInfoOwner::GetMediaInfoState() const
 
 void MediaInfoOwner::SetMediaInfo(const IMediaInfoRef& inMediaInfo)
 {
-    IMediaInfoRef mediaInfo = inMediaInfo;           // then the old one, which goes without the lock
+    IMediaInfoRef mediaInfo = inMediaInfo; // then the old one, which goes without the lock
     const Ulvo::CriticalSectionLock lock(mLock, "MediaInfoOwner::SetMediaInfo");
     mMediaInfo.Swap(mediaInfo);
     mState = kLinked;

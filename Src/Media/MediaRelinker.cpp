@@ -3,6 +3,7 @@
 #include <Media/Media.h>
 #include <Media/MediaLookUp.h>
 #include <Media/MediaRelinker.h>
+#include <algorithm>
 #include <condition_variable>
 #include <deque>
 #include <exception>
@@ -27,7 +28,7 @@ public:
         const std::lock_guard lock(mLock);
         mAskedAt = Clock::now();
     }
-    bool EndQuestion()                               // false: the thread is left, and another one has taken over
+    bool EndQuestion() // false: the thread is left, and another one has taken over
     {
         const std::lock_guard lock(mLock);
         mAskedAt = kNever;
@@ -39,7 +40,7 @@ public:
         mHasEnded = true;
         mEnded.notify_all();
     }
-    bool WaitForEnd(std::chrono::milliseconds inPatience)                // false: it is left
+    bool WaitForEnd(std::chrono::milliseconds inPatience) // false: it is left
     {
         std::unique_lock lock(mLock);
         while (!mHasEnded && !mIsLeft) {
@@ -48,6 +49,7 @@ public:
         }
         return mHasEnded;
     }
+
 private:
     using Clock = std::chrono::steady_clock;
     static constexpr Clock::time_point kNever = Clock::time_point::max();
@@ -72,7 +74,7 @@ template <class Call> static void RunAlone(const Call& inCall)
 
 // Shared with the threads and calls that are under way: one that a host never ends outlives the relinker.
 struct MediaRelinker::Work : std::enable_shared_from_this<Work> {
-    using Place = std::pair<SInt32, SInt64>;         // the priority, then the turn
+    using Place = std::pair<SInt32, SInt64>; // the priority, then the turn
     struct Request {
         const Ulvo::ReferenceBroker* mKey;
         Ulvo::WeakReference mMedia;
@@ -85,13 +87,13 @@ struct MediaRelinker::Work : std::enable_shared_from_this<Work> {
 
     void AddRequest(const MediaRef& inMedia, RelinkPriority inPriority);
     Ulvo::WeakReference TakeRequest();
-    bool NeedsWorker();                              // true once, until the worker starts
+    bool NeedsWorker(); // true once, until the worker starts
     void LookUpAll(std::chrono::milliseconds inPatience);
-    bool LookUp(const Ulvo::WeakReference& inRequest, AskingThread& ioThread);       // false: its thread is left
+    bool LookUp(const Ulvo::WeakReference& inRequest, AskingThread& ioThread); // false: its thread is left
     void AddUpdate(Update inUpdate);
     std::vector<Update> TakeUpdates(std::size_t inMost);
     void RunUpdates();
-    bool RunSomeUpdates();                           // false: the model is busy
+    bool RunSomeUpdates(); // false: the model is busy
     void RunLater(UInt32 inDelay);
 
     std::mutex mLock;
@@ -104,7 +106,8 @@ struct MediaRelinker::Work : std::enable_shared_from_this<Work> {
 
 MediaRelinker::MediaRelinker(const qelcore::threads::AsyncThreadedExecutorRef& inExecutor, std::chrono::milliseconds inPatience)
     : mExecutor(inExecutor), mPatience(inPatience), mWork(std::make_shared<Work>())
-{}
+{
+}
 
 MediaRelinker::~MediaRelinker() { Stop(); }
 
@@ -151,7 +154,7 @@ void MediaRelinker::Resume()
 
 void MediaRelinker::Stop()
 {
-    std::deque<Work::Update> updates;                // they go without the lock
+    std::deque<Work::Update> updates; // they go without the lock
     {
         const std::lock_guard lock(mWork->mLock);
         mWork->mIsStopped = true;
@@ -197,6 +200,7 @@ void MediaRelinker::Work::LookUpAll(std::chrono::milliseconds inPatience)
     {
         const std::lock_guard lock(mLock);
         mWorksSoon = false;
+        if (mRequests.empty() || mIsPaused) return;
     }
     for (bool isDone = false; !isDone;) {
         const auto state = std::make_shared<AskingThread>();
@@ -217,7 +221,7 @@ bool MediaRelinker::Work::LookUp(const Ulvo::WeakReference& inRequest, AskingThr
     MediaRef media(inRequest.Get());
     if (!media) return true;
     const UInt32 number = media->BeginRelink();
-    if (number == 0) {                               // linked by others meanwhile, which its report still tells
+    if (number == 0) { // linked by others meanwhile, which its report still tells
         AddUpdate({inRequest, {}, true});
         return true;
     }
@@ -226,7 +230,7 @@ bool MediaRelinker::Work::LookUp(const Ulvo::WeakReference& inRequest, AskingThr
         const Ulvo::CriticalSectionLock lock(GetCorvelLock(), "MediaRelinker::LookUp");
         lookUp = media->PrepareLookUp();
     }
-    media.Clear();                                   // it may go while the host looks for its file
+    media.Clear(); // it may go while the host looks for its file
     ioThread.StartQuestion();
     lookUp.Find();
     const bool goesOn = ioThread.EndQuestion();
@@ -279,7 +283,7 @@ bool MediaRelinker::Work::RunSomeUpdates()
     bool isModelFree = true;
     for (std::size_t count = 0; count < kUpdatesInOneTurn;) {
         std::unique_lock modelLock(GetCorvelLock(), std::defer_lock);
-        isModelFree = !MessagePipe::GetForCurrentThread() && modelLock.try_lock();   // this thread may be in the middle of an action
+        isModelFree = !MessagePipe::GetForCurrentThread() && modelLock.try_lock(); // this thread may be in the middle of an action
         if (!isModelFree) break;
         const std::vector<Update> updates = TakeUpdates(kUpdatesInOneTurn - count);
         if (updates.empty()) break;

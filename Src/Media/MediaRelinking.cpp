@@ -10,8 +10,7 @@
 namespace CV {
 
 namespace {
-template <class T>
-class SharedValue {                                  // what one thread sets while others take it. The old value goes without the lock
+template <class T> class SharedValue { // what one thread sets while others take it. The old value goes without the lock
 public:
     T Get() const
     {
@@ -24,13 +23,14 @@ public:
         std::swap(mValue, inValue);
         return inValue;
     }
+
 private:
     mutable Ulvo::CriticalSection mLock;
     T mValue;
 };
 
 struct RelinkingCounts {
-    UInt32 mNumber = 1;                              // a reset starts the next one
+    UInt32 mNumber = 1; // a reset starts the next one
     UInt32 mRelinked = 0, mTotal = 0;
 };
 }
@@ -81,12 +81,12 @@ static bool IsDisableNewMediaRelinkingSet()
     return isSet != 0;
 }
 
-bool IsAsyncMediaRelinkingAllowed()                  // main thread
+bool IsAsyncMediaRelinkingAllowed() // main thread
 {
     using Clock = std::chrono::steady_clock;
     static Clock::time_point sNextLook;
     static bool sIsDisabled = false;
-    if (const auto now = Clock::now(); now >= sNextLook) {               // the setting is in a file: a load of many media reads it a few times
+    if (const auto now = Clock::now(); now >= sNextLook) { // the setting is in a file: a load of many media reads it a few times
         sIsDisabled = IsDisableNewMediaRelinkingSet();
         sNextLook = now + std::chrono::milliseconds(50);
     }
@@ -117,7 +117,7 @@ void InitializeMediaRelinking()
 
 void ShutdownMediaRelinking()
 {
-    if (const auto relinker = sRelinker.Exchange(nullptr)) relinker->Stop();         // other threads may still hold it
+    if (const auto relinker = sRelinker.Exchange(nullptr)) relinker->Stop(); // other threads may still hold it
 }
 
 }

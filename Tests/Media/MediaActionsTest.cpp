@@ -56,7 +56,7 @@ protected:
 
 TEST_F(MediaActions, PutBackExactlyWhatWasThere)
 {
-    mMedia->SetStart(TickTime(77));                  // by the user, so that the importer says something else
+    mMedia->SetStart(TickTime(77)); // by the user, so that the importer says something else
     ExecuteAndUndo(mMedia->CreateSetMediaStartAction(TickTime(10)), [&] { EXPECT_EQ(mMedia->GetStart(), TickTime(10)); });
     ExecuteAndUndo(mMedia->CreateSetOfflineAction(kMediaOffline_UserRequest), [&] {
         EXPECT_TRUE(mMedia->IsOffline());
@@ -91,7 +91,9 @@ TEST_F(MediaActions, SayWhatChanged)
         std::size_t mChanged, mOnline, mOffline;
         bool operator==(const Counts&) const = default;
     };
-    const auto count = [&] { return Counts{mProject.Count<MediaChangedMessage>(), mProject.Count<MediaOnlineMessage>(), mProject.Count<MediaOfflineMessage>()}; };
+    const auto count = [&] {
+        return Counts{mProject.Count<MediaChangedMessage>(), mProject.Count<MediaOnlineMessage>(), mProject.Count<MediaOfflineMessage>()};
+    };
     count();
     mProject.Execute(mMedia->CreateSetMediaStartAction(TickTime(1)));
     EXPECT_EQ(count(), (Counts{1, 0, 0}));
@@ -117,7 +119,7 @@ TEST_F(MediaActions, UndoFindsOutWhatHappenedToTheFileMeanwhile)
     mProject.Undo();
     EXPECT_EQ(mMedia->GetDuration(), TickTime(20));
 
-    mMedia->MarkMediaInfoStale();                    // a look-up that was still to come, comes again
+    mMedia->MarkMediaInfoStale(); // a look-up that was still to come, comes again
     mProject.Execute(mMedia->CreateSetOfflineAction(kMediaOffline_UserRequest));
     EXPECT_EQ(mMedia->GetMediaInfoStatus(false), kMediaInfo_Offline);
     mProject.Undo();

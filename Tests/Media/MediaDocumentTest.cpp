@@ -37,8 +37,8 @@ protected:
     static std::string MakeDocument(int inVersion, const std::string& inFields, const std::string& inOthers = {})
     {
         return "<ArdentisData Version=\"3\"><Project ObjectRef=\"1\"/>"
-               "<Media ObjectID=\"1\" ClassID=\"7a5c103e-f3ac-4391-b6b4-7cc3d2f9a7ff\" Version=\"" + std::to_string(inVersion) + "\"><Node Version=\"1\"></Node>" +
-               inFields + "</Media>" + inOthers + "</ArdentisData>";
+               "<Media ObjectID=\"1\" ClassID=\"7a5c103e-f3ac-4391-b6b4-7cc3d2f9a7ff\" Version=\"" +
+               std::to_string(inVersion) + "\"><Node Version=\"1\"></Node>" + inFields + "</Media>" + inOthers + "</ArdentisData>";
     }
     const StartedLibrary mLibrary;
     const ImmutableString mKey = ImmutableString::CreateStatic("Project");
@@ -98,8 +98,9 @@ TEST_F(MediaDocument, OldOnesMeanWhatTheyMeant)
     EXPECT_EQ(Load(MakeDocument(7, "<FilePath>x</FilePath><Synthetic>true</Synthetic>"))->GetFilePath(), u"0");
     EXPECT_EQ(reports.Take(), std::vector<std::string>{"assertion mInstanceString.empty(): "});
 
-    const std::string streams = "<VideoStream ObjectID=\"2\" ClassID=\"a36e4719-3ec6-4a0c-ab11-8b4aab377aa5\" Version=\"5\"><Duration>254016000000</Duration></VideoStream>"
-                                "<AudioStream ObjectID=\"3\" ClassID=\"0b5cf52f-2b85-4863-890b-8844b64ecfe9\" Version=\"3\"></AudioStream>";
+    const std::string streams =
+        "<VideoStream ObjectID=\"2\" ClassID=\"a36e4719-3ec6-4a0c-ab11-8b4aab377aa5\" Version=\"5\"><Duration>254016000000</Duration></VideoStream>"
+        "<AudioStream ObjectID=\"3\" ClassID=\"0b5cf52f-2b85-4863-890b-8844b64ecfe9\" Version=\"3\"></AudioStream>";
     const std::string list = "<Streams Version=\"1\"><Stream Index=\"0\" ObjectRef=\"3\"/><Stream Index=\"1\" ObjectRef=\"2\"/></Streams>";
     const MediaRef both = Load(MakeDocument(14, list, streams));
     EXPECT_EQ(both->GetStreamCount(kMediaType_Any), 2u);

@@ -37,12 +37,15 @@ public:
     std::vector<std::string> mReports;
 };
 
-class MediaRelinking : public testing::Test {        // by the test's own worker alone
+class MediaRelinking : public testing::Test { // by the test's own worker alone
 protected:
     MediaRelinking() { ShutdownMediaRelinking(); }
     ~MediaRelinking() override { InitializeMediaRelinking(); }
-    static void Pump() { while (PumpMainThread(20) > 0) continue; }
-    void RunAll()                                    // the worker, then the main thread
+    static void Pump()
+    {
+        while (PumpMainThread(20) > 0) continue;
+    }
+    void RunAll() // the worker, then the main thread
     {
         mExecutor->Run();
         Pump();
@@ -169,9 +172,17 @@ TEST_F(MediaRelinking, SaysWhyAFileIsOffline)
     const auto rude = TestMediaInfo::CreateVideo(25);
     rude->mOnCreateSource = [](const FrameRate&, const UTF16String&) { throw std::runtime_error("no source"); };
     const std::vector<Case> cases{
-        {fails(0xA00C012C), 2}, {fails(0xA00C012D), 1}, {fails(0xA00C0130), 1}, {fails(0xA00C012E), 3}, {fails(0xA00C0131), 9}, {fails(0xA00F0001), 3},
+        {fails(0xA00C012C), 2},
+        {fails(0xA00C012D), 1},
+        {fails(0xA00C0130), 1},
+        {fails(0xA00C012E), 3},
+        {fails(0xA00C0131), 9},
+        {fails(0xA00F0001), 3},
         {fails(0xA00F0007), 0}, // as before
-        {finds({}), 3}, {finds(TestMediaInfo::Create({}, {}, {})), 3}, {finds(TestMediaInfo::CreateAudio(48000)), kMediaOffline_StreamMissing}, {finds(rude), 3},
+        {finds({}), 3},
+        {finds(TestMediaInfo::Create({}, {}, {})), 3},
+        {finds(TestMediaInfo::CreateAudio(48000)), kMediaOffline_StreamMissing},
+        {finds(rude), 3},
         {[](IMediaInfoRef&) -> Result { throw std::runtime_error("no file"); }, 3},
         {[](IMediaInfoRef&) -> Result { throw 5; }, 3},
     };
@@ -184,6 +195,7 @@ TEST_F(MediaRelinking, SaysWhyAFileIsOffline)
             return mCases[std::stoi(Ulvo::MakeStdString(ioDescription.mFilePath))].mFind(outMediaInfo);
         }
         Result CreateMediaInfo(const MediaDescription&, IMediaInfoRef&) override { return -1; }
+
     private:
         const std::vector<Case>& mCases;
     };
@@ -224,7 +236,7 @@ TEST(MediaRelinker, AHostThatNeverAnswersCostsItsFileAlone)
 
         lost->MarkMediaInfoStale();
         relinker.Request(lost, kRelink_Urgent);
-    }                                                // ends all the same
+    } // ends all the same
     answer.release();
     std::this_thread::sleep_for(50ms);
     EXPECT_NE(lost->GetMediaInfoStatus(false), kMediaInfo_Online);
@@ -252,12 +264,12 @@ TEST_F(MediaRelinking, LeavesTheModelAloneWhileItIsBusy)
     goOn.release();
     other.join();
     {
-        MessagePool action;                          // one runs on this thread
+        MessagePool action; // one runs on this thread
         PumpMainThread(1000);
         EXPECT_EQ(countOnline(), 0);
     }
     PumpMainThread(1000);
-    EXPECT_EQ(countOnline(), 25);                    // then the host has its turn
+    EXPECT_EQ(countOnline(), 25); // then the host has its turn
     PumpMainThread(1000);
     EXPECT_EQ(countOnline(), 50);
     PumpMainThread(1000);
@@ -266,7 +278,7 @@ TEST_F(MediaRelinking, LeavesTheModelAloneWhileItIsBusy)
 
 TEST_F(MediaRelinking, HandsOnWhatAnImporterSays)
 {
-    InitializeMediaRelinking();                      // media ask the library's own
+    InitializeMediaRelinking(); // media ask the library's own
     const auto info = TestMediaInfo::CreateFilm(250);
     TestMediaProject project({{u"/film.mov", info}});
     const MediaRef media = project.AddMedia(info);
@@ -279,7 +291,7 @@ TEST_F(MediaRelinking, HandsOnWhatAnImporterSays)
     info->Send(MediaMetaDataLoggingInfoChangedMessage());
     send(MediaMetaDataChangedMessage({}, 7));
     const auto changes = project.mRoot->TakeMessages<MediaMetaDataChangedMessage>();
-    ASSERT_EQ(changes.size(), 2u);                   // never merged
+    ASSERT_EQ(changes.size(), 2u); // never merged
     EXPECT_EQ(changes[0].mParam2, 0u);
     EXPECT_EQ(changes[1].mParam2, 7u);
     EXPECT_EQ(media->GetLogComment(), u"Good");
@@ -297,12 +309,18 @@ TEST_F(MediaRelinking, HandsOnWhatAnImporterSays)
     EXPECT_FALSE(media->HasStream(kMediaType_Audio));
     EXPECT_EQ(project.Count<MediaChangedMessage>(), 1u);
 
+    info->Send(MediaInfoDeletedMessage()); // too late: the media has another file by then
+    project.Execute(media->CreateSetMediaInfoAction(TestMediaInfo::CreateVideo(25), FrameRate()));
+    Pump();
+    EXPECT_FALSE(media->IsOffline());
+    project.Undo();
+
     send(MediaInfoDeletedMessage());
     EXPECT_EQ(media->GetOfflineReason(), kMediaOffline_FileNotFound);
     EXPECT_EQ(project.Count<MediaOfflineMessage>(), 1u);
     project.Count<MediaChangedMessage>();
     send(MediaInfoChangedMessage());
-    EXPECT_EQ(project.Count<MediaChangedMessage>(), 0u);                 // it has left that station
+    EXPECT_EQ(project.Count<MediaChangedMessage>(), 0u); // it has left that station
     ShutdownMediaRelinking();
 }
 
@@ -316,6 +334,7 @@ TEST(MediaLoad, LooksFilesUpInTheBackgroundAndReportsEach)
         void AddMissingItem(const UlvoUnknownRef& inItem) override { mMissing.push_back(IMediaRef(inItem)->GetFilePath()); }
         void AddLogEntry(const UTF16String&, const ProjectLoadLogEntry&) override {}
         void SetPixelAspectRatiosCorrected() override {}
+
     private:
         std::vector<UTF16String>& mMissing;
     };
@@ -323,6 +342,7 @@ TEST(MediaLoad, LooksFilesUpInTheBackgroundAndReportsEach)
     public:
         LoadSupport(ProjectLoadType inLoadType, std::vector<UTF16String>& outMissing) : TestLoadSupport(inLoadType), mMissing(outMissing) {}
         IProjectLoadStatusRef GetLoadStatus() override { return MakeObject<LoadStatus>(mMissing); }
+
     private:
         std::vector<UTF16String>& mMissing;
     };
@@ -337,7 +357,7 @@ TEST(MediaLoad, LooksFilesUpInTheBackgroundAndReportsEach)
         media->PostProcessLoad(MakeObject<LoadSupport>(inLoadType, missing), context);
         return media;
     };
-    TestReports reports;                             // the handler fails at first
+    TestReports reports; // the handler fails at first
     const auto handler = MakeObject<StatusHandler>();
     SetMediaInfoStatusHandler(handler);
     ResetMediaInfoRelinkingCount();
@@ -352,14 +372,15 @@ TEST(MediaLoad, LooksFilesUpInTheBackgroundAndReportsEach)
     for (const MediaRef& each : {generated, copied}) EXPECT_EQ(each->GetMediaInfoStatus(false), kMediaInfo_Online);
     EXPECT_EQ(kept->GetOfflineReason(), kMediaOffline_UserRequest);
     EXPECT_EQ(nameless->GetOfflineReason(), kMediaOffline_FileNotFound);
-    EXPECT_EQ(project.Count<MediaOnlineMessage>(), 0u);                  // whoever waits for the load needs no message
+    EXPECT_EQ(project.Count<MediaOnlineMessage>(), 0u); // whoever waits for the load needs no message
 
     project.mRoot->RemoveChild(closed);
     closed.Clear();
     service->SetOffline(kMediaOffline_UserRequest);
     ResumeMediaInfoRelinking();
     EXPECT_TRUE(qelcore::threads::PumpMainThreadUntil([&] { return handler->mReports.size() == 3; }));
-    EXPECT_THAT(handler->mReports, testing::UnorderedElementsAre(testing::StartsWith("/film.mov "), testing::StartsWith("/closed.mov "), testing::StartsWith("QVXRL://film ")));
+    EXPECT_THAT(handler->mReports,
+                testing::UnorderedElementsAre(testing::StartsWith("/film.mov "), testing::StartsWith("/closed.mov "), testing::StartsWith("QVXRL://film ")));
     EXPECT_THAT(handler->mReports.back(), testing::EndsWith(" 3/3"));
 
     const TestFolder folder;
@@ -408,9 +429,11 @@ TEST(MediaRelinker, WorksWhileEverythingElseDoes)
         for (int i = 0; i < kFiles; i += 2) project.Undo();
         if (round % 3 == 1) FlushMediaInfoRelinking();
         if (round % 3 == 2) ShutdownMediaRelinking();
-        else EXPECT_TRUE(qelcore::threads::PumpMainThreadUntil([&] {
-            return std::none_of(media.begin(), media.end(), [](const MediaRef& inMedia) { return inMedia->GetMediaInfoStatus(true) == kMediaInfo_Pending; });
-        }));
+        else
+            EXPECT_TRUE(qelcore::threads::PumpMainThreadUntil([&] {
+                return std::none_of(media.begin(), media.end(),
+                                    [](const MediaRef& inMedia) { return inMedia->GetMediaInfoStatus(true) == kMediaInfo_Pending; });
+            }));
         for (int i = 0; i < kFiles; i += 2) project.mRoot->RemoveChild(media[i]);
         media.clear();
         ends = true;

@@ -15,12 +15,12 @@ using namespace qelmediatypes;
 TEST(MediaInfoOwner, DropsALookUpThatWasOvertaken)
 {
     MediaInfoOwner owner;
-    EXPECT_EQ(owner.BeginRelink(), 0u);              // linked, to nothing
+    EXPECT_EQ(owner.BeginRelink(), 0u); // linked, to nothing
     const IMediaInfoRef first = TestMediaInfo::CreateVideo(1), second = TestMediaInfo::CreateVideo(2);
     owner.MarkMediaInfoStale();
     const UInt32 number = owner.BeginRelink();
     EXPECT_NE(number, 0u);
-    EXPECT_EQ(owner.BeginRelink(), 0u);              // somebody is at it
+    EXPECT_EQ(owner.BeginRelink(), 0u); // somebody is at it
     owner.MarkMediaInfoStale();
     const UInt32 next = owner.BeginRelink();
     EXPECT_FALSE(owner.EndRelink(number, first));
@@ -36,8 +36,8 @@ TEST(MediaInfoOwner, DropsALookUpThatWasOvertaken)
 
 TEST(MediaLookUp, ConformsSoundToARateOfItsOwn)
 {
-    const std::pair<double, double> rates[] = {{44100, 44100}, {12000, 48000}, {16000, 32000}, {6000, 48000}, {5000, 8000},   {7000, 8000}, {9000, 11025},
-                                               {40000, 44100}, {176400, 88200}, {192000, 96000}, {0.5, 8000}, {0, 8000}, {-48000, 8000}};
+    const std::pair<double, double> rates[] = {{44100, 44100}, {12000, 48000},  {16000, 32000},  {6000, 48000}, {5000, 8000}, {7000, 8000},  {9000, 11025},
+                                               {40000, 44100}, {176400, 88200}, {192000, 96000}, {0.5, 8000},   {0, 8000},    {-48000, 8000}};
     for (const auto& [rate, native] : rates) {
         MediaLookUp lookUp;
         lookUp.Read(TestMediaInfo::Create({}, {}, {MakeObject<TestAudioSource>(10, FrameRate(rate))}));
@@ -52,7 +52,8 @@ TEST(Media, AnswersForItsFile)
     const auto info = TestMediaInfo::CreateFilm(250);
     info->mFilePath = folder.Write("film.mov", "…");
     const MediaRef media = project.AddMedia(info);
-    EXPECT_TRUE(media->IsFileAvailable() && media->IsMediaFileOnDisk() && media->IsFileMedia() && media->IsVideoFileMedia() && media->IsStandardRateVideoFile());
+    EXPECT_TRUE(media->IsFileAvailable() && media->IsMediaFileOnDisk() && media->IsFileMedia() && media->IsVideoFileMedia() &&
+                media->IsStandardRateVideoFile());
     EXPECT_TRUE(media->ForwardMetaDataQuery());
     media->SetIsPreviewMedia(true);
     EXPECT_FALSE(media->ForwardMetaDataQuery());
@@ -96,7 +97,8 @@ TEST(Media, OwnsOneStreamOfEachKind)
 TEST(Media, CopiesAllThatIsItsOwn)
 {
     TestMediaProject project;
-    const auto info = TestMediaInfo::Create(u"/film.mov", {MakeObject<TestVideoSource>(250)}, {MakeObject<TestAudioSource>(480000), MakeObject<TestAudioSource>(96000)});
+    const auto info =
+        TestMediaInfo::Create(u"/film.mov", {MakeObject<TestVideoSource>(250)}, {MakeObject<TestAudioSource>(480000), MakeObject<TestAudioSource>(96000)});
     info->mTapeName = u"Tape";
     info->mLogComment = u"Good";
     info->mModificationState = BinaryData("state", 5);
@@ -133,7 +135,7 @@ TEST(Media, IsReplacedOnceAndForGood)
     EXPECT_FALSE(media->GetMediaInfo() || media->IsOffline() || media->HasStream(kMediaType_Video));
     EXPECT_EQ(media->GetReplacedMediaInfo().mMediaInfo, info);
     EXPECT_TRUE(media->GetReplacedMediaInfo().mIsCacheable);
-    EXPECT_EQ(IMediaFileRef(media->GetStream(kMediaType_Audio))->GetFilePath(), u"");            // or the film would count as a conformed file
+    EXPECT_EQ(IMediaFileRef(media->GetStream(kMediaType_Audio))->GetFilePath(), u""); // or the film would count as a conformed file
 }
 
 TEST(Media, ConformsItsSoundWhileAProjectHasIt)
@@ -156,7 +158,7 @@ TEST(Media, ConformsItsSoundWhileAProjectHasIt)
     EXPECT_TRUE(audio->mIsConforming);
     project.GetExecutor()->Clear();
     project.mRoot->RemoveChild(media);
-    project.mRoot->TakeMessages<MediaChangedMessage>();                  // these three hold it, too
+    project.mRoot->TakeMessages<MediaChangedMessage>(); // these three hold it, too
     project.mRoot->TakeMessages<MediaOnlineMessage>();
     project.mRoot->TakeMessages<MediaOfflineMessage>();
     media.Clear();
@@ -272,7 +274,7 @@ TEST(MediaFactory, MakesFilesAndGenerators)
     EXPECT_EQ(create(TestMediaInfo::Create(u"/empty.mov", {}, {}), false, false, media), 0);
     EXPECT_EQ(media->GetOfflineReason(), kMediaOffline_Unreadable);
 
-    class Generator : public TestVideoSource, public IMediaInfo {        // pictures that no file holds
+    class Generator : public TestVideoSource, public IMediaInfo { // pictures that no file holds
         ULVO_DERIVED_OBJECT(Generator, TestVideoSource, IMediaInfo)
     public:
         Generator() : TestVideoSource(250) {}

@@ -19,7 +19,9 @@ class TestVideoSource : public CV::IVideoSource, public ZB::ISource {
 public:
     static constexpr CV::Guid kInterfaceID{"6F4D5B58-3C1B-4F4C-8B7B-0F2B8B1B7A01"};
     explicit TestVideoSource(CV::SInt64 inFrames, CV::FrameRate inFrameRate = qelmediatypes::kFrameRate_VideoPAL)
-        : mFrameRate(inFrameRate), mDuration(inFrames, inFrameRate) {}
+        : mFrameRate(inFrameRate), mDuration(inFrames, inFrameRate)
+    {
+    }
     CV::FrameRate GetFrameRate() const override { return mFrameRate; }
     CV::ParamRect GetFrameRect() const override { return mFrameRect; }
     CV::PixelAspectRatio GetPixelAspectRatio() const override { return mPixelAspectRatio; }
@@ -57,7 +59,9 @@ public:
     static constexpr CV::Guid kInterfaceID{"6F4D5B58-3C1B-4F4C-8B7B-0F2B8B1B7A02"};
     explicit TestAudioSource(CV::SInt64 inSamples, CV::FrameRate inFrameRate = qelmediatypes::kFrameRate_Audio48000,
                              ZB::AudioChannelType inChannelType = ZB::kAudioChannelType_Stereo)
-        : mFrameRate(inFrameRate), mDuration(inSamples, inFrameRate), mChannelType(inChannelType) {}
+        : mFrameRate(inFrameRate), mDuration(inSamples, inFrameRate), mChannelType(inChannelType)
+    {
+    }
     CV::FrameRate GetFrameRate() const override { return mFrameRate; }
     ZB::AudioChannelType GetChannelType() const override { return mChannelType; }
     CV::UInt32 GetNumChannels() const override { return ZB::GetAudioChannelCount(mChannelType); }
@@ -85,7 +89,7 @@ public:
     CV::TickTime mDuration, mConformedDuration;
     ZB::AudioChannelType mChannelType;
     CV::UTF16String mConformedPath;
-    bool mIsConformed = true;                        // the file is complete
+    bool mIsConformed = true; // the file is complete
     std::atomic<bool> mIsConforming{false}, mIsFinished{false};
 };
 
@@ -105,9 +109,9 @@ public:
         info->mAudio = std::move(inAudio);
         return info;
     }
-    static Ref CreateVideo(CV::SInt64 inFrames) { return Create({}, {CV::MakeObject<TestVideoSource>(inFrames)}, {}); }      // 25 a second
-    static Ref CreateAudio(CV::SInt64 inSamples) { return Create({}, {}, {CV::MakeObject<TestAudioSource>(inSamples)}); }    // 48000 a second
-    static Ref CreateFilm(CV::SInt64 inFrames)       // with both
+    static Ref CreateVideo(CV::SInt64 inFrames) { return Create({}, {CV::MakeObject<TestVideoSource>(inFrames)}, {}); }   // 25 a second
+    static Ref CreateAudio(CV::SInt64 inSamples) { return Create({}, {}, {CV::MakeObject<TestAudioSource>(inSamples)}); } // 48000 a second
+    static Ref CreateFilm(CV::SInt64 inFrames)                                                                            // with both
     {
         return Create({}, {CV::MakeObject<TestVideoSource>(inFrames)}, {CV::MakeObject<TestAudioSource>(inFrames * 1920)});
     }

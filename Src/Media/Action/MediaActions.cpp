@@ -6,7 +6,7 @@
 namespace CV {
 
 namespace {
-struct ChangeMedia {                                 // a change of nearly everything: keeps what was there, and what the change made of it
+struct ChangeMedia { // a change of nearly everything: keeps what was there, and what the change made of it
     MediaRef mMedia;
     std::function<void(Media&)> mChange;
     ObjectPtr<const Media::Snapshot> mBefore, mAfter;
@@ -49,7 +49,7 @@ struct SetMediaInfoAction {
     }
 };
 
-struct SetMediaOpaqueDataAction {                    // the importer may find another file behind new settings
+struct SetMediaOpaqueDataAction { // the importer may find another file behind new settings
     MediaRef mMedia;
     BinaryData mData;
     void Commit(const ITransactionRef& inTransaction) const
