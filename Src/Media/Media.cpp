@@ -350,14 +350,8 @@ Result Media::OpenPreferences(const IMediaInfoProviderRef& inProvider)
     {
         const Ulvo::CriticalSectionLock lock(GetCorvelLock(), "Media::OpenPreferences");
         StoreMediaOpaqueData(opaqueData);
-        if (!needsNewMediaInfo) ReadMediaInfoAgain();
-        else {
-            lookUp.Read(newMediaInfo);
-            const bool isAttached = LinkTo(lookUp);
-            QELCORE_ASSERT(isAttached, "The importer could not be attatched to the media!");
-            if (isAttached) ConformAudio();
-            else Notify(MediaOfflineMessage(this));
-        }
+        if (needsNewMediaInfo) Attach(lookUp, newMediaInfo);
+        else ReadMediaInfoAgain();
         Notify(MediaChangedMessage(this));
     }
     pool.BroadcastMessages();
@@ -525,18 +519,21 @@ void Media::UpdateMediaInfoStatusHandler()
 void Media::AttachMediaInfo(const IMediaInfoRef& inMediaInfo)
 {
     QELCORE_REQUIRE(inMediaInfo != NULL);
-    StopConforming();
     MediaLookUp lookUp = PrepareLookUp();
-    lookUp.Read(inMediaInfo);
-    const bool isAttached = LinkTo(lookUp);
-    QELCORE_ASSERT(isAttached, "The importer could not be attatched to the media!");
-    if (!isAttached) {
-        Notify(MediaOfflineMessage(this));
-        return;
-    }
-    ConformAudio();
+    if (!Attach(lookUp, inMediaInfo)) return;
     Notify(MediaChangedMessage(this));
     Notify(MediaOnlineMessage(this));
+}
+
+bool Media::Attach(MediaLookUp& ioLookUp, const IMediaInfoRef& inMediaInfo)
+{
+    ReleaseConformedFile();
+    ioLookUp.Read(inMediaInfo);
+    const bool isAttached = LinkTo(ioLookUp);
+    QELCORE_ASSERT(isAttached, "The importer could not be attatched to the media!");
+    if (isAttached) ConformAudio();
+    else Notify(MediaOfflineMessage(this));
+    return isAttached;
 }
 
 void Media::SetOffline(UInt32 inReason)
@@ -639,25 +636,23 @@ void Media::Hold(const IMediaInfoRef& inMediaInfo)
 
 void Media::ListenTo(const IMediaInfoRef& inMediaInfo)
 {
-    const ImmutableString stationID = inMediaInfo ? inMediaInfo->GetStationID() : ImmutableString();
-    if (stationID == mStationID) return;
+    using Ulvo::StationUtils;
     const ImmutableString proxyStationID = ProxyPool::GetInstance()->GetStationID();
-    if (!mStationID.empty()) {
-        Ulvo::StationUtils::RemoveListener(mStationID, *this);
-        Ulvo::StationUtils::RemoveListener(proxyStationID, *this);
-    }
+    if (inMediaInfo) StationUtils::AddListener(proxyStationID, *this);
+    else StationUtils::RemoveListener(proxyStationID, *this);
+
+    const ImmutableString stationID = inMediaInfo ? inMediaInfo->GetStationID() : ImmutableString(); // a generator may have none
+    if (stationID == mStationID) return;
+    if (!mStationID.empty()) StationUtils::RemoveListener(mStationID, *this);
     mStationID = stationID;
-    if (mStationID.empty()) return;
-    Ulvo::StationUtils::AddListener(mStationID, *this);
-    Ulvo::StationUtils::AddListener(proxyStationID, *this);
+    if (!mStationID.empty()) StationUtils::AddListener(mStationID, *this);
 }
 
 void Media::ReadMediaInfoAgain()
 {
     const IMediaInfoRef mediaInfo = GetMediaInfo();
     if (!mediaInfo) return;
-    if (mAudioStream) // two sources can't share a conformed file
-        if (const IMediaFileRef file(mAudioStream->GetSource()); file) file->QuietFile(file->GetFilePath(), 0, GetMediaOpaqueData());
+    ReleaseConformedFile();
     MediaLookUp lookUp = PrepareLookUp();
     lookUp.Read(mediaInfo);
     if (mVideoStream && lookUp.mHasVideo && !lookUp.mHasAudio) RemoveStreams(true, false); // the pictures stay when a file loses its sound
@@ -698,7 +693,7 @@ void Media::PutBack(const Snapshot& inSnapshot)
 {
     if (mHasBeenReplaced) return; // for good
     const bool isOtherMediaInfo = GetMediaInfo().Get() != inSnapshot.mMediaInfo.Get();
-    StopConforming();
+    ReleaseConformedFile();
     if (mVideoStream.Get() != inSnapshot.mVideoStream.Get()) SetStream(mVideoStream, inSnapshot.mVideoStream);
     if (mAudioStream.Get() != inSnapshot.mAudioStream.Get()) SetStream(mAudioStream, inSnapshot.mAudioStream);
     if (mVideoStream) mVideoStream->CopyState(*inSnapshot.mVideoState.Get());
@@ -739,6 +734,13 @@ void Media::StopConforming()
     if (const SN::IAudioSourceFileRef file = GetUnfinishedAudioFile(); file) file->StopConforming();
 }
 
+void Media::ReleaseConformedFile()
+{
+    StopConforming();
+    if (const IMediaFileRef file(mAudioStream ? mAudioStream->GetSource() : ZB::ISourceRef()); file)
+        file->QuietFile(file->GetFilePath(), 0, GetMediaOpaqueData());
+}
+
 void Media::FinishAudioConform()
 {
     const SN::IAudioSourceFileRef file(mAudioStream ? mAudioStream->GetSource() : ZB::ISourceRef());
@@ -747,7 +749,7 @@ void Media::FinishAudioConform()
 
 void Media::StartAudioConform()
 {
-    if (GetProjectKey().empty() || !GetUnfinishedAudioFile()) return;
+    if (GetProjectKey().empty() || !mAudioStream) return;
     mAudioStream->SetRemovedFromProject(false);
     ConformAudio();
 }

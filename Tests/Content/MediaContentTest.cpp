@@ -428,6 +428,19 @@ TEST_F(MediaContentTest, AProxyIsDeletedWithItsOwnFileAlone)
     EXPECT_TRUE(Ulvo::PathUtils::ExistsOnDisk(otherPath));
 }
 
+TEST_F(MediaContentTest, AGeneratorThatSendsNothingHasProxiesToo)
+{
+    struct Generator : TestMediaInfo {
+        ImmutableString GetStationID() const override { return {}; }
+    };
+    const auto info = MakeObject<Generator>();
+    info->mVideo = {MakeObject<TestVideoSource>(250)};
+    const MediaRef media = mProject->AddMedia(TestMediaInfo::Ref(info));
+    const IContentRef first = AddContent(kMediaType_Video, media), second = AddContent(kMediaType_Video, media);
+    first->SetProxyMedia(AddFilm(u"/proxy.mov"));
+    EXPECT_TRUE(second->IsProxyAvailable());
+}
+
 TEST_F(MediaContentTest, ADeadProxyMakesRoomForTheNextOne)
 {
     const MediaRef film = AddFilm(u"/film.mov"), late = AddFilm(u"/late.mov");

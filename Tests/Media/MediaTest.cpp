@@ -142,6 +142,7 @@ TEST(Media, ConformsItsSoundWhileAProjectHasIt)
 {
     TestMediaProject project;
     const auto info = TestMediaInfo::CreateFilm(250);
+    info->mFilePath = u"/film.mov";
     const auto audio = info->mAudio[0];
     audio->mIsConformed = false;
     MediaRef media = project.AddMedia(info);
@@ -150,6 +151,12 @@ TEST(Media, ConformsItsSoundWhileAProjectHasIt)
     EXPECT_TRUE(audio->mIsConforming);
     media->OnRemoveFromProject();
     EXPECT_FALSE(audio->mIsConforming);
+    audio->mIsConformed = true; // by another media, until the file changes
+    media->StartAudioConform();
+    audio->mIsConformed = false;
+    bool failed = false;
+    project.mCorvel->GetFileCache()->RefreshFile(u"/film.mov", failed);
+    EXPECT_TRUE(audio->mIsConforming);
     project.Execute(media->CreateSetMediaInfoAction(info, FrameRate()));
     EXPECT_TRUE(audio->mIsConforming);
     project.Execute(media->CreateSetOfflineAction(kMediaOffline_UserRequest));
@@ -216,9 +223,12 @@ TEST(Media, TakesSettingsFromItsImporter)
         outNeedsNew = true;
         return 0;
     };
+    info->mAudio[0]->mIsConformed = other->mAudio[0]->mIsConformed = false;
+    info->mAudio[0]->StartConforming();
     project.Count<MediaChangedMessage>();
     EXPECT_EQ(media->OpenPreferences(provider), 0);
     EXPECT_EQ(media->GetMediaInfo(), other);
+    EXPECT_TRUE(other->mAudio[0]->mIsConforming && !info->mAudio[0]->mIsConforming);
     EXPECT_EQ(media->GetMediaOpaqueData(), BinaryData("new", 3));
     EXPECT_EQ(project.Count<MediaChangedMessage>(), 1u);
 }
