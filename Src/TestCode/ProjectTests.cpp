@@ -33,6 +33,22 @@ static bool ListContainsItem(const ProjectItemList& inList, const IProjectItemRe
 }
 static bool BinIsEmpty(const IProjectItemContainerRef& inContainer) { return GetItems(inContainer).empty(); }
 
+// One edit. A macro, so that a failed check names what the test did.
+#define EXECUTE(action, ...)                                                                                                                                   \
+    do {                                                                                                                                                       \
+        const IActionRef action = __VA_ARGS__;                                                                                                                 \
+        ULVO_CHECK(action != NULL);                                                                                                                            \
+        mExecutor->Execute(action);                                                                                                                            \
+    } while (false)
+#define EXECUTE_ALLOWED(editor, Edit, action, argument) /* asks first whether the edit can be done */                                                          \
+    do {                                                                                                                                                       \
+        SInt32 whyNot = 0;                                                                                                                                     \
+        ULVO_CHECK(editor != NULL);                                                                                                                            \
+        ULVO_CHECK(editor->Query##Edit(argument, whyNot));                                                                                                     \
+        ULVO_CHECK(whyNot == 0);                                                                                                                               \
+        EXECUTE(action, editor->Create##Edit##Action(argument));                                                                                               \
+    } while (false)
+
 class ProjectTests {
 public:
     static Ulvo::TestPtr CreateSuite();
@@ -97,26 +113,18 @@ public:
         const IProjectItemRef clipItem = CreateClipItem();
         const IProjectItemRef root = GetTheRoot(project);
         const IProjectItemContainerActionsRef rootActions(root);
-        ULVO_CHECK(rootActions != NULL);
-        SInt32 whyNot = 0;
-        ULVO_CHECK(rootActions->QueryAddItem(clipItem, whyNot));
-        ULVO_CHECK(whyNot == 0);
-        const IActionRef addItemAction = rootActions->CreateAddItemAction(clipItem);
-        ULVO_CHECK(addItemAction != NULL);
-
-        const IExecutorRef executor(Executor::Create());
-        executor->Execute(addItemAction);
+        EXECUTE_ALLOWED(rootActions, AddItem, addItemAction, clipItem);
         const IProjectItemContainerRef container(root);
         ULVO_CHECK(container != NULL);
         ProjectItemList list = GetItems(container);
         ULVO_CHECK(list.size() == 1);
         ULVO_CHECK(*list.begin() == clipItem);
 
-        executor->Undo();
+        mExecutor->Undo();
         list = GetItems(container);
         ULVO_CHECK(list.size() == 0);
 
-        executor->Redo();
+        mExecutor->Redo();
         list = GetItems(container);
         ULVO_CHECK(list.size() == 1);
         ULVO_CHECK(*list.begin() == clipItem);
@@ -129,26 +137,18 @@ public:
         ULVO_CHECK(addedItem != NULL);
         const IProjectItemRef root = GetTheRoot(project);
         const IProjectItemContainerActionsRef rootActions(root);
-        ULVO_CHECK(rootActions != NULL);
-        SInt32 whyNot = 0;
-        ULVO_CHECK(rootActions->QueryAddItem(addedItem, whyNot));
-        ULVO_CHECK(whyNot == 0);
-        const IActionRef addItemAction = rootActions->CreateAddItemAction(addedItem);
-        ULVO_CHECK(addItemAction != NULL);
-
-        const IExecutorRef executor(Executor::Create());
-        executor->Execute(addItemAction);
+        EXECUTE_ALLOWED(rootActions, AddItem, addItemAction, addedItem);
         const IProjectItemContainerRef container(root);
         ULVO_CHECK(container != NULL);
         ProjectItemList list = GetItems(container);
         ULVO_CHECK(list.size() == 1);
         ULVO_CHECK(*list.begin() == addedItem);
 
-        executor->Undo();
+        mExecutor->Undo();
         list = GetItems(container);
         ULVO_CHECK(list.size() == 0);
 
-        executor->Redo();
+        mExecutor->Redo();
         list = GetItems(container);
         ULVO_CHECK(list.size() == 1);
         ULVO_CHECK(*list.begin() == addedItem);
@@ -160,19 +160,11 @@ public:
         const IProjectItemRef newBin = CreateBin(u"New Bin"); // of no project
         ULVO_CHECK(newBin != NULL);
         const IProjectItemContainerActionsRef binActions(newBin);
-        ULVO_CHECK(binActions != NULL);
-        SInt32 whyNot = 0;
-        ULVO_CHECK(binActions->QueryAddItems(itemSelection, whyNot));
-        ULVO_CHECK(whyNot == 0);
-        const IActionRef addItemsAction = binActions->CreateAddItemsAction(itemSelection);
-        ULVO_CHECK(addItemsAction != NULL);
-
-        const IExecutorRef executor(Executor::Create());
-        executor->Execute(addItemsAction);
+        EXECUTE_ALLOWED(binActions, AddItems, addItemsAction, itemSelection);
         ULVO_CHECK(BinContainsSelection(IProjectItemContainerRef(newBin), itemSelection));
-        executor->Undo();
+        mExecutor->Undo();
         ULVO_CHECK(BinIsEmpty(IProjectItemContainerRef(newBin)));
-        executor->Redo();
+        mExecutor->Redo();
         ULVO_CHECK(BinContainsSelection(IProjectItemContainerRef(newBin), itemSelection));
     }
 
@@ -188,9 +180,8 @@ public:
 
         const IActionRef addBinAction = binActions->CreateAddItemAction(binAItem);
         ULVO_CHECK(addBinAction != NULL);
-        const IExecutorRef executor(Executor::Create());
         try {
-            executor->Execute(addBinAction);
+            mExecutor->Execute(addBinAction);
             ULVO_CHECK(false);
         } catch (exCantAddItemToItemItContains&) {
         }
@@ -203,10 +194,7 @@ public:
         ULVO_CHECK(binAItem != NULL);
         const IProjectItemRef binBItem = CreateBin(u"Bin B");
         ULVO_CHECK(binBItem != NULL);
-        const IExecutorRef executor(Executor::Create());
-        const IActionRef addBinAction = IProjectItemContainerActionsRef(binAItem)->CreateAddItemAction(binBItem);
-        ULVO_CHECK(addBinAction != NULL);
-        executor->Execute(addBinAction);
+        EXECUTE(addBinAction, IProjectItemContainerActionsRef(binAItem)->CreateAddItemAction(binBItem));
         ULVO_CHECK(ContainerContainsItemOnly(IProjectItemContainerRef(binAItem), binBItem));
         ULVO_CHECK(BinIsEmpty(IProjectItemContainerRef(binBItem)));
 
@@ -216,7 +204,7 @@ public:
         ULVO_CHECK(!binActions->QueryAddItem(binAItem, whyNot));
         ULVO_CHECK(whyNot == kCannotAddAProjectItemToAnItemItContains);
         try {
-            executor->Execute(binActions->CreateAddItemAction(binAItem));
+            mExecutor->Execute(binActions->CreateAddItemAction(binAItem));
             ULVO_CHECK(false);
         } catch (exCantAddItemToItemItContains&) {
         }
@@ -237,14 +225,13 @@ public:
         ULVO_CHECK(renameItemAction != NULL);
 
         const UTF16String oldName = clipItem->GetName();
-        const IExecutorRef executor(Executor::Create());
-        executor->Execute(renameItemAction);
+        mExecutor->Execute(renameItemAction);
         UTF16String name = clipItem->GetName();
         ULVO_CHECK(name == newName);
-        executor->Undo();
+        mExecutor->Undo();
         name = clipItem->GetName();
         ULVO_CHECK(name == oldName);
-        executor->Redo();
+        mExecutor->Redo();
         name = clipItem->GetName();
         ULVO_CHECK(name == newName);
     }
@@ -279,20 +266,19 @@ public:
         ULVO_CHECK(!found);
         ULVO_CHECK(value2 == 17);
 
-        const IExecutorRef executor(Executor::Create());
-        executor->Execute(setItemPropertyAction);
+        mExecutor->Execute(setItemPropertyAction);
         UInt32 value3 = 33;
         found = clipProperties->GetValue(key, value3);
         ULVO_CHECK(found);
         ULVO_CHECK(value3 == value);
 
-        executor->Undo();
+        mExecutor->Undo();
         UInt32 value4 = 44;
         found = clipProperties->GetValue(key, value4);
         ULVO_CHECK(!found);
         ULVO_CHECK(value4 == 44);
 
-        executor->Redo();
+        mExecutor->Redo();
         UInt32 value5 = 55;
         found = clipProperties->GetValue(key, value5);
         ULVO_CHECK(found);
@@ -309,32 +295,20 @@ public:
         ULVO_CHECK(clipItem != NULL);
         const IProjectItemSelectionRef selection = CreateItemSelection({binItem, clipItem});
         const IProjectItemContainerActionsRef binActions(root);
-        ULVO_CHECK(binActions != NULL);
-        SInt32 whyNot = 0;
-        ULVO_CHECK(binActions->QueryAddItems(selection, whyNot));
-        ULVO_CHECK(whyNot == 0);
-        const IActionRef addItemsAction = binActions->CreateAddItemsAction(selection);
-        ULVO_CHECK(addItemsAction != NULL);
-        const IExecutorRef executor(Executor::Create());
-        executor->Execute(addItemsAction);
+        EXECUTE_ALLOWED(binActions, AddItems, addItemsAction, selection);
         ULVO_CHECK(BinContainsSelection(IProjectItemContainerRef(root), selection));
         ULVO_CHECK(BinIsEmpty(IProjectItemContainerRef(binItem)));
 
         const IProjectItemContainerActionsRef binActions2(binItem);
-        ULVO_CHECK(binActions2 != NULL);
-        ULVO_CHECK(binActions2->QueryMoveItem(clipItem, whyNot));
-        ULVO_CHECK(whyNot == 0);
-        const IActionRef moveAction = binActions2->CreateMoveItemAction(clipItem);
-        ULVO_CHECK(moveAction != NULL);
-        executor->Execute(moveAction);
+        EXECUTE_ALLOWED(binActions2, MoveItem, moveAction, clipItem);
         ULVO_CHECK(ContainerContainsItemOnly(IProjectItemContainerRef(binItem), clipItem));
         ULVO_CHECK(ContainerContainsItemOnly(IProjectItemContainerRef(root), binItem));
 
-        executor->Undo();
+        mExecutor->Undo();
         ULVO_CHECK(BinContainsSelection(IProjectItemContainerRef(root), selection));
         ULVO_CHECK(BinIsEmpty(IProjectItemContainerRef(binItem)));
 
-        executor->Redo();
+        mExecutor->Redo();
         ULVO_CHECK(ContainerContainsItemOnly(IProjectItemContainerRef(binItem), clipItem));
         ULVO_CHECK(ContainerContainsItemOnly(IProjectItemContainerRef(root), binItem));
     }
@@ -346,14 +320,7 @@ public:
         const IProjectItemRef binAItem = CreateBin(u"Bin A"), binBItem = CreateBin(u"Bin B");
         const IProjectItemSelectionRef binSelection = CreateItemSelection({binAItem, binBItem});
         const IProjectItemContainerActionsRef rootActions(root);
-        ULVO_CHECK(rootActions != NULL);
-        SInt32 whyNot = 0;
-        ULVO_CHECK(rootActions->QueryAddItems(binSelection, whyNot));
-        ULVO_CHECK(whyNot == 0);
-        const IActionRef addBinsAction = rootActions->CreateAddItemsAction(binSelection);
-        ULVO_CHECK(addBinsAction != NULL);
-        const IExecutorRef executor(Executor::Create());
-        executor->Execute(addBinsAction);
+        EXECUTE_ALLOWED(rootActions, AddItems, addBinsAction, binSelection);
         ULVO_CHECK(BinContainsSelection(IProjectItemContainerRef(root), binSelection));
         ULVO_CHECK(BinIsEmpty(IProjectItemContainerRef(binAItem)));
         ULVO_CHECK(BinIsEmpty(IProjectItemContainerRef(binBItem)));
@@ -361,33 +328,23 @@ public:
         const IProjectItemRef clip1Item = CreateClipItem(), clip2Item = CreateClipItem(), clip3Item = CreateClipItem();
         const IProjectItemSelectionRef clipSelection = CreateItemSelection({clip1Item, clip2Item, clip3Item});
         const IProjectItemContainerActionsRef binAActions(binAItem);
-        ULVO_CHECK(binAActions != NULL);
-        ULVO_CHECK(binAActions->QueryAddItems(clipSelection, whyNot));
-        ULVO_CHECK(whyNot == 0);
-        const IActionRef addClipsAction = binAActions->CreateAddItemsAction(clipSelection);
-        ULVO_CHECK(addClipsAction != NULL);
-        executor->Execute(addClipsAction);
+        EXECUTE_ALLOWED(binAActions, AddItems, addClipsAction, clipSelection);
         ULVO_CHECK(BinContainsSelection(IProjectItemContainerRef(root), binSelection));
         ULVO_CHECK(BinContainsSelection(IProjectItemContainerRef(binAItem), clipSelection));
         ULVO_CHECK(BinIsEmpty(IProjectItemContainerRef(binBItem)));
 
         const IProjectItemContainerActionsRef binBActions(binBItem);
-        ULVO_CHECK(binBActions != NULL);
-        ULVO_CHECK(binBActions->QueryMoveItems(clipSelection, whyNot));
-        ULVO_CHECK(whyNot == 0);
-        const IActionRef moveAction = binBActions->CreateMoveItemsAction(clipSelection);
-        ULVO_CHECK(moveAction != NULL);
-        executor->Execute(moveAction);
+        EXECUTE_ALLOWED(binBActions, MoveItems, moveAction, clipSelection);
         ULVO_CHECK(BinContainsSelection(IProjectItemContainerRef(root), binSelection));
         ULVO_CHECK(BinIsEmpty(IProjectItemContainerRef(binAItem)));
         ULVO_CHECK(BinContainsSelection(IProjectItemContainerRef(binBItem), clipSelection));
 
-        executor->Undo();
+        mExecutor->Undo();
         ULVO_CHECK(BinContainsSelection(IProjectItemContainerRef(root), binSelection));
         ULVO_CHECK(BinContainsSelection(IProjectItemContainerRef(binAItem), clipSelection));
         ULVO_CHECK(BinIsEmpty(IProjectItemContainerRef(binBItem)));
 
-        executor->Redo();
+        mExecutor->Redo();
         ULVO_CHECK(BinContainsSelection(IProjectItemContainerRef(root), binSelection));
         ULVO_CHECK(BinIsEmpty(IProjectItemContainerRef(binAItem)));
         ULVO_CHECK(BinContainsSelection(IProjectItemContainerRef(binBItem), clipSelection));
@@ -400,14 +357,7 @@ public:
         const IProjectItemRef binAItem = CreateBin(u"Bin A"), binBItem = CreateBin(u"Bin B"), binCItem = CreateBin(u"Bin C");
         const IProjectItemSelectionRef binSelection = CreateItemSelection({binAItem, binBItem, binCItem});
         const IProjectItemContainerActionsRef rootActions(root);
-        ULVO_CHECK(rootActions != NULL);
-        SInt32 whyNot = 0;
-        ULVO_CHECK(rootActions->QueryAddItems(binSelection, whyNot));
-        ULVO_CHECK(whyNot == 0);
-        const IActionRef addBinsAction = rootActions->CreateAddItemsAction(binSelection);
-        ULVO_CHECK(addBinsAction != NULL);
-        const IExecutorRef executor(Executor::Create());
-        executor->Execute(addBinsAction);
+        EXECUTE_ALLOWED(rootActions, AddItems, addBinsAction, binSelection);
         ULVO_CHECK(BinContainsSelection(IProjectItemContainerRef(root), binSelection));
         ULVO_CHECK(BinIsEmpty(IProjectItemContainerRef(binAItem)));
         ULVO_CHECK(BinIsEmpty(IProjectItemContainerRef(binBItem)));
@@ -415,47 +365,32 @@ public:
 
         const IProjectItemRef clip1Item = CreateClipItem(), clip2Item = CreateClipItem();
         const IProjectItemContainerActionsRef binAActions(binAItem);
-        ULVO_CHECK(binAActions != NULL);
-        ULVO_CHECK(binAActions->QueryAddItem(clip1Item, whyNot));
-        ULVO_CHECK(whyNot == 0);
-        const IActionRef addClip1Action = binAActions->CreateAddItemAction(clip1Item);
-        ULVO_CHECK(addClip1Action != NULL);
-        executor->Execute(addClip1Action);
+        EXECUTE_ALLOWED(binAActions, AddItem, addClip1Action, clip1Item);
         ULVO_CHECK(ContainerContainsItemOnly(IProjectItemContainerRef(binAItem), clip1Item));
         ULVO_CHECK(BinIsEmpty(IProjectItemContainerRef(binBItem)));
         ULVO_CHECK(BinIsEmpty(IProjectItemContainerRef(binCItem)));
 
         const IProjectItemContainerActionsRef binBActions(binBItem);
-        ULVO_CHECK(binBActions != NULL);
-        ULVO_CHECK(binBActions->QueryAddItem(clip2Item, whyNot));
-        ULVO_CHECK(whyNot == 0);
-        const IActionRef addClip2Action = binBActions->CreateAddItemAction(clip2Item);
-        ULVO_CHECK(addClip2Action != NULL);
-        executor->Execute(addClip2Action);
+        EXECUTE_ALLOWED(binBActions, AddItem, addClip2Action, clip2Item);
         ULVO_CHECK(ContainerContainsItemOnly(IProjectItemContainerRef(binAItem), clip1Item));
         ULVO_CHECK(ContainerContainsItemOnly(IProjectItemContainerRef(binBItem), clip2Item));
         ULVO_CHECK(BinIsEmpty(IProjectItemContainerRef(binCItem)));
 
         const IProjectItemSelectionRef moveSelection = CreateItemSelection({clip1Item, clip2Item});
         const IProjectItemContainerActionsRef binCActions(binCItem);
-        ULVO_CHECK(binCActions != NULL);
-        ULVO_CHECK(binCActions->QueryMoveItems(moveSelection, whyNot));
-        ULVO_CHECK(whyNot == 0);
-        const IActionRef moveAction = binCActions->CreateMoveItemsAction(moveSelection);
-        ULVO_CHECK(moveAction != NULL);
-        executor->Execute(moveAction);
+        EXECUTE_ALLOWED(binCActions, MoveItems, moveAction, moveSelection);
         ULVO_CHECK(BinContainsSelection(IProjectItemContainerRef(root), binSelection));
         ULVO_CHECK(BinIsEmpty(IProjectItemContainerRef(binAItem)));
         ULVO_CHECK(BinIsEmpty(IProjectItemContainerRef(binBItem)));
         ULVO_CHECK(BinContainsSelection(IProjectItemContainerRef(binCItem), moveSelection));
 
-        executor->Undo();
+        mExecutor->Undo();
         ULVO_CHECK(BinContainsSelection(IProjectItemContainerRef(root), binSelection));
         ULVO_CHECK(ContainerContainsItemOnly(IProjectItemContainerRef(binAItem), clip1Item));
         ULVO_CHECK(ContainerContainsItemOnly(IProjectItemContainerRef(binBItem), clip2Item));
         ULVO_CHECK(BinIsEmpty(IProjectItemContainerRef(binCItem)));
 
-        executor->Redo();
+        mExecutor->Redo();
         ULVO_CHECK(BinContainsSelection(IProjectItemContainerRef(root), binSelection));
         ULVO_CHECK(BinIsEmpty(IProjectItemContainerRef(binAItem)));
         ULVO_CHECK(BinIsEmpty(IProjectItemContainerRef(binBItem)));
@@ -468,24 +403,13 @@ public:
         const IProjectItemRef root = GetTheRoot(project);
         const IProjectItemRef binAItem = CreateBin(u"Bin A"), binBItem = CreateBin(u"Bin B");
         const IProjectItemContainerActionsRef rootActions(root);
-        ULVO_CHECK(rootActions != NULL);
         SInt32 whyNot = 0;
-        ULVO_CHECK(rootActions->QueryAddItem(binAItem, whyNot));
-        ULVO_CHECK(whyNot == 0);
-        const IActionRef addBinAAction = rootActions->CreateAddItemAction(binAItem);
-        ULVO_CHECK(addBinAAction != NULL);
-        const IExecutorRef executor(Executor::Create());
-        executor->Execute(addBinAAction);
+        EXECUTE_ALLOWED(rootActions, AddItem, addBinAAction, binAItem);
         ULVO_CHECK(ContainerContainsItemOnly(IProjectItemContainerRef(root), binAItem));
         ULVO_CHECK(BinIsEmpty(IProjectItemContainerRef(binAItem)));
 
         const IProjectItemContainerActionsRef binAActions(binAItem);
-        ULVO_CHECK(binAActions != NULL);
-        ULVO_CHECK(binAActions->QueryAddItem(binBItem, whyNot));
-        ULVO_CHECK(whyNot == 0);
-        const IActionRef addBinBAction = binAActions->CreateAddItemAction(binBItem);
-        ULVO_CHECK(addBinBAction != NULL);
-        executor->Execute(addBinBAction);
+        EXECUTE_ALLOWED(binAActions, AddItem, addBinBAction, binBItem);
         ULVO_CHECK(ContainerContainsItemOnly(IProjectItemContainerRef(root), binAItem));
         ULVO_CHECK(ContainerContainsItemOnly(IProjectItemContainerRef(binAItem), binBItem));
         ULVO_CHECK(BinIsEmpty(IProjectItemContainerRef(binBItem)));
@@ -495,7 +419,7 @@ public:
         ULVO_CHECK(!binBActions->QueryMoveItem(binAItem, whyNot));
         ULVO_CHECK(whyNot == kCannotAddAProjectItemToAnItemItContains);
         try {
-            executor->Execute(binBActions->CreateMoveItemAction(binAItem));
+            mExecutor->Execute(binBActions->CreateMoveItemAction(binAItem));
             ULVO_CHECK(false);
         } catch (exCantAddItemToItemItContains&) {
         }
@@ -511,25 +435,14 @@ public:
         const IProjectItemRef binAItem = CreateBin(u"Bin A"), binBItem = CreateBin(u"Bin B"), binCItem = CreateBin(u"Bin C");
         const IProjectItemSelectionRef binSelection = CreateItemSelection({binAItem, binCItem});
         const IProjectItemContainerActionsRef rootActions(root);
-        ULVO_CHECK(rootActions != NULL);
         SInt32 whyNot = 0;
-        ULVO_CHECK(rootActions->QueryAddItems(binSelection, whyNot));
-        ULVO_CHECK(whyNot == 0);
-        const IActionRef addBinAAction = rootActions->CreateAddItemsAction(binSelection);
-        ULVO_CHECK(addBinAAction != NULL);
-        const IExecutorRef executor(Executor::Create());
-        executor->Execute(addBinAAction);
+        EXECUTE_ALLOWED(rootActions, AddItems, addBinAAction, binSelection);
         ULVO_CHECK(BinContainsSelection(IProjectItemContainerRef(root), binSelection));
         ULVO_CHECK(BinIsEmpty(IProjectItemContainerRef(binAItem)));
         ULVO_CHECK(BinIsEmpty(IProjectItemContainerRef(binCItem)));
 
         const IProjectItemContainerActionsRef binAActions(binAItem);
-        ULVO_CHECK(binAActions != NULL);
-        ULVO_CHECK(binAActions->QueryAddItem(binBItem, whyNot));
-        ULVO_CHECK(whyNot == 0);
-        const IActionRef addBinBAction = binAActions->CreateAddItemAction(binBItem);
-        ULVO_CHECK(addBinBAction != NULL);
-        executor->Execute(addBinBAction);
+        EXECUTE_ALLOWED(binAActions, AddItem, addBinBAction, binBItem);
         ULVO_CHECK(BinContainsSelection(IProjectItemContainerRef(root), binSelection));
         ULVO_CHECK(ContainerContainsItemOnly(IProjectItemContainerRef(binAItem), binBItem));
         ULVO_CHECK(BinIsEmpty(IProjectItemContainerRef(binBItem)));
@@ -540,7 +453,7 @@ public:
         ULVO_CHECK(!binBActions->QueryMoveItems(binSelection, whyNot));
         ULVO_CHECK(whyNot == kCannotAddAProjectItemToAnItemItContains);
         try {
-            executor->Execute(binBActions->CreateMoveItemsAction(binSelection));
+            mExecutor->Execute(binBActions->CreateMoveItemsAction(binSelection));
             ULVO_CHECK(false);
         } catch (exCantAddItemToItemItContains&) {
         }
@@ -556,38 +469,31 @@ public:
         const IProjectItemRef root = GetTheRoot(project);
         const IProjectItemRef binAItem = CreateBin(u"Bin A"), binBItem = CreateBin(u"Bin B");
         const IProjectItemSelectionRef binSelection = CreateItemSelection({binAItem, binBItem});
-        const IActionRef addBinsAction = IProjectItemContainerActionsRef(root)->CreateAddItemsAction(binSelection);
-        ULVO_CHECK(addBinsAction != NULL);
-        const IExecutorRef executor(Executor::Create());
-        executor->Execute(addBinsAction);
+        EXECUTE(addBinsAction, IProjectItemContainerActionsRef(root)->CreateAddItemsAction(binSelection));
         ULVO_CHECK(BinContainsSelection(IProjectItemContainerRef(root), binSelection));
         ULVO_CHECK(BinIsEmpty(IProjectItemContainerRef(binAItem)));
         ULVO_CHECK(BinIsEmpty(IProjectItemContainerRef(binBItem)));
 
         const IProjectItemRef clip1Item = CreateClipItem(), clip2Item = CreateClipItem(), clip3Item = CreateClipItem();
         const IProjectItemSelectionRef clipSelection = CreateItemSelection({clip1Item, clip2Item, clip3Item});
-        const IActionRef addClipsAction = IProjectItemContainerActionsRef(binAItem)->CreateAddItemsAction(clipSelection);
-        ULVO_CHECK(addClipsAction != NULL);
-        executor->Execute(addClipsAction);
+        EXECUTE(addClipsAction, IProjectItemContainerActionsRef(binAItem)->CreateAddItemsAction(clipSelection));
         ULVO_CHECK(BinContainsSelection(IProjectItemContainerRef(root), binSelection));
         ULVO_CHECK(BinContainsSelection(IProjectItemContainerRef(binAItem), clipSelection));
         ULVO_CHECK(BinIsEmpty(IProjectItemContainerRef(binBItem)));
 
         const IProjectItemSelectionRef moveSelection = CreateItemSelection({clip1Item, clip2Item, clip3Item});
-        const IActionRef moveAction = IProjectItemContainerActionsRef(binBItem)->CreateMoveItemsAction(moveSelection);
-        ULVO_CHECK(moveAction != NULL);
-        executor->Execute(moveAction);
+        EXECUTE(moveAction, IProjectItemContainerActionsRef(binBItem)->CreateMoveItemsAction(moveSelection));
         ULVO_CHECK(BinContainsSelection(IProjectItemContainerRef(root), binSelection));
         ULVO_CHECK(BinIsEmpty(IProjectItemContainerRef(binAItem)));
         ULVO_CHECK(BinContainsSelection(IProjectItemContainerRef(binBItem), clipSelection));
 
         moveSelection->RemoveItem(clip1Item);
-        executor->Undo();
+        mExecutor->Undo();
         ULVO_CHECK(BinContainsSelection(IProjectItemContainerRef(root), binSelection));
         ULVO_CHECK(BinContainsSelection(IProjectItemContainerRef(binAItem), clipSelection));
         ULVO_CHECK(BinIsEmpty(IProjectItemContainerRef(binBItem)));
 
-        executor->Redo();
+        mExecutor->Redo();
         ULVO_CHECK(BinContainsSelection(IProjectItemContainerRef(root), binSelection));
         ULVO_CHECK(BinIsEmpty(IProjectItemContainerRef(binAItem)));
         ULVO_CHECK(BinContainsSelection(IProjectItemContainerRef(binBItem), clipSelection));
@@ -599,10 +505,7 @@ public:
         const IProjectItemRef addedItem = CreateBin(u"New Bin");
         ULVO_CHECK(addedItem != NULL);
         const IProjectItemRef root = GetTheRoot(project);
-        const IActionRef addItemAction = IProjectItemContainerActionsRef(root)->CreateAddItemAction(addedItem);
-        ULVO_CHECK(addItemAction != NULL);
-        const IExecutorRef executor(Executor::Create());
-        executor->Execute(addItemAction);
+        EXECUTE(addItemAction, IProjectItemContainerActionsRef(root)->CreateAddItemAction(addedItem));
         ULVO_CHECK(ContainerContainsItemOnly(IProjectItemContainerRef(root), addedItem));
 
         const IProjectItemActionsRef itemActions(addedItem);
@@ -610,13 +513,11 @@ public:
         SInt32 whyNot = 0;
         ULVO_CHECK(itemActions->QueryDeleteItem(whyNot));
         ULVO_CHECK(whyNot == 0);
-        const IActionRef deleteItemAction = itemActions->CreateDeleteItemAction();
-        ULVO_CHECK(deleteItemAction != NULL);
-        executor->Execute(deleteItemAction);
+        EXECUTE(deleteItemAction, itemActions->CreateDeleteItemAction());
         ULVO_CHECK(BinIsEmpty(IProjectItemContainerRef(root)));
-        executor->Undo();
+        mExecutor->Undo();
         ULVO_CHECK(ContainerContainsItemOnly(IProjectItemContainerRef(root), addedItem));
-        executor->Redo();
+        mExecutor->Redo();
         ULVO_CHECK(BinIsEmpty(IProjectItemContainerRef(root)));
     }
 
@@ -625,22 +526,17 @@ public:
         const IProjectRef project = CreateProject();
         const IProjectItemRef root = GetTheRoot(project);
         const IProjectItemSelectionRef itemSelection = CreateSelectionWithFourClips();
-        const IActionRef addItemsAction = IProjectItemContainerActionsRef(root)->CreateAddItemsAction(itemSelection);
-        ULVO_CHECK(addItemsAction != NULL);
-        const IExecutorRef executor(Executor::Create());
-        executor->Execute(addItemsAction);
+        EXECUTE(addItemsAction, IProjectItemContainerActionsRef(root)->CreateAddItemsAction(itemSelection));
         ULVO_CHECK(BinContainsSelection(IProjectItemContainerRef(root), itemSelection));
 
         SInt32 whyNot = 0;
         ULVO_CHECK(project->QueryDeleteItems(itemSelection, whyNot));
         ULVO_CHECK(whyNot == 0);
-        const IActionRef deleteItemsAction = project->CreateDeleteItemsAction(itemSelection, true);
-        ULVO_CHECK(deleteItemsAction != NULL);
-        executor->Execute(deleteItemsAction);
+        EXECUTE(deleteItemsAction, project->CreateDeleteItemsAction(itemSelection, true));
         ULVO_CHECK(BinIsEmpty(IProjectItemContainerRef(root)));
-        executor->Undo();
+        mExecutor->Undo();
         ULVO_CHECK(BinContainsSelection(IProjectItemContainerRef(root), itemSelection));
-        executor->Redo();
+        mExecutor->Redo();
         ULVO_CHECK(BinIsEmpty(IProjectItemContainerRef(root)));
     }
 
@@ -649,27 +545,24 @@ public:
         const IProjectRef project = CreateProject();
         const IProjectItemRef binA = CreateBin(u"Bin A");
         const IProjectItemRef root = GetTheRoot(project);
-        const IExecutorRef executor(Executor::Create());
         IActionRef addItemAction = IProjectItemContainerActionsRef(root)->CreateAddItemAction(binA);
         ULVO_CHECK(addItemAction != NULL);
-        executor->Execute(addItemAction);
+        mExecutor->Execute(addItemAction);
         ULVO_CHECK(ContainerContainsItemOnly(IProjectItemContainerRef(root), binA));
 
         const IProjectItemRef binB = CreateBin(u"Bin B");
         addItemAction = IProjectItemContainerActionsRef(binA)->CreateAddItemAction(binB);
         ULVO_CHECK(addItemAction != NULL);
-        executor->Execute(addItemAction);
+        mExecutor->Execute(addItemAction);
         ULVO_CHECK(ContainerContainsItemOnly(IProjectItemContainerRef(root), binA));
         ULVO_CHECK(ContainerContainsItemOnly(IProjectItemContainerRef(binA), binB));
 
-        const IActionRef deleteItemsAction = project->CreateDeleteItemsAction(CreateItemSelection({binA, binB}), true);
-        ULVO_CHECK(deleteItemsAction != NULL);
-        executor->Execute(deleteItemsAction);
+        EXECUTE(deleteItemsAction, project->CreateDeleteItemsAction(CreateItemSelection({binA, binB}), true));
         ULVO_CHECK(BinIsEmpty(IProjectItemContainerRef(root)));
-        executor->Undo();
+        mExecutor->Undo();
         ULVO_CHECK(ContainerContainsItemOnly(IProjectItemContainerRef(root), binA));
         ULVO_CHECK(ContainerContainsItemOnly(IProjectItemContainerRef(binA), binB));
-        executor->Redo();
+        mExecutor->Redo();
         ULVO_CHECK(BinIsEmpty(IProjectItemContainerRef(root)));
     }
 
@@ -679,10 +572,7 @@ public:
         const IProjectItemRef root = GetTheRoot(project);
         const IProjectItemRef clip1Item = CreateClipItem();
         ULVO_CHECK(clip1Item != NULL);
-        const IActionRef addItemAction = IProjectItemContainerActionsRef(root)->CreateAddItemAction(clip1Item);
-        ULVO_CHECK(addItemAction != NULL);
-        const IExecutorRef executor(Executor::Create());
-        executor->Execute(addItemAction);
+        EXECUTE(addItemAction, IProjectItemContainerActionsRef(root)->CreateAddItemAction(clip1Item));
         ULVO_CHECK(ContainerContainsItemOnly(IProjectItemContainerRef(root), clip1Item));
 
         const ICompoundActionRef compoundAction(Ulvo::CreateClassInstanceRef(kCompoundActionClassID));
@@ -696,7 +586,7 @@ public:
         const IActionRef action(compoundAction);
         ULVO_CHECK(action != NULL);
         try {
-            executor->Execute(action);
+            mExecutor->Execute(action);
             ULVO_CHECK(false);
         } catch (exProjectItemNotInAContainer&) {
         }
@@ -716,6 +606,8 @@ public:
     void Test_WriteAProjectToString(Ulvo::TestContext&) {}
 
 private:
+    const IExecutorRef mExecutor{Executor::Create()};
+
     static ICorvelRef GetCorvel()
     {
         const ICorvelRef corvel = CV::GetCorvel();
@@ -778,7 +670,7 @@ private:
         return itemSelection;
     }
 
-    static IProjectRef CreateAProjectToSerialize(const UTF16String& inName) // with properties of every type
+    IProjectRef CreateAProjectToSerialize(const UTF16String& inName) // with properties of every type
     {
         const IProjectRef project = CreateProject(inName);
         const IProjectItemRef root = GetTheRoot(project);
@@ -797,11 +689,7 @@ private:
         ULVO_CHECK(clipProperties != NULL);
         const IPropertyActionsRef propertyActions(clipItem1);
         ULVO_CHECK(propertyActions != NULL);
-        const IExecutorRef executor(Executor::Create());
-#define CV_SET_PROPERTY(action, key, value)                                                                                                                    \
-    const IActionRef action = propertyActions->CreateSetValueAction(ImmutableString::CreateStatic(key), value);                                                \
-    ULVO_CHECK(action != NULL);                                                                                                                                \
-    executor->Execute(action)
+#define CV_SET_PROPERTY(action, key, value) EXECUTE(action, propertyActions->CreateSetValueAction(ImmutableString::CreateStatic(key), value))
         CV_SET_PROPERTY(setSInt16Action, "SInt16.prop", SInt16(-14));
         CV_SET_PROPERTY(setUInt16Action, "UInt16.prop", UInt16(803));
         CV_SET_PROPERTY(setSInt32Action, "SInt32.prop", SInt32(-410));
@@ -815,15 +703,9 @@ private:
         clipProperties->SetValue(ImmutableString::CreateStatic("sint64"), SInt64(-80000000000), true);
         clipProperties->SetValue(ImmutableString::CreateStatic("uint64"), UInt64(999999999999), true);
 
-        const IActionRef addClipItem1Action = IProjectItemContainerActionsRef(binA)->CreateAddItemsAction(CreateItemSelection({clipItem1}));
-        ULVO_CHECK(addClipItem1Action != NULL);
-        executor->Execute(addClipItem1Action);
-        const IActionRef addclipItem2Action = IProjectItemContainerActionsRef(binB)->CreateAddItemsAction(CreateItemSelection({clipItem2}));
-        ULVO_CHECK(addclipItem2Action != NULL);
-        executor->Execute(addclipItem2Action);
-        const IActionRef addBinsAction = IProjectItemContainerActionsRef(root)->CreateAddItemsAction(CreateItemSelection({binA, binB, binC}));
-        ULVO_CHECK(addBinsAction != NULL);
-        executor->Execute(addBinsAction);
+        EXECUTE(addClipItem1Action, IProjectItemContainerActionsRef(binA)->CreateAddItemsAction(CreateItemSelection({clipItem1})));
+        EXECUTE(addclipItem2Action, IProjectItemContainerActionsRef(binB)->CreateAddItemsAction(CreateItemSelection({clipItem2})));
+        EXECUTE(addBinsAction, IProjectItemContainerActionsRef(root)->CreateAddItemsAction(CreateItemSelection({binA, binB, binC})));
         return project;
     }
 
