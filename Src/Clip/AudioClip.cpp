@@ -119,8 +119,7 @@ void AudioClip::SetSecondaryContents(const SecondaryContents& inContents)
     NotifyClipChanged();
 }
 
-// Nothing that renders sound can be said to lack a channel.
-static bool HasChannel(const IContentRef& inContent, SInt32 inChannelIndex)
+bool AudioClip::HasChannel(const IContentRef& inContent, SInt32 inChannelIndex)
 {
     const IAudioRenderableRef renderable(inContent);
     return !renderable || static_cast<UInt32>(inChannelIndex) < ZB::GetAudioChannelCount(renderable->GetAudioChannelType());
@@ -170,14 +169,6 @@ void AudioClip::UpdateChannelsFromContent()
     if (ZB::GetAudioChannelCount(IAudioRenderableRef(GetContent())->GetAudioChannelType()) == mSecondaryContent.size()) return;
     ResetSecondaryContent();
     NotifyDirect(AudioClipChannelsChangedMessage(this)); // often while its own messages are delivered
-}
-
-void AudioClip::ValidateSecondaryContent()
-{
-    for (UInt32 channel = 0; channel < mSecondaryContent.size(); ++channel) {
-        const SecondaryContent& secondary = *mSecondaryContent[channel].Get();
-        if (!HasChannel(secondary.GetContent(), secondary.GetChannelIndex())) StoreSecondaryContent(channel, {}, -1);
-    }
 }
 
 bool AudioClip::CollapseMonoAsStereo()

@@ -28,7 +28,8 @@ AudioClip::PlayedContents AudioClip::GetPlayedContents() const
         const IContentRef& content = isSequence ? own : contents[channel]->GetContent();
         auto found = std::ranges::find_if(played, [&](const PlayedContent& inPlayed) { return inPlayed.mContent.Get() == content.Get(); });
         if (found == played.end()) found = played.insert(found, {content, {}});
-        found->mChannels.emplace_back(channel, contents[channel]->GetChannelIndex());
+        const SInt32 sourceChannel = contents[channel]->GetChannelIndex(); // stays assigned while the content is without it
+        found->mChannels.emplace_back(channel, HasChannel(content, sourceChannel) ? sourceChannel : -1);
     }
     return played;
 }
@@ -36,7 +37,9 @@ AudioClip::PlayedContents AudioClip::GetPlayedContents() const
 bool AudioClip::PlaysOneChannelTwice() const
 {
     const PlayedContents played = GetPlayedContents();
-    return mSecondaryContent.size() == 2 && played.size() == 1 && played[0].mContent && played[0].mChannels[0].second == played[0].mChannels[1].second;
+    if (mSecondaryContent.size() != 2 || played.size() != 1 || !played[0].mContent) return false;
+    const std::vector<std::pair<UInt32, SInt32>>& channels = played[0].mChannels;
+    return channels[0].second >= 0 && channels[0].second == channels[1].second;
 }
 
 Result AudioClip::CreateRenderer(const SN::IAudioRenderContextRef& inContext, SN::IAudioGeneratorRef& outRenderer)
@@ -76,10 +79,12 @@ void AudioClip::AccumulateHash(AudioHashAccumulator& ioHash, bool inForce)
         const PlayedContents contents = GetPlayedContents();
         for (const PlayedContent& played : contents)
             if (const IAudioRenderableRef renderable(played.mContent); renderable) renderable->AccumulateHash(ioOwn, inForce);
-        for (const auto& secondary : mSecondaryContent) ioOwn.AddValue(secondary->GetChannelIndex());
-        if (contents.size() == 1) return;
-        for (const PlayedContent& played : contents) // which channels play which
-            for (const auto& [clipChannel, sourceChannel] : played.mChannels) ioOwn.AddValue(clipChannel);
+        for (const PlayedContent& played : contents) {
+            for (const auto& [clipChannel, sourceChannel] : played.mChannels) {
+                ioOwn.AddValue(sourceChannel);
+                if (contents.size() > 1) ioOwn.AddValue(clipChannel); // which channels play which
+            }
+        }
     });
 }
 

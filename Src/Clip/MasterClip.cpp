@@ -291,7 +291,7 @@ SecondaryContents MasterClip::GetSecondaryContents(const ClipChannelGroup& inGro
     for (std::size_t i = 0; i < contents.size(); ++i) {
         const ClipChannel channel = i < inGroup.mClipChannels.size() ? inGroup.mClipChannels[i] : ClipChannel();
         const IContentRef content = channel.mSourceClipIndex >= 0 ? GetContent(kMediaType_Audio, static_cast<UInt32>(channel.mSourceClipIndex)) : IContentRef();
-        const bool isThere = static_cast<UInt32>(channel.mSourceChannelIndex) < ZB::GetAudioChannelCount(GetContentChannelType(content));
+        const bool isThere = content && AudioClip::HasChannel(content, channel.mSourceChannelIndex);
         contents[i] = isThere ? MakeObject<SecondaryContent>(content, channel.mSourceChannelIndex) : MakeObject<SecondaryContent>();
     }
     return contents;

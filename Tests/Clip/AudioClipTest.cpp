@@ -115,10 +115,6 @@ TEST_F(AudioClipTest, AssignsOtherChannelsWithUndo)
     EXPECT_ANY_THROW(clip->CreateSetSecondaryAssignmentAction(2, mMono));
     EXPECT_ANY_THROW(mRoot->Execute(clip->CreateAssignSecondaryContentAction(mMono, 0, 2)));
     EXPECT_EQ(GetChannels(clip), before);
-
-    clip->SetSecondaryAssignment(1, mMono);
-    clip->ValidateSecondaryContent();
-    EXPECT_EQ(GetChannels(clip), (Channels{{mA, 0}, {nullptr, -1}}));
 }
 
 TEST_F(AudioClipTest, ACopyPlaysItsOwnContent)
@@ -210,6 +206,9 @@ TEST_F(AudioClipTest, RendersWhatItsChannelsPlay)
     clip->SetSecondaryContents({MakeObject<SecondaryContent>(mStereo, -1), MakeObject<SecondaryContent>(mStereo, 1)});
     node = render();
     EXPECT_EQ(node.mGenerators.begin()->second, (std::map<UInt32, UInt32>{{1, 1}}));
+    mStereo->mChannelType = ZB::kAudioChannelType_Mono; // the file has lost that channel
+    node = render();
+    EXPECT_TRUE(node.mGenerators.begin()->second.empty());
 
     mStereo->mSound = nullptr;
     SN::IAudioGeneratorRef renderer;
