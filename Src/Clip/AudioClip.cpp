@@ -1,3 +1,4 @@
+#include <CV/Core/SerializationErrors.h>
 #include <Clip/AudioClip.h>
 #include <Core/CreatableClass.h>
 #include <mutex>
@@ -64,6 +65,7 @@ void AudioClip::Serialize(StoredPart& ioPart)
 {
     ioPart.RequireVersion(1, "AudioClip");
     Clip::Serialize(ioPart);
+    if (ioPart.IsReading() && !IAudioRenderableRef(GetContent())) throw exIllegalData(u"AudioClip did not find its sound");
     ioPart.Value("Gain", mGain);
     if (ioPart.GetVersion() >= 4) {
         ioPart.Objects("SecondaryContents", "SecondaryContentItem", mSecondaryContent);

@@ -127,7 +127,12 @@ TEST_F(MasterClipDocumentTest, RefusesWhatCannotBeRead)
 {
     const MasterClipRef masterClip = ImportFilm();
     const std::string text = Save(masterClip);
+    const auto getSource = [&](const char* inClip) {
+        const std::size_t place = text.find("<Source ", text.find(inClip));
+        return text.substr(place, text.find('>', place) - place);
+    };
     const Changes damages[] = {
+        {{getSource("<AudioClip "), getSource("<VideoClip ")}}, // pictures to listen to
         {{"b6d5db2628cf\" Version=\"7", "b6d5db2628cf\" Version=\"0"}},
         {{"<AudioClipChannelGroups ", "<Other "}},
         {{"<ClipChannelVectorItem Index=\"0\" ObjectRef=\"", "<ClipChannelVectorItem Index=\"0\" ObjectRef=\"99"}},
