@@ -63,6 +63,31 @@ static bool CanPlay(const IClipRef& inClip, const UlvoUnknownRef& inTarget)
     return media && media->HasStream(inClip->GetMediaType());
 }
 
+namespace {
+struct PlacedClip { // the clip of a child clip, and the stretch of the content that it played before
+    ClipRef mClip;
+    TickTime mStart, mEnd; // kTime_Invalid: to that end of the content
+    TickTime mContentDuration;
+};
+}
+
+static std::vector<PlacedClip> GetPlacedClips(const std::vector<IClipRef>& inChildClips)
+{
+    std::vector<PlacedClip> placedClips;
+    for (const IClipRef& childClip : inChildClips) {
+        PlacedClip placed{ClipRef(childClip), {}, {}, childClip->GetContentDuration()};
+        placed.mClip->GetPlayedRange(placed.mStart, placed.mEnd);
+        placedClips.push_back(placed);
+    }
+    return placedClips;
+}
+
+static void KeepStretch(const PlacedClip& inPlaced) // backwards, points count from the content's end, which may have moved
+{
+    if (inPlaced.mClip->GetPlayBackwards()) inPlaced.mClip->SetPlayedRange(inPlaced.mStart, inPlaced.mEnd);
+    else inPlaced.mClip->NotifyClipChanged();
+}
+
 void MasterClip::UpdateClips(const std::map<IClipRef, UlvoUnknownRef>& inTargetObjectMap, const TickTime& inMarkerOffset, const TickTime& inDuration,
                              bool inKeepVideo, bool inKeepAudio)
 {
@@ -80,6 +105,7 @@ void MasterClip::UpdateClips(const std::map<IClipRef, UlvoUnknownRef>& inTargetO
 
     ChangeModel([&] {
         const std::vector<IClipRef> childClips = GetChildClips(false);
+        const std::vector<PlacedClip> placedClips = GetPlacedClips(childClips);
         for (const IClipRef& clip : keptClips) {
             std::vector<IContentRef> contents{clip->GetContent()};
             if (const ISequenceRef sequence = GetSequence(contents[0])) { // each use has a content of its own
@@ -100,7 +126,7 @@ void MasterClip::UpdateClips(const std::map<IClipRef, UlvoUnknownRef>& inTargetO
         for (const IClipRef& clip : droppedClips)
             if (!IsPlayedByChildClips(clip->GetContent())) IContentPrivateRef(clip->GetContent())->ReleaseReferences();
         ReplaceClips(keptClips);
-        for (const IClipRef& clip : childClips) IClipPrivateRef(clip)->NotifyClipChanged();
+        for (const PlacedClip& placed : placedClips) KeepStretch(placed);
     });
 }
 
@@ -209,23 +235,6 @@ private:
 struct TrimPoints { // of the video or the audio of a master clip, in clip time; kTime_Invalid: not set
     TickTime mInPoint, mOutPoint;
 };
-
-struct PlacedClip { // the clip of a child clip, and the stretch of the content that it played before
-    ClipRef mClip;
-    TickTime mStart, mEnd; // kTime_Invalid: to that end of the content
-    TickTime mContentDuration;
-};
-}
-
-static std::vector<PlacedClip> GetPlacedClips(const std::vector<IClipRef>& inChildClips)
-{
-    std::vector<PlacedClip> placedClips;
-    for (const IClipRef& childClip : inChildClips) {
-        PlacedClip placed{ClipRef(childClip), {}, {}, childClip->GetContentDuration()};
-        placed.mClip->GetPlayedRange(placed.mStart, placed.mEnd);
-        placedClips.push_back(placed);
-    }
-    return placedClips;
 }
 
 static void ReplaceContents(const ClipRef& inClip, ContentMap inContents)
@@ -237,11 +246,6 @@ static void ReplaceContents(const ClipRef& inClip, ContentMap inContents)
     inClip->ReplaceContents(inContents);
 }
 
-static bool HasChannel(const IContentRef& inContent, SInt32 inChannel)
-{
-    return static_cast<UInt32>(inChannel) < ZB::GetAudioChannelCount(IAudioRenderableRef(inContent)->GetAudioChannelType());
-}
-
 // Channels that are still there stay assigned, others fall silent, and silent ones play the first clip's.
 static void RevalidateChannels(const AudioClipRef& inClip, const std::vector<IContentRef>& inContents)
 {
@@ -250,9 +254,9 @@ static void RevalidateChannels(const AudioClipRef& inClip, const std::vector<ICo
         const IContentRef content = channels[i]->GetContent();
         const auto channel = static_cast<SInt32>(i);
         if (content) {
-            const bool isThere = std::ranges::find(inContents, content) != inContents.end() && HasChannel(content, channels[i]->GetChannelIndex());
+            const bool isThere = std::ranges::find(inContents, content) != inContents.end() && AudioClip::HasChannel(content, channels[i]->GetChannelIndex());
             if (!isThere) channels[i] = MakeObject<SecondaryContent>();
-        } else if (!inContents.empty() && HasChannel(inContents[0], channel)) {
+        } else if (!inContents.empty() && AudioClip::HasChannel(inContents[0], channel)) {
             channels[i] = MakeObject<SecondaryContent>(inContents[0], channel);
         }
     }
@@ -292,9 +296,10 @@ void MasterClip::FollowMedia(const std::vector<IMediaRef>& inMedia, const TimeDi
         const IVideoStreamRef videoStream(media->GetStream(kMediaType_Video));
         const IAudioStreamRef audioStream(inMedia[0]->GetStream(kMediaType_Audio));
         const FrameRate frameRate = videoStream ? videoStream->GetFrameRate() : audioStream ? audioStream->GetFrameRate() : inVideoFrameRate;
-        const TimeDisplay timeDisplay = qelmediatypes::TimeDisplayFromFrameRate(frameRate, IsDropFrame(media, false));
+        TimeDisplay timeDisplay = qelmediatypes::TimeDisplayFromFrameRate(frameRate, IsDropFrame(media, false));
+        if (timeDisplay == qelmediatypes::kTimeDisplay_None) timeDisplay = inTimeDisplay;
         mLoggingInfo->SetMediaFrameRate(frameRate);
-        mLoggingInfo->SetTimecodeFormat(timeDisplay == qelmediatypes::kTimeDisplay_None ? inTimeDisplay : timeDisplay);
+        if (timeDisplay != qelmediatypes::kTimeDisplay_None) mLoggingInfo->SetTimecodeFormat(timeDisplay);
     }
 
     const ClipChannelGroups formerGroups = mChannelGrouping.mGroups;
@@ -334,8 +339,7 @@ void MasterClip::FollowMedia(const std::vector<IMediaRef>& inMedia, const TimeDi
         const TickTime shift = update.mIsStill && !wasStill ? offset + GetStillShift(clip->GetFrameRate()) : offset;
         if (wasStill && !update.mIsStill) clip->SetPlayedRange(kTime_Zero, playedEnd - playedStart);
         else if (shift != kTime_Zero) clip->SetPlayedRange(playedStart + shift, playedEnd + shift);
-        else if (clip->GetPlayBackwards()) clip->SetPlayedRange(placed.mStart, placed.mEnd); // its points count from the end, which may have moved
-        else clip->NotifyClipChanged();
+        else KeepStretch(placed);
     }
     for (const IClipRef& clip : update.mClips) IClipPrivateRef(clip)->NotifyClipChanged();
     Notify(MasterClipClipChangedMessage(this));

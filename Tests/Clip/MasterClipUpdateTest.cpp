@@ -117,6 +117,10 @@ TEST_F(MasterClipUpdateTest, TrimPointsBeyondTheNewEndAreForgotten)
     const std::string before = Save(masterClip);
     masterClip->UpdateClipsFromMedia({}, qelmediatypes::kTimeDisplay_25Timecode, kRate, kRate, false);
     EXPECT_EQ(Save(masterClip), before);
+
+    const auto talk = TestMediaInfo::Create(u"/films/talk.wav", {}, {MakeObject<TestAudioSource>(11025, FrameRate(11025.0), kMono)});
+    masterClip->UpdateClipsFromMedia(Open(talk), qelmediatypes::kTimeDisplay_None, kRate, kRate, false); // no display goes with its rate
+    EXPECT_EQ(masterClip->GetLoggingInfo()->GetTimecodeFormat(), qelmediatypes::kTimeDisplay_25Timecode);
 }
 
 TEST_F(MasterClipUpdateTest, NewTargetsAreTakenWhollyOrNotAtAll)
@@ -124,6 +128,8 @@ TEST_F(MasterClipUpdateTest, NewTargetsAreTakenWhollyOrNotAtAll)
     const MasterClipRef masterClip = ImportFilm();
     const IClipRef video = masterClip->GetClip(kMediaType_Video, 0), audio = masterClip->GetClip(kMediaType_Audio, 0);
     const ClipRef picture = Place<Clip>(masterClip->CreateVideoChildClip(0));
+    const ClipRef reversed = Place<Clip>(masterClip->CreateVideoChildClip(0));
+    reversed->SetRange({Seconds(85), Seconds(90), true});
     const AudioClipRef sound = PlaceAudio(masterClip);
     const UlvoUnknownRef film(Open(MakeFile(40, {kStereo}, 40))[0]), mute(Open(MakeFile(40, {}))[0]);
     const std::string before = Save(masterClip);
@@ -137,6 +143,7 @@ TEST_F(MasterClipUpdateTest, NewTargetsAreTakenWhollyOrNotAtAll)
     masterClip->UpdateClips({{video, film}}, {}, Seconds(40), true, false);
     EXPECT_EQ(GetMedia(picture), film);
     EXPECT_EQ(picture->GetContentDuration(), Seconds(40));
+    EXPECT_EQ(GetPlayedRange(reversed), std::pair(10.0, 15.0));
     EXPECT_FALSE(masterClip->ContainsMedia(kMediaType_Audio));
     EXPECT_EQ(GetMedia(sound), oldMedia); // still played
     const IContentRef content = video->GetContent();
