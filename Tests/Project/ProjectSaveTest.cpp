@@ -53,13 +53,17 @@ TEST_F(ProjectSaveTest, KilledSaveLeavesOneOfTheTwoFilesWhole)
     const auto duration = std::chrono::duration_cast<std::chrono::microseconds>(std::chrono::steady_clock::now() - start);
     std::mt19937 random(1);
     int othersFound = 0;
-    for (int round = 0; round < 25 || (othersFound == 0 && round < 200); ++round) { // on a busy machine the first ones may die before they write
+    for (int round = 0; round < 25; ++round) {
         const pid_t process = Start([&] {
+            mOtherProject->Save(mPath, true, {});
+            raise(SIGSTOP); // a busy machine may take long until here
             for (;;)
-                for (const IProjectRef& project : {mOtherProject, mProject}) project->Save(mPath, true, {});
+                for (const IProjectRef& project : {mProject, mOtherProject}) project->Save(mPath, true, {});
             return 0;
         });
-        usleep(std::uniform_int_distribution<useconds_t>(0, (6 + round) * duration.count())(random));
+        waitpid(process, nullptr, WUNTRACED);
+        kill(process, SIGCONT);
+        usleep(std::uniform_int_distribution<useconds_t>(0, 6 * duration.count())(random));
         kill(process, SIGKILL);
         EXPECT_EQ(WaitFor(process), -1);
         const std::string text = mFolder.Read("Film.vqproj");
