@@ -220,9 +220,16 @@ TEST_F(MediaRelinking, SaysWhyAFileIsOffline)
 TEST(MediaRelinker, AHostThatNeverAnswersCostsItsFileAlone)
 {
     TestMediaProject project({{u"/lost.mov", TestMediaInfo::CreateVideo(25)}, {u"/film.mov", TestMediaInfo::CreateVideo(25)}});
-    std::binary_semaphore answer(0);
+    std::counting_semaphore<> asked(0), answer(0), ended(0);
+    struct ThreadEnd {
+        std::counting_semaphore<>& mEnded;
+        ~ThreadEnd() { mEnded.release(); }
+    };
     project.mProvider->mOnFind = [&](MediaDescription& inDescription) {
-        if (inDescription.mFilePath == u"/lost.mov") answer.acquire();
+        if (inDescription.mFilePath != u"/lost.mov") return;
+        thread_local const ThreadEnd threadEnd{ended};
+        asked.release();
+        answer.acquire();
     };
     const MediaRef lost = project.AddMedia(u"/lost.mov"), media = project.AddMedia(u"/film.mov");
     {
@@ -231,15 +238,18 @@ TEST(MediaRelinker, AHostThatNeverAnswersCostsItsFileAlone)
         relinker.Request(media, kRelink_Background);
         EXPECT_TRUE(qelcore::threads::PumpMainThreadUntil([&] { return media->GetMediaInfoStatus(false) == kMediaInfo_Online; }));
         EXPECT_EQ(lost->GetMediaInfoStatus(false), kMediaInfo_Pending);
+        asked.acquire();
         answer.release();
         EXPECT_TRUE(qelcore::threads::PumpMainThreadUntil([&] { return lost->GetMediaInfoStatus(false) == kMediaInfo_Online; }));
 
         lost->MarkMediaInfoStale();
         relinker.Request(lost, kRelink_Urgent);
+        asked.acquire();
     } // ends all the same
     answer.release();
-    std::this_thread::sleep_for(50ms);
-    EXPECT_NE(lost->GetMediaInfoStatus(false), kMediaInfo_Online);
+    for (int thread = 0; thread < 2; ++thread) ended.acquire();
+    PumpMainThread();
+    EXPECT_EQ(lost->GetMediaInfoStatus(false), kMediaInfo_Pending);
 }
 
 TEST_F(MediaRelinking, LeavesTheModelAloneWhileItIsBusy)
