@@ -154,10 +154,14 @@ TEST(Executor, LeavesQueuedCallsWhenTheProcessEnds)
             ~Loud() { std::fputs(text, stderr); }
         };
         static std::binary_semaphore sStarted(0);
+        static const auto& sPaused = *new AsyncThreadedExecutorRef(CreateSubExecutor(CreateIOBoundExecutor()));
         static const auto sExecutor = CreateSubExecutor(CreateIOBoundExecutor());
+        sPaused->Pause();
         sExecutor->AsyncCall([] {
             sStarted.release();
-            std::this_thread::sleep_for(std::chrono::milliseconds(50));
+            const auto waiting = CreateSubExecutor(sPaused);
+            waiting->AsyncCall([] {});
+            waiting->WaitUntilIdle(); // its call never gets a turn: this returns when the process ends
             std::fputs("finished", stderr);
         });
         sExecutor->AsyncCall([held = std::shared_ptr<Loud>(new Loud{"destroyed"})] { std::fputs("ran", stderr); });
