@@ -583,8 +583,10 @@ bool Media::Apply(const MediaLookUp& inLookUp)
             return true;
         } catch (const std::exception& error) { // the importer's sources are asked, too
             QELCORE_ASSERT(false, error.what());
-            reason = kMediaOffline_Unreadable;
+        } catch (...) {
+            QELCORE_ASSERT(false);
         }
+        reason = kMediaOffline_Unreadable;
     }
     GoOffline(reason);
     return false;

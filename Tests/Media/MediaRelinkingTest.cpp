@@ -55,6 +55,12 @@ protected:
     MediaRelinker mRelinker{mExecutor};
 };
 
+class RudeVideoSource : public TestVideoSource {
+public:
+    RudeVideoSource() : TestVideoSource(25) {}
+    FrameRate GetFrameRate() const override { throw 5; }
+};
+
 TestMediaInfoProvider::Files MakeFiles(int inCount)
 {
     TestMediaInfoProvider::Files files;
@@ -183,6 +189,7 @@ TEST_F(MediaRelinking, SaysWhyAFileIsOffline)
         {finds(TestMediaInfo::Create({}, {}, {})), 3},
         {finds(TestMediaInfo::CreateAudio(48000)), kMediaOffline_StreamMissing},
         {finds(rude), 3},
+        {finds(TestMediaInfo::Create({}, {MakeObject<RudeVideoSource>()}, {})), 3},
         {[](IMediaInfoRef&) -> Result { throw std::runtime_error("no file"); }, 3},
         {[](IMediaInfoRef&) -> Result { throw 5; }, 3},
     };
