@@ -15,11 +15,18 @@
 #include <CV/Project/Settings.h>
 #include <Plinth/ApplicationInfo.h>
 #include <UlvoFoundation/ClassFactory.h>
+#include <cmath>
 #include <filesystem>
 #include <iostream>
 #include <string>
 
 using namespace CV;
+
+static std::string GetLength(const IProjectItemRef& inItem) // of a clip, as far as its in and out points let it play
+{
+    const IClipProjectItemRef clip(inItem);
+    return clip ? "  " + std::to_string(std::lround(clip->GetMasterClip()->GetDuration(kMediaType_Any).ToSeconds())) + " s" : "";
+}
 
 static void PrintItems(const IProjectItemContainerRef& inBin, const std::string& inIndent)
 {
@@ -27,7 +34,7 @@ static void PrintItems(const IProjectItemContainerRef& inBin, const std::string&
     inBin->GetItems(items);
     for (const IProjectItemRef& item : items) {
         const IProjectItemContainerRef bin(item); // empty when the item is no bin
-        std::cout << inIndent << Ulvo::MakeStdString(item->GetName()) << (bin ? "/\n" : "\n");
+        std::cout << inIndent << Ulvo::MakeStdString(item->GetName()) << GetLength(item) << (bin ? "/\n" : "\n");
         if (bin) PrintItems(bin, inIndent + "    ");
     }
 }
@@ -79,6 +86,11 @@ static void EditNewProject(const UTF16String& inPath)
 
     executor->Execute(IProjectItemActionsRef(sunset)->CreateRenameItemAction(u"Sunset at the beach"));
     Show("One gets another name", project);
+
+    const IMasterClipRef masterClip = IClipProjectItemRef(sunset)->GetMasterClip();
+    executor->Execute(masterClip->CreateSetInPointAction(kMediaType_Any, TickTime(20.0)));
+    executor->Execute(masterClip->CreateSetOutPointAction(kMediaType_Any, TickTime(35.0)));
+    Show("And in and out points", project);
 
     // Ask first whether an edit can be done: an action that can't be done throws.
     const IProjectItemSelectionRef unused = Select({night, waves});

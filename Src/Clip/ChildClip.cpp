@@ -23,6 +23,7 @@ ChildClipRef ChildClip::Create(const IClipRef& inClip, const UTF16String& inName
     return childClip;
 }
 
+ChildClip::ChildClip() : Node("SubClip") {}
 ChildClip::~ChildClip() { SetMasterClip({}); }
 
 IMasterClipRef ChildClip::GetMasterClip() const { return mMasterClip; }

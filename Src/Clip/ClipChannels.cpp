@@ -8,6 +8,7 @@
 #include <Core/CreatableClass.h>
 #include <Utils/StoredRecord.h>
 #include <algorithm>
+#include <array>
 
 namespace CV {
 
@@ -61,10 +62,20 @@ CV_CREATABLE_CLASS(ClipChannelSerializer)
 CV_CREATABLE_CLASS(ClipChannelVectorSerializer)
 CV_CREATABLE_CLASS(ClipChannelGroupVectorSerializer)
 
+// Most files have one mono or stereo stream: in a document, all their master clips share one object, and save four each.
+static InterfaceRef<ClipChannelGroupVectorSerializer> GetStoredGroups(const ClipChannelGroups& inGroups)
+{
+    using Stored = InterfaceRef<ClipChannelGroupVectorSerializer>;
+    const auto make = [](const ClipChannelGroups& inUsual) { return MakeObject<ClipChannelGroupVectorSerializer>(inUsual); };
+    static const std::array<Stored, 2> kUsualGroups{make({{{{0, 0}}, ZB::kAudioChannelType_Mono}}), make({{{{0, 0}, {0, 1}}, ZB::kAudioChannelType_Stereo}})};
+    const auto found = std::ranges::find_if(kUsualGroups, [&](const Stored& inStored) { return inStored->mRecord == inGroups; });
+    return found == kUsualGroups.end() ? make(inGroups) : *found;
+}
+
 void SerializeChannelGroups(StoredPart& ioPart, ClipChannelGroups& ioGroups)
 {
     InterfaceRef<ClipChannelGroupVectorSerializer> groups;
-    if (ioPart.IsWriting()) groups = MakeObject<ClipChannelGroupVectorSerializer>(ioGroups);
+    if (ioPart.IsWriting()) groups = GetStoredGroups(ioGroups);
     ioPart.Object("AudioClipChannelGroups", groups);
     if (ioPart.IsReading()) ioGroups = groups->mRecord; // without them the document can't be read
 }

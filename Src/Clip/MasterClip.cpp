@@ -301,8 +301,9 @@ void MasterClip::PlayChannelGroup(const AudioClipRef& inClip, UInt32 inGroupInde
 {
     if (inGroupIndex >= mChannelGrouping.mGroups.size()) return;
     const ClipChannelGroup& group = mChannelGrouping.mGroups[inGroupIndex];
-    if (ZB::GetAudioChannelCount(group.mChannelType) == 0) return; // damaged
-    inClip->SetAudioChannelType(group.mChannelType);
+    const UInt32 channelCount = ZB::GetAudioChannelCount(group.mChannelType);
+    if (channelCount == 0) return; // damaged
+    if (inClip->GetSecondaryContentCount() != channelCount) inClip->SetAudioChannelType(group.mChannelType);
     inClip->SetSecondaryIndex(inGroupIndex);
     inClip->SetSecondaryContents(GetSecondaryContents(group));
 }
@@ -359,16 +360,28 @@ void MasterClip::OnChildMessage(const Message& inMessage)
     }
 }
 
+IMediaRef MasterClip::GetFirstAudioMedia() const
+{
+    const IMediaContentRef mediaContent(GetContent(kMediaType_Audio, 0));
+    return mediaContent ? mediaContent->GetMedia() : IMediaRef();
+}
+
+UInt32 MasterClip::CountStreamsOfFile() const
+{
+    const IMediaRef media = GetFirstAudioMedia();
+    const IMediaInfoRef mediaInfo = media ? media->GetMediaInfo() : IMediaInfoRef();
+    return mediaInfo ? mediaInfo->GetStreamCount(kMediaType_Audio) : 0;
+}
+
 // A file that comes online may have more sound than was known of it. Placed clips keep what they play; there are only other groups to choose from.
 void MasterClip::AddClipsOfNewStreams(const IClipRef& inChangedClip)
 {
-    const AudioClipRef firstClip(GetClip(kMediaType_Audio, 0));
-    const IMediaContentRef mediaContent(firstClip->GetContent());
-    const IMediaRef media = mediaContent ? mediaContent->GetMedia() : IMediaRef();
-    if (!media || (!(inChangedClip == firstClip) && media->GetMediaInfoStatus(true) == kMediaInfo_Pending)) return;
-    const IMediaInfoRef mediaInfo = media->GetMediaInfo();
-    const UInt32 streamCount = mediaInfo ? mediaInfo->GetStreamCount(kMediaType_Audio) : 0;
-    const UInt32 oldCount = GetClipCount(kMediaType_Audio);
+    const IMediaRef media = GetFirstAudioMedia();
+    const bool isFirst = inChangedClip == GetClip(kMediaType_Audio, 0);
+    if (!media || (!isFirst && media->GetMediaInfoStatus(true) == kMediaInfo_Pending)) return;
+    const UInt32 streamCount = CountStreamsOfFile(), oldCount = GetClipCount(kMediaType_Audio);
+    if (streamCount == 0 || streamCount == mKnownStreamCount) return;
+    mKnownStreamCount = streamCount;
     if (oldCount >= streamCount) return;
     for (UInt32 stream = oldCount; stream < streamCount; ++stream) {
         const IMediaRef streamMedia = Media::CreateStreamMedia(media, stream);

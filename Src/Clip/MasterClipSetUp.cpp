@@ -84,6 +84,7 @@ void MasterClip::Init(const UTF16String& inName, const std::vector<IContentRef>&
             for (const auto& clip : mClips) ClipRef(clip.Get())->SetRange({kTime_Zero, GetDefaultStillLength(sourceVideoFrameRate), false});
     }
     mChannelGrouping.Choose(GetSourceChannelMappings(), isAudioOfSequence);
+    mKnownStreamCount = CountStreamsOfFile();
     AddMissingComponentChains();
 }
 
@@ -94,6 +95,7 @@ MasterClipRef MasterClip::CreateFromClips(const UTF16String& inName, const std::
     masterClip->mName = inName;
     for (const IClipRef& clip : inClips) masterClip->AddClip(clip->CreateCopy());
     masterClip->mChannelGrouping.Choose(masterClip->GetSourceChannelMappings(), false);
+    masterClip->mKnownStreamCount = masterClip->CountStreamsOfFile();
     masterClip->AddMissingComponentChains();
     return masterClip;
 }
@@ -126,6 +128,7 @@ MasterClipRef MasterClip::Copy(bool inTakeVideo, bool inTakeAudio, bool inCopySe
         copy->AddClip(clipCopy);
     }
     if (copy->ContainsMedia(kMediaType_Audio)) copy->mChannelGrouping = mChannelGrouping;
+    copy->mKnownStreamCount = mKnownStreamCount;
     if (inTakeAudio && mAudioComponentChain) copy->mAudioComponentChain = mAudioComponentChain->Clone();
     if (inTakeVideo && mVideoComponentChain) copy->mVideoComponentChain = mVideoComponentChain->Clone();
     return copy;

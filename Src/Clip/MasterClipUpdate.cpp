@@ -330,6 +330,7 @@ void MasterClip::FollowMedia(const std::vector<IMediaRef>& inMedia, const TimeDi
     for (const PlacedClip& placed : placedClips) {
         const ClipRef& clip = placed.mClip;
         ReplaceContents(clip, update.mContents);
+        const bool isOnNewMedia = std::ranges::any_of(mClips, [&](const auto& inClip) { return inClip->GetContent() == clip->GetContent(); });
         if (const AudioClipRef audioClip(clip); audioClip && !formerGroups.empty() && !hasSameGroups) {
             if (audioClip->GetSecondaryIndex() >= groups.size()) audioClip->SetSecondaryIndex(0);
             RevalidateChannels(audioClip, audioContents);
@@ -337,10 +338,12 @@ void MasterClip::FollowMedia(const std::vector<IMediaRef>& inMedia, const TimeDi
         const TickTime playedStart = placed.mStart == kTime_Invalid ? kTime_Zero : placed.mStart;
         const TickTime playedEnd = placed.mEnd == kTime_Invalid ? placed.mContentDuration : placed.mEnd;
         const TickTime shift = update.mIsStill && !wasStill ? offset + GetStillShift(clip->GetFrameRate()) : offset;
-        if (wasStill && !update.mIsStill) clip->SetPlayedRange(kTime_Zero, playedEnd - playedStart);
+        if (!isOnNewMedia) clip->NotifyClipChanged(); // there is no such stream any more: it keeps its media
+        else if (wasStill && !update.mIsStill) clip->SetPlayedRange(kTime_Zero, playedEnd - playedStart);
         else if (shift != kTime_Zero) clip->SetPlayedRange(playedStart + shift, playedEnd + shift);
         else KeepStretch(placed);
     }
+    mKnownStreamCount = CountStreamsOfFile();
     for (const IClipRef& clip : update.mClips) IClipPrivateRef(clip)->NotifyClipChanged();
     Notify(MasterClipClipChangedMessage(this));
 }

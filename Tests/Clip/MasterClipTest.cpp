@@ -96,7 +96,10 @@ TEST_F(MasterClipTest, EachChangeIsToldOnce)
 
 TEST_F(MasterClipTest, PlacedClipsKeepTheirChannelsUntilTheGroupsChange)
 {
-    const MasterClipRef masterClip = ImportFilm({kStereo, k4});
+    const MasterClipRef masterClip = [&] {
+        TestReports reports; // four channels have no layout
+        return ImportFilm({kStereo, k4});
+    }();
     const AudioClipRef placed = PlaceAudio(masterClip),
                        placedFour = Place<AudioClip>(masterClip->CreateAudioChildClip(1, qelmediatypes::kFrameRate_Audio48000));
     mProject.Execute(placed->CreateAssignSecondaryContentAction(masterClip->GetContent(kMediaType_Audio, 0), 0, 1));
@@ -123,6 +126,30 @@ TEST_F(MasterClipTest, PlacedClipsKeepTheirChannelsUntilTheGroupsChange)
     EXPECT_EQ(Save(masterClip) + Save(placed), before);
 }
 
+class TestChannelsPreset : public IAudioChannelsPreset {
+    ULVO_OBJECT(TestChannelsPreset, IAudioChannelsPreset)
+public:
+    UTF16String GetName() const override { return u"Crossed"; }
+    const ClipChannelGroups& GetChannelGroups() const override { return mGroups; }
+    Guid GetID() const override { return mID; }
+    const ClipChannelGroups mGroups{{{{0, 1}, {0, 0}}, kStereo}, {{{3, 0}, {0, 0}}, kStereo}};
+    const Guid mID{"11111111-2222-3333-4444-555555555555"};
+};
+
+TEST_F(MasterClipTest, APresetBringsItsOwnGroups)
+{
+    const MasterClipRef masterClip = ImportFilm();
+    const Guid missingPreset("99999999-2222-3333-4444-555555555555"); // not installed here
+    masterClip->SetChannelGrouping({masterClip->GetChannelGrouping().mGroups, {}, missingPreset});
+    const auto preset = MakeObject<TestChannelsPreset>();
+    mProject.Execute(masterClip->CreateSetAudioClipChannelGroupsAction({}, {}, preset));
+    EXPECT_EQ(GetGroups(masterClip), "1(01 00)1(-- 00)");
+    EXPECT_EQ(masterClip->GetChannelGrouping().mAudioPresetID, preset->mID);
+    mProject.Undo();
+    EXPECT_EQ(masterClip->GetChannelGrouping().mAudioPresetID, missingPreset);
+    EXPECT_FALSE(masterClip->GetAudioPreset());
+}
+
 TEST_F(MasterClipTest, DamagedGroupsAreSilent)
 {
     const MasterClipRef masterClip = ImportFilm();
@@ -142,12 +169,14 @@ TEST_F(MasterClipTest, DamagedGroupsAreSilent)
 
 TEST_F(MasterClipTest, StreamsThatAFileGetsLaterAreAdded)
 {
-    const auto file = MakeFile(100, {kStereo, kStereo, kStereo, kStereo});
-    const IMediaRef media = Open(file)[0];
-    const MasterClipRef masterClip(MasterClipFactory::CreateMasterClip({media}, qelmediatypes::kTimeDisplay_25Timecode));
+    const auto file = MakeFile(100, {kStereo, kStereo});
+    const MasterClipRef masterClip(MasterClipFactory::CreateMasterClip({Open(file)[0]}, qelmediatypes::kTimeDisplay_25Timecode)); // not the second one
     mProject.mRoot->AddChild(masterClip);
-    const AudioClipRef placed = PlaceAudio(masterClip);
-    IClipPrivateRef(masterClip->GetClip(kMediaType_Audio, 0))->NotifyClipChanged();
+    const AudioClipRef source(masterClip->GetClip(kMediaType_Audio, 0)), placed = PlaceAudio(masterClip);
+    mProject.Execute(source->CreateSetGainAction(0.5f));
+    EXPECT_EQ(masterClip->GetClipCount(kMediaType_Audio), 1u);
+    file->mAudio = MakeFile(100, {kStereo, kStereo, kStereo, kStereo})->mAudio;
+    source->NotifyClipChanged();
     EXPECT_EQ(masterClip->GetClipCount(kMediaType_Audio), 4u);
     EXPECT_EQ(GetGroups(masterClip), "1(00 01)1(10 11)1(20 21)1(30 31)");
     EXPECT_EQ(GetChannels(masterClip, placed), "00 01");
