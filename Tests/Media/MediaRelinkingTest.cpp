@@ -435,6 +435,12 @@ TEST(MediaRelinker, WorksWhileEverythingElseDoes)
                 for (const MediaRef& each : media)
                     if (each->GetMediaInfoStatus(true) == kMediaInfo_Online) each->GetMediaInfo();
         });
+        {
+            std::vector<MediaRef> closed;
+            for (const auto& [path, info] : files) closed.push_back(project.AddMedia(path));
+            for (const MediaRef& each : closed) each->RequestMediaInfoRelink(false);
+            for (const MediaRef& each : closed) project.mRoot->RemoveChild(each);
+        }
         for (const MediaRef& each : media) each->RequestMediaInfoRelink(false);
         for (int i = 0; i < kFiles; ++i) {
             const IActionRef action = i % 3 == 0   ? media[i]->CreateSetOfflineAction(kMediaOffline_UserRequest)
