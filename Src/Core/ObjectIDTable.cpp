@@ -1,6 +1,4 @@
 #include <Core/ObjectIDTable.h>
-#include <algorithm>
-#include <cstdint>
 #include <qelcore/Debug.h>
 
 namespace CV {
@@ -31,11 +29,9 @@ bool ObjectIDTable::FindObject(const UlvoUnknownRef& inObject, UInt32& outID) co
 {
     QELCORE_REQUIRE(mInited);
     QELCORE_ASSERT(mObjectsToIDs);
-    if (mSlots.empty()) return false;
-    const Slot& slot = mSlots[FindSlot(GetIdentity(inObject))];
-    if (slot.mID == 0) return false;
-    outID = slot.mID;
-    return true;
+    const UInt32 number = mAddresses.Find(GetIdentity(inObject));
+    if (number != 0) outID = mIDs[number - 1];
+    return number != 0;
 }
 
 void ObjectIDTable::SetObjectID(const UlvoUnknownRef& inObject, UInt32 inID)
@@ -43,12 +39,10 @@ void ObjectIDTable::SetObjectID(const UlvoUnknownRef& inObject, UInt32 inID)
     QELCORE_REQUIRE(mInited);
     if (inID == 0) return;
     if (mObjectsToIDs) {
-        if (mSlots.size() <= 2 * mObjects.size()) Grow();
-        Slot& slot = mSlots[FindSlot(GetIdentity(inObject))];
-        const bool success = slot.mID == 0;
+        const bool success = mAddresses.Add(GetIdentity(inObject));
         QELCORE_ASSERT(success);
         if (!success) return;
-        slot = {GetIdentity(inObject), inID};
+        mIDs.push_back(inID);
         mObjects.push_back(inObject);
         return;
     }
@@ -71,22 +65,6 @@ UlvoUnknownRef ObjectIDTable::FindObjectByID(UInt32 inID) const
     if (inID <= mObjects.size() && mObjects[inID - 1]) return mObjects[inID - 1];
     const auto found = mOthers.find(inID);
     return found == mOthers.end() ? UlvoUnknownRef() : found->second;
-}
-
-std::size_t ObjectIDTable::FindSlot(const void* inObject) const
-{
-    std::size_t index = reinterpret_cast<std::uintptr_t>(inObject) * 0x9E3779B97F4A7C15u >> 32 & (mSlots.size() - 1);
-    while (mSlots[index].mID != 0 && mSlots[index].mObject != inObject) index = (index + 1) & (mSlots.size() - 1);
-    return index;
-}
-
-void ObjectIDTable::Grow()
-{
-    std::vector<Slot> slots(std::max<std::size_t>(16, 4 * mSlots.size()));
-    slots.swap(mSlots);
-    for (const Slot& slot : slots) {
-        if (slot.mID != 0) mSlots[FindSlot(slot.mObject)] = slot;
-    }
 }
 
 }

@@ -5,7 +5,7 @@ namespace CV {
 
 bool VisitedObjects::Mark(const void* inObject)
 {
-    const bool isNew = mObjects.insert(inObject).second;
+    const bool isNew = mObjects.Add(inObject);
     if (isNew && mProgress) mProgress->Advance(1);
     return !isNew;
 }

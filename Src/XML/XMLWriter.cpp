@@ -10,6 +10,7 @@
 #include <array>
 #include <cstring>
 #include <qelcore/Debug.h>
+#include <utility>
 #include <vector>
 
 namespace CV {
@@ -111,7 +112,10 @@ public:
         }
         mBuffer.Write("<?xml version=\"1.0\" encoding=\"UTF-8\"?>\n<ArdentisData Version=\"3\">\n");
         WriteParts(ioTree.mRoot);
-        for (const auto& [uid, entry] : ioTree.mEntries) Write(*entry.mValue, entry.mKey);
+        std::vector<std::pair<Guid, const OutputValueEntry*>> entries; // in the order of their GUIDs
+        for (const auto& [uid, entry] : ioTree.mEntries) entries.emplace_back(uid, &entry);
+        std::sort(entries.begin(), entries.end());
+        for (const auto& [uid, entry] : entries) Write(*entry->mValue, entry->mKey);
         mBuffer.Write("</ArdentisData>\n");
         mBuffer.Flush();
     }
