@@ -1,6 +1,8 @@
 #include <Core/ValueTree.h>
 #include <algorithm>
+#include <cstddef>
 #include <cstdint>
+#include <cstdlib>
 #include <cstring>
 #include <functional>
 #include <new>
@@ -16,24 +18,24 @@ ValueArena::~ValueArena()
 {
     while (Piece* const piece = mPiece) {
         mPiece = piece->mNext;
-        ::operator delete(piece);
+        std::free(piece);
     }
 }
 
 void ValueArena::Grow(std::size_t inSize)
 {
-    constexpr std::size_t kFirst = 256, kMedium = 4 << 20, kLargest = 32 << 20, kPage = 4096;
+    constexpr std::size_t kFirst = 256, kMedium = 4 << 20, kLargest = 32 << 20, kHugePage = 2 << 20;
     std::size_t size = mPiece ? mPiece->mSize * 4 : kFirst;
     if (size > kMedium) size = kLargest;
     size = std::max(size, inSize + sizeof(Piece));
-    char* const memory = static_cast<char*>(::operator new(size));
+    const std::size_t alignment = size >= kLargest ? kHugePage : alignof(std::max_align_t);
+    size = (size + alignment - 1) & ~(alignment - 1);
+    char* const memory = static_cast<char*>(std::aligned_alloc(alignment, size));
+    if (!memory) throw std::bad_alloc();
+    if (size >= kLargest) ::madvise(memory, size, MADV_HUGEPAGE); // each ordinary page would be a fault of its own
     mPiece = new (memory) Piece{mPiece, size};
     mFree = memory + sizeof(Piece);
     mEnd = memory + size;
-    if (size >= kLargest) { // each ordinary page would be a fault of its own
-        char* const page = reinterpret_cast<char*>((reinterpret_cast<std::uintptr_t>(memory) + kPage - 1) & ~(kPage - 1));
-        ::madvise(page, size - kPage, MADV_HUGEPAGE);
-    }
 }
 
 std::string_view ValueArena::Keep(std::string_view inText)
