@@ -25,12 +25,12 @@ bool ObjectRegistry::RegisterIDObject(std::string_view inID, const ISerializeabl
 bool ObjectRegistry::Register(UInt32 inID, const Guid& inUID, const ISerializeableRef& inObject, ObjectHandle inElement,
                               std::unique_ptr<ObjectRegistry> inParts)
 {
-    const bool success = !FindEntry(inID, inUID);
+    Entry& entry = mObjects.emplace_back(Entry{inObject, inElement, std::move(inParts), 0});
+    const bool success = inID == 0 ? mByUID.try_emplace(inUID, &entry).second : !FindEntry(inID, inUID);
     QELCORE_ASSERT(success);
-    Entry& entry = mObjects.emplace_back(Entry{inObject, inElement, std::move(inParts), success ? inID : 0});
     if (!success) return false;
-    if (inID == 0) mByUID.emplace(inUID, &entry);
-    else if (inID != mObjects.size()) mByNumber.emplace(inID, &entry);
+    entry.mID = inID;
+    if (inID != 0 && inID != mObjects.size()) mByNumber.emplace(inID, &entry);
     return true;
 }
 
