@@ -33,7 +33,7 @@ public:
 CV_CREATABLE_CLASS(ChildClipIDSerializer)
 CV_CREATABLE_CLASS(MasterClip)
 
-MasterClip::MasterClip() : Node("MasterClip"), mLoggingInfo(MakeObject<ClipLoggingInfo>()), mVideoComponentChain(this), mAudioComponentChain(this) {}
+MasterClip::MasterClip() : Node("MasterClip"), mVideoComponentChain(this), mAudioComponentChain(this) {}
 MasterClip::~MasterClip() = default;
 
 static bool Matches(const IClip& inClip, const Guid& inMediaType) { return inMediaType == kMediaType_Any || inClip.GetMediaType() == inMediaType; }
@@ -218,7 +218,18 @@ void MasterClip::SetChannelGrouping(const ClipChannelGrouping& inGrouping)
     Notify(MasterClipClipChangedMessage(this));
 }
 
-IClipLoggingInfoRef MasterClip::GetLoggingInfo() const { return mLoggingInfo ? mLoggingInfo->Clone() : IClipLoggingInfoRef(); }
+const IClipLoggingInfoRef& MasterClip::GetLoggingInfoInternal() const
+{
+    if (!mLoggingInfo) mLoggingInfo = MakeObject<ClipLoggingInfo>();
+    return *mLoggingInfo;
+}
+
+IClipLoggingInfoRef MasterClip::GetLoggingInfo() const
+{
+    const IClipLoggingInfoRef& loggingInfo = GetLoggingInfoInternal();
+    return loggingInfo ? loggingInfo->Clone() : IClipLoggingInfoRef();
+}
+
 ICaptureSettingsRef MasterClip::GetCaptureSettings() const { return mCaptureSettings; }
 IAudioChannelsPresetRef MasterClip::GetAudioPreset() const { return FindPresetByID(mChannelGrouping.mAudioPresetID); }
 
@@ -449,10 +460,10 @@ void MasterClip::Serialize(StoredPart& ioPart)
         for (const IClipRef& clip : GetChildClips(true)) childClipIDs.push_back(clip->GetID());
         std::ranges::sort(childClipIDs);
         SerializeRecords<ChildClipIDSerializer>(ioPart, "ChildClipIDs", "ChildClipID", childClipIDs);
-    } else {
-        mLoggingInfo.Clear();
     }
-    ioPart.Object("LoggingInfo", mLoggingInfo);
+    IClipLoggingInfoRef loggingInfo = ioPart.IsWriting() ? GetLoggingInfoInternal() : IClipLoggingInfoRef();
+    ioPart.Object("LoggingInfo", loggingInfo);
+    if (ioPart.IsReading()) mLoggingInfo = loggingInfo;
     ioPart.Object("CaptureSettings", mCaptureSettings);
 
     if (ioPart.GetVersion() >= 4) SerializeChannelGroups(ioPart, mChannelGrouping.mGroups);

@@ -290,16 +290,17 @@ void MasterClip::FollowMedia(const std::vector<IMediaRef>& inMedia, const TimeDi
     const ClipsForMedia update(formerClips, inMedia, inVideoFrameRate, inAudioFrameRate);
     TickTime start;
     if (const IMediaRef& media = update.mFirstMedia) {
-        if (!mLoggingInfo) mLoggingInfo = MakeObject<ClipLoggingInfo>();
-        DescribeMedia(mLoggingInfo, media, update.mHasVideo, update.mHasAudio);
+        if (!GetLoggingInfoInternal()) mLoggingInfo = MakeObject<ClipLoggingInfo>();
+        const IClipLoggingInfoRef& loggingInfo = *mLoggingInfo;
+        DescribeMedia(loggingInfo, media, update.mHasVideo, update.mHasAudio);
         if (!media->IsInfinite()) start = media->GetStart();
         const IVideoStreamRef videoStream(media->GetStream(kMediaType_Video));
         const IAudioStreamRef audioStream(inMedia[0]->GetStream(kMediaType_Audio));
         const FrameRate frameRate = videoStream ? videoStream->GetFrameRate() : audioStream ? audioStream->GetFrameRate() : inVideoFrameRate;
         TimeDisplay timeDisplay = qelmediatypes::TimeDisplayFromFrameRate(frameRate, IsDropFrame(media, false));
         if (timeDisplay == qelmediatypes::kTimeDisplay_None) timeDisplay = inTimeDisplay;
-        mLoggingInfo->SetMediaFrameRate(frameRate);
-        if (timeDisplay != qelmediatypes::kTimeDisplay_None) mLoggingInfo->SetTimecodeFormat(timeDisplay);
+        loggingInfo->SetMediaFrameRate(frameRate);
+        if (timeDisplay != qelmediatypes::kTimeDisplay_None) loggingInfo->SetTimecodeFormat(timeDisplay);
     }
 
     const ClipChannelGroups formerGroups = mChannelGrouping.mGroups;
