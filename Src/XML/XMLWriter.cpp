@@ -2,9 +2,8 @@
 #include <Core/FileDataSink.h>
 #include <Core/OutputValue.h>
 #include <Core/ValueText.h>
-#include <UlvoFoundation/File.h>
 #include <UlvoFoundation/Hash.h>
-#include <UlvoFoundation/Path.h>
+#include <UlvoFoundation/ReplacementFile.h>
 #include <XML/XMLWriter.h>
 #include <algorithm>
 #include <array>
@@ -244,44 +243,9 @@ Result XMLWriter::Write(OutputValueTree& ioTree)
     }
 }
 
-namespace {
-class TemporaryFile { // beside its target, until it takes the target's place. Goes away if it does not
-public:
-    explicit TemporaryFile(const UTF16String& inTargetPath) : mTargetPath(inTargetPath), mPath(Ulvo::File::MakeUniqueTempPath(WithFolder(inTargetPath))) {}
-    ~TemporaryFile()
-    {
-        if (mIsThere) Ulvo::File::Delete(mPath);
-    }
-    Result Create()
-    {
-        const Result result = mFile.Create(mPath, Ulvo::File::kAccess_Write);
-        mIsThere = ResultSucceeded(result);
-        return result;
-    }
-    Ulvo::File& GetFile() { return mFile; }
-    Result ReplaceTarget()
-    {
-        Result result = mFile.Close();
-        if (ResultSucceeded(result)) result = Ulvo::File::SwapTempFile(mPath, mTargetPath);
-        if (ResultSucceeded(result)) mIsThere = false;
-        return result;
-    }
-
-private:
-    static UTF16String WithFolder(const UTF16String& inPath) // for a bare name the path would be elsewhere, maybe on another disk
-    {
-        return Ulvo::PathUtils::GetFullDirectoryPart(inPath).empty() ? u"./" + inPath : inPath;
-    }
-    const UTF16String& mTargetPath;
-    const UTF16String mPath;
-    Ulvo::File mFile;
-    bool mIsThere = false;
-};
-}
-
 Result WriteXMLFile(OutputValueTree& ioTree, const UTF16String& inPath, const IProgressRef& inProgress)
 {
-    TemporaryFile file(inPath);
+    Ulvo::ReplacementFile file(inPath);
     if (!ResultSucceeded(file.Create())) return kResult_FileNotCreated;
     FileDataSink sink(file.GetFile());
     const Result result = XMLWriter(sink, inProgress).Write(ioTree);

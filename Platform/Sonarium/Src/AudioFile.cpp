@@ -4,6 +4,7 @@
 #include <Sonarium/Sonarium.h>
 #include <UlvoFoundation/File.h>
 #include <UlvoFoundation/Path.h>
+#include <UlvoFoundation/ReplacementFile.h>
 #include <algorithm>
 #include <atomic>
 #include <cmath>
@@ -39,33 +40,6 @@ SoundFile OpenSoundFile(const UTF16String& inPath, int inMode, SF_INFO& ioInfo)
     if (file) ++sNumOpenFiles;
     return file;
 }
-
-// A file that is written beside its target. It goes when it has not taken the target's place.
-class NewFile {
-public:
-    explicit NewFile(const UTF16String& inTarget) : mTarget(inTarget), mPath(Ulvo::File::MakeUniqueTempPath(inTarget)) {}
-    ~NewFile()
-    {
-        if (mExists) Ulvo::File::Delete(mPath);
-    }
-    Result Create()
-    {
-        const Result result = Ulvo::File().Create(mPath, Ulvo::File::kAccess_Write);
-        mExists = Ulvo::ResultSucceeded(result);
-        return result;
-    }
-    Result TakePlace()
-    {
-        const Result result = Ulvo::File::SwapTempFile(mPath, mTarget);
-        mExists = !Ulvo::ResultSucceeded(result);
-        return result;
-    }
-    const UTF16String& GetPath() const { return mPath; }
-
-private:
-    const UTF16String mTarget, mPath;
-    bool mExists = false;
-};
 
 class ConformingAbort : public ZB::IAbort {
     ULVO_OBJECT(ConformingAbort, ZB::IAbort)
@@ -135,7 +109,7 @@ Result AudioFile::Data::Render(const ZB::IAbortRef& inAbort)
     info.format = SF_FORMAT_RF64 | SF_FORMAT_FLOAT;
     if (!sf_format_check(&info)) return kResult_InvalidArgument;
 
-    NewFile target(GetPath());
+    Ulvo::ReplacementFile target(GetPath());
     if (const Result result = target.Create(); !Ulvo::ResultSucceeded(result)) return result;
     SoundFile file = OpenSoundFile(target.GetPath(), SFM_WRITE, info);
     if (!file) return Ulvo::kResult_Failure;
@@ -157,7 +131,7 @@ Result AudioFile::Data::Render(const ZB::IAbortRef& inAbort)
         if (sf_writef_float(file.get(), samples.data(), count) != count) return Ulvo::kResult_Failure;
     }
     if (Close(file.release()) != 0) return Ulvo::kResult_Failure;
-    return target.TakePlace();
+    return target.ReplaceTarget();
 }
 
 bool AudioFile::Data::Read(SInt64 inFrame, AudioBuffer& outBuffer, UInt32 inOffset, UInt32 inNumFrames)
@@ -252,13 +226,13 @@ UTF16String AudioFile::GetFilePath() const { return mData->GetPath(); }
 Result AudioFile::MoveTo(const UTF16String& inUnused, const UTF16String& inNewPath)
 {
     if (!mData->mIsValid) return Ulvo::ResultSucceeded(mData->mStatus) ? Ulvo::kResult_FileNotFound : mData->mStatus.load();
-    NewFile copy(inNewPath);
+    Ulvo::ReplacementFile copy(inNewPath);
     if (const Result result = copy.Create(); !Ulvo::ResultSucceeded(result)) return result;
     std::error_code error;
     using Ulvo::PathUtils::ToNativePath;
     std::filesystem::copy_file(ToNativePath(mData->GetPath()), ToNativePath(copy.GetPath()), std::filesystem::copy_options::overwrite_existing, error);
     if (error) return error == std::errc::no_such_file_or_directory ? Ulvo::kResult_FileNotFound : Ulvo::kResult_Failure;
-    if (const Result result = copy.TakePlace(); !Ulvo::ResultSucceeded(result)) return result;
+    if (const Result result = copy.ReplaceTarget(); !Ulvo::ResultSucceeded(result)) return result;
 
     const std::scoped_lock locks(mData->mReadLock, mData->mLock);
     mData->mInfo.mFilePath = inNewPath;

@@ -3,6 +3,7 @@
 #include <UlvoFoundation/File.h>
 #include <UlvoFoundation/Path.h>
 #include <UlvoFoundation/RegistryKey.h>
+#include <UlvoFoundation/ReplacementFile.h>
 #include <algorithm>
 #include <cerrno>
 #include <charconv>
@@ -75,14 +76,10 @@ Result Save(const UTF16String& inPath, const Lines& inLines)
 {
     std::string text;
     for (const std::string& line : inLines) text += line + '\n';
-    const UTF16String temp = File::MakeUniqueTempPath(inPath);
-    File file;
-    Result result = file.Create(temp, File::kAccess_Write);
-    if (ResultSucceeded(result)) result = file.Write(text.data(), text.size());
-    if (ResultSucceeded(result)) result = file.Close();
-    if (ResultSucceeded(result)) result = File::SwapTempFile(temp, inPath);
-    if (!ResultSucceeded(result)) File::Delete(temp);
-    return result;
+    ReplacementFile file(inPath);
+    Result result = file.Create();
+    if (ResultSucceeded(result)) result = file.GetFile().Write(text.data(), text.size());
+    return ResultSucceeded(result) ? file.ReplaceTarget() : result;
 }
 
 // Makes the section when there is none, and sets the value in it unless its name is empty.
