@@ -149,6 +149,7 @@ TEST(AudioFile, ConformsInTheBackground)
     Initialize();
     const auto stopped = MakeTestAudioFile(folder.GetPath("long.wav"), 1, Ulvo::SInt64(1) << 40, GetRamp);
     stopped->StartConforming();
+    stopped->StartConforming(); // as a media and its stream do
     stopped->StopConforming();
     const auto file = MakeTestAudioFile(folder.GetPath("ramp.wav"), 1, 10000, GetRamp);
     file->StartConforming(); // waits for the one before

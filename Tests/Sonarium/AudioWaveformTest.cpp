@@ -111,6 +111,17 @@ TEST(AudioWaveform, LongRangesComeFromASummary)
     EXPECT_EQ(Points(all.begin() + 8, all.end()), Points(4, {0, 0}));
 }
 
+TEST(AudioWaveform, LongRangesReachTheLastFrame)
+{
+    const TestFolder folder;
+    constexpr Ulvo::SInt64 kNumFrames = (1 << 20) + 100;
+    const auto file =
+        MakeTestAudioFile(folder.GetPath("end.wav"), 1, kNumFrames, [](Ulvo::UInt32, Ulvo::SInt64 inFrame) { return inFrame == kNumFrames - 1 ? -1.0f : 0.25f; });
+    ASSERT_EQ(file->Build({}, {}), 0);
+    const Points points{{8192, 8192}, {-32767, 8192}};
+    EXPECT_EQ(GetPoints(Generate(IAudioWaveformGeneratorRef(file->GetWaveform()), 0, file->GetDuration(1).ToSeconds(), 2), 0), points);
+}
+
 TEST(AudioWaveform, TellsTheStationOfEveryBuffer)
 {
     struct TestListener : Ulvo::Listener {

@@ -166,7 +166,10 @@ AudioFile::AudioFile(const UTF16String& inFilePath) : mData(new Data({inFilePath
     mData->mIsValid = true;
 }
 
-AudioFile::AudioFile(const AudioFileInfo& inInfo, AudioFileRenderer inRenderer) : mData(new Data(inInfo, std::move(inRenderer))) {}
+AudioFile::AudioFile(const AudioFileInfo& inInfo, AudioFileRenderer inRenderer) : mData(new Data(inInfo, std::move(inRenderer)))
+{
+    if (!mData->mRenderer) mData->mStatus = kResult_InvalidArgument; // nothing can make it
+}
 AudioFile::~AudioFile() = default;
 
 SInt64 AudioFile::GetNumFrames() const { return mData->mNumFrames; }
@@ -246,10 +249,11 @@ Result AudioFile::GetStatus() const { return mData->mStatus; }
 void AudioFile::StartConforming()
 {
     if (mData->mIsValid) return;
-    const auto abort = Ulvo::MakeObject<ConformingAbort>();
+    Ulvo::InterfaceRef<ConformingAbort> abort;
     {
-        const std::lock_guard lock(mData->mLock);
-        mData->mConforming = abort;
+        const std::lock_guard lock(mData->mLock); // all that was started since the last stop ends with the next one
+        if (!mData->mConforming || mData->mConforming->IsAborted()) mData->mConforming = Ulvo::MakeObject<ConformingAbort>();
+        abort = mData->mConforming;
     }
     GetPrefetchThread().QueueRequest(Ulvo::MakeObject<QueuedBuild>(IAudioSourceFileRef(this), abort));
 }

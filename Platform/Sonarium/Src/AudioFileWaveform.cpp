@@ -165,7 +165,8 @@ void AudioFileSummary::Make(AudioFile& inFile)
 void AudioFileSummary::Add(SInt64 inStart, SInt64 inEnd, Points& ioChannels) const
 {
     if (inEnd <= 0) return;
-    const SInt64 first = std::max<SInt64>(inStart, 0) / kSummaryFrames, end = std::max(inEnd / kSummaryFrames, first + 1);
+    const SInt64 first = std::max<SInt64>(inStart, 0) / kSummaryFrames;
+    const SInt64 end = std::max((inEnd + kSummaryFrames - 1) / kSummaryFrames, first + 1); // a part of one counts: the file may end in it
     for (std::size_t i = 0; i < std::min(ioChannels.size(), mChannels.size()); ++i)
         for (SInt64 n = first; n < std::min<SInt64>(end, mChannels[i].size()); ++n) SN::Add(ioChannels[i], mChannels[i][n]);
 }
