@@ -17,20 +17,7 @@ namespace {
 std::array<char, 36> WriteText(const Guid& inGuid)
 {
     std::array<char, 36> text;
-    char* position = text.data();
-    const auto write = [&position](std::uint64_t inValue, int inDigits) {
-        for (int shift = 4 * (inDigits - 1); shift >= 0; shift -= 4) *position++ = "0123456789abcdef"[inValue >> shift & 15];
-    };
-    write(inGuid.mData1, 8);
-    *position++ = '-';
-    write(inGuid.mData2, 4);
-    *position++ = '-';
-    write(inGuid.mData3, 4);
-    *position++ = '-';
-    for (std::size_t i = 0; i < inGuid.mData4.size(); ++i) {
-        if (i == 2) *position++ = '-';
-        write(inGuid.mData4[i], 2);
-    }
+    inGuid.PutText(text.data());
     return text;
 }
 
@@ -60,6 +47,25 @@ Guid Guid::CreateUnique()
     Guid result;
     result.SetBytes(bytes);
     return result;
+}
+
+char* Guid::PutText(char* outText) const
+{
+    const auto put = [&outText]<class N>(N inNumber) {
+#pragma GCC unroll 8
+        for (std::size_t digit = 2 * sizeof(N); digit != 0; --digit) *outText++ = "0123456789abcdef"[inNumber >> 4 * (digit - 1) & 15];
+    };
+    put(mData1);
+    *outText++ = '-';
+    put(mData2);
+    *outText++ = '-';
+    put(mData3);
+#pragma GCC unroll 8
+    for (std::size_t i = 0; i < 8; ++i) {
+        if (i == 0 || i == 2) *outText++ = '-';
+        put(mData4[i]);
+    }
+    return outText;
 }
 
 UTF16String Guid::AsString() const
