@@ -1,3 +1,4 @@
+#include "UsedMemory.h"
 #include <CV/Clip/IMasterClip.h>
 #include <CV/Clip/MasterClipFactory.h>
 #include <CV/Media/MediaFactory.h>
@@ -11,7 +12,6 @@
 #include <UlvoFoundation/File.h>
 #include <UlvoFoundation/TestFolder.h>
 #include <benchmark/benchmark.h>
-#include <malloc.h>
 #include <vector>
 
 // Placing clips: copies that play the content of their source.
@@ -20,9 +20,9 @@ static void CopyClips(benchmark::State& ioState, const CV::ClipRef& inClip)
     std::vector<CV::IClipRef> copies(100000);
     std::size_t bytes = 0;
     for (auto _ : ioState) {
-        const std::size_t before = mallinfo2().uordblks;
+        const std::size_t before = GetUsedMemory();
         for (CV::IClipRef& copy : copies) copy = inClip->CreateCopySharingContent(false);
-        bytes = mallinfo2().uordblks - before;
+        bytes = GetUsedMemory() - before;
         ioState.PauseTiming();
         for (CV::IClipRef& copy : copies) copy.Clear();
         ioState.ResumeTiming();
@@ -69,9 +69,9 @@ static void MakeMasterClips(benchmark::State& ioState)
     std::vector<CV::IMasterClipRef> films(kFilmCount);
     std::size_t bytes = 0;
     for (auto _ : ioState) {
-        const std::size_t before = mallinfo2().uordblks;
+        const std::size_t before = GetUsedMemory();
         for (int i = 0; i < kFilmCount; ++i) films[i] = MakeFilm(i);
-        bytes = mallinfo2().uordblks - before;
+        bytes = GetUsedMemory() - before;
         ioState.PauseTiming();
         for (CV::IMasterClipRef& film : films) film.Clear();
         ioState.ResumeTiming();

@@ -1,8 +1,8 @@
+#include "UsedMemory.h"
 #include <CV/Core/ChangeMessage.h>
 #include <Core/MessagePool.h>
 #include <Core/TestRoot.h>
 #include <benchmark/benchmark.h>
-#include <malloc.h>
 
 using Ulvo::MakeObject;
 using NodeRef = Ulvo::InterfaceRef<TestNode>;
@@ -105,9 +105,9 @@ static void MemoryOfAnEmptyNode(benchmark::State& ioState)
     std::vector<Ulvo::InterfaceRef<EmptyNode>> nodes(100000);
     std::size_t bytes = 0;
     for (auto _ : ioState) {
-        const std::size_t before = mallinfo2().uordblks;
+        const std::size_t before = GetUsedMemory();
         for (auto& node : nodes) node = MakeObject<EmptyNode>();
-        bytes = mallinfo2().uordblks - before;
+        bytes = GetUsedMemory() - before;
         for (auto& node : nodes) node.Clear();
     }
     ioState.counters["bytes"] = static_cast<double>(bytes) / static_cast<double>(nodes.size());

@@ -8,7 +8,7 @@ void ReferenceBroker::SetObject(UlvoUnknown* inObject)
 {
     QELCORE_REQUIRE(inObject != NULL);
     QELCORE_REQUIRE(mObject == NULL);
-    mObject = inObject;
+    mObject.store(inObject, std::memory_order_relaxed);
     mCount.store(1, std::memory_order_release); // from here on weak references find it
 }
 
