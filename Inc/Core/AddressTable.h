@@ -1,40 +1,50 @@
 #pragma once
 #include <CV/Core/Types.h>
+#include <UlvoFoundation/Allocator.h>
 #include <algorithm>
 #include <cstddef>
 #include <cstdint>
-#include <vector>
 
 namespace CV {
-class AddressTable {                                 // numbers addresses from 1, in the order in which they come
+// Numbers addresses from 1, in the order in which they come. Objects are mostly met in the order in which they were made, so neighbours in memory
+// are neighbours here too: a table that scatters them waits for memory at each one.
+class AddressTable {
 public:
-    UInt32 Find(const void* inAddress) const { return mSlots.empty() ? 0 : mSlots[FindSlot(inAddress)]; }        // 0: it is not here
+    UInt32 Find(const void* inAddress) const         // 0: it is not here
+    {
+        UInt32 number = mLast.empty() ? 0 : mLast[GetList(inAddress)];
+        while (number != 0 && mAddresses[number - 1] != inAddress) number = mPrevious[number - 1];
+        return number;
+    }
     bool Add(const void* inAddress)                  // false: it was here before
     {
-        if (mSlots.size() <= 2 * mAddresses.size()) Grow();
-        UInt32& slot = mSlots[FindSlot(inAddress)];
-        if (slot != 0) return false;
+        if (Find(inAddress) != 0) return false;
+        if (mAddresses.size() == mLast.size()) Grow();
         mAddresses.push_back(inAddress);
-        slot = static_cast<UInt32>(mAddresses.size());
+        Link(mAddresses.size());
         return true;
     }
     std::size_t GetCount() const { return mAddresses.size(); }
 private:
-    std::size_t FindSlot(const void* inAddress) const                    // its own, or the free one for it
+    std::size_t GetList(const void* inAddress) const // one for every 256 bytes; each megabyte begins somewhere else
     {
-        std::size_t slot = reinterpret_cast<std::uintptr_t>(inAddress) * 0x9E3779B97F4A7C15u >> 32 & (mSlots.size() - 1);
-        while (mSlots[slot] != 0 && mAddresses[mSlots[slot] - 1] != inAddress) slot = (slot + 1) & (mSlots.size() - 1);
-        return slot;
+        const auto address = reinterpret_cast<std::uintptr_t>(inAddress);
+        return ((address >> 8) + (address >> 20) * 0x9E3779B1u) & (mLast.size() - 1);
+    }
+    void Link(std::size_t inNumber)
+    {
+        UInt32& last = mLast[GetList(mAddresses[inNumber - 1])];
+        mPrevious[inNumber - 1] = last;
+        last = static_cast<UInt32>(inNumber);
     }
     void Grow()
     {
-        mSlots.assign(std::max<std::size_t>(16, 4 * mSlots.size()), 0);
-        for (UInt32 number = 0; number < mAddresses.size();) {
-            std::size_t slot = FindSlot(mAddresses[number]);
-            mSlots[slot] = ++number;
-        }
+        const std::size_t size = std::max<std::size_t>(16, 2 * mLast.size());
+        mPrevious.resize(size);
+        mLast.assign(size, 0);
+        for (std::size_t number = 1; number <= mAddresses.size(); ++number) Link(number);
     }
-    std::vector<const void*> mAddresses;
-    std::vector<UInt32> mSlots;                      // their numbers, small enough to stay near the processor. Open addressing, at most half full
+    Ulvo::AllocatedVector<const void*> mAddresses;
+    Ulvo::AllocatedVector<UInt32> mLast, mPrevious;  // the last number of each list; for each number the one before it in its list
 };
 }

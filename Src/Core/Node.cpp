@@ -6,9 +6,12 @@
 #include <Core/MessagePool.h>
 #include <Core/MessagePoolers.h>
 #include <Core/Node.h>
+#include <Core/Prefetch.h>
 #include <UlvoFoundation/CriticalSection.h>
 #include <algorithm>
+#include <array>
 #include <optional>
+#include <span>
 #include <unordered_set>
 #include <utility>
 
@@ -84,14 +87,18 @@ void Node::Unlink(NodeLinks::iterator inParent)
 
 namespace {
 struct RootWalk { // the nodes that the outermost SetRootNode still has to visit
+    struct Visit {
+        Node* mNode;
+        INodePrivate* mRoot;
+    };
     explicit RootWalk(RootWalk*& ioCurrent) : mCurrent(ioCurrent) { mCurrent = this; }
     ~RootWalk() { mCurrent = nullptr; }
     RootWalk*& mCurrent;
-    std::vector<std::pair<Node*, INodePrivate*>> mNodes;
+    std::vector<Visit> mNodes;
 };
 }
 
-// Overrides do their own work and call this. Nodes below are visited one by one from a list, so that a deep tree needs no deep stack.
+// Overrides do their own work and call this. Nodes below are visited from a list, so that a deep tree needs no deep stack.
 void Node::SetRootNode(INodePrivate* inRoot)
 {
     static RootWalk* sWalk = nullptr; // guarded by the lock
@@ -99,7 +106,7 @@ void Node::SetRootNode(INodePrivate* inRoot)
     INodePrivate* const oldRoot = mRoot;
     if (inRoot == oldRoot) return;
     if (mID != 0 && oldRoot) RemoveNode(this);
-    mRoot = inRoot;
+    mRoot.store(inRoot, std::memory_order_release);
     if (mID != 0 && inRoot) AddNode(this);
 
     std::optional<RootWalk> walk;
@@ -107,13 +114,19 @@ void Node::SetRootNode(INodePrivate* inRoot)
     for (Node* const child : mChildren) {
         if (!oldRoot) ++child->mRootedParents;
         if (!inRoot) --child->mRootedParents;
-        sWalk->mNodes.emplace_back(child, inRoot);
+        sWalk->mNodes.push_back({child, inRoot});
     }
     while (walk && !walk->mNodes.empty()) {
-        const auto [node, root] = walk->mNodes.back();
-        walk->mNodes.pop_back();
-        if (root) node->SetRootNode(root);
-        else node->ReleaseRootIfUnreachable();
+        std::array<RootWalk::Visit, 32> next; // several at a time, so that memory is asked for all their children at once
+        const auto first = walk->mNodes.end() - std::min(walk->mNodes.size(), next.size());
+        const std::span visits(next.begin(), std::copy(first, walk->mNodes.end(), next.begin()));
+        walk->mNodes.erase(first, walk->mNodes.end());
+        for (const auto& [node, root] : visits)
+            for (const Node* const child : node->mChildren) Prefetch(child, sizeof(Node));
+        for (const auto& [node, root] : visits) {
+            if (root) node->SetRootNode(root);
+            else node->ReleaseRootIfUnreachable();
+        }
     }
 }
 

@@ -1,14 +1,15 @@
+#include <Core/FlatMap.h>
 #include <Core/Node.h>
+#include <UlvoFoundation/Allocator.h>
 #include <algorithm>
 #include <cstdint>
-#include <unordered_map>
 
 namespace CV {
 
-struct NodeLinks::Many {
+struct NodeLinks::Many : Ulvo::Allocated {
     static constexpr std::size_t kMostToSearch = 32;
-    std::vector<Node*> mNodes;
-    std::unordered_map<const Node*, std::size_t> mPlaces; // once there were more than that
+    Ulvo::AllocatedVector<Node*> mNodes;
+    FlatMap<const Node*, std::size_t> mPlaces; // once there were more than that
 };
 
 NodeLinks::Many* NodeLinks::GetMany() const
@@ -34,9 +35,9 @@ NodeLinks::iterator NodeLinks::end() const
 NodeLinks::iterator NodeLinks::find(const Node* inNode) const
 {
     const Many* const many = GetMany();
-    if (!many || many->mPlaces.empty()) return std::find(begin(), end(), inNode);
-    const auto found = many->mPlaces.find(inNode);
-    return found == many->mPlaces.end() ? end() : begin() + found->second;
+    if (!many || many->mPlaces.GetCount() == 0) return std::find(begin(), end(), inNode);
+    const std::size_t* const place = many->mPlaces.Find(inNode);
+    return place ? begin() + *place : end();
 }
 
 void NodeLinks::insert(Node* inNode)
@@ -45,14 +46,14 @@ void NodeLinks::insert(Node* inNode)
         mOnly = inNode;
         return;
     }
-    Many* many = GetMany();
+    Many* const many = GetMany();
     if (!many) {
-        many = new Many{{mOnly}, {}};
-        mOnly = reinterpret_cast<Node*>(reinterpret_cast<std::uintptr_t>(many) | 1);
+        mOnly = reinterpret_cast<Node*>(reinterpret_cast<std::uintptr_t>(new Many{{}, {mOnly, inNode}, {}}) | 1);
+        return;
     }
     many->mNodes.push_back(inNode);
-    if (many->mPlaces.empty() && many->mNodes.size() <= Many::kMostToSearch) return;
-    for (std::size_t place = many->mPlaces.size(); place < many->mNodes.size(); ++place) many->mPlaces[many->mNodes[place]] = place;
+    if (many->mPlaces.GetCount() == 0 && many->mNodes.size() <= Many::kMostToSearch) return;
+    for (std::size_t place = many->mPlaces.GetCount(); place < many->mNodes.size(); ++place) many->mPlaces.Add(many->mNodes[place], place);
 }
 
 void NodeLinks::erase(iterator inPlace)
@@ -63,12 +64,12 @@ void NodeLinks::erase(iterator inPlace)
         return;
     }
     const std::size_t place = inPlace - begin();
-    many->mPlaces.erase(*inPlace);
+    many->mPlaces.Remove(*inPlace);
     Node* const last = many->mNodes.back();
     many->mNodes.pop_back();
     if (place < many->mNodes.size()) {
         many->mNodes[place] = last;
-        if (!many->mPlaces.empty()) many->mPlaces[last] = place;
+        if (std::size_t* const placeOfLast = many->mPlaces.Find(last)) *placeOfLast = place;
     } else if (many->mNodes.empty()) {
         delete many;
         mOnly = nullptr;

@@ -1,23 +1,21 @@
+#include <Core/FlatMap.h>
 #include <Core/UniqueSerializeableMixin.h>
 #include <UlvoFoundation/CriticalSection.h>
-#include <unordered_map>
 
 namespace CV {
 
 namespace {
 struct IdentifierRegister { // the GUIDs of all live objects. Its lock guards their members too
     Ulvo::CriticalSection mCriticalSection;
-    std::unordered_map<Guid, UInt32> mCounts; // how many objects carry one
+    FlatMap<Guid, UInt32> mCounts; // how many objects carry one
 
     void Add(const Guid& inID)
     {
-        if (inID != Guid()) ++mCounts[inID];
+        if (inID != Guid()) ++mCounts.Add(inID).first;
     }
     void Remove(const Guid& inID)
     {
-        if (inID == Guid()) return;
-        const auto it = mCounts.find(inID);
-        if (--it->second == 0) mCounts.erase(it);
+        if (inID != Guid() && --*mCounts.Find(inID) == 0) mCounts.Remove(inID);
     }
 };
 }
@@ -50,7 +48,7 @@ void UniqueSerializeableMixin::SetUniqueID(const Guid& inID)
 void UniqueSerializeableMixin::MakeIDUnique()
 {
     const Ulvo::CriticalSectionLock lock(GetRegister().mCriticalSection, "UniqueSerializeableMixin::MakeIDUnique");
-    if (mUniqueID != Guid() && GetRegister().mCounts[mUniqueID] > 1) SetUniqueID(Guid::CreateUnique());
+    if (mUniqueID != Guid() && *GetRegister().mCounts.Find(mUniqueID) > 1) SetUniqueID(Guid::CreateUnique());
 }
 
 }
