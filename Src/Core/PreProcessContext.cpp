@@ -15,4 +15,16 @@ PreProcessContext::PreProcessContext(const ConstString& inKey, SInt32 inDeletion
 {
 }
 
+UTF16String PreProcessContext::GetRelativePath(const UTF16String& inFilePath)
+{
+    using namespace Ulvo::PathUtils;
+    const UTF16String folder = GetFullDirectoryPart(inFilePath);
+    auto known = mRelativeFolders.find(folder);
+    if (known == mRelativeFolders.end()) {
+        UTF16String relative;
+        known = mRelativeFolders.emplace(folder, ArePathsRelative(mFolder, folder, relative) ? AddTrailingSlash(relative) : UTF16String()).first;
+    }
+    return known->second.empty() ? UTF16String() : known->second + GetFullFilePart(inFilePath);
+}
+
 }

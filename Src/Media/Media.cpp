@@ -780,11 +780,7 @@ void Media::VisitParts(const PartVisitor& inVisit)
 void Media::PrepareSave(PreProcessContext& ioContext)
 {
     ProjectPasses::PrepareSave(ioContext);
-    using namespace Ulvo::PathUtils;
-    UTF16String folder;
-    mRelativePath.clear();
-    if (!mInstanceString.empty() && ArePathsRelative(ToNormalizedPath(ioContext.mFolder), ToNormalizedPath(mInstanceString), folder))
-        mRelativePath = AddTrailingSlash(folder) + GetFullFilePart(mInstanceString);
+    mRelativePath = ioContext.GetRelativePath(mInstanceString);
 }
 
 void Media::CompleteLoad(const IProjectLoadSupportRef& inLoadSupport, PostProcessContext& ioContext)

@@ -96,6 +96,20 @@ TEST(ProjectLogTest, KeepsEntriesWithAndWithoutDetailsApart)
     EXPECT_EQ(data.mSecondNumber, 5);
 }
 
+TEST(PreProcessContextTest, FindsTheWayToFilesInAnyOrder)
+{
+    PreProcessContext context(u"key", 1, u"/work/cut/Film.vqproj");
+    const std::pair<UTF16String, UTF16String> paths[] = {{u"/work/day 1/a.mov", u"../day 1/a.mov"},
+                                                         {u"/work/cut/a.mov", u"./a.mov"},
+                                                         {u"C:\\a.mov", u""},
+                                                         {u"/work/day 1/b.mov", u"../day 1/b.mov"},
+                                                         {u"/work//day 1/../cut\\b.mov", u"./b.mov"},
+                                                         {u"C:\\b.mov", u""},
+                                                         {u"generator", u""},
+                                                         {u"", u""}};
+    for (const auto& [path, relative] : paths) EXPECT_EQ(context.GetRelativePath(path), relative) << Ulvo::MakeStdString(path);
+}
+
 TEST(ScopedTimingTraceTest, WritesBothLinesOrNone)
 {
     std::string text;
