@@ -9,6 +9,7 @@
 #include <Core/ScopedValue.h>
 #include <Core/SerializeableValues.h>
 #include <Core/ValueText.h>
+#include <optional>
 #include <qelcore/Debug.h>
 
 namespace CV {
@@ -75,8 +76,8 @@ static ObjectIDTableRef MakeObjectIDs()
     return table;
 }
 
-DataWriterImpl::DataWriterImpl(OutputValueTree& ioTree, const IProgressRef& inProgress, bool inNumbersAll)
-    : DataWriter(ioTree.mRoot, *this), mTree(ioTree), mDocumentScope{ioTree.mRoot, MakeObjectIDs(), {}}, mProgress(inProgress), mNumbersAll(inNumbersAll)
+DataWriterImpl::DataWriterImpl(OutputValueTree& ioTree, const IProgressRef& inProgress, Purpose inPurpose)
+    : DataWriter(ioTree.mRoot, *this), mTree(ioTree), mDocumentScope{ioTree.mRoot, nullptr, MakeObjectIDs(), {}}, mProgress(inProgress), mPurpose(inPurpose)
 {
 }
 
@@ -87,38 +88,61 @@ ObjectPtr<DataWriter> DataWriterImpl::Create(OutputValueTree& ioTree, const IPro
     return std::make_shared<DataWriterImpl>(ioTree, inProgress);
 }
 
+// What an object refers to is written in the middle of it. It is known before that, so a circle ends with a reference.
 void DataWriterImpl::WriteReference(CompositeOutputValue& ioValueMap, std::string_view inKey, SInt32 inIndex, const ISerializeableRef& inObject)
 {
-    const UlvoUnknownRef identity(inObject);
-    UInt32 id = 0;
-    if (!mScope->mObjectIDs->FindObject(identity, id)) {
-        // What an object refers to is written in the middle of it. It is known before that, so a circle ends with a reference.
+    if (const IUniqueSerializeableRef unique{mPurpose == kPurpose_KeptObject ? IUniqueSerializeableRef() : IUniqueSerializeableRef(inObject)}) {
+        const Guid uid = unique->GetUniqueID();
+        QELCORE_REQUIRE(uid != Ulvo::Guid());
+        WriteUniqueObjectOnce(inObject, uid);
+        ioValueMap.CreateValue(inKey, inIndex, uid);
+    } else ioValueMap.CreateValue(inKey, inIndex, WriteObjectOnce(inObject));
+}
+
+void DataWriterImpl::WriteUniqueObjectOnce(const ISerializeableRef& inObject, const Guid& inUID)
+{
+    const auto [number, isNew] = mTree.mEntries.Add(inUID, inObject);
+    if (isNew) {
         ValueArena& arena = mTree.GetArena(mDepth + 1);
-        if (const IUniqueSerializeableRef unique{mNumbersAll ? IUniqueSerializeableRef() : IUniqueSerializeableRef(inObject)}) {
-            const Guid uid = unique->GetUniqueID();
-            QELCORE_REQUIRE(uid != Ulvo::Guid());
-            const auto [found, isNew] = mTree.mEntries.try_emplace(uid);
-            OutputValueEntry& entry = found->second;
-            if (isNew) {
-                entry = {&arena.Make<CompositeOutputValue>(mTree, arena), inObject->GetClassName(), identity};
-                entry.mChainLength = WriteFields(*inObject.Get(), *entry.mValue, {inObject->GetClassID(), uid, 0}, mDocumentScope);
-            }
-            AddToChain(mChainLength, entry.mChainLength);
-            return ioValueMap.CreateValue(inKey, inIndex, uid);
-        }
-        Scope& scope = *mScope;
-        id = scope.mObjectIDs->GetObjectID(identity);
-        scope.mChainLengths.push_back(0);
+        const ValueArena::Mark start = arena.GetMark();
         auto& value = arena.Make<CompositeOutputValue>(mTree, arena);
-        scope.mRoot.InsertIndexed(id, inObject->GetClassName(), value);
-        const StoredIDs ids{inObject->GetClassID(), Guid(), id};
-        if (InterfaceRef<INestedSerializeable>(inObject)) {
-            Scope inside{value, MakeObjectIDs(), {}};
-            scope.mChainLengths[id - 1] = WriteFields(*inObject.Get(), value, ids, inside);
-        } else scope.mChainLengths[id - 1] = WriteFields(*inObject.Get(), value, ids, scope);
+        mTree.mEntries[number].mKey = &mTree.mNames.Get(inObject->GetClassName());
+        mTree.mEntries[number].mValue = &value;
+        const UInt32 chainLength = WriteFields(*inObject.Get(), value, {inObject->GetClassID(), inUID, 0}, mDocumentScope);
+        OutputValueEntry& entry = mTree.mEntries[number];
+        entry.mChainLength = chainLength;
+        if (mPurpose == kPurpose_Text) {
+            entry.mLines = mPacker.PackObject(*std::exchange(entry.mValue, nullptr), *entry.mKey, mTree.mArena);
+            arena.Rewind(start);
+        }
     }
-    AddToChain(mChainLength, mScope->mChainLengths[id - 1]);
-    ioValueMap.CreateValue(inKey, inIndex, id);
+    AddToChain(mChainLength, mTree.mEntries[number].mChainLength);
+}
+
+UInt32 DataWriterImpl::WriteObjectOnce(const ISerializeableRef& inObject)
+{
+    Scope& scope = *mScope;
+    const UInt32 id = scope.mObjectIDs->GetObjectID(UlvoUnknownRef(inObject));
+    if (id > scope.mChainLengths.size()) {
+        scope.mChainLengths.push_back(0);
+        ValueArena& arena = scope.mArena ? *scope.mArena : mTree.GetArena(mDepth + 1);
+        const ValueArena::Mark start = arena.GetMark();
+        auto& value = arena.Make<CompositeOutputValue>(mTree, arena);
+        const bool isPacked = mPurpose == kPurpose_Text && !scope.mArena;
+        if (isPacked) mTree.mPackedObjects.push_back(nullptr);
+        else scope.mRoot.InsertIndexed(id, inObject->GetClassName(), value);
+
+        std::optional<Scope> inside;
+        if (InterfaceRef<INestedSerializeable>(inObject)) inside.emplace(Scope{value, &arena, MakeObjectIDs(), {}});
+        const UInt32 chainLength = WriteFields(*inObject.Get(), value, {inObject->GetClassID(), Guid(), id}, inside ? *inside : scope);
+        scope.mChainLengths[id - 1] = chainLength;
+        if (isPacked) {
+            mTree.mPackedObjects[id - 1] = mPacker.PackObject(value, mTree.mNames.Get(inObject->GetClassName()), mTree.mArena);
+            arena.Rewind(start);
+        }
+    }
+    AddToChain(mChainLength, scope.mChainLengths[id - 1]);
+    return id;
 }
 
 UInt32 DataWriterImpl::WriteFields(ISerializeable& inObject, CompositeOutputValue& outValue, const StoredIDs& inIDs, Scope& inScope)

@@ -105,10 +105,10 @@ static void Convert(const CompositeOutputValue& inSource, InputValueTree& ioTree
 void ToInputValue(const OutputValueTree& inTree, InputValueTree& outTree)
 {
     Convert(inTree.mRoot, outTree, outTree.mRoot);
-    for (const auto& [uid, entry] : inTree.mEntries) {
+    for (const OutputValueEntry& entry : inTree.mEntries) {
         auto& value = outTree.mArena.Make<CompositeInputValue>();
         Convert(*entry.mValue, outTree, value);
-        outTree.mEntries.emplace(uid, InputValueEntry{&value, {}});
+        outTree.mEntries.emplace(entry.mObjectUID, InputValueEntry{&value, {}});
     }
 }
 

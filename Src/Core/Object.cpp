@@ -1,15 +1,14 @@
-#include <CV/Core/StoredPart.h>
 #include <CVObject.h>
 #include <Core/InputValue.h>
 #include <Core/OutputValue.h>
 #include <Core/ValueText.h>
 #include <Core/ValueTree.h>
 #include <algorithm>
-#include <compare>
-#include <cstring>
+#include <bit>
 #include <new>
 #include <qelcore/Debug.h>
 #include <span>
+#include <utility>
 
 namespace CV {
 namespace {
@@ -61,7 +60,7 @@ std::string UnescapeXMLText(std::string_view inText)
     }
 }
 
-// Objects are small, so one walks through their lists. In a long one that would take time without end: it gets its entries sorted by name.
+// One walks through short lists. A longer one gets a hash table when it is first searched: open addressing, at most half full.
 struct Object::LookUp {
     std::span<const Value*> mValues, mReferences;
     std::span<const Object*> mObjects;
@@ -69,53 +68,54 @@ struct Object::LookUp {
 
 struct ObjectLists {
     using Value = Object::Value;
-    static constexpr int kLongestWalk = 32;
-    static constexpr UInt8 kReference = StoredPart::kKind_Object, kUniqueReference = kReference + 1;
+    static constexpr int kLongestWalk = 8;
 
-    static std::string_view GetText(const Value& inValue) { return {reinterpret_cast<const char*>(&inValue + 1), inValue.mSize}; }
-    static std::string_view GetName(const Value& inValue) { return inValue.mName.mText; }
-    static std::string_view GetName(const Object& inObject) { return inObject.mClassName.mText; }
+    static const ElementName& GetElementName(const Value& inValue) { return inValue.mName; }
+    static const ElementName& GetElementName(const Object& inObject) { return inObject.mClassName; }
+    static std::string_view GetName(const auto& inEntry) { return GetElementName(inEntry).mText; }
     static SInt32 GetPlace(const Value& inValue) { return std::max(inValue.mIndex, 0); } // the first one may have no index
     static SInt32 GetPlace(const Object&) { return 0; }
+    [[gnu::always_inline]] static bool Is(const auto& inEntry, std::string_view inName, SInt32 inIndex)
+    {
+        return IsSameText(GetName(inEntry), inName) && GetPlace(inEntry) == inIndex;
+    }
 
-    template <class T> static std::span<const T*> Sort(ValueArena& ioArena, const T* inFirst)
+    template <class T> // its own, or the free one for it
+    [[gnu::always_inline]] static const T*& FindSlot(std::span<const T*> inTable, std::string_view inName, UInt32 inHash, SInt32 inIndex)
+    {
+        std::size_t slot = inIndex == 0 ? inHash : inHash + HashText({reinterpret_cast<const char*>(&inIndex), sizeof inIndex});
+        while (inTable[slot &= inTable.size() - 1] && !Is(*inTable[slot], inName, inIndex)) ++slot;
+        return inTable[slot];
+    }
+    template <class T> [[gnu::noinline]] static std::span<const T*> MakeTable(ValueArena& ioArena, const T* inFirst)
     {
         std::size_t count = 0;
         for (const T* each = inFirst; each; each = each->mNext) ++count;
-        const std::span<const T*> sorted(static_cast<const T**>(ioArena.Allocate(count * sizeof(T*))), count);
-        for (const T*& place : sorted) inFirst = (place = inFirst)->mNext;
-        std::stable_sort(sorted.begin(), sorted.end(), [](const T* a, const T* b) { return Compare(*a, GetName(*b), GetPlace(*b)) < 0; });
-        return sorted;
-    }
-    template <class T> static std::strong_ordering Compare(const T& inEntry, std::string_view inName, SInt32 inIndex)
-    {
-        const std::strong_ordering order = GetName(inEntry) <=> inName;
-        return order != 0 ? order : GetPlace(inEntry) <=> inIndex;
-    }
-    template <class T> // the first one
-    static const T* Find(const Object& inObject, const T* inFirst, std::span<const T*> Object::LookUp::*inSorted, std::string_view inName, SInt32 inIndex = 0)
-    {
-        if (!inObject.mLookUp) {
-            int count = 0;
-            for (const T* each = inFirst; each && count <= kLongestWalk; each = each->mNext, ++count) {
-                if (GetPlace(*each) == inIndex && GetName(*each) == inName) return each;
-            }
-            if (count <= kLongestWalk) return nullptr;
-            ValueArena& arena = inObject.mArena;
-            inObject.mLookUp = new (arena.Allocate(sizeof(Object::LookUp))) Object::LookUp{
-                Sort<Value>(arena, inObject.mFirstValue), Sort<Value>(arena, inObject.mFirstReference), Sort<Object>(arena, inObject.mFirstObject)};
+        const std::size_t size = std::bit_ceil(2 * count);
+        const std::span<const T*> table(static_cast<const T**>(ioArena.Allocate(size * sizeof(T*))), size);
+        std::ranges::fill(table, nullptr);
+        for (const T* each = inFirst; each; each = each->mNext) {
+            const T*& slot = FindSlot(table, GetName(*each), GetElementName(*each).mHash, GetPlace(*each));
+            if (!slot) slot = each;
         }
-        const std::span<const T*> sorted = inObject.mLookUp->*inSorted;
-        const auto found = std::partition_point(sorted.begin(), sorted.end(), [&](const T* inEntry) { return Compare(*inEntry, inName, inIndex) < 0; });
-        return found != sorted.end() && Compare(**found, inName, inIndex) == 0 ? *found : nullptr;
+        return table;
     }
-    static const Value* FindValue(const Object& inObject, std::string_view inName)
+    template <auto kTable, class T> // the first one
+    [[gnu::always_inline]] static const T* Find(const Object& inObject, const T* inFirst, std::string_view inName, SInt32 inIndex = 0)
     {
-        return Find<Value>(inObject, inObject.mFirstValue, &Object::LookUp::mValues, inName);
+        if (!inObject.mLookUp || (inObject.mLookUp->*kTable).empty()) {
+            const T* each = inFirst;
+            for (int count = 0; each && count < kLongestWalk; each = each->mNext, ++count)
+                if (Is(*each, inName, inIndex)) return each;
+            if (!each) return nullptr;
+            if (!inObject.mLookUp) inObject.mLookUp = &inObject.mArena.Make<Object::LookUp>();
+            inObject.mLookUp->*kTable = MakeTable(inObject.mArena, inFirst);
+        }
+        return FindSlot(inObject.mLookUp->*kTable, inName, HashText(inName), inIndex);
     }
     static const Value* FindReference(const Object& inObject, std::string_view inName, SInt32 inIndex)
     {
-        return Find<Value>(inObject, inObject.mFirstReference, &Object::LookUp::mReferences, inName, inIndex);
+        return Find<&Object::LookUp::mReferences>(inObject, inObject.mFirstReference, inName, inIndex);
     }
 
     template <class T> static void Append(Object& ioObject, T*& ioFirst, T*& ioLast, T& inEntry)
@@ -124,26 +124,14 @@ struct ObjectLists {
         ioLast = &inEntry;
         ioObject.mLookUp = nullptr;
     }
-    static Value& Make(Object& ioObject, const ElementName& inName, SInt32 inIndex, std::string_view inText, UInt8 inKind)
+    [[gnu::always_inline]] static Value& Make(Object& ioObject, const ElementName& inName, SInt32 inIndex, std::string_view inText, bool inIsOtherKind)
     {
         constexpr std::size_t kLongest = (1 << 29) - 1;
         if (inText.size() > kLongest) throw exIllegalData(u"A text is too long.");
         void* const memory = ioObject.mArena.Allocate(sizeof(Value) + inText.size());
-        Value* const value = new (memory) Value{inName, nullptr, inIndex, static_cast<UInt32>(inText.size() & kLongest), inKind & 7u};
-        std::memcpy(static_cast<void*>(value + 1), inText.data(), inText.size());
+        Value* const value = new (memory) Value{inName, nullptr, inIndex, static_cast<UInt32>(inText.size() & kLongest), inIsOtherKind};
+        PutText(reinterpret_cast<char*>(value + 1), inText);
         return *value;
-    }
-    static void ReadList(const Object& inList, std::string_view inKey, std::vector<std::string>& ioIDs)
-    {
-        SInt32 index = 0;
-        bool isInOrder = true;
-        for (const Value* each = inList.mFirstReference; each; each = each->mNext) {
-            if (GetName(*each) != inKey) continue;
-            if (GetPlace(*each) == index) ioIDs.emplace_back(GetText(*each)), ++index;
-            else isInOrder = false;
-        }
-        if (isInOrder) return;
-        while (const Value* next = FindReference(inList, inKey, index++)) ioIDs.emplace_back(GetText(*next));
     }
     static void ReadMap(const Object& inMap, std::string_view inKey, ObjectTexts& ioItems)
     {
@@ -159,16 +147,16 @@ struct ObjectLists {
         outValue.SetVersion(inObject.mVersion);
         if (inObject.mIDs) outValue.SetIDs(*inObject.mIDs);
         for (const Value* each = inObject.mFirstValue; each; each = each->mNext) {
-            const std::string_view name = GetName(*each), text = GetText(*each);
-            if (each->mKind == StoredPart::kKind_Binary) {
+            const std::string_view name = GetName(*each), text = each->GetText();
+            if (each->mIsOtherKind) {
                 BinaryData data;
                 ReadFileText(name, text, data);
                 outValue.CreateValue(name, CompositeOutputValue::kKeyed, data);
             } else outValue.CreateValue(name, CompositeOutputValue::kKeyed, UnescapeXMLText(text));
         }
         for (const Value* each = inObject.mFirstReference; each; each = each->mNext) {
-            const std::string_view name = GetName(*each), id = GetText(*each);
-            if (each->mKind == kUniqueReference) outValue.CreateValue(name, each->mIndex, Guid(id));
+            const std::string_view name = GetName(*each), id = each->GetText();
+            if (each->mIsOtherKind) outValue.CreateValue(name, each->mIndex, Guid(id));
             else outValue.CreateValue(name, each->mIndex, ParseNumber<UInt32>(id));
         }
         for (const Object* each = inObject.mFirstObject; each; each = each->mNext) {
@@ -180,30 +168,43 @@ struct ObjectLists {
 
 std::string_view Object::GetClassName() const { return mClassName.mText; }
 
-ObjectHandle Object::GetObject(std::string_view inName) const { return ObjectLists::Find<Object>(*this, mFirstObject, &LookUp::mObjects, inName); }
+ObjectHandle Object::GetObject(std::string_view inName) const { return ObjectLists::Find<&LookUp::mObjects>(*this, mFirstObject, inName); }
 
 std::string_view Object::GetValue(std::string_view inName) const
 {
-    const Value* const value = ObjectLists::FindValue(*this, inName);
-    return value ? ObjectLists::GetText(*value) : std::string_view();
+    const Value* const value = ObjectLists::Find<&LookUp::mValues>(*this, mFirstValue, inName);
+    return value ? value->GetText() : std::string_view();
 }
 
 std::string_view Object::GetReference(std::string_view inName, SInt32 inIndex) const
 {
     const Value* const reference = ObjectLists::FindReference(*this, inName, inIndex);
-    return reference ? ObjectLists::GetText(*reference) : std::string_view();
+    return reference ? reference->GetText() : std::string_view();
+}
+
+std::vector<std::string_view> Object::GetReferences(std::string_view inName) const
+{
+    std::vector<std::string_view> ids;
+    ids.reserve(4);
+    bool isInOrder = true;
+    for (const Value* each = mFirstReference; each; each = each->mNext) {
+        if (!IsSameText(each->mName.mText, inName)) continue;
+        if (std::cmp_equal(ObjectLists::GetPlace(*each), ids.size())) ids.push_back(each->GetText());
+        else isInOrder = false;
+    }
+    if (isInOrder) return ids;
+    while (const Value* next = ObjectLists::FindReference(*this, inName, static_cast<SInt32>(ids.size()))) ids.push_back(next->GetText());
+    return ids;
 }
 
 void Object::AddValue(const ElementName& inName, std::string_view inText, bool inIsBinary)
 {
-    ObjectLists::Append(*this, mFirstValue, mLastValue,
-                        ObjectLists::Make(*this, inName, -1, inText, inIsBinary ? StoredPart::kKind_Binary : StoredPart::kKind_Text));
+    ObjectLists::Append(*this, mFirstValue, mLastValue, ObjectLists::Make(*this, inName, -1, inText, inIsBinary));
 }
 
 void Object::AddReference(const ElementName& inName, SInt32 inIndex, std::string_view inID, bool inIsUnique)
 {
-    const UInt8 kind = inIsUnique ? ObjectLists::kUniqueReference : ObjectLists::kReference;
-    ObjectLists::Append(*this, mFirstReference, mLastReference, ObjectLists::Make(*this, inName, inIndex, inID, kind));
+    ObjectLists::Append(*this, mFirstReference, mLastReference, ObjectLists::Make(*this, inName, inIndex, inID, inIsUnique));
     mHasReferences = true;
 }
 
@@ -241,7 +242,8 @@ bool ReadObjectText(const Object& inObject, std::string_view inKey, std::string&
 
 void ReadObjectList(const Object& inObject, std::string_view inListKey, std::string_view inItemKey, std::vector<std::string>& ioIDs)
 {
-    if (const ObjectHandle list = inObject.GetObject(inListKey)) ObjectLists::ReadList(*list, inItemKey, ioIDs);
+    if (const ObjectHandle list = inObject.GetObject(inListKey))
+        for (const std::string_view id : list->GetReferences(inItemKey)) ioIDs.emplace_back(id);
 }
 
 void ReadObjectMap(const Object& inObject, std::string_view inMapKey, std::string_view inItemKey, ObjectTexts& ioItems)

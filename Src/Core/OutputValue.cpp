@@ -5,7 +5,6 @@
 #include <Core/DataWriterImpl.h>
 #include <Core/InputValue.h>
 #include <Core/OutputValue.h>
-#include <algorithm>
 #include <qelcore/Debug.h>
 
 namespace CV {
@@ -41,7 +40,7 @@ void CompositeOutputValue::CreateValue(std::string_view inKey, SInt32 inIndex, s
 {
     void* const memory = mArena.Allocate(sizeof(AtomicOutputValue) + inText.size());
     auto* const value = new (memory) AtomicOutputValue(static_cast<UInt32>(inText.size()), inIsPlain);
-    std::copy(inText.begin(), inText.end(), reinterpret_cast<char*>(value + 1));
+    PutText(reinterpret_cast<char*>(value + 1), inText);
     Add(inKey, inIndex, *value);
 }
 
@@ -115,9 +114,16 @@ void CompositeOutputValue::ForAll(const ForAllFunc& inVisit) const
             if ((value->mIndex == kKeyed) == isKeyed) inVisit(*value);
 }
 
+std::pair<UInt32, bool> OutputValueEntryMap::Add(const Guid& inObjectUID, const ISerializeableRef& inObject)
+{
+    const auto [number, isNew] = mNumbers.Add(inObjectUID, static_cast<UInt32>(mEntries.size()));
+    if (isNew) mEntries.push_back({inObjectUID, inObject});
+    return {number, isNew};
+}
+
 OutputValueTree::OutputValueTree(ISerializeable& inObject)
 {
-    DataWriterImpl writer(*this, {}, true);
+    DataWriterImpl writer(*this, {}, DataWriterImpl::kPurpose_KeptObject);
     writer.SetVersion(inObject.GetVersion());
     inObject.SerializeOut(writer);
 }

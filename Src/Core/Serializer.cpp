@@ -31,11 +31,12 @@ private:
     std::optional<ScopedTimingTrace> mTrace;
 };
 
-void WriteToTree(const ISerializeableRef& inObject, const ImmutableString& inKey, const IProgressRef& inProgress, SInt64 inStepCount, OutputValueTree& outTree)
+void WriteToTree(const ISerializeableRef& inObject, const ImmutableString& inKey, const IProgressRef& inProgress, SInt64 inStepCount,
+                 DataWriterImpl::Purpose inPurpose, OutputValueTree& outTree)
 {
     const ProgressRange range(inProgress, inStepCount);
     const ProjectTrace trace(inKey, "Writing project to value map");
-    DataWriterImpl(outTree, inProgress).WriteObject(inKey, inObject);
+    DataWriterImpl(outTree, inProgress, inPurpose).WriteObject(inKey, inObject);
 }
 
 template <class Save> Result MakeSaveResult(Save inSave) // other exceptions come from a class's own code and reach the caller
@@ -48,6 +49,8 @@ template <class Save> Result MakeSaveResult(Save inSave) // other exceptions com
         return kResult_Canceled;
     } catch (const exObjectsTooDeep&) {
         return kResult_DocumentUnreadable;
+    } catch (const WriteException& exception) {
+        return exception.mResult;
     }
 }
 
@@ -87,7 +90,7 @@ Result Serializer::SaveObject(const UlvoUnknownRef& inObject, const ImmutableStr
     QELCORE_REQUIRE(!inFilePath.empty());
     return MakeSaveResult([&] {
         OutputValueTree tree;
-        WriteToTree(ISerializeableRef(inObject), inKey, inProgress, inStepCount, tree);
+        WriteToTree(ISerializeableRef(inObject), inKey, inProgress, inStepCount, DataWriterImpl::kPurpose_Text, tree);
         const ProgressRange range(inProgress, inStepCount);
         const ProjectTrace trace(inKey, "Writing project value map to XML file");
         return WriteXMLFile(tree, inFilePath, inProgress);
@@ -102,7 +105,7 @@ Result Serializer::SaveObject(const UlvoUnknownRef& inObject, const ImmutableStr
     QELCORE_REQUIRE(!inKey.empty());
     return MakeSaveResult([&] {
         OutputValueTree tree;
-        WriteToTree(ISerializeableRef(inObject), inKey, inProgress, inStepCount, tree);
+        WriteToTree(ISerializeableRef(inObject), inKey, inProgress, inStepCount, DataWriterImpl::kPurpose_Text, tree);
         const ProgressRange range(inProgress, inStepCount);
         std::ostringstream stream;
         StreamDataSink sink(stream);
@@ -132,7 +135,7 @@ Result Serializer::CloneObject(const UlvoUnknownRef& inObject, const IProgressRe
     return MakeLoadResult([&] {
         const ImmutableString key = ImmutableString::CreateStatic("Clone");
         OutputValueTree output;
-        WriteToTree(ISerializeableRef(inObject), key, inProgress, 1, output);
+        WriteToTree(ISerializeableRef(inObject), key, inProgress, 1, DataWriterImpl::kPurpose_Any, output);
         InputValueTree input;
         ToInputValue(output, input);
         return ReadFromTree(input, key, inProgress, outObject);

@@ -155,11 +155,8 @@ bool StoredPart::WriteObjects(std::string_view inListKey, std::string_view inIte
 bool StoredPart::ReadObjects(std::string_view inListKey, std::string_view inItemKey, std::vector<ISerializeableRef>& outObjects)
 {
     if (mReader) mReader.ReadNestedItems(inListKey, DataReader::Inserter(outObjects));
-    else if (mObject && mRegistry) {
-        std::vector<std::string> ids;
-        ReadObjectList(*mObject, inListKey, inItemKey, ids);
-        mRegistry->FindIDObjects(ids, outObjects);
-    }
+    else if (const ObjectHandle list = mObject && mRegistry ? mObject->GetObject(inListKey) : nullptr)
+        mRegistry->FindAll(list->GetReferences(inItemKey), outObjects);
     return true;
 }
 
@@ -171,7 +168,8 @@ std::vector<std::pair<std::string_view, StoredPart::Kind>> StoredPart::GetKeys()
         for (UInt32 index = 0; const InputValueBase* const value = mReader.ReadNthValue(index, key); ++index)
             keys.emplace_back(key, static_cast<Kind>(std::min<int>(value->GetType(), kKind_Object))); // the kinds of references come last
     } else if (mObject) {
-        for (const auto* value = mObject->mFirstValue; value; value = value->mNext) keys.emplace_back(value->mName.mText, static_cast<Kind>(value->mKind));
+        for (const auto* value = mObject->mFirstValue; value; value = value->mNext)
+            keys.emplace_back(value->mName.mText, value->mIsOtherKind ? kKind_Binary : kKind_Text);
         for (const auto* value = mObject->mFirstReference; value; value = value->mNext)
             if (value->mIndex < 0) keys.emplace_back(value->mName.mText, kKind_Object);
         for (ObjectHandle section = mObject->mFirstObject; section; section = section->mNext)

@@ -8,23 +8,6 @@ namespace JSON = qelcore::serialization;
 
 static const UTF16String kWrapper = u"SerializerWrappedObject", kChannelLabel = u"channellabel";
 
-char* PutText(char* outText, const Guid& inGuid)
-{
-    const auto put = [&outText]<class N>(N inNumber) {
-        for (int shift = sizeof(N) * 8 - 4; shift >= 0; shift -= 4) *outText++ = "0123456789abcdef"[inNumber >> shift & 15];
-    };
-    put(inGuid.mData1);
-    *outText++ = '-';
-    put(inGuid.mData2);
-    *outText++ = '-';
-    put(inGuid.mData3);
-    for (std::size_t i = 0; i < inGuid.mData4.size(); ++i) {
-        if (i == 0 || i == 2) *outText++ = '-';
-        put(inGuid.mData4[i]);
-    }
-    return outText;
-}
-
 // Documents repeat the same few layouts for every clip.
 template <class To, class From, class Key, class Make> static const To& Remember(const Key& inKey, Make inMake)
 {

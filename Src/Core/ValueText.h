@@ -3,10 +3,10 @@
 #include <CV/Core/StoredTypes.h>
 #include <CV/Core/Types.h>
 #include <CVObject.h>
+#include <Core/ShortText.h>
 #include <Zephyrbase/BinaryData.h>
 #include <charconv>
 #include <concepts>
-#include <cstring>
 #include <string>
 #include <string_view>
 #include <system_error>
@@ -24,11 +24,6 @@ inline constexpr bool kIsStoredFields = kIsOneOf<T, PixelAspectRatio, ParamRect,
 // PutText writes a text that has nothing to escape in it, at most kLongestValueText characters, and answers its end.
 inline constexpr std::size_t kLongestValueText = 352;
 
-inline char* PutText(char* outText, std::string_view inText)
-{
-    std::memcpy(outText, inText.data(), inText.size());
-    return outText + inText.size();
-}
 template <std::integral N> requires(!std::is_same_v<N, bool>)
 char* PutText(char* outText, N inNumber)
 {
@@ -43,7 +38,7 @@ template <std::floating_point N> char* PutText(char* outText, N inNumber)  // "1
 inline char* PutText(char* outText, std::same_as<bool> auto inValue) { return PutText(outText, std::string_view(inValue ? "true" : "false")); }
 inline char* PutText(char* outText, TickTime inTime) { return PutText(outText, inTime.GetTicks()); }
 inline char* PutText(char* outText, FrameRate inRate) { return PutText(outText, inRate.GetTicksPerFrame()); }
-char* PutText(char* outText, const Guid& inGuid);
+inline char* PutText(char* outText, const Guid& inGuid) { return inGuid.PutText(outText); }
 
 template <class N> char* PutField(char* outText, N inNumber)
 {
@@ -72,7 +67,7 @@ inline char* PutText(char* outText, const Ulvo::Date& inDate) { return PutFields
 const std::string& GetLayoutText(const ZB::AudioChannelLayout& inLayout);      // JSON; use it at once
 
 // A number as the C library reads it: blanks before it are skipped, what follows it is ignored, no number is 0. Integers keep their low bits.
-template <class N> N ParseNumber(std::string_view inText)
+template <class N> [[gnu::noinline]] N ParseAnyNumber(std::string_view inText)
 {
     const char *text = inText.data(), *const end = text + inText.size();
     while (text != end && (*text == ' ' || (*text >= '\t' && *text <= '\r'))) ++text;
@@ -91,6 +86,18 @@ template <class N> N ParseNumber(std::string_view inText)
             number = kHighest + (std::is_signed_v<N> && isNegative);
         return static_cast<N>(isNegative ? 0 - number : number);
     }
+}
+
+template <class N> N ParseNumber(std::string_view inText)
+{
+    constexpr std::size_t kAlwaysFit = 18;
+    if (std::is_floating_point_v<N> || inText.size() > kAlwaysFit) return ParseAnyNumber<N>(inText);
+    UInt64 number = 0;
+    for (const char digit : inText) {                // nearly all are nothing else
+        if (digit < '0' || digit > '9') return ParseAnyNumber<N>(inText);
+        number = number * 10 + static_cast<UInt64>(digit - '0');
+    }
+    return static_cast<N>(number);
 }
 
 template <class N> requires std::is_arithmetic_v<N>

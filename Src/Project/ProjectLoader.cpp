@@ -4,10 +4,12 @@
 #include <CV/Core/SerializationErrors.h>
 #include <CVObject.h>
 #include <CVObjectRegistry.h>
+#include <Core/FlatMap.h>
 #include <Core/LoadResult.h>
 #include <Core/ScopedValue.h>
 #include <Core/ValueText.h>
 #include <Core/ValueTree.h>
+#include <Core/WaitingElements.h>
 #include <Project/ProjectLoader.h>
 #include <UlvoFoundation/ClassFactory.h>
 #include <UlvoFoundation/File.h>
@@ -21,7 +23,6 @@
 #include <qelcore/Debug.h>
 #include <string>
 #include <string_view>
-#include <unordered_map>
 #include <utility>
 #include <vector>
 
@@ -136,74 +137,89 @@ bool FileDataSource::ReadBlock()
     return !mIsCanceled;
 }
 
-struct Tag { // a start tag: views into the buffer, valid until more is read. An attribute that isn't there has no address
-    std::string_view mName;
+struct Attributes { // views into the buffer, valid until more is read. One that isn't there has no address
     std::string_view mVersion, mClassID, mObjectID, mObjectUID, mObjectRef, mObjectURef, mIndex, mEncoding;
+};
+
+struct Tag : Attributes { // a start tag
+    const ElementName* mName = nullptr;
     bool mIsEmpty = false;
-    const char* Read(const char* inText); // from behind its "<" to its ">"; or to the 0 where it is cut off; null: it is no tag
+    const char* Read(const ElementName& inName, const char* inText); // from behind its name to its ">"; or to the 0 where it is cut off; null: it is no tag
 private:
+    const char* ReadAttributes(const char* inText);
     void SetAttribute(std::string_view inName, std::string_view inValue);
     bool mHasAttributes = false;
 };
 
-static bool IsSpace(char inCharacter) { return inCharacter == ' ' || (inCharacter >= '\t' && inCharacter <= '\r'); }
+enum Characters : UInt8 { kSpace = 1, kName = 2, kPlainText = 4 };
 
-static const char* SkipName(const char* inText) // names are ASCII: keys with other characters are encoded
+static bool Is(Characters inKind, char inCharacter)
 {
-    static constexpr auto kStandsInName = [] {
-        std::array<bool, 256> stands{};
-        for (unsigned char character = 0; character < 128; ++character) {
+    static constexpr auto kKinds = [] {
+        std::array<UInt8, 256> kinds{};
+        for (int character = 1; character < 256; ++character) {
             const bool isLetter = (character | 0x20) >= 'a' && (character | 0x20) <= 'z', isDigit = character >= '0' && character <= '9';
-            stands[character] = isLetter || isDigit || character == '_' || character == '.' || character == '-' || character == ':';
+            if (character == ' ' || (character >= '\t' && character <= '\r')) kinds[character] |= kSpace;
+            if (isLetter || isDigit || character == '_' || character == '.' || character == '-' || character == ':')
+                kinds[character] |= kName; // others are encoded
+            if (character != '<' && character != '\r') kinds[character] |= kPlainText;
         }
-        return stands;
+        return kinds;
     }();
-    while (kStandsInName[static_cast<unsigned char>(*inText)]) ++inText;
+    return kKinds[static_cast<unsigned char>(inCharacter)] & inKind;
+}
+
+static const char* Skip(Characters inKind, const char* inText)
+{
+    while (Is(inKind, *inText)) ++inText;
     return inText;
 }
 
-const char* Tag::Read(const char* inText)
+inline const char* Tag::Read(const ElementName& inName, const char* inText)
 {
-    const char* next = SkipName(inText);
-    const bool isName = next != inText && (*inText > '9' || *inText < '-'); // the first character is no digit, point or hyphen
-    if (mHasAttributes) *this = {};
-    mName = {inText, next};
-    mIsEmpty = false;
-    if (*next == '>' && isName) return next;
+    if (mHasAttributes) {
+        static constexpr Attributes kNone;
+        std::memcpy(static_cast<Attributes*>(this), &kNone, sizeof kNone);
+        mIsEmpty = mHasAttributes = false;
+    }
+    mName = &inName;
+    return *inText == '>' ? inText : ReadAttributes(inText);
+}
+
+const char* Tag::ReadAttributes(const char* inText)
+{
     mHasAttributes = true;
-    const auto skipSpace = [&next] {
-        while (IsSpace(*next)) ++next;
-    };
+    const char* next = inText;
     const auto answer = [&next](bool inIsGood) { return inIsGood || *next == 0 ? next : nullptr; };
-    if (!isName) return answer(false);
     for (;;) {
-        skipSpace();
+        next = Skip(kSpace, next);
         if (*next == '/') ++next, mIsEmpty = true;
         if (*next == '>' || mIsEmpty) return answer(*next == '>');
         const char* const name = next;
-        const char* const nameEnd = next = SkipName(next);
-        skipSpace();
+        const char* const nameEnd = Skip(kName, next);
+        next = Skip(kSpace, nameEnd);
         if (*next != '=' || nameEnd == name) return answer(false);
-        ++next;
-        skipSpace();
+        next = Skip(kSpace, next + 1);
         const char quote = *next;
         if (quote != '"' && quote != '\'') return answer(false);
         const char* const value = ++next;
-        while (*next != quote && *next != 0) ++next;
+        next = ::strchrnul(value, quote);
         if (*next == 0) return next;
         SetAttribute({name, nameEnd}, {value, next});
         ++next;
     }
 }
 
-void Tag::SetAttribute(std::string_view inName, std::string_view inValue)
+[[gnu::always_inline]] inline void Tag::SetAttribute(std::string_view inName, std::string_view inValue)
 {
-    static constexpr std::pair<std::string_view, std::string_view Tag::*> kAttributes[] = {
-        {"Version", &Tag::mVersion},     {"ClassID", &Tag::mClassID},       {"ObjectID", &Tag::mObjectID}, {"ObjectUID", &Tag::mObjectUID},
-        {"ObjectRef", &Tag::mObjectRef}, {"ObjectURef", &Tag::mObjectURef}, {"Index", &Tag::mIndex},       {"Encoding", &Tag::mEncoding}};
-    for (const auto& [name, attribute] : kAttributes) {
-        if (name == inName) this->*attribute = inValue;
-    }
+    if (IsSameText(inName, "Version")) mVersion = inValue;
+    else if (IsSameText(inName, "ClassID")) mClassID = inValue;
+    else if (IsSameText(inName, "ObjectID")) mObjectID = inValue;
+    else if (IsSameText(inName, "ObjectUID")) mObjectUID = inValue;
+    else if (IsSameText(inName, "ObjectRef")) mObjectRef = inValue;
+    else if (IsSameText(inName, "ObjectURef")) mObjectURef = inValue;
+    else if (IsSameText(inName, "Index")) mIndex = inValue;
+    else if (IsSameText(inName, "Encoding")) mEncoding = inValue;
 }
 
 class Handler { // what scanning one element calls
@@ -217,15 +233,21 @@ public:
 
 class Scanner { // cuts the file into tags and texts
 public:
-    explicit Scanner(FileDataSource& ioSource) : mSource(ioSource) {}
+    Scanner(FileDataSource& ioSource, ElementNames& ioNames) : mSource(ioSource), mNames(ioNames) {}
     Result Scan(Handler& ioHandler);            // until ioHandler answers something else than 1, or to the end of the input
     Result ScanText(std::string_view& outText); // behind the next end tag; the text before it keeps its entities
 private:
+    const char* ReadStartTag(const char* inText);  // from behind its "<"; answers as Tag::Read
+    Result ScanAnyText(std::string_view& outText); // also one that does not stand as a writer leaves it, or not in one block
+    bool IsAt(const char* inText, std::string_view inName) const;
     bool ReadOn(const char* inText, Result& outEvent); // at a 0: is it the end of the block, and is there another one?
     bool SkipWord(std::string_view inWord);
     bool SkipTo(std::string_view inWord, std::string* ioText = nullptr);
     bool SkipSection(std::string& ioText); // what begins with "<!" or "<?"; adds what a character section holds, with entities
     FileDataSource& mSource;
+    ElementNames& mNames;
+    std::array<const ElementName*, 4096> mNextNames{}; // what came last time, by a hash of the names before
+    UInt32 mLastNames = 0;                             // that hash
     Tag mTag;
     std::string mText; // for one that doesn't stand in one piece
 };
@@ -236,15 +258,32 @@ static const char* SkipEndTag(const char* inText) // to its ">", or to the 0 whe
     return inText;
 }
 
+[[gnu::always_inline]] inline bool Scanner::IsAt(const char* inText, std::string_view inName) const
+{
+    return inName.size() <= std::size_t(mSource.mEnd - inText) && IsSameText({inText, inName.size()}, inName);
+}
+
+// The objects of a class have the same elements in the same order, so the last three names tell what comes next.
+[[gnu::always_inline]] inline const char* Scanner::ReadStartTag(const char* inText)
+{
+    const ElementName*& name = mNextNames[mLastNames * 0x9E3779B1u >> 20];
+    if (!name || !IsAt(inText, name->mText) || Is(kName, inText[name->mText.size()])) {
+        const char* const end = Skip(kName, inText);
+        if (*end == 0) return end;
+        if (end == inText || (*inText >= '-' && *inText <= '9')) return nullptr; // none begins with a digit, point or hyphen
+        name = &mNames.Find({inText, end});
+    }
+    mLastNames = mLastNames << 11 ^ name->mNumber;
+    return mTag.Read(*name, inText + name->mText.size());
+}
+
 Result Scanner::Scan(Handler& ioHandler)
 {
     for (;;) {
         Result event = kEvent_Continue;
-        const char* next = mSource.mPosition;
-        while (IsSpace(*next)) ++next;
-        mSource.mPosition = next;
+        const char* next = mSource.mPosition = Skip(kSpace, mSource.mPosition);
         if (*next != '<') {
-            while (*next != '<' && *next != 0) ++next;
+            next = ::strchrnul(next, '<');
             if (next == mSource.mPosition) {
                 if (!ReadOn(next, event)) return event;
                 continue;
@@ -255,26 +294,35 @@ Result Scanner::Scan(Handler& ioHandler)
             if (!SkipSection(mText)) return mSource.GetEndEvent();
             if (!mText.empty()) event = ioHandler.OnCData(mText);
         } else {
-            const bool isEndTag = next[1] == '/';
-            const char* const end = isEndTag ? SkipEndTag(next) : mTag.Read(next + 1);
+            const char* const nameEnd = next[1] == '/' ? Skip(kName, next + 2) : nullptr; // of an end tag
+            const char* const end = nameEnd ? SkipEndTag(nameEnd) : ReadStartTag(next + 1);
             if (!end) return kEvent_Malformed;
             if (*end == 0) {
                 if (!ReadOn(end, event)) return event;
                 continue;
             }
             mSource.mPosition = end + 1;
-            event = isEndTag ? ioHandler.OnClose({next + 2, SkipName(next + 2)}) : ioHandler.OnStart(mTag);
+            event = nameEnd ? ioHandler.OnClose({next + 2, nameEnd}) : ioHandler.OnStart(mTag);
         }
         if (event != kEvent_Continue) return event;
     }
 }
 
-Result Scanner::ScanText(std::string_view& outText)
+[[gnu::always_inline]] inline Result Scanner::ScanText(std::string_view& outText)
+{
+    const std::string_view name = mTag.mName->mText;
+    const char *const text = mSource.mPosition, *const end = Skip(kPlainText, text);
+    if (*end != '<' || end[1] != '/' || !IsAt(end + 2, name) || end[2 + name.size()] != '>') return ScanAnyText(outText);
+    outText = {text, end};
+    mSource.mPosition = end + 3 + name.size();
+    return kEvent_Complete;
+}
+
+Result Scanner::ScanAnyText(std::string_view& outText)
 {
     mText.clear();
     for (;;) {
-        const char *const text = mSource.mPosition, *next = text;
-        while (*next != '<' && *next != '\r' && *next != 0) ++next;
+        const char *const text = mSource.mPosition, *const next = Skip(kPlainText, text);
         const char* const end = *next == '<' && next[1] == '/' ? SkipEndTag(next) : next;
         if (*end == '>') {
             outText = mText.empty() ? std::string_view(text, next) : std::string_view(mText.append(text, next));
@@ -362,7 +410,7 @@ public:
     virtual Result OnStart(const Tag& inTag, Object& ioObject);
     virtual Result OnText(std::string_view, Object&) { return kEvent_Continue; }
     virtual Result OnCData(std::string_view, Object&) { return kEvent_Continue; }
-    virtual Result OnEnd(std::string_view inName, Object&) { return inName == mElementName.mText ? kEvent_Complete : kEvent_Continue; }
+    virtual Result OnEnd(std::string_view inName, Object&) { return IsSameText(inName, mElementName.mText) ? kEvent_Complete : kEvent_Continue; }
     const ElementName& GetElementName() const { return mElementName; }
     void AddItem(std::string_view inRegisteredName);
 
@@ -374,7 +422,9 @@ private:
     ArdProjDocument& mDocument;
     const ElementName& mElementName;
     SInt32 mKind;
-    std::unordered_map<const ElementName*, Structure*> mItems; // the item map
+    FlatMap<const ElementName*, Structure*> mItems; // the item map
+    std::string mClassIDText;                       // of the last such element; nearly always that of the next one too
+    Guid mClassID;
 };
 
 class PropertiesObjectStructure : public Structure { // an element whose parts nobody lists
@@ -402,18 +452,16 @@ public:
 private:
     friend class Structure;
     void RegisterStructure(std::string_view inName, Structure* inStructure) { mStructures.emplace(inName, inStructure); }
-    void BuildStructure(); // lets each one declare its items
-    const ElementName& GetName(std::string_view inText);
+    void BuildStructure();                          // lets each one declare its items
     ObjectRegistry* FindRegistry(const Tag& inTag); // where the object of this element belongs; null: it is no object, or kept in stored form
     ValueArena mArena;
     ElementNames mNames;
-    ObjectRegistry mRegistry;
+    WaitingElements mWaitingElements{mNames};
+    ObjectRegistry mRegistry{mWaitingElements};
     Scanner* mScanner = nullptr;                                        // one for the whole load
     std::map<std::string_view, std::unique_ptr<Structure>> mStructures; // the structure map
     ObjectOwner* mOwner = nullptr;
-    UInt32 mDepth = 0;                                // of elements with parts
-    std::array<const ElementName*, 256> mNextNames{}; // what came last time after each name
-    const ElementName* mLastName = nullptr;
+    UInt32 mDepth = 0; // of elements with parts
 };
 
 class ElementHandler : public Handler { // hands what is in an element to its structure
@@ -439,7 +487,7 @@ void Structure::AddItem(std::string_view inRegisteredName)
     const auto& inStructureMap = mDocument.mStructures;
     const auto it = inStructureMap.find(inRegisteredName);
     QELCORE_ASSERT(it != inStructureMap.end());
-    if (it != inStructureMap.end()) mItems.emplace(&it->second->mElementName, it->second.get());
+    if (it != inStructureMap.end()) mItems.Add(&it->second->mElementName, it->second.get());
 }
 
 void Structure::AddItems(std::string_view inRegisteredNames)
@@ -453,7 +501,7 @@ void Structure::AddItems(std::string_view inRegisteredNames)
 
 Result Structure::OnStart(const Tag& inTag, Object& ioObject)
 {
-    const ElementName& name = mDocument.GetName(inTag.mName);
+    const ElementName& name = *inTag.mName;
     if (inTag.mVersion.data()) {
         Object* object = nullptr;
         const Result result = ParsePart(inTag, name, object);
@@ -478,21 +526,24 @@ Result Structure::OnStart(const Tag& inTag, Object& ioObject)
 
 Result Structure::ParsePart(const Tag& inTag, const ElementName& inName, Object*& outObject)
 {
-    if (const auto item = mItems.find(&inName); item != mItems.end()) return item->second->Parse(inTag, outObject);
+    if (Structure* const* const item = mItems.Find(&inName)) return (*item)->Parse(inTag, outObject);
     if (mDocument.FindRegistry(inTag)) return Structure(mDocument, inName, 0).Parse(inTag, outObject); // its class has no structure
     return PropertiesObjectStructure(mDocument, inName).Parse(inTag, outObject);
 }
 
 Result Structure::Parse(const Tag& inTag, Object*& outObject)
 {
-    const StoredIDs ids{Guid(inTag.mClassID), Guid(inTag.mObjectUID), ParseNumber<UInt32>(inTag.mObjectID)};
-    const bool isObject = inTag.mClassID.data() && (ids.mObjectID != 0 || ids.mObjectUID != Guid());
+    if (!inTag.mClassID.data()) return ReadElement(inTag, nullptr, outObject);
+    if (!IsSameText(inTag.mClassID, mClassIDText)) mClassID = Guid(mClassIDText = inTag.mClassID);
+    const StoredIDs ids{mClassID, Guid(inTag.mObjectUID), ParseNumber<UInt32>(inTag.mObjectID)};
+    const bool isObject = ids.mObjectID != 0 || ids.mObjectUID != Guid();
     ObjectRegistry* const registry = isObject && mKind != kKind_Properties ? mDocument.FindRegistry(inTag) : nullptr;
     if (!registry) return ReadElement(inTag, isObject ? &mDocument.mArena.Make<StoredIDs>(ids) : nullptr, outObject);
 
-    const ISerializeableRef serializeable(Ulvo::CreateClassInstanceRef(ids.mClassID));
+    ISerializeableRef serializeable(Ulvo::CreateClassInstanceRef(ids.mClassID));
     QELCORE_ASSERT(serializeable != NULL);
     if (serializeable && ids.mObjectID == 0) {
+        registry->Expect(ids.mObjectUID);
         if (const IUniqueSerializeableRef unique{serializeable}) unique->SetUniqueID(ids.mObjectUID);
     }
     const ValueArena::Mark start = mDocument.mArena.GetMark();
@@ -504,9 +555,8 @@ Result Structure::Parse(const Tag& inTag, Object*& outObject)
         if (result != kEvent_Continue || !serializeable) return result;
     }
     serializeable->SerializeSelfInFromObject(*object);
-    const bool isWaiting = object->HasReferences(), isComplete = !isWaiting && !owner.mParts;
-    registry->Register(ids.mObjectID, ids.mObjectUID, serializeable, isWaiting ? object : nullptr, std::move(owner.mParts));
-    if (isComplete) mDocument.mArena.Rewind(start);
+    registry->Register(ids.mObjectID, ids.mObjectUID, std::move(serializeable), object->HasReferences() ? object : nullptr, std::move(owner.mParts));
+    mDocument.mArena.Rewind(start);
     return kEvent_Continue;
 }
 
@@ -547,14 +597,6 @@ void ArdProjDocument::BuildStructure()
     for (const auto& [name, structure] : mStructures) structure->DeclareItems();
 }
 
-// The objects of a class have the same elements in the same order, so the last one tells what comes next.
-const ElementName& ArdProjDocument::GetName(std::string_view inText)
-{
-    const ElementName*& next = mNextNames[reinterpret_cast<std::uintptr_t>(mLastName) / alignof(ElementName) * 0x9E3779B1u >> 24 & 0xFF];
-    if (!next || next->mText != inText) next = &mNames.Find(inText);
-    return *(mLastName = next);
-}
-
 ObjectRegistry* ArdProjDocument::FindRegistry(const Tag& inTag)
 {
     if (!inTag.mClassID.data()) return nullptr;
@@ -562,7 +604,7 @@ ObjectRegistry* ArdProjDocument::FindRegistry(const Tag& inTag)
     if (!mOwner || mDepth != mOwner->mDepth) return nullptr;
     if (!mOwner->mParts) {
         const INestedSerializeableRef nested(mOwner->mObject);
-        if (nested && nested->HasOwnObjectIDs(mOwner->mVersion)) mOwner->mParts = std::make_unique<ObjectRegistry>(&mOwner->mRegistry);
+        if (nested && nested->HasOwnObjectIDs(mOwner->mVersion)) mOwner->mParts = std::make_unique<ObjectRegistry>(mWaitingElements, &mOwner->mRegistry);
     }
     return mOwner->mParts.get();
 }
@@ -575,7 +617,7 @@ Result ArdProjDocument::Parse(FileDataSource& ioSource, ProgressAdapter& ioProgr
     {
         const Task scan(ioProgress, 3, 1), blocks(ioProgress, 1, ioSource.GetBlockCount());
         ioSource.SetTask(blocks.Get());
-        Scanner scanner(ioSource);
+        Scanner scanner(ioSource, mNames);
         mScanner = &scanner;
         ElementHandler handler(root, document);
         const Result result = scanner.Scan(handler);

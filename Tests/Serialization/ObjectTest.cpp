@@ -2,6 +2,7 @@
 #include <CVObject.h>
 #include <CVObjectRegistry.h>
 #include <Core/ValueTree.h>
+#include <deque>
 #include <gtest/gtest.h>
 #include <qelcore/TestReports.h>
 

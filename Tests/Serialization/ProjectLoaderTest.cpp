@@ -158,6 +158,46 @@ TEST_F(ProjectLoaderTest, GivesTheObjectsThatTheGeneralRoadGives)
     TestDocument::BreakCircles();
 }
 
+TEST_F(ProjectLoaderTest, ObjectsWaitWithAllThatIsInThem) // more names and longer texts than usual, while a save and a load keep them packed
+{
+    TestDocument::RegisterClasses();
+    const auto sample = TestDocument::MakeSample();
+    const auto kept = std::make_shared<OutputValueTree>();
+    for (UInt32 number = 0; number < 40000; ++number) kept->mRoot.CreateValue(NumberedKey("Name", number), -1, std::to_string(number));
+    for (UInt32 size = 8190; size <= 8193; ++size) kept->mRoot.CreateValue(NumberedKey("Long", size), -1, std::string(size, 'x'));
+    sample->mKept = kept;
+    sample->mData = BinaryData(std::vector<UInt8>(100000, 7));
+    const ImmutableString key = ImmutableString::CreateStatic("Project");
+    std::string text, again;
+    ASSERT_EQ(Serializer::SaveObject(sample, key, {}, 1, text), kResult_DocumentDone);
+    EXPECT_NE(text.find("\n\t\t\t<Name39999>39999</Name39999>\n\t\t\t<Name4>4</Name4>\n"), text.npos);
+    EXPECT_NE(text.find("<Long8192>" + std::string(8192, 'x') + "</Long8192>"), text.npos);
+    Write(text);
+    UlvoUnknownRef object;
+    ASSERT_EQ(ProjectLoader::LoadProject(mPath, {}, object), 0);
+    EXPECT_TRUE(InterfaceRef<TestDocument::Sample>(object)->mData == sample->mData);
+    ASSERT_EQ(Serializer::SaveObject(object, key, {}, 1, again), kResult_DocumentDone);
+    EXPECT_TRUE(again == text);
+    TestDocument::BreakCircles();
+}
+
+TEST_F(ProjectLoaderTest, ReadsLongListsWhateverTheyReferTo)
+{
+    std::vector<std::pair<int, std::string>> objects{{1, "<Parts Version=\"1\">"}};
+    for (int id = 2; id <= 100; ++id) { // each refers to itself twice, and every tenth is missing
+        const std::string reference = " ObjectRef=\"" + std::to_string(id) + "\"/>";
+        objects[0].second += "<Part Index=\"" + std::to_string(id - 2) + "\"" + reference;
+        if (id % 10 != 0)
+            objects.emplace_back(id, "<Name>" + std::to_string(id) + "</Name><A" + reference + "<B" + reference + "<C ObjectURef=\"" + kUID + "\"/>");
+    }
+    objects[0].second += "</Parts>";
+    TestReports reports;
+    ASSERT_EQ(Load(MakeDocument(objects)), 0);
+    ASSERT_EQ(mProject->mParts.size(), objects.size() - 1);
+    for (std::size_t part = 0; part < mProject->mParts.size(); ++part)
+        EXPECT_EQ(mProject->mParts[part]->mName, qelcore::utility::NumberToString(objects[part + 1].first));
+}
+
 TEST_F(ProjectLoaderTest, TextsComeBackAsAnyReaderGivesThem)
 {
     const std::string longText(700000, 'x');
@@ -171,6 +211,8 @@ TEST_F(ProjectLoaderTest, TextsComeBackAsAnyReaderGivesThem)
                                                          {"<Name a='>' b = \"/\" >x</Name >", u"x"},
                                                          {"<Name>" + longText + "</Name>", UTF16String(700000, u'x')},
                                                          {"<Name>1</Name><Name>2</Name>", u"1"},
+                                                         {"<A/><A/><A/><Nam>1</Nam><A/><A/><A/><Name>2</Name>", u"2"}, // begins as the name that is expected
+
                                                          {"stray<Name>x</Name>text<![CDATA[ ]]></Other><?and more?>", u"x"}};
     for (const auto& [fields, name] : texts) {
         ASSERT_EQ(Load(MakeDocument({{1, fields}})), 0) << fields.substr(0, 99);

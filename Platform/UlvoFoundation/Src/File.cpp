@@ -88,6 +88,8 @@ Result File::Write(const void* inData, std::size_t inSize)
     return 0;
 }
 
+void File::StartWritingBack() { sync_file_range(mFile, 0, 0, SYNC_FILE_RANGE_WRITE); } // a failure comes again when the file is forced to the disk
+
 SInt64 File::GetPosition() const { return lseek(mFile, 0, SEEK_CUR); }
 Result File::SetPosition(SInt64 inPosition) { return lseek(mFile, inPosition, SEEK_SET) >= 0 ? 0 : kResult_Failure; }
 
