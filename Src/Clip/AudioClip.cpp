@@ -1,6 +1,7 @@
 #include <CV/Core/SerializationErrors.h>
 #include <Clip/AudioClip.h>
 #include <Core/CreatableClass.h>
+#include <algorithm>
 #include <mutex>
 #include <utility>
 
@@ -19,10 +20,12 @@ void SecondaryContent::Serialize(StoredPart& ioPart)
     if (ioPart.IsReading() && mChannelIndex == Ulvo::Limits<SInt32>::Max()) mChannelIndex = -1; // what older readers made of it
 }
 
+static UInt32 CountChannelsOf(const IContentRef& inContent) { return ZB::GetAudioChannelCount(IAudioRenderableRef(inContent)->GetAudioChannelType()); }
+
 static SecondaryContents PlayChannelsOf(const IContentRef& inContent)
 {
     SecondaryContents contents;
-    const UInt32 count = ZB::GetAudioChannelCount(IAudioRenderableRef(inContent)->GetAudioChannelType());
+    const UInt32 count = CountChannelsOf(inContent);
     for (UInt32 channel = 0; channel < count; ++channel) contents.push_back(MakeObject<SecondaryContent>(inContent, static_cast<SInt32>(channel)));
     return contents;
 }
@@ -57,6 +60,7 @@ void AudioClip::CopyInit(const AudioClip& inSource, ClipCopyMode inMode, bool in
     mGain = inSource.mGain;
     mSecondaryIndex = inSource.mSecondaryIndex;
     mSecondaryContent = inSource.mSecondaryContent;
+    mContentChannelCount = CountChannelsOf(GetContent());
     mAudioChannelLayout = MakeDefaultAudioChannelLayout(mSecondaryContent.size());
     if (GetContent() != inSource.GetContent()) ReplaceContents({{inSource.GetContent(), GetContent()}});
 }
@@ -77,7 +81,9 @@ void AudioClip::Serialize(StoredPart& ioPart)
     }
     if (ioPart.GetVersion() >= 5) ioPart.Value("SecondaryIndex", mSecondaryIndex);
     if (ioPart.GetVersion() >= 8) ioPart.Value("AudioChannelLayout", mAudioChannelLayout);
-    if (ioPart.IsReading() && mAudioChannelLayout.empty()) mAudioChannelLayout = MakeDefaultAudioChannelLayout(mSecondaryContent.size());
+    if (ioPart.IsWriting()) return;
+    mContentChannelCount = CountChannelsOf(GetContent());
+    if (mAudioChannelLayout.empty()) mAudioChannelLayout = MakeDefaultAudioChannelLayout(mSecondaryContent.size());
 }
 
 void AudioClip::VisitParts(const PartVisitor& inVisit)
@@ -152,6 +158,7 @@ IContentRef AudioClip::GetSecondaryAssignment(UInt32 inClipChannel, SInt32& outS
 void AudioClip::ReplaceContents(const ContentMap& inContents)
 {
     Clip::ReplaceContents(inContents);
+    mFormerChannels.clear();
     SecondaryContents contents = mSecondaryContent;
     for (auto& secondary : contents) {
         const auto found = inContents.find(secondary->GetContent());
@@ -160,17 +167,38 @@ void AudioClip::ReplaceContents(const ContentMap& inContents)
     StoreSecondaryContents(std::move(contents));
 }
 
-void AudioClip::ResetSecondaryContent()
+void AudioClip::PlayAllChannels()
 {
     StoreSecondaryContents(PlayChannelsOf(GetContent()));
     mAudioChannelLayout = MakeDefaultAudioChannelLayout(mSecondaryContent.size());
 }
 
+void AudioClip::ResetSecondaryContent()
+{
+    PlayAllChannels();
+    mContentChannelCount = GetSecondaryContentCount();
+    mFormerChannels.clear();
+}
+
 void AudioClip::UpdateChannelsFromContent()
 {
-    if (ZB::GetAudioChannelCount(IAudioRenderableRef(GetContent())->GetAudioChannelType()) == mSecondaryContent.size()) return;
-    ResetSecondaryContent();
+    if (CountChannelsOf(GetContent()) == mSecondaryContent.size()) return;
+    PlayAllChannels();
     NotifyDirect(AudioClipChannelsChangedMessage(this)); // often while its own messages are delivered
+}
+
+void AudioClip::FollowChannelsOfContent()
+{
+    const UInt32 count = CountChannelsOf(GetContent());
+    if (count == mContentChannelCount) return;
+    mFormerChannels.push_back({mContentChannelCount, mSecondaryContent, mAudioChannelLayout});
+    mContentChannelCount = count;
+    const auto former = std::ranges::find(mFormerChannels, count, &FormerChannels::mContentChannelCount);
+    if (former == mFormerChannels.end()) return UpdateChannelsFromContent();
+    StoreSecondaryContents(std::move(former->mContents));
+    mAudioChannelLayout = std::move(former->mLayout);
+    mFormerChannels.erase(former);
+    NotifyDirect(AudioClipChannelsChangedMessage(this));
 }
 
 bool AudioClip::CollapseMonoAsStereo()

@@ -114,15 +114,18 @@ ClipChannelGroups CreateChannelGroups(const SourceChannelMappings& inMappings, U
     return groups;
 }
 
+bool IsMapped(const ClipChannel& inChannel, const SourceChannelMappings& inMappings)
+{
+    return std::ranges::any_of(inMappings, [&](const SourceChannelMapping& inMapping) {
+        return inChannel == ClipChannel{inMapping.mClipIndex, inMapping.mChannelIndex};
+    });
+}
+
 void RemoveUnmappedChannels(ClipChannelGroups& ioGroups, const SourceChannelMappings& inMappings)
 {
     for (ClipChannelGroup& group : ioGroups) {
-        for (ClipChannel& channel : group.mClipChannels) {
-            const bool isMapped = std::ranges::any_of(inMappings, [&](const SourceChannelMapping& inMapping) {
-                return channel == ClipChannel{inMapping.mClipIndex, inMapping.mChannelIndex};
-            });
-            if (!isMapped) channel = {};
-        }
+        for (ClipChannel& channel : group.mClipChannels)
+            if (!IsMapped(channel, inMappings)) channel = {};
     }
 }
 

@@ -357,7 +357,7 @@ void MasterClip::OnChildMessage(const Message& inMessage)
         const IClipRef& clip = changed->mParam1;
         if (std::ranges::none_of(mClips, [&](const auto& inClip) { return inClip.Get() == clip; })) return;
         if (const AudioClipRef audioClip(clip); audioClip) {
-            audioClip->UpdateChannelsFromContent();
+            audioClip->FollowChannelsOfContent();
             AddClipsOfNewStreams(clip);
         }
         Notify(MasterClipClipChangedMessage(this));
@@ -476,6 +476,7 @@ void MasterClip::Serialize(StoredPart& ioPart)
         ioPart.Object("VideoComponentChain", mVideoComponentChain);
         ioPart.Value("IsAdjustmentLayer", mIsAdjustmentLayer);
     }
+    if (ioPart.IsReading() || HasLeftOutStreams()) ioPart.Value("KnownAudioStreamCount", mKnownStreamCount);
     if (ioPart.IsWriting()) return;
     mSharesMedia = ioPart.GetVersion() < 3;
     AddMissingComponentChains();

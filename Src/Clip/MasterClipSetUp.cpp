@@ -88,13 +88,44 @@ void MasterClip::Init(const UTF16String& inName, const std::vector<IContentRef>&
     AddMissingComponentChains();
 }
 
+// A channel may play the content of another clip, or of none of these. No copy plays any of its source's; outContents gets all that they play instead.
+static std::vector<IClipRef> CopyClips(const std::vector<IClipRef>& inClips, std::vector<IContentRef>& outContents)
+{
+    std::vector<IClipRef> copies;
+    ContentMap copiedContents;
+    for (const IClipRef& clip : inClips) {
+        copies.push_back(clip->CreateCopy());
+        copiedContents.emplace(clip->GetContent(), outContents.emplace_back(copies.back()->GetContent()));
+    }
+    for (const IClipRef& copy : copies) {
+        const AudioClipRef audioClip(copy);
+        if (!audioClip) continue;
+        for (const auto& channel : audioClip->GetSecondaryContents()) {
+            const IContentRef& content = channel->GetContent();
+            if (content && content != copy->GetContent() && !copiedContents.contains(content))
+                copiedContents.emplace(content, outContents.emplace_back(content->Clone(false)));
+        }
+        audioClip->ReplaceContents(copiedContents);
+    }
+    return copies;
+}
+
 MasterClipRef MasterClip::CreateFromClips(const UTF16String& inName, const std::vector<IClipRef>& inClips)
 {
     QELCORE_REQUIRE(!inClips.empty());
     const auto masterClip = MakeObject<MasterClip>();
     masterClip->mName = inName;
-    for (const IClipRef& clip : inClips) masterClip->AddClip(clip->CreateCopy());
-    masterClip->mChannelGrouping.Choose(masterClip->GetSourceChannelMappings(), false);
+    std::vector<IContentRef> contents;
+    SourceChannelMappings mappings;
+    for (const IClipRef& clip : CopyClips(inClips, contents)) {
+        if (const AudioClipRef audioClip(clip); audioClip) { // as many channels as it plays. Only its content can say four or eight
+            const ZB::AudioChannelType ofContent = IAudioRenderableRef(clip->GetContent())->GetAudioChannelType();
+            const bool playsAll = ZB::GetAudioChannelCount(ofContent) == audioClip->GetSecondaryContentCount();
+            AddMappings(mappings, static_cast<SInt32>(masterClip->GetClipCount(kMediaType_Audio)), playsAll ? ofContent : audioClip->GetAudioChannelType());
+        }
+        masterClip->AddClip(clip);
+    }
+    masterClip->mChannelGrouping.Choose(mappings, false);
     masterClip->mKnownStreamCount = masterClip->CountStreamsOfFile();
     masterClip->AddMissingComponentChains();
     return masterClip;
@@ -116,17 +147,19 @@ MasterClipRef MasterClip::Copy(bool inTakeVideo, bool inTakeAudio, bool inCopySe
         if (!target) target = UlvoUnknownRef(inTarget->Clone());
         return target;
     };
-    for (const auto& clip : mClips) {
-        if (!(clip->GetMediaType() == kMediaType_Video ? inTakeVideo : inTakeAudio)) continue;
-        const IClipRef clipCopy = clip->CreateCopy();
-        const IContentRef content = clipCopy->GetContent();
+    const auto playCopy = [&](const IContentRef& inContent) {
         UlvoUnknownRef target;
-        if (const IMediaContentRef mediaContent(content); mediaContent && mediaContent->GetMedia()) target = copyOnce(mediaContent->GetMedia());
-        if (const ISequenceContentRef sequenceContent(content); inCopySequences && sequenceContent && sequenceContent->GetSequence())
+        if (const IMediaContentRef mediaContent(inContent); mediaContent && mediaContent->GetMedia()) target = copyOnce(mediaContent->GetMedia());
+        if (const ISequenceContentRef sequenceContent(inContent); inCopySequences && sequenceContent && sequenceContent->GetSequence())
             target = copyOnce(sequenceContent->GetSequence());
-        if (target) IContentPrivateRef(content)->SetTarget(target);
-        copy->AddClip(clipCopy);
-    }
+        if (target) IContentPrivateRef(inContent)->SetTarget(target);
+    };
+    std::vector<IClipRef> clips = GetClips(kMediaType_Any);
+    std::erase_if(clips, [&](const IClipRef& inClip) { return !(inClip->GetMediaType() == kMediaType_Video ? inTakeVideo : inTakeAudio); });
+    std::vector<IContentRef> contents;
+    clips = CopyClips(clips, contents);
+    std::ranges::for_each(contents, playCopy);
+    for (const IClipRef& clip : clips) copy->AddClip(clip);
     if (copy->ContainsMedia(kMediaType_Audio)) copy->mChannelGrouping = mChannelGrouping;
     copy->mKnownStreamCount = mKnownStreamCount;
     if (inTakeAudio && mAudioComponentChain) copy->mAudioComponentChain = mAudioComponentChain->Clone();

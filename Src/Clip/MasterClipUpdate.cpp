@@ -246,8 +246,8 @@ static void ReplaceContents(const ClipRef& inClip, ContentMap inContents)
     inClip->ReplaceContents(inContents);
 }
 
-// Channels that are still there stay assigned, others fall silent, and silent ones play the first clip's.
-static void RevalidateChannels(const AudioClipRef& inClip, const std::vector<IContentRef>& inContents)
+// Channels that are still there stay assigned, others fall silent. With new groups, silent ones play the first clip's.
+static void RevalidateChannels(const AudioClipRef& inClip, const std::vector<IContentRef>& inContents, bool inHasNewGroups)
 {
     SecondaryContents channels = inClip->GetSecondaryContents();
     for (std::size_t i = 0; i < channels.size(); ++i) {
@@ -256,11 +256,11 @@ static void RevalidateChannels(const AudioClipRef& inClip, const std::vector<ICo
         if (content) {
             const bool isThere = std::ranges::find(inContents, content) != inContents.end() && AudioClip::HasChannel(content, channels[i]->GetChannelIndex());
             if (!isThere) channels[i] = MakeObject<SecondaryContent>();
-        } else if (!inContents.empty() && AudioClip::HasChannel(inContents[0], channel)) {
+        } else if (inHasNewGroups && !inContents.empty() && AudioClip::HasChannel(inContents[0], channel)) {
             channels[i] = MakeObject<SecondaryContent>(inContents[0], channel);
         }
     }
-    inClip->SetSecondaryContents(channels);
+    if (inHasNewGroups || channels != inClip->GetSecondaryContents()) inClip->SetSecondaryContents(channels);
 }
 
 void MasterClip::UpdateClipsFromMedia(const std::vector<IMediaRef>& inMedia, const TimeDisplay& inTimeDisplay, const FrameRate& inVideoFrameRate,
@@ -307,10 +307,13 @@ void MasterClip::FollowMedia(const std::vector<IMediaRef>& inMedia, const TimeDi
     ClipChannelGroups& groups = mChannelGrouping.mGroups;
     mChannelGrouping.Choose(update.mMappings, false);
     const bool hasSameGroups = groups.size() == formerGroups.size() && !groups.empty() && groups[0].mChannelType == formerGroups[0].mChannelType;
-    for (std::size_t i = 0; hasSameGroups && i < groups.size(); ++i) { // keep what was assigned in them
+    for (std::size_t i = 0; hasSameGroups && i < groups.size(); ++i) { // keep what was assigned in them, unless it is gone
         std::vector<ClipChannel>& channels = groups[i].mClipChannels;
         const std::vector<ClipChannel>& formerChannels = formerGroups[i].mClipChannels;
-        std::copy_n(formerChannels.begin(), std::min(channels.size(), formerChannels.size()), channels.begin());
+        for (std::size_t place = 0; place < std::min(channels.size(), formerChannels.size()); ++place) {
+            const ClipChannel& former = formerChannels[place];
+            if (former.mSourceClipIndex < 0 || former.mSourceChannelIndex < 0 || IsMapped(former, update.mMappings)) channels[place] = former;
+        }
     }
 
     if (update.mLongest > kTime_Zero && update.mLongest != kTime_Max) { // trim points beyond the end are gone
@@ -332,9 +335,9 @@ void MasterClip::FollowMedia(const std::vector<IMediaRef>& inMedia, const TimeDi
         const ClipRef& clip = placed.mClip;
         ReplaceContents(clip, update.mContents);
         const bool isOnNewMedia = std::ranges::any_of(mClips, [&](const auto& inClip) { return inClip->GetContent() == clip->GetContent(); });
-        if (const AudioClipRef audioClip(clip); audioClip && !formerGroups.empty() && !hasSameGroups) {
-            if (audioClip->GetSecondaryIndex() >= groups.size()) audioClip->SetSecondaryIndex(0);
-            RevalidateChannels(audioClip, audioContents);
+        if (const AudioClipRef audioClip(clip); audioClip && !formerGroups.empty()) {
+            if (!hasSameGroups && audioClip->GetSecondaryIndex() >= groups.size()) audioClip->SetSecondaryIndex(0);
+            RevalidateChannels(audioClip, audioContents, !hasSameGroups);
         }
         const TickTime playedStart = placed.mStart == kTime_Invalid ? kTime_Zero : placed.mStart;
         const TickTime playedEnd = placed.mEnd == kTime_Invalid ? placed.mContentDuration : placed.mEnd;

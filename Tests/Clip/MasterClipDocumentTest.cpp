@@ -123,6 +123,29 @@ TEST_F(MasterClipDocumentTest, ReadsDocumentsOfOlderVersions)
     }
 }
 
+TEST_F(MasterClipDocumentTest, EveryVersionOfSoundComesBackOnBothRoads)
+{
+    const MasterClipRef masterClip = ImportFilm();
+    const std::string text = Save(ChildClip::Create(PlaceAudio(masterClip)->CreateCopy(), u"Use", masterClip)); // with a content of its own
+    const std::string master = "b6d5db2628cf\" Version=\"", child = "5db7e3f22e84\" Version=\"", audio = "fe566dc70cd9\" Version=\"";
+    const std::string groups = "<AudioClipChannelGroups", item = " Index=\"0\" ObjectRef=\"2\"/>";
+    const std::string list = "<SharedClipVector ObjectID=\"90\" ClassID=\"" + Ulvo::MakeStdString(kSharedClipVectorClassID.AsString()) +
+                             "\" Version=\"1\"><Clips Version=\"1\"><Clip" + item + "</Clips></SharedClipVector>";
+    for (int number = 1; number <= 7; ++number) {
+        SCOPED_TRACE(number);
+        const std::string version = std::to_string(number);
+        Changes changes{{master + "7", master + version}, {audio + "8", audio + version}, {audio + "8", audio + version}};
+        if (number < 3) changes.emplace_back(child + "3", child + version);
+        if (number == 1) changes.insert(changes.end(), {{groups, "<SubClips ObjectRef=\"90\"/>" + groups}, {"<SubClip ", list + "<SubClip "}});
+        else if (number < 5) changes.emplace_back(groups, "<ChildClips Version=\"1\"><ChildClip" + item + "</ChildClips>" + groups);
+        Load(Replace(text, changes), [&](const ChildClipRef& inChildClip, const MasterClipRef& inMasterClip) {
+            EXPECT_EQ(GetGroups(inMasterClip), "1(00 01)");
+            EXPECT_EQ(GetChannels(inMasterClip, AudioClipRef(inMasterClip->GetClip(kMediaType_Audio, 0))), "00 01");
+            EXPECT_EQ(GetChannels(inMasterClip, AudioClipRef(inChildClip->GetClip())), number < 3 ? "00 01" : "?? ??"); // the oldest take the master clip's
+        });
+    }
+}
+
 TEST_F(MasterClipDocumentTest, RefusesWhatCannotBeRead)
 {
     const MasterClipRef masterClip = ImportFilm();
@@ -134,6 +157,7 @@ TEST_F(MasterClipDocumentTest, RefusesWhatCannotBeRead)
     const Changes damages[] = {
         {{getSource("<AudioClip "), getSource("<VideoClip ")}}, // pictures to listen to
         {{"b6d5db2628cf\" Version=\"7", "b6d5db2628cf\" Version=\"0"}},
+        {{"fe566dc70cd9\" Version=\"8", "fe566dc70cd9\" Version=\"0"}},
         {{"<AudioClipChannelGroups ", "<Other "}},
         {{"<ClipChannelVectorItem Index=\"0\" ObjectRef=\"", "<ClipChannelVectorItem Index=\"0\" ObjectRef=\"99"}},
         {{"<ClipChannelItem Index=\"0\" ObjectRef=\"", "<ClipChannelItem Index=\"0\" ObjectRef=\"99"}},

@@ -182,6 +182,73 @@ TEST_F(MasterClipTest, StreamsThatAFileGetsLaterAreAdded)
     EXPECT_EQ(GetChannels(masterClip, placed), "00 01");
 }
 
+TEST_F(MasterClipTest, StreamsThatWereLeftOutStayOutAfterALoad)
+{
+    const auto file = MakeFile(100, {kStereo, kStereo});
+    const MasterClipRef saved(MasterClipFactory::CreateMasterClip({Open(file)[0]}, qelmediatypes::kTimeDisplay_25Timecode));
+    mProject.mRoot->AddChild(saved);
+    mProject.Execute(saved->CreateSetAudioClipChannelGroupsAction({{{{0, 1}, {0, 0}}, kStereo}}, {}, {}));
+    SetMediaInfoProvider(TestMediaInfoProvider::Create({{u"/films/beach.mov", file}}));
+    for (const MasterClipRef& masterClip : {LoadFast<MasterClip>(Save(saved)), LoadGenerally<MasterClip>(Save(saved))}) {
+        mProject.mRoot->AddChild(masterClip);
+        Complete(masterClip, kProjectLoadType_NewTrackIDs); // waits for the file
+        EXPECT_FALSE(MasterClipUtils::GetMedia(masterClip)->IsOffline());
+        mProject.Execute(AudioClipRef(masterClip->GetClip(kMediaType_Audio, 0))->CreateSetGainAction(0.5f));
+        EXPECT_EQ(masterClip->GetClipCount(kMediaType_Audio), 1u);
+        EXPECT_EQ(GetGroups(masterClip), "1(01 00)");
+    }
+    SetMediaInfoProvider({});
+}
+
+TEST_F(MasterClipTest, UndoingChannelTypesBringsBackWhatItsAudioClipPlayed)
+{
+    const MasterClipRef masterClip = ImportFilm();
+    const AudioClipRef clip(masterClip->GetClip(kMediaType_Audio, 0));
+    const IAudioStreamRef stream(MasterClipUtils::GetMedia(masterClip)->GetStream(kMediaType_Audio));
+    mProject.Execute(clip->CreateAssignSecondaryContentAction(clip->GetContent(), 0, 1));
+    const std::string before = Save(masterClip);
+    mProject.Execute(stream->CreateSetAudioChannelTypeAction(kMono));
+    EXPECT_EQ(GetChannels(masterClip, clip), "00");
+    mProject.Execute(stream->CreateSetAudioChannelTypeAction(k4));
+    EXPECT_EQ(GetChannels(masterClip, clip), "00 01 02 03");
+    mProject.Undo();
+    mProject.Undo();
+    EXPECT_EQ(GetChannels(masterClip, clip), "00 00");
+    EXPECT_EQ(Save(masterClip), before);
+}
+
+TEST_F(MasterClipTest, OneMadeOfAChildClipKeepsItsChannels)
+{
+    const MasterClipRef source = ImportFilm({kStereo, kStereo});
+    mProject.Execute(source->CreateSetAudioClipChannelGroupsAction({{{{0, 1}}, kMono}, {{{1, 0}, {1, 1}}, kStereo}}, {}, {}));
+    const auto makeOfGroup = [&](UInt32 inGroup) {
+        const IChildClipRef childClip = source->CreateAudioChildClip(0, qelmediatypes::kFrameRate_Audio48000);
+        source->PlayChannelGroup(AudioClipRef(childClip->GetClip()), inGroup);
+        return MasterClipRef(MasterClipFactory::CreateMasterClip(IChildClipRef(), childClip));
+    };
+    const MasterClipRef right = makeOfGroup(0);
+    mProject.mRoot->AddChild(right);
+    EXPECT_EQ(GetGroups(right), "0(00)");
+    const std::string before = Save(right);
+    mProject.Execute(right->CreateSetInPointAction(kMediaType_Any, Seconds(1)));
+    EXPECT_EQ(GetChannels(right, AudioClipRef(right->GetClip(kMediaType_Audio, 0))), "01");
+    mProject.Undo();
+    EXPECT_EQ(Save(right), before);
+
+    const IContentRef played = AudioClipRef(makeOfGroup(1)->GetClip(kMediaType_Audio, 0))->GetSecondaryContents()[0]->GetContent();
+    EXPECT_NE(played, source->GetContent(kMediaType_Audio, 1)); // which follows the source to other media
+    EXPECT_EQ(IMediaContentRef(played)->GetMedia(), IMediaContentRef(source->GetContent(kMediaType_Audio, 1))->GetMedia());
+}
+
+TEST_F(MasterClipTest, ChannelsOfACopyPlayItsOwnStreams)
+{
+    const MasterClipRef masterClip = ImportFilm({kStereo, kStereo});
+    mProject.Execute(
+        AudioClipRef(masterClip->GetClip(kMediaType_Audio, 0))->CreateAssignSecondaryContentAction(masterClip->GetContent(kMediaType_Audio, 1), 0, 1));
+    const MasterClipRef copy(masterClip->Clone());
+    EXPECT_EQ(GetChannels(copy, AudioClipRef(copy->GetClip(kMediaType_Audio, 0))), "00 10");
+}
+
 TEST_F(MasterClipTest, KnowsItsChildClips)
 {
     const MasterClipRef masterClip = ImportFilm();

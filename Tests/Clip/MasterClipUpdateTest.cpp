@@ -153,4 +153,15 @@ TEST_F(MasterClipUpdateTest, NewTargetsAreTakenWhollyOrNotAtAll)
     EXPECT_FALSE(IMediaContentRef(content)->GetMedia());
 }
 
+TEST_F(MasterClipUpdateTest, NoChannelStaysOnAStreamThatIsGoneThoughTheGroupsAreAlike)
+{
+    const MasterClipRef masterClip = ImportFilm({kMono, kMono});
+    mProject.Execute(masterClip->CreateSetAudioClipChannelGroupsAction({{{{1, 0}, {0, 0}}, kStereo}}, {}, {}));
+    const AudioClipRef placed = PlaceAudio(masterClip), muted = PlaceAudio(masterClip);
+    muted->ReplaceSecondaryContent({}, -1, 0);
+    Update(masterClip, MakeFile(100, {kStereo}));
+    EXPECT_EQ(GetGroups(masterClip), "1(00 00)");
+    for (const AudioClipRef& clip : {placed, muted}) EXPECT_EQ(GetChannels(masterClip, clip), "-- 00");
+}
+
 }
