@@ -1,4 +1,5 @@
 #pragma once
+#include <Core/HashSeed.h>
 #include <UlvoFoundation/Allocator.h>
 #include <algorithm>
 #include <bit>
@@ -53,7 +54,9 @@ private:
     std::size_t Wrap(std::size_t inPlace) const { return inPlace & (mSlots.size() - 1); }
     std::size_t GetHome(const Key& inKey) const      // by the upper bits, so that growing goes through both tables from one end to the other
     {
-        return std::hash<Key>()(inKey) * std::uint64_t(0x9E3779B97F4A7C15) >> (64 - std::countr_zero(mSlots.size()));
+        constexpr std::uint64_t kOdd = 0x9E3779B97F4A7C15;
+        const std::uint64_t hash = (std::hash<Key>()(inKey) + GetHashSeed()) * kOdd;
+        return (hash ^ hash >> 32) * kOdd >> (64 - std::countr_zero(mSlots.size()));
     }
     std::size_t FindPlace(const Key& inKey) const    // its own, or the free one for it
     {

@@ -1,4 +1,5 @@
 #pragma once
+#include <Core/HashSeed.h>
 #include <cstddef>
 #include <cstdint>
 #include <cstring>
@@ -43,11 +44,9 @@ template <std::size_t kWord> void CopyEnds(char* outText, const char* inText, st
     return isSameAt(size - 8, std::uint64_t());
 }
 
-// Another one in each process, so that no document is one of names that all collide.
 [[gnu::always_inline]] inline std::uint32_t HashText(std::string_view inText)
 {
-    static constexpr char kSomewhere = 0;
-    std::uint64_t hash = reinterpret_cast<std::uintptr_t>(&kSomewhere) + inText.size();
+    std::uint64_t hash = GetHashSeed() + inText.size();
     const auto add = [&hash](std::uint64_t inWord) {
         const __uint128_t product = __uint128_t(hash ^ inWord) * 0x9E3779B97F4A7C15u;
         hash = static_cast<std::uint64_t>(product ^ product >> 64);

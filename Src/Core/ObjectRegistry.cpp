@@ -17,8 +17,9 @@
 namespace CV {
 namespace {
 
-Guid GetUID(std::string_view inID) { return inID.size() == 36 ? Guid(inID) : Guid(); }
-UInt32 GetNumber(std::string_view inID) { return inID.size() == 36 ? 0 : ParseNumber<UInt32>(inID); }
+constexpr std::size_t kGuidLength = 36;
+Guid GetUID(std::string_view inID) { return inID.size() == kGuidLength ? Guid(inID) : Guid(); }
+UInt32 GetNumber(std::string_view inID) { return inID.size() == kGuidLength ? 0 : ParseNumber<UInt32>(inID); }
 
 }
 
@@ -106,6 +107,7 @@ void ObjectRegistry::FetchAhead(std::span<const std::string_view> inIDs)
     std::vector<std::pair<UInt32, Guid>> ids;
     std::vector<const Entry*> entries;
     const auto add = [&](std::string_view inID) {
+        if (inID.size() > kGuidLength) return; // no writer makes one, and reading it again and again would take time without end
         const auto& [number, uid] = ids.emplace_back(GetNumber(inID), GetUID(inID));
         if (number == 0) Expect(uid);
     };

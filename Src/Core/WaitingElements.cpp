@@ -1,4 +1,3 @@
-#include <CV/Core/StoredPart.h>
 #include <Core/WaitingElements.h>
 
 namespace CV {

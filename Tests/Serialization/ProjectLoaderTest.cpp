@@ -11,6 +11,7 @@
 #include <UlvoFoundation/RegistryKey.h>
 #include <UlvoFoundation/TestFolder.h>
 #include <cstdlib>
+#include <ctime>
 #include <functional>
 #include <gtest/gtest.h>
 #include <qelcore/TestReports.h>
@@ -196,6 +197,22 @@ TEST_F(ProjectLoaderTest, ReadsLongListsWhateverTheyReferTo)
     ASSERT_EQ(mProject->mParts.size(), objects.size() - 1);
     for (std::size_t part = 0; part < mProject->mParts.size(); ++part)
         EXPECT_EQ(mProject->mParts[part]->mName, qelcore::utility::NumberToString(objects[part + 1].first));
+}
+
+TEST_F(ProjectLoaderTest, ALongNumberIsNotReadForEveryItemThatLeadsToIt)
+{
+    constexpr int kLast = 4000;
+    const std::string last = std::to_string(kLast);
+    std::vector<std::pair<int, std::string>> objects{{1, "<Parts Version=\"1\">"}};
+    for (int id = 2; id < kLast; ++id) {
+        objects[0].second += "<Part Index=\"" + std::to_string(id - 2) + "\" ObjectRef=\"" + std::to_string(id) + "\"/>";
+        objects.emplace_back(id, "<Unread ObjectRef=\"" + last + "\"/>");
+    }
+    objects[0].second += "</Parts>";
+    objects.emplace_back(kLast, "<Unread ObjectRef=\"" + std::string(300000, '0') + last + "\"/>");
+    const std::clock_t start = std::clock();
+    EXPECT_EQ(Load(MakeDocument(objects)), 0);
+    EXPECT_LT(std::clock() - start, 10 * CLOCKS_PER_SEC); // it takes a hundredth of that, or minutes
 }
 
 TEST_F(ProjectLoaderTest, TextsComeBackAsAnyReaderGivesThem)

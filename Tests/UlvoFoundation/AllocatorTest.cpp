@@ -79,6 +79,9 @@ TEST(AllocatorTest, ServesEverySizeAndAlignment)
     for (const std::size_t size : {std::size_t(1), BlockPool::kLargestBlock, BlockPool::kLargestBlock + 1, kPage / 2, kPage + 1}) {
         const AllocatedVector<char> first(size, 1), second(size, 2);
         EXPECT_EQ(std::ranges::count(first, 1), std::ssize(first)) << size;
+        if (size == kPage / 2) {
+            EXPECT_EQ(Allocator::GetUsedSize(), before); // a huge page for each would be twice as much
+        }
     }
     struct Base : Allocated {
         virtual ~Base() = default;

@@ -14,7 +14,8 @@ static constexpr bool kIsSanitized = false;
 static constinit BlockPool sPool;
 static constinit std::atomic<std::size_t> sMappedSize{0};
 
-static bool IsForTheHeap(std::size_t inSize) { return kIsSanitized || (inSize > BlockPool::kLargestBlock && inSize < HugePages::kSize / 2); }
+// A huge page is there as a whole from its first byte on, so what is smaller gets none for itself.
+static bool IsForTheHeap(std::size_t inSize) { return kIsSanitized || (inSize > BlockPool::kLargestBlock && inSize < HugePages::kSize); }
 
 void* Allocator::Allocate(std::size_t inSize)
 {
