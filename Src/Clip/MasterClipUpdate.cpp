@@ -335,7 +335,7 @@ void MasterClip::FollowMedia(const std::vector<IMediaRef>& inMedia, const TimeDi
         const ClipRef& clip = placed.mClip;
         ReplaceContents(clip, update.mContents);
         const bool isOnNewMedia = std::ranges::any_of(mClips, [&](const auto& inClip) { return inClip->GetContent() == clip->GetContent(); });
-        if (const AudioClipRef audioClip(clip); audioClip && !formerGroups.empty()) {
+        if (const AudioClipRef audioClip(clip); audioClip && !formerGroups.empty() && (isOnNewMedia || !hasSameGroups)) {
             if (!hasSameGroups && audioClip->GetSecondaryIndex() >= groups.size()) audioClip->SetSecondaryIndex(0);
             RevalidateChannels(audioClip, audioContents, !hasSameGroups);
         }

@@ -159,9 +159,12 @@ TEST_F(MasterClipUpdateTest, NoChannelStaysOnAStreamThatIsGoneThoughTheGroupsAre
     mProject.Execute(masterClip->CreateSetAudioClipChannelGroupsAction({{{{1, 0}, {0, 0}}, kStereo}}, {}, {}));
     const AudioClipRef placed = PlaceAudio(masterClip), muted = PlaceAudio(masterClip);
     muted->ReplaceSecondaryContent({}, -1, 0);
+    const AudioClipRef apart = Place<AudioClip>(ChildClip::Create(masterClip->GetClip(kMediaType_Audio, 0)->CreateCopy(), u"Use", masterClip));
+    ASSERT_TRUE(masterClip->HasChildClip(apart));
     Update(masterClip, MakeFile(100, {kStereo}));
     EXPECT_EQ(GetGroups(masterClip), "1(00 00)");
     for (const AudioClipRef& clip : {placed, muted}) EXPECT_EQ(GetChannels(masterClip, clip), "-- 00");
+    EXPECT_EQ(apart->GetSecondaryContents()[0]->GetContent(), apart->GetContent()); // one with a content of its own keeps its sound
 }
 
 }
