@@ -17,7 +17,6 @@
 namespace CV {
 namespace {
 
-constexpr std::size_t kGuidLength = 36;
 Guid GetUID(std::string_view inID) { return inID.size() == kGuidLength ? Guid(inID) : Guid(); }
 UInt32 GetNumber(std::string_view inID) { return inID.size() == kGuidLength ? 0 : ParseNumber<UInt32>(inID); }
 

@@ -22,7 +22,7 @@ inline constexpr bool kIsStoredFields = kIsOneOf<T, PixelAspectRatio, ParamRect,
                                                  Ulvo::ParamDimension, ParamColor, Ulvo::Date>;
 
 // PutText writes a text that has nothing to escape in it, at most kLongestValueText characters, and answers its end.
-inline constexpr std::size_t kLongestValueText = 352;
+inline constexpr std::size_t kLongestValueText = 352, kGuidLength = 36;
 
 template <std::integral N> requires(!std::is_same_v<N, bool>)
 char* PutText(char* outText, N inNumber)

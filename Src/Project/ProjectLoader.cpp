@@ -40,7 +40,6 @@ bool IsDisableNewSerializationSet()
 // the document element is made, reads itself from its Object, and joins the registry. Those that refer to others wait there until the whole file has been read.
 namespace ProjectLoader {
 
-constexpr std::size_t kGuidLength = 36;
 enum Event : Result { kEvent_Continue = 1, kEvent_Complete = 2, kEvent_Malformed = 3, kEvent_Canceled = 4 }; // 1 is the end of the input too
 
 class Progress { // what the reader reports to
