@@ -32,13 +32,15 @@ static void CopyClips(benchmark::State& ioState, const CV::ClipRef& inClip)
 
 static void CopyVideoClips(benchmark::State& ioState)
 {
-    CopyClips(ioState, CV::VideoClip::Create(TestContent::Create(CV::TickTime(10.0)), qelmediatypes::kFrameRate_VideoPAL));
+    CopyClips(ioState,
+              CV::VideoClip::Create(TestContent::Create(CV::TickTime(10.0)), qelmediatypes::kFrameRate_VideoPAL));
 }
 BENCHMARK(CopyVideoClips)->Unit(benchmark::kMillisecond);
 
 static void CopyAudioClips(benchmark::State& ioState)
 {
-    CopyClips(ioState, CV::AudioClip::Create(CV::IAudioRenderableRef(TestContent::Create(CV::TickTime(10.0))), qelmediatypes::kFrameRate_Audio48000));
+    CopyClips(ioState, CV::AudioClip::Create(CV::IAudioRenderableRef(TestContent::Create(CV::TickTime(10.0))),
+                                             qelmediatypes::kFrameRate_Audio48000));
 }
 BENCHMARK(CopyAudioClips)->Unit(benchmark::kMillisecond);
 
@@ -76,11 +78,12 @@ static void MakeMasterClips(benchmark::State& ioState)
         for (CV::IMasterClipRef& film : films) film.Clear();
         ioState.ResumeTiming();
     }
-    ioState.counters["bytes"] = static_cast<double>(bytes) / kFilmCount;             // of one, with its clips, contents, media and streams
+    ioState.counters["bytes"] =
+        static_cast<double>(bytes) / kFilmCount; // of one, with its clips, contents, media and streams
 }
 BENCHMARK(MakeMasterClips)->Unit(benchmark::kMillisecond);
 
-static void PlaceChildClips(benchmark::State& ioState)                   // 100,000 uses of one film, and their end
+static void PlaceChildClips(benchmark::State& ioState) // 100,000 uses of one film, and their end
 {
     const StartedLibrary library;
     const CV::IMasterClipRef film = MakeFilm(0);
@@ -120,7 +123,7 @@ static void SaveMasterClips(benchmark::State& ioState)
 }
 BENCHMARK(SaveMasterClips)->Unit(benchmark::kMillisecond);
 
-static void OpenMasterClips(benchmark::State& ioState)                   // by the fast road
+static void OpenMasterClips(benchmark::State& ioState) // by the fast road
 {
     const StartedLibrary library;
     const TestFolder folder;

@@ -93,7 +93,8 @@ void SaveDocument(benchmark::State& ioState)
 {
     const UTF16String& path = GetPath();
     for (auto _ : ioState)
-        if (!ResultSucceeded(Serializer::SaveObject(GetProject(), kProject, path, {}, 1))) ioState.SkipWithError("not saved");
+        if (!ResultSucceeded(Serializer::SaveObject(GetProject(), kProject, path, {}, 1)))
+            ioState.SkipWithError("not saved");
     ioState.counters["MB"] = static_cast<double>(Ulvo::File::SizeOnDisk(path)) / 1e6;
 }
 BENCHMARK(SaveDocument)->Unit(benchmark::kMillisecond);

@@ -22,12 +22,13 @@ public:
     Result DeleteFile(const UTF16String&) override { return 0; }
 };
 
-struct Files {                                       // as many as a state asks for, each with a key of its own
+struct Files { // as many as a state asks for, each with a key of its own
     explicit Files(const benchmark::State& inState)
     {
         for (std::int64_t i = 0; i < inState.range(0); ++i) {
             const UTF16String number = Ulvo::MakeString(std::to_string(i));
-            mPaths.push_back(u"/volumes/media/A film with a long name/Preview files/Sequence 01/Rendered - " + number + u".mpeg");
+            mPaths.push_back(u"/volumes/media/A film with a long name/Preview files/Sequence 01/Rendered - " + number +
+                             u".mpeg");
             mKeys.push_back(u"key " + number);
             Register(mPaths.size() - 1);
         }

@@ -35,8 +35,8 @@ class Clip : public IPart<0>,
              public IPart<14>,
              public IPart<15>,
              public IWeakReferenceCapable {
-    ULVO_WEAK_OBJECT(Clip, IPart<0>, IPart<1>, IPart<2>, IPart<3>, IPart<4>, IPart<5>, IPart<6>, IPart<7>, IPart<8>, IPart<9>, IPart<10>, IPart<11>, IPart<12>,
-                     IPart<13>, IPart<14>, IPart<15>, IWeakReferenceCapable)
+    ULVO_WEAK_OBJECT(Clip, IPart<0>, IPart<1>, IPart<2>, IPart<3>, IPart<4>, IPart<5>, IPart<6>, IPart<7>, IPart<8>,
+                     IPart<9>, IPart<10>, IPart<11>, IPart<12>, IPart<13>, IPart<14>, IPart<15>, IWeakReferenceCapable)
 };
 class Keyframe : public IPart<0> {
     ULVO_OBJECT(Keyframe, IPart<0>)
@@ -101,7 +101,9 @@ void InternKnownText(benchmark::State& ioState)
 {
     std::vector<ImmutableString> keys;
     std::vector<std::string> texts;
-    for (int i = 0; i < 1000; ++i) keys.push_back(ImmutableString::CreateDynamic(texts.emplace_back("BE.Prefs.Property." + std::to_string(i * 7919))));
+    for (int i = 0; i < 1000; ++i)
+        keys.push_back(
+            ImmutableString::CreateDynamic(texts.emplace_back("BE.Prefs.Property." + std::to_string(i * 7919))));
     std::size_t i = ioState.thread_index() * 250; // threads seldom want the same text at the same time
     for (auto _ : ioState) benchmark::DoNotOptimize(ImmutableString::CreateDynamic(texts[i++ % texts.size()]));
 }

@@ -70,7 +70,8 @@ void LoadMedia(benchmark::State& ioState)
     const std::string text = MakeDocument();
     for (auto _ : ioState) {
         InterfaceRef<Films> films;
-        if (!ResultSucceeded(Serializer::LoadObject(text, kFilms, {}, films)) || films->mMedia.size() != kMediaCount) ioState.SkipWithError("not loaded");
+        if (!ResultSucceeded(Serializer::LoadObject(text, kFilms, {}, films)) || films->mMedia.size() != kMediaCount)
+            ioState.SkipWithError("not loaded");
         ioState.PauseTiming();
         films.Clear();
         ioState.ResumeTiming();
@@ -100,7 +101,9 @@ void RelinkMedia(benchmark::State& ioState) // "Pass": the part for which a user
         pass += std::chrono::duration<double, std::milli>(std::chrono::steady_clock::now() - start).count();
         std::size_t online = 0;
         const auto areOnline = [&] {
-            while (online < films->mMedia.size() && films->mMedia[online]->GetMediaInfoStatus(false) == kMediaInfo_Online) ++online;
+            while (online < films->mMedia.size() &&
+                   films->mMedia[online]->GetMediaInfoStatus(false) == kMediaInfo_Online)
+                ++online;
             return online == films->mMedia.size();
         };
         if (!qelcore::threads::PumpMainThreadUntil(areOnline, 60000)) ioState.SkipWithError("not relinked");

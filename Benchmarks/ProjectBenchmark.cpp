@@ -41,8 +41,8 @@ struct LargeProject {
             for (int film = 0; film < 10; ++film) {
                 const IMediaRef media = MakeFilm(10 * bin + film);
                 for (int clip = 0; clip < 10; ++clip)
-                    items.push_back(
-                        ProjectItemFactory::CreateClipProjectItem(MasterClipFactory::CreateMasterClip({media}, qelmediatypes::kTimeDisplay_25Timecode)));
+                    items.push_back(ProjectItemFactory::CreateClipProjectItem(
+                        MasterClipFactory::CreateMasterClip({media}, qelmediatypes::kTimeDisplay_25Timecode)));
             }
             Add(mProject, mBins.back(), items);
         }
@@ -114,4 +114,10 @@ static void MoveItems(benchmark::State& ioState) // 10,000 of them, from all bin
         }
     }
 }
-BENCHMARK(MoveItems)->ArgNames({"undo", "of each bin"})->Args({0, 11})->Args({1, 11})->Args({0, 100})->Args({1, 100})->Unit(benchmark::kMillisecond);
+BENCHMARK(MoveItems)
+    ->ArgNames({"undo", "of each bin"})
+    ->Args({0, 11})
+    ->Args({1, 11})
+    ->Args({0, 100})
+    ->Args({1, 100})
+    ->Unit(benchmark::kMillisecond);

@@ -65,7 +65,8 @@ BENCHMARK(ReadGuid);
 
 void ConvertText(benchmark::State& ioState)
 {
-    const UTF16String text = ioState.range(0) ? u"Interview mit Frau Müller, Einstellung 12" : u"Interview with Mrs Miller, the 12th take.";
+    const UTF16String text =
+        ioState.range(0) ? u"Interview mit Frau Müller, Einstellung 12" : u"Interview with Mrs Miller, the 12th take.";
     for (auto _ : ioState) benchmark::DoNotOptimize(utility::UTF8to16(utility::UTF16to8(text)));
 }
 BENCHMARK(ConvertText)->ArgName("foreign")->Arg(0)->Arg(1);
@@ -79,7 +80,8 @@ BENCHMARK(AskForTrace);
 void ReadChannelLayout(benchmark::State& ioState)
 {
     for (auto _ : ioState) {
-        benchmark::DoNotOptimize(serialization::JSONParse(u"{\"SerializerWrappedObject\":[{\"channellabel\":100},{\"channellabel\":101}]}"));
+        benchmark::DoNotOptimize(
+            serialization::JSONParse(u"{\"SerializerWrappedObject\":[{\"channellabel\":100},{\"channellabel\":101}]}"));
     }
 }
 BENCHMARK(ReadChannelLayout);

@@ -25,7 +25,9 @@ using namespace CV;
 static std::string GetLength(const IProjectItemRef& inItem) // of a clip, as far as its in and out points let it play
 {
     const IClipProjectItemRef clip(inItem);
-    return clip ? "  " + std::to_string(std::lround(clip->GetMasterClip()->GetDuration(kMediaType_Any).ToSeconds())) + " s" : "";
+    return clip ? "  " + std::to_string(std::lround(clip->GetMasterClip()->GetDuration(kMediaType_Any).ToSeconds())) +
+                      " s"
+                : "";
 }
 
 static void PrintItems(const IProjectItemContainerRef& inBin, const std::string& inIndent)
@@ -64,7 +66,8 @@ static IProjectItemRef MakeClip(const UTF16String& inTitle)
     film.mVideoStreams = {picture};
     IMediaRef media;
     MediaFactory::CreateOfflineMedia(film, kMediaOffline_UserRequest, media);
-    return ProjectItemFactory::CreateClipProjectItem(MasterClipFactory::CreateMasterClip({media}, qelmediatypes::kTimeDisplay_25Timecode));
+    return ProjectItemFactory::CreateClipProjectItem(
+        MasterClipFactory::CreateMasterClip({media}, qelmediatypes::kTimeDisplay_25Timecode));
 }
 
 static void EditNewProject(const UTF16String& inPath)
@@ -75,7 +78,8 @@ static void EditNewProject(const UTF16String& inPath)
     // Every edit is an action. The project's executor runs it, and can undo it.
     const IExecutorRef executor(project);
     const IProjectItemContainerRef root(project->GetRootProjectItem());
-    const IProjectItemRef day = ProjectItemFactory::CreateBinProjectItem(u"Day 1"), night = ProjectItemFactory::CreateBinProjectItem(u"Night");
+    const IProjectItemRef day = ProjectItemFactory::CreateBinProjectItem(u"Day 1"),
+                          night = ProjectItemFactory::CreateBinProjectItem(u"Night");
     const IProjectItemRef waves = MakeClip(u"Waves"), sunset = MakeClip(u"Sunset");
     const IProjectItemRef notes = ProjectItemFactory::CreateFileProjectItem(u"/films/notes.txt");
     executor->Execute(project->CreateAddItemsAction(Select({day, night, waves, sunset, notes}), root));

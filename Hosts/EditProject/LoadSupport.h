@@ -19,7 +19,11 @@ public:
     bool CorrectsPixelAspectRatios() override { return false; }
     CV::ISourceFactoryRef GetSourceFactory() override { return {}; }
     CV::IVideoFilterRef FindVideoFilter(const CV::ImmutableString&) override { return {}; }
-    CV::InterfaceRef<SN::IAudioFilter> FindAudioFilter(const CV::ImmutableString&, ZB::AudioChannelType, const CV::FrameRate&) override { return {}; }
+    CV::InterfaceRef<SN::IAudioFilter> FindAudioFilter(const CV::ImmutableString&, ZB::AudioChannelType,
+                                                       const CV::FrameRate&) override
+    {
+        return {};
+    }
     CV::ITransitionRef FindTransition(const CV::ImmutableString&) override { return {}; }
     CV::IMasterClipRef FindMasterClip(const CV::IClipRef&) override { return {}; }
     CV::IDVDMenuInfoRef CreateDVDMenuInfo(const CV::UTF16String&) override { return {}; }

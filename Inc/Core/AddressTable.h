@@ -10,13 +10,13 @@ namespace CV {
 // are neighbours here too: a table that scatters them waits for memory at each one.
 class AddressTable {
 public:
-    UInt32 Find(const void* inAddress) const         // 0: it is not here
+    UInt32 Find(const void* inAddress) const // 0: it is not here
     {
         UInt32 number = mLast.empty() ? 0 : mLast[GetList(inAddress)];
         while (number != 0 && mAddresses[number - 1] != inAddress) number = mPrevious[number - 1];
         return number;
     }
-    bool Add(const void* inAddress)                  // false: it was here before
+    bool Add(const void* inAddress) // false: it was here before
     {
         if (Find(inAddress) != 0) return false;
         if (mAddresses.size() == mLast.size()) Grow();
@@ -25,6 +25,7 @@ public:
         return true;
     }
     std::size_t GetCount() const { return mAddresses.size(); }
+
 private:
     std::size_t GetList(const void* inAddress) const // one for every 256 bytes; each megabyte begins somewhere else
     {
@@ -45,6 +46,7 @@ private:
         for (std::size_t number = 1; number <= mAddresses.size(); ++number) Link(number);
     }
     Ulvo::AllocatedVector<const void*> mAddresses;
-    Ulvo::AllocatedVector<UInt32> mLast, mPrevious;  // the last number of each list; for each number the one before it in its list
+    Ulvo::AllocatedVector<UInt32> mLast,
+        mPrevious; // the last number of each list; for each number the one before it in its list
 };
 }

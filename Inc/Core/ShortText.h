@@ -20,7 +20,7 @@ template <std::size_t kWord> void CopyEnds(char* outText, const char* inText, st
     std::memcpy(outText + inSize - kWord, inText + inSize - kWord, kWord);
 }
 
-[[gnu::always_inline]] inline char* PutText(char* outText, std::string_view inText)      // answers its end
+[[gnu::always_inline]] inline char* PutText(char* outText, std::string_view inText) // answers its end
 {
     const std::size_t size = inText.size();
     if (size > 32) std::memcpy(outText, inText.data(), size);
@@ -36,7 +36,9 @@ template <std::size_t kWord> void CopyEnds(char* outText, const char* inText, st
 {
     const std::size_t size = a.size();
     if (size != b.size()) return false;
-    const auto isSameAt = [&]<class Word>(std::size_t inPlace, Word) { return LoadWord<Word>(a.data() + inPlace) == LoadWord<Word>(b.data() + inPlace); };
+    const auto isSameAt = [&]<class Word>(std::size_t inPlace, Word) {
+        return LoadWord<Word>(a.data() + inPlace) == LoadWord<Word>(b.data() + inPlace);
+    };
     if (size < 4) return a == b;
     if (size < 8) return isSameAt(0, std::uint32_t()) && isSameAt(size - 4, std::uint32_t());
     for (std::size_t place = 0; place < size - 8; place += 8)
@@ -54,9 +56,11 @@ template <std::size_t kWord> void CopyEnds(char* outText, const char* inText, st
     if (inText.size() < 4) {
         for (const char character : inText) add(static_cast<unsigned char>(character));
     } else if (inText.size() < 8) {
-        add(std::uint64_t(LoadWord<std::uint32_t>(inText.data())) << 32 | LoadWord<std::uint32_t>(inText.data() + inText.size() - 4));
+        add(std::uint64_t(LoadWord<std::uint32_t>(inText.data())) << 32 |
+            LoadWord<std::uint32_t>(inText.data() + inText.size() - 4));
     } else {
-        for (std::size_t place = 0; place < inText.size() - 8; place += 8) add(LoadWord<std::uint64_t>(inText.data() + place));
+        for (std::size_t place = 0; place < inText.size() - 8; place += 8)
+            add(LoadWord<std::uint64_t>(inText.data() + place));
         add(LoadWord<std::uint64_t>(inText.data() + inText.size() - 8));
     }
     return static_cast<std::uint32_t>(hash ^ hash >> 32);

@@ -5,13 +5,13 @@
 #include <UlvoFoundation/Object.h>
 
 // The settings objects. Their interfaces hold the values; each class adds how documents keep them, and in which version.
-#define CV_SETTINGS_CLASS(Name, Version)                                                                            \
-    class Name : public I##Name, public ISerializeable {                                                            \
-        ULVO_OBJECT(Name, I##Name, ISerializeable)                                                                  \
-    public:                                                                                                         \
-        static constexpr StoredClass kStored{#Name, k##Name##ClassID, Version};                                     \
-        const StoredClass& GetStoredClass() const override { return kStored; }                                      \
-        void Serialize(StoredPart& ioPart) override;                                                                \
+#define CV_SETTINGS_CLASS(Name, Version)                                                                               \
+    class Name : public I##Name, public ISerializeable {                                                               \
+        ULVO_OBJECT(Name, I##Name, ISerializeable)                                                                     \
+    public:                                                                                                            \
+        static constexpr StoredClass kStored{#Name, k##Name##ClassID, Version};                                        \
+        const StoredClass& GetStoredClass() const override { return kStored; }                                         \
+        void Serialize(StoredPart& ioPart) override;                                                                   \
     };
 namespace CV {
 CV_SETTINGS_CLASS(VideoSettings, 9)

@@ -6,17 +6,21 @@
 #include <UlvoFoundation/Object.h>
 
 namespace CV {
-class PreviewMediaSerializer : public ISerializeable, public ProjectPasses {         // one rendered range in a video track group's part of the document
+class PreviewMediaSerializer
+    : public ISerializeable,
+      public ProjectPasses { // one rendered range in a video track group's part of the document
     ULVO_OBJECT(PreviewMediaSerializer, ISerializeable, ProjectPasses, PreviewMediaSerializer)
 public:
     static constexpr Guid kInterfaceID{"491A869B-9EAF-4A47-98FA-4F7D24F1D7A7"};
     void Set(const IMediaRef& inMedia, const Guid& inID, const TickTime& inStart, const TickTime& inEnd);
-    IMediaRef GetMedia() const { return mMedia; }    // empty in a damaged document
+    IMediaRef GetMedia() const { return mMedia; } // empty in a damaged document
     const StoredClass& GetStoredClass() const override;
     void Serialize(StoredPart& ioPart) override;
+
 private:
     void VisitParts(const PartVisitor& inVisit) override { inVisit(mMedia); }
-    void CompleteLoad(const IProjectLoadSupportRef& inLoadSupport, PostProcessContext& ioContext) override;  // gives the range back to the video preview cache
+    void CompleteLoad(const IProjectLoadSupportRef& inLoadSupport,
+                      PostProcessContext& ioContext) override; // gives the range back to the video preview cache
 
     IMediaRef mMedia;
     Guid mID;

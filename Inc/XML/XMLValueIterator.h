@@ -9,8 +9,9 @@ namespace CV {
 // Walks through values in the order of a document and makes their lines. Throws exObjectsTooDeep for elements that no reader would take.
 class XMLValueIterator {
 public:
-    PackedLines PackRoot(const CompositeOutputValue& inRoot, ValueArena& ioArena);   // what is in it
-    PackedLines PackObject(const CompositeOutputValue& inObject, const ElementName& inName, ValueArena& ioArena);    // one that stands in the root
+    PackedLines PackRoot(const CompositeOutputValue& inRoot, ValueArena& ioArena); // what is in it
+    PackedLines PackObject(const CompositeOutputValue& inObject, const ElementName& inName,
+                           ValueArena& ioArena); // one that stands in the root
 private:
     void Add(const OutputValueBase& inValue, UInt32 inDepth);
     void AddComposite(const CompositeOutputValue& inValue, const ElementName& inName, UInt32 inDepth);
@@ -19,7 +20,7 @@ private:
     template <class ID> void AddReference(LineKind inKind, const OutputValueBase& inValue, const ID& inID);
     std::string_view Escape(std::string_view inText);
     LinePacker mLines;
-    std::vector<const OutputValueBase*> mSorted;     // the keyed values of the sections that are open
+    std::vector<const OutputValueBase*> mSorted; // the keyed values of the sections that are open
     std::string mText;
 };
 }

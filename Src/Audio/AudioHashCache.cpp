@@ -11,7 +11,8 @@ void AudioHashCache::MarkStale()
     ++mState;
 }
 
-void AudioHashCache::Add(AudioHashAccumulator& ioHash, bool inForce, const std::function<void(AudioHashAccumulator&)>& inCollect)
+void AudioHashCache::Add(AudioHashAccumulator& ioHash, bool inForce,
+                         const std::function<void(AudioHashAccumulator&)>& inCollect)
 {
     UInt32 state;
     {

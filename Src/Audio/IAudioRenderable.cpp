@@ -37,7 +37,8 @@ void IAudioRenderable::CollectSequenceSources(SequenceSourceMap& ioSources)
     if (const IAudioRenderableRef part = GetAudioPart()) part->CollectSequenceSources(ioSources);
 }
 
-UInt32 IAudioRenderable::GetNumberOfSourceFilesToBuild(UInt32 inMode, const SequenceSourceMap& inSources, CountedSourceFileMap& ioCounted)
+UInt32 IAudioRenderable::GetNumberOfSourceFilesToBuild(UInt32 inMode, const SequenceSourceMap& inSources,
+                                                       CountedSourceFileMap& ioCounted)
 {
     const IAudioRenderableRef part = GetAudioPart();
     return part ? part->GetNumberOfSourceFilesToBuild(inMode, inSources, ioCounted) : 0;

@@ -3,7 +3,8 @@
 
 namespace CV {
 
-StackAudioRenderContextDescender::StackAudioRenderContextDescender(const SN::IAudioRenderContextRef& inContext) : mContext(inContext)
+StackAudioRenderContextDescender::StackAudioRenderContextDescender(const SN::IAudioRenderContextRef& inContext)
+    : mContext(inContext)
 {
     QELCORE_REQUIRE(mContext != NULL);
     mContext->Descend();

@@ -17,16 +17,21 @@ void SecondaryContent::Serialize(StoredPart& ioPart)
     if (ioPart.IsWriting() && !mContent) return;
     ioPart.Object("Content", mContent);
     ioPart.Value("ChannelIndex", AsUnsigned(mChannelIndex));
-    if (ioPart.IsReading() && mChannelIndex == Ulvo::Limits<SInt32>::Max()) mChannelIndex = -1; // what older readers made of it
+    if (ioPart.IsReading() && mChannelIndex == Ulvo::Limits<SInt32>::Max())
+        mChannelIndex = -1; // what older readers made of it
 }
 
-static UInt32 CountChannelsOf(const IContentRef& inContent) { return ZB::GetAudioChannelCount(IAudioRenderableRef(inContent)->GetAudioChannelType()); }
+static UInt32 CountChannelsOf(const IContentRef& inContent)
+{
+    return ZB::GetAudioChannelCount(IAudioRenderableRef(inContent)->GetAudioChannelType());
+}
 
 static SecondaryContents PlayChannelsOf(const IContentRef& inContent)
 {
     SecondaryContents contents;
     const UInt32 count = CountChannelsOf(inContent);
-    for (UInt32 channel = 0; channel < count; ++channel) contents.push_back(MakeObject<SecondaryContent>(inContent, static_cast<SInt32>(channel)));
+    for (UInt32 channel = 0; channel < count; ++channel)
+        contents.push_back(MakeObject<SecondaryContent>(inContent, static_cast<SInt32>(channel)));
     return contents;
 }
 
@@ -69,7 +74,8 @@ void AudioClip::Serialize(StoredPart& ioPart)
 {
     ioPart.RequireVersion(1, "AudioClip");
     Clip::Serialize(ioPart);
-    if (ioPart.IsReading() && !IAudioRenderableRef(GetContent())) throw exIllegalData(u"AudioClip did not find its sound");
+    if (ioPart.IsReading() && !IAudioRenderableRef(GetContent()))
+        throw exIllegalData(u"AudioClip did not find its sound");
     ioPart.Value("Gain", mGain);
     if (ioPart.GetVersion() >= 4) {
         ioPart.Objects("SecondaryContents", "SecondaryContentItem", mSecondaryContent);
@@ -130,7 +136,8 @@ void AudioClip::SetSecondaryContents(const SecondaryContents& inContents)
 bool AudioClip::HasChannel(const IContentRef& inContent, SInt32 inChannelIndex)
 {
     const IAudioRenderableRef renderable(inContent);
-    return !renderable || static_cast<UInt32>(inChannelIndex) < ZB::GetAudioChannelCount(renderable->GetAudioChannelType());
+    return !renderable ||
+           static_cast<UInt32>(inChannelIndex) < ZB::GetAudioChannelCount(renderable->GetAudioChannelType());
 }
 
 void AudioClip::ReplaceSecondaryContent(const IContentRef& inContent, SInt32 inSourceChannel, UInt32 inChannelToReplace)
@@ -162,7 +169,8 @@ void AudioClip::ReplaceContents(const ContentMap& inContents)
     SecondaryContents contents = mSecondaryContent;
     for (auto& secondary : contents) {
         const auto found = inContents.find(secondary->GetContent());
-        if (found != inContents.end()) secondary = MakeObject<SecondaryContent>(found->second, secondary->GetChannelIndex());
+        if (found != inContents.end())
+            secondary = MakeObject<SecondaryContent>(found->second, secondary->GetChannelIndex());
     }
     StoreSecondaryContents(std::move(contents));
 }
@@ -219,7 +227,8 @@ void AudioClip::SetAudioChannelType(ZB::AudioChannelType inChannelType)
     while (contents.size() < count) {
         const bool isInContent = IAudioRenderableRef(GetContent())->GetAudioChannelType() >= inChannelType;
         const SInt32 other = inChannelType == ZB::kAudioChannelType_16Channel ? -1 : 0;
-        contents.push_back(MakeObject<SecondaryContent>(GetContent(), isInContent ? static_cast<SInt32>(contents.size()) : other));
+        contents.push_back(
+            MakeObject<SecondaryContent>(GetContent(), isInContent ? static_cast<SInt32>(contents.size()) : other));
     }
     StoreSecondaryContents(std::move(contents));
     SetAudioChannelLayout(MakeDefaultAudioChannelLayout(mSecondaryContent.size()));

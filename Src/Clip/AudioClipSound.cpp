@@ -23,12 +23,15 @@ AudioClip::PlayedContents AudioClip::GetPlayedContents() const
     PlayedContents played;
     const SecondaryContents contents = GetSecondaryContents();
     const IContentRef own = GetContent();
-    const bool isSequence = own->GetContentType() == kContentType_Sequence; // all its channels play that, whatever is assigned
+    const bool isSequence =
+        own->GetContentType() == kContentType_Sequence; // all its channels play that, whatever is assigned
     for (UInt32 channel = 0; channel < contents.size(); ++channel) {
         const IContentRef& content = isSequence ? own : contents[channel]->GetContent();
-        auto found = std::ranges::find_if(played, [&](const PlayedContent& inPlayed) { return inPlayed.mContent.Get() == content.Get(); });
+        auto found = std::ranges::find_if(
+            played, [&](const PlayedContent& inPlayed) { return inPlayed.mContent.Get() == content.Get(); });
         if (found == played.end()) found = played.insert(found, {content, {}});
-        const SInt32 sourceChannel = contents[channel]->GetChannelIndex(); // stays assigned while the content is without it
+        const SInt32 sourceChannel =
+            contents[channel]->GetChannelIndex(); // stays assigned while the content is without it
         found->mChannels.emplace_back(channel, HasChannel(content, sourceChannel) ? sourceChannel : -1);
     }
     return played;
@@ -47,7 +50,8 @@ Result AudioClip::CreateRenderer(const SN::IAudioRenderContextRef& inContext, SN
     return BuildRenderer(inContext, mGain, outRenderer);
 }
 
-Result AudioClip::BuildRenderer(const SN::IAudioRenderContextRef& inContext, float inGain, SN::IAudioGeneratorRef& outRenderer) const
+Result AudioClip::BuildRenderer(const SN::IAudioRenderContextRef& inContext, float inGain,
+                                SN::IAudioGeneratorRef& outRenderer) const
 {
     const StackAudioRenderContextDescender descender(inContext);
     SN::ClipGenerators generators;
@@ -63,8 +67,9 @@ Result AudioClip::BuildRenderer(const SN::IAudioRenderContextRef& inContext, flo
     }
     const bool isLouder = PlaysOneChannelTwice() && Plinth::GetApplicationType() != Plinth::kApplicationType_7;
     const TickTime start = GetPlayBackwards() ? GetContentDuration() - GetNativeOutPoint() : GetNativeInPoint();
-    return SN::SonariumFactory::CreateAudioClipRenderer(inContext, GetFrameRate(), generators, GetAudioChannelType(), start,
-                                                        isLouder ? inGain * 0.7071f : inGain, GetContent()->GetRateRatio(GetFrameRate()), outRenderer);
+    return SN::SonariumFactory::CreateAudioClipRenderer(inContext, GetFrameRate(), generators, GetAudioChannelType(),
+                                                        start, isLouder ? inGain * 0.7071f : inGain,
+                                                        GetContent()->GetRateRatio(GetFrameRate()), outRenderer);
 }
 
 void AudioClip::AccumulateHash(AudioHashAccumulator& ioHash, bool inForce)
@@ -78,7 +83,8 @@ void AudioClip::AccumulateHash(AudioHashAccumulator& ioHash, bool inForce)
         ioOwn.AddValue(GetOutPoint().GetTicks());
         const PlayedContents contents = GetPlayedContents();
         for (const PlayedContent& played : contents)
-            if (const IAudioRenderableRef renderable(played.mContent); renderable) renderable->AccumulateHash(ioOwn, inForce);
+            if (const IAudioRenderableRef renderable(played.mContent); renderable)
+                renderable->AccumulateHash(ioOwn, inForce);
         for (const PlayedContent& played : contents) {
             for (const auto& [clipChannel, sourceChannel] : played.mChannels) {
                 ioOwn.AddValue(sourceChannel);
@@ -98,7 +104,8 @@ static IMediaStreamRef GetMediaStream(const IContentRef& inContent)
 void AudioClip::NotifyAudioSourceFile()
 {
     const IMediaStreamRef stream = GetMediaStream(GetContent());
-    if (const SN::IAudioSourceFileRef file(stream ? stream->GetSource() : ZB::ISourceRef()); file) file->FinishConforming();
+    if (const SN::IAudioSourceFileRef file(stream ? stream->GetSource() : ZB::ISourceRef()); file)
+        file->FinishConforming();
 }
 
 static bool CanBeRead(const IContentRef& inContent) // now, without waiting for its file
@@ -114,7 +121,8 @@ float AudioClip::CalculatePeakAmplitude(const IProgressRef& inProgress)
     constexpr float kUnknown = 1.0f;
     constexpr UInt32 kBlockFrames = 2048;
     const PlayedContents contents = GetPlayedContents();
-    const bool canBeRead = std::ranges::all_of(contents, [](const PlayedContent& inPlayed) { return CanBeRead(inPlayed.mContent); });
+    const bool canBeRead =
+        std::ranges::all_of(contents, [](const PlayedContent& inPlayed) { return CanBeRead(inPlayed.mContent); });
     if (GetContent()->GetContentType() != kContentType_Media || !canBeRead) return kUnknown;
 
     // The renderer plays the content as it is: speed and direction come later, on the track. So the stretch is measured in content time.
@@ -202,7 +210,8 @@ static WaveformSource FindWaveform(const IContentRef& inContent)
 }
 
 // Into the channels of a clip those of a content, each pair being the clip's and the content's; without the second one the clip's is silent.
-static void TakePoints(const SN::IAudioWaveformBufferRef& inContentBuffer, const std::vector<std::pair<UInt32, SInt32>>& inChannels,
+static void TakePoints(const SN::IAudioWaveformBufferRef& inContentBuffer,
+                       const std::vector<std::pair<UInt32, SInt32>>& inChannels,
                        const SN::IAudioWaveformBufferRef& ioClipBuffer)
 {
     const std::vector<Points>& points = inContentBuffer->GetChannelPoints();
@@ -210,14 +219,17 @@ static void TakePoints(const SN::IAudioWaveformBufferRef& inContentBuffer, const
     for (const auto& [clipChannel, sourceChannel] : inChannels) {
         if (clipChannel >= channels.size()) continue;
         const bool isSilent = static_cast<UInt32>(sourceChannel) >= points.size();
-        channels[clipChannel] = isSilent ? Points(ioClipBuffer->GetRequestedPointCount()) : points[static_cast<UInt32>(sourceChannel)];
+        channels[clipChannel] =
+            isSilent ? Points(ioClipBuffer->GetRequestedPointCount()) : points[static_cast<UInt32>(sourceChannel)];
     }
 }
 
 static void ScalePoints(const SN::IAudioWaveformBufferRef& ioBuffer, float inGain)
 {
     if (inGain == 1.0f || !std::isfinite(inGain)) return;
-    const auto scale = [inGain](SInt16 inValue) { return static_cast<SInt16>(std::clamp(static_cast<float>(inValue) * inGain, -32768.0f, 32767.0f)); };
+    const auto scale = [inGain](SInt16 inValue) {
+        return static_cast<SInt16>(std::clamp(static_cast<float>(inValue) * inGain, -32768.0f, 32767.0f));
+    };
     for (Points& points : ioBuffer->GetChannelPoints())
         for (SN::AudioWaveformPoint& point : points) point = {scale(point.mMin), scale(point.mMax)};
 }
@@ -230,7 +242,8 @@ SN::IAudioWaveformBufferRef AudioClip::CreateWaveformBuffer(UInt32 inPointCount,
     return buffer;
 }
 
-void AudioClip::RequestWaveform(const TickTime& inStart, const TickTime& inEnd, SN::IAudioWaveformBufferRef inBuffer, bool inKeepUnfilled)
+void AudioClip::RequestWaveform(const TickTime& inStart, const TickTime& inEnd, SN::IAudioWaveformBufferRef inBuffer,
+                                bool inKeepUnfilled)
 {
     RequestWaveform(inStart, inEnd, inBuffer, {}, inKeepUnfilled);
 }
@@ -245,15 +258,17 @@ void AudioClip::RequestWaveform(const TickTime& inStart, const TickTime& inEnd, 
         GenerateWaveform(inStart, inEnd, count, inBuffer, true, {}, end, inKeepUnfilled);
     }
     if (!inBuffer->IsFinished() && inBuffer->GetFilledPointCount() != count) {
-        SN::AudioWaveformQueue::GetQueue().QueueRequest(
-            SN::AudioWaveformRequest::CreateAudioWaveformRequest(SN::IAudioWaveformGeneratorRef(this), inStart, inEnd, count, inBuffer, inGate));
+        SN::AudioWaveformQueue::GetQueue().QueueRequest(SN::AudioWaveformRequest::CreateAudioWaveformRequest(
+            SN::IAudioWaveformGeneratorRef(this), inStart, inEnd, count, inBuffer, inGate));
     } else if (inGate) {
         inGate->OpenGate();
     }
 }
 
-Result AudioClip::GenerateWaveform(const TickTime& inStart, const TickTime& inEnd, UInt32 inPointCount, SN::IAudioWaveformBufferRef inBuffer, bool inAtOnce,
-                                   SN::IAudioWaveformWaitableGateHolderRef inGate, TickTime& outEnd, bool inKeepUnfilled)
+Result AudioClip::GenerateWaveform(const TickTime& inStart, const TickTime& inEnd, UInt32 inPointCount,
+                                   SN::IAudioWaveformBufferRef inBuffer, bool inAtOnce,
+                                   SN::IAudioWaveformWaitableGateHolderRef inGate, TickTime& outEnd,
+                                   bool inKeepUnfilled)
 {
     const Running running(mRunningWaveforms);
     PlayedContents contents;
@@ -284,7 +299,8 @@ Result AudioClip::GenerateWaveform(const TickTime& inStart, const TickTime& inEn
         buffer->GetChannelPoints().assign(source.mChannelCount, Points(inPointCount));
         if (const SN::IAudioWaveformGeneratorRef generator(source.mWaveform); generator) {
             TickTime end = inEnd + source.mOffset;
-            result = generator->GenerateWaveform(inStart + source.mOffset, inEnd + source.mOffset, inPointCount, buffer, inAtOnce, {}, end, false);
+            result = generator->GenerateWaveform(inStart + source.mOffset, inEnd + source.mOffset, inPointCount, buffer,
+                                                 inAtOnce, {}, end, false);
             outEnd = std::min(outEnd, end - source.mOffset);
             if (result == SN::kResult_DataNotAvailable) {
                 const SN::IAsyncAudioSourceRef asyncSource(source.mWaveform);
@@ -311,19 +327,21 @@ Result AudioClip::GenerateWaveform(const TickTime& inStart, const TickTime& inEn
     inBuffer->SetFilledPointCount(filledCount);
     if (!prefetches.empty()) {
         if (inAtOnce) return result; // whoever wants it at once asks again without
-        const auto request =
-            SN::AudioWaveformRequest::CreateAudioWaveformRequest(SN::IAudioWaveformGeneratorRef(this), inStart, inEnd, inPointCount, inBuffer, inGate);
+        const auto request = SN::AudioWaveformRequest::CreateAudioWaveformRequest(
+            SN::IAudioWaveformGeneratorRef(this), inStart, inEnd, inPointCount, inBuffer, inGate);
         for (const Prefetch& prefetch : prefetches) {
             const bool isLast = &prefetch == &prefetches.back();
             SN::AudioPrefetch::PrefetchAudio(prefetch.mSource, prefetch.mStart, prefetch.mFrameCount, false,
-                                             isLast ? SN::IAudioPrefetchNotifyRef(request) : SN::IAudioPrefetchNotifyRef());
+                                             isLast ? SN::IAudioPrefetchNotifyRef(request)
+                                                    : SN::IAudioPrefetchNotifyRef());
         }
         return result;
     }
 
     if (!isFinished && inBuffer->IsGainApplicable()) ScalePoints(inBuffer, gain);
     if (inGate) inGate->OpenGate();
-    Ulvo::StationUtils::PostMessageToUIThread(inBuffer->GetUpdateStation(), SN::AudioWaveformUpdate(inBuffer->GetUpdateID()));
+    Ulvo::StationUtils::PostMessageToUIThread(inBuffer->GetUpdateStation(),
+                                              SN::AudioWaveformUpdate(inBuffer->GetUpdateID()));
     return result;
 }
 

@@ -41,7 +41,10 @@ void ChildClip::SetMasterClip(const IMasterClipRef& inMasterClip)
     if (const IMasterClipPrivateRef masterClip(inMasterClip); masterClip && mClip) masterClip->RegisterChildClip(mClip);
 }
 
-static bool IsSequenceContent(const IContentRef& inContent) { return inContent->GetContentType() == kContentType_Sequence; }
+static bool IsSequenceContent(const IContentRef& inContent)
+{
+    return inContent->GetContentType() == kContentType_Sequence;
+}
 
 // Each use of a sequence has a content of its own, so that one looks at the sequence.
 static bool PlaysTheSame(const IContentRef& inContent, const IContentRef& inOther)
@@ -59,7 +62,8 @@ static UInt32 FindAudioIndex(const IMasterClipRef& inMasterClip, const IContentR
     return 0;
 }
 
-Result ChildClip::SwitchMasterClip(const IMasterClipRef& inMasterClip, const AudioContentIndexMap& inAudioContentIndexMap)
+Result ChildClip::SwitchMasterClip(const IMasterClipRef& inMasterClip,
+                                   const AudioContentIndexMap& inAudioContentIndexMap)
 {
     constexpr Result kNothingToPlay = -1;
     const IMasterClipPrivateRef newMasterClip(inMasterClip);
@@ -79,7 +83,8 @@ Result ChildClip::SwitchMasterClip(const IMasterClipRef& inMasterClip, const Aud
             index = FindAudioIndex(mMasterClip, content);
         } else if (mediaType != kMediaType_Video) {
             const auto found = inAudioContentIndexMap.find(content);
-            QELCORE_ASSERT(found != inAudioContentIndexMap.end(), "The audio clips content object was not found in the AudioContentIndexMap!");
+            QELCORE_ASSERT(found != inAudioContentIndexMap.end(),
+                           "The audio clips content object was not found in the AudioContentIndexMap!");
             if (found == inAudioContentIndexMap.end()) return kNothingToPlay;
             index = found->second;
         }
@@ -94,9 +99,15 @@ Result ChildClip::SwitchMasterClip(const IMasterClipRef& inMasterClip, const Aud
     return 0;
 }
 
-IChildClipRef ChildClip::CreateCopySharingContent() const { return Create(IClipPrivateRef(mClip.Get())->CreateCopySharingContent(false), mName, mMasterClip); }
+IChildClipRef ChildClip::CreateCopySharingContent() const
+{
+    return Create(IClipPrivateRef(mClip.Get())->CreateCopySharingContent(false), mName, mMasterClip);
+}
 IChildClipRef ChildClip::CreateCopyQuietly() const { return Create(mClip->CreateCopyQuietly(), mName, {}); }
-IChildClipRef ChildClip::CreateCopyKeepingID() const { return Create(ClipRef(mClip.Get())->CreateCopyKeepingID(), mName, {}); }
+IChildClipRef ChildClip::CreateCopyKeepingID() const
+{
+    return Create(ClipRef(mClip.Get())->CreateCopyKeepingID(), mName, {});
+}
 
 void ChildClip::OnChildMessage(const Message& inMessage)
 {

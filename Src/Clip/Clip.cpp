@@ -81,13 +81,17 @@ TickTime Clip::GetInPoint() const { return NativeTimeToScaled(GetNativeInPoint()
 
 TickTime Clip::GetNativeOutPoint() const { return IsOutPointSet() ? mRange.mOutPoint : GetContentDuration(); }
 
-TickTime Clip::GetOutPoint() const { return IsOutPointSet() ? NativeTimeToScaled(mRange.mOutPoint) : GetScaledCurrentDuration(); }
+TickTime Clip::GetOutPoint() const
+{
+    return IsOutPointSet() ? NativeTimeToScaled(mRange.mOutPoint) : GetScaledCurrentDuration();
+}
 
 ZB::ITimeTransformRef Clip::GetTimeTransform() const
 {
     const bool backwards = mRange.mPlayBackwards;
     const TickTime origin = backwards ? GetSourceDuration() - GetNativeInPoint() : GetNativeInPoint();
-    const ZB::ITimeTransformRef timeTransform = ZB::CreateTimeTransform(origin, backwards ? -mPlaybackSpeed : mPlaybackSpeed, -kTime_Max, kTime_Max);
+    const ZB::ITimeTransformRef timeTransform =
+        ZB::CreateTimeTransform(origin, backwards ? -mPlaybackSpeed : mPlaybackSpeed, -kTime_Max, kTime_Max);
     return IsRemapped() ? CreateRemappedTransform(timeTransform, mTimeRemapping) : timeTransform;
 }
 
@@ -187,7 +191,8 @@ void Clip::NotifyClipChanged() { Notify(ClipChangedMessage(this, kTime_Min, kTim
 
 static UlvoUnknownRef GetTarget(const IContentRef& inContent)
 {
-    if (inContent->GetContentType() == kContentType_Sequence) return UlvoUnknownRef(ISequenceContentRef(inContent)->GetSequence());
+    if (inContent->GetContentType() == kContentType_Sequence)
+        return UlvoUnknownRef(ISequenceContentRef(inContent)->GetSequence());
     return UlvoUnknownRef(IMediaContentRef(inContent)->GetMedia());
 }
 
@@ -215,7 +220,8 @@ void Clip::OnChildMessage(const Message& inMessage)
         if (mTimeRemapping) mTimeRemapping->ExtendToMediaDuration(mContent->GetCurrentDuration());
         UpdateMarkerTimes();
         NotifyClipChanged();
-    } else if (MessageCast<ContentInfoChangedMessage>(inMessage) || MessageCast<ContentMetadataChangedMessage>(inMessage)) {
+    } else if (MessageCast<ContentInfoChangedMessage>(inMessage) ||
+               MessageCast<ContentMetadataChangedMessage>(inMessage)) {
         Notify(ClipInfoChangedMessage(this));
     }
     MarkerOwner::HandleContentMessage(inMessage);
@@ -247,7 +253,8 @@ void Clip::Serialize(StoredPart& ioPart)
     if (part.IsWriting()) return;
 
     bool isReplacement = false; // of a clip that was dropped: nothing knows such clips any more
-    if (part.GetVersion() == 6 && part.Value("Replacement", isReplacement) && isReplacement) throw exIncomingObjectVersionTooOld("Clip", 6);
+    if (part.GetVersion() == 6 && part.Value("Replacement", isReplacement) && isReplacement)
+        throw exIncomingObjectVersionTooOld("Clip", 6);
     CompleteAfterReading(part.GetVersion());
 }
 

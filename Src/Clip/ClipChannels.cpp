@@ -38,7 +38,8 @@ public:
     const StoredClass& GetStoredClass() const override { return kStored; }
     void Serialize(StoredPart& ioPart) override
     {
-        const bool isComplete = SerializeRecords<ClipChannelSerializer>(ioPart, "ClipChannels", "ClipChannelItem", mRecord.mClipChannels);
+        const bool isComplete =
+            SerializeRecords<ClipChannelSerializer>(ioPart, "ClipChannels", "ClipChannelItem", mRecord.mClipChannels);
         if (!isComplete && ioPart.IsReading()) throw exIllegalData(u"MasterClip did not find a channel vector");
         ioPart.Value("ChannelType", mRecord.mChannelType);
     }
@@ -49,11 +50,13 @@ class ClipChannelGroupVectorSerializer : public StoredRecord<ClipChannelGroups> 
 public:
     static constexpr Guid kInterfaceID{"6C7B1C6E-6F00-4A9D-8597-CD0D52F8F87A"};
     using StoredRecord::StoredRecord;
-    static constexpr StoredClass kStored{"ClipChannelGroupVectorSerializer", kClipChannelGroupVectorSerializerClassID, 1};
+    static constexpr StoredClass kStored{"ClipChannelGroupVectorSerializer", kClipChannelGroupVectorSerializerClassID,
+                                         1};
     const StoredClass& GetStoredClass() const override { return kStored; }
     void Serialize(StoredPart& ioPart) override
     {
-        const bool isComplete = SerializeRecords<ClipChannelVectorSerializer>(ioPart, "ClipChannelVectors", "ClipChannelVectorItem", mRecord);
+        const bool isComplete = SerializeRecords<ClipChannelVectorSerializer>(ioPart, "ClipChannelVectors",
+                                                                              "ClipChannelVectorItem", mRecord);
         if (!isComplete && ioPart.IsReading()) throw exIllegalData(u"MasterClip did not find a channel vector group");
     }
 };
@@ -66,9 +69,13 @@ CV_CREATABLE_CLASS(ClipChannelGroupVectorSerializer)
 static InterfaceRef<ClipChannelGroupVectorSerializer> GetStoredGroups(const ClipChannelGroups& inGroups)
 {
     using Stored = InterfaceRef<ClipChannelGroupVectorSerializer>;
-    const auto make = [](const ClipChannelGroups& inUsual) { return MakeObject<ClipChannelGroupVectorSerializer>(inUsual); };
-    static const std::array<Stored, 2> kUsualGroups{make({{{{0, 0}}, ZB::kAudioChannelType_Mono}}), make({{{{0, 0}, {0, 1}}, ZB::kAudioChannelType_Stereo}})};
-    const auto found = std::ranges::find_if(kUsualGroups, [&](const Stored& inStored) { return inStored->mRecord == inGroups; });
+    const auto make = [](const ClipChannelGroups& inUsual) {
+        return MakeObject<ClipChannelGroupVectorSerializer>(inUsual);
+    };
+    static const std::array<Stored, 2> kUsualGroups{make({{{{0, 0}}, ZB::kAudioChannelType_Mono}}),
+                                                    make({{{{0, 0}, {0, 1}}, ZB::kAudioChannelType_Stereo}})};
+    const auto found =
+        std::ranges::find_if(kUsualGroups, [&](const Stored& inStored) { return inStored->mRecord == inGroups; });
     return found == kUsualGroups.end() ? make(inGroups) : *found;
 }
 
@@ -106,9 +113,11 @@ ClipChannelGroups CreateChannelGroups(const SourceChannelMappings& inMappings, U
     for (std::size_t first = 0; first < inMappings.size(); first += step) {
         ClipChannelGroup group{{}, channelType};
         const std::size_t end = std::min(first + step, inMappings.size());
-        for (std::size_t i = first; i < end; ++i) group.mClipChannels.push_back({inMappings[i].mClipIndex, inMappings[i].mChannelIndex});
+        for (std::size_t i = first; i < end; ++i)
+            group.mClipChannels.push_back({inMappings[i].mClipIndex, inMappings[i].mChannelIndex});
         if (isMonoAsStereo) group.mClipChannels.push_back(group.mClipChannels[0]);
-        else if (channelType != ZB::kAudioChannelType_16Channel) group.mClipChannels.resize(channelCount); // with silence
+        else if (channelType != ZB::kAudioChannelType_16Channel)
+            group.mClipChannels.resize(channelCount); // with silence
         groups.push_back(std::move(group));
     }
     return groups;
@@ -131,11 +140,18 @@ void RemoveUnmappedChannels(ClipChannelGroups& ioGroups, const SourceChannelMapp
 
 const ClipChannelGroup* ClipChannelGrouping::Find(UInt32 inIndex, UInt32 inChannelCount) const
 {
-    return inIndex < mGroups.size() && ZB::GetAudioChannelCount(mGroups[inIndex].mChannelType) == inChannelCount ? &mGroups[inIndex] : nullptr;
+    return inIndex < mGroups.size() && ZB::GetAudioChannelCount(mGroups[inIndex].mChannelType) == inChannelCount
+               ? &mGroups[inIndex]
+               : nullptr;
 }
 
 namespace {
-enum FileLayout : UInt32 { kFileLayout_Mono = 0, kFileLayout_Stereo = 1, kFileLayout_51 = 2, kFileLayout_SeveralMonos = 3 }; // as preferences number them
+enum FileLayout : UInt32 {
+    kFileLayout_Mono = 0,
+    kFileLayout_Stereo = 1,
+    kFileLayout_51 = 2,
+    kFileLayout_SeveralMonos = 3
+}; // as preferences number them
 struct FileChannels {
     FileLayout mLayout;
     ChannelMappingType mOwnMapping;
@@ -150,7 +166,9 @@ static FileChannels GetFileChannels(const SourceChannelMappings& inMappings)
     case ZB::kAudioChannelType_Stereo: return {kFileLayout_Stereo, kChannelMapping_Stereo};
     case ZB::kAudioChannelType_51: return {kFileLayout_51, kChannelMapping_51};
     case ZB::kAudioChannelType_16Channel: return {kFileLayout_SeveralMonos, kChannelMapping_Adaptive};
-    default: QELCORE_ASSERT(false, "MasterClip::SetInitialSourceChannelMappings unhandled case"); return {mono, kChannelMapping_Mono};
+    default:
+        QELCORE_ASSERT(false, "MasterClip::SetInitialSourceChannelMappings unhandled case");
+        return {mono, kChannelMapping_Mono};
     }
 }
 
@@ -183,7 +201,8 @@ void ClipChannelGrouping::Choose(const SourceChannelMappings& inMappings, bool i
             mDefaultMappingID = mapping == kChannelMapping_UseFile ? kDefaultChannelMapID_UseFile : mapID;
         }
         const bool is51 = inMappings.front().mChannelType == ZB::kAudioChannelType_51;
-        if (is51 && (mapping == kChannelMapping_MonoOr51 || mapping == kChannelMapping_AdaptiveOr51)) mapping = kChannelMapping_51;
+        if (is51 && (mapping == kChannelMapping_MonoOr51 || mapping == kChannelMapping_AdaptiveOr51))
+            mapping = kChannelMapping_51;
     }
     mGroups = CreateChannelGroups(inMappings, mapping == kChannelMapping_UseFile ? file.mOwnMapping : mapping);
 }

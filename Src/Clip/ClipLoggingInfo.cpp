@@ -8,8 +8,10 @@ CV_CREATABLE_CLASS(ClipLoggingInfo)
 
 static bool IsTimecodeFormat(SInt32 inFormat)
 {
-    return (inFormat >= qelmediatypes::kTimeDisplay_24Timecode && inFormat <= qelmediatypes::kTimeDisplay_35mmFeetFrames) ||
-           inFormat == qelmediatypes::kTimeDisplay_AudioSamplesTimecode || inFormat == qelmediatypes::kTimeDisplay_AudioMsTimecode;
+    return (inFormat >= qelmediatypes::kTimeDisplay_24Timecode &&
+            inFormat <= qelmediatypes::kTimeDisplay_35mmFeetFrames) ||
+           inFormat == qelmediatypes::kTimeDisplay_AudioSamplesTimecode ||
+           inFormat == qelmediatypes::kTimeDisplay_AudioMsTimecode;
 }
 
 void IClipLoggingInfo::SetTimecodeFormat(TimeDisplay inTimecodeFormat)
@@ -41,7 +43,8 @@ void ClipLoggingInfo::Serialize(StoredPart& ioPart)
     ioPart.Value("DateShot", mDateShot);
     SInt32 timecodeFormat = mTimecodeFormat;
     ioPart.Value("TimecodeFormat", timecodeFormat);
-    if (ioPart.IsReading() && IsTimecodeFormat(timecodeFormat)) mTimecodeFormat = static_cast<TimeDisplay>(timecodeFormat);
+    if (ioPart.IsReading() && IsTimecodeFormat(timecodeFormat))
+        mTimecodeFormat = static_cast<TimeDisplay>(timecodeFormat);
 }
 
 }

@@ -11,7 +11,9 @@ bool IsStill(const IContentRef& inContent)
 {
     if (!inContent || !inContent->IsInfinite()) return false;
     const IMediaContentRef mediaContent(inContent);
-    if (!mediaContent || inContent->GetMediaType() != kMediaType_Video || inContent->GetDuration() == kStillMediaDuration) return true;
+    if (!mediaContent || inContent->GetMediaType() != kMediaType_Video ||
+        inContent->GetDuration() == kStillMediaDuration)
+        return true;
     const IMediaRef media = mediaContent->GetMedia();
     const IVideoStreamRef videoStream(media ? media->GetStream(kMediaType_Video) : IMediaStreamRef());
     return videoStream && videoStream->IsStill();
@@ -32,7 +34,9 @@ bool IsDropFrame(const IMediaRef& inMedia, bool inDefault)
 
 void DescribeMedia(const IClipLoggingInfoRef& ioLoggingInfo, const IMediaRef& inMedia, bool inHasVideo, bool inHasAudio)
 {
-    ioLoggingInfo->SetCaptureMode(inHasVideo == inHasAudio ? kCaptureMode_Both : inHasVideo ? kCaptureMode_Video : kCaptureMode_Audio);
+    ioLoggingInfo->SetCaptureMode(inHasVideo == inHasAudio ? kCaptureMode_Both
+                                  : inHasVideo             ? kCaptureMode_Video
+                                                           : kCaptureMode_Audio);
     if (!inMedia->IsInfinite()) {
         ioLoggingInfo->SetMediaInPoint(inMedia->GetStart());
         ioLoggingInfo->SetMediaOutPoint(inMedia->GetStart() + inMedia->GetDuration());

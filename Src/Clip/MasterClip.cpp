@@ -36,7 +36,10 @@ CV_CREATABLE_CLASS(MasterClip)
 MasterClip::MasterClip() : Node("MasterClip"), mVideoComponentChain(this), mAudioComponentChain(this) {}
 MasterClip::~MasterClip() = default;
 
-static bool Matches(const IClip& inClip, const Guid& inMediaType) { return inMediaType == kMediaType_Any || inClip.GetMediaType() == inMediaType; }
+static bool Matches(const IClip& inClip, const Guid& inMediaType)
+{
+    return inMediaType == kMediaType_Any || inClip.GetMediaType() == inMediaType;
+}
 
 std::vector<IClipRef> MasterClip::GetClips(const Guid& inMediaType) const
 {
@@ -53,7 +56,8 @@ bool MasterClip::ContainsMedia(const Guid& inMediaType) const
 
 UInt32 MasterClip::GetClipCount(const Guid& inMediaType) const
 {
-    return static_cast<UInt32>(std::ranges::count_if(mClips, [&](const auto& inClip) { return Matches(*inClip.Get().Get(), inMediaType); }));
+    return static_cast<UInt32>(
+        std::ranges::count_if(mClips, [&](const auto& inClip) { return Matches(*inClip.Get().Get(), inMediaType); }));
 }
 
 IClipRef MasterClip::GetClip(const Guid& inMediaType, UInt32 inIndex) const
@@ -93,9 +97,18 @@ TickTime MasterClip::GetLongest(const Guid& inMediaType, TickTime (IClip::*inGet
     return longest;
 }
 
-TickTime MasterClip::GetMaxOutPoint(const Guid& inMediaType) const { return GetLongest(inMediaType, &IClip::GetOutPoint); }
-TickTime MasterClip::GetMaxScaledDuration(const Guid& inMediaType) const { return GetLongest(inMediaType, &IClip::GetScaledDuration); }
-TickTime MasterClip::GetMaxScaledCurrentDuration(const Guid& inMediaType) const { return GetLongest(inMediaType, &IClip::GetScaledCurrentDuration); }
+TickTime MasterClip::GetMaxOutPoint(const Guid& inMediaType) const
+{
+    return GetLongest(inMediaType, &IClip::GetOutPoint);
+}
+TickTime MasterClip::GetMaxScaledDuration(const Guid& inMediaType) const
+{
+    return GetLongest(inMediaType, &IClip::GetScaledDuration);
+}
+TickTime MasterClip::GetMaxScaledCurrentDuration(const Guid& inMediaType) const
+{
+    return GetLongest(inMediaType, &IClip::GetScaledCurrentDuration);
+}
 
 void MasterClip::RegisterChildClip(const IClipRef& inClip)
 {
@@ -141,7 +154,8 @@ std::vector<IClipRef> MasterClip::GetChildClips(bool inInUseOnly) const
 
 UInt32 MasterClip::CountChildClipsInUse(const Guid& inMediaType) const
 {
-    return static_cast<UInt32>(std::ranges::count_if(GetChildClips(true), [&](const IClipRef& inClip) { return Matches(*inClip.Get(), inMediaType); }));
+    return static_cast<UInt32>(std::ranges::count_if(
+        GetChildClips(true), [&](const IClipRef& inClip) { return Matches(*inClip.Get(), inMediaType); }));
 }
 
 void MasterClip::GetSelectionInstances(const Guid& inMediaType, std::set<Guid>& outInstances) const
@@ -149,20 +163,31 @@ void MasterClip::GetSelectionInstances(const Guid& inMediaType, std::set<Guid>& 
     for (const IClipRef& clip : GetChildClips(false)) {
         Guid instance;
         const bool isFound =
-            Matches(*clip.Get(), inMediaType) && IPropertiesRef(clip)->GetValue(kMasterClipTrackItemSelectionInstanceGuidPropertyKey, instance);
+            Matches(*clip.Get(), inMediaType) &&
+            IPropertiesRef(clip)->GetValue(kMasterClipTrackItemSelectionInstanceGuidPropertyKey, instance);
         if (isFound) outInstances.insert(instance);
     }
 }
 
-IChildClipRef MasterClip::CreateVideoChildClip(UInt32 inIndex) { return CreateChildClip(kMediaType_Video, inIndex, nullptr, false); }
-IChildClipRef MasterClip::CreateDetachedVideoChildClip(UInt32 inIndex) { return CreateChildClip(kMediaType_Video, inIndex, nullptr, true); }
-IChildClipRef MasterClip::CreateDetachedAudioChildClip(UInt32 inIndex) { return CreateChildClip(kMediaType_Audio, inIndex, nullptr, true); }
+IChildClipRef MasterClip::CreateVideoChildClip(UInt32 inIndex)
+{
+    return CreateChildClip(kMediaType_Video, inIndex, nullptr, false);
+}
+IChildClipRef MasterClip::CreateDetachedVideoChildClip(UInt32 inIndex)
+{
+    return CreateChildClip(kMediaType_Video, inIndex, nullptr, true);
+}
+IChildClipRef MasterClip::CreateDetachedAudioChildClip(UInt32 inIndex)
+{
+    return CreateChildClip(kMediaType_Audio, inIndex, nullptr, true);
+}
 IChildClipRef MasterClip::CreateAudioChildClip(UInt32 inIndex, const FrameRate& inFrameRate)
 {
     return CreateChildClip(kMediaType_Audio, inIndex, &inFrameRate, false);
 }
 
-IChildClipRef MasterClip::CreateChildClip(const Guid& inMediaType, UInt32 inIndex, const FrameRate* inFrameRate, bool inIsDetached)
+IChildClipRef MasterClip::CreateChildClip(const Guid& inMediaType, UInt32 inIndex, const FrameRate* inFrameRate,
+                                          bool inIsDetached)
 {
     const IClipPrivateRef source(GetClip(inMediaType, inIndex));
     if (!source) return {};
@@ -181,11 +206,13 @@ void MasterClip::MoveIntoStill(const ClipRef& inClip) const
     const IClipRef videoClip = GetClip(kMediaType_Video, 0);
     const FrameRate frameRate = videoClip ? videoClip->GetFrameRate() : inClip->GetFrameRate();
     const TickTime shift = GetStillShift(frameRate);
-    const TickTime inPoint = (inClip->GetInPoint() + shift).AlignToFrame(frameRate), outPoint = (inClip->GetOutPoint() + shift).AlignToFrame(frameRate);
+    const TickTime inPoint = (inClip->GetInPoint() + shift).AlignToFrame(frameRate),
+                   outPoint = (inClip->GetOutPoint() + shift).AlignToFrame(frameRate);
     inClip->SetInPointInternal(inPoint);
     inClip->SetOutPointInternal(outPoint);
     const TickTime markerShift = inClip->ScaledTimeToNative(shift);
-    MarkerOwnerRef(inClip)->OffsetRangeOfMarkersWithNativeTime(markerShift, markerShift, inClip->ScaledTimeToNative(inPoint + shift));
+    MarkerOwnerRef(inClip)->OffsetRangeOfMarkersWithNativeTime(markerShift, markerShift,
+                                                               inClip->ScaledTimeToNative(inPoint + shift));
 }
 
 void MasterClip::SetNameInternal(const UTF16String& inName)
@@ -236,12 +263,14 @@ IAudioChannelsPresetRef MasterClip::GetAudioPreset() const { return FindPresetBy
 void MasterClip::RegisterAttachedNode(const UlvoUnknownRef& inNode)
 {
     const INodePrivateRef node(inNode);
-    if (std::ranges::none_of(mAttachedNodes, [&](const auto& inAttached) { return inAttached.Get() == node; })) mAttachedNodes.emplace_back(this) = node;
+    if (std::ranges::none_of(mAttachedNodes, [&](const auto& inAttached) { return inAttached.Get() == node; }))
+        mAttachedNodes.emplace_back(this) = node;
 }
 
 void MasterClip::UnregisterAttachedNode(const UlvoUnknownRef& inNode)
 {
-    std::erase_if(mAttachedNodes, [node = INodePrivateRef(inNode)](const auto& inAttached) { return inAttached.Get() == node; });
+    std::erase_if(mAttachedNodes,
+                  [node = INodePrivateRef(inNode)](const auto& inAttached) { return inAttached.Get() == node; });
 }
 
 void MasterClip::GetChildren(bool inDocumentOnly, NodeList& outChildren)
@@ -250,7 +279,8 @@ void MasterClip::GetChildren(bool inDocumentOnly, NodeList& outChildren)
     Node::GetChildren(inDocumentOnly, children);
     if (inDocumentOnly) {
         std::erase_if(children, [&](const INodePrivateRef& inChild) {
-            return std::ranges::any_of(mAttachedNodes, [&](const auto& inAttached) { return inAttached.Get() == inChild; });
+            return std::ranges::any_of(mAttachedNodes,
+                                       [&](const auto& inAttached) { return inAttached.Get() == inChild; });
         });
     }
     outChildren.insert(outChildren.end(), children.begin(), children.end());
@@ -292,7 +322,8 @@ SourceChannelMappings MasterClip::GetSourceChannelMappings() const
 {
     SourceChannelMappings mappings;
     SInt32 clipIndex = 0;
-    for (const IClipRef& clip : GetClips(kMediaType_Audio)) AddMappings(mappings, clipIndex++, GetContentChannelType(clip->GetContent()));
+    for (const IClipRef& clip : GetClips(kMediaType_Audio))
+        AddMappings(mappings, clipIndex++, GetContentChannelType(clip->GetContent()));
     return mappings;
 }
 
@@ -301,9 +332,12 @@ SecondaryContents MasterClip::GetSecondaryContents(const ClipChannelGroup& inGro
     SecondaryContents contents(ZB::GetAudioChannelCount(inGroup.mChannelType));
     for (std::size_t i = 0; i < contents.size(); ++i) {
         const ClipChannel channel = i < inGroup.mClipChannels.size() ? inGroup.mClipChannels[i] : ClipChannel();
-        const IContentRef content = channel.mSourceClipIndex >= 0 ? GetContent(kMediaType_Audio, static_cast<UInt32>(channel.mSourceClipIndex)) : IContentRef();
+        const IContentRef content = channel.mSourceClipIndex >= 0
+                                        ? GetContent(kMediaType_Audio, static_cast<UInt32>(channel.mSourceClipIndex))
+                                        : IContentRef();
         const bool isThere = content && AudioClip::HasChannel(content, channel.mSourceChannelIndex);
-        contents[i] = isThere ? MakeObject<SecondaryContent>(content, channel.mSourceChannelIndex) : MakeObject<SecondaryContent>();
+        contents[i] = isThere ? MakeObject<SecondaryContent>(content, channel.mSourceChannelIndex)
+                              : MakeObject<SecondaryContent>();
     }
     return contents;
 }
@@ -346,9 +380,11 @@ void MasterClip::AddMissingComponentChains()
     const auto add = [&](const IComponentChainRef& inComponentChain, const Guid& inMediaType) {
         if (inComponentChain) SetComponentChain(inComponentChain, inMediaType);
     };
-    if (!mVideoComponentChain && ContainsMedia(kMediaType_Video)) add(IComponentChainRef(CreateVideoComponentChain()), kMediaType_Video);
+    if (!mVideoComponentChain && ContainsMedia(kMediaType_Video))
+        add(IComponentChainRef(CreateVideoComponentChain()), kMediaType_Video);
     if (const AudioClipRef clip(mAudioComponentChain ? IClipRef() : GetClip(kMediaType_Audio, 0)); clip)
-        add(IComponentChainRef(CreateAudioComponentChain(clip->GetAudioChannelLayout(), clip->GetFrameRate())), kMediaType_Audio);
+        add(IComponentChainRef(CreateAudioComponentChain(clip->GetAudioChannelLayout(), clip->GetFrameRate())),
+            kMediaType_Audio);
 }
 
 void MasterClip::OnChildMessage(const Message& inMessage)
@@ -365,7 +401,8 @@ void MasterClip::OnChildMessage(const Message& inMessage)
         Notify(MasterClipClipChangedMessage(this));
     } else if (MessageCast<VideoClipPosterFrameChangedMessage>(inMessage)) {
         Notify(MasterClipLoggingInfoChangedMessage(this));
-    } else if (MessageCast<ComponentChainChangedMessage>(inMessage) || MessageCast<ComponentChainStructureChangedMessage>(inMessage)) {
+    } else if (MessageCast<ComponentChainChangedMessage>(inMessage) ||
+               MessageCast<ComponentChainStructureChangedMessage>(inMessage)) {
         Notify(MasterClipClipChangedMessage(this));
         for (const IClipRef& clip : GetChildClips(false)) IClipPrivateRef(clip)->NotifyClipChanged();
     }
@@ -416,7 +453,8 @@ void MasterClip::AddClipsOfNewStreams(const IClipRef& inChangedClip)
         groups.back().mClipChannels[i % groupSize] = {mappings[i].mClipIndex, mappings[i].mChannelIndex};
     }
     for (const IClipRef& clip : GetChildClips(false))
-        if (const IAudioClipRef audioClip(clip); audioClip && audioClip->GetSecondaryIndex() >= groups.size()) audioClip->SetSecondaryIndex(0);
+        if (const IAudioClipRef audioClip(clip); audioClip && audioClip->GetSecondaryIndex() >= groups.size())
+            audioClip->SetSecondaryIndex(0);
 }
 
 void MasterClip::VisitParts(const PartVisitor& inVisit)
@@ -469,7 +507,8 @@ void MasterClip::Serialize(StoredPart& ioPart)
     if (ioPart.GetVersion() >= 4) SerializeChannelGroups(ioPart, mChannelGrouping.mGroups);
     else DeriveChannelGroups(ioPart);
     ioPart.Value("AudioPreset", mChannelGrouping.mAudioPresetID, Guid());
-    if (ioPart.IsWriting() || mChannelGrouping.mAudioPresetID == Guid()) ioPart.Value("DefMappingID", mChannelGrouping.mDefaultMappingID, Guid());
+    if (ioPart.IsWriting() || mChannelGrouping.mAudioPresetID == Guid())
+        ioPart.Value("DefMappingID", mChannelGrouping.mDefaultMappingID, Guid());
 
     if (ioPart.GetVersion() >= 6) {
         ioPart.Object("AudioComponentChain", mAudioComponentChain);

@@ -11,17 +11,20 @@
 
 namespace CV {
 
-static FrameRate GetTimecodeRate(const IVideoStreamRef& inVideoStream) // without pulldown, time code still counts the frames that it had with it
+static FrameRate GetTimecodeRate(
+    const IVideoStreamRef& inVideoStream) // without pulldown, time code still counts the frames that it had with it
 {
     const FrameRate frameRate = inVideoStream->GetFrameRate();
     const bool isPulldownRemoved = inVideoStream->HasSourcePulldown() && inVideoStream->IsPulldownRemoved();
     return isPulldownRemoved ? FrameRate::Create(frameRate.GetTicksPerFrame() * 4 / 5) : frameRate;
 }
 
-static void DescribeTimecode(const IClipLoggingInfoRef& ioLoggingInfo, const IMediaRef& inMedia, const TimeDisplay& inTimeDisplay)
+static void DescribeTimecode(const IClipLoggingInfoRef& ioLoggingInfo, const IMediaRef& inMedia,
+                             const TimeDisplay& inTimeDisplay)
 {
     using namespace qelmediatypes;
-    const bool isDropFrame = IsDropFrame(inMedia, inTimeDisplay == kTimeDisplay_2997DropTimecode || inTimeDisplay == kTimeDisplay_5994DropTimecode);
+    const bool isDropFrame = IsDropFrame(inMedia, inTimeDisplay == kTimeDisplay_2997DropTimecode ||
+                                                      inTimeDisplay == kTimeDisplay_5994DropTimecode);
     const IVideoStreamRef videoStream(inMedia->GetStream(kMediaType_Video));
     const IAudioStreamRef audioStream(inMedia->GetStream(kMediaType_Audio));
     FrameRate frameRate;
@@ -67,13 +70,15 @@ static IMasterClipRef CreateMasterClipFromMedia(const std::vector<IMediaRef>& in
     return masterClip;
 }
 
-IMasterClipRef MasterClipFactory::CreateMasterClip(const std::vector<IMediaRef>& inMedia, const TimeDisplay& inTimeDisplay)
+IMasterClipRef MasterClipFactory::CreateMasterClip(const std::vector<IMediaRef>& inMedia,
+                                                   const TimeDisplay& inTimeDisplay)
 {
     QELCORE_REQUIRE(!inMedia.empty());
     return CreateMasterClipFromMedia(inMedia, inTimeDisplay, MakeObject<ClipLoggingInfo>());
 }
 
-IMasterClipRef MasterClipFactory::CreateOfflineClip(const std::vector<IMediaRef>& inOfflineMedia, const TimeDisplay& inTimeDisplay,
+IMasterClipRef MasterClipFactory::CreateOfflineClip(const std::vector<IMediaRef>& inOfflineMedia,
+                                                    const TimeDisplay& inTimeDisplay,
                                                     const IClipLoggingInfoRef& inLoggingInfo)
 {
     QELCORE_REQUIRE(!inOfflineMedia.empty());
@@ -82,12 +87,15 @@ IMasterClipRef MasterClipFactory::CreateOfflineClip(const std::vector<IMediaRef>
     return CreateMasterClipFromMedia(inOfflineMedia, inTimeDisplay, inLoggingInfo);
 }
 
-IMasterClipRef MasterClipFactory::CreateMasterClip(const ISequenceRef& inSequence, const ISourceFactoryRef& inSourceFactory)
+IMasterClipRef MasterClipFactory::CreateMasterClip(const ISequenceRef& inSequence,
+                                                   const ISourceFactoryRef& inSourceFactory)
 {
     QELCORE_REQUIRE(inSequence != NULL);
     std::vector<IContentRef> contents;
     for (const Guid& mediaType : {kMediaType_Audio, kMediaType_Video}) {
-        const IContentRef content = inSequence->GetTrackGroup(mediaType) ? CreateSequenceContent(mediaType, inSourceFactory, inSequence) : IContentRef();
+        const IContentRef content = inSequence->GetTrackGroup(mediaType)
+                                        ? CreateSequenceContent(mediaType, inSourceFactory, inSequence)
+                                        : IContentRef();
         if (content) contents.push_back(content);
     }
     QELCORE_ASSERT(!contents.empty());
@@ -96,12 +104,14 @@ IMasterClipRef MasterClipFactory::CreateMasterClip(const ISequenceRef& inSequenc
 
 static bool ContentsMatch(const IContentRef& inContentA, const IContentRef& inContentB)
 {
-    if (const IMediaContentRef mediaA(inContentA), mediaB(inContentB); mediaA && mediaB) return mediaA->GetMedia() == mediaB->GetMedia();
+    if (const IMediaContentRef mediaA(inContentA), mediaB(inContentB); mediaA && mediaB)
+        return mediaA->GetMedia() == mediaB->GetMedia();
     const ISequenceContentRef sequenceA(inContentA), sequenceB(inContentB);
     return sequenceA && sequenceB && sequenceA->GetSequence() == sequenceB->GetSequence();
 }
 
-IMasterClipRef MasterClipFactory::CreateMasterClip(const IChildClipRef& inVideoChildClip, const IChildClipRef& inAudioChildClip)
+IMasterClipRef MasterClipFactory::CreateMasterClip(const IChildClipRef& inVideoChildClip,
+                                                   const IChildClipRef& inAudioChildClip)
 {
     QELCORE_REQUIRE((inVideoChildClip != NULL) || (inAudioChildClip != NULL));
     UTF16String name;
@@ -114,7 +124,8 @@ IMasterClipRef MasterClipFactory::CreateMasterClip(const IChildClipRef& inVideoC
         QELCORE_ASSERT(isMatch, "MasterClipFactory::CreateMasterClip(): clip content don't match.");
         if (!isMatch) continue;
         if (name.empty()) name = childClip->GetName();
-        if (const IMasterClipRef masterClip = childClip->GetMasterClip(); masterClip && !loggingInfo) loggingInfo = masterClip->GetLoggingInfo();
+        if (const IMasterClipRef masterClip = childClip->GetMasterClip(); masterClip && !loggingInfo)
+            loggingInfo = masterClip->GetLoggingInfo();
         clips.push_back(clip);
     }
     const MasterClipRef masterClip = MasterClip::CreateFromClips(name, clips);

@@ -22,17 +22,21 @@ struct SourceRate {
 };
 }
 
-static SourceRate GetDefaultRate(const ImmutableString& inFrameRateKey, const ImmutableString& inDropFrameKey) // stored as ticks per frame
+static SourceRate GetDefaultRate(const ImmutableString& inFrameRateKey,
+                                 const ImmutableString& inDropFrameKey) // stored as ticks per frame
 {
-    return {FrameRate::Create(GetPreference(inFrameRateKey, qelmediatypes::kFrameRate_VideoNTSC.GetTicksPerFrame())), inDropFrameKey};
+    return {FrameRate::Create(GetPreference(inFrameRateKey, qelmediatypes::kFrameRate_VideoNTSC.GetTicksPerFrame())),
+            inDropFrameKey};
 }
 
 static SourceRate GetVideoRate(const IContentRef& inContent)
 {
-    if (inContent->GetContentType() == kContentType_Sequence) return {ISequenceContentRef(inContent)->GetSequence()->GetVideoFrameRate(), {}};
+    if (inContent->GetContentType() == kContentType_Sequence)
+        return {ISequenceContentRef(inContent)->GetSequence()->GetVideoFrameRate(), {}};
     const IMediaRef media = IMediaContentRef(inContent)->GetMedia();
     const IVideoStreamRef videoStream(media->GetStream(kMediaType_Video));
-    if (!media->IsFileBased()) return GetDefaultRate(kPrefsSyntheticMediaDefaultFramerate, kPrefsSyntheticMediaDefaultIsDropFrame);
+    if (!media->IsFileBased())
+        return GetDefaultRate(kPrefsSyntheticMediaDefaultFramerate, kPrefsSyntheticMediaDefaultIsDropFrame);
     if (!media->IsOffline() && (videoStream->IsStill() || videoStream->IsContinuousTime()))
         return GetDefaultRate(kPrefsStillImagesDefaultFramerate, kPrefsStillImagesDefaultIsDropFrame);
     return {videoStream->GetFrameRate(), {}};
@@ -40,7 +44,8 @@ static SourceRate GetVideoRate(const IContentRef& inContent)
 
 static FrameRate GetAudioRate(const IContentRef& inContent)
 {
-    if (inContent->GetContentType() == kContentType_Sequence) return ISequenceContentRef(inContent)->GetSequence()->GetAudioFrameRate();
+    if (inContent->GetContentType() == kContentType_Sequence)
+        return ISequenceContentRef(inContent)->GetSequence()->GetAudioFrameRate();
     return IAudioStreamRef(IMediaContentRef(inContent)->GetMedia()->GetStream(kMediaType_Audio))->GetFrameRate();
 }
 
@@ -65,10 +70,12 @@ void MasterClip::Init(const UTF16String& inName, const std::vector<IContentRef>&
             sourceVideoFrameRate = rate.mFrameRate;
             QELCORE_ASSERT(sourceVideoFrameRate != qelmediatypes::kFrameRate_Zero);
             const VideoClipRef clip = VideoClip::Create(content, sourceVideoFrameRate);
-            if (!rate.mDropFrameKey.empty()) clip->SetValue(rate.mDropFrameKey, GetPreference(rate.mDropFrameKey, false), true);
+            if (!rate.mDropFrameKey.empty())
+                clip->SetValue(rate.mDropFrameKey, GetPreference(rate.mDropFrameKey, false), true);
             AddClip(clip);
         } else if (content->GetMediaType() == kMediaType_Audio) {
-            if (!isMedia || sourceAudioFrameRate == qelmediatypes::kFrameRate_Zero) sourceAudioFrameRate = GetAudioRate(content);
+            if (!isMedia || sourceAudioFrameRate == qelmediatypes::kFrameRate_Zero)
+                sourceAudioFrameRate = GetAudioRate(content);
             QELCORE_ASSERT(sourceAudioFrameRate != qelmediatypes::kFrameRate_Zero);
             isAudioOfSequence |= !isMedia;
             AddClip(AudioClip::Create(IAudioRenderableRef(content), sourceAudioFrameRate));
@@ -79,9 +86,11 @@ void MasterClip::Init(const UTF16String& inName, const std::vector<IContentRef>&
     }
     if (isStill) {
         const bool hasVideo = ContainsMedia(kMediaType_Video);
-        QELCORE_ASSERT(hasVideo, "There doesn't appear to be a correct way to set the clip in and out points on the Contents.");
+        QELCORE_ASSERT(hasVideo,
+                       "There doesn't appear to be a correct way to set the clip in and out points on the Contents.");
         if (hasVideo)
-            for (const auto& clip : mClips) ClipRef(clip.Get())->SetRange({kTime_Zero, GetDefaultStillLength(sourceVideoFrameRate), false});
+            for (const auto& clip : mClips)
+                ClipRef(clip.Get())->SetRange({kTime_Zero, GetDefaultStillLength(sourceVideoFrameRate), false});
     }
     mChannelGrouping.Choose(GetSourceChannelMappings(), isAudioOfSequence);
     mKnownStreamCount = CountStreamsOfFile();
@@ -118,10 +127,12 @@ MasterClipRef MasterClip::CreateFromClips(const UTF16String& inName, const std::
     std::vector<IContentRef> contents;
     SourceChannelMappings mappings;
     for (const IClipRef& clip : CopyClips(inClips, contents)) {
-        if (const AudioClipRef audioClip(clip); audioClip) { // as many channels as it plays. Only its content can say four or eight
+        if (const AudioClipRef audioClip(clip);
+            audioClip) { // as many channels as it plays. Only its content can say four or eight
             const ZB::AudioChannelType ofContent = IAudioRenderableRef(clip->GetContent())->GetAudioChannelType();
             const bool playsAll = ZB::GetAudioChannelCount(ofContent) == audioClip->GetSecondaryContentCount();
-            AddMappings(mappings, static_cast<SInt32>(masterClip->GetClipCount(kMediaType_Audio)), playsAll ? ofContent : audioClip->GetAudioChannelType());
+            AddMappings(mappings, static_cast<SInt32>(masterClip->GetClipCount(kMediaType_Audio)),
+                        playsAll ? ofContent : audioClip->GetAudioChannelType());
         }
         masterClip->AddClip(clip);
     }
@@ -149,13 +160,17 @@ MasterClipRef MasterClip::Copy(bool inTakeVideo, bool inTakeAudio, bool inCopySe
     };
     const auto playCopy = [&](const IContentRef& inContent) {
         UlvoUnknownRef target;
-        if (const IMediaContentRef mediaContent(inContent); mediaContent && mediaContent->GetMedia()) target = copyOnce(mediaContent->GetMedia());
-        if (const ISequenceContentRef sequenceContent(inContent); inCopySequences && sequenceContent && sequenceContent->GetSequence())
+        if (const IMediaContentRef mediaContent(inContent); mediaContent && mediaContent->GetMedia())
+            target = copyOnce(mediaContent->GetMedia());
+        if (const ISequenceContentRef sequenceContent(inContent);
+            inCopySequences && sequenceContent && sequenceContent->GetSequence())
             target = copyOnce(sequenceContent->GetSequence());
         if (target) IContentPrivateRef(inContent)->SetTarget(target);
     };
     std::vector<IClipRef> clips = GetClips(kMediaType_Any);
-    std::erase_if(clips, [&](const IClipRef& inClip) { return !(inClip->GetMediaType() == kMediaType_Video ? inTakeVideo : inTakeAudio); });
+    std::erase_if(clips, [&](const IClipRef& inClip) {
+        return !(inClip->GetMediaType() == kMediaType_Video ? inTakeVideo : inTakeAudio);
+    });
     std::vector<IContentRef> contents;
     clips = CopyClips(clips, contents);
     std::ranges::for_each(contents, playCopy);
@@ -173,7 +188,8 @@ IMasterClipRef MasterClip::Clone(bool inTakeVideo, bool inTakeAudio) const
     return Copy(inTakeVideo, inTakeAudio, true);
 }
 
-IMasterClipRef MasterClip::CreateRangeCopy(const TickTime& inStart, const TickTime& inEnd, bool inTakeVideo, bool inTakeAudio) const
+IMasterClipRef MasterClip::CreateRangeCopy(const TickTime& inStart, const TickTime& inEnd, bool inTakeVideo,
+                                           bool inTakeAudio) const
 {
     QELCORE_REQUIRE(inTakeVideo || inTakeAudio);
     QELCORE_REQUIRE(inStart != qelmediatypes::kTime_Invalid);
@@ -195,7 +211,10 @@ IMasterClipRef MasterClip::CreateRangeCopy(const TickTime& inStart, const TickTi
     if (!loggingInfo) return copy;
     const bool hasAudio = copy->ContainsMedia(kMediaType_Audio), hasVideo = copy->ContainsMedia(kMediaType_Video);
     loggingInfo->SetCaptureMode(!hasAudio ? kCaptureMode_Video : hasVideo ? kCaptureMode_Both : kCaptureMode_Audio);
-    const IContentRef content = GetContent(!inTakeAudio ? kMediaType_Video : !inTakeVideo ? kMediaType_Audio : kMediaType_Any, 0);
+    const IContentRef content = GetContent(!inTakeAudio   ? kMediaType_Video
+                                           : !inTakeVideo ? kMediaType_Audio
+                                                          : kMediaType_Any,
+                                           0);
     const TickTime offset = content ? content->GetOffset() : kTime_Zero;
     loggingInfo->SetMediaInPoint(start + offset);
     loggingInfo->SetMediaOutPoint(end + offset);
@@ -206,7 +225,9 @@ IMasterClipRef MasterClip::CreateRangeCopy(const TickTime& inStart, const TickTi
 IMasterClipRef MasterClip::CreateInOutRangeCopy(bool inTakeVideo, bool inTakeAudio) const
 {
     QELCORE_REQUIRE(inTakeVideo || inTakeAudio);
-    const std::vector<IClipRef> clips = GetClips(!inTakeAudio ? kMediaType_Video : !inTakeVideo ? kMediaType_Audio : kMediaType_Any);
+    const std::vector<IClipRef> clips = GetClips(!inTakeAudio   ? kMediaType_Video
+                                                 : !inTakeVideo ? kMediaType_Audio
+                                                                : kMediaType_Any);
     TickTime start = kTime_Max, end = kTime_Zero;
     for (const IClipRef& clip : clips) {
         TickTime clipStart, clipEnd;

@@ -52,7 +52,9 @@ bool MasterClip::IsPlayedByChildClips(const IContentRef& inContent) const
     return std::ranges::any_of(GetChildClips(false), [&](const IClipRef& inClip) {
         if (inClip->GetContent() == inContent) return true;
         const AudioClipRef audioClip(inClip);
-        return audioClip && std::ranges::any_of(audioClip->GetSecondaryContents(), [&](const auto& inChannel) { return inChannel->GetContent() == inContent; });
+        return audioClip && std::ranges::any_of(audioClip->GetSecondaryContents(), [&](const auto& inChannel) {
+                   return inChannel->GetContent() == inContent;
+               });
     });
 }
 
@@ -82,14 +84,16 @@ static std::vector<PlacedClip> GetPlacedClips(const std::vector<IClipRef>& inChi
     return placedClips;
 }
 
-static void KeepStretch(const PlacedClip& inPlaced) // backwards, points count from the content's end, which may have moved
+static void
+KeepStretch(const PlacedClip& inPlaced) // backwards, points count from the content's end, which may have moved
 {
     if (inPlaced.mClip->GetPlayBackwards()) inPlaced.mClip->SetPlayedRange(inPlaced.mStart, inPlaced.mEnd);
     else inPlaced.mClip->NotifyClipChanged();
 }
 
-void MasterClip::UpdateClips(const std::map<IClipRef, UlvoUnknownRef>& inTargetObjectMap, const TickTime& inMarkerOffset, const TickTime& inDuration,
-                             bool inKeepVideo, bool inKeepAudio)
+void MasterClip::UpdateClips(const std::map<IClipRef, UlvoUnknownRef>& inTargetObjectMap,
+                             const TickTime& inMarkerOffset, const TickTime& inDuration, bool inKeepVideo,
+                             bool inKeepAudio)
 {
     std::vector<IClipRef> keptClips, droppedClips;
     for (const IClipRef& clip : GetClips(kMediaType_Any)) {
@@ -110,7 +114,8 @@ void MasterClip::UpdateClips(const std::map<IClipRef, UlvoUnknownRef>& inTargetO
             std::vector<IContentRef> contents{clip->GetContent()};
             if (const ISequenceRef sequence = GetSequence(contents[0])) { // each use has a content of its own
                 for (const IClipRef& childClip : childClips)
-                    if (childClip->GetMediaType() == clip->GetMediaType() && GetSequence(childClip->GetContent()) == sequence)
+                    if (childClip->GetMediaType() == clip->GetMediaType() &&
+                        GetSequence(childClip->GetContent()) == sequence)
                         contents.push_back(childClip->GetContent());
             }
             for (const IContentRef& content : contents) {
@@ -134,8 +139,8 @@ void MasterClip::UpdateClips(const std::map<IClipRef, UlvoUnknownRef>& inTargetO
 namespace {
 class ClipsForMedia {
 public:
-    ClipsForMedia(std::vector<IClipRef> inFormerClips, const std::vector<IMediaRef>& inMedia, const FrameRate& inVideoFrameRate,
-                  const FrameRate& inAudioFrameRate)
+    ClipsForMedia(std::vector<IClipRef> inFormerClips, const std::vector<IMediaRef>& inMedia,
+                  const FrameRate& inVideoFrameRate, const FrameRate& inAudioFrameRate)
         : mFormerClips(std::move(inFormerClips)), mStillLength(GetDefaultStillLength(inVideoFrameRate))
     {
         AddVideo(inMedia, inVideoFrameRate);
@@ -174,7 +179,8 @@ private:
     {
         const IContentRef content = CreateMediaContent(inMediaType, inMedia);
         mClips.push_back(inCreate(content));
-        const auto replaced = std::ranges::find_if(mFormerClips, [&](const IClipRef& inClip) { return inClip->GetMediaType() == inMediaType; });
+        const auto replaced = std::ranges::find_if(
+            mFormerClips, [&](const IClipRef& inClip) { return inClip->GetMediaType() == inMediaType; });
         if (replaced == mFormerClips.end()) return;
         mContents[(*replaced)->GetContent()] = content;
         mFormerClips.erase(replaced);
@@ -195,7 +201,8 @@ private:
             mHasVideo = true;
             Describe(media, stream->GetDuration(), stream->IsStill());
             const auto former = std::ranges::find_if(mFormerClips, [&](const IClipRef& inClip) {
-                const IMediaRef formerMedia = inClip->GetMediaType() == kMediaType_Video ? GetMedia(inClip->GetContent()) : IMediaRef();
+                const IMediaRef formerMedia =
+                    inClip->GetMediaType() == kMediaType_Video ? GetMedia(inClip->GetContent()) : IMediaRef();
                 return formerMedia && formerMedia->GetStreamNumber() == media->GetStreamNumber();
             });
             if (former == mFormerClips.end()) continue;
@@ -203,7 +210,8 @@ private:
             return;
         }
         if (!mHasVideo) return;
-        Add(kMediaType_Video, mFirstMedia, [&](const IContentRef& inContent) { return VideoClip::Create(inContent, inFrameRate); });
+        Add(kMediaType_Video, mFirstMedia,
+            [&](const IContentRef& inContent) { return VideoClip::Create(inContent, inFrameRate); });
         if (IsStill(mClips.back()->GetContent())) ShowAsStill(mClips.back());
     }
 
@@ -217,13 +225,16 @@ private:
         mHasAudio = true;
         Describe(inMedia, duration, false);
         AddMappings(mMappings, clipIndex, IAudioStreamRef(stream)->GetAudioChannelType());
-        const auto former = std::ranges::find_if(mFormerClips, [](const IClipRef& inClip) { return inClip->GetMediaType() == kMediaType_Audio; });
+        const auto former = std::ranges::find_if(
+            mFormerClips, [](const IClipRef& inClip) { return inClip->GetMediaType() == kMediaType_Audio; });
         if (former != mFormerClips.end() && (*former)->GetContent()->GetContentType() == kContentType_Media) {
             isStill &= !(*former)->GetContent()->IsInfinite();
             TakeOver(former, inMedia, duration);
             AudioClipRef(mClips.back())->ResetSecondaryContent();
         } else {
-            Add(kMediaType_Audio, inMedia, [&](const IContentRef& inContent) { return AudioClip::Create(IAudioRenderableRef(inContent), inFrameRate); });
+            Add(kMediaType_Audio, inMedia, [&](const IContentRef& inContent) {
+                return AudioClip::Create(IAudioRenderableRef(inContent), inFrameRate);
+            });
         }
         if (isStill) ShowAsStill(mClips.back());
     }
@@ -241,20 +252,23 @@ static void ReplaceContents(const ClipRef& inClip, ContentMap inContents)
 {
     if (const ISequenceRef sequence = GetSequence(inClip->GetContent())) { // its own content: known by the sequence
         for (const auto& [former, content] : ContentMap(inContents))
-            if (former->GetMediaType() == inClip->GetMediaType() && GetSequence(former) == sequence) inContents[inClip->GetContent()] = content;
+            if (former->GetMediaType() == inClip->GetMediaType() && GetSequence(former) == sequence)
+                inContents[inClip->GetContent()] = content;
     }
     inClip->ReplaceContents(inContents);
 }
 
 // Channels that are still there stay assigned, others fall silent. With new groups, silent ones play the first clip's.
-static void RevalidateChannels(const AudioClipRef& inClip, const std::vector<IContentRef>& inContents, bool inHasNewGroups)
+static void RevalidateChannels(const AudioClipRef& inClip, const std::vector<IContentRef>& inContents,
+                               bool inHasNewGroups)
 {
     SecondaryContents channels = inClip->GetSecondaryContents();
     for (std::size_t i = 0; i < channels.size(); ++i) {
         const IContentRef content = channels[i]->GetContent();
         const auto channel = static_cast<SInt32>(i);
         if (content) {
-            const bool isThere = std::ranges::find(inContents, content) != inContents.end() && AudioClip::HasChannel(content, channels[i]->GetChannelIndex());
+            const bool isThere = std::ranges::find(inContents, content) != inContents.end() &&
+                                 AudioClip::HasChannel(content, channels[i]->GetChannelIndex());
             if (!isThere) channels[i] = MakeObject<SecondaryContent>();
         } else if (inHasNewGroups && !inContents.empty() && AudioClip::HasChannel(inContents[0], channel)) {
             channels[i] = MakeObject<SecondaryContent>(inContents[0], channel);
@@ -263,14 +277,18 @@ static void RevalidateChannels(const AudioClipRef& inClip, const std::vector<ICo
     if (inHasNewGroups || channels != inClip->GetSecondaryContents()) inClip->SetSecondaryContents(channels);
 }
 
-void MasterClip::UpdateClipsFromMedia(const std::vector<IMediaRef>& inMedia, const TimeDisplay& inTimeDisplay, const FrameRate& inVideoFrameRate,
-                                      const FrameRate& inAudioFrameRate, bool inAlignByTimecode)
+void MasterClip::UpdateClipsFromMedia(const std::vector<IMediaRef>& inMedia, const TimeDisplay& inTimeDisplay,
+                                      const FrameRate& inVideoFrameRate, const FrameRate& inAudioFrameRate,
+                                      bool inAlignByTimecode)
 {
-    if (!inMedia.empty()) ChangeModel([&] { FollowMedia(inMedia, inTimeDisplay, inVideoFrameRate, inAudioFrameRate, inAlignByTimecode); });
+    if (!inMedia.empty())
+        ChangeModel(
+            [&] { FollowMedia(inMedia, inTimeDisplay, inVideoFrameRate, inAudioFrameRate, inAlignByTimecode); });
 }
 
-void MasterClip::FollowMedia(const std::vector<IMediaRef>& inMedia, const TimeDisplay& inTimeDisplay, const FrameRate& inVideoFrameRate,
-                             const FrameRate& inAudioFrameRate, bool inAlignByTimecode)
+void MasterClip::FollowMedia(const std::vector<IMediaRef>& inMedia, const TimeDisplay& inTimeDisplay,
+                             const FrameRate& inVideoFrameRate, const FrameRate& inAudioFrameRate,
+                             bool inAlignByTimecode)
 {
     const auto getTrimPoints = [&](const Guid& inMediaType) {
         return TrimPoints{IsInPointSet(inMediaType) ? GetMinInPoint(inMediaType) : kTime_Invalid,
@@ -296,7 +314,9 @@ void MasterClip::FollowMedia(const std::vector<IMediaRef>& inMedia, const TimeDi
         if (!media->IsInfinite()) start = media->GetStart();
         const IVideoStreamRef videoStream(media->GetStream(kMediaType_Video));
         const IAudioStreamRef audioStream(inMedia[0]->GetStream(kMediaType_Audio));
-        const FrameRate frameRate = videoStream ? videoStream->GetFrameRate() : audioStream ? audioStream->GetFrameRate() : inVideoFrameRate;
+        const FrameRate frameRate = videoStream   ? videoStream->GetFrameRate()
+                                    : audioStream ? audioStream->GetFrameRate()
+                                                  : inVideoFrameRate;
         TimeDisplay timeDisplay = qelmediatypes::TimeDisplayFromFrameRate(frameRate, IsDropFrame(media, false));
         if (timeDisplay == qelmediatypes::kTimeDisplay_None) timeDisplay = inTimeDisplay;
         loggingInfo->SetMediaFrameRate(frameRate);
@@ -306,13 +326,16 @@ void MasterClip::FollowMedia(const std::vector<IMediaRef>& inMedia, const TimeDi
     const ClipChannelGroups formerGroups = mChannelGrouping.mGroups;
     ClipChannelGroups& groups = mChannelGrouping.mGroups;
     mChannelGrouping.Choose(update.mMappings, false);
-    const bool hasSameGroups = groups.size() == formerGroups.size() && !groups.empty() && groups[0].mChannelType == formerGroups[0].mChannelType;
-    for (std::size_t i = 0; hasSameGroups && i < groups.size(); ++i) { // keep what was assigned in them, unless it is gone
+    const bool hasSameGroups = groups.size() == formerGroups.size() && !groups.empty() &&
+                               groups[0].mChannelType == formerGroups[0].mChannelType;
+    for (std::size_t i = 0; hasSameGroups && i < groups.size();
+         ++i) { // keep what was assigned in them, unless it is gone
         std::vector<ClipChannel>& channels = groups[i].mClipChannels;
         const std::vector<ClipChannel>& formerChannels = formerGroups[i].mClipChannels;
         for (std::size_t place = 0; place < std::min(channels.size(), formerChannels.size()); ++place) {
             const ClipChannel& former = formerChannels[place];
-            if (former.mSourceClipIndex < 0 || former.mSourceChannelIndex < 0 || IsMapped(former, update.mMappings)) channels[place] = former;
+            if (former.mSourceClipIndex < 0 || former.mSourceChannelIndex < 0 || IsMapped(former, update.mMappings))
+                channels[place] = former;
         }
     }
 
@@ -320,8 +343,10 @@ void MasterClip::FollowMedia(const std::vector<IMediaRef>& inMedia, const TimeDi
         const TickTime end = update.mLongest / update.mSpeed;
         for (const IClipRef& clip : update.mClips) {
             const TrimPoints& points = clip->GetMediaType() == kMediaType_Video ? videoPoints : audioPoints;
-            if (points.mInPoint != kTime_Invalid && points.mInPoint >= end) IClipPrivateRef(clip)->SetNativeInPoint(kTime_Invalid);
-            if (points.mOutPoint != kTime_Invalid && points.mOutPoint > end) IClipPrivateRef(clip)->SetNativeOutPoint(kTime_Invalid);
+            if (points.mInPoint != kTime_Invalid && points.mInPoint >= end)
+                IClipPrivateRef(clip)->SetNativeInPoint(kTime_Invalid);
+            if (points.mOutPoint != kTime_Invalid && points.mOutPoint > end)
+                IClipPrivateRef(clip)->SetNativeOutPoint(kTime_Invalid);
         }
     }
     ReplaceClips(update.mClips);
@@ -334,8 +359,10 @@ void MasterClip::FollowMedia(const std::vector<IMediaRef>& inMedia, const TimeDi
     for (const PlacedClip& placed : placedClips) {
         const ClipRef& clip = placed.mClip;
         ReplaceContents(clip, update.mContents);
-        const bool isOnNewMedia = std::ranges::any_of(mClips, [&](const auto& inClip) { return inClip->GetContent() == clip->GetContent(); });
-        if (const AudioClipRef audioClip(clip); audioClip && !formerGroups.empty() && (isOnNewMedia || !hasSameGroups)) {
+        const bool isOnNewMedia =
+            std::ranges::any_of(mClips, [&](const auto& inClip) { return inClip->GetContent() == clip->GetContent(); });
+        if (const AudioClipRef audioClip(clip);
+            audioClip && !formerGroups.empty() && (isOnNewMedia || !hasSameGroups)) {
             if (!hasSameGroups && audioClip->GetSecondaryIndex() >= groups.size()) audioClip->SetSecondaryIndex(0);
             RevalidateChannels(audioClip, audioContents, !hasSameGroups);
         }

@@ -30,7 +30,10 @@ IMediaRef MasterClipUtils::GetMedia(const IMasterClipRef& inMasterClip, UInt32 i
     return media;
 }
 
-IContentRef MasterClipUtils::GetContent(const IMasterClipRef& inMasterClip, const Guid& inMediaType) { return FindContent(inMasterClip, inMediaType, 0); }
+IContentRef MasterClipUtils::GetContent(const IMasterClipRef& inMasterClip, const Guid& inMediaType)
+{
+    return FindContent(inMasterClip, inMediaType, 0);
+}
 
 ISequenceRef MasterClipUtils::GetSequence(const IMasterClipRef& inMasterClip)
 {

@@ -8,11 +8,21 @@ namespace CV {
 
 // Weak: the area's own function takes the place of the one here.
 [[gnu::weak]] ITimeRemappingRef CreateTimeRemapping() { return {}; }
-[[gnu::weak]] ZB::ITimeTransformRef CreateRemappedTransform(const ZB::ITimeTransformRef& inTimeTransform, const ITimeRemappingRef&) { return inTimeTransform; }
+[[gnu::weak]] ZB::ITimeTransformRef CreateRemappedTransform(const ZB::ITimeTransformRef& inTimeTransform,
+                                                            const ITimeRemappingRef&)
+{
+    return inTimeTransform;
+}
 [[gnu::weak]] SN::IAudioWaveformRef GetSequenceWaveform(const ISequenceContentRef&) { return {}; }
-[[gnu::weak]] IContentRef CreateSequenceContent(const Guid&, const ISourceFactoryRef&, const ISequenceRef&) { return {}; }
+[[gnu::weak]] IContentRef CreateSequenceContent(const Guid&, const ISourceFactoryRef&, const ISequenceRef&)
+{
+    return {};
+}
 [[gnu::weak]] IVideoComponentChainRef CreateVideoComponentChain() { return {}; }
-[[gnu::weak]] IAudioComponentChainRef CreateAudioComponentChain(const ZB::AudioChannelLayout&, const FrameRate&) { return {}; }
+[[gnu::weak]] IAudioComponentChainRef CreateAudioComponentChain(const ZB::AudioChannelLayout&, const FrameRate&)
+{
+    return {};
+}
 [[gnu::weak]] IAudioChannelsPresetRef FindPresetByID(const Guid&) { return {}; }
 
 }

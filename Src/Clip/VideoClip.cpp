@@ -47,7 +47,8 @@ void VideoClip::SetNativePosterFrame(const TickTime& inPosterFrame)
 
 static bool ConvertScalePolicyToOldBool(SInt32 inScaleToFramePolicy)
 {
-    QELCORE_ASSERT((inScaleToFramePolicy == kScaleToFramePolicy_ScaleNone || inScaleToFramePolicy == kScaleToFramePolicy_ScaleToFrame),
+    QELCORE_ASSERT((inScaleToFramePolicy == kScaleToFramePolicy_ScaleNone ||
+                    inScaleToFramePolicy == kScaleToFramePolicy_ScaleToFrame),
                    "Version 9 scaling policy found, but code expects version 8!");
     return inScaleToFramePolicy != kScaleToFramePolicy_ScaleNone;
 }

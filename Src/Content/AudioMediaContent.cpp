@@ -22,7 +22,8 @@ double AudioMediaContent::GetRateRatio(const FrameRate& inFrameRate) const
     const IAudioStreamRef stream(GetPart());
     if (!stream) return 1.0;
     const FrameRate frameRate = GetAudioFrameRate();
-    return frameRate == inFrameRate ? stream->GetSpeed() : stream->GetSpeed() * (frameRate.GetValue() / inFrameRate.GetValue());
+    return frameRate == inFrameRate ? stream->GetSpeed()
+                                    : stream->GetSpeed() * (frameRate.GetValue() / inFrameRate.GetValue());
 }
 
 void AudioMediaContent::SetTarget(const UlvoUnknownRef& inNewTarget)
@@ -38,7 +39,8 @@ void AudioMediaContent::OnChildMessage(const Message& inMessage)
     MediaContent::OnChildMessage(inMessage);
 }
 
-Result AudioMediaContent::CreateRenderer(const SN::IAudioRenderContextRef& inContext, SN::IAudioGeneratorRef& outRenderer)
+Result AudioMediaContent::CreateRenderer(const SN::IAudioRenderContextRef& inContext,
+                                         SN::IAudioGeneratorRef& outRenderer)
 {
     const IAudioRenderableRef part = GetAudioPart();
     if (!part) return SN::SonariumFactory::CreateSilentRenderer(GetAudioChannelLayout(), outRenderer);
@@ -50,11 +52,13 @@ Result AudioMediaContent::CreateRenderer(const SN::IAudioRenderContextRef& inCon
     const double speed = GetRateRatio(frameRate); // boundaries are times of what is heard
     TickTime start = kTime_Invalid, end = kTime_Invalid;
     GetBoundaries(start, end);
-    return SN::SonariumFactory::CreateAudioContentRenderer(inContext, frameRate, IAudioStreamRef(part)->GetFrameRate(), source, HasBoundaries(), start * speed,
-                                                           end * speed, UlvoUnknownRef(this), outRenderer);
+    return SN::SonariumFactory::CreateAudioContentRenderer(inContext, frameRate, IAudioStreamRef(part)->GetFrameRate(),
+                                                           source, HasBoundaries(), start * speed, end * speed,
+                                                           UlvoUnknownRef(this), outRenderer);
 }
 
-Result AudioMediaContent::CreateClipRenderer(const SN::IAudioRenderContextRef& inContext, const FrameRate& inClipFrameRate, SN::IAudioGeneratorRef& outRenderer)
+Result AudioMediaContent::CreateClipRenderer(const SN::IAudioRenderContextRef& inContext,
+                                             const FrameRate& inClipFrameRate, SN::IAudioGeneratorRef& outRenderer)
 {
     return CreateRenderer(inContext, outRenderer); // in its media's own rate, whatever the clip's is
 }
@@ -64,7 +68,8 @@ void AudioMediaContent::AccumulateHash(AudioHashAccumulator& ioHash, bool inForc
     const bool isProxy = IsProxyEnabled();
     AudioHashAccumulator own;
     (isProxy ? mProxyHash : mSourceHash).Add(own, inForce, [&](AudioHashAccumulator& ioSource) {
-        const IAudioRenderableRef source(isProxy ? UlvoUnknownRef(GetProxyMedia()->GetStream(kMediaType_Audio)) : GetPart());
+        const IAudioRenderableRef source(isProxy ? UlvoUnknownRef(GetProxyMedia()->GetStream(kMediaType_Audio))
+                                                 : GetPart());
         if (source) source->AccumulateHash(ioSource, inForce);
     });
     TickTime start = kTime_Zero, end = GetCurrentDuration();

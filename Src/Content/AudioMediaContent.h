@@ -15,7 +15,8 @@ public:
     void SetTarget(const UlvoUnknownRef& inNewTarget) override;
     void OnChildMessage(const Message& inMessage) override;
     Result CreateRenderer(const SN::IAudioRenderContextRef& inContext, SN::IAudioGeneratorRef& outRenderer) override;
-    Result CreateClipRenderer(const SN::IAudioRenderContextRef& inContext, const FrameRate& inClipFrameRate, SN::IAudioGeneratorRef& outRenderer) override;
+    Result CreateClipRenderer(const SN::IAudioRenderContextRef& inContext, const FrameRate& inClipFrameRate,
+                              SN::IAudioGeneratorRef& outRenderer) override;
     void AccumulateHash(AudioHashAccumulator& ioHash, bool inForce) override;
 
 private:

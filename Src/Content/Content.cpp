@@ -8,8 +8,10 @@
 
 namespace CV {
 
-using SetBoundariesAction = SetValueAction<&Content::GetStoredBoundaries, &Content::StoreBoundaries, &Content::NotifyContentChanged>;
-using SetProxyEnabledAction = SetValueAction<&Content::GetStoredProxyEnabled, &Content::StoreProxyEnabled, &Content::NotifyContentChanged>;
+using SetBoundariesAction =
+    SetValueAction<&Content::GetStoredBoundaries, &Content::StoreBoundaries, &Content::NotifyContentChanged>;
+using SetProxyEnabledAction =
+    SetValueAction<&Content::GetStoredProxyEnabled, &Content::StoreProxyEnabled, &Content::NotifyContentChanged>;
 
 void Content::NotifyContentChanged() { Notify(ContentChangedMessage(this, kTime_Min, kTime_Max)); }
 
@@ -29,7 +31,10 @@ TickTime Content::GetCurrentDuration() const
     return currentDuration;
 }
 
-void Content::UpdateOriginalDuration() { mOriginalDuration = std::max(mOriginalDuration, GetPartDuration()); } // the invalid time is the lowest
+void Content::UpdateOriginalDuration()
+{
+    mOriginalDuration = std::max(mOriginalDuration, GetPartDuration());
+} // the invalid time is the lowest
 
 bool Content::GetBoundaries(TickTime& outStart, TickTime& outEnd) const
 {
@@ -41,7 +46,8 @@ bool Content::GetBoundaries(TickTime& outStart, TickTime& outEnd) const
 
 void Content::StoreBoundaries(const Boundaries& inBoundaries)
 {
-    QELCORE_REQUIRE((inBoundaries.mStart == qelmediatypes::kTime_Invalid) == (inBoundaries.mEnd == qelmediatypes::kTime_Invalid));
+    QELCORE_REQUIRE((inBoundaries.mStart == qelmediatypes::kTime_Invalid) ==
+                    (inBoundaries.mEnd == qelmediatypes::kTime_Invalid));
     mBoundaries = inBoundaries;
 }
 
@@ -56,7 +62,10 @@ IActionRef Content::CreateSetBoundariesAction(const TickTime& inStart, const Tic
     return CreateAction(SetBoundariesAction(this, {inStart, inEnd}));
 }
 
-IActionRef Content::CreateSetProxyEnabledAction(bool inEnabled) { return CreateAction(SetProxyEnabledAction(this, inEnabled)); }
+IActionRef Content::CreateSetProxyEnabledAction(bool inEnabled)
+{
+    return CreateAction(SetProxyEnabledAction(this, inEnabled));
+}
 
 IContentRef Content::Clone(bool inNoPendingPropagation) const
 {
@@ -77,7 +86,8 @@ void Content::SetProxyMedia(const IMediaRef& inProxyMedia)
     mProxyModificationState = GetMediaModificationState();
     mProxyMedia = inProxyMedia;
     if (const ConstString projectKey = GetProjectKey(); !projectKey.empty()) // outside a project nobody would delete it
-        GetCorvel()->GetFileCache()->RegisterDeletableFile(projectKey, inProxyMedia->GetFilePath(), IFileOwnerRef(inProxyMedia));
+        GetCorvel()->GetFileCache()->RegisterDeletableFile(projectKey, inProxyMedia->GetFilePath(),
+                                                           IFileOwnerRef(inProxyMedia));
     OnProxyChanged();
     mProxyEnabled = true;
     NotifyContentChanged();
@@ -89,10 +99,12 @@ void Content::DeleteProxy()
 {
     if (!mProxyMedia) return;
     const IMediaRef proxyMedia = mProxyMedia;
-    GetCorvel()->GetFileCache()->DeleteFile(proxyMedia->GetFilePath()); // not by its key: copies of a file elsewhere may have the same
+    GetCorvel()->GetFileCache()->DeleteFile(
+        proxyMedia->GetFilePath()); // not by its key: copies of a file elsewhere may have the same
     ProxyPool::GetInstance()->RemoveProxyMedia(proxyMedia);
-    if (const NodeRef proxy(proxyMedia); proxy) proxy->NotifyDirect(ProxyDeletedFromPoolMessage(proxyMedia)); // to all contents that hold it
-    LoseProxy(proxyMedia);                                                                                    // without a root nobody has heard that
+    if (const NodeRef proxy(proxyMedia); proxy)
+        proxy->NotifyDirect(ProxyDeletedFromPoolMessage(proxyMedia)); // to all contents that hold it
+    LoseProxy(proxyMedia);                                            // without a root nobody has heard that
 }
 
 void Content::AdoptProxy()
@@ -128,7 +140,8 @@ void Content::OnChildMessage(const Message& inMessage)
     else if (const auto* const offline = MessageCast<MediaOfflineMessage>(inMessage)) OnMediaChanged(offline->mParam1);
     else if (MessageCast<MediaOnlineMessage>(inMessage)) Notify(ContentMediaOnlineMessage(this));
     else if (MessageCast<ProxyAddedToPoolMessage>(inMessage)) AdoptProxy();
-    else if (const auto* const deleted = MessageCast<ProxyDeletedFromPoolMessage>(inMessage)) LoseProxy(deleted->mParam1);
+    else if (const auto* const deleted = MessageCast<ProxyDeletedFromPoolMessage>(inMessage))
+        LoseProxy(deleted->mParam1);
 }
 
 void Content::OnMediaChanged(const IMediaRef& inMedia)
@@ -159,7 +172,8 @@ void Content::Serialize(StoredPart& ioPart)
     part.Object("ProxyMedia", mProxyMedia);
     part.Value("ProxyEnabled", mProxyEnabled);
     part.Value("ProxyModificationState", mProxyModificationState);
-    if (part.IsReading() && (mBoundaries.mStart == kTime_Invalid || mBoundaries.mEnd == kTime_Invalid)) mBoundaries = {};
+    if (part.IsReading() && (mBoundaries.mStart == kTime_Invalid || mBoundaries.mEnd == kTime_Invalid))
+        mBoundaries = {};
 }
 
 }

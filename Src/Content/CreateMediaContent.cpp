@@ -6,7 +6,8 @@ namespace CV {
 
 IContentRef CreateMediaContent(const Guid& inMediaType, const IMediaRef& inMedia)
 {
-    const IContentRef content = inMediaType == kMediaType_Video ? IContentRef(MakeObject<VideoMediaContent>()) : IContentRef(MakeObject<AudioMediaContent>());
+    const IContentRef content = inMediaType == kMediaType_Video ? IContentRef(MakeObject<VideoMediaContent>())
+                                                                : IContentRef(MakeObject<AudioMediaContent>());
     const IContentPrivateRef contentPrivate(content);
     contentPrivate->SetTarget(UlvoUnknownRef(inMedia));
     contentPrivate->SetOriginalDuration(inMedia->GetStream(inMediaType)->GetDuration());

@@ -46,7 +46,8 @@ void MediaContent::SetTarget(const UlvoUnknownRef& inNewTarget)
     QELCORE_REQUIRE(IMediaRef(inNewTarget) != NULL || IMediaStreamRef(inNewTarget) != NULL);
     const IMediaRef media(inNewTarget);
     if (!media) return;
-    QELCORE_CONTRACT(media->GetStream(mMediaType) != NULL, "mStream != NULL", qelcore::config::kOutputContractViolation);
+    QELCORE_CONTRACT(media->GetStream(mMediaType) != NULL, "mStream != NULL",
+                     qelcore::config::kOutputContractViolation);
     mMedia = media;
     mMissingStream.Clear();
     if (!IsProxyUsable()) ReleaseProxy(); // it goes on with the contents that still play the former media
@@ -65,7 +66,10 @@ void MediaContent::CopyTarget(const Content& inSource, bool inNoPendingPropagati
     mMissingStream = source.mMissingStream;
 }
 
-BinaryData MediaContent::GetMediaModificationState() const { return mMedia ? mMedia->GetModificationState() : BinaryData(); }
+BinaryData MediaContent::GetMediaModificationState() const
+{
+    return mMedia ? mMedia->GetModificationState() : BinaryData();
+}
 
 void MediaContent::VisitParts(const PartVisitor& inVisit)
 {
@@ -138,9 +142,11 @@ void MediaContent::Serialize(StoredPart& ioPart)
 void MediaContent::AddMissingStream()
 {
     if (!qelcore::debug::DebugDatabase::GetBool("ProjectLoadAllowAddMissingStream", true))
-        throw exIllegalData(mMediaType == kMediaType_Video ? u"VideoMediaContent did not find a needed video stream object."
-                                                           : u"AudioMediaContent did not find a needed audio stream object.");
-    QELCORE_ASSERT(false, "A stream was missing in the project!\n We're trying to fix loading a project that was saved in an invalid state!\r\n");
+        throw exIllegalData(mMediaType == kMediaType_Video
+                                ? u"VideoMediaContent did not find a needed video stream object."
+                                : u"AudioMediaContent did not find a needed audio stream object.");
+    QELCORE_ASSERT(false, "A stream was missing in the project!\n We're trying to fix loading a project that was saved "
+                          "in an invalid state!\r\n");
     mMissingStream = CreateMissingStream();
     InterfaceRef<MediaStreamOld>(mMissingStream)->SetMedia(mMedia);
     mOriginalDuration = kTime_Zero;

@@ -57,7 +57,8 @@ void ProxyPool::RemoveProxyMedia(const IMediaRef& inProxyMedia)
         else if (proxyMedia) return false;
         return true;
     });
-    for (; count > 0; --count) Ulvo::StationUtils::BroadcastMessage(mStationID, ProxyDeletedFromPoolMessage(inProxyMedia));
+    for (; count > 0; --count)
+        Ulvo::StationUtils::BroadcastMessage(mStationID, ProxyDeletedFromPoolMessage(inProxyMedia));
 }
 
 }

@@ -21,7 +21,8 @@ void VideoMediaContent::OnProxyChanged()
     const InterfaceRef<VideoStream> proxyStream(GetProxyMedia()->GetStream(kMediaType_Video));
     if (!proxyStream) return;
     const ParamRect squarePixelRect = ZB::AdjustPixelAspectRectToSquarePixelRect(GetFrameRect(), GetPixelAspectRatio());
-    proxyStream->SetOverriddenFrameRect(true, ZB::AdjustSquarePixelRectToPixelAspectRect(squarePixelRect, proxyStream->GetPixelAspectRatio()));
+    proxyStream->SetOverriddenFrameRect(
+        true, ZB::AdjustSquarePixelRectToPixelAspectRect(squarePixelRect, proxyStream->GetPixelAspectRatio()));
 }
 
 }

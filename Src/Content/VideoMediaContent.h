@@ -5,8 +5,12 @@
 #include <Video/SourceCutlistProvider.h>
 
 namespace CV {
-class VideoMediaContent : public MediaContent, public IVideoSegments, public SourceCutlistProvider, public Ulvo::IWeakReferenceCapable {
-    ULVO_WEAK_OBJECT(VideoMediaContent, MediaContent, IVideoSegments, SourceCutlistProvider, Ulvo::IWeakReferenceCapable)
+class VideoMediaContent : public MediaContent,
+                          public IVideoSegments,
+                          public SourceCutlistProvider,
+                          public Ulvo::IWeakReferenceCapable {
+    ULVO_WEAK_OBJECT(VideoMediaContent, MediaContent, IVideoSegments, SourceCutlistProvider,
+                     Ulvo::IWeakReferenceCapable)
 public:
     VideoMediaContent() : MediaContent(kMediaType_Video) {}
     static constexpr StoredClass kStored{"VideoMediaSource", kVideoMediaContentClassID, 2};

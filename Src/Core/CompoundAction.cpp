@@ -35,7 +35,8 @@ void CompoundAction::Commit(const ITransactionRef& inTransaction)
 
 bool CompoundAction::Contains(const IActionRef& inAction)
 {
-    return ActionImpl::Contains(inAction) || std::ranges::any_of(mActions, [&](const IActionRef& action) { return action->Contains(inAction); });
+    return ActionImpl::Contains(inAction) ||
+           std::ranges::any_of(mActions, [&](const IActionRef& action) { return action->Contains(inAction); });
 }
 
 bool CompoundAction::NeedsNoDataLock()

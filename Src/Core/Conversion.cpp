@@ -4,7 +4,10 @@
 namespace CV {
 namespace {
 
-template <class Stored, class T> void Convert(const char* inText, T& outValue) { outValue = static_cast<T>(qelcore::utility::StringToNumber<Stored>(inText)); }
+template <class Stored, class T> void Convert(const char* inText, T& outValue)
+{
+    outValue = static_cast<T>(qelcore::utility::StringToNumber<Stored>(inText));
+}
 
 }
 

@@ -14,12 +14,14 @@ public:
     static constexpr Guid kInterfaceID{"AE26A3D4-8202-4B43-8761-C5C9515F682A"};
     bool Lock(const IDataLockClientRef& inClient, UInt32& outLockID) override;
     void Unlock(UInt32 inLockID) override;
-    void ForceLock(UInt32& outLockID);               // for the executor: always succeeds. The ID is set before the client hears that it lost the lock
+    void ForceLock(
+        UInt32&
+            outLockID); // for the executor: always succeeds. The ID is set before the client hears that it lost the lock
 private:
-    Ulvo::CriticalSection mCriticalSection;          // guards the rest; never held while a client is called
+    Ulvo::CriticalSection mCriticalSection; // guards the rest; never held while a client is called
     UInt32 mNextLockID = 1;
-    UInt32 mCurrentLockID = 0;                       // 0: nobody has the lock
-    Ulvo::WeakReference mHolder;                     // empty while the executor has it
+    UInt32 mCurrentLockID = 0;   // 0: nobody has the lock
+    Ulvo::WeakReference mHolder; // empty while the executor has it
 };
 using DataLockRef = InterfaceRef<DataLock>;
 

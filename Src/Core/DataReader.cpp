@@ -32,8 +32,11 @@ template <class T> static Result Read(const CompositeInputValue& inValueMap, std
     }
 }
 
-#define CV_DEFINE(Type)                                                                                                                                        \
-    Result DataReader::ReadValue(std::string_view inKey, Type& ioValue) const { return Read(*mValueMap, inKey, ioValue); }
+#define CV_DEFINE(Type)                                                                                                \
+    Result DataReader::ReadValue(std::string_view inKey, Type& ioValue) const                                          \
+    {                                                                                                                  \
+        return Read(*mValueMap, inKey, ioValue);                                                                       \
+    }
 CV_STORED_TYPES(CV_DEFINE)
 #undef CV_DEFINE
 
@@ -78,7 +81,8 @@ DataReader DataReader::GetNestedData(std::string_view inKey) const
 
 DataReader DataReader::GetNestedData(UInt32 inIndex) const
 {
-    const auto* const section = As<CompositeInputValue>(mValueMap->GetNthIndexedValue(inIndex), kInputValueType_Composite);
+    const auto* const section =
+        As<CompositeInputValue>(mValueMap->GetNthIndexedValue(inIndex), kInputValueType_Composite);
     return section ? DataReader(*section, *mDocument) : DataReader();
 }
 
@@ -94,7 +98,8 @@ void DataReader::ReadNestedItems(std::string_view inKey, const InserterBase& inI
 {
     const DataReader list = GetNestedData(inKey);
     if (!list) return;
-    for (UInt32 index = 0; list.mValueMap->GetNthIndexedValue(index); ++index) inInserter(list.ReconstructNthObject(index));
+    for (UInt32 index = 0; list.mValueMap->GetNthIndexedValue(index); ++index)
+        inInserter(list.ReconstructNthObject(index));
 }
 
 ISerializeableRef DataReader::ReconstructObject(std::string_view inKey) const
@@ -107,7 +112,8 @@ ISerializeableRef DataReader::ReconstructNthObject(UInt32 inIndex) const
 {
     const InputValueBase* const value = mValueMap->GetNthIndexedValue(inIndex);
     if (!value) return {};
-    if (value->GetType() != kInputValueType_IndexedObjectRef && value->GetType() != kInputValueType_IndexedUniqueObjectRef)
+    if (value->GetType() != kInputValueType_IndexedObjectRef &&
+        value->GetType() != kInputValueType_IndexedUniqueObjectRef)
         throw exObjectNotFound(static_cast<SInt32>(inIndex));
     return mDocument->Reconstruct(*value);
 }
@@ -149,7 +155,8 @@ ISerializeableRef DataReaderImpl::Reconstruct(const InputValueBase& inReference)
     case kInputValueType_ObjectRef:
     case kInputValueType_IndexedObjectRef: return Reconstruct(static_cast<const ObjectRefInputValue&>(inReference));
     case kInputValueType_UniqueObjectRef:
-    case kInputValueType_IndexedUniqueObjectRef: return Reconstruct(static_cast<const UniqueObjectRefInputValue&>(inReference));
+    case kInputValueType_IndexedUniqueObjectRef:
+        return Reconstruct(static_cast<const UniqueObjectRefInputValue&>(inReference));
     default: throw exInputValueTypeMismatch();
     }
 }

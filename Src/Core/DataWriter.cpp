@@ -16,10 +16,12 @@ namespace CV {
 
 static constexpr SInt32 kKeyed = CompositeOutputValue::kKeyed;
 
-template <class T> static void Write(CompositeOutputValue& outValueMap, std::string_view inKey, SInt32 inIndex, const T& inValue)
+template <class T>
+static void Write(CompositeOutputValue& outValueMap, std::string_view inKey, SInt32 inIndex, const T& inValue)
 {
     if constexpr (std::is_same_v<T, ZB::BinaryData>) outValueMap.CreateValue(inKey, inIndex, inValue);
-    else if constexpr (std::is_same_v<T, UTF16String>) outValueMap.CreateValue(inKey, inIndex, std::string_view(Ulvo::MakeStdString(inValue)));
+    else if constexpr (std::is_same_v<T, UTF16String>)
+        outValueMap.CreateValue(inKey, inIndex, std::string_view(Ulvo::MakeStdString(inValue)));
     else if constexpr (std::is_same_v<T, ZB::AudioChannelLayout>) {
         if (!inValue.empty()) outValueMap.CreateValue(inKey, inIndex, std::string_view(GetLayoutText(inValue)));
     } else if constexpr (kIsStoredText<T>) outValueMap.CreateValue(inKey, inIndex, std::string_view(inValue));
@@ -29,8 +31,11 @@ template <class T> static void Write(CompositeOutputValue& outValueMap, std::str
     }
 }
 
-#define CV_DEFINE(Type)                                                                                                                                        \
-    void DataWriter::WriteValue(std::string_view inKey, const Type& inValue) { Write(*mValueMap, inKey, kKeyed, inValue); }
+#define CV_DEFINE(Type)                                                                                                \
+    void DataWriter::WriteValue(std::string_view inKey, const Type& inValue)                                           \
+    {                                                                                                                  \
+        Write(*mValueMap, inKey, kKeyed, inValue);                                                                     \
+    }
 CV_STORED_TYPES(CV_DEFINE)
 #undef CV_DEFINE
 
@@ -39,16 +44,24 @@ void DataWriter::WriteSerializeableValue(std::string_view inKey, const Serialize
     SwitchOnType(inValue, [&](const auto& inTyped) { Write(*mValueMap, inKey, kKeyed, inTyped); });
 }
 
-void DataWriter::WriteNthSerializeableValue(std::string_view inKey, UInt32 inIndex, const SerializeableValueBase& inValue)
+void DataWriter::WriteNthSerializeableValue(std::string_view inKey, UInt32 inIndex,
+                                            const SerializeableValueBase& inValue)
 {
-    SwitchOnType(inValue, [&](const auto& inTyped) { Write(*mValueMap, inKey, static_cast<SInt32>(inIndex), inTyped); });
+    SwitchOnType(inValue,
+                 [&](const auto& inTyped) { Write(*mValueMap, inKey, static_cast<SInt32>(inIndex), inTyped); });
 }
 
-void DataWriter::WriteOutputValue(std::string_view inKey, const OutputValueBase& inValue) { mValueMap->CreateValue(inKey, kKeyed, inValue); }
+void DataWriter::WriteOutputValue(std::string_view inKey, const OutputValueBase& inValue)
+{
+    mValueMap->CreateValue(inKey, kKeyed, inValue);
+}
 
 void DataWriter::SetVersion(UInt32 inVersion) { mValueMap->SetVersion(inVersion); }
 
-DataWriter DataWriter::CreateNestedData(std::string_view inKey) { return {mValueMap->CreateSubGroup(inKey), *mDocument}; }
+DataWriter DataWriter::CreateNestedData(std::string_view inKey)
+{
+    return {mValueMap->CreateSubGroup(inKey), *mDocument};
+}
 
 DataWriter DataWriter::CreateNestedData(std::string_view inKey, UInt32 inIndex)
 {
@@ -77,7 +90,11 @@ static ObjectIDTableRef MakeObjectIDs()
 }
 
 DataWriterImpl::DataWriterImpl(OutputValueTree& ioTree, const IProgressRef& inProgress, Purpose inPurpose)
-    : DataWriter(ioTree.mRoot, *this), mTree(ioTree), mDocumentScope{ioTree.mRoot, nullptr, MakeObjectIDs(), {}}, mProgress(inProgress), mPurpose(inPurpose)
+    : DataWriter(ioTree.mRoot, *this),
+      mTree(ioTree),
+      mDocumentScope{ioTree.mRoot, nullptr, MakeObjectIDs(), {}},
+      mProgress(inProgress),
+      mPurpose(inPurpose)
 {
 }
 
@@ -89,9 +106,11 @@ ObjectPtr<DataWriter> DataWriterImpl::Create(OutputValueTree& ioTree, const IPro
 }
 
 // What an object refers to is written in the middle of it. It is known before that, so a circle ends with a reference.
-void DataWriterImpl::WriteReference(CompositeOutputValue& ioValueMap, std::string_view inKey, SInt32 inIndex, const ISerializeableRef& inObject)
+void DataWriterImpl::WriteReference(CompositeOutputValue& ioValueMap, std::string_view inKey, SInt32 inIndex,
+                                    const ISerializeableRef& inObject)
 {
-    if (const IUniqueSerializeableRef unique{mPurpose == kPurpose_KeptObject ? IUniqueSerializeableRef() : IUniqueSerializeableRef(inObject)}) {
+    if (const IUniqueSerializeableRef unique{mPurpose == kPurpose_KeptObject ? IUniqueSerializeableRef()
+                                                                             : IUniqueSerializeableRef(inObject)}) {
         const Guid uid = unique->GetUniqueID();
         QELCORE_REQUIRE(uid != Ulvo::Guid());
         WriteUniqueObjectOnce(inObject, uid);
@@ -108,7 +127,8 @@ void DataWriterImpl::WriteUniqueObjectOnce(const ISerializeableRef& inObject, co
         auto& value = arena.Make<CompositeOutputValue>(mTree, arena);
         mTree.mEntries[number].mKey = &mTree.mNames.Get(inObject->GetClassName());
         mTree.mEntries[number].mValue = &value;
-        const UInt32 chainLength = WriteFields(*inObject.Get(), value, {inObject->GetClassID(), inUID, 0}, mDocumentScope);
+        const UInt32 chainLength =
+            WriteFields(*inObject.Get(), value, {inObject->GetClassID(), inUID, 0}, mDocumentScope);
         OutputValueEntry& entry = mTree.mEntries[number];
         entry.mChainLength = chainLength;
         if (mPurpose == kPurpose_Text) {
@@ -134,10 +154,12 @@ UInt32 DataWriterImpl::WriteObjectOnce(const ISerializeableRef& inObject)
 
         std::optional<Scope> inside;
         if (InterfaceRef<INestedSerializeable>(inObject)) inside.emplace(Scope{value, &arena, MakeObjectIDs(), {}});
-        const UInt32 chainLength = WriteFields(*inObject.Get(), value, {inObject->GetClassID(), Guid(), id}, inside ? *inside : scope);
+        const UInt32 chainLength =
+            WriteFields(*inObject.Get(), value, {inObject->GetClassID(), Guid(), id}, inside ? *inside : scope);
         scope.mChainLengths[id - 1] = chainLength;
         if (isPacked) {
-            mTree.mPackedObjects[id - 1] = mPacker.PackObject(value, mTree.mNames.Get(inObject->GetClassName()), mTree.mArena);
+            mTree.mPackedObjects[id - 1] =
+                mPacker.PackObject(value, mTree.mNames.Get(inObject->GetClassName()), mTree.mArena);
             arena.Rewind(start);
         }
     }
@@ -145,7 +167,8 @@ UInt32 DataWriterImpl::WriteObjectOnce(const ISerializeableRef& inObject)
     return id;
 }
 
-UInt32 DataWriterImpl::WriteFields(ISerializeable& inObject, CompositeOutputValue& outValue, const StoredIDs& inIDs, Scope& inScope)
+UInt32 DataWriterImpl::WriteFields(ISerializeable& inObject, CompositeOutputValue& outValue, const StoredIDs& inIDs,
+                                   Scope& inScope)
 {
     const StackLimit stack(mStack);
     const ScopedValue<UInt32> depth(mDepth, mDepth + 1), chainLength(mChainLength, 0);

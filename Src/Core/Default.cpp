@@ -21,7 +21,10 @@ template <class T> std::map<UTF16String, const Default<T>*>& GetFirstDefaults()
 
 }
 
-UTF16String MakeDefaultKey(const ConstString& inClassName, const ImmutableString& inKeyName) { return inClassName + Ulvo::MakeString(inKeyName); }
+UTF16String MakeDefaultKey(const ConstString& inClassName, const ImmutableString& inKeyName)
+{
+    return inClassName + Ulvo::MakeString(inKeyName);
+}
 
 template <class T>
 Default<T>::Default(const char* inClassName, const char* inKeyName, T inValue, UInt32 inVersion)
@@ -55,12 +58,14 @@ template <class T> void Default<T>::Write(UInt32 inVersion, DataWriter& inWriter
     if (inValue != GetValue(inVersion)) inWriter.WriteValue(mKeyName, inValue);
 }
 
-template <class T> void DefaultRegistry<T>::Register(const ConstString& inClassName, UInt32 inVersion, const Default<T>& inDefault)
+template <class T>
+void DefaultRegistry<T>::Register(const ConstString& inClassName, UInt32 inVersion, const Default<T>& inDefault)
 {
     const Ulvo::CriticalSectionLock lock(GetLock(), "DefaultRegistry::Register");
     if (inDefault.mFirst) return;
     inDefault.mVersion = inVersion;
-    const Default<T>* last = GetFirstDefaults<T>().emplace(MakeDefaultKey(inClassName, inDefault.mKeyName), &inDefault).first->second;
+    const Default<T>* last =
+        GetFirstDefaults<T>().emplace(MakeDefaultKey(inClassName, inDefault.mKeyName), &inDefault).first->second;
     inDefault.mFirst = last;
     if (last == &inDefault) return;
     while (last->mNext) last = last->mNext;
@@ -72,7 +77,8 @@ template <class T> const Default<T>* DefaultRegistry<T>::FindFirst(const UTF16St
     const Ulvo::CriticalSectionLock lock(GetLock(), "DefaultRegistry::FindFirst");
     const auto& mRegistryMap = GetFirstDefaults<T>();
     const auto iter = mRegistryMap.find(inRegistryKey);
-    QELCORE_ASSERT(iter != mRegistryMap.end(), "We tried to serialize out to a default value that is not registered.\r\n");
+    QELCORE_ASSERT(iter != mRegistryMap.end(),
+                   "We tried to serialize out to a default value that is not registered.\r\n");
     return iter == mRegistryMap.end() ? nullptr : iter->second;
 }
 
@@ -85,13 +91,16 @@ template <class T> const Default<T>* DefaultRegistry<T>::GetDefault(const UTF16S
     return defaultClass;
 }
 
-template <class T> T DefaultRegistry<T>::GetDefaultValue(const ConstString& inClassName, const ImmutableString& inKeyName, UInt32 inVersion)
+template <class T>
+T DefaultRegistry<T>::GetDefaultValue(const ConstString& inClassName, const ImmutableString& inKeyName,
+                                      UInt32 inVersion)
 {
     const Default<T>* const found = GetDefault(MakeDefaultKey(inClassName, inKeyName), inVersion);
     return found ? found->mValue : T();
 }
 
-template <class T> T DefaultRegistry<T>::GetLatestVersionDefaultValue(const ConstString& inClassName, const ImmutableString& inKeyName)
+template <class T>
+T DefaultRegistry<T>::GetLatestVersionDefaultValue(const ConstString& inClassName, const ImmutableString& inKeyName)
 {
     const Default<T>* const first = FindFirst(MakeDefaultKey(inClassName, inKeyName));
     const Default<T>* latest = first;
@@ -102,16 +111,21 @@ template <class T> T DefaultRegistry<T>::GetLatestVersionDefaultValue(const Cons
 }
 
 // What no default is known for is written, and keeps its value on reading.
-template <class T> void ReadWithDefault(const ConstString& inClassName, const ImmutableString& inKeyName, UInt32 inVersion, DataReader& inReader, T& ioValue)
+template <class T>
+void ReadWithDefault(const ConstString& inClassName, const ImmutableString& inKeyName, UInt32 inVersion,
+                     DataReader& inReader, T& ioValue)
 {
     QELCORE_REQUIRE(!inClassName.empty());
     QELCORE_REQUIRE(!inKeyName.empty());
     if (ResultSucceeded(inReader.ReadValue(inKeyName, ioValue))) return;
-    if (const Default<T>* const found = DefaultRegistry<T>::GetDefault(MakeDefaultKey(inClassName, inKeyName), inVersion)) ioValue = found->GetValue();
+    if (const Default<T>* const found =
+            DefaultRegistry<T>::GetDefault(MakeDefaultKey(inClassName, inKeyName), inVersion))
+        ioValue = found->GetValue();
 }
 
 template <class T>
-void WriteWithDefault(const ConstString& inClassName, const ImmutableString& inKeyName, UInt32 inVersion, DataWriter& inWriter, const T& inValue)
+void WriteWithDefault(const ConstString& inClassName, const ImmutableString& inKeyName, UInt32 inVersion,
+                      DataWriter& inWriter, const T& inValue)
 {
     QELCORE_REQUIRE(!inClassName.empty());
     QELCORE_REQUIRE(!inKeyName.empty());
@@ -119,10 +133,10 @@ void WriteWithDefault(const ConstString& inClassName, const ImmutableString& inK
     if (!found || inValue != found->GetValue()) inWriter.WriteValue(inKeyName, inValue);
 }
 
-#define CV_DEFAULT_TYPE(T)                                                                                                                                     \
-    template class Default<T>;                                                                                                                                 \
-    template class DefaultRegistry<T>;                                                                                                                         \
-    template void ReadWithDefault(const ConstString&, const ImmutableString&, UInt32, DataReader&, T&);                                                        \
+#define CV_DEFAULT_TYPE(T)                                                                                             \
+    template class Default<T>;                                                                                         \
+    template class DefaultRegistry<T>;                                                                                 \
+    template void ReadWithDefault(const ConstString&, const ImmutableString&, UInt32, DataReader&, T&);                \
     template void WriteWithDefault(const ConstString&, const ImmutableString&, UInt32, DataWriter&, const T&);
 CV_DEFAULT_TYPE(bool)
 CV_DEFAULT_TYPE(SInt32)

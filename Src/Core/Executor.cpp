@@ -18,7 +18,8 @@ using qelcore::threads::IsMainThread;
 // Holds the data lock for one operation of the executor. An operation inside another one shares its hold: the outer one still needs it.
 class DataLockHolder {
 public:
-    DataLockHolder(const DataLockRef& inDataLock, std::atomic<bool>& ioIsHeld, bool inNeedsDataLock) : DataLockHolder(ioIsHeld)
+    DataLockHolder(const DataLockRef& inDataLock, std::atomic<bool>& ioIsHeld, bool inNeedsDataLock)
+        : DataLockHolder(ioIsHeld)
     {
         if (!inNeedsDataLock || ioIsHeld.exchange(true)) return;
         mDataLock = inDataLock;
@@ -74,7 +75,8 @@ UndoStackRef GetUndoStackClass(const IUndoStackRef& inUndoStack)
 
 InterfaceRef<Executor> Executor::Create() { return MakeObject<Executor>(); }
 
-Executor::Executor() : Node("Executor"), mUndoStack(MakeObject<UndoStack>()), mChangeIndex(this), mDataLock(MakeObject<DataLock>())
+Executor::Executor()
+    : Node("Executor"), mUndoStack(MakeObject<UndoStack>()), mChangeIndex(this), mDataLock(MakeObject<DataLock>())
 {
     mChangeIndex = MakeObject<ExecutorChangeIndex>();
 }
@@ -93,7 +95,8 @@ Result Executor::Execute(const IActionRef& inAction, const UlvoUnknownRef& inUnd
         const ReentrantGuard guard(mBusy);
         ChangeModel("Executor::Execute", [&] {
             const TransactionRef transaction = Transaction::Create();
-            UndoStack::ItemList item{{transaction, needsDataLock, inUndoInfo}}; // made first: a change that was made is always recorded
+            UndoStack::ItemList item{
+                {transaction, needsDataLock, inUndoInfo}}; // made first: a change that was made is always recorded
             RunHandler(ExecuteHandler(inAction, transaction, mChangeIndex));
             undoStack->Push(std::move(item));
         });
@@ -203,7 +206,10 @@ void Executor::ClearRedoableActions(const IUndoStackRef& inUndoStack)
     inUndoStack->ClearRedoableItems();
 }
 
-Result Executor::Execute(const IActionRef& inAction, const UlvoUnknownRef& inUndoInfo) { return Execute(inAction, inUndoInfo, GetUndoStack()); }
+Result Executor::Execute(const IActionRef& inAction, const UlvoUnknownRef& inUndoInfo)
+{
+    return Execute(inAction, inUndoInfo, GetUndoStack());
+}
 bool Executor::CanUndo() { return CanUndo(GetUndoStack()); }
 UInt32 Executor::GetUndoableActionCount() { return GetUndoableActionCount(GetUndoStack()); }
 void Executor::Undo(UInt32 inCount) { Undo(inCount, GetUndoStack()); }

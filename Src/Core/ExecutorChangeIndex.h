@@ -12,8 +12,9 @@ public:
     static constexpr Guid kInterfaceID{"0F6C6275-225E-4C62-98C7-2CA8701BE7BC"};
     ExecutorChangeIndex() : NodeWithNoChildren("ExecutorChangeIndex") {}
     UInt32 GetIndex() const { return mIndex; }
-    void SetIndex(UInt32 inIndex);                   // announces it, also when it is the current one
+    void SetIndex(UInt32 inIndex); // announces it, also when it is the current one
     UInt32 TakeNextIndex() { return mNextIndex++; }
+
 private:
     std::atomic<UInt32> mIndex{0};
     std::atomic<UInt32> mNextIndex{1};

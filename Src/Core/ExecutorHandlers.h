@@ -7,42 +7,47 @@ namespace CV {
 
 // What an executor does with the steps of a transaction, under the model lock. When Commit throws, Rollback brings back what it found.
 
-class ExecuteHandler {                               // commits an action
+class ExecuteHandler { // commits an action
 public:
-    ExecuteHandler(const IActionRef& inAction, const TransactionRef& inTransaction, const ExecutorChangeIndexRef& inChangeIndex = {})
-        : mAction(inAction), mTransaction(inTransaction), mChangeIndex(inChangeIndex) {}
+    ExecuteHandler(const IActionRef& inAction, const TransactionRef& inTransaction,
+                   const ExecutorChangeIndexRef& inChangeIndex = {})
+        : mAction(inAction), mTransaction(inTransaction), mChangeIndex(inChangeIndex)
+    {
+    }
     void Commit();
     void Rollback();
+
 private:
     IActionRef mAction;
     TransactionRef mTransaction;
-    ExecutorChangeIndexRef mChangeIndex;             // empty: the model's state gets no number
+    ExecutorChangeIndexRef mChangeIndex; // empty: the model's state gets no number
 };
 
-using StepList = std::vector<IUndoable*>;            // in the order in which they were first done; their transactions hold them
+using StepList = std::vector<IUndoable*>; // in the order in which they were first done; their transactions hold them
 
-class UndoHandler {                                  // undoes steps, the last one first
+class UndoHandler { // undoes steps, the last one first
 public:
     explicit UndoHandler(const StepList& inSteps) : mSteps(inSteps), mCursor(inSteps.end()) {}
     void Commit();
     void Rollback();
+
 private:
     const StepList& mSteps;
-    StepList::const_iterator mCursor;                // what stands from here on was undone, or is being undone
+    StepList::const_iterator mCursor; // what stands from here on was undone, or is being undone
 };
 
-class RedoHandler {                                  // does steps again, the first one first
+class RedoHandler { // does steps again, the first one first
 public:
     explicit RedoHandler(const StepList& inSteps) : mSteps(inSteps), mCursor(inSteps.begin()) {}
     void Commit();
     void Rollback();
+
 private:
     const StepList& mSteps;
-    StepList::const_iterator mCursor;                // what stands before was done
+    StepList::const_iterator mCursor; // what stands before was done
 };
 
-template <class Handler>
-void RunHandler(Handler inHandler)
+template <class Handler> void RunHandler(Handler inHandler)
 {
     try {
         inHandler.Commit();

@@ -2,7 +2,10 @@
 
 namespace CV {
 
-Result ExecutorImpl::Execute(const IActionRef& inAction, const UlvoUnknownRef& inUndoInfo) { return GetExecutor()->Execute(inAction, inUndoInfo); }
+Result ExecutorImpl::Execute(const IActionRef& inAction, const UlvoUnknownRef& inUndoInfo)
+{
+    return GetExecutor()->Execute(inAction, inUndoInfo);
+}
 
 Result ExecutorImpl::ExecuteWithoutUndo(const IActionRef& inAction, bool inNotify, bool inQuiet)
 {
@@ -30,30 +33,49 @@ static IArbitraryStackExecutorRef GetArbitraryStackExecutor(const IExecutorRef& 
     return arbStackExecutor;
 }
 
-Result ExecutorImpl::Execute(const IActionRef& inAction, const UlvoUnknownRef& inUndoInfo, const IUndoStackRef& inUndoStack)
+Result ExecutorImpl::Execute(const IActionRef& inAction, const UlvoUnknownRef& inUndoInfo,
+                             const IUndoStackRef& inUndoStack)
 {
     return GetArbitraryStackExecutor(GetExecutor())->Execute(inAction, inUndoInfo, inUndoStack);
 }
 
-bool ExecutorImpl::CanUndo(const IUndoStackRef& inUndoStack) { return GetArbitraryStackExecutor(GetExecutor())->CanUndo(inUndoStack); }
+bool ExecutorImpl::CanUndo(const IUndoStackRef& inUndoStack)
+{
+    return GetArbitraryStackExecutor(GetExecutor())->CanUndo(inUndoStack);
+}
 
 UInt32 ExecutorImpl::GetUndoableActionCount(const IUndoStackRef& inUndoStack)
 {
     return GetArbitraryStackExecutor(GetExecutor())->GetUndoableActionCount(inUndoStack);
 }
 
-void ExecutorImpl::Undo(UInt32 inCount, const IUndoStackRef& inUndoStack) { GetArbitraryStackExecutor(GetExecutor())->Undo(inCount, inUndoStack); }
-bool ExecutorImpl::CanRedo(const IUndoStackRef& inUndoStack) { return GetArbitraryStackExecutor(GetExecutor())->CanRedo(inUndoStack); }
+void ExecutorImpl::Undo(UInt32 inCount, const IUndoStackRef& inUndoStack)
+{
+    GetArbitraryStackExecutor(GetExecutor())->Undo(inCount, inUndoStack);
+}
+bool ExecutorImpl::CanRedo(const IUndoStackRef& inUndoStack)
+{
+    return GetArbitraryStackExecutor(GetExecutor())->CanRedo(inUndoStack);
+}
 
 UInt32 ExecutorImpl::GetRedoableActionCount(const IUndoStackRef& inUndoStack)
 {
     return GetArbitraryStackExecutor(GetExecutor())->GetRedoableActionCount(inUndoStack);
 }
 
-void ExecutorImpl::Redo(UInt32 inCount, const IUndoStackRef& inUndoStack) { GetArbitraryStackExecutor(GetExecutor())->Redo(inCount, inUndoStack); }
-void ExecutorImpl::Clear(const IUndoStackRef& inUndoStack) { GetArbitraryStackExecutor(GetExecutor())->Clear(inUndoStack); }
+void ExecutorImpl::Redo(UInt32 inCount, const IUndoStackRef& inUndoStack)
+{
+    GetArbitraryStackExecutor(GetExecutor())->Redo(inCount, inUndoStack);
+}
+void ExecutorImpl::Clear(const IUndoStackRef& inUndoStack)
+{
+    GetArbitraryStackExecutor(GetExecutor())->Clear(inUndoStack);
+}
 
-void ExecutorImpl::ClearRedoableActions(const IUndoStackRef& inUndoStack) { GetArbitraryStackExecutor(GetExecutor())->ClearRedoableActions(inUndoStack); }
+void ExecutorImpl::ClearRedoableActions(const IUndoStackRef& inUndoStack)
+{
+    GetArbitraryStackExecutor(GetExecutor())->ClearRedoableActions(inUndoStack);
+}
 
 // Both do nothing for a node without a root: it has nobody to tell.
 void ExecutorImpl::NotifyDirectUsingNode(const INodePrivateRef& inNode, const Message& inMessage)

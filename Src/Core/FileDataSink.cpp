@@ -15,7 +15,8 @@ FileDataSink::FileDataSink(Ulvo::File& inFile) : mFile(inFile) { QELCORE_REQUIRE
 
 Result FileDataSink::Write(const char* inData, UInt32 inSize)
 {
-    constexpr UInt64 kPortion = 8 << 20; // a save ends when all is on the disk, which can work while the rest of the text is made
+    constexpr UInt64 kPortion =
+        8 << 20; // a save ends when all is on the disk, which can work while the rest of the text is made
     if (mWaitingSize >= kPortion) {
         mFile.StartWritingBack();
         mWaitingSize = 0;

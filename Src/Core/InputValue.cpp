@@ -44,7 +44,8 @@ void CompositeInputValue::Complete(ValueArena& ioArena)
     if (mIndexedCount != 0) mIndexed = makeArray(mIndexedValues.mFirst, mIndexedCount);
     if (mKeyedCount > kManyKeys) {
         mKeyed = makeArray(mKeyedValues.mFirst, mKeyedCount);
-        std::sort(mKeyed, mKeyed + mKeyedCount, [](const InputValueBase* a, const InputValueBase* b) { return a->GetKey() < b->GetKey(); });
+        std::sort(mKeyed, mKeyed + mKeyedCount,
+                  [](const InputValueBase* a, const InputValueBase* b) { return a->GetKey() < b->GetKey(); });
     }
 }
 
@@ -53,7 +54,9 @@ const InputValueBase* CompositeInputValue::FindValue(std::string_view inKey) con
     if (mKeyed) {
         const auto end = mKeyed + mKeyedCount;
         const auto found =
-            std::lower_bound(mKeyed, end, inKey, [](const InputValueBase* inValue, std::string_view inText) { return inValue->GetKey() < inText; });
+            std::lower_bound(mKeyed, end, inKey, [](const InputValueBase* inValue, std::string_view inText) {
+                return inValue->GetKey() < inText;
+            });
         return found != end && (*found)->GetKey() == inKey ? *found : nullptr;
     }
     const InputValueBase* value = mKeyedValues.mFirst;
@@ -81,11 +84,16 @@ static void Convert(const CompositeOutputValue& inSource, InputValueTree& ioTree
     const auto convert = [&](const OutputValueBase& inValue) -> InputValueBase& {
         const bool isIndexed = inValue.GetIndex() != CompositeOutputValue::kKeyed;
         switch (inValue.GetType()) {
-        case kOutputValueType_Atomic: return arena.Make<AtomicInputValue>(static_cast<const AtomicOutputValue&>(inValue).GetText());
-        case kOutputValueType_Binary: return arena.Make<BinaryInputValue>(static_cast<const BinaryOutputValue&>(inValue).mData, 0u);
-        case kOutputValueType_ObjectRef: return arena.Make<ObjectRefInputValue>(static_cast<const ObjectRefOutputValue&>(inValue).mObjectID, isIndexed);
+        case kOutputValueType_Atomic:
+            return arena.Make<AtomicInputValue>(static_cast<const AtomicOutputValue&>(inValue).GetText());
+        case kOutputValueType_Binary:
+            return arena.Make<BinaryInputValue>(static_cast<const BinaryOutputValue&>(inValue).mData, 0u);
+        case kOutputValueType_ObjectRef:
+            return arena.Make<ObjectRefInputValue>(static_cast<const ObjectRefOutputValue&>(inValue).mObjectID,
+                                                   isIndexed);
         case kOutputValueType_UniqueObjectRef:
-            return arena.Make<UniqueObjectRefInputValue>(static_cast<const UniqueObjectRefOutputValue&>(inValue).mObjectUID, isIndexed);
+            return arena.Make<UniqueObjectRefInputValue>(
+                static_cast<const UniqueObjectRefOutputValue&>(inValue).mObjectUID, isIndexed);
         default: break;
         }
         auto& section = arena.Make<CompositeInputValue>();
@@ -119,14 +127,20 @@ void ToOutputValue(const CompositeInputValue& inValue, CompositeOutputValue& out
     inValue.ForEachValue([&outValue](const InputValueBase& inChild, SInt32 inIndex) {
         const std::string_view key = inChild.GetKey();
         switch (inChild.GetType()) {
-        case kInputValueType_Atomic: return outValue.CreateValue(key, inIndex, static_cast<const AtomicInputValue&>(inChild).GetText());
-        case kInputValueType_Binary: return outValue.CreateValue(key, inIndex, static_cast<const BinaryInputValue&>(inChild).mData);
-        case kInputValueType_Composite: return ToOutputValue(static_cast<const CompositeInputValue&>(inChild), outValue.CreateSubGroup(key, inIndex));
+        case kInputValueType_Atomic:
+            return outValue.CreateValue(key, inIndex, static_cast<const AtomicInputValue&>(inChild).GetText());
+        case kInputValueType_Binary:
+            return outValue.CreateValue(key, inIndex, static_cast<const BinaryInputValue&>(inChild).mData);
+        case kInputValueType_Composite:
+            return ToOutputValue(static_cast<const CompositeInputValue&>(inChild),
+                                 outValue.CreateSubGroup(key, inIndex));
         case kInputValueType_ObjectRef:
-        case kInputValueType_IndexedObjectRef: return outValue.CreateValue(key, inIndex, static_cast<const ObjectRefInputValue&>(inChild).mObjectID);
+        case kInputValueType_IndexedObjectRef:
+            return outValue.CreateValue(key, inIndex, static_cast<const ObjectRefInputValue&>(inChild).mObjectID);
         case kInputValueType_UniqueObjectRef:
         case kInputValueType_IndexedUniqueObjectRef:
-            return outValue.CreateValue(key, inIndex, static_cast<const UniqueObjectRefInputValue&>(inChild).mObjectUID);
+            return outValue.CreateValue(key, inIndex,
+                                        static_cast<const UniqueObjectRefInputValue&>(inChild).mObjectUID);
         }
     });
 }

@@ -39,7 +39,8 @@ void MessagePool::PostMessage(const INodePrivateRef& inNode, const Message& inMe
     } catch (const std::bad_alloc&) { // the broadcast tells it: a change that is made is not to fail by its message
         KeepException();
     }
-    if (qelcore::debug::TraceEnabled(kTraceCategory, 9)) qelcore::debug::TraceLine(kTraceCategory, 9, "Message pool size: " + std::to_string(mMessages.size()));
+    if (qelcore::debug::TraceEnabled(kTraceCategory, 9))
+        qelcore::debug::TraceLine(kTraceCategory, 9, "Message pool size: " + std::to_string(mMessages.size()));
 }
 
 void MessagePool::BroadcastMessages()
@@ -56,7 +57,8 @@ void MessagePool::KeepException()
 void MessagePool::PassOnMessages()
 {
     if (qelcore::debug::TraceEnabled(kTraceCategory, 9))
-        qelcore::debug::TraceLine(kTraceCategory, 9, "Broadcast received. Current pool size: " + std::to_string(mMessages.size()));
+        qelcore::debug::TraceLine(kTraceCategory, 9,
+                                  "Broadcast received. Current pool size: " + std::to_string(mMessages.size()));
     const std::vector<PostedMessage> messages = std::exchange(mMessages, {});
     std::vector<INodePrivateRef> roots;
     for (const auto& [node, message] : messages) {
@@ -67,7 +69,9 @@ void MessagePool::PassOnMessages()
         } catch (...) { // the others still have to go out
             KeepException();
         }
-        if (std::none_of(roots.begin(), roots.end(), [&](const INodePrivateRef& inOther) { return inOther.Get() == root; })) roots.emplace_back(root);
+        if (std::none_of(roots.begin(), roots.end(),
+                         [&](const INodePrivateRef& inOther) { return inOther.Get() == root; }))
+            roots.emplace_back(root);
     }
     for (const INodePrivateRef& root : roots) root->ProcessMessagesFromRoot(this, mQuiet);
     const auto delivered = std::exchange(mMessageStates, {}); // what goes with it finds an empty table

@@ -72,8 +72,9 @@ void Node::RemoveParent(Node* inParent)
     if (parent == mParents.end()) return;
     Unlink(parent);
     if (!inParent->mRoot) return; // it led to no root, so nothing is lost with it
-    const auto other =
-        mRootedParents == 0 ? mParents.end() : std::find_if(mParents.begin(), mParents.end(), [](Node* inNode) { return inNode->mRoot != nullptr; });
+    const auto other = mRootedParents == 0 ? mParents.end()
+                                           : std::find_if(mParents.begin(), mParents.end(),
+                                                          [](Node* inNode) { return inNode->mRoot != nullptr; });
     SetRootNode(other == mParents.end() ? nullptr : (*other)->GetRootNode());
 }
 
@@ -117,7 +118,8 @@ void Node::SetRootNode(INodePrivate* inRoot)
         sWalk->mNodes.push_back({child, inRoot});
     }
     while (walk && !walk->mNodes.empty()) {
-        std::array<RootWalk::Visit, 32> next; // several at a time, so that memory is asked for all their children at once
+        std::array<RootWalk::Visit, 32>
+            next; // several at a time, so that memory is asked for all their children at once
         const auto first = walk->mNodes.end() - std::min(walk->mNodes.size(), next.size());
         const std::span visits(next.begin(), std::copy(first, walk->mNodes.end(), next.begin()));
         walk->mNodes.erase(first, walk->mNodes.end());
@@ -270,7 +272,8 @@ void Node::Notify(const Message& inMessage)
         return;
     }
     if (!messagePipe->IsPooling()) return;
-    if (const auto* const found = static_cast<MessagePool*>(messagePipe)->FindMessageState(this); found && found->mMessagePending) {
+    if (const auto* const found = static_cast<MessagePool*>(messagePipe)->FindMessageState(this);
+        found && found->mMessagePending) {
         const auto& messageState = *found;
         QELCORE_ASSERT(!messageState.mProcessingMessages);
         if (!messageState.mProcessingMessages) {
@@ -297,7 +300,8 @@ void Node::PoolMessage(MessagePipe* inMessagePipe, MessagePtr inMessage)
     QELCORE_REQUIRE(inMessage != NULL);
     auto& messages = static_cast<MessagePool*>(inMessagePipe)->GetMessageState(this).mMessages;
     const auto find = [&](UInt32 inMessageID) {
-        return std::find_if(messages.begin(), messages.end(), [&](const MessagePtr& inPooled) { return inPooled->GetMessageID() == inMessageID; });
+        return std::find_if(messages.begin(), messages.end(),
+                            [&](const MessagePtr& inPooled) { return inPooled->GetMessageID() == inMessageID; });
     };
     if (const MessagePoolerBase* const pooler = MessagePoolerDatabase::FindPooler(inMessage->GetMessageID())) {
         std::vector<UInt32> messageIDs;
@@ -354,7 +358,8 @@ void Node::ProcessMessages(MessagePool& ioMessagePool, bool inQuiet)
     messageState.mMessages.clear();
     messageState.mPendingChildren.clear();
     messageState.mProcessingMessages = messageState.mMessagePending = false;
-    for (const NodeRef& parent : GetParents()) parent->ProcessPendingMessages(&ioMessagePool, inQuiet); // one that the walk from the root won't meet
+    for (const NodeRef& parent : GetParents())
+        parent->ProcessPendingMessages(&ioMessagePool, inQuiet); // one that the walk from the root won't meet
 }
 
 void Node::DeliverMessage(MessagePool& ioMessagePool, const Message& inMessage, bool inQuiet)
@@ -369,7 +374,10 @@ void Node::DeliverMessage(MessagePool& ioMessagePool, const Message& inMessage, 
     if (!inQuiet) PostMessageToUIThread(inMessage);
 }
 
-void NodeWithNoChildren::RegisterChild(const INodePrivateRef& inChild, bool inNoPendingPropagation) { QELCORE_ASSERT(false); }
+void NodeWithNoChildren::RegisterChild(const INodePrivateRef& inChild, bool inNoPendingPropagation)
+{
+    QELCORE_ASSERT(false);
+}
 void NodeWithNoChildren::UnregisterChild(const INodePrivateRef& inChild) { QELCORE_ASSERT(false); }
 
 }

@@ -53,7 +53,8 @@ void NodeLinks::insert(Node* inNode)
     }
     many->mNodes.push_back(inNode);
     if (many->mPlaces.GetCount() == 0 && many->mNodes.size() <= Many::kMostToSearch) return;
-    for (std::size_t place = many->mPlaces.GetCount(); place < many->mNodes.size(); ++place) many->mPlaces.Add(many->mNodes[place], place);
+    for (std::size_t place = many->mPlaces.GetCount(); place < many->mNodes.size(); ++place)
+        many->mPlaces.Add(many->mNodes[place], place);
 }
 
 void NodeLinks::erase(iterator inPlace)

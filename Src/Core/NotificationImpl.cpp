@@ -20,7 +20,8 @@ ImmutableString NotificationImpl::GetStationID()
     if (mStationID.empty()) {
         const std::string_view inBaseStationName = mBaseStationName;
         QELCORE_REQUIRE(!inBaseStationName.empty());
-        const auto stationID = ImmutableString::CreateDynamic(mBaseStationName + (".Station." + std::to_string(sNextStation++)));
+        const auto stationID =
+            ImmutableString::CreateDynamic(mBaseStationName + (".Station." + std::to_string(sNextStation++)));
         Ulvo::StationRegistry::RegisterStation(stationID);
         mStationID = stationID;
     }

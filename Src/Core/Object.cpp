@@ -28,7 +28,8 @@ void AppendUTF8(std::string& ioText, UInt32 inCharacter)
 // inName stands between "&" and ";". False: it is no entity.
 bool AppendEntity(std::string& ioText, std::string_view inName)
 {
-    static constexpr std::pair<std::string_view, char> kNamed[] = {{"lt", '<'}, {"gt", '>'}, {"amp", '&'}, {"quot", '"'}, {"apos", '\''}};
+    static constexpr std::pair<std::string_view, char> kNamed[] = {
+        {"lt", '<'}, {"gt", '>'}, {"amp", '&'}, {"quot", '"'}, {"apos", '\''}};
     for (const auto& [name, character] : kNamed) {
         if (name != inName) continue;
         ioText += character;
@@ -39,7 +40,9 @@ bool AppendEntity(std::string& ioText, std::string_view inName)
     const char *const digits = inName.data() + (isHexadecimal ? 2 : 1), *const end = inName.data() + inName.size();
     UInt32 character = 0;
     const auto [next, error] = std::from_chars(digits, end, character, isHexadecimal ? 16 : 10);
-    if (error != std::errc() || next != end || character == 0 || character > 0x10FFFF || (character >= 0xD800 && character < 0xE000)) return false;
+    if (error != std::errc() || next != end || character == 0 || character > 0x10FFFF ||
+        (character >= 0xD800 && character < 0xE000))
+        return false;
     AppendUTF8(ioText, character);
     return true;
 }
@@ -73,7 +76,10 @@ struct ObjectLists {
     static const ElementName& GetElementName(const Value& inValue) { return inValue.mName; }
     static const ElementName& GetElementName(const Object& inObject) { return inObject.mClassName; }
     static std::string_view GetName(const auto& inEntry) { return GetElementName(inEntry).mText; }
-    static SInt32 GetPlace(const Value& inValue) { return std::max(inValue.mIndex, 0); } // the first one may have no index
+    static SInt32 GetPlace(const Value& inValue)
+    {
+        return std::max(inValue.mIndex, 0);
+    } // the first one may have no index
     static SInt32 GetPlace(const Object&) { return 0; }
     [[gnu::always_inline]] static bool Is(const auto& inEntry, std::string_view inName, SInt32 inIndex)
     {
@@ -81,9 +87,11 @@ struct ObjectLists {
     }
 
     template <class T> // its own, or the free one for it
-    [[gnu::always_inline]] static const T*& FindSlot(std::span<const T*> inTable, std::string_view inName, UInt32 inHash, SInt32 inIndex)
+    [[gnu::always_inline]] static const T*& FindSlot(std::span<const T*> inTable, std::string_view inName,
+                                                     UInt32 inHash, SInt32 inIndex)
     {
-        std::size_t slot = inIndex == 0 ? inHash : inHash + HashText({reinterpret_cast<const char*>(&inIndex), sizeof inIndex});
+        std::size_t slot =
+            inIndex == 0 ? inHash : inHash + HashText({reinterpret_cast<const char*>(&inIndex), sizeof inIndex});
         while (inTable[slot &= inTable.size() - 1] && !Is(*inTable[slot], inName, inIndex)) ++slot;
         return inTable[slot];
     }
@@ -101,7 +109,8 @@ struct ObjectLists {
         return table;
     }
     template <auto kTable, class T> // the first one
-    [[gnu::always_inline]] static const T* Find(const Object& inObject, const T* inFirst, std::string_view inName, SInt32 inIndex = 0)
+    [[gnu::always_inline]] static const T* Find(const Object& inObject, const T* inFirst, std::string_view inName,
+                                                SInt32 inIndex = 0)
     {
         if (!inObject.mLookUp || (inObject.mLookUp->*kTable).empty()) {
             const T* each = inFirst;
@@ -124,12 +133,14 @@ struct ObjectLists {
         ioLast = &inEntry;
         ioObject.mLookUp = nullptr;
     }
-    [[gnu::always_inline]] static Value& Make(Object& ioObject, const ElementName& inName, SInt32 inIndex, std::string_view inText, bool inIsOtherKind)
+    [[gnu::always_inline]] static Value& Make(Object& ioObject, const ElementName& inName, SInt32 inIndex,
+                                              std::string_view inText, bool inIsOtherKind)
     {
         constexpr std::size_t kLongest = (1 << 29) - 1;
         if (inText.size() > kLongest) throw exIllegalData(u"A text is too long.");
         void* const memory = ioObject.mArena.Allocate(sizeof(Value) + inText.size());
-        Value* const value = new (memory) Value{inName, nullptr, inIndex, static_cast<UInt32>(inText.size() & kLongest), inIsOtherKind};
+        Value* const value =
+            new (memory) Value{inName, nullptr, inIndex, static_cast<UInt32>(inText.size() & kLongest), inIsOtherKind};
         PutText(reinterpret_cast<char*>(value + 1), inText);
         return *value;
     }
@@ -161,14 +172,18 @@ struct ObjectLists {
         }
         for (const Object* each = inObject.mFirstObject; each; each = each->mNext) {
             const bool isNumbered = each->mIndex < 0 && each->mIDs && each->mIDs->mObjectID != 0;
-            Convert(*each, outValue.CreateSubGroup(GetName(*each), isNumbered ? static_cast<SInt32>(each->mIDs->mObjectID) : each->mIndex));
+            Convert(*each, outValue.CreateSubGroup(
+                               GetName(*each), isNumbered ? static_cast<SInt32>(each->mIDs->mObjectID) : each->mIndex));
         }
     }
 };
 
 std::string_view Object::GetClassName() const { return mClassName.mText; }
 
-ObjectHandle Object::GetObject(std::string_view inName) const { return ObjectLists::Find<&LookUp::mObjects>(*this, mFirstObject, inName); }
+ObjectHandle Object::GetObject(std::string_view inName) const
+{
+    return ObjectLists::Find<&LookUp::mObjects>(*this, mFirstObject, inName);
+}
 
 std::string_view Object::GetValue(std::string_view inName) const
 {
@@ -193,7 +208,8 @@ std::vector<std::string_view> Object::GetReferences(std::string_view inName) con
         else isInOrder = false;
     }
     if (isInOrder) return ids;
-    while (const Value* next = ObjectLists::FindReference(*this, inName, static_cast<SInt32>(ids.size()))) ids.push_back(next->GetText());
+    while (const Value* next = ObjectLists::FindReference(*this, inName, static_cast<SInt32>(ids.size())))
+        ids.push_back(next->GetText());
     return ids;
 }
 
@@ -204,7 +220,8 @@ void Object::AddValue(const ElementName& inName, std::string_view inText, bool i
 
 void Object::AddReference(const ElementName& inName, SInt32 inIndex, std::string_view inID, bool inIsUnique)
 {
-    ObjectLists::Append(*this, mFirstReference, mLastReference, ObjectLists::Make(*this, inName, inIndex, inID, inIsUnique));
+    ObjectLists::Append(*this, mFirstReference, mLastReference,
+                        ObjectLists::Make(*this, inName, inIndex, inID, inIsUnique));
     mHasReferences = true;
 }
 
@@ -226,8 +243,11 @@ template <class T> static bool Read(const Object& inObject, std::string_view inK
     const std::string_view text = inObject.GetValue(inKey);
     return !text.empty() && ReadFileText(inKey, text, ioValue);
 }
-#define CV_DEFINE(Type)                                                                                                                                        \
-    bool ReadObjectValue(const Object& inObject, std::string_view inKey, Type& ioValue) { return Read(inObject, inKey, ioValue); }
+#define CV_DEFINE(Type)                                                                                                \
+    bool ReadObjectValue(const Object& inObject, std::string_view inKey, Type& ioValue)                                \
+    {                                                                                                                  \
+        return Read(inObject, inKey, ioValue);                                                                         \
+    }
 CV_STORED_TYPES(CV_DEFINE)
 #undef CV_DEFINE
 
@@ -240,7 +260,8 @@ bool ReadObjectText(const Object& inObject, std::string_view inKey, std::string&
     return true;
 }
 
-void ReadObjectList(const Object& inObject, std::string_view inListKey, std::string_view inItemKey, std::vector<std::string>& ioIDs)
+void ReadObjectList(const Object& inObject, std::string_view inListKey, std::string_view inItemKey,
+                    std::vector<std::string>& ioIDs)
 {
     if (const ObjectHandle list = inObject.GetObject(inListKey))
         for (const std::string_view id : list->GetReferences(inItemKey)) ioIDs.emplace_back(id);
@@ -251,6 +272,9 @@ void ReadObjectMap(const Object& inObject, std::string_view inMapKey, std::strin
     if (const ObjectHandle map = inObject.GetObject(inMapKey)) ObjectLists::ReadMap(*map, inItemKey, ioItems);
 }
 
-void ToCompositeOutputValue(const Object& inObject, CompositeOutputValue& outValue) { ObjectLists::Convert(inObject, outValue); }
+void ToCompositeOutputValue(const Object& inObject, CompositeOutputValue& outValue)
+{
+    ObjectLists::Convert(inObject, outValue);
+}
 
 }

@@ -26,15 +26,17 @@ struct ObjectRegistry::Entry {
     ISerializeableRef mObject;
     PackedLines mElement;
     std::unique_ptr<ObjectRegistry> mParts;
-    const void* mCount = nullptr; // where it counts its references, when that is not in itself; only for fetching it ahead
-    UInt32 mID = 0;               // 0: it has a GUID
-    UInt16 mChainLength = 0;      // of objects that hold each other, from this one down
+    const void* mCount =
+        nullptr;             // where it counts its references, when that is not in itself; only for fetching it ahead
+    UInt32 mID = 0;          // 0: it has a GUID
+    UInt16 mChainLength = 0; // of objects that hold each other, from this one down
     bool mIsFinished = false;
 };
 
 struct ObjectRegistry::Entries {
-    std::deque<Entry, Ulvo::StdAllocator<Entry>> mInOrder; // of the file; number n is entry n - 1, as every writer leaves them
-    FlatMap<UInt32, Entry*> mByNumber;                     // the others
+    std::deque<Entry, Ulvo::StdAllocator<Entry>>
+        mInOrder;                      // of the file; number n is entry n - 1, as every writer leaves them
+    FlatMap<UInt32, Entry*> mByNumber; // the others
     FlatMap<Guid, Entry*> mByUID;
 };
 
@@ -50,14 +52,18 @@ bool ObjectRegistry::RegisterIDObject(std::string_view inID, const ISerializeabl
     return Register(GetNumber(inID), GetUID(inID), inObject, nullptr);
 }
 
-bool ObjectRegistry::Register(UInt32 inID, const Guid& inUID, ISerializeableRef inObject, ObjectHandle inElement, std::unique_ptr<ObjectRegistry> inParts)
+bool ObjectRegistry::Register(UInt32 inID, const Guid& inUID, ISerializeableRef inObject, ObjectHandle inElement,
+                              std::unique_ptr<ObjectRegistry> inParts)
 {
-    Entry& entry = mEntries->mInOrder.emplace_back(Entry{std::move(inObject), inElement ? mElements.Keep(*inElement) : nullptr, std::move(inParts)});
-    const bool success = inID == 0 ? inUID != Guid() && mEntries->mByUID.Add(inUID, &entry).second : !FindEntry(inID, inUID);
+    Entry& entry = mEntries->mInOrder.emplace_back(
+        Entry{std::move(inObject), inElement ? mElements.Keep(*inElement) : nullptr, std::move(inParts)});
+    const bool success =
+        inID == 0 ? inUID != Guid() && mEntries->mByUID.Add(inUID, &entry).second : !FindEntry(inID, inUID);
     QELCORE_ASSERT(success);
     if (!success) return false;
     entry.mID = inID;
-    if (const Ulvo::IWeakReferenceCapableRef weak{inID == 0 ? entry.mObject.Get() : nullptr}) entry.mCount = weak->GetReferenceBroker().get();
+    if (const Ulvo::IWeakReferenceCapableRef weak{inID == 0 ? entry.mObject.Get() : nullptr})
+        entry.mCount = weak->GetReferenceBroker().get();
     if (inID != 0 && inID != mEntries->mInOrder.size()) mEntries->mByNumber.Add(inID, &entry);
     return true;
 }
@@ -91,7 +97,8 @@ void ObjectRegistry::FindAll(const std::vector<std::string_view>& inIDs, std::ve
     ioObjects.reserve(ioObjects.size() + inIDs.size());
     for (std::size_t index = 0; index < inIDs.size(); ++index) {
         const std::size_t left = inIDs.size() - index;
-        if (index % kMostAhead == 0 && left >= kFewestAhead && !mOuter) FetchAhead(std::span(inIDs).subspan(index, std::min(left, kMostAhead)));
+        if (index % kMostAhead == 0 && left >= kFewestAhead && !mOuter)
+            FetchAhead(std::span(inIDs).subspan(index, std::min(left, kMostAhead)));
         const ISerializeableRef& object = ioObjects.emplace_back(Find(inIDs[index]));
         QELCORE_ASSERT(object != NULL);
     }
@@ -106,7 +113,8 @@ void ObjectRegistry::FetchAhead(std::span<const std::string_view> inIDs)
     std::vector<std::pair<UInt32, Guid>> ids;
     std::vector<const Entry*> entries;
     const auto add = [&](std::string_view inID) {
-        if (inID.size() > kGuidLength) return; // no writer makes one, and reading it again and again would take time without end
+        if (inID.size() > kGuidLength)
+            return; // no writer makes one, and reading it again and again would take time without end
         const auto& [number, uid] = ids.emplace_back(GetNumber(inID), GetUID(inID));
         if (number == 0) Expect(uid);
     };

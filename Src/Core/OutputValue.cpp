@@ -75,9 +75,12 @@ void CompositeOutputValue::CreateValue(std::string_view inKey, SInt32 inIndex, c
         const auto& value = static_cast<const AtomicOutputValue&>(inOther);
         return CreateValue(inKey, inIndex, value.GetText(), value.mIsPlain);
     }
-    case kOutputValueType_Binary: return CreateValue(inKey, inIndex, static_cast<const BinaryOutputValue&>(inOther).mData);
-    case kOutputValueType_ObjectRef: return CreateValue(inKey, inIndex, static_cast<const ObjectRefOutputValue&>(inOther).mObjectID);
-    case kOutputValueType_UniqueObjectRef: return CreateValue(inKey, inIndex, static_cast<const UniqueObjectRefOutputValue&>(inOther).mObjectUID);
+    case kOutputValueType_Binary:
+        return CreateValue(inKey, inIndex, static_cast<const BinaryOutputValue&>(inOther).mData);
+    case kOutputValueType_ObjectRef:
+        return CreateValue(inKey, inIndex, static_cast<const ObjectRefOutputValue&>(inOther).mObjectID);
+    case kOutputValueType_UniqueObjectRef:
+        return CreateValue(inKey, inIndex, static_cast<const UniqueObjectRefOutputValue&>(inOther).mObjectUID);
     case kOutputValueType_Composite: return CreateSubGroup(inKey, inIndex).Assign(inOther);
     }
 }
@@ -88,7 +91,8 @@ void CompositeOutputValue::Assign(const OutputValueBase& inOther)
     const auto& other = static_cast<const CompositeOutputValue&>(inOther);
     mVersion = other.mVersion;
     if (other.mIDs) SetIDs(*other.mIDs);
-    for (const OutputValueBase* value = other.mFirst; value; value = value->mNext) CreateValue(value->GetKey(), value->mIndex, *value);
+    for (const OutputValueBase* value = other.mFirst; value; value = value->mNext)
+        CreateValue(value->GetKey(), value->mIndex, *value);
 }
 
 void CompositeOutputValue::SetIDs(const StoredIDs& inIDs) { mIDs = &mArena.Make<StoredIDs>(inIDs); }

@@ -6,7 +6,8 @@
 
 namespace CV {
 
-ProjectLoadPostProcessContext::ProjectLoadPostProcessContext(const IProjectRef& inProject, const IProgressRef& inProgress)
+ProjectLoadPostProcessContext::ProjectLoadPostProcessContext(const IProjectRef& inProject,
+                                                             const IProgressRef& inProgress)
     : PostProcessContext(inProgress), mProject(inProject)
 {
 }
@@ -18,8 +19,14 @@ qelmediatypes::FieldType ProjectLoadPostProcessContext::GetDefaultVideoTrackGrou
     return mProject->GetReadOnlyProjectSettings()->GetVideoCompileSettings()->GetVideoFieldType();
 }
 
-void ProjectLoadPostProcessContext::AddSequence(const ISequenceRef& inSequence) { IProjectPrivateRef(mProject)->AddSequence(inSequence, true); }
-ISequenceRef ProjectLoadPostProcessContext::FindSequence(UInt32 inSequenceID) { return mProject->FindSequence(inSequenceID); }
+void ProjectLoadPostProcessContext::AddSequence(const ISequenceRef& inSequence)
+{
+    IProjectPrivateRef(mProject)->AddSequence(inSequence, true);
+}
+ISequenceRef ProjectLoadPostProcessContext::FindSequence(UInt32 inSequenceID)
+{
+    return mProject->FindSequence(inSequenceID);
+}
 UTF16String ProjectLoadPostProcessContext::GetNamedLogTitle() { return mProject->GetFullPath(); }
 void ProjectLoadPostProcessContext::RegisterClipID(const IClipRef& inClip) { mClips.emplace(inClip->GetID(), inClip); }
 

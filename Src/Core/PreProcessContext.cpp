@@ -22,7 +22,10 @@ UTF16String PreProcessContext::GetRelativePath(const UTF16String& inFilePath)
     auto known = mRelativeFolders.find(folder);
     if (known == mRelativeFolders.end()) {
         UTF16String relative;
-        known = mRelativeFolders.emplace(folder, ArePathsRelative(mFolder, folder, relative) ? AddTrailingSlash(relative) : UTF16String()).first;
+        known = mRelativeFolders
+                    .emplace(folder,
+                             ArePathsRelative(mFolder, folder, relative) ? AddTrailingSlash(relative) : UTF16String())
+                    .first;
     }
     return known->second.empty() ? UTF16String() : known->second + GetFullFilePart(inFilePath);
 }

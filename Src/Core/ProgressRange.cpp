@@ -2,7 +2,8 @@
 
 namespace CV {
 
-ProgressRange::ProgressRange(const IProgressRef& inProgress, SInt64 inSteps, SInt64 inParentSteps) : mProgress(inProgress)
+ProgressRange::ProgressRange(const IProgressRef& inProgress, SInt64 inSteps, SInt64 inParentSteps)
+    : mProgress(inProgress)
 {
     if (mProgress) mProgress->StartRange(inParentSteps, inSteps);
 }
@@ -12,9 +13,6 @@ ProgressRange::~ProgressRange()
     if (mProgress) mProgress->EndRange();
 }
 
-bool ProgressRange::Advance(SInt64 inSteps)
-{
-    return mProgress && mProgress->Advance(inSteps);
-}
+bool ProgressRange::Advance(SInt64 inSteps) { return mProgress && mProgress->Advance(inSteps); }
 
 }

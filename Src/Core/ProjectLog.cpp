@@ -2,9 +2,13 @@
 
 namespace CV {
 
-ProjectLoadLogEntry::ProjectLoadLogEntry(Result inResult, const ImmutableString& inPluginMatchName) : mResult(inResult), mPluginMatchName(inPluginMatchName) {}
+ProjectLoadLogEntry::ProjectLoadLogEntry(Result inResult, const ImmutableString& inPluginMatchName)
+    : mResult(inResult), mPluginMatchName(inPluginMatchName)
+{
+}
 
-ProjectLoadLogEntry::ProjectLoadLogEntry(Result inResult, const ImmutableString& inPluginMatchName, const OptionalLoadLogData& inData)
+ProjectLoadLogEntry::ProjectLoadLogEntry(Result inResult, const ImmutableString& inPluginMatchName,
+                                         const OptionalLoadLogData& inData)
     : mResult(inResult), mPluginMatchName(inPluginMatchName), mData(inData)
 {
 }
@@ -12,11 +16,17 @@ ProjectLoadLogEntry::ProjectLoadLogEntry(Result inResult, const ImmutableString&
 Result ProjectLoadLogEntry::GetResult() const { return mResult; }
 ImmutableString ProjectLoadLogEntry::GetPluginMatchName() const { return mPluginMatchName; }
 bool ProjectLoadLogEntry::HasOptionalData() const { return mData.has_value(); }
-void ProjectLoadLogEntry::GetOptionalData(OptionalLoadLogData& outData) const { outData = mData.value_or(OptionalLoadLogData()); }
+void ProjectLoadLogEntry::GetOptionalData(OptionalLoadLogData& outData) const
+{
+    outData = mData.value_or(OptionalLoadLogData());
+}
 
 ProjectLog::ProjectLog(const UTF16String& inName) : mName(inName) {}
 UTF16String ProjectLog::GetName() const { return mName; }
-void ProjectLog::AddEntry(const ProjectLoadLogEntry& inEntry) { mEntries[inEntry.HasOptionalData() ? 0 : 1].push_back(inEntry); }
+void ProjectLog::AddEntry(const ProjectLoadLogEntry& inEntry)
+{
+    mEntries[inEntry.HasOptionalData() ? 0 : 1].push_back(inEntry);
+}
 
 bool ProjectLog::GetEntries(UInt32 inList, std::vector<ProjectLoadLogEntry>& outEntries) const
 {

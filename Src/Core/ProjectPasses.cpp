@@ -34,7 +34,8 @@ void ProjectPasses::CompleteLoad(const IProjectLoadSupportRef& inLoadSupport, Po
 
 void KeepFile(const PreProcessContext& inContext, const UTF16String& inFilePath)
 {
-    GetCorvel()->GetFileCache()->TagForNonDelete(inContext.mKey, inFilePath, static_cast<UInt32>(inContext.mDeletionTag));
+    GetCorvel()->GetFileCache()->TagForNonDelete(inContext.mKey, inFilePath,
+                                                 static_cast<UInt32>(inContext.mDeletionTag));
 }
 
 }

@@ -16,14 +16,18 @@ namespace CV {
 
 PropertyPtr CreateProperty(const SerializeableValueBase& inValue, bool inPersistent)
 {
-    if (inValue.GetType() < SerializeableTypeInfo<char>::kType || inValue.GetType() > SerializeableTypeInfo<Guid>::kType) {
+    if (inValue.GetType() < SerializeableTypeInfo<char>::kType ||
+        inValue.GetType() > SerializeableTypeInfo<Guid>::kType) {
         QELCORE_ASSERT(false, "SwitchOnType(): unrecognized type.\r\n");
         throw exUnrecognizedSerializeableType();
     }
     return std::make_shared<const Property>(inValue.ToUTF8Text(), inPersistent);
 }
 
-PropertyPtr CreateProperty(ISerializeable& inObject) { return std::make_shared<const Property>(std::make_shared<const OutputValueTree>(inObject), true); }
+PropertyPtr CreateProperty(ISerializeable& inObject)
+{
+    return std::make_shared<const Property>(std::make_shared<const OutputValueTree>(inObject), true);
+}
 
 struct PropertiesImpl::PrivateImpl {
     std::map<ImmutableString, PropertyPtr> mProperties;
@@ -78,7 +82,8 @@ void PropertiesImpl::CopyInit(const PropertiesImpl& inSource)
     if (properties.empty()) return;
     const Ulvo::CriticalSectionLock lock(GetLock(this), "PropertiesImpl::CopyInit");
     if (!mImpl) mImpl = new PrivateImpl;
-    for (auto& [key, property] : properties) mImpl->mProperties.try_emplace(mImpl->mProperties.end(), key, std::move(property));
+    for (auto& [key, property] : properties)
+        mImpl->mProperties.try_emplace(mImpl->mProperties.end(), key, std::move(property));
 }
 
 void PropertiesImpl::CopyFrom(const PropertiesImpl& inSource)
@@ -114,7 +119,8 @@ bool PropertiesImpl::GetSerializeableValue(const ImmutableString& inKey, Seriali
     return text != nullptr;
 }
 
-void PropertiesImpl::SetSerializeableValue(const ImmutableString& inKey, const SerializeableValueBase& inValue, bool inPersistent)
+void PropertiesImpl::SetSerializeableValue(const ImmutableString& inKey, const SerializeableValueBase& inValue,
+                                           bool inPersistent)
 {
     SetProperty(inKey, CreateProperty(inValue, inPersistent));
 }
@@ -162,7 +168,8 @@ void PropertiesImpl::SetOpaqueUnknown(const ImmutableString& inKey, const UlvoUn
 {
     QELCORE_REQUIRE(inValue != NULL);
     QELCORE_REQUIRE(!inPersistent || ISerializeableRef(inValue) != NULL);
-    SetProperty(inKey, inPersistent ? CreateProperty(*ISerializeableRef(inValue).Get()) : std::make_shared<const Property>(inValue, false));
+    SetProperty(inKey, inPersistent ? CreateProperty(*ISerializeableRef(inValue).Get())
+                                    : std::make_shared<const Property>(inValue, false));
 }
 
 // The stored form: a section "Properties" with a value for each persistent property, when there is one
@@ -172,7 +179,8 @@ static UInt32 GetVersion() { return 1; }
 static Property Exchange(StoredPart& ioSection, std::string_view inName, Property ioProperty)
 {
     const auto exchange = [&](auto& ioValue) {
-        if constexpr (!std::is_same_v<std::remove_cvref_t<decltype(ioValue)>, UlvoUnknownRef>) ioSection.Value(inName, ioValue);
+        if constexpr (!std::is_same_v<std::remove_cvref_t<decltype(ioValue)>, UlvoUnknownRef>)
+            ioSection.Value(inName, ioValue);
     };
     std::visit(exchange, ioProperty.mValue);
     return ioProperty;
@@ -197,7 +205,8 @@ void PropertiesImpl::SerializeProperties(StoredPart& ioPart)
         if (kind == StoredPart::kKind_Binary) property.mValue = ZB::BinaryData();
         else if (kind == StoredPart::kKind_Section) property.mValue = ObjectPtr<const OutputValueTree>();
         else if (kind == StoredPart::kKind_Object) {
-            QELCORE_ASSERT(false, "PropertiesImpl::SerializeOnePropertyIn(): Don't know what to do with an ObjectRef value.");
+            QELCORE_ASSERT(false,
+                           "PropertiesImpl::SerializeOnePropertyIn(): Don't know what to do with an ObjectRef value.");
             continue;
         }
         SetProperty(DecodeKey(name), std::make_shared<const Property>(Exchange(section, name, std::move(property))));

@@ -20,7 +20,8 @@ struct Property {
 };
 using PropertyPtr = ObjectPtr<const Property>;
 
-PropertyPtr CreateProperty(const SerializeableValueBase& inValue, bool inPersistent); // throws exUnrecognizedSerializeableType
-PropertyPtr CreateProperty(ISerializeable& inObject);                                 // the object as it is now
+PropertyPtr CreateProperty(const SerializeableValueBase& inValue,
+                           bool inPersistent);        // throws exUnrecognizedSerializeableType
+PropertyPtr CreateProperty(ISerializeable& inObject); // the object as it is now
 
 }

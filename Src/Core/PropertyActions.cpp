@@ -6,7 +6,8 @@
 
 namespace CV {
 
-class PropertyActions : public PropertyActionsImpl, public ISerializeable { // a free-standing store with undoable changes; sends no messages
+class PropertyActions : public PropertyActionsImpl,
+                        public ISerializeable { // a free-standing store with undoable changes; sends no messages
     ULVO_OBJECT(PropertyActions, PropertyActionsImpl, ISerializeable, PropertyActions)
 public:
     static constexpr Guid kInterfaceID{"09216EBC-02D4-4160-9F05-92699E9C4696"};

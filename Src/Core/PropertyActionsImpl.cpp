@@ -53,7 +53,8 @@ struct SetPropertyAction {
 
 }
 
-IActionRef PropertyActionsImpl::CreateSetSerializeableValueAction(const ImmutableString& inKey, const SerializeableValueBase& inValue)
+IActionRef PropertyActionsImpl::CreateSetSerializeableValueAction(const ImmutableString& inKey,
+                                                                  const SerializeableValueBase& inValue)
 {
     return CreateAction(SetPropertyAction{this, inKey, CreateProperty(inValue, true)}, kNeedsNoDataLock);
 }

@@ -5,14 +5,20 @@
 namespace CV {
 
 ImmutableString CreateKey(const UTF16String& inText) { return ImmutableString::CreateDynamic(inText); }
-ImmutableString CreateKeyWithIndex(const ImmutableString& inKey, UInt32 inIndex) { return CreateKeyWithSuffix(inKey, std::to_string(inIndex)); }
+ImmutableString CreateKeyWithIndex(const ImmutableString& inKey, UInt32 inIndex)
+{
+    return CreateKeyWithSuffix(inKey, std::to_string(inIndex));
+}
 ImmutableString CreateKeyWithSuffix(const ImmutableString& inKey, const std::string& inSuffix)
 {
     return ImmutableString::CreateDynamic(inKey.c_str() + inSuffix);
 }
 
 static bool IsDigit(char16_t inUnit) { return inUnit >= u'0' && inUnit <= u'9'; }
-static bool IsLetter(char16_t inUnit) { return (inUnit >= u'a' && inUnit <= u'z') || (inUnit >= u'A' && inUnit <= u'Z'); }
+static bool IsLetter(char16_t inUnit)
+{
+    return (inUnit >= u'a' && inUnit <= u'z') || (inUnit >= u'A' && inUnit <= u'Z');
+}
 
 // An element's name must begin with a letter or "_" and can't be empty, so there a digit or point is written as its number too. Zero ends a key.
 std::string PropertiesImpl::EncodeKey(std::string_view inKey)

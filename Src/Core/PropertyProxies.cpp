@@ -19,9 +19,16 @@ bool PropertiesProxy::GetSerializeableValue(const ImmutableString& inKey, Serial
 {
     return GetTarget()->GetSerializeableValue(inKey, ioValue);
 }
-bool PropertiesProxy::GetBinaryData(const ImmutableString& inKey, ZB::BinaryData& outData) { return GetTarget()->GetBinaryData(inKey, outData); }
-bool PropertiesProxy::GetOpaqueUnknown(const ImmutableString& inKey, UlvoUnknownRef& ioValue) { return GetTarget()->GetOpaqueUnknown(inKey, ioValue); }
-void PropertiesProxy::SetSerializeableValue(const ImmutableString& inKey, const SerializeableValueBase& inValue, bool inPersistent)
+bool PropertiesProxy::GetBinaryData(const ImmutableString& inKey, ZB::BinaryData& outData)
+{
+    return GetTarget()->GetBinaryData(inKey, outData);
+}
+bool PropertiesProxy::GetOpaqueUnknown(const ImmutableString& inKey, UlvoUnknownRef& ioValue)
+{
+    return GetTarget()->GetOpaqueUnknown(inKey, ioValue);
+}
+void PropertiesProxy::SetSerializeableValue(const ImmutableString& inKey, const SerializeableValueBase& inValue,
+                                            bool inPersistent)
 {
     GetTarget()->SetSerializeableValue(inKey, inValue, inPersistent);
 }
@@ -35,8 +42,14 @@ void PropertiesProxy::SetOpaqueUnknown(const ImmutableString& inKey, const UlvoU
 }
 void PropertiesProxy::ClearValue(const ImmutableString& inKey) { GetTarget()->ClearValue(inKey); }
 bool PropertiesProxy::PropertyExists(const ImmutableString& inKey) { return GetTarget()->PropertyExists(inKey); }
-void PropertiesProxy::CloneProperties(InterfaceRef<IProperties>& outProperties) { GetTarget()->CloneProperties(outProperties); }
-bool PropertiesProxy::CopyProperty(const UlvoUnknownRef& inSource, const ImmutableString& inKey) { return GetTarget()->CopyProperty(inSource, inKey); }
+void PropertiesProxy::CloneProperties(InterfaceRef<IProperties>& outProperties)
+{
+    GetTarget()->CloneProperties(outProperties);
+}
+bool PropertiesProxy::CopyProperty(const UlvoUnknownRef& inSource, const ImmutableString& inKey)
+{
+    return GetTarget()->CopyProperty(inSource, inKey);
+}
 
 void PropertyActionsProxy::SetTarget(const UlvoUnknownRef& inObject)
 {
@@ -52,15 +65,20 @@ const IPropertyActionsRef& PropertyActionsProxy::GetTarget() const
     return mTarget;
 }
 
-IActionRef PropertyActionsProxy::CreateSetSerializeableValueAction(const ImmutableString& inKey, const SerializeableValueBase& inValue)
+IActionRef PropertyActionsProxy::CreateSetSerializeableValueAction(const ImmutableString& inKey,
+                                                                   const SerializeableValueBase& inValue)
 {
     return GetTarget()->CreateSetSerializeableValueAction(inKey, inValue);
 }
-IActionRef PropertyActionsProxy::CreateSetOpaqueAction(const ImmutableString& inKey, const InterfaceRef<ISerializeable>& inValue)
+IActionRef PropertyActionsProxy::CreateSetOpaqueAction(const ImmutableString& inKey,
+                                                       const InterfaceRef<ISerializeable>& inValue)
 {
     return GetTarget()->CreateSetOpaqueAction(inKey, inValue);
 }
-IActionRef PropertyActionsProxy::CreateClearValueAction(const ImmutableString& inKey) { return GetTarget()->CreateClearValueAction(inKey); }
+IActionRef PropertyActionsProxy::CreateClearValueAction(const ImmutableString& inKey)
+{
+    return GetTarget()->CreateClearValueAction(inKey);
+}
 
 void NotificationProxy::SetTarget(const INotificationRef& inTarget)
 {

@@ -4,7 +4,7 @@
 
 namespace CV {
 
-class ReentrantGuard {                               // sets a flag for its scope; a flag that is set already is refused
+class ReentrantGuard { // sets a flag for its scope; a flag that is set already is refused
 public:
     explicit ReentrantGuard(std::atomic<bool>& ioFlag) : mFlag(ioFlag)
     {
@@ -14,6 +14,7 @@ public:
     }
     ~ReentrantGuard() { mFlag = false; }
     ReentrantGuard(const ReentrantGuard&) = delete;
+
 private:
     std::atomic<bool>& mFlag;
 };

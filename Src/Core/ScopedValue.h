@@ -5,7 +5,10 @@
 namespace CV {
 template <class T> class ScopedValue { // a variable has another value until the end of the scope
 public:
-    ScopedValue(T& ioVariable, T inValue) : mVariable(ioVariable), mBefore(std::exchange(ioVariable, std::move(inValue))) {}
+    ScopedValue(T& ioVariable, T inValue)
+        : mVariable(ioVariable), mBefore(std::exchange(ioVariable, std::move(inValue)))
+    {
+    }
     ~ScopedValue() { mVariable = std::move(mBefore); }
     ScopedValue(const ScopedValue&) = delete;
 

@@ -5,7 +5,11 @@
 
 namespace CV {
 
-template <class T> SerializeableValue<T>::SerializeableValue(const T& inValue) : SerializeableValueBase(SerializeableTypeInfo<T>::kType), mValue(inValue) {}
+template <class T>
+SerializeableValue<T>::SerializeableValue(const T& inValue)
+    : SerializeableValueBase(SerializeableTypeInfo<T>::kType), mValue(inValue)
+{
+}
 
 template <class T> void SerializeableValue<T>::FromText(const char* inText) { Conversion::Result(inText, mValue); }
 
@@ -16,7 +20,8 @@ template <class T> std::string SerializeableValue<T>::ToUTF8Text() const
         char text[kLongestValueText];
         char* end;
         if constexpr (std::is_floating_point_v<T>)
-            end = std::to_chars(text, text + sizeof(text), mValue, std::chars_format::fixed, sizeof(T) == 4 ? 12 : 17).ptr;
+            end = std::to_chars(text, text + sizeof(text), mValue, std::chars_format::fixed, sizeof(T) == 4 ? 12 : 17)
+                      .ptr;
         else end = PutText(text, mValue);
         return {text, end};
     }
@@ -28,12 +33,18 @@ template <class T> void SerializeableValue<T>::Assign(const SerializeableValueBa
     mValue = static_cast<const SerializeableValue&>(inOther).mValue;
 }
 
-template <class T> SerializeableValueBase* SerializeableValue<T>::Clone() const { return new SerializeableValue(*this); }
+template <class T> SerializeableValueBase* SerializeableValue<T>::Clone() const
+{
+    return new SerializeableValue(*this);
+}
 
-template <class T> const ConstString& SerializeableValue<T>::GetTypeString() const { return SerializeableTypeInfo<T>::TypeString; }
+template <class T> const ConstString& SerializeableValue<T>::GetTypeString() const
+{
+    return SerializeableTypeInfo<T>::TypeString;
+}
 
-#define CV_DEFINE_INFO(Code, Type, Name)                                                                                                                       \
-    template <> const SInt32 SerializeableTypeInfo<Type>::kType = Code;                                                                                        \
+#define CV_DEFINE_INFO(Code, Type, Name)                                                                               \
+    template <> const SInt32 SerializeableTypeInfo<Type>::kType = Code;                                                \
     template <> const ConstString SerializeableTypeInfo<Type>::TypeString = Name;
 CV_SERIALIZEABLE_TYPES(CV_DEFINE_INFO)
 CV_DEFINE_INFO(0, std::string, u"stdstring")

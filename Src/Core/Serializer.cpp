@@ -31,15 +31,16 @@ private:
     std::optional<ScopedTimingTrace> mTrace;
 };
 
-void WriteToTree(const ISerializeableRef& inObject, const ImmutableString& inKey, const IProgressRef& inProgress, SInt64 inStepCount,
-                 DataWriterImpl::Purpose inPurpose, OutputValueTree& outTree)
+void WriteToTree(const ISerializeableRef& inObject, const ImmutableString& inKey, const IProgressRef& inProgress,
+                 SInt64 inStepCount, DataWriterImpl::Purpose inPurpose, OutputValueTree& outTree)
 {
     const ProgressRange range(inProgress, inStepCount);
     const ProjectTrace trace(inKey, "Writing project to value map");
     DataWriterImpl(outTree, inProgress, inPurpose).WriteObject(inKey, inObject);
 }
 
-template <class Save> Result MakeSaveResult(Save inSave) // other exceptions come from a class's own code and reach the caller
+template <class Save>
+Result MakeSaveResult(Save inSave) // other exceptions come from a class's own code and reach the caller
 {
     try {
         return inSave();
@@ -54,7 +55,8 @@ template <class Save> Result MakeSaveResult(Save inSave) // other exceptions com
     }
 }
 
-Result ReadFromTree(InputValueTree& ioTree, const ImmutableString& inKey, const IProgressRef& inProgress, UlvoUnknownRef& outObject)
+Result ReadFromTree(InputValueTree& ioTree, const ImmutableString& inKey, const IProgressRef& inProgress,
+                    UlvoUnknownRef& outObject)
 {
     ProgressRange range(inProgress, ioTree.mRoot.GetValueCount());
     UlvoUnknownRef object(DataReaderImpl(ioTree, inProgress).ReconstructObject(inKey));
@@ -64,7 +66,8 @@ Result ReadFromTree(InputValueTree& ioTree, const ImmutableString& inKey, const 
     return 0;
 }
 
-template <class Parse> Result Load(const ImmutableString& inKey, const IProgressRef& inProgress, UlvoUnknownRef& outObject, Parse inParse)
+template <class Parse>
+Result Load(const ImmutableString& inKey, const IProgressRef& inProgress, UlvoUnknownRef& outObject, Parse inParse)
 {
     const ProgressRange range(inProgress, 2);
     return MakeLoadResult([&] {
@@ -81,8 +84,8 @@ template <class Parse> Result Load(const ImmutableString& inKey, const IProgress
 
 }
 
-Result Serializer::SaveObject(const UlvoUnknownRef& inObject, const ImmutableString& inKey, const UTF16String& inFilePath, const IProgressRef& inProgress,
-                              SInt64 inStepCount)
+Result Serializer::SaveObject(const UlvoUnknownRef& inObject, const ImmutableString& inKey,
+                              const UTF16String& inFilePath, const IProgressRef& inProgress, SInt64 inStepCount)
 {
     QELCORE_REQUIRE(inObject != NULL);
     QELCORE_REQUIRE(ISerializeableRef(inObject) != NULL);
@@ -97,8 +100,8 @@ Result Serializer::SaveObject(const UlvoUnknownRef& inObject, const ImmutableStr
     });
 }
 
-Result Serializer::SaveObject(const UlvoUnknownRef& inObject, const ImmutableString& inKey, const IProgressRef& inProgress, SInt64 inStepCount,
-                              std::string& outText)
+Result Serializer::SaveObject(const UlvoUnknownRef& inObject, const ImmutableString& inKey,
+                              const IProgressRef& inProgress, SInt64 inStepCount, std::string& outText)
 {
     QELCORE_REQUIRE(inObject != NULL);
     QELCORE_REQUIRE(ISerializeableRef(inObject) != NULL);
@@ -115,20 +118,25 @@ Result Serializer::SaveObject(const UlvoUnknownRef& inObject, const ImmutableStr
     });
 }
 
-Result Serializer::LoadObject(const UTF16String& inFilePath, const ImmutableString& inKey, const IProgressRef& inProgress, UlvoUnknownRef& outObject)
+Result Serializer::LoadObject(const UTF16String& inFilePath, const ImmutableString& inKey,
+                              const IProgressRef& inProgress, UlvoUnknownRef& outObject)
 {
     QELCORE_REQUIRE(!inFilePath.empty());
     QELCORE_REQUIRE(!inKey.empty());
-    return Load(inKey, inProgress, outObject, [&](InputValueTree& outTree) { return XMLParser::ParseFile(inFilePath, inProgress, outTree); });
+    return Load(inKey, inProgress, outObject,
+                [&](InputValueTree& outTree) { return XMLParser::ParseFile(inFilePath, inProgress, outTree); });
 }
 
-Result Serializer::LoadObject(const std::string& inText, const ImmutableString& inKey, const IProgressRef& inProgress, UlvoUnknownRef& outObject)
+Result Serializer::LoadObject(const std::string& inText, const ImmutableString& inKey, const IProgressRef& inProgress,
+                              UlvoUnknownRef& outObject)
 {
     QELCORE_REQUIRE(!inKey.empty());
-    return Load(inKey, inProgress, outObject, [&](InputValueTree& outTree) { return XMLParser::ParseString(inText, inProgress, outTree); });
+    return Load(inKey, inProgress, outObject,
+                [&](InputValueTree& outTree) { return XMLParser::ParseString(inText, inProgress, outTree); });
 }
 
-Result Serializer::CloneObject(const UlvoUnknownRef& inObject, const IProgressRef& inProgress, UlvoUnknownRef& outObject)
+Result Serializer::CloneObject(const UlvoUnknownRef& inObject, const IProgressRef& inProgress,
+                               UlvoUnknownRef& outObject)
 {
     QELCORE_REQUIRE(inObject != NULL);
     QELCORE_REQUIRE(ISerializeableRef(inObject) != NULL);

@@ -37,7 +37,10 @@ void ISerializeable::PostSerializeInFromObject(ObjectRegistry& inRegistry)
     Serialize(part);
 }
 
-StoredPart::StoredPart(const CV::Object& inObject, ObjectRegistry* inRegistry) : mObject(&inObject), mRegistry(inRegistry), mVersion(inObject.GetVersion()) {}
+StoredPart::StoredPart(const CV::Object& inObject, ObjectRegistry* inRegistry)
+    : mObject(&inObject), mRegistry(inRegistry), mVersion(inObject.GetVersion())
+{
+}
 
 void StoredPart::RequireVersion(UInt32 inOldest, const char* inClassName, UInt32 inNewest) const
 {
@@ -58,7 +61,7 @@ template <class T> bool StoredPart::Exchange(std::string_view inKey, T& ioValue)
     return text.data() && ReadFileText(inKey, text, ioValue); // an empty one too, which the field readers leave alone
 }
 
-#define CV_DEFINE(Type)                                                                                                                                        \
+#define CV_DEFINE(Type)                                                                                                \
     bool StoredPart::Value(std::string_view inKey, Type& ioValue) { return Exchange(inKey, ioValue); }
 CV_STORED_TYPES(CV_DEFINE)
 #undef CV_DEFINE
@@ -91,7 +94,8 @@ StoredPart StoredPart::Section(std::string_view inKey, UInt32 inVersion)
     static std::array<std::atomic<bool>, 64> sReported; // each section is a place of its own
     std::string name(inKey);
     name.front() = static_cast<char>(name.front() | 0x20);
-    qelcore::debug::BreakAfterAssertDialog(sReported[std::hash<std::string_view>()(inKey) % sReported.size()], name + "Object != NULL");
+    qelcore::debug::BreakAfterAssertDialog(sReported[std::hash<std::string_view>()(inKey) % sReported.size()],
+                                           name + "Object != NULL");
     return section;
 }
 
@@ -100,7 +104,8 @@ StoredPart StoredPart::OptionalSection(std::string_view inKey, UInt32 inVersion)
     if (mWriter) return Write(mWriter.CreateNestedData(inKey), inVersion);
     if (mReader) {
         if (const DataReader section = mReader.GetNestedData(inKey)) return StoredPart(section);
-    } else if (const ObjectHandle section = mObject ? mObject->GetObject(inKey) : nullptr) return StoredPart(*section, mRegistry);
+    } else if (const ObjectHandle section = mObject ? mObject->GetObject(inKey) : nullptr)
+        return StoredPart(*section, mRegistry);
     StoredPart none;
     none.mVersion = inVersion;
     return none;
@@ -140,7 +145,8 @@ ISerializeableRef StoredPart::ReadObject(std::string_view inKey)
     return object;
 }
 
-bool StoredPart::WriteObjects(std::string_view inListKey, std::string_view inItemKey, const std::vector<ISerializeableRef>& inObjects)
+bool StoredPart::WriteObjects(std::string_view inListKey, std::string_view inItemKey,
+                              const std::vector<ISerializeableRef>& inObjects)
 {
     DataWriter list;
     UInt32 count = 0;
@@ -152,7 +158,8 @@ bool StoredPart::WriteObjects(std::string_view inListKey, std::string_view inIte
     return count == inObjects.size();
 }
 
-bool StoredPart::ReadObjects(std::string_view inListKey, std::string_view inItemKey, std::vector<ISerializeableRef>& outObjects)
+bool StoredPart::ReadObjects(std::string_view inListKey, std::string_view inItemKey,
+                             std::vector<ISerializeableRef>& outObjects)
 {
     if (mReader) mReader.ReadNestedItems(inListKey, DataReader::Inserter(outObjects));
     else if (const ObjectHandle list = mObject && mRegistry ? mObject->GetObject(inListKey) : nullptr)
@@ -166,7 +173,8 @@ std::vector<std::pair<std::string_view, StoredPart::Kind>> StoredPart::GetKeys()
     if (mReader) {
         std::string_view key;
         for (UInt32 index = 0; const InputValueBase* const value = mReader.ReadNthValue(index, key); ++index)
-            keys.emplace_back(key, static_cast<Kind>(std::min<int>(value->GetType(), kKind_Object))); // the kinds of references come last
+            keys.emplace_back(key, static_cast<Kind>(std::min<int>(value->GetType(),
+                                                                   kKind_Object))); // the kinds of references come last
     } else if (mObject) {
         for (const auto* value = mObject->mFirstValue; value; value = value->mNext)
             keys.emplace_back(value->mName.mText, value->mIsOtherKind ? kKind_Binary : kKind_Text);

@@ -15,6 +15,7 @@ public:
     void CommitAction(const IActionRef& inAction) override;
     void AddUndoable(const IUndoableRef& inUndoable) override;
     const std::vector<IUndoableRef>& GetSteps() const { return mSteps; }
+
 private:
     std::vector<IUndoableRef> mSteps;
 };

@@ -12,7 +12,8 @@ IUndoStackRef CreateFreeUndoStack() { return MakeObject<UndoStack>(); }
 UndoStack::UndoStack()
 {
     Ulvo::RegistryKey settings;
-    if (ResultSucceeded(settings.Open(Ulvo::GetRegistrySettingsKey()))) settings.GetUInt32Value(u"UndoStackDepth", mMaxUndoDepth);
+    if (ResultSucceeded(settings.Open(Ulvo::GetRegistrySettingsKey())))
+        settings.GetUInt32Value(u"UndoStackDepth", mMaxUndoDepth);
 }
 
 void UndoStack::Push(ItemList&& inItem)

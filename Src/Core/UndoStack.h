@@ -14,16 +14,16 @@ public:
     static constexpr Guid kInterfaceID{"9C0E8C35-7D0B-4E0F-93CB-53E4C4E9A8F1"};
     struct Item {
         TransactionRef transaction;
-        bool needsDataLock = false;                  // so do its undo and redo
-        UlvoUnknownRef undoInfo;                     // the caller's; may be empty
+        bool needsDataLock = false; // so do its undo and redo
+        UlvoUnknownRef undoInfo;    // the caller's; may be empty
     };
     using ItemList = std::list<Item>;
 
     UndoStack();
-    void Push(ItemList&& inItem);                    // drops what could be redone, and the oldest items beyond the depth
-    void Back(UInt32 inCount);                       // the last inCount items were undone
+    void Push(ItemList&& inItem); // drops what could be redone, and the oldest items beyond the depth
+    void Back(UInt32 inCount);    // the last inCount items were undone
     void Forward(UInt32 inCount);
-    Item GetNextUndaobleItem(UInt32 inOffset);       // 0: the next to undo
+    Item GetNextUndaobleItem(UInt32 inOffset); // 0: the next to undo
     Item GetNextRedoableItem(UInt32 inOffset);
 
     bool CanGoBack() override { return !mUndoable.empty(); }
@@ -36,9 +36,10 @@ public:
     UInt32 GetMaxUndoDepth() override { return mMaxUndoDepth; }
     std::vector<UlvoUnknownRef> GetUndoInfos() override;
     SInt32 GetCurrentIndex() override { return CanGoForward() ? GetUndoableItemCount() : -1; }
+
 private:
-    ItemList mUndoable;                              // the last is the next to undo
-    ItemList mRedoable;                              // the first is the next to redo
+    ItemList mUndoable; // the last is the next to undo
+    ItemList mRedoable; // the first is the next to redo
     UInt32 mMaxUndoDepth = 32;
 };
 using UndoStackRef = InterfaceRef<UndoStack>;

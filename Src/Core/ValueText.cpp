@@ -23,7 +23,8 @@ const std::string& GetLayoutText(const ZB::AudioChannelLayout& inLayout)
 {
     return Remember<std::string, ZB::AudioChannelLayout>(inLayout, [&inLayout] {
         JSON::grammar::array channels;
-        for (const auto& channel : inLayout) channels.emplace_back(JSON::grammar::object{{kChannelLabel, std::int64_t(channel.mChannelLabel)}});
+        for (const auto& channel : inLayout)
+            channels.emplace_back(JSON::grammar::object{{kChannelLabel, std::int64_t(channel.mChannelLabel)}});
         return Ulvo::MakeStdString(JSON::GetJSONString(JSON::grammar::object{{kWrapper, std::move(channels)}}));
     });
 }
@@ -36,7 +37,8 @@ void ParseText(std::string_view inText, ZB::AudioChannelLayout& outLayout)
         const auto* const channels = std::get_if<JSON::grammar::array>(wrapped ? wrapped : &value);
         if (!channels) throw qelcore::Exception("no channel layout");
         ZB::AudioChannelLayout layout;
-        for (const JSON::Variant& channel : *channels) JSON::ExtractPropertyFromObject(channel, kChannelLabel, layout.emplace_back().mChannelLabel);
+        for (const JSON::Variant& channel : *channels)
+            JSON::ExtractPropertyFromObject(channel, kChannelLabel, layout.emplace_back().mChannelLabel);
         return layout;
     });
 }

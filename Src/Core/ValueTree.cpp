@@ -46,7 +46,8 @@ const ElementName& ElementNames::Remember(std::string_view inText)
 static UInt64 GetStart(std::string_view inText)
 {
     UInt64 start = 0;
-    for (std::size_t place = 0; place < sizeof start; ++place) start = start << 8 | (place < inText.size() ? static_cast<UInt8>(inText[place]) : 0);
+    for (std::size_t place = 0; place < sizeof start; ++place)
+        start = start << 8 | (place < inText.size() ? static_cast<UInt8>(inText[place]) : 0);
     return start;
 }
 
@@ -62,7 +63,9 @@ const ElementName& ElementNames::Find(std::string_view inText)
         for (const ElementName* const name : mNames) slotOf(name->mText) = name;
     }
     const ElementName*& name = slotOf(inText);
-    if (!name) name = mNames.emplace_back(&mArena.Make<ElementName>(mArena.Keep(inText), GetStart(inText), GetCount(), HashText(inText)));
+    if (!name)
+        name = mNames.emplace_back(
+            &mArena.Make<ElementName>(mArena.Keep(inText), GetStart(inText), GetCount(), HashText(inText)));
     return *name;
 }
 }

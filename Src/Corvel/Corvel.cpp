@@ -59,7 +59,8 @@ Result Corvel::LoadProject(const UTF16String& inFilePath, const IProgressRef& in
     return result;
 }
 
-template <class T> static Result LoadPreset(const UTF16String& inFilePath, const ImmutableString& inKey, InterfaceRef<T>& outPreset)
+template <class T>
+static Result LoadPreset(const UTF16String& inFilePath, const ImmutableString& inKey, InterfaceRef<T>& outPreset)
 {
     QELCORE_REQUIRE(!inFilePath.empty());
     InterfaceRef<T> preset;
@@ -69,9 +70,15 @@ template <class T> static Result LoadPreset(const UTF16String& inFilePath, const
     return result;
 }
 
-Result Corvel::LoadProjectPreset(const UTF16String& inFilePath, IProjectPresetRef& outPreset) { return LoadPreset(inFilePath, kProjectPresetKey, outPreset); }
+Result Corvel::LoadProjectPreset(const UTF16String& inFilePath, IProjectPresetRef& outPreset)
+{
+    return LoadPreset(inFilePath, kProjectPresetKey, outPreset);
+}
 
-Result Corvel::LoadExportPreset(const UTF16String& inFilePath, IExportPresetRef& outPreset) { return LoadPreset(inFilePath, kExportPresetKey, outPreset); }
+Result Corvel::LoadExportPreset(const UTF16String& inFilePath, IExportPresetRef& outPreset)
+{
+    return LoadPreset(inFilePath, kExportPresetKey, outPreset);
+}
 
 SequencePresetRef Corvel::FindCachedPreset(const UTF16String& inPath, UInt64 inModificationTime)
 {
@@ -109,7 +116,10 @@ void Corvel::RefreshFileCache(const IExecutorRef& inExecutor, std::vector<UTF16S
     mFileCache->RefreshFiles(ioFailedPaths, {});
 }
 
-void Corvel::ClearVideoPreviewCache() { IVideoPreviewCacheRef(Ulvo::CreateClassInstanceRef(kVideoPreviewCacheClassID))->SetAllPreviewMediaOffline(); }
+void Corvel::ClearVideoPreviewCache()
+{
+    IVideoPreviewCacheRef(Ulvo::CreateClassInstanceRef(kVideoPreviewCacheClassID))->SetAllPreviewMediaOffline();
+}
 
 bool Corvel::HasPreviewFiles(const Guid& inMediaType)
 {
@@ -141,7 +151,8 @@ Result Corvel::ReadPreferences()
 Result Corvel::WritePreferences()
 {
     if (mAppPreferencesFilePath.empty()) return kResult_DocumentDone;
-    const PreferencesRef preferences = MakeObject<Preferences>(); // a new one: what a host has cleared is not to come back from an older copy
+    const PreferencesRef preferences =
+        MakeObject<Preferences>(); // a new one: what a host has cleared is not to come back from an older copy
     preferences->CopyInit(*this);
     return SavePreferencesFile(preferences, mAppPreferencesFilePath);
 }

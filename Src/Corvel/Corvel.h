@@ -28,22 +28,23 @@ public:
     Result ReadPreferences() override;
     Result WritePreferences() override;
     IPreferencesRef GetPreferences() override { return mPreferences; }
+
 private:
     struct CachedPreset {
         UInt64 modificationTime;
-        SequencePresetRef preset;                    // the cache's own: callers get copies
+        SequencePresetRef preset; // the cache's own: callers get copies
     };
     Corvel();
     ~Corvel() override;
     SequencePresetRef FindCachedPreset(const UTF16String& inPath, UInt64 inModificationTime);
 
     IFileCacheRef mFileCache;
-    IExecutorRef mExecutor;                          // the executor of nodes without a root lives as long as this object, and so does the pool
+    IExecutorRef mExecutor; // the executor of nodes without a root lives as long as this object, and so does the pool
     UTF16String mAppPreferencesFilePath;
     IPreferencesRef mPreferences;
     UlvoUnknownRef mProxyPool;
     Ulvo::CriticalSection mSequencePresetLock;
-    std::map<UTF16String, CachedPreset> mSequencePresets;                // by normalized path
+    std::map<UTF16String, CachedPreset> mSequencePresets; // by normalized path
 };
 
 }

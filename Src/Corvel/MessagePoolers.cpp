@@ -15,19 +15,24 @@
 
 namespace CV {
 
-template <class... Messages> static void RegisterPoolersOf() { (RegisterMessagePooler<typename Messages::Pooler>(), ...); }
+template <class... Messages> static void RegisterPoolersOf()
+{
+    (RegisterMessagePooler<typename Messages::Pooler>(), ...);
+}
 
 // Every message type of which one node may send several in an action.
 void RegisterMessagePoolers()
 {
-    RegisterPoolersOf<ChangeIndexChangedMessage, PropertyChangedMessage, ClipChangedMessage, ClipInfoChangedMessage, ChildClipChangedMessage,
-                      ChildClipInfoChangedMessage, MasterClipCaptureSettingsChangedMessage, MasterClipClipChangedMessage, MasterClipLoggingInfoChangedMessage,
-                      MasterClipNameChangedMessage, ContentChangedMessage, ContentInfoChangedMessage, ContentMetadataChangedMessage,
-                      ContentMetadataWriteCompleteMessage, ContentMediaOnlineMessage, ContentMediaOfflineMessage, SequenceSourceCompleteMessage,
-                      MediaChangedMessage, MediaOfflineMessage, MediaOnlineMessage, MediaStreamChangedMessage, MediaPropertiesChangedMessage,
-                      ProxyAddedToPoolMessage, ProxyDeletedFromPoolMessage, ProjectDirtyMessage, ProjectItemClipChangedMessage, ProjectItemRenamedMessage,
-                      ProjectStructureChangedMessage, SequenceChangedMessage, SequenceInfoChangedMessage, SequenceNameChangedMessage,
-                      SequenceStructureChangedMessage>();
+    RegisterPoolersOf<ChangeIndexChangedMessage, PropertyChangedMessage, ClipChangedMessage, ClipInfoChangedMessage,
+                      ChildClipChangedMessage, ChildClipInfoChangedMessage, MasterClipCaptureSettingsChangedMessage,
+                      MasterClipClipChangedMessage, MasterClipLoggingInfoChangedMessage, MasterClipNameChangedMessage,
+                      ContentChangedMessage, ContentInfoChangedMessage, ContentMetadataChangedMessage,
+                      ContentMetadataWriteCompleteMessage, ContentMediaOnlineMessage, ContentMediaOfflineMessage,
+                      SequenceSourceCompleteMessage, MediaChangedMessage, MediaOfflineMessage, MediaOnlineMessage,
+                      MediaStreamChangedMessage, MediaPropertiesChangedMessage, ProxyAddedToPoolMessage,
+                      ProxyDeletedFromPoolMessage, ProjectDirtyMessage, ProjectItemClipChangedMessage,
+                      ProjectItemRenamedMessage, ProjectStructureChangedMessage, SequenceChangedMessage,
+                      SequenceInfoChangedMessage, SequenceNameChangedMessage, SequenceStructureChangedMessage>();
 }
 
 }

@@ -24,9 +24,11 @@ static Result EnsureDirectoryExists(const UTF16String& inPath)
 {
     QELCORE_REQUIRE(!inPath.empty());
     if (!PathUtils::ExistsOnDisk(inPath)) {
-        const std::size_t separator = inPath.size() < 2 ? UTF16String::npos : inPath.rfind(PathUtils::kPathSeparator, inPath.size() - 2);
+        const std::size_t separator =
+            inPath.size() < 2 ? UTF16String::npos : inPath.rfind(PathUtils::kPathSeparator, inPath.size() - 2);
         if (separator == UTF16String::npos) return kResult_FolderNotCreated;
-        if (const Result result = EnsureDirectoryExists(inPath.substr(0, separator + 1)); !ResultSucceeded(result)) return result;
+        if (const Result result = EnsureDirectoryExists(inPath.substr(0, separator + 1)); !ResultSucceeded(result))
+            return result;
         const Result result = Directory::CreateOnDisk(PathUtils::ToNormalizedPath(inPath), false);
         if (!ResultSucceeded(result) && result != Ulvo::kResult_AlreadyExists) return kResult_FolderNotCreated;
     }
@@ -67,14 +69,16 @@ static const ScratchFolderKind& FindScratchFolderKind(UInt32 inScratchDiskFolder
         {kScratchDiskFolder_PreviewAudio, kPrefsScratchDisksFirstAudioPreviewFolder, kPreviewFiles, ".VQV"},
         {kScratchDiskFolder_Proxy, kPrefsScratchDisksFirstProxyFolder, "Proxy Files", ".VQX"},
         {kScratchDiskFolder_DVDEncoding, kPrefsScratchDisksFirstDVDEncodingFolder, "Encoded Files", nullptr},
-        {kScratchDiskFolder_TransferMedia, kPrefsScratchDisksTransferMediaFolder, "$$$/Velquor/Corvel/Preferences/Transfer=Transfer", nullptr},
+        {kScratchDiskFolder_TransferMedia, kPrefsScratchDisksTransferMediaFolder,
+         "$$$/Velquor/Corvel/Preferences/Transfer=Transfer", nullptr},
     };
     const auto kind = std::ranges::find(sKinds, inScratchDiskFolderType, &ScratchFolderKind::mType);
     QELCORE_REQUIRE(kind != std::end(sKinds), "inScratchDiskFolderType");
     return *kind;
 }
 
-static UTF16String GetScratchDiskPreferenceFolder(const UTF16String& inBasePath, const ScratchFolderKind& inKind) // empty: not set
+static UTF16String GetScratchDiskPreferenceFolder(const UTF16String& inBasePath,
+                                                  const ScratchFolderKind& inKind) // empty: not set
 {
     UTF16String folder = GetPreference(inKind.mPreferenceKey, UTF16String());
     if (folder == kPrefsScratchDisksFolderMyDocuments) folder = DirectoryRegistry::FindDirectory("userdocuments");
@@ -94,15 +98,19 @@ void Preferences::SetCurrentProjectPath(const UTF16String& inPath)
 
 void Preferences::ClearCurrentProjectPath() { mCurrentProjectPath.clear(); }
 
-Result Preferences::GetScratchDiskFolder(UInt32 inScratchDiskFolderType, UTF16String& outFolder, UTF16String& outSubFolder)
+Result Preferences::GetScratchDiskFolder(UInt32 inScratchDiskFolderType, UTF16String& outFolder,
+                                         UTF16String& outSubFolder)
 {
     const ScratchFolderKind& kind = FindScratchFolderKind(inScratchDiskFolderType);
     UTF16String basePath = mCurrentProjectPath;
     if (basePath.empty()) basePath = DirectoryRegistry::FindDirectory("velquor.base.intermediate.path");
     else if (!Directory::IsDirectory(basePath)) basePath = PathUtils::GetFullDirectoryPart(basePath);
-    QELCORE_ASSERT(!basePath.empty(), "GetScratchDiskFolder(): mCurrentProjectPath is empty, and no base intermediates directory was found.");
+    QELCORE_ASSERT(
+        !basePath.empty(),
+        "GetScratchDiskFolder(): mCurrentProjectPath is empty, and no base intermediates directory was found.");
     if (basePath.empty()) return kResult_FolderNotCreated;
-    basePath = PathUtils::AddTrailingSlash(basePath); // a project may be named by its folder alone: names are appended below
+    basePath =
+        PathUtils::AddTrailingSlash(basePath); // a project may be named by its folder alone: names are appended below
 
     UTF16String folder = GetScratchDiskPreferenceFolder(basePath, kind);
     folder = PathUtils::ToNormalizedPath(folder.empty() ? basePath : folder);
@@ -111,13 +119,18 @@ Result Preferences::GetScratchDiskFolder(UInt32 inScratchDiskFolderType, UTF16St
     UTF16String subFolder;
     if (kind.mFolderName) {
         const UTF16String name = Localizer::GetString(kind.mFolderName);
-        subFolder = PathUtils::AddTrailingSlash(qelcore::utility::ReplaceInString(name, {Ulvo::MakeString(Plinth::GetApplicationName())}));
+        subFolder = PathUtils::AddTrailingSlash(
+            qelcore::utility::ReplaceInString(name, {Ulvo::MakeString(Plinth::GetApplicationName())}));
         if (const Result result = ValidateScratchPath(folder + subFolder); !ResultSucceeded(result)) return result;
 
         const UTF16String projectName = PathUtils::GetFilePart(mCurrentProjectPath);
-        subFolder += projectName.empty() ? Localizer::GetString("$$$/Velquor/Corvel/Preferences=Temporary") : projectName;
+        subFolder +=
+            projectName.empty() ? Localizer::GetString("$$$/Velquor/Corvel/Preferences=Temporary") : projectName;
         const bool isType4 = Plinth::GetApplicationType() == Plinth::kApplicationType_4;
-        subFolder += Ulvo::MakeString(kind.mExtension ? kind.mExtension : isType4 ? ".vqel" : ".vqproj") + PathUtils::kPathSeparator;
+        subFolder += Ulvo::MakeString(kind.mExtension ? kind.mExtension
+                                      : isType4       ? ".vqel"
+                                                      : ".vqproj") +
+                     PathUtils::kPathSeparator;
         if (const Result result = ValidateScratchPath(folder + subFolder); !ResultSucceeded(result)) return result;
     }
     outFolder = folder;
@@ -137,7 +150,8 @@ Result Preferences::GetScratchDiskFolderPath(UInt32 inScratchDiskFolderType, UTF
 
 static const UTF16String& GetMediaCacheRegistryKey()
 {
-    static const UTF16String sKey = u"Software\\Halvorn\\Common " + Ulvo::MakeString(Plinth::GetVelquorVersionName()) + u"\\Media Cache\\";
+    static const UTF16String sKey =
+        u"Software\\Halvorn\\Common " + Ulvo::MakeString(Plinth::GetVelquorVersionName()) + u"\\Media Cache\\";
     return sKey;
 }
 
@@ -156,7 +170,8 @@ static Result GetPlace(const MediaCachePlace& inPlace, UTF16String& outPath)
     Result result = key.Open(GetMediaCacheRegistryKey());
     if (ResultSucceeded(result)) result = key.GetStringValue(inPlace.mValueName, outPath);
     if (!ResultSucceeded(result)) return result;
-    return outPath.empty() ? kResult_NotAFolder : ValidateScratchPath(PathUtils::AddTrailingSlash(outPath) + inPlace.mFolderName);
+    return outPath.empty() ? kResult_NotAFolder
+                           : ValidateScratchPath(PathUtils::AddTrailingSlash(outPath) + inPlace.mFolderName);
 }
 
 static Result SetPlace(const MediaCachePlace& inPlace, const UTF16String& inPath)
@@ -181,9 +196,18 @@ static Result GetFolder(const MediaCachePlace& inPlace, UTF16String& outPath)
 Result Preferences::GetMediaAcceleratorPath(UTF16String& outPath) { return GetPlace(kMediaCacheFiles, outPath); }
 Result Preferences::SetMediaAcceleratorPath(const UTF16String& inPath) { return SetPlace(kMediaCacheFiles, inPath); }
 Result Preferences::GetMediaCacheFilesFolder(UTF16String& outPath) { return GetFolder(kMediaCacheFiles, outPath); }
-Result Preferences::GetMediaAcceleratorDatabasePath(UTF16String& outPath) { return GetPlace(kMediaCacheDatabase, outPath); }
-Result Preferences::SetMediaAcceleratorDatabasePath(const UTF16String& inPath) { return SetPlace(kMediaCacheDatabase, inPath); }
-Result Preferences::GetMediaCacheDatabaseFolder(UTF16String& outPath) { return GetFolder(kMediaCacheDatabase, outPath); }
+Result Preferences::GetMediaAcceleratorDatabasePath(UTF16String& outPath)
+{
+    return GetPlace(kMediaCacheDatabase, outPath);
+}
+Result Preferences::SetMediaAcceleratorDatabasePath(const UTF16String& inPath)
+{
+    return SetPlace(kMediaCacheDatabase, inPath);
+}
+Result Preferences::GetMediaCacheDatabaseFolder(UTF16String& outPath)
+{
+    return GetFolder(kMediaCacheDatabase, outPath);
+}
 
 bool Preferences::GetInsertDocIDsOnImport()
 {

@@ -52,9 +52,15 @@ template <class T> static std::optional<T> Get(const ImmutableString& inKey) // 
     return IPropertiesRef(GetCorvel())->GetValue(inKey, value) ? std::optional(value) : std::nullopt;
 }
 
-template <class T> static void Set(const ImmutableString& inKey, const T& inValue) { IPropertiesRef(GetCorvel())->SetValue(inKey, inValue, true); }
+template <class T> static void Set(const ImmutableString& inKey, const T& inValue)
+{
+    IPropertiesRef(GetCorvel())->SetValue(inKey, inValue, true);
+}
 
-static const ImmutableString& GetTransitionKey(bool inVideo) { return inVideo ? kPrefsDefaultVideoTransitionMatchName : kPrefsDefaultAudioTransitionMatchName; }
+static const ImmutableString& GetTransitionKey(bool inVideo)
+{
+    return inVideo ? kPrefsDefaultVideoTransitionMatchName : kPrefsDefaultAudioTransitionMatchName;
+}
 
 UTF16String Preferences::GetDefaultTransitionMatchName(bool inVideo)
 {
@@ -72,7 +78,8 @@ void Preferences::SetDefaultTransitionMatchName(bool inVideo, const UTF16String&
 UInt32 Preferences::GetDefaultVideoTransitionDuration()
 {
     const auto frames = Get<UInt64>(kPrefsDefaultVideoTransitionDuration);
-    QELCORE_ASSERT(frames, "Default video transition duration was never set before GetDefaultVideoDuration was called!");
+    QELCORE_ASSERT(frames,
+                   "Default video transition duration was never set before GetDefaultVideoDuration was called!");
     return std::max<UInt32>(2, static_cast<UInt32>(frames.value_or(30)));
 }
 
@@ -95,18 +102,27 @@ void Preferences::SetDefaultAudioTransitionDuration(const TickTime& inTime)
     Set<SInt64>(kPrefsDefaultAudioTransitionDuration, inTime.GetTicks());
 }
 
-UInt32 Preferences::GetDefaultSourceChannelMapping() { return static_cast<UInt32>(Get<UInt64>(kPrefsDefaultSourceChannelMapping).value_or(0)); }
+UInt32 Preferences::GetDefaultSourceChannelMapping()
+{
+    return static_cast<UInt32>(Get<UInt64>(kPrefsDefaultSourceChannelMapping).value_or(0));
+}
 
-void Preferences::SetDefaultSourceChannelMapping(UInt32 inMapping) { Set<UInt64>(kPrefsDefaultSourceChannelMapping, inMapping); }
+void Preferences::SetDefaultSourceChannelMapping(UInt32 inMapping)
+{
+    Set<UInt64>(kPrefsDefaultSourceChannelMapping, inMapping);
+}
 
 static ImmutableString GetChannelMapKey(UInt32 inLayout) // empty for a layout that has none
 {
-    const ImmutableString keys[] = {kPrefsDefaultChannelMapID_Mono, kPrefsDefaultChannelMapID_Stereo, kPrefsDefaultChannelMapID_51,
-                                    kPrefsDefaultChannelMapID_MultiMono};
+    const ImmutableString keys[] = {kPrefsDefaultChannelMapID_Mono, kPrefsDefaultChannelMapID_Stereo,
+                                    kPrefsDefaultChannelMapID_51, kPrefsDefaultChannelMapID_MultiMono};
     return inLayout < std::size(keys) ? keys[inLayout] : ImmutableString();
 }
 
-Guid Preferences::GetDefaultChannelMapID(UInt32 inLayout) { return Get<Guid>(GetChannelMapKey(inLayout)).value_or(Guid()); }
+Guid Preferences::GetDefaultChannelMapID(UInt32 inLayout)
+{
+    return Get<Guid>(GetChannelMapKey(inLayout)).value_or(Guid());
+}
 
 void Preferences::SetDefaultChannelMapID(const Guid& inID, UInt32 inLayout)
 {
@@ -115,7 +131,10 @@ void Preferences::SetDefaultChannelMapID(const Guid& inID, UInt32 inLayout)
     Set(key, inID);
 }
 
-UInt32 Preferences::GetAudioMixdownType() { return static_cast<UInt32>(Get<UInt64>(kPrefsAudioMixdownType).value_or(2)); }
+UInt32 Preferences::GetAudioMixdownType()
+{
+    return static_cast<UInt32>(Get<UInt64>(kPrefsAudioMixdownType).value_or(2));
+}
 
 void Preferences::SetAudioMixdownType(UInt32 inType)
 {
@@ -123,6 +142,9 @@ void Preferences::SetAudioMixdownType(UInt32 inType)
     SN::AudioChannelMix::Set51MixdownType(inType);
 }
 
-void Preferences::PostPreferencesMessage(const Message& inMessage) { Ulvo::StationUtils::PostMessageToUIThread(kPreferencesStation, inMessage); }
+void Preferences::PostPreferencesMessage(const Message& inMessage)
+{
+    Ulvo::StationUtils::PostMessageToUIThread(kPreferencesStation, inMessage);
+}
 
 }

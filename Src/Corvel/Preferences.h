@@ -17,7 +17,8 @@ public:
 
     void SetCurrentProjectPath(const UTF16String& inPath) override;
     void ClearCurrentProjectPath() override;
-    Result GetScratchDiskFolder(UInt32 inScratchDiskFolderType, UTF16String& outFolder, UTF16String& outSubFolder) override;
+    Result GetScratchDiskFolder(UInt32 inScratchDiskFolderType, UTF16String& outFolder,
+                                UTF16String& outSubFolder) override;
     Result GetScratchDiskFolderPath(UInt32 inScratchDiskFolderType, UTF16String& outPath) override;
     Result GetMediaAcceleratorPath(UTF16String& outPath) override;
     Result SetMediaAcceleratorPath(const UTF16String& inPath) override;
@@ -41,8 +42,9 @@ public:
     UInt32 GetAudioMixdownType() override;
     void SetAudioMixdownType(UInt32 inType) override;
     void PostPreferencesMessage(const Message& inMessage) override;
+
 private:
-    UTF16String mCurrentProjectPath;                 // a project file, or its folder with a separator at its end; empty: none
+    UTF16String mCurrentProjectPath; // a project file, or its folder with a separator at its end; empty: none
 };
 using PreferencesRef = InterfaceRef<Preferences>;
 

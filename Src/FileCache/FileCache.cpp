@@ -17,7 +17,9 @@ const FileCache::OwnedFileInfo& FileCache::GetOwnedFile(const UTF16String& inFil
 {
     auto file = mOwnedFiles.find(inFilePath);
     if (file == mOwnedFiles.end())
-        file = mOwnedFiles.insert({inFilePath, inProposedKey.empty() ? Guid::CreateUnique().AsString() : inProposedKey, {}}).first;
+        file = mOwnedFiles
+                   .insert({inFilePath, inProposedKey.empty() ? Guid::CreateUnique().AsString() : inProposedKey, {}})
+                   .first;
     file->mRegistration = ++mLastRegistration;
     return *file;
 }
@@ -49,7 +51,8 @@ UTF16String FileCache::GetFilePath(const UTF16String& inKey)
 {
     const Ulvo::CriticalSectionLock lock(mLock, "FileCache::PrivateImpl::GetFilePath");
     const auto [first, last] = mOwnedFiles.get<1>().equal_range(inKey);
-    const auto file = std::min_element(first, last, [](const OwnedFileInfo& a, const OwnedFileInfo& b) { return a.mFilePath < b.mFilePath; });
+    const auto file = std::min_element(
+        first, last, [](const OwnedFileInfo& a, const OwnedFileInfo& b) { return a.mFilePath < b.mFilePath; });
     return file == last ? UTF16String() : file->mFilePath;
 }
 
@@ -67,14 +70,16 @@ std::vector<IFileOwnerRef> FileCache::GetOwners(const UTF16String& inFilePath, O
     const auto isGone = [&owners](const Ulvo::WeakReference& inOwner) {
         IFileOwnerRef owner(inOwner.Get());
         if (!owner) return true;
-        owners.push_back(std::move(owner));          // not released here: it could be the last reference, and the lock is held
+        owners.push_back(std::move(owner)); // not released here: it could be the last reference, and the lock is held
         return false;
     };
     const Ulvo::CriticalSectionLock lock(mLock, inLockName);
     if (const auto file = mOwnedFiles.find(inFilePath); file != mOwnedFiles.end()) std::erase_if(file->mOwners, isGone);
     if (inOwners == Owners::kRegistered) return owners;
     if (const auto file = mDeletableFiles.find(inFilePath); file != mDeletableFiles.end()) {
-        std::erase_if(file->second, [&isGone](const DeletableFileItem& inItem) { return isGone(inItem.mOwner) && inItem.mActiveTag == 0; });
+        std::erase_if(file->second, [&isGone](const DeletableFileItem& inItem) {
+            return isGone(inItem.mOwner) && inItem.mActiveTag == 0;
+        });
         if (file->second.empty()) mDeletableFiles.erase(file);
     }
     return owners;
@@ -89,7 +94,8 @@ std::vector<UTF16String> FileCache::StartRound(Owners inOwners, const char* inLo
         if (mRefreshesPaused) return paths;
         mPendingRefreshes.clear();
         for (const OwnedFileInfo& file : mOwnedFiles) paths.push_back(file.mFilePath);
-        if (inOwners == Owners::kAll) for (const auto& file : mDeletableFiles) deletablePaths.push_back(file.first);
+        if (inOwners == Owners::kAll)
+            for (const auto& file : mDeletableFiles) deletablePaths.push_back(file.first);
     }
     std::sort(paths.begin(), paths.end());
     std::sort(deletablePaths.begin(), deletablePaths.end());
@@ -99,7 +105,8 @@ std::vector<UTF16String> FileCache::StartRound(Owners inOwners, const char* inLo
 
 void FileCache::QuietFile(const UTF16String& inFilePath, SInt32 inValue)
 {
-    for (const IFileOwnerRef& owner : GetOwners(inFilePath, Owners::kAll, "PrivateImpl::QuietFile")) owner->QuietFile(inFilePath, inValue);
+    for (const IFileOwnerRef& owner : GetOwners(inFilePath, Owners::kAll, "PrivateImpl::QuietFile"))
+        owner->QuietFile(inFilePath, inValue);
 }
 
 void FileCache::QuietFiles(const Cancel& inCancel, SInt32 inValue)
@@ -119,7 +126,8 @@ void FileCache::RefreshFile(const UTF16String& inFilePath, bool& ioFailed)
             return;
         }
     }
-    const std::vector<IFileOwnerRef> owners = GetOwners(inFilePath, Owners::kRegistered, "FileCache::PrivateImpl::RefreshFile2");
+    const std::vector<IFileOwnerRef> owners =
+        GetOwners(inFilePath, Owners::kRegistered, "FileCache::PrivateImpl::RefreshFile2");
     std::optional<MessagePool> pool;
     if (!MessagePipe::GetForCurrentThread()) pool.emplace();
     std::set<SInt32> shared;
@@ -149,12 +157,13 @@ void FileCache::PauseFileRefreshes(bool inPause)
         if (!inPause) paths.swap(mPendingRefreshes);
     }
     if (paths.empty()) return;
-    qelcore::threads::CreateIOBoundExecutor()->AsyncCall([cache = InterfaceRef<FileCache>(this), paths = std::move(paths)] {
-        for (const ConstString& path : paths) {
-            bool failed = false;
-            cache->RefreshFile(path, failed);
-        }
-    });
+    qelcore::threads::CreateIOBoundExecutor()->AsyncCall(
+        [cache = InterfaceRef<FileCache>(this), paths = std::move(paths)] {
+            for (const ConstString& path : paths) {
+                bool failed = false;
+                cache->RefreshFile(path, failed);
+            }
+        });
 }
 
 Result FileCache::DeleteFile(const UTF16String& inFilePath)
@@ -162,7 +171,8 @@ Result FileCache::DeleteFile(const UTF16String& inFilePath)
     if (!GetFileKey(inFilePath).empty()) QuietFile(inFilePath, 0);
     const UInt64 lastRegistration = mLastRegistration;
     Result result = -1;
-    for (const IFileOwnerRef& owner : GetOwners(inFilePath, Owners::kRegistered, "FileCache::PrivateImpl::DeleteFile")) {
+    for (const IFileOwnerRef& owner :
+         GetOwners(inFilePath, Owners::kRegistered, "FileCache::PrivateImpl::DeleteFile")) {
         result = owner->DeleteFile(inFilePath);
         if (ResultSucceeded(result)) break;
     }
@@ -181,9 +191,12 @@ Result FileCache::DeleteFile(const UTF16String& inFilePath)
 void FileCache::Forget(const UTF16String& inFilePath, UInt64 inLastRegistration)
 {
     const Ulvo::CriticalSectionLock lock(mLock, "FileCache::PrivateImpl::DeleteFile");
-    if (const auto file = mOwnedFiles.find(inFilePath); file != mOwnedFiles.end() && file->mRegistration <= inLastRegistration) mOwnedFiles.erase(file);
+    if (const auto file = mOwnedFiles.find(inFilePath);
+        file != mOwnedFiles.end() && file->mRegistration <= inLastRegistration)
+        mOwnedFiles.erase(file);
     if (const auto file = mDeletableFiles.find(inFilePath); file != mDeletableFiles.end()) {
-        std::erase_if(file->second, [=](const DeletableFileItem& inItem) { return inItem.mRegistration <= inLastRegistration; });
+        std::erase_if(file->second,
+                      [=](const DeletableFileItem& inItem) { return inItem.mRegistration <= inLastRegistration; });
         if (file->second.empty()) mDeletableFiles.erase(file);
     }
 }
@@ -195,7 +208,8 @@ Result FileCache::DeleteFileByKey(const UTF16String& inKey)
     return constFilePath.empty() ? 0 : DeleteFile(constFilePath);
 }
 
-void FileCache::RegisterDeletableFile(const ConstString& inContextKey, const UTF16String& inFilePath, const IFileOwnerRef& inOwner)
+void FileCache::RegisterDeletableFile(const ConstString& inContextKey, const UTF16String& inFilePath,
+                                      const IFileOwnerRef& inOwner)
 {
     QELCORE_REQUIRE(!inContextKey.empty());
     QELCORE_REQUIRE(!inFilePath.empty());
@@ -218,7 +232,8 @@ void FileCache::TagForNonDelete(const ConstString& inContextKey, const UTF16Stri
     QELCORE_REQUIRE(inTag > 0);
     const Ulvo::CriticalSectionLock lock(mLock, "FileCache::TagForNonDelete");
     DeletableFileItems& items = mDeletableFiles[inFilePath];
-    const auto item = std::find_if(items.begin(), items.end(), [&](const DeletableFileItem& inItem) { return inItem.mContextKey == inContextKey; });
+    const auto item = std::find_if(items.begin(), items.end(),
+                                   [&](const DeletableFileItem& inItem) { return inItem.mContextKey == inContextKey; });
     if (item == items.end()) items.push_back({inContextKey, {}, ++mLastRegistration, inTag});
     else if (item->mActiveTag != inTag) item->mRollbackTag = std::exchange(item->mActiveTag, inTag);
 }
@@ -253,27 +268,36 @@ void FileCache::RevertTag(const ConstString& inContextKey, UInt32 inTag)
     QELCORE_REQUIRE(!inContextKey.empty());
     QELCORE_REQUIRE(inTag > 0);
     const Ulvo::CriticalSectionLock lock(mLock, "FileCache::RevertTag");
-    ChangeItems([&](const DeletableFileItem& inItem) { return inItem.mContextKey == inContextKey && inItem.mActiveTag == inTag; },
-                [](auto foundItem) {
-                    QELCORE_ASSERT(foundItem->mActiveTag != foundItem->mRollbackTag);
-                    if (foundItem->mRollbackTag != 0 || !foundItem->mOwner) foundItem->mActiveTag = std::exchange(foundItem->mRollbackTag, 0);
-                });
+    ChangeItems(
+        [&](const DeletableFileItem& inItem) {
+            return inItem.mContextKey == inContextKey && inItem.mActiveTag == inTag;
+        },
+        [](auto foundItem) {
+            QELCORE_ASSERT(foundItem->mActiveTag != foundItem->mRollbackTag);
+            if (foundItem->mRollbackTag != 0 || !foundItem->mOwner)
+                foundItem->mActiveTag = std::exchange(foundItem->mRollbackTag, 0);
+        });
 }
 
 // Does another object play the file, or has another open project taken over the one that registered it?
-bool FileCache::IsNeededElsewhere(const UTF16String& inFilePath, const IFileOwnerRef& inOwner, const ConstString& inContextKey)
+bool FileCache::IsNeededElsewhere(const UTF16String& inFilePath, const IFileOwnerRef& inOwner,
+                                  const ConstString& inContextKey)
 {
     const INodePrivateRef node(inOwner);
     const ConstString projectKey = node ? node->GetProjectKey() : ConstString();
     if (!projectKey.empty() && projectKey != inContextKey) return true;
-    const std::vector<IFileOwnerRef> owners = GetOwners(inFilePath, Owners::kRegistered, "FileCache::PurgeDeletableFiles");
-    return std::any_of(owners.begin(), owners.end(), [&](const IFileOwnerRef& inOther) { return inOther.Get() != inOwner.Get(); });
+    const std::vector<IFileOwnerRef> owners =
+        GetOwners(inFilePath, Owners::kRegistered, "FileCache::PurgeDeletableFiles");
+    return std::any_of(owners.begin(), owners.end(),
+                       [&](const IFileOwnerRef& inOther) { return inOther.Get() != inOwner.Get(); });
 }
 
 void FileCache::PurgeDeletableFiles(const ConstString& inContextKey)
 {
     QELCORE_REQUIRE(!inContextKey.empty());
-    const auto isUnprotected = [&](const DeletableFileItem& inItem) { return inItem.mContextKey == inContextKey && inItem.mActiveTag == 0; };
+    const auto isUnprotected = [&](const DeletableFileItem& inItem) {
+        return inItem.mContextKey == inContextKey && inItem.mActiveTag == 0;
+    };
     std::vector<ConstString> paths;
     {
         const Ulvo::CriticalSectionLock lock(mLock, "FileCache::PurgeDeletableFiles");
@@ -292,7 +316,7 @@ void FileCache::PurgeDeletableFiles(const ConstString& inContextKey)
             if (item == items.end()) continue;
             registrant = item->mOwner;
             items.erase(item);
-            if (!items.empty()) continue;            // somebody else's too
+            if (!items.empty()) continue; // somebody else's too
             mDeletableFiles.erase(file);
         }
         const IFileOwnerRef owner(registrant.Get());
@@ -307,9 +331,11 @@ void FileCache::RenameContext(const ConstString& inOldKey, const ConstString& in
     if (inOldKey == inNewKey) return;
     const Ulvo::CriticalSectionLock lock(mLock, "FileCache::RenameContext");
     for (auto& [path, items] : mDeletableFiles) {
-        for (DeletableFileItem& item : items) if (item.mContextKey == inOldKey && item.mActiveTag == 0) item.mContextKey = inNewKey;
+        for (DeletableFileItem& item : items)
+            if (item.mContextKey == inOldKey && item.mActiveTag == 0) item.mContextKey = inNewKey;
         // Saves tag the first item of their context: let that stay the one that the save under the new name has made.
-        std::stable_partition(items.begin(), items.end(), [](const DeletableFileItem& inItem) { return !inItem.mOwner; });
+        std::stable_partition(items.begin(), items.end(),
+                              [](const DeletableFileItem& inItem) { return !inItem.mOwner; });
     }
 }
 

@@ -29,7 +29,8 @@ public:
     Result DeleteFileByKey(const UTF16String& inKey) override;
     UTF16String GetFileKey(const UTF16String& inFilePath) override;
     void Clear() override;
-    void RegisterDeletableFile(const ConstString& inContextKey, const UTF16String& inFilePath, const IFileOwnerRef& inOwner) override;
+    void RegisterDeletableFile(const ConstString& inContextKey, const UTF16String& inFilePath,
+                               const IFileOwnerRef& inOwner) override;
     UInt32 GetDeletionTag() override;
     void TagForNonDelete(const ConstString& inContextKey, const UTF16String& inFilePath, UInt32 inTag) override;
     void CommitTag(const ConstString& inContextKey, UInt32 inTag) override;
@@ -37,36 +38,42 @@ public:
     void PurgeDeletableFiles(const ConstString& inContextKey) override;
     void RenameContext(const ConstString& inOldKey, const ConstString& inNewKey) override;
     void PauseFileRefreshes(bool inPause) override;
+
 private:
     struct OwnedFileInfo {
         ConstString mFilePath;
-        UTF16String mFileKey;                        // mostly its own; callers may propose one twice
+        UTF16String mFileKey; // mostly its own; callers may propose one twice
         mutable std::vector<Ulvo::WeakReference> mOwners;
-        mutable UInt64 mRegistration = 0;            // the number of the last one
+        mutable UInt64 mRegistration = 0; // the number of the last one
     };
     using OwnedFiles = boost::multi_index_container<
-        OwnedFileInfo,
-        boost::multi_index::indexed_by<
-            boost::multi_index::hashed_unique<boost::multi_index::member<OwnedFileInfo, ConstString, &OwnedFileInfo::mFilePath>, std::hash<ConstString>>,
-            boost::multi_index::hashed_non_unique<boost::multi_index::member<OwnedFileInfo, UTF16String, &OwnedFileInfo::mFileKey>, std::hash<UTF16String>>>>;
+        OwnedFileInfo, boost::multi_index::indexed_by<
+                           boost::multi_index::hashed_unique<
+                               boost::multi_index::member<OwnedFileInfo, ConstString, &OwnedFileInfo::mFilePath>,
+                               std::hash<ConstString>>,
+                           boost::multi_index::hashed_non_unique<
+                               boost::multi_index::member<OwnedFileInfo, UTF16String, &OwnedFileInfo::mFileKey>,
+                               std::hash<UTF16String>>>>;
 
     // One context, mostly a project, that has to do with a file which may be deleted. Its saves tag what they still need.
     struct DeletableFileItem {
         ConstString mContextKey;
-        Ulvo::WeakReference mOwner;                  // who registered it. None: a save came upon the file, which is another context's to delete
+        Ulvo::WeakReference
+            mOwner; // who registered it. None: a save came upon the file, which is another context's to delete
         UInt64 mRegistration;
-        UInt32 mActiveTag = 0;                       // 0: the file may go with its context. Never so without an owner
-        UInt32 mRollbackTag = 0;                     // the one before, until the save has succeeded
+        UInt32 mActiveTag = 0;   // 0: the file may go with its context. Never so without an owner
+        UInt32 mRollbackTag = 0; // the one before, until the save has succeeded
     };
     using DeletableFileItems = std::vector<DeletableFileItem>;
 
-    enum class Owners { kRegistered, kAll };         // of the file; or also those that registered it as deletable
+    enum class Owners { kRegistered, kAll }; // of the file; or also those that registered it as deletable
     const OwnedFileInfo& GetOwnedFile(const UTF16String& inFilePath, const UTF16String& inProposedKey);
     std::vector<IFileOwnerRef> GetOwners(const UTF16String& inFilePath, Owners inOwners, const char* inLockName);
     std::vector<UTF16String> StartRound(Owners inOwners, const char* inLockName);
     UTF16String GetFilePath(const UTF16String& inKey);
     void Forget(const UTF16String& inFilePath, UInt64 inLastRegistration);
-    bool IsNeededElsewhere(const UTF16String& inFilePath, const IFileOwnerRef& inOwner, const ConstString& inContextKey);
+    bool IsNeededElsewhere(const UTF16String& inFilePath, const IFileOwnerRef& inOwner,
+                           const ConstString& inContextKey);
     template <class Test, class Change> void ChangeItems(const Test& inTest, const Change& inChange);
 
     Ulvo::CriticalSection mLock;

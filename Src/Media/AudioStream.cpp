@@ -14,18 +14,24 @@ namespace CV {
 namespace {
 
 using SetSpeedAction = SetValueAction<&AudioStream::GetSpeed, &AudioStream::SetSpeed>;
-using SetAudioChannelTypeAction = SetValueAction<&AudioStream::GetChannels, &AudioStream::SetChannels, &MediaStreamOld::NotifyChanged>;
+using SetAudioChannelTypeAction =
+    SetValueAction<&AudioStream::GetChannels, &AudioStream::SetChannels, &MediaStreamOld::NotifyChanged>;
 
 struct OverrideAudioFrameRateAction { // keeps the speed itself: a rate would only come close to it
     InterfaceRef<AudioStream> mStream;
     Override<FrameRate> mFrameRate;
-    void Commit(const ITransactionRef& inTransaction) const { SetSpeedAction(mStream, mStream->GetSpeedFor(mFrameRate)).Commit(inTransaction); }
+    void Commit(const ITransactionRef& inTransaction) const
+    {
+        SetSpeedAction(mStream, mStream->GetSpeedFor(mFrameRate)).Commit(inTransaction);
+    }
 };
 
 ZB::AudioChannelLayout CreateChannelLayout(ZB::AudioChannelType inChannelType)
 {
-    const bool isDiscrete = inChannelType == ZB::kAudioChannelType_4Channel || inChannelType == ZB::kAudioChannelType_8Channel;
-    return isDiscrete ? ZB::AudioChannelLayout(ZB::GetAudioChannelCount(inChannelType)) : ZB::CreateAudioChannelLayout(inChannelType);
+    const bool isDiscrete =
+        inChannelType == ZB::kAudioChannelType_4Channel || inChannelType == ZB::kAudioChannelType_8Channel;
+    return isDiscrete ? ZB::AudioChannelLayout(ZB::GetAudioChannelCount(inChannelType))
+                      : ZB::CreateAudioChannelLayout(inChannelType);
 }
 
 }
@@ -119,11 +125,16 @@ IMediaStreamRef AudioStream::Clone() const
     return copy;
 }
 
-Override<FrameRate> AudioStream::GetFrameRateOverride() const { return {mSpeed != 1.0, FrameRate(mFrameRate.GetValue() * mSpeed)}; }
+Override<FrameRate> AudioStream::GetFrameRateOverride() const
+{
+    return {mSpeed != 1.0, FrameRate(mFrameRate.GetValue() * mSpeed)};
+}
 
 double AudioStream::GetSpeedFor(const Override<FrameRate>& inOverride) const
 {
-    return inOverride.mIsOn && mFrameRate != qelmediatypes::kFrameRate_Zero ? inOverride.mValue.GetValue() / mFrameRate.GetValue() : 1.0;
+    return inOverride.mIsOn && mFrameRate != qelmediatypes::kFrameRate_Zero
+               ? inOverride.mValue.GetValue() / mFrameRate.GetValue()
+               : 1.0;
 }
 
 void AudioStream::SetFrameRateOverride(const Override<FrameRate>& inOverride) { SetSpeed(GetSpeedFor(inOverride)); }
@@ -154,10 +165,11 @@ Result AudioStream::CreateRenderer(const SN::IAudioRenderContextRef& inContext, 
         return Ulvo::kResult_Failure;
     }
     const StackAudioRenderContextDescender descender(inContext);
-    const Result result = media->GetMediaInfoStatus(true) == kMediaInfo_Online
-                              ? SN::SonariumFactory::CreateAudioStreamRenderer(inContext, GetAudioFrameRate(), mAudioSource, mSingleChannel, mSpeed,
-                                                                               UlvoUnknownRef(this), outRenderer)
-                              : SN::SonariumFactory::CreateSilentRenderer(mChannels.mLayout, outRenderer);
+    const Result result =
+        media->GetMediaInfoStatus(true) == kMediaInfo_Online
+            ? SN::SonariumFactory::CreateAudioStreamRenderer(inContext, GetAudioFrameRate(), mAudioSource,
+                                                             mSingleChannel, mSpeed, UlvoUnknownRef(this), outRenderer)
+            : SN::SonariumFactory::CreateSilentRenderer(mChannels.mLayout, outRenderer);
     if (!ResultSucceeded(result) || inContext->GetMode() <= 3 || media->IsOffline()) return result;
     const SN::IAudioSourceFileRef file(mAudioSource);
     if (file && !file->IsValid(false) && ResultSucceeded(file->GetStatus())) file->Build({}, inContext->GetName());
@@ -178,7 +190,8 @@ void AudioStream::AccumulateHash(AudioHashAccumulator& ioHash, bool inForce)
         const BinaryData modificationState = media->GetModificationState();
         own.AddData(modificationState.GetData(), modificationState.GetSize());
         const IMediaStreamRef videoStream = media->GetStream(kMediaType_Video);
-        if (const IVideoStreamRef video(videoStream); video && video->GetFrameRate() != videoStream->GetNativeFrameRate())
+        if (const IVideoStreamRef video(videoStream);
+            video && video->GetFrameRate() != videoStream->GetNativeFrameRate())
             own.AddValue(video->GetFrameRate().GetTicksPerFrame());
     }
     ioHash.AddValue(own.GetHash());
@@ -213,12 +226,14 @@ void AudioStream::QuietFile(const UTF16String& inFilePath, SInt32 inValue, const
     if (const IFileOwnerRef owner = GetSourceOwner()) owner->QuietFile(inFilePath);
 }
 
-Result AudioStream::RefreshFile(const UTF16String& inFilePath, std::set<SInt32>& ioShared, const BinaryData& inOpaqueData,
-                                const PluginDependencyMap& inDependencies)
+Result AudioStream::RefreshFile(const UTF16String& inFilePath, std::set<SInt32>& ioShared,
+                                const BinaryData& inOpaqueData, const PluginDependencyMap& inDependencies)
 {
     if (const IFileOwnerRef owner = GetSourceOwner()) owner->RefreshFile(inFilePath, ioShared);
     if (qelcore::threads::IsMainThread()) TakeRefreshedSource();
-    else qelcore::threads::AsyncCallFromMainThread([stream = InterfaceRef<AudioStream>(this)] { stream->TakeRefreshedSource(); });
+    else
+        qelcore::threads::AsyncCallFromMainThread(
+            [stream = InterfaceRef<AudioStream>(this)] { stream->TakeRefreshedSource(); });
     return 0;
 }
 
@@ -262,7 +277,8 @@ void AudioStream::Serialize(StoredPart& ioPart)
     ioPart.Value("ConformedAudioPath", mConformedAudioPath);
     if (ioPart.IsWriting()) return;
     mDuration = std::min(mDuration, kStillMediaDuration);
-    if (mChannels.mLayout.size() != ZB::GetAudioChannelCount(mChannels.mType)) mChannels.mLayout = CreateChannelLayout(mChannels.mType);
+    if (mChannels.mLayout.size() != ZB::GetAudioChannelCount(mChannels.mType))
+        mChannels.mLayout = CreateChannelLayout(mChannels.mType);
 }
 
 }

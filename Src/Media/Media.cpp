@@ -45,7 +45,9 @@ static UInt32 GetReasonOf(Result inResult, UInt32 inReasonBefore)
     case 0xA00F0007u: return inReasonBefore;
     }
     static std::atomic<bool> sReported{false};
-    qelcore::debug::BreakAfterAssertDialog(sReported, "An unrecognized return code was returned from FindMediaInfo(), result = " + std::to_string(inResult));
+    qelcore::debug::BreakAfterAssertDialog(sReported,
+                                           "An unrecognized return code was returned from FindMediaInfo(), result = " +
+                                               std::to_string(inResult));
     return kMediaOffline_Unreadable;
 }
 
@@ -64,13 +66,14 @@ Media::~Media()
     StopConforming();
     RemoveStreams(false, false);
     if (const UInt32 count = mRelinkingCount) // a load that counts its media must not wait for this one
-        qelcore::threads::AsyncCallFromMainThread([count, path = mInstanceString] { ReportRelinkedMedia(count, path); });
+        qelcore::threads::AsyncCallFromMainThread(
+            [count, path = mInstanceString] { ReportRelinkedMedia(count, path); });
 }
 
 MediaRef Media::Create() { return MakeObject<Media>(); }
 
-MediaRef Media::CreateFromMediaInfo(const IMediaInfoRef& inMediaInfo, const BinaryData& inMediaOpaqueData, const PluginDependencyMap& inPluginDependencies,
-                                    const ImportSettings& inSettings)
+MediaRef Media::CreateFromMediaInfo(const IMediaInfoRef& inMediaInfo, const BinaryData& inMediaOpaqueData,
+                                    const PluginDependencyMap& inPluginDependencies, const ImportSettings& inSettings)
 {
     QELCORE_REQUIRE(inMediaInfo != NULL);
     const MediaRef media = Create();
@@ -83,7 +86,10 @@ MediaRef Media::CreateFromMediaInfo(const IMediaInfoRef& inMediaInfo, const Bina
     return media;
 }
 
-IMediaRef Media::CreateStreamMedia(const IMediaRef& inMedia, UInt32 inStreamNumber) { return MediaRef(inMedia)->Copy(inStreamNumber); }
+IMediaRef Media::CreateStreamMedia(const IMediaRef& inMedia, UInt32 inStreamNumber)
+{
+    return MediaRef(inMedia)->Copy(inStreamNumber);
+}
 IMediaRef Media::Clone() const { return Copy(mSettings.mStreamNumber); }
 
 MediaRef Media::Copy(UInt32 inStreamNumber) const
@@ -103,7 +109,8 @@ MediaRef Media::Copy(UInt32 inStreamNumber) const
 
     const bool isSameStream = inStreamNumber == mSettings.mStreamNumber;
     if (mVideoStream && isSameStream) copy->AttachVideoStream(mVideoStream->Clone());
-    if (mAudioStream) copy->AttachAudioStream(isSameStream ? mAudioStream->Clone() : IMediaStreamRef(AudioStream::Create()));
+    if (mAudioStream)
+        copy->AttachAudioStream(isSameStream ? mAudioStream->Clone() : IMediaStreamRef(AudioStream::Create()));
 
     if (const IMediaInfoRef mediaInfo = GetMediaInfo(); mediaInfo) copy->HoldCopyOf(mediaInfo);
     else if (GetMediaInfoState() != kLinked) copy->RequestRelinkAnew();
@@ -122,7 +129,8 @@ void Media::HoldCopyOf(const IMediaInfoRef& inMediaInfo)
     MediaLookUp lookUp = PrepareLookUp();
     lookUp.mIgnoreVideo = true; // pictures are shared, sound is conformed for each media
     lookUp.Read(mediaInfo);
-    if (mAudioStream && lookUp.mAudioSource) mAudioStream->SetAudioSource(lookUp.mAudioSource, mSettings.mSingleAudioChannel);
+    if (mAudioStream && lookUp.mAudioSource)
+        mAudioStream->SetAudioSource(lookUp.mAudioSource, mSettings.mSingleAudioChannel);
     mConformedAudioRate = lookUp.mConformedAudioRate;
     Hold(mediaInfo);
     ConformAudio();
@@ -162,7 +170,8 @@ void Media::RemoveStreams(bool inKeepVideo, bool inKeepAudio)
 UInt32 Media::GetStreamCount(const Guid& inMediaType) const
 {
     const bool isAny = inMediaType == kMediaType_Any;
-    return (mVideoStream && (isAny || inMediaType == kMediaType_Video) ? 1 : 0) + (mAudioStream && (isAny || inMediaType == kMediaType_Audio) ? 1 : 0);
+    return (mVideoStream && (isAny || inMediaType == kMediaType_Video) ? 1 : 0) +
+           (mAudioStream && (isAny || inMediaType == kMediaType_Audio) ? 1 : 0);
 }
 
 IMediaStreamRef Media::GetStream(const Guid& inType) const
@@ -260,8 +269,9 @@ bool Media::IsVideoFileMedia() const { return mVideoStream && !mInfinite && IMed
 bool Media::IsStandardRateVideoFile() const
 {
     using namespace qelmediatypes;
-    static constexpr FrameRate kRates[] = {kFrameRate_23976,   kFrameRate_Film24,      kFrameRate_VideoPAL,     kFrameRate_VideoNTSC,
-                                           kFrameRate_Video30, kFrameRate_VideoPAL_HD, kFrameRate_VideoNTSC_HD, kFrameRate_Video60};
+    static constexpr FrameRate kRates[] = {kFrameRate_23976,        kFrameRate_Film24,  kFrameRate_VideoPAL,
+                                           kFrameRate_VideoNTSC,    kFrameRate_Video30, kFrameRate_VideoPAL_HD,
+                                           kFrameRate_VideoNTSC_HD, kFrameRate_Video60};
     const IMediaFileRef file(GetMediaInfo());
     if (!file || !file->IsVideoFile() || mInfinite || !mVideoStream || mVideoStream->HasSourcePulldown()) return false;
     return std::find(std::begin(kRates), std::end(kRates), mVideoStream->GetNativeFrameRate()) != std::end(kRates);
@@ -318,7 +328,8 @@ PluginDependencyMap Media::GetDependencyMap() const
 void Media::PassOnSettings()
 {
     const IMediaInfoRef mediaInfo = GetMediaInfo();
-    if (const IImporterSettingsRef settings(mediaInfo); settings) settings->SetSettings(GetDependencyMap(), GetMediaOpaqueData());
+    if (const IImporterSettingsRef settings(mediaInfo); settings)
+        settings->SetSettings(GetDependencyMap(), GetMediaOpaqueData());
     std::set<SInt32> shared;
     if (const IMediaFileRef file(mediaInfo); file) RefreshFile(file->GetFilePath(), shared);
 }
@@ -327,7 +338,8 @@ void Media::OnDependenciesChanged()
 {
     RunOnMainThread([this] {
         if (GetMediaInfoState() != kLinked) RequestRelinkAnew();
-        else if (const IImporterSettingsRef settings(GetMediaInfo()); settings) settings->SetSettings(GetDependencyMap(), GetMediaOpaqueData());
+        else if (const IImporterSettingsRef settings(GetMediaInfo()); settings)
+            settings->SetSettings(GetDependencyMap(), GetMediaOpaqueData());
         Notify(MediaChangedMessage(this));
     });
 }
@@ -345,7 +357,9 @@ Result Media::OpenPreferences(const IMediaInfoProviderRef& inProvider)
     MediaLookUp lookUp = PrepareLookUp();
     lookUp.mDescription.mOpaqueData = opaqueData;
     IMediaInfoRef newMediaInfo;
-    if (needsNewMediaInfo && (!ResultSucceeded(inProvider->CreateMediaInfo(lookUp.mDescription, newMediaInfo)) || !newMediaInfo)) return result;
+    if (needsNewMediaInfo &&
+        (!ResultSucceeded(inProvider->CreateMediaInfo(lookUp.mDescription, newMediaInfo)) || !newMediaInfo))
+        return result;
     MessagePool pool;
     {
         const Ulvo::CriticalSectionLock lock(GetCorvelLock(), "Media::OpenPreferences");
@@ -370,7 +384,8 @@ void Media::GetProperties(UTF16String& outText)
     };
     const IMediaMetaDataRef metaData(mediaInfo);
     MediaProperties values{};
-    values.mVideoDisplay = mVideoStream ? getDisplay(mVideoStream->GetFrameRate(), !metaData || metaData->IsDropFrame()) : kTimeDisplay_None;
+    values.mVideoDisplay = mVideoStream ? getDisplay(mVideoStream->GetFrameRate(), !metaData || metaData->IsDropFrame())
+                                        : kTimeDisplay_None;
     values.mAudioDisplay = mAudioStream ? getDisplay(mAudioStream->GetFrameRate(), false) : kTimeDisplay_None;
     if (HasStream(kMediaType_Any)) values.mDuration = GetDuration();
     values.mOpaqueData = GetMediaOpaqueData();
@@ -381,7 +396,8 @@ void Media::GetProperties(UTF16String& outText)
         values.mHasPulldown = mVideoStream->HasSourcePulldown();
     }
     properties->GetProperties(values, outText);
-    if (qelcore::debug::DebugDatabase::GetBool("CV.Media.GetProperties.GetImporterTestingInfo", false)) properties->GetTestingInfo(outText);
+    if (qelcore::debug::DebugDatabase::GetBool("CV.Media.GetProperties.GetImporterTestingInfo", false))
+        properties->GetTestingInfo(outText);
 }
 
 bool Media::ForwardMetaDataQuery() const
@@ -408,8 +424,9 @@ bool Media::ForwardMediaInfoQueryC() const
     return mediaInfo && mediaInfo->QueryC();
 }
 
-void Media::ReplaceMedia(const UTF16String& inFilePath, const UTF16String& inTitle, const BinaryData& inMediaOpaqueData, bool inKeepVideo, bool inKeepAudio,
-                         bool inRebuildAudioSource, const BinaryData& inModificationState)
+void Media::ReplaceMedia(const UTF16String& inFilePath, const UTF16String& inTitle, const BinaryData& inMediaOpaqueData,
+                         bool inKeepVideo, bool inKeepAudio, bool inRebuildAudioSource,
+                         const BinaryData& inModificationState)
 {
     if (mHasBeenReplaced) return;
     const IMediaInfoRef mediaInfo = GetMediaInfo();
@@ -421,12 +438,14 @@ void Media::ReplaceMedia(const UTF16String& inFilePath, const UTF16String& inTit
     if (inRebuildAudioSource && mediaInfo && mAudioStream) {
         SInt32 audioIndex = -1, videoIndex = -1;
         mediaInfo->GetStreamIndices(mSettings.mStreamNumber, audioIndex, videoIndex);
-        const SN::IAudioSourceRef source(audioIndex < 0 ? ZB::ISourceRef() : mediaInfo->GetStreamSource(kMediaType_Audio, audioIndex));
+        const SN::IAudioSourceRef source(audioIndex < 0 ? ZB::ISourceRef()
+                                                        : mediaInfo->GetStreamSource(kMediaType_Audio, audioIndex));
         if (source) mAudioStream->SetAudioSource(source, mSettings.mSingleAudioChannel);
         mAudioStream->AssignConformedAudioPath({}); // nothing was conformed: the file itself must not be taken for that
     }
     if (mediaInfo) {
-        mReplacedMediaInfo.reset(new ReplacedMediaInfo{mediaInfo, mediaInfo->IsCacheable(), mediaInfo->GetHashFlag(), inModificationState});
+        mReplacedMediaInfo.reset(
+            new ReplacedMediaInfo{mediaInfo, mediaInfo->IsCacheable(), mediaInfo->GetHashFlag(), inModificationState});
         mHasBeenReplaced = true;
         SetMediaInfo({});
         ListenTo({});
@@ -460,7 +479,8 @@ bool Media::IsMediaEquivalentForProxy(const IMediaRef& inProxyMedia, const Guid&
     if (FrameRate(frameRate.GetValue() * mAudioStream->GetSpeed()) != proxyAudioStream->GetFrameRate()) return false;
     const TickTime duration = mAudioStream->GetDuration(), proxyDuration = proxyStream->GetDuration();
     if (duration == proxyDuration) return true;
-    return mVideoStream && proxyDuration < duration && proxyDuration.AddFrames(10, frameRate) >= duration; // its sound ends with a picture
+    return mVideoStream && proxyDuration < duration &&
+           proxyDuration.AddFrames(10, frameRate) >= duration; // its sound ends with a picture
 }
 
 MediaLookUp Media::PrepareLookUp() const
@@ -565,13 +585,17 @@ bool Media::LinkTo(const MediaLookUp& inLookUp)
     if (const Override<FrameRate> frameRate = mVideoStream->GetFrameRateOverride(); frameRate.mIsOn) {
         const FrameRate originalFrameRate = mVideoStream->GetNativeFrameRate();
         QELCORE_ASSERT(originalFrameRate != qelmediatypes::kFrameRate_Zero);
-        if (originalFrameRate != qelmediatypes::kFrameRate_Zero) speed = frameRate.mValue.GetValue() / originalFrameRate.GetValue();
+        if (originalFrameRate != qelmediatypes::kFrameRate_Zero)
+            speed = frameRate.mValue.GetValue() / originalFrameRate.GetValue();
     }
     mAudioStream->SetSpeed(speed == 0.0 ? 1.0 : speed);
     return true;
 }
 
-bool Media::HasAllStreams(const MediaLookUp& inLookUp) const { return (inLookUp.mHasVideo || !mVideoStream) && (inLookUp.mHasAudio || !mAudioStream); }
+bool Media::HasAllStreams(const MediaLookUp& inLookUp) const
+{
+    return (inLookUp.mHasVideo || !mVideoStream) && (inLookUp.mHasAudio || !mAudioStream);
+}
 
 bool Media::Apply(const MediaLookUp& inLookUp)
 {
@@ -597,10 +621,12 @@ void Media::ApplyFacts(const MediaLookUp& inLookUp)
     if (const IVideoSourceRef& source = inLookUp.mVideoSource; mVideoStream && source) {
         mVideoStream->SetVideoSource(source);
         mInfinite = source->IsInfinite();
-        if (source->HasPulldown() && mVideoStream->GetRemovePulldown() < VideoStream::kKept) mVideoStream->SetRemovePulldown(VideoStream::kRemoved);
+        if (source->HasPulldown() && mVideoStream->GetRemovePulldown() < VideoStream::kKept)
+            mVideoStream->SetRemovePulldown(VideoStream::kRemoved);
     }
     if (!mVideoStream) mInfinite = false;
-    if (mAudioStream && inLookUp.mAudioSource) mAudioStream->SetAudioSource(inLookUp.mAudioSource, mSettings.mSingleAudioChannel);
+    if (mAudioStream && inLookUp.mAudioSource)
+        mAudioStream->SetAudioSource(inLookUp.mAudioSource, mSettings.mSingleAudioChannel);
 
     const MediaDescription& found = inLookUp.mDescription;
     mImplementationID = found.mImplementationID;
@@ -608,7 +634,8 @@ void Media::ApplyFacts(const MediaLookUp& inLookUp)
     mTitle = found.mTitle;
     StoreMediaOpaqueData(found.mOpaqueData);
     if (found.mDependencies != GetDependencyMap()) SetDependencies(found.mDependencies, false);
-    if (mActualMediaFilePath.empty()) mActualMediaFilePath = inLookUp.mActualFilePath.empty() ? mInstanceString : inLookUp.mActualFilePath;
+    if (mActualMediaFilePath.empty())
+        mActualMediaFilePath = inLookUp.mActualFilePath.empty() ? mInstanceString : inLookUp.mActualFilePath;
     if (inLookUp.mHasMetaData) ApplyMetaData(inLookUp);
     mConformedAudioRate = inLookUp.mConformedAudioRate;
     mModificationState = inLookUp.mModificationState;
@@ -643,7 +670,8 @@ void Media::ListenTo(const IMediaInfoRef& inMediaInfo)
     if (inMediaInfo) StationUtils::AddListener(proxyStationID, *this);
     else StationUtils::RemoveListener(proxyStationID, *this);
 
-    const ImmutableString stationID = inMediaInfo ? inMediaInfo->GetStationID() : ImmutableString(); // a generator may have none
+    const ImmutableString stationID =
+        inMediaInfo ? inMediaInfo->GetStationID() : ImmutableString(); // a generator may have none
     if (stationID == mStationID) return;
     if (!mStationID.empty()) StationUtils::RemoveListener(mStationID, *this);
     mStationID = stationID;
@@ -657,7 +685,8 @@ void Media::ReadMediaInfoAgain()
     ReleaseConformedFile();
     MediaLookUp lookUp = PrepareLookUp();
     lookUp.Read(mediaInfo);
-    if (mVideoStream && lookUp.mHasVideo && !lookUp.mHasAudio) RemoveStreams(true, false); // the pictures stay when a file loses its sound
+    if (mVideoStream && lookUp.mHasVideo && !lookUp.mHasAudio)
+        RemoveStreams(true, false); // the pictures stay when a file loses its sound
     if (Apply(lookUp)) ConformAudio();
     else Notify(MediaOfflineMessage(this));
 }
@@ -761,7 +790,8 @@ void Media::OnRemoveFromProject()
     const SN::IAudioSourceFileRef file = GetUnfinishedAudioFile();
     if (!file) return;
     file->StopConforming();
-    if (file->GetConformedDuration() != kTime_Zero) { // another project may conform the same file: this part is not for both
+    if (file->GetConformedDuration() !=
+        kTime_Zero) { // another project may conform the same file: this part is not for both
         MediaLookUp lookUp = PrepareLookUp();
         lookUp.mIgnoreVideo = true;
         lookUp.mConformedAudioPath.clear();
@@ -797,7 +827,8 @@ void Media::CompleteLoad(const IProjectLoadSupportRef& inLoadSupport, PostProces
 
 void Media::FindFileAfterLoad(const IProjectLoadStatusRef& inLoadStatus)
 {
-    const bool isFilePath = mInstanceString.find_first_of(u"/\\") != UTF16String::npos; // else the identifier of a generator
+    const bool isFilePath =
+        mInstanceString.find_first_of(u"/\\") != UTF16String::npos; // else the identifier of a generator
     if (inLoadStatus && isFilePath && !IsQvxrlPath(mInstanceString) && !Ulvo::PathUtils::ExistsOnDisk(mInstanceString))
         inLoadStatus->AddMissingItem(IMediaRef(this));
     MarkMediaInfoStale();
@@ -871,7 +902,9 @@ void Media::ReadGenerator(StoredPart& ioPart)
     const UInt32 version = ioPart.GetVersion();
     bool isSynthetic = mInstanceString.empty();
     if (version >= 7) ioPart.Value("Synthetic", isSynthetic, false);
-    if (version < 12) mImplementationID = Guid(isSynthetic ? "42008e7a-de6f-4270-96de-7e287abb9b4b" : "1fa18bfa-255c-44b1-ad73-56bcd99fceaf");
+    if (version < 12)
+        mImplementationID =
+            Guid(isSynthetic ? "42008e7a-de6f-4270-96de-7e287abb9b4b" : "1fa18bfa-255c-44b1-ad73-56bcd99fceaf");
     if (version > 12 || !isSynthetic) return;
     QELCORE_ASSERT(mInstanceString.empty());
     UInt32 streamType = 0;
@@ -898,7 +931,8 @@ void Media::QuietFile(const UTF16String& inFilePath, SInt32 inValue)
 {
     const BinaryData opaqueData = GetMediaOpaqueData();
     if (const IMediaFileRef file(GetMediaInfo()); file) file->QuietFile(inFilePath, inValue, opaqueData);
-    if (const auto conformed = GetConformedFile(); conformed) conformed->QuietFile(conformed->GetFilePath(), inValue, opaqueData);
+    if (const auto conformed = GetConformedFile(); conformed)
+        conformed->QuietFile(conformed->GetFilePath(), inValue, opaqueData);
 }
 
 Result Media::RefreshFile(const UTF16String& inFilePath, std::set<SInt32>& ioShared)
@@ -919,7 +953,8 @@ Result Media::RefreshFile(const UTF16String& inFilePath, std::set<SInt32>& ioSha
         }
     }
     const auto conformed = GetConformedFile();
-    if (conformed && result != kResult_MediaFileNotFound) conformed->RefreshFile(conformed->GetFilePath(), ioShared, opaqueData, dependencies);
+    if (conformed && result != kResult_MediaFileNotFound)
+        conformed->RefreshFile(conformed->GetFilePath(), ioShared, opaqueData, dependencies);
     return result;
 }
 
@@ -979,7 +1014,8 @@ void Media::OnMessage(const Message& inMessage)
         merges = false;
     } else if (const auto* const waveform = MessageCast<SN::AudioWaveformChangedMessage>(inMessage)) {
         update = [this, streamNumber = waveform->mParam1] {
-            if (streamNumber == static_cast<SInt32>(mSettings.mStreamNumber)) Notify(MediaPropertiesChangedMessage(this));
+            if (streamNumber == static_cast<SInt32>(mSettings.mStreamNumber))
+                Notify(MediaPropertiesChangedMessage(this));
         };
     } else return;
     const auto updateWhenHeld = [this, mediaInfo = GetMediaInfo(), update = std::move(update)] {

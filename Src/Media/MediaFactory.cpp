@@ -14,9 +14,11 @@ Result CreateOfflineMedia(const OfflineMediaInfo& inOfflineMediaInfo, UInt32 inM
     QELCORE_REQUIRE((inOfflineMediaInfo.mVideoStreams.size() + inOfflineMediaInfo.mAudioStreams.size()) > 0);
     QELCORE_REQUIRE(inOfflineMediaInfo.mVideoStreams.size() <= 1);
     QELCORE_REQUIRE(inOfflineMediaInfo.mAudioStreams.size() <= 1);
-    QELCORE_REQUIRE(inMediaOfflineReason == kMediaOffline_FileNotFound || inMediaOfflineReason == kMediaOffline_UserRequest);
+    QELCORE_REQUIRE(inMediaOfflineReason == kMediaOffline_FileNotFound ||
+                    inMediaOfflineReason == kMediaOffline_UserRequest);
     const auto& videoStreams = inOfflineMediaInfo.mVideoStreams;
-    const bool isNumberedStills = std::any_of(videoStreams.begin(), videoStreams.end(), [](const VideoStreamInfo& inInfo) { return inInfo.mIsNumberedStills; });
+    const bool isNumberedStills = std::any_of(videoStreams.begin(), videoStreams.end(),
+                                              [](const VideoStreamInfo& inInfo) { return inInfo.mIsNumberedStills; });
 
     const MediaRef media = Media::Create();
     media->SetOffline(inMediaOfflineReason);
@@ -43,14 +45,15 @@ Result CreateOfflineMedia(const OfflineMediaInfo& inOfflineMediaInfo, UInt32 inM
     return 0;
 }
 
-Result CreateFileMedia(const IMediaInfoRef& inMediaInfo, const BinaryData& inMediaOpaqueData, const PluginDependencyMap& inPluginDependencies, const FrameRate&,
-                       bool inIgnoreVideo, bool inIgnoreAudio, SInt32 inSingleAudioChannel, UInt32 inStreamNumber, IMediaRef& outMedia)
+Result CreateFileMedia(const IMediaInfoRef& inMediaInfo, const BinaryData& inMediaOpaqueData,
+                       const PluginDependencyMap& inPluginDependencies, const FrameRate&, bool inIgnoreVideo,
+                       bool inIgnoreAudio, SInt32 inSingleAudioChannel, UInt32 inStreamNumber, IMediaRef& outMedia)
 {
     QELCORE_REQUIRE(inMediaInfo != NULL);
     if (inIgnoreAudio && !inMediaInfo->HasMediaType(kMediaType_Video)) return kResult_NothingToPlay;
     if (inIgnoreVideo && !inMediaInfo->HasMediaType(kMediaType_Audio)) return kResult_NothingToPlay;
-    outMedia =
-        Media::CreateFromMediaInfo(inMediaInfo, inMediaOpaqueData, inPluginDependencies, {inIgnoreVideo, inIgnoreAudio, inSingleAudioChannel, inStreamNumber});
+    outMedia = Media::CreateFromMediaInfo(inMediaInfo, inMediaOpaqueData, inPluginDependencies,
+                                          {inIgnoreVideo, inIgnoreAudio, inSingleAudioChannel, inStreamNumber});
     return 0;
 }
 

@@ -10,8 +10,9 @@
 namespace CV {
 
 static constexpr FrameRate kNativeAudioRates[] = {
-    qelmediatypes::kFrameRate_Audio8000,  qelmediatypes::kFrameRate_Audio11025, qelmediatypes::kFrameRate_Audio22050, qelmediatypes::kFrameRate_Audio32000,
-    qelmediatypes::kFrameRate_Audio44100, qelmediatypes::kFrameRate_Audio48000, qelmediatypes::kFrameRate_Audio88200, qelmediatypes::kFrameRate_Audio96000};
+    qelmediatypes::kFrameRate_Audio8000,  qelmediatypes::kFrameRate_Audio11025, qelmediatypes::kFrameRate_Audio22050,
+    qelmediatypes::kFrameRate_Audio32000, qelmediatypes::kFrameRate_Audio44100, qelmediatypes::kFrameRate_Audio48000,
+    qelmediatypes::kFrameRate_Audio88200, qelmediatypes::kFrameRate_Audio96000};
 
 static bool IsNativeAudioRate(const FrameRate& inRate)
 {
@@ -23,15 +24,18 @@ static FrameRate GetBestNativeAudioRate(const FrameRate& inRate)
 {
     if (IsNativeAudioRate(inRate)) return inRate;
     if (inRate > qelmediatypes::kFrameRate_Audio96000)
-        return inRate == FrameRate(176400) ? qelmediatypes::kFrameRate_Audio88200 : qelmediatypes::kFrameRate_Audio96000;
+        return inRate == FrameRate(176400) ? qelmediatypes::kFrameRate_Audio88200
+                                           : qelmediatypes::kFrameRate_Audio96000;
     const auto whole = static_cast<SInt64>(inRate.GetValue());
     const auto isMultiple = [&](const FrameRate& inNative) {
         const auto native = static_cast<SInt64>(inNative.GetValue());
         return inNative > inRate && native % whole == 0 && native <= 16 * whole;
     };
     const FrameRate* bestNativeRate = std::end(kNativeAudioRates);
-    if (whole > 0) bestNativeRate = std::find_if(std::begin(kNativeAudioRates), std::end(kNativeAudioRates), isMultiple);
-    if (bestNativeRate == std::end(kNativeAudioRates)) bestNativeRate = std::upper_bound(std::begin(kNativeAudioRates), std::end(kNativeAudioRates), inRate);
+    if (whole > 0)
+        bestNativeRate = std::find_if(std::begin(kNativeAudioRates), std::end(kNativeAudioRates), isMultiple);
+    if (bestNativeRate == std::end(kNativeAudioRates))
+        bestNativeRate = std::upper_bound(std::begin(kNativeAudioRates), std::end(kNativeAudioRates), inRate);
     return *bestNativeRate;
 }
 
@@ -83,13 +87,15 @@ void MediaLookUp::ReadFacts()
     mHasAudio = !mIgnoreAudio && audioIndex >= 0 && mMediaInfo->HasMediaType(kMediaType_Audio);
 
     mDescription.mImplementationID = mMediaInfo->GetImplementationID();
-    if (const UTF16String path = mMediaInfo->GetFilePath(); !path.empty()) mDescription.mFilePath = path; // a media without one could never be found again
+    if (const UTF16String path = mMediaInfo->GetFilePath(); !path.empty())
+        mDescription.mFilePath = path; // a media without one could never be found again
     mDescription.mTitle = mMediaInfo->GetTitle(mStreamNumber);
     mActualFilePath = mMediaInfo->GetActualFilePath(mStreamNumber);
     mModificationState = mMediaInfo->GetModificationState();
     ReadMetaData(mMediaInfo);
 
-    if (!mConformedAudioPath.empty() && !Ulvo::PathUtils::ExistsOnDisk(mConformedAudioPath)) mConformedAudioPath.clear();
+    if (!mConformedAudioPath.empty() && !Ulvo::PathUtils::ExistsOnDisk(mConformedAudioPath))
+        mConformedAudioPath.clear();
     if (mHasVideo) mVideoSource = IVideoSourceRef(CreateSource(kMediaType_Video, videoIndex));
     if (mHasAudio) {
         if (const SN::IAudioSourceRef file(mMediaInfo->GetStreamSource(kMediaType_Audio, audioIndex)); file)
@@ -115,7 +121,8 @@ void MediaLookUp::ReadMetaData(const IMediaInfoRef& inMediaInfo)
 ZB::ISourceRef MediaLookUp::CreateSource(const Guid& inMediaType, SInt32 inIndex)
 {
     ZB::ISourceRef source;
-    const Result result = mMediaInfo->CreateSource(inMediaType, inIndex, mDescription.mOpaqueData, mConformedAudioRate, mConformedAudioPath, source);
+    const Result result = mMediaInfo->CreateSource(inMediaType, inIndex, mDescription.mOpaqueData, mConformedAudioRate,
+                                                   mConformedAudioPath, source);
     if (!ResultSucceeded(result)) source.Clear();
     QELCORE_ASSERT(source != NULL);
     return source;

@@ -104,7 +104,8 @@ struct MediaRelinker::Work : std::enable_shared_from_this<Work> {
     std::deque<Update> mUpdates;
 };
 
-MediaRelinker::MediaRelinker(const qelcore::threads::AsyncThreadedExecutorRef& inExecutor, std::chrono::milliseconds inPatience)
+MediaRelinker::MediaRelinker(const qelcore::threads::AsyncThreadedExecutorRef& inExecutor,
+                             std::chrono::milliseconds inPatience)
     : mExecutor(inExecutor), mPatience(inPatience), mWork(std::make_shared<Work>())
 {
 }
@@ -173,7 +174,8 @@ void MediaRelinker::Work::AddRequest(const MediaRef& inMedia, RelinkPriority inP
     if (mIsStopped) return;
     const auto [place, isNew] = mPlaces.try_emplace(request.mKey);
     if (!isNew) {
-        if (inPriority > place->second.first || (inPriority == place->second.first && inPriority != kRelink_Urgent)) return;
+        if (inPriority > place->second.first || (inPriority == place->second.first && inPriority != kRelink_Urgent))
+            return;
         mRequests.erase(place->second);
     }
     place->second = Place(inPriority, inPriority == kRelink_Urgent ? --mFirstTurn : ++mLastTurn);
@@ -261,7 +263,8 @@ std::vector<MediaRelinker::Work::Update> MediaRelinker::Work::TakeUpdates(std::s
 {
     std::vector<Update> updates;
     const std::lock_guard lock(mLock);
-    while (!mUpdates.empty() && updates.size() < inMost && (updates.empty() || (updates.back().mMerge && mUpdates.front().mMerge))) {
+    while (!mUpdates.empty() && updates.size() < inMost &&
+           (updates.empty() || (updates.back().mMerge && mUpdates.front().mMerge))) {
         updates.push_back(std::move(mUpdates.front()));
         mUpdates.pop_front();
     }
@@ -283,7 +286,8 @@ bool MediaRelinker::Work::RunSomeUpdates()
     bool isModelFree = true;
     for (std::size_t count = 0; count < kUpdatesInOneTurn;) {
         std::unique_lock modelLock(GetCorvelLock(), std::defer_lock);
-        isModelFree = !MessagePipe::GetForCurrentThread() && modelLock.try_lock(); // this thread may be in the middle of an action
+        isModelFree = !MessagePipe::GetForCurrentThread() &&
+                      modelLock.try_lock(); // this thread may be in the middle of an action
         if (!isModelFree) break;
         const std::vector<Update> updates = TakeUpdates(kUpdatesInOneTurn - count);
         if (updates.empty()) break;

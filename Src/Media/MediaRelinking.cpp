@@ -68,7 +68,8 @@ void ReportRelinkedMedia(UInt32 inCount, const UTF16String& inFilePath)
         ++sCounts.mRelinked;
         counts = sCounts;
     }
-    if (const IMediaInfoStatusHandlerRef handler = sStatusHandler.Get(); handler) handler->ReportMediaInfoStatus(inFilePath, counts.mRelinked, counts.mTotal);
+    if (const IMediaInfoStatusHandlerRef handler = sStatusHandler.Get(); handler)
+        handler->ReportMediaInfoStatus(inFilePath, counts.mRelinked, counts.mTotal);
 }
 
 void DisableAsyncMediaRelinking() { sIsAsyncDisabled = true; }
@@ -86,7 +87,8 @@ bool IsAsyncMediaRelinkingAllowed() // main thread
     using Clock = std::chrono::steady_clock;
     static Clock::time_point sNextLook;
     static bool sIsDisabled = false;
-    if (const auto now = Clock::now(); now >= sNextLook) { // the setting is in a file: a load of many media reads it a few times
+    if (const auto now = Clock::now();
+        now >= sNextLook) { // the setting is in a file: a load of many media reads it a few times
         sIsDisabled = IsDisableNewMediaRelinkingSet();
         sNextLook = now + std::chrono::milliseconds(50);
     }
@@ -112,7 +114,8 @@ std::shared_ptr<MediaRelinker> MediaRelinker::GetInstance() { return sRelinker.G
 
 void InitializeMediaRelinking()
 {
-    sRelinker.Exchange(std::make_shared<MediaRelinker>(qelcore::threads::CreateSubExecutor(qelcore::threads::CreateIOBoundExecutor())));
+    sRelinker.Exchange(std::make_shared<MediaRelinker>(
+        qelcore::threads::CreateSubExecutor(qelcore::threads::CreateIOBoundExecutor())));
 }
 
 void ShutdownMediaRelinking()

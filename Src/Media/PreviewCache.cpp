@@ -18,13 +18,16 @@ class PreviewCache : public IPreviewCache, public Ulvo::SingletonSupport<Preview
 public:
     static constexpr Guid kInterfaceID{"ECCD2350-A5F6-4941-893B-356891D0C03A"};
     SInt32 GetPreviewFileCount() override;
-    void AddPreviewFile(const UTF16String& inKey1, const UTF16String& inKey2, const ConstString& inContext, const UlvoUnknownRef& inFile) override;
-    UlvoUnknownRef FindPreviewFile(const UTF16String& inKey1, const UTF16String& inKey2, const ConstString& inContext) override;
+    void AddPreviewFile(const UTF16String& inKey1, const UTF16String& inKey2, const ConstString& inContext,
+                        const UlvoUnknownRef& inFile) override;
+    UlvoUnknownRef FindPreviewFile(const UTF16String& inKey1, const UTF16String& inKey2,
+                                   const ConstString& inContext) override;
     void RemovePreviewFiles(const UTF16String& inKey1) override;
     void RemoveContext(const ConstString& inContext) override;
     void RenameContext(const ConstString& inOldContext, const ConstString& inNewContext) override;
     void DeleteAllPreviewFiles() override;
     ImmutableString GetStationID() override { return mStationID; }
+
 private:
     struct PreviewFileGroup {
         ConstString mContext;
@@ -57,12 +60,14 @@ SInt32 PreviewCache::GetPreviewFileCount()
     std::vector<UlvoUnknownRef> files;
     {
         const Ulvo::CriticalSectionLock lock(mLock, "PreviewCache::GetPreviewFileCount");
-        for (const auto& group : mGroups) for (const auto& file : group.second.mFiles) files.push_back(file.second);
+        for (const auto& group : mGroups)
+            for (const auto& file : group.second.mFiles) files.push_back(file.second);
     }
     return static_cast<SInt32>(std::count_if(files.begin(), files.end(), IsUsable));
 }
 
-void PreviewCache::AddPreviewFile(const UTF16String& inKey1, const UTF16String& inKey2, const ConstString& inContext, const UlvoUnknownRef& inFile)
+void PreviewCache::AddPreviewFile(const UTF16String& inKey1, const UTF16String& inKey2, const ConstString& inContext,
+                                  const UlvoUnknownRef& inFile)
 {
     Ulvo::CriticalSectionLock lock(mLock, "PreviewCache::AddPreviewFile");
     const bool success = GetGroup(inKey1, inContext).mFiles.try_emplace(inKey2, inFile).second;
@@ -70,7 +75,8 @@ void PreviewCache::AddPreviewFile(const UTF16String& inKey1, const UTF16String& 
     QELCORE_ASSERT(success);
 }
 
-UlvoUnknownRef PreviewCache::FindPreviewFile(const UTF16String& inKey1, const UTF16String& inKey2, const ConstString& inContext)
+UlvoUnknownRef PreviewCache::FindPreviewFile(const UTF16String& inKey1, const UTF16String& inKey2,
+                                             const ConstString& inContext)
 {
     if (inContext.empty()) return {};
     const Ulvo::CriticalSectionLock lock(mLock, "PreviewCache::FindPreviewFile");
@@ -99,7 +105,8 @@ void PreviewCache::RemoveContext(const ConstString& inContext)
 void PreviewCache::RenameContext(const ConstString& inOldContext, const ConstString& inNewContext)
 {
     const Ulvo::CriticalSectionLock lock(mLock, "PreviewCache::RenameContext");
-    for (auto& [key, group] : mGroups) if (group.mContext == inOldContext) group.mContext = inNewContext;
+    for (auto& [key, group] : mGroups)
+        if (group.mContext == inOldContext) group.mContext = inNewContext;
 }
 
 void PreviewCache::DeleteAllPreviewFiles()

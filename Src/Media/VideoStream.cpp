@@ -12,7 +12,8 @@ namespace CV {
 
 CV_CREATABLE_CLASS(VideoStream)
 
-using SetRemovePulldownAction = SetValueAction<&VideoStream::GetRemovePulldown, &VideoStream::SetRemovePulldown, &MediaStreamOld::NotifyChanged>;
+using SetRemovePulldownAction =
+    SetValueAction<&VideoStream::GetRemovePulldown, &VideoStream::SetRemovePulldown, &MediaStreamOld::NotifyChanged>;
 
 StoredAlphaType::StoredAlphaType(AlphaChannel inAlphaType)
 {
@@ -39,7 +40,9 @@ StoredAlphaType::operator AlphaChannel() const
 template <class T> static T& GetStoredValue(T& ioValue) { return ioValue; }
 static UInt32& GetStoredValue(StoredAlphaType& ioValue) { return ioValue.mCode; }
 
-template <class T> void SerializeFact(StoredPart& ioPart, const char* inOwnKey, T& ioOwn, const char* inFlagKey, const char* inKey, Override<T>& ioOverride)
+template <class T>
+void SerializeFact(StoredPart& ioPart, const char* inOwnKey, T& ioOwn, const char* inFlagKey, const char* inKey,
+                   Override<T>& ioOverride)
 {
     if constexpr (std::is_same_v<T, bool>) ioPart.Value(inOwnKey, ioOwn, false);
     else ioPart.Value(inOwnKey, GetStoredValue(ioOwn));
@@ -47,15 +50,19 @@ template <class T> void SerializeFact(StoredPart& ioPart, const char* inOwnKey, 
     ioPart.Value(inKey, GetStoredValue(ioOverride.mValue));
 }
 
-template <class T> IActionRef IVideoStream::CreateOverrideAction(Override<T> Facts::*inFact, const Override<T>& inOverride)
+template <class T>
+IActionRef IVideoStream::CreateOverrideAction(Override<T> Facts::*inFact, const Override<T>& inOverride)
 {
     return CreateAction(OverrideAction<T>{this, inFact, inOverride}, kNeedsNoDataLock);
 }
-template IActionRef IVideoStream::CreateOverrideAction(Override<PixelAspectRatio> Facts::*, const Override<PixelAspectRatio>&);
-template IActionRef IVideoStream::CreateOverrideAction(Override<StoredAlphaType> Facts::*, const Override<StoredAlphaType>&);
+template IActionRef IVideoStream::CreateOverrideAction(Override<PixelAspectRatio> Facts::*,
+                                                       const Override<PixelAspectRatio>&);
+template IActionRef IVideoStream::CreateOverrideAction(Override<StoredAlphaType> Facts::*,
+                                                       const Override<StoredAlphaType>&);
 template IActionRef IVideoStream::CreateOverrideAction(Override<bool> Facts::*, const Override<bool>&);
 template IActionRef IVideoStream::CreateOverrideAction(Override<ParamColor> Facts::*, const Override<ParamColor>&);
-template IActionRef IVideoStream::CreateOverrideAction(Override<CV::FieldType> Facts::*, const Override<CV::FieldType>&);
+template IActionRef IVideoStream::CreateOverrideAction(Override<CV::FieldType> Facts::*,
+                                                       const Override<CV::FieldType>&);
 
 IActionRef IVideoStream::CreateSelectColorProfileAction(bool inSelect, const ColorProfile& inProfile)
 {
@@ -113,7 +120,10 @@ void VideoStream::ReadFacts(const IVideoSourceRef& inVideoSource)
 
 void VideoStream::ReleaseVideoSource() { mVideoSource.Clear(); }
 
-void VideoStream::SetOverriddenFrameRect(bool inOverride, const ParamRect& inFrameRect) { mFrameRectOverride = {inOverride, inFrameRect}; }
+void VideoStream::SetOverriddenFrameRect(bool inOverride, const ParamRect& inFrameRect)
+{
+    mFrameRectOverride = {inOverride, inFrameRect};
+}
 
 void VideoStream::CopyState(const VideoStream& inSource)
 {
@@ -137,7 +147,10 @@ IMediaStreamRef VideoStream::Clone() const
     return copy;
 }
 
-FrameRate VideoStream::GetNativeFrameRate() const { return IsPulldownRemoved() ? FrameRate(mFrameRate.GetValue() * 4.0 / 5.0) : mFrameRate; }
+FrameRate VideoStream::GetNativeFrameRate() const
+{
+    return IsPulldownRemoved() ? FrameRate(mFrameRate.GetValue() * 4.0 / 5.0) : mFrameRate;
+}
 
 void VideoStream::SetFrameRateOverride(const Override<FrameRate>& inOverride)
 {
@@ -145,7 +158,10 @@ void VideoStream::SetFrameRateOverride(const Override<FrameRate>& inOverride)
     NotifyChanged();
 }
 
-FrameRate VideoStream::GetFrameRate() const { return mFrameRateOverride.mIsOn ? mFrameRateOverride.mValue : GetNativeFrameRate(); }
+FrameRate VideoStream::GetFrameRate() const
+{
+    return mFrameRateOverride.mIsOn ? mFrameRateOverride.mValue : GetNativeFrameRate();
+}
 
 TickTime VideoStream::GetDuration() const
 {
@@ -155,8 +171,14 @@ TickTime VideoStream::GetDuration() const
 }
 
 bool VideoStream::HasSourcePulldown() const { return mVideoSource && mVideoSource->HasPulldown(); }
-bool VideoStream::IsColorProfileSupported() const { return mVideoSource && mVideoSource->IsColorProfileSupported(GetMediaOpaqueData()); }
-bool VideoStream::IsColorProfileFlagSet() const { return mVideoSource && mVideoSource->IsColorProfileFlagSet(GetMediaOpaqueData()); }
+bool VideoStream::IsColorProfileSupported() const
+{
+    return mVideoSource && mVideoSource->IsColorProfileSupported(GetMediaOpaqueData());
+}
+bool VideoStream::IsColorProfileFlagSet() const
+{
+    return mVideoSource && mVideoSource->IsColorProfileFlagSet(GetMediaOpaqueData());
+}
 
 IActionRef VideoStream::CreateSetRemovePulldownAction(bool inRemove)
 {
@@ -183,12 +205,14 @@ void VideoStream::CompleteLoad(const IProjectLoadSupportRef& inLoadSupport, Post
 {
     if (mLoadedVersion >= kVersionOfCorrectedRatios || !inLoadSupport->CorrectsPixelAspectRatios()) return;
     mLoadedVersion = kVersionOfCorrectedRatios;
-    const PixelAspectRatio ownPAR = ZB::CorrectedPixelAspectRatio(mOwnPAR), overriddenPAR = ZB::CorrectedPixelAspectRatio(mPAR.mValue);
+    const PixelAspectRatio ownPAR = ZB::CorrectedPixelAspectRatio(mOwnPAR),
+                           overriddenPAR = ZB::CorrectedPixelAspectRatio(mPAR.mValue);
     const bool isChanged = ownPAR != mOwnPAR || overriddenPAR != mPAR.mValue;
     mOwnPAR = ownPAR;
     mPAR.mValue = overriddenPAR;
     if (!isChanged) return;
-    if (const IProjectLoadStatusRef loadStatus = inLoadSupport->GetLoadStatus()) loadStatus->SetPixelAspectRatiosCorrected();
+    if (const IProjectLoadStatusRef loadStatus = inLoadSupport->GetLoadStatus())
+        loadStatus->SetPixelAspectRatiosCorrected();
 }
 
 const StoredClass& VideoStream::GetStoredClass() const
@@ -236,7 +260,8 @@ void VideoStream::SerializeColorProfile(StoredPart& ioPart)
     ioPart.Value("SelectedColorProfileName", profile.name);
     ioPart.Value("SelectedColorProfileData", data);
     if (ioPart.IsReading() && data.GetSize() > 0)
-        profile.data = std::make_shared<qelcore::utility::RecycledMemory>(data.GetData(), data.GetData() + data.GetSize());
+        profile.data =
+            std::make_shared<qelcore::utility::RecycledMemory>(data.GetData(), data.GetData() + data.GetSize());
 }
 
 }

@@ -36,7 +36,8 @@ PlayedParts GetPlayedParts(const IMasterClipRef& inMasterClip)
         const IClipRef clip = inMasterClip->GetClip(kMediaType_Any, index);
         const IContentRef content = clip ? clip->GetContent() : IContentRef();
         if (const IMediaContentRef mediaContent(content); mediaContent) AddOnce(parts.mMedia, mediaContent->GetMedia());
-        if (const ISequenceContentRef sequenceContent(content); sequenceContent) AddOnce(parts.mSequences, sequenceContent->GetSequence());
+        if (const ISequenceContentRef sequenceContent(content); sequenceContent)
+            AddOnce(parts.mSequences, sequenceContent->GetSequence());
     }
     return parts;
 }

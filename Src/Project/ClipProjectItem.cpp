@@ -19,7 +19,10 @@ public:
     ProjectItemType GetType() const override { return kProjectItemType_Clip; }
     UTF16String GetName() const override { return mMasterClip ? mMasterClip->GetName() : ProjectItem::GetName(); }
     IProjectItemRef Clone() const override;
-    IActionRef CreateRenameItemAction(const UTF16String& inName) override { return mMasterClip->CreateSetNameAction(inName); }
+    IActionRef CreateRenameItemAction(const UTF16String& inName) override
+    {
+        return mMasterClip->CreateSetNameAction(inName);
+    }
     static constexpr StoredClass kStored{"ClipProjectItem", kClipProjectItemClassID, 1};
     const StoredClass& GetStoredClass() const override { return kStored; }
     void Serialize(StoredPart& ioPart) override;
@@ -36,8 +39,10 @@ CV_CREATABLE_CLASS(ClipProjectItem)
 using ClipProjectItemRef = InterfaceRef<ClipProjectItem>;
 
 namespace {
-struct ClipProjectItemReplaceMasterClipAction : SetValueAction<&ClipProjectItem::GetMasterClip, &ClipProjectItem::SetMasterClip> {
-    ClipProjectItemReplaceMasterClipAction(const ClipProjectItemRef& inClipProjectItem, const IMasterClipRef& inMasterClip)
+struct ClipProjectItemReplaceMasterClipAction
+    : SetValueAction<&ClipProjectItem::GetMasterClip, &ClipProjectItem::SetMasterClip> {
+    ClipProjectItemReplaceMasterClipAction(const ClipProjectItemRef& inClipProjectItem,
+                                           const IMasterClipRef& inMasterClip)
         : SetValueAction(inClipProjectItem, inMasterClip)
     {
         QELCORE_REQUIRE(inClipProjectItem != NULL);
@@ -62,14 +67,16 @@ void ClipProjectItem::Init(const IMasterClipRef& inMasterClip)
 
 void ClipProjectItem::HoldMasterClip(const IMasterClipRef& inMasterClip)
 {
-    if (mMasterClip && mMasterClip->GetProjectItem() == this) IMasterClipPrivateRef(mMasterClip.Get())->SetProjectItem({});
+    if (mMasterClip && mMasterClip->GetProjectItem() == this)
+        IMasterClipPrivateRef(mMasterClip.Get())->SetProjectItem({});
     mMasterClip = inMasterClip;
     TellMasterClip();
 }
 
 void ClipProjectItem::TellMasterClip()
 {
-    if (mMasterClip) IMasterClipPrivateRef(mMasterClip.Get())->SetProjectItem(Ulvo::WeakReference(IProjectItemRef(this)));
+    if (mMasterClip)
+        IMasterClipPrivateRef(mMasterClip.Get())->SetProjectItem(Ulvo::WeakReference(IProjectItemRef(this)));
 }
 
 void ClipProjectItem::SetMasterClip(const IMasterClipRef& inNewMasterClip)
@@ -110,7 +117,8 @@ void ClipProjectItem::CompleteLoad(const IProjectLoadSupportRef& inLoadSupport, 
 void ClipProjectItem::OnChildMessage(const Message& inMessage)
 {
     if (MessageCast<MasterClipNameChangedMessage>(inMessage)) Notify(ProjectItemRenamedMessage(this));
-    else if (MessageCast<MasterClipClipChangedMessage>(inMessage) || MessageCast<MasterClipLoggingInfoChangedMessage>(inMessage) ||
+    else if (MessageCast<MasterClipClipChangedMessage>(inMessage) ||
+             MessageCast<MasterClipLoggingInfoChangedMessage>(inMessage) ||
              MessageCast<MasterClipCaptureSettingsChangedMessage>(inMessage))
         Notify(ProjectItemClipChangedMessage(this));
 }

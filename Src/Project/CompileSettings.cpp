@@ -10,13 +10,16 @@ CV_CREATABLE_CLASS(VideoCompileSettings)
 CV_CREATABLE_CLASS(AudioCompileSettings)
 CV_CREATABLE_CLASS(CompileSettings)
 
-static UInt32 GetDefaultCompressor()                 // DV, in the television standard of the language's countries
+static UInt32 GetDefaultCompressor() // DV, in the television standard of the language's countries
 {
     const std::u16string_view palLanguages[] = {u"de_DE", u"fr_FR", u"it_IT", u"es_ES", u"nl_NL", u"sv_SE"};
     return std::ranges::count(palLanguages, Ulvo::GetLanguageString()) != 0 ? 0x64737670 : 0x6473766E;
 }
 
-IVideoCompileSettings::IVideoCompileSettings() : mVideoSettings(MakeObject<VideoSettings>()), mCompressor(GetDefaultCompressor()) {}
+IVideoCompileSettings::IVideoCompileSettings()
+    : mVideoSettings(MakeObject<VideoSettings>()), mCompressor(GetDefaultCompressor())
+{
+}
 
 void IVideoCompileSettings::SetVideoFieldType(FieldType inFieldType)
 {
@@ -65,7 +68,11 @@ void AudioCompileSettings::Serialize(StoredPart& ioPart)
     ioPart.Value("CodecPrivateData", mCodecPrivateData);
 }
 
-ICompileSettings::ICompileSettings() : mVideoCompileSettings(MakeObject<VideoCompileSettings>()), mAudioCompileSettings(MakeObject<AudioCompileSettings>()) {}
+ICompileSettings::ICompileSettings()
+    : mVideoCompileSettings(MakeObject<VideoCompileSettings>()),
+      mAudioCompileSettings(MakeObject<AudioCompileSettings>())
+{
+}
 
 void CompileSettings::Serialize(StoredPart& ioPart)
 {

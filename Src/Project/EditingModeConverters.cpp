@@ -16,9 +16,9 @@ namespace CV {
 
 namespace {
 
-struct Table {                                       // of one definition file
+struct Table { // of one definition file
     std::vector<DataReader> mConverters;
-    bool mIsComplete = true;                         // it holds as many as it promises
+    bool mIsComplete = true; // it holds as many as it promises
 };
 
 template <class T> T Get(const DataReader& inReader, std::string_view inKey)
@@ -37,7 +37,7 @@ UInt32 GetFourCC(const DataReader& inReader, std::string_view inKey)
     return code;
 }
 
-bool IsCode(UInt32 inCode, UInt32 inWanted)          // some projects have their codes with the bytes reversed
+bool IsCode(UInt32 inCode, UInt32 inWanted) // some projects have their codes with the bytes reversed
 {
     return inCode == inWanted || inCode == __builtin_bswap32(inWanted);
 }
@@ -54,9 +54,12 @@ Table ReadTable(const DataReader& inReader, const std::string& inTableKey, const
     return table;
 }
 
-void SearchTables(const std::string& inTableKey, const char* inConverterKey, const std::function<bool(const Table&)>& inIsDone)
+void SearchTables(const std::string& inTableKey, const char* inConverterKey,
+                  const std::function<bool(const Table&)>& inIsDone)
 {
-    const UTF16String folder = Ulvo::PathUtils::AddTrailingSlash(Ulvo::DirectoryRegistry::FindDirectory("plugins.localized")) + u"Editing Modes";
+    const UTF16String folder =
+        Ulvo::PathUtils::AddTrailingSlash(Ulvo::DirectoryRegistry::FindDirectory("plugins.localized")) +
+        u"Editing Modes";
     for (const UTF16String& path : Ulvo::Directory::GetContainedFilePaths(folder, u".xml")) {
         const IXMLFileReaderRef file(Ulvo::CreateClassInstanceRef(kXMLFileReaderClassID));
         if (!ResultSucceeded(file->ReadFromFile(Ulvo::PathUtils::ToNormalizedPath(path)))) continue;
@@ -64,7 +67,7 @@ void SearchTables(const std::string& inTableKey, const char* inConverterKey, con
             const ObjectPtr<DataReader> document = file->GetDataReader();
             const DataReader table = document->GetNestedData(inTableKey);
             if (table && inIsDone(ReadTable(table, inTableKey, inConverterKey))) return;
-        } catch (const Ulvo::Exception&) {           // a damaged table must not keep projects from loading
+        } catch (const Ulvo::Exception&) { // a damaged table must not keep projects from loading
         }
     }
 }
@@ -75,16 +78,19 @@ Guid ConvertLegacyEditingMode(const LegacyEditingMode& inMode, Guid& ioFileForma
 {
     const auto fits = [&inMode](const DataReader& inConverter) {
         const UInt32 compressor = GetFourCC(inConverter, "Converter.Subtype");
-        const auto width = Get<UInt32>(inConverter, "Converter.Width"), height = Get<UInt32>(inConverter, "Converter.Height");
+        const auto width = Get<UInt32>(inConverter, "Converter.Width"),
+                   height = Get<UInt32>(inConverter, "Converter.Height");
         return IsCode(GetFourCC(inConverter, "Converter.ClassID"), inMode.mCompilerClassID) &&
-               IsCode(GetFourCC(inConverter, "Converter.Filetype"), inMode.mFileType) && (compressor == 0 || IsCode(compressor, inMode.mCompressor)) &&
-               (width == 0 || width == inMode.mWidth) && (height == 0 || height == inMode.mHeight);
+               IsCode(GetFourCC(inConverter, "Converter.Filetype"), inMode.mFileType) &&
+               (compressor == 0 || IsCode(compressor, inMode.mCompressor)) && (width == 0 || width == inMode.mWidth) &&
+               (height == 0 || height == inMode.mHeight);
     };
     Guid editingModeID;
     SearchTables("LegacyEditingModeConverters", "Converter", [&](const Table& inTable) {
         const auto found = std::find_if(inTable.mConverters.begin(), inTable.mConverters.end(), fits);
         if (found == inTable.mConverters.end()) return false;
-        const auto foundID = Get<Guid>(*found, "Converter.ID"), fileFormatID = Get<Guid>(*found, "Converter.FileFormatID");
+        const auto foundID = Get<Guid>(*found, "Converter.ID"),
+                   fileFormatID = Get<Guid>(*found, "Converter.FileFormatID");
         const auto recorderID = Get<Guid>(*found, "Converter.RecorderID");
         if (foundID == Guid()) return false;
         editingModeID = foundID;
@@ -97,12 +103,16 @@ Guid ConvertLegacyEditingMode(const LegacyEditingMode& inMode, Guid& ioFileForma
 
 Guid ConvertCrossPlatformEditingMode(const Guid& inEditingModeID, Guid& ioFileFormatID)
 {
-    struct Side { Guid mEditingModeID, mFileFormatID; };
+    struct Side {
+        Guid mEditingModeID, mFileFormatID;
+    };
     Guid editingModeID = inEditingModeID;
     SearchTables("CrossPlatformConverters", "CrossPlatformConverter", [&](const Table& inTable) {
         for (const DataReader& converter : inTable.mConverters) {
-            const Side win{Get<Guid>(converter, "CrossPlatformConverter.WinEditingModeID"), Get<Guid>(converter, "CrossPlatformConverter.WinFileFormatID")};
-            const Side mac{Get<Guid>(converter, "CrossPlatformConverter.MacEditingModeID"), Get<Guid>(converter, "CrossPlatformConverter.MacFileFormatID")};
+            const Side win{Get<Guid>(converter, "CrossPlatformConverter.WinEditingModeID"),
+                           Get<Guid>(converter, "CrossPlatformConverter.WinFileFormatID")};
+            const Side mac{Get<Guid>(converter, "CrossPlatformConverter.MacEditingModeID"),
+                           Get<Guid>(converter, "CrossPlatformConverter.MacFileFormatID")};
             const bool isWin = win.mEditingModeID == inEditingModeID;
             if (!isWin && mac.mEditingModeID != inEditingModeID) continue;
             const auto& [from, to] = isWin ? std::tie(win, mac) : std::tie(mac, win);
@@ -111,7 +121,7 @@ Guid ConvertCrossPlatformEditingMode(const Guid& inEditingModeID, Guid& ioFileFo
             ioFileFormatID = to.mFileFormatID;
             return true;
         }
-        return inTable.mIsComplete;                  // the first whole table has the last word
+        return inTable.mIsComplete; // the first whole table has the last word
     });
     return editingModeID;
 }

@@ -7,6 +7,8 @@ namespace CV {
 struct LegacyEditingMode {
     UInt32 mCompilerClassID, mFileType, mCompressor, mWidth, mHeight;
 };
-Guid ConvertLegacyEditingMode(const LegacyEditingMode& inMode, Guid& ioFileFormatID, Guid& ioRecorderID);   // nil, and both stay: no file knows it
-Guid ConvertCrossPlatformEditingMode(const Guid& inEditingModeID, Guid& ioFileFormatID);                    // as it is when no file knows it
+Guid ConvertLegacyEditingMode(const LegacyEditingMode& inMode, Guid& ioFileFormatID,
+                              Guid& ioRecorderID); // nil, and both stay: no file knows it
+Guid ConvertCrossPlatformEditingMode(const Guid& inEditingModeID,
+                                     Guid& ioFileFormatID); // as it is when no file knows it
 }

@@ -47,7 +47,8 @@ struct SetDependencyAction {
 };
 }
 
-template <class Change> void PluginDependencyRegistry::ChangeDependencies(const char* inLockName, bool inNotify, const Change& inChange)
+template <class Change>
+void PluginDependencyRegistry::ChangeDependencies(const char* inLockName, bool inNotify, const Change& inChange)
 {
     {
         const Ulvo::CriticalSectionLock lock(mLock, inLockName);
@@ -84,12 +85,14 @@ void PluginDependencyRegistry::SetDependencies(const PluginDependencyMap& inDepe
 
 void PluginDependencyRegistry::SetDependency(const UTF16String& inTag, const UTF16String& inPath)
 {
-    ChangeDependencies("PluginDependencyRegistry::SetDependency", true, [&] { (mIsTracking ? mTrackedDependencies : mDependencies)[inTag] = inPath; });
+    ChangeDependencies("PluginDependencyRegistry::SetDependency", true,
+                       [&] { (mIsTracking ? mTrackedDependencies : mDependencies)[inTag] = inPath; });
 }
 
 void PluginDependencyRegistry::DeleteDependency(const UTF16String& inTag)
 {
-    ChangeDependencies("PluginDependencyRegistry::DeleteDependency", true, [&] { (mIsTracking ? mTrackedDependencies : mDependencies).erase(inTag); });
+    ChangeDependencies("PluginDependencyRegistry::DeleteDependency", true,
+                       [&] { (mIsTracking ? mTrackedDependencies : mDependencies).erase(inTag); });
 }
 
 IActionRef PluginDependencyRegistry::CreateSetDependencyAction(const UTF16String& inTag, const UTF16String& inPath)
@@ -137,10 +140,12 @@ void SerializePluginDependencies(StoredPart& ioPart, PluginDependencyMap& ioDepe
     std::vector<DependencyRecord> records;
     if (ioPart.IsWriting()) records.assign(ioDependencies.begin(), ioDependencies.end());
     SerializeRecords<Dependency>(ioPart, "PluginDependencyMap", "Dependency", records);
-    if (ioPart.IsReading()) ioDependencies = {records.begin(), records.end()}; // of a tag that comes again the first path stays
+    if (ioPart.IsReading())
+        ioDependencies = {records.begin(), records.end()}; // of a tag that comes again the first path stays
 }
 
-void AppendMissingDependencies(const IProjectLoadStatusRef& inStatus, const IPluginDependencyRegistryRef& inRegistry, const UTF16String& inName)
+void AppendMissingDependencies(const IProjectLoadStatusRef& inStatus, const IPluginDependencyRegistryRef& inRegistry,
+                               const UTF16String& inName)
 {
     if (!inStatus || !inRegistry) return;
     PluginDependencyMap dependencies;

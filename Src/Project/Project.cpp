@@ -91,8 +91,9 @@ Result Project::Load(const UTF16String& inFilePath, const IProgressRef& inProgre
     const ScopedTimingTrace trace("CV.Project.Load", 6, "Loading project file");
     SInt32 version = 0;
     UlvoUnknownRef loadedProject;
-    const Result result = ProjectLoader::ShouldUseFastReader(inFilePath, version) ? ProjectLoader::LoadProject(inFilePath, inProgress, loadedProject)
-                                                                                  : Serializer::LoadObject(inFilePath, kProjectKey, inProgress, loadedProject);
+    const Result result = ProjectLoader::ShouldUseFastReader(inFilePath, version)
+                              ? ProjectLoader::LoadProject(inFilePath, inProgress, loadedProject)
+                              : Serializer::LoadObject(inFilePath, kProjectKey, inProgress, loadedProject);
     if (!ResultSucceeded(result)) return result;
     QELCORE_ASSERT(loadedProject != NULL);
     const ProjectRef project(loadedProject);
@@ -105,13 +106,15 @@ Result Project::Load(const UTF16String& inFilePath, const IProgressRef& inProgre
 
 void Project::Serialize(StoredPart& ioPart)
 {
-    static constexpr const char* kCompileSettingsKeys[] = {"MovieCompileSettings", "StillCompileSettings", "AudioCompileSettings", "CustomCompileSettings"};
+    static constexpr const char* kCompileSettingsKeys[] = {"MovieCompileSettings", "StillCompileSettings",
+                                                           "AudioCompileSettings", "CustomCompileSettings"};
     ioPart.RequireVersion(15, "Project", kStored.mVersion);
     if (ioPart.IsReading()) mLoadedVersion = ioPart.GetVersion();
     Node::Serialize(ioPart);
     ioPart.Object("RootProjectItem", mRootItem);
     ioPart.Object("ProjectSettings", mProjectSettings);
-    for (std::size_t type = 0; type < std::size(kCompileSettingsKeys); ++type) ioPart.Object(kCompileSettingsKeys[type], mCompileSettings[type]);
+    for (std::size_t type = 0; type < std::size(kCompileSettingsKeys); ++type)
+        ioPart.Object(kCompileSettingsKeys[type], mCompileSettings[type]);
     UInt64 nextSequenceID = mNextSequenceID; // stored with 64 bits, of which the upper ones say nothing
     ioPart.Value("NextSequenceID", nextSequenceID);
     ioPart.Value("NextID", mNextNodeID);
@@ -144,14 +147,18 @@ Result Project::Save(const UTF16String& inFilePath, bool inUpdate, const IProgre
 
 Result Project::Save(const IProgressRef& inProgress, std::string& outText)
 {
-    return SaveDocument(mName.empty() ? u"Project" : mName, {}, inProgress,
-                        [&](SInt64 inStepCount) { return Serializer::SaveObject(UlvoUnknownRef(this), kProjectKey, inProgress, inStepCount, outText); });
+    return SaveDocument(mName.empty() ? u"Project" : mName, {}, inProgress, [&](SInt64 inStepCount) {
+        return Serializer::SaveObject(UlvoUnknownRef(this), kProjectKey, inProgress, inStepCount, outText);
+    });
 }
 
 namespace {
 class DeletionTag { // marks the files that one save keeps; as if it had never been there, unless that succeeds
 public:
-    explicit DeletionTag(const ConstString& inKey) : mFileCache(GetCorvel()->GetFileCache()), mKey(inKey), mTag(mFileCache->GetDeletionTag()) {}
+    explicit DeletionTag(const ConstString& inKey)
+        : mFileCache(GetCorvel()->GetFileCache()), mKey(inKey), mTag(mFileCache->GetDeletionTag())
+    {
+    }
     DeletionTag(const DeletionTag&) = delete;
     ~DeletionTag()
     {
@@ -173,7 +180,8 @@ private:
 }
 
 template <class Write>
-Result Project::SaveDocument(const ConstString& inKey, const UTF16String& inFilePath, const IProgressRef& inProgress, const Write& inWrite)
+Result Project::SaveDocument(const ConstString& inKey, const UTF16String& inFilePath, const IProgressRef& inProgress,
+                             const Write& inWrite)
 {
     const auto startTrace = [&](std::optional<ScopedTimingTrace>& outTrace, const char* inName) {
         if (!inFilePath.empty()) outTrace.emplace("CV.Project.Save", 6, inName);
@@ -218,7 +226,8 @@ void Project::PostProcessLoad(const IProjectLoadSupportRef& inProjectLoadSupport
 {
     QELCORE_REQUIRE(inProjectLoadSupport != NULL);
     MessagePool pool;
-    if (inProjectLoadSupport->GetLoadType() == kProjectLoadType_Open && mLoadedVersion >= 20) WriteScratchDiskPreferences();
+    if (inProjectLoadSupport->GetLoadType() == kProjectLoadType_Open && mLoadedVersion >= 20)
+        WriteScratchDiskPreferences();
     mRootItem->SetProject(this);
     ProjectLoadPostProcessContext context(this, inProgress);
     mRootItem->PostProcessLoad(inProjectLoadSupport, context);
@@ -270,8 +279,11 @@ void Project::SetProjectSettings(const IProjectSettingsRef& inProjectSettings)
     const IProjectSettingsRef settings = MakeObject<ProjectSettings>();
     settings->Copy(inProjectSettings);
     const ICompileSettingsRef previewSettings = MakeVideoPreviewCompileSettings(inProjectSettings);
-    const auto getFieldType = [](const ICompileSettingsRef& inSettings) { return inSettings->GetVideoCompileSettings()->GetVideoFieldType(); };
-    if (getFieldType(previewSettings) != getFieldType(mCompileSettings.back())) // once the edit is over: this is an edit of its own
+    const auto getFieldType = [](const ICompileSettingsRef& inSettings) {
+        return inSettings->GetVideoCompileSettings()->GetVideoFieldType();
+    };
+    if (getFieldType(previewSettings) !=
+        getFieldType(mCompileSettings.back())) // once the edit is over: this is an edit of its own
         qelcore::threads::AsyncCallFromMainThread([cache = mVideoPreviewCache] { cache->SetAllPreviewMediaOffline(); });
     mProjectSettings = settings;
     mCompileSettings.back() = previewSettings;
@@ -344,8 +356,10 @@ struct ScratchDiskFolder { // the application's preference, and where a project 
 };
 using Settings = IScratchDiskSettings;
 const ScratchDiskFolder kScratchDiskFolders[] = {
-    {kPrefsScratchDisksFirstVideoCaptureFolder, &Settings::GetCapturedVideoLocation, &Settings::SetCapturedVideoLocation},
-    {kPrefsScratchDisksFirstAudioCaptureFolder, &Settings::GetCapturedAudioLocation, &Settings::SetCapturedAudioLocation},
+    {kPrefsScratchDisksFirstVideoCaptureFolder, &Settings::GetCapturedVideoLocation,
+     &Settings::SetCapturedVideoLocation},
+    {kPrefsScratchDisksFirstAudioCaptureFolder, &Settings::GetCapturedAudioLocation,
+     &Settings::SetCapturedAudioLocation},
     {kPrefsScratchDisksFirstVideoPreviewFolder, &Settings::GetVideoPreviewLocation, &Settings::SetVideoPreviewLocation},
     {kPrefsScratchDisksFirstAudioPreviewFolder, &Settings::GetAudioPreviewLocation, &Settings::SetAudioPreviewLocation},
     {kPrefsScratchDisksFirstDVDEncodingFolder, &Settings::GetDVDEncodingLocation, &Settings::SetDVDEncodingLocation},
@@ -359,7 +373,8 @@ static UTF16String MakeScratchDiskFolderPlaceholder(const UTF16String& inFolder,
     using namespace Ulvo::PathUtils;
     if (inFolder.empty()) return inFolder;
     const UTF16String folder = AddTrailingSlash(inFolder);
-    if (folder == AddTrailingSlash(Ulvo::DirectoryRegistry::FindDirectory("userdocuments"))) return kPrefsScratchDisksFolderMyDocuments;
+    if (folder == AddTrailingSlash(Ulvo::DirectoryRegistry::FindDirectory("userdocuments")))
+        return kPrefsScratchDisksFolderMyDocuments;
     if (folder == GetFullDirectoryPart(inProjectPath)) return kPrefsScratchDisksFolderSameAsProject;
     return inFolder;
 }
@@ -368,7 +383,8 @@ void Project::ReadScratchDiskPreferences()
 {
     for (const ScratchDiskFolder& folder : kScratchDiskFolders) {
         const bool isTransferMedia = &folder == std::end(kScratchDiskFolders) - 1;
-        const UTF16String text = GetPreference(folder.mKey, isTransferMedia ? kPrefsScratchDisksFolderSameAsProject : UTF16String());
+        const UTF16String text =
+            GetPreference(folder.mKey, isTransferMedia ? kPrefsScratchDisksFolderSameAsProject : UTF16String());
         (mScratchDiskSettings.Get()->*folder.mSet)(MakeScratchDiskFolderPlaceholder(text, mPath));
     }
 }
@@ -376,30 +392,36 @@ void Project::ReadScratchDiskPreferences()
 void Project::WriteScratchDiskPreferences() const
 {
     const IPropertiesRef preferences(GetCorvel());
-    for (const ScratchDiskFolder& folder : kScratchDiskFolders) preferences->SetValue(folder.mKey, (mScratchDiskSettings.Get()->*folder.mGet)(), true);
+    for (const ScratchDiskFolder& folder : kScratchDiskFolders)
+        preferences->SetValue(folder.mKey, (mScratchDiskSettings.Get()->*folder.mGet)(), true);
 }
 
 // Items
 
 IProjectItemRef Project::GetRootProjectItem() const { return mRootItem.Get(); }
 
-bool Project::QueryAddItems(const IProjectItemSelectionRef& inSelection, const IProjectItemContainerRef& inTarget, SInt32& outWhyNot)
+bool Project::QueryAddItems(const IProjectItemSelectionRef& inSelection, const IProjectItemContainerRef& inTarget,
+                            SInt32& outWhyNot)
 {
     QELCORE_REQUIRE(inSelection != NULL);
     QELCORE_REQUIRE(IProjectItemContainerRef(inSelection) != NULL);
     QELCORE_REQUIRE(inTarget != NULL);
-    return !IProjectItemContainerRef(inSelection)->IsEmpty() && IProjectItemContainerActionsRef(inTarget)->QueryAddItems(inSelection, outWhyNot);
+    return !IProjectItemContainerRef(inSelection)->IsEmpty() &&
+           IProjectItemContainerActionsRef(inTarget)->QueryAddItems(inSelection, outWhyNot);
 }
 
-bool Project::QueryMoveItems(const IProjectItemSelectionRef& inSelection, const IProjectItemContainerRef& inTarget, SInt32& outWhyNot)
+bool Project::QueryMoveItems(const IProjectItemSelectionRef& inSelection, const IProjectItemContainerRef& inTarget,
+                             SInt32& outWhyNot)
 {
     QELCORE_REQUIRE(inSelection != NULL);
     QELCORE_REQUIRE(IProjectItemContainerRef(inSelection) != NULL);
     QELCORE_REQUIRE(inTarget != NULL);
-    return !IProjectItemContainerRef(inSelection)->IsEmpty() && IProjectItemContainerActionsRef(inTarget)->QueryMoveItems(inSelection, outWhyNot);
+    return !IProjectItemContainerRef(inSelection)->IsEmpty() &&
+           IProjectItemContainerActionsRef(inTarget)->QueryMoveItems(inSelection, outWhyNot);
 }
 
-IActionRef Project::CreateMoveItemsAction(const IProjectItemSelectionRef& inSelection, const IProjectItemContainerRef& inTarget)
+IActionRef Project::CreateMoveItemsAction(const IProjectItemSelectionRef& inSelection,
+                                          const IProjectItemContainerRef& inTarget)
 {
     QELCORE_REQUIRE(inSelection != NULL);
     QELCORE_REQUIRE(inTarget != NULL);
@@ -412,8 +434,9 @@ bool Project::QueryDeleteItems(const IProjectItemSelectionRef& inSelection, SInt
     QELCORE_REQUIRE(IProjectItemContainerRef(inSelection) != NULL);
     ProjectItemList items;
     IProjectItemContainerRef(inSelection)->GetItems(items);
-    return !items.empty() &&
-           std::all_of(items.begin(), items.end(), [&](const IProjectItemRef& inItem) { return IProjectItemActionsRef(inItem)->QueryDeleteItem(outWhyNot); });
+    return !items.empty() && std::all_of(items.begin(), items.end(), [&](const IProjectItemRef& inItem) {
+        return IProjectItemActionsRef(inItem)->QueryDeleteItem(outWhyNot);
+    });
 }
 
 // Sequences
@@ -432,7 +455,8 @@ void Project::AddSequence(const ISequenceRef& inSequence, bool inDeferIfUnnumber
             mUnnumberedSequences.push_back(inSequence);
             return;
         }
-        mExecutor->ExecuteWithoutUndo(ISequencePrivateRef(inSequence)->CreateSetSequenceIDAction(NewSequenceID()), true, false);
+        mExecutor->ExecuteWithoutUndo(ISequencePrivateRef(inSequence)->CreateSetSequenceIDAction(NewSequenceID()), true,
+                                      false);
     }
     const UInt32 sequenceID = inSequence->GetSequenceID();
     mNextSequenceID = std::max(mNextSequenceID, sequenceID + 1);
@@ -465,7 +489,10 @@ void Project::GetChildren(bool inDocumentOnly, NodeList& outChildren)
     if (!inDocumentOnly) outChildren.emplace_back(mExecutor);
 }
 
-static SInt64 GetNext(SInt64 inNodeID) { return static_cast<SInt64>(static_cast<UInt64>(inNodeID) + 1); } // a document may have the highest one
+static SInt64 GetNext(SInt64 inNodeID)
+{
+    return static_cast<SInt64>(static_cast<UInt64>(inNodeID) + 1);
+} // a document may have the highest one
 
 SInt64 Project::NewID() { return std::exchange(mNextNodeID, GetNext(mNextNodeID)); }
 

@@ -21,19 +21,22 @@ void DeleteItemsAction::Commit(const ITransactionRef& inTransaction) const
     std::unordered_set<const IProjectItem*> items;
     for (const IProjectItemRef& item : mItems) {
         const IProjectItemRef bin = item->GetParent();
-        if (!bin || !items.insert(item.Get()).second) throw exProjectItemNotInAContainer(); // the second time it has left it
+        if (!bin || !items.insert(item.Get()).second)
+            throw exProjectItemNotInAContainer(); // the second time it has left it
         const auto [place, isNew] = places.emplace(bin.Get(), itemsByBin.size());
         if (isNew) itemsByBin.emplace_back(bin, ProjectItemList());
         itemsByBin[place->second].second.push_back(item);
     }
-    for (const auto& [bin, binItems] : itemsByBin) RemoveItems(ProjectItemContainerRef(bin), binItems).Commit(inTransaction);
+    for (const auto& [bin, binItems] : itemsByBin)
+        RemoveItems(ProjectItemContainerRef(bin), binItems).Commit(inTransaction);
 }
 
 void MoveItemsAction::Commit(const ITransactionRef& inTransaction) const
 {
     ProjectItemList items;
     std::unordered_set<const IProjectItem*> met;
-    std::copy_if(mItems.rbegin(), mItems.rend(), std::back_inserter(items), [&](const IProjectItemRef& inItem) { return met.insert(inItem.Get()).second; });
+    std::copy_if(mItems.rbegin(), mItems.rend(), std::back_inserter(items),
+                 [&](const IProjectItemRef& inItem) { return met.insert(inItem.Get()).second; });
     std::reverse(items.begin(), items.end());
     DeleteItemsAction{items}.Commit(inTransaction);
     AddItemsToContainerAction{mContainer, items}.Commit(inTransaction);
@@ -46,7 +49,10 @@ bool ProjectItemActions::QueryRenameItem(const UTF16String& inName, SInt32& outW
     return false;
 }
 
-IActionRef ProjectItemActions::CreateRenameItemAction(const UTF16String& inName) { return CreateAction(RenameItemAction(this, inName)); }
+IActionRef ProjectItemActions::CreateRenameItemAction(const UTF16String& inName)
+{
+    return CreateAction(RenameItemAction(this, inName));
+}
 
 bool ProjectItemActions::QueryDeleteItem(SInt32& outWhyNot)
 {

@@ -5,7 +5,10 @@
 
 namespace CV {
 
-void ProjectItemContainer::InsertItems(const ProjectItemList& inItems) { mItems.insert(mItems.end(), inItems.begin(), inItems.end()); }
+void ProjectItemContainer::InsertItems(const ProjectItemList& inItems)
+{
+    mItems.insert(mItems.end(), inItems.begin(), inItems.end());
+}
 
 void ProjectItemContainer::RemoveItems(const ProjectItemList& inItems)
 {
@@ -17,7 +20,10 @@ void ProjectItemContainer::RemoveItems(const ProjectItemList& inItems)
     });
 }
 
-void ProjectItemContainer::PutBackItems(const ProjectItemList& inItems) { InsertItems({inItems.rbegin(), inItems.rend()}); }
+void ProjectItemContainer::PutBackItems(const ProjectItemList& inItems)
+{
+    InsertItems({inItems.rbegin(), inItems.rend()});
+}
 
 void ProjectItemContainer::CloneItemsInto(ProjectItemContainer& ioContainer) const
 {
@@ -40,7 +46,8 @@ void ProjectItemContainer::GetTopLevelItems(ProjectItemList& outItems) const
     outItems = mItems;
     if (bins.empty()) return;
     std::erase_if(outItems, isBelowABin);
-    std::stable_partition(outItems.begin(), outItems.end(), [&](const IProjectItemRef& inItem) { return bins.contains(inItem.Get()); });
+    std::stable_partition(outItems.begin(), outItems.end(),
+                          [&](const IProjectItemRef& inItem) { return bins.contains(inItem.Get()); });
 }
 
 }

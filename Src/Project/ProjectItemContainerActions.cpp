@@ -49,14 +49,20 @@ bool ProjectItemContainerActions::QueryMoveItems(const IProjectItemSelectionRef&
     return QueryAll(inItems, [&](const IProjectItemRef& inItem) { return QueryMoveItem(inItem, outWhyNot); });
 }
 
-IActionRef ProjectItemContainerActions::CreateAddItemAction(const IProjectItemRef& inItem) { return CreateAction(AddItemToContainerAction(this, inItem)); }
+IActionRef ProjectItemContainerActions::CreateAddItemAction(const IProjectItemRef& inItem)
+{
+    return CreateAction(AddItemToContainerAction(this, inItem));
+}
 
 IActionRef ProjectItemContainerActions::CreateAddItemsAction(const IProjectItemSelectionRef& inItems)
 {
     return CreateAction(AddItemsToContainerAction{this, CV::GetTopLevelItems(inItems)});
 }
 
-IActionRef ProjectItemContainerActions::CreateMoveItemAction(const IProjectItemRef& inItem) { return CreateAction(MoveItemsAction{{inItem}, this}); }
+IActionRef ProjectItemContainerActions::CreateMoveItemAction(const IProjectItemRef& inItem)
+{
+    return CreateAction(MoveItemsAction{{inItem}, this});
+}
 
 IActionRef ProjectItemContainerActions::CreateMoveItemsAction(const IProjectItemSelectionRef& inItems)
 {

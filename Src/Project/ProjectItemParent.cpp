@@ -93,7 +93,8 @@ void ProjectItemParent::Serialize(StoredPart& ioPart)
     ProjectItemList items;
     part.Objects("Items", "Item", items);
     for (const IProjectItemRef& item : items) {
-        if (FindObstacle(item) != Obstacle::kNone) continue; // a damaged document lists it twice: it stays in the first bin
+        if (FindObstacle(item) != Obstacle::kNone)
+            continue; // a damaged document lists it twice: it stays in the first bin
         mItems.push_back(item);
         Link(ProjectItemRef(item));
     }

@@ -10,20 +10,22 @@ public:
     void AddItem(const IProjectItemRef& inItem) override;
     void AddItems(const ProjectItemList& inItems) override { InsertItems(inItems); }
     void RemoveItem(const IProjectItemRef& inItem) override { ProjectItemContainer::RemoveItem(inItem); }
-    void CreateSortedSelection(const Order& inOrder, bool inReverse, const Test& inExpandBin, IProjectItemSelectionRef& outSelection) const override;
+    void CreateSortedSelection(const Order& inOrder, bool inReverse, const Test& inExpandBin,
+                               IProjectItemSelectionRef& outSelection) const override;
     IProjectItemSelectionRef Clone() const override;
 };
 CV_CREATABLE_CLASS(ProjectItemSelection)
 
 void ProjectItemSelection::AddItem(const IProjectItemRef& inItem)
 {
-    if (std::any_of(mItems.begin(), mItems.end(), [&](const IProjectItemRef& inOther) { return inOther.Get() == inItem.Get(); }))
+    if (std::any_of(mItems.begin(), mItems.end(),
+                    [&](const IProjectItemRef& inOther) { return inOther.Get() == inItem.Get(); }))
         throw exItemAlreadyInSelection();
     InsertItem(inItem);
 }
 
-static void AddSorted(ProjectItemList inItems, const IProjectItemSelection::Order& inOrder, const IProjectItemSelection::Test& inExpandBin,
-                      ProjectItemList& ioItems)
+static void AddSorted(ProjectItemList inItems, const IProjectItemSelection::Order& inOrder,
+                      const IProjectItemSelection::Test& inExpandBin, ProjectItemList& ioItems)
 {
     std::stable_sort(inItems.begin(), inItems.end(), inOrder); // stands an order of the host's that contradicts itself
     for (const IProjectItemRef& item : inItems) {
@@ -36,9 +38,12 @@ static void AddSorted(ProjectItemList inItems, const IProjectItemSelection::Orde
     }
 }
 
-void ProjectItemSelection::CreateSortedSelection(const Order& inOrder, bool inReverse, const Test& inExpandBin, IProjectItemSelectionRef& outSelection) const
+void ProjectItemSelection::CreateSortedSelection(const Order& inOrder, bool inReverse, const Test& inExpandBin,
+                                                 IProjectItemSelectionRef& outSelection) const
 {
-    const Order reverseOrder = [&inOrder](const IProjectItemRef& inFirst, const IProjectItemRef& inSecond) { return inOrder(inSecond, inFirst); };
+    const Order reverseOrder = [&inOrder](const IProjectItemRef& inFirst, const IProjectItemRef& inSecond) {
+        return inOrder(inSecond, inFirst);
+    };
     ProjectItemList items;
     AddSorted(mItems, inReverse ? reverseOrder : inOrder, inExpandBin, items);
     const auto selection = MakeObject<ProjectItemSelection>();

@@ -32,7 +32,8 @@ bool IsDisableNewSerializationSet()
 {
     Ulvo::RegistryKey settings;
     UInt32 value = 0;
-    if (ResultSucceeded(settings.Open(Ulvo::GetRegistryBaseKey()))) settings.GetUInt32Value(u"DisableNewSerialization", value);
+    if (ResultSucceeded(settings.Open(Ulvo::GetRegistryBaseKey())))
+        settings.GetUInt32Value(u"DisableNewSerialization", value);
     return value != 0;
 }
 
@@ -40,7 +41,12 @@ bool IsDisableNewSerializationSet()
 // the document element is made, reads itself from its Object, and joins the registry. Those that refer to others wait there until the whole file has been read.
 namespace ProjectLoader {
 
-enum Event : Result { kEvent_Continue = 1, kEvent_Complete = 2, kEvent_Malformed = 3, kEvent_Canceled = 4 }; // 1 is the end of the input too
+enum Event : Result {
+    kEvent_Continue = 1,
+    kEvent_Complete = 2,
+    kEvent_Malformed = 3,
+    kEvent_Canceled = 4
+}; // 1 is the end of the input too
 
 class Progress { // what the reader reports to
 public:
@@ -79,7 +85,10 @@ private:
 
 class Task { // ends with its scope
 public:
-    Task(Progress& ioProgress, SInt32 inWeight, SInt32 inSteps) : mProgress(ioProgress), mTask(ioProgress.BeginTask(inWeight, inSteps)) {}
+    Task(Progress& ioProgress, SInt32 inWeight, SInt32 inSteps)
+        : mProgress(ioProgress), mTask(ioProgress.BeginTask(inWeight, inSteps))
+    {
+    }
     ~Task() { mProgress.EndTask(mTask); }
     Task(const Task&) = delete;
     SInt32 Get() const { return mTask; }
@@ -100,7 +109,7 @@ public:
     bool IsOpen() const { return mFile.IsOpen(); }
     SInt32 GetBlockCount() const { return mBlockCount; } // the steps of the task that ReadBlock reports to
     void SetTask(SInt32 inTask) { mTask = inTask; }
-    bool ReadBlock();                                              // keeps what stands from mPosition on, and reads behind it; false: the end, or canceled
+    bool ReadBlock(); // keeps what stands from mPosition on, and reads behind it; false: the end, or canceled
     std::string_view GetRest() const { return {mPosition, mEnd}; } // of what has been read
     Event GetEndEvent() const { return mIsCanceled ? kEvent_Canceled : kEvent_Continue; }
     const char *mPosition = nullptr, *mEnd = nullptr; // the byte at mEnd is 0
@@ -129,7 +138,8 @@ bool FileDataSource::ReadBlock()
     mPosition = mBuffer.data();
     mEnd = mPosition + kept + size;
     if (size == 0) return false;
-    const UInt64 steps = (mSize + size + kProgressStep - 1) / kProgressStep - (mSize + kProgressStep - 1) / kProgressStep;
+    const UInt64 steps =
+        (mSize + size + kProgressStep - 1) / kProgressStep - (mSize + kProgressStep - 1) / kProgressStep;
     mSize += size;
     mProgress.Step(mTask, static_cast<SInt32>(steps));
     mIsCanceled = mProgress.IsCanceled();
@@ -143,7 +153,9 @@ struct Attributes { // views into the buffer, valid until more is read. One that
 struct Tag : Attributes { // a start tag
     const ElementName* mName = nullptr;
     bool mIsEmpty = false;
-    const char* Read(const ElementName& inName, const char* inText); // from behind its name to its ">"; or to the 0 where it is cut off; null: it is no tag
+    const char*
+    Read(const ElementName& inName,
+         const char* inText); // from behind its name to its ">"; or to the 0 where it is cut off; null: it is no tag
 private:
     const char* ReadAttributes(const char* inText);
     void SetAttribute(std::string_view inName, std::string_view inValue);
@@ -157,7 +169,8 @@ static bool Is(Characters inKind, char inCharacter)
     static constexpr auto kKinds = [] {
         std::array<UInt8, 256> kinds{};
         for (int character = 1; character < 256; ++character) {
-            const bool isLetter = (character | 0x20) >= 'a' && (character | 0x20) <= 'z', isDigit = character >= '0' && character <= '9';
+            const bool isLetter = (character | 0x20) >= 'a' && (character | 0x20) <= 'z',
+                       isDigit = character >= '0' && character <= '9';
             if (character == ' ' || (character >= '\t' && character <= '\r')) kinds[character] |= kSpace;
             if (isLetter || isDigit || character == '_' || character == '.' || character == '-' || character == ':')
                 kinds[character] |= kName; // others are encoded
@@ -233,16 +246,18 @@ public:
 class Scanner { // cuts the file into tags and texts
 public:
     Scanner(FileDataSource& ioSource, ElementNames& ioNames) : mSource(ioSource), mNames(ioNames) {}
-    Result Scan(Handler& ioHandler);            // until ioHandler answers something else than 1, or to the end of the input
+    Result Scan(Handler& ioHandler); // until ioHandler answers something else than 1, or to the end of the input
     Result ScanText(std::string_view& outText); // behind the next end tag; the text before it keeps its entities
 private:
-    const char* ReadStartTag(const char* inText);  // from behind its "<"; answers as Tag::Read
-    Result ScanAnyText(std::string_view& outText); // also one that does not stand as a writer leaves it, or not in one block
+    const char* ReadStartTag(const char* inText); // from behind its "<"; answers as Tag::Read
+    Result
+    ScanAnyText(std::string_view& outText); // also one that does not stand as a writer leaves it, or not in one block
     bool IsAt(const char* inText, std::string_view inName) const;
     bool ReadOn(const char* inText, Result& outEvent); // at a 0: is it the end of the block, and is there another one?
     bool SkipWord(std::string_view inWord);
     bool SkipTo(std::string_view inWord, std::string* ioText = nullptr);
-    bool SkipSection(std::string& ioText); // what begins with "<!" or "<?"; adds what a character section holds, with entities
+    bool SkipSection(
+        std::string& ioText); // what begins with "<!" or "<?"; adds what a character section holds, with entities
     FileDataSource& mSource;
     ElementNames& mNames;
     std::array<const ElementName*, 4096> mNextNames{}; // what came last time, by a hash of the names before
@@ -269,7 +284,8 @@ static const char* SkipEndTag(const char* inText) // to its ">", or to the 0 whe
     if (!name || !IsAt(inText, name->mText) || Is(kName, inText[name->mText.size()])) {
         const char* const end = Skip(kName, inText);
         if (*end == 0) return end;
-        if (end == inText || (*inText >= '-' && *inText <= '9')) return nullptr; // none begins with a digit, point or hyphen
+        if (end == inText || (*inText >= '-' && *inText <= '9'))
+            return nullptr; // none begins with a digit, point or hyphen
         name = &mNames.Find({inText, end});
     }
     mLastNames = mLastNames << 11 ^ name->mNumber;
@@ -311,7 +327,8 @@ Result Scanner::Scan(Handler& ioHandler)
 {
     const std::string_view name = mTag.mName->mText;
     const char *const text = mSource.mPosition, *const end = Skip(kPlainText, text);
-    if (*end != '<' || end[1] != '/' || !IsAt(end + 2, name) || end[2 + name.size()] != '>') return ScanAnyText(outText);
+    if (*end != '<' || end[1] != '/' || !IsAt(end + 2, name) || end[2 + name.size()] != '>')
+        return ScanAnyText(outText);
     outText = {text, end};
     mSource.mPosition = end + 3 + name.size();
     return kEvent_Complete;
@@ -398,18 +415,23 @@ class ArdProjDocument;
 class Structure { // how one kind of element is read
 public:
     static constexpr SInt32 kKind_Properties = 3; // makes no model object
-    Structure(ArdProjDocument& ioDocument, const ElementName& inElementName, SInt32 inKind) : mDocument(ioDocument), mElementName(inElementName), mKind(inKind)
+    Structure(ArdProjDocument& ioDocument, const ElementName& inElementName, SInt32 inKind)
+        : mDocument(ioDocument), mElementName(inElementName), mKind(inKind)
     {
     }
     Structure(ArdProjDocument& ioDocument, std::string_view inElementName, SInt32 inKind);
     virtual ~Structure() = default;
     virtual void DeclareItems() {}
     virtual void AttachChild(Object& ioParent, Object& ioChild) { ioParent.AddObject(ioChild); }
-    virtual Result Parse(const Tag& inTag, Object*& outObject); // 1: the whole element has been read. A model object gives none
+    virtual Result Parse(const Tag& inTag,
+                         Object*& outObject); // 1: the whole element has been read. A model object gives none
     virtual Result OnStart(const Tag& inTag, Object& ioObject);
     virtual Result OnText(std::string_view, Object&) { return kEvent_Continue; }
     virtual Result OnCData(std::string_view, Object&) { return kEvent_Continue; }
-    virtual Result OnEnd(std::string_view inName, Object&) { return IsSameText(inName, mElementName.mText) ? kEvent_Complete : kEvent_Continue; }
+    virtual Result OnEnd(std::string_view inName, Object&)
+    {
+        return IsSameText(inName, mElementName.mText) ? kEvent_Complete : kEvent_Continue;
+    }
     const ElementName& GetElementName() const { return mElementName; }
     void AddItem(std::string_view inRegisteredName);
 
@@ -428,12 +450,18 @@ private:
 
 class PropertiesObjectStructure : public Structure { // an element whose parts nobody lists
 public:
-    PropertiesObjectStructure(ArdProjDocument& ioDocument, const ElementName& inElementName) : Structure(ioDocument, inElementName, kKind_Properties) {}
+    PropertiesObjectStructure(ArdProjDocument& ioDocument, const ElementName& inElementName)
+        : Structure(ioDocument, inElementName, kKind_Properties)
+    {
+    }
 };
 
 class RootStructure : public Structure { // of the level around the document element
 public:
-    explicit RootStructure(ArdProjDocument& ioDocument) : Structure(ioDocument, "root", 0) { AddItem("ArdentisDataStructure"); }
+    explicit RootStructure(ArdProjDocument& ioDocument) : Structure(ioDocument, "root", 0)
+    {
+        AddItem("ArdentisDataStructure");
+    }
 };
 
 struct ObjectOwner { // the model object whose element is being read
@@ -450,9 +478,13 @@ public:
 
 private:
     friend class Structure;
-    void RegisterStructure(std::string_view inName, Structure* inStructure) { mStructures.emplace(inName, inStructure); }
-    void BuildStructure();                          // lets each one declare its items
-    ObjectRegistry* FindRegistry(const Tag& inTag); // where the object of this element belongs; null: it is no object, or kept in stored form
+    void RegisterStructure(std::string_view inName, Structure* inStructure)
+    {
+        mStructures.emplace(inName, inStructure);
+    }
+    void BuildStructure(); // lets each one declare its items
+    ObjectRegistry* FindRegistry(
+        const Tag& inTag); // where the object of this element belongs; null: it is no object, or kept in stored form
     ValueArena mArena;
     ElementNames mNames;
     WaitingElements mWaitingElements{mNames};
@@ -494,7 +526,8 @@ void Structure::AddItems(std::string_view inRegisteredNames)
     while (!inRegisteredNames.empty()) {
         const std::size_t end = std::min(inRegisteredNames.find(','), inRegisteredNames.size());
         AddItem(inRegisteredNames.substr(0, end));
-        inRegisteredNames.remove_prefix(std::min(inRegisteredNames.find_first_not_of(", ", end), inRegisteredNames.size()));
+        inRegisteredNames.remove_prefix(
+            std::min(inRegisteredNames.find_first_not_of(", ", end), inRegisteredNames.size()));
     }
 }
 
@@ -526,7 +559,8 @@ Result Structure::OnStart(const Tag& inTag, Object& ioObject)
 Result Structure::ParsePart(const Tag& inTag, const ElementName& inName, Object*& outObject)
 {
     if (Structure* const* const item = mItems.Find(&inName)) return (*item)->Parse(inTag, outObject);
-    if (mDocument.FindRegistry(inTag)) return Structure(mDocument, inName, 0).Parse(inTag, outObject); // its class has no structure
+    if (mDocument.FindRegistry(inTag))
+        return Structure(mDocument, inName, 0).Parse(inTag, outObject); // its class has no structure
     return PropertiesObjectStructure(mDocument, inName).Parse(inTag, outObject);
 }
 
@@ -554,7 +588,8 @@ Result Structure::Parse(const Tag& inTag, Object*& outObject)
         if (result != kEvent_Continue || !serializeable) return result;
     }
     serializeable->SerializeSelfInFromObject(*object);
-    registry->Register(ids.mObjectID, ids.mObjectUID, std::move(serializeable), object->HasReferences() ? object : nullptr, std::move(owner.mParts));
+    registry->Register(ids.mObjectID, ids.mObjectUID, std::move(serializeable),
+                       object->HasReferences() ? object : nullptr, std::move(owner.mParts));
     mDocument.mArena.Rewind(start);
     return kEvent_Continue;
 }
@@ -563,22 +598,24 @@ Result Structure::ReadElement(const Tag& inTag, const StoredIDs* inIDs, Object*&
 {
     if (mDocument.mDepth == kDeepestElement) throw exIllegalData(u"The elements of this document nest too deeply.");
     Object& object = mDocument.mArena.Make<Object>(mDocument.mArena, mElementName);
-    object.SetHeader(ParseNumber<UInt32>(inTag.mVersion), inTag.mIndex.data() ? ParseNumber<SInt32>(inTag.mIndex) : -1, inIDs);
+    object.SetHeader(ParseNumber<UInt32>(inTag.mVersion), inTag.mIndex.data() ? ParseNumber<SInt32>(inTag.mIndex) : -1,
+                     inIDs);
     if (!inTag.mIsEmpty) {
         ElementHandler handler(*this, object);
         const ScopedValue depth(mDocument.mDepth, mDocument.mDepth + 1);
         const Result result = mDocument.mScanner->Scan(handler);
-        if (result != kEvent_Complete) return result == kEvent_Continue ? kEvent_Malformed : result; // its end must be there
+        if (result != kEvent_Complete)
+            return result == kEvent_Continue ? kEvent_Malformed : result; // its end must be there
     }
     outObject = &object;
     return kEvent_Continue;
 }
 
-#define CV_STRUCTURE(Name, Element, Kind, ...)                                                                                                                 \
-    class Name : public Structure {                                                                                                                            \
-    public:                                                                                                                                                    \
-        explicit Name(ArdProjDocument& ioDocument) : Structure(ioDocument, Element, Kind) {}                                                                   \
-        void DeclareItems() override { AddItems(#__VA_ARGS__); }                                                                                               \
+#define CV_STRUCTURE(Name, Element, Kind, ...)                                                                         \
+    class Name : public Structure {                                                                                    \
+    public:                                                                                                            \
+        explicit Name(ArdProjDocument& ioDocument) : Structure(ioDocument, Element, Kind) {}                           \
+        void DeclareItems() override { AddItems(#__VA_ARGS__); }                                                       \
     };
 #include "Structures.inc"
 #undef CV_STRUCTURE
@@ -603,7 +640,8 @@ ObjectRegistry* ArdProjDocument::FindRegistry(const Tag& inTag)
     if (!mOwner || mDepth != mOwner->mDepth) return nullptr;
     if (!mOwner->mParts) {
         const INestedSerializeableRef nested(mOwner->mObject);
-        if (nested && nested->HasOwnObjectIDs(mOwner->mVersion)) mOwner->mParts = std::make_unique<ObjectRegistry>(mWaitingElements, &mOwner->mRegistry);
+        if (nested && nested->HasOwnObjectIDs(mOwner->mVersion))
+            mOwner->mParts = std::make_unique<ObjectRegistry>(mWaitingElements, &mOwner->mRegistry);
     }
     return mOwner->mParts.get();
 }
@@ -645,12 +683,16 @@ bool ShouldUseFastReader(const UTF16String& inPath, SInt32& outVersion)
     char block[1024];
     std::size_t size = 0;
     Ulvo::File file;
-    if (!ResultSucceeded(file.Create(inPath, Ulvo::File::kAccess_Read)) || !ResultSucceeded(file.Read(block, sizeof block, size)) || size < sizeof block)
+    if (!ResultSucceeded(file.Create(inPath, Ulvo::File::kAccess_Read)) ||
+        !ResultSucceeded(file.Read(block, sizeof block, size)) || size < sizeof block)
         return false;
     const std::string_view text(block, ::strnlen(block, sizeof block));
-    const std::size_t project = text.find("Project ObjectID"), version = text.find("Version=", project), end = text.find('>', project);
+    const std::size_t project = text.find("Project ObjectID"), version = text.find("Version=", project),
+                      end = text.find('>', project);
     const std::size_t quote = text.find('"', version), lastQuote = text.find('"', quote + 1);
-    if (project == text.npos || version == text.npos || end == text.npos || quote == text.npos || lastQuote == text.npos || lastQuote > end) return false;
+    if (project == text.npos || version == text.npos || end == text.npos || quote == text.npos ||
+        lastQuote == text.npos || lastQuote > end)
+        return false;
     outVersion = ParseNumber<SInt32>(text.substr(quote + 1, lastQuote - quote - 1));
     return outVersion >= 22;
 }

@@ -23,8 +23,14 @@ public:
         mBits |= GetBit(inItem);
         mPlaces.emplace(inItem.Get(), inPlace);
     }
-    bool Contains(const IProjectItemRef& inItem) const { return (mBits & GetBit(inItem)) != 0 && mPlaces.contains(inItem.Get()); }
-    bool Contains(const ProjectItemPlace& inPlace) const { return Contains(inPlace.mItem) && *mPlaces.at(inPlace.mItem.Get()) == inPlace; }
+    bool Contains(const IProjectItemRef& inItem) const
+    {
+        return (mBits & GetBit(inItem)) != 0 && mPlaces.contains(inItem.Get());
+    }
+    bool Contains(const ProjectItemPlace& inPlace) const
+    {
+        return Contains(inPlace.mItem) && *mPlaces.at(inPlace.mItem.Get()) == inPlace;
+    }
     bool ContainsOneAbove(const IProjectItemRef& inItem) const // or the item itself
     {
         IProjectItemRef item = inItem;
@@ -33,7 +39,10 @@ public:
     }
 
 private:
-    static UInt64 GetBit(const IProjectItemRef& inItem) { return UInt64(1) << (reinterpret_cast<std::uintptr_t>(inItem.Get()) * 0x9E3779B97F4A7C15u >> 58); }
+    static UInt64 GetBit(const IProjectItemRef& inItem)
+    {
+        return UInt64(1) << (reinterpret_cast<std::uintptr_t>(inItem.Get()) * 0x9E3779B97F4A7C15u >> 58);
+    }
     UInt64 mBits = 0;
     std::unordered_map<const IProjectItem*, const ProjectItemPlace*> mPlaces;
 };
@@ -62,7 +71,8 @@ static void Unite(Places& ioEarlier, const Places& inLater)
     bool hasBins = false;
     for (const ProjectItemPlace& place : inLater) {
         hasBins |= place.mItem->GetType() == kProjectItemType_Bin;
-        for (IProjectItemRef bin = place.mItem->GetParent(); bin && !aboveLater.Contains(bin); bin = bin->GetParent()) aboveLater.Add(bin);
+        for (IProjectItemRef bin = place.mItem->GetParent(); bin && !aboveLater.Contains(bin); bin = bin->GetParent())
+            aboveLater.Add(bin);
     }
     ItemIndex binsAboveLater; // that the earlier list names
     std::erase_if(ioEarlier, [&](const ProjectItemPlace& inPlace) {
@@ -74,7 +84,8 @@ static void Unite(Places& ioEarlier, const Places& inLater)
                  [&](const ProjectItemPlace& inPlace) { return !binsAboveLater.ContainsOneAbove(inPlace.mItem); });
 }
 
-void ProjectStructureChangedMessagePooler::Merge(ProjectStructureChangedMessage& ioOneMessage, const ProjectStructureChangedMessage& inAnotherMessage) const
+void ProjectStructureChangedMessagePooler::Merge(ProjectStructureChangedMessage& ioOneMessage,
+                                                 const ProjectStructureChangedMessage& inAnotherMessage) const
 {
     Places added = inAnotherMessage.mAdded, removed = inAnotherMessage.mRemoved;
     Cancel(ioOneMessage.mAdded, removed);
@@ -83,11 +94,14 @@ void ProjectStructureChangedMessagePooler::Merge(ProjectStructureChangedMessage&
     Unite(ioOneMessage.mRemoved, removed);
 }
 
-void ProjectItemRenamedMessagePooler::Merge(ProjectItemRenamedMessage& ioOneMessage, const ProjectItemRenamedMessage& inAnotherMessage) const
+void ProjectItemRenamedMessagePooler::Merge(ProjectItemRenamedMessage& ioOneMessage,
+                                            const ProjectItemRenamedMessage& inAnotherMessage) const
 {
     ProjectItemList& items = ioOneMessage.mItems;
     for (const IProjectItemRef& item : inAnotherMessage.mItems)
-        if (std::none_of(items.begin(), items.end(), [&](const IProjectItemRef& inOther) { return inOther.Get() == item.Get(); })) items.push_back(item);
+        if (std::none_of(items.begin(), items.end(),
+                         [&](const IProjectItemRef& inOther) { return inOther.Get() == item.Get(); }))
+            items.push_back(item);
 }
 
 }

@@ -15,7 +15,10 @@ IProjectRef ProjectProxy::Create(const IProjectRef& inTarget)
     return proxy;
 }
 
-ProjectProxy::ProjectProxy() : mStationID(Ulvo::StationRegistry::RegisterUniqueStation()) { Ulvo::StationUtils::AddListener(kPreferencesStation, *this); }
+ProjectProxy::ProjectProxy() : mStationID(Ulvo::StationRegistry::RegisterUniqueStation())
+{
+    Ulvo::StationUtils::AddListener(kPreferencesStation, *this);
+}
 
 ProjectProxy::~ProjectProxy()
 {
@@ -27,7 +30,8 @@ ProjectProxy::~ProjectProxy()
 void ProjectProxy::SetTarget(const IProjectRef& inTarget)
 {
     QELCORE_REQUIRE(inTarget != NULL);
-    if (const INotificationRef oldTarget(mTarget); oldTarget) Ulvo::StationUtils::RemoveListener(oldTarget->GetStationID(), *this);
+    if (const INotificationRef oldTarget(mTarget); oldTarget)
+        Ulvo::StationUtils::RemoveListener(oldTarget->GetStationID(), *this);
     mTarget = inTarget;
     PropertyActionsProxy::SetTarget(inTarget);
     if (const INotificationRef target(mTarget); target) Ulvo::StationUtils::AddListener(target->GetStationID(), *this);
@@ -35,7 +39,9 @@ void ProjectProxy::SetTarget(const IProjectRef& inTarget)
 
 void ProjectProxy::OnMessage(const Message& inMessage)
 {
-    const auto passOn = [this](const Message& inOwnMessage) { Ulvo::StationUtils::PostMessageToUIThread(mStationID, inOwnMessage); };
+    const auto passOn = [this](const Message& inOwnMessage) {
+        Ulvo::StationUtils::PostMessageToUIThread(mStationID, inOwnMessage);
+    };
     if (MessageCast<ProjectNameChangedMessage>(inMessage)) passOn(ProjectNameChangedMessage(this));
     else if (MessageCast<ProjectDirtyMessage>(inMessage)) passOn(ProjectDirtyMessage(this));
     else if (MessageCast<ProjectSettingsChangedMessage>(inMessage)) passOn(ProjectSettingsChangedMessage(this));
@@ -93,7 +99,10 @@ void ProjectProxy::AddSequence(const ISequenceRef& inSequence, bool inDeferIfUnn
 }
 UTF16String ProjectProxy::GetFullPath() const { return GetTarget()->GetFullPath(); }
 UTF16String ProjectProxy::GetName() const { return GetTarget()->GetName(); }
-Result ProjectProxy::Save(const IProgressRef& inProgress, std::string& outText) { return GetTarget()->Save(inProgress, outText); }
+Result ProjectProxy::Save(const IProgressRef& inProgress, std::string& outText)
+{
+    return GetTarget()->Save(inProgress, outText);
+}
 UInt32 ProjectProxy::GetPostProcessLoadObjectCount() { return GetTarget()->GetPostProcessLoadObjectCount(); }
 void ProjectProxy::PostProcessLoad(const IProjectLoadSupportRef& inProjectLoadSupport, const IProgressRef& inProgress)
 {
@@ -102,28 +111,41 @@ void ProjectProxy::PostProcessLoad(const IProjectLoadSupportRef& inProjectLoadSu
 bool ProjectProxy::IsProjectDirty() const { return GetTarget()->IsProjectDirty(); }
 void ProjectProxy::MarkProjectAsDirty() { GetTarget()->MarkProjectAsDirty(); }
 IProjectSettingsRef ProjectProxy::GetProjectSettings() const { return GetTarget()->GetProjectSettings(); }
-IProjectSettingsRef ProjectProxy::GetReadOnlyProjectSettings() const { return GetTarget()->GetReadOnlyProjectSettings(); }
+IProjectSettingsRef ProjectProxy::GetReadOnlyProjectSettings() const
+{
+    return GetTarget()->GetReadOnlyProjectSettings();
+}
 IActionRef ProjectProxy::CreateSetProjectSettingsAction(const IProjectSettingsRef& inProjectSettings)
 {
     return GetTarget()->CreateSetProjectSettingsAction(inProjectSettings);
 }
-ICompileSettingsRef ProjectProxy::GetCompileSettings(UInt32 inType) const { return GetTarget()->GetCompileSettings(inType); }
-void ProjectProxy::SetCompileSettings(UInt32 inType, const ICompileSettingsRef& inSettings) { GetTarget()->SetCompileSettings(inType, inSettings); }
+ICompileSettingsRef ProjectProxy::GetCompileSettings(UInt32 inType) const
+{
+    return GetTarget()->GetCompileSettings(inType);
+}
+void ProjectProxy::SetCompileSettings(UInt32 inType, const ICompileSettingsRef& inSettings)
+{
+    GetTarget()->SetCompileSettings(inType, inSettings);
+}
 IWorkspaceSettingsRef ProjectProxy::GetWorkspaceSettings() const { return GetTarget()->GetWorkspaceSettings(); }
 IProjectItemRef ProjectProxy::GetRootProjectItem() const { return GetTarget()->GetRootProjectItem(); }
-bool ProjectProxy::QueryAddItems(const IProjectItemSelectionRef& inSelection, const IProjectItemContainerRef& inTarget, SInt32& outWhyNot)
+bool ProjectProxy::QueryAddItems(const IProjectItemSelectionRef& inSelection, const IProjectItemContainerRef& inTarget,
+                                 SInt32& outWhyNot)
 {
     return GetTarget()->QueryAddItems(inSelection, inTarget, outWhyNot);
 }
-IActionRef ProjectProxy::CreateAddItemsAction(const IProjectItemSelectionRef& inSelection, const IProjectItemContainerRef& inTarget)
+IActionRef ProjectProxy::CreateAddItemsAction(const IProjectItemSelectionRef& inSelection,
+                                              const IProjectItemContainerRef& inTarget)
 {
     return GetTarget()->CreateAddItemsAction(inSelection, inTarget);
 }
-bool ProjectProxy::QueryMoveItems(const IProjectItemSelectionRef& inSelection, const IProjectItemContainerRef& inTarget, SInt32& outWhyNot)
+bool ProjectProxy::QueryMoveItems(const IProjectItemSelectionRef& inSelection, const IProjectItemContainerRef& inTarget,
+                                  SInt32& outWhyNot)
 {
     return GetTarget()->QueryMoveItems(inSelection, inTarget, outWhyNot);
 }
-IActionRef ProjectProxy::CreateMoveItemsAction(const IProjectItemSelectionRef& inSelection, const IProjectItemContainerRef& inTarget)
+IActionRef ProjectProxy::CreateMoveItemsAction(const IProjectItemSelectionRef& inSelection,
+                                               const IProjectItemContainerRef& inTarget)
 {
     return GetTarget()->CreateMoveItemsAction(inSelection, inTarget);
 }
@@ -137,9 +159,16 @@ IActionRef ProjectProxy::CreateDeleteItemsAction(const IProjectItemSelectionRef&
 }
 ISequenceRef ProjectProxy::FindSequence(UInt32 inSequenceID) const { return GetTarget()->FindSequence(inSequenceID); }
 INodeRef ProjectProxy::FindNode(SInt64 inNodeID) const { return GetTarget()->FindNode(inNodeID); }
-void ProjectProxy::GetSequences(std::vector<ISequenceRef>& ioSequences) const { GetTarget()->GetSequences(ioSequences); }
-Result ProjectProxy::DeletePreviewFiles(const Guid& inMediaType) { return GetTarget()->DeletePreviewFiles(inMediaType); }
-Result ProjectProxy::DeleteWorkAreaPreviews(const TickTime& inStart, const TickTime& inEnd, const ISequenceRef& inSequence)
+void ProjectProxy::GetSequences(std::vector<ISequenceRef>& ioSequences) const
+{
+    GetTarget()->GetSequences(ioSequences);
+}
+Result ProjectProxy::DeletePreviewFiles(const Guid& inMediaType)
+{
+    return GetTarget()->DeletePreviewFiles(inMediaType);
+}
+Result ProjectProxy::DeleteWorkAreaPreviews(const TickTime& inStart, const TickTime& inEnd,
+                                            const ISequenceRef& inSequence)
 {
     return GetTarget()->DeleteWorkAreaPreviews(inStart, inEnd, inSequence);
 }

@@ -8,9 +8,13 @@ namespace CV {
 CV_CREATABLE_CLASS(ProjectSettings)
 
 IProjectSettings::IProjectSettings()
-    : mVideoSettings(MakeObject<VideoSettings>()), mAudioSettings(MakeObject<AudioSettings>()), mVideoCompileSettings(MakeObject<VideoCompileSettings>()),
-      mAudioCompileSettings(MakeObject<AudioCompileSettings>()), mVideoProxyCompileSettings(MakeObject<VideoCompileSettings>()),
-      mAudioProxyCompileSettings(MakeObject<AudioCompileSettings>()), mCaptureSettings(MakeObject<CaptureSettings>()),
+    : mVideoSettings(MakeObject<VideoSettings>()),
+      mAudioSettings(MakeObject<AudioSettings>()),
+      mVideoCompileSettings(MakeObject<VideoCompileSettings>()),
+      mAudioCompileSettings(MakeObject<AudioCompileSettings>()),
+      mVideoProxyCompileSettings(MakeObject<VideoCompileSettings>()),
+      mAudioProxyCompileSettings(MakeObject<AudioCompileSettings>()),
+      mCaptureSettings(MakeObject<CaptureSettings>()),
       mDefaultSequenceSettings(MakeObject<DefaultSequenceSettings>())
 {
 }
@@ -47,10 +51,12 @@ void IProjectSettings::SetTitleSafeArea(float inWidth, float inHeight)
     mTitleSafeHeight = inHeight;
 }
 
-void IProjectSettings::ApplyLegacyEditingModeConverter(UInt32 inCompilerClassID, UInt32 inFileType, UInt32 inCompressor, UInt32 inWidth, UInt32 inHeight)
+void IProjectSettings::ApplyLegacyEditingModeConverter(UInt32 inCompilerClassID, UInt32 inFileType, UInt32 inCompressor,
+                                                       UInt32 inWidth, UInt32 inHeight)
 {
     Guid recorderID;
-    mEditingModeID = ConvertLegacyEditingMode({inCompilerClassID, inFileType, inCompressor, inWidth, inHeight}, mPreviewFileFormatID, recorderID);
+    mEditingModeID = ConvertLegacyEditingMode({inCompilerClassID, inFileType, inCompressor, inWidth, inHeight},
+                                              mPreviewFileFormatID, recorderID);
     mCaptureSettings.mObject->SetRecorderID(recorderID);
 }
 
@@ -72,7 +78,7 @@ void ProjectSettings::Serialize(StoredPart& ioPart)
         ioPart.Object("VideoProxyCompileSettings", mVideoProxyCompileSettings.mObject);
         ioPart.Object("AudioProxyCompileSettings", mAudioProxyCompileSettings.mObject);
         ioPart.Value("VideoProxyFileFormatID", mVideoProxyFileFormatID);
-    } else {                                         // there were no proxies: those of the default format
+    } else { // there were no proxies: those of the default format
         mVideoProxyCompileSettings.mObject->SetVideoFileTypeFourCC(0x4D504547);
         mVideoProxyCompileSettings.mObject->SetVideoCompilerClassIDFourCC(0x4D504749);
         mVideoProxyCompileSettings.mObject->SetCompressor(0x4D50494E);
@@ -82,7 +88,8 @@ void ProjectSettings::Serialize(StoredPart& ioPart)
     ioPart.Value("VideoTimeDisplay", mVideoTimeDisplay);
     ioPart.Value("VideoTimeDisplayInitial", mVideoTimeDisplayInitial);
     ioPart.Value("AudioTimeDisplay", mAudioTimeDisplay);
-    if (ioPart.IsReading() && mVideoTimeDisplayInitial == qelmediatypes::kTimeDisplay_None) mVideoTimeDisplayInitial = mVideoTimeDisplay;
+    if (ioPart.IsReading() && mVideoTimeDisplayInitial == qelmediatypes::kTimeDisplay_None)
+        mVideoTimeDisplayInitial = mVideoTimeDisplay;
     ioPart.Value("CompilerPrefsData", mCompilerPrefsData);
     ioPart.Value("PlaymodulePrefsData", mPlaymodulePrefsData);
     if (version >= 14) {
@@ -97,13 +104,13 @@ void ProjectSettings::Serialize(StoredPart& ioPart)
         ioPart.Value("PreviewFileFormatID", mPreviewFileFormatID);
         return;
     }
-    UInt32 editingMode = 0;                          // was the code of a compiler
+    UInt32 editingMode = 0; // was the code of a compiler
     ioPart.Value("EditingModeFourCC", editingMode);
     IVideoCompileSettings& compileSettings = *mVideoCompileSettings.mObject.Get();
     compileSettings.SetVideoCompilerClassIDFourCC(editingMode);
     const ParamRect frame = mVideoSettings.mObject->GetFrameRect();
-    ApplyLegacyEditingModeConverter(editingMode, compileSettings.GetVideoFileTypeFourCC(), compileSettings.GetCompressor(),
-        frame.GetWidth(), frame.GetHeight());
+    ApplyLegacyEditingModeConverter(editingMode, compileSettings.GetVideoFileTypeFourCC(),
+                                    compileSettings.GetCompressor(), frame.GetWidth(), frame.GetHeight());
 }
 
 }

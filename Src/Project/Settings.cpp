@@ -81,8 +81,10 @@ void IDefaultSequenceSettings::SetDefaultAudioTracks(bool inSubmix, SInt32 inCou
 
 void IDefaultSequenceSettings::Copy(const IDefaultSequenceSettingsRef& inDefaultSequenceSettings)
 {
-    QELCORE_ASSERT(inDefaultSequenceSettings != NULL, "This is safe to ignore, will replace with a require once we've updated the Project Presets.");
-    const IDefaultSequenceSettingsRef source = inDefaultSequenceSettings ? inDefaultSequenceSettings : MakeObject<DefaultSequenceSettings>();
+    QELCORE_ASSERT(inDefaultSequenceSettings != NULL,
+                   "This is safe to ignore, will replace with a require once we've updated the Project Presets.");
+    const IDefaultSequenceSettingsRef source =
+        inDefaultSequenceSettings ? inDefaultSequenceSettings : MakeObject<DefaultSequenceSettings>();
     *this = *source.Get();
 }
 
@@ -113,7 +115,7 @@ void ScratchDiskSettings::Serialize(StoredPart& ioPart)
 void WorkspaceSettings::Serialize(StoredPart& ioPart)
 {
     if (ioPart.GetVersion() != 1) return;
-    if (ioPart.IsWriting() && mWorkspaceDefinition.empty()) return;      // a name without a workspace means nothing
+    if (ioPart.IsWriting() && mWorkspaceDefinition.empty()) return; // a name without a workspace means nothing
     ioPart.Value("WorkspaceName", mWorkspaceName);
     ioPart.Value("WorkspaceDefinition", mWorkspaceDefinition);
 }

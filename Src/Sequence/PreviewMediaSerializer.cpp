@@ -10,7 +10,8 @@ namespace CV {
 
 CV_CREATABLE_CLASS(PreviewMediaSerializer)
 
-void PreviewMediaSerializer::Set(const IMediaRef& inMedia, const Guid& inID, const TickTime& inStart, const TickTime& inEnd)
+void PreviewMediaSerializer::Set(const IMediaRef& inMedia, const Guid& inID, const TickTime& inStart,
+                                 const TickTime& inEnd)
 {
     mMedia = inMedia;
     mID = inID;
@@ -37,7 +38,7 @@ void PreviewMediaSerializer::CompleteLoad(const IProjectLoadSupportRef& inLoadSu
     if (!mMedia) return;
     IMediaPrivateRef(mMedia)->SetIsPreviewMedia(true);
     ProjectPasses::CompleteLoad(inLoadSupport, ioContext);
-    if (mStart >= mEnd) return;                      // damaged: the range has to be rendered again, and the project opens all the same
+    if (mStart >= mEnd) return; // damaged: the range has to be rendered again, and the project opens all the same
     const IVideoPreviewCacheRef previewCache(Ulvo::CreateClassInstanceRef(kVideoPreviewCacheClassID));
     previewCache->AddPreviewMedia(mID, mStart, mEnd, mMedia, ioContext.GetProjectKey());
 }

@@ -12,12 +12,14 @@ void SequencePooler::MergeChanges(SequenceChange& ioOneChange, const SequenceCha
     ioOneChange.mVideoEnd = std::max(ioOneChange.mVideoEnd, inAnotherChange.mVideoEnd);
 }
 
-void SequenceChangedMessagePooler::Merge(SequenceChangedMessage& ioOneMessage, const SequenceChangedMessage& inAnotherMessage) const
+void SequenceChangedMessagePooler::Merge(SequenceChangedMessage& ioOneMessage,
+                                         const SequenceChangedMessage& inAnotherMessage) const
 {
     SequencePooler::MergeChanges(ioOneMessage, inAnotherMessage);
 }
 
-void SequenceInfoChangedMessagePooler::Merge(SequenceInfoChangedMessage& ioOneMessage, const SequenceInfoChangedMessage& inAnotherMessage) const
+void SequenceInfoChangedMessagePooler::Merge(SequenceInfoChangedMessage& ioOneMessage,
+                                             const SequenceInfoChangedMessage& inAnotherMessage) const
 {
     SequencePooler::MergeChanges(ioOneMessage, inAnotherMessage);
 }

@@ -28,32 +28,28 @@ static UTF16String FindText(const std::map<UTF16String, UTF16String>& inTexts)
     return inTexts.empty() ? UTF16String() : inTexts.begin()->second;
 }
 
-UTF16String ISequencePreset::GetName() const
-{
-    return FindText(mNames);
-}
+UTF16String ISequencePreset::GetName() const { return FindText(mNames); }
 
-UTF16String ISequencePreset::GetDescription() const
-{
-    return FindText(mDescriptions);
-}
+UTF16String ISequencePreset::GetDescription() const { return FindText(mDescriptions); }
 
-void ISequencePreset::SetName(const UTF16String& inLanguage, const UTF16String& inName)
-{
-    mNames[inLanguage] = inName;
-}
+void ISequencePreset::SetName(const UTF16String& inLanguage, const UTF16String& inName) { mNames[inLanguage] = inName; }
 
 void ISequencePreset::SetDescription(const UTF16String& inLanguage, const UTF16String& inDescription)
 {
     mDescriptions[inLanguage] = inDescription;
 }
 
-void ISequencePreset::SetValues(const UTF16String& inName, const UTF16String& inDescription, const Guid& inEditingModeGUID, const ParamRect& inVideoFrameSize,
-    const FrameRate& inVideoFrameRate, const PixelAspectRatio& inVideoPixelAspectRatio, const FieldType& inVideoFieldType, const bool& inVideoUseMaxBitDepth,
-    const bool& inVideoUseMaxRenderQuality, const FrameRate& inAudioFrameRate, const SInt32& inAudioChannelType, const SInt32& inAdaptiveNumChannels,
-    const TimeDisplay& inVideoTimeDisplay, const TimeDisplay& inAudioTimeDisplay, const UTF16String& inPreviewPresetFileName,
-    const UInt32& inPreviewPresetVideoCodec, const UInt32& inInitialNumberOfVideoTracks, const std::vector<AudioTrackPreset>& inAudioTracks,
-    const ParamRect& inPreviewVideoFrameSize)
+void ISequencePreset::SetValues(const UTF16String& inName, const UTF16String& inDescription,
+                                const Guid& inEditingModeGUID, const ParamRect& inVideoFrameSize,
+                                const FrameRate& inVideoFrameRate, const PixelAspectRatio& inVideoPixelAspectRatio,
+                                const FieldType& inVideoFieldType, const bool& inVideoUseMaxBitDepth,
+                                const bool& inVideoUseMaxRenderQuality, const FrameRate& inAudioFrameRate,
+                                const SInt32& inAudioChannelType, const SInt32& inAdaptiveNumChannels,
+                                const TimeDisplay& inVideoTimeDisplay, const TimeDisplay& inAudioTimeDisplay,
+                                const UTF16String& inPreviewPresetFileName, const UInt32& inPreviewPresetVideoCodec,
+                                const UInt32& inInitialNumberOfVideoTracks,
+                                const std::vector<AudioTrackPreset>& inAudioTracks,
+                                const ParamRect& inPreviewVideoFrameSize)
 {
     SetName(Ulvo::GetLanguageString(), inName);
     SetDescription(Ulvo::GetLanguageString(), inDescription);
@@ -105,10 +101,7 @@ Result SequencePreset::Load(const UTF16String& inFilePath, SequencePresetRef& ou
     return Serializer::LoadObject(inFilePath, kSequencePresetKey, {}, outPreset);
 }
 
-SequencePresetRef SequencePreset::Clone() const
-{
-    return MakeObject<SequencePreset>(*this);
-}
+SequencePresetRef SequencePreset::Clone() const { return MakeObject<SequencePreset>(*this); }
 
 static UTF16String ToText(const std::vector<AudioTrackPreset>& inTracks)
 {
@@ -150,13 +143,17 @@ static std::vector<AudioTrackPreset> FromText(const UTF16String& inText)
 // Before version 5 a preset only had the number of tracks of each kind.
 static void ReadTrackCounts(StoredPart& ioPart, std::vector<AudioTrackPreset>& ioTracks)
 {
-    const struct { const char* mKey; SInt32 mChannelType; bool mIsSubmix; } kCounts[] = {
-        {"InitialNumberOfMonoTracks", 0, false}, {"InitialNumberOfStereoTracks", 1, false},
-        {"InitialNumberOfFiveOneTracks", 2, false}, {"InitialNumberOfAdaptiveTracks", 3, false},
-        {"InitialNumberOfMonoSubmixTracks", 0, true}, {"InitialNumberOfStereoSubmixTracks", 1, true},
+    const struct {
+        const char* mKey;
+        SInt32 mChannelType;
+        bool mIsSubmix;
+    } kCounts[] = {
+        {"InitialNumberOfMonoTracks", 0, false},         {"InitialNumberOfStereoTracks", 1, false},
+        {"InitialNumberOfFiveOneTracks", 2, false},      {"InitialNumberOfAdaptiveTracks", 3, false},
+        {"InitialNumberOfMonoSubmixTracks", 0, true},    {"InitialNumberOfStereoSubmixTracks", 1, true},
         {"InitialNumberOfFiveOneSubmixTracks", 2, true}, {"InitialNumberOfAdaptiveSubmixTracks", 3, true},
     };
-    constexpr UInt32 kMostTracks = 1000;             // a damaged number must not fill the memory
+    constexpr UInt32 kMostTracks = 1000; // a damaged number must not fill the memory
     for (const auto& [key, channelType, isSubmix] : kCounts) {
         if (channelType == 3 && ioPart.GetVersion() < 4) continue;
         UInt32 count = 0;
@@ -174,7 +171,7 @@ void SequencePreset::Serialize(StoredPart& ioPart)
     ioPart.RequireVersion(1, "SequencePreset");
     ioPart.Map("Names", "NameItem", mNames);
     ioPart.Map("Descriptions", "DescriptionItem", mDescriptions);
-    if (ioPart.IsWriting()) {                        // for other systems
+    if (ioPart.IsWriting()) { // for other systems
         ioPart.Value("EditingModeGUID.Mac", mEditingModeGUID);
         ioPart.Value("PreviewPresetFileName.Mac", mPreviewPresetFileName);
         ioPart.Value("PreviewPresetVideoCodec.Mac", mPreviewPresetVideoCodec);
@@ -195,7 +192,7 @@ void SequencePreset::Serialize(StoredPart& ioPart)
     ioPart.Value("PreviewPresetFileName.Win", mPreviewPresetFileName);
     ioPart.Value("PreviewPresetVideoCodec.Win", mPreviewPresetVideoCodec);
     ioPart.Value("InitialNumberOfVideoTracks", mInitialNumberOfVideoTracks);
-    if (ioPart.IsReading()) mPreviewVideoFrameSize = mVideoFrameSize;    // where there is no other
+    if (ioPart.IsReading()) mPreviewVideoFrameSize = mVideoFrameSize; // where there is no other
     ioPart.Value("PreviewVideoFrameSize", mPreviewVideoFrameSize);
 
     if (ioPart.GetVersion() < 5) {

@@ -6,8 +6,8 @@
 
 namespace CV {
 
-#define CV_EDITED_SETTING(Type, Name, ...)                                                                          \
-    CV_SETTING(Type, Name, __VA_ARGS__)                                                                             \
+#define CV_EDITED_SETTING(Type, Name, ...)                                                                             \
+    CV_SETTING(Type, Name, __VA_ARGS__)                                                                                \
     IActionRef CreateSet##Name##Action(const Type& in##Name) override;
 
 // Its setters only store, so that undo can put back what a document had left out. Whoever has new values for it checks them first.
@@ -50,11 +50,12 @@ static void CheckFieldType(const FieldType& inFieldType)
     QELCORE_REQUIRE(inFieldType != qelmediatypes::kFieldType_Invalid);
 }
 
-#define CV_SET_ACTION(Type, Name)                                                                                   \
-    using VideoPreviewCompileSettingsSet##Name = SetValueAction<&VideoPreviewCompileSettings::Get##Name, &VideoPreviewCompileSettings::Set##Name>;  \
-    IActionRef VideoPreviewCompileSettings::CreateSet##Name##Action(const Type& in##Name)                           \
-    {                                                                                                               \
-        return CreateAction(VideoPreviewCompileSettingsSet##Name(this, in##Name));                                  \
+#define CV_SET_ACTION(Type, Name)                                                                                      \
+    using VideoPreviewCompileSettingsSet##Name =                                                                       \
+        SetValueAction<&VideoPreviewCompileSettings::Get##Name, &VideoPreviewCompileSettings::Set##Name>;              \
+    IActionRef VideoPreviewCompileSettings::CreateSet##Name##Action(const Type& in##Name)                              \
+    {                                                                                                                  \
+        return CreateAction(VideoPreviewCompileSettingsSet##Name(this, in##Name));                                     \
     }
 CV_SET_ACTION(PixelAspectRatio, PixelAspectRatio)
 CV_SET_ACTION(UInt32, Depth)
@@ -66,10 +67,11 @@ CV_SET_ACTION(BinaryData, VideoCompilerPrefsData)
 CV_SET_ACTION(BinaryData, VideoCodecPrefsData)
 #undef CV_SET_ACTION
 
-template <auto Get, auto Set, auto Check>            // SetValueAction that checks the value first
+template <auto Get, auto Set, auto Check> // SetValueAction that checks the value first
 struct SetCheckedValueAction : SetValueAction<Get, Set> {
     using Base = SetValueAction<Get, Set>;
-    SetCheckedValueAction(const InterfaceRef<VideoPreviewCompileSettings>& inSettings, const typename Base::Value& inValue)
+    SetCheckedValueAction(const InterfaceRef<VideoPreviewCompileSettings>& inSettings,
+                          const typename Base::Value& inValue)
         : Base(inSettings, inValue), mValue(inValue)
     {
     }
@@ -81,11 +83,14 @@ struct SetCheckedValueAction : SetValueAction<Get, Set> {
     typename Base::Value mValue;
 };
 using VideoPreviewCompileSettingsSetFrameSize =
-    SetCheckedValueAction<&VideoPreviewCompileSettings::GetFrameSize, &VideoPreviewCompileSettings::SetFrameSize, CheckFrameSize>;
+    SetCheckedValueAction<&VideoPreviewCompileSettings::GetFrameSize, &VideoPreviewCompileSettings::SetFrameSize,
+                          CheckFrameSize>;
 using VideoPreviewCompileSettingsSetFrameRate =
-    SetCheckedValueAction<&VideoPreviewCompileSettings::GetFrameRate, &VideoPreviewCompileSettings::SetFrameRate, CheckFrameRate>;
+    SetCheckedValueAction<&VideoPreviewCompileSettings::GetFrameRate, &VideoPreviewCompileSettings::SetFrameRate,
+                          CheckFrameRate>;
 using VideoPreviewCompileSettingsSetFieldType =
-    SetCheckedValueAction<&VideoPreviewCompileSettings::GetFieldType, &VideoPreviewCompileSettings::SetFieldType, CheckFieldType>;
+    SetCheckedValueAction<&VideoPreviewCompileSettings::GetFieldType, &VideoPreviewCompileSettings::SetFieldType,
+                          CheckFieldType>;
 
 IActionRef VideoPreviewCompileSettings::CreateSetFrameSizeAction(const ParamRect& inFrameSize)
 {
@@ -104,9 +109,10 @@ IActionRef VideoPreviewCompileSettings::CreateSetFieldTypeAction(const FieldType
     return CreateAction(VideoPreviewCompileSettingsSetFieldType(this, inFieldType));
 }
 
-IVideoPreviewCompileSettingsRef CreateVideoPreviewCompileSettings(const ParamRect& inFrameSize, const FrameRate& inFrameRate,
-    const PixelAspectRatio& inPixelAspectRatio, FieldType inFieldType, UInt32 inDepth, bool inUseMaxBitDepth, UInt32 inVideoCompilerClassID,
-    UInt32 inVideoFileType, UInt32 inCompressor, const BinaryData& inVideoCompilerPrefsData, const BinaryData& inVideoCodecPrefsData)
+IVideoPreviewCompileSettingsRef CreateVideoPreviewCompileSettings(
+    const ParamRect& inFrameSize, const FrameRate& inFrameRate, const PixelAspectRatio& inPixelAspectRatio,
+    FieldType inFieldType, UInt32 inDepth, bool inUseMaxBitDepth, UInt32 inVideoCompilerClassID, UInt32 inVideoFileType,
+    UInt32 inCompressor, const BinaryData& inVideoCompilerPrefsData, const BinaryData& inVideoCodecPrefsData)
 {
     CheckFrameSize(inFrameSize);
     CheckFrameRate(inFrameRate);
@@ -131,9 +137,11 @@ IVideoPreviewCompileSettingsRef CreateVideoPreviewCompileSettings(const IProject
     QELCORE_REQUIRE(inLegacyProjectSettings != NULL);
     const IVideoSettingsRef video = inLegacyProjectSettings->GetVideoSettings();
     const IVideoCompileSettingsRef compile = inLegacyProjectSettings->GetVideoCompileSettings();
-    return CreateVideoPreviewCompileSettings(video->GetFrameRect(), video->GetFrameRate(), video->GetPixelAspectRatio(), compile->GetVideoFieldType(),
-        compile->GetDepth(), video->GetMaximumBitDepth(), compile->GetVideoCompilerClassIDFourCC(), compile->GetVideoFileTypeFourCC(), compile->GetCompressor(),
-        inLegacyProjectSettings->GetCompilerPrefsData(), compile->GetCodecPrivateData());
+    return CreateVideoPreviewCompileSettings(
+        video->GetFrameRect(), video->GetFrameRate(), video->GetPixelAspectRatio(), compile->GetVideoFieldType(),
+        compile->GetDepth(), video->GetMaximumBitDepth(), compile->GetVideoCompilerClassIDFourCC(),
+        compile->GetVideoFileTypeFourCC(), compile->GetCompressor(), inLegacyProjectSettings->GetCompilerPrefsData(),
+        compile->GetCodecPrivateData());
 }
 
 ICompileSettingsRef VideoPreviewCompileSettings::CreateCompileSettings() const

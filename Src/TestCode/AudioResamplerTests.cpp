@@ -24,16 +24,20 @@ public:
     }
 
 private:
-    static float GetNoiseRatio(SN::FrameRate inInputRate, SN::FrameRate inOutputRate, Ulvo::TestContext& inContext) // in dB
+    static float GetNoiseRatio(SN::FrameRate inInputRate, SN::FrameRate inOutputRate,
+                               Ulvo::TestContext& inContext) // in dB
     {
         constexpr Ulvo::UInt32 kInputFrames = 32768, kOutputFrames = 8192, kBatchFrames = 512;
-        const SN::IAudioResamplerSpecializedRef specialized = SN::AudioResamplerFactory::CreateSpecializedResampler(inInputRate, inOutputRate, 1);
-        const SN::IAudioResamplerRef general = SN::AudioResamplerFactory::CreateAudioResampler(qelmediatypes::kRenderQuality_Maximum);
+        const SN::IAudioResamplerSpecializedRef specialized =
+            SN::AudioResamplerFactory::CreateSpecializedResampler(inInputRate, inOutputRate, 1);
+        const SN::IAudioResamplerRef general =
+            SN::AudioResamplerFactory::CreateAudioResampler(qelmediatypes::kRenderQuality_Maximum);
         general->SetRates(inInputRate, inOutputRate, 1, 0);
 
         SN::AudioBuffer input(16, true);
         input.Init(1, kInputFrames);
-        for (Ulvo::UInt32 i = 0; i < kInputFrames; ++i) input.GetChannel(0)[i] = (std::rand() & 0x7FFF) / 16383.0 - 1.0; // some systems' numbers are larger
+        for (Ulvo::UInt32 i = 0; i < kInputFrames; ++i)
+            input.GetChannel(0)[i] = (std::rand() & 0x7FFF) / 16383.0 - 1.0; // some systems' numbers are larger
         input.SetNotSilent();
         SN::AudioSubBuffer window;
         window.Init(1);
@@ -56,7 +60,8 @@ private:
         general->Resample(window, output2, general->GetNumInputFrames(kOutputFrames), kOutputFrames);
 
         float difference = 0;
-        for (Ulvo::UInt32 i = 0; i < kOutputFrames; ++i) difference += std::abs(output1.GetChannel(0)[i] - output2.GetChannel(0)[i]);
+        for (Ulvo::UInt32 i = 0; i < kOutputFrames; ++i)
+            difference += std::abs(output1.GetChannel(0)[i] - output2.GetChannel(0)[i]);
         difference /= kOutputFrames;
         const float ratio = difference == 0 ? -999 : 20 * std::log10(difference);
         inContext.TraceOut() << "The signal to noise ratio is " << ratio << " dB.";

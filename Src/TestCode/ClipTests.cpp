@@ -114,7 +114,8 @@ public:
     void Test_SetAudioVideoInOutPoints(Ulvo::TestContext&)
     {
         const IMasterClipRef masterClip = CreateAudioVideoMediaMasterClip();
-        const IClipRef videoClip = masterClip->GetClip(kMediaType_Video, 0), audioClip = masterClip->GetClip(kMediaType_Audio, 0);
+        const IClipRef videoClip = masterClip->GetClip(kMediaType_Video, 0),
+                       audioClip = masterClip->GetClip(kMediaType_Audio, 0);
         ULVO_CHECK(videoClip != NULL);
         ULVO_CHECK(audioClip != NULL);
         ULVO_CHECK(!videoClip->IsInPointSet());
@@ -202,11 +203,13 @@ public:
         offlineMediaInfo.mVideoStreams.push_back(videoInfo);
         offlineMediaInfo.mAudioStreams.push_back(audioInfo);
         IMediaRef offlineMedia;
-        const Result result = MediaFactory::CreateOfflineMedia(offlineMediaInfo, kMediaOffline_UserRequest, offlineMedia);
+        const Result result =
+            MediaFactory::CreateOfflineMedia(offlineMediaInfo, kMediaOffline_UserRequest, offlineMedia);
         ULVO_CHECK(Ulvo::ResultSucceeded(result));
         ULVO_CHECK(offlineMedia != NULL);
 
-        const IMasterClipRef masterClip = MasterClipFactory::CreateOfflineClip({offlineMedia}, qelmediatypes::kTimeDisplay_2997DropTimecode, clipLoggingInfo);
+        const IMasterClipRef masterClip = MasterClipFactory::CreateOfflineClip(
+            {offlineMedia}, qelmediatypes::kTimeDisplay_2997DropTimecode, clipLoggingInfo);
         ULVO_CHECK(masterClip != NULL);
     }
 
@@ -234,7 +237,8 @@ private:
 
     static IMasterClipRef CreateVideoMediaMasterClip()
     {
-        const IMasterClipRef masterClip = MasterClipFactory::CreateMasterClip({CreateVideoMedia()}, qelmediatypes::kTimeDisplay_2997DropTimecode);
+        const IMasterClipRef masterClip =
+            MasterClipFactory::CreateMasterClip({CreateVideoMedia()}, qelmediatypes::kTimeDisplay_2997DropTimecode);
         ULVO_CHECK(masterClip != NULL);
         ULVO_CHECK(masterClip->ContainsMedia(kMediaType_Video) == true);
         ULVO_CHECK(masterClip->ContainsMedia(kMediaType_Audio) == false);
@@ -249,7 +253,8 @@ private:
 
     static IMasterClipRef CreateAudioMediaMasterClip()
     {
-        const IMasterClipRef masterClip = MasterClipFactory::CreateMasterClip({CreateAudioMedia()}, qelmediatypes::kTimeDisplay_2997DropTimecode);
+        const IMasterClipRef masterClip =
+            MasterClipFactory::CreateMasterClip({CreateAudioMedia()}, qelmediatypes::kTimeDisplay_2997DropTimecode);
         ULVO_CHECK(masterClip != NULL);
         ULVO_CHECK(masterClip->ContainsMedia(kMediaType_Video) == false);
         ULVO_CHECK(masterClip->ContainsMedia(kMediaType_Audio) == true);
@@ -264,7 +269,8 @@ private:
 
     static IMasterClipRef CreateAudioVideoMediaMasterClip()
     {
-        const IMasterClipRef masterClip = MasterClipFactory::CreateMasterClip({CreateAudioVideoMedia()}, qelmediatypes::kTimeDisplay_2997DropTimecode);
+        const IMasterClipRef masterClip = MasterClipFactory::CreateMasterClip(
+            {CreateAudioVideoMedia()}, qelmediatypes::kTimeDisplay_2997DropTimecode);
         ULVO_CHECK(masterClip != NULL);
         ULVO_CHECK(masterClip->ContainsMedia(kMediaType_Video) == true);
         ULVO_CHECK(masterClip->ContainsMedia(kMediaType_Audio) == true);

@@ -137,11 +137,13 @@ public:
     {
         const IPropertiesRef properties = CreateProperties();
         using namespace qelmediatypes;
-        const FrameRate testRates[] = {kFrameRate_Video10,      kFrameRate_Video12,    kFrameRate_Video12_5,   kFrameRate_Video15,    kFrameRate_23976,
-                                       kFrameRate_Film24,       kFrameRate_VideoPAL,   kFrameRate_VideoNTSC,   kFrameRate_Video30,    kFrameRate_VideoPAL_HD,
-                                       kFrameRate_VideoNTSC_HD, kFrameRate_Video60,    kFrameRate_Video100,    kFrameRate_Video1000,  kFrameRate_Audio8000,
-                                       kFrameRate_Audio11025,   kFrameRate_Audio22050, kFrameRate_Audio32000,  kFrameRate_Audio44100, kFrameRate_Audio48000,
-                                       kFrameRate_Audio88200,   kFrameRate_Audio96000, kFrameRate_Audio192000, kFrameRate_Zero};
+        const FrameRate testRates[] = {
+            kFrameRate_Video10,    kFrameRate_Video12,     kFrameRate_Video12_5,    kFrameRate_Video15,
+            kFrameRate_23976,      kFrameRate_Film24,      kFrameRate_VideoPAL,     kFrameRate_VideoNTSC,
+            kFrameRate_Video30,    kFrameRate_VideoPAL_HD, kFrameRate_VideoNTSC_HD, kFrameRate_Video60,
+            kFrameRate_Video100,   kFrameRate_Video1000,   kFrameRate_Audio8000,    kFrameRate_Audio11025,
+            kFrameRate_Audio22050, kFrameRate_Audio32000,  kFrameRate_Audio44100,   kFrameRate_Audio48000,
+            kFrameRate_Audio88200, kFrameRate_Audio96000,  kFrameRate_Audio192000,  kFrameRate_Zero};
         const ImmutableString key = ImmutableString::CreateDynamic("framerate.property");
         const ImmutableString floatKey = ImmutableString::CreateDynamic("framerate_as_float64.property");
         for (std::size_t ratesIndex = 0; ratesIndex < std::size(testRates); ++ratesIndex) {
@@ -227,7 +229,8 @@ public:
     void Test_CloneProperties(Ulvo::TestContext&)
     {
         const IPropertiesRef properties = CreateProperties();
-        const ImmutableString key = ImmutableString::CreateStatic("string"), key2 = ImmutableString::CreateStatic("string2");
+        const ImmutableString key = ImmutableString::CreateStatic("string"),
+                              key2 = ImmutableString::CreateStatic("string2");
         properties->SetValue(key, UTF16String(u"value"), true);
         properties->SetValue(key2, UTF16String(u"value2"), false);
         ULVO_CHECK(GetString(properties, key) == u"value");

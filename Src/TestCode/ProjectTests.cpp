@@ -34,19 +34,19 @@ static bool ListContainsItem(const ProjectItemList& inList, const IProjectItemRe
 static bool BinIsEmpty(const IProjectItemContainerRef& inContainer) { return GetItems(inContainer).empty(); }
 
 // One edit. A macro, so that a failed check names what the test did.
-#define EXECUTE(action, ...)                                                                                                                                   \
-    do {                                                                                                                                                       \
-        const IActionRef action = __VA_ARGS__;                                                                                                                 \
-        ULVO_CHECK(action != NULL);                                                                                                                            \
-        mExecutor->Execute(action);                                                                                                                            \
+#define EXECUTE(action, ...)                                                                                           \
+    do {                                                                                                               \
+        const IActionRef action = __VA_ARGS__;                                                                         \
+        ULVO_CHECK(action != NULL);                                                                                    \
+        mExecutor->Execute(action);                                                                                    \
     } while (false)
-#define EXECUTE_ALLOWED(editor, Edit, action, argument) /* asks first whether the edit can be done */                                                          \
-    do {                                                                                                                                                       \
-        SInt32 whyNot = 0;                                                                                                                                     \
-        ULVO_CHECK(editor != NULL);                                                                                                                            \
-        ULVO_CHECK(editor->Query##Edit(argument, whyNot));                                                                                                     \
-        ULVO_CHECK(whyNot == 0);                                                                                                                               \
-        EXECUTE(action, editor->Create##Edit##Action(argument));                                                                                               \
+#define EXECUTE_ALLOWED(editor, Edit, action, argument) /* asks first whether the edit can be done */                  \
+    do {                                                                                                               \
+        SInt32 whyNot = 0;                                                                                             \
+        ULVO_CHECK(editor != NULL);                                                                                    \
+        ULVO_CHECK(editor->Query##Edit(argument, whyNot));                                                             \
+        ULVO_CHECK(whyNot == 0);                                                                                       \
+        EXECUTE(action, editor->Create##Edit##Action(argument));                                                       \
     } while (false)
 
 class ProjectTests {
@@ -58,7 +58,8 @@ public:
 
     void Test_GetTheRootName(Ulvo::TestContext&)
     {
-        const IProjectItemRef root = GetTheRoot(CreateProject()); // the project is gone: while there is one, the root bears its name
+        const IProjectItemRef root =
+            GetTheRoot(CreateProject()); // the project is gone: while there is one, the root bears its name
         ULVO_CHECK(root != NULL);
         ULVO_CHECK(root->GetName() == Ulvo_STR("Root Bin"));
     }
@@ -354,7 +355,8 @@ public:
     {
         const IProjectRef project = CreateProject();
         const IProjectItemRef root = GetTheRoot(project);
-        const IProjectItemRef binAItem = CreateBin(u"Bin A"), binBItem = CreateBin(u"Bin B"), binCItem = CreateBin(u"Bin C");
+        const IProjectItemRef binAItem = CreateBin(u"Bin A"), binBItem = CreateBin(u"Bin B"),
+                              binCItem = CreateBin(u"Bin C");
         const IProjectItemSelectionRef binSelection = CreateItemSelection({binAItem, binBItem, binCItem});
         const IProjectItemContainerActionsRef rootActions(root);
         EXECUTE_ALLOWED(rootActions, AddItems, addBinsAction, binSelection);
@@ -432,7 +434,8 @@ public:
     {
         const IProjectRef project = CreateProject();
         const IProjectItemRef root = GetTheRoot(project);
-        const IProjectItemRef binAItem = CreateBin(u"Bin A"), binBItem = CreateBin(u"Bin B"), binCItem = CreateBin(u"Bin C");
+        const IProjectItemRef binAItem = CreateBin(u"Bin A"), binBItem = CreateBin(u"Bin B"),
+                              binCItem = CreateBin(u"Bin C");
         const IProjectItemSelectionRef binSelection = CreateItemSelection({binAItem, binCItem});
         const IProjectItemContainerActionsRef rootActions(root);
         SInt32 whyNot = 0;
@@ -640,7 +643,8 @@ private:
     static IProjectItemRef CreateClipItem() // each with a media of its own
     {
         const IMediaRef media = TestFactory::CreateTestMedia(u"fashion.avi", true, false);
-        const IMasterClipRef masterClip = MasterClipFactory::CreateMasterClip({media}, qelmediatypes::kTimeDisplay_2997DropTimecode);
+        const IMasterClipRef masterClip =
+            MasterClipFactory::CreateMasterClip({media}, qelmediatypes::kTimeDisplay_2997DropTimecode);
         ULVO_CHECK(masterClip != NULL);
         const IProjectItemRef clipItem = ProjectItemFactory::CreateClipProjectItem(masterClip);
         ULVO_CHECK(clipItem != NULL);
@@ -657,7 +661,8 @@ private:
 
     static IProjectItemSelectionRef CreateSelectionWithFourClips()
     {
-        const IProjectItemRef clip1 = CreateClipItem(), clip2 = CreateClipItem(), clip3 = CreateClipItem(), clip4 = CreateClipItem();
+        const IProjectItemRef clip1 = CreateClipItem(), clip2 = CreateClipItem(), clip3 = CreateClipItem(),
+                              clip4 = CreateClipItem();
         const IProjectItemSelectionRef itemSelection = CreateItemSelection({clip1, clip2, clip3, clip4});
         const IProjectItemContainerRef container(itemSelection);
         ULVO_CHECK(container != NULL);
@@ -689,7 +694,8 @@ private:
         ULVO_CHECK(clipProperties != NULL);
         const IPropertyActionsRef propertyActions(clipItem1);
         ULVO_CHECK(propertyActions != NULL);
-#define CV_SET_PROPERTY(action, key, value) EXECUTE(action, propertyActions->CreateSetValueAction(ImmutableString::CreateStatic(key), value))
+#define CV_SET_PROPERTY(action, key, value)                                                                            \
+    EXECUTE(action, propertyActions->CreateSetValueAction(ImmutableString::CreateStatic(key), value))
         CV_SET_PROPERTY(setSInt16Action, "SInt16.prop", SInt16(-14));
         CV_SET_PROPERTY(setUInt16Action, "UInt16.prop", UInt16(803));
         CV_SET_PROPERTY(setSInt32Action, "SInt32.prop", SInt32(-410));
@@ -703,9 +709,12 @@ private:
         clipProperties->SetValue(ImmutableString::CreateStatic("sint64"), SInt64(-80000000000), true);
         clipProperties->SetValue(ImmutableString::CreateStatic("uint64"), UInt64(999999999999), true);
 
-        EXECUTE(addClipItem1Action, IProjectItemContainerActionsRef(binA)->CreateAddItemsAction(CreateItemSelection({clipItem1})));
-        EXECUTE(addclipItem2Action, IProjectItemContainerActionsRef(binB)->CreateAddItemsAction(CreateItemSelection({clipItem2})));
-        EXECUTE(addBinsAction, IProjectItemContainerActionsRef(root)->CreateAddItemsAction(CreateItemSelection({binA, binB, binC})));
+        EXECUTE(addClipItem1Action,
+                IProjectItemContainerActionsRef(binA)->CreateAddItemsAction(CreateItemSelection({clipItem1})));
+        EXECUTE(addclipItem2Action,
+                IProjectItemContainerActionsRef(binB)->CreateAddItemsAction(CreateItemSelection({clipItem2})));
+        EXECUTE(addBinsAction,
+                IProjectItemContainerActionsRef(root)->CreateAddItemsAction(CreateItemSelection({binA, binB, binC})));
         return project;
     }
 
@@ -728,11 +737,13 @@ private:
         return ContainerContainsItemOnly(container, inItem);
     }
 
-    static bool ContainersEqual(const IProjectItemContainerRef& inContainer1, const IProjectItemContainerRef& inContainer2) // in any order
+    static bool ContainersEqual(const IProjectItemContainerRef& inContainer1,
+                                const IProjectItemContainerRef& inContainer2) // in any order
     {
         const ProjectItemList list1 = GetItems(inContainer1), list2 = GetItems(inContainer2);
         ULVO_CHECK(list1.size() == list2.size());
-        return std::all_of(list1.begin(), list1.end(), [&](const IProjectItemRef& inItem) { return ContainerContainsItem(inContainer2, inItem); });
+        return std::all_of(list1.begin(), list1.end(),
+                           [&](const IProjectItemRef& inItem) { return ContainerContainsItem(inContainer2, inItem); });
     }
 
     static bool BinContainsSelection(const IProjectItemContainerRef& inBin, const IProjectItemSelectionRef& inSelection)
@@ -769,7 +780,8 @@ Ulvo::TestPtr ProjectTests::CreateSuite()
     suite->AddTest("MoveTwoSeparateClipsIntoAThirdBin", &ProjectTests::Test_MoveTwoSeparateClipsIntoAThirdBin);
     suite->AddTest("CantMoveABinToABinItContains", &ProjectTests::Test_CantMoveABinToABinItContains);
     suite->AddTest("CantMoveASelectionToABinItContains", &ProjectTests::Test_CantMoveASelectionToABinItContains);
-    suite->AddTest("ChangingASelectionAfterMovingDoesntAffectUndo", &ProjectTests::Test_ChangingASelectionAfterMovingDoesntAffectUndo);
+    suite->AddTest("ChangingASelectionAfterMovingDoesntAffectUndo",
+                   &ProjectTests::Test_ChangingASelectionAfterMovingDoesntAffectUndo);
     suite->AddTest("DeleteAnItemFromTheRoot", &ProjectTests::Test_DeleteAnItemFromTheRoot);
     suite->AddTest("DeleteFourItemsFromTheRoot", &ProjectTests::Test_DeleteFourItemsFromTheRoot);
     suite->AddTest("DeleteNestedItems", &ProjectTests::Test_DeleteNestedItems);

@@ -69,15 +69,16 @@ IMediaRef CreateTestMedia(const UTF16String& inPath, bool inWithVideo, bool inWi
     return media;
 }
 
-IClipRef CreateTestClip(const Guid& inMediaType, const UTF16String& inPath, const TickTime& inDuration, const FrameRate& inFrameRate,
-                        IProjectSettingsRef inProjectSettings)
+IClipRef CreateTestClip(const Guid& inMediaType, const UTF16String& inPath, const TickTime& inDuration,
+                        const FrameRate& inFrameRate, IProjectSettingsRef inProjectSettings)
 {
     if (inMediaType != kMediaType_Video && inMediaType != kMediaType_Audio) ULVO_CHECK(false);
     const SInt64 frameCount = inDuration.ToFrame64(inFrameRate);
     const MediaRef media = CreateMedia(inPath, inPath);
     if (inMediaType == kMediaType_Video) media->AttachVideoStream(CreateTestVideoStream(inFrameRate, frameCount));
     else media->AttachAudioStream(CreateTestAudioStream(inFrameRate, frameCount));
-    return MasterClipFactory::CreateMasterClip({media}, inProjectSettings->GetVideoTimeDisplay())->GetClip(inMediaType, 0);
+    return MasterClipFactory::CreateMasterClip({media}, inProjectSettings->GetVideoTimeDisplay())
+        ->GetClip(inMediaType, 0);
 }
 
 }

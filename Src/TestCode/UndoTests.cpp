@@ -227,7 +227,8 @@ public:
     void Test_CantCreateACircularCompoundAction(Ulvo::TestContext&)
     {
         SInt32 value = 17;
-        const ICompoundActionRef compoundAction = CreateCompoundAction(value), throwingAction = CreateThrowingCompoundAction(value);
+        const ICompoundActionRef compoundAction = CreateCompoundAction(value),
+                                 throwingAction = CreateThrowingCompoundAction(value);
         compoundAction->AddAction(IActionRef(throwingAction));
         try {
             throwingAction->AddAction(IActionRef(compoundAction));

@@ -15,7 +15,8 @@ Result SourceCutlistProvider::GetRenderableCutlistWithPreviewFiles(ZB::IRenderab
     return GetRenderableCutlist(outCutlist, inCreate);
 }
 
-Result SourceCutlistProvider::GetRenderableCutlistWithAlphaCorrectPreviewFiles(ZB::IRenderableCutlistRef& outCutlist, bool inCreate)
+Result SourceCutlistProvider::GetRenderableCutlistWithAlphaCorrectPreviewFiles(ZB::IRenderableCutlistRef& outCutlist,
+                                                                               bool inCreate)
 {
     return GetRenderableCutlist(outCutlist, inCreate);
 }

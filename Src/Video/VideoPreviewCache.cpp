@@ -23,8 +23,8 @@ class VideoPreviewCache : public IVideoPreviewCache, public Ulvo::SingletonSuppo
     ULVO_SINGLETON(VideoPreviewCache, IVideoPreviewCache)
 public:
     SInt32 GetPreviewCount() override;
-    void AddPreviewMedia(const Guid& inID, const TickTime& inStartTime, const TickTime& inEndTime, const IMediaRef& inPreviewMedia,
-        const ConstString& inProjectKey) override;
+    void AddPreviewMedia(const Guid& inID, const TickTime& inStartTime, const TickTime& inEndTime,
+                         const IMediaRef& inPreviewMedia, const ConstString& inProjectKey) override;
     void GetPreviewMediaRanges(const IMediaRef& inPreviewMedia, std::vector<PreviewRange>& outRanges) override;
     void GetPreviewRanges(const Guid& inID, bool inIncludeAll, std::vector<PreviewRange>& ioRanges) override;
     bool HasPreviews(const Guid& inID) override;
@@ -34,8 +34,9 @@ public:
     void RemoveProject(const ConstString& inProjectKey) override;
     void RenameProject(const ConstString& inOldKey, const ConstString& inNewKey) override;
     void Compact() override;
+
 private:
-    struct RenderedRange {                           // what queries look at: they leave the key, a whole path, where it is
+    struct RenderedRange { // what queries look at: they leave the key, a whole path, where it is
         Guid mID;
         TickTime mStart, mEnd;
         IMediaRef mMedia;
@@ -46,9 +47,11 @@ private:
         mutable ConstString mProjectKey;
     };
     using Entries = boost::multi_index_container<
-        PreviewMediaEntry, boost::multi_index::indexed_by<
-                               boost::multi_index::ordered_non_unique<boost::multi_index::member<RenderedRange, Guid, &RenderedRange::mID>>,
-                               boost::multi_index::ordered_non_unique<boost::multi_index::const_mem_fun<RenderedRange, IMedia*, &RenderedRange::GetMedia>>>>;
+        PreviewMediaEntry,
+        boost::multi_index::indexed_by<boost::multi_index::ordered_non_unique<
+                                           boost::multi_index::member<RenderedRange, Guid, &RenderedRange::mID>>,
+                                       boost::multi_index::ordered_non_unique<boost::multi_index::const_mem_fun<
+                                           RenderedRange, IMedia*, &RenderedRange::GetMedia>>>>;
 
     template <int Index, class Key> std::vector<RenderedRange> FindRanges(const Key& inKey, const char* inLockName)
     {
@@ -69,8 +72,8 @@ SInt32 VideoPreviewCache::GetPreviewCount()
     return static_cast<SInt32>(mEntries.size());
 }
 
-void VideoPreviewCache::AddPreviewMedia(const Guid& inID, const TickTime& inStartTime, const TickTime& inEndTime, const IMediaRef& inPreviewMedia,
-    const ConstString& inProjectKey)
+void VideoPreviewCache::AddPreviewMedia(const Guid& inID, const TickTime& inStartTime, const TickTime& inEndTime,
+                                        const IMediaRef& inPreviewMedia, const ConstString& inProjectKey)
 {
     QELCORE_REQUIRE(inPreviewMedia != NULL);
     QELCORE_REQUIRE(inStartTime < inEndTime);
@@ -81,7 +84,8 @@ void VideoPreviewCache::AddPreviewMedia(const Guid& inID, const TickTime& inStar
 void VideoPreviewCache::GetPreviewMediaRanges(const IMediaRef& inPreviewMedia, std::vector<PreviewRange>& outRanges)
 {
     outRanges.clear();
-    for (const RenderedRange& range : FindRanges<1>(inPreviewMedia.Get(), "VideoPreviewCache::GetPreviewMediaRanges")) outRanges.push_back(range.GetRange());
+    for (const RenderedRange& range : FindRanges<1>(inPreviewMedia.Get(), "VideoPreviewCache::GetPreviewMediaRanges"))
+        outRanges.push_back(range.GetRange());
 }
 
 static bool IsAlphaCorrect(const IMediaRef& inMedia)
@@ -93,9 +97,11 @@ static bool IsAlphaCorrect(const IMediaRef& inMedia)
 void VideoPreviewCache::GetPreviewRanges(const Guid& inID, bool inIncludeAll, std::vector<PreviewRange>& ioRanges)
 {
     for (const RenderedRange& range : FindRanges<0>(inID, "VideoPreviewCache::GetPreviewRanges"))
-        if (!range.mMedia->IsOffline() && (inIncludeAll || IsAlphaCorrect(range.mMedia))) ioRanges.push_back(range.GetRange());
-    std::stable_sort(ioRanges.begin(), ioRanges.end(),
-        [](const PreviewRange& a, const PreviewRange& b) { return std::tie(a.mStart, a.mEnd) < std::tie(b.mStart, b.mEnd); });
+        if (!range.mMedia->IsOffline() && (inIncludeAll || IsAlphaCorrect(range.mMedia)))
+            ioRanges.push_back(range.GetRange());
+    std::stable_sort(ioRanges.begin(), ioRanges.end(), [](const PreviewRange& a, const PreviewRange& b) {
+        return std::tie(a.mStart, a.mEnd) < std::tie(b.mStart, b.mEnd);
+    });
 }
 
 bool VideoPreviewCache::HasPreviews(const Guid& inID)
@@ -113,7 +119,8 @@ void VideoPreviewCache::SetAllPreviewMediaOffline()
     }
     if (entries.empty()) return;
     const auto action = CompoundAction::Create();
-    for (const PreviewMediaEntry& entry : entries) action->AddAction(entry.mMedia->CreateSetOfflineAction(kMediaOffline_UserRequest));
+    for (const PreviewMediaEntry& entry : entries)
+        action->AddAction(entry.mMedia->CreateSetOfflineAction(kMediaOffline_UserRequest));
     IExecutorRef(entries.rbegin()->mMedia)->ExecuteWithoutUndo(action, true, false);
     const Ulvo::CriticalSectionLock lock(mLock, "VideoPreviewCache::SetAllPreviewMediaOffline");
     for (const PreviewMediaEntry& entry : entries) mEntries.get<1>().erase(entry.GetMedia());
@@ -168,7 +175,8 @@ void VideoPreviewCache::RemoveProject(const ConstString& inProjectKey)
 void VideoPreviewCache::RenameProject(const ConstString& inOldKey, const ConstString& inNewKey)
 {
     const Ulvo::CriticalSectionLock lock(mLock, "VideoPreviewCache::RenameProject");
-    for (const PreviewMediaEntry& entry : mEntries) if (entry.mProjectKey == inOldKey) entry.mProjectKey = inNewKey;
+    for (const PreviewMediaEntry& entry : mEntries)
+        if (entry.mProjectKey == inOldKey) entry.mProjectKey = inNewKey;
 }
 
 void VideoPreviewCache::Compact()
@@ -176,11 +184,13 @@ void VideoPreviewCache::Compact()
     const Ulvo::CriticalSectionLock lock(mLock, "VideoPreviewCache::Compact");
     std::vector<PreviewMediaEntry> entries(mEntries.begin(), mEntries.end());
     std::sort(entries.begin(), entries.end(), [](const PreviewMediaEntry& a, const PreviewMediaEntry& b) {
-        return std::tie(a.mMedia, a.mID, a.mStart, b.mEnd) < std::tie(b.mMedia, b.mID, b.mStart, a.mEnd);       // of equal starts the longest first
+        return std::tie(a.mMedia, a.mID, a.mStart, b.mEnd) <
+               std::tie(b.mMedia, b.mID, b.mStart, a.mEnd); // of equal starts the longest first
     });
-    const auto last = std::unique(entries.begin(), entries.end(), [](const PreviewMediaEntry& inKept, const PreviewMediaEntry& inNext) {
-        return inNext.GetMedia() == inKept.GetMedia() && inNext.mID == inKept.mID && inNext.mEnd <= inKept.mEnd;
-    });
+    const auto last = std::unique(
+        entries.begin(), entries.end(), [](const PreviewMediaEntry& inKept, const PreviewMediaEntry& inNext) {
+            return inNext.GetMedia() == inKept.GetMedia() && inNext.mID == inKept.mID && inNext.mEnd <= inKept.mEnd;
+        });
     Entries(entries.begin(), last).swap(mEntries);
 }
 

@@ -54,10 +54,23 @@ Guid ParseGuid(std::u16string_view inText)
     return guid;
 }
 
-enum Attribute { kVersion, kObjectRef, kObjectURef, kEncoding, kObjectID, kObjectUID, kClassID, kIndex, kChecksum, kAttributeCount };
+enum Attribute {
+    kVersion,
+    kObjectRef,
+    kObjectURef,
+    kEncoding,
+    kObjectID,
+    kObjectUID,
+    kClassID,
+    kIndex,
+    kChecksum,
+    kAttributeCount
+};
 using AttributeTexts = std::array<std::u16string_view, kAttributeCount>; // data() is null where there is none
-constexpr AttributeTexts kAttributeNames{u"Version", u"ObjectRef", u"ObjectURef", u"Encoding", u"ObjectID", u"ObjectUID", u"ClassID", u"Index", u"Checksum"};
-constexpr AttributeTexts kAttributeNames2{u"version", u"objectid", u"ObjectURef", u"encoding", u"objectid", u"ObjectUID", u"classid", u"Index", u"Checksum"};
+constexpr AttributeTexts kAttributeNames{u"Version",   u"ObjectRef", u"ObjectURef", u"Encoding", u"ObjectID",
+                                         u"ObjectUID", u"ClassID",   u"Index",      u"Checksum"};
+constexpr AttributeTexts kAttributeNames2{u"version",   u"objectid", u"ObjectURef", u"encoding", u"objectid",
+                                          u"ObjectUID", u"classid",  u"Index",      u"Checksum"};
 
 class XercesHandler : public xercesc::DefaultHandler { // builds the tree
 public:
@@ -66,7 +79,9 @@ public:
     void startElement(const XMLCh*, const XMLCh*, const XMLCh* inName, const xercesc::Attributes& inAttributes) override
     {
         if (!mNames) return StartRoot(View(inName), inAttributes);
-        if (mOpen.size() + 2 > kDeepestElement || (!mOpen.empty() && mOpen.back().mValue->GetType() != kInputValueType_Composite)) ThrowMalformed();
+        if (mOpen.size() + 2 > kDeepestElement ||
+            (!mOpen.empty() && mOpen.back().mValue->GetType() != kInputValueType_Composite))
+            ThrowMalformed();
         mOpen.push_back(inAttributes.getLength() == 0 ? MakeText() : MakeValue(FindTexts(inAttributes)));
         mText.clear();
     }
@@ -83,7 +98,8 @@ public:
         mOpen.pop_back();
         Complete(*value);
         mText.clear();
-        CompositeInputValue& parent = mOpen.empty() ? mTree.mRoot : static_cast<CompositeInputValue&>(*mOpen.back().mValue);
+        CompositeInputValue& parent =
+            mOpen.empty() ? mTree.mRoot : static_cast<CompositeInputValue&>(*mOpen.back().mValue);
         const std::string_view key = ToUTF8(View(inName));
         if (key.size() != View(inName).size()) ThrowMalformed(); // keys with other characters than ASCII's are encoded
         const ElementName& name = mTree.mNames.Find(key);
@@ -91,7 +107,8 @@ public:
         else parent.Insert(name, *value);
     }
 
-    void internalEntityDecl(const XMLCh*, const XMLCh* inValue) override // a few short ones must not become a text without end
+    void internalEntityDecl(const XMLCh*,
+                            const XMLCh* inValue) override // a few short ones must not become a text without end
     {
         constexpr std::size_t kMostText = 4096;
         mEntityText += View(inValue).size();
@@ -150,26 +167,32 @@ private:
             if (id == 0) ThrowMalformed();
             return {&arena.Make<ObjectRefInputValue>(id, has(kIndex)), has(kIndex)};
         }
-        if (has(kObjectURef)) return {&arena.Make<UniqueObjectRefInputValue>(ParseGuid(inTexts[kObjectURef]), has(kIndex)), has(kIndex)};
+        if (has(kObjectURef))
+            return {&arena.Make<UniqueObjectRefInputValue>(ParseGuid(inTexts[kObjectURef]), has(kIndex)), has(kIndex)};
         if (has(kEncoding)) {
             if (inTexts[kEncoding] != u"base64") throw ParseException{kResult_EncodingUnknown};
             if (!has(kChecksum)) throw ParseException{kResult_ChecksumMissing};
-            return {&arena.Make<BinaryInputValue>(mTree.mBlocks.emplace_back(), ParseDecimal(inTexts[kChecksum])), false};
+            return {&arena.Make<BinaryInputValue>(mTree.mBlocks.emplace_back(), ParseDecimal(inTexts[kChecksum])),
+                    false};
         }
         return MakeText();
     }
 
     void Complete(InputValueBase& ioValue)
     {
-        if (ioValue.GetType() == kInputValueType_Composite) return static_cast<CompositeInputValue&>(ioValue).Complete(mTree.mArena);
+        if (ioValue.GetType() == kInputValueType_Composite)
+            return static_cast<CompositeInputValue&>(ioValue).Complete(mTree.mArena);
         if (mText.empty()) return;
-        if (ioValue.GetType() == kInputValueType_Atomic) static_cast<AtomicInputValue&>(ioValue) = AtomicInputValue(mTree.mArena.Keep(ToUTF8(mText)));
+        if (ioValue.GetType() == kInputValueType_Atomic)
+            static_cast<AtomicInputValue&>(ioValue) = AtomicInputValue(mTree.mArena.Keep(ToUTF8(mText)));
         else if (ioValue.GetType() == kInputValueType_Binary) {
             ZB::BinaryData& data = mTree.mBlocks.back(); // nothing else stands in a binary value
-            if (const Result result = ZB::Base64::Decode(ToUTF8(mText), data); !ResultSucceeded(result)) throw ParseException{result};
+            if (const Result result = ZB::Base64::Decode(ToUTF8(mText), data); !ResultSucceeded(result))
+                throw ParseException{result};
             Ulvo::CRCHashValue hash;
             hash.AddData(data.GetData(), data.GetSize());
-            if (hash.GetChecksum() != static_cast<BinaryInputValue&>(ioValue).mChecksum) throw ParseException{kResult_ChecksumMismatch};
+            if (hash.GetChecksum() != static_cast<BinaryInputValue&>(ioValue).mChecksum)
+                throw ParseException{kResult_ChecksumMismatch};
         }
     }
 
@@ -217,15 +240,18 @@ private:
 
 class FileBinInputStream : public xercesc::BinInputStream {
 public:
-    FileBinInputStream(const UTF16String& inPath, const IProgressRef& inProgress) : mProgress(inProgress, static_cast<SInt64>(Ulvo::File::SizeOnDisk(inPath)))
+    FileBinInputStream(const UTF16String& inPath, const IProgressRef& inProgress)
+        : mProgress(inProgress, static_cast<SInt64>(Ulvo::File::SizeOnDisk(inPath)))
     {
-        if (const Result result = mFile.Create(inPath, Ulvo::File::kAccess_Read); !ResultSucceeded(result)) throw ParseException{result};
+        if (const Result result = mFile.Create(inPath, Ulvo::File::kAccess_Read); !ResultSucceeded(result))
+            throw ParseException{result};
     }
     XMLFilePos curPos() const override { return mPosition; }
     XMLSize_t readBytes(XMLByte* outBytes, XMLSize_t inSize) override
     {
         std::size_t size = 0;
-        if (const Result result = mFile.Read(outBytes, inSize, size); !ResultSucceeded(result)) throw ParseException{result};
+        if (const Result result = mFile.Read(outBytes, inSize, size); !ResultSucceeded(result))
+            throw ParseException{result};
         mPosition += size;
         if (mProgress.Advance(static_cast<SInt64>(size))) throw ParseException{kResult_Canceled};
         return size;
@@ -254,9 +280,11 @@ Result ParseInputSource(const xercesc::InputSource& inSource, UInt64 inSize, Inp
     try {
         LimitedMemory memory(inSize);
         const std::unique_ptr<xercesc::SAX2XMLReader> reader(xercesc::XMLReaderFactory::createXMLReader(&memory));
-        reader->setProperty(XMLUni::fgXercesScannerName, const_cast<XMLCh*>(XMLUni::fgDGXMLScanner)); // the fastest for documents without a schema
-        for (const XMLCh* const feature : {XMLUni::fgSAX2CoreValidation, XMLUni::fgSAX2CoreNameSpaces, XMLUni::fgXercesSchema,
-                                           XMLUni::fgXercesSchemaFullChecking, XMLUni::fgSAX2CoreNameSpacePrefixes, XMLUni::fgXercesLoadExternalDTD})
+        reader->setProperty(XMLUni::fgXercesScannerName,
+                            const_cast<XMLCh*>(XMLUni::fgDGXMLScanner)); // the fastest for documents without a schema
+        for (const XMLCh* const feature :
+             {XMLUni::fgSAX2CoreValidation, XMLUni::fgSAX2CoreNameSpaces, XMLUni::fgXercesSchema,
+              XMLUni::fgXercesSchemaFullChecking, XMLUni::fgSAX2CoreNameSpacePrefixes, XMLUni::fgXercesLoadExternalDTD})
             reader->setFeature(feature, false);
         reader->setFeature(XMLUni::fgXercesDisableDefaultEntityResolution, true); // a document reads no other file
         xercesc::SecurityManager limits;
@@ -285,12 +313,15 @@ Result XMLParser::ParseFile(const UTF16String& inFilePath, const IProgressRef& i
 {
     QELCORE_REQUIRE(!inFilePath.empty());
     if (!Ulvo::PathUtils::IsValidPath(inFilePath)) return kResult_InvalidPath;
-    if (!Ulvo::PathUtils::ExistsOnDisk(inFilePath) && !Ulvo::PathUtils::IsNormalizedPath(inFilePath)) return kResult_PathNotNormalized;
+    if (!Ulvo::PathUtils::ExistsOnDisk(inFilePath) && !Ulvo::PathUtils::IsNormalizedPath(inFilePath))
+        return kResult_PathNotNormalized;
     return ParseInputSource(FileInputSource(inFilePath, inProgress), Ulvo::File::SizeOnDisk(inFilePath), outTree);
 }
 
 Result XMLParser::ParseString(const std::string& inText, const IProgressRef&, InputValueTree& outTree)
 {
-    return ParseInputSource(xercesc::MemBufInputSource(reinterpret_cast<const XMLByte*>(inText.data()), inText.size(), "text"), inText.size(), outTree);
+    return ParseInputSource(
+        xercesc::MemBufInputSource(reinterpret_cast<const XMLByte*>(inText.data()), inText.size(), "text"),
+        inText.size(), outTree);
 }
 }

@@ -18,7 +18,8 @@ PackedLines XMLValueIterator::PackRoot(const CompositeOutputValue& inRoot, Value
     return mLines.MoveTo(ioArena);
 }
 
-PackedLines XMLValueIterator::PackObject(const CompositeOutputValue& inObject, const ElementName& inName, ValueArena& ioArena)
+PackedLines XMLValueIterator::PackObject(const CompositeOutputValue& inObject, const ElementName& inName,
+                                         ValueArena& ioArena)
 {
     mLines.Clear();
     AddComposite(inObject, inName, 2);
@@ -29,7 +30,8 @@ void XMLValueIterator::AddComposite(const CompositeOutputValue& inValue, const E
 {
     const StoredIDs& ids = inValue.GetIDs();
     const bool isObject = ids.mObjectID != 0 || ids.mObjectUID != Guid();
-    mLines.AddStart(inName, ids.mObjectID == 0 ? inValue.GetIndex() : kKeyed, inValue.GetVersion(), isObject ? &ids : nullptr);
+    mLines.AddStart(inName, ids.mObjectID == 0 ? inValue.GetIndex() : kKeyed, inValue.GetVersion(),
+                    isObject ? &ids : nullptr);
     if (inValue.GetFirst()) AddParts(inValue, inDepth);
     mLines.Add(kLine_End, inName);
 }
@@ -37,8 +39,11 @@ void XMLValueIterator::AddComposite(const CompositeOutputValue& inValue, const E
 static void SortByName(std::span<const OutputValueBase*> ioValues) // those of one name keep their order
 {
     constexpr std::size_t kFew = 64;
-    const auto isBefore = [](const OutputValueBase* a, const OutputValueBase* b) { return a->GetName() < b->GetName(); };
-    if (ioValues.size() > kFew) return std::stable_sort(ioValues.begin(), ioValues.end(), isBefore); // which asks for memory each time
+    const auto isBefore = [](const OutputValueBase* a, const OutputValueBase* b) {
+        return a->GetName() < b->GetName();
+    };
+    if (ioValues.size() > kFew)
+        return std::stable_sort(ioValues.begin(), ioValues.end(), isBefore); // which asks for memory each time
     for (auto next = ioValues.begin(); next != ioValues.end(); ++next) {
         const OutputValueBase* const value = *next;
         auto place = next;
@@ -47,7 +52,8 @@ static void SortByName(std::span<const OutputValueBase*> ioValues) // those of o
     }
 }
 
-void XMLValueIterator::AddParts(const CompositeOutputValue& inValue, UInt32 inDepth) // the keyed ones by name, then the others by place
+void XMLValueIterator::AddParts(const CompositeOutputValue& inValue,
+                                UInt32 inDepth) // the keyed ones by name, then the others by place
 {
     if (inDepth == kDeepestElement) throw exObjectsTooDeep();
     const std::size_t first = mSorted.size();
@@ -75,20 +81,25 @@ void XMLValueIterator::Add(const OutputValueBase& inValue, UInt32 inDepth)
     switch (inValue.GetType()) {
     case kOutputValueType_Atomic: {
         const auto& value = static_cast<const AtomicOutputValue&>(inValue);
-        return mLines.Add(kLine_Text, value.GetName(), kKeyed, value.mIsPlain ? value.GetText() : Escape(value.GetText()));
+        return mLines.Add(kLine_Text, value.GetName(), kKeyed,
+                          value.mIsPlain ? value.GetText() : Escape(value.GetText()));
     }
     case kOutputValueType_Binary: return AddBinary(static_cast<const BinaryOutputValue&>(inValue));
-    case kOutputValueType_Composite: return AddComposite(static_cast<const CompositeOutputValue&>(inValue), inValue.GetName(), inDepth);
-    case kOutputValueType_ObjectRef: return AddReference(kLine_Reference, inValue, static_cast<const ObjectRefOutputValue&>(inValue).mObjectID);
+    case kOutputValueType_Composite:
+        return AddComposite(static_cast<const CompositeOutputValue&>(inValue), inValue.GetName(), inDepth);
+    case kOutputValueType_ObjectRef:
+        return AddReference(kLine_Reference, inValue, static_cast<const ObjectRefOutputValue&>(inValue).mObjectID);
     case kOutputValueType_UniqueObjectRef:
-        return AddReference(kLine_UniqueReference, inValue, static_cast<const UniqueObjectRefOutputValue&>(inValue).mObjectUID);
+        return AddReference(kLine_UniqueReference, inValue,
+                            static_cast<const UniqueObjectRefOutputValue&>(inValue).mObjectUID);
     }
 }
 
 void XMLValueIterator::AddBinary(const BinaryOutputValue& inValue)
 {
     std::string text;
-    if (const Result result = ZB::Base64::Encode(inValue.mData, text); !ResultSucceeded(result)) throw WriteException{result};
+    if (const Result result = ZB::Base64::Encode(inValue.mData, text); !ResultSucceeded(result))
+        throw WriteException{result};
     Ulvo::CRCHashValue hash;
     hash.AddData(inValue.mData.GetData(), inValue.mData.GetSize());
     mLines.Add(kLine_Binary, inValue.GetName(), static_cast<SInt32>(hash.GetChecksum()), text);
@@ -110,7 +121,9 @@ static std::string MakeValidUTF8(std::string_view inText)
 // What no document can hold is left out: control characters, and bytes that are no UTF-8. All else comes back as it was.
 std::string_view XMLValueIterator::Escape(std::string_view inText)
 {
-    const auto isPlain = [](unsigned char inByte) { return inByte >= ' ' && inByte < 0x80 && inByte != '&' && inByte != '<' && inByte != '>'; };
+    const auto isPlain = [](unsigned char inByte) {
+        return inByte >= ' ' && inByte < 0x80 && inByte != '&' && inByte != '<' && inByte != '>';
+    };
     if (std::ranges::all_of(inText, isPlain)) return inText;
     mText.clear();
     for (const char character : MakeValidUTF8(inText)) {

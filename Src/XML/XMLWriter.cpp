@@ -20,7 +20,8 @@ static constexpr std::size_t kBlock = 131072;
 
 void UTF8Buffer::Send(std::size_t inStart, std::size_t inSize)
 {
-    if (const Result result = mSink.Write(mData.get() + inStart, static_cast<UInt32>(inSize)); !ResultSucceeded(result)) throw WriteException{result};
+    if (const Result result = mSink.Write(mData.get() + inStart, static_cast<UInt32>(inSize)); !ResultSucceeded(result))
+        throw WriteException{result};
 }
 
 void UTF8Buffer::SendBlocks()
@@ -49,15 +50,19 @@ void UTF8Buffer::Flush()
     if (mSize != 0) Send(0, std::exchange(mSize, 0));
 }
 
-static bool ValidateKey(std::string_view inKey) // does every reader take an element of this name? Keys with other characters are encoded
+static bool ValidateKey(
+    std::string_view inKey) // does every reader take an element of this name? Keys with other characters are encoded
 {
-    constexpr std::string_view kNotFirst = "0123456789-.", kInName = "0123456789-.:_abcdefghijklmnopqrstuvwxyzABCDEFGHIJKLMNOPQRSTUVWXYZ";
-    return !inKey.empty() && kNotFirst.find(inKey.front()) == kNotFirst.npos && inKey.find_first_not_of(kInName) == inKey.npos;
+    constexpr std::string_view kNotFirst = "0123456789-.",
+                               kInName = "0123456789-.:_abcdefghijklmnopqrstuvwxyzABCDEFGHIJKLMNOPQRSTUVWXYZ";
+    return !inKey.empty() && kNotFirst.find(inKey.front()) == kNotFirst.npos &&
+           inKey.find_first_not_of(kInName) == inKey.npos;
 }
 
 namespace {
 
-template <class T> [[gnu::always_inline]] inline char* PutAttribute(char* outText, std::string_view inName, const T& inValue)
+template <class T>
+[[gnu::always_inline]] inline char* PutAttribute(char* outText, std::string_view inName, const T& inValue)
 {
     *outText++ = ' ';
     outText = PutText(PutText(outText, inName), "=\"");
@@ -68,7 +73,8 @@ template <class T> [[gnu::always_inline]] inline char* PutAttribute(char* outTex
 
 class ElementWriter { // gives lines their tags
 public:
-    ElementWriter(UTF8Buffer& ioBuffer, const ElementNames& inNames, const IProgressRef& inProgress) : mBuffer(ioBuffer), mNames(inNames), mProgress(inProgress)
+    ElementWriter(UTF8Buffer& ioBuffer, const ElementNames& inNames, const IProgressRef& inProgress)
+        : mBuffer(ioBuffer), mNames(inNames), mProgress(inProgress)
     {
     }
 
@@ -96,8 +102,11 @@ private:
         switch (inLine.mKind) {
         case kLine_Start: return PutText(PutIndex(PutHeader(end, inLine), inLine), ">\n");
         case kLine_Reference: return PutText(PutAttribute(PutIndex(end, inLine), "ObjectRef", inLine.mText), "/>\n");
-        case kLine_UniqueReference: return PutText(PutAttribute(PutIndex(end, inLine), "ObjectURef", inLine.mText), "/>\n");
-        case kLine_Binary: end = PutAttribute(PutAttribute(end, "Encoding", std::string_view("base64")), "Checksum", static_cast<UInt32>(inLine.mNumber));
+        case kLine_UniqueReference:
+            return PutText(PutAttribute(PutIndex(end, inLine), "ObjectURef", inLine.mText), "/>\n");
+        case kLine_Binary:
+            end = PutAttribute(PutAttribute(end, "Encoding", std::string_view("base64")), "Checksum",
+                               static_cast<UInt32>(inLine.mNumber));
         default: break;
         }
         *end = '>';
@@ -107,13 +116,20 @@ private:
     {
         if (inStart.HasIDs()) {
             const StoredIDs ids = inStart.GetIDs();
-            outText = ids.mObjectID != 0 ? PutAttribute(outText, "ObjectID", ids.mObjectID) : PutAttribute(outText, "ObjectUID", ids.mObjectUID);
+            outText = ids.mObjectID != 0 ? PutAttribute(outText, "ObjectID", ids.mObjectID)
+                                         : PutAttribute(outText, "ObjectUID", ids.mObjectUID);
             outText = PutAttribute(outText, "ClassID", ids.mClassID);
         }
         return PutAttribute(outText, "Version", inStart.GetVersion());
     }
-    static char* PutIndex(char* outText, const PackedLine& inLine) { return inLine.mNumber == -1 ? outText : PutAttribute(outText, "Index", inLine.mNumber); }
-    static char* PutEndTag(char* outText, std::string_view inName) { return PutText(PutText(PutText(outText, "</"), inName), ">\n"); }
+    static char* PutIndex(char* outText, const PackedLine& inLine)
+    {
+        return inLine.mNumber == -1 ? outText : PutAttribute(outText, "Index", inLine.mNumber);
+    }
+    static char* PutEndTag(char* outText, std::string_view inName)
+    {
+        return PutText(PutText(PutText(outText, "</"), inName), ">\n");
+    }
 
     static constexpr auto kTabs = [] {
         std::array<char, kDeepestElement> tabs{};
@@ -130,14 +146,16 @@ void WriteDocument(const OutputValueTree& inTree, DataSink& ioSink, const IProgr
     for (UInt32 name = 0; name < inTree.mNames.GetCount(); ++name) {
         const std::string_view inKey = inTree.mNames[name].mText;
         QELCORE_ASSERT(ValidateKey(inKey));
-        if (!ValidateKey(inKey)) throw WriteException{kResult_DocumentUnreadable}; // better no document than one that nothing can read
+        if (!ValidateKey(inKey))
+            throw WriteException{kResult_DocumentUnreadable}; // better no document than one that nothing can read
     }
     XMLValueIterator iterator;
     ValueArena arena; // for what the tree has not packed
     const PackedLines root = iterator.PackRoot(inTree.mRoot, arena);
     Ulvo::AllocatedVector<std::pair<Guid, PackedLines>> entries;
     for (const OutputValueEntry& entry : inTree.mEntries)
-        entries.emplace_back(entry.mObjectUID, entry.mValue ? iterator.PackObject(*entry.mValue, *entry.mKey, arena) : entry.mLines);
+        entries.emplace_back(entry.mObjectUID,
+                             entry.mValue ? iterator.PackObject(*entry.mValue, *entry.mKey, arena) : entry.mLines);
     std::ranges::sort(entries, [](const auto& a, const auto& b) { return a.first < b.first; });
 
     UTF8Buffer buffer(ioSink);

@@ -31,18 +31,21 @@ protected:
     {
         Channels channels;
         for (const auto& secondary : inClip->GetSecondaryContents())
-            channels.emplace_back(InterfaceRef<TestContent>(secondary->GetContent()).Get(), secondary->GetChannelIndex());
+            channels.emplace_back(InterfaceRef<TestContent>(secondary->GetContent()).Get(),
+                                  secondary->GetChannelIndex());
         return channels;
     }
     const InterfaceRef<TestRoot> mRoot = MakeObject<TestRoot>();
-    const TestContent::Ref mStereo = TestContent::Create(TickTime(100.0)), mMono = TestContent::Create(TickTime(100.0), ZB::kAudioChannelType_Mono);
+    const TestContent::Ref mStereo = TestContent::Create(TickTime(100.0)),
+                           mMono = TestContent::Create(TickTime(100.0), ZB::kAudioChannelType_Mono);
     TestContent* const mA = mStereo.Get();
     TestContent* const mB = mMono.Get();
 };
 
 TEST_F(AudioClipTest, PlaysTheChannelsOfItsContent)
 {
-    for (const auto type : {ZB::kAudioChannelType_Mono, ZB::kAudioChannelType_Stereo, ZB::kAudioChannelType_51, ZB::kAudioChannelType_16Channel}) {
+    for (const auto type : {ZB::kAudioChannelType_Mono, ZB::kAudioChannelType_Stereo, ZB::kAudioChannelType_51,
+                            ZB::kAudioChannelType_16Channel}) {
         const AudioClipRef clip = AddClip(TestContent::Create(TickTime(1.0), type));
         EXPECT_EQ(clip->GetSecondaryContentCount(), ZB::GetAudioChannelCount(type));
         EXPECT_EQ(clip->GetAudioChannelType(), type);
@@ -51,7 +54,8 @@ TEST_F(AudioClipTest, PlaysTheChannelsOfItsContent)
         EXPECT_TRUE(clip->GetSecondaryAssignment(clip->GetSecondaryContentCount() - 1, channel) == clip->GetContent());
         EXPECT_EQ(channel, SInt32(clip->GetSecondaryContentCount()) - 1);
     }
-    EXPECT_EQ(AddClip(TestContent::Create(TickTime(1.0), ZB::kAudioChannelType_8Channel))->GetSecondaryContentCount(), 8u);
+    EXPECT_EQ(AddClip(TestContent::Create(TickTime(1.0), ZB::kAudioChannelType_8Channel))->GetSecondaryContentCount(),
+              8u);
 }
 
 TEST_F(AudioClipTest, ChangesItsNumberOfChannels)
@@ -95,7 +99,9 @@ TEST_F(AudioClipTest, AssignsOtherChannelsWithUndo)
         std::size_t mMessages;
     } edits[] = {
         {clip->CreateAssignSecondaryContentAction(mMono, 0, 1), {{mA, 0}, {mB, 0}}, 1},
-        {clip->CreateAssignSecondaryContentAction(mMono, 1, 1), {{mA, 0}, {nullptr, -1}}, 1}, // mono has no such channel
+        {clip->CreateAssignSecondaryContentAction(mMono, 1, 1),
+         {{mA, 0}, {nullptr, -1}},
+         1}, // mono has no such channel
         {clip->CreateAssignSecondaryContentAction(mStereo, -1, 0), {{nullptr, -1}, {mA, 1}}, 1},
         {clip->CreateAssignSecondaryContentAction({}, 0, 0), {{nullptr, 0}, {mA, 1}}, 1},
         {clip->CreateSetSecondaryAssignmentAction(1, mMono), {{mA, 0}, {mB, 1}}, 0},
@@ -149,7 +155,8 @@ TEST_F(AudioClipTest, SavesAndLoadsOnBothRoads)
         return std::pair(general, generalText);
     };
     const AudioClipRef clip = AddClip(mStereo);
-    clip->SetSecondaryContents({MakeObject<SecondaryContent>(mStereo, 1), MakeObject<SecondaryContent>(), MakeObject<SecondaryContent>(mMono, -1)});
+    clip->SetSecondaryContents({MakeObject<SecondaryContent>(mStereo, 1), MakeObject<SecondaryContent>(),
+                                MakeObject<SecondaryContent>(mMono, -1)});
     clip->SetGainInternal(0.25f);
     clip->SetSecondaryIndex(3);
     clip->SetAudioChannelLayout(ZB::AudioChannelLayout(3));
@@ -228,8 +235,9 @@ TEST_F(AudioClipTest, ItsHashFollowsItsSound)
     };
     EXPECT_TRUE(isNew());
     EXPECT_FALSE(isNew());
-    const IActionRef edits[] = {clip->CreateSetGainAction(2.0f), clip->CreateSetInPointAction(TickTime(1.0)), clip->CreateSetPlaybackSpeedAction(2.0),
-                                clip->CreateSetPlayBackwardsAction(true), clip->CreateSetSecondaryAssignmentAction(1, mMono)};
+    const IActionRef edits[] = {clip->CreateSetGainAction(2.0f), clip->CreateSetInPointAction(TickTime(1.0)),
+                                clip->CreateSetPlaybackSpeedAction(2.0), clip->CreateSetPlayBackwardsAction(true),
+                                clip->CreateSetSecondaryAssignmentAction(1, mMono)};
     for (const IActionRef& edit : edits) {
         mRoot->Execute(edit);
         EXPECT_TRUE(isNew());

@@ -19,14 +19,18 @@ public:
     void SetSingleChannel(SInt32) override {}
     SN::IAudioWaveformBufferRef CreateWaveformBuffer(UInt32, bool) override { return {}; }
     void RequestWaveform(const TickTime&, const TickTime&, SN::IAudioWaveformBufferRef, bool) override {}
-    void RequestWaveform(const TickTime&, const TickTime&, SN::IAudioWaveformBufferRef, SN::IAudioWaveformWaitableGateHolderRef, bool) override {}
-    Result GenerateWaveform(const TickTime&, const TickTime&, UInt32 inPointCount, SN::IAudioWaveformBufferRef inBuffer, bool,
-                            SN::IAudioWaveformWaitableGateHolderRef, TickTime&, bool) override
+    void RequestWaveform(const TickTime&, const TickTime&, SN::IAudioWaveformBufferRef,
+                         SN::IAudioWaveformWaitableGateHolderRef, bool) override
+    {
+    }
+    Result GenerateWaveform(const TickTime&, const TickTime&, UInt32 inPointCount, SN::IAudioWaveformBufferRef inBuffer,
+                            bool, SN::IAudioWaveformWaitableGateHolderRef, TickTime&, bool) override
     {
         if (mNeedsPrefetch) return SN::kResult_DataNotAvailable;
         auto& channels = inBuffer->GetChannelPoints();
         for (std::size_t i = 0; i < channels.size(); ++i)
-            channels[i].assign(inPointCount, i == 0 ? SN::AudioWaveformPoint{-20000, 0} : SN::AudioWaveformPoint{0, 20000});
+            channels[i].assign(inPointCount,
+                               i == 0 ? SN::AudioWaveformPoint{-20000, 0} : SN::AudioWaveformPoint{0, 20000});
         inBuffer->SetFilledPointCount(inPointCount);
         return 0;
     }
@@ -42,7 +46,10 @@ public:
 
 class SourceWithWaveform : public TestAudioSource {
 public:
-    explicit SourceWithWaveform(const SN::IAudioWaveformRef& inWaveform) : TestAudioSource(4800000), mWaveform(inWaveform) {}
+    explicit SourceWithWaveform(const SN::IAudioWaveformRef& inWaveform)
+        : TestAudioSource(4800000), mWaveform(inWaveform)
+    {
+    }
     SN::IAudioWaveformRef GetWaveform() override { return mWaveform; }
 
 private:
@@ -78,7 +85,8 @@ protected:
 
 TEST_F(AudioClipWaveformTest, ShowsWhatEachChannelPlaysWithItsGain)
 {
-    mClip->SetSecondaryContents({MakeObject<SecondaryContent>(mContent, 1), MakeObject<SecondaryContent>(mContent, 0), MakeObject<SecondaryContent>()});
+    mClip->SetSecondaryContents({MakeObject<SecondaryContent>(mContent, 1), MakeObject<SecondaryContent>(mContent, 0),
+                                 MakeObject<SecondaryContent>()});
     mClip->SetGainInternal(2.0f);
     SN::IAudioWaveformBufferRef buffer = Request();
     EXPECT_EQ(buffer->GetFilledPointCount(), 3u);

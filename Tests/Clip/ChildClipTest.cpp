@@ -14,7 +14,9 @@ TEST_F(ChildClipTest, StandsInTheListOfItsMasterClipAlone)
     IChildClipRef childClip = first->CreateVideoChildClip(0);
     mProject.mRoot->AddChild(childClip);
     const IClipRef clip = childClip->GetClip();
-    const auto where = [&] { return std::pair(first->GetChildClips(false).size(), second->GetChildClips(false).size()); };
+    const auto where = [&] {
+        return std::pair(first->GetChildClips(false).size(), second->GetChildClips(false).size());
+    };
     const IContentRef content = clip->GetContent();
     mProject.Execute(childClip->CreateSetMasterClipAction(second));
     EXPECT_EQ(where(), std::pair(std::size_t(0), std::size_t(1)));
@@ -23,7 +25,8 @@ TEST_F(ChildClipTest, StandsInTheListOfItsMasterClipAlone)
     EXPECT_EQ(where(), std::pair(std::size_t(1), std::size_t(0)));
     mProject.Redo();
 
-    IChildClipRef copy = childClip->CreateCopySharingContent(), quietCopy = childClip->CreateCopyQuietly(), exactCopy = childClip->CreateCopyKeepingID();
+    IChildClipRef copy = childClip->CreateCopySharingContent(), quietCopy = childClip->CreateCopyQuietly(),
+                  exactCopy = childClip->CreateCopyKeepingID();
     EXPECT_EQ(where(), std::pair(std::size_t(0), std::size_t(2)));
     EXPECT_EQ(copy->GetClip()->GetContent(), content);
     EXPECT_TRUE(!quietCopy->GetMasterClip() && !exactCopy->GetMasterClip() && exactCopy->GetName() == u"Beach");
@@ -50,8 +53,10 @@ TEST_F(ChildClipTest, PassesOnWhatItsClipTells)
 
 TEST_F(ChildClipTest, SwitchesToAnotherMasterClipWhollyOrNotAtAll)
 {
-    const MasterClipRef first = ImportFilm({kMono, kMono}), second = ImportFilm({kMono, kStereo}), short_ = ImportFilm({kStereo}), silent = ImportFilm({});
-    const IContentRef content0 = first->GetContent(kMediaType_Audio, 0), content1 = first->GetContent(kMediaType_Audio, 1);
+    const MasterClipRef first = ImportFilm({kMono, kMono}), second = ImportFilm({kMono, kStereo}),
+                        short_ = ImportFilm({kStereo}), silent = ImportFilm({});
+    const IContentRef content0 = first->GetContent(kMediaType_Audio, 0),
+                      content1 = first->GetContent(kMediaType_Audio, 1);
     first->SetChannelGrouping({{{{{0, 0}, {1, 0}}, kStereo}}, {}, {}});
     const AudioClipRef clip = PlaceAudio(first);
     const auto childClip = ChildClip::Create(clip, u"use", first); // another one on the same clip, to switch
@@ -60,7 +65,8 @@ TEST_F(ChildClipTest, SwitchesToAnotherMasterClipWhollyOrNotAtAll)
     const struct {
         IMasterClipRef mMasterClip;
         AudioContentIndexMap mMap;
-    } refusals[] = {{{}, {}}, {silent, {}}, {short_, {}}, {second, {{content0, 0}}}, {second, {{content0, 0}, {content1, 7}}}};
+    } refusals[] = {
+        {{}, {}}, {silent, {}}, {short_, {}}, {second, {{content0, 0}}}, {second, {{content0, 0}, {content1, 7}}}};
     for (const auto& refusal : refusals) {
         TestReports reports;
         EXPECT_LT(childClip->SwitchMasterClip(refusal.mMasterClip, refusal.mMap), 0);
@@ -69,7 +75,9 @@ TEST_F(ChildClipTest, SwitchesToAnotherMasterClipWhollyOrNotAtAll)
     }
     EXPECT_EQ(childClip->SwitchMasterClip(second, {}), 0);
     EXPECT_EQ(GetChannels(second, clip), "00 10");
-    EXPECT_EQ(childClip->SwitchMasterClip(first, {{second->GetContent(kMediaType_Audio, 0), 1}, {second->GetContent(kMediaType_Audio, 1), 0}}), 0);
+    EXPECT_EQ(childClip->SwitchMasterClip(
+                  first, {{second->GetContent(kMediaType_Audio, 0), 1}, {second->GetContent(kMediaType_Audio, 1), 0}}),
+              0);
     EXPECT_EQ(GetChannels(first, clip), "10 00");
 
     const ChildClipRef picture(first->CreateVideoChildClip(0));
@@ -82,7 +90,8 @@ TEST_F(ChildClipTest, UsesOfASequenceHaveContentsOfTheirOwn)
 {
     const auto sequence = MakeObject<TestNamedSequence>(), otherSequence = MakeObject<TestNamedSequence>();
     const auto create = [&](const ISequenceRef& inSequence) {
-        const MasterClipRef masterClip = MasterClip::Create(u"Scene", {MakeObject<TestSequenceContent>(inSequence, kMediaType_Audio)});
+        const MasterClipRef masterClip =
+            MasterClip::Create(u"Scene", {MakeObject<TestSequenceContent>(inSequence, kMediaType_Audio)});
         mProject.mRoot->AddChild(masterClip);
         return masterClip;
     };
@@ -108,8 +117,10 @@ TEST_F(ChildClipTest, UsesOfASequenceHaveContentsOfTheirOwn)
     EXPECT_NE(MasterClipUtils::GetSequence(other->Clone()), otherSequence);
     EXPECT_EQ(MasterClipUtils::GetSequence(other->CreateRangeCopy(Seconds(1), Seconds(2), true, true)), otherSequence);
 
-    other->UpdateClipsFromMedia(Open(MakeFile(100, {kMono})), qelmediatypes::kTimeDisplay_25Timecode, kRate, qelmediatypes::kFrameRate_Audio48000, false);
-    EXPECT_EQ(childClip->GetClip()->GetContent(), other->GetContent(kMediaType_Audio, 0)); // rendered: now it is a media
+    other->UpdateClipsFromMedia(Open(MakeFile(100, {kMono})), qelmediatypes::kTimeDisplay_25Timecode, kRate,
+                                qelmediatypes::kFrameRate_Audio48000, false);
+    EXPECT_EQ(childClip->GetClip()->GetContent(),
+              other->GetContent(kMediaType_Audio, 0)); // rendered: now it is a media
 }
 
 }

@@ -5,8 +5,8 @@ using namespace CV;
 
 namespace {
 
-constexpr auto kMono = ZB::kAudioChannelType_Mono, kStereo = ZB::kAudioChannelType_Stereo, k51 = ZB::kAudioChannelType_51,
-               k16 = ZB::kAudioChannelType_16Channel;
+constexpr auto kMono = ZB::kAudioChannelType_Mono, kStereo = ZB::kAudioChannelType_Stereo,
+               k51 = ZB::kAudioChannelType_51, k16 = ZB::kAudioChannelType_16Channel;
 
 SourceChannelMappings Map(const std::vector<ZB::AudioChannelType>& inClips)
 {
@@ -31,9 +31,11 @@ TEST_F(ClipChannelsTest, GroupsAreMadeByMappingType)
         {{kStereo}, kChannelMapping_AdaptiveOr51, "3(00 01)"},
         {{}, kChannelMapping_Stereo, ""},
     };
-    for (const auto& each : cases) EXPECT_EQ(GetGroups(CreateChannelGroups(Map(each.mClips), each.mMapping)), each.mGroups);
+    for (const auto& each : cases)
+        EXPECT_EQ(GetGroups(CreateChannelGroups(Map(each.mClips), each.mMapping)), each.mGroups);
 
-    const ClipChannelGroups adaptive = CreateChannelGroups(Map({k16, ZB::kAudioChannelType_4Channel}), kChannelMapping_Adaptive);
+    const ClipChannelGroups adaptive =
+        CreateChannelGroups(Map({k16, ZB::kAudioChannelType_4Channel}), kChannelMapping_Adaptive);
     ASSERT_EQ(adaptive.size(), 2u);
     EXPECT_EQ(adaptive[0].mClipChannels.size(), 16u);
     EXPECT_EQ(adaptive[1].mClipChannels.size(), 4u);
@@ -58,10 +60,30 @@ TEST_F(ClipChannelsTest, PreferencesChooseTheGroups)
         {{kStereo}, 0, {}, {}, "1(00 01)", {}},
         {{kStereo}, kChannelMapping_Mono, {}, {}, "0(00)0(01)", {}},
         {{k51}, kChannelMapping_AdaptiveOr51, {}, {}, "2(00 01 02 03 04 05)", {}},
-        {{kMono}, 0, kPrefsDefaultChannelMapID_Mono, kDefaultChannelMapID_Stereo, "1(00 --)", kDefaultChannelMapID_Stereo},
-        {{kMono, kMono}, 0, kPrefsDefaultChannelMapID_Mono, kDefaultChannelMapID_Stereo, "0(00)0(10)", {}}, // several monos have a key of their own
-        {{kMono, kMono}, 0, kPrefsDefaultChannelMapID_MultiMono, kDefaultChannelMapID_Stereo, "1(00 10)", kDefaultChannelMapID_Stereo},
-        {{kStereo}, kChannelMapping_Mono, kPrefsDefaultChannelMapID_Stereo, unknown, "1(00 01)", kDefaultChannelMapID_UseFile},
+        {{kMono},
+         0,
+         kPrefsDefaultChannelMapID_Mono,
+         kDefaultChannelMapID_Stereo,
+         "1(00 --)",
+         kDefaultChannelMapID_Stereo},
+        {{kMono, kMono},
+         0,
+         kPrefsDefaultChannelMapID_Mono,
+         kDefaultChannelMapID_Stereo,
+         "0(00)0(10)",
+         {}}, // several monos have a key of their own
+        {{kMono, kMono},
+         0,
+         kPrefsDefaultChannelMapID_MultiMono,
+         kDefaultChannelMapID_Stereo,
+         "1(00 10)",
+         kDefaultChannelMapID_Stereo},
+        {{kStereo},
+         kChannelMapping_Mono,
+         kPrefsDefaultChannelMapID_Stereo,
+         unknown,
+         "1(00 01)",
+         kDefaultChannelMapID_UseFile},
     };
     for (const auto& each : cases) {
         preferences->SetValue(kPrefsDefaultSourceChannelMapping, each.mMapping, false);

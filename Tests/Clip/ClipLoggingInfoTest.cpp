@@ -48,7 +48,8 @@ TEST(ClipLoggingInfoTest, SavesAndLoadsOnBothRoads)
             folder.Write("Film.vqproj", old);
             UlvoUnknownRef fast, general;
             const bool isKnown = *number != '2';
-            EXPECT_EQ(ProjectLoader::LoadProject(folder.GetPath("Film.vqproj"), {}, fast), isKnown ? 0 : kResult_ObjectVersionTooOld);
+            EXPECT_EQ(ProjectLoader::LoadProject(folder.GetPath("Film.vqproj"), {}, fast),
+                      isKnown ? 0 : kResult_ObjectVersionTooOld);
             EXPECT_EQ(ResultSucceeded(Serializer::LoadObject(old, key, {}, general)), isKnown);
             if (!isKnown) continue;
             EXPECT_EQ(save(fast), text);
@@ -65,7 +66,8 @@ TEST(ClipLoggingInfoTest, TakesTimeDisplaysAlone)
         EXPECT_EQ(info->GetTimecodeFormat(), format);
     }
     TestReports reports;
-    for (const int format : {99, 113, 199, 202, 999}) EXPECT_ANY_THROW(info->SetTimecodeFormat(static_cast<TimeDisplay>(format))) << format;
+    for (const int format : {99, 113, 199, 202, 999})
+        EXPECT_ANY_THROW(info->SetTimecodeFormat(static_cast<TimeDisplay>(format))) << format;
     EXPECT_EQ(info->GetTimecodeFormat(), 201);
 }
 

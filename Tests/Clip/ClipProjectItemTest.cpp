@@ -10,7 +10,8 @@ class ClipProjectItemTest : public MasterClipTest {
 protected:
     static MasterClipRef MakeMasterClip()
     {
-        return MasterClipRef(MasterClipFactory::CreateMasterClip(Open(MakeFile(100, {ZB::kAudioChannelType_Stereo})), qelmediatypes::kTimeDisplay_25Timecode));
+        return MasterClipRef(MasterClipFactory::CreateMasterClip(Open(MakeFile(100, {ZB::kAudioChannelType_Stereo})),
+                                                                 qelmediatypes::kTimeDisplay_25Timecode));
     }
 
     const IProjectRef mFilm = MakeProject();
@@ -47,8 +48,8 @@ TEST_F(ClipProjectItemTest, AddedAndDeletedClipsTellTheirMedia)
 {
     const auto file = MakeFile(100, {ZB::kAudioChannelType_Stereo});
     file->mAudio[0]->mIsConformed = false;
-    const IProjectItemRef item =
-        ProjectItemFactory::CreateClipProjectItem(MasterClipFactory::CreateMasterClip(Open(file), qelmediatypes::kTimeDisplay_25Timecode));
+    const IProjectItemRef item = ProjectItemFactory::CreateClipProjectItem(
+        MasterClipFactory::CreateMasterClip(Open(file), qelmediatypes::kTimeDisplay_25Timecode));
     Add(mFilm, mRoot, {item});
     EXPECT_TRUE(file->mAudio[0]->mIsConforming);
     Delete(mFilm, {item});
@@ -72,7 +73,9 @@ TEST_F(ClipProjectItemTest, IsSavedAndOpenedWithItsMasterClip)
     const MasterClipRef loaded(IClipProjectItemRef(item)->GetMasterClip());
     EXPECT_EQ(loaded->GetProjectItem(), item);
     EXPECT_EQ(loaded->GetClip(kMediaType_Video, 0)->GetID(), masterClip->GetClip(kMediaType_Video, 0)->GetID());
-    const MasterClipRef copied(IClipProjectItemRef(GetItems(GetCorvel()->CloneProject(mFilm, {})->GetRootProjectItem()).at(0))->GetMasterClip());
+    const MasterClipRef copied(
+        IClipProjectItemRef(GetItems(GetCorvel()->CloneProject(mFilm, {})->GetRootProjectItem()).at(0))
+            ->GetMasterClip());
     EXPECT_EQ(copied->GetName(), u"Beach");
 }
 

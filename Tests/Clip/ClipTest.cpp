@@ -32,7 +32,8 @@ TickTime Seconds(double inSeconds) { return TickTime(inSeconds); }
 std::string Save(const UlvoUnknownRef& inObject)
 {
     std::string text;
-    EXPECT_EQ(Serializer::SaveObject(inObject, ImmutableString::CreateStatic("Project"), {}, 1, text), kResult_DocumentDone);
+    EXPECT_EQ(Serializer::SaveObject(inObject, ImmutableString::CreateStatic("Project"), {}, 1, text),
+              kResult_DocumentDone);
     return text;
 }
 
@@ -127,16 +128,21 @@ TEST_F(ClipTest, UndoGivesBackTheSameTicksAtAnySpeed)
     const VideoClipRef clip = AddClip(TickTime::TicksToTime(25401600000001));
     const auto state = [&] {
         const ClipRange& range = clip->GetRange();
-        return std::tuple(range.mInPoint, range.mOutPoint, range.mPlayBackwards, clip->GetNativePosterFrame(), clip->GetPlaybackSpeed());
+        return std::tuple(range.mInPoint, range.mOutPoint, range.mPlayBackwards, clip->GetNativePosterFrame(),
+                          clip->GetPlaybackSpeed());
     };
     const TickTime odd = TickTime::TicksToTime(2540160000003);
-    const std::vector<std::function<IActionRef()>> edits = {
-        [&] { return clip->CreateSetInPointAction(odd); },         [&] { return clip->CreateSetPlaybackSpeedAction(3.3); },
-        [&] { return clip->CreateSetOutPointAction(odd * 2); },    [&] { return clip->CreateSetPosterFrameAction(odd); },
-        [&] { return clip->CreateSetPlayBackwardsAction(true); },  [&] { return clip->CreateSetPlaybackSpeedAction(0.7); },
-        [&] { return clip->CreateSetInPointAction(odd * 3); },     [&] { return clip->CreateSetPosterFrameAction(odd * 3); },
-        [&] { return clip->CreateSetPlayBackwardsAction(false); }, [&] { return clip->CreateClearInPointAction(); },
-        [&] { return clip->CreateClearOutPointAction(); }};
+    const std::vector<std::function<IActionRef()>> edits = {[&] { return clip->CreateSetInPointAction(odd); },
+                                                            [&] { return clip->CreateSetPlaybackSpeedAction(3.3); },
+                                                            [&] { return clip->CreateSetOutPointAction(odd * 2); },
+                                                            [&] { return clip->CreateSetPosterFrameAction(odd); },
+                                                            [&] { return clip->CreateSetPlayBackwardsAction(true); },
+                                                            [&] { return clip->CreateSetPlaybackSpeedAction(0.7); },
+                                                            [&] { return clip->CreateSetInPointAction(odd * 3); },
+                                                            [&] { return clip->CreateSetPosterFrameAction(odd * 3); },
+                                                            [&] { return clip->CreateSetPlayBackwardsAction(false); },
+                                                            [&] { return clip->CreateClearInPointAction(); },
+                                                            [&] { return clip->CreateClearOutPointAction(); }};
     std::vector<decltype(state())> states = {state()};
     for (const auto& edit : edits) {
         Run(edit());
@@ -229,7 +235,8 @@ TEST_F(ClipTest, CopiesInEveryMode)
     clip->SetValue(ImmutableString::CreateStatic("Color"), UTF16String(u"red"), true);
     const std::string text = Save(clip);
     for (const bool isSequence : {false, true}) {
-        InterfaceRef<TestContent>(clip->GetContent())->mContentType = isSequence ? kContentType_Sequence : kContentType_Media;
+        InterfaceRef<TestContent>(clip->GetContent())->mContentType =
+            isSequence ? kContentType_Sequence : kContentType_Media;
         for (const ClipCopyMode mode : {kClipCopy_Independent, kClipCopy_SharingContent, kClipCopy_KeepingID}) {
             const VideoClipRef copy(clip->CreateCopyInMode(mode, true));
             EXPECT_EQ(copy->GetContent() == clip->GetContent(), mode == kClipCopy_SharingContent && !isSequence);
@@ -282,7 +289,9 @@ TEST_F(ClipTest, ReadsDocumentsOfOlderVersions)
     clip->SetInUse(true);
     const std::string text = Save(clip), backwards = "<PlayBackwards>true</PlayBackwards>", speed = "<PlaybackSpeed>2";
     const std::string version = "<Clip Version=\"14\">";
-    const auto clipOf = [&](int inVersion) { return std::pair(version, "<Clip Version=\"" + std::to_string(inVersion) + "\">"); };
+    const auto clipOf = [&](int inVersion) {
+        return std::pair(version, "<Clip Version=\"" + std::to_string(inVersion) + "\">");
+    };
     const struct {
         const char* mName;
         std::vector<std::pair<std::string, std::string>> mChanges;
@@ -298,7 +307,13 @@ TEST_F(ClipTest, ReadsDocumentsOfOlderVersions)
         {"forwards in the speed", {clipOf(2), {backwards, ""}}, 10, 30, 2, false},
         {"no speed", {{speed, "<PlaybackSpeed>0.0"}}, 10, 30, 1, true},
         {"a negative speed", {{speed, "<PlaybackSpeed>-2"}}, 10, 30, 1, true},
-        {"nothing between the points", {{"<InPoint>2540160000000<", "<InPoint>7620480000000<"}}, 0, 100, 2, true, "assertion trimPointsValid: "},
+        {"nothing between the points",
+         {{"<InPoint>2540160000000<", "<InPoint>7620480000000<"}},
+         0,
+         100,
+         2,
+         true,
+         "assertion trimPointsValid: "},
     };
     for (const auto& document : documents) {
         SCOPED_TRACE(document.mName);
@@ -310,15 +325,18 @@ TEST_F(ClipTest, ReadsDocumentsOfOlderVersions)
         EXPECT_EQ(loaded->GetPlaybackSpeed(), document.mSpeed);
         EXPECT_EQ(loaded->GetPlayBackwards(), document.mPlaysBackwards);
         EXPECT_TRUE(loaded->IsInUse()); // left out as the default, on both roads
-        EXPECT_EQ(reports.Take(), document.mReport ? std::vector<std::string>(2, document.mReport) : std::vector<std::string>());
+        EXPECT_EQ(reports.Take(),
+                  document.mReport ? std::vector<std::string>(2, document.mReport) : std::vector<std::string>());
     }
     EXPECT_FALSE(Load(Replace(text, {clipOf(1)}), kResult_ObjectVersionTooOld));
-    EXPECT_FALSE(Load(Replace(text, {clipOf(6), {backwards, "<Replacement>true</Replacement>"}}), kResult_ObjectVersionTooOld));
+    EXPECT_FALSE(
+        Load(Replace(text, {clipOf(6), {backwards, "<Replacement>true</Replacement>"}}), kResult_ObjectVersionTooOld));
     EXPECT_FALSE(Load(Replace(text, {{"Version=\"9\"", "Version=\"4\""}}), kResult_ObjectVersionTooOld));
 
     const std::string policy = "<ScaleToFramePolicy>0</ScaleToFramePolicy>", layer = "<AdjustmentLayer>false",
                       scale = "<ScaleToFrameSize>true</ScaleToFrameSize>";
-    const VideoClipRef old = Load(Replace(text, {{"Version=\"9\"", "Version=\"7\""}, {policy, scale}, {layer, "<AdjustmentLayer>true"}}));
+    const VideoClipRef old =
+        Load(Replace(text, {{"Version=\"9\"", "Version=\"7\""}, {policy, scale}, {layer, "<AdjustmentLayer>true"}}));
     EXPECT_EQ(old->GetScaleToFramePolicy(), kScaleToFramePolicy_ScaleToFrame);
     EXPECT_TRUE(old->GetScaleToFrameSize());
     EXPECT_FALSE(old->GetAdjustmentLayer());
@@ -328,11 +346,14 @@ TEST_F(ClipTest, ReadsTheListsOfTheFirstMasterClips)
 {
     const VideoClipRef clip = AddClip();
     const std::string text = Save(clip), root = "<Project ObjectRef=\"1\"/>", end = "</ArdentisData>";
-    const std::string list = "<SharedClipVector ObjectID=\"9\" ClassID=\"8fee35d6-84d2-49bc-b803-16f46fea74e3\" Version=\"1\">";
-    const std::string items = "<Clips Version=\"1\"><Clip Index=\"0\" ObjectRef=\"1\"/><Clip Index=\"1\" ObjectRef=\"1\"/></Clips>";
+    const std::string list =
+        "<SharedClipVector ObjectID=\"9\" ClassID=\"8fee35d6-84d2-49bc-b803-16f46fea74e3\" Version=\"1\">";
+    const std::string items =
+        "<Clips Version=\"1\"><Clip Index=\"0\" ObjectRef=\"1\"/><Clip Index=\"1\" ObjectRef=\"1\"/></Clips>";
     for (const bool isEmpty : {false, true}) {
         const auto loaded =
-            Load<ISerializeable>(Replace(text, {{root, "<Project ObjectRef=\"9\"/>"}, {end, list + (isEmpty ? "" : items) + "</SharedClipVector>" + end}}));
+            Load<ISerializeable>(Replace(text, {{root, "<Project ObjectRef=\"9\"/>"},
+                                                {end, list + (isEmpty ? "" : items) + "</SharedClipVector>" + end}}));
         ASSERT_TRUE(loaded);
         EXPECT_EQ(loaded->GetClassName(), "SharedClipVector");
         const std::string again = Save(loaded);
@@ -361,7 +382,8 @@ TEST_F(ClipTest, PlaysMedia)
     TestMediaProject project;
     const MediaRef media = project.AddMedia(TestMediaInfo::CreateFilm(250));
     const VideoClipRef video = VideoClip::Create(CreateMediaContent(kMediaType_Video, media), kRate);
-    const AudioClipRef audio = AudioClip::Create(IAudioRenderableRef(CreateMediaContent(kMediaType_Audio, media)), qelmediatypes::kFrameRate_Audio48000);
+    const AudioClipRef audio = AudioClip::Create(IAudioRenderableRef(CreateMediaContent(kMediaType_Audio, media)),
+                                                 qelmediatypes::kFrameRate_Audio48000);
     EXPECT_EQ(video->GetDuration(), Seconds(10));
     EXPECT_EQ(video->GetFrameRect(), (ParamRect{0, 0, 1920, 1080}));
     EXPECT_EQ(audio->GetSecondaryContentCount(), 2u);

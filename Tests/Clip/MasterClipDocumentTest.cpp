@@ -48,13 +48,15 @@ TEST_F(MasterClipDocumentTest, KeepsEveryAttributeOnBothRoads)
             ASSERT_TRUE(loaded);
             EXPECT_TRUE(loaded->IsAdjustmentLayer() && loaded->GetCaptureSettings());
             EXPECT_TRUE(loaded->GetChannelGrouping().mGroups == groups);
-            EXPECT_TRUE(loaded->GetDefaultMappingID() == mappingID && loaded->GetChannelGrouping().mAudioPresetID == presetID);
+            EXPECT_TRUE(loaded->GetDefaultMappingID() == mappingID &&
+                        loaded->GetChannelGrouping().mAudioPresetID == presetID);
             loaded->RegisterChildClip(placed); // as its child clip would
             EXPECT_EQ(Save(loaded), text);
         }
     }
     masterClip->SetLoggingInfoInternal({}); // cleared stays cleared
-    EXPECT_FALSE(LoadGenerally<MasterClip>(Save(masterClip))->GetLoggingInfo() || LoadFast<MasterClip>(Save(masterClip))->GetLoggingInfo());
+    EXPECT_FALSE(LoadGenerally<MasterClip>(Save(masterClip))->GetLoggingInfo() ||
+                 LoadFast<MasterClip>(Save(masterClip))->GetLoggingInfo());
 }
 
 TEST_F(MasterClipDocumentTest, ChildClipsAreFoundWhateverTheListSays)
@@ -84,7 +86,8 @@ TEST_F(MasterClipDocumentTest, ReadsDocumentsOfOlderVersions)
     const MasterClipRef masterClip = ImportFilm();
     const auto childClip = ChildClip::Create(PlaceAudio(masterClip), u"Use", masterClip);
     const std::string text = Save(childClip),
-                      groups = text.substr(text.find("\t\t<AudioClipChannelGroups"), text.find("\t\t<ChildClipIDs") - text.find("\t\t<AudioClipChannelGroups"));
+                      groups = text.substr(text.find("\t\t<AudioClipChannelGroups"),
+                                           text.find("\t\t<ChildClipIDs") - text.find("\t\t<AudioClipChannelGroups"));
     const std::string masterClipVersion = "ClassID=\"fb11c33a-b0a9-4465-aa94-b6d5db2628cf\" Version=\"",
                       subClipVersion = "ClassID=\"e0c58dc9-dbdd-4166-aef7-5db7e3f22e84\" Version=\"";
     const auto makeOld = [&](const std::string& inVersion, const std::string& inChildClips) {
@@ -93,8 +96,11 @@ TEST_F(MasterClipDocumentTest, ReadsDocumentsOfOlderVersions)
     const std::string childClips = "<ChildClips Version=\"1\"><ChildClip Index=\"0\" ObjectRef=\"2\"/></ChildClips>";
     const auto getMedia = [](const IClipRef& inClip) { return IMediaContentRef(inClip->GetContent())->GetMedia(); };
 
-    Load(Replace(text, {{masterClipVersion + "7", masterClipVersion + "6"}, {"<IsAdjustmentLayer>false", "<IsAdjustmentLayer>true"}}),
-         [&](const ChildClipRef&, const MasterClipRef& inMasterClip) { EXPECT_TRUE(inMasterClip->IsAdjustmentLayer()); });
+    Load(Replace(text, {{masterClipVersion + "7", masterClipVersion + "6"},
+                        {"<IsAdjustmentLayer>false", "<IsAdjustmentLayer>true"}}),
+         [&](const ChildClipRef&, const MasterClipRef& inMasterClip) {
+             EXPECT_TRUE(inMasterClip->IsAdjustmentLayer());
+         });
     Load(makeOld("3", childClips), [&](const ChildClipRef& inChildClip, const MasterClipRef& inMasterClip) {
         EXPECT_EQ(GetGroups(inMasterClip), "1(00 01)");
         EXPECT_EQ(GetChannels(inMasterClip, AudioClipRef(inChildClip->GetClip())), "00 01");
@@ -103,22 +109,29 @@ TEST_F(MasterClipDocumentTest, ReadsDocumentsOfOlderVersions)
     // A stereo clip that plays one channel twice counts as mono; its group still has two
     const std::string secondChannel = "<ChannelIndex>1</ChannelIndex>";
     const std::string monoAsStereo =
-        Replace(makeOld("3", childClips), {{secondChannel, "<ChannelIndex>0</ChannelIndex>"}, {secondChannel, "<ChannelIndex>0</ChannelIndex>"}});
-    Load(monoAsStereo, [&](const ChildClipRef&, const MasterClipRef& inMasterClip) { EXPECT_EQ(GetGroups(inMasterClip), "1(00 00)"); });
+        Replace(makeOld("3", childClips),
+                {{secondChannel, "<ChannelIndex>0</ChannelIndex>"}, {secondChannel, "<ChannelIndex>0</ChannelIndex>"}});
+    Load(monoAsStereo, [&](const ChildClipRef&, const MasterClipRef& inMasterClip) {
+        EXPECT_EQ(GetGroups(inMasterClip), "1(00 00)");
+    });
 
     // Master clips of one file shared its media, and child clips had contents of their own
-    const std::string list = "<SharedClipVector ObjectID=\"90\" ClassID=\"" + Ulvo::MakeStdString(kSharedClipVectorClassID.AsString()) +
-                             "\" Version=\"1\"><Clips Version=\"1\"><Clip Index=\"0\" ObjectRef=\"2\"/></Clips></SharedClipVector>\n\t";
+    const std::string list =
+        "<SharedClipVector ObjectID=\"90\" ClassID=\"" + Ulvo::MakeStdString(kSharedClipVectorClassID.AsString()) +
+        "\" Version=\"1\"><Clips Version=\"1\"><Clip Index=\"0\" ObjectRef=\"2\"/></Clips></SharedClipVector>\n\t";
     const std::string oldest =
-        Replace(makeOld("1", "<SubClips ObjectRef=\"90\"/>"), {{subClipVersion + "3", subClipVersion + "1"}, {"<SubClip ", list + "<SubClip "}});
-    for (const std::string& document : {oldest, Replace(makeOld("2", childClips), {{subClipVersion + "3", subClipVersion + "2"}})}) {
+        Replace(makeOld("1", "<SubClips ObjectRef=\"90\"/>"),
+                {{subClipVersion + "3", subClipVersion + "1"}, {"<SubClip ", list + "<SubClip "}});
+    for (const std::string& document :
+         {oldest, Replace(makeOld("2", childClips), {{subClipVersion + "3", subClipVersion + "2"}})}) {
         const ChildClipRef loaded = LoadGenerally<ChildClip>(document);
         ASSERT_TRUE(loaded);
         const MasterClipRef loadedMasterClip(loaded->GetMasterClip());
         const IMediaRef sharedMedia = getMedia(loaded->GetClip());
         Complete(loaded);
         EXPECT_NE(getMedia(loaded->GetClip()), sharedMedia);
-        for (const UInt32 index : {0u, 1u}) EXPECT_EQ(getMedia(loadedMasterClip->GetClip(kMediaType_Any, index)), getMedia(loaded->GetClip()));
+        for (const UInt32 index : {0u, 1u})
+            EXPECT_EQ(getMedia(loadedMasterClip->GetClip(kMediaType_Any, index)), getMedia(loaded->GetClip()));
         EXPECT_EQ(GetGroups(loadedMasterClip), "1(00 01)");
     }
 }
@@ -126,22 +139,30 @@ TEST_F(MasterClipDocumentTest, ReadsDocumentsOfOlderVersions)
 TEST_F(MasterClipDocumentTest, EveryVersionOfSoundComesBackOnBothRoads)
 {
     const MasterClipRef masterClip = ImportFilm();
-    const std::string text = Save(ChildClip::Create(PlaceAudio(masterClip)->CreateCopy(), u"Use", masterClip)); // with a content of its own
-    const std::string master = "b6d5db2628cf\" Version=\"", child = "5db7e3f22e84\" Version=\"", audio = "fe566dc70cd9\" Version=\"";
+    const std::string text =
+        Save(ChildClip::Create(PlaceAudio(masterClip)->CreateCopy(), u"Use", masterClip)); // with a content of its own
+    const std::string master = "b6d5db2628cf\" Version=\"", child = "5db7e3f22e84\" Version=\"",
+                      audio = "fe566dc70cd9\" Version=\"";
     const std::string groups = "<AudioClipChannelGroups", item = " Index=\"0\" ObjectRef=\"2\"/>";
-    const std::string list = "<SharedClipVector ObjectID=\"90\" ClassID=\"" + Ulvo::MakeStdString(kSharedClipVectorClassID.AsString()) +
+    const std::string list = "<SharedClipVector ObjectID=\"90\" ClassID=\"" +
+                             Ulvo::MakeStdString(kSharedClipVectorClassID.AsString()) +
                              "\" Version=\"1\"><Clips Version=\"1\"><Clip" + item + "</Clips></SharedClipVector>";
     for (int number = 1; number <= 7; ++number) {
         SCOPED_TRACE(number);
         const std::string version = std::to_string(number);
-        Changes changes{{master + "7", master + version}, {audio + "8", audio + version}, {audio + "8", audio + version}};
+        Changes changes{
+            {master + "7", master + version}, {audio + "8", audio + version}, {audio + "8", audio + version}};
         if (number < 3) changes.emplace_back(child + "3", child + version);
-        if (number == 1) changes.insert(changes.end(), {{groups, "<SubClips ObjectRef=\"90\"/>" + groups}, {"<SubClip ", list + "<SubClip "}});
-        else if (number < 5) changes.emplace_back(groups, "<ChildClips Version=\"1\"><ChildClip" + item + "</ChildClips>" + groups);
+        if (number == 1)
+            changes.insert(changes.end(),
+                           {{groups, "<SubClips ObjectRef=\"90\"/>" + groups}, {"<SubClip ", list + "<SubClip "}});
+        else if (number < 5)
+            changes.emplace_back(groups, "<ChildClips Version=\"1\"><ChildClip" + item + "</ChildClips>" + groups);
         Load(Replace(text, changes), [&](const ChildClipRef& inChildClip, const MasterClipRef& inMasterClip) {
             EXPECT_EQ(GetGroups(inMasterClip), "1(00 01)");
             EXPECT_EQ(GetChannels(inMasterClip, AudioClipRef(inMasterClip->GetClip(kMediaType_Audio, 0))), "00 01");
-            EXPECT_EQ(GetChannels(inMasterClip, AudioClipRef(inChildClip->GetClip())), number < 3 ? "00 01" : "?? ??"); // the oldest take the master clip's
+            EXPECT_EQ(GetChannels(inMasterClip, AudioClipRef(inChildClip->GetClip())),
+                      number < 3 ? "00 01" : "?? ??"); // the oldest take the master clip's
         });
     }
 }
@@ -168,8 +189,8 @@ TEST_F(MasterClipDocumentTest, RefusesWhatCannotBeRead)
         EXPECT_FALSE(LoadGenerally<MasterClip>(document)) << damage[0].second;
         EXPECT_FALSE(LoadFast<MasterClip>(document)) << damage[0].second;
     }
-    const std::string unset =
-        Replace(text, {{"<SourceClipIndex>0<", "<SourceClipIndex>2147483647<"}, {"<mSourceChannelIndex>0<", "<mSourceChannelIndex>4294967295<"}});
+    const std::string unset = Replace(text, {{"<SourceClipIndex>0<", "<SourceClipIndex>2147483647<"},
+                                             {"<mSourceChannelIndex>0<", "<mSourceChannelIndex>4294967295<"}});
     EXPECT_EQ(GetGroups(LoadGenerally<MasterClip>(unset)), "1(-- 01)");
     EXPECT_EQ(GetGroups(LoadFast<MasterClip>(unset)), "1(-- 01)");
 }

@@ -20,14 +20,16 @@ TEST_F(MasterClipFactoryTest, DescribesTheMediaInTheLog)
         ZB::AudioChannelType mAudio;
     } cases[] = {
         {kFrameRate_VideoPAL, false, kTimeDisplay_24Timecode, kTimeDisplay_25Timecode, 3, kStereo},
-        {kFrameRate_VideoNTSC, false, kTimeDisplay_2997DropTimecode, kTimeDisplay_2997NonDropTimecode, 2, ZB::kAudioChannelType_None}, // the file decides
+        {kFrameRate_VideoNTSC, false, kTimeDisplay_2997DropTimecode, kTimeDisplay_2997NonDropTimecode, 2,
+         ZB::kAudioChannelType_None}, // the file decides
         {kFrameRate_Video15, false, kTimeDisplay_30Timecode, kTimeDisplay_30Timecode, 2, ZB::kAudioChannelType_None},
         {kFrameRate_Video15, false, kTimeDisplay_Frames, kTimeDisplay_2997DropTimecode, 2, ZB::kAudioChannelType_None},
         {kFrameRate_Zero, false, kTimeDisplay_25Timecode, kTimeDisplay_AudioSamplesTimecode, 1, kMono},
     };
     for (const auto& each : cases) {
         const bool hasVideo = each.mVideoRate != kFrameRate_Zero;
-        const auto file = MakeFile(hasVideo ? 100 : 0, each.mAudio == ZB::kAudioChannelType_None ? ChannelTypes() : ChannelTypes{each.mAudio});
+        const auto file = MakeFile(
+            hasVideo ? 100 : 0, each.mAudio == ZB::kAudioChannelType_None ? ChannelTypes() : ChannelTypes{each.mAudio});
         if (hasVideo) file->mVideo[0] = MakeObject<TestVideoSource>(250, each.mVideoRate);
         file->mStart = Seconds(3600);
         file->mTapeName = u"Tape 7";
@@ -37,7 +39,8 @@ TEST_F(MasterClipFactoryTest, DescribesTheMediaInTheLog)
         EXPECT_EQ(log->GetMediaFrameRate(), hasVideo ? each.mVideoRate : kFrameRate_Audio48000);
         EXPECT_EQ(log->GetCaptureMode(), each.mCaptureMode);
         EXPECT_EQ(log->GetMediaInPoint(), Seconds(3600));
-        EXPECT_TRUE(log->GetTapeName() == u"Tape 7" && log->GetClipName() == u"Beach" && masterClip->GetName() == u"Beach");
+        EXPECT_TRUE(log->GetTapeName() == u"Tape 7" && log->GetClipName() == u"Beach" &&
+                    masterClip->GetName() == u"Beach");
     }
     EXPECT_EQ(Import(MakeStill())->GetLoggingInfo()->GetMediaInPoint(), kTime_Invalid);
 }
@@ -68,7 +71,8 @@ TEST_F(MasterClipFactoryTest, OfflineClipsKeepWhatTheUserTyped)
 TEST_F(MasterClipFactoryTest, RefusesWhatMakesNoClip)
 {
     TestReports reports;
-    EXPECT_FALSE(MasterClipFactory::CreateMasterClip({Open(MakeFile(1, {}))[0], Open(MakeFile(1, {}))[0]}, kTimeDisplay_25Timecode));
+    EXPECT_FALSE(MasterClipFactory::CreateMasterClip({Open(MakeFile(1, {}))[0], Open(MakeFile(1, {}))[0]},
+                                                     kTimeDisplay_25Timecode));
     EXPECT_ANY_THROW(MasterClipFactory::CreateMasterClip(std::vector<IMediaRef>(), kTimeDisplay_25Timecode));
     EXPECT_ANY_THROW(MasterClipFactory::CreateMasterClip(IChildClipRef(), IChildClipRef()));
 }
@@ -79,14 +83,19 @@ TEST_F(MasterClipFactoryTest, JoinsTheClipsOfTwoChildClips)
     const IClipLoggingInfoRef log = source->GetLoggingInfo();
     log->SetScene(u"12");
     source->SetLoggingInfoInternal(log);
-    const IChildClipRef video = source->CreateVideoChildClip(0), audio = source->CreateAudioChildClip(0, kFrameRate_Audio48000);
+    const IChildClipRef video = source->CreateVideoChildClip(0),
+                        audio = source->CreateAudioChildClip(0, kFrameRate_Audio48000);
     const MasterClipRef joined(MasterClipFactory::CreateMasterClip(video, audio));
     EXPECT_EQ(joined->GetClipCount(kMediaType_Any), 2u);
-    EXPECT_EQ(GetChannels(joined, AudioClipRef(joined->GetClip(kMediaType_Audio, 0))), "00 01"); // its own content, not the source's
+    EXPECT_EQ(GetChannels(joined, AudioClipRef(joined->GetClip(kMediaType_Audio, 0))),
+              "00 01"); // its own content, not the source's
     EXPECT_EQ(joined->GetLoggingInfo()->GetScene(), u"12");
-    EXPECT_TRUE(MasterClipFactory::CreateMasterClip(source->CreateVideoChildClip(0)->CreateCopyQuietly(), {})->GetLoggingInfo());
+    EXPECT_TRUE(MasterClipFactory::CreateMasterClip(source->CreateVideoChildClip(0)->CreateCopyQuietly(), {})
+                    ->GetLoggingInfo());
     TestReports reports;
-    EXPECT_EQ(MasterClipFactory::CreateMasterClip(video, other->CreateAudioChildClip(0, kFrameRate_Audio48000))->GetClipCount(kMediaType_Any), 1u);
+    EXPECT_EQ(MasterClipFactory::CreateMasterClip(video, other->CreateAudioChildClip(0, kFrameRate_Audio48000))
+                  ->GetClipCount(kMediaType_Any),
+              1u);
 }
 
 }

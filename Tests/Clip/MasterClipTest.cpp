@@ -9,7 +9,8 @@ using namespace CV;
 
 namespace {
 
-constexpr auto kMono = ZB::kAudioChannelType_Mono, kStereo = ZB::kAudioChannelType_Stereo, k4 = ZB::kAudioChannelType_4Channel;
+constexpr auto kMono = ZB::kAudioChannelType_Mono, kStereo = ZB::kAudioChannelType_Stereo,
+               k4 = ZB::kAudioChannelType_4Channel;
 
 TEST_F(MasterClipTest, AnswersForItsClipsByMediaType)
 {
@@ -18,7 +19,8 @@ TEST_F(MasterClipTest, AnswersForItsClipsByMediaType)
     EXPECT_EQ(masterClip->GetClipCount(kMediaType_Any), 3u);
     EXPECT_EQ(masterClip->GetClipCount(kMediaType_Audio), 2u);
     EXPECT_EQ(masterClip->GetClip(kMediaType_Audio, 1), masterClip->GetClip(kMediaType_Any, 2));
-    EXPECT_FALSE(masterClip->GetClip(kMediaType_Audio, 2) || masterClip->ContainsMedia(kMediaType_Any) || masterClip->GetContent(kMediaType_Video, 1));
+    EXPECT_FALSE(masterClip->GetClip(kMediaType_Audio, 2) || masterClip->ContainsMedia(kMediaType_Any) ||
+                 masterClip->GetContent(kMediaType_Video, 1));
     EXPECT_TRUE(masterClip->ContainsMedia(kMediaType_Video));
     EXPECT_EQ(masterClip->GetMaxScaledDuration(kMediaType_Any), Seconds(100));
     EXPECT_EQ(masterClip->GetDuration(kMediaType_Audio), Seconds(60));
@@ -53,7 +55,10 @@ TEST_F(MasterClipTest, EveryEditIsTheSameDocumentAgainAfterUndoAndRedo)
         [&] { return masterClip->CreateSetLoggingInfoAction(loggingInfo); },
         [&] { return masterClip->CreateSetLoggingInfoAction({}); },
         [&] { return masterClip->CreateSetNameAction(u"Without a log"); },
-        [&] { return masterClip->CreateSetCaptureSettingsAction(ICaptureSettingsRef(Ulvo::CreateClassInstanceRef(kCaptureSettingsClassID))); },
+        [&] {
+            return masterClip->CreateSetCaptureSettingsAction(
+                ICaptureSettingsRef(Ulvo::CreateClassInstanceRef(kCaptureSettingsClassID)));
+        },
         [&] { return masterClip->CreateSetInPointAction(kMediaType_Any, TickTime::TicksToTime(1234567890123)); },
         [&] { return masterClip->CreateSetOutPointAction(kMediaType_Any, Seconds(50)); },
         [&] { return masterClip->CreateClearInPointAction(kMediaType_Video); },
@@ -87,11 +92,14 @@ TEST_F(MasterClipTest, EachChangeIsToldOnce)
     EXPECT_EQ(CountAfter<MasterClipNameChangedMessage>(masterClip->CreateSetNameAction(u"x")), 1u);
     EXPECT_EQ(CountAfter<MasterClipCaptureSettingsChangedMessage>(masterClip->CreateSetCaptureSettingsAction({})), 1u);
     EXPECT_EQ(CountAfter<MasterClipLoggingInfoChangedMessage>(masterClip->CreateSetLoggingInfoAction({})), 1u);
-    EXPECT_EQ(CountAfter<MasterClipLoggingInfoChangedMessage>(IVideoClipRef(masterClip->GetClip(kMediaType_Video, 0))->CreateSetPosterFrameAction(Seconds(1))),
+    EXPECT_EQ(CountAfter<MasterClipLoggingInfoChangedMessage>(
+                  IVideoClipRef(masterClip->GetClip(kMediaType_Video, 0))->CreateSetPosterFrameAction(Seconds(1))),
               1u);
     EXPECT_EQ(mProject.Count<MasterClipClipChangedMessage>(), 0u);
-    EXPECT_EQ(CountAfter<MasterClipClipChangedMessage>(masterClip->CreateSetAdjustmentLayerAction(false)), 1u); // also when it was so
-    EXPECT_EQ(CountAfter<MasterClipClipChangedMessage>(masterClip->CreateSetInPointAction(kMediaType_Any, Seconds(1))), 1u);
+    EXPECT_EQ(CountAfter<MasterClipClipChangedMessage>(masterClip->CreateSetAdjustmentLayerAction(false)),
+              1u); // also when it was so
+    EXPECT_EQ(CountAfter<MasterClipClipChangedMessage>(masterClip->CreateSetInPointAction(kMediaType_Any, Seconds(1))),
+              1u);
 }
 
 TEST_F(MasterClipTest, PlacedClipsKeepTheirChannelsUntilTheGroupsChange)
@@ -101,7 +109,8 @@ TEST_F(MasterClipTest, PlacedClipsKeepTheirChannelsUntilTheGroupsChange)
         return ImportFilm({kStereo, k4});
     }();
     const AudioClipRef placed = PlaceAudio(masterClip),
-                       placedFour = Place<AudioClip>(masterClip->CreateAudioChildClip(1, qelmediatypes::kFrameRate_Audio48000));
+                       placedFour =
+                           Place<AudioClip>(masterClip->CreateAudioChildClip(1, qelmediatypes::kFrameRate_Audio48000));
     mProject.Execute(placed->CreateAssignSecondaryContentAction(masterClip->GetContent(kMediaType_Audio, 0), 0, 1));
     EXPECT_EQ(GetChannels(masterClip, placed), "00 00");
     const AudioClipRef source(masterClip->GetClip(kMediaType_Audio, 0));
@@ -118,7 +127,8 @@ TEST_F(MasterClipTest, PlacedClipsKeepTheirChannelsUntilTheGroupsChange)
     EXPECT_EQ(GetChannels(masterClip, placedFour), "10 11 12 13");
 
     // A file that turns out to have less sound, and then all of it again
-    const IAudioStreamRef stream(IMediaContentRef(masterClip->GetContent(kMediaType_Audio, 0))->GetMedia()->GetStream(kMediaType_Audio));
+    const IAudioStreamRef stream(
+        IMediaContentRef(masterClip->GetContent(kMediaType_Audio, 0))->GetMedia()->GetStream(kMediaType_Audio));
     const std::string before = Save(masterClip) + Save(placed);
     mProject.Execute(stream->CreateSetAudioChannelTypeAction(kMono));
     EXPECT_EQ(source->GetSecondaryContentCount(), 1u);
@@ -154,7 +164,8 @@ TEST_F(MasterClipTest, DamagedGroupsAreSilent)
 {
     const MasterClipRef masterClip = ImportFilm();
     const AudioClipRef placed = PlaceAudio(masterClip);
-    masterClip->SetChannelGrouping({{{{{5, 0}, {0, 9}}, kStereo}, {{}, kStereo}, {{{0, 0}}, static_cast<ZB::AudioChannelType>(77)}}, {}, {}});
+    masterClip->SetChannelGrouping(
+        {{{{{5, 0}, {0, 9}}, kStereo}, {{}, kStereo}, {{{0, 0}}, static_cast<ZB::AudioChannelType>(77)}}, {}, {}});
     for (const UInt32 group : {0u, 1u}) {
         masterClip->PlayChannelGroup(placed, group);
         EXPECT_EQ(GetChannels(masterClip, placed), "-- --");
@@ -170,7 +181,8 @@ TEST_F(MasterClipTest, DamagedGroupsAreSilent)
 TEST_F(MasterClipTest, StreamsThatAFileGetsLaterAreAdded)
 {
     const auto file = MakeFile(100, {kStereo, kStereo});
-    const MasterClipRef masterClip(MasterClipFactory::CreateMasterClip({Open(file)[0]}, qelmediatypes::kTimeDisplay_25Timecode)); // not the second one
+    const MasterClipRef masterClip(MasterClipFactory::CreateMasterClip(
+        {Open(file)[0]}, qelmediatypes::kTimeDisplay_25Timecode)); // not the second one
     mProject.mRoot->AddChild(masterClip);
     const AudioClipRef source(masterClip->GetClip(kMediaType_Audio, 0)), placed = PlaceAudio(masterClip);
     mProject.Execute(source->CreateSetGainAction(0.5f));
@@ -185,11 +197,13 @@ TEST_F(MasterClipTest, StreamsThatAFileGetsLaterAreAdded)
 TEST_F(MasterClipTest, StreamsThatWereLeftOutStayOutAfterALoad)
 {
     const auto file = MakeFile(100, {kStereo, kStereo});
-    const MasterClipRef saved(MasterClipFactory::CreateMasterClip({Open(file)[0]}, qelmediatypes::kTimeDisplay_25Timecode));
+    const MasterClipRef saved(
+        MasterClipFactory::CreateMasterClip({Open(file)[0]}, qelmediatypes::kTimeDisplay_25Timecode));
     mProject.mRoot->AddChild(saved);
     mProject.Execute(saved->CreateSetAudioClipChannelGroupsAction({{{{0, 1}, {0, 0}}, kStereo}}, {}, {}));
     SetMediaInfoProvider(TestMediaInfoProvider::Create({{u"/films/beach.mov", file}}));
-    for (const MasterClipRef& masterClip : {LoadFast<MasterClip>(Save(saved)), LoadGenerally<MasterClip>(Save(saved))}) {
+    for (const MasterClipRef& masterClip :
+         {LoadFast<MasterClip>(Save(saved)), LoadGenerally<MasterClip>(Save(saved))}) {
         mProject.mRoot->AddChild(masterClip);
         Complete(masterClip, kProjectLoadType_NewTrackIDs); // waits for the file
         EXPECT_FALSE(MasterClipUtils::GetMedia(masterClip)->IsOffline());
@@ -220,7 +234,8 @@ TEST_F(MasterClipTest, UndoingChannelTypesBringsBackWhatItsAudioClipPlayed)
 TEST_F(MasterClipTest, OneMadeOfAChildClipKeepsItsChannels)
 {
     const MasterClipRef source = ImportFilm({kStereo, kStereo});
-    mProject.Execute(source->CreateSetAudioClipChannelGroupsAction({{{{0, 1}}, kMono}, {{{1, 0}, {1, 1}}, kStereo}}, {}, {}));
+    mProject.Execute(
+        source->CreateSetAudioClipChannelGroupsAction({{{{0, 1}}, kMono}, {{{1, 0}, {1, 1}}, kStereo}}, {}, {}));
     const auto makeOfGroup = [&](UInt32 inGroup) {
         const IChildClipRef childClip = source->CreateAudioChildClip(0, qelmediatypes::kFrameRate_Audio48000);
         source->PlayChannelGroup(AudioClipRef(childClip->GetClip()), inGroup);
@@ -235,16 +250,18 @@ TEST_F(MasterClipTest, OneMadeOfAChildClipKeepsItsChannels)
     mProject.Undo();
     EXPECT_EQ(Save(right), before);
 
-    const IContentRef played = AudioClipRef(makeOfGroup(1)->GetClip(kMediaType_Audio, 0))->GetSecondaryContents()[0]->GetContent();
+    const IContentRef played =
+        AudioClipRef(makeOfGroup(1)->GetClip(kMediaType_Audio, 0))->GetSecondaryContents()[0]->GetContent();
     EXPECT_NE(played, source->GetContent(kMediaType_Audio, 1)); // which follows the source to other media
-    EXPECT_EQ(IMediaContentRef(played)->GetMedia(), IMediaContentRef(source->GetContent(kMediaType_Audio, 1))->GetMedia());
+    EXPECT_EQ(IMediaContentRef(played)->GetMedia(),
+              IMediaContentRef(source->GetContent(kMediaType_Audio, 1))->GetMedia());
 }
 
 TEST_F(MasterClipTest, ChannelsOfACopyPlayItsOwnStreams)
 {
     const MasterClipRef masterClip = ImportFilm({kStereo, kStereo});
-    mProject.Execute(
-        AudioClipRef(masterClip->GetClip(kMediaType_Audio, 0))->CreateAssignSecondaryContentAction(masterClip->GetContent(kMediaType_Audio, 1), 0, 1));
+    mProject.Execute(AudioClipRef(masterClip->GetClip(kMediaType_Audio, 0))
+                         ->CreateAssignSecondaryContentAction(masterClip->GetContent(kMediaType_Audio, 1), 0, 1));
     const MasterClipRef copy(masterClip->Clone());
     EXPECT_EQ(GetChannels(copy, AudioClipRef(copy->GetClip(kMediaType_Audio, 0))), "00 10");
 }
@@ -288,7 +305,8 @@ TEST_F(MasterClipTest, ChildClipsOfStillsStartAnHourIntoThem)
     EXPECT_EQ(masterClip->GetClip(kMediaType_Video, 0)->GetFrameRate(), kRate);
     EXPECT_EQ(masterClip->GetMaxOutPoint(kMediaType_Any), Seconds(5));
     bool isDropFrame = true;
-    EXPECT_TRUE(IPropertiesRef(masterClip->GetClip(kMediaType_Video, 0))->GetValue(kPrefsStillImagesDefaultIsDropFrame, isDropFrame));
+    EXPECT_TRUE(IPropertiesRef(masterClip->GetClip(kMediaType_Video, 0))
+                    ->GetValue(kPrefsStillImagesDefaultIsDropFrame, isDropFrame));
     EXPECT_FALSE(isDropFrame);
 
     mProject.Execute(masterClip->CreateSetInPointAction(kMediaType_Any, Seconds(2)));
@@ -316,7 +334,8 @@ TEST_F(MasterClipTest, CopiesHaveMediaOfTheirOwnAndShareItAmongTheirClips)
     const MasterClipRef picture(masterClip->Clone(true, false));
     EXPECT_TRUE(picture->GetClipCount(kMediaType_Any) == 1 && GetGroups(picture).empty());
 
-    const IMasterClipRef part = masterClip->CreateInOutRangeCopy(true, true), smaller = part->CreateRangeCopy(Seconds(1), Seconds(2), false, true);
+    const IMasterClipRef part = masterClip->CreateInOutRangeCopy(true, true),
+                         smaller = part->CreateRangeCopy(Seconds(1), Seconds(2), false, true);
     TickTime start, end;
     EXPECT_TRUE(part->GetContentBoundaries(start, end) && !part->IsInPointSet(kMediaType_Any));
     EXPECT_TRUE(start == Seconds(2) && end == Seconds(5));
@@ -325,7 +344,8 @@ TEST_F(MasterClipTest, CopiesHaveMediaOfTheirOwnAndShareItAmongTheirClips)
     EXPECT_EQ(smaller->GetLoggingInfo()->GetMediaInPoint(), Seconds(3));
     EXPECT_EQ(smaller->GetLoggingInfo()->GetCaptureMode(), 1);
 
-    ClipRef(masterClip->GetClip(kMediaType_Video, 0))->SetPlayBackwardsInternal(true); // the same stretch, whichever way it plays
+    ClipRef(masterClip->GetClip(kMediaType_Video, 0))
+        ->SetPlayBackwardsInternal(true); // the same stretch, whichever way it plays
     masterClip->CreateInOutRangeCopy(true, false)->GetContentBoundaries(start, end);
     EXPECT_TRUE(start == Seconds(2) && end == Seconds(5));
     TestReports reports;
@@ -336,7 +356,8 @@ TEST_F(MasterClipTest, AttachedNodesStayOutOfDocuments)
 {
     const MasterClipRef masterClip = ImportFilm({});
     const auto attached = MakeObject<TestNode>();
-    const UInt64 count = masterClip->GetSubtreeNodeCount(false), countInDocument = masterClip->GetSubtreeNodeCount(true);
+    const UInt64 count = masterClip->GetSubtreeNodeCount(false),
+                 countInDocument = masterClip->GetSubtreeNodeCount(true);
     masterClip->RegisterAttachedNode(UlvoUnknownRef(attached));
     masterClip->RegisterAttachedNode(UlvoUnknownRef(attached));
     EXPECT_EQ(masterClip->GetSubtreeNodeCount(false), count + 1);

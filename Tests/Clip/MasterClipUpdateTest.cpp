@@ -8,10 +8,11 @@ constexpr auto kMono = ZB::kAudioChannelType_Mono, kStereo = ZB::kAudioChannelTy
 
 class MasterClipUpdateTest : public MasterClipTest {
 protected:
-    static void Update(const MasterClipRef& inMasterClip, const TestMediaInfo::Ref& inFile, bool inAlignByTimecode = false)
+    static void Update(const MasterClipRef& inMasterClip, const TestMediaInfo::Ref& inFile,
+                       bool inAlignByTimecode = false)
     {
-        inMasterClip->UpdateClipsFromMedia(Open(inFile), qelmediatypes::kTimeDisplay_25Timecode, kRate, qelmediatypes::kFrameRate_Audio48000,
-                                           inAlignByTimecode);
+        inMasterClip->UpdateClipsFromMedia(Open(inFile), qelmediatypes::kTimeDisplay_25Timecode, kRate,
+                                           qelmediatypes::kFrameRate_Audio48000, inAlignByTimecode);
     }
     static IMediaRef GetMedia(const IClipRef& inClip) { return IMediaContentRef(inClip->GetContent())->GetMedia(); }
     static std::pair<double, double> GetPlayedRange(const ClipRef& inClip)
@@ -26,7 +27,8 @@ TEST_F(MasterClipUpdateTest, PlacedClipsFollowToTheNewMedia)
 {
     const MasterClipRef masterClip = ImportFilm({kStereo, kStereo, kStereo});
     const IClipRef video = masterClip->GetClip(kMediaType_Video, 0), audio = masterClip->GetClip(kMediaType_Audio, 0);
-    const ClipRef picture = Place<Clip>(masterClip->CreateVideoChildClip(0)), deleted(masterClip->CreateVideoChildClip(0)->GetClip());
+    const ClipRef picture = Place<Clip>(masterClip->CreateVideoChildClip(0)),
+                  deleted(masterClip->CreateVideoChildClip(0)->GetClip());
     const IChildClipRef unused = masterClip->CreateVideoChildClip(0);
     const AudioClipRef sound = PlaceAudio(masterClip), thirdSound = PlaceAudio(masterClip, 2);
     mProject.Count<MasterClipClipChangedMessage>();
@@ -44,10 +46,12 @@ TEST_F(MasterClipUpdateTest, PlacedClipsFollowToTheNewMedia)
     EXPECT_EQ(thirdSound->GetSecondaryIndex(), 0u);
     EXPECT_EQ(picture->GetContentDuration(), Seconds(50));
 
-    const auto file = MakeFile(50, {kStereo}, 50); // whose picture is in another stream: the master clip gets a new clip
+    const auto file =
+        MakeFile(50, {kStereo}, 50); // whose picture is in another stream: the master clip gets a new clip
     file->mVideo.push_back(file->mVideo[0]);
     const IMediaRef second = Open(file)[1];
-    masterClip->UpdateClipsFromMedia({second}, qelmediatypes::kTimeDisplay_25Timecode, kRate, qelmediatypes::kFrameRate_Audio48000, false);
+    masterClip->UpdateClipsFromMedia({second}, qelmediatypes::kTimeDisplay_25Timecode, kRate,
+                                     qelmediatypes::kFrameRate_Audio48000, false);
     EXPECT_NE(masterClip->GetClip(kMediaType_Video, 0), video);
     for (const IClipRef& clip : {IClipRef(picture), unused->GetClip()}) EXPECT_EQ(GetMedia(clip), second);
 }
@@ -83,11 +87,13 @@ TEST_F(MasterClipUpdateTest, PlacedClipsShowTheSameStretch)
         const MasterClipRef masterClip = Import(file);
         const ClipRef clips[] = {place(masterClip, range), place(masterClip, backwards), place(masterClip, {})};
         Update(masterClip, later, true);
-        for (const auto& [clip, expected] : {std::pair(clips[0], std::pair(110.0, 115.0)), {clips[1], {110.0, 115.0}}, {clips[2], {100.0, 200.0}}})
+        for (const auto& [clip, expected] :
+             {std::pair(clips[0], std::pair(110.0, 115.0)), {clips[1], {110.0, 115.0}}, {clips[2], {100.0, 200.0}}})
             EXPECT_EQ(GetPlayedRange(clip), expected);
     }
     const MasterClipRef masterClip = Import(file);
-    const ClipRef clip = place(masterClip, range), reversed = place(masterClip, backwards), whole = place(masterClip, {});
+    const ClipRef clip = place(masterClip, range), reversed = place(masterClip, backwards),
+                  whole = place(masterClip, {});
     Update(masterClip, later);
     EXPECT_EQ(GetPlayedRange(clip), std::pair(10.0, 15.0));
     EXPECT_EQ(GetPlayedRange(reversed), std::pair(10.0, 15.0));
@@ -111,15 +117,18 @@ TEST_F(MasterClipUpdateTest, TrimPointsBeyondTheNewEndAreForgotten)
         clip->SetPlaybackSpeedInternal(each.mSpeed);
         clip->SetInPointInternal(Seconds(20));
         Update(masterClip, MakeFile(each.mDuration, {}));
-        EXPECT_EQ(masterClip->IsInPointSet(kMediaType_Any), each.mIsInPointKept) << each.mSpeed << ' ' << each.mDuration;
+        EXPECT_EQ(masterClip->IsInPointSet(kMediaType_Any), each.mIsInPointKept)
+            << each.mSpeed << ' ' << each.mDuration;
     }
     const MasterClipRef masterClip = ImportFilm();
     const std::string before = Save(masterClip);
     masterClip->UpdateClipsFromMedia({}, qelmediatypes::kTimeDisplay_25Timecode, kRate, kRate, false);
     EXPECT_EQ(Save(masterClip), before);
 
-    const auto talk = TestMediaInfo::Create(u"/films/talk.wav", {}, {MakeObject<TestAudioSource>(11025, FrameRate(11025.0), kMono)});
-    masterClip->UpdateClipsFromMedia(Open(talk), qelmediatypes::kTimeDisplay_None, kRate, kRate, false); // no display goes with its rate
+    const auto talk =
+        TestMediaInfo::Create(u"/films/talk.wav", {}, {MakeObject<TestAudioSource>(11025, FrameRate(11025.0), kMono)});
+    masterClip->UpdateClipsFromMedia(Open(talk), qelmediatypes::kTimeDisplay_None, kRate, kRate,
+                                     false); // no display goes with its rate
     EXPECT_EQ(masterClip->GetLoggingInfo()->GetTimecodeFormat(), qelmediatypes::kTimeDisplay_25Timecode);
 }
 
@@ -133,8 +142,9 @@ TEST_F(MasterClipUpdateTest, NewTargetsAreTakenWhollyOrNotAtAll)
     const AudioClipRef sound = PlaceAudio(masterClip);
     const UlvoUnknownRef film(Open(MakeFile(40, {kStereo}, 40))[0]), mute(Open(MakeFile(40, {}))[0]);
     const std::string before = Save(masterClip);
-    for (const std::map<IClipRef, UlvoUnknownRef>& targets :
-         {std::map<IClipRef, UlvoUnknownRef>{{video, film}}, {{video, film}, {audio, mute}}, {{video, film}, {audio, {}}}}) {
+    for (const std::map<IClipRef, UlvoUnknownRef>& targets : {std::map<IClipRef, UlvoUnknownRef>{{video, film}},
+                                                              {{video, film}, {audio, mute}},
+                                                              {{video, film}, {audio, {}}}}) {
         TestReports reports;
         EXPECT_ANY_THROW(masterClip->UpdateClips(targets, {}, Seconds(40), true, true));
         EXPECT_EQ(Save(masterClip), before);
@@ -159,12 +169,14 @@ TEST_F(MasterClipUpdateTest, NoChannelStaysOnAStreamThatIsGoneThoughTheGroupsAre
     mProject.Execute(masterClip->CreateSetAudioClipChannelGroupsAction({{{{1, 0}, {0, 0}}, kStereo}}, {}, {}));
     const AudioClipRef placed = PlaceAudio(masterClip), muted = PlaceAudio(masterClip);
     muted->ReplaceSecondaryContent({}, -1, 0);
-    const AudioClipRef apart = Place<AudioClip>(ChildClip::Create(masterClip->GetClip(kMediaType_Audio, 0)->CreateCopy(), u"Use", masterClip));
+    const AudioClipRef apart =
+        Place<AudioClip>(ChildClip::Create(masterClip->GetClip(kMediaType_Audio, 0)->CreateCopy(), u"Use", masterClip));
     ASSERT_TRUE(masterClip->HasChildClip(apart));
     Update(masterClip, MakeFile(100, {kStereo}));
     EXPECT_EQ(GetGroups(masterClip), "1(00 00)");
     for (const AudioClipRef& clip : {placed, muted}) EXPECT_EQ(GetChannels(masterClip, clip), "-- 00");
-    EXPECT_EQ(apart->GetSecondaryContents()[0]->GetContent(), apart->GetContent()); // one with a content of its own keeps its sound
+    EXPECT_EQ(apart->GetSecondaryContents()[0]->GetContent(),
+              apart->GetContent()); // one with a content of its own keeps its sound
 }
 
 }

@@ -21,8 +21,8 @@ class TestContent : public CV::IContent,
                     public CV::ISerializeable,
                     public CV::Node,
                     public CV::ProjectPasses {
-    ULVO_OBJECT(TestContent, CV::IContent, CV::IMediaContent, CV::IAudioRenderable, CV::IAudioContent, CV::ISerializeable, CV::Node, CV::ProjectPasses,
-                TestContent)
+    ULVO_OBJECT(TestContent, CV::IContent, CV::IMediaContent, CV::IAudioRenderable, CV::IAudioContent,
+                CV::ISerializeable, CV::Node, CV::ProjectPasses, TestContent)
 public:
     static constexpr CV::Guid kInterfaceID{"6F4D5B58-3C1B-4F4C-8B7B-0F2B8B1B7B01"};
     using Ref = CV::InterfaceRef<TestContent>;
@@ -66,8 +66,12 @@ public:
 
     ZB::AudioChannelType GetAudioChannelType() const override { return mChannelType; }
     CV::FrameRate GetAudioFrameRate() const override { return qelmediatypes::kFrameRate_Audio48000; }
-    CV::Result CreateRenderer(const SN::IAudioRenderContextRef&, SN::IAudioGeneratorRef&) override { return Ulvo::kResult_Failure; }
-    CV::Result CreateClipRenderer(const SN::IAudioRenderContextRef&, const CV::FrameRate& inFrameRate, SN::IAudioGeneratorRef& outRenderer) override
+    CV::Result CreateRenderer(const SN::IAudioRenderContextRef&, SN::IAudioGeneratorRef&) override
+    {
+        return Ulvo::kResult_Failure;
+    }
+    CV::Result CreateClipRenderer(const SN::IAudioRenderContextRef&, const CV::FrameRate& inFrameRate,
+                                  SN::IAudioGeneratorRef& outRenderer) override
     {
         if (!mSound) return Ulvo::kResult_Failure;
         outRenderer = CV::MakeObject<Generator>(mSound, inFrameRate);
@@ -95,7 +99,9 @@ private:
     class Generator : public SN::IAudioGenerator {
         ULVO_OBJECT(Generator, SN::IAudioGenerator)
     public:
-        Generator(Sound inSound, const CV::FrameRate& inFrameRate) : mSound(std::move(inSound)), mFrameRate(inFrameRate) {}
+        Generator(Sound inSound, const CV::FrameRate& inFrameRate) : mSound(std::move(inSound)), mFrameRate(inFrameRate)
+        {
+        }
         SN::IAudioGeneratorRef Clone() const override { return CV::MakeObject<Generator>(mSound, mFrameRate); }
         bool IsSilent() const override { return false; }
         void StartRendering() override {}
@@ -103,7 +109,8 @@ private:
         void GetAudioData(const CV::TickTime& inTime, SN::AudioBuffer& outBuffer, CV::UInt32) override
         {
             for (CV::UInt32 channel = 0; channel < outBuffer.GetNumChannels(); ++channel)
-                for (CV::UInt32 i = 0; i < outBuffer.GetBufferSize(); ++i) outBuffer.GetChannel(channel)[i] = mSound(inTime.AddFrames(i, mFrameRate), channel);
+                for (CV::UInt32 i = 0; i < outBuffer.GetBufferSize(); ++i)
+                    outBuffer.GetChannel(channel)[i] = mSound(inTime.AddFrames(i, mFrameRate), channel);
             outBuffer.SetNotSilent();
         }
 

@@ -34,10 +34,12 @@ protected:
     {
         std::vector<TestMediaInfo::VideoRef> video;
         std::vector<TestMediaInfo::AudioRef> audio;
-        if (inVideoSeconds > 0) video.push_back(CV::MakeObject<TestVideoSource>(Seconds(inVideoSeconds).ToFrame64(kRate)));
+        if (inVideoSeconds > 0)
+            video.push_back(CV::MakeObject<TestVideoSource>(Seconds(inVideoSeconds).ToFrame64(kRate)));
         for (const ZB::AudioChannelType channelType : inAudio)
-            audio.push_back(CV::MakeObject<TestAudioSource>(Seconds(inAudioSeconds).ToFrame64(qelmediatypes::kFrameRate_Audio48000),
-                                                            qelmediatypes::kFrameRate_Audio48000, channelType));
+            audio.push_back(
+                CV::MakeObject<TestAudioSource>(Seconds(inAudioSeconds).ToFrame64(qelmediatypes::kFrameRate_Audio48000),
+                                                qelmediatypes::kFrameRate_Audio48000, channelType));
         const auto file = TestMediaInfo::Create(u"/films/beach.mov", video, audio);
         file->mTitle = u"Beach";
         return file;
@@ -61,11 +63,15 @@ protected:
     }
     CV::MasterClipRef Import(const TestMediaInfo::Ref& inFile)
     {
-        const CV::MasterClipRef masterClip(CV::MasterClipFactory::CreateMasterClip(Open(inFile), qelmediatypes::kTimeDisplay_25Timecode));
+        const CV::MasterClipRef masterClip(
+            CV::MasterClipFactory::CreateMasterClip(Open(inFile), qelmediatypes::kTimeDisplay_25Timecode));
         mProject.mRoot->AddChild(masterClip);
         return masterClip;
     }
-    CV::MasterClipRef ImportFilm(const ChannelTypes& inAudio = {ZB::kAudioChannelType_Stereo}) { return Import(MakeFile(100, inAudio)); }
+    CV::MasterClipRef ImportFilm(const ChannelTypes& inAudio = {ZB::kAudioChannelType_Stereo})
+    {
+        return Import(MakeFile(100, inAudio));
+    }
 
     template <class T> CV::InterfaceRef<T> Place(const CV::IChildClipRef& inChildClip) // answers its clip
     {
@@ -75,7 +81,8 @@ protected:
     }
     CV::AudioClipRef PlaceAudio(const CV::MasterClipRef& inMasterClip, CV::UInt32 inGroup = 0)
     {
-        const CV::AudioClipRef clip = Place<CV::AudioClip>(inMasterClip->CreateAudioChildClip(0, qelmediatypes::kFrameRate_Audio48000));
+        const CV::AudioClipRef clip =
+            Place<CV::AudioClip>(inMasterClip->CreateAudioChildClip(0, qelmediatypes::kFrameRate_Audio48000));
         inMasterClip->PlayChannelGroup(clip, inGroup);
         return clip;
     }
@@ -88,7 +95,8 @@ protected:
     template <class T> static std::string Save(const CV::InterfaceRef<T>& inObject)
     {
         std::string text;
-        EXPECT_EQ(CV::Serializer::SaveObject(CV::UlvoUnknownRef(inObject), CV::ImmutableString::CreateStatic("Project"), {}, 1, text),
+        EXPECT_EQ(CV::Serializer::SaveObject(CV::UlvoUnknownRef(inObject), CV::ImmutableString::CreateStatic("Project"),
+                                             {}, 1, text),
                   CV::kResult_DocumentDone);
         return text;
     }
@@ -105,7 +113,9 @@ protected:
         CV::Serializer::LoadObject(inText, CV::ImmutableString::CreateStatic("Project"), {}, object);
         return object;
     }
-    template <class T> static void Complete(const CV::InterfaceRef<T>& inObject, CV::ProjectLoadType inLoadType = CV::kProjectLoadType_Open)
+    template <class T>
+    static void Complete(const CV::InterfaceRef<T>& inObject,
+                         CV::ProjectLoadType inLoadType = CV::kProjectLoadType_Open)
     {
         CV::ProjectLoadPostProcessContext context({}, {});
         CV::IProjectPassesRef(inObject)->PostProcessLoad(CV::MakeObject<TestLoadSupport>(inLoadType), context);
@@ -123,20 +133,26 @@ protected:
         }
         return text;
     }
-    static std::string GetGroups(const CV::ClipChannelGroups& inGroups) // the same in brackets, with the channel type: "1(00 01)"
+    static std::string
+    GetGroups(const CV::ClipChannelGroups& inGroups) // the same in brackets, with the channel type: "1(00 01)"
     {
         std::string text;
         for (const CV::ClipChannelGroup& group : inGroups) {
             text += std::to_string(group.mChannelType) + "(";
             for (const CV::ClipChannel& channel : group.mClipChannels) {
                 if (text.back() != '(') text += ' ';
-                text += channel == CV::ClipChannel() ? "--" : std::to_string(channel.mSourceClipIndex) + std::to_string(channel.mSourceChannelIndex);
+                text += channel == CV::ClipChannel()
+                            ? "--"
+                            : std::to_string(channel.mSourceClipIndex) + std::to_string(channel.mSourceChannelIndex);
             }
             text += ')';
         }
         return text;
     }
-    static std::string GetGroups(const CV::MasterClipRef& inMasterClip) { return GetGroups(inMasterClip->GetChannelGrouping().mGroups); }
+    static std::string GetGroups(const CV::MasterClipRef& inMasterClip)
+    {
+        return GetGroups(inMasterClip->GetChannelGrouping().mGroups);
+    }
 
     TestMediaProject mProject;
     const TestFolder mFolder;

@@ -10,7 +10,8 @@ public:
     void SetName(const CV::UTF16String& inName) { mName = inName; }
     CV::IActionRef CreateSetNameAction(const CV::UTF16String& inName) override
     {
-        return CV::CreateAction(CV::SetValueAction<&TestNamedSequence::GetName, &TestNamedSequence::SetName>(this, inName));
+        return CV::CreateAction(
+            CV::SetValueAction<&TestNamedSequence::GetName, &TestNamedSequence::SetName>(this, inName));
     }
     CV::FrameRate GetVideoFrameRate() const override { return qelmediatypes::kFrameRate_VideoPAL; }
     CV::FrameRate GetAudioFrameRate() const override { return qelmediatypes::kFrameRate_Audio48000; }
@@ -24,7 +25,8 @@ private:
 class TestSequenceContent : public TestContent, public CV::ISequenceContent, public CV::IContentPrivate {
     ULVO_DERIVED_OBJECT(TestSequenceContent, TestContent, CV::ISequenceContent, CV::IContentPrivate)
 public:
-    TestSequenceContent(CV::ISequenceRef inSequence, const CV::Guid& inMediaType) : mSequence(std::move(inSequence)), mMediaType(inMediaType)
+    TestSequenceContent(CV::ISequenceRef inSequence, const CV::Guid& inMediaType)
+        : mSequence(std::move(inSequence)), mMediaType(inMediaType)
     {
         mContentType = CV::kContentType_Sequence;
         mDuration = CV::TickTime(10.0);

@@ -18,9 +18,21 @@ public:
         outCutlist = ZB::CreateRenderableCutlist(Guid::CreateUnique(), {});
         return 0;
     }
-    Result UpdateCutlist(Unknown, const TickTime&, const TickTime&, ZB::IRenderableCutlistRef, ZB::IRenderableCutlistRef&) override { return -1; }
-    Result CreateCutlistWithPreviews(ZB::IRenderableCutlistRef, const ZB::PreviewMap&, ZB::IRenderableCutlistRef&) override { return -1; }
-    Result CreateMulticamCutlist(Unknown&, Unknown, Unknown, const std::map<TickTime, SInt32>&, bool, bool, ZB::IRenderableCutlistRef&) override { return -1; }
+    Result UpdateCutlist(Unknown, const TickTime&, const TickTime&, ZB::IRenderableCutlistRef,
+                         ZB::IRenderableCutlistRef&) override
+    {
+        return -1;
+    }
+    Result CreateCutlistWithPreviews(ZB::IRenderableCutlistRef, const ZB::PreviewMap&,
+                                     ZB::IRenderableCutlistRef&) override
+    {
+        return -1;
+    }
+    Result CreateMulticamCutlist(Unknown&, Unknown, Unknown, const std::map<TickTime, SInt32>&, bool, bool,
+                                 ZB::IRenderableCutlistRef&) override
+    {
+        return -1;
+    }
     int mCount = 0;
 };
 
@@ -29,7 +41,8 @@ TEST(VideoClipTest, BuildsItsCutlistOnceForEachChange)
     const auto factory = MakeObject<CutlistFactory>();
     ZB::SetCutlistFactory(factory);
     const auto root = MakeObject<TestRoot>();
-    const VideoClipRef clip = VideoClip::Create(TestContent::Create(TickTime(10.0)), qelmediatypes::kFrameRate_VideoPAL);
+    const VideoClipRef clip =
+        VideoClip::Create(TestContent::Create(TickTime(10.0)), qelmediatypes::kFrameRate_VideoPAL);
     root->AddChild(clip);
     ZB::IRenderableCutlistRef cutlist, other;
     clip->GetRenderableCutlist(cutlist, false);
@@ -51,7 +64,8 @@ TEST(VideoClipTest, BuildsItsCutlistOnceForEachChange)
 
 TEST(VideoClipTest, KnowsThePolicyAsOlderHostsDo)
 {
-    const VideoClipRef clip = VideoClip::Create(TestContent::Create(TickTime(10.0)), qelmediatypes::kFrameRate_VideoPAL);
+    const VideoClipRef clip =
+        VideoClip::Create(TestContent::Create(TickTime(10.0)), qelmediatypes::kFrameRate_VideoPAL);
     const auto root = MakeObject<TestRoot>();
     root->AddChild(clip);
     clip->SetScaleToFramePolicyInternal(2);

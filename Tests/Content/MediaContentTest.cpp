@@ -61,7 +61,8 @@ protected:
     void ChangeDuration(const MediaRef& inMedia, const TickTime& inDuration)
     {
         for (const Guid& mediaType : {kMediaType_Video, kMediaType_Audio})
-            if (const InterfaceRef<MediaStreamOld> stream(inMedia->GetStream(mediaType)); stream) stream->SetOriginalDuration(inDuration);
+            if (const InterfaceRef<MediaStreamOld> stream(inMedia->GetStream(mediaType)); stream)
+                stream->SetOriginalDuration(inDuration);
         inMedia->Notify(MediaChangedMessage(inMedia));
     }
     std::string Save(const IContentRef& inContent)
@@ -143,7 +144,8 @@ TEST_F(MediaContentTest, BoundariesAreBothOrNone)
     EXPECT_ANY_THROW(contentPrivate->SetBoundaries(kTime_Invalid, TickTime(2), true));
     EXPECT_EQ(reports.Take().size(), 2u);
     EXPECT_EQ(content->GetDuration(), TickTime(3));
-    const std::string damaged = Replace(Save(content), "<EndBoundary>" + std::to_string(TickTime(5).GetTicks()), "<EndBoundary>-9223372036854775808");
+    const std::string damaged = Replace(Save(content), "<EndBoundary>" + std::to_string(TickTime(5).GetTicks()),
+                                        "<EndBoundary>-9223372036854775808");
     for (const IContentRef& loaded : LoadOnBothRoads(damaged)) {
         ASSERT_TRUE(loaded);
         EXPECT_FALSE(loaded->HasBoundaries());
@@ -225,7 +227,8 @@ TEST_F(MediaContentTest, ComesBackOnBothRoads)
             EXPECT_EQ(loaded->GetProxyMedia()->GetFilePath(), u"/proxy.mov");
             EXPECT_EQ(IMediaContentRef(loaded)->GetMedia()->GetFilePath(), u"/film.mov");
         }
-        const std::string tooLong = Replace(text, "<OriginalDuration>" + std::to_string(TickTime(9).GetTicks()), "<OriginalDuration>9000000000000000000");
+        const std::string tooLong = Replace(text, "<OriginalDuration>" + std::to_string(TickTime(9).GetTicks()),
+                                            "<OriginalDuration>9000000000000000000");
         for (const IContentRef& loaded : LoadOnBothRoads(tooLong)) {
             ASSERT_TRUE(loaded);
             IContentPrivateRef(loaded)->SetBoundaries(kTime_Invalid, kTime_Invalid, false);
@@ -239,7 +242,8 @@ TEST_F(MediaContentTest, AContentWithoutItsMediaAnswers)
     const IContentRef content = AddContent(kMediaType_Audio, AddFilm(u"/film.mov"));
     const std::string lost = Replace(Save(content), "<Media ObjectURef", "<Lost ObjectURef");
     TestReports reports;
-    for (const std::string& text : {lost, Replace(Replace(lost, "<OriginalDuration>", "<Other>"), "</OriginalDuration>", "</Other>")}) {
+    for (const std::string& text :
+         {lost, Replace(Replace(lost, "<OriginalDuration>", "<Other>"), "</OriginalDuration>", "</Other>")}) {
         const std::vector<IContentRef> contents = LoadOnBothRoads(text);
         EXPECT_EQ(reports.Take(), std::vector<std::string>(2, "assertion mMedia.Get() != NULL: "));
         for (const IContentRef& loaded : contents) {
@@ -262,9 +266,21 @@ public:
         outCutlist = ZB::CreateRenderableCutlist(Guid::CreateUnique(), {});
         return 0;
     }
-    Result UpdateCutlist(Unknown, const TickTime&, const TickTime&, ZB::IRenderableCutlistRef, ZB::IRenderableCutlistRef&) override { return -1; }
-    Result CreateCutlistWithPreviews(ZB::IRenderableCutlistRef, const ZB::PreviewMap&, ZB::IRenderableCutlistRef&) override { return -1; }
-    Result CreateMulticamCutlist(Unknown&, Unknown, Unknown, const std::map<TickTime, SInt32>&, bool, bool, ZB::IRenderableCutlistRef&) override { return -1; }
+    Result UpdateCutlist(Unknown, const TickTime&, const TickTime&, ZB::IRenderableCutlistRef,
+                         ZB::IRenderableCutlistRef&) override
+    {
+        return -1;
+    }
+    Result CreateCutlistWithPreviews(ZB::IRenderableCutlistRef, const ZB::PreviewMap&,
+                                     ZB::IRenderableCutlistRef&) override
+    {
+        return -1;
+    }
+    Result CreateMulticamCutlist(Unknown&, Unknown, Unknown, const std::map<TickTime, SInt32>&, bool, bool,
+                                 ZB::IRenderableCutlistRef&) override
+    {
+        return -1;
+    }
     Unknown mSource;
 };
 
@@ -289,7 +305,8 @@ TEST_F(MediaContentTest, AStreamThatADocumentLacksIsMadeUp)
     for (const Guid& mediaType : {kMediaType_Video, kMediaType_Audio}) {
         const bool isVideo = mediaType == kMediaType_Video;
         const std::string text =
-            Replace(Save(AddContent(mediaType, film)), isVideo ? "<VideoStream ObjectRef" : "<AudioStream ObjectRef", "<Nothing ObjectRef");
+            Replace(Save(AddContent(mediaType, film)), isVideo ? "<VideoStream ObjectRef" : "<AudioStream ObjectRef",
+                    "<Nothing ObjectRef");
         TestReports reports;
         for (const IContentRef& loaded : LoadOnBothRoads(text)) {
             ASSERT_TRUE(loaded);
@@ -378,7 +395,8 @@ TEST_F(MediaContentTest, RendersAtTheSpeedOfItsStream)
 
 TEST_F(MediaContentTest, AProxyServesAllContentsOfItsFile)
 {
-    const MediaRef film = AddFilm(u"/film.mov"), sameFilm = AddFilm(u"/film.mov"), other = AddFilm(u"/other.mov"), proxy = AddFilm(u"/proxy.mov");
+    const MediaRef film = AddFilm(u"/film.mov"), sameFilm = AddFilm(u"/film.mov"), other = AddFilm(u"/other.mov"),
+                   proxy = AddFilm(u"/proxy.mov");
     const IContentRef first = AddContent(kMediaType_Video, film), second = AddContent(kMediaType_Video, sameFilm);
     const IContentRef elsewhere = AddContent(kMediaType_Video, other), sound = AddContent(kMediaType_Audio, film);
     InterfaceRef<VideoStream>(proxy->GetStream(kMediaType_Video))->SetOverriddenFrameRect(true, {0, 0, 480, 270});
@@ -418,8 +436,9 @@ TEST_F(MediaContentTest, AProxyIsDeletedWithItsOwnFileAlone)
     const MediaRef film = AddFilm(u"/film.mov"), proxy = AddFilm(path);
     InterfaceRef<TestMediaInfo>(proxy->GetMediaInfo())->mDeleteResult = -1; // the file cache does it
     UTF16String fileKey;
-    GetCorvel()->GetFileCache()->RegisterFile(otherPath, proxy->GetFileKey(), fileKey); // a copy of the project has it from its document
-    const IContentRef content = CreateMediaContent(kMediaType_Video, film);             // in no project
+    GetCorvel()->GetFileCache()->RegisterFile(otherPath, proxy->GetFileKey(),
+                                              fileKey); // a copy of the project has it from its document
+    const IContentRef content = CreateMediaContent(kMediaType_Video, film); // in no project
     content->SetProxyMedia(proxy);
     EXPECT_TRUE(content->IsProxyEnabled());
     content->DeleteProxy();
@@ -475,12 +494,14 @@ TEST_F(MediaContentTest, ASaveKeepsTheProxyFileAndALoadTheProxyThatFits)
     EXPECT_EQ(mFolder.Read("proxy.mov"), "pictures");
 
     const std::string text = Save(content);
-    const std::string outdated = Replace(Replace(text, "<ProxyModificationState", "<Other"), "</ProxyModificationState", "</Other");
+    const std::string outdated =
+        Replace(Replace(text, "<ProxyModificationState", "<Other"), "</ProxyModificationState", "</Other");
     for (const bool fits : {true, false}) {
         for (const IContentRef& loaded : LoadOnBothRoads(fits ? text : outdated)) {
             ASSERT_TRUE(loaded);
             ProjectLoadPostProcessContext loading({}, {});
-            IProjectPassesRef(loaded)->PostProcessLoad(MakeObject<TestLoadSupport>(kProjectLoadType_NewTrackIDs), loading);
+            IProjectPassesRef(loaded)->PostProcessLoad(MakeObject<TestLoadSupport>(kProjectLoadType_NewTrackIDs),
+                                                       loading);
             EXPECT_EQ(bool(loaded->GetProxyMedia()), fits);
         }
     }

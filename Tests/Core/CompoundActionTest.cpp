@@ -48,7 +48,9 @@ TEST(CompoundActionTest, RunsAsOne)
 {
     std::string text;
     const IExecutorRef executor(Executor::Create());
-    const auto append = [&](char inLetter, bool inNeedsNoDataLock = true) { return CreateAction(Append{&text, inLetter}, inNeedsNoDataLock); };
+    const auto append = [&](char inLetter, bool inNeedsNoDataLock = true) {
+        return CreateAction(Append{&text, inLetter}, inNeedsNoDataLock);
+    };
     const auto compound = CompoundAction::Create();
     const auto progress = MakeObject<Progress>();
     compound->SetProgress(progress);

@@ -98,7 +98,8 @@ TEST_F(ExecutorTest, HistoryAndChangeIndex)
 {
     EXPECT_EQ(mRoot->GetChangeIndex(), 0u);
     const auto info = MakeObject<Dial>();
-    for (int value : {1, 2, 3}) EXPECT_EQ(mDials[0]->Execute(Set(0, value), value == 2 ? UlvoUnknownRef(info) : UlvoUnknownRef()), 0);
+    for (int value : {1, 2, 3})
+        EXPECT_EQ(mDials[0]->Execute(Set(0, value), value == 2 ? UlvoUnknownRef(info) : UlvoUnknownRef()), 0);
     EXPECT_EQ(mRoot->GetChangeIndex(), 3u);
     EXPECT_EQ(mRoot->GetUndoStack()->GetUndoInfos(), (std::vector<UlvoUnknownRef>{{}, info, {}}));
 
@@ -135,7 +136,8 @@ TEST_F(ExecutorTest, FailedCommitLeavesNoTrace)
 {
     mRoot->Execute(Set(0, 1));
     const auto fail = [&](auto inException) {
-        return CompoundAction::Create({Set(0, 2), Set(1, 3), MakeAction([=](const ITransactionRef&) { throw inException; }), Set(2, 4)});
+        return CompoundAction::Create(
+            {Set(0, 2), Set(1, 3), MakeAction([=](const ITransactionRef&) { throw inException; }), Set(2, 4)});
     };
     TakeTrace();
     mRoot->TakeMessages<DialChangedMessage>();

@@ -87,7 +87,8 @@ TEST_F(MessagePool, MergesWhatANodeSends)
     mParent->mHook = [&](const CV::Message& inMessage) { order.push_back(inMessage.GetMessageID()); };
     pool.BroadcastMessages();
 
-    EXPECT_EQ(order, (std::vector{TestRangeMessage::GetID(), TestItemsMessage::GetID(), TestSimpleMessage::GetID()})); // where they were last
+    EXPECT_EQ(order, (std::vector{TestRangeMessage::GetID(), TestItemsMessage::GetID(),
+                                  TestSimpleMessage::GetID()})); // where they were last
     const auto ranges = mParent->TakeMessages<TestRangeMessage>();
     EXPECT_EQ(ranges[0].mParam2, TickTime(10));
     EXPECT_EQ(ranges[0].mParam3, TickTime(40));
@@ -113,7 +114,9 @@ TEST_F(MessagePool, ReportsWhatItCannotMerge)
     const auto message = std::make_shared<TestPlainMessage>(1);
     EXPECT_THROW(TestSimpleMessage::Pooler().PoolMessages(message, message), qelcore::config::Error);
     EXPECT_EQ(reports.Take(), Reports{"contract inOneMessage->GetMessageID() == MessageClass::GetID(): "});
-    EXPECT_THROW(TestItemMessage::Pooler().PoolMessages(std::make_shared<TestItemsMessage>(std::vector<int>{}), message), qelcore::config::Error);
+    EXPECT_THROW(
+        TestItemMessage::Pooler().PoolMessages(std::make_shared<TestItemsMessage>(std::vector<int>{}), message),
+        qelcore::config::Error);
     EXPECT_THROW(CV::MessagePoolerDatabase::RegisterPooler(nullptr), qelcore::config::Error);
     reports.Take();
     CV::RegisterMessagePooler<TestItemMessage::Pooler>(); // once for each of its IDs
@@ -131,7 +134,9 @@ TEST_F(MessagePool, DeliversChildrenBeforeTheirParents)
         order.push_back(Ulvo::MessageCast<TestSimpleMessage>(inMessage)->mParam1);
         mParent->Notify(TestSimpleMessage(3, 0)); // joins what it sends in this pass
     };
-    mNode->mHook = [&](const CV::Message& inMessage) { order.push_back(Ulvo::MessageCast<TestSimpleMessage>(inMessage)->mParam1); };
+    mNode->mHook = [&](const CV::Message& inMessage) {
+        order.push_back(Ulvo::MessageCast<TestSimpleMessage>(inMessage)->mParam1);
+    };
 
     CV::MessagePool pool;
     mParent->Notify(TestSimpleMessage(3, 0));
@@ -152,7 +157,8 @@ TEST_F(MessagePool, DeliversWhatIsSentMeanwhile)
     qelcore::debug::SetTraceLevel("CV.MessagePool", 9);
     TestReports reports;
     mParent->mHook = [&](const CV::Message& inMessage) {
-        if (Ulvo::MessageCast<TestPlainMessage>(inMessage)) mNode->Notify(TestSimpleMessage(7, 0)); // while mNode is delivering
+        if (Ulvo::MessageCast<TestPlainMessage>(inMessage))
+            mNode->Notify(TestSimpleMessage(7, 0)); // while mNode is delivering
     };
     CV::MessagePool pool;
     mNode->Notify(TestPlainMessage(1));
@@ -205,7 +211,8 @@ TEST_F(MessagePool, TellsTheOthersWhenAParentThrows)
     mParent->Notify(TestSimpleMessage(2, 0));
     EXPECT_THROW(pool.BroadcastMessages(), std::runtime_error);
     for (const auto& parent : {mParent, second})
-        EXPECT_EQ(parent->TakeMessages<TestPlainMessage>().size() + parent->TakeMessages<TestSimpleMessage>().size(), 2u);
+        EXPECT_EQ(parent->TakeMessages<TestPlainMessage>().size() + parent->TakeMessages<TestSimpleMessage>().size(),
+                  2u);
     EXPECT_EQ(mRoot->TakeMessages<TestSimpleMessage>().size(), 1u);
     pool.BroadcastMessages(); // nothing is left
 }

@@ -25,7 +25,8 @@ public:
 TEST(Node, TakesItsRootFromItsParents)
 {
     const auto root = MakeObject<TestRoot>();
-    const NodeRef left = MakeObject<TestNode>(), right = MakeObject<TestNode>(), shared = MakeObject<TestNode>(), leaf = MakeObject<TestNode>();
+    const NodeRef left = MakeObject<TestNode>(), right = MakeObject<TestNode>(), shared = MakeObject<TestNode>(),
+                  leaf = MakeObject<TestNode>();
     shared->AddChild(leaf);
     left->AddChild(shared);
     right->AddChild(shared);
@@ -128,7 +129,9 @@ TEST(Node, ReportsWhatDoesNotFitAndGoesOn)
     root->RegisterChild(child);
     EXPECT_EQ(reports.Take(), Reports{"assertion mParents.find(inParent) == mParents.end(): "});
     other->RegisterChild(child);
-    EXPECT_EQ(reports.Take(), Reports{"assertion (inChild->GetRootNode() == NULL) || (inChild->GetRootNode() == root) || (root == NULL): "});
+    EXPECT_EQ(
+        reports.Take(),
+        Reports{"assertion (inChild->GetRootNode() == NULL) || (inChild->GetRootNode() == root) || (root == NULL): "});
     EXPECT_EQ(node->GetRootNode(), other.Get());
     root->UnregisterChild(child);
     EXPECT_EQ(node->GetRootNode(), other.Get());
@@ -241,7 +244,8 @@ TEST(Node, IsStoredWithItsNumberAndProperties)
 
     CV::ValueArena arena; // the same as an element of a project file
     CV::ElementNames names;
-    CV::Object element(arena, names.Get("StoredNode")), section(arena, names.Get("Node")), properties(arena, names.Get("Properties"));
+    CV::Object element(arena, names.Get("StoredNode")), section(arena, names.Get("Node")),
+        properties(arena, names.Get("Properties"));
     section.AddValue(names.Get("ID"), "80");
     properties.AddValue(names.Get("My_32_Key"), "a &lt; b");
     properties.AddValue(names.Get("data"), "AAEC", true);

@@ -81,7 +81,8 @@ TEST(Properties, KeepValuesAsTextForAnyType)
     TestReports reports;
     EXPECT_FALSE(map->GetBinaryData(kKey, data));
     EXPECT_FALSE(map->GetValue(kOther, number));
-    EXPECT_EQ(reports.Take(), (Reports{"assertion property->GetType() == kPropertyType_Binary: ", "assertion property->GetType() == kPropertyType_Atomic: "}));
+    EXPECT_EQ(reports.Take(), (Reports{"assertion property->GetType() == kPropertyType_Binary: ",
+                                       "assertion property->GetType() == kPropertyType_Atomic: "}));
 
     EXPECT_THROW(map->SetSerializeableValue(kKey, UnknownValue(), true), CV::exUnrecognizedSerializeableType);
     EXPECT_EQ(reports.Take(), Reports{"assertion false: SwitchOnType(): unrecognized type.\r\n"});
@@ -115,15 +116,17 @@ TEST(Properties, KeepObjects)
     EXPECT_THROW(map->GetOpaqueUnknown(kKey, nothing), qelcore::config::Error);
     EXPECT_THROW(map->SetOpaqueUnknown(kKey, nothing, false), qelcore::config::Error);
     EXPECT_THROW(map->SetOpaqueUnknown(kKey, MakeObject<TestNode>(), true), qelcore::config::Error);
-    EXPECT_EQ(reports.Take(),
-              (Reports{"contract inSerializeable != NULL: ", "contract inValue != NULL: ", "contract !inPersistent || ISerializeableRef(inValue) != NULL: "}));
+    EXPECT_EQ(reports.Take(), (Reports{"contract inSerializeable != NULL: ", "contract inValue != NULL: ",
+                                       "contract !inPersistent || ISerializeableRef(inValue) != NULL: "}));
     EXPECT_TRUE(map->PropertyExists(kKey)); // unchanged
 
     map->SetOpaqueUnknown(kOther, note, false);
     CV::INodeRef node;
     EXPECT_TRUE(map->GetOpaque(kOther, node));
     EXPECT_FALSE(node);
-    EXPECT_EQ(reports.Take(), Reports{"assertion outValue != NULL: Opaque property was found, but does not support requested interface."});
+    EXPECT_EQ(
+        reports.Take(),
+        Reports{"assertion outValue != NULL: Opaque property was found, but does not support requested interface."});
     map->SetValue(kOther, SInt32(1), false);
     EXPECT_FALSE(map->GetOpaqueUnknown(kOther, found));
 }
@@ -181,8 +184,10 @@ TEST(Properties, ServeManyThreads)
 TEST(Properties, AreStoredUnderTheirKeys)
 {
     const PropertyMapRef map = MakeObject<CV::PropertyMap>(), loaded = MakeObject<CV::PropertyMap>();
-    const char* const keys[] = {"opaque.prop", "My Key", "a_b", "3D.Label", ".hidden", "\xC3\xA9", "\xF0\x9F\x8E\xAC", ""};
-    for (const char* key : keys) map->SetValue(ImmutableString::CreateDynamic(key), CV::UTF16String(u"a < b & \"c\""), true);
+    const char* const keys[] = {"opaque.prop", "My Key",           "a_b", "3D.Label", ".hidden",
+                                "\xC3\xA9",    "\xF0\x9F\x8E\xAC", ""};
+    for (const char* key : keys)
+        map->SetValue(ImmutableString::CreateDynamic(key), CV::UTF16String(u"a < b & \"c\""), true);
     map->SetBinaryData(kKey, CV::BinaryData("\0\1\2", 3), true);
     map->SetOpaqueUnknown(kOther, MakeObject<Note>(u"inside"), true);
     map->SetValue(ImmutableString::CreateStatic("transient"), SInt32(1), false);
@@ -210,8 +215,13 @@ TEST(Properties, AreStoredUnderTheirKeys)
 
 TEST(PropertyKeys, AreEncodedAsElementNames)
 {
-    const std::pair<const char*, const char*> names[] = {
-        {"opaque.prop", "opaque.prop"}, {"My Key", "My_32_Key"}, {"a_b", "a_95_b"}, {"\xC3\xA9", "_233_"}, {"3D", "_51_D"}, {".x", "_46_x"}, {"", "_0_"}};
+    const std::pair<const char*, const char*> names[] = {{"opaque.prop", "opaque.prop"},
+                                                         {"My Key", "My_32_Key"},
+                                                         {"a_b", "a_95_b"},
+                                                         {"\xC3\xA9", "_233_"},
+                                                         {"3D", "_51_D"},
+                                                         {".x", "_46_x"},
+                                                         {"", "_0_"}};
     for (const auto& [key, name] : names) {
         EXPECT_EQ(CV::PropertiesImpl::EncodeKey(key), name);
         EXPECT_STREQ(CV::PropertiesImpl::DecodeKey(name).c_str(), key);
@@ -333,7 +343,8 @@ TEST_F(PropertyActions, GoThroughAProxy)
     EXPECT_THROW(proxy->PropertyExists(kKey), Ulvo::NullInterfaceException);
     EXPECT_EQ(reports.Take().front(), "assertion mTarget != NULL: ");
     EXPECT_THROW(proxy->PropertyActionsProxy::SetTarget({}), qelcore::config::Error);
-    EXPECT_THROW(proxy->PropertyActionsProxy::SetTarget(MakeObject<CV::PropertyMap>()), qelcore::config::Error); // has no actions
+    EXPECT_THROW(proxy->PropertyActionsProxy::SetTarget(MakeObject<CV::PropertyMap>()),
+                 qelcore::config::Error); // has no actions
     proxy->PropertyActionsProxy::SetTarget(mNode);
     proxy->NotificationProxy::SetTarget(CV::INotificationRef(mNode));
     EXPECT_EQ(proxy->GetStationID(), mNode->GetStationID());

@@ -11,7 +11,10 @@ class TestNode : public CV::Node, public Ulvo::IWeakReferenceCapable {
     ULVO_WEAK_OBJECT(TestNode, CV::Node, Ulvo::IWeakReferenceCapable)
 public:
     TestNode() : Node("TestNode") {}
-    template <class T> void AddChild(const CV::InterfaceRef<T>& inChild) { mChildren.emplace_back(this) = CV::INodePrivateRef(inChild); }
+    template <class T> void AddChild(const CV::InterfaceRef<T>& inChild)
+    {
+        mChildren.emplace_back(this) = CV::INodePrivateRef(inChild);
+    }
     template <class T> void RemoveChild(const CV::InterfaceRef<T>& inChild)
     {
         std::erase_if(mChildren, [&](const auto& inHeld) { return inHeld.Get() == inChild; });
@@ -39,7 +42,8 @@ class TestRoot : public TestNode {
 public:
     TestRoot()
     {
-        [[maybe_unused]] static const bool sIsStarted = (CV::Initialize(), true); // left running: tests register poolers of their own
+        [[maybe_unused]] static const bool sIsStarted =
+            (CV::Initialize(), true); // left running: tests register poolers of their own
         SetRootNode(this);
         mExecutor = CV::Executor::Create();
     }

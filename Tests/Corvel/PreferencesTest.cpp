@@ -82,7 +82,8 @@ TEST_F(PreferencesTest, BadFilesChangeNothing)
     std::string older = good, newer = good;
     older.replace(version, 12, "Version=\"29\"");
     newer.replace(version, 12, "Version=\"31\"");
-    for (const std::string& text : {std::string(), good.substr(0, good.size() / 2), older, newer, std::string("no document at all")}) {
+    for (const std::string& text :
+         {std::string(), good.substr(0, good.size() / 2), older, newer, std::string("no document at all")}) {
         mFolder.Write("prefs", text);
         EXPECT_FALSE(ResultSucceeded(mCorvel->ReadPreferences())) << text;
         EXPECT_EQ(GetPreference(kPrefsUndoMaxLevels, 0u), 7u);
@@ -141,7 +142,10 @@ TEST_F(PreferencesTest, ValuesOfTheInterface)
 TEST_F(PreferencesTest, ListenersHearOfChanges)
 {
     struct Ear : Ulvo::Listener {
-        void OnMessage(const Message& inMessage) override { mHeard += MessageCast<PreferencesScratchDisksChangedMessage>(inMessage) != nullptr; }
+        void OnMessage(const Message& inMessage) override
+        {
+            mHeard += MessageCast<PreferencesScratchDisksChangedMessage>(inMessage) != nullptr;
+        }
         int mHeard = 0;
     } ear;
     Ulvo::StationUtils::AddListener(ImmutableString::CreateStatic("cv.preferences.changed"), ear);
@@ -180,8 +184,9 @@ TEST_F(PreferencesTest, ScratchFolders)
     }
 
     const IPropertiesRef store(mCorvel);
-    for (const auto& [preference, folder] : {std::pair(other, other + u"/"), std::pair(kPrefsScratchDisksFolderMyDocuments, mFolder.GetPath("documents/")),
-                                             std::pair(kPrefsScratchDisksFolderSameAsProject, films), std::pair(UTF16String(), films)}) {
+    for (const auto& [preference, folder] :
+         {std::pair(other, other + u"/"), std::pair(kPrefsScratchDisksFolderMyDocuments, mFolder.GetPath("documents/")),
+          std::pair(kPrefsScratchDisksFolderSameAsProject, films), std::pair(UTF16String(), films)}) {
         store->SetValue(kPrefsScratchDisksFirstVideoCaptureFolder, preference, true);
         EXPECT_EQ(get(kScratchDiskFolder_CaptureVideo), folder);
     }
@@ -192,8 +197,10 @@ TEST_F(PreferencesTest, ScratchFoldersThatCannotBe)
     StartAnew();
     TestReports reports;
     UTF16String folder = u"-", subFolder = u"-";
-    EXPECT_EQ(mPreferences->GetScratchDiskFolder(kScratchDiskFolder_Proxy, folder, subFolder), static_cast<Result>(0xA00C01C3)); // no project, no base
-    for (const UInt32 type : {0u, 6u, 9u}) EXPECT_THROW(mPreferences->GetScratchDiskFolder(type, folder, subFolder), qelcore::config::Error);
+    EXPECT_EQ(mPreferences->GetScratchDiskFolder(kScratchDiskFolder_Proxy, folder, subFolder),
+              static_cast<Result>(0xA00C01C3)); // no project, no base
+    for (const UInt32 type : {0u, 6u, 9u})
+        EXPECT_THROW(mPreferences->GetScratchDiskFolder(type, folder, subFolder), qelcore::config::Error);
     EXPECT_THROW(mPreferences->SetCurrentProjectPath({}), qelcore::config::Error);
     EXPECT_THROW(mPreferences->SetCurrentProjectPath(u"Film.vqproj"), qelcore::config::Error);
     EXPECT_THROW(mPreferences->SetCurrentProjectPath(mFolder.GetPath("nowhere/Film.vqproj")), qelcore::config::Error);
@@ -202,11 +209,14 @@ TEST_F(PreferencesTest, ScratchFoldersThatCannotBe)
     mPreferences->SetCurrentProjectPath(mFolder.GetPath("Film.vqproj"));
     const IPropertiesRef store(mCorvel);
     store->SetValue(kPrefsScratchDisksFirstProxyFolder, mFolder.GetPath("file"), true);
-    EXPECT_EQ(mPreferences->GetScratchDiskFolder(kScratchDiskFolder_Proxy, folder, subFolder), static_cast<Result>(0xA00C01C4));
+    EXPECT_EQ(mPreferences->GetScratchDiskFolder(kScratchDiskFolder_Proxy, folder, subFolder),
+              static_cast<Result>(0xA00C01C4));
     store->SetValue(kPrefsScratchDisksFirstProxyFolder, mFolder.GetPath("file/below"), true);
-    EXPECT_EQ(mPreferences->GetScratchDiskFolder(kScratchDiskFolder_Proxy, folder, subFolder), static_cast<Result>(0xA00C01C4));
+    EXPECT_EQ(mPreferences->GetScratchDiskFolder(kScratchDiskFolder_Proxy, folder, subFolder),
+              static_cast<Result>(0xA00C01C4));
     store->SetValue(kPrefsScratchDisksFirstProxyFolder, UTF16String(u"/proc/nobody writes here"), true);
-    EXPECT_EQ(mPreferences->GetScratchDiskFolder(kScratchDiskFolder_Proxy, folder, subFolder), static_cast<Result>(0xA00C01C3));
+    EXPECT_EQ(mPreferences->GetScratchDiskFolder(kScratchDiskFolder_Proxy, folder, subFolder),
+              static_cast<Result>(0xA00C01C3));
     EXPECT_EQ(folder + subFolder, u"--");
 
     mPreferences->ClearCurrentProjectPath();

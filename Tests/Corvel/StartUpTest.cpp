@@ -61,7 +61,8 @@ TEST(StartUpTest, StartThatFailsHalfWayCanBeTriedAgain)
     // The central object, made last, finds its station taken; the report of that becomes the failure.
     static const ImmutableString kStation = ImmutableString::CreateStatic("cv.preferences.changed");
     Ulvo::StationRegistry::RegisterStation(kStation);
-    const auto before = qelcore::debug::SetReportHandler([](const qelcore::debug::Report&) { throw std::runtime_error("no station"); });
+    const auto before =
+        qelcore::debug::SetReportHandler([](const qelcore::debug::Report&) { throw std::runtime_error("no station"); });
     EXPECT_THROW(Initialize(), std::runtime_error);
     qelcore::debug::SetReportHandler(before);
     EXPECT_FALSE(IsStarted());

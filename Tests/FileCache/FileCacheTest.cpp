@@ -24,7 +24,7 @@ using Texts = std::vector<std::string>;
 
 namespace {
 
-class Calls {                                        // of all owners of a test, in their order
+class Calls { // of all owners of a test, in their order
 public:
     void Add(const std::string& inText)
     {
@@ -36,6 +36,7 @@ public:
         const std::lock_guard lock(mLock);
         return std::exchange(mTexts, {});
     }
+
 private:
     std::mutex mLock;
     Texts mTexts;
@@ -45,7 +46,10 @@ class Owner : public IFileOwner, public Ulvo::IWeakReferenceCapable {
     ULVO_WEAK_OBJECT(Owner, IFileOwner, Ulvo::IWeakReferenceCapable)
 public:
     Owner(Calls& ioCalls, const std::string& inName) : mCalls(ioCalls), mName(inName) {}
-    void QuietFile(const UTF16String& inFilePath, SInt32 inValue) override { Called("quiet " + std::to_string(inValue), inFilePath); }
+    void QuietFile(const UTF16String& inFilePath, SInt32 inValue) override
+    {
+        Called("quiet " + std::to_string(inValue), inFilePath);
+    }
     Result RefreshFile(const UTF16String& inFilePath, std::set<SInt32>& ioShared) override
     {
         ioShared.insert(static_cast<SInt32>(ioShared.size()));
@@ -59,6 +63,7 @@ public:
     }
     Result mRefreshResult = 0, mDeleteResult = 0;
     std::function<void()> mOnCall;
+
 private:
     void Called(const std::string& inCall, const UTF16String& inFilePath)
     {
@@ -81,7 +86,8 @@ protected:
         mCache->RegisterFile(inPath, inKey, key);
         return key;
     }
-    void Save(const UTF16String& inContext, const std::vector<UTF16String>& inPaths, bool inSucceeds = true)     // as a project does
+    void Save(const UTF16String& inContext, const std::vector<UTF16String>& inPaths,
+              bool inSucceeds = true) // as a project does
     {
         const UInt32 tag = mCache->GetDeletionTag();
         for (const UTF16String& path : inPaths) mCache->TagForNonDelete(inContext, path, tag);
@@ -114,7 +120,7 @@ TEST_F(FileCacheTest, GivesEachFileOneKey)
 
 TEST_F(FileCacheTest, RefusesWhatItCannotKeep)
 {
-    class Mortal : public IFileOwner {               // offers no weak reference
+    class Mortal : public IFileOwner { // offers no weak reference
         ULVO_OBJECT(Mortal, IFileOwner)
         void QuietFile(const UTF16String&, SInt32) override {}
         Result RefreshFile(const UTF16String&, std::set<SInt32>&) override { return 0; }
@@ -129,7 +135,8 @@ TEST_F(FileCacheTest, RefusesWhatItCannotKeep)
         {[&] { mCache->RegisterDeletableFile({}, u"/a", owner); }, "!inContextKey.empty()"},
         {[&] { mCache->RegisterDeletableFile(u"A", {}, owner); }, "!inFilePath.empty()"},
         {[&] { mCache->RegisterDeletableFile(u"A", u"/a", {}); }, "inOwner != NULL"},
-        {[&] { mCache->RegisterDeletableFile(u"A", u"/a", mortal); }, "Ulvo::IWeakReferenceCapableRef(inOwner) != NULL"},
+        {[&] { mCache->RegisterDeletableFile(u"A", u"/a", mortal); },
+         "Ulvo::IWeakReferenceCapableRef(inOwner) != NULL"},
         {[&] { mCache->TagForNonDelete({}, u"/a", 1); }, "!inContextKey.empty()"},
         {[&] { mCache->TagForNonDelete(u"A", {}, 1); }, "!inFilePath.empty()"},
         {[&] { mCache->TagForNonDelete(u"A", u"/a", 0); }, "inTag > 0"},
@@ -160,7 +167,7 @@ TEST_F(FileCacheTest, QuietsWhoeverHoldsAFile)
     gone.Clear();
     mCache->QuietFile(u"/b", 7);
     EXPECT_EQ(mCalls.Take(), (Texts{"second: quiet 7 b", "first: quiet 7 b", "second: quiet 7 b", "first: quiet 7 b"}));
-    mCache->QuietFiles({}, 1);                       // those with a key, then those that may be deleted
+    mCache->QuietFiles({}, 1); // those with a key, then those that may be deleted
     const Texts once{"second: quiet 1 b", "first: quiet 1 b", "second: quiet 1 b", "first: quiet 1 b"};
     Texts all = once;
     all.push_back("first: quiet 1 a");
@@ -191,13 +198,14 @@ TEST_F(FileCacheTest, TellsWhichRefreshesFailed)
     mCache->RefreshFile(u"/b", failed);
     mCache->RefreshFile(u"/a", failed);
     EXPECT_TRUE(failed);
-    const Texts a{"unreadable: refresh 1 a"}, b{"bad: refresh 1 b", "good: refresh 2 b"};      // the owners of one file share the set
+    const Texts a{"unreadable: refresh 1 a"},
+        b{"bad: refresh 1 b", "good: refresh 2 b"}; // the owners of one file share the set
     EXPECT_EQ(mCalls.Take(), (Texts{a[0], b[0], b[1], a[0]}));
 
     std::vector<UTF16String> paths;
     int asked = 0;
     const IFileCache::Cancel cancel = [&asked] { return ++asked == 3; };
-    mCache->RefreshFiles(paths, cancel);             // not asked any more once a file has failed
+    mCache->RefreshFiles(paths, cancel); // not asked any more once a file has failed
     EXPECT_EQ(asked, 2);
     EXPECT_EQ(paths, (std::vector<UTF16String>{u"/b", u"/c"}));
     EXPECT_EQ(mCalls.Take(), (Texts{a[0], b[0], b[1], "bad: refresh 1 c"}));
@@ -219,7 +227,7 @@ TEST_F(FileCacheTest, CollectsTheMessagesOfARefresh)
     mCache->RefreshFile(u"/a", failed);
     ASSERT_EQ(pipes.size(), 2u);
     EXPECT_NE(pipes[0], nullptr);
-    EXPECT_EQ(pipes[1], &pool);                      // the caller's, when there is one
+    EXPECT_EQ(pipes[1], &pool); // the caller's, when there is one
 }
 
 TEST_F(FileCacheTest, MakesUpForRefreshesAfterAPause)
@@ -256,14 +264,15 @@ TEST_F(FileCacheTest, DeletesThroughOwnersOrItself)
     first->mDeleteResult = Ulvo::kResult_AccessDenied;
     second->mDeleteResult = 5;
     for (const OwnerRef& owner : {first, second, third}) mCache->RegisterFileInterest(path, owner);
-    EXPECT_EQ(mCache->DeleteFile(path), 5);          // an owner's word is enough
-    EXPECT_EQ(mCalls.Take(), (Texts{"first: quiet 0 a", "second: quiet 0 a", "third: quiet 0 a", "first: delete a", "second: delete a",
-                                    "first: refresh 1 a", "second: refresh 2 a", "third: refresh 3 a"}));
+    EXPECT_EQ(mCache->DeleteFile(path), 5); // an owner's word is enough
+    EXPECT_EQ(mCalls.Take(),
+              (Texts{"first: quiet 0 a", "second: quiet 0 a", "third: quiet 0 a", "first: delete a", "second: delete a",
+                     "first: refresh 1 a", "second: refresh 2 a", "third: refresh 3 a"}));
     EXPECT_EQ(mCache->GetFileKey(path), u"");
     EXPECT_EQ(mFolder.Read("a"), "text");
 
     mCache->RegisterFileInterest(path, first);
-    EXPECT_EQ(mCache->DeleteFile(path), 0);          // it fails, so the cache does it
+    EXPECT_EQ(mCache->DeleteFile(path), 0); // it fails, so the cache does it
     EXPECT_FALSE(Ulvo::PathUtils::ExistsOnDisk(path));
     EXPECT_EQ(mCache->DeleteFile(path), kResult_FileDeleted);
     EXPECT_EQ(mCache->DeleteFile(mFolder.GetPath("none/a")), kResult_FileDeleted);
@@ -272,7 +281,8 @@ TEST_F(FileCacheTest, DeletesThroughOwnersOrItself)
 TEST_F(FileCacheTest, KeepsAFileRegisteredThatCannotBeDeleted)
 {
     const UTF16String path = mFolder.GetPath("busy");
-    std::filesystem::create_directory(mFolder.GetNative() / "busy");     // refused as a file in use or a read-only one is, also for root
+    std::filesystem::create_directory(mFolder.GetNative() /
+                                      "busy"); // refused as a file in use or a read-only one is, also for root
     const OwnerRef owner = MakeOwner("owner");
     owner->mDeleteResult = Ulvo::kResult_Failure;
     const UTF16String key = Register(path);
@@ -307,7 +317,7 @@ TEST_F(FileCacheTest, KeepsWhatIsRegisteredAnewWhileAFileIsDeleted)
     const UTF16String key = Register(path);
     mCache->RegisterFileInterest(path, old);
     mCache->RegisterDeletableFile(u"A", path, old);
-    old->mOnCall = [&] {                             // told of the refresh: the old file is gone
+    old->mOnCall = [&] { // told of the refresh: the old file is gone
         if (Ulvo::PathUtils::ExistsOnDisk(path)) return;
         mFolder.Write("a", "new");
         mCache->RegisterFileInterest(path, renderer);
@@ -343,28 +353,135 @@ TEST_F(FileCacheTest, DeletesWhatNoSaveHasKept)
     };
     const Case cases[] = {
         {"never saved", [&] { return close(u"A"); }, true},
-        {"saved with it", [&] { Save(u"A", {path}); return close(u"A"); }, false},
-        {"saved with it, then without", [&] { Save(u"A", {path}); Save(u"A", {}); return close(u"A"); }, true},
-        {"saved with it, then a save without it fails", [&] { Save(u"A", {path}); Save(u"A", {}, false); return close(u"A"); }, false},
-        {"saved with it, then a save with it fails", [&] { Save(u"A", {path, path}); Save(u"A", {path, path}, false); return close(u"A"); }, false},
-        {"the first save fails", [&] { Save(u"A", {path}, false); return close(u"A"); }, false},
-        {"and the next one leaves it out", [&] { Save(u"A", {path}, false); Save(u"A", {}); return close(u"A"); }, true},
-        {"saved as B, which is still open", [&] { Save(u"B", {path}); return close(u"A"); }, false},
-        {"saved as B, and that closes first", [&] { Save(u"B", {path}); return close(u"B") || close(u"A"); }, false},
-        {"saved as B, then without it", [&] { Save(u"B", {path}); Save(u"B", {}); return close(u"B"); }, false},
-        {"and A closes last", [&] { Save(u"B", {path}); Save(u"B", {}); return close(u"A"); }, true},
-        {"saving as B fails", [&] { Save(u"B", {path}, false); return close(u"A"); }, true},
-        {"saved as B, then a save fails", [&] { Save(u"B", {path}); Save(u"B", {path}, false); return close(u"A"); }, false},
-        {"goes on as B, which has it", [&] { Save(u"B", {path}); mCache->RenameContext(u"A", u"B"); return close(u"B"); }, false},
-        {"and leaves it out later", [&] { Save(u"B", {path}); mCache->RenameContext(u"A", u"B"); Save(u"B", {}); return close(u"B"); }, true},
-        {"but A has it", [&] { Save(u"A", {path}); Save(u"B", {}); mCache->RenameContext(u"A", u"B"); return close(u"B") || close(u"A"); }, false},
-        {"B has registered it too", [&] { const auto owner = open(u"B"); return close(u"A"); }, false},
-        {"and closes last", [&] { const auto owner = open(u"B"); return !close(u"A") && close(u"B"); }, true},
-        {"registered twice", [&] { const auto owner = open(u"A"); return close(u"A"); }, false},
-        {"closed twice then", [&] { const auto owner = open(u"A"); return !close(u"A") && close(u"A"); }, true},
+        {"saved with it",
+         [&] {
+             Save(u"A", {path});
+             return close(u"A");
+         },
+         false},
+        {"saved with it, then without",
+         [&] {
+             Save(u"A", {path});
+             Save(u"A", {});
+             return close(u"A");
+         },
+         true},
+        {"saved with it, then a save without it fails",
+         [&] {
+             Save(u"A", {path});
+             Save(u"A", {}, false);
+             return close(u"A");
+         },
+         false},
+        {"saved with it, then a save with it fails",
+         [&] {
+             Save(u"A", {path, path});
+             Save(u"A", {path, path}, false);
+             return close(u"A");
+         },
+         false},
+        {"the first save fails",
+         [&] {
+             Save(u"A", {path}, false);
+             return close(u"A");
+         },
+         false},
+        {"and the next one leaves it out",
+         [&] {
+             Save(u"A", {path}, false);
+             Save(u"A", {});
+             return close(u"A");
+         },
+         true},
+        {"saved as B, which is still open",
+         [&] {
+             Save(u"B", {path});
+             return close(u"A");
+         },
+         false},
+        {"saved as B, and that closes first",
+         [&] {
+             Save(u"B", {path});
+             return close(u"B") || close(u"A");
+         },
+         false},
+        {"saved as B, then without it",
+         [&] {
+             Save(u"B", {path});
+             Save(u"B", {});
+             return close(u"B");
+         },
+         false},
+        {"and A closes last",
+         [&] {
+             Save(u"B", {path});
+             Save(u"B", {});
+             return close(u"A");
+         },
+         true},
+        {"saving as B fails",
+         [&] {
+             Save(u"B", {path}, false);
+             return close(u"A");
+         },
+         true},
+        {"saved as B, then a save fails",
+         [&] {
+             Save(u"B", {path});
+             Save(u"B", {path}, false);
+             return close(u"A");
+         },
+         false},
+        {"goes on as B, which has it",
+         [&] {
+             Save(u"B", {path});
+             mCache->RenameContext(u"A", u"B");
+             return close(u"B");
+         },
+         false},
+        {"and leaves it out later",
+         [&] {
+             Save(u"B", {path});
+             mCache->RenameContext(u"A", u"B");
+             Save(u"B", {});
+             return close(u"B");
+         },
+         true},
+        {"but A has it",
+         [&] {
+             Save(u"A", {path});
+             Save(u"B", {});
+             mCache->RenameContext(u"A", u"B");
+             return close(u"B") || close(u"A");
+         },
+         false},
+        {"B has registered it too",
+         [&] {
+             const auto owner = open(u"B");
+             return close(u"A");
+         },
+         false},
+        {"and closes last",
+         [&] {
+             const auto owner = open(u"B");
+             return !close(u"A") && close(u"B");
+         },
+         true},
+        {"registered twice",
+         [&] {
+             const auto owner = open(u"A");
+             return close(u"A");
+         },
+         false},
+        {"closed twice then",
+         [&] {
+             const auto owner = open(u"A");
+             return !close(u"A") && close(u"A");
+         },
+         true},
     };
     for (const Case& test : cases) {
-        mCache->DeleteFile(path);                    // forgets the case before
+        mCache->DeleteFile(path); // forgets the case before
         mCalls.Take();
         const OwnerRef owner = open(u"A");
         EXPECT_EQ(test.mIsDeleted(), test.mExpected) << test.mStory;
@@ -378,7 +495,7 @@ TEST_F(FileCacheTest, ASaveProtectsAFileAfterItsOwnerHasGone)
     mCache->RegisterDeletableFile(u"A", path, owner);
     Save(u"A", {path});
     owner.Clear();
-    mCache->QuietFiles({}, 0);                       // looks who is still there
+    mCache->QuietFiles({}, 0); // looks who is still there
     owner = MakeOwner("owner");
     mCache->RegisterDeletableFile(u"B", path, owner);
     mCache->PurgeDeletableFiles(u"B");
@@ -388,7 +505,7 @@ TEST_F(FileCacheTest, ASaveProtectsAFileAfterItsOwnerHasGone)
     mCache->RegisterDeletableFile(u"A", path, MakeOwner("gone"));
     mCache->PurgeDeletableFiles(u"A");
     mCache->PurgeDeletableFiles(u"A");
-    EXPECT_FALSE(Ulvo::PathUtils::ExistsOnDisk(path));                   // by the cache itself
+    EXPECT_FALSE(Ulvo::PathUtils::ExistsOnDisk(path)); // by the cache itself
     TestReports reports;
     mCache->RegisterDeletableFile(u"A", path, MakeOwner("gone"));
     mCache->PurgeDeletableFiles(u"A");
@@ -453,10 +570,12 @@ TEST_F(FileCacheTest, CallsOwnersWithoutItsLock)
 TEST_F(FileCacheTest, ServesManyThreadsAtOnce)
 {
     constexpr int kThreads = 6, kRounds = 200;
-    const auto previousHandler = qelcore::debug::SetReportHandler([](const qelcore::debug::Report&) {});         // there are no files to delete
+    const auto previousHandler =
+        qelcore::debug::SetReportHandler([](const qelcore::debug::Report&) {}); // there are no files to delete
     std::vector<UTF16String> paths;
     for (int i = 0; i < 8; ++i) paths.push_back(mFolder.GetPath(std::to_string(i)));
-    std::mutex ownersLock;                           // held by owners, and by those who register them: the order that two locks must not be taken in
+    std::mutex
+        ownersLock; // held by owners, and by those who register them: the order that two locks must not be taken in
     std::atomic<int> calls{0};
     const auto work = [&](int inThread) {
         const UTF16String context = u"project " + UTF16String(1, static_cast<char16_t>(u'a' + inThread % 3));

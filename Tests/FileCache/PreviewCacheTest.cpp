@@ -20,7 +20,7 @@ public:
     Result RefreshFile(const UTF16String&, std::set<SInt32>&) override { return 0; }
     Result DeleteFile(const UTF16String& inFilePath) override
     {
-        mIsDeleted = inFilePath.empty();             // it knows its path
+        mIsDeleted = inFilePath.empty(); // it knows its path
         return -1;
     }
     bool mIsDeleted = false;
@@ -30,7 +30,10 @@ class PreviewCacheTest : public testing::Test {
 protected:
     static void SetUpTestSuite() { Initialize(); }
     static void TearDownTestSuite() { Shutdown(); }
-    bool Has(const UTF16String& inKey1, const UTF16String& inKey2) { return mCache->FindPreviewFile(inKey1, inKey2, u"any") != NULL; }
+    bool Has(const UTF16String& inKey1, const UTF16String& inKey2)
+    {
+        return mCache->FindPreviewFile(inKey1, inKey2, u"any") != NULL;
+    }
 
     const IPreviewCacheRef mCache{Ulvo::CreateClassInstanceRef(kPreviewCacheClassID)};
     const InterfaceRef<Sound> mSound = MakeObject<Sound>(true), mUnfinished = MakeObject<Sound>(false);
@@ -40,8 +43,8 @@ TEST_F(PreviewCacheTest, FindsFilesByBothKeys)
 {
     mCache->AddPreviewFile(u"track", u"1", u"A", mSound);
     mCache->AddPreviewFile(u"track", u"2", u"A", mUnfinished);
-    mCache->AddPreviewFile(u"mix", u"1", u"A", mCache);                  // any object
-    EXPECT_EQ(mCache->GetPreviewFileCount(), 2);     // the unfinished one is of no use
+    mCache->AddPreviewFile(u"mix", u"1", u"A", mCache); // any object
+    EXPECT_EQ(mCache->GetPreviewFileCount(), 2);        // the unfinished one is of no use
     EXPECT_EQ(mCache->FindPreviewFile(u"track", u"2", u"B"), mUnfinished);
     EXPECT_FALSE(Has(u"track", u"3"));
     EXPECT_FALSE(mCache->FindPreviewFile(u"track", u"1", {}));
@@ -52,7 +55,7 @@ TEST_F(PreviewCacheTest, FindsFilesByBothKeys)
     mCache->RemovePreviewFiles(u"track");
     EXPECT_FALSE(Has(u"track", u"1"));
     EXPECT_TRUE(Has(u"mix", u"1"));
-    mCache->RemovePreviewFiles(u"mix");              // it held the cache
+    mCache->RemovePreviewFiles(u"mix"); // it held the cache
 }
 
 TEST_F(PreviewCacheTest, AFirstKeyBelongsToWhoAskedForItFirst)
@@ -64,7 +67,7 @@ TEST_F(PreviewCacheTest, AFirstKeyBelongsToWhoAskedForItFirst)
     mCache->RemoveContext(u"B");
     EXPECT_TRUE(Has(u"track", u"2"));
     EXPECT_FALSE(Has(u"mix", u"1"));
-    mCache->RenameContext(u"A", u"new A");           // saved under another name; then the old one is opened and closed
+    mCache->RenameContext(u"A", u"new A"); // saved under another name; then the old one is opened and closed
     mCache->RemoveContext(u"A");
     EXPECT_TRUE(Has(u"track", u"1"));
     mCache->RemoveContext(u"new A");
@@ -74,7 +77,10 @@ TEST_F(PreviewCacheTest, AFirstKeyBelongsToWhoAskedForItFirst)
 TEST_F(PreviewCacheTest, TellsThatAllFilesAreDeleted)
 {
     struct Listener : Ulvo::Listener {
-        void OnMessage(const Message& inMessage) override { mHeard += Ulvo::MessageCast<AllPreviewFilesDeletedMessage>(inMessage) != nullptr; }
+        void OnMessage(const Message& inMessage) override
+        {
+            mHeard += Ulvo::MessageCast<AllPreviewFilesDeletedMessage>(inMessage) != nullptr;
+        }
         int mHeard = 0;
     } listener;
     Ulvo::StationUtils::AddListener(mCache->GetStationID(), listener);

@@ -16,7 +16,7 @@ namespace {
 
 constexpr Guid kRange{"11111111-0000-0000-0000-000000000000"};
 
-class Previews : public ISerializeable {             // the list that a video track group keeps in a document
+class Previews : public ISerializeable { // the list that a video track group keeps in a document
     ULVO_OBJECT(Previews, ISerializeable, Previews)
 public:
     static constexpr Guid kInterfaceID{"5D0D9B9C-0A5B-4B57-9B0E-2F3A8C1D6E11"};
@@ -32,7 +32,7 @@ public:
 };
 using PreviewsRef = InterfaceRef<Previews>;
 
-class LoadSupport : public IProjectLoadSupport {     // nobody asks it for anything
+class LoadSupport : public IProjectLoadSupport { // nobody asks it for anything
     ULVO_OBJECT(LoadSupport, IProjectLoadSupport)
 public:
     SInt32 GetLoadType() override { return kProjectLoadType_Open; }
@@ -41,7 +41,11 @@ public:
     bool CorrectsPixelAspectRatios() override { return false; }
     InterfaceRef<Deprecated::ISourceFactory> GetSourceFactory() override { throw std::logic_error(__func__); }
     IVideoFilterRef FindVideoFilter(const ImmutableString&) override { throw std::logic_error(__func__); }
-    InterfaceRef<SN::IAudioFilter> FindAudioFilter(const ImmutableString&, ZB::AudioChannelType, const FrameRate&) override { throw std::logic_error(__func__); }
+    InterfaceRef<SN::IAudioFilter> FindAudioFilter(const ImmutableString&, ZB::AudioChannelType,
+                                                   const FrameRate&) override
+    {
+        throw std::logic_error(__func__);
+    }
     ITransitionRef FindTransition(const ImmutableString&) override { throw std::logic_error(__func__); }
     IMasterClipRef FindMasterClip(const IClipRef&) override { throw std::logic_error(__func__); }
     IDVDMenuInfoRef CreateDVDMenuInfo(const UTF16String&) override { throw std::logic_error(__func__); }
@@ -72,7 +76,7 @@ protected:
     void CompleteLoad(const PreviewsRef& inPreviews)
     {
         LoadContext context;
-        for (int i = 0; i < 2; ++i)                  // each one once, however often it is reached
+        for (int i = 0; i < 2; ++i) // each one once, however often it is reached
             for (const auto& item : inPreviews->mItems) item->PostProcessLoad(MakeObject<LoadSupport>(), context);
     }
     TestFolder mFolder;
@@ -92,7 +96,9 @@ TEST_F(PreviewMediaSerializerTest, GivesRangesBackAfterEitherWayOfLoading)
         [](const UTF16String& inPath, UlvoUnknownRef& outObject) {
             return Serializer::LoadObject(inPath, ImmutableString::CreateStatic("Project"), {}, outObject);
         },
-        [](const UTF16String& inPath, UlvoUnknownRef& outObject) { return ProjectLoader::LoadProject(inPath, {}, outObject); },
+        [](const UTF16String& inPath, UlvoUnknownRef& outObject) {
+            return ProjectLoader::LoadProject(inPath, {}, outObject);
+        },
     };
     for (const Load load : loads) {
         UlvoUnknownRef object;
@@ -101,7 +107,7 @@ TEST_F(PreviewMediaSerializerTest, GivesRangesBackAfterEitherWayOfLoading)
         ASSERT_EQ(loaded->mItems.size(), 2u);
         const TestMediaRef loadedMedia(loaded->mItems[0]->GetMedia());
         EXPECT_EQ(loadedMedia->mFilePath, media->mFilePath);
-        EXPECT_EQ(loaded->mItems[1]->GetMedia(), loadedMedia);           // stored once
+        EXPECT_EQ(loaded->mItems[1]->GetMedia(), loadedMedia); // stored once
         PostProcessObjectSet objects;
         for (const auto& item : loaded->mItems) item->CountPostProcessLoadObjects(objects);
         EXPECT_EQ(objects.GetCount(), 3u);

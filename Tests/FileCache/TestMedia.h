@@ -11,7 +11,11 @@
 #include <UlvoFoundation/ClassFactory.h>
 
 // A media with a path and nothing else, which documents can hold.
-class TestMedia : public CV::IMedia, public CV::IMediaPrivate, public CV::ISerializeable, public CV::Node, public CV::ProjectPasses {
+class TestMedia : public CV::IMedia,
+                  public CV::IMediaPrivate,
+                  public CV::ISerializeable,
+                  public CV::Node,
+                  public CV::ProjectPasses {
     ULVO_OBJECT(TestMedia, CV::IMedia, CV::IMediaPrivate, CV::ISerializeable, CV::Node, CV::ProjectPasses, TestMedia)
 public:
     static constexpr CV::Guid kInterfaceID{"0F0B2A5E-6C5A-4D7E-9A41-5D3C1B7E2F60"};
@@ -22,10 +26,16 @@ public:
     CV::IMediaInfoRef GetMediaInfo() const override { return mMediaInfo; }
     bool IsOffline() const override { return mOfflineReason != CV::kMediaOffline_Never; }
     CV::UInt32 GetOfflineReason() const override { return mOfflineReason; }
-    CV::IActionRef CreateSetOfflineAction(CV::UInt32 inReason) override { return CV::CreateAction(SetOffline{this, inReason}); }
+    CV::IActionRef CreateSetOfflineAction(CV::UInt32 inReason) override
+    {
+        return CV::CreateAction(SetOffline{this, inReason});
+    }
     void SetIsPreviewMedia(bool inIsPreviewMedia) override { mIsPreviewMedia = inIsPreviewMedia; }
     bool IsPreviewMedia() const override { return mIsPreviewMedia; }
-    void CompleteLoad(const CV::IProjectLoadSupportRef&, CV::PostProcessContext&) override { mWasPreviewMediaAtLoad = mIsPreviewMedia; }
+    void CompleteLoad(const CV::IProjectLoadSupportRef&, CV::PostProcessContext&) override
+    {
+        mWasPreviewMediaAtLoad = mIsPreviewMedia;
+    }
     const CV::StoredClass& GetStoredClass() const override { return kStored; }
     void Serialize(CV::StoredPart& ioPart) override { ioPart.Value("FilePath", mFilePath); }
 
@@ -58,7 +68,10 @@ public:
     CV::MediaInfoStatus GetMediaInfoStatus(bool) override { return CV::kMediaInfo_Online; }
     void RequestMediaInfoRelink(bool) override {}
     CV::IActionRef CreateSetMediaInfoAction(const CV::IMediaInfoRef&, const CV::FrameRate&) override { return {}; }
-    void ReplaceMedia(const CV::UTF16String&, const CV::UTF16String&, const CV::BinaryData&, bool, bool, bool, const CV::BinaryData&) override {}
+    void ReplaceMedia(const CV::UTF16String&, const CV::UTF16String&, const CV::BinaryData&, bool, bool, bool,
+                      const CV::BinaryData&) override
+    {
+    }
     bool HasBeenReplaced() const override { return false; }
     CV::ReplacedMediaInfo GetReplacedMediaInfo() const override { return {}; }
     bool IsFileMedia() const override { return true; }
@@ -84,6 +97,7 @@ public:
     void StartAudioConform() override {}
     void OnRemoveFromProject() override {}
     void RelinkMediaInfoIfNeeded() override {}
+
 private:
     struct SetOffline {
         CV::InterfaceRef<TestMedia> mMedia;

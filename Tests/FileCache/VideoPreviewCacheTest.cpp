@@ -24,12 +24,13 @@ protected:
     {
         mCache->AddPreviewMedia(inID, TickTime(double(inStart)), TickTime(double(inEnd)), inMedia, inProject);
     }
-    std::string Describe(const std::vector<PreviewRange>& inRanges)      // "0-10 a, …"
+    std::string Describe(const std::vector<PreviewRange>& inRanges) // "0-10 a, …"
     {
         std::string text;
         for (const PreviewRange& range : inRanges) {
             const UTF16String path = IMediaRef(range.mMedia)->GetFilePath();
-            text += (text.empty() ? "" : ", ") + std::to_string(int(range.mStart.ToSeconds())) + "-" + std::to_string(int(range.mEnd.ToSeconds())) + " " +
+            text += (text.empty() ? "" : ", ") + std::to_string(int(range.mStart.ToSeconds())) + "-" +
+                    std::to_string(int(range.mEnd.ToSeconds())) + " " +
                     Ulvo::MakeStdString(Ulvo::PathUtils::GetFullFilePart(path));
         }
         return text;
@@ -42,7 +43,8 @@ protected:
     }
 
     TestFolder mFolder;
-    const TestMediaRef mA = MakeObject<TestMedia>(mFolder.Write("a", "")), mB = MakeObject<TestMedia>(mFolder.Write("b", ""));
+    const TestMediaRef mA = MakeObject<TestMedia>(mFolder.Write("a", "")),
+                       mB = MakeObject<TestMedia>(mFolder.Write("b", ""));
     const IVideoPreviewCacheRef mCache{Ulvo::CreateClassInstanceRef(kVideoPreviewCacheClassID)};
 };
 
@@ -52,7 +54,8 @@ TEST_F(VideoPreviewCacheTest, FindsWhatWasRendered)
     Add(kFirst, 0, 10, mB);
     Add(kFirst, 0, 5, mA);
     Add(kSecond, 1, 2, mA);
-    EXPECT_EQ(IVideoPreviewCacheRef(Ulvo::CreateClassInstanceRef(kVideoPreviewCacheClassID))->GetPreviewCount(), 4);     // the same one
+    EXPECT_EQ(IVideoPreviewCacheRef(Ulvo::CreateClassInstanceRef(kVideoPreviewCacheClassID))->GetPreviewCount(),
+              4); // the same one
     EXPECT_TRUE(mCache->HasPreviews(kSecond));
     EXPECT_FALSE(mCache->HasPreviews(Guid()));
 
@@ -61,7 +64,7 @@ TEST_F(VideoPreviewCacheTest, FindsWhatWasRendered)
     mCache->GetPreviewRanges(kSecond, true, ranges); // sorts old and new ones together
     EXPECT_EQ(Describe(ranges), "0-5 a, 0-10 b, 1-2 a, 20-30 a");
     EXPECT_EQ(ranges[2].mID, kSecond);
-    mCache->GetPreviewMediaRanges(mA, ranges);       // these replace them, in their own order
+    mCache->GetPreviewMediaRanges(mA, ranges); // these replace them, in their own order
     EXPECT_EQ(Describe(ranges), "20-30 a, 0-5 a, 1-2 a");
 
     EXPECT_EQ(Find(kFirst, false), "");
@@ -80,13 +83,15 @@ TEST_F(VideoPreviewCacheTest, RefusesEmptyRanges)
     TestReports reports;
     EXPECT_THROW(Add(kFirst, 0, 1, {}), qelcore::config::Error);
     EXPECT_THROW(Add(kFirst, 1, 1, mA), qelcore::config::Error);
-    EXPECT_EQ(reports.Take(), (std::vector<std::string>{"contract inPreviewMedia != NULL: ", "contract inStartTime < inEndTime: "}));
+    EXPECT_EQ(reports.Take(),
+              (std::vector<std::string>{"contract inPreviewMedia != NULL: ", "contract inStartTime < inEndTime: "}));
     EXPECT_EQ(mCache->GetPreviewCount(), 0);
 }
 
 TEST_F(VideoPreviewCacheTest, DropsRangesThatLieInOthers)
 {
-    for (const auto& [start, end] : {std::pair(2, 8), {0, 10}, {0, 10}, {0, 9}, {5, 15}, {11, 15}, {15, 16}}) Add(kFirst, start, end, mA);
+    for (const auto& [start, end] : {std::pair(2, 8), {0, 10}, {0, 10}, {0, 9}, {5, 15}, {11, 15}, {15, 16}})
+        Add(kFirst, start, end, mA);
     Add(kFirst, 2, 8, mB);
     Add(kSecond, 2, 8, mA);
     mCache->Compact();
@@ -100,7 +105,8 @@ TEST_F(VideoPreviewCacheTest, DeletesTheFilesOfOneMediaAlone)
     Add(kFirst, 0, 10, mA);
     Add(kSecond, 0, 10, mA);
     Add(kFirst, 10, 20, mB);
-    EXPECT_EQ(mCache->DeletePreviewFiles(MakeObject<TestMedia>(mB->mFilePath)), kResult_FileDeleted);     // a media without entries
+    EXPECT_EQ(mCache->DeletePreviewFiles(MakeObject<TestMedia>(mB->mFilePath)),
+              kResult_FileDeleted); // a media without entries
     EXPECT_TRUE(ResultSucceeded(mCache->DeletePreviewFiles(mA)));
     EXPECT_FALSE(Ulvo::PathUtils::ExistsOnDisk(mA->mFilePath));
     EXPECT_TRUE(Ulvo::PathUtils::ExistsOnDisk(mB->mFilePath));
@@ -123,7 +129,7 @@ TEST_F(VideoPreviewCacheTest, RemovesOneProjectAlone)
     mCache->RemoveProject(u"A");
     EXPECT_EQ(Find(kFirst), "10-20 a");
 
-    mCache->RenameProject(u"B", u"new B");           // B is saved under another name; then the old one is opened and closed
+    mCache->RenameProject(u"B", u"new B"); // B is saved under another name; then the old one is opened and closed
     Add(kFirst, 10, 20, mB, u"B");
     mCache->RemoveProject(u"B");
     EXPECT_EQ(Find(kFirst), "10-20 a");
@@ -145,7 +151,7 @@ TEST_F(VideoPreviewCacheTest, LetsGoOfEverything)
 
     Add(kFirst, 0, 10, mA);
     Add(kSecond, 0, 10, mB);
-    Add(kSecond, 0, 10, MakeObject<TestMedia>());    // no file
+    Add(kSecond, 0, 10, MakeObject<TestMedia>()); // no file
     EXPECT_EQ(mCache->DeleteAllPreviewFiles(), kResult_FileDeleted);
     EXPECT_EQ(mCache->GetPreviewCount(), 0);
     for (const TestMediaRef& media : {mA, mB}) EXPECT_FALSE(Ulvo::PathUtils::ExistsOnDisk(media->mFilePath));

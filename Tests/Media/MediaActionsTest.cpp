@@ -57,13 +57,15 @@ protected:
 TEST_F(MediaActions, PutBackExactlyWhatWasThere)
 {
     mMedia->SetStart(TickTime(77)); // by the user, so that the importer says something else
-    ExecuteAndUndo(mMedia->CreateSetMediaStartAction(TickTime(10)), [&] { EXPECT_EQ(mMedia->GetStart(), TickTime(10)); });
+    ExecuteAndUndo(mMedia->CreateSetMediaStartAction(TickTime(10)),
+                   [&] { EXPECT_EQ(mMedia->GetStart(), TickTime(10)); });
     ExecuteAndUndo(mMedia->CreateSetOfflineAction(kMediaOffline_UserRequest), [&] {
         EXPECT_TRUE(mMedia->IsOffline());
         EXPECT_EQ(mMedia->GetOfflineReason(), kMediaOffline_UserRequest);
         EXPECT_FALSE(mMedia->GetStream(kMediaType_Video)->GetSource());
     });
-    ExecuteAndUndo(mMedia->CreateSetMediaOpaqueDataAction(BinaryData("new", 3)), [&] { EXPECT_EQ(mMedia->GetMediaOpaqueData(), BinaryData("new", 3)); });
+    ExecuteAndUndo(mMedia->CreateSetMediaOpaqueDataAction(BinaryData("new", 3)),
+                   [&] { EXPECT_EQ(mMedia->GetMediaOpaqueData(), BinaryData("new", 3)); });
     const auto other = TestMediaInfo::CreateFilm(50);
     other->mFilePath = u"/other.mov";
     ExecuteAndUndo(mMedia->CreateSetMediaInfoAction(other, FrameRate()), [&] {
@@ -92,7 +94,8 @@ TEST_F(MediaActions, SayWhatChanged)
         bool operator==(const Counts&) const = default;
     };
     const auto count = [&] {
-        return Counts{mProject.Count<MediaChangedMessage>(), mProject.Count<MediaOnlineMessage>(), mProject.Count<MediaOfflineMessage>()};
+        return Counts{mProject.Count<MediaChangedMessage>(), mProject.Count<MediaOnlineMessage>(),
+                      mProject.Count<MediaOfflineMessage>()};
     };
     count();
     mProject.Execute(mMedia->CreateSetMediaStartAction(TickTime(1)));

@@ -38,7 +38,8 @@ protected:
     {
         return "<ArdentisData Version=\"3\"><Project ObjectRef=\"1\"/>"
                "<Media ObjectID=\"1\" ClassID=\"7a5c103e-f3ac-4391-b6b4-7cc3d2f9a7ff\" Version=\"" +
-               std::to_string(inVersion) + "\"><Node Version=\"1\"></Node>" + inFields + "</Media>" + inOthers + "</ArdentisData>";
+               std::to_string(inVersion) + "\"><Node Version=\"1\"></Node>" + inFields + "</Media>" + inOthers +
+               "</ArdentisData>";
     }
     const StartedLibrary mLibrary;
     const ImmutableString mKey = ImmutableString::CreateStatic("Project");
@@ -57,7 +58,8 @@ TEST_F(MediaDocument, ComesBackOnBothRoads)
     info->mStart = TickTime(3600);
     info->mTapeName = u"Tape";
     info->mModificationState = BinaryData("state", 5);
-    const MediaRef media = Media::CreateFromMediaInfo(info, BinaryData("prefs", 5), {{u"tag", u"/plug-in"}}, {false, false, 1, 0});
+    const MediaRef media =
+        Media::CreateFromMediaInfo(info, BinaryData("prefs", 5), {{u"tag", u"/plug-in"}}, {false, false, 1, 0});
     media->SetCaptureStatus(-1);
     media->SetIsProxy(true);
     PreProcessContext context(u"Film", 1, mFolder.GetPath("Film.vqproj"));
@@ -87,21 +89,28 @@ TEST_F(MediaDocument, OldOnesMeanWhatTheyMeant)
 {
     TestReports reports;
     const Guid generator("42008e7a-de6f-4270-96de-7e287abb9b4b"), file("1fa18bfa-255c-44b1-ad73-56bcd99fceaf");
-    const MediaRef synthetic = Load(MakeDocument(10, "<FilePath></FilePath><Synthetic>true</Synthetic><StreamType>7</StreamType>"));
+    const MediaRef synthetic =
+        Load(MakeDocument(10, "<FilePath></FilePath><Synthetic>true</Synthetic><StreamType>7</StreamType>"));
     EXPECT_EQ(synthetic->GetFilePath(), u"7");
     EXPECT_EQ(synthetic->GetImplementationID(), generator);
-    const MediaRef film = Load(MakeDocument(10, "<FilePath>/film.mov</FilePath><Synthetic>false</Synthetic><StreamType>7</StreamType>"));
+    const MediaRef film =
+        Load(MakeDocument(10, "<FilePath>/film.mov</FilePath><Synthetic>false</Synthetic><StreamType>7</StreamType>"));
     EXPECT_EQ(film->GetFilePath(), u"/film.mov");
     EXPECT_EQ(film->GetImplementationID(), file);
-    EXPECT_EQ(Load(MakeDocument(3, "<FilePath></FilePath><StreamType>4</StreamType><SingleAudioChannel>2</SingleAudioChannel>"))->GetFilePath(), u"4");
+    EXPECT_EQ(Load(MakeDocument(
+                       3, "<FilePath></FilePath><StreamType>4</StreamType><SingleAudioChannel>2</SingleAudioChannel>"))
+                  ->GetFilePath(),
+              u"4");
     EXPECT_TRUE(reports.Take().empty());
     EXPECT_EQ(Load(MakeDocument(7, "<FilePath>x</FilePath><Synthetic>true</Synthetic>"))->GetFilePath(), u"0");
     EXPECT_EQ(reports.Take(), std::vector<std::string>{"assertion mInstanceString.empty(): "});
 
     const std::string streams =
-        "<VideoStream ObjectID=\"2\" ClassID=\"a36e4719-3ec6-4a0c-ab11-8b4aab377aa5\" Version=\"5\"><Duration>254016000000</Duration></VideoStream>"
+        "<VideoStream ObjectID=\"2\" ClassID=\"a36e4719-3ec6-4a0c-ab11-8b4aab377aa5\" "
+        "Version=\"5\"><Duration>254016000000</Duration></VideoStream>"
         "<AudioStream ObjectID=\"3\" ClassID=\"0b5cf52f-2b85-4863-890b-8844b64ecfe9\" Version=\"3\"></AudioStream>";
-    const std::string list = "<Streams Version=\"1\"><Stream Index=\"0\" ObjectRef=\"3\"/><Stream Index=\"1\" ObjectRef=\"2\"/></Streams>";
+    const std::string list =
+        "<Streams Version=\"1\"><Stream Index=\"0\" ObjectRef=\"3\"/><Stream Index=\"1\" ObjectRef=\"2\"/></Streams>";
     const MediaRef both = Load(MakeDocument(14, list, streams));
     EXPECT_EQ(both->GetStreamCount(kMediaType_Any), 2u);
     EXPECT_TRUE(both->GetStream(kMediaType_Audio)->GetMedia() == both);
@@ -110,7 +119,8 @@ TEST_F(MediaDocument, OldOnesMeanWhatTheyMeant)
 
     EXPECT_NE(Save(Load(MakeDocument(2, ""))).find("<ConformedAudioRate>5292000<"), std::string::npos);
     EXPECT_NE(Save(Load(MakeDocument(3, ""))).find("<ConformedAudioRate>0<"), std::string::npos);
-    EXPECT_EQ(Save(Load(MakeDocument(18, "<ActualMediaFilePath>/a</ActualMediaFilePath>"))).find("/a<"), std::string::npos);
+    EXPECT_EQ(Save(Load(MakeDocument(18, "<ActualMediaFilePath>/a</ActualMediaFilePath>"))).find("/a<"),
+              std::string::npos);
     EXPECT_FALSE(Load(MakeDocument(1, "")));
     EXPECT_EQ(mResult, kResult_ObjectVersionTooOld);
 }

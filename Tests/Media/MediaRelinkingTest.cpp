@@ -31,7 +31,8 @@ public:
     static constexpr Guid kInterfaceID{"6F4D5B58-3C1B-4F4C-8B7B-0F2B8B1B7A11"};
     void ReportMediaInfoStatus(const UTF16String& inFilePath, UInt32 inRelinkedCount, UInt32 inTotalCount) override
     {
-        mReports.push_back(Ulvo::MakeStdString(inFilePath) + " " + std::to_string(inRelinkedCount) + "/" + std::to_string(inTotalCount));
+        mReports.push_back(Ulvo::MakeStdString(inFilePath) + " " + std::to_string(inRelinkedCount) + "/" +
+                           std::to_string(inTotalCount));
         if (mReports.size() == 1) throw std::runtime_error("no window to show it in");
     }
     std::vector<std::string> mReports;
@@ -64,7 +65,8 @@ public:
 TestMediaInfoProvider::Files MakeFiles(int inCount)
 {
     TestMediaInfoProvider::Files files;
-    for (int i = 0; i < inCount; ++i) files[u"/film" + Ulvo::MakeString(std::to_string(i)) + u".mov"] = TestMediaInfo::CreateFilm(25 + i);
+    for (int i = 0; i < inCount; ++i)
+        files[u"/film" + Ulvo::MakeString(std::to_string(i)) + u".mov"] = TestMediaInfo::CreateFilm(25 + i);
     return files;
 }
 
@@ -168,7 +170,9 @@ TEST_F(MediaRelinking, SaysWhyAFileIsOffline)
         std::function<Result(IMediaInfoRef&)> mFind;
         UInt32 mReason;
     };
-    const auto fails = [](UInt32 inResult) { return [inResult](IMediaInfoRef&) { return static_cast<Result>(inResult); }; };
+    const auto fails = [](UInt32 inResult) {
+        return [inResult](IMediaInfoRef&) { return static_cast<Result>(inResult); };
+    };
     const auto finds = [](const IMediaInfoRef& inMediaInfo) {
         return [inMediaInfo](IMediaInfoRef& outMediaInfo) {
             outMediaInfo = inMediaInfo;
@@ -221,12 +225,15 @@ TEST_F(MediaRelinking, SaysWhyAFileIsOffline)
     }
     EXPECT_EQ(project.Count<MediaOfflineMessage>(), cases.size());
     EXPECT_EQ(project.Count<MediaOnlineMessage>(), 0u);
-    EXPECT_THAT(reports.Take(), testing::Contains(testing::HasSubstr("An unrecognized return code was returned from FindMediaInfo(), result = -1609629695")));
+    EXPECT_THAT(reports.Take(),
+                testing::Contains(testing::HasSubstr(
+                    "An unrecognized return code was returned from FindMediaInfo(), result = -1609629695")));
 }
 
 TEST(MediaRelinker, AHostThatNeverAnswersCostsItsFileAlone)
 {
-    TestMediaProject project({{u"/lost.mov", TestMediaInfo::CreateVideo(25)}, {u"/film.mov", TestMediaInfo::CreateVideo(25)}});
+    TestMediaProject project(
+        {{u"/lost.mov", TestMediaInfo::CreateVideo(25)}, {u"/film.mov", TestMediaInfo::CreateVideo(25)}});
     std::counting_semaphore<> asked(0), answer(0), ended(0);
     struct ThreadEnd {
         std::counting_semaphore<>& mEnded;
@@ -243,11 +250,13 @@ TEST(MediaRelinker, AHostThatNeverAnswersCostsItsFileAlone)
         MediaRelinker relinker(qelcore::threads::CreateSubExecutor(qelcore::threads::CreateIOBoundExecutor()), 20ms);
         relinker.Request(lost, kRelink_Urgent);
         relinker.Request(media, kRelink_Background);
-        EXPECT_TRUE(qelcore::threads::PumpMainThreadUntil([&] { return media->GetMediaInfoStatus(false) == kMediaInfo_Online; }));
+        EXPECT_TRUE(qelcore::threads::PumpMainThreadUntil(
+            [&] { return media->GetMediaInfoStatus(false) == kMediaInfo_Online; }));
         EXPECT_EQ(lost->GetMediaInfoStatus(false), kMediaInfo_Pending);
         asked.acquire();
         answer.release();
-        EXPECT_TRUE(qelcore::threads::PumpMainThreadUntil([&] { return lost->GetMediaInfoStatus(false) == kMediaInfo_Online; }));
+        EXPECT_TRUE(qelcore::threads::PumpMainThreadUntil(
+            [&] { return lost->GetMediaInfoStatus(false) == kMediaInfo_Online; }));
 
         lost->MarkMediaInfoStale();
         relinker.Request(lost, kRelink_Urgent);
@@ -267,7 +276,9 @@ TEST_F(MediaRelinking, LeavesTheModelAloneWhileItIsBusy)
         media.push_back(project.AddMedia(u"/film" + Ulvo::MakeString(std::to_string(i)) + u".mov"));
         mRelinker.Request(media.back(), kRelink_Background);
     }
-    const auto countOnline = [&] { return std::count_if(media.begin(), media.end(), [](const MediaRef& inMedia) { return !inMedia->IsOffline(); }); };
+    const auto countOnline = [&] {
+        return std::count_if(media.begin(), media.end(), [](const MediaRef& inMedia) { return !inMedia->IsOffline(); });
+    };
     mExecutor->Run();
     std::binary_semaphore locked(0), goOn(0);
     std::thread other([&] {
@@ -348,7 +359,10 @@ TEST(MediaLoad, LooksFilesUpInTheBackgroundAndReportsEach)
         ULVO_OBJECT(LoadStatus, IProjectLoadStatus)
     public:
         explicit LoadStatus(std::vector<UTF16String>& outMissing) : mMissing(outMissing) {}
-        void AddMissingItem(const UlvoUnknownRef& inItem) override { mMissing.push_back(IMediaRef(inItem)->GetFilePath()); }
+        void AddMissingItem(const UlvoUnknownRef& inItem) override
+        {
+            mMissing.push_back(IMediaRef(inItem)->GetFilePath());
+        }
         void AddLogEntry(const UTF16String&, const ProjectLoadLogEntry&) override {}
         void SetPixelAspectRatiosCorrected() override {}
 
@@ -357,7 +371,10 @@ TEST(MediaLoad, LooksFilesUpInTheBackgroundAndReportsEach)
     };
     class LoadSupport : public TestLoadSupport {
     public:
-        LoadSupport(ProjectLoadType inLoadType, std::vector<UTF16String>& outMissing) : TestLoadSupport(inLoadType), mMissing(outMissing) {}
+        LoadSupport(ProjectLoadType inLoadType, std::vector<UTF16String>& outMissing)
+            : TestLoadSupport(inLoadType), mMissing(outMissing)
+        {
+        }
         IProjectLoadStatusRef GetLoadStatus() override { return MakeObject<LoadStatus>(mMissing); }
 
     private:
@@ -365,7 +382,8 @@ TEST(MediaLoad, LooksFilesUpInTheBackgroundAndReportsEach)
     };
     std::vector<UTF16String> missing;
     TestMediaProject project({{u"/film.mov", TestMediaInfo::CreateVideo(25)}, {u"7", TestMediaInfo::CreateVideo(25)}});
-    const auto load = [&](const UTF16String& inPath, UInt32 inReason = 0, ProjectLoadType inLoadType = kProjectLoadType_Open) {
+    const auto load = [&](const UTF16String& inPath, UInt32 inReason = 0,
+                          ProjectLoadType inLoadType = kProjectLoadType_Open) {
         const MediaRef media = Media::Create();
         media->SetFilePath(inPath);
         if (inReason) media->SetOffline(inReason);
@@ -397,7 +415,8 @@ TEST(MediaLoad, LooksFilesUpInTheBackgroundAndReportsEach)
     ResumeMediaInfoRelinking();
     EXPECT_TRUE(qelcore::threads::PumpMainThreadUntil([&] { return handler->mReports.size() == 3; }));
     EXPECT_THAT(handler->mReports,
-                testing::UnorderedElementsAre(testing::StartsWith("/film.mov "), testing::StartsWith("/closed.mov "), testing::StartsWith("QVXRL://film ")));
+                testing::UnorderedElementsAre(testing::StartsWith("/film.mov "), testing::StartsWith("/closed.mov "),
+                                              testing::StartsWith("QVXRL://film ")));
     EXPECT_THAT(handler->mReports.back(), testing::EndsWith(" 3/3"));
 
     const TestFolder folder;
@@ -454,8 +473,9 @@ TEST(MediaRelinker, WorksWhileEverythingElseDoes)
         if (round % 3 == 2) ShutdownMediaRelinking();
         else
             EXPECT_TRUE(qelcore::threads::PumpMainThreadUntil([&] {
-                return std::none_of(media.begin(), media.end(),
-                                    [](const MediaRef& inMedia) { return inMedia->GetMediaInfoStatus(true) == kMediaInfo_Pending; });
+                return std::none_of(media.begin(), media.end(), [](const MediaRef& inMedia) {
+                    return inMedia->GetMediaInfoStatus(true) == kMediaInfo_Pending;
+                });
             }));
         for (int i = 0; i < kFiles; i += 2) project.mRoot->RemoveChild(media[i]);
         media.clear();

@@ -36,8 +36,9 @@ TEST(MediaInfoOwner, DropsALookUpThatWasOvertaken)
 
 TEST(MediaLookUp, ConformsSoundToARateOfItsOwn)
 {
-    const std::pair<double, double> rates[] = {{44100, 44100}, {12000, 48000},  {16000, 32000},  {6000, 48000}, {5000, 8000}, {7000, 8000},  {9000, 11025},
-                                               {40000, 44100}, {176400, 88200}, {192000, 96000}, {0.5, 8000},   {0, 8000},    {-48000, 8000}};
+    const std::pair<double, double> rates[] = {
+        {44100, 44100}, {12000, 48000},  {16000, 32000},  {6000, 48000}, {5000, 8000}, {7000, 8000},  {9000, 11025},
+        {40000, 44100}, {176400, 88200}, {192000, 96000}, {0.5, 8000},   {0, 8000},    {-48000, 8000}};
     for (const auto& [rate, native] : rates) {
         MediaLookUp lookUp;
         lookUp.Read(TestMediaInfo::Create({}, {}, {MakeObject<TestAudioSource>(10, FrameRate(rate))}));
@@ -52,8 +53,8 @@ TEST(Media, AnswersForItsFile)
     const auto info = TestMediaInfo::CreateFilm(250);
     info->mFilePath = folder.Write("film.mov", "…");
     const MediaRef media = project.AddMedia(info);
-    EXPECT_TRUE(media->IsFileAvailable() && media->IsMediaFileOnDisk() && media->IsFileMedia() && media->IsVideoFileMedia() &&
-                media->IsStandardRateVideoFile());
+    EXPECT_TRUE(media->IsFileAvailable() && media->IsMediaFileOnDisk() && media->IsFileMedia() &&
+                media->IsVideoFileMedia() && media->IsStandardRateVideoFile());
     EXPECT_TRUE(media->ForwardMetaDataQuery());
     media->SetIsPreviewMedia(true);
     EXPECT_FALSE(media->ForwardMetaDataQuery());
@@ -70,7 +71,8 @@ TEST(Media, AnswersForItsFile)
     EXPECT_TRUE(IVideoStreamRef(media->GetStream(kMediaType_Video))->IsPulldownRemoved());
 
     media->SetOffline(kMediaOffline_UserRequest);
-    EXPECT_FALSE(media->IsFileAvailable() || media->IsMediaFileOnDisk() || media->IsVideoFileMedia() || media->IsStandardRateVideoFile());
+    EXPECT_FALSE(media->IsFileAvailable() || media->IsMediaFileOnDisk() || media->IsVideoFileMedia() ||
+                 media->IsStandardRateVideoFile());
     EXPECT_TRUE(media->IsFileBased() && media->IsFileMedia());
     EXPECT_EQ(media->GetModificationState(), BinaryData("new", 3));
 }
@@ -87,8 +89,9 @@ TEST(Media, OwnsOneStreamOfEachKind)
     EXPECT_EQ(media->GetStreamCount(kMediaType_Any), 2u);
     EXPECT_EQ(media->GetStream(kMediaType_Audio), audio);
     EXPECT_THROW(media->GetStream(kMediaType_Any), std::exception);
-    EXPECT_EQ(reports.Take(), (std::vector<std::string>{"contract inAudioStream->GetMediaType() == kMediaType_Audio: ", "contract mAudioStream == NULL: ",
-                                                        "contract inType != kMediaType_Any: "}));
+    EXPECT_EQ(reports.Take(),
+              (std::vector<std::string>{"contract inAudioStream->GetMediaType() == kMediaType_Audio: ",
+                                        "contract mAudioStream == NULL: ", "contract inType != kMediaType_Any: "}));
     media->RemoveStreams(true, false);
     EXPECT_TRUE(media->HasStream(kMediaType_Video));
     EXPECT_FALSE(media->HasStream(kMediaType_Audio));
@@ -97,8 +100,8 @@ TEST(Media, OwnsOneStreamOfEachKind)
 TEST(Media, CopiesAllThatIsItsOwn)
 {
     TestMediaProject project;
-    const auto info =
-        TestMediaInfo::Create(u"/film.mov", {MakeObject<TestVideoSource>(250)}, {MakeObject<TestAudioSource>(480000), MakeObject<TestAudioSource>(96000)});
+    const auto info = TestMediaInfo::Create(u"/film.mov", {MakeObject<TestVideoSource>(250)},
+                                            {MakeObject<TestAudioSource>(480000), MakeObject<TestAudioSource>(96000)});
     info->mTapeName = u"Tape";
     info->mLogComment = u"Good";
     info->mModificationState = BinaryData("state", 5);
@@ -135,7 +138,8 @@ TEST(Media, IsReplacedOnceAndForGood)
     EXPECT_FALSE(media->GetMediaInfo() || media->IsOffline() || media->HasStream(kMediaType_Video));
     EXPECT_EQ(media->GetReplacedMediaInfo().mMediaInfo, info);
     EXPECT_TRUE(media->GetReplacedMediaInfo().mIsCacheable);
-    EXPECT_EQ(IMediaFileRef(media->GetStream(kMediaType_Audio))->GetFilePath(), u""); // or the film would count as a conformed file
+    EXPECT_EQ(IMediaFileRef(media->GetStream(kMediaType_Audio))->GetFilePath(),
+              u""); // or the film would count as a conformed file
 }
 
 TEST(Media, ConformsItsSoundWhileAProjectHasIt)
@@ -187,15 +191,18 @@ TEST(Media, GoesOfflineWhenItsFileCantBeReadAgain)
         return std::pair(failed, media->GetOfflineReason());
     };
     EXPECT_EQ(refresh([](TestMediaInfo&) {}), std::pair(false, 0u));
-    EXPECT_EQ(refresh([](TestMediaInfo& ioInfo) { ioInfo.mRefreshResult = kResult_FileUnreadable; }), std::pair(false, 3u));
-    EXPECT_EQ(refresh([](TestMediaInfo& ioInfo) { ioInfo.mRefreshResult = kResult_MediaFileNotFound; }), std::pair(true, 0u));
+    EXPECT_EQ(refresh([](TestMediaInfo& ioInfo) { ioInfo.mRefreshResult = kResult_FileUnreadable; }),
+              std::pair(false, 3u));
+    EXPECT_EQ(refresh([](TestMediaInfo& ioInfo) { ioInfo.mRefreshResult = kResult_MediaFileNotFound; }),
+              std::pair(true, 0u));
     EXPECT_EQ(refresh([](TestMediaInfo& ioInfo) { ioInfo.mAudio.clear(); }), std::pair(false, 6u));
 }
 
 TEST(Media, KnowsWhichProxyMayStandInForIt)
 {
     TestMediaProject project;
-    const auto isEquivalent = [&](const TestMediaInfo::Ref& inMedia, const TestMediaInfo::Ref& inProxy, const Guid& inMediaType) {
+    const auto isEquivalent = [&](const TestMediaInfo::Ref& inMedia, const TestMediaInfo::Ref& inProxy,
+                                  const Guid& inMediaType) {
         return project.AddMedia(inMedia)->IsMediaEquivalentForProxy(project.AddMedia(inProxy), inMediaType);
     };
     const auto makeSound = [](SInt64 inSamples) { return TestMediaInfo::CreateAudio(inSamples); };
@@ -269,8 +276,10 @@ TEST(MediaFactory, MakesPlaceholders)
 TEST(MediaFactory, MakesFilesAndGenerators)
 {
     const ICorvelRef corvel = GetCorvel();
-    const auto create = [](const TestMediaInfo::Ref& inInfo, bool inIgnoreVideo, bool inIgnoreAudio, IMediaRef& outMedia) {
-        return MediaFactory::CreateFileMedia(inInfo, {}, {}, FrameRate(), inIgnoreVideo, inIgnoreAudio, -1, 0, outMedia);
+    const auto create = [](const TestMediaInfo::Ref& inInfo, bool inIgnoreVideo, bool inIgnoreAudio,
+                           IMediaRef& outMedia) {
+        return MediaFactory::CreateFileMedia(inInfo, {}, {}, FrameRate(), inIgnoreVideo, inIgnoreAudio, -1, 0,
+                                             outMedia);
     };
     constexpr Result kNothingToPlay = static_cast<Result>(0xA00C01F4u);
     IMediaRef media;
@@ -290,7 +299,10 @@ TEST(MediaFactory, MakesFilesAndGenerators)
         Generator() : TestVideoSource(250) {}
         bool HasMediaType(const Guid& inMediaType) const override { return inMediaType == kMediaType_Video; }
         UInt32 GetStreamCount(const Guid& inMediaType) const override { return HasMediaType(inMediaType) ? 1 : 0; }
-        void GetStreamIndices(UInt32, SInt32& outAudioIndex, SInt32& outVideoIndex) const override { outAudioIndex = -1, outVideoIndex = 0; }
+        void GetStreamIndices(UInt32, SInt32& outAudioIndex, SInt32& outVideoIndex) const override
+        {
+            outAudioIndex = -1, outVideoIndex = 0;
+        }
         ZB::ISourceRef GetStreamSource(const Guid&, SInt32) const override { return MakeObject<TestVideoSource>(250); }
         Guid GetImplementationID() const override { return {}; }
         UTF16String GetFilePath() const override { return u"7"; }
@@ -298,7 +310,8 @@ TEST(MediaFactory, MakesFilesAndGenerators)
         UTF16String GetTitle(UInt32) const override { return u"Bars"; }
         ImmutableString GetStationID() const override { return {}; }
         BinaryData GetModificationState() const override { return {}; }
-        Result CreateSource(const Guid&, SInt32, const BinaryData&, const FrameRate&, const UTF16String&, ZB::ISourceRef& outSource) override
+        Result CreateSource(const Guid&, SInt32, const BinaryData&, const FrameRate&, const UTF16String&,
+                            ZB::ISourceRef& outSource) override
         {
             outSource = MakeObject<TestVideoSource>(250);
             return 0;
@@ -311,8 +324,10 @@ TEST(MediaFactory, MakesFilesAndGenerators)
     ASSERT_EQ(MediaFactory::CreateGeneratedMedia(u"any", generator, media), 0);
     EXPECT_EQ(media->GetFilePath(), u"7");
     EXPECT_EQ(media->GetTitle(), u"Bars");
-    EXPECT_TRUE(media->GetFileKey().empty() && !media->IsInfinite() && !media->IsOffline() && !media->IsFileMedia() && !media->HasStream(kMediaType_Audio));
+    EXPECT_TRUE(media->GetFileKey().empty() && !media->IsInfinite() && !media->IsOffline() && !media->IsFileMedia() &&
+                !media->HasStream(kMediaType_Audio));
     EXPECT_EQ(media->GetStream(kMediaType_Video)->GetSource(), generator);
     TestReports reports;
-    EXPECT_THROW(MediaFactory::CreateGeneratedMedia({}, MakeObject<TestVideoSource>(1), media), Ulvo::NullInterfaceException);
+    EXPECT_THROW(MediaFactory::CreateGeneratedMedia({}, MakeObject<TestVideoSource>(1), media),
+                 Ulvo::NullInterfaceException);
 }

@@ -50,10 +50,12 @@ protected:
         mResult = ProjectLoader::LoadProject(mFolder.Write("Film.vqproj", inText), {}, stream);
         return InterfaceRef<T>(stream);
     }
-    static std::string MakeDocument(const char* inClass, const char* inClassID, int inVersion, const std::string& inFields)
+    static std::string MakeDocument(const char* inClass, const char* inClassID, int inVersion,
+                                    const std::string& inFields)
     {
-        return std::string("<ArdentisData Version=\"3\"><Project ObjectRef=\"1\"/><") + inClass + " ObjectID=\"1\" ClassID=\"" + inClassID + "\" Version=\"" +
-               std::to_string(inVersion) + "\">" + inFields + "</" + inClass + "></ArdentisData>";
+        return std::string("<ArdentisData Version=\"3\"><Project ObjectRef=\"1\"/><") + inClass +
+               " ObjectID=\"1\" ClassID=\"" + inClassID + "\" Version=\"" + std::to_string(inVersion) + "\">" +
+               inFields + "</" + inClass + "></ArdentisData>";
     }
     static std::string MakeVideo(int inVersion, const std::string& inFields)
     {
@@ -108,12 +110,15 @@ TEST_F(StreamTest, UndoOfAVideoEditGivesBackTheSameDocument)
         {[](VideoStream& s) { return static_cast<IMediaStreamPrivate&>(s).CreateSetDurationAction(TickTime(3)); }, 0},
     };
     // Each fact is in a state that no setter makes: pulldown unknown, alpha with a white matte, values kept behind flags that are off.
-    const InterfaceRef<VideoStream> stream = Load<VideoStream>(
-        MakeVideo(13, "<FrameRate>8467200000</FrameRate><IsFrameRateOverridden>true</IsFrameRateOverridden><OveriddenFrameRate>10160640000</OveriddenFrameRate>"
-                      "<Duration>2540160000000</Duration><RemovePulldown>-2</RemovePulldown><IsAlphaTypeOverridden>true</IsAlphaTypeOverridden>"
-                      "<OverriddenAlphaType>4</OverriddenAlphaType><IsPAROverridden>true</IsPAROverridden><OverriddenPAR>2,1</OverriddenPAR>"
-                      "<OverriddenInvertAlpha>true</OverriddenInvertAlpha><IsColorProfileSelected>true</IsColorProfileSelected>"
-                      "<SelectedColorProfileName>sRGB</SelectedColorProfileName>"));
+    const InterfaceRef<VideoStream> stream = Load<VideoStream>(MakeVideo(
+        13, "<FrameRate>8467200000</FrameRate><IsFrameRateOverridden>true</"
+            "IsFrameRateOverridden><OveriddenFrameRate>10160640000</OveriddenFrameRate>"
+            "<Duration>2540160000000</Duration><RemovePulldown>-2</RemovePulldown><IsAlphaTypeOverridden>true</"
+            "IsAlphaTypeOverridden>"
+            "<OverriddenAlphaType>4</OverriddenAlphaType><IsPAROverridden>true</IsPAROverridden><OverriddenPAR>2,1</"
+            "OverriddenPAR>"
+            "<OverriddenInvertAlpha>true</OverriddenInvertAlpha><IsColorProfileSelected>true</IsColorProfileSelected>"
+            "<SelectedColorProfileName>sRGB</SelectedColorProfileName>"));
     ASSERT_TRUE(stream);
     mRoot->AddChild(stream);
     const std::string before = Save(stream);
@@ -231,8 +236,9 @@ TEST_F(StreamTest, ASourceTellsTheFactsAndOverridesStay)
     TestReports reports;
     EXPECT_ANY_THROW(stream->SetVideoSource({}));
     mRoot->GetExecutor()->Execute(stream->CreateOverrideAlphaTypeAction(true, kAlphaChannel_Ignore));
-    EXPECT_EQ(reports.Take(), (std::vector<std::string>{"contract inVideoSource != NULL: ", "assertion inAlphaType != qelmediatypes::kAlphaChannel_Ignore: "
-                                                                                            "Set ignore alpha through SetOverriddenIgnoreAlpha"}));
+    EXPECT_EQ(reports.Take(), (std::vector<std::string>{"contract inVideoSource != NULL: ",
+                                                        "assertion inAlphaType != qelmediatypes::kAlphaChannel_Ignore: "
+                                                        "Set ignore alpha through SetOverriddenIgnoreAlpha"}));
     EXPECT_EQ(stream->GetAlphaType(), kAlphaChannel_Ignore);
     mRoot->RemoveChild(stream);
 }
@@ -265,13 +271,14 @@ TEST_F(StreamTest, VideoStreamsComeBackOnBothRoads)
 
 TEST_F(StreamTest, OldVideoStreamsMeanWhatTheyMeant)
 {
-    const std::string fields =
-        "<IsFrameStore>true</IsFrameStore><IsNumberedStills>false</IsNumberedStills><Duration>9223372036854775807</Duration><AlphaType>3</AlphaType>";
+    const std::string fields = "<IsFrameStore>true</IsFrameStore><IsNumberedStills>false</"
+                               "IsNumberedStills><Duration>9223372036854775807</Duration><AlphaType>3</AlphaType>";
     for (int version : {4, 6, 7, 8, 9, 10, 13}) {
         const InterfaceRef<VideoStream> stream = Load<VideoStream>(MakeVideo(version, fields));
         ASSERT_TRUE(stream) << version;
         EXPECT_EQ(stream->IsNumberedStills(), version < 7) << version;
-        EXPECT_EQ(stream->GetRemovePulldown(), version < 9 ? VideoStream::kFromOldProject : VideoStream::kNeverSet) << version;
+        EXPECT_EQ(stream->GetRemovePulldown(), version < 9 ? VideoStream::kFromOldProject : VideoStream::kNeverSet)
+            << version;
         EXPECT_EQ(stream->GetOriginalFieldType(), version < 10 ? kFieldType_Invalid : kFieldType_Unknown) << version;
         EXPECT_EQ(stream->GetDuration(), kStillMediaDuration) << version;
         EXPECT_EQ(stream->GetOriginalAlphaType(), kAlphaChannel_Premultiplied) << version;
@@ -319,11 +326,13 @@ TEST_F(StreamTest, AudioStreamsComeBackOnBothRoads)
         EXPECT_EQ(loaded->GetFilePath(), u"/Cache/film.cfa");
     }
 
-    const std::string fields = "<SingleChannel>1</SingleChannel><ChannelType>4</ChannelType><Duration>9223372036854775807</Duration>";
+    const std::string fields =
+        "<SingleChannel>1</SingleChannel><ChannelType>4</ChannelType><Duration>9223372036854775807</Duration>";
     for (int version : {2, 4, 5}) {
         const InterfaceRef<AudioStream> old = Load<AudioStream>(MakeAudio(version, fields));
         ASSERT_TRUE(old) << version;
-        EXPECT_EQ(old->GetAudioChannelType(), version < 5 ? ZB::kAudioChannelType_4Channel : ZB::kAudioChannelType_Mono) << version;
+        EXPECT_EQ(old->GetAudioChannelType(), version < 5 ? ZB::kAudioChannelType_4Channel : ZB::kAudioChannelType_Mono)
+            << version;
         EXPECT_EQ(old->GetNumAudioChannels(), 4u);
         EXPECT_EQ(old->GetDuration(), kStillMediaDuration);
     }
@@ -336,7 +345,8 @@ TEST_F(StreamTest, AMediaIsHeldWeakly)
     const InterfaceRef<VideoStream> stream = VideoStream::Create();
     TestReports reports;
     EXPECT_FALSE(stream->GetMedia());
-    EXPECT_EQ(reports.Take(), std::vector<std::string>{"assertion mMediaWeakRef: mMediaWeakRef is NULL, how did we get here?"});
+    EXPECT_EQ(reports.Take(),
+              std::vector<std::string>{"assertion mMediaWeakRef: mMediaWeakRef is NULL, how did we get here?"});
     MediaRef media = Media::Create();
     media->AttachVideoStream(stream);
     const IMediaStreamRef copy = stream->Clone();

@@ -9,7 +9,8 @@
 
 // A root with media below it, and the files that a host would find. No library is started.
 struct TestMediaProject {
-    explicit TestMediaProject(TestMediaInfoProvider::Files inFiles = {}) : mProvider(TestMediaInfoProvider::Create(std::move(inFiles)))
+    explicit TestMediaProject(TestMediaInfoProvider::Files inFiles = {})
+        : mProvider(TestMediaInfoProvider::Create(std::move(inFiles)))
     {
         CV::SetMediaInfoProvider(mProvider);
     }

@@ -38,7 +38,10 @@ public:
     bool IsInfinite() const override { return mIsInfinite; }
     bool HasPulldown() const override { return mHasPulldown; }
     bool IsColorProfileSupported(const CV::BinaryData&) const override { return !mColorProfiles.empty(); }
-    void GetColorProfiles(const CV::BinaryData&, std::vector<CV::ColorProfile>& outProfiles) const override { outProfiles = mColorProfiles; }
+    void GetColorProfiles(const CV::BinaryData&, std::vector<CV::ColorProfile>& outProfiles) const override
+    {
+        outProfiles = mColorProfiles;
+    }
     bool IsColorProfileFlagSet(const CV::BinaryData&) const override { return false; }
     CV::TickTime GetDuration(double inRateFactor) const override { return mDuration * inRateFactor; }
     CV::SInt32 GetSourceKind() const override { return mIsInfinite ? ZB::kSourceKind_Still : 0; }
@@ -53,7 +56,9 @@ public:
     bool mIsInfinite = false, mHasPulldown = false;
 };
 
-class TestAudioSource : public SN::IAudioSource, public SN::IAudioSourceFile, public ZB::ISource { // silence, kept in a conformed file
+class TestAudioSource : public SN::IAudioSource,
+                        public SN::IAudioSourceFile,
+                        public ZB::ISource { // silence, kept in a conformed file
     ULVO_OBJECT(TestAudioSource, SN::IAudioSource, SN::IAudioSourceFile, ZB::ISource, TestAudioSource)
 public:
     static constexpr CV::Guid kInterfaceID{"6F4D5B58-3C1B-4F4C-8B7B-0F2B8B1B7A02"};
@@ -93,7 +98,9 @@ public:
     std::atomic<bool> mIsConforming{false}, mIsFinished{false};
 };
 
-class TestMediaInfo : public CV::IMediaInfo, public CV::IMediaFile, public CV::IMediaMetaData { // a file with the streams a test gives it
+class TestMediaInfo : public CV::IMediaInfo,
+                      public CV::IMediaFile,
+                      public CV::IMediaMetaData { // a file with the streams a test gives it
     ULVO_OBJECT(TestMediaInfo, CV::IMediaInfo, CV::IMediaFile, CV::IMediaMetaData, TestMediaInfo)
 public:
     static constexpr CV::Guid kInterfaceID{"6F4D5B58-3C1B-4F4C-8B7B-0F2B8B1B7A03"};
@@ -109,27 +116,38 @@ public:
         info->mAudio = std::move(inAudio);
         return info;
     }
-    static Ref CreateVideo(CV::SInt64 inFrames) { return Create({}, {CV::MakeObject<TestVideoSource>(inFrames)}, {}); }   // 25 a second
-    static Ref CreateAudio(CV::SInt64 inSamples) { return Create({}, {}, {CV::MakeObject<TestAudioSource>(inSamples)}); } // 48000 a second
-    static Ref CreateFilm(CV::SInt64 inFrames)                                                                            // with both
+    static Ref CreateVideo(CV::SInt64 inFrames)
     {
-        return Create({}, {CV::MakeObject<TestVideoSource>(inFrames)}, {CV::MakeObject<TestAudioSource>(inFrames * 1920)});
+        return Create({}, {CV::MakeObject<TestVideoSource>(inFrames)}, {});
+    } // 25 a second
+    static Ref CreateAudio(CV::SInt64 inSamples)
+    {
+        return Create({}, {}, {CV::MakeObject<TestAudioSource>(inSamples)});
+    }                                          // 48000 a second
+    static Ref CreateFilm(CV::SInt64 inFrames) // with both
+    {
+        return Create({}, {CV::MakeObject<TestVideoSource>(inFrames)},
+                      {CV::MakeObject<TestAudioSource>(inFrames * 1920)});
     }
     void Send(const CV::Message& inMessage) const { Ulvo::StationUtils::BroadcastMessage(mStationID, inMessage); }
 
     bool HasMediaType(const CV::Guid& inMediaType) const override { return GetStreamCount(inMediaType) > 0; }
     CV::UInt32 GetStreamCount(const CV::Guid& inMediaType) const override
     {
-        return static_cast<CV::UInt32>(inMediaType == CV::kMediaType_Video ? mVideo.size() : inMediaType == CV::kMediaType_Audio ? mAudio.size() : 0);
+        return static_cast<CV::UInt32>(inMediaType == CV::kMediaType_Video   ? mVideo.size()
+                                       : inMediaType == CV::kMediaType_Audio ? mAudio.size()
+                                                                             : 0);
     }
-    void GetStreamIndices(CV::UInt32 inStreamNumber, CV::SInt32& outAudioIndex, CV::SInt32& outVideoIndex) const override
+    void GetStreamIndices(CV::UInt32 inStreamNumber, CV::SInt32& outAudioIndex,
+                          CV::SInt32& outVideoIndex) const override
     {
         outAudioIndex = inStreamNumber < mAudio.size() ? static_cast<CV::SInt32>(inStreamNumber) : -1;
         outVideoIndex = inStreamNumber < mVideo.size() ? static_cast<CV::SInt32>(inStreamNumber) : -1;
     }
     ZB::ISourceRef GetStreamSource(const CV::Guid& inMediaType, CV::SInt32 inIndex) const override
     {
-        return inMediaType == CV::kMediaType_Video ? ZB::ISourceRef(mVideo.at(inIndex)) : ZB::ISourceRef(mAudio.at(inIndex));
+        return inMediaType == CV::kMediaType_Video ? ZB::ISourceRef(mVideo.at(inIndex))
+                                                   : ZB::ISourceRef(mAudio.at(inIndex));
     }
     CV::Guid GetImplementationID() const override { return mImplementationID; }
     CV::UTF16String GetFilePath() const override { return mFilePath; }
@@ -137,8 +155,9 @@ public:
     CV::UTF16String GetTitle(CV::UInt32) const override { return mTitle; }
     CV::ImmutableString GetStationID() const override { return mStationID; }
     CV::BinaryData GetModificationState() const override { return mModificationState; }
-    CV::Result CreateSource(const CV::Guid& inMediaType, CV::SInt32 inIndex, const CV::BinaryData& inOpaqueData, const CV::FrameRate& inConformedAudioRate,
-                            const CV::UTF16String& inConformPath, ZB::ISourceRef& outSource) override
+    CV::Result CreateSource(const CV::Guid& inMediaType, CV::SInt32 inIndex, const CV::BinaryData& inOpaqueData,
+                            const CV::FrameRate& inConformedAudioRate, const CV::UTF16String& inConformPath,
+                            ZB::ISourceRef& outSource) override
     {
         if (mOnCreateSource) mOnCreateSource(inConformedAudioRate, inConformPath);
         if (mCreateSourceResult < 0) return mCreateSourceResult;
@@ -154,7 +173,8 @@ public:
         outMediaInfo = copy;
         return 0;
     }
-    CV::Result OpenPreferences(const CV::PluginDependencyMap&, CV::BinaryData& ioOpaqueData, bool& outNeedsNewMediaInfo) override
+    CV::Result OpenPreferences(const CV::PluginDependencyMap&, CV::BinaryData& ioOpaqueData,
+                               bool& outNeedsNewMediaInfo) override
     {
         return mOnOpenPreferences ? mOnOpenPreferences(ioOpaqueData, outNeedsNewMediaInfo) : 0;
     }
@@ -162,8 +182,12 @@ public:
 
     CV::Guid GetDocumentID() const override { return {}; }
     CV::Guid GetContentState() const override { return {}; }
-    void QuietFile(const CV::UTF16String& inFilePath, CV::SInt32, const CV::BinaryData&) override { mQuieted.push_back(inFilePath); }
-    CV::Result RefreshFile(const CV::UTF16String&, std::set<CV::SInt32>&, const CV::BinaryData&, const CV::PluginDependencyMap&) override
+    void QuietFile(const CV::UTF16String& inFilePath, CV::SInt32, const CV::BinaryData&) override
+    {
+        mQuieted.push_back(inFilePath);
+    }
+    CV::Result RefreshFile(const CV::UTF16String&, std::set<CV::SInt32>&, const CV::BinaryData&,
+                           const CV::PluginDependencyMap&) override
     {
         return mRefreshResult;
     }

@@ -14,7 +14,8 @@ TEST(ApplicationInfo, KeepsWhatTheHostSetsAndRefusesNamesThatNoFolderCanHave)
     TestReports reports;
     for (const char* bad : {"", "a/b", "a\\b", "a\nb", "a\x7F", "a\xC2\x85"}) {
         EXPECT_THROW(Plinth::SetApplicationInfo({Plinth::kApplicationType_4, bad, "3"}), qelcore::config::Error) << bad;
-        EXPECT_THROW(Plinth::SetApplicationInfo({Plinth::kApplicationType_4, "Other", bad}), qelcore::config::Error) << bad;
+        EXPECT_THROW(Plinth::SetApplicationInfo({Plinth::kApplicationType_4, "Other", bad}), qelcore::config::Error)
+            << bad;
     }
     EXPECT_EQ(Plinth::GetApplicationType(), Plinth::kApplicationType_7);
     EXPECT_EQ(Plinth::GetApplicationName(), "Schnittplatz Süd");

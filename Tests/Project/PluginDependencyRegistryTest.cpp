@@ -82,7 +82,11 @@ TEST(PluginDependencyRegistryTest, HostHearsOfMissingPluginsAlone)
 {
     const TestFolder folder;
     const auto registry = MakeObject<Registry>();
-    registry->SetDependencies({{u"a", folder.GetPath("gone")}, {u"b", {}}, {u"c", folder.Write("there", "")}, {u"d", folder.GetPath("gone too")}}, true);
+    registry->SetDependencies({{u"a", folder.GetPath("gone")},
+                               {u"b", {}},
+                               {u"c", folder.Write("there", "")},
+                               {u"d", folder.GetPath("gone too")}},
+                              true);
     const auto status = MakeObject<LoadStatus>();
     Utils::AppendMissingDependencies(status, registry, u"Title");
     Utils::AppendMissingDependencies({}, registry, u"Title");
@@ -107,7 +111,8 @@ public:
 TEST(PluginDependencyRegistryTest, DocumentsKeepTheMap)
 {
     RegisterClasses();
-    for (const PluginDependencyMap& dependencies : {PluginDependencyMap{}, PluginDependencyMap{{u"b", u"2"}, {u"a", u"1"}}}) {
+    for (const PluginDependencyMap& dependencies :
+         {PluginDependencyMap{}, PluginDependencyMap{{u"b", u"2"}, {u"a", u"1"}}}) {
         const auto owner = MakeObject<Owner>(), copy = MakeObject<Owner>();
         owner->mDependencies = dependencies;
         copy->mDependencies = {{u"old", u"0"}};

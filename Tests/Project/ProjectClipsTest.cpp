@@ -79,7 +79,9 @@ TEST_F(ProjectClipsTest, AddedItemsAreNumberedAnew)
 
 TEST_F(ProjectClipsTest, ContentsTakeAProxyBeforeTheyAreInAProject)
 {
-    const auto makeMedia = [] { return IMediaRef(Media::CreateFromMediaInfo(TestMediaInfo::CreateFilm(100), {}, {}, {})); };
+    const auto makeMedia = [] {
+        return IMediaRef(Media::CreateFromMediaInfo(TestMediaInfo::CreateFilm(100), {}, {}, {}));
+    };
     const IContentRef content = CreateMediaContent(kMediaType_Video, makeMedia());
     content->SetProxyMedia(makeMedia());
     EXPECT_TRUE(content->IsProxyEnabled());

@@ -31,10 +31,14 @@ protected:
         const auto file = TestMediaInfo::CreateFilm(100);
         file->mFilePath = u"/films/" + (file->mTitle = Ulvo::MakeString(inName));
         const IMediaRef media(Media::CreateFromMediaInfo(file, {}, {}, {}));
-        return ProjectItemFactory::CreateClipProjectItem(MasterClipFactory::CreateMasterClip({media}, qelmediatypes::kTimeDisplay_25Timecode));
+        return ProjectItemFactory::CreateClipProjectItem(
+            MasterClipFactory::CreateMasterClip({media}, qelmediatypes::kTimeDisplay_25Timecode));
     }
 
-    std::size_t GetRandom(std::size_t inCount) { return std::uniform_int_distribution<std::size_t>(0, inCount - 1)(mRandom); }
+    std::size_t GetRandom(std::size_t inCount)
+    {
+        return std::uniform_int_distribution<std::size_t>(0, inCount - 1)(mRandom);
+    }
 
     ProjectItemList CollectItems(const IProjectItemRef& inBin) const // the bin and all in it
     {
@@ -62,11 +66,18 @@ protected:
         case 2: return Add(mProject, bin, {item->Clone()});
         case 3:
         case 4:
-            if (mProject->QueryMoveItems(Select(some), IProjectItemContainerRef(bin), whyNot)) Move(mProject, bin, some);
+            if (mProject->QueryMoveItems(Select(some), IProjectItemContainerRef(bin), whyNot))
+                Move(mProject, bin, some);
             return;
         case 5: return Delete(mProject, some);
-        case 6: IExecutorRef(mProject)->Execute(IProjectItemActionsRef(item)->CreateRenameItemAction(Ulvo::MakeString(name))); return;
-        case 7: IExecutorRef(mProject)->Execute(IPropertyActionsRef(item)->CreateSetValueAction(ImmutableString::CreateStatic("Label"), name.size())); return;
+        case 6:
+            IExecutorRef(mProject)->Execute(
+                IProjectItemActionsRef(item)->CreateRenameItemAction(Ulvo::MakeString(name)));
+            return;
+        case 7:
+            IExecutorRef(mProject)->Execute(
+                IPropertyActionsRef(item)->CreateSetValueAction(ImmutableString::CreateStatic("Label"), name.size()));
+            return;
         }
     }
 

@@ -23,7 +23,8 @@ protected:
     StartedLibrary mLibrary;
     IProjectRef mProject = MakeProject();
     IProjectItemRef mRoot = mProject->GetRootProjectItem();
-    IProjectItemRef mBinA = MakeBin("A"), mBinB = MakeBin("B"), mFile1 = MakeFile("1"), mFile2 = MakeFile("2"), mFile3 = MakeFile("3");
+    IProjectItemRef mBinA = MakeBin("A"), mBinB = MakeBin("B"), mFile1 = MakeFile("1"), mFile2 = MakeFile("2"),
+                    mFile3 = MakeFile("3");
 };
 
 TEST_F(ProjectItemTest, EveryEditOfTheTreeIsUndoneAndRedone)
@@ -59,13 +60,15 @@ TEST_F(ProjectItemTest, TreeRefusesWhatWouldBreakIt)
     Add(mProject, mBinA, {mBinB});
     const IProjectItemRef bin = MakeBin("free"), inner = MakeBin("inner");
     IExecutorRef(mProject)->Execute(CreateAdd(bin, inner));
-    const auto expectRefusal = [&]<class Exception>(Exception, bool inMove, const IProjectItemRef& inBin, const IProjectItemRef& inItem, SInt32 inWhyNot) {
+    const auto expectRefusal = [&]<class Exception>(Exception, bool inMove, const IProjectItemRef& inBin,
+                                                    const IProjectItemRef& inItem, SInt32 inWhyNot) {
         const std::string tree = GetTree(mRoot) + GetTree(bin);
         const IProjectItemContainerActionsRef actions(inBin);
         SInt32 whyNot = 0;
         EXPECT_FALSE(inMove ? actions->QueryMoveItem(inItem, whyNot) : actions->QueryAddItem(inItem, whyNot));
         EXPECT_EQ(whyNot, inWhyNot);
-        EXPECT_THROW(IExecutorRef(mProject)->Execute(inMove ? CreateMove(inBin, inItem) : CreateAdd(inBin, inItem)), Exception);
+        EXPECT_THROW(IExecutorRef(mProject)->Execute(inMove ? CreateMove(inBin, inItem) : CreateAdd(inBin, inItem)),
+                     Exception);
         EXPECT_EQ(GetTree(mRoot) + GetTree(bin), tree);
     };
     expectRefusal(exCantAddItemToItemItContains(), false, bin, bin, kCannotAddAProjectItemToItself);
@@ -78,7 +81,8 @@ TEST_F(ProjectItemTest, TreeRefusesWhatWouldBreakIt)
     EXPECT_EQ(GetTree(mRoot), "A(B()) 1");
     EXPECT_FALSE(mFile2->GetParent());
     Delete(mProject, {mFile1}); // a refused move brings the item back to the end of its bin
-    expectRefusal(exCantAddItemToItemItContains(), true, mBinB, mBinA, kCannotAddAProjectItemToAnItemItContains); // the removal is taken back too
+    expectRefusal(exCantAddItemToItemItContains(), true, mBinB, mBinA,
+                  kCannotAddAProjectItemToAnItemItContains); // the removal is taken back too
 }
 
 TEST_F(ProjectItemTest, RedoLeavesAnItemAloneThatWentElsewhereMeanwhile)
@@ -118,7 +122,9 @@ TEST_F(ProjectItemTest, ListenerOfTheRootBinHearsTheWholeTree)
     Hears<ProjectStructureChangedMessage> structure(mRoot);
     Hears<PropertiesChangedMessage> properties(mRoot);
 
-    const auto rename = [](const IProjectItemRef& inItem) { return IProjectItemActionsRef(inItem)->CreateRenameItemAction(u"new"); };
+    const auto rename = [](const IProjectItemRef& inItem) {
+        return IProjectItemActionsRef(inItem)->CreateRenameItemAction(u"new");
+    };
     IExecutorRef(mProject)->Execute(CompoundAction::Create({rename(mBinB), rename(mFile1), rename(mBinA)}));
     const auto renames = renamed.Take();
     ASSERT_EQ(renames.size(), 1u);
@@ -130,14 +136,17 @@ TEST_F(ProjectItemTest, ListenerOfTheRootBinHearsTheWholeTree)
     EXPECT_EQ(moves[0].mRemoved, (std::vector<ProjectItemPlace>{{mFile1, mBinA}}));
     EXPECT_EQ(moves[0].mAdded, (std::vector<ProjectItemPlace>{{mFile1, mBinB}}));
 
-    IExecutorRef(mProject)->Execute(IPropertyActionsRef(mFile1)->CreateSetValueAction(ImmutableString::CreateStatic("Label"), SInt32(3)));
+    IExecutorRef(mProject)->Execute(
+        IPropertyActionsRef(mFile1)->CreateSetValueAction(ImmutableString::CreateStatic("Label"), SInt32(3)));
     EXPECT_EQ(properties.Take().size(), 1u);
 }
 
 TEST_F(ProjectItemTest, FileItemsAreNamedAfterTheirFile)
 {
-    for (const auto& [path, name] :
-         {std::pair(u"/films/notes.txt", u"notes.txt"), {u"notes.txt", u"notes.txt"}, {u"D:\\films\\notes.txt", u"notes.txt"}, {u"/films/", u""}})
+    for (const auto& [path, name] : {std::pair(u"/films/notes.txt", u"notes.txt"),
+                                     {u"notes.txt", u"notes.txt"},
+                                     {u"D:\\films\\notes.txt", u"notes.txt"},
+                                     {u"/films/", u""}})
         EXPECT_EQ(ProjectItemFactory::CreateFileProjectItem(path)->GetName(), name);
 
     IExecutorRef(mProject)->Execute(IProjectItemActionsRef(mFile1)->CreateRenameItemAction(u"Notes"));
@@ -183,10 +192,12 @@ TEST_F(ProjectItemTest, QueriesOfTheProjectRefuseWhatCannotBeDone)
     Add(mProject, mRoot, {mBinA});
     const IProjectItemContainerRef root(mRoot);
     SInt32 whyNot = 77;
-    EXPECT_FALSE(mProject->QueryAddItems(Select({}), root, whyNot) || mProject->QueryMoveItems(Select({}), root, whyNot) ||
-                 mProject->QueryDeleteItems(Select({}), whyNot));
-    EXPECT_TRUE(mProject->QueryAddItems(Select({mFile1}), root, whyNot) && mProject->QueryMoveItems(Select({mBinA}), root, whyNot));
-    EXPECT_TRUE(mProject->QueryDeleteItems(Select({mBinA}), whyNot) && IProjectItemActionsRef(mBinA)->QueryRenameItem(u"A", whyNot));
+    EXPECT_FALSE(mProject->QueryAddItems(Select({}), root, whyNot) ||
+                 mProject->QueryMoveItems(Select({}), root, whyNot) || mProject->QueryDeleteItems(Select({}), whyNot));
+    EXPECT_TRUE(mProject->QueryAddItems(Select({mFile1}), root, whyNot) &&
+                mProject->QueryMoveItems(Select({mBinA}), root, whyNot));
+    EXPECT_TRUE(mProject->QueryDeleteItems(Select({mBinA}), whyNot) &&
+                IProjectItemActionsRef(mBinA)->QueryRenameItem(u"A", whyNot));
     EXPECT_EQ(whyNot, 77);
     EXPECT_FALSE(mProject->QueryDeleteItems(Select({mBinA, mFile1}), whyNot));
     EXPECT_EQ(whyNot, kCannotRemoveAProjectItemNotInAContainer);

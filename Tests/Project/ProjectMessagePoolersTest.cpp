@@ -11,17 +11,23 @@ public:
     CV::UTF16String GetName() const override { return {}; }
     CV::UTF16String GetItemPath() const override { return {}; }
     CV::IProjectItemRef GetParent() const override { return mParent; }
-    bool Contains(const CV::IProjectItemRef& inItem) const override { return inItem && (inItem.Get() == this || Contains(inItem->GetParent())); }
+    bool Contains(const CV::IProjectItemRef& inItem) const override
+    {
+        return inItem && (inItem.Get() == this || Contains(inItem->GetParent()));
+    }
     CV::IProjectItemRef Clone() const override { return {}; }
     const CV::ProjectItemType mType;
     Item* const mParent;
 };
 
-const auto kRoot = Ulvo::MakeObject<Item>(CV::kProjectItemType_Root), kBin = Ulvo::MakeObject<Item>(CV::kProjectItemType_Bin, kRoot.Get()),
-           kClip = Ulvo::MakeObject<Item>(CV::kProjectItemType_Clip, kBin.Get()), kOther = Ulvo::MakeObject<Item>(CV::kProjectItemType_Clip, kRoot.Get());
+const auto kRoot = Ulvo::MakeObject<Item>(CV::kProjectItemType_Root),
+           kBin = Ulvo::MakeObject<Item>(CV::kProjectItemType_Bin, kRoot.Get()),
+           kClip = Ulvo::MakeObject<Item>(CV::kProjectItemType_Clip, kBin.Get()),
+           kOther = Ulvo::MakeObject<Item>(CV::kProjectItemType_Clip, kRoot.Get());
 
 using Places = std::vector<CV::ProjectItemPlace>;
-const CV::ProjectItemPlace kBinInRoot{kBin, kRoot}, kClipInBin{kClip, kBin}, kClipInRoot{kClip, kRoot}, kOtherInRoot{kOther, kRoot};
+const CV::ProjectItemPlace kBinInRoot{kBin, kRoot}, kClipInBin{kClip, kBin}, kClipInRoot{kClip, kRoot},
+    kOtherInRoot{kOther, kRoot};
 
 CV::ProjectStructureChangedMessage MakeMessage(const Places& inAdded, const Places& inRemoved)
 {
@@ -47,8 +53,10 @@ TEST(ProjectMessagePoolers, MergeChangesOfTheStructure)
         {"named by both", {kClipInBin}, {kOtherInRoot}, {kClipInRoot}, {kOtherInRoot}, {kClipInRoot}, {kOtherInRoot}},
     };
     for (const auto& each : cases) {
-        const auto message = std::make_shared<CV::ProjectStructureChangedMessage>(MakeMessage(each.mAdded, each.mRemoved));
-        const auto later = std::make_shared<CV::ProjectStructureChangedMessage>(MakeMessage(each.mLaterAdded, each.mLaterRemoved));
+        const auto message =
+            std::make_shared<CV::ProjectStructureChangedMessage>(MakeMessage(each.mAdded, each.mRemoved));
+        const auto later =
+            std::make_shared<CV::ProjectStructureChangedMessage>(MakeMessage(each.mLaterAdded, each.mLaterRemoved));
         EXPECT_EQ(CV::ProjectStructureChangedMessagePooler().PoolMessages(message, later), message);
         EXPECT_EQ(message->mAdded, each.mAllAdded) << each.mWhat;
         EXPECT_EQ(message->mRemoved, each.mAllRemoved) << each.mWhat;
@@ -58,6 +66,8 @@ TEST(ProjectMessagePoolers, MergeChangesOfTheStructure)
 TEST(ProjectMessagePoolers, ListEveryRenamedItemOnce)
 {
     const auto message = std::make_shared<CV::ProjectItemRenamedMessage>(kClip);
-    for (const auto& item : {kOther, kClip}) CV::ProjectItemRenamedMessagePooler().PoolMessages(message, std::make_shared<CV::ProjectItemRenamedMessage>(item));
+    for (const auto& item : {kOther, kClip})
+        CV::ProjectItemRenamedMessagePooler().PoolMessages(message,
+                                                           std::make_shared<CV::ProjectItemRenamedMessage>(item));
     EXPECT_EQ(message->mItems, (CV::ProjectItemList{kClip, kOther}));
 }

@@ -50,7 +50,8 @@ TEST_F(ProjectSaveTest, KilledSaveLeavesOneOfTheTwoFilesWhole)
 {
     const auto start = std::chrono::steady_clock::now();
     mProject->Save(mPath, true, {});
-    const auto duration = std::chrono::duration_cast<std::chrono::microseconds>(std::chrono::steady_clock::now() - start);
+    const auto duration =
+        std::chrono::duration_cast<std::chrono::microseconds>(std::chrono::steady_clock::now() - start);
     std::mt19937 random(1);
     int othersFound = 0;
     for (int round = 0; round < 25; ++round) {

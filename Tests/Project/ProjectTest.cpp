@@ -72,7 +72,8 @@ TEST_F(ProjectTest, DirtyStateFollowsTheHistoryBackToTheSavedState)
     expect(true); // until the next save
     mProject->Save(folder.GetPath("Film.vqproj"), true, {});
     expect(false);
-    Ulvo::StationUtils::BroadcastMessage(ImmutableString::CreateStatic("cv.preferences.changed"), PreferencesScratchDisksChangedMessage());
+    Ulvo::StationUtils::BroadcastMessage(ImmutableString::CreateStatic("cv.preferences.changed"),
+                                         PreferencesScratchDisksChangedMessage());
     expect(true);
 }
 
@@ -108,7 +109,8 @@ TEST_F(ProjectTest, BothRoadsGiveTheSameProject)
 
     UlvoUnknownRef fast, general;
     EXPECT_TRUE(ResultSucceeded(ProjectLoader::LoadProject(folder.GetPath("Film.vqproj"), {}, fast)));
-    EXPECT_TRUE(ResultSucceeded(Serializer::LoadObject(folder.GetPath("Film.vqproj"), ImmutableString::CreateStatic("Project"), {}, general)));
+    EXPECT_TRUE(ResultSucceeded(
+        Serializer::LoadObject(folder.GetPath("Film.vqproj"), ImmutableString::CreateStatic("Project"), {}, general)));
     for (const IProjectRef& project : {IProjectRef(fast), IProjectRef(general), IProjectRef(fast)->CopyProject({})}) {
         ASSERT_TRUE(project);
         EXPECT_EQ(GetText(project), text);
@@ -138,7 +140,8 @@ TEST_F(ProjectTest, OldAndDamagedDocumentsAreTakenForWhatTheyAre)
         {" Version=\"25\"", " Version=\"14\"", kResult_ObjectVersionTooOld, 0},
         {" Version=\"25\"", " Version=\"26\"", kResult_ObjectVersionTooNew, 0},
         {"RootProjectItem ObjectURef", "OtherProjectItem ObjectURef", kResult_DocumentUnreadable, 0},
-        {"62ad66dd-0dcd-42da-a660-6d8fbde94876", "dbfd6653-24da-480e-a35e-ba45e9504e4b", Ulvo::kResult_InterfaceNotSupported, 0}, // a bin in its place
+        {"62ad66dd-0dcd-42da-a660-6d8fbde94876", "dbfd6653-24da-480e-a35e-ba45e9504e4b",
+         Ulvo::kResult_InterfaceNotSupported, 0}, // a bin in its place
     };
     for (const auto& [old, now, expected, loadedVersion] : cases) {
         std::string changed = text;
@@ -191,10 +194,14 @@ class Progress : public IProgress { // writes down what it hears, and cancels at
     ULVO_OBJECT(Progress, IProgress)
 public:
     explicit Progress(SInt64 inCancelAt = -1) : mCancelAt(inCancelAt) {}
-    void StartRange(SInt64 inParentSteps, SInt64 inSteps) override { mCalls += '(' + std::to_string(inParentSteps) + '/' + std::to_string(inSteps) + ' '; }
+    void StartRange(SInt64 inParentSteps, SInt64 inSteps) override
+    {
+        mCalls += '(' + std::to_string(inParentSteps) + '/' + std::to_string(inSteps) + ' ';
+    }
     bool Advance(SInt64 inSteps) override
     {
-        if (mCalls.find("18/2") == std::string::npos || mCalls.ends_with(") ")) mCalls += std::to_string(inSteps) + ' '; // not those of the writer
+        if (mCalls.find("18/2") == std::string::npos || mCalls.ends_with(") "))
+            mCalls += std::to_string(inSteps) + ' '; // not those of the writer
         return mSteps++ == mCancelAt;
     }
     void EndRange() override { mCalls += ") "; }
@@ -219,7 +226,8 @@ TEST_F(ProjectTest, CanceledSaveLeavesTheFileAndTheProjectAsTheyWere)
         EXPECT_EQ(folder.Read("Film.vqproj") == text, true);
         EXPECT_TRUE(mProject->IsProjectDirty());
         EXPECT_EQ(std::distance(std::filesystem::directory_iterator(folder.GetNative()), {}), 1);
-        EXPECT_EQ(std::count(progress->mCalls.begin(), progress->mCalls.end(), '('), std::count(progress->mCalls.begin(), progress->mCalls.end(), ')'));
+        EXPECT_EQ(std::count(progress->mCalls.begin(), progress->mCalls.end(), '('),
+                  std::count(progress->mCalls.begin(), progress->mCalls.end(), ')'));
     }
     EXPECT_EQ(mProject->Save(folder.GetPath("no folder/Film.vqproj"), true, {}), kResult_FileNotCreated);
     EXPECT_EQ(mProject->GetFullPath(), path);
@@ -235,7 +243,8 @@ TEST_F(ProjectTest, CanceledLoadAnswersSoOnBothRoads)
     folder.Write("Old.vqproj", text);
     for (const char* const name : {"Current.vqproj", "Old.vqproj"}) {
         IProjectRef project;
-        EXPECT_EQ(GetCorvel()->LoadProject(folder.GetPath(name), MakeObject<Progress>(0), project), kResult_Canceled) << name;
+        EXPECT_EQ(GetCorvel()->LoadProject(folder.GetPath(name), MakeObject<Progress>(0), project), kResult_Canceled)
+            << name;
         EXPECT_FALSE(project);
         EXPECT_TRUE(ResultSucceeded(GetCorvel()->LoadProject(folder.GetPath(name), MakeObject<Progress>(), project)));
     }
@@ -271,7 +280,8 @@ TEST_F(ProjectTest, PreviewsOfAnotherFieldTypeAreDropped)
     root->RegisterChild(INodePrivateRef(media));
     cache->AddPreviewMedia(Guid::CreateUnique(), kTime_Zero, TickTime(1.0), media, mProject->GetFullPath());
     const IProjectSettingsRef settings = mProject->GetProjectSettings();
-    for (const auto& [fieldType, count] : {std::pair(settings->GetVideoCompileSettings()->GetVideoFieldType(), 1), {qelmediatypes::kFieldType_UpperFirst, 0}}) {
+    for (const auto& [fieldType, count] : {std::pair(settings->GetVideoCompileSettings()->GetVideoFieldType(), 1),
+                                           {qelmediatypes::kFieldType_UpperFirst, 0}}) {
         settings->GetVideoCompileSettings()->SetVideoFieldType(fieldType);
         IExecutorRef(mProject)->Execute(mProject->CreateSetProjectSettingsAction(settings));
         qelcore::threads::PumpMainThread();
@@ -285,7 +295,8 @@ TEST_F(ProjectTest, PreviewFilesAreDeletedByKindAndWithoutUndo)
 {
     const TestFolder folder;
     const IVideoPreviewCacheRef cache(Ulvo::CreateClassInstanceRef(kVideoPreviewCacheClassID));
-    cache->AddPreviewMedia(Guid::CreateUnique(), kTime_Zero, TickTime(1.0), MakeObject<TestMedia>(folder.Write("preview.avi", "")), mProject->GetFullPath());
+    cache->AddPreviewMedia(Guid::CreateUnique(), kTime_Zero, TickTime(1.0),
+                           MakeObject<TestMedia>(folder.Write("preview.avi", "")), mProject->GetFullPath());
     EXPECT_TRUE(ResultSucceeded(mProject->DeletePreviewFiles(kMediaType_Audio)));
     EXPECT_EQ(cache->GetPreviewCount(), 1);
     EXPECT_TRUE(ResultSucceeded(mProject->DeletePreviewFiles(kMediaType_Any)));
@@ -312,17 +323,20 @@ TEST_F(ProjectTest, CompileSettingsOfEveryKind)
     }
     const auto texts = reports.Take();
     EXPECT_THAT(std::set(texts.begin(), texts.end()),
-                testing::UnorderedElementsAre("assertion false: Invalid Compile Settings type!", "assertion false: Invalid Compile Settings flag!"));
+                testing::UnorderedElementsAre("assertion false: Invalid Compile Settings type!",
+                                              "assertion false: Invalid Compile Settings flag!"));
     const ICompileSettingsRef video = mProject->GetCompileSettings(kCompileSettingsType_VideoProxy),
                               audio = mProject->GetCompileSettings(kCompileSettingsType_AudioProxy);
-    EXPECT_TRUE(video->GetExportVideo() && !video->GetExportAudio() && !audio->GetExportVideo() && audio->GetExportAudio());
+    EXPECT_TRUE(video->GetExportVideo() && !video->GetExportAudio() && !audio->GetExportVideo() &&
+                audio->GetExportAudio());
     EXPECT_EQ(audio->GetCompilerClassIDFourCC(), 0x57415645u);
 }
 
 TEST_F(ProjectTest, ScratchFoldersAreStoredByWhatTheyAre)
 {
     const TestFolder folder;
-    const std::string documents = Ulvo::MakeStdString(Ulvo::DirectoryRegistry::FindDirectory("userdocuments")), own = folder.GetNative().native();
+    const std::string documents = Ulvo::MakeStdString(Ulvo::DirectoryRegistry::FindDirectory("userdocuments")),
+                      own = folder.GetNative().native();
     ASSERT_TRUE(documents.ends_with('/'));
     const std::pair<std::string, std::string> folders[] = {
         {documents, "MyDocuments"},   {documents.substr(0, documents.size() - 1), "MyDocuments"},
@@ -334,13 +348,15 @@ TEST_F(ProjectTest, ScratchFoldersAreStoredByWhatTheyAre)
     for (const auto& [preference, stored] : folders) {
         preferences->SetValue(kPrefsScratchDisksFirstVideoPreviewFolder, Ulvo::MakeString(preference), false);
         mProject->Save(folder.GetPath("Film.vqproj"), true, {});
-        EXPECT_THAT(folder.Read("Film.vqproj"), testing::HasSubstr("<VideoPreviewLocation>" + stored + "</VideoPreviewLocation>"));
+        EXPECT_THAT(folder.Read("Film.vqproj"),
+                    testing::HasSubstr("<VideoPreviewLocation>" + stored + "</VideoPreviewLocation>"));
     }
 
     // An ordinary open gives them back to the application, and no other load
     preferences->SetValue(kPrefsScratchDisksFirstVideoPreviewFolder, UTF16String(u"/mine"), false);
     mProject->Save(folder.GetPath("Film.vqproj"), true, {});
-    for (const auto& [type, expected] : {std::pair(kProjectLoadType_Validate, u"/other"), {kProjectLoadType_Open, u"/mine"}}) {
+    for (const auto& [type, expected] :
+         {std::pair(kProjectLoadType_Validate, u"/other"), {kProjectLoadType_Open, u"/mine"}}) {
         preferences->SetValue(kPrefsScratchDisksFirstVideoPreviewFolder, UTF16String(u"/other"), false);
         IProjectRef project;
         GetCorvel()->LoadProject(folder.GetPath("Film.vqproj"), {}, project);
@@ -365,9 +381,13 @@ TEST_F(ProjectTest, PassAfterALoadReachesEveryItemOnce)
         project->PostProcessLoad(MakeObject<TestLoadSupport>(type, project), progress);
         EXPECT_EQ(progress->mSteps, 4);
         EXPECT_EQ(project->GetRootProjectItem()->GetName(), u"Film.vqproj");
-        EXPECT_EQ(ProjectLoadPostProcessContext(project, {}).GetProjectKey(), folder.GetPath("Film.vqproj")); // also for what hosts hold
-        const auto getID = [](const IProjectItemRef& inItem) { return InterfaceRef<UniqueSerializeableMixin>(ProjectItemRef(inItem).Get())->GetUniqueID(); };
-        EXPECT_EQ(getID(GetItems(project->GetRootProjectItem())[0]) == getID(bin), type == kProjectLoadType_Open); // the first project is still open
+        EXPECT_EQ(ProjectLoadPostProcessContext(project, {}).GetProjectKey(),
+                  folder.GetPath("Film.vqproj")); // also for what hosts hold
+        const auto getID = [](const IProjectItemRef& inItem) {
+            return InterfaceRef<UniqueSerializeableMixin>(ProjectItemRef(inItem).Get())->GetUniqueID();
+        };
+        EXPECT_EQ(getID(GetItems(project->GetRootProjectItem())[0]) == getID(bin),
+                  type == kProjectLoadType_Open); // the first project is still open
     }
 }
 
@@ -395,7 +415,8 @@ TEST_F(ProjectTest, SequencesHaveANumberWhileTheyAreInAProject)
     project->AddSequence(numbered, true);
     EXPECT_EQ(first->GetSequenceID(), 0u);
     EXPECT_EQ(project->FindSequence(9), numbered);
-    const auto sameNumber = MakeObject<TestSequence>(); // as damaged ones may have it: the first stays, also when the other goes
+    const auto sameNumber =
+        MakeObject<TestSequence>(); // as damaged ones may have it: the first stays, also when the other goes
     sameNumber->SetSequenceID(9);
     {
         const TestReports reports;

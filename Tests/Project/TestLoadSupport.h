@@ -14,7 +14,8 @@
 class TestLoadSupport : public CV::IProjectLoadSupport {
     ULVO_OBJECT(TestLoadSupport, CV::IProjectLoadSupport)
 public:
-    explicit TestLoadSupport(CV::ProjectLoadType inLoadType = CV::kProjectLoadType_Open, const CV::IProjectRef& inProject = {})
+    explicit TestLoadSupport(CV::ProjectLoadType inLoadType = CV::kProjectLoadType_Open,
+                             const CV::IProjectRef& inProject = {})
         : mLoadType(inLoadType), mProject(inProject)
     {
     }
@@ -24,7 +25,11 @@ public:
     bool CorrectsPixelAspectRatios() override { return false; }
     CV::InterfaceRef<CV::Deprecated::ISourceFactory> GetSourceFactory() override { return {}; }
     CV::IVideoFilterRef FindVideoFilter(const CV::ImmutableString&) override { return {}; }
-    CV::InterfaceRef<SN::IAudioFilter> FindAudioFilter(const CV::ImmutableString&, ZB::AudioChannelType, const CV::FrameRate&) override { return {}; }
+    CV::InterfaceRef<SN::IAudioFilter> FindAudioFilter(const CV::ImmutableString&, ZB::AudioChannelType,
+                                                       const CV::FrameRate&) override
+    {
+        return {};
+    }
     CV::ITransitionRef FindTransition(const CV::ImmutableString&) override { return {}; }
     CV::IMasterClipRef FindMasterClip(const CV::IClipRef&) override { return {}; }
     CV::IDVDMenuInfoRef CreateDVDMenuInfo(const CV::UTF16String&) override { return {}; }

@@ -30,8 +30,14 @@ inline CV::IProjectRef MakeProject(const CV::UTF16String& inPath = u"/films/Film
     return CV::GetCorvel()->CreateProject(inPath, settings);
 }
 
-inline CV::IProjectItemRef MakeBin(const std::string& inName) { return CV::ProjectItemFactory::CreateBinProjectItem(Ulvo::MakeString(inName)); }
-inline CV::IProjectItemRef MakeFile(const std::string& inName) { return CV::ProjectItemFactory::CreateFileProjectItem(u"/films/" + Ulvo::MakeString(inName)); }
+inline CV::IProjectItemRef MakeBin(const std::string& inName)
+{
+    return CV::ProjectItemFactory::CreateBinProjectItem(Ulvo::MakeString(inName));
+}
+inline CV::IProjectItemRef MakeFile(const std::string& inName)
+{
+    return CV::ProjectItemFactory::CreateFileProjectItem(u"/films/" + Ulvo::MakeString(inName));
+}
 
 inline CV::IProjectItemSelectionRef Select(const CV::ProjectItemList& inItems)
 {
@@ -61,11 +67,13 @@ template <class Bin> std::string GetTree(const Bin& inBin) // "Bin(a b) c": name
 // These three run one undoable edit of the project; the bin may be the root item.
 inline void Add(const CV::IProjectRef& inProject, const CV::IProjectItemRef& inBin, const CV::ProjectItemList& inItems)
 {
-    CV::IExecutorRef(inProject)->Execute(inProject->CreateAddItemsAction(Select(inItems), CV::IProjectItemContainerRef(inBin)));
+    CV::IExecutorRef(inProject)->Execute(
+        inProject->CreateAddItemsAction(Select(inItems), CV::IProjectItemContainerRef(inBin)));
 }
 inline void Move(const CV::IProjectRef& inProject, const CV::IProjectItemRef& inBin, const CV::ProjectItemList& inItems)
 {
-    CV::IExecutorRef(inProject)->Execute(inProject->CreateMoveItemsAction(Select(inItems), CV::IProjectItemContainerRef(inBin)));
+    CV::IExecutorRef(inProject)->Execute(
+        inProject->CreateMoveItemsAction(Select(inItems), CV::IProjectItemContainerRef(inBin)));
 }
 inline void Delete(const CV::IProjectRef& inProject, const CV::ProjectItemList& inItems)
 {

@@ -13,7 +13,8 @@ public:
     void SetSequenceID(CV::UInt32 inSequenceID) override { mSequenceID = inSequenceID; }
     CV::IActionRef CreateSetSequenceIDAction(CV::UInt32 inSequenceID) override
     {
-        return CV::CreateAction(CV::SetValueAction<&TestSequence::GetSequenceID, &TestSequence::SetSequenceID>(this, inSequenceID));
+        return CV::CreateAction(
+            CV::SetValueAction<&TestSequence::GetSequenceID, &TestSequence::SetSequenceID>(this, inSequenceID));
     }
     bool IsInUse() const override { return mIsInUse; }
     void SetInUse(bool inInUse) override { mIsInUse = inInUse; }
@@ -52,7 +53,10 @@ public:
     CV::IActionRef CreateLinkItemsAction(const CV::ITrackItemGroupRef&) override { throw 0; }
     CV::IActionRef CreateGroupItemsAction(const CV::ITrackItemGroupRef&) override { throw 0; }
     CV::IActionRef CreateDeleteChildClipsAction(const CV::IMasterClipRef&, const CV::Guid&, bool) override { throw 0; }
-    CV::IActionRef CreateRemoveItemsAction(const CV::ITrackItemSelectionRef&, bool, const CV::Guid&, bool) override { throw 0; }
+    CV::IActionRef CreateRemoveItemsAction(const CV::ITrackItemSelectionRef&, bool, const CV::Guid&, bool) override
+    {
+        throw 0;
+    }
     std::string GetLoadedTrackGroupObjectID(const CV::Guid&) const override { throw 0; }
 
 private:

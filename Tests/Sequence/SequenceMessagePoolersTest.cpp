@@ -14,7 +14,8 @@ TEST(SequenceMessagePoolers, WidenEachRange)
     picture.mVideoStart = TickTime(50);
     picture.mVideoEnd = TickTime(60);
     const auto message = std::make_shared<CV::SequenceChangedMessage>(sound);
-    for (const auto& later : {picture, change}) CV::SequenceChangedMessagePooler().PoolMessages(message, std::make_shared<CV::SequenceChangedMessage>(later));
+    for (const auto& later : {picture, change})
+        CV::SequenceChangedMessagePooler().PoolMessages(message, std::make_shared<CV::SequenceChangedMessage>(later));
     EXPECT_EQ(message->mAudioStart, TickTime(0));
     EXPECT_EQ(message->mAudioEnd, TickTime(100));
     EXPECT_EQ(message->mVideoStart, TickTime(50));

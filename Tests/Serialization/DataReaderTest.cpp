@@ -43,9 +43,13 @@ protected:
 
 TEST_F(DataReaderTest, FieldsOfOneText)
 {
-    const std::pair<const char*, std::optional<ParamRect>> texts[] = {
-        {"0,0,720,480", ParamRect{0, 0, 720, 480}}, {" 12,12abc,,abc,-5,6", ParamRect{12, 12, 0, -5}}, {"0,0,720", {}}, {",1,2,3,4", {}}, {"1,2,3,", {}}};
-    for (std::size_t index = 0; index < std::size(texts); ++index) mWriter.WriteValue(NumberedKey("Rect", index), std::string(texts[index].first));
+    const std::pair<const char*, std::optional<ParamRect>> texts[] = {{"0,0,720,480", ParamRect{0, 0, 720, 480}},
+                                                                      {" 12,12abc,,abc,-5,6", ParamRect{12, 12, 0, -5}},
+                                                                      {"0,0,720", {}},
+                                                                      {",1,2,3,4", {}},
+                                                                      {"1,2,3,", {}}};
+    for (std::size_t index = 0; index < std::size(texts); ++index)
+        mWriter.WriteValue(NumberedKey("Rect", index), std::string(texts[index].first));
     mWriter.WriteRect("Written", {10, 20, 110, 220});
     mWriter.WriteByteTriple("Color", 255, 128, 0);
     mWriter.WriteValue("Ratio", std::string("10,65547"));
@@ -108,7 +112,9 @@ TEST_F(DataReaderTest, SectionsAndLists)
     EXPECT_EQ(mReports.Take(), std::vector<std::string>{"assertion success: "});
 
     SInt32 number = 0;
-    const auto read = [&number](UInt32 inVersion, DataReader& inReader) { number = 10 * static_cast<SInt32>(inVersion) + inReader.ReadInt("Number", number); };
+    const auto read = [&number](UInt32 inVersion, DataReader& inReader) {
+        number = 10 * static_cast<SInt32>(inVersion) + inReader.ReadInt("Number", number);
+    };
     EXPECT_TRUE(reader.ReadNestedData("Section", true, read));
     EXPECT_EQ(number, 50);
     EXPECT_FALSE(reader.ReadNestedData("None", false, read));
@@ -116,7 +122,8 @@ TEST_F(DataReaderTest, SectionsAndLists)
     EXPECT_THROW(reader.ReadInt("Section", number), exInputValueTypeMismatch);
     EXPECT_THROW(reader.GetNestedData("Missing"), exInputValueTypeMismatch);
 
-    EXPECT_TRUE(reader.ReadNestedData("Fields", true, DataReader::InSerializer(*shapes[0].Get()))); // with the version of their class
+    EXPECT_TRUE(reader.ReadNestedData("Fields", true,
+                                      DataReader::InSerializer(*shapes[0].Get()))); // with the version of their class
     EXPECT_EQ(shapes[0]->mName, u"b");
 
     std::vector<InterfaceRef<Shape>> read1, read2, holes;
@@ -128,7 +135,8 @@ TEST_F(DataReaderTest, SectionsAndLists)
     EXPECT_FALSE(reader.ReconstructObject("Missing"));
     reader.ReadNestedItems("Holes", DataReader::Inserter(holes));
     EXPECT_EQ(holes.size(), 1u);
-    EXPECT_EQ(mReports.Take(), (std::vector<std::string>{"assertion nestedValue != NULL: ", "assertion nestedValue != NULL: "}));
+    EXPECT_EQ(mReports.Take(),
+              (std::vector<std::string>{"assertion nestedValue != NULL: ", "assertion nestedValue != NULL: "}));
     EXPECT_THROW(reader.ReconstructNthObject(0), exObjectNotFound); // an object, not a reference to one
 }
 

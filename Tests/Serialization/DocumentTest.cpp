@@ -57,7 +57,8 @@ TEST_F(DocumentTest, KeptObjectsComeBackWithTheirOwn)
     EXPECT_EQ(shape->mName, u"inside");
     EXPECT_EQ(shape->mNext->mName, u"unique");
     EXPECT_FALSE(shape->mNext == mSample->mUnique);
-    EXPECT_NE(IUniqueSerializeableRef(shape->mNext)->GetUniqueID(), IUniqueSerializeableRef(mSample->mUnique)->GetUniqueID());
+    EXPECT_NE(IUniqueSerializeableRef(shape->mNext)->GetUniqueID(),
+              IUniqueSerializeableRef(mSample->mUnique)->GetUniqueID());
 }
 
 TEST_F(DocumentTest, NestedObjectsAreNumberedInsideTheirOwner)

@@ -59,8 +59,12 @@ TEST_F(ObjectTest, MissingAndEmptyFieldsStay)
 TEST_F(ObjectTest, TextsComeBackAsTheyWereWritten)
 {
     const std::pair<const char*, const char*> texts[] = {
-        {"a&amp;b &lt;x&gt;", "a&b <x>"}, {"&#13;&#10;", "\r\n"}, {"&quot;&apos;&#x41;&#228;&#x1F3AC;", "\"'A\xC3\xA4\xF0\x9F\x8E\xAC"},
-        {"&amp;amp;", "&amp;"},           {"x &y z", "x &y z"},   {"&none;&#0;&#xD800;&#1114112;&#;&;&", "&none;&#0;&#xD800;&#1114112;&#;&;&"}};
+        {"a&amp;b &lt;x&gt;", "a&b <x>"},
+        {"&#13;&#10;", "\r\n"},
+        {"&quot;&apos;&#x41;&#228;&#x1F3AC;", "\"'A\xC3\xA4\xF0\x9F\x8E\xAC"},
+        {"&amp;amp;", "&amp;"},
+        {"x &y z", "x &y z"},
+        {"&none;&#0;&#xD800;&#1114112;&#;&;&", "&none;&#0;&#xD800;&#1114112;&#;&;&"}};
     for (const auto& [stored, text] : texts) EXPECT_EQ(UnescapeXMLText(stored), text);
 }
 
@@ -100,7 +104,8 @@ TEST_F(ObjectTest, FindsPartsInShortAndLongLists)
 
 TEST_F(ObjectTest, ReadsMapsOfValuesAndObjects)
 {
-    Object element = MakeElement("Shape"), map = MakeElement("Markers"), first = MakeElement("Marker"), second = MakeElement("Marker");
+    Object element = MakeElement("Shape"), map = MakeElement("Markers"), first = MakeElement("Marker"),
+           second = MakeElement("Marker");
     first.AddValue(mNames.Get("First"), "10");
     first.AddReference(mNames.Get("Second"), -1, "5", false);
     second.AddValue(mNames.Get("First"), "10");

@@ -21,7 +21,8 @@ using namespace CV;
 
 namespace {
 
-constexpr char kShapeID[] = "6b0d5f6e-8c39-4b52-9a52-0d1a3cb5e3a1", kUniqueShapeID[] = "6b0d5f6e-8c39-4b52-9a52-0d1a3cb5e3a2";
+constexpr char kShapeID[] = "6b0d5f6e-8c39-4b52-9a52-0d1a3cb5e3a1",
+               kUniqueShapeID[] = "6b0d5f6e-8c39-4b52-9a52-0d1a3cb5e3a2";
 constexpr char kUID[] = "00112233-4455-6677-8899-aabbccddeeff";
 
 class Shape : public ISerializeable { // refers to other shapes, all kept by what the test holds
@@ -97,12 +98,14 @@ protected:
         return result;
     }
     // inObjects: number and fields of each
-    static std::string MakeDocument(const std::vector<std::pair<int, std::string>>& inObjects, std::string_view inVersion = "3")
+    static std::string MakeDocument(const std::vector<std::pair<int, std::string>>& inObjects,
+                                    std::string_view inVersion = "3")
     {
-        std::string text = "<?xml version=\"1.0\" encoding=\"UTF-8\"?>\n<ArdentisData Version=\"3\">\n\t<Project ObjectRef=\"1\"/>\n";
+        std::string text =
+            "<?xml version=\"1.0\" encoding=\"UTF-8\"?>\n<ArdentisData Version=\"3\">\n\t<Project ObjectRef=\"1\"/>\n";
         for (const auto& [id, fields] : inObjects) {
-            text += "\t<Shape ObjectID=\"" + std::to_string(id) + "\" ClassID=\"" + kShapeID + "\" Version=\"" + std::string(inVersion) + "\">\n" + fields +
-                    "\t</Shape>\n";
+            text += "\t<Shape ObjectID=\"" + std::to_string(id) + "\" ClassID=\"" + kShapeID + "\" Version=\"" +
+                    std::string(inVersion) + "\">\n" + fields + "\t</Shape>\n";
         }
         return text + "</ArdentisData>\n";
     }
@@ -113,12 +116,13 @@ protected:
 
 TEST_F(ProjectLoaderTest, RebuildsWhatObjectsReferTo)
 {
-    std::string text = MakeDocument(
-        {{1, "<Name>root</Name><Next ObjectRef=\"3\"/>"
-             "<Parts Version=\"1\"><Part Index=\"0\" ObjectRef=\"2\"/><Part Index=\"1\" ObjectRef=\"9\"/><Part Index=\"2\" ObjectRef=\"3\"/></Parts>"},
-         {2, std::string("<Name>leaf</Name><Next ObjectURef=\"") + kUID + "\"/>"},
-         {3, "<Name>circle</Name><Next ObjectRef=\"1\"/>"}});
-    text.insert(text.rfind("</"), std::string("<Other ObjectUID=\"") + kUID + "\" ClassID='" + kUniqueShapeID + "' Version=\"3\"><Name>unique</Name></Other>");
+    std::string text = MakeDocument({{1, "<Name>root</Name><Next ObjectRef=\"3\"/>"
+                                         "<Parts Version=\"1\"><Part Index=\"0\" ObjectRef=\"2\"/><Part Index=\"1\" "
+                                         "ObjectRef=\"9\"/><Part Index=\"2\" ObjectRef=\"3\"/></Parts>"},
+                                     {2, std::string("<Name>leaf</Name><Next ObjectURef=\"") + kUID + "\"/>"},
+                                     {3, "<Name>circle</Name><Next ObjectRef=\"1\"/>"}});
+    text.insert(text.rfind("</"), std::string("<Other ObjectUID=\"") + kUID + "\" ClassID='" + kUniqueShapeID +
+                                      "' Version=\"3\"><Name>unique</Name></Other>");
     TestReports reports;
     ASSERT_EQ(Load(text), 0);
     EXPECT_EQ(reports.Take().front(), "assertion it != mIDObjects.end(): ");
@@ -159,13 +163,17 @@ TEST_F(ProjectLoaderTest, GivesTheObjectsThatTheGeneralRoadGives)
     TestDocument::BreakCircles();
 }
 
-TEST_F(ProjectLoaderTest, ObjectsWaitWithAllThatIsInThem) // more names and longer texts than usual, while a save and a load keep them packed
+TEST_F(
+    ProjectLoaderTest,
+    ObjectsWaitWithAllThatIsInThem) // more names and longer texts than usual, while a save and a load keep them packed
 {
     TestDocument::RegisterClasses();
     const auto sample = TestDocument::MakeSample();
     const auto kept = std::make_shared<OutputValueTree>();
-    for (UInt32 number = 0; number < 40000; ++number) kept->mRoot.CreateValue(NumberedKey("Name", number), -1, std::to_string(number));
-    for (UInt32 size = 8190; size <= 8193; ++size) kept->mRoot.CreateValue(NumberedKey("Long", size), -1, std::string(size, 'x'));
+    for (UInt32 number = 0; number < 40000; ++number)
+        kept->mRoot.CreateValue(NumberedKey("Name", number), -1, std::to_string(number));
+    for (UInt32 size = 8190; size <= 8193; ++size)
+        kept->mRoot.CreateValue(NumberedKey("Long", size), -1, std::string(size, 'x'));
     sample->mKept = kept;
     sample->mData = BinaryData(std::vector<UInt8>(100000, 7));
     const ImmutableString key = ImmutableString::CreateStatic("Project");
@@ -189,7 +197,8 @@ TEST_F(ProjectLoaderTest, ReadsLongListsWhateverTheyReferTo)
         const std::string reference = " ObjectRef=\"" + std::to_string(id) + "\"/>";
         objects[0].second += "<Part Index=\"" + std::to_string(id - 2) + "\"" + reference;
         if (id % 10 != 0)
-            objects.emplace_back(id, "<Name>" + std::to_string(id) + "</Name><A" + reference + "<B" + reference + "<C ObjectURef=\"" + kUID + "\"/>");
+            objects.emplace_back(id, "<Name>" + std::to_string(id) + "</Name><A" + reference + "<B" + reference +
+                                         "<C ObjectURef=\"" + kUID + "\"/>");
     }
     objects[0].second += "</Parts>";
     TestReports reports;
@@ -205,7 +214,8 @@ TEST_F(ProjectLoaderTest, ALongNumberIsNotReadForEveryItemThatLeadsToIt)
     const std::string last = std::to_string(kLast);
     std::vector<std::pair<int, std::string>> objects{{1, "<Parts Version=\"1\">"}};
     for (int id = 2; id < kLast; ++id) {
-        objects[0].second += "<Part Index=\"" + std::to_string(id - 2) + "\" ObjectRef=\"" + std::to_string(id) + "\"/>";
+        objects[0].second +=
+            "<Part Index=\"" + std::to_string(id - 2) + "\" ObjectRef=\"" + std::to_string(id) + "\"/>";
         objects.emplace_back(id, "<Unread ObjectRef=\"" + last + "\"/>");
     }
     objects[0].second += "</Parts>";
@@ -218,19 +228,20 @@ TEST_F(ProjectLoaderTest, ALongNumberIsNotReadForEveryItemThatLeadsToIt)
 TEST_F(ProjectLoaderTest, TextsComeBackAsAnyReaderGivesThem)
 {
     const std::string longText(700000, 'x');
-    const std::pair<std::string, UTF16String> texts[] = {{"<Name>a\r\n\tb\rc\n</Name>", u"a\n\tb\nc\n"},
-                                                         {"<Name>&#13;&#10;&amp;lt;</Name>", u"\r\n&lt;"},
-                                                         {"<Name>a<!-- <b> -- -->b</Name>", u"ab"},
-                                                         {"<Name><![CDATA[<a>&amp;\r\n]]]]><![CDATA[>]]>!</Name>", u"<a>&amp;\n]]>!"},
-                                                         {"<Name></Name>", u""},
-                                                         {"<Name/>", u""},
-                                                         {"", u"untouched"},
-                                                         {"<Name a='>' b = \"/\" >x</Name >", u"x"},
-                                                         {"<Name>" + longText + "</Name>", UTF16String(700000, u'x')},
-                                                         {"<Name>1</Name><Name>2</Name>", u"1"},
-                                                         {"<A/><A/><A/><Nam>1</Nam><A/><A/><A/><Name>2</Name>", u"2"}, // begins as the name that is expected
+    const std::pair<std::string, UTF16String> texts[] = {
+        {"<Name>a\r\n\tb\rc\n</Name>", u"a\n\tb\nc\n"},
+        {"<Name>&#13;&#10;&amp;lt;</Name>", u"\r\n&lt;"},
+        {"<Name>a<!-- <b> -- -->b</Name>", u"ab"},
+        {"<Name><![CDATA[<a>&amp;\r\n]]]]><![CDATA[>]]>!</Name>", u"<a>&amp;\n]]>!"},
+        {"<Name></Name>", u""},
+        {"<Name/>", u""},
+        {"", u"untouched"},
+        {"<Name a='>' b = \"/\" >x</Name >", u"x"},
+        {"<Name>" + longText + "</Name>", UTF16String(700000, u'x')},
+        {"<Name>1</Name><Name>2</Name>", u"1"},
+        {"<A/><A/><A/><Nam>1</Nam><A/><A/><A/><Name>2</Name>", u"2"}, // begins as the name that is expected
 
-                                                         {"stray<Name>x</Name>text<![CDATA[ ]]></Other><?and more?>", u"x"}};
+        {"stray<Name>x</Name>text<![CDATA[ ]]></Other><?and more?>", u"x"}};
     for (const auto& [fields, name] : texts) {
         ASSERT_EQ(Load(MakeDocument({{1, fields}})), 0) << fields.substr(0, 99);
         EXPECT_EQ(mProject->mName, name) << fields.substr(0, 99);
@@ -239,7 +250,8 @@ TEST_F(ProjectLoaderTest, TextsComeBackAsAnyReaderGivesThem)
 
 TEST_F(ProjectLoaderTest, ReadsOnWhereverABlockEnds)
 {
-    const std::string fields = "<Name a=\"1\">a&amp;b<!--c-->\r\n</Name><Parts Version=\"1\"><Part Index=\"0\" ObjectRef=\"1\"/></Parts>\n";
+    const std::string fields =
+        "<Name a=\"1\">a&amp;b<!--c-->\r\n</Name><Parts Version=\"1\"><Part Index=\"0\" ObjectRef=\"1\"/></Parts>\n";
     for (std::size_t size = 0; size <= fields.size(); ++size) {
         const std::string start = MakeDocument({{1, ""}});
         const std::size_t place = start.find("\t</Shape>");
@@ -278,9 +290,11 @@ TEST_F(ProjectLoaderTest, DamagedDocumentsGiveAResultAndNoObject)
 
 TEST_F(ProjectLoaderTest, ChainsOfObjectsWithoutEndAreRefused)
 {
-    for (const int step : {1, -1}) { // read one inside the other, or one after the other and then dropped one inside the other
+    for (const int step :
+         {1, -1}) { // read one inside the other, or one after the other and then dropped one inside the other
         std::vector<std::pair<int, std::string>> objects{{1, ""}};
-        for (int id = 2; id <= 60000; ++id) objects.emplace_back(id, "<Next ObjectRef=\"" + std::to_string(id + step) + "\"/>");
+        for (int id = 2; id <= 60000; ++id)
+            objects.emplace_back(id, "<Next ObjectRef=\"" + std::to_string(id + step) + "\"/>");
         TestReports reports;
         EXPECT_EQ(Load(MakeDocument(objects)), kResult_DocumentUnreadable);
     }
@@ -288,13 +302,14 @@ TEST_F(ProjectLoaderTest, ChainsOfObjectsWithoutEndAreRefused)
 
 TEST_F(ProjectLoaderTest, WhateverAClassThrowsBecomesAResult)
 {
-    const std::pair<std::function<void()>, Result> errors[] = {{[] { throw exIncomingObjectVersionUnsupported("Shape", 3); }, kResult_ObjectVersionUnsupported},
-                                                               {[] { throw exOperationCanceled(); }, kResult_Canceled},
-                                                               {[] { throw std::bad_alloc(); }, Ulvo::kResult_OutOfMemory},
-                                                               {[] { throw exInvalidKey("a b"); }, kResult_DocumentUnreadable},
-                                                               {[] { throw exMapInsertionFailure("Markers", 1); }, kResult_DocumentUnreadable},
-                                                               {[] { QELCORE_REQUIRE(false); }, kResult_DocumentUnreadable},
-                                                               {[] { throw std::out_of_range(""); }, kResult_DocumentUnreadable}};
+    const std::pair<std::function<void()>, Result> errors[] = {
+        {[] { throw exIncomingObjectVersionUnsupported("Shape", 3); }, kResult_ObjectVersionUnsupported},
+        {[] { throw exOperationCanceled(); }, kResult_Canceled},
+        {[] { throw std::bad_alloc(); }, Ulvo::kResult_OutOfMemory},
+        {[] { throw exInvalidKey("a b"); }, kResult_DocumentUnreadable},
+        {[] { throw exMapInsertionFailure("Markers", 1); }, kResult_DocumentUnreadable},
+        {[] { QELCORE_REQUIRE(false); }, kResult_DocumentUnreadable},
+        {[] { throw std::out_of_range(""); }, kResult_DocumentUnreadable}};
     TestReports reports;
     for (const char* fields : {"", "<Next ObjectRef=\"1\"/>"}) { // at its end tag, or after the file
         for (const auto& [error, result] : errors) {
@@ -309,7 +324,8 @@ TEST_F(ProjectLoaderTest, WhateverAClassThrowsBecomesAResult)
 
 TEST_F(ProjectLoaderTest, ReportsProgressAndStopsWhenItIsCanceled)
 {
-    const std::string text = MakeDocument({{1, "<Next ObjectRef=\"2\"/>"}, {2, "<Name>" + std::string(5000, 'x') + "</Name>"}});
+    const std::string text =
+        MakeDocument({{1, "<Next ObjectRef=\"2\"/>"}, {2, "<Name>" + std::string(5000, 'x') + "</Name>"}});
     auto progress = MakeObject<Canceler>();
     EXPECT_EQ(Load(text, IProgressRef(progress)), 0);
     EXPECT_EQ(progress->mRanges, "1/4\n 3/1\n  1/6\n 1/1\n  1/2\n");
@@ -324,13 +340,14 @@ TEST_F(ProjectLoaderTest, ReportsProgressAndStopsWhenItIsCanceled)
 
 TEST_F(ProjectLoaderTest, ChoosesTheRoadByTheFirstKilobyte)
 {
-    const std::tuple<const char*, std::size_t, bool, SInt32> starts[] = {{"<Project ObjectID=\"1\" ClassID=\"x\" Version=\"22\">", 1024, true, 22},
-                                                                         {"<Project ObjectID=\"1\" ClassID=\"x\" Version=\"30\">", 1023, false, 7},
-                                                                         {"<Project ObjectID=\"1\" ClassID=\"x\" Version=\"21\">", 5000, false, 21},
-                                                                         {"<Project ObjectID=\"1\" Version=x> \"30\"", 5000, false, 7},
-                                                                         {"<Project ObjectID=\"1\" Version=\"x\">", 5000, false, 0},
-                                                                         {"<Project ObjectID=\"1\"> Version=\"30\"", 5000, false, 7},
-                                                                         {"<Sequence Version=\"30\">", 5000, false, 7}};
+    const std::tuple<const char*, std::size_t, bool, SInt32> starts[] = {
+        {"<Project ObjectID=\"1\" ClassID=\"x\" Version=\"22\">", 1024, true, 22},
+        {"<Project ObjectID=\"1\" ClassID=\"x\" Version=\"30\">", 1023, false, 7},
+        {"<Project ObjectID=\"1\" ClassID=\"x\" Version=\"21\">", 5000, false, 21},
+        {"<Project ObjectID=\"1\" Version=x> \"30\"", 5000, false, 7},
+        {"<Project ObjectID=\"1\" Version=\"x\">", 5000, false, 0},
+        {"<Project ObjectID=\"1\"> Version=\"30\"", 5000, false, 7},
+        {"<Sequence Version=\"30\">", 5000, false, 7}};
     for (const auto& [start, size, isFast, loadedVersion] : starts) {
         std::string text = start;
         text.resize(size, ' ');

@@ -107,7 +107,8 @@ TEST(PreProcessContextTest, FindsTheWayToFilesInAnyOrder)
                                                          {u"C:\\b.mov", u""},
                                                          {u"generator", u""},
                                                          {u"", u""}};
-    for (const auto& [path, relative] : paths) EXPECT_EQ(context.GetRelativePath(path), relative) << Ulvo::MakeStdString(path);
+    for (const auto& [path, relative] : paths)
+        EXPECT_EQ(context.GetRelativePath(path), relative) << Ulvo::MakeStdString(path);
 }
 
 TEST(ScopedTimingTraceTest, WritesBothLinesOrNone)

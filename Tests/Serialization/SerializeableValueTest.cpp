@@ -48,7 +48,8 @@ TEST(SerializeableValueTest, HasATextOfItsType)
     Check<UTF16String>({11, u"string", "\xC3\xA4", u"\u00E4", "\xC3\xA4"});
     Check<bool>({12, u"bool", "True", false, "false"});
     Check<bool>({12, u"bool", "true", true, "true"});
-    Check<Guid>({13, u"guid", "0123ABCD-4567-89EF-0123-456789ABCDEF", Guid("0123ABCD-4567-89EF-0123-456789ABCDEF"), "0123abcd-4567-89ef-0123-456789abcdef"});
+    Check<Guid>({13, u"guid", "0123ABCD-4567-89EF-0123-456789ABCDEF", Guid("0123ABCD-4567-89EF-0123-456789ABCDEF"),
+                 "0123abcd-4567-89ef-0123-456789abcdef"});
     EXPECT_EQ(SerializeableTypeInfo<std::string>::TypeString, u"stdstring");
 }
 

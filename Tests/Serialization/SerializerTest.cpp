@@ -34,7 +34,10 @@ const ImmutableString kKey = ImmutableString::CreateStatic("Shape");
 class Progress : public IProgress {
     ULVO_OBJECT(Progress, IProgress)
 public:
-    void StartRange(SInt64 inParentSteps, SInt64 inSteps) override { mCalls << "(" << inParentSteps << "/" << inSteps << " "; }
+    void StartRange(SInt64 inParentSteps, SInt64 inSteps) override
+    {
+        mCalls << "(" << inParentSteps << "/" << inSteps << " ";
+    }
     bool Advance(SInt64 inSteps) override
     {
         mCalls << inSteps << " ";
@@ -70,7 +73,8 @@ protected:
         std::filesystem::remove_all(mFolder);
         BreakCircles();
     }
-    static Result Save(const UlvoUnknownRef& inObject, const std::filesystem::path& inPath, const IProgressRef& inProgress = {})
+    static Result Save(const UlvoUnknownRef& inObject, const std::filesystem::path& inPath,
+                       const IProgressRef& inProgress = {})
     {
         return Serializer::SaveObject(inObject, kKey, inPath.u16string(), inProgress, 5);
     }
@@ -82,7 +86,8 @@ protected:
     }
     std::size_t CountFiles() const { return std::distance(std::filesystem::directory_iterator(mFolder), {}); }
 
-    const std::filesystem::path mFolder = Ulvo::PathUtils::ToNativePath(Ulvo::File::MakeUniqueTempPath(u"SerializerTest"));
+    const std::filesystem::path mFolder =
+        Ulvo::PathUtils::ToNativePath(Ulvo::File::MakeUniqueTempPath(u"SerializerTest"));
     const std::filesystem::path mOldPath = mFolder / "Old.vqproj", mNewPath = mFolder / "New.vqproj";
 };
 
@@ -91,7 +96,8 @@ std::string MakeDocument(const std::vector<std::pair<int, std::string>>& inShape
 {
     std::string text = "<ArdentisData Version=\"3\"><Shape ObjectRef=\"1\"/>";
     for (const auto& [id, fields] : inShapes)
-        text += "<Shape ObjectID=\"" + std::to_string(id) + "\" ClassID=\"7f4c1b0e-2d59-4e0b-9e6f-6b6a5d3c9a02\" Version=\"3\">" + fields + "</Shape>";
+        text += "<Shape ObjectID=\"" + std::to_string(id) +
+                "\" ClassID=\"7f4c1b0e-2d59-4e0b-9e6f-6b6a5d3c9a02\" Version=\"3\">" + fields + "</Shape>";
     return text + "</ArdentisData>";
 }
 
@@ -109,7 +115,8 @@ TEST_F(SerializerTest, ASaveThatFailsLeavesWhatWasThere)
             progress->mStopAt = inStopAt;
             EXPECT_EQ(Save(bad, path, progress), inResult);
             const std::string calls = progress->mCalls.str();
-            EXPECT_EQ(std::count(calls.begin(), calls.end(), '('), std::count(calls.begin(), calls.end(), ')')) << calls;
+            EXPECT_EQ(std::count(calls.begin(), calls.end(), '('), std::count(calls.begin(), calls.end(), ')'))
+                << calls;
         }
         EXPECT_EQ(Read(mOldPath), before);
         EXPECT_EQ(CountFiles(), 1u);
@@ -201,10 +208,14 @@ TEST_F(SerializerTest, ReadsEveryVersionOfTheFormat)
         {"<ardentis.xml.root version='2.5'><Shape objectid='7'/><Shape objectid='7' classid='" + id +
              "' version='3'><Name>2</Name></Shape></ardentis.xml.root>",
          u"2"},
-        {"<ArdentisData Version='4'><Shape ObjectRef='7x'/><Shape ObjectID='7' ClassID='" + id + "more' Version='3'><Name>4</Name></Shape></ArdentisData>",
+        {"<ArdentisData Version='4'><Shape ObjectRef='7x'/><Shape ObjectID='7' ClassID='" + id +
+             "more' Version='3'><Name>4</Name></Shape></ArdentisData>",
          u"4"},
         {MakeDocument({{2, "<Name>by its number</Name>"}, {1, "<Next ObjectRef='2'/><Name>1</Name>"}}), u"1"},
-        {MakeDocument({{1, "stray<Name Index='1' version='3'> a\r\nb <!-- c --><![CDATA[<d>]]>&#x41;</Name><Name>second</Name>"}}), u" a\nb <d>A"},
+        {MakeDocument(
+             {{1,
+               "stray<Name Index='1' version='3'> a\r\nb <!-- c --><![CDATA[<d>]]>&#x41;</Name><Name>second</Name>"}}),
+         u" a\nb <d>A"},
         {"<!DOCTYPE x [<!ENTITY e 'entity'>]>" + MakeDocument({{1, "<Name>an &e;</Name>"}}), u"an entity"}};
     TestReports reports;
     for (const auto& [text, name] : documents) {
@@ -226,12 +237,15 @@ TEST_F(SerializerTest, DamagedDocumentsGiveAResultAndNoObject)
         return result;
     };
     const std::string good = MakeDocument({{1, "<Name>a</Name><Next ObjectRef='2'/>"}, {2, "<Name>b</Name>"}});
-    for (std::size_t size = 0; size < good.size(); ++size) EXPECT_EQ(load(good.substr(0, size)), kResult_DocumentMalformed) << size;
+    for (std::size_t size = 0; size < good.size(); ++size)
+        EXPECT_EQ(load(good.substr(0, size)), kResult_DocumentMalformed) << size;
 
     std::string nested, entities = "<!DOCTYPE x [<!ENTITY e '" + std::string(5000, 'x') + "'>]>", references;
     for (int depth = 0; depth < 100000; ++depth) nested += "<Part Version='1'>";
     for (int count = 0; count < 101; ++count) references += "&e;";
-    const auto binary = [](const std::string& inAttributes, const std::string& inText) { return "<Data " + inAttributes + ">" + inText + "</Data>"; };
+    const auto binary = [](const std::string& inAttributes, const std::string& inText) {
+        return "<Data " + inAttributes + ">" + inText + "</Data>";
+    };
     const std::tuple<std::string, Result> documents[] = {
         {"<Other Version='3'/>", kResult_DocumentMalformed},
         {"<ArdentisData/>", kResult_DocumentVersion},
@@ -239,17 +253,22 @@ TEST_F(SerializerTest, DamagedDocumentsGiveAResultAndNoObject)
         {"<ArdentisData Version='3'/>", kResult_DocumentUnreadable}, // nothing under the key
         {"<ArdentisData Version='3'><Shape>text</Shape></ArdentisData>", kResult_DocumentUnreadable},
         {"<ArdentisData Version='3'><Shape ObjectRef='0'/></ArdentisData>", kResult_DocumentMalformed},
-        {"<ArdentisData Version='3'><Shape ObjectRef='1'/><Shape ObjectID='1' Version='3'/></ArdentisData>", kResult_DocumentMalformed},
-        {"<ArdentisData Version='3'><Shape ObjectRef='1'/><Shape ObjectID='1' ClassID='?' Version='3'/></ArdentisData>", kResult_DocumentMalformed},
-        {"<ArdentisData Version='3'><Shape ObjectRef='1'/><Shape ObjectID='1' ClassID='ffffffff-2d59-4e0b-9e6f-6b6a5d3c9a02' Version='3'/></ArdentisData>",
+        {"<ArdentisData Version='3'><Shape ObjectRef='1'/><Shape ObjectID='1' Version='3'/></ArdentisData>",
+         kResult_DocumentMalformed},
+        {"<ArdentisData Version='3'><Shape ObjectRef='1'/><Shape ObjectID='1' ClassID='?' Version='3'/></ArdentisData>",
+         kResult_DocumentMalformed},
+        {"<ArdentisData Version='3'><Shape ObjectRef='1'/><Shape ObjectID='1' "
+         "ClassID='ffffffff-2d59-4e0b-9e6f-6b6a5d3c9a02' Version='3'/></ArdentisData>",
          kResult_DocumentUnreadable},
         {"<ArdentisData Version='3'><Shape ObjectURef='7f4c1b0e-2d59-4e0b-9e6f-6b6a5d3c9a02'/>"
-         "<Shape ObjectUID='7f4c1b0e-2d59-4e0b-9e6f-6b6a5d3c9a02' ClassID='7f4c1b0e-2d59-4e0b-9e6f-6b6a5d3c9a02' Version='3'/></ArdentisData>",
+         "<Shape ObjectUID='7f4c1b0e-2d59-4e0b-9e6f-6b6a5d3c9a02' ClassID='7f4c1b0e-2d59-4e0b-9e6f-6b6a5d3c9a02' "
+         "Version='3'/></ArdentisData>",
          kResult_DocumentUnreadable}, // its class knows no such ID
         {MakeDocument({{2, ""}}), kResult_DocumentUnreadable},
         {MakeDocument({{1, "<Name>a<b/></Name>"}}), kResult_DocumentMalformed},
         {MakeDocument({{1, "<N\xC3\xA4me/>"}}), kResult_DocumentMalformed},
-        {MakeDocument({{1, "<Name ObjectRef='1'/>"}}), kResult_DocumentUnreadable}, // another kind of value than the class wants
+        {MakeDocument({{1, "<Name ObjectRef='1'/>"}}),
+         kResult_DocumentUnreadable}, // another kind of value than the class wants
         {MakeDocument({{1, "<Next>1</Next>"}}), kResult_DocumentUnreadable},
         {MakeDocument({{1, "<Parts Version='1'><Part Version='1' Index='0'/></Parts>"}}), kResult_DocumentUnreadable},
         {MakeDocument({{1, binary("Encoding='Base64' Checksum='1'", "")}}), kResult_DocumentUnreadable},
@@ -258,8 +277,10 @@ TEST_F(SerializerTest, DamagedDocumentsGiveAResultAndNoObject)
         {MakeDocument({{1, binary("Encoding='base64' Checksum='1'", "?")}}), kResult_DocumentUnreadable},
         {MakeDocument({{1, nested}}), kResult_DocumentMalformed},
         {entities + good, kResult_DocumentMalformed},
-        {"<!DOCTYPE x [<!ENTITY e 'x'>]>" + MakeDocument({{1, "<Name>" + references + "</Name>"}}), kResult_DocumentMalformed},
-        {"<!DOCTYPE x [<!ENTITY e SYSTEM 'file:///etc/hostname'>]>" + MakeDocument({{1, "<Name>&e;</Name>"}}), kResult_DocumentMalformed}};
+        {"<!DOCTYPE x [<!ENTITY e 'x'>]>" + MakeDocument({{1, "<Name>" + references + "</Name>"}}),
+         kResult_DocumentMalformed},
+        {"<!DOCTYPE x [<!ENTITY e SYSTEM 'file:///etc/hostname'>]>" + MakeDocument({{1, "<Name>&e;</Name>"}}),
+         kResult_DocumentMalformed}};
     for (const auto& [text, result] : documents) EXPECT_EQ(load(text), result) << text.substr(0, 500);
 
     std::string old = good;
@@ -300,7 +321,8 @@ TEST_F(SerializerTest, WhateverAClassThrowsWhileReadingBecomesAResult)
 TEST_F(SerializerTest, ObjectsThatNestWithoutEndAreRefused)
 {
     constexpr int kCount = 60000;
-    for (const int step : {1, -1}) { // read one inside the other, or one after the other and then dropped one inside the other
+    for (const int step :
+         {1, -1}) { // read one inside the other, or one after the other and then dropped one inside the other
         std::vector<std::pair<int, std::string>> shapes{{1, "<Parts Version='1'>"}};
         for (int id = 2; id <= kCount; ++id) {
             shapes[0].second += "<Part Index='0' ObjectRef='" + std::to_string(id) + "'/>";
@@ -312,7 +334,8 @@ TEST_F(SerializerTest, ObjectsThatNestWithoutEndAreRefused)
         EXPECT_EQ(Serializer::LoadObject(MakeDocument(shapes), kKey, {}, object), kResult_DocumentUnreadable);
     }
     const auto first = MakeObject<Shape>(), all = MakeObject<Shape>();
-    for (InterfaceRef<Shape> last = first; Shape::sAll.size() < kCount; last = last->mNext) all->mParts.push_back(last->mNext = MakeObject<Shape>());
+    for (InterfaceRef<Shape> last = first; Shape::sAll.size() < kCount; last = last->mNext)
+        all->mParts.push_back(last->mNext = MakeObject<Shape>());
     EXPECT_EQ(Save(first, mNewPath), kResult_DocumentUnreadable);
     std::reverse(all->mParts.begin(), all->mParts.end());
     EXPECT_EQ(Save(all, mNewPath), kResult_DocumentUnreadable);
@@ -331,7 +354,9 @@ TEST_F(SerializerTest, WantsAnObjectAKeyAndAPath)
     EXPECT_ANY_THROW(Serializer::SaveObject(shape, {}, u"a", {}, 1));
     EXPECT_ANY_THROW(Serializer::SaveObject(shape, kKey, UTF16String(), {}, 1));
     EXPECT_ANY_THROW(Serializer::LoadObject(UTF16String(), kKey, {}, object));
-    EXPECT_EQ(reports.Take(), (std::vector<std::string>{"contract inObject != NULL: ", "contract ISerializeableRef(inObject) != NULL: ",
-                                                        "contract !inKey.empty(): ", "contract !inFilePath.empty(): ", "contract !inFilePath.empty(): "}));
+    EXPECT_EQ(reports.Take(),
+              (std::vector<std::string>{
+                  "contract inObject != NULL: ", "contract ISerializeableRef(inObject) != NULL: ",
+                  "contract !inKey.empty(): ", "contract !inFilePath.empty(): ", "contract !inFilePath.empty(): "}));
 }
 }

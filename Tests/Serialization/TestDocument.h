@@ -15,7 +15,7 @@
 namespace TestDocument {
 using namespace CV;
 
-class Shape : public ISerializeable {                // refers to others, also in circles
+class Shape : public ISerializeable { // refers to others, also in circles
     ULVO_OBJECT(Shape, ISerializeable, Shape)
 public:
     static constexpr Guid kInterfaceID{"7F4C1B0E-2D59-4E0B-9E6F-6B6A5D3C9A01"};
@@ -48,7 +48,7 @@ public:
     Guid mUniqueID;
 };
 
-class NestedShape : public Shape, public INestedSerializeable {          // keeps its parts in its own element
+class NestedShape : public Shape, public INestedSerializeable { // keeps its parts in its own element
     ULVO_DERIVED_OBJECT(NestedShape, Shape, INestedSerializeable)
 public:
     static constexpr StoredClass kStored{"NestedShape", Guid("7F4C1B0E-2D59-4E0B-9E6F-6B6A5D3C9A04"), 3};
@@ -57,7 +57,7 @@ public:
     bool HasOwnObjectIDs(UInt32 inVersion) override { return inVersion >= 3; }
 };
 
-class Sample : public ISerializeable {               // the document's object
+class Sample : public ISerializeable { // the document's object
     ULVO_OBJECT(Sample, ISerializeable, Sample)
 public:
     static constexpr Guid kInterfaceID{"7F4C1B0E-2D59-4E0B-9E6F-6B6A5D3C9A05"};
@@ -146,7 +146,7 @@ public:
     static inline std::set<Sample*> sAll;
 };
 
-inline void BreakCircles()                           // nobody else would
+inline void BreakCircles() // nobody else would
 {
     const std::vector<InterfaceRef<Sample>> samples(Sample::sAll.begin(), Sample::sAll.end());
     for (const auto& sample : samples) sample->mSelf.Clear();
@@ -196,7 +196,8 @@ inline InterfaceRef<Sample> MakeSample()
     sample->mChoice = qelmediatypes::kFieldType_LowerFirst;
     sample->mAsUnsigned = -1;
 
-    const auto first = MakeObject<Shape>(u"first"), second = MakeObject<Shape>(u"second"), inside = MakeObject<Shape>(u"inside");
+    const auto first = MakeObject<Shape>(u"first"), second = MakeObject<Shape>(u"second"),
+               inside = MakeObject<Shape>(u"inside");
     first->mNext = second;
     second->mNext = first;
     const auto unique = MakeObject<UniqueShape>(u"unique");

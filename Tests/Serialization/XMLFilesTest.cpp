@@ -9,7 +9,10 @@ using namespace TestDocument;
 
 namespace {
 
-template <class T> InterfaceRef<T> Create(const Guid& inClassID) { return InterfaceRef<T>(Ulvo::CreateClassInstanceRef(inClassID)); }
+template <class T> InterfaceRef<T> Create(const Guid& inClassID)
+{
+    return InterfaceRef<T>(Ulvo::CreateClassInstanceRef(inClassID));
+}
 
 TEST(XMLFilesTest, HostsReadWhatTheyWrote)
 {
@@ -46,7 +49,8 @@ TEST(XMLFilesTest, ObjectsAsTexts)
     const ImmutableString key = ImmutableString::CreateStatic("Shape");
     std::string text;
     UlvoUnknownRef object;
-    ASSERT_EQ(Create<IXMLStringWriter>(kXMLStringWriterClassID)->WriteToString(MakeObject<Shape>(u"first"), key, text), kResult_DocumentDone);
+    ASSERT_EQ(Create<IXMLStringWriter>(kXMLStringWriterClassID)->WriteToString(MakeObject<Shape>(u"first"), key, text),
+              kResult_DocumentDone);
     ASSERT_EQ(Create<IXMLStringReader>(kXMLStringReaderClassID)->ReadFromString(text, key, object), 0);
     EXPECT_EQ(InterfaceRef<Shape>(object)->mName, u"first");
 }

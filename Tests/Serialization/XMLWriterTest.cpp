@@ -35,7 +35,8 @@ TEST(XMLWriterTest, WritesWhatNoObjectNeeds)
 {
     OutputValueTree tree;
     EXPECT_EQ(Write(tree), "");
-    tree.mRoot.CreateValue("Text", 0, std::string_view("a")); // values have no index, and a document keeps only one of them
+    tree.mRoot.CreateValue("Text", 0,
+                           std::string_view("a")); // values have no index, and a document keeps only one of them
     tree.mRoot.CreateValue("Text", 1, std::string_view("b"));
     tree.mRoot.CreateSubGroup("Section", 2);
     tree.mRoot.CreateValue("Z", -1, std::string_view("first"));
@@ -44,8 +45,8 @@ TEST(XMLWriterTest, WritesWhatNoObjectNeeds)
     tree.mRoot.CreateValue("Data", -1, BinaryData());
     TestReports reports;
     for (int time = 0; time < 2; ++time) {
-        EXPECT_EQ(Write(tree),
-                  "\t<A ObjectRef=\"5\"/>\n\t<Z>first</Z>\n\t<Text>a</Text>\n\t<Text>b</Text>\n\t<Section Version=\"1\" Index=\"2\">\n\t</Section>\n");
+        EXPECT_EQ(Write(tree), "\t<A ObjectRef=\"5\"/>\n\t<Z>first</Z>\n\t<Text>a</Text>\n\t<Text>b</Text>\n\t<Section "
+                               "Version=\"1\" Index=\"2\">\n\t</Section>\n");
         EXPECT_EQ(reports.Take(), std::vector<std::string>{"assertion success: "});
     }
 }
@@ -82,7 +83,8 @@ TEST(XMLWriterTest, LeavesOutWhatNoDocumentCanHold)
 TEST(XMLWriterTest, HandsOnWholeBlocksUntilTheSinkFails)
 {
     OutputValueTree tree;
-    for (int count = 0; count < 3; ++count) tree.mRoot.CreateValue("A", count, std::string_view(std::string(100000, 'x')));
+    for (int count = 0; count < 3; ++count)
+        tree.mRoot.CreateValue("A", count, std::string_view(std::string(100000, 'x')));
     BlockSink sink;
     EXPECT_EQ(XMLWriter(sink).Write(tree), kResult_DocumentDone);
     EXPECT_EQ(sink.mBlocks, (std::vector<UInt32>{131072, 131072, 300000 + 3 * 9 + 39 + 27 + 16 - 2 * 131072}));

@@ -27,17 +27,19 @@ protected:
         copy(FindExample("Editing Modes"), mPlugIns.GetNative() / "Editing Modes");
         Ulvo::DirectoryRegistry::RegisterDirectory("plugins.localized", mPlugIns.GetPath());
     }
-    void AddDamagedFiles()                           // before the good ones, which they are made of
+    void AddDamagedFiles() // before the good ones, which they are made of
     {
         const std::string good = mPlugIns.Read("Editing Modes/Desktop.xml");
         mPlugIns.Write("Editing Modes/A1.xml", "");
         mPlugIns.Write("Editing Modes/A2.xml", good.substr(0, good.size() / 2));
-        std::string incomplete = good;               // both tables promise more than they hold, and have nothing that fits
-        for (const char* const count : {".Count>1<", ".Count>2<"}) incomplete.replace(incomplete.find(count), 9, ".Count>4000000000<");
+        std::string incomplete = good; // both tables promise more than they hold, and have nothing that fits
+        for (const char* const count : {".Count>1<", ".Count>2<"})
+            incomplete.replace(incomplete.find(count), 9, ".Count>4000000000<");
         for (std::size_t at; (at = incomplete.find("ID>")) != std::string::npos;) incomplete.replace(at, 3, "Gone>");
         mPlugIns.Write("Editing Modes/A3.xml", incomplete);
-        mPlugIns.Write("Editing Modes/A4.xml", "<ArdentisData Version=\"3\"><LegacyEditingModeConverters>text</LegacyEditingModeConverters>"
-                                               "<CrossPlatformConverters ObjectRef=\"7\"/></ArdentisData>");
+        mPlugIns.Write("Editing Modes/A4.xml",
+                       "<ArdentisData Version=\"3\"><LegacyEditingModeConverters>text</LegacyEditingModeConverters>"
+                       "<CrossPlatformConverters ObjectRef=\"7\"/></ArdentisData>");
     }
     TestFolder mPlugIns;
 };
@@ -46,12 +48,15 @@ protected:
 
 TEST_F(EditingModesTest, OldProjectsFindTheirMode)
 {
-    const struct { UInt32 mClass, mFileType, mCompressor, mWidth, mHeight; char mMode; } kCases[] = {
+    const struct {
+        UInt32 mClass, mFileType, mCompressor, mWidth, mHeight;
+        char mMode;
+    } kCases[] = {
         {FourCC("DVPL"), FourCC("DVPL"), FourCC("dvsd"), 720, 480, '1'},
-        {FourCC("LPVD"), FourCC("LPVD"), FourCC("dsvd"), 720, 480, '1'},     // stored with their bytes reversed
+        {FourCC("LPVD"), FourCC("LPVD"), FourCC("dsvd"), 720, 480, '1'}, // stored with their bytes reversed
         {FourCC("DVPL"), FourCC("DVPL"), FourCC("dvsl"), 720, 480, '0'},
         {FourCC("DVPL"), FourCC("DVPL"), FourCC("dvsl"), 720, 576, '2'},
-        {FourCC("HDVI"), FourCC("HDVI"), 0, 1440, 1080, '4'},                // its first converter names no mode
+        {FourCC("HDVI"), FourCC("HDVI"), 0, 1440, 1080, '4'}, // its first converter names no mode
         {FourCC("MPGI"), FourCC("MPEG"), 1, 1, 1, '5'},
     };
     for (const bool areSomeDamaged : {false, true}) {
@@ -63,16 +68,19 @@ TEST_F(EditingModesTest, OldProjectsFindTheirMode)
             settings->ApplyLegacyEditingModeConverter(compilerClass, fileType, compressor, width, height);
             EXPECT_EQ(settings->GetEditingModeID(), mode == '0' ? Guid() : MakeID(mode, '1')) << mode;
             EXPECT_EQ(settings->GetPreviewFileFormatID(), mode == '0' ? MakeID('f') : MakeID(mode, '2')) << mode;
-            EXPECT_EQ(settings->GetCaptureSettings()->GetRecorderID(), mode == '0' ? Guid() : MakeID(mode, '3')) << mode;
+            EXPECT_EQ(settings->GetCaptureSettings()->GetRecorderID(), mode == '0' ? Guid() : MakeID(mode, '3'))
+                << mode;
         }
     }
 }
 
 TEST_F(EditingModesTest, ModesMoveBetweenSystems)
 {
-    const struct { char mMode, mFormat, mNewMode, mNewFormat; } kCases[] = {
-        {'a', 'b', 'c', 'd'}, {'c', 'd', 'a', 'b'}, {'a', '9', 'e', 'f'}, {'1', '9', '1', '9'},
-        {'7', '1', '7', '1'},                        // the first file alone decides
+    const struct {
+        char mMode, mFormat, mNewMode, mNewFormat;
+    } kCases[] = {
+        {'a', 'b', 'c', 'd'}, {'c', 'd', 'a', 'b'}, {'a', '9', 'e', 'f'},
+        {'1', '9', '1', '9'}, {'7', '1', '7', '1'}, // the first file alone decides
     };
     for (const bool areSomeDamaged : {false, true}) {
         if (areSomeDamaged) AddDamagedFiles();
@@ -91,10 +99,13 @@ TEST_F(EditingModesTest, DamagedFilesKeepNoProjectFromLoading)
 {
     AddDamagedFiles();
     for (const auto& [code, mode] : {std::pair("1297106761", MakeID('5', '1')), std::pair("7", Guid())}) {
-        const std::string fields = std::string("<EditingModeFourCC>") + code + "</EditingModeFourCC><VideoCompileSettings ObjectRef=\"2\"/>";
+        const std::string fields =
+            std::string("<EditingModeFourCC>") + code + "</EditingModeFourCC><VideoCompileSettings ObjectRef=\"2\"/>";
         std::string text = MakeDocument(ProjectSettings::kStored, 14, fields);
-        text.insert(text.find("</ArdentisData>"), "<VideoCompileSettings ObjectID=\"2\" ClassID=\"db372db5-7de2-4d3c-98ae-f42659d77b22\" Version=\"9\">"
-                                                  "<VideoFileTypeFourCC>1297106247</VideoFileTypeFourCC></VideoCompileSettings>\n");
+        text.insert(
+            text.find("</ArdentisData>"),
+            "<VideoCompileSettings ObjectID=\"2\" ClassID=\"db372db5-7de2-4d3c-98ae-f42659d77b22\" Version=\"9\">"
+            "<VideoFileTypeFourCC>1297106247</VideoFileTypeFourCC></VideoCompileSettings>\n");
         for (const auto load : kLoaders) {
             UlvoUnknownRef object;
             EXPECT_TRUE(ResultSucceeded(load(text, object)));

@@ -64,7 +64,8 @@ TEST_F(SequencePresetTest, CorvelReadsAFileOnceAndGivesEachCallerAPresetOfItsOwn
     EXPECT_EQ(second->GetName(), u"DV – Widescreen");
 
     mFolder.Write("Preset.sqpreset", "");
-    last_write_time(mFolder.GetNative() / "Preset.sqpreset", std::filesystem::file_time_type::clock::now() + std::chrono::seconds(5));
+    last_write_time(mFolder.GetNative() / "Preset.sqpreset",
+                    std::filesystem::file_time_type::clock::now() + std::chrono::seconds(5));
     EXPECT_FALSE(ResultSucceeded(GetCorvel()->LoadSequencePreset(path, third)));
     EXPECT_EQ(third, nullptr);
 }
@@ -76,7 +77,7 @@ TEST_F(SequencePresetTest, NamesFollowTheLanguage)
     EXPECT_EQ(preset->GetName(), u"");
     preset->SetName(u"de_DE", u"");
     preset->SetName(u"fr_FR", u"Large");
-    EXPECT_EQ(preset->GetName(), u"");               // the first one, though it is empty
+    EXPECT_EQ(preset->GetName(), u""); // the first one, though it is empty
     preset->SetName(u"en_US", u"Wide");
     EXPECT_EQ(preset->GetName(), u"Wide");
     preset->SetValues(u"Breit", u"Breitbild", {}, {}, {}, {}, {}, {}, {}, {}, {}, {}, {}, {}, {}, {}, {}, {}, {});
@@ -89,10 +90,17 @@ TEST_F(SequencePresetTest, NamesFollowTheLanguage)
 TEST_F(SequencePresetTest, OlderVersions)
 {
     const std::string stored =
-        "<InitialNumberOfMonoTracks>1</InitialNumberOfMonoTracks><InitialNumberOfStereoTracks>2</InitialNumberOfStereoTracks>"
-        "<InitialNumberOfAdaptiveTracks>3</InitialNumberOfAdaptiveTracks><InitialNumberOfStereoSubmixTracks>1</InitialNumberOfStereoSubmixTracks>"
-        "<VideoUseMaxRenderQuality>true</VideoUseMaxRenderQuality><AdaptiveNumChannels>6</AdaptiveNumChannels><VideoFrameSize>0,0,9,9</VideoFrameSize>";
-    const struct { UInt32 mVersion; bool mUseMaxRenderQuality; SInt32 mAdaptiveChannels, mMono, mStereo, mAdaptive, mStereoSubmix; } kCases[] = {
+        "<InitialNumberOfMonoTracks>1</InitialNumberOfMonoTracks><InitialNumberOfStereoTracks>2</"
+        "InitialNumberOfStereoTracks>"
+        "<InitialNumberOfAdaptiveTracks>3</InitialNumberOfAdaptiveTracks><InitialNumberOfStereoSubmixTracks>1</"
+        "InitialNumberOfStereoSubmixTracks>"
+        "<VideoUseMaxRenderQuality>true</VideoUseMaxRenderQuality><AdaptiveNumChannels>6</"
+        "AdaptiveNumChannels><VideoFrameSize>0,0,9,9</VideoFrameSize>";
+    const struct {
+        UInt32 mVersion;
+        bool mUseMaxRenderQuality;
+        SInt32 mAdaptiveChannels, mMono, mStereo, mAdaptive, mStereoSubmix;
+    } kCases[] = {
         {1, false, 16, 1, 2, 0, 1}, {2, true, 16, 1, 2, 0, 1}, {3, true, 6, 1, 2, 0, 1},
         {4, true, 6, 1, 2, 3, 1},   {5, true, 6, 0, 0, 0, 0},  {6, true, 6, 0, 0, 0, 0},
     };
@@ -112,7 +120,9 @@ TEST_F(SequencePresetTest, OlderVersions)
 TEST_F(SequencePresetTest, BadFilesGiveAResultAndNoPreset)
 {
     const std::string good = ReadExample("SequencePreset.xml");
-    const auto tracks = [](const std::string& inJSON) { return MakePreset(5, "<AudioTracks>" + inJSON + "</AudioTracks>"); };
+    const auto tracks = [](const std::string& inJSON) {
+        return MakePreset(5, "<AudioTracks>" + inJSON + "</AudioTracks>");
+    };
     const std::string name = "<NameItem Version=\"1\" Index=\"0\"><First>en_US</First><Second>A</Second></NameItem>";
     const std::pair<std::string, Result> kCases[] = {
         {"", kResult_DocumentMalformed},
@@ -123,7 +133,8 @@ TEST_F(SequencePresetTest, BadFilesGiveAResultAndNoPreset)
         {MakePreset(0, ""), kResult_ObjectVersionTooOld},
         {MakePreset(5, "<VideoFrameSize>0,0,720</VideoFrameSize>"), kResult_DocumentUnreadable},
         {MakePreset(5, "<Names Version=\"1\">" + name + name + "</Names>"), kResult_DocumentUnreadable},
-        {MakePreset(4, "<InitialNumberOfMonoTracks>4000000000</InitialNumberOfMonoTracks>"), kResult_DocumentUnreadable},
+        {MakePreset(4, "<InitialNumberOfMonoTracks>4000000000</InitialNumberOfMonoTracks>"),
+         kResult_DocumentUnreadable},
         {tracks("Mono, Stereo"), kResult_DocumentUnreadable},
         {tracks("{\"mName\":\"A\"}"), kResult_DocumentUnreadable},
         {tracks("[1,2]"), kResult_DocumentUnreadable},

@@ -11,7 +11,8 @@
 
 namespace CV {
 
-inline std::filesystem::path FindExample(const std::string& inName)      // of those beside these tests, from wherever they are started
+inline std::filesystem::path
+FindExample(const std::string& inName) // of those beside these tests, from wherever they are started
 {
     std::filesystem::path folder = std::filesystem::read_symlink("/proc/self/exe").parent_path();
     while (folder.has_relative_path() && !exists(folder / "Tests/Settings/Examples")) folder = folder.parent_path();
@@ -26,12 +27,14 @@ inline std::string ReadExample(const std::string& inName)
 }
 
 // A document with one object, as that version of its class wrote it.
-inline std::string MakeDocument(const StoredClass& inClass, UInt32 inVersion, const std::string& inFields, const std::string& inKey = "Project")
+inline std::string MakeDocument(const StoredClass& inClass, UInt32 inVersion, const std::string& inFields,
+                                const std::string& inKey = "Project")
 {
     std::ostringstream text;
-    text << "<?xml version=\"1.0\" encoding=\"UTF-8\"?>\n<ArdentisData Version=\"3\">\n<" << inKey << " ObjectRef=\"1\"/>\n<" << inClass.mName
-         << " ObjectID=\"1\" ClassID=\"" << Ulvo::MakeStdString(inClass.mClassID.AsString()) << "\" Version=\"" << inVersion << "\">" << inFields << "</"
-         << inClass.mName << ">\n</ArdentisData>\n";
+    text << "<?xml version=\"1.0\" encoding=\"UTF-8\"?>\n<ArdentisData Version=\"3\">\n<" << inKey
+         << " ObjectRef=\"1\"/>\n<" << inClass.mName << " ObjectID=\"1\" ClassID=\""
+         << Ulvo::MakeStdString(inClass.mClassID.AsString()) << "\" Version=\"" << inVersion << "\">" << inFields
+         << "</" << inClass.mName << ">\n</ArdentisData>\n";
     return text.str();
 }
 

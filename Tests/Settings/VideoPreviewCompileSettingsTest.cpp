@@ -17,7 +17,10 @@ protected:
         LoadWithParser(inText, object);
         return IVideoPreviewCompileSettingsRef(object);
     }
-    static std::string SaveSettings(const IVideoPreviewCompileSettingsRef& inSettings) { return Save(UlvoUnknownRef(inSettings)); }
+    static std::string SaveSettings(const IVideoPreviewCompileSettingsRef& inSettings)
+    {
+        return Save(UlvoUnknownRef(inSettings));
+    }
     const StoredClass mClass{"VideoPreviewCompileSettings", kVideoPreviewCompileSettingsClassID, 2};
     const InterfaceRef<Executor> mExecutor = Executor::Create();
 };
@@ -30,16 +33,23 @@ TEST_F(VideoPreviewCompileSettingsTest, EachValueIsEditedAndUndone)
     const auto settings = Load(before);
     const BinaryData block("new", 3), oldBlock = settings->GetVideoCodecPrefsData();
     const IActionRef actions[] = {
-        settings->CreateSetFrameSizeAction({0, 0, 640, 360}), settings->CreateSetFrameRateAction(qelmediatypes::kFrameRate_Film24),
-        settings->CreateSetPixelAspectRatioAction({1, 1}), settings->CreateSetFieldTypeAction(qelmediatypes::kFieldType_Progressive),
-        settings->CreateSetDepthAction(8), settings->CreateSetUseMaxBitDepthAction(false), settings->CreateSetVideoCompilerClassIDAction(1),
-        settings->CreateSetVideoFileTypeAction(2), settings->CreateSetCompressorAction(3), settings->CreateSetVideoCompilerPrefsDataAction(block),
+        settings->CreateSetFrameSizeAction({0, 0, 640, 360}),
+        settings->CreateSetFrameRateAction(qelmediatypes::kFrameRate_Film24),
+        settings->CreateSetPixelAspectRatioAction({1, 1}),
+        settings->CreateSetFieldTypeAction(qelmediatypes::kFieldType_Progressive),
+        settings->CreateSetDepthAction(8),
+        settings->CreateSetUseMaxBitDepthAction(false),
+        settings->CreateSetVideoCompilerClassIDAction(1),
+        settings->CreateSetVideoFileTypeAction(2),
+        settings->CreateSetCompressorAction(3),
+        settings->CreateSetVideoCompilerPrefsDataAction(block),
         settings->CreateSetVideoCodecPrefsDataAction(block),
     };
     EXPECT_EQ(SaveSettings(settings), before);
     for (const IActionRef& action : actions) mExecutor->Execute(action);
-    const auto expected = CreateVideoPreviewCompileSettings({0, 0, 640, 360}, qelmediatypes::kFrameRate_Film24, {1, 1}, qelmediatypes::kFieldType_Progressive,
-        8, false, 1, 2, 3, block, block);
+    const auto expected =
+        CreateVideoPreviewCompileSettings({0, 0, 640, 360}, qelmediatypes::kFrameRate_Film24, {1, 1},
+                                          qelmediatypes::kFieldType_Progressive, 8, false, 1, 2, 3, block, block);
     const std::string after = SaveSettings(settings);
     EXPECT_EQ(after, SaveSettings(expected));
     mExecutor->Undo(11);
@@ -66,7 +76,8 @@ TEST_F(VideoPreviewCompileSettingsTest, BadValuesAreRefused)
 {
     const auto settings = Load(ReadExample("VideoPreviewCompileSettings.xml"));
     const std::string before = SaveSettings(settings);
-    const IActionRef flat = settings->CreateSetFrameSizeAction({0, 0, 100, 0}), noType = settings->CreateSetFieldTypeAction(qelmediatypes::kFieldType_Invalid);
+    const IActionRef flat = settings->CreateSetFrameSizeAction({0, 0, 100, 0}),
+                     noType = settings->CreateSetFieldTypeAction(qelmediatypes::kFieldType_Invalid);
     TestReports reports;
     EXPECT_THROW(mExecutor->Execute(flat), qelcore::config::Error);
     EXPECT_THROW(mExecutor->Execute(noType), qelcore::config::Error);

@@ -23,7 +23,8 @@ TEST(AudioBuffer, KeepsChannelsApartAndAligned)
     TestReports reports;
     EXPECT_THROW(buffer.SetBufferSize(1002), qelcore::config::Error);
     EXPECT_THROW(buffer.GetChannel(3), qelcore::config::Error);
-    EXPECT_EQ(reports.Take(), (std::vector<std::string>{"contract inNumFrames <= GetCapacity(): ", "contract inChannel < GetNumChannels(): "}));
+    EXPECT_EQ(reports.Take(), (std::vector<std::string>{"contract inNumFrames <= GetCapacity(): ",
+                                                        "contract inChannel < GetNumChannels(): "}));
 }
 
 TEST(AudioBuffer, SilenceLastsUntilSomebodyTakesItBack)

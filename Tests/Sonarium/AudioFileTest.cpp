@@ -9,7 +9,10 @@ using namespace SN;
 using namespace qelmediatypes;
 
 namespace {
-float GetRamp(Ulvo::UInt32 inChannel, Ulvo::SInt64 inFrame) { return (inChannel == 0 ? 1.0f : -1.0f) * float(inFrame % 4096) / 4096; }
+float GetRamp(Ulvo::UInt32 inChannel, Ulvo::SInt64 inFrame)
+{
+    return (inChannel == 0 ? 1.0f : -1.0f) * float(inFrame % 4096) / 4096;
+}
 
 class TestAbort : public ZB::IAbort {
     ULVO_OBJECT(TestAbort, ZB::IAbort)
@@ -55,7 +58,8 @@ TEST(AudioFile, IsThereOnceItIsBuilt)
         }
         EXPECT_EQ(buffer.GetChannel(2)[1500], 0);
     }
-    for (const Ulvo::SInt64 start : {std::numeric_limits<Ulvo::SInt64>::min(), Ulvo::SInt64(10000), std::numeric_limits<Ulvo::SInt64>::max()}) {
+    for (const Ulvo::SInt64 start :
+         {std::numeric_limits<Ulvo::SInt64>::min(), Ulvo::SInt64(10000), std::numeric_limits<Ulvo::SInt64>::max()}) {
         source->ReadAudioData(start, buffer);
         EXPECT_TRUE(buffer.IsSilent());
     }
@@ -81,8 +85,9 @@ TEST(AudioFile, FailuresLeaveNothingBehind)
     EXPECT_EQ(MakeTestAudioFile(folder.GetPath("ramp.wav"), 0, 100, GetRamp)->Build({}, {}), kResult_InvalidArgument);
 
     bool fails = true;
-    const auto moody = CreateAudioFile({folder.GetPath("moody.wav"), kFrameRate_Audio48000, ZB::AudioChannelLayout(1), TickTime(1.0)},
-                                       [&](const TickTime& inTime, AudioBuffer&) { return fails && inTime > kTime_Zero ? -5 : 0; });
+    const auto moody =
+        CreateAudioFile({folder.GetPath("moody.wav"), kFrameRate_Audio48000, ZB::AudioChannelLayout(1), TickTime(1.0)},
+                        [&](const TickTime& inTime, AudioBuffer&) { return fails && inTime > kTime_Zero ? -5 : 0; });
     EXPECT_EQ(moody->Build({}, {}), -5);
     EXPECT_EQ(moody->GetStatus(), -5);
     EXPECT_EQ(folder.CountFiles(), 1);

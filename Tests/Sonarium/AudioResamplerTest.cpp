@@ -10,7 +10,9 @@ using namespace SN;
 
 namespace {
 // Gives the converter what it asks for, in batches of these sizes, and collects what it makes.
-template <class Resampler> std::vector<float> Convert(Resampler& ioResampler, const std::vector<float>& inSamples, const std::vector<Ulvo::UInt32>& inBatches)
+template <class Resampler>
+std::vector<float> Convert(Resampler& ioResampler, const std::vector<float>& inSamples,
+                           const std::vector<Ulvo::UInt32>& inBatches)
 {
     std::vector<float> result;
     std::size_t consumed = 0;
@@ -30,7 +32,8 @@ template <class Resampler> std::vector<float> Convert(Resampler& ioResampler, co
 
 TEST(AudioResampler, CountsInputFramesExactly)
 {
-    const IAudioResamplerSpecializedRef slow = AudioResamplerFactory::CreateSpecializedResampler(FrameRate(2.0), FrameRate(3.0), 1);
+    const IAudioResamplerSpecializedRef slow =
+        AudioResamplerFactory::CreateSpecializedResampler(FrameRate(2.0), FrameRate(3.0), 1);
     const std::vector<float> samples(20000);
     Ulvo::UInt32 consumed = 0;
     for (int i = 0; i < 16; ++i) {
@@ -39,7 +42,9 @@ TEST(AudioResampler, CountsInputFramesExactly)
     }
     EXPECT_EQ(consumed, 5462u);
     EXPECT_EQ(slow->GetNumInputFrames(8192), 5461u);
-    EXPECT_EQ(AudioResamplerFactory::CreateSpecializedResampler(FrameRate(1.0), FrameRate(2.0), 1)->GetNumInputFrames(8192), 4096u);
+    EXPECT_EQ(
+        AudioResamplerFactory::CreateSpecializedResampler(FrameRate(1.0), FrameRate(2.0), 1)->GetNumInputFrames(8192),
+        4096u);
 }
 
 TEST(AudioResampler, BatchesAndKindsMakeNoDifference)
@@ -53,13 +58,15 @@ TEST(AudioResampler, BatchesAndKindsMakeNoDifference)
     general->SetRates(out, in, 1, 0);
     Convert(*general.Get(), noise, {100});
     general->SetRates(in, out, 1, 0); // starts again
-    EXPECT_EQ(Convert(*special.Get(), noise, {8192, 8192}), Convert(*general.Get(), noise, {1, 0, 511, 7680, 4097, 4095}));
+    EXPECT_EQ(Convert(*special.Get(), noise, {8192, 8192}),
+              Convert(*general.Get(), noise, {1, 0, 511, 7680, 4097, 4095}));
 }
 
 TEST(AudioResampler, KeepsSinesAndDropsWhatTheNewRateCannotHold)
 {
     using std::numbers::pi;
-    for (const auto& rates : {std::pair(44100.0, 48000.0), {48000.0, 44100.0}, {96000.0, 48000.0}, {11025.0, 192000.0}}) {
+    for (const auto& rates :
+         {std::pair(44100.0, 48000.0), {48000.0, 44100.0}, {96000.0, 48000.0}, {11025.0, 192000.0}}) {
         const double from = rates.first, to = rates.second;
         const double delay = std::ceil(32 * std::max(from / to, 1.0)), frequency = 0.35 * std::min(from, to);
         std::vector<float> sine(40000), high(40000);
@@ -68,11 +75,13 @@ TEST(AudioResampler, KeepsSinesAndDropsWhatTheNewRateCannotHold)
             high[i] = static_cast<float>(std::sin(2 * pi * 0.49 * double(i)));
         }
         const auto convert = [&](const std::vector<float>& inSamples) {
-            return Convert(*AudioResamplerFactory::CreateSpecializedResampler(FrameRate(from), FrameRate(to), 1).Get(), inSamples, {8192});
+            return Convert(*AudioResamplerFactory::CreateSpecializedResampler(FrameRate(from), FrameRate(to), 1).Get(),
+                           inSamples, {8192});
         };
         const std::vector<float> kept = convert(sine), dropped = convert(high);
         for (std::size_t i = 2000; i < kept.size(); ++i) {
-            ASSERT_NEAR(kept[i], std::sin(2 * pi * frequency * (double(i) / to - delay / from)), 2e-5) << from << ' ' << to << ' ' << i;
+            ASSERT_NEAR(kept[i], std::sin(2 * pi * frequency * (double(i) / to - delay / from)), 2e-5)
+                << from << ' ' << to << ' ' << i;
             if (to < from) {
                 ASSERT_NEAR(dropped[i], 0, 1e-3) << from << ' ' << to << ' ' << i;
             }
@@ -92,6 +101,8 @@ TEST(AudioResampler, RefusesWhatDoesNotFit)
     EXPECT_THROW(resampler->Resample(in, out, 4, 8), qelcore::config::Error);
     EXPECT_THROW(resampler->Resample(in, out, 5, 10), qelcore::config::Error);
     const std::string input = "contract inNumInputFrames <= inBuffer.GetBufferSize(): ";
-    EXPECT_EQ(reports.Take(), (std::vector<std::string>{"contract inInputRate != qelmediatypes::kFrameRate_Zero: ",
-                                                        "contract inNumInputFrames == GetNumInputFrames(inNumOutputFrames): ", input, input}));
+    EXPECT_EQ(reports.Take(),
+              (std::vector<std::string>{"contract inInputRate != qelmediatypes::kFrameRate_Zero: ",
+                                        "contract inNumInputFrames == GetNumInputFrames(inNumOutputFrames): ", input,
+                                        input}));
 }

@@ -15,15 +15,19 @@ using Points = std::vector<std::pair<int, int>>;
 Points GetPoints(const IAudioWaveformBufferRef& inBuffer, std::size_t inChannel)
 {
     Points points;
-    for (const AudioWaveformPoint& point : inBuffer->GetChannelPoints().at(inChannel)) points.emplace_back(point.mMin, point.mMax);
+    for (const AudioWaveformPoint& point : inBuffer->GetChannelPoints().at(inChannel))
+        points.emplace_back(point.mMin, point.mMax);
     return points;
 }
 
-IAudioWaveformBufferRef Generate(const IAudioWaveformGeneratorRef& inWaveform, double inStart, double inEnd, Ulvo::UInt32 inPointCount, bool inAtOnce = false)
+IAudioWaveformBufferRef Generate(const IAudioWaveformGeneratorRef& inWaveform, double inStart, double inEnd,
+                                 Ulvo::UInt32 inPointCount, bool inAtOnce = false)
 {
     const IAudioWaveformBufferRef buffer = inWaveform->CreateWaveformBuffer(inPointCount, true);
     TickTime end;
-    EXPECT_EQ(inWaveform->GenerateWaveform(TickTime(inStart), TickTime(inEnd), inPointCount, buffer, inAtOnce, {}, end, false), 0);
+    EXPECT_EQ(inWaveform->GenerateWaveform(TickTime(inStart), TickTime(inEnd), inPointCount, buffer, inAtOnce, {}, end,
+                                           false),
+              0);
     return buffer;
 }
 
@@ -38,9 +42,13 @@ public:
         return AudioWaveformQueue::CreateAudioWaveformBuffer(inPointCount);
     }
     void RequestWaveform(const TickTime&, const TickTime&, IAudioWaveformBufferRef, bool) override {}
-    void RequestWaveform(const TickTime&, const TickTime&, IAudioWaveformBufferRef, IAudioWaveformWaitableGateHolderRef, bool) override {}
-    Ulvo::Result GenerateWaveform(const TickTime&, const TickTime&, Ulvo::UInt32, IAudioWaveformBufferRef inBuffer, bool inAtOnce,
-                                  IAudioWaveformWaitableGateHolderRef inGate, TickTime&, bool inKeepUnfilled) override
+    void RequestWaveform(const TickTime&, const TickTime&, IAudioWaveformBufferRef, IAudioWaveformWaitableGateHolderRef,
+                         bool) override
+    {
+    }
+    Ulvo::Result GenerateWaveform(const TickTime&, const TickTime&, Ulvo::UInt32, IAudioWaveformBufferRef inBuffer,
+                                  bool inAtOnce, IAudioWaveformWaitableGateHolderRef inGate, TickTime&,
+                                  bool inKeepUnfilled) override
     {
         EXPECT_FALSE(inAtOnce || inKeepUnfilled);
         mGenerate(inBuffer, inGate);
@@ -53,9 +61,11 @@ private:
     const Generate mGenerate;
 };
 
-Ulvo::InterfaceRef<AudioWaveformRequest> MakeRequest(TestGenerator::Generate inGenerate, const IAudioWaveformWaitableGateHolderRef& inGate)
+Ulvo::InterfaceRef<AudioWaveformRequest> MakeRequest(TestGenerator::Generate inGenerate,
+                                                     const IAudioWaveformWaitableGateHolderRef& inGate)
 {
-    return AudioWaveformRequest::CreateAudioWaveformRequest(Ulvo::MakeObject<TestGenerator>(std::move(inGenerate)), TickTime(), TickTime(1.0), 4,
+    return AudioWaveformRequest::CreateAudioWaveformRequest(Ulvo::MakeObject<TestGenerator>(std::move(inGenerate)),
+                                                            TickTime(), TickTime(1.0), 4,
                                                             AudioWaveformQueue::CreateAudioWaveformBuffer(4), inGate);
 }
 }
@@ -63,9 +73,10 @@ Ulvo::InterfaceRef<AudioWaveformRequest> MakeRequest(TestGenerator::Generate inG
 TEST(AudioWaveform, ShowsTheExtremesOfEachPoint)
 {
     const TestFolder folder;
-    const auto file = MakeTestAudioFile(folder.GetPath("wave.wav"), 2, 48000, [](Ulvo::UInt32 inChannel, Ulvo::SInt64 inFrame) {
-        return inChannel == 0 ? (inFrame % 2 == 0 ? 1.0f : -1.0f) : inFrame < 24000 ? 0.5f : 2.0f;
-    });
+    const auto file =
+        MakeTestAudioFile(folder.GetPath("wave.wav"), 2, 48000, [](Ulvo::UInt32 inChannel, Ulvo::SInt64 inFrame) {
+            return inChannel == 0 ? (inFrame % 2 == 0 ? 1.0f : -1.0f) : inFrame < 24000 ? 0.5f : 2.0f;
+        });
     const IAudioWaveformGeneratorRef early(file->GetWaveform());
     const auto nothing = Generate(early, 0, 1, 4);
     EXPECT_EQ(GetPoints(nothing, 0), Points(4, {0, 0}));
@@ -96,7 +107,8 @@ TEST(AudioWaveform, LongRangesComeFromASummary)
     const TestFolder folder;
     const Ulvo::SInt64 numFrames = (1 << 20) + 4096 * 10;
     const auto file =
-        MakeTestAudioFile(folder.GetPath("wave.wav"), 1, numFrames, [](Ulvo::UInt32, Ulvo::SInt64 inFrame) { return inFrame == 700000 ? -1.0f : 0.25f; });
+        MakeTestAudioFile(folder.GetPath("wave.wav"), 1, numFrames,
+                          [](Ulvo::UInt32, Ulvo::SInt64 inFrame) { return inFrame == 700000 ? -1.0f : 0.25f; });
     ASSERT_EQ(file->Build({}, {}), 0);
     const IAudioWaveformGeneratorRef waveform(file->GetWaveform());
     const double seconds = file->GetDuration(1).ToSeconds();
@@ -116,10 +128,13 @@ TEST(AudioWaveform, LongRangesReachTheLastFrame)
     const TestFolder folder;
     constexpr Ulvo::SInt64 kNumFrames = (1 << 20) + 100;
     const auto file =
-        MakeTestAudioFile(folder.GetPath("end.wav"), 1, kNumFrames, [](Ulvo::UInt32, Ulvo::SInt64 inFrame) { return inFrame == kNumFrames - 1 ? -1.0f : 0.25f; });
+        MakeTestAudioFile(folder.GetPath("end.wav"), 1, kNumFrames,
+                          [](Ulvo::UInt32, Ulvo::SInt64 inFrame) { return inFrame == kNumFrames - 1 ? -1.0f : 0.25f; });
     ASSERT_EQ(file->Build({}, {}), 0);
     const Points points{{8192, 8192}, {-32767, 8192}};
-    EXPECT_EQ(GetPoints(Generate(IAudioWaveformGeneratorRef(file->GetWaveform()), 0, file->GetDuration(1).ToSeconds(), 2), 0), points);
+    EXPECT_EQ(
+        GetPoints(Generate(IAudioWaveformGeneratorRef(file->GetWaveform()), 0, file->GetDuration(1).ToSeconds(), 2), 0),
+        points);
 }
 
 TEST(AudioWaveform, TellsTheStationOfEveryBuffer)
@@ -128,12 +143,14 @@ TEST(AudioWaveform, TellsTheStationOfEveryBuffer)
         ~TestListener() override { StopListening(); }
         void OnMessage(const Ulvo::Message& inMessage) override
         {
-            if (const auto* const update = Ulvo::MessageCast<AudioWaveformUpdate>(inMessage)) mUpdates.push_back(update->mParam1);
+            if (const auto* const update = Ulvo::MessageCast<AudioWaveformUpdate>(inMessage))
+                mUpdates.push_back(update->mParam1);
         }
         std::vector<Ulvo::UInt32> mUpdates;
     } listener;
     const TestFolder folder;
-    const auto file = MakeTestAudioFile(folder.GetPath("wave.wav"), 1, 100, [](Ulvo::UInt32, Ulvo::SInt64) { return 0.5f; });
+    const auto file =
+        MakeTestAudioFile(folder.GetPath("wave.wav"), 1, 100, [](Ulvo::UInt32, Ulvo::SInt64) { return 0.5f; });
     const IAudioWaveformGeneratorRef waveform(file->GetWaveform());
     const auto first = waveform->CreateWaveformBuffer(4, false), second = waveform->CreateWaveformBuffer(4, false);
     EXPECT_EQ(second->GetUpdateID(), first->GetUpdateID() + 1);
@@ -152,7 +169,8 @@ TEST(AudioWaveformQueue, RunsRequestsInOrderAndAgainAfterAPrefetch)
     std::vector<int> order;
     const auto done = CreateAudioWaveformGateHolder();
     const auto append = [&](int inNumber) {
-        return [&order, inNumber](const IAudioWaveformBufferRef& inBuffer, const IAudioWaveformWaitableGateHolderRef& inGate) {
+        return [&order, inNumber](const IAudioWaveformBufferRef& inBuffer,
+                                  const IAudioWaveformWaitableGateHolderRef& inGate) {
             order.push_back(inNumber);
             inBuffer->SetFilledPointCount(inBuffer->GetRequestedPointCount());
             if (inGate) inGate->OpenGate();
@@ -173,20 +191,24 @@ TEST(AudioWaveformQueue, RunsRequestsInOrderAndAgainAfterAPrefetch)
 
 TEST(AudioWaveformQueue, NobodyWaitsForWhatIsDropped)
 {
-    const auto never = [](const IAudioWaveformBufferRef&, const IAudioWaveformWaitableGateHolderRef&) { ADD_FAILURE(); };
+    const auto never = [](const IAudioWaveformBufferRef&, const IAudioWaveformWaitableGateHolderRef&) {
+        ADD_FAILURE();
+    };
     const auto early = CreateAudioWaveformGateHolder(), late = CreateAudioWaveformGateHolder();
     AudioWaveformQueue::GetQueue().QueueRequest(MakeRequest(never, early));
     early->WaitForGate();
 
     Initialize();
-    const auto running = CreateAudioWaveformGateHolder(), stopping = CreateAudioWaveformGateHolder(), waiting = CreateAudioWaveformGateHolder();
+    const auto running = CreateAudioWaveformGateHolder(), stopping = CreateAudioWaveformGateHolder(),
+               waiting = CreateAudioWaveformGateHolder();
     AudioWaveformQueue::GetQueue().QueueRequest(MakeRequest(
         [&](const IAudioWaveformBufferRef&, const IAudioWaveformWaitableGateHolderRef&) {
             running->OpenGate();
             stopping->WaitForGate();
         },
         {}));
-    const auto kept = MakeRequest([](const auto&, const auto& inGate) { inGate->OpenGate(); }, waiting); // who waits may hold the request
+    const auto kept = MakeRequest([](const auto&, const auto& inGate) { inGate->OpenGate(); },
+                                  waiting); // who waits may hold the request
     AudioWaveformQueue::GetQueue().QueueRequest(kept);
     running->WaitForGate();
     std::thread shutdown(Shutdown);
@@ -203,7 +225,8 @@ TEST(AudioWaveformQueue, ABrokenGeneratorOpensTheGate)
     TestReports reports;
     Initialize();
     const auto gate = CreateAudioWaveformGateHolder();
-    AudioWaveformQueue::GetQueue().QueueRequest(MakeRequest([](const auto&, const auto&) { throw std::runtime_error("broken"); }, gate));
+    AudioWaveformQueue::GetQueue().QueueRequest(
+        MakeRequest([](const auto&, const auto&) { throw std::runtime_error("broken"); }, gate));
     gate->WaitForGate();
     Shutdown();
     EXPECT_EQ(reports.Take().size(), 1u);

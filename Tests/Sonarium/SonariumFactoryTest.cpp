@@ -26,19 +26,25 @@ IAudioGeneratorRef MakeClip(const IAudioGeneratorRef& inContent, double inStart 
                             std::map<Ulvo::UInt32, Ulvo::UInt32> inChannels = {{0, 0}, {1, 1}})
 {
     IAudioGeneratorRef clip;
-    EXPECT_EQ(CreateAudioClipRenderer({}, kRate, {{inContent, inChannels}}, ZB::kAudioChannelType_Stereo, TickTime(inStart), 1, inRateFactor, clip), 0);
+    EXPECT_EQ(CreateAudioClipRenderer({}, kRate, {{inContent, inChannels}}, ZB::kAudioChannelType_Stereo,
+                                      TickTime(inStart), 1, inRateFactor, clip),
+              0);
     return clip;
 }
 
-IAudioGeneratorRef MakeContent(const IAudioGeneratorRef& inStream, double inStart, double inEnd, FrameRate inFrameRate = kRate)
+IAudioGeneratorRef MakeContent(const IAudioGeneratorRef& inStream, double inStart, double inEnd,
+                               FrameRate inFrameRate = kRate)
 {
     IAudioGeneratorRef content;
-    EXPECT_EQ(CreateAudioContentRenderer({}, inFrameRate, inFrameRate, inStream, inEnd > inStart, TickTime(inStart), TickTime(inEnd), {}, content), 0);
+    EXPECT_EQ(CreateAudioContentRenderer({}, inFrameRate, inFrameRate, inStream, inEnd > inStart, TickTime(inStart),
+                                         TickTime(inEnd), {}, content),
+              0);
     return content;
 }
 
 // The samples of one channel from a time on
-std::vector<float> GetSamples(const IAudioGeneratorRef& inGenerator, double inTime, Ulvo::UInt32 inNumFrames = 2048, Ulvo::UInt32 inChannel = 0)
+std::vector<float> GetSamples(const IAudioGeneratorRef& inGenerator, double inTime, Ulvo::UInt32 inNumFrames = 2048,
+                              Ulvo::UInt32 inChannel = 0)
 {
     AudioBuffer buffer;
     buffer.Init(2, inNumFrames);
@@ -63,9 +69,10 @@ public:
 TEST(AudioNodes, ClipsPlayTheirSource)
 {
     const TestFolder folder;
-    const auto file = MakeTestAudioFile(folder.GetPath("stereo.wav"), 2, 4 * 48000, [](Ulvo::UInt32 inChannel, Ulvo::SInt64 inFrame) {
-        return inChannel == 0 ? 0.2f : inFrame < 48000 ? -0.5f : -0.25f;
-    });
+    const auto file =
+        MakeTestAudioFile(folder.GetPath("stereo.wav"), 2, 4 * 48000, [](Ulvo::UInt32 inChannel, Ulvo::SInt64 inFrame) {
+            return inChannel == 0 ? 0.2f : inFrame < 48000 ? -0.5f : -0.25f;
+        });
     ASSERT_EQ(file->Build({}, {}), 0);
     const IAudioGeneratorRef stream = MakeStream(file);
     const IAudioGeneratorRef clip = MakeClip(MakeContent(stream, 0, 0));
@@ -97,16 +104,20 @@ TEST(AudioNodes, OtherRatesAreInterpolatedWithoutDelay)
     const TestFolder folder;
     const auto getSound = [](double inSeconds) { return 0.5 * std::sin(2 * std::numbers::pi * 1000 * inSeconds); };
     const auto file = MakeTestAudioFile(
-        folder.GetPath("sine.wav"), 1, 44100, [&](Ulvo::UInt32, Ulvo::SInt64 inFrame) { return float(getSound(double(inFrame) / 44100)); },
+        folder.GetPath("sine.wav"), 1, 44100,
+        [&](Ulvo::UInt32, Ulvo::SInt64 inFrame) { return float(getSound(double(inFrame) / 44100)); },
         kFrameRate_Audio44100);
     ASSERT_EQ(file->Build({}, {}), 0);
     for (const double speed : {0.5, 1.0, 3.0}) {
-        const IAudioGeneratorRef clip = MakeClip(MakeContent(MakeStream(file), 0, 0, kFrameRate_Audio44100), 0, speed * 44100 / 48000);
+        const IAudioGeneratorRef clip =
+            MakeClip(MakeContent(MakeStream(file), 0, 0, kFrameRate_Audio44100), 0, speed * 44100 / 48000);
         const std::vector<float> samples = GetSamples(clip, 0.1, 20000);
-        for (std::size_t i = 0; i < 5000; ++i) ASSERT_NEAR(samples[i], getSound((0.1 + double(i) / 48000) * speed), 2e-5) << speed << ' ' << i;
+        for (std::size_t i = 0; i < 5000; ++i)
+            ASSERT_NEAR(samples[i], getSound((0.1 + double(i) / 48000) * speed), 2e-5) << speed << ' ' << i;
     }
     // A start between two frames
-    const TickTime start = TickTime(4410, kFrameRate_Audio44100) + TickTime::TicksToTime(kFrameRate_Audio44100.GetTicksPerFrame() / 3);
+    const TickTime start =
+        TickTime(4410, kFrameRate_Audio44100) + TickTime::TicksToTime(kFrameRate_Audio44100.GetTicksPerFrame() / 3);
     AudioBuffer buffer;
     buffer.Init(1, 100);
     MakeStream(file)->GetAudioData(start, buffer, 0);
@@ -120,7 +131,8 @@ TEST(AudioNodes, MulticamFollowsTheSelectedTrack)
     const TestFolder folder;
     AudioGenerators generators;
     for (const float level : {0.25f, 0.5f}) {
-        const auto file = MakeTestAudioFile(folder.GetPath(level < 0.5f ? "a.wav" : "b.wav"), 1, 48000, [=](Ulvo::UInt32, Ulvo::SInt64) { return level; });
+        const auto file = MakeTestAudioFile(folder.GetPath(level < 0.5f ? "a.wav" : "b.wav"), 1, 48000,
+                                            [=](Ulvo::UInt32, Ulvo::SInt64) { return level; });
         ASSERT_EQ(file->Build({}, {}), 0);
         generators.push_back(MakeStream(file));
     }
@@ -147,8 +159,10 @@ TEST(AudioNodes, DescribeWhatIsNotRendered)
     EXPECT_EQ(CreateAudioFaderRenderer(context, kRate, {{}, {}}, fader), 0);
     EXPECT_EQ(CreateDirectAudioPanProcessorRenderer(context, kRate, kPan_StereoTo51, 0, {0, 1}, {}, panner), 0);
     const auto muted = std::make_shared<Ulvo::AtomicValue>(0);
-    EXPECT_EQ(CreateAudioClipTrackRenderer(context, kRate, {IAudioTrackRenderableItemRef(silent), CreateSilentAudioTrackRenderableItem({}, {}, kRate)}, context,
-                                           muted, {fader}, panner, ZB::kAudioChannelType_Stereo, ZB::MakeStereoChannelLabels(), track),
+    EXPECT_EQ(CreateAudioClipTrackRenderer(
+                  context, kRate,
+                  {IAudioTrackRenderableItemRef(silent), CreateSilentAudioTrackRenderableItem({}, {}, kRate)}, context,
+                  muted, {fader}, panner, ZB::kAudioChannelType_Stereo, ZB::MakeStereoChannelLabels(), track),
               0);
     EXPECT_EQ(CreateAudioTrackGroupRenderer(context, kRate, {track}, {{}}, {TickTime()}, {}, {}, group), 0);
 
@@ -169,7 +183,8 @@ TEST(AudioNodes, DescribeWhatIsNotRendered)
     EXPECT_EQ(GetSamples(track, 0), std::vector<float>(2048));
     EXPECT_EQ(reports.Take(), Reported{"assertion false: This audio node is not rendered."});
     EXPECT_EQ(CreateAudioTrackGroupRenderer(context, kRate, {track}, {}, {}, {}, {}, group), 0);
-    EXPECT_EQ(reports.Take(), (Reported{"assertion inDependencies.size() == inGenerators.size(): ", "assertion inDelays.size() == inGenerators.size(): "}));
+    EXPECT_EQ(reports.Take(), (Reported{"assertion inDependencies.size() == inGenerators.size(): ",
+                                        "assertion inDelays.size() == inGenerators.size(): "}));
     IAudioGeneratorRef same = group;
     EXPECT_EQ(CreateAudioStreamRenderer(context, kRate, {}, -1, 1, {}, same), kResult_InvalidArgument);
     EXPECT_EQ(same, group);
@@ -197,7 +212,9 @@ TEST(AudioRenderContext, ClonesTrackGroupsWithinOneBuild)
     const IAudioRenderContextRef context = CreateAudioRenderContext({});
     const auto owner = Ulvo::MakeObject<TestMeter>(); // any object
     IAudioGeneratorRef group, clone;
-    const auto tryClone = [&](const IAudioRenderContextRef& inContext) { return CreateAudioTrackGroupRendererViaCloning(inContext, kRate, owner, clone); };
+    const auto tryClone = [&](const IAudioRenderContextRef& inContext) {
+        return CreateAudioTrackGroupRendererViaCloning(inContext, kRate, owner, clone);
+    };
     context->Descend();
     EXPECT_EQ(tryClone(context), kResult_NothingToClone);
     EXPECT_EQ(CreateAudioTrackGroupRenderer(context, kRate, {}, {}, {}, ZB::Make51ChannelLabels(), owner, group), 0);

@@ -16,7 +16,10 @@ namespace {
 constexpr std::size_t kPage = 2 << 20;
 using Block = std::span<unsigned char>;
 
-unsigned char GetMark(Block inBlock) { return static_cast<unsigned char>(reinterpret_cast<std::uintptr_t>(inBlock.data()) / 16 % 251); }
+unsigned char GetMark(Block inBlock)
+{
+    return static_cast<unsigned char>(reinterpret_cast<std::uintptr_t>(inBlock.data()) / 16 % 251);
+}
 
 Block Take(BlockPool& ioPool, std::size_t inSize)
 {
@@ -41,7 +44,8 @@ TEST(BlockPoolTest, BlocksOfAllSizesComeAndGoOnAnyThread)
         for (std::vector<Block>& blocks : left) {
             threads.emplace_back([&, random = std::minstd_rand(threads.size() + 1)]() mutable {
                 for (int turn = 0; turn < 10000; ++turn) {
-                    blocks.push_back(Take(pool, turn % 2 ? random() % (BlockPool::kLargestBlock + 1) : BlockPool::kLargestBlock));
+                    blocks.push_back(
+                        Take(pool, turn % 2 ? random() % (BlockPool::kLargestBlock + 1) : BlockPool::kLargestBlock));
                     if (turn % 3 != 0) continue;
                     std::swap(blocks[random() % blocks.size()], blocks.back());
                     GiveBack(pool, blocks.back());
@@ -76,7 +80,8 @@ TEST(BlockPoolTest, UsesAgainWhatCameBack)
 TEST(AllocatorTest, ServesEverySizeAndAlignment)
 {
     const std::size_t before = Allocator::GetUsedSize();
-    for (const std::size_t size : {std::size_t(1), BlockPool::kLargestBlock, BlockPool::kLargestBlock + 1, kPage / 2, kPage + 1}) {
+    for (const std::size_t size :
+         {std::size_t(1), BlockPool::kLargestBlock, BlockPool::kLargestBlock + 1, kPage / 2, kPage + 1}) {
         const AllocatedVector<char> first(size, 1), second(size, 2);
         EXPECT_EQ(std::ranges::count(first, 1), std::ssize(first)) << size;
         if (size == kPage / 2) {
@@ -91,7 +96,8 @@ TEST(AllocatorTest, ServesEverySizeAndAlignment)
     };
     struct alignas(256) Aligned : Base {};
     {
-        const std::unique_ptr<Base> objects[] = {std::make_unique<Base>(), std::make_unique<Large>(), std::make_unique<Aligned>(), std::make_unique<Aligned>()};
+        const std::unique_ptr<Base> objects[] = {std::make_unique<Base>(), std::make_unique<Large>(),
+                                                 std::make_unique<Aligned>(), std::make_unique<Aligned>()};
         for (const int aligned : {2, 3}) EXPECT_EQ(reinterpret_cast<std::uintptr_t>(objects[aligned].get()) % 256, 0u);
     }
     EXPECT_EQ(Allocator::GetUsedSize(), before);

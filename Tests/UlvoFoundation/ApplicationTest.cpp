@@ -16,7 +16,9 @@ TEST(ApplicationTest, KnowsItsFilesAndLanguage)
     EXPECT_EQ(application->GetApplicationFolder(), PathUtils::GetFullDirectoryPart(own));
     static int sOwnData = 0;
     EXPECT_EQ(Module::Create(&sOwnData)->GetFilePath(), own);
-    EXPECT_EQ(PathUtils::GetFullFilePart(Module::Create(reinterpret_cast<const void*>(&GetRegistryBaseKey))->GetFilePath()), u"libUlvoFoundation.so");
+    EXPECT_EQ(
+        PathUtils::GetFullFilePart(Module::Create(reinterpret_cast<const void*>(&GetRegistryBaseKey))->GetFilePath()),
+        u"libUlvoFoundation.so");
     EXPECT_EQ(Module::Create(nullptr), nullptr);
 
     application->SetApplicationFilePath(u"/opt/suite/Velquor.bin");
@@ -27,7 +29,10 @@ TEST(ApplicationTest, KnowsItsFilesAndLanguage)
     const struct {
         const char *all, *messages, *language;
         const char16_t* result;
-    } cases[] = {{"", "de_DE.UTF-8", "fr_FR", u"de_DE"}, {"C.UTF-8", "", "fr_FR", u"en_US"}, {"", "", "ja_JP", u"ja_JP"}, {"", "", "", u"en_US"}};
+    } cases[] = {{"", "de_DE.UTF-8", "fr_FR", u"de_DE"},
+                 {"C.UTF-8", "", "fr_FR", u"en_US"},
+                 {"", "", "ja_JP", u"ja_JP"},
+                 {"", "", "", u"en_US"}};
     for (const auto& [all, messages, language, result] : cases) {
         setenv("LC_ALL", all, 1);
         setenv("LC_MESSAGES", messages, 1);

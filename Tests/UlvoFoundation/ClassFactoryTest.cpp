@@ -43,7 +43,8 @@ TEST(ClassFactoryTest, TellsFailuresOfACreator)
 {
     constexpr Guid kEmpty{"7E1B2C90-22A8-4A0E-8B34-5A4F0D7C1E02"}, kThrowing{"7E1B2C90-22A8-4A0E-8B34-5A4F0D7C1E03"};
     ClassFactory::RegisterUlvoClass(kEmpty, "Empty", [] { return UlvoUnknownRef(); });
-    ClassFactory::RegisterUlvoClass(kThrowing, "Throwing", []() -> UlvoUnknownRef { throw std::runtime_error("no disc"); });
+    ClassFactory::RegisterUlvoClass(kThrowing, "Throwing",
+                                    []() -> UlvoUnknownRef { throw std::runtime_error("no disc"); });
     EXPECT_THROW(CreateClassInstanceRef(kEmpty), InterfaceNotFoundException);
     EXPECT_THROW(CreateClassInstanceRef(kThrowing), std::runtime_error);
 }

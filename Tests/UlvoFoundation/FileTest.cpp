@@ -137,7 +137,8 @@ TEST(FileTest, TempPathsFitAnyName)
     const UTF16String longest = folder.Write(std::string(255, 'n'), "");
     EXPECT_TRUE(PathUtils::IsValidPath(File::MakeUniqueTempPath(longest)));
     const UTF16String menu = File::MakeUniqueTempPath(u"Menu");
-    EXPECT_EQ(PathUtils::ToNativePath(PathUtils::GetFullDirectoryPart(menu)), std::filesystem::temp_directory_path() / "");
+    EXPECT_EQ(PathUtils::ToNativePath(PathUtils::GetFullDirectoryPart(menu)),
+              std::filesystem::temp_directory_path() / "");
     EXPECT_NE(File::MakeUniqueTempPath(u"Menu"), menu);
 }
 

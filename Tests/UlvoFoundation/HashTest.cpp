@@ -35,7 +35,8 @@ TEST(HashTest, MakesGuidsOfWordsAndByteCount)
 
 TEST(HashTest, ChecksumsStayReadable)
 {
-    EXPECT_EQ((std::vector<int>(CRCHashValue::sCRCTable.begin(), CRCHashValue::sCRCTable.begin() + 5)), (std::vector<int>{0, 147, 38, 181, 223}));
+    EXPECT_EQ((std::vector<int>(CRCHashValue::sCRCTable.begin(), CRCHashValue::sCRCTable.begin() + 5)),
+              (std::vector<int>{0, 147, 38, 181, 223}));
     EXPECT_EQ(CRCHashValue::sCRCTable[255], 7);
     CRCHashValue checksum;
     EXPECT_EQ(checksum.GetChecksum(), 4294967295u);

@@ -46,7 +46,8 @@ TEST(PathUtilsTest, Normalizes)
         {u"//", u"/"},
         {u"", u""},
     };
-    for (const auto& [path, normal] : cases) EXPECT_EQ(PathUtils::ToNormalizedPath(path), normal) << MakeStdString(path);
+    for (const auto& [path, normal] : cases)
+        EXPECT_EQ(PathUtils::ToNormalizedPath(path), normal) << MakeStdString(path);
 }
 
 TEST(PathUtilsTest, TellsOneFolderFromAnother)
@@ -76,8 +77,10 @@ TEST(PathUtilsTest, TellsOneFolderFromAnother)
 TEST(PathUtilsTest, KnowsWhatCanBeAPath)
 {
     const UTF16String longName(255, u'n');
-    for (const UTF16String& good : {UTF16String(u"/a/Ü😀"), u"/" + longName + u"/" + longName}) EXPECT_TRUE(PathUtils::IsValidPath(good));
-    for (const UTF16String& bad : {UTF16String(), UTF16String(u"/a\0b", 4), UTF16String(1, char16_t(0xD800)), longName + u"n", UTF16String(4096, u'/')})
+    for (const UTF16String& good : {UTF16String(u"/a/Ü😀"), u"/" + longName + u"/" + longName})
+        EXPECT_TRUE(PathUtils::IsValidPath(good));
+    for (const UTF16String& bad : {UTF16String(), UTF16String(u"/a\0b", 4), UTF16String(1, char16_t(0xD800)),
+                                   longName + u"n", UTF16String(4096, u'/')})
         EXPECT_FALSE(PathUtils::IsValidPath(bad));
     EXPECT_EQ(PathUtils::RemoveIllegalFileNameCharacters(u"5.1: \"L/R\"\t<a|b>*?\\ ü"), u"5.1 LRab ü");
 }
@@ -105,7 +108,8 @@ TEST(DirectoryTest, MakesAndListsFolders)
     EXPECT_EQ(Directory::CreateOnDisk(folder.GetPath("a/b"), false), kResult_PathNotFound);
     EXPECT_EQ(Directory::CreateOnDisk(folder.GetPath("a/b/"), true), 0);
     EXPECT_EQ(Directory::CreateOnDisk(folder.GetPath("a/b"), true), kResult_AlreadyExists);
-    const UTF16String upper = folder.Write("a/Z.XML", ""), lower = folder.Write("a/a.xml", ""), text = folder.Write("a/m.txt", "");
+    const UTF16String upper = folder.Write("a/Z.XML", ""), lower = folder.Write("a/a.xml", ""),
+                      text = folder.Write("a/m.txt", "");
     EXPECT_EQ(Directory::CreateOnDisk(text, true), kResult_AlreadyExists);
     EXPECT_EQ(Directory::CreateOnDisk(text + u"/below", true), kResult_PathNotFound);
 
@@ -135,7 +139,8 @@ TEST(DirectoryTest, FindsFoldersByName)
     setenv("XDG_DOCUMENTS_DIR", "", 1);
     setenv("HOME", "/home/user", 1);
     EXPECT_EQ(DirectoryRegistry::FindDirectory("userdocuments"), u"/home/user/Documents/");
-    EXPECT_EQ(DirectoryRegistry::FindDirectory("plugins.localized"), Application::Instance()->GetApplicationFolder() + u"Plug-ins/");
+    EXPECT_EQ(DirectoryRegistry::FindDirectory("plugins.localized"),
+              Application::Instance()->GetApplicationFolder() + u"Plug-ins/");
     EXPECT_EQ(DirectoryRegistry::FindDirectory("velquor.base.intermediate.path"), u"");
     DirectoryRegistry::RegisterDirectory("velquor.base.intermediate.path", u"/scratch");
     EXPECT_EQ(DirectoryRegistry::FindDirectory("velquor.base.intermediate.path"), u"/scratch/");

@@ -42,7 +42,8 @@ TEST_F(RegistryKeyTest, KeepsValuesForEverybody)
     EXPECT_EQ(other.SetStringValue(u"Path", u" /Musik/Stücke \"neu\" "), 0);
     EXPECT_EQ(key.SetUInt32Value(u"UndoStackDepth", 64), 0);
     EXPECT_EQ(key.SetUInt32Value(u"UndoStackDepth", 4294967295), 0);
-    EXPECT_EQ(folder.Read(file), "[Software\\Halvorn\\Velquor]\nUndoStackDepth=4294967295\n[Other]\nPath=\" /Musik/Stücke \"neu\" \"\n");
+    EXPECT_EQ(folder.Read(file),
+              "[Software\\Halvorn\\Velquor]\nUndoStackDepth=4294967295\n[Other]\nPath=\" /Musik/Stücke \"neu\" \"\n");
 
     UInt32 depth = 0;
     EXPECT_EQ(key.GetUInt32Value(u"UndoStackDepth", depth), 0);
@@ -54,22 +55,25 @@ TEST_F(RegistryKeyTest, KeepsValuesForEverybody)
 
 TEST_F(RegistryKeyTest, ReadsWhatPeopleWrote)
 {
-    WriteSettings(
-        "; mine\r\nUndoStackDepth=1\r\n[A]\r\n Path = /a = b \r\nNone=12x\r\nBig=4294967296\r\nLess=-1\r\nEmpty=\r\njunk\r\n\r\n[B]\r\nUndoStackDepth=2");
+    WriteSettings("; mine\r\nUndoStackDepth=1\r\n[A]\r\n Path = /a = b "
+                  "\r\nNone=12x\r\nBig=4294967296\r\nLess=-1\r\nEmpty=\r\njunk\r\n\r\n[B]\r\nUndoStackDepth=2");
     ASSERT_EQ(key.Open(u"A"), 0);
     EXPECT_EQ(GetString(u"Path"), u"/a = b");
     EXPECT_EQ(GetString(u"Empty"), u"");
     UInt32 value = 7;
-    for (const char16_t* name : {u"None", u"Big", u"Less", u"Empty"}) EXPECT_EQ(key.GetUInt32Value(name, value), kResult_Failure);
+    for (const char16_t* name : {u"None", u"Big", u"Less", u"Empty"})
+        EXPECT_EQ(key.GetUInt32Value(name, value), kResult_Failure);
     EXPECT_EQ(key.GetUInt32Value(u"UndoStackDepth", value), kResult_FileNotFound);
     EXPECT_EQ(value, 7u);
 
-    for (const char16_t* name : {u"", u" a", u"a=b", u"a\nb", u"[a]", u";a"}) EXPECT_EQ(key.SetUInt32Value(name, 1), kResult_Failure);
+    for (const char16_t* name : {u"", u" a", u"a=b", u"a\nb", u"[a]", u";a"})
+        EXPECT_EQ(key.SetUInt32Value(name, 1), kResult_Failure);
     EXPECT_EQ(key.SetStringValue(u"Path", u"a\nb"), kResult_Failure);
     EXPECT_EQ(RegistryKey().Create(u"a\n[b"), kResult_Failure);
     EXPECT_EQ(key.SetUInt32Value(u"Less", 5), 0);
     EXPECT_THAT(folder.Read(file),
-                testing::AllOf(testing::StartsWith("; mine\r\n"), testing::HasSubstr("\nLess=5\nEmpty=\r\njunk\r\n"), testing::EndsWith("=2\n")));
+                testing::AllOf(testing::StartsWith("; mine\r\n"), testing::HasSubstr("\nLess=5\nEmpty=\r\njunk\r\n"),
+                               testing::EndsWith("=2\n")));
 }
 
 TEST_F(RegistryKeyTest, LeavesTheFileWhenItCantBeReadOrWritten)
@@ -105,7 +109,8 @@ TEST_F(RegistryKeyTest, LosesNothingWhenManyWrite)
         writers.emplace_back([number] {
             RegistryKey own;
             EXPECT_EQ(own.Create(u"Shared"), 0);
-            for (UInt32 value = 0; value < 10; ++value) EXPECT_EQ(own.SetUInt32Value(u"V" + MakeString(std::to_string(number * 10 + value)), value), 0);
+            for (UInt32 value = 0; value < 10; ++value)
+                EXPECT_EQ(own.SetUInt32Value(u"V" + MakeString(std::to_string(number * 10 + value)), value), 0);
         });
     for (std::thread& writer : writers) writer.join();
     const std::string text = folder.Read(file);

@@ -65,7 +65,8 @@ TEST(SharedObjectTest, NeedsOneInitialization)
     EXPECT_THROW(shared.Write("test"), qelcore::config::Error);
     shared.Initialize(section);
     EXPECT_THROW(shared.Initialize(section), qelcore::config::Error);
-    EXPECT_EQ(reports.Take(), (std::vector<std::string>{"contract mTag != NULL: ", "contract mTag != NULL: ", "contract mTag == NULL: "}));
+    EXPECT_EQ(reports.Take(), (std::vector<std::string>{
+                                  "contract mTag != NULL: ", "contract mTag != NULL: ", "contract mTag == NULL: "}));
 }
 
 TEST(SharedObjectTest, ReadersNeverSeeHalfAWrite)

@@ -13,7 +13,8 @@ const ImmutableString kEarlyKey = ImmutableString::CreateStatic("made before mai
 TEST(ImmutableStringTest, EqualTextsAreOneString)
 {
     const std::string text = "made before main";
-    const ImmutableString dynamic = ImmutableString::CreateDynamic(text), wide = ImmutableString::CreateDynamic(u"made before main\0and more");
+    const ImmutableString dynamic = ImmutableString::CreateDynamic(text),
+                          wide = ImmutableString::CreateDynamic(u"made before main\0and more");
     EXPECT_TRUE(dynamic == kEarlyKey && wide == kEarlyKey);
     EXPECT_EQ(wide.c_str(), kEarlyKey.c_str());
     EXPECT_NE(dynamic.c_str(), text.c_str());
@@ -21,7 +22,8 @@ TEST(ImmutableStringTest, EqualTextsAreOneString)
     EXPECT_FALSE(dynamic == ImmutableString::CreateDynamic("made before Main"));
 
     const ImmutableString none;
-    EXPECT_TRUE(none == ImmutableString::CreateStatic("") && none == ImmutableString::CreateDynamic(u"") && none.empty() && !dynamic.empty());
+    EXPECT_TRUE(none == ImmutableString::CreateStatic("") && none == ImmutableString::CreateDynamic(u"") &&
+                none.empty() && !dynamic.empty());
     EXPECT_STREQ(none.c_str(), "");
 }
 
@@ -60,7 +62,8 @@ TEST(StringTest, ConvertsAndSplits)
 
 TEST(StringTest, TrimsZerosAfterThePointOnly)
 {
-    for (const auto& [number, trimmed] : {std::pair("0.500", "0.5"), {"3.000", "3."}, {"100", "100"}, {"-10.010", "-10.01"}, {"0.0", "0."}, {"", ""}}) {
+    for (const auto& [number, trimmed] :
+         {std::pair("0.500", "0.5"), {"3.000", "3."}, {"100", "100"}, {"-10.010", "-10.01"}, {"0.0", "0."}, {"", ""}}) {
         EXPECT_EQ(StringUtils::TrimTrailingZeros(std::string(number)), trimmed);
         EXPECT_EQ(StringUtils::TrimTrailingZeros(MakeString(number)), MakeString(trimmed));
     }

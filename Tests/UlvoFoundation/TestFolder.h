@@ -18,7 +18,10 @@ public:
     }
 
     const std::filesystem::path& GetNative() const { return mPath; }
-    Ulvo::UTF16String GetPath(const std::string& inName = {}) const { return Ulvo::MakeString((mPath / inName).native()); }
+    Ulvo::UTF16String GetPath(const std::string& inName = {}) const
+    {
+        return Ulvo::MakeString((mPath / inName).native());
+    }
     Ulvo::UTF16String Write(const std::string& inName, const std::string& inText) const // answers the path
     {
         std::ofstream(mPath / inName, std::ios::binary) << inText;
@@ -31,5 +34,6 @@ public:
     }
 
 private:
-    std::filesystem::path mPath = std::filesystem::temp_directory_path() / ("Test " + Ulvo::MakeStdString(qelcore::utility::Guid::CreateUnique().AsString()));
+    std::filesystem::path mPath = std::filesystem::temp_directory_path() /
+                                  ("Test " + Ulvo::MakeStdString(qelcore::utility::Guid::CreateUnique().AsString()));
 };

@@ -56,7 +56,8 @@ TEST_F(ThreadedWorkQueueTest, AnExceptionEndsOnlyItsRequest)
     TestReports reports;
     Queue([] { throw std::runtime_error("the disk is full"); });
     WaitUntilIdle();
-    EXPECT_EQ(reports.Take(), std::vector<std::string>{"assertion no exception leaves a queued request: the disk is full"});
+    EXPECT_EQ(reports.Take(),
+              std::vector<std::string>{"assertion no exception leaves a queued request: the disk is full"});
 }
 
 TEST_F(ThreadedWorkQueueTest, StopWaitsForTheRunningRequestAndDropsTheOthers)

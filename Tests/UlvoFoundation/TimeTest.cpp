@@ -48,7 +48,8 @@ TEST(Timecode, EveryTextGivesItsFrameBack)
     for (const auto& [rate, display] : counts) {
         for (std::int64_t frame = -40000; frame <= 40000; ++frame) {
             const TickTime time(frame, rate);
-            ASSERT_EQ(Timecode::StringToTime(Timecode(time, rate, display).GetString(), rate, display), time) << frame << " at display " << display;
+            ASSERT_EQ(Timecode::StringToTime(Timecode(time, rate, display).GetString(), rate, display), time)
+                << frame << " at display " << display;
         }
         EXPECT_EQ(Timecode::StringToTime(Timecode(kTime_Max, rate, display).GetString(), rate, display), kTime_Max);
     }
@@ -75,12 +76,15 @@ TEST(Timecode, ReadsWhatPeopleType)
         {u"abc", kTimeDisplay_30Timecode, 0},
     };
     for (const auto& [text, display, frame] : cases)
-        EXPECT_EQ(Timecode::StringToTime(text, kFrameRate_VideoNTSC, display), TickTime(frame, kFrameRate_VideoNTSC)) << Ulvo::MakeStdString(text);
+        EXPECT_EQ(Timecode::StringToTime(text, kFrameRate_VideoNTSC, display), TickTime(frame, kFrameRate_VideoNTSC))
+            << Ulvo::MakeStdString(text);
 
     const std::u16string huge = u"99999999999999999999999:99999999999999999999999:9:9";
     for (const TimeDisplay display : {kTimeDisplay_30Timecode, kTimeDisplay_5994DropTimecode, kTimeDisplay_None}) {
-        EXPECT_EQ(Timecode::StringToTime(huge, kFrameRate_VideoNTSC, display).GetTicks(), std::numeric_limits<std::int64_t>::max());
-        EXPECT_EQ(Timecode::StringToTime(huge, FrameRate::Create(1), display).GetTicks(), std::numeric_limits<std::int64_t>::max());
+        EXPECT_EQ(Timecode::StringToTime(huge, kFrameRate_VideoNTSC, display).GetTicks(),
+                  std::numeric_limits<std::int64_t>::max());
+        EXPECT_EQ(Timecode::StringToTime(huge, FrameRate::Create(1), display).GetTicks(),
+                  std::numeric_limits<std::int64_t>::max());
         EXPECT_EQ(Timecode::StringToTime(huge, kFrameRate_Zero, display), kTime_Zero);
     }
 }
@@ -91,8 +95,13 @@ TEST(Date, RunsOverAndRefusesFarYears)
         Date date;
         int year, month, day;
     } cases[] = {
-        {{}, 1970, 1, 1},       {{29, 2, 2024}, 2024, 2, 29},     {{31, 4, 2023}, 2023, 5, 1}, {{1, 14, 1999}, 2000, 2, 1}, {{0, 0, 2000}, 1999, 11, 30},
-        {{1, 1, -4}, -4, 1, 1}, {{31, 12, 32767}, 32767, 12, 31},
+        {{}, 1970, 1, 1},
+        {{29, 2, 2024}, 2024, 2, 29},
+        {{31, 4, 2023}, 2023, 5, 1},
+        {{1, 14, 1999}, 2000, 2, 1},
+        {{0, 0, 2000}, 1999, 11, 30},
+        {{1, 1, -4}, -4, 1, 1},
+        {{31, 12, 32767}, 32767, 12, 31},
     };
     for (const auto& [date, year, month, day] : cases) {
         EXPECT_EQ(date.GetYear(), year);
@@ -100,9 +109,11 @@ TEST(Date, RunsOverAndRefusesFarYears)
         EXPECT_EQ(date.GetDay(), day);
     }
     TestReports reports;
-    for (const int year : {32768, -32768, std::numeric_limits<int>::max(), std::numeric_limits<int>::min()}) EXPECT_EQ(Date(1, 1, year), Date());
+    for (const int year : {32768, -32768, std::numeric_limits<int>::max(), std::numeric_limits<int>::min()})
+        EXPECT_EQ(Date(1, 1, year), Date());
     EXPECT_EQ(Date(32, 12, 32767), Date());
-    EXPECT_THAT(reports.Take(), testing::AllOf(testing::SizeIs(5), testing::Each(testing::StartsWith("assertion mTime != -1"))));
+    EXPECT_THAT(reports.Take(),
+                testing::AllOf(testing::SizeIs(5), testing::Each(testing::StartsWith("assertion mTime != -1"))));
 }
 
 }

@@ -54,7 +54,8 @@ TEST(InterfaceRefTest, EmptyOneReportsAndThrowsEveryTime)
     const InterfaceRef<IName> none;
     EXPECT_THROW(none->GetName(), NullInterfaceException);
     EXPECT_THROW(none->GetName(), NullInterfaceException);
-    EXPECT_EQ(reports.Take(), std::vector<std::string>(2, "assertion mIPtr != NULL: Attempt to use a NULL InterfaceRef\r\n"));
+    EXPECT_EQ(reports.Take(),
+              std::vector<std::string>(2, "assertion mIPtr != NULL: Attempt to use a NULL InterfaceRef\r\n"));
 }
 
 class Refusing : public UlvoUnknown { // written by hand; answers nothing
@@ -76,7 +77,8 @@ TEST(InterfaceRefTest, ComparesObjectsNotPointers)
     const InterfaceRef<IPlace> place(city), none;
     EXPECT_TRUE(name == place && place == name && place == city.Get() && name == name);
     EXPECT_TRUE(name != InterfaceRef<IPlace>(other) && name != other.Get());
-    EXPECT_TRUE(none == none && none != name && name != none && none == static_cast<IName*>(nullptr) && none != city.Get());
+    EXPECT_TRUE(none == none && none != name && name != none && none == static_cast<IName*>(nullptr) &&
+                none != city.Get());
     EXPECT_EQ((std::set<UlvoUnknownRef>{name, place, city}.size()), 1u);
 
     Refusing refusing;
@@ -103,7 +105,8 @@ TEST(ReferenceBrokerTest, RefusesNoObjectAndASecondOne)
         EXPECT_EQ(broker.AcquireObject(), static_cast<IName*>(city.Get()));
         EXPECT_EQ(broker.ReleaseObject(), 1);
     }
-    EXPECT_EQ(reports.Take(), (std::vector<std::string>{"contract inObject != NULL: ", "contract mObject == NULL: ", "assertion mObject == NULL: "}));
+    EXPECT_EQ(reports.Take(), (std::vector<std::string>{"contract inObject != NULL: ", "contract mObject == NULL: ",
+                                                        "assertion mObject == NULL: "}));
 }
 
 TEST(WeakReferenceTest, FindsTheObjectUntilItGoes)

@@ -19,7 +19,8 @@ struct RazorTests { // each run must get an object of its own
     void Test_Good(TestContext&)
     {
         ULVO_CHECK(++state == 1);
-        qelcore::threads::AsyncCallFromMainThread([] { qelcore::threads::AsyncCallFromMainThread([] { ++sLateCalls; }); });
+        qelcore::threads::AsyncCallFromMainThread(
+            [] { qelcore::threads::AsyncCallFromMainThread([] { ++sLateCalls; }); });
     }
     void Test_AfterGood(TestContext&) { ULVO_CHECK(sLateCalls == 1); }
     void Test_Check(TestContext& inContext)

@@ -44,8 +44,17 @@ TEST(BinaryData, Base64ReadsWhatOthersWrite)
         EXPECT_EQ(ZB::Base64::Decode(text, decoded), 0) << text;
         EXPECT_EQ(decoded, MakeData("foob")) << text;
     }
-    for (const std::string_view text :
-         std::initializer_list<std::string_view>{"Z", "Zm9vY", "=", "Z===", "Zg===", "Zm9v=", "Zg==Zg==", "Zm9-", "Zm9v&#10;", "Zm9v\xc3\xa9", {"Zm9v\0", 5}}) {
+    for (const std::string_view text : std::initializer_list<std::string_view>{"Z",
+                                                                               "Zm9vY",
+                                                                               "=",
+                                                                               "Z===",
+                                                                               "Zg===",
+                                                                               "Zm9v=",
+                                                                               "Zg==Zg==",
+                                                                               "Zm9-",
+                                                                               "Zm9v&#10;",
+                                                                               "Zm9v\xc3\xa9",
+                                                                               {"Zm9v\0", 5}}) {
         BinaryData decoded = MakeData("before");
         EXPECT_EQ(ZB::Base64::Decode(text, decoded), ZB::kResult_InvalidBase64) << text;
         EXPECT_EQ(decoded, MakeData("before")) << text;

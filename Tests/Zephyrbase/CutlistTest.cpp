@@ -33,15 +33,18 @@ public:
         mGone = true;
     }
     Ulvo::Result CreateCutlist(Unknown, ZB::IRenderableCutlistRef&) override { return Ulvo::kResult_Failure; }
-    Ulvo::Result UpdateCutlist(Unknown, const TickTime&, const TickTime&, ZB::IRenderableCutlistRef, ZB::IRenderableCutlistRef&) override
+    Ulvo::Result UpdateCutlist(Unknown, const TickTime&, const TickTime&, ZB::IRenderableCutlistRef,
+                               ZB::IRenderableCutlistRef&) override
     {
         return Ulvo::kResult_Failure;
     }
-    Ulvo::Result CreateCutlistWithPreviews(ZB::IRenderableCutlistRef, const ZB::PreviewMap&, ZB::IRenderableCutlistRef&) override
+    Ulvo::Result CreateCutlistWithPreviews(ZB::IRenderableCutlistRef, const ZB::PreviewMap&,
+                                           ZB::IRenderableCutlistRef&) override
     {
         return Ulvo::kResult_Failure;
     }
-    Ulvo::Result CreateMulticamCutlist(Unknown&, Unknown, Unknown, const std::map<TickTime, Ulvo::SInt32>&, bool, bool, ZB::IRenderableCutlistRef&) override
+    Ulvo::Result CreateMulticamCutlist(Unknown&, Unknown, Unknown, const std::map<TickTime, Ulvo::SInt32>&, bool, bool,
+                                       ZB::IRenderableCutlistRef&) override
     {
         return Ulvo::kResult_Failure;
     }
@@ -53,11 +56,12 @@ private:
 
 TEST(Cutlist, FindsSegmentsAndNodes)
 {
-    const ZB::IRenderableCutlistRef cutlist =
-        ZB::CreateRenderableCutlist(Guid(9, 0, 0, {}), {MakeSegment(1, 2, 1, 10), MakeSegment(2, 3, 2, 20), MakeSegment(5, 6, 1, 30)});
+    const ZB::IRenderableCutlistRef cutlist = ZB::CreateRenderableCutlist(
+        Guid(9, 0, 0, {}), {MakeSegment(1, 2, 1, 10), MakeSegment(2, 3, 2, 20), MakeSegment(5, 6, 1, 30)});
     EXPECT_EQ(cutlist->GetID(), Guid(9, 0, 0, {}));
     ZB::CutlistSegment segment;
-    const std::pair<double, double> cases[] = {{0.9, 0}, {1, 1}, {1.9, 1}, {2, 2}, {3, 0}, {4, 0}, {5, 5}, {6, 0}}; // time, start of its segment
+    const std::pair<double, double> cases[] = {{0.9, 0}, {1, 1}, {1.9, 1}, {2, 2},
+                                               {3, 0},   {4, 0}, {5, 5},   {6, 0}}; // time, start of its segment
     for (const auto& [time, start] : cases) {
         EXPECT_EQ(cutlist->FindSegment(TickTime(time), segment), start != 0) << time;
         if (start != 0) {
@@ -74,7 +78,8 @@ TEST(Cutlist, RefusesSegmentsOutOfOrder)
 {
     TestReports reports;
     EXPECT_THROW(ZB::CreateRenderableCutlist({}, {MakeSegment(1, 1, 1, 0)}), qelcore::config::Error);
-    EXPECT_THROW(ZB::CreateRenderableCutlist({}, {MakeSegment(1, 3, 1, 0), MakeSegment(2, 4, 2, 0)}), qelcore::config::Error);
+    EXPECT_THROW(ZB::CreateRenderableCutlist({}, {MakeSegment(1, 3, 1, 0), MakeSegment(2, 4, 2, 0)}),
+                 qelcore::config::Error);
     EXPECT_EQ(reports.Take().size(), 2u);
 }
 

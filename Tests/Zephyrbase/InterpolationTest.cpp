@@ -18,7 +18,8 @@ TEST(Interpolation, Weights)
         EXPECT_EQ(ZB::GetInterpolationWeight(mode, 0), 0) << mode;
         EXPECT_EQ(ZB::GetInterpolationWeight(mode, 1), 1) << mode;
         for (const double joint : {0.3, 0.7}) // no jump between the pieces
-            EXPECT_NEAR(ZB::GetInterpolationWeight(mode, joint - 1e-12), ZB::GetInterpolationWeight(mode, joint), 1e-11) << mode;
+            EXPECT_NEAR(ZB::GetInterpolationWeight(mode, joint - 1e-12), ZB::GetInterpolationWeight(mode, joint), 1e-11)
+                << mode;
     }
     TestReports reports;
     EXPECT_THROW(ZB::GetInterpolationWeight(4, 0.5), qelcore::config::Error);
@@ -39,7 +40,8 @@ TEST(Interpolation, BezierTimeIsFoundForAllShapes)
     for (double first = 0; first <= 1; first += 0.125)
         for (double second = 0; second <= 1; second += 0.125) // they may cross
             for (double x = 0; x <= 1; x += 1.0 / 64) {
-                const double t = GetBezierTValue(start + duration * x, start, start + duration * first, start + duration * second, end);
+                const double t = GetBezierTValue(start + duration * x, start, start + duration * first,
+                                                 start + duration * second, end);
                 ASSERT_NEAR(GetBezierValue(t, 0, first, second, 1), x, 1e-15) << first << ' ' << second;
             }
     EXPECT_EQ(GetBezierTValue(TickTime(6.0), start, start, end, end), 0);
@@ -54,8 +56,11 @@ TEST(Interpolation, SlopesAreFinite)
         EXPECT_NEAR(GetBezier1dDerivFromX(TickTime(seconds), start, 1, start, 1, end, 5, end, 5), 2, 1e-5) << seconds;
     // Eased: compared with the difference quotient
     const TickTime first(10.5), second(11.0);
-    const auto getValue = [&](double s) { return GetBezierValue(GetBezierTValue(TickTime(s), start, first, second, end), 1, 2, 2, 5); };
-    EXPECT_NEAR(GetBezier1dDerivFromX(TickTime(11.3), start, 1, first, 2, second, 2, end, 5), (getValue(11.30001) - getValue(11.29999)) / 2e-5, 1e-6);
+    const auto getValue = [&](double s) {
+        return GetBezierValue(GetBezierTValue(TickTime(s), start, first, second, end), 1, 2, 2, 5);
+    };
+    EXPECT_NEAR(GetBezier1dDerivFromX(TickTime(11.3), start, 1, first, 2, second, 2, end, 5),
+                (getValue(11.30001) - getValue(11.29999)) / 2e-5, 1e-6);
     // Vertical in the middle, and no duration at all
     EXPECT_GT(GetBezier1dDerivFromX(TickTime(11.0), start, 0, end, 0, start, 5, end, 5), 1000);
     EXPECT_TRUE(std::isfinite(GetBezier1dDerivFromX(TickTime(11.0), start, 0, end, 0, start, 5, end, 5)));

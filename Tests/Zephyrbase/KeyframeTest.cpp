@@ -38,7 +38,8 @@ TEST(Keyframe, RefusesWhatCallersMustNotPass)
 
 TEST(Keyframe, SetsFindByTime)
 {
-    const std::set<ZB::Keyframe<int>, ZB::KeyframePositionLess> keyframes{ZB::Keyframe<int>(TickTime(2.0), 2), ZB::Keyframe<int>(TickTime(1.0), 1)};
+    const std::set<ZB::Keyframe<int>, ZB::KeyframePositionLess> keyframes{ZB::Keyframe<int>(TickTime(2.0), 2),
+                                                                          ZB::Keyframe<int>(TickTime(1.0), 1)};
     EXPECT_EQ(keyframes.begin()->mValue, 1);
     EXPECT_EQ(keyframes.find(TickTime(2.0))->mValue, 2);
     EXPECT_EQ(keyframes.upper_bound(TickTime(2.0)), keyframes.end());
@@ -48,7 +49,8 @@ TEST(KeyframeCache, Window)
 {
     TestReports reports;
     ZB::KeyframeCache<ZB::Keyframe<int>> cache;
-    for (const TickTime time : {qelmediatypes::kTime_Min, TickTime(), qelmediatypes::kTime_Max}) EXPECT_FALSE(cache.IsTimeInRange(time));
+    for (const TickTime time : {qelmediatypes::kTime_Min, TickTime(), qelmediatypes::kTime_Max})
+        EXPECT_FALSE(cache.IsTimeInRange(time));
     EXPECT_EQ(cache.GetWindow()[1].mPosition, TickTime());
 
     cache.Reset(5);
@@ -63,7 +65,8 @@ TEST(KeyframeCache, Window)
     cache.Reset(7);
     cache.ReadValue(5, keyframe);
     cache.WriteValue(5, keyframe);
-    const std::string size = "assertion inSize >= kMinKeyframeCacheSize && inSize <= kMaxKeyframeCacheSize: ", index = "assertion inValueIndex < mSize: ";
+    const std::string size = "assertion inSize >= kMinKeyframeCacheSize && inSize <= kMaxKeyframeCacheSize: ",
+                      index = "assertion inValueIndex < mSize: ";
     EXPECT_EQ(reports.Take(), (Reported{"assertion (inSize % 2) == 1: ", size, index, index}));
     EXPECT_EQ(keyframe.mValue, 9);
     cache.ReadValue(4, keyframe);

@@ -13,12 +13,14 @@ TEST(PixelAspect, RectanglesToSquarePixelsAndBack)
     const ParamRect rect{5, 6, 725, 486}, square = ZB::AdjustPixelAspectRectToSquarePixelRect(rect, ratio);
     EXPECT_EQ(square, (ParamRect{5, 6, 660, 486}));
     EXPECT_EQ(ZB::AdjustSquarePixelRectToPixelAspectRect(square, ratio), rect);
-    for (const auto& [width, half] : {std::pair(3, 2), {5, 2}, {7, 4}, {-3, -2}, {-5, -2}}) // a half goes to the even neighbour
+    for (const auto& [width, half] :
+         {std::pair(3, 2), {5, 2}, {7, 4}, {-3, -2}, {-5, -2}}) // a half goes to the even neighbour
         EXPECT_EQ(ZB::AdjustPixelAspectRectToSquarePixelRect({0, 0, width, 1}, {1, 2}).right, half) << width;
     EXPECT_EQ(ZB::AdjustPixelAspectRectToSquarePixelRect(rect, {0, 1}), rect);
     EXPECT_EQ(ZB::AdjustSquarePixelRectToPixelAspectRect(rect, {0, 1}), rect);
     EXPECT_EQ(ZB::AdjustPixelAspectRectToSquarePixelRect({10, 0, 2000000000, 1}, {4294967295u, 1}).right, 2147483647);
-    EXPECT_EQ(ZB::AdjustPixelAspectRectToSquarePixelRect({2000000000, 0, -10, 1}, {4294967295u, 1}).right, -2147483647 - 1);
+    EXPECT_EQ(ZB::AdjustPixelAspectRectToSquarePixelRect({2000000000, 0, -10, 1}, {4294967295u, 1}).right,
+              -2147483647 - 1);
 }
 
 TEST(PixelAspect, CorrectsNominalRatiosOnce)

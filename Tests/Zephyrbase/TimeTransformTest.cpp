@@ -29,7 +29,8 @@ TEST(TimeTransform, PlainSpeedsKeepEveryTick)
 {
     const TickTime odd = TickTime(100000.0) + TickTime::TicksToTime(1);
     for (const double speed : {1.0, -1.0}) {
-        const ZB::ITimeTransformRef transform = ZB::CreateTimeTransform(TickTime::TicksToTime(3), speed, -kTime_Max, kTime_Max);
+        const ZB::ITimeTransformRef transform =
+            ZB::CreateTimeTransform(TickTime::TicksToTime(3), speed, -kTime_Max, kTime_Max);
         const TickTime mapped = transform->TransformTime(odd, false);
         EXPECT_EQ(mapped, TickTime::TicksToTime(3) + (speed > 0 ? odd : -odd));
         EXPECT_EQ(transform->InverseTransformTime(mapped, false), odd);

@@ -19,7 +19,10 @@ public:
     }
 };
 
-std::unique_ptr<Command> CreateEcho(const UTF16String& inName, const UTF16String& inHelp) { return std::make_unique<Echo>(inName, inHelp); }
+std::unique_ptr<Command> CreateEcho(const UTF16String& inName, const UTF16String& inHelp)
+{
+    return std::make_unique<Echo>(inName, inHelp);
+}
 
 }
 
@@ -28,12 +31,14 @@ TEST(Console, FindsCommandsByName)
     CommandRegistry::RegisterCommand(u"Test.Say", u"Old", nullptr);
     CommandRegistry::RegisterCommand(u"Test.Say", u"Says it", &CreateEcho);
     CommandRegistry::RegisterCommand(u"Test.Echo", u"Echoes", &CreateEcho);
-    EXPECT_THAT(CommandRegistry::GetCommands(), testing::ElementsAre(testing::Pair(u"Test.Echo", u"Echoes"), testing::Pair(u"Test.Say", u"Says it")));
+    EXPECT_THAT(CommandRegistry::GetCommands(),
+                testing::ElementsAre(testing::Pair(u"Test.Echo", u"Echoes"), testing::Pair(u"Test.Say", u"Says it")));
 
     oUTF16StringStream output;
     EXPECT_TRUE(CommandRegistry::RunCommand(u"Test.Say   a  b ", output));
     EXPECT_TRUE(CommandRegistry::RunCommand(u"Test.Echo", output));
     EXPECT_EQ(output.str(), u"Test.Say(a  b )Test.Echo()");
-    for (const std::u16string_view unknown : {u"", u"Test", u"Test.Says", u" "}) EXPECT_FALSE(CommandRegistry::RunCommand(unknown, output));
+    for (const std::u16string_view unknown : {u"", u"Test", u"Test.Says", u" "})
+        EXPECT_FALSE(CommandRegistry::RunCommand(unknown, output));
     EXPECT_THROW(CommandRegistry::RunCommand(u"Test.Say fail", output), std::runtime_error);
 }

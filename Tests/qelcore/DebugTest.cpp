@@ -50,9 +50,11 @@ TEST(Reports, GoToStandardErrorOtherwise)
     }
     const std::string text = testing::internal::GetCapturedStderr();
     debug::SetReportHandler(previous);
-    EXPECT_THAT(text, testing::MatchesRegex("Assertion failed: 1 \\+ 1 == 3: sums differ \\(.*DebugTest.cpp:[0-9]+, [^\n]*FailOnce[^\n]*\\)\n"
-                                            "Contract violated: false \\([^\n]*\n"
-                                            "Contract violated: false \\([^\n]*\n"));
+    EXPECT_THAT(text,
+                testing::MatchesRegex(
+                    "Assertion failed: 1 \\+ 1 == 3: sums differ \\(.*DebugTest.cpp:[0-9]+, [^\n]*FailOnce[^\n]*\\)\n"
+                    "Contract violated: false \\([^\n]*\n"
+                    "Contract violated: false \\([^\n]*\n"));
 }
 
 TEST(Trace, FollowsTheLevels)
@@ -90,7 +92,8 @@ TEST(Trace, TakesLevelsFromTheEnvironment)
         debug::TraceLine("CV.MessagePool", 9, "d");
         std::exit(0);
     };
-    EXPECT_EXIT(trace(), testing::ExitedWithCode(0), "^<[0-9]+> <CV.Project.Load> <6> a\r\n<[0-9]+> <CV.MessagePool> <9> d\r\n$");
+    EXPECT_EXIT(trace(), testing::ExitedWithCode(0),
+                "^<[0-9]+> <CV.Project.Load> <6> a\r\n<[0-9]+> <CV.MessagePool> <9> d\r\n$");
 }
 
 TEST(DebugDatabase, KnowsOnlyTrue)
@@ -110,8 +113,9 @@ TEST(Localizer, PrefersTheHostsText)
     EXPECT_EQ(Localizer::GetString("plain = text"), u"plain = text");
     EXPECT_EQ(Localizer::GetString("$$$/no default"), u"$$$/no default");
 
-    Localizer::SetLookup(
-        [](std::string_view inPath) { return inPath == "CV/Project/Missing" ? std::optional<UTF16String>(u"@0 fehlt für @1") : std::nullopt; });
+    Localizer::SetLookup([](std::string_view inPath) {
+        return inPath == "CV/Project/Missing" ? std::optional<UTF16String>(u"@0 fehlt für @1") : std::nullopt;
+    });
     const config::Error error(kKey, {u"a.mov", u"Müller"});
     EXPECT_EQ(Localizer::GetString("$$$/CV/Other=Other"), u"Other");
     Localizer::SetLookup({});

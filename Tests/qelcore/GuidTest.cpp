@@ -24,8 +24,9 @@ TEST(Guid, HasOneTextForm)
 
 TEST(Guid, OtherTextsGiveNil)
 {
-    for (const std::string_view text : {"", "4f9cb3f7", "4f9cb3f7-c5df-4f33-b5a5-784cdf9c3fb", "4f9cb3f7-c5df-4f33-b5a5-784cdf9c3fb90",
-                                        "4f9cb3f7-c5df-4f33-b5a5-784cdf9c3fbg", "4f9cb3f7c-5df-4f33-b5a5-784cdf9c3fb9", "{f9cb3f7-c5df-4f33-b5a5-784cdf9c3fb}",
+    for (const std::string_view text : {"", "4f9cb3f7", "4f9cb3f7-c5df-4f33-b5a5-784cdf9c3fb",
+                                        "4f9cb3f7-c5df-4f33-b5a5-784cdf9c3fb90", "4f9cb3f7-c5df-4f33-b5a5-784cdf9c3fbg",
+                                        "4f9cb3f7c-5df-4f33-b5a5-784cdf9c3fb9", "{f9cb3f7-c5df-4f33-b5a5-784cdf9c3fb}",
                                         "4f9cb3f7-c5df-4f33-b5a5-784cdf9c\xC3\xA4"
                                         "b9"}) {
         EXPECT_EQ(Guid(text), Guid()) << text;

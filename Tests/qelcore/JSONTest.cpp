@@ -14,7 +14,8 @@ using testing::ElementsAre;
 TEST(JSON, IsWrittenAndReadBack)
 {
     const Variant value(grammar::object{
-        {u"SerializerWrappedObject", Variant(grammar::array{Variant(grammar::object{{u"channellabel", Variant(std::int64_t(100))}}), Variant()})},
+        {u"SerializerWrappedObject",
+         Variant(grammar::array{Variant(grammar::object{{u"channellabel", Variant(std::int64_t(100))}}), Variant()})},
         {u"a", Variant(true)},
         {u"text", Variant(UTF16String(u"\"C:\\ü\"\r\n\x01 🎬"))},
         {u"highest", Variant(std::numeric_limits<std::uint64_t>::max())},
@@ -24,8 +25,11 @@ TEST(JSON, IsWrittenAndReadBack)
         {u"empty", Variant(grammar::object())},
     });
     const UTF16String text = GetJSONString(value);
-    EXPECT_EQ(text, u"{\"SerializerWrappedObject\":[{\"channellabel\":100},null],\"a\":true,\"text\":\"\\\"C:\\\\ü\\\"\\r\\n\\u0001 🎬\","
-                    u"\"highest\":18446744073709551615,\"lowest\":-9223372036854775808,\"tenth\":0.1,\"whole\":-2.0,\"empty\":{}}");
+    EXPECT_EQ(
+        text,
+        u"{\"SerializerWrappedObject\":[{\"channellabel\":100},null],\"a\":true,\"text\":\"\\\"C:"
+        u"\\\\ü\\\"\\r\\n\\u0001 🎬\","
+        u"\"highest\":18446744073709551615,\"lowest\":-9223372036854775808,\"tenth\":0.1,\"whole\":-2.0,\"empty\":{}}");
     EXPECT_EQ(JSONParse(text), value);
 }
 
@@ -51,15 +55,16 @@ TEST(JSON, NumbersHaveTheFewestDigits)
 
 TEST(JSON, ReadsStoredTexts)
 {
-    EXPECT_EQ(JSONParse(u" [ \"two\r\nlines\\\\\" , \"\t\\\"\n\" ] \n"), Variant(grammar::array{UTF16String(u"two\r\nlines\\"), UTF16String(u"\t\"\n")}));
+    EXPECT_EQ(JSONParse(u" [ \"two\r\nlines\\\\\" , \"\t\\\"\n\" ] \n"),
+              Variant(grammar::array{UTF16String(u"two\r\nlines\\"), UTF16String(u"\t\"\n")}));
     EXPECT_EQ(JSONParse(u"18446744073709551616"), Variant(18446744073709551616.0));
     EXPECT_EQ(JSONParse(u"9223372036854775807"), Variant(std::numeric_limits<std::int64_t>::max()));
 }
 
 TEST(JSON, RefusesOtherTexts)
 {
-    for (const std::u16string_view text :
-         {u"", u"{", u"[1,]", u"[1] x", u"{\"a\" 1}", u"nul", u"\"open", u"\"\\\n\"", u"01", u"'a'", u"\"\\ud800\"", u"1e999", u"NaN"}) {
+    for (const std::u16string_view text : {u"", u"{", u"[1,]", u"[1] x", u"{\"a\" 1}", u"nul", u"\"open", u"\"\\\n\"",
+                                           u"01", u"'a'", u"\"\\ud800\"", u"1e999", u"NaN"}) {
         EXPECT_THROW(JSONParse(text), Exception) << utility::UTF16to8(text);
     }
     EXPECT_THROW(JSONParse(std::u16string_view(u"1\0x", 3)), Exception);
@@ -112,7 +117,8 @@ TEST(JSON, ExtractsMembers)
     ExtractPropertyFromObject(object, u"mName", name);
     ExtractPropertyFromObject(object, u"mPan", pan);
     ExtractPropertyFromObject(object, u"mMatrix", matrix);
-    EXPECT_TRUE(name == u"A" && pan == 1.0f && std::holds_alternative<grammar::array>(matrix) && reports.Take().empty());
+    EXPECT_TRUE(name == u"A" && pan == 1.0f && std::holds_alternative<grammar::array>(matrix) &&
+                reports.Take().empty());
 
     ExtractPropertyFromObject(object, u"mIsOpen", isOpen);
     EXPECT_TRUE(isOpen);

@@ -44,8 +44,9 @@ TEST(OutputStream, TakesWhatANarrowStreamTakes)
 {
     const auto fill = [](auto& ioStream) -> auto&
     {
-        return ioStream << 1 << ' ' << -2.5f << ' ' << 1234567.0 << ' ' << 1e-7 << " é " << true << std::boolalpha << false << std::hex << 255 << std::dec
-                        << std::setprecision(17) << 0.1 << std::setw(5) << std::setfill('*') << 7 << std::left << std::setw(4) << 8 << std::string("x")
+        return ioStream << 1 << ' ' << -2.5f << ' ' << 1234567.0 << ' ' << 1e-7 << " é " << true << std::boolalpha
+                        << false << std::hex << 255 << std::dec << std::setprecision(17) << 0.1 << std::setw(5)
+                        << std::setfill('*') << 7 << std::left << std::setw(4) << 8 << std::string("x")
                         << utility::Guid("4f9cb3f7-c5df-4f33-b5a5-784cdf9c3fb9") << std::endl;
     };
     std::ostringstream expected;
@@ -62,16 +63,41 @@ TEST(OutputStream, TakesWhatANarrowStreamTakes)
 TEST(OutputStream, TakesWideText)
 {
     oUTF16StringStream stream;
-    stream << u"a" << u'é' << UTF16String(u"🎬") << std::setw(4) << u"b" << u"c" << std::left << std::setw(3) << u"d" << 1;
+    stream << u"a" << u'é' << UTF16String(u"🎬") << std::setw(4) << u"b" << u"c" << std::left << std::setw(3) << u"d"
+           << 1;
     EXPECT_EQ(stream.str(), u"aé🎬   bcd  1");
 }
 
 TEST(InputStream, ReadsAsANarrowStream)
 {
-    for (const char* const text :
-         {"",      " ",     "12 x",   " -7x",   "+3",     "+",   "-",       "abc",      "3000000000 x", "-3000000000", "99999999999999999999 x",
-          "70000", "1.5 x", "-.5e3x", "1.5e x", "1e5e x", "1e+", "1e400 x", "1e-400 x", "1e39",         "inf",         "nan",
-          "0x1p3", "1.5.5", ".",      "0 x",    "1 x",    "2 x"}) {
+    for (const char* const text : {"",
+                                   " ",
+                                   "12 x",
+                                   " -7x",
+                                   "+3",
+                                   "+",
+                                   "-",
+                                   "abc",
+                                   "3000000000 x",
+                                   "-3000000000",
+                                   "99999999999999999999 x",
+                                   "70000",
+                                   "1.5 x",
+                                   "-.5e3x",
+                                   "1.5e x",
+                                   "1e5e x",
+                                   "1e+",
+                                   "1e400 x",
+                                   "1e-400 x",
+                                   "1e39",
+                                   "inf",
+                                   "nan",
+                                   "0x1p3",
+                                   "1.5.5",
+                                   ".",
+                                   "0 x",
+                                   "1 x",
+                                   "2 x"}) {
         ExpectAsNarrowStream<short>(text);
         ExpectAsNarrowStream<std::uint16_t>(text);
         ExpectAsNarrowStream<std::int32_t>(text);

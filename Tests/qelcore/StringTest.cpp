@@ -15,7 +15,8 @@ using namespace qelcore::utility;
 
 TEST(Text, ConvertsBothWays)
 {
-    for (const char* const text : {"", "Clip 1", "Müller", "日本語", "🎬 take", "a\U0010FFFF\uFFFF"}) EXPECT_EQ(UTF16to8(UTF8to16(text)), text);
+    for (const char* const text : {"", "Clip 1", "Müller", "日本語", "🎬 take", "a\U0010FFFF\uFFFF"})
+        EXPECT_EQ(UTF16to8(UTF8to16(text)), text);
     EXPECT_EQ(UTF8to16("ü🎬"), u"ü🎬");
     EXPECT_EQ(UTF8to16(std::string_view("a\0b", 3)), std::u16string_view(u"a\0b", 3));
     EXPECT_EQ(AsciiToUTF16("Halvorn"), u"Halvorn");
@@ -70,7 +71,8 @@ TEST(Numbers, AreWrittenLikePrintf)
     EXPECT_EQ(NumberToString(std::numeric_limits<std::uint64_t>::max()), u"18446744073709551615");
     EXPECT_EQ(NumberToString(std::int8_t(-5)), u"-5");
 
-    const double values[] = {0.5, -0.0, 0.1, 2.5, 1e300, -1.7976931348623157e308, 5e-324, 123456789.987654321, INFINITY, -INFINITY};
+    const double values[] = {0.5,      -0.0,     0.1, 2.5, 1e300, -1.7976931348623157e308, 5e-324, 123456789.987654321,
+                             INFINITY, -INFINITY};
     for (const double value : values) {
         for (const int decimals : {0, 2, 6, 17, 400}) {
             char expected[1024];
@@ -99,7 +101,8 @@ TEST(Numbers, AreReadLikeStrtol)
         {"-5000000000", -2147483647 - 1, 4294967295, -5000000000, 18446744068709551616u},
         {"4294967295", 2147483647, 4294967295, 4294967295, 4294967295},
         {"99999999999999999999999", 2147483647, 4294967295, 9223372036854775807, 18446744073709551615u},
-        {"-99999999999999999999999", -2147483647 - 1, 4294967295, std::numeric_limits<std::int64_t>::min(), 18446744073709551615u},
+        {"-99999999999999999999999", -2147483647 - 1, 4294967295, std::numeric_limits<std::int64_t>::min(),
+         18446744073709551615u},
     };
     for (const auto& expected : cases) {
         EXPECT_EQ(StringToNumber<std::int32_t>(expected.text), expected.int32) << expected.text;
@@ -111,10 +114,14 @@ TEST(Numbers, AreReadLikeStrtol)
 
 TEST(Numbers, AreReadLikeStrtod)
 {
-    for (const char* const text : {"",        "x",      "-",     "+-1",   " 1.5abc", "+.5", "1e",        "1e400", "-1e400", "1e-400",
-                                   "-1e-400", "4e-320", "0x1p4", "-0X.8", "0x",      "inf", "-Infinity", "1,5",   "0.1",    "123456789012345678901234567890",
+    for (const char* const text : {"",        "x",         "-",     "+-1",    " 1.5abc",
+                                   "+.5",     "1e",        "1e400", "-1e400", "1e-400",
+                                   "-1e-400", "4e-320",    "0x1p4", "-0X.8",  "0x",
+                                   "inf",     "-Infinity", "1,5",   "0.1",    "123456789012345678901234567890",
                                    "-0"}) {
-        EXPECT_EQ(std::bit_cast<std::uint64_t>(StringToNumber<double>(text)), std::bit_cast<std::uint64_t>(std::strtod(text, nullptr))) << text;
+        EXPECT_EQ(std::bit_cast<std::uint64_t>(StringToNumber<double>(text)),
+                  std::bit_cast<std::uint64_t>(std::strtod(text, nullptr)))
+            << text;
     }
     EXPECT_TRUE(std::isnan(StringToNumber<double>("nan")));
 

@@ -10,7 +10,8 @@ class TestReports {
 public:
     TestReports()
         : mPrevious(qelcore::debug::SetReportHandler([this](const qelcore::debug::Report& inReport) {
-              mTexts.push_back((inReport.isContract ? "contract " : "assertion ") + inReport.condition + ": " + inReport.message);
+              mTexts.push_back((inReport.isContract ? "contract " : "assertion ") + inReport.condition + ": " +
+                               inReport.message);
           }))
     {
     }

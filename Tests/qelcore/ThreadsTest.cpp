@@ -94,7 +94,8 @@ TEST(SubExecutor, ReleasesCallsBeforeItIsIdle)
 {
     std::atomic<int> released{0};
     auto executor = CreateSubExecutor(CreateIOBoundExecutor());
-    for (int i = 0; i < 3; ++i) executor->AsyncCall([held = std::shared_ptr<SlowRelease>(new SlowRelease{released})] {});
+    for (int i = 0; i < 3; ++i)
+        executor->AsyncCall([held = std::shared_ptr<SlowRelease>(new SlowRelease{released})] {});
     executor->WaitUntilIdle();
     EXPECT_EQ(released, 3);
 

@@ -64,7 +64,8 @@ TEST(FrameRate, WholeNumbersComeBack)
 TEST(FrameRate, UnusableValues)
 {
     const double infinity = std::numeric_limits<double>::infinity();
-    for (const double value : {0.0, -0.0, std::nan(""), infinity, -infinity}) EXPECT_EQ(FrameRate(value), kFrameRate_Zero);
+    for (const double value : {0.0, -0.0, std::nan(""), infinity, -infinity})
+        EXPECT_EQ(FrameRate(value), kFrameRate_Zero);
     EXPECT_EQ(FrameRate(1e-300).GetTicksPerFrame(), std::numeric_limits<std::int64_t>::max());
     EXPECT_EQ(kFrameRate_Zero.GetValue(), 0.0);
 }
@@ -83,11 +84,13 @@ TEST(TimeDisplay, FollowsTheFrameRate)
         FrameRate rate;
         int display, dropFrameDisplay;
     } cases[] = {
-        {kFrameRate_23976, 110, 110},      {kFrameRate_Film24, 100, 100},      {kFrameRate_VideoPAL, 101, 101},     {kFrameRate_VideoNTSC, 103, 102},
-        {kFrameRate_Video30, 104, 104},    {kFrameRate_VideoPAL_HD, 105, 105}, {kFrameRate_VideoNTSC_HD, 107, 106}, {kFrameRate_Video60, 108, 108},
-        {kFrameRate_Audio22050, 200, 200}, {kFrameRate_Audio32000, 200, 200},  {kFrameRate_Audio44100, 200, 200},   {kFrameRate_Audio48000, 200, 200},
-        {kFrameRate_Audio88200, 200, 200}, {kFrameRate_Audio96000, 200, 200},  {kFrameRate_Audio192000, 200, 200},  {kFrameRate_Audio8000, 999, 999},
-        {kFrameRate_Audio11025, 999, 999}, {kFrameRate_Zero, 999, 999},        {FrameRate(29.97), 999, 999},
+        {kFrameRate_23976, 110, 110},        {kFrameRate_Film24, 100, 100},     {kFrameRate_VideoPAL, 101, 101},
+        {kFrameRate_VideoNTSC, 103, 102},    {kFrameRate_Video30, 104, 104},    {kFrameRate_VideoPAL_HD, 105, 105},
+        {kFrameRate_VideoNTSC_HD, 107, 106}, {kFrameRate_Video60, 108, 108},    {kFrameRate_Audio22050, 200, 200},
+        {kFrameRate_Audio32000, 200, 200},   {kFrameRate_Audio44100, 200, 200}, {kFrameRate_Audio48000, 200, 200},
+        {kFrameRate_Audio88200, 200, 200},   {kFrameRate_Audio96000, 200, 200}, {kFrameRate_Audio192000, 200, 200},
+        {kFrameRate_Audio8000, 999, 999},    {kFrameRate_Audio11025, 999, 999}, {kFrameRate_Zero, 999, 999},
+        {FrameRate(29.97), 999, 999},
     };
     for (const auto& [rate, display, dropFrameDisplay] : cases) {
         EXPECT_EQ(TimeDisplayFromFrameRate(rate, false), display) << rate.GetValue();
@@ -100,5 +103,6 @@ TEST(PixelAspectRatio, IsKeptAsGiven)
     static_assert(sizeof(PixelAspectRatio) == 8 && sizeof(AudioChannelDescription) == 4);
     EXPECT_NE(PixelAspectRatio(10, 11), PixelAspectRatio(20, 22));
     EXPECT_DOUBLE_EQ(PixelAspectRatio(948, 1000).GetValue(), 0.948);
-    for (const PixelAspectRatio ratio : {kPixelAspectRatio_Unknown, kPixelAspectRatio_Any, PixelAspectRatio(1, 0)}) EXPECT_EQ(ratio.GetValue(), 1.0);
+    for (const PixelAspectRatio ratio : {kPixelAspectRatio_Unknown, kPixelAspectRatio_Any, PixelAspectRatio(1, 0)})
+        EXPECT_EQ(ratio.GetValue(), 1.0);
 }

@@ -111,9 +111,11 @@ TEST(TickTime, NothingIsMadeOfAnInvalidTime)
     const TickTime one(1.0);
     TickTime sum = kTime_Invalid;
     sum += one;
-    for (const TickTime time : {sum, one + kTime_Invalid, kTime_Invalid - one, one - kTime_Invalid, -kTime_Invalid, kTime_Invalid * 2, kTime_Invalid / 2,
-                                kTime_Invalid * 0.5, kTime_Invalid / 0.5, kTime_Invalid.AlignToFrame(kFrameRate_Film24),
-                                kTime_Invalid.AddFrames(1, kFrameRate_Film24), TickTime(std::nan("")), kTime_Zero / 0.0, one * std::nan("")}) {
+    for (const TickTime time :
+         {sum, one + kTime_Invalid, kTime_Invalid - one, one - kTime_Invalid, -kTime_Invalid, kTime_Invalid * 2,
+          kTime_Invalid / 2, kTime_Invalid * 0.5, kTime_Invalid / 0.5, kTime_Invalid.AlignToFrame(kFrameRate_Film24),
+          kTime_Invalid.AddFrames(1, kFrameRate_Film24), TickTime(std::nan("")), kTime_Zero / 0.0,
+          one * std::nan("")}) {
         EXPECT_EQ(time, kTime_Invalid);
     }
     EXPECT_EQ(kTime_Invalid.ToFrame64(kFrameRate_Film24), 0);

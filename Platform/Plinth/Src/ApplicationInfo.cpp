@@ -25,7 +25,9 @@ Current& GetCurrent()
 bool IsUsableInPaths(const std::string& inName)
 {
     const qelcore::UTF16String name = qelcore::utility::UTF8to16(inName);
-    return !name.empty() && std::none_of(name.begin(), name.end(), [](char16_t c) { return c == u'/' || c == u'\\' || c < 0x20 || (c >= 0x7F && c < 0xA0); });
+    return !name.empty() && std::none_of(name.begin(), name.end(), [](char16_t c) {
+        return c == u'/' || c == u'\\' || c < 0x20 || (c >= 0x7F && c < 0xA0);
+    });
 }
 
 }

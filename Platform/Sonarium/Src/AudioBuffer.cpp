@@ -9,13 +9,17 @@
 namespace SN {
 using Ulvo::UInt32;
 
-AudioBuffer::AudioBuffer(UInt32 inAlignment, bool inClear) : mAlignment(std::bit_ceil(std::max<UInt32>(inAlignment, sizeof(float)))), mClear(inClear) {}
+AudioBuffer::AudioBuffer(UInt32 inAlignment, bool inClear)
+    : mAlignment(std::bit_ceil(std::max<UInt32>(inAlignment, sizeof(float)))), mClear(inClear)
+{
+}
 
 void AudioBuffer::Init(UInt32 inNumChannels, UInt32 inNumFrames)
 {
     const std::size_t step = mAlignment / sizeof(float), stride = (inNumFrames + step - 1) / step * step;
     const auto alignment = static_cast<std::align_val_t>(mAlignment);
-    mMemory = {::operator new(inNumChannels* stride * sizeof(float), alignment), [alignment](void* inMemory) { ::operator delete(inMemory, alignment); }};
+    mMemory = {::operator new(inNumChannels* stride * sizeof(float), alignment),
+               [alignment](void* inMemory) { ::operator delete(inMemory, alignment); }};
     mSamples = static_cast<float*>(mMemory.get());
     mStride = stride;
     mNumChannels = inNumChannels;
@@ -28,7 +32,8 @@ bool AudioBuffer::SetBufferSize(UInt32 inNumFrames)
 {
     QELCORE_REQUIRE(inNumFrames <= GetCapacity());
     mNumFrames = inNumFrames;
-    const bool isAligned = reinterpret_cast<std::uintptr_t>(mSamples) % 16 == 0 && (mNumChannels < 2 || mStride % 4 == 0);
+    const bool isAligned =
+        reinterpret_cast<std::uintptr_t>(mSamples) % 16 == 0 && (mNumChannels < 2 || mStride % 4 == 0);
     return isAligned && inNumFrames % 4 == 0;
 }
 
@@ -38,7 +43,10 @@ const float* AudioBuffer::GetChannel(UInt32 inChannel) const
     return mSamples + inChannel * mStride;
 }
 
-float* AudioBuffer::GetChannel(UInt32 inChannel) { return const_cast<float*>(std::as_const(*this).GetChannel(inChannel)); }
+float* AudioBuffer::GetChannel(UInt32 inChannel)
+{
+    return const_cast<float*>(std::as_const(*this).GetChannel(inChannel));
+}
 
 void AudioBuffer::FillWithSilence()
 {
@@ -49,7 +57,8 @@ void AudioBuffer::FillWithSilence()
 void AudioBuffer::CopyFrom(const AudioBuffer& inSource)
 {
     const UInt32 numFrames = std::min(mNumFrames, inSource.mNumFrames);
-    for (UInt32 i = 0; i < std::min(mNumChannels, inSource.mNumChannels); ++i) std::copy_n(inSource.GetChannel(i), numFrames, GetChannel(i));
+    for (UInt32 i = 0; i < std::min(mNumChannels, inSource.mNumChannels); ++i)
+        std::copy_n(inSource.GetChannel(i), numFrames, GetChannel(i));
     mIsSilent = inSource.mIsSilent;
 }
 

@@ -54,7 +54,10 @@ private:
 class QueuedBuild : public Ulvo::IThreadedQueueRequest {
     ULVO_OBJECT(QueuedBuild, Ulvo::IThreadedQueueRequest)
 public:
-    QueuedBuild(IAudioSourceFileRef inFile, ZB::IAbortRef inAbort) : mFile(std::move(inFile)), mAbort(std::move(inAbort)) {}
+    QueuedBuild(IAudioSourceFileRef inFile, ZB::IAbortRef inAbort)
+        : mFile(std::move(inFile)), mAbort(std::move(inAbort))
+    {
+    }
     void Run() override { mFile->Build(mAbort, {}); }
 
 private:
@@ -71,7 +74,10 @@ ZB::AudioChannelType GetTypeForCount(std::size_t inNumChannels)
 }
 
 struct AudioFile::Data {
-    explicit Data(const AudioFileInfo& inInfo, AudioFileRenderer inRenderer = {}) : mInfo(inInfo), mRenderer(std::move(inRenderer)) {}
+    explicit Data(const AudioFileInfo& inInfo, AudioFileRenderer inRenderer = {})
+        : mInfo(inInfo), mRenderer(std::move(inRenderer))
+    {
+    }
 
     AudioFileInfo mInfo; // constant but for the path
     const AudioFileRenderer mRenderer;
@@ -95,7 +101,8 @@ struct AudioFile::Data {
         return mInfo.mFilePath;
     }
     Result Render(const ZB::IAbortRef& inAbort);
-    bool Read(SInt64 inFrame, AudioBuffer& outBuffer, UInt32 inOffset, UInt32 inNumFrames); // false: the file ends before
+    bool Read(SInt64 inFrame, AudioBuffer& outBuffer, UInt32 inOffset,
+              UInt32 inNumFrames); // false: the file ends before
 };
 
 Result AudioFile::Data::Render(const ZB::IAbortRef& inAbort)
@@ -125,9 +132,11 @@ Result AudioFile::Data::Render(const ZB::IAbortRef& inAbort)
         const auto count = static_cast<UInt32>(std::min<SInt64>(kBlockFrames, numFrames - frame));
         buffer.SetBufferSize(count);
         buffer.FillWithSilence();
-        if (const Result result = mRenderer(TickTime(frame, mInfo.mFrameRate), buffer); !Ulvo::ResultSucceeded(result)) return result;
+        if (const Result result = mRenderer(TickTime(frame, mInfo.mFrameRate), buffer); !Ulvo::ResultSucceeded(result))
+            return result;
         for (std::size_t i = 0; i < numChannels; ++i)
-            for (std::size_t k = 0; k < count; ++k) samples[k * numChannels + i] = buffer.GetChannel(static_cast<UInt32>(i))[k];
+            for (std::size_t k = 0; k < count; ++k)
+                samples[k * numChannels + i] = buffer.GetChannel(static_cast<UInt32>(i))[k];
         if (sf_writef_float(file.get(), samples.data(), count) != count) return Ulvo::kResult_Failure;
     }
     if (Close(file.release()) != 0) return Ulvo::kResult_Failure;
@@ -159,14 +168,16 @@ AudioFile::AudioFile(const UTF16String& inFilePath) : mData(new Data({inFilePath
     if (!Ulvo::ResultSucceeded(result)) return;
     const ZB::AudioChannelType type = GetTypeForCount(static_cast<std::size_t>(info.channels));
     const bool hasLayout = type >= ZB::kAudioChannelType_Mono && type <= ZB::kAudioChannelType_16Channel;
-    mData->mInfo.mChannels = hasLayout ? ZB::CreateAudioChannelLayout(type) : ZB::AudioChannelLayout(static_cast<std::size_t>(info.channels));
+    mData->mInfo.mChannels = hasLayout ? ZB::CreateAudioChannelLayout(type)
+                                       : ZB::AudioChannelLayout(static_cast<std::size_t>(info.channels));
     mData->mInfo.mFrameRate = FrameRate(double(info.samplerate));
     mData->mInfo.mDuration = TickTime(info.frames, mData->mInfo.mFrameRate);
     mData->mNumFrames = info.frames;
     mData->mIsValid = true;
 }
 
-AudioFile::AudioFile(const AudioFileInfo& inInfo, AudioFileRenderer inRenderer) : mData(new Data(inInfo, std::move(inRenderer)))
+AudioFile::AudioFile(const AudioFileInfo& inInfo, AudioFileRenderer inRenderer)
+    : mData(new Data(inInfo, std::move(inRenderer)))
 {
     if (!mData->mRenderer) mData->mStatus = kResult_InvalidArgument; // nothing can make it
 }
@@ -206,7 +217,10 @@ void AudioFile::ReadAudioData(SInt64 inStartFrame, AudioBuffer& outBuffer)
     if (sNumOpenFiles > kMaxKeptFiles) mData->mFile.reset();
 }
 
-bool AudioFile::IsValid(bool inCheckDisk) const { return mData->mIsValid && (!inCheckDisk || Ulvo::PathUtils::ExistsOnDisk(mData->GetPath())); }
+bool AudioFile::IsValid(bool inCheckDisk) const
+{
+    return mData->mIsValid && (!inCheckDisk || Ulvo::PathUtils::ExistsOnDisk(mData->GetPath()));
+}
 
 Result AudioFile::Build(ZB::IAbortRef inAbort, const Ulvo::ImmutableString& inName)
 {
@@ -228,13 +242,16 @@ UTF16String AudioFile::GetFilePath() const { return mData->GetPath(); }
 
 Result AudioFile::MoveTo(const UTF16String& inUnused, const UTF16String& inNewPath)
 {
-    if (!mData->mIsValid) return Ulvo::ResultSucceeded(mData->mStatus) ? Ulvo::kResult_FileNotFound : mData->mStatus.load();
+    if (!mData->mIsValid)
+        return Ulvo::ResultSucceeded(mData->mStatus) ? Ulvo::kResult_FileNotFound : mData->mStatus.load();
     Ulvo::ReplacementFile copy(inNewPath);
     if (const Result result = copy.Create(); !Ulvo::ResultSucceeded(result)) return result;
     std::error_code error;
     using Ulvo::PathUtils::ToNativePath;
-    std::filesystem::copy_file(ToNativePath(mData->GetPath()), ToNativePath(copy.GetPath()), std::filesystem::copy_options::overwrite_existing, error);
-    if (error) return error == std::errc::no_such_file_or_directory ? Ulvo::kResult_FileNotFound : Ulvo::kResult_Failure;
+    std::filesystem::copy_file(ToNativePath(mData->GetPath()), ToNativePath(copy.GetPath()),
+                               std::filesystem::copy_options::overwrite_existing, error);
+    if (error)
+        return error == std::errc::no_such_file_or_directory ? Ulvo::kResult_FileNotFound : Ulvo::kResult_Failure;
     if (const Result result = copy.ReplaceTarget(); !Ulvo::ResultSucceeded(result)) return result;
 
     const std::scoped_lock locks(mData->mReadLock, mData->mLock);
@@ -252,7 +269,8 @@ void AudioFile::StartConforming()
     Ulvo::InterfaceRef<ConformingAbort> abort;
     {
         const std::lock_guard lock(mData->mLock); // all that was started since the last stop ends with the next one
-        if (!mData->mConforming || mData->mConforming->IsAborted()) mData->mConforming = Ulvo::MakeObject<ConformingAbort>();
+        if (!mData->mConforming || mData->mConforming->IsAborted())
+            mData->mConforming = Ulvo::MakeObject<ConformingAbort>();
         abort = mData->mConforming;
     }
     GetPrefetchThread().QueueRequest(Ulvo::MakeObject<QueuedBuild>(IAudioSourceFileRef(this), abort));

@@ -27,7 +27,9 @@ AudioWaveformPoint GetExtremes(const float* inSamples, SInt64 inCount)
         lowest = std::min(lowest, inSamples[i]);
         highest = std::max(highest, inSamples[i]);
     }
-    const auto convert = [](float inSample) { return static_cast<Ulvo::SInt16>(std::lround(std::clamp(inSample * 32767, -32768.0f, 32767.0f))); };
+    const auto convert = [](float inSample) {
+        return static_cast<Ulvo::SInt16>(std::lround(std::clamp(inSample * 32767, -32768.0f, 32767.0f)));
+    };
     return lowest <= highest ? AudioWaveformPoint{convert(lowest), convert(highest)} : kNothing; // nothing but NaN
 }
 
@@ -36,7 +38,8 @@ class ExtremesReader {
 public:
     ExtremesReader(AudioFile& inFile, SInt64 inNumFrames) : mFile(inFile)
     {
-        mBlock.Init(inFile.GetNumChannels(), static_cast<UInt32>(std::clamp<SInt64>(inNumFrames, 1, 64 * kSummaryFrames)));
+        mBlock.Init(inFile.GetNumChannels(),
+                    static_cast<UInt32>(std::clamp<SInt64>(inNumFrames, 1, 64 * kSummaryFrames)));
     }
     void Add(SInt64 inStart, SInt64 inEnd, Points& ioChannels)
     {
@@ -48,7 +51,8 @@ public:
                 mIsEmpty = false;
             }
             const SInt64 count = std::min(inEnd, mStart + size) - inStart;
-            for (UInt32 i = 0; i < ioChannels.size(); ++i) SN::Add(ioChannels[i], GetExtremes(mBlock.GetChannel(i) + (inStart - mStart), count));
+            for (UInt32 i = 0; i < ioChannels.size(); ++i)
+                SN::Add(ioChannels[i], GetExtremes(mBlock.GetChannel(i) + (inStart - mStart), count));
             inStart += count;
         }
     }
@@ -60,10 +64,17 @@ private:
     bool mIsEmpty = true;
 };
 
-class AudioFileWaveform : public IAudioWaveform, public IAudioWaveformGenerator, public IAsyncAudioSource, public Ulvo::IWeakReferenceCapable {
-    ULVO_WEAK_OBJECT(AudioFileWaveform, IAudioWaveform, IAudioWaveformGenerator, IAsyncAudioSource, Ulvo::IWeakReferenceCapable)
+class AudioFileWaveform : public IAudioWaveform,
+                          public IAudioWaveformGenerator,
+                          public IAsyncAudioSource,
+                          public Ulvo::IWeakReferenceCapable {
+    ULVO_WEAK_OBJECT(AudioFileWaveform, IAudioWaveform, IAudioWaveformGenerator, IAsyncAudioSource,
+                     Ulvo::IWeakReferenceCapable)
 public:
-    AudioFileWaveform(const Ulvo::InterfaceRef<AudioFile>& inFile, const std::shared_ptr<AudioFileSummary>& inSummary) : mFile(inFile), mSummary(inSummary) {}
+    AudioFileWaveform(const Ulvo::InterfaceRef<AudioFile>& inFile, const std::shared_ptr<AudioFileSummary>& inSummary)
+        : mFile(inFile), mSummary(inSummary)
+    {
+    }
 
     void SetSpeed(double inSpeed) override { mSpeed = inSpeed; }
     void SetSingleChannel(Ulvo::SInt32 inChannel) override { mSingleChannel = inChannel; }
@@ -77,20 +88,25 @@ public:
         buffer->GetChannelPoints().assign(mSingleChannel < 0 ? mFile->GetNumChannels() : 1, Points(inPointCount));
         return buffer;
     }
-    void RequestWaveform(const TickTime& inStart, const TickTime& inEnd, IAudioWaveformBufferRef inBuffer, bool inKeepUnfilled) override
+    void RequestWaveform(const TickTime& inStart, const TickTime& inEnd, IAudioWaveformBufferRef inBuffer,
+                         bool inKeepUnfilled) override
     {
         RequestWaveform(inStart, inEnd, inBuffer, {}, inKeepUnfilled);
     }
-    void RequestWaveform(const TickTime& inStart, const TickTime& inEnd, IAudioWaveformBufferRef inBuffer, IAudioWaveformWaitableGateHolderRef inGate,
-                         bool inKeepUnfilled) override
+    void RequestWaveform(const TickTime& inStart, const TickTime& inEnd, IAudioWaveformBufferRef inBuffer,
+                         IAudioWaveformWaitableGateHolderRef inGate, bool inKeepUnfilled) override
     {
         TickTime end;
-        GenerateWaveform(inStart, inEnd, inBuffer->GetRequestedPointCount(), inBuffer, false, inGate, end, inKeepUnfilled);
+        GenerateWaveform(inStart, inEnd, inBuffer->GetRequestedPointCount(), inBuffer, false, inGate, end,
+                         inKeepUnfilled);
         if (inGate) inGate->OpenGate();
-        Ulvo::StationUtils::PostMessageToUIThread(inBuffer->GetUpdateStation(), AudioWaveformUpdate(inBuffer->GetUpdateID()));
+        Ulvo::StationUtils::PostMessageToUIThread(inBuffer->GetUpdateStation(),
+                                                  AudioWaveformUpdate(inBuffer->GetUpdateID()));
     }
-    Ulvo::Result GenerateWaveform(const TickTime& inStart, const TickTime& inEnd, UInt32 inPointCount, IAudioWaveformBufferRef inBuffer, bool inAtOnce,
-                                  IAudioWaveformWaitableGateHolderRef inGate, TickTime& outEnd, bool inKeepUnfilled) override;
+    Ulvo::Result GenerateWaveform(const TickTime& inStart, const TickTime& inEnd, UInt32 inPointCount,
+                                  IAudioWaveformBufferRef inBuffer, bool inAtOnce,
+                                  IAudioWaveformWaitableGateHolderRef inGate, TickTime& outEnd,
+                                  bool inKeepUnfilled) override;
 
 private:
     const Ulvo::InterfaceRef<AudioFile> mFile;
@@ -99,8 +115,10 @@ private:
     std::atomic<Ulvo::SInt32> mSingleChannel{-1};
 };
 
-Ulvo::Result AudioFileWaveform::GenerateWaveform(const TickTime& inStart, const TickTime& inEnd, UInt32 inPointCount, IAudioWaveformBufferRef inBuffer,
-                                                 bool inAtOnce, IAudioWaveformWaitableGateHolderRef inGate, TickTime& outEnd, bool inKeepUnfilled)
+Ulvo::Result AudioFileWaveform::GenerateWaveform(const TickTime& inStart, const TickTime& inEnd, UInt32 inPointCount,
+                                                 IAudioWaveformBufferRef inBuffer, bool inAtOnce,
+                                                 IAudioWaveformWaitableGateHolderRef inGate, TickTime& outEnd,
+                                                 bool inKeepUnfilled)
 {
     AudioFile& file = *mFile.Get();
     const double speed = mSpeed;
@@ -115,9 +133,11 @@ Ulvo::Result AudioFileWaveform::GenerateWaveform(const TickTime& inStart, const 
     }
 
     const auto getFrame = [&](UInt32 inPoint) {
-        const auto offset = static_cast<SInt64>(static_cast<__int128>((inEnd - inStart).GetTicks()) * inPoint / std::max<UInt32>(inPointCount, 1));
+        const auto offset = static_cast<SInt64>(static_cast<__int128>((inEnd - inStart).GetTicks()) * inPoint /
+                                                std::max<UInt32>(inPointCount, 1));
         const TickTime time = inStart + TickTime::TicksToTime(offset);
-        const SInt64 ticks = (speed == 1 ? time : time * speed).GetTicks(), step = file.GetFrameRate().GetTicksPerFrame();
+        const SInt64 ticks = (speed == 1 ? time : time * speed).GetTicks(),
+                     step = file.GetFrameRate().GetTicksPerFrame();
         return ticks / step - (ticks % step < 0);
     };
     const SInt64 numFrames = getFrame(inPointCount) - getFrame(0);
@@ -136,7 +156,9 @@ Ulvo::Result AudioFileWaveform::GenerateWaveform(const TickTime& inStart, const 
         if (needsSummary) mSummary->Add(start, end, values);
         else reader.Add(start, end, values);
         for (std::size_t k = 0; k < channels.size(); ++k) {
-            const std::size_t source = singleChannel < 0 ? k : k == 0 ? static_cast<std::size_t>(singleChannel) : values.size();
+            const std::size_t source = singleChannel < 0 ? k
+                                       : k == 0          ? static_cast<std::size_t>(singleChannel)
+                                                         : values.size();
             const bool isKnown = source < values.size() && values[source].mMin <= values[source].mMax;
             if (i < channels[k].size()) channels[k][i] = isKnown ? values[source] : AudioWaveformPoint();
         }
@@ -166,12 +188,15 @@ void AudioFileSummary::Add(SInt64 inStart, SInt64 inEnd, Points& ioChannels) con
 {
     if (inEnd <= 0) return;
     const SInt64 first = std::max<SInt64>(inStart, 0) / kSummaryFrames;
-    const SInt64 end = std::max((inEnd + kSummaryFrames - 1) / kSummaryFrames, first + 1); // a part of one counts: the file may end in it
+    const SInt64 end = std::max((inEnd + kSummaryFrames - 1) / kSummaryFrames,
+                                first + 1); // a part of one counts: the file may end in it
     for (std::size_t i = 0; i < std::min(ioChannels.size(), mChannels.size()); ++i)
-        for (SInt64 n = first; n < std::min<SInt64>(end, mChannels[i].size()); ++n) SN::Add(ioChannels[i], mChannels[i][n]);
+        for (SInt64 n = first; n < std::min<SInt64>(end, mChannels[i].size()); ++n)
+            SN::Add(ioChannels[i], mChannels[i][n]);
 }
 
-IAudioWaveformRef CreateAudioFileWaveform(const Ulvo::InterfaceRef<AudioFile>& inFile, const std::shared_ptr<AudioFileSummary>& inSummary)
+IAudioWaveformRef CreateAudioFileWaveform(const Ulvo::InterfaceRef<AudioFile>& inFile,
+                                          const std::shared_ptr<AudioFileSummary>& inSummary)
 {
     return Ulvo::MakeObject<AudioFileWaveform>(inFile, inSummary);
 }

@@ -11,7 +11,8 @@ class AudioFileSummary {
 public:
     bool IsMade() const { return mIsMade; }
     void Make(AudioFile& inFile);
-    void Add(Ulvo::SInt64 inStart, Ulvo::SInt64 inEnd, std::vector<AudioWaveformPoint>& ioChannels) const; // widens each channel's point to these frames
+    void Add(Ulvo::SInt64 inStart, Ulvo::SInt64 inEnd,
+             std::vector<AudioWaveformPoint>& ioChannels) const; // widens each channel's point to these frames
 
 private:
     std::mutex mLock; // held while it is made
@@ -19,5 +20,6 @@ private:
     std::vector<std::vector<AudioWaveformPoint>> mChannels;
 };
 
-IAudioWaveformRef CreateAudioFileWaveform(const Ulvo::InterfaceRef<AudioFile>& inFile, const std::shared_ptr<AudioFileSummary>& inSummary);
+IAudioWaveformRef CreateAudioFileWaveform(const Ulvo::InterfaceRef<AudioFile>& inFile,
+                                          const std::shared_ptr<AudioFileSummary>& inSummary);
 }

@@ -2,10 +2,13 @@
 #include <algorithm>
 
 namespace SN {
-AudioItemTimes::AudioItemTimes(const TickTime& inStart, const TickTime& inEnd, const TickTime& inOrigin, FrameRate inFrameRate)
+AudioItemTimes::AudioItemTimes(const TickTime& inStart, const TickTime& inEnd, const TickTime& inOrigin,
+                               FrameRate inFrameRate)
 {
     const auto align = [&](const TickTime& inTime) {
-        return inTime == qelmediatypes::kTime_Min || inTime == qelmediatypes::kTime_Max ? inTime : inTime.AlignToFrame(inFrameRate);
+        return inTime == qelmediatypes::kTime_Min || inTime == qelmediatypes::kTime_Max
+                   ? inTime
+                   : inTime.AlignToFrame(inFrameRate);
     };
     mStart = align(inStart);
     mEnd = align(inEnd);

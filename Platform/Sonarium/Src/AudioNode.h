@@ -16,7 +16,10 @@ template <class T> class AudioNodePart : public IAudioNode {
 public:
     using Record = T;
     explicit AudioNodePart(Record inRecord) : mRecord(std::move(inRecord)) {}
-    const void* GetRecord(const std::type_info& inType) const override { return inType == typeid(Record) ? &mRecord : nullptr; }
+    const void* GetRecord(const std::type_info& inType) const override
+    {
+        return inType == typeid(Record) ? &mRecord : nullptr;
+    }
 
 protected:
     const Record mRecord;
@@ -25,7 +28,8 @@ protected:
 void ReportUnrenderedNode();
 
 // A generator that is described and not rendered, and the base of those that are: Node derives from it and has a sound of its own.
-template <class T, class Node = void> class AudioGeneratorNode : public IAudioGenerator, public IAudioTrackRenderableItem, public AudioNodePart<T> {
+template <class T, class Node = void>
+class AudioGeneratorNode : public IAudioGenerator, public IAudioTrackRenderableItem, public AudioNodePart<T> {
     ULVO_OBJECT(AudioGeneratorNode, IAudioGenerator, IAudioTrackRenderableItem, IAudioNode)
 public:
     using AudioNodePart<T>::AudioNodePart;
@@ -43,7 +47,8 @@ public:
         outBuffer.FillWithSilence();
     }
 
-    void SetTimes(const TickTime& inStart, const TickTime& inEnd, const TickTime& inOrigin, FrameRate inFrameRate) override
+    void SetTimes(const TickTime& inStart, const TickTime& inEnd, const TickTime& inOrigin,
+                  FrameRate inFrameRate) override
     {
         mTimes = {inStart, inEnd, inOrigin, inFrameRate};
     }

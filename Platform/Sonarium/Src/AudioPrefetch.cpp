@@ -7,7 +7,8 @@ namespace {
 class QueuedPrefetch : public Ulvo::IThreadedQueueRequest {
     ULVO_OBJECT(QueuedPrefetch, Ulvo::IThreadedQueueRequest)
 public:
-    QueuedPrefetch(IAsyncAudioSourceRef inSource, const TickTime& inTime, Ulvo::UInt32 inNumFrames, IAudioPrefetchNotifyRef inNotify)
+    QueuedPrefetch(IAsyncAudioSourceRef inSource, const TickTime& inTime, Ulvo::UInt32 inNumFrames,
+                   IAudioPrefetchNotifyRef inNotify)
         : mSource(std::move(inSource)), mTime(inTime), mNumFrames(inNumFrames), mNotify(std::move(inNotify))
     {
     }
@@ -32,9 +33,10 @@ private:
 };
 }
 
-void AudioPrefetch::PrefetchAudio(IAsyncAudioSourceRef inSource, const TickTime& inTime, Ulvo::UInt32 inNumFrames, bool inFlag,
-                                  IAudioPrefetchNotifyRef inNotify)
+void AudioPrefetch::PrefetchAudio(IAsyncAudioSourceRef inSource, const TickTime& inTime, Ulvo::UInt32 inNumFrames,
+                                  bool inFlag, IAudioPrefetchNotifyRef inNotify)
 {
-    GetPrefetchThread().QueueRequest(Ulvo::MakeObject<QueuedPrefetch>(std::move(inSource), inTime, inNumFrames, std::move(inNotify)));
+    GetPrefetchThread().QueueRequest(
+        Ulvo::MakeObject<QueuedPrefetch>(std::move(inSource), inTime, inNumFrames, std::move(inNotify)));
 }
 }

@@ -3,7 +3,8 @@
 namespace SN {
 void AudioRenderContext::Remember(const Ulvo::UlvoUnknownRef& inOwner, const IAudioGeneratorRef& inNode)
 {
-    if (inOwner && mDepth > 0 && !mSettings.mIsCloningDisabled) mBuilt[Ulvo::AskForUnknown(inOwner.Get())] = {inOwner, inNode};
+    if (inOwner && mDepth > 0 && !mSettings.mIsCloningDisabled)
+        mBuilt[Ulvo::AskForUnknown(inOwner.Get())] = {inOwner, inNode};
 }
 
 IAudioGeneratorRef AudioRenderContext::Find(const Ulvo::UlvoUnknownRef& inOwner) const
@@ -21,6 +22,7 @@ void AudioRenderContext::Ascend()
 
 TickTime AudioRenderContext::GetRecordEnd() const
 {
-    return mSettings.mDuration == qelmediatypes::kTime_Max ? qelmediatypes::kTime_Max : mSettings.mStart + mSettings.mDuration;
+    return mSettings.mDuration == qelmediatypes::kTime_Max ? qelmediatypes::kTime_Max
+                                                           : mSettings.mStart + mSettings.mDuration;
 }
 }

@@ -18,7 +18,8 @@ public:
     {
         QELCORE_REQUIRE(inInputRate != qelmediatypes::kFrameRate_Zero);
         QELCORE_REQUIRE(inOutputRate != qelmediatypes::kFrameRate_Zero);
-        const UInt64 input = std::abs(inInputRate.GetTicksPerFrame()), output = std::abs(inOutputRate.GetTicksPerFrame()), common = std::gcd(input, output);
+        const UInt64 input = std::abs(inInputRate.GetTicksPerFrame()),
+                     output = std::abs(inOutputRate.GetTicksPerFrame()), common = std::gcd(input, output);
         mOutputStep = input / common;
         mInputStep = output / common;
         mPhase = 0;
@@ -30,14 +31,17 @@ public:
         const auto end = mPhase + static_cast<unsigned __int128>(mInputStep) * inNumOutputFrames;
         return static_cast<UInt32>((end + mOutputStep - 1) / mOutputStep - (mPhase != 0));
     }
-    void Resample(const AudioBuffer& inBuffer, AudioBuffer& outBuffer, UInt32 inNumInputFrames, UInt32 inNumOutputFrames) override
+    void Resample(const AudioBuffer& inBuffer, AudioBuffer& outBuffer, UInt32 inNumInputFrames,
+                  UInt32 inNumOutputFrames) override
     {
         QELCORE_REQUIRE(inNumInputFrames == GetNumInputFrames(inNumOutputFrames));
         QELCORE_REQUIRE(inNumInputFrames <= inBuffer.GetBufferSize());
         QELCORE_REQUIRE(inNumOutputFrames <= outBuffer.GetCapacity());
-        const auto numChannels = static_cast<UInt32>(mFrames.size()), numInputs = std::min(numChannels, inBuffer.GetNumChannels());
+        const auto numChannels = static_cast<UInt32>(mFrames.size()),
+                   numInputs = std::min(numChannels, inBuffer.GetNumChannels());
         for (UInt32 i = 0; i < numChannels; ++i) {
-            if (i < numInputs) mFrames[i].insert(mFrames[i].end(), inBuffer.GetChannel(i), inBuffer.GetChannel(i) + inNumInputFrames);
+            if (i < numInputs)
+                mFrames[i].insert(mFrames[i].end(), inBuffer.GetChannel(i), inBuffer.GetChannel(i) + inNumInputFrames);
             else mFrames[i].resize(mFrames[i].size() + inNumInputFrames);
         }
 
@@ -55,18 +59,22 @@ public:
 
 private:
     UInt64 mInputStep = 1, mOutputStep = 1;
-    UInt64 mPhase = 0;                       // how far the next output lies behind a whole input frame, in parts of mOutputStep
+    UInt64 mPhase = 0; // how far the next output lies behind a whole input frame, in parts of mOutputStep
     std::optional<ResamplerKernel> mKernel;  // none before the rates are known
     std::vector<std::vector<float>> mFrames; // of each channel, those consumed last
 };
 }
 
-IAudioResamplerSpecializedRef AudioResamplerFactory::CreateSpecializedResampler(FrameRate inInputRate, FrameRate inOutputRate, UInt32 inNumChannels)
+IAudioResamplerSpecializedRef
+AudioResamplerFactory::CreateSpecializedResampler(FrameRate inInputRate, FrameRate inOutputRate, UInt32 inNumChannels)
 {
     const auto resampler = Ulvo::MakeObject<AudioResampler>();
     resampler->SetRates(inInputRate, inOutputRate, inNumChannels, 0);
     return resampler;
 }
 
-IAudioResamplerRef AudioResamplerFactory::CreateAudioResampler(qelmediatypes::RenderQuality inQuality) { return Ulvo::MakeObject<AudioResampler>(); }
+IAudioResamplerRef AudioResamplerFactory::CreateAudioResampler(qelmediatypes::RenderQuality inQuality)
+{
+    return Ulvo::MakeObject<AudioResampler>();
+}
 }

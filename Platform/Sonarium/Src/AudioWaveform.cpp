@@ -72,10 +72,9 @@ private:
 
 IAudioWaveformWaitableGateHolderRef CreateAudioWaveformGateHolder() { return Ulvo::MakeObject<GateHolder>(); }
 
-Ulvo::InterfaceRef<AudioWaveformRequest> AudioWaveformRequest::CreateAudioWaveformRequest(IAudioWaveformGeneratorRef inGenerator, const TickTime& inStart,
-                                                                                          const TickTime& inEnd, UInt32 inPointCount,
-                                                                                          IAudioWaveformBufferRef inBuffer,
-                                                                                          IAudioWaveformWaitableGateHolderRef inGate)
+Ulvo::InterfaceRef<AudioWaveformRequest> AudioWaveformRequest::CreateAudioWaveformRequest(
+    IAudioWaveformGeneratorRef inGenerator, const TickTime& inStart, const TickTime& inEnd, UInt32 inPointCount,
+    IAudioWaveformBufferRef inBuffer, IAudioWaveformWaitableGateHolderRef inGate)
 {
     const auto request = Ulvo::MakeObject<AudioWaveformRequest>();
     request->mGenerator = std::move(inGenerator);
@@ -106,7 +105,10 @@ AudioWaveformQueue& AudioWaveformQueue::GetQueue()
     return sQueue;
 }
 
-IAudioWaveformBufferRef AudioWaveformQueue::CreateAudioWaveformBuffer(UInt32 inPointCount) { return Ulvo::MakeObject<WaveformBuffer>(inPointCount); }
+IAudioWaveformBufferRef AudioWaveformQueue::CreateAudioWaveformBuffer(UInt32 inPointCount)
+{
+    return Ulvo::MakeObject<WaveformBuffer>(inPointCount);
+}
 
 void AudioWaveformQueue::QueueRequest(Ulvo::InterfaceRef<AudioWaveformRequest> inRequest)
 {

@@ -18,7 +18,8 @@ const ResamplerKernel& GetPlainKernel()
 
 // Sample i of the buffer becomes the sound at (inFirst + i) * inStep + inShift frames of a source. inRead gives its frames from one on.
 template <class Read>
-void ReadBetweenFrames(const ResamplerKernel& inKernel, SInt64 inFirst, double inStep, double inShift, AudioBuffer& outBuffer, const Read& inRead)
+void ReadBetweenFrames(const ResamplerKernel& inKernel, SInt64 inFirst, double inStep, double inShift,
+                       AudioBuffer& outBuffer, const Read& inRead)
 {
     outBuffer.FillWithSilence();
     const auto getPlace = [&](UInt32 inIndex) { return double(inFirst + inIndex) * inStep + inShift; };
@@ -28,7 +29,8 @@ void ReadBetweenFrames(const ResamplerKernel& inKernel, SInt64 inFirst, double i
     if (!(std::abs(getPlace(0)) < kEndOfTime && std::abs(getPlace(size)) < kEndOfTime)) return;
 
     const auto halfLength = static_cast<SInt64>(inKernel.GetHalfLength());
-    const auto part = static_cast<UInt32>(std::max(8192 / std::max(inStep, 1.0), 1.0)); // of the buffer at a time: large steps take many frames
+    const auto part = static_cast<UInt32>(
+        std::max(8192 / std::max(inStep, 1.0), 1.0)); // of the buffer at a time: large steps take many frames
     AudioBuffer frames(16, false);
     for (UInt32 done = 0; done < size; done += part) {
         const UInt32 end = std::min(size, done + part);
@@ -39,17 +41,19 @@ void ReadBetweenFrames(const ResamplerKernel& inKernel, SInt64 inFirst, double i
         for (UInt32 i = done; i < end; ++i) {
             const SInt64 frame = getFrame(i);
             for (UInt32 k = 0; k < frames.GetNumChannels(); ++k)
-                outBuffer.GetChannel(k)[i] = inKernel.GetSample(frames.GetChannel(k) + (frame - halfLength + 1 - first), getPlace(i) - double(frame));
+                outBuffer.GetChannel(k)[i] = inKernel.GetSample(frames.GetChannel(k) + (frame - halfLength + 1 - first),
+                                                                getPlace(i) - double(frame));
         }
         outBuffer.SetNotSilent();
     }
 }
 
 // The part of a source that a content shows: from inStart on, and nothing from inEnd on
-void GetContentData(const IAudioGeneratorRef& inGenerator, bool inHasBoundaries, const TickTime& inStart, const TickTime& inEnd, FrameRate inFrameRate,
-                    const TickTime& inTime, AudioBuffer& outBuffer)
+void GetContentData(const IAudioGeneratorRef& inGenerator, bool inHasBoundaries, const TickTime& inStart,
+                    const TickTime& inEnd, FrameRate inFrameRate, const TickTime& inTime, AudioBuffer& outBuffer)
 {
-    const SInt64 left = inHasBoundaries ? (inEnd - inStart - inTime).GetTicks() : Ulvo::Limits<SInt64>::Max(), step = inFrameRate.GetTicksPerFrame();
+    const SInt64 left = inHasBoundaries ? (inEnd - inStart - inTime).GetTicks() : Ulvo::Limits<SInt64>::Max(),
+                 step = inFrameRate.GetTicksPerFrame();
     if (!inGenerator || left <= 0) {
         outBuffer.FillWithSilence();
         return;
@@ -57,7 +61,8 @@ void GetContentData(const IAudioGeneratorRef& inGenerator, bool inHasBoundaries,
     inGenerator->GetAudioData(inHasBoundaries ? inTime + inStart : inTime, outBuffer, 0);
     if (!inHasBoundaries || step <= 0) return;
     const auto end = static_cast<UInt32>(std::min<SInt64>(-FloorDivide(-left, step), outBuffer.GetBufferSize()));
-    for (UInt32 i = 0; i < outBuffer.GetNumChannels(); ++i) std::fill(outBuffer.GetChannel(i) + end, outBuffer.GetChannel(i) + outBuffer.GetBufferSize(), 0.0f);
+    for (UInt32 i = 0; i < outBuffer.GetNumChannels(); ++i)
+        std::fill(outBuffer.GetChannel(i) + end, outBuffer.GetChannel(i) + outBuffer.GetBufferSize(), 0.0f);
 }
 
 FrameRate GetContentFrameRate(const IAudioGeneratorRef& inContent, FrameRate inDefault)
@@ -73,7 +78,8 @@ void StreamGenerator::GetAudioData(const TickTime& inTime, AudioBuffer& outBuffe
     const IAudioSourceRef& source = mRecord.mSource;
     const Ulvo::SInt32 channel = mRecord.mChannelIndex;
     const SInt64 ticks = (inTime - mOffset).GetTicks(), step = source->GetFrameRate().GetTicksPerFrame();
-    if (step <= 0 || outBuffer.GetNumChannels() == 0 || (channel >= 0 && static_cast<UInt32>(channel) >= source->GetNumChannels())) {
+    if (step <= 0 || outBuffer.GetNumChannels() == 0 ||
+        (channel >= 0 && static_cast<UInt32>(channel) >= source->GetNumChannels())) {
         outBuffer.FillWithSilence();
         return;
     }
@@ -87,7 +93,8 @@ void StreamGenerator::GetAudioData(const TickTime& inTime, AudioBuffer& outBuffe
         source->ReadAudioData(inFrame, channels);
         outFrames.FillWithSilence();
         if (channels.IsSilent()) return;
-        std::copy_n(channels.GetChannel(static_cast<UInt32>(channel)), outFrames.GetBufferSize(), outFrames.GetChannel(0));
+        std::copy_n(channels.GetChannel(static_cast<UInt32>(channel)), outFrames.GetBufferSize(),
+                    outFrames.GetChannel(0));
         outFrames.SetNotSilent();
     };
     const SInt64 first = FloorDivide(ticks, step), rest = ticks - first * step;
@@ -102,7 +109,8 @@ void ContentGenerator::StartRendering()
 
 void ContentGenerator::GetAudioData(const TickTime& inTime, AudioBuffer& outBuffer, UInt32 inFlags)
 {
-    GetContentData(mRecord.mGenerator, mRecord.mHasBoundaries, mRecord.mStart, mRecord.mEnd, mRecord.mFrameRate, inTime, outBuffer);
+    GetContentData(mRecord.mGenerator, mRecord.mHasBoundaries, mRecord.mStart, mRecord.mEnd, mRecord.mFrameRate, inTime,
+                   outBuffer);
 }
 
 void MulticamGenerator::StartRendering()
@@ -113,9 +121,13 @@ void MulticamGenerator::StartRendering()
 
 void MulticamGenerator::GetAudioData(const TickTime& inTime, AudioBuffer& outBuffer, UInt32 inFlags)
 {
-    const std::size_t index = mRecord.mSelectedTrackIndex ? static_cast<std::size_t>(mRecord.mSelectedTrackIndex->load()) : mRecord.mGenerators.size();
-    const IAudioGeneratorRef generator = index < mRecord.mGenerators.size() ? mRecord.mGenerators[index] : IAudioGeneratorRef();
-    GetContentData(generator, mRecord.mHasBoundaries, mRecord.mStart, mRecord.mEnd, mRecord.mFrameRate, inTime, outBuffer);
+    const std::size_t index = mRecord.mSelectedTrackIndex
+                                  ? static_cast<std::size_t>(mRecord.mSelectedTrackIndex->load())
+                                  : mRecord.mGenerators.size();
+    const IAudioGeneratorRef generator =
+        index < mRecord.mGenerators.size() ? mRecord.mGenerators[index] : IAudioGeneratorRef();
+    GetContentData(generator, mRecord.mHasBoundaries, mRecord.mStart, mRecord.mEnd, mRecord.mFrameRate, inTime,
+                   outBuffer);
 }
 
 void ClipGenerator::StartRendering()
@@ -136,7 +148,8 @@ void ClipGenerator::GetAudioData(const TickTime& inTime, AudioBuffer& outBuffer,
     for (const auto& [generator, channels] : mRecord.mGenerators) {
         UInt32 numChannels = 0;
         for (const auto& [clipChannel, channel] : channels)
-            if (clipChannel < outBuffer.GetNumChannels() && channel < kMaxChannels) numChannels = std::max(numChannels, channel + 1);
+            if (clipChannel < outBuffer.GetNumChannels() && channel < kMaxChannels)
+                numChannels = std::max(numChannels, channel + 1);
         if (!generator || numChannels == 0) continue;
 
         const FrameRate frameRate = GetContentFrameRate(generator, mRecord.mFrameRate);

@@ -13,7 +13,10 @@ template <class Record> class SilentGenerator : public AudioGeneratorNode<Record
 public:
     using AudioGeneratorNode<Record, SilentGenerator>::AudioGeneratorNode;
     bool IsSilent() const override { return true; }
-    void GetAudioData(const TickTime& inTime, AudioBuffer& outBuffer, Ulvo::UInt32 inFlags) override { outBuffer.FillWithSilence(); }
+    void GetAudioData(const TickTime& inTime, AudioBuffer& outBuffer, Ulvo::UInt32 inFlags) override
+    {
+        outBuffer.FillWithSilence();
+    }
 };
 
 class StreamGenerator : public AudioGeneratorNode<AudioStreamNode, StreamGenerator>, public IOffsetablePreview {
@@ -54,7 +57,10 @@ private:
 
 class MeterProcessor : public AudioProcessorNode<AudioMeterNode> {
 public:
-    MeterProcessor(AudioMeterNode inRecord, const TickTime& inOutputDelay) : AudioProcessorNode(std::move(inRecord)), mOutputDelay(inOutputDelay) {}
+    MeterProcessor(AudioMeterNode inRecord, const TickTime& inOutputDelay)
+        : AudioProcessorNode(std::move(inRecord)), mOutputDelay(inOutputDelay)
+    {
+    }
     void StartRendering() override;
     void ProcessAudioData(const TickTime& inTime, AudioBuffer& ioBuffer) override;
 

@@ -10,12 +10,14 @@ constexpr Ulvo::UInt32 kMaxSteps = 1024;
 constexpr double kMaxStep = 128; // beyond it the filter would only take memory
 }
 
-ResamplerKernel::ResamplerKernel(double inStep, Ulvo::UInt64 inNumPlaces) : mIsExact(inNumPlaces != 0 && inNumPlaces <= kMaxSteps)
+ResamplerKernel::ResamplerKernel(double inStep, Ulvo::UInt64 inNumPlaces)
+    : mIsExact(inNumPlaces != 0 && inNumPlaces <= kMaxSteps)
 {
     using std::numbers::pi;
     const double step = std::clamp(inStep, 1.0, kMaxStep);
     mHalfLength = static_cast<Ulvo::UInt32>(std::ceil(32 * step));
-    mNumSteps = static_cast<Ulvo::UInt32>(mIsExact ? double(inNumPlaces) : std::ceil(kMaxSteps / step)); // a longer filter changes more slowly
+    mNumSteps = static_cast<Ulvo::UInt32>(
+        mIsExact ? double(inNumPlaces) : std::ceil(kMaxSteps / step)); // a longer filter changes more slowly
 
     std::vector<double> curve(mHalfLength * mNumSteps + 1); // one side of the impulse response; the last value is 0
     for (std::size_t i = 0; i + 1 < curve.size(); ++i) {
@@ -29,8 +31,10 @@ ResamplerKernel::ResamplerKernel(double inStep, Ulvo::UInt64 inNumPlaces) : mIsE
     for (Ulvo::UInt32 row = 0; row < numRows; ++row) {
         double sum = 0;
         for (Ulvo::UInt32 i = 0; i < length; ++i)
-            sum += weights[i] = curve[static_cast<std::size_t>(std::abs((Ulvo::SInt64(i) - mHalfLength + 1) * mNumSteps - row))];
-        for (Ulvo::UInt32 i = 0; i < length; ++i) mRows[std::size_t(length) * row + i] = static_cast<float>(weights[i] / sum);
+            sum += weights[i] =
+                curve[static_cast<std::size_t>(std::abs((Ulvo::SInt64(i) - mHalfLength + 1) * mNumSteps - row))];
+        for (Ulvo::UInt32 i = 0; i < length; ++i)
+            mRows[std::size_t(length) * row + i] = static_cast<float>(weights[i] / sum);
     }
 }
 

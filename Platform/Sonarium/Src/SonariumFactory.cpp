@@ -36,102 +36,125 @@ Result SonariumFactory::CreateSilentRenderer(const ZB::AudioChannelLayout& inCha
     return Make<SilentGenerator<SilentNode>>(outGenerator, {inChannels});
 }
 
-Result SonariumFactory::CreateAudioStreamRenderer(const Context& inContext, FrameRate inFrameRate, const IAudioSourceRef& inSource, Ulvo::SInt32 inChannelIndex,
-                                                  double inSpeed, const Ulvo::UlvoUnknownRef& inOwner, IAudioGeneratorRef& outGenerator)
+Result SonariumFactory::CreateAudioStreamRenderer(const Context& inContext, FrameRate inFrameRate,
+                                                  const IAudioSourceRef& inSource, Ulvo::SInt32 inChannelIndex,
+                                                  double inSpeed, const Ulvo::UlvoUnknownRef& inOwner,
+                                                  IAudioGeneratorRef& outGenerator)
 {
     if (!inSource) return kResult_InvalidArgument;
     return Make<StreamGenerator>(outGenerator, {inFrameRate, inSource, inChannelIndex, inSpeed, inOwner});
 }
 
-Result SonariumFactory::CreateAudioContentRenderer(const Context& inContext, FrameRate inFrameRate, FrameRate inMasterFrameRate,
-                                                   const IAudioGeneratorRef& inGenerator, bool inHasBoundaries, const TickTime& inStart, const TickTime& inEnd,
-                                                   const Ulvo::UlvoUnknownRef& inOwner, IAudioGeneratorRef& outGenerator)
+Result SonariumFactory::CreateAudioContentRenderer(const Context& inContext, FrameRate inFrameRate,
+                                                   FrameRate inMasterFrameRate, const IAudioGeneratorRef& inGenerator,
+                                                   bool inHasBoundaries, const TickTime& inStart, const TickTime& inEnd,
+                                                   const Ulvo::UlvoUnknownRef& inOwner,
+                                                   IAudioGeneratorRef& outGenerator)
 {
-    return Make<ContentGenerator>(outGenerator, {inFrameRate, inMasterFrameRate, inGenerator, inHasBoundaries, inStart, inEnd, inOwner});
+    return Make<ContentGenerator>(
+        outGenerator, {inFrameRate, inMasterFrameRate, inGenerator, inHasBoundaries, inStart, inEnd, inOwner});
 }
 
-Result SonariumFactory::CreateAudioContentMulticamRenderer(const Context& inContext, FrameRate inFrameRate, FrameRate inMasterFrameRate,
-                                                           const AudioGenerators& inGenerators, const SharedValue& inSelectedTrackIndex, bool inHasBoundaries,
-                                                           const TickTime& inStart, const TickTime& inEnd, IAudioGeneratorRef& outGenerator)
+Result SonariumFactory::CreateAudioContentMulticamRenderer(const Context& inContext, FrameRate inFrameRate,
+                                                           FrameRate inMasterFrameRate,
+                                                           const AudioGenerators& inGenerators,
+                                                           const SharedValue& inSelectedTrackIndex,
+                                                           bool inHasBoundaries, const TickTime& inStart,
+                                                           const TickTime& inEnd, IAudioGeneratorRef& outGenerator)
 {
-    return Make<MulticamGenerator>(outGenerator, {inFrameRate, inMasterFrameRate, inGenerators, inSelectedTrackIndex, inHasBoundaries, inStart, inEnd});
+    return Make<MulticamGenerator>(outGenerator, {inFrameRate, inMasterFrameRate, inGenerators, inSelectedTrackIndex,
+                                                  inHasBoundaries, inStart, inEnd});
 }
 
-Result SonariumFactory::CreateAudioClipRenderer(const Context& inContext, FrameRate inFrameRate, const ClipGenerators& inGenerators,
-                                                ZB::AudioChannelType inChannelType, const TickTime& inStart, float inGain, double inRateFactor,
+Result SonariumFactory::CreateAudioClipRenderer(const Context& inContext, FrameRate inFrameRate,
+                                                const ClipGenerators& inGenerators, ZB::AudioChannelType inChannelType,
+                                                const TickTime& inStart, float inGain, double inRateFactor,
                                                 IAudioGeneratorRef& outGenerator)
 {
     return Make<ClipGenerator>(outGenerator, {inFrameRate, inGenerators, inChannelType, inStart, inGain, inRateFactor});
 }
 
-Result SonariumFactory::CreateRealtimeAudioClipTrackItemRenderer(const Context& inContext, FrameRate inFrameRate, const IAudioGeneratorRef& inGenerator,
-                                                                 const AudioProcessors& inProcessors, const IAudioPanProcessorRef& inPanProcessor,
-                                                                 double inEffectiveRate, FrameRate inClipFrameRate,
-                                                                 const ZB::ITimeTransformRef& inTimeTransform, const TickTime& inPreroll,
-                                                                 IAudioGeneratorRef& outGenerator)
+Result SonariumFactory::CreateRealtimeAudioClipTrackItemRenderer(
+    const Context& inContext, FrameRate inFrameRate, const IAudioGeneratorRef& inGenerator,
+    const AudioProcessors& inProcessors, const IAudioPanProcessorRef& inPanProcessor, double inEffectiveRate,
+    FrameRate inClipFrameRate, const ZB::ITimeTransformRef& inTimeTransform, const TickTime& inPreroll,
+    IAudioGeneratorRef& outGenerator)
 {
     return Make<AudioGeneratorNode<RealtimeAudioClipTrackItemNode>>(
-        outGenerator, {inFrameRate, inGenerator, inProcessors, inPanProcessor, inEffectiveRate, inClipFrameRate, inTimeTransform, inPreroll});
+        outGenerator, {inFrameRate, inGenerator, inProcessors, inPanProcessor, inEffectiveRate, inClipFrameRate,
+                       inTimeTransform, inPreroll});
 }
 
-Result SonariumFactory::CreateTimeAlteredAudioClipTrackItemRenderer(const Context& inContext, FrameRate inFrameRate, const IAudioGeneratorRef& inGenerator,
-                                                                    const AudioProcessors& inProcessors, const IAudioPanProcessorRef& inPanProcessor,
-                                                                    double inEffectiveRate, bool inPlaysBackwards, bool inMaintainsPitch,
-                                                                    const ZB::ITimeTransformRef& inTimeTransform, const TickTime& inPreroll,
-                                                                    const TickTime& inDuration, double inPlaybackSpeed, const TickTime& inInPoint,
-                                                                    const TickTime& inOutPoint, IAudioGeneratorRef& outGenerator)
+Result SonariumFactory::CreateTimeAlteredAudioClipTrackItemRenderer(
+    const Context& inContext, FrameRate inFrameRate, const IAudioGeneratorRef& inGenerator,
+    const AudioProcessors& inProcessors, const IAudioPanProcessorRef& inPanProcessor, double inEffectiveRate,
+    bool inPlaysBackwards, bool inMaintainsPitch, const ZB::ITimeTransformRef& inTimeTransform,
+    const TickTime& inPreroll, const TickTime& inDuration, double inPlaybackSpeed, const TickTime& inInPoint,
+    const TickTime& inOutPoint, IAudioGeneratorRef& outGenerator)
 {
-    return Make<AudioGeneratorNode<TimeAlteredAudioClipTrackItemNode>>(outGenerator, {inFrameRate, inGenerator, inProcessors, inPanProcessor, inEffectiveRate,
-                                                                                      inPlaysBackwards, inMaintainsPitch, inTimeTransform, inPreroll,
-                                                                                      inDuration, inPlaybackSpeed, inInPoint, inOutPoint});
+    return Make<AudioGeneratorNode<TimeAlteredAudioClipTrackItemNode>>(
+        outGenerator,
+        {inFrameRate, inGenerator, inProcessors, inPanProcessor, inEffectiveRate, inPlaysBackwards, inMaintainsPitch,
+         inTimeTransform, inPreroll, inDuration, inPlaybackSpeed, inInPoint, inOutPoint});
 }
 
-Result SonariumFactory::CreateAudioTransitionRenderer(const Context& inContext, FrameRate inFrameRate, const Ulvo::UlvoUnknownRef& inTransition,
-                                                      const IAudioGeneratorRef& inOutgoing, const IAudioGeneratorRef& inIncoming,
-                                                      const TickTime& inOutgoingOrigin, const TickTime& inIncomingOrigin, const TickTime& inStart,
+Result SonariumFactory::CreateAudioTransitionRenderer(const Context& inContext, FrameRate inFrameRate,
+                                                      const Ulvo::UlvoUnknownRef& inTransition,
+                                                      const IAudioGeneratorRef& inOutgoing,
+                                                      const IAudioGeneratorRef& inIncoming,
+                                                      const TickTime& inOutgoingOrigin,
+                                                      const TickTime& inIncomingOrigin, const TickTime& inStart,
                                                       const TickTime& inDuration, IAudioGeneratorRef& outGenerator)
 {
     return Make<AudioGeneratorNode<AudioTransitionNode>>(
-        outGenerator, {inFrameRate, inTransition, inOutgoing, inIncoming, inOutgoingOrigin, inIncomingOrigin, inStart, inDuration});
+        outGenerator,
+        {inFrameRate, inTransition, inOutgoing, inIncoming, inOutgoingOrigin, inIncomingOrigin, inStart, inDuration});
 }
 
-Result SonariumFactory::CreateAudioClipTrackRenderer(const Context& inContext, FrameRate inFrameRate, const AudioItems& inItems,
-                                                     const Ulvo::UlvoUnknownRef& inTrack, const SharedValue& inMutedBySolo, const AudioProcessors& inProcessors,
-                                                     const IAudioPanProcessorRef& inPanProcessor, ZB::AudioChannelType inChannelType,
-                                                     const ZB::AudioChannelLayout& inChannels, IAudioGeneratorRef& outGenerator)
+Result SonariumFactory::CreateAudioClipTrackRenderer(
+    const Context& inContext, FrameRate inFrameRate, const AudioItems& inItems, const Ulvo::UlvoUnknownRef& inTrack,
+    const SharedValue& inMutedBySolo, const AudioProcessors& inProcessors, const IAudioPanProcessorRef& inPanProcessor,
+    ZB::AudioChannelType inChannelType, const ZB::AudioChannelLayout& inChannels, IAudioGeneratorRef& outGenerator)
 {
     return Make<AudioGeneratorNode<AudioClipTrackNode>>(
-        outGenerator, {inFrameRate, inItems, inTrack, inMutedBySolo, inProcessors, inPanProcessor, inChannelType, inChannels});
+        outGenerator,
+        {inFrameRate, inItems, inTrack, inMutedBySolo, inProcessors, inPanProcessor, inChannelType, inChannels});
 }
 
-Result SonariumFactory::CreateAudioTrackInletRenderer(const Context& inContext, FrameRate inFrameRate, const std::vector<Ulvo::UlvoUnknownRef>& inSources,
-                                                      const ZB::AudioChannelLayout& inChannels, IAudioGeneratorRef& outGenerator)
+Result SonariumFactory::CreateAudioTrackInletRenderer(const Context& inContext, FrameRate inFrameRate,
+                                                      const std::vector<Ulvo::UlvoUnknownRef>& inSources,
+                                                      const ZB::AudioChannelLayout& inChannels,
+                                                      IAudioGeneratorRef& outGenerator)
 {
     return Make<AudioGeneratorNode<AudioTrackInletNode>>(outGenerator, {inFrameRate, inSources, inChannels});
 }
 
-Result SonariumFactory::CreateAudioMixTrackRenderer(const Context& inContext, FrameRate inFrameRate, const IAudioGeneratorRef& inInlet,
-                                                    const Ulvo::UlvoUnknownRef& inTrack, const SharedValue& inMutedBySolo, const AudioProcessors& inProcessors,
-                                                    const IAudioPanProcessorRef& inPanProcessor, const ZB::AudioChannelLayout& inChannels,
-                                                    IAudioGeneratorRef& outGenerator)
+Result
+SonariumFactory::CreateAudioMixTrackRenderer(const Context& inContext, FrameRate inFrameRate,
+                                             const IAudioGeneratorRef& inInlet, const Ulvo::UlvoUnknownRef& inTrack,
+                                             const SharedValue& inMutedBySolo, const AudioProcessors& inProcessors,
+                                             const IAudioPanProcessorRef& inPanProcessor,
+                                             const ZB::AudioChannelLayout& inChannels, IAudioGeneratorRef& outGenerator)
 {
-    return Make<AudioGeneratorNode<AudioMixTrackNode>>(outGenerator, {inFrameRate, inInlet, inTrack, inMutedBySolo, inProcessors, inPanProcessor, inChannels});
+    return Make<AudioGeneratorNode<AudioMixTrackNode>>(
+        outGenerator, {inFrameRate, inInlet, inTrack, inMutedBySolo, inProcessors, inPanProcessor, inChannels});
 }
 
-Result SonariumFactory::CreateAudioTrackGroupRenderer(const Context& inContext, FrameRate inFrameRate, const AudioGenerators& inGenerators,
-                                                      const DelayLists& inDependencies, const std::vector<TickTime>& inDelays,
-                                                      const ZB::AudioChannelLayout& inChannels, const Ulvo::UlvoUnknownRef& inOwner,
-                                                      IAudioGeneratorRef& outGenerator)
+Result SonariumFactory::CreateAudioTrackGroupRenderer(
+    const Context& inContext, FrameRate inFrameRate, const AudioGenerators& inGenerators,
+    const DelayLists& inDependencies, const std::vector<TickTime>& inDelays, const ZB::AudioChannelLayout& inChannels,
+    const Ulvo::UlvoUnknownRef& inOwner, IAudioGeneratorRef& outGenerator)
 {
     QELCORE_ASSERT(inDependencies.size() == inGenerators.size());
     QELCORE_ASSERT(inDelays.size() == inGenerators.size());
-    const Result result =
-        Make<AudioGeneratorNode<AudioTrackGroupNode>>(outGenerator, {inFrameRate, inGenerators, inDependencies, inDelays, inChannels, inOwner});
+    const Result result = Make<AudioGeneratorNode<AudioTrackGroupNode>>(
+        outGenerator, {inFrameRate, inGenerators, inDependencies, inDelays, inChannels, inOwner});
     if (const InterfaceRef<AudioRenderContext> context(inContext); context) context->Remember(inOwner, outGenerator);
     return result;
 }
 
-Result SonariumFactory::CreateAudioTrackGroupRendererViaCloning(const Context& inContext, FrameRate inFrameRate, const Ulvo::UlvoUnknownRef& inOwner,
+Result SonariumFactory::CreateAudioTrackGroupRendererViaCloning(const Context& inContext, FrameRate inFrameRate,
+                                                                const Ulvo::UlvoUnknownRef& inOwner,
                                                                 IAudioGeneratorRef& outGenerator)
 {
     const InterfaceRef<AudioRenderContext> context(inContext);
@@ -141,70 +164,83 @@ Result SonariumFactory::CreateAudioTrackGroupRendererViaCloning(const Context& i
     return 0;
 }
 
-Result SonariumFactory::CreateAudioFaderRenderer(const Context& inContext, FrameRate inFrameRate, const AudioParams& inParams, IAudioProcessorRef& outProcessor)
+Result SonariumFactory::CreateAudioFaderRenderer(const Context& inContext, FrameRate inFrameRate,
+                                                 const AudioParams& inParams, IAudioProcessorRef& outProcessor)
 {
     return Make<AudioProcessorNode<AudioFaderNode>>(outProcessor, {inFrameRate, inParams});
 }
 
-Result SonariumFactory::CreateAudioMeterRenderer(const Context& inContext, FrameRate inFrameRate, const IAudioMeterSetterRef& inMeter,
-                                                 IAudioProcessorRef& outProcessor)
+Result SonariumFactory::CreateAudioMeterRenderer(const Context& inContext, FrameRate inFrameRate,
+                                                 const IAudioMeterSetterRef& inMeter, IAudioProcessorRef& outProcessor)
 {
-    outProcessor = MakeObject<MeterProcessor>(AudioMeterNode{inFrameRate, inMeter}, inContext ? inContext->GetOutputDelay() : TickTime());
+    outProcessor = MakeObject<MeterProcessor>(AudioMeterNode{inFrameRate, inMeter},
+                                              inContext ? inContext->GetOutputDelay() : TickTime());
     return 0;
 }
 
-Result SonariumFactory::CreateAudioFilterRenderer(const Context& inContext, FrameRate inFrameRate, const IAudioFilterRef& inFilter, const AudioParams& inParams,
+Result SonariumFactory::CreateAudioFilterRenderer(const Context& inContext, FrameRate inFrameRate,
+                                                  const IAudioFilterRef& inFilter, const AudioParams& inParams,
                                                   IAudioProcessorRef& outProcessor)
 {
     return Make<AudioProcessorNode<AudioFilterNode>>(outProcessor, {inFrameRate, inFilter, inParams});
 }
 
-Result SonariumFactory::CreateAudioSendRenderer(const Context& inContext, FrameRate inFrameRate, const Ulvo::UlvoUnknownRef& inSend,
-                                                const AudioParams& inParams, const IAudioPanProcessorRef& inPanProcessor, IAudioProcessorRef& outProcessor)
+Result SonariumFactory::CreateAudioSendRenderer(const Context& inContext, FrameRate inFrameRate,
+                                                const Ulvo::UlvoUnknownRef& inSend, const AudioParams& inParams,
+                                                const IAudioPanProcessorRef& inPanProcessor,
+                                                IAudioProcessorRef& outProcessor)
 {
     return Make<AudioProcessorNode<AudioSendNode>>(outProcessor, {inFrameRate, inSend, inParams, inPanProcessor});
 }
 
-Result SonariumFactory::CreateAudioChannelMatrixRenderer(const Context& inContext, FrameRate inFrameRate, const ChannelMatrix& inMatrix,
+Result SonariumFactory::CreateAudioChannelMatrixRenderer(const Context& inContext, FrameRate inFrameRate,
+                                                         const ChannelMatrix& inMatrix,
                                                          IAudioProcessorRef& outProcessor)
 {
     return Make<AudioProcessorNode<AudioChannelMatrixNode>>(outProcessor, {inFrameRate, inMatrix});
 }
 
-Result SonariumFactory::CreateAudioPanProcessorRenderer(const Context& inContext, FrameRate inFrameRate, PanProcessorType inType, const AudioParams& inParams,
+Result SonariumFactory::CreateAudioPanProcessorRenderer(const Context& inContext, FrameRate inFrameRate,
+                                                        PanProcessorType inType, const AudioParams& inParams,
                                                         IAudioPanProcessorRef& outPanProcessor)
 {
     return Make<AudioPanProcessorNode<AudioPanNode>>(outPanProcessor, {inFrameRate, inType, inParams});
 }
 
-Result SonariumFactory::CreateDirectAudioPanProcessorRenderer(const Context& inContext, FrameRate inFrameRate, PanProcessorType inType,
-                                                              Ulvo::SInt32 inNumAdaptiveChannels, const std::vector<Ulvo::UInt32>& inAssignments,
-                                                              const AudioParams& inParams, IAudioPanProcessorRef& outPanProcessor)
+Result SonariumFactory::CreateDirectAudioPanProcessorRenderer(
+    const Context& inContext, FrameRate inFrameRate, PanProcessorType inType, Ulvo::SInt32 inNumAdaptiveChannels,
+    const std::vector<Ulvo::UInt32>& inAssignments, const AudioParams& inParams, IAudioPanProcessorRef& outPanProcessor)
 {
-    return Make<AudioPanProcessorNode<DirectAudioPanNode>>(outPanProcessor, {inFrameRate, inType, inNumAdaptiveChannels, inAssignments, inParams});
+    return Make<AudioPanProcessorNode<DirectAudioPanNode>>(
+        outPanProcessor, {inFrameRate, inType, inNumAdaptiveChannels, inAssignments, inParams});
 }
 
-Result SonariumFactory::CreateDefaultMultiChannelAudioPanProcessorRenderer(const Context& inContext, FrameRate inFrameRate,
-                                                                           const std::vector<Ulvo::UInt32>& inAssignments, const AudioParams& inParams,
-                                                                           const ZB::AudioChannelLayout& inInputChannels,
-                                                                           const ZB::AudioChannelLayout& inOutputChannels,
-                                                                           IAudioPanProcessorRef& outPanProcessor)
+Result SonariumFactory::CreateDefaultMultiChannelAudioPanProcessorRenderer(
+    const Context& inContext, FrameRate inFrameRate, const std::vector<Ulvo::UInt32>& inAssignments,
+    const AudioParams& inParams, const ZB::AudioChannelLayout& inInputChannels,
+    const ZB::AudioChannelLayout& inOutputChannels, IAudioPanProcessorRef& outPanProcessor)
 {
-    return Make<AudioPanProcessorNode<MultiChannelAudioPanNode>>(outPanProcessor, {inFrameRate, inAssignments, inParams, inInputChannels, inOutputChannels});
+    return Make<AudioPanProcessorNode<MultiChannelAudioPanNode>>(
+        outPanProcessor, {inFrameRate, inAssignments, inParams, inInputChannels, inOutputChannels});
 }
 
-Result SonariumFactory::CreateNoneAudioPanProcessorRenderer(const Context& inContext, const ZB::AudioChannelLayout& inChannels,
+Result SonariumFactory::CreateNoneAudioPanProcessorRenderer(const Context& inContext,
+                                                            const ZB::AudioChannelLayout& inChannels,
                                                             IAudioPanProcessorRef& outPanProcessor)
 {
     return Make<AudioPanProcessorNode<NoneAudioPanNode>>(outPanProcessor, {inChannels});
 }
 
-IAudioTrackRenderableItemRef CreateSilentAudioTrackRenderableItem(const TickTime& inStart, const TickTime& inEnd, FrameRate inFrameRate)
+IAudioTrackRenderableItemRef CreateSilentAudioTrackRenderableItem(const TickTime& inStart, const TickTime& inEnd,
+                                                                  FrameRate inFrameRate)
 {
     const auto item = MakeObject<SilentGenerator<SilentTrackItem>>(SilentTrackItem());
     item->SetTimes(inStart, inEnd, qelmediatypes::kTime_Zero, inFrameRate);
     return item;
 }
 
-bool IsSilentAudioTrackRenderableItem(const IAudioTrackRenderableItemRef& inItem) { return GetNode<SilentTrackItem>(inItem) != nullptr; }
+bool IsSilentAudioTrackRenderableItem(const IAudioTrackRenderableItemRef& inItem)
+{
+    return GetNode<SilentTrackItem>(inItem) != nullptr;
+}
 }

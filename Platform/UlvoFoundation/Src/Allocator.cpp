@@ -15,7 +15,10 @@ static constinit BlockPool sPool;
 static constinit std::atomic<std::size_t> sMappedSize{0};
 
 // A huge page is there as a whole from its first byte on, so what is smaller gets none for itself.
-static bool IsForTheHeap(std::size_t inSize) { return kIsSanitized || (inSize > BlockPool::kLargestBlock && inSize < HugePages::kSize); }
+static bool IsForTheHeap(std::size_t inSize)
+{
+    return kIsSanitized || (inSize > BlockPool::kLargestBlock && inSize < HugePages::kSize);
+}
 
 void* Allocator::Allocate(std::size_t inSize)
 {

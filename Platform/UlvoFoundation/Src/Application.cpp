@@ -42,7 +42,10 @@ UTF16String Application::GetApplicationFilePath() const
     return program.filePath;
 }
 
-UTF16String Application::GetApplicationFolder() const { return PathUtils::GetFullDirectoryPart(GetApplicationFilePath()); }
+UTF16String Application::GetApplicationFolder() const
+{
+    return PathUtils::GetFullDirectoryPart(GetApplicationFilePath());
+}
 
 void Application::SetApplicationFilePath(const UTF16String& inPath)
 {
@@ -59,7 +62,8 @@ ObjectPtr<Module> Module::Create(const void* inAddress)
     auto module = std::make_shared<Module>();
     std::error_code error;
     const bool isProgram = *library->l_name == 0;
-    module->mFilePath = isProgram ? GetProgramPath() : MakeString(std::filesystem::absolute(library->l_name, error).native());
+    module->mFilePath =
+        isProgram ? GetProgramPath() : MakeString(std::filesystem::absolute(library->l_name, error).native());
     return module;
 }
 
@@ -73,7 +77,8 @@ UTF16String GetLanguageString()
         const char* const value = std::getenv(variable);
         if (!value || !*value) continue;
         const std::string_view language = std::string_view(value).substr(0, std::string_view(value).find('.'));
-        if (language.size() == 5 && isLower(language[0]) && isLower(language[1]) && language[2] == '_' && isUpper(language[3]) && isUpper(language[4]))
+        if (language.size() == 5 && isLower(language[0]) && isLower(language[1]) && language[2] == '_' &&
+            isUpper(language[3]) && isUpper(language[4]))
             return MakeString(language);
         break;
     }

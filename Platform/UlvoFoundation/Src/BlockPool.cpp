@@ -20,7 +20,10 @@ struct BlockPool::Slab {
 };
 
 struct alignas(64) BlockPool::Page { // stands at its start, in the first slab
-    static Page& Of(void* inAddress) { return *reinterpret_cast<Page*>(reinterpret_cast<std::uintptr_t>(inAddress) & ~(HugePages::kSize - 1)); }
+    static Page& Of(void* inAddress)
+    {
+        return *reinterpret_cast<Page*>(reinterpret_cast<std::uintptr_t>(inAddress) & ~(HugePages::kSize - 1));
+    }
     char* GetStart() { return reinterpret_cast<char*>(this); }
     std::array<Slab, HugePages::kSize / kSlabSize> mSlabs;
     std::size_t mUsedSlabs;

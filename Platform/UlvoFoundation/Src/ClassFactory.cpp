@@ -19,7 +19,10 @@ namespace {
 constinit std::array<std::atomic<ClassMapEntry*>, 1024> sChains{};
 constinit std::mutex sRegistration;
 
-std::atomic<ClassMapEntry*>& GetChain(const Guid& inClassID) { return sChains[(inClassID.mData1 ^ inClassID.mData4[7]) % sChains.size()]; }
+std::atomic<ClassMapEntry*>& GetChain(const Guid& inClassID)
+{
+    return sChains[(inClassID.mData1 ^ inClassID.mData4[7]) % sChains.size()];
+}
 
 ClassMapEntry* Find(const Guid& inClassID)
 {
@@ -48,7 +51,10 @@ void ClassFactory::RegisterUlvoClass(const Guid& inClassID, std::string_view inC
 
 const ClassMapEntry* ClassFactory::GetClassTokenFromClassID(const Guid& inClassID) { return Find(inClassID); }
 
-Guid ClassFactory::GetClassIDFromClassToken(const ClassMapEntry* inToken) { return inToken ? inToken->mClassID : Guid(); }
+Guid ClassFactory::GetClassIDFromClassToken(const ClassMapEntry* inToken)
+{
+    return inToken ? inToken->mClassID : Guid();
+}
 
 UlvoUnknownRef CreateClassInstanceRef(const Guid& inClassID)
 {

@@ -26,8 +26,10 @@ Result FinishTempFile(const std::filesystem::path& inTemp, const std::filesystem
     const int file = open(inTemp.c_str(), O_RDONLY | O_CLOEXEC);
     if (file < 0) return ResultFromError(errno, inTemp);
     struct stat temp, target;
-    const bool isDone = fstat(file, &temp) == 0 &&
-                        (stat(inTarget.c_str(), &target) != 0 || temp.st_mode == target.st_mode || fchmod(file, target.st_mode) == 0) && fsync(file) == 0;
+    const bool isDone =
+        fstat(file, &temp) == 0 &&
+        (stat(inTarget.c_str(), &target) != 0 || temp.st_mode == target.st_mode || fchmod(file, target.st_mode) == 0) &&
+        fsync(file) == 0;
     const Result result = isDone ? 0 : ResultFromError(errno, inTemp);
     close(file);
     return result;
@@ -51,7 +53,8 @@ Result File::Create(const UTF16String& inPath, Access inAccess)
 {
     Close();
     const std::filesystem::path path = PathUtils::ToNativePath(inPath);
-    const int file = open(path.c_str(), O_CLOEXEC | (inAccess == kAccess_Write ? O_WRONLY | O_CREAT | O_TRUNC : O_RDONLY), 0666);
+    const int file =
+        open(path.c_str(), O_CLOEXEC | (inAccess == kAccess_Write ? O_WRONLY | O_CREAT | O_TRUNC : O_RDONLY), 0666);
     if (file < 0) return ResultFromError(errno, path);
     struct stat status;
     if (fstat(file, &status) == 0 && S_ISDIR(status.st_mode)) { // the system opens folders for reading
@@ -88,7 +91,10 @@ Result File::Write(const void* inData, std::size_t inSize)
     return 0;
 }
 
-void File::StartWritingBack() { sync_file_range(mFile, 0, 0, SYNC_FILE_RANGE_WRITE); } // a failure comes again when the file is forced to the disk
+void File::StartWritingBack()
+{
+    sync_file_range(mFile, 0, 0, SYNC_FILE_RANGE_WRITE);
+} // a failure comes again when the file is forced to the disk
 
 SInt64 File::GetPosition() const { return lseek(mFile, 0, SEEK_CUR); }
 Result File::SetPosition(SInt64 inPosition) { return lseek(mFile, inPosition, SEEK_SET) >= 0 ? 0 : kResult_Failure; }
@@ -103,7 +109,9 @@ Result File::Close()
 UInt64 File::SizeOnDisk(const UTF16String& inPath)
 {
     struct stat status;
-    return stat(PathUtils::ToNativePath(inPath).c_str(), &status) == 0 && S_ISREG(status.st_mode) ? static_cast<UInt64>(status.st_size) : 0;
+    return stat(PathUtils::ToNativePath(inPath).c_str(), &status) == 0 && S_ISREG(status.st_mode)
+               ? static_cast<UInt64>(status.st_size)
+               : 0;
 }
 
 Result File::GetLastModificationTime(const UTF16String& inPath, UInt64& outTime)
@@ -126,14 +134,17 @@ UTF16String File::MakeUniqueTempPath(const UTF16String& inPath)
     const bool isBareName = PathUtils::GetFullDirectoryPart(inPath).empty() && !PathUtils::ExistsOnDisk(inPath);
     std::error_code error;
     const std::filesystem::path path =
-        isBareName ? std::filesystem::temp_directory_path(error) / PathUtils::ToNativePath(inPath) : FollowLink(PathUtils::ToNativePath(inPath));
+        isBareName ? std::filesystem::temp_directory_path(error) / PathUtils::ToNativePath(inPath)
+                   : FollowLink(PathUtils::ToNativePath(inPath));
     const UTF16String text = MakeString(path.native()), end = u'.' + Guid::CreateUnique().AsString() + u".tmp";
-    return (PathUtils::IsValidPath(text + end) ? text : PathUtils::GetFullDirectoryPart(text)) + end; // a long name leaves no room
+    return (PathUtils::IsValidPath(text + end) ? text : PathUtils::GetFullDirectoryPart(text)) +
+           end; // a long name leaves no room
 }
 
 Result File::SwapTempFile(const UTF16String& inTempPath, const UTF16String& inTargetPath)
 {
-    const std::filesystem::path temp = PathUtils::ToNativePath(inTempPath), target = FollowLink(PathUtils::ToNativePath(inTargetPath));
+    const std::filesystem::path temp = PathUtils::ToNativePath(inTempPath),
+                                target = FollowLink(PathUtils::ToNativePath(inTargetPath));
     // Replacing a file needs no right to write it, but whoever took that right away means to keep the file.
     if (eaccess(target.c_str(), W_OK) != 0 && errno != ENOENT) return ResultFromError(errno, target);
     if (const Result result = FinishTempFile(temp, target); !ResultSucceeded(result)) return result;

@@ -17,7 +17,10 @@ constexpr std::u16string_view kSeparators = u"/\\";
 
 bool IsControl(char16_t inUnit) { return inUnit < 0x20 || (inUnit >= 0x7F && inUnit < 0xA0); }
 
-bool IsWellFormed(std::u16string_view inText) { return inText.find(u'\0') == std::u16string_view::npos && MakeString(MakeStdString(inText)) == inText; }
+bool IsWellFormed(std::u16string_view inText)
+{
+    return inText.find(u'\0') == std::u16string_view::npos && MakeString(MakeStdString(inText)) == inText;
+}
 
 std::size_t GetNameStart(std::u16string_view inPath)
 {
@@ -34,7 +37,8 @@ std::size_t GetExtensionStart(std::u16string_view inPath) // the end when there 
 // What an absolute path begins with: "/", or the drive of another system in lower case, as "c:/". Nothing for a relative path.
 UTF16String GetRoot(std::u16string_view inNormalizedPath)
 {
-    if (inNormalizedPath.substr(0, 3).ends_with(u":/")) return qelcore::utility::FoldCase(inNormalizedPath.substr(0, 3));
+    if (inNormalizedPath.substr(0, 3).ends_with(u":/"))
+        return qelcore::utility::FoldCase(inNormalizedPath.substr(0, 3));
     return inNormalizedPath.starts_with(u'/') ? u"/" : u"";
 }
 
@@ -82,17 +86,29 @@ UTF16String AddTrailingSlash(UTF16String inPath)
     return inPath;
 }
 
-UTF16String GetFullDirectoryPart(std::u16string_view inPath) { return UTF16String(inPath.substr(0, GetNameStart(inPath))); }
+UTF16String GetFullDirectoryPart(std::u16string_view inPath)
+{
+    return UTF16String(inPath.substr(0, GetNameStart(inPath)));
+}
 UTF16String GetFullFilePart(std::u16string_view inPath) { return UTF16String(inPath.substr(GetNameStart(inPath))); }
-UTF16String GetFilePart(std::u16string_view inPath) { return GetFullFilePart(inPath.substr(0, GetExtensionStart(inPath))); }
-UTF16String GetExtensionPart(std::u16string_view inPath) { return UTF16String(inPath.substr(GetExtensionStart(inPath))); }
+UTF16String GetFilePart(std::u16string_view inPath)
+{
+    return GetFullFilePart(inPath.substr(0, GetExtensionStart(inPath)));
+}
+UTF16String GetExtensionPart(std::u16string_view inPath)
+{
+    return UTF16String(inPath.substr(GetExtensionStart(inPath)));
+}
 
 bool ArePathsRelative(std::u16string_view inBasePath, std::u16string_view inPath, UTF16String& outRelativeFolder)
 {
-    const UTF16String base = ToNormalizedPath(GetFullDirectoryPart(inBasePath)), folder = ToNormalizedPath(GetFullDirectoryPart(inPath));
+    const UTF16String base = ToNormalizedPath(GetFullDirectoryPart(inBasePath)),
+                      folder = ToNormalizedPath(GetFullDirectoryPart(inPath));
     const UTF16String root = GetRoot(base);
     if (root.empty() || GetRoot(folder) != root) return false;
-    const auto belowRoot = [&](const UTF16String& inFolder) { return std::filesystem::path('/' + MakeStdString(inFolder.substr(root.size()))); };
+    const auto belowRoot = [&](const UTF16String& inFolder) {
+        return std::filesystem::path('/' + MakeStdString(inFolder.substr(root.size())));
+    };
     std::string relative = belowRoot(folder).lexically_relative(belowRoot(base)).native();
     if (relative.ends_with('/')) relative.pop_back();
     outRelativeFolder = MakeString(relative);
@@ -111,7 +127,9 @@ UTF16String MakeUniqueFilename(const UTF16String& inPath)
 UTF16String RemoveIllegalFileNameCharacters(std::u16string_view inName)
 {
     UTF16String name(inName);
-    std::erase_if(name, [](char16_t inUnit) { return IsControl(inUnit) || std::u16string_view(u"/\\:*?\"<>|").find(inUnit) != std::u16string_view::npos; });
+    std::erase_if(name, [](char16_t inUnit) {
+        return IsControl(inUnit) || std::u16string_view(u"/\\:*?\"<>|").find(inUnit) != std::u16string_view::npos;
+    });
     return name;
 }
 
@@ -120,7 +138,8 @@ std::filesystem::path ToNativePath(const UTF16String& inPath)
     if (!IsWellFormed(inPath)) return {}; // shortened, it would name another file
     std::string text = MakeStdString(inPath);
     std::error_code error;
-    if (text.find('\\') != std::string::npos && !std::filesystem::exists(text, error)) std::replace(text.begin(), text.end(), '\\', '/');
+    if (text.find('\\') != std::string::npos && !std::filesystem::exists(text, error))
+        std::replace(text.begin(), text.end(), '\\', '/');
     return text;
 }
 
@@ -134,7 +153,10 @@ Directory Directory::ConstructDirectory(const UTF16String& inPath)
     return directory;
 }
 
-bool Directory::IsDirectoryWriteable() const { return eaccess(PathUtils::ToNativePath(mPath).c_str(), W_OK | X_OK) == 0; }
+bool Directory::IsDirectoryWriteable() const
+{
+    return eaccess(PathUtils::ToNativePath(mPath).c_str(), W_OK | X_OK) == 0;
+}
 
 bool Directory::IsDirectory(const UTF16String& inPath)
 {
@@ -147,17 +169,20 @@ Result Directory::CreateOnDisk(const UTF16String& inPath, bool inWithParents)
     if (PathUtils::ExistsOnDisk(inPath)) return kResult_AlreadyExists;
     const std::filesystem::path path = PathUtils::ToNativePath(inPath);
     std::error_code error;
-    const bool isNew = inWithParents ? std::filesystem::create_directories(path, error) : std::filesystem::create_directory(path, error);
+    const bool isNew = inWithParents ? std::filesystem::create_directories(path, error)
+                                     : std::filesystem::create_directory(path, error);
     if (error) return ResultFromError(error.value(), path);
     return isNew ? 0 : kResult_AlreadyExists;
 }
 
-std::vector<UTF16String> Directory::GetContainedFilePaths(const UTF16String& inDirectory, std::u16string_view inExtension)
+std::vector<UTF16String> Directory::GetContainedFilePaths(const UTF16String& inDirectory,
+                                                          std::u16string_view inExtension)
 {
     std::vector<UTF16String> paths;
     const UTF16String extension = qelcore::utility::FoldCase(inExtension);
     std::error_code error;
-    for (std::filesystem::directory_iterator entry(PathUtils::ToNativePath(inDirectory), error), end; !error && entry != end; entry.increment(error)) {
+    for (std::filesystem::directory_iterator entry(PathUtils::ToNativePath(inDirectory), error), end;
+         !error && entry != end; entry.increment(error)) {
         const std::string native = entry->path().filename().native();
         const UTF16String name = MakeString(native);
         if (MakeStdString(name) != native) continue; // no text names it
@@ -189,7 +214,8 @@ UTF16String DirectoryRegistry::FindDirectory(std::string_view inName)
     {
         Folders& folders = GetFolders();
         const std::lock_guard lock(folders.mutex);
-        if (const auto registered = folders.paths.find(inName); registered != folders.paths.end()) return registered->second;
+        if (const auto registered = folders.paths.find(inName); registered != folders.paths.end())
+            return registered->second;
     }
     if (inName == "userdocuments") return GetUserFolder("XDG_DOCUMENTS_DIR", "Documents");
     if (inName == "plugins.localized") return Application::Instance()->GetApplicationFolder() + u"Plug-ins/";

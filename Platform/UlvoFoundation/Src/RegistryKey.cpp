@@ -23,7 +23,8 @@ using Lines = std::vector<std::string>;
 std::string_view Trim(std::string_view inText)
 {
     const std::size_t start = inText.find_first_not_of(" \t\r");
-    return start == std::string_view::npos ? std::string_view() : inText.substr(start, inText.find_last_not_of(" \t\r") + 1 - start);
+    return start == std::string_view::npos ? std::string_view()
+                                           : inText.substr(start, inText.find_last_not_of(" \t\r") + 1 - start);
 }
 
 struct Section {
@@ -34,7 +35,8 @@ bool IsSectionName(const std::string& inLine) { return Trim(inLine).starts_with(
 
 Section FindSection(Lines& inLines, const std::string& inKeyPath)
 {
-    const auto name = std::find_if(inLines.begin(), inLines.end(), [&](const std::string& inLine) { return Trim(inLine) == '[' + inKeyPath + ']'; });
+    const auto name = std::find_if(inLines.begin(), inLines.end(),
+                                   [&](const std::string& inLine) { return Trim(inLine) == '[' + inKeyPath + ']'; });
     return {name, name == inLines.end() ? name : std::find_if(name + 1, inLines.end(), IsSectionName)};
 }
 
@@ -129,7 +131,8 @@ bool HasLineBreak(std::string_view inText) { return inText.find_first_of("\r\n")
 
 bool IsUsableName(std::string_view inName)
 {
-    return !inName.empty() && Trim(inName) == inName && !HasLineBreak(inName) && inName.find('=') == std::string_view::npos &&
+    return !inName.empty() && Trim(inName) == inName && !HasLineBreak(inName) &&
+           inName.find('=') == std::string_view::npos &&
            std::string_view("[;#").find(inName[0]) == std::string_view::npos;
 }
 
@@ -192,10 +195,14 @@ Result RegistryKey::GetStringValue(std::u16string_view inName, UTF16String& outV
 Result RegistryKey::SetStringValue(std::u16string_view inName, const UTF16String& inValue)
 {
     const std::string name = MakeStdString(inName), value = MakeStdString(inValue);
-    return mKeyPath.empty() || !IsUsableName(name) || HasLineBreak(value) ? kResult_Failure : Change(mKeyPath, name, '"' + value + '"');
+    return mKeyPath.empty() || !IsUsableName(name) || HasLineBreak(value) ? kResult_Failure
+                                                                          : Change(mKeyPath, name, '"' + value + '"');
 }
 
-UTF16String GetRegistryBaseKey() { return u"Software\\Halvorn\\" + PathUtils::GetFilePart(Application::Instance()->GetApplicationFilePath()); }
+UTF16String GetRegistryBaseKey()
+{
+    return u"Software\\Halvorn\\" + PathUtils::GetFilePart(Application::Instance()->GetApplicationFilePath());
+}
 UTF16String GetRegistrySettingsKey() { return GetRegistryBaseKey(); }
 
 }

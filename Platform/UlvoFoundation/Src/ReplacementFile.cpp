@@ -3,12 +3,16 @@
 
 namespace Ulvo {
 
-static UTF16String WithFolder(const UTF16String& inPath) // for a bare name the temporary path would be elsewhere, maybe on another disk
+static UTF16String
+WithFolder(const UTF16String& inPath) // for a bare name the temporary path would be elsewhere, maybe on another disk
 {
     return PathUtils::GetFullDirectoryPart(inPath).empty() ? u"./" + inPath : inPath;
 }
 
-ReplacementFile::ReplacementFile(const UTF16String& inTargetPath) : mTargetPath(inTargetPath), mPath(File::MakeUniqueTempPath(WithFolder(inTargetPath))) {}
+ReplacementFile::ReplacementFile(const UTF16String& inTargetPath)
+    : mTargetPath(inTargetPath), mPath(File::MakeUniqueTempPath(WithFolder(inTargetPath)))
+{
+}
 
 ReplacementFile::~ReplacementFile()
 {

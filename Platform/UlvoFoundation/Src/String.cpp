@@ -32,7 +32,8 @@ struct ImmutableString::Table {
 
     static Table& Get(std::size_t inHash)
     {
-        static auto* const sTables = new std::array<Table, 64>; // never destroyed: keys outlive every order of destruction
+        static auto* const sTables =
+            new std::array<Table, 64>; // never destroyed: keys outlive every order of destruction
         return (*sTables)[inHash >> (sizeof(inHash) * 8 - 6)];
     }
 };
@@ -66,7 +67,10 @@ ImmutableString ImmutableString::CreateDynamic(std::string_view inText)
 
 ImmutableString ImmutableString::CreateStatic(const char* inText) { return CreateDynamic(std::string_view(inText)); }
 
-ImmutableString ImmutableString::CreateDynamic(std::u16string_view inText) { return CreateDynamic(MakeStdString(inText.substr(0, inText.find(u'\0')))); }
+ImmutableString ImmutableString::CreateDynamic(std::u16string_view inText)
+{
+    return CreateDynamic(MakeStdString(inText.substr(0, inText.find(u'\0'))));
+}
 
 // The last count goes under the lock that every search takes, so that nobody can find a text that is being deleted.
 void ImmutableString::ReleaseLast(Entry* inEntry) noexcept

@@ -10,7 +10,9 @@ Result ResultFromError(int inError, const std::filesystem::path& inPath)
     switch (inError) {
     case ENOENT: {
         std::error_code error;
-        return !inPath.has_parent_path() || std::filesystem::is_directory(inPath.parent_path(), error) ? kResult_FileNotFound : kResult_PathNotFound;
+        return !inPath.has_parent_path() || std::filesystem::is_directory(inPath.parent_path(), error)
+                   ? kResult_FileNotFound
+                   : kResult_PathNotFound;
     }
     case ENOTDIR: return kResult_PathNotFound;
     case EACCES:
@@ -28,9 +30,12 @@ Result ResultFromError(int inError, const std::filesystem::path& inPath)
 UTF16String GetUserFolder(const char* inVariable, const char* inNameInHome)
 {
     const char* const folder = std::getenv(inVariable);
-    if (folder && *folder == '/') return PathUtils::AddTrailingSlash(MakeString(folder)); // a relative one would move with the program
+    if (folder && *folder == '/')
+        return PathUtils::AddTrailingSlash(MakeString(folder)); // a relative one would move with the program
     const char* const home = std::getenv("HOME");
-    return home && *home ? PathUtils::AddTrailingSlash(MakeString((std::filesystem::path(home) / inNameInHome).native())) : UTF16String();
+    return home && *home
+               ? PathUtils::AddTrailingSlash(MakeString((std::filesystem::path(home) / inNameInHome).native()))
+               : UTF16String();
 }
 
 }

@@ -33,7 +33,10 @@ Counting GetCounting(qelmediatypes::TimeDisplay inDisplay)
     }
 }
 
-UTF16String TwoDigits(UInt64 inNumber) { return (inNumber < 10 ? u"0" : u"") + qelcore::utility::NumberToString(inNumber); }
+UTF16String TwoDigits(UInt64 inNumber)
+{
+    return (inNumber < 10 ? u"0" : u"") + qelcore::utility::NumberToString(inNumber);
+}
 
 // Up to four numbers with a separator between each two; the first other character ends the text.
 std::vector<SInt64> ReadNumbers(std::u16string_view inText)
@@ -42,7 +45,8 @@ std::vector<SInt64> ReadNumbers(std::u16string_view inText)
     std::vector<SInt64> numbers;
     for (auto unit = inText.begin(); numbers.size() < 4 && unit != inText.end() && isDigit(*unit); ++unit) {
         Wide number = 0;
-        for (; unit != inText.end() && isDigit(*unit); ++unit) number = std::min<Wide>(number * 10 + (*unit - u'0'), Limits<SInt64>::Max());
+        for (; unit != inText.end() && isDigit(*unit); ++unit)
+            number = std::min<Wide>(number * 10 + (*unit - u'0'), Limits<SInt64>::Max());
         numbers.push_back(static_cast<SInt64>(number));
         if (unit == inText.end() || std::u16string_view(u":;.,").find(*unit) == std::u16string_view::npos) break;
     }
@@ -70,10 +74,17 @@ Date::Date(UInt16 inDay, UInt16 inMonth, SInt32 inYear)
 }
 
 SInt32 Date::GetYear() const { return static_cast<int>(std::chrono::year_month_day(mDate).year()); }
-UInt16 Date::GetMonth() const { return static_cast<UInt16>(static_cast<unsigned>(std::chrono::year_month_day(mDate).month())); }
-UInt16 Date::GetDay() const { return static_cast<UInt16>(static_cast<unsigned>(std::chrono::year_month_day(mDate).day())); }
+UInt16 Date::GetMonth() const
+{
+    return static_cast<UInt16>(static_cast<unsigned>(std::chrono::year_month_day(mDate).month()));
+}
+UInt16 Date::GetDay() const
+{
+    return static_cast<UInt16>(static_cast<unsigned>(std::chrono::year_month_day(mDate).day()));
+}
 
-Timecode::Timecode(const qelmediatypes::TickTime& inTime, qelmediatypes::FrameRate inRate, qelmediatypes::TimeDisplay inDisplay)
+Timecode::Timecode(const qelmediatypes::TickTime& inTime, qelmediatypes::FrameRate inRate,
+                   qelmediatypes::TimeDisplay inDisplay)
     : mFrame(inTime.ToFrame64(inRate)), mDisplay(inDisplay)
 {
 }
@@ -90,11 +101,12 @@ UTF16String Timecode::GetString() const
         label += 9 * dropped * tens + (rest < UInt64(dropped) ? 0 : dropped * ((rest - dropped) / minute));
     }
     const UInt64 seconds = label / framesPerSecond;
-    return (mFrame < 0 ? u"-" : u"") + TwoDigits(seconds / 3600) + u':' + TwoDigits(seconds / 60 % 60) + u':' + TwoDigits(seconds % 60) +
-           (dropped != 0 ? u';' : u':') + TwoDigits(label % framesPerSecond);
+    return (mFrame < 0 ? u"-" : u"") + TwoDigits(seconds / 3600) + u':' + TwoDigits(seconds / 60 % 60) + u':' +
+           TwoDigits(seconds % 60) + (dropped != 0 ? u';' : u':') + TwoDigits(label % framesPerSecond);
 }
 
-qelmediatypes::TickTime Timecode::StringToTime(std::u16string_view inText, qelmediatypes::FrameRate inRate, qelmediatypes::TimeDisplay inDisplay)
+qelmediatypes::TickTime Timecode::StringToTime(std::u16string_view inText, qelmediatypes::FrameRate inRate,
+                                               qelmediatypes::TimeDisplay inDisplay)
 {
     const bool isNegative = inText.starts_with(u'-');
     const std::vector<SInt64> numbers = ReadNumbers(inText.substr(isNegative));

@@ -32,7 +32,10 @@ struct Post {
 };
 
 struct NameHash { // equal names are one text in memory
-    std::size_t operator()(const ImmutableString& inName) const noexcept { return inName.empty() ? 0 : std::hash<const void*>()(inName.c_str()); }
+    std::size_t operator()(const ImmutableString& inName) const noexcept
+    {
+        return inName.empty() ? 0 : std::hash<const void*>()(inName.c_str());
+    }
 };
 using Stations = std::unordered_map<ImmutableString, Station, NameHash>;
 
@@ -49,11 +52,13 @@ struct Registry {
     bool IsHeard(const ImmutableString& inStationID) const
     {
         const auto station = stations.find(inStationID);
-        return station != stations.end() && station->second.state != Station::kClosed && !station->second.listeners.empty();
+        return station != stations.end() && station->second.state != Station::kClosed &&
+               !station->second.listeners.empty();
     }
     void RemoveWhenUnused(Stations::iterator inStation)
     {
-        if (inStation->second.state != Station::kRegistered && inStation->second.listeners.empty()) stations.erase(inStation);
+        if (inStation->second.state != Station::kRegistered && inStation->second.listeners.empty())
+            stations.erase(inStation);
     }
     void EndSubscription(const ImmutableString& inStationID, std::uint64_t inSubscription)
     {
@@ -66,11 +71,13 @@ struct Registry {
 
 Registry& GetRegistry()
 {
-    static Registry* const sRegistry = new Registry; // objects that outlive this library's statics still close their stations
+    static Registry* const sRegistry =
+        new Registry; // objects that outlive this library's statics still close their stations
     return *sRegistry;
 }
 
-void CallListener(Registry& ioRegistry, std::unique_lock<std::mutex>& ioLock, Listener& inListener, const Message& inMessage)
+void CallListener(Registry& ioRegistry, std::unique_lock<std::mutex>& ioLock, Listener& inListener,
+                  const Message& inMessage)
 {
     RunningCall call{&inListener, std::this_thread::get_id()};
     ioRegistry.runningCalls.push_back(&call);
@@ -108,7 +115,9 @@ void Listener::StopListening()
     for (const auto& [stationID, subscription] : mSubscriptions) registry.EndSubscription(stationID, subscription);
     mSubscriptions.clear();
     registry.callEnded.wait(lock, [&] {
-        const auto isOfOtherThread = [&](const RunningCall* inCall) { return inCall->listener == this && inCall->thread != std::this_thread::get_id(); };
+        const auto isOfOtherThread = [&](const RunningCall* inCall) {
+            return inCall->listener == this && inCall->thread != std::this_thread::get_id();
+        };
         return std::none_of(registry.runningCalls.begin(), registry.runningCalls.end(), isOfOtherThread);
     });
 }
@@ -129,7 +138,8 @@ ImmutableString StationRegistry::RegisterUniqueStation()
 {
     Registry& registry = GetRegistry();
     const std::lock_guard lock(registry.mutex);
-    const ImmutableString stationID = ImmutableString::CreateDynamic("Ulvo.UniqueStation." + std::to_string(++registry.lastUniqueStation));
+    const ImmutableString stationID =
+        ImmutableString::CreateDynamic("Ulvo.UniqueStation." + std::to_string(++registry.lastUniqueStation));
     registry.stations[stationID].state = Station::kRegistered;
     return stationID;
 }

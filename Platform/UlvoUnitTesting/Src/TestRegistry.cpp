@@ -24,7 +24,8 @@ void TestRegistry::RegisterTest(const qelcore::UTF16String& inName, TestFactory 
 {
     Registry& registry = GetRegistry();
     const std::lock_guard lock(registry.mutex);
-    const auto known = std::find_if(registry.factories.begin(), registry.factories.end(), [&](const auto& inEntry) { return inEntry.first == inName; });
+    const auto known = std::find_if(registry.factories.begin(), registry.factories.end(),
+                                    [&](const auto& inEntry) { return inEntry.first == inName; });
     if (known == registry.factories.end()) registry.factories.emplace_back(inName, inFactory);
     else known->second = inFactory;
 }

@@ -52,13 +52,15 @@ std::vector<FoundTest> CollectTests(const std::vector<TestPtr>& inRoots)
 
 bool IsAtOrBelow(std::string_view inTest, std::string_view inPath)
 {
-    return inPath.empty() || (inTest.starts_with(inPath) && (inTest.size() == inPath.size() || inTest[inPath.size()] == '/'));
+    return inPath.empty() ||
+           (inTest.starts_with(inPath) && (inTest.size() == inPath.size() || inTest[inPath.size()] == '/'));
 }
 
 void KeepTests(std::vector<FoundTest>& ioTests, const std::vector<std::string_view>& inPaths)
 {
     std::erase_if(ioTests, [&](const FoundTest& inTest) {
-        return std::none_of(inPaths.begin(), inPaths.end(), [&](std::string_view inPath) { return IsAtOrBelow(inTest.path, inPath); });
+        return std::none_of(inPaths.begin(), inPaths.end(),
+                            [&](std::string_view inPath) { return IsAtOrBelow(inTest.path, inPath); });
     });
 }
 
@@ -76,7 +78,8 @@ std::string RunTest(TestCaseBase& inTest, TestContext& inContext) // what went w
         inTest.Run(inContext);
         return {};
     } catch (const TestFailure& failure) {
-        return failure.condition + " (" + failure.file + ':' + std::to_string(failure.line) + ", " + failure.function + ')';
+        return failure.condition + " (" + failure.file + ':' + std::to_string(failure.line) + ", " + failure.function +
+               ')';
     } catch (const std::exception& exception) {
         return GetTypeName(exception) + ": " + exception.what();
     } catch (...) {
@@ -97,7 +100,9 @@ TestTotals RunEach(std::ostream& ioReport, std::span<const FoundTest> inTests, b
 
         ++(failure.empty() ? totals.passed : totals.failed);
         if (!failure.empty()) ioReport << "FAILED " << path << ": " << failure << '\n';
-        if (inVerbose) ioReport << path << ": " << qelcore::utility::UTF16to8(qelcore::utility::NumberToString(duration.count(), 1)) << " ms\n";
+        if (inVerbose)
+            ioReport << path << ": "
+                     << qelcore::utility::UTF16to8(qelcore::utility::NumberToString(duration.count(), 1)) << " ms\n";
         if ((inVerbose || !failure.empty()) && !trace.str().empty()) {
             ioReport << qelcore::utility::UTF16to8(trace.str());
             if (trace.str().back() != u'\n') ioReport << '\n';
@@ -137,7 +142,9 @@ int RunTestProgram(int inArgumentCount, const char* const* inArguments)
     const std::vector<TestPtr> roots = TestRegistry::CreateTests();
     std::vector<FoundTest> tests = CollectTests(roots);
     for (const std::string_view path : paths) {
-        if (std::any_of(tests.begin(), tests.end(), [&](const FoundTest& inTest) { return IsAtOrBelow(inTest.path, path); })) continue;
+        if (std::any_of(tests.begin(), tests.end(),
+                        [&](const FoundTest& inTest) { return IsAtOrBelow(inTest.path, path); }))
+            continue;
         std::cerr << "No test is named " << path << ".\n";
         return kNothingRun;
     }

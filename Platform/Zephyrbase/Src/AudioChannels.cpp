@@ -14,12 +14,16 @@ AudioChannelLayout CreateAudioChannelLayout(AudioChannelType inType)
     }
 }
 
-AudioChannelLayout MakeStereoChannelLabels() { return {{qelmediatypes::kAudioChannelLabel_Left}, {qelmediatypes::kAudioChannelLabel_Right}}; }
+AudioChannelLayout MakeStereoChannelLabels()
+{
+    return {{qelmediatypes::kAudioChannelLabel_Left}, {qelmediatypes::kAudioChannelLabel_Right}};
+}
 
 AudioChannelLayout Make51ChannelLabels()
 {
-    return {{qelmediatypes::kAudioChannelLabel_Left},          {qelmediatypes::kAudioChannelLabel_Right},  {qelmediatypes::kAudioChannelLabel_LeftSurround},
-            {qelmediatypes::kAudioChannelLabel_RightSurround}, {qelmediatypes::kAudioChannelLabel_Center}, {qelmediatypes::kAudioChannelLabel_LowFrequency}};
+    return {{qelmediatypes::kAudioChannelLabel_Left},         {qelmediatypes::kAudioChannelLabel_Right},
+            {qelmediatypes::kAudioChannelLabel_LeftSurround}, {qelmediatypes::kAudioChannelLabel_RightSurround},
+            {qelmediatypes::kAudioChannelLabel_Center},       {qelmediatypes::kAudioChannelLabel_LowFrequency}};
 }
 
 Ulvo::UInt32 GetAudioChannelCount(AudioChannelType inType)

@@ -88,6 +88,12 @@ Ulvo::Result Base64::Decode(std::string_view inText, BinaryData& outData)
     return 0;
 }
 
-Ulvo::Result EncodeBinaryDataToUTF8String(const BinaryData& inData, std::string& outText) { return Base64::Encode(inData, outText); }
-Ulvo::Result DecodeBinaryDataFromUTF8String(std::string_view inText, BinaryData& outData) { return Base64::Decode(inText, outData); }
+Ulvo::Result EncodeBinaryDataToUTF8String(const BinaryData& inData, std::string& outText)
+{
+    return Base64::Encode(inData, outText);
+}
+Ulvo::Result DecodeBinaryDataFromUTF8String(std::string_view inText, BinaryData& outData)
+{
+    return Base64::Decode(inText, outData);
+}
 }

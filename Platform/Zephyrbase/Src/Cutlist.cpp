@@ -14,7 +14,8 @@ IRenderableCutlistFactoryRef sFactory;
 class RenderableCutlist : public IRenderableCutlist {
     ULVO_OBJECT(RenderableCutlist, IRenderableCutlist)
 public:
-    RenderableCutlist(const qelcore::utility::Guid& inID, std::vector<RenderableSegment> inSegments) : mID(inID), mSegments(std::move(inSegments))
+    RenderableCutlist(const qelcore::utility::Guid& inID, std::vector<RenderableSegment> inSegments)
+        : mID(inID), mSegments(std::move(inSegments))
     {
         for (const RenderableSegment& segment : mSegments) mNodes.try_emplace(segment.mID, segment.mNode);
     }
@@ -58,7 +59,8 @@ void SetCutlistFactory(IRenderableCutlistFactoryRef inFactory)
     sFactory.Swap(inFactory);
 }
 
-IRenderableCutlistRef CreateRenderableCutlist(const qelcore::utility::Guid& inID, std::vector<RenderableSegment> inSegments)
+IRenderableCutlistRef CreateRenderableCutlist(const qelcore::utility::Guid& inID,
+                                              std::vector<RenderableSegment> inSegments)
 {
     const RenderableSegment* previous = nullptr;
     for (const RenderableSegment& segment : inSegments) {

@@ -35,7 +35,8 @@ struct RisingCurve {
         inX = std::clamp(inX, 0.0, 1.0);
         const double t = GetT(inX), slope = GetSlope(t, mX1, mX2 - mX1, 1 - mX2);
         if (slope >= 1e-9) return GetSlope(t, mY1 - mY0, mY2 - mY1, mY3 - mY2) / slope;
-        const double low = std::max(inX - 1e-6, 0.0), high = std::min(inX + 1e-6, 1.0); // vertical here: the slope around it
+        const double low = std::max(inX - 1e-6, 0.0),
+                     high = std::min(inX + 1e-6, 1.0); // vertical here: the slope around it
         return (GetY(high) - GetY(low)) / (high - low);
     }
 };
@@ -63,7 +64,8 @@ double BezierCore::GetBezierValue(double inT, double inP0, double inP1, double i
 {
     // Repeated interpolation meets the end points and constants exactly, which truncating callers need; the expanded polynomial doesn't.
     const double middle = std::lerp(inP1, inP2, inT);
-    return std::lerp(std::lerp(std::lerp(inP0, inP1, inT), middle, inT), std::lerp(middle, std::lerp(inP2, inP3, inT), inT), inT);
+    return std::lerp(std::lerp(std::lerp(inP0, inP1, inT), middle, inT),
+                     std::lerp(middle, std::lerp(inP2, inP3, inT), inT), inT);
 }
 
 double BezierCore::GetSingleBezierQuadraticRoot(double inA, double inB, double inC)
@@ -71,18 +73,21 @@ double BezierCore::GetSingleBezierQuadraticRoot(double inA, double inB, double i
     if (inC >= 0) return 0;
     if (inA + inB + inC <= 0) return 1;
     const double root = std::sqrt(std::max(inB * inB - 4 * inA * inC, 0.0));
-    return std::clamp(inB < 0 ? (root - inB) / (2 * inA) : -2 * inC / (inB + root), 0.0, 1.0); // whichever cancels nothing
+    return std::clamp(inB < 0 ? (root - inB) / (2 * inA) : -2 * inC / (inB + root), 0.0,
+                      1.0); // whichever cancels nothing
 }
 
-double BezierUtils::GetBezierTValue(const TickTime& inTarget, const TickTime& inP0, const TickTime& inP1, const TickTime& inP2, const TickTime& inP3)
+double BezierUtils::GetBezierTValue(const TickTime& inTarget, const TickTime& inP0, const TickTime& inP1,
+                                    const TickTime& inP2, const TickTime& inP3)
 {
     if (inTarget <= inP0 || inP0 == inP3) return 0;
     const TickTime duration = inP3 - inP0;
     return RisingCurve{(inP1 - inP0) / duration, (inP2 - inP0) / duration}.GetT((inTarget - inP0) / duration);
 }
 
-double BezierUtils::GetBezier1dDerivFromX(const TickTime& inTime, const TickTime& inT0, double inV0, const TickTime& inT1, double inV1, const TickTime& inT2,
-                                          double inV2, const TickTime& inT3, double inV3)
+double BezierUtils::GetBezier1dDerivFromX(const TickTime& inTime, const TickTime& inT0, double inV0,
+                                          const TickTime& inT1, double inV1, const TickTime& inT2, double inV2,
+                                          const TickTime& inT3, double inV3)
 {
     if (inT0 == inT3) return 0;
     const TickTime duration = inT3 - inT0;
@@ -91,13 +96,15 @@ double BezierUtils::GetBezier1dDerivFromX(const TickTime& inTime, const TickTime
     return std::isfinite(slope) ? slope : 0;
 }
 
-double BezierUtils::Get2dTemporalEaseFactor(const PointKeyframe& inLeft, const PointKeyframe& inRight, double inTimeFraction, double inAverageVelocity)
+double BezierUtils::Get2dTemporalEaseFactor(const PointKeyframe& inLeft, const PointKeyframe& inRight,
+                                            double inTimeFraction, double inAverageVelocity)
 {
     if (inAverageVelocity == 0) return inTimeFraction;
     return std::clamp(GetEaseCurve(inLeft, inRight, inAverageVelocity).GetY(inTimeFraction), 0.0, 1.0);
 }
 
-double BezierUtils::Get2dTemporalEaseDeriv(const PointKeyframe& inLeft, const PointKeyframe& inRight, double inTimeFraction, double inAverageVelocity)
+double BezierUtils::Get2dTemporalEaseDeriv(const PointKeyframe& inLeft, const PointKeyframe& inRight,
+                                           double inTimeFraction, double inAverageVelocity)
 {
     if (inAverageVelocity == 0) return 1;
     const RisingCurve curve = GetEaseCurve(inLeft, inRight, inAverageVelocity);
@@ -114,7 +121,8 @@ double GetInterpolationWeight(Ulvo::UInt32 inMode, double inFraction)
     case kfInterpolation_Time: return x;
     case kfInterpolation_EaseOut: return x < 0.7 ? x * kSlope : 1 - rest * rest * kOneEnd;
     case kfInterpolation_EaseIn: return x < 0.3 ? x * x * kOneEnd : x < 1 ? (x - 0.15) * kSlope : 1;
-    case kfInterpolation_EaseInOut: return x < 0.3 ? x * x * kBothEnds : x < 0.7 ? (x - 0.15) * 1.4285714285714286 : 1 - rest * rest * kBothEnds;
+    case kfInterpolation_EaseInOut:
+        return x < 0.3 ? x * x * kBothEnds : x < 0.7 ? (x - 0.15) * 1.4285714285714286 : 1 - rest * rest * kBothEnds;
     }
     QELCORE_ASSERT(false, "Invalid interpolation mode.");
     qelcore::config::ThrowError(qelcore::config::kInputContractViolation);
@@ -126,11 +134,13 @@ TemporalHandles GetTemporalHandles(const KeyframeBase& inLeft, const KeyframeBas
     TemporalHandles handles{left, 0, right, 0};
     if (IsShapedByEase(inLeft)) {
         handles.mFirstTime = left + duration * inLeft.mOutgoingEase.GetInfluence();
-        handles.mFirstOffset = (inLeft.GetOutgoingHandleTime(right) - left).ToSeconds() * inLeft.mOutgoingEase.mSpeed * 2;
+        handles.mFirstOffset =
+            (inLeft.GetOutgoingHandleTime(right) - left).ToSeconds() * inLeft.mOutgoingEase.mSpeed * 2;
     }
     if (IsShapedByEase(inRight)) {
         handles.mSecondTime = right - duration * inRight.mIncomingEase.GetInfluence();
-        handles.mSecondOffset = (right - inRight.GetIncomingHandleTime(left)).ToSeconds() * inRight.mIncomingEase.mSpeed * 2;
+        handles.mSecondOffset =
+            (right - inRight.GetIncomingHandleTime(left)).ToSeconds() * inRight.mIncomingEase.mSpeed * 2;
     }
     return handles;
 }

@@ -13,7 +13,10 @@ const TemporalEase& KeyframeBase::GetTemporalEase(Ulvo::UInt32 inDirection) cons
     return inDirection == kfDirection_Incoming ? mIncomingEase : mOutgoingEase;
 }
 
-TemporalEase& KeyframeBase::GetTemporalEase(Ulvo::UInt32 inDirection) { return const_cast<TemporalEase&>(std::as_const(*this).GetTemporalEase(inDirection)); }
+TemporalEase& KeyframeBase::GetTemporalEase(Ulvo::UInt32 inDirection)
+{
+    return const_cast<TemporalEase&>(std::as_const(*this).GetTemporalEase(inDirection));
+}
 
 TickTime KeyframeBase::GetIncomingHandleTime(const TickTime& inPreviousKeyframePosition) const
 {

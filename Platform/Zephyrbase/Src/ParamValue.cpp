@@ -12,7 +12,10 @@ qelcore::UTF16String MakeText(float inValue) { return NumberToString(double(inVa
 qelcore::UTF16String MakeText(double inValue) { return NumberToString(inValue, 17); }
 qelcore::UTF16String MakeText(bool inValue) { return inValue ? u"true" : u"false"; }
 qelcore::UTF16String MakeText(const qelcore::UTF16String& inValue) { return inValue; }
-qelcore::UTF16String MakeText(const Ulvo::ParamPoint<double>& inValue) { return MakeText(inValue.x) + u"," + MakeText(inValue.y); }
+qelcore::UTF16String MakeText(const Ulvo::ParamPoint<double>& inValue)
+{
+    return MakeText(inValue.x) + u"," + MakeText(inValue.y);
+}
 qelcore::UTF16String MakeText(const BinaryData& inValue)
 {
     std::string text;
@@ -22,7 +25,10 @@ qelcore::UTF16String MakeText(const BinaryData& inValue)
 }
 
 template <class T> ParamValue<T>::ParamValue(T inValue) : mValue(std::move(inValue)) {}
-template <class T> ParamValue<T>::ParamValue(const ParamValue& inOther) : ParamValueBase(inOther), mValue(inOther.ParamValue::GetValue()) {}
+template <class T>
+ParamValue<T>::ParamValue(const ParamValue& inOther) : ParamValueBase(inOther), mValue(inOther.ParamValue::GetValue())
+{
+}
 template <class T> ParamValue<T>& ParamValue<T>::operator=(const ParamValue& inOther)
 {
     ParamValue::SetValue(inOther.ParamValue::GetValue());
@@ -30,7 +36,10 @@ template <class T> ParamValue<T>& ParamValue<T>::operator=(const ParamValue& inO
 }
 template <class T> ParamType ParamValue<T>::GetType() const { return ParamTypeOf<T>::value; }
 template <class T> qelcore::UTF16String ParamValue<T>::ToString() const { return MakeText(GetValue()); }
-template <class T> Ulvo::ObjectPtr<ParamValueBase> ParamValue<T>::Clone() const { return std::make_shared<ParamValue>(*this); }
+template <class T> Ulvo::ObjectPtr<ParamValueBase> ParamValue<T>::Clone() const
+{
+    return std::make_shared<ParamValue>(*this);
+}
 template <class T> void ParamValue<T>::SetValue(const T& inValue)
 {
     if constexpr (std::is_arithmetic_v<T>) mValue.store(inValue, std::memory_order_relaxed);

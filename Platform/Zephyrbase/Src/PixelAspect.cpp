@@ -14,7 +14,8 @@ Ulvo::ParamRect ScaleWidth(Ulvo::ParamRect inRect, Ulvo::UInt32 inNumerator, Ulv
     Ulvo::SInt64 width = product / inDenominator;
     if (rest > inDenominator || (rest == inDenominator && width % 2 != 0)) width += sign;
     using Limits = Ulvo::Limits<Ulvo::SInt32>;
-    const Ulvo::SInt64 lowest = Ulvo::SInt64(Limits::Min()) - inRect.left, highest = Ulvo::SInt64(Limits::Max()) - inRect.left;
+    const Ulvo::SInt64 lowest = Ulvo::SInt64(Limits::Min()) - inRect.left,
+                       highest = Ulvo::SInt64(Limits::Max()) - inRect.left;
     inRect.right = static_cast<Ulvo::SInt32>(inRect.left + std::clamp(width, lowest, highest));
     return inRect;
 }

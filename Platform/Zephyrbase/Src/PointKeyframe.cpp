@@ -14,7 +14,8 @@ double PointKeyframeVelocityCache::GetTotalDistance() const
 double PointKeyframeVelocityCache::GetAverageVelocity() const
 {
     QELCORE_ASSERT(mInitialized);
-    return mStartPosition == mEndPosition ? 0.0 : mTotalDistance / (mEndPosition.ToSeconds() - mStartPosition.ToSeconds());
+    return mStartPosition == mEndPosition ? 0.0
+                                          : mTotalDistance / (mEndPosition.ToSeconds() - mStartPosition.ToSeconds());
 }
 
 Ulvo::UInt32 PointKeyframeVelocityCache::FindDistanceIndex(double inDistance) const
@@ -35,25 +36,30 @@ void PointKeyframe::SetSpatialTangent(Ulvo::UInt32 inDirection, const Point& inT
     (inDirection == kfDirection_Incoming ? mIncomingTangent : mOutgoingTangent) = inTangent;
 }
 
-void InitializeVelocityCache(const PointKeyframe& inLeft, const PointKeyframe& inRight, PointKeyframeVelocityCache& outCache)
+void InitializeVelocityCache(const PointKeyframe& inLeft, const PointKeyframe& inRight,
+                             PointKeyframeVelocityCache& outCache)
 {
     // The curve's derivative is a quadratic curve through three times these steps between its control points.
     const Point first = inLeft.mSpatialMode == kfInterpolation_Bezier ? inLeft.mOutgoingTangent : Point();
     const Point last = inRight.mSpatialMode == kfInterpolation_Bezier ? inRight.mIncomingTangent : Point();
-    const Point middle{inRight.mValue.x + last.x - inLeft.mValue.x - first.x, inRight.mValue.y + last.y - inLeft.mValue.y - first.y};
+    const Point middle{inRight.mValue.x + last.x - inLeft.mValue.x - first.x,
+                       inRight.mValue.y + last.y - inLeft.mValue.y - first.y};
     const auto getSpeed = [&](double inT) {
         const double a = 3 * (1 - inT) * (1 - inT), b = 6 * (1 - inT) * inT, c = 3 * inT * inT;
         return std::hypot(a * first.x + b * middle.x - c * last.x, a * first.y + b * middle.y - c * last.y);
     };
 
     // Gauss quadrature with five nodes for each part
-    constexpr double kNodes[] = {0.0, 0.53846931010568309, 0.90617984593866399}, kWeights[] = {128.0 / 225, 0.47862867049936647, 0.23692688505618909};
+    constexpr double kNodes[] = {0.0, 0.53846931010568309, 0.90617984593866399},
+                     kWeights[] = {128.0 / 225, 0.47862867049936647, 0.23692688505618909};
     constexpr double kHalfPart = 1.0 / kCurveFittingSubdivisions;
     double distance = 0.0;
     for (std::size_t part = 0; part + 1 < outCache.mDistances.size(); ++part) {
         const double center = (2 * part + 1) * kHalfPart;
         double speed = kWeights[0] * getSpeed(center);
-        for (const int i : {1, 2}) speed += kWeights[i] * (getSpeed(center - kNodes[i] * kHalfPart) + getSpeed(center + kNodes[i] * kHalfPart));
+        for (const int i : {1, 2})
+            speed +=
+                kWeights[i] * (getSpeed(center - kNodes[i] * kHalfPart) + getSpeed(center + kNodes[i] * kHalfPart));
         outCache.mDistances[part] = distance;
         distance += speed * kHalfPart;
     }

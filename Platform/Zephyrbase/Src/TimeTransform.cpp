@@ -9,15 +9,19 @@ namespace {
 class LinearTimeTransform : public ITimeTransform, public ITimeTransformData {
     ULVO_OBJECT(LinearTimeTransform, ITimeTransform, ITimeTransformData)
 public:
-    LinearTimeTransform(const TickTime& inOrigin, double inSpeed, const TickTime& inLowerLimit, const TickTime& inUpperLimit)
+    LinearTimeTransform(const TickTime& inOrigin, double inSpeed, const TickTime& inLowerLimit,
+                        const TickTime& inUpperLimit)
         : mOrigin(inOrigin), mSpeed(inSpeed), mLowerLimit(inLowerLimit), mUpperLimit(inUpperLimit)
     {
     }
 
     TickTime TransformTime(const TickTime& inTime, bool inFirstOnly) const override
     {
-        if (mSpeed != 0 && (inTime == kTime_Max || inTime == -kTime_Max)) return (inTime == kTime_Max) == (mSpeed > 0) ? mUpperLimit : mLowerLimit;
-        const TickTime time = mSpeed == 1 ? mOrigin + inTime : mSpeed == -1 ? mOrigin - inTime : mOrigin + inTime * mSpeed;
+        if (mSpeed != 0 && (inTime == kTime_Max || inTime == -kTime_Max))
+            return (inTime == kTime_Max) == (mSpeed > 0) ? mUpperLimit : mLowerLimit;
+        const TickTime time = mSpeed == 1    ? mOrigin + inTime
+                              : mSpeed == -1 ? mOrigin - inTime
+                                             : mOrigin + inTime * mSpeed;
         return time == qelmediatypes::kTime_Invalid ? time : std::max(mLowerLimit, std::min(time, mUpperLimit));
     }
     TickTime InverseTransformTime(const TickTime& inTime, bool inFirstOnly) const override
@@ -43,7 +47,8 @@ private:
 };
 }
 
-ITimeTransformRef CreateTimeTransform(const TickTime& inOrigin, double inSpeed, const TickTime& inLowerLimit, const TickTime& inUpperLimit)
+ITimeTransformRef CreateTimeTransform(const TickTime& inOrigin, double inSpeed, const TickTime& inLowerLimit,
+                                      const TickTime& inUpperLimit)
 {
     return Ulvo::MakeObject<LinearTimeTransform>(inOrigin, inSpeed, inLowerLimit, inUpperLimit);
 }

@@ -35,7 +35,8 @@ void WriteReport(const Report& inReport)
     std::string line = inReport.isContract ? "Contract violated: " : "Assertion failed: ";
     line += inReport.condition;
     if (!inReport.message.empty()) line += ": " + inReport.message;
-    line += " (" + std::string(inReport.where.file_name()) + ":" + std::to_string(inReport.where.line()) + ", " + inReport.where.function_name() + ")\n";
+    line += " (" + std::string(inReport.where.file_name()) + ":" + std::to_string(inReport.where.line()) + ", " +
+            inReport.where.function_name() + ")\n";
     WriteToStandardError(line);
 }
 
@@ -62,7 +63,8 @@ public:
         while (!rest.empty()) {
             const std::string_view entry = rest.substr(0, rest.find(','));
             const std::size_t equals = entry.find('=');
-            if (equals != std::string_view::npos) Change(entry.substr(0, equals), utility::StringToNumber<std::int32_t>(entry.substr(equals + 1)));
+            if (equals != std::string_view::npos)
+                Change(entry.substr(0, equals), utility::StringToNumber<std::int32_t>(entry.substr(equals + 1)));
             rest.remove_prefix(std::min(rest.size(), entry.size() + 1));
         }
         UpdateHighest();
@@ -144,7 +146,8 @@ ReportHandler SetReportHandler(ReportHandler inHandler)
     return inHandler;
 }
 
-void BreakAfterAssertDialog(std::atomic<bool>& ioReported, std::string inCondition, std::string inMessage, const std::source_location& inWhere)
+void BreakAfterAssertDialog(std::atomic<bool>& ioReported, std::string inCondition, std::string inMessage,
+                            const std::source_location& inWhere)
 {
     const Report report{false, std::move(inCondition), std::move(inMessage), inWhere};
     if (!Handle(report) && !ioReported.exchange(true)) WriteReport(report);

@@ -34,6 +34,9 @@ const char* Error::what() const noexcept { return mText.c_str(); }
 
 const std::string& Error::GetKey() const { return mKey; }
 
-void ThrowError(std::string_view inKey, std::initializer_list<std::u16string_view> inReplacements) { throw Error(inKey, inReplacements); }
+void ThrowError(std::string_view inKey, std::initializer_list<std::u16string_view> inReplacements)
+{
+    throw Error(inKey, inReplacements);
+}
 
 }

@@ -77,7 +77,8 @@ public:
         }
         std::unique_lock lock(mMutex);
         const auto isIdle = [this] { return mRunning == 0 && (mPaused || mCalls.empty() || sProcessEnds); };
-        while (!mIdle.wait_for(lock, std::chrono::milliseconds(100), isIdle)) continue; // nobody tells when the process ends
+        while (!mIdle.wait_for(lock, std::chrono::milliseconds(100), isIdle))
+            continue; // nobody tells when the process ends
     }
 
 protected:
@@ -210,6 +211,9 @@ AsyncThreadedExecutorRef CreateIOBoundExecutor()
     return sExecutor;
 }
 
-AsyncThreadedExecutorRef CreateSubExecutor(const AsyncThreadedExecutorRef& inExecutor) { return std::make_shared<SubExecutor>(inExecutor); }
+AsyncThreadedExecutorRef CreateSubExecutor(const AsyncThreadedExecutorRef& inExecutor)
+{
+    return std::make_shared<SubExecutor>(inExecutor);
+}
 
 }

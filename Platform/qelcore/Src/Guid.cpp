@@ -33,10 +33,12 @@ constinit thread_local RandomBytes sRandomBytes{};
 Guid Guid::CreateUnique()
 {
     // The child of a fork has one thread, and must not make the GUIDs that its parent makes.
-    [[maybe_unused]] static const int sForgetsAfterFork = pthread_atfork(nullptr, nullptr, [] { sRandomBytes.mCount = 0; });
+    [[maybe_unused]] static const int sForgetsAfterFork =
+        pthread_atfork(nullptr, nullptr, [] { sRandomBytes.mCount = 0; });
     RandomBytes& random = sRandomBytes;
     if (random.mCount == 0) {
-        if (getentropy(random.mBytes.data(), random.mBytes.size()) != 0) throw std::system_error(errno, std::generic_category(), "getentropy");
+        if (getentropy(random.mBytes.data(), random.mBytes.size()) != 0)
+            throw std::system_error(errno, std::generic_category(), "getentropy");
         random.mCount = random.mBytes.size();
     }
     std::array<std::uint8_t, 16> bytes;
@@ -53,7 +55,8 @@ char* Guid::PutText(char* outText) const
 {
     const auto put = [&outText]<class N>(N inNumber) {
 #pragma GCC unroll 8
-        for (std::size_t digit = 2 * sizeof(N); digit != 0; --digit) *outText++ = "0123456789abcdef"[inNumber >> 4 * (digit - 1) & 15];
+        for (std::size_t digit = 2 * sizeof(N); digit != 0; --digit)
+            *outText++ = "0123456789abcdef"[inNumber >> 4 * (digit - 1) & 15];
     };
     put(mData1);
     *outText++ = '-';

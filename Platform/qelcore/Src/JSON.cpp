@@ -16,7 +16,10 @@ namespace {
 
 constexpr std::size_t kDeepestNesting = 100;
 
-void WriteText(const UTF16String& inText, std::string& ioOutput) { ioOutput += nlohmann::json(utility::UTF16to8(inText)).dump(); }
+void WriteText(const UTF16String& inText, std::string& ioOutput)
+{
+    ioOutput += nlohmann::json(utility::UTF16to8(inText)).dump();
+}
 
 // With the fewest digits that read back equal, and always such that it reads back as a floating-point number.
 void WriteNumber(double inValue, std::string& ioOutput)
@@ -29,7 +32,8 @@ void WriteNumber(double inValue, std::string& ioOutput)
     const bool isPlain = size == 0.0 || (size >= 1e-5 && size < 1e15);
     std::array<char, 32> text;
     const auto format = isPlain ? std::chars_format::fixed : std::chars_format::scientific;
-    const std::string_view number(text.data(), std::to_chars(text.data(), text.data() + text.size(), inValue, format).ptr - text.data());
+    const std::string_view number(
+        text.data(), std::to_chars(text.data(), text.data() + text.size(), inValue, format).ptr - text.data());
     ioOutput += number;
     if (isPlain && number.find('.') == std::string_view::npos) ioOutput += ".0";
 }
@@ -75,7 +79,10 @@ public:
     bool null() override { return Add(Variant()); }
     bool boolean(bool inValue) override { return Add(inValue); }
     bool number_integer(std::int64_t inValue) override { return Add(inValue); }
-    bool number_unsigned(std::uint64_t inValue) override { return std::in_range<std::int64_t>(inValue) ? Add(std::int64_t(inValue)) : Add(inValue); }
+    bool number_unsigned(std::uint64_t inValue) override
+    {
+        return std::in_range<std::int64_t>(inValue) ? Add(std::int64_t(inValue)) : Add(inValue);
+    }
     bool number_float(double inValue, const std::string&) override { return Add(inValue); }
     bool string(std::string& inValue) override { return Add(utility::UTF8to16(inValue)); }
     bool binary(nlohmann::json::binary_t&) override { return false; } // not in texts
@@ -88,13 +95,17 @@ public:
         std::get<grammar::object>(*mOpen.back()).emplace_back(utility::UTF8to16(inKey), Variant());
         return true;
     }
-    bool parse_error(std::size_t, const std::string&, const nlohmann::json::exception& inError) override { throw Exception(inError.what()); }
+    bool parse_error(std::size_t, const std::string&, const nlohmann::json::exception& inError) override
+    {
+        throw Exception(inError.what());
+    }
 
 private:
     Variant& Place(Variant inValue)
     {
         if (mOpen.empty()) return mResult = std::move(inValue);
-        if (auto* const array = std::get_if<grammar::array>(mOpen.back())) return array->emplace_back(std::move(inValue));
+        if (auto* const array = std::get_if<grammar::array>(mOpen.back()))
+            return array->emplace_back(std::move(inValue));
         return std::get<grammar::object>(*mOpen.back()).back().second = std::move(inValue);
     }
 
@@ -166,7 +177,8 @@ const Variant* GetVariantInObject(const Variant& inObject, std::u16string_view i
 {
     const auto* const object = std::get_if<grammar::object>(&inObject);
     if (!object) return nullptr;
-    const auto found = std::find_if(object->rbegin(), object->rend(), [inKey](const auto& inMember) { return inMember.first == inKey; });
+    const auto found = std::find_if(object->rbegin(), object->rend(),
+                                    [inKey](const auto& inMember) { return inMember.first == inKey; });
     return found != object->rend() ? &found->second : nullptr;
 }
 
@@ -180,7 +192,8 @@ std::int64_t detail::GetInteger(const Variant& inValue, std::int64_t inLowest, s
     }
     const auto* const value = std::get_if<std::int64_t>(&inValue);
     if (!value) ThrowWrongKind();
-    QELCORE_ASSERT(*value >= inLowest && (*value < 0 || static_cast<std::uint64_t>(*value) <= inHighest), "JSON integer is out of range");
+    QELCORE_ASSERT(*value >= inLowest && (*value < 0 || static_cast<std::uint64_t>(*value) <= inHighest),
+                   "JSON integer is out of range");
     return *value;
 }
 

@@ -21,7 +21,8 @@ using Clock = std::chrono::steady_clock;
 struct MainThreadQueue {
     std::mutex mutex;
     std::condition_variable posted;
-    std::map<std::pair<Clock::time_point, std::uint64_t>, Call> calls; // by when they are due, then in the order of posting
+    std::map<std::pair<Clock::time_point, std::uint64_t>, Call>
+        calls; // by when they are due, then in the order of posting
     std::uint64_t nextNumber = 0;
 };
 
@@ -45,7 +46,8 @@ void MainThread::AsyncCall(Call inCall, std::uint32_t inDelay)
 {
     MainThreadQueue& queue = GetQueue();
     const std::lock_guard lock(queue.mutex);
-    queue.calls.emplace(std::pair(Clock::now() + std::chrono::milliseconds(inDelay), queue.nextNumber++), std::move(inCall));
+    queue.calls.emplace(std::pair(Clock::now() + std::chrono::milliseconds(inDelay), queue.nextNumber++),
+                        std::move(inCall));
     queue.posted.notify_one();
 }
 
@@ -71,7 +73,8 @@ std::size_t PumpMainThread(std::uint32_t inMaxWait)
     const auto latest = Clock::now() + std::chrono::milliseconds(inMaxWait);
     auto now = Clock::now();
     while (now < latest && (queue.calls.empty() || queue.calls.begin()->first.first > now)) {
-        queue.posted.wait_until(lock, queue.calls.empty() ? latest : std::min(latest, queue.calls.begin()->first.first));
+        queue.posted.wait_until(lock,
+                                queue.calls.empty() ? latest : std::min(latest, queue.calls.begin()->first.first));
         now = Clock::now();
     }
 

@@ -34,7 +34,8 @@ template <std::integral T> NumberText<T> ReadInteger(const char* inFirst, const 
     T value{};
     const bool keepsSign = negative && std::signed_integral<T>;
     const auto [end, error] = std::from_chars(keepsSign ? inFirst : digits, inLast, value);
-    if (error != std::errc{}) return {keepsSign ? std::numeric_limits<T>::min() : std::numeric_limits<T>::max(), end, error};
+    if (error != std::errc{})
+        return {keepsSign ? std::numeric_limits<T>::min() : std::numeric_limits<T>::max(), end, error};
     if (negative && !keepsSign) value = static_cast<T>(T{} - value);
     return {value, end};
 }

@@ -17,7 +17,8 @@ UTF16OutputStream& UTF16OutputStream::operator<<(std::u16string_view inText)
     }
     // The narrow stream only makes the padding: it would count bytes.
     const auto missing = mFormat.width() - static_cast<std::streamsize>(inText.size());
-    const UTF16String padding(missing > 0 ? static_cast<std::size_t>(missing) : 0, static_cast<char16_t>(mFormat.fill()));
+    const UTF16String padding(missing > 0 ? static_cast<std::size_t>(missing) : 0,
+                              static_cast<char16_t>(mFormat.fill()));
     mFormat.width(0);
     const bool isLeft = (mFormat.flags() & std::ios_base::adjustfield) == std::ios_base::left;
     Write(isLeft ? UTF16String(inText) + padding : padding + UTF16String(inText));

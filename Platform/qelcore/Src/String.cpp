@@ -30,7 +30,8 @@ template <class Out, class In> std::basic_string<Out> Convert(std::basic_string_
         }
         auto next = first;
         const auto codePoint = boost::locale::utf::utf_traits<In>::decode(next, inText.end());
-        if (codePoint == boost::locale::utf::illegal || codePoint == boost::locale::utf::incomplete) continue; // only this unit: the next one may be good
+        if (codePoint == boost::locale::utf::illegal || codePoint == boost::locale::utf::incomplete)
+            continue; // only this unit: the next one may be good
         boost::locale::utf::utf_traits<Out>::encode(codePoint, std::back_inserter(result));
         position = next;
     }
@@ -120,7 +121,8 @@ UTF16String detail::IntegerToString(std::uint64_t inValue) { return WriteInteger
 UTF16String NumberToString(double inValue, int inDecimals)
 {
     std::array<char, 64> digits;
-    auto result = std::to_chars(digits.data(), digits.data() + digits.size(), inValue, std::chars_format::fixed, inDecimals);
+    auto result =
+        std::to_chars(digits.data(), digits.data() + digits.size(), inValue, std::chars_format::fixed, inDecimals);
     if (result.ec == std::errc{}) return Widen(digits.data(), result.ptr);
 
     std::string large(320 + std::max(inDecimals, 6), '\0'); // up to 309 digits stand before the point
@@ -150,13 +152,25 @@ template <std::floating_point T> detail::NumberText<T> detail::ReadFloat(const c
 template detail::NumberText<float> detail::ReadFloat<float>(const char* inFirst, const char* inLast);
 template detail::NumberText<double> detail::ReadFloat<double>(const char* inFirst, const char* inLast);
 
-template <> std::int32_t StringToNumber<std::int32_t>(std::string_view inText) { return ReadWholeNumber<std::int32_t>(inText); }
+template <> std::int32_t StringToNumber<std::int32_t>(std::string_view inText)
+{
+    return ReadWholeNumber<std::int32_t>(inText);
+}
 
-template <> std::uint32_t StringToNumber<std::uint32_t>(std::string_view inText) { return ReadWholeNumber<std::uint32_t>(inText); }
+template <> std::uint32_t StringToNumber<std::uint32_t>(std::string_view inText)
+{
+    return ReadWholeNumber<std::uint32_t>(inText);
+}
 
-template <> std::int64_t StringToNumber<std::int64_t>(std::string_view inText) { return ReadWholeNumber<std::int64_t>(inText); }
+template <> std::int64_t StringToNumber<std::int64_t>(std::string_view inText)
+{
+    return ReadWholeNumber<std::int64_t>(inText);
+}
 
-template <> std::uint64_t StringToNumber<std::uint64_t>(std::string_view inText) { return ReadWholeNumber<std::uint64_t>(inText); }
+template <> std::uint64_t StringToNumber<std::uint64_t>(std::string_view inText)
+{
+    return ReadWholeNumber<std::uint64_t>(inText);
+}
 
 template <> double StringToNumber<double>(std::string_view inText)
 {

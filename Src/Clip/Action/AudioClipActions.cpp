@@ -19,7 +19,8 @@ struct AssignSecondaryContentAction {
     UInt32 mClipChannel;
     void Commit(const ITransactionRef& inTransaction) const
     {
-        AddStep(inTransaction, Step{mAudioClip, mContent, mSourceChannel, mClipChannel, mAudioClip->GetSecondaryContents()});
+        AddStep(inTransaction,
+                Step{mAudioClip, mContent, mSourceChannel, mClipChannel, mAudioClip->GetSecondaryContents()});
     }
 };
 
@@ -37,11 +38,13 @@ struct SetSecondaryAssignmentAction {
     void Commit(const ITransactionRef& inTransaction) const
     {
         SInt32 sourceChannel = -1;
-        AddStep(inTransaction, Step{mAudioClip, mClipChannel, mContent, mAudioClip->GetSecondaryAssignment(mClipChannel, sourceChannel)});
+        AddStep(inTransaction, Step{mAudioClip, mClipChannel, mContent,
+                                    mAudioClip->GetSecondaryAssignment(mClipChannel, sourceChannel)});
     }
 };
 
-IActionRef AudioClip::CreateAssignSecondaryContentAction(const IContentRef& inContent, SInt32 inSourceChannel, UInt32 inClipChannel)
+IActionRef AudioClip::CreateAssignSecondaryContentAction(const IContentRef& inContent, SInt32 inSourceChannel,
+                                                         UInt32 inClipChannel)
 {
     return CreateAction(AssignSecondaryContentAction{this, inContent, inSourceChannel, inClipChannel});
 }

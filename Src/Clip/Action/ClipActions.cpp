@@ -4,7 +4,10 @@
 namespace CV {
 
 struct SetPlaybackSpeedAction : SetValueAction<&Clip::GetPlaybackSpeed, &Clip::SetPlaybackSpeedInternal> {
-    SetPlaybackSpeedAction(const ClipRef& inClip, double inPlaybackSpeed) : SetValueAction(inClip, inPlaybackSpeed) { QELCORE_REQUIRE(inPlaybackSpeed > 0); }
+    SetPlaybackSpeedAction(const ClipRef& inClip, double inPlaybackSpeed) : SetValueAction(inClip, inPlaybackSpeed)
+    {
+        QELCORE_REQUIRE(inPlaybackSpeed > 0);
+    }
 };
 using SetMaintainPitchAction = SetValueAction<&Clip::GetMaintainPitch, &Clip::SetMaintainPitchInternal>;
 using SetClipInUseAction = SetValueAction<&IClipPrivate::IsInUse, &IClipPrivate::SetInUse>;
@@ -15,7 +18,10 @@ using SetClipRangeAction = SetValueAction<&Clip::GetRange, &Clip::SetRange>;
 template <auto RangeWith, class Value> struct ChangeClipRangeAction {
     ClipRef mClip;
     Value mValue;
-    void Commit(const ITransactionRef& inTransaction) const { SetClipRangeAction(mClip, (mClip.Get()->*RangeWith)(mValue)).Commit(inTransaction); }
+    void Commit(const ITransactionRef& inTransaction) const
+    {
+        SetClipRangeAction(mClip, (mClip.Get()->*RangeWith)(mValue)).Commit(inTransaction);
+    }
 };
 using SetClipInPointAction = ChangeClipRangeAction<&Clip::RangeWithInPoint, TickTime>;
 using SetClipOutPointAction = ChangeClipRangeAction<&Clip::RangeWithOutPoint, TickTime>;
@@ -32,13 +38,25 @@ IActionRef Clip::CreateSetPlayBackwardsAction(bool inPlayBackwards)
     return CompoundAction::Create({CreateAction(SetPlayBackwardsAction{this, inPlayBackwards})});
 }
 
-IActionRef Clip::CreateSetMaintainPitchAction(bool inMaintainPitch) { return CreateAction(SetMaintainPitchAction(this, inMaintainPitch)); }
+IActionRef Clip::CreateSetMaintainPitchAction(bool inMaintainPitch)
+{
+    return CreateAction(SetMaintainPitchAction(this, inMaintainPitch));
+}
 
-IActionRef Clip::CreateSetInPointAction(const TickTime& inInPoint) { return CreateAction(SetClipInPointAction{this, inInPoint}, kNeedsNoDataLock); }
+IActionRef Clip::CreateSetInPointAction(const TickTime& inInPoint)
+{
+    return CreateAction(SetClipInPointAction{this, inInPoint}, kNeedsNoDataLock);
+}
 
-IActionRef Clip::CreateSetOutPointAction(const TickTime& inOutPoint) { return CreateAction(SetClipOutPointAction{this, inOutPoint}, kNeedsNoDataLock); }
+IActionRef Clip::CreateSetOutPointAction(const TickTime& inOutPoint)
+{
+    return CreateAction(SetClipOutPointAction{this, inOutPoint}, kNeedsNoDataLock);
+}
 
-IActionRef Clip::CreateSetContentAction(const IContentRef& inContent) { return CreateAction(SetClipContentAction(this, inContent)); }
+IActionRef Clip::CreateSetContentAction(const IContentRef& inContent)
+{
+    return CreateAction(SetClipContentAction(this, inContent));
+}
 
 IActionRef Clip::CreateSetInUseAction(bool inInUse) { return CreateAction(SetClipInUseAction(this, inInUse)); }
 

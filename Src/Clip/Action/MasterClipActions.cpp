@@ -13,9 +13,12 @@ namespace CV {
 
 using StoreMasterClipNameAction = SetValueAction<&MasterClip::GetName, &MasterClip::SetNameInternal>;
 using SetOfflineClipNameAction = SetValueAction<&IClipLoggingInfo::GetClipName, &IClipLoggingInfo::SetClipName>;
-using SetAdjustmentLayerAction = SetValueAction<&MasterClip::IsAdjustmentLayer, &MasterClip::SetAdjustmentLayerInternal>;
-using SetClipCaptureSettingsAction = SetValueAction<&MasterClip::GetCaptureSettings, &MasterClip::SetCaptureSettingsInternal>;
-using SetClipLoggingInfoAction = SetValueAction<&MasterClip::GetLoggingInfoInternal, &MasterClip::SetLoggingInfoInternal>;
+using SetAdjustmentLayerAction =
+    SetValueAction<&MasterClip::IsAdjustmentLayer, &MasterClip::SetAdjustmentLayerInternal>;
+using SetClipCaptureSettingsAction =
+    SetValueAction<&MasterClip::GetCaptureSettings, &MasterClip::SetCaptureSettingsInternal>;
+using SetClipLoggingInfoAction =
+    SetValueAction<&MasterClip::GetLoggingInfoInternal, &MasterClip::SetLoggingInfoInternal>;
 using SetChannelGroupingAction = SetValueAction<&MasterClip::GetChannelGrouping, &MasterClip::SetChannelGrouping>;
 using SetSecondaryContentsAction = SetValueAction<&AudioClip::GetSecondaryContents, &AudioClip::SetSecondaryContents>;
 
@@ -26,8 +29,10 @@ struct SetMasterClipNameAction {
     void Commit(const ITransactionRef& inTransaction) const
     {
         StoreMasterClipNameAction(mMasterClip, mName).Commit(inTransaction);
-        if (const ISequenceRef sequence = MasterClipUtils::GetSequence(mMasterClip)) sequence->CreateSetNameAction(mName)->Commit(inTransaction);
-        if (const IClipLoggingInfoRef loggingInfo = mMasterClip->GetLoggingInfoInternal()) SetOfflineClipNameAction(loggingInfo, mName).Commit(inTransaction);
+        if (const ISequenceRef sequence = MasterClipUtils::GetSequence(mMasterClip))
+            sequence->CreateSetNameAction(mName)->Commit(inTransaction);
+        if (const IClipLoggingInfoRef loggingInfo = mMasterClip->GetLoggingInfoInternal())
+            SetOfflineClipNameAction(loggingInfo, mName).Commit(inTransaction);
     }
 };
 
@@ -38,16 +43,24 @@ struct SetAudioClipChannelGroupsAction {
     {
         for (const IClipRef& childClip : mMasterClip->GetChildClips(true)) {
             const AudioClipRef clip(childClip);
-            const ClipChannelGroup* const group = clip ? mGrouping.Find(clip->GetSecondaryIndex(), clip->GetSecondaryContentCount()) : nullptr;
-            if (group) SetSecondaryContentsAction(clip, mMasterClip->GetSecondaryContents(*group)).Commit(inTransaction);
+            const ClipChannelGroup* const group =
+                clip ? mGrouping.Find(clip->GetSecondaryIndex(), clip->GetSecondaryContentCount()) : nullptr;
+            if (group)
+                SetSecondaryContentsAction(clip, mMasterClip->GetSecondaryContents(*group)).Commit(inTransaction);
         }
         SetChannelGroupingAction(mMasterClip, mGrouping).Commit(inTransaction);
     }
 };
 
-IActionRef MasterClip::CreateSetNameAction(const UTF16String& inName) { return CreateAction(SetMasterClipNameAction{this, inName}); }
+IActionRef MasterClip::CreateSetNameAction(const UTF16String& inName)
+{
+    return CreateAction(SetMasterClipNameAction{this, inName});
+}
 
-IActionRef MasterClip::CreateSetAdjustmentLayerAction(bool inAdjustmentLayer) { return CreateAction(SetAdjustmentLayerAction(this, inAdjustmentLayer)); }
+IActionRef MasterClip::CreateSetAdjustmentLayerAction(bool inAdjustmentLayer)
+{
+    return CreateAction(SetAdjustmentLayerAction(this, inAdjustmentLayer));
+}
 
 IActionRef MasterClip::CreateSetLoggingInfoAction(const IClipLoggingInfoRef& inLoggingInfo)
 {
@@ -59,10 +72,12 @@ IActionRef MasterClip::CreateSetCaptureSettingsAction(const ICaptureSettingsRef&
     return CreateAction(SetClipCaptureSettingsAction(this, inCaptureSettings));
 }
 
-IActionRef MasterClip::CreateSetAudioClipChannelGroupsAction(const ClipChannelGroups& inGroups, const Guid& inDefaultMappingID,
+IActionRef MasterClip::CreateSetAudioClipChannelGroupsAction(const ClipChannelGroups& inGroups,
+                                                             const Guid& inDefaultMappingID,
                                                              const IAudioChannelsPresetRef& inPreset)
 {
-    ClipChannelGrouping grouping{inPreset ? inPreset->GetChannelGroups() : inGroups, inDefaultMappingID, inPreset ? inPreset->GetID() : Guid()};
+    ClipChannelGrouping grouping{inPreset ? inPreset->GetChannelGroups() : inGroups, inDefaultMappingID,
+                                 inPreset ? inPreset->GetID() : Guid()};
     RemoveUnmappedChannels(grouping.mGroups, GetSourceChannelMappings());
     return CreateAction(SetAudioClipChannelGroupsAction{this, std::move(grouping)});
 }
@@ -78,31 +93,36 @@ template <class Create> static IActionRef ForEachClip(const std::vector<IClipRef
 IActionRef MasterClip::CreateSetInPointAction(const Guid& inMediaType, const TickTime& inInPoint)
 {
     QELCORE_ASSERT(mClips.size() > 0);
-    return ForEachClip(GetClips(inMediaType), [&](const IClipRef& inClip) { return inClip->CreateSetInPointAction(inInPoint); });
+    return ForEachClip(GetClips(inMediaType),
+                       [&](const IClipRef& inClip) { return inClip->CreateSetInPointAction(inInPoint); });
 }
 
 IActionRef MasterClip::CreateClearInPointAction(const Guid& inMediaType)
 {
     QELCORE_ASSERT(mClips.size() > 0);
-    return ForEachClip(GetClips(inMediaType), [](const IClipRef& inClip) { return inClip->CreateClearInPointAction(); });
+    return ForEachClip(GetClips(inMediaType),
+                       [](const IClipRef& inClip) { return inClip->CreateClearInPointAction(); });
 }
 
 IActionRef MasterClip::CreateSetOutPointAction(const Guid& inMediaType, const TickTime& inOutPoint)
 {
     QELCORE_ASSERT(mClips.size() > 0);
-    return ForEachClip(GetClips(inMediaType), [&](const IClipRef& inClip) { return inClip->CreateSetOutPointAction(inOutPoint); });
+    return ForEachClip(GetClips(inMediaType),
+                       [&](const IClipRef& inClip) { return inClip->CreateSetOutPointAction(inOutPoint); });
 }
 
 IActionRef MasterClip::CreateClearOutPointAction(const Guid& inMediaType)
 {
     QELCORE_ASSERT(mClips.size() > 0);
-    return ForEachClip(GetClips(inMediaType), [](const IClipRef& inClip) { return inClip->CreateClearOutPointAction(); });
+    return ForEachClip(GetClips(inMediaType),
+                       [](const IClipRef& inClip) { return inClip->CreateClearOutPointAction(); });
 }
 
 IActionRef MasterClip::CreateSetContentBoundariesAction(const TickTime& inStart, const TickTime& inEnd)
 {
-    return ForEachClip(GetClips(kMediaType_Any),
-                       [&](const IClipRef& inClip) { return IContentPrivateRef(inClip->GetContent())->CreateSetBoundariesAction(inStart, inEnd); });
+    return ForEachClip(GetClips(kMediaType_Any), [&](const IClipRef& inClip) {
+        return IContentPrivateRef(inClip->GetContent())->CreateSetBoundariesAction(inStart, inEnd);
+    });
 }
 
 }

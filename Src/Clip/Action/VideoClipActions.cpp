@@ -8,7 +8,8 @@ struct SetPosterFrameAction { // in clip time; the step keeps content time
     TickTime mPosterFrame;
     void Commit(const ITransactionRef& inTransaction) const
     {
-        using SetNativePosterFrameAction = SetValueAction<&VideoClip::GetNativePosterFrame, &VideoClip::SetNativePosterFrame>;
+        using SetNativePosterFrameAction =
+            SetValueAction<&VideoClip::GetNativePosterFrame, &VideoClip::SetNativePosterFrame>;
         SetNativePosterFrameAction(mClip, mClip->ScaledTimeToNative(mPosterFrame)).Commit(inTransaction);
     }
 };
@@ -20,7 +21,8 @@ IActionRef VideoClip::CreateSetPosterFrameAction(const TickTime& inPosterFrame)
 
 IActionRef VideoClip::CreateSetScaleToFrameSizeAction(bool inScaleToFrameSize)
 {
-    return CreateSetScaleToFramePolicyAction(inScaleToFrameSize ? kScaleToFramePolicy_ScaleToFrame : kScaleToFramePolicy_ScaleNone);
+    return CreateSetScaleToFramePolicyAction(inScaleToFrameSize ? kScaleToFramePolicy_ScaleToFrame
+                                                                : kScaleToFramePolicy_ScaleNone);
 }
 
 }

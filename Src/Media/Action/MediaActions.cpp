@@ -36,7 +36,8 @@ struct SetOfflineAction {
     UInt32 mReason;
     void Commit(const ITransactionRef& inTransaction) const
     {
-        AddStep(inTransaction, ChangeMedia{mMedia, [reason = mReason](Media& ioMedia) { ioMedia.SetOffline(reason); }, {}, {}});
+        AddStep(inTransaction,
+                ChangeMedia{mMedia, [reason = mReason](Media& ioMedia) { ioMedia.SetOffline(reason); }, {}, {}});
     }
 };
 
@@ -45,7 +46,9 @@ struct SetMediaInfoAction {
     IMediaInfoRef mMediaInfo;
     void Commit(const ITransactionRef& inTransaction) const
     {
-        AddStep(inTransaction, ChangeMedia{mMedia, [mediaInfo = mMediaInfo](Media& ioMedia) { ioMedia.AttachMediaInfo(mediaInfo); }, {}, {}});
+        AddStep(inTransaction,
+                ChangeMedia{
+                    mMedia, [mediaInfo = mMediaInfo](Media& ioMedia) { ioMedia.AttachMediaInfo(mediaInfo); }, {}, {}});
     }
 };
 
@@ -54,7 +57,8 @@ struct SetMediaOpaqueDataAction { // the importer may find another file behind n
     BinaryData mData;
     void Commit(const ITransactionRef& inTransaction) const
     {
-        AddStep(inTransaction, ChangeMedia{mMedia, [data = mData](Media& ioMedia) { ioMedia.SetMediaOpaqueData(data); }, {}, {}});
+        AddStep(inTransaction,
+                ChangeMedia{mMedia, [data = mData](Media& ioMedia) { ioMedia.SetMediaOpaqueData(data); }, {}, {}});
     }
 };
 
@@ -62,8 +66,17 @@ using SetMediaStartAction = SetValueAction<&Media::GetOriginalStart, &Media::Set
 }
 
 IActionRef Media::CreateSetOfflineAction(UInt32 inReason) { return CreateAction(SetOfflineAction{this, inReason}); }
-IActionRef Media::CreateSetMediaInfoAction(const IMediaInfoRef& inMediaInfo, const FrameRate&) { return CreateAction(SetMediaInfoAction{this, inMediaInfo}); }
-IActionRef Media::CreateSetMediaOpaqueDataAction(const BinaryData& inData) { return CreateAction(SetMediaOpaqueDataAction{this, inData}); }
-IActionRef Media::CreateSetMediaStartAction(const TickTime& inStart) { return CreateAction(SetMediaStartAction(this, inStart)); }
+IActionRef Media::CreateSetMediaInfoAction(const IMediaInfoRef& inMediaInfo, const FrameRate&)
+{
+    return CreateAction(SetMediaInfoAction{this, inMediaInfo});
+}
+IActionRef Media::CreateSetMediaOpaqueDataAction(const BinaryData& inData)
+{
+    return CreateAction(SetMediaOpaqueDataAction{this, inData});
+}
+IActionRef Media::CreateSetMediaStartAction(const TickTime& inStart)
+{
+    return CreateAction(SetMediaStartAction(this, inStart));
+}
 
 }

@@ -12,7 +12,7 @@
 namespace CV {
 
 namespace {
-struct ClearNodeIDs {                                       // new ones are given when somebody asks. Undo and redo bring back those of their time
+struct ClearNodeIDs { // new ones are given when somebody asks. Undo and redo bring back those of their time
     std::vector<std::pair<INodePrivateRef, SInt64>> mNodes; // and the numbers that they get next
     void Do()
     {
@@ -58,7 +58,8 @@ void AddProjectItemsAction::Commit(const ITransactionRef& inTransaction) const
         mediaOfClips.push_back(std::move(parts.mMedia));
         if (parts.mSequences.empty()) return;
         const ISequenceRef& sequence = parts.mSequences.front();
-        const bool isThere = mProject->FindSequence(sequence->GetSequenceID()) == sequence; // another clip item plays it: it keeps its number
+        const bool isThere = mProject->FindSequence(sequence->GetSequenceID()) ==
+                             sequence; // another clip item plays it: it keeps its number
         if (!isThere) mProject->CreateAddSequenceAction(sequence)->Commit(inTransaction);
         ISequencePrivateRef(sequence)->CreateSetInUseAction(true)->Commit(inTransaction);
     });
@@ -67,7 +68,8 @@ void AddProjectItemsAction::Commit(const ITransactionRef& inTransaction) const
         for (const IMediaRef& media : allMedia) AddStep(inTransaction, AddMediaToProject{IMediaPrivateRef(media)});
 }
 
-IActionRef Project::CreateAddItemsAction(const IProjectItemSelectionRef& inSelection, const IProjectItemContainerRef& inTarget)
+IActionRef Project::CreateAddItemsAction(const IProjectItemSelectionRef& inSelection,
+                                         const IProjectItemContainerRef& inTarget)
 {
     QELCORE_REQUIRE(inSelection != NULL);
     QELCORE_REQUIRE(inTarget != NULL);

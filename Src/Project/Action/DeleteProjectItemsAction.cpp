@@ -33,17 +33,21 @@ void DeleteProjectItemsAction::Commit(const ITransactionRef& inTransaction) cons
     IProjectItemContainerRef(mItems)->GetTopLevelItems(items);
     VisitMasterClips(items, [&](const IMasterClipRef& inMasterClip) {
         const PlayedParts parts = GetPlayedParts(inMasterClip);
-        for (const IMediaRef& media : parts.mMedia) AddStep(inTransaction, RemoveMediaFromProject{IMediaPrivateRef(media)});
+        for (const IMediaRef& media : parts.mMedia)
+            AddStep(inTransaction, RemoveMediaFromProject{IMediaPrivateRef(media)});
         for (const ISequenceRef& sequence : parts.mSequences) {
             ISequencePrivateRef(sequence)->CreateSetInUseAction(false)->Commit(inTransaction);
-            if (sequence->GetSequenceID() != 0) mProject->CreateRemoveSequenceAction(sequence)->Commit(inTransaction); // else it left with another item
+            if (sequence->GetSequenceID() != 0)
+                mProject->CreateRemoveSequenceAction(sequence)->Commit(inTransaction); // else it left with another item
         }
     });
     if (mDeleteChildClips) {
         VisitMasterClips(items, [&](const IMasterClipRef& inMasterClip) {
             if (!inMasterClip->HasChildClipsInUse(kMediaType_Any)) return;
             for (const ISequenceRef& sequence : mSequences)
-                ISequencePrivateRef(sequence)->CreateDeleteChildClipsAction(inMasterClip, kMediaType_Any, false)->Commit(inTransaction);
+                ISequencePrivateRef(sequence)
+                    ->CreateDeleteChildClipsAction(inMasterClip, kMediaType_Any, false)
+                    ->Commit(inTransaction);
         });
     }
     DeleteItemsAction{items}.Commit(inTransaction);

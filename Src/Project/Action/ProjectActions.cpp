@@ -74,7 +74,8 @@ struct DeletePreviewsAction {
 
 void SetProjectSettingsAction::Commit(const ITransactionRef& inTransaction) const
 {
-    AddStep(inTransaction, SetProjectSettings{Ulvo::WeakReference(mProject), mProject->GetProjectSettings(), mProjectSettings});
+    AddStep(inTransaction,
+            SetProjectSettings{Ulvo::WeakReference(mProject), mProject->GetProjectSettings(), mProjectSettings});
 }
 
 IActionRef Project::CreateSetProjectSettingsAction(const IProjectSettingsRef& inProjectSettings)
@@ -83,16 +84,26 @@ IActionRef Project::CreateSetProjectSettingsAction(const IProjectSettingsRef& in
     return CreateAction(SetProjectSettingsAction{this, inProjectSettings});
 }
 
-IActionRef Project::CreateAddSequenceAction(const ISequenceRef& inSequence) { return CreateAction(AddSequenceAction{this, inSequence}); }
-IActionRef Project::CreateRemoveSequenceAction(const ISequenceRef& inSequence) { return CreateAction(RemoveSequenceAction{this, inSequence}); }
+IActionRef Project::CreateAddSequenceAction(const ISequenceRef& inSequence)
+{
+    return CreateAction(AddSequenceAction{this, inSequence});
+}
+IActionRef Project::CreateRemoveSequenceAction(const ISequenceRef& inSequence)
+{
+    return CreateAction(RemoveSequenceAction{this, inSequence});
+}
 
-static IVideoTrackGroupRef GetVideoTrackGroup(const ISequenceRef& inSequence) { return IVideoTrackGroupRef(inSequence->GetTrackGroup(kMediaType_Video)); }
+static IVideoTrackGroupRef GetVideoTrackGroup(const ISequenceRef& inSequence)
+{
+    return IVideoTrackGroupRef(inSequence->GetTrackGroup(kMediaType_Video));
+}
 
 static void ShowWithoutPreviews(const IVideoTrackGroupRef& inTrackGroup)
 {
     inTrackGroup->InvalidateSegments();
     ZB::IRenderableCutlistRef cutlist;
-    if (const ZB::IRenderableCutlistProviderRef provider(inTrackGroup); provider) provider->GetRenderableCutlist(cutlist, true);
+    if (const ZB::IRenderableCutlistProviderRef provider(inTrackGroup); provider)
+        provider->GetRenderableCutlist(cutlist, true);
 }
 
 Result Project::DeletePreviewFiles(const Guid& inMediaType)
@@ -100,14 +111,16 @@ Result Project::DeletePreviewFiles(const Guid& inMediaType)
     Result result = kResult_DocumentDone;
     const auto deletePreviews = [&] {
         if (inMediaType == kMediaType_Audio || inMediaType == kMediaType_Any) mPreviewCache->DeleteAllPreviewFiles();
-        if (inMediaType == kMediaType_Video || inMediaType == kMediaType_Any) result = mVideoPreviewCache->DeleteAllPreviewFiles();
+        if (inMediaType == kMediaType_Video || inMediaType == kMediaType_Any)
+            result = mVideoPreviewCache->DeleteAllPreviewFiles();
         if (!ResultSucceeded(result)) return;
         std::vector<ISequenceRef> sequences;
         GetSequences(sequences);
         for (const ISequenceRef& sequence : sequences)
             if (const IVideoTrackGroupRef trackGroup = GetVideoTrackGroup(sequence)) ShowWithoutPreviews(trackGroup);
     };
-    const Result execution = mExecutor->ExecuteWithoutUndo(CreateAction(DeletePreviewsAction{deletePreviews}), true, false);
+    const Result execution =
+        mExecutor->ExecuteWithoutUndo(CreateAction(DeletePreviewsAction{deletePreviews}), true, false);
     MarkProjectAsDirty();
     return ResultSucceeded(execution) ? result : execution;
 }
@@ -123,7 +136,8 @@ Result Project::DeleteWorkAreaPreviews(const TickTime& inStart, const TickTime& 
         for (const IMediaRef& media : previewMedia) mVideoPreviewCache->DeletePreviewFiles(media);
         ShowWithoutPreviews(trackGroup);
     };
-    const Result result = mExecutor->ExecuteWithoutUndo(CreateAction(DeletePreviewsAction{deletePreviews}), true, false);
+    const Result result =
+        mExecutor->ExecuteWithoutUndo(CreateAction(DeletePreviewsAction{deletePreviews}), true, false);
     MarkProjectAsDirty();
     return result;
 }

@@ -13,7 +13,8 @@ static UlvoUnknownRef Load(const std::string& inText)
     const int file = ::memfd_create("Film", 0);
     Require(file >= 0 && ::write(file, inText.data(), inText.size()) == static_cast<ssize_t>(inText.size()));
     UlvoUnknownRef object;
-    const Result result = ProjectLoader::LoadProject(Ulvo::MakeString("/proc/self/fd/" + std::to_string(file)), {}, object);
+    const Result result =
+        ProjectLoader::LoadProject(Ulvo::MakeString("/proc/self/fd/" + std::to_string(file)), {}, object);
     ::close(file);
     Require(ResultSucceeded(result) == bool(object));
     return object;

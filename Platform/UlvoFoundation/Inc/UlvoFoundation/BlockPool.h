@@ -9,11 +9,11 @@ namespace Ulvo {
 class BlockPool {
 public:
     static constexpr std::size_t kLargestBlock = 2048;
-    constexpr BlockPool() = default;                 // and no destructor: blocks may come back until the process ends
-    void* Allocate(std::size_t inSize);              // up to kLargestBlock; throws std::bad_alloc
+    constexpr BlockPool() = default;    // and no destructor: blocks may come back until the process ends
+    void* Allocate(std::size_t inSize); // up to kLargestBlock; throws std::bad_alloc
     void Dispose(void* inBlock) noexcept;
-    std::size_t GetUsedSize() const;                 // of the blocks that are out
-    std::size_t GetReservedSize() const;             // of its pages
+    std::size_t GetUsedSize() const;     // of the blocks that are out
+    std::size_t GetReservedSize() const; // of its pages
 private:
     struct Slab;
     struct Page;
@@ -22,14 +22,14 @@ private:
         void Remove(Slab& ioSlab);
         Slab* mFirst = nullptr;
     };
-    static constexpr std::size_t kStep = alignof(std::max_align_t);      // from one size to the next
+    static constexpr std::size_t kStep = alignof(std::max_align_t); // from one size to the next
     Slab& OpenSlab(std::size_t inBlockSize);
     void CloseSlab(Slab& ioSlab);
 
     mutable std::mutex mLock;
-    std::array<Slabs, kLargestBlock / kStep + 1> mOpenSlabs{};           // by size: in use, and with room
+    std::array<Slabs, kLargestBlock / kStep + 1> mOpenSlabs{}; // by size: in use, and with room
     Slabs mEmptySlabs;
-    Page* mEmptyPage = nullptr;                      // its slabs are among those
+    Page* mEmptyPage = nullptr; // its slabs are among those
     std::size_t mUsedSize = 0, mPageCount = 0;
 };
 }
