@@ -1,6 +1,6 @@
-#include <Core/ScopedValue.h>
-#include <Core/ValueText.h>
+#include <Core/Documents/ValueText.h>
 #include <UlvoFoundation/Hash.h>
+#include <Utils/ScopedValue.h>
 #include <XML/XMLValueIterator.h>
 #include <XML/XMLWriter.h>
 #include <algorithm>

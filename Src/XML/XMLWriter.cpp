@@ -1,11 +1,11 @@
 #include <CV/Core/SerializationErrors.h>
+#include <Core/Documents/ValueText.h>
 #include <Core/FileDataSink.h>
 #include <Core/OutputValue.h>
 #include <Core/PackedLines.h>
 #include <Core/Prefetch.h>
-#include <Core/ScopedValue.h>
-#include <Core/ValueText.h>
 #include <UlvoFoundation/ReplacementFile.h>
+#include <Utils/ScopedValue.h>
 #include <XML/XMLValueIterator.h>
 #include <XML/XMLWriter.h>
 #include <algorithm>

@@ -1,4 +1,4 @@
-#include "../../Src/Core/DataLock.h"
+#include "../../Src/Core/Actions/DataLock.h"
 #include <gtest/gtest.h>
 
 namespace {

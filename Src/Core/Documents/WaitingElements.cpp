@@ -1,4 +1,4 @@
-#include <Core/WaitingElements.h>
+#include <Core/Documents/WaitingElements.h>
 
 namespace CV {
 

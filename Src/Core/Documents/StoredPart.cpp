@@ -1,8 +1,8 @@
 #include <CV/Core/ISerializeable.h>
 #include <CV/Core/StoredPart.h>
+#include <Core/Documents/ValueText.h>
 #include <Core/InputValue.h>
 #include <Core/OutputValue.h>
-#include <Core/ValueText.h>
 #include <array>
 #include <atomic>
 #include <functional>

@@ -4,10 +4,10 @@
 #include <CV/Core/IUniqueSerializeable.h>
 #include <CV/Core/SerializationErrors.h>
 #include <Core/DataReaderImpl.h>
+#include <Core/Documents/ValueText.h>
 #include <Core/ObjectIDTable.h>
-#include <Core/ScopedValue.h>
-#include <Core/ValueText.h>
 #include <UlvoFoundation/ClassFactory.h>
+#include <Utils/ScopedValue.h>
 #include <qelcore/Debug.h>
 
 namespace CV {

@@ -2,12 +2,12 @@
 #include <CV/Core/ISerializeable.h>
 #include <CV/Core/SerializationErrors.h>
 #include <CVObjectRegistry.h>
+#include <Core/Documents/ValueText.h>
+#include <Core/Documents/WaitingElements.h>
 #include <Core/FlatMap.h>
 #include <Core/Prefetch.h>
-#include <Core/ScopedValue.h>
-#include <Core/ValueText.h>
-#include <Core/WaitingElements.h>
 #include <UlvoFoundation/Allocator.h>
+#include <Utils/ScopedValue.h>
 #include <algorithm>
 #include <atomic>
 #include <deque>

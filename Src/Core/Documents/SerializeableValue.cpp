@@ -1,7 +1,7 @@
 #include <CV/Core/Conversion.h>
 #include <CV/Core/SerializeableValue.h>
-#include <Core/SerializeableValues.h>
-#include <Core/ValueText.h>
+#include <Core/Documents/SerializeableValues.h>
+#include <Core/Documents/ValueText.h>
 
 namespace CV {
 

@@ -5,10 +5,10 @@
 #include <CV/Core/IUniqueSerializeable.h>
 #include <CV/Core/SerializationErrors.h>
 #include <Core/DataWriterImpl.h>
+#include <Core/Documents/SerializeableValues.h>
+#include <Core/Documents/ValueText.h>
 #include <Core/ObjectIDTable.h>
-#include <Core/ScopedValue.h>
-#include <Core/SerializeableValues.h>
-#include <Core/ValueText.h>
+#include <Utils/ScopedValue.h>
 #include <optional>
 #include <qelcore/Debug.h>
 

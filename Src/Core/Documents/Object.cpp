@@ -1,7 +1,7 @@
 #include <CVObject.h>
+#include <Core/Documents/ValueText.h>
 #include <Core/InputValue.h>
 #include <Core/OutputValue.h>
-#include <Core/ValueText.h>
 #include <Core/ValueTree.h>
 #include <algorithm>
 #include <bit>

@@ -3,13 +3,13 @@
 #include <CV/Core/SerializationErrors.h>
 #include <Core/DataReaderImpl.h>
 #include <Core/DataWriterImpl.h>
+#include <Core/Documents/LoadResult.h>
 #include <Core/FileDataSink.h>
 #include <Core/InputValue.h>
-#include <Core/LoadResult.h>
 #include <Core/OutputValue.h>
 #include <Core/ScopedTimingTrace.h>
-#include <Core/ScopedValue.h>
 #include <Core/Serializer.h>
+#include <Utils/ScopedValue.h>
 #include <XML/XMLParser.h>
 #include <XML/XMLWriter.h>
 #include <new>

@@ -1,4 +1,4 @@
-#include <Core/ValueText.h>
+#include <Core/Documents/ValueText.h>
 #include <qelcore/JSON.h>
 #include <utility>
 #include <vector>
