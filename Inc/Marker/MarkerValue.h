@@ -1,0 +1,19 @@
+#pragma once
+#include <CV/Core/Types.h>
+#include <Core/Action.h>
+
+// A value of a marker in one line: GetName, SetName, which stores it and sends the marker's message, the action class and its factory.
+// The class keeps its values in a record: "using Self = …;", GetRecord, EditRecord, NotifyChanged.
+#define CV_MARKER_VALUE(Type, Name, Action, NeedsNoDataLock)                                                           \
+public:                                                                                                                \
+    Type Get##Name() const override { return GetRecord().Get##Name(); }                                                \
+    void Set##Name(const Type& in##Name)                                                                               \
+    {                                                                                                                  \
+        EditRecord().Set##Name(in##Name);                                                                              \
+        NotifyChanged();                                                                                               \
+    }                                                                                                                  \
+    using Action = SetValueAction<&Self::Get##Name, &Self::Set##Name>;                                                 \
+    IActionRef Create##Action(const Type& in##Name) override                                                           \
+    {                                                                                                                  \
+        return CreateAction(Action(this, in##Name), NeedsNoDataLock);                                                  \
+    }
