@@ -16,10 +16,6 @@ using Ulvo::DirectoryRegistry;
 using Ulvo::RegistryKey;
 namespace PathUtils = Ulvo::PathUtils;
 
-static constexpr Result kResult_FolderNotWriteable = static_cast<Result>(0xA00C01C2u);
-static constexpr Result kResult_FolderNotCreated = static_cast<Result>(0xA00C01C3u);
-static constexpr Result kResult_NotAFolder = static_cast<Result>(0xA00C01C4u);
-
 static Result EnsureDirectoryExists(const UTF16String& inPath)
 {
     QELCORE_REQUIRE(!inPath.empty());

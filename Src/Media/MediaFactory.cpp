@@ -7,8 +7,6 @@
 
 namespace CV::Deprecated::MediaFactory {
 
-static constexpr Result kResult_NothingToPlay = static_cast<Result>(0xA00C01F4u);
-
 Result CreateOfflineMedia(const OfflineMediaInfo& inOfflineMediaInfo, UInt32 inMediaOfflineReason, IMediaRef& outMedia)
 {
     QELCORE_REQUIRE((inOfflineMediaInfo.mVideoStreams.size() + inOfflineMediaInfo.mAudioStreams.size()) > 0);

@@ -4,16 +4,24 @@
 #include <vector>
 
 namespace Ulvo {
-// Memory in huge pages, for what a project has by the hundred thousand, and for its large tables: each ordinary page would be a fault of its own.
-// Any thread. Builds with a sanitizer take it from the ordinary heap, which that watches.
+
+/// Memory in huge pages, for the objects that a project has by the hundred thousand and for its large tables: ordinary
+/// pages would each cost a fault. Any thread may call it. Builds with a sanitizer use the ordinary heap, which that
+/// watches.
 class Allocator {
 public:
-    static void* Allocate(std::size_t inSize);                        // aligned as by new; throws std::bad_alloc
-    static void Dispose(void* inMemory, std::size_t inSize) noexcept; // with the size that was asked for
-    static std::size_t GetUsedSize();                                 // of all that the ordinary heap does not know of
+    /// Memory aligned as by new. Throws std::bad_alloc.
+    static void* Allocate(std::size_t inSize);
+
+    /// inSize must be the size that was asked for.
+    static void Dispose(void* inMemory, std::size_t inSize) noexcept;
+
+    /// The bytes in use that the ordinary heap does not know of.
+    static std::size_t GetUsedSize();
 };
 
-class Allocated { // a base for classes whose objects lie there
+/// A base for classes whose objects come from the Allocator.
+class Allocated {
 public:
     static void* operator new(std::size_t inSize) { return Allocator::Allocate(inSize); }
     static void operator delete(void* inMemory, std::size_t inSize) noexcept { Allocator::Dispose(inMemory, inSize); }
@@ -27,7 +35,8 @@ public:
     }
 };
 
-template <class T> struct StdAllocator { // the same for containers and shared values
+/// The Allocator for standard containers and shared values.
+template <class T> struct StdAllocator {
     using value_type = T;
     StdAllocator() noexcept = default;
     template <class U> StdAllocator(const StdAllocator<U>&) noexcept {}

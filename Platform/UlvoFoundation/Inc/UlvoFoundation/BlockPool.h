@@ -4,16 +4,27 @@
 #include <mutex>
 
 namespace Ulvo {
-// Small blocks, cut from huge pages. A page is divided into slabs, and a slab holds blocks of one size. An empty slab serves any size, and empty pages
-// go back to the system, all but one. Any thread.
+
+/// Small blocks, cut from huge pages. A page is divided into slabs, and a slab holds blocks of one size. An empty slab
+/// serves any size, and empty pages go back to the system, all but one. Any thread may call it.
 class BlockPool {
 public:
     static constexpr std::size_t kLargestBlock = 2048;
-    constexpr BlockPool() = default;    // and no destructor: blocks may come back until the process ends
-    void* Allocate(std::size_t inSize); // up to kLargestBlock; throws std::bad_alloc
+
+    /// It has no destructor, since blocks may come back until the process ends.
+    constexpr BlockPool() = default;
+
+    /// inSize is at most kLargestBlock. Throws std::bad_alloc.
+    void* Allocate(std::size_t inSize);
+
     void Dispose(void* inBlock) noexcept;
-    std::size_t GetUsedSize() const;     // of the blocks that are out
-    std::size_t GetReservedSize() const; // of its pages
+
+    /// The bytes of the blocks that are handed out.
+    std::size_t GetUsedSize() const;
+
+    /// The bytes of its pages.
+    std::size_t GetReservedSize() const;
+
 private:
     struct Slab;
     struct Page;
@@ -29,7 +40,7 @@ private:
     mutable std::mutex mLock;
     std::array<Slabs, kLargestBlock / kStep + 1> mOpenSlabs{}; // by size: in use, and with room
     Slabs mEmptySlabs;
-    Page* mEmptyPage = nullptr; // its slabs are among those
+    Page* mEmptyPage = nullptr; // its slabs are among mEmptySlabs
     std::size_t mUsedSize = 0, mPageCount = 0;
 };
 }

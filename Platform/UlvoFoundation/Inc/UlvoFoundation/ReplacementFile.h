@@ -2,14 +2,22 @@
 #include <UlvoFoundation/File.h>
 
 namespace Ulvo {
-class ReplacementFile { // beside its target, until it takes the target's place in one step; goes away if it does not
+
+/// A file that is written beside its target and then takes its place in one step. If it never does, its destructor
+/// removes it, and the target is as it was.
+class ReplacementFile {
 public:
     explicit ReplacementFile(const UTF16String& inTargetPath);
     ~ReplacementFile();
     ReplacementFile(const ReplacementFile&) = delete;
     Result Create();
-    File& GetFile() { return mFile; }                    // open for writing
-    const UTF16String& GetPath() const { return mPath; } // for libraries that write by themselves
+
+    /// The file, open for writing after Create.
+    File& GetFile() { return mFile; }
+
+    /// Its path, for libraries that write by themselves.
+    const UTF16String& GetPath() const { return mPath; }
+
     Result ReplaceTarget();
 
 private:
