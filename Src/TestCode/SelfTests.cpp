@@ -1,7 +1,43 @@
 #include "SelfTests.h"
 #include <UlvoUnitTesting/TestRegistry.h>
+#include <exception>
+#include <span>
 
 namespace CV {
+namespace {
+
+struct Child {
+    const char* mName;
+    Ulvo::TestFactory mCreate;
+};
+
+/// Takes the place of a suite that could not be built and fails with the reason, so that the others still run.
+class BrokenSuite : public Ulvo::TestCaseBase {
+public:
+    BrokenSuite(const char* inName, std::exception_ptr inReason) : TestCaseBase(inName), mReason(inReason) {}
+    void Run(Ulvo::TestContext&) override { std::rethrow_exception(mReason); }
+
+private:
+    std::exception_ptr mReason;
+};
+
+Ulvo::TestPtr CreateChild(const Child& inChild)
+{
+    try {
+        return inChild.mCreate();
+    } catch (...) {
+        return std::make_unique<BrokenSuite>(inChild.mName, std::current_exception());
+    }
+}
+
+Ulvo::TestPtr CreateContainer(const char* inName, std::span<const Child> inChildren)
+{
+    auto suite = std::make_unique<Ulvo::TestSuite>(inName);
+    for (const Child& child : inChildren) suite->AddTest(CreateChild(child));
+    return suite;
+}
+
+}
 
 void RegisterSelfTests()
 {
@@ -13,16 +49,67 @@ void RegisterSelfTests()
 
 Ulvo::TestPtr CreateRootTestSuite()
 {
-    auto suite = std::make_unique<Ulvo::TestSuite>("cv");
-    suite->AddTest(CreateAudioResamplerTests());
-    suite->AddTest(CreateClipTests());
-    suite->AddTest(CreateCoreTests());
-    suite->AddTest(CreateProjectTests());
-    suite->AddTest(CreateTimecodeTests());
-    suite->AddTest(CreateUndoTests());
-    suite->AddTest(CreateUtilitiesTests());
-    suite->AddTest(CreateXMLTests());
-    return suite;
+    static constexpr Child kChildren[] = {
+        {"audioresampler", CreateAudioResamplerTests},
+        {"clip", CreateClipTests},
+        {"core", CreateCoreTests},
+        {"keyframe", CreateKeyframeTests},
+        {"project", CreateProjectTests},
+        {"sequence", CreateSequenceTestSuite},
+        {"timecode", CreateTimecodeTests},
+        {"undo", CreateUndoTests},
+        {"utils", CreateUtilitiesTests},
+        {"xml", CreateXMLTests},
+    };
+    return CreateContainer("cv", kChildren);
+}
+
+Ulvo::TestPtr CreateSequenceTestSuite()
+{
+    static constexpr Child kChildren[] = {
+        {"core", CreateSequenceCoreTestSuite},
+        {"trackgroup", CreateSequenceTrackGroupTestSuite},
+        {"track", CreateSequenceTrackTestSuite},
+        {"audiotrack", CreateSequenceAudioTrackTestSuite},
+        {"trackitem", CreateSequenceTrackItemTestSuite},
+        {"razor", CreateSequenceRazorTestSuite},
+        {"lift", CreateSequenceLiftTestSuite},
+        {"extract", CreateSequenceExtractTestSuite},
+        {"queryadd", CreateSequenceQueryAddTestSuite},
+        {"overwrite", CreateSequenceOverwriteTestSuite},
+        {"insert", CreateSequenceInsertTestSuite},
+        {"remove", CreateSequenceRemoveTestSuite},
+        {"move", CreateSequenceMoveTestSuite},
+        {"selection", CreateSequenceSelectionTestSuite},
+        {"querytrim", CreateSequenceQueryTrimTestSuite},
+        {"trim", CreateSequenceTrimTestSuite},
+        {"queryslip", CreateSequenceQuerySlipTestSuite},
+        {"slip", CreateSequenceSlipTestSuite},
+        {"queryslide", CreateSequenceQuerySlideTestSuite},
+        {"slide", CreateSequenceSlideTestSuite},
+        {"queryroll", CreateSequenceQueryRollTestSuite},
+        {"roll", CreateSequenceRollTestSuite},
+        {"link", CreateSequenceLinkTestSuite},
+        {"group", CreateSequenceGroupTestSuite},
+        {"transition", CreateTransitionTestSuite},
+        {"rippledelete", CreateSequenceRippleDeleteTestSuite},
+        {"locktrack", CreateSequenceLockTrackTestSuite},
+    };
+    return CreateContainer("sequence", kChildren);
+}
+
+Ulvo::TestPtr CreateTransitionTestSuite()
+{
+    static constexpr Child kChildren[] = {
+        {"core", CreateSequenceTransitionCoreTestSuite},
+        {"queryadd", CreateSequenceTransitionQueryAddTestSuite},
+        {"add", CreateSequenceTransitionAddTestSuite},
+        {"remove", CreateSequenceTransitionRemoveTestSuite},
+        {"querymove", CreateSequenceTransitionQueryMoveTestSuite},
+        {"move", CreateSequenceTransitionMoveTestSuite},
+        {"razor", CreateSequenceTransitionRazorTestSuite},
+    };
+    return CreateContainer("transition", kChildren);
 }
 
 }

@@ -1,18 +1,61 @@
 #pragma once
 #include <UlvoUnitTesting/Test.h>
 
-// The self-tests that the library carries: hosts find them in the test registry, as one tree. A suite is a class in a source of its own,
-// made anew for each test; the source ends with the suite's function below.
+/// The self-tests that the library carries: hosts find them in the test registry, as one tree. A suite is a class in
+/// a source of its own, made anew for each test; the source ends with the suite's function below.
 namespace CV {
-void RegisterSelfTests();            // once, when the library starts
-Ulvo::TestPtr CreateRootTestSuite(); // a new tree
+/// Only the first call in a process registers.
+void RegisterSelfTests();
+/// A new tree for each call.
+Ulvo::TestPtr CreateRootTestSuite();
 
+// The suites of the root
 Ulvo::TestPtr CreateAudioResamplerTests();
 Ulvo::TestPtr CreateClipTests();
 Ulvo::TestPtr CreateCoreTests();
+Ulvo::TestPtr CreateKeyframeTests();
 Ulvo::TestPtr CreateProjectTests();
+Ulvo::TestPtr CreateSequenceTestSuite();
 Ulvo::TestPtr CreateTimecodeTests();
 Ulvo::TestPtr CreateUndoTests();
 Ulvo::TestPtr CreateUtilitiesTests();
 Ulvo::TestPtr CreateXMLTests();
+
+// The suites of "sequence"
+Ulvo::TestPtr CreateSequenceCoreTestSuite();
+Ulvo::TestPtr CreateSequenceTrackGroupTestSuite();
+Ulvo::TestPtr CreateSequenceTrackTestSuite();
+Ulvo::TestPtr CreateSequenceAudioTrackTestSuite();
+Ulvo::TestPtr CreateSequenceTrackItemTestSuite();
+Ulvo::TestPtr CreateSequenceRazorTestSuite();
+Ulvo::TestPtr CreateSequenceLiftTestSuite();
+Ulvo::TestPtr CreateSequenceExtractTestSuite();
+Ulvo::TestPtr CreateSequenceQueryAddTestSuite();
+Ulvo::TestPtr CreateSequenceOverwriteTestSuite();
+Ulvo::TestPtr CreateSequenceInsertTestSuite();
+Ulvo::TestPtr CreateSequenceRemoveTestSuite();
+Ulvo::TestPtr CreateSequenceMoveTestSuite();
+Ulvo::TestPtr CreateSequenceSelectionTestSuite();
+Ulvo::TestPtr CreateSequenceQueryTrimTestSuite();
+Ulvo::TestPtr CreateSequenceTrimTestSuite();
+Ulvo::TestPtr CreateSequenceQuerySlipTestSuite();
+Ulvo::TestPtr CreateSequenceSlipTestSuite();
+Ulvo::TestPtr CreateSequenceQuerySlideTestSuite();
+Ulvo::TestPtr CreateSequenceSlideTestSuite();
+Ulvo::TestPtr CreateSequenceQueryRollTestSuite();
+Ulvo::TestPtr CreateSequenceRollTestSuite();
+Ulvo::TestPtr CreateSequenceLinkTestSuite();
+Ulvo::TestPtr CreateSequenceGroupTestSuite();
+Ulvo::TestPtr CreateTransitionTestSuite();
+Ulvo::TestPtr CreateSequenceRippleDeleteTestSuite();
+Ulvo::TestPtr CreateSequenceLockTrackTestSuite();
+
+// The suites of "transition"
+Ulvo::TestPtr CreateSequenceTransitionCoreTestSuite();
+Ulvo::TestPtr CreateSequenceTransitionQueryAddTestSuite();
+Ulvo::TestPtr CreateSequenceTransitionAddTestSuite();
+Ulvo::TestPtr CreateSequenceTransitionRemoveTestSuite();
+Ulvo::TestPtr CreateSequenceTransitionQueryMoveTestSuite();
+Ulvo::TestPtr CreateSequenceTransitionMoveTestSuite();
+Ulvo::TestPtr CreateSequenceTransitionRazorTestSuite();
 }
