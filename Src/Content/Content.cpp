@@ -1,8 +1,8 @@
-#include <CV/Corvel/Corvel.h>
 #include <CV/FileCache/IFileCache.h>
 #include <Content/Content.h>
 #include <Content/ProxyPool.h>
 #include <Core/Action.h>
+#include <FileCache/OwnFiles.h>
 #include <UlvoFoundation/ClassFactory.h>
 #include <algorithm>
 
@@ -85,9 +85,8 @@ void Content::SetProxyMedia(const IMediaRef& inProxyMedia)
     inProxyMedia->SetIsProxy(true);
     mProxyModificationState = GetMediaModificationState();
     mProxyMedia = inProxyMedia;
-    if (const ConstString projectKey = GetProjectKey(); !projectKey.empty()) // outside a project nobody would delete it
-        GetCorvel()->GetFileCache()->RegisterDeletableFile(projectKey, inProxyMedia->GetFilePath(),
-                                                           IFileOwnerRef(inProxyMedia));
+    OwnFiles::AcceptFileOf(inProxyMedia);
+    OwnFiles::DeleteWithProject(GetProjectKey(), inProxyMedia->GetFilePath(), IFileOwnerRef(inProxyMedia));
     OnProxyChanged();
     mProxyEnabled = true;
     NotifyContentChanged();
@@ -99,8 +98,7 @@ void Content::DeleteProxy()
 {
     if (!mProxyMedia) return;
     const IMediaRef proxyMedia = mProxyMedia;
-    GetCorvel()->GetFileCache()->DeleteFile(
-        proxyMedia->GetFilePath()); // not by its key: copies of a file elsewhere may have the same
+    OwnFiles::Delete(proxyMedia->GetFilePath()); // not by its key: copies of a file elsewhere may have the same
     ProxyPool::GetInstance()->RemoveProxyMedia(proxyMedia);
     if (const NodeRef proxy(proxyMedia); proxy)
         proxy->NotifyDirect(ProxyDeletedFromPoolMessage(proxyMedia)); // to all contents that hold it

@@ -110,7 +110,10 @@ void MediaContent::OnMediaChanged(const IMediaRef& inMedia)
         return;
     }
     FollowDuration();
-    if (!IsProxyUsable()) DeleteProxy();
+    if (!IsProxyUsable()) {
+        if (mMedia->IsOffline()) LoseProxy(GetProxyMedia()); // the file may be all that is left of a missing film
+        else DeleteProxy();
+    }
     NotifyContentChanged();
 }
 

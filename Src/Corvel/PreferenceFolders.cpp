@@ -82,6 +82,30 @@ static UTF16String GetScratchDiskPreferenceFolder(const UTF16String& inBasePath,
     return PathUtils::AddTrailingSlash(folder);
 }
 
+static UTF16String GetFolderName(const ScratchFolderKind& inKind)
+{
+    const UTF16String name = Localizer::GetString(inKind.mFolderName);
+    return qelcore::utility::ReplaceInString(name, {Ulvo::MakeString(Plinth::GetApplicationName())});
+}
+
+static const char* GetExtension(const ScratchFolderKind& inKind)
+{
+    if (inKind.mExtension) return inKind.mExtension;
+    return Plinth::GetApplicationType() == Plinth::kApplicationType_4 ? ".vqel" : ".vqproj";
+}
+
+// Captured and transferred media are the user's originals: their folders don't count.
+bool IsFolderOfMadeFiles(const std::filesystem::path& inFolder)
+{
+    static constexpr UInt32 kTypes[] = {kScratchDiskFolder_PreviewVideo, kScratchDiskFolder_PreviewAudio,
+                                        kScratchDiskFolder_Proxy, kScratchDiskFolder_DVDEncoding};
+    return std::ranges::any_of(kTypes, [&inFolder](UInt32 inType) {
+        const ScratchFolderKind& kind = FindScratchFolderKind(inType);
+        return inFolder.extension() == GetExtension(kind) &&
+               inFolder.parent_path().filename() == Ulvo::MakeStdString(GetFolderName(kind));
+    });
+}
+
 void Preferences::SetCurrentProjectPath(const UTF16String& inPath)
 {
     QELCORE_REQUIRE(!inPath.empty());
@@ -114,19 +138,13 @@ Result Preferences::GetScratchDiskFolder(UInt32 inScratchDiskFolderType, UTF16St
 
     UTF16String subFolder;
     if (kind.mFolderName) {
-        const UTF16String name = Localizer::GetString(kind.mFolderName);
-        subFolder = PathUtils::AddTrailingSlash(
-            qelcore::utility::ReplaceInString(name, {Ulvo::MakeString(Plinth::GetApplicationName())}));
+        subFolder = PathUtils::AddTrailingSlash(GetFolderName(kind));
         if (const Result result = ValidateScratchPath(folder + subFolder); !ResultSucceeded(result)) return result;
 
         const UTF16String projectName = PathUtils::GetFilePart(mCurrentProjectPath);
         subFolder +=
             projectName.empty() ? Localizer::GetString("$$$/Velquor/Corvel/Preferences=Temporary") : projectName;
-        const bool isType4 = Plinth::GetApplicationType() == Plinth::kApplicationType_4;
-        subFolder += Ulvo::MakeString(kind.mExtension ? kind.mExtension
-                                      : isType4       ? ".vqel"
-                                                      : ".vqproj") +
-                     PathUtils::kPathSeparator;
+        subFolder += Ulvo::MakeString(GetExtension(kind)) + PathUtils::kPathSeparator;
         if (const Result result = ValidateScratchPath(folder + subFolder); !ResultSucceeded(result)) return result;
     }
     outFolder = folder;

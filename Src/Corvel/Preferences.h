@@ -3,6 +3,7 @@
 #include <CV/Corvel/IPreferences.h>
 #include <Core/Node.h>
 #include <UlvoFoundation/Object.h>
+#include <filesystem>
 
 namespace CV {
 
@@ -47,6 +48,9 @@ private:
     UTF16String mCurrentProjectPath; // a project file, or its folder with a separator at its end; empty: none
 };
 using PreferencesRef = InterfaceRef<Preferences>;
+
+/// Whether the folder is named as those in which a project's proxies, previews and DVD encodings are put.
+bool IsFolderOfMadeFiles(const std::filesystem::path& inFolder);
 
 Result LoadPreferencesFile(const UTF16String& inFilePath, PreferencesRef& outPreferences);
 Result SavePreferencesFile(const PreferencesRef& inPreferences, const UTF16String& inFilePath);

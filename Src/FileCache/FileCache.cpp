@@ -2,6 +2,7 @@
 #include <Core/CreatableClass.h>
 #include <Core/MessagePool.h>
 #include <Core/Node.h>
+#include <FileCache/OwnFiles.h>
 #include <UlvoFoundation/File.h>
 #include <algorithm>
 #include <optional>
@@ -215,6 +216,7 @@ void FileCache::RegisterDeletableFile(const ConstString& inContextKey, const UTF
     QELCORE_REQUIRE(!inFilePath.empty());
     QELCORE_REQUIRE(inOwner != NULL);
     QELCORE_REQUIRE(Ulvo::IWeakReferenceCapableRef(inOwner) != NULL);
+    OwnFiles::Accept(inFilePath);
     const Ulvo::CriticalSectionLock lock(mLock, "FileCache::RegisterDeletableFile");
     mDeletableFiles[inFilePath].push_back({inContextKey, Ulvo::WeakReference(inOwner), ++mLastRegistration});
 }

@@ -101,6 +101,7 @@ MediaRef Media::Copy(UInt32 inStreamNumber) const
     copy->mSettings.mStreamNumber = inStreamNumber;
     copy->mCaptureStatus = mCaptureStatus;
     copy->mIsProxy = mIsProxy;
+    copy->mIsFromDocument = mIsFromDocument;
     copy->mIsPreviewMedia = mIsPreviewMedia;
     copy->mMediaOpaqueData = GetMediaOpaqueData();
     copy->SetDependencies(GetDependencyMap(), false);
@@ -843,6 +844,7 @@ void Media::Serialize(StoredPart& ioPart)
 {
     ioPart.RequireVersion(2, "Media");
     const UInt32 version = ioPart.GetVersion();
+    if (ioPart.IsReading()) mIsFromDocument = true;
     if (ioPart.IsReading() && version == 2) mConformedAudioRate = qelmediatypes::kFrameRate_Audio48000;
     Node::Serialize(ioPart);
     ioPart.Value("FilePath", mInstanceString);

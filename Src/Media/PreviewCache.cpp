@@ -1,6 +1,7 @@
 #include <CV/FileCache/IFileCache.h>
 #include <CV/Media/IPreviewCache.h>
 #include <Core/CreatableClass.h>
+#include <FileCache/OwnFiles.h>
 #include <Sonarium/AudioSource.h>
 #include <UlvoFoundation/CriticalSection.h>
 #include <UlvoFoundation/Object.h>
@@ -109,6 +110,13 @@ void PreviewCache::RenameContext(const ConstString& inOldContext, const ConstStr
         if (group.mContext == inOldContext) group.mContext = inNewContext;
 }
 
+static void DeletePreviewFile(const UlvoUnknownRef& inFile)
+{
+    const SN::IAudioSourceFileRef sound(inFile); // may have been opened by the path in a document
+    if (sound && !OwnFiles::MayChange(sound->GetFilePath())) return;
+    if (const IFileOwnerRef owner(inFile); owner) owner->DeleteFile({});
+}
+
 void PreviewCache::DeleteAllPreviewFiles()
 {
     Groups groups;
@@ -117,8 +125,7 @@ void PreviewCache::DeleteAllPreviewFiles()
         groups.swap(mGroups);
     }
     for (const auto& group : groups)
-        for (const auto& file : group.second.mFiles)
-            if (const IFileOwnerRef owner(file.second); owner) owner->DeleteFile({});
+        for (const auto& file : group.second.mFiles) DeletePreviewFile(file.second);
     groups.clear();
     Ulvo::StationUtils::BroadcastMessage(mStationID, AllPreviewFilesDeletedMessage());
 }

@@ -498,8 +498,8 @@ SInt64 Project::NewID() { return std::exchange(mNextNodeID, GetNext(mNextNodeID)
 
 INodeRef Project::FindNode(SInt64 inNodeID) const
 {
-    const auto found = mNodes.find(inNodeID);
-    return found == mNodes.end() ? INodeRef() : INodeRef(found->second);
+    INode* const* const node = mNodes.Find(inNodeID);
+    return node ? INodeRef(*node) : INodeRef();
 }
 
 void Project::AddNode(const INodeRef& inNode)
@@ -508,17 +508,18 @@ void Project::AddNode(const INodeRef& inNode)
     const SInt64 nodeID = inNode->GetID();
     QELCORE_ASSERT(nodeID != 0);
     mNextNodeID = std::max(mNextNodeID, GetNext(nodeID));
-    const bool success = mNodes.emplace(nodeID, inNode.Get()).second;
-    QELCORE_ASSERT(success || (mNodes.find(nodeID)->second == inNode));
+    if (nodeID == 0) return;
+    const auto [node, success] = mNodes.Add(nodeID, inNode.Get());
+    QELCORE_ASSERT(success || (node == inNode.Get()), "Two nodes have the same number.");
 }
 
 void Project::RemoveNode(const INodeRef& inNode)
 {
     QELCORE_REQUIRE(inNode != NULL);
     QELCORE_REQUIRE(inNode->GetID() != 0);
-    const auto found = mNodes.find(inNode->GetID());
-    if (found == mNodes.end()) QELCORE_ASSERT(mNodes.find(inNode->GetID()) != mNodes.end());
-    else if (found->second == inNode.Get()) mNodes.erase(found); // another one may have had the number first
+    INode* const* const node = mNodes.Find(inNode->GetID());
+    QELCORE_ASSERT(node != NULL, "A node that leaves the project was not registered.");
+    if (node && *node == inNode.Get()) mNodes.Remove(inNode->GetID()); // another one may have had the number first
 }
 
 }

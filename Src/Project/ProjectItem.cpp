@@ -21,7 +21,7 @@ bool ProjectItem::Contains(const IProjectItemRef& inItem) const
 void ProjectItem::SetName(const UTF16String& inName)
 {
     mName = inName;
-    Notify(ProjectItemRenamedMessage(this));
+    NotifyWith([this] { return ProjectItemRenamedMessage(this); });
 }
 
 void ProjectItem::CopyInit(const ProjectItem& inSource)

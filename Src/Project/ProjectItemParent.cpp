@@ -1,5 +1,7 @@
 #include <CV/Core/ChangeMessage.h>
 #include <Project/ProjectItem.h>
+#include <Utils/WholeStep.h>
+#include <ranges>
 
 namespace CV {
 
@@ -30,55 +32,55 @@ void ProjectItemParent::Unlink(ProjectItem& ioItem)
     mNode->Node::UnregisterChild(&ioItem); // the destructor calls this too
 }
 
-void ProjectItemParent::InsertItems(const ProjectItemList& inItems)
+template <class Items> void ProjectItemParent::Insert(const Items& inItems)
 {
     if (inItems.empty()) return;
-    ProjectStructureChangedMessage message;
-    for (const IProjectItemRef& item : inItems) message.mAdded.push_back({item, mItem});
-
+    ReserveMore(mItems, inItems.size());
     const std::size_t oldCount = mItems.size();
-    ProjectItemContainer::InsertItems(inItems);
-    std::size_t linked = oldCount;
-    try {
-        for (; linked < mItems.size(); ++linked) { // one by one: an item listed twice is held when it comes again
-            const Obstacle obstacle = FindObstacle(mItems[linked]);
-            if (obstacle == Obstacle::kContainsThis) throw exCantAddItemToItemItContains();
-            if (obstacle == Obstacle::kIsHeld) throw exCantAddItemAlreadyInContainer();
-            Link(ProjectItemRef(mItems[linked]));
-        }
-    } catch (...) {
-        while (linked > oldCount) Unlink(*ProjectItemRef(mItems[--linked]).Get());
-        mItems.resize(oldCount);
-        throw;
+    const OnFailure takeOut([&] {
+        for (; mItems.size() > oldCount; mItems.pop_back()) Unlink(*ProjectItemRef(mItems.back()).Get());
+    });
+    for (const IProjectItemRef& item : inItems) { // one by one: an item listed twice is held when it comes again
+        const Obstacle obstacle = FindObstacle(item);
+        if (obstacle == Obstacle::kContainsThis) throw exCantAddItemToItemItContains();
+        if (obstacle == Obstacle::kIsHeld) throw exCantAddItemAlreadyInContainer();
+        Link(ProjectItemRef(item));
+        mItems.push_back(item);
     }
-    mNode->Notify(message);
+    mNode->NotifyWith([&] {
+        ProjectStructureChangedMessage message;
+        for (const IProjectItemRef& item : inItems) message.mAdded.push_back({item, mItem});
+        return message;
+    });
 }
+
+void ProjectItemParent::InsertItems(const ProjectItemList& inItems) { Insert(inItems); }
+void ProjectItemParent::PutBackItems(const ProjectItemList& inItems) { Insert(std::views::reverse(inItems)); }
 
 void ProjectItemParent::RemoveItems(const ProjectItemList& inItems)
 {
     if (inItems.empty()) return;
-    ProjectStructureChangedMessage message;
-    std::vector<ProjectItemRef> items;
-    for (const IProjectItemRef& item : inItems) {
-        message.mRemoved.push_back({item, mItem});
-        items.emplace_back(item);
-        const auto& privateRef = items.back();
-        QELCORE_ASSERT(privateRef != NULL);
-    }
-
-    std::size_t released = 0;
-    try {
-        for (; released < items.size(); ++released) {
-            if (items[released]->GetContainer() != this) throw exProjectItemNotInThisContainer();
-            items[released]->SetContainer(nullptr);
+    {
+        std::size_t released = 0;
+        const OnFailure holdAgain([&] {
+            while (released > 0) ProjectItemRef(inItems[--released])->SetContainer(this);
+        });
+        for (; released < inItems.size(); ++released) { // one by one: an item listed twice is gone when it comes again
+            const ProjectItemRef privateRef(inItems[released]);
+            QELCORE_ASSERT(privateRef != NULL);
+            if (privateRef->GetContainer() != this) throw exProjectItemNotInThisContainer();
+            privateRef->SetContainer(nullptr);
         }
-        ProjectItemContainer::RemoveItems(inItems);
-    } catch (...) {
-        while (released > 0) items[--released]->SetContainer(this);
-        throw;
     }
-    for (const ProjectItemRef& item : items) Unlink(*item.Get());
-    mNode->Notify(message);
+    std::erase_if(mItems, [](const IProjectItemRef& inItem) {
+        return !static_cast<const ProjectItem*>(inItem.Get())->GetContainer(); // Link takes no other kind of item
+    });
+    for (const IProjectItemRef& item : inItems) Unlink(*ProjectItemRef(item).Get());
+    mNode->NotifyWith([&] {
+        ProjectStructureChangedMessage message;
+        for (const IProjectItemRef& item : inItems) message.mRemoved.push_back({item, mItem});
+        return message;
+    });
 }
 
 void ProjectItemParent::Serialize(StoredPart& ioPart)

@@ -1,107 +1,72 @@
 #include <Project/ProjectMessagePoolers.h>
 #include <algorithm>
-#include <cstdint>
-#include <iterator>
+#include <boost/container_hash/hash.hpp>
 #include <unordered_map>
+#include <unordered_set>
+#include <utility>
 
 namespace CV {
 
 using Places = std::vector<ProjectItemPlace>;
 
-namespace {
-// One action may send thousands of messages that grow into one list of thousands. So the new, short list is indexed and the old one only walked,
-// and most of its items are passed by after a look at one bit.
-class ItemIndex {
-public:
-    ItemIndex() = default;
-    explicit ItemIndex(const Places& inPlaces)
-    {
-        for (const ProjectItemPlace& place : inPlaces) Add(place.mItem, &place);
-    }
-    void Add(const IProjectItemRef& inItem, const ProjectItemPlace* inPlace = nullptr)
-    {
-        mBits |= GetBit(inItem);
-        mPlaces.emplace(inItem.Get(), inPlace);
-    }
-    bool Contains(const IProjectItemRef& inItem) const
-    {
-        return (mBits & GetBit(inItem)) != 0 && mPlaces.contains(inItem.Get());
-    }
-    bool Contains(const ProjectItemPlace& inPlace) const
-    {
-        return Contains(inPlace.mItem) && *mPlaces.at(inPlace.mItem.Get()) == inPlace;
-    }
-    bool ContainsOneAbove(const IProjectItemRef& inItem) const // or the item itself
-    {
-        IProjectItemRef item = inItem;
-        while (item && !Contains(item)) item = item->GetParent();
-        return bool(item);
-    }
-
-private:
-    static UInt64 GetBit(const IProjectItemRef& inItem)
-    {
-        return UInt64(1) << (reinterpret_cast<std::uintptr_t>(inItem.Get()) * 0x9E3779B97F4A7C15u >> 58);
-    }
-    UInt64 mBits = 0;
-    std::unordered_map<const IProjectItem*, const ProjectItemPlace*> mPlaces;
-};
+// An item that came to a bin as often as it left it has not moved.
+static void CancelOpposites(Places& ioAdded, Places& ioRemoved)
+{
+    if (ioAdded.empty() || ioRemoved.empty()) return;
+    using Key = std::pair<const IProjectItem*, const IProjectItem*>;
+    std::unordered_map<Key, SInt64, boost::hash<Key>> arrivals(ioAdded.size() + ioRemoved.size());
+    const auto getArrivals = [&arrivals](const ProjectItemPlace& inPlace) -> SInt64& {
+        return arrivals[{inPlace.mItem.Get(), inPlace.mContainer.Get()}];
+    };
+    for (const ProjectItemPlace& place : ioAdded) ++getArrivals(place);
+    for (const ProjectItemPlace& place : ioRemoved) --getArrivals(place);
+    std::erase_if(ioAdded, [&](const ProjectItemPlace& inPlace) { return getArrivals(inPlace) <= 0; });
+    std::erase_if(ioRemoved, [&](const ProjectItemPlace& inPlace) { return getArrivals(inPlace) >= 0; });
 }
 
-// Takes out of both lists what the later one undoes.
-static void Cancel(Places& ioEarlier, Places& ioLater)
+// Of an item that is listed several times the last place stays. What lies in a listed bin is left out.
+static void RemoveCovered(Places& ioPlaces)
 {
-    if (ioEarlier.empty() || ioLater.empty()) return;
-    const ItemIndex later(ioLater);
-    ItemIndex undone;
-    std::erase_if(ioEarlier, [&](const ProjectItemPlace& inPlace) {
-        if (!later.Contains(inPlace)) return false;
-        undone.Add(inPlace.mItem);
-        return true;
-    });
-    std::erase_if(ioLater, [&](const ProjectItemPlace& inPlace) { return undone.Contains(inPlace.mItem); });
-}
-
-// An item that both lists name stays in its later place. What lies in a bin that is listed too is left out.
-static void Unite(Places& ioEarlier, const Places& inLater)
-{
-    if (inLater.empty()) return;
-    const ItemIndex later(inLater);
-    ItemIndex aboveLater;
-    bool hasBins = false;
-    for (const ProjectItemPlace& place : inLater) {
-        hasBins |= place.mItem->GetType() == kProjectItemType_Bin;
-        for (IProjectItemRef bin = place.mItem->GetParent(); bin && !aboveLater.Contains(bin); bin = bin->GetParent())
-            aboveLater.Add(bin);
+    if (ioPlaces.size() < 2) return;
+    std::unordered_map<const IProjectItem*, UInt32> timesListed(ioPlaces.size());
+    std::unordered_set<const IProjectItem*> bins;
+    for (const ProjectItemPlace& place : ioPlaces) {
+        ++timesListed[place.mItem.Get()];
+        if (place.mItem->GetType() == kProjectItemType_Bin) bins.insert(place.mItem.Get());
     }
-    ItemIndex binsAboveLater; // that the earlier list names
-    std::erase_if(ioEarlier, [&](const ProjectItemPlace& inPlace) {
-        if (hasBins ? later.ContainsOneAbove(inPlace.mItem) : later.Contains(inPlace.mItem)) return true;
-        if (aboveLater.Contains(inPlace.mItem)) binsAboveLater.Add(inPlace.mItem);
-        return false;
+    const auto liesInListedBin = [&bins](const IProjectItemRef& inItem) {
+        IProjectItemRef bin = bins.empty() ? IProjectItemRef() : inItem->GetParent();
+        while (bin && !bins.contains(bin.Get())) bin = bin->GetParent();
+        return bool(bin);
+    };
+    std::erase_if(ioPlaces, [&](const ProjectItemPlace& inPlace) {
+        return --timesListed[inPlace.mItem.Get()] != 0 || liesInListedBin(inPlace.mItem);
     });
-    std::copy_if(inLater.begin(), inLater.end(), std::back_inserter(ioEarlier),
-                 [&](const ProjectItemPlace& inPlace) { return !binsAboveLater.ContainsOneAbove(inPlace.mItem); });
 }
 
 void ProjectStructureChangedMessagePooler::Merge(ProjectStructureChangedMessage& ioOneMessage,
                                                  const ProjectStructureChangedMessage& inAnotherMessage) const
 {
-    Places added = inAnotherMessage.mAdded, removed = inAnotherMessage.mRemoved;
-    Cancel(ioOneMessage.mAdded, removed);
-    Cancel(ioOneMessage.mRemoved, added);
-    Unite(ioOneMessage.mAdded, added);
-    Unite(ioOneMessage.mRemoved, removed);
+    Append(ioOneMessage.mAdded, inAnotherMessage.mAdded);
+    Append(ioOneMessage.mRemoved, inAnotherMessage.mRemoved);
+}
+
+void ProjectStructureChangedMessagePooler::Finish(ProjectStructureChangedMessage& ioMessage) const
+{
+    CancelOpposites(ioMessage.mAdded, ioMessage.mRemoved);
+    RemoveCovered(ioMessage.mAdded);
+    RemoveCovered(ioMessage.mRemoved);
 }
 
 void ProjectItemRenamedMessagePooler::Merge(ProjectItemRenamedMessage& ioOneMessage,
                                             const ProjectItemRenamedMessage& inAnotherMessage) const
 {
-    ProjectItemList& items = ioOneMessage.mItems;
-    for (const IProjectItemRef& item : inAnotherMessage.mItems)
-        if (std::none_of(items.begin(), items.end(),
-                         [&](const IProjectItemRef& inOther) { return inOther.Get() == item.Get(); }))
-            items.push_back(item);
+    Append(ioOneMessage.mItems, inAnotherMessage.mItems);
+}
+
+void ProjectItemRenamedMessagePooler::Finish(ProjectItemRenamedMessage& ioMessage) const
+{
+    RemoveRepeats(ioMessage.mItems);
 }
 
 }

@@ -1,10 +1,10 @@
 #include <CV/Core/IExecutor.h>
-#include <CV/Corvel/Corvel.h>
 #include <CV/FileCache/IFileCache.h>
 #include <CV/Media/IMedia.h>
 #include <CV/Video/IVideoPreviewCache.h>
 #include <Core/Action.h>
 #include <Core/CreatableClass.h>
+#include <FileCache/OwnFiles.h>
 #include <UlvoFoundation/CriticalSection.h>
 #include <UlvoFoundation/Object.h>
 #include <algorithm>
@@ -77,6 +77,7 @@ void VideoPreviewCache::AddPreviewMedia(const Guid& inID, const TickTime& inStar
 {
     QELCORE_REQUIRE(inPreviewMedia != NULL);
     QELCORE_REQUIRE(inStartTime < inEndTime);
+    OwnFiles::AcceptFileOf(inPreviewMedia);
     const Ulvo::CriticalSectionLock lock(mLock, "VideoPreviewCache::AddPreviewMedia");
     mEntries.insert({{inID, inStartTime, inEndTime, inPreviewMedia}, inProjectKey});
 }
@@ -129,7 +130,7 @@ void VideoPreviewCache::SetAllPreviewMediaOffline()
 static void DeleteFileOf(const IMediaRef& inMedia, Result& ioResult)
 {
     const UTF16String path = inMedia->GetFilePath();
-    if (!path.empty()) ioResult = GetCorvel()->GetFileCache()->DeleteFile(path);
+    if (!path.empty()) ioResult = OwnFiles::Delete(path);
 }
 
 Result VideoPreviewCache::DeleteAllPreviewFiles()

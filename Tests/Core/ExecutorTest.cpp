@@ -1,3 +1,4 @@
+#include "TestMemory.h"
 #include "TestRoot.h"
 #include <CV/Core/ChangeMessage.h>
 #include <Core/Action.h>
@@ -6,7 +7,6 @@
 #include <UlvoFoundation/Object.h>
 #include <UlvoFoundation/RegistryKey.h>
 #include <UlvoFoundation/TestFolder.h>
-#include <cstdlib>
 #include <functional>
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
@@ -17,19 +17,6 @@
 using namespace CV;
 using testing::ElementsAre;
 using testing::IsEmpty;
-
-// Lets the program run out of memory after so many allocations; below 0 it never does.
-static thread_local int sAllocationsLeft = -1;
-
-[[gnu::noinline]] void* operator new(std::size_t inSize)
-{
-    if (sAllocationsLeft == 0) throw std::bad_alloc();
-    if (sAllocationsLeft > 0) --sAllocationsLeft;
-    if (void* const memory = std::malloc(inSize ? inSize : 1)) return memory;
-    throw std::bad_alloc();
-}
-[[gnu::noinline]] void operator delete(void* inMemory) noexcept { std::free(inMemory); }
-[[gnu::noinline]] void operator delete(void* inMemory, std::size_t) noexcept { std::free(inMemory); }
 
 struct DialChangedMessage : SimpleMessage<DialChangedMessage, INodeRef> {
     using SimpleMessage::SimpleMessage;
@@ -199,12 +186,12 @@ TEST_F(ExecutorTest, OutOfMemoryNeverLeavesAChangeWithoutUndo)
         const bool wasDone = mRoot->CanUndo();
         Result result = Ulvo::kResult_OutOfMemory;
         for (int allocations = 0; result != 0 && mRoot->CanUndo() == wasDone; ++allocations) {
-            sAllocationsLeft = allocations;
             try {
+                const FailingAllocation failure(allocations, Shortage::kLasting);
                 result = operation();
             } catch (const std::bad_alloc&) {
             }
-            sAllocationsLeft = -1;
+
             ASSERT_TRUE(result == 0 || result == Ulvo::kResult_OutOfMemory);
             for (int dial : {0, 1}) ASSERT_EQ(mDials[dial]->GetValue() == 1, mRoot->CanUndo()) << allocations;
         }

@@ -58,6 +58,7 @@ TEST(ProjectMessagePoolers, MergeChangesOfTheStructure)
         const auto later =
             std::make_shared<CV::ProjectStructureChangedMessage>(MakeMessage(each.mLaterAdded, each.mLaterRemoved));
         EXPECT_EQ(CV::ProjectStructureChangedMessagePooler().PoolMessages(message, later), message);
+        CV::ProjectStructureChangedMessagePooler().FinishMessage(*message);
         EXPECT_EQ(message->mAdded, each.mAllAdded) << each.mWhat;
         EXPECT_EQ(message->mRemoved, each.mAllRemoved) << each.mWhat;
     }
@@ -69,5 +70,6 @@ TEST(ProjectMessagePoolers, ListEveryRenamedItemOnce)
     for (const auto& item : {kOther, kClip})
         CV::ProjectItemRenamedMessagePooler().PoolMessages(message,
                                                            std::make_shared<CV::ProjectItemRenamedMessage>(item));
+    CV::ProjectItemRenamedMessagePooler().FinishMessage(*message);
     EXPECT_EQ(message->mItems, (CV::ProjectItemList{kClip, kOther}));
 }

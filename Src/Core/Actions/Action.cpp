@@ -1,7 +1,7 @@
 #include "Transaction.h"
 #include <Core/Action.h>
 #include <Core/Node.h>
-#include <algorithm>
+#include <Utils/WholeStep.h>
 
 namespace CV {
 
@@ -12,7 +12,7 @@ void Transaction::CommitAction(const IActionRef& inAction) { inAction->Commit(th
 void Transaction::AddUndoable(const IUndoableRef& inUndoable)
 {
     // Room comes first: a step that is done can then always be kept.
-    if (mSteps.size() == mSteps.capacity()) mSteps.reserve(std::max<std::size_t>(4, 2 * mSteps.size()));
+    ReserveMore(mSteps);
     inUndoable->Do();
     mSteps.push_back(inUndoable);
 }

@@ -12,19 +12,24 @@ struct UpdateIndex {
     void Undo() { mChangeIndex->SetIndex(mOldIndex); }
 };
 
+void ReportFailedRollBack(const char* inFailure)
+{
+    try {
+        QELCORE_ASSERT(!"a step can't be rolled back", inFailure);
+    } catch (const std::bad_alloc&) { // the other steps matter more than the report
+    }
+}
+
 // A roll-back never stops half-way: its caller is to get the exception that began it.
 void RollBackStep(IUndoable& ioStep, void (IUndoable::*inOperation)())
 {
-    std::string failure;
     try {
         (ioStep.*inOperation)();
-        return;
     } catch (const std::exception& exception) {
-        failure = exception.what();
+        ReportFailedRollBack(exception.what());
     } catch (...) {
-        failure = "unknown exception";
+        ReportFailedRollBack("unknown exception");
     }
-    QELCORE_ASSERT(!"a step can't be rolled back", failure);
 }
 }
 
@@ -45,12 +50,12 @@ void UndoHandler::Commit()
 {
     const StepList& steps = mSteps;
     QELCORE_ASSERT(!steps.empty());
-    while (mCursor != mSteps.begin()) (*--mCursor)->Undo();
+    for (; mCursor != mSteps.begin(); --mCursor) (*std::prev(mCursor))->Undo();
 }
 
 void UndoHandler::Rollback()
 {
-    while (++mCursor != mSteps.end()) RollBackStep(**mCursor, &IUndoable::Do);
+    for (; mCursor != mSteps.end(); ++mCursor) RollBackStep(**mCursor, &IUndoable::Do);
 }
 
 void RedoHandler::Commit()

@@ -1,6 +1,7 @@
 #pragma once
 #include "ExecutorChangeIndex.h"
 #include "Transaction.h"
+#include <Core/MessagePool.h>
 #include <vector>
 
 namespace CV {
@@ -33,7 +34,7 @@ public:
 
 private:
     const StepList& mSteps;
-    StepList::const_iterator mCursor; // what stands from here on was undone, or is being undone
+    StepList::const_iterator mCursor; // what stands from here on was undone
 };
 
 class RedoHandler { // does steps again, the first one first
@@ -51,6 +52,7 @@ template <class Handler> void RunHandler(Handler inHandler)
 {
     try {
         inHandler.Commit();
+        MessagePool::RequireAllMessages();
     } catch (...) {
         inHandler.Rollback();
         throw;

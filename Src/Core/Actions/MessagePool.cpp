@@ -36,7 +36,7 @@ void MessagePool::PostMessage(const INodePrivateRef& inNode, const Message& inMe
     QELCORE_REQUIRE(inNode != NULL);
     try {
         mMessages.push_back({inNode, inMessage.Clone()});
-    } catch (const std::bad_alloc&) { // the broadcast tells it: a change that is made is not to fail by its message
+    } catch (const std::bad_alloc&) { // told later: the step that sends it has made its change
         KeepException();
     }
     if (qelcore::debug::TraceEnabled(kTraceCategory, 9))
@@ -47,6 +47,13 @@ void MessagePool::BroadcastMessages()
 {
     while (!mMessages.empty()) PassOnMessages();
     if (mException) std::rethrow_exception(std::exchange(mException, nullptr));
+}
+
+void MessagePool::RequireAllMessages()
+{
+    if (!sCurrentPipe || !sCurrentPipe->IsPooling()) return;
+    if (const std::exception_ptr exception = static_cast<MessagePool*>(sCurrentPipe)->mException)
+        std::rethrow_exception(exception);
 }
 
 void MessagePool::KeepException()

@@ -8,10 +8,10 @@
 #include <Core/Node.h>
 #include <Core/Prefetch.h>
 #include <UlvoFoundation/CriticalSection.h>
+#include <Utils/WholeStep.h>
 #include <algorithm>
 #include <array>
 #include <optional>
-#include <span>
 #include <unordered_set>
 #include <utility>
 
@@ -39,13 +39,22 @@ void Node::RegisterChild(const INodePrivateRef& inChild, bool inNoPendingPropaga
     const Ulvo::CriticalSectionLock lock(sTreeLock, "Node::RegisterChild");
     INodePrivate* const root = GetRootNode();
     QELCORE_ASSERT((inChild->GetRootNode() == NULL) || (inChild->GetRootNode() == root) || (root == NULL));
-    if (root) inChild->SetRootNode(root);
     inChild->AddParent(this, inNoPendingPropagation);
+    const OnFailure unlink([&] { inChild->RemoveParent(this); });
+    if (root) inChild->SetRootNode(root);
 }
 
 void Node::UnregisterChild(const INodePrivateRef& inChild)
 {
     if (inChild) inChild->RemoveParent(this);
+}
+
+void Node::ReplaceChild(const INodePrivateRef& inOldChild, const INodePrivateRef& inNewChild,
+                        bool inNoPendingPropagation)
+{
+    UnregisterChild(inOldChild); // first: the new one may have the same number
+    const OnFailure putBack([&] { RegisterChild(inOldChild, inNoPendingPropagation); });
+    RegisterChild(inNewChild, inNoPendingPropagation);
 }
 
 void Node::AddParent(Node* inParent, bool inNoPendingPropagation)
@@ -55,12 +64,20 @@ void Node::AddParent(Node* inParent, bool inNoPendingPropagation)
     QELCORE_ASSERT(mParents.find(inParent) == mParents.end());
     if (mParents.find(inParent) != mParents.end()) return;
     mParents.insert(inParent);
-    inParent->mChildren.insert(this);
+    {
+        const OnFailure forgetParent([&] { mParents.erase(mParents.find(inParent)); });
+        inParent->mChildren.insert(this);
+    }
     if (inParent->mRoot) ++mRootedParents;
 
     MessagePool* const messagePool = inNoPendingPropagation ? nullptr : GetCurrentPool();
     const auto* const messageState = messagePool ? messagePool->FindMessageState(this) : nullptr;
-    if (messageState && messageState->mMessagePending) inParent->SetMessagePending(*messagePool, this);
+    if (!messageState || !messageState->mMessagePending) return;
+    try {
+        inParent->SetMessagePending(*messagePool, this);
+    } catch (const std::bad_alloc&) {
+        KeepLostMessage();
+    }
 }
 
 void Node::RemoveParent(Node* inParent)
@@ -86,50 +103,80 @@ void Node::Unlink(NodeLinks::iterator inParent)
     mParents.erase(inParent);
 }
 
-namespace {
-struct RootWalk { // the nodes that the outermost SetRootNode still has to visit
-    struct Visit {
-        Node* mNode;
-        INodePrivate* mRoot;
-    };
-    explicit RootWalk(RootWalk*& ioCurrent) : mCurrent(ioCurrent) { mCurrent = this; }
-    ~RootWalk() { mCurrent = nullptr; }
-    RootWalk*& mCurrent;
-    std::vector<Visit> mNodes;
-};
-}
+// The nodes that still have to get a root, or lose theirs. They are chained through themselves, so that a deep tree
+// needs no deep stack and taking one apart no memory.
+class Node::RootWalk {
+public:
+    explicit RootWalk(INodePrivate* inRoot) : mRoot(inRoot), mOuterWalk(std::exchange(sCurrent, this)) {}
+    RootWalk(const RootWalk&) = delete;
+    ~RootWalk()
+    {
+        while (mFirst) Take();
+        sCurrent = mOuterWalk;
+    }
 
-// Overrides do their own work and call this. Nodes below are visited from a list, so that a deep tree needs no deep stack.
+    static RootWalk* Find(INodePrivate* inRoot) { return sCurrent && sCurrent->mRoot == inRoot ? sCurrent : nullptr; }
+
+    void Add(Node* inNode)
+    {
+        if (inNode->mNextInWalk) return;
+        inNode->mNextInWalk = mFirst ? mFirst : inNode; // the last one names itself
+        mFirst = inNode;
+    }
+
+    void Run()
+    {
+        // Several nodes at a time, so that memory is asked for all their children at once.
+        // Measure a change with Benchmarks/NodeBenchmark.cpp.
+        constexpr std::size_t kNodesAtOnce = 32;
+        std::array<Node*, kNodesAtOnce> nodes;
+        while (mFirst) {
+            std::size_t count = 0;
+            for (; mFirst && count < nodes.size(); ++count) {
+                nodes[count] = Take();
+                for (const Node* const child : nodes[count]->mChildren) Prefetch(child, sizeof(Node));
+            }
+            for (std::size_t node = 0; node < count; ++node) {
+                if (mRoot) nodes[node]->SetRootNode(mRoot);
+                else nodes[node]->ReleaseRootIfUnreachable();
+            }
+        }
+    }
+
+private:
+    Node* Take()
+    {
+        Node* const node = mFirst;
+        Node* const next = std::exchange(node->mNextInWalk, nullptr);
+        mFirst = next == node ? nullptr : next;
+        return node;
+    }
+
+    static inline RootWalk* sCurrent = nullptr; // guarded by sTreeLock
+    INodePrivate* const mRoot;
+    RootWalk* const mOuterWalk;
+    Node* mFirst = nullptr;
+};
+
+// Only a root's register of numbers can throw. Some nodes below have the root then, and lose it with this one.
 void Node::SetRootNode(INodePrivate* inRoot)
 {
-    static RootWalk* sWalk = nullptr; // guarded by the lock
     const Ulvo::CriticalSectionLock lock(sTreeLock, "Node::SetRootNode");
     INodePrivate* const oldRoot = mRoot;
     if (inRoot == oldRoot) return;
+    if (mID != 0 && inRoot) inRoot->AddNode(this);
     if (mID != 0 && oldRoot) RemoveNode(this);
     mRoot.store(inRoot, std::memory_order_release);
-    if (mID != 0 && inRoot) AddNode(this);
 
-    std::optional<RootWalk> walk;
-    if (!sWalk) walk.emplace(sWalk);
+    std::optional<RootWalk> ownWalk;
+    RootWalk* walk = RootWalk::Find(inRoot);
+    if (!walk) walk = &ownWalk.emplace(inRoot);
     for (Node* const child : mChildren) {
         if (!oldRoot) ++child->mRootedParents;
         if (!inRoot) --child->mRootedParents;
-        sWalk->mNodes.push_back({child, inRoot});
+        walk->Add(child);
     }
-    while (walk && !walk->mNodes.empty()) {
-        std::array<RootWalk::Visit, 32>
-            next; // several at a time, so that memory is asked for all their children at once
-        const auto first = walk->mNodes.end() - std::min(walk->mNodes.size(), next.size());
-        const std::span visits(next.begin(), std::copy(first, walk->mNodes.end(), next.begin()));
-        walk->mNodes.erase(first, walk->mNodes.end());
-        for (const auto& [node, root] : visits)
-            for (const Node* const child : node->mChildren) Prefetch(child, sizeof(Node));
-        for (const auto& [node, root] : visits) {
-            if (root) node->SetRootNode(root);
-            else node->ReleaseRootIfUnreachable();
-        }
-    }
+    if (ownWalk) ownWalk->Run();
 }
 
 void Node::ReleaseRootIfUnreachable()
@@ -229,7 +276,11 @@ void Node::SetID(SInt64 inID)
 {
     if (inID != 0) QELCORE_ASSERT(mID == 0);
     if (mID != 0) RemoveNode(this);
-    mID = inID;
+    const SInt64 oldID = std::exchange(mID, inID);
+    const OnFailure takeBack([&] {
+        mID = oldID;
+        if (mID != 0) AddNode(this);
+    });
     if (mID != 0) AddNode(this);
 }
 
@@ -277,11 +328,22 @@ void Node::Notify(const Message& inMessage)
         const auto& messageState = *found;
         QELCORE_ASSERT(!messageState.mProcessingMessages);
         if (!messageState.mProcessingMessages) {
-            AcceptPooledMessage(messagePipe, inMessage.Clone());
+            try {
+                AcceptPooledMessage(messagePipe, inMessage.Clone());
+            } catch (const std::bad_alloc&) {
+                KeepLostMessage();
+            }
             return;
         }
     }
     messagePipe->PostMessage(this, inMessage); // for the next pass, when this node is delivering now
+}
+
+// Hands the exception that is being handled to the pipe of this thread. False: there is none.
+bool Node::KeepLostMessage()
+{
+    if (MessagePool* const messagePool = GetCurrentPool()) messagePool->KeepException();
+    return MessagePipe::GetForCurrentThread() != nullptr;
 }
 
 void Node::NotifyDirect(const Message& inMessage) { NotifyDirectUsingNode(this, inMessage); }
@@ -354,7 +416,11 @@ void Node::ProcessMessages(MessagePool& ioMessagePool, bool inQuiet)
 {
     auto& messageState = ioMessagePool.GetMessageState(this);
     messageState.mProcessingMessages = true;
-    for (const MessagePtr& message : messageState.mMessages) DeliverMessage(ioMessagePool, *message, inQuiet);
+    for (const MessagePtr& message : messageState.mMessages) {
+        if (const MessagePoolerBase* const pooler = MessagePoolerDatabase::FindPooler(message->GetMessageID()))
+            pooler->FinishMessage(*message);
+        DeliverMessage(ioMessagePool, *message, inQuiet);
+    }
     messageState.mMessages.clear();
     messageState.mPendingChildren.clear();
     messageState.mProcessingMessages = messageState.mMessagePending = false;

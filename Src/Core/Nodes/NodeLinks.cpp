@@ -1,6 +1,7 @@
 #include <Core/FlatMap.h>
 #include <Core/Node.h>
 #include <UlvoFoundation/Allocator.h>
+#include <Utils/WholeStep.h>
 #include <algorithm>
 #include <cstdint>
 
@@ -51,12 +52,18 @@ void NodeLinks::insert(Node* inNode)
         mOnly = reinterpret_cast<Node*>(reinterpret_cast<std::uintptr_t>(new Many{{}, {mOnly, inNode}, {}}) | 1);
         return;
     }
+    ReserveMore(many->mNodes);
+    const std::size_t count = many->mNodes.size();
+    if (many->mPlaces.GetCount() != 0) many->mPlaces.Add(inNode, count);
+    else if (count >= Many::kMostToSearch) {
+        const OnFailure forgetPlaces([&] { many->mPlaces = {}; });
+        for (std::size_t place = 0; place < count; ++place) many->mPlaces.Add(many->mNodes[place], place);
+        many->mPlaces.Add(inNode, count);
+    }
     many->mNodes.push_back(inNode);
-    if (many->mPlaces.GetCount() == 0 && many->mNodes.size() <= Many::kMostToSearch) return;
-    for (std::size_t place = many->mPlaces.GetCount(); place < many->mNodes.size(); ++place)
-        many->mPlaces.Add(many->mNodes[place], place);
 }
 
+// The room stays, also when the list gets empty: putting a node back must not need memory.
 void NodeLinks::erase(iterator inPlace)
 {
     Many* const many = GetMany();
@@ -71,9 +78,6 @@ void NodeLinks::erase(iterator inPlace)
     if (place < many->mNodes.size()) {
         many->mNodes[place] = last;
         if (std::size_t* const placeOfLast = many->mPlaces.Find(last)) *placeOfLast = place;
-    } else if (many->mNodes.empty()) {
-        delete many;
-        mOnly = nullptr;
     }
 }
 

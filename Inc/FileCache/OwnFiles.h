@@ -1,0 +1,33 @@
+#pragma once
+#include <CV/Core/Types.h>
+
+/// The one rule by which the library deletes and overwrites files. A document is outside input and can name any file
+/// of the user, so a file is the library's to change only if
+///  - it was handed over in this process, or
+///  - it is a regular file (or none yet) whose real folder is one that the library makes for a project below a
+///    scratch folder: that of its proxies, its previews or its DVD encodings. The scratch folder itself proves
+///    nothing, since a document chooses that too.
+/// Code of the library calls these functions, never IFileCache::DeleteFile, IFileCache::RegisterDeletableFile,
+/// IFileOwner::DeleteFile or Ulvo::File::Delete: those trust their caller. Any thread.
+namespace CV::OwnFiles {
+
+/// Hands over a file that the host or the library has just made to be thrown away later, such as a rendering.
+/// Never for imported media, and never for a path that a document has given.
+void Accept(const UTF16String& inFilePath);
+
+/// Hands over the file of a proxy or a preview, unless the media was read from a document.
+void AcceptFileOf(const IMediaRef& inMedia);
+
+/// Whether the file may be deleted, overwritten or moved. Ask before writing to a path that a document may have given.
+bool MayChange(const UTF16String& inFilePath);
+
+/// Deletes the file through the file cache. One that may not be changed is left alone, which counts as success.
+Result Delete(const UTF16String& inFilePath);
+
+/// Has the file deleted when the project is closed, unless a save has kept it (KeepFile) or it may not be changed.
+void DeleteWithProject(const ConstString& inProjectKey, const UTF16String& inFilePath, const IFileOwnerRef& inOwner);
+
+/// Whether this is a regular file whose real path lies in the media cache, where importers put conformed sound.
+bool IsInMediaCache(const UTF16String& inFilePath);
+
+}

@@ -1,0 +1,81 @@
+#include <CV/Corvel/Corvel.h>
+#include <CV/Corvel/IPreferences.h>
+#include <CV/FileCache/IFileCache.h>
+#include <Corvel/Preferences.h>
+#include <FileCache/OwnFiles.h>
+#include <Media/Media.h>
+#include <UlvoFoundation/CriticalSection.h>
+#include <UlvoFoundation/Path.h>
+#include <algorithm>
+#include <filesystem>
+#include <unordered_set>
+
+namespace CV::OwnFiles {
+
+namespace fs = std::filesystem;
+
+static constinit Ulvo::CriticalSection sAcceptedLock;
+
+static std::unordered_set<UTF16String>& GetAccepted() // never destroyed: static objects of a host may hold projects
+{
+    static auto& sAccepted = *new std::unordered_set<UTF16String>;
+    return sAccepted;
+}
+
+static bool IsAccepted(const UTF16String& inFilePath)
+{
+    const Ulvo::CriticalSectionLock lock(sAcceptedLock, "OwnFiles::IsAccepted");
+    return GetAccepted().contains(inFilePath);
+}
+
+// Empty for a link, a folder or a device, and where the folder can't be reached.
+static fs::path GetRealFolder(const UTF16String& inFilePath)
+{
+    const fs::path path = Ulvo::PathUtils::ToNativePath(inFilePath);
+    std::error_code error;
+    const fs::file_type type = fs::symlink_status(path, error).type();
+    if (type != fs::file_type::regular && type != fs::file_type::not_found) return {};
+    return fs::canonical(path.parent_path(), error);
+}
+
+void Accept(const UTF16String& inFilePath)
+{
+    if (inFilePath.empty()) return;
+    const Ulvo::CriticalSectionLock lock(sAcceptedLock, "OwnFiles::Accept");
+    GetAccepted().insert(inFilePath);
+}
+
+void AcceptFileOf(const IMediaRef& inMedia)
+{
+    const MediaRef media(inMedia);
+    if (!media || !media->IsFromDocument()) Accept(inMedia->GetFilePath());
+}
+
+bool MayChange(const UTF16String& inFilePath)
+{
+    return IsAccepted(inFilePath) || IsFolderOfMadeFiles(GetRealFolder(inFilePath));
+}
+
+Result Delete(const UTF16String& inFilePath)
+{
+    return MayChange(inFilePath) ? GetCorvel()->GetFileCache()->DeleteFile(inFilePath) : kResult_FileDeleted;
+}
+
+void DeleteWithProject(const ConstString& inProjectKey, const UTF16String& inFilePath, const IFileOwnerRef& inOwner)
+{
+    if (!inProjectKey.empty() && MayChange(inFilePath))
+        GetCorvel()->GetFileCache()->RegisterDeletableFile(inProjectKey, inFilePath, inOwner);
+}
+
+bool IsInMediaCache(const UTF16String& inFilePath)
+{
+    const fs::path folder = GetRealFolder(inFilePath);
+    UTF16String cachePath;
+    if (folder.empty() || !ResultSucceeded(GetCorvel()->GetPreferences()->GetMediaCacheFilesFolder(cachePath)))
+        return false;
+    std::error_code error;
+    const fs::path cache = fs::canonical(Ulvo::PathUtils::ToNativePath(cachePath), error);
+    return !error && std::mismatch(cache.begin(), cache.end(), folder.begin(), folder.end()).first == cache.end();
+}
+
+}
