@@ -6,8 +6,9 @@
 #include <cstdint>
 
 namespace CV {
-// Numbers addresses from 1, in the order in which they come. Objects are mostly met in the order in which they were made, so neighbours in memory
-// are neighbours here too: a table that scatters them waits for memory at each one.
+
+/// Numbers addresses from 1, in the order in which they come. Objects are mostly met in the order in which they were
+/// made, so neighbours in memory are neighbours here too: a table that scatters them waits for memory at each one.
 class AddressTable {
 public:
     UInt32 Find(const void* inAddress) const // 0: it is not here
@@ -46,7 +47,8 @@ private:
         for (std::size_t number = 1; number <= mAddresses.size(); ++number) Link(number);
     }
     Ulvo::AllocatedVector<const void*> mAddresses;
-    Ulvo::AllocatedVector<UInt32> mLast,
-        mPrevious; // the last number of each list; for each number the one before it in its list
+
+    /// The last number of each list; for each number the one before it in its list.
+    Ulvo::AllocatedVector<UInt32> mLast, mPrevious;
 };
 }

@@ -9,8 +9,9 @@
 #include <utility>
 
 namespace CV {
-// A hash map in one piece of memory, for registers of very many small entries: finding one is a single access to memory. The key Key() marks free
-// places and can't be added. Values move whenever one is added or removed.
+
+/// A hash map in one piece of memory, for registers of very many small entries: finding one is a single access to
+/// memory. The key Key() marks free places and can't be added. Values move whenever one is added or removed.
 template <class Key, class Value> class FlatMap {
 public:
     std::size_t GetCount() const { return mCount; }
@@ -21,8 +22,9 @@ public:
         return slot.IsFree() ? nullptr : &slot.mValue;
     }
     Value* Find(const Key& inKey) { return const_cast<Value*>(std::as_const(*this).Find(inKey)); }
-    std::pair<Value&, bool> Add(const Key& inKey,
-                                Value inValue = {}) // the value under the key; false: one was there before, and stays
+
+    /// Answers the value under the key, and whether it is new. One that was there before stays.
+    std::pair<Value&, bool> Add(const Key& inKey, Value inValue = {})
     {
         if (4 * mCount >= 3 * mSlots.size()) Grow();
         Slot& slot = mSlots[FindPlace(inKey)];
@@ -56,8 +58,9 @@ private:
         Value mValue{};
     };
     std::size_t Wrap(std::size_t inPlace) const { return inPlace & (mSlots.size() - 1); }
-    std::size_t GetHome(
-        const Key& inKey) const // by the upper bits, so that growing goes through both tables from one end to the other
+
+    /// By the upper bits, so that growing goes through both tables from one end to the other.
+    std::size_t GetHome(const Key& inKey) const
     {
         constexpr std::uint64_t kOdd = 0x9E3779B97F4A7C15;
         const std::uint64_t hash = (std::hash<Key>()(inKey) + GetHashSeed()) * kOdd;

@@ -19,9 +19,12 @@ enum LineKind : UInt32 {
     kLine_Reference,
     kLine_UniqueReference
 };
-using PackedLines = const char*; // up to one of no kind
 
-struct LineHead { // how each one begins. Its number follows, when it has one, and then its text
+/// Lines one after the other, up to one of no kind.
+using PackedLines = const char*;
+
+/// The beginning of a packed line. Its number follows, if it has one, and then its text.
+struct LineHead {
     static constexpr UInt32 kLongName = (1 << 15) - 1, kLongText = (1 << 13) - 1;
     struct Long {
         UInt64 mName, mSize;
@@ -30,7 +33,8 @@ struct LineHead { // how each one begins. Its number follows, when it has one, a
     UInt32 mHasNumber : 1, mName : 15, mSize : 13;
 };
 
-class PackedLine { // goes through them
+/// Reads packed lines one by one.
+class PackedLine {
 public:
     explicit PackedLine(PackedLines inLines) : mNext(inLines) {}
     bool ReadNext() // false: there are no more
@@ -45,7 +49,9 @@ public:
         mNext += size;
         return mKind != kLine_None;
     }
-    UInt32 GetVersion() const { return LoadWord<UInt32>(mText.data()); } // of a start, these three
+
+    ///  What a line that starts an element says.
+    UInt32 GetVersion() const { return LoadWord<UInt32>(mText.data()); }
     bool HasIDs() const { return mText.size() > sizeof(UInt32); }
     StoredIDs GetIDs() const { return LoadWord<StoredIDs>(mText.data() + sizeof(UInt32)); }
 
@@ -58,7 +64,8 @@ private:
     const char* mNext;
 };
 
-class LinePacker { // collects them
+/// Collects lines in packed form.
+class LinePacker {
 public:
     [[gnu::always_inline]] void Add(LineKind inKind, const ElementName& inName, SInt32 inNumber = -1,
                                     std::string_view inText = {})
@@ -72,14 +79,17 @@ public:
         if (inNumber != -1) end = Put(end, inNumber);
         mSize = PutText(end, inText) - mLines.data();
     }
-    void AddStart(const ElementName& inName, SInt32 inIndex, UInt32 inVersion,
-                  const StoredIDs* inIDs) // null: a section
+
+    /// inIDs is null for a section.
+    void AddStart(const ElementName& inName, SInt32 inIndex, UInt32 inVersion, const StoredIDs* inIDs)
     {
         char header[sizeof inVersion + sizeof(StoredIDs)];
         char* const end = Put(header, inVersion);
         Add(kLine_Start, inName, inIndex, {header, inIDs ? Put(end, *inIDs) : end});
     }
-    PackedLines MoveTo(ValueArena& ioArena) // all so far
+
+    /// Hands over all lines so far.
+    PackedLines MoveTo(ValueArena& ioArena)
     {
         Put(Reserve(sizeof(LineHead)), LineHead{});
         return ioArena.Keep({mLines.data(), std::exchange(mSize, 0) + sizeof(LineHead)}).data();

@@ -3,7 +3,9 @@
 #include <cstdint>
 
 namespace CV {
-// Has the processor fetch memory that is needed soon, all at once instead of line by line. Nothing is read: any address and size will do.
+
+/// Has the processor fetch memory that is needed soon, all at once instead of line by line. Nothing is read: any
+/// address and size will do.
 inline void Prefetch(const void* inStart, std::size_t inSize)
 {
     constexpr std::size_t kCacheLine = 64;

@@ -6,9 +6,9 @@
 #include <UlvoFoundation/Object.h>
 
 namespace CV {
-class PreviewMediaSerializer
-    : public ISerializeable,
-      public ProjectPasses { // one rendered range in a video track group's part of the document
+
+/// One rendered range in a video track group's part of the document.
+class PreviewMediaSerializer : public ISerializeable, public ProjectPasses {
     ULVO_OBJECT(PreviewMediaSerializer, ISerializeable, ProjectPasses, PreviewMediaSerializer)
 public:
     static constexpr Guid kInterfaceID{"491A869B-9EAF-4A47-98FA-4F7D24F1D7A7"};
@@ -19,8 +19,9 @@ public:
 
 private:
     void VisitParts(const PartVisitor& inVisit) override { inVisit(mMedia); }
-    void CompleteLoad(const IProjectLoadSupportRef& inLoadSupport,
-                      PostProcessContext& ioContext) override; // gives the range back to the video preview cache
+
+    /// Gives the range back to the video preview cache.
+    void CompleteLoad(const IProjectLoadSupportRef& inLoadSupport, PostProcessContext& ioContext) override;
 
     IMediaRef mMedia;
     Guid mID;

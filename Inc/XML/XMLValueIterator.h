@@ -6,12 +6,16 @@
 #include <vector>
 
 namespace CV {
-// Walks through values in the order of a document and makes their lines. Throws exObjectsTooDeep for elements that no reader would take.
+
+/// Walks through values in the order of a document and makes their lines. Throws exObjectsTooDeep for elements that no
+/// reader would take.
 class XMLValueIterator {
 public:
     PackedLines PackRoot(const CompositeOutputValue& inRoot, ValueArena& ioArena); // what is in it
-    PackedLines PackObject(const CompositeOutputValue& inObject, const ElementName& inName,
-                           ValueArena& ioArena); // one that stands in the root
+
+    /// Packs an object that stands in the root.
+    PackedLines PackObject(const CompositeOutputValue& inObject, const ElementName& inName, ValueArena& ioArena);
+
 private:
     void Add(const OutputValueBase& inValue, UInt32 inDepth);
     void AddComposite(const CompositeOutputValue& inValue, const ElementName& inName, UInt32 inDepth);
