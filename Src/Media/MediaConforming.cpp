@@ -1,0 +1,64 @@
+#include <CV/Media/IMediaInfo.h>
+#include <Media/AudioStream.h>
+#include <Media/Media.h>
+#include <Media/MediaLookUp.h>
+#include <Media/VideoStream.h>
+#include <Sonarium/AudioSource.h>
+
+// When an importer converts a media's sound into a file that plays at once, and when it stops.
+namespace CV {
+
+SN::IAudioSourceFileRef Media::GetUnfinishedAudioFile() const
+{
+    if (!mAudioStream || !GetMediaInfo()) return {};
+    const SN::IAudioSourceFileRef file(mAudioStream->GetSource());
+    return file && !file->IsValid(false) ? file : SN::IAudioSourceFileRef();
+}
+
+void Media::ConformAudio()
+{
+    if (const SN::IAudioSourceFileRef file = GetUnfinishedAudioFile(); file) file->StartConforming();
+}
+
+void Media::StopConforming()
+{
+    if (const SN::IAudioSourceFileRef file = GetUnfinishedAudioFile(); file) file->StopConforming();
+}
+
+void Media::ReleaseConformedFile()
+{
+    StopConforming();
+    if (const IMediaFileRef file(mAudioStream ? mAudioStream->GetSource() : ZB::ISourceRef()); file)
+        file->QuietFile(file->GetFilePath(), 0, GetMediaOpaqueData());
+}
+
+void Media::FinishAudioConform()
+{
+    const SN::IAudioSourceFileRef file(mAudioStream ? mAudioStream->GetSource() : ZB::ISourceRef());
+    if (file && file->IsValid(false)) file->FinishConforming();
+}
+
+void Media::StartAudioConform()
+{
+    if (GetProjectKey().empty() || !mAudioStream) return;
+    mAudioStream->SetRemovedFromProject(false);
+    ConformAudio();
+}
+
+void Media::OnRemoveFromProject()
+{
+    const SN::IAudioSourceFileRef file = GetUnfinishedAudioFile();
+    if (!file) return;
+    file->StopConforming();
+    if (file->GetConformedDuration() !=
+        kTime_Zero) { // another project may conform the same file: this part is not for both
+        MediaLookUp lookUp = PrepareLookUp();
+        lookUp.mIgnoreVideo = true;
+        lookUp.mConformedAudioPath.clear();
+        lookUp.Read(GetMediaInfo());
+        if (lookUp.mAudioSource) mAudioStream->SetAudioSource(lookUp.mAudioSource, mSettings.mSingleAudioChannel);
+    }
+    mAudioStream->SetRemovedFromProject(true);
+}
+
+}

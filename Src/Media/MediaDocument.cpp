@@ -1,0 +1,132 @@
+#include <CV/Media/IMediaInfo.h>
+#include <CV/Media/MediaRelinking.h>
+#include <CV/Project/IProjectLoadSupport.h>
+#include <Media/AudioStream.h>
+#include <Media/Media.h>
+#include <Media/MediaRelinker.h>
+#include <Media/VideoStream.h>
+#include <UlvoFoundation/Path.h>
+
+// The stored form of a media, and what it does before a save and after a load.
+namespace CV {
+
+static bool IsQvxrlPath(UTF16String inPath) // of a service, not of a disk
+{
+    for (char16_t& unit : inPath)
+        if (unit >= u'A' && unit <= u'Z') unit += u'a' - u'A';
+    return inPath.find(u"qvxrl://") != UTF16String::npos || inPath.find(u"qvxrl:\\\\") != UTF16String::npos;
+}
+
+void Media::VisitParts(const PartVisitor& inVisit)
+{
+    inVisit(mVideoStream);
+    inVisit(mAudioStream);
+}
+
+void Media::PrepareSave(PreProcessContext& ioContext)
+{
+    ProjectPasses::PrepareSave(ioContext);
+    mRelativePath = ioContext.GetRelativePath(mInstanceString);
+}
+
+void Media::CompleteLoad(const IProjectLoadSupportRef& inLoadSupport, PostProcessContext& ioContext)
+{
+    mLoadedByProjectOpen = inLoadSupport->GetLoadType() == kProjectLoadType_Open;
+    mRelativePath.clear();
+    if (!mLoadedByProjectOpen) MakeIDUnique();
+    if (mOfflineReason != kMediaOffline_UserRequest && mOfflineReason != 8) {
+        if (mInstanceString.empty()) mOfflineReason = kMediaOffline_FileNotFound;
+        else FindFileAfterLoad(inLoadSupport->GetLoadStatus());
+    }
+    ProjectPasses::CompleteLoad(inLoadSupport, ioContext);
+}
+
+void Media::FindFileAfterLoad(const IProjectLoadStatusRef& inLoadStatus)
+{
+    const bool isFilePath =
+        mInstanceString.find_first_of(u"/\\") != UTF16String::npos; // else the identifier of a generator
+    if (inLoadStatus && isFilePath && !IsQvxrlPath(mInstanceString) && !Ulvo::PathUtils::ExistsOnDisk(mInstanceString))
+        inLoadStatus->AddMissingItem(IMediaRef(this));
+    MarkMediaInfoStale();
+    if (mLoadedByProjectOpen && isFilePath && MediaRelinker::GetInstance() && IsAsyncMediaRelinkingAllowed()) {
+        mRelinkingCount = CountMediaToRelink();
+        RequestRelink(kRelink_Background);
+    } else RelinkMediaInfoIfNeeded();
+    Utils::AppendMissingDependencies(inLoadStatus, this, mTitle);
+}
+
+void Media::Serialize(StoredPart& ioPart)
+{
+    ioPart.RequireVersion(2, "Media");
+    const UInt32 version = ioPart.GetVersion();
+    if (ioPart.IsReading()) mIsFromDocument = true;
+    if (ioPart.IsReading() && version == 2) mConformedAudioRate = qelmediatypes::kFrameRate_Audio48000;
+    Node::Serialize(ioPart);
+    ioPart.Value("FilePath", mInstanceString);
+    ioPart.Value("RelativePath", mRelativePath, {});
+    if (version >= 12) ioPart.Value("ImplementationID", mImplementationID);
+    ioPart.Value("Title", mTitle);
+    ioPart.Value("FileKey", mFileKey);
+    ioPart.Value("Start", mStart);
+    ioPart.Value("AlternateStart", mAlternateStart);
+    ioPart.Value("TapeName", mTapeName);
+    ioPart.Value("AlternateTapeName", mAlternateTapeName);
+    ioPart.Value("LogComment", mLogComment);
+    ioPart.Value("Infinite", mInfinite);
+    ioPart.Value("OfflineReason", mOfflineReason);
+    ioPart.Value("CaptureStatus", AsUnsigned(mCaptureStatus));
+    SerializeStreams(ioPart);
+    ioPart.Value("ConformedAudioRate", mConformedAudioRate);
+    if (version >= 4) {
+        ioPart.Value("IgnoreVideo", mSettings.mIgnoreVideo);
+        ioPart.Value("IgnoreAudio", mSettings.mIgnoreAudio);
+        ioPart.Value("SingleAudioChannel", mSettings.mSingleAudioChannel);
+    }
+    ioPart.Value("StreamNumber", mSettings.mStreamNumber);
+    ioPart.Value("ImporterPrefs", mMediaOpaqueData);
+    if (version >= 17) {
+        ioPart.Value("IsProxy", mIsProxy);
+        ioPart.Value("ModificationState", mModificationState);
+    }
+    if (version >= 19) ioPart.Value("ActualMediaFilePath", mActualMediaFilePath);
+    if (version >= 11) SerializeDependencies(ioPart);
+    if (version < 14) ReadGenerator(ioPart);
+}
+
+void Media::SerializeStreams(StoredPart& ioPart)
+{
+    InterfaceRef<VideoStream> videoStream = mVideoStream;
+    InterfaceRef<AudioStream> audioStream = mAudioStream;
+    if (ioPart.GetVersion() >= 15) {
+        ioPart.Object("AudioStream", audioStream);
+        ioPart.Object("VideoStream", videoStream);
+    } else {
+        std::vector<IMediaStreamRef> streams;
+        ioPart.Objects("Streams", "Stream", streams);
+        for (const IMediaStreamRef& stream : streams) {
+            if (stream->GetMediaType() == kMediaType_Video) videoStream = InterfaceRef<VideoStream>(stream);
+            if (stream->GetMediaType() == kMediaType_Audio) audioStream = InterfaceRef<AudioStream>(stream);
+        }
+    }
+    if (ioPart.IsWriting()) return;
+    SetStream(mVideoStream, videoStream);
+    SetStream(mAudioStream, audioStream);
+}
+
+// Generated media and importers before they had GUIDs.
+void Media::ReadGenerator(StoredPart& ioPart)
+{
+    const UInt32 version = ioPart.GetVersion();
+    bool isSynthetic = mInstanceString.empty();
+    if (version >= 7) ioPart.Value("Synthetic", isSynthetic, false);
+    if (version < 12)
+        mImplementationID =
+            Guid(isSynthetic ? "42008e7a-de6f-4270-96de-7e287abb9b4b" : "1fa18bfa-255c-44b1-ad73-56bcd99fceaf");
+    if (version > 12 || !isSynthetic) return;
+    QELCORE_ASSERT(mInstanceString.empty());
+    UInt32 streamType = 0;
+    ioPart.Value("StreamType", streamType);
+    mInstanceString = qelcore::utility::NumberToString(streamType);
+}
+
+}

@@ -1,0 +1,264 @@
+#include <CV/Corvel/Corvel.h>
+#include <CV/Media/IMediaInfo.h>
+#include <CV/Media/MediaRelinking.h>
+#include <Content/ProxyPool.h>
+#include <Media/AudioStream.h>
+#include <Media/Media.h>
+#include <Media/MediaLookUp.h>
+#include <Media/MediaRelinker.h>
+#include <Media/VideoStream.h>
+#include <string>
+
+// How a media gets its media information, and loses it.
+namespace CV {
+
+static UInt32 GetReasonOf(Result inResult, UInt32 inReasonBefore)
+{
+    switch (static_cast<UInt32>(inResult)) {
+    case 0xA00C012Cu: return 2;
+    case 0xA00C012Du: return kMediaOffline_FileNotFound;
+    case 0xA00C012Eu: return kMediaOffline_Unreadable;
+    case 0xA00C0130u: return kMediaOffline_FileNotFound;
+    case 0xA00C0131u: return 9;
+    case 0xA00F0007u: return inReasonBefore;
+    }
+    static std::atomic<bool> sReported{false};
+    qelcore::debug::BreakAfterAssertDialog(sReported,
+                                           "An unrecognized return code was returned from FindMediaInfo(), result = " +
+                                               std::to_string(inResult));
+    return kMediaOffline_Unreadable;
+}
+
+MediaInfoStatus Media::GetMediaInfoStatus(bool inRequestRelink)
+{
+    const MediaInfoOwner::State state = GetMediaInfoState();
+    if (state == kLinked) return IsOffline() ? kMediaInfo_Offline : kMediaInfo_Online;
+    if (inRequestRelink && state == kStale) RequestRelink(kRelink_Foreground);
+    return kMediaInfo_Pending;
+}
+
+void Media::RequestMediaInfoRelink(bool inUrgent)
+{
+    if (GetMediaInfoState() == kStale) RequestRelink(inUrgent ? kRelink_Urgent : kRelink_Foreground);
+}
+
+void Media::RequestRelink(RelinkPriority inPriority)
+{
+    if (const auto relinker = MediaRelinker::GetInstance()) relinker->Request(this, inPriority);
+}
+
+void Media::RequestRelinkAnew()
+{
+    MarkMediaInfoStale(); // overtakes a look-up under way, which went by what is out of date
+    RequestRelink(kRelink_Background);
+}
+
+MediaLookUp Media::PrepareLookUp() const
+{
+    MediaLookUp lookUp;
+    MediaDescription& description = lookUp.mDescription;
+    description.mImplementationID = mImplementationID;
+    description.mFilePath = mInstanceString;
+    description.mTitle = mTitle;
+    description.mOpaqueData = GetMediaOpaqueData();
+    description.mDependencies = GetDependencyMap();
+    if (mVideoStream) {
+        description.mIsNumberedStills = mVideoStream->IsNumberedStills();
+        description.mFrameRate = mVideoStream->GetFrameRate();
+        description.mPixelAspectRatio = mVideoStream->GetPixelAspectRatio();
+        description.mFrameRect = mVideoStream->GetFrameRect();
+    }
+    if (mAudioStream) {
+        description.mAudioFrameRate = mAudioStream->GetFrameRate();
+        lookUp.mConformedAudioPath = mAudioStream->GetFilePath();
+    }
+    lookUp.mStreamNumber = mSettings.mStreamNumber;
+    lookUp.mIgnoreVideo = mSettings.mIgnoreVideo;
+    lookUp.mIgnoreAudio = mSettings.mIgnoreAudio;
+    lookUp.mConformedAudioRate = mConformedAudioRate;
+    return lookUp;
+}
+
+void Media::TakeLookUp(const MediaLookUp& inLookUp)
+{
+    if (LinkTo(inLookUp)) {
+        if (mLoadedByProjectOpen) ConformAudio();
+        Notify(MediaOnlineMessage(this));
+        return;
+    }
+    QELCORE_ASSERT(!ResultSucceeded(inLookUp.mResult), "The importer could not be attached to the media!");
+    Notify(MediaOfflineMessage(this));
+}
+
+void Media::RelinkMediaInfoIfNeeded()
+{
+    const UInt32 number = BeginRelink();
+    if (number == 0) return;
+    MediaLookUp lookUp = PrepareLookUp();
+    lookUp.Find();
+    const Ulvo::CriticalSectionLock lock(GetCorvelLock(), "Media::RelinkMediaInfo");
+    if (EndRelink(number, lookUp.mMediaInfo) && LinkTo(lookUp) && mLoadedByProjectOpen) ConformAudio();
+}
+
+void Media::UpdateMediaInfoStatusHandler()
+{
+    if (GetMediaInfoState() != kLinked) return;
+    if (const UInt32 count = mRelinkingCount.exchange(0)) ReportRelinkedMedia(count, mInstanceString);
+}
+
+void Media::AttachMediaInfo(const IMediaInfoRef& inMediaInfo)
+{
+    QELCORE_REQUIRE(inMediaInfo != NULL);
+    MediaLookUp lookUp = PrepareLookUp();
+    if (!Attach(lookUp, inMediaInfo)) return;
+    Notify(MediaChangedMessage(this));
+    Notify(MediaOnlineMessage(this));
+}
+
+bool Media::Attach(MediaLookUp& ioLookUp, const IMediaInfoRef& inMediaInfo)
+{
+    ReleaseConformedFile();
+    ioLookUp.Read(inMediaInfo);
+    const bool isAttached = LinkTo(ioLookUp);
+    QELCORE_ASSERT(isAttached, "The importer could not be attatched to the media!");
+    if (isAttached) ConformAudio();
+    else Notify(MediaOfflineMessage(this));
+    return isAttached;
+}
+
+void Media::SetOffline(UInt32 inReason)
+{
+    QELCORE_REQUIRE(inReason > 0);
+    GoOffline(inReason);
+    Notify(MediaOfflineMessage(this));
+}
+
+void Media::GoOffline(UInt32 inReason)
+{
+    if (mAudioStream) mAudioStream->DetachAudioSource();
+    if (mVideoStream) mVideoStream->ReleaseVideoSource();
+    SetMediaInfo({});
+    ListenTo({});
+    mOfflineReason = inReason;
+}
+
+bool Media::LinkTo(const MediaLookUp& inLookUp)
+{
+    if (ResultSucceeded(inLookUp.mResult) && HasAllStreams(inLookUp)) {
+        if (inLookUp.mHasVideo && !mVideoStream) AttachVideoStream(IMediaStreamRef(VideoStream::Create()));
+        if (inLookUp.mHasAudio && !mAudioStream) AttachAudioStream(IMediaStreamRef(AudioStream::Create()));
+    }
+    if (!Apply(inLookUp)) return false;
+    if (!mVideoStream || !mAudioStream) return true;
+
+    double speed = 1.0; // the sound runs along with pictures whose frame rate is overridden
+    if (const Override<FrameRate> frameRate = mVideoStream->GetFrameRateOverride(); frameRate.mIsOn) {
+        const FrameRate originalFrameRate = mVideoStream->GetNativeFrameRate();
+        QELCORE_ASSERT(originalFrameRate != qelmediatypes::kFrameRate_Zero);
+        if (originalFrameRate != qelmediatypes::kFrameRate_Zero)
+            speed = frameRate.mValue.GetValue() / originalFrameRate.GetValue();
+    }
+    mAudioStream->SetSpeed(speed == 0.0 ? 1.0 : speed);
+    return true;
+}
+
+bool Media::HasAllStreams(const MediaLookUp& inLookUp) const
+{
+    return (inLookUp.mHasVideo || !mVideoStream) && (inLookUp.mHasAudio || !mAudioStream);
+}
+
+bool Media::Apply(const MediaLookUp& inLookUp)
+{
+    UInt32 reason = kMediaOffline_StreamMissing;
+    if (!ResultSucceeded(inLookUp.mResult)) reason = GetReasonOf(inLookUp.mResult, mOfflineReason);
+    else if (HasAllStreams(inLookUp)) {
+        try {
+            ApplyFacts(inLookUp);
+            return true;
+        } catch (const std::exception& error) { // the importer's sources are asked, too
+            QELCORE_ASSERT(false, error.what());
+        } catch (...) {
+            QELCORE_ASSERT(false);
+        }
+        reason = kMediaOffline_Unreadable;
+    }
+    GoOffline(reason);
+    return false;
+}
+
+void Media::ApplyFacts(const MediaLookUp& inLookUp)
+{
+    if (const IVideoSourceRef& source = inLookUp.mVideoSource; mVideoStream && source) {
+        mVideoStream->SetVideoSource(source);
+        mInfinite = source->IsInfinite();
+        if (source->HasPulldown() && mVideoStream->GetRemovePulldown() < VideoStream::kKept)
+            mVideoStream->SetRemovePulldown(VideoStream::kRemoved);
+    }
+    if (!mVideoStream) mInfinite = false;
+    if (mAudioStream && inLookUp.mAudioSource)
+        mAudioStream->SetAudioSource(inLookUp.mAudioSource, mSettings.mSingleAudioChannel);
+
+    const MediaDescription& found = inLookUp.mDescription;
+    mImplementationID = found.mImplementationID;
+    mInstanceString = found.mFilePath;
+    mTitle = found.mTitle;
+    StoreMediaOpaqueData(found.mOpaqueData);
+    if (found.mDependencies != GetDependencyMap()) SetDependencies(found.mDependencies, false);
+    if (mActualMediaFilePath.empty())
+        mActualMediaFilePath = inLookUp.mActualFilePath.empty() ? mInstanceString : inLookUp.mActualFilePath;
+    if (inLookUp.mHasMetaData) ApplyMetaData(inLookUp);
+    mConformedAudioRate = inLookUp.mConformedAudioRate;
+    mModificationState = inLookUp.mModificationState;
+    mOfflineReason = kMediaOffline_Never;
+    Hold(inLookUp.mMediaInfo);
+}
+
+void Media::ApplyMetaData(const MediaLookUp& inLookUp)
+{
+    mStart = inLookUp.mStart;
+    mAlternateStart = inLookUp.mAlternateStart;
+    mUseAlternateStart = inLookUp.mUseAlternateStart;
+    mLogComment = inLookUp.mLogComment;
+    mTapeName = inLookUp.mTapeName;
+    mAlternateTapeName = inLookUp.mAlternateTapeName;
+}
+
+void Media::Hold(const IMediaInfoRef& inMediaInfo)
+{
+    SetMediaInfo(inMediaInfo);
+    ListenTo(inMediaInfo);
+    const IMediaFileRef file(inMediaInfo);
+    const UTF16String filePath = file ? file->GetFilePath() : UTF16String();
+    if (filePath.empty()) mFileKey.clear();
+    else RegisterFilePath(filePath);
+}
+
+void Media::ListenTo(const IMediaInfoRef& inMediaInfo)
+{
+    using Ulvo::StationUtils;
+    const ImmutableString proxyStationID = ProxyPool::GetInstance()->GetStationID();
+    if (inMediaInfo) StationUtils::AddListener(proxyStationID, *this);
+    else StationUtils::RemoveListener(proxyStationID, *this);
+
+    const ImmutableString stationID =
+        inMediaInfo ? inMediaInfo->GetStationID() : ImmutableString(); // a generator may have none
+    if (stationID == mStationID) return;
+    if (!mStationID.empty()) StationUtils::RemoveListener(mStationID, *this);
+    mStationID = stationID;
+    if (!mStationID.empty()) StationUtils::AddListener(mStationID, *this);
+}
+
+void Media::ReadMediaInfoAgain()
+{
+    const IMediaInfoRef mediaInfo = GetMediaInfo();
+    if (!mediaInfo) return;
+    ReleaseConformedFile();
+    MediaLookUp lookUp = PrepareLookUp();
+    lookUp.Read(mediaInfo);
+    if (mVideoStream && lookUp.mHasVideo && !lookUp.mHasAudio)
+        RemoveStreams(true, false); // the pictures stay when a file loses its sound
+    if (Apply(lookUp)) ConformAudio();
+    else Notify(MediaOfflineMessage(this));
+}
+
+}
