@@ -1,29 +1,16 @@
 #include "ClipLoggingInfo.h"
 #include "ClipMedia.h"
 #include <CV/Content/IContent.h>
-#include <CV/Corvel/Corvel.h>
 #include <CV/Media/IMedia.h>
 #include <CV/Sequence/ISequence.h>
 #include <Clip/MasterClip.h>
 #include <Clip/VideoClip.h>
 #include <Content/IContentPrivate.h>
-#include <Core/MessagePool.h>
+#include <Core/ChangeModel.h>
 #include <algorithm>
-#include <optional>
 
 // Other media or sequences behind the same master clip. Its child clips follow.
 namespace CV {
-
-template <class Change> static void ChangeModel(Change inChange) // without an action; every object tells of it once
-{
-    std::optional<MessagePool> messages;
-    if (!MessagePipe::GetForCurrentThread()) messages.emplace();
-    {
-        const Ulvo::CriticalSectionLock lock(GetCorvelLock(), "MasterClip::UpdateClips");
-        inChange();
-    }
-    if (messages) messages->BroadcastMessages();
-}
 
 static ISequenceRef GetSequence(const IContentRef& inContent)
 {
@@ -107,7 +94,7 @@ void MasterClip::UpdateClips(const std::map<IClipRef, UlvoUnknownRef>& inTargetO
         QELCORE_CONTRACT(canPlay, "sequence != 0", qelcore::config::kInputContractViolation);
     }
 
-    ChangeModel([&] {
+    ChangeModel("MasterClip::UpdateClips", [&] {
         const std::vector<IClipRef> childClips = GetChildClips(false);
         const std::vector<PlacedClip> placedClips = GetPlacedClips(childClips);
         for (const IClipRef& clip : keptClips) {
@@ -282,8 +269,9 @@ void MasterClip::UpdateClipsFromMedia(const std::vector<IMediaRef>& inMedia, con
                                       bool inAlignByTimecode)
 {
     if (!inMedia.empty())
-        ChangeModel(
-            [&] { FollowMedia(inMedia, inTimeDisplay, inVideoFrameRate, inAudioFrameRate, inAlignByTimecode); });
+        ChangeModel("MasterClip::UpdateClips", [&] {
+            FollowMedia(inMedia, inTimeDisplay, inVideoFrameRate, inAudioFrameRate, inAlignByTimecode);
+        });
 }
 
 void MasterClip::FollowMedia(const std::vector<IMediaRef>& inMedia, const TimeDisplay& inTimeDisplay,

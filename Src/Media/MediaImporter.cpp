@@ -1,6 +1,5 @@
-#include <CV/Corvel/Corvel.h>
 #include <CV/Media/IMediaInfo.h>
-#include <Core/MessagePool.h>
+#include <Core/ChangeModel.h>
 #include <Media/AudioStream.h>
 #include <Media/Media.h>
 #include <Media/MediaLookUp.h>
@@ -75,15 +74,13 @@ Result Media::OpenPreferences(const IMediaInfoProviderRef& inProvider)
     if (needsNewMediaInfo &&
         (!ResultSucceeded(inProvider->CreateMediaInfo(lookUp.mDescription, newMediaInfo)) || !newMediaInfo))
         return result;
-    MessagePool pool;
-    {
-        const Ulvo::CriticalSectionLock lock(GetCorvelLock(), "Media::OpenPreferences");
+    const auto takeSettings = [&] {
         StoreMediaOpaqueData(opaqueData);
         if (needsNewMediaInfo) Attach(lookUp, newMediaInfo);
         else ReadMediaInfoAgain();
         Notify(MediaChangedMessage(this));
-    }
-    pool.BroadcastMessages();
+    };
+    ChangeModel("Media::OpenPreferences", takeSettings, Delivery::kAtOnce);
     return result;
 }
 

@@ -4,6 +4,7 @@
 #include "UndoStack.h"
 #include <CV/Core/ChangeMessage.h>
 #include <CV/Corvel/Corvel.h>
+#include <Core/ChangeModel.h>
 #include <Core/Executor.h>
 #include <Core/MessagePool.h>
 #include <new>
@@ -54,17 +55,6 @@ struct ItemRun {
     }
 };
 
-// Changes the model under its lock; the messages of the change go out when the lock is free again.
-template <class Change> void ChangeModel(const char* inLockName, Change inChange)
-{
-    MessagePool pool;
-    {
-        const Ulvo::CriticalSectionLock lock(GetCorvelLock(), inLockName);
-        inChange();
-    }
-    pool.BroadcastMessages();
-}
-
 UndoStackRef GetUndoStackClass(const IUndoStackRef& inUndoStack)
 {
     const UndoStackRef undoStack(inUndoStack);
@@ -93,13 +83,14 @@ Result Executor::Execute(const IActionRef& inAction, const UlvoUnknownRef& inUnd
         const bool needsDataLock = !inAction->NeedsNoDataLock();
         const DataLockHolder dataLock(mDataLock, mHoldsDataLock, needsDataLock);
         const ReentrantGuard guard(mBusy);
-        ChangeModel("Executor::Execute", [&] {
+        const auto change = [&] {
             const TransactionRef transaction = Transaction::Create();
             UndoStack::ItemList item{
                 {transaction, needsDataLock, inUndoInfo}}; // made first: a change that was made is always recorded
             RunHandler(ExecuteHandler(inAction, transaction, mChangeIndex));
             undoStack->Push(std::move(item));
-        });
+        };
+        ChangeModel("Executor::Execute", change, Delivery::kAtOnce);
     } catch (const std::bad_alloc&) {
         return Ulvo::kResult_OutOfMemory;
     }
@@ -140,10 +131,11 @@ void Executor::Undo(UInt32 inCount, const IUndoStackRef& inUndoStack)
         for (UInt32 offset = inCount; offset > 0; --offset) run.Add(undoStack->GetNextUndaobleItem(offset - 1));
     }
     const DataLockHolder dataLock(mDataLock, mHoldsDataLock, run.needsDataLock);
-    ChangeModel("Executor::Undo2", [&] {
+    const auto change = [&] {
         RunHandler(UndoHandler(run.steps));
         undoStack->Back(inCount);
-    });
+    };
+    ChangeModel("Executor::Undo2", change, Delivery::kAtOnce);
 }
 
 void Executor::Redo(UInt32 inCount, const IUndoStackRef& inUndoStack)
@@ -159,10 +151,11 @@ void Executor::Redo(UInt32 inCount, const IUndoStackRef& inUndoStack)
         for (UInt32 offset = 0; offset < inCount; ++offset) run.Add(undoStack->GetNextRedoableItem(offset));
     }
     const DataLockHolder dataLock(mDataLock, mHoldsDataLock, run.needsDataLock);
-    ChangeModel("Executor::Redo2", [&] {
+    const auto change = [&] {
         RunHandler(RedoHandler(run.steps));
         undoStack->Forward(inCount);
-    });
+    };
+    ChangeModel("Executor::Redo2", change, Delivery::kAtOnce);
 }
 
 bool Executor::CanUndo(const IUndoStackRef& inUndoStack)
@@ -224,7 +217,8 @@ UInt32 Executor::GetChangeIndex() { return mChangeIndex->GetIndex(); }
 
 void Executor::NotifyDirectUsingNode(const INodePrivateRef& inNode, const Message& inMessage)
 {
-    ChangeModel("Executor::NotifyDirectUsingNode", [&] { NotificationImplRef(inNode)->Notify(inMessage); });
+    ChangeModel(
+        "Executor::NotifyDirectUsingNode", [&] { NotificationImplRef(inNode)->Notify(inMessage); }, Delivery::kAtOnce);
 }
 
 void Executor::NotifyDirectUsingNodeUnlocked(const INodePrivateRef& inNode, const Message& inMessage)
