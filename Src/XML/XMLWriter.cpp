@@ -164,8 +164,11 @@ void WriteDocument(const OutputValueTree& inTree, DataSink& ioSink, const IProgr
     writer.Write(root);
     for (const PackedLines object : inTree.mPackedObjects) writer.Write(object);
     for (std::size_t entry = 0; entry < entries.size(); ++entry) {
-        constexpr std::size_t kAhead = 8; // they lie in another order
-        if (entry + kAhead < entries.size()) Prefetch(entries[entry + kAhead].second, 384);
+        // Objects are written in the order of their GUIDs, not as they lie in memory, so each one would wait for the
+        // cache. Measure a change with Benchmarks/DocumentBenchmark.cpp.
+        constexpr std::size_t kObjectsAhead = 8;
+        constexpr std::size_t kBytesAhead = 384;
+        if (entry + kObjectsAhead < entries.size()) Prefetch(entries[entry + kObjectsAhead].second, kBytesAhead);
         writer.Write(entries[entry].second);
     }
     buffer.Write("</ArdentisData>\n");

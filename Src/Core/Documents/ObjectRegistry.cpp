@@ -108,7 +108,11 @@ void ObjectRegistry::FindAll(const std::vector<std::string_view>& inIDs, std::ve
 // times. This fetches them together, then all that they refer to, and so on. It changes nothing, and stops before it costs more than it saves.
 void ObjectRegistry::FetchAhead(std::span<const std::string_view> inIDs)
 {
+    // Measure a change of these with Benchmarks/ClipBenchmark.cpp.
     constexpr std::size_t kLinesForEach = 256;
+    constexpr std::size_t kFirstByte = 1;      // brings its whole cache line
+    constexpr std::size_t kElementBytes = 256; // of a waiting element's packed lines
+    constexpr std::size_t kObjectBytes = 512;  // of a model object
     std::size_t linesLeft = kLinesForEach * inIDs.size();
     std::vector<std::pair<UInt32, Guid>> ids;
     std::vector<const Entry*> entries;
@@ -126,13 +130,13 @@ void ObjectRegistry::FetchAhead(std::span<const std::string_view> inIDs)
         ids.clear();
         std::erase_if(entries, [](const Entry* inEntry) { return inEntry->mIsFinished; });
         for (const Entry* const entry : entries) {
-            Prefetch(entry->mObject.Get(), 1);
-            if (entry->mCount) Prefetch(entry->mCount, 1);
-            if (entry->mElement) Prefetch(entry->mElement, 256);
+            Prefetch(entry->mObject.Get(), kFirstByte);
+            if (entry->mCount) Prefetch(entry->mCount, kFirstByte);
+            if (entry->mElement) Prefetch(entry->mElement, kElementBytes);
         }
         for (const Entry* const entry : entries) {
             if (!entry->mElement) continue;
-            Prefetch(dynamic_cast<const void*>(entry->mObject.Get()), 512);
+            Prefetch(dynamic_cast<const void*>(entry->mObject.Get()), kObjectBytes);
             for (PackedLine line(entry->mElement); line.ReadNext();) {
                 if (linesLeft-- == 0) return;
                 if (line.mKind == kLine_Reference || line.mKind == kLine_UniqueReference) add(line.mText);
