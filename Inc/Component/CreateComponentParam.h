@@ -1,4 +1,5 @@
 #pragma once
+#include <CV/Component/IComponentParam.h>
 #include <CV/Core/Types.h>
 #include <UlvoFoundation/Geometry.h>
 #include <Zephyrbase/BinaryData.h>
@@ -6,25 +7,50 @@
 #include <Zephyrbase/ParamValue.h>
 #include <qelcore/Debug.h>
 
+// A new parameter is time varying, has no keyframes, and its start value is 0.
 namespace CV {
-IComponentParamRef CreateVideoComponentParam(SInt32 inType); // ZB::ParamType; any other code is reported, and throws -1
+
+/// The codes of the host's controls that mean something to parameters. Others are stored as they come.
+enum ParamControlType : SInt32 {
+    kParamControlType_Slider = 2,
+    kParamControlType_Switch = 4,
+    kParamControlType_TrackPicker = 13,
+    kParamControlType_Unspecified = 17,
+    kParamControlType_SpeedCurve = 21,
+};
+
+/// A parameter of a video effect, for any ZB::ParamType. Another code is reported, and throws -1.
+IComponentParamRef CreateVideoComponentParam(SInt32 inType);
+
 IComponentParamRef CreatePointComponentParam();
-IComponentParamRef CreateTimeComponentParam(); // for time remappings
-IComponentParamRef CreateAudioComponentParam(
-    SInt32 inType); // both: float or bool; any other type is reported and gives an empty reference
+IComponentParamRef CreateArbVideoComponentParam();
+
+/// The parameter of a speed curve.
+IComponentParamRef CreateTimeComponentParam();
+
+/// An audio parameter of float or bool values. Another type is reported, and gives an empty reference.
+IComponentParamRef CreateAudioComponentParam(SInt32 inType);
+
+/// An audio parameter that is ready for use. It shares inControl, whose value becomes its start value.
+/// The bounds become its UI bounds too.
 IComponentParamRef CreateAudioComponentParam(SInt32 inType, const ImmutableString& inName,
                                              const ImmutableString& inUnits, const ZB::ParamValuePtr& inControl,
                                              const ZB::ParamValueBase& inLowerBound,
                                              const ZB::ParamValueBase& inUpperBound, bool inRangeLocked,
                                              bool inIsInverted, SInt32 inControlType);
+
+/// An audio parameter that is shown as a slider.
 IComponentParamRef CreateFloatAudioComponentParam(const ImmutableString& inName, const ImmutableString& inUnits,
                                                   const ZB::ParamValuePtr& inControl, float inLowerBound,
-                                                  float inUpperBound, bool inRangeLocked,
-                                                  bool inIsInverted); // control type 2
-IComponentParamRef CreateBoolAudioComponentParam(const ImmutableString& inName,
-                                                 const ZB::ParamValuePtr& inControl); // control type 4
+                                                  float inUpperBound, bool inRangeLocked, bool inIsInverted);
 
-struct SwitchOnParamTypeClass { // calls one template for the type that a code stands for
+/// An audio parameter that is shown as a switch.
+IComponentParamRef CreateBoolAudioComponentParam(const ImmutableString& inName, const ZB::ParamValuePtr& inControl);
+
+/// Turns a ZB::ParamType into a type, so that what depends on it is written once:
+///     SwitchOnParamTypeClass::SwitchOnType(param->GetType(), [&]<class T>() { ... });
+/// Another code is reported, and throws -1.
+struct SwitchOnParamTypeClass {
     template <class F> static decltype(auto) SwitchOnType(SInt32 inType, F&& inCall)
     {
         switch (inType) {
@@ -46,5 +72,9 @@ struct SwitchOnParamTypeClass { // calls one template for the type that a code s
 
 ZB::KeyframePtr CopyKeyframe(const ZB::KeyframeBase& inKeyframe);
 ZB::KeyframeVectorPtr CopyKeyframeVector(const ZB::KeyframeVectorBase& inKeyframes);
-bool AddToKeyframeValue(ZB::KeyframeBase& ioKeyframe, double inDelta); // false: its type takes none
+
+/// Adds to the value of an SInt32, float, double or bool keyframe, and answers whether the value changed.
+/// An integer is cut off, and a bool is true from 0.5 on. Values of other types stay as they are.
+bool AddToKeyframeValue(ZB::KeyframeBase& ioKeyframe, double inDelta);
+
 }

@@ -1,82 +1,154 @@
 #pragma once
 #include <CV/Audio/AudioHashAccumulator.h>
+#include <CV/Component/IComponentParam.h>
+#include <CV/Core/IAction.h>
 #include <CV/Core/Types.h>
 #include <Zephyrbase/Keyframe.h>
 #include <Zephyrbase/ParamValue.h>
+#include <functional>
 #include <set>
 
 namespace CV {
-class IComponentParamPrivate;
-using IComponentParamPrivateRef = InterfaceRef<IComponentParamPrivate>;
-class IAudioComponentParamPrivate;
-using IAudioComponentParamPrivateRef = InterfaceRef<IAudioComponentParamPrivate>;
-}
-namespace CV {
-using ParamState = ObjectPtr<const void>; // all that edits change, as it was at some moment
 
-class IComponentParamPrivate : public UlvoUnknown { // changes at once, without undo
+/// Changes a parameter at once, without undo: for actions, owners and loaders, on the main thread. Edits of keyframes
+/// and of the start value send ParamChangedMessage, and a locked parameter ignores them. What a kind of parameter
+/// does not have, such as the bounds of a point, is refused with an assertion.
+class IComponentParamPrivate : public UlvoUnknown {
 public:
     static constexpr Guid kInterfaceID{"79C305B3-2625-44CA-99AB-43AAAC8FFAC3"};
-    // A locked parameter ignores these, but for SetLocked, SetDiscontinuousInterpolate, OffsetKeyframes and ChangeState.
-    virtual ZB::KeyframeVectorPtr GetKeyframeVector(const TickTime& inStart, const TickTime& inEnd) const = 0;
-    virtual void ReplaceKeyframes(const ZB::KeyframeVectorBase& inKeyframes) = 0;
-    virtual void SetTimeVarying(bool inTimeVarying, bool inNotify) = 0; // false removes all keyframes
-    virtual void SetLocked(bool inLocked) = 0;
-    virtual void SetDiscontinuousInterpolate(bool inDiscontinuous) = 0; // values jump at keyframes
-    virtual void SetStartValue(const ZB::KeyframeBase& inValue) = 0;    // its value alone
-    virtual void AddKeyframe(const ZB::KeyframeBase& inKeyframe,
-                             bool inNotify) = 0; // takes the place of one that is there
-    virtual void AddKeyframeVector(const ZB::KeyframeVectorBase& inKeyframes) = 0; // those that are there stay
-    virtual void
-    AddKeyframeRange(const ZB::KeyframeRangeBase& inRange) = 0; // the start value too, when the range begins before it
-    virtual void RemoveKeyframe(const TickTime& inTime) = 0;
-    virtual void RemoveKeyframeVector(const ZB::KeyframeVectorBase& inKeyframes) = 0;
-    virtual void RemoveKeyframeRange(const TickTime& inStartTime, const TickTime& inEndTime) = 0;
-    virtual void UpdateKeyframe(const ZB::KeyframeBase& inKeyframe) = 0; // exactly at its time
-    virtual void MoveKeyframe(const ZB::KeyframeBase& inKeyframe, const TickTime& inNewTime) = 0;
-    virtual void OffsetKeyframes(const TickTime& inOffset) = 0;
-    virtual void RefreshKeyframes(const TickTime& inTime, SInt32 inBefore,
-                                  SInt32 inAfter) = 0; // the automatic ones of so many on each side; -1: all
-    virtual ParamState GetState() const = 0;
-    virtual void
-    ChangeState(const ParamState& inFrom,
-                const ParamState& inTo) = 0; // what differs between the two becomes as in inTo; all else stays
 
-    // What a parameter's owner says about it
+    /// Copies the keyframes of a span, its ends included.
+    virtual ZB::KeyframeVectorPtr GetKeyframeVector(const TickTime& inStart, const TickTime& inEnd) const = 0;
+
+    /// Removes all keyframes and adds these. Each half sends its message.
+    virtual void ReplaceKeyframes(const ZB::KeyframeVectorBase& inKeyframes) = 0;
+
+    /// Switching it off removes all keyframes.
+    virtual void SetTimeVarying(bool inTimeVarying, bool inNotify) = 0;
+
+    virtual void SetLocked(bool inLocked) = 0;
+
+    /// Makes values jump at keyframes, whatever their modes. Quiet, and a lock does not prevent it.
+    virtual void SetDiscontinuousInterpolate(bool inDiscontinuous) = 0;
+
+    /// Takes the keyframe's value alone, limited to the bounds. The control of an audio parameter gets it too.
+    virtual void SetStartValue(const ZB::KeyframeBase& inValue) = 0;
+
+    /// Adds a keyframe in place of one within kMinKeyframeDistance, whatever the bounds.
+    /// On a parameter that is not time varying it sets the start value.
+    virtual void AddKeyframe(const ZB::KeyframeBase& inKeyframe, bool inNotify) = 0;
+
+    /// Where there is a keyframe at exactly the same time, that one stays.
+    virtual void AddKeyframeVector(const ZB::KeyframeVectorBase& inKeyframes) = 0;
+
+    /// Adds the range's keyframes, and takes its start value too when the range begins before the parameter's.
+    virtual void AddKeyframeRange(const ZB::KeyframeRangeBase& inRange) = 0;
+
+    /// Removes the keyframe within kMinKeyframeDistance. A miss is reported.
+    virtual void RemoveKeyframe(const TickTime& inTime) = 0;
+
+    /// Removes the keyframes at exactly the times of these.
+    virtual void RemoveKeyframeVector(const ZB::KeyframeVectorBase& inKeyframes) = 0;
+
+    /// Removes the keyframes of a span, its ends included. inEndTime must lie after inStartTime.
+    virtual void RemoveKeyframeRange(const TickTime& inStartTime, const TickTime& inEndTime) = 0;
+
+    /// Replaces or adds the keyframe at exactly this one's time, limited to the bounds.
+    virtual void UpdateKeyframe(const ZB::KeyframeBase& inKeyframe) = 0;
+
+    /// Takes away the keyframe at exactly this one's time, and puts this one at the new time.
+    virtual void MoveKeyframe(const ZB::KeyframeBase& inKeyframe, const TickTime& inNewTime) = 0;
+
+    /// Moves the keyframes at and after a time. Each takes the place of an earlier one that it lands on.
+    virtual void ShiftKeyframes(const TickTime& inFromTime, const TickTime& inOffset) = 0;
+
+    /// Moves all keyframes, also those of a locked parameter. An audio parameter sends no message for it.
+    virtual void OffsetKeyframes(const TickTime& inOffset) = 0;
+
+    /// Fits automatic eases and tangents to their neighbours, in so many keyframes on each side of a time.
+    virtual void RefreshKeyframes(const TickTime& inTime, SInt32 inBefore, SInt32 inAfter) = 0;
+    static constexpr SInt32 kAllKeyframes = -1;
+
+    /// Runs inEdit on a draft of the parameter, which only the calling thread sees, and throws the draft away.
+    /// The step that it returns makes the same changes, all at one moment, and takes them back. Changes that were made
+    /// directly in between stay. Units, the ID, UI bounds and the like are no part of the draft.
+    virtual IUndoableRef PrepareEdit(const std::function<void()>& inEdit) = 0;
+
     virtual void SetParameterControlType(SInt32 inControlType) = 0;
     virtual void SetParameterGroupControlType(SInt32 inGroupControlType) = 0;
-    virtual void SetUnitsString(const ImmutableString& inUnits) = 0; // with a message, when it differs
+
+    /// Sends a message when the units are new.
+    virtual void SetUnitsString(const ImmutableString& inUnits) = 0;
+
+    /// Marks the bounds as final for hosts. The mark is stored; it prevents nothing here.
     virtual void LockRange() = 0;
-    virtual void
-    SetUpperBound(const ZB::ParamValueBase& inUpperBound) = 0; // not below the lower one; stored values stay
+
+    /// Sets a bound, but not beyond the other one. Stored values stay as they are.
+    virtual void SetUpperBound(const ZB::ParamValueBase& inUpperBound) = 0;
     virtual void SetLowerBound(const ZB::ParamValueBase& inLowerBound) = 0;
-    virtual void
-    ReplaceControl(ZB::ParamValuePtr inParamValue,
-                   bool inKeepValue) = 0; // audio: the object that holds the value of the user's control; shared
-    virtual ZB::ParamValuePtr GetControl() const = 0; // empty but for audio
+
+    /// Gives an audio parameter the object that holds the value of its control; the caller goes on sharing it.
+    /// With inKeepValue that object first takes the present value.
+    virtual void ReplaceControl(ZB::ParamValuePtr inParamValue, bool inKeepValue) = 0;
+
+    /// The object that holds the value of an audio parameter's control; null for other parameters.
+    virtual ZB::ParamValuePtr GetControl() const = 0;
+
     virtual IComponentParamRef GetSnapshot() = 0;
+
+    /// Gives a data parameter the handler that blends its values. Without one, reading between keyframes throws.
     virtual void SetArbitraryData(const IVideoFilterArbDataRef& inArbitraryData) = 0;
-    virtual void CollectIndexReferences(
-        std::set<SInt32>& ioIndices) const = 0; // video: the track that a value of control type 13 names
+
+    /// Adds the index of the track that this parameter names, when it is a video parameter that picks a track.
+    virtual void CollectIndexReferences(std::set<SInt32>& ioIndices) const = 0;
+
     virtual void SetInverted(bool inInverted) = 0;
+
+    /// The number by which an effect knows this parameter, or kInvalidParameterID.
     virtual SInt32 GetParameterID() const = 0;
     virtual void SetParameterID(SInt32 inID) = 0;
+
     virtual void SetName(const ImmutableString& inName, bool inNotify) = 0;
 };
+using IComponentParamPrivateRef = InterfaceRef<IComponentParamPrivate>;
 
+/// What the control of an audio parameter does while sound plays.
 enum AutomationMode : SInt32 {
-    kAutomationMode_Off = 0,
-    kAutomationMode_Read = 1,
-    kAutomationMode_Latch = 2,
-    kAutomationMode_Touch = 3,
-    kAutomationMode_Write = 4,
+    kAutomationMode_Off = 0,   // it stays where the user puts it
+    kAutomationMode_Read = 1,  // it follows the keyframes
+    kAutomationMode_Latch = 2, // it follows them until the user moves it, and is recorded from then on
+    kAutomationMode_Touch = 3, // it is recorded while the user holds it, then glides back to the keyframes
+    kAutomationMode_Write = 4, // it is recorded from the start
 };
+
+/// An audio parameter as the model's own audio classes see it.
 class IAudioComponentParamPrivate : public UlvoUnknown {
 public:
     static constexpr Guid kInterfaceID{"7FA87842-E64F-4514-B711-2C60354F7023"};
-    virtual void SetAutomationMode(SInt32 inMode) = 0; // from the next render pass on
+
+    /// Takes an AutomationMode, which holds from the next render pass on.
+    virtual void SetAutomationMode(SInt32 inMode) = 0;
     virtual SInt32 GetAutomationMode() const = 0;
+
+    /// Moves or records the control for one block of a render pass, on the renderer's thread. ioCache may be null.
     virtual void ProcessAutomationBlock(const TickTime& inTime, ZB::KeyframeCacheBase* ioCache) = 0;
-    virtual void AppendHashData(AudioHashAccumulator& ioData, bool inForce) const = 0; // inForce changes nothing
+
+    /// Appends what tells whether rendered sound is still valid. inForce changes nothing.
+    virtual void AppendHashData(AudioHashAccumulator& ioData, bool inForce) const = 0;
 };
+using IAudioComponentParamPrivateRef = InterfaceRef<IAudioComponentParamPrivate>;
+
+/// What a point parameter has beyond IComponentParamPrivate. Reading a value measures what it needs by itself.
+class IPointComponentParamPrivate : public UlvoUnknown {
+public:
+    static constexpr Guid kInterfaceID{"6FD752EB-878A-4BB9-A94F-1F30078DDCCB"};
+
+    /// Measures the path that the point is on at a time, unless it is measured.
+    virtual void InitializeVelocityCache(const TickTime& inTime) = 0;
+
+    /// Measures all paths that are not measured.
+    virtual void InitializeVelocityCache() = 0;
+};
+using IPointComponentParamPrivateRef = InterfaceRef<IPointComponentParamPrivate>;
+
 }

@@ -5,33 +5,39 @@
 #include <Zephyrbase/TimeTransform.h>
 #include <vector>
 
-namespace ZB {
-class ITimeTransformData;
-using ITimeTransformDataRef = Ulvo::InterfaceRef<ITimeTransformData>;
-}
-namespace Ulvo {
-class IWeakReferenceCapable;
-using IWeakReferenceCapableRef = InterfaceRef<IWeakReferenceCapable>;
-}
 namespace CV {
-// Members one after the other. Built, then only read: any thread
+
+/// A chain of time transforms, applied in the order in which they were added. Fill it before you hand it out;
+/// from then on any thread may read it. An empty chain leaves times as they are.
 class MultiTimeTransform : public ZB::ITimeTransform,
                            public ZB::ITimeTransformData,
                            public Ulvo::IWeakReferenceCapable {
     ULVO_WEAK_OBJECT(MultiTimeTransform, ZB::ITimeTransform, ZB::ITimeTransformData, Ulvo::IWeakReferenceCapable)
 public:
     void AddTimeTransform(const ZB::ITimeTransformRef& inTimeTransform);
+
     TickTime TransformTime(const TickTime& inTime, bool inFirstOnly) const override;
-    TickTime GetLowerTimeBound(const TickTime& inTime) const override; // the greatest of zero and the members' answers
-    TickTime GetUpperTimeBound(const TickTime& inTime) const override; // the least of kTime_Max and theirs
     TickTime InverseTransformTime(const TickTime& inTime, bool inFirstOnly) const override;
-    double GetSpeed(const TickTime& inTime) const override; // the product, each at the time that reaches it
-    TickTime GetOrigin() const override; // these four: of the first member that answers ITimeTransformData
+
+    /// The greatest of zero and the members' lower bounds.
+    TickTime GetLowerTimeBound(const TickTime& inTime) const override;
+
+    /// The least of kTime_Max and the members' upper bounds.
+    TickTime GetUpperTimeBound(const TickTime& inTime) const override;
+
+    /// The product of the members' speeds, each taken at the time that reaches it.
+    double GetSpeed(const TickTime& inTime) const override;
+
+    /// ZB::ITimeTransformData describes the first linear member; without one, a transform that changes nothing.
+    TickTime GetOrigin() const override;
     double GetSpeed() const override;
     TickTime GetLowerLimit() const override;
     TickTime GetUpperLimit() const override;
 
 private:
+    ZB::ITimeTransformDataRef FindLinearMember() const;
+
     std::vector<ZB::ITimeTransformRef> mTimeTransforms;
 };
+
 }
