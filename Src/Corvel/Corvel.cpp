@@ -8,7 +8,9 @@
 #include <Content/ProxyPool.h>
 #include <Core/CreatableClass.h>
 #include <Core/Serializer.h>
+#include <Project/ExportPreset.h>
 #include <Project/Project.h>
+#include <Project/ProjectPreset.h>
 #include <Sonarium/Sonarium.h>
 #include <UlvoFoundation/ClassFactory.h>
 #include <UlvoFoundation/File.h>
@@ -18,9 +20,6 @@
 namespace CV {
 
 class FileCache;
-
-static const ImmutableString kProjectPresetKey = ImmutableString::CreateStatic("ProjectPreset");
-static const ImmutableString kExportPresetKey = ImmutableString::CreateStatic("ExportPreset");
 
 ICorvelRef GetCorvel() { return Corvel::GetInstance(); }
 
@@ -59,12 +58,11 @@ Result Corvel::LoadProject(const UTF16String& inFilePath, const IProgressRef& in
     return result;
 }
 
-template <class T>
-static Result LoadPreset(const UTF16String& inFilePath, const ImmutableString& inKey, InterfaceRef<T>& outPreset)
+template <class Preset, class T> static Result LoadPreset(const UTF16String& inFilePath, InterfaceRef<T>& outPreset)
 {
     QELCORE_REQUIRE(!inFilePath.empty());
-    InterfaceRef<T> preset;
-    const Result result = Serializer::LoadObject(inFilePath, inKey, {}, preset);
+    InterfaceRef<Preset> preset;
+    const Result result = Preset::Load(inFilePath, preset);
     if (ResultSucceeded(result)) outPreset = preset;
     QELCORE_ENSURE(!ResultSucceeded(result) || outPreset != NULL);
     return result;
@@ -72,12 +70,12 @@ static Result LoadPreset(const UTF16String& inFilePath, const ImmutableString& i
 
 Result Corvel::LoadProjectPreset(const UTF16String& inFilePath, IProjectPresetRef& outPreset)
 {
-    return LoadPreset(inFilePath, kProjectPresetKey, outPreset);
+    return LoadPreset<ProjectPreset>(inFilePath, outPreset);
 }
 
 Result Corvel::LoadExportPreset(const UTF16String& inFilePath, IExportPresetRef& outPreset)
 {
-    return LoadPreset(inFilePath, kExportPresetKey, outPreset);
+    return LoadPreset<ExportPreset>(inFilePath, outPreset);
 }
 
 SequencePresetRef Corvel::FindCachedPreset(const UTF16String& inPath, UInt64 inModificationTime)

@@ -41,11 +41,12 @@ struct Registrations { // classes and tests stay registered: doing so again chan
 
 struct MediaRelinking {
     MediaRelinking() { InitializeMediaRelinking(); }
-    ~MediaRelinking()
-    {
-        if (const auto queue = GetAudioPrefetchQueue(false)) queue->Shutdown();
-        ShutdownMediaRelinking();
-    }
+    ~MediaRelinking() { ShutdownMediaRelinking(); }
+};
+
+struct AudioPrefetching {
+    AudioPrefetching() { InitializeAudioPrefetching(); }
+    ~AudioPrefetching() { ShutdownAudioPrefetching(); }
 };
 
 // What runs while the library is started, lowest first. It stops the other way round, also when a start fails half-way.
@@ -58,9 +59,10 @@ private:
     Messaging mMessaging;
     ZB::Initializer mMediaFoundation;
     AudioRenderer mAudioRenderer;
-    ICorvelRef mCorvel; // made last, but goes after the two below
+    ICorvelRef mCorvel; // made last, but goes after those below
     Registrations mRegistrations;
     MediaRelinking mMediaRelinking;
+    AudioPrefetching mAudioPrefetching;
 };
 }
 
