@@ -7,8 +7,8 @@
 #include <cstring>
 #include <string_view>
 
-// The lines of a document with numbers in the place of their tags: a third of the memory that their text or their values take. A save and a load
-// keep objects like this while they wait for the others.
+// The lines of a document with numbers in the place of their tags: a third of the memory that their text or their
+// values take. A save and a load keep objects like this while they wait for the others.
 namespace CV {
 enum LineKind : UInt32 {
     kLine_None,
@@ -50,7 +50,7 @@ public:
         return mKind != kLine_None;
     }
 
-    ///  What a line that starts an element says.
+    /// What a line that starts an element says.
     UInt32 GetVersion() const { return LoadWord<UInt32>(mText.data()); }
     bool HasIDs() const { return mText.size() > sizeof(UInt32); }
     StoredIDs GetIDs() const { return LoadWord<StoredIDs>(mText.data() + sizeof(UInt32)); }
