@@ -1,32 +1,23 @@
 #pragma once
 #include <CV/Core/Types.h>
-#include <CV/Sequence/ISequenceEditor.h>
-#include <Sequence/ClipTrackItem.h>
 #include <Sequence/Edit.h>
-#include <Sequence/TrackItem.h>
-#include <Sequence/TransitionTrackItem.h>
-#include <qelcore/Debug.h>
-#include <qelmediatypes/TickTime.h>
 #include <vector>
 
+// The edits of one track item. But for fixing transitions, they do not look at neighbours, transitions or links: to
+// leave the timeline sound is the caller's business.
 namespace CV {
-class Sequence;
-using SequenceRef = InterfaceRef<Sequence>;
-class ClipTrackItem;
-using ClipTrackItemRef = InterfaceRef<ClipTrackItem>;
-}
-namespace CV {
-// One value of an item. Nothing here looks at neighbours, transitions or links
-CV_SET_ACTION(TrackItemSetStartAction, inTrackItem, inStart, inStart >= qelmediatypes::kTime_Zero, &TrackItem::GetStart,
-              &TrackItem::SetStart, &TrackItem::NotifyChanged)
-CV_SET_ACTION(TrackItemSetEndAction, inTrackItem, inEnd, inEnd > qelmediatypes::kTime_Zero, &TrackItem::GetEnd,
-              &TrackItem::SetEnd, &TrackItem::NotifyChanged)
-CV_SET_ACTION(TrackItemSetTrackIndexAction, inTrackItem, inTrackIndex, true, &TrackItem::GetTrackIndex,
-              &TrackItem::SetTrackIndex)
-CV_SET_ACTION(TrackItemSetHeadTransitionAction, inTrackItem, inTransition, true, &ClipTrackItem::GetHeadTransition,
-              &ClipTrackItem::SetHeadTransition)
-CV_SET_ACTION(TrackItemSetTailTransitionAction, inTrackItem, inTransition, true, &ClipTrackItem::GetTailTransition,
-              &ClipTrackItem::SetTailTransition)
+
+// clang-format off
+CV_SET_ACTION(TrackItemSetStartAction, inTrackItem, inStart, inStart >= qelmediatypes::kTime_Zero,
+              &TrackItem::GetStart, &TrackItem::SetStart, &TrackItem::NotifyChanged)
+CV_SET_ACTION(TrackItemSetEndAction, inTrackItem, inEnd, inEnd > qelmediatypes::kTime_Zero,
+              &TrackItem::GetEnd, &TrackItem::SetEnd, &TrackItem::NotifyChanged)
+CV_SET_ACTION(TrackItemSetTrackIndexAction, inTrackItem, inTrackIndex, true,
+              &TrackItem::GetTrackIndex, &TrackItem::SetTrackIndex)
+CV_SET_ACTION(TrackItemSetHeadTransitionAction, inTrackItem, inTransition, true,
+              &ClipTrackItem::GetHeadTransition, &ClipTrackItem::SetHeadTransition)
+CV_SET_ACTION(TrackItemSetTailTransitionAction, inTrackItem, inTransition, true,
+              &ClipTrackItem::GetTailTransition, &ClipTrackItem::SetTailTransition)
 CV_SET_ACTION(TransitionSetAlignmentAction, inTrackItem, inAlignment, inAlignment >= qelmediatypes::kTime_Zero,
               &TransitionTrackItem::GetAlignmentInternal, &TransitionTrackItem::SetAlignmentInternal)
 CV_SET_ACTION(TransitionSetHasIncomingClipAction, inTrackItem, inHasIncomingClip, true,
@@ -38,21 +29,25 @@ CV_REQUIRED(RequiredTrackItem, TrackItem, inTrackItem)
 CV_REQUIRED(RequiredTrimmedItem, ClipTrackItem, inTrackItem)
 CV_REQUIRED(RequiredClipTrackItem, ClipTrackItem, inClipTrackItem)
 CV_REQUIRED(RequiredOwnerItem, ClipTrackItem, inOwnerTrackItem)
+// clang-format on
+
 struct RequiredStart : TickTime {
     RequiredStart(const TickTime& inStart) : TickTime(inStart)
     {
         QELCORE_REQUIRE(inStart >= qelmediatypes::kTime_Zero);
     }
 };
+
 struct RequiredEnd : TickTime {
     RequiredEnd(const TickTime& inEnd) : TickTime(inEnd) { QELCORE_REQUIRE(inEnd > qelmediatypes::kTime_Zero); }
 };
+
 struct RequiredFavoredSide {
-    SequenceTrimType mSide;
     RequiredFavoredSide(SequenceTrimType inFavoredSide) : mSide(inFavoredSide)
     {
         QELCORE_REQUIRE(inFavoredSide == kSequenceTrimType_Head || inFavoredSide == kSequenceTrimType_Tail);
     }
+    SequenceTrimType mSide;
 };
 
 struct TrackItemSetStartRelativeAction {
@@ -60,30 +55,38 @@ struct TrackItemSetStartRelativeAction {
     TickTime mOffset;
     void Commit(const ITransactionRef& inTransaction) const;
 };
+
 struct TrackItemSetEndRelativeAction {
     RequiredTrackItem mTrackItem;
     TickTime mOffset;
     void Commit(const ITransactionRef& inTransaction) const;
 };
-struct
-    TrackItemTrimStartAction { // the clip's in point goes along, in the trim of the end its out point: what stays visible stays in its place
+
+/// Moves the start and the clip's in point together, so that what stays visible keeps its place.
+struct TrackItemTrimStartAction {
     RequiredTrimmedItem mTrackItem;
     RequiredStart mStart;
     void Commit(const ITransactionRef& inTransaction) const;
 };
+
+/// Moves the end and the clip's out point together.
 struct TrackItemTrimEndAction {
     RequiredTrimmedItem mTrackItem;
     RequiredEnd mEnd;
     void Commit(const ITransactionRef& inTransaction) const;
 };
-struct
-    TrackItemFixTransitionsAction { // both transitions of a clip whose edges moved; where they meet, the favoured one keeps its length
+
+/// Puts the transitions of a clip back on its edges after these have moved. Where the two meet, the favoured one keeps
+/// its length. One that has no length left is removed.
+struct TrackItemFixTransitionsAction {
     RequiredSequence mSequence;
     RequiredOwnerItem mOwnerTrackItem;
     RequiredFavoredSide mFavoredSide;
     void Commit(const ITransactionRef& inTransaction) const;
 };
-// The same for all clips that an offset has moved or trimmed, once they all have their places. Those that got shorter come first and keep theirs
+
+/// Fixes the transitions of clips that follow each other on a track, once inOffset has moved the cuts between them.
+/// inItems are in the order of time; empty references are passed over.
 void FixTransitionsOfRun(const SequenceRef& inSequence, const std::vector<ClipTrackItemRef>& inItems,
                          const TickTime& inOffset, const ITransactionRef& inTransaction);
 
@@ -92,23 +95,32 @@ struct TrackItemSetMutedAction {
     bool mMuted;
     void Commit(const ITransactionRef& inTransaction) const;
 };
-struct TrackItemSetChildClipAction { // the new clip takes over markers and the in-use state
+
+/// The item plays another child clip, which takes over the markers and the in-use state of the old one.
+struct TrackItemSetChildClipAction {
     RequiredClipTrackItem mClipTrackItem;
     IChildClipRef mChildClip;
     void Commit(const ITransactionRef& inTransaction) const;
 };
-struct
-    TrackItemSetPlaybackSpeedAction { // the out point then fits the item again; faster only as far as the media lasts
+
+/// The item keeps its length and its first frame, so its clip gets another out point. It gets faster only as far as
+/// the media lasts.
+struct TrackItemSetPlaybackSpeedAction {
     RequiredClipTrackItem mClipTrackItem;
     double mSpeed;
     void Commit(const ITransactionRef& inTransaction) const;
 };
-struct TrackItemLinkStatusChangedAction { // these two send a message and change nothing
+
+/// Changes nothing, and sends TrackItemLinkStatusChangedMessage when it is done, undone and redone.
+struct TrackItemLinkStatusChangedAction {
     RequiredTrackItem mTrackItem;
     void Commit(const ITransactionRef& inTransaction) const;
 };
+
+/// Changes nothing, and sends TrackItemGroupStatusChangedMessage when it is done, undone and redone.
 struct TrackItemGroupStatusChangedAction {
     RequiredTrackItem mTrackItem;
     void Commit(const ITransactionRef& inTransaction) const;
 };
+
 }

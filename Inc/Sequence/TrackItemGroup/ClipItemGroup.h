@@ -1,61 +1,145 @@
 #pragma once
 #include <CV/Core/StoredPart.h>
 #include <CV/Core/Types.h>
-#include <CV/Sequence/ITrackItem.h>
 #include <Sequence/TrackItemGroup/TrackItemGroup.h>
 #include <UlvoFoundation/Object.h>
+#include <string_view>
 #include <vector>
 
 namespace CV {
-class TrackItem;
-using TrackItemRef = InterfaceRef<TrackItem>;
-}
-namespace CV {
-class LinkContainer;
-class ClipItemGroupList;
 
-class ClipItemGroup
-    : public TrackItemGroup { // links and persistent groups: clip items alone, each of which knows that it is in here
+class ClipItemGroupList;
+class LinkContainer;
+
+/// What links and persistent groups share. They hold clip items alone, each of which knows that it is in there (see
+/// GroupMemberships), and they stand in at most one container.
+class ClipItemGroup : public TrackItemGroup {
     ULVO_DERIVED_OBJECT(ClipItemGroup, TrackItemGroup, ITrackItemGroup, ClipItemGroup)
 public:
     static constexpr Guid kInterfaceID{"E83EC1A3-0269-4319-9EC3-6FD887378A84"};
-    void AddItem(const ITrackItemRef& inItem) override; // contract: a clip item, in both
-    void RemoveItem(const ITrackItemRef& inItem) override;
-    void RemoveAllItems() override;
+
+    /// The items of these operations must be clip items.
+    void AddItem(const ITrackItemRef& inItem) override;
     void AddItems(const TrackItemList& inItems) override;
+    void RemoveItem(const ITrackItemRef& inItem) override;
+    /// Adds those items of inSource that it lacks.
+    void MergeItems(const ClipItemGroup& inSource);
+
+    /// Whether it holds this very item, whatever the order.
+    bool Holds(TrackItem& inItem) const;
+    /// Whether fewer than two of its items are on a track, so that it ties nothing together any more.
+    bool IsUnattached() const { return GetAttachedItemCount() < 2; }
     virtual bool IsLink() const = 0;
-    void
-    Serialize(StoredPart& ioPart); // what is read is in here like what was added; anything but clip items is left out
-    bool IsInDocument()
-        const; // it stands in a sequence, or in a group that does; not in a selection, nor in the undo history
+    /// Whether it stands in a sequence, or in a group that does; not in a selection, nor in the undo history.
+    bool IsInDocument() const;
+
 protected:
-    ~ClipItemGroup() override; // no item is in here any longer
+    ~ClipItemGroup() override;
+
 private:
     friend class ClipItemGroupList;
     friend class GroupMemberships;
-    void Touch();
-    ClipItemGroupList* mList = nullptr; // where it stands; null: nowhere
-    bool mIsUnsorted = false, mIsTouched = false;
+    static constexpr UInt32 kNowhere = 0xFFFFFFFF;
+
+    bool AcceptsStoredItem(TrackItem& inItem) const override;
+    void Join(TrackItem& ioItem) override;
+    void Leave(TrackItem& ioItem) noexcept override;
+    /// Tells its list that its items, or their places, are others now.
+    void Touch() noexcept;
+
+    ClipItemGroupList* mList = nullptr;
+    UInt32 mIndex = kNowhere; // in the list's mGroups
+    UInt32 mUnsortedIndex = kNowhere;
+    UInt32 mTouchedIndex = kNowhere;
 };
 using ClipItemGroupRef = InterfaceRef<ClipItemGroup>;
 
-class ClipItemGroupList { // the links, or the persistent groups, of one container, in the order of their head items
+/// The links, or the persistent groups, of one container.
+///
+/// An edit must cost what it touches, however many links a sequence has (Benchmarks/GroupBenchmark.cpp). So a group
+/// is found through its items, joins and leaves in constant time, and the list is put in order only for those who ask
+/// for all of it. Only Add allocates.
+class ClipItemGroupList {
 public:
     explicit ClipItemGroupList(const LinkContainer& inOwner) : mOwner(inOwner) {}
+    ClipItemGroupList(const ClipItemGroupList&) = delete;
     ~ClipItemGroupList() { Clear(); }
-    const std::vector<ClipItemGroupRef>& GetAll() const { return mGroups; }
-    ClipItemGroup* Find(const TrackItemRef& inItem) const; // the one that holds it; null: none
-    void Add(const ClipItemGroupRef& inGroup);    // at its place. One that stands elsewhere already is an error
-    void Append(const ClipItemGroupRef& inGroup); // at the end, as stored or copied; the next Sort puts it in order
-    bool Remove(const ClipItemGroup& inGroup);    // it, or the first with the same head item. False: there is none
+
+    UInt32 GetCount() const { return static_cast<UInt32>(mGroups.size()); }
+    /// All of them, in the order of their head items.
+    const std::vector<ClipItemGroupRef>& GetAll() const;
+    /// The same as the class that they have.
+    template <class Group> std::vector<InterfaceRef<Group>> GetAllAs() const
+    {
+        std::vector<InterfaceRef<Group>> groups;
+        groups.reserve(mGroups.size());
+        for (const ClipItemGroupRef& group : GetAll()) groups.emplace_back(static_cast<Group*>(group.Get()));
+        return groups;
+    }
+    /// The one that holds this very item, or null.
+    ClipItemGroup* Find(TrackItem& inItem) const;
+    /// The same for an item that a caller names, which must be a clip item unless the list is empty.
+    ClipItemGroup* Find(const ITrackItemRef& inItem) const;
+
+    /// The group must stand in no list.
+    void Add(const ClipItemGroupRef& inGroup);
+    /// Removes the group, or else the one with the same head item. False when there is none.
+    bool Remove(ClipItemGroup& inGroup);
     void Clear();
-    void Sort();                                 // those that were touched since
-    std::vector<ClipItemGroupRef> TakeTouched(); // those since the last call: all that a clean-up has to look at
+
+    /// Sorts the items of those that were touched since the last call.
+    void Sort() const;
+    /// Those that were touched since the last call and now hold an item that is on no track, or fewer than two items.
+    template <class Group> std::vector<InterfaceRef<Group>> TakeTouched()
+    {
+        std::vector<InterfaceRef<Group>> groups;
+        for (ClipItemGroup* const group : mTouched.GetAll()) {
+            const bool isWhole = group->GetAttachedItemCount() == group->GetItemCount();
+            if (!isWhole || group->GetItemCount() < 2) groups.emplace_back(static_cast<Group*>(group));
+        }
+        mTouched.Clear();
+        return groups;
+    }
+
+    /// Writes or reads the list. What is no Group, or stands in a list already, is reported and left out.
+    template <class Group> void Serialize(StoredPart& ioPart, std::string_view inListKey, std::string_view inItemKey)
+    {
+        std::vector<InterfaceRef<Group>> groups;
+        if (ioPart.IsWriting()) groups = GetAllAs<Group>();
+        ioPart.Objects(inListKey, inItemKey, groups);
+        if (ioPart.IsWriting()) return;
+        for (const InterfaceRef<Group>& group : groups) AddStored(group);
+    }
+    /// After a load: each item stays in one group, and only if inOwnItems takes it; groups of fewer than two go.
+    void Repair(const TrackItemFilter& inOwnItems);
+
 private:
     friend class ClipItemGroup;
-    void Touch(ClipItemGroup& inGroup);
+
+    /// Some of the groups, in no order. Each knows its index here.
+    class Subset {
+    public:
+        explicit Subset(UInt32 ClipItemGroup::*inIndex) : mIndex(inIndex) {}
+        const std::vector<ClipItemGroup*>& GetAll() const { return mGroups; }
+        void Reserve(std::size_t inCount) { mGroups.reserve(inCount); }
+        /// Room must have been reserved.
+        void Insert(ClipItemGroup& ioGroup) noexcept;
+        void Erase(ClipItemGroup& ioGroup) noexcept;
+        void Clear() noexcept;
+
+    private:
+        UInt32 ClipItemGroup::*mIndex;
+        std::vector<ClipItemGroup*> mGroups;
+    };
+
+    void Touch(ClipItemGroup& ioGroup) noexcept;
+    void AddStored(const ClipItemGroupRef& inGroup);
+
     const LinkContainer& mOwner;
-    std::vector<ClipItemGroupRef> mGroups;
-    std::vector<ClipItemGroup*> mUnsorted, mTouched;
+    mutable std::vector<ClipItemGroupRef> mGroups;
+    mutable bool mIsInOrder = true;
+    mutable Subset mUnsorted{&ClipItemGroup::mUnsortedIndex};
+    Subset mTouched{&ClipItemGroup::mTouchedIndex};
 };
+
 }

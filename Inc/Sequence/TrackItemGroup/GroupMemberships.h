@@ -3,18 +3,35 @@
 #include <vector>
 
 namespace CV {
+
 class ClipItemGroup;
 
-class GroupMemberships { // the links and persistent groups that hold one track item
+/// The links and persistent groups that hold one track item. Through it a container finds the link of an item without
+/// a search, and learns which of its links an edit has touched.
+class GroupMemberships {
 public:
-    bool IsLinked() const; // by any link, also by a selection's copy of one
+    GroupMemberships() = default;
+    GroupMemberships(const GroupMemberships&) = delete;
+    GroupMemberships& operator=(const GroupMemberships&) = delete;
+
+    /// Any link counts, also a selection's copy of one.
+    bool IsLinked() const;
+    /// Any persistent group counts, also a selection's copy of one.
     bool IsGrouped() const;
-    UInt32 GetLinkRefCount() const; // as documents store them: of links and groups that are in the document
+
+    /// How many links of the document hold the item. Those of selections and of the undo history do not count.
+    UInt32 GetLinkRefCount() const;
+    /// How many persistent groups of the document hold the item.
     UInt32 GetGroupRefCount() const;
-    void PlaceChanged(); // the item has another start or track index, came onto a track or left it
+
+    /// The item calls this when it gets another start or track index, comes onto a track or leaves it.
+    void PlaceChanged() noexcept;
+
 private:
     friend class ClipItemGroup;
     friend class ClipItemGroupList;
-    std::vector<ClipItemGroup*> mHolders;
+
+    std::vector<ClipItemGroup*> mHolders; // the latest last
 };
+
 }

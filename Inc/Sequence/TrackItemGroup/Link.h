@@ -7,17 +7,22 @@
 #include <UlvoFoundation/Object.h>
 
 namespace CV {
-class Link : public ClipItemGroup,
-             public ISerializeable { // clips that are edited as one: as a rule the video and the audio of one source
+
+/// Clips that are edited as one: as a rule the video and the audio of one source.
+class Link : public ClipItemGroup, public ISerializeable {
     ULVO_DERIVED_OBJECT(Link, ClipItemGroup, ISerializeable, Link)
 public:
     static constexpr Guid kInterfaceID{"CA12AE9F-59D9-47A8-AC7A-E1074C8A007E"};
-    static InterfaceRef<Link> Create();
-    InterfaceRef<Link> Clone() const; // of the same items
-    bool IsLink() const override { return true; }
     static constexpr StoredClass kStored{"Link", kLinkClassID, 1};
+
+    static InterfaceRef<Link> Create();
+    /// Another link of the same items, in no container.
+    InterfaceRef<Link> Clone() const;
+
+    bool IsLink() const override { return true; }
     const StoredClass& GetStoredClass() const override { return kStored; }
-    void Serialize(StoredPart& ioPart) override { ClipItemGroup::Serialize(ioPart); }
+    void Serialize(StoredPart& ioPart) override { TrackItemGroup::Serialize(ioPart); }
 };
 using LinkRef = InterfaceRef<Link>;
+
 }

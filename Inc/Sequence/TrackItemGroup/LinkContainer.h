@@ -2,40 +2,56 @@
 #include <CV/Core/StoredPart.h>
 #include <CV/Core/Types.h>
 #include <Sequence/TrackItemGroup/ClipItemGroup.h>
-#include <Sequence/TrackItemGroup/TrackItemGroup.h>
+#include <Sequence/TrackItemGroup/Link.h>
 #include <UlvoFoundation/Object.h>
 #include <vector>
 
 namespace CV {
-class Link;
-using LinkRef = InterfaceRef<Link>;
-}
-namespace CV {
-class LinkContainer
-    : public UlvoUnknown { // the links of a sequence, a selection or a persistent group, which derive from it. Sends nothing
+
+/// The links of a sequence, a selection or a persistent group, which derive from it. Its operations change it at once
+/// and send nothing; the actions that it makes are the undoable forms.
+class LinkContainer : public UlvoUnknown {
 public:
     static constexpr Guid kInterfaceID{"03962F54-AAEF-4866-8801-3D672E9CDFA5"};
     using Interfaces = Ulvo::InterfaceList<LinkContainer, LinkContainer>;
-    virtual void AddLink(const LinkRef& inLink);              // contract: two items
-    virtual void RemoveLink(const LinkRef& inLink);           // contract: it is in here
-    LinkRef FindLink(const ITrackItemRef& inTrackItem) const; // that holds the clip item; empty: none
-    void MergeLink(
-        const LinkRef&
-            inLink); // its items go into the link that holds its head item, or into a new one; inLink itself is not kept
-    UInt32 GetLinkCount() const;
-    void GetLinks(std::vector<LinkRef>& outLinks) const; // in order
-    void ClearLinks();
-    void CopyLinks(const LinkContainer& inSource); // new links of the same items
+
+    UInt32 GetLinkCount() const { return mLinks.GetCount(); }
+    /// All links, in the order of their head items. This sorts the whole list: an edit asks FindLink instead.
+    void GetLinks(std::vector<LinkRef>& outLinks) const;
+    /// The link that holds the clip item, or an empty reference.
+    LinkRef FindLink(const ITrackItemRef& inTrackItem) const;
+    /// Whether its links are saved with the project.
+    virtual bool IsInDocument() const { return false; }
+
+    /// The link must hold two items and stand in no container.
+    void AddLink(const LinkRef& inLink);
+    /// Removes the link, or else the one with the same head item. There must be one.
+    void RemoveLink(const LinkRef& inLink);
+    /// Undoes RemoveLink, however few items the link had left by then.
+    void RestoreLink(const LinkRef& inLink) { mLinks.Add(inLink); }
+    /// Puts the items of inLink into the link that holds its head item, or into a new one. inLink is not kept.
+    void MergeLink(const LinkRef& inLink);
+    void ClearLinks() { mLinks.Clear(); }
+    /// Adds a clone of each link of inSource.
+    void CopyLinks(const LinkContainer& inSource);
+    /// After items were copied: has each link hold the items in the same places in inItems.
     void RemapLinks(const TrackItemGroup& inItems);
-    void RemoveUnattachedLinks(); // links with fewer than two items on a track go, and such items from the others
-    std::vector<LinkRef> TakeTouchedLinks();            // for the action that does the same: only these can need it
-    virtual void Sort();                                // after items changed places
-    virtual bool IsInDocument() const { return false; } // are its links saved?
+    /// Dissolves the links with fewer than two items on a track; the others lose the items that are on none.
+    void RemoveUnattachedLinks();
+    /// The links that RemoveUnattachedLinks would change. Each is told once: the caller must clean them up.
+    std::vector<LinkRef> TakeTouchedLinks() { return mLinks.TakeTouched<Link>(); }
+    /// Restores the order after items changed places.
+    virtual void Sort() { mLinks.Sort(); }
 
     IActionRef CreateAddLinkAction(const LinkRef& inLink);
     IActionRef CreateRemoveLinkAction(const LinkRef& inLink);
     IActionRef CreateRemoveUnattachedLinksAction();
-    void Serialize(StoredPart& ioPart); // the section "LinkContainer"
+
+    /// The section "LinkContainer".
+    void Serialize(StoredPart& ioPart);
+    /// After a load: each item stays in one link, and only if inOwnItems takes it; links of fewer than two go.
+    void RepairLinks(const TrackItemFilter& inOwnItems) { mLinks.Repair(inOwnItems); }
+
 protected:
     LinkContainer() : mLinks(*this) {}
     ~LinkContainer() override = default;
@@ -44,4 +60,5 @@ private:
     ClipItemGroupList mLinks;
 };
 using LinkContainerRef = InterfaceRef<LinkContainer>;
+
 }

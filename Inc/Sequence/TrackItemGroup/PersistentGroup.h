@@ -5,28 +5,35 @@
 #include <CV/Core/Types.h>
 #include <Sequence/TrackItemGroup/ClipItemGroup.h>
 #include <Sequence/TrackItemGroup/LinkContainer.h>
-#include <Sequence/TrackItemGroup/TrackItemGroup.h>
 #include <UlvoFoundation/Object.h>
 
 namespace CV {
-class PersistentGroup : public ClipItemGroup,
-                        public LinkContainer,
-                        public ISerializeable { // clips that the user grouped, with copies of the links among them
+
+/// Clips that the user has grouped. While they are, the links among them stand in the group and not in the sequence.
+/// Whatever sorts, remaps or cleans up its items does the same for these links.
+class PersistentGroup : public ClipItemGroup, public LinkContainer, public ISerializeable {
     ULVO_DERIVED_OBJECT(PersistentGroup, ClipItemGroup, LinkContainer, ISerializeable, PersistentGroup)
 public:
     static constexpr Guid kInterfaceID{"ABECFA44-A6B9-4512-BABC-7268A0054E0F"};
+    static constexpr StoredClass kStored{"PersistentGroup", kPersistentGroupClassID, 1};
+
     static InterfaceRef<PersistentGroup> Create();
+    /// Another group of the same items, with clones of the links, in no container.
     InterfaceRef<PersistentGroup> Clone() const;
-    bool IsLink() const override { return false; }
-    void SortItems() override; // these also do their part for the links
-    void Sort() override { SortItems(); }
-    void RemapItems(const TrackItemGroup& inItems) override;
+
+    void RemoveItem(const ITrackItemRef& inItem) override;
+    /// Removes the items that are on no track.
     void RemoveUnattachedItems();
     IActionRef CreateRemoveUnattachedItemsAction() override;
+    void SortItems() override;
+    void Sort() override { SortItems(); }
+    void RemapItems(const TrackItemGroup& inItems) override;
+
+    bool IsLink() const override { return false; }
     bool IsInDocument() const override { return ClipItemGroup::IsInDocument(); }
-    static constexpr StoredClass kStored{"PersistentGroup", kPersistentGroupClassID, 1};
     const StoredClass& GetStoredClass() const override { return kStored; }
-    void Serialize(StoredPart& ioPart) override; // the items, then the links
+    void Serialize(StoredPart& ioPart) override;
 };
 using PersistentGroupRef = InterfaceRef<PersistentGroup>;
+
 }

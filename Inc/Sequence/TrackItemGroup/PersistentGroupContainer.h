@@ -3,51 +3,61 @@
 #include <CV/Core/Types.h>
 #include <Sequence/TrackItemGroup/ClipItemGroup.h>
 #include <Sequence/TrackItemGroup/LinkContainer.h>
-#include <Sequence/TrackItemGroup/TrackItemGroup.h>
+#include <Sequence/TrackItemGroup/PersistentGroup.h>
 #include <UlvoFoundation/Object.h>
 #include <vector>
 
 namespace CV {
-class PersistentGroup;
-using PersistentGroupRef = InterfaceRef<PersistentGroup>;
-class Link;
-using LinkRef = InterfaceRef<Link>;
-}
-namespace CV {
-class PersistentGroupContainer : public LinkContainer { // and the persistent groups of a sequence or a selection
+
+/// The links and the persistent groups of a sequence or a selection, which derive from it. Each operation on groups
+/// works like its namesake on links in LinkContainer.
+class PersistentGroupContainer : public LinkContainer {
 public:
     static constexpr Guid kInterfaceID{"94C33949-DC24-4698-ABBA-6E1A874157D0"};
     using Interfaces = Ulvo::InterfaceList<PersistentGroupContainer, LinkContainer, PersistentGroupContainer>;
-    virtual void AddGroup(const PersistentGroupRef& inGroup);
-    virtual void RemoveGroup(const PersistentGroupRef& inGroup);
-    PersistentGroupRef FindGroup(const ITrackItemRef& inTrackItem) const;
-    LinkRef FindLink(const ITrackItemRef& inTrackItem,
-                     bool inSearchGroups) const; // inSearchGroups: else the link that the item's group keeps
-    void MergeGroup(const PersistentGroupRef& inGroup);
-    UInt32 GetGroupCount() const;
+
+    UInt32 GetGroupCount() const { return mGroups.GetCount(); }
     void GetGroups(std::vector<PersistentGroupRef>& outGroups) const;
-    void ClearGroups();
+    PersistentGroupRef FindGroup(const ITrackItemRef& inTrackItem) const;
+    using LinkContainer::FindLink;
+    /// With inSearchGroups, a link inside the item's group counts too.
+    LinkRef FindLink(const ITrackItemRef& inTrackItem, bool inSearchGroups) const;
+
+    void AddGroup(const PersistentGroupRef& inGroup);
+    void RemoveGroup(const PersistentGroupRef& inGroup);
+    void RestoreGroup(const PersistentGroupRef& inGroup) { mGroups.Add(inGroup); }
+    /// The links of inGroup are merged into the group too.
+    void MergeGroup(const PersistentGroupRef& inGroup);
+    void ClearGroups() { mGroups.Clear(); }
     void CopyLinksAndGroups(const PersistentGroupContainer& inSource);
     void RemapLinksAndGroups(const TrackItemGroup& inItems);
     void RemoveUnattachedGroups();
     void RemoveUnattachedGroupsAndLinks();
-    std::vector<PersistentGroupRef> TakeTouchedGroups();
+    std::vector<PersistentGroupRef> TakeTouchedGroups() { return mGroups.TakeTouched<PersistentGroup>(); }
     void Sort() override;
 
     IActionRef CreateAddGroupAction(const PersistentGroupRef& inGroup);
-    IActionRef CreateRemoveGroupAction(const PersistentGroupRef& inGroup); // contract: one item is enough
+    /// A group that has one item left may be removed too.
+    IActionRef CreateRemoveGroupAction(const PersistentGroupRef& inGroup);
     IActionRef CreateRemoveUnattachedGroupsAction();
     virtual IActionRef CreateRemoveUnattachedGroupsAndLinksAction();
+    /// Sorts when the action is done or redone (forward), when it is undone (backward), or at both times.
     virtual IActionRef CreateSortGroupsAction(bool inExecuteForward, bool inExecuteBackward);
-    void Serialize(StoredPart& ioPart); // the section "PersistentGroupContainer", with the links in it
-    void RepairAfterLoad();             // its part of PostProcessLoad: an item or a link that was stored twice
-    using LinkContainer::FindLink;
+
+    /// The section "PersistentGroupContainer", with the links in it.
+    void Serialize(StoredPart& ioPart);
+    /// Mends what a damaged document brought, once all tracks are read, and reports it. Afterwards each item is in one
+    /// link and one group at most, and each of these holds two or more of the owner's items and nothing else.
+    void RepairAfterLoad();
 
 protected:
     PersistentGroupContainer() : mGroups(*this) {}
+    /// Whether an item that a document has put into a link or a group belongs to the owner.
+    virtual bool IsOwnItem(const TrackItem& inItem) const { return inItem.IsAttached(); }
 
 private:
     ClipItemGroupList mGroups;
 };
 using PersistentGroupContainerRef = InterfaceRef<PersistentGroupContainer>;
+
 }

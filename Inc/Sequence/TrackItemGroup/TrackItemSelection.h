@@ -1,5 +1,4 @@
 #pragma once
-#include <CV/Core/IAction.h>
 #include <CV/Core/Types.h>
 #include <CV/Sequence/ITrackItemSelection.h>
 #include <Sequence/TrackItemGroup/PersistentGroupContainer.h>
@@ -7,29 +6,23 @@
 #include <UlvoFoundation/Object.h>
 
 namespace CV {
-// Its own AddLink, RemoveLink, AddGroup and RemoveGroup keep the items in step. The containers' are reached by name: selection->LinkContainer::AddLink(link)
+
+/// A group of items with links and persistent groups of its own. Each of these holds two or more of its items.
+///
+/// AddLink, RemoveLink, AddGroup and RemoveGroup keep the items in step. To change the lists alone, name the
+/// container: selection->LinkContainer::AddLink(link). What sorts or cleans up one of the three does so for all.
 class TrackItemSelection : public ITrackItemSelection, public PersistentGroupContainer, public TrackItemGroup {
     ULVO_DERIVED_OBJECT(TrackItemSelection, TrackItemGroup, ITrackItemSelection, PersistentGroupContainer,
                         TrackItemSelection)
 public:
     static constexpr Guid kInterfaceID{"07A49F96-A9B6-419A-91D6-783035813FE6"};
-    // For the head of every operation that takes a selection: contracts "inSelection != NULL", "srcGroupImpl != NULL"
+
+    static InterfaceRef<TrackItemSelection> Create();
+    /// The class behind a selection that a host has passed. An empty or foreign one breaks the contract.
     static InterfaceRef<TrackItemSelection> Require(const ITrackItemSelectionRef& inSelection);
 
-    void RemoveUnattachedItems(); // what is on no track, from items, links and groups
-    IActionRef CreateRemoveUnattachedItemsAction(bool inExecuteForward,
-                                                 bool inExecuteBackward); // does so when done, when undone
-    void Sort() override;                                                 // items, links and groups, in both
-    void SortItems() override { Sort(); }
-    IActionRef CreateRemoveUnattachedItemsAction() override; // links and groups, then items: this and the next three
-    IActionRef CreateRemoveUnattachedGroupsAndLinksAction() override { return CreateRemoveUnattachedItemsAction(); }
-    IActionRef CreateSortItemsAction(bool inExecuteForward, bool inExecuteBackward) override;
-    IActionRef CreateSortGroupsAction(bool inForward, bool inBackward) override
-    {
-        return CreateSortItemsAction(inForward, inBackward);
-    }
     void AddItem(const ITrackItemRef& inItem) override;
-    void AddItems(const TrackItemList& inItems) override;
+    void AddItems(const TrackItemList& inItems) override { TrackItemGroup::AddItems(inItems); }
     void RemoveItem(const ITrackItemRef& inItem) override;
     void AddLink(const ITrackItemGroupRef& inLink) override;
     void RemoveLink(const ITrackItemGroupRef& inLink) override;
@@ -38,8 +31,29 @@ public:
     void RemoveGroup(const ITrackItemGroupRef& inGroup) override;
     ITrackItemGroupRef FindGroup(const ITrackItemRef& inItem) const override;
     void Clear() override;
-    InterfaceRef<ITrackItemSelection> Clone() const override;
-    InterfaceRef<ITrackItemSelection> CloneWithItemCopies() const override;
+    ITrackItemSelectionRef Clone() const override;
+    ITrackItemSelectionRef CloneWithItemCopies() const override;
+
+    /// Drops the items that are on no track.
+    void RemoveUnattachedItems();
+    /// Calls RemoveUnattachedItems when the action is done or redone (forward), when it is undone (backward), or at
+    /// both times. Undo puts nothing back.
+    IActionRef CreateRemoveUnattachedItemsAction(bool inExecuteForward, bool inExecuteBackward);
+    /// Drops the same items, but undo puts them back.
+    IActionRef CreateRemoveUnattachedItemsAction() override;
+    IActionRef CreateRemoveUnattachedGroupsAndLinksAction() override { return CreateRemoveUnattachedItemsAction(); }
+
+    void Sort() override;
+    void SortItems() override { Sort(); }
+    IActionRef CreateSortGroupsAction(bool inExecuteForward, bool inExecuteBackward) override
+    {
+        return CreateSortItemsAction(inExecuteForward, inExecuteBackward);
+    }
+
+private:
+    void AddMissingItems(const TrackItemGroup& inItems);
+    void RemoveSelectedItems(const TrackItemGroup& inItems);
 };
 using TrackItemSelectionRef = InterfaceRef<TrackItemSelection>;
+
 }

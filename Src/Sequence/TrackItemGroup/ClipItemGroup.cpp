@@ -1,0 +1,233 @@
+#include <Sequence/ClipTrackItem.h>
+#include <Sequence/TrackItemGroup/ClipItemGroup.h>
+#include <Sequence/TrackItemGroup/LinkContainer.h>
+#include <algorithm>
+#include <qelcore/Debug.h>
+#include <ranges>
+
+namespace CV {
+
+namespace {
+
+void RequireClipItem(const ITrackItemRef& inItem)
+{
+    QELCORE_REQUIRE(inItem != NULL);
+    QELCORE_REQUIRE(ClipTrackItemRef(inItem) != NULL);
+}
+
+/// In the middle of an edit a group may be empty; such come first.
+bool HasEarlierHead(const ClipItemGroupRef& a, const ClipItemGroupRef& b)
+{
+    if (a->GetItemCount() == 0 || b->GetItemCount() == 0) return b->GetItemCount() > 0;
+    return TrackItemLess()(a->GetHeadItem(), b->GetHeadItem());
+}
+
+void ReportRepeatedItem()
+{
+    QELCORE_ASSERT(false, "The same track item was listed twice in the persistent group container, removing the "
+                          "second.  If you hit this, please log a bug.  We do not have reproducible steps to create "
+                          "this situation.");
+}
+
+}
+
+ClipItemGroup::~ClipItemGroup() { RemoveAllItems(); }
+
+void ClipItemGroup::AddItem(const ITrackItemRef& inItem)
+{
+    RequireClipItem(inItem);
+    TrackItemGroup::AddItem(inItem);
+}
+
+void ClipItemGroup::AddItems(const TrackItemList& inItems)
+{
+    for (const ITrackItemRef& item : inItems) RequireClipItem(item);
+    TrackItemGroup::AddItems(inItems);
+}
+
+void ClipItemGroup::RemoveItem(const ITrackItemRef& inItem)
+{
+    RequireClipItem(inItem);
+    TrackItemGroup::RemoveItem(inItem);
+}
+
+void ClipItemGroup::MergeItems(const ClipItemGroup& inSource)
+{
+    for (const TrackItemRef& item : inSource.mTrackItems) {
+        if (!Holds(*item.Get())) TrackItemGroup::AddItem(item);
+    }
+}
+
+bool ClipItemGroup::Holds(TrackItem& inItem) const
+{
+    const std::vector<ClipItemGroup*>& holders = inItem.GetMemberships().mHolders;
+    return std::find(holders.rbegin(), holders.rend(), this) != holders.rend();
+}
+
+bool ClipItemGroup::IsInDocument() const { return mList && mList->mOwner.IsInDocument(); }
+
+bool ClipItemGroup::AcceptsStoredItem(TrackItem& inItem) const
+{
+    const bool isClip = inItem.GetType() == kTrackItemType_Clip;
+    QELCORE_ASSERT(isClip, "A stored link or group lists an item that is no clip; it is left out.");
+    const std::vector<ClipItemGroup*>& holders = inItem.GetMemberships().mHolders;
+    const bool isRepeated = !holders.empty() && holders.back() == this;
+    if (isRepeated) ReportRepeatedItem();
+    return isClip && !isRepeated;
+}
+
+void ClipItemGroup::Join(TrackItem& ioItem)
+{
+    ioItem.GetMemberships().mHolders.push_back(this);
+    Touch();
+}
+
+void ClipItemGroup::Leave(TrackItem& ioItem) noexcept
+{
+    std::vector<ClipItemGroup*>& holders = ioItem.GetMemberships().mHolders;
+    holders.erase(std::prev(std::find(holders.rbegin(), holders.rend(), this).base()));
+    Touch();
+}
+
+void ClipItemGroup::Touch() noexcept
+{
+    if (mList) mList->Touch(*this);
+}
+
+void ClipItemGroupList::Subset::Insert(ClipItemGroup& ioGroup) noexcept
+{
+    if (ioGroup.*mIndex != ClipItemGroup::kNowhere) return;
+    ioGroup.*mIndex = static_cast<UInt32>(mGroups.size());
+    mGroups.push_back(&ioGroup);
+}
+
+void ClipItemGroupList::Subset::Erase(ClipItemGroup& ioGroup) noexcept
+{
+    const UInt32 index = ioGroup.*mIndex;
+    if (index == ClipItemGroup::kNowhere) return;
+    mGroups[index] = mGroups.back();
+    mGroups[index]->*mIndex = index;
+    mGroups.pop_back();
+    ioGroup.*mIndex = ClipItemGroup::kNowhere;
+}
+
+void ClipItemGroupList::Subset::Clear() noexcept
+{
+    for (ClipItemGroup* const group : mGroups) group->*mIndex = ClipItemGroup::kNowhere;
+    mGroups.clear();
+}
+
+const std::vector<ClipItemGroupRef>& ClipItemGroupList::GetAll() const
+{
+    if (mIsInOrder) return mGroups;
+    Sort();
+    if (!std::ranges::is_sorted(mGroups, HasEarlierHead)) {
+        std::ranges::stable_sort(mGroups, HasEarlierHead);
+        for (UInt32 index = 0; index < GetCount(); ++index) mGroups[index]->mIndex = index;
+    }
+    mIsInOrder = true;
+    return mGroups;
+}
+
+ClipItemGroup* ClipItemGroupList::Find(TrackItem& inItem) const
+{
+    for (ClipItemGroup* const holder : std::views::reverse(inItem.GetMemberships().mHolders)) {
+        if (holder->mList == this) return holder;
+    }
+    return nullptr;
+}
+
+ClipItemGroup* ClipItemGroupList::Find(const ITrackItemRef& inItem) const
+{
+    if (mGroups.empty()) return nullptr;
+    const TrackItemRef trackItemImpl(inItem);
+    QELCORE_REQUIRE(trackItemImpl != NULL);
+    if (trackItemImpl->GetType() != kTrackItemType_Clip) RequireClipItem(inItem);
+    return Find(*trackItemImpl.Get());
+}
+
+void ClipItemGroupList::Add(const ClipItemGroupRef& inGroup)
+{
+    QELCORE_REQUIRE(inGroup->mList == nullptr, "A link or a group stands in one container only; add a clone.");
+    if (mGroups.size() == mGroups.capacity()) {
+        const std::size_t capacity = 2 * mGroups.size() + 1;
+        mUnsorted.Reserve(capacity);
+        mTouched.Reserve(capacity);
+        mGroups.reserve(capacity);
+    }
+    inGroup->SortItems(); // nobody noted what moved while it stood nowhere
+    inGroup->mList = this;
+    inGroup->mIndex = GetCount();
+    mGroups.push_back(inGroup);
+    Touch(*inGroup.Get());
+}
+
+void ClipItemGroupList::AddStored(const ClipItemGroupRef& inGroup)
+{
+    if (!inGroup->mList) return Add(inGroup);
+    QELCORE_ASSERT(false, "The same link was listed twice in the link container, removing the second. If you hit "
+                          "this, please log a bug.  We do not have reproducible steps to create this situation.");
+}
+
+bool ClipItemGroupList::Remove(ClipItemGroup& inGroup)
+{
+    ClipItemGroup* group = &inGroup;
+    if (inGroup.mList != this) {
+        if (inGroup.GetItemCount() == 0) return false;
+        group = Find(*inGroup.GetHeadItem().Get());
+        if (!group || group->GetHeadItem().Get() != inGroup.GetHeadItem().Get()) return false;
+    }
+    mUnsorted.Erase(*group);
+    mTouched.Erase(*group);
+    group->mList = nullptr;
+    const UInt32 index = group->mIndex;
+    mGroups[index].Swap(mGroups.back());
+    mGroups[index]->mIndex = index;
+    mGroups.pop_back();
+    mIsInOrder = false;
+    return true;
+}
+
+void ClipItemGroupList::Clear()
+{
+    mUnsorted.Clear();
+    mTouched.Clear();
+    for (const ClipItemGroupRef& group : mGroups) group->mList = nullptr;
+    mGroups.clear();
+}
+
+void ClipItemGroupList::Sort() const
+{
+    for (ClipItemGroup* const group : mUnsorted.GetAll()) group->SortItems();
+    mUnsorted.Clear();
+}
+
+void ClipItemGroupList::Touch(ClipItemGroup& ioGroup) noexcept
+{
+    mUnsorted.Insert(ioGroup);
+    mTouched.Insert(ioGroup);
+    mIsInOrder = false;
+}
+
+void ClipItemGroupList::Repair(const TrackItemFilter& inOwnItems)
+{
+    for (const ClipItemGroupRef& group : std::vector(GetAll())) {
+        TrackItemList kept;
+        for (const TrackItemRef& item : group->GetTrackItems()) {
+            const bool isOwn = inOwnItems.IncludeTrackItem(*item.Get());
+            QELCORE_ASSERT(isOwn, "A stored link or group lists an item that is not on its tracks; it is left out.");
+            if (Find(*item.Get()) != group.Get()) ReportRepeatedItem();
+            else if (isOwn) kept.push_back(item);
+        }
+        const bool hasTwoItems = kept.size() >= 2;
+        if (hasTwoItems && kept.size() == group->GetItemCount()) continue;
+        QELCORE_ASSERT(hasTwoItems, "A stored link or group has fewer than two items; it is left out.");
+        group->RemoveAllItems();
+        if (hasTwoItems) group->AddItems(kept);
+        else Remove(*group.Get());
+    }
+    Sort();
+    mTouched.Clear();
+}
+
+}

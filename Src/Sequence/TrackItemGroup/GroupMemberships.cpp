@@ -1,0 +1,26 @@
+#include <Sequence/TrackItemGroup/ClipItemGroup.h>
+#include <Sequence/TrackItemGroup/GroupMemberships.h>
+#include <algorithm>
+
+namespace CV {
+
+static UInt32 CountInDocument(const std::vector<ClipItemGroup*>& inHolders, bool inLinks)
+{
+    return static_cast<UInt32>(std::ranges::count_if(
+        inHolders, [&](const ClipItemGroup* holder) { return holder->IsLink() == inLinks && holder->IsInDocument(); }));
+}
+
+bool GroupMemberships::IsLinked() const { return std::ranges::any_of(mHolders, &ClipItemGroup::IsLink); }
+
+bool GroupMemberships::IsGrouped() const { return !std::ranges::all_of(mHolders, &ClipItemGroup::IsLink); }
+
+UInt32 GroupMemberships::GetLinkRefCount() const { return CountInDocument(mHolders, /*inLinks=*/true); }
+
+UInt32 GroupMemberships::GetGroupRefCount() const { return CountInDocument(mHolders, /*inLinks=*/false); }
+
+void GroupMemberships::PlaceChanged() noexcept
+{
+    for (ClipItemGroup* const holder : mHolders) holder->Touch();
+}
+
+}

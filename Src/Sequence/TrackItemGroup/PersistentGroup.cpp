@@ -1,0 +1,51 @@
+#include <Core/CreatableClass.h>
+#include <Sequence/ClipTrackItem.h>
+#include <Sequence/TrackItemGroup/PersistentGroup.h>
+#include <Utils/MakeCopy.h>
+#include <qelcore/Debug.h>
+
+namespace CV {
+
+CV_CREATABLE_CLASS(PersistentGroup)
+
+PersistentGroupRef PersistentGroup::Create() { return MakeObject<PersistentGroup>(); }
+
+PersistentGroupRef PersistentGroup::Clone() const
+{
+    const PersistentGroupRef copy = MakeCopy(*this);
+    copy->CopyLinks(*this);
+    return copy;
+}
+
+void PersistentGroup::RemoveItem(const ITrackItemRef& inItem)
+{
+    if (ClipTrackItemRef(inItem)) QELCORE_REQUIRE(ClipTrackItemRef(inItem)->IsGrouped());
+    ClipItemGroup::RemoveItem(inItem);
+}
+
+void PersistentGroup::RemoveUnattachedItems()
+{
+    RemoveUnattachedLinks();
+    RemoveUnattachedGroupItems();
+}
+
+void PersistentGroup::SortItems()
+{
+    TrackItemGroup::SortItems();
+    LinkContainer::Sort();
+}
+
+void PersistentGroup::RemapItems(const TrackItemGroup& inItems)
+{
+    TrackItemGroup::RemapItems(inItems);
+    RemapLinks(inItems);
+}
+
+void PersistentGroup::Serialize(StoredPart& ioPart)
+{
+    QELCORE_ASSERT(ioPart.GetVersion() == kStored.mVersion, "A group was stored in a version that is not known.");
+    TrackItemGroup::Serialize(ioPart);
+    LinkContainer::Serialize(ioPart);
+}
+
+}

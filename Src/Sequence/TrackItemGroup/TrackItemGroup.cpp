@@ -1,0 +1,367 @@
+#include <Sequence/FeedbackTrackItem.h>
+#include <Sequence/TrackItemGroup/TrackItemGroup.h>
+#include <algorithm>
+#include <qelcore/Debug.h>
+
+namespace CV {
+
+namespace {
+
+using Items = TrackItemGroup::Items;
+
+template <class T> int CompareValues(const T& a, const T& b) { return a < b ? -1 : b < a ? 1 : 0; }
+
+void RequireItemType(TrackItemType inTrackItemType)
+{
+    QELCORE_REQUIRE(inTrackItemType == kTrackItemType_Clip || inTrackItemType == kTrackItemType_Transition);
+}
+
+void RequireMediaType(const Guid& inMediaType)
+{
+    QELCORE_REQUIRE(inMediaType == kMediaType_Video || inMediaType == kMediaType_Audio);
+}
+
+/// The first item that does not come before inItem.
+Items::const_iterator LowerBound(const Items& inItems, const TrackItem& inItem)
+{
+    return std::ranges::partition_point(
+        inItems, [&](const TrackItemRef& item) { return TrackItemLess::Compare(*item.Get(), inItem) < 0; });
+}
+
+/// The first item in the same place as inItem, or the end.
+Items::const_iterator FindPlace(const Items& inItems, const TrackItem& inItem)
+{
+    const auto place = LowerBound(inItems, inItem);
+    return place != inItems.end() && TrackItemLess::Compare(*place->Get(), inItem) == 0 ? place : inItems.end();
+}
+
+/// The item itself, or the end. In a stale order this may miss it.
+Items::const_iterator FindInOrder(const Items& inItems, const TrackItem& inItem)
+{
+    for (auto place = LowerBound(inItems, inItem); place != inItems.end(); ++place) {
+        if (place->Get() == &inItem) return place;
+        if (TrackItemLess::Compare(*place->Get(), inItem) != 0) break;
+    }
+    return inItems.end();
+}
+
+void SortRange(Items::iterator inFirst, Items::iterator inEnd)
+{
+    if (!std::is_sorted(inFirst, inEnd, TrackItemLess())) std::sort(inFirst, inEnd, TrackItemLess());
+}
+
+template <class Test> void CopyItems(const Items& inItems, TrackItemList& outItems, const Test& inTest)
+{
+    outItems.clear();
+    for (const TrackItemRef& item : inItems) {
+        if (inTest(*item.Get())) outItems.push_back(item);
+    }
+}
+
+bool IsOnTrack(const TrackItem& inItem, const Guid& inMediaType, UInt32 inTrackIndex)
+{
+    return inItem.GetTrackIndex() == inTrackIndex && inItem.GetMediaType() == inMediaType;
+}
+
+/// With kMediaType_Any, among all items.
+UInt32 FindMinTrackIndex(const Items& inItems, const Guid& inMediaType)
+{
+    UInt32 minIndex = 0x7FFFFFFF;
+    for (const TrackItemRef& item : inItems) {
+        if (inMediaType != kMediaType_Any && item->GetMediaType() != inMediaType) continue;
+        minIndex = std::min(minIndex, item->GetTrackIndex());
+    }
+    QELCORE_ENSURE(minIndex != 0x7FFFFFFF);
+    return minIndex;
+}
+
+}
+
+int TrackItemLess::Compare(const TrackItem& a, const TrackItem& b)
+{
+    if (const int order = CompareValues(a.GetStart(), b.GetStart())) return order;
+    if (const int order = CompareValues(a.GetTrackIndex(), b.GetTrackIndex())) return order;
+    if (const int order = CompareValues(a.GetType(), b.GetType())) return order;
+    if (const int order = CompareValues(a.GetMediaType(), b.GetMediaType())) return order;
+    if (a.GetType() != kTrackItemType_Feedback) return 0;
+    return CompareValues(static_cast<const FeedbackTrackItem&>(a).GetFeedbackType(),
+                         static_cast<const FeedbackTrackItem&>(b).GetFeedbackType());
+}
+
+TrackItemGroupRef TrackItemGroup::Create() { return MakeObject<TrackItemGroup>(); }
+
+void TrackItemGroup::CopyInit(const TrackItemGroup& inSource)
+{
+    PropertiesImpl::CopyInit(inSource);
+    InsertItems(inSource.mTrackItems);
+}
+
+void TrackItemGroup::Serialize(StoredPart& ioPart)
+{
+    StoredPart section = ioPart.Section("TrackItemGroup");
+    if (!section) return;
+    Node::Serialize(section);
+    Items readItems;
+    section.Objects("TrackItems", "TrackItem", section.IsWriting() ? mTrackItems : readItems);
+
+    // They keep the stored order: their tracks may not have told them their indexes yet.
+    mTrackItems.reserve(mTrackItems.size() + readItems.size());
+    for (TrackItemRef& item : readItems) {
+        if (!AcceptsStoredItem(*item.Get())) continue;
+        Join(*item.Get());
+        mTrackItems.push_back(std::move(item));
+    }
+}
+
+const TrackItemRef& TrackItemGroup::GetHeadItem() const
+{
+    QELCORE_REQUIRE(!mTrackItems.empty());
+    return mTrackItems.front();
+}
+
+TrackItemRef TrackItemGroup::Find(const TrackItem& inItem) const
+{
+    const auto place = FindPlace(mTrackItems, inItem);
+    return place != mTrackItems.end() ? *place : TrackItemRef();
+}
+
+Items::const_iterator TrackItemGroup::FindItemIterator(const ITrackItemRef& inItem) const
+{
+    return FindInOrder(mTrackItems, *TrackItemRef(inItem).operator->());
+}
+
+Items::const_iterator TrackItemGroup::Locate(const TrackItem& inItem) const
+{
+    auto place = FindInOrder(mTrackItems, inItem);
+    if (place == mTrackItems.end()) place = std::ranges::find(mTrackItems, &inItem, &TrackItemRef::Get);
+    return place != mTrackItems.end() ? place : FindPlace(mTrackItems, inItem);
+}
+
+bool TrackItemGroup::HasItem(const TrackItemFilter& inFilter) const
+{
+    return std::ranges::any_of(mTrackItems,
+                               [&](const TrackItemRef& item) { return inFilter.IncludeTrackItem(*item.Get()); });
+}
+
+UInt32 TrackItemGroup::GetAttachedItemCount() const
+{
+    return static_cast<UInt32>(
+        std::ranges::count_if(mTrackItems, [](const TrackItemRef& item) { return item->IsAttached(); }));
+}
+
+void TrackItemGroup::AddItem(const ITrackItemRef& inItem)
+{
+    TrackItemRef item(inItem);
+    QELCORE_CONTRACT(item != NULL, "inItem != NULL", qelcore::config::kInputContractViolation);
+    QELCORE_REQUIRE(inItem->GetType() != kTrackItemType_Empty);
+    QELCORE_ASSERT(FindItemIterator(ITrackItemRef(inItem)) == mTrackItems.end(), "The group holds the item already.");
+
+    // Most groups are links of two items.
+    constexpr std::size_t kFirstCapacity = 2;
+    if (mTrackItems.size() == mTrackItems.capacity()) {
+        mTrackItems.reserve(std::max(kFirstCapacity, 2 * mTrackItems.size()));
+    }
+    Join(*item.Get());
+    const auto place = std::upper_bound(mTrackItems.begin(), mTrackItems.end(), item, TrackItemLess());
+    mTrackItems.insert(place, std::move(item));
+}
+
+void TrackItemGroup::AddItems(const TrackItemList& inItems)
+{
+    Items items;
+    items.reserve(inItems.size());
+    for (const ITrackItemRef& item : inItems) {
+        items.emplace_back(item);
+        QELCORE_CONTRACT(items.back() != NULL, "inItem != NULL", qelcore::config::kInputContractViolation);
+    }
+    InsertItems(items);
+}
+
+void TrackItemGroup::InsertItems(const Items& inItems)
+{
+    const std::size_t oldCount = mTrackItems.size();
+    mTrackItems.reserve(oldCount + inItems.size());
+    try {
+        for (const TrackItemRef& item : inItems) {
+            Join(*item.Get());
+            mTrackItems.push_back(item);
+        }
+    } catch (...) {
+        while (mTrackItems.size() > oldCount) Erase(mTrackItems.end() - 1);
+        throw;
+    }
+    const auto firstNew = mTrackItems.begin() + static_cast<std::ptrdiff_t>(oldCount);
+    SortRange(firstNew, mTrackItems.end());
+    std::inplace_merge(mTrackItems.begin(), firstNew, mTrackItems.end(), TrackItemLess());
+}
+
+void TrackItemGroup::RemoveItem(const ITrackItemRef& inItem)
+{
+    const TrackItemRef item(inItem);
+    QELCORE_CONTRACT(item != NULL, "inItem != NULL", qelcore::config::kInputContractViolation);
+    const auto place = Locate(*item.Get());
+    if (place == mTrackItems.end()) QELCORE_REQUIRE(!"Trying to remove a non-existing item from a group");
+    Erase(place);
+}
+
+void TrackItemGroup::Erase(Items::const_iterator inPlace)
+{
+    Leave(*inPlace->Get());
+    mTrackItems.erase(inPlace);
+}
+
+void TrackItemGroup::RemoveAllItems()
+{
+    for (const TrackItemRef& item : mTrackItems) Leave(*item.Get());
+    mTrackItems.clear();
+}
+
+void TrackItemGroup::RemoveUnattachedGroupItems()
+{
+    std::erase_if(mTrackItems, [this](const TrackItemRef& item) {
+        if (item->IsAttached()) return false;
+        Leave(*item.Get());
+        return true;
+    });
+}
+
+void TrackItemGroup::SortItems() { SortRange(mTrackItems.begin(), mTrackItems.end()); }
+
+void TrackItemGroup::RemapItems(const TrackItemGroup& inItems)
+{
+    Items counterparts;
+    counterparts.reserve(mTrackItems.size());
+    for (const TrackItemRef& item : mTrackItems) {
+        counterparts.push_back(inItems.Find(*item.Get()));
+        QELCORE_CONTRACT(counterparts.back() != NULL, "inItem != NULL", qelcore::config::kInputContractViolation);
+    }
+    RemoveAllItems();
+    InsertItems(counterparts);
+}
+
+void TrackItemGroup::GetItems(TrackItemType inTrackItemType, const Guid& inMediaType, UInt32 inTrackIndex,
+                              TrackItemList& outItems) const
+{
+    RequireItemType(inTrackItemType);
+    RequireMediaType(inMediaType);
+    CopyItems(mTrackItems, outItems, [&](const TrackItem& item) {
+        return GetFilterType(item) == inTrackItemType && IsOnTrack(item, inMediaType, inTrackIndex);
+    });
+}
+
+void TrackItemGroup::GetItems(TrackItemType inTrackItemType, const Guid& inMediaType, TrackItemList& outItems) const
+{
+    RequireItemType(inTrackItemType);
+    RequireMediaType(inMediaType);
+    CopyItems(mTrackItems, outItems, [&](const TrackItem& item) {
+        return GetFilterType(item) == inTrackItemType && item.GetMediaType() == inMediaType;
+    });
+}
+
+void TrackItemGroup::GetItems(const Guid& inMediaType, UInt32 inTrackIndex, TrackItemList& outItems) const
+{
+    RequireMediaType(inMediaType);
+    CopyItems(mTrackItems, outItems, [&](const TrackItem& item) { return IsOnTrack(item, inMediaType, inTrackIndex); });
+}
+
+void TrackItemGroup::GetItems(TrackItemType inTrackItemType, TrackItemList& outItems) const
+{
+    RequireItemType(inTrackItemType);
+    CopyItems(mTrackItems, outItems, [&](const TrackItem& item) { return GetFilterType(item) == inTrackItemType; });
+}
+
+void TrackItemGroup::GetItems(const Guid& inMediaType, TrackItemList& outItems) const
+{
+    RequireMediaType(inMediaType);
+    CopyItems(mTrackItems, outItems, [&](const TrackItem& item) { return item.GetMediaType() == inMediaType; });
+}
+
+void TrackItemGroup::GetItems(TrackItemList& outItems) const
+{
+    outItems.assign(mTrackItems.begin(), mTrackItems.end());
+}
+
+ITrackItemRef TrackItemGroup::FindItem(TrackItemType inTrackItemType, const Guid& inMediaType, UInt32 inTrackIndex,
+                                       const TickTime& inPosition) const
+{
+    RequireItemType(inTrackItemType);
+    RequireMediaType(inMediaType);
+    QELCORE_REQUIRE(inPosition >= qelmediatypes::kTime_Zero);
+    const auto getStart = [](const TrackItemRef& item) { return item->GetStart(); };
+    for (const TrackItemRef& item : std::ranges::equal_range(mTrackItems, inPosition, {}, getStart)) {
+        const bool hasType = GetFilterType(*item.Get()) == inTrackItemType;
+        if (hasType && IsOnTrack(*item.Get(), inMediaType, inTrackIndex)) return item;
+    }
+    return {};
+}
+
+ITrackItemRef TrackItemGroup::FindItem(const ITrackItemRef& inTrackItem) const
+{
+    QELCORE_REQUIRE(inTrackItem != NULL);
+    const TrackItemRef item(inTrackItem);
+    return item ? Find(*item.Get()) : TrackItemRef();
+}
+
+TickTime TrackItemGroup::GetStart() const
+{
+    QELCORE_ASSERT(!mTrackItems.empty(), "An empty group has no start.");
+    return GetHeadItem()->GetStart();
+}
+
+TickTime TrackItemGroup::GetEnd() const
+{
+    QELCORE_ASSERT(!mTrackItems.empty(), "An empty group has no end.");
+    TickTime end = kTime_Zero;
+    for (const TrackItemRef& item : mTrackItems) end = std::max(end, item->GetEnd());
+    return end;
+}
+
+UInt32 TrackItemGroup::GetMinTrackIndex(const Guid& inMediaType) const
+{
+    RequireMediaType(inMediaType);
+    QELCORE_REQUIRE(!mTrackItems.empty());
+    QELCORE_REQUIRE(ContainsMediaType(inMediaType));
+    return FindMinTrackIndex(mTrackItems, inMediaType);
+}
+
+UInt32 TrackItemGroup::GetMinTrackIndex() const
+{
+    QELCORE_ASSERT(!mTrackItems.empty(), "An empty group has no tracks.");
+    return FindMinTrackIndex(mTrackItems, kMediaType_Any);
+}
+
+UInt32 TrackItemGroup::GetMaxTrackIndex(const Guid& inMediaType) const
+{
+    RequireMediaType(inMediaType);
+    QELCORE_REQUIRE(!mTrackItems.empty());
+    QELCORE_REQUIRE(ContainsMediaType(inMediaType));
+    UInt32 maxIndex = 0;
+    for (const TrackItemRef& item : mTrackItems) {
+        if (item->GetMediaType() == inMediaType) maxIndex = std::max(maxIndex, item->GetTrackIndex());
+    }
+    return maxIndex;
+}
+
+bool TrackItemGroup::ContainsMediaType(const Guid& inMediaType) const
+{
+    RequireMediaType(inMediaType);
+    return std::ranges::any_of(mTrackItems,
+                               [&](const TrackItemRef& item) { return item->GetMediaType() == inMediaType; });
+}
+
+bool TrackItemGroup::ContainsTrackItemType(TrackItemType inType) const
+{
+    QELCORE_REQUIRE(inType == kTrackItemType_Clip || inType == kTrackItemType_Transition);
+    return std::ranges::any_of(mTrackItems,
+                               [&](const TrackItemRef& item) { return GetFilterType(*item.Get()) == inType; });
+}
+
+bool TrackItemGroup::ContainsTrack(UInt32 inTrackIndex, const Guid& inMediaType) const
+{
+    return std::ranges::any_of(mTrackItems, [&](const TrackItemRef& item) {
+        const bool hasMediaType = inMediaType == kMediaType_Any || item->GetMediaType() == inMediaType;
+        return hasMediaType && item->GetTrackIndex() == inTrackIndex;
+    });
+}
+
+}
