@@ -1,0 +1,200 @@
+#include <Sequence/Action/GroupActions.h>
+#include <Sequence/Action/TrackItemActions.h>
+#include <ranges>
+
+namespace CV {
+
+namespace {
+
+/// A step that tidies an object up on its way forward, backward or both, and restores nothing.
+template <class Object, void (Object::*TidyUp)()> struct UpkeepStep {
+    InterfaceRef<Object> mObject;
+    bool mExecuteForward, mExecuteBackward;
+
+    void Do()
+    {
+        if (mExecuteForward) (mObject.Get()->*TidyUp)();
+    }
+    void Undo()
+    {
+        if (mExecuteBackward) (mObject.Get()->*TidyUp)();
+    }
+};
+
+/// Removes from the back, so that neither this nor its undo has to shift the other items of a large group.
+template <class Test>
+void RemoveItems(const TrackItemGroupRef& inGroup, const ITransactionRef& inTransaction, const Test& inTest)
+{
+    inGroup->SortItems();
+    const TrackItemGroup::Items items = inGroup->GetTrackItems();
+    for (const TrackItemRef& item : std::views::reverse(items)) {
+        if (inTest(*item.Get())) GroupRemoveItemAction(inGroup, item).Commit(inTransaction);
+    }
+}
+
+/// A link or group that is dissolved lets go of every item: one that stayed would count as linked, or as grouped, for
+/// as long as the undo history keeps the object.
+void RemoveAllItems(const TrackItemGroupRef& inGroup, const ITransactionRef& inTransaction)
+{
+    RemoveItems(inGroup, inTransaction, [](const TrackItem&) { return true; });
+}
+
+}
+
+void GroupSortItemsAction::Commit(const ITransactionRef& inTransaction) const
+{
+    using SortItems = UpkeepStep<TrackItemGroup, &TrackItemGroup::SortItems>;
+    AddStep(inTransaction, SortItems{mGroup, mExecuteForward, mExecuteBackward});
+}
+
+void GroupSortGroupsAction::Commit(const ITransactionRef& inTransaction) const
+{
+    using SortGroups = UpkeepStep<PersistentGroupContainer, &PersistentGroupContainer::Sort>;
+    AddStep(inTransaction, SortGroups{mGroupContainer, mExecuteForward, mExecuteBackward});
+}
+
+void SelectionRemoveUnattachedItemsAction::Commit(const ITransactionRef& inTransaction) const
+{
+    using RemoveUnattachedSelectionItems = UpkeepStep<TrackItemSelection, &TrackItemSelection::RemoveUnattachedItems>;
+    AddStep(inTransaction,
+            RemoveUnattachedSelectionItems{mSelection, mDirections.mExecuteForward, mDirections.mExecuteBackward});
+}
+
+void GroupRemoveUnattachedItemsAction::Commit(const ITransactionRef& inTransaction) const
+{
+    RemoveItems(mGroup, inTransaction, [](const TrackItem& item) { return !item.IsAttached(); });
+}
+
+void GroupRemoveUnattachedGroupsAction::Commit(const ITransactionRef& inTransaction) const
+{
+    for (const PersistentGroupRef& group : mGroupContainer->TakeTouchedGroups()) {
+        GroupRemoveUnattachedLinksAction{group}.Commit(inTransaction);
+        if (group->IsUnattached()) {
+            GroupRemoveGroupAction(mGroupContainer, group).Commit(inTransaction);
+            RemoveAllItems(group, inTransaction);
+        } else {
+            GroupRemoveUnattachedItemsAction{group}.Commit(inTransaction);
+        }
+    }
+}
+
+void GroupRemoveUnattachedLinksAction::Commit(const ITransactionRef& inTransaction) const
+{
+    for (const LinkRef& link : mContainer->TakeTouchedLinks()) {
+        if (link->IsUnattached()) {
+            GroupRemoveLinkAction(mContainer, link).Commit(inTransaction);
+            RemoveAllItems(link, inTransaction);
+        } else {
+            GroupRemoveUnattachedItemsAction{link}.Commit(inTransaction);
+        }
+    }
+}
+
+void GroupApplyOffsetAction::Commit(const ITransactionRef& inTransaction) const
+{
+    for (const TrackItemRef& item : TrackItemGroup::Items(mGroup->GetTrackItems())) {
+        TrackItemSetStartAction(item, item->GetStart() + mOffset).Commit(inTransaction);
+        TrackItemSetEndAction(item, item->GetEnd() + mOffset).Commit(inTransaction);
+    }
+}
+
+void GroupApplyTrackIndexMapAction::Commit(const ITransactionRef& inTransaction) const
+{
+    TrackItemList items;
+    mGroup->GetItems(mMediaType, items);
+    for (const ITrackItemRef& item : items) {
+        const auto mapEntry = mIndexMap.find(TrackItemInfo(item));
+        QELCORE_ASSERT(mapEntry != mIndexMap.end(), "The map has no track for an item; it stays where it is.");
+        if (mapEntry == mIndexMap.end()) continue;
+        TrackItemSetTrackIndexAction(TrackItemRef(item), mapEntry->second).Commit(inTransaction);
+    }
+}
+
+IActionRef TrackItemGroup::CreateAddItemAction(const ITrackItemRef& inTrackItem)
+{
+    QELCORE_REQUIRE(inTrackItem != NULL);
+    return CreateAction(GroupAddItemAction(this, inTrackItem));
+}
+
+IActionRef TrackItemGroup::CreateRemoveItemAction(const ITrackItemRef& inTrackItem)
+{
+    QELCORE_REQUIRE(inTrackItem != NULL);
+    return CreateAction(GroupRemoveItemAction(this, inTrackItem));
+}
+
+IActionRef TrackItemGroup::CreateRemoveUnattachedItemsAction()
+{
+    return CreateAction(GroupRemoveUnattachedItemsAction{this});
+}
+
+IActionRef TrackItemGroup::CreateSortItemsAction(bool inExecuteForward, bool inExecuteBackward)
+{
+    return CreateAction(GroupSortItemsAction{this, inExecuteForward, inExecuteBackward});
+}
+
+IActionRef LinkContainer::CreateAddLinkAction(const LinkRef& inLink)
+{
+    QELCORE_REQUIRE(inLink != NULL);
+    QELCORE_REQUIRE(inLink->GetItemCount() >= 2);
+    return CreateAction(GroupAddLinkAction(this, inLink));
+}
+
+IActionRef LinkContainer::CreateRemoveLinkAction(const LinkRef& inLink)
+{
+    QELCORE_REQUIRE(inLink != NULL);
+    QELCORE_REQUIRE(inLink->GetItemCount() >= 2);
+    return CreateAction(GroupRemoveLinkAction(this, inLink));
+}
+
+IActionRef LinkContainer::CreateRemoveUnattachedLinksAction()
+{
+    return CreateAction(GroupRemoveUnattachedLinksAction{this});
+}
+
+IActionRef PersistentGroup::CreateRemoveUnattachedItemsAction()
+{
+    return CompoundAction::Create(
+        {CreateRemoveUnattachedLinksAction(), TrackItemGroup::CreateRemoveUnattachedItemsAction()});
+}
+
+IActionRef PersistentGroupContainer::CreateAddGroupAction(const PersistentGroupRef& inGroup)
+{
+    QELCORE_REQUIRE(inGroup != NULL);
+    QELCORE_REQUIRE(inGroup->GetItemCount() >= 2);
+    return CreateAction(GroupAddGroupAction(this, inGroup));
+}
+
+IActionRef PersistentGroupContainer::CreateRemoveGroupAction(const PersistentGroupRef& inGroup)
+{
+    QELCORE_REQUIRE(inGroup != NULL);
+    QELCORE_REQUIRE(inGroup->GetItemCount() >= 1);
+    return CreateAction(GroupRemoveGroupAction(this, inGroup));
+}
+
+IActionRef PersistentGroupContainer::CreateRemoveUnattachedGroupsAction()
+{
+    return CreateAction(GroupRemoveUnattachedGroupsAction{this});
+}
+
+IActionRef PersistentGroupContainer::CreateRemoveUnattachedGroupsAndLinksAction()
+{
+    return CompoundAction::Create({CreateRemoveUnattachedGroupsAction(), CreateRemoveUnattachedLinksAction()});
+}
+
+IActionRef PersistentGroupContainer::CreateSortGroupsAction(bool inExecuteForward, bool inExecuteBackward)
+{
+    return CreateAction(GroupSortGroupsAction{this, inExecuteForward, inExecuteBackward});
+}
+
+IActionRef TrackItemSelection::CreateRemoveUnattachedItemsAction(bool inExecuteForward, bool inExecuteBackward)
+{
+    return CreateAction(SelectionRemoveUnattachedItemsAction{this, {inExecuteForward, inExecuteBackward}});
+}
+
+IActionRef TrackItemSelection::CreateRemoveUnattachedItemsAction()
+{
+    return CompoundAction::Create({PersistentGroupContainer::CreateRemoveUnattachedGroupsAndLinksAction(),
+                                   TrackItemGroup::CreateRemoveUnattachedItemsAction()});
+}
+
+}

@@ -1,0 +1,96 @@
+#include <CV/Audio/IAudioTrack.h>
+#include <Sequence/Action/TrackActions.h>
+#include <set>
+
+namespace CV {
+
+namespace {
+
+/// Sets one flag of a track, and sends its message.
+template <bool (Track::*Get)() const, void (Track::*Set)(bool), class ChangedMessage>
+void SetFlag(const TrackRef& inTrack, bool inValue, const ITransactionRef& inTransaction)
+{
+    SetValueAction<Get, Set>(inTrack, inValue).Commit(inTransaction);
+    AddMessageStep(inTransaction, inTrack, ChangedMessage(inTrack));
+}
+
+struct DisarmTrack {
+    IAudioTrackRef mTrack;
+
+    void Do() { mTrack->SetRecordEnabled(false); }
+    void Undo() { mTrack->SetRecordEnabled(true); }
+};
+
+}
+
+void TrackSetLockedAction::Commit(const ITransactionRef& inTransaction) const
+{
+    const IAudioTrackRef audioTrack(mTrack);
+    if (mLocked && audioTrack && audioTrack->IsRecordEnabled()) AddStep(inTransaction, DisarmTrack{audioTrack});
+    SetFlag<&Track::IsLocked, &Track::SetLocked, TrackLockChangedMessage>(mTrack, mLocked, inTransaction);
+}
+
+void TrackSetSyncLockedAction::Commit(const ITransactionRef& inTransaction) const
+{
+    SetFlag<&Track::IsSyncLocked, &Track::SetSyncLocked, TrackSyncLockChangedMessage>(mTrack, mSyncLocked,
+                                                                                      inTransaction);
+}
+
+void TrackSetMutedAction::Commit(const ITransactionRef& inTransaction) const
+{
+    SetFlag<&Track::IsMuted, &Track::SetMuted, TrackMuteChangedMessage>(mTrack, mMuted, inTransaction);
+}
+
+void TrackChangedAction::Commit(const ITransactionRef& inTransaction) const
+{
+    AddMessageStep(inTransaction, mTrack, TrackChangedMessage(mTrack, mRange.mStart, mRange.mEnd));
+    TrackInfoChangedAction{mTrack, mRange}.Commit(inTransaction);
+}
+
+void TrackInfoChangedAction::Commit(const ITransactionRef& inTransaction) const
+{
+    AddMessageStep(inTransaction, mTrack, TrackInfoChangedMessage(mTrack, mRange.mStart, mRange.mEnd));
+}
+
+void TrackInfoChangedFromLinksAction::Commit(const ITransactionRef& inTransaction) const
+{
+    std::set<const Link*> announced;
+    for (const TrackItemRef& selected : mSelection->GetTrackItems()) {
+        if (selected->GetType() != kTrackItemType_Clip || !selected->IsAttached()) continue;
+        const LinkRef link = mSequence->FindLink(selected, /*inSearchGroups=*/true);
+        if (!link || !announced.insert(link.Get()).second) continue;
+        for (const TrackItemRef& item : link->GetTrackItems()) {
+            if (!item->IsAttached()) continue;
+            TrackInfoChangedAction{item->GetClipTrack(), {item->GetStart(), item->GetEnd()}}.Commit(inTransaction);
+        }
+    }
+}
+
+void TrackInsertAction::Commit(const ITransactionRef& inTransaction) const
+{
+    if (mTrack->GetEnd() <= kTime_Zero) return;
+    const TickTime length = mRange.mEnd - mRange.mStart;
+    inTransaction->CommitAction(mTrack->CreateRazorAction(mRange.mStart));
+    inTransaction->CommitAction(mTrack->CreateRippleAction(mRange.mStart, length, /*inStrict=*/false));
+}
+
+IActionRef Track::CreateSetLockedAction(bool inLocked) { return CreateAction(TrackSetLockedAction{this, inLocked}); }
+
+IActionRef Track::CreateSetSyncLockedAction(bool inSyncLocked)
+{
+    return CreateAction(TrackSetSyncLockedAction{this, inSyncLocked});
+}
+
+IActionRef Track::CreateSetMutedAction(bool inMuted) { return CreateAction(TrackSetMutedAction{this, inMuted}); }
+
+IActionRef Track::CreateTrackInfoChangedAction(const TickTime& inStart, const TickTime& inEnd)
+{
+    return CreateAction(TrackInfoChangedAction{this, {inStart, inEnd}});
+}
+
+IActionRef Track::CreateInsertAction(const TickTime& inStart, const TickTime& inEnd)
+{
+    return CreateAction(TrackInsertAction{this, {inStart, inEnd}});
+}
+
+}

@@ -1,0 +1,163 @@
+#include <CV/Clip/IChildClip.h>
+#include <CV/Clip/IClip.h>
+#include <CV/Marker/IMarkers.h>
+#include <Marker/MarkerOwner.h>
+#include <Sequence/Action/TrackItemActions.h>
+#include <algorithm>
+
+namespace CV {
+
+namespace {
+
+/// Unlike the actions that set a time, this one lets an end reach zero.
+using SetEndAction = SetValueAction<&TrackItem::GetEnd, &TrackItem::SetEnd, &TrackItem::NotifyChanged>;
+
+}
+
+void TrackItemSetStartRelativeAction::Commit(const ITransactionRef& inTransaction) const
+{
+    TrackItemSetStartAction(mTrackItem, mTrackItem->GetStart() + mOffset).Commit(inTransaction);
+}
+
+void TrackItemSetEndRelativeAction::Commit(const ITransactionRef& inTransaction) const
+{
+    SetEndAction(mTrackItem, mTrackItem->GetEnd() + mOffset).Commit(inTransaction);
+}
+
+void TrackItemTrimStartAction::Commit(const ITransactionRef& inTransaction) const
+{
+    const TickTime offset = mStart - mTrackItem->GetStart();
+    TrackItemSetStartAction(mTrackItem, mStart).Commit(inTransaction);
+    const IClipRef clip = mTrackItem->GetClip();
+    inTransaction->CommitAction(clip->CreateSetInPointAction(clip->GetInPoint() + offset));
+}
+
+void TrackItemTrimEndAction::Commit(const ITransactionRef& inTransaction) const
+{
+    const TickTime offset = mEnd - mTrackItem->GetEnd();
+    TrackItemSetEndAction(mTrackItem, mEnd).Commit(inTransaction);
+    const IClipRef clip = mTrackItem->GetClip();
+    inTransaction->CommitAction(clip->CreateSetOutPointAction(clip->GetOutPoint() + offset));
+}
+
+void TrackItemSetMutedAction::Commit(const ITransactionRef& inTransaction) const
+{
+    SetValueAction<&ClipTrackItem::IsMuted, &ClipTrackItem::SetMuted>(mClipTrackItem, mMuted).Commit(inTransaction);
+    AddMessageStep(inTransaction, mClipTrackItem, TrackItemMuteChangedMessage(mClipTrackItem));
+}
+
+void TrackItemSetChildClipAction::Commit(const ITransactionRef& inTransaction) const
+{
+    const IClipRef oldClip = mClipTrackItem->GetClip();
+    const IClipRef newClip = mChildClip->GetClip();
+    if (const IMarkersRef markers = IMarkerOwnerRef(oldClip)->GetMarkers()) {
+        ReplaceMarkersAction(MarkerOwnerRef(newClip), markers->Clone()).Commit(inTransaction);
+    }
+    const bool isInUse = oldClip->IsInUse();
+    inTransaction->CommitAction(oldClip->CreateSetInUseAction(false));
+    inTransaction->CommitAction(newClip->CreateSetInUseAction(isInUse));
+    using SetChildClip = SetValueAction<&ClipTrackItem::GetChildClip, &ClipTrackItem::SetChildClip>;
+    SetChildClip(mClipTrackItem, mChildClip).Commit(inTransaction);
+}
+
+void TrackItemSetPlaybackSpeedAction::Commit(const ITransactionRef& inTransaction) const
+{
+    const IClipRef clip = mClipTrackItem->GetClip();
+    const double oldSpeed = clip->GetPlaybackSpeed();
+    double newSpeed = mSpeed;
+    if (newSpeed > oldSpeed) {
+        const double highestSpeed = oldSpeed * (clip->GetScaledDuration() / clip->GetOutPoint());
+        newSpeed = std::min(newSpeed, highestSpeed);
+    }
+    if (newSpeed == oldSpeed) return;
+    inTransaction->CommitAction(clip->CreateSetPlaybackSpeedAction(newSpeed));
+    inTransaction->CommitAction(clip->CreateSetOutPointAction(clip->GetInPoint() + mClipTrackItem->GetDuration()));
+}
+
+void TrackItemLinkStatusChangedAction::Commit(const ITransactionRef& inTransaction) const
+{
+    AddMessageStep(inTransaction, mTrackItem, TrackItemLinkStatusChangedMessage(mTrackItem));
+}
+
+void TrackItemGroupStatusChangedAction::Commit(const ITransactionRef& inTransaction) const
+{
+    AddMessageStep(inTransaction, mTrackItem, TrackItemGroupStatusChangedMessage(mTrackItem));
+}
+
+IActionRef TrackItem::CreateSetStartAction(const TickTime& inStart)
+{
+    return CreateAction(TrackItemSetStartAction(this, inStart));
+}
+
+IActionRef TrackItem::CreateSetStartRelativeAction(const TickTime& inOffset)
+{
+    return CreateAction(TrackItemSetStartRelativeAction{this, inOffset});
+}
+
+IActionRef TrackItem::CreateSetEndAction(const TickTime& inEnd)
+{
+    return CreateAction(TrackItemSetEndAction(this, inEnd));
+}
+
+IActionRef TrackItem::CreateSetEndRelativeAction(const TickTime& inOffset)
+{
+    return CreateAction(TrackItemSetEndRelativeAction{this, inOffset});
+}
+
+IActionRef TrackItem::CreateSetTrackIndexAction(UInt32 inTrackIndex)
+{
+    return CreateAction(TrackItemSetTrackIndexAction(this, inTrackIndex));
+}
+
+IActionRef ClipTrackItem::CreateTrimStartAction(const TickTime& inStart)
+{
+    return CreateAction(TrackItemTrimStartAction{this, inStart});
+}
+
+IActionRef ClipTrackItem::CreateTrimEndAction(const TickTime& inEnd)
+{
+    return CreateAction(TrackItemTrimEndAction{this, inEnd});
+}
+
+IActionRef ClipTrackItem::CreateSetHeadTransitionAction(const ITransitionTrackItemRef& inTransition)
+{
+    return CreateAction(TrackItemSetHeadTransitionAction(this, inTransition));
+}
+
+IActionRef ClipTrackItem::CreateSetTailTransitionAction(const ITransitionTrackItemRef& inTransition)
+{
+    return CreateAction(TrackItemSetTailTransitionAction(this, inTransition));
+}
+
+IActionRef ClipTrackItem::CreateSetChildClipAction(const IChildClipRef& inChildClip)
+{
+    QELCORE_REQUIRE(inChildClip != NULL);
+    return CreateAction(TrackItemSetChildClipAction{this, inChildClip});
+}
+
+IActionRef ClipTrackItem::CreateSetMutedAction(bool inMuted)
+{
+    return CreateAction(TrackItemSetMutedAction{this, inMuted});
+}
+
+IActionRef ClipTrackItem::CreateSetPlaybackSpeedAction(double inSpeed)
+{
+    return CreateAction(TrackItemSetPlaybackSpeedAction{this, inSpeed});
+}
+
+IActionRef TransitionTrackItem::CreateSetAlignmentAction(const TickTime& inAlignment)
+{
+    return CreateAction(TransitionSetAlignmentAction(this, inAlignment));
+}
+
+IActionRef TransitionTrackItem::CreateSetHasIncomingClipAction(bool inHasIncomingClip)
+{
+    return CreateAction(TransitionSetHasIncomingClipAction(this, inHasIncomingClip));
+}
+
+IActionRef TransitionTrackItem::CreateSetHasOutgoingClipAction(bool inHasOutgoingClip)
+{
+    return CreateAction(TransitionSetHasOutgoingClipAction(this, inHasOutgoingClip));
+}
+
+}

@@ -1,0 +1,139 @@
+#include <Core/Executor.h>
+#include <Sequence/Action/SequenceActions.h>
+#include <Sequence/Action/TrackActions.h>
+#include <Sequence/Edit.h>
+#include <Sequence/SequenceUpkeep.h>
+#include <Utils/FrameTimes.h>
+#include <Utils/ScopedValue.h>
+#include <algorithm>
+
+namespace CV {
+
+namespace {
+
+/// A call of CommitEdit that has not returned yet.
+struct RunningEdit {
+    const Sequence* mSequence;
+    const RunningEdit* mOuterEdit;
+};
+const RunningEdit* sInnermostEdit = nullptr; // edits run on the main thread alone
+
+bool IsBeingEdited(const Sequence* inSequence)
+{
+    const RunningEdit* edit = sInnermostEdit;
+    while (edit && edit->mSequence != inSequence) edit = edit->mOuterEdit;
+    return edit != nullptr;
+}
+
+void AddIfNotSyncLocked(const Sequence& inSequence, const Guid& inMediaType, UInt32 inTrackIndex,
+                        TrackIndexes& ioTracks)
+{
+    const auto group = inSequence.GetTrackGroups().find(inMediaType);
+    if (group == inSequence.GetTrackGroups().end() || inTrackIndex >= group->second->GetClipTrackCount()) return;
+    const ClipTrackRef& track = group->second->GetClipTrackList()[inTrackIndex];
+    if (track->IsLocked() || track->IsSyncLocked()) return;
+    std::vector<UInt32>& indexes = inMediaType == kMediaType_Video ? ioTracks.mVideo : ioTracks.mAudio;
+    if (std::ranges::find(indexes, inTrackIndex) == indexes.end()) indexes.push_back(inTrackIndex);
+}
+
+}
+
+void CommitEdit(const SequenceRef& inSequence, const ITransactionRef& inTransaction, const EditWork& inWork)
+{
+    const bool isOutermost = !IsBeingEdited(inSequence.Get());
+    const RunningEdit edit{inSequence.Get(), sInnermostEdit};
+    const ScopedValue innermost(sInnermostEdit, &edit);
+    SequenceUpkeep::CommitBefore(inTransaction, inSequence, isOutermost);
+    inWork();
+    SequenceUpkeep::CommitAfter(inTransaction, inSequence, isOutermost);
+}
+
+void CommitSyncLocked(const SequenceRef& inSequence, const ITransactionRef& inTransaction, const TrackIndexes& inTracks,
+                      const EditWork& inWork)
+{
+    if (inTracks.IsEmpty()) return inWork();
+    SequenceSyncLockSelectedTracksAction{inSequence, inTracks, /*mSyncLocked=*/true}.Commit(inTransaction);
+    inWork();
+    SequenceSyncLockSelectedTracksAction{inSequence, inTracks, /*mSyncLocked=*/false}.Commit(inTransaction);
+}
+
+TrackIndexes FindTracksToSyncLock(const Sequence& inSequence, const TrackFlagList& inTracks)
+{
+    TrackIndexes found;
+    for (const TrackFlags& tracks : inTracks) {
+        for (UInt32 index = 0; index < tracks.mFlags.size(); ++index) {
+            if (tracks.mFlags[index]) AddIfNotSyncLocked(inSequence, tracks.mMediaType, index, found);
+        }
+    }
+    return found;
+}
+
+TrackIndexes FindTracksToSyncLock(const Sequence& inSequence, const TrackItemGroup& inItems)
+{
+    TrackIndexes found;
+    for (const TrackItemRef& item : inItems.GetTrackItems()) {
+        if (item->GetType() != kTrackItemType_Clip) continue;
+        AddIfNotSyncLocked(inSequence, item->GetMediaType(), item->GetTrackIndex(), found);
+    }
+    return found;
+}
+
+void CommitWithOthersLocked(const SequenceRef& inSequence, const TrackItemSelectionRef& inItems, const EditWork& inWork)
+{
+    const IExecutorRef executor(Executor::Create());
+    executor->Execute(CreateAction(SequenceLockUnselectedTracksAction{inSequence, inItems}));
+    try {
+        inWork();
+    } catch (...) {
+        executor->Undo();
+        throw;
+    }
+    executor->Undo();
+}
+
+TickTime CloseGap(const SequenceRef& inSequence, const ITransactionRef& inTransaction, const RequiredRange& inRange,
+                  const TrackIndexes& inTracks)
+{
+    const TickTime actualOffset = inSequence->GetLegalRippleDeleteOffset(inRange.mStart, inRange.mEnd);
+    QELCORE_ASSERT(actualOffset <= qelmediatypes::kTime_Zero, "Closing a gap would make it wider.");
+    if (actualOffset == kTime_Zero) return actualOffset;
+    CommitSyncLocked(inSequence, inTransaction, inTracks, [&] {
+        SequenceRippleAction{inSequence, inRange.mStart, actualOffset}.Commit(inTransaction);
+    });
+    return actualOffset;
+}
+
+RequiredRange GetFrames(const Sequence& inSequence, const Guid& inMediaType, const RequiredRange& inRange)
+{
+    if (inMediaType != kMediaType_Video) return inRange;
+    const FrameRate frameRate = inSequence.GetVideoFrameRate();
+    return {inRange.mStart.AlignToFrame(frameRate), SnapTimeOutwardToFrame(inRange.mEnd, frameRate)};
+}
+
+void ChangedRange::Add(const TickTime& inStart, const TickTime& inEnd)
+{
+    mStart = std::min(mStart, std::max(inStart, kTime_Zero));
+    mEnd = std::max(mEnd, inEnd);
+}
+
+void ChangedRange::Commit(const ITransactionRef& inTransaction, const TrackRef& inTrack) const
+{
+    if (!IsEmpty()) TrackChangedAction{inTrack, {mStart, mEnd}}.Commit(inTransaction);
+}
+
+Regrouping Regrouping::ForLift(const Sequence& inSequence, const TickTime& inStart, const TickTime& inEnd,
+                               const TrackFlagList& inTracks)
+{
+    Regrouping pieces;
+    inSequence.BuildRelinkingTableForLift(inStart, inEnd, inTracks, pieces.mLinks);
+    inSequence.BuildRegroupingTableForLift(inStart, inEnd, inTracks, pieces.mGroups);
+    return pieces;
+}
+
+void Regrouping::Commit(const SequenceRef& inSequence, const ITransactionRef& inTransaction) const
+{
+    if (!mLinks.empty()) SequenceLinkItemInfosAction{inSequence, mLinks}.Commit(inTransaction);
+    if (!mGroups.empty()) SequenceGroupItemInfosAction{inSequence, mGroups}.Commit(inTransaction);
+}
+
+}
