@@ -1,28 +1,39 @@
 #pragma once
 #include <CV/Core/Types.h>
-#include <Sequence/Sequence.h>
 
 namespace CV {
-class LegalOffset { // the offset that a host asks for, on its way through the rules of an edit
+class Sequence;
+
+/// The offset that a host asks for, on its way through the rules of an edit. Rules and rounding can stop an edit, but
+/// never turn it round: nobody has checked what lies on the other side.
+class LegalOffset {
 public:
-    // With video among the items its frames count, whatever inAlignToMediaType says
+    /// With inHasVideo the frames of the video count, whatever inAlignToMediaType says.
     LegalOffset(const Sequence& inSequence, bool inHasVideo, const TickTime& inOffset, const Guid& inAlignToMediaType);
+
     const TickTime& Get() const { return mOffset; }
-    bool IsZero() const { return mOffset == kTime_Zero; } // no rule can change it any more
+    /// If so, no rule can change it any more.
+    bool IsZero() const { return mOffset == kTime_Zero; }
     bool IsBackward() const { return mOffset < kTime_Zero; }
-    void AtLeast(
-        const TickTime&
-            inBound); // for offsets backward. Neither turns an offset round: the most that a rule does is to stop the edit
-    void AtMost(const TickTime& inBound); // for offsets forward
-    void Align(
-        const TickTime&
-            inAligned); // to the frame; where that lies beyond a bound so far, to the last frame within it. Never the other way
-    const Guid& GetMediaType() const { return mMediaType; }   // whose frames count
-    const TickTime& GetOneFrame() const { return mOneFrame; } // an edit leaves that much of a clip
+
+    /// Limits an offset backward. A bound above zero counts as zero.
+    void AtLeast(const TickTime& inBound);
+    /// Limits an offset forward. A bound below zero counts as zero.
+    void AtMost(const TickTime& inBound);
+    /// Takes the rounded offset; if that lies beyond a bound, as many whole frames as lie within it.
+    void Align(const TickTime& inAligned);
+
+    /// Whose frames count. kMediaType_Any: the offset is not rounded.
+    const Guid& GetMediaType() const { return mMediaType; }
+    const FrameRate& GetFrameRate() const { return mFrameRate; }
+    /// An edit leaves this much of a clip.
+    TickTime GetOneFrame() const { return TickTime(1, mFrameRate); }
+
 private:
-    TickTime mOffset, mLower = -kTime_Max, mUpper = kTime_Max;
+    TickTime mOffset;
+    TickTime mLower = -kTime_Max, mUpper = kTime_Max;
     Guid mMediaType;
     FrameRate mFrameRate;
-    TickTime mOneFrame;
 };
+
 }

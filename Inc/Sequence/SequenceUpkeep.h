@@ -5,8 +5,15 @@ namespace CV {
 class Sequence;
 using SequenceRef = InterfaceRef<Sequence>;
 }
-namespace CV::SequenceUpkeep { // what every edit owes the links, groups and the current selection of its sequence
-// Ahead of the changes, and behind them: the first does its work when they have been undone, the second when they are done or redone
+
+/// What every edit owes its sequence: done, undone or redone, the links and groups are in order afterwards and hold only
+/// what is on a track. inWithCurrentSelection asks the same for the current selection.
+namespace CV::SequenceUpkeep {
+
+/// Commit it ahead of the changes. Its steps do their work when the changes have been undone.
 void CommitBefore(const ITransactionRef& inTransaction, const SequenceRef& inSequence, bool inWithCurrentSelection);
+
+/// Commit it behind the changes. Its steps do their work when the changes are done or redone.
 void CommitAfter(const ITransactionRef& inTransaction, const SequenceRef& inSequence, bool inWithCurrentSelection);
+
 }

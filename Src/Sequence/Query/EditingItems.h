@@ -1,0 +1,52 @@
+#pragma once
+#include <Sequence/Sequence.h>
+#include <Sequence/TrackItemGroup/TrackItemSelection.h>
+
+namespace CV {
+
+/// Names a clip track. Video comes before audio, then the lower index.
+struct TrackKey {
+    Guid mMediaType;
+    UInt32 mIndex;
+
+    TrackKey(const Guid& inMediaType, UInt32 inIndex) : mMediaType(inMediaType), mIndex(inIndex) {}
+    explicit TrackKey(const TrackItem& inItem) : TrackKey(inItem.GetMediaType(), inItem.GetTrackIndex()) {}
+    auto operator<=>(const TrackKey&) const = default;
+};
+
+/// Passes the items that an edit may change: those on unlocked tracks of the sequence, and those on no track.
+class UnlockedTrackItemFilter : public TrackItemFilter {
+public:
+    explicit UnlockedTrackItemFilter(const Sequence& inSequence) : mSequence(inSequence) {}
+    bool IncludeTrackItem(const TrackItem& inTrackItem) const override;
+
+private:
+    const Sequence& mSequence;
+};
+
+/// A selection of these items, without links or groups.
+TrackItemSelectionRef MakeSelection(const TrackItemList& inItems);
+
+/// The items that an edit may change, without the links and groups, which would be most of the cost of a copy.
+TrackItemSelectionRef CopyUnlockedItems(const Sequence& inSequence, const ITrackItemSelectionRef& inSelection);
+
+/// Like TrackItemSelection::Require, and it must hold an item.
+TrackItemSelectionRef RequireItems(const ITrackItemSelectionRef& inSelection);
+
+/// The track, which the caller must have named rightly.
+ClipTrackRef RequireClipTrack(const Sequence& inSequence, const Guid& inMediaType, UInt32 inTrackIndex);
+
+void RequireSideToTrim(SequenceTrimType inSideToTrim);
+
+/// Where the item starts for the head, where it ends for the tail.
+TickTime GetEdge(const TrackItem& inItem, SequenceTrimType inSide);
+
+/// The offset that puts the edge onto the frame nearest to where inOffset would put it, and not before zero.
+TickTime AlignEdgeOffset(const Sequence& inSequence, const TickTime& inEdge, const TickTime& inOffset,
+                         const Guid& inMediaType);
+
+/// The whole number of frames nearest to inOffset that does not take inStart before zero.
+TickTime AlignWholeOffset(const Sequence& inSequence, const TickTime& inStart, const TickTime& inOffset,
+                          const Guid& inMediaType);
+
+}

@@ -1,0 +1,96 @@
+#include <Plinth/ApplicationInfo.h>
+#include <Sequence/ItemRun.h>
+#include <Sequence/TrackItemGroup/Link.h>
+#include <Sequence/TrackItemGroup/PersistentGroup.h>
+#include <algorithm>
+#include <functional>
+#include <optional>
+#include <set>
+
+// A lift or a razor cuts clips in two. The new pieces do not exist yet, so these tables name them by their places.
+namespace CV {
+
+namespace {
+class Lift {
+public:
+    Lift(const Sequence& inSequence, const TickTime& inStart, const TickTime& inEnd, const TrackFlagList& inTracks)
+        : mSequence(inSequence), mStart(inStart), mEnd(inEnd), mTracks(inTracks)
+    {
+    }
+
+    // inFindHolder answers the link, or the group, of a clip; it may answer none.
+    void BuildTable(const std::function<TrackItemGroupRef(const ITrackItemRef&)>& inFindHolder,
+                    TrackItemInfoTable& outTable) const
+    {
+        outTable.clear();
+        std::set<TrackItemGroupRef> listed;
+        for (const auto& [mediaType, trackGroup] : mSequence.GetTrackGroups()) {
+            for (const ClipTrackRef& track : trackGroup->GetClipTrackList()) {
+                const ClipTrackItemRef clip = CutSide::At(*track.Get(), GetStart(mediaType)).mClip;
+                if (!clip || !FindNewPiece(*clip.Get())) continue;
+                const TrackItemGroupRef holder = inFindHolder(clip);
+                if (!holder || !listed.insert(holder).second) continue;
+
+                TrackItemInfoList pieces;
+                for (const TrackItemRef& item : holder->GetTrackItems())
+                    if (const std::optional<TrackItemInfo> piece = FindNewPiece(*item.Get())) pieces.push_back(*piece);
+                if (pieces.size() >= 2) outTable.push_back(std::move(pieces));
+            }
+        }
+    }
+
+private:
+    // Video is lifted in whole frames, audio as it was asked.
+    TickTime GetStart(const Guid& inMediaType) const
+    {
+        return inMediaType == kMediaType_Video ? mSequence.AlignTimeToMediaType(mStart, inMediaType) : mStart;
+    }
+    TickTime GetEnd(const Guid& inMediaType) const
+    {
+        return inMediaType == kMediaType_Video ? mSequence.SnapTimeOutwardToMediaType(mEnd, inMediaType) : mEnd;
+    }
+
+    bool IsOnChosenTrack(const TrackItem& inClip) const
+    {
+        const UInt32 index = inClip.GetTrackIndex();
+        const auto flagsIt = [&](const TrackFlags& inFlags) {
+            const bool isItsList = inFlags.mMediaType == inClip.GetMediaType();
+            return isItsList && index < inFlags.mFlags.size() && inFlags.mFlags[index];
+        };
+        return inClip.IsAttached() && std::ranges::any_of(mTracks, flagsIt) &&
+               !mSequence.GetClipTrack(inClip)->IsLocked();
+    }
+
+    // Nothing, unless the clip is cut in two.
+    std::optional<TrackItemInfo> FindNewPiece(const TrackItem& inClip) const
+    {
+        const Guid mediaType = inClip.GetMediaType();
+        const TickTime end = GetEnd(mediaType);
+        const bool reachesOver = inClip.GetStart() < GetStart(mediaType) && inClip.GetEnd() > end;
+        if (!reachesOver || !IsOnChosenTrack(inClip)) return std::nullopt;
+        const bool isHeadNew = mStart == mEnd && Plinth::GetApplicationType() == Plinth::kApplicationType_4;
+        return TrackItemInfo(isHeadNew ? inClip.GetStart() : end, inClip.GetTrackIndex(), kTrackItemType_Clip,
+                             mediaType);
+    }
+
+    const Sequence& mSequence;
+    const TickTime mStart, mEnd;
+    const TrackFlagList& mTracks;
+};
+}
+
+void Sequence::BuildRelinkingTableForLift(const TickTime& inStart, const TickTime& inEnd, const TrackFlagList& inTracks,
+                                          TrackItemInfoTable& outTable) const
+{
+    const auto findLink = [this](const ITrackItemRef& inClip) { return FindLink(inClip, /*inSearchGroups=*/true); };
+    Lift(*this, inStart, inEnd, inTracks).BuildTable(findLink, outTable);
+}
+
+void Sequence::BuildRegroupingTableForLift(const TickTime& inStart, const TickTime& inEnd,
+                                           const TrackFlagList& inTracks, TrackItemInfoTable& outTable) const
+{
+    const auto findGroup = [this](const ITrackItemRef& inClip) { return FindGroup(inClip); };
+    Lift(*this, inStart, inEnd, inTracks).BuildTable(findGroup, outTable);
+}
+
+}

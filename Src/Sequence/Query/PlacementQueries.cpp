@@ -1,0 +1,144 @@
+#include "EditingItems.h"
+#include <CV/Clip/IClip.h>
+#include <CV/Content/IContent.h>
+#include <CV/Media/IMedia.h>
+#include <CV/Media/IMediaInfo.h>
+#include <Sequence/Action/SequenceActions.h>
+#include <Sequence/ClipTrackItem.h>
+#include <Sequence/TrackItemGroup/FeedbackGroup.h>
+#include <algorithm>
+
+// Where items land that are added or moved.
+namespace CV {
+
+constexpr TickTime kMaxSequenceDuration(24.0 * 60 * 60);
+
+TickTime Sequence::AlignOffsetForMove(const ITrackItemSelectionRef& inSelection, const TickTime& inHorizontalOffset,
+                                      const Guid& inAlignToMediaType) const
+{
+    const TrackItemSelectionRef selection = RequireItems(inSelection);
+    const Guid& mediaType = selection->ContainsMediaType(kMediaType_Video) ? kMediaType_Video : inAlignToMediaType;
+    return AlignWholeOffset(*this, selection->GetHeadItem()->GetStart(), inHorizontalOffset, mediaType);
+}
+
+// Whether one of the clips plays the sequence: nested at any depth, or through media that was made from it.
+static bool PlaysSequence(const TrackItemGroup& inItems, const ISequenceRef& inSequence)
+{
+    std::set<ISequenceRef> searchedSequences;
+    std::set<IMediaRef> askedMedia;
+    for (const TrackItemRef& item : inItems.GetTrackItems()) {
+        if (item->GetType() != kTrackItemType_Clip) continue;
+        const IContentRef content = static_cast<const ClipTrackItem*>(item.Get())->GetClip()->GetContent();
+        if (content->GetContentType() == kContentType_Sequence) {
+            const ISequenceRef nested = ISequenceContentRef(content)->GetSequence();
+            if (nested && nested->ContainsSequence(inSequence, searchedSequences)) return true;
+        } else if (content->GetContentType() == kContentType_Media) {
+            const IMediaRef media = IMediaContentRef(content)->GetMedia();
+            if (!media || !askedMedia.insert(media).second) continue;
+            const ICircularDependencyOwnerRef owner(media->GetMediaInfo());
+            if (owner && owner->DependsOnSequence(inSequence->GetGUID())) return true;
+        }
+    }
+    return false;
+}
+
+namespace {
+// The items of one media type, and the tracks that they go to.
+struct Landing {
+    Guid mMediaType;
+    SInt32 mVerticalOffset;
+    TrackIndexMap mIndexMap = {};
+};
+}
+
+static SequenceResult FindTracks(const SequenceRef& inSequence, const TrackItemSelectionRef& inSelection,
+                                 const TickTime& inPush, Landing& ioLanding)
+{
+    if (!inSelection->ContainsMediaType(ioLanding.mMediaType)) return kSequenceResult_Ok;
+    const TrackGroupRef trackGroup(inSequence->GetTrackGroup(ioLanding.mMediaType));
+    if (ioLanding.mMediaType == kMediaType_Video)
+        QELCORE_ASSERT(trackGroup != NULL, "This sequence has no video track group?!");
+    else QELCORE_ASSERT(trackGroup != NULL, "This sequence has no audio track group?!");
+    if (!trackGroup) return kSequenceResult_TracksMissing;
+    if (trackGroup->GetEnd() + inPush > kMaxSequenceDuration) return kSequenceResult_TooLong;
+
+    const SInt32 downToFirstTrack = -static_cast<SInt32>(inSelection->GetMinTrackIndex(ioLanding.mMediaType));
+    const SInt32 verticalOffset = std::max(ioLanding.mVerticalOffset, downToFirstTrack);
+    trackGroup->BuildTrackIndexMap(inSelection, inSequence, verticalOffset, ioLanding.mIndexMap);
+    return kSequenceResult_Ok;
+}
+
+SequenceResult Sequence::QueryAddItems(const ITrackItemSelectionRef& inSelection, const TickTime& inHorizontalOffset,
+                                       SInt32 inVideoVerticalOffset, SInt32 inAudioVerticalOffset, bool inInsert,
+                                       SInt32, const Guid& inAlignToMediaType, bool inCheckCircularDependencies, bool*,
+                                       ITrackItemGroupRef* outFeedbackGroup)
+{
+    const TrackItemSelectionRef selection = TrackItemSelection::Require(inSelection);
+    if (selection->GetItemCount() == 0) return kSequenceResult_InvalidSelection;
+    const TickTime offset = AlignOffsetForMove(inSelection, inHorizontalOffset, inAlignToMediaType);
+    if (inCheckCircularDependencies && PlaysSequence(*selection.Get(), this)) return kSequenceResult_CircularDependency;
+
+    const TickTime end = selection->GetEnd();
+    if (end + offset > kMaxSequenceDuration) return kSequenceResult_TooLong;
+    const TickTime push = inInsert ? end - selection->GetStart() : kTime_Zero;
+    Landing video{kMediaType_Video, inVideoVerticalOffset}, audio{kMediaType_Audio, inAudioVerticalOffset};
+    for (Landing* const landing : {&video, &audio}) {
+        const SequenceResult result = FindTracks(this, selection, push, *landing);
+        if (result != kSequenceResult_Ok) return result;
+    }
+    if (!outFeedbackGroup) return kSequenceResult_Ok;
+
+    const FeedbackGroupRef feedback = FeedbackGroup::Create();
+    for (const TrackItemRef& item : selection->GetTrackItems()) {
+        const TrackIndexMap& indexMap = (item->GetMediaType() == kMediaType_Video ? video : audio).mIndexMap;
+        const auto destination = indexMap.find(TrackItemInfo(item));
+        QELCORE_ASSERT(destination != indexMap.end(), "The track group found no track for a selected item.");
+        if (destination == indexMap.end()) return kSequenceResult_TracksMissing;
+        feedback->Show(item, item->GetStart() + offset, item->GetEnd() + offset)->SetTrackIndex(destination->second);
+    }
+    feedback->Answer(offset, *outFeedbackGroup);
+    return kSequenceResult_Ok;
+}
+
+SequenceResult Sequence::QueryMoveItems(const ITrackItemSelectionRef& inSelection, const TickTime& inHorizontalOffset,
+                                        SInt32 inVideoVerticalOffset, SInt32 inAudioVerticalOffset, bool inInsert,
+                                        SInt32, const Guid& inAlignToMediaType, bool inCheckCircularDependencies, bool*,
+                                        ITrackItemGroupRef* outFeedbackGroup)
+{
+    return QueryAddItems(inSelection, inHorizontalOffset, inVideoVerticalOffset, inAudioVerticalOffset, inInsert, {},
+                         inAlignToMediaType, inCheckCircularDependencies, nullptr, outFeedbackGroup);
+}
+
+IActionRef Sequence::CreateAddItemsAction(const ITrackItemSelectionRef& inSelection, const TickTime& inHorizontalOffset,
+                                          SInt32 inVideoVerticalOffset, SInt32 inAudioVerticalOffset,
+                                          const TrackFlagList& inTracks, bool inInsert, bool inInsertFromFirstOverlap,
+                                          bool inLockUnselectedTracks, const Guid& inAlignToMediaType)
+{
+    const TickTime offset = AlignOffsetForMove(inSelection, inHorizontalOffset, inAlignToMediaType);
+    return CreateAction(SequenceAddItemsAction{this, inSelection, offset, inVideoVerticalOffset, inAudioVerticalOffset,
+                                               inAlignToMediaType, inTracks, TrackIndexMap(), inInsert,
+                                               inInsertFromFirstOverlap, inLockUnselectedTracks});
+}
+
+IActionRef Sequence::CreateAddItemsAction(const ITrackItemSelectionRef& inSelection, const TickTime& inHorizontalOffset,
+                                          SInt32 inVideoVerticalOffset, SInt32 inAudioVerticalOffset, bool inInsert,
+                                          bool inInsertFromFirstOverlap, bool inLockUnselectedTracks,
+                                          const Guid& inAlignToMediaType)
+{
+    return CreateAddItemsAction(inSelection, inHorizontalOffset, inVideoVerticalOffset, inAudioVerticalOffset,
+                                TrackFlagList(), inInsert, inInsertFromFirstOverlap, inLockUnselectedTracks,
+                                inAlignToMediaType);
+}
+
+IActionRef Sequence::CreateMoveItemsAction(const ITrackItemSelectionRef& inSelection,
+                                           const TickTime& inHorizontalOffset, SInt32 inVideoVerticalOffset,
+                                           SInt32 inAudioVerticalOffset, bool inInsert, bool inInsertFromFirstOverlap,
+                                           bool inRippleDelete, bool inLockUnselectedTracks,
+                                           const Guid& inAlignToMediaType)
+{
+    return CreateAction(SequenceMoveItemsAction{
+        this, RequireItems(inSelection), inHorizontalOffset, inVideoVerticalOffset, inAudioVerticalOffset,
+        inAlignToMediaType, inInsert, inInsertFromFirstOverlap, inRippleDelete, inLockUnselectedTracks});
+}
+
+}

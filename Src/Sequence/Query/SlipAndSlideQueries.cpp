@@ -1,0 +1,170 @@
+#include "CutQueries.h"
+#include "EditingItems.h"
+#include <Sequence/Action/SequenceActions.h>
+#include <Sequence/TrackItemGroup/FeedbackGroup.h>
+#include <Sequence/TransitionTrackItem.h>
+
+// Slips and slides. Both move the cuts inside each run of selected clips; a slide also the two at its ends.
+namespace CV {
+
+namespace {
+// A clip in the feedback; for a gap both are null.
+struct ShownClip {
+    const ClipTrackItem* mClip = nullptr;
+    FeedbackTrackItem* mShown = nullptr;
+};
+
+// Shows clips in their new places, and at the end the transitions at the cuts that moved, fitted into those places.
+class CutFeedback {
+public:
+    explicit CutFeedback(const TickTime& inOffset) : mOffset(inOffset) {}
+
+    ShownClip Show(const ClipTrackItemRef& inClip, const TickTime& inStart, const TickTime& inEnd)
+    {
+        if (!inClip) return {};
+        return {inClip.Get(), mGroup->Show(inClip, inStart, inEnd).Get()};
+    }
+
+    void AddMovedCut(const ShownClip& inOutgoing, const ShownClip& inIncoming)
+    {
+        mCuts.emplace_back(inOutgoing, inIncoming);
+    }
+
+    TickTime Answer(ITrackItemGroupRef& outFeedbackGroup)
+    {
+        for (const auto& [outgoing, incoming] : mCuts) {
+            const TickTime earliest = outgoing.mShown ? outgoing.mShown->GetStart() : kTime_Zero;
+            const TickTime latest = incoming.mShown ? incoming.mShown->GetEnd() : kTime_Max;
+            const auto tail = outgoing.mClip ? outgoing.mClip->GetTailTransition() : ITransitionTrackItemRef();
+            const auto head = incoming.mClip ? incoming.mClip->GetHeadTransition() : ITransitionTrackItemRef();
+            if (tail) mGroup->ShowTransition(tail, mOffset, earliest, latest);
+            if (head && head.Get() != tail.Get()) mGroup->ShowTransition(head, mOffset, earliest, latest);
+        }
+        return mGroup->Answer(mOffset, outFeedbackGroup);
+    }
+
+private:
+    const TickTime mOffset;
+    const FeedbackGroupRef mGroup = FeedbackGroup::Create();
+    std::vector<std::pair<ShownClip, ShownClip>> mCuts;
+};
+
+// What a slip or a slide works on.
+struct SelectedRuns {
+    TrackItemSelectionRef mItems;
+    std::vector<ItemRun> mRuns;
+
+    SelectedRuns(const Sequence& inSequence, const ITrackItemSelectionRef& inSelection)
+        : mItems(CopyUnlockedItems(inSequence, inSelection)), mRuns(SplitIntoRuns(inSequence, *mItems.Get()))
+    {
+    }
+    bool HasVideo() const { return mItems->ContainsMediaType(kMediaType_Video); }
+};
+}
+
+static TickTime GetLegalSlipOffset(const Sequence& inSequence, const SelectedRuns& inSelected, const TickTime& inOffset,
+                                   const Guid& inAlignToMediaType)
+{
+    LegalOffset offset(inSequence, inSelected.HasVideo(), inOffset, inAlignToMediaType);
+    for (const ItemRun& run : inSelected.mRuns) {
+        if (offset.IsZero()) break;
+        const bool hasCuts = run.mItems.size() > 1;
+        if (offset.IsBackward()) {
+            offset.AtLeast(-GetTailHandle(run.GetLast()));
+            offset.AtLeast(-run.GetTransitionRoom(run.GetLast()->GetTailTransition()).mAfter);
+            if (hasCuts) offset.AtLeast(offset.GetOneFrame() - run.GetFirst()->GetDuration());
+        } else {
+            offset.AtMost(GetHeadHandle(run.GetFirst()->GetClip()));
+            offset.AtMost(run.GetTransitionRoom(run.GetFirst()->GetHeadTransition()).mBefore);
+            if (hasCuts) offset.AtMost(run.GetLast()->GetDuration() - offset.GetOneFrame());
+        }
+    }
+    offset.Align(inSequence.AlignTimeToMediaType(offset.Get(), offset.GetMediaType()));
+    return offset.Get();
+}
+
+TickTime Sequence::QuerySlipItems(const ITrackItemSelectionRef& inSelection, const TickTime& inOffset,
+                                  const Guid& inAlignToMediaType, ITrackItemGroupRef* outFeedbackGroup)
+{
+    const SelectedRuns selected(*this, inSelection);
+    const TickTime offset = GetLegalSlipOffset(*this, selected, inOffset, inAlignToMediaType);
+    if (!outFeedbackGroup) return offset;
+
+    CutFeedback feedback(offset);
+    for (const ItemRun& run : selected.mRuns) {
+        ShownClip previous;
+        for (const ClipTrackItemRef& item : run.mItems) {
+            const bool isFirst = &item == &run.GetFirst(), isLast = &item == &run.GetLast();
+            const TickTime start = isFirst ? item->GetStart() : item->GetStart() + offset;
+            const TickTime end = isLast ? item->GetEnd() : item->GetEnd() + offset;
+            const ShownClip clip = feedback.Show(item, start, end);
+            if (isFirst) clip.mShown->SetClipInPoint(clip.mShown->GetClipInPoint() - offset);
+            else feedback.AddMovedCut(previous, clip);
+            if (isLast) clip.mShown->SetClipOutPoint(clip.mShown->GetClipOutPoint() - offset);
+            previous = clip;
+        }
+    }
+    return feedback.Answer(*outFeedbackGroup);
+}
+
+IActionRef Sequence::CreateSlipItemsAction(const ITrackItemSelectionRef& inSelection, const TickTime& inOffset,
+                                           const Guid& inAlignToMediaType)
+{
+    const SelectedRuns selected(*this, inSelection);
+    const TickTime legalOffset = GetLegalSlipOffset(*this, selected, inOffset, inAlignToMediaType);
+    QELCORE_ASSERT(inOffset == legalOffset, "A slip was built with an offset that its query would not answer.");
+    return CreateAction(SequenceSlipItemsAction{this, selected.mItems, inOffset});
+}
+
+static TickTime GetLegalSlideOffset(const Sequence& inSequence, const SelectedRuns& inSelected,
+                                    const TickTime& inOffset, const Guid& inAlignToMediaType)
+{
+    if (inSelected.mItems->GetItemCount() == 0) return inSequence.AlignTimeToNearestFrame(inOffset, inAlignToMediaType);
+    LegalOffset offset(inSequence, inSelected.HasVideo(), inOffset, inAlignToMediaType);
+    for (const ItemRun& run : inSelected.mRuns) {
+        if (offset.IsZero()) break;
+        LimitCut(run.GetSideBefore(), run.GetSideAfter(), offset);
+        const ITransitionTrackItemRef trailing =
+            offset.IsBackward() ? run.GetLast()->GetTailTransition() : run.GetFirst()->GetHeadTransition();
+        LimitByTransition(run.GetTransitionRoom(trailing), offset);
+    }
+    offset.Align(inSequence.AlignOffsetForMove(inSelected.mItems, offset.Get(), offset.GetMediaType()));
+    return offset.Get();
+}
+
+TickTime Sequence::QuerySlideItems(const ITrackItemSelectionRef& inSelection, const TickTime& inOffset,
+                                   const Guid& inAlignToMediaType, ITrackItemGroupRef* outFeedbackGroup)
+{
+    const SelectedRuns selected(*this, inSelection);
+    const TickTime offset = GetLegalSlideOffset(*this, selected, inOffset, inAlignToMediaType);
+    if (!outFeedbackGroup) return offset;
+
+    CutFeedback feedback(offset);
+    ShownClip previous;
+    for (const ItemRun& run : selected.mRuns) {
+        const CutSide before = run.GetSideBefore(), after = run.GetSideAfter();
+        const bool liesBetweenRuns = before.mClip && before.mClip.Get() == previous.mClip;
+        if (liesBetweenRuns) previous.mShown->SetEnd(before.mEnd + offset);
+        else previous = feedback.Show(before.mClip, before.mStart, before.mEnd + offset);
+
+        const auto showNext = [&](const ClipTrackItemRef& inClip, const TickTime& inStart, const TickTime& inEnd) {
+            const ShownClip next = feedback.Show(inClip, inStart, inEnd);
+            feedback.AddMovedCut(std::exchange(previous, next), next);
+        };
+        for (const ClipTrackItemRef& item : run.mItems)
+            showNext(item, item->GetStart() + offset, item->GetEnd() + offset);
+        showNext(after.mClip, after.mStart + offset, after.mEnd);
+    }
+    return feedback.Answer(*outFeedbackGroup);
+}
+
+IActionRef Sequence::CreateSlideItemsAction(const ITrackItemSelectionRef& inSelection, const TickTime& inOffset,
+                                            const Guid& inAlignToMediaType)
+{
+    const SelectedRuns selected(*this, inSelection);
+    const TickTime legalOffset = GetLegalSlideOffset(*this, selected, inOffset, inAlignToMediaType);
+    QELCORE_ASSERT(inOffset == legalOffset, "A slide was built with an offset that its query would not answer.");
+    return CreateAction(SequenceSlideItemsAction{this, selected.mItems, inOffset});
+}
+
+}

@@ -1,0 +1,232 @@
+#include "CutQueries.h"
+#include "EditingItems.h"
+#include <CV/Clip/IClip.h>
+#include <Sequence/Action/SequenceActions.h>
+#include <Sequence/TrackItemGroup/FeedbackGroup.h>
+#include <Sequence/TransitionTrackItem.h>
+#include <algorithm>
+
+// Trims and rolls. Both work on one clip of each track, so each run here is one clip.
+namespace CV {
+
+namespace {
+struct TrimRules {
+    bool mRipple = false;
+    bool mLimitByTransitions = false;
+    bool mIgnoreHandles = false;
+    bool mIgnoreTailHandle = false;
+};
+}
+
+void LimitCut(const CutSide& inOutgoing, const CutSide& inIncoming, LegalOffset& ioOffset)
+{
+    if (ioOffset.IsBackward()) {
+        if (inIncoming.mClip) ioOffset.AtLeast(-GetHeadHandle(inIncoming.mClip->GetClip()));
+        ioOffset.AtLeast(-inOutgoing.GetRoom(ioOffset.GetOneFrame()));
+    } else {
+        if (inOutgoing.mClip) ioOffset.AtMost(GetTailHandle(inOutgoing.mClip));
+        ioOffset.AtMost(inIncoming.GetRoom(ioOffset.GetOneFrame()));
+    }
+}
+
+void LimitByTransition(const TransitionRoom& inRoom, LegalOffset& ioOffset)
+{
+    if (ioOffset.IsBackward()) ioOffset.AtLeast(-inRoom.mBefore);
+    else ioOffset.AtMost(inRoom.mAfter);
+}
+
+// The leading item's edge goes onto a frame. Audio that leads video may lie between frames and must stay in step with
+// it, so there the offset itself is rounded.
+static TickTime AlignOffsetForTrim(const Sequence& inSequence, const TrackItemGroup& inItems, SequenceTrimType inSide,
+                                   const LegalOffset& inOffset, bool inRipple)
+{
+    const Guid& mediaType = inOffset.GetMediaType();
+    const bool isHead = inSide == kSequenceTrimType_Head;
+    if (isHead && inRipple) return inSequence.AlignTimeToNearestFrame(inOffset.Get(), mediaType);
+
+    const auto endOf = [](const TrackItemRef& inItem) { return inItem->GetEnd(); };
+    const TrackItemRef& leader =
+        isHead ? inItems.GetHeadItem() : *std::ranges::max_element(inItems.GetTrackItems(), {}, endOf);
+    const TickTime edge = GetEdge(*leader.Get(), inSide);
+    if (leader->GetMediaType() != kMediaType_Video && inItems.ContainsMediaType(kMediaType_Video))
+        return AlignWholeOffset(inSequence, edge, inOffset.Get(), mediaType);
+    return AlignEdgeOffset(inSequence, edge, inOffset.Get(), mediaType);
+}
+
+// A reversed clip begins with the end of its media. If that has become shorter, so much is missing before its in point.
+static TickTime GetUsableHeadHandle(const IClipRef& inClip)
+{
+    const TickTime missing = inClip->GetScaledDuration() - inClip->GetScaledCurrentDuration();
+    const bool lacksHead = inClip->GetPlayBackwards() && missing > kTime_Zero;
+    return lacksHead ? GetHeadHandle(inClip) - missing : GetHeadHandle(inClip);
+}
+
+static void LimitHeadTrim(const ItemRun& inRun, const TrimRules& inRules, LegalOffset& ioOffset)
+{
+    const ClipTrackItemRef& item = inRun.GetFirst();
+    if (!ioOffset.IsBackward()) return ioOffset.AtMost(item->GetDuration() - ioOffset.GetOneFrame());
+    if (!inRules.mIgnoreHandles) {
+        ioOffset.AtLeast(-GetUsableHeadHandle(item->GetClip()));
+        if (inRules.mRipple && inRules.mLimitByTransitions)
+            LimitByTransition(inRun.GetTransitionRoom(item->GetHeadTransition()), ioOffset);
+    }
+    if (inRules.mRipple) return;
+    const CutSide before = inRun.GetSideBefore();
+    ioOffset.AtLeast(before.mClip ? kTime_Zero : -before.GetDuration());
+}
+
+static void LimitTailTrim(const ItemRun& inRun, const TrimRules& inRules, LegalOffset& ioOffset)
+{
+    const ClipTrackItemRef& item = inRun.GetLast();
+    if (ioOffset.IsBackward()) return ioOffset.AtLeast(ioOffset.GetOneFrame() - item->GetDuration());
+    if (!inRules.mIgnoreHandles) {
+        if (!inRules.mIgnoreTailHandle) ioOffset.AtMost(GetTailHandle(item));
+        if (inRules.mRipple && inRules.mLimitByTransitions)
+            LimitByTransition(inRun.GetTransitionRoom(item->GetTailTransition()), ioOffset);
+    }
+    if (inRules.mRipple) return;
+    const CutSide after = inRun.GetSideAfter();
+    ioOffset.AtMost(after.mClip ? kTime_Zero : after.GetDuration());
+}
+
+static TickTime GetLegalTrimOffset(const Sequence& inSequence, const TrackItemSelectionRef& inClips,
+                                   SequenceTrimType inSide, const TickTime& inOffset, const TrimRules& inRules,
+                                   const Guid& inAlignToMediaType)
+{
+    if (inClips->GetItemCount() == 0) return kTime_Zero;
+    LegalOffset offset(inSequence, inClips->ContainsMediaType(kMediaType_Video), inOffset, inAlignToMediaType);
+    for (const ItemRun& run : SplitIntoRuns(inSequence, *inClips.Get())) {
+        if (offset.IsZero()) break;
+        if (inSide == kSequenceTrimType_Head) LimitHeadTrim(run, inRules, offset);
+        else LimitTailTrim(run, inRules, offset);
+    }
+    offset.Align(AlignOffsetForTrim(inSequence, *inClips.Get(), inSide, offset, inRules.mRipple));
+    return offset.Get();
+}
+
+TickTime Sequence::QueryTrimItems(const ITrackItemSelectionRef& inSelection, SequenceTrimType inSideToTrim,
+                                  const TickTime& inOffset, bool inRipple, bool, bool, bool inLimitByTransitions, bool,
+                                  bool inIgnoreHandles, const Guid& inAlignToMediaType,
+                                  ITrackItemGroupRef* outFeedbackGroup)
+{
+    const TrackItemSelectionRef clips(BuildTrimEditingSelection(inSelection, inSideToTrim));
+    RequireSideToTrim(inSideToTrim);
+    const TrimRules rules{
+        .mRipple = inRipple, .mLimitByTransitions = inLimitByTransitions, .mIgnoreHandles = inIgnoreHandles};
+    const TickTime offset = GetLegalTrimOffset(*this, clips, inSideToTrim, inOffset, rules, inAlignToMediaType);
+    if (!outFeedbackGroup || clips->GetItemCount() == 0) return offset;
+
+    const FeedbackGroupRef feedback = FeedbackGroup::Create();
+    for (const TrackItemRef& item : clips->GetTrackItems()) {
+        if (inSideToTrim == kSequenceTrimType_Head) feedback->Show(item, item->GetStart() + offset, item->GetEnd());
+        else feedback->Show(item, item->GetStart(), item->GetEnd() + offset);
+    }
+    return feedback->Answer(offset, *outFeedbackGroup);
+}
+
+IActionRef Sequence::CreateTrimItemsAction(const ITrackItemSelectionRef& inSelection, SequenceTrimType inSideToTrim,
+                                           const TickTime& inOffset, bool inRipple, bool inFillGaps,
+                                           bool inCarryNextItem, bool inNoTailRipple, bool inRateStretch, const Guid&)
+{
+    const ITrackItemSelectionRef clips = BuildTrimEditingSelection(inSelection, inSideToTrim);
+    if (!inRipple) return CreateAction(SequenceTrimItemsAction{this, clips, inSideToTrim, inOffset, inRateStretch});
+    return CreateAction(SequenceRippleTrimItemsAction{this, clips, inSideToTrim, inFillGaps, inCarryNextItem,
+                                                      inNoTailRipple, inRateStretch, inOffset});
+}
+
+IActionRef Sequence::CreateSlipAndTrimTailAction(const IClipTrackItemRef& inTrackItem, const TickTime& inSlipOffset,
+                                                 const TickTime& inTailOffset)
+{
+    QELCORE_REQUIRE(inTrackItem != NULL);
+    const InterfaceRef<CompoundAction> action = CompoundAction::Create();
+    if (inSlipOffset == kTime_Zero && inTailOffset == kTime_Zero) return action;
+
+    const ClipTrackItemRef item(inTrackItem);
+    const IClipRef clip = item->GetClip();
+    action->AddAction(clip->CreateSetInPointAction(clip->GetInPoint() + inSlipOffset));
+    action->AddAction(clip->CreateSetOutPointAction(clip->GetOutPoint() + inSlipOffset));
+
+    const TrackItemSelectionRef clips(BuildTrimEditingSelection(MakeSelection({item}), kSequenceTrimType_Tail));
+    const TickTime offset = GetLegalTrimOffset(*this, clips, kSequenceTrimType_Tail, inTailOffset,
+                                               {.mIgnoreTailHandle = true}, kMediaType_Video);
+    if (offset != kTime_Zero) {
+        action->AddAction(
+            CreateAction(SequenceTrimItemsAction{this, clips, kSequenceTrimType_Tail, offset, /*mRateStretch=*/false}));
+    }
+    return action;
+}
+
+namespace {
+// The cut that a roll moves, at one edge of a selected clip.
+struct RolledCut {
+    CutSide mOutgoing, mIncoming;
+    ITransitionTrackItemRef mTransition; // at that edge; may be empty
+
+    RolledCut(const ItemRun& inRun, SequenceTrimType inSide)
+    {
+        const bool isHead = inSide == kSequenceTrimType_Head;
+        mOutgoing = isHead ? inRun.GetSideBefore() : CutSide::Of(inRun.GetLast());
+        mIncoming = isHead ? CutSide::Of(inRun.GetFirst()) : inRun.GetSideAfter();
+        mTransition = isHead ? inRun.GetFirst()->GetHeadTransition() : inRun.GetLast()->GetTailTransition();
+    }
+};
+}
+
+static void RequireSideToRoll(SequenceTrimType inSideToRoll)
+{
+    QELCORE_REQUIRE(inSideToRoll == kSequenceTrimType_Head || inSideToRoll == kSequenceTrimType_Tail);
+}
+
+static TickTime GetLegalRollOffset(const Sequence& inSequence, const TrackItemSelectionRef& inClips,
+                                   SequenceTrimType inSide, const TickTime& inOffset, bool inLimitByTransitions,
+                                   const Guid& inAlignToMediaType)
+{
+    if (inClips->GetItemCount() == 0) return kTime_Zero;
+    LegalOffset offset(inSequence, inClips->ContainsMediaType(kMediaType_Video), inOffset, inAlignToMediaType);
+    for (const ItemRun& run : SplitIntoRuns(inSequence, *inClips.Get())) {
+        if (offset.IsZero()) break;
+        const RolledCut cut(run, inSide);
+        LimitCut(cut.mOutgoing, cut.mIncoming, offset);
+        if (inLimitByTransitions) LimitByTransition(run.GetTransitionRoom(cut.mTransition), offset);
+    }
+    offset.Align(AlignOffsetForTrim(inSequence, *inClips.Get(), inSide, offset, /*inRipple=*/false));
+    return offset.Get();
+}
+
+TickTime Sequence::QueryRollItems(const ITrackItemSelectionRef& inSelection, SequenceTrimType inSideToRoll,
+                                  const TickTime& inOffset, bool inLimitByTransitions, const Guid& inAlignToMediaType,
+                                  ITrackItemGroupRef* outFeedbackGroup)
+{
+    const TrackItemSelectionRef clips(BuildRollEditingSelection(inSelection, inSideToRoll));
+    RequireSideToRoll(inSideToRoll);
+    const TickTime offset =
+        GetLegalRollOffset(*this, clips, inSideToRoll, inOffset, inLimitByTransitions, inAlignToMediaType);
+    if (!outFeedbackGroup || clips->GetItemCount() == 0) return offset;
+
+    const FeedbackGroupRef feedback = FeedbackGroup::Create();
+    for (const ItemRun& run : SplitIntoRuns(*this, *clips.Get())) {
+        const auto [outgoing, incoming, atEdge] = RolledCut(run, inSideToRoll);
+        if (outgoing.mClip) feedback->Show(outgoing.mClip, outgoing.mStart, outgoing.mEnd + offset);
+        if (incoming.mClip) feedback->Show(incoming.mClip, incoming.mStart + offset, incoming.mEnd);
+        const TransitionTrackItemRef transition(atEdge);
+        if (transition && transition->HasOutgoingClip() && transition->HasIncomingClip())
+            feedback->ShowTransition(atEdge, offset, outgoing.mStart, incoming.mEnd);
+    }
+    return feedback->Answer(offset, *outFeedbackGroup);
+}
+
+IActionRef Sequence::CreateRollItemsAction(const ITrackItemSelectionRef& inSelection, SequenceTrimType inSideToRoll,
+                                           const TickTime& inOffset, const Guid& inAlignToMediaType,
+                                           bool inVerifyOffset)
+{
+    const TrackItemSelectionRef clips(BuildRollEditingSelection(inSelection, inSideToRoll));
+    RequireSideToRoll(inSideToRoll);
+    if (inVerifyOffset) {
+        const TickTime legalOffset = GetLegalRollOffset(*this, clips, inSideToRoll, inOffset,
+                                                        /*inLimitByTransitions=*/false, inAlignToMediaType);
+        QELCORE_ASSERT(inOffset == legalOffset, "A roll was built with an offset that its query would not answer.");
+    }
+    return CreateAction(SequenceRollItemsAction{this, clips, inSideToRoll, inOffset});
+}
+
+}

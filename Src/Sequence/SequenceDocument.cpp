@@ -1,0 +1,81 @@
+#include <CV/Core/StoredPart.h>
+#include <CV/DVD/IDVDLayoutTree.h>
+#include <CV/Project/IProjectLoadSupport.h>
+#include <Sequence/Sequence.h>
+
+namespace CV {
+
+// The first versions of a stored sequence that can be read at all, and that have each of the later fields.
+constexpr UInt32 kOldestVersion = 7;
+constexpr UInt32 kVersionWithDVDMarkers = 8;
+constexpr UInt32 kVersionWithDVDLayoutTree = 9;
+constexpr UInt32 kVersionWithUniqueID = 10; // before it, the GUID was a field
+constexpr UInt32 kVersionWithPreviewFormat = 11;
+
+constexpr std::string_view kTrackGroupsKey = "TrackGroups";
+constexpr std::string_view kTrackGroupKey = "TrackGroup";
+
+void Sequence::Serialize(StoredPart& ioPart)
+{
+    ioPart.RequireVersion(kOldestVersion, "Sequence");
+    const UInt32 version = ioPart.GetVersion();
+    Node::Serialize(ioPart);
+    MarkerOwner::Serialize(ioPart);
+    if (version >= kVersionWithDVDMarkers) DVDMarkerOwner::Serialize(ioPart);
+    else DVDMarkerOwner::Init();
+    PersistentGroupContainer::Serialize(ioPart);
+
+    UInt64 sequenceID = mSequenceID;
+    ioPart.Value("ID", sequenceID);
+    ioPart.Value("Name", mName);
+    TrackGroups trackGroups = mTrackGroups;
+    ioPart.Map(kTrackGroupsKey, kTrackGroupKey, trackGroups);
+    if (version >= kVersionWithDVDLayoutTree) ioPart.Object("DVDLayoutTree", mDVDLayoutTree);
+    if (version >= kVersionWithPreviewFormat) ioPart.Value("PreviewFormatIdentifier", mPreviewFormatIdentifier);
+    if (ioPart.IsWriting()) return;
+
+    mSequenceID = static_cast<UInt32>(sequenceID);
+    if (version < kVersionWithUniqueID) {
+        Guid guid;
+        ioPart.Value("GUID", guid);
+        SetUniqueID(guid);
+    }
+    // Each group is filed under its own media type: a damaged document may name another one.
+    for (const auto& [storedMediaType, trackGroup] : trackGroups) {
+        const bool isFirst = mTrackGroups.emplace(trackGroup->GetMediaType(), trackGroup).second;
+        QELCORE_ASSERT(isFirst, "A stored sequence has two track groups of one media type.");
+        if (isFirst) RegisterChild(trackGroup);
+    }
+}
+
+void Sequence::PostSerializeInFromObject(ObjectRegistry& inRegistry)
+{
+    if (const ObjectHandle object = inRegistry.GetObject())
+        ReadObjectMap(*object, kTrackGroupsKey, kTrackGroupKey, mLoadedTrackGroupIDs);
+    ISerializeable::PostSerializeInFromObject(inRegistry);
+}
+
+std::string Sequence::GetLoadedTrackGroupObjectID(const Guid& inMediaType) const
+{
+    for (const auto& [mediaType, objectID] : mLoadedTrackGroupIDs)
+        if (Guid(mediaType) == inMediaType) return objectID;
+    return {};
+}
+
+void Sequence::VisitParts(const PartVisitor& inVisit)
+{
+    for (const auto& [mediaType, trackGroup] : mTrackGroups) inVisit(trackGroup);
+    if (IProjectPassesRef(mDVDLayoutTree)) inVisit(mDVDLayoutTree); // a host's own tree takes no part
+}
+
+void Sequence::CompleteLoad(const IProjectLoadSupportRef& inLoadSupport, PostProcessContext& ioContext)
+{
+    if (inLoadSupport->GetLoadType() != kProjectLoadType_Open) MakeIDUnique();
+    ioContext.AddSequence(this);
+    mInUse = true;
+    ProjectPasses::CompleteLoad(inLoadSupport, ioContext);
+    for (const auto& [mediaType, trackGroup] : mTrackGroups) NameInTrackGroup(*trackGroup.Get());
+    RepairAfterLoad();
+}
+
+}

@@ -1,0 +1,312 @@
+#include "Query/EditingItems.h"
+#include <CV/Clip/IMasterClip.h>
+#include <CV/Component/IComponentParam.h>
+#include <DVD/SequenceAddDVDLayoutTreeAction.h>
+#include <Sequence/Action/SequenceActions.h>
+#include <Sequence/Action/TrackItemActions.h>
+#include <Sequence/TrackItemGroup/Link.h>
+#include <algorithm>
+
+// The actions that need no query before them. Their records check the arguments as they are made.
+namespace CV {
+
+IActionRef Sequence::CreateSetNameAction(const UTF16String& inName)
+{
+    return CreateAction(SequenceSetNameAction(this, inName));
+}
+
+IActionRef Sequence::CreateSetVideoFrameRateAction(const FrameRate& inFrameRate)
+{
+    return CreateAction(SequenceSetVideoFrameRateAction{this, inFrameRate});
+}
+
+IActionRef Sequence::CreateSetVideoFrameRectAction(const ParamRect& inFrameRect)
+{
+    return CreateAction(SequenceSetVideoFrameRectAction(this, inFrameRect));
+}
+
+IActionRef Sequence::CreateSetVideoPixelAspectRatioAction(const PixelAspectRatio& inPixelAspectRatio)
+{
+    return CreateAction(SequenceSetVideoPixelAspectRatioAction(this, inPixelAspectRatio));
+}
+
+IActionRef Sequence::CreateSetFieldTypeAction(FieldType inFieldType)
+{
+    return CreateAction(SequenceSetFieldTypeAction(this, inFieldType));
+}
+
+IActionRef Sequence::CreateSetAudioFrameRateAction(const FrameRate& inFrameRate)
+{
+    return CreateAction(SequenceSetAudioFrameRateAction(this, inFrameRate));
+}
+
+IActionRef Sequence::CreateSetSequenceIDAction(UInt32 inSequenceID)
+{
+    return CreateAction(SetSequenceIDAction{this, inSequenceID});
+}
+
+IActionRef Sequence::CreateSetInUseAction(bool inInUse)
+{
+    using SetSequenceInUseAction = SetValueAction<&Sequence::IsInUse, &Sequence::SetInUse>;
+    return CompoundAction::Create(
+        {CreateAction(SetSequenceInUseAction(this, inInUse)), CreateAction(SetChildClipsInUseAction{this, inInUse})});
+}
+
+IActionRef Sequence::CreateAddDVDLayoutTreeAction(const IDVDLayoutTreeRef& inDVDLayoutTree)
+{
+    return CreateAction(SequenceAddDVDLayoutTreeAction(this, inDVDLayoutTree));
+}
+
+IActionRef Sequence::CreateAddTrackGroupAction(const ITrackGroupRef& inTrackGroup)
+{
+    return CreateAction(SequenceAddTrackGroupAction{this, inTrackGroup});
+}
+
+IActionRef Sequence::CreateAppendClipTrackAction(const ITrackRef& inTrack)
+{
+    QELCORE_REQUIRE(inTrack != NULL);
+    return CreateAction(SequenceAppendClipTrackAction{this, inTrack});
+}
+
+IActionRef Sequence::CreateInsertClipTrackAction(const ITrackRef& inTrack, UInt32 inTrackIndex)
+{
+    QELCORE_REQUIRE(inTrack != NULL);
+    return CreateAction(SequenceInsertClipTrackAction{this, inTrack, inTrackIndex});
+}
+
+IActionRef Sequence::CreateRemoveClipTrackAction(const Guid& inMediaType, UInt32 inTrackIndex)
+{
+    return CreateAction(SequenceRemoveClipTrackAction{this, inMediaType, inTrackIndex});
+}
+
+// A cut that may go through video lies on a video frame, whatever the host asks.
+static TickTime AlignCut(const Sequence& inSequence, const RequiredPosition& inPosition, bool inCutsVideo,
+                         const Guid& inAlignToMediaType)
+{
+    return inSequence.AlignTimeToNearestFrame(inPosition, inCutsVideo ? kMediaType_Video : inAlignToMediaType);
+}
+
+IActionRef Sequence::CreateRazorTrackAction(const Guid& inMediaType, UInt32 inTrackIndex, const TickTime& inPosition,
+                                            bool inIncludeLinkedItems, const Guid& inAlignToMediaType)
+{
+    RequireClipTrack(*this, inMediaType, inTrackIndex);
+    const TickTime position = AlignCut(*this, inPosition, inMediaType == kMediaType_Video, inAlignToMediaType);
+    return CreateAction(SequenceRazorTrackAction{this, inMediaType, inTrackIndex, inIncludeLinkedItems, position});
+}
+
+IActionRef Sequence::CreateRazorTrackGroupAction(const Guid& inMediaType, const TickTime& inPosition,
+                                                 const Guid& inAlignToMediaType)
+{
+    const RequiredMediaType mediaType(inMediaType);
+    const TickTime position = AlignCut(*this, inPosition, inMediaType == kMediaType_Video, inAlignToMediaType);
+    return CreateAction(SequenceRazorTrackGroupAction{this, mediaType, position});
+}
+
+IActionRef Sequence::CreateRazorAction(const TickTime& inPosition, const TrackFlagList& inTracks,
+                                       const Guid& inAlignToMediaType)
+{
+    const TickTime position = AlignCut(*this, inPosition, HasMediaContent(kMediaType_Video), inAlignToMediaType);
+    return CreateAction(SequenceRazorAction{this, position, inTracks});
+}
+
+IActionRef Sequence::CreateRazorAction(const TickTime& inPosition, const Guid& inAlignToMediaType)
+{
+    return CreateRazorAction(inPosition, GetUnlockedTracks(), inAlignToMediaType);
+}
+
+IActionRef Sequence::CreateInsertAction(const TickTime& inStart, const TickTime& inEnd, const TrackFlagList& inTracks,
+                                        const Guid& inAlignToMediaType)
+{
+    const RequiredRange range(inStart, inEnd);
+    const bool hasVideo = HasMediaContent(kMediaType_Video);
+    const TickTime start = AlignCut(*this, range.mStart, hasVideo, inAlignToMediaType);
+    const TickTime end = AlignCut(*this, range.mEnd, hasVideo, inAlignToMediaType);
+    return start == end ? IActionRef(CompoundAction::Create()) : CreateInsertRangeAction(start, end, inTracks);
+}
+
+IActionRef Sequence::CreateInsertAction(const TickTime& inStart, const TickTime& inEnd, const Guid& inAlignToMediaType)
+{
+    return CreateInsertAction(inStart, inEnd, GetUnlockedTracks(), inAlignToMediaType);
+}
+
+IActionRef Sequence::CreateInsertRangeAction(const TickTime& inStart, const TickTime& inEnd,
+                                             const TrackFlagList& inTracks)
+{
+    return CreateAction(SequenceInsertAction{this, {inStart, inEnd}, inTracks});
+}
+
+IActionRef Sequence::CreateExtractAVTracksAction(UInt32 inVideoTrackIndex, UInt32 inAudioTrackIndex,
+                                                 const TickTime& inStart, const TickTime& inEnd)
+{
+    return CreateAction(SequenceExtractAVTracksAction{this, inVideoTrackIndex, inAudioTrackIndex, {inStart, inEnd}});
+}
+
+IActionRef Sequence::CreateExtractTrackAction(const Guid& inMediaType, UInt32 inTrackIndex, const TickTime& inStart,
+                                              const TickTime& inEnd)
+{
+    RequireClipTrack(*this, inMediaType, inTrackIndex);
+    return CreateAction(SequenceExtractTrackAction{this, inMediaType, inTrackIndex, {inStart, inEnd}});
+}
+
+IActionRef Sequence::CreateExtractAction(const TickTime& inStart, const TickTime& inEnd, const TrackFlagList& inTracks)
+{
+    return CreateAction(SequenceExtractAction{this, {inStart, inEnd}, inTracks});
+}
+
+IActionRef Sequence::CreateExtractAction(const TickTime& inStart, const TickTime& inEnd)
+{
+    return CreateExtractAction(inStart, inEnd, GetUnlockedTracks());
+}
+
+IActionRef Sequence::CreateLiftAVTracksAction(UInt32 inVideoTrackIndex, UInt32 inAudioTrackIndex,
+                                              const TickTime& inStart, const TickTime& inEnd)
+{
+    return CreateAction(SequenceLiftAVTracksAction{this, inVideoTrackIndex, inAudioTrackIndex, {inStart, inEnd}});
+}
+
+IActionRef Sequence::CreateLiftTrackAction(const Guid& inMediaType, UInt32 inTrackIndex, const TickTime& inStart,
+                                           const TickTime& inEnd)
+{
+    RequireClipTrack(*this, inMediaType, inTrackIndex);
+    return CreateAction(SequenceLiftTrackAction{this, inMediaType, inTrackIndex, {inStart, inEnd}});
+}
+
+IActionRef Sequence::CreateLiftAction(const TickTime& inStart, const TickTime& inEnd, const TrackFlagList& inTracks)
+{
+    return CreateAction(SequenceLiftAction{this, {inStart, inEnd}, inTracks});
+}
+
+IActionRef Sequence::CreateLiftAction(const TickTime& inStart, const TickTime& inEnd)
+{
+    return CreateLiftAction(inStart, inEnd, GetUnlockedTracks());
+}
+
+IActionRef Sequence::CreateRemoveItemsAction(const ITrackItemSelectionRef& inSelection, bool inRipple, const Guid&,
+                                             bool inKeepLockedItems)
+{
+    const ITrackItemSelectionRef copy = CopySelectionForEditing(RequireItems(inSelection), inKeepLockedItems);
+    return CompoundAction::Create(
+        {CreateAction(SequenceRemoveItemsAction{this, copy, inRipple, {}}),
+         CreateRemoveUnattachedItemsAction(/*inExecuteForward=*/true, /*inExecuteBackward=*/false)});
+}
+
+IActionRef Sequence::CreateRemoveItemsAction(const ITrackItemSelectionRef& inSelection, bool inRipple,
+                                             const Guid& inMediaType)
+{
+    return CreateRemoveItemsAction(inSelection, inRipple, inMediaType, /*inKeepLockedItems=*/false);
+}
+
+IActionRef Sequence::CreateDeleteChildClipsAction(const IMasterClipRef& inMasterClip, const Guid& inMediaType,
+                                                  bool inRipple)
+{
+    return CreateAction(DeleteChildClipsAction{this, inMasterClip, inMediaType, inRipple});
+}
+
+IActionRef Sequence::CreateClipTrackShiftAction(const Guid& inMediaType, UInt32 inTrackIndex, const TickTime& inStart,
+                                                const TickTime& inEnd, const TickTime& inOffset)
+{
+    const ClipTrackRef track = RequireClipTrack(*this, inMediaType, inTrackIndex);
+    return CompoundAction::Create({CreateSortGroupsAction(/*inSortOnDo=*/false, /*inSortOnUndo=*/true),
+                                   track->CreateShiftAction(inStart, inEnd, inOffset),
+                                   CreateSortGroupsAction(/*inSortOnDo=*/true, /*inSortOnUndo=*/false)});
+}
+
+IActionRef Sequence::CreateFixTransitionsAction(const IClipTrackItemRef& inClipTrackItem, SequenceTrimType inSide)
+{
+    QELCORE_REQUIRE(inClipTrackItem != NULL);
+    return CreateAction(TrackItemFixTransitionsAction{this, inClipTrackItem, inSide});
+}
+
+static const ITrackItemGroupRef& RequireSeveralItems(const ITrackItemGroupRef& inGroup)
+{
+    QELCORE_REQUIRE(inGroup != NULL);
+    QELCORE_REQUIRE(inGroup->GetItemCount() >= 2);
+    return inGroup;
+}
+
+IActionRef Sequence::CreateLinkItemsAction(const ITrackItemGroupRef& inGroup)
+{
+    return CreateAction(SequenceLinkItemsAction{this, RequireSeveralItems(inGroup)});
+}
+
+IActionRef Sequence::CreateLinkItemsAction(const ITrackItemSelectionRef& inSelection)
+{
+    QELCORE_REQUIRE(inSelection != NULL);
+    return CreateLinkItemsAction(ITrackItemGroupRef(inSelection));
+}
+
+IActionRef Sequence::CreateUnlinkItemsAction(const ITrackItemGroupRef& inLink)
+{
+    QELCORE_REQUIRE(inLink != NULL);
+    const LinkRef linkImpl(inLink);
+    QELCORE_REQUIRE(linkImpl != NULL);
+    QELCORE_REQUIRE(linkImpl->GetItemCount() >= 2);
+    return CreateAction(SequenceUnlinkItemsAction{this, linkImpl});
+}
+
+IActionRef Sequence::CreateGroupItemsAction(const ITrackItemGroupRef& inGroup)
+{
+    return CreateAction(SequenceGroupItemsAction{this, RequireSeveralItems(inGroup)});
+}
+
+IActionRef Sequence::CreateGroupItemsAction(const ITrackItemSelectionRef& inSelection)
+{
+    QELCORE_REQUIRE(inSelection != NULL);
+    return CreateGroupItemsAction(ITrackItemGroupRef(inSelection));
+}
+
+IActionRef Sequence::CreateUngroupItemsAction(const ITrackItemGroupRef& inGroup)
+{
+    QELCORE_REQUIRE(inGroup != NULL);
+    const TrackItemGroupRef groupImpl(inGroup);
+    QELCORE_REQUIRE(groupImpl != NULL);
+    QELCORE_REQUIRE(groupImpl->GetItemCount() >= 1);
+    return CreateAction(SequenceUngroupItemsAction{this, groupImpl});
+}
+
+IActionRef Sequence::CreateSortGroupsAction(bool inSortOnDo, bool inSortOnUndo)
+{
+    return CompoundAction::Create({PersistentGroupContainer::CreateSortGroupsAction(inSortOnDo, inSortOnUndo),
+                                   mCurrentSelection->CreateSortGroupsAction(inSortOnDo, inSortOnUndo)});
+}
+
+IActionRef Sequence::CreateMoveKeyframeSegmentAction(const ITrackItemRef&, const IComponentParamRef& inParam,
+                                                     const TickTime& inTime, double inValue)
+{
+    QELCORE_REQUIRE(inParam != NULL);
+    return IComponentParamEditorRef(inParam)->CreateMoveSegmentAction(inTime, inValue);
+}
+
+static IActionRef MoveKeyframes(const IKeyframeSelectionRef& inKeyframeSelection, const TickTime& inOffset)
+{
+    std::vector<KeyframeSelectionItem> keyframes;
+    inKeyframeSelection->GetItems(keyframes);
+    // The leading keyframe goes first, so that none lands on one that is still to move.
+    if (inOffset >= kTime_Zero) std::ranges::reverse(keyframes);
+
+    const IComponentParamRef param = inKeyframeSelection->GetComponentParam();
+    const InterfaceRef<CompoundAction> action = CompoundAction::Create();
+    for (const KeyframeSelectionItem& selected : keyframes) {
+        const ZB::KeyframePtr keyframe = param->GetKeyframe(selected.mTime);
+        const TickTime newTime = selected.mTime + inOffset;
+        action->AddAction(
+            IComponentParamEditorRef(param)->CreateMoveKeyframeAction(*keyframe, newTime, /*inValueDelta=*/0.0));
+        action->AddAction(inKeyframeSelection->CreateSetItemTimeAction(selected.mTime, newTime));
+    }
+    return action;
+}
+
+IActionRef Sequence::CreateMoveKeyframesAction(const IClipTrackItemRef& inTrackItem,
+                                               const IKeyframeSelectionRef& inKeyframeSelection,
+                                               const TickTime& inOffset, const TickTime& inSlipOffset,
+                                               const TickTime& inTailOffset, const std::vector<KeyframeSelectionItem>&,
+                                               bool inKeyframesOnly)
+{
+    QELCORE_REQUIRE(inTrackItem != NULL);
+    QELCORE_REQUIRE(inKeyframeSelection != NULL);
+    const IActionRef moves = MoveKeyframes(inKeyframeSelection, inOffset);
+    if (inKeyframesOnly) return CompoundAction::Create({moves});
+    return CompoundAction::Create({moves, CreateSlipAndTrimTailAction(inTrackItem, inSlipOffset, inTailOffset)});
+}
+
+}

@@ -1,0 +1,158 @@
+#include "Query/EditingItems.h"
+#include <Sequence/ClipTrackItem.h>
+#include <Sequence/Sequence.h>
+#include <Sequence/TrackItemGroup/Link.h>
+#include <Sequence/TrackItemGroup/PersistentGroup.h>
+#include <Sequence/TrackItemGroup/TrackItemSelection.h>
+#include <Sequence/TransitionTrackItem.h>
+#include <map>
+#include <unordered_set>
+
+namespace CV {
+
+void Sequence::RemoveLockedItemsFromSelection(const ITrackItemSelectionRef& ioSelection) const
+{
+    const TrackItemSelectionRef selection = TrackItemSelection::Require(ioSelection);
+    const UnlockedTrackItemFilter unlocked(*this);
+    std::vector<TrackItemRef> lockedItems;
+    for (const TrackItemRef& item : selection->GetTrackItems())
+        if (!unlocked.IncludeTrackItem(*item.Get())) lockedItems.push_back(item);
+    for (const TrackItemRef& item : lockedItems) selection->RemoveItem(item);
+}
+
+void Sequence::FixSelectionTransitions(const ITrackItemSelectionRef& ioSelection) const
+{
+    // The selected clips tell which sides of each transition they cover, so no clip has to be searched for.
+    struct Sides {
+        bool mOutgoing = false, mIncoming = false, mIsSelected = false;
+    };
+    const TrackItemSelectionRef selection = TrackItemSelection::Require(ioSelection);
+    std::map<TransitionTrackItemRef, Sides> transitions;
+    for (const TrackItemRef& item : selection->GetTrackItems()) {
+        if (item->GetType() == kTrackItemType_Transition) {
+            transitions[TransitionTrackItemRef(item)].mIsSelected = true;
+        } else if (const ClipTrackItemRef clip(item); clip) {
+            if (const TransitionTrackItemRef head(clip->GetHeadTransition()); head) transitions[head].mIncoming = true;
+            if (const TransitionTrackItemRef tail(clip->GetTailTransition()); tail) transitions[tail].mOutgoing = true;
+        }
+    }
+
+    TrackItemList missing;
+    for (auto& [transition, sides] : transitions) {
+        if (sides.mIsSelected && !transition->IsAttached()) { // copies on a clipboard are tied by their places alone
+            sides.mOutgoing = bool(selection->FindTransitionOutgoingClipItem(*transition.Get()));
+            sides.mIncoming = bool(selection->FindTransitionIncomingClipItem(*transition.Get()));
+        }
+        const bool lacksOutgoing = transition->HasOutgoingClip() && !sides.mOutgoing;
+        const bool lacksIncoming = transition->HasIncomingClip() && !sides.mIncoming;
+        if (lacksOutgoing || lacksIncoming) {
+            if (sides.mIsSelected) selection->RemoveItem(transition);
+        } else if (!selection->Find(*transition.Get())) {
+            missing.emplace_back(transition);
+        }
+    }
+    if (!missing.empty()) selection->AddItems(missing);
+}
+
+// A new link or persistent group of those of its items that are selected; empty if they are fewer than two.
+template <class Group>
+static InterfaceRef<Group> CopySelected(const InterfaceRef<Group>& inGroup, const TrackItemSelection& inSelection)
+{
+    TrackItemList items;
+    for (const TrackItemRef& item : inGroup->GetTrackItems())
+        if (const TrackItemRef selected = inSelection.Find(*item.Get())) items.emplace_back(selected);
+    if (items.size() < 2) return {};
+    const InterfaceRef<Group> copy = Group::Create();
+    copy->AddItems(items);
+    return copy;
+}
+
+// A stored sequence may have a link twice: in a group, and among its own.
+static void AddLinkOnce(const LinkRef& inCopy, LinkContainer& ioSelection)
+{
+    if (!ioSelection.FindLink(inCopy->GetHeadItem())) ioSelection.LinkContainer::AddLink(inCopy);
+}
+
+static void AddSelectedPartOfGroup(const PersistentGroupRef& inGroup, TrackItemSelection& ioSelection)
+{
+    const PersistentGroupRef copy = CopySelected(inGroup, ioSelection);
+    if (!copy) return;
+    std::vector<LinkRef> links;
+    inGroup->GetLinks(links);
+    for (const LinkRef& link : links) {
+        const LinkRef linkCopy = CopySelected(link, ioSelection);
+        if (!linkCopy) continue;
+        if (linkCopy->GetItemCount() == copy->GetItemCount()) { // one link covers them all, and stands for the group
+            AddLinkOnce(linkCopy, ioSelection);
+            return;
+        }
+        copy->AddLink(linkCopy);
+    }
+    ioSelection.PersistentGroupContainer::AddGroup(copy);
+}
+
+void Sequence::FixSelectionGroups(const ITrackItemSelectionRef& ioSelection) const
+{
+    const TrackItemSelectionRef selection = TrackItemSelection::Require(ioSelection);
+    selection->ClearGroups();
+    selection->ClearLinks();
+    std::unordered_set<const ClipItemGroup*> done;
+    for (const TrackItemRef& item : selection->GetTrackItems()) {
+        if (item->GetType() != kTrackItemType_Clip) continue;
+        if (const PersistentGroupRef group = FindGroup(item); group && done.insert(group.Get()).second)
+            AddSelectedPartOfGroup(group, *selection.Get());
+        if (const LinkRef link = LinkContainer::FindLink(item); link && done.insert(link.Get()).second)
+            if (const LinkRef copy = CopySelected(link, *selection.Get())) AddLinkOnce(copy, *selection.Get());
+    }
+}
+
+ITrackItemSelectionRef Sequence::CopySelectionForEditing(const ITrackItemSelectionRef& inSelection,
+                                                         bool inKeepLockedItems) const
+{
+    const ITrackItemSelectionRef copy = TrackItemSelection::Require(inSelection)->Clone();
+    if (!inKeepLockedItems) RemoveLockedItemsFromSelection(copy);
+    return copy;
+}
+
+ITrackItemSelectionRef Sequence::BuildEditingSelection(const ITrackItemSelectionRef& inSelection)
+{
+    return CopySelectionForEditing(inSelection, /*inKeepLockedItems=*/false);
+}
+
+ITrackItemSelectionRef Sequence::BuildMoveEditingSelection(const ITrackItemSelectionRef& inSelection)
+{
+    const TrackItemSelectionRef copy = CopyUnlockedItems(*this, inSelection);
+    FixSelectionTransitions(copy);
+    FixSelectionGroups(copy);
+    return copy;
+}
+
+ITrackItemSelectionRef Sequence::BuildTrimEditingSelection(const ITrackItemSelectionRef& inSelection,
+                                                           SequenceTrimType inSideToTrim)
+{
+    const TrackItemSelectionRef selection = TrackItemSelection::Require(inSelection);
+    std::map<TrackKey, TrackItem*> outermost;
+    for (const TrackItemRef& item : selection->GetTrackItems()) {
+        if (item->GetType() != kTrackItemType_Clip) continue;
+        TrackItem*& clip = outermost[TrackKey(*item.Get())];
+        if (!clip || inSideToTrim != kSequenceTrimType_Head) clip = item.Get();
+    }
+    const UnlockedTrackItemFilter unlocked(*this);
+    TrackItemList clips;
+    for (const auto& [track, clip] : outermost)
+        if (mTrackGroups.contains(track.mMediaType) && unlocked.IncludeTrackItem(*clip)) clips.emplace_back(clip);
+    return MakeSelection(clips);
+}
+
+ITrackItemSelectionRef Sequence::BuildRollEditingSelection(const ITrackItemSelectionRef& inSelection,
+                                                           SequenceTrimType inSideToRoll)
+{
+    return BuildTrimEditingSelection(inSelection, inSideToRoll);
+}
+
+IActionRef Sequence::CreateRemoveUnattachedItemsAction(bool inExecuteForward, bool inExecuteBackward)
+{
+    return mCurrentSelection->CreateRemoveUnattachedItemsAction(inExecuteForward, inExecuteBackward);
+}
+
+}
