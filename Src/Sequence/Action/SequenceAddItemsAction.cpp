@@ -1,0 +1,235 @@
+#include "LinkSteps.h"
+#include <CV/Audio/IAudioTrack.h>
+#include <CV/Component/IComponent.h>
+#include <CV/Component/IComponentChain.h>
+#include <CV/Component/IVideoFilter.h>
+#include <Clip/Clip.h>
+#include <Plinth/ApplicationInfo.h>
+#include <Sequence/AudioTrackGroup.h>
+#include <Utils/FrameTimes.h>
+
+namespace CV {
+namespace {
+
+void AlignClipPoints(const IClipRef& inClip, const TickTime& inOldDuration, const TickTime& inDuration,
+                     const FrameRate& inGrid, const ITransactionRef& inTransaction)
+{
+    // Rounded one by one, the points could end up a frame further apart than the item's edges.
+    const bool fitsItem = AlignToNearestFrame(inClip->GetDuration() - inOldDuration, inGrid) == kTime_Zero;
+    const TickTime inPoint = AlignToNearestFrame(inClip->GetInPoint(), inGrid);
+    const TickTime outPoint = fitsItem ? inPoint + inDuration : AlignToNearestFrame(inClip->GetOutPoint(), inGrid);
+    if (!inClip->IsInPointSet() || inPoint != inClip->GetInPoint())
+        inClip->CreateSetInPointAction(inPoint)->Commit(inTransaction);
+    if (!inClip->IsOutPointSet() || outPoint != inClip->GetOutPoint())
+        inClip->CreateSetOutPointAction(outPoint)->Commit(inTransaction);
+}
+
+bool HasLengthOn(const FrameRate& inGrid, const TrackItem& inItem)
+{
+    return AlignToNearestFrame(inItem.GetEnd(), inGrid) > AlignToNearestFrame(inItem.GetStart(), inGrid);
+}
+
+void ConformClip(const ClipTrackItemRef& inItem, const FrameRate& inFrameRate, const FrameRate& inGrid,
+                 const ITransactionRef& inTransaction)
+{
+    const ClipRef clip(inItem->GetClip());
+    if (clip->GetFrameRate() != inFrameRate)
+        SetValueAction<&Clip::GetFrameRate, &Clip::SetFrameRate>(clip, inFrameRate).Commit(inTransaction);
+    if (!HasLengthOn(inGrid, *inItem.Get())) return;
+    const TickTime oldDuration = inItem->GetDuration();
+    PlaceItem(inItem, AlignToNearestFrame(inItem->GetStart(), inGrid), AlignToNearestFrame(inItem->GetEnd(), inGrid),
+              inTransaction);
+    AlignClipPoints(clip, oldDuration, inItem->GetDuration(), inGrid, inTransaction);
+}
+
+/// The cut goes where the edges of its clips have gone.
+void ConformTransition(const TransitionTrackItemRef& inTransition, const FrameRate& inGrid,
+                       const ITransactionRef& inTransaction)
+{
+    const TickTime cut = GetCut(*inTransition.Get());
+    const TickTime shift = AlignToNearestFrame(cut, inGrid) - cut;
+    const TickTime start = std::max(inTransition->GetStart() + shift, kTime_Zero);
+    const TickTime end = inTransition->GetEnd() + shift;
+    if (start < end) PlaceTransition(inTransition, start, cut + shift, end, inTransaction);
+}
+
+/// One addition while it is committed.
+class Addition {
+public:
+    Addition(const SequenceAddItemsAction& inEdit, const ITransactionRef& inTransaction)
+        : mEdit(inEdit), mSequence(inEdit.mSequence), mSelection(inEdit.mSelection), mTransaction(inTransaction)
+    {
+    }
+
+    void Commit()
+    {
+        // Audio keeps to the video frames, unless it comes alone and the caller counts in samples.
+        const bool keepsSamples =
+            mEdit.mMediaType == kMediaType_Audio && !mSelection->ContainsMediaType(kMediaType_Video);
+        const bool hasFrames = mSequence->GetTrackGroup(kMediaType_Video) != NULL;
+        const FrameRate grid =
+            mSequence->GetFrameRateForMediaType(hasFrames && !keepsSamples ? kMediaType_Video : kMediaType_Audio);
+        DropVanishingVideo(grid);
+        if (mSelection->GetItemCount() == 0) return;
+
+        GroupSortItemsAction{mSelection, /*mExecuteForward=*/false, /*mExecuteBackward=*/true}.Commit(mTransaction);
+        const TrackIndexMap audioTracks = Conform(grid);
+        const bool hasVideo = mSelection->ContainsMediaType(kMediaType_Video);
+        const bool hasAudio = mSelection->ContainsMediaType(kMediaType_Audio);
+        if (hasVideo) GoToVideoTracks();
+        if (hasAudio) GoToAudioTracks(audioTracks);
+        GroupApplyOffsetAction{mSelection, std::max(mEdit.mHorizontalOffset, -mSelection->GetStart())}.Commit(
+            mTransaction);
+
+        const RequiredRange range(mSelection->GetStart(), mSelection->GetEnd());
+        CommitLockingOthers(mEdit.mLockUnselectedTracks, mSequence, mSelection, [&] {
+            if (mEdit.mInsert) OpenRoom(range);
+            else if (!mEdit.mTracks.empty()) SequenceLiftAction{mSequence, range, mEdit.mTracks}.Commit(mTransaction);
+            SequenceOverwriteItemsAction{mSequence, mSelection}.Commit(mTransaction);
+        });
+        RestoreLinksAndGroups();
+        const RequiredRange changed(range.mStart, mEdit.mInsert ? kTime_Max : range.mEnd);
+        SequenceChangedAction{mSequence, changed, hasVideo || mEdit.mInsert, hasAudio || mEdit.mInsert}.Commit(
+            mTransaction);
+        for (const ClipTrackItemRef& clip : GetClipsOf(*mSelection.Get()))
+            if (clip->GetMediaType() == kMediaType_Video) AdoptVideo(clip);
+    }
+
+private:
+    void DropVanishingVideo(const FrameRate& inGrid) const
+    {
+        for (const ClipTrackItemRef& clip : GetClipsOf(*mSelection.Get()))
+            if (clip->GetMediaType() == kMediaType_Video && !HasLengthOn(inGrid, *clip.Get()))
+                mSelection->RemoveItem(clip);
+    }
+
+    void SortSelection() const
+    {
+        GroupSortItemsAction{mSelection, /*mExecuteForward=*/true, /*mExecuteBackward=*/false}.Commit(mTransaction);
+    }
+
+    TrackGroupRef GetTrackGroup(const Guid& inMediaType) const
+    {
+        const TrackGroupRef group(mSequence->GetTrackGroup(inMediaType));
+        if (!group) throw exUnrecognizedMediaType();
+        return group;
+    }
+
+    /// Answers the caller's audio tracks by the places that the items have afterwards.
+    TrackIndexMap Conform(const FrameRate& inGrid) const
+    {
+        TrackIndexMap audioTracks;
+        for (const TrackItemRef& item : TrackItems(mSelection->GetTrackItems())) {
+            const auto track = mEdit.mAudioTrackIndexMap.find(TrackItemInfo(item));
+            if (const ClipTrackItemRef clip{item})
+                ConformClip(clip, GetTrackGroup(item->GetMediaType())->GetFrameRate(), inGrid, mTransaction);
+            else ConformTransition(TransitionTrackItemRef(item), inGrid, mTransaction);
+            if (track != mEdit.mAudioTrackIndexMap.end()) audioTracks.emplace(TrackItemInfo(item), track->second);
+        }
+        SortSelection();
+        return audioTracks;
+    }
+
+    TrackIndexMap ChooseTracks(const Guid& inMediaType, SInt32 inVerticalOffset) const
+    {
+        const auto lowest = static_cast<SInt32>(mSelection->GetMinTrackIndex(inMediaType));
+        TrackIndexMap tracks;
+        GetTrackGroup(inMediaType)
+            ->BuildTrackIndexMap(mSelection, mSequence, std::max(inVerticalOffset, -lowest), tracks);
+        return tracks;
+    }
+
+    void GoToVideoTracks() const
+    {
+        const TrackIndexMap tracks = ChooseTracks(kMediaType_Video, mEdit.mVideoVerticalOffset);
+        GroupApplyTrackIndexMapAction{mSelection, kMediaType_Video, tracks}.Commit(mTransaction);
+        SortSelection();
+        GetTrackGroup(kMediaType_Video)->CreateAutoAddTracksAction(mSelection)->Commit(mTransaction);
+    }
+
+    void GoToAudioTracks(const TrackIndexMap& inGiven) const
+    {
+        const TrackIndexMap tracks =
+            inGiven.empty() ? ChooseTracks(kMediaType_Audio, mEdit.mAudioVerticalOffset) : inGiven;
+        GroupApplyTrackIndexMapAction{mSelection, kMediaType_Audio, tracks}.Commit(mTransaction);
+        SortSelection();
+
+        const TrackGroupRef group = GetTrackGroup(kMediaType_Audio);
+        AudioTrackGroupAutoAddTracksAction addTracks{group, mSelection};
+        const UInt32 lowest = mSelection->GetMinTrackIndex(kMediaType_Audio);
+        if (Plinth::GetApplicationType() == Plinth::kApplicationType_5 && lowest < group->GetClipTrackCount())
+            addTracks.mChannelType = IAudioTrackRef(group->GetClipTrack(lowest))->GetChannelType();
+        addTracks.Commit(mTransaction);
+    }
+
+    /// The caller's tracks, and with them all that ripple anyway: a clip that is not cut would stay behind.
+    TrackFlagList GetTracksToCut() const
+    {
+        TrackFlagList tracks = mEdit.mTracks;
+        if (tracks.empty())
+            for (const auto& [mediaType, group] : mSequence->GetTrackGroups())
+                tracks.push_back({mediaType, std::vector<bool>(group->GetClipTrackCount())});
+        for (auto& [mediaType, flags] : tracks) {
+            const TrackGroupRef group(mSequence->GetTrackGroup(mediaType));
+            if (!group) continue;
+            for (const ClipTrackRef& track : GetUnlockedTracks(*group.Get())) {
+                const auto index = static_cast<std::size_t>(track->GetIndex());
+                if (index < flags.size() && track->IsSyncLocked()) flags[index] = true;
+            }
+        }
+        return tracks;
+    }
+
+    void OpenRoom(const RequiredRange& inRange) const
+    {
+        TickTime start = inRange.mStart;
+        if (mEdit.mInsertFromFirstOverlap) start = mSequence->FindNextClipStart(start, inRange.mEnd, mSelection);
+        if (start == inRange.mEnd) return;
+        CommitSyncLocked(mSequence, mTransaction, FindTracksToSyncLock(*mSequence.Get(), *mSelection.Get()), [&] {
+            SequenceInsertAction{mSequence, {start, inRange.mEnd}, GetTracksToCut()}.Commit(mTransaction);
+        });
+    }
+
+    void RestoreLinksOf(const LinkContainer& inContainer) const
+    {
+        std::vector<LinkRef> links;
+        inContainer.GetLinks(links);
+        for (const LinkRef& link : links) RestoreLink(mSequence, link->GetTrackItems(), mTransaction);
+    }
+
+    void RestoreLinksAndGroups() const
+    {
+        RestoreLinksOf(*mSelection.Get());
+        std::vector<PersistentGroupRef> groups;
+        mSelection->GetGroups(groups);
+        for (const PersistentGroupRef& group : groups) {
+            RestoreLinksOf(*group.Get());
+            RestoreGroup(mSequence, group->GetTrackItems(), mTransaction);
+        }
+    }
+
+    /// The clip and its effects are drawn in the format of this sequence from now on.
+    void AdoptVideo(const ClipTrackItemRef& inClip) const
+    {
+        for (const IComponentRef& component : inClip->GetComponentChain()->GetComponents())
+            if (const IVideoFilterComponentRef filter{component})
+                filter->CreateSetSequenceAction(mSequence)->Commit(mTransaction);
+        const IVideoClipTrackItemRef video(inClip);
+        video->CreateSetFrameRectAction(mSequence->GetVideoFrameRect())->Commit(mTransaction);
+        video->CreateSetPixelAspectRatioAction(mSequence->GetVideoPixelAspectRatio())->Commit(mTransaction);
+    }
+
+    const SequenceAddItemsAction& mEdit;
+    const SequenceRef& mSequence;
+    const TrackItemSelectionRef& mSelection;
+    const ITransactionRef& mTransaction;
+};
+
+}
+
+void SequenceAddItemsAction::Commit(const ITransactionRef& inTransaction) const
+{
+    CommitEdit(mSequence, inTransaction, [&] { Addition(*this, inTransaction).Commit(); });
+}
+
+}

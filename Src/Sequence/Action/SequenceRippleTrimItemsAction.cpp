@@ -1,0 +1,141 @@
+#include "SequenceSteps.h"
+#include <CV/Clip/IClip.h>
+#include <Sequence/ItemRun.h>
+
+namespace CV {
+namespace {
+
+/// One ripple trim while it is committed. Clips that grow get their room first, and the room that shorter ones
+/// leave is closed afterwards. The transitions at the cuts that open meanwhile are off their tracks for that time.
+class RippleTrim {
+public:
+    RippleTrim(const SequenceRippleTrimItemsAction& inEdit, const ITransactionRef& inTransaction)
+        : mEdit(inEdit),
+          mSequence(inEdit.mSequence),
+          mTransaction(inTransaction),
+          mIsHead(inEdit.mSideToTrim == kSequenceTrimType_Head),
+          mRipples(mIsHead || !inEdit.mNoTailRipple)
+    {
+        for (const ClipTrackItemRef& item : GetClipsOf(*inEdit.mSelection.Get())) {
+            const ItemRun run{mSequence->GetClipTrack(*item.Get()), {item}};
+            const CutSide beside = mIsHead ? run.GetSideBefore() : run.GetSideAfter();
+            const bool carries = !mIsHead && mRipples && inEdit.mCarryNextItem;
+            mClips.push_back({run.mTrack, item, carries ? beside.mClip : ClipTrackItemRef()});
+            mRipplePoint = std::min(mRipplePoint, mIsHead ? item->GetStart() : item->GetEnd());
+            mSmallestGap = std::min(mSmallestGap, beside.mClip ? kTime_Zero : beside.mEnd - beside.mStart);
+        }
+    }
+
+    void Commit()
+    {
+        TickTime growth = mIsHead ? -mEdit.mOffset : mEdit.mOffset;
+        if (!mRipples) growth = std::min(growth, mSmallestGap);
+        if (mClips.empty() || growth == kTime_Zero) return;
+
+        for (const TrimmedClip& clip : mClips) RemoveTailTransition(clip.mTrack, clip.GetLast());
+        const TickTime filled = growth > kTime_Zero ? GetFilledGap(growth) : kTime_Zero;
+        if (growth > kTime_Zero) RippleTracks(growth - filled);
+        for (const TrimmedClip& clip : mClips) {
+            ChangedRange changed;
+            changed.Add(clip.mItem->GetStart(), clip.GetLast()->GetEnd());
+            if (mIsHead) TrimHead(clip.mItem, growth, filled);
+            else TrimTail(clip, growth);
+            changed.Add(clip.mItem->GetStart(), clip.GetLast()->GetEnd());
+            changed.Commit(mTransaction, clip.mTrack);
+        }
+        if (growth < kTime_Zero) RippleTracks(growth);
+
+        for (const SequenceAddTransitionAction& putBack : mRemovedTransitions)
+            if (putBack.mClips.mOutgoingItem->GetEnd() == putBack.mClips.mIncomingItem->GetStart())
+                putBack.Commit(mTransaction);
+    }
+
+private:
+    struct TrimmedClip {
+        ClipTrackRef mTrack;
+        ClipTrackItemRef mItem;
+        /// The clip that goes along with its tail; may be empty.
+        ClipTrackItemRef mCarried;
+        /// The last clip of the track that the ripple does not move.
+        const ClipTrackItemRef& GetLast() const { return mCarried ? mCarried : mItem; }
+    };
+
+    void RemoveTailTransition(const ClipTrackRef& inTrack, const ClipTrackItemRef& inItem)
+    {
+        const TransitionTrackItemRef transition(inItem->GetTailTransition());
+        if (!transition || !transition->HasIncomingClip()) return;
+        mRemovedTransitions.push_back({mSequence, transition, {inItem, FindClip(*inTrack.Get(), inItem->GetEnd())}});
+        ClipTrackRemoveItemAction{inTrack, transition}.Commit(mTransaction);
+    }
+
+    /// How much of the growth goes into free time, which every trimmed clip must have beside its own edge.
+    TickTime GetFilledGap(const TickTime& inGrowth) const
+    {
+        if (!mEdit.mFillGaps) return kTime_Zero;
+        const ITrackItemGroupRef clips(mEdit.mSelection.Get());
+        const TickTime free =
+            mIsHead ? mRipplePoint - mSequence->FindPreviousClipEnd(mRipplePoint - inGrowth, mRipplePoint, clips)
+                    : mSequence->FindNextClipStart(mRipplePoint, mRipplePoint + inGrowth, clips) - mRipplePoint;
+        return std::min(free, mSmallestGap);
+    }
+
+    void TrimHead(const ClipTrackItemRef& inItem, const TickTime& inGrowth, const TickTime& inFilled) const
+    {
+        const IClipRef clip = inItem->GetClip();
+        clip->CreateSetInPointAction(clip->GetInPoint() - inGrowth)->Commit(mTransaction);
+        PlaceItem(inItem, inItem->GetStart() - inFilled, inItem->GetEnd() + inGrowth - inFilled, mTransaction);
+        TrackItemFixTransitionsAction{mSequence, inItem, kSequenceTrimType_Head}.Commit(mTransaction);
+    }
+
+    void TrimTail(const TrimmedClip& inClip, const TickTime& inGrowth) const
+    {
+        const ClipTrackItemRef& item = inClip.mItem;
+        if (mEdit.mRateStretch) StretchClip(item, item->GetStart(), item->GetEnd() + inGrowth, mTransaction);
+        else TrackItemTrimEndAction{item, item->GetEnd() + inGrowth}.Commit(mTransaction);
+        if (inClip.mCarried) ShiftItem(inClip.mCarried, inGrowth, mTransaction);
+        TrackItemFixTransitionsAction{mSequence, item, kSequenceTrimType_Tail}.Commit(mTransaction);
+        if (inClip.mCarried)
+            TrackItemFixTransitionsAction{mSequence, inClip.mCarried, kSequenceTrimType_Head}.Commit(mTransaction);
+    }
+
+    /// The first clip that moves behind a trimmed one. A start of kTime_Max says that there is none.
+    static TrackItemInfo GetRippleHead(const TrimmedClip& inClip)
+    {
+        const TrackSpan next = inClip.mTrack->FindSpan(kTrackItemType_Clip, inClip.GetLast()->GetEnd());
+        return GetPieceInfo(*inClip.mItem.Get(), next.mItem ? next.mStart : next.mEnd);
+    }
+
+    void RippleTracks(const TickTime& inAmount) const
+    {
+        TickTime amount = AlignRippleOffset(*mSequence.Get(), inAmount);
+        if (!mRipples || amount == kTime_Zero) return;
+        TrackItemInfoSet heads;
+        mSequence->GenerateRippleHeadItemInfoList(mRipplePoint, /*inSkipClipAtPosition=*/false, heads);
+        for (const TrimmedClip& clip : mClips) heads.AddInfo(GetRippleHead(clip), /*inKeepEarliest=*/false);
+        if (amount < kTime_Zero) amount = std::max(amount, mSequence->FindBlockingRippleDeleteOffsetForHeads(heads));
+        if (amount != kTime_Zero) RippleSequence(mSequence, heads, mRipplePoint, amount, mTransaction);
+    }
+
+    const SequenceRippleTrimItemsAction& mEdit;
+    const SequenceRef& mSequence;
+    const ITransactionRef& mTransaction;
+    const bool mIsHead;
+    const bool mRipples;
+    std::vector<TrimmedClip> mClips;
+    /// The earliest of the trimmed edges.
+    TickTime mRipplePoint = kTime_Max;
+    TickTime mSmallestGap = kTime_Max;
+    std::vector<SequenceAddTransitionAction> mRemovedTransitions;
+};
+
+}
+
+void SequenceRippleTrimItemsAction::Commit(const ITransactionRef& inTransaction) const
+{
+    if (mOffset == kTime_Zero) return;
+    CommitSyncLocked(mSequence, inTransaction, FindTracksToSyncLock(*mSequence.Get(), *mSelection.Get()),
+                     [&] { CommitEdit(mSequence, inTransaction, [&] { RippleTrim(*this, inTransaction).Commit(); }); });
+    TrackInfoChangedFromLinksAction{mSequence, mSelection}.Commit(inTransaction);
+}
+
+}

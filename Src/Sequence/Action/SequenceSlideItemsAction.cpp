@@ -1,0 +1,75 @@
+#include "SequenceSteps.h"
+#include <Sequence/ItemRun.h>
+#include <span>
+
+namespace CV {
+namespace {
+
+/// A clip that a slide changes: a selected one moves, one beside a run is trimmed at the edges that touch a run.
+struct SlideItem {
+    ClipTrackItemRef mClip;
+    bool mTrimsStart = false;
+    bool mTrimsEnd = false;
+};
+
+/// In the order of time. A clip between two runs stands once.
+std::vector<SlideItem> ListItems(std::span<const ItemRun> inRuns)
+{
+    std::vector<SlideItem> items;
+    for (const ItemRun& run : inRuns) {
+        if (const ClipTrackItemRef before = run.GetSideBefore().mClip) {
+            if (items.empty() || items.back().mClip != before) items.push_back({before});
+            items.back().mTrimsEnd = true;
+        }
+        for (const ClipTrackItemRef& clip : run.mItems) items.push_back({clip});
+        if (const ClipTrackItemRef after = run.GetSideAfter().mClip)
+            items.push_back({.mClip = after, .mTrimsStart = true});
+    }
+    return items;
+}
+
+void Slide(const SlideItem& inItem, const TickTime& inOffset, const ITransactionRef& inTransaction)
+{
+    const ClipTrackItemRef& clip = inItem.mClip;
+    if (!inItem.mTrimsStart && !inItem.mTrimsEnd) return ShiftItem(clip, inOffset, inTransaction);
+    // A clip between two runs grows before it shrinks.
+    const bool isForward = inOffset > kTime_Zero;
+    const auto trimEnd = [&] { TrackItemTrimEndAction{clip, clip->GetEnd() + inOffset}.Commit(inTransaction); };
+    if (inItem.mTrimsEnd && isForward) trimEnd();
+    if (inItem.mTrimsStart) TrackItemTrimStartAction{clip, clip->GetStart() + inOffset}.Commit(inTransaction);
+    if (inItem.mTrimsEnd && !isForward) trimEnd();
+}
+
+void SlideTrack(const SequenceRef& inSequence, std::span<const ItemRun> inRuns, const TickTime& inOffset,
+                const ITransactionRef& inTransaction)
+{
+    ClipTrackItemList clips;
+    ChangedRange changed;
+    for (const SlideItem& item : ListItems(inRuns)) {
+        clips.push_back(item.mClip);
+        changed.Add(*item.mClip.Get());
+        Slide(item, inOffset, inTransaction);
+        changed.Add(*item.mClip.Get());
+    }
+    FixTransitionsOfRun(inSequence, clips, inOffset, inTransaction);
+    changed.Commit(inTransaction, inRuns.front().mTrack);
+}
+
+}
+
+void SequenceSlideItemsAction::Commit(const ITransactionRef& inTransaction) const
+{
+    if (mSlideOffset == kTime_Zero) return;
+    const std::vector<ItemRun> runs = SplitIntoRuns(*mSequence.Get(), *mSelection.Get());
+    CommitEdit(mSequence, inTransaction, [&] {
+        for (auto first = runs.begin(); first != runs.end();) {
+            const auto next =
+                std::find_if(first, runs.end(), [&](const ItemRun& inRun) { return inRun.mTrack != first->mTrack; });
+            SlideTrack(mSequence, {first, next}, mSlideOffset, inTransaction);
+            first = next;
+        }
+    });
+    TrackInfoChangedFromLinksAction{mSequence, mSelection}.Commit(inTransaction);
+}
+
+}
