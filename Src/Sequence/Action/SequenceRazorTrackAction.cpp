@@ -19,7 +19,8 @@ void SequenceRazorTrackAction::Commit(const ITransactionRef& inTransaction) cons
         for (const ClipTrackItemRef& item : candidates) {
             const ClipTrackRef track = mSequence->GetClipTrack(*item.Get());
             const bool isAligned = link && item->GetMediaType() == kMediaType_Video;
-            const TickTime cut = isAligned ? AlignToNearestFrame(mPosition, mSequence->GetVideoFrameRate()) : mPosition;
+            const TickTime cut =
+                isAligned ? AlignToNearestFrame(mPosition, mSequence->GetVideoFrameRate()) : TickTime(mPosition);
             const TrackItemInfo head(item), tail = GetPieceInfo(*item.Get(), cut);
             allPieces.push_back(head);
             if (track->IsLocked() || cut <= item->GetStart() || cut >= item->GetEnd()) continue;
