@@ -61,6 +61,8 @@ public:
     IActionRef Move(const ITrackItemSelectionRef& inItems, double inOffset, SInt32 inTrackOffset = 0) const;
     IActionRef Remove(const ITrackItemSelectionRef& inItems) const;
     IActionRef RippleDelete(const ITrackItemSelectionRef& inItems) const;
+    /// Cuts all tracks.
+    IActionRef Razor(double inPosition) const;
 
     /// Runs a step that leads up to the edit or query under test. CheckEdit undoes and redoes it with the edit.
     void Execute(const IActionRef& inAction);

@@ -193,6 +193,11 @@ IActionRef TestTimeline::RippleDelete(const ITrackItemSelectionRef& inItems) con
     return mEditor->CreateRemoveItemsAction(inItems, /*inRipple=*/true, kMediaType_Video);
 }
 
+IActionRef TestTimeline::Razor(double inPosition) const
+{
+    return mEditor->CreateRazorAction(TickTime(inPosition), AllTracks(), kMediaType_Video);
+}
+
 void TestTimeline::Execute(const IActionRef& inAction)
 {
     if (!mExecutor->CanUndo()) mBeforeEdits = TimelineLayout::Describe(mSequence);
