@@ -230,7 +230,7 @@ void ClipTrackShiftAction::Commit(const ITransactionRef& inTransaction) const
 void ClipTrackRippleAction::Commit(const ITransactionRef& inTransaction) const
 {
     QELCORE_REQUIRE(mClipTrack->IsLocked() == false);
-    const TickTime start = mStrict ? mPosition + kOneTick : mPosition;
+    const TickTime start = mPosition + (mStrict ? kOneTick : kTime_Zero);
     ChangedRange changed = MoveClips(mClipTrack, start, kTime_Max, mOffset, inTransaction);
     if (changed.IsEmpty()) return;
     changed.Add(kTime_Max, kTime_Max);
