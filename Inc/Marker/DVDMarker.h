@@ -1,4 +1,5 @@
 #pragma once
+#include <CV/Core/ClassIDs.h>
 #include <CV/Core/ISerializeable.h>
 #include <CV/Core/StoredPart.h>
 #include <CV/Core/Types.h>
@@ -10,19 +11,18 @@
 #include <UlvoFoundation/Object.h>
 #include <UlvoFoundation/Unknown.h>
 
-namespace Ulvo {
-class IWeakReferenceCapable;
-using IWeakReferenceCapableRef = InterfaceRef<IWeakReferenceCapable>;
-}
 namespace CV {
-struct DVDMarkerRecord { // all that is stored of a DVD marker
+/// All that documents keep of a DVD marker. The time is the native one.
+struct DVDMarkerRecord {
     CV_SETTING(UTF16String, Name)
-    CV_SETTING(TickTime, Time) // native
+    CV_SETTING(TickTime, Time)
     CV_SETTING(UInt32, MarkerType)
     CV_SETTING(TickTime, ThumbnailOffset)
     CV_SETTING(bool, MotionInButton)
     void Serialize(StoredPart& ioPart);
 };
+
+/// A DVD marker. Its list files it under its native time, so that time changes only while it is out of the list.
 class DVDMarker : public IDVDMarker,
                   public ISerializeable,
                   public NodeWithNoChildren,
@@ -30,33 +30,46 @@ class DVDMarker : public IDVDMarker,
     ULVO_WEAK_OBJECT(DVDMarker, IDVDMarker, ISerializeable, NodeWithNoChildren, DVDMarker, Ulvo::IWeakReferenceCapable)
 public:
     static constexpr Guid kInterfaceID{"7667411B-0E55-4742-8760-C95E53B6AE54"};
+    static constexpr StoredClass kStored{"DVDMarker", kDVDMarkerClassID, 2};
     using Self = DVDMarker;
     DVDMarker() : NodeWithNoChildren("DVDMarker") {}
+    void Init(const DVDMarkerRecord& inRecord, const MarkerTimes& inTimes);
+    void CopyInit(const DVDMarker& inSource);
+
     CV_MARKER_VALUE(UTF16String, Name, SetDVDMarkerNameAction, false)
     CV_MARKER_VALUE(TickTime, ThumbnailOffset, SetDVDMarkerThumbnailOffsetAction, false)
     CV_MARKER_VALUE(bool, MotionInButton, SetMotionInDVDButtonAction, false)
-    void SetMarkerType(UInt32 inMarkerType) override; // an unknown one is reported and stored
-    void SetTime(const TickTime& inTime);             // the actions of its list alone call it
+
+    UInt32 GetMarkerType() const override { return mRecord.GetMarkerType(); }
+    void SetMarkerType(UInt32 inMarkerType) override;
+    IActionRef CreateSetDVDMarkerTypeAction(const UInt32& inMarkerType, const UInt32& inUndoMarkerType) override;
+
+    TickTime GetTime() const override { return ToDisplayTime(GetNativeTime()); }
     TickTime GetNativeTime() const { return mRecord.GetTime(); }
-    TickTime GetDuration() const; // one NTSC frame, 8475667200 ticks
-    void OffsetNativeTime(const TickTime& inOffset) { mRecord.SetTime(mRecord.GetTime() + inOffset); } // quiet, both
+    /// Stores the time and sends the marker's message. The display time must not be negative.
+    void SetTime(const TickTime& inTime);
+    void SetNativeTime(const TickTime& inNativeTime);
+    IActionRef CreateSetDVDMarkerTimeAction(const TickTime& inTime);
+    /// Every marker lasts one NTSC frame.
+    static constexpr TickTime GetDuration() { return TickTime(1, qelmediatypes::kFrameRate_VideoNTSC); }
+    TickTime ToDisplayTime(const TickTime& inNativeTime) const { return mTimes.ToDisplayTime(inNativeTime); }
+    TickTime ToNativeTime(const TickTime& inTime) const { return mTimes.ToNativeTime(inTime); }
+
+    /// Neither of these sends a message.
+    void OffsetNativeTime(const TickTime& inOffset) { mRecord.SetTime(mRecord.GetTime() + inOffset); }
     void SetSpeedAndTimeOffset(const MarkerTimes& inTimes) { mTimes = inTimes; }
 
+    IDVDMarkerRef Clone() const override;
+    const StoredClass& GetStoredClass() const override { return kStored; }
+    void Serialize(StoredPart& ioPart) override;
+
 private:
-    friend class DVDMarkers;
     const DVDMarkerRecord& GetRecord() const { return mRecord; }
     DVDMarkerRecord& EditRecord() { return mRecord; }
     void NotifyChanged() { Notify(DVDMarkerChangedMessage(this)); }
+
     DVDMarkerRecord mRecord;
     MarkerTimes mTimes;
-
-public:
-    const StoredClass& GetStoredClass() const override;
-    void Serialize(StoredPart& ioPart) override;
-    TickTime GetTime() const override;
-    UInt32 GetMarkerType() const override;
-    IActionRef CreateSetDVDMarkerTypeAction(const UInt32& inMarkerType, const UInt32& inUndoMarkerType) override;
-    IDVDMarkerRef Clone() const override;
 };
 using DVDMarkerRef = InterfaceRef<DVDMarker>;
 }

@@ -4,6 +4,7 @@
 #include <CV/Content/IContent.h>
 #include <CV/Core/ChangeMessage.h>
 #include <CV/Core/INode.h>
+#include <CV/Marker/IDVDMarkers.h>
 #include <CV/Media/IMedia.h>
 #include <CV/Project/IProject.h>
 #include <CV/Project/IProjectItem.h>
@@ -33,6 +34,7 @@ void RegisterMessagePoolers()
                       ProxyDeletedFromPoolMessage, ProjectDirtyMessage, ProjectItemClipChangedMessage,
                       ProjectItemRenamedMessage, ProjectStructureChangedMessage, SequenceChangedMessage,
                       SequenceInfoChangedMessage, SequenceNameChangedMessage, SequenceStructureChangedMessage>();
+    RegisterPoolersOf<DVDMarkerChangedMessage, DVDMarkersChangedMessage>();
 }
 
 }
