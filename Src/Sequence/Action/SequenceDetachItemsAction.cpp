@@ -6,12 +6,9 @@ void SequenceDetachItemsAction::Commit(const ITransactionRef& inTransaction) con
 {
     TrackItemList items;
     mGroup->GetItems(mItemType.mType, items);
-    for (const ITrackItemRef& listed : items) {
-        // A host's selection may still hold what an earlier edit has removed; undo must not bring that back.
-        const TrackItemRef item(listed);
-        if (item->IsAttached())
-            ClipTrackRemoveItemAction{mSequence->GetClipTrack(*item.Get()), item}.Commit(inTransaction);
-    }
+    for (const ITrackItemRef& item : items)
+        ClipTrackRemoveItemAction{mSequence->GetClipTrack(item->GetMediaType(), item->GetTrackIndex()), item}.Commit(
+            inTransaction);
 }
 
 }
