@@ -1,70 +1,74 @@
 #pragma once
-#include <CV/Core/StoredPart.h>
-#include <CV/Core/Types.h>
 #include <CV/Sequence/ITrack.h>
 #include <CV/Sequence/ITrackItem.h>
-#include <Core/PostProcessContext.h>
-#include <Core/ProjectPasses.h>
 #include <Sequence/Track.h>
 #include <Sequence/TrackItemTrack.h>
 #include <UlvoFoundation/CriticalSection.h>
-#include <UlvoFoundation/Object.h>
 #include <vector>
 
 namespace CV {
+
 class ClipTrackItem;
-using ClipTrackItemRef = InterfaceRef<ClipTrackItem>;
 class TransitionTrackItem;
+using ClipTrackItemRef = InterfaceRef<ClipTrackItem>;
 using TransitionTrackItemRef = InterfaceRef<TransitionTrackItem>;
-class TrackItem;
-using TrackItemRef = InterfaceRef<TrackItem>;
-class TrackItemGroup;
-using TrackItemGroupRef = InterfaceRef<TrackItemGroup>;
-}
-namespace CV {
 using ClipTrackItemList = std::vector<ClipTrackItemRef>;
 using TransitionTrackItemList = std::vector<TransitionTrackItemRef>;
 
+/// The base of the video and the audio clip track: a list of clips and a list of transitions. It announces whatever
+/// happens to an item, over the place that the item has and the one that it has left.
+///
+/// Hosts see gaps as empty items. The library asks GetClipItems, GetTransitionItems and FindSpan, which make none.
 class ClipTrack : public Track, public IClipTrack {
 public:
     static constexpr Guid kInterfaceID{"B2DEE311-9465-4B77-A5AD-C4D5F4215C25"};
     using Interfaces = Ulvo::InterfaceList<ClipTrack, IClipTrack, ClipTrack, Track>;
 
-    // These change the track at once and notify: for the steps of edits
-    virtual void AddItem(const ITrackItemRef& inItem);    // the item gets the track's index
-    virtual void RemoveItem(const ITrackItemRef& inItem); // one that is not here changes nothing
-    void MoveItems(const std::vector<TrackItemRef>& inItems,
-                   const TickTime& inOffset);                 // items of this track, in any order. Each notifies
-    virtual void SetInUse(bool inInUse) { mInUse = inInUse; } // quiet
-    bool GetInUse() const { return mInUse; }
+    /// For the steps of edits. The item has to be a clip or a transition of the track's media type that is on no
+    /// track, and no other one of its kind may start at the same time. It gets the track's index.
+    virtual void AddItem(const ITrackItemRef& inItem);
+    /// For the steps of edits. An item that is not on this track changes nothing.
+    virtual void RemoveItem(const ITrackItemRef& inItem);
+    /// For the steps of edits: moves items of this track, given in any order and each once, but not to before zero.
+    /// The track announces them all as one range, and only items that somebody listens to send a message of their own.
+    void MoveItems(const std::vector<TrackItemRef>& inItems, const TickTime& inOffset);
+    /// Moves the edges of the clips onto frames, without undo or message. Transitions stay.
+    void AlignItemsToFrameRate(const FrameRate& inFrameRate);
 
-    // Without empty items, and as the classes that edits work with. The whole track, or what touches a range
+    /// Whether its sequence belongs to a project.
+    bool GetInUse() const { return mInUse; }
+    virtual void SetInUse(bool inInUse) { mInUse = inInUse; }
+
+    /// The clips that reach into the range, in time order. A range without length finds what covers its start.
     ClipTrackItemList GetClipItems(const TickTime& inStart = kTime_Zero, const TickTime& inEnd = kTime_Max) const;
     TransitionTrackItemList GetTransitionItems(const TickTime& inStart = kTime_Zero,
                                                const TickTime& inEnd = kTime_Max) const;
-    TrackSpan FindSpan(TrackItemType inItemType,
-                       const TickTime& inTime) const; // the place where GetTrackItem would find or make an item
+    /// The item or gap that covers the time. Use its item on the main thread only, or under the model lock.
+    TrackSpan FindSpan(TrackItemType inItemType, const TickTime& inTime) const;
     bool IsEmptyRange(TrackItemType inItemType, const TickTime& inStart, const TickTime& inEnd) const;
     void AddTrackItemsToGroup(const TrackItemGroupRef& ioGroup) const;
 
     IActionRef CreateAddItemAction(const ITrackItemRef& inItem);
     IActionRef CreateRemoveItemAction(const ITrackItemRef& inItem);
     IActionRef CreateOverwriteItemAction(const ITrackItemRef& inItem);
+    /// Moves the clips that start in the range.
     IActionRef CreateShiftAction(const TickTime& inStart, const TickTime& inEnd, const TickTime& inOffset);
+    /// Sets the state of the track and of all its clips.
     IActionRef CreateSetInUseAction(bool inInUse);
-    IActionRef CreateRazorAction(const TickTime& inPosition) override;
-    IActionRef CreateRippleAction(const TickTime& inPosition, const TickTime& inOffset, bool inStrict) override;
-    IActionRef CreateLiftAction(const TickTime& inStart, const TickTime& inEnd) override;
 
-    // Where a transition like inOrigTransition lies between two clips; one of them may be empty. outAlignment: from its start to the cut
+    /// Where a transition with the length and alignment of inOrigTransition fits between two clips, of which one may
+    /// be empty. outAlignment is the time from its start to the cut.
     static void GetTransitionDestination(const TransitionTrackItemRef& inOrigTransition,
                                          const ClipTrackItemRef& inOutgoingItem, const ClipTrackItemRef& inIncomingItem,
                                          bool inLimitToMedia, const FrameRate& inFrameRate, TickTime& outStart,
                                          TickTime& outEnd, TickTime& outAlignment);
+    /// Whether it lies between two clips and needs more content than one of them has.
     bool TransitionExceedsMedia(const ITransitionTrackItemRef& inTransition) const;
-    void AlignItemsToFrameRate(const FrameRate& inFrameRate); // clip items alone; without undo
-    void RemapItems(const TrackItemGroupRef& inItems,
-                    const ISequenceRef& inSequence) override; // after a copy: its own transitions, its own sequence
+
+    IActionRef CreateRazorAction(const TickTime& inPosition) override;
+    IActionRef CreateRippleAction(const TickTime& inPosition, const TickTime& inOffset, bool inStrict) override;
+    IActionRef CreateLiftAction(const TickTime& inStart, const TickTime& inEnd) override;
+    void RemapItems(const TrackItemGroupRef& inItems, const ISequenceRef& inSequence) override;
     void SetIndex(SInt32 inIndex) override;
     TickTime GetEnd() const override;
     void GetTrackItems(TrackItemType inItemType, const TickTime& inStart, const TickTime& inEnd,
@@ -83,23 +87,44 @@ public:
 
 protected:
     ClipTrack(const Guid& inMediaType, const char* inBaseStationName);
+    /// Copies the items without calling AddItem. The copy is not in use.
     void CopyInit(const ClipTrack& inSource, bool inKeepIDs);
-    void Serialize(StoredPart& ioPart); // the section "ClipTrack"
+    /// The section "ClipTrack". What is read is a sound track, whatever the document holds.
+    void Serialize(StoredPart& ioPart);
+
+    /// All clips without a copy of the list, for steps that must not run out of memory. Main thread only.
+    const TrackItemEntries& GetClipEntries() const { return mClipItems.GetEntries(); }
+
+    /// An item has sent TrackItemChangedMessage. The base announces its range.
+    virtual void OnItemChanged(const ITrackItemRef& inItem);
+    /// An item has come or gone, or MoveItems has moved some.
+    virtual void OnItemsChanged() {}
+    /// MoveItems has moved them. OnItemChanged is not called for that.
+    virtual void OnItemsMoved(const std::vector<TrackItemRef>& inItems) {}
+    /// Widens the range of a changed item to all that the change affects.
+    virtual void ExpandChangedRange(TickTime& ioStart, TickTime& ioEnd) const {}
+    /// What the track plays in the range has changed, and it is about to say so.
+    virtual void OnRangeChanged(const TickTime& inStart, const TickTime& inEnd) {}
+
     void OnChildMessage(const Message& inMessage) override;
-    virtual void OnItemChanged(const ITrackItemRef& inItem); // sends both track messages
-    virtual void OnItemsChanged() {}                         // one came or went
-    virtual void ExpandChangedRange(TickTime& /*ioStart*/, TickTime& /*ioEnd*/) const {}
     void VisitParts(const PartVisitor& inVisit) override;
-    void CompleteLoad(const IProjectLoadSupportRef& inLoadSupport,
-                      PostProcessContext& ioContext) override; // in use from now on
+    void CompleteLoad(const IProjectLoadSupportRef& inLoadSupport, PostProcessContext& ioContext) override;
+
 private:
+    friend class TrackGroup;
     friend class TrackItemTrack;
-    template <class Look>
-    auto InList(TrackItemType inItemType, const Look& inLook) const;    // one look-up: the contract, the lock, the list
-    void NotifyChanged(const TickTime& inStart, const TickTime& inEnd); // both track messages
-    mutable Ulvo::CriticalSection mLock; // of both lists; never held while others are called
-    TrackItemTrack mClipItems{kTrackItemType_Clip, *this}, mTransitionItems{kTrackItemType_Transition, *this};
+
+    const TrackItemTrack& GetList(TrackItemType inItemType) const;
+    TrackItemTrack& GetListFor(const ITrackItemRef& inItem);
+    void AnnounceChange(const ChangedTimes& inRange);
+    void RepairTransitions();
+
+    /// Guards both lists and the times of their items. It is never held while messages are sent.
+    mutable Ulvo::CriticalSection mLock;
+    TrackItemTrack mClipItems{kTrackItemType_Clip, *this};
+    TrackItemTrack mTransitionItems{kTrackItemType_Transition, *this};
     bool mInUse = false;
+    bool mIsInGroup = false;
 };
-using ClipTrackRef = InterfaceRef<ClipTrack>;
+
 }

@@ -7,35 +7,46 @@
 #include <UlvoFoundation/Object.h>
 
 namespace CV {
-class IProjectPasses;
-using IProjectPassesRef = InterfaceRef<IProjectPasses>;
+
 class TrackItemGroup;
 using TrackItemGroupRef = InterfaceRef<TrackItemGroup>;
-}
-namespace CV {
 using ITrackPrivate = IProjectPasses;
 
-class Track : public ITrack, public Node, public ProjectPasses { // clip tracks and audio mix tracks
+/// What clip tracks and audio mix tracks share: their place in the group, their ID and their three flags.
+/// The setters are for track groups and for the steps of edits; only SetMuted sends messages.
+class Track : public ITrack, public Node, public ProjectPasses {
 public:
     static constexpr Guid kInterfaceID{"CA44BB41-C35D-46A3-8F84-4EFF6B3E71AA"};
     using Interfaces = Ulvo::InterfaceList<Track, ITrack, Track, Node, ProjectPasses>;
+    static constexpr SInt32 kIndex_None = -1;
 
-    // Plain setters: at once, without message
-    virtual void SetIndex(SInt32 inIndex) { mIndex = inIndex; } // track groups call it
+    virtual void SetIndex(SInt32 inIndex) { mIndex = inIndex; }
     void SetID(UInt32 inID) { mID = inID; }
     void SetLocked(bool inLocked) { mIsLocked = inLocked; }
     void SetSyncLocked(bool inSyncLocked) { mIsSyncLocked = inSyncLocked; }
-    void SetMuted(bool inMuted); // this one notifies: the whole track has changed
+    /// Announces that the whole track has changed.
+    void SetMuted(bool inMuted);
+    /// Sends TrackChangedMessage, then TrackInfoChangedMessage.
+    void NotifyChanged(const TickTime& inStart, const TickTime& inEnd);
 
     IActionRef CreateSetIDAction(UInt32 inID);
-    IActionRef CreateInsertAction(const TickTime& inStart, const TickTime& inEnd); // opens a gap
-    virtual IActionRef CreateRazorAction(const TickTime& inPosition) = 0;          // these three empty for a mix track
+    /// Opens a gap over the range.
+    IActionRef CreateInsertAction(const TickTime& inStart, const TickTime& inEnd);
+    /// Cuts the clip at the position in two. Empty for a mix track.
+    virtual IActionRef CreateRazorAction(const TickTime& inPosition) = 0;
+    /// Moves the clips that start at the position or later; with inStrict only the later ones. Empty for a mix track.
     virtual IActionRef CreateRippleAction(const TickTime& inPosition, const TickTime& inOffset, bool inStrict) = 0;
+    /// Empties the range. Empty for a mix track.
     virtual IActionRef CreateLiftAction(const TickTime& inStart, const TickTime& inEnd) = 0;
+
+    /// A copy with the same index and ID. With inKeepIDs its items and clips keep theirs too.
+    /// Call RemapItems on it once the copies of all tracks are made.
     virtual ITrackRef CreateCopy(bool inKeepIDs) const = 0;
-    ITrackRef Clone() const { return CreateCopy(false); }
-    ITrackRef CloneForTrackCopy() const { return CreateCopy(true); }
-    virtual void RemapItems(const TrackItemGroupRef& /*inItems*/, const ISequenceRef& /*inSequence*/) {}
+    ITrackRef Clone() const { return CreateCopy(/*inKeepIDs=*/false); }
+    ITrackRef CloneForTrackCopy() const { return CreateCopy(/*inKeepIDs=*/true); }
+    /// Has the items of a copy name the transitions in inItems, and tells video effects their new sequence.
+    virtual void RemapItems(const TrackItemGroupRef& inItems, const ISequenceRef& inSequence) {}
+
     Guid GetMediaType() const override { return mMediaType; }
     SInt32 GetIndex() const override { return mIndex; }
     UInt32 GetID() const override { return mID; }
@@ -49,13 +60,19 @@ public:
 
 protected:
     Track(const Guid& inMediaType, const char* inBaseStationName) : Node(inBaseStationName), mMediaType(inMediaType) {}
-    void CopyInit(const Track& inSource); // with its ID, index and flags
-    void Serialize(StoredPart& ioPart);   // the section "Track"
+    /// Takes over the properties, the index, the ID and the flags.
+    void CopyInit(const Track& inSource);
+    /// The section "Track".
+    void Serialize(StoredPart& ioPart);
+
 private:
-    Guid mMediaType;
-    SInt32 mIndex = -1;
+    const Guid mMediaType;
+    SInt32 mIndex = kIndex_None;
     UInt32 mID = 0;
-    bool mIsLocked = false, mIsSyncLocked = true, mIsMuted = false;
+    bool mIsLocked = false;
+    bool mIsSyncLocked = true;
+    bool mIsMuted = false;
 };
 using TrackRef = InterfaceRef<Track>;
+
 }

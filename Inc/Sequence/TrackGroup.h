@@ -1,107 +1,117 @@
 #pragma once
 #include <CV/Audio/ISourceFactory.h>
-#include <CV/Core/StoredPart.h>
-#include <CV/Core/Types.h>
 #include <CV/Sequence/ITrackGroup.h>
-#include <Core/Node.h>
-#include <Core/PostProcessContext.h>
-#include <Core/ProjectPasses.h>
 #include <Sequence/ClipTrack.h>
 #include <Sequence/TrackItemInfo.h>
-#include <UlvoFoundation/Object.h>
 #include <algorithm>
 #include <vector>
 
 namespace CV {
-class ClipTrack;
-using ClipTrackRef = InterfaceRef<ClipTrack>;
+
 class PersistentGroupContainer;
 using PersistentGroupContainerRef = InterfaceRef<PersistentGroupContainer>;
-class TrackItemGroup;
-using TrackItemGroupRef = InterfaceRef<TrackItemGroup>;
-}
-namespace CV {
+
+/// What a sequence asks of its track groups. The setters send no message.
 class ITrackGroupPrivate : public UlvoUnknown {
 public:
     static constexpr Guid kInterfaceID{"3987A251-1C98-4DA5-B5F0-30A3AAD71C0C"};
+
+    /// Whether its sequence belongs to a project.
     virtual bool IsInUse() const = 0;
-    virtual void SetInUse(bool inInUse) = 0;              // plain setters, the three
-    virtual void SetSequenceGUID(const Guid& inGUID) = 0; // preview files are named after these two
+    virtual void SetInUse(bool inInUse) = 0;
+    /// Sets the state of the group, of its tracks and of their clips.
+    virtual IActionRef CreateSetInUseAction(bool inInUse) = 0;
+    /// Preview files are filed under this GUID while there is no preview format identifier.
+    virtual void SetSequenceGUID(const Guid& inGUID) = 0;
     virtual void SetPreviewFormatIdentifier(const Guid& inIdentifier) = 0;
-    virtual IActionRef CreateSetInUseAction(bool inInUse) = 0; // of the group, its tracks and their clips
 };
 using ITrackGroupPrivateRef = InterfaceRef<ITrackGroupPrivate>;
 
-class TrackGroup : public ITrackGroup,
-                   public ITrackGroupPrivate,
-                   public Node,
-                   public ProjectPasses { // VideoTrackGroup and AudioTrackGroup derive from it
+/// The base of the video and the audio track group. Its clip tracks are its child nodes, and the index of each is
+/// its place in the list. It hands out track IDs and passes the messages of its tracks on as its own.
+class TrackGroup : public ITrackGroup, public ITrackGroupPrivate, public Node, public ProjectPasses {
 public:
     static constexpr Guid kInterfaceID{"F8E19F5D-B811-48E9-A3AE-4A25DBDDB23C"};
     using Interfaces =
         Ulvo::InterfaceList<TrackGroup, ITrackGroup, ITrackGroupPrivate, TrackGroup, Node, ProjectPasses>;
-    const std::vector<ClipTrackRef>& GetClipTrackList() const
-    {
-        return mClipTracks;
-    }                                                  // in loops, instead of the copying GetClipTracks
-    UInt32 GetNextTrackID() { return mNextTrackID++; } // not given back by undo
-    void ReserveTrackID(UInt32 inID)
-    {
-        mNextTrackID = std::max(mNextTrackID, inID + 1);
-    } // of every track that a document brings
-    const ISourceFactoryRef& GetSourceFactory() const { return mSourceFactory; } // empty for video
 
-    // These change the list at once and notify: for the steps of edits. Every track's index is its place
+    /// For loops: GetClipTracks makes a copy.
+    const std::vector<ClipTrackRef>& GetClipTrackList() const { return mClipTracks; }
+    /// Takes an ID. Undo does not give it back, since sends and routings name tracks by their IDs.
+    UInt32 GetNextTrackID() { return mNextTrackID++; }
+    /// Keeps the ID of a track that a document has brought from being handed out.
+    void ReserveTrackID(UInt32 inID) { mNextTrackID = std::max(mNextTrackID, inID + 1); }
+    /// It may be empty.
+    const ISourceFactoryRef& GetSourceFactory() const { return mSourceFactory; }
+    const Guid& GetSequenceGUID() const { return mSequenceGUID; }
+    const Guid& GetPreviewFormatIdentifier() const { return mPreviewFormatIdentifier; }
+
+    /// For the steps of edits: they change the list at once and send TrackGroupStructureChangedMessage. A new track
+    /// has to be of the group's media type and in no group. A wrong index throws exInvalidTrackIndex.
     virtual void AppendClipTrack(const IClipTrackRef& inTrack);
-    virtual void InsertClipTrack(const IClipTrackRef& inTrack,
-                                 UInt32 inIndex); // throws exInvalidTrackIndex, like RemoveClipTrack
+    virtual void InsertClipTrack(const IClipTrackRef& inTrack, UInt32 inIndex);
     virtual void RemoveClipTrack(UInt32 inIndex);
     virtual void RemoveLastClipTrack();
 
+    /// Moves what follows the position on all tracks that are sync-locked and not locked.
     virtual IActionRef CreateRippleAction(const TrackItemInfoSet& inRippleHeads, const TickTime& inPosition,
                                           const TickTime& inOffset);
+    /// Empties the range on the tracks whose flag is set and that are not locked.
     IActionRef CreateLiftAction(const TickTime& inStart, const TickTime& inEnd, const std::vector<bool>& inTracks);
-    virtual IActionRef
-    CreateAutoAddTracksAction(const ITrackItemSelectionRef& inSelection) = 0; // as many as the selection needs
-    // Where the items of a selection land when it is placed so many tracks higher; tracks at or above the count are still to be made. Contract: the map is empty
+    /// Appends as many tracks as the items of the selection need.
+    virtual IActionRef CreateAutoAddTracksAction(const ITrackItemSelectionRef& inSelection) = 0;
+    /// Fills the empty map with the tracks that the items land on when the selection is placed so many tracks higher.
+    /// An index at or above the count is a track that is still to be made. inGroupContainer has the items' links.
     virtual void BuildTrackIndexMap(const ITrackItemSelectionRef& inSelection,
                                     const PersistentGroupContainerRef& inGroupContainer, SInt32 inVerticalOffset,
-                                    TrackIndexMap& outIndexMap)
-        const = 0; // inGroupContainer: the sequence that the items come from, for their links
-    virtual ITrackGroupRef CreateCopy(bool inKeepIDs) const = 0; // Clone and CloneForSequenceCopy
+                                    TrackIndexMap& outIndexMap) const = 0;
+
+    /// A copy that is not in use. Collect its items with GetTrackItems, then call RemapItems on it.
+    virtual ITrackGroupRef CreateCopy(bool inKeepIDs) const = 0;
+    /// Adds the clips and transitions of all tracks.
     void GetTrackItems(const TrackItemGroupRef& ioGroup) const;
+    /// Calls Track::RemapItems on all clip tracks.
     void RemapItems(const TrackItemGroupRef& inItems, const ISequenceRef& inSequence);
-    Guid GetMediaType() const override;
-    UInt32 GetClipTrackCount() const override;
+
+    UInt32 GetClipTrackCount() const override { return static_cast<UInt32>(mClipTracks.size()); }
     IClipTrackRef GetClipTrack(UInt32 inIndex) const override;
     ClipTrackList GetClipTracks() const override;
-    FrameRate GetFrameRate() const override;
+    FrameRate GetFrameRate() const override { return mFrameRate; }
     TickTime GetEnd() const override;
     IActionRef CreateAppendClipTrackAction(const IClipTrackRef& inClipTrack) override;
     IActionRef CreateInsertClipTrackAction(const IClipTrackRef& inClipTrack, UInt32 inIndex) override;
     IActionRef CreateRemoveClipTrackAction(UInt32 inIndex) override;
-    bool IsInUse() const override;
-    void SetInUse(bool inInUse) override;
-    void SetSequenceGUID(const Guid& inGUID) override;
-    void SetPreviewFormatIdentifier(const Guid& inIdentifier) override;
+    bool IsInUse() const override { return mInUse; }
+    void SetInUse(bool inInUse) override { mInUse = inInUse; }
     IActionRef CreateSetInUseAction(bool inInUse) override;
+    void SetSequenceGUID(const Guid& inGUID) override { mSequenceGUID = inGUID; }
+    void SetPreviewFormatIdentifier(const Guid& inIdentifier) override { mPreviewFormatIdentifier = inIdentifier; }
 
 protected:
     TrackGroup() : Node("TrackGroup") {}
+    ~TrackGroup() override;
     void Init(const FrameRate& inFrameRate, const ISourceFactoryRef& inSourceFactory);
-    void CopyInit(const TrackGroup& inSource,
-                  bool inKeepIDs);      // clones the tracks with their IDs, and goes on counting where the source is
-    void Serialize(StoredPart& ioPart); // the section "TrackGroup"
-    void
-    OnChildMessage(const Message& inMessage) override; // TrackChangedMessage, TrackInfoChangedMessage: the two below
-    virtual void OnTrackChanged(const ClipTrackRef& inTrack, const TickTime& inStart,
-                                const TickTime& inEnd); // notify for the group
-    virtual void OnTrackInfoChanged(const ClipTrackRef& inTrack, const TickTime& inStart, const TickTime& inEnd);
-    void VisitParts(const PartVisitor& inVisit) override;
-    void CompleteLoad(const IProjectLoadSupportRef& inLoadSupport, PostProcessContext& ioContext) override;
+    /// Appends copies of the tracks through AppendClipTrack. They keep their IDs, and the copy goes on counting.
+    void CopyInit(const TrackGroup& inSource, bool inKeepIDs);
+    /// The section "TrackGroup". Reading reports and leaves out tracks that can't be in this group.
+    void Serialize(StoredPart& ioPart);
     void SetFrameRate(const FrameRate& inFrameRate) { mFrameRate = inFrameRate; }
 
+    /// A clip track has sent TrackChangedMessage. The base sends TrackGroupChangedMessage.
+    virtual void OnTrackChanged(const ClipTrackRef& inTrack, const TickTime& inStart, const TickTime& inEnd);
+    /// A clip track has sent TrackInfoChangedMessage. The base sends TrackGroupInfoChangedMessage.
+    virtual void OnTrackInfoChanged(const ClipTrackRef& inTrack, const TickTime& inStart, const TickTime& inEnd);
+
+    void OnChildMessage(const Message& inMessage) override;
+    void VisitParts(const PartVisitor& inVisit) override;
+    /// From here on the group is in use, and has the source factory of the load support.
+    void CompleteLoad(const IProjectLoadSupportRef& inLoadSupport, PostProcessContext& ioContext) override;
+
 private:
+    bool CanTake(const ClipTrack& inTrack) const;
+    void PutIn(const ClipTrackRef& inTrack, UInt32 inIndex);
+    void NumberTracks(UInt32 inFirstIndex);
+
     std::vector<ClipTrackRef> mClipTracks;
     FrameRate mFrameRate;
     UInt32 mNextTrackID = 1;
@@ -112,4 +122,5 @@ private:
 using TrackGroupRef = InterfaceRef<TrackGroup>;
 using TrackGroupChangedMessagePooler = TrackGroupChangedMessage::Pooler;
 using TrackGroupInfoChangedMessagePooler = TrackGroupInfoChangedMessage::Pooler;
+
 }

@@ -4,14 +4,18 @@
 #include <compare>
 #include <map>
 #include <set>
+#include <tuple>
 #include <vector>
 
 namespace CV {
-struct TrackItemInfo { // where an item is, or was: finds it again after an edit. Ordered as the members stand
+
+/// Where an item is, or will be: enough to find it again after an edit. Ordered by its members, as they stand.
+struct TrackItemInfo {
     TickTime mStart;
     UInt32 mTrackIndex = 0;
     TrackItemType mType = kTrackItemType_Empty;
     Guid mMediaType;
+
     TrackItemInfo() = default;
     TrackItemInfo(const TickTime& inStart, UInt32 inTrackIndex, TrackItemType inType, const Guid& inMediaType)
         : mStart(inStart), mTrackIndex(inTrackIndex), mType(inType), mMediaType(inMediaType)
@@ -20,13 +24,17 @@ struct TrackItemInfo { // where an item is, or was: finds it again after an edit
     explicit TrackItemInfo(const ITrackItemRef& inItem);
     auto operator<=>(const TrackItemInfo&) const = default;
 };
-using TrackItemInfoList = std::vector<TrackItemInfo>;  // the items of a link or a group
-using TrackIndexMap = std::map<TrackItemInfo, UInt32>; // from an item to the track that it goes to
 
-class TrackItemInfoTable
-    : public std::vector<TrackItemInfoList> { // links or groups that an edit makes anew; each of two items at least
+/// The items of one link or group.
+using TrackItemInfoList = std::vector<TrackItemInfo>;
+/// From an item to the index of the track that it goes to.
+using TrackIndexMap = std::map<TrackItemInfo, UInt32>;
+
+/// The links or groups that an edit has to make anew. Each has two items at least.
+class TrackItemInfoTable : public std::vector<TrackItemInfoList> {
 public:
-    bool IsVectorPresent(const TrackItemInfoList& inVector) const; // by the first item
+    /// Whether there is a list that begins with the same item.
+    bool IsVectorPresent(const TrackItemInfoList& inVector) const;
 };
 
 struct CompareTrackOfInfo {
@@ -35,12 +43,14 @@ struct CompareTrackOfInfo {
         return std::tie(a.mTrackIndex, a.mMediaType) < std::tie(b.mTrackIndex, b.mMediaType);
     }
 };
-class TrackItemInfoSet
-    : public std::set<TrackItemInfo,
-                      CompareTrackOfInfo> { // one for each track: the first item that a ripple moves; kTime_Max: none
+
+/// One item for each track: the first that a ripple moves there. A start of kTime_Max says that it moves none.
+class TrackItemInfoSet : public std::set<TrackItemInfo, CompareTrackOfInfo> {
 public:
-    void AddInfo(const TrackItemInfo& inInfo,
-                 bool inKeepEarliest); // the track's only one; true: unless it has an earlier one
-    const TrackItemInfo* Find(UInt32 inTrackIndex, const Guid& inMediaType) const; // null: none
+    /// Replaces what its track had. With inKeepEarliest it does so only when it starts earlier.
+    void AddInfo(const TrackItemInfo& inInfo, bool inKeepEarliest);
+    /// Null when the track has none.
+    const TrackItemInfo* Find(UInt32 inTrackIndex, const Guid& inMediaType) const;
 };
+
 }

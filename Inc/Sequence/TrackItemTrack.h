@@ -3,67 +3,79 @@
 #include <CV/Core/Types.h>
 #include <CV/Sequence/ITrackItem.h>
 #include <Sequence/TrackItem.h>
-#include <set>
+#include <Utils/ChangedTimes.h>
+#include <vector>
 
 namespace CV {
-class TrackItem;
-using TrackItemRef = InterfaceRef<TrackItem>;
-class TrackItemGroup;
-using TrackItemGroupRef = InterfaceRef<TrackItemGroup>;
-}
-namespace CV {
-class ClipTrack;
-struct TrackSpan { // a stretch of a list without holes
+
+/// A stretch of a list that one item, or one gap, covers.
+struct TrackSpan {
     TickTime mStart, mEnd;
     TrackItem* mItem = nullptr; // null: a gap
 };
-struct TrackItemCompare { // by start alone
-    using is_transparent = void;
-    static TickTime GetStart(const TickTime& inTime) { return inTime; }
-    static TickTime GetStart(const TrackItemRef& inItem) { return inItem.Get()->GetStart(); }
-    bool operator()(const auto& a, const auto& b) const { return GetStart(a) < GetStart(b); }
-};
 
-class
-    TrackItemTrack { // the items of one kind on one track, in time order. Its clip track calls it, under the track's lock
+/// The clips, or the transitions, of one track in time order. Its items are child nodes of the track.
+///
+/// In the middle of an edit items may overlap or start together, and the list stays in order; at its end they may not.
+/// Only the main thread changes the list, and it takes the track's lock for that. Each look-up takes that lock too,
+/// so any thread may ask.
+class TrackItemTrack {
 public:
     TrackItemTrack(TrackItemType inItemType, ClipTrack& inTrack) : mTrack(inTrack), mItemType(inItemType) {}
+    TrackItemTrack(const TrackItemTrack&) = delete;
     ~TrackItemTrack();
-    void AddItem(const ITrackItemRef&
-                     inItem); // contracts: an item of this kind, on no track; no other one starts at the same time
-    void RemoveItem(const ITrackItemRef& inItem); // contract: it is here
-    void SetIndex(SInt32 inIndex);                // the track's, for every item
+
+    ClipTrack& GetTrack() const { return mTrack; }
+    /// Unlike the look-ups it takes no lock: for the main thread.
+    const TrackItemEntries& GetEntries() const { return mTrackItems; }
+    bool Contains(const TrackItem& inItem) const { return inItem.mTrackItems == this; }
+
+    /// The item has to be on no track, and no other one may start at the same time. It gets the track's index.
+    void AddItem(const TrackItemRef& inItem);
+    /// The item has to be in this list.
+    void RemoveItem(const TrackItemRef& inItem);
+    /// Gives an item of this list new times.
+    void Place(TrackItem& ioItem, const TickTime& inStart, const TickTime& inEnd);
+    /// Moves those of the items that are in this list. Where they pass no other item, no search is made.
+    void Move(const std::vector<TrackItemRef>& inItems, const TickTime& inOffset);
+    /// The places that items have left through Place since the last call.
+    ChangedTimes TakeLeftRange();
+    /// Gives every item the index of the track.
+    void SetIndex(SInt32 inIndex);
+
     void CopyInit(const TrackItemTrack& inSource, TrackItemCopyMode inMode);
-    void AddTrackItemsToGroup(const TrackItemGroupRef& ioGroup) const;
+    /// Reading reports and leaves out what can't lie in this list, and shortens an item that overlaps the next one.
     void Serialize(StoredPart& ioPart);
 
-    // What IClipTrack answers
-    UInt32 GetTrackItemCount() const { return static_cast<UInt32>(mTrackItems.size()); }
-    TickTime GetEnd() const { return mTrackItems.empty() ? kTime_Zero : (*mTrackItems.rbegin())->GetEnd(); }
+    /// The item or gap that covers the time.
+    TrackSpan FindSpan(const TickTime& inTime) const;
+    /// The items that reach into the range, as a class T that they all have. It may start before zero.
+    template <class T> std::vector<InterfaceRef<T>> GetItems(const TickTime& inStart, const TickTime& inEnd) const;
+    bool IsEmptyRange(const TickTime& inStart, const TickTime& inEnd) const;
+
+    /// IClipTrack explains these look-ups.
+    UInt32 GetTrackItemCount() const;
+    TickTime GetEnd() const;
     ITrackItemRef GetTrackItem(const TickTime& inTime) const;
     void GetTrackItems(const TickTime& inStart, const TickTime& inEnd, TrackItemList& outItems) const;
     void GetAllTrackItems(TrackItemList& outItems) const;
     void GetTrackItemsStartingInRange(const TickTime& inStart, const TickTime& inEnd, TrackItemList& outItems) const;
-    bool IsEmptyRange(const TickTime& inStart, const TickTime& inEnd) const;
     ITrackItemRef GetPreviousTrackItem(const ITrackItemRef& inItem) const;
     ITrackItemRef GetNextTrackItem(const ITrackItemRef& inItem) const;
 
-    using Items = std::multiset<TrackItemRef, TrackItemCompare>;
-    const Items& GetItems() const { return mTrackItems; }
-    TrackSpan FindSpan(const TickTime& inTime) const; // all the look-ups above stand on this one
-    void Place(TrackItem& ioItem, const TickTime& inStart,
-               const TickTime& inEnd); // what TrackItem::SetSpan does on a track. Takes the lock itself
-    void TakeLeftRange(TickTime& ioStart,
-                       TickTime& ioEnd); // widens the range by the places that items have left since the last call
-    ClipTrack& GetTrack() const { return mTrack; }
-
 private:
-    template <class Visit> void VisitSpans(const TickTime& inStart, const TickTime& inEnd, const Visit& inVisit) const;
-    ITrackItemRef MakeItem(const TrackSpan& inSpan) const; // its item, or a new empty one
-    Items::iterator FindPlace(const TrackItem& inItem);
-    Items mTrackItems; // two with one start only in the middle of an edit
+    void Insert(const TrackItemRef& inItem, TrackItemEntries::iterator inBefore);
+    void AddStoredItems(std::vector<TrackItemRef> inItems);
+    bool IsInOrder(TrackItemEntries::iterator inEntry) const;
+    TrackItemEntries::iterator FindFirstEndingAfter(const TickTime& inTime) const;
+    /// Its item, or a new empty one.
+    ITrackItemRef MakeItem(const TrackSpan& inSpan) const;
+
+    TrackItemEntries mTrackItems;
     ClipTrack& mTrack;
-    TrackItemType mItemType;
-    TickTime mLeftStart = kTime_Max, mLeftEnd = kTime_Min;
+    const TrackItemType mItemType;
+    UInt32 mIndex = 0;
+    ChangedTimes mLeftRange;
 };
+
 }

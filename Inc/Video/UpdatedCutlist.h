@@ -1,29 +1,27 @@
 #pragma once
 #include <CV/Core/Types.h>
 #include <UlvoFoundation/CriticalSection.h>
+#include <Utils/ChangedTimes.h>
+#include <Zephyrbase/Cutlist.h>
 
-namespace Ulvo {
-class UlvoUnknown;
-using UlvoUnknownRef = InterfaceRef<UlvoUnknown>;
-}
-namespace ZB {
-class IRenderableCutlist;
-using IRenderableCutlistRef = Ulvo::InterfaceRef<IRenderableCutlist>;
-}
 namespace CV {
-class UpdatedCutlist { // the cut list of a track or track group, and what has changed since it was made
+
+/// The cut list of a track or of a track group, and the range that has changed since it was made.
+class UpdatedCutlist {
 public:
-    void Invalidate(const TickTime& inStart, const TickTime& inEnd); // any thread
-    bool Update(
-        const UlvoUnknownRef&
-            inProvider); // under the model lock; asks the factory for the changed range alone. False: it is the same as before
-    const ZB::IRenderableCutlistRef& Get() const
-    {
-        return mCutlist;
-    } // empty: none could be made; the next Update tries again
+    /// Any thread may call it, also while the list is being made: that range is then left for the next update.
+    void Invalidate(const TickTime& inStart, const TickTime& inEnd);
+    /// Whether Update would ask the factory.
+    bool IsOutOfDate() const;
+    /// Has the factory make the changed range anew. After a failure there is no list, and the next call makes a
+    /// whole one. Call it under the model lock.
+    Result Update(const UlvoUnknownRef& inProvider, ZB::IRenderableCutlistRef& outCutlist);
+
 private:
-    Ulvo::CriticalSection mLock; // of the range; not held while the factory works
-    TickTime mStart = kTime_Min, mEnd = kTime_Max;
+    /// Guards the range alone. The factory is called without it, since it reads the model.
+    mutable Ulvo::CriticalSection mLock;
+    ChangedTimes mChanged;
     ZB::IRenderableCutlistRef mCutlist;
 };
+
 }

@@ -3,37 +3,43 @@
 #include <CV/Sequence/IVideoTrackGroup.h>
 #include <CV/Video/IVideoSegments.h>
 #include <UlvoFoundation/Object.h>
-#include <UlvoFoundation/Unknown.h>
+#include <Utils/ChangedTimes.h>
 
-namespace Ulvo {
-class IWeakReferenceCapable;
-using IWeakReferenceCapableRef = InterfaceRef<IWeakReferenceCapable>;
-}
 namespace CV {
-class VideoSegmentsImpl : public IVideoSegments,
-                          public Ulvo::IWeakReferenceCapable { // knows which part of a picture has to be made anew
+
+/// The base of objects that know which range of their picture is out of date. At first all of it is.
+class VideoSegmentsImpl : public IVideoSegments, public Ulvo::IWeakReferenceCapable {
 public:
     using Interfaces = Ulvo::InterfaceList<VideoSegmentsImpl, IVideoSegments, Ulvo::IWeakReferenceCapable>;
-    virtual void InvalidateRange(const TickTime& inStart, const TickTime& inEnd); // any thread
+
+    /// Widens the range. Any thread may call it, and it never waits for the model lock.
+    virtual void InvalidateRange(const TickTime& inStart, const TickTime& inEnd);
     void InvalidateAll() { InvalidateRange(-kTime_Max, kTime_Max); }
-    virtual void
-    CheckSegments(SInt32 inArgument); // makes the range anew, if there is one: the two below, under the model lock
+    /// Takes the range, if there is one, and calls ValidateSegments and SegmentsValidated with it under the model
+    /// lock. What is invalidated meanwhile is left for the next check.
+    virtual void CheckSegments(SInt32 inArgument);
+
 protected:
-    virtual void ValidateSegments(TickTime& /*ioStart*/, TickTime& /*ioEnd*/, SInt32 /*inArgument*/) {}
-    virtual void SegmentsValidated(const TickTime& /*inStart*/, const TickTime& /*inEnd*/) {}
+    /// Makes the picture anew in the range, which it may change.
+    virtual void ValidateSegments(TickTime& ioStart, TickTime& ioEnd, SInt32 inArgument) {}
+    virtual void SegmentsValidated(const TickTime& inStart, const TickTime& inEnd) {}
 
 private:
-    TickTime mInvalidStart = -kTime_Max, mInvalidEnd = kTime_Max;
+    ChangedTimes mInvalidRange = kAllTimes;
 };
 
-class TrackVideoSegments : public VideoSegmentsImpl { // of one track of a group; answers with the group's format
+/// Stands for one track of a video track group. It keeps the group alive and has its format.
+class TrackVideoSegments : public VideoSegmentsImpl {
     ULVO_WEAK_OBJECT(TrackVideoSegments, VideoSegmentsImpl)
 public:
     static IVideoSegmentsRef Create(const IVideoTrackGroupRef& inTrackGroup, SInt32 inTrackIndex);
+    SInt32 GetTrackIndex() const { return mTrackIndex; }
 
 private:
     IVideoSegmentsRef GetVideoPart() const override { return IVideoSegmentsRef(mTrackGroup); }
+
     IVideoTrackGroupRef mTrackGroup;
     SInt32 mTrackIndex = 0;
 };
+
 }

@@ -9,6 +9,10 @@
 #include <CV/Project/IProject.h>
 #include <CV/Project/IProjectItem.h>
 #include <CV/Sequence/ISequence.h>
+#include <CV/Sequence/ITrack.h>
+#include <CV/Sequence/ITrackGroup.h>
+#include <CV/Sequence/ITrackItem.h>
+#include <CV/Sequence/IVideoTrackGroup.h>
 #include <Content/ProxyPool.h>
 #include <Core/MessagePoolers.h>
 #include <Project/ProjectMessagePoolers.h>
@@ -35,6 +39,12 @@ void RegisterMessagePoolers()
                       ProjectItemRenamedMessage, ProjectStructureChangedMessage, SequenceChangedMessage,
                       SequenceInfoChangedMessage, SequenceNameChangedMessage, SequenceStructureChangedMessage>();
     RegisterPoolersOf<DVDMarkerChangedMessage, DVDMarkersChangedMessage>();
+    RegisterPoolersOf<TrackItemChangedMessage, TrackItemInfoChangedMessage, TrackItemLinkStatusChangedMessage,
+                      TrackItemGroupStatusChangedMessage, TrackItemMuteChangedMessage, TrackItemLockChangedMessage,
+                      TrackChangedMessage, TrackInfoChangedMessage, TrackLockChangedMessage,
+                      TrackSyncLockChangedMessage, TrackMuteChangedMessage, TrackGroupStructureChangedMessage,
+                      TrackGroupChangedMessage, TrackGroupInfoChangedMessage, SegmentsChangedMessage,
+                      PreviewStatusChangedMessage, RefreshRTStatusMessage>();
 }
 
 }

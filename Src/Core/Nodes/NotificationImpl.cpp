@@ -28,6 +28,12 @@ ImmutableString NotificationImpl::GetStationID()
     return mStationID;
 }
 
+bool NotificationImpl::HasStation() const
+{
+    const Ulvo::CriticalSectionLock lock(sStationLock, "NotificationImpl::HasStation");
+    return !mStationID.empty();
+}
+
 void NotificationImpl::PostMessageToUIThread(const Message& inMessage)
 {
     Ulvo::CriticalSectionLock lock(sStationLock, "NotificationImpl::PostMessageToUIThread");

@@ -13,6 +13,7 @@
 #include <Core/Executor.h>
 #include <Project/Project.h>
 #include <Sequence/ISequencePrivate.h>
+#include <Sequence/VideoTrackGroup.h>
 #include <Zephyrbase/Cutlist.h>
 #include <functional>
 
@@ -104,6 +105,7 @@ static void ShowWithoutPreviews(const IVideoTrackGroupRef& inTrackGroup)
     ZB::IRenderableCutlistRef cutlist;
     if (const ZB::IRenderableCutlistProviderRef provider(inTrackGroup); provider)
         provider->GetRenderableCutlist(cutlist, true);
+    if (const VideoTrackGroupRef trackGroup(inTrackGroup); trackGroup) trackGroup->PostPreviewStatusChangedForAll();
 }
 
 Result Project::DeletePreviewFiles(const Guid& inMediaType)

@@ -1,0 +1,250 @@
+#include <Core/Action.h>
+#include <Sequence/ClipTrack.h>
+#include <Sequence/ClipTrackItem.h>
+#include <Sequence/TrackItemGroup/TrackItemGroup.h>
+#include <Sequence/TransitionTrackItem.h>
+#include <algorithm>
+
+namespace CV {
+
+ClipTrack::ClipTrack(const Guid& inMediaType, const char* inBaseStationName) : Track(inMediaType, inBaseStationName) {}
+
+void ClipTrack::CopyInit(const ClipTrack& inSource, bool inKeepIDs)
+{
+    Track::CopyInit(inSource);
+    const TrackItemCopyMode mode = inKeepIDs ? kTrackItemCopy_KeepingIDs : kTrackItemCopy_Plain;
+    mClipItems.CopyInit(inSource.mClipItems, mode);
+    mTransitionItems.CopyInit(inSource.mTransitionItems, mode);
+}
+
+const TrackItemTrack& ClipTrack::GetList(TrackItemType inItemType) const
+{
+    QELCORE_REQUIRE(inItemType == kTrackItemType_Clip || inItemType == kTrackItemType_Transition);
+    return inItemType == kTrackItemType_Clip ? mClipItems : mTransitionItems;
+}
+
+TrackItemTrack& ClipTrack::GetListFor(const ITrackItemRef& inItem)
+{
+    QELCORE_REQUIRE(inItem != NULL);
+    QELCORE_REQUIRE(inItem->GetType() == kTrackItemType_Clip || inItem->GetType() == kTrackItemType_Transition);
+    QELCORE_REQUIRE(ClipTrackItemRef(inItem) != NULL || TransitionTrackItemRef(inItem) != NULL);
+    return inItem->GetType() == kTrackItemType_Clip ? mClipItems : mTransitionItems;
+}
+
+void ClipTrack::AddItem(const ITrackItemRef& inItem)
+{
+    TrackItemTrack& list = GetListFor(inItem);
+    QELCORE_REQUIRE(inItem->GetMediaType() == GetMediaType(), "The item is of another media type than the track.");
+    list.AddItem(TrackItemRef(inItem));
+    OnItemsChanged();
+    AnnounceChange({inItem->GetStart(), inItem->GetEnd()});
+}
+
+void ClipTrack::RemoveItem(const ITrackItemRef& inItem)
+{
+    TrackItemTrack& list = GetListFor(inItem);
+    const TrackItemRef item(inItem);
+    if (!list.Contains(*item.Get())) return;
+    list.RemoveItem(item);
+    OnItemsChanged();
+
+    // If the edit has moved the item before, its own message about that will not reach the track any more.
+    ChangedTimes range = list.TakeLeftRange();
+    range.Add(item->GetStart(), item->GetEnd());
+    AnnounceChange(range);
+}
+
+// A message from each item would cost ten times as much as moving it. Benchmarks/TrackBenchmark.cpp measures a ripple.
+void ClipTrack::MoveItems(const std::vector<TrackItemRef>& inItems, const TickTime& inOffset)
+{
+    if (inItems.empty()) return;
+    ChangedTimes range;
+    std::size_t clipCount = 0;
+    for (const TrackItemRef& item : inItems) {
+        QELCORE_REQUIRE(item != NULL);
+        const bool isClip = mClipItems.Contains(*item.Get());
+        QELCORE_REQUIRE(isClip || mTransitionItems.Contains(*item.Get()), "The item is not on this track.");
+        clipCount += isClip;
+        range.Add(item->GetStart(), item->GetEnd());
+    }
+    QELCORE_REQUIRE(range.mStart + inOffset >= kTime_Zero, "An item would start before zero.");
+
+    if (clipCount > 0) mClipItems.Move(inItems, inOffset);
+    if (clipCount < inItems.size()) mTransitionItems.Move(inItems, inOffset);
+    for (const TrackItemRef& item : inItems) {
+        item->GetMemberships().PlaceChanged();
+        if (item->HasStation()) item->NotifyChanged();
+    }
+    OnItemsMoved(inItems);
+    OnItemsChanged();
+
+    range.Add(range.mStart + inOffset, range.mEnd + inOffset);
+    ExpandChangedRange(range.mStart, range.mEnd);
+    AnnounceChange(range);
+}
+
+void ClipTrack::AlignItemsToFrameRate(const FrameRate& inFrameRate)
+{
+    for (const TrackItemEntry& entry : GetClipEntries()) { // aligning keeps them in their order
+        TrackItem& item = *entry.mItem.Get();
+        item.SetSpan(item.GetStart().AlignToFrame(inFrameRate), item.GetEnd().AlignToFrame(inFrameRate));
+    }
+    OnItemsChanged();
+}
+
+void ClipTrack::SetIndex(SInt32 inIndex)
+{
+    Track::SetIndex(inIndex);
+    mClipItems.SetIndex(inIndex);
+    mTransitionItems.SetIndex(inIndex);
+}
+
+namespace {
+struct SetClipTrackInUseAction {
+    ClipTrackRef mClipTrack;
+    bool mInUse;
+
+    void Commit(const ITransactionRef& inTransaction) const
+    {
+        SetValueAction<&ClipTrack::GetInUse, &ClipTrack::SetInUse>(mClipTrack, mInUse).Commit(inTransaction);
+        for (const ClipTrackItemRef& item : mClipTrack->GetClipItems())
+            item->GetClip()->CreateSetInUseAction(mInUse)->Commit(inTransaction);
+    }
+};
+}
+
+IActionRef ClipTrack::CreateSetInUseAction(bool inInUse)
+{
+    return CreateAction(SetClipTrackInUseAction{this, inInUse});
+}
+
+ClipTrackItemList ClipTrack::GetClipItems(const TickTime& inStart, const TickTime& inEnd) const
+{
+    return mClipItems.GetItems<ClipTrackItem>(inStart, inEnd);
+}
+
+TransitionTrackItemList ClipTrack::GetTransitionItems(const TickTime& inStart, const TickTime& inEnd) const
+{
+    return mTransitionItems.GetItems<TransitionTrackItem>(inStart, inEnd);
+}
+
+TrackSpan ClipTrack::FindSpan(TrackItemType inItemType, const TickTime& inTime) const
+{
+    return GetList(inItemType).FindSpan(inTime);
+}
+
+bool ClipTrack::IsEmptyRange(TrackItemType inItemType, const TickTime& inStart, const TickTime& inEnd) const
+{
+    return GetList(inItemType).IsEmptyRange(inStart, inEnd);
+}
+
+void ClipTrack::AddTrackItemsToGroup(const TrackItemGroupRef& ioGroup) const
+{
+    TrackItemList items;
+    for (const TrackItemTrack* const list : {&mClipItems, &mTransitionItems})
+        for (const TrackItemRef& item : list->GetItems<TrackItem>(kTime_Zero, kTime_Max)) items.push_back(item);
+    ioGroup->AddItems(items);
+}
+
+TickTime ClipTrack::GetEnd() const { return std::max(mClipItems.GetEnd(), mTransitionItems.GetEnd()); }
+
+void ClipTrack::GetTrackItems(TrackItemType inItemType, const TickTime& inStart, const TickTime& inEnd,
+                              TrackItemList& outItems) const
+{
+    GetList(inItemType).GetTrackItems(inStart, inEnd, outItems);
+}
+
+void ClipTrack::GetTrackItems(TrackItemType inItemType, TrackItemList& outItems) const
+{
+    GetList(inItemType).GetAllTrackItems(outItems);
+}
+
+UInt32 ClipTrack::GetTrackItemCount(TrackItemType inItemType) const { return GetList(inItemType).GetTrackItemCount(); }
+
+void ClipTrack::GetTrackItemsStartingInRange(TrackItemType inItemType, const TickTime& inStart, const TickTime& inEnd,
+                                             TrackItemList& outItems) const
+{
+    GetList(inItemType).GetTrackItemsStartingInRange(inStart, inEnd, outItems);
+}
+
+ITrackItemRef ClipTrack::GetTrackItem(TrackItemType inItemType, const TickTime& inTime) const
+{
+    return GetList(inItemType).GetTrackItem(inTime);
+}
+
+ITrackItemRef ClipTrack::GetPreviousTrackItem(TrackItemType inItemType, const ITrackItemRef& inTrackItem) const
+{
+    const TrackItemTrack& list = GetList(inItemType);
+    QELCORE_REQUIRE(inTrackItem->GetType() == kTrackItemType_Empty || inTrackItem->GetType() == inItemType);
+    return list.GetPreviousTrackItem(inTrackItem);
+}
+
+ITrackItemRef ClipTrack::GetNextTrackItem(TrackItemType inItemType, const ITrackItemRef& inTrackItem) const
+{
+    const TrackItemTrack& list = GetList(inItemType);
+    QELCORE_REQUIRE(inTrackItem->GetType() == kTrackItemType_Empty || inTrackItem->GetType() == inItemType);
+    const Ulvo::CriticalSectionLock lock(mLock, "ClipTrack::GetNextTrackItem");
+    QELCORE_REQUIRE(inTrackItem->GetEnd() != kTrackTime_Max);
+    return list.GetNextTrackItem(inTrackItem);
+}
+
+void ClipTrack::AnnounceChange(const ChangedTimes& inRange)
+{
+    OnRangeChanged(inRange.mStart, inRange.mEnd);
+    NotifyChanged(inRange.mStart, inRange.mEnd);
+}
+
+void ClipTrack::OnItemChanged(const ITrackItemRef& inItem)
+{
+    ChangedTimes range = (inItem->GetType() == kTrackItemType_Clip ? mClipItems : mTransitionItems).TakeLeftRange();
+    range.Add(inItem->GetStart(), inItem->GetEnd());
+    ExpandChangedRange(range.mStart, range.mEnd);
+    AnnounceChange(range);
+}
+
+static ChangedTimes GetRangeOf(const TrackItemList& inItems)
+{
+    ChangedTimes range;
+    for (const ITrackItemRef& item : inItems) range.Add(item->GetStart(), item->GetEnd());
+    return range;
+}
+
+void ClipTrack::OnChildMessage(const Message& inMessage)
+{
+    if (const auto* const changed = MessageCast<TrackItemChangedMessage>(inMessage)) {
+        OnItemChanged(changed->mParam1);
+    } else if (const auto* const info = MessageCast<TrackItemInfoChangedMessage>(inMessage)) {
+        ChangedTimes range{info->mParam1->GetStart(), info->mParam1->GetEnd()};
+        ExpandChangedRange(range.mStart, range.mEnd);
+        Notify(TrackInfoChangedMessage(this, range.mStart, range.mEnd));
+    } else if (const auto* const muted = MessageCast<TrackItemsMuteChangedMessage>(inMessage)) {
+        if (const ChangedTimes range = GetRangeOf(muted->mParam1); !range.IsEmpty()) AnnounceChange(range);
+    } else if (const auto* const locked = MessageCast<TrackItemsLockChangedMessage>(inMessage)) {
+        const ChangedTimes range = GetRangeOf(locked->mParam1);
+        if (!range.IsEmpty()) Notify(TrackInfoChangedMessage(this, range.mStart, range.mEnd));
+    }
+}
+
+void ClipTrack::Serialize(StoredPart& ioPart)
+{
+    constexpr UInt32 kVersion = 2;
+    StoredPart part = ioPart.Section("ClipTrack", kVersion);
+    Track::Serialize(part);
+    mClipItems.Serialize(part);
+    mTransitionItems.Serialize(part);
+    if (part.IsReading()) RepairTransitions();
+}
+
+void ClipTrack::VisitParts(const PartVisitor& inVisit)
+{
+    for (const ClipTrackItemRef& item : GetClipItems()) inVisit(item);
+    for (const TransitionTrackItemRef& item : GetTransitionItems()) inVisit(item);
+}
+
+void ClipTrack::CompleteLoad(const IProjectLoadSupportRef& inLoadSupport, PostProcessContext& ioContext)
+{
+    SetInUse(true);
+    ProjectPasses::CompleteLoad(inLoadSupport, ioContext);
+}
+
+}

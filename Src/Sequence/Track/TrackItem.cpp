@@ -1,0 +1,73 @@
+#include <Sequence/ClipTrack.h>
+#include <Sequence/TrackItem.h>
+#include <Sequence/TrackItemTrack.h>
+
+namespace CV {
+
+TrackItem::TrackItem(TrackItemType inType, const Guid& inMediaType)
+    : Node("TrackItem"), mType(inType), mMediaType(inMediaType)
+{
+}
+
+void TrackItem::Init(const TickTime& inStart, const TickTime& inEnd, const Guid& inMediaType, UInt32 inTrackIndex)
+{
+    mStart = inStart;
+    mEnd = inEnd;
+    mMediaType = inMediaType;
+    mTrackIndex = inTrackIndex;
+}
+
+void TrackItem::CopyInit(const TrackItem& inSource)
+{
+    PropertiesImpl::CopyInit(inSource);
+    Init(inSource.mStart, inSource.mEnd, inSource.mMediaType, inSource.mTrackIndex);
+}
+
+void TrackItem::SetSpan(const TickTime& inStart, const TickTime& inEnd)
+{
+    QELCORE_REQUIRE(inStart >= qelmediatypes::kTime_Zero);
+    QELCORE_REQUIRE(inEnd >= qelmediatypes::kTime_Zero);
+    const bool isMoved = inStart != mStart;
+    if (mTrackItems) {
+        mTrackItems->Place(*this, inStart, inEnd);
+    } else {
+        mStart = inStart;
+        mEnd = inEnd;
+    }
+    if (isMoved) mMemberships.PlaceChanged();
+}
+
+void TrackItem::SetTrackIndex(UInt32 inTrackIndex)
+{
+    if (inTrackIndex == mTrackIndex) return;
+    mTrackIndex = inTrackIndex;
+    mMemberships.PlaceChanged();
+}
+
+void TrackItem::NotifyChanged() { Notify(TrackItemChangedMessage(this, kTime_Min, kTime_Max)); }
+
+ClipTrackRef TrackItem::GetClipTrack() const { return mTrackItems ? &mTrackItems->GetTrack() : nullptr; }
+
+bool TrackItem::IsWhole() const { return kTime_Zero <= mStart && mStart < mEnd && mEnd <= kTrackTime_Max; }
+
+void TrackItem::Serialize(StoredPart& ioPart)
+{
+    constexpr UInt32 kVersion = 3;
+    StoredPart part = ioPart.Section("TrackItem", kVersion);
+    if (!part) return;
+    part.RequireVersion(kVersion, "TrackItem");
+    Node::Serialize(part);
+
+    // The class decides what an item is and its track whether it is attached, whatever a document says.
+    UInt32 type = mType;
+    Guid mediaType = mMediaType;
+    UInt32 trackRefCount = IsAttached();
+    part.Value("Type", type);
+    part.Value("MediaType", mType == kTrackItemType_Empty ? mMediaType : mediaType);
+    part.Value("TrackIndex", mTrackIndex);
+    part.Value("Start", mStart);
+    part.Value("End", mEnd);
+    part.Value("TrackRefCount", trackRefCount);
+}
+
+}

@@ -1,0 +1,82 @@
+#include <CV/Clip/IAudioClip.h>
+#include <CV/Sequence/TrackItemFactory.h>
+#include <Sequence/AudioClipTrackItem.h>
+#include <Sequence/AudioTransitionTrackItem.h>
+#include <Sequence/FeedbackTrackItem.h>
+#include <Sequence/VideoClipTrackItem.h>
+#include <Sequence/VideoTransitionTrackItem.h>
+
+namespace CV::TrackItemFactory {
+
+IClipTrackItemRef CreateClipTrackItem(const IChildClipRef& inChildClip, const FrameRate& inFrameRate,
+                                      const ISourceFactoryRef& inSourceFactory, UInt32 inTrackIndex)
+{
+    QELCORE_REQUIRE(inChildClip != NULL);
+    const IClipRef clip = inChildClip->GetClip();
+    QELCORE_REQUIRE(clip != NULL);
+    const Guid trackType = clip->GetMediaType();
+    QELCORE_REQUIRE(trackType == kMediaType_Video || trackType == kMediaType_Audio);
+    const TickTime duration = clip->GetDuration();
+    if (duration <= kTime_Zero) return {};
+
+    if (trackType == kMediaType_Video)
+        return VideoClipTrackItem::Create(inChildClip, kTime_Zero, duration, inTrackIndex);
+    return AudioClipTrackItem::Create(inChildClip, kTime_Zero, duration, inTrackIndex, inSourceFactory,
+                                      IAudioClipRef(clip)->GetAudioChannelType());
+}
+
+static TransitionTrackItemRef MakeTransitionItem(const Guid& inMediaType, const TickTime& inDuration, float inAlignment)
+{
+    QELCORE_REQUIRE((inMediaType == kMediaType_Video) || (inMediaType == kMediaType_Audio));
+    QELCORE_REQUIRE(inDuration > qelmediatypes::kTime_Zero);
+    QELCORE_REQUIRE(inAlignment >= 0.0);
+    QELCORE_REQUIRE(inAlignment <= 1.0);
+    TransitionTrackItemRef item;
+    if (inMediaType == kMediaType_Video) item = MakeObject<VideoTransitionTrackItem>();
+    else item = MakeObject<AudioTransitionTrackItem>();
+    item->SetEnd(inDuration);
+    item->SetAlignmentInternal(inDuration * static_cast<double>(inAlignment));
+    return item;
+}
+
+ITransitionTrackItemRef CreateTransitionTrackItem(const ITransitionRef& inTransition, const TickTime& inDuration,
+                                                  float inAlignment)
+{
+    QELCORE_REQUIRE(inTransition != NULL);
+    const TransitionTrackItemRef item = MakeTransitionItem(inTransition->GetClassID(), inDuration, inAlignment);
+    item->SetTransition(inTransition);
+    const VideoTransitionTrackItemRef videoItem(item);
+    const IVideoTransitionRef videoEffect(inTransition);
+    if (videoItem && videoEffect) videoItem->SetPrivateDataInternal(videoEffect->GetPrivateData());
+    return item;
+}
+
+ITransitionTrackItemRef CreateTransitionTrackItem(const ITransitionRef& inTransition,
+                                                  const OfflineVideoTransitionData& inData, const TickTime& inDuration,
+                                                  float inAlignment)
+{
+    const ITransitionTrackItemRef item = CreateTransitionTrackItem(inTransition, inDuration, inAlignment);
+    VideoTransitionTrackItemRef(item)->SetOfflineVideoTransitionData(inData);
+    return item;
+}
+
+ITransitionTrackItemRef CreateTransitionTrackItem(const ImmutableString& inMatchName, const TickTime& inDuration,
+                                                  float inAlignment, const Guid& inMediaType)
+{
+    const TransitionTrackItemRef item = MakeTransitionItem(inMediaType, inDuration, inAlignment);
+    item->SetMatchName(inMatchName);
+    return item;
+}
+
+ITransitionTrackItemRef CreateDummyTransitionTrackItem(const Guid& inMediaType, const TickTime& inDuration,
+                                                       float inAlignment)
+{
+    return MakeTransitionItem(inMediaType, inDuration, inAlignment);
+}
+
+IFeedbackTrackItemRef CreateFeedbackTrackItem(const ITrackItemRef& inSourceItem)
+{
+    return FeedbackTrackItem::Create(inSourceItem);
+}
+
+}

@@ -1,0 +1,288 @@
+#include <Sequence/ClipTrack.h>
+#include <Sequence/ClipTrackItem.h>
+#include <Sequence/EmptyTrackItem.h>
+#include <Sequence/TrackItemTrack.h>
+#include <Sequence/TransitionTrackItem.h>
+#include <algorithm>
+#include <iterator>
+#include <utility>
+
+namespace CV {
+
+using Ulvo::CriticalSectionLock;
+
+static constexpr TickTime kOneTick = TickTime::TicksToTime(1);
+
+TrackItemTrack::~TrackItemTrack()
+{
+    for (const TrackItemEntry& entry : mTrackItems) {
+        entry.mItem->mTrackItems = nullptr;
+        entry.mItem->mMemberships.PlaceChanged();
+        mTrack.UnregisterChild(entry.mItem);
+    }
+}
+
+void TrackItemTrack::AddItem(const TrackItemRef& inItem)
+{
+    QELCORE_REQUIRE(!inItem->IsAttached(), "The item is on a track already.");
+    const auto next = mTrackItems.lower_bound(inItem->GetStart());
+    QELCORE_REQUIRE(next == mTrackItems.end() || next->mStart != inItem->GetStart(),
+                    "Another item starts at the same time.");
+    Insert(inItem, next);
+}
+
+void TrackItemTrack::Insert(const TrackItemRef& inItem, TrackItemEntries::iterator inBefore)
+{
+    TrackItem& item = *inItem.Get();
+    if (!item.mSpareEntry) {
+        TrackItemEntries newEntry;
+        item.mSpareEntry = newEntry.extract(newEntry.emplace());
+    }
+    mTrack.RegisterChild(inItem);
+
+    item.SetTrackIndex(mIndex);
+    item.mSpareEntry.value() = {item.mStart, inItem};
+    {
+        const CriticalSectionLock lock(mTrack.mLock, "TrackItemTrack::Insert");
+        item.mEntry = mTrackItems.insert(inBefore, std::move(item.mSpareEntry));
+        item.mTrackItems = this;
+    }
+    item.mMemberships.PlaceChanged();
+}
+
+void TrackItemTrack::RemoveItem(const TrackItemRef& inItem)
+{
+    QELCORE_REQUIRE(inItem != NULL);
+    TrackItem& item = *inItem.Get();
+    QELCORE_REQUIRE(Contains(item), "The item is not in this list.");
+    {
+        const CriticalSectionLock lock(mTrack.mLock, "TrackItemTrack::RemoveItem");
+        item.mSpareEntry = mTrackItems.extract(item.mEntry);
+        item.mTrackItems = nullptr;
+    }
+    const TrackItemRef removed = std::move(item.mSpareEntry.value().mItem); // or it would keep itself alive
+    item.mMemberships.PlaceChanged();
+    mTrack.UnregisterChild(removed);
+}
+
+bool TrackItemTrack::IsInOrder(TrackItemEntries::iterator inEntry) const
+{
+    if (inEntry != mTrackItems.begin() && std::prev(inEntry)->mStart > inEntry->mStart) return false;
+    const auto next = std::next(inEntry);
+    return next == mTrackItems.end() || inEntry->mStart <= next->mStart;
+}
+
+void TrackItemTrack::Place(TrackItem& ioItem, const TickTime& inStart, const TickTime& inEnd)
+{
+    const CriticalSectionLock lock(mTrack.mLock, "TrackItemTrack::Place");
+    mLeftRange.Add(ioItem.mStart, ioItem.mEnd);
+    ioItem.mEntry->mStart = ioItem.mStart = inStart;
+    ioItem.mEnd = inEnd;
+    if (!IsInOrder(ioItem.mEntry)) ioItem.mEntry = mTrackItems.insert(mTrackItems.extract(ioItem.mEntry));
+}
+
+void TrackItemTrack::Move(const std::vector<TrackItemRef>& inItems, const TickTime& inOffset)
+{
+    const CriticalSectionLock lock(mTrack.mLock, "TrackItemTrack::Move");
+    const auto forEachItem = [&](const auto& inVisit) {
+        for (const TrackItemRef& item : inItems)
+            if (Contains(*item.Get())) inVisit(*item.Get());
+    };
+    forEachItem([&](TrackItem& ioItem) {
+        ioItem.mEntry->mStart = ioItem.mStart += inOffset;
+        ioItem.mEnd += inOffset;
+    });
+    bool isInOrder = true;
+    forEachItem([&](const TrackItem& inItem) { isInOrder = isInOrder && IsInOrder(inItem.mEntry); });
+    if (isInOrder) return;
+
+    // All have to be out before the first is put back, since a search needs a list that is in order.
+    forEachItem([&](TrackItem& ioItem) { ioItem.mSpareEntry = mTrackItems.extract(ioItem.mEntry); });
+    forEachItem([&](TrackItem& ioItem) { ioItem.mEntry = mTrackItems.insert(std::move(ioItem.mSpareEntry)); });
+}
+
+ChangedTimes TrackItemTrack::TakeLeftRange()
+{
+    const CriticalSectionLock lock(mTrack.mLock, "TrackItemTrack::TakeLeftRange");
+    return std::exchange(mLeftRange, {});
+}
+
+void TrackItemTrack::SetIndex(SInt32 inIndex)
+{
+    const auto index = static_cast<UInt32>(std::max(inIndex, 0));
+    if (index == mIndex) return;
+    const CriticalSectionLock lock(mTrack.mLock, "TrackItemTrack::SetIndex");
+    mIndex = index;
+    for (const TrackItemEntry& entry : mTrackItems) entry.mItem->SetTrackIndex(mIndex);
+}
+
+void TrackItemTrack::CopyInit(const TrackItemTrack& inSource, TrackItemCopyMode inMode)
+{
+    mIndex = inSource.mIndex;
+    for (const TrackItemEntry& entry : inSource.mTrackItems)
+        Insert(TrackItemRef(entry.mItem->CreateCopy(inMode)), mTrackItems.end());
+}
+
+void TrackItemTrack::Serialize(StoredPart& ioPart)
+{
+    constexpr UInt32 kVersion = 3;
+    StoredPart part = ioPart.Section(mItemType == kTrackItemType_Clip ? "ClipItems" : "TransitionItems", kVersion);
+    part.RequireVersion(kVersion, "TrackItemTrack");
+    Guid mediaType = mTrack.GetMediaType();
+    part.Value("MediaType", mediaType);
+    part.Value("Index", mIndex);
+
+    std::vector<TrackItemRef> items;
+    items.reserve(mTrackItems.size());
+    for (const TrackItemEntry& entry : mTrackItems) items.push_back(entry.mItem);
+    part.Objects("TrackItems", "TrackItem", items);
+    if (part.IsReading()) AddStoredItems(std::move(items));
+}
+
+void TrackItemTrack::AddStoredItems(std::vector<TrackItemRef> inItems)
+{
+    const auto getStart = [](const TrackItemRef& inItem) { return inItem->GetStart(); };
+    if (!std::ranges::is_sorted(inItems, {}, getStart)) std::ranges::stable_sort(inItems, {}, getStart);
+
+    TrackItem* previous = nullptr;
+    for (const TrackItemRef& item : inItems) {
+        const bool isOfThisKind = item->GetType() == mItemType && item->GetMediaType() == mTrack.GetMediaType();
+        const bool isDouble = item->IsAttached() || (previous && previous->mStart == item->mStart);
+        const bool canLieHere = isOfThisKind && !isDouble && item->IsWhole();
+        QELCORE_ASSERT(canLieHere, "A track of the document has an item that is foreign, damaged or there twice.");
+        if (!canLieHere) continue;
+
+        const bool overlaps = previous && previous->mEnd > item->mStart;
+        QELCORE_ASSERT(!overlaps, "Two items of a track of the document overlap.");
+        if (overlaps) previous->mEnd = item->mStart;
+        Insert(item, mTrackItems.end());
+        previous = item.Get();
+    }
+}
+
+UInt32 TrackItemTrack::GetTrackItemCount() const
+{
+    const CriticalSectionLock lock(mTrack.mLock, "TrackItemTrack::GetTrackItemCount");
+    return static_cast<UInt32>(mTrackItems.size());
+}
+
+TickTime TrackItemTrack::GetEnd() const
+{
+    const CriticalSectionLock lock(mTrack.mLock, "TrackItemTrack::GetEnd");
+    return mTrackItems.empty() ? kTime_Zero : mTrackItems.rbegin()->mItem->GetEnd();
+}
+
+TrackItemEntries::iterator TrackItemTrack::FindFirstEndingAfter(const TickTime& inTime) const
+{
+    const auto next = mTrackItems.upper_bound(inTime);
+    if (next == mTrackItems.begin()) return next;
+    const auto previous = std::prev(next);
+    return inTime < previous->mItem->GetEnd() ? previous : next;
+}
+
+TrackSpan TrackItemTrack::FindSpan(const TickTime& inTime) const
+{
+    const CriticalSectionLock lock(mTrack.mLock, "TrackItemTrack::FindSpan");
+    const auto entry = FindFirstEndingAfter(inTime);
+    const bool isBehindAll = entry == mTrackItems.end();
+    if (!isBehindAll && entry->mStart <= inTime) return {entry->mStart, entry->mItem->GetEnd(), entry->mItem.Get()};
+    const TickTime gapStart = entry == mTrackItems.begin() ? kTime_Zero : std::prev(entry)->mItem->GetEnd();
+    return {gapStart, isBehindAll ? kTrackTime_Max : entry->mStart};
+}
+
+ITrackItemRef TrackItemTrack::MakeItem(const TrackSpan& inSpan) const
+{
+    if (inSpan.mItem) return inSpan.mItem;
+    return EmptyTrackItem::Create(inSpan.mStart, inSpan.mEnd, mTrack.GetMediaType(), mIndex);
+}
+
+// A range without length finds what covers its start.
+static TickTime GetSearchEnd(const TickTime& inStart, const TickTime& inEnd)
+{
+    return inEnd == inStart ? inEnd + kOneTick : inEnd;
+}
+
+static void CheckRange(const TickTime& inStart, const TickTime& inEnd)
+{
+    if (inStart < kTime_Zero || inEnd < inStart) throw exInvalidTimeRange();
+}
+
+template <class T>
+std::vector<InterfaceRef<T>> TrackItemTrack::GetItems(const TickTime& inStart, const TickTime& inEnd) const
+{
+    const CriticalSectionLock lock(mTrack.mLock, "TrackItemTrack::GetItems");
+    std::vector<InterfaceRef<T>> items;
+    const TickTime end = GetSearchEnd(inStart, inEnd);
+    auto entry = inStart <= kTime_Zero ? mTrackItems.begin() : FindFirstEndingAfter(inStart);
+    for (; entry != mTrackItems.end() && entry->mStart < end; ++entry)
+        items.emplace_back(static_cast<T*>(entry->mItem.Get()));
+    return items;
+}
+template std::vector<TrackItemRef> TrackItemTrack::GetItems(const TickTime&, const TickTime&) const;
+template ClipTrackItemList TrackItemTrack::GetItems(const TickTime&, const TickTime&) const;
+template TransitionTrackItemList TrackItemTrack::GetItems(const TickTime&, const TickTime&) const;
+
+bool TrackItemTrack::IsEmptyRange(const TickTime& inStart, const TickTime& inEnd) const
+{
+    CheckRange(inStart, inEnd);
+    const CriticalSectionLock lock(mTrack.mLock, "TrackItemTrack::IsEmptyRange");
+    const auto entry = FindFirstEndingAfter(inStart);
+    return entry == mTrackItems.end() || entry->mStart >= GetSearchEnd(inStart, inEnd);
+}
+
+ITrackItemRef TrackItemTrack::GetTrackItem(const TickTime& inTime) const
+{
+    if (inTime < kTime_Zero) throw exInvalidTime();
+    const CriticalSectionLock lock(mTrack.mLock, "TrackItemTrack::GetTrackItem");
+    return MakeItem(FindSpan(inTime));
+}
+
+void TrackItemTrack::GetTrackItems(const TickTime& inStart, const TickTime& inEnd, TrackItemList& outItems) const
+{
+    CheckRange(inStart, inEnd);
+    outItems.clear();
+    const CriticalSectionLock lock(mTrack.mLock, "TrackItemTrack::GetTrackItems");
+    const TickTime end = GetSearchEnd(inStart, inEnd);
+    auto entry = FindFirstEndingAfter(inStart);
+    TickTime reached = FindSpan(inStart).mStart;
+    for (; entry != mTrackItems.end() && reached < end; ++entry) {
+        if (reached < entry->mStart) outItems.push_back(MakeItem({reached, entry->mStart}));
+        if (entry->mStart >= end) return;
+        outItems.push_back(entry->mItem);
+        reached = entry->mItem->GetEnd();
+    }
+    if (reached < end) outItems.push_back(MakeItem({reached, kTrackTime_Max}));
+}
+
+void TrackItemTrack::GetAllTrackItems(TrackItemList& outItems) const
+{
+    outItems.reserve(2 * GetTrackItemCount() + 1);
+    GetTrackItems(kTime_Zero, kTrackTime_Max + kOneTick, outItems); // the last, empty item also when it has no length
+}
+
+void TrackItemTrack::GetTrackItemsStartingInRange(const TickTime& inStart, const TickTime& inEnd,
+                                                  TrackItemList& outItems) const
+{
+    CheckRange(inStart, inEnd);
+    outItems.clear();
+    const CriticalSectionLock lock(mTrack.mLock, "TrackItemTrack::GetTrackItemsStartingInRange");
+    for (auto entry = mTrackItems.lower_bound(inStart); entry != mTrackItems.end() && entry->mStart < inEnd; ++entry)
+        outItems.push_back(entry->mItem);
+    const TickTime lastEnd = GetEnd();
+    if (lastEnd < GetSearchEnd(inStart, inEnd)) outItems.push_back(MakeItem({lastEnd, kTrackTime_Max}));
+}
+
+ITrackItemRef TrackItemTrack::GetPreviousTrackItem(const ITrackItemRef& inItem) const
+{
+    const CriticalSectionLock lock(mTrack.mLock, "TrackItemTrack::GetPreviousTrackItem");
+    const TickTime start = inItem->GetStart();
+    return GetTrackItem(start == kTime_Zero ? GetEnd() : start - kOneTick);
+}
+
+ITrackItemRef TrackItemTrack::GetNextTrackItem(const ITrackItemRef& inItem) const
+{
+    const CriticalSectionLock lock(mTrack.mLock, "TrackItemTrack::GetNextTrackItem");
+    return GetTrackItem(inItem->GetEnd());
+}
+
+}
