@@ -1,62 +1,81 @@
 #pragma once
 #include <CV/Core/Types.h>
-#include <UlvoFoundation/Geometry.h>
-#include <Zephyrbase/BinaryData.h>
+#include <Component/ParamTypes.h>
 #include <Zephyrbase/Keyframe.h>
 #include <Zephyrbase/PointKeyframe.h>
+#include <type_traits>
 
+// An interpolator's InterpolateValue takes an odd number of keyframes, and computes the value, mode and flags of the
+// middle one at its position. A neighbour at kTime_Min or kTime_Max stands for a keyframe that is missing.
+// InterpolateVelocity gives value units per second; inPrevious is the last keyframe before inTime, or else inLeft.
 namespace CV {
-// They compute the middle one of an odd number of keyframes: its value, modes and flags. Its position is the time asked for.
-template <class T> struct KeyframeVariableInterpolator { // SInt32, UInt32, float, double: follows the modes and eases
-    static void InterpolateValue(ZB::Keyframe<T>* ioKeyframes, UInt32 inVectorSize);
-    static double InterpolateVelocity(const TickTime& inTime, const ZB::Keyframe<T>& inLeft,
-                                      const ZB::Keyframe<T>& inRight, const ZB::Keyframe<T>& inPrevious);
+
+/// Follows the modes and eases of the keyframes. A mode that it does not know is an input contract violation.
+template <class T> struct KeyframeVariableInterpolator {
+    using K = ZB::Keyframe<T>;
+    static void InterpolateValue(K* ioKeyframes, UInt32 inVectorSize);
+    static double InterpolateVelocity(const TickTime& inTime, const K& inLeft, const K& inRight, const K& inPrevious);
+
+    /// The value on the Bezier curve that the eases of two keyframes shape.
+    static T GetBezierValue(const TickTime& inTime, const K& inLeft, const K& inRight);
 };
-template <class T> struct KeyframeFixedTruncatingInterpolator { // SInt64, bool, strings: the value on the left
-    static void InterpolateValue(ZB::Keyframe<T>* ioKeyframes, UInt32 inVectorSize);
-    static double InterpolateVelocity(const TickTime&, const ZB::Keyframe<T>&, const ZB::Keyframe<T>&,
-                                      const ZB::Keyframe<T>&)
+
+/// Holds the value on the left.
+template <class T> struct KeyframeFixedTruncatingInterpolator {
+    using K = ZB::Keyframe<T>;
+    static void InterpolateValue(K* ioKeyframes, UInt32 inVectorSize)
     {
-        return 0;
+        QELCORE_ASSERT(inVectorSize >= 1, "There is no keyframe to hold.");
+        ioKeyframes[1].mValue = ioKeyframes[0].mValue;
+        ioKeyframes[1].mTemporalMode = ZB::kfInterpolation_Hold;
+        ioKeyframes[1].mTemporalFlags = 0;
     }
+    static double InterpolateVelocity(const TickTime&, const K&, const K&, const K&) { return 0; }
 };
-struct KeyframeColorInterpolator { // UInt64: each channel by itself, always linear
-    static void InterpolateValue(ZB::Keyframe<UInt64>* ioKeyframes, UInt32 inVectorSize);
-    static double InterpolateVelocity(const TickTime&, const ZB::Keyframe<UInt64>&, const ZB::Keyframe<UInt64>&,
-                                      const ZB::Keyframe<UInt64>&)
-    {
-        return 0;
-    }
+
+/// Blends each channel of a colour by itself: linearly, unless the left keyframe holds.
+struct KeyframeColorInterpolator {
+    using K = ZB::Keyframe<UInt64>;
+    static void InterpolateValue(K* ioKeyframes, UInt32 inVectorSize);
+    static double InterpolateVelocity(const TickTime&, const K&, const K&, const K&) { return 0; }
 };
-struct KeyframePointInterpolator { // along the path between two points
-    static void InterpolateValue(ZB::PointKeyframe* ioKeyframes, UInt32 inVectorSize);
-    static double InterpolateVelocity(const TickTime& inTime, const ZB::PointKeyframe& inLeft,
-                                      const ZB::PointKeyframe& inRight, const ZB::PointKeyframe&);
+
+/// Moves a point along the path between two keyframes, at an even speed unless their eases say otherwise.
+struct KeyframePointInterpolator {
+    using K = ZB::PointKeyframe;
+    static void InterpolateValue(K* ioKeyframes, UInt32 inVectorSize);
+    static double InterpolateVelocity(const TickTime& inTime, const K& inLeft, const K& inRight, const K& inPrevious);
 };
+
+/// The parameter of the Bezier curve at which a path has covered a fraction of its length.
 double Get2dLinearTimeRemappingFactor(const ZB::PointKeyframe& inLeft, const ZB::PointKeyframe& inRight,
                                       double inFraction, const ZB::PointKeyframeVelocityCache& inVelocityCache);
 
+/// Whether the stretch between two keyframes is shaped by their eases.
+inline bool IsBezierSegment(const ZB::KeyframeBase& inLeft, const ZB::KeyframeBase& inRight)
+{
+    return inLeft.mTemporalMode == ZB::kfInterpolation_Bezier || inRight.mTemporalMode == ZB::kfInterpolation_Bezier;
+}
+
+/// How much of the time between two keyframes has passed.
+inline double GetTimeFraction(const TickTime& inTime, const ZB::KeyframeBase& inLeft, const ZB::KeyframeBase& inRight)
+{
+    return (inTime - inLeft.mPosition) / (inRight.mPosition - inLeft.mPosition);
+}
+
 template <class T> struct KeyframeInterpolatorType {
-    using Type = KeyframeVariableInterpolator<T>;
-};
-template <> struct KeyframeInterpolatorType<SInt64> {
-    using Type = KeyframeFixedTruncatingInterpolator<SInt64>;
-};
-template <> struct KeyframeInterpolatorType<bool> {
-    using Type = KeyframeFixedTruncatingInterpolator<bool>;
-};
-template <> struct KeyframeInterpolatorType<UTF16String> {
-    using Type = KeyframeFixedTruncatingInterpolator<UTF16String>;
-};
-template <> struct KeyframeInterpolatorType<ZB::BinaryData> {
-    using Type = KeyframeFixedTruncatingInterpolator<ZB::BinaryData>;
+    using Type =
+        std::conditional_t<kIsCurveNumber<T>, KeyframeVariableInterpolator<T>, KeyframeFixedTruncatingInterpolator<T>>;
 };
 template <> struct KeyframeInterpolatorType<UInt64> {
     using Type = KeyframeColorInterpolator;
 };
-template <> struct KeyframeInterpolatorType<Ulvo::ParamPoint<double>> {
+template <> struct KeyframeInterpolatorType<PointValue> {
     using Type = KeyframePointInterpolator;
 };
-template <class T> using KeyframeInterpolator = typename KeyframeInterpolatorType<T>::Type; // that of a parameter of T
-using ArbKeyframeInterpolator = KeyframeInterpolator<ZB::BinaryData>;
+
+/// The interpolator of a parameter whose values are T.
+template <class T> using KeyframeInterpolator = typename KeyframeInterpolatorType<T>::Type;
+using ArbKeyframeInterpolator = KeyframeInterpolator<BinaryData>;
+
 }

@@ -1,110 +1,121 @@
 #pragma once
 #include <CV/Component/IComponentParam.h>
 #include <CV/Core/Types.h>
-#include <UlvoFoundation/Geometry.h>
-#include <UlvoFoundation/Types.h>
-#include <Zephyrbase/BinaryData.h>
+#include <Component/CreateComponentParam.h>
+#include <Component/KeyframeList.h>
+#include <Component/ParamTypes.h>
 #include <algorithm>
 #include <atomic>
-#include <compare>
-#include <cstddef>
+#include <limits>
+#include <memory>
 #include <string>
-#include <vector>
 
 namespace CV {
-// Keyframes in their order, one at each position; read like a std::set. They lie in blocks, and a copy shares the blocks that neither side changes.
-template <class K> class KeyframeList {
-public:
-    class const_iterator; // bidirectional
-    const_iterator begin() const;
-    const_iterator end() const;
-    bool empty() const { return mBlocks.empty(); }
-    std::size_t size() const;
-    const_iterator find(const TickTime& inTime) const;
-    const_iterator lower_bound(const TickTime& inTime) const;
-    const_iterator upper_bound(const TickTime& inTime) const;
 
-    bool insert(const K& inKeyframe);  // false: there is one at its position, which stays
-    bool erase(TickTime inPosition);   // by value: it may be that of the keyframe that goes. False: there was none
-    void Replace(const K& inKeyframe); // or inserts it
-    void Assign(std::vector<K> inKeyframes); // all anew, in any order; of several at one position the first stays
-    void MeasurePaths(const TickTime& inStart, const TickTime& inEnd); // points: the paths that begin in this range
-    bool operator==(const KeyframeList&) const = default;              // the same blocks
-private:
-    static constexpr std::size_t kBlockSize = std::max<std::size_t>(16, 8192 / sizeof(K)); // split at twice this
-    using Block = std::vector<K>;
-    Block&
-    Own(std::size_t inBlock); // for changing: copies the block, unless it is new here; only then has it one holder
-    void PathChanged(const TickTime& inPosition); // points: the keyframe before has to be measured again
-    std::vector<ObjectPtr<Block>> mBlocks;        // none is empty
-};
+/// The last time there is. Offsets can push keyframes beyond kTime_Max, so "all keyframes" reach as far as this.
+inline constexpr TickTime kLastTick = TickTime::TicksToTime(std::numeric_limits<SInt64>::max());
 
+/// The range of a parameter's values; at first, all that T can hold.
 template <class T> struct KeyframeBounds {
-    T mLowerBound = Ulvo::Limits<T>::Min(), mUpperBound = Ulvo::Limits<T>::Max();
-    T Clamp(const T& inValue) const // the upper bound wins; what is no number passes
-    {
-        const T& value = inValue < mLowerBound ? mLowerBound : inValue;
-        return mUpperBound < value ? mUpperBound : value;
-    }
+    T mLowerBound = Ulvo::Limits<T>::Min();
+    T mUpperBound = Ulvo::Limits<T>::Max();
+
+    /// Of crossed bounds the upper one wins. What is not a number passes.
+    T Clamp(const T& inValue) const { return std::min(std::max(inValue, mLowerBound), mUpperBound); }
+    bool operator==(const KeyframeBounds&) const = default;
 };
-template <> struct KeyframeBounds<UTF16String> { // none until they are set
+
+/// Strings are not limited until they get an upper bound.
+template <> struct KeyframeBounds<UTF16String> {
     UTF16String mLowerBound, mUpperBound;
+
     UTF16String Clamp(const UTF16String& inValue) const
     {
-        return mUpperBound.empty() ? inValue : std::min(mUpperBound, std::max(mLowerBound, inValue));
+        return mUpperBound.empty() ? inValue : std::min(std::max(inValue, mLowerBound), mUpperBound);
     }
+    bool operator==(const KeyframeBounds&) const = default;
 };
-template <> struct KeyframeBounds<Ulvo::ParamPoint<double>> { // what is infinite becomes the largest number
-    static double Clamp(double inValue)
-    {
-        return std::clamp(inValue, Ulvo::Limits<double>::Min(), Ulvo::Limits<double>::Max());
-    }
-    Ulvo::ParamPoint<double> Clamp(const Ulvo::ParamPoint<double>& inValue) const
-    {
-        return {Clamp(inValue.x), Clamp(inValue.y)};
-    }
-};
-template <> struct KeyframeBounds<ZB::BinaryData> {
-    const ZB::BinaryData& Clamp(const ZB::BinaryData& inValue) const { return inValue; }
-};
-using PointBounds = KeyframeBounds<Ulvo::ParamPoint<double>>;
-using ArbBounds = KeyframeBounds<ZB::BinaryData>;
 
-class CachedText { // made by the first who asks, on any thread. A copy has none
+/// Points are only kept finite.
+template <> struct KeyframeBounds<PointValue> {
+    PointValue Clamp(const PointValue& inValue) const
+    {
+        const KeyframeBounds<double> finite;
+        return {finite.Clamp(inValue.x), finite.Clamp(inValue.y)};
+    }
+    bool operator==(const KeyframeBounds&) const = default;
+};
+
+template <> struct KeyframeBounds<BinaryData> {
+    BinaryData Clamp(const BinaryData& inValue) const { return inValue; }
+    bool operator==(const KeyframeBounds&) const = default;
+};
+
+using PointBounds = KeyframeBounds<PointValue>;
+using ArbBounds = KeyframeBounds<BinaryData>;
+
+/// A text that the first who asks for it makes, on any thread. A copy begins without it.
+class CachedText {
 public:
     CachedText() = default;
     CachedText(const CachedText&) {}
-    CachedText& operator=(const CachedText&)
-    {
-        delete mText.exchange(nullptr);
-        return *this;
-    }
+    CachedText& operator=(const CachedText&) = delete;
     ~CachedText() { delete mText.load(); }
-    template <class F> const std::string& Get(F inMake) const;
+
+    template <class F> const std::string& Get(F inMake) const
+    {
+        const std::string* text = mText.load();
+        if (text) return *text;
+        auto made = std::make_unique<const std::string>(inMake());
+        return mText.compare_exchange_strong(text, made.get()) ? *made.release() : *text;
+    }
 
 private:
     mutable std::atomic<const std::string*> mText{nullptr};
 };
 
-template <class T> struct KeyframeStorage { // all that reading a parameter may need
+/// A stamp that differs from every earlier one.
+SInt64 ClockTicks();
+
+/// All that reading a parameter may need. A storage that a parameter has published never changes: an edit works on a
+/// copy, which then takes its place. Snapshots, clones and undo steps are storages that somebody kept.
+/// The operations that change it are those of IComponentParamPrivate, without their checks and messages.
+template <class T> struct KeyframeStorage {
     using K = ParamKeyframe<T>;
+
     KeyframeList<K> mKeyframes;
     K mStartKeyframe{kTime_Min};
-    bool mIsTimeVarying = true, mIsLocked = false, mDiscontinuousInterpolate = false;
+    bool mIsTimeVarying = true;
+    bool mIsLocked = false;
+    bool mDiscontinuousInterpolate = false;
     ImmutableString mName;
-    SInt32 mParameterControlType = 17, mParameterGroupControlType = 0;
+    SInt32 mParameterControlType = kParamControlType_Unspecified;
+    SInt32 mParameterGroupControlType = 0;
+    T mCurrentValue{}; // what ZB::IControl sets; an audio parameter has an object of its own for it
     KeyframeBounds<T> mBounds;
-    SInt64 mTimestamp = 0; // audio: when keyframes last changed
+    SInt64 mTimestamp = 0; // of an audio parameter: when its keyframes last changed
     CachedText mText;
 
-    const K* FindNearest(const TickTime& inTime, const TickTime& inMaxDistance) const; // null: none, here and below
+    /// Whether values come from the keyframes, and not from the start value.
+    bool IsKeyframed() const { return mIsTimeVarying && !mKeyframes.empty(); }
+
+    /// Null when no keyframe is so near.
+    const K* FindNearest(const TickTime& inTime, const TickTime& inMaxDistance) const;
     const K* FindNear(const TickTime& inTime) const { return FindNearest(inTime, kMinKeyframeDistance); }
-    void AddKeyframe(const K& inKeyframe); // these as the operations of IComponentParamPrivate
+
+    /// The time of the keyframe that a time means; the time itself when it means none.
+    TickTime Snap(const TickTime& inTime) const;
+
+    void AddKeyframe(const K& inKeyframe);
     void UpdateKeyframe(K inKeyframe);
     void MoveKeyframe(K inKeyframe, const TickTime& inNewTime);
-    void OffsetKeyframes(const TickTime& inOffset);
-    bool RemoveKeyframeRange(const TickTime& inStart, const TickTime& inEnd); // false: nothing changed, both
+    void ShiftKeyframes(const TickTime& inFromTime, const TickTime& inOffset);
+
+    /// False: no keyframe changed.
     bool RefreshKeyframes(const TickTime& inTime, SInt32 inBefore, SInt32 inAfter);
+
+    /// Makes the changes that lead from one storage to another. What the two agree in stays as it is here.
     void Change(const KeyframeStorage& inFrom, const KeyframeStorage& inTo);
 };
+
 }

@@ -3,54 +3,19 @@
 #include <CV/Core/ISerializeable.h>
 #include <CV/Core/StoredPart.h>
 #include <CV/Core/Types.h>
+#include <Component/ComponentParamEditorImpl.h>
 #include <Component/ComponentParamImpl.h>
 #include <Component/IComponentParamPrivate.h>
-#include <Component/KeyframeStorage.h>
+#include <Component/KeyframeSerializer.h>
 #include <Core/Node.h>
 #include <UlvoFoundation/Object.h>
 #include <Zephyrbase/Control.h>
-#include <Zephyrbase/ParamValue.h>
 
 namespace CV {
-class IComponentParamPrivate;
-using IComponentParamPrivateRef = InterfaceRef<IComponentParamPrivate>;
-}
-namespace CV {
-class ComponentParamEditorImpl
-    : public IComponentParamEditor { // every Create… once, for all kinds; in a source of its own
-public:
-    using Interfaces = Ulvo::InterfaceList<ComponentParamEditorImpl, IComponentParamEditor>;
-    IActionRef CreateSetTimeVaryingAction(bool inTimeVarying) override;
-    IActionRef CreateSetLockedAction(bool inLocked) override;
-    IActionRef CreateSetValueAction(const ZB::KeyframeBase& inKeyframe) override;
-    IActionRef CreateAddKeyframeAction(const ZB::KeyframePtr& inKeyframe) override;
-    IActionRef CreateAddKeyframeAction(const ZB::KeyframeBase& inKeyframe) override;
-    IActionRef CreateAddKeyframeVectorAction(const ZB::KeyframeVectorBase& inKeyframes) override;
-    IActionRef CreateRemoveKeyframeAction(const TickTime& inTime) override;
-    IActionRef CreateRemoveKeyframeRangeAction(const TickTime& inStart, const TickTime& inEnd) override;
-    IActionRef CreateUpdateKeyframeAction(const ZB::KeyframePtr& inKeyframe) override;
-    IActionRef CreateUpdateKeyframeAction(const ZB::KeyframeBase& inKeyframe) override;
-    IActionRef CreateMoveKeyframeAction(const ZB::KeyframeBase& inKeyframe, const TickTime& inNewTime,
-                                        double inValueDelta) override;
-    IActionRef CreateMoveSegmentAction(const TickTime& inTime, double inValueDelta) override;
-    IActionRef CreateRippleAction(const TickTime& inPosition, const TickTime& inOffset) override;
-    IActionRef CreateRestoreKeyframeAction(const TickTime& inTime) override;
-    IActionRef CreateRemapKeyframeTimesAction(const ZB::ITimeTransformRef& inFromTimeTransform,
-                                              const ZB::ITimeTransformRef& inToTimeTransform) override;
-    IActionRef CreateOffsetKeyframesAction(const TickTime& inOffset) override;
 
-protected:
-    ComponentParamEditorImpl(const char* inTypeText, bool inIsAudio) : mTypeText(inTypeText), mIsAudio(inIsAudio) {}
-    void
-    CheckType(ZB::ParamType inType,
-              const char*
-                  inArgument); // the contract of all that take a value: "inKeyframe->GetType() == BaseClass::GetType()"
-private:
-    const char* const mTypeText; // its right side; "GetType()" for points, data and audio
-    const bool mIsAudio;         // needs the data lock to set time varying, locked and the value, and to offset
-};
-
-// A parameter of the model, but for what a kind has of its own
+/// A parameter of the model: a node with its edits, its control and its place in documents. Video, point, data, time
+/// and audio parameters derive from it, and override what they have of their own; what only some of them can do is
+/// refused or ignored here. Those with bounds also list ZB::IControl. Edits belong to the main thread.
 template <class T>
 class KeyframedParam : public ComponentParamImpl<T>,
                        public ZB::IControl,
@@ -61,14 +26,22 @@ class KeyframedParam : public ComponentParamImpl<T>,
 public:
     using typename ComponentParamImpl<T>::K;
     using typename ComponentParamImpl<T>::Storage;
+    using typename ComponentParamImpl<T>::StoragePtr;
     using Interfaces = Ulvo::InterfaceList<KeyframedParam, ComponentParamImpl<T>, ComponentParamEditorImpl,
                                            IComponentParamPrivate, ISerializeable, NodeWithNoChildren>;
     using ComponentParamEditorImpl::CreateSetValueAction; // properties have one too
     using ComponentParamImpl<T>::GetValue;                // ZB::IControl has one too
-    bool IsRangeLocked() const { return mRangeLocked; }
-    void CopyInit(const KeyframedParam& inSource); // shares the keyframes, copies the control's value
 
-    // What a kind refuses is an assertion here
+    bool IsRangeLocked() const { return mRangeLocked; }
+
+    void SetName(const ImmutableString& inName) override { SetName(inName, /*inNotify=*/true); }
+
+    void SetStartValue(const ZB::ParamValueBase& inValue) override;
+    void SetUpperUIBound(const ZB::ParamValueBase& inUpperBound) override;
+    void SetLowerUIBound(const ZB::ParamValueBase& inLowerBound) override;
+    void WriteAutomation(const ICompoundActionRef&, const TickTime&, const TickTime&) override {}
+    void FlushAutomation(const TickTime&, const TickTime&) override {}
+
     ZB::KeyframeVectorPtr GetKeyframeVector(const TickTime& inStart, const TickTime& inEnd) const override;
     void ReplaceKeyframes(const ZB::KeyframeVectorBase& inKeyframes) override;
     void SetTimeVarying(bool inTimeVarying, bool inNotify) override;
@@ -83,10 +56,10 @@ public:
     void RemoveKeyframeRange(const TickTime& inStartTime, const TickTime& inEndTime) override;
     void UpdateKeyframe(const ZB::KeyframeBase& inKeyframe) override;
     void MoveKeyframe(const ZB::KeyframeBase& inKeyframe, const TickTime& inNewTime) override;
+    void ShiftKeyframes(const TickTime& inFromTime, const TickTime& inOffset) override;
     void OffsetKeyframes(const TickTime& inOffset) override;
     void RefreshKeyframes(const TickTime& inTime, SInt32 inBefore, SInt32 inAfter) override;
-    ParamState GetState() const override;
-    void ChangeState(const ParamState& inFrom, const ParamState& inTo) override;
+    IUndoableRef PrepareEdit(const std::function<void()>& inEdit) override;
     void SetParameterControlType(SInt32 inControlType) override;
     void SetParameterGroupControlType(SInt32 inGroupControlType) override;
     void SetUnitsString(const ImmutableString& inUnits) override;
@@ -94,41 +67,90 @@ public:
     void SetUpperBound(const ZB::ParamValueBase& inUpperBound) override;
     void SetLowerBound(const ZB::ParamValueBase& inLowerBound) override;
     void ReplaceControl(ZB::ParamValuePtr inParamValue, bool inKeepValue) override;
-    ZB::ParamValuePtr GetControl() const override;
-    void SetArbitraryData(const IVideoFilterArbDataRef& inArbitraryData) override;
-    void CollectIndexReferences(std::set<SInt32>& ioIndices) const override;
-    void SetInverted(bool inInverted) override;
-    SInt32 GetParameterID() const override;
-    void SetParameterID(SInt32 inID) override;
+    ZB::ParamValuePtr GetControl() const override { return nullptr; }
+    void SetArbitraryData(const IVideoFilterArbDataRef&) override {}
+    void CollectIndexReferences(std::set<SInt32>&) const override {}
+    void SetInverted(bool) override {}
+    SInt32 GetParameterID() const override { return mParameterID; }
+    void SetParameterID(SInt32 inID) override { mParameterID = inID; }
     void SetName(const ImmutableString& inName, bool inNotify) override;
+
     void GetUpperBound(ZB::ParamValueBase& outUpperBound) const override;
     void GetLowerBound(ZB::ParamValueBase& outLowerBound) const override;
     void GetUpperUIBound(ZB::ParamValueBase& outUpperBound) const override;
     void GetLowerUIBound(ZB::ParamValueBase& outLowerBound) const override;
     void GetValue(ZB::ParamValueBase& outValue) const override;
     void SetValue(const ZB::ParamValueBase& inValue) override;
-    void OnControlValueChanged() override;
+    void OnControlValueChanged() override {}
     UTF16String GetValueString() const override;
     UTF16String GetUnitsString() const override;
-    void SetStartValue(const ZB::ParamValueBase& inValue) override;
-    void SetUpperUIBound(const ZB::ParamValueBase& inUpperBound) override;
-    void SetLowerUIBound(const ZB::ParamValueBase& inLowerBound) override;
-    void WriteAutomation(const ICompoundActionRef& ioActions, const TickTime& inStart, const TickTime& inEnd) override;
-    void FlushAutomation(const TickTime& inStart, const TickTime& inEnd) override;
-    void SetName(const ImmutableString& inName) override;
 
 protected:
-    KeyframedParam(const char* inClassName, const char* inTypeText, bool inIsAudio = false);
-    void SerializeFields(StoredPart& ioPart, UInt32 inOldest, UInt32 inFullFormSince, bool inIsTrimmed);
-    void SendParamChangedMessage() { this->Notify(ParamChangedMessage(IComponentParamRef(this))); }
-    // Every edit of keyframes. inEdit changes the storage and answers whether it did; a locked parameter stays as it is
-    template <class F> void Edit(const char* inLockName, bool inNotify, F inEdit);
-    virtual bool IsAnnounced(bool /* inChanged */) const { return true; }
+    explicit KeyframedParam(const char* inClassName, Medium inMedium = Medium::kVideo);
 
-    KeyframeBounds<T> mUIBounds;
-    ObjectPtr<ZB::ParamValue<T>> mControlValue; // null while it is 0
+    /// Makes a new parameter a copy of another one. The two share their keyframes until one is edited.
+    void CopyInit(const KeyframedParam& inSource);
+
+    /// The stored fields of every kind but audio.
+    void SerializeFields(StoredPart& ioPart, UInt32 inOldestVersion, const KeyframeTextFormat& inFormat);
+
+    /// Reads or writes the keyframes of ioStorage. After reading it becomes the parameter's storage, so this comes
+    /// after its other fields.
+    void SerializeKeyframes(StoredPart& ioPart, const ObjectPtr<Storage>& ioStorage,
+                            const KeyframeTextFormat& inFormat);
+
+    /// In a draft, it leaves the message to the step that is being prepared.
+    virtual void SendParamChangedMessage();
+
+    /// Every edit of keyframes, which a locked parameter ignores. inEdit answers whether it has changed something.
+    template <class F> void Edit(const char* inLockName, bool inNotify, F inEdit);
+
+    /// Whether an edit of keyframes or of the start value is worth a message.
+    virtual bool IsAnnounced(bool inHasChanged) const { return true; }
+
+    /// Called when the start value has been set, and when an undo step has changed it.
+    virtual void OnStartValueSet() {}
+
+    /// Called with each value that is stored without being limited. inName is what a report calls it.
+    virtual void CheckValue(const T& inValue, const char* inName) const {}
+
+    /// Makes the changes that lead from one storage to another, without a message.
+    void ChangeStorage(const StoragePtr& inFrom, const StoragePtr& inTo);
+
+    static const T& GetValueOf(const ZB::KeyframeBase& inKeyframe) { return static_cast<const K&>(inKeyframe).mValue; }
+    static T GetValueOf(const ZB::ParamValueBase& inValue)
+    {
+        return static_cast<const ZB::ParamValue<T>&>(inValue).GetValue();
+    }
+    static void PutValue(const T& inValue, ZB::ParamValueBase& outValue)
+    {
+        static_cast<ZB::ParamValue<T>&>(outValue).SetValue(inValue);
+    }
+
     ImmutableString mUnitsString;
-    SInt32 mParameterID = kInvalidParameterID;
     bool mRangeLocked = false;
+
+private:
+    struct EditStep;
+
+    void StoreStartValue(const T& inValue);
+    void InsertKeyframes(const char* inLockName, const std::vector<K>& inKeyframes, const K* inStartKeyframe);
+    void AssertTimeVarying() const;
+
+    SInt32 mParameterID = kInvalidParameterID;
+    KeyframeBounds<T> mUIBounds;
 };
+
+/// A kind's Clone, by its CopyInit.
+template <class Param> IComponentParamRef CloneParam(const Param& inSource)
+{
+    const auto copy = Ulvo::MakeObject<Param>();
+    copy->CopyInit(inSource);
+    return copy;
+}
+
+#define CV_DECLARE(T) extern template class KeyframedParam<T>;
+CV_FOR_EACH_PARAM_TYPE(CV_DECLARE)
+#undef CV_DECLARE
+
 }

@@ -1,6 +1,7 @@
 #include <CV/Clip/IChildClip.h>
 #include <CV/Clip/IClip.h>
 #include <CV/Clip/IMasterClip.h>
+#include <CV/Component/IComponentParam.h>
 #include <CV/Content/IContent.h>
 #include <CV/Core/ChangeMessage.h>
 #include <CV/Core/INode.h>
@@ -38,6 +39,7 @@ void RegisterMessagePoolers()
                       ProxyDeletedFromPoolMessage, ProjectDirtyMessage, ProjectItemClipChangedMessage,
                       ProjectItemRenamedMessage, ProjectStructureChangedMessage, SequenceChangedMessage,
                       SequenceInfoChangedMessage, SequenceNameChangedMessage, SequenceStructureChangedMessage>();
+    RegisterPoolersOf<ParamChangedMessage>();
     RegisterPoolersOf<DVDMarkerChangedMessage, DVDMarkersChangedMessage>();
     RegisterPoolersOf<TrackItemChangedMessage, TrackItemInfoChangedMessage, TrackItemLinkStatusChangedMessage,
                       TrackItemGroupStatusChangedMessage, TrackItemMuteChangedMessage, TrackItemLockChangedMessage,

@@ -1,0 +1,210 @@
+#include <Component/Action/ComponentParamActions.h>
+#include <Component/CreateComponentParam.h>
+#include <Core/Action.h>
+#include <algorithm>
+
+namespace CV {
+namespace {
+
+// The automatic data of a keyframe depends on up to two others on each side.
+constexpr SInt32 kReach = 2;
+constexpr SInt32 kSegmentReach = kReach + 1;
+constexpr SInt32 kAllKeyframes = IComponentParamPrivate::kAllKeyframes;
+
+void RefreshAll(const IComponentParamPrivateRef& inParam)
+{
+    inParam->RefreshKeyframes(kTime_Zero, kAllKeyframes, kAllKeyframes);
+}
+
+/// The times of the keyframes on both sides of a time; kTime_Invalid where there is none.
+struct Surroundings {
+    Surroundings(const IComponentParamRef& inParam, const TickTime& inTime) : mPrevious(inTime), mNext(inTime)
+    {
+        inParam->FindPreviousKeyframe(mPrevious);
+        inParam->FindNextKeyframe(mNext);
+    }
+    TickTime mPrevious, mNext;
+};
+
+/// The time of a parameter's only keyframe; kTime_Invalid when it has none, or several.
+TickTime FindOnlyKeyframe(const IComponentParamRef& inParam)
+{
+    TickTime first = kTime_Invalid;
+    inParam->FindNextKeyframe(first);
+    return first != kTime_Invalid && Surroundings(inParam, first).mNext == kTime_Invalid ? first : kTime_Invalid;
+}
+
+/// An offset is undone by its opposite, so the history need not keep a copy of every keyframe.
+struct OffsetKeyframes {
+    IComponentParamPrivateRef mParam;
+    TickTime mOffset;
+    void Do() { mParam->OffsetKeyframes(mOffset); }
+    void Undo() { mParam->OffsetKeyframes(-mOffset); }
+};
+
+}
+
+void CommitParamEdit(const ITransactionRef& inTransaction, const IComponentParamPrivateRef& inParam,
+                     const std::function<void()>& inEdit)
+{
+    inTransaction->AddUndoable(inParam->PrepareEdit(inEdit));
+}
+
+void ComponentSetTimeVaryingAction::Commit(const ITransactionRef& inTransaction) const
+{
+    CommitParamEdit(inTransaction, mParam, [this] { mParam->SetTimeVarying(mTimeVarying, /*inNotify=*/true); });
+}
+
+void ComponentSetLockedAction::Commit(const ITransactionRef& inTransaction) const
+{
+    CommitParamEdit(inTransaction, mParam, [this] { mParam->SetLocked(mLocked); });
+}
+
+void ComponentSetValueAction::Commit(const ITransactionRef& inTransaction) const
+{
+    CommitParamEdit(inTransaction, mParam, [this] { mParam->SetStartValue(*mValue); });
+}
+
+void ComponentAddKeyframeAction::Commit(const ITransactionRef& inTransaction) const
+{
+    CommitParamEdit(inTransaction, mParam, [this] {
+        mParam->AddKeyframe(*mKeyframe, /*inNotify=*/true);
+        mParam->RefreshKeyframes(mKeyframe->mPosition, kReach, kReach);
+    });
+}
+
+void ComponentAddKeyframeVectorAction::Commit(const ITransactionRef& inTransaction) const
+{
+    CommitParamEdit(inTransaction, mParam, [this] {
+        mParam->AddKeyframeVector(*mKeyframes);
+        RefreshAll(mParam);
+    });
+}
+
+void ComponentReplaceKeyframesAction::Commit(const ITransactionRef& inTransaction) const
+{
+    CommitParamEdit(inTransaction, mParam, [this] {
+        mParam->ReplaceKeyframes(*mKeyframes);
+        RefreshAll(mParam);
+    });
+}
+
+void ComponentRemoveKeyframeAction::Commit(const ITransactionRef& inTransaction) const
+{
+    CommitParamEdit(inTransaction, mParam, [this] {
+        if (IComponentParamRef(mParam)->KeyframeExists(mTime)) mParam->RemoveKeyframe(mTime);
+        mParam->RefreshKeyframes(mTime, kReach, kReach);
+    });
+}
+
+void ComponentRemoveKeyframeRangeAction::Commit(const ITransactionRef& inTransaction) const
+{
+    CommitParamEdit(inTransaction, mParam, [this] {
+        mParam->RemoveKeyframeRange(mStart, mEnd);
+        RefreshAll(mParam);
+    });
+}
+
+void ComponentUpdateKeyframeAction::Commit(const ITransactionRef& inTransaction) const
+{
+    CommitParamEdit(inTransaction, mParam, [this] {
+        if (IComponentParamRef(mParam)->IsTimeVarying()) mParam->UpdateKeyframe(*mKeyframe);
+        else mParam->SetStartValue(*mKeyframe);
+        mParam->RefreshKeyframes(mKeyframe->mPosition, kReach, kReach);
+    });
+}
+
+void ComponentMoveKeyframeAction::Commit(const ITransactionRef& inTransaction) const
+{
+    CommitParamEdit(inTransaction, mParam, [this] {
+        const IComponentParamRef param(mParam);
+        const TickTime oldTime = mKeyframe->mPosition;
+        const Surroundings before(param, oldTime);
+
+        // A switch with one keyframe shows one value all along, so its start value goes with it.
+        const ZB::KeyframePtr keyframe = CopyKeyframe(*mKeyframe);
+        const bool isSwitched = AddToKeyframeValue(*keyframe, mValueDelta) && param->GetType() == ZB::kParamType_Bool;
+        if (isSwitched && FindOnlyKeyframe(param) != kTime_Invalid) mParam->SetStartValue(*keyframe);
+
+        mParam->MoveKeyframe(*keyframe, mNewTime);
+        mParam->RefreshKeyframes(oldTime, kReach, kReach);
+
+        const Surroundings after(param, mNewTime);
+        const bool hasNewPrevious = after.mPrevious != kTime_Invalid && after.mPrevious != before.mPrevious;
+        const bool hasNewNext = after.mNext != kTime_Invalid && after.mNext != before.mNext;
+        if (hasNewPrevious || hasNewNext) mParam->RefreshKeyframes(mNewTime, kReach, kReach);
+    });
+}
+
+void ComponentMoveSegmentAction::Commit(const ITransactionRef& inTransaction) const
+{
+    CommitParamEdit(inTransaction, mParam, [this] {
+        const IComponentParamRef param(mParam);
+        const auto moveStartValue = [&] {
+            const ZB::KeyframePtr value = param->GetStartValue();
+            AddToKeyframeValue(*value, mValueDelta);
+            mParam->SetStartValue(*value);
+        };
+        const auto moveKeyframe = [&](const TickTime& inTime) {
+            if (inTime == kTime_Invalid) return;
+            const ZB::KeyframePtr keyframe = param->GetKeyframe(inTime);
+            AddToKeyframeValue(*keyframe, mValueDelta);
+            mParam->UpdateKeyframe(*keyframe);
+        };
+
+        const Surroundings segment(param, mTime);
+        if (const TickTime only = FindOnlyKeyframe(param); only != kTime_Invalid) {
+            moveStartValue();
+            moveKeyframe(only);
+        } else {
+            if (segment.mPrevious == kTime_Invalid) moveStartValue();
+            moveKeyframe(segment.mPrevious);
+            if (param->GetType() != ZB::kParamType_Bool) moveKeyframe(segment.mNext); // a switch holds until then
+        }
+        mParam->RefreshKeyframes(mTime, kSegmentReach, kSegmentReach);
+    });
+}
+
+void ComponentRefreshKeyframeDataAction::Commit(const ITransactionRef& inTransaction) const
+{
+    CommitParamEdit(inTransaction, mParam, [this] { mParam->RefreshKeyframes(mTime, mBefore, mAfter); });
+}
+
+void OffsetKeyframesAction::Commit(const ITransactionRef& inTransaction) const
+{
+    AddStep(inTransaction, OffsetKeyframes{mParam, mOffset});
+}
+
+IActionRef CreateOffsetKeyframesAction(const IComponentParamPrivateRef& inParam, const TickTime& inOffset,
+                                       bool inNeedsNoDataLock)
+{
+    return CreateAction(OffsetKeyframesAction{inParam, inOffset}, inNeedsNoDataLock);
+}
+
+ComponentParamRippleAction::ComponentParamRippleAction(const IComponentParamRef& inParam, const TickTime& inPosition,
+                                                       const TickTime& inOffset)
+    : mParam(inParam), mPosition(inPosition), mOffset(inOffset)
+{
+    QELCORE_REQUIRE(inParam != NULL);
+    QELCORE_REQUIRE(inPosition >= qelmediatypes::kTime_Zero);
+}
+
+void ComponentParamRippleAction::Commit(const ITransactionRef& inTransaction) const
+{
+    // Most parameters of a sequence have no keyframes, and a ripple meets them all.
+    if (mOffset == kTime_Zero || IComponentParamRef(mParam)->IsEmpty()) return;
+
+    CommitParamEdit(inTransaction, mParam, [this] {
+        if (mOffset > kTime_Zero) {
+            mParam->ShiftKeyframes(mPosition, mOffset);
+            mParam->RefreshKeyframes(mPosition, kReach, kAllKeyframes);
+            return;
+        }
+        const TickTime position = std::max(mPosition, -mOffset); // no time is taken out before zero
+        mParam->RemoveKeyframeRange(position + mOffset, position);
+        mParam->ShiftKeyframes(position, mOffset);
+        RefreshAll(mParam);
+    });
+}
+
+}

@@ -1,0 +1,504 @@
+#include "AudioComponentParam.h"
+#include "AutomationWriter.h"
+#include <CV/Core/ClassIDs.h>
+#include <CV/Corvel/Corvel.h>
+#include <CV/Corvel/PreferenceKeys.h>
+#include <Component/CreateComponentParam.h>
+#include <Core/Action.h>
+#include <Core/CreatableClass.h>
+
+namespace CV {
+namespace {
+
+constexpr float kDefaultAutomatchSeconds = 1;
+
+/// Counts up for as long as it exists.
+class ScopedCount {
+public:
+    explicit ScopedCount(std::atomic<SInt32>& ioCount) : mCount(ioCount) { ++mCount; }
+    ~ScopedCount() { --mCount; }
+    ScopedCount(const ScopedCount&) = delete;
+
+private:
+    std::atomic<SInt32>& mCount;
+};
+
+AutomationRecorder::State GetFirstState(SInt32 inMode, bool inReadOnly, bool inHasKeyframes)
+{
+    if (inMode <= kAutomationMode_Off || inMode > kAutomationMode_Write) return AutomationRecorder::kState_Off;
+    if (inReadOnly) return AutomationRecorder::kState_ReadFollowing;
+    switch (inMode) {
+    case kAutomationMode_Latch: return AutomationRecorder::kState_LatchArmed;
+    case kAutomationMode_Touch: return AutomationRecorder::kState_TouchArmed;
+    case kAutomationMode_Write: return AutomationRecorder::kState_WriteArmed;
+    }
+    return inHasKeyframes ? AutomationRecorder::kState_ReadFollowing : AutomationRecorder::kState_ReadStatic;
+}
+
+}
+
+template <class T>
+AudioComponentParam<T>::AudioComponentParam()
+    : KeyframedParam<T>("AudioComponentParam", ComponentParamEditorImpl::Medium::kAudio)
+{
+    this->Write("AudioComponentParam::AudioComponentParam",
+                [](Storage& ioStorage) { ioStorage.mTimestamp = ClockTicks(); });
+}
+
+template <class T>
+void AudioComponentParam<T>::Init(const ImmutableString& inName, const ImmutableString& inUnits,
+                                  const ZB::ParamValueBase& inLowerBound, const ZB::ParamValueBase& inUpperBound,
+                                  SInt32 inControlType)
+{
+    this->SetUpperUIBound(inUpperBound);
+    this->SetLowerUIBound(inLowerBound);
+    this->mUnitsString = inUnits;
+    const T lowerBound = this->GetValueOf(inLowerBound), upperBound = this->GetValueOf(inUpperBound);
+    const T startValue = GetControlValue();
+    this->Write("AudioComponentParam::Init", [&](Storage& ioStorage) {
+        ioStorage.mName = inName;
+        ioStorage.mBounds = {std::min(lowerBound, upperBound), upperBound};
+        ioStorage.mParameterControlType = inControlType;
+        ioStorage.mStartKeyframe.mValue = startValue;
+    });
+}
+
+template <class T> void AudioComponentParam<T>::CopyInit(const AudioComponentParam& inSource)
+{
+    KeyframedParam<T>::CopyInit(inSource);
+    mControlValue = std::static_pointer_cast<Control>(inSource.GetTypedControl()->Clone());
+    mAutomationMode = inSource.mAutomationMode.load();
+    mIsInverted = inSource.mIsInverted;
+    mWriteLeadInKeyframe = inSource.mWriteLeadInKeyframe;
+    mWriteLeadOutKeyframe = inSource.mWriteLeadOutKeyframe;
+    mRemoveFromWriteStart = inSource.mRemoveFromWriteStart;
+}
+
+template <class T> bool AudioComponentParam<T>::IsEmpty() const
+{
+    return KeyframedParam<T>::IsEmpty() && !GetRecorder();
+}
+
+template <class T>
+T AudioComponentParam<T>::GetValueIn(const Storage& inStorage, const TickTime& inTime,
+                                     ZB::KeyframeCacheBase* ioCache) const
+{
+    K keyframe;
+    this->Evaluate(inStorage, inTime, this->GetTypedCache(ioCache), keyframe);
+    return keyframe.mValue;
+}
+
+template <class T>
+void AudioComponentParam<T>::GetValue(const TickTime& inTime, ZB::KeyframeCacheBase* ioCache,
+                                      ZB::KeyframeBase* outKeyframe) const
+{
+    this->RequireKeyframe(outKeyframe);
+    static_cast<K&>(*outKeyframe).mValue = GetValueIn(*this->Read(), inTime, ioCache);
+    outKeyframe->mPosition = inTime;
+}
+
+template <class T> void AudioComponentParam<T>::MakeLeadingKeyframe(K& ioKeyframe, const T& inStartValue) const
+{
+    KeyframedParam<T>::MakeLeadingKeyframe(ioKeyframe, inStartValue);
+    if constexpr (std::is_same_v<T, bool>) ioKeyframe.mValue = inStartValue; // the first keyframe is the first change
+}
+
+template <class T>
+double AudioComponentParam<T>::InterpolateVelocity(const Storage& inStorage, const TickTime& inTime) const
+{
+    return inStorage.mIsTimeVarying ? KeyframedParam<T>::InterpolateVelocity(inStorage, inTime) : 0;
+}
+
+template <class T> std::string AudioComponentParam<T>::AsUTF8String() const
+{
+    QELCORE_ASSERT(false, "AsUTF8String: an audio parameter has no text.");
+    return {};
+}
+
+template <class T> void AudioComponentParam<T>::SetOfflineBinaryKeyframeInfo(const BinaryKeyframeInfo& inInfo)
+{
+    this->Write("AudioComponentParam::SetOfflineBinaryKeyframeInfo", [&](Storage& ioStorage) {
+        ioStorage.mStartKeyframe.mPosition = inInfo.mStartPosition;
+        for (const auto& [time, data] : inInfo.mKeyframes) ioStorage.mKeyframes.insert(K(time));
+    });
+}
+
+template <class T> auto AudioComponentParam<T>::GetTypedControl() const -> ObjectPtr<Control>
+{
+    const std::lock_guard lock(mPointerLock);
+    return mControlValue;
+}
+
+template <class T> void AudioComponentParam<T>::ReplaceControl(ZB::ParamValuePtr inParamValue, bool inKeepValue)
+{
+    QELCORE_REQUIRE(inParamValue != NULL);
+    this->CheckType(inParamValue->GetType(), "inParamValue->GetType()");
+    auto control = std::static_pointer_cast<Control>(std::move(inParamValue));
+    if (inKeepValue) control->SetValue(GetControlValue());
+    const std::lock_guard lock(mPointerLock);
+    mControlValue.swap(control);
+}
+
+template <class T> void AudioComponentParam<T>::StoreControlValue(T inValue)
+{
+    const ScopedCount quiet(mValueNotificationDepth);
+    GetTypedControl()->SetValue(inValue);
+}
+
+template <class T> void AudioComponentParam<T>::StoreAsStartValue(T inValue)
+{
+    if (this->Read()->mStartKeyframe.mValue == inValue) return;
+    this->Write("AudioComponentParam::StoreAsStartValue",
+                [&](Storage& ioStorage) { ioStorage.mStartKeyframe.mValue = inValue; });
+}
+
+template <class T> void AudioComponentParam<T>::OnStartValueSet()
+{
+    StoreControlValue(this->Read()->mStartKeyframe.mValue);
+}
+
+template <class T> void AudioComponentParam<T>::GetValue(ZB::ParamValueBase& outValue) const
+{
+    this->CheckType(outValue.GetType(), "outValue.GetType()");
+    this->PutValue(this->Read()->mBounds.Clamp(GetControlValue()), outValue);
+}
+
+template <class T> void AudioComponentParam<T>::SetValue(const ZB::ParamValueBase& inValue)
+{
+    this->CheckType(inValue.GetType(), "inValue.GetType()");
+    StoreControlValue(this->Read()->mBounds.Clamp(this->GetValueOf(inValue)));
+    if (!this->IsTimeVarying()) StoreAsStartValue(GetControlValue());
+}
+
+template <class T> void AudioComponentParam<T>::OnControlValueChanged()
+{
+    const ObjectPtr<AutomationRecorder> recorder = GetRecorder();
+    if (recorder) recorder->Release();
+    if (!this->Read()->mKeyframes.empty()) return;
+    if (recorder) {
+        mChangedWhileRendering = true;
+        return;
+    }
+    StoreAsStartValue(GetControlValue());
+    if (mValueNotificationDepth == 0) SendParamChangedMessage();
+}
+
+template <class T> void AudioComponentParam<T>::SendParamChangedMessage()
+{
+    const ScopedCount quiet(mValueNotificationDepth);
+    KeyframedParam<T>::SendParamChangedMessage();
+}
+
+template <class T> void AudioComponentParam<T>::CheckValue(const T& inValue, const char* inName) const
+{
+    const KeyframeBounds<T> bounds = this->Read()->mBounds;
+    if (Ulvo::IsWithinRange(inValue, bounds.mLowerBound, bounds.mUpperBound)) return;
+    static std::atomic<bool> sReported;
+    const char* const rule =
+        inValue >= bounds.mLowerBound ? " <= mUpperBound.GetValue()" : " >= mLowerBound.GetValue()";
+    qelcore::debug::BreakAfterAssertDialog(sReported, std::string(inName) + rule,
+                                           "A keyframe lies outside the bounds.");
+}
+
+template <class T>
+void AudioComponentParam<T>::RemoveKeyframeRange(const TickTime& inStartTime, const TickTime& inEndTime)
+{
+    const StoragePtr storage = this->Read();
+    const bool isIgnored = storage->mIsLocked || inEndTime <= inStartTime;
+    QELCORE_CONTRACT(isIgnored || inStartTime >= storage->mStartKeyframe.mPosition,
+                     "inStartTime >= mKeyframeStorage->mStartKeyframe.GetPosition()",
+                     qelcore::config::kInputContractViolation);
+    KeyframedParam<T>::RemoveKeyframeRange(inStartTime, inEndTime);
+}
+
+template <class T> void AudioComponentParam<T>::SetArbitraryData(const IVideoFilterArbDataRef&)
+{
+    QELCORE_ASSERT(false, "Audio filters cannot have arbitrary data.");
+}
+
+template <class T> void AudioComponentParam<T>::SetParameterID(SInt32)
+{
+    QELCORE_ASSERT(0, "An audio parameter has no ID.");
+}
+
+template <class T> void AudioComponentParam<T>::AppendHashData(AudioHashAccumulator& ioData, bool) const
+{
+    const StoragePtr storage = this->Read();
+    if (!storage->mKeyframes.empty()) ioData.AddValue(storage->mTimestamp);
+    ioData.AddValue(storage->mStartKeyframe.mValue);
+    ioData.AddValue(storage->mIsTimeVarying);
+    ioData.AddValue(storage->mIsLocked);
+    ioData.AddValue(storage->mParameterControlType);
+    ioData.AddValue(this->mRangeLocked);
+    ioData.AddValue(mIsInverted);
+}
+
+template <class T> const StoredClass& AudioComponentParam<T>::GetStoredClass() const
+{
+    constexpr bool kIsSwitch = std::is_same_v<T, bool>;
+    static constexpr StoredClass kStored{
+        "AudioComponentParam", kIsSwitch ? kAudioComponentParamClassID_Bool : kAudioComponentParamClassID_Float, 9};
+    return kStored;
+}
+
+template <class T> void AudioComponentParam<T>::Serialize(StoredPart& ioPart)
+{
+    constexpr T kDefaultControlValue = std::is_same_v<T, bool> ? 0 : 1;
+    ioPart.RequireVersion(3, "AudioComponentParam");
+    Node::Serialize(ioPart);
+
+    const auto storage = std::make_shared<Storage>(*this->Read());
+    T controlValue = GetControlValue();
+    ioPart.Value("Name", storage->mName);
+    ioPart.Value("UnitsString", this->mUnitsString);
+    ioPart.Value("IsTimeVarying", storage->mIsTimeVarying, true);
+    ioPart.Value("IsLocked", storage->mIsLocked, false);
+    ioPart.Value("ParameterControlType", storage->mParameterControlType);
+    ioPart.Value("RangeLocked", this->mRangeLocked);
+    ioPart.Value("CurrentValue", controlValue, kDefaultControlValue);
+    ioPart.Value("LowerBound", storage->mBounds.mLowerBound, T(0));
+    ioPart.Value("UpperBound", storage->mBounds.mUpperBound, T(1));
+    ioPart.Value("IsInverted", mIsInverted);
+    if (ioPart.GetVersion() >= 5) ioPart.Value("Timestamp", storage->mTimestamp);
+    this->SerializeKeyframes(ioPart, storage, {.mFullFormSince = 8});
+    if (ioPart.IsWriting()) return;
+
+    if (!std::isfinite(controlValue)) controlValue = storage->mStartKeyframe.mValue;
+    ReplaceControl(std::make_shared<Control>(controlValue), /*inKeepValue=*/false);
+}
+
+template <class T> ObjectPtr<AutomationRecorder> AudioComponentParam<T>::GetRecorder() const
+{
+    const std::lock_guard lock(mPointerLock);
+    return mRecorder;
+}
+
+template <class T>
+void AudioComponentParam<T>::CreateRenderCopy(SN::IRenderableAudioComponentParamRef& outCopy, bool inRenderCopy) const
+{
+    const auto copy = Ulvo::MakeObject<AudioComponentParam>();
+    copy->CopyInit(*this);
+    copy->mIsRenderCopy = inRenderCopy;
+    outCopy = copy;
+}
+
+template <class T>
+void AudioComponentParam<T>::BeginRenderPass(UInt32 inBlockFrames, FrameRate inFrameRate, bool inReadOnly)
+{
+    const bool hasKeyframes = !this->Read()->mKeyframes.empty();
+    const AutomationRecorder::Settings settings{
+        .mState =
+            mIsRenderCopy ? AutomationRecorder::kState_Off : GetFirstState(mAutomationMode, inReadOnly, hasKeyframes),
+        .mIsSwitch = std::is_same_v<T, bool>,
+        .mBlockFrames = inBlockFrames,
+        .mFrameRate = inFrameRate,
+        .mAutomatchTime = TickTime(GetPreference(kPrefsAudioMixerAutomatchTimeRate, kDefaultAutomatchSeconds))};
+    auto recorder = std::make_shared<AutomationRecorder>(settings, GetControlValue());
+
+    const Ulvo::CriticalSectionLock lock(mCriticalSection, "AudioComponentParam::BeginRenderPass");
+    ++mRenderCount;
+    const std::lock_guard pointerLock(mPointerLock);
+    mRecorder.swap(recorder);
+}
+
+template <class T> void AudioComponentParam<T>::EndRenderPass()
+{
+    if (mIsRenderCopy) return;
+    {
+        const Ulvo::CriticalSectionLock lock(mCriticalSection, "AudioComponentParam::EndRenderPass");
+        if (mRenderCount > 0 && --mRenderCount == 0) {
+            KeepFlushedEdits();
+            const std::lock_guard pointerLock(mPointerLock);
+            mRecorder.reset();
+        }
+    }
+    if (mChangedWhileRendering.exchange(false)) SendParamChangedMessage();
+}
+
+template <class T>
+void AudioComponentParam<T>::GetRenderKeyframe(const TickTime& inTime, ZB::KeyframeCacheBase* ioCache,
+                                               ZB::KeyframeBase* outKeyframe)
+{
+    if (mIsRenderCopy && mAutomationMode != kAutomationMode_Off) return GetValue(inTime, ioCache, outKeyframe);
+
+    this->RequireKeyframe(outKeyframe);
+    if (!mIsRenderCopy) ProcessAutomationBlock(inTime, ioCache);
+    const ObjectPtr<AutomationRecorder> frozen = mIsRenderCopy ? GetRecorder() : nullptr;
+    static_cast<K&>(*outKeyframe).mValue = frozen ? static_cast<T>(frozen->GetLastControlValue()) : GetControlValue();
+    outKeyframe->mPosition = inTime;
+}
+
+template <class T>
+void AudioComponentParam<T>::ProcessAutomationBlock(const TickTime& inTime, ZB::KeyframeCacheBase* ioCache)
+{
+    const ObjectPtr<AutomationRecorder> recorder = GetRecorder();
+    if (!recorder) return;
+    const T automation = GetValueIn(*this->Read(), inTime, ioCache);
+    const T control = GetControlValue();
+    const AutomationRecorder::Outcome outcome = recorder->Process(inTime, control, automation);
+    if (outcome.mIsNewStartValue) StoreAsStartValue(control);
+
+    const T next = static_cast<T>(outcome.mControlValue);
+    if (next == control) return;
+    StoreControlValue(next);
+    if (const T taken = GetControlValue(); taken != next) recorder->SetLastControlValue(taken);
+}
+
+template <class T>
+void AudioComponentParam<T>::GetConstantUntil(TickTime& outTime, const TickTime& inTime, ZB::KeyframeCacheBase* ioCache)
+{
+    QELCORE_CONTRACT(ioCache, "inKeyframeCacheBase", qelcore::config::kInputContractViolation);
+    const ObjectPtr<AutomationRecorder> recorder = GetRecorder();
+    const StoragePtr storage = this->Read();
+    if (recorder && recorder->IsMoving(GetControlValue())) {
+        outTime = inTime;
+    } else if (!storage->IsKeyframed()) {
+        outTime = kTime_Max;
+    } else {
+        GetValueIn(*storage, inTime, ioCache);
+        const K* const window = this->GetTypedCache(ioCache)->GetWindow();
+        const K &left = window[0], &right = window[2];
+        const bool isStraight =
+            left.mTemporalMode == ZB::kfInterpolation_Linear && right.mTemporalMode != ZB::kfInterpolation_Bezier;
+        const bool isLevel =
+            left.mTemporalMode == ZB::kfInterpolation_Hold || (isStraight && left.mValue == right.mValue);
+        outTime = isLevel ? right.mPosition : inTime;
+    }
+}
+
+template <class T> bool AudioComponentParam<T>::IsWritingAutomation() const
+{
+    const ObjectPtr<AutomationRecorder> recorder = GetRecorder();
+    return recorder && recorder->IsWriting(mIsFlushed);
+}
+
+template <class T> void AudioComponentParam<T>::SetWriteLeadKeyframes(bool inLeadIn, bool inLeadOut)
+{
+    mWriteLeadInKeyframe = inLeadIn;
+    mWriteLeadOutKeyframe = inLeadOut;
+}
+
+template <class T>
+auto AudioComponentParam<T>::TakeRecordedEdits(AutomationRecorder& ioRecorder, const TickTime& inStart,
+                                               const TickTime& inEnd, bool inEndsFlushedRecording)
+    -> std::vector<RecordedEdit>
+{
+    const AutomationRecording recording = ioRecorder.Take();
+    const StoragePtr played = this->Read();
+    if (!played->mIsTimeVarying) {
+        const K value(kTime_Zero, GetControlValue());
+        return {{this->CreateSetValueAction(value), [this, value] { this->SetStartValue(value); }}};
+    }
+
+    AutomationWriter<T> writer{
+        .mParam = this,
+        .mGetPlayedValue = [&](const TickTime& inTime) { return GetValueIn(*played, inTime, nullptr); },
+        .mSpanStart = inStart,
+        .mSpanEnd = inEnd,
+        .mEarliestTime = played->mStartKeyframe.mPosition,
+        .mWritesLeadIn = mWriteLeadInKeyframe,
+        .mWritesLeadOut = mWriteLeadOutKeyframe,
+        .mRemovesFromSpanStart = mRemoveFromWriteStart,
+        .mEndsFlushedRecording = inEndsFlushedRecording};
+    std::vector<RecordedEdit> edits;
+    for (const WriteAutomationAction<T>& pass : writer.Write(recording))
+        edits.push_back({CreateAction(pass, kNeedsNoDataLock), [pass] { pass.Apply(); }});
+    mRemoveFromWriteStart = writer.mRemovesFromSpanStart;
+    return edits;
+}
+
+template <class T> void AudioComponentParam<T>::FlushAutomation(const TickTime& inStart, const TickTime& inEnd)
+{
+    Ulvo::CriticalSectionLock lock(mCriticalSection, "AudioComponentParam::FlushAutomation");
+    const ObjectPtr<AutomationRecorder> recorder = GetRecorder();
+    if (!recorder || !recorder->IsWriting(mIsFlushed)) return;
+
+    for (const RecordedEdit& edit : TakeRecordedEdits(*recorder, inStart, inEnd, /*inEndsFlushedRecording=*/false)) {
+        mFlushedEdits.reserve(mFlushedEdits.size() + 1);
+        mIsFlushed = true;
+        FlushedEdit flushed{edit.mAction, nullptr, nullptr};
+        {
+            // Even a locked parameter lets the user hear what was recorded.
+            const typename KeyframedParam<T>::Draft draft(*this);
+            flushed.mBefore = draft.mStorage;
+            this->SetLocked(false);
+            edit.mApply();
+            this->SetLocked(flushed.mBefore->mIsLocked);
+            flushed.mAfter = draft.mStorage;
+        }
+        this->ChangeStorage(flushed.mBefore, flushed.mAfter);
+        mFlushedEdits.push_back(std::move(flushed));
+    }
+
+    // Only now may the control follow the automation again, as that holds what was recorded.
+    const bool wasRecording = recorder->Rearm(GetControlValue());
+    lock.Unlock();
+    if (wasRecording) SendParamChangedMessage();
+}
+
+template <class T>
+void AudioComponentParam<T>::WriteAutomation(const ICompoundActionRef& ioActions, const TickTime& inStart,
+                                             const TickTime& inEnd)
+{
+    const Ulvo::CriticalSectionLock lock(mCriticalSection, "AudioComponentParam::WriteAutomation");
+    const ObjectPtr<AutomationRecorder> recorder = GetRecorder();
+    if (!recorder || !recorder->IsWriting(mIsFlushed)) return KeepFlushedEdits();
+
+    for (const FlushedEdit& flushed : mFlushedEdits) ioActions->AddAction(flushed.mAction);
+    for (const RecordedEdit& edit : TakeRecordedEdits(*recorder, inStart, inEnd, mIsFlushed))
+        ioActions->AddAction(edit.mAction);
+
+    // The flushed edits are taken back all at once, and what others have changed since they were made stays.
+    StoragePtr played, own;
+    {
+        const typename KeyframedParam<T>::Draft draft(*this);
+        played = draft.mStorage;
+        for (auto flushed = mFlushedEdits.rbegin(); flushed != mFlushedEdits.rend(); ++flushed)
+            this->ChangeStorage(flushed->mAfter, flushed->mBefore);
+        own = draft.mStorage;
+    }
+    this->ChangeStorage(played, own);
+    mFlushedEdits.clear();
+    mIsFlushed = false;
+}
+
+// A recording that nobody writes leaves its flushed passes in the keyframes, without undo.
+template <class T> void AudioComponentParam<T>::KeepFlushedEdits()
+{
+    if (!mIsFlushed) return;
+    this->Write("AudioComponentParam::KeepFlushedEdits",
+                [](Storage& ioStorage) { ioStorage.mTimestamp = ClockTicks(); });
+    mFlushedEdits.clear();
+    mIsFlushed = false;
+}
+
+CV_CREATABLE_CLASS(AudioComponentParam<float>)
+CV_CREATABLE_CLASS(AudioComponentParam<bool>)
+
+IComponentParamRef CreateAudioComponentParam(SInt32 inType)
+{
+    if (inType == ZB::kParamType_Float32) return Ulvo::MakeObject<AudioComponentParam<float>>();
+    if (inType == ZB::kParamType_Bool) return Ulvo::MakeObject<AudioComponentParam<bool>>();
+    QELCORE_ASSERT(false, "The values of an audio parameter are float or bool.");
+    return {};
+}
+
+IComponentParamRef CreateAudioComponentParam(SInt32 inType, const ImmutableString& inName,
+                                             const ImmutableString& inUnits, const ZB::ParamValuePtr& inControl,
+                                             const ZB::ParamValueBase& inLowerBound,
+                                             const ZB::ParamValueBase& inUpperBound, bool inRangeLocked,
+                                             bool inIsInverted, SInt32 inControlType)
+{
+    const auto init = [&]<class T>(const InterfaceRef<AudioComponentParam<T>>& ioParam) -> IComponentParamRef {
+        ioParam->ReplaceControl(inControl, /*inKeepValue=*/false);
+        ioParam->Init(inName, inUnits, inLowerBound, inUpperBound, inControlType);
+        ioParam->SetInverted(inIsInverted);
+        if (inRangeLocked) ioParam->LockRange();
+        return ioParam;
+    };
+    if (inType == ZB::kParamType_Float32) return init(Ulvo::MakeObject<AudioComponentParam<float>>());
+    if (inType == ZB::kParamType_Bool) return init(Ulvo::MakeObject<AudioComponentParam<bool>>());
+    return CreateAudioComponentParam(inType);
+}
+
+}

@@ -1,0 +1,132 @@
+#pragma once
+#include <Component/AutomationRecorder.h>
+#include <Component/KeyframedParam.h>
+#include <Sonarium/AudioParam.h>
+#include <atomic>
+#include <mutex>
+
+namespace CV {
+
+/// A parameter of a fader, a panner or an audio effect; T is float or bool.
+///
+/// What is heard is its control: an object that it shares with its owner, and that the user moves. During a render
+/// pass an AutomationRecorder has the control follow the keyframes, or records it. A flush puts what has been recorded
+/// into the keyframes for the time being; the final write takes that out again, and hands all of it to the host as
+/// actions. A render copy has no part in this, and plays its keyframes.
+template <class T>
+class AudioComponentParam final : public KeyframedParam<T>,
+                                  public SN::IRenderableAudioComponentParam,
+                                  public IAudioComponentParamEditor,
+                                  public IAudioComponentParamPrivate {
+    ULVO_OBJECT(AudioComponentParam, KeyframedParam<T>, ZB::IControl, SN::IRenderableAudioComponentParam,
+                IAudioComponentParamEditor, IAudioComponentParamPrivate)
+public:
+    using typename KeyframedParam<T>::K;
+    using typename KeyframedParam<T>::Storage;
+    using typename KeyframedParam<T>::StoragePtr;
+
+    AudioComponentParam();
+    void CopyInit(const AudioComponentParam& inSource);
+
+    /// Sets up a new parameter, without a message. The value of its control becomes the start value.
+    void Init(const ImmutableString& inName, const ImmutableString& inUnits, const ZB::ParamValueBase& inLowerBound,
+              const ZB::ParamValueBase& inUpperBound, SInt32 inControlType);
+
+    bool IsInverted() const override { return mIsInverted; }
+    bool IsEmpty() const override;
+    void GetValue(const TickTime& inTime, ZB::KeyframeCacheBase* ioCache, ZB::KeyframeBase* outKeyframe) const override;
+    bool SupportsInterpolationMode(UInt32) const override { return true; }
+    IComponentParamRef Clone() const override { return CloneParam(*this); }
+    IComponentParamRef GetSnapshot() override { return Clone(); }
+    std::string AsUTF8String() const override;
+    void SetOfflineBinaryKeyframeInfo(const BinaryKeyframeInfo& inInfo) override;
+
+    void GetValue(ZB::ParamValueBase& outValue) const override;
+    void SetValue(const ZB::ParamValueBase& inValue) override;
+    void OnControlValueChanged() override;
+    UTF16String GetValueString() const override { return GetTypedControl()->ToString(); }
+
+    void SetDiscontinuousInterpolate(bool) override {}
+    void SetParameterGroupControlType(SInt32) override {}
+    void RemoveKeyframeRange(const TickTime& inStartTime, const TickTime& inEndTime) override;
+    void ReplaceControl(ZB::ParamValuePtr inParamValue, bool inKeepValue) override;
+    ZB::ParamValuePtr GetControl() const override { return GetTypedControl(); }
+    void SetArbitraryData(const IVideoFilterArbDataRef& inArbitraryData) override;
+    void SetInverted(bool inInverted) override { mIsInverted = inInverted; }
+    void SetParameterID(SInt32 inID) override;
+
+    void SetAutomationMode(SInt32 inMode) override { mAutomationMode = inMode; }
+    SInt32 GetAutomationMode() const override { return mAutomationMode; }
+    void AppendHashData(AudioHashAccumulator& ioData, bool inForce) const override;
+
+    const StoredClass& GetStoredClass() const override;
+    void Serialize(StoredPart& ioPart) override;
+
+    void CreateRenderCopy(SN::IRenderableAudioComponentParamRef& outCopy, bool inRenderCopy) const override;
+    void BeginRenderPass(UInt32 inBlockFrames, FrameRate inFrameRate, bool inReadOnly) override;
+    void EndRenderPass() override;
+    void GetRenderKeyframe(const TickTime& inTime, ZB::KeyframeCacheBase* ioCache,
+                           ZB::KeyframeBase* outKeyframe) override;
+    void GetConstantUntil(TickTime& outTime, const TickTime& inTime, ZB::KeyframeCacheBase* ioCache) override;
+    void ProcessAutomationBlock(const TickTime& inTime, ZB::KeyframeCacheBase* ioCache) override;
+    bool IsWritingAutomation() const override;
+    void SetWriteLeadKeyframes(bool inLeadIn, bool inLeadOut) override;
+    void SetRemoveFromWriteStart(bool inRemove) override { mRemoveFromWriteStart = inRemove; }
+    void WriteAutomation(const ICompoundActionRef& ioActions, const TickTime& inStart, const TickTime& inEnd) override;
+    void FlushAutomation(const TickTime& inStart, const TickTime& inEnd) override;
+
+private:
+    using Control = ZB::ParamValue<T>;
+
+    /// An edit that a flush has made for the time being, and the action that makes it for good.
+    struct FlushedEdit {
+        IActionRef mAction;
+        StoragePtr mBefore, mAfter;
+    };
+
+    /// An edit that a recording leads to: as an action, and made directly.
+    struct RecordedEdit {
+        IActionRef mAction;
+        std::function<void()> mApply;
+    };
+
+    void SendParamChangedMessage() override;
+    bool IsAnnounced(bool inHasChanged) const override { return inHasChanged && !mIsFlushed; }
+    void OnStartValueSet() override;
+    void CheckValue(const T& inValue, const char* inName) const override;
+    void MakeLeadingKeyframe(K& ioKeyframe, const T& inStartValue) const override;
+    double InterpolateVelocity(const Storage& inStorage, const TickTime& inTime) const override;
+
+    ObjectPtr<Control> GetTypedControl() const;
+    T GetControlValue() const { return GetTypedControl()->GetValue(); }
+    void StoreControlValue(T inValue);
+    void StoreAsStartValue(T inValue);
+    T GetValueIn(const Storage& inStorage, const TickTime& inTime, ZB::KeyframeCacheBase* ioCache) const;
+
+    /// Null outside a render pass. It is shared, because the pass may end while another thread uses it.
+    ObjectPtr<AutomationRecorder> GetRecorder() const;
+
+    std::vector<RecordedEdit> TakeRecordedEdits(AutomationRecorder& ioRecorder, const TickTime& inStart,
+                                                const TickTime& inEnd, bool inEndsFlushedRecording);
+    void KeepFlushedEdits();
+
+    mutable std::mutex mPointerLock; // held while one of the next two is copied or replaced
+    ObjectPtr<Control> mControlValue = std::make_shared<Control>();
+    ObjectPtr<AutomationRecorder> mRecorder;
+
+    Ulvo::CriticalSection mCriticalSection; // guards the next two; no block of a render pass takes it
+    std::vector<FlushedEdit> mFlushedEdits;
+    SInt32 mRenderCount = 0;
+
+    std::atomic<bool> mIsFlushed = false; // there are flushed edits: those of keyframes are not announced meanwhile
+    std::atomic<bool> mChangedWhileRendering = false;
+    std::atomic<SInt32> mValueNotificationDepth = 0; // above 0, a control that calls back causes no message
+    std::atomic<SInt32> mAutomationMode = kAutomationMode_Read;
+    bool mIsRenderCopy = false;
+    bool mIsInverted = false;
+    bool mWriteLeadInKeyframe = true;
+    bool mWriteLeadOutKeyframe = true;
+    bool mRemoveFromWriteStart = false;
+};
+
+}

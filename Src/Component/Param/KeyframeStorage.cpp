@@ -1,0 +1,122 @@
+#include "KeyframeFitting.h"
+#include <Component/KeyframeStorage.h>
+#include <chrono>
+
+namespace CV {
+
+SInt64 ClockTicks()
+{
+    static std::atomic<SInt64> sLast{0};
+    const SInt64 now = std::chrono::steady_clock::now().time_since_epoch().count();
+    SInt64 last = sLast.load();
+    while (!sLast.compare_exchange_weak(last, std::max(now, last + 1))) {
+    }
+    return std::max(now, last + 1);
+}
+
+template <class T>
+auto KeyframeStorage<T>::FindNearest(const TickTime& inTime, const TickTime& inMaxDistance) const -> const K*
+{
+    const auto place = mKeyframes.lower_bound(inTime);
+    const K* const later = place == mKeyframes.end() ? nullptr : &*place;
+    if (later && later->mPosition == inTime) return later;
+    if (inTime == kTime_Invalid) return nullptr;
+
+    const K* const earlier = mKeyframes.GetBefore(place);
+    if (earlier && (!later || inTime - earlier->mPosition < later->mPosition - inTime))
+        return inTime - earlier->mPosition <= inMaxDistance ? earlier : nullptr;
+    return later && later->mPosition - inTime <= inMaxDistance ? later : nullptr;
+}
+
+template <class T> TickTime KeyframeStorage<T>::Snap(const TickTime& inTime) const
+{
+    const K* const near = FindNear(inTime);
+    return near ? near->mPosition : inTime;
+}
+
+template <class T> void KeyframeStorage<T>::AddKeyframe(const K& inKeyframe)
+{
+    if (!mIsTimeVarying) {
+        mStartKeyframe.mValue = inKeyframe.mValue;
+        return;
+    }
+    if (const K* const near = FindNear(inKeyframe.mPosition)) mKeyframes.erase(near->mPosition);
+    mKeyframes.insert(inKeyframe);
+}
+
+template <class T> void KeyframeStorage<T>::UpdateKeyframe(K inKeyframe)
+{
+    inKeyframe.mValue = mBounds.Clamp(inKeyframe.mValue);
+    if (mIsTimeVarying) mKeyframes.Replace(inKeyframe);
+    else mStartKeyframe.mValue = inKeyframe.mValue;
+}
+
+template <class T> void KeyframeStorage<T>::MoveKeyframe(K inKeyframe, const TickTime& inNewTime)
+{
+    const bool wasThere = mKeyframes.erase(inKeyframe.mPosition);
+    inKeyframe.mPosition = inNewTime;
+    if (wasThere) mKeyframes.Replace(inKeyframe);
+    else mKeyframes.insert(inKeyframe);
+}
+
+template <class T> void KeyframeStorage<T>::ShiftKeyframes(const TickTime& inFromTime, const TickTime& inOffset)
+{
+    std::vector<K> shifted = mKeyframes.Copy(inFromTime, kLastTick);
+    mKeyframes.erase(inFromTime, kLastTick);
+    for (K& keyframe : shifted) {
+        keyframe.mPosition += inOffset;
+        mKeyframes.Replace(keyframe);
+    }
+}
+
+template <class T> bool KeyframeStorage<T>::RefreshKeyframes(const TickTime& inTime, SInt32 inBefore, SInt32 inAfter)
+{
+    const TickTime time = Snap(inTime);
+    auto first = inBefore < 0 ? mKeyframes.begin() : mKeyframes.lower_bound(time);
+    for (SInt32 count = 0; count < inBefore && first != mKeyframes.begin(); ++count) --first;
+    auto end = inAfter < 0 ? mKeyframes.end() : mKeyframes.upper_bound(time);
+    for (SInt32 count = 0; count < inAfter && end != mKeyframes.end(); ++count) ++end;
+
+    // Replacing a keyframe moves none, so the iterators stay good. Each one is fitted to a predecessor that already is.
+    bool hasChanged = false;
+    for (auto place = first; place != end; ++place) {
+        Neighbours<K> neighbours{mKeyframes.GetBefore(place), mKeyframes.GetAfter(place)};
+        if (neighbours.mPrevious) neighbours.mBeforePrevious = mKeyframes.GetBefore(std::prev(place));
+        if (neighbours.mNext) neighbours.mAfterNext = mKeyframes.GetAfter(std::next(place));
+
+        K keyframe = *place;
+        if (!FitAutomaticData(keyframe, neighbours)) continue;
+        keyframe.mValue = mBounds.Clamp(keyframe.mValue);
+        if (IsSameKeyframe(keyframe, *place)) continue;
+        mKeyframes.Replace(keyframe);
+        hasChanged = true;
+    }
+    return hasChanged;
+}
+
+template <class T> void KeyframeStorage<T>::Change(const KeyframeStorage& inFrom, const KeyframeStorage& inTo)
+{
+    mKeyframes.Change(inFrom.mKeyframes, inTo.mKeyframes);
+    if (!IsSameKeyframe(inFrom.mStartKeyframe, inTo.mStartKeyframe)) mStartKeyframe = inTo.mStartKeyframe;
+
+    const auto change = [&](auto inField) {
+        if (inFrom.*inField != inTo.*inField) this->*inField = inTo.*inField;
+    };
+    change(&KeyframeStorage::mIsTimeVarying);
+    change(&KeyframeStorage::mIsLocked);
+    change(&KeyframeStorage::mDiscontinuousInterpolate);
+    change(&KeyframeStorage::mName);
+    change(&KeyframeStorage::mParameterControlType);
+    change(&KeyframeStorage::mParameterGroupControlType);
+    change(&KeyframeStorage::mCurrentValue);
+    change(&KeyframeStorage::mBounds);
+
+    // A stamp stands for its keyframes: mixed with somebody else's changes, they are new ones.
+    if (inFrom.mTimestamp != inTo.mTimestamp)
+        mTimestamp = mTimestamp == inFrom.mTimestamp ? inTo.mTimestamp : ClockTicks();
+}
+
+#define CV_INSTANTIATE(T) template struct KeyframeStorage<T>;
+CV_FOR_EACH_PARAM_TYPE(CV_INSTANTIATE)
+
+}
