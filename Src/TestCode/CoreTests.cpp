@@ -5,6 +5,8 @@
 #include <CV/Core/ISerializeable.h>
 #include <CV/Core/StoredPart.h>
 #include <Core/Executor.h>
+#include <Core/PropertyMap.h>
+#include <Core/Serializer.h>
 #include <UlvoFoundation/ClassFactory.h>
 #include <iterator>
 
@@ -31,6 +33,23 @@ public:
     }
     void Serialize(StoredPart& ioPart) override { ioPart.Value("mValue", mValue); }
     SInt32 mValue;
+};
+
+class OpaqueVectorProperty : public ISerializeable {
+    ULVO_OBJECT(OpaqueVectorProperty, ISerializeable, OpaqueVectorProperty)
+public:
+    static constexpr Guid kInterfaceID{"5A7D02C9-83E4-4B1F-96D0-C2F81B3E7A45"};
+    static constexpr StoredClass kStored{"OpaqueVectorProperty", kInterfaceID, 1};
+    const StoredClass& GetStoredClass() const override { return kStored; }
+    void Serialize(StoredPart& ioPart) override
+    {
+        StoredPart list = ioPart.Section("Values");
+        if (ioPart.IsWriting())
+            for (SInt32& value : mValues) list.NextSection("Item").Value("Value", value);
+        else
+            while (StoredPart item = list.NextSection("Item")) item.Value("Value", mValues.emplace_back());
+    }
+    std::vector<SInt32> mValues;
 };
 
 class CoreTests {
@@ -221,10 +240,47 @@ public:
         ULVO_CHECK(opaqueProperty5->mValue == opaqueProperty->mValue);
     }
 
-    void Test_SetAnOpaquePropertyAcrossSave(Ulvo::TestContext&) {}
-    void Test_SetANestedOpaquePropertyAcrossSave(Ulvo::TestContext&) {}
-    void Test_SetAnOpaqueVectorAcrossSave(Ulvo::TestContext&) {}
-    void Test_StoreBinary(Ulvo::TestContext&) {}
+    void Test_SetAnOpaquePropertyAcrossSave(Ulvo::TestContext&)
+    {
+        const IPropertiesRef properties = CreateProperties();
+        properties->SetOpaqueUnknown(kSavedKey, MakeObject<OpaquePersistentProperty>(1500), /*inPersistent=*/true);
+        ULVO_CHECK(GetOpaqueValue(SaveAndLoad(properties)) == 1500);
+    }
+
+    void Test_SetANestedOpaquePropertyAcrossSave(Ulvo::TestContext&)
+    {
+        const auto inner = MakeObject<PropertyMap>();
+        inner->SetOpaqueUnknown(kSavedKey, MakeObject<OpaquePersistentProperty>(66), /*inPersistent=*/true);
+        const IPropertiesRef properties = CreateProperties();
+        properties->SetOpaqueUnknown(kSavedKey, inner, /*inPersistent=*/true);
+
+        IPropertiesRef loadedInner = MakeObject<PropertyMap>();
+        ULVO_CHECK(SaveAndLoad(properties)->GetOpaque(kSavedKey, loadedInner));
+        ULVO_CHECK(GetOpaqueValue(loadedInner) == 66);
+    }
+
+    void Test_SetAnOpaqueVectorAcrossSave(Ulvo::TestContext&)
+    {
+        const auto vector = MakeObject<OpaqueVectorProperty>();
+        vector->mValues = {3, -1, 3, 1500};
+        const IPropertiesRef properties = CreateProperties();
+        properties->SetOpaqueUnknown(kSavedKey, vector, /*inPersistent=*/true);
+
+        auto loadedVector = MakeObject<OpaqueVectorProperty>();
+        ULVO_CHECK(SaveAndLoad(properties)->GetOpaque(kSavedKey, loadedVector));
+        ULVO_CHECK(loadedVector->mValues == vector->mValues);
+    }
+
+    void Test_StoreBinary(Ulvo::TestContext&)
+    {
+        const BinaryData data(std::vector<UInt8>{0, 1, '<', 0x80, 0xFF});
+        const IPropertiesRef properties = CreateProperties();
+        properties->SetBinaryData(kSavedKey, data, /*inPersistent=*/true);
+
+        BinaryData loadedData;
+        ULVO_CHECK(SaveAndLoad(properties)->GetBinaryData(kSavedKey, loadedData));
+        ULVO_CHECK(loadedData == data);
+    }
 
     void Test_CloneProperties(Ulvo::TestContext&)
     {
@@ -261,6 +317,24 @@ public:
     }
 
 private:
+    static inline const ImmutableString kSavedKey = ImmutableString::CreateStatic("saved.prop");
+
+    static IPropertiesRef SaveAndLoad(const IPropertiesRef& inProperties)
+    {
+        std::string text;
+        ULVO_CHECK(ResultSucceeded(Serializer::SaveObject(inProperties, kSavedKey, {}, /*inStepCount=*/0, text)));
+        IPropertiesRef loaded;
+        ULVO_CHECK(ResultSucceeded(Serializer::LoadObject(text, kSavedKey, {}, loaded)));
+        return loaded;
+    }
+
+    static SInt32 GetOpaqueValue(const IPropertiesRef& inProperties)
+    {
+        auto property = MakeObject<OpaquePersistentProperty>(0);
+        ULVO_CHECK(inProperties->GetOpaque(kSavedKey, property));
+        return property->mValue;
+    }
+
     static IPropertiesRef CreateProperties() // which belong to no project
     {
         const UlvoUnknownRef propertyMap = Ulvo::CreateClassInstanceRef(kPropertyActionsClassID);

@@ -13,8 +13,10 @@
 #include <CV/Project/IProjectItem.h>
 #include <CV/Project/Settings.h>
 #include <Core/Executor.h>
+#include <Core/Serializer.h>
 #include <UlvoFoundation/Application.h>
 #include <UlvoFoundation/ClassFactory.h>
+#include <UlvoFoundation/File.h>
 #include <algorithm>
 #include <initializer_list>
 
@@ -602,13 +604,52 @@ public:
         ULVO_CHECK(project != NULL);
         const Ulvo::Application* const appInstance = Ulvo::Application::Instance();
         ULVO_CHECK(appInstance != NULL);
-        project->Save(appInstance->GetApplicationFolder() + u"testprojectfile", true, {});
+        const UTF16String path = appInstance->GetApplicationFolder() + u"testprojectfile";
+        ULVO_CHECK(ResultSucceeded(project->Save(path, /*inUpdate=*/true, {})));
     }
 
-    void Test_LoadAProjectFromDisk(Ulvo::TestContext&) {}
-    void Test_WriteAProjectToString(Ulvo::TestContext&) {}
+    void Test_LoadAProjectFromDisk(Ulvo::TestContext&)
+    {
+        const IProjectRef project = CreateAProjectToSerialize(u"ProjectTests Project 2");
+        const UTF16String folder = Ulvo::Application::Instance()->GetApplicationFolder();
+        const UTF16String path = Ulvo::File::MakeUniqueTempPath(folder + u"testprojectfile");
+        ULVO_CHECK(ResultSucceeded(project->Save(path, /*inUpdate=*/true, {})));
+
+        IProjectRef loaded;
+        const Result result = GetCorvel()->LoadProject(path, {}, loaded);
+        Ulvo::File::Delete(path);
+        ULVO_CHECK(ResultSucceeded(result));
+        ULVO_CHECK(loaded->GetFullPath() == path);
+        CheckSameItems(loaded->GetRootProjectItem(), project->GetRootProjectItem());
+    }
+
+    void Test_WriteAProjectToString(Ulvo::TestContext&)
+    {
+        const IProjectRef project = CreateAProjectToSerialize(u"ProjectTests Project 3");
+        const bool wasDirty = project->IsProjectDirty();
+        std::string text;
+        ULVO_CHECK(ResultSucceeded(project->Save({}, text)));
+        ULVO_CHECK(project->IsProjectDirty() == wasDirty);
+
+        IProjectRef loaded;
+        ULVO_CHECK(ResultSucceeded(Serializer::LoadObject(text, ImmutableString::CreateStatic("Project"), {}, loaded)));
+        CheckSameItems(loaded->GetRootProjectItem(), project->GetRootProjectItem());
+    }
 
 private:
+    static void CheckSameItems(const IProjectItemRef& inLoadedBin, const IProjectItemRef& inSavedBin)
+    {
+        ProjectItemList loaded, saved;
+        IProjectItemContainerRef(inLoadedBin)->GetItems(loaded);
+        IProjectItemContainerRef(inSavedBin)->GetItems(saved);
+        ULVO_CHECK(loaded.size() == saved.size());
+        for (std::size_t index = 0; index < saved.size(); ++index) {
+            ULVO_CHECK(loaded[index]->GetType() == saved[index]->GetType());
+            ULVO_CHECK(loaded[index]->GetName() == saved[index]->GetName());
+            if (saved[index]->GetType() == kProjectItemType_Bin) CheckSameItems(loaded[index], saved[index]);
+        }
+    }
+
     const IExecutorRef mExecutor{Executor::Create()};
 
     static ICorvelRef GetCorvel()

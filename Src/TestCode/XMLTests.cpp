@@ -1,5 +1,9 @@
 #include "SelfTests.h"
+#include <CV/Core/ClassIDs.h>
+#include <CV/Core/IProperties.h>
+#include <CV/Core/XMLFiles.h>
 #include <Core/InputValue.h>
+#include <UlvoFoundation/ClassFactory.h>
 
 #define CV_KEY(text) ImmutableString::CreateStatic(text)
 
@@ -15,7 +19,22 @@ public:
         ULVO_CHECK(valueMap.FindValue(CV_KEY("godzilla")) == NULL);
     }
 
-    void Test_XMLSerializer(Ulvo::TestContext&) {}
+    void Test_XMLSerializer(Ulvo::TestContext&)
+    {
+        const UTF16String name = u"<Tom & \"J\u00e9r\u00f4me\">";
+        const IPropertiesRef saved(Ulvo::CreateClassInstanceRef(kPropertyMapClassID));
+        saved->SetValue(CV_KEY("name"), name, /*inPersistent=*/true);
+        std::string text;
+        const IXMLStringWriterRef writer(Ulvo::CreateClassInstanceRef(kXMLStringWriterClassID));
+        ULVO_CHECK(ResultSucceeded(writer->WriteToString(saved, CV_KEY("Test"), text)));
+
+        UlvoUnknownRef loaded;
+        const IXMLStringReaderRef reader(Ulvo::CreateClassInstanceRef(kXMLStringReaderClassID));
+        ULVO_CHECK(ResultSucceeded(reader->ReadFromString(text, CV_KEY("Test"), loaded)));
+        UTF16String loadedName;
+        ULVO_CHECK(IPropertiesRef(loaded)->GetValue(CV_KEY("name"), loadedName));
+        ULVO_CHECK(loadedName == name);
+    }
 };
 
 Ulvo::TestPtr XMLTests::CreateSuite()

@@ -1,0 +1,80 @@
+#include "ModelChecks.h"
+#include "SelfTests.h"
+#include <CV/Audio/IAudioPanProcessor.h>
+#include <CV/Audio/IAudioRenderable.h>
+#include <CV/Audio/IAudioTrack.h>
+#include <CV/Audio/IAudioTrackGroup.h>
+#include <CV/Audio/ISourceFactory.h>
+#include <CV/Component/IComponentChain.h>
+#include <CV/Core/INode.h>
+#include <CV/Sequence/ISequence.h>
+#include <CV/Sequence/ITrackGroup.h>
+#include <CV/Sequence/TrackFactory.h>
+#include <TestCode/SequenceTestUtils.h>
+
+namespace CV {
+
+/// Mix tracks, and their order among the submix tracks of a sequence.
+class SequenceAudioTrackTests : public SequenceTestUtils {
+public:
+    static Ulvo::TestPtr CreateSuite();
+
+    void Test_CreateAudioMixTrack(Ulvo::TestContext&)
+    {
+        const ITrackRef track = CreateMixTrack();
+        ULVO_CHECK(IClipTrackRef(track) == NULL);
+        ULVO_CHECK(IAudioTrackRef(track) != NULL);
+        ULVO_CHECK(IAudioRenderableRef(track) != NULL);
+        ULVO_CHECK(IAudioPanRef(track) != NULL);
+        ULVO_CHECK(IComponentOwnerRef(track) != NULL);
+        ULVO_CHECK(INotificationRef(track) != NULL);
+        CheckIsModelObject(track);
+    }
+
+    void Test_AppendSubMixTrack(Ulvo::TestContext&) { CreateTrackList().CheckAppend(); }
+    void Test_InsertSubMixTrack(Ulvo::TestContext&) { CreateTrackList().CheckInsert(); }
+    void Test_RemoveSubMixTrack(Ulvo::TestContext&) { CreateTrackList().CheckRemove(); }
+
+private:
+    static ITrackRef CreateMixTrack()
+    {
+        return ITrackRef(
+            TrackFactory::CreateAudioMixTrack(ZB::kAudioChannelType_Stereo, qelmediatypes::kFrameRate_Audio48000, {}));
+    }
+
+    TrackOrderChecks CreateTrackList() const
+    {
+        const IAudioTrackGroupRef group(mSequence->GetTrackGroup(kMediaType_Audio));
+        const FrameRate rate = ITrackGroupRef(group)->GetFrameRate();
+        return {
+            .mCreateTrack = CreateMixTrack,
+            .mAddTracks = [=](UInt32 inCount) { AddSubMixTracks(group, inCount, rate, ZB::kAudioChannelType_Stereo); },
+            .mGetCount = [=] { return group->GetSubMixTrackCount(); },
+            .mGetTrack = [=](UInt32 inIndex) { return ITrackRef(group->GetSubMixTrack(inIndex)); },
+            .mAppend =
+                [=](const ITrackRef& inTrack) { return group->CreateAppendSubMixTrackAction(IAudioTrackRef(inTrack)); },
+            .mInsert =
+                [=](const ITrackRef& inTrack, UInt32 inIndex) {
+                    return group->CreateInsertSubMixTrackAction(IAudioTrackRef(inTrack), inIndex);
+                },
+            .mRemove = [=](UInt32 inIndex) { return group->CreateRemoveSubMixTrackAction(inIndex); },
+        };
+    }
+
+    const ISequenceRef mSequence = CreateSequence(qelmediatypes::kFrameRate_VideoNTSC,
+                                                  qelmediatypes::kFrameRate_Audio48000, ZB::kAudioChannelType_Stereo);
+};
+
+Ulvo::TestPtr SequenceAudioTrackTests::CreateSuite()
+{
+    auto suite = std::make_unique<Ulvo::TestSuite>("audiotrack");
+    suite->AddTest("CreateAudioMixTrack", &SequenceAudioTrackTests::Test_CreateAudioMixTrack);
+    suite->AddTest("AppendSubMixTrack", &SequenceAudioTrackTests::Test_AppendSubMixTrack);
+    suite->AddTest("InsertSubMixTrack", &SequenceAudioTrackTests::Test_InsertSubMixTrack);
+    suite->AddTest("RemoveSubMixTrack", &SequenceAudioTrackTests::Test_RemoveSubMixTrack);
+    return suite;
+}
+
+Ulvo::TestPtr CreateSequenceAudioTrackTestSuite() { return SequenceAudioTrackTests::CreateSuite(); }
+
+}
