@@ -6,36 +6,43 @@
 #include <UlvoFoundation/Object.h>
 #include <Zephyrbase/ParamValue.h>
 #include <memory>
-#include <vector>
+#include <span>
 
 namespace CV {
-struct AudioParamKind {                                 // a parameter that every object of a class has
-    const char* mName;                                  // the end of its key, and what it is called untranslated
-    const char* mUnits;                                 // "dB=dB", "Percent=%" or ""
-    ZB::ParamValuePtr (*mCreateControl)(float inValue); // MakeControl<PanPositionControl>
-    float mValue;                                       // at first
-    float mUpperBound = 1;                              // the lower one is 0
-    bool mIsInverted = false, mIsRangeLocked = true;
+/// A parameter that every object of a class has. Its texts are looked up as "$$$/Velquor/Corvel/Class/Name=Name".
+struct AudioParamKind {
+    const char* mName;
+    const char* mUnits = nullptr; // the end of the key, with the default text: "Percent=%"
+    /// Makes the object that holds and shows the value. Its type is that of the parameter, float or bool.
+    ZB::ParamValuePtr (*mCreateControl)(float inValue);
+    float mValue = 0;
+    float mUpperBound = 1; // the lower one is 0
+    bool mIsInverted = false;
+    bool mIsRangeLocked = true;
+    bool mIsLocalized = true;
 };
+using AudioParamKinds = std::span<const AudioParamKind>;
 template <class Control> ZB::ParamValuePtr MakeControl(float inValue) { return std::make_shared<Control>(inValue); }
 
-class AudioMixComponent
-    : public AudioComponentImpl,
-      public ISerializeable { // the base of faders, sends and panners: components with such parameters
+/// The base of faders, sends and panners: components whose parameters are fixed by their class.
+class AudioMixComponent : public AudioComponentImpl, public ISerializeable {
 public:
     using Interfaces = Ulvo::InterfaceList<AudioMixComponent, AudioComponentImpl, ISerializeable>;
 
 protected:
-    explicit AudioMixComponent(const std::vector<AudioParamKind>& inParams, SInt32 inAudioComponentType = 0)
+    /// inParams must outlive the object.
+    explicit AudioMixComponent(AudioParamKinds inParams, SInt32 inAudioComponentType = 0)
         : AudioComponentImpl(inAudioComponentType), mParamKinds(inParams)
     {
     }
-    void
-    CompleteParams(); // at the end of Init, CopyInit and Serialize: makes what is missing, gives each one its control
+    /// Makes the parameters that are missing or of the wrong type, and lets the others show their values as their kind
+    /// does. Call it for a new object, and after copying and reading.
+    void CompleteParams();
     IComponentParamRef CreateParam(const AudioParamKind& inKind) const;
-    void SetParamBounds(UInt32 inIndex, float inUpperBound);                // from 0; on the screen too
-    void AppendParamHash(AudioHashAccumulator& ioHash, bool inForce) const; // 12 bytes; none without parameters
+    /// Appends twelve bytes for all parameters, or nothing if there are none.
+    void AppendParamHash(AudioHashAccumulator& ioHash, bool inForce) const;
+
 private:
-    const std::vector<AudioParamKind>& mParamKinds;
+    AudioParamKinds mParamKinds;
 };
 }

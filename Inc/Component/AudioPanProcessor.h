@@ -10,66 +10,94 @@
 #include <vector>
 
 namespace CV {
-struct PannerKind { // all that tells one class of panners from another
+/// All that tells one class of panners from another. Src/Component/Mixer/PanProcessors.cpp has one for each class.
+struct PannerKind {
     StoredClass mStored;
-    ZB::AudioChannelType mInput, mOutput; // kAudioChannelType_None: set when it is made
+    ZB::AudioChannelType mInput; // kAudioChannelType_None: each object has its own
+    ZB::AudioChannelType mOutput;
     SN::PanProcessorType mType;
     std::vector<AudioParamKind> mParams;
 };
 
+/// The base of every panner. From the kind it works out the parameters, copies, documents, the hash and the renderer's
+/// node; how the channels are mixed is the renderer's business. PanProcessorFactory makes panners. One never changes
+/// its channels afterwards: its owner takes another.
 class AudioPanProcessor : public IAudioPanProcessor, public AudioMixComponent {
 public:
     static constexpr Guid kInterfaceID{"A6C0ED17-E9F3-4ACE-A6C0-FF7F6B788841"};
     using Interfaces = Ulvo::InterfaceList<AudioPanProcessor, IAudioPanProcessor, AudioMixComponent, AudioPanProcessor>;
-    void Init();                                              // of a new one
-    virtual void CopyInit(const AudioPanProcessor& inSource); // of the same class
-    IComponentRef Clone() const override;                     // for all of them
-    virtual void
-    SetChannelTypes(ZB::AudioChannelType inInput,
-                    ZB::AudioChannelType inOutput); // and the lists, unless one is kAudioChannelType_Custom
-    virtual SN::PanProcessorType GetPanProcessorType() const { return mKind.mType; }
-    void SetInputChannels(const ZB::AudioChannelLayout& inChannels) { mInputChannels = inChannels; }
+    static constexpr SInt32 kMaxAdaptiveChannels = 16;
+
+    /// Makes the parameters of a new panner. One that is read or copied gets them from there.
+    void Init();
+    /// inSource is of the same class.
+    virtual void CopyInit(const AudioPanProcessor& inSource);
+    /// Also sets the standard lists of the types, unless one of them is kAudioChannelType_Custom.
+    virtual void SetChannelTypes(ZB::AudioChannelType inInput, ZB::AudioChannelType inOutput);
+    virtual void SetInputChannels(const ZB::AudioChannelLayout& inChannels) { mInputChannels = inChannels; }
     void SetOutputChannels(const ZB::AudioChannelLayout& inChannels) { mOutputChannels = inChannels; }
-    const StoredClass& GetStoredClass() const override { return mKind.mStored; }
-    void Serialize(StoredPart& ioPart) override; // SerializeFields; after reading UpdateFields, then the parameters
-    ZB::AudioChannelType GetInputChannelType() const override;
-    ZB::AudioChannelType GetOutputChannelType() const override;
-    ZB::AudioChannelLayout GetInputChannels() const override;
-    ZB::AudioChannelLayout GetOutputChannels() const override;
-    SInt32 GetNumAdaptiveChannels() const override;
+    virtual SN::PanProcessorType GetPanProcessorType() const { return mKind.mType; }
+
+    ZB::AudioChannelType GetInputChannelType() const override { return mInputChannelType; }
+    ZB::AudioChannelType GetOutputChannelType() const override { return mOutputChannelType; }
+    ZB::AudioChannelLayout GetInputChannels() const override { return mInputChannels; }
+    ZB::AudioChannelLayout GetOutputChannels() const override { return mOutputChannels; }
+    SInt32 GetNumAdaptiveChannels() const override { return mNumAdaptiveChannels; }
     void SetNumAdaptiveChannels(SInt32 inNumAdaptiveChannels) override;
     bool IsDirectAssignmentModeEnabled() const override;
     void SetDirectAssignmentModeEnabled(bool inEnabled) override;
     Result CreateRenderer(const SN::IAudioRenderContextRef& inContext, SN::IAudioPanProcessorRef& outRenderer) override;
     void AppendHash(AudioHashAccumulator& ioHash, bool inForce) override;
 
+    UTF16String GetDisplayName() const override;
+    IComponentRef Clone() const override;
+    const StoredClass& GetStoredClass() const override { return mKind.mStored; }
+    void Serialize(StoredPart& ioPart) override;
+
 protected:
     explicit AudioPanProcessor(const PannerKind& inKind);
-    virtual void SerializeFields(StoredPart& ioPart); // the section "PanProcessor"
-    virtual void UpdateFields(UInt32 inVersion) {}    // of an older document
+    /// Writes or reads the section "PanProcessor". The parameters of what was read are completed afterwards.
+    virtual void SerializeFields(StoredPart& ioPart);
+
     const PannerKind& mKind;
-    SInt32 mNumAdaptiveChannels = 16;
-    ZB::AudioChannelType mInputChannelType = ZB::kAudioChannelType_None,
-                         mOutputChannelType = ZB::kAudioChannelType_None;
-    ZB::AudioChannelLayout mInputChannels, mOutputChannels;
+    SInt32 mNumAdaptiveChannels = kMaxAdaptiveChannels;
+    ZB::AudioChannelType mInputChannelType = ZB::kAudioChannelType_None;
+    ZB::AudioChannelType mOutputChannelType = ZB::kAudioChannelType_None;
+    ZB::AudioChannelLayout mInputChannels;
+    ZB::AudioChannelLayout mOutputChannels;
 };
 
+/// A panner that assigns each input channel to one output channel; at first to that of the same number.
 class DirectAudioPanProcessor : public IDirectAudioPanProcessor, public AudioPanProcessor {
 public:
     static constexpr Guid kInterfaceID{"1316F857-F49D-499B-AB91-EDCAA87D95A1"};
     using Interfaces = Ulvo::InterfaceList<DirectAudioPanProcessor, IDirectAudioPanProcessor, AudioPanProcessor,
                                            DirectAudioPanProcessor>;
+
     void CopyInit(const AudioPanProcessor& inSource) override;
-    void SetChannelTypes(ZB::AudioChannelType inInput,
-                         ZB::AudioChannelType inOutput) override; // and each channel to the one of the same number
-    void SetChannelAssignments(const ChannelAssignments& inAssignments); // contract "IsValidMapping()"
-    bool IsValidMapping() const;
+    /// There must be as many outputs as inputs, or more. Like SetInputChannels, it starts the assignment anew.
+    void SetChannelTypes(ZB::AudioChannelType inInput, ZB::AudioChannelType inOutput) override;
+    void SetInputChannels(const ZB::AudioChannelLayout& inChannels) override;
+    /// Throws and changes nothing if the mapping would not be valid. Sends no message.
+    void SetChannelAssignments(const ChannelAssignments& inAssignments);
+    /// Whether there are inputs, each has one entry, and no two share an output.
+    bool IsValidMapping() const { return IsValidMapping(mChannelAssignments); }
+
     IActionRef CreateSetChannelAssignAction(const ChannelAssignments& inAssignments) override;
-    ChannelAssignments GetChannelAssignments() const override;
+    ChannelAssignments GetChannelAssignments() const override { return mChannelAssignments; }
+    Result CreateRenderer(const SN::IAudioRenderContextRef& inContext, SN::IAudioPanProcessorRef& outRenderer) override;
+    void AppendHash(AudioHashAccumulator& ioHash, bool inForce) override;
 
 protected:
     explicit DirectAudioPanProcessor(const PannerKind& inKind);
-    void SerializeFields(StoredPart& ioPart) override; // the section "DirectPanProcessor" around the other one
+    /// Writes or reads the section "DirectPanProcessor", around that of the base.
+    void SerializeFields(StoredPart& ioPart) override;
+
     ChannelAssignments mChannelAssignments;
+
+private:
+    bool IsValidMapping(const ChannelAssignments& inAssignments) const;
+    void AssignInOrder();
+    void ReadAssignments(StoredPart& ioPart, UInt32 inCount);
 };
 }

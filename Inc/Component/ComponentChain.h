@@ -10,23 +10,28 @@
 #include <vector>
 
 namespace CV {
-class IComponentChainPrivate;
-using IComponentChainPrivateRef = InterfaceRef<IComponentChainPrivate>;
-}
-namespace CV {
-class IComponentChainPrivate : public UlvoUnknown { // every chain answers it, and IProjectPasses
+/// What an owner tells the video filters of its chain, at once, without undo or message. It makes no component: those
+/// that are still to be made learn it then. Every chain answers it, and IProjectPasses.
+class IComponentChainPrivate : public UlvoUnknown {
 public:
     static constexpr Guid kInterfaceID{"7927957A-4216-4460-AC77-851740D5C346"};
-    virtual void SetClipTrackItem(
-        const IClipTrackItemRef& inClipTrackItem) = 0; // these two reach every video filter; at once, without message
+
+    virtual void SetClipTrackItem(const IClipTrackItemRef& inClipTrackItem) = 0;
     virtual void SetSequence(const ISequenceRef& inSequence) = 0;
 };
+using IComponentChainPrivateRef = InterfaceRef<IComponentChainPrivate>;
 
 struct PlacedComponent {
     IComponentRef mComponent;
     UInt32 mIndex;
 };
 
+/// The base of the video and the audio chain. Its components are its children, none of them twice.
+///
+/// Nearly every clip has its intrinsic components as they were at first. A document holds one flag for each such
+/// default, and so does a chain that was read from it: it has the host make them when it is first asked for its
+/// components, which may be on a renderer's thread. What must reach every chain of a project (loading, saving,
+/// copying, messages) works on GetContents instead. Benchmarks/ComponentBenchmark.cpp shows the gain.
 class ComponentChain : public IComponentChain,
                        public IComponentChainPrivate,
                        public IComponentChainEditor,
@@ -36,16 +41,38 @@ public:
     static constexpr Guid kInterfaceID{"3F3C4A69-4AA9-43E5-879C-5B424229020C"};
     using Interfaces = Ulvo::InterfaceList<ComponentChain, IComponentChain, IComponentChainPrivate,
                                            IComponentChainEditor, Node, ProjectPasses, ComponentChain>;
-    using ComponentList = std::vector<ChildRef<IComponent>>; // in loops instead of the copying GetComponents:
-    const ComponentList&
-    GetComponentList() const;         //     for (const IComponentRef& component : chain->GetComponentList())
-    virtual bool IsVideo() const = 0; // edits of video chains need no data lock
-    SInt32 TakeNextComponentID() { return mNextComponentID++; }
-    // At once and without undo: for steps, and for a chain that is being set up. Each sends ComponentChainStructureChangedMessage
-    void AppendComponent(const IComponentRef& inComponent); // gives it an ID when it has none
-    void InsertComponent(const PlacedComponent& inPlace); // the three throw exInvalidComponentIndex and change nothing
+    using ComponentList = std::vector<ChildRef<IComponent>>;
+
+    /// The components that exist, and the flags of the defaults that belong in between.
+    struct Contents {
+        Components mComponents;
+        UInt32 mDefaults = 0;
+    };
+
+    /// Makes nothing, and is whole even while another thread puts in the defaults.
+    Contents GetContents() const;
+    /// GetComponents without the copy, for loops that leave the list alone.
+    const ComponentList& GetComponentList() const;
+    virtual bool IsVideo() const = 0;
+    /// An ID is given once; undo does not take it back.
+    SInt32 TakeNextComponentID() { return static_cast<SInt32>(mNextComponentID++); }
+
+    // These four are for steps, and for setting up a chain that is in no project yet. They act at once and send
+    // ComponentChainStructureChangedMessage, or throw exInvalidComponentIndex and change nothing.
+    /// Gives the component an ID if it has none.
+    void AppendComponent(const IComponentRef& inComponent);
+    /// An index one past the end appends.
+    void InsertComponent(const PlacedComponent& inPlace);
+    /// Finds the component by itself; the index is for the step that puts it back.
     void RemoveComponent(const PlacedComponent& inPlace);
-    void MoveComponent(const IComponentRef& inComponent, const IComponentRef& inAfter); // none: to the front
+    /// An empty inAfter means the front.
+    void MoveComponent(const IComponentRef& inComponent, const IComponentRef& inAfter);
+
+    /// The flags of the defaults that are still to be made. Their meaning is the derived class's.
+    UInt32 GetUnmadeDefaults() const { return mUnmadeDefaults; }
+    /// Sets their IDs aside now, so that a document is the same whether they have been made or not.
+    void SetUnmadeDefaults(UInt32 inDefaults);
+
     UInt32 GetComponentCount() const override;
     Components GetComponents() const override;
     IComponentRef GetComponent(UInt32 inComponentIndex) const override;
@@ -53,8 +80,10 @@ public:
     IComponentRef GetComponentByID(SInt32 inID) const override;
     bool HasNonIntrinsicComponents() const override;
     IActionRef CreateOffsetKeyframesAction(const TickTime& inOffset) override;
-    void SetClipTrackItem(const IClipTrackItemRef& inClipTrackItem) override;
-    void SetSequence(const ISequenceRef& inSequence) override;
+
+    void SetClipTrackItem(const IClipTrackItemRef& inClipTrackItem) override {}
+    void SetSequence(const ISequenceRef& inSequence) override {}
+
     IActionRef CreateAppendComponentAction(const IComponentRef& inComponent) override;
     IActionRef CreateInsertComponentAction(const IComponentRef& inComponent, UInt32 inIndex) override;
     IActionRef CreateMoveComponentAction(const IComponentRef& inComponent, const IComponentRef& inAfter) override;
@@ -74,38 +103,42 @@ public:
 protected:
     ComponentChain() : Node("ComponentChain") {}
     void CopyInit(const ComponentChain& inSource);
-    UInt32
-    Serialize(StoredPart& ioPart); // the section "ComponentChain"; writing: answers the defaults that it has left out
+    /// Writes the section "ComponentChain" with ioComponents, or reads it into the chain.
+    void Serialize(StoredPart& ioPart, Components& ioComponents);
+    /// Visits the components that exist without allocating, as a step needs it. inVisit must leave the list alone.
+    template <class Visit> void ForEachMade(const Visit& inVisit) const
+    {
+        for (std::size_t index = 0; const IComponentRef component = GetMade(index); ++index) inVisit(component);
+    }
     void VisitParts(const PartVisitor& inVisit) override;
-    virtual void OnComponentsChanged(const IComponentRef& inAdded) {
-    } // after each edit of the list; empty: nothing new in it
+    void CompleteLoad(const IProjectLoadSupportRef& inLoadSupport, PostProcessContext& ioContext) override;
 
-    // Intrinsic components that nobody has touched are flags in a document. They are made when the chain is first asked for its components
-    void SetUnmadeDefaults(UInt32 inDefaults);                             // reading; takes two IDs for them
-    const ComponentList& GetMadeComponents() const { return mComponents; } // makes nothing
-    virtual std::vector<PlacedComponent>
-    MakeDefaults(UInt32 inDefaults) const = 0; // asks the host; they have the chain's settings
-    virtual UInt32
-    TakeOutDefaults(Components& ioComponents) const = 0; // those that a load would put back into the same place
+    /// Whether the component is of the kind that this chain holds.
+    virtual bool Accepts(const IComponentRef& inComponent) const = 0;
+    /// Called before a component comes in.
+    virtual void Configure(const IComponentRef& inComponent) const {}
+    /// Called after each edit of the list. It must not throw.
+    virtual void OnComponentsChanged(const ComponentList& inComponents) {}
+    /// Asks the host's factory for the defaults, and answers them by rising index; none if there is no factory.
+    virtual std::vector<PlacedComponent> MakeDefaults(UInt32 inDefaults) const = 0;
+    /// How many components the flags stand for at most.
+    virtual UInt32 CountDefaults(UInt32 inDefaults) const = 0;
+
 private:
-    void PutIn(const IComponentRef& inComponent, UInt32 inIndex); // these two keep list and child nodes together
-    IComponentRef TakeOut(UInt32 inIndex);
-    void StructureChanged(const IComponentRef& inAdded);
+    void OnChildMessage(const Message& inMessage) override;
+    IComponentRef GetMade(std::size_t inIndex) const; // empty past the end
+    void PutInDefaults(UInt32 inDefaults);
+    void PutIn(const IComponentRef& inComponent, UInt32 inIndex);
+    void StructureChanged();
+
     ComponentList mComponents;
-    SInt32 mNextComponentID = 1, mFirstDefaultID = 0;
+    UInt32 mNextComponentID = 1;
+    UInt32 mFirstDefaultID = 0;
     std::atomic<UInt32> mUnmadeDefaults{0};
-    bool mHasNonIntrinsicComponents = false;
 };
 using ComponentChainRef = InterfaceRef<ComponentChain>;
 
-// Where an effect slot or a send belongs on a track: effects, then sends, each by their index; fader; meter; again effects, then sends.
-UInt32 FindSlotPosition(const Components& inComponents, bool inIsSend, SInt32 inIndex,
-                        bool inPreFader); // inComponents: without the one that moves
-
-template <class T> IComponentChainRef CloneChain(const T& inSource)
-{
-    const auto copy = Ulvo::MakeObject<T>();
-    copy->CopyInit(inSource);
-    return copy;
-}
+/// Where an effect slot or a send belongs in the chain of a track. The order is: effects, sends, fader, meter, effects,
+/// sends, each kind by its index. inComponents must not hold the one that is being placed.
+UInt32 FindSlotPosition(const Components& inComponents, bool inIsSend, SInt32 inIndex, bool inPreFader);
 }

@@ -5,8 +5,9 @@
 #include <vector>
 
 namespace CV {
-class ComponentParamChangedMessagePooler
-    : public MessagePoolerBase { // single messages become one with all parameters, in the order of their changes
+/// Collects the ComponentParamChangedMessages of one component into one ComponentParamsChangedMessage. A parameter that
+/// is named twice stays in it twice.
+class ComponentParamChangedMessagePooler : public MessagePoolerBase {
 public:
     void GetMessageIDs(std::vector<UInt32>& ioMessageIDs) const override;
     MessagePtr PoolFirstMessage(MessagePtr inMessage) const override;

@@ -6,15 +6,22 @@
 #include <UlvoFoundation/Object.h>
 
 namespace CV {
-class ComponentOwner : public IComponentOwner { // the part of a clip item or audio track that holds its chain
+/// The part of a clip item or an audio track that holds its chain, as a child of the owner's node. The owner hears the
+/// chain in OnChildMessage, and leads the passes of a load on to it.
+class ComponentOwner : public IComponentOwner {
 public:
     using Interfaces = Ulvo::InterfaceList<ComponentOwner, IComponentOwner>;
+
     IComponentChainRef GetComponentChain() const override { return mComponents; }
-    void Init(const IComponentChainRef& inComponents); // takes the chain. Contract: not empty
-    void CopyInit(const ComponentOwner& inSource);     // takes a copy of the source's chain
-    void Serialize(StoredPart& ioPart);                // the section "ComponentOwner"
-    void
-    SetClipTrackItemOnComponents(const IClipTrackItemRef& inClipTrackItem); // after a copy, and after the chain's pass
+    /// Takes the chain, in place of a former one.
+    void Init(const IComponentChainRef& inComponents);
+    /// Takes a copy of the source's chain.
+    void CopyInit(const ComponentOwner& inSource);
+    /// Writes or reads the section "ComponentOwner". A document may bring no chain.
+    void Serialize(StoredPart& ioPart);
+    /// Call it after a copy, and after the chain's pass of a load: before that there are no filters to tell.
+    void SetClipTrackItemOnComponents(const IClipTrackItemRef& inClipTrackItem);
+
 protected:
     explicit ComponentOwner(Node* inNode) : mComponents(inNode) {}
 

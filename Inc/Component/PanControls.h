@@ -3,20 +3,29 @@
 #include <Zephyrbase/ParamValue.h>
 #include <memory>
 
+// The values of the mixer's parameters, each with the text that a user sees for it.
 namespace CV {
-struct PanPositionControl : ZB::ParamValue<float> { // 0.25 as "-50.00"
+/// A position from 0 to 1, shown as "-100.00" to "+100.00".
+struct PanPositionControl : ZB::ParamValue<float> {
     using ParamValue::ParamValue;
     UTF16String ToString() const override;
     ZB::ParamValuePtr Clone() const override { return std::make_shared<PanPositionControl>(*this); }
 };
-struct PanCenterControl : ZB::ParamValue<float> { // 0.25 as "25.00"
+
+/// A share from 0 to 1, shown as "0.00" to "100.00".
+struct PanCenterControl : ZB::ParamValue<float> {
     using ParamValue::ParamValue;
     UTF16String ToString() const override;
     ZB::ParamValuePtr Clone() const override { return std::make_shared<PanCenterControl>(*this); }
 };
-struct AudioDBControl : ZB::ParamValue<float> { // 2 as "+6.02", 0 as "-oo"; faders too
+
+/// A linear gain, shown in decibels: 2 as "+6.02", 0 as "-oo".
+struct AudioDBControl : ZB::ParamValue<float> {
     using ParamValue::ParamValue;
     UTF16String ToString() const override;
     ZB::ParamValuePtr Clone() const override { return std::make_shared<AudioDBControl>(*this); }
 };
+
+/// Answers minus infinity for silence.
+float AmplitudeToDecibels(float inAmplitude);
 }

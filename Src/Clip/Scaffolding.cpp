@@ -1,7 +1,6 @@
 #include "Scaffolding.h"
 #include <CV/Audio/AudioChannelsPreset.h>
 #include <CV/Clip/ITimeRemapping.h>
-#include <CV/Component/IComponentChain.h>
 #include <CV/Content/IContent.h>
 
 namespace CV {
@@ -15,11 +14,6 @@ namespace CV {
 }
 [[gnu::weak]] SN::IAudioWaveformRef GetSequenceWaveform(const ISequenceContentRef&) { return {}; }
 [[gnu::weak]] IContentRef CreateSequenceContent(const Guid&, const ISourceFactoryRef&, const ISequenceRef&)
-{
-    return {};
-}
-[[gnu::weak]] IVideoComponentChainRef CreateVideoComponentChain() { return {}; }
-[[gnu::weak]] IAudioComponentChainRef CreateAudioComponentChain(const ZB::AudioChannelLayout&, const FrameRate&)
 {
     return {};
 }

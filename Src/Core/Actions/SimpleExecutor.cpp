@@ -7,14 +7,6 @@
 
 namespace CV {
 
-namespace {
-class InertMessagePipe final : public MessagePipe { // what is sent while it exists reaches nobody
-public:
-    bool IsPooling() const override { return false; }
-    void PostMessage(const INodePrivateRef& inNode, const Message& inMessage) override {}
-};
-}
-
 Result ExecuteActionWithoutUndoOrNotification(const IActionRef& inAction)
 {
     QELCORE_REQUIRE(inAction != NULL);

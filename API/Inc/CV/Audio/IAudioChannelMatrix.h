@@ -3,10 +3,13 @@
 #include <CV/Core/Types.h>
 
 namespace CV {
-class IAudioChannelMatrix : public UlvoUnknown { // a matrix as a component of its own
+/// A component that routes the channels of its chain by a matrix. A host creates it by kAudioChannelMatrixClassID.
+/// Neither a document nor a copy keeps the matrix; for one that lasts, see IAudioTrack::CreateSetMatrixAction.
+class IAudioChannelMatrix : public UlvoUnknown {
 public:
     static constexpr Guid kInterfaceID{"01BA5983-4644-415F-82AC-F0E4C5C42350"};
-    virtual const ChannelMatrix& GetMatrix() const = 0; // not stored, not copied
+
+    virtual const ChannelMatrix& GetMatrix() const = 0;
     virtual IActionRef CreateSetMatrixAction(const ChannelMatrix& inMatrix) = 0;
 };
 }

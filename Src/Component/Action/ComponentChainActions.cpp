@@ -1,0 +1,248 @@
+#include <CV/Component/IAudioComponent.h>
+#include <CV/Component/IVideoFilter.h>
+#include <CV/Sequence/ISequence.h>
+#include <CV/Sequence/ITrackItem.h>
+#include <Component/Component.h>
+#include <Component/ComponentChain.h>
+#include <Core/Action.h>
+#include <Zephyrbase/TimeTransform.h>
+#include <algorithm>
+
+namespace CV {
+
+namespace {
+using InsertComponent = CallAction<&ComponentChain::InsertComponent, &ComponentChain::RemoveComponent>;
+using RemoveComponent = CallAction<&ComponentChain::RemoveComponent, &ComponentChain::InsertComponent>;
+/// Unmade defaults outlast an edit only while the host has no factory for them.
+using SetUnmadeDefaultsAction = SetValueAction<&ComponentChain::GetUnmadeDefaults, &ComponentChain::SetUnmadeDefaults>;
+
+struct ComponentInsertAction {
+    ComponentChainRef mChain;
+    IComponentRef mComponent;
+    UInt32 mIndex;
+    void Commit(const ITransactionRef& inTransaction) const
+    {
+        IComponentPrivateRef(mComponent)->CreateSetIDAction(mChain->TakeNextComponentID())->Commit(inTransaction);
+        InsertComponent(mChain, {mComponent, mIndex}).Commit(inTransaction);
+    }
+};
+
+struct ComponentAppendAction {
+    ComponentChainRef mChain;
+    IComponentRef mComponent;
+    void Commit(const ITransactionRef& inTransaction) const
+    {
+        ComponentInsertAction{mChain, mComponent, mChain->GetComponentCount()}.Commit(inTransaction);
+    }
+};
+
+/// Removes mComponent or, if that is empty, the one at the index.
+struct ComponentRemoveAction {
+    ComponentChainRef mChain;
+    IComponentRef mComponent;
+    UInt32 mComponentIndex = kComponentIndex_Invalid;
+    void Commit(const ITransactionRef& inTransaction) const
+    {
+        QELCORE_ASSERT((mComponent != NULL) || (mComponentIndex != kComponentIndex_Invalid), "Nothing to remove.");
+        if (!mComponent && mComponentIndex == kComponentIndex_Invalid) return;
+        const IComponentRef component = mComponent ? mComponent : mChain->GetComponent(mComponentIndex);
+        RemoveComponent(mChain, {component, mChain->FindComponentIndex(component)}).Commit(inTransaction);
+        IComponentPrivateRef(component)->CreateSetIDAction(0)->Commit(inTransaction); // undo gives the ID back first
+    }
+};
+
+struct MoveComponent {
+    ComponentChainRef mChain;
+    IComponentRef mComponent;
+    IComponentRef mAfter;
+    IComponentRef mFormerPredecessor;
+    void Do() { mChain->MoveComponent(mComponent, mAfter); }
+    void Undo() { mChain->MoveComponent(mComponent, mFormerPredecessor); }
+};
+
+struct ComponentMoveAction {
+    ComponentChainRef mChain;
+    IComponentRef mComponent;
+    IComponentRef mAfter;
+    void Commit(const ITransactionRef& inTransaction) const
+    {
+        const UInt32 index = mChain->FindComponentIndex(mComponent);
+        const bool hasPredecessor = index != 0 && index != kComponentIndex_Invalid;
+        const IComponentRef predecessor = hasPredecessor ? mChain->GetComponent(index - 1) : IComponentRef();
+        AddStep(inTransaction, MoveComponent{mChain, mComponent, mAfter, predecessor});
+    }
+};
+
+struct ClearComponentsAction {
+    ComponentChainRef mChain;
+    void Commit(const ITransactionRef& inTransaction) const
+    {
+        for (const IComponentRef& component : mChain->GetComponents())
+            ComponentRemoveAction{mChain, component}.Commit(inTransaction);
+        if (mChain->GetUnmadeDefaults() != 0) SetUnmadeDefaultsAction(mChain, 0).Commit(inTransaction);
+    }
+};
+
+// Defaults have no keyframes, so the two actions on keyframes need not make them.
+struct OffsetChainKeyframesAction {
+    ComponentChainRef mChain;
+    TickTime mOffset;
+    void Commit(const ITransactionRef& inTransaction) const
+    {
+        for (const IComponentRef& component : mChain->GetContents().mComponents)
+            IComponentPrivateRef(component)->CreateOffsetKeyframesAction(mOffset)->Commit(inTransaction);
+    }
+};
+
+struct ComponentChainRippleAction {
+    ComponentChainRef mChain;
+    TickTime mPosition;
+    TickTime mOffset;
+    void Commit(const ITransactionRef& inTransaction) const
+    {
+        if (mOffset == kTime_Zero) return;
+        for (const IComponentRef& component : mChain->GetContents().mComponents)
+            ComponentRef(component)->CreateRippleAction(mPosition, mOffset)->Commit(inTransaction);
+    }
+};
+
+/// A chain that gets copies of components, and what they must learn there.
+struct PasteTarget {
+    ComponentChainRef mChain;
+    ZB::ITimeTransformRef mFrom;
+    ZB::ITimeTransformRef mTo;
+    ISequenceRef mSequence;
+    ITrackItemRef mTrackItem;
+
+    /// Effects go behind the two intrinsic components of a video clip, or the first one of an audio clip.
+    UInt32 GetEffectIndex() const
+    {
+        constexpr UInt32 kLeadingVideoComponents = 2;
+        constexpr UInt32 kLeadingAudioComponents = 1;
+        const UInt32 leading = mChain->IsVideo() ? kLeadingVideoComponents : kLeadingAudioComponents;
+        return std::min(leading, mChain->GetComponentCount());
+    }
+
+    void InsertCopy(const ITransactionRef& inTransaction, const IComponentRef& inSource, UInt32 inIndex) const
+    {
+        const IComponentRef copy = inSource->Clone();
+        if (const IVideoFilterComponentRef video(copy); video) {
+            video->CreateSetSequenceAction(mSequence)->Commit(inTransaction);
+            video->CreateSetClipTrackItemAction(IClipTrackItemRef(mTrackItem))->Commit(inTransaction);
+        }
+        copy->CreateKeyframeTimeTransformAction(mFrom, mTo)->Commit(inTransaction);
+        ComponentInsertAction{mChain, copy, inIndex}.Commit(inTransaction);
+    }
+};
+
+struct PasteAttributesAction {
+    PasteTarget mTarget;
+    ComponentChainRef mSource;
+    void Commit(const ITransactionRef& inTransaction) const
+    {
+        const ComponentChainRef& chain = mTarget.mChain;
+        const Components sources = mSource->GetComponents(); // first: the source may be the target
+        for (const IComponentRef& component : chain->GetComponents())
+            if (component->IsIntrinsic()) ComponentRemoveAction{chain, component}.Commit(inTransaction);
+        if (chain->GetUnmadeDefaults() != mSource->GetUnmadeDefaults() && chain->IsVideo() == mSource->IsVideo())
+            SetUnmadeDefaultsAction(chain, mSource->GetUnmadeDefaults()).Commit(inTransaction);
+
+        UInt32 index = 0;
+        for (const IComponentRef& source : sources)
+            if (source->IsIntrinsic()) mTarget.InsertCopy(inTransaction, source, index++);
+        index = mTarget.GetEffectIndex();
+        for (const IComponentRef& source : sources)
+            if (!source->IsIntrinsic()) mTarget.InsertCopy(inTransaction, source, index++);
+    }
+};
+
+ImmutableString GetMatchName(const IComponentRef& inComponent)
+{
+    if (const IAudioFilterComponentRef audio(inComponent); audio) return audio->GetMatchName();
+    if (const IVideoFilterComponentRef video(inComponent); video) return video->GetMatchName();
+    return {};
+}
+
+struct PasteFiltersAction {
+    PasteTarget mTarget;
+    Components mComponents;
+    void Commit(const ITransactionRef& inTransaction) const
+    {
+        const UInt32 effectIndex = mTarget.GetEffectIndex();
+        for (const IComponentRef& source : mComponents) {
+            const UInt32 index = source->IsIntrinsic() ? FindLast(GetMatchName(source)) : effectIndex;
+            if (source->IsIntrinsic()) ComponentRemoveAction{mTarget.mChain, {}, index}.Commit(inTransaction);
+            mTarget.InsertCopy(inTransaction, source, index);
+        }
+    }
+
+    UInt32 FindLast(const ImmutableString& inMatchName) const
+    {
+        const ComponentChain::ComponentList& components = mTarget.mChain->GetComponentList();
+        for (auto index = static_cast<UInt32>(components.size()); index-- > 0;)
+            if (!inMatchName.empty() && GetMatchName(components[index]) == inMatchName) return index;
+        throw exInvalidComponentIndex();
+    }
+};
+}
+
+IActionRef ComponentChain::CreateAppendComponentAction(const IComponentRef& inComponent)
+{
+    return CreateAction(ComponentAppendAction{this, inComponent}, IsVideo());
+}
+
+IActionRef ComponentChain::CreateInsertComponentAction(const IComponentRef& inComponent, UInt32 inIndex)
+{
+    return CreateAction(ComponentInsertAction{this, inComponent, inIndex}, IsVideo());
+}
+
+IActionRef ComponentChain::CreateMoveComponentAction(const IComponentRef& inComponent, const IComponentRef& inAfter)
+{
+    return CreateAction(ComponentMoveAction{this, inComponent, inAfter}, IsVideo());
+}
+
+IActionRef ComponentChain::CreateRemoveComponentAction(UInt32 inIndex)
+{
+    return CreateAction(ComponentRemoveAction{this, {}, inIndex}, IsVideo());
+}
+
+IActionRef ComponentChain::CreateRemoveComponentAction(const IComponentRef& inComponent)
+{
+    return CreateAction(ComponentRemoveAction{this, inComponent}, IsVideo());
+}
+
+IActionRef ComponentChain::CreateClearComponentsAction()
+{
+    return CreateAction(ClearComponentsAction{this}, IsVideo());
+}
+
+IActionRef ComponentChain::CreateOffsetKeyframesAction(const TickTime& inOffset)
+{
+    return CreateAction(OffsetChainKeyframesAction{this, inOffset}, IsVideo());
+}
+
+IActionRef ComponentChain::CreateRippleAction(const TickTime& inPosition, const TickTime& inOffset)
+{
+    QELCORE_REQUIRE(inPosition >= qelmediatypes::kTime_Zero);
+    return CreateAction(ComponentChainRippleAction{this, inPosition, inOffset}, IsVideo());
+}
+
+IActionRef ComponentChain::CreatePasteAttributesAction(const IComponentChainRef& inSource,
+                                                       const ZB::ITimeTransformRef& inFromTimeTransform,
+                                                       const ZB::ITimeTransformRef& inToTimeTransform,
+                                                       const ISequenceRef& inSequence, const ITrackItemRef& inTrackItem)
+{
+    const PasteTarget target{this, inFromTimeTransform, inToTimeTransform, inSequence, inTrackItem};
+    return CreateAction(PasteAttributesAction{target, ComponentChainRef(inSource)}, IsVideo());
+}
+
+IActionRef ComponentChain::CreatePasteFiltersAction(const Components& inComponents,
+                                                    const ZB::ITimeTransformRef& inFromTimeTransform,
+                                                    const ZB::ITimeTransformRef& inToTimeTransform,
+                                                    const ISequenceRef& inSequence, const ITrackItemRef& inTrackItem)
+{
+    const PasteTarget target{this, inFromTimeTransform, inToTimeTransform, inSequence, inTrackItem};
+    return CreateAction(PasteFiltersAction{target, inComponents}, IsVideo());
+}
+
+}

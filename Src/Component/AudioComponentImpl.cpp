@@ -1,0 +1,85 @@
+#include <Component/AudioComponentImpl.h>
+#include <Component/IComponentParamPrivate.h>
+#include <Sonarium/AudioParam.h>
+
+namespace CV {
+
+void AudioComponentImpl::CopyInit(const AudioComponentImpl& inSource)
+{
+    Component::CopyInit(inSource);
+    mAudioComponentType = inSource.mAudioComponentType;
+    mFrameRate = inSource.mFrameRate;
+    mChannelType = inSource.mChannelType;
+    mChannelLayout = inSource.mChannelLayout;
+}
+
+void AudioComponentImpl::SetChannelType(ZB::AudioChannelType inChannelType)
+{
+    if (inChannelType != ZB::kAudioChannelType_Custom) SetChannelLayout(ZB::CreateAudioChannelLayout(inChannelType));
+    mChannelType = inChannelType;
+}
+
+void AudioComponentImpl::SetFrameRate(const FrameRate& inRate)
+{
+    QELCORE_REQUIRE(inRate != qelmediatypes::kFrameRate_Zero);
+    mFrameRate = inRate;
+}
+
+// A damaged document may have given an offline effect a parameter that is no audio parameter.
+void AudioComponentImpl::SetAutomationMode(SInt32 inAutomationMode)
+{
+    for (UInt32 index = 0; index < GetParamCount(); ++index) // steps call it: no copy of the list
+        if (const IAudioComponentParamPrivateRef audio(GetParam(index)); audio)
+            audio->SetAutomationMode(inAutomationMode);
+}
+
+void AudioComponentImpl::AppendParamHashes(AudioHashAccumulator& ioHash, bool inForce) const
+{
+    for (const IComponentParamRef& param : GetParams())
+        if (const IAudioComponentParamPrivateRef audio(param); audio) audio->AppendHashData(ioHash, inForce);
+}
+
+void AudioComponentImpl::AppendMixedHash(AudioHashAccumulator& ioHash, const AudioHashAccumulator& inData)
+{
+    if (!inData.empty()) ioHash.AddValue(inData.GetHash());
+}
+
+SN::AudioParams AudioComponentImpl::GetRenderableParams() const
+{
+    SN::AudioParams params;
+    for (const IComponentParamRef& param : GetParams()) params.emplace_back(param);
+    return params;
+}
+
+bool AudioComponentImpl::IsAudioParam(const IComponentParamRef& inParam, ZB::ParamType inType)
+{
+    return inParam->GetType() == inType && IAudioComponentParamPrivateRef(inParam);
+}
+
+void AudioComponentImpl::SetParamBounds(const IComponentParamRef& inParam, float inUpperBound)
+{
+    const ZB::ParamValue<float> lower(0), upper(inUpperBound);
+    const IComponentParamPrivateRef param(inParam);
+    param->SetLowerBound(lower);
+    param->SetUpperBound(upper);
+    param->SetLowerBound(lower); // the first call could not pass a stored upper bound below 0
+    const IComponentParamEditorRef editor(inParam);
+    editor->SetLowerUIBound(lower);
+    editor->SetUpperUIBound(upper);
+}
+
+void AudioComponentImpl::Serialize(StoredPart& ioPart)
+{
+    constexpr UInt32 kFirstWithLayout = 3;
+    StoredPart part = ioPart.Section("AudioComponent", 3);
+    part.RequireVersion(1, "AudioComponentImpl");
+    part.Value("AudioComponentType", mAudioComponentType);
+    part.Value("FrameRate", mFrameRate);
+    part.Value("ChannelType", mChannelType);
+    if (part.GetVersion() >= kFirstWithLayout) part.Value("AudioChannelLayout", mChannelLayout);
+    if (part.IsReading() && mChannelLayout.empty() && ZB::GetAudioChannelCount(mChannelType) != 0)
+        mChannelLayout = ZB::CreateAudioChannelLayout(mChannelType);
+    Component::Serialize(part);
+}
+
+}

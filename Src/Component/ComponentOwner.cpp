@@ -1,0 +1,29 @@
+#include <CV/Sequence/ITrackItem.h>
+#include <Component/ComponentChain.h>
+#include <Component/ComponentOwner.h>
+
+namespace CV {
+
+void ComponentOwner::Init(const IComponentChainRef& inComponents)
+{
+    QELCORE_REQUIRE(inComponents != NULL);
+    mComponents = inComponents;
+}
+
+void ComponentOwner::CopyInit(const ComponentOwner& inSource)
+{
+    if (inSource.mComponents) Init(inSource.mComponents->Clone());
+}
+
+void ComponentOwner::Serialize(StoredPart& ioPart)
+{
+    StoredPart part = ioPart.Section("ComponentOwner");
+    part.Object("Components", mComponents);
+}
+
+void ComponentOwner::SetClipTrackItemOnComponents(const IClipTrackItemRef& inClipTrackItem)
+{
+    if (mComponents) IComponentChainPrivateRef(mComponents.Get())->SetClipTrackItem(inClipTrackItem);
+}
+
+}

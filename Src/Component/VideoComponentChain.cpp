@@ -1,0 +1,144 @@
+#include "KnownEffects.h"
+#include "VideoFilterComponent.h"
+#include <CV/Sequence/ISequence.h>
+#include <CV/Sequence/ITrackItem.h>
+#include <Component/ComponentChain.h>
+#include <Core/CreatableClass.h>
+#include <Utils/MakeCopy.h>
+#include <bit>
+
+namespace CV {
+
+/// A chain of video filter components. Its defaults are the opacity, in the first place, and the motion, in the second.
+/// It remembers its sequence and its clip item for the time when they are made.
+class VideoComponentChain final : public IVideoComponentChain, public ISerializeable, public ComponentChain {
+    ULVO_OBJECT(VideoComponentChain, IVideoComponentChain, ISerializeable, ComponentChain)
+public:
+    void CopyInit(const VideoComponentChain& inSource);
+    IComponentChainRef Clone() const override { return MakeCopy(*this); }
+    bool IsVideo() const override { return true; }
+    void SetClipTrackItem(const IClipTrackItemRef& inClipTrackItem) override;
+    void SetSequence(const ISequenceRef& inSequence) override;
+
+    void CollectReferencedTrackIndices(std::set<SInt32>& ioIndices,
+                                       std::set<SInt32>& ioTrackMatteIndices) const override;
+    ObjectPtr<VideoSegmentNode> ApplyToSegmentNode(const ObjectPtr<VideoSegmentNode>& inNode) override
+    {
+        return inNode;
+    }
+
+    static constexpr StoredClass kStored{"VideoComponentChain", kVideoComponentChainClassID, 1};
+    const StoredClass& GetStoredClass() const override { return kStored; }
+    void Serialize(StoredPart& ioPart) override;
+
+private:
+    enum Default : UInt32 { kDefault_Opacity = 1, kDefault_Motion = 2 };
+    static constexpr UInt32 kOpacityIndex = 0;
+    static constexpr UInt32 kMotionIndex = 1;
+
+    bool Accepts(const IComponentRef& inComponent) const override { return bool(VideoFilterComponentRef(inComponent)); }
+    std::vector<PlacedComponent> MakeDefaults(UInt32 inDefaults) const override;
+    UInt32 CountDefaults(UInt32 inDefaults) const override { return std::popcount(inDefaults); }
+    void CompleteLoad(const IProjectLoadSupportRef& inLoadSupport, PostProcessContext& ioContext) override;
+    static UInt32 TakeOutDefaults(Contents& ioContents);
+
+    EffectSequence mSequence;
+    Ulvo::WeakReference mClipTrackItem;
+};
+
+CV_CREATABLE_CLASS(VideoComponentChain)
+
+IVideoComponentChainRef CreateVideoComponentChain() { return MakeObject<VideoComponentChain>(); }
+
+void VideoComponentChain::CopyInit(const VideoComponentChain& inSource)
+{
+    ComponentChain::CopyInit(inSource);
+    mSequence = inSource.mSequence;
+}
+
+void VideoComponentChain::SetClipTrackItem(const IClipTrackItemRef& inClipTrackItem)
+{
+    mClipTrackItem = Ulvo::WeakReference(inClipTrackItem);
+    ForEachMade([&](const IComponentRef& inComponent) {
+        VideoFilterComponentRef(inComponent)->SetClipTrackItem(inClipTrackItem);
+    });
+}
+
+void VideoComponentChain::SetSequence(const ISequenceRef& inSequence)
+{
+    mSequence.Set(inSequence);
+    ForEachMade([&](const IComponentRef& inComponent) {
+        VideoFilterComponentRef(inComponent)->SetSequence(inSequence, /*inNotify=*/false);
+    });
+}
+
+void VideoComponentChain::CollectReferencedTrackIndices(std::set<SInt32>& ioIndices,
+                                                        std::set<SInt32>& ioTrackMatteIndices) const
+{
+    for (const IComponentRef& component : GetContents().mComponents) { // defaults name no tracks
+        const VideoFilterComponentRef effect(component);
+        effect->CollectLayerTrackIndices(ioIndices);
+        if (FindKnownVideoEffect(effect->GetMatchName()).mIsTrackMatte && !effect->IsBypassed())
+            effect->CollectLayerTrackIndices(ioTrackMatteIndices);
+    }
+}
+
+std::vector<PlacedComponent> VideoComponentChain::MakeDefaults(UInt32 inDefaults) const
+{
+    const IIntrinsicVideoFilterFactoryRef factory = ComponentFactory::GetIntrinsicVideoFilterFactory();
+    if (!factory) return {};
+    std::vector<PlacedComponent> made;
+    if (inDefaults & kDefault_Opacity) {
+        const IComponentRef opacity = factory->CreateOpacityComponent();
+        IComponentParamPrivateRef(opacity->GetParam(0))->SetTimeVarying(true, /*inNotify=*/false);
+        made.push_back({opacity, kOpacityIndex});
+    }
+    if (inDefaults & kDefault_Motion) made.push_back({factory->CreateMotionComponent(), kMotionIndex});
+    for (const PlacedComponent& place : made) {
+        const VideoFilterComponentRef effect(place.mComponent);
+        effect->SetSequence(mSequence.Get(), /*inNotify=*/false);
+        effect->SetSequenceID(mSequence.mIDToFind);
+        effect->SetClipTrackItem(IClipTrackItemRef(mClipTrackItem.Get()));
+    }
+    return made;
+}
+
+// Takes out only what a load puts back into the same place. Answers the ID of their sequence.
+UInt32 VideoComponentChain::TakeOutDefaults(Contents& ioContents)
+{
+    Components& components = ioContents.mComponents;
+    UInt32 sequenceID = 0;
+    const auto takeOut = [&](std::size_t inIndex, IntrinsicEffect inEffect, Default inFlag) {
+        if (inIndex >= components.size() || !IsUntouched(components[inIndex], inEffect)) return;
+        if (sequenceID == 0) sequenceID = VideoFilterComponentRef(components[inIndex])->GetSequenceID();
+        components.erase(components.begin() + inIndex);
+        ioContents.mDefaults |= inFlag;
+    };
+    takeOut(components.size() == 1 ? 0 : kMotionIndex, IntrinsicEffect::Motion, kDefault_Motion);
+    takeOut(kOpacityIndex, IntrinsicEffect::Opacity, kDefault_Opacity);
+    return sequenceID;
+}
+
+void VideoComponentChain::Serialize(StoredPart& ioPart)
+{
+    QELCORE_ASSERT(ioPart.GetVersion() == GetVersion(), "A video chain of an unknown version is read all the same.");
+    Contents contents = ioPart.IsWriting() ? GetContents() : Contents();
+    UInt32 sequenceID = contents.mDefaults != 0 ? mSequence.GetID() : TakeOutDefaults(contents);
+    ComponentChain::Serialize(ioPart, contents.mComponents);
+    bool hasMotion = contents.mDefaults & kDefault_Motion;
+    bool hasOpacity = contents.mDefaults & kDefault_Opacity;
+    ioPart.Value("DefaultMotion", hasMotion, false);
+    ioPart.Value("DefaultOpacity", hasOpacity, false);
+    if (hasMotion || hasOpacity) ioPart.Value("SeqID", sequenceID, 0);
+    if (ioPart.IsWriting()) return;
+    mSequence.mIDToFind = sequenceID;
+    SetUnmadeDefaults((hasMotion ? kDefault_Motion : 0u) | (hasOpacity ? kDefault_Opacity : 0u));
+}
+
+void VideoComponentChain::CompleteLoad(const IProjectLoadSupportRef& inLoadSupport, PostProcessContext& ioContext)
+{
+    if (mSequence.mIDToFind != 0) mSequence.Set(ioContext.FindSequence(mSequence.mIDToFind));
+    ComponentChain::CompleteLoad(inLoadSupport, ioContext);
+}
+
+}
