@@ -4,6 +4,7 @@
 #include <CV/Core/StoredPart.h>
 #include <CV/Core/Types.h>
 #include <Component/Component.h>
+#include <Sonarium/AudioParam.h>
 #include <Sonarium/SonariumFactory.h>
 #include <UlvoFoundation/Object.h>
 #include <Zephyrbase/AudioChannels.h>
@@ -35,6 +36,7 @@ public:
 protected:
     explicit AudioComponentImpl(SInt32 inAudioComponentType = 0) : mAudioComponentType(inAudioComponentType) {}
     void CopyInit(const AudioComponentImpl& inSource);
+    bool HasChannelLayout(const ZB::AudioChannelLayout& inLayout) const { return mChannelLayout == inLayout; }
 
     /// Answers one for each parameter, in their order.
     SN::AudioParams GetRenderableParams() const;

@@ -58,6 +58,7 @@ public:
 private:
     void OnChildMessage(const Message& inMessage) override;
     void SetTargetChannels(ZB::AudioChannelType inChannelType, const ZB::AudioChannelLayout& inChannelLayout);
+    bool PansByTypes() const;
     void ReplacePanner();
     Result CreatePanRenderer(const SN::IAudioRenderContextRef& inContext, SN::IAudioPanProcessorRef& outRenderer) const;
 

@@ -357,13 +357,9 @@ void MasterClip::SetComponentChain(const IComponentChainRef& inComponentChain, c
 {
     QELCORE_ASSERT((inComponentChain != NULL) && (ContainsMedia(inMediaType)));
     if (!inComponentChain || !ContainsMedia(inMediaType)) return;
-    Guid componentChainMediaType = inMediaType;
-    if (inComponentChain->GetComponentCount() > 0) {
-        const IComponentRef firstComponent = inComponentChain->GetComponent(0);
-        QELCORE_ASSERT(firstComponent != NULL);
-        if (firstComponent) componentChainMediaType = firstComponent->GetMediaType();
-    }
-    QELCORE_ASSERT(componentChainMediaType == inMediaType);
+    const Guid componentChainMediaType =
+        IVideoComponentChainRef(inComponentChain) ? kMediaType_Video : kMediaType_Audio;
+    QELCORE_ASSERT(componentChainMediaType == inMediaType, "The chain is of the other media type.");
     if (componentChainMediaType != inMediaType) return;
     if (inMediaType == kMediaType_Audio) mAudioComponentChain = inComponentChain;
     else if (inMediaType == kMediaType_Video) mVideoComponentChain = inComponentChain;
@@ -377,14 +373,11 @@ IComponentChainRef MasterClip::GetComponentChain(const Guid& inMediaType) const
 
 void MasterClip::AddMissingComponentChains()
 {
-    const auto add = [&](const IComponentChainRef& inComponentChain, const Guid& inMediaType) {
-        if (inComponentChain) SetComponentChain(inComponentChain, inMediaType);
-    };
     if (!mVideoComponentChain && ContainsMedia(kMediaType_Video))
-        add(IComponentChainRef(CreateVideoComponentChain()), kMediaType_Video);
+        mVideoComponentChain = IComponentChainRef(CreateVideoComponentChain());
     if (const AudioClipRef clip(mAudioComponentChain ? IClipRef() : GetClip(kMediaType_Audio, 0)); clip)
-        add(IComponentChainRef(CreateAudioComponentChain(clip->GetAudioChannelLayout(), clip->GetFrameRate())),
-            kMediaType_Audio);
+        mAudioComponentChain =
+            IComponentChainRef(CreateAudioComponentChain(clip->GetAudioChannelLayout(), clip->GetFrameRate()));
 }
 
 void MasterClip::OnChildMessage(const Message& inMessage)

@@ -1,6 +1,5 @@
 #include <Component/AudioComponentImpl.h>
 #include <Component/IComponentParamPrivate.h>
-#include <Sonarium/AudioParam.h>
 
 namespace CV {
 

@@ -109,7 +109,7 @@ void AudioFilterComponent::ConnectParams(const SN::IAudioFilterRef& inFilter, Co
     IComponentParamRef& bypass = inParams[kBypassParam];
     const auto bypassValue = std::make_shared<ZB::ParamValue<bool>>(false);
     if (bypass && IsAudioParam(bypass, ZB::kParamType_Bool))
-        describe(bypass, GetBypassName(), {}, kFilterControl_Switch, bypassValue);
+        describe(bypass, GetBypassName(), {}, kParamControlType_Switch, bypassValue);
     else bypass = CreateBoolAudioComponentParam(GetBypassName(), bypassValue);
 
     std::vector<ZB::IControlRef> controls;
@@ -121,7 +121,7 @@ void AudioFilterComponent::ConnectParams(const SN::IAudioFilterRef& inFilter, Co
         const auto control = std::make_shared<SN::AudioFilterControl>(inFilter, filterIndex);
         const bool isInverted = IsInvertedAudioParam(mFilterMatchName, index);
         if (param && IsAudioParam(param, ZB::kParamType_Float32)) {
-            describe(param, name, units, kFilterControl_Slider, control);
+            describe(param, name, units, kParamControlType_Slider, control);
             SetParamBounds(param, 1);
             if (isInverted) IComponentParamPrivateRef(param)->SetInverted(true);
         } else {

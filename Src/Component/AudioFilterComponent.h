@@ -4,7 +4,6 @@
 #include <CV/Core/ClassIDs.h>
 #include <CV/Core/ISerializeable.h>
 #include <Component/AudioComponentImpl.h>
-#include <Sonarium/AudioParam.h>
 
 namespace CV {
 /// An audio effect: the parameters and all that a document says about it, around the host's filter. It is read offline,

@@ -7,10 +7,8 @@
 
 // How the parameters of a component follow from what its filter says about them.
 namespace CV {
-/// The codes of a host's controls that mean something here.
+/// The codes of a host's controls that mean something to an effect, beside those of ParamControlType.
 enum FilterControlType : SInt32 {
-    kFilterControl_Slider = 2,
-    kFilterControl_Switch = 4,
     kFilterControl_Point = 6,
     kFilterControl_Data = 9,
     kFilterControl_CheckBoxOrData = 10,

@@ -5,6 +5,7 @@
 #include <CV/Sequence/ISequence.h>
 #include <CV/Sequence/ITrackItem.h>
 #include <Component/CreateComponentParam.h>
+#include <Component/IComponentParamPrivate.h>
 #include <Core/Action.h>
 #include <Core/CreatableClass.h>
 #include <Utils/HostEffect.h>
@@ -115,29 +116,22 @@ IComponentRef VideoFilterComponent::Clone() const { return MakeCopy(*this); }
 void VideoFilterComponent::SetParams(const ComponentParams& inParams)
 {
     Component::SetParams(inParams);
-    mThinParamStates.clear();
+    mThinParams.clear();
     if (mFilter) TryEffect([&] { GiveToFilter(mFilter, inParams); });
 }
 
 void VideoFilterComponent::NotifyParamChanged(const IComponentParamRef& inParam)
 {
     Component::NotifyParamChanged(inParam);
-    mThinParamStates.clear();
+    mThinParams.clear();
 }
 
 void VideoFilterComponent::GetThinParams(ComponentParams& ioParams)
 {
-    const ComponentParams params = GetParams();
-    const auto getStates = [&] {
-        std::vector<ParamState> states;
-        for (const IComponentParamRef& param : params) states.push_back(IComponentParamPrivateRef(param)->GetState());
-        return states;
-    };
-    if (params.empty() || mThinParamStates != getStates()) {
-        mThinParamStates.clear();
-        mThinParams.clear();
-        for (const IComponentParamRef& param : params) mThinParams.push_back(param->GetSnapshot());
-        mThinParamStates = getStates(); // afresh: a point measures its paths for a snapshot
+    if (mThinParams.empty()) {
+        ComponentParams snapshots = GetParams();
+        for (IComponentParamRef& param : snapshots) param = param->GetSnapshot();
+        mThinParams = std::move(snapshots);
     }
     ioParams.insert(ioParams.end(), mThinParams.begin(), mThinParams.end());
 }

@@ -4,8 +4,8 @@
 #include <CV/Core/ClassIDs.h>
 #include <CV/Core/ISerializeable.h>
 #include <CV/Project/IPluginDependencyRegistry.h>
+#include <CV/Sequence/ISequence.h>
 #include <Component/Component.h>
-#include <Component/IComponentParamPrivate.h>
 #include <set>
 
 namespace CV {
@@ -94,9 +94,7 @@ private:
     // As they were read or set. A filter has its own, which may be newer.
     ZB::BinaryData mPrivateData;
     PluginDependencyMap mPluginDependencies;
-    // Messages come late, and not at all outside a project, so each snapshot is kept with the state that it shows.
-    ComponentParams mThinParams;
-    std::vector<ParamState> mThinParamStates;
+    ComponentParams mThinParams; // empty until somebody asks, and again after each change
 };
 using VideoFilterComponentRef = InterfaceRef<VideoFilterComponent>;
 }

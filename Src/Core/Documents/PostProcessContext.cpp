@@ -25,9 +25,12 @@ void ProjectLoadPostProcessContext::AddSequence(const ISequenceRef& inSequence)
 }
 ISequenceRef ProjectLoadPostProcessContext::FindSequence(UInt32 inSequenceID)
 {
-    return mProject->FindSequence(inSequenceID);
+    return mProject ? mProject->FindSequence(inSequenceID) : ISequenceRef(); // a preset may be read without a project
 }
-UTF16String ProjectLoadPostProcessContext::GetNamedLogTitle() { return mProject->GetFullPath(); }
+UTF16String ProjectLoadPostProcessContext::GetNamedLogTitle()
+{
+    return mProject ? mProject->GetFullPath() : UTF16String();
+}
 void ProjectLoadPostProcessContext::RegisterClipID(const IClipRef& inClip) { mClips.emplace(inClip->GetID(), inClip); }
 
 IClipRef ProjectLoadPostProcessContext::FindClipByClipID(const Guid& inClipID)
