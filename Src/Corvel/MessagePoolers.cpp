@@ -2,7 +2,6 @@
 #include <CV/Clip/IClip.h>
 #include <CV/Clip/IMasterClip.h>
 #include <CV/Component/IComponentChain.h>
-    >>>>>>> 33e9ef1(Give the mixer its fader, meter, sends, channel matrix and panners)
 #include <CV/Component/IComponentParam.h>
 #include <CV/Content/IContent.h>
 #include <CV/Core/ChangeMessage.h>
@@ -22,37 +21,35 @@
 #include <Project/ProjectMessagePoolers.h>
 #include <Sequence/SequenceMessagePoolers.h>
 
-                namespace CV
+namespace CV {
+
+template <class... Messages> static void RegisterPoolersOf()
 {
+    (RegisterMessagePooler<typename Messages::Pooler>(), ...);
+}
 
-    template <class... Messages> static void RegisterPoolersOf()
-    {
-        (RegisterMessagePooler<typename Messages::Pooler>(), ...);
-    }
-
-    // Every message type of which one node may send several in an action.
-    void RegisterMessagePoolers()
-    {
-        RegisterPoolersOf<ComponentChangedMessage, ComponentParamChangedMessage, ComponentChainChangedMessage,
-                          ComponentChainStructureChangedMessage>();
-        RegisterPoolersOf<ChangeIndexChangedMessage, PropertyChangedMessage, ClipChangedMessage, ClipInfoChangedMessage,
-                          ChildClipChangedMessage, ChildClipInfoChangedMessage, MasterClipCaptureSettingsChangedMessage,
-                          MasterClipClipChangedMessage, MasterClipLoggingInfoChangedMessage,
-                          MasterClipNameChangedMessage, ContentChangedMessage, ContentInfoChangedMessage,
-                          ContentMetadataChangedMessage, ContentMetadataWriteCompleteMessage, ContentMediaOnlineMessage,
-                          ContentMediaOfflineMessage, SequenceSourceCompleteMessage, MediaChangedMessage,
-                          MediaOfflineMessage, MediaOnlineMessage, MediaStreamChangedMessage,
-                          MediaPropertiesChangedMessage, ProxyAddedToPoolMessage, ProxyDeletedFromPoolMessage,
-                          ProjectDirtyMessage, ProjectItemClipChangedMessage, ProjectItemRenamedMessage,
-                          ProjectStructureChangedMessage, SequenceChangedMessage, SequenceInfoChangedMessage,
-                          SequenceNameChangedMessage, SequenceStructureChangedMessage>();
-        RegisterPoolersOf<ParamChangedMessage>();
-        RegisterPoolersOf<DVDMarkerChangedMessage, DVDMarkersChangedMessage>();
-        RegisterPoolersOf<TrackItemChangedMessage, TrackItemInfoChangedMessage, TrackItemLinkStatusChangedMessage,
-                          TrackItemGroupStatusChangedMessage, TrackItemMuteChangedMessage, TrackItemLockChangedMessage,
-                          TrackChangedMessage, TrackInfoChangedMessage, TrackLockChangedMessage,
-                          TrackSyncLockChangedMessage, TrackMuteChangedMessage, TrackGroupStructureChangedMessage,
-                          TrackGroupChangedMessage, TrackGroupInfoChangedMessage, SegmentsChangedMessage,
-                          PreviewStatusChangedMessage, RefreshRTStatusMessage>();
-    }
+// Every message type of which one node may send several in an action.
+void RegisterMessagePoolers()
+{
+    RegisterPoolersOf<ComponentChangedMessage, ComponentParamChangedMessage, ComponentChainChangedMessage,
+                      ComponentChainStructureChangedMessage>();
+    RegisterPoolersOf<ChangeIndexChangedMessage, PropertyChangedMessage, ClipChangedMessage, ClipInfoChangedMessage,
+                      ChildClipChangedMessage, ChildClipInfoChangedMessage, MasterClipCaptureSettingsChangedMessage,
+                      MasterClipClipChangedMessage, MasterClipLoggingInfoChangedMessage, MasterClipNameChangedMessage,
+                      ContentChangedMessage, ContentInfoChangedMessage, ContentMetadataChangedMessage,
+                      ContentMetadataWriteCompleteMessage, ContentMediaOnlineMessage, ContentMediaOfflineMessage,
+                      SequenceSourceCompleteMessage, MediaChangedMessage, MediaOfflineMessage, MediaOnlineMessage,
+                      MediaStreamChangedMessage, MediaPropertiesChangedMessage, ProxyAddedToPoolMessage,
+                      ProxyDeletedFromPoolMessage, ProjectDirtyMessage, ProjectItemClipChangedMessage,
+                      ProjectItemRenamedMessage, ProjectStructureChangedMessage, SequenceChangedMessage,
+                      SequenceInfoChangedMessage, SequenceNameChangedMessage, SequenceStructureChangedMessage>();
+    RegisterPoolersOf<ParamChangedMessage>();
+    RegisterPoolersOf<DVDMarkerChangedMessage, DVDMarkersChangedMessage>();
+    RegisterPoolersOf<TrackItemChangedMessage, TrackItemInfoChangedMessage, TrackItemLinkStatusChangedMessage,
+                      TrackItemGroupStatusChangedMessage, TrackItemMuteChangedMessage, TrackItemLockChangedMessage,
+                      TrackChangedMessage, TrackInfoChangedMessage, TrackLockChangedMessage,
+                      TrackSyncLockChangedMessage, TrackMuteChangedMessage, TrackGroupStructureChangedMessage,
+                      TrackGroupChangedMessage, TrackGroupInfoChangedMessage, SegmentsChangedMessage,
+                      PreviewStatusChangedMessage, RefreshRTStatusMessage>();
+}
 }
