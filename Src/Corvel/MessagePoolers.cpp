@@ -52,4 +52,5 @@ void RegisterMessagePoolers()
                       TrackGroupChangedMessage, TrackGroupInfoChangedMessage, SegmentsChangedMessage,
                       PreviewStatusChangedMessage, RefreshRTStatusMessage>();
 }
+
 }
