@@ -1,51 +1,107 @@
 #pragma once
 #include <Audio/AudioSourceItem.h>
+#include <CV/Audio/ISourceFactory.h>
 #include <CV/Core/Types.h>
-#include <Core/PreProcessContext.h>
+#include <CV/Media/IPreviewCache.h>
 #include <vector>
 
 namespace CV {
-struct RenderedSound {               // a sound that may be heard from a file
-    IAudioRenderableRef mRenderable; // what a file is rendered from
-    UTF16String mPreviewID;          // what it is found by
+class PreProcessContext;
+
+/// A sound that may be heard from a file, as it is now.
+struct RenderedSound {
+    IAudioRenderableRef mRenderable; // what the file is rendered from
+    UTF16String mPreviewID;          // what the file is found by
     FrameRate mFrameRate;
-    TickTime mSourceStart, mSourceDuration; // the stretch of the renderable that it holds
-    TickTime mStart, mEnd;                  // these three only as documents have them
+
+    // The stretch of the renderable that the file holds.
+    TickTime mSourceStart;
+    TickTime mSourceDuration;
+
+    // Where an AudioSourceItem says that it belongs.
+    TickTime mStart;
+    TickTime mEnd;
     UInt32 mTrackID = 0;
 };
 using RenderedSounds = std::vector<RenderedSound>;
 
-class
-    AudioSourceFiles { // the rendered files of one owner: a track group, a clip track, a nested sequence. Made anew for each use
+/// Finds, makes, builds, records and copies the rendered files of one owner: a track group, a clip track or a nested
+/// sequence. The owner says what its sounds are; the files themselves are kept by the preview cache, and the host's
+/// source factory makes them. Make one of these for each use: the project's key changes when it is saved elsewhere.
+class AudioSourceFiles {
 public:
+    /// Without a factory, files are found but never made.
     AudioSourceFiles(const ConstString& inProjectKey, const ISourceFactoryRef& inSourceFactory);
-    SN::IAudioSourceFileRef FindSource(const RenderedSound& inSound) const; // complete or not; empty: none
-    SN::IAudioSourceFileRef
-    GetOrCreateSource(const RenderedSound& inSound) const; // a new one is not built; empty without a factory
+
+    /// The file of this sound, complete or not. Empty when there is none.
+    SN::IAudioSourceFileRef FindSource(const RenderedSound& inSound) const;
+    SN::IAudioSourceFileRef FindCompleteSource(const RenderedSound& inSound) const;
+
+    /// A file that has to be made is not built yet. Empty when it can't be made.
+    SN::IAudioSourceFileRef GetOrCreateSource(const RenderedSound& inSound) const;
+
+    /// How many files Build would render.
     UInt32 CountToBuild(const RenderedSounds& inSounds) const;
-    bool Build(const RenderedSounds& inSounds, const ZB::IAbortRef& inAbort) const; // in their order. False: aborted
+
+    /// Renders the files that are not complete, in the order of the sounds. Answers false when it was aborted.
+    bool Build(const RenderedSounds& inSounds, const ZB::IAbortRef& inAbort) const;
+
+    /// The bytes of the complete files.
     UInt64 GetSize(const RenderedSounds& inSounds) const;
-    void KeepFiles(const RenderedSounds& inSounds, const PreProcessContext& inContext) const; // in PrepareSave
-    AudioSourceItems Collect(const RenderedSounds& inSounds) const; // records of the complete ones, for the document
-    AudioSourceItems Reopen(const AudioSourceItems& inItems, const RenderedSounds& inSounds,
-                            bool inValidate) const; // after a load
-    static Result Copy(const AudioSourceItems& inItems, const RenderedSounds& inSounds,
-                       const UTF16String& inFolder); // and the records follow
+
+    /// For the pass before a save: the complete files are not to be deleted when the project closes.
+    void KeepFiles(const RenderedSounds& inSounds, const PreProcessContext& inContext) const;
+
+    /// Records of the complete files, for the document.
+    AudioSourceItems Collect(const RenderedSounds& inSounds) const;
+
+    /// After a load: opens the files whose records still match a sound in place, track and preview ID.
+    /// With inValidate it answers their records. Otherwise it puts the files into the cache and answers none.
+    AudioSourceItems Reopen(const AudioSourceItems& inItems, const RenderedSounds& inSounds, bool inValidate) const;
+
+    /// Copies the files of validated records into a folder. Each record then names the copy, and the preview ID
+    /// that its sound has now. Stops at the first failure.
+    static Result Copy(const AudioSourceItems& inItems, const RenderedSounds& inSounds, const UTF16String& inFolder);
+
+    /// Copies one complete file into a folder; the object then stands for the copy.
+    static Result CopyFile(const SN::IAudioSourceFileRef& ioFile, const UTF16String& inFolder);
+
 private:
     ConstString mProjectKey;
     ISourceFactoryRef mSourceFactory;
 };
 
+/// inAbort may be empty.
+bool IsAborted(const ZB::IAbortRef& inAbort);
+
 namespace AudioSourceUtilities {
-class AudioSourceCacheItem { // one place in the preview cache
+
+/// The place of one sound in the preview cache.
+class AudioSourceCacheItem {
 public:
-    AudioSourceCacheItem(const UTF16String& inPreviewID, const ConstString& inProjectKey); // no key: that of no project
+    /// Sounds without a project key share one section of the cache.
+    AudioSourceCacheItem(const UTF16String& inPreviewID, const ConstString& inProjectKey);
+
     SN::IAudioSourceFileRef FindInCache() const;
-    void AddToCache(const SN::IAudioSourceFileRef& inFile,
-                    bool inRegisterPath) const; // true: deleted with the project unless a save keeps it
+
+    /// With inRegisterPath the file is deleted when its project closes, unless a save has kept it.
+    void AddToCache(const SN::IAudioSourceFileRef& inFile, bool inRegisterPath) const;
+
+private:
+    IPreviewCacheRef mPreviewCache;
+    UTF16String mKey;
+    UTF16String mSubKey;
+    ConstString mCacheName;
 };
+
+/// The greatest entry of a sorted list that is not above inIndex. An index outside the list's range gives itself.
 UInt32 GetSourceIndex(const std::vector<UInt32>& inVector, UInt32 inIndex);
+
+/// Appends an index that is greater than all before it.
 void SaveSourceIndex(std::vector<UInt32>& ioVector, UInt32 inIndex);
+
+/// The GUID, "-", and the number.
 UTF16String FormatGuidIndex(const Guid& inID, UInt32 inIndex);
+
 }
 }

@@ -3,7 +3,11 @@
 #include <qelcore/JSON.h>
 
 namespace CV {
-qelcore::serialization::Variant
-ChannelMatrixToJSON(const ChannelMatrix& inMatrix); // {0: {0, 1}} as [[0, [0, 1]]]; tracks and presets store it
+
+/// The form in which tracks and sequence presets store a matrix: {0: {0, 1}} is [[0, [0, 1]]].
+qelcore::serialization::Variant ChannelMatrixToJSON(const ChannelMatrix& inMatrix);
+
+/// Throws qelcore::Exception for a value of any other form.
 ChannelMatrix ChannelMatrixFromJSON(const qelcore::serialization::Variant& inValue);
+
 }

@@ -5,11 +5,15 @@ namespace CV {
 
 ZB::AudioChannelType GetAudioChannelTypeFromLabels(const ZB::AudioChannelLayout& inLabels)
 {
-    for (const auto type : {ZB::kAudioChannelType_Mono, ZB::kAudioChannelType_Stereo})
-        if (inLabels == ZB::CreateAudioChannelLayout(type)) return type;
-    if (std::ranges::is_permutation(inLabels, ZB::Make51ChannelLabels())) return ZB::kAudioChannelType_51;
-    const bool hasSixteen = inLabels.size() == ZB::GetAudioChannelCount(ZB::kAudioChannelType_16Channel);
-    return hasSixteen ? ZB::kAudioChannelType_16Channel : ZB::kAudioChannelType_None;
+    static const ZB::AudioChannelLayout kMono = ZB::CreateAudioChannelLayout(ZB::kAudioChannelType_Mono);
+    static const ZB::AudioChannelLayout kStereo = ZB::MakeStereoChannelLabels();
+    static const ZB::AudioChannelLayout k51 = ZB::Make51ChannelLabels();
+    if (inLabels == kMono) return ZB::kAudioChannelType_Mono;
+    if (inLabels == kStereo) return ZB::kAudioChannelType_Stereo;
+    if (std::is_permutation(inLabels.begin(), inLabels.end(), k51.begin(), k51.end())) return ZB::kAudioChannelType_51;
+    if (inLabels.size() == ZB::GetAudioChannelCount(ZB::kAudioChannelType_16Channel))
+        return ZB::kAudioChannelType_16Channel;
+    return ZB::kAudioChannelType_None;
 }
 
 }

@@ -1,3 +1,5 @@
+#include <CV/Audio/IAudioTrack.h>
+#include <CV/Audio/IAudioTrackGroup.h>
 #include <CV/Clip/IChildClip.h>
 #include <CV/Clip/IClip.h>
 #include <CV/Clip/IMasterClip.h>
@@ -51,6 +53,7 @@ void RegisterMessagePoolers()
                       TrackSyncLockChangedMessage, TrackMuteChangedMessage, TrackGroupStructureChangedMessage,
                       TrackGroupChangedMessage, TrackGroupInfoChangedMessage, SegmentsChangedMessage,
                       PreviewStatusChangedMessage, RefreshRTStatusMessage>();
+    RegisterPoolersOf<AudioTrackAssignedMessage, AudioTrackGroupStructureChangedMessage>();
 }
 
 }

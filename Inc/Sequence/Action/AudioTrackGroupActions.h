@@ -5,76 +5,95 @@
 #include <Sequence/AudioTrackGroup.h>
 #include <Sequence/AudioTrackImpl.h>
 
+// The edits of a mixer. Every change of a route is made of these, which is how the four rules at the head of
+// AudioTrackGroup are kept. Each reads what it changes when it commits, not when it is made.
 namespace CV {
-class AudioMixTrack;
-using AudioMixTrackRef = InterfaceRef<AudioMixTrack>;
-class AudioTrackGroup;
-using AudioTrackGroupRef = InterfaceRef<AudioTrackGroup>;
-class AudioTrackImpl;
-using AudioTrackImplRef = InterfaceRef<AudioTrackImpl>;
-}
-namespace Ulvo {
-class UlvoUnknown;
-using UlvoUnknownRef = InterfaceRef<UlvoUnknown>;
-}
-namespace CV {
+
 using SetAutomationModeAction = SetValueAction<&AudioTrackImpl::GetAutomationMode, &AudioTrackImpl::SetAutomationMode>;
 using SetRecordChannelIndexAction =
     SetValueAction<&AudioTrackImpl::GetRecordChannelIndex, &AudioTrackImpl::SetRecordChannelIndex>;
-using SetMatrixAction =
-    SetValueAction<&AudioTrackImpl::GetMatrix, &AudioTrackImpl::SetMatrix>; // these two for clip tracks
-using SetNumAdaptiveChannelsAction =
-    SetValueAction<&AudioTrackGroup::GetNumAdaptiveChannels, &AudioTrackGroup::SetNumAdaptiveChannels>;
+using SetMatrixAction = SetValueAction<&AudioTrackImpl::GetMatrix, &AudioTrackImpl::SetMatrix>;
 
-struct AddGeneratorAction { // the two halves of every route
+/// Gives the group and every track the count. Undo gives each panner back the count that it had itself.
+struct SetNumAdaptiveChannelsAction {
+    AudioTrackGroupRef mGroup;
+    SInt32 mNumAdaptiveChannels;
+    void Commit(const ITransactionRef& inTransaction) const;
+};
+
+/// Puts a track or send at the end of an inlet.
+struct AddGeneratorAction {
     AudioMixTrackRef mMixTrack;
     UlvoUnknownRef mGenerator;
     void Commit(const ITransactionRef& inTransaction) const;
 };
+
+/// Takes a track or send out of an inlet. Undo puts it back in its place.
 struct RemoveGeneratorAction {
     AudioMixTrackRef mMixTrack;
     UlvoUnknownRef mGenerator;
     void Commit(const ITransactionRef& inTransaction) const;
 };
-struct
-    AudioTrackGroupAssignAudioTrackAction { // the track leaves one mix track and feeds another one, with the panner that this takes
+
+/// The track leaves one mix track and feeds another one, with a new panner where the channels are others.
+struct AudioTrackGroupAssignAudioTrackAction {
     AudioTrackGroupRef mGroup;
     AudioTrackImplRef mTrack;
     UInt32 mMixTrackID;
     void Commit(const ITransactionRef& inTransaction) const;
 };
-struct JoinMixAction { // a track that has come into the group feeds the master, its sends their targets
+
+/// Removes the track's send of that index, if it has one, and makes a new one if mTargetID names a mix track.
+struct AudioSendSelectAction {
+    AudioTrackGroupRef mGroup;
+    AudioTrackImplRef mTrack;
+    SInt32 mSendIndex;
+    UInt32 mTargetID;
+    bool mPreFader;
+    void Commit(const ITransactionRef& inTransaction) const;
+};
+
+/// A track that has just come into the group feeds the master, and its sends their targets.
+/// A send whose target is not in the group is removed.
+struct JoinMixAction {
     AudioTrackGroupRef mGroup;
     AudioTrackImplRef mTrack;
     void Commit(const ITransactionRef& inTransaction) const;
 };
-struct LeaveMixAction { // a track that leaves the group feeds nothing, nor do its sends
+
+/// A track that leaves the group feeds nothing any more, nor do its sends. They stay in its chain.
+struct LeaveMixAction {
     AudioTrackGroupRef mGroup;
     AudioTrackImplRef mTrack;
     void Commit(const ITransactionRef& inTransaction) const;
 };
-struct RerouteFeedersAction { // what feeds a mix track that is about to go feeds the master; its sends go
+
+/// The tracks that feed a mix track feed the master instead; the sends that feed it are removed.
+struct RerouteFeedersAction {
     AudioTrackGroupRef mGroup;
     AudioMixTrackRef mMixTrack;
     void Commit(const ITransactionRef& inTransaction) const;
 };
+
+/// Gives the track a new ID, puts it into the list and routes it to the master.
 struct AudioTrackGroupInsertSubMixTrackAction {
     AudioTrackGroupRef mGroup;
     AudioMixTrackRef mTrack;
     UInt32 mIndex;
     void Commit(const ITransactionRef& inTransaction) const;
 };
+
 struct AudioTrackGroupAppendSubMixTrackAction {
     AudioTrackGroupRef mGroup;
     AudioMixTrackRef mTrack;
-    void Commit(const ITransactionRef& inTransaction) const
-    {
-        AudioTrackGroupInsertSubMixTrackAction{mGroup, mTrack, mGroup->GetSubMixTrackCount()}.Commit(inTransaction);
-    }
+    void Commit(const ITransactionRef& inTransaction) const;
 };
+
+/// Takes the track out of every route and out of the list. It has the ID 0 afterwards.
 struct AudioTrackGroupRemoveSubMixTrackAction {
     AudioTrackGroupRef mGroup;
     UInt32 mIndex;
     void Commit(const ITransactionRef& inTransaction) const;
 };
+
 }

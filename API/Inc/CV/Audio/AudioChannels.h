@@ -2,6 +2,9 @@
 #include <Zephyrbase/AudioChannels.h>
 
 namespace CV {
-ZB::AudioChannelType GetAudioChannelTypeFromLabels(
-    const ZB::AudioChannelLayout& inLabels); // kAudioChannelType_None when they are no type's own
+
+/// The standard type of a channel list, or kAudioChannelType_None when it has none.
+/// Stereo is left, then right. The labels of 5.1 may stand in any order. Any sixteen channels count as 16-channel.
+ZB::AudioChannelType GetAudioChannelTypeFromLabels(const ZB::AudioChannelLayout& inLabels);
+
 }

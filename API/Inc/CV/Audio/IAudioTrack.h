@@ -7,60 +7,114 @@
 #include <set>
 
 namespace CV {
-enum AudioTrackType : SInt32 {
-    kAudioTrackType_Clip = 1,
-    kAudioTrackType_Submix = 2,
-    kAudioTrackType_Master = 3
-};                                               // stored
-inline constexpr UInt32 kAudioMixTrack_None = 0; // no mix track has this ID
-using ChannelMatrix =
-    std::map<UInt32, std::set<UInt32>>; // the output channels that each channel feeds. Empty: straight through
 
-class IAudioTrack : public UlvoUnknown { // a channel strip: of a clip track, a submix track or the master
+/// What IAudioTrack::GetSubType answers. Documents hold these numbers.
+enum AudioTrackType : SInt32 { kAudioTrackType_Clip = 1, kAudioTrackType_Submix = 2, kAudioTrackType_Master = 3 };
+
+/// The route of a track or send that feeds nothing. No mix track has this ID.
+inline constexpr UInt32 kAudioMixTrack_None = 0;
+
+/// The most channels that an adaptive (16-channel) track can have in use. The fewest is 1.
+inline constexpr SInt32 kMaxAdaptiveChannels = 16;
+
+/// For each channel, the output channels that it feeds. With an empty matrix the channels go straight through.
+using ChannelMatrix = std::map<UInt32, std::set<UInt32>>;
+
+/// A channel strip of the mixer: a clip track, a submix track or the master. Its sound goes this way:
+///
+///     clips, or all that feeds it > effects, sends > fader > meter > effects, sends > panner > the track it feeds
+///
+/// It also answers ITrack, IComponentOwner, IAudioPan and IAudioRenderable. Routes, sends and solo concern several
+/// tracks, so IAudioTrackGroup changes them.
+class IAudioTrack : public UlvoUnknown {
 public:
     static constexpr Guid kInterfaceID{"B1F81B1D-257A-4441-9053-29F88229DAA8"};
+
+    /// An AudioTrackType.
     virtual SInt32 GetSubType() const = 0;
-    virtual ZB::AudioChannelType GetChannelType() const = 0; // these three: before its panner
+
+    /// The channels before the panner. A list that is no standard type gives kAudioChannelType_Custom.
+    virtual ZB::AudioChannelType GetChannelType() const = 0;
     virtual UInt32 GetNumChannels() const = 0;
     virtual ZB::AudioChannelLayout GetChannels() const = 0;
-    virtual SInt32 GetNumAdaptiveChannels() const = 0; // 0 without a panner
-    virtual void
-    SetNumAdaptiveChannels(SInt32 inNumAdaptiveChannels) = 0; // 1 to 16; the group sets that of all its tracks
-    virtual FrameRate GetFrameRate() const = 0;               // samples a second
-    virtual IAudioComponentConfigRef GetFader() const = 0;    // these three are empty without one
+
+    /// How many channels of a 16-channel side the panner uses; 0 without a panner.
+    virtual SInt32 GetNumAdaptiveChannels() const = 0;
+
+    /// Acts at once, without undo, on this track alone. The count must be 1 to kMaxAdaptiveChannels.
+    virtual void SetNumAdaptiveChannels(SInt32 inNumAdaptiveChannels) = 0;
+
+    virtual FrameRate GetFrameRate() const = 0; // samples a second
+    virtual IAudioComponentConfigRef GetFader() const = 0;
     virtual IAudioMeterRef GetMeter() const = 0;
-    virtual IAudioComponentConfigRef GetPanner() const = 0; // also an IAudioPanProcessor
-    virtual UInt32 GetAssign() const = 0; // the ID of the mix track that it feeds, or kAudioMixTrack_None
+
+    /// Also answers IAudioPanProcessor. A clip track has none until it is routed for the first time.
+    virtual IAudioComponentConfigRef GetPanner() const = 0;
+
+    /// The ID of the mix track that this track feeds, or kAudioMixTrack_None.
+    virtual UInt32 GetAssign() const = 0;
+
+    /// The mode that the parameters of all components follow: 0 off, 1 read, 2 latch, 3 touch, 4 write.
     virtual SInt32 GetAutomationMode() const = 0;
-    virtual void SetAutomationMode(SInt32 inAutomationMode) = 0; // at once, without message
+
+    /// Acts at once, without undo or message.
+    virtual void SetAutomationMode(SInt32 inAutomationMode) = 0;
     virtual IActionRef CreateSetAutomationModeAction(SInt32 inAutomationMode) = 0;
-    virtual IActionRef CreateAddFilterAction(SInt32 inIndex, const SN::IAudioFilterRef& inFilter,
-                                             bool inPreFader) = 0; // effect slots 0 to 4
+
+    /// Puts an effect into one of the slots 0 to 4. The filter must answer IAudioProcessor.
+    virtual IActionRef CreateAddFilterAction(SInt32 inIndex, const SN::IAudioFilterRef& inFilter, bool inPreFader) = 0;
     virtual IActionRef CreateRemoveFilterAction(SInt32 inIndex) = 0;
-    virtual IActionRef CreateMoveFilterAction(SInt32 inIndex,
-                                              bool inPreFader) = 0; // these two are empty when nothing would move
+
+    /// Moves the effect of a slot before or behind the fader. Empty when the slot is free or nothing would move.
+    virtual IActionRef CreateMoveFilterAction(SInt32 inIndex, bool inPreFader) = 0;
+
+    /// Moves a send before or behind the fader. Empty when there is no such send or nothing would move.
     virtual IActionRef CreateMoveSendAction(SInt32 inSendIndex, bool inPreFader) = 0;
-    virtual UInt32 GetTrackID() const = 0; // ITrack::GetID
-    virtual bool CanRecord()
-        const = 0; // clip tracks in mono, stereo and 16 channels. The rest about recording does nothing elsewhere
-    virtual void SetRecordEnabled(bool inEnabled, ZB::AudioChannelType inChannelType) = 0; // mono or stereo
-    virtual void SetRecordEnabled(bool inEnabled) = 0;                                     // in the track's own type
+
+    /// The same as ITrack::GetID.
+    virtual UInt32 GetTrackID() const = 0;
+
+    /// True for clip tracks in mono, stereo and 16 channels. Mix tracks ignore everything about recording.
+    virtual bool CanRecord() const = 0;
+
+    /// Arms the track, at once and without undo. A recording is mono or stereo; any other type records nothing.
+    virtual void SetRecordEnabled(bool inEnabled, ZB::AudioChannelType inChannelType) = 0;
+
+    /// Arms the track for a recording in its own channel type.
+    virtual void SetRecordEnabled(bool inEnabled) = 0;
     virtual bool IsRecordEnabled() const = 0;
-    virtual void SetRecordChannelIndex(UInt32 inIndex) = 0; // the first input
+
+    /// Chooses the first input that the track records from, at once and without undo.
+    virtual void SetRecordChannelIndex(UInt32 inIndex) = 0;
+
+    /// Ask CanRecord first.
     virtual IActionRef CreateSetRecordChannelIndexAction(UInt32 inIndex) = 0;
     virtual UInt32 GetRecordChannelIndex() const = 0;
+
     virtual bool IsSolo() const = 0;
-    virtual bool HasInputs() const = 0; // does any track or send feed it? Clip tracks: false
-    virtual bool NeedToBuildSourceFiles(const ITrackItemRef& inItem) = 0; // does this clip wait for its rendered sound?
-    virtual void SetFaderLevel(float inLevel) = 0;                        // linear gain; at once, without undo
-    virtual ChannelMatrix GetMatrix() const = 0;                          // these two: clip tracks only
+
+    /// Whether any track or send feeds this one. Nothing feeds a clip track.
+    virtual bool HasInputs() const = 0;
+
+    /// Whether this clip item can't be played live and its rendered file is not complete yet.
+    virtual bool NeedToBuildSourceFiles(const ITrackItemRef& inItem) = 0;
+
+    /// Sets the fader's volume as a linear gain, at once and without undo.
+    virtual void SetFaderLevel(float inLevel) = 0;
+
+    /// Only a clip track has a matrix. It is applied before the effects.
+    virtual ChannelMatrix GetMatrix() const = 0;
     virtual IActionRef CreateSetMatrixAction(const ChannelMatrix& inMatrix) = 0;
 };
 
+/// Sent by an audio track (mParam1) whose GetAssign has changed.
 struct AudioTrackAssignedMessage : SimpleMessage<AudioTrackAssignedMessage, IAudioTrackRef> {
     using SimpleMessage::SimpleMessage;
-}; // another route
+};
+
+/// Thrown by IAudioPan::GetPanType for a pair of channel types that no control fits.
 struct eUnknownChannelType : Ulvo::Exception {
     eUnknownChannelType() : Exception("This component has an unrecognized channel type.") {}
 };
+
 }

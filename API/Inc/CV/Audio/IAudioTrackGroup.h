@@ -4,59 +4,104 @@
 #include <Zephyrbase/AudioChannels.h>
 #include <vector>
 
-namespace Ulvo {
-class UlvoUnknown;
-using UlvoUnknownRef = InterfaceRef<UlvoUnknown>;
-}
 namespace CV {
-class IAudioTrackGroup
-    : public UlvoUnknown { // the sound of a sequence: clip tracks (ITrackGroup has those), submix tracks, one master
+
+/// The sound of a sequence: clip tracks, submix tracks and one master. Submix tracks and the master are the mix
+/// tracks; every other track feeds one of them by its route, and further ones by sends.
+///
+///     clip track --+--------------> submix track --+
+///                  +-- send ------> submix track --+--> master
+///
+/// The group also answers ITrackGroup, which has the clip tracks, and IAudioRenderable, which describes the whole mix
+/// to a renderer. No track can feed itself, and the master feeds nothing: an edit that asks for either breaks a
+/// contract when it runs, and changes nothing.
+class IAudioTrackGroup : public UlvoUnknown {
 public:
     static constexpr Guid kInterfaceID{"383076F9-CAB1-4FF6-B5DF-514BDE518E67"};
-    virtual ZB::AudioChannelType GetChannelType() const = 0; // these three: the master's
+
+    /// The channels of the group are those of its master.
+    virtual ZB::AudioChannelType GetChannelType() const = 0;
     virtual UInt32 GetNumChannels() const = 0;
     virtual ZB::AudioChannelLayout GetChannels() const = 0;
-    virtual SInt32 GetNumAdaptiveChannels() const = 0; // how many of the 16 channels are in use
-    virtual IActionRef CreateSetNumAdaptiveChannelsAction(SInt32 inNumAdaptiveChannels) = 0; // 1 to 16
-    virtual SInt32 GetSubType() const = 0;                                                   // kAudioTrackType_Master
+
+    /// How many channels of the 16-channel tracks are in use.
+    virtual SInt32 GetNumAdaptiveChannels() const = 0;
+
+    /// The count must be 1 to 16. Every track takes it.
+    virtual IActionRef CreateSetNumAdaptiveChannelsAction(SInt32 inNumAdaptiveChannels) = 0;
+
+    virtual SInt32 GetSubType() const = 0; // always kAudioTrackType_Master
     virtual IAudioTrackRef GetMasterTrack() const = 0;
     virtual UInt32 GetSubMixTrackCount() const = 0;
-    virtual IAudioTrackRef GetSubMixTrack(UInt32 inIndex) const = 0; // throws exInvalidTrackIndex
+
+    /// Throws exInvalidTrackIndex.
+    virtual IAudioTrackRef GetSubMixTrack(UInt32 inIndex) const = 0;
+
+    /// The group's own list, which changes with the next edit. GetSubMixTracks gives a copy.
     virtual const std::vector<IAudioTrackRef>& GetSubMixTrackList() const = 0;
     virtual std::vector<IAudioTrackRef> GetSubMixTracks() const = 0;
-    virtual UlvoUnknownRef
-    GetGroupSource() const = 0; // the sequence's rendered sound, as an SN::IAudioWaveform; empty when nobody holds it
-    virtual UlvoUnknownRef GetTrackSource(UInt32 inTrackIndex) const = 0; // the same of one clip track
-    virtual IActionRef
-    CreateAppendSubMixTrackAction(const IAudioTrackRef& inMixTrack) = 0; // a new track feeds the master
-    virtual IActionRef CreateInsertSubMixTrackAction(const IAudioTrackRef& inMixTrack,
-                                                     UInt32 inIndex) = 0; // past the end: the edit throws
-    virtual IActionRef CreateRemoveSubMixTrackAction(
-        UInt32 inIndex) = 0; // what fed it feeds the master; sends to it go. Throws exInvalidTrackIndex
-    virtual UInt32 GetNextMixTrackID(const IAudioTrackRef& inMixTrack)
-        const = 0; // submix tracks in order, the master, 0; of any other track the first
+
+    /// The rendered sound of the whole sequence, as an SN::IAudioWaveform. Empty when nobody else holds it.
+    virtual UlvoUnknownRef GetGroupSource() const = 0;
+
+    /// The rendered sound of one clip track, as an SN::IAudioWaveform. Empty when nobody else holds it.
+    virtual UlvoUnknownRef GetTrackSource(UInt32 inTrackIndex) const = 0;
+
+    /// Adds a track from TrackFactory::CreateAudioMixTrack. It gets a new ID and feeds the master.
+    virtual IActionRef CreateAppendSubMixTrackAction(const IAudioTrackRef& inMixTrack) = 0;
+
+    /// Adds the track at a place. With an index past the end the edit fails when it runs.
+    virtual IActionRef CreateInsertSubMixTrackAction(const IAudioTrackRef& inMixTrack, UInt32 inIndex) = 0;
+
+    /// The tracks that fed the removed one feed the master afterwards; sends to it are removed.
+    /// Throws exInvalidTrackIndex.
+    virtual IActionRef CreateRemoveSubMixTrackAction(UInt32 inIndex) = 0;
+
+    /// Walks over the mix tracks: the submix tracks in their order, then the master, then kAudioMixTrack_None.
+    /// A track that is none of them gives the first.
+    virtual UInt32 GetNextMixTrackID(const IAudioTrackRef& inMixTrack) const = 0;
+
+    /// Routes a track of this group to a mix track; with an ID that none has, it feeds nothing.
+    /// When the new mix track has other channels than the old one, the track gets a new panner.
     virtual IActionRef CreateAssignAudioTrackAction(const IAudioTrackRef& inTrack, UInt32 inMixTrackID) = 0;
+
+    /// Gives the track a send of that index to a mix track, or with kAudioMixTrack_None removes it.
+    /// A send that had another target is replaced by a new one with default settings. Empty when nothing would change.
     virtual IActionRef CreateAudioSendSelectAction(const IAudioTrackRef& inTrack, SInt32 inSendIndex, UInt32 inTargetID,
                                                    bool inPreFader) = 0;
-    // the track's send of that index feeds this mix track from then on, or is gone. Empty: it does already
-    virtual void SetAutomationSafeFlags(SInt32 inFlags) = 0; // the host's; stored
+
+    /// Bits that only the host understands. They are saved and hashed; setting them is not undone.
+    virtual void SetAutomationSafeFlags(SInt32 inFlags) = 0;
     virtual SInt32 GetAutomationSafeFlags() const = 0;
-    virtual void SetTrackSolo(const IAudioTrackRef& inTrack,
-                              bool inSolo) = 0; // and mutes the others of its kind; without undo
-    virtual SN::IAudioSourceFileRef
-    GetMulticamSource(UInt32 inTrackIndex) = 0; // the rendered sound of one camera; empty: not made yet
-    virtual void BuildMulticamSource(UInt32 inTrackIndex,
-                                     const ZB::IAbortRef& inAbort) = 0; // waits for it; may be empty
+
+    /// While a clip track is soloed, the clip tracks that are not are silent; submix tracks do the same among
+    /// themselves. Acts at once, also on a renderer that is playing, and is not undone.
+    virtual void SetTrackSolo(const IAudioTrackRef& inTrack, bool inSolo) = 0;
+
+    /// The file of the mix with only this clip track heard: one camera. Empty before BuildMulticamSource.
+    virtual SN::IAudioSourceFileRef GetMulticamSource(UInt32 inTrackIndex) = 0;
+
+    /// Renders that file and waits for it. inAbort may be empty. Builds of one group must not overlap.
+    virtual void BuildMulticamSource(UInt32 inTrackIndex, const ZB::IAbortRef& inAbort) = 0;
+
+    /// The renderer of the mix with every other clip track silent.
     virtual Result CreateSoloTrackRenderer(const SN::IAudioRenderContextRef& inContext, UInt32 inTrackIndex,
                                            SN::IAudioGeneratorRef& outRenderer) = 0;
-    virtual UInt32 EstimateRenderLoad() const = 0; // clip items ÷ 5, 8 for each effect, and 1
+
+    /// A measure of the work of playing the mix live: 1, and 1 for every five clips, and 8 for each effect on a clip.
+    /// It looks at every clip.
+    virtual UInt32 EstimateRenderLoad() const = 0;
 };
 
+/// Sent by an audio track group (mParam1) when a submix track has come or gone.
 struct AudioTrackGroupStructureChangedMessage
-    : SimpleMessage<AudioTrackGroupStructureChangedMessage, IAudioTrackGroupRef> { // of submix tracks
+    : SimpleMessage<AudioTrackGroupStructureChangedMessage, IAudioTrackGroupRef> {
     using SimpleMessage::SimpleMessage;
 };
-IAudioRenderableRef
-CreateMixTrackSourceAudioGenerator(const IAudioTrackGroupRef& inGroup,
-                                   const IAudioTrackRef& inMixTrack); // what that mix track puts out
+
+/// What one mix track of the group puts out, as a sound of its own. It stands on the tracks that the group has now.
+/// A muted mix track is silent here, although muting does not silence it in the mix of the group.
+IAudioRenderableRef CreateMixTrackSourceAudioGenerator(const IAudioTrackGroupRef& inGroup,
+                                                       const IAudioTrackRef& inMixTrack);
+
 }

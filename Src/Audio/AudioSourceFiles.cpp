@@ -1,0 +1,174 @@
+#include <Audio/AudioSourceFiles.h>
+#include <CV/Core/Results.h>
+#include <Core/PreProcessContext.h>
+#include <FileCache/OwnFiles.h>
+#include <UlvoFoundation/Path.h>
+#include <algorithm>
+#include <map>
+
+namespace CV {
+
+using AudioSourceUtilities::AudioSourceCacheItem;
+
+namespace {
+
+bool IsComplete(const SN::IAudioSourceFileRef& inFile) { return inFile && inFile->IsValid(/*inCheckDisk=*/false); }
+
+/// Finds the sound that a record is about.
+class SoundsByPlace {
+public:
+    explicit SoundsByPlace(const RenderedSounds& inSounds)
+    {
+        for (const RenderedSound& sound : inSounds) mSounds.try_emplace({sound.mTrackID, sound.mStart}, &sound);
+    }
+
+    const RenderedSound* Find(const AudioSourceItemRef& inItem) const
+    {
+        const auto found = mSounds.find({inItem->GetTrackID(), inItem->GetStart()});
+        return found != mSounds.end() && found->second->mEnd == inItem->GetEnd() ? found->second : nullptr;
+    }
+
+private:
+    std::map<std::pair<UInt32, TickTime>, const RenderedSound*> mSounds;
+};
+
+}
+
+bool IsAborted(const ZB::IAbortRef& inAbort) { return inAbort && inAbort->IsAborted(); }
+
+AudioSourceFiles::AudioSourceFiles(const ConstString& inProjectKey, const ISourceFactoryRef& inSourceFactory)
+    : mProjectKey(inProjectKey), mSourceFactory(inSourceFactory)
+{
+}
+
+SN::IAudioSourceFileRef AudioSourceFiles::FindSource(const RenderedSound& inSound) const
+{
+    return AudioSourceCacheItem(inSound.mPreviewID, mProjectKey).FindInCache();
+}
+
+SN::IAudioSourceFileRef AudioSourceFiles::FindCompleteSource(const RenderedSound& inSound) const
+{
+    const SN::IAudioSourceFileRef file = FindSource(inSound);
+    return IsComplete(file) ? file : SN::IAudioSourceFileRef();
+}
+
+SN::IAudioSourceFileRef AudioSourceFiles::GetOrCreateSource(const RenderedSound& inSound) const
+{
+    const IAudioRenderableRef& inAudioGenerator = inSound.mRenderable;
+    QELCORE_REQUIRE(inAudioGenerator != NULL);
+    const AudioSourceCacheItem cacheItem(inSound.mPreviewID, mProjectKey);
+    SN::IAudioSourceFileRef previewFile = cacheItem.FindInCache();
+    if (previewFile || !mSourceFactory) return previewFile;
+
+    previewFile = mSourceFactory->CreateSource(inAudioGenerator, inSound.mSourceDuration, inSound.mSourceStart,
+                                               inSound.mFrameRate, inSound.mPreviewID);
+    QELCORE_ASSERT(previewFile != NULL, "The host's source factory has made no file.");
+    if (!previewFile) return {};
+    OwnFiles::Accept(previewFile->GetFilePath());
+    cacheItem.AddToCache(previewFile, /*inRegisterPath=*/true);
+    return previewFile;
+}
+
+UInt32 AudioSourceFiles::CountToBuild(const RenderedSounds& inSounds) const
+{
+    return static_cast<UInt32>(std::ranges::count_if(inSounds, [this](const RenderedSound& inSound) {
+        const SN::IAudioSourceFileRef file = FindSource(inSound);
+        return file ? !IsComplete(file) : bool(mSourceFactory);
+    }));
+}
+
+bool AudioSourceFiles::Build(const RenderedSounds& inSounds, const ZB::IAbortRef& inAbort) const
+{
+    for (const RenderedSound& sound : inSounds) {
+        if (IsAborted(inAbort)) return false;
+        // A file that fails stays incomplete and says why in its status; the others are built all the same.
+        const SN::IAudioSourceFileRef file = GetOrCreateSource(sound);
+        if (file && !IsComplete(file)) file->Build(inAbort, {});
+    }
+    return !IsAborted(inAbort);
+}
+
+UInt64 AudioSourceFiles::GetSize(const RenderedSounds& inSounds) const
+{
+    UInt64 size = 0;
+    for (const RenderedSound& sound : inSounds)
+        if (const SN::IAudioSourceFileRef file = FindCompleteSource(sound)) size += file->GetTotal();
+    return size;
+}
+
+void AudioSourceFiles::KeepFiles(const RenderedSounds& inSounds, const PreProcessContext& inContext) const
+{
+    for (const RenderedSound& sound : inSounds)
+        if (const SN::IAudioSourceFileRef file = FindCompleteSource(sound))
+            file->NotifyProjectSave(inContext.mKey, inContext.mDeletionTag);
+}
+
+AudioSourceItems AudioSourceFiles::Collect(const RenderedSounds& inSounds) const
+{
+    AudioSourceItems items;
+    for (const RenderedSound& sound : inSounds) {
+        const SN::IAudioSourceFileRef file = FindCompleteSource(sound);
+        if (!file) continue;
+        items.push_back(
+            AudioSourceItem::Create(sound.mStart, sound.mEnd, sound.mTrackID, file->GetFilePath(), sound.mPreviewID));
+    }
+    return items;
+}
+
+AudioSourceItems AudioSourceFiles::Reopen(const AudioSourceItems& inItems, const RenderedSounds& inSounds,
+                                          bool inValidate) const
+{
+    if (inValidate) QELCORE_ASSERT(mSourceFactory != NULL, "Rendered files can't be validated without a factory.");
+    if (!mSourceFactory) return {};
+    const SoundsByPlace sounds(inSounds);
+    AudioSourceItems validItems;
+    for (const AudioSourceItemRef& item : inItems) {
+        const RenderedSound* const sound = sounds.Find(item);
+        if (!sound || sound->mPreviewID != item->GetPreviewID()) continue;
+        if (!inValidate && FindSource(*sound)) continue;
+
+        const SN::IAudioSourceFileRef previewFile = mSourceFactory->CreateSourceFromFile(
+            sound->mRenderable, sound->mSourceDuration, sound->mFrameRate, sound->mPreviewID, item->GetFilePath());
+        QELCORE_ASSERT(previewFile != NULL, "The host's source factory has opened no file.");
+
+        // An incomplete file is built later, over whatever lies at the path that the document has named.
+        const bool canBeBuilt = previewFile && !inValidate && OwnFiles::MayChange(previewFile->GetFilePath());
+        if (!IsComplete(previewFile) && !canBeBuilt) continue;
+        if (inValidate) {
+            validItems.push_back(item->Clone());
+            validItems.back()->SetPreviewFile(previewFile);
+            validItems.back()->SetRenderable(sound->mRenderable);
+        } else {
+            AudioSourceCacheItem(sound->mPreviewID, mProjectKey).AddToCache(previewFile, /*inRegisterPath=*/false);
+        }
+    }
+    return validItems;
+}
+
+Result AudioSourceFiles::Copy(const AudioSourceItems& inItems, const RenderedSounds& inSounds,
+                              const UTF16String& inFolder)
+{
+    const SoundsByPlace sounds(inSounds);
+    for (const AudioSourceItemRef& item : inItems) {
+        const SN::IAudioSourceFileRef file = item->GetPreviewFile();
+        if (!IsComplete(file)) continue;
+        if (const Result result = CopyFile(file, inFolder); !ResultSucceeded(result)) return result;
+        item->SetFilePath(file->GetFilePath());
+        if (const RenderedSound* const sound = sounds.Find(item)) item->SetPreviewID(sound->mPreviewID);
+    }
+    return kResult_Success;
+}
+
+Result AudioSourceFiles::CopyFile(const SN::IAudioSourceFileRef& ioFile, const UTF16String& inFolder)
+{
+    const UTF16String oldPath = ioFile->GetFilePath();
+    UTF16String newPath = Ulvo::PathUtils::AddTrailingSlash(inFolder) + Ulvo::PathUtils::GetFullFilePart(oldPath);
+    if (newPath == oldPath) return kResult_Success;
+
+    // A document has chosen the name, so a file that has it already may be anything of the user's.
+    if (Ulvo::PathUtils::ExistsOnDisk(newPath) && !OwnFiles::MayChange(newPath))
+        newPath = Ulvo::PathUtils::MakeUniqueFilename(newPath);
+    return ioFile->MoveTo({}, newPath);
+}
+
+}

@@ -1,0 +1,41 @@
+#include <Audio/PreviewID.h>
+#include <mutex>
+
+namespace CV {
+
+static std::mutex sLock; // of every preview ID: there is one for each clip item, and it is held for a copy
+
+void PreviewID::MarkStale(bool inForce)
+{
+    const std::lock_guard lock(sLock);
+    ++mState;
+    mForce = mForce || inForce;
+}
+
+UTF16String PreviewID::Get(const Collect& inCollect)
+{
+    std::unique_lock lock(sLock);
+    if (mTextState == mState) return mText;
+    const UInt32 state = mState;
+    const bool force = mForce;
+    lock.unlock();
+
+    AudioHashAccumulator hash;
+    inCollect(hash, force);
+    UTF16String text = MakePreviewID(mID, hash);
+
+    lock.lock();
+    if (mState == state) { // else it has changed meanwhile, and the next call looks again
+        mText = text;
+        mTextState = state;
+        mForce = false;
+    }
+    return text;
+}
+
+UTF16String MakePreviewID(const Guid& inID, const AudioHashAccumulator& inHash)
+{
+    return inID.AsString() + u'+' + AudioHashToString(inHash.GetHash());
+}
+
+}

@@ -1,0 +1,266 @@
+#include "SignalPath.h"
+#include <Audio/StackAudioRenderContextDescender.h>
+#include <CV/Clip/IAudioClip.h>
+#include <CV/Clip/IChildClip.h>
+#include <CV/Component/IAudioComponent.h>
+#include <CV/Content/IContent.h>
+#include <CV/Media/IMedia.h>
+#include <CV/Project/IProjectLoadSupport.h>
+#include <CV/Sequence/ISequence.h>
+#include <Component/Component.h>
+#include <Core/CreatableClass.h>
+#include <Sequence/AudioClipTrack.h>
+#include <Sequence/AudioClipTrackItem.h>
+#include <Zephyrbase/TimeTransform.h>
+
+namespace CV {
+
+CV_CREATABLE_CLASS(AudioClipTrackItem)
+
+static constexpr SInt32 kClipPannerID = -256;
+static constexpr FrameRate kDefaultRate = qelmediatypes::kFrameRate_Audio48000;
+
+static FrameRate GetSampleRate(const IContentRef& inContent)
+{
+    FrameRate rate;
+    if (const IMediaContentRef mediaContent(inContent); mediaContent) {
+        const IMediaRef media = mediaContent->GetMedia();
+        const IAudioRenderableRef stream(media ? media->GetStream(kMediaType_Audio) : IMediaStreamRef());
+        if (stream) rate = stream->GetAudioFrameRate();
+    } else if (const ISequenceRef sequence = ISequenceContentRef(inContent)->GetSequence()) {
+        rate = sequence->GetAudioFrameRate();
+    }
+    return rate == qelmediatypes::kFrameRate_Zero ? kDefaultRate : rate;
+}
+
+static void NumberPanner(const IAudioPanProcessorRef& inPanner)
+{
+    const IComponentPrivateRef component(inPanner);
+    if (component->GetID() == 0) component->SetID(kClipPannerID);
+}
+
+AudioClipTrackItemRef AudioClipTrackItem::Create(const IChildClipRef& inChildClip, const TickTime& inStart,
+                                                 const TickTime& inEnd, UInt32 inTrackIndex,
+                                                 const ISourceFactoryRef& inSourceFactory,
+                                                 ZB::AudioChannelType inChannelType)
+{
+    const FrameRate rate = GetSampleRate(inChildClip->GetClip()->GetContent());
+    const IComponentChainRef chain(CreateAudioComponentChain(inChannelType, rate));
+    const auto item = MakeObject<AudioClipTrackItem>();
+    item->Initialize(inChildClip, inStart, inEnd, inTrackIndex, chain);
+    item->mSourceFactory = inSourceFactory;
+    return item;
+}
+
+void AudioClipTrackItem::CopyInit(const AudioClipTrackItem& inSource, TrackItemCopyMode inMode)
+{
+    IComponentChainRef emptyChain;
+    if (inMode == kTrackItemCopy_WithoutComponents) {
+        const IAudioComponentChainRef chain = inSource.GetAudioChain();
+        emptyChain = IComponentChainRef(CreateAudioComponentChain(chain->GetChannelType(), chain->GetFrameRate()));
+    }
+    ClipTrackItem::CopyInit(inSource, inMode, emptyChain);
+
+    if (const IComponentRef panner(inSource.FindPanner()); panner) {
+        const IComponentRef copy = panner->Clone();
+        IComponentPrivateRef(copy)->SetID(panner->GetID());
+        SetPanner(IAudioPanProcessorRef(copy));
+    }
+    if (inMode == kTrackItemCopy_KeepingIDs) mPreviewID.mID = inSource.mPreviewID.mID;
+    mSourceFactory = inSource.mSourceFactory;
+}
+
+IAudioComponentChainRef AudioClipTrackItem::GetAudioChain() const
+{
+    return IAudioComponentChainRef(GetComponentChain());
+}
+
+SInt32 AudioClipTrackItem::GetAutomationMode() const { return GetAudioChain()->GetAutomationMode(); }
+
+void AudioClipTrackItem::SetAutomationMode(SInt32 inAutomationMode)
+{
+    GetAudioChain()->SetAutomationMode(inAutomationMode);
+    InvalidateComponents();
+}
+
+IAudioPanProcessorRef AudioClipTrackItem::FindPanner() const
+{
+    return mPanner ? mPanner->Get() : IAudioPanProcessorRef();
+}
+
+IAudioPanProcessorRef AudioClipTrackItem::GetPanner() const
+{
+    const IAudioPanProcessorRef panner = FindPanner();
+    QELCORE_ASSERT(panner != NULL, "An audio clip item has no panner before it has been on a track.");
+    return panner;
+}
+
+void AudioClipTrackItem::SetPanner(const IAudioPanProcessorRef& inPanner)
+{
+    if (inPanner.Get() == FindPanner().Get()) return;
+    if (!mPanner) mPanner.emplace(NodeRef(GetComponentChain()).operator->());
+    *mPanner = inPanner;
+    InvalidateComponents();
+}
+
+IAudioPanProcessorRef AudioClipTrackItem::SetUpPanner(const IAudioPanProcessorRef& inNewPanner) const
+{
+    const IAudioComponentConfigRef config(inNewPanner);
+    const FrameRate rate = GetAudioFrameRate();
+    config->SetChannelType(GetAudioChannelType());
+    config->SetFrameRate(rate == qelmediatypes::kFrameRate_Zero ? kDefaultRate : rate);
+    config->SetAutomationMode(GetAutomationMode());
+    NumberPanner(inNewPanner);
+    return inNewPanner;
+}
+
+void AudioClipTrackItem::SetOutputAudioChannelLayout(const ZB::AudioChannelLayout& inLayout)
+{
+    const IAudioPanProcessorRef panner = FindPanner();
+    if (panner && TakeSamePanner(panner->GetOutputChannels(), inLayout)) return;
+    const ZB::AudioChannelType outputType = GetChannelTypeOrCustom(inLayout);
+    SetPanner(SetUpPanner(CreatePannerBetween(GetAudioChannelType(), GetAudioChannelLayout(), outputType, inLayout)));
+}
+
+void AudioClipTrackItem::ResetPanner()
+{
+    const IAudioPanProcessorRef old = GetPanner();
+    SetPanner(SetUpPanner(CreatePannerBetween(old->GetInputChannelType(), old->GetInputChannels(),
+                                              old->GetOutputChannelType(), old->GetOutputChannels())));
+}
+
+void AudioClipTrackItem::InvalidateComponents()
+{
+    mComponentsHash.MarkStale();
+    InvalidatePreviewID();
+    if (const AudioClipTrackRef track(GetClipTrack()); track) track->InvalidateItems();
+}
+
+void AudioClipTrackItem::NotifyChanged()
+{
+    mClipHash.MarkStale(); // it may play another clip now
+    InvalidatePreviewID();
+    ClipTrackItem::NotifyChanged();
+}
+
+void AudioClipTrackItem::OnComponentChainChanged()
+{
+    mComponentsHash.MarkStale();
+    ClipTrackItem::OnComponentChainChanged();
+}
+
+void AudioClipTrackItem::OnChildMessage(const Message& inMessage)
+{
+    // A transition decides how much of the clip is heard beyond the item's ends.
+    if (MessageCast<TrackItemChangedMessage>(inMessage)) InvalidatePreviewID();
+
+    if (MessageCast<ComponentChainChangedMessage>(inMessage) ||
+        MessageCast<ComponentChainStructureChangedMessage>(inMessage))
+        OnComponentChainChanged();
+    else ClipTrackItem::OnChildMessage(inMessage);
+}
+
+ZB::AudioChannelLayout AudioClipTrackItem::GetOutputAudioChannelLayout() const
+{
+    return GetPanner()->GetOutputChannels();
+}
+
+UInt32 AudioClipTrackItem::GetPreroll() const { return static_cast<UInt32>(GetAudioChain()->GetComponentDelay()); }
+
+bool AudioClipTrackItem::IsTimeAltered(UInt32 inMode) const
+{
+    const IClipRef clip = GetClip();
+    if (clip->GetPlayBackwards()) return true;
+    if (IAudioClipRef(clip)->GetEffectiveSpeed() == 1.0) return false;
+    return clip->GetMaintainPitch() || inMode != kSourceFiles_Playback;
+}
+
+Result AudioClipTrackItem::CreateRenderer(const SN::IAudioRenderContextRef& inContext,
+                                          SN::IAudioGeneratorRef& outRenderer)
+{
+    const StackAudioRenderContextDescender descender(inContext);
+    SN::AudioProcessors processors;
+    Result result = CreateChainRenderers(GetAudioChain(), inContext, processors);
+    if (!ResultSucceeded(result)) return result;
+    if (IsMuted()) return SN::SonariumFactory::CreateSilentRenderer(GetAudioChannelLayout(), outRenderer);
+
+    SN::IAudioGeneratorRef generator;
+    SN::IAudioPanProcessorRef panner;
+    result = GetAudioPart()->CreateRenderer(inContext, generator);
+    if (ResultSucceeded(result)) result = GetPanner()->CreateRenderer(inContext, panner);
+    if (!ResultSucceeded(result)) return result;
+
+    const IClipRef clip = GetClip();
+    const IAudioClipRef audioClip(clip);
+    const FrameRate rate = GetAudioFrameRate();
+    const TickTime preroll(GetPreroll(), rate);
+    if (!IsTimeAltered(inContext->IsRealtime() ? kSourceFiles_Playback : kSourceFiles_Render)) {
+        return SN::SonariumFactory::CreateRealtimeAudioClipTrackItemRenderer(
+            inContext, rate, generator, processors, panner, audioClip->GetEffectiveSpeed(), audioClip->GetFrameRate(),
+            clip->GetTimeTransform(), preroll, outRenderer);
+    }
+    return SN::SonariumFactory::CreateTimeAlteredAudioClipTrackItemRenderer(
+        inContext, rate, generator, processors, panner, audioClip->GetEffectiveSpeed(), clip->GetPlayBackwards(),
+        clip->GetMaintainPitch(), clip->GetTimeTransform(), preroll, GetDuration(), clip->GetPlaybackSpeed(),
+        clip->GetInPoint(), clip->GetOutPoint(), outRenderer);
+}
+
+// The start is left out: a clip that is moved along its track keeps its rendered file.
+void AudioClipTrackItem::AccumulateHash(AudioHashAccumulator& ioHash, bool inForce)
+{
+    constexpr std::size_t kUsualSize = 80;
+    AudioHashAccumulator own;
+    own.reserve(kUsualSize);
+    mClipHash.Add(own, inForce, [&](AudioHashAccumulator& ioPart) { GetAudioPart()->AccumulateHash(ioPart, inForce); });
+    mComponentsHash.Add(own, inForce, [&](AudioHashAccumulator& ioPart) {
+        AppendSignalPathHash(GetAudioChain(), FindPanner(), ioPart, inForce);
+    });
+    own.AddValue(GetDuration().GetTicks());
+    for (const ITrackItemRef& transition : {ITrackItemRef(GetHeadTransition()), ITrackItemRef(GetTailTransition())}) {
+        if (!transition) continue;
+        own.AddValue(transition->GetDuration().GetTicks());
+        own.AddValue((GetStart() - transition->GetStart()).GetTicks());
+    }
+    if (IsMuted()) own.AddValue(true);
+    ioHash.AddValue(own.GetHash());
+}
+
+UTF16String AudioClipTrackItem::GetPreviewID()
+{
+    return mPreviewID.Get([this](AudioHashAccumulator& ioHash, bool inForce) { AccumulateHash(ioHash, inForce); });
+}
+
+Result AudioClipTrackItem::CopySourceFiles(SequenceSourceMap& ioSources, const UTF16String& inFolder)
+{
+    const Result result = IAudioRenderable::CopySourceFiles(ioSources, inFolder);
+    mPreviewID.MarkStale(/*inForce=*/true);
+    return result;
+}
+
+void AudioClipTrackItem::Serialize(StoredPart& ioPart)
+{
+    constexpr UInt32 kOldestVersion = 3;
+    constexpr UInt32 kVersionWithPanner = 6;
+    ioPart.RequireVersion(kOldestVersion, "AudioClipTrackItem");
+    ClipTrackItem::Serialize(ioPart);
+    if (ioPart.IsReading() && !GetAudioChain())
+        ComponentOwner::Init(IComponentChainRef(CreateAudioComponentChain(ZB::kAudioChannelType_Stereo, kDefaultRate)));
+    ioPart.Value("ID", mPreviewID.mID);
+    if (ioPart.GetVersion() < kVersionWithPanner) return;
+    IAudioPanProcessorRef panner = FindPanner();
+    ioPart.Object("Panner", panner);
+    SetPanner(panner);
+}
+
+void AudioClipTrackItem::CompleteLoad(const IProjectLoadSupportRef& inLoadSupport, PostProcessContext& ioContext)
+{
+    ClipTrackItem::CompleteLoad(inLoadSupport, ioContext);
+    mSourceFactory = inLoadSupport->GetSourceFactory();
+    if (inLoadSupport->GetLoadType() == kProjectLoadType_NewTrackIDs) mPreviewID.mID = Guid::CreateUnique();
+    if (const IAudioPanProcessorRef panner = FindPanner()) NumberPanner(panner);
+    else SetOutputAudioChannelLayout(GetStandardChannels(GetAudioChannelType()));
+    mClipHash.MarkStale();
+    InvalidateComponents();
+}
+
+}

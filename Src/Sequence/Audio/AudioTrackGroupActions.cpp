@@ -1,0 +1,282 @@
+#include "SignalPath.h"
+#include <Component/AudioSend.h>
+#include <Component/ComponentChain.h>
+#include <Sequence/Action/AudioTrackGroupActions.h>
+#include <Sequence/Action/TrackActions.h>
+
+namespace CV {
+namespace {
+
+using SetAssignAction = SetValueAction<&AudioTrackImpl::GetAssign, &AudioTrackImpl::SetAssign>;
+using SetTrackPannerAction = SetValueAction<&AudioTrackImpl::GetPanProcessor, &AudioTrackImpl::SetPanner>;
+
+/// A step that is another one backwards.
+template <class Step> struct Opposite : Step {
+    void Do() { Step::Undo(); }
+    void Undo() { Step::Do(); }
+};
+
+/// The place in the inlet is kept, so that undo gives back the same document.
+struct AddGenerator {
+    AudioMixTrackRef mMixTrack;
+    UlvoUnknownRef mGenerator;
+    UInt32 mPosition = kInletEnd;
+    void Do() { mMixTrack->AddGenerator(mGenerator, mPosition); }
+    void Undo() { mPosition = mMixTrack->RemoveGenerator(mGenerator); }
+};
+using RemoveGenerator = Opposite<AddGenerator>;
+
+struct InsertSubMixTrack {
+    AudioTrackGroupRef mGroup;
+    AudioMixTrackRef mTrack;
+    UInt32 mIndex;
+    void Do() { mGroup->InsertSubMixTrack(mTrack, mIndex); }
+    void Undo() { mGroup->RemoveSubMixTrack(mIndex); }
+};
+using RemoveSubMixTrack = Opposite<InsertSubMixTrack>;
+
+/// Changes nothing when it is done. Undo gives the track's panner the count of adaptive channels that it had.
+struct RestoreAdaptiveChannels {
+    AudioTrackImplRef mTrack;
+    SInt32 mCount = mTrack->GetNumAdaptiveChannels();
+    void Do() {}
+    void Undo() { mTrack->SetPannerNumAdaptiveChannels(mCount); }
+};
+
+/// Looks for the track when it commits: an edit before it in the same action may have changed the list.
+struct RemoveClipTrackFromMixAction {
+    AudioTrackGroupRef mGroup;
+    UInt32 mIndex;
+    void Commit(const ITransactionRef& inTransaction) const
+    {
+        const AudioTrackImplRef track(mGroup->GetClipTrack(mIndex));
+        mGroup->TrackGroup::CreateRemoveClipTrackAction(mIndex)->Commit(inTransaction);
+        LeaveMixAction{mGroup, track}.Commit(inTransaction);
+    }
+};
+
+void RequireRoute(const AudioTrackGroupRef& inGroup, const AudioTrackImplRef& inTrack, const AudioMixTrackRef& inTarget)
+{
+    QELCORE_REQUIRE(inTrack->GetGroup() == inGroup.Get(), "Only a track of the group can feed its mix tracks.");
+    QELCORE_REQUIRE(inTrack != inGroup->GetMasterTrack(), "The master feeds no other track.");
+    QELCORE_REQUIRE(!inGroup->Feeds(inTarget, inTrack), "The track would feed itself.");
+}
+
+/// inTarget may be empty.
+void ChangeRoute(const ITransactionRef& inTransaction, const AudioTrackGroupRef& inGroup,
+                 const AudioTrackImplRef& inTrack, const AudioMixTrackRef& inTarget)
+{
+    if (inTarget) RequireRoute(inGroup, inTrack, inTarget);
+    const AudioMixTrackRef oldTarget = inGroup->FindMixTrack(inTrack->GetAssign());
+    if (oldTarget) RemoveGeneratorAction{oldTarget, inTrack}.Commit(inTransaction);
+    SetAssignAction(inTrack, inTarget ? inTarget->GetTrackID() : kAudioMixTrack_None).Commit(inTransaction);
+    if (!inTarget) return;
+    if (!oldTarget || !TakeSamePanner(oldTarget->GetChannels(), inTarget->GetChannels()))
+        SetTrackPannerAction(inTrack, inGroup->CreatePanner(inTrack, inTarget)).Commit(inTransaction);
+    AddGeneratorAction{inTarget, inTrack}.Commit(inTransaction);
+}
+
+void DisconnectSend(const ITransactionRef& inTransaction, const AudioTrackGroupRef& inGroup, const AudioSendRef& inSend)
+{
+    if (const AudioMixTrackRef target = inGroup->FindMixTrack(inSend->GetTargetID()))
+        RemoveGeneratorAction{target, inSend}.Commit(inTransaction);
+}
+
+void RemoveFromChain(const ITransactionRef& inTransaction, const AudioTrackImplRef& inTrack, const AudioSendRef& inSend)
+{
+    const IComponentChainEditorRef editor(inTrack->GetComponentChain());
+    editor->CreateRemoveComponentAction(IComponentRef(inSend))->Commit(inTransaction);
+}
+
+AudioSendRef CreateSend(const AudioTrackImplRef& inTrack, SInt32 inSendIndex, const AudioMixTrackRef& inTarget)
+{
+    const AudioSendRef send = AudioSend::Create(inSendIndex);
+    send->SetFrameRate(inTrack->GetFrameRate());
+    send->SetChannelType(inTrack->GetChannelType());
+    send->SetChannelLayout(inTrack->GetChannels());
+    send->SetTarget(inTarget);
+    send->SetAutomationMode(inTrack->GetAutomationMode());
+    return send;
+}
+
+AudioMixTrackRef RequireMixTrack(const IAudioTrackRef& inMixTrack)
+{
+    QELCORE_REQUIRE(inMixTrack != NULL);
+    QELCORE_REQUIRE(IClipTrackRef(inMixTrack) == NULL);
+    const AudioMixTrackRef trackImpl(inMixTrack);
+    QELCORE_REQUIRE(trackImpl != NULL);
+    return trackImpl;
+}
+
+AudioTrackImplRef RequireAudioTrack(const IAudioTrackRef& inTrack)
+{
+    QELCORE_REQUIRE(inTrack != NULL);
+    QELCORE_REQUIRE(AudioTrackImplRef(inTrack) != NULL);
+    return AudioTrackImplRef(inTrack);
+}
+
+}
+
+void SetNumAdaptiveChannelsAction::Commit(const ITransactionRef& inTransaction) const
+{
+    using SetGroupCountAction =
+        SetValueAction<&AudioTrackGroup::GetNumAdaptiveChannels, &AudioTrackGroup::SetNumAdaptiveChannels>;
+    for (const AudioTrackImplRef& track : mGroup->GetAudioTracks())
+        AddStep(inTransaction, RestoreAdaptiveChannels{track});
+    SetGroupCountAction(mGroup, mNumAdaptiveChannels).Commit(inTransaction);
+}
+
+void AddGeneratorAction::Commit(const ITransactionRef& inTransaction) const
+{
+    AddStep(inTransaction, AddGenerator{mMixTrack, mGenerator});
+}
+
+void RemoveGeneratorAction::Commit(const ITransactionRef& inTransaction) const
+{
+    AddStep(inTransaction, RemoveGenerator{{mMixTrack, mGenerator}});
+}
+
+void AudioTrackGroupAssignAudioTrackAction::Commit(const ITransactionRef& inTransaction) const
+{
+    const UInt32 oldID = mTrack->GetAssign();
+    ChangeRoute(inTransaction, mGroup, mTrack, mGroup->FindMixTrack(mMixTrackID));
+    if (mTrack->GetAssign() == oldID) return;
+
+    // The mix sounds different: players, and sequences that have this one nested in them, must hear of it.
+    Track* const track = &mTrack->GetTrack();
+    AddMessageStep(inTransaction, track, TrackChangedMessage(track, kTime_Zero, kTime_Max));
+}
+
+void AudioSendSelectAction::Commit(const ITransactionRef& inTransaction) const
+{
+    const AudioMixTrackRef target = mGroup->FindMixTrack(mTargetID);
+    if (target) RequireRoute(mGroup, mTrack, target);
+    if (const AudioSendRef oldSend = mTrack->FindSend(mSendIndex)) {
+        if (mTrack->GetGroup() == mGroup.Get()) DisconnectSend(inTransaction, mGroup, oldSend);
+        RemoveFromChain(inTransaction, mTrack, oldSend);
+    }
+    if (!target) return;
+
+    const AudioSendRef send = CreateSend(mTrack, mSendIndex, target);
+    const IComponentChainRef chain = mTrack->GetComponentChain();
+    const UInt32 position = FindSlotPosition(chain->GetComponents(), /*inIsSend=*/true, mSendIndex, mPreFader);
+    IComponentChainEditorRef(chain)->CreateInsertComponentAction(send, position)->Commit(inTransaction);
+    AddGeneratorAction{target, send}.Commit(inTransaction);
+}
+
+void JoinMixAction::Commit(const ITransactionRef& inTransaction) const
+{
+    // A track that comes from a group which is gone may still name a mix track, but it is in no inlet here.
+    if (mTrack->GetAssign() != kAudioMixTrack_None) SetAssignAction(mTrack, kAudioMixTrack_None).Commit(inTransaction);
+    ChangeRoute(inTransaction, mGroup, mTrack, AudioMixTrackRef(mGroup->GetMasterTrack()));
+    for (const AudioSendRef& send : mTrack->GetSends()) {
+        const AudioMixTrackRef target = mGroup->FindMixTrack(send->GetTargetID());
+        if (target && target != mTrack) AddGeneratorAction{target, send}.Commit(inTransaction);
+        else RemoveFromChain(inTransaction, mTrack, send);
+    }
+}
+
+void LeaveMixAction::Commit(const ITransactionRef& inTransaction) const
+{
+    for (const AudioSendRef& send : mTrack->GetSends()) DisconnectSend(inTransaction, mGroup, send);
+    ChangeRoute(inTransaction, mGroup, mTrack, {});
+}
+
+void RerouteFeedersAction::Commit(const ITransactionRef& inTransaction) const
+{
+    const AudioMixTrackRef master(mGroup->GetMasterTrack());
+    for (const AudioTrackImplRef& track : mGroup->GetAudioTracks()) {
+        if (track->GetAssign() == mMixTrack->GetTrackID()) ChangeRoute(inTransaction, mGroup, track, master);
+        for (const AudioSendRef& send : track->GetSends()) {
+            if (send->GetTargetID() != mMixTrack->GetTrackID()) continue;
+            DisconnectSend(inTransaction, mGroup, send);
+            RemoveFromChain(inTransaction, track, send);
+        }
+    }
+}
+
+void AudioTrackGroupInsertSubMixTrackAction::Commit(const ITransactionRef& inTransaction) const
+{
+    mTrack->CreateSetIDAction(mGroup->GetNextTrackID())->Commit(inTransaction);
+    AddStep(inTransaction, InsertSubMixTrack{mGroup, mTrack, mIndex});
+    JoinMixAction{mGroup, mTrack}.Commit(inTransaction);
+}
+
+void AudioTrackGroupAppendSubMixTrackAction::Commit(const ITransactionRef& inTransaction) const
+{
+    AudioTrackGroupInsertSubMixTrackAction{mGroup, mTrack, mGroup->GetSubMixTrackCount()}.Commit(inTransaction);
+}
+
+void AudioTrackGroupRemoveSubMixTrackAction::Commit(const ITransactionRef& inTransaction) const
+{
+    const AudioMixTrackRef track(mGroup->GetSubMixTrack(mIndex));
+    RerouteFeedersAction{mGroup, track}.Commit(inTransaction);
+    LeaveMixAction{mGroup, track}.Commit(inTransaction);
+    track->CreateSetIDAction(kAudioMixTrack_None)->Commit(inTransaction);
+    AddStep(inTransaction, RestoreAdaptiveChannels{track});
+    AddStep(inTransaction, RemoveSubMixTrack{{mGroup, track, mIndex}});
+}
+
+IActionRef AudioTrackGroup::CreateSetNumAdaptiveChannelsAction(SInt32 inNumAdaptiveChannels)
+{
+    return CreateAction(SetNumAdaptiveChannelsAction{this, inNumAdaptiveChannels});
+}
+
+IActionRef AudioTrackGroup::CreateAppendSubMixTrackAction(const IAudioTrackRef& inMixTrack)
+{
+    return CreateAction(AudioTrackGroupAppendSubMixTrackAction{this, RequireMixTrack(inMixTrack)});
+}
+
+IActionRef AudioTrackGroup::CreateInsertSubMixTrackAction(const IAudioTrackRef& inMixTrack, UInt32 inIndex)
+{
+    return CreateAction(AudioTrackGroupInsertSubMixTrackAction{this, RequireMixTrack(inMixTrack), inIndex});
+}
+
+IActionRef AudioTrackGroup::CreateRemoveSubMixTrackAction(UInt32 inIndex)
+{
+    if (inIndex >= GetSubMixTrackCount()) throw exInvalidTrackIndex();
+    return CreateAction(AudioTrackGroupRemoveSubMixTrackAction{this, inIndex});
+}
+
+IActionRef AudioTrackGroup::CreateAssignAudioTrackAction(const IAudioTrackRef& inTrack, UInt32 inMixTrackID)
+{
+    return CreateAction(AudioTrackGroupAssignAudioTrackAction{this, RequireAudioTrack(inTrack), inMixTrackID});
+}
+
+IActionRef AudioTrackGroup::CreateAudioSendSelectAction(const IAudioTrackRef& inTrack, SInt32 inSendIndex,
+                                                        UInt32 inTargetID, bool inPreFader)
+{
+    const AudioTrackImplRef track = RequireAudioTrack(inTrack);
+    const AudioMixTrackRef target = FindMixTrack(inTargetID);
+    if (inTargetID != kAudioMixTrack_None) QELCORE_ASSERT(target != NULL, "No mix track has the ID of this target.");
+    const AudioSendRef send = track->FindSend(inSendIndex);
+    const bool isAsAsked = target ? send && send->GetTargetID() == inTargetID : !send;
+    if (isAsAsked) return {};
+    return CreateAction(AudioSendSelectAction{this, track, inSendIndex, inTargetID, inPreFader});
+}
+
+IActionRef AudioTrackGroup::CreateAppendClipTrackAction(const IClipTrackRef& inClipTrack)
+{
+    return CompoundAction::Create({TrackGroup::CreateAppendClipTrackAction(inClipTrack),
+                                   CreateAction(JoinMixAction{this, AudioTrackImplRef(inClipTrack)})});
+}
+
+IActionRef AudioTrackGroup::CreateInsertClipTrackAction(const IClipTrackRef& inClipTrack, UInt32 inIndex)
+{
+    return CompoundAction::Create({TrackGroup::CreateInsertClipTrackAction(inClipTrack, inIndex),
+                                   CreateAction(JoinMixAction{this, AudioTrackImplRef(inClipTrack)})});
+}
+
+IActionRef AudioTrackGroup::CreateRemoveClipTrackAction(UInt32 inIndex)
+{
+    if (inIndex >= GetClipTrackCount()) throw exInvalidTrackIndex();
+    return CreateAction(RemoveClipTrackFromMixAction{this, inIndex});
+}
+
+IActionRef AudioTrackGroup::CreateRippleAction(const TrackItemInfoSet& inRippleHeads, const TickTime& inPosition,
+                                               const TickTime& inOffset)
+{
+    return CreateAction(AudioTrackGroupRippleAction{this, inRippleHeads, inPosition, inOffset});
+}
+
+}

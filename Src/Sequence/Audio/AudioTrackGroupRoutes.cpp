@@ -1,0 +1,144 @@
+#include "SignalPath.h"
+#include <Component/AudioSend.h>
+#include <Sequence/AudioMixTrack.h>
+#include <Sequence/AudioTrackGroup.h>
+#include <Utils/ScopedValue.h>
+#include <algorithm>
+#include <map>
+#include <set>
+
+// The routes of an audio track group: where they lead, and how those of a copy or a document are made sound.
+namespace CV {
+namespace {
+
+/// Follows the routes and sends of every track once, and cuts those that lead nowhere or back to where they began.
+class RouteChecker {
+public:
+    explicit RouteChecker(const AudioTrackGroup& inGroup) : mMaster(inGroup.GetMasterTrack())
+    {
+        for (const AudioMixTrackRef& track : inGroup.GetMixTracks()) mMixTracks[track->GetTrackID()].mTrack = track;
+    }
+
+    void Check(const AudioTrackImplRef& inTrack)
+    {
+        if (AudioMixTrackRef(inTrack)) Follow(inTrack->GetTrackID());
+        else CheckOutputs(inTrack);
+    }
+
+private:
+    struct MixTrack {
+        AudioMixTrackRef mTrack;
+        bool mIsReached = false;
+        UInt32 mLength = 0; // of its longest way, itself included; 0 while its ways are being followed
+    };
+
+    /// Answers the length of the longest way on from a mix track, or 0 when it must not be fed from here.
+    UInt32 Follow(UInt32 inMixTrackID)
+    {
+        const auto found = mMixTracks.find(inMixTrackID);
+        if (found == mMixTracks.end()) return 0;
+        MixTrack& target = found->second;
+        if (!std::exchange(target.mIsReached, true)) target.mLength = CheckOutputs(target.mTrack);
+        return target.mLength;
+    }
+
+    UInt32 CheckOutputs(const AudioTrackImplRef& inTrack)
+    {
+        const StackLimit limit(mOutermostCall);
+        UInt32 length = 1;
+        const auto canFeed = [&](UInt32 inMixTrackID) {
+            const UInt32 rest = inTrack == mMaster ? 0 : Follow(inMixTrackID);
+            AddToChain(length, rest);
+            return rest > 0;
+        };
+        if (!canFeed(inTrack->GetAssign())) {
+            const bool closesCircle = inTrack != mMaster && mMixTracks.contains(inTrack->GetAssign());
+            inTrack->SetAssignQuietly(closesCircle ? mMaster->GetTrackID() : kAudioMixTrack_None);
+        }
+        for (const AudioSendRef& send : inTrack->GetSends())
+            if (!canFeed(send->GetTargetID())) send->SetTarget({});
+        return length;
+    }
+
+    const AudioTrackImplRef mMaster;
+    std::map<UInt32, MixTrack> mMixTracks;
+    const char* mOutermostCall = nullptr;
+};
+
+}
+
+AudioMixTrackRef AudioTrackGroup::FindMixTrack(UInt32 inMixTrackID) const
+{
+    if (inMixTrackID == kAudioMixTrack_None) return {};
+    if (mMasterTrack->GetTrackID() == inMixTrackID) return AudioMixTrackRef(mMasterTrack.Get());
+    for (const IAudioTrackRef& track : mSubMixTracks)
+        if (track->GetTrackID() == inMixTrackID) return AudioMixTrackRef(track);
+    return {};
+}
+
+AudioMixTrackRef AudioTrackGroup::FindCopiedMixTrack(const AudioTrackGroup& inSource, UInt32 inMixTrackID) const
+{
+    const AudioMixTrackRef original = inSource.FindMixTrack(inMixTrackID);
+    if (!original) return {};
+    if (original == inSource.GetMasterTrack()) return AudioMixTrackRef(GetMasterTrack());
+    return AudioMixTrackRef(GetSubMixTrack(static_cast<UInt32>(original->GetIndex())));
+}
+
+IAudioPanProcessorRef AudioTrackGroup::CreatePanner(const AudioTrackImplRef& inTrack,
+                                                    const AudioMixTrackRef& inMixTrack) const
+{
+    const ZB::AudioChannelType inputType = inTrack->GetChannelType();
+    const ZB::AudioChannelType outputType = inMixTrack->GetChannelType();
+    UInt32 numInUse = GetNumChannels();
+    if (!IsStandardChannelType(inputType) || !IsStandardChannelType(outputType))
+        numInUse = inMixTrack->GetNumChannels();
+    else if (GetChannelType() == ZB::kAudioChannelType_16Channel) numInUse = static_cast<UInt32>(mNumAdaptiveChannels);
+
+    const IAudioPanProcessorRef panner =
+        CreatePannerBetween(inputType, inTrack->GetChannels(), outputType, inMixTrack->GetChannels());
+    panner->SetNumAdaptiveChannels(static_cast<SInt32>(std::clamp<UInt32>(numInUse, 1, kMaxAdaptiveChannels)));
+    return panner;
+}
+
+bool AudioTrackGroup::Feeds(const AudioTrackImplRef& inTrack, const AudioTrackImplRef& inOther) const
+{
+    std::set<UInt32> followedIDs;
+    AudioTracks pending{inTrack};
+    const auto follow = [&](UInt32 inMixTrackID) {
+        if (!followedIDs.insert(inMixTrackID).second) return;
+        if (const AudioMixTrackRef target = FindMixTrack(inMixTrackID)) pending.push_back(target);
+    };
+    while (!pending.empty()) {
+        const AudioTrackImplRef track = std::move(pending.back());
+        pending.pop_back();
+        if (track == inOther) return true;
+        follow(track->GetAssign());
+        for (const AudioSendRef& send : track->GetSends()) follow(send->GetTargetID());
+    }
+    return false;
+}
+
+void AudioTrackGroup::ConnectTracks()
+{
+    const AudioTracks tracks = GetAudioTracks();
+    RouteChecker checker(*this);
+    for (const AudioTrackImplRef& track : tracks) checker.Check(track);
+
+    std::map<UInt32, AudioGenerators> feeders; // by the ID of what they feed
+    for (const AudioTrackImplRef& track : tracks) {
+        feeders[track->GetAssign()].emplace_back(track);
+        for (const AudioSendRef& send : track->GetSends()) feeders[send->GetTargetID()].emplace_back(send);
+    }
+    for (const AudioMixTrackRef& mixTrack : GetMixTracks()) {
+        const AudioGenerators& generators = feeders[mixTrack->GetTrackID()];
+        mixTrack->GetInlet()->SetGenerators(generators);
+        for (const UlvoUnknownRef& generator : generators) {
+            const AudioTrackImplRef track(generator);
+            if (track && track->GetOutputAudioChannelLayout().size() != mixTrack->GetNumChannels())
+                track->SetPanner(CreatePanner(track, mixTrack));
+        }
+    }
+    InvalidateHash();
+}
+
+}

@@ -1,0 +1,333 @@
+#include "MixGraph.h"
+#include <Audio/SourceAudioGenerator.h>
+#include <Audio/StackAudioRenderContextDescender.h>
+#include <CV/Core/Results.h>
+#include <Component/AudioSend.h>
+#include <Core/ChangeModel.h>
+#include <Sequence/AudioClipTrack.h>
+#include <Sequence/AudioMixTrack.h>
+#include <Sequence/AudioTrackGroup.h>
+#include <Sequence/ClipTrackItem.h>
+#include <algorithm>
+#include <set>
+
+// How an audio track group sounds: its graph, its hash and the rendered files of its tracks and cameras.
+namespace CV {
+namespace {
+
+/// While it exists, all clip tracks of a group but one render silence.
+class ScopedSingleTrack {
+public:
+    ScopedSingleTrack(const TrackGroup& inGroup, UInt32 inHeardIndex)
+    {
+        for (const ClipTrackRef& track : inGroup.GetClipTrackList())
+            if (static_cast<UInt32>(track->GetIndex()) != inHeardIndex) mSilenced.emplace_back(track);
+        for (const AudioClipTrackRef& track : mSilenced) track->SetRenderSilent(true);
+    }
+    ~ScopedSingleTrack()
+    {
+        for (const AudioClipTrackRef& track : mSilenced) track->SetRenderSilent(false);
+    }
+    ScopedSingleTrack(const ScopedSingleTrack&) = delete;
+
+private:
+    std::vector<AudioClipTrackRef> mSilenced;
+};
+
+/// While it exists, the renderer neither hands out nor remembers a copy of a group's mix.
+class ScopedNoCloning {
+public:
+    explicit ScopedNoCloning(const SN::IAudioRenderContextRef& inContext)
+        : mContext(inContext), mWasDisabled(inContext->IsCloningDisabled())
+    {
+        mContext->SetCloningDisabled(true);
+    }
+    ~ScopedNoCloning() { mContext->SetCloningDisabled(mWasDisabled); }
+    ScopedNoCloning(const ScopedNoCloning&) = delete;
+
+private:
+    const SN::IAudioRenderContextRef mContext;
+    const bool mWasDisabled;
+};
+
+/// Appends what a track adds to the mix, and where it goes. A track that adds no sound adds no bytes.
+void AppendTrackHash(const AudioTrackImplRef& inTrack, AudioHashAccumulator& ioHash, bool inForce)
+{
+    const std::size_t size = ioHash.size();
+    inTrack->AccumulateHash(ioHash, inForce);
+
+    // A muted mix track has no hash of its own, but it is heard in the mix all the same.
+    if (inTrack->HasInputs() && inTrack->GetTrack().IsMuted()) inTrack->AppendComponentHash(ioHash, inForce);
+    if (ioHash.size() == size) return;
+    ioHash.AddValue(inTrack->GetTrackID());
+    ioHash.AddValue(inTrack->GetAssign());
+}
+
+/// Whether a file could stand for the track, leaving aside what feeds it. A file can't feed sends.
+bool CanBeFrozen(const AudioTrackImplRef& inTrack)
+{
+    const AudioClipTrackRef clipTrack(inTrack);
+    if (clipTrack && clipTrack->IsRenderSilent()) return false;
+    return inTrack->GetTrack().IsLocked() && !inTrack->GetTrack().IsMuted() && inTrack->GetSends().empty();
+}
+
+}
+
+UInt32 AudioTrackGroup::GetPreroll() const { return IAudioRenderableRef(mMasterTrack.Get())->GetPreroll(); }
+
+Result AudioTrackGroup::CreateRenderer(const SN::IAudioRenderContextRef& inContext, SN::IAudioGeneratorRef& outRenderer)
+{
+    const UlvoUnknownRef identity(this);
+    if (!inContext->IsCloningDisabled()) {
+        const Result cloned = SN::SonariumFactory::CreateAudioTrackGroupRendererViaCloning(inContext, GetFrameRate(),
+                                                                                           identity, outRenderer);
+        if (ResultSucceeded(cloned)) return kResult_Success;
+    }
+
+    const StackAudioRenderContextDescender descender(inContext);
+    SettleSources();
+    if (const AudioTrackImplRef master(mMasterTrack.Get()); master->IsSourceUsable()) {
+        const SN::IAudioSourceFileRef file = GetSourceFiles().FindSource(GetTrackSound(master));
+        return CreateSourceFileRenderer(inContext, GetFrameRate(), file, outRenderer);
+    }
+
+    MixGraph graph(inContext, GetFrameRate());
+    for (const AudioTrackImplRef& track : GetAudioTracks()) {
+        if (track->IsSourceUsable()) continue; // the inlet that it feeds plays the file
+        const bool isMutedClipTrack = AudioClipTrackRef(track) && track->GetTrack().IsMuted();
+        graph.Add(track, /*inIsSilent=*/isMutedClipTrack);
+    }
+    return graph.CreateRenderer(GetChannels(), identity, outRenderer);
+}
+
+Result AudioTrackGroup::CreateSoloTrackRenderer(const SN::IAudioRenderContextRef& inContext, UInt32 inTrackIndex,
+                                                SN::IAudioGeneratorRef& outRenderer)
+{
+    const ScopedSingleTrack singleTrack(*this, inTrackIndex);
+    const ScopedNoCloning noCloning(inContext);
+    return CreateRenderer(inContext, outRenderer);
+}
+
+UInt32 AudioTrackGroup::EstimateRenderLoad() const
+{
+    constexpr UInt32 kClipsPerUnit = 5;
+    constexpr UInt32 kUnitsPerEffect = 8;
+    constexpr UInt32 kFreeComponents = 1; // the volume, which every clip has
+    UInt32 clipCount = 0;
+    UInt32 effectCount = 0;
+    for (const ClipTrackRef& track : GetClipTrackList()) {
+        for (const ClipTrackItemRef& item : track->GetClipItems()) {
+            ++clipCount;
+            effectCount += std::max(item->GetComponentChain()->GetComponentCount(), kFreeComponents) - kFreeComponents;
+        }
+    }
+    return clipCount / kClipsPerUnit + effectCount * kUnitsPerEffect + 1;
+}
+
+void AudioTrackGroup::AccumulateHash(AudioHashAccumulator& ioHash, bool inForce)
+{
+    mTracksHash.Add(ioHash, inForce, [&](AudioHashAccumulator& ioTracks) {
+        for (const AudioTrackImplRef& track : GetAudioTracks()) AppendTrackHash(track, ioTracks, inForce);
+    });
+    ioHash.AddValue(GetAutomationSafeFlags());
+}
+
+void AudioTrackGroup::AppendFeederHashes(const AudioTrackImplRef& inTrack, AudioHashAccumulator& ioHash) const
+{
+    for (const AudioTrackImplRef& track : GetAudioTracks())
+        if (Feeds(track, inTrack)) AppendTrackHash(track, ioHash, /*inForce=*/false);
+}
+
+UTF16String AudioTrackGroup::GetPreviewID()
+{
+    return mPreviewID.Get([this](AudioHashAccumulator& ioHash, bool inForce) { AccumulateHash(ioHash, inForce); });
+}
+
+AudioTracks AudioTrackGroup::BuildSourcePattern() const
+{
+    AudioTracks candidates = GetAudioTracks();
+    std::erase_if(candidates, std::not_fn(CanBeFrozen));
+
+    // A mix track follows once all that feeds it is in the pattern. A send never is.
+    AudioTracks pattern;
+    std::set<UlvoUnknownRef> members;
+    const auto isMember = [&](const UlvoUnknownRef& inGenerator) { return members.contains(inGenerator); };
+    for (bool hasGrown = true; std::exchange(hasGrown, false);) {
+        for (const AudioTrackImplRef& track : candidates) {
+            const AudioMixTrackRef mixTrack(track);
+            if (mixTrack && !std::ranges::all_of(mixTrack->GetInlet()->GetGenerators(), isMember)) continue;
+            if (!members.insert(track).second) continue;
+            pattern.push_back(track);
+            hasGrown = true;
+        }
+    }
+    return pattern;
+}
+
+void AudioTrackGroup::SettleSources()
+{
+    const AudioSourceFiles files = GetSourceFiles();
+    std::set<AudioTrackImplRef> tracksWithFile;
+    for (const AudioTrackImplRef& track : BuildSourcePattern())
+        if (files.FindCompleteSource(GetTrackSound(track))) tracksWithFile.insert(track);
+    for (const AudioTrackImplRef& track : GetAudioTracks()) track->SetSourceUsable(tracksWithFile.contains(track));
+}
+
+AudioSourceFiles AudioTrackGroup::GetSourceFiles() { return {GetProjectKey(), GetSourceFactory()}; }
+
+RenderedSound AudioTrackGroup::GetTrackSound(const AudioTrackImplRef& inTrack)
+{
+    const bool isMixTrack = bool(AudioMixTrackRef(inTrack));
+    return {.mRenderable =
+                isMixTrack ? CreateMixTrackSourceAudioGenerator(this, inTrack) : IAudioRenderableRef(inTrack),
+            .mPreviewID = inTrack->GetPreviewID(),
+            .mFrameRate = inTrack->GetFrameRate(),
+            .mSourceStart = kTime_Zero,
+            .mSourceDuration = GetEnd(),
+            .mStart = kTime_Zero,
+            .mEnd = inTrack->GetTrack().GetEnd(),
+            .mTrackID = inTrack->GetTrackID()};
+}
+
+RenderedSounds AudioTrackGroup::GetTrackSounds(const AudioTracks& inTracks)
+{
+    RenderedSounds sounds;
+    for (const AudioTrackImplRef& track : inTracks) sounds.push_back(GetTrackSound(track));
+    return sounds;
+}
+
+RenderedSound AudioTrackGroup::GetMulticamSound(UInt32 inTrackIndex)
+{
+    AudioHashAccumulator hash;
+    AccumulateHash(hash, /*inForce=*/false);
+    hash.AddValue(inTrackIndex);
+    return {.mRenderable = this,
+            .mPreviewID = MakePreviewID(mPreviewID.mID, hash),
+            .mFrameRate = GetFrameRate(),
+            .mSourceStart = kTime_Zero,
+            .mSourceDuration = GetEnd(),
+            .mStart = kTime_Zero,
+            .mEnd = GetEnd(),
+            .mTrackID = inTrackIndex};
+}
+
+RenderedSounds AudioTrackGroup::GetMulticamSounds()
+{
+    RenderedSounds sounds;
+    if (!mHasMulticamFiles) return sounds;
+    for (UInt32 index = 0; index < GetClipTrackCount(); ++index) sounds.push_back(GetMulticamSound(index));
+    return sounds;
+}
+
+SN::IAudioSourceFileRef AudioTrackGroup::GetMulticamSource(UInt32 inTrackIndex)
+{
+    if (inTrackIndex >= GetClipTrackCount()) return {};
+    const SN::IAudioSourceFileRef file = GetSourceFiles().FindSource(GetMulticamSound(inTrackIndex));
+    if (file) mHasMulticamFiles = true;
+    return file;
+}
+
+void AudioTrackGroup::BuildMulticamSource(UInt32 inTrackIndex, const ZB::IAbortRef& inAbort)
+{
+    if (inTrackIndex >= GetClipTrackCount()) return;
+    mHasMulticamFiles = true;
+    try {
+        const ScopedSingleTrack singleTrack(*this, inTrackIndex);
+        GetSourceFiles().Build({GetMulticamSound(inTrackIndex)}, inAbort);
+    } catch (const std::bad_alloc&) {
+        // The camera has no complete file then, and is played live.
+    }
+}
+
+void AudioTrackGroup::CollectSequenceSources(SequenceSourceMap& ioSources)
+{
+    for (const AudioTrackImplRef& track : GetAudioTracks()) track->CollectSequenceSources(ioSources);
+}
+
+UInt32 AudioTrackGroup::GetNumberOfSourceFilesToBuild(UInt32 inMode, const SequenceSourceMap& inSources,
+                                                      CountedSourceFileMap& ioCounted)
+{
+    UInt32 count = 0;
+    for (const AudioTrackImplRef& track : GetAudioTracks())
+        count += track->GetNumberOfSourceFilesToBuild(inMode, inSources, ioCounted);
+    if (inMode == kSourceFiles_All) count += GetSourceFiles().CountToBuild(GetTrackSounds(BuildSourcePattern()));
+    return count;
+}
+
+void AudioTrackGroup::BuildSourceFiles(UInt32 inMode, const SequenceSourceMap& inSources, const ZB::IAbortRef& inAbort)
+{
+    ChangeModel("AudioTrackGroup::BuildSourceFiles", [&] {
+        for (const AudioTrackImplRef& track : GetAudioTracks()) {
+            track->BuildSourceFiles(inMode, inSources, inAbort);
+            if (IsAborted(inAbort)) return;
+        }
+        if (inMode == kSourceFiles_All) GetSourceFiles().Build(GetTrackSounds(BuildSourcePattern()), inAbort);
+    });
+}
+
+UInt64 AudioTrackGroup::GetSourceFileSize(SequenceSourceMap& ioSources)
+{
+    const AudioTracks tracks = GetAudioTracks();
+    UInt64 size = GetSourceFiles().GetSize(GetTrackSounds(tracks));
+    for (const AudioTrackImplRef& track : tracks) size += track->GetSourceFileSize(ioSources);
+    return size;
+}
+
+Result AudioTrackGroup::CopySourceFiles(SequenceSourceMap& ioSources, const UTF16String& inFolder)
+{
+    const AudioTracks tracks = GetAudioTracks();
+    for (const AudioTrackImplRef& track : tracks)
+        if (const Result result = track->CopySourceFiles(ioSources, inFolder); !ResultSucceeded(result)) return result;
+
+    // Files are copied after the host has moved the media, whose paths are part of every kept hash.
+    mPreviewID.MarkStale(/*inForce=*/true);
+    GetPreviewID();
+
+    const Result result = AudioSourceFiles::Copy(mTrackPreviews, GetTrackSounds(tracks), inFolder);
+    if (!ResultSucceeded(result)) return result;
+    return AudioSourceFiles::Copy(mMulticamPreviews, GetMulticamSounds(), inFolder);
+}
+
+void AudioTrackGroup::PrepareSave(PreProcessContext& ioContext)
+{
+    TrackGroup::PrepareSave(ioContext);
+    GetSourceFiles().KeepFiles(GetTrackSounds(BuildSourcePattern()), ioContext);
+    GetSourceFiles().KeepFiles(GetMulticamSounds(), ioContext);
+}
+
+void AudioTrackGroup::SerializePreviews(StoredPart& ioPart)
+{
+    constexpr UInt32 kVersionWithMulticam = 5;
+    if (ioPart.IsReading()) {
+        ioPart.Objects("TrackPreviews", "TrackPreview", mTrackPreviews);
+        if (ioPart.GetVersion() >= kVersionWithMulticam)
+            ioPart.Objects("MulticamPreviews", "MulticamPreview", mMulticamPreviews);
+        return;
+    }
+    AudioSourceItems ofTracks = mTrackPreviews;
+    if (ofTracks.empty()) ofTracks = GetSourceFiles().Collect(GetTrackSounds(BuildSourcePattern()));
+    ioPart.Objects("TrackPreviews", "TrackPreview", ofTracks);
+    AudioSourceItems ofCameras = mMulticamPreviews;
+    if (ofCameras.empty()) ofCameras = GetSourceFiles().Collect(GetMulticamSounds());
+    ioPart.Objects("MulticamPreviews", "MulticamPreview", ofCameras);
+}
+
+void AudioTrackGroup::ReopenPreviews(bool inValidate)
+{
+    const AudioSourceFiles files = GetSourceFiles();
+    if (!mTrackPreviews.empty())
+        mTrackPreviews = files.Reopen(mTrackPreviews, GetTrackSounds(GetAudioTracks()), inValidate);
+
+    const AudioSourceItems stored = std::exchange(mMulticamPreviews, {});
+    for (UInt32 index = 0; index < stored.size(); ++index) {
+        if (stored[index]->GetTrackID() != index || index >= GetClipTrackCount()) continue;
+
+        // The host may make the file's renderer as it opens the file.
+        const ScopedSingleTrack singleTrack(*this, index);
+        for (const AudioSourceItemRef& item : files.Reopen({stored[index]}, {GetMulticamSound(index)}, inValidate))
+            mMulticamPreviews.push_back(item);
+        mHasMulticamFiles = true;
+    }
+}
+
+}

@@ -1,0 +1,49 @@
+#include "SignalPath.h"
+#include <CV/Core/StoredPart.h>
+#include <Core/CreatableClass.h>
+#include <Sequence/AudioTransitionTrackItem.h>
+
+namespace CV {
+
+CV_CREATABLE_CLASS(AudioTransitionTrackItem)
+
+void AudioTransitionTrackItem::CopyInit(const AudioTransitionTrackItem& inSource)
+{
+    TransitionTrackItem::CopyInit(inSource);
+    SetAudioChannelLayout(inSource.mAudioChannelLayout);
+    SetFrameRate(inSource.mFrameRate);
+}
+
+void AudioTransitionTrackItem::SetAudioChannelLayout(ZB::AudioChannelLayout inLayout)
+{
+    mChannelType = GetChannelTypeOrCustom(inLayout);
+    mAudioChannelLayout = std::move(inLayout);
+}
+
+Result AudioTransitionTrackItem::CreateRenderer(const SN::IAudioRenderContextRef& inContext,
+                                                SN::IAudioGeneratorRef& outRenderer)
+{
+    QELCORE_ASSERT(false, "The renderer of an audio transition is made by its track.");
+    return Ulvo::kResult_Failure;
+}
+
+void AudioTransitionTrackItem::AccumulateHash(AudioHashAccumulator& ioHash, bool inForce)
+{
+    ioHash.AddValue(GetStart().GetTicks());
+    ioHash.AddValue(GetEnd().GetTicks());
+    const ImmutableString matchName = GetMatchName();
+    ioHash.AddData(matchName.c_str(), std::string_view(matchName).size());
+}
+
+void AudioTransitionTrackItem::Serialize(StoredPart& ioPart)
+{
+    constexpr UInt32 kVersionWithLayout = 3;
+    ioPart.RequireVersion(1, "AudioTransitionTrackItem");
+    ioPart.Value("ChannelType", mChannelType);
+    ioPart.Value("FrameRate", mFrameRate);
+    if (ioPart.GetVersion() >= kVersionWithLayout) ioPart.Value("AudioChannelLayout", mAudioChannelLayout);
+    TransitionTrackItem::Serialize(ioPart);
+    if (ioPart.IsReading() && mAudioChannelLayout.empty()) mAudioChannelLayout = GetStandardChannels(mChannelType);
+}
+
+}

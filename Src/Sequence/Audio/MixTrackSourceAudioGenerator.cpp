@@ -1,0 +1,71 @@
+#include "MixGraph.h"
+#include <Audio/StackAudioRenderContextDescender.h>
+#include <Sequence/AudioTrackGroup.h>
+
+namespace CV {
+namespace {
+
+/// The mix of a group as far as one of its mix tracks, which is the last of the inputs.
+/// It does not hold the group: the preview cache holds it for as long as it has a file made from it.
+class MixTrackSourceAudioGenerator final : public IAudioRenderable {
+    ULVO_OBJECT(MixTrackSourceAudioGenerator, IAudioRenderable)
+public:
+    explicit MixTrackSourceAudioGenerator(AudioTracks inInputs) : mInputs(std::move(inInputs)) {}
+
+    ZB::AudioChannelType GetAudioChannelType() const override { return GetMixTrack()->GetChannelType(); }
+    UInt32 GetNumAudioChannels() const override { return GetMixTrack()->GetNumChannels(); }
+    ZB::AudioChannelLayout GetAudioChannelLayout() const override { return GetMixTrack()->GetChannels(); }
+    FrameRate GetAudioFrameRate() const override { return mInputs.front()->GetFrameRate(); }
+    UInt32 GetPreroll() const override { return GetMixTrack()->GetPreroll(); }
+    void AccumulateHash(AudioHashAccumulator& ioHash, bool inForce) override {}
+
+    UInt32 GetNumberOfSourceFilesToBuild(UInt32 inMode, const SequenceSourceMap& inSources,
+                                         CountedSourceFileMap& ioCounted) override
+    {
+        UInt32 count = 0;
+        for (const AudioTrackImplRef& input : mInputs)
+            count += input->GetNumberOfSourceFilesToBuild(inMode, inSources, ioCounted);
+        return count;
+    }
+
+    void BuildSourceFiles(UInt32 inMode, const SequenceSourceMap& inSources, const ZB::IAbortRef& inAbort) override
+    {
+        for (const AudioTrackImplRef& input : mInputs) input->BuildSourceFiles(inMode, inSources, inAbort);
+    }
+
+    Result CreateRenderer(const SN::IAudioRenderContextRef& inContext, SN::IAudioGeneratorRef& outRenderer) override
+    {
+        const StackAudioRenderContextDescender descender(inContext);
+        if (AudioTrackGroup* const group = GetMixTrack()->GetGroup()) group->SettleSources();
+        MixGraph graph(inContext, GetAudioFrameRate());
+        for (const AudioTrackImplRef& input : mInputs) graph.Add(input, /*inIsSilent=*/input->GetTrack().IsMuted());
+        return graph.CreateRenderer(GetAudioChannelLayout(), UlvoUnknownRef(this), outRenderer);
+    }
+
+private:
+    const AudioTrackImplRef& GetMixTrack() const { return mInputs.back(); }
+
+    const AudioTracks mInputs;
+};
+
+}
+
+IAudioRenderableRef CreateMixTrackSourceAudioGenerator(const IAudioTrackGroupRef& inGroup,
+                                                       const IAudioTrackRef& inMixTrack)
+{
+    const AudioTrackGroupRef group(inGroup);
+    const AudioTrackImplRef mixTrack(inMixTrack);
+    QELCORE_REQUIRE(group != NULL && mixTrack != NULL);
+
+    // All tracks before the mix track, and those behind it that feed it all the same.
+    AudioTracks inputs;
+    bool isBefore = true;
+    for (const AudioTrackImplRef& track : group->GetAudioTracks()) {
+        if (track == mixTrack) isBefore = false;
+        else if (isBefore || group->Feeds(track, mixTrack)) inputs.push_back(track);
+    }
+    inputs.push_back(mixTrack);
+    return MakeObject<MixTrackSourceAudioGenerator>(std::move(inputs));
+}
+
+}

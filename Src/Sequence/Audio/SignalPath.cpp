@@ -1,0 +1,79 @@
+#include "SignalPath.h"
+#include <CV/Audio/AudioChannels.h>
+#include <CV/Audio/IAudioPanProcessor.h>
+#include <CV/Audio/IAudioSendComponent.h>
+#include <CV/Component/IAudioComponent.h>
+#include <CV/Component/IComponentChain.h>
+#include <CV/Core/Results.h>
+#include <Component/PanProcessorFactory.h>
+#include <Sonarium/Sonarium.h>
+
+namespace CV {
+
+bool IsStandardChannelType(ZB::AudioChannelType inChannelType)
+{
+    return inChannelType >= ZB::kAudioChannelType_Mono && inChannelType <= ZB::kAudioChannelType_16Channel;
+}
+
+ZB::AudioChannelType GetChannelTypeOrCustom(const ZB::AudioChannelLayout& inChannels)
+{
+    const ZB::AudioChannelType type = GetAudioChannelTypeFromLabels(inChannels);
+    return type == ZB::kAudioChannelType_None ? ZB::kAudioChannelType_Custom : type;
+}
+
+ZB::AudioChannelLayout GetStandardChannels(ZB::AudioChannelType inChannelType)
+{
+    if (!IsStandardChannelType(inChannelType)) return {};
+    return ZB::CreateAudioChannelLayout(inChannelType);
+}
+
+bool TakeSamePanner(const ZB::AudioChannelLayout& inFirst, const ZB::AudioChannelLayout& inSecond)
+{
+    if (inFirst == inSecond) return true;
+    const ZB::AudioChannelType type = GetAudioChannelTypeFromLabels(inFirst);
+    return type != ZB::kAudioChannelType_None && type == GetAudioChannelTypeFromLabels(inSecond);
+}
+
+IAudioPanProcessorRef CreatePannerBetween(ZB::AudioChannelType inInputType, const ZB::AudioChannelLayout& inInput,
+                                          ZB::AudioChannelType inOutputType, const ZB::AudioChannelLayout& inOutput)
+{
+    if (IsStandardChannelType(inInputType) && IsStandardChannelType(inOutputType))
+        return PanProcessorFactory::CreatePanProcessor(inInputType, inOutputType);
+    return PanProcessorFactory::CreateMultiChannelPanProcessor(inInput, inOutput);
+}
+
+static std::vector<IAudioProcessorRef> GetProcessors(const IAudioComponentChainRef& inChain)
+{
+    std::vector<IAudioProcessorRef> processors;
+    inChain->GetProcessors(processors);
+    return processors;
+}
+
+Result CreateChainRenderers(const IAudioComponentChainRef& inChain, const SN::IAudioRenderContextRef& inContext,
+                            SN::AudioProcessors& ioProcessors)
+{
+    for (const IAudioProcessorRef& processor : GetProcessors(inChain)) {
+        SN::IAudioProcessorRef node;
+        const Result result = processor->CreateRenderer(inContext, node);
+        if (result == SN::kNoProcessorNode) continue;
+        if (!ResultSucceeded(result)) return result;
+        ioProcessors.push_back(std::move(node));
+    }
+    return kResult_Success;
+}
+
+void AppendSignalPathHash(const IAudioComponentChainRef& inChain, const IAudioPanProcessorRef& inPanner,
+                          AudioHashAccumulator& ioHash, bool inForce)
+{
+    for (const IAudioProcessorRef& processor : GetProcessors(inChain)) {
+        processor->AppendHash(ioHash, inForce);
+        if (const IAudioSendComponentRef send(processor); send) ioHash.AddValue(send->GetTargetID());
+    }
+    if (!inPanner) return;
+
+    // A panner hashes its parameters alone, and panners to different channels may have the same ones.
+    inPanner->AppendHash(ioHash, inForce);
+    for (const auto& channel : inPanner->GetOutputChannels()) ioHash.AddValue(channel.mChannelLabel);
+}
+
+}

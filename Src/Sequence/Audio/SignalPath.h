@@ -1,0 +1,34 @@
+#pragma once
+#include <CV/Audio/AudioHashAccumulator.h>
+#include <CV/Core/Types.h>
+#include <Sonarium/SonariumFactory.h>
+#include <Zephyrbase/AudioChannels.h>
+
+// What audio clip items and audio tracks share: each leads its sound through a chain and then through a panner.
+namespace CV {
+
+/// Mono, stereo, 5.1 and 16 channels: the types that have a channel list and panners of their own.
+bool IsStandardChannelType(ZB::AudioChannelType inChannelType);
+
+/// The standard type of the list, or kAudioChannelType_Custom.
+ZB::AudioChannelType GetChannelTypeOrCustom(const ZB::AudioChannelLayout& inChannels);
+
+/// The list of a standard type; empty for any other.
+ZB::AudioChannelLayout GetStandardChannels(ZB::AudioChannelType inChannelType);
+
+/// Whether a panner that leads to the one list also leads to the other.
+bool TakeSamePanner(const ZB::AudioChannelLayout& inFirst, const ZB::AudioChannelLayout& inSecond);
+
+/// A new panner: by the types when they are standard ones, else by the lists.
+IAudioPanProcessorRef CreatePannerBetween(ZB::AudioChannelType inInputType, const ZB::AudioChannelLayout& inInput,
+                                          ZB::AudioChannelType inOutputType, const ZB::AudioChannelLayout& inOutput);
+
+/// Appends the node of each component that is not bypassed and has one. Stops at the first failure.
+Result CreateChainRenderers(const IAudioComponentChainRef& inChain, const SN::IAudioRenderContextRef& inContext,
+                            SN::AudioProcessors& ioProcessors);
+
+/// Appends all that the chain and the panner do to the sound. The panner may be empty.
+void AppendSignalPathHash(const IAudioComponentChainRef& inChain, const IAudioPanProcessorRef& inPanner,
+                          AudioHashAccumulator& ioHash, bool inForce);
+
+}
