@@ -45,6 +45,10 @@ public:
     /// Gives the item a new panner, unless the one it has leads to these channels.
     void SetOutputAudioChannelLayout(const ZB::AudioChannelLayout& inLayout);
 
+    /// For an edit that is about to put the item onto a track. Where that would cost the item its panner, the new one
+    /// comes by a step, so that undo brings the old one back.
+    void CommitPannerFor(const ITransactionRef& inTransaction, const IAudioTrackRef& inTrack);
+
     /// Whether the clip has to be rendered beforehand, or by the slower of the two renderers, for a SourceFileMode.
     bool IsTimeAltered(UInt32 inMode) const;
 
@@ -76,6 +80,7 @@ public:
 private:
     IAudioRenderableRef GetAudioPart() const override { return IAudioRenderableRef(GetClip()); }
     IAudioComponentChainRef GetAudioChain() const;
+    IAudioPanProcessorRef CreatePanner(const ZB::AudioChannelLayout& inOutput) const;
     IAudioPanProcessorRef SetUpPanner(const IAudioPanProcessorRef& inNewPanner) const;
     void InvalidateComponents();
     void OnChildMessage(const Message& inMessage) override;

@@ -3,6 +3,7 @@
 #include <Sequence/Action/ClipTrackActions.h>
 #include <Sequence/Action/TrackActions.h>
 #include <Sequence/Action/TrackItemActions.h>
+#include <Sequence/AudioClipTrackItem.h>
 #include <algorithm>
 
 namespace CV {
@@ -141,6 +142,9 @@ void ClipTrackAddItemAction::Commit(const ITransactionRef& inTransaction) const
     const ClipTrackItemRef clipItem(mItem);
     if (clipItem && clipItem->GetTailTransition()) TrackItemSetTailTransitionAction(clipItem, {}).Commit(inTransaction);
     if (clipItem && clipItem->GetHeadTransition()) TrackItemSetHeadTransitionAction(clipItem, {}).Commit(inTransaction);
+    const AudioClipTrackItemRef audioItem(mItem);
+    const IAudioTrackRef audioTrack(mClipTrack);
+    if (audioItem && audioTrack) audioItem->CommitPannerFor(inTransaction, audioTrack);
     AddClipTrackItem(mClipTrack, mItem).Commit(inTransaction);
     if (!clipItem) return;
 

@@ -8,6 +8,7 @@
 #include <CV/Project/IProjectLoadSupport.h>
 #include <CV/Sequence/ISequence.h>
 #include <Component/Component.h>
+#include <Core/Action.h>
 #include <Core/CreatableClass.h>
 #include <Sequence/AudioClipTrack.h>
 #include <Sequence/AudioClipTrackItem.h>
@@ -114,12 +115,25 @@ IAudioPanProcessorRef AudioClipTrackItem::SetUpPanner(const IAudioPanProcessorRe
     return inNewPanner;
 }
 
+IAudioPanProcessorRef AudioClipTrackItem::CreatePanner(const ZB::AudioChannelLayout& inOutput) const
+{
+    const ZB::AudioChannelType outputType = GetChannelTypeOrCustom(inOutput);
+    return SetUpPanner(CreatePannerBetween(GetAudioChannelType(), GetAudioChannelLayout(), outputType, inOutput));
+}
+
 void AudioClipTrackItem::SetOutputAudioChannelLayout(const ZB::AudioChannelLayout& inLayout)
 {
     const IAudioPanProcessorRef panner = FindPanner();
-    if (panner && TakeSamePanner(panner->GetOutputChannels(), inLayout)) return;
-    const ZB::AudioChannelType outputType = GetChannelTypeOrCustom(inLayout);
-    SetPanner(SetUpPanner(CreatePannerBetween(GetAudioChannelType(), GetAudioChannelLayout(), outputType, inLayout)));
+    if (!panner || !TakeSamePanner(panner->GetOutputChannels(), inLayout)) SetPanner(CreatePanner(inLayout));
+}
+
+void AudioClipTrackItem::CommitPannerFor(const ITransactionRef& inTransaction, const IAudioTrackRef& inTrack)
+{
+    using SetPannerAction = SetValueAction<&AudioClipTrackItem::FindPanner, &AudioClipTrackItem::SetPanner>;
+    const IAudioPanProcessorRef panner = FindPanner();
+    const ZB::AudioChannelLayout channels = inTrack->GetChannels();
+    if (panner && !TakeSamePanner(panner->GetOutputChannels(), channels))
+        SetPannerAction(this, CreatePanner(channels)).Commit(inTransaction);
 }
 
 void AudioClipTrackItem::ResetPanner()

@@ -1,0 +1,299 @@
+#include "TestMixFixture.h"
+#include <CV/FileCache/IFileCache.h>
+#include <Core/PreProcessContext.h>
+#include <Project/TestProject.h>
+#include <Sonarium/AudioSource.h>
+#include <UlvoFoundation/File.h>
+
+using namespace CV;
+
+namespace {
+
+/// A host's rendered file. It is silent, but it asks for the renderer of its sound when it is built.
+class TestSourceFile : public SN::AudioFile, public IFileOwner {
+    ULVO_DERIVED_OBJECT(TestSourceFile, SN::AudioFile, IFileOwner)
+public:
+    using AudioFile::AudioFile;
+    void QuietFile(const UTF16String&, SInt32) override {}
+    Result RefreshFile(const UTF16String&, std::set<SInt32>&) override { return kResult_Success; }
+    Result DeleteFile(const UTF16String&) override { return Ulvo::File::Delete(GetFilePath()); }
+    void NotifyProjectSave(const ConstString&, SInt32) override { mIsKept = true; }
+    bool mIsKept = false;
+};
+
+class TestSourceFactory : public ISourceFactory {
+    ULVO_OBJECT(TestSourceFactory, ISourceFactory)
+public:
+    SN::IAudioSourceFileRef CreateSource(const IAudioRenderableRef& inRenderable, const TickTime& inDuration,
+                                         const TickTime& inStart, const FrameRate& inFrameRate,
+                                         const UTF16String& inPreviewID) override
+    {
+        mSpans.emplace_back(inStart.ToSeconds(), inDuration.ToSeconds());
+        const UTF16String path = mFolder.GetPath(std::to_string(mFiles.size()) + ".wav");
+        mFiles.push_back(MakeFile(path, inRenderable, inFrameRate));
+        return mFiles.back();
+    }
+
+    SN::IAudioSourceFileRef CreateSourceFromFile(const IAudioRenderableRef& inRenderable, const TickTime&,
+                                                 const FrameRate& inFrameRate, const UTF16String&,
+                                                 const UTF16String& inFilePath) override
+    {
+        ++mOpenedCount;
+        const auto file = MakeObject<TestSourceFile>(inFilePath);
+        return file->IsValid(false) ? file : MakeFile(inFilePath, inRenderable, inFrameRate);
+    }
+
+    const TestFolder mFolder;
+    std::vector<InterfaceRef<TestSourceFile>> mFiles;
+    std::vector<std::pair<double, double>> mSpans;
+    SN::IAudioGeneratorRef mLastRenderer;
+    int mOpenedCount = 0;
+
+private:
+    InterfaceRef<TestSourceFile> MakeFile(const UTF16String& inPath, const IAudioRenderableRef& inSound,
+                                          FrameRate inRate)
+    {
+        const SN::AudioFileInfo info{inPath, inRate, inSound->GetOutputAudioChannelLayout(), TickTime(1, inRate)};
+        return MakeObject<TestSourceFile>(info, [this, inSound](const TickTime&, SN::AudioBuffer&) {
+            return inSound->CreateRenderer(SN::SonariumFactory::CreateAudioRenderContext({}), mLastRenderer);
+        });
+    }
+};
+
+struct TestAbort : ZB::IAbort {
+    ULVO_OBJECT(TestAbort, ZB::IAbort)
+public:
+    bool IsAborted() const override { return true; }
+};
+
+class RenderedFilesTest : public MixTest {
+protected:
+    RenderedFilesTest() : MixTest(MakeObject<TestSourceFactory>()) {}
+    ~RenderedFilesTest() override
+    {
+        ForgetFiles();
+        mHost.mFiles.clear();
+        mHost.mLastRenderer.Clear();
+    }
+
+    /// As when the project is closed.
+    void ForgetFiles() { mCache->RemoveContext(mRoot->GetProjectKey()); }
+
+    UInt32 CountToBuild(UInt32 inMode = kSourceFiles_All)
+    {
+        CountedSourceFileMap counted;
+        return mGroup->GetNumberOfSourceFilesToBuild(inMode, {}, counted);
+    }
+    void Build() { mGroup->BuildSourceFiles(kSourceFiles_All, {}, {}); }
+    void Lock(const ITrackRef& inTrack) { Do(inTrack->CreateSetLockedAction(true)); }
+
+    /// The tracks that the graph has no node for.
+    std::string GetTracksFromFiles()
+    {
+        SN::IAudioGeneratorRef renderer;
+        EXPECT_EQ(mGroup->CreateRenderer(MakeContext(), renderer), kResult_Success);
+        if (SN::GetNode<SN::AudioStreamNode>(renderer)) return "all";
+        std::string text;
+        std::size_t liveCount = 0;
+        for (const AudioTrackImplRef& track : mGroup->GetAudioTracks()) {
+            if (track->IsSourceUsable()) text += GetName(track);
+            else ++liveCount;
+        }
+        EXPECT_EQ(As<SN::AudioTrackGroupNode>(renderer).mGenerators.size(), liveCount);
+        return text;
+    }
+
+    TestSourceFactory& mHost = static_cast<TestSourceFactory&>(*mFactory.Get());
+    const IPreviewCacheRef mCache{Ulvo::CreateClassInstanceRef(kPreviewCacheClassID)};
+    const AudioClipTrackRef mTrack = AddTrack();
+    const AudioClipTrackItemRef mItem = AddClip(mTrack, 2, 4);
+};
+
+TEST_F(RenderedFilesTest, AClipAtAnotherSpeedIsPlayedFromAFileThatCoversItsTransitions)
+{
+    AddTransition(mTrack, 1.5, 2.5, AddClip(mTrack, 0, 2), mItem);
+    AddTransition(mTrack, 3, 5, mItem, AddClip(mTrack, 4, 6));
+    EXPECT_EQ(CountToBuild(), 0u);
+    Do(mItem->GetClip()->CreateSetPlaybackSpeedAction(1.5));
+    EXPECT_EQ(CountToBuild(kSourceFiles_Playback), 0u);
+    EXPECT_FALSE(mTrack->NeedToBuildSourceFiles(mItem));
+    EXPECT_EQ(CountToBuild(kSourceFiles_Render), 1u);
+    EXPECT_EQ(mHost.mSpans, (std::vector{std::pair(-0.5, 3.5)}));
+
+    Do(mItem->GetClip()->CreateSetMaintainPitchAction(true));
+    EXPECT_TRUE(mTrack->NeedToBuildSourceFiles(mItem));
+    mGroup->BuildSourceFiles(kSourceFiles_Playback, {}, MakeObject<TestAbort>());
+    EXPECT_TRUE(mTrack->NeedToBuildSourceFiles(mItem));
+    Build();
+    EXPECT_FALSE(mTrack->NeedToBuildSourceFiles(mItem));
+    const auto node = Render<SN::AudioClipTrackNode>(mTrack).mItems[3];
+    EXPECT_TRUE(As<SN::AudioStreamNode>(node).mSource == mHost.mFiles.back());
+    SequenceSourceMap sources;
+    EXPECT_EQ(mGroup->GetSourceFileSize(sources), mHost.mFiles.back()->GetTotal());
+}
+
+TEST_F(RenderedFilesTest, ATrackSaysWhenItsFilesAreBuiltOrGone)
+{
+    Hears<TrackInfoChangedMessage> own(mTrack);
+    Hears<TrackInfoChangedMessage> other(AddTrack());
+    own.Take();
+    other.Take();
+    mTrack->BuildSourceFiles(kSourceFiles_All, {}, {});
+    EXPECT_EQ(own.Take().size(), 1u);
+    EXPECT_EQ(other.Take().size(), 0u);
+    Build();
+    EXPECT_EQ(own.Take().size(), 1u);
+    mCache->DeleteAllPreviewFiles();
+    EXPECT_EQ(own.Take().size(), 1u);
+}
+
+TEST_F(RenderedFilesTest, LockedTracksAreHeardFromFilesOnceTheseAreComplete)
+{
+    const auto first = AddSubMix();
+    const auto second = AddSubMix();
+    Route(mTrack, second);
+    Route(second, first);
+    Lock(first);
+    Lock(second);
+    EXPECT_EQ(CountToBuild(), 0u);
+    Lock(mTrack);
+    EXPECT_EQ(CountToBuild(), 3u);
+    EXPECT_EQ(CountToBuild(kSourceFiles_Render), 0u);
+    EXPECT_EQ(GetTracksFromFiles(), "");
+
+    Build();
+    EXPECT_EQ(CountToBuild(), 0u);
+    EXPECT_EQ(GetTracksFromFiles(), "A0S0S1");
+    const auto& master = As<SN::AudioMixTrackNode>(Render<SN::AudioTrackGroupNode>(mGroup).mGenerators[0]);
+    const UlvoUnknownRef player = As<SN::AudioTrackInletNode>(master.mInlet).mSources.at(0);
+    EXPECT_TRUE(As<SN::AudioStreamNode>(player).mSource == mHost.mFiles.back());
+
+    Do(SetValue(second->GetFader(), 0.5f));
+    EXPECT_EQ(GetTracksFromFiles(), "A0");
+    Undo();
+    Lock(GetMaster());
+    Build();
+    EXPECT_EQ(GetTracksFromFiles(), "all");
+    Do(SetValue(mItem->GetPanner(), 0));
+    EXPECT_EQ(GetTracksFromFiles(), "");
+}
+
+TEST_F(RenderedFilesTest, NeitherEndOfASendIsHeardFromAFile)
+{
+    const auto submix = AddSubMix();
+    Send(mTrack, 0, submix);
+    Lock(submix);
+    Lock(mTrack);
+    Build();
+    EXPECT_EQ(GetTracksFromFiles(), "");
+    EXPECT_TRUE(mHost.mFiles.empty());
+}
+
+TEST_F(RenderedFilesTest, ACameraHasNoSoundOfAnotherTrackNotEvenFromItsFile)
+{
+    AddClip(AddTrack(), 0, 1);
+    Lock(mTrack);
+    Build();
+    EXPECT_FALSE(mGroup->GetMulticamSource(1));
+    mGroup->BuildMulticamSource(1, {});
+    mGroup->BuildMulticamSource(2, {});
+    ASSERT_EQ(mHost.mFiles.size(), 2u);
+    EXPECT_TRUE(mGroup->GetMulticamSource(1) == mHost.mFiles.back());
+    EXPECT_FALSE(mGroup->GetMulticamSource(0));
+    const auto& mix = As<SN::AudioTrackGroupNode>(mHost.mLastRenderer);
+    ASSERT_EQ(mix.mGenerators.size(), 3u);
+    EXPECT_TRUE(mix.mGenerators[0]->IsSilent());
+    EXPECT_EQ(GetTracksFromFiles(), "A0");
+}
+
+class StoredFilesTest : public RenderedFilesTest {
+protected:
+    /// The files of a clip, a clip track, the master and a camera.
+    StoredFilesTest()
+    {
+        Do(mItem->GetClip()->CreateSetPlayBackwardsAction(true));
+        Lock(mTrack);
+        Lock(GetMaster());
+        Build();
+        mGroup->BuildMulticamSource(0, {});
+        mText = Save();
+    }
+
+    std::string mText;
+};
+
+TEST_F(StoredFilesTest, ASaveKeepsThemAndALoadFindsThemAgain)
+{
+    PreProcessContext context(u"Film", 1, u"/films/Film.vqproj");
+    mGroup->PreProcessSave(context);
+    ASSERT_EQ(mHost.mFiles.size(), 4u);
+    for (const auto& file : mHost.mFiles) EXPECT_TRUE(file->mIsKept);
+
+    for (const Road road : kRoads) {
+        ForgetFiles();
+        ASSERT_TRUE(Load(mText, road));
+        EXPECT_EQ(CountToBuild(), 0u);
+        EXPECT_EQ(GetTracksFromFiles(), "all");
+        EXPECT_TRUE(mGroup->GetMulticamSource(0));
+    }
+    EXPECT_EQ(mHost.mOpenedCount, 8);
+}
+
+TEST_F(StoredFilesTest, TheFileOfAnotherSoundIsNotOpened)
+{
+    ForgetFiles();
+    for (const auto type : {kProjectLoadType_Open, kProjectLoadType_Validate}) {
+        ASSERT_TRUE(Load(std::regex_replace(mText, std::regex("</PreviewID>"), "0$&"), Road::kFast, type));
+        EXPECT_EQ(Save().find("PreviewItem"), std::string::npos);
+    }
+    EXPECT_EQ(mHost.mOpenedCount, 0);
+}
+
+TEST_F(StoredFilesTest, ADocumentCannotHaveAFileOfTheUserOverwritten)
+{
+    const std::string path = Ulvo::MakeStdString(mFolder.Write("Thesis.txt", "years of work"));
+    ForgetFiles();
+    ASSERT_TRUE(Load(std::regex_replace(mText, std::regex("[^>]*/\\d\\.wav"), path), Road::kFast));
+    EXPECT_EQ(CountToBuild(), 3u);
+    Build();
+    mGroup->BuildMulticamSource(0, {});
+    mCache->DeleteAllPreviewFiles();
+    EXPECT_EQ(mFolder.Read("Thesis.txt"), "years of work");
+}
+
+TEST_F(StoredFilesTest, ValidatedFilesCanBeCopiedIntoAFolder)
+{
+    ASSERT_TRUE(Load(mText, Road::kGeneral, kProjectLoadType_Validate));
+    SequenceSourceMap sources;
+    EXPECT_FALSE(ResultSucceeded(mGroup->CopySourceFiles(sources, mFolder.GetPath("Missing"))));
+
+    const TestFolder target;
+    target.Write("0.wav", "the user's own");
+    EXPECT_EQ(mGroup->CopySourceFiles(sources, Ulvo::MakeString(target.GetNative().native())), kResult_Success);
+    EXPECT_EQ(target.Read("0.wav"), "the user's own");
+    EXPECT_EQ(std::ranges::distance(std::filesystem::directory_iterator(target.GetNative())), 5);
+    EXPECT_EQ(Save().find(mHost.mFolder.GetNative().native()), std::string::npos);
+}
+
+TEST_F(RenderedFilesTest, AKeyIsSplitAtItsFirstPluses)
+{
+    using AudioSourceUtilities::AudioSourceCacheItem;
+    const auto file = MakeObject<TestSourceFile>(u"/films/None.wav");
+    AudioSourceCacheItem(u"A+B", {}).AddToCache(file, /*inRegisterPath=*/false);
+    for (const char16_t* const key : {u"A+B", u"A++B", u"A+B+C"})
+        EXPECT_TRUE(AudioSourceCacheItem(key, {}).FindInCache() == file);
+    for (const char16_t* const key : {u"A", u"A+", u"+B", u""})
+        EXPECT_FALSE(AudioSourceCacheItem(key, {}).FindInCache());
+    mCache->RemoveContext(u"Transient.AudioSourceCacheItem");
+}
+
+TEST(SourceIndexTest, AnIndexWithinTheSavedOnesGivesTheOneAtOrBelowIt)
+{
+    std::vector<UInt32> saved;
+    for (const UInt32 index : {2, 5, 5, 1, 9}) AudioSourceUtilities::SaveSourceIndex(saved, index);
+    EXPECT_EQ(saved, (std::vector<UInt32>{2, 5, 9}));
+    for (const auto& [index, found] : std::map<UInt32, UInt32>{{1, 1}, {2, 2}, {4, 2}, {8, 5}, {9, 9}, {12, 12}})
+        EXPECT_EQ(AudioSourceUtilities::GetSourceIndex(saved, index), found);
+}
+
+}
