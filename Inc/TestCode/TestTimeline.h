@@ -53,6 +53,8 @@ public:
     /// New linked pairs end to end from zero, and one pair with inHandle of media before and after it.
     static ITrackItemSelectionRef NewClips(UInt32 inCount, double inDuration);
     static ITrackItemSelectionRef NewTrimmedClip(double inDuration, double inHandle);
+    /// A video transition on no track. inAlignment is the share of it that lies before its cut.
+    static ITransitionTrackItemRef NewTransition(double inDuration, float inAlignment);
     static TrackFlagList AllTracks();
 
     /// The usual edits with every option off, aligned to video. inTrackOffset goes for video and audio.
@@ -63,6 +65,11 @@ public:
     IActionRef RippleDelete(const ITrackItemSelectionRef& inItems) const;
     /// Cuts all tracks.
     IActionRef Razor(double inPosition) const;
+
+    /// The queries that go with Overwrite, and with Move of the current selection. outFeedback may be null.
+    SequenceResult QueryAdd(const ITrackItemSelectionRef& inItems, double inOffset,
+                            ITrackItemGroupRef* outFeedback) const;
+    SequenceResult QueryMove(double inOffset, SInt32 inTrackOffset, ITrackItemGroupRef* outFeedback) const;
 
     /// Runs a step that leads up to the edit or query under test. CheckEdit undoes and redoes it with the edit.
     void Execute(const IActionRef& inAction);

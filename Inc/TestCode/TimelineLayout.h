@@ -65,6 +65,9 @@ void CheckTrack(const ISequenceRef& inSequence, const Row& inExpected, Caller in
 /// The selection, link or feedback group holds these items and no others, in the order of all groups.
 /// Here every transition is written with T, and an empty layout is an empty group.
 void CheckItems(const ITrackItemGroupRef& inGroup, std::string_view inLayout, Caller inCaller = Caller::current());
+/// The same for the answer of a query: all are feedback items, and it lists them by what they stand for.
+void CheckFeedback(const ITrackItemGroupRef& inFeedback, std::string_view inLayout,
+                   Caller inCaller = Caller::current());
 
 /// The sequence or selection has these links, or persistent groups, in this order and no others: a layout for each.
 void CheckLinks(const UlvoUnknownRef& inContainer, const std::vector<std::string_view>& inLayouts,

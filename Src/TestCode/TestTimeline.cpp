@@ -1,4 +1,6 @@
 #include <CV/Sequence/ITrackGroup.h>
+#include <CV/Sequence/ITransition.h>
+#include <CV/Sequence/TrackItemFactory.h>
 #include <Core/Executor.h>
 #include <TestCode/TestTimeline.h>
 #include <UlvoUnitTesting/Test.h>
@@ -151,6 +153,12 @@ ITrackItemSelectionRef TestTimeline::NewTrimmedClip(double inDuration, double in
     return Utils::CreateTrimmedSingleAVClipSelection(outPoint + handle, handle, outPoint, kFrameRate_Video30);
 }
 
+ITransitionTrackItemRef TestTimeline::NewTransition(double inDuration, float inAlignment)
+{
+    const ITransitionRef effect = Utils::CreateTestTransition(kMediaType_Video, u"Test Video Transition");
+    return TrackItemFactory::CreateTransitionTrackItem(effect, TickTime(inDuration), inAlignment);
+}
+
 TrackFlagList TestTimeline::AllTracks()
 {
     TrackFlagList tracks;
@@ -196,6 +204,22 @@ IActionRef TestTimeline::RippleDelete(const ITrackItemSelectionRef& inItems) con
 IActionRef TestTimeline::Razor(double inPosition) const
 {
     return mEditor->CreateRazorAction(TickTime(inPosition), AllTracks(), kMediaType_Video);
+}
+
+SequenceResult TestTimeline::QueryAdd(const ITrackItemSelectionRef& inItems, double inOffset,
+                                      ITrackItemGroupRef* outFeedback) const
+{
+    bool unread = false;
+    return mEditor->QueryAddItems(inItems, TickTime(inOffset), 0, 0, /*inInsert=*/false, 0, kMediaType_Video,
+                                  /*inCheckCircularDependencies=*/true, &unread, outFeedback);
+}
+
+SequenceResult TestTimeline::QueryMove(double inOffset, SInt32 inTrackOffset, ITrackItemGroupRef* outFeedback) const
+{
+    const ITrackItemSelectionRef items = mEditor->BuildMoveEditingSelection(mSequence->GetCurrentSelection());
+    bool unread = false;
+    return mEditor->QueryMoveItems(items, TickTime(inOffset), inTrackOffset, inTrackOffset, /*inInsert=*/false, 0,
+                                   kMediaType_Video, /*inCheckCircularDependencies=*/true, &unread, outFeedback);
 }
 
 void TestTimeline::Execute(const IActionRef& inAction)

@@ -376,6 +376,23 @@ void CheckItems(const ITrackItemGroupRef& inGroup, std::string_view inLayout, Ca
         Fail("expected the items \"" + TextOf(expected) + "\", found \"" + TextOf(found) + "\"", inCaller);
 }
 
+void CheckFeedback(const ITrackItemGroupRef& inFeedback, std::string_view inLayout, Caller inCaller)
+{
+    if (!inFeedback) Fail("the query gave no feedback", inCaller);
+    CheckItems(inFeedback, inLayout, inCaller);
+    std::size_t count = 0;
+    for (const TrackItemType type : {kTrackItemType_Clip, kTrackItemType_Transition}) {
+        TrackItemList itemList;
+        inFeedback->GetItems(type, itemList);
+        count += itemList.size();
+        for (const ITrackItemRef& item : itemList) {
+            ULVO_CHECK(item->GetType() == kTrackItemType_Feedback);
+            ULVO_CHECK(IFeedbackTrackItemRef(item)->GetFeedbackType() == type);
+        }
+    }
+    ULVO_CHECK(count == inFeedback->GetItemCount());
+}
+
 void CheckLinks(const UlvoUnknownRef& inContainer, const std::vector<std::string_view>& inLayouts, Caller inCaller)
 {
     CheckEach("links", GetLinks(inContainer), inLayouts, inCaller);
