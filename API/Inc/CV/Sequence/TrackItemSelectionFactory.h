@@ -1,6 +1,9 @@
 #pragma once
+#include <CV/Audio/ISourceFactory.h>
+#include <CV/Clip/IChildClip.h>
 #include <CV/Clip/IMasterClip.h>
 #include <CV/Core/Types.h>
+#include <CV/Sequence/ISequence.h>
 #include <CV/Sequence/ISequenceEditor.h>
 #include <CV/Sequence/ITrackItem.h>
 #include <CV/Sequence/ITrackItemSelection.h>
