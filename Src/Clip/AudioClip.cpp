@@ -64,7 +64,7 @@ void AudioClip::CopyInit(const AudioClip& inSource, ClipCopyMode inMode, bool in
     Clip::CopyInit(inSource, inMode, inNoPendingPropagation);
     mGain = inSource.mGain;
     mSecondaryIndex = inSource.mSecondaryIndex;
-    mSecondaryContent = inSource.mSecondaryContent;
+    StoreSecondaryContents(inSource.mSecondaryContent);
     mContentChannelCount = CountChannelsOf(GetContent());
     mAudioChannelLayout = MakeDefaultAudioChannelLayout(mSecondaryContent.size());
     if (GetContent() != inSource.GetContent()) ReplaceContents({{inSource.GetContent(), GetContent()}});
@@ -88,6 +88,7 @@ void AudioClip::Serialize(StoredPart& ioPart)
     if (ioPart.GetVersion() >= 5) ioPart.Value("SecondaryIndex", mSecondaryIndex);
     if (ioPart.GetVersion() >= 8) ioPart.Value("AudioChannelLayout", mAudioChannelLayout);
     if (ioPart.IsWriting()) return;
+    ListenTo(mSecondaryContent);
     mContentChannelCount = CountChannelsOf(GetContent());
     if (mAudioChannelLayout.empty()) mAudioChannelLayout = MakeDefaultAudioChannelLayout(mSecondaryContent.size());
 }
@@ -99,10 +100,32 @@ void AudioClip::VisitParts(const PartVisitor& inVisit)
         if (secondary->GetContent().Get() != GetContent().Get()) inVisit(secondary->GetContent());
 }
 
-void AudioClip::NotifyClipChanged()
+OtherContents::OtherContents(Clip& ioClip, const std::vector<IContentRef>& inContents)
+    : Node("OtherContents"), mClip(ClipRef(&ioClip))
 {
-    mHash.MarkStale();
-    Clip::NotifyClipChanged();
+    for (const IContentRef& content : inContents) mContents.emplace_back(this) = content;
+}
+
+void OtherContents::OnChildMessage(const Message& inMessage)
+{
+    if (!MessageCast<ContentChangedMessage>(inMessage) && !MessageCast<ContentMediaOnlineMessage>(inMessage)) return;
+    if (const ClipRef clip(mClip.Get()); clip) clip->NotifyClipChanged();
+}
+
+void AudioClip::ListenTo(const SecondaryContents& inContents)
+{
+    const IContentRef own = GetContent();
+    std::vector<IContentRef> others;
+    // A clip of a sequence plays that on all channels, whatever is assigned.
+    if (own && own->GetContentType() == kContentType_Media) {
+        for (const auto& secondary : inContents) {
+            const IContentRef& content = secondary->GetContent();
+            const bool isOther =
+                content && content.Get() != own.Get() && content->GetContentType() == kContentType_Media;
+            if (isOther && std::ranges::find(others, content) == others.end()) others.push_back(content);
+        }
+    }
+    mOtherContents = others.empty() ? InterfaceRef<OtherContents>() : MakeObject<OtherContents>(*this, others);
 }
 
 SecondaryContents AudioClip::GetSecondaryContents() const
@@ -113,11 +136,9 @@ SecondaryContents AudioClip::GetSecondaryContents() const
 
 void AudioClip::StoreSecondaryContents(SecondaryContents inContents)
 {
-    {
-        const std::lock_guard lock(sChannelsLock);
-        mSecondaryContent.swap(inContents);
-    }
-    mHash.MarkStale();
+    ListenTo(inContents);
+    const std::lock_guard lock(sChannelsLock);
+    mSecondaryContent.swap(inContents);
 }
 
 void AudioClip::StoreSecondaryContent(UInt32 inClipChannel, const IContentRef& inContent, SInt32 inSourceChannel)

@@ -74,24 +74,23 @@ Result AudioClip::BuildRenderer(const SN::IAudioRenderContextRef& inContext, flo
 
 void AudioClip::AccumulateHash(AudioHashAccumulator& ioHash, bool inForce)
 {
-    mHash.Add(ioHash, inForce, [&](AudioHashAccumulator& ioOwn) {
-        ioOwn.AddValue(GetEffectiveSpeed());
-        ioOwn.AddValue(GetPlayBackwards());
-        ioOwn.AddValue(GetMaintainPitch());
-        ioOwn.AddValue(mGain);
-        ioOwn.AddValue(GetInPoint().GetTicks());
-        ioOwn.AddValue(GetOutPoint().GetTicks());
-        const PlayedContents contents = GetPlayedContents();
-        for (const PlayedContent& played : contents)
-            if (const IAudioRenderableRef renderable(played.mContent); renderable)
-                renderable->AccumulateHash(ioOwn, inForce);
-        for (const PlayedContent& played : contents) {
-            for (const auto& [clipChannel, sourceChannel] : played.mChannels) {
-                ioOwn.AddValue(sourceChannel);
-                if (contents.size() > 1) ioOwn.AddValue(clipChannel); // which channels play which
-            }
+    AudioHashAccumulator own; // not kept: several setters of a clip tell nobody
+    own.AddValue(GetEffectiveSpeed());
+    own.AddValue(GetPlayBackwards());
+    own.AddValue(GetMaintainPitch());
+    own.AddValue(mGain);
+    own.AddValue(GetInPoint().GetTicks());
+    own.AddValue(GetOutPoint().GetTicks());
+    const PlayedContents contents = GetPlayedContents();
+    for (const PlayedContent& played : contents)
+        if (const IAudioRenderableRef renderable(played.mContent); renderable) renderable->AccumulateHash(own, inForce);
+    for (const PlayedContent& played : contents) {
+        for (const auto& [clipChannel, sourceChannel] : played.mChannels) {
+            own.AddValue(sourceChannel);
+            if (contents.size() > 1) own.AddValue(clipChannel); // which channels play which
         }
-    });
+    }
+    ioHash.AddValue(own.GetHash());
 }
 
 static IMediaStreamRef GetMediaStream(const IContentRef& inContent)

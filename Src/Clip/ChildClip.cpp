@@ -36,9 +36,10 @@ void ChildClip::SetName(const UTF16String& inName)
 
 void ChildClip::SetMasterClip(const IMasterClipRef& inMasterClip)
 {
+    if (const IMasterClipPrivateRef masterClip(inMasterClip); masterClip && mClip)
+        masterClip->RegisterChildClip(mClip); // first: it may fail. The same one counts the clip twice meanwhile
     if (const IMasterClipPrivateRef former(mMasterClip); former && mClip) former->UnregisterChildClip(mClip);
     mMasterClip = inMasterClip;
-    if (const IMasterClipPrivateRef masterClip(inMasterClip); masterClip && mClip) masterClip->RegisterChildClip(mClip);
 }
 
 static bool IsSequenceContent(const IContentRef& inContent)

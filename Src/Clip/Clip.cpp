@@ -5,6 +5,7 @@
 #include <CV/Sequence/ISequence.h>
 #include <Clip/Clip.h>
 #include <Content/IContentPrivate.h>
+#include <Utils/WholeStep.h>
 #include <algorithm>
 #include <cmath>
 
@@ -32,7 +33,7 @@ void Clip::CopyInit(const Clip& inSource, ClipCopyMode inMode, bool inNoPendingP
     mFrameRate = inSource.mFrameRate;
     mPlaybackSpeed = inSource.mPlaybackSpeed;
     mMaintainPitch = inSource.mMaintainPitch;
-    mRange = inSource.mRange;
+    mRange = inSource.GetRange();
     if (inSource.IsRemapped()) mTimeRemapping = inSource.mTimeRemapping->Clone();
     UpdateMarkerTimes();
 }
@@ -75,15 +76,28 @@ TickTime Clip::GetScaledDuration() const { return ScaleDuration(GetContentDurati
 
 TickTime Clip::GetScaledCurrentDuration() const { return ScaleDuration(mContent->GetCurrentDuration()); }
 
-TickTime Clip::GetNativeInPoint() const { return IsInPointSet() ? mRange.mInPoint : kTime_Zero; }
+// Sums with kTime_Invalid are invalid again, so a point that is not set stays so in all that follows.
+ClipRange Clip::FromPresentEnd(ClipRange inRange) const
+{
+    if (!inRange.mPlayBackwards || !mContent) return inRange;
+    const TickTime duration = GetContentDuration();
+    if (duration <= kTime_Zero) return inRange; // the media lacks its stream for now
+    const TickTime formerDuration = std::exchange(inRange.mContentDuration, duration);
+    if (formerDuration <= kTime_Zero || IsRemapped()) return inRange; // a remapping has an end of its own
+    inRange.mInPoint += duration - formerDuration;
+    inRange.mOutPoint += duration - formerDuration;
+    return inRange;
+}
+
+TickTime Clip::GetNativeInPoint() const { return IsInPointSet() ? GetRange().mInPoint : kTime_Zero; }
 
 TickTime Clip::GetInPoint() const { return NativeTimeToScaled(GetNativeInPoint()); }
 
-TickTime Clip::GetNativeOutPoint() const { return IsOutPointSet() ? mRange.mOutPoint : GetContentDuration(); }
+TickTime Clip::GetNativeOutPoint() const { return IsOutPointSet() ? GetRange().mOutPoint : GetContentDuration(); }
 
 TickTime Clip::GetOutPoint() const
 {
-    return IsOutPointSet() ? NativeTimeToScaled(mRange.mOutPoint) : GetScaledCurrentDuration();
+    return IsOutPointSet() ? NativeTimeToScaled(GetRange().mOutPoint) : GetScaledCurrentDuration();
 }
 
 ZB::ITimeTransformRef Clip::GetTimeTransform() const
@@ -97,19 +111,18 @@ ZB::ITimeTransformRef Clip::GetTimeTransform() const
 
 ClipRange Clip::RangeWithInPoint(const TickTime& inInPoint) const
 {
-    ClipRange range = mRange;
+    ClipRange range = GetRange();
     range.mInPoint = inInPoint == kTime_Invalid ? inInPoint : std::max(ScaledTimeToNative(inInPoint), kTime_Zero);
     return range;
 }
 
 ClipRange Clip::RangeWithOutPoint(const TickTime& inOutPoint) const
 {
-    ClipRange range = mRange;
+    ClipRange range = GetRange();
     range.mOutPoint = inOutPoint == kTime_Invalid ? inOutPoint : ScaledTimeToNative(inOutPoint);
     return range;
 }
 
-// Sums with kTime_Invalid are invalid again, so a point that is not set stays so in all that follows.
 static ClipRange Mirror(const ClipRange& inRange, const TickTime& inDuration)
 {
     return {inDuration - inRange.mOutPoint, inDuration - inRange.mInPoint, !inRange.mPlayBackwards};
@@ -117,15 +130,15 @@ static ClipRange Mirror(const ClipRange& inRange, const TickTime& inDuration)
 
 ClipRange Clip::RangeWithDirection(bool inPlayBackwards) const
 {
-    if (inPlayBackwards == mRange.mPlayBackwards) return mRange;
-    ClipRange range = Mirror(mRange, GetSourceDuration());
+    if (inPlayBackwards == mRange.mPlayBackwards) return GetRange();
+    ClipRange range = Mirror(GetRange(), GetSourceDuration());
     if (range.mInPoint != kTime_Invalid) range.mInPoint = std::max(range.mInPoint, kTime_Zero);
-    return range;
+    return FromPresentEnd(range);
 }
 
 void Clip::GetPlayedRange(TickTime& outStart, TickTime& outEnd) const
 {
-    const ClipRange range = mRange.mPlayBackwards ? Mirror(mRange, GetSourceDuration()) : mRange;
+    const ClipRange range = mRange.mPlayBackwards ? Mirror(GetRange(), GetSourceDuration()) : mRange;
     outStart = range.mInPoint;
     outEnd = range.mOutPoint;
 }
@@ -138,7 +151,7 @@ void Clip::SetPlayedRange(const TickTime& inStart, const TickTime& inEnd)
 
 void Clip::SetRange(const ClipRange& inRange)
 {
-    mRange = inRange;
+    mRange = FromPresentEnd(inRange);
     UpdateMarkerTimes();
     NotifyClipChanged();
 }
@@ -157,9 +170,21 @@ void Clip::SetMaintainPitchInternal(bool inMaintainPitch)
     NotifyClipChanged();
 }
 
+// The points stay as they are: they count from the ends of the new content.
+void Clip::StoreContent(const IContentRef& inContent)
+{
+    ClipRange range = GetRange();
+    range.mContentDuration = kTime_Invalid;
+    const IContentRef formerContent = mContent;
+    mContent = inContent;
+    const OnFailure putBack([&] { mContent = formerContent; });
+    OnContentReplaced();
+    mRange = FromPresentEnd(range);
+}
+
 void Clip::SetContentInternal(const IContentRef& inContent)
 {
-    mContent = inContent;
+    StoreContent(inContent);
     if (!inContent) return;
     UpdateMarkerTimes();
     NotifyClipChanged();
@@ -172,9 +197,17 @@ void Clip::SetInUse(bool inInUse)
     Notify(ClipInfoChangedMessage(this));
 }
 
-void Clip::SetNativeInPoint(const TickTime& inNativeInPoint) { mRange.mInPoint = inNativeInPoint; }
+void Clip::SetNativeInPoint(const TickTime& inNativeInPoint)
+{
+    mRange = GetRange();
+    mRange.mInPoint = inNativeInPoint;
+}
 
-void Clip::SetNativeOutPoint(const TickTime& inNativeOutPoint) { mRange.mOutPoint = inNativeOutPoint; }
+void Clip::SetNativeOutPoint(const TickTime& inNativeOutPoint)
+{
+    mRange = GetRange();
+    mRange.mOutPoint = inNativeOutPoint;
+}
 
 void Clip::OffsetTrimPoints(const TickTime& inOffset)
 {
@@ -202,7 +235,7 @@ void Clip::ReplaceContent(const IContentRef& inContent)
     QELCORE_REQUIRE(mContent.Get() != NULL);
     const UlvoUnknownRef newTarget = GetTarget(inContent);
     QELCORE_ENSURE(newTarget != NULL);
-    mContent = inContent;
+    StoreContent(inContent);
     UpdateMarkerTimes();
 }
 
@@ -210,14 +243,23 @@ void Clip::ReplaceContents(const ContentMap& inContents)
 {
     const auto found = inContents.find(mContent);
     if (found == inContents.end()) return;
-    mContent = found->second;
+    StoreContent(found->second);
     UpdateMarkerTimes();
+}
+
+void Clip::FollowEndOfContent()
+{
+    mRange = GetRange();
+    if (!mTimeRemapping) return;
+    const TickTime formerDuration = GetSourceDuration();
+    mTimeRemapping->ExtendToMediaDuration(mContent->GetCurrentDuration());
+    if (mRange.mPlayBackwards) OffsetTrimPoints(GetSourceDuration() - formerDuration);
 }
 
 void Clip::OnChildMessage(const Message& inMessage)
 {
     if (MessageCast<ContentChangedMessage>(inMessage) || MessageCast<ContentMediaOnlineMessage>(inMessage)) {
-        if (mTimeRemapping) mTimeRemapping->ExtendToMediaDuration(mContent->GetCurrentDuration());
+        FollowEndOfContent();
         UpdateMarkerTimes();
         NotifyClipChanged();
     } else if (MessageCast<ContentInfoChangedMessage>(inMessage) ||
@@ -230,6 +272,7 @@ void Clip::OnChildMessage(const Message& inMessage)
 void Clip::CompleteLoad(const IProjectLoadSupportRef& inLoadSupport, PostProcessContext& ioContext)
 {
     ProjectPasses::CompleteLoad(inLoadSupport, ioContext);
+    mRange = GetRange();
     UpdateMarkerTimes();
     if (inLoadSupport->GetLoadType() != kProjectLoadType_Open) mClipID = Guid::CreateUnique();
 }
@@ -246,16 +289,19 @@ void Clip::Serialize(StoredPart& ioPart)
     if (part.GetVersion() >= 4) part.Value("PlayBackwards", mRange.mPlayBackwards, false);
     part.Value("MaintainAudioPitch", mMaintainPitch, false);
     if (part.IsReading() ? part.GetVersion() >= 14 : IsRemapped()) part.Object("TimeRemapping", mTimeRemapping);
-    part.Value("InPoint", mRange.mInPoint, kTime_Invalid);
-    part.Value("OutPoint", mRange.mOutPoint, kTime_Invalid);
+    ClipRange range = GetRange();
+    part.Value("InPoint", range.mInPoint, kTime_Invalid);
+    part.Value("OutPoint", range.mOutPoint, kTime_Invalid);
     part.Object("Source", mContent);
     part.Value("InUse", mInUse, true);
     if (part.IsWriting()) return;
+    mRange = range;
 
     bool isReplacement = false; // of a clip that was dropped: nothing knows such clips any more
     if (part.GetVersion() == 6 && part.Value("Replacement", isReplacement) && isReplacement)
         throw exIncomingObjectVersionTooOld("Clip", 6);
     CompleteAfterReading(part.GetVersion());
+    mRange = GetRange();
 }
 
 void Clip::CompleteAfterReading(UInt32 inVersion)

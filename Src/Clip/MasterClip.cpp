@@ -14,7 +14,6 @@
 #include <Clip/VideoClip.h>
 #include <Content/IContentPrivate.h>
 #include <Core/CreatableClass.h>
-#include <Media/Media.h>
 #include <Utils/StoredRecord.h>
 #include <algorithm>
 
@@ -39,6 +38,18 @@ MasterClip::~MasterClip() = default;
 static bool Matches(const IClip& inClip, const Guid& inMediaType)
 {
     return inMediaType == kMediaType_Any || inClip.GetMediaType() == inMediaType;
+}
+
+void MasterClip::AddClip(const IClipRef& inClip)
+{
+    ChildRef<IClip> clip(this);
+    clip = inClip;
+    mClips.push_back(std::move(clip));
+}
+
+void MasterClip::RemoveClip(const IClipRef& inClip)
+{
+    std::erase_if(mClips, [&](const ChildRef<IClip>& inOther) { return inOther.Get().Get() == inClip.Get(); });
 }
 
 std::vector<IClipRef> MasterClip::GetClips(const Guid& inMediaType) const
@@ -112,8 +123,10 @@ TickTime MasterClip::GetMaxScaledCurrentDuration(const Guid& inMediaType) const
 
 void MasterClip::RegisterChildClip(const IClipRef& inClip)
 {
+    std::list<IClipRef> added{inClip};
     const std::lock_guard lock(mChildClipsLock);
-    mChildClipPlaces.emplace(inClip.Get(), mChildClips.insert(mChildClips.end(), inClip));
+    mChildClipPlaces.emplace(inClip.Get(), added.begin());
+    mChildClips.splice(mChildClips.end(), added);
 }
 
 void MasterClip::UnregisterChildClip(const IClipRef& inClip)
@@ -241,7 +254,7 @@ void MasterClip::SetCaptureSettingsInternal(const ICaptureSettingsRef& inCapture
 
 void MasterClip::SetChannelGrouping(const ClipChannelGrouping& inGrouping)
 {
-    mChannelGrouping = inGrouping;
+    mChannelGrouping = ClipChannelGrouping(inGrouping); // a copy that fails changes nothing
     Notify(MasterClipClipChangedMessage(this));
 }
 
@@ -399,55 +412,6 @@ void MasterClip::OnChildMessage(const Message& inMessage)
         Notify(MasterClipClipChangedMessage(this));
         for (const IClipRef& clip : GetChildClips(false)) IClipPrivateRef(clip)->NotifyClipChanged();
     }
-}
-
-IMediaRef MasterClip::GetFirstAudioMedia() const
-{
-    const IMediaContentRef mediaContent(GetContent(kMediaType_Audio, 0));
-    return mediaContent ? mediaContent->GetMedia() : IMediaRef();
-}
-
-UInt32 MasterClip::CountStreamsOfFile() const
-{
-    const IMediaRef media = GetFirstAudioMedia();
-    const IMediaInfoRef mediaInfo = media ? media->GetMediaInfo() : IMediaInfoRef();
-    return mediaInfo ? mediaInfo->GetStreamCount(kMediaType_Audio) : 0;
-}
-
-// A file that comes online may have more sound than was known of it. Placed clips keep what they play; there are only other groups to choose from.
-void MasterClip::AddClipsOfNewStreams(const IClipRef& inChangedClip)
-{
-    const IMediaRef media = GetFirstAudioMedia();
-    const bool isFirst = inChangedClip == GetClip(kMediaType_Audio, 0);
-    if (!media || (!isFirst && media->GetMediaInfoStatus(true) == kMediaInfo_Pending)) return;
-    const UInt32 streamCount = CountStreamsOfFile(), oldCount = GetClipCount(kMediaType_Audio);
-    if (streamCount == 0 || streamCount == mKnownStreamCount) return;
-    mKnownStreamCount = streamCount;
-    if (oldCount >= streamCount) return;
-    for (UInt32 stream = oldCount; stream < streamCount; ++stream) {
-        const IMediaRef streamMedia = Media::CreateStreamMedia(media, stream);
-        const IAudioStreamRef audioStream(streamMedia->GetStream(kMediaType_Audio));
-        if (!audioStream) return;
-        const IContentRef content = CreateMediaContent(kMediaType_Audio, streamMedia);
-        AddClip(AudioClip::Create(IAudioRenderableRef(content), audioStream->GetFrameRate()));
-    }
-
-    const SourceChannelMappings mappings = GetSourceChannelMappings();
-    ClipChannelGroups& groups = mChannelGrouping.mGroups;
-    const ZB::AudioChannelType channelType = groups.empty() ? ZB::kAudioChannelType_None : groups[0].mChannelType;
-    const std::size_t groupSize = ZB::GetAudioChannelCount(channelType);
-    if (groupSize == 0) {
-        mChannelGrouping.Choose(mappings, true);
-        return;
-    }
-    groups.clear();
-    for (std::size_t i = 0; i < mappings.size(); ++i) {
-        if (i % groupSize == 0) groups.push_back({std::vector<ClipChannel>(groupSize), channelType});
-        groups.back().mClipChannels[i % groupSize] = {mappings[i].mClipIndex, mappings[i].mChannelIndex};
-    }
-    for (const IClipRef& clip : GetChildClips(false))
-        if (const IAudioClipRef audioClip(clip); audioClip && audioClip->GetSecondaryIndex() >= groups.size())
-            audioClip->SetSecondaryIndex(0);
 }
 
 void MasterClip::VisitParts(const PartVisitor& inVisit)

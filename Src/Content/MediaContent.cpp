@@ -46,10 +46,13 @@ void MediaContent::SetTarget(const UlvoUnknownRef& inNewTarget)
     QELCORE_REQUIRE(IMediaRef(inNewTarget) != NULL || IMediaStreamRef(inNewTarget) != NULL);
     const IMediaRef media(inNewTarget);
     if (!media) return;
-    QELCORE_CONTRACT(media->GetStream(mMediaType) != NULL, "mStream != NULL",
-                     qelcore::config::kOutputContractViolation);
+    const bool hasStream = bool(media->GetStream(mMediaType));
+    const bool goesOnWithout = !hasStream && mMissingStream; // a damaged document's media is being copied
+    QELCORE_CONTRACT(hasStream || goesOnWithout, "mStream != NULL", qelcore::config::kOutputContractViolation);
+    const IMediaStreamRef missingStream = hasStream ? IMediaStreamRef() : CreateMissingStream();
+    if (missingStream) InterfaceRef<MediaStreamOld>(missingStream)->SetMedia(media);
     mMedia = media;
-    mMissingStream.Clear();
+    mMissingStream = missingStream;
     if (!IsProxyUsable()) ReleaseProxy(); // it goes on with the contents that still play the former media
 }
 

@@ -13,7 +13,7 @@
 namespace CV {
 namespace {
 
-using SetSpeedAction = SetValueAction<&AudioStream::GetSpeed, &AudioStream::SetSpeed>;
+using SetSpeedAction = SetValueAction<&AudioStream::GetSpeed, &AudioStream::SetSpeed, &MediaStreamOld::NotifyChanged>;
 using SetAudioChannelTypeAction =
     SetValueAction<&AudioStream::GetChannels, &AudioStream::SetChannels, &MediaStreamOld::NotifyChanged>;
 
@@ -57,7 +57,7 @@ void AudioStream::SetAudioSource(const SN::IAudioSourceRef& inSource, SInt32 inS
     const Channels channels{inSource->GetChannelType(), inSource->GetChannels()};
     const SInt32 sampleType = inSource->GetSampleType();
     const SN::IAudioWaveformRef waveform = inSource->GetWaveform();
-    if (const SN::IAudioSourceFileRef file(inSource); file) mConformedAudioPath = file->GetFilePath();
+    if (const SN::IAudioSourceFileRef file(inSource); file) AssignConformedAudioPath(file->GetFilePath());
     mAudioSource = inSource;
     mSingleChannel = inSingleChannel;
     mFrameRate = frameRate;
@@ -102,6 +102,7 @@ void AudioStream::CopyState(const AudioStream& inSource)
     mAudioSource = inSource.mAudioSource;
     mWaveform = inSource.mWaveform;
     mConformedAudioPath = inSource.mConformedAudioPath;
+    mIsPathFromDocument = inSource.mIsPathFromDocument;
     mFrameRate = inSource.mFrameRate;
     mChannels = inSource.mChannels;
     mSampleType = inSource.mSampleType;
@@ -144,9 +145,15 @@ IActionRef AudioStream::CreateOverrideFrameRateAction(bool inOverride, const Fra
     return CreateAction(OverrideAudioFrameRateAction{this, {inOverride, inFrameRate}});
 }
 
-void AudioStream::SetConformedAudioPath(const UTF16String& inPath)
+void AudioStream::AssignConformedAudioPath(const UTF16String& inPath)
 {
     mConformedAudioPath = inPath;
+    mIsPathFromDocument = false;
+}
+
+void AudioStream::SetConformedAudioPath(const UTF16String& inPath)
+{
+    AssignConformedAudioPath(inPath);
     mAudioSource.Clear();
 }
 
@@ -193,6 +200,11 @@ void AudioStream::AccumulateHash(AudioHashAccumulator& ioHash, bool inForce)
         if (const IVideoStreamRef video(videoStream);
             video && video->GetFrameRate() != videoStream->GetNativeFrameRate())
             own.AddValue(video->GetFrameRate().GetTicksPerFrame());
+        if (media->GetStreamNumber() != 0 || mSingleChannel != -1 || mSpeed != 1.0) { // another sound of the same file
+            own.AddValue(media->GetStreamNumber());
+            own.AddValue(mSingleChannel);
+            own.AddValue(mSpeed);
+        }
     }
     ioHash.AddValue(own.GetHash());
 }
@@ -255,7 +267,7 @@ void AudioStream::PrepareSave(PreProcessContext& ioContext)
 {
     const SN::IAudioSourceFileRef file(mAudioSource);
     if (!file || !file->IsValid(false)) return;
-    mConformedAudioPath = file->GetFilePath();
+    AssignConformedAudioPath(file->GetFilePath());
     file->NotifyProjectSave(ioContext.mKey, ioContext.mDeletionTag);
 }
 
@@ -276,6 +288,7 @@ void AudioStream::Serialize(StoredPart& ioPart)
     ioPart.Value("Duration", mDuration);
     ioPart.Value("ConformedAudioPath", mConformedAudioPath);
     if (ioPart.IsWriting()) return;
+    mIsPathFromDocument = true;
     mDuration = std::min(mDuration, kStillMediaDuration);
     if (mChannels.mLayout.size() != ZB::GetAudioChannelCount(mChannels.mType))
         mChannels.mLayout = CreateChannelLayout(mChannels.mType);

@@ -100,11 +100,9 @@ void Media::HoldCopyOf(const IMediaInfoRef& inMediaInfo)
 
 template <class T> void Media::SetStream(InterfaceRef<T>& ioStream, const InterfaceRef<T>& inStream)
 {
-    UnregisterChild(INodePrivateRef(ioStream));
+    ReplaceChild(INodePrivateRef(ioStream), INodePrivateRef(inStream));
     ioStream = inStream;
-    if (!inStream) return;
-    inStream->SetMedia(this);
-    RegisterChild(INodePrivateRef(inStream));
+    if (inStream) inStream->SetMedia(this);
 }
 
 template void Media::SetStream(InterfaceRef<VideoStream>&, const InterfaceRef<VideoStream>&);

@@ -7,6 +7,7 @@
 #include <Media/MediaLookUp.h>
 #include <Media/MediaRelinker.h>
 #include <Media/VideoStream.h>
+#include <new>
 #include <string>
 
 // How a media gets its media information, and loses it.
@@ -71,6 +72,7 @@ MediaLookUp Media::PrepareLookUp() const
     if (mAudioStream) {
         description.mAudioFrameRate = mAudioStream->GetFrameRate();
         lookUp.mConformedAudioPath = mAudioStream->GetFilePath();
+        lookUp.mIsConformedAudioPathFromDocument = mAudioStream->IsConformedAudioPathFromDocument();
     }
     lookUp.mStreamNumber = mSettings.mStreamNumber;
     lookUp.mIgnoreVideo = mSettings.mIgnoreVideo;
@@ -169,12 +171,16 @@ bool Media::HasAllStreams(const MediaLookUp& inLookUp) const
 
 bool Media::Apply(const MediaLookUp& inLookUp)
 {
+    mConsequences.reset();
     UInt32 reason = kMediaOffline_StreamMissing;
     if (!ResultSucceeded(inLookUp.mResult)) reason = GetReasonOf(inLookUp.mResult, mOfflineReason);
     else if (HasAllStreams(inLookUp)) {
         try {
             ApplyFacts(inLookUp);
             return true;
+        } catch (const std::bad_alloc&) { // an edit must not count as done
+            GoOffline(kMediaOffline_Unreadable);
+            throw;
         } catch (const std::exception& error) { // the importer's sources are asked, too
             QELCORE_ASSERT(false, error.what());
         } catch (...) {
@@ -243,9 +249,9 @@ void Media::ListenTo(const IMediaInfoRef& inMediaInfo)
     const ImmutableString stationID =
         inMediaInfo ? inMediaInfo->GetStationID() : ImmutableString(); // a generator may have none
     if (stationID == mStationID) return;
+    if (!stationID.empty()) StationUtils::AddListener(stationID, *this); // first: it may fail
     if (!mStationID.empty()) StationUtils::RemoveListener(mStationID, *this);
     mStationID = stationID;
-    if (!mStationID.empty()) StationUtils::AddListener(mStationID, *this);
 }
 
 void Media::ReadMediaInfoAgain()

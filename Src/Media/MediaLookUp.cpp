@@ -1,11 +1,13 @@
 #include <CV/FileCache/IFileCache.h>
 #include <CV/Media/MediaRelinking.h>
+#include <FileCache/OwnFiles.h>
 #include <Media/MediaLookUp.h>
 #include <UlvoFoundation/Path.h>
 #include <Zephyrbase/Source.h>
 #include <algorithm>
 #include <exception>
 #include <iterator>
+#include <new>
 
 namespace CV {
 
@@ -39,6 +41,13 @@ static FrameRate GetBestNativeAudioRate(const FrameRate& inRate)
     return *bestNativeRate;
 }
 
+// The importer writes to that file, and a document can name any.
+static bool MayConformTo(const UTF16String& inPath, bool inIsFromDocument)
+{
+    if (inPath.empty() || !Ulvo::PathUtils::ExistsOnDisk(inPath)) return false;
+    return !inIsFromDocument || OwnFiles::IsInMediaCache(inPath);
+}
+
 void MediaLookUp::Find()
 {
     const IMediaInfoProviderRef provider = GetMediaInfoProvider();
@@ -70,6 +79,8 @@ void MediaLookUp::Read(const IMediaInfoRef& inMediaInfo)
     mMediaInfo = inMediaInfo;
     try {
         ReadFacts();
+    } catch (const std::bad_alloc&) {
+        throw; // says nothing about the file
     } catch (const std::exception& error) {
         QELCORE_ASSERT(false, std::string("An importer can't tell what a file is: ") + error.what());
     } catch (...) {
@@ -94,8 +105,7 @@ void MediaLookUp::ReadFacts()
     mModificationState = mMediaInfo->GetModificationState();
     ReadMetaData(mMediaInfo);
 
-    if (!mConformedAudioPath.empty() && !Ulvo::PathUtils::ExistsOnDisk(mConformedAudioPath))
-        mConformedAudioPath.clear();
+    if (!MayConformTo(mConformedAudioPath, mIsConformedAudioPathFromDocument)) mConformedAudioPath.clear();
     if (mHasVideo) mVideoSource = IVideoSourceRef(CreateSource(kMediaType_Video, videoIndex));
     if (mHasAudio) {
         if (const SN::IAudioSourceRef file(mMediaInfo->GetStreamSource(kMediaType_Audio, audioIndex)); file)

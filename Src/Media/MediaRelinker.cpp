@@ -17,7 +17,11 @@
 namespace CV {
 
 static constexpr std::size_t kUpdatesInOneTurn = 25; // so that the host stays awake
-static constexpr UInt32 kNextTry = 250;              // milliseconds, after the model lock was taken
+
+// Milliseconds between tries while the model lock is taken. The wait begins short and doubles: mostly it is the
+// relinker's own worker that has the lock, for a moment.
+static constexpr UInt32 kShortestWait = 1;
+static constexpr UInt32 kLongestWait = 250;
 
 namespace {
 // A thread that asks a host for files. Whoever waits for its end waits for no answer longer than agreed: then the thread is left to its question.
@@ -93,7 +97,7 @@ struct MediaRelinker::Work : std::enable_shared_from_this<Work> {
     void AddUpdate(Update inUpdate);
     std::vector<Update> TakeUpdates(std::size_t inMost);
     void RunUpdates();
-    bool RunSomeUpdates(); // false: the model is busy
+    bool RunSomeUpdates(); // false: the model was busy, and none ran
     void RunLater(UInt32 inDelay);
 
     std::mutex mLock;
@@ -102,6 +106,7 @@ struct MediaRelinker::Work : std::enable_shared_from_this<Work> {
     std::unordered_map<const Ulvo::ReferenceBroker*, Place> mPlaces;
     SInt64 mFirstTurn = 0, mLastTurn = 0;
     std::deque<Update> mUpdates;
+    UInt32 mWait = 0; // before the latest try
 };
 
 MediaRelinker::MediaRelinker(const qelcore::threads::AsyncThreadedExecutorRef& inExecutor,
@@ -277,7 +282,8 @@ void MediaRelinker::Work::RunUpdates()
     RunAlone([&] { isModelBusy = !RunSomeUpdates(); });
     const std::lock_guard lock(mLock);
     mRunsSoon = !mUpdates.empty();
-    if (mRunsSoon) RunLater(isModelBusy ? kNextTry : 0);
+    mWait = isModelBusy && mRunsSoon ? std::clamp(2 * mWait, kShortestWait, kLongestWait) : 0;
+    if (mRunsSoon) RunLater(mWait);
 }
 
 bool MediaRelinker::Work::RunSomeUpdates()
@@ -301,7 +307,7 @@ bool MediaRelinker::Work::RunSomeUpdates()
         RunAlone([&pool] { pool.BroadcastMessages(); });
     }
     for (const MediaRef& media : updated) RunAlone([&media] { media->UpdateMediaInfoStatusHandler(); });
-    return isModelFree;
+    return isModelFree || !updated.empty();
 }
 
 }

@@ -3,6 +3,7 @@
 #include <Media/Media.h>
 #include <Media/VideoStream.h>
 #include <exception>
+#include <new>
 
 // What undo keeps of a media, and how it puts that back.
 namespace CV {
@@ -40,34 +41,53 @@ static bool IsModified(const IMediaInfoRef& inMediaInfo, const BinaryData& inMod
 {
     try {
         return inMediaInfo && !(inMediaInfo->GetModificationState() == inModificationState);
+    } catch (const std::bad_alloc&) {
+        throw;
     } catch (const std::exception&) {
         return false;
     }
+}
+
+// Going back to what was there a moment ago needs no memory: texts and lists still have their room.
+void Media::PutBackState(const Snapshot& inSnapshot)
+{
+    if (mVideoStream.Get() != inSnapshot.mVideoStream.Get()) SetStream(mVideoStream, inSnapshot.mVideoStream);
+    if (mAudioStream.Get() != inSnapshot.mAudioStream.Get()) SetStream(mAudioStream, inSnapshot.mAudioStream);
+    if (mVideoStream) mVideoStream->CopyState(*inSnapshot.mVideoState.Get());
+    if (mAudioStream) mAudioStream->CopyState(*inSnapshot.mAudioState.Get());
+    StoreMediaOpaqueData(inSnapshot.mMediaOpaqueData);
+    static_cast<MediaFacts&>(*this) = inSnapshot.mFacts;
+    SetMediaInfo(inSnapshot.mMediaInfo);
+    if (inSnapshot.mIsPending) MarkMediaInfoStale();
 }
 
 void Media::PutBack(const Snapshot& inSnapshot)
 {
     if (mHasBeenReplaced) return; // for good
     const bool isOtherMediaInfo = GetMediaInfo().Get() != inSnapshot.mMediaInfo.Get();
-    ReleaseConformedFile();
-    if (mVideoStream.Get() != inSnapshot.mVideoStream.Get()) SetStream(mVideoStream, inSnapshot.mVideoStream);
-    if (mAudioStream.Get() != inSnapshot.mAudioStream.Get()) SetStream(mAudioStream, inSnapshot.mAudioStream);
-    if (mVideoStream) mVideoStream->CopyState(*inSnapshot.mVideoState.Get());
-    if (mAudioStream) mAudioStream->CopyState(*inSnapshot.mAudioState.Get());
     const bool hasOtherSettings = !(GetMediaOpaqueData() == inSnapshot.mMediaOpaqueData);
-    StoreMediaOpaqueData(inSnapshot.mMediaOpaqueData);
-    static_cast<MediaFacts&>(*this) = inSnapshot.mFacts;
-    if (inSnapshot.mMediaInfo) Hold(inSnapshot.mMediaInfo);
-    else {
-        SetMediaInfo({});
-        ListenTo({});
-    }
-    if (inSnapshot.mIsPending) RequestRelinkAnew();
-    if (hasOtherSettings) PassOnSettings();
-    if (IsModified(inSnapshot.mMediaInfo, mModificationState)) ReadMediaInfoAgain(); // nobody has listened meanwhile
-    else ConformAudio();
+    mConsequences.reset();
 
-    Notify(MediaChangedMessage(this));
+    // Telling the importer and the file cache may run out of memory, like a message. It fails the edit as a lost
+    // message does, so that a roll-back still gets the state back.
+    const auto tellOthers = [this](const auto& inTell) {
+        NotifyWith([&] {
+            inTell();
+            return MediaChangedMessage(this);
+        });
+    };
+    tellOthers([&] { ReleaseConformedFile(); });
+    PutBackState(inSnapshot);
+    tellOthers([&] {
+        if (inSnapshot.mMediaInfo) Hold(inSnapshot.mMediaInfo);
+        else ListenTo({});
+        if (inSnapshot.mIsPending) RequestRelinkAnew();
+        if (hasOtherSettings) PassOnSettings();
+        if (IsModified(inSnapshot.mMediaInfo, mModificationState))
+            ReadMediaInfoAgain(); // nobody has listened meanwhile
+        else ConformAudio();
+    });
+
     if (!isOtherMediaInfo) return;
     if (GetMediaInfo()) Notify(MediaOnlineMessage(this));
     else Notify(MediaOfflineMessage(this));

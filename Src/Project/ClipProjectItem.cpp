@@ -21,7 +21,8 @@ public:
     IProjectItemRef Clone() const override;
     IActionRef CreateRenameItemAction(const UTF16String& inName) override
     {
-        return mMasterClip->CreateSetNameAction(inName);
+        return mMasterClip ? mMasterClip->CreateSetNameAction(inName)
+                           : ProjectItemActions::CreateRenameItemAction(inName);
     }
     static constexpr StoredClass kStored{"ClipProjectItem", kClipProjectItemClassID, 1};
     const StoredClass& GetStoredClass() const override { return kStored; }
@@ -67,9 +68,9 @@ void ClipProjectItem::Init(const IMasterClipRef& inMasterClip)
 
 void ClipProjectItem::HoldMasterClip(const IMasterClipRef& inMasterClip)
 {
-    if (mMasterClip && mMasterClip->GetProjectItem() == this)
-        IMasterClipPrivateRef(mMasterClip.Get())->SetProjectItem({});
+    const IMasterClipRef former = mMasterClip;
     mMasterClip = inMasterClip;
+    if (former && former->GetProjectItem() == this) IMasterClipPrivateRef(former)->SetProjectItem({});
     TellMasterClip();
 }
 
@@ -95,7 +96,7 @@ IProjectItemRef ClipProjectItem::Clone() const
 {
     const auto item = MakeObject<ClipProjectItem>();
     item->CopyInit(*this);
-    item->HoldMasterClip(mMasterClip->Clone());
+    if (mMasterClip) item->HoldMasterClip(mMasterClip->Clone());
     return item;
 }
 

@@ -28,7 +28,6 @@
 #include <algorithm>
 #include <limits>
 #include <optional>
-#include <qelcore/Threads.h>
 #include <utility>
 
 namespace CV {
@@ -45,6 +44,7 @@ Project::Project()
       mProjectSettings(MakeObject<ProjectSettings>()),
       mScratchDiskSettings(MakeObject<ScratchDiskSettings>()),
       mWorkspaceSettings(MakeObject<WorkspaceSettings>()),
+      mFileCache(GetCorvel()->GetFileCache()),
       mPreviewCache(Ulvo::CreateClassInstanceRef(kPreviewCacheClassID)),
       mVideoPreviewCache(Ulvo::CreateClassInstanceRef(kVideoPreviewCacheClassID))
 {
@@ -58,7 +58,7 @@ Project::~Project()
 {
     SetRootNode(nullptr); // first: all below withdraw their numbers
     UnregisterChild(INodePrivateRef(mExecutor));
-    if (!mPath.empty()) GetCorvel()->GetFileCache()->PurgeDeletableFiles(mPath);
+    if (!mPath.empty()) mFileCache->PurgeDeletableFiles(mPath);
 }
 
 static ICompileSettingsRef MakeVideoPreviewCompileSettings(const IProjectSettingsRef& inProjectSettings)
@@ -91,9 +91,11 @@ Result Project::Load(const UTF16String& inFilePath, const IProgressRef& inProgre
     const ScopedTimingTrace trace("CV.Project.Load", 6, "Loading project file");
     SInt32 version = 0;
     UlvoUnknownRef loadedProject;
-    const Result result = ProjectLoader::ShouldUseFastReader(inFilePath, version)
-                              ? ProjectLoader::LoadProject(inFilePath, inProgress, loadedProject)
-                              : Serializer::LoadObject(inFilePath, kProjectKey, inProgress, loadedProject);
+    const bool isFast = ProjectLoader::ShouldUseFastReader(inFilePath, version);
+    // The fast reader makes all other objects first, and would fail at the first class that it doesn't know.
+    if (version > static_cast<SInt32>(kStored.mVersion)) return kResult_ObjectVersionTooNew;
+    const Result result = isFast ? ProjectLoader::LoadProject(inFilePath, inProgress, loadedProject)
+                                 : Serializer::LoadObject(inFilePath, kProjectKey, inProgress, loadedProject);
     if (!ResultSucceeded(result)) return result;
     QELCORE_ASSERT(loadedProject != NULL);
     const ProjectRef project(loadedProject);
@@ -135,7 +137,7 @@ Result Project::Save(const UTF16String& inFilePath, bool inUpdate, const IProgre
         return Serializer::SaveObject(UlvoUnknownRef(this), kProjectKey, inFilePath, inProgress, inStepCount);
     });
     if (!ResultSucceeded(result) || !inUpdate) return result;
-    GetCorvel()->GetFileCache()->RenameContext(mPath, inFilePath);
+    mFileCache->RenameContext(mPath, inFilePath);
     mPreviewCache->RenameContext(mPath, inFilePath);
     mVideoPreviewCache->RenameProject(mPath, inFilePath);
     SetPath(inFilePath);
@@ -282,9 +284,8 @@ void Project::SetProjectSettings(const IProjectSettingsRef& inProjectSettings)
     const auto getFieldType = [](const ICompileSettingsRef& inSettings) {
         return inSettings->GetVideoCompileSettings()->GetVideoFieldType();
     };
-    if (getFieldType(previewSettings) !=
-        getFieldType(mCompileSettings.back())) // once the edit is over: this is an edit of its own
-        qelcore::threads::AsyncCallFromMainThread([cache = mVideoPreviewCache] { cache->SetAllPreviewMediaOffline(); });
+    if (getFieldType(previewSettings) != getFieldType(mCompileSettings.back()))
+        mVideoPreviewCache->SetAllPreviewMediaOffline();
     mProjectSettings = settings;
     mCompileSettings.back() = previewSettings;
     Notify(ProjectSettingsChangedMessage(this));

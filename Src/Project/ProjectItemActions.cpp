@@ -38,8 +38,17 @@ void MoveItemsAction::Commit(const ITransactionRef& inTransaction) const
     std::copy_if(mItems.rbegin(), mItems.rend(), std::back_inserter(items),
                  [&](const IProjectItemRef& inItem) { return met.insert(inItem.Get()).second; });
     std::reverse(items.begin(), items.end());
-    DeleteItemsAction{items}.Commit(inTransaction);
-    AddItemsToContainerAction{mContainer, items}.Commit(inTransaction);
+
+    // The move fails at the first item that can't go there. Those after it keep their places.
+    const IProjectItemRef bin(mContainer);
+    const auto obstacle = std::ranges::find_if(
+        items, [&](const IProjectItemRef& inItem) { return !inItem->GetParent() || inItem->Contains(bin); });
+    const auto move = [&](const ProjectItemList& inItems) {
+        DeleteItemsAction{inItems}.Commit(inTransaction);
+        AddItemsToContainerAction{mContainer, inItems}.Commit(inTransaction);
+    };
+    move({items.begin(), obstacle});
+    if (obstacle != items.end()) move({*obstacle});
 }
 
 bool ProjectItemActions::QueryRenameItem(const UTF16String& inName, SInt32& outWhyNot)

@@ -95,6 +95,7 @@ void ProjectItemParent::Serialize(StoredPart& ioPart)
     ProjectItemList items;
     part.Objects("Items", "Item", items);
     for (const IProjectItemRef& item : items) {
+        if (item->GetType() == kProjectItemType_Root) continue; // damaged
         if (FindObstacle(item) != Obstacle::kNone)
             continue; // a damaged document lists it twice: it stays in the first bin
         mItems.push_back(item);

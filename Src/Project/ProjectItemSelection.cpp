@@ -1,6 +1,7 @@
 #include <Core/CreatableClass.h>
 #include <Project/ProjectItem.h>
 #include <algorithm>
+#include <unordered_set>
 
 namespace CV {
 
@@ -13,15 +14,27 @@ public:
     void CreateSortedSelection(const Order& inOrder, bool inReverse, const Test& inExpandBin,
                                IProjectItemSelectionRef& outSelection) const override;
     IProjectItemSelectionRef Clone() const override;
+    void RemoveItems(const ProjectItemList& inItems) override;
+
+private:
+    // The first mIndexedCount items. Only AddItem needs it, and brings it up to date.
+    std::unordered_set<const IProjectItem*> mIndex;
+    std::size_t mIndexedCount = 0;
 };
 CV_CREATABLE_CLASS(ProjectItemSelection)
 
 void ProjectItemSelection::AddItem(const IProjectItemRef& inItem)
 {
-    if (std::any_of(mItems.begin(), mItems.end(),
-                    [&](const IProjectItemRef& inOther) { return inOther.Get() == inItem.Get(); }))
-        throw exItemAlreadyInSelection();
+    for (; mIndexedCount < mItems.size(); ++mIndexedCount) mIndex.insert(mItems[mIndexedCount].Get());
+    if (mIndex.contains(inItem.Get())) throw exItemAlreadyInSelection();
     InsertItem(inItem);
+}
+
+void ProjectItemSelection::RemoveItems(const ProjectItemList& inItems)
+{
+    ProjectItemContainer::RemoveItems(inItems);
+    mIndex.clear();
+    mIndexedCount = 0;
 }
 
 static void AddSorted(ProjectItemList inItems, const IProjectItemSelection::Order& inOrder,

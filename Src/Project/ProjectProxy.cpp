@@ -24,6 +24,8 @@ ProjectProxy::~ProjectProxy()
 {
     StopListening();
     if (mTarget) IExecutorRef(mTarget)->GetUndoStack()->Clear();
+    // They hold the project, which would else be closed only by the next pump.
+    if (const INotificationRef target(mTarget); target) Ulvo::StationUtils::DropPostedMessages(target->GetStationID());
     Ulvo::StationRegistry::DisposeStation(mStationID);
 }
 
@@ -40,7 +42,8 @@ void ProjectProxy::SetTarget(const IProjectRef& inTarget)
 void ProjectProxy::OnMessage(const Message& inMessage)
 {
     const auto passOn = [this](const Message& inOwnMessage) {
-        Ulvo::StationUtils::PostMessageToUIThread(mStationID, inOwnMessage);
+        // The pump has brought it here. Posted again, it would keep a project open that the host has released.
+        Ulvo::StationUtils::BroadcastMessage(mStationID, inOwnMessage);
     };
     if (MessageCast<ProjectNameChangedMessage>(inMessage)) passOn(ProjectNameChangedMessage(this));
     else if (MessageCast<ProjectDirtyMessage>(inMessage)) passOn(ProjectDirtyMessage(this));

@@ -3,6 +3,8 @@
 #include <CV/Media/IMedia.h>
 #include <CV/Video/IVideoPreviewCache.h>
 #include <Core/Action.h>
+#include <Core/Actions/ExecutorHandlers.h>
+#include <Core/ChangeModel.h>
 #include <Core/CreatableClass.h>
 #include <FileCache/OwnFiles.h>
 #include <UlvoFoundation/CriticalSection.h>
@@ -122,7 +124,10 @@ void VideoPreviewCache::SetAllPreviewMediaOffline()
     const auto action = CompoundAction::Create();
     for (const PreviewMediaEntry& entry : entries)
         action->AddAction(entry.mMedia->CreateSetOfflineAction(kMediaOffline_UserRequest));
-    IExecutorRef(entries.rbegin()->mMedia)->ExecuteWithoutUndo(action, true, false);
+    if (MessagePipe::GetForCurrentThread()) { // the executor is busy: the messages join those of its edit
+        ChangeModel("VideoPreviewCache::SetAllPreviewMediaOffline",
+                    [&] { RunHandler(ExecuteHandler(action, Transaction::Create())); });
+    } else IExecutorRef(entries.rbegin()->mMedia)->ExecuteWithoutUndo(action, /*inNotify=*/true, /*inQuiet=*/false);
     const Ulvo::CriticalSectionLock lock(mLock, "VideoPreviewCache::SetAllPreviewMediaOffline");
     for (const PreviewMediaEntry& entry : entries) mEntries.get<1>().erase(entry.GetMedia());
 }

@@ -14,16 +14,14 @@
 #include <qelcore/Debug.h>
 #include <xercesc/framework/MemBufInputSource.hpp>
 #include <xercesc/framework/MemoryManager.hpp>
+#include <xercesc/parsers/SAX2XMLReaderImpl.hpp>
 #include <xercesc/sax/InputSource.hpp>
 #include <xercesc/sax/SAXException.hpp>
 #include <xercesc/sax2/Attributes.hpp>
 #include <xercesc/sax2/DefaultHandler.hpp>
-#include <xercesc/sax2/SAX2XMLReader.hpp>
-#include <xercesc/sax2/XMLReaderFactory.hpp>
 #include <xercesc/util/BinInputStream.hpp>
 #include <xercesc/util/OutOfMemoryException.hpp>
 #include <xercesc/util/PlatformUtils.hpp>
-#include <xercesc/util/SecurityManager.hpp>
 #include <xercesc/util/XMLUni.hpp>
 
 namespace CV {
@@ -107,13 +105,6 @@ public:
         else parent.Insert(name, *value);
     }
 
-    void internalEntityDecl(const XMLCh*,
-                            const XMLCh* inValue) override // a few short ones must not become a text without end
-    {
-        constexpr std::size_t kMostText = 4096;
-        mEntityText += View(inValue).size();
-        if (mEntityText > kMostText) ThrowMalformed();
-    }
     void error(const xercesc::SAXParseException&) override { ThrowMalformed(); }
     void fatalError(const xercesc::SAXParseException&) override { ThrowMalformed(); }
 
@@ -213,7 +204,6 @@ private:
     std::vector<OpenValue> mOpen;           // the elements below the root, the innermost last
     std::u16string mText;                   // of the innermost one
     std::string mNarrow;
-    std::size_t mEntityText = 0;
 };
 
 // For the parser, which keeps some hundred bytes for every different name. A document of nothing else must not fill the memory.
@@ -274,12 +264,23 @@ private:
     const IProgressRef& mProgress;
 };
 
+// The library writes no document type declaration, and the entities of one can cost time and memory without end.
+// A handler would not be told of every declaration.
+class ReaderWithoutDocumentType : public xercesc::SAX2XMLReaderImpl {
+public:
+    using SAX2XMLReaderImpl::SAX2XMLReaderImpl;
+    void doctypeDecl(const xercesc::DTDElementDecl&, const XMLCh*, const XMLCh*, bool, bool) override
+    {
+        ThrowMalformed();
+    }
+};
+
 Result ParseInputSource(const xercesc::InputSource& inSource, UInt64 inSize, InputValueTree& outTree)
 {
     using xercesc::XMLUni;
     try {
         LimitedMemory memory(inSize);
-        const std::unique_ptr<xercesc::SAX2XMLReader> reader(xercesc::XMLReaderFactory::createXMLReader(&memory));
+        const auto reader = std::make_unique<ReaderWithoutDocumentType>(&memory);
         reader->setProperty(XMLUni::fgXercesScannerName,
                             const_cast<XMLCh*>(XMLUni::fgDGXMLScanner)); // the fastest for documents without a schema
         for (const XMLCh* const feature :
@@ -287,12 +288,9 @@ Result ParseInputSource(const xercesc::InputSource& inSource, UInt64 inSize, Inp
               XMLUni::fgXercesSchemaFullChecking, XMLUni::fgSAX2CoreNameSpacePrefixes, XMLUni::fgXercesLoadExternalDTD})
             reader->setFeature(feature, false);
         reader->setFeature(XMLUni::fgXercesDisableDefaultEntityResolution, true); // a document reads no other file
-        xercesc::SecurityManager limits;
-        limits.setEntityExpansionLimit(100);
-        reader->setProperty(XMLUni::fgXercesSecurityManager, &limits);
         XercesHandler handler(outTree);
         reader->setContentHandler(&handler);
-        reader->setDeclarationHandler(&handler);
+        reader->setDeclarationHandler(&handler); // without one the reader hears of no declaration
         reader->setErrorHandler(&handler);
         reader->parse(inSource);
         return kResult_DocumentDone;

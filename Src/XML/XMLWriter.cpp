@@ -189,12 +189,11 @@ Result XMLWriter::Write(const OutputValueTree& inTree)
     }
 }
 
-Result WriteXMLFile(const OutputValueTree& inTree, const UTF16String& inPath, const IProgressRef& inProgress)
+Result WriteXMLFile(const OutputValueTree& inTree, Ulvo::ReplacementFile& ioFile, const IProgressRef& inProgress)
 {
-    Ulvo::ReplacementFile file(inPath);
-    if (!ResultSucceeded(file.Create())) return kResult_FileNotCreated;
-    FileDataSink sink(file.GetFile());
+    ioFile.RemoveLeftovers(); // first: they may be what fills the disk
+    FileDataSink sink(ioFile.GetFile());
     const Result result = XMLWriter(sink, inProgress).Write(inTree);
-    return ResultSucceeded(result) ? file.ReplaceTarget() : result;
+    return ResultSucceeded(result) ? ioFile.ReplaceTarget() : result;
 }
 }

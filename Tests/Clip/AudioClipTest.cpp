@@ -242,9 +242,9 @@ TEST_F(AudioClipTest, ItsHashFollowsItsSound)
         mRoot->Execute(edit);
         EXPECT_TRUE(isNew());
     }
-    mStereo->mFileState = 1;
-    EXPECT_FALSE(isNew());
-    EXPECT_TRUE(isNew(true));
+    mStereo->mFileState = 1; // without a message
+    EXPECT_TRUE(isNew());
+    EXPECT_FALSE(isNew(true));
 }
 
 class Canceler : public IProgress {

@@ -206,3 +206,15 @@ TEST_F(ProjectItemTest, QueriesOfTheProjectRefuseWhatCannotBeDone)
 }
 
 }
+
+TEST(ProjectItemMove, AFailureLeavesTheItemsAfterItInTheirPlaces)
+{
+    const StartedLibrary library;
+    const CV::IProjectRef project = MakeProject();
+    const CV::IProjectItemRef root = project->GetRootProjectItem(), inner = MakeBin("Inner");
+    const CV::ProjectItemList bins{MakeBin("A"), MakeBin("B"), MakeBin("C"), MakeBin("D")};
+    Add(project, root, bins);
+    Add(project, bins[1], {inner});
+    EXPECT_THROW(Move(project, inner, {bins[0], bins[1], bins[2]}), CV::exCantAddItemToItemItContains);
+    EXPECT_EQ(GetTree(root), "C() D() B(Inner()) A()");
+}

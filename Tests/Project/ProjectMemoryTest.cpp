@@ -1,4 +1,4 @@
-#include "TestProject.h"
+#include "TestHost.h"
 #include <Core/TestMemory.h>
 #include <algorithm>
 
@@ -21,10 +21,10 @@ std::string Describe(const CV::IProjectRef& inProject, const CV::IProjectItemRef
 struct ProjectMemoryTest : testing::TestWithParam<Shortage> {
     ProjectMemoryTest()
     {
-        constexpr int kMoreThanAreSearched = 40;
+
         Add(mProject, mRoot, {mFrom, mTo, mFile});
         Add(mProject, mFrom, {mInner});
-        for (int file = 0; file < kMoreThanAreSearched; ++file) Add(mProject, mInner, {MakeFile(std::to_string(file))});
+        Add(mProject, mInner, {MakeFile("x"), MakeFile("y")});
     }
     void Expect(const std::function<CV::IActionRef()>& inMakeAction)
     {
@@ -42,6 +42,8 @@ struct ProjectMemoryTest : testing::TestWithParam<Shortage> {
 
 TEST_P(ProjectMemoryTest, AMoveLosesNothing)
 {
+    constexpr int kMostChildrenWithoutAnIndex = 32;
+    for (int file = 1; file < kMostChildrenWithoutAnIndex; ++file) Add(mProject, mTo, {MakeFile(std::to_string(file))});
     Expect([&] { return mProject->CreateMoveItemsAction(Select({mInner, mFile}), CV::IProjectItemContainerRef(mTo)); });
 }
 
@@ -54,6 +56,46 @@ TEST_P(ProjectMemoryTest, AnAdditionBringsAllOrNothing)
 {
     const CV::ProjectItemList items{mFrom->Clone(), MakeFile("b")};
     Expect([&] { return mProject->CreateAddItemsAction(Select(items), CV::IProjectItemContainerRef(mTo)); });
+}
+
+TEST_P(ProjectMemoryTest, AMasterClipIsReplacedWhollyOrNotAtAll)
+{
+    const CV::IClipProjectItemRef item(MakeClipItem(MakeMedia(u"/films/a.mov", TestMediaInfo::CreateFilm(25))));
+    Add(mProject, mTo, {CV::IProjectItemRef(item)});
+    const CV::IMasterClipRef masterClips[] = {item->GetMasterClip(), item->GetMasterClip()->Clone()};
+    const auto describe = [&] {
+        std::string text;
+        for (const CV::IMasterClipRef& masterClip : masterClips) {
+            text += item->GetMasterClip() == masterClip ? "held, " : "";
+            text += masterClip->GetProjectItem() ? "knows its item, " : "";
+            text += CV::INodePrivateRef(masterClip)->GetRootNode() ? "in the project; " : "outside; ";
+        }
+        return text;
+    };
+    ExpectWholeOrNotAtAll(
+        CV::IExecutorRef(mProject), [&] { return item->CreateReplaceMasterClipAction(masterClips[1]); }, describe,
+        GetParam());
+}
+
+TEST_P(ProjectMemoryTest, AMediaChangesWhollyOrNotAtAll)
+{
+    const CV::IMediaRef media = MakeMedia(u"/films/the first take of all.mov", TestMediaInfo::CreateVideo(25));
+    Add(mProject, mTo, {MakeClipItem(media)});
+    const auto other = TestMediaInfo::CreateFilm(50);
+    other->mFilePath = u"/films/another take, with a much longer name.mov";
+    other->mTitle = u"Another take, with sound";
+    const auto describe = [&] {
+        const CV::IMediaStreamRef video = media->GetStream(CV::kMediaType_Video);
+        return Ulvo::MakeStdString(media->GetFilePath() + media->GetTitle()) + (media->IsOffline() ? ", offline" : "") +
+               (video->GetSource() ? ", plays" : "") +
+               (media->HasStream(CV::kMediaType_Audio) ? ", with sound, " : ", ") +
+               std::to_string(video->GetDuration().GetTicks());
+    };
+    const CV::IExecutorRef executor(mProject);
+    ExpectWholeOrNotAtAll(
+        executor, [&] { return media->CreateSetMediaInfoAction(other, {}); }, describe, GetParam());
+    ExpectWholeOrNotAtAll(
+        executor, [&] { return media->CreateSetOfflineAction(CV::kMediaOffline_UserRequest); }, describe, GetParam());
 }
 
 INSTANTIATE_TEST_SUITE_P(, ProjectMemoryTest, testing::Values(Shortage::kOnce, Shortage::kLasting));

@@ -170,8 +170,8 @@ TEST_F(ProjectTest, DamagedTreesAreMadeSound)
     const std::tuple<IProjectItemRef, IProjectItemRef, const char*> cases[] = {
         {other, file, "A(B() 1)"}, // listed in two bins: it stays in the first
         {file, inner, "A(B()) 2"},
-        {inner, bin, "A(1) 2"},                      // a bin in itself
-        {file, mProject->GetRootProjectItem(), "2"}, // a circle: nothing holds it
+        {inner, bin, "A(1) 2"},                             // a bin in itself
+        {file, mProject->GetRootProjectItem(), "A(B()) 2"}, // a circle: no bin holds the root bin
     };
     for (const auto& [item, inItsPlace, tree] : cases) {
         std::string text = folder.Read("Film.vqproj");
@@ -284,7 +284,6 @@ TEST_F(ProjectTest, PreviewsOfAnotherFieldTypeAreDropped)
                                            {qelmediatypes::kFieldType_UpperFirst, 0}}) {
         settings->GetVideoCompileSettings()->SetVideoFieldType(fieldType);
         IExecutorRef(mProject)->Execute(mProject->CreateSetProjectSettingsAction(settings));
-        qelcore::threads::PumpMainThread();
         EXPECT_EQ(cache->GetPreviewCount(), count);
         EXPECT_EQ(media->IsOffline(), count == 0);
     }

@@ -277,6 +277,7 @@ TEST_F(ProjectLoaderTest, DamagedDocumentsGiveAResultAndNoObject)
         {"a reference to nothing", MakeDocument({{1, "<Next ObjectRef=\"0\"/>"}}), -1},
         {"a zero byte", MakeDocument({{1, "<Name>a" + std::string(1, '\0') + "</Name>"}}), -1},
         {"nothing but zeros", std::string(2000000, '\0'), -1},
+        {"a document type", "<!DOCTYPE x>" + good, -1},
         {"no project", MakeDocument({{2, ""}}), -1},
         {"another root", "<Shapes Version=\"3\"></Shapes>", -1},
         {"an old object", MakeDocument({{1, ""}}, "1"), kResult_ObjectVersionTooOld},

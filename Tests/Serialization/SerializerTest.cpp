@@ -215,8 +215,7 @@ TEST_F(SerializerTest, ReadsEveryVersionOfTheFormat)
         {MakeDocument(
              {{1,
                "stray<Name Index='1' version='3'> a\r\nb <!-- c --><![CDATA[<d>]]>&#x41;</Name><Name>second</Name>"}}),
-         u" a\nb <d>A"},
-        {"<!DOCTYPE x [<!ENTITY e 'entity'>]>" + MakeDocument({{1, "<Name>an &e;</Name>"}}), u"an entity"}};
+         u" a\nb <d>A"}};
     TestReports reports;
     for (const auto& [text, name] : documents) {
         InterfaceRef<Shape> shape;
@@ -240,9 +239,9 @@ TEST_F(SerializerTest, DamagedDocumentsGiveAResultAndNoObject)
     for (std::size_t size = 0; size < good.size(); ++size)
         EXPECT_EQ(load(good.substr(0, size)), kResult_DocumentMalformed) << size;
 
-    std::string nested, entities = "<!DOCTYPE x [<!ENTITY e '" + std::string(5000, 'x') + "'>]>", references;
+    std::string nested;
     for (int depth = 0; depth < 100000; ++depth) nested += "<Part Version='1'>";
-    for (int count = 0; count < 101; ++count) references += "&e;";
+
     const auto binary = [](const std::string& inAttributes, const std::string& inText) {
         return "<Data " + inAttributes + ">" + inText + "</Data>";
     };
@@ -276,8 +275,8 @@ TEST_F(SerializerTest, DamagedDocumentsGiveAResultAndNoObject)
         {MakeDocument({{1, binary("Encoding='base64' Checksum='1'", "MTIzNDU2Nzg5")}}), kResult_DocumentUnreadable},
         {MakeDocument({{1, binary("Encoding='base64' Checksum='1'", "?")}}), kResult_DocumentUnreadable},
         {MakeDocument({{1, nested}}), kResult_DocumentMalformed},
-        {entities + good, kResult_DocumentMalformed},
-        {"<!DOCTYPE x [<!ENTITY e 'x'>]>" + MakeDocument({{1, "<Name>" + references + "</Name>"}}),
+        {"<!DOCTYPE ArdentisData>" + MakeDocument({{1, ""}}), kResult_DocumentMalformed},
+        {"<!DOCTYPE x [<!ENTITY % a '<!-- -->'><!ENTITY % b '&#37;a;&#37;a;'>%b;]>" + MakeDocument({{1, ""}}),
          kResult_DocumentMalformed},
         {"<!DOCTYPE x [<!ENTITY e SYSTEM 'file:///etc/hostname'>]>" + MakeDocument({{1, "<Name>&e;</Name>"}}),
          kResult_DocumentMalformed}};

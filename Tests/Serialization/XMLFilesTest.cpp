@@ -21,12 +21,12 @@ TEST(XMLFilesTest, HostsReadWhatTheyWrote)
     const auto shape = MakeObject<Shape>(u"first");
     {
         const auto writer = Create<IXMLFileWriter>(kXMLFileWriterClassID);
-        ASSERT_EQ(writer->WriteToFile(path), 0);
+        ASSERT_EQ(writer->WriteToFile(path), kResult_DocumentDone);
         EXPECT_EQ(Ulvo::File::SizeOnDisk(path), 39u + 27u + 16u); // three lines
         writer->GetDataWriter()->WriteInt("Number", 7);
         writer->GetDataWriter()->WriteObject("Shape", shape);
-        ASSERT_EQ(writer->WriteToFile(path), 0);
-        EXPECT_FALSE(ResultSucceeded(writer->WriteToFile(path + u"/none")));
+        ASSERT_EQ(writer->WriteToFile(path), kResult_DocumentDone);
+        EXPECT_EQ(writer->WriteToFile(path + u"/none"), kResult_PathNotFound);
     }
     ObjectPtr<DataReader> document;
     {

@@ -2,8 +2,12 @@
 #include <UlvoFoundation/File.h>
 #include <UlvoFoundation/Path.h>
 #include <cerrno>
+#include <cstring>
 #include <fcntl.h>
+#include <linux/limits.h>
+#include <string>
 #include <sys/stat.h>
+#include <sys/xattr.h>
 #include <unistd.h>
 #include <utility>
 
@@ -20,16 +24,31 @@ std::filesystem::path FollowLink(const std::filesystem::path& inPath)
     return error ? inPath : target;
 }
 
-// Forces the file to the disk, with the permissions of the one that it will replace.
+// As far as the system lets this user: a save doesn't fail for them.
+void CopyOwnerAndAttributes(const std::filesystem::path& inTarget, const struct stat& inStatus, int ioFile)
+{
+    std::string names(XATTR_LIST_MAX, 0), value(XATTR_SIZE_MAX, 0);
+    const ssize_t size = listxattr(inTarget.c_str(), names.data(), names.size());
+    for (const char* name = names.data(); name - names.data() < size; name += std::strlen(name) + 1) {
+        const ssize_t valueSize = getxattr(inTarget.c_str(), name, value.data(), value.size());
+        if (valueSize >= 0) fsetxattr(ioFile, name, value.data(), static_cast<std::size_t>(valueSize), 0);
+    }
+    constexpr auto kSameOwner = static_cast<uid_t>(-1);
+    for (const uid_t owner : {inStatus.st_uid, kSameOwner})
+        if (fchown(ioFile, owner, inStatus.st_gid) == 0) return;
+}
+
+// Forces the file to the disk, with the owner, the attributes and the permissions of the one that it will replace.
 Result FinishTempFile(const std::filesystem::path& inTemp, const std::filesystem::path& inTarget)
 {
     const int file = open(inTemp.c_str(), O_RDONLY | O_CLOEXEC);
     if (file < 0) return ResultFromError(errno, inTemp);
     struct stat temp, target;
-    const bool isDone =
-        fstat(file, &temp) == 0 &&
-        (stat(inTarget.c_str(), &target) != 0 || temp.st_mode == target.st_mode || fchmod(file, target.st_mode) == 0) &&
-        fsync(file) == 0;
+    const bool hasTarget = stat(inTarget.c_str(), &target) == 0;
+    if (hasTarget) CopyOwnerAndAttributes(inTarget, target, file);
+    const bool isDone = fstat(file, &temp) == 0 &&
+                        (!hasTarget || temp.st_mode == target.st_mode || fchmod(file, target.st_mode) == 0) &&
+                        fsync(file) == 0;
     const Result result = isDone ? 0 : ResultFromError(errno, inTemp);
     close(file);
     return result;

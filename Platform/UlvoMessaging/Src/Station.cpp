@@ -215,6 +215,17 @@ void StationUtils::PostMessageToUIThread(const ImmutableString& inStationID, con
     });
 }
 
+void StationUtils::DropPostedMessages(const ImmutableString& inStationID)
+{
+    Registry& registry = GetRegistry();
+    std::map<std::uint64_t, Post> dropped; // goes after the lock
+    const std::lock_guard lock(registry.mutex);
+    for (auto next = registry.posts.begin(); next != registry.posts.end();) {
+        const auto post = next++;
+        if (post->second.stationID == inStationID) dropped.insert(registry.posts.extract(post));
+    }
+}
+
 void Messaging::Initialize()
 {
     Registry& registry = GetRegistry();

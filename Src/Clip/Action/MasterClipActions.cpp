@@ -79,7 +79,12 @@ IActionRef MasterClip::CreateSetAudioClipChannelGroupsAction(const ClipChannelGr
     ClipChannelGrouping grouping{inPreset ? inPreset->GetChannelGroups() : inGroups, inDefaultMappingID,
                                  inPreset ? inPreset->GetID() : Guid()};
     RemoveUnmappedChannels(grouping.mGroups, GetSourceChannelMappings());
-    return CreateAction(SetAudioClipChannelGroupsAction{this, std::move(grouping)});
+    return CreateSetChannelGroupingAction(std::move(grouping));
+}
+
+IActionRef MasterClip::CreateSetChannelGroupingAction(ClipChannelGrouping inGrouping)
+{
+    return CreateAction(SetAudioClipChannelGroupsAction{this, std::move(inGrouping)});
 }
 
 // One action of all the clips; empty when there are none.

@@ -1,3 +1,4 @@
+#include <CV/Core/ClassIDs.h>
 #include <CV/Core/IProgress.h>
 #include <CV/Core/ISerializeable.h>
 #include <CV/Core/SerializationErrors.h>
@@ -55,9 +56,21 @@ Result MakeSaveResult(Save inSave) // other exceptions come from a class's own c
     }
 }
 
+UInt32 CountProjects(const CompositeInputValue& inRoot)
+{
+    UInt32 count = 0;
+    for (UInt32 index = 0; const InputValueBase* const value = inRoot.GetNthIndexedValue(index); ++index) {
+        if (value->GetType() != kInputValueType_Composite) continue;
+        const StoredIDs* const ids = static_cast<const CompositeInputValue*>(value)->GetIDs();
+        if (ids && ids->mClassID == kProjectClassID) ++count;
+    }
+    return count;
+}
+
 Result ReadFromTree(InputValueTree& ioTree, const ImmutableString& inKey, const IProgressRef& inProgress,
                     UlvoUnknownRef& outObject)
 {
+    if (CountProjects(ioTree.mRoot) > 1) return kResult_DocumentUnreadable;
     ProgressRange range(inProgress, ioTree.mRoot.GetValueCount());
     UlvoUnknownRef object(DataReaderImpl(ioTree, inProgress).ReconstructObject(inKey));
     if (!object) return kResult_DocumentUnreadable;
@@ -96,7 +109,8 @@ Result Serializer::SaveObject(const UlvoUnknownRef& inObject, const ImmutableStr
         WriteToTree(ISerializeableRef(inObject), inKey, inProgress, inStepCount, DataWriterImpl::kPurpose_Text, tree);
         const ProgressRange range(inProgress, inStepCount);
         const ProjectTrace trace(inKey, "Writing project value map to XML file");
-        return WriteXMLFile(tree, inFilePath, inProgress);
+        Ulvo::ReplacementFile file(inFilePath);
+        return ResultSucceeded(file.Create()) ? WriteXMLFile(tree, file, inProgress) : kResult_FileNotCreated;
     });
 }
 

@@ -1,5 +1,6 @@
 #include <CV/Core/IProgress.h>
 #include <CV/Core/ISerializeable.h>
+#include <CV/Core/Results.h>
 #include <CV/Core/XMLFiles.h>
 #include <Core/CreatableClass.h>
 #include <Core/DataReaderImpl.h>
@@ -38,7 +39,13 @@ class XMLFileWriter : public IXMLFileWriter {
     ULVO_OBJECT(XMLFileWriter, IXMLFileWriter)
 public:
     ObjectPtr<DataWriter> GetDataWriter() override { return ObjectPtr<DataWriter>(mDocument, &mDocument->mWriter); }
-    Result WriteToFile(const UTF16String& inPath) override { return WriteXMLFile(mDocument->mTree, inPath); }
+    Result WriteToFile(const UTF16String& inPath) override
+    {
+        Ulvo::ReplacementFile file(inPath);
+        Result result = file.Create();
+        if (ResultSucceeded(result)) result = WriteXMLFile(mDocument->mTree, file);
+        return ResultSucceeded(result) ? kResult_DocumentDone : result;
+    }
 
 private:
     struct Document {

@@ -25,6 +25,17 @@ static MessagePool* GetCurrentPool() // null: none, or one that drops everything
     return messagePipe && messagePipe->IsPooling() ? static_cast<MessagePool*>(messagePipe) : nullptr;
 }
 
+// The root of any parent that has one. Parents lose theirs in about the order of the list, so a search from its front
+// would take the longer the further that has come: this one strides through it.
+static INodePrivate* FindRootOfParents(const NodeLinks& inParents)
+{
+    constexpr UInt64 kStride = 2147483647; // a prime above any count, so that every place is met
+    const auto count = static_cast<UInt64>(inParents.end() - inParents.begin());
+    for (UInt64 step = 0; step < count; ++step)
+        if (INodePrivate* const root = inParents.begin()[step * kStride % count]->GetRootNode()) return root;
+    return nullptr;
+}
+
 Node::~Node()
 {
     const Ulvo::CriticalSectionLock lock(sTreeLock, "Node::~Node");
@@ -89,10 +100,7 @@ void Node::RemoveParent(Node* inParent)
     if (parent == mParents.end()) return;
     Unlink(parent);
     if (!inParent->mRoot) return; // it led to no root, so nothing is lost with it
-    const auto other = mRootedParents == 0 ? mParents.end()
-                                           : std::find_if(mParents.begin(), mParents.end(),
-                                                          [](Node* inNode) { return inNode->mRoot != nullptr; });
-    SetRootNode(other == mParents.end() ? nullptr : (*other)->GetRootNode());
+    ReleaseRootIfUnreachable();
 }
 
 void Node::Unlink(NodeLinks::iterator inParent)
@@ -179,10 +187,11 @@ void Node::SetRootNode(INodePrivate* inRoot)
     if (ownWalk) ownWalk->Run();
 }
 
+// A node that two trees share may have had its root from the other one, which must not stay behind.
 void Node::ReleaseRootIfUnreachable()
 {
     const Ulvo::CriticalSectionLock lock(sTreeLock, "Node::ReleaseRootIfUnreachable");
-    if (mRootedParents == 0) SetRootNode(nullptr);
+    SetRootNode(mRootedParents == 0 ? nullptr : FindRootOfParents(mParents));
 }
 
 void Node::GetChildren(bool inDocumentOnly, NodeList& outChildren)

@@ -7,6 +7,7 @@
 #include <Project/Project.h>
 #include <Project/ProjectItemActions.h>
 #include <Sequence/ISequencePrivate.h>
+#include <algorithm>
 
 namespace CV {
 
@@ -21,9 +22,10 @@ struct RemoveMediaFromProject {
 struct DeleteProjectItemsAction {
     ProjectRef mProject;
     IProjectItemSelectionRef mItems;
-    std::vector<ISequenceRef> mSequences; // those that lose the child clips of the items
+    std::vector<ISequenceRef> mSequences; // those that the project has registered
     bool mDeleteChildClips;
     void Commit(const ITransactionRef& inTransaction) const;
+    void DeleteChildClips(const ProjectItemList& inItems, const ITransactionRef& inTransaction) const;
 };
 }
 
@@ -41,16 +43,33 @@ void DeleteProjectItemsAction::Commit(const ITransactionRef& inTransaction) cons
                 mProject->CreateRemoveSequenceAction(sequence)->Commit(inTransaction); // else it left with another item
         }
     });
-    if (mDeleteChildClips) {
-        VisitMasterClips(items, [&](const IMasterClipRef& inMasterClip) {
-            if (!inMasterClip->HasChildClipsInUse(kMediaType_Any)) return;
-            for (const ISequenceRef& sequence : mSequences)
-                ISequencePrivateRef(sequence)
-                    ->CreateDeleteChildClipsAction(inMasterClip, kMediaType_Any, false)
-                    ->Commit(inTransaction);
-        });
-    }
+    if (mDeleteChildClips) DeleteChildClips(items, inTransaction);
     DeleteItemsAction{items}.Commit(inTransaction);
+}
+
+void DeleteProjectItemsAction::DeleteChildClips(const ProjectItemList& inItems,
+                                                const ITransactionRef& inTransaction) const
+{
+    const auto deleteFrom = [&](const std::vector<ISequenceRef>& inSequences) {
+        bool areAllGone = true;
+        VisitMasterClips(inItems, [&](const IMasterClipRef& inMasterClip) {
+            if (!inMasterClip->HasChildClipsInUse(kMediaType_Any)) return;
+            for (const ISequenceRef& sequence : inSequences)
+                ISequencePrivateRef(sequence)
+                    ->CreateDeleteChildClipsAction(inMasterClip, kMediaType_Any, /*inRipple=*/false)
+                    ->Commit(inTransaction);
+            areAllGone &= !inMasterClip->HasChildClipsInUse(kMediaType_Any);
+        });
+        return areAllGone;
+    };
+    if (deleteFrom(mSequences)) return;
+
+    // A sequence that came by an action of a bin is not registered. Only a look at every item finds it.
+    std::vector<ISequenceRef> others;
+    mProject->GetSequences(others);
+    std::erase_if(others,
+                  [&](const ISequenceRef& inSequence) { return std::ranges::count(mSequences, inSequence) != 0; });
+    deleteFrom(others);
 }
 
 IActionRef Project::CreateDeleteItemsAction(const IProjectItemSelectionRef& inSelection, bool inDeleteChildClips)
@@ -58,7 +77,9 @@ IActionRef Project::CreateDeleteItemsAction(const IProjectItemSelectionRef& inSe
     QELCORE_REQUIRE(inSelection != NULL);
     QELCORE_REQUIRE(IProjectItemContainerRef(inSelection) != NULL);
     std::vector<ISequenceRef> sequences;
-    if (inDeleteChildClips) GetSequences(sequences); // it looks at every clip item of the project
+    if (inDeleteChildClips)
+        for (const auto& [sequenceID, sequence] : mSequences) sequences.push_back(sequence);
+    std::ranges::sort(sequences, {}, [](const ISequenceRef& inSequence) { return inSequence->GetSequenceID(); });
     return CreateAction(DeleteProjectItemsAction{this, inSelection, std::move(sequences), inDeleteChildClips});
 }
 

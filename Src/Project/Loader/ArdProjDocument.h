@@ -37,6 +37,7 @@ private:
     Scanner* mScanner = nullptr;                                        // one for the whole load
     std::map<std::string_view, std::unique_ptr<Structure>> mStructures; // the structure map
     ObjectOwner* mOwner = nullptr;
+    bool mHasProject = false;
     UInt32 mDepth = 0; // of elements with parts
 };
 

@@ -40,7 +40,7 @@ Result Scanner::Scan(Handler& ioHandler)
             event = ioHandler.OnText({std::exchange(mSource.mPosition, next), next});
         } else if (next[1] == '!' || next[1] == '?') {
             mText.clear();
-            if (!SkipSection(mText)) return mSource.GetEndEvent();
+            if (!SkipSection(mText, event)) return event;
             if (!mText.empty()) event = ioHandler.OnCData(mText);
         } else {
             const char* const nameEnd = next[1] == '/' ? Skip(kName, next + 2) : nullptr; // of an end tag
@@ -79,7 +79,7 @@ Result Scanner::ScanAnyText(std::string_view& outText)
             mText += '\n';
             mSource.mPosition += next[1] == '\n' ? 2 : 1;
         } else if (next[1] != '!' && next[1] != '?') return kEvent_Malformed; // an element inside a value
-        else if (!SkipSection(mText)) return mSource.GetEndEvent();
+        else if (!SkipSection(mText, event)) return event;
     }
 }
 
@@ -117,11 +117,22 @@ bool Scanner::SkipTo(std::string_view inWord, std::string* ioText)
     }
 }
 
-bool Scanner::SkipSection(std::string& ioText)
+bool Scanner::SkipSection(std::string& ioText, Result& outEvent)
 {
-    if (SkipWord("<!--")) return SkipTo("-->");
-    if (SkipWord("<?")) return SkipTo("?>");
-    if (!SkipWord("<![CDATA[")) return SkipTo(">");
+    bool isSkipped = false;
+    if (SkipWord("<!--")) isSkipped = SkipTo("-->");
+    else if (SkipWord("<?")) isSkipped = SkipTo("?>");
+    else if (SkipWord("<![CDATA[")) isSkipped = SkipCharacterSection(ioText);
+    else if (mSource.GetEndEvent() != kEvent_Canceled) { // a document type declaration
+        outEvent = kEvent_Malformed;
+        return false;
+    }
+    if (!isSkipped) outEvent = mSource.GetEndEvent();
+    return isSkipped;
+}
+
+bool Scanner::SkipCharacterSection(std::string& ioText)
+{
     std::string text;
     if (!SkipTo("]]>", &text)) return false;
     for (std::size_t index = 0; index < text.size(); ++index) {

@@ -21,8 +21,12 @@ private:
     bool ReadOn(const char* inText, Result& outEvent); // at a 0: is it the end of the block, and is there another one?
     bool SkipWord(std::string_view inWord);
     bool SkipTo(std::string_view inWord, std::string* ioText = nullptr);
-    bool SkipSection(
-        std::string& ioText); // what begins with "<!" or "<?"; adds what a character section holds, with entities
+
+    /// Skips what begins with "<!" or "<?", and adds what a character section holds, with entities. False: scanning
+    /// ends with outEvent.
+    bool SkipSection(std::string& ioText, Result& outEvent);
+    bool SkipCharacterSection(std::string& ioText);
+
     FileDataSource& mSource;
     ElementNames& mNames;
     std::array<const ElementName*, 4096> mNextNames{}; // what came last time, by a hash of the names before

@@ -1,6 +1,7 @@
 #include "Structure.h"
 #include "ArdProjDocument.h"
 #include "ElementHandler.h"
+#include <CV/Core/ClassIDs.h>
 #include <CV/Core/IUniqueSerializeable.h>
 #include <CV/Core/SerializationErrors.h>
 #include <UlvoFoundation/ClassFactory.h>
@@ -76,6 +77,8 @@ Result Structure::Parse(const Tag& inTag, Object*& outObject)
     ObjectRegistry* const registry = isObject && mKind != kKind_Properties ? mDocument.FindRegistry(inTag) : nullptr;
     if (!registry) return ReadElement(inTag, isObject ? &mDocument.mArena.Make<StoredIDs>(ids) : nullptr, outObject);
 
+    if (ids.mClassID == kProjectClassID && std::exchange(mDocument.mHasProject, true))
+        throw exIllegalData(u"The document holds more than one project.");
     ISerializeableRef serializeable(Ulvo::CreateClassInstanceRef(ids.mClassID));
     QELCORE_ASSERT(serializeable != NULL);
     if (serializeable && ids.mObjectID == 0) {

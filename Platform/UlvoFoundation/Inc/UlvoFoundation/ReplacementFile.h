@@ -10,7 +10,12 @@ public:
     explicit ReplacementFile(const UTF16String& inTargetPath);
     ~ReplacementFile();
     ReplacementFile(const ReplacementFile&) = delete;
+
+    /// Makes the file. In place of an existing target it is for its owner alone, until it gets the target's rights.
     Result Create();
+
+    /// Removes the files that were to replace the same target, and whose processes have ended without doing so.
+    void RemoveLeftovers() const;
 
     /// The file, open for writing after Create.
     File& GetFile() { return mFile; }
@@ -23,6 +28,7 @@ public:
 private:
     const UTF16String mTargetPath, mPath;
     File mFile;
+    int mLock = -1; // the file once more, locked to tell other processes that it is no leftover
     bool mIsThere = false;
 };
 }

@@ -1,0 +1,87 @@
+#include <CV/Content/IContent.h>
+#include <CV/Media/IMediaInfo.h>
+#include <Clip/MasterClip.h>
+#include <Content/IContentPrivate.h>
+#include <Core/Action.h>
+#include <Media/Media.h>
+
+// A file that comes online may have more sound than was known of it.
+namespace CV {
+
+IMediaRef MasterClip::GetFirstAudioMedia() const
+{
+    const IMediaContentRef mediaContent(GetContent(kMediaType_Audio, 0));
+    return mediaContent ? mediaContent->GetMedia() : IMediaRef();
+}
+
+UInt32 MasterClip::CountStreamsOfFile() const
+{
+    const IMediaRef media = GetFirstAudioMedia();
+    const IMediaInfoRef mediaInfo = media ? media->GetMediaInfo() : IMediaInfoRef();
+    return mediaInfo ? mediaInfo->GetStreamCount(kMediaType_Audio) : 0;
+}
+
+// Groups of the type that there is, filled with all channels in their order.
+static ClipChannelGrouping Regroup(ClipChannelGrouping inGrouping, const SourceChannelMappings& inMappings)
+{
+    ClipChannelGroups& groups = inGrouping.mGroups;
+    const ZB::AudioChannelType channelType = groups.empty() ? ZB::kAudioChannelType_None : groups[0].mChannelType;
+    const std::size_t groupSize = ZB::GetAudioChannelCount(channelType);
+    if (groupSize == 0) {
+        inGrouping.Choose(inMappings, /*inIgnorePreferences=*/true);
+        return inGrouping;
+    }
+    groups.clear();
+    for (std::size_t i = 0; i < inMappings.size(); ++i) {
+        if (i % groupSize == 0) groups.push_back({std::vector<ClipChannel>(groupSize), channelType});
+        groups.back().mClipChannels[i % groupSize] = {inMappings[i].mClipIndex, inMappings[i].mChannelIndex};
+    }
+    return inGrouping;
+}
+
+// Makes a clip for each stream that has none, and new groups of all of them, which the placed clips then play.
+struct MasterClip::FollowStreamsAction {
+    MasterClipRef mMasterClip;
+    IMediaRef mMedia;
+    UInt32 mStreamCount;
+
+    void Commit(const ITransactionRef& inTransaction) const
+    {
+        using SetKnownCount = SetValueAction<&MasterClip::GetKnownStreamCount, &MasterClip::SetKnownStreamCount>;
+        using AddClip = CallAction<&MasterClip::AddClip, &MasterClip::RemoveClip>;
+        SetKnownCount(mMasterClip, mStreamCount).Commit(inTransaction);
+        const UInt32 clipCount = mMasterClip->GetClipCount(kMediaType_Audio);
+        for (UInt32 stream = clipCount; stream < mStreamCount; ++stream) {
+            const IMediaRef media = Media::CreateStreamMedia(mMedia, stream);
+            const IAudioStreamRef audioStream(media->GetStream(kMediaType_Audio));
+            if (!audioStream) break;
+            const IAudioRenderableRef content(CreateMediaContent(kMediaType_Audio, media));
+            AddClip(mMasterClip, AudioClip::Create(content, audioStream->GetFrameRate())).Commit(inTransaction);
+        }
+        if (mMasterClip->GetClipCount(kMediaType_Audio) != clipCount) CommitGroups(inTransaction);
+    }
+
+    void CommitGroups(const ITransactionRef& inTransaction) const
+    {
+        using SetGroupIndex = SetValueAction<&IAudioClip::GetSecondaryIndex, &IAudioClip::SetSecondaryIndex>;
+        ClipChannelGrouping grouping = Regroup(mMasterClip->mChannelGrouping, mMasterClip->GetSourceChannelMappings());
+        for (const IClipRef& clip : mMasterClip->GetChildClips(/*inInUseOnly=*/false)) {
+            const IAudioClipRef audioClip(clip);
+            if (audioClip && audioClip->GetSecondaryIndex() >= grouping.mGroups.size())
+                SetGroupIndex(audioClip, 0).Commit(inTransaction);
+        }
+        mMasterClip->CreateSetChannelGroupingAction(std::move(grouping))->Commit(inTransaction);
+    }
+};
+
+void MasterClip::AddClipsOfNewStreams(const IClipRef& inChangedClip)
+{
+    const MediaRef media(GetFirstAudioMedia());
+    const bool isFirst = inChangedClip == GetClip(kMediaType_Audio, 0);
+    if (!media || (!isFirst && media->GetMediaInfoStatus(/*inRequestRelink=*/true) == kMediaInfo_Pending)) return;
+    const UInt32 streamCount = CountStreamsOfFile();
+    if (streamCount != 0 && streamCount != mKnownStreamCount)
+        media->CommitConsequence(CreateAction(FollowStreamsAction{this, media, streamCount}));
+}
+
+}

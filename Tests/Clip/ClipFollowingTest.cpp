@@ -1,0 +1,145 @@
+#include "TestMasterClips.h"
+#include <CV/Audio/AudioHashAccumulator.h>
+
+using namespace CV;
+
+namespace {
+
+constexpr auto kMono = ZB::kAudioChannelType_Mono, kStereo = ZB::kAudioChannelType_Stereo;
+
+// What clips do when the media behind them change.
+class ClipFollowingTest : public MasterClipTest {
+protected:
+    static IMediaRef GetMedia(const MasterClipRef& inMasterClip, const Guid& inMediaType, UInt32 inIndex = 0)
+    {
+        return IMediaContentRef(inMasterClip->GetContent(inMediaType, inIndex))->GetMedia();
+    }
+    static Ulvo::HashValue GetHash(const AudioClipRef& inClip)
+    {
+        AudioHashAccumulator hash;
+        inClip->AccumulateHash(hash, false);
+        return hash.GetHash();
+    }
+    static std::pair<double, double> GetPlayedRange(const ClipRef& inClip)
+    {
+        TickTime start, end;
+        inClip->GetPlayedRange(start, end);
+        return {start.ToSeconds(), end.ToSeconds()};
+    }
+};
+
+TEST_F(ClipFollowingTest, AReversedClipKeepsItsPicturesWhenItsMediaGrows)
+{
+    const MasterClipRef masterClip = Import(MakeFile(10, {}));
+    const ClipRef clip = Place<Clip>(masterClip->CreateVideoChildClip(0));
+    clip->SetRange({Seconds(2), Seconds(5), false});
+    mProject.Execute(clip->CreateSetPlayBackwardsAction(true));
+    mProject.Execute(clip->CreateSetInPointAction(Seconds(6)));
+    const std::string shortFilm = Save(clip);
+    mProject.Execute(GetMedia(masterClip, kMediaType_Video)->CreateSetMediaInfoAction(MakeFile(30, {}), {}));
+    ASSERT_EQ(clip->GetContentDuration(), Seconds(30));
+    EXPECT_EQ(GetPlayedRange(clip), std::pair(2.0, 4.0));
+    EXPECT_EQ(clip->GetInPoint(), Seconds(26));
+    EXPECT_EQ(GetPlayedRange(LoadFast<Clip>(Save(clip))), std::pair(2.0, 4.0));
+
+    for (const double end : {4.0, 5.0, 5.0}) { // also by the steps that were made for the short film
+        mProject.Undo();
+        EXPECT_EQ(GetPlayedRange(clip), std::pair(2.0, end));
+    }
+    for (const double end : {5.0, 4.0}) {
+        mProject.Redo();
+        EXPECT_EQ(GetPlayedRange(clip), std::pair(2.0, end));
+    }
+
+    SetMediaInfoProvider(TestMediaInfoProvider::Create({{u"/films/beach.mov", MakeFile(30, {})}}));
+    const ClipRef opened = LoadGenerally<Clip>(shortFilm); // it has grown while the project was closed
+    Complete(opened, kProjectLoadType_NewTrackIDs);
+    ASSERT_EQ(opened->GetContentDuration(), Seconds(30));
+    EXPECT_EQ(GetPlayedRange(opened), std::pair(2.0, 4.0));
+}
+
+TEST_F(ClipFollowingTest, APlacedClipHearsOfAllThatItsChannelsPlay)
+{
+    const MasterClipRef masterClip = ImportFilm({kMono, kMono});
+    mProject.Execute(masterClip->CreateSetAudioClipChannelGroupsAction({{{{0, 0}, {1, 0}}, kStereo}}, {}, {}));
+    const AudioClipRef clip = PlaceAudio(masterClip);
+    const IMediaRef second = GetMedia(masterClip, kMediaType_Audio, 1);
+    const Ulvo::HashValue before = GetHash(clip);
+    mProject.Count<ChildClipChangedMessage>();
+    EXPECT_EQ(CountAfter<ChildClipChangedMessage>(second->CreateSetOfflineAction(kMediaOffline_UserRequest)), 1u);
+    EXPECT_NE(GetHash(clip), before);
+    mProject.Undo();
+    EXPECT_EQ(GetHash(clip), before);
+
+    mProject.Execute(clip->CreateAssignSecondaryContentAction(clip->GetContent(), 0, 1));
+    mProject.Count<ChildClipChangedMessage>();
+    EXPECT_EQ(CountAfter<ChildClipChangedMessage>(second->CreateSetOfflineAction(kMediaOffline_UserRequest)), 0u);
+}
+
+TEST_F(ClipFollowingTest, ALinkToMoreStreamsReachesPlacedClipsAndIsUndoneWhole)
+{
+    const MasterClipRef masterClip = ImportFilm({kMono});
+    mProject.Execute(masterClip->CreateSetAudioClipChannelGroupsAction({{{{0, 0}, {0, 0}}, kStereo}}, {}, {}));
+    const AudioClipRef clip = PlaceAudio(masterClip);
+    const std::string before = Save(masterClip);
+    const IMediaRef media = GetMedia(masterClip, kMediaType_Audio);
+    mProject.Execute(media->CreateSetMediaInfoAction(MakeFile(100, {kMono, kMono, kMono}), {}));
+    EXPECT_EQ(GetGroups(masterClip), "1(00 10)1(20 --)");
+    EXPECT_EQ(GetChannels(masterClip, clip), "00 10");
+    const AudioClipRef added(masterClip->GetClip(kMediaType_Audio, 2));
+    mProject.Execute(added->CreateSetGainAction(0.5f));
+    mProject.Execute(media->CreateSetOfflineAction(kMediaOffline_UserRequest));
+    EXPECT_EQ(masterClip->GetClipCount(kMediaType_Audio), 3u);
+    const std::string after = Save(masterClip);
+
+    mProject.GetExecutor()->Undo(3);
+    EXPECT_EQ(Save(masterClip), before);
+    EXPECT_EQ(GetChannels(masterClip, clip), "00 00");
+    mProject.GetExecutor()->Redo(3);
+    EXPECT_EQ(Save(masterClip), after);
+    EXPECT_EQ(GetChannels(masterClip, clip), "00 10");
+}
+
+TEST_F(ClipFollowingTest, EveryOtherSoundHasAnotherHash)
+{
+    const MasterClipRef masterClip = ImportFilm({kMono, kMono});
+    const AudioClipRef clip = PlaceAudio(masterClip);
+    const IMediaStreamRef stream = GetMedia(masterClip, kMediaType_Audio, 1)->GetStream(kMediaType_Audio);
+    const std::function<void()> changes[] = {
+        [&] {
+            mProject.Execute(
+                clip->CreateAssignSecondaryContentAction(masterClip->GetContent(kMediaType_Audio, 1), 0, 0));
+        },
+        [&] { mProject.Execute(stream->CreateOverrideFrameRateAction(true, FrameRate(50000.0))); },
+        [&] { clip->SetNativeInPoint(Seconds(1)); }, [&] { clip->OffsetTrimPoints(Seconds(1)); }};
+    for (const auto& change : changes) {
+        const Ulvo::HashValue before = GetHash(clip);
+        change();
+        EXPECT_NE(GetHash(clip), before) << &change - changes;
+    }
+}
+
+TEST_F(ClipFollowingTest, ThePeakIsThatOfTheStreamThatPlays)
+{
+    struct Tone : TestAudioSource {
+        explicit Tone(float inLevel)
+            : TestAudioSource(4800, qelmediatypes::kFrameRate_Audio48000, kMono), mLevel(inLevel)
+        {
+        }
+        void ReadAudioData(SInt64, SN::AudioBuffer& outBuffer) override
+        {
+            std::fill_n(outBuffer.GetChannel(0), outBuffer.GetBufferSize(), mLevel);
+            outBuffer.SetNotSilent();
+        }
+        const float mLevel;
+    };
+    const auto file = MakeFile(0, {});
+    file->mAudio = {MakeObject<Tone>(0.25f), MakeObject<Tone>(0.5f)};
+    const MasterClipRef masterClip = Import(file);
+    const AudioClipRef clip = PlaceAudio(masterClip);
+    EXPECT_EQ(clip->CalculatePeakAmplitude({}), 0.25f);
+    masterClip->PlayChannelGroup(clip, 1);
+    EXPECT_EQ(clip->CalculatePeakAmplitude({}), 0.5f);
+}
+
+}

@@ -1,0 +1,62 @@
+#include "TestHost.h"
+#include <CV/FileCache/IFileCache.h>
+#include <UlvoFoundation/Path.h>
+#include <UlvoFoundation/TestFolder.h>
+
+using namespace CV;
+using Ulvo::PathUtils::ExistsOnDisk;
+
+namespace {
+struct Listener : Ulvo::Listener {
+    void OnMessage(const Message&) override {}
+};
+}
+
+// The file has no owner afterwards: the cache deletes it by itself.
+static UTF16String AddDeletableFile(const IProjectRef& inProject, const TestFolder& inFolder)
+{
+    const UTF16String path = inFolder.Write("preview.mov", "");
+    const IFileOwnerRef owner(MakeMedia(path, TestMediaInfo::CreateVideo(1)));
+    GetCorvel()->GetFileCache()->RegisterDeletableFile(inProject->GetFullPath(), path, owner);
+    return path;
+}
+
+TEST(ProjectClose, WaitingMessagesKeepNoReleasedProjectOpen)
+{
+    const StartedLibrary library;
+    const TestFolder folder;
+    const UTF16String path = folder.GetPath("Film.vqproj");
+    for (const int pumpsBeforeTheRelease : {0, 1}) {
+        IProjectRef project = MakeProject(path);
+        Listener listener;
+        Ulvo::StationUtils::AddListener(INotificationRef(project)->GetStationID(), listener);
+        ASSERT_TRUE(ResultSucceeded(project->Save(path, true, {})));
+        const Ulvo::WeakReference released(project);
+        if (pumpsBeforeTheRelease != 0) qelcore::threads::PumpMainThread();
+        project.Clear();
+        EXPECT_FALSE(released.Get());
+
+        ASSERT_TRUE(ResultSucceeded(GetCorvel()->LoadProject(path, {}, project)));
+        const UTF16String file = AddDeletableFile(project, folder);
+        qelcore::threads::PumpMainThread();
+        qelcore::threads::PumpMainThread();
+        EXPECT_TRUE(ExistsOnDisk(file));
+        project.Clear();
+        EXPECT_FALSE(ExistsOnDisk(file));
+    }
+}
+
+TEST(ProjectClose, DeletableFilesGoWithoutAPumpBeforeOrAfterShutdown)
+{
+    const TestFolder folder;
+    for (const bool isReleasedFirst : {true, false}) {
+        Initialize();
+        IProjectRef project = MakeProject();
+        project->MarkProjectAsDirty();
+        const UTF16String file = AddDeletableFile(project, folder);
+        if (isReleasedFirst) project.Clear();
+        Shutdown();
+        project.Clear();
+        EXPECT_FALSE(ExistsOnDisk(file)) << isReleasedFirst;
+    }
+}
