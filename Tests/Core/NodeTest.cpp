@@ -261,3 +261,16 @@ TEST(Node, IsStoredWithItsNumberAndProperties)
     EXPECT_TRUE(loaded->GetBinaryData(CV::ImmutableString::CreateStatic("data"), data));
     EXPECT_EQ(data.GetSize(), 3u);
 }
+
+TEST(Node, ThatTwoTreesShareKeepsTheRootOfTheOneThatStays)
+{
+    const NodeRef shared = MakeObject<TestNode>(), leaf = MakeObject<TestNode>();
+    shared->AddChild(leaf);
+    const auto staying = MakeObject<TestRoot>(), going = MakeObject<TestRoot>();
+    const NodeRef bin = MakeObject<TestNode>();
+    bin->AddChild(shared);
+    staying->AddChild(shared);
+    going->AddChild(bin);
+    going->RemoveChild(bin);
+    EXPECT_EQ(leaf->GetRootNode(), staying->GetRootNode());
+}

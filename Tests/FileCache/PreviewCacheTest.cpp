@@ -2,6 +2,7 @@
 #include <CV/Corvel/Corvel.h>
 #include <CV/FileCache/IFileCache.h>
 #include <CV/Media/IPreviewCache.h>
+#include <FileCache/OwnFiles.h>
 #include <Media/TestMediaInfo.h>
 #include <UlvoFoundation/ClassFactory.h>
 #include <UlvoMessaging/Station.h>
@@ -86,8 +87,16 @@ TEST_F(PreviewCacheTest, TellsThatAllFilesAreDeleted)
     Ulvo::StationUtils::AddListener(mCache->GetStationID(), listener);
     mCache->AddPreviewFile(u"track", u"1", u"A", mSound);
     mCache->AddPreviewFile(u"mix", u"1", u"B", mUnfinished);
+    mSound->mConformedPath = u"/rendered/track.wav";
+    mUnfinished->mConformedPath = u"/rendered/mix.wav";
+    for (const auto& sound : {mSound, mUnfinished}) OwnFiles::Accept(sound->mConformedPath);
+    const auto foreign = MakeObject<Sound>(true);
+    foreign->mConformedPath = u"/music/named by a document.wav";
+    mCache->AddPreviewFile(u"track", u"2", u"A", foreign);
     mCache->DeleteAllPreviewFiles();
-    EXPECT_TRUE(mSound->mIsDeleted && mUnfinished->mIsDeleted);
+    EXPECT_TRUE(mSound->mIsDeleted);
+    EXPECT_TRUE(mUnfinished->mIsDeleted);
+    EXPECT_FALSE(foreign->mIsDeleted);
     EXPECT_FALSE(Has(u"track", u"1"));
     mCache->DeleteAllPreviewFiles();
     EXPECT_EQ(listener.mHeard, 2);

@@ -296,7 +296,7 @@ TEST_F(MediaRelinking, LeavesTheModelAloneWhileItIsBusy)
         PumpMainThread(1000);
         EXPECT_EQ(countOnline(), 0);
     }
-    PumpMainThread(1000);
+    PumpMainThread(100);          // a lock that was taken for a moment costs no long sleep
     EXPECT_EQ(countOnline(), 25); // then the host has its turn
     PumpMainThread(1000);
     EXPECT_EQ(countOnline(), 50);

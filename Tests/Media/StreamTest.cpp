@@ -157,7 +157,7 @@ TEST_F(StreamTest, UndoOfAnAudioEditGivesBackSpeedAndLayout)
     EXPECT_FALSE(stream->IsFrameRateOverridden());
     executor->Undo(2);
     EXPECT_EQ(stream->GetSpeed(), 1.0 / 3.0);
-    EXPECT_EQ(CountMessages(), 0u);
+    EXPECT_EQ(CountMessages(), 3u); // rendered sound is out of date each time
     TestReports reports;
     EXPECT_ANY_THROW(executor->Execute(stream->CreateOverrideFrameRateAction(true, FrameRate())));
     EXPECT_EQ(reports.Take(), std::vector<std::string>{"contract inSpeed != 0: "});

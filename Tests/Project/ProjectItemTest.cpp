@@ -218,3 +218,17 @@ TEST(ProjectItemMove, AFailureLeavesTheItemsAfterItInTheirPlaces)
     EXPECT_THROW(Move(project, inner, {bins[0], bins[1], bins[2]}), CV::exCantAddItemToItemItContains);
     EXPECT_EQ(GetTree(root), "C() D() B(Inner()) A()");
 }
+
+TEST(ProjectItemSelectionIndex, FollowsWhatComesAndGoes)
+{
+    const StartedLibrary library;
+    const CV::IProjectItemRef first = MakeBin("A"), second = MakeBin("B");
+    const CV::IProjectItemSelectionRef selection = Select({first, first});
+    selection->AddItem(second);
+    selection->RemoveItem(first);
+    EXPECT_THROW(selection->AddItem(first), CV::exItemAlreadyInSelection);
+    selection->RemoveItem(first);
+    selection->AddItem(first);
+    EXPECT_THROW(selection->AddItem(second), CV::exItemAlreadyInSelection);
+    EXPECT_EQ(GetTree(selection), "B() A()");
+}

@@ -37,10 +37,13 @@ static std::string Save(UlvoUnknownRef inObject)
     return text;
 }
 
-// A document either gives no object, or one that can be saved and comes back the same, on both roads.
+// A document gives no object, a project that can be used, or another object that
+// can be saved and comes back the same, on both roads.
 extern "C" int LLVMFuzzerTestOneInput(const std::uint8_t* inData, std::size_t inSize)
 {
-    const std::string first = Save(Load(std::string(reinterpret_cast<const char*>(inData), inSize)));
+    UlvoUnknownRef object = Load(std::string(reinterpret_cast<const char*>(inData), inSize));
+    if (UseIfProject(object)) return 0;
+    const std::string first = Save(std::move(object));
     if (first.empty()) return 0;
     const std::string text = Save(Load(first)); // bytes that are no text are gone now, and no longer order a map
     Require(!text.empty() && Save(Load(text)) == text && Save(LoadByTheGeneralRoad(text)) == text);

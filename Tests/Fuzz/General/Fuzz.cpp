@@ -5,7 +5,8 @@
 
 using namespace TestDocument;
 
-// A document either gives no object, or one that can be saved and comes back the same.
+// A document gives no object, a project that can be used, or another object that
+// can be saved and comes back the same.
 extern "C" int LLVMFuzzerTestOneInput(const std::uint8_t* inData, std::size_t inSize)
 {
     const ImmutableString key = ImmutableString::CreateStatic("Project");
@@ -15,7 +16,7 @@ extern "C" int LLVMFuzzerTestOneInput(const std::uint8_t* inData, std::size_t in
         const Result result = Serializer::LoadObject(text, key, {}, object);
         Require(ResultSucceeded(result) == bool(object));
         Require(time == 0 || object);
-        if (!object) break;
+        if (!object || UseIfProject(object)) break;
         Require(ResultSucceeded(Serializer::SaveObject(object, key, {}, 1, next)));
         Require(time == 0 || next == text);
         text.swap(next);
