@@ -236,10 +236,10 @@ TEST_F(MixGraphTest, AClipKeepsItsPannerAsLongAsItsTrackHasTheSameChannels)
 
     const auto surround = AddTrack(k51);
     Do(mTrack->CreateRemoveItemAction(item));
+    Do(item->CreateSetTrackIndexAction(1));
     Do(surround->CreateAddItemAction(item));
     EXPECT_EQ(item->GetOutputAudioChannelLayout(), ZB::Make51ChannelLabels());
-    Undo();
-    Undo();
+    mRoot->Undo(3);
     EXPECT_TRUE(item->GetPanner() == panner);
 
     const UTF16String panned = mGroup->GetPreviewID();

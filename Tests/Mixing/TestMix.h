@@ -88,6 +88,7 @@ public:
                                       ZB::AudioChannelType inType = kStereo)
     {
         const CV::AudioClipTrackItemRef item = MakeClip(inStart, inEnd, inType);
+        item->SetTrackIndex(static_cast<CV::UInt32>(inTrack->GetIndex()));
         Do(inTrack->CreateAddItemAction(item));
         return item;
     }

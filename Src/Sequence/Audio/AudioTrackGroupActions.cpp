@@ -279,4 +279,15 @@ IActionRef AudioTrackGroup::CreateRippleAction(const TrackItemInfoSet& inRippleH
     return CreateAction(AudioTrackGroupRippleAction{this, inRippleHeads, inPosition, inOffset});
 }
 
+IActionRef AudioTrackGroup::CreateAutoAddTracksAction(const ITrackItemSelectionRef& inSelection)
+{
+    return CreateAutoAddTracksAction(inSelection, ZB::kAudioChannelType_None);
+}
+
+IActionRef AudioTrackGroup::CreateAutoAddTracksAction(const ITrackItemSelectionRef& inSelection,
+                                                      ZB::AudioChannelType inChannelType)
+{
+    return CreateAction(AudioTrackGroupAutoAddTracksAction{this, inSelection, inChannelType});
+}
+
 }
