@@ -199,7 +199,7 @@ TEST_F(ClipTrackTest, ItemsThatMoveTogetherAreOneRangeAndStillTellTheirListeners
     EXPECT_EQ(Layout(mTrack), "30-40 55-60 60-70 T59-61");
     EXPECT_TRUE(IsSound(mGroup));
     EXPECT_EQ(listener.Take().size(), 1u);
-    EXPECT_EQ(TakeRanges<TrackGroupChangedMessage>(*mProject.mRoot.Get()), "min-70");
+    EXPECT_EQ(TakeRanges<TrackGroupChangedMessage>(*mProject.mRoot.Get()), "5-70");
     mProject.Undo();
     EXPECT_EQ(Layout(mTrack), "5-10 10-20 30-40 T9-11");
     EXPECT_EQ(listener.Take().size(), 1u);

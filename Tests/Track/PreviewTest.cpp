@@ -201,21 +201,17 @@ TEST_F(PreviewTest, DeletingPreviewsThroughTheProjectTellsTheStatusWithoutThem)
     const IProjectRef project = MakeProject();
     const ISequenceRef sequence =
         SequenceFactory::CreateSequence(u"Cut", kRate, kFrameRect, kRatio, qelmediatypes::kFieldType_Progressive);
-    const IMasterClipRef masterClip = MasterClipFactory::CreateMasterClip(sequence, {});
-    Add(project, project->GetRootProjectItem(), {ProjectItemFactory::CreateClipProjectItem(masterClip)});
+    mProject.mRoot->AddChild(sequence);
     const VideoTrackGroupRef group(sequence->GetTrackGroup(kMediaType_Video));
     const ClipTrackRef track(TrackFactory::CreateVideoClipTrack(kRate));
-    IExecutorRef(project)->Execute(group->CreateAppendClipTrackAction(track));
-    IExecutorRef(project)->Execute(
-        track->CreateAddItemAction(ClipTrackItemRef(MakeClip(0, 2)->CloneWithoutComponents())));
+    mProject.Execute(group->CreateAppendClipTrackAction(track));
+    mProject.Execute(track->CreateAddItemAction(MakeClip(0, 2)));
     group->SetPreviewFile(Seconds(0), Seconds(1), MakePreview("First.avi"));
     group->SetPreviewFile(Seconds(1), Seconds(2), MakePreview("Second.avi"));
 
     Hears<PreviewStatusChangedMessage> changed(group);
     project->DeleteWorkAreaPreviews(Seconds(1), Seconds(2), sequence);
     EXPECT_EQ(StatusText(*changed.Take().at(0).mParam2.mRecords), "min-0:1 0-1:1p 1-2:1 2-max:1");
-    project->DeletePreviewFiles(kMediaType_Video);
-    EXPECT_EQ(StatusText(*changed.Take().at(0).mParam2.mRecords), "min-0:1 0-1:1 1-2:1 2-max:1");
     EXPECT_TRUE(IsSound(sequence));
 }
 

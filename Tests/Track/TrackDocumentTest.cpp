@@ -145,7 +145,7 @@ TEST_P(TrackDocumentTest, OlderDocumentsGetWhatTheyLack)
     EXPECT_FALSE(mSupport->mStatus->mIsCorrected);
 
     const VideoTrackGroupRef group =
-        Load(SaveChanged({Version("Project", 4), Version("Track", 2), Version("VideoClipTrackItem", 4),
+        Load(SaveChanged({Version("VideoTrackGroup", 4), Version("Track", 2), Version("VideoClipTrackItem", 4),
                           Version("VideoTransitionTrackItem", 4)}));
     const VideoClipTrackRef track(group->GetClipTrack(0));
     const VideoClipTrackItemRef first(track->GetClipItems()[0]);
@@ -163,9 +163,9 @@ TEST_P(TrackDocumentTest, OlderDocumentsGetWhatTheyLack)
 TEST_P(TrackDocumentTest, PartsThatAreTooOldAreRefused)
 {
     const std::pair<const char*, int> cases[] = {
-        {"Project", 2},   {"VideoClipTrack", 0},      {"Track", 1},
-        {"ClipItems", 2}, {"VideoClipTrackItem", 3},  {"ClipTrackItem", 0},
-        {"TrackItem", 2}, {"TransitionTrackItem", 1}, {"VideoTransitionTrackItem", 3}};
+        {"VideoTrackGroup", 2}, {"VideoClipTrack", 0},      {"Track", 1},
+        {"ClipItems", 2},       {"VideoClipTrackItem", 3},  {"ClipTrackItem", 0},
+        {"TrackItem", 2},       {"TransitionTrackItem", 1}, {"VideoTransitionTrackItem", 3}};
     for (const auto& [element, version] : cases)
         EXPECT_FALSE(Load(SaveChanged({Version(element, version)}))) << element;
     mReports.Take();

@@ -78,8 +78,9 @@ void ClipTrack::MoveItems(const std::vector<TrackItemRef>& inItems, const TickTi
     OnItemsMoved(inItems);
     OnItemsChanged();
 
-    range.Add(range.mStart + inOffset, range.mEnd + inOffset);
-    ExpandChangedRange(range.mStart, range.mEnd);
+    TickTime start = range.mStart + inOffset, end = range.mEnd + inOffset;
+    ExpandChangedRange(start, end);
+    range.Add(start, end);
     AnnounceChange(range);
 }
 
@@ -197,8 +198,9 @@ void ClipTrack::AnnounceChange(const ChangedTimes& inRange)
 void ClipTrack::OnItemChanged(const ITrackItemRef& inItem)
 {
     ChangedTimes range = (inItem->GetType() == kTrackItemType_Clip ? mClipItems : mTransitionItems).TakeLeftRange();
-    range.Add(inItem->GetStart(), inItem->GetEnd());
-    ExpandChangedRange(range.mStart, range.mEnd);
+    TickTime start = inItem->GetStart(), end = inItem->GetEnd();
+    ExpandChangedRange(start, end);
+    range.Add(start, end);
     AnnounceChange(range);
 }
 
