@@ -1,0 +1,34 @@
+#include "TestEditing.h"
+#include <Core/TestMemory.h>
+
+namespace TestEditing {
+namespace {
+
+struct EditMemory : QuietTest {
+    void Expect(const std::function<IActionRef()>& inMakeAction)
+    {
+        ExpectWholeOrNotAtAll(mTimeline.GetRoot().GetExecutor(), inMakeAction, [&] {
+            const bool isLocked = ITrackRef(mTimeline.GetTrack("A0"))->IsLocked();
+            return TimelineLayout::Describe(mTimeline.GetSequence()) + (isLocked ? "; locked" : "");
+        });
+    }
+    Timeline mTimeline{"V0: 0-2 2-4 T1.5-2.5 | A0: 0-2"};
+};
+
+TEST_F(EditMemory, AMoveOfHalfAPairLosesNothing)
+{
+    Expect([&] { return mTimeline.MoveWith(mTimeline.Take({0}, "V0"), 3, {.mInsert = true, .mLockOthers = true}); });
+}
+
+TEST_F(EditMemory, AGroupIsMadeWhollyOrNotAtAll)
+{
+    Expect([&] { return mTimeline->CreateGroupItemsAction(mTimeline.Take({0, 2}, "V0")); });
+}
+
+TEST_F(EditMemory, AFrameRateChangesWithAllItemsOrNotAtAll)
+{
+    Expect([&] { return mTimeline.GetSequence()->CreateSetVideoFrameRateAction(qelmediatypes::kFrameRate_VideoNTSC); });
+}
+
+}
+}

@@ -1,0 +1,267 @@
+#include "TestEditing.h"
+#include <CV/Sequence/SequenceFactory.h>
+#include <Plinth/ApplicationInfo.h>
+#include <Sequence/Action/SequenceActions.h>
+#include <Sequence/TrackItemGroup/PersistentGroup.h>
+#include <Sequence/VideoTrackGroup.h>
+#include <gmock/gmock.h>
+
+// What edits owe that a layout does not show: identities, flags, messages, refusals.
+namespace TestEditing {
+namespace {
+
+using EditRules = QuietTest;
+using testing::ElementsAre;
+using testing::HasSubstr;
+
+struct ApplicationOfType {
+    explicit ApplicationOfType(Plinth::ApplicationType inType) { Plinth::SetApplicationInfo({.type = inType}); }
+    ~ApplicationOfType() { Plinth::SetApplicationInfo({}); }
+};
+
+UInt32 CountSelected(const Timeline& inTimeline)
+{
+    return ITrackItemGroupRef(inTimeline.GetSequence()->GetCurrentSelection())->GetItemCount();
+}
+
+ITrackItemGroupRef GetLink(const Timeline& inTimeline, std::string_view inTrack, double inTime)
+{
+    return inTimeline.GetSequence()->GetLink(inTimeline.GetClip(inTrack, inTime), /*inSearchGroups=*/true);
+}
+
+ITrackItemGroupRef GetGroup(const Timeline& inTimeline, std::string_view inTrack, double inTime)
+{
+    return inTimeline.GetSequence()->GetGroup(inTimeline.GetClip(inTrack, inTime));
+}
+
+TEST_F(EditRules, TheCurrentSelectionLosesWhatLeavesTheTracksAndKeepsWhatMoves)
+{
+    Timeline timeline("0-1");
+    timeline.Execute(timeline.Overwrite(timeline.NewClips(1, 1), 2));
+    EXPECT_EQ(CountSelected(timeline), 0u);
+    timeline.Select({0, 2});
+    timeline.GetExecutor()->Undo();
+    EXPECT_EQ(CountSelected(timeline), 2u);
+
+    timeline.Execute(timeline.Move(timeline.Select({}), 5));
+    EXPECT_EQ(CountSelected(timeline), 2u);
+    timeline.GetExecutor()->Undo();
+    EXPECT_EQ(CountSelected(timeline), 2u);
+
+    timeline.Execute(timeline.Lift(0, 1));
+    EXPECT_EQ(CountSelected(timeline), 0u);
+    timeline.GetExecutor()->Undo();
+    EXPECT_EQ(CountSelected(timeline), 0u);
+}
+
+TEST_F(EditRules, AClipWhosePartnerWasRemovedIsNotLinked)
+{
+    Timeline timeline("0-1");
+    const IClipTrackItemRef audio(timeline.GetClip("A0", 0));
+    timeline.Execute(timeline.LiftV0(0, 1));
+    EXPECT_FALSE(audio->IsLinked());
+    timeline.GetExecutor()->Undo();
+    EXPECT_TRUE(audio->IsLinked());
+}
+
+TEST_F(EditRules, ALinkGoesIntoAGroupAndComesBackAsTheSameObject)
+{
+    Timeline timeline("V0 A0: 0-1 | V1: 0-1");
+    const ITrackItemGroupRef link = GetLink(timeline, "V0", 0);
+    timeline.CheckEdit(timeline->CreateGroupItemsAction(timeline.Take({0}, "V0 V1")), [&] {
+        timeline.CheckLinks({});
+        timeline.CheckGroups({"V0 V1 A0: 0-1"});
+        EXPECT_EQ(GetLink(timeline, "A0", 0), link);
+    });
+    timeline.CheckEdit(timeline->CreateUngroupItemsAction(GetGroup(timeline, "V0", 0)), [&] {
+        timeline.CheckGroups({});
+        EXPECT_EQ(timeline.GetSequence()->GetLink(timeline.GetClip("V0", 0), /*inSearchGroups=*/false), link);
+    });
+}
+
+TEST_F(EditRules, GroupingFollowsLinksIntoOtherGroups)
+{
+    Timeline timeline("V0 V1 V2 V3 V4: 0-1");
+    timeline.Group({0}, "V0 V1");
+    timeline.Group({0}, "V2 V3");
+    timeline.Link({0}, "V1 V2");
+    timeline.CheckEdit(timeline->CreateGroupItemsAction(timeline.Take({0}, "V0 V4")), [&] {
+        timeline.CheckGroups({"V0 V1 V2 V3 V4: 0-1"});
+        TimelineLayout::CheckLinks(GetGroup(timeline, "V0", 0), {"V1 V2: 0-1"});
+    });
+}
+
+TEST_F(EditRules, UngroupingLeavesNoItemAloneInItsGroup)
+{
+    Timeline timeline("V0: 0-1 1-2 2-3");
+    timeline.Group({0, 1, 2}, "V0");
+    const auto ungroup = [&](double inTime) {
+        return timeline->CreateUngroupItemsAction(ITrackItemGroupRef(timeline.Take({inTime}, "V0")));
+    };
+    timeline.CheckEdit(ungroup(0), [&] { timeline.CheckGroups({"V0: 1-2 2-3"}); });
+
+    const IClipTrackItemRef last(timeline.GetClip("V0", 2));
+    const auto listener = MakeObject<TestNode>();
+    listener->AddChild(last);
+    timeline.Execute(ungroup(1));
+    timeline.CheckGroups({});
+    EXPECT_FALSE(last->IsGrouped());
+    EXPECT_EQ(listener->TakeMessages<TrackItemGroupStatusChangedMessage>().size(), 1u);
+}
+
+TEST_F(EditRules, AClipThatIsLinkedAgainLeavesItsFormerLink)
+{
+    Timeline timeline("V0 A0: 0-1 | V1: 0-1");
+    timeline.CheckEdit(timeline->CreateLinkItemsAction(timeline.Take({0}, "V0 V1")),
+                       [&] { timeline.CheckLinks({"V0 V1: 0-1"}); });
+    EXPECT_THAT(mReports.Take(), ElementsAre(HasSubstr("linked again")));
+}
+
+TEST_F(EditRules, UnlinkingTakesACopyOfTheLinkAndRefusesOneThatAGroupKeeps)
+{
+    Timeline timeline("0-1 1-2 2-3");
+    timeline.Group({1, 2}, "V0 A0");
+    const ITrackItemGroupRef copy = timeline.Take({0})->FindLink(timeline.GetClip("V0", 0), /*inSearchGroups=*/false);
+    timeline.CheckEdit(timeline->CreateUnlinkItemsAction(copy), [&] { timeline.CheckLinks({}); });
+    EXPECT_ANY_THROW(timeline.Execute(timeline->CreateUnlinkItemsAction(GetLink(timeline, "V0", 1))));
+    EXPECT_FALSE(mReports.Take().empty());
+}
+
+TEST_F(EditRules, ARazorThatCutsNothingLeavesTheGroupAlone)
+{
+    Timeline timeline("V0 V1: 0-2");
+    timeline.Group({0}, "V0 V1");
+    timeline.Lock("V0");
+    const ITrackItemGroupRef group = GetGroup(timeline, "V0", 0);
+    timeline.Execute(timeline.RazorV0(1, /*inWithLinked=*/true));
+    EXPECT_EQ(GetGroup(timeline, "V0", 0), group);
+}
+
+TEST_F(EditRules, InOneApplicationTheNewPiecesOfARazorAreTheHeads)
+{
+    const ApplicationOfType application(Plinth::kApplicationType_4);
+    Timeline timeline("0-2");
+    timeline.Group({0}, "V0 A0");
+    const ITrackItemRef video = timeline.GetClip("V0", 0);
+    timeline.CheckEdit(timeline.RazorV0(1, /*inWithLinked=*/true), [&] {
+        EXPECT_EQ(timeline.GetClip("V0", 1), video);
+        timeline.CheckGroups({"0-1 1-2"});
+        TimelineLayout::CheckLinks(GetGroup(timeline, "V0", 0), {"0-1", "1-2"});
+    });
+}
+
+TEST_F(EditRules, APastedTransitionThatFindsNoClipIsLeftOut)
+{
+    Timeline timeline("V0: 0-3 3-6 T2.5-3.5");
+    const ITrackItemSelectionRef clipboard = timeline.NewVideo(1);
+    clipboard->AddItem(timeline.GetTransition("V0", 3)->Clone());
+    timeline.CheckEdit(timeline.Overwrite(clipboard, 10), "V0: 0-3 3-6 10-11 T2.5-3.5");
+}
+
+TEST_F(EditRules, ASequenceWithoutAudioTakesVideoAndRefusesSound)
+{
+    const FrameRate rate = qelmediatypes::kFrameRate_Video30;
+    const Timeline library("");
+    TestTimeline timeline(SequenceFactory::CreateSequence(u"Silent", rate, {0, 0, 720, 480},
+                                                          qelmediatypes::kPixelAspectRatio_Square,
+                                                          qelmediatypes::kFieldType_Progressive));
+    timeline.CheckEdit(timeline.Overwrite(Timeline::NewVideo(1), 1), "V0: 1-2");
+    EXPECT_THROW(timeline.Execute(timeline.Overwrite(timeline.NewClips(1, 3), 0)), exUnrecognizedMediaType);
+    timeline.CheckTracks("V0: 1-2");
+}
+
+TEST_F(EditRules, LocksForTheTimeOfAnEditEndWithIt)
+{
+    Timeline timeline("V0 A0 V1: 0-1 1-2");
+    timeline.FreeFromSyncLock("V0");
+    const ITrackRef own(timeline.GetTrack("V0")), other(timeline.GetTrack("V1"));
+    timeline.CheckEdit(timeline.AddWith(timeline.NewVideo(1), 1, {.mInsert = true, .mLockOthers = true}), [&] {
+        EXPECT_FALSE(own->IsSyncLocked());
+        EXPECT_FALSE(other->IsLocked());
+    });
+
+    // The record takes the selection as it is, and its track refuses the clip.
+    const ITrackItemSelectionRef clip = timeline.Take({0}, "A0");
+    const std::string before = TimelineLayout::Describe(timeline.GetSequence());
+    const SequenceRef sequence(timeline.GetSequence());
+    timeline.Lock("A0");
+    const TrackIndexMap toLockedTrack{{TrackItemInfo(timeline.GetClip("A0", 0)), 0}};
+    const SequenceAddItemsAction add{
+        sequence, clip->CloneWithItemCopies(),   TickTime(5.0), 0, 0, kMediaType_Video, {}, toLockedTrack, false,
+        false,    /*mLockUnselectedTracks=*/true};
+    EXPECT_ANY_THROW(timeline.Execute(CreateAction(add)));
+    EXPECT_THAT(mReports.Take(), ElementsAre(HasSubstr("IsLocked() == false")));
+    EXPECT_FALSE(other->IsLocked());
+    EXPECT_EQ(TimelineLayout::Describe(sequence), before);
+}
+
+TEST_F(EditRules, UndoOfAnAdditionGivesTheClipsTheirRatesAndPointsBack)
+{
+    Timeline timeline("");
+    timeline.Prepare(timeline.GetSequence()->CreateSetVideoFrameRateAction(qelmediatypes::kFrameRate_VideoPAL));
+    const ITrackItemSelectionRef selection = timeline.NewVideo(0.5);
+    TrackItemList items;
+    ITrackItemGroupRef(selection)->GetItems(items);
+    const IClipRef clip = ClipTrackItemRef(items.at(0))->GetClip();
+    timeline.CheckEdit(timeline.Overwrite(selection, 1), "V0: 1-1.52(0-0.52)");
+    EXPECT_EQ(clip->GetFrameRate(), qelmediatypes::kFrameRate_VideoPAL);
+
+    timeline.GetExecutor()->Undo();
+    EXPECT_EQ(clip->GetFrameRate(), qelmediatypes::kFrameRate_Video30);
+    TimelineLayout::CheckItems(ITrackItemGroupRef(selection), "V0: 0-0.5(0-0.5)");
+}
+
+TEST_F(EditRules, AVideoClipWithoutLengthOnTheFramesIsLeftOut)
+{
+    Timeline timeline("");
+    timeline.Prepare(timeline.GetSequence()->CreateSetVideoFrameRateAction(qelmediatypes::kFrameRate_Video10));
+    const ITrackItemSelectionRef selection = timeline.NewClips(1, 1.0 / 30);
+    timeline.CheckEdit(timeline.Overwrite(selection, 1), [&] {
+        timeline.CheckTracks("V0: | A0: 1-1+1f");
+        timeline.CheckLinks({});
+    });
+}
+
+TEST_F(EditRules, TheClipsOfARemovedTrackAreNotInUse)
+{
+    Timeline timeline("0-1");
+    const IClipRef clip = ClipTrackItemRef(timeline.GetClip("V0", 0))->GetClip();
+    timeline.Execute(timeline->CreateRemoveClipTrackAction(kMediaType_Video, 0));
+    EXPECT_FALSE(clip->IsInUse());
+    timeline.GetExecutor()->Undo();
+    EXPECT_TRUE(clip->IsInUse());
+}
+
+TEST_F(EditRules, UndoOfASecondTrackGroupLeavesTheFirst)
+{
+    Timeline timeline("0-1");
+    const ITrackGroupRef second =
+        VideoTrackGroup::Create(qelmediatypes::kFrameRate_Video30, {0, 0, 720, 480},
+                                qelmediatypes::kPixelAspectRatio_Square, qelmediatypes::kFieldType_Progressive);
+    timeline.CheckEdit(timeline->CreateAddTrackGroupAction(second), "0-1");
+    EXPECT_THAT(mReports.Take(), ElementsAre(HasSubstr("already")));
+}
+
+TEST_F(EditRules, AnEditIsAnnouncedOnceOverWhatItChanged)
+{
+    Timeline timeline("0-1 1-2 2-3 3-4");
+    const auto announce = [&](const IActionRef& inEdit) {
+        timeline.GetRoot().TakeMessages<SequenceChangedMessage>();
+        timeline.Prepare(inEdit);
+        const auto messages = timeline.GetRoot().TakeMessages<SequenceChangedMessage>();
+        EXPECT_EQ(messages.size(), 1u);
+        return SequenceChange(messages.at(0));
+    };
+    const SequenceChange removal = announce(timeline.Remove(timeline.Take({1}, "A0")));
+    EXPECT_EQ(removal.mAudioStart, TickTime(1.0));
+    EXPECT_EQ(removal.mAudioEnd, TickTime(2.0));
+    EXPECT_GT(removal.mVideoStart, removal.mVideoEnd);
+
+    const SequenceChange insert = announce(timeline.Insert(timeline.NewVideo(1), 3));
+    EXPECT_LE(insert.mAudioStart, TickTime(3.0));
+    EXPECT_EQ(insert.mAudioEnd, kTime_Max);
+    EXPECT_EQ(insert.mVideoEnd, kTime_Max);
+}
+
+}
+}

@@ -1,0 +1,336 @@
+#include "TestEditing.h"
+#include <optional>
+
+// What each edit leaves on the tracks. Every case is done, undone and redone.
+namespace TestEditing {
+namespace {
+
+using Layouts = std::vector<std::string_view>;
+
+struct Case {
+    std::string_view mBefore;
+    std::function<IActionRef(Timeline&)> mEdit;
+    std::string_view mAfter;
+    /// They are compared where a case has them.
+    std::optional<Layouts> mLinks = {}, mGroups = {};
+    std::source_location mRow = std::source_location::current();
+};
+#define EDIT(...) [](Timeline& t) { return __VA_ARGS__; }
+
+constexpr std::string_view kOne = "0-1", kTwo = "0-1 1-2", kThree = "0-1 1-2 2-3", kFive = "0-1 1-2 2-3 3-4 4-5";
+constexpr std::string_view kLongTwo = "0-3 3-6", kPattern = "0-1 1-2 2-3 4-5 5-6 6-7";
+constexpr std::string_view kTrimmed = "0-1(1-2) 1-2(1-2) 2-3(1-2)";
+constexpr std::string_view kSevenTrimmed = "0-1(1-2) 1-2(1-2) 2-3(1-2) 3-4(1-2) 4-5(1-2) 5-6(1-2) 6-7(1-2)";
+constexpr std::string_view kJoined = "0-3 3-6 6-9 In0-1 T2.5-3.5 T5.5-6.5 Out8-9";
+constexpr std::string_view kDissolve = "0-3 3-6 T2.5-3.5";
+constexpr std::string_view kTwoTrios = "V0 V1: 0-2 2-4 4-6 8-10 10-12 12-14";
+const Layouts kNone;
+
+struct EditTable : QuietTest {
+    void Check(const std::vector<Case>& inCases)
+    {
+        for (const Case& row : inCases) {
+            const testing::ScopedTrace trace(row.mRow.file_name(), static_cast<int>(row.mRow.line()), row.mBefore);
+            EXPECT_NO_THROW(Run(row));
+            EXPECT_EQ(mReports.Take(), std::vector<std::string>());
+        }
+    }
+
+    static void Run(const Case& inCase)
+    {
+        Timeline timeline(inCase.mBefore);
+        timeline.CheckEdit(inCase.mEdit(timeline), [&] {
+            timeline.CheckTracks(inCase.mAfter);
+            if (inCase.mLinks) timeline.CheckLinks(*inCase.mLinks);
+            if (inCase.mGroups) timeline.CheckGroups(*inCase.mGroups);
+        });
+    }
+};
+
+TEST_F(EditTable, AnOverwriteTakesItsRoomAndMovesNothing)
+{
+    Check({
+        {kTwo, EDIT(t.Overwrite(t.NewClips(1, 1), 0.5)), "0-0.5(10-10.5) 0.5-1.5(0-1) 1.5-2(10.5-11)"},
+        {kPattern, EDIT(t.Overwrite(t.NewClips(1, 2), 2.5)), "0-1 1-2 2-2.5 2.5-4.5 4.5-5 5-6 6-7"},
+        {kOne, EDIT(t.Overwrite(t.NewClips(1, 1), 3)), "0-1 3-4"},
+        {kOne, EDIT(t.Overwrite(t.NewClips(1, 1), 0, 1)), "V0 A0 V1 A1: 0-1", Layouts{"0-1", "V1 A1: 0-1"}},
+        {"0-3", EDIT(t.AddWith(t.NewVideo(1), 1, {}, t.AllTracks())), "V0: 0-1 1-2 2-3 | A0: 0-1 2-3"},
+    });
+}
+
+TEST_F(EditTable, AnInsertCutsAndMovesItsTracksAndTheSyncLockedOnes)
+{
+    Check({
+        {kTwo, EDIT(t.Insert(t.NewClips(1, 1), 0.5)), "0-0.5 0.5-1.5 1.5-2 2-3",
+         Layouts{"0-0.5", "0.5-1.5", "1.5-2", "2-3"}},
+        {kPattern, EDIT(t.Insert(t.NewClips(1, 1), 3.5)), "0-1 1-2 2-3 3.5-4.5 5-6 6-7 7-8"},
+        {kJoined, EDIT(t.Insert(t.NewClips(1, 5), 0)), "0-5 5-8 8-11 11-14 In5-6 T7.5-8.5 T10.5-11.5 Out13-14"},
+        {kTwo, EDIT(t.Insert(t.NewVideo(1), 0.5)), "A0: 0-0.5 1.5-2 2-3"},
+        {kTwo, EDIT(t.FreeFromSyncLock("A0"), t.Insert(t.NewVideo(1), 0.5)), "A0: 0-1 1-2"},
+        {kTwo, EDIT(t.FreeFromSyncLock("V0"), t.Insert(t.NewVideo(1), 1)), "V0: 0-1 1-2 2-3"},
+        {kTwo, EDIT(t.AddWith(t.NewVideo(1), 1, {.mInsert = true, .mLockOthers = true})),
+         "V0: 0-1 1-2 2-3 | A0: 0-1 1-2"},
+        {"0-1 2-3", EDIT(t.AddWith(t.NewClips(1, 3), 1, {.mInsert = true, .mFromFirstOverlap = true})), "0-1 1-4 4-5"},
+        {"0-1 5-6", EDIT(t.AddWith(t.NewClips(1, 3), 1, {.mInsert = true, .mFromFirstOverlap = true})), "0-1 1-4 5-6"},
+        {kTwo, EDIT(t->CreateInsertAction(TickTime(1.5), TickTime(2.5), kMediaType_Video)), "0-1 1-1.5 2.5-3"},
+    });
+}
+
+TEST_F(EditTable, ARemovalClosesGapsOnlyAsFarAsAllTracksCanFollow)
+{
+    Check({
+        {kFive, EDIT(t.Remove(t.Take({1, 2, 3}))), "0-1 4-5"},
+        {kJoined, EDIT(t.Remove(t.Take({3}))), "0-3 6-9 In0-1 Out8-9"},
+        {kFive, EDIT(t.RippleDelete(t.Take({0, 1, 3}))), "0-1 1-2"},
+        {kFive, EDIT(t.RippleDelete(t.Take({0, 1, 3}, "V0"))), "V0: 2-3 4-5 | A0: 0-1 1-2 2-3 3-4 4-5"},
+        {kThree, EDIT(t.FreeFromSyncLock("V0"), t.RippleDelete(t.Take({1}))), "0-1 1-2"},
+    });
+}
+
+TEST_F(EditTable, ALiftEmptiesItsRangeAndAnExtractClosesIt)
+{
+    Check({
+        {kLongTwo, EDIT(t.Lift(0.5, 2.5)), "0-0.5(10-10.5) 2.5-3(12.5-13) 3-6"},
+        {kPattern, EDIT(t.Lift(3.5, 4.5)), "0-1 1-2 2-3 4.5-5 5-6 6-7"},
+        {"0-3", EDIT(t.Lift(1.01, 1.99)), "V0: 0-1 2-3 | A0: 0-1.01 1.99-3"},
+        {"0-3", EDIT(t.LiftV0(1.01, 1.99)), "V0: 0-1 2-3 | A0: 0-3"},
+        {kLongTwo, EDIT(t.Extract(0.5, 2.5)), "0-0.5 0.5-1 1-4"},
+        {kPattern, EDIT(t.Extract(3.5, 4.5)), "0-1 1-2 2-3 3.5-4 4-5 5-6"},
+        {"6-9 14-17 Out8-9 In14-15", EDIT(t.Extract(9, 14)), "6-9 9-12 Out8-9 In9-10"},
+        {"V0 V1: 0-1 1-2 2-3", EDIT(t.ExtractV0(1, 2)), "V0: 0-1 2-3 | V1: 0-1 1-2 2-3"},
+        {kTwoTrios, EDIT(t.ExtractV0(4, 6)), "V0: 0-2 2-4 6-8 8-10 10-12 | V1: 0-2 2-4 4-6 6-8 8-10 10-12"},
+        {kTwoTrios, EDIT(t.ExtractV0(5, 9)), "V0: 0-2 2-4 4-5 7-8 8-10 10-12 | V1: 0-2 2-4 4-6 6-8 8-10 10-12"},
+        {"V0: 0-3", EDIT(t.FreeFromSyncLock("V0"), t.ExtractV0(1.01, 1.99)), "V0: 0-1 1-2(12-13)"},
+        {"0-3", EDIT(t->CreateExtractAVTracksAction(0, 0, TickTime(1.0), TickTime(2.0))), "0-1 1-2",
+         Layouts{"0-1", "1-2"}},
+        {"0-3", EDIT(t.FreeFromSyncLock("A0"), t->CreateExtractAVTracksAction(0, 0, TickTime(1.0), TickTime(2.0))),
+         "V0: 0-1 1-2 | A0: 0-1 2-3"},
+    });
+}
+
+TEST_F(EditTable, ARazorLeavesTwoPiecesThatShowWhatTheOneDid)
+{
+    Check({
+        {kTwo, EDIT(t.Razor(1.5)), "0-1 1-1.5(10-10.5) 1.5-2(10.5-11)"},
+        {kTwo, EDIT(t.Razor(1)), kTwo},
+        {kPattern, EDIT(t.Razor(3.5)), kPattern},
+        {"0-3 Out2-3", EDIT(t.Razor(2.5)), "0-2.5 2.5-3 Out2.5-3"},
+        {kDissolve, EDIT(t.Razor(2.7)), "0-2.7 2.7-3 3-6 T2.7-3.5"},
+        {"0-2", EDIT(t.RazorV0(1, true)), kTwo, Layouts{"0-1", "1-2"}},
+        {"0-2", EDIT(t.RazorV0(1, false)), "V0: 0-1 1-2 | A0: 0-2", Layouts{"V0: 0-1 | A0: 0-2"}},
+        {"V0 V1 A0: 0-2", EDIT(t->CreateRazorTrackGroupAction(kMediaType_Video, TickTime(1.0), kMediaType_Video)),
+         "V0 V1: 0-1 1-2 | A0: 0-2"},
+    });
+}
+
+TEST_F(EditTable, AMoveRemovesAndThenOverwritesOrInserts)
+{
+    Check({
+        {kThree, EDIT(t.Move(t.Take({1}), 3)), "0-1 2-3 4-5", Layouts{"0-1", "2-3", "4-5"}},
+        {kFive, EDIT(t.Move(t.Take({1, 2, 3}), 0.5)), "0-1 1.5-2.5 2.5-3.5 3.5-4.5 4.5-5"},
+        {kFive, EDIT(t.MoveWith(t.Take({3}), -1.5, {.mInsert = true})), "0-1 1-1.5 1.5-2.5 2.5-3 3-4 5-6"},
+        {kJoined, EDIT(t.Move(t.Take({6}), 10)), "0-3 3-6 16-19 In0-1 T2.5-3.5 Out18-19"},
+        {kJoined, EDIT(t.Move(t.Take({3, 6}), 10)), "0-3 13-16 16-19 In0-1 T15.5-16.5 Out18-19"},
+        {"2-3", EDIT(t.Move(t.Take({2}), -5)), kOne},
+        {kOne, EDIT(t.Move(t.Take({0}), 1, 1)), "V0 A0: | V1 A1: 1-2", Layouts{"V1 A1: 1-2"}},
+        {"0-1(1-2) 1-2(2-3) 2-3(3-4)", EDIT(t.MoveWith(t.Take({0}), 2, {.mInsert = true, .mRippleDelete = true})),
+         "0-1(2-3) 1-2(1-2) 2-3(3-4)"},
+        {"0-1 1-3 3-4", EDIT(t.MoveWith(t.Take({1}), 1, {.mInsert = true, .mRippleDelete = true})), "0-1 1-3 3-4"},
+        {"V0 A0 V1: 0-1 1-2", EDIT(t.MoveWith(t.Take({0}), 4, {.mRippleDelete = true, .mLockOthers = true})),
+         "V0 A0: 0-1 3-4 | V1: 0-1 1-2"},
+    });
+}
+
+TEST_F(EditTable, ATrimMovesAnEdgeOverItsMedia)
+{
+    Check({
+        {kThree, EDIT(t.Trim(t.Take({1}), kHead, 0.5)), "0-1 1.5-2(10.5-11) 2-3"},
+        {kThree, EDIT(t.Trim(t.Take({1}), kTail, -0.5)), "0-1 1-1.5(10-10.5) 2-3"},
+        {kJoined, EDIT(t.Trim(t.Take({6}), kHead, 1)), "0-3 3-6 7-9 In0-1 T2.5-3.5 Out8-9"},
+        {kJoined, EDIT(t.Trim(t.Take({6}), kTail, 1)), "0-3 3-6 6-10 In0-1 T2.5-3.5 T5.5-6.5 Out9-10"},
+        // Points are told in clip time, in which the same second of media now lasts two.
+        {"0-1(0-1)", EDIT(t.Trim(t.Take({0}), kTail, 1, {.mRateStretch = true})), "0-2(0-2)"},
+        {"0-2(2-4)", EDIT(t.Trim(t.Take({0}), kHead, 1, {.mRateStretch = true})), "1-2(1-2)"},
+    });
+}
+
+TEST_F(EditTable, ARippleTrimTakesAlongWhatFollows)
+{
+    Check({
+        {kTrimmed, EDIT(t.RippleTrim(1, kHead, 0.5)), "0-1(1-2) 1-1.5(1.5-2) 1.5-2.5(1-2)"},
+        {kTrimmed, EDIT(t.RippleTrim(1, kHead, -0.5)), "0-1(1-2) 1-2.5(0.5-2) 2.5-3.5(1-2)"},
+        {kTrimmed, EDIT(t.RippleTrim(1, kTail, 0.5)), "0-1(1-2) 1-2.5(1-2.5) 2.5-3.5(1-2)"},
+        {kTrimmed, EDIT(t.RippleTrim(1, kTail, -0.5)), "0-1(1-2) 1-1.5(1-1.5) 1.5-2.5(1-2)"},
+        {kJoined, EDIT(t.RippleTrim(3, kTail, -1)), "0-3 3-5 5-8 In0-1 T2.5-3.5 T4.5-5.5 Out7-8"},
+        {kJoined, EDIT(t.RippleTrim(3, kHead, -1)), "0-3 3-7(9-13) 7-10 In0-1 T2.5-3.5 T6.5-7.5 Out9-10"},
+        {kJoined, EDIT(t.RippleTrim(0, kTail, 1, {.mCarryNextItem = true})),
+         "0-4 4-7 7-10 In0-1 T3.5-4.5 T6.5-7.5 Out9-10"},
+        {"0-1(1-2) 1.5-2(1-1.5)", EDIT(t.RippleTrim(0, kTail, 1, {.mFillGaps = true})), "0-2(1-3) 2-2.5(1-1.5)"},
+        {"0-1 1.5-3 3-4", EDIT(t.RippleTrim(2, kHead, -2, {.mFillGaps = true})), "0-1 1-4.5(8-11.5) 4.5-5.5"},
+        {"0-1(0-1) 1-2", EDIT(t.RippleTrim(0, kTail, 1, {.mRateStretch = true})), "0-2(0-2) 2-3"},
+    });
+}
+
+TEST_F(EditTable, ARippleTrimNeverLeavesClipsOverEachOtherOrATransitionOverAGap)
+{
+    constexpr std::string_view kBlocked = "V0 A0: 0-3 3-6 6-9 T2.5-3.5 T5.5-6.5 | V1: 0-4 4-9";
+    Check({
+        {kBlocked, EDIT(t.RippleTrim(0, kTail, -1)), "V0 A0: 0-2 3-6 6-9 T5.5-6.5 | V1: 0-4 4-9"},
+        {kBlocked, EDIT(t.RippleTrim(0, kTail, -1, {.mCarryNextItem = true})), "0-2 2-5 6-9 T1.5-2.5"},
+        {kDissolve, EDIT(t.RippleTrim(0, kTail, -1, {.mCarryNextItem = true, .mNoTailRipple = true})), "0-2 3-6"},
+        {"0-1 2-3", EDIT(t.RippleTrim(0, kTail, 2, {.mNoTailRipple = true})), "0-2 2-3"},
+        // The edges lie at different times, and only the earlier one has a gap beside it.
+        {"V0: 0-1 | V1: 2-3 3-4",
+         EDIT(t.Select({0}, "V0"), t.Trim(t.Select({2}, "V1"), kTail, 2, {.mRipple = true, .mFillGaps = true})),
+         "V0: 0-3 | V1: 2-5 5-6"},
+        {"V0: 0-1 | V1: 2-3 4-5",
+         EDIT(t.Select({0}, "V0"), t.Trim(t.Select({2}, "V1"), kTail, 2, {.mRipple = true, .mCarryNextItem = true})),
+         "V0: 0-3 | V1: 2-5 6-7"},
+    });
+}
+
+TEST_F(EditTable, ARollMovesTheCutBetweenItsTwoClips)
+{
+    Check({
+        {kTrimmed, EDIT(t.Roll({1}, kHead, -0.5)), "0-0.5(1-1.5) 0.5-2(0.5-2) 2-3(1-2)"},
+        {kTrimmed, EDIT(t.Roll({1}, kTail, 0.5)), "0-1(1-2) 1-2.5(1-2.5) 2.5-3(1.5-2)"},
+        {kTrimmed, EDIT(t.Roll({0}, kHead, 0.5)), "0.5-1(1.5-2) 1-2(1-2) 2-3(1-2)"},
+        {kTrimmed, EDIT(t.Roll({0, 1}, kTail, 0.5)), "0-1(1-2) 1-2.5(1-2.5) 2.5-3(1.5-2)"},
+        {kJoined, EDIT(t.Roll({3}, kHead, 1)), "0-4 4-6 6-9 In0-1 T3.5-4.5 T5.5-6.5 Out8-9"},
+    });
+}
+
+TEST_F(EditTable, ASlipMovesTheMediaInsideARun)
+{
+    Check({
+        {kTrimmed, EDIT(t.Slip({1}, 0.5)), "0-1(1-2) 1-2(0.5-1.5) 2-3(1-2)"},
+        {kTrimmed, EDIT(t.Slip({1, 2}, 0.5)), "0-1(1-2) 1-2.5(0.5-2) 2.5-3(1-1.5)"},
+        {kSevenTrimmed, EDIT(t.Slip({1, 2, 3}, -0.5)), "0-1 1-1.5(1.5-2) 1.5-2.5(1-2) 2.5-4(1-2.5) 4-5 5-6 6-7"},
+        {kJoined, EDIT(t.Slip({0, 3, 6}, 1)), "0-4 4-7 7-9 In0-1 T3.5-4.5 T6.5-7.5 Out8-9"},
+    });
+}
+
+TEST_F(EditTable, ASlideMovesARunOverTheMediaOfItsNeighbours)
+{
+    Check({
+        {kTrimmed, EDIT(t.Slide({1}, 0.5)), "0-1.5(1-2.5) 1.5-2.5(1-2) 2.5-3(1.5-2)"},
+        {kSevenTrimmed, EDIT(t.Slide({1, 2, 4, 5}, -0.5)),
+         "0-0.5(1-1.5) 0.5-1.5(1-2) 1.5-2.5(1-2) 2.5-3.5(0.5-1.5) 3.5-4.5(1-2) 4.5-5.5(1-2) 5.5-7(0.5-2)"},
+        {kJoined, EDIT(t.Slide({3}, 1)), "0-4 4-7 7-9 In0-1 T3.5-4.5 T6.5-7.5 Out8-9"},
+        {kPattern,
+         EDIT(t->CreateClipTrackShiftAction(kMediaType_Video, 0, TickTime(4.0), TickTime(6.0), TickTime(-1.0))),
+         "V0: 0-1 1-2 2-3 3-4 4-5 6-7"},
+    });
+}
+
+TEST_F(EditTable, ATransitionLiesOnItsCutAndWithinItsClips)
+{
+    static constexpr auto dissolve = [](Timeline& t) { return ITransitionTrackItemRef(t.GetTransition("V0", 3)); };
+    Check({
+        {kLongTwo, EDIT(t.AddTransition(3, 1, 0.0f)), "V0: 0-3 3-6 T3-4"},
+        {kLongTwo, EDIT(t.AddTransition(3, 1, 0.5f)), "V0: 0-3 3-6 T2.5-3.5"},
+        {kLongTwo, EDIT(t.AddTransition(3, 1, 1.0f)), "V0: 0-3 3-6 T2-3"},
+        {kLongTwo, EDIT(t.AddTransition(0, 1, 0.5f)), "V0: 0-3 3-6 In0-1"},
+        {kLongTwo, EDIT(t.AddTransition(6, 1, 0.5f)), "V0: 0-3 3-6 Out5-6"},
+        {kThree, EDIT(t.AddTransition(1, 3, 0.5f)), "V0: 0-1 1-2 2-3 T0-2"},
+        {kDissolve, EDIT(t.AddTransition(3, 2, 0.0f)), kDissolve},
+        {kDissolve, EDIT(t->CreateTrimTransitionAction(dissolve(t), kHead, TickTime(-0.5), kMediaType_Video)),
+         "V0: 0-3 3-6 T2-3.5"},
+        {kDissolve, EDIT(t->CreateTrimTransitionAction(dissolve(t), kTail, TickTime(0.5), kMediaType_Video)),
+         "V0: 0-3 3-6 T2.5-4"},
+        {kDissolve, EDIT(t->CreateSlideTransitionAction(dissolve(t), TickTime(0.2), kMediaType_Video)),
+         "V0: 0-3 3-6 T2.7-3.7"},
+    });
+}
+
+TEST_F(EditTable, PiecesStayLinkedWithThePiecesBesideThem)
+{
+    Check({
+        {kOne, EDIT(t.Remove(t.Take({0}, "V0"))), "V0: | A0: 0-1", kNone},
+        {kOne, EDIT(t.Move(t.Take({0}, "V0"), 1)), "V0: 1-2", Layouts{"V0: 1-2 | A0: 0-1"}},
+        {"0-3", EDIT(t.Lift(0.5, 2.5)), "0-0.5 2.5-3", Layouts{"0-0.5", "2.5-3"}},
+        {kThree, EDIT(t.Extract(0.5, 2.5)), "0-0.5 0.5-1", Layouts{"0-0.5", "0.5-1"}},
+        {"0-1 1-2 2-3 3-4", EDIT(t.LiftV0(0.5, 3.5)), "V0: 0-0.5 3.5-4",
+         Layouts{"V0: 0-0.5 | A0: 0-1", "V0: 3.5-4 | A0: 3-4"}},
+        {"0-5", EDIT(t.Overwrite(t.NewClips(1, 1), 2)), "0-2 2-3 3-5", Layouts{"0-2", "2-3", "3-5"}},
+        {"0-5", EDIT(t.Overwrite(t.NewVideo(1), 2)), "V0: 0-2 2-3 3-5", Layouts{"V0: 0-2 | A0: 0-5"}},
+        {"0-7 10-11 12-13", EDIT(t.Move(t.Take({10, 12}), -8)), "0-2 2-3 3-4 4-5 5-7",
+         Layouts{"0-2", "2-3", "3-4", "4-5", "5-7"}},
+    });
+}
+
+TEST_F(EditTable, PiecesOfAGroupPartWhenAllItsTracksAreCut)
+{
+    constexpr std::string_view kStack = "V0 V1: 0-3";
+    Check({
+        {kStack, EDIT(t.Group({0}, "V0 V1"), t.Razor(1)), "V0 V1: 0-1 1-3", kNone, Layouts{"V0 V1: 0-1", "V0 V1: 1-3"}},
+        {kStack, EDIT(t.Group({0}, "V0 V1"), t.RazorV0(1, false)), "V0: 0-1 1-3", kNone,
+         Layouts{"V0: 0-1 1-3 | V1: 0-3"}},
+        {kStack, EDIT(t.Group({0}, "V0 V1"), t.LiftV0(1, 2)), "V0: 0-1 2-3", kNone, Layouts{"V0: 0-1 2-3 | V1: 0-3"}},
+        {kStack, EDIT(t.Group({0}, "V0 V1"), t.Overwrite(t.NewVideo(1), 1)), "V0: 0-1 1-2 2-3", kNone,
+         Layouts{"V0: 0-1 2-3 | V1: 0-3"}},
+        // The lift takes away the other clip of the group.
+        {"V0: 0-3 | A0: 1-2",
+         EDIT(t.Group({1}, "V0 A0"), t->CreateLiftAVTracksAction(0, 0, TickTime(1.0), TickTime(2.0))),
+         "V0: 0-1 2-3 | A0:", kNone, Layouts{"V0: 0-1 2-3"}},
+    });
+}
+
+TEST_F(EditTable, AMoveKeepsLinksAndGroupsWhoseOtherItemsStay)
+{
+    constexpr std::string_view kStack = "V0 V1 V2 V3: 0-1";
+    Check({
+        {kStack, EDIT(t.Link({0}, "V0 V1 V2 V3"), t.Move(t.Take({0}, "V0 V1"), 2)), "V0 V1: 2-3",
+         Layouts{"V0 V1: 2-3 | V2 V3: 0-1"}},
+        {kStack, EDIT(t.Group({0}, "V0 V1 V2 V3"), t.Move(t.Take({0}, "V0 V1"), 2)), "V0 V1: 2-3", kNone,
+         Layouts{"V0 V1: 2-3 | V2 V3: 0-1"}},
+        {kStack, EDIT(t.Group({0}, "V0 V1"), t.Move(t.Take({0}, "V0"), 2)), "V0: 2-3", kNone,
+         Layouts{"V0: 2-3 | V1: 0-1"}},
+        {kTwo, EDIT(t.Group({0, 1}, "V0 A0"), t.Move(t.Take({0, 1}), 3)), "3-4 4-5", kNone, Layouts{"3-4 4-5"}},
+    });
+}
+
+TEST_F(EditTable, ALockedTrackIsPassedOverAndLimitsNoRipple)
+{
+    Check({
+        {"0-2", EDIT(t.Lock("V0"), t.Razor(1)), "V0: 0-2 | A0: 0-1 1-2"},
+        {"0-2", EDIT(t.Lock("A0"), t.RazorV0(1, true)), "V0: 0-1 1-2 | A0: 0-2", Layouts{"V0: 0-1 | A0: 0-2"}},
+        {kThree, EDIT(t.Lock("V0"), t.Extract(1, 2)), "V0: 0-1 1-2 2-3 | A0: 0-1 1-2"},
+        {kThree, EDIT(t.Lock("V0"), t.ExtractV0(1, 2)), kThree},
+        {"0-3", EDIT(t.Lock("V0"), t->CreateLiftAVTracksAction(0, 0, TickTime(1.0), TickTime(2.0))),
+         "V0: 0-3 | A0: 0-1 2-3"},
+        {kTwo, EDIT(t.Lock("V0"), t.RippleTrim(0, kTail, -0.5)), "V0: 0-1 1-2 | A0: 0-0.5 0.5-1.5"},
+        {kOne, EDIT(t.Lock("V0"), t.Overwrite(t.NewClips(1, 2), 0)), "V0: 0-1 | V1 A0: 0-2"},
+        {kOne, EDIT(t.Lock("V0"), t.Move(t.Take({0}), 1)), "V0: 0-1 | A0: 1-2", Layouts{"V0: 0-1 | A0: 1-2"}},
+    });
+}
+
+TEST_F(EditTable, ItemsGoOntoTheFramesOfTheSequence)
+{
+    Check({
+        {"A0: 0.01-1.01(10.01-11.01)", EDIT(t.Move(t.Take({0.5}, "A0"), 1)), "A0: 1-2(10-11)"},
+        // Its edges round apart and its points round together.
+        {"A0: 0.01-1.02(10.02-11.03)", EDIT(t.Move(t.Take({0.5}, "A0"), 1)), "A0: 1-2+1f(10+1f-11+2f)"},
+        {"A0: 0.001-0.01", EDIT(t.Move(t.Take({0.005}, "A0"), 1)), "A0: 1.001-1.01(10-10.009)"},
+        {"A0: 0-1.01 1.01-2 T0.51-1.51", EDIT(t.Move(t.Take({0, 1.5}, "A0"), 3)), "A0: 3-4 4-5 T3.5-4.5"},
+        {"V0: 0-1f 1f-1 1-2 T0.5-1.5 | A0: 0.01-1.03",
+         EDIT(t.GetSequence()->CreateSetVideoFrameRateAction(qelmediatypes::kFrameRate_VideoPAL)),
+         "V0: 0-1 1-2 T0.48-1.48 | A0: 0-1"},
+    });
+}
+
+TEST_F(EditTable, TracksComeAndGoWithTheirItems)
+{
+    static constexpr auto newTrack = [] {
+        return ITrackRef(SequenceTestUtils::CreateClipTrack(kMediaType_Video, qelmediatypes::kFrameRate_Video30,
+                                                            ZB::kAudioChannelType_Stereo));
+    };
+    Check({
+        {kOne, EDIT(t->CreateInsertClipTrackAction(newTrack(), 0)), "V0: | V1 A0: 0-1", Layouts{"V1 A0: 0-1"}},
+        {"V0 A0: 0-1 In0-0.5 | V1 A1: 2-3", EDIT(t.Lock("V0"), t->CreateRemoveClipTrackAction(kMediaType_Video, 0)),
+         "V0 A1: 2-3 | A0: 0-1 In0-0.5", Layouts{"V0 A1: 2-3"}},
+    });
+}
+
+}
+}
