@@ -22,12 +22,12 @@ IActionRef Sequence::CreateSetVideoFrameRateAction(const FrameRate& inFrameRate)
 
 IActionRef Sequence::CreateSetVideoFrameRectAction(const ParamRect& inFrameRect)
 {
-    return CreateAction(SequenceSetVideoFrameRectAction(this, inFrameRect));
+    return CreateAction(SequenceSetVideoFrameRectAction{this, inFrameRect});
 }
 
 IActionRef Sequence::CreateSetVideoPixelAspectRatioAction(const PixelAspectRatio& inPixelAspectRatio)
 {
-    return CreateAction(SequenceSetVideoPixelAspectRatioAction(this, inPixelAspectRatio));
+    return CreateAction(SequenceSetVideoPixelAspectRatioAction{this, inPixelAspectRatio});
 }
 
 IActionRef Sequence::CreateSetFieldTypeAction(FieldType inFieldType)

@@ -3,6 +3,7 @@
 #include <Plinth/ApplicationInfo.h>
 #include <Sequence/Action/SequenceActions.h>
 #include <Sequence/TrackItemGroup/PersistentGroup.h>
+#include <Sequence/VideoClipTrackItem.h>
 #include <Sequence/VideoTrackGroup.h>
 #include <gmock/gmock.h>
 
@@ -220,6 +221,22 @@ TEST_F(EditRules, AVideoClipWithoutLengthOnTheFramesIsLeftOut)
         timeline.CheckTracks("V0: | A0: 1-1+1f");
         timeline.CheckLinks({});
     });
+}
+
+TEST_F(EditRules, UndoOfAFrameSizeGivesEachClipItsOwn)
+{
+    Timeline timeline("0-1");
+    const VideoClipTrackItemRef clip(timeline.GetClip("V0", 0));
+    const ParamRect own{0, 0, 100, 50}, wide{0, 0, 1920, 1080};
+    const ParamRect former = timeline.GetSequence()->GetVideoFrameRect();
+    timeline.Prepare(clip->CreateSetFrameRectAction(own));
+    timeline.Execute(timeline.GetSequence()->CreateSetVideoFrameRectAction(wide));
+    EXPECT_EQ(timeline.GetSequence()->GetVideoFrameRect(), wide);
+    EXPECT_EQ(clip->GetOwnFrameRect(), wide);
+
+    timeline.GetExecutor()->Undo();
+    EXPECT_EQ(timeline.GetSequence()->GetVideoFrameRect(), former);
+    EXPECT_EQ(clip->GetOwnFrameRect(), own);
 }
 
 TEST_F(EditRules, TheClipsOfARemovedTrackAreNotInUse)

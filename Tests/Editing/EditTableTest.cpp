@@ -1,4 +1,5 @@
 #include "TestEditing.h"
+#include <Track/TestSoundness.h>
 #include <optional>
 
 // What each edit leaves on the tracks. Every case is done, undone and redone.
@@ -41,6 +42,7 @@ struct EditTable : QuietTest {
         Timeline timeline(inCase.mBefore);
         timeline.CheckEdit(inCase.mEdit(timeline), [&] {
             timeline.CheckTracks(inCase.mAfter);
+            EXPECT_TRUE(IsSound(timeline.GetSequence()));
             if (inCase.mLinks) timeline.CheckLinks(*inCase.mLinks);
             if (inCase.mGroups) timeline.CheckGroups(*inCase.mGroups);
         });

@@ -9,6 +9,7 @@
 #include <CV/Sequence/TrackItemSelectionFactory.h>
 #include <Core/TestRoot.h>
 #include <Sequence/ClipTrack.h>
+#include <Sequence/ClipTrackItem.h>
 #include <Sequence/ISequencePrivate.h>
 #include <Sequence/TransitionTrackItem.h>
 #include <TestCode/TestTimeline.h>
@@ -66,11 +67,6 @@ public:
     {
         return SequenceTestUtils::CreateSingleVideoClipSelection(TickTime(inDuration),
                                                                  qelmediatypes::kFrameRate_Video30);
-    }
-    static ITransitionTrackItemRef NewTransition(const Guid& inMediaType, const TickTime& inDuration, float inAlignment)
-    {
-        const ITransitionRef effect = SequenceTestUtils::CreateTestTransition(inMediaType, u"Dissolve");
-        return TrackItemFactory::CreateTransitionTrackItem(effect, inDuration, inAlignment);
     }
 
     IActionRef AddWith(const ITrackItemSelectionRef& inItems, double inOffset, const PlaceOptions& inHow,
@@ -134,8 +130,8 @@ public:
     }
     IActionRef AddTransition(double inTime, double inDuration, float inAlignment) const
     {
-        return (*this)->CreateAddTransitionAction(NewTransition(kMediaType_Video, TickTime(inDuration), inAlignment), 0,
-                                                  TickTime(inTime), /*inSingleSided=*/false, kMediaType_Video);
+        return (*this)->CreateAddTransitionAction(NewTransition(inDuration, inAlignment), 0, TickTime(inTime),
+                                                  /*inSingleSided=*/false, kMediaType_Video);
     }
 
 private:
@@ -191,7 +187,8 @@ private:
         const ClipTrackItemList clips = inTrack->GetClipItems(start, end);
         const bool isHead = inItem.mKind == TimelineLayout::Kind::kHeadTransition;
         const bool isTail = inItem.mKind == TimelineLayout::Kind::kTailTransition;
-        const TransitionTrackItemRef transition(NewTransition(inTrack->GetMediaType(), end - start, 0.0f));
+        const ITransitionRef effect = SequenceTestUtils::CreateTestTransition(inTrack->GetMediaType(), u"Dissolve");
+        const TransitionTrackItemRef transition(TrackItemFactory::CreateTransitionTrackItem(effect, end - start, 0.0f));
         if (!isHead) transition->SetAlignmentInternal(clips.front()->GetEnd() - start);
         Prepare((*this)->CreateAddTransitionAction(transition, isHead ? ClipTrackItemRef() : clips.front(),
                                                    isTail ? ClipTrackItemRef() : clips.back()));

@@ -401,6 +401,20 @@ struct SequenceSetVideoFrameRateAction {
     void Commit(const ITransactionRef& inTransaction) const;
 };
 
+/// Every video clip takes the new size. Undo gives each its own again.
+struct SequenceSetVideoFrameRectAction {
+    RequiredSequence mSequence;
+    ParamRect mFrameRect;
+    void Commit(const ITransactionRef& inTransaction) const;
+};
+
+/// Every video clip takes the new ratio. Undo gives each its own again.
+struct SequenceSetVideoPixelAspectRatioAction {
+    RequiredSequence mSequence;
+    PixelAspectRatio mPixelAspectRatio;
+    void Commit(const ITransactionRef& inTransaction) const;
+};
+
 /// Also gives the sequence to every video effect and video transition in it.
 struct SetSequenceIDAction {
     RequiredSequence mSequence;
@@ -413,10 +427,6 @@ CV_SET_ACTION(SequenceSetAudioFrameRateAction, inSequence, inFrameRate, true, &S
               &Sequence::SetAudioFrameRate)
 CV_SET_ACTION(SequenceSetFieldTypeAction, inSequence, inFieldType, true, &Sequence::GetFieldType,
               &Sequence::SetFieldType)
-CV_SET_ACTION(SequenceSetVideoFrameRectAction, inSequence, inFrameRect, true, &Sequence::GetVideoFrameRect,
-              &Sequence::SetVideoFrameRect)
-CV_SET_ACTION(SequenceSetVideoPixelAspectRatioAction, inSequence, inPixelAspectRatio, true,
-              &Sequence::GetVideoPixelAspectRatio, &Sequence::SetVideoPixelAspectRatio)
 
 CV_REQUIRED(RequiredMasterClip, IMasterClip, inMasterClip)
 
