@@ -5,7 +5,7 @@
 
 namespace CV {
 
-/// The name of the sound of a clip item, track or track group: the owner's GUID, "+", and a hash of how it sounds now.
+/// The name of the sound of a track or track group: the owner's GUID, "+", and a hash of how it sounds now.
 /// Rendered files are found by it. The text is kept until the owner says that the sound has changed. Any thread.
 class PreviewID {
 public:

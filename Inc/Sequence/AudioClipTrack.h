@@ -93,10 +93,12 @@ private:
     RenderedSound GetClipSound(const ClipTrackItemRef& inItem) const;
     RenderedSounds GetClipSounds(UInt32 inMode) const;
     AudioSourceFiles GetSourceFiles();
+    void SetAudioSourceItems(const AudioSourceItems& inItems);
+    void ValidateAudioSourceItems(AudioSourceItems& ioItems);
 
     void OnMessage(const Message& inMessage) override;
     void OnChildMessage(const Message& inMessage) override;
-    void OnItemChanged(const ITrackItemRef& inItem) override;
+    void OnRangeChanged(const TickTime& inStart, const TickTime& inEnd) override { mItemsHash.MarkStale(); }
     void OnItemsChanged() override { InvalidateItems(); }
     void VisitParts(const PartVisitor& inVisit) override;
     void PrepareSave(PreProcessContext& ioContext) override;

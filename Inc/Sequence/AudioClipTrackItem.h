@@ -1,6 +1,6 @@
 #pragma once
 #include <Audio/AudioHashCache.h>
-#include <Audio/PreviewID.h>
+
 #include <CV/Audio/IAudioPanProcessor.h>
 #include <CV/Audio/IAudioRenderable.h>
 #include <CV/Audio/ISourceFactory.h>
@@ -11,6 +11,7 @@
 #include <Sequence/ClipTrackItem.h>
 #include <UlvoFoundation/Object.h>
 #include <Utils/MakeCopy.h>
+#include <atomic>
 #include <optional>
 
 namespace CV {
@@ -52,8 +53,7 @@ public:
     /// Whether the clip has to be rendered beforehand, or by the slower of the two renderers, for a SourceFileMode.
     bool IsTimeAltered(UInt32 inMode) const;
 
-    /// The next GetPreviewID looks at the item again.
-    void InvalidatePreviewID() { mPreviewID.MarkStale(); }
+    UInt32 GetNumOutputChannels() const { return static_cast<UInt32>(GetOutputAudioChannelLayout().size()); }
 
     // TrackItem
     ITrackItemRef CreateCopy(TrackItemCopyMode inMode) const override { return MakeCopy(*this, inMode); }
@@ -83,13 +83,14 @@ private:
     IAudioPanProcessorRef CreatePanner(const ZB::AudioChannelLayout& inOutput) const;
     IAudioPanProcessorRef SetUpPanner(const IAudioPanProcessorRef& inNewPanner) const;
     void InvalidateComponents();
-    void OnChildMessage(const Message& inMessage) override;
+
     void OnComponentChainChanged() override;
     void CompleteLoad(const IProjectLoadSupportRef& inLoadSupport, PostProcessContext& ioContext) override;
 
     std::optional<ChildRef<IAudioPanProcessor>> mPanner; // made with the first panner: its owner is the chain
     ISourceFactoryRef mSourceFactory;
-    PreviewID mPreviewID;
+    Guid mID = Guid::CreateUnique();     // the first half of the preview ID
+    std::atomic<bool> mForceHash{false}; // the next preview ID is made without the kept hashes
     AudioHashCache mClipHash;
     AudioHashCache mComponentsHash;
 };

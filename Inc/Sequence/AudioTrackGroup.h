@@ -180,7 +180,11 @@ private:
     RenderedSound GetMulticamSound(UInt32 inTrackIndex);
     RenderedSounds GetMulticamSounds();
     AudioSourceFiles GetSourceFiles();
+    AudioSourceItems CollectTrackPreviewItems();
+    AudioSourceItems CollectMulticamPreviewItems();
     void SerializePreviews(StoredPart& ioPart);
+
+    /// Opens the files of the stored records: see AudioSourceFiles::Reopen.
     void ReopenPreviews(bool inValidate);
 
     void OnChildMessage(const Message& inMessage) override;

@@ -1,13 +1,16 @@
 #include <CV/Audio/AudioHashAccumulator.h>
+#include <charconv>
 
 namespace CV {
 
 UTF16String AudioHashToString(const Ulvo::HashValue& inHash)
 {
+    constexpr int kHexadecimal = 16;
     UTF16String text;
     for (const UInt32 word : inHash.mWords) {
+        char digits[2 * sizeof(word)];
         if (!text.empty()) text += u':';
-        for (int shift = 28; shift >= 0; shift -= 4) text += u"0123456789abcdef"[word >> shift & 15];
+        text.append(digits, std::to_chars(std::begin(digits), std::end(digits), word, kHexadecimal).ptr);
     }
     return text;
 }

@@ -3,7 +3,7 @@
 
 namespace CV {
 
-static std::mutex sLock; // of every preview ID: there is one for each clip item, and it is held for a copy
+static std::mutex sLock; // of every preview ID; held only while one is read or stored
 
 void PreviewID::MarkStale(bool inForce)
 {

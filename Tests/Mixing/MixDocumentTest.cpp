@@ -100,6 +100,7 @@ TEST_F(MixDocumentTest, DamagedRoutesAreMended)
     const std::string toFirst = GetAssign(mGroup->GetSubMixTrack(0));
     const std::string firstID = std::to_string(mGroup->GetSubMixTrack(0)->GetTrackID());
     const std::string masterID = std::to_string(GetMaster()->GetTrackID());
+    const std::string clipTrackID = std::to_string(GetTrack(1)->GetTrackID());
     const auto replaceAll = [&](const std::string& inPattern, const std::string& inReplacement) {
         return std::regex_replace(text, std::regex(inPattern), inReplacement);
     };
@@ -109,6 +110,7 @@ TEST_F(MixDocumentTest, DamagedRoutesAreMended)
         {replaceAll("<TargetID>" + masterID, "<TargetID>" + firstID), "S0(A0) S1(S0 A1:1) M(A1 S1)"},
         {replaceAll(toFirst, "<Assign>99<"), "S0() S1(S0 A1:1) M(A1 S1 S0:0)"},
         {replaceAll("<Source Index=\"1\".*", ""), kInlets.substr(0, kInlets.find('M')) + "M(A1 S0:0 S1)"},
+        {replaceAll("<ID>" + clipTrackID + "<", "<ID>" + masterID + "<"), kInlets},
         {replaceAll("<Inlet .*", ""), "S0(A0) S1(A1:1 S0) M(A1 S0:0 S1)"},
         {replaceAll("<MasterTrack .*", ""), "S0(A0) S1(S0 A1:1) M()"},
     };
@@ -151,6 +153,19 @@ TEST_F(MixDocumentTest, RefusesWhatIsTooOldOrDoesNotFit)
         for (const Road road : kRoads) EXPECT_FALSE(Load(refused, road));
     }
     mReports.Take();
+}
+
+TEST_F(MixDocumentTest, VersionTwoOfATrackHasItsPannerOutsideTheAudioSection)
+{
+    Do(SetValue(GetTrack(0)->GetPanner(), 0.25f));
+    const std::string text =
+        Replace(Save(), "<AudioClipTrack ", R"(Version="6">([^]*?)(<Panner .*/>))", R"(Version="2">$2$1)");
+    for (const Road road : kRoads) {
+        ASSERT_TRUE(Load(text, road));
+        const IComponentRef panner(GetTrack(0)->GetPanner());
+        EXPECT_EQ(GetParamValue<float>(panner->GetParam(0), kTime_Zero), 0.25f);
+        EXPECT_LT(panner->GetID(), 0);
+    }
 }
 
 TEST_F(MixDocumentTest, OlderVersionsHaveFewerFields)

@@ -309,6 +309,7 @@ TEST_F(MixGraphTest, WhateverChangesTheSoundChangesItsNameUntilItIsUndone)
 
 TEST_F(MixGraphTest, WhatDoesNotChangeASoundLeavesItsName)
 {
+    EXPECT_EQ(mTrack->GetPreviewID().substr(36), u"+0:0:0");
     const auto item = AddClip(mTrack, 0, 1);
     const auto submix = AddSubMix();
     Route(mTrack, submix);
@@ -346,7 +347,7 @@ TEST_F(MixGraphTest, EstimatesTheLoadByClipsAndTheirEffects)
     for (int start = 0; start < 12; ++start) AddClip(mTrack, start, start + 1);
     const IAudioComponentChainRef chain(mTrack->GetClipItems()[0]->GetComponentChain());
     for (SInt32 slot = 0; slot < 4; ++slot)
-        Do(chain->CreateSetFilterAction(slot, MakeObject<TestDelayFilter>(0), true));
+        Do(chain->CreateSetFilterAction(slot, MakeObject<TestAudioFilter>("Echo"), true));
     EXPECT_EQ(mGroup->EstimateRenderLoad(), 27u);
 }
 

@@ -339,7 +339,7 @@ TEST_F(RoutingTest, AnEditHappensWhollyOrNotAtAllWithoutMemory)
         [&] { return mGroup->CreateRemoveSubMixTrackAction(0); },
         [&] { return mGroup->CreateRemoveClipTrackAction(0); },
     };
-    for (const auto& edit : kEdits) ExpectWholeOrNotAtAll(mRoot->GetExecutor(), edit, describe);
+    for (const auto& edit : kEdits) ExpectWholeOrNotAtAll(mRoot->GetExecutor(), edit, describe, Shortage::kLasting);
 }
 
 }

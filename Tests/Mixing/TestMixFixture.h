@@ -5,45 +5,16 @@
 #include <CV/Content/IContent.h>
 #include <CV/Core/IProgress.h>
 #include <CV/Sequence/ISequence.h>
+#include <Component/TestFilters.h>
 #include <Core/PostProcessContext.h>
 #include <Core/Serializer.h>
 #include <Project/ProjectLoader.h>
 #include <Project/TestLoadSupport.h>
-#include <Sonarium/AudioParam.h>
+
 #include <UlvoFoundation/TestFolder.h>
 #include <gtest/gtest.h>
 #include <qelcore/TestReports.h>
 #include <regex>
-
-/// A host's effect that does nothing but take time.
-class TestDelayFilter : public SN::IAudioFilter, public CV::IAudioProcessor {
-    ULVO_OBJECT(TestDelayFilter, SN::IAudioFilter, CV::IAudioProcessor)
-public:
-    explicit TestDelayFilter(CV::SInt32 inDelay) : mDelay(inDelay) {}
-    CV::UTF16String GetDisplayName() const override { return u"Delay"; }
-    CV::ImmutableString GetMatchName() const override { return CV::ImmutableString::CreateStatic("Delay"); }
-    bool GetFilterFlag() const override { return false; }
-    CV::SInt32 GetPresetCount() const override { return 0; }
-    CV::SInt64 SelectPreset(CV::SInt32, bool) override { return 0; }
-    CV::UTF16String GetPresetName(CV::SInt32) const override { return {}; }
-    CV::UInt32 GetNumParameters() const override { return 0; }
-    float GetParameterValue(CV::SInt32) const override { return 0; }
-    void SetParameterValue(CV::SInt32, float) override {}
-    CV::UTF16String GetParameterName(CV::SInt32) const override { return {}; }
-    CV::UTF16String GetParameterUnits(CV::SInt32) const override { return {}; }
-    void GetOpaqueData(ZB::BinaryData&) const override {}
-    void SetOpaqueData(const ZB::BinaryData&) override {}
-    CV::SInt32 GetDelay() const override { return mDelay; }
-    SN::IAudioFilterRef Clone() const override { return CV::MakeObject<TestDelayFilter>(mDelay); }
-    void SetParameterControls(const std::vector<ZB::IControlRef>&) override {}
-    void ComponentDestroyed() override {}
-    bool NeedsOwnInstance() const override { return false; }
-    CV::Result CreateRenderer(const SN::IAudioRenderContextRef&, SN::IAudioProcessorRef&) override { return 0; }
-    void AppendHash(CV::AudioHashAccumulator& ioHash, bool) override { ioHash.AddValue(mDelay); }
-
-private:
-    const CV::SInt32 mDelay;
-};
 
 /// A mix with what tests need to save, load and render it. A report that a test does not take fails it.
 class MixTest : public testing::Test, public TestMix {
@@ -126,7 +97,8 @@ protected:
 
     void AddFilter(const CV::IAudioTrackRef& inTrack, CV::SInt32 inSlot, bool inPreFader, CV::SInt32 inDelay = 0)
     {
-        Do(inTrack->CreateAddFilterAction(inSlot, CV::MakeObject<TestDelayFilter>(inDelay), inPreFader));
+        Do(inTrack->CreateAddFilterAction(
+            inSlot, CV::MakeObject<TestAudioFilter>("Delay", std::vector<float>(), inDelay), inPreFader));
     }
 
     /// "E0 S1 F M": the effect of slot 0, send 1, the fader, the meter.

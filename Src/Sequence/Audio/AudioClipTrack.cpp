@@ -70,7 +70,6 @@ void AudioClipTrack::AddItem(const ITrackItemRef& inItem)
         clip->SetOutputAudioChannelLayout(GetChannels());
         const OnFailure takeBack([&] { clip->SetPanner(oldPanner); });
         ClipTrack::AddItem(inItem);
-        clip->InvalidatePreviewID(); // it may have been trimmed without a message while it was on no track
     } else if (const AudioTransitionTrackItemRef transition(inItem); transition) {
         ZB::AudioChannelLayout channels = GetChannels();
         ClipTrack::AddItem(inItem);
@@ -180,12 +179,6 @@ void AudioClipTrack::Notify(const Message& inMessage)
     ClipTrack::Notify(inMessage);
 }
 
-void AudioClipTrack::OnItemChanged(const ITrackItemRef& inItem)
-{
-    mItemsHash.MarkStale();
-    ClipTrack::OnItemChanged(inItem);
-}
-
 void AudioClipTrack::OnChildMessage(const Message& inMessage)
 {
     if (!HandleComponentMessage(inMessage)) ClipTrack::OnChildMessage(inMessage);
@@ -250,8 +243,8 @@ void AudioClipTrack::CompleteLoad(const IProjectLoadSupportRef& inLoadSupport, P
     InvalidateMix(); // the chain has found its effects
     mSourceFactory = inLoadSupport->GetSourceFactory();
     if (mAudioSourceItems.empty()) return;
-    const bool validates = inLoadSupport->GetLoadType() == kProjectLoadType_Validate;
-    mAudioSourceItems = GetSourceFiles().Reopen(mAudioSourceItems, GetClipSounds(kSourceFiles_All), validates);
+    if (inLoadSupport->GetLoadType() == kProjectLoadType_Validate) ValidateAudioSourceItems(mAudioSourceItems);
+    else SetAudioSourceItems(std::exchange(mAudioSourceItems, {}));
 }
 
 }

@@ -1,4 +1,5 @@
 #include "SignalPath.h"
+#include <Audio/PreviewID.h>
 #include <Audio/StackAudioRenderContextDescender.h>
 #include <CV/Clip/IAudioClip.h>
 #include <CV/Clip/IChildClip.h>
@@ -67,7 +68,7 @@ void AudioClipTrackItem::CopyInit(const AudioClipTrackItem& inSource, TrackItemC
         IComponentPrivateRef(copy)->SetID(panner->GetID());
         SetPanner(IAudioPanProcessorRef(copy));
     }
-    if (inMode == kTrackItemCopy_KeepingIDs) mPreviewID.mID = inSource.mPreviewID.mID;
+    if (inMode == kTrackItemCopy_KeepingIDs) mID = inSource.mID;
     mSourceFactory = inSource.mSourceFactory;
 }
 
@@ -146,14 +147,12 @@ void AudioClipTrackItem::ResetPanner()
 void AudioClipTrackItem::InvalidateComponents()
 {
     mComponentsHash.MarkStale();
-    InvalidatePreviewID();
     if (const AudioClipTrackRef track(GetClipTrack()); track) track->InvalidateItems();
 }
 
 void AudioClipTrackItem::NotifyChanged()
 {
     mClipHash.MarkStale(); // it may play another clip now
-    InvalidatePreviewID();
     ClipTrackItem::NotifyChanged();
 }
 
@@ -161,17 +160,6 @@ void AudioClipTrackItem::OnComponentChainChanged()
 {
     mComponentsHash.MarkStale();
     ClipTrackItem::OnComponentChainChanged();
-}
-
-void AudioClipTrackItem::OnChildMessage(const Message& inMessage)
-{
-    // A transition decides how much of the clip is heard beyond the item's ends.
-    if (MessageCast<TrackItemChangedMessage>(inMessage)) InvalidatePreviewID();
-
-    if (MessageCast<ComponentChainChangedMessage>(inMessage) ||
-        MessageCast<ComponentChainStructureChangedMessage>(inMessage))
-        OnComponentChainChanged();
-    else ClipTrackItem::OnChildMessage(inMessage);
 }
 
 ZB::AudioChannelLayout AudioClipTrackItem::GetOutputAudioChannelLayout() const
@@ -239,15 +227,18 @@ void AudioClipTrackItem::AccumulateHash(AudioHashAccumulator& ioHash, bool inFor
     ioHash.AddValue(own.GetHash());
 }
 
+// Only the costly parts are kept: edits move an item's ends and its transitions without telling the item.
 UTF16String AudioClipTrackItem::GetPreviewID()
 {
-    return mPreviewID.Get([this](AudioHashAccumulator& ioHash, bool inForce) { AccumulateHash(ioHash, inForce); });
+    AudioHashAccumulator hash;
+    AccumulateHash(hash, mForceHash.exchange(false));
+    return MakePreviewID(mID, hash);
 }
 
 Result AudioClipTrackItem::CopySourceFiles(SequenceSourceMap& ioSources, const UTF16String& inFolder)
 {
     const Result result = IAudioRenderable::CopySourceFiles(ioSources, inFolder);
-    mPreviewID.MarkStale(/*inForce=*/true);
+    mForceHash = true;
     return result;
 }
 
@@ -259,7 +250,7 @@ void AudioClipTrackItem::Serialize(StoredPart& ioPart)
     ClipTrackItem::Serialize(ioPart);
     if (ioPart.IsReading() && !GetAudioChain())
         ComponentOwner::Init(IComponentChainRef(CreateAudioComponentChain(ZB::kAudioChannelType_Stereo, kDefaultRate)));
-    ioPart.Value("ID", mPreviewID.mID);
+    ioPart.Value("ID", mID);
     if (ioPart.GetVersion() < kVersionWithPanner) return;
     IAudioPanProcessorRef panner = FindPanner();
     ioPart.Object("Panner", panner);
@@ -270,7 +261,7 @@ void AudioClipTrackItem::CompleteLoad(const IProjectLoadSupportRef& inLoadSuppor
 {
     ClipTrackItem::CompleteLoad(inLoadSupport, ioContext);
     mSourceFactory = inLoadSupport->GetSourceFactory();
-    if (inLoadSupport->GetLoadType() == kProjectLoadType_NewTrackIDs) mPreviewID.mID = Guid::CreateUnique();
+    if (inLoadSupport->GetLoadType() == kProjectLoadType_NewTrackIDs) mID = Guid::CreateUnique();
     if (const IAudioPanProcessorRef panner = FindPanner()) NumberPanner(panner);
     else SetOutputAudioChannelLayout(GetStandardChannels(GetAudioChannelType()));
     mClipHash.MarkStale();

@@ -238,6 +238,16 @@ RenderedSounds AudioClipTrack::GetClipSounds(UInt32 inMode) const
 
 AudioSourceFiles AudioClipTrack::GetSourceFiles() { return {GetProjectKey(), mSourceFactory}; }
 
+void AudioClipTrack::SetAudioSourceItems(const AudioSourceItems& inItems)
+{
+    GetSourceFiles().Reopen(inItems, GetClipSounds(kSourceFiles_All), /*inValidate=*/false);
+}
+
+void AudioClipTrack::ValidateAudioSourceItems(AudioSourceItems& ioItems)
+{
+    ioItems = GetSourceFiles().Reopen(ioItems, GetClipSounds(kSourceFiles_All), /*inValidate=*/true);
+}
+
 bool AudioClipTrack::NeedToBuildSourceFiles(const ITrackItemRef& inItem)
 {
     const AudioClipTrackItemRef clipTrackItem(inItem);

@@ -337,15 +337,11 @@ void AudioTrackGroup::Serialize(StoredPart& ioPart)
     UpdateMutedBySolo(/*inNotify=*/false);
 }
 
-// A damaged document may name a mix track twice or in two groups, give two of them one ID, or have no master.
+// A damaged document may name a mix track twice or in two groups, give two tracks one ID, or have no master.
 void AudioTrackGroup::AdoptStoredTracks(const AudioMixTrackRef& inMaster,
                                         const std::vector<AudioMixTrackRef>& inSubMixTracks)
 {
-    for (const AudioTrackImplRef& track : GetAudioClipTracks()) {
-        if (track->GetGroup() && track->GetGroup() != this)
-            throw exIllegalData(u"An audio track belongs to two track groups.");
-        track->SetGroup(this);
-    }
+    for (const AudioTrackImplRef& track : GetAudioClipTracks()) track->SetGroup(this);
     if (inMaster && !inMaster->GetGroup()) {
         mMasterTrack = inMaster;
         inMaster->SetGroup(this);
@@ -353,12 +349,17 @@ void AudioTrackGroup::AdoptStoredTracks(const AudioMixTrackRef& inMaster,
     for (const AudioMixTrackRef& track : inSubMixTracks)
         if (!track->GetGroup()) AdoptSubMixTrack(track, GetSubMixTrackCount());
 
-    std::set<UInt32> takenIDs{kAudioMixTrack_None};
-    for (const ClipTrackRef& track : GetClipTrackList()) takenIDs.insert(track->GetID());
     for (const AudioMixTrackRef& track : GetMixTracks()) ReserveTrackID(track->GetTrackID());
     if (!mMasterTrack) CreateMasterTrack(ZB::MakeStereoChannelLabels());
-    for (const AudioMixTrackRef& track : GetMixTracks())
-        while (!takenIDs.insert(track->GetTrackID()).second) track->SetID(GetNextTrackID());
+
+    // Routes name mix tracks, so these keep their IDs before clip tracks do, and the master before all.
+    std::set<UInt32> takenIDs{kAudioMixTrack_None};
+    const auto claimID = [&](const TrackRef& inTrack) {
+        while (!takenIDs.insert(inTrack->GetID()).second) inTrack->SetID(GetNextTrackID());
+    };
+    claimID(TrackRef(mMasterTrack.Get()));
+    for (const IAudioTrackRef& track : mSubMixTracks) claimID(TrackRef(track));
+    for (const ClipTrackRef& track : GetClipTrackList()) claimID(track);
 }
 
 void AudioTrackGroup::VisitParts(const PartVisitor& inVisit)

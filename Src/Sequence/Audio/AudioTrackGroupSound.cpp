@@ -295,6 +295,16 @@ void AudioTrackGroup::PrepareSave(PreProcessContext& ioContext)
     GetSourceFiles().KeepFiles(GetMulticamSounds(), ioContext);
 }
 
+AudioSourceItems AudioTrackGroup::CollectTrackPreviewItems()
+{
+    return GetSourceFiles().Collect(GetTrackSounds(BuildSourcePattern()));
+}
+
+AudioSourceItems AudioTrackGroup::CollectMulticamPreviewItems()
+{
+    return GetSourceFiles().Collect(GetMulticamSounds());
+}
+
 void AudioTrackGroup::SerializePreviews(StoredPart& ioPart)
 {
     constexpr UInt32 kVersionWithMulticam = 5;
@@ -305,10 +315,10 @@ void AudioTrackGroup::SerializePreviews(StoredPart& ioPart)
         return;
     }
     AudioSourceItems ofTracks = mTrackPreviews;
-    if (ofTracks.empty()) ofTracks = GetSourceFiles().Collect(GetTrackSounds(BuildSourcePattern()));
+    if (ofTracks.empty()) ofTracks = CollectTrackPreviewItems();
     ioPart.Objects("TrackPreviews", "TrackPreview", ofTracks);
     AudioSourceItems ofCameras = mMulticamPreviews;
-    if (ofCameras.empty()) ofCameras = GetSourceFiles().Collect(GetMulticamSounds());
+    if (ofCameras.empty()) ofCameras = CollectMulticamPreviewItems();
     ioPart.Objects("MulticamPreviews", "MulticamPreview", ofCameras);
 }
 

@@ -122,7 +122,7 @@ void AudioTrackImpl::NumberPanner(const IAudioPanProcessorRef& inPanner)
 void AudioTrackImpl::SetPanner(const IAudioPanProcessorRef& inPanner)
 {
     if (const IAudioComponentConfigRef config(inPanner); config) {
-        config->SetChannelType(mChannelType);
+        if (config->GetChannelType() != mChannelType) config->SetChannelType(mChannelType); // undo allocates nothing
         config->SetFrameRate(mFrameRate);
         config->SetAutomationMode(mAutomationMode);
         NumberPanner(inPanner);
