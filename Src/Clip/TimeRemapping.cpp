@@ -1,0 +1,223 @@
+#include "TimeRemapping.h"
+#include <CV/Core/StoredPart.h>
+#include <Component/Param/TimeComponentParam.h>
+#include <Core/CreatableClass.h>
+#include <cmath>
+#include <functional>
+#include <limits>
+
+namespace CV {
+namespace {
+
+using TimeKeyframe = ZB::Keyframe<double>;
+
+/// How far a time can be off after it has been a number of seconds: one tick, and more for times of several hours.
+TickTime GetRoundingTolerance(const TickTime& inTime)
+{
+    const TickTime lost = std::max(inTime, -inTime) * (2 * std::numeric_limits<double>::epsilon());
+    return std::max(lost, TickTime::TicksToTime(1));
+}
+
+/// Finds the first peak of a curve by scanning it in ever finer steps. With std::less as the order, the first trough.
+template <class Order> class ExtremeSearch {
+public:
+    explicit ExtremeSearch(const IComponentParamRef& inParam) : mParam(inParam) {}
+
+    double FindBetween(const TickTime& inStart, const TickTime& inEnd) const
+    {
+        return FindFirst(GetSample(inStart), GetSample(inEnd), (inEnd - inStart) / kStepsPerScan);
+    }
+
+private:
+    static constexpr int kStepsPerScan = 10;
+    static constexpr TickTime kFinestStep{0.00001};
+
+    struct Sample {
+        TickTime mTime;
+        double mValue;
+    };
+
+    Sample GetSample(const TickTime& inTime) const { return {inTime, GetParamValue<double>(mParam, inTime)}; }
+    static double Choose(double inOne, double inOther) { return Order()(inOther, inOne) ? inOther : inOne; }
+
+    double FindFirst(const Sample& inStart, const Sample& inEnd, const TickTime& inStep) const
+    {
+        Sample beforeBest = inStart, best = inStart;
+        for (TickTime time = inStart.mTime + inStep; inStep >= kFinestStep && time < inEnd.mTime; time += inStep) {
+            const Sample sample = GetSample(time);
+            if (!Order()(sample.mValue, best.mValue))
+                return Choose(FindFirst(beforeBest, sample, inStep / kStepsPerScan), best.mValue);
+            beforeBest = std::exchange(best, sample);
+        }
+        return Choose(inStart.mValue, inEnd.mValue);
+    }
+
+    const IComponentParamRef mParam;
+};
+
+}
+
+TimeRemapping::TimeRemapping() : Node("TimeRemapping") {}
+
+TimeRemapping::~TimeRemapping() = default;
+
+ITimeRemappingRef TimeRemapping::Create()
+{
+    const auto timeRemapping = MakeObject<TimeRemapping>();
+    timeRemapping->InitSpeedParam();
+    return timeRemapping;
+}
+
+ITimeRemappingRef TimeRemapping::Create(const TickTime& inContentDuration)
+{
+    const auto timeRemapping = MakeObject<TimeRemapping>();
+    timeRemapping->InitSpeedParam();
+    timeRemapping->SetEndOfContent(inContentDuration.ToSeconds());
+    timeRemapping->InitializeKeyframes(inContentDuration);
+    return timeRemapping;
+}
+
+void TimeRemapping::InitSpeedParam()
+{
+    const UTF16String name = qelcore::config::Localizer::GetString("$$$/Velquor/Corvel/TimeRemapping/Speed=Speed");
+    mSpeedParam = MakeObject<TimeComponentParam>();
+    mSpeedParam->SetName(ImmutableString::CreateDynamic(name), /*inNotify=*/false);
+    mSpeedParam->SetParameterControlType(kParamControlType_SpeedCurve);
+    mSpeedParam->SetLowerBound(ZB::ParamValue<double>(0));
+    SetEndOfContent(kTime_Max.ToSeconds());
+}
+
+void TimeRemapping::SetEndOfContent(double inSeconds)
+{
+    mSpeedParam->SetUpperBound(ZB::ParamValue<double>(inSeconds));
+    mSpeedParam->SetLowerUIBound(ZB::ParamValue<double>(0));
+    mSpeedParam->SetUpperUIBound(ZB::ParamValue<double>(inSeconds));
+}
+
+void TimeRemapping::AddKeyframe(const TickTime& inTime, const TickTime& inContentTime)
+{
+    TimeKeyframe keyframe(inTime, inContentTime.ToSeconds());
+    keyframe.mTemporalMode = ZB::kfInterpolation_Time;
+    mSpeedParam->AddKeyframe(keyframe, /*inNotify=*/false);
+}
+
+bool TimeRemapping::IsIdentity() const
+{
+    const auto storage = mSpeedParam->Read();
+    for (const TimeKeyframe& keyframe : storage->mKeyframes) {
+        const TickTime difference = TickTime(keyframe.mValue) - keyframe.mPosition;
+        if (std::max(difference, -difference) > GetRoundingTolerance(keyframe.mPosition)) return false;
+    }
+    return true;
+}
+
+TickTime TimeRemapping::GetDuration() const
+{
+    const auto storage = mSpeedParam->Read();
+    return storage->mKeyframes.empty() ? kTime_Zero : storage->mKeyframes.back().mPosition;
+}
+
+IComponentParamRef TimeRemapping::GetSpeedParam() const { return mSpeedParam.Get(); }
+
+void TimeRemapping::InitializeKeyframes(const TickTime& inDuration)
+{
+    if (!mSpeedParam->IsEmpty()) return;
+    AddKeyframe(kTime_Zero, kTime_Zero);
+    AddKeyframe(inDuration, inDuration);
+}
+
+void TimeRemapping::ExtendToMediaDuration(const TickTime& inMediaDuration)
+{
+    const auto storage = mSpeedParam->Read();
+    if (storage->mKeyframes.empty()) return;
+    const TimeKeyframe& last = storage->mKeyframes.back();
+    const TickTime missing = inMediaDuration - TickTime(last.mValue);
+    if (missing <= GetRoundingTolerance(inMediaDuration)) return;
+    SetEndOfContent(inMediaDuration.ToSeconds());
+    AddKeyframe(last.mPosition + missing, inMediaDuration);
+}
+
+ITimeRemappingRef TimeRemapping::Clone() const
+{
+    const auto copy = MakeObject<TimeRemapping>();
+    copy->mSpeedParam = InterfaceRef<TimeComponentParam>(mSpeedParam->Clone());
+    return copy;
+}
+
+TickTime TimeRemapping::TransformTime(const TickTime& inTime, bool) const
+{
+    TimeKeyframe keyframe;
+    mSpeedParam->GetValue(inTime, nullptr, &keyframe);
+    return TickTime(keyframe.mValue);
+}
+
+double TimeRemapping::GetSpeed(const TickTime& inTime) const
+{
+    constexpr double kSlowest = 0.0001;
+    const double speed = mSpeedParam->GetVelocity(inTime);
+    return speed >= 0 ? std::max(speed, kSlowest) : std::min(speed, -kSlowest);
+}
+
+// Two keyframes of one value are the ends of a freeze, or of a ramp that turns round between them.
+// The bounds come from the nearest such pair, so the search goes outwards from the time.
+TickTime TimeRemapping::GetLowerTimeBound(const TickTime& inTime) const
+{
+    const auto storage = mSpeedParam->Read();
+    const KeyframeList<TimeKeyframe>& keyframes = storage->mKeyframes;
+    if (keyframes.empty()) return kTime_Zero;
+
+    auto right = keyframes.upper_bound(inTime);
+    if (right == keyframes.end()) --right;
+    for (; const TimeKeyframe* const left = keyframes.GetBefore(right); --right) {
+        if (left->mValue != right->mValue) continue;
+        if (right->mTemporalMode == ZB::kfInterpolation_RampEnd) {
+            const double lowest =
+                ExtremeSearch<std::less<>>(GetSpeedParam()).FindBetween(left->mPosition, right->mPosition);
+            if (lowest < left->mValue) return TickTime(lowest);
+        } else if (right->mPosition >= inTime) {
+            return TickTime(right->mValue);
+        }
+    }
+    return kTime_Zero;
+}
+
+TickTime TimeRemapping::GetUpperTimeBound(const TickTime& inTime) const
+{
+    const auto storage = mSpeedParam->Read();
+    const KeyframeList<TimeKeyframe>& keyframes = storage->mKeyframes;
+
+    auto left = keyframes.lower_bound(inTime);
+    if (left != keyframes.begin()) --left;
+    for (; const TimeKeyframe* const right = keyframes.GetAfter(left); ++left) {
+        if (left->mValue != right->mValue) continue;
+        if (right->mTemporalMode == ZB::kfInterpolation_RampEnd) {
+            const double highest =
+                ExtremeSearch<std::greater<>>(GetSpeedParam()).FindBetween(left->mPosition, right->mPosition);
+            if (highest > left->mValue) return TickTime(highest);
+        } else if (left->mPosition >= inTime) {
+            return TickTime(left->mValue);
+        }
+    }
+    return kTime_Max;
+}
+
+void TimeRemapping::OnChildMessage(const Message& inMessage)
+{
+    if (const auto* const message = MessageCast<ParamChangedMessage>(inMessage)) Notify(*message);
+}
+
+void TimeRemapping::Serialize(StoredPart& ioPart)
+{
+    // The keyframes of the first version meant something else, and are dropped.
+    if (ioPart.GetVersion() >= 2) {
+        Node::Serialize(ioPart);
+        ioPart.Object("Keyframes", mSpeedParam);
+    }
+    if (ioPart.IsWriting()) return;
+    if (mSpeedParam) SetEndOfContent(mSpeedParam->Read()->mBounds.mUpperBound); // the UI bounds are not stored
+    else InitSpeedParam();
+}
+
+CV_CREATABLE_CLASS(TimeRemapping)
+
+}
