@@ -1,8 +1,10 @@
-#include "Scaffolding.h"
+#include "TimeRemapping.h"
+#include <CV/Component/IComponentParam.h>
 #include <CV/Core/SerializationErrors.h>
 #include <CV/Media/IMedia.h>
 #include <CV/Project/IProjectLoadSupport.h>
 #include <CV/Sequence/ISequence.h>
+#include <CV/Sequence/MultiTimeTransform.h>
 #include <Clip/Clip.h>
 #include <Content/IContentPrivate.h>
 #include <Utils/WholeStep.h>
@@ -54,12 +56,7 @@ bool Clip::IsRemapped() const { return mTimeRemapping && !mTimeRemapping->IsIden
 
 ITimeRemappingRef Clip::GetTimeRemapping()
 {
-    if (!mTimeRemapping) {
-        if (const ITimeRemappingRef timeRemapping = CreateTimeRemapping()) {
-            timeRemapping->InitializeKeyframes(GetContentDuration());
-            mTimeRemapping = timeRemapping;
-        }
-    }
+    if (!mTimeRemapping) mTimeRemapping = TimeRemapping::Create(GetContentDuration());
     return mTimeRemapping;
 }
 
@@ -106,7 +103,12 @@ ZB::ITimeTransformRef Clip::GetTimeTransform() const
     const TickTime origin = backwards ? GetSourceDuration() - GetNativeInPoint() : GetNativeInPoint();
     const ZB::ITimeTransformRef timeTransform =
         ZB::CreateTimeTransform(origin, backwards ? -mPlaybackSpeed : mPlaybackSpeed, -kTime_Max, kTime_Max);
-    return IsRemapped() ? CreateRemappedTransform(timeTransform, mTimeRemapping) : timeTransform;
+    if (!IsRemapped()) return timeTransform;
+
+    const auto remapped = MakeObject<MultiTimeTransform>();
+    remapped->AddTimeTransform(timeTransform);
+    remapped->AddTimeTransform(ZB::ITimeTransformRef(mTimeRemapping.Get()));
+    return remapped;
 }
 
 ClipRange Clip::RangeWithInPoint(const TickTime& inInPoint) const
@@ -260,6 +262,9 @@ void Clip::OnChildMessage(const Message& inMessage)
 {
     if (MessageCast<ContentChangedMessage>(inMessage) || MessageCast<ContentMediaOnlineMessage>(inMessage)) {
         FollowEndOfContent();
+        UpdateMarkerTimes();
+        NotifyClipChanged();
+    } else if (MessageCast<ParamChangedMessage>(inMessage)) {
         UpdateMarkerTimes();
         NotifyClipChanged();
     } else if (MessageCast<ContentInfoChangedMessage>(inMessage) ||

@@ -57,7 +57,7 @@ private:
 
 }
 
-TimeRemapping::TimeRemapping() : Node("TimeRemapping") {}
+TimeRemapping::TimeRemapping() : Node("TimeRemapping"), mSpeedParam(this) {}
 
 TimeRemapping::~TimeRemapping() = default;
 

@@ -57,7 +57,7 @@ private:
     void SetEndOfContent(double inSeconds);
     void AddKeyframe(const TickTime& inTime, const TickTime& inContentTime);
 
-    ChildRef<TimeComponentParam> mSpeedParam{this};
+    ChildRef<TimeComponentParam> mSpeedParam;
 };
 
 }

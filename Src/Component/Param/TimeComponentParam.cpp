@@ -58,6 +58,19 @@ double GetValueAtKeyframe(const TimeKeyframe& inKeyframe, const Surroundings& in
     return inKeyframe.mValue + (IsNormalSpeed(inAround.mIncomingSpeed) ? kForwardNudge : 0);
 }
 
+/// A ramp whose keyframes don't fit the speeds around it ends early, or with a jump.
+double KeepBetween(double newValue, const TimeKeyframe& leftKF, const TimeKeyframe& rightKF)
+{
+    if (leftKF.GetValue() <= rightKF.GetValue()) {
+        QELCORE_ASSERT(Ulvo::IsWithinRange(newValue, leftKF.GetValue() - 0.0001, rightKF.GetValue() + 0.0001),
+                       "A ramp runs past its last keyframe.");
+        return std::clamp(newValue, leftKF.GetValue(), rightKF.GetValue());
+    }
+    QELCORE_ASSERT(Ulvo::IsWithinRange(newValue, rightKF.GetValue() - 0.0001, leftKF.GetValue() + 0.0001),
+                   "A backward ramp runs past its last keyframe.");
+    return std::clamp(newValue, rightKF.GetValue(), leftKF.GetValue());
+}
+
 double GetValueInRamp(const TickTime& inTime, const TimeKeyframe& inLeft, const TimeKeyframe& inRight,
                       const Surroundings& inAround)
 {
@@ -76,8 +89,7 @@ double GetValueInRamp(const TickTime& inTime, const TimeKeyframe& inLeft, const 
         const double whole = RampDistance(1, steepness, from, to);
         played = (whole != 0 ? distance / whole : fraction) * (inRight.mValue - inLeft.mValue);
     }
-    const auto [lowest, highest] = std::minmax(inLeft.mValue, inRight.mValue);
-    return std::clamp(inLeft.mValue + played, lowest, highest);
+    return KeepBetween(inLeft.mValue + played, inLeft, inRight);
 }
 
 /// Calls inVisit(start, duration, distance) for each stretch of a curve that begins at the origin, until it answers
