@@ -97,10 +97,8 @@ protected:
 
     /// An item has sent TrackItemChangedMessage. The base announces its range.
     virtual void OnItemChanged(const ITrackItemRef& inItem);
-    /// An item has come or gone, or MoveItems has moved some.
+    /// An item has come or gone, or several have moved without a message of their own.
     virtual void OnItemsChanged() {}
-    /// MoveItems has moved them. OnItemChanged is not called for that.
-    virtual void OnItemsMoved(const std::vector<TrackItemRef>& inItems) {}
     /// Widens the range of a changed item to all that the change affects.
     virtual void ExpandChangedRange(TickTime& ioStart, TickTime& ioEnd) const {}
     /// What the track plays in the range has changed, and it is about to say so.

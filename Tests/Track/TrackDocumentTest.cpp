@@ -1,4 +1,6 @@
 #include "TestTracks.h"
+#include <CV/Sequence/SequenceFactory.h>
+#include <random>
 #include <regex>
 
 namespace CV {
@@ -30,6 +32,12 @@ public:
     LoadContext() : ProjectLoadPostProcessContext({}, {}) {}
     FieldType GetDefaultVideoTrackGroupFieldType() override { return qelmediatypes::kFieldType_LowerFirst; }
     UTF16String GetNamedLogTitle() override { return u"Film"; }
+    ISequenceRef FindSequence(UInt32 inID) override
+    {
+        return mSequence && mSequence->GetSequenceID() == inID ? mSequence : ISequenceRef();
+    }
+
+    ISequenceRef mSequence;
 };
 
 class TrackDocumentTest : public TrackTest, public testing::WithParamInterface<bool> {
@@ -46,6 +54,7 @@ protected:
     {
         const auto group = GetParam() ? LoadFast<VideoTrackGroup>(inText) : LoadGenerally<VideoTrackGroup>(inText);
         LoadContext context;
+        context.mSequence = mSequence;
         if (group) group->PostProcessLoad(mSupport, context);
         return group;
     }
@@ -85,6 +94,7 @@ protected:
     }
 
     const InterfaceRef<LoadSupport> mSupport = MakeObject<LoadSupport>();
+    ISequenceRef mSequence;
     VideoClipTrackItemRef mFirst;
     VideoTransitionTrackItemRef mTransition;
 };
@@ -96,6 +106,10 @@ TEST_P(TrackDocumentTest, AGroupComesBackAsItWas)
     const TrackItemFactory::OfflineVideoTransitionData data{{0, 1},     {1, 0}, {0.25f, 1}, 0.25f,  0.75f, 3,
                                                             {0x010203}, true,   true,       {4, 3}, 2,     {"new", 3}};
     mTransition->SetOfflineVideoTransitionData(data);
+    mSequence =
+        SequenceFactory::CreateSequence(u"Cut", kRate, kFrameRect, kRatio, qelmediatypes::kFieldType_Progressive);
+    ISequencePrivateRef(mSequence)->SetSequenceID(5);
+    mTransition->SetTransitionSequenceInternal(mSequence);
     mFirst->SetMuted(true);
     mFirst->SetFrameRect({0, 0, 64, 48});
     mTrack->SetSyncLocked(false);
@@ -118,7 +132,7 @@ TEST_P(TrackDocumentTest, AGroupComesBackAsItWas)
     EXPECT_EQ(first->GetFieldType(), mFirst->GetFieldType());
 
     const VideoTransitionTrackItemRef transition(first->GetTailTransition());
-    EXPECT_TRUE(transition->GetTransition());
+    EXPECT_EQ(InterfaceRef<TestTransition>(transition->GetTransition())->GetSequence(), mSequence);
     auto expected = data;
     expected.mDirection = {1, 2, 4};
     EXPECT_EQ(transition->GetOfflineVideoTransitionData(), expected);
@@ -209,6 +223,32 @@ TEST_P(TrackDocumentTest, DamagedTracksComeBackSound)
         EXPECT_TRUE(IsSound(group));
         EXPECT_EQ(Layout(group->GetClipTrackList()[0]), layout);
         EXPECT_EQ(group->GetNextTrackID(), 3u);
+    }
+    EXPECT_FALSE(mReports.Take().empty());
+}
+
+TEST_P(TrackDocumentTest, AnyMixUpOfTimesAndReferencesGivesASoundGroupOrNone)
+{
+    AddTransition(0, 0, 2);
+    AddTransition(18, 20, 20);
+    const std::string original = Save(mGroup);
+    const std::regex times("<(?:Start|End|Alignment)>(\\d+)");
+    const std::regex references("<(?:Track|TrackItem|SubClip|HeadTransition|TailTransition) [^>]*ObjectRef=\"(\\d+)");
+    using Matches = std::vector<std::smatch>;
+    const Matches kinds[] = {{std::sregex_iterator(original.begin(), original.end(), times), {}},
+                             {std::sregex_iterator(original.begin(), original.end(), references), {}}};
+    std::mt19937 random(5);
+    for (int round = 0; round < 100; ++round) {
+        std::map<std::ptrdiff_t, std::pair<std::ptrdiff_t, std::string>, std::greater<>> changes; // the last one first
+        for (int count = 1 + round % 4; count > 0; --count) {
+            const Matches& matches = kinds[random() % std::size(kinds)];
+            const std::smatch& changed = matches[random() % matches.size()];
+            changes[changed.position(1)] = {changed.length(1), matches[random() % matches.size()].str(1)};
+        }
+        std::string text = original;
+        for (const auto& [position, change] : changes) text.replace(position, change.first, change.second);
+        const VideoTrackGroupRef group = Load(text);
+        ASSERT_TRUE(!group || IsSound(group)) << round << IsSound(group).message();
     }
     EXPECT_FALSE(mReports.Take().empty());
 }

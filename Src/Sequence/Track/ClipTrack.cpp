@@ -54,7 +54,7 @@ void ClipTrack::RemoveItem(const ITrackItemRef& inItem)
     AnnounceChange(range);
 }
 
-// A message from each item would cost ten times as much as moving it. Benchmarks/TrackBenchmark.cpp measures a ripple.
+// A message from each item would cost far more than moving it. Benchmarks/TrackBenchmark.cpp measures a ripple.
 void ClipTrack::MoveItems(const std::vector<TrackItemRef>& inItems, const TickTime& inOffset)
 {
     if (inItems.empty()) return;
@@ -75,7 +75,6 @@ void ClipTrack::MoveItems(const std::vector<TrackItemRef>& inItems, const TickTi
         item->GetMemberships().PlaceChanged();
         if (item->HasStation()) item->NotifyChanged();
     }
-    OnItemsMoved(inItems);
     OnItemsChanged();
 
     TickTime start = range.mStart + inOffset, end = range.mEnd + inOffset;
@@ -90,6 +89,7 @@ void ClipTrack::AlignItemsToFrameRate(const FrameRate& inFrameRate)
         TrackItem& item = *entry.mItem.Get();
         item.SetSpan(item.GetStart().AlignToFrame(inFrameRate), item.GetEnd().AlignToFrame(inFrameRate));
     }
+    mClipItems.TakeLeftRange(); // whoever changes the rate announces the whole track
     OnItemsChanged();
 }
 

@@ -73,7 +73,7 @@ void TrackGroup::PutIn(const ClipTrackRef& inTrack, UInt32 inIndex)
     NumberTracks(inIndex);
 }
 
-// The next four call no virtual operation of each other: a derived group adds its own work to each of them.
+// Not the virtual operation: a derived group adds its own work to appending and to inserting alike.
 void TrackGroup::AppendClipTrack(const IClipTrackRef& inTrack)
 {
     TrackGroup::InsertClipTrack(inTrack, GetClipTrackCount());
@@ -149,8 +149,10 @@ void TrackGroup::OnTrackInfoChanged(const ClipTrackRef& inTrack, const TickTime&
 
 void TrackGroup::Serialize(StoredPart& ioPart)
 {
-    StoredPart part = ioPart.Section("TrackGroup");
+    constexpr UInt32 kVersion = 1;
+    StoredPart part = ioPart.Section("TrackGroup", kVersion);
     if (!part) return;
+    QELCORE_ASSERT(part.GetVersion() == kVersion, "A track group is stored in an unknown version.");
     Node::Serialize(part);
     part.Value("FrameRate", mFrameRate);
     std::vector<ClipTrackRef> tracks = mClipTracks;

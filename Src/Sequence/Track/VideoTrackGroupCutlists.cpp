@@ -109,7 +109,7 @@ Result VideoTrackGroup::GetRenderableCutlistWithAlphaCorrectPreviewFiles(ZB::IRe
     return GetPreviewCutlist(mAlphaCorrectPreviewCutlist, outCutlist);
 }
 
-// A preview is filed for the whole cut list, and for the segment in its middle: that one keeps it through edits elsewhere.
+// A preview is filed for the whole cut list and for the segment in its middle, which keeps it through other edits.
 ZB::PreviewMap VideoTrackGroup::FilePreview(const ZB::IRenderableCutlistRef& inCutlist, const TickTime& inStart,
                                             const TickTime& inEnd, const IMediaRef& inPreviewMedia)
 {
