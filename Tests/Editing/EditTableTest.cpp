@@ -218,6 +218,8 @@ TEST_F(EditTable, ASlideMovesARunOverTheMediaOfItsNeighbours)
         {kTrimmed, EDIT(t.Slide({1}, 0.5)), "0-1.5(1-2.5) 1.5-2.5(1-2) 2.5-3(1.5-2)"},
         {kSevenTrimmed, EDIT(t.Slide({1, 2, 4, 5}, -0.5)),
          "0-0.5(1-1.5) 0.5-1.5(1-2) 1.5-2.5(1-2) 2.5-3.5(0.5-1.5) 3.5-4.5(1-2) 4.5-5.5(1-2) 5.5-7(0.5-2)"},
+        // The transition that moves takes the very place of the one that it crowds out.
+        {kJoined, EDIT(t.Slide({3}, 2.5)), "0-5.5 5.5-8.5 8.5-9 In0-1 T5-6 T8-9"},
         {kJoined, EDIT(t.Slide({3}, 1)), "0-4 4-7 7-9 In0-1 T3.5-4.5 T6.5-7.5 Out8-9"},
         {kPattern,
          EDIT(t->CreateClipTrackShiftAction(kMediaType_Video, 0, TickTime(4.0), TickTime(6.0), TickTime(-1.0))),

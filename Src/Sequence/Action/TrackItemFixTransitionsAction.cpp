@@ -16,17 +16,17 @@ struct TransitionPlace {
         mStart = inCut - mTransition->GetAlignmentInternal();
         mEnd = mStart + mTransition->GetDuration();
     }
+    bool IsEmpty() const { return mEnd <= mStart; }
 
     TransitionTrackItemRef mTransition; // empty: the clip has none on this side
     TickTime mCut, mStart, mEnd;
 };
 
-void PlaceTransition(const ClipTrackItemRef& inClip, SequenceTrimType inSide, const TransitionPlace& inPlace,
-                     ChangedRange& ioChanged, const ITransactionRef& inTransaction)
+void PlaceTransition(const ClipTrackItemRef& inClip, const TransitionPlace& inPlace, ChangedRange& ioChanged,
+                     const ITransactionRef& inTransaction)
 {
     const TransitionTrackItemRef& transition = inPlace.mTransition;
-    if (!transition) return;
-    if (inPlace.mEnd <= inPlace.mStart) return RemoveTransitionOf(inClip, inSide, inTransaction);
+    if (!transition || inPlace.IsEmpty()) return;
 
     ioChanged.Add(*inClip.Get());
     ioChanged.Add(*transition.Get());
@@ -61,9 +61,12 @@ void TrackItemFixTransitionsAction::Commit(const ITransactionRef& inTransaction)
         else tail.mStart = std::max(tail.mStart, head.mEnd);
     }
 
+    // What has no room goes first: undo could not put it back where the other one had come to start.
+    if (head.IsEmpty()) RemoveTransitionOf(clip, kSequenceTrimType_Head, inTransaction);
+    if (tail.IsEmpty()) RemoveTransitionOf(clip, kSequenceTrimType_Tail, inTransaction);
     ChangedRange changed;
-    PlaceTransition(clip, kSequenceTrimType_Head, head, changed, inTransaction);
-    PlaceTransition(clip, kSequenceTrimType_Tail, tail, changed, inTransaction);
+    PlaceTransition(clip, head, changed, inTransaction);
+    PlaceTransition(clip, tail, changed, inTransaction);
     changed.Commit(inTransaction, mSequence->GetClipTrack(*clip.Get()));
 }
 
