@@ -1,133 +1,265 @@
-// A host program in small. It makes a project, files items into bins, edits them with undo and redo, saves the project and opens it again,
-// and shows the bins after every step.
-#include "LoadSupport.h"
-#include <CV/Clip/IMasterClip.h>
-#include <CV/Clip/MasterClipFactory.h>
-#include <CV/Core/ClassIDs.h>
-#include <CV/Core/IAction.h>
-#include <CV/Core/IExecutor.h>
-#include <CV/Core/IProgress.h>
-#include <CV/Corvel/Corvel.h>
-#include <CV/Media/IMedia.h>
-#include <CV/Media/MediaFactory.h>
-#include <CV/Project/IProject.h>
-#include <CV/Project/IProjectItem.h>
-#include <CV/Project/Settings.h>
-#include <Plinth/ApplicationInfo.h>
-#include <UlvoFoundation/ClassFactory.h>
-#include <cmath>
+// A host in small, to be read from the top down.
+//
+//     EditProject                cuts a short film, saves it and opens it again, and draws the timeline at each step
+//     EditProject Film.vqproj    opens that project and shows what is in it
+#include "Drawing.h"
+#include "Effects.h"
+#include <CV/CV.h>
 #include <filesystem>
 #include <iostream>
-#include <string>
+#include <stdexcept>
 
 using namespace CV;
 
-static std::string GetLength(const IProjectItemRef& inItem) // of a clip, as far as its in and out points let it play
-{
-    const IClipProjectItemRef clip(inItem);
-    return clip ? "  " + std::to_string(std::lround(clip->GetMasterClip()->GetDuration(kMediaType_Any).ToSeconds())) +
-                      " s"
-                : "";
-}
+namespace {
 
-static void PrintItems(const IProjectItemContainerRef& inBin, const std::string& inIndent)
+constexpr FrameRate kFrameRate = qelmediatypes::kFrameRate_VideoPAL;
+constexpr FrameRate kSampleRate = qelmediatypes::kFrameRate_Audio48000;
+
+/// What can fail in normal use answers a Result. <CV/Core/Results.h> lists them all.
+void Check(Result inResult, const std::string& inWhat)
 {
-    ProjectItemList items;
-    inBin->GetItems(items);
-    for (const IProjectItemRef& item : items) {
-        const IProjectItemContainerRef bin(item); // empty when the item is no bin
-        std::cout << inIndent << Ulvo::MakeStdString(item->GetName()) << GetLength(item) << (bin ? "/\n" : "\n");
-        if (bin) PrintItems(bin, inIndent + "    ");
+    if (ResultSucceeded(inResult)) return;
+    const auto fail = [&](const char* inReason) {
+        throw std::runtime_error("Can't " + inWhat + ": " + inReason + ".");
+    };
+    switch (inResult) {
+    case kResult_InvalidPath:
+    case kResult_PathNotNormalized: return fail("there is no such file");
+    case kResult_AccessDenied: return fail("access is denied");
+    case kResult_FileNotCreated: return fail("no file can be made there");
+    case kResult_DocumentMalformed:
+    case kResult_DocumentVersion:
+    case kResult_InterfaceNotSupported: return fail("it is no project, or it is cut off");
+    case kResult_Unspecified:
+    case kResult_DocumentUnreadable: return fail("it is damaged");
+    case kResult_ObjectVersionTooOld:
+    case kResult_ObjectVersionUnsupported: return fail("it comes from a version that is no longer read");
+    case kResult_ObjectVersionTooNew: return fail("it comes from a later version");
+    case kResult_OutOfMemory: return fail("there is not enough memory");
+    default: return fail("the system has refused");
     }
 }
 
-static void Show(const std::string& inStep, const IProjectRef& inProject)
+/// A take of 20 seconds with picture and sound. Its file is not on this machine, so it is described by hand. A host
+/// that can read films would call MediaFactory::CreateFileMedia.
+IMasterClipRef MakeTake(const UTF16String& inTitle)
 {
-    std::cout << '\n' << inStep << (inProject->IsProjectDirty() ? "  (not saved yet)\n" : "\n");
-    PrintItems(IProjectItemContainerRef(inProject->GetRootProjectItem()), "    ");
-}
+    MediaFactory::OfflineMediaInfo file;
+    file.mFilePath = u"/films/" + inTitle + u".mov";
+    file.mTitle = inTitle;
+    VideoStreamInfo& picture = file.mVideoStreams.emplace_back();
+    picture.mFrameRate = kFrameRate;
+    picture.mFrameRect = {0, 0, 1920, 1080};
+    picture.mDuration = TickTime(20.0);
+    file.mAudioStreams = {{kSampleRate, picture.mDuration, ZB::kAudioChannelType_Stereo}};
 
-static IProjectItemSelectionRef Select(const ProjectItemList& inItems)
-{
-    const IProjectItemSelectionRef selection(Ulvo::CreateClassInstanceRef(kProjectItemSelectionClassID));
-    selection->AddItems(inItems);
-    return selection;
-}
-
-// A film that is not on this machine. A host that can read films makes the media from the file.
-static IProjectItemRef MakeClip(const UTF16String& inTitle)
-{
-    VideoStreamInfo picture;
-    picture.mFrameRate = qelmediatypes::kFrameRate_VideoPAL;
-    picture.mDuration = TickTime(60.0);
-    MediaFactory::OfflineMediaInfo film;
-    film.mFilePath = u"/films/" + inTitle + u".mov";
-    film.mTitle = inTitle;
-    film.mVideoStreams = {picture};
     IMediaRef media;
-    MediaFactory::CreateOfflineMedia(film, kMediaOffline_UserRequest, media);
-    return ProjectItemFactory::CreateClipProjectItem(
-        MasterClipFactory::CreateMasterClip({media}, qelmediatypes::kTimeDisplay_25Timecode));
+    Check(MediaFactory::CreateOfflineMedia(file, kMediaOffline_UserRequest, media), "describe a take");
+    return MasterClipFactory::CreateMasterClip({media}, qelmediatypes::kTimeDisplay_25Timecode);
 }
 
-static void EditNewProject(const UTF16String& inPath)
+/// Cuts a film in a project, and hears what each edit has changed.
+class CuttingRoom : private Ulvo::Listener {
+public:
+    explicit CuttingRoom(const IProjectRef& inProject) : mProject(inProject), mExecutor(inProject)
+    {
+        // A sequence lies in a bin as a master clip, like the takes.
+        const IProjectItemRef takes = ProjectItemFactory::CreateBinProjectItem(u"Takes");
+        const IProjectItemRef root = mProject->GetRootProjectItem();
+        File(takes, root);
+        File(ProjectItemFactory::CreateClipProjectItem(MasterClipFactory::CreateMasterClip(mSequence, {})), root);
+        for (const IMasterClipRef& take : {mBeach, mGulls, mSunset})
+            File(ProjectItemFactory::CreateClipProjectItem(take), takes);
+
+        // Nothing changes but by an action. The project's executor runs it, and can undo it.
+        const IClipTrackRef video = TrackFactory::CreateVideoClipTrack(kFrameRate);
+        const IClipTrackRef audio = TrackFactory::CreateAudioClipTrack(ZB::kAudioChannelType_Stereo, kSampleRate, {});
+        Execute(mEditor->CreateAppendClipTrackAction(ITrackRef(video)));
+        Execute(mEditor->CreateAppendClipTrackAction(ITrackRef(audio)));
+
+        qelcore::threads::PumpMainThread();
+        Ulvo::StationUtils::AddListener(INotificationRef(mSequence)->GetStationID(), *this);
+    }
+
+    void CutTheFilm()
+    {
+        Place(mBeach, /*inFrom=*/2, /*inTo=*/12, /*inAt=*/0, Placing::kOverwrite);
+        Place(mSunset, /*inFrom=*/5, /*inTo=*/15, /*inAt=*/8, Placing::kOverwrite);
+        Show("Overwrite: two takes, the second over the end of the first");
+
+        Place(mGulls, /*inFrom=*/4, /*inTo=*/10, /*inAt=*/8, Placing::kInsert);
+        Show("Insert: a third one pushes its way in between");
+
+        Execute(mEditor->CreateRazorAction(TickTime(11.0), kMediaType_Video));
+        Show("Razor: a cut through all tracks at 11 s");
+
+        Execute(mEditor->CreateRemoveItemsAction(Select(12), /*inRipple=*/true, kMediaType_Video));
+        Show("Ripple delete: the second half goes, and the gap closes");
+
+        LengthenTheEnding();
+        Show("Trim: the last clip gets what its take has left");
+
+        const TickTime twoSecondsEarlier(-2.0);
+        Execute(mEditor->CreateRollItemsAction(Select(0), kSequenceTrimType_Tail, twoSecondsEarlier, kMediaType_Video,
+                                               /*inVerifyOffset=*/true));
+        Show("Roll: the first cut moves, and the film stays as long as it was");
+
+        const ITransitionTrackItemRef dissolve =
+            TrackItemFactory::CreateTransitionTrackItem(MakeObject<Dissolve>(), TickTime(2.0), /*inAlignment=*/0.5f);
+        Execute(mEditor->CreateAddTransitionAction(dissolve, /*inTrackIndex=*/0, TickTime(11.0),
+                                                   /*inSingleSided=*/false, kMediaType_Video));
+        Show("Transition: a dissolve over the second cut");
+
+        BlurTheOpening();
+        Show("Effect: the film begins blurred");
+
+        const IMarkersRef markers = IMarkerOwnerRef(mSequence)->GetMarkers();
+        Execute(markers->CreateAddMarkerAction(MarkerFactory::CreateMarker(
+            u"Music", TickTime(15.0), kTime_Zero, markers->GetSpeed(), markers->GetTimeOffset(), {}, u"Comment")));
+        Show("Marker: where the music is to begin");
+
+        mExecutor->Undo(5);
+        Show("Undo: the last five edits are taken back");
+        mExecutor->Redo(5);
+        Show("Redo: and made again");
+    }
+
+private:
+    enum class Placing { kOverwrite, kInsert };
+
+    void Execute(const IActionRef& inAction) { Check(mExecutor->Execute(inAction), "edit"); }
+
+    void File(const IProjectItemRef& inItem, const IProjectItemRef& inBin)
+    {
+        const IProjectItemSelectionRef items(Ulvo::CreateClassInstanceRef(kProjectItemSelectionClassID));
+        items->AddItem(inItem);
+        Execute(mProject->CreateAddItemsAction(items, IProjectItemContainerRef(inBin)));
+    }
+
+    /// Puts a part of a take onto the lowest tracks, as a video clip and an audio clip that are linked.
+    void Place(const IMasterClipRef& inTake, double inFrom, double inTo, double inAt, Placing inPlacing)
+    {
+        Execute(inTake->CreateSetInPointAction(kMediaType_Any, TickTime(inFrom)));
+        Execute(inTake->CreateSetOutPointAction(kMediaType_Any, TickTime(inTo)));
+        const ITrackItemSelectionRef clips =
+            TrackItemSelectionFactory::CreateSelection(inTake, kFrameRate, {}, /*inDetachFromMasterClip=*/false,
+                                                       TrackItemSelectionMode::kTrackItemSelectionMode_Clip);
+        Execute(mEditor->CreateAddItemsAction(clips, TickTime(inAt), /*inVideoVerticalOffset=*/0,
+                                              /*inAudioVerticalOffset=*/0, inPlacing == Placing::kInsert,
+                                              /*inInsertFromFirstOverlap=*/false, /*inLockUnselectedTracks=*/false,
+                                              kMediaType_Video));
+    }
+
+    ITrackItemRef GetVideoClip(double inTime) const
+    {
+        const IClipTrackRef track = mSequence->GetTrackGroup(kMediaType_Video)->GetClipTrack(0);
+        return track->GetTrackItem(kTrackItemType_Clip, TickTime(inTime));
+    }
+
+    /// Edits work on selections. This one holds the picture at a time and the sound that is linked to it.
+    ITrackItemSelectionRef Select(double inTime) const
+    {
+        const ITrackItemSelectionRef selection = mSequence->GetCurrentSelection();
+        selection->Clear();
+        selection->AddLink(mSequence->GetLink(GetVideoClip(inTime), /*inSearchGroups=*/true));
+        return selection;
+    }
+
+    /// A host asks before it edits, as the user drags. The query changes nothing and answers how far the edit can go.
+    void LengthenTheEnding()
+    {
+        const ITrackItemSelectionRef ending = Select(20);
+        const TickTime wanted(60.0);
+        const TickTime possible = mEditor->QueryTrimItems(
+            ending, kSequenceTrimType_Tail, wanted, /*inRipple=*/false, /*inFillGaps=*/false, /*inCarryNextItem=*/false,
+            /*inLimitByTransitions=*/true, /*inRateStretch=*/false, /*inIgnoreHandles=*/false, kMediaType_Video,
+            /*outFeedbackGroup=*/nullptr);
+        std::cout << "\nQuery: can the last clip be " << wanted.ToSeconds() << " s longer? It can be "
+                  << possible.ToSeconds() << " s longer.\n";
+        Execute(mEditor->CreateTrimItemsAction(ending, kSequenceTrimType_Tail, possible, /*inRipple=*/false,
+                                               /*inFillGaps=*/false, /*inCarryNextItem=*/false,
+                                               /*inNoTailRipple=*/false, /*inRateStretch=*/false, kMediaType_Video));
+    }
+
+    /// Four actions that run, and are undone, as one. Keyframes count in the time of the take, not of the film.
+    void BlurTheOpening()
+    {
+        const IComponentChainEditorRef effects(IComponentOwnerRef(GetVideoClip(0))->GetComponentChain());
+        const IComponentRef blur = ComponentFactory::CreateVideoFilterComponent(MakeObject<Blur>());
+        const IComponentParamEditorRef radius(blur->GetParam(0));
+
+        const ICompoundActionRef edit(Ulvo::CreateClassInstanceRef(kCompoundActionClassID));
+        edit->AddAction(effects->CreateAppendComponentAction(blur));
+        edit->AddAction(radius->CreateSetTimeVaryingAction(true));
+        edit->AddAction(radius->CreateAddKeyframeAction(ZB::Keyframe<float>(TickTime(2.0), 40)));
+        edit->AddAction(radius->CreateAddKeyframeAction(ZB::Keyframe<float>(TickTime(4.0), 0)));
+        Execute(IActionRef(edit));
+    }
+
+    /// Listeners hear nothing until the host pumps. A real one does that in every turn of its event loop.
+    void Show(const char* inStep)
+    {
+        std::cout << '\n' << inStep << '\n';
+        DrawTimeline(mSequence);
+        qelcore::threads::PumpMainThread();
+    }
+
+    /// However many clips an edit has touched, the sequence says once where its picture must be drawn anew.
+    void OnMessage(const Message& inMessage) override
+    {
+        const auto* const change = MessageCast<SequenceChangedMessage>(inMessage);
+        if (!change || change->mVideoStart >= change->mVideoEnd) return;
+        std::cout << "        heard: the picture has changed from " << std::max(0.0, change->mVideoStart.ToSeconds());
+        if (change->mVideoEnd < kTime_Max) std::cout << " s to " << change->mVideoEnd.ToSeconds() << " s\n";
+        else std::cout << " s on\n";
+    }
+
+    const IProjectRef mProject;
+    const IExecutorRef mExecutor;
+    const IMasterClipRef mBeach = MakeTake(u"Beach");
+    const IMasterClipRef mGulls = MakeTake(u"Gulls");
+    const IMasterClipRef mSunset = MakeTake(u"Sunset");
+    const ISequenceRef mSequence = SequenceFactory::CreateSequence(
+        u"Holiday", kFrameRate, {0, 0, 1920, 1080}, qelmediatypes::kPixelAspectRatio_Square,
+        qelmediatypes::kFieldType_Progressive, kSampleRate, ZB::kAudioChannelType_Stereo, /*inSourceFactory=*/{},
+        /*inPreviewSettings=*/{}, /*inIsOwnRoot=*/false);
+    const ISequenceEditorRef mEditor{mSequence};
+};
+
+void MakeProject(const std::string& inPath)
 {
     const IProjectSettingsRef settings(Ulvo::CreateClassInstanceRef(kProjectSettingsClassID));
-    const IProjectRef project = GetCorvel()->CreateProject(inPath, settings);
-
-    // Every edit is an action. The project's executor runs it, and can undo it.
-    const IExecutorRef executor(project);
-    const IProjectItemContainerRef root(project->GetRootProjectItem());
-    const IProjectItemRef day = ProjectItemFactory::CreateBinProjectItem(u"Day 1"),
-                          night = ProjectItemFactory::CreateBinProjectItem(u"Night");
-    const IProjectItemRef waves = MakeClip(u"Waves"), sunset = MakeClip(u"Sunset");
-    const IProjectItemRef notes = ProjectItemFactory::CreateFileProjectItem(u"/films/notes.txt");
-    executor->Execute(project->CreateAddItemsAction(Select({day, night, waves, sunset, notes}), root));
-    Show("A new project with two bins, two clips and a file", project);
-
-    executor->Execute(project->CreateMoveItemsAction(Select({waves, sunset}), IProjectItemContainerRef(day)));
-    Show("The clips go into a bin", project);
-
-    executor->Execute(IProjectItemActionsRef(sunset)->CreateRenameItemAction(u"Sunset at the beach"));
-    Show("One gets another name", project);
-
-    const IMasterClipRef masterClip = IClipProjectItemRef(sunset)->GetMasterClip();
-    executor->Execute(masterClip->CreateSetInPointAction(kMediaType_Any, TickTime(20.0)));
-    executor->Execute(masterClip->CreateSetOutPointAction(kMediaType_Any, TickTime(35.0)));
-    Show("And in and out points", project);
-
-    // Ask first whether an edit can be done: an action that can't be done throws.
-    const IProjectItemSelectionRef unused = Select({night, waves});
-    SInt32 whyNot = 0;
-    if (project->QueryDeleteItems(unused, whyNot)) executor->Execute(project->CreateDeleteItemsAction(unused, false));
-    Show("What is not needed is deleted", project);
-
-    executor->Undo();
-    Show("Undone", project);
-    executor->Redo();
-    Show("And redone", project);
-
-    const bool isSaved = ResultSucceeded(project->Save(inPath, true, {}));
-    Show(isSaved ? "Saved" : "The project can't be saved", project);
+    const IProjectRef project = GetCorvel()->CreateProject(Ulvo::MakeString(inPath), settings);
+    CuttingRoom(project).CutTheFilm();
+    Check(project->Save(Ulvo::MakeString(inPath), /*inUpdate=*/true, /*inProgress=*/{}), "save " + inPath);
+    std::cout << "\nSaved and closed\n\n";
 }
 
-static void OpenProject(const UTF16String& inPath)
+void OpenProject(const std::string& inPath)
 {
     IProjectRef project;
-    if (!ResultSucceeded(GetCorvel()->LoadProject(inPath, {}, project))) {
-        std::cout << "\nThe project can't be opened\n";
-        return;
-    }
-    project->PostProcessLoad(Ulvo::MakeObject<LoadSupport>(project), {});
-    Show("Opened again from " + Ulvo::MakeStdString(inPath), project);
+    Check(GetCorvel()->LoadProject(Ulvo::MakeString(inPath), /*inProgress=*/{}, project), "open " + inPath);
+    project->PostProcessLoad(MakeObject<LoadSupport>(project), /*inProgress=*/{});
+    std::cout << "Opened " << inPath << '\n';
+    DrawProject(project);
 }
 
-int main()
+}
+
+int main(int inArgumentCount, char** inArguments)
 {
-    Plinth::SetApplicationInfo({Plinth::kApplicationType_Default, "EditProject", "1.0"});
     Initialize();
-    const UTF16String path = Ulvo::MakeString((std::filesystem::temp_directory_path() / "Holiday.vqproj").native());
-    EditNewProject(path);
-    OpenProject(path);
+    int exitCode = EXIT_SUCCESS;
+    try {
+        const bool hasPath = inArgumentCount > 1;
+        const std::string path = hasPath ? inArguments[1] : std::filesystem::temp_directory_path() / "Holiday.vqproj";
+        if (!hasPath) MakeProject(path);
+        OpenProject(path);
+    } catch (const std::exception& error) {
+        std::cerr << error.what() << '\n';
+        exitCode = EXIT_FAILURE;
+    }
     Shutdown();
+    return exitCode;
 }
