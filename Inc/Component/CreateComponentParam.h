@@ -10,15 +10,6 @@
 // A new parameter is time varying, has no keyframes, and its start value is 0.
 namespace CV {
 
-/// The codes of the host's controls that mean something to parameters. Others are stored as they come.
-enum ParamControlType : SInt32 {
-    kParamControlType_Slider = 2,
-    kParamControlType_Switch = 4,
-    kParamControlType_TrackPicker = 13,
-    kParamControlType_Unspecified = 17,
-    kParamControlType_SpeedCurve = 21,
-};
-
 /// A parameter of a video effect, for any ZB::ParamType. Another code is reported, and throws -1.
 IComponentParamRef CreateVideoComponentParam(SInt32 inType);
 

@@ -65,7 +65,8 @@ Result AudioClip::BuildRenderer(const SN::IAudioRenderContextRef& inContext, flo
         for (const auto& [clipChannel, sourceChannel] : played.mChannels)
             if (sourceChannel >= 0) channels[clipChannel] = static_cast<UInt32>(sourceChannel);
     }
-    const bool isLouder = PlaysOneChannelTwice() && Plinth::GetApplicationType() != Plinth::kApplicationType_7;
+    const bool isLouder =
+        PlaysOneChannelTwice() && Plinth::GetApplicationType() != Plinth::kApplicationType_KeepsMonoGain;
     const TickTime start = GetPlayBackwards() ? GetContentDuration() - GetNativeOutPoint() : GetNativeInPoint();
     return SN::SonariumFactory::CreateAudioClipRenderer(inContext, GetFrameRate(), generators, GetAudioChannelType(),
                                                         start, isLouder ? inGain * 0.7071f : inGain,

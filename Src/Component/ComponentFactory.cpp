@@ -25,7 +25,7 @@ IComponentRef CreateAudioFilterComponent(const SN::IAudioFilterRef& inAudioFilte
 IComponentRef CreateAudioFilterComponent(const SN::IAudioFilterRef& inAudioFilter, ZB::AudioChannelType inChannelType,
                                          const FrameRate& inFrameRate, SInt32 inFilterIndex)
 {
-    if (Plinth::GetApplicationType() != Plinth::kApplicationType_7) {
+    if (Plinth::GetApplicationType() != Plinth::kApplicationType_KeepsMonoGain) {
         QELCORE_ASSERT(false, "Only a host of application type 7 makes effects with a filter index.");
         return {};
     }

@@ -91,7 +91,7 @@ static UTF16String GetFolderName(const ScratchFolderKind& inKind)
 static const char* GetExtension(const ScratchFolderKind& inKind)
 {
     if (inKind.mExtension) return inKind.mExtension;
-    return Plinth::GetApplicationType() == Plinth::kApplicationType_4 ? ".vqel" : ".vqproj";
+    return Plinth::GetApplicationType() == Plinth::kApplicationType_CutsOffHeads ? ".vqel" : ".vqproj";
 }
 
 // Captured and transferred media are the user's originals: their folders don't count.

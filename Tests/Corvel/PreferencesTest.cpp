@@ -172,7 +172,7 @@ TEST_F(PreferencesTest, ScratchFolders)
     EXPECT_EQ(get(kScratchDiskFolder_PreviewAudio), films + u"Halvorn Velquor Preview Files/Film.VQV/");
     EXPECT_EQ(get(kScratchDiskFolder_Proxy), films + u"Proxy Files/Film.VQX/");
     EXPECT_EQ(get(kScratchDiskFolder_DVDEncoding), films + u"Encoded Files/Film.vqproj/");
-    Plinth::SetApplicationInfo({.type = Plinth::kApplicationType_4});
+    Plinth::SetApplicationInfo({.type = Plinth::kApplicationType_CutsOffHeads});
     EXPECT_EQ(get(kScratchDiskFolder_TransferMedia), films + u"Transfer/Film.vqel/");
     Plinth::SetApplicationInfo({});
 

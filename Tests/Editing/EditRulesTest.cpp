@@ -140,7 +140,7 @@ TEST_F(EditRules, ARazorThatCutsNothingLeavesTheGroupAlone)
 
 TEST_F(EditRules, InOneApplicationTheNewPiecesOfARazorAreTheHeads)
 {
-    const ApplicationOfType application(Plinth::kApplicationType_4);
+    const ApplicationOfType application(Plinth::kApplicationType_CutsOffHeads);
     Timeline timeline("0-2");
     timeline.Group({0}, "V0 A0");
     const ITrackItemRef video = timeline.GetClip("V0", 0);

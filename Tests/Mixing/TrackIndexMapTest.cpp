@@ -62,7 +62,7 @@ TEST_F(TrackIndexMapTest, ClipsLandOnTheNextTrackThatTakesThem)
 
 TEST_F(TrackIndexMapTest, OneKindOfHostMixesMonoAndStereoButNoTwoTracks)
 {
-    Plinth::SetApplicationInfo({.type = Plinth::kApplicationType_5});
+    Plinth::SetApplicationInfo({.type = Plinth::kApplicationType_MixesChannelTypes});
     EXPECT_EQ(Place("ms", "sm", 0), "01");
     EXPECT_EQ(Place("ms", "Sss", 0), "12");
 }

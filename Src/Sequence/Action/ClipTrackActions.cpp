@@ -198,7 +198,7 @@ void ClipTrackRazorAction::Commit(const ITransactionRef& inTransaction) const
     const TrackSpan span = mClipTrack->FindSpan(kTrackItemType_Clip, mPosition);
     if (!span.mItem || span.mStart == mPosition) return;
     TrackChangedAction{mClipTrack, {span.mStart, span.mEnd}}.Commit(inTransaction);
-    const bool newPieceIsHead = Plinth::GetApplicationType() == Plinth::kApplicationType_4;
+    const bool newPieceIsHead = Plinth::GetApplicationType() == Plinth::kApplicationType_CutsOffHeads;
     SplitClipItem(mClipTrack, ClipTrackItemRef(span.mItem), mPosition, mPosition, newPieceIsHead, inTransaction);
 }
 

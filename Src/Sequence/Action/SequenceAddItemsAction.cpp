@@ -157,7 +157,8 @@ private:
         const TrackGroupRef group = GetTrackGroup(kMediaType_Audio);
         AudioTrackGroupAutoAddTracksAction addTracks{group, mSelection};
         const UInt32 lowest = mSelection->GetMinTrackIndex(kMediaType_Audio);
-        if (Plinth::GetApplicationType() == Plinth::kApplicationType_5 && lowest < group->GetClipTrackCount())
+        if (Plinth::GetApplicationType() == Plinth::kApplicationType_MixesChannelTypes &&
+            lowest < group->GetClipTrackCount())
             addTracks.mChannelType = IAudioTrackRef(group->GetClipTrack(lowest))->GetChannelType();
         addTracks.Commit(mTransaction);
     }

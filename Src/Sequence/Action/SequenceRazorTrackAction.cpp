@@ -11,7 +11,7 @@ void SequenceRazorTrackAction::Commit(const ITransactionRef& inTransaction) cons
     if (!clip) return;
     const LinkRef link = mRazorLinkedItems ? mSequence->FindLink(clip, /*inSearchGroups=*/true) : LinkRef();
     const ClipTrackItemList candidates = link ? GetClipsOf(*link.Get()) : ClipTrackItemList{clip};
-    const bool isHeadNew = Plinth::GetApplicationType() == Plinth::kApplicationType_4;
+    const bool isHeadNew = Plinth::GetApplicationType() == Plinth::kApplicationType_CutsOffHeads;
     const bool isGrouped = mSequence->FindGroup(clip) != NULL;
 
     TrackItemInfoList newPieces, allPieces;

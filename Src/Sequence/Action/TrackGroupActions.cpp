@@ -50,7 +50,7 @@ ZB::AudioChannelType ChooseChannelType(const TrackItemGroup& inItems, UInt32 inT
 
     const ZB::AudioChannelType type = IAudioClipRef(ClipTrackItemRef(items.front())->GetClip())->GetAudioChannelType();
     const bool isMonoOrStereo = type == ZB::kAudioChannelType_Mono || type == ZB::kAudioChannelType_Stereo;
-    if (Plinth::GetApplicationType() != Plinth::kApplicationType_5 || !isMonoOrStereo) return type;
+    if (Plinth::GetApplicationType() != Plinth::kApplicationType_MixesChannelTypes || !isMonoOrStereo) return type;
     if (inPreferredType == ZB::kAudioChannelType_Mono) return ZB::kAudioChannelType_Mono;
     if (inPreferredType == ZB::kAudioChannelType_16Channel) return ZB::kAudioChannelType_16Channel;
     return ZB::kAudioChannelType_Stereo;

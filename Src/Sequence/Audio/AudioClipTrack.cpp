@@ -94,7 +94,7 @@ IActionRef AudioClipTrack::CreateRippleAction(const TickTime& inPosition, const 
 ConstString AudioClipTrack::GetProjectKey()
 {
     // This kind of host keeps the rendered clips of all its projects under one key.
-    if (Plinth::GetApplicationType() == Plinth::kApplicationType_8)
+    if (Plinth::GetApplicationType() == Plinth::kApplicationType_SharesRenderedSound)
         return ConstString(u"36D7582B-0ACE-45f9-B52B-B7DCCC669DA9");
     return ClipTrack::GetProjectKey();
 }

@@ -79,7 +79,7 @@ private:
     }
 
     const std::vector<ClipTrackRef>& mTracks;
-    const bool mMixesChannelTypes = Plinth::GetApplicationType() == Plinth::kApplicationType_5;
+    const bool mMixesChannelTypes = Plinth::GetApplicationType() == Plinth::kApplicationType_MixesChannelTypes;
     std::map<UInt32, UInt32> mSourceOfTrack; // of the destinations that are taken
     std::map<UInt32, TrackIndexes> mAvoided; // by source track
 };

@@ -68,7 +68,7 @@ private:
         const TickTime end = GetEnd(mediaType);
         const bool reachesOver = inClip.GetStart() < GetStart(mediaType) && inClip.GetEnd() > end;
         if (!reachesOver || !IsOnChosenTrack(inClip)) return std::nullopt;
-        const bool isHeadNew = mStart == mEnd && Plinth::GetApplicationType() == Plinth::kApplicationType_4;
+        const bool isHeadNew = mStart == mEnd && Plinth::GetApplicationType() == Plinth::kApplicationType_CutsOffHeads;
         return TrackItemInfo(isHeadNew ? inClip.GetStart() : end, inClip.GetTrackIndex(), kTrackItemType_Clip,
                              mediaType);
     }

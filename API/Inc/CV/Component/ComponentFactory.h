@@ -43,8 +43,8 @@ IComponentRef CreateVideoFilterComponent(const IVideoFilterRef& inVideoFilter);
 /// The filter must answer IAudioProcessor.
 IComponentRef CreateAudioFilterComponent(const SN::IAudioFilterRef& inAudioFilter, ZB::AudioChannelType inChannelType,
                                          const FrameRate& inFrameRate);
-/// Makes an effect for a slot of a track. Only a host of Plinth::kApplicationType_7 may; others get a report and an
-/// empty reference, and should use IAudioTrack::CreateAddFilterAction.
+/// Makes an effect for a slot of a track. Only a host of Plinth::kApplicationType_KeepsMonoGain may; others get a
+/// report and an empty reference, and should use IAudioTrack::CreateAddFilterAction.
 IComponentRef CreateAudioFilterComponent(const SN::IAudioFilterRef& inAudioFilter, ZB::AudioChannelType inChannelType,
                                          const FrameRate& inFrameRate, SInt32 inFilterIndex);
 /// Makes a stand-in for an effect that is not installed, with bare parameters. A later load looks for its filter.

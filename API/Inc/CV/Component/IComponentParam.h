@@ -27,6 +27,15 @@ struct BinaryKeyframeInfo {
     std::map<TickTime, ZB::BinaryData> mKeyframes;
 };
 
+/// The codes of the host's controls that mean something to parameters. Others are stored as they come.
+enum ParamControlType : SInt32 {
+    kParamControlType_Slider = 2,
+    kParamControlType_Switch = 4,
+    kParamControlType_TrackPicker = 13,
+    kParamControlType_Unspecified = 17,
+    kParamControlType_SpeedCurve = 21,
+};
+
 /// One setting of an effect, a fader or a panner, or the speed curve of a clip: a value that keyframes may change
 /// over time. While it is not time varying, or has no keyframes, its start value holds at all times.
 ///
