@@ -74,7 +74,8 @@ CV_REQUIRED(RequiredTrackGroup, TrackGroup, inTrackGroup)
 CV_REQUIRED(RequiredTrack, Track, inTrack)
 CV_REQUIRED(RequiredClipTrack, ClipTrack, inClipTrack)
 CV_REQUIRED(RequiredNewClipTrack, ClipTrack, inClipTrack,
-    QELCORE_REQUIRE(inClipTrack->GetMediaType() == kMediaType_Video || inClipTrack->GetMediaType() == kMediaType_Audio);)
+    QELCORE_REQUIRE(inClipTrack->GetMediaType() == kMediaType_Video ||
+                    inClipTrack->GetMediaType() == kMediaType_Audio);)
 CV_REQUIRED(RequiredTransition, TransitionTrackItem, inTransition)
 // clang-format on
 

@@ -1,4 +1,5 @@
-#include <Core/Executor.h>
+#include <Core/MessagePool.h>
+#include <Core/Transaction.h>
 #include <Sequence/Action/SequenceActions.h>
 #include <Sequence/Action/TrackActions.h>
 #include <Sequence/Edit.h>
@@ -6,6 +7,7 @@
 #include <Utils/FrameTimes.h>
 #include <Utils/ScopedValue.h>
 #include <algorithm>
+#include <ranges>
 
 namespace CV {
 
@@ -24,6 +26,32 @@ bool IsBeingEdited(const Sequence* inSequence)
     while (edit && edit->mSequence != inSequence) edit = edit->mOuterEdit;
     return edit != nullptr;
 }
+
+/// Changes that last until the end of the scope. They enter no history and nobody hears of them. An executor of their
+/// own would not do: when memory runs out it can neither make them nor take them back.
+class TemporaryChanges {
+public:
+    ~TemporaryChanges()
+    {
+        const InertMessagePipe silence;
+        for (const IUndoableRef& step : std::views::reverse(mTransaction->GetSteps())) {
+            try {
+                step->Undo();
+            } catch (const std::exception& exception) {
+                QELCORE_ASSERT(!"a step can't be rolled back", exception.what());
+            }
+        }
+    }
+
+    template <class Record> void Commit(const Record& inRecord) const
+    {
+        const InertMessagePipe silence;
+        inRecord.Commit(mTransaction);
+    }
+
+private:
+    TransactionRef mTransaction = Transaction::Create();
+};
 
 void AddIfNotSyncLocked(const Sequence& inSequence, const Guid& inMediaType, UInt32 inTrackIndex,
                         TrackIndexes& ioTracks)
@@ -80,15 +108,9 @@ TrackIndexes FindTracksToSyncLock(const Sequence& inSequence, const TrackItemGro
 
 void CommitWithOthersLocked(const SequenceRef& inSequence, const TrackItemSelectionRef& inItems, const EditWork& inWork)
 {
-    const IExecutorRef executor(Executor::Create());
-    executor->Execute(CreateAction(SequenceLockUnselectedTracksAction{inSequence, inItems}));
-    try {
-        inWork();
-    } catch (...) {
-        executor->Undo();
-        throw;
-    }
-    executor->Undo();
+    const TemporaryChanges locks;
+    locks.Commit(SequenceLockUnselectedTracksAction{inSequence, inItems});
+    inWork();
 }
 
 TickTime CloseGap(const SequenceRef& inSequence, const ITransactionRef& inTransaction, const RequiredRange& inRange,

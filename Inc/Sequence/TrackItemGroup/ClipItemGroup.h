@@ -89,17 +89,9 @@ public:
 
     /// Sorts the items of those that were touched since the last call.
     void Sort() const;
-    /// Those that were touched since the last call and now hold an item that is on no track, or fewer than two items.
-    template <class Group> std::vector<InterfaceRef<Group>> TakeTouched()
-    {
-        std::vector<InterfaceRef<Group>> groups;
-        for (ClipItemGroup* const group : mTouched.GetAll()) {
-            const bool isWhole = group->GetAttachedItemCount() == group->GetItemCount();
-            if (!isWhole || group->GetItemCount() < 2) groups.emplace_back(static_cast<Group*>(group));
-        }
-        mTouched.Clear();
-        return groups;
-    }
+    /// The next one that was touched and now holds an item that is on no track, or fewer than two items; or null.
+    /// Each is told once, until it is touched again.
+    ClipItemGroup* TakeTouched();
 
     /// Writes or reads the list. What is no Group, or stands in a list already, is reported and left out.
     template <class Group> void Serialize(StoredPart& ioPart, std::string_view inListKey, std::string_view inItemKey)

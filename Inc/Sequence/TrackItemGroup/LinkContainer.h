@@ -38,8 +38,8 @@ public:
     void RemapLinks(const TrackItemGroup& inItems);
     /// Dissolves the links with fewer than two items on a track; the others lose the items that are on none.
     void RemoveUnattachedLinks();
-    /// The links that RemoveUnattachedLinks would change. Each is told once: the caller must clean them up.
-    std::vector<LinkRef> TakeTouchedLinks() { return mLinks.TakeTouched<Link>(); }
+    /// The next link that RemoveUnattachedLinks would change, or an empty reference. The caller must clean it up.
+    LinkRef TakeTouchedLink() { return static_cast<Link*>(mLinks.TakeTouched()); }
     /// Restores the order after items changed places.
     virtual void Sort() { mLinks.Sort(); }
 

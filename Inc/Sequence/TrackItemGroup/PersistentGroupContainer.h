@@ -33,7 +33,7 @@ public:
     void RemapLinksAndGroups(const TrackItemGroup& inItems);
     void RemoveUnattachedGroups();
     void RemoveUnattachedGroupsAndLinks();
-    std::vector<PersistentGroupRef> TakeTouchedGroups() { return mGroups.TakeTouched<PersistentGroup>(); }
+    PersistentGroupRef TakeTouchedGroup() { return static_cast<PersistentGroup*>(mGroups.TakeTouched()); }
     void Sort() override;
 
     IActionRef CreateAddGroupAction(const PersistentGroupRef& inGroup);

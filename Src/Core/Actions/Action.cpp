@@ -1,6 +1,6 @@
-#include "Transaction.h"
 #include <Core/Action.h>
 #include <Core/Node.h>
+#include <Core/Transaction.h>
 #include <Utils/WholeStep.h>
 
 namespace CV {

@@ -1,7 +1,7 @@
 #pragma once
 #include "ExecutorChangeIndex.h"
-#include "Transaction.h"
 #include <Core/MessagePool.h>
+#include <Core/Transaction.h>
 #include <vector>
 
 namespace CV {

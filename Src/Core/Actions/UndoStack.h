@@ -1,6 +1,6 @@
 #pragma once
-#include "Transaction.h"
 #include <CV/Core/IExecutor.h>
+#include <Core/Transaction.h>
 #include <UlvoFoundation/Object.h>
 #include <list>
 

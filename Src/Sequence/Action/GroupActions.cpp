@@ -67,7 +67,7 @@ void GroupRemoveUnattachedItemsAction::Commit(const ITransactionRef& inTransacti
 
 void GroupRemoveUnattachedGroupsAction::Commit(const ITransactionRef& inTransaction) const
 {
-    for (const PersistentGroupRef& group : mGroupContainer->TakeTouchedGroups()) {
+    while (const PersistentGroupRef group = mGroupContainer->TakeTouchedGroup()) {
         GroupRemoveUnattachedLinksAction{group}.Commit(inTransaction);
         if (group->IsUnattached()) {
             GroupRemoveGroupAction(mGroupContainer, group).Commit(inTransaction);
@@ -80,7 +80,7 @@ void GroupRemoveUnattachedGroupsAction::Commit(const ITransactionRef& inTransact
 
 void GroupRemoveUnattachedLinksAction::Commit(const ITransactionRef& inTransaction) const
 {
-    for (const LinkRef& link : mContainer->TakeTouchedLinks()) {
+    while (const LinkRef link = mContainer->TakeTouchedLink()) {
         if (link->IsUnattached()) {
             GroupRemoveLinkAction(mContainer, link).Commit(inTransaction);
             RemoveAllItems(link, inTransaction);

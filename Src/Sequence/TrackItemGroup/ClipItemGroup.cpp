@@ -202,6 +202,16 @@ void ClipItemGroupList::Sort() const
     mUnsorted.Clear();
 }
 
+ClipItemGroup* ClipItemGroupList::TakeTouched()
+{
+    while (!mTouched.GetAll().empty()) {
+        ClipItemGroup* const group = mTouched.GetAll().back();
+        mTouched.Erase(*group);
+        if (group->IsUnattached() || group->GetAttachedItemCount() < group->GetItemCount()) return group;
+    }
+    return nullptr;
+}
+
 void ClipItemGroupList::Touch(ClipItemGroup& ioGroup) noexcept
 {
     mUnsorted.Insert(ioGroup);

@@ -47,7 +47,7 @@ void LinkContainer::RemapLinks(const TrackItemGroup& inItems)
 
 void LinkContainer::RemoveUnattachedLinks()
 {
-    for (const LinkRef& link : TakeTouchedLinks()) {
+    while (const LinkRef link = TakeTouchedLink()) {
         if (link->IsUnattached()) {
             RemoveLink(link);
             link->RemoveAllItems();

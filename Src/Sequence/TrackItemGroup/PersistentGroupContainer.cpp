@@ -77,7 +77,7 @@ void PersistentGroupContainer::RemapLinksAndGroups(const TrackItemGroup& inItems
 
 void PersistentGroupContainer::RemoveUnattachedGroups()
 {
-    for (const PersistentGroupRef& group : TakeTouchedGroups()) {
+    while (const PersistentGroupRef group = TakeTouchedGroup()) {
         group->RemoveUnattachedItems();
         if (!group->IsUnattached()) continue;
         RemoveGroup(group);
