@@ -10,14 +10,17 @@
 #include <vector>
 
 namespace CV {
-/// What an owner tells the video filters of its chain, at once, without undo or message. It makes no component: those
-/// that are still to be made learn it then. Every chain answers it, and IProjectPasses.
+/// What an owner tells the video filters of its chain. It makes no component: those that are still to be made learn it
+/// then. Every chain answers it, and IProjectPasses.
 class IComponentChainPrivate : public UlvoUnknown {
 public:
     static constexpr Guid kInterfaceID{"7927957A-4216-4460-AC77-851740D5C346"};
 
+    /// Acts at once, without undo or message.
     virtual void SetClipTrackItem(const IClipTrackItemRef& inClipTrackItem) = 0;
+    /// Acts at once, without undo or message.
     virtual void SetSequence(const ISequenceRef& inSequence) = 0;
+    virtual IActionRef CreateSetSequenceAction(const ISequenceRef& inSequence) = 0;
 };
 using IComponentChainPrivateRef = InterfaceRef<IComponentChainPrivate>;
 
@@ -83,6 +86,7 @@ public:
 
     void SetClipTrackItem(const IClipTrackItemRef& inClipTrackItem) override {}
     void SetSequence(const ISequenceRef& inSequence) override {}
+    IActionRef CreateSetSequenceAction(const ISequenceRef& inSequence) override;
 
     IActionRef CreateAppendComponentAction(const IComponentRef& inComponent) override;
     IActionRef CreateInsertComponentAction(const IComponentRef& inComponent, UInt32 inIndex) override;

@@ -4,8 +4,10 @@
 #include <CV/Sequence/ITrackItem.h>
 #include <Component/ComponentChain.h>
 #include <Component/IComponentParamPrivate.h>
+#include <Core/Action.h>
 #include <Core/CreatableClass.h>
 #include <Utils/MakeCopy.h>
+#include <algorithm>
 #include <bit>
 
 namespace CV {
@@ -20,6 +22,7 @@ public:
     bool IsVideo() const override { return true; }
     void SetClipTrackItem(const IClipTrackItemRef& inClipTrackItem) override;
     void SetSequence(const ISequenceRef& inSequence) override;
+    IActionRef CreateSetSequenceAction(const ISequenceRef& inSequence) override;
 
     void CollectReferencedTrackIndices(std::set<SInt32>& ioIndices,
                                        std::set<SInt32>& ioTrackMatteIndices) const override;
@@ -33,6 +36,7 @@ public:
     void Serialize(StoredPart& ioPart) override;
 
 private:
+    struct SetSequenceAction;
     enum Default : UInt32 { kDefault_Opacity = 1, kDefault_Motion = 2 };
     static constexpr UInt32 kOpacityIndex = 0;
     static constexpr UInt32 kMotionIndex = 1;
@@ -71,6 +75,41 @@ void VideoComponentChain::SetSequence(const ISequenceRef& inSequence)
     ForEachMade([&](const IComponentRef& inComponent) {
         VideoFilterComponentRef(inComponent)->SetSequence(inSequence, /*inNotify=*/false);
     });
+}
+
+struct VideoComponentChain::SetSequenceAction {
+    /// Stands in for the defaults that were not made at the commit. They may have been by the time of an undo.
+    struct SetSequenceOfDefaults {
+        InterfaceRef<VideoComponentChain> mChain;
+        Components mOthers;
+        EffectSequence mOtherSequence;
+        void Do()
+        {
+            std::swap(mChain->mSequence, mOtherSequence);
+            mChain->ForEachMade([&](const IComponentRef& inComponent) {
+                if (std::ranges::find(mOthers, inComponent) == mOthers.end())
+                    VideoFilterComponentRef(inComponent)->SetSequence(mChain->mSequence.Get(), /*inNotify=*/true);
+            });
+        }
+        void Undo() { Do(); }
+    };
+
+    InterfaceRef<VideoComponentChain> mChain;
+    ISequenceRef mSequence;
+    void Commit(const ITransactionRef& inTransaction) const
+    {
+        const Contents contents = mChain->GetContents();
+        if (contents.mDefaults != 0 && mChain->mSequence.Get() != mSequence)
+            AddStep(inTransaction,
+                    SetSequenceOfDefaults{mChain, contents.mComponents, {Ulvo::WeakReference(mSequence)}});
+        for (const IComponentRef& component : contents.mComponents)
+            IVideoFilterComponentRef(component)->CreateSetSequenceAction(mSequence)->Commit(inTransaction);
+    }
+};
+
+IActionRef VideoComponentChain::CreateSetSequenceAction(const ISequenceRef& inSequence)
+{
+    return CreateAction(SetSequenceAction{this, inSequence}, kNeedsNoDataLock);
 }
 
 void VideoComponentChain::CollectReferencedTrackIndices(std::set<SInt32>& ioIndices,

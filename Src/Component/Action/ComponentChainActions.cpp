@@ -216,6 +216,11 @@ IActionRef ComponentChain::CreateClearComponentsAction()
     return CreateAction(ClearComponentsAction{this}, IsVideo());
 }
 
+IActionRef ComponentChain::CreateSetSequenceAction(const ISequenceRef& inSequence)
+{
+    return CompoundAction::Create(); // only video filters have a sequence
+}
+
 IActionRef ComponentChain::CreateOffsetKeyframesAction(const TickTime& inOffset)
 {
     return CreateAction(OffsetChainKeyframesAction{this, inOffset}, IsVideo());

@@ -1,9 +1,8 @@
 #include "LinkSteps.h"
 #include <CV/Audio/IAudioTrack.h>
 #include <CV/Component/IComponent.h>
-#include <CV/Component/IComponentChain.h>
-#include <CV/Component/IVideoFilter.h>
 #include <Clip/Clip.h>
+#include <Component/ComponentChain.h>
 #include <Plinth/ApplicationInfo.h>
 #include <Sequence/AudioTrackGroup.h>
 #include <Utils/FrameTimes.h>
@@ -212,9 +211,9 @@ private:
     /// The clip and its effects are drawn in the format of this sequence from now on.
     void AdoptVideo(const ClipTrackItemRef& inClip) const
     {
-        for (const IComponentRef& component : inClip->GetComponentChain()->GetComponents())
-            if (const IVideoFilterComponentRef filter{component})
-                filter->CreateSetSequenceAction(mSequence)->Commit(mTransaction);
+        IComponentChainPrivateRef(inClip->GetComponentChain())
+            ->CreateSetSequenceAction(mSequence)
+            ->Commit(mTransaction);
         const IVideoClipTrackItemRef video(inClip);
         video->CreateSetFrameRectAction(mSequence->GetVideoFrameRect())->Commit(mTransaction);
         video->CreateSetPixelAspectRatioAction(mSequence->GetVideoPixelAspectRatio())->Commit(mTransaction);

@@ -1,8 +1,7 @@
 #include <CV/Clip/IChildClip.h>
 #include <CV/Clip/IMasterClip.h>
-#include <CV/Component/IComponentChain.h>
-#include <CV/Component/IVideoFilter.h>
 #include <CV/Sequence/IVideoTransitionTrackItem.h>
+#include <Component/ComponentChain.h>
 #include <Sequence/Action/SequenceActions.h>
 
 // The edits that reach what the items of a sequence play: their clips, effects and transitions.
@@ -12,12 +11,8 @@ static void HandSequenceToEffects(const ClipTrack& inTrack, const ISequenceRef& 
                                   const ITransactionRef& inTransaction)
 {
     for (const ClipTrackItemRef& item : inTrack.GetClipItems()) {
-        const IComponentChainRef chain = item->GetComponentChain();
-        if (!chain) continue;
-        for (const IComponentRef& component : chain->GetComponents()) {
-            const IVideoFilterComponentRef filter(component);
-            if (filter) inTransaction->CommitAction(filter->CreateSetSequenceAction(inSequence));
-        }
+        const IComponentChainPrivateRef chain(item->GetComponentChain());
+        if (chain) inTransaction->CommitAction(chain->CreateSetSequenceAction(inSequence));
     }
     for (const TransitionTrackItemRef& item : inTrack.GetTransitionItems()) {
         const IVideoTransitionTrackItemRef transition(item);
