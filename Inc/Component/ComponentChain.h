@@ -125,6 +125,8 @@ protected:
     virtual void OnComponentsChanged(const ComponentList& inComponents) {}
     /// Asks the host's factory for the defaults, and answers them by rising index; none if there is no factory.
     virtual std::vector<PlacedComponent> MakeDefaults(UInt32 inDefaults) const = 0;
+    /// Called for each default once all are in, so that a filter may look at the chain.
+    virtual void OnDefaultMade(const IComponentRef& inComponent) const {}
     /// How many components the flags stand for at most.
     virtual UInt32 CountDefaults(UInt32 inDefaults) const = 0;
 

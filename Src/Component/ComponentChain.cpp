@@ -27,7 +27,7 @@ void ComponentChain::PutInDefaults(UInt32 inDefaults)
     const auto isUsable = [&](const PlacedComponent& inPlace) { return Accepts(inPlace.mComponent); };
     if (made.empty() || !std::ranges::all_of(made, isUsable)) return; // the flags stay, for the next save
 
-    const Ulvo::CriticalSectionLock lock(sDefaultsLock, "ComponentChain::PutInDefaults");
+    Ulvo::CriticalSectionLock lock(sDefaultsLock, "ComponentChain::PutInDefaults");
     if (mUnmadeDefaults == 0) return; // another thread was faster
     ReserveMore(mComponents, made.size());
     ComponentList children;
@@ -40,6 +40,8 @@ void ComponentChain::PutInDefaults(UInt32 inDefaults)
         mComponents.insert(mComponents.begin() + index, std::move(children[number]));
     }
     mUnmadeDefaults = 0;
+    lock.Unlock();
+    for (const PlacedComponent& place : made) OnDefaultMade(place.mComponent);
 }
 
 void ComponentChain::SetUnmadeDefaults(UInt32 inDefaults)

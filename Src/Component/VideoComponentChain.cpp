@@ -43,6 +43,7 @@ private:
 
     bool Accepts(const IComponentRef& inComponent) const override { return bool(VideoFilterComponentRef(inComponent)); }
     std::vector<PlacedComponent> MakeDefaults(UInt32 inDefaults) const override;
+    void OnDefaultMade(const IComponentRef& inComponent) const override;
     UInt32 CountDefaults(UInt32 inDefaults) const override { return std::popcount(inDefaults); }
     void CompleteLoad(const IProjectLoadSupportRef& inLoadSupport, PostProcessContext& ioContext) override;
     static UInt32 TakeOutDefaults(Contents& ioContents);
@@ -134,13 +135,15 @@ std::vector<PlacedComponent> VideoComponentChain::MakeDefaults(UInt32 inDefaults
         made.push_back({opacity, kOpacityIndex});
     }
     if (inDefaults & kDefault_Motion) made.push_back({factory->CreateMotionComponent(), kMotionIndex});
-    for (const PlacedComponent& place : made) {
-        const VideoFilterComponentRef effect(place.mComponent);
-        effect->SetSequence(mSequence.Get(), /*inNotify=*/false);
-        effect->SetSequenceID(mSequence.mIDToFind);
-        effect->SetClipTrackItem(IClipTrackItemRef(mClipTrackItem.Get()));
-    }
     return made;
+}
+
+void VideoComponentChain::OnDefaultMade(const IComponentRef& inComponent) const
+{
+    const VideoFilterComponentRef effect(inComponent);
+    effect->SetSequence(mSequence.Get(), /*inNotify=*/false);
+    effect->SetSequenceID(mSequence.mIDToFind);
+    effect->SetClipTrackItem(IClipTrackItemRef(mClipTrackItem.Get()));
 }
 
 // Takes out only what a load puts back into the same place. Answers the ID of their sequence.

@@ -72,7 +72,10 @@ TEST_F(VideoEffectTest, TakesItsParametersFromTheFilter)
     EXPECT_EQ(GetValue<float>(blur, 0), 50.0f);
 
     mHost->InstallVideo("UW.Blur", {{"Size", 70.0f, 7, 2, 60, 80}, {"Repeat", false}});
-    EXPECT_EQ(Describe(Reload(blur)), "Size=60 Repeat=true");
+    const IComponentRef loaded = Reload(blur);
+    EXPECT_EQ(Describe(loaded), "Size=50 Repeat=true");
+    SetValue(loaded, 0, 55.0f);
+    EXPECT_EQ(GetValue<float>(loaded, 0), 60.0f);
 
     const IComponentRef color = CreateTestVideoEffect("OJ.KVRN Change To Color", Params(9, {"P", 3.0f}));
     EXPECT_EQ(Describe(color), "P=3 P=3 P=3 P=3 P=3 P=1 P=1 P=1 P=3");
@@ -150,6 +153,7 @@ TEST_F(VideoEffectTest, AFilterThatFailsAtAnyCallCostsNoValue)
     EXPECT_FALSE(loaded->GetFilterFlag());
     EXPECT_TRUE(loaded->Clone()->IsOffline());
     EXPECT_EQ(Describe(loaded->Clone()), "New=7 A=1 B=5");
+    loaded.Clear();
     mReports.Take();
 }
 

@@ -37,6 +37,13 @@ protected:
         EXPECT_EQ(CV::Serializer::SaveObject(inObject, key, {}, 1, text), CV::kResult_DocumentDone);
         return text;
     }
+    /// An audio parameter that a load had to make tells when that was.
+    static std::string WithoutTimestamps(std::string inText)
+    {
+        for (std::size_t start = 0; (start = inText.find("<Timestamp>", start)) != inText.npos;)
+            inText.erase(start, inText.find('\n', start) - start);
+        return inText;
+    }
     /// Reads on both roads, which must agree. Empty if the document is refused.
     template <class T> CV::InterfaceRef<T> Read(const std::string& inText)
     {
@@ -46,7 +53,7 @@ protected:
         CV::Serializer::LoadObject(inText, CV::ImmutableString::CreateStatic("Project"), {}, general);
         EXPECT_EQ(bool(fast), bool(general));
         if (fast && general) {
-            EXPECT_EQ(Save(fast), Save(general));
+            EXPECT_EQ(WithoutTimestamps(Save(fast)), WithoutTimestamps(Save(general)));
         }
         return CV::InterfaceRef<T>(fast);
     }

@@ -92,13 +92,13 @@ public:
     CV::Result Compare(const ZB::BinaryData& inLeft, const ZB::BinaryData& inRight, CV::SInt32& outOrder) override
     {
         outOrder = inLeft != inRight;
-        return 0;
+        return CV::kResult_Success;
     }
     CV::Result Interpolate(const ZB::BinaryData& inLeft, const ZB::BinaryData& inRight, double inFraction,
                            ZB::BinaryData& outData) override
     {
         outData = inFraction < 0.5 ? inLeft : inRight;
-        return 0;
+        return CV::kResult_Success;
     }
     void GetPluginDependencies(CV::PluginDependencyMap& outMap) override { Call(), outMap = mDependencies; }
     void SetPluginDependencies(const CV::PluginDependencyMap& inMap) override { Call(), mDependencies = inMap; }

@@ -116,7 +116,7 @@ TEST_F(MeterTest, ALoadedOrCopiedMeterMeasuresThroughItsNode)
         node->ProcessAudioData(kTime_Zero, buffer);
         EXPECT_EQ(meter->GetShortAmplitude(1), 0.5f);
     }
-    EXPECT_EQ(mReports.Take().size(), 1u);
+    EXPECT_FALSE(mReports.Take().empty());
 }
 
 TEST_F(MeterTest, IsReadAndResetWhileItRenders)

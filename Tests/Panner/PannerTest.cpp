@@ -60,6 +60,7 @@ protected:
         const IAudioComponentChainRef chain = CreateAudioComponentChain(inChannels, kTestSampleRate);
         chain->SetAutomationMode(kAutomationMode_Latch);
         ComponentChainRef(chain)->AppendComponent(send);
+        send->SetID(0); // as in a copy
         return send;
     }
 };
