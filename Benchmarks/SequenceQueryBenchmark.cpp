@@ -1,0 +1,77 @@
+// What a host asks for each move of the mouse while 1,000 selected items are dragged, with feedback. The argument is the
+// number of linked pairs in the sequence.
+#include <CV/Sequence/TrackItemSelectionFactory.h>
+#include <Project/TestProject.h>
+#include <TestCode/TestTimeline.h>
+#include <benchmark/benchmark.h>
+
+using namespace CV;
+
+namespace {
+
+constexpr int kSelectedPairs = 500;
+constexpr TickTime kOffset(0.2);
+
+struct Drag {
+    explicit Drag(int inPairCount)
+        : mTimeline(SequenceTestUtils::CreateTrimmedSequence(1, inPairCount, TickTime(1.0), TickTime(1.0)))
+    {
+        // Every other clip, so that each has two neighbours to be asked about.
+        std::vector<double> times;
+        for (int pair = 0; pair < kSelectedPairs; ++pair) times.push_back(inPairCount / 2 - kSelectedPairs + 2 * pair);
+        mSelection = mTimeline->BuildMoveEditingSelection(mTimeline.SelectLinks(times));
+    }
+
+    StartedLibrary mLibrary;
+    TestTimeline mTimeline;
+    ITrackItemSelectionRef mSelection;
+    ITrackItemGroupRef mFeedback;
+};
+
+template <class Query> void WhileDragging(benchmark::State& ioState, Query inQuery)
+{
+    Drag drag(static_cast<int>(ioState.range(0)));
+    for (auto _ : ioState) inQuery(drag);
+}
+
+void MoveItems(Drag& ioDrag)
+{
+    ioDrag.mTimeline->QueryMoveItems(ioDrag.mSelection, kOffset, 0, 0, false, 0, kMediaType_Video, true, nullptr,
+                                     &ioDrag.mFeedback);
+}
+
+void Trim(Drag& ioDrag)
+{
+    ioDrag.mTimeline->QueryTrimItems(ioDrag.mSelection, kSequenceTrimType_Head, kOffset, false, false, false, false,
+                                     false, false, kMediaType_Video, &ioDrag.mFeedback);
+}
+
+void Roll(Drag& ioDrag)
+{
+    ioDrag.mTimeline->QueryRollItems(ioDrag.mSelection, kSequenceTrimType_Head, kOffset, true, kMediaType_Video,
+                                     &ioDrag.mFeedback);
+}
+
+void Slip(Drag& ioDrag)
+{
+    ioDrag.mTimeline->QuerySlipItems(ioDrag.mSelection, kOffset, kMediaType_Video, &ioDrag.mFeedback);
+}
+
+void Slide(Drag& ioDrag)
+{
+    ioDrag.mTimeline->QuerySlideItems(ioDrag.mSelection, kOffset, kMediaType_Video, &ioDrag.mFeedback);
+}
+
+// A fixed count, so that each sequence is built once.
+void OnEachSize(benchmark::internal::Benchmark* ioBenchmark)
+{
+    ioBenchmark->Arg(1000)->Arg(10000)->Arg(100000)->Iterations(200)->Unit(benchmark::kMillisecond);
+}
+
+}
+
+BENCHMARK_CAPTURE(WhileDragging, Move, MoveItems)->Apply(OnEachSize);
+BENCHMARK_CAPTURE(WhileDragging, Trim, Trim)->Apply(OnEachSize);
+BENCHMARK_CAPTURE(WhileDragging, Roll, Roll)->Apply(OnEachSize);
+BENCHMARK_CAPTURE(WhileDragging, Slip, Slip)->Apply(OnEachSize);
+BENCHMARK_CAPTURE(WhileDragging, Slide, Slide)->Apply(OnEachSize);
