@@ -338,6 +338,7 @@ private:
     IVideoSegmentsRef GetVideoPart() const override;
     void VisitParts(const PartVisitor& inVisit) override;
     void CompleteLoad(const IProjectLoadSupportRef& inLoadSupport, PostProcessContext& ioContext) override;
+    bool IsOwnItem(const TrackItem& inItem) const override;
     bool IsOwnRoot();
     void NameInTrackGroup(TrackGroup& ioTrackGroup) const;
 

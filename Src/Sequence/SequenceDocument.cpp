@@ -68,6 +68,15 @@ void Sequence::VisitParts(const PartVisitor& inVisit)
     if (IProjectPassesRef(mDVDLayoutTree)) inVisit(mDVDLayoutTree); // a host's own tree takes no part
 }
 
+bool Sequence::IsOwnItem(const TrackItem& inItem) const
+{
+    const auto found = mTrackGroups.find(inItem.GetMediaType());
+    if (found == mTrackGroups.end()) return false;
+    const std::vector<ClipTrackRef>& tracks = found->second->GetClipTrackList();
+    const UInt32 index = inItem.GetTrackIndex();
+    return index < tracks.size() && tracks[index].Get() == inItem.GetClipTrack().Get();
+}
+
 void Sequence::CompleteLoad(const IProjectLoadSupportRef& inLoadSupport, PostProcessContext& ioContext)
 {
     if (inLoadSupport->GetLoadType() != kProjectLoadType_Open) MakeIDUnique();

@@ -1,0 +1,204 @@
+#include "TestLayouts.h"
+#include <CV/Clip/MasterClipFactory.h>
+#include <CV/Core/Results.h>
+#include <Core/Serializer.h>
+#include <Project/ProjectLoader.h>
+#include <Project/TestLoadSupport.h>
+#include <UlvoFoundation/TestFolder.h>
+#include <regex>
+
+using namespace CV;
+
+namespace {
+
+enum class Road { kFast, kGeneral };
+constexpr Guid kPreviewFormat{"11111111-2222-3333-4444-555555555555"};
+constexpr const char* kLayout = "0-2 2-4 4-6 T1.5-2.5 Out5-6";
+
+// A project with a master clip, and a sequence of linked and grouped pieces of it.
+class SequenceProjectTest : public SequenceTestBase {
+protected:
+    SequenceProjectTest()
+    {
+        Link(mTimeline, "0-2");
+        Link(mTimeline, "2-4");
+        Group(mTimeline, "2-4 4-6");
+        mSequence->SetName(u"Cut");
+        mSequence->SetPreviewFormatIdentifier(kPreviewFormat);
+        Add(mProject, mProject->GetRootProjectItem(), {mFilmItem, mSequenceItem});
+    }
+
+    static std::string Save(const IProjectRef& inProject)
+    {
+        std::string text;
+        EXPECT_TRUE(ResultSucceeded(inProject->Save({}, text)));
+        return text;
+    }
+    IProjectRef Read(const std::string& inText, Road inRoad) const
+    {
+        const UTF16String path = mFolder.Write("Film.vqproj", inText);
+        UlvoUnknownRef project;
+        if (inRoad == Road::kFast) ProjectLoader::LoadProject(path, {}, project);
+        else Serializer::LoadObject(path, ImmutableString::CreateStatic("Project"), {}, project);
+        return IProjectRef(project);
+    }
+    IProjectRef Open(const std::string& inText, Road inRoad, ProjectLoadType inType = kProjectLoadType_Open) const
+    {
+        const IProjectRef project = Read(inText, inRoad);
+        project->PostProcessLoad(MakeObject<TestLoadSupport>(inType, project), {});
+        return project;
+    }
+    static std::string Replace(const std::string& inText, const std::string& inPattern, const std::string& inNew)
+    {
+        const std::string changed =
+            std::regex_replace(inText, std::regex(inPattern), inNew, std::regex_constants::format_first_only);
+        EXPECT_NE(changed, inText) << inPattern;
+        return changed;
+    }
+    static bool IsFirstClipInUse(const ISequenceRef& inSequence)
+    {
+        return ClipTrackItemRef(TestTimeline(inSequence).GetClip("V0", 0.0))->GetClip()->IsInUse();
+    }
+    void ExpectSameTimeline(const ISequenceRef& inSequence) const
+    {
+        EXPECT_EQ(TimelineLayout::Describe(inSequence), TimelineLayout::Describe(mSequence));
+        TimelineLayout::CheckTracks(inSequence, kLayout);
+        EXPECT_EQ(inSequence->GetName(), u"Cut");
+    }
+
+    TestFolder mFolder;
+    TestTimeline mTimeline = Make(kLayout);
+    const SequenceRef mSequence = Impl(mTimeline);
+    const IProjectItemRef mFilmItem = ProjectItemFactory::CreateClipProjectItem(
+        IClipTrackItemRef(mTimeline.GetClip("V0", 0.0))->GetChildClip()->GetMasterClip());
+    const IProjectItemRef mSequenceItem =
+        ProjectItemFactory::CreateClipProjectItem(MasterClipFactory::CreateMasterClip(mSequence, {}));
+    const IProjectRef mProject = MakeProject();
+    const IExecutorRef mExecutor{mProject};
+};
+
+TEST_F(SequenceProjectTest, ComesAndGoesWithItsItemAndIsEditedInTheProjectsHistory)
+{
+    const auto expectInProject = [&](bool inIsIn) {
+        EXPECT_EQ(mSequence->GetSequenceID(), inIsIn ? 1u : 0u);
+        EXPECT_EQ(bool(mProject->FindSequence(1)), inIsIn);
+        EXPECT_EQ(mSequence->IsInUse(), inIsIn);
+        EXPECT_EQ(IsFirstClipInUse(mSequence), inIsIn);
+    };
+    expectInProject(true);
+    const std::string before = Save(mProject);
+    IExecutorRef(mSequence)->Execute(mTimeline->CreateExtractAction(Time("1"), Time("5")));
+    mTimeline.CheckTracks("0-1 1-2 Out1-2");
+    mExecutor->Undo();
+    EXPECT_EQ(Save(mProject), before);
+
+    Delete(mProject, {mSequenceItem});
+    expectInProject(false);
+    mExecutor->Undo();
+    expectInProject(true);
+}
+
+TEST_F(SequenceProjectTest, LosesTheClipsOfADeletedMasterClipFromLockedTracksToo)
+{
+    const std::string before = TimelineLayout::Describe(mSequence);
+    mTimeline.Lock("A0");
+    Delete(mProject, {mFilmItem});
+    mTimeline.CheckTracks("V0 A0:");
+    mTimeline.CheckLinks({});
+    mTimeline.CheckGroups({});
+    mExecutor->Undo();
+    mTimeline.Lock("A0", false);
+    EXPECT_EQ(TimelineLayout::Describe(mSequence), before);
+}
+
+TEST_F(SequenceProjectTest, IsTheSameOnBothRoadsAndInACopyOfTheProject)
+{
+    const std::string text = Save(mProject);
+    EXPECT_NE(text.find("<PreviewFormatIdentifier>11111111-2222"), std::string::npos);
+    for (const Road road : {Road::kFast, Road::kGeneral}) {
+        const IProjectRef project = Open(text, road);
+        const SequenceRef sequence(project->FindSequence(1));
+        ASSERT_TRUE(sequence);
+        ExpectSameTimeline(sequence);
+        EXPECT_EQ(sequence->GetGUID(), mSequence->GetGUID());
+        EXPECT_TRUE(sequence->IsInUse());
+        EXPECT_TRUE(IsFirstClipInUse(sequence));
+        EXPECT_EQ(sequence->GetLoadedTrackGroupObjectID(kMediaType_Audio).empty(), road == Road::kGeneral);
+        EXPECT_EQ(Save(Read(text, road)), text);
+
+        Hears<SequenceChangedMessage> changes(sequence);
+        IExecutorRef(project)->Execute(sequence->CreateLiftAction(Time("0"), Time("1")));
+        EXPECT_EQ(changes.Take().size(), 1u);
+    }
+    const IProjectRef copy = mProject->CopyProject({});
+    copy->PostProcessLoad(MakeObject<TestLoadSupport>(kProjectLoadType_Open, copy), {});
+    ExpectSameTimeline(copy->FindSequence(1));
+}
+
+TEST_F(SequenceProjectTest, AnImportedSequenceGetsAGUIDAndANumberOfItsOwn)
+{
+    for (const Road road : {Road::kFast, Road::kGeneral}) {
+        IProjectRef other = Open(Save(mProject), road, kProjectLoadType_NewTrackIDs);
+        const ISequenceRef imported = other->FindSequence(1);
+        EXPECT_NE(imported->GetGUID(), mSequence->GetGUID());
+        const ProjectItemList items = GetItems(other->GetRootProjectItem());
+        IExecutorRef(other)->ExecuteWithoutUndo(other->CreateDeleteItemsAction(Select(items), false), false, false);
+        other.Clear();
+
+        Add(mProject, mProject->GetRootProjectItem(), items);
+        EXPECT_GT(imported->GetSequenceID(), 1u);
+        const IProjectRef reopened = Open(Save(mProject), road);
+        ExpectSameTimeline(reopened->FindSequence(1));
+        ExpectSameTimeline(reopened->FindSequence(imported->GetSequenceID()));
+        EXPECT_TRUE(IsFirstClipInUse(imported));
+        mExecutor->Undo();
+    }
+}
+
+TEST_F(SequenceProjectTest, GoesWithItsProject)
+{
+    for (const Road road : {Road::kFast, Road::kGeneral}) {
+        IProjectRef project = Open(Save(mProject), road);
+        const Ulvo::WeakReference sequence(project->FindSequence(1));
+        IExecutorRef(project)->Execute(
+            ISequenceEditorRef(sequence.Get())->CreateRazorAction(Time("1"), kMediaType_Any));
+        project.Clear();
+        while (qelcore::threads::PumpMainThread() != 0) {
+        }
+        EXPECT_FALSE(sequence.Get());
+    }
+}
+
+TEST_F(SequenceProjectTest, ReadsWhatOlderVersionsHad)
+{
+    const std::string text = Save(mProject);
+    const std::string oldGUID = "99999999-2222-3333-4444-555555555555";
+    const auto asVersion = [&](int inVersion) {
+        return Replace(text, R"((<Sequence Object[^>]*Version=")11">)",
+                       "$01" + std::to_string(inVersion) + "\"><GUID>" + oldGUID + "</GUID>");
+    };
+    for (const Road road : {Road::kFast, Road::kGeneral}) {
+        for (const int version : {7, 9, 10}) {
+            const IProjectRef project = Open(asVersion(version), road);
+            const ISequenceRef sequence = project->FindSequence(1);
+            ExpectSameTimeline(sequence);
+            EXPECT_EQ(sequence->GetGUID() == Guid(oldGUID), version < 10) << version;
+            EXPECT_TRUE(IDVDMarkerOwnerRef(sequence)->GetDVDMarkers());
+            EXPECT_EQ(Save(project).find("<PreviewFormatIdentifier>11111111"), std::string::npos);
+        }
+        EXPECT_FALSE(Read(asVersion(6), road));
+    }
+    mReports.Take();
+}
+
+TEST_F(SequenceProjectTest, FilesEachTrackGroupUnderItsOwnMediaTypeWhateverTheDocumentSays)
+{
+    const std::string video = "<First>" + Ulvo::MakeStdString(kMediaType_Video.AsString());
+    const std::string unknown = Replace(Save(mProject), video, "<First>99999999-2222-3333-4444-555555555555");
+    for (const Road road : {Road::kFast, Road::kGeneral}) {
+        const IProjectRef project = Open(unknown, road);
+        ExpectSameTimeline(project->FindSequence(1));
+    }
+}
+
+}
