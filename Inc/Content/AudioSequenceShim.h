@@ -2,6 +2,8 @@
 #include <CV/Core/Types.h>
 #include <CV/Sequence/ISequence.h>
 #include <UlvoFoundation/Object.h>
+#include <atomic>
+#include <mutex>
 #include <vector>
 
 namespace CV {
@@ -24,8 +26,14 @@ public:
     /// Replaces the rendered sound of one clip track; inSource may be empty.
     void SetTrackSource(const UlvoUnknownRef& inSource, UInt32 inTrackIndex);
 
+    /// Whether any content has ever found or built a file of the sequence's sound.
+    bool HasHadRenderedFile() const { return mHasHadRenderedFile; }
+    void NoteRenderedFile() { mHasHadRenderedFile = true; }
+
 private:
-    ISequenceRef mKeySequence;
+    const ISequenceRef mKeySequence;
+    std::atomic<bool> mHasHadRenderedFile = false;
+    std::mutex mSourcesLock; // files are built on other threads than edits run on
     UlvoUnknownRef mMixSource;
     std::vector<UlvoUnknownRef> mTrackSources;
 };

@@ -7,47 +7,57 @@
 #include <Core/Node.h>
 #include <Sonarium/SonariumFactory.h>
 #include <UlvoFoundation/Object.h>
-#include <UlvoFoundation/Unknown.h>
 #include <memory>
 
 namespace CV {
 
+/// What both contents of a sequence share. The sequence is a child node, so a change inside it reaches every clip that
+/// plays it. Each such clip has a content of its own, which keeps the camera that it shows.
 class SequenceContent : public ISequenceContent, public Content {
 public:
     static constexpr Guid kInterfaceID{"8AB25017-665E-4B5B-ADD2-B8CC0265EE4F"};
     using Interfaces = Ulvo::InterfaceList<SequenceContent, ISequenceContent, Content, SequenceContent>;
-    SN::SharedValue GetSharedSelectedTrackIndex() const
-    {
-        return mSelectedTrackIndex;
-    } // a renderer follows it while it plays
-    void SetSelectedTrackIndex(SInt32 inTrackIndex,
-                               bool inNotify); // the multicam editor passes false: no message, no undo
+
+    /// The value itself: a renderer follows it while it plays.
+    SN::SharedValue GetSharedSelectedTrackIndex() const { return mSelectedTrackIndex; }
+    /// At once and without undo. Without inNotify only renderers that are playing learn of it.
+    void SetSelectedTrackIndex(SInt32 inTrackIndex, bool inNotify);
+    /// For the steps of actions; each sends ContentChangedMessage.
+    void SelectTrackIndex(SInt32 inTrackIndex) { SetSelectedTrackIndex(inTrackIndex, /*inNotify=*/true); }
     void SetIsMulticam(bool inIsMulticam);
-    void Serialize(StoredPart& ioPart) override; // the section "SequenceSource", then "OriginalDuration"
-protected:
-    using Content::Content;
-    UlvoUnknownRef GetPart() const override;
-    TickTime GetPartDuration() const override;
-    void CopyTarget(const Content& inSource, bool inNoPendingPropagation) override;
 
-private:
-    ChildRef<ISequence> mSequence{this};
-    bool mIsMulticam = false;
-    SN::SharedValue mSelectedTrackIndex = std::make_shared<Ulvo::AtomicValue>(0);
-
-public:
+    void Serialize(StoredPart& ioPart) override; // the section "SequenceSource"
+    void OnChildMessage(const Message& inMessage) override;
     void SetTarget(const UlvoUnknownRef& inNewTarget) override;
     void ReleaseReferences() override;
     UInt32 GetContentType() const override { return kContentType_Sequence; }
     UTF16String GetName() const override;
-    bool IsInfinite() const override;
-    TickTime GetOffset() const override;
-    double GetRateRatio(const FrameRate& inFrameRate) const override;
-    bool IsStandardRateVideoFile() const override;
-    ISequenceRef GetSequence() const override;
-    bool IsMulticam() const override;
+    bool IsInfinite() const override { return false; }
+    TickTime GetOffset() const override { return kTime_Zero; }
+    double GetRateRatio(const FrameRate& inFrameRate) const override { return 1.0; }
+    bool IsStandardRateVideoFile() const override { return false; }
+    ISequenceRef GetSequence() const override { return mSequence; }
+    bool IsMulticam() const override { return mIsMulticam; }
     IActionRef CreateSetIsMulticamAction(bool inIsMulticam) override;
-    SInt32 GetSelectedTrackIndex() const override;
+    SInt32 GetSelectedTrackIndex() const override { return *mSelectedTrackIndex; }
     IActionRef CreateSelectTrackIndexAction(SInt32 inTrackIndex) override;
+
+protected:
+    using Content::Content;
+    /// Called when the picture or the sound of the sequence has changed, whichever this content plays.
+    virtual void OnSequenceChanged() { NotifyContentChanged(); }
+    void SerializeOriginalDuration(StoredPart& ioPart);
+    UlvoUnknownRef GetPart() const override;
+    TickTime GetPartDuration() const override;
+    void CopyTarget(const Content& inSource, bool inNoPendingPropagation) override;
+    void VisitParts(const PartVisitor& inVisit) override;
+    void CompleteLoad(const IProjectLoadSupportRef& inLoadSupport, PostProcessContext& ioContext) override;
+
+private:
+    ChildRef<ISequence> mSequence{this};
+    bool mIsMulticam = false;
+    const SN::SharedValue mSelectedTrackIndex = std::make_shared<Ulvo::AtomicValue>(0);
 };
+using SequenceContentRef = InterfaceRef<SequenceContent>;
+
 }

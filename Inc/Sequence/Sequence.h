@@ -340,6 +340,7 @@ private:
     void CompleteLoad(const IProjectLoadSupportRef& inLoadSupport, PostProcessContext& ioContext) override;
     bool IsOwnItem(const TrackItem& inItem) const override;
     bool IsOwnRoot();
+    void BreakCircles();
     void NameInTrackGroup(TrackGroup& ioTrackGroup) const;
 
     TrackItemSelectionRef mCurrentSelection;
@@ -349,6 +350,7 @@ private:
     IDVDLayoutTreeRef mDVDLayoutTree;
     Guid mPreviewFormatIdentifier;
     bool mInUse = false;
+    enum class CircleSearch { kNotBegun, kRunning, kDone } mCircleSearch = CircleSearch::kNotBegun;
     std::vector<std::pair<std::string, std::string>> mLoadedTrackGroupIDs; // the texts of media type and object ID
 };
 using SequenceRef = InterfaceRef<Sequence>;

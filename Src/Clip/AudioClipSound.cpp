@@ -1,13 +1,16 @@
-#include "Scaffolding.h"
 #include <Audio/StackAudioRenderContextDescender.h>
+#include <CV/Audio/IAudioTrackGroup.h>
 #include <CV/Content/IContent.h>
 #include <CV/Core/IProgress.h>
 #include <CV/Corvel/Corvel.h>
 #include <CV/Media/IMedia.h>
+#include <CV/Sequence/ISequence.h>
+#include <CV/Sequence/ITrackGroup.h>
 #include <Clip/AudioClip.h>
 #include <Content/IContentPrivate.h>
 #include <Plinth/ApplicationInfo.h>
 #include <Sonarium/AudioSource.h>
+#include <Sonarium/AudioWaveform.h>
 #include <Sonarium/Sonarium.h>
 #include <Sonarium/SonariumFactory.h>
 #include <UlvoFoundation/CriticalSection.h>
@@ -186,6 +189,17 @@ public:
 private:
     std::atomic<UInt32>& mCount;
 };
+}
+
+// Of its rendered sound, or of the camera that it shows. Empty while there is no such file.
+static SN::IAudioWaveformRef GetSequenceWaveform(const ISequenceContentRef& inContent)
+{
+    const ISequenceRef sequence = inContent->GetSequence();
+    const IAudioTrackGroupRef trackGroup(sequence ? sequence->GetTrackGroup(kMediaType_Audio) : ITrackGroupRef());
+    if (!trackGroup) return {};
+    const auto camera = static_cast<UInt32>(inContent->GetSelectedTrackIndex());
+    return SN::IAudioWaveformRef(inContent->IsMulticam() ? trackGroup->GetTrackSource(camera)
+                                                         : trackGroup->GetGroupSource());
 }
 
 static WaveformSource FindWaveform(const IContentRef& inContent)

@@ -30,12 +30,19 @@ AudioSequenceShim::~AudioSequenceShim()
     if (found != shims.mShims.end() && found->second.mAddress == this) shims.mShims.erase(found);
 }
 
-void AudioSequenceShim::SetMixSource(const UlvoUnknownRef& inSource) { mMixSource = inSource; }
+void AudioSequenceShim::SetMixSource(const UlvoUnknownRef& inSource)
+{
+    UlvoUnknownRef source = inSource; // the former one is released after the lock
+    const std::lock_guard lock(mSourcesLock);
+    mMixSource.Swap(source);
+}
 
 void AudioSequenceShim::SetTrackSource(const UlvoUnknownRef& inSource, UInt32 inTrackIndex)
 {
+    UlvoUnknownRef source = inSource;
+    const std::lock_guard lock(mSourcesLock);
     if (inTrackIndex >= mTrackSources.size()) mTrackSources.resize(std::size_t(inTrackIndex) + 1);
-    mTrackSources[inTrackIndex] = inSource;
+    mTrackSources[inTrackIndex].Swap(source);
 }
 
 AudioSequenceShimRef FindAudioSequenceShim(const ISequenceRef& inSequence)

@@ -1,6 +1,11 @@
+#include <CV/Clip/IClip.h>
+#include <CV/Clip/IMasterClip.h>
 #include <CV/Core/StoredPart.h>
 #include <CV/DVD/IDVDLayoutTree.h>
 #include <CV/Project/IProjectLoadSupport.h>
+#include <Clip/ChildClip.h>
+#include <Content/SequenceContent.h>
+#include <Sequence/ClipTrackItem.h>
 #include <Sequence/Sequence.h>
 
 namespace CV {
@@ -77,11 +82,36 @@ bool Sequence::IsOwnItem(const TrackItem& inItem) const
     return index < tracks.size() && tracks[index].Get() == inItem.GetClipTrack().Get();
 }
 
+// A damaged document may have a sequence play itself, at any depth. Nothing could hash, render or free it then, so the
+// clip that closes the circle plays nothing.
+void Sequence::BreakCircles()
+{
+    if (mCircleSearch != CircleSearch::kNotBegun) return;
+    mCircleSearch = CircleSearch::kRunning;
+    for (const auto& [mediaType, trackGroup] : mTrackGroups) {
+        for (const ClipTrackRef& track : trackGroup->GetClipTrackList()) {
+            for (const ClipTrackItemRef& item : track->GetClipItems()) {
+                const SequenceContentRef content(item->GetClip()->GetContent());
+                const SequenceRef nested(content ? content->GetSequence() : ISequenceRef());
+                if (!nested) continue;
+                nested->BreakCircles();
+                const bool closesCircle = nested->mCircleSearch == CircleSearch::kRunning;
+                QELCORE_ASSERT(!closesCircle, "A stored sequence plays itself.");
+                if (!closesCircle) continue;
+                content->ReleaseReferences();
+                ChildClipRef(item->GetChildClip())->SetMasterClip({}); // which holds the sequence too
+            }
+        }
+    }
+    mCircleSearch = CircleSearch::kDone;
+}
+
 void Sequence::CompleteLoad(const IProjectLoadSupportRef& inLoadSupport, PostProcessContext& ioContext)
 {
     if (inLoadSupport->GetLoadType() != kProjectLoadType_Open) MakeIDUnique();
     ioContext.AddSequence(this);
     mInUse = true;
+    BreakCircles();
     ProjectPasses::CompleteLoad(inLoadSupport, ioContext);
     for (const auto& [mediaType, trackGroup] : mTrackGroups) NameInTrackGroup(*trackGroup.Get());
     RepairAfterLoad();

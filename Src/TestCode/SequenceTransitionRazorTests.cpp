@@ -1,54 +1,72 @@
 #include "SelfTests.h"
+#include <CV/Sequence/TrackItemFactory.h>
 #include <TestCode/TestTimeline.h>
 
 namespace CV {
 
 /// A transition stays with the piece whose end it lies on, and reaches no further than that piece.
-/// The pattern is 0-3 3-6 6-9 In0-1 T2.5-3.5 T5.5-6.5 Out8-9.
+/// Every test starts from 0-3 3-6 In0-1 T2.5-3.5 Out5-6.
 class SequenceTransitionRazorTests : public SequenceTestUtils {
 public:
     static Ulvo::TestPtr CreateSuite();
 
     void Test_Single_Middle(Ulvo::TestContext&)
     {
-        TestTimeline timeline = TestTimeline::Transitions(1, 1, 3.0, 1.0);
-        timeline.CheckEdit(timeline.Razor(0.5), "0-0.5 0.5-3 3-6 6-9 In0-0.5 T2.5-3.5 T5.5-6.5 Out8-9");
+        TestTimeline timeline = CreateJoinedClips();
+        timeline.CheckEdit(timeline.Razor(0.5), "0-0.5 0.5-3 3-6 In0-0.5 T2.5-3.5 Out5-6");
     }
 
     void Test_Single_Edge(Ulvo::TestContext&)
     {
-        TestTimeline timeline = TestTimeline::Transitions(1, 1, 3.0, 1.0);
-        timeline.CheckEdit(timeline.Razor(8.0), "0-3 3-6 6-8 8-9 In0-1 T2.5-3.5 T5.5-6.5 Out8-9");
+        TestTimeline timeline = CreateJoinedClips();
+        timeline.CheckEdit(timeline.Razor(5.0), "0-3 3-5 5-6 In0-1 T2.5-3.5 Out5-6");
     }
 
     void Test_Double_Left(Ulvo::TestContext&)
     {
-        TestTimeline timeline = TestTimeline::Transitions(1, 1, 3.0, 1.0);
-        timeline.CheckEdit(timeline.Razor(2.5), "0-2.5 2.5-3 3-6 6-9 In0-1 T2.5-3.5 T5.5-6.5 Out8-9");
+        TestTimeline timeline = CreateJoinedClips();
+        timeline.CheckEdit(timeline.Razor(2.5), "0-2.5 2.5-3 3-6 In0-1 T2.5-3.5 Out5-6");
     }
 
     void Test_Double_OutgoingMiddle(Ulvo::TestContext&)
     {
-        TestTimeline timeline = TestTimeline::Transitions(1, 1, 3.0, 1.0);
-        timeline.CheckEdit(timeline.Razor(2.7), "0-2.7 2.7-3 3-6 6-9 In0-1 T2.7-3.5@0.3 T5.5-6.5 Out8-9");
+        TestTimeline timeline = CreateJoinedClips();
+        timeline.CheckEdit(timeline.Razor(2.7), "0-2.7 2.7-3 3-6 In0-1 T2.7-3.5@0.3 Out5-6");
     }
 
     void Test_Double_CutPoint(Ulvo::TestContext&)
     {
-        TestTimeline timeline = TestTimeline::Transitions(1, 1, 3.0, 1.0);
-        timeline.CheckEdit(timeline.Razor(3.0), "0-3 3-6 6-9 In0-1 T2.5-3.5 T5.5-6.5 Out8-9");
+        TestTimeline timeline = CreateJoinedClips();
+        timeline.CheckEdit(timeline.Razor(3.0), "0-3 3-6 In0-1 T2.5-3.5 Out5-6");
     }
 
     void Test_Double_IncomingMiddle(Ulvo::TestContext&)
     {
-        TestTimeline timeline = TestTimeline::Transitions(1, 1, 3.0, 1.0);
-        timeline.CheckEdit(timeline.Razor(3.3), "0-3 3-3.3 3.3-6 6-9 In0-1 T2.5-3.3@0.5 T5.5-6.5 Out8-9");
+        TestTimeline timeline = CreateJoinedClips();
+        timeline.CheckEdit(timeline.Razor(3.3), "0-3 3-3.3 3.3-6 In0-1 T2.5-3.3@0.5 Out5-6");
     }
 
     void Test_Double_Right(Ulvo::TestContext&)
     {
-        TestTimeline timeline = TestTimeline::Transitions(1, 1, 3.0, 1.0);
-        timeline.CheckEdit(timeline.Razor(3.5), "0-3 3-3.5 3.5-6 6-9 In0-1 T2.5-3.5 T5.5-6.5 Out8-9");
+        TestTimeline timeline = CreateJoinedClips();
+        timeline.CheckEdit(timeline.Razor(3.5), "0-3 3-3.5 3.5-6 In0-1 T2.5-3.5 Out5-6");
+    }
+
+private:
+    static TestTimeline CreateJoinedClips()
+    {
+        TestTimeline timeline(CreateTrimmedSequence(1, 2, TickTime(3.0), TickTime(1.0)));
+        for (const Guid& mediaType : {kMediaType_Video, kMediaType_Audio}) {
+            for (const double edge : {0.0, 3.0, 6.0}) {
+                const ITransitionTrackItemRef transition =
+                    TrackItemFactory::CreateDummyTransitionTrackItem(mediaType, TickTime(1.0), /*inAlignment=*/0.5f);
+                timeline.Execute(timeline->CreateAddTransitionAction(transition, 0, TickTime(edge),
+                                                                     /*inSingleSided=*/false, kMediaType_Video));
+            }
+        }
+        return TestTimeline(timeline.GetSequence(), [sequence = timeline.GetSequence()] {
+            TimelineLayout::CheckTracks(sequence, "0-3 3-6 In0-1 T2.5-3.5 Out5-6");
+        });
     }
 };
 

@@ -1,4 +1,5 @@
 #include "TestMixFixture.h"
+#include "TestSourceFactory.h"
 #include <CV/FileCache/IFileCache.h>
 #include <Core/PreProcessContext.h>
 #include <Project/TestProject.h>
@@ -8,63 +9,6 @@
 using namespace CV;
 
 namespace {
-
-/// A host's rendered file. It is silent, but it asks for the renderer of its sound when it is built.
-class TestSourceFile : public SN::AudioFile, public IFileOwner {
-    ULVO_DERIVED_OBJECT(TestSourceFile, SN::AudioFile, IFileOwner)
-public:
-    using AudioFile::AudioFile;
-    void QuietFile(const UTF16String&, SInt32) override {}
-    Result RefreshFile(const UTF16String&, std::set<SInt32>&) override { return kResult_Success; }
-    Result DeleteFile(const UTF16String&) override { return Ulvo::File::Delete(GetFilePath()); }
-    void NotifyProjectSave(const ConstString&, SInt32) override { mIsKept = true; }
-    bool mIsKept = false;
-};
-
-class TestSourceFactory : public ISourceFactory {
-    ULVO_OBJECT(TestSourceFactory, ISourceFactory)
-public:
-    SN::IAudioSourceFileRef CreateSource(const IAudioRenderableRef& inRenderable, const TickTime& inDuration,
-                                         const TickTime& inStart, const FrameRate& inFrameRate,
-                                         const UTF16String& inPreviewID) override
-    {
-        mSpans.emplace_back(inStart.ToSeconds(), inDuration.ToSeconds());
-        const UTF16String path = mFolder.GetPath(std::to_string(mFiles.size()) + ".wav");
-        mFiles.push_back(MakeFile(path, inRenderable, inFrameRate));
-        return mFiles.back();
-    }
-
-    SN::IAudioSourceFileRef CreateSourceFromFile(const IAudioRenderableRef& inRenderable, const TickTime&,
-                                                 const FrameRate& inFrameRate, const UTF16String&,
-                                                 const UTF16String& inFilePath) override
-    {
-        ++mOpenedCount;
-        const auto file = MakeObject<TestSourceFile>(inFilePath);
-        return file->IsValid(false) ? file : MakeFile(inFilePath, inRenderable, inFrameRate);
-    }
-
-    const TestFolder mFolder;
-    std::vector<InterfaceRef<TestSourceFile>> mFiles;
-    std::vector<std::pair<double, double>> mSpans;
-    SN::IAudioGeneratorRef mLastRenderer;
-    int mOpenedCount = 0;
-
-private:
-    InterfaceRef<TestSourceFile> MakeFile(const UTF16String& inPath, const IAudioRenderableRef& inSound,
-                                          FrameRate inRate)
-    {
-        const SN::AudioFileInfo info{inPath, inRate, inSound->GetOutputAudioChannelLayout(), TickTime(1, inRate)};
-        return MakeObject<TestSourceFile>(info, [this, inSound](const TickTime&, SN::AudioBuffer&) {
-            return inSound->CreateRenderer(SN::SonariumFactory::CreateAudioRenderContext({}), mLastRenderer);
-        });
-    }
-};
-
-struct TestAbort : ZB::IAbort {
-    ULVO_OBJECT(TestAbort, ZB::IAbort)
-public:
-    bool IsAborted() const override { return true; }
-};
 
 class RenderedFilesTest : public MixTest {
 protected:

@@ -1,6 +1,4 @@
 #include "TestLayouts.h"
-#include <Clip/MasterClip.h>
-#include <Clip/TestSequenceContent.h>
 #include <Plinth/ApplicationInfo.h>
 
 using namespace CV;
@@ -26,12 +24,6 @@ protected:
     {
         return inTimeline->QueryAddItems(inItems, TickTime(inOffset), 0, 0, inInsert, 0, kMediaType_Video,
                                          inCheckCircles, nullptr, nullptr);
-    }
-    static ITrackItemSelectionRef NewClipOf(const TestTimeline& inNested)
-    {
-        const IContentRef content = MakeObject<TestSequenceContent>(inNested.GetSequence(), kMediaType_Video);
-        const IMasterClipRef masterClip = MasterClip::Create(u"Nested", std::vector{content});
-        return TrackItemSelectionFactory::CreateSelection(masterClip->CreateVideoChildClip(0), {});
     }
 };
 
@@ -207,18 +199,17 @@ TEST_F(PlacementQueriesTest, RefusesWhatWouldEndAfterADay)
 TEST_F(PlacementQueriesTest, RefusesAClipThatPlaysTheSequenceAtAnyDepth)
 {
     TestTimeline inner = Make("0-1"), middle = Make("0-1"), outer = Make("0-1");
-    middle.Execute(middle.Overwrite(NewClipOf(inner), 1.0));
-    outer.Execute(outer.Overwrite(NewClipOf(middle), 1.0));
-    EXPECT_EQ(QueryAdd(outer, NewClipOf(inner), 0.0), kSequenceResult_Ok);
-    EXPECT_EQ(QueryAdd(inner, NewClipOf(inner), 0.0), kSequenceResult_CircularDependency);
-    EXPECT_EQ(QueryAdd(inner, NewClipOf(outer), 0.0), kSequenceResult_CircularDependency);
-    EXPECT_EQ(QueryAdd(inner, NewClipOf(outer), 0.0, false, /*inCheckCircles=*/false), kSequenceResult_Ok);
+    middle.Execute(middle.Overwrite(Nest(inner), 1.0));
+    outer.Execute(outer.Overwrite(Nest(middle), 1.0));
+    EXPECT_EQ(QueryAdd(outer, Nest(inner), 0.0), kSequenceResult_Ok);
+    EXPECT_EQ(QueryAdd(inner, Nest(inner), 0.0), kSequenceResult_CircularDependency);
+    EXPECT_EQ(QueryAdd(inner, Nest(outer), 0.0), kSequenceResult_CircularDependency);
+    EXPECT_EQ(QueryAdd(inner, Nest(outer), 0.0, false, /*inCheckCircles=*/false), kSequenceResult_Ok);
 
-    inner.Execute(inner.Overwrite(NewClipOf(outer), 1.0)); // a loop: the search still ends
     std::set<ISequenceRef> visited;
     EXPECT_FALSE(outer.GetSequence()->ContainsSequence(Make("0-1").GetSequence(), visited));
     EXPECT_EQ(visited.size(), 3u);
-    inner.GetExecutor()->Undo();
+    EXPECT_FALSE(outer.GetSequence()->ContainsSequence(inner.GetSequence(), visited)); // not searched again
 }
 
 TEST_F(PlacementQueriesTest, CutsAndRangesGoOntoVideoFramesOnceThereIsVideo)

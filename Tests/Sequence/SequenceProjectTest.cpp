@@ -1,22 +1,14 @@
-#include "TestLayouts.h"
-#include <CV/Clip/MasterClipFactory.h>
-#include <CV/Core/Results.h>
-#include <Core/Serializer.h>
-#include <Project/ProjectLoader.h>
-#include <Project/TestLoadSupport.h>
-#include <UlvoFoundation/TestFolder.h>
-#include <regex>
+#include "TestDocuments.h"
 
 using namespace CV;
 
 namespace {
 
-enum class Road { kFast, kGeneral };
 constexpr Guid kPreviewFormat{"11111111-2222-3333-4444-555555555555"};
 constexpr const char* kLayout = "0-2 2-4 4-6 T1.5-2.5 Out5-6";
 
 // A project with a master clip, and a sequence of linked and grouped pieces of it.
-class SequenceProjectTest : public SequenceTestBase {
+class SequenceProjectTest : public SequenceDocumentTestBase {
 protected:
     SequenceProjectTest()
     {
@@ -28,33 +20,6 @@ protected:
         Add(mProject, mProject->GetRootProjectItem(), {mFilmItem, mSequenceItem});
     }
 
-    static std::string Save(const IProjectRef& inProject)
-    {
-        std::string text;
-        EXPECT_TRUE(ResultSucceeded(inProject->Save({}, text)));
-        return text;
-    }
-    IProjectRef Read(const std::string& inText, Road inRoad) const
-    {
-        const UTF16String path = mFolder.Write("Film.vqproj", inText);
-        UlvoUnknownRef project;
-        if (inRoad == Road::kFast) ProjectLoader::LoadProject(path, {}, project);
-        else Serializer::LoadObject(path, ImmutableString::CreateStatic("Project"), {}, project);
-        return IProjectRef(project);
-    }
-    IProjectRef Open(const std::string& inText, Road inRoad, ProjectLoadType inType = kProjectLoadType_Open) const
-    {
-        const IProjectRef project = Read(inText, inRoad);
-        project->PostProcessLoad(MakeObject<TestLoadSupport>(inType, project), {});
-        return project;
-    }
-    static std::string Replace(const std::string& inText, const std::string& inPattern, const std::string& inNew)
-    {
-        const std::string changed =
-            std::regex_replace(inText, std::regex(inPattern), inNew, std::regex_constants::format_first_only);
-        EXPECT_NE(changed, inText) << inPattern;
-        return changed;
-    }
     static bool IsFirstClipInUse(const ISequenceRef& inSequence)
     {
         return ClipTrackItemRef(TestTimeline(inSequence).GetClip("V0", 0.0))->GetClip()->IsInUse();
@@ -66,7 +31,6 @@ protected:
         EXPECT_EQ(inSequence->GetName(), u"Cut");
     }
 
-    TestFolder mFolder;
     TestTimeline mTimeline = Make(kLayout);
     const SequenceRef mSequence = Impl(mTimeline);
     const IProjectItemRef mFilmItem = ProjectItemFactory::CreateClipProjectItem(
@@ -115,7 +79,7 @@ TEST_F(SequenceProjectTest, IsTheSameOnBothRoadsAndInACopyOfTheProject)
 {
     const std::string text = Save(mProject);
     EXPECT_NE(text.find("<PreviewFormatIdentifier>11111111-2222"), std::string::npos);
-    for (const Road road : {Road::kFast, Road::kGeneral}) {
+    for (const Road road : kRoads) {
         const IProjectRef project = Open(text, road);
         const SequenceRef sequence(project->FindSequence(1));
         ASSERT_TRUE(sequence);
@@ -137,7 +101,7 @@ TEST_F(SequenceProjectTest, IsTheSameOnBothRoadsAndInACopyOfTheProject)
 
 TEST_F(SequenceProjectTest, AnImportedSequenceGetsAGUIDAndANumberOfItsOwn)
 {
-    for (const Road road : {Road::kFast, Road::kGeneral}) {
+    for (const Road road : kRoads) {
         IProjectRef other = Open(Save(mProject), road, kProjectLoadType_NewTrackIDs);
         const ISequenceRef imported = other->FindSequence(1);
         EXPECT_NE(imported->GetGUID(), mSequence->GetGUID());
@@ -157,7 +121,7 @@ TEST_F(SequenceProjectTest, AnImportedSequenceGetsAGUIDAndANumberOfItsOwn)
 
 TEST_F(SequenceProjectTest, GoesWithItsProject)
 {
-    for (const Road road : {Road::kFast, Road::kGeneral}) {
+    for (const Road road : kRoads) {
         IProjectRef project = Open(Save(mProject), road);
         const Ulvo::WeakReference sequence(project->FindSequence(1));
         IExecutorRef(project)->Execute(
@@ -177,7 +141,7 @@ TEST_F(SequenceProjectTest, ReadsWhatOlderVersionsHad)
         return Replace(text, R"((<Sequence Object[^>]*Version=")11">)",
                        "$01" + std::to_string(inVersion) + "\"><GUID>" + oldGUID + "</GUID>");
     };
-    for (const Road road : {Road::kFast, Road::kGeneral}) {
+    for (const Road road : kRoads) {
         for (const int version : {7, 9, 10}) {
             const IProjectRef project = Open(asVersion(version), road);
             const ISequenceRef sequence = project->FindSequence(1);
@@ -195,7 +159,7 @@ TEST_F(SequenceProjectTest, FilesEachTrackGroupUnderItsOwnMediaTypeWhateverTheDo
 {
     const std::string video = "<First>" + Ulvo::MakeStdString(kMediaType_Video.AsString());
     const std::string unknown = Replace(Save(mProject), video, "<First>99999999-2222-3333-4444-555555555555");
-    for (const Road road : {Road::kFast, Road::kGeneral}) {
+    for (const Road road : kRoads) {
         const IProjectRef project = Open(unknown, road);
         ExpectSameTimeline(project->FindSequence(1));
     }

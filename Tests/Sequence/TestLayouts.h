@@ -1,6 +1,7 @@
 #pragma once
 #include <CV/Clip/IChildClip.h>
 #include <CV/Clip/IMasterClip.h>
+#include <CV/Clip/MasterClipFactory.h>
 #include <CV/Sequence/TrackItemFactory.h>
 #include <CV/Sequence/TrackItemSelectionFactory.h>
 #include <Clip/Clip.h>
@@ -52,6 +53,19 @@ public:
         return selection;
     }
 
+    /// New items, for picture and sound, that play the whole sequence.
+    static CV::ITrackItemSelectionRef Nest(const CV::TestTimeline& inNested)
+    {
+        return Nest(CV::MasterClipFactory::CreateMasterClip(inNested.GetSequence(), {}));
+    }
+    static CV::ITrackItemSelectionRef Nest(const CV::IMasterClipRef& inMasterClip)
+    {
+        return CV::TrackItemSelectionFactory::CreateSelection(inMasterClip, qelmediatypes::kFrameRate_Video30, {},
+                                                              /*inDetachFromMasterClip=*/false,
+                                                              CV::TrackItemSelectionMode::kTrackItemSelectionMode_Clip);
+    }
+
+private:
     static void AddClip(const CV::ClipTrackRef& inTrack, const CV::IMasterClipRef& inSource,
                         const CV::TimelineLayout::Item& inItem)
     {
@@ -67,7 +81,6 @@ public:
         inTrack->AddItem(item);
     }
 
-private:
     static void AddTransition(const CV::ClipTrackRef& inTrack, const CV::TimelineLayout::Item& inItem)
     {
         using Kind = CV::TimelineLayout::Kind;

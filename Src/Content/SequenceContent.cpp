@@ -1,0 +1,114 @@
+#include <CV/Sequence/ITrackGroup.h>
+#include <Content/SequenceContent.h>
+#include <Core/Action.h>
+#include <algorithm>
+
+namespace CV {
+
+using SequenceContentSetIsMulticamAction =
+    SetValueAction<&SequenceContent::IsMulticam, &SequenceContent::SetIsMulticam>;
+using SequenceContentSelectTrackIndexAction =
+    SetValueAction<&SequenceContent::GetSelectedTrackIndex, &SequenceContent::SelectTrackIndex>;
+
+UTF16String SequenceContent::GetName() const { return mSequence ? mSequence->GetName() : UTF16String(); }
+
+UlvoUnknownRef SequenceContent::GetPart() const
+{
+    return mSequence ? UlvoUnknownRef(mSequence->GetTrackGroup(mMediaType)) : UlvoUnknownRef();
+}
+
+// Picture and sound both last as long as the longer of the two.
+TickTime SequenceContent::GetPartDuration() const { return mSequence ? mSequence->GetEnd() : kTime_Invalid; }
+
+void SequenceContent::SetTarget(const UlvoUnknownRef& inNewTarget)
+{
+    QELCORE_REQUIRE(inNewTarget != NULL);
+    QELCORE_REQUIRE(ISequenceRef(inNewTarget) != NULL);
+    const ISequenceRef sequence(inNewTarget);
+    QELCORE_CONTRACT(sequence->GetTrackGroup(mMediaType) != NULL, "mTrackGroup != NULL",
+                     qelcore::config::kOutputContractViolation);
+    mSequence = sequence;
+}
+
+void SequenceContent::ReleaseReferences() { mSequence.Set({}); }
+
+void SequenceContent::CopyTarget(const Content& inSource, bool inNoPendingPropagation)
+{
+    const auto& source = static_cast<const SequenceContent&>(inSource);
+    mSequence.Set(source.mSequence, inNoPendingPropagation);
+    mIsMulticam = source.mIsMulticam;
+    *mSelectedTrackIndex = source.GetSelectedTrackIndex();
+}
+
+void SequenceContent::SetIsMulticam(bool inIsMulticam)
+{
+    mIsMulticam = inIsMulticam;
+    NotifyContentChanged();
+}
+
+void SequenceContent::SetSelectedTrackIndex(SInt32 inTrackIndex, bool inNotify)
+{
+    *mSelectedTrackIndex = inTrackIndex;
+    if (inNotify) NotifyContentChanged();
+}
+
+IActionRef SequenceContent::CreateSetIsMulticamAction(bool inIsMulticam)
+{
+    return CreateAction(SequenceContentSetIsMulticamAction(this, inIsMulticam));
+}
+
+IActionRef SequenceContent::CreateSelectTrackIndexAction(SInt32 inTrackIndex)
+{
+    return CreateAction(SequenceContentSelectTrackIndexAction(this, inTrackIndex));
+}
+
+void SequenceContent::OnChildMessage(const Message& inMessage)
+{
+    if (const auto* const change = MessageCast<SequenceChangedMessage>(inMessage)) {
+        UpdateOriginalDuration();
+        const bool pictureChanged = change->mVideoEnd > change->mVideoStart;
+        const bool soundChanged = change->mAudioEnd > change->mAudioStart;
+        if (mMediaType == kMediaType_Video ? pictureChanged : soundChanged) OnSequenceChanged();
+    } else if (MessageCast<SequenceInfoChangedMessage>(inMessage)) {
+        Notify(ContentInfoChangedMessage(this));
+    }
+}
+
+void SequenceContent::Serialize(StoredPart& ioPart)
+{
+    constexpr UInt32 kVersion = 3;
+    constexpr UInt32 kVersionWithContent = 2;
+    StoredPart part = ioPart.Section("SequenceSource", kVersion);
+    if (part.GetVersion() >= kVersionWithContent) Content::Serialize(part);
+    else Node::Serialize(part);
+    part.Object("Sequence", mSequence);
+    part.Value("IsMulticam", mIsMulticam);
+    UInt64 trackIndex = static_cast<UInt32>(GetSelectedTrackIndex());
+    part.Value("SelectedTrackIndex", trackIndex);
+    if (ioPart.IsWriting()) return;
+    QELCORE_ASSERT(mSequence.Get() != NULL, "A stored clip plays a sequence that is not in the document.");
+    *mSelectedTrackIndex = static_cast<SInt32>(trackIndex);
+}
+
+void SequenceContent::SerializeOriginalDuration(StoredPart& ioPart)
+{
+    ioPart.Value("OriginalDuration", mOriginalDuration);
+    if (ioPart.IsReading() && mOriginalDuration != kTime_Invalid)
+        mOriginalDuration = std::clamp(mOriginalDuration, kTime_Zero, kTime_Max);
+}
+
+void SequenceContent::VisitParts(const PartVisitor& inVisit)
+{
+    Content::VisitParts(inVisit);
+    inVisit(mSequence);
+}
+
+void SequenceContent::CompleteLoad(const IProjectLoadSupportRef& inLoadSupport, PostProcessContext& ioContext)
+{
+    // Unlike a file, a sequence cannot have grown while its project was closed.
+    const TickTime stored = mOriginalDuration;
+    Content::CompleteLoad(inLoadSupport, ioContext);
+    mOriginalDuration = stored != kTime_Invalid ? stored : std::max(mOriginalDuration, kTime_Zero);
+}
+
+}
