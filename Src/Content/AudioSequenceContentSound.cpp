@@ -5,6 +5,7 @@
 #include <Core/MessagePool.h>
 #include <FileCache/OwnFiles.h>
 #include <Sequence/Sequence.h>
+#include <Sonarium/Sonarium.h>
 #include <UlvoFoundation/Path.h>
 #include <algorithm>
 

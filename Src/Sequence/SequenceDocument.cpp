@@ -3,6 +3,7 @@
 #include <CV/Core/StoredPart.h>
 #include <CV/DVD/IDVDLayoutTree.h>
 #include <CV/Project/IProjectLoadSupport.h>
+#include <Clip/AudioClip.h>
 #include <Clip/ChildClip.h>
 #include <Content/SequenceContent.h>
 #include <Sequence/ClipTrackItem.h>
@@ -82,6 +83,19 @@ bool Sequence::IsOwnItem(const TrackItem& inItem) const
     return index < tracks.size() && tracks[index].Get() == inItem.GetClipTrack().Get();
 }
 
+// The clip's own content and those of its channels, as far as they are of sequences.
+static std::vector<SequenceContentRef> GetSequenceContents(const IClipRef& inClip)
+{
+    std::vector<SequenceContentRef> contents;
+    const auto add = [&](const IContentRef& inContent) {
+        if (inContent && inContent->GetContentType() == kContentType_Sequence) contents.emplace_back(inContent);
+    };
+    add(inClip->GetContent());
+    if (const AudioClipRef audioClip(inClip); audioClip)
+        for (const auto& secondary : audioClip->GetSecondaryContents()) add(secondary->GetContent());
+    return contents;
+}
+
 // A damaged document may have a sequence play itself, at any depth. Nothing could hash, render or free it then, so the
 // clip that closes the circle plays nothing.
 void Sequence::BreakCircles()
@@ -91,15 +105,15 @@ void Sequence::BreakCircles()
     for (const auto& [mediaType, trackGroup] : mTrackGroups) {
         for (const ClipTrackRef& track : trackGroup->GetClipTrackList()) {
             for (const ClipTrackItemRef& item : track->GetClipItems()) {
-                const SequenceContentRef content(item->GetClip()->GetContent());
-                const SequenceRef nested(content ? content->GetSequence() : ISequenceRef());
-                if (!nested) continue;
-                nested->BreakCircles();
-                const bool closesCircle = nested->mCircleSearch == CircleSearch::kRunning;
-                QELCORE_ASSERT(!closesCircle, "A stored sequence plays itself.");
-                if (!closesCircle) continue;
-                content->ReleaseReferences();
-                ChildClipRef(item->GetChildClip())->SetMasterClip({}); // which holds the sequence too
+                for (const SequenceContentRef& content : GetSequenceContents(item->GetClip())) {
+                    const SequenceRef nested(content->GetSequence());
+                    if (!nested) continue;
+                    nested->BreakCircles();
+                    if (nested->mCircleSearch == CircleSearch::kDone) continue;
+                    QELCORE_ASSERT(false, "A stored sequence plays itself.");
+                    content->ReleaseReferences();
+                    ChildClipRef(item->GetChildClip())->SetMasterClip({}); // which holds the sequence too
+                }
             }
         }
     }

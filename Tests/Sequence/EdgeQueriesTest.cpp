@@ -122,6 +122,18 @@ TEST_F(EdgeQueriesTest, TransitionsKeepTheirMediaInRollsSlipsAndSlides)
     }
 }
 
+TEST_F(EdgeQueriesTest, ARollReportsNoOffsetThatItsQueryAnswered)
+{
+    const TestTimeline timeline = Make("V0: 0-1.01(8.48-9.49) 1.01-3"); // the nearest frame lies beyond the media
+    const ITrackItemSelectionRef clip = Pick(timeline, "V0: 1.01-3");
+    const TickTime offset = timeline->QueryRollItems(clip, kHead, Time("2"), false, kMediaType_Video, nullptr);
+    EXPECT_EQ(Text(offset), "0.5");
+    timeline->CreateRollItemsAction(clip, kHead, offset, kMediaType_Video, /*inVerifyOffset=*/true);
+    EXPECT_TRUE(mReports.Take().empty());
+    timeline->CreateRollItemsAction(clip, kHead, Time("1"), kMediaType_Video, /*inVerifyOffset=*/true);
+    EXPECT_EQ(mReports.Take().size(), 1u);
+}
+
 TEST_F(EdgeQueriesTest, FeedbackShowsTransitionsWhereTheEditPutsThem)
 {
     enum Edit { kRollHead, kSlip, kSlide };

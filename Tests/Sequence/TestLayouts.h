@@ -65,7 +65,6 @@ public:
                                                               CV::TrackItemSelectionMode::kTrackItemSelectionMode_Clip);
     }
 
-private:
     static void AddClip(const CV::ClipTrackRef& inTrack, const CV::IMasterClipRef& inSource,
                         const CV::TimelineLayout::Item& inItem)
     {
@@ -81,6 +80,7 @@ private:
         inTrack->AddItem(item);
     }
 
+private:
     static void AddTransition(const CV::ClipTrackRef& inTrack, const CV::TimelineLayout::Item& inItem)
     {
         using Kind = CV::TimelineLayout::Kind;

@@ -177,11 +177,9 @@ static void RequireSideToRoll(SequenceTrimType inSideToRoll)
     QELCORE_REQUIRE(inSideToRoll == kSequenceTrimType_Head || inSideToRoll == kSequenceTrimType_Tail);
 }
 
-static TickTime GetLegalRollOffset(const Sequence& inSequence, const TrackItemSelectionRef& inClips,
-                                   SequenceTrimType inSide, const TickTime& inOffset, bool inLimitByTransitions,
-                                   const Guid& inAlignToMediaType)
+static LegalOffset LimitRoll(const Sequence& inSequence, const TrackItemSelectionRef& inClips, SequenceTrimType inSide,
+                             const TickTime& inOffset, bool inLimitByTransitions, const Guid& inAlignToMediaType)
 {
-    if (inClips->GetItemCount() == 0) return kTime_Zero;
     LegalOffset offset(inSequence, inClips->ContainsMediaType(kMediaType_Video), inOffset, inAlignToMediaType);
     for (const ItemRun& run : SplitIntoRuns(inSequence, *inClips.Get())) {
         if (offset.IsZero()) break;
@@ -189,8 +187,30 @@ static TickTime GetLegalRollOffset(const Sequence& inSequence, const TrackItemSe
         LimitCut(cut.mOutgoing, cut.mIncoming, offset);
         if (inLimitByTransitions) LimitByTransition(run.GetTransitionRoom(cut.mTransition), offset);
     }
+    return offset;
+}
+
+static TickTime GetLegalRollOffset(const Sequence& inSequence, const TrackItemSelectionRef& inClips,
+                                   SequenceTrimType inSide, const TickTime& inOffset, bool inLimitByTransitions,
+                                   const Guid& inAlignToMediaType)
+{
+    if (inClips->GetItemCount() == 0) return kTime_Zero;
+    LegalOffset offset = LimitRoll(inSequence, inClips, inSide, inOffset, inLimitByTransitions, inAlignToMediaType);
     offset.Align(AlignOffsetForTrim(inSequence, *inClips.Get(), inSide, offset, /*inRipple=*/false));
     return offset.Get();
+}
+
+// A query puts the edge onto a frame; where a limit is in the way, it moves it by whole frames from wherever it lies.
+static bool CouldRollQueryAnswer(const Sequence& inSequence, const TrackItemSelectionRef& inClips,
+                                 SequenceTrimType inSide, const TickTime& inOffset, const Guid& inAlignToMediaType)
+{
+    if (inClips->GetItemCount() == 0) return inOffset == kTime_Zero;
+    const LegalOffset offset =
+        LimitRoll(inSequence, inClips, inSide, inOffset, /*inLimitByTransitions=*/false, inAlignToMediaType);
+    const bool isWholeFrames = inOffset == inOffset.AlignToFrame(offset.GetFrameRate());
+    const bool endsOnFrame =
+        inOffset == AlignOffsetForTrim(inSequence, *inClips.Get(), inSide, offset, /*inRipple=*/false);
+    return offset.Get() == inOffset && (isWholeFrames || endsOnFrame);
 }
 
 TickTime Sequence::QueryRollItems(const ITrackItemSelectionRef& inSelection, SequenceTrimType inSideToRoll,
@@ -221,11 +241,8 @@ IActionRef Sequence::CreateRollItemsAction(const ITrackItemSelectionRef& inSelec
 {
     const TrackItemSelectionRef clips(BuildRollEditingSelection(inSelection, inSideToRoll));
     RequireSideToRoll(inSideToRoll);
-    if (inVerifyOffset) {
-        const TickTime legalOffset = GetLegalRollOffset(*this, clips, inSideToRoll, inOffset,
-                                                        /*inLimitByTransitions=*/false, inAlignToMediaType);
-        QELCORE_ASSERT(inOffset == legalOffset, "A roll was built with an offset that its query would not answer.");
-    }
+    QELCORE_ASSERT(!inVerifyOffset || CouldRollQueryAnswer(*this, clips, inSideToRoll, inOffset, inAlignToMediaType),
+                   "A roll was built with an offset that its query would not answer.");
     return CreateAction(SequenceRollItemsAction{this, clips, inSideToRoll, inOffset});
 }
 
