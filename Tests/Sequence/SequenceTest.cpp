@@ -2,10 +2,12 @@
 #include <CV/Audio/IAudioTrack.h>
 #include <CV/Audio/IAudioTrackGroup.h>
 #include <CV/Audio/ISourceFactory.h>
+#include <CV/Component/IKeyframeSelection.h>
 #include <CV/DVD/IDVDLayoutTree.h>
 #include <CV/DVD/IDVDMenu.h>
 #include <CV/Sequence/SequenceFactory.h>
 #include <Content/AudioSequenceShim.h>
+#include <Parameter/TestParams.h>
 #include <Sequence/Action/SequenceActions.h>
 
 using namespace CV;
@@ -166,6 +168,26 @@ TEST_F(SequenceTest, ACopyHasItemsTransitionsLinksAndGroupsOfItsOwn)
 
         copy.CheckEdit(copy->CreateExtractAction(Time("1"), Time("5")), "0-1 1-2");
         EXPECT_EQ(TimelineLayout::Describe(source.GetSequence()), before);
+    }
+}
+
+TEST_F(SequenceTest, SelectedKeyframesMoveTogetherWithoutLandingOnEachOther)
+{
+    using Keyframes = TestKeyframes<double>;
+    const Keyframes before = {{1, 10}, {2, 20}, {3, 30}};
+    const std::pair<double, Keyframes> cases[] = {{1, {{2, 10}, {3, 20}, {4, 30}}}, {-1, {{0, 10}, {1, 20}, {2, 30}}}};
+    for (const auto& [offset, after] : cases) {
+        TestTimeline timeline = Make("V0: 0-4");
+        const IComponentParamRef param = CreateTestParam<double>(before);
+        const IKeyframeSelectionRef selection = KeyframeSelectionFactory::CreateSelection(param);
+        selection->AddAllItems();
+        const IActionRef action =
+            timeline->CreateMoveKeyframesAction(IClipTrackItemRef(timeline.GetClip("V0", 0.0)), selection,
+                                                TickTime(offset), {}, {}, {}, /*inKeyframesOnly=*/true);
+
+        timeline.Execute(action);
+        EXPECT_EQ(GetTestKeyframes<double>(param), after);
+        for (const auto& [seconds, value] : after) EXPECT_TRUE(selection->ContainsItem(TickTime(seconds)));
     }
 }
 
