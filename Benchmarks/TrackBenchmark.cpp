@@ -1,4 +1,5 @@
 // One video track with 100, 10,000 and 100,000 clips of a second, and a second's gap after each.
+#include <CV/Clip/IMasterClip.h>
 #include <Clip/ChildClip.h>
 #include <Clip/TestContent.h>
 #include <Clip/VideoClip.h>
