@@ -3,35 +3,78 @@
 #include <CV/Core/Types.h>
 #include <Sonarium/AudioGenerator.h>
 #include <UlvoFoundation/Object.h>
+#include <atomic>
+#include <memory>
+#include <mutex>
 #include <vector>
 
 namespace CV {
+
+/// What an armed track records. It is its own node in the renderer's graph: CreateRenderer begins a take, GetAudioData
+/// plays the track's inputs and writes them to the take's file, and RecordingFinished closes that. The renderer hears
+/// silence in the pre-roll, while there is no input, when the input has another rate than the track, and with the
+/// preference kPrefsAudioAutoMuteVoiceover.
 class InputAudioGenerator : public IAudioRenderable,
                             public SN::IAudioRecord,
                             public SN::IAudioRecordCompletion,
                             public SN::IAudioGenerator,
-                            public SN::IAudioTrackRenderableItem { // what a track records, while it does
+                            public SN::IAudioTrackRenderableItem {
     ULVO_OBJECT(InputAudioGenerator, IAudioRenderable, SN::IAudioRecord, SN::IAudioRecordCompletion,
                 SN::IAudioGenerator, SN::IAudioTrackRenderableItem, InputAudioGenerator)
 public:
     static constexpr Guid kInterfaceID{"F9C363D7-9518-4BA3-8FC7-F4E1939EE971"};
-    void SetTrackIndex(SInt32 inTrackIndex); // the track sets it
+    InputAudioGenerator();
+    ~InputAudioGenerator();
+
+    /// Channels, inputs and rate are set when it is registered, before any take.
+    void SetChannelType(ZB::AudioChannelType inChannelType);
+    void SetChannelMapEntry(UInt32 inChannelInSource, UInt32 inInput);
+    void SetFrameRate(const FrameRate& inFrameRate) { mFrameRate = inFrameRate; }
+
+    /// The track keeps it up to date, also during a take.
+    void SetTrackIndex(SInt32 inTrackIndex) { mTrackIndex = inTrackIndex; }
+
+    ZB::AudioChannelType GetAudioChannelType() const override { return mChannelType; }
+    UInt32 GetNumAudioChannels() const override { return static_cast<UInt32>(mChannelLayout.size()); }
+    ZB::AudioChannelLayout GetAudioChannelLayout() const override { return mChannelLayout; }
+    FrameRate GetAudioFrameRate() const override { return mFrameRate; }
+    Result CreateRenderer(const SN::IAudioRenderContextRef& inContext, SN::IAudioGeneratorRef& outRenderer) override;
+    void AccumulateHash(AudioHashAccumulator& ioHash, bool inForce) override {}
+
+    /// The file of the take that was begun last.
     UTF16String GetFilePath() const override;
-    SInt32 GetTrackIndex() const override;
-    void RecordingFinished(std::vector<SN::IAudioRecordRef>& inRecords) override;
+    SInt32 GetTrackIndex() const override { return mTrackIndex; }
+    void RecordingFinished(std::vector<SN::IAudioRecordRef>& ioRecords) override;
+
     SN::IAudioGeneratorRef Clone() const override;
-    bool IsSilent() const override;
-    void StartRendering() override;
-    void SetRange(const TickTime& inStart, const TickTime& inEnd) override;
+    bool IsSilent() const override { return false; }
+    void StartRendering() override {}
+    void SetRange(const TickTime& inStart, const TickTime& inEnd) override {}
     void GetAudioData(const TickTime& inTime, SN::AudioBuffer& outBuffer, UInt32 inFlags) override;
+
     void SetTimes(const TickTime& inStart, const TickTime& inEnd, const TickTime& inOrigin,
                   FrameRate inFrameRate) override;
-    TickTime GetStart() const override;
-    TickTime GetEnd() const override;
-    TickTime GetOrigin() const override;
-    UInt32 GetFrameCount() const override;
-    Result CreateRenderer(const SN::IAudioRenderContextRef& inContext, SN::IAudioGeneratorRef& outRenderer) override;
-    void AccumulateHash(AudioHashAccumulator& ioHash, bool inForce) override;
+    TickTime GetStart() const override { return GetTimes().mStart; }
+    TickTime GetEnd() const override { return GetTimes().mEnd; }
+    TickTime GetOrigin() const override { return GetTimes().mOrigin; }
+    UInt32 GetFrameCount() const override { return GetTimes().mFrameCount; }
+
+private:
+    class Take;
+    SN::AudioItemTimes GetTimes() const;
+
+    ZB::AudioChannelType mChannelType = ZB::kAudioChannelType_Mono;
+    ZB::AudioChannelLayout mChannelLayout;
+    std::vector<UInt32> mChannelMap; // the input of each channel
+    FrameRate mFrameRate;
+    std::atomic<SInt32> mTrackIndex{0};
+
+    /// Guards the rest, since one graph may still play while the next is built. Never held while the disk is used.
+    mutable std::mutex mLock;
+    SN::AudioItemTimes mTimes;
+    std::unique_ptr<Take> mTake;
+    UTF16String mFilePath;
+    bool mAutoMute = false;
 };
 using InputAudioGeneratorRef = InterfaceRef<InputAudioGenerator>;
 }

@@ -24,6 +24,10 @@ bool MayChange(const UTF16String& inFilePath);
 /// Deletes the file through the file cache. One that may not be changed is left alone, which counts as success.
 Result Delete(const UTF16String& inFilePath);
 
+/// Deletes a regular file whose path no document has given, such as a recording that stayed empty. The path is not
+/// handed over: a file that comes to lie there later may be the user's.
+void Discard(const UTF16String& inFilePath);
+
 /// Has the file deleted when the project is closed, unless a save has kept it (KeepFile) or it may not be changed.
 void DeleteWithProject(const ConstString& inProjectKey, const UTF16String& inFilePath, const IFileOwnerRef& inOwner);
 

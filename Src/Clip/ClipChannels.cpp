@@ -15,7 +15,7 @@ namespace CV {
 class ClipChannelSerializer : public StoredRecord<ClipChannel> {
     ULVO_OBJECT(ClipChannelSerializer, ISerializeable, ClipChannelSerializer)
 public:
-    static constexpr Guid kInterfaceID{"D254DCDC-00A8-44BE-9C1E-8A1F4ABD850A"};
+    static constexpr Guid kInterfaceID{"9B3F6E14-2C7A-4D58-A1E0-73D5C8F2046B"};
     using StoredRecord::StoredRecord;
     static constexpr StoredClass kStored{"ClipChannelSerializer", kClipChannelSerializerClassID, 1};
     const StoredClass& GetStoredClass() const override { return kStored; }
@@ -38,11 +38,11 @@ public:
     const StoredClass& GetStoredClass() const override { return kStored; }
     void Serialize(StoredPart& ioPart) override
     {
-        const bool isComplete =
+        mHasAllChannels =
             SerializeRecords<ClipChannelSerializer>(ioPart, "ClipChannels", "ClipChannelItem", mRecord.mClipChannels);
-        if (!isComplete && ioPart.IsReading()) throw exIllegalData(u"MasterClip did not find a channel vector");
         ioPart.Value("ChannelType", mRecord.mChannelType);
     }
+    bool mHasAllChannels = true;
 };
 
 class ClipChannelGroupVectorSerializer : public StoredRecord<ClipChannelGroups> {
@@ -55,10 +55,17 @@ public:
     const StoredClass& GetStoredClass() const override { return kStored; }
     void Serialize(StoredPart& ioPart) override
     {
-        const bool isComplete = SerializeRecords<ClipChannelVectorSerializer>(ioPart, "ClipChannelVectors",
-                                                                              "ClipChannelVectorItem", mRecord);
-        if (!isComplete && ioPart.IsReading()) throw exIllegalData(u"MasterClip did not find a channel vector group");
+        std::vector<InterfaceRef<ClipChannelVectorSerializer>> groups;
+        for (const ClipChannelGroup& group : mRecord) groups.push_back(MakeObject<ClipChannelVectorSerializer>(group));
+        const bool hasAllGroups = ioPart.Objects("ClipChannelVectors", "ClipChannelVectorItem", groups);
+        if (ioPart.IsWriting()) return;
+        if (!hasAllGroups) mMissing = u"a channel vector group";
+        for (const auto& group : groups) {
+            if (!group->mHasAllChannels) mMissing = u"a channel vector";
+            mRecord.push_back(group->mRecord);
+        }
     }
+    UTF16String mMissing; // empty: it was read whole
 };
 
 CV_CREATABLE_CLASS(ClipChannelSerializer)
@@ -79,12 +86,14 @@ static InterfaceRef<ClipChannelGroupVectorSerializer> GetStoredGroups(const Clip
     return found == kUsualGroups.end() ? make(inGroups) : *found;
 }
 
-void SerializeChannelGroups(StoredPart& ioPart, ClipChannelGroups& ioGroups)
+void SerializeChannelGroups(StoredPart& ioPart, ClipChannelGroups& ioGroups, const char16_t* inOwnerClass)
 {
     InterfaceRef<ClipChannelGroupVectorSerializer> groups;
     if (ioPart.IsWriting()) groups = GetStoredGroups(ioGroups);
     ioPart.Object("AudioClipChannelGroups", groups);
-    if (ioPart.IsReading()) ioGroups = groups->mRecord; // without them the document can't be read
+    if (ioPart.IsWriting()) return;
+    if (!groups->mMissing.empty()) throw exIllegalData(inOwnerClass + (u" did not find " + groups->mMissing));
+    ioGroups = groups->mRecord; // without them the document can't be read
 }
 
 void AddMappings(SourceChannelMappings& ioMappings, SInt32 inClipIndex, ZB::AudioChannelType inChannelType)

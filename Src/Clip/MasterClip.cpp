@@ -461,7 +461,7 @@ void MasterClip::Serialize(StoredPart& ioPart)
     if (ioPart.IsReading()) mLoggingInfo = loggingInfo;
     ioPart.Object("CaptureSettings", mCaptureSettings);
 
-    if (ioPart.GetVersion() >= 4) SerializeChannelGroups(ioPart, mChannelGrouping.mGroups);
+    if (ioPart.GetVersion() >= 4) SerializeChannelGroups(ioPart, mChannelGrouping.mGroups, u"MasterClip");
     else DeriveChannelGroups(ioPart);
     ioPart.Value("AudioPreset", mChannelGrouping.mAudioPresetID, Guid());
     if (ioPart.IsWriting() || mChannelGrouping.mAudioPresetID == Guid())

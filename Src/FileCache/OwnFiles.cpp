@@ -5,6 +5,7 @@
 #include <FileCache/OwnFiles.h>
 #include <Media/Media.h>
 #include <UlvoFoundation/CriticalSection.h>
+#include <UlvoFoundation/File.h>
 #include <UlvoFoundation/Path.h>
 #include <algorithm>
 #include <filesystem>
@@ -59,6 +60,12 @@ bool MayChange(const UTF16String& inFilePath)
 Result Delete(const UTF16String& inFilePath)
 {
     return MayChange(inFilePath) ? GetCorvel()->GetFileCache()->DeleteFile(inFilePath) : kResult_FileDeleted;
+}
+
+void Discard(const UTF16String& inFilePath)
+{
+    std::error_code error;
+    if (fs::is_regular_file(Ulvo::PathUtils::ToNativePath(inFilePath), error)) Ulvo::File::Delete(inFilePath);
 }
 
 void DeleteWithProject(const ConstString& inProjectKey, const UTF16String& inFilePath, const IFileOwnerRef& inOwner)
