@@ -77,7 +77,8 @@ TEST_F(ClipTrackActionsTest, ALiftShortensAFadeButRemovesATransitionThatJoinedTw
 
 TEST_F(ClipTrackActionsTest, ARazorLeavesEachTransitionAtItsEndWhicheverPieceIsNew)
 {
-    for (const Plinth::ApplicationType type : {Plinth::kApplicationType_Default, Plinth::kApplicationType_4}) {
+    for (const Plinth::ApplicationType type :
+         {Plinth::kApplicationType_Default, Plinth::kApplicationType_CutsOffHeads}) {
         const Application application(type);
         Expect("0-1 2-3", Razor(1.5), "0-1 2-3");
         Expect("0-1 2-3", Razor(2), "0-1 2-3");
@@ -87,7 +88,7 @@ TEST_F(ClipTrackActionsTest, ARazorLeavesEachTransitionAtItsEndWhicheverPieceIsN
         TestTimeline timeline = Make("V0: 0-2");
         const ClipTrackItemRef original = ClipAt(timeline, 0);
         timeline.Execute(Razor(1)(TrackOf(timeline)));
-        EXPECT_EQ(Text(original->GetStart()), type == Plinth::kApplicationType_4 ? "1" : "0");
+        EXPECT_EQ(Text(original->GetStart()), type == Plinth::kApplicationType_CutsOffHeads ? "1" : "0");
     }
 }
 

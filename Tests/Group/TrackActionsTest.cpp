@@ -187,11 +187,12 @@ TEST_F(TrackActionsTest, ANewAudioTrackHasTheChannelsOfItsFirstClipUnlessTheHost
     } cases[] = {
         {Plinth::kApplicationType_Default, ZB::kAudioChannelType_Mono, ZB::kAudioChannelType_Stereo,
          ZB::kAudioChannelType_Mono},
-        {Plinth::kApplicationType_5, ZB::kAudioChannelType_Mono, ZB::kAudioChannelType_None,
+        {Plinth::kApplicationType_MixesChannelTypes, ZB::kAudioChannelType_Mono, ZB::kAudioChannelType_None,
          ZB::kAudioChannelType_Stereo},
-        {Plinth::kApplicationType_5, ZB::kAudioChannelType_Stereo, ZB::kAudioChannelType_Mono,
+        {Plinth::kApplicationType_MixesChannelTypes, ZB::kAudioChannelType_Stereo, ZB::kAudioChannelType_Mono,
          ZB::kAudioChannelType_Mono},
-        {Plinth::kApplicationType_5, ZB::kAudioChannelType_51, ZB::kAudioChannelType_Mono, ZB::kAudioChannelType_51},
+        {Plinth::kApplicationType_MixesChannelTypes, ZB::kAudioChannelType_51, ZB::kAudioChannelType_Mono,
+         ZB::kAudioChannelType_51},
     };
     for (const auto& test : cases) {
         const Application application(test.mApplication);
