@@ -166,7 +166,7 @@ TEST_F(PlacementQueriesTest, ListsTheNewPiecesOfClipsThatAreCutTogether)
     timeline.Lock("V0");
     EXPECT_EQ(tables("2", "2", all), "[[A0@2 A1@2]] [[A0@2 V1@2 A1@2]]");
 
-    Plinth::SetApplicationInfo({.type = Plinth::kApplicationType_4});
+    Plinth::SetApplicationInfo({.type = Plinth::kApplicationType_CutsOffHeads});
     EXPECT_EQ(tables("2", "2", all), "[[A0@0 A1@1]] [[A0@0 V1@0 A1@1]]");
     EXPECT_EQ(tables("1.5", "2", all), "[[A0@2 A1@2]] [[A0@2 V1@2 A1@2]]");
     Plinth::SetApplicationInfo({});
