@@ -1,3 +1,4 @@
+#include "Sizes.h"
 #include "UsedMemory.h"
 #include <CV/Clip/IMasterClip.h>
 #include <CV/Clip/MasterClipFactory.h>
@@ -17,7 +18,7 @@
 // Placing clips: copies that play the content of their source.
 static void CopyClips(benchmark::State& ioState, const CV::ClipRef& inClip)
 {
-    std::vector<CV::IClipRef> copies(100000);
+    std::vector<CV::IClipRef> copies(GetSize(100000));
     std::size_t bytes = 0;
     for (auto _ : ioState) {
         const std::size_t before = GetUsedMemory();
@@ -45,7 +46,7 @@ static void CopyAudioClips(benchmark::State& ioState)
 BENCHMARK(CopyAudioClips)->Unit(benchmark::kMillisecond);
 
 // A project of 100,000 films, each with a picture and stereo sound, in 1,000 bins.
-static constexpr int kFilmCount = 100000;
+static const int kFilmCount = GetSize(100000);
 
 static CV::IMasterClipRef MakeFilm(int inNumber)
 {

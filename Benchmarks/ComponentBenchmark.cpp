@@ -1,3 +1,4 @@
+#include "Sizes.h"
 #include "UsedMemory.h"
 #include <CV/Clip/IClip.h>
 #include <CV/Core/IProgress.h>
@@ -16,7 +17,7 @@
 namespace {
 using namespace CV;
 
-constexpr int kClipCount = 100000;
+const int kClipCount = GetSize(100000);
 
 class Chains : public ISerializeable, public Node, public ProjectPasses {
     ULVO_OBJECT(Chains, ISerializeable, Node, ProjectPasses, Chains)

@@ -1,3 +1,4 @@
+#include "Sizes.h"
 #include <CV/Core/IProgress.h>
 #include <CV/Core/ISerializeable.h>
 #include <CV/Core/StoredPart.h>
@@ -65,7 +66,8 @@ const InterfaceRef<Item>& GetProject()
         };
         const auto project = make();
         const auto media = make();
-        for (int clip = 0; clip < 100000; ++clip) {
+        const int clipCount = GetSize(100000);
+        for (int clip = 0; clip < clipCount; ++clip) {
             const auto item = make();
             item->mSource = media;
             for (int part = 0; part < 4; ++part) item->mParts.push_back(make());

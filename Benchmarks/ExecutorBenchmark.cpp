@@ -1,3 +1,4 @@
+#include "Sizes.h"
 #include <CV/Core/ChangeMessage.h>
 #include <Core/Action.h>
 #include <Core/Executor.h>
@@ -68,7 +69,7 @@ static void ExecuteAction(benchmark::State& ioState)
     for (auto _ : ioState) model.Execute(++value);
     ioState.SetItemsProcessed(ioState.iterations() * ioState.range(0));
 }
-BENCHMARK(ExecuteAction)->Arg(1)->Arg(10000);
+BENCHMARK(ExecuteAction)->Apply(Sizes<1, 10000>);
 
 static void UndoAndRedoAction(benchmark::State& ioState)
 {
@@ -80,7 +81,7 @@ static void UndoAndRedoAction(benchmark::State& ioState)
     }
     ioState.SetItemsProcessed(ioState.iterations() * ioState.range(0) * 2);
 }
-BENCHMARK(UndoAndRedoAction)->Arg(1)->Arg(10000);
+BENCHMARK(UndoAndRedoAction)->Apply(Sizes<1, 10000>);
 
 static void CreateExecutor(benchmark::State& ioState)
 {

@@ -1,3 +1,4 @@
+#include "Sizes.h"
 #include <CV/FileCache/IFileCache.h>
 #include <Core/CreatableClass.h>
 #include <UlvoFoundation/Object.h>
@@ -52,7 +53,7 @@ void FindFileByPath(benchmark::State& ioState)
     Files files(ioState);
     for (auto _ : ioState) benchmark::DoNotOptimize(files.mCache->GetFileKey(files.mPaths[files.GetNext()]));
 }
-BENCHMARK(FindFileByPath)->RangeMultiplier(10)->Range(1000, 100000);
+BENCHMARK(FindFileByPath)->Apply(Sizes<1000, 10000, 100000>);
 
 void DeleteFileByKeyAndRegisterIt(benchmark::State& ioState)
 {
@@ -63,7 +64,7 @@ void DeleteFileByKeyAndRegisterIt(benchmark::State& ioState)
         files.Register(index);
     }
 }
-BENCHMARK(DeleteFileByKeyAndRegisterIt)->RangeMultiplier(10)->Range(1000, 100000);
+BENCHMARK(DeleteFileByKeyAndRegisterIt)->Apply(Sizes<1000, 10000, 100000>);
 
 void SaveWithDeletableFiles(benchmark::State& ioState)
 {
@@ -76,6 +77,6 @@ void SaveWithDeletableFiles(benchmark::State& ioState)
         files.mCache->CommitTag(project, tag);
     }
 }
-BENCHMARK(SaveWithDeletableFiles)->Arg(100000)->Unit(benchmark::kMillisecond);
+BENCHMARK(SaveWithDeletableFiles)->Apply(Sizes<100000>)->Unit(benchmark::kMillisecond);
 
 }

@@ -1,22 +1,17 @@
-#include <Project/TestProject.h>
+#include "LongSequence.h"
+#include "Sizes.h"
 #include <Sequence/Action/ClipTrackActions.h>
-#include <TestCode/TestTimeline.h>
 #include <benchmark/benchmark.h>
 
 namespace CV {
 namespace {
 
-/// So many linked pairs of one second, end to end.
 struct LinkedPairs {
-    explicit LinkedPairs(SInt64 inCount)
-        : mTimeline(SequenceTestUtils::CreateFilledSequence(1, static_cast<SInt32>(inCount), TickTime(1.0))),
-          mMiddle(mTimeline.GetClip("V0", static_cast<double>(inCount / 2)))
-    {
-    }
+    explicit LinkedPairs(SInt64 inCount) : mFilm(inCount), mMiddle(mFilm.GetVideoClip(inCount / 2)) {}
 
     StartedLibrary mLibrary;
-    TestTimeline mTimeline;
-    SequenceRef mSequence{mTimeline.GetSequence()};
+    LongSequence mFilm;
+    SequenceRef mSequence{mFilm.mSequence};
     ITrackItemRef mMiddle;
 };
 
@@ -25,7 +20,7 @@ void FindTheLinkOfAnItem(benchmark::State& ioState)
     const LinkedPairs pairs(ioState.range());
     for (auto _ : ioState) benchmark::DoNotOptimize(pairs.mSequence->FindLink(pairs.mMiddle));
 }
-BENCHMARK(FindTheLinkOfAnItem)->Arg(1000)->Arg(10000);
+BENCHMARK(FindTheLinkOfAnItem)->Apply(Sizes<1000, 10000>);
 
 /// With the upkeep of every edit, which dissolves the link.
 void RemoveHalfAPairAndUndo(benchmark::State& ioState)
@@ -43,11 +38,11 @@ void RemoveHalfAPairAndUndo(benchmark::State& ioState)
     const LinkedPairs pairs(ioState.range());
     const IActionRef removal = CreateAction(Removal{pairs.mSequence, TrackItemRef(pairs.mMiddle)});
     for (auto _ : ioState) {
-        pairs.mTimeline.GetExecutor()->Execute(removal);
-        pairs.mTimeline.GetExecutor()->Undo();
+        pairs.mFilm.mExecutor->Execute(removal);
+        pairs.mFilm.mExecutor->Undo();
     }
 }
-BENCHMARK(RemoveHalfAPairAndUndo)->Arg(1000)->Arg(10000)->Arg(100000)->Iterations(5000)->Unit(benchmark::kMicrosecond);
+BENCHMARK(RemoveHalfAPairAndUndo)->Apply(Sizes<1000, 10000, 100000>)->Iterations(5000)->Unit(benchmark::kMicrosecond);
 
 /// What every query does with the selection while the user drags.
 void CopyASelection(benchmark::State& ioState)

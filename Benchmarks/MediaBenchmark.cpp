@@ -1,3 +1,4 @@
+#include "Sizes.h"
 #include <CV/Clip/IClip.h>
 #include <CV/Media/MediaFactory.h>
 #include <CV/Media/MediaRelinking.h>
@@ -20,7 +21,7 @@ using namespace CV;
 
 namespace {
 
-constexpr int kMediaCount = 20000;
+const int kMediaCount = GetSize(20000);
 
 class Films : public ISerializeable { // what a project holds them with
     ULVO_OBJECT(Films, ISerializeable, Films)
@@ -70,7 +71,8 @@ void LoadMedia(benchmark::State& ioState)
     const std::string text = MakeDocument();
     for (auto _ : ioState) {
         InterfaceRef<Films> films;
-        if (!ResultSucceeded(Serializer::LoadObject(text, kFilms, {}, films)) || films->mMedia.size() != kMediaCount)
+        if (!ResultSucceeded(Serializer::LoadObject(text, kFilms, {}, films)) ||
+            std::ssize(films->mMedia) != kMediaCount)
             ioState.SkipWithError("not loaded");
         ioState.PauseTiming();
         films.Clear();

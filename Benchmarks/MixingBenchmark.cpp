@@ -1,3 +1,4 @@
+#include "Sizes.h"
 #include <CV/Clip/IAudioClip.h>
 #include <Mixing/TestMix.h>
 #include <benchmark/benchmark.h>
@@ -32,7 +33,7 @@ void BuildAudioGraph(benchmark::State& ioState)
     }
     ioState.SetItemsProcessed(ioState.iterations() * ioState.range());
 }
-BENCHMARK(BuildAudioGraph)->Arg(1000)->Arg(10000)->Unit(benchmark::kMillisecond);
+BENCHMARK(BuildAudioGraph)->Apply(Sizes<1000, 10000>)->Unit(benchmark::kMillisecond);
 
 // With nothing kept: what the next benchmark would cost if it asked every clip again.
 void HashWholeMix(benchmark::State& ioState)
@@ -44,7 +45,7 @@ void HashWholeMix(benchmark::State& ioState)
     }
     ioState.SetItemsProcessed(ioState.iterations() * ioState.range());
 }
-BENCHMARK(HashWholeMix)->Arg(1000)->Arg(10000)->Unit(benchmark::kMillisecond);
+BENCHMARK(HashWholeMix)->Apply(Sizes<1000, 10000>)->Unit(benchmark::kMillisecond);
 
 void HashMixAfterOneChange(benchmark::State& ioState)
 {
@@ -56,6 +57,6 @@ void HashMixAfterOneChange(benchmark::State& ioState)
     }
     ioState.SetItemsProcessed(ioState.iterations() * ioState.range());
 }
-BENCHMARK(HashMixAfterOneChange)->Arg(1000)->Arg(10000)->Unit(benchmark::kMillisecond);
+BENCHMARK(HashMixAfterOneChange)->Apply(Sizes<1000, 10000>)->Unit(benchmark::kMillisecond);
 
 }

@@ -1,3 +1,4 @@
+#include "Sizes.h"
 #include "UsedMemory.h"
 #include <CV/Core/ChangeMessage.h>
 #include <Core/MessagePool.h>
@@ -29,7 +30,7 @@ static void AttachAndDetachASubtree(benchmark::State& ioState)
     }
     ioState.SetItemsProcessed(ioState.iterations() * ioState.range(0));
 }
-BENCHMARK(AttachAndDetachASubtree)->Arg(1000)->Arg(100000)->Unit(benchmark::kMillisecond);
+BENCHMARK(AttachAndDetachASubtree)->Apply(Sizes<1000, 100000>)->Unit(benchmark::kMillisecond);
 
 static void MakeAndReleaseASubtree(benchmark::State& ioState)
 {
@@ -41,7 +42,7 @@ static void MakeAndReleaseASubtree(benchmark::State& ioState)
     }
     ioState.SetItemsProcessed(ioState.iterations() * ioState.range(0));
 }
-BENCHMARK(MakeAndReleaseASubtree)->Arg(100000)->Unit(benchmark::kMillisecond);
+BENCHMARK(MakeAndReleaseASubtree)->Apply(Sizes<100000>)->Unit(benchmark::kMillisecond);
 
 // A media that thousands of contents play, when their clips go one by one.
 static void ReleaseTheParentsOfASharedNode(benchmark::State& ioState)
@@ -59,7 +60,7 @@ static void ReleaseTheParentsOfASharedNode(benchmark::State& ioState)
     }
     ioState.SetItemsProcessed(ioState.iterations() * ioState.range(0));
 }
-BENCHMARK(ReleaseTheParentsOfASharedNode)->Arg(1000)->Arg(10000)->Arg(100000)->Unit(benchmark::kMillisecond);
+BENCHMARK(ReleaseTheParentsOfASharedNode)->Apply(Sizes<1000, 10000, 100000>)->Unit(benchmark::kMillisecond);
 
 // One item of a track changes: what it costs must not depend on how many there are.
 static void DeliverOneMessage(benchmark::State& ioState)
@@ -76,7 +77,7 @@ static void DeliverOneMessage(benchmark::State& ioState)
         track->TakeMessages<CV::ChangeIndexChangedMessage>();
     }
 }
-BENCHMARK(DeliverOneMessage)->Arg(1)->Arg(10000);
+BENCHMARK(DeliverOneMessage)->Apply(Sizes<1, 10000>);
 
 static void DeliverOneMessageOfEachNode(benchmark::State& ioState)
 {
@@ -93,7 +94,7 @@ static void DeliverOneMessageOfEachNode(benchmark::State& ioState)
     }
     ioState.SetItemsProcessed(ioState.iterations() * ioState.range(0));
 }
-BENCHMARK(DeliverOneMessageOfEachNode)->Arg(10000)->Unit(benchmark::kMillisecond);
+BENCHMARK(DeliverOneMessageOfEachNode)->Apply(Sizes<10000>)->Unit(benchmark::kMillisecond);
 
 static void MemoryOfAnEmptyNode(benchmark::State& ioState)
 {
@@ -102,7 +103,7 @@ static void MemoryOfAnEmptyNode(benchmark::State& ioState)
     public:
         EmptyNode() : Node("EmptyNode") {}
     };
-    std::vector<Ulvo::InterfaceRef<EmptyNode>> nodes(100000);
+    std::vector<Ulvo::InterfaceRef<EmptyNode>> nodes(GetSize(100000));
     std::size_t bytes = 0;
     for (auto _ : ioState) {
         const std::size_t before = GetUsedMemory();

@@ -1,3 +1,4 @@
+#include "Sizes.h"
 #include <Core/TestRoot.h>
 #include <Parameter/TestParams.h>
 #include <Settings/TestDocuments.h>
@@ -43,9 +44,9 @@ template <class T, UInt32 kMode> void ReadValue(benchmark::State& ioState)
     std::size_t round = 0;
     for (auto _ : ioState) benchmark::DoNotOptimize(GetParamValue<T>(param, times[round++ % 4096]));
 }
-BENCHMARK_TEMPLATE(ReadValue, float, ZB::kfInterpolation_Linear)->Arg(100)->Arg(10000);
-BENCHMARK_TEMPLATE(ReadValue, float, ZB::kfInterpolation_Bezier)->Arg(100)->Arg(10000);
-BENCHMARK_TEMPLATE(ReadValue, Ulvo::ParamPoint<double>, ZB::kfInterpolation_Linear)->Arg(100)->Arg(10000);
+BENCHMARK_TEMPLATE(ReadValue, float, ZB::kfInterpolation_Linear)->Apply(Sizes<100, 10000>);
+BENCHMARK_TEMPLATE(ReadValue, float, ZB::kfInterpolation_Bezier)->Apply(Sizes<100, 10000>);
+BENCHMARK_TEMPLATE(ReadValue, Ulvo::ParamPoint<double>, ZB::kfInterpolation_Linear)->Apply(Sizes<100, 10000>);
 
 /// Each round executes an action and undoes it.
 template <class F> void EditAndUndo(benchmark::State& ioState, F inMakeAction)
@@ -68,7 +69,7 @@ void AddKeyframeAndUndo(benchmark::State& ioState)
         return inEditor->CreateAddKeyframeAction(ZB::Keyframe<float>(inTime, 0.5f));
     });
 }
-BENCHMARK(AddKeyframeAndUndo)->Arg(100)->Arg(10000)->Unit(benchmark::kMicrosecond);
+BENCHMARK(AddKeyframeAndUndo)->Apply(Sizes<100, 10000>)->Unit(benchmark::kMicrosecond);
 
 void RippleAllKeyframesAndUndo(benchmark::State& ioState)
 {
@@ -76,7 +77,7 @@ void RippleAllKeyframesAndUndo(benchmark::State& ioState)
         return inEditor->CreateRippleAction(kTime_Zero, TickTime(0.5));
     });
 }
-BENCHMARK(RippleAllKeyframesAndUndo)->Arg(100)->Arg(10000)->Unit(benchmark::kMicrosecond);
+BENCHMARK(RippleAllKeyframesAndUndo)->Apply(Sizes<100, 10000>)->Unit(benchmark::kMicrosecond);
 
 // That a block allocates nothing is checked by Tests/Parameter/AutomationTest.cpp.
 template <AutomationMode kMode> void RenderAudioBlock(benchmark::State& ioState)
@@ -93,16 +94,16 @@ template <AutomationMode kMode> void RenderAudioBlock(benchmark::State& ioState)
         renderable->GetRenderKeyframe(TickTime(frame += 512, qelmediatypes::kFrameRate_Audio48000), &cache, &keyframe);
     renderable->EndRenderPass();
 }
-BENCHMARK_TEMPLATE(RenderAudioBlock, kAutomationMode_Read)->Arg(100)->Arg(10000)->Iterations(9000);
-BENCHMARK_TEMPLATE(RenderAudioBlock, kAutomationMode_Write)->Arg(100)->Arg(10000)->Iterations(9000);
+BENCHMARK_TEMPLATE(RenderAudioBlock, kAutomationMode_Read)->Apply(Sizes<100, 10000>)->Iterations(9000);
+BENCHMARK_TEMPLATE(RenderAudioBlock, kAutomationMode_Write)->Apply(Sizes<100, 10000>)->Iterations(9000);
 
 template <class T> void SaveKeyframes(benchmark::State& ioState)
 {
     const IComponentParamRef param = Fill<T>(CreateTestParam<T>(), ioState.range(0));
     for (auto _ : ioState) benchmark::DoNotOptimize(Save(param));
 }
-BENCHMARK_TEMPLATE(SaveKeyframes, float)->Arg(100)->Arg(10000)->Unit(benchmark::kMillisecond);
-BENCHMARK_TEMPLATE(SaveKeyframes, BinaryData)->Arg(100)->Arg(10000)->Unit(benchmark::kMillisecond);
+BENCHMARK_TEMPLATE(SaveKeyframes, float)->Apply(Sizes<100, 10000>)->Unit(benchmark::kMillisecond);
+BENCHMARK_TEMPLATE(SaveKeyframes, BinaryData)->Apply(Sizes<100, 10000>)->Unit(benchmark::kMillisecond);
 
 template <class T> void LoadKeyframes(benchmark::State& ioState)
 {
@@ -114,7 +115,7 @@ template <class T> void LoadKeyframes(benchmark::State& ioState)
         if (!ResultSucceeded(ProjectLoader::LoadProject(path, {}, param))) ioState.SkipWithError("The load failed.");
     }
 }
-BENCHMARK_TEMPLATE(LoadKeyframes, float)->Arg(100)->Arg(10000)->Unit(benchmark::kMillisecond);
-BENCHMARK_TEMPLATE(LoadKeyframes, BinaryData)->Arg(100)->Arg(10000)->Unit(benchmark::kMillisecond);
+BENCHMARK_TEMPLATE(LoadKeyframes, float)->Apply(Sizes<100, 10000>)->Unit(benchmark::kMillisecond);
+BENCHMARK_TEMPLATE(LoadKeyframes, BinaryData)->Apply(Sizes<100, 10000>)->Unit(benchmark::kMillisecond);
 
 }

@@ -1,3 +1,4 @@
+#include "Sizes.h"
 #include <CV/Clip/IMasterClip.h>
 #include <CV/Clip/MasterClipFactory.h>
 #include <CV/Media/IMedia.h>
@@ -35,7 +36,9 @@ struct LargeProject {
     ProjectItemList mBins;
     LargeProject()
     {
-        for (int bin = 0; bin < 1000; ++bin) {
+        constexpr int kClipsInABin = 100;
+        const int binCount = GetSize(100000) / kClipsInABin;
+        for (int bin = 0; bin < binCount; ++bin) {
             mBins.push_back(MakeBin("Bin " + std::to_string(bin)));
             ProjectItemList items;
             for (int film = 0; film < 10; ++film) {

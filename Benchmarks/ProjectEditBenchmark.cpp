@@ -1,3 +1,4 @@
+#include "Sizes.h"
 #include <CV/Clip/IMasterClip.h>
 #include <CV/Clip/MasterClipFactory.h>
 #include <CV/Media/IMedia.h>
@@ -40,7 +41,7 @@ struct ProjectOfClips {
 
 static void ProjectSizes(benchmark::internal::Benchmark* ioBenchmark)
 {
-    ioBenchmark->Arg(10000)->Arg(30000)->Arg(100000)->Iterations(3)->Unit(benchmark::kMillisecond);
+    ioBenchmark->Apply(Sizes<10000, 30000, 100000>)->Iterations(3)->Unit(benchmark::kMillisecond);
 }
 
 template <class Timed, class Untimed>

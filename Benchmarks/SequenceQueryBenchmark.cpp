@@ -1,8 +1,7 @@
 // What a host asks for each move of the mouse while 1,000 selected items are dragged, with feedback. The argument is the
 // number of linked pairs in the sequence.
-#include <CV/Sequence/TrackItemSelectionFactory.h>
-#include <Project/TestProject.h>
-#include <TestCode/TestTimeline.h>
+#include "LongSequence.h"
+#include "Sizes.h"
 #include <benchmark/benchmark.h>
 
 using namespace CV;
@@ -13,17 +12,15 @@ constexpr int kSelectedPairs = 500;
 constexpr TickTime kOffset(0.2);
 
 struct Drag {
-    explicit Drag(int inPairCount)
-        : mTimeline(SequenceTestUtils::CreateTrimmedSequence(1, inPairCount, TickTime(1.0), TickTime(1.0)))
+    explicit Drag(int inPairCount) : mFilm(inPairCount)
     {
         // Every other clip, so that each has two neighbours to be asked about.
-        std::vector<double> times;
-        for (int pair = 0; pair < kSelectedPairs; ++pair) times.push_back(inPairCount / 2 - kSelectedPairs + 2 * pair);
-        mSelection = mTimeline->BuildMoveEditingSelection(mTimeline.SelectLinks(times));
+        for (int pair = 0; pair < kSelectedPairs; ++pair) mFilm.Select(inPairCount / 2 - kSelectedPairs + 2 * pair);
+        mSelection = mFilm.mEditor->BuildMoveEditingSelection(mFilm.mSequence->GetCurrentSelection());
     }
 
     StartedLibrary mLibrary;
-    TestTimeline mTimeline;
+    LongSequence mFilm;
     ITrackItemSelectionRef mSelection;
     ITrackItemGroupRef mFeedback;
 };
@@ -36,36 +33,36 @@ template <class Query> void WhileDragging(benchmark::State& ioState, Query inQue
 
 void MoveItems(Drag& ioDrag)
 {
-    ioDrag.mTimeline->QueryMoveItems(ioDrag.mSelection, kOffset, 0, 0, false, 0, kMediaType_Video, true, nullptr,
-                                     &ioDrag.mFeedback);
+    ioDrag.mFilm.mEditor->QueryMoveItems(ioDrag.mSelection, kOffset, 0, 0, false, 0, kMediaType_Video, true, nullptr,
+                                         &ioDrag.mFeedback);
 }
 
 void Trim(Drag& ioDrag)
 {
-    ioDrag.mTimeline->QueryTrimItems(ioDrag.mSelection, kSequenceTrimType_Head, kOffset, false, false, false, false,
-                                     false, false, kMediaType_Video, &ioDrag.mFeedback);
+    ioDrag.mFilm.mEditor->QueryTrimItems(ioDrag.mSelection, kSequenceTrimType_Head, kOffset, false, false, false, false,
+                                         false, false, kMediaType_Video, &ioDrag.mFeedback);
 }
 
 void Roll(Drag& ioDrag)
 {
-    ioDrag.mTimeline->QueryRollItems(ioDrag.mSelection, kSequenceTrimType_Head, kOffset, true, kMediaType_Video,
-                                     &ioDrag.mFeedback);
+    ioDrag.mFilm.mEditor->QueryRollItems(ioDrag.mSelection, kSequenceTrimType_Head, kOffset, true, kMediaType_Video,
+                                         &ioDrag.mFeedback);
 }
 
 void Slip(Drag& ioDrag)
 {
-    ioDrag.mTimeline->QuerySlipItems(ioDrag.mSelection, kOffset, kMediaType_Video, &ioDrag.mFeedback);
+    ioDrag.mFilm.mEditor->QuerySlipItems(ioDrag.mSelection, kOffset, kMediaType_Video, &ioDrag.mFeedback);
 }
 
 void Slide(Drag& ioDrag)
 {
-    ioDrag.mTimeline->QuerySlideItems(ioDrag.mSelection, kOffset, kMediaType_Video, &ioDrag.mFeedback);
+    ioDrag.mFilm.mEditor->QuerySlideItems(ioDrag.mSelection, kOffset, kMediaType_Video, &ioDrag.mFeedback);
 }
 
 // A fixed count, so that each sequence is built once.
 void OnEachSize(benchmark::internal::Benchmark* ioBenchmark)
 {
-    ioBenchmark->Arg(1000)->Arg(10000)->Arg(100000)->Iterations(200)->Unit(benchmark::kMillisecond);
+    ioBenchmark->Apply(Sizes<1000, 10000, 100000>)->Iterations(200)->Unit(benchmark::kMillisecond);
 }
 
 }

@@ -1,4 +1,5 @@
 // One video track with 100, 10,000 and 100,000 clips of a second, and a second's gap after each.
+#include "Sizes.h"
 #include <CV/Clip/IMasterClip.h>
 #include <Clip/ChildClip.h>
 #include <Clip/TestContent.h>
@@ -40,7 +41,7 @@ struct FilledTrack {
     std::minstd_rand mRandom;
 };
 
-void TrackSizes(benchmark::internal::Benchmark* ioBenchmark) { ioBenchmark->Arg(100)->Arg(10000)->Arg(100000); }
+constexpr auto kTrackSizes = Sizes<100, 10000, 100000>;
 
 void FindItemAtTime(benchmark::State& ioState)
 {
@@ -49,7 +50,7 @@ void FindItemAtTime(benchmark::State& ioState)
     for (auto _ : ioState)
         benchmark::DoNotOptimize(track->GetTrackItem(kTrackItemType_Clip, kSecond * (2 * filled.PickIndex())));
 }
-BENCHMARK(FindItemAtTime)->Apply(TrackSizes);
+BENCHMARK(FindItemAtTime)->Apply(kTrackSizes);
 
 // With the messages of the track and of its group, and with the item's nodes leaving the project and coming back.
 void RemoveAndAddItem(benchmark::State& ioState)
@@ -63,7 +64,7 @@ void RemoveAndAddItem(benchmark::State& ioState)
         pool.BroadcastMessages();
     }
 }
-BENCHMARK(RemoveAndAddItem)->Apply(TrackSizes);
+BENCHMARK(RemoveAndAddItem)->Apply(kTrackSizes);
 
 // Into any gap of the track, and back.
 void MoveOneItemTwice(benchmark::State& ioState)
@@ -76,7 +77,7 @@ void MoveOneItemTwice(benchmark::State& ioState)
         item->SetSpan(start, start + kSecond);
     }
 }
-BENCHMARK(MoveOneItemTwice)->Apply(TrackSizes);
+BENCHMARK(MoveOneItemTwice)->Apply(kTrackSizes);
 
 // What an insert in the middle asks of a track: the later half is listed and moved, with its messages.
 void RippleHalfOfTrack(benchmark::State& ioState)
@@ -90,6 +91,6 @@ void RippleHalfOfTrack(benchmark::State& ioState)
         pool.BroadcastMessages();
     }
 }
-BENCHMARK(RippleHalfOfTrack)->Apply(TrackSizes)->Unit(benchmark::kMicrosecond);
+BENCHMARK(RippleHalfOfTrack)->Apply(kTrackSizes)->Unit(benchmark::kMicrosecond);
 
 }

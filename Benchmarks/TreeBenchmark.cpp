@@ -1,3 +1,4 @@
+#include "Sizes.h"
 #include <CV/Core/IAction.h>
 #include <CV/Core/IExecutor.h>
 #include <CV/Core/ISerializeable.h>
@@ -54,7 +55,7 @@ void MoveTreeItemAndUndo(benchmark::State& ioState)
         tree.mExecutor->Undo();
     }
 }
-BENCHMARK(MoveTreeItemAndUndo)->Arg(100)->Arg(100000)->Unit(benchmark::kMicrosecond);
+BENCHMARK(MoveTreeItemAndUndo)->Apply(Sizes<100, 100000>)->Unit(benchmark::kMicrosecond);
 
 void MergeTenTreeItemsAndUndo(benchmark::State& ioState)
 {
@@ -66,6 +67,6 @@ void MergeTenTreeItemsAndUndo(benchmark::State& ioState)
         tree.mExecutor->Undo();
     }
 }
-BENCHMARK(MergeTenTreeItemsAndUndo)->Arg(100)->Arg(100000)->Unit(benchmark::kMicrosecond);
+BENCHMARK(MergeTenTreeItemsAndUndo)->Apply(Sizes<100, 100000>)->Unit(benchmark::kMicrosecond);
 
 }
