@@ -1,3 +1,4 @@
+#include "Commands.h"
 #include <CV/Corvel/Corvel.h>
 #include <CV/Media/MediaRelinking.h>
 #include <Core/CreatableClass.h>
@@ -29,11 +30,12 @@ struct AudioRenderer {
     ~AudioRenderer() { SN::Shutdown(); }
 };
 
-struct Registrations { // classes and tests stay registered: doing so again changes nothing
+struct Registrations { // classes, tests and commands stay registered: doing so again changes nothing
     Registrations()
     {
         RegisterClasses();
         RegisterSelfTests();
+        Commands::RegisterAll();
         RegisterMessagePoolers();
     }
     ~Registrations() { MessagePoolerDatabase::Clear(); }

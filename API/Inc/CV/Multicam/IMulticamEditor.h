@@ -6,42 +6,65 @@
 #include <qelmediatypes/PixelAspectRatio.h>
 
 namespace CV {
-// Switches cameras while the host plays a sequence of multicam clips: it plays the editor in place of the sequence, which therefore also answers
-// IAudioRenderable, IVideoSegments and ZB::IRenderableCutlistProvider
+
+/// Switches cameras while the host plays a sequence of multicam clips. The host plays the editor in place of the
+/// sequence: it also answers IAudioRenderable, IVideoSegments and ZB::IRenderableCutlistProvider.
+///
+/// The editor changes no track and adds nothing to the history. To keep the switches, call PrepareForCameraEdits, cut
+/// the clips where the cameras change and run ISequenceContent::CreateSelectTrackIndexAction for the pieces. An editor
+/// reads the video track when it is made: make a new one after an edit.
 class IMulticamEditor : public UlvoUnknown {
 public:
     static constexpr Guid kInterfaceID{"35722403-0CE5-47C2-8CF3-28778094249A"};
-    virtual FrameRate GetFrameRate() = 0; // these five as the sequence has them
-    virtual TickTime GetEnd() = 0;
-    virtual Ulvo::ParamRect GetFrameRect() = 0;          // twice as wide, when it was created so
-    virtual qelmediatypes::FieldType GetFieldType() = 0; // always 0
-    virtual qelmediatypes::PixelAspectRatio GetPixelAspectRatio() = 0;
-    virtual void GetMulticamRanges(
-        std::map<TickTime, bool>& outRanges) = 0; // runs of multicam clips: true at a run's start, false at its end
-    virtual void EnableRecord(const TickTime& inTime, SInt32 inCameraIndex,
-                              bool inEnable) = 0; // on: later switches go; off: they come back from inTime on
-    virtual void SelectVideoTrack(const TickTime& inTime, SInt32 inCameraIndex) = 0; // from inTime to the next switch
-    virtual void
-    SelectAudioTrack(const TickTime& inTime,
-                     SInt32 inCameraIndex) = 0; // all multicam clips from inTime on, at once and without undo
-    virtual void
-    PrepareForCameraEdits() = 0; // gives the audio its cameras back: before the host makes edits of the switches
+
+    virtual FrameRate GetFrameRate() const = 0;
+    virtual TickTime GetEnd() const = 0;
+
+    /// The frame of the sequence, twice as wide if the editor was made so.
+    virtual Ulvo::ParamRect GetFrameRect() const = 0;
+
+    /// Progressive, whatever the sequence has.
+    virtual qelmediatypes::FieldType GetFieldType() const = 0;
+    virtual qelmediatypes::PixelAspectRatio GetPixelAspectRatio() const = 0;
+
+    /// The runs of multicam clips on the video track: true where one starts, false where it ends. Any thread.
+    virtual void GetMulticamRanges(std::map<TickTime, bool>& outRanges) const = 0;
+
+    /// Starting to record switches to the camera at inTime and drops all later switches. Stopping brings back, from
+    /// inTime on, the cameras as they were before the start; it does not read inCameraIndex.
+    virtual void EnableRecord(const TickTime& inTime, SInt32 inCameraIndex, bool inEnable) = 0;
+
+    /// Shows the camera from inTime to the next switch. Ask for the cut list again afterwards.
+    virtual void SelectVideoTrack(const TickTime& inTime, SInt32 inCameraIndex) = 0;
+
+    /// Gives the camera to every multicam clip of the audio track that ends after inTime. A renderer that is playing
+    /// follows at once. No message is sent.
+    virtual void SelectAudioTrack(const TickTime& inTime, SInt32 inCameraIndex) = 0;
+
+    /// Takes back all that SelectAudioTrack has done. Call it before you edit or save the sequence. Releasing the
+    /// editor does the same.
+    virtual void PrepareForCameraEdits() = 0;
 };
 using IMulticamEditorRef = InterfaceRef<IMulticamEditor>;
 
-class IFilterFactory : public UlvoUnknown { // taken and not asked; an empty one will do
+/// A host's factory of filters. The library asks nothing of it, so an empty reference will do.
+class IFilterFactory : public UlvoUnknown {
 public:
     static constexpr Guid kInterfaceID{"CBB7B500-D075-4552-9A3A-799287F0C0CA"};
 };
 using IFilterFactoryRef = InterfaceRef<IFilterFactory>;
 
-class MulticamEditorFactory {
-public:
-    // inAudioTrackIndex 0xFFFFFFFF: its sound comes from an empty sequence of its own
-    static IMulticamEditorRef CreateMulticamEditor(const ISequenceRef& inSequence,
-                                                   const IFilterFactoryRef& inFilterFactory,
-                                                   const Deprecated::ISourceFactoryRef& inSourceFactory,
-                                                   UInt32 inVideoTrackIndex, UInt32 inAudioTrackIndex,
-                                                   bool inDoubleWidth);
-};
+/// In place of an audio track's index: the editor plays silence, in the audio format of the sequence.
+inline constexpr UInt32 kMulticam_NoAudioTrack = 0xFFFFFFFF;
+
+namespace MulticamEditorFactory {
+
+/// The indices name the tracks of inSequence that hold the multicam clips; one that names no track throws
+/// exInvalidTrackIndex. inDoubleWidth leaves room to show all cameras beside the selected one. The factories may be
+/// empty.
+IMulticamEditorRef CreateMulticamEditor(const ISequenceRef& inSequence, const IFilterFactoryRef& inFilterFactory,
+                                        const Deprecated::ISourceFactoryRef& inSourceFactory, UInt32 inVideoTrackIndex,
+                                        UInt32 inAudioTrackIndex, bool inDoubleWidth);
+
+}
 }
