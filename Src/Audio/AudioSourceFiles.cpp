@@ -65,7 +65,8 @@ SN::IAudioSourceFileRef AudioSourceFiles::GetOrCreateSource(const RenderedSound&
     QELCORE_ASSERT(previewFile != NULL, "The host's source factory has made no file.");
     if (!previewFile) return {};
     OwnFiles::Accept(previewFile->GetFilePath());
-    cacheItem.AddToCache(previewFile, /*inRegisterPath=*/true);
+    // One that could not be made would stand in the way of the next attempt.
+    if (ResultSucceeded(previewFile->GetStatus())) cacheItem.AddToCache(previewFile, /*inRegisterPath=*/true);
     return previewFile;
 }
 

@@ -8,6 +8,7 @@
 #include <Clip/ChildClip.h>
 #include <Clip/IMasterClipPrivate.h>
 #include <Core/CreatableClass.h>
+#include <Sequence/Nesting.h>
 
 namespace CV {
 
@@ -68,7 +69,7 @@ Result ChildClip::SwitchMasterClip(const IMasterClipRef& inMasterClip,
 {
     constexpr Result kNothingToPlay = -1;
     const IMasterClipPrivateRef newMasterClip(inMasterClip);
-    if (!newMasterClip) return kNothingToPlay;
+    if (!newMasterClip || WouldHoldItself(*this, inMasterClip)) return kNothingToPlay;
 
     std::vector<IContentRef> playedContents{mClip->GetContent()};
     if (const AudioClipRef audioClip(mClip.Get()); audioClip)

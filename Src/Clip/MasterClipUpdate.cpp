@@ -3,10 +3,12 @@
 #include <CV/Content/IContent.h>
 #include <CV/Media/IMedia.h>
 #include <CV/Sequence/ISequence.h>
+#include <CV/Sequence/ITrackGroup.h>
 #include <Clip/MasterClip.h>
 #include <Clip/VideoClip.h>
 #include <Content/IContentPrivate.h>
 #include <Core/ChangeModel.h>
+#include <Sequence/Nesting.h>
 #include <algorithm>
 
 // Other media or sequences behind the same master clip. Its child clips follow.
@@ -47,7 +49,10 @@ bool MasterClip::IsPlayedByChildClips(const IContentRef& inContent) const
 
 static bool CanPlay(const IClipRef& inClip, const UlvoUnknownRef& inTarget)
 {
-    if (inClip->GetContent()->GetContentType() == kContentType_Sequence) return bool(ISequenceRef(inTarget));
+    if (inClip->GetContent()->GetContentType() == kContentType_Sequence) {
+        const ISequenceRef sequence(inTarget);
+        return sequence && sequence->GetTrackGroup(inClip->GetMediaType());
+    }
     const IMediaRef media(inTarget);
     return media && media->HasStream(inClip->GetMediaType());
 }
@@ -92,6 +97,7 @@ void MasterClip::UpdateClips(const std::map<IClipRef, UlvoUnknownRef>& inTargetO
         QELCORE_ASSERT(pos != inTargetObjectMap.end());
         const bool canPlay = pos != inTargetObjectMap.end() && CanPlay(clip, pos->second);
         QELCORE_CONTRACT(canPlay, "sequence != 0", qelcore::config::kInputContractViolation);
+        RequireNoCircle(*this, pos->second);
     }
 
     ChangeModel("MasterClip::UpdateClips", [&] {

@@ -30,10 +30,11 @@ static const ImmutableString& GetAudioSequenceContentStation()
 }
 
 AudioSequenceContent::AudioSequenceContent(const ISourceFactoryRef& inSourceFactory)
-    : SequenceContent(kMediaType_Audio), mSourceFactory(inSourceFactory)
+    : SequenceContent(kMediaType_Audio),
+      mPreviewCache(Ulvo::CreateClassInstanceRef(kPreviewCacheClassID)),
+      mSourceFactory(inSourceFactory)
 {
-    const IPreviewCacheRef previewCache(Ulvo::CreateClassInstanceRef(kPreviewCacheClassID));
-    Ulvo::StationUtils::AddListener(previewCache->GetStationID(), *this);
+    Ulvo::StationUtils::AddListener(mPreviewCache->GetStationID(), *this);
 }
 
 AudioSequenceContent::~AudioSequenceContent() { StopListening(); }

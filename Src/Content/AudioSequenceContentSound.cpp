@@ -136,6 +136,7 @@ void AudioSequenceContent::AccumulateHash(AudioHashAccumulator& ioHash, bool inF
     GetBoundaries(start, end);
     own.AddValue(start.GetTicks());
     own.AddValue(end.GetTicks());
+    if (IsMulticam()) own.AddValue(GetSelectedTrackIndex()); // or a file rendered with another camera would be played
     ioHash.AddValue(own.GetHash());
 }
 

@@ -7,6 +7,7 @@
 #include <Sequence/Action/SequenceActions.h>
 #include <Sequence/AudioTrackGroup.h>
 #include <Sequence/ClipTrackItem.h>
+#include <Sequence/Nesting.h>
 #include <Sequence/Sequence.h>
 #include <Sequence/TrackItemGroup/Link.h>
 #include <Sequence/TrackItemGroup/PersistentGroup.h>
@@ -174,19 +175,8 @@ ITrackItemRef Sequence::FindTrackItemFromInfo(const TrackItemInfo& inInfo) const
 
 bool Sequence::ContainsSequence(const ISequenceRef& inSequence, std::set<ISequenceRef>& ioVisited) const
 {
-    const ISequenceRef self(const_cast<Sequence*>(this));
-    if (inSequence == self) return true;
-    if (!ioVisited.insert(self).second) return false;
-    for (const auto& [mediaType, trackGroup] : mTrackGroups) {
-        for (const ClipTrackRef& track : trackGroup->GetClipTrackList()) {
-            for (const ClipTrackItemRef& item : track->GetClipItems()) {
-                const ISequenceContentRef content(item->GetClip()->GetContent());
-                const ISequenceRef nested = content ? content->GetSequence() : ISequenceRef();
-                if (nested && nested->ContainsSequence(inSequence, ioVisited)) return true;
-            }
-        }
-    }
-    return false;
+    const NodeRef sought(inSequence);
+    return sought && WouldHoldItself(*sought.Get(), ISequenceRef(const_cast<Sequence*>(this)), ioVisited);
 }
 
 ITrackItemGroupRef Sequence::GetGroup(const ITrackItemRef& inTrackItem) const

@@ -8,6 +8,8 @@
 #include <Content/SequenceContent.h>
 #include <Sequence/ClipTrackItem.h>
 #include <Sequence/Sequence.h>
+#include <algorithm>
+#include <set>
 
 namespace CV {
 
@@ -96,24 +98,40 @@ static std::vector<SequenceContentRef> GetSequenceContents(const IClipRef& inCli
     return contents;
 }
 
-// A damaged document may have a sequence play itself, at any depth. Nothing could hash, render or free it then, so the
-// clip that closes the circle plays nothing.
+static std::vector<SequenceContentRef> GetSequenceContents(const IMasterClipRef& inMasterClip)
+{
+    std::vector<SequenceContentRef> contents;
+    const UInt32 count = inMasterClip ? inMasterClip->GetClipCount(kMediaType_Any) : 0;
+    for (UInt32 index = 0; index < count; ++index)
+        for (const SequenceContentRef& content : GetSequenceContents(inMasterClip->GetClip(kMediaType_Any, index)))
+            contents.push_back(content);
+    return contents;
+}
+
+// A damaged document may have a sequence hold itself, at any depth. Nothing could hash, render or free it then, so the
+// clip that closes the circle plays nothing, or loses its master clip.
 void Sequence::BreakCircles()
 {
     if (mCircleSearch != CircleSearch::kNotBegun) return;
     mCircleSearch = CircleSearch::kRunning;
+    const auto closesCircle = [](const SequenceContentRef& inContent) {
+        const SequenceRef nested(inContent->GetSequence());
+        if (!nested) return false;
+        nested->BreakCircles();
+        QELCORE_ASSERT(nested->mCircleSearch == CircleSearch::kDone, "A stored sequence is inside itself.");
+        return nested->mCircleSearch != CircleSearch::kDone;
+    };
+    std::set<IMasterClipRef> harmless;
     for (const auto& [mediaType, trackGroup] : mTrackGroups) {
         for (const ClipTrackRef& track : trackGroup->GetClipTrackList()) {
             for (const ClipTrackItemRef& item : track->GetClipItems()) {
-                for (const SequenceContentRef& content : GetSequenceContents(item->GetClip())) {
-                    const SequenceRef nested(content->GetSequence());
-                    if (!nested) continue;
-                    nested->BreakCircles();
-                    if (nested->mCircleSearch == CircleSearch::kDone) continue;
-                    QELCORE_ASSERT(false, "A stored sequence plays itself.");
-                    content->ReleaseReferences();
-                    ChildClipRef(item->GetChildClip())->SetMasterClip({}); // which holds the sequence too
-                }
+                for (const SequenceContentRef& content : GetSequenceContents(item->GetClip()))
+                    if (closesCircle(content)) content->ReleaseReferences();
+
+                const IMasterClipRef masterClip = item->GetChildClip()->GetMasterClip();
+                if (harmless.contains(masterClip)) continue;
+                if (std::ranges::none_of(GetSequenceContents(masterClip), closesCircle)) harmless.insert(masterClip);
+                else ChildClipRef(item->GetChildClip())->SetMasterClip({});
             }
         }
     }

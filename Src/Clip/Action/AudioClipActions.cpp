@@ -1,5 +1,6 @@
 #include <Clip/AudioClip.h>
 #include <Core/Action.h>
+#include <Sequence/Nesting.h>
 
 namespace CV {
 
@@ -19,6 +20,7 @@ struct AssignSecondaryContentAction {
     UInt32 mClipChannel;
     void Commit(const ITransactionRef& inTransaction) const
     {
+        RequireNoCircle(*mAudioClip.Get(), mContent);
         AddStep(inTransaction,
                 Step{mAudioClip, mContent, mSourceChannel, mClipChannel, mAudioClip->GetSecondaryContents()});
     }
@@ -37,6 +39,7 @@ struct SetSecondaryAssignmentAction {
     IContentRef mContent;
     void Commit(const ITransactionRef& inTransaction) const
     {
+        RequireNoCircle(*mAudioClip.Get(), mContent);
         SInt32 sourceChannel = -1;
         AddStep(inTransaction, Step{mAudioClip, mClipChannel, mContent,
                                     mAudioClip->GetSecondaryAssignment(mClipChannel, sourceChannel)});

@@ -1,5 +1,6 @@
 #include <Clip/Clip.h>
 #include <Core/Action.h>
+#include <Sequence/Nesting.h>
 
 namespace CV {
 
@@ -11,8 +12,17 @@ struct SetPlaybackSpeedAction : SetValueAction<&Clip::GetPlaybackSpeed, &Clip::S
 };
 using SetMaintainPitchAction = SetValueAction<&Clip::GetMaintainPitch, &Clip::SetMaintainPitchInternal>;
 using SetClipInUseAction = SetValueAction<&IClipPrivate::IsInUse, &IClipPrivate::SetInUse>;
-using SetClipContentAction = SetValueAction<&Clip::GetContent, &Clip::SetContentInternal>;
 using SetClipRangeAction = SetValueAction<&Clip::GetRange, &Clip::SetRange>;
+
+struct SetClipContentAction {
+    ClipRef mClip;
+    IContentRef mContent;
+    void Commit(const ITransactionRef& inTransaction) const
+    {
+        RequireNoCircle(*mClip.Get(), mContent);
+        SetValueAction<&Clip::GetContent, &Clip::SetContentInternal>(mClip, mContent).Commit(inTransaction);
+    }
+};
 
 // What is given in clip time is converted once, with the speed of the commit; undo and redo put content time back.
 template <auto RangeWith, class Value> struct ChangeClipRangeAction {
@@ -55,7 +65,7 @@ IActionRef Clip::CreateSetOutPointAction(const TickTime& inOutPoint)
 
 IActionRef Clip::CreateSetContentAction(const IContentRef& inContent)
 {
-    return CreateAction(SetClipContentAction(this, inContent));
+    return CreateAction(SetClipContentAction{this, inContent});
 }
 
 IActionRef Clip::CreateSetInUseAction(bool inInUse) { return CreateAction(SetClipInUseAction(this, inInUse)); }

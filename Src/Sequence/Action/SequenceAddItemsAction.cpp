@@ -5,6 +5,7 @@
 #include <Component/ComponentChain.h>
 #include <Plinth/ApplicationInfo.h>
 #include <Sequence/AudioTrackGroup.h>
+#include <Sequence/Nesting.h>
 #include <Utils/FrameTimes.h>
 
 namespace CV {
@@ -229,6 +230,7 @@ private:
 
 void SequenceAddItemsAction::Commit(const ITransactionRef& inTransaction) const
 {
+    RequireNoCircle(*mSequence.Get(), mSelection);
     CommitEdit(mSequence, inTransaction, [&] { Addition(*this, inTransaction).Commit(); });
 }
 

@@ -1,4 +1,5 @@
 #include "SequenceSteps.h"
+#include <Sequence/Nesting.h>
 
 namespace CV {
 namespace {
@@ -19,6 +20,7 @@ void SequenceAddTrackGroupAction::Commit(const ITransactionRef& inTransaction) c
         QELCORE_ASSERT(false, "The sequence has a track group of this media type already.");
         return;
     }
+    RequireNoCircle(*mSequence.Get(), mTrackGroup);
     AddStep(inTransaction, AddTrackGroup{mSequence, mTrackGroup});
     mTrackGroup->CreateSetInUseAction(mSequence->IsInUse())->Commit(inTransaction);
 }

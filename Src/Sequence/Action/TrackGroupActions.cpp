@@ -3,6 +3,7 @@
 #include <Plinth/ApplicationInfo.h>
 #include <Sequence/Action/ClipTrackActions.h>
 #include <Sequence/Action/TrackActions.h>
+#include <Sequence/Nesting.h>
 
 namespace CV {
 
@@ -35,6 +36,7 @@ struct RemoveClipTrack : InsertClipTrack {
 /// Surrounds the step that puts a track into its group with what the track gets there.
 template <class Step> void JoinGroup(const Step& inStep, const ITransactionRef& inTransaction)
 {
+    RequireNoCircle(*inStep.mTrackGroup.Get(), inStep.mClipTrack);
     inTransaction->CommitAction(inStep.mClipTrack->CreateSetIDAction(inStep.mTrackGroup->GetNextTrackID()));
     AddStep(inTransaction, inStep);
     inTransaction->CommitAction(inStep.mClipTrack->CreateSetInUseAction(inStep.mTrackGroup->IsInUse()));

@@ -3,6 +3,7 @@
 #include <CV/Marker/IMarkers.h>
 #include <Marker/MarkerOwner.h>
 #include <Sequence/Action/TrackItemActions.h>
+#include <Sequence/Nesting.h>
 #include <algorithm>
 
 namespace CV {
@@ -48,6 +49,7 @@ void TrackItemSetMutedAction::Commit(const ITransactionRef& inTransaction) const
 
 void TrackItemSetChildClipAction::Commit(const ITransactionRef& inTransaction) const
 {
+    RequireNoCircle(*mClipTrackItem.Get(), mChildClip);
     const IClipRef oldClip = mClipTrackItem->GetClip();
     const IClipRef newClip = mChildClip->GetClip();
     if (const IMarkersRef markers = IMarkerOwnerRef(oldClip)->GetMarkers()) {

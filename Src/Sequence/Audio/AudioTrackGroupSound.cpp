@@ -9,6 +9,7 @@
 #include <Sequence/AudioTrackGroup.h>
 #include <Sequence/ClipTrackItem.h>
 #include <algorithm>
+#include <optional>
 #include <set>
 
 // How an audio track group sounds: its graph, its hash and the rendered files of its tracks and cameras.
@@ -48,6 +49,30 @@ public:
 private:
     const SN::IAudioRenderContextRef mContext;
     const bool mWasDisabled;
+};
+
+/// The visit of one pass to a group. A pass comes to a nested group once for each way that leads there, which is
+/// 2^n times through n sequences that each hold the next one twice. The pass ends with its outermost visit.
+class PassVisit {
+public:
+    /// What a pass on this thread has visited so far, and in which mode.
+    using Visited = std::set<std::pair<const AudioTrackGroup*, UInt32>>;
+
+    PassVisit(Visited& ioVisited, const AudioTrackGroup* inGroup, UInt32 inMode = 0)
+        : mVisited(ioVisited), mIsOutermost(ioVisited.empty()), mIsFirst(ioVisited.emplace(inGroup, inMode).second)
+    {
+    }
+    ~PassVisit()
+    {
+        if (mIsOutermost) mVisited.clear();
+    }
+    PassVisit(const PassVisit&) = delete;
+    bool IsFirst() const { return mIsFirst; }
+
+private:
+    Visited& mVisited;
+    const bool mIsOutermost;
+    const bool mIsFirst;
 };
 
 /// Appends what a track adds to the mix, and where it goes. A track that adds no sound adds no bytes.
@@ -126,8 +151,11 @@ UInt32 AudioTrackGroup::EstimateRenderLoad() const
 
 void AudioTrackGroup::AccumulateHash(AudioHashAccumulator& ioHash, bool inForce)
 {
-    mTracksHash.Add(ioHash, inForce, [&](AudioHashAccumulator& ioTracks) {
-        for (const AudioTrackImplRef& track : GetAudioTracks()) AppendTrackHash(track, ioTracks, inForce);
+    static thread_local PassVisit::Visited sMadeAnew;
+    std::optional<PassVisit> visit;
+    const bool force = inForce && visit.emplace(sMadeAnew, this).IsFirst();
+    mTracksHash.Add(ioHash, force, [&](AudioHashAccumulator& ioTracks) {
+        for (const AudioTrackImplRef& track : GetAudioTracks()) AppendTrackHash(track, ioTracks, force);
     });
     ioHash.AddValue(GetAutomationSafeFlags());
 }
@@ -247,6 +275,9 @@ void AudioTrackGroup::CollectSequenceSources(SequenceSourceMap& ioSources)
 UInt32 AudioTrackGroup::GetNumberOfSourceFilesToBuild(UInt32 inMode, const SequenceSourceMap& inSources,
                                                       CountedSourceFileMap& ioCounted)
 {
+    static thread_local PassVisit::Visited sCounted;
+    const PassVisit visit(sCounted, this, inMode);
+    if (!visit.IsFirst()) return 0;
     UInt32 count = 0;
     for (const AudioTrackImplRef& track : GetAudioTracks())
         count += track->GetNumberOfSourceFilesToBuild(inMode, inSources, ioCounted);
@@ -256,6 +287,9 @@ UInt32 AudioTrackGroup::GetNumberOfSourceFilesToBuild(UInt32 inMode, const Seque
 
 void AudioTrackGroup::BuildSourceFiles(UInt32 inMode, const SequenceSourceMap& inSources, const ZB::IAbortRef& inAbort)
 {
+    static thread_local PassVisit::Visited sBuilt;
+    const PassVisit visit(sBuilt, this, inMode);
+    if (!visit.IsFirst()) return;
     ChangeModel("AudioTrackGroup::BuildSourceFiles", [&] {
         for (const AudioTrackImplRef& track : GetAudioTracks()) {
             track->BuildSourceFiles(inMode, inSources, inAbort);

@@ -1,86 +1,15 @@
-#include "TestDocuments.h"
-#include <CV/Audio/IAudioTrackGroup.h>
-#include <CV/Media/IPreviewCache.h>
-#include <Content/SequenceContent.h>
-#include <Mixing/TestSourceFactory.h>
-#include <Sonarium/AudioWaveform.h>
-#include <Sonarium/Sonarium.h>
+#include "TestNesting.h"
+#include <Content/AudioSequenceShim.h>
+#include <Track/TestCutlistFactory.h>
+#include <array>
+#include <latch>
+#include <thread>
 
 using namespace CV;
 
 namespace {
 
-// A project in which the outer sequence, number 2, plays the inner one, number 1, twice.
-class SequenceContentTest : public SequenceDocumentTestBase {
-protected:
-    SequenceContentTest()
-    {
-        const IMasterClipRef outer = MasterClipFactory::CreateMasterClip(mOuter.GetSequence(), mHost);
-        for (const IMasterClipRef& masterClip : {mMasterClip, outer})
-            Add(mProject, mProject->GetRootProjectItem(), {ProjectItemFactory::CreateClipProjectItem(masterClip)});
-        for (const double start : {0.0, 2.0}) mExecutor->Execute(mOuter.Overwrite(Nest(mMasterClip), start));
-    }
-    ~SequenceContentTest() override
-    {
-        mCache->DeleteAllPreviewFiles();
-        Pump();
-        mHost->mFiles.clear();
-        mHost->mLastRenderer.Clear();
-    }
-
-    static void Pump()
-    {
-        while (qelcore::threads::PumpMainThread() != 0) {
-        }
-    }
-    static SequenceContentRef GetContent(const ISequenceRef& inOuter, const char* inTrack, double inTime = 0.0)
-    {
-        return SequenceContentRef(
-            ClipTrackItemRef(TestTimeline(inOuter).GetClip(inTrack, inTime))->GetClip()->GetContent());
-    }
-    static IAudioRenderableRef GetMix(const ISequenceRef& inSequence)
-    {
-        return IAudioRenderableRef(inSequence->GetTrackGroup(kMediaType_Audio));
-    }
-    static SequenceSourceMap Collect(const ISequenceRef& inSequence)
-    {
-        SequenceSourceMap sources;
-        GetMix(inSequence)->CollectSequenceSources(sources);
-        return sources;
-    }
-    UInt32 CountFiles(UInt32 inMode) const
-    {
-        CountedSourceFileMap counted;
-        return GetMix(mOuter.GetSequence())
-            ->GetNumberOfSourceFilesToBuild(inMode, Collect(mOuter.GetSequence()), counted);
-    }
-    void BuildFiles(const ZB::IAbortRef& inAbort = {}) const
-    {
-        GetMix(mOuter.GetSequence())->BuildSourceFiles(kSourceFiles_All, Collect(mOuter.GetSequence()), inAbort);
-    }
-    static bool HasWaveform(const ISequenceRef& inSequence)
-    {
-        return bool(SN::IAudioWaveformRef(IAudioTrackGroupRef(GetMix(inSequence))->GetGroupSource()));
-    }
-    static SN::IAudioGeneratorRef Render(const SequenceContentRef& inContent)
-    {
-        SN::IAudioGeneratorRef renderer;
-        IAudioRenderableRef(inContent)->CreateRenderer(SN::SonariumFactory::CreateAudioRenderContext({}), renderer);
-        return renderer;
-    }
-    static bool PlaysFile(const SequenceContentRef& inContent)
-    {
-        const SN::IAudioGeneratorRef renderer = Render(inContent);
-        return SN::GetNode<SN::AudioStreamNode>(SN::GetNode<SN::AudioContentNode>(renderer)->mGenerator);
-    }
-
-    const IPreviewCacheRef mCache{Ulvo::CreateClassInstanceRef(kPreviewCacheClassID)};
-    const InterfaceRef<TestSourceFactory> mHost = MakeObject<TestSourceFactory>();
-    TestTimeline mInner = Make("V0 A0 A1: 0-2"), mOuter = Make("V0 A0:");
-    const IMasterClipRef mMasterClip = MasterClipFactory::CreateMasterClip(mInner.GetSequence(), mHost);
-    const IProjectRef mProject = MakeProject();
-    const IExecutorRef mExecutor{mProject};
-};
+using SequenceContentTest = NestingTestBase;
 
 TEST_F(SequenceContentTest, AChangeInsideReachesTheOuterSequenceAndItsDurationOnlyGrows)
 {
@@ -222,25 +151,125 @@ TEST_F(SequenceContentTest, AContentWithoutItsSequenceOrItsDurationStillAnswers)
     mReports.Take();
 }
 
-TEST_F(SequenceContentTest, ADocumentWhoseSequencesPlayEachOtherOpensWithoutTheCircle)
+TEST_F(SequenceContentTest, AnotherCameraIsAnotherSoundToTheOuterSequence)
 {
-    // The clips of the outer sequence now play the outer sequence.
-    const auto reference = [](const TestTimeline& inTimeline) {
-        return "<Sequence ObjectURef=\"" + Ulvo::MakeStdString(inTimeline.GetSequence()->GetGUID().AsString());
+    const SequenceContentRef sound = GetContent(mOuter.GetSequence(), "A0");
+    const IAudioRenderableRef mix = GetMix(mOuter.GetSequence());
+    const UTF16String ofAllCameras = mix->GetPreviewID();
+    mExecutor->Execute(sound->CreateSetIsMulticamAction(true));
+    const UTF16String ofFirstCamera = mix->GetPreviewID();
+    mExecutor->Execute(sound->CreateSelectTrackIndexAction(1));
+    EXPECT_EQ(std::set({ofAllCameras, ofFirstCamera, mix->GetPreviewID()}).size(), 3u);
+    mExecutor->Undo();
+    EXPECT_EQ(mix->GetPreviewID(), ofFirstCamera);
+}
+
+TEST_F(SequenceContentTest, ItsPictureIsThatOfItsSequence)
+{
+    const TestCutlistFactory::Installed factory;
+    const ZB::IRenderableCutlistProviderRef picture(GetContent(mOuter.GetSequence(), "V0"));
+    const auto getID = [](const UlvoUnknownRef& inProvider) {
+        ZB::IRenderableCutlistRef cutlist;
+        ZB::IRenderableCutlistProviderRef(inProvider)->GetRenderableCutlist(cutlist, /*inCreate=*/true);
+        return cutlist->GetID();
     };
-    const std::string text = Save(mProject);
-    const std::string circular = std::regex_replace(text, std::regex(reference(mInner)), reference(mOuter));
-    ASSERT_TRUE(circular != text);
-    for (const Road road : kRoads) {
-        IProjectRef project = Open(circular, road);
-        const Ulvo::WeakReference outer(project->FindSequence(2));
-        EXPECT_FALSE(GetContent(project->FindSequence(2), "A0")->GetSequence());
-        EXPECT_FALSE(GetMix(project->FindSequence(2))->GetPreviewID().empty());
-        project.Clear();
-        Pump();
-        EXPECT_FALSE(outer.Get());
-    }
+    const Guid before = getID(picture);
+    getID(mOuter.GetSequence());
+    factory->mUpdates.clear();
+
+    mExecutor->Execute(mInner.Move(Pick(mInner, "V0: 0-2"), 1.0));
+    getID(mOuter.GetSequence());
+    const auto coversBothClips = [](const TestCutlistFactory::Range& inRange) {
+        return inRange.first <= kTime_Zero && inRange.second >= Time("4");
+    };
+    EXPECT_TRUE(std::ranges::any_of(factory->mUpdates, coversBothClips));
+    EXPECT_NE(getID(picture), before);
+    EXPECT_EQ(getID(picture), getID(mInner.GetSequence()));
+}
+
+TEST_F(SequenceContentTest, ASequenceThatTheSourcesDoNotListCountsAsUsedOnce)
+{
+    const IAudioRenderableRef sound(GetContent(mOuter.GetSequence(), "A0"));
+    const auto countUnlisted = [&] {
+        CountedSourceFileMap counted;
+        return sound->GetNumberOfSourceFilesToBuild(kSourceFiles_Playback, {{mOuter.GetSequence(), {}}}, counted);
+    };
+    EXPECT_EQ(countUnlisted(), 0u);
+    EXPECT_EQ(mReports.Take().size(), 1u);
+
+    constexpr UInt32 kClipsPerUnitOfLoad = 5;
+    const UInt32 clipCount = kClipsPerUnitOfLoad * SN::GetMaxNestableSequenceInstances();
+    mExecutor->Execute(mInner.Overwrite(TestTimeline::NewClips(clipCount, 1.0), 2.0));
+    EXPECT_EQ(countUnlisted(), 1u);
     mReports.Take();
+}
+
+TEST_F(SequenceContentTest, AFileThatCouldNotBeMadeIsAskedForAgain)
+{
+    struct FullDisk : TestSourceFactory {
+        SN::IAudioSourceFileRef CreateSource(const IAudioRenderableRef& inSound, const TickTime& inDuration,
+                                             const TickTime& inStart, const FrameRate& inRate,
+                                             const UTF16String& inID) override
+        {
+            if (mIsFull) return MakeObject<TestSourceFile>(mFolder.GetPath("Missing.wav"));
+            return TestSourceFactory::CreateSource(inSound, inDuration, inStart, inRate, inID);
+        }
+        bool mIsFull = true;
+    };
+    const auto host = MakeObject<FullDisk>();
+    const SequenceContentRef sound(CreateSequenceContent(kMediaType_Audio, host, mInner.GetSequence()));
+    for (const bool isFull : {true, false}) {
+        host->mIsFull = isFull;
+        IAudioRenderableRef(sound)->BuildSourceFiles(kSourceFiles_All, {}, {});
+        EXPECT_EQ(PlaysFile(sound), !isFull);
+    }
+    mCache->DeleteAllPreviewFiles();
+    host->mFiles.clear();
+    host->mLastRenderer.Clear();
+}
+
+constexpr int kThreadCount = 4;
+constexpr int kRoundCount = 50;
+
+template <class Call> void RunAtOnce(const Call& inCall)
+{
+    std::latch start(kThreadCount);
+    std::vector<std::jthread> threads;
+    for (int index = 0; index < kThreadCount; ++index) {
+        threads.emplace_back([&, index] {
+            start.arrive_and_wait();
+            inCall(index);
+        });
+    }
+}
+
+TEST_F(SequenceContentTest, ThreadsThatAskAtOnceGetOneShimWhichGoesWithItsLastUser)
+{
+    const ISequenceRef sequence = Make("A0: 0-1").GetSequence();
+    for (int round = 0; round < kRoundCount; ++round) {
+        ASSERT_FALSE(FindAudioSequenceShim(sequence));
+        std::array<AudioSequenceShimRef, kThreadCount> shims;
+        RunAtOnce([&](int inIndex) {
+            GetOrCreateAudioSequenceShim(sequence); // this one may be going while another thread asks
+            shims[inIndex] = GetOrCreateAudioSequenceShim(sequence);
+        });
+        for (const AudioSequenceShimRef& shim : shims) ASSERT_EQ(shim, FindAudioSequenceShim(sequence));
+    }
+}
+
+TEST_F(SequenceContentTest, ThreadsThatAskJustAfterAChangeAllGetTheNewHash)
+{
+    const IAudioRenderableRef mix = GetMix(mOuter.GetSequence());
+    const UTF16String before = mix->GetPreviewID();
+    mExecutor->Execute(mInner.Remove(Pick(mInner, "A1: 0-2")));
+    const UTF16String after = mix->GetPreviewID();
+    ASSERT_NE(before, after);
+    for (int round = 0; round < kRoundCount; ++round) {
+        const bool undoes = round % 2 == 0;
+        if (undoes) mExecutor->Undo();
+        else mExecutor->Redo();
+        RunAtOnce([&](int) { EXPECT_EQ(mix->GetPreviewID(), undoes ? before : after); });
+    }
 }
 
 }

@@ -1,0 +1,123 @@
+#include "TestNesting.h"
+#include <CV/Clip/IAudioClip.h>
+
+using namespace CV;
+
+namespace {
+
+// The outer sequence plays the inner one, and the top one, number 3, plays the outer one.
+class CircleTest : public NestingTestBase {
+protected:
+    CircleTest()
+    {
+        File(mTopMasterClip);
+        mExecutor->Execute(mTop.Overwrite(Nest(mOuterMasterClip), 0.0));
+    }
+    void ExpectRefused(const std::string& inEdit, const std::function<void()>& inRun)
+    {
+        SCOPED_TRACE(inEdit);
+        const std::string before = Save(mProject);
+        const UInt32 editCount = mExecutor->GetUndoableActionCount();
+        ExpectContract("!WouldHoldItself(inPlace, inNewPart)", inRun);
+        EXPECT_TRUE(Save(mProject) == before);
+        EXPECT_EQ(mExecutor->GetUndoableActionCount(), editCount);
+    }
+    static std::string GetReference(const UlvoUnknownRef& inObject, const std::string& inKey)
+    {
+        const Guid id = IUniqueSerializeableRef(inObject)->GetUniqueID();
+        return "<" + inKey + " ObjectURef=\"" + Ulvo::MakeStdString(id.AsString());
+    }
+    // Has the references to one object name another one, and expects that the document can be used and freed.
+    void ExpectOpensWithoutCircle(const std::string& inKey, const UlvoUnknownRef& inOld, const UlvoUnknownRef& inNew)
+    {
+        const std::string text = Save(mProject);
+        const std::string circular =
+            std::regex_replace(text, std::regex(GetReference(inOld, inKey)), GetReference(inNew, inKey));
+        ASSERT_TRUE(circular != text);
+        for (const Road road : kRoads) {
+            IProjectRef project = Open(circular, road);
+            const Ulvo::WeakReference outer(project->FindSequence(2)), top(project->FindSequence(3));
+            for (const UInt32 id : {2, 3}) {
+                EXPECT_FALSE(GetMix(project->FindSequence(id))->GetPreviewID().empty());
+                EXPECT_LE(Collect(project->FindSequence(id)).size(), 2u);
+            }
+            Save(project);
+            project.Clear();
+            Pump();
+            EXPECT_FALSE(outer.Get());
+            EXPECT_FALSE(top.Get());
+        }
+        mReports.Take();
+    }
+
+    TestTimeline mTop = Make("V0 A0:");
+    const IMasterClipRef mTopMasterClip = MasterClipFactory::CreateMasterClip(mTop.GetSequence(), mHost);
+};
+
+TEST_F(CircleTest, NoEditPutsASequenceInsideItselfAtAnyDepth)
+{
+    const IClipTrackItemRef picture(mInner.GetClip("V0", 0.0)), sound(mInner.GetClip("A0", 0.0));
+    const IAudioClipRef audioClip(sound->GetChildClip()->GetClip());
+    for (const IMasterClipRef& holder : {mMasterClip, mOuterMasterClip, mTopMasterClip}) {
+        const auto getContent = [&](const Guid& inMediaType) {
+            return MasterClipUtils::GetContent(holder, inMediaType)->Clone(/*inNoPendingPropagation=*/false);
+        };
+        const IContentRef video = getContent(kMediaType_Video), audio = getContent(kMediaType_Audio);
+        const std::pair<const char*, IActionRef> edits[] = {
+            {"overwrite", mInner.Overwrite(Nest(holder), 1.0)},
+            {"insert", mInner.Insert(Nest(holder), 1.0)},
+            {"child clip", picture->CreateSetChildClipAction(holder->CreateVideoChildClip(0))},
+            {"master clip", picture->GetChildClip()->CreateSetMasterClipAction(holder)},
+            {"content", picture->GetChildClip()->GetClip()->CreateSetContentAction(video)},
+            {"channel", audioClip->CreateAssignSecondaryContentAction(audio, 0, 0)},
+            {"content of a channel", audioClip->CreateSetSecondaryAssignmentAction(0, audio)},
+            {"content of the clips' master clip",
+             picture->GetChildClip()->GetMasterClip()->GetClip(kMediaType_Video, 0)->CreateSetContentAction(video)},
+        };
+        for (const auto& edit : edits) ExpectRefused(edit.first, [&] { mExecutor->Execute(edit.second); });
+        EXPECT_FALSE(ResultSucceeded(picture->GetChildClip()->SwitchMasterClip(holder, {})));
+    }
+    ExpectRefused("track",
+                  [&] { mExecutor->Execute(mInner->CreateAppendClipTrackAction(ITrackRef(mTop.GetTrack("V0")))); });
+    ExpectRefused("new target", [&] {
+        mMasterClip->UpdateClips({{mMasterClip->GetClip(kMediaType_Video, 0), mTop.GetSequence()}}, kTime_Zero,
+                                 Time("2"), /*inKeepVideo=*/true, /*inKeepAudio=*/false);
+    });
+}
+
+TEST_F(CircleTest, TheModelAsItIsWhenTheEditRunsDecides)
+{
+    const IActionRef edit = mInner.Overwrite(Nest(mTopMasterClip), 2.0);
+    ExpectRefused("while nested", [&] { mExecutor->Execute(edit); });
+    mExecutor->Execute(mTop.Remove(Pick(mTop, "V0 A0: 0-4")));
+    mExecutor->Execute(edit);
+    ExpectRefused("the other way round", [&] { mExecutor->Execute(mTop.Overwrite(Nest(mOuterMasterClip), 0.0)); });
+}
+
+TEST_F(CircleTest, ASequenceThatOnlyAnAudioChannelPlaysCountsAsNested)
+{
+    const TestTimeline other = Make("A0: 0-2");
+    const IAudioClipRef clip(IClipTrackItemRef(other.GetClip("A0", 0.0))->GetChildClip()->GetClip());
+    const IContentRef sound = CreateSequenceContent(kMediaType_Audio, {}, mInner.GetSequence());
+    ExecuteActionWithoutUndoOrNotification(clip->CreateAssignSecondaryContentAction(sound, 0, 0));
+    EXPECT_EQ(mInner.QueryAdd(Nest(other), 0.0, nullptr), kSequenceResult_CircularDependency);
+    ExpectRefused("overwrite", [&] { mExecutor->Execute(mInner.Overwrite(Nest(other), 0.0)); });
+}
+
+TEST_F(CircleTest, ADocumentWhoseSequencePlaysItselfOpensWithoutTheCircle)
+{
+    ExpectOpensWithoutCircle("Sequence", mInner.GetSequence(), mOuter.GetSequence());
+}
+
+TEST_F(CircleTest, ADocumentWhoseSequencesPlayEachOtherOpensWithoutTheCircle)
+{
+    ExpectOpensWithoutCircle("Sequence", mInner.GetSequence(), mTop.GetSequence());
+}
+
+TEST_F(CircleTest, ADocumentWhoseCircleRunsThroughAMasterClipOpensWithoutIt)
+{
+    const IMasterClipRef media = IClipTrackItemRef(mInner.GetClip("V0", 0.0))->GetChildClip()->GetMasterClip();
+    ExpectOpensWithoutCircle("MasterClip", media, mTopMasterClip);
+}
+
+}
