@@ -3,12 +3,16 @@
 #include <Core/MessagePoolers.h>
 
 namespace CV {
-class DVDLayoutTreeChangedMessagePooler : public TypedMessagePooler<DVDLayoutTreeChangedMessage> { // unites the sets
+/// Unites the sets of menus.
+class DVDLayoutTreeChangedMessagePooler : public TypedMessagePooler<DVDLayoutTreeChangedMessage> {
 public:
     DVDLayoutTreeChangedMessagePooler() : TypedMessagePooler("DVDLayoutTreeChangedMessage") {}
 
 protected:
     void Merge(DVDLayoutTreeChangedMessage& ioOneMessage,
-               const DVDLayoutTreeChangedMessage& inAnotherMessage) const override;
+               const DVDLayoutTreeChangedMessage& inAnotherMessage) const override
+    {
+        ioOneMessage.mParam1.insert(inAnotherMessage.mParam1.begin(), inAnotherMessage.mParam1.end());
+    }
 };
 }

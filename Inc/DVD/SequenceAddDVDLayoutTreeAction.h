@@ -6,12 +6,8 @@
 #include <qelcore/Debug.h>
 
 namespace CV {
-class Sequence;
-using SequenceRef = InterfaceRef<Sequence>;
-}
-namespace CV {
-struct SequenceAddDVDLayoutTreeAction
-    : SetValueAction<&Sequence::GetDVDLayoutTree, &Sequence::SetDVDLayoutTree> { // undo brings the former tree back
+/// Gives the sequence a layout tree, without a message. Undo brings the former tree back, or leaves it without one.
+struct SequenceAddDVDLayoutTreeAction : SetValueAction<&Sequence::GetDVDLayoutTree, &Sequence::SetDVDLayoutTree> {
     SequenceAddDVDLayoutTreeAction(const SequenceRef& inSequence, const IDVDLayoutTreeRef& inDVDLayoutTree)
         : SetValueAction(inSequence, inDVDLayoutTree)
     {

@@ -20,6 +20,7 @@
 #include <Component/ComponentMessagePoolers.h>
 #include <Content/ProxyPool.h>
 #include <Core/MessagePoolers.h>
+#include <DVD/DVDLayoutTreeChangedMessagePooler.h>
 #include <Project/ProjectMessagePoolers.h>
 #include <Sequence/SequenceMessagePoolers.h>
 
@@ -46,7 +47,7 @@ void RegisterMessagePoolers()
                       ProjectItemRenamedMessage, ProjectStructureChangedMessage, SequenceChangedMessage,
                       SequenceInfoChangedMessage, SequenceNameChangedMessage, SequenceStructureChangedMessage>();
     RegisterPoolersOf<ParamChangedMessage>();
-    RegisterPoolersOf<DVDMarkerChangedMessage, DVDMarkersChangedMessage>();
+    RegisterPoolersOf<DVDMarkerChangedMessage, DVDMarkersChangedMessage, DVDLayoutTreeChangedMessage>();
     RegisterPoolersOf<TrackItemChangedMessage, TrackItemInfoChangedMessage, TrackItemLinkStatusChangedMessage,
                       TrackItemGroupStatusChangedMessage, TrackItemMuteChangedMessage, TrackItemLockChangedMessage,
                       TrackChangedMessage, TrackInfoChangedMessage, TrackLockChangedMessage,

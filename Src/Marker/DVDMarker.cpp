@@ -1,8 +1,12 @@
 #include <Core/CreatableClass.h>
+#include <DVD/StoredNumber.h>
 #include <Marker/DVDMarker.h>
 #include <Utils/MakeCopy.h>
 
 namespace CV {
+
+constexpr UInt32 kOldestVersion = 1;
+constexpr UInt32 kVersionWithMotionButton = 2;
 
 CV_CREATABLE_CLASS(DVDMarker)
 
@@ -67,7 +71,7 @@ void DVDMarker::SetNativeTime(const TickTime& inNativeTime)
 
 void DVDMarker::Serialize(StoredPart& ioPart)
 {
-    ioPart.RequireVersion(1, "DVDMarker");
+    ioPart.RequireVersion(kOldestVersion, "DVDMarker");
     Node::Serialize(ioPart);
     mRecord.Serialize(ioPart);
 }
@@ -76,10 +80,9 @@ void DVDMarkerRecord::Serialize(StoredPart& ioPart)
 {
     ioPart.Value("Name", mName);
     ioPart.Value("Time", mTime);
-    UInt64 storedType = mMarkerType;
-    if (ioPart.Value("DVDMarkerType", storedType) && ioPart.IsReading()) mMarkerType = static_cast<UInt32>(storedType);
+    SerializeAsUInt64(ioPart, "DVDMarkerType", mMarkerType);
     ioPart.Value("ThumbnailOffset", mThumbnailOffset);
-    if (ioPart.GetVersion() >= 2) ioPart.Value("IsMotionButton", mMotionInButton);
+    if (ioPart.GetVersion() >= kVersionWithMotionButton) ioPart.Value("IsMotionButton", mMotionInButton);
 }
 
 }

@@ -3,15 +3,21 @@
 
 namespace CV {
 
+static constexpr UInt32 GetVersion() { return 1; }
+
+static void CheckVersion(UInt32 inVersion)
+{
+    QELCORE_ASSERT(inVersion == GetVersion(), "The DVD markers are stored in an unknown version.");
+}
+
 void DVDMarkerOwner::Init() { mDVDMarkers = IDVDMarkersRef(MakeObject<DVDMarkers>()); }
 
 void DVDMarkerOwner::CopyInit(const DVDMarkerOwner& inSource) { mDVDMarkers = inSource.GetDVDMarkers()->Clone(); }
 
 void DVDMarkerOwner::Serialize(StoredPart& ioPart)
 {
-    constexpr UInt32 kVersion = 1;
-    StoredPart section = ioPart.Section("DVDMarkerOwner", kVersion);
-    QELCORE_ASSERT(section.GetVersion() == kVersion, "The DVD markers are stored in an unknown version.");
+    StoredPart section = ioPart.Section("DVDMarkerOwner", GetVersion());
+    CheckVersion(section.GetVersion());
     section.Object("DVDMarkers", mDVDMarkers);
     if (ioPart.IsReading() && !GetDVDMarkers()) Init();
 }

@@ -22,8 +22,6 @@ namespace CV {
 
 CV_CREATABLE_CLASS(Sequence)
 
-static const ImmutableString kDVDLayoutStation = ImmutableString::CreateStatic("cv.dvdlayout");
-
 Sequence::Sequence()
     : Node("Sequence"), MarkerOwner(this), DVDMarkerOwner(this), mCurrentSelection(MakeObject<TrackItemSelection>())
 {

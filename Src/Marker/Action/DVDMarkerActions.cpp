@@ -91,6 +91,7 @@ IActionRef DVDMarker::CreateSetDVDMarkerTimeAction(const TickTime& inTime)
 
 IActionRef DVDMarkers::CreateAddDVDMarkerAction(const IDVDMarkerRef& inMarker)
 {
+    // As for ordinary markers: only one with this name is added under the data lock.
     const bool needsNoDataLock = inMarker->GetName() != u"0";
     return CreateAction(AddDVDMarkerAction{this, DVDMarkerRef(inMarker)}, needsNoDataLock);
 }
