@@ -202,19 +202,30 @@ IActionRef Sequence::CreateDeleteChildClipsAction(const IMasterClipRef& inMaster
     return CreateAction(DeleteChildClipsAction{this, inMasterClip, inMediaType, inRipple});
 }
 
+namespace {
+// An edit of one track that may take transitions off it, and so out of the current selection.
+struct TrackEditAction {
+    SequenceRef mSequence;
+    IActionRef mEdit;
+    void Commit(const ITransactionRef& inTransaction) const
+    {
+        CommitEdit(mSequence, inTransaction, [&] { mEdit->Commit(inTransaction); });
+    }
+};
+}
+
 IActionRef Sequence::CreateClipTrackShiftAction(const Guid& inMediaType, UInt32 inTrackIndex, const TickTime& inStart,
                                                 const TickTime& inEnd, const TickTime& inOffset)
 {
     const ClipTrackRef track = RequireClipTrack(*this, inMediaType, inTrackIndex);
-    return CompoundAction::Create({CreateSortGroupsAction(/*inSortOnDo=*/false, /*inSortOnUndo=*/true),
-                                   track->CreateShiftAction(inStart, inEnd, inOffset),
-                                   CreateSortGroupsAction(/*inSortOnDo=*/true, /*inSortOnUndo=*/false)});
+    return CreateAction(TrackEditAction{this, track->CreateShiftAction(inStart, inEnd, inOffset)});
 }
 
 IActionRef Sequence::CreateFixTransitionsAction(const IClipTrackItemRef& inClipTrackItem, SequenceTrimType inSide)
 {
     QELCORE_REQUIRE(inClipTrackItem != NULL);
-    return CreateAction(TrackItemFixTransitionsAction{this, inClipTrackItem, inSide});
+    return CreateAction(
+        TrackEditAction{this, CreateAction(TrackItemFixTransitionsAction{this, inClipTrackItem, inSide})});
 }
 
 static const ITrackItemGroupRef& RequireSeveralItems(const ITrackItemGroupRef& inGroup)

@@ -1,6 +1,5 @@
 #include "TestEditing.h"
 #include <CV/Sequence/SequenceFactory.h>
-#include <Plinth/ApplicationInfo.h>
 #include <Sequence/Action/SequenceActions.h>
 #include <Sequence/TrackItemGroup/PersistentGroup.h>
 #include <Sequence/VideoClipTrackItem.h>
@@ -14,11 +13,6 @@ namespace {
 using EditRules = QuietTest;
 using testing::ElementsAre;
 using testing::HasSubstr;
-
-struct ApplicationOfType {
-    explicit ApplicationOfType(Plinth::ApplicationType inType) { Plinth::SetApplicationInfo({.type = inType}); }
-    ~ApplicationOfType() { Plinth::SetApplicationInfo({}); }
-};
 
 UInt32 CountSelected(const Timeline& inTimeline)
 {
@@ -52,6 +46,15 @@ TEST_F(EditRules, TheCurrentSelectionLosesWhatLeavesTheTracksAndKeepsWhatMoves)
     timeline.Execute(timeline.Lift(0, 1));
     EXPECT_EQ(CountSelected(timeline), 0u);
     timeline.GetExecutor()->Undo();
+    EXPECT_EQ(CountSelected(timeline), 0u);
+}
+
+TEST_F(EditRules, ATransitionThatAShiftTearsLeavesTheCurrentSelection)
+{
+    Timeline timeline("V0: 0-1 1-2 T0.5-1.5");
+    timeline.Select({})->AddItem(timeline.GetTransition("V0", 1));
+    timeline.Execute(
+        timeline->CreateClipTrackShiftAction(kMediaType_Video, 0, TickTime(1.0), TickTime(2.0), TickTime(1.0)));
     EXPECT_EQ(CountSelected(timeline), 0u);
 }
 
@@ -157,6 +160,14 @@ TEST_F(EditRules, APastedTransitionThatFindsNoClipIsLeftOut)
     const ITrackItemSelectionRef clipboard = timeline.NewVideo(1);
     clipboard->AddItem(timeline.GetTransition("V0", 3)->Clone());
     timeline.CheckEdit(timeline.Overwrite(clipboard, 10), "V0: 0-3 3-6 10-11 T2.5-3.5");
+}
+
+TEST_F(EditRules, CopiedSoundIsPastedWithItsTransitionAfterTheOriginalHasMoved)
+{
+    Timeline timeline("A0: 0-1 1-2 T0.5-1.5 | A1:");
+    const ITrackItemSelectionRef clipboard = timeline.Take({0, 1}, "A0")->CloneWithItemCopies();
+    timeline.Prepare(timeline.Move(timeline.Take({0, 1}, "A0"), 5));
+    timeline.CheckEdit(timeline.Overwrite(clipboard, 1, /*inTrackOffset=*/1), "A1: 1-2 2-3 T1.5-2.5");
 }
 
 TEST_F(EditRules, ASequenceWithoutAudioTakesVideoAndRefusesSound)
@@ -278,6 +289,12 @@ TEST_F(EditRules, AnEditIsAnnouncedOnceOverWhatItChanged)
     EXPECT_LE(insert.mAudioStart, TickTime(3.0));
     EXPECT_EQ(insert.mAudioEnd, kTime_Max);
     EXPECT_EQ(insert.mVideoEnd, kTime_Max);
+
+    // The last edge goes back from 5 s to a frame before it.
+    const SequenceChange rate =
+        announce(timeline.GetSequence()->CreateSetVideoFrameRateAction(qelmediatypes::kFrameRate_VideoNTSC));
+    EXPECT_GE(rate.mAudioEnd, TickTime(5.0));
+    EXPECT_GE(rate.mVideoEnd, TickTime(5.0));
 }
 
 }

@@ -169,6 +169,9 @@ TEST_F(EditTable, ARippleTrimTakesAlongWhatFollows)
          "0-4 4-7 7-10 In0-1 T3.5-4.5 T6.5-7.5 Out9-10"},
         {"0-1(1-2) 1.5-2(1-1.5)", EDIT(t.RippleTrim(0, kTail, 1, {.mFillGaps = true})), "0-2(1-3) 2-2.5(1-1.5)"},
         {"0-1 1.5-3 3-4", EDIT(t.RippleTrim(2, kHead, -2, {.mFillGaps = true})), "0-1 1-4.5(8-11.5) 4.5-5.5"},
+        // Video fills whole frames of a gap that ends between two.
+        {"V0: 1-2 | A0: 0-0.51 1-2", EDIT(t.RippleTrim(1, kHead, -1, {.mFillGaps = true})), "V0: 16f-2+16f"},
+        {"V0: 0-1 | A0: 0-1 1.51-2", EDIT(t.RippleTrim(0, kTail, 1, {.mNoTailRipple = true})), "V0: 0-1.5"},
         {"0-1(0-1) 1-2", EDIT(t.RippleTrim(0, kTail, 1, {.mRateStretch = true})), "0-2(0-2) 2-3"},
     });
 }
@@ -291,6 +294,10 @@ TEST_F(EditTable, AMoveKeepsLinksAndGroupsWhoseOtherItemsStay)
         {kStack, EDIT(t.Group({0}, "V0 V1"), t.Move(t.Take({0}, "V0"), 2)), "V0: 2-3", kNone,
          Layouts{"V0: 2-3 | V1: 0-1"}},
         {kTwo, EDIT(t.Group({0, 1}, "V0 A0"), t.Move(t.Take({0, 1}), 3)), "3-4 4-5", kNone, Layouts{"3-4 4-5"}},
+        // The link was made after the group, and reaches out of it.
+        {"V0: 0-1 1-2 2-3 3-4",
+         EDIT(t.Group({0, 1, 2}, "V0"), t.Link({0, 1, 3}, "V0"), t.Move(t.Take({0, 1, 2}, "V0"), 5)),
+         "V0: 3-4 5-6 6-7 7-8", kNone, Layouts{"V0: 3-4 5-6 6-7 7-8"}},
     });
 }
 
@@ -316,10 +323,12 @@ TEST_F(EditTable, ItemsGoOntoTheFramesOfTheSequence)
         // Its edges round apart and its points round together.
         {"A0: 0.01-1.02(10.02-11.03)", EDIT(t.Move(t.Take({0.5}, "A0"), 1)), "A0: 1-2+1f(10+1f-11+2f)"},
         {"A0: 0.001-0.01", EDIT(t.Move(t.Take({0.005}, "A0"), 1)), "A0: 1.001-1.01(10-10.009)"},
+        // The edge beside a clip that keeps its times stays too.
+        {"A0: 0-0.99 0.99-1 T0.5-1", EDIT(t.Move(t.Take({0, 0.995}, "A0"), 3)), "A0: 3-3.99 3.99-4 T3.5-4"},
         {"A0: 0-1.01 1.01-2 T0.51-1.51", EDIT(t.Move(t.Take({0, 1.5}, "A0"), 3)), "A0: 3-4 4-5 T3.5-4.5"},
         {"V0: 0-1f 1f-1 1-2 T0.5-1.5 | A0: 0.01-1.03",
          EDIT(t.GetSequence()->CreateSetVideoFrameRateAction(qelmediatypes::kFrameRate_VideoPAL)),
-         "V0: 0-1 1-2 T0.48-1.48 | A0: 0-1"},
+         "V0: 0-1(10-11) 1-2 T0.48-1.48 | A0: 0-1(10-11)"},
     });
 }
 

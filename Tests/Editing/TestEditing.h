@@ -8,6 +8,7 @@
 #include <CV/Sequence/TrackItemFactory.h>
 #include <CV/Sequence/TrackItemSelectionFactory.h>
 #include <Core/TestRoot.h>
+#include <Plinth/ApplicationInfo.h>
 #include <Sequence/ClipTrack.h>
 #include <Sequence/ClipTrackItem.h>
 #include <Sequence/ISequencePrivate.h>
@@ -211,6 +212,12 @@ private:
     }
 
     InterfaceRef<TestRoot> mRoot;
+};
+
+/// While it exists, the host is of this type.
+struct ApplicationOfType {
+    explicit ApplicationOfType(Plinth::ApplicationType inType) { Plinth::SetApplicationInfo({.type = inType}); }
+    ~ApplicationOfType() { Plinth::SetApplicationInfo({}); }
 };
 
 /// Fails a test during which the library reports something that the test has not taken.

@@ -93,6 +93,10 @@ void RestoreLink(const SequenceRef& inSequence, const TrackItems& inItems, const
     for (const TrackItemRef& item : attached->GetTrackItems()) {
         if (inSequence->FindLink(item, /*inSearchGroups=*/true).Get() == link.Get()) continue;
         LeaveLink(inSequence, item, inTransaction);
+        // A group keeps only links among its own items.
+        const PersistentGroupRef keeper = inSequence->FindGroup(link->GetHeadItem());
+        if (keeper && keeper->FindLink(link->GetHeadItem()) && !keeper->Find(*item.Get()))
+            MoveLink(*inSequence.Get(), link, keeper, inSequence, inTransaction);
         CommitEdit(inSequence, inTransaction, [&] { GroupAddItemAction(link, item).Commit(inTransaction); });
         for (const TrackItemRef& member : link->GetTrackItems())
             AnnounceLinkChange(*inSequence.Get(), member, inTransaction);

@@ -7,6 +7,8 @@
 #include <Sequence/AudioTrackGroup.h>
 #include <Sequence/Nesting.h>
 #include <Utils/FrameTimes.h>
+#include <set>
+#include <tuple>
 
 namespace CV {
 namespace {
@@ -29,25 +31,52 @@ bool HasLengthOn(const FrameRate& inGrid, const TrackItem& inItem)
     return AlignToNearestFrame(inItem.GetEnd(), inGrid) > AlignToNearestFrame(inItem.GetStart(), inGrid);
 }
 
-void ConformClip(const ClipTrackItemRef& inItem, const FrameRate& inFrameRate, const FrameRate& inGrid,
+/// Puts the edges of items onto the nearest frames. A clip that would keep no length stays as it is, and so do the edges
+/// of its track that are as near to its frame: they would run into it.
+class EdgeAligner {
+public:
+    EdgeAligner(const TrackItemGroup& inItems, const FrameRate& inGrid) : mGrid(inGrid)
+    {
+        for (const ClipTrackItemRef& clip : GetClipsOf(inItems))
+            if (!HasLengthOn(mGrid, *clip.Get())) mAvoided.insert(GetFrameOnTrack(*clip.Get(), clip->GetStart()));
+    }
+    const FrameRate& GetGrid() const { return mGrid; }
+    TickTime Align(const TrackItem& inItem, const TickTime& inEdge) const
+    {
+        return mAvoided.contains(GetFrameOnTrack(inItem, inEdge)) ? inEdge : AlignToNearestFrame(inEdge, mGrid);
+    }
+
+private:
+    using FrameOnTrack = std::tuple<Guid, UInt32, TickTime>;
+    FrameOnTrack GetFrameOnTrack(const TrackItem& inItem, const TickTime& inEdge) const
+    {
+        return {inItem.GetMediaType(), inItem.GetTrackIndex(), AlignToNearestFrame(inEdge, mGrid)};
+    }
+
+    const FrameRate mGrid;
+    std::set<FrameOnTrack> mAvoided;
+};
+
+void ConformClip(const ClipTrackItemRef& inItem, const FrameRate& inFrameRate, const EdgeAligner& inAligner,
                  const ITransactionRef& inTransaction)
 {
     const ClipRef clip(inItem->GetClip());
     if (clip->GetFrameRate() != inFrameRate)
         SetValueAction<&Clip::GetFrameRate, &Clip::SetFrameRate>(clip, inFrameRate).Commit(inTransaction);
-    if (!HasLengthOn(inGrid, *inItem.Get())) return;
+    if (!HasLengthOn(inAligner.GetGrid(), *inItem.Get())) return;
     const TickTime oldDuration = inItem->GetDuration();
-    PlaceItem(inItem, AlignToNearestFrame(inItem->GetStart(), inGrid), AlignToNearestFrame(inItem->GetEnd(), inGrid),
-              inTransaction);
-    AlignClipPoints(clip, oldDuration, inItem->GetDuration(), inGrid, inTransaction);
+    const TickTime start = inAligner.Align(*inItem.Get(), inItem->GetStart());
+    const TickTime end = inAligner.Align(*inItem.Get(), inItem->GetEnd());
+    PlaceItem(inItem, start, end, inTransaction);
+    AlignClipPoints(clip, oldDuration, end - start, inAligner.GetGrid(), inTransaction);
 }
 
 /// The cut goes where the edges of its clips have gone.
-void ConformTransition(const TransitionTrackItemRef& inTransition, const FrameRate& inGrid,
+void ConformTransition(const TransitionTrackItemRef& inTransition, const EdgeAligner& inAligner,
                        const ITransactionRef& inTransaction)
 {
     const TickTime cut = GetCut(*inTransition.Get());
-    const TickTime shift = AlignToNearestFrame(cut, inGrid) - cut;
+    const TickTime shift = inAligner.Align(*inTransition.Get(), cut) - cut;
     const TickTime start = std::max(inTransition->GetStart() + shift, kTime_Zero);
     const TickTime end = inTransition->GetEnd() + shift;
     if (start < end) PlaceTransition(inTransition, start, cut + shift, end, inTransaction);
@@ -118,12 +147,13 @@ private:
     /// Answers the caller's audio tracks by the places that the items have afterwards.
     TrackIndexMap Conform(const FrameRate& inGrid) const
     {
+        const EdgeAligner aligner(*mSelection.Get(), inGrid);
         TrackIndexMap audioTracks;
         for (const TrackItemRef& item : TrackItems(mSelection->GetTrackItems())) {
             const auto track = mEdit.mAudioTrackIndexMap.find(TrackItemInfo(item));
             if (const ClipTrackItemRef clip{item})
-                ConformClip(clip, GetTrackGroup(item->GetMediaType())->GetFrameRate(), inGrid, mTransaction);
-            else ConformTransition(TransitionTrackItemRef(item), inGrid, mTransaction);
+                ConformClip(clip, GetTrackGroup(item->GetMediaType())->GetFrameRate(), aligner, mTransaction);
+            else ConformTransition(TransitionTrackItemRef(item), aligner, mTransaction);
             if (track != mEdit.mAudioTrackIndexMap.end()) audioTracks.emplace(TrackItemInfo(item), track->second);
         }
         SortSelection();

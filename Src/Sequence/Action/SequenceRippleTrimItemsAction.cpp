@@ -29,7 +29,7 @@ public:
     void Commit()
     {
         TickTime growth = mIsHead ? -mEdit.mOffset : mEdit.mOffset;
-        if (!mRipples) growth = std::min(growth, mSmallestGap);
+        if (!mRipples) growth = std::min(growth, GetUsablePart(mSmallestGap));
         if (mClips.empty() || growth == kTime_Zero) return;
 
         for (const TrimmedClip& clip : mClips) RemoveTailTransition(clip.mTrack, clip.GetLast());
@@ -76,7 +76,14 @@ private:
         const TickTime free =
             mIsHead ? mRipplePoint - mSequence->FindPreviousClipEnd(mRipplePoint - inGrowth, mRipplePoint, clips)
                     : mSequence->FindNextClipStart(mRipplePoint, mRipplePoint + inGrowth, clips) - mRipplePoint;
-        return std::min(free, mSmallestGap);
+        return GetUsablePart(std::min(free, mSmallestGap));
+    }
+
+    /// A gap beside sound may end between two frames, where the edges of video cannot go.
+    TickTime GetUsablePart(const TickTime& inGap) const
+    {
+        const bool hasVideo = mEdit.mSelection->ContainsMediaType(kMediaType_Video);
+        return hasVideo ? inGap.AlignToFrame(mSequence->GetVideoFrameRate()) : inGap;
     }
 
     void TrimHead(const ClipTrackItemRef& inItem, const TickTime& inGrowth, const TickTime& inFilled) const

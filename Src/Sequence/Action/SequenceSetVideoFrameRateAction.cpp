@@ -34,8 +34,14 @@ void AlignTrack(const ClipTrackRef& inTrack, const FrameRate& inFrameRate, const
     removeVanishing(inTrack->GetTransitionItems());
     removeVanishing(inTrack->GetClipItems());
 
-    for (const ClipTrackItemRef& clip : inTrack->GetClipItems())
-        PlaceItem(clip, align(clip->GetStart()), align(clip->GetEnd()), inTransaction);
+    for (const ClipTrackItemRef& item : inTrack->GetClipItems()) {
+        const TickTime start = align(item->GetStart()), end = align(item->GetEnd());
+        const TickTime growth = end - start - item->GetDuration();
+        PlaceItem(item, start, end, inTransaction);
+        // Otherwise a later cut near its end would make a piece whose out point lies before its in point.
+        const IClipRef clip = item->GetClip();
+        if (growth != kTime_Zero) clip->CreateSetOutPointAction(clip->GetOutPoint() + growth)->Commit(inTransaction);
+    }
     for (const TransitionTrackItemRef& transition : inTrack->GetTransitionItems())
         PlaceTransition(transition, align(transition->GetStart()), align(GetCut(*transition.Get())),
                         align(transition->GetEnd()), inTransaction);
@@ -56,6 +62,8 @@ void SequenceSetVideoFrameRateAction::Commit(const ITransactionRef& inTransactio
         }
         AddStep(inTransaction, std::move(step));
     });
+    const RequiredRange allTimes(kTime_Zero, kTime_Max);
+    SequenceChangedAction{mSequence, allTimes, /*mVideoChanged=*/true, /*mAudioChanged=*/true}.Commit(inTransaction);
 }
 
 }

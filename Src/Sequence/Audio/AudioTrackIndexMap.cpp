@@ -113,6 +113,16 @@ void AudioTrackGroup::BuildTrackIndexMap(const ITrackItemSelectionRef& inSelecti
         for (const ITrackItemRef& item : {ITrackItemRef(clip), head, tail})
             if (item) outIndexMap.try_emplace(TrackItemInfo(item), index);
     }
+
+    // The copy of a clip still names the transitions of its original, which may lie elsewhere by now.
+    selection->GetItems(kTrackItemType_Transition, kMediaType_Audio, items);
+    for (const ITrackItemRef& transition : items) {
+        if (outIndexMap.contains(TrackItemInfo(transition))) continue;
+        const TrackItemGroupRef group(inSelection);
+        ClipTrackItemRef clip = group->FindTransitionOutgoingClipItem(*TrackItemRef(transition).Get());
+        if (!clip) clip = group->FindTransitionIncomingClipItem(*TrackItemRef(transition).Get());
+        if (clip) outIndexMap.emplace(TrackItemInfo(transition), outIndexMap.at(TrackItemInfo(clip)));
+    }
 }
 
 }
