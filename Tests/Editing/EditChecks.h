@@ -1,0 +1,23 @@
+#pragma once
+#include "RandomEditor.h"
+#include <stdexcept>
+
+/// What has to hold after a random edit. Each check throws a Fault that says what does not.
+namespace TestEditing {
+
+struct Fault : std::runtime_error {
+    using runtime_error::runtime_error;
+};
+
+/// The timeline is sound, its video lies on frames, and its current selection holds items of its tracks, in order.
+void CheckSequence(const SequenceRef& inSequence);
+/// The items are where the feedback of the edit's query showed them.
+void CheckFeedback(const RandomEdit& inEdit, const Sequence& inSequence);
+/// The edit has changed nothing that is none of its business.
+void CheckSideEffects(const RandomEdit& inEdit, const TimelineState& inBefore, const TimelineState& inAfter);
+/// The messages cover every time at which the sequence plays something else now.
+void CheckMessages(const std::vector<SequenceChangedMessage>& inMessages, const TimelineState& inBefore,
+                   const TimelineState& inAfter);
+/// Two documents are the same, but for the counters from which new objects get their IDs.
+void CheckDocument(const std::string& inWhen, const std::string& inFound, const std::string& inExpected);
+}

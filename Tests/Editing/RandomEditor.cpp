@@ -1,0 +1,542 @@
+#include "RandomEditor.h"
+#include <CV/Sequence/TrackItemFactory.h>
+#include <CV/Sequence/TrackItemSelectionFactory.h>
+#include <Clip/Clip.h>
+#include <Component/TestFilters.h>
+#include <Core/Action.h>
+#include <Parameter/TestParams.h>
+#include <Sequence/ClipTrackItem.h>
+#include <Sequence/ItemRun.h>
+#include <Sequence/TrackGroup.h>
+#include <TestCode/SequenceTestUtils.h>
+#include <Track/TestTransition.h>
+#include <Utils/FrameTimes.h>
+
+namespace TestEditing {
+namespace {
+
+// Beyond these the editor makes room, and below kFewestClips it adds more.
+constexpr std::size_t kFewestClips = 6, kMostClips = 40;
+constexpr UInt32 kMostTracks = 4;
+constexpr TickTime kLongestSequence(20.0);
+constexpr double kLowestSpeed = 0.1, kHighestSpeed = 10;
+constexpr ChangedTimes kNoTimes;
+
+bool IsEmpty(const ITrackItemSelectionRef& inSelection) { return ITrackItemGroupRef(inSelection)->GetItemCount() == 0; }
+
+ClipTrackItemList GetClips(const ITrackItemSelectionRef& inSelection)
+{
+    TrackItemList items;
+    ITrackItemGroupRef(inSelection)->GetItems(kTrackItemType_Clip, items);
+    return {items.begin(), items.end()};
+}
+
+ITrackItemSelectionRef MakeSelection(const TrackItemList& inItems)
+{
+    const ITrackItemSelectionRef selection = TrackItemSelectionFactory::CreateSelection();
+    selection->AddItems(inItems);
+    return selection;
+}
+
+}
+
+RandomEditor::RandomEditor(Dice& ioDice, const SequenceRef& inSequence, std::vector<IMasterClipRef> inSources,
+                           bool inLeavesFrames)
+    : mDice(ioDice),
+      mSequence(inSequence),
+      mEditor(inSequence),
+      mSources(std::move(inSources)),
+      mLeavesFrames(inLeavesFrames)
+{
+}
+
+RandomEdit RandomEditor::MakeEdit(const TimelineState& inState)
+{
+    struct Tool {
+        const char* mName;
+        IActionRef (RandomEditor::*mUse)();
+        int mWeight;
+    };
+    // clang-format off
+#define TOOL(Name, weight) Tool{#Name, &RandomEditor::Name, weight}
+    static constexpr Tool kTools[] = {
+        TOOL(Add, 24), TOOL(Paste, 8), TOOL(Move, 24), TOOL(Remove, 8), TOOL(RemoveSource, 1), TOOL(Razor, 12),
+        TOOL(Lift, 8), TOOL(Extract, 10), TOOL(Insert, 5), TOOL(Shift, 3), TOOL(Trim, 12), TOOL(RippleTrim, 16),
+        TOOL(Roll, 12), TOOL(Slip, 10), TOOL(Slide, 12), TOOL(SlipAndTrimTail, 2), TOOL(AddTransition, 40),
+        TOOL(TrimTransition, 8), TOOL(SlideTransition, 6), TOOL(RemoveTransition, 1), TOOL(Link, 6), TOOL(Unlink, 2),
+        TOOL(Group, 6), TOOL(Ungroup, 4), TOOL(Lock, 10), TOOL(AddTrack, 2), TOOL(RemoveTrack, 1),
+        TOOL(ChangeEffects, 6), TOOL(ChangePlayback, 8), TOOL(ChangeFormat, 1), TOOL(AskTheImpossible, 2)};
+    static constexpr Tool kAdd = TOOL(Add, 0), kMakeRoom = TOOL(MakeRoom, 0), kRemoveTrack = TOOL(RemoveTrack, 0);
+#undef TOOL
+    // clang-format on
+    static const std::vector<Tool> sByWeight = [] {
+        std::vector<Tool> tools;
+        for (const Tool& tool : kTools) tools.insert(tools.end(), tool.mWeight, tool);
+        return tools;
+    }();
+
+    mClips.clear();
+    mTransitions.clear();
+    for (const TrackState& track : inState.GetTracks()) {
+        for (const ItemState& clip : track.mClips) mClips.push_back(clip.mItem);
+        for (const ItemState& transition : track.mTransitions) mTransitions.push_back(transition.mItem);
+    }
+    const bool isCrowded = mClips.size() > kMostClips || mSequence->GetEnd() > kLongestSequence;
+    Tool tool = mDice.Pick(sByWeight);
+    if (mClips.size() < kFewestClips) tool = kAdd;
+    else if (isCrowded && mDice.OneIn(4)) tool = kMakeRoom;
+    else if (inState.GetTracks().size() > 2 * kMostTracks && mDice.OneIn(4)) tool = kRemoveTrack;
+
+    mEdit = RandomEdit();
+    mEdit.mName = tool.mName;
+    mEdit.mAction = (this->*tool.mUse)();
+    return std::move(mEdit);
+}
+
+// Items that come, go and move
+
+ITrackItemSelectionRef RandomEditor::MakeItems()
+{
+    const FrameRate frameRate = mSequence->GetVideoFrameRate();
+    const TickTime frame(1, frameRate);
+    const ITrackItemSelectionRef items = TrackItemSelectionFactory::CreateSelection(
+        mDice.Pick(mSources), frameRate, {}, /*inDetachFromMasterClip=*/false,
+        TrackItemSelectionMode::kTrackItemSelectionMode_Clip);
+    const TickTime inPoint = mDice.OneIn(4) ? kTime_Zero : PickTime(TickTime(3.0));
+    const TickTime duration = frame + PickTime(TickTime(2.5));
+    for (const ClipTrackItemRef& item : GetClips(items)) {
+        const ClipRef clip(item->GetClip());
+        clip->SetInPointInternal(inPoint);
+        clip->SetOutPointInternal(inPoint + duration);
+        item->SetSpan(kTime_Zero, duration);
+        Note(ToText(*item.Get()));
+    }
+    Note("lasting " + ToText(duration));
+    return items;
+}
+
+IActionRef RandomEditor::Place(const ITrackItemSelectionRef& inItems, const TickTime& inOffset)
+{
+    const Placement how = ChoosePlacement();
+    const TrackFlagList tracks = mDice.OneIn(4) ? ChooseTracks() : TrackFlagList();
+    mEdit.mMatch = Match::kToTheFrame;
+    const SequenceResult result =
+        mEditor->QueryAddItems(inItems, inOffset, how.mVideoOffset, how.mAudioOffset, how.mInsert, 0, how.mGrid,
+                               /*inCheckCircularDependencies=*/true, nullptr, &mEdit.mFeedback);
+    if (result != kSequenceResult_Ok) return {};
+
+    // The items may be put onto the nearest frames, and video tracks are emptied in whole ones.
+    const TickTime frame(1, mSequence->GetVideoFrameRate());
+    if (!how.mInsert) mEdit.mReach = {mEdit.mFeedback->GetStart() - frame * 2, mEdit.mFeedback->GetEnd() + frame * 2};
+    return mEditor->CreateAddItemsAction(inItems, inOffset, how.mVideoOffset, how.mAudioOffset, tracks, how.mInsert,
+                                         how.mFromFirstOverlap, how.mLockOthers, how.mGrid);
+}
+
+IActionRef RandomEditor::Add()
+{
+    const ITrackItemSelectionRef items = MakeItems();
+    return Place(items, ChoosePosition());
+}
+
+IActionRef RandomEditor::Paste()
+{
+    const ITrackItemSelectionRef copies = mEditor->BuildMoveEditingSelection(ChooseClips())->CloneWithItemCopies();
+    if (IsEmpty(copies)) return {};
+    return Place(copies, ChoosePosition() - ITrackItemGroupRef(copies)->GetStart());
+}
+
+IActionRef RandomEditor::Move()
+{
+    ITrackItemSelectionRef items = ChooseClips();
+    if (items == mSequence->GetCurrentSelection()) {
+        mSequence->RemoveLockedItemsFromSelection(items);
+        mSequence->FixSelectionGroups(items);
+    } else {
+        items = mEditor->BuildMoveEditingSelection(items);
+    }
+    if (IsEmpty(items)) return {};
+    const TickTime offset = mDice.OneIn(2) ? ChooseOffset() : ChoosePosition() - ITrackItemGroupRef(items)->GetStart();
+    const Placement how = ChoosePlacement();
+    const bool closesGaps = Choose("ripple", 4);
+    mEdit.mMatch = closesGaps ? Match::kInLength : Match::kToTheFrame;
+    const SequenceResult result =
+        mEditor->QueryMoveItems(items, offset, how.mVideoOffset, how.mAudioOffset, how.mInsert, 0, how.mGrid,
+                                /*inCheckCircularDependencies=*/false, nullptr, &mEdit.mFeedback);
+    if (result != kSequenceResult_Ok) return {};
+    return mEditor->CreateMoveItemsAction(items, offset, how.mVideoOffset, how.mAudioOffset, how.mInsert,
+                                          how.mFromFirstOverlap, closesGaps, how.mLockOthers, how.mGrid);
+}
+
+IActionRef RandomEditor::Remove()
+{
+    const ITrackItemSelectionRef items = ChooseClips();
+    const bool ripples = Choose("ripple");
+    if (IsEmpty(items)) return {};
+    std::vector<std::pair<TickTime, TickTime>> offsets;
+    mEditor->QueryBlockingRippleDeleteOffset(items, offsets);
+    bool isAudioInPlace = false;
+    mEditor->QueryCompify(items, isAudioInPlace);
+    if (mEditor->QueryRemoveItems(items, ripples) != kSequenceResult_Ok) return {};
+    if (!ripples) mEdit.mReach = {ITrackItemGroupRef(items)->GetStart(), ITrackItemGroupRef(items)->GetEnd()};
+    return mEditor->CreateRemoveItemsAction(items, ripples, kMediaType_Video);
+}
+
+IActionRef RandomEditor::RemoveSource()
+{
+    const IMasterClipRef source = ChooseClip()->GetChildClip()->GetMasterClip();
+    const Guid mediaType = Choose("video") ? kMediaType_Video : kMediaType_Any;
+    mEdit.mIgnoresLocks = true;
+    return mEditor->CreateDeleteChildClipsAction(source, mediaType, Choose("ripple"));
+}
+
+// Ranges and positions
+
+ChangedTimes RandomEditor::GetFramesOf(const Range& inRange) const
+{
+    const FrameRate frameRate = mSequence->GetVideoFrameRate();
+    return {inRange.mStart.AlignToFrame(frameRate), SnapTimeOutwardToFrame(inRange.mEnd, frameRate)};
+}
+
+IActionRef RandomEditor::Razor()
+{
+    const TickTime position = ChoosePosition();
+    const Guid grid = ChooseGrid();
+    mEdit.mReach = kNoTimes;
+    if (Choose("all", 4)) return mEditor->CreateRazorAction(position, grid);
+    if (mDice.OneIn(3)) return mEditor->CreateRazorAction(position, ChooseTracks(), grid);
+    const ClipTrackRef track = ChooseTrack();
+    if (Choose("whole-group", 4)) return mEditor->CreateRazorTrackGroupAction(track->GetMediaType(), position, grid);
+    return mEditor->CreateRazorTrackAction(track->GetMediaType(), track->GetIndex(), position, Choose("linked"), grid);
+}
+
+IActionRef RandomEditor::Lift()
+{
+    const auto [start, end] = ChooseRange();
+    mEdit.mReach = GetFramesOf({start, end});
+    if (Choose("all", 4)) return mEditor->CreateLiftAction(start, end);
+    if (mDice.OneIn(3)) return mEditor->CreateLiftAction(start, end, ChooseTracks());
+    const ClipTrackRef track = ChooseTrack();
+    if (track->GetMediaType() == kMediaType_Video && mDice.OneIn(2))
+        return mEditor->CreateLiftAVTracksAction(track->GetIndex(), ChooseTrack(kMediaType_Audio)->GetIndex(), start,
+                                                 end);
+    return mEditor->CreateLiftTrackAction(track->GetMediaType(), track->GetIndex(), start, end);
+}
+
+IActionRef RandomEditor::Extract()
+{
+    const auto [start, end] = ChooseRange();
+    if (Choose("all", 4)) return mEditor->CreateExtractAction(start, end);
+    if (mDice.OneIn(3)) return mEditor->CreateExtractAction(start, end, ChooseTracks());
+    const ClipTrackRef track = ChooseTrack();
+    if (track->GetMediaType() == kMediaType_Video && mDice.OneIn(2))
+        return mEditor->CreateExtractAVTracksAction(track->GetIndex(), ChooseTrack(kMediaType_Audio)->GetIndex(), start,
+                                                    end);
+    if (mEditor->QueryExtractTrack(track->GetMediaType(), track->GetIndex(), start, end) ==
+        kSequenceResult_LockedObject)
+        mEdit.mReach = kNoTimes;
+    return mEditor->CreateExtractTrackAction(track->GetMediaType(), track->GetIndex(), start, end);
+}
+
+IActionRef RandomEditor::MakeRoom()
+{
+    const TickTime start = mDice.OneIn(2) ? kTime_Zero : mSequence->GetEnd() * 2 / 3;
+    Note("at " + ToText(start));
+    return mEditor->CreateExtractAction(start, start + mSequence->GetEnd() / 3);
+}
+
+IActionRef RandomEditor::Insert()
+{
+    const auto [start, end] = ChooseRange();
+    const Guid grid = ChooseGrid();
+    mEdit.mKeepsFootage = true;
+    if (Choose("all")) return mEditor->CreateInsertAction(start, end, grid);
+    return mEditor->CreateInsertAction(start, end, ChooseTracks(), grid);
+}
+
+IActionRef RandomEditor::Shift()
+{
+    const ClipTrackItemRef clip = ChooseClip();
+    const ItemRun run{mSequence->GetClipTrack(*clip.Get()), {clip}};
+    const auto getGap = [](const CutSide& inSide) { return inSide.mClip ? kTime_Zero : inSide.mEnd - inSide.mStart; };
+    const TickTime possible = std::clamp(ChooseOffset(), -getGap(run.GetSideBefore()), getGap(run.GetSideAfter()));
+    const TickTime offset = possible.AlignToFrame(mSequence->GetVideoFrameRate());
+    mEdit.mKeepsFootage = true;
+    mEdit.mIsRefused = run.mTrack->IsLocked();
+    return mEditor->CreateClipTrackShiftAction(clip->GetMediaType(), clip->GetTrackIndex(), clip->GetStart(),
+                                               clip->GetEnd(), offset);
+}
+
+// Edges and contents of clips
+
+bool RandomEditor::CanStretch(const ITrackItemSelectionRef& inSelection)
+{
+    return std::ranges::all_of(GetClips(inSelection), [&](const ClipTrackItemRef& inItem) {
+        const double speed = inItem->GetClip()->GetPlaybackSpeed();
+        const bool lastsAFrame = inItem->GetClip()->GetDuration() >= TickTime(1, mSequence->GetVideoFrameRate());
+        return lastsAFrame && speed > kLowestSpeed && speed < kHighestSpeed;
+    });
+}
+
+IActionRef RandomEditor::Trim()
+{
+    const ITrackItemSelectionRef items = ChooseClips();
+    const SequenceTrimType side = ChooseSide();
+    const bool stretches = CanStretch(items) && Choose("stretch", 4);
+    const Guid grid = ChooseGrid();
+    const TickTime offset =
+        mEditor->QueryTrimItems(items, side, ChooseOffset(), /*inRipple=*/false, false, false, false, stretches,
+                                /*inIgnoreHandles=*/stretches, grid, &mEdit.mFeedback);
+    Note("answer " + ToText(offset));
+    return mEditor->CreateTrimItemsAction(items, side, offset, /*inRipple=*/false, false, false, false, stretches,
+                                          grid);
+}
+
+IActionRef RandomEditor::RippleTrim()
+{
+    const ITrackItemSelectionRef items = ChooseClips();
+    const SequenceTrimType side = ChooseSide();
+    const bool fillsGaps = Choose("fill-gaps", 3), carries = Choose("carry", 3),
+               holdsTail = Choose("no-tail-ripple", 6);
+    const bool keepsTransitions = Choose("limit-by-transitions");
+    const bool stretches = side == kSequenceTrimType_Tail && CanStretch(items) && Choose("stretch", 4);
+    const Guid grid = ChooseGrid();
+    const TickTime offset =
+        mEditor->QueryTrimItems(items, side, ChooseOffset(), /*inRipple=*/true, fillsGaps, carries, keepsTransitions,
+                                stretches, /*inIgnoreHandles=*/stretches, grid, &mEdit.mFeedback);
+    Note("answer " + ToText(offset));
+    // The feedback shows nothing before zero, and does not know that a clip without a ripple stops at the next one.
+    const bool isHead = side == kSequenceTrimType_Head;
+    if (isHead) mEdit.mMatch = Match::kInLength;
+    if (mEdit.mFeedback && (isHead ? mEdit.mFeedback->GetStart() == kTime_Zero : holdsTail && offset > kTime_Zero))
+        mEdit.mFeedback.Clear();
+    return mEditor->CreateTrimItemsAction(items, side, offset, /*inRipple=*/true, fillsGaps, carries, holdsTail,
+                                          stretches, grid);
+}
+
+IActionRef RandomEditor::Roll()
+{
+    const ITrackItemSelectionRef items = ChooseClips();
+    const SequenceTrimType side = ChooseSide();
+    const bool keepsTransitions = Choose("limit-by-transitions");
+    const Guid grid = ChooseGrid();
+    const TickTime offset =
+        mEditor->QueryRollItems(items, side, ChooseOffset(), keepsTransitions, grid, &mEdit.mFeedback);
+    Note("answer " + ToText(offset));
+    return mEditor->CreateRollItemsAction(items, side, offset, grid, /*inVerifyOffset=*/true);
+}
+
+IActionRef RandomEditor::Slip()
+{
+    const ITrackItemSelectionRef items = ChooseClips();
+    if (IsEmpty(items)) return {};
+    const Guid grid = ChooseGrid();
+    const TickTime offset = mEditor->QuerySlipItems(items, ChooseOffset(), grid, &mEdit.mFeedback);
+    Note("answer " + ToText(offset));
+    mEdit.mMatch = Match::kClipsExactly;
+    mEdit.mKeepsFootage = true;
+    mEdit.mReach = {ITrackItemGroupRef(items)->GetStart(), ITrackItemGroupRef(items)->GetEnd()};
+    return mEditor->CreateSlipItemsAction(items, offset, grid);
+}
+
+IActionRef RandomEditor::Slide()
+{
+    const ITrackItemSelectionRef items = ChooseClips();
+    const Guid grid = ChooseGrid();
+    const TickTime offset = mEditor->QuerySlideItems(items, ChooseOffset(), grid, &mEdit.mFeedback);
+    Note("answer " + ToText(offset));
+    mEdit.mMatch = Match::kClipsExactly;
+    return mEditor->CreateSlideItemsAction(items, offset, grid);
+}
+
+IActionRef RandomEditor::SlipAndTrimTail()
+{
+    const ClipTrackItemRef item = ChooseClip();
+    if (item->GetClipTrack()->IsLocked()) return {};
+    const TickTime slip = std::clamp(ChooseOffset(), std::min(-item->GetClip()->GetInPoint(), kTime_Zero), kTime_Zero);
+    return mEditor->CreateSlipAndTrimTailAction(item, slip, ChooseOffset());
+}
+
+// Transitions
+
+IActionRef RandomEditor::AddTransition()
+{
+    const ClipTrackItemRef clip = ChooseClip();
+    const TickTime edge = ChooseSide() == kSequenceTrimType_Head ? clip->GetStart() : clip->GetEnd();
+    const TickTime duration = TickTime(1, mSequence->GetVideoFrameRate()) + PickTime(TickTime(1.5));
+    const float alignment = mDice.Pick({0.0f, 0.5f, 0.5f, 1.0f});
+    Note("lasting " + ToText(duration) + " aligned " + std::to_string(alignment));
+    const bool isSingleSided = Choose("single-sided", 5);
+    const Guid grid = ChooseGrid();
+    const ITransitionTrackItemRef transition = TrackItemFactory::CreateTransitionTrackItem(
+        MakeObject<TestTransition>(clip->GetMediaType()), duration, alignment);
+    mEdit.mReach = kNoTimes;
+    const SequenceResult result = mEditor->QueryAddTransition(transition, clip->GetMediaType(), clip->GetTrackIndex(),
+                                                              edge, isSingleSided, grid, &mEdit.mFeedback);
+    if (result != kSequenceResult_Ok) return {};
+    return mEditor->CreateAddTransitionAction(transition, clip->GetTrackIndex(), edge, isSingleSided, grid);
+}
+
+IActionRef RandomEditor::TrimTransition()
+{
+    if (mTransitions.empty()) return {};
+    const ITransitionTrackItemRef transition = ChooseTransition();
+    const SequenceTrimType side = ChooseSide();
+    const bool staysInMedia = Choose("in-media");
+    const Guid grid = ChooseGrid();
+    const TickTime offset =
+        mEditor->QueryTrimTransition(transition, side, ChooseOffset(), staysInMedia, grid, &mEdit.mFeedback);
+    Note("answer " + ToText(offset));
+    mEdit.mReach = kNoTimes;
+    return mEditor->CreateTrimTransitionAction(transition, side, offset, grid);
+}
+
+IActionRef RandomEditor::SlideTransition()
+{
+    if (mTransitions.empty()) return {};
+    const ITransitionTrackItemRef transition = ChooseTransition();
+    const bool staysInMedia = Choose("in-media");
+    const Guid grid = ChooseGrid();
+    const TickTime offset =
+        mEditor->QuerySlideTransition(transition, ChooseOffset(), staysInMedia, grid, &mEdit.mFeedback);
+    Note("answer " + ToText(offset));
+    mEdit.mReach = kNoTimes;
+    return mEditor->CreateSlideTransitionAction(transition, offset, grid);
+}
+
+IActionRef RandomEditor::RemoveTransition()
+{
+    if (mTransitions.empty()) return {};
+    const ITrackItemSelectionRef items = MakeSelection({ITrackItemRef(ChooseTransition())});
+    mEdit.mReach = kNoTimes;
+    return mEditor->CreateRemoveItemsAction(items, Choose("ripple"), kMediaType_Video);
+}
+
+// Links and groups
+
+IActionRef RandomEditor::Link()
+{
+    TrackItemList unlinked;
+    for (SInt64 tries = mDice.Between(2, 5); tries > 0; --tries) {
+        const ClipTrackItemRef clip = PickClip();
+        if (mSequence->GetLink(clip, /*inSearchGroups=*/true) || std::ranges::count(unlinked, ITrackItemRef(clip)))
+            continue;
+        unlinked.push_back(clip);
+        Note(ToText(*clip.Get()));
+    }
+    mEdit.mReach = kNoTimes;
+    return unlinked.size() < 2 ? IActionRef() : mEditor->CreateLinkItemsAction(MakeSelection(unlinked));
+}
+
+IActionRef RandomEditor::Unlink()
+{
+    const ITrackItemGroupRef link = mSequence->GetLink(ChooseClip(), /*inSearchGroups=*/false);
+    mEdit.mReach = kNoTimes;
+    mEdit.mUnties = true;
+    return link ? mEditor->CreateUnlinkItemsAction(link) : IActionRef();
+}
+
+IActionRef RandomEditor::Group()
+{
+    const ITrackItemSelectionRef items = ChooseClips();
+    mEdit.mReach = kNoTimes;
+    return GetClips(items).size() < 2 ? IActionRef() : mEditor->CreateGroupItemsAction(items);
+}
+
+IActionRef RandomEditor::Ungroup()
+{
+    const ITrackItemGroupRef items =
+        Choose("whole") ? mSequence->GetGroup(ChooseClip()) : ITrackItemGroupRef(ChooseClips());
+    mEdit.mReach = kNoTimes;
+    mEdit.mUnties = true;
+    return items && items->GetItemCount() > 0 ? mEditor->CreateUngroupItemsAction(items) : IActionRef();
+}
+
+// Tracks and settings
+
+IActionRef RandomEditor::Lock()
+{
+    const ClipTrackRef track = ChooseTrack();
+    mEdit.mReach = kNoTimes;
+    mEdit.mSetsLocks = true;
+    if (Choose("sync")) return track->CreateSetSyncLockedAction(!Choose("off", 3));
+    return track->CreateSetLockedAction(Choose("on", 4));
+}
+
+IActionRef RandomEditor::AddTrack()
+{
+    const ClipTrackRef neighbour = ChooseTrack();
+    const Guid mediaType = neighbour->GetMediaType();
+    const ITrackRef track(SequenceTestUtils::CreateClipTrack(mediaType, mSequence->GetFrameRateForMediaType(mediaType),
+                                                             ZB::kAudioChannelType_Stereo));
+    mEdit.mReach = kNoTimes;
+    if (Choose("append")) return mEditor->CreateAppendClipTrackAction(track);
+    return mEditor->CreateInsertClipTrackAction(track, neighbour->GetIndex());
+}
+
+IActionRef RandomEditor::RemoveTrack()
+{
+    const ClipTrackRef track = ChooseTrack();
+    if (mSequence->GetTrackGroup(track->GetMediaType())->GetClipTrackCount() <= 2) return {};
+    return mEditor->CreateRemoveClipTrackAction(track->GetMediaType(), track->GetIndex());
+}
+
+IActionRef RandomEditor::ChangeEffects()
+{
+    const ClipTrackItemRef item = ChooseClip();
+    const IComponentChainRef chain = item->GetComponentChain();
+    const IComponentChainEditorRef editor(chain);
+    mEdit.mReach = kNoTimes;
+    mEdit.mIgnoresLocks = true;
+    if (chain->GetComponentCount() > 0 && Choose("remove")) return editor->CreateRemoveComponentAction(UInt32(0));
+    if (item->GetMediaType() == kMediaType_Audio)
+        return editor->CreateAppendComponentAction(CreateTestAudioEffect(kAudioEffect));
+
+    const IComponentRef effect = CreateTestVideoEffect(kVideoEffect);
+    const IComponentParamEditorRef amount(effect->GetParam(0));
+    const double time = item->GetClip()->GetNativeInPoint().ToSeconds();
+    return CompoundAction::Create({editor->CreateAppendComponentAction(effect),
+                                   amount->CreateSetTimeVaryingAction(true),
+                                   amount->CreateAddKeyframeAction(MakeKeyframe(time, 5.0f))});
+}
+
+IActionRef RandomEditor::ChangePlayback()
+{
+    const ClipTrackItemRef item = ChooseClip();
+    const IClipRef clip = item->GetClip();
+    mEdit.mReach = {item->GetStart(), item->GetEnd()};
+    mEdit.mIgnoresLocks = true;
+    if (Choose("mute", 6)) return item->CreateSetMutedAction(!item->IsMuted());
+    // Turned round, a clip loses what lies beyond the end of its media.
+    if (GetTailHandle(item) >= kTime_Zero && Choose("reverse"))
+        return clip->CreateSetPlayBackwardsAction(!clip->GetPlayBackwards());
+    const double speed = mDice.Pick({0.25, 0.7, 1.0, 1.001, 2.0, 3.3});
+    Note("speed " + std::to_string(speed));
+    return item->CreateSetPlaybackSpeedAction(speed);
+}
+
+IActionRef RandomEditor::ChangeFormat()
+{
+    using namespace qelmediatypes;
+    if (Choose("size", 4)) return mSequence->CreateSetVideoFrameRectAction({0, 0, mDice.Pick({720, 1920}), 1080});
+    if (Choose("fields", 6)) return mSequence->CreateSetFieldTypeAction(kFieldType_Progressive);
+    if (Choose("sample-rate", 4))
+        return mSequence->CreateSetAudioFrameRateAction(mDice.Pick({kFrameRate_Audio44100, kFrameRate_Audio48000}));
+    mEdit.mIgnoresLocks = true;
+    return mSequence->CreateSetVideoFrameRateAction(
+        mDice.Pick({kFrameRate_VideoNTSC, kFrameRate_23976, kFrameRate_VideoPAL}));
+}
+
+IActionRef RandomEditor::AskTheImpossible()
+{
+    constexpr UInt32 kMissingTrack = 99;
+    mEdit.mIsRefused = true;
+    if (!mTransitions.empty() && Choose("link-a-transition")) {
+        const ClipTrackItemRef clip = ChooseClip();
+        return mEditor->CreateLinkItemsAction(MakeSelection({clip, ITrackItemRef(ChooseTransition())}));
+    }
+    if (Choose("remove-a-missing-track")) return mEditor->CreateRemoveClipTrackAction(kMediaType_Audio, kMissingTrack);
+    const auto [start, end] = ChooseRange();
+    return mEditor->CreateExtractAVTracksAction(0, kMissingTrack, start, end);
+}
+
+}

@@ -1,0 +1,145 @@
+#pragma once
+#include "TimelineState.h"
+#include <CV/Clip/IMasterClip.h>
+#include <optional>
+#include <random>
+
+namespace TestEditing {
+
+/// Gives the same numbers for one seed with every standard library.
+class Dice {
+public:
+    explicit Dice(UInt64 inSeed) : mEngine(inSeed) {}
+    SInt64 Between(SInt64 inLowest, SInt64 inHighest) { return inLowest + mEngine() % (inHighest - inLowest + 1); }
+    bool OneIn(SInt64 inCount) { return Between(1, inCount) == 1; }
+    template <class List> auto Pick(const List& inList) { return inList[Between(0, std::ssize(inList) - 1)]; }
+    template <class T> T Pick(std::initializer_list<T> inList) { return Pick(std::vector<T>(inList)); }
+
+private:
+    std::mt19937_64 mEngine;
+};
+
+/// How closely an edit keeps to the feedback of its query.
+enum class Match {
+    kExactly,
+    /// Transitions are cut short, or go, where they crowd each other.
+    kClipsExactly,
+    /// Adding puts the edges of sound that lies between frames onto the nearest one.
+    kToTheFrame,
+    /// A ripple moves the items too.
+    kInLength
+};
+
+/// An action that is ready to run, and what has to hold afterwards.
+struct RandomEdit {
+    IActionRef mAction;
+    const char* mName = "";
+    std::string mArguments;
+
+    /// Empty for an edit without a query.
+    ITrackItemGroupRef mFeedback;
+    Match mMatch = Match::kExactly;
+    /// Outside of it the tracks go on playing the same media.
+    ChangedTimes mReach = kAllTimes;
+    /// The edit cuts and moves clips, but neither adds nor takes away any part of one.
+    bool mKeepsFootage = false;
+    /// It may change the items of a locked track.
+    bool mIgnoresLocks = false;
+    bool mSetsLocks = false;
+    /// It may take clips that stay on their tracks out of a link or a group.
+    bool mUnties = false;
+    /// It has to throw.
+    bool mIsRefused = false;
+};
+
+/// Edits a sequence as a host would whose user picks tools, items and times at random. It asks each query, and
+/// builds the action with the answer. The timeline stays small, so that the edits keep running into each other.
+class RandomEditor {
+public:
+    /// Without inLeavesFrames every time that it asks for lies on a video frame.
+    RandomEditor(Dice& ioDice, const SequenceRef& inSequence, std::vector<IMasterClipRef> inSources,
+                 bool inLeavesFrames);
+
+    /// inState is that of the sequence now. The edit has no action if its query refused it, or it found nothing to do.
+    RandomEdit MakeEdit(const TimelineState& inState);
+
+    /// The match names of the effects that it applies.
+    static constexpr const char *kVideoEffect = "UW.Blur", *kAudioEffect = "Echo";
+
+private:
+    struct Range {
+        TickTime mStart, mEnd;
+    };
+    struct Placement {
+        SInt32 mVideoOffset, mAudioOffset;
+        bool mInsert, mFromFirstOverlap, mLockOthers;
+        Guid mGrid;
+    };
+
+    // The edits. Each answers its action, and notes in mEdit what is to be expected of it.
+    IActionRef Add();
+    IActionRef Paste();
+    IActionRef Move();
+    IActionRef Remove();
+    IActionRef RemoveSource();
+    IActionRef Razor();
+    IActionRef Lift();
+    IActionRef Extract();
+    IActionRef Insert();
+    IActionRef Shift();
+    IActionRef Trim();
+    IActionRef RippleTrim();
+    IActionRef Roll();
+    IActionRef Slip();
+    IActionRef Slide();
+    IActionRef SlipAndTrimTail();
+    IActionRef AddTransition();
+    IActionRef TrimTransition();
+    IActionRef SlideTransition();
+    IActionRef RemoveTransition();
+    IActionRef Link();
+    IActionRef Unlink();
+    IActionRef Group();
+    IActionRef Ungroup();
+    IActionRef Lock();
+    IActionRef AddTrack();
+    IActionRef RemoveTrack();
+    IActionRef ChangeEffects();
+    IActionRef ChangePlayback();
+    IActionRef ChangeFormat();
+    IActionRef AskTheImpossible();
+    IActionRef MakeRoom();
+
+    IActionRef Place(const ITrackItemSelectionRef& inItems, const TickTime& inOffset);
+    ITrackItemSelectionRef MakeItems();
+    bool CanStretch(const ITrackItemSelectionRef& inSelection);
+    ChangedTimes GetFramesOf(const Range& inRange) const;
+
+    // The user's choices. All but PickClip and PickTime go into the arguments of mEdit.
+    void Note(const std::string& inText);
+    bool Choose(const char* inOption, SInt64 inOneIn = 2);
+    SequenceTrimType ChooseSide();
+    Guid ChooseGrid();
+    TickTime PickTime(const TickTime& inLatest);
+    TickTime ChoosePosition();
+    Range ChooseRange();
+    TickTime ChooseOffset();
+    Placement ChoosePlacement();
+    ClipTrackRef ChooseTrack(const Guid& inMediaType = kMediaType_Any);
+    TrackFlagList ChooseTracks();
+    ClipTrackItemRef PickClip();
+    ClipTrackItemRef ChooseClip();
+    ITransitionTrackItemRef ChooseTransition();
+    ITrackItemSelectionRef ChooseClips();
+    void Select(const ClipTrackItemRef& inClip, bool inWithTies, const ITrackItemSelectionRef& ioSelection) const;
+
+    Dice& mDice;
+    const SequenceRef mSequence;
+    const ISequenceEditorRef mEditor;
+    const std::vector<IMasterClipRef> mSources;
+    const bool mLeavesFrames;
+
+    RandomEdit mEdit;
+    std::vector<TrackItemRef> mClips, mTransitions;
+};
+}
