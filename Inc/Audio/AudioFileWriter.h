@@ -23,7 +23,7 @@ public:
         : mFilePath(inFilePath), mMaxSize(inMaxSize)
     {
     }
-    ~AudioFileWriter() { AudioFileWriter::CloseFile(); }
+    ~AudioFileWriter();
 
     /// Creates the file and starts the worker.
     void InitFile(UInt32 inNumChannels, const FrameRate& inRate);

@@ -26,18 +26,18 @@ public:
     InputAudioGenerator();
     ~InputAudioGenerator();
 
-    /// Channels, inputs and rate are set when it is registered, before any take.
+    /// Channels and inputs are set when it is registered, before any take.
     void SetChannelType(ZB::AudioChannelType inChannelType);
     void SetChannelMapEntry(UInt32 inChannelInSource, UInt32 inInput);
-    void SetFrameRate(const FrameRate& inFrameRate) { mFrameRate = inFrameRate; }
 
-    /// The track keeps it up to date, also during a take.
+    /// The track keeps its rate and its index up to date, also during a take.
+    void SetFrameRate(const FrameRate& inFrameRate);
     void SetTrackIndex(SInt32 inTrackIndex) { mTrackIndex = inTrackIndex; }
 
     ZB::AudioChannelType GetAudioChannelType() const override { return mChannelType; }
     UInt32 GetNumAudioChannels() const override { return static_cast<UInt32>(mChannelLayout.size()); }
     ZB::AudioChannelLayout GetAudioChannelLayout() const override { return mChannelLayout; }
-    FrameRate GetAudioFrameRate() const override { return mFrameRate; }
+    FrameRate GetAudioFrameRate() const override;
     Result CreateRenderer(const SN::IAudioRenderContextRef& inContext, SN::IAudioGeneratorRef& outRenderer) override;
     void AccumulateHash(AudioHashAccumulator& ioHash, bool inForce) override {}
 
@@ -66,11 +66,11 @@ private:
     ZB::AudioChannelType mChannelType = ZB::kAudioChannelType_Mono;
     ZB::AudioChannelLayout mChannelLayout;
     std::vector<UInt32> mChannelMap; // the input of each channel
-    FrameRate mFrameRate;
     std::atomic<SInt32> mTrackIndex{0};
 
     /// Guards the rest, since one graph may still play while the next is built. Never held while the disk is used.
     mutable std::mutex mLock;
+    FrameRate mFrameRate;
     SN::AudioItemTimes mTimes;
     std::unique_ptr<Take> mTake;
     UTF16String mFilePath;

@@ -39,6 +39,9 @@ public:
     /// For an item whose sound has changed without a message.
     void InvalidateItems();
 
+    /// What the track is armed for; its own type while it records nothing.
+    ZB::AudioChannelType GetRecordChannelType() const;
+
     // ClipTrack. A clip that is added gets a panner to the track's channels, unless it has one.
     ITrackRef CreateCopy(bool inKeepIDs) const override { return MakeCopy(*this, inKeepIDs); }
     void AddItem(const ITrackItemRef& inItem) override;
@@ -80,7 +83,8 @@ private:
     /// All audio clip tracks listen here for AudioClipTrackSourceCompleteMessage.
     static const ImmutableString& GetSharedStationID();
 
-    void RegisterRecordGenerator(ZB::AudioChannelType inChannelType);
+    /// Takes the place of the registration that there is, which stays if this fails.
+    void RegisterRecordGenerator(ZB::AudioChannelType inChannelType, UInt32 inFirstInput);
     void UnregisterRecordGenerator();
 
     /// The matrix that the renderer applies: without one of its own, an adaptive track leaves out unused channels.
@@ -112,7 +116,6 @@ private:
 
     bool mRecordEnabled = false;
     UInt32 mRecordChannelIndex = 0;
-    ZB::AudioChannelType mRecordChannelType = ZB::kAudioChannelType_Mono;
     IAudioRenderableRef mRecordGenerator; // while inputs are registered for this track
 };
 using AudioClipTrackRef = InterfaceRef<AudioClipTrack>;

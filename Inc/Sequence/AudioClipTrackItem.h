@@ -1,6 +1,5 @@
 #pragma once
 #include <Audio/AudioHashCache.h>
-
 #include <CV/Audio/IAudioPanProcessor.h>
 #include <CV/Audio/IAudioRenderable.h>
 #include <CV/Audio/ISourceFactory.h>

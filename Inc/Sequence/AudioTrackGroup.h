@@ -12,6 +12,7 @@
 #include <Sequence/TrackGroup.h>
 #include <UlvoFoundation/Object.h>
 #include <atomic>
+#include <set>
 #include <vector>
 
 namespace CV {
@@ -70,7 +71,10 @@ public:
     /// A new panner for the route from a track to a mix track.
     IAudioPanProcessorRef CreatePanner(const AudioTrackImplRef& inTrack, const AudioMixTrackRef& inMixTrack) const;
 
-    /// Whether the sound of inTrack reaches inOther, by routes or sends. A track counts as reaching itself.
+    /// The tracks whose sound reaches inTrack by routes or sends, and inTrack itself.
+    std::set<AudioTrackImplRef> GetFeeders(const AudioTrackImplRef& inTrack) const;
+
+    /// Whether inTrack is among the feeders of inOther.
     bool Feeds(const AudioTrackImplRef& inTrack, const AudioTrackImplRef& inOther) const;
 
     /// Makes the four rules hold, without messages. It changes nothing where they do already.

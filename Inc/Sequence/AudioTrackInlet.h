@@ -37,6 +37,7 @@ public:
 
     void SetChannels(ZB::AudioChannelType inChannelType, const ZB::AudioChannelLayout& inChannels,
                      const FrameRate& inFrameRate);
+    void SetFrameRate(const FrameRate& inFrameRate) { mFrameRate = inFrameRate; }
 
     // IAudioRenderable
     ZB::AudioChannelType GetAudioChannelType() const override { return mChannelType; }

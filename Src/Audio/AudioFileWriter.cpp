@@ -37,6 +37,15 @@ IAudioFileWriterRef AudioFileFactory::CreateAudioFileWriter(const UTF16String& i
     return writer;
 }
 
+AudioFileWriter::~AudioFileWriter()
+{
+    try {
+        AudioFileWriter::CloseFile();
+    } catch (const std::bad_alloc&) {
+        // The worker has ended by then; the samples stay in a file whose header has no sizes.
+    }
+}
+
 void AudioFileWriter::InitFile(UInt32 inNumChannels, const FrameRate& inRate)
 {
     QELCORE_REQUIRE(!mFile.IsOpen());

@@ -95,6 +95,18 @@ void InputAudioGenerator::SetChannelMapEntry(UInt32 inChannelInSource, UInt32 in
     mChannelMap[inChannelInSource] = inInput;
 }
 
+void InputAudioGenerator::SetFrameRate(const FrameRate& inFrameRate)
+{
+    const std::lock_guard lock(mLock);
+    mFrameRate = inFrameRate;
+}
+
+FrameRate InputAudioGenerator::GetAudioFrameRate() const
+{
+    const std::lock_guard lock(mLock);
+    return mFrameRate;
+}
+
 void InputAudioGenerator::SetTimes(const TickTime& inStart, const TickTime& inEnd, const TickTime& inOrigin,
                                    FrameRate inFrameRate)
 {
@@ -123,7 +135,7 @@ SN::IAudioGeneratorRef InputAudioGenerator::Clone() const
 Result InputAudioGenerator::CreateRenderer(const SN::IAudioRenderContextRef&, SN::IAudioGeneratorRef& outRenderer)
 {
     const CapturedInput input = AudioInputBufferSingleton::Get().GetInput();
-    auto take = std::make_unique<Take>(mChannelMap, input.mBuffer ? input.mRate : mFrameRate);
+    auto take = std::make_unique<Take>(mChannelMap, input.mBuffer ? input.mRate : GetAudioFrameRate());
     UTF16String filePath = take->GetFilePath();
     const bool autoMute = GetPreference(kPrefsAudioAutoMuteVoiceover, false);
     {

@@ -126,6 +126,17 @@ TEST_F(MixDocumentTest, DamagedRoutesAreMended)
     }
 }
 
+TEST_F(MixDocumentTest, ASendWhoseStoredTargetHasOtherChannelsIsPannedToThem)
+{
+    const std::string toSurround = "<TargetID>" + std::to_string(mGroup->GetSubMixTrack(1)->GetTrackID());
+    const std::string toMaster = "<TargetID>" + std::to_string(GetMaster()->GetTrackID());
+    const std::string text = Replace(Save(), "", toSurround, toMaster);
+    for (const Road road : kRoads) {
+        ASSERT_TRUE(Load(text, road));
+        EXPECT_EQ(GetTrack(1)->FindSend(1)->GetPanner()->GetOutputChannels(), GetMaster()->GetChannels());
+    }
+}
+
 TEST_F(MixDocumentTest, WhatHasNoPannerGetsOne)
 {
     const std::string text = std::regex_replace(Save(), std::regex("<Panner .*"), "");

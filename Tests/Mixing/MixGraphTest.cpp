@@ -341,6 +341,48 @@ TEST_F(MixGraphTest, TheGroupAnnouncesChangesOfMixTracksAndRoutes)
     }
 }
 
+TEST_F(MixGraphTest, AnotherAutomationModeIsAnnouncedToWhoeverKeepsTheHash)
+{
+    mRoot->TakeMessages<TrackGroupChangedMessage>();
+    Do(mTrack->CreateSetAutomationModeAction(kAutomationMode_Off));
+    EXPECT_EQ(mRoot->TakeMessages<TrackGroupChangedMessage>().size(), 1u);
+    Undo();
+    EXPECT_EQ(mRoot->TakeMessages<TrackGroupChangedMessage>().size(), 1u);
+}
+
+class FailingComponent : public IAudioProcessor, public AudioMixComponent {
+    ULVO_OBJECT(FailingComponent, IAudioProcessor, AudioMixComponent)
+public:
+    FailingComponent() : AudioMixComponent(kNoParams) {}
+    IComponentRef Clone() const override { return MakeObject<FailingComponent>(); }
+    SInt32 GetDelay() const override { return 0; }
+    void AppendHash(AudioHashAccumulator&, bool) override {}
+    const StoredClass& GetStoredClass() const override { throw std::logic_error("It is never stored."); }
+    void Serialize(StoredPart&) override {}
+    Result CreateRenderer(const SN::IAudioRenderContextRef&, SN::IAudioProcessorRef&) override
+    {
+        return kResult_AccessDenied;
+    }
+
+private:
+    static inline const std::vector<AudioParamKind> kNoParams;
+};
+
+TEST_F(MixGraphTest, AComponentThatFailsAnywhereFailsTheWholeGraph)
+{
+    const auto item = AddClip(mTrack, 0, 1);
+    for (const IComponentChainRef& chain :
+         {item->GetComponentChain(), mTrack->GetComponentChain(), GetMaster()->GetComponentChain()}) {
+        Do(IComponentChainEditorRef(chain)->CreateInsertComponentAction(MakeObject<FailingComponent>(), 0));
+        const SN::IAudioRenderContextRef context = MakeContext();
+        SN::IAudioGeneratorRef renderer;
+        EXPECT_EQ(mGroup->CreateRenderer(context, renderer), kResult_AccessDenied);
+        EXPECT_FALSE(renderer);
+        EXPECT_EQ(context->GetDepth(), 0);
+        Undo();
+    }
+}
+
 TEST_F(MixGraphTest, EstimatesTheLoadByClipsAndTheirEffects)
 {
     EXPECT_EQ(mGroup->EstimateRenderLoad(), 1u);

@@ -2,6 +2,7 @@
 #include "TestSourceFactory.h"
 #include <CV/FileCache/IFileCache.h>
 #include <Core/PreProcessContext.h>
+#include <Plinth/ApplicationInfo.h>
 #include <Project/TestProject.h>
 #include <Sonarium/AudioSource.h>
 #include <UlvoFoundation/File.h>
@@ -217,6 +218,27 @@ TEST_F(StoredFilesTest, ValidatedFilesCanBeCopiedIntoAFolder)
     EXPECT_EQ(target.Read("0.wav"), "the user's own");
     EXPECT_EQ(std::ranges::distance(std::filesystem::directory_iterator(target.GetNative())), 5);
     EXPECT_EQ(Save().find(mHost.mFolder.GetNative().native()), std::string::npos);
+}
+
+TEST_F(StoredFilesTest, TheValidatedFileOfACameraDoesNotKeepItsGroupAlive)
+{
+    ASSERT_TRUE(Load(mText, Road::kFast, kProjectLoadType_Validate));
+    ASSERT_NE(Save().find("<MulticamPreview "), std::string::npos);
+    const AudioMixTrackRef master = GetMaster();
+    mRoot->RemoveChild(mGroup);
+    mGroup.Clear();
+    qelcore::threads::PumpMainThread();
+    mRoot->TakeMessages<TrackGroupChangedMessage>(); // messages hold their sender
+    mRoot->TakeMessages<TrackGroupInfoChangedMessage>();
+    EXPECT_EQ(master->GetGroup(), nullptr);
+}
+
+TEST_F(RenderedFilesTest, OneKindOfHostKeepsTheClipsOfAllProjectsUnderOneKey)
+{
+    EXPECT_TRUE(mTrack->GetProjectKey() == mRoot->GetProjectKey());
+    Plinth::SetApplicationInfo({.type = Plinth::kApplicationType_SharesRenderedSound});
+    EXPECT_TRUE(mTrack->GetProjectKey() == ConstString(u"36D7582B-0ACE-45f9-B52B-B7DCCC669DA9"));
+    Plinth::SetApplicationInfo({});
 }
 
 TEST_F(RenderedFilesTest, AKeyIsSplitAtItsFirstPluses)

@@ -228,6 +228,35 @@ TEST_F(RoutingTest, TheSendsOfARemovedTrackLeaveWithIt)
     EXPECT_EQ(GetChain(track), "F M S1");
 }
 
+TEST_F(RoutingTest, ASendFromAnotherGroupFeedsNoTrackWithOtherChannels)
+{
+    const auto track = AddTrack();
+    const UInt32 targetID = Send(track, 0, AddSubMix())->GetTargetID();
+    const AudioClipTrackRef copy(track->CreateCopy(/*inKeepIDs=*/false));
+
+    Use(AudioTrackGroup::Create(kRate, kStereo, 2, {}));
+    AddTrack();
+    ASSERT_EQ(AddSubMix(ZB::Make51ChannelLabels())->GetTrackID(), targetID);
+    Do(mGroup->CreateAppendClipTrackAction(copy));
+    EXPECT_EQ(GetInlets(), "S0() M(A0 S0 A1)");
+    EXPECT_EQ(GetChain(copy), "F M");
+}
+
+TEST_F(RoutingTest, ARegisteredSourceStaysWithItsTrackAndIsNotKeptAlive)
+{
+    AddTrack();
+    UlvoUnknownRef source(MakeObject<TestNode>());
+    mGroup->SetSource(source, 0);
+    mGroup->SetSource(source, AudioTrackGroup::kGroupSourceIndex);
+    Do(mGroup->CreateInsertClipTrackAction(AudioClipTrack::Create(kMono, kRate, {}), 0));
+    EXPECT_FALSE(mGroup->GetTrackSource(0));
+    EXPECT_TRUE(mGroup->GetTrackSource(1) == source);
+    EXPECT_TRUE(mGroup->GetGroupSource() == source);
+    source.Clear();
+    EXPECT_FALSE(mGroup->GetTrackSource(1));
+    EXPECT_FALSE(mGroup->GetGroupSource());
+}
+
 TEST_F(RoutingTest, SoloMutesTheOthersOfItsKindWhileTheTrackIsThere)
 {
     const auto soloed = AddTrack();
@@ -256,7 +285,10 @@ TEST_F(RoutingTest, EveryTrackTakesTheCountOfAdaptiveChannels)
     for (const SInt32 count : {0, 17}) ExpectRefused(mGroup->CreateSetNumAdaptiveChannelsAction(count));
 
     mRoot->TakeMessages<TrackGroupChangedMessage>();
+    Hears<TrackChangedMessage> ofTrack(track);
+    ofTrack.Take();
     Do(mGroup->CreateSetNumAdaptiveChannelsAction(10));
+    EXPECT_EQ(ofTrack.Take().size(), 1u);
     EXPECT_EQ(mRoot->TakeMessages<TrackGroupChangedMessage>().size(), 1u);
     EXPECT_EQ(track->GetNumAdaptiveChannels(), 10);
     EXPECT_EQ(GetMaster()->GetNumAdaptiveChannels(), 10);
@@ -275,7 +307,9 @@ TEST_F(RoutingTest, TracksAndComponentsFollowTheSampleRate)
     const auto track = AddTrack();
     const auto submix = AddSubMix();
     const AudioSendRef send = Send(track, 0, submix);
-    mGroup->SetAudioFrameRate(kNewRate);
+    using SetRateAction = SetValueAction<&AudioTrackGroup::GetAudioFrameRate, &AudioTrackGroup::SetAudioFrameRate>;
+    const auto makeAction = [&] { return CreateAction(SetRateAction(mGroup, kNewRate)); };
+    ExpectWholeOrNotAtAll(mRoot->GetExecutor(), makeAction, [&] { return SaveWithoutCounters(); });
     EXPECT_EQ(mGroup->GetFrameRate(), kNewRate);
     EXPECT_EQ(track->GetFrameRate(), kNewRate);
     EXPECT_EQ(track->GetFader()->GetFrameRate(), kNewRate);

@@ -82,4 +82,19 @@ TEST_F(TrackIndexMapTest, AClipTakesItsTransitionAlongAndAvoidsALinkedClipThatSt
     EXPECT_EQ(map, (TrackIndexMap{{TrackItemInfo(moved), 2}, {TrackItemInfo(transition), 2}}));
 }
 
+TEST_F(TrackIndexMapTest, KeepingTheOrderOfTracksPutsNoClipBesideALinkedOne)
+{
+    const auto first = AddClip(AddTrack(), 0, 2);
+    const auto middle = AddTrack();
+    const auto second = AddClip(middle, 4, 6);
+    const LinkRef link = Link::Create();
+    link->AddItems({first, AddClip(middle, 0, 2), AddClip(AddTrack(), 0, 2)});
+    const PersistentGroupContainerRef links(Select({}));
+    links->AddLink(link);
+
+    TrackIndexMap map;
+    mGroup->BuildTrackIndexMap(Select({first, second}), links, 1, map);
+    EXPECT_EQ(map, (TrackIndexMap{{TrackItemInfo(first), 3}, {TrackItemInfo(second), 4}}));
+}
+
 }

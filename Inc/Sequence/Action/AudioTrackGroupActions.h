@@ -9,7 +9,13 @@
 // AudioTrackGroup are kept. Each reads what it changes when it commits, not when it is made.
 namespace CV {
 
-using SetAutomationModeAction = SetValueAction<&AudioTrackImpl::GetAutomationMode, &AudioTrackImpl::SetAutomationMode>;
+/// Sends TrackChangedMessage, since the mode decides whether keyframes are heard.
+struct SetAutomationModeAction {
+    AudioTrackImplRef mTrack;
+    SInt32 mAutomationMode;
+    void Commit(const ITransactionRef& inTransaction) const;
+};
+
 using SetRecordChannelIndexAction =
     SetValueAction<&AudioTrackImpl::GetRecordChannelIndex, &AudioTrackImpl::SetRecordChannelIndex>;
 using SetMatrixAction = SetValueAction<&AudioTrackImpl::GetMatrix, &AudioTrackImpl::SetMatrix>;

@@ -1,5 +1,5 @@
-#include <CV/Audio/IAudioTrack.h>
 #include <Sequence/Action/TrackActions.h>
+#include <Sequence/AudioClipTrack.h>
 #include <set>
 
 namespace CV {
@@ -15,17 +15,18 @@ void SetFlag(const TrackRef& inTrack, bool inValue, const ITransactionRef& inTra
 }
 
 struct DisarmTrack {
-    IAudioTrackRef mTrack;
+    AudioClipTrackRef mTrack;
+    ZB::AudioChannelType mRecordChannelType = mTrack->GetRecordChannelType();
 
     void Do() { mTrack->SetRecordEnabled(false); }
-    void Undo() { mTrack->SetRecordEnabled(true); }
+    void Undo() { mTrack->SetRecordEnabled(true, mRecordChannelType); }
 };
 
 }
 
 void TrackSetLockedAction::Commit(const ITransactionRef& inTransaction) const
 {
-    const IAudioTrackRef audioTrack(mTrack);
+    const AudioClipTrackRef audioTrack(mTrack);
     if (mLocked && audioTrack && audioTrack->IsRecordEnabled()) AddStep(inTransaction, DisarmTrack{audioTrack});
     SetFlag<&Track::IsLocked, &Track::SetLocked, TrackLockChangedMessage>(mTrack, mLocked, inTransaction);
 }

@@ -65,7 +65,6 @@ void AudioClipTrack::CopyInit(const AudioClipTrack& inSource, bool inKeepIDs)
 void AudioClipTrack::AddItem(const ITrackItemRef& inItem)
 {
     if (const AudioClipTrackItemRef clip(inItem); clip) {
-
         const IAudioPanProcessorRef oldPanner = clip->FindPanner();
         clip->SetOutputAudioChannelLayout(GetChannels());
         const OnFailure takeBack([&] { clip->SetPanner(oldPanner); });
@@ -104,7 +103,7 @@ void AudioClipTrack::SetAudioFrameRate(const FrameRate& inFrameRate)
     AudioTrackImpl::SetAudioFrameRate(inFrameRate);
     for (const TransitionTrackItemRef& item : GetTransitionItems())
         AudioTransitionTrackItemRef(item)->SetFrameRate(inFrameRate);
-    if (mRecordGenerator) RegisterRecordGenerator(mRecordChannelType);
+    if (mRecordGenerator) InputAudioGeneratorRef(mRecordGenerator)->SetFrameRate(inFrameRate);
 }
 
 bool AudioClipTrack::CanRecord() const
@@ -118,33 +117,37 @@ void AudioClipTrack::SetRecordEnabled(bool inEnabled, ZB::AudioChannelType inCha
 {
     if (!inEnabled) UnregisterRecordGenerator();
     else if (inChannelType == ZB::kAudioChannelType_Mono || inChannelType == ZB::kAudioChannelType_Stereo)
-        RegisterRecordGenerator(inChannelType);
+        RegisterRecordGenerator(inChannelType, mRecordChannelIndex);
     else QELCORE_ASSERT(false, "A recording is mono or stereo.");
     mRecordEnabled = inEnabled;
 }
 
-void AudioClipTrack::RegisterRecordGenerator(ZB::AudioChannelType inChannelType)
+ZB::AudioChannelType AudioClipTrack::GetRecordChannelType() const
 {
-    UnregisterRecordGenerator();
+    return mRecordGenerator ? mRecordGenerator->GetAudioChannelType() : GetChannelType();
+}
+
+void AudioClipTrack::RegisterRecordGenerator(ZB::AudioChannelType inChannelType, UInt32 inFirstInput)
+{
     const UInt32 numInputs = ZB::GetAudioChannelCount(inChannelType);
-    mRecordChannelType = inChannelType;
-    mRecordGenerator = CreateAudioInputBufferRef()->RegisterForInput(mRecordChannelIndex, numInputs, GetFrameRate());
-    if (mRecordGenerator) InputAudioGeneratorRef(mRecordGenerator)->SetTrackIndex(GetIndex());
+    const IAudioRenderableRef generator =
+        CreateAudioInputBufferRef()->RegisterForInput(inFirstInput, numInputs, GetFrameRate());
+    InputAudioGeneratorRef(generator)->SetTrackIndex(GetIndex());
+    UnregisterRecordGenerator();
+    mRecordGenerator = generator;
 }
 
 void AudioClipTrack::UnregisterRecordGenerator()
 {
     if (!mRecordGenerator) return;
-    CreateAudioInputBufferRef()->UnregisterForInput(mRecordChannelIndex, ZB::GetAudioChannelCount(mRecordChannelType));
+    CreateAudioInputBufferRef()->UnregisterForInput(mRecordChannelIndex, mRecordGenerator->GetNumAudioChannels());
     mRecordGenerator.Clear();
 }
 
 void AudioClipTrack::SetRecordChannelIndex(UInt32 inIndex)
 {
-    const bool wasRegistered = bool(mRecordGenerator);
-    UnregisterRecordGenerator();
+    if (mRecordGenerator) RegisterRecordGenerator(GetRecordChannelType(), inIndex);
     mRecordChannelIndex = inIndex;
-    if (wasRegistered) RegisterRecordGenerator(mRecordChannelType);
 }
 
 IActionRef AudioClipTrack::CreateSetRecordChannelIndexAction(UInt32 inIndex)

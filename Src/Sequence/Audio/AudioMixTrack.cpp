@@ -33,7 +33,7 @@ void AudioMixTrack::UpdateInletChannels() { mInlet->SetChannels(GetChannelType()
 void AudioMixTrack::SetAudioFrameRate(const FrameRate& inFrameRate)
 {
     AudioTrackImpl::SetAudioFrameRate(inFrameRate);
-    UpdateInletChannels();
+    mInlet->SetFrameRate(inFrameRate);
 }
 
 void AudioMixTrack::AddGenerator(const UlvoUnknownRef& inGenerator, UInt32 inPosition)

@@ -254,7 +254,7 @@ void AudioTrackGroup::SetNumAdaptiveChannels(SInt32 inNumAdaptiveChannels)
     RequireAdaptiveChannels(inNumAdaptiveChannels);
     const AudioTracks tracks = GetAudioTracks();
     mNumAdaptiveChannels = inNumAdaptiveChannels;
-    for (const AudioTrackImplRef& track : tracks) track->SetPannerNumAdaptiveChannels(inNumAdaptiveChannels);
+    for (const AudioTrackImplRef& track : tracks) track->SetNumAdaptiveChannels(inNumAdaptiveChannels);
     Notify(TrackGroupChangedMessage(this, kTime_Zero, kTime_Max));
 }
 

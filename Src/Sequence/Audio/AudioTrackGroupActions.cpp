@@ -55,6 +55,13 @@ struct RemoveClipTrackFromMixAction {
     }
 };
 
+/// Tells players, and sequences that have this one nested in them, that the track sounds different.
+void AnnounceNewSound(const ITransactionRef& inTransaction, const AudioTrackImplRef& inTrack)
+{
+    Track* const track = &inTrack->GetTrack();
+    AddMessageStep(inTransaction, track, TrackChangedMessage(track, kTime_Zero, kTime_Max));
+}
+
 void RequireRoute(const AudioTrackGroupRef& inGroup, const AudioTrackImplRef& inTrack, const AudioMixTrackRef& inTarget)
 {
     QELCORE_REQUIRE(inTrack->GetGroup() == inGroup.Get(), "Only a track of the group can feed its mix tracks.");
@@ -117,6 +124,14 @@ AudioTrackImplRef RequireAudioTrack(const IAudioTrackRef& inTrack)
 
 }
 
+void SetAutomationModeAction::Commit(const ITransactionRef& inTransaction) const
+{
+    using SetModeAction = SetValueAction<&AudioTrackImpl::GetAutomationMode, &AudioTrackImpl::SetAutomationMode>;
+    const SInt32 oldMode = mTrack->GetAutomationMode();
+    SetModeAction(mTrack, mAutomationMode).Commit(inTransaction);
+    if (mAutomationMode != oldMode) AnnounceNewSound(inTransaction, mTrack);
+}
+
 void SetNumAdaptiveChannelsAction::Commit(const ITransactionRef& inTransaction) const
 {
     using SetGroupCountAction =
@@ -140,11 +155,7 @@ void AudioTrackGroupAssignAudioTrackAction::Commit(const ITransactionRef& inTran
 {
     const UInt32 oldID = mTrack->GetAssign();
     ChangeRoute(inTransaction, mGroup, mTrack, mGroup->FindMixTrack(mMixTrackID));
-    if (mTrack->GetAssign() == oldID) return;
-
-    // The mix sounds different: players, and sequences that have this one nested in them, must hear of it.
-    Track* const track = &mTrack->GetTrack();
-    AddMessageStep(inTransaction, track, TrackChangedMessage(track, kTime_Zero, kTime_Max));
+    if (mTrack->GetAssign() != oldID) AnnounceNewSound(inTransaction, mTrack);
 }
 
 void AudioSendSelectAction::Commit(const ITransactionRef& inTransaction) const
@@ -171,7 +182,10 @@ void JoinMixAction::Commit(const ITransactionRef& inTransaction) const
     ChangeRoute(inTransaction, mGroup, mTrack, AudioMixTrackRef(mGroup->GetMasterTrack()));
     for (const AudioSendRef& send : mTrack->GetSends()) {
         const AudioMixTrackRef target = mGroup->FindMixTrack(send->GetTargetID());
-        if (target && target != mTrack) AddGeneratorAction{target, send}.Commit(inTransaction);
+
+        // In another group, the ID may have been that of a mix track with other channels.
+        const bool fits = target && target != mTrack && TakeSamePanner(GetOutputChannels(send), target->GetChannels());
+        if (fits) AddGeneratorAction{target, send}.Commit(inTransaction);
         else RemoveFromChain(inTransaction, mTrack, send);
     }
 }

@@ -100,22 +100,29 @@ IAudioPanProcessorRef AudioTrackGroup::CreatePanner(const AudioTrackImplRef& inT
     return panner;
 }
 
+std::set<AudioTrackImplRef> AudioTrackGroup::GetFeeders(const AudioTrackImplRef& inTrack) const
+{
+    std::map<UInt32, AudioTracks> directFeeders; // by the ID of what they feed
+    for (const AudioTrackImplRef& track : GetAudioTracks()) {
+        directFeeders[track->GetAssign()].push_back(track);
+        for (const AudioSendRef& send : track->GetSends()) directFeeders[send->GetTargetID()].push_back(track);
+    }
+    directFeeders.erase(kAudioMixTrack_None);
+
+    std::set<AudioTrackImplRef> feeders{inTrack};
+    AudioTracks pending{inTrack};
+    while (!pending.empty()) {
+        const UInt32 id = pending.back()->GetTrackID();
+        pending.pop_back();
+        for (const AudioTrackImplRef& track : directFeeders[id])
+            if (feeders.insert(track).second) pending.push_back(track);
+    }
+    return feeders;
+}
+
 bool AudioTrackGroup::Feeds(const AudioTrackImplRef& inTrack, const AudioTrackImplRef& inOther) const
 {
-    std::set<UInt32> followedIDs;
-    AudioTracks pending{inTrack};
-    const auto follow = [&](UInt32 inMixTrackID) {
-        if (!followedIDs.insert(inMixTrackID).second) return;
-        if (const AudioMixTrackRef target = FindMixTrack(inMixTrackID)) pending.push_back(target);
-    };
-    while (!pending.empty()) {
-        const AudioTrackImplRef track = std::move(pending.back());
-        pending.pop_back();
-        if (track == inOther) return true;
-        follow(track->GetAssign());
-        for (const AudioSendRef& send : track->GetSends()) follow(send->GetTargetID());
-    }
-    return false;
+    return GetFeeders(inOther).contains(inTrack);
 }
 
 void AudioTrackGroup::ConnectTracks()
@@ -132,10 +139,13 @@ void AudioTrackGroup::ConnectTracks()
     for (const AudioMixTrackRef& mixTrack : GetMixTracks()) {
         const AudioGenerators& generators = feeders[mixTrack->GetTrackID()];
         mixTrack->GetInlet()->SetGenerators(generators);
+        const UInt32 numChannels = mixTrack->GetNumChannels();
         for (const UlvoUnknownRef& generator : generators) {
             const AudioTrackImplRef track(generator);
-            if (track && track->GetOutputAudioChannelLayout().size() != mixTrack->GetNumChannels())
+            const AudioSendRef send(generator);
+            if (track && track->GetOutputAudioChannelLayout().size() != numChannels)
                 track->SetPanner(CreatePanner(track, mixTrack));
+            if (send && GetOutputChannels(send).size() != numChannels) send->SetTarget(mixTrack);
         }
     }
     InvalidateHash();

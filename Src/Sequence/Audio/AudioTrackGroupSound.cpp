@@ -162,8 +162,9 @@ void AudioTrackGroup::AccumulateHash(AudioHashAccumulator& ioHash, bool inForce)
 
 void AudioTrackGroup::AppendFeederHashes(const AudioTrackImplRef& inTrack, AudioHashAccumulator& ioHash) const
 {
+    const std::set<AudioTrackImplRef> feeders = GetFeeders(inTrack);
     for (const AudioTrackImplRef& track : GetAudioTracks())
-        if (Feeds(track, inTrack)) AppendTrackHash(track, ioHash, /*inForce=*/false);
+        if (feeders.contains(track)) AppendTrackHash(track, ioHash, /*inForce=*/false);
 }
 
 UTF16String AudioTrackGroup::GetPreviewID()
@@ -368,8 +369,10 @@ void AudioTrackGroup::ReopenPreviews(bool inValidate)
 
         // The host may make the file's renderer as it opens the file.
         const ScopedSingleTrack singleTrack(*this, index);
-        for (const AudioSourceItemRef& item : files.Reopen({stored[index]}, {GetMulticamSound(index)}, inValidate))
+        for (const AudioSourceItemRef& item : files.Reopen({stored[index]}, {GetMulticamSound(index)}, inValidate)) {
+            item->SetRenderable({}); // it is this group, which would then never be freed
             mMulticamPreviews.push_back(item);
+        }
         mHasMulticamFiles = true;
     }
 }

@@ -163,7 +163,7 @@ void AudioTrackImpl::SetAutomationMode(SInt32 inAutomationMode)
 
 IActionRef AudioTrackImpl::CreateSetAutomationModeAction(SInt32 inAutomationMode)
 {
-    return CreateAction(SetAutomationModeAction(this, inAutomationMode));
+    return CreateAction(SetAutomationModeAction{this, inAutomationMode});
 }
 
 void AudioTrackImpl::SetFaderLevel(float inLevel)
@@ -292,7 +292,8 @@ static AudioPanType ChoosePanType(ZB::AudioChannelType inInput, ZB::AudioChannel
 SInt32 AudioTrackImpl::GetPanType(SInt32& outDimensions) const
 {
     const AudioPanType type = ChoosePanType(mPanner->GetInputChannelType(), mPanner->GetOutputChannelType());
-    outDimensions = type == kAudioPan_None ? 0 : type == kAudioPan_LeftRight ? 1 : 2;
+    if (type == kAudioPan_None) outDimensions = 0;
+    else outDimensions = type == kAudioPan_LeftRight ? 1 : 2;
     return type;
 }
 

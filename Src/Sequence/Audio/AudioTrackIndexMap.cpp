@@ -41,19 +41,18 @@ public:
     /// From each source track to its destination. The tracks keep their order.
     std::map<UInt32, UInt32> Choose(ZB::AudioChannelType inType, const TrackIndexes& inSources, SInt32 inOffset)
     {
-        TrackIndexes destinations;
+        std::map<UInt32, UInt32> destinations;
         SInt64 nextNewTrack = std::ssize(mTracks);
+        SInt64 lowest = 0;
         for (const UInt32 source : inSources) {
-            const SInt64 wanted = std::max<SInt64>(SInt64(source) + inOffset, 0);
-            auto index = static_cast<UInt32>(wanted < nextNewTrack ? wanted : nextNewTrack++);
+            const SInt64 wanted = SInt64(source) + inOffset;
+            auto index = static_cast<UInt32>(std::max(wanted < nextNewTrack ? wanted : nextNewTrack++, lowest));
             while (!Takes(index, inType, source)) ++index;
             mSourceOfTrack.try_emplace(index, source);
-            destinations.insert(index);
+            destinations[source] = index;
+            lowest = SInt64(index) + 1;
         }
-        std::map<UInt32, UInt32> pairs;
-        auto destination = destinations.begin();
-        for (const UInt32 source : inSources) pairs[source] = *destination++;
-        return pairs;
+        return destinations;
     }
 
 private:

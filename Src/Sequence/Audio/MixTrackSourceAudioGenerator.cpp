@@ -58,11 +58,12 @@ IAudioRenderableRef CreateMixTrackSourceAudioGenerator(const IAudioTrackGroupRef
     QELCORE_REQUIRE(group != NULL && mixTrack != NULL);
 
     // All tracks before the mix track, and those behind it that feed it all the same.
+    const std::set<AudioTrackImplRef> feeders = group->GetFeeders(mixTrack);
     AudioTracks inputs;
     bool isBefore = true;
     for (const AudioTrackImplRef& track : group->GetAudioTracks()) {
         if (track == mixTrack) isBefore = false;
-        else if (isBefore || group->Feeds(track, mixTrack)) inputs.push_back(track);
+        else if (isBefore || feeders.contains(track)) inputs.push_back(track);
     }
     inputs.push_back(mixTrack);
     return MakeObject<MixTrackSourceAudioGenerator>(std::move(inputs));

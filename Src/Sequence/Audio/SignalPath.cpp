@@ -34,6 +34,12 @@ bool TakeSamePanner(const ZB::AudioChannelLayout& inFirst, const ZB::AudioChanne
     return type != ZB::kAudioChannelType_None && type == GetAudioChannelTypeFromLabels(inSecond);
 }
 
+ZB::AudioChannelLayout GetOutputChannels(const IAudioSendComponentRef& inSend)
+{
+    const IAudioPanProcessorRef panner = inSend->GetPanner();
+    return panner ? panner->GetOutputChannels() : IAudioComponentConfigRef(inSend)->GetChannelLayout();
+}
+
 IAudioPanProcessorRef CreatePannerBetween(ZB::AudioChannelType inInputType, const ZB::AudioChannelLayout& inInput,
                                           ZB::AudioChannelType inOutputType, const ZB::AudioChannelLayout& inOutput)
 {

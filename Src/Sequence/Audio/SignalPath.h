@@ -19,6 +19,9 @@ ZB::AudioChannelLayout GetStandardChannels(ZB::AudioChannelType inChannelType);
 /// Whether a panner that leads to the one list also leads to the other.
 bool TakeSamePanner(const ZB::AudioChannelLayout& inFirst, const ZB::AudioChannelLayout& inSecond);
 
+/// The channels that a send hands to the mix track that it feeds.
+ZB::AudioChannelLayout GetOutputChannels(const IAudioSendComponentRef& inSend);
+
 /// A new panner: by the types when they are standard ones, else by the lists.
 IAudioPanProcessorRef CreatePannerBetween(ZB::AudioChannelType inInputType, const ZB::AudioChannelLayout& inInput,
                                           ZB::AudioChannelType inOutputType, const ZB::AudioChannelLayout& inOutput);

@@ -1,0 +1,268 @@
+#include "TestRecording.h"
+#include <Audio/InputAudioGenerator.h>
+#include <Core/TestMemory.h>
+#include <Mixing/TestMixFixture.h>
+#include <UlvoFoundation/TestLimits.h>
+#include <thread>
+
+using namespace CV;
+
+namespace {
+
+using Inputs = std::vector<UInt32>;
+
+class LiveInputTest : public MixTest, public TestCapture {
+protected:
+    /// Builds the mix for a recording, and answers the items of the track.
+    const SN::AudioItems& BuildGraph(double inStart = 0, double inDuration = 10)
+    {
+        SN::AudioRenderContextSettings settings;
+        settings.mIsRecording = true;
+        settings.mStart = TickTime(inStart);
+        settings.mDuration = TickTime(inDuration);
+        const SN::IAudioRenderContextRef context = SN::SonariumFactory::CreateAudioRenderContext(settings);
+        const auto& mix = Render<SN::AudioTrackGroupNode>(mGroup, context);
+        const SN::AudioItems& items = As<SN::AudioClipTrackNode>(mix.mGenerators.at(mTrack->GetIndex())).mItems;
+        mTake.Clear();
+        for (const SN::IAudioTrackRenderableItemRef& item : items)
+            if (InputAudioGeneratorRef(item)) mTake = InputAudioGeneratorRef(item);
+        return items;
+    }
+
+    void BeginTake(ZB::AudioChannelType inType = kStereo, UInt32 inFirstInput = 2)
+    {
+        mTrack->SetRecordChannelIndex(inFirstInput);
+        mTrack->SetRecordEnabled(true, inType);
+        BuildGraph();
+    }
+
+    /// What the renderer hears. Asking must allocate nothing.
+    Sound Pull(UInt32 inFirstFrame, UInt32 inNumFrames, UInt32 inNumChannels = 2)
+    {
+        SN::AudioBuffer buffer;
+        buffer.Init(inNumChannels, inNumFrames);
+        FillWithSignal(buffer, /*inFirstFrame=*/1'000'000);
+        {
+            const FailingAllocation noMemory(0);
+            mTake->GetAudioData(TickTime(inFirstFrame, kRate), buffer, 0);
+        }
+        return buffer.IsSilent() ? Sound() : GetSound(buffer);
+    }
+
+    /// What is in the take's file. Empty when the renderer is offered none.
+    Sound FinishTake(FrameRate inRate = kRate)
+    {
+        std::vector<SN::IAudioRecordRef> records;
+        mTake->RecordingFinished(records);
+        if (records.empty()) return {};
+        EXPECT_EQ(records[0]->GetTrackIndex(), mTrack->GetIndex());
+        return ReadSound(records[0]->GetFilePath(), inRate);
+    }
+
+    const AudioClipTrackRef mTrack = AddTrack();
+    InputAudioGeneratorRef mTake;
+};
+
+TEST_F(LiveInputTest, AnInputIsRegisteredUntilItsLastTrackLetsGo)
+{
+    for (const UInt32 first : {5, 2, 2}) mInputs->RegisterForInput(first, first == 2 ? 2 : 1, kRate);
+    EXPECT_ANY_THROW(mInputs->RegisterForInput(0, 3, kRate));
+    mInputs->UnregisterForInput(2, 2);
+    EXPECT_EQ(CreateAudioInputBufferRef()->GetRegisteredInputs(), (Inputs{2, 3, 5}));
+    mInputs->UnregisterForInput(2, 2);
+    mInputs->UnregisterForInput(4, 2);
+    EXPECT_EQ(mInputs->GetRegisteredInputs(), Inputs());
+    EXPECT_EQ(mReports.Take().size(), 2u); // three inputs at once, and input 4
+}
+
+TEST_F(LiveInputTest, TheRingBeginsWithItsFirstBlockAndHasAnyNumberOfThem)
+{
+    const auto ring = std::make_shared<SN::AudioBuffer>();
+    ring->Init(1, 14);
+    SN::AudioSubBuffer block;
+    EXPECT_ANY_THROW(mInputs->SetBuffer(ring, kRate, 0));
+    EXPECT_ANY_THROW(mInputs->GetCurrentBlock(block));
+    mReports.Take();
+    mInputs->Advance(kTime_Zero);
+
+    mInputs->SetBuffer(ring, kRate, 4);
+    for (const int start : {8, 0, 4, 8, 0}) {
+        EXPECT_TRUE(mInputs->GetCurrentBlock(block));
+        EXPECT_EQ(block.GetChannel(0) - ring->GetChannel(0), start);
+        EXPECT_EQ(block.GetBufferSize(), 4u);
+        mInputs->Advance(kTime_Zero);
+    }
+}
+
+TEST_F(LiveInputTest, AnArmedTrackHoldsItsInputsThroughEditsAndUndo)
+{
+    mTrack->SetRecordEnabled(true);
+    mTrack->SetRecordEnabled(true, kMono);
+    EXPECT_EQ(mInputs->GetRegisteredInputs(), Inputs{0});
+    const auto describe = [&] { return testing::PrintToString(mInputs->GetRegisteredInputs()) + Save(); };
+    ExpectWholeOrNotAtAll(
+        mRoot->GetExecutor(), [&] { return mTrack->CreateSetRecordChannelIndexAction(3); }, describe);
+    EXPECT_EQ(mInputs->GetRegisteredInputs(), Inputs{3});
+
+    Do(mTrack->CreateSetLockedAction(true));
+    EXPECT_EQ(mInputs->GetRegisteredInputs(), Inputs());
+    Undo();
+    EXPECT_EQ(mInputs->GetRegisteredInputs(), Inputs{3});
+    mTrack->SetRecordEnabled(false);
+
+    AudioClipTrack::Create(kStereo, kRate, {})->SetRecordEnabled(true); // and goes
+    mTrack->SetRecordEnabled(true, k51);
+    EXPECT_TRUE(mTrack->IsRecordEnabled());
+    EXPECT_EQ(mInputs->GetRegisteredInputs(), Inputs());
+    EXPECT_EQ(mReports.Take().size(), 1u);
+}
+
+TEST_F(LiveInputTest, ATakeLiesOverTheClipsOfAnArmedTrackThatIsNotLocked)
+{
+    AddClip(mTrack, 0, 2);
+    AddClip(mTrack, 2, 3);
+    AddClip(mTrack, 3, 6);
+    BuildGraph();
+    EXPECT_FALSE(mTake);
+    mTrack->SetRecordEnabled(true);
+    Render<SN::AudioTrackGroupNode>(mGroup);
+    EXPECT_EQ(CountTakes(), 0);
+
+    const SN::AudioItems& items = BuildGraph(/*inStart=*/1, /*inDuration=*/3);
+    std::vector<double> ends;
+    for (std::size_t index = 0; index + 1 < items.size(); ++index) ends.push_back(items[index]->GetEnd().ToSeconds());
+    ASSERT_EQ(ends, (std::vector<double>{0, 1, 4, 6}));
+    EXPECT_TRUE(items[2] == mTake);
+    EXPECT_EQ(mTake->GetFrameCount(), 3 * 48000u);
+    EXPECT_EQ(items[3]->GetOrigin(), TickTime(3.0));
+    BuildGraph();
+    EXPECT_EQ(CountTakes(), 1); // the empty take has left no file
+
+    mTrack->SetLocked(true);
+    BuildGraph();
+    EXPECT_FALSE(mTake);
+}
+
+TEST_F(LiveInputTest, TheTrackPlaysWhatItRecords)
+{
+    StartCapture();
+    BeginTake();
+    Do(mGroup->CreateInsertClipTrackAction(AudioClipTrack::Create(kMono, kRate, {}), 0));
+    for (UInt32 frame = 0; frame < 5 * kBlockSize; frame += kBlockSize) {
+        Capture(frame);
+        EXPECT_EQ(Pull(frame, 30), MakeSound({2, 3}, frame, 30));
+        EXPECT_EQ(Pull(frame + 30, 70), MakeSound({2, 3}, frame + 30, 70));
+    }
+    EXPECT_EQ(FinishTake(), MakeSound({2, 3}, 0, 5 * kBlockSize));
+    EXPECT_EQ(Pull(400, 10), Sound());
+    EXPECT_EQ(FinishTake(), Sound());
+}
+
+TEST_F(LiveInputTest, TheFileHasTheChannelsThatAreRecordedAndSilenceForWhatTheRingLacks)
+{
+    const std::vector<float> silence(10);
+    StartCapture(kRate, /*inNumBlocks=*/1);
+    Capture(0);
+    BeginTake(kMono, /*inFirstInput=*/3);
+    EXPECT_EQ(Pull(0, 10), (Sound{MakeSound({3}, 0, 10)[0], silence}));
+    EXPECT_EQ(FinishTake(), MakeSound({3}, 0, 10));
+
+    BeginTake(kStereo, /*inFirstInput=*/3);
+    Sound expected{MakeSound({3}, kBlockSize - 4, 4)[0], silence};
+    expected[0].resize(10);
+    EXPECT_EQ(Pull(kBlockSize - 4, 10, /*inNumChannels=*/1), Sound{expected[0]});
+    EXPECT_EQ(FinishTake(), expected);
+}
+
+TEST_F(LiveInputTest, SoundBeginsWhereThePrerollEndsAlsoWithinABuffer)
+{
+    StartCapture();
+    mInputs->SetPrerollSamples(130);
+    BeginTake(kMono, /*inFirstInput=*/0);
+    Capture(0);
+    EXPECT_EQ(Pull(0, 100), Sound());
+    Sound expected = MakeSound({0}, 0, 70);
+    expected[0].insert(expected[0].begin(), 30, 0.0f);
+    EXPECT_EQ(Pull(100, 100, /*inNumChannels=*/1), expected);
+    EXPECT_EQ(Pull(200, 30, /*inNumChannels=*/1), MakeSound({0}, 70, 30));
+    EXPECT_EQ(FinishTake(), MakeSound({0}, 0, 100));
+}
+
+TEST_F(LiveInputTest, WithAutoMuteItIsRecordedButNotHeard)
+{
+    SetAutoMute(true);
+    StartCapture();
+    BeginTake();
+    Capture(0);
+    EXPECT_EQ(Pull(0, 50), Sound());
+    EXPECT_EQ(FinishTake(), MakeSound({2, 3}, 0, 50));
+}
+
+TEST_F(LiveInputTest, ATakeWaitsForInputAndRecordsEachBlockOfAnotherRateOnce)
+{
+    constexpr FrameRate kInputRate = qelmediatypes::kFrameRate_Audio96000;
+    BeginTake();
+    EXPECT_EQ(Pull(0, 10), Sound());
+    EXPECT_EQ(FinishTake(), Sound());
+    EXPECT_EQ(CountTakes(), 0);
+
+    BeginTake();
+    StartCapture(kInputRate, /*inNumBlocks=*/1);
+    for (const UInt32 frame : {0u, kBlockSize}) {
+        Capture(frame);
+        EXPECT_EQ(Pull(frame / 2, 25), Sound());
+        EXPECT_EQ(Pull(frame / 2 + 25, 25), Sound());
+    }
+    EXPECT_EQ(FinishTake(kInputRate), MakeSound({2, 3}, 0, 2 * kBlockSize));
+
+    mGroup->SetAudioFrameRate(kInputRate);
+    BuildGraph();
+    Capture(0);
+    EXPECT_EQ(Pull(0, 10), MakeSound({2, 3}, 0, 10));
+}
+
+TEST_F(LiveInputTest, ATakeThatTheDiskHasNotTakenIsReported)
+{
+    StartCapture();
+    {
+        const FullDisk disk(0);
+        BeginTake();
+    }
+    mReports.Take();
+    Capture(0);
+    EXPECT_EQ(Pull(0, 10), MakeSound({2, 3}, 0, 10));
+    EXPECT_EQ(FinishTake(), Sound());
+    EXPECT_EQ(mReports.Take().size(), 1u);
+}
+
+TEST_F(LiveInputTest, CaptureAndNewGraphsGoOnBesideTheRenderer)
+{
+    constexpr int kNumRings = 8;
+    BeginTake(kMono, /*inFirstInput=*/0);
+    const InputAudioGeneratorRef generator = mTake;
+    StartCapture();
+    Capture(0);
+    std::jthread capture([&](std::stop_token inStop) {
+        // Each ring has another size than the one before, and no silent sample.
+        for (UInt32 round = 0; !inStop.stop_requested(); ++round) {
+            const UInt32 blockSize = 4 << round % kNumRings;
+            const auto ring = std::make_shared<SN::AudioBuffer>();
+            ring->Init(1, 3 * blockSize);
+            std::fill_n(ring->GetChannel(0), ring->GetBufferSize(), 1.0f);
+            mInputs->SetBuffer(ring, kRate, blockSize);
+            mInputs->Advance(kTime_Zero);
+            mInputs->Advance(kTime_Zero);
+        }
+    });
+    std::jthread renderer([&] {
+        SN::AudioBuffer buffer;
+        buffer.Init(1, 4);
+        for (int count = 0; count < 2000; ++count) {
+            generator->GetAudioData(kTime_Zero, buffer, 0);
+            ASSERT_NE(buffer.GetChannel(0)[3], 0.0f) << "The block lies outside the ring.";
+        }
+    });
+    for (int count = 0; count < 3; ++count) BuildGraph();
+}
+
+}
