@@ -10,7 +10,7 @@
 
 namespace CV {
 
-/// A menu of a DVD. It owns its items. All else is its info's while it has one, and stands in mStored while it has none.
+/// A menu of a DVD. It owns its items. All else is its info's while it has one, and stands in mStored otherwise.
 /// It listens to the preferences, and to the video clip of its background.
 class DVDMenu : public IDVDMenu,
                 public IRetireClass,
@@ -93,6 +93,7 @@ private:
         Clips mClips;
         Times mTimes;
         bool mIsSynched = false, mUseStillFrame = false;
+        void SetStoredPath(const UTF16String& inStoredPath, UInt32 inVersion);
     };
     Clips GetClips() const;
     Times GetTimes() const;

@@ -24,6 +24,16 @@ DVDMenu::Record DVDMenu::GetRecord() const
             .mUseStillFrame = GetBackgroundUseStillFrame()};
 }
 
+void DVDMenu::Record::SetStoredPath(const UTF16String& inStoredPath, UInt32 inVersion)
+{
+    if (inVersion >= kVersionWithCurrentPath) {
+        mMenuInfoInstanceString = TemplatePaths::FromStored(inStoredPath);
+        return;
+    }
+    mMenuInfoInstanceString = TemplatePaths::FindMenuFile(inStoredPath, inVersion);
+    QELCORE_ASSERT(!mMenuInfoInstanceString.empty(), "A stored DVD menu names no template.");
+}
+
 void DVDMenu::Serialize(StoredPart& ioPart)
 {
     const UInt32 version = ioPart.GetVersion();
@@ -51,9 +61,7 @@ void DVDMenu::Serialize(StoredPart& ioPart)
     if (version >= kVersionWithStillFrame) ioPart.Value("MenuBackgroundUseStillFrame", record.mUseStillFrame);
     if (ioPart.IsWriting()) return;
 
-    const bool isCurrent = version >= kVersionWithCurrentPath;
-    record.mMenuInfoInstanceString =
-        isCurrent ? TemplatePaths::FromStored(path) : TemplatePaths::FindMenuFile(path, version);
+    record.SetStoredPath(path, version);
     mStored = std::move(record);
     for (const IDVDMenuItemRef& item : mItemList) item->AttachToMenu(this);
 }

@@ -7,7 +7,7 @@ namespace {
 
 using Call = DVDMenuChange::Call;
 
-// A reference, so that a missing info throws like every other empty reference.
+// Throws for an item without an info.
 IDVDTextInfo& GetTextInfo(const DVDMenuTarget& inTarget) { return *inTarget.mTextInfo.operator->(); }
 
 template <class T> Call SetRuns(const TextAttribute<T>& inAttribute, std::vector<TextRun<T>> inRuns)

@@ -10,8 +10,8 @@ namespace CV {
 /// Asks a list about all its chapter points. What the types below it mean is up to the host.
 inline constexpr UInt32 kDVDChapterPointType_Any = 3;
 
-/// A place in the film that buttons can lead to; it answers IDVDLinkableItem too. Its setters change it at once, without
-/// undo or message.
+/// A place in the film that buttons can lead to; it answers IDVDLinkableItem too. Its setters change it at once,
+/// without undo or message.
 class IDVDChapterPoint : public UlvoUnknown {
 public:
     static constexpr Guid kInterfaceID{"9E93FE69-A847-401F-B8EA-77EE459430DC"};
@@ -65,7 +65,7 @@ struct DVDTemplateInfo {
 /// The DVD of one sequence: its menus, its chapter points and their template. It also answers IRetireClass.
 /// ISequenceEditor::CreateAddDVDLayoutTreeAction gives it to a sequence. Its own operations change it at once, without
 /// undo or message. An index counts the menus of the type that comes with it.
-/// If the template's main or sub menu file is missing after a load, the menus get no infos and stay as they were stored.
+/// If the template's main or sub menu file is missing after a load, the menus get no infos and stay as stored.
 class IDVDLayoutTree : public UlvoUnknown {
 public:
     static constexpr Guid kInterfaceID{"4373598B-79C8-47C4-987D-9B8EB722EF09"};
