@@ -201,9 +201,18 @@ void ComponentChain::Serialize(StoredPart& ioPart, Components& ioComponents)
     part.RequireVersion(1, "ComponentChain");
     Node::Serialize(part);
     part.Objects("Components", "Component", ioComponents);
-    part.Value("NextComponentID", mNextComponentID);
+    // Defaults take new IDs at each load. Unless one is stored now, those are free again, or the text would never settle.
+    const auto isNumberedSinceLoad = [&](const IComponentRef& inComponent) {
+        const auto id = static_cast<UInt32>(inComponent->GetID());
+        return id >= mFirstDefaultID && id < mNextComponentID;
+    };
+    const bool freesIDs =
+        part.IsWriting() && mFirstDefaultID != 0 && std::ranges::none_of(ioComponents, isNumberedSinceLoad);
+    UInt32 nextID = freesIDs ? mFirstDefaultID : mNextComponentID;
+    part.Value("NextComponentID", nextID);
     if (part.IsWriting()) return;
 
+    mNextComponentID = nextID;
     const std::size_t storedCount = ioComponents.size();
     RemoveRepeats(ioComponents);
     QELCORE_ASSERT(ioComponents.size() == storedCount,

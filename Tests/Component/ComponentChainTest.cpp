@@ -234,6 +234,27 @@ TEST_F(ChainTest, DefaultsAreLeftOutOnlyWhereTheyComeBack)
     }
 }
 
+TEST_F(ChainTest, DefaultsCostNoIDsUntilOneIsStored)
+{
+    const TestIntrinsicFactories factories;
+    mHost->InstallVideo("UW.A");
+    mHost->InstallAudio("A");
+    for (const ComponentChainRef& chain : {MakeChain("Opacity Motion A"), MakeAudioChain("Volume Channels A")}) {
+        const ComponentChainRef loaded = Rooted(Reload(chain));
+        EXPECT_EQ(Save(loaded), Save(chain));
+        EXPECT_EQ(loaded->GetComponent(1)->GetID(), 5);
+        EXPECT_EQ(Save(loaded->Clone()), Save(chain));
+
+        SetValue(loaded->GetComponent(1), 1, 0.25f);
+        const ComponentChainRef touched = Reload(loaded);
+        EXPECT_EQ(Save(touched), Save(loaded));
+        touched->AppendComponent(chain->GetComponent(2)->Clone());
+        std::set<SInt32> ids;
+        for (const IComponentRef& component : touched->GetComponents()) ids.insert(component->GetID());
+        EXPECT_EQ(ids.size(), 4u);
+    }
+}
+
 TEST_F(ChainTest, AnIntrinsicComponentThatWasTouchedIsStored)
 {
     const std::function<void(const IComponentRef&)> touches[] = {

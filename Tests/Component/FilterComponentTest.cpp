@@ -377,6 +377,18 @@ TEST_F(AudioEffectTest, AChangedFilterKeepsWhatStillFits)
     EXPECT_EQ(SN::GetNode<SN::AudioFilterNode>(Render(shrunk, false))->mParams.size(), 2u);
 }
 
+TEST_F(AudioEffectTest, AFilterThatRefusesAValueBreaksOffNoEditAndNoUndo)
+{
+    const IComponentRef echo = Rooted(MakeUsedEcho());
+    const IComponentParamRef param = echo->GetParam(2);
+    GetFilter(echo).mCallsLeft = 0;
+    Do(IComponentParamEditorRef(param)->CreateSetValueAction(MakeKeyframe(0, 0.125f)));
+    EXPECT_EQ(GetParamValue<float>(param, kTime_Zero), 0.125f);
+    mRoot->Undo();
+    EXPECT_EQ(GetParamValue<float>(param, kTime_Zero), 0.75f);
+    EXPECT_FALSE(mReports.Take().empty());
+}
+
 TEST_F(AudioEffectTest, AFilterThatFailsAtAnyCallCostsNoValue)
 {
     const std::string text = Save(MakeUsedEcho());
@@ -388,7 +400,9 @@ TEST_F(AudioEffectTest, AFilterThatFailsAtAnyCallCostsNoValue)
         loaded = Load<IComponent>(text);
         if (!loaded->IsOffline()) break;
         EXPECT_EQ(Save(loaded), text) << calls;
-        SetValue(loaded, 1, 1.0f); // would throw if it still reached the filter
+        mReports.Take();
+        SetValue(loaded, 1, 1.0f);
+        EXPECT_TRUE(mReports.Take().empty()) << "the value still reached the filter";
     }
     // From here on every call of the filter throws.
     EXPECT_TRUE(Contains(Save(loaded), "OpaqueData"));

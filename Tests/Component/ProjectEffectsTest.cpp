@@ -65,6 +65,18 @@ protected:
 };
 }
 
+TEST_F(ProjectEffectsTest, AProjectWithDefaultsIsSavedAsItWasOpened)
+{
+    PlaceFilm();
+    mHost->InstallVideo("UW.Blur");
+    const std::string text = SaveProject(Open(SaveProject(mProject)));
+    ASSERT_TRUE(Contains(text, "<DefaultMotion>true"));
+    const IProjectRef project = Open(text);
+    EXPECT_EQ(SaveProject(project), text);
+    EXPECT_EQ(GetChainOfPlacedClip(project)->GetComponentCount(), 3u);
+    EXPECT_EQ(SaveProject(project), text);
+}
+
 TEST_F(ProjectEffectsTest, EffectsOutlastAHostThatLacksThem)
 {
     PlaceFilm();

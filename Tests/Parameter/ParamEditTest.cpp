@@ -238,14 +238,38 @@ TEST_F(ParamEditTest, DirectEditsAnnounceThemselvesAsTheirKindDoes)
     }
 }
 
+static Ulvo::HashValue GetSoundHash(const IComponentParamRef& inParam)
+{
+    AudioHashAccumulator data;
+    IAudioComponentParamPrivateRef(inParam)->AppendHashData(data, false);
+    return data.GetHash();
+}
+
+TEST_F(ParamEditTest, AnOffsetChangesTheHashUntilItIsUndone)
+{
+    const IComponentParamRef param = Adopt(AddTestKeyframes<float>(CreateTestFader(1), {{1, 1}, {2, 0}}));
+    const Ulvo::HashValue first = GetSoundHash(param);
+    Execute(Editor(param)->CreateOffsetKeyframesAction(At(1)));
+    EXPECT_NE(GetSoundHash(param), first);
+    mRoot->Undo();
+    EXPECT_EQ(GetSoundHash(param), first);
+}
+
+TEST_F(ParamEditTest, TimePutInAfterTheLastKeyframeChangesNothing)
+{
+    const IComponentParamRef param = Adopt(AddTestKeyframes<float>(CreateTestFader(1), {{1, 1}, {2, 0}}));
+    const std::string before = Save(param);
+    Execute(Editor(param)->CreateRippleAction(At(3), At(1)));
+    EXPECT_EQ(Save(param), before);
+    EXPECT_EQ(CountMessages(), 0u);
+    Execute(Editor(param)->CreateRippleAction(At(2), At(1)));
+    EXPECT_EQ(GetKeyframeSeconds(param), (Seconds{1, 3}));
+}
+
 TEST_F(ParamEditTest, UndoLeavesWhatWasChangedDirectlySince)
 {
     const IComponentParamRef param = Adopt(AddTestKeyframes<float>(CreateTestFader(1), {{1, 1}}));
-    const auto getHash = [&] {
-        AudioHashAccumulator data;
-        IAudioComponentParamPrivateRef(param)->AppendHashData(data, false);
-        return data.GetHash();
-    };
+    const auto getHash = [&] { return GetSoundHash(param); };
     const Ulvo::HashValue first = getHash();
     Execute(Editor(param)->CreateAddKeyframeAction(MakeKeyframe(1, 0.5f)));
     EXPECT_NE(getHash(), first);

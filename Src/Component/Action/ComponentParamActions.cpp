@@ -192,7 +192,10 @@ ComponentParamRippleAction::ComponentParamRippleAction(const IComponentParamRef&
 void ComponentParamRippleAction::Commit(const ITransactionRef& inTransaction) const
 {
     // Most parameters of a sequence have no keyframes, and a ripple meets them all.
-    if (mOffset == kTime_Zero || IComponentParamRef(mParam)->IsEmpty()) return;
+    const IComponentParamRef param(mParam);
+    if (mOffset == kTime_Zero || param->IsEmpty()) return;
+    const bool movesAny = param->KeyframeExists(mPosition) || Surroundings(param, mPosition).mNext != kTime_Invalid;
+    if (mOffset > kTime_Zero && !movesAny) return;
 
     CommitParamEdit(inTransaction, mParam, [this] {
         if (mOffset > kTime_Zero) {

@@ -6,6 +6,7 @@
 #include <Component/CreateComponentParam.h>
 #include <Core/Action.h>
 #include <Core/CreatableClass.h>
+#include <Utils/HostEffect.h>
 
 namespace CV {
 namespace {
@@ -142,7 +143,7 @@ template <class T> void AudioComponentParam<T>::ReplaceControl(ZB::ParamValuePtr
 template <class T> void AudioComponentParam<T>::StoreControlValue(T inValue)
 {
     const ScopedCount quiet(mValueNotificationDepth);
-    GetTypedControl()->SetValue(inValue);
+    TryEffectNoThrow([&] { GetTypedControl()->SetValue(inValue); }); // the control of an effect calls its filter
 }
 
 template <class T> void AudioComponentParam<T>::StoreAsStartValue(T inValue)
@@ -224,7 +225,11 @@ template <class T> void AudioComponentParam<T>::SetParameterID(SInt32)
 template <class T> void AudioComponentParam<T>::AppendHashData(AudioHashAccumulator& ioData, bool) const
 {
     const StoragePtr storage = this->Read();
-    if (!storage->mKeyframes.empty()) ioData.AddValue(storage->mTimestamp);
+    if (!storage->mKeyframes.empty()) {
+        // An offset leaves the timestamp alone, but it moves the first keyframe with all the others.
+        const SInt64 firstTicks = storage->mKeyframes.begin()->mPosition.GetTicks();
+        ioData.AddValue(static_cast<UInt64>(storage->mTimestamp) + static_cast<UInt64>(firstTicks));
+    }
     ioData.AddValue(storage->mStartKeyframe.mValue);
     ioData.AddValue(storage->mIsTimeVarying);
     ioData.AddValue(storage->mIsLocked);
