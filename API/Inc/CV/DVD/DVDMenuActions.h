@@ -12,7 +12,7 @@ struct DVDMenuChange;
 ///
 /// The edit names its target by place: the menu's type, its index among the menus of that type, the item's index.
 /// Do and undo look it up each time; what they don't find is reported and left alone. The history does not keep the
-/// sequence alive. Unless said otherwise, the selected characters and the value for undo are read when the edit is made.
+/// sequence alive. Unless said otherwise, the selection and the value for undo are read when the edit is made.
 /// Edits of items send DVDLayoutTreeChangedMessage, and need the infos of the item and of its menu.
 class DVDMenuEdit {
 public:
