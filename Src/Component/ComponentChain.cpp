@@ -201,7 +201,7 @@ void ComponentChain::Serialize(StoredPart& ioPart, Components& ioComponents)
     part.RequireVersion(1, "ComponentChain");
     Node::Serialize(part);
     part.Objects("Components", "Component", ioComponents);
-    // Defaults take new IDs at each load. Unless one is stored now, those are free again, or the text would never settle.
+    // Defaults take new IDs at each load. IDs that are not stored are given back, or each save would count higher.
     const auto isNumberedSinceLoad = [&](const IComponentRef& inComponent) {
         const auto id = static_cast<UInt32>(inComponent->GetID());
         return id >= mFirstDefaultID && id < mNextComponentID;
