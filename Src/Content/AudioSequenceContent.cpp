@@ -30,11 +30,11 @@ static const ImmutableString& GetAudioSequenceContentStation()
 }
 
 AudioSequenceContent::AudioSequenceContent(const ISourceFactoryRef& inSourceFactory)
-    : SequenceContent(kMediaType_Audio),
-      mPreviewCache(Ulvo::CreateClassInstanceRef(kPreviewCacheClassID)),
-      mSourceFactory(inSourceFactory)
+    : SequenceContent(kMediaType_Audio), mSourceFactory(inSourceFactory)
 {
-    Ulvo::StationUtils::AddListener(mPreviewCache->GetStationID(), *this);
+    // The cache is not kept: its files may hold the sequence that this content is in.
+    const IPreviewCacheRef previewCache(Ulvo::CreateClassInstanceRef(kPreviewCacheClassID));
+    Ulvo::StationUtils::AddListener(previewCache->GetStationID(), *this);
 }
 
 AudioSequenceContent::~AudioSequenceContent() { StopListening(); }

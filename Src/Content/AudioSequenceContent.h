@@ -66,7 +66,6 @@ private:
     /// Has its ContentInfoChangedMessage sent later, on the main thread.
     void PostSourceComplete();
 
-    const IPreviewCacheRef mPreviewCache; // its station closes with its last reference
     AudioSequenceShimRef mShim;
     ISourceFactoryRef mSourceFactory;
     AudioSourceItemRef mAudioPreview; // from a document, until its file is opened; a load that validates keeps it

@@ -27,7 +27,7 @@ public:
     void RemoveContext(const ConstString& inContext) override;
     void RenameContext(const ConstString& inOldContext, const ConstString& inNewContext) override;
     void DeleteAllPreviewFiles() override;
-    ImmutableString GetStationID() override { return mStationID; }
+    ImmutableString GetStationID() override;
 
 private:
     struct PreviewFileGroup {
@@ -35,7 +35,7 @@ private:
         std::map<UTF16String, UlvoUnknownRef> mFiles;
     };
     using Groups = std::map<UTF16String, PreviewFileGroup>;
-    ~PreviewCache() override { Ulvo::StationRegistry::DisposeStation(mStationID); }
+    ~PreviewCache() override = default;
     PreviewFileGroup& GetGroup(const UTF16String& inKey1, const ConstString& inContext)
     {
         const auto [group, isNew] = mGroups.try_emplace(inKey1);
@@ -43,12 +43,19 @@ private:
         return group->second;
     }
 
-    const ImmutableString mStationID = Ulvo::StationRegistry::RegisterUniqueStation();
     Ulvo::CriticalSection mLock;
     Groups mGroups;
 };
 
 CV_CREATABLE_CLASS(PreviewCache)
+
+// The station outlives the cache: a document's tracks and contents subscribe before the project that keeps the cache
+// alive is made.
+ImmutableString PreviewCache::GetStationID()
+{
+    static const ImmutableString sStationID = Ulvo::StationRegistry::RegisterUniqueStation();
+    return sStationID;
+}
 
 static bool IsUsable(const UlvoUnknownRef& inFile)
 {
@@ -127,7 +134,7 @@ void PreviewCache::DeleteAllPreviewFiles()
     for (const auto& group : groups)
         for (const auto& file : group.second.mFiles) DeletePreviewFile(file.second);
     groups.clear();
-    Ulvo::StationUtils::BroadcastMessage(mStationID, AllPreviewFilesDeletedMessage());
+    Ulvo::StationUtils::BroadcastMessage(GetStationID(), AllPreviewFilesDeletedMessage());
 }
 
 }

@@ -1,5 +1,6 @@
 #include "TestNesting.h"
 #include <CV/Clip/IAudioClip.h>
+#include <CV/Sequence/SequenceFactory.h>
 
 using namespace CV;
 
@@ -83,6 +84,21 @@ TEST_F(CircleTest, NoEditPutsASequenceInsideItselfAtAnyDepth)
         mMasterClip->UpdateClips({{mMasterClip->GetClip(kMediaType_Video, 0), mTop.GetSequence()}}, kTime_Zero,
                                  Time("2"), /*inKeepVideo=*/true, /*inKeepAudio=*/false);
     });
+}
+
+TEST_F(CircleTest, ASequenceTakesNoTrackGroupThatPlaysIt)
+{
+    const ISequenceRef format = mTop.GetSequence();
+    const ISequenceRef mute =
+        SequenceFactory::CreateSequence(u"Mute", format->GetVideoFrameRate(), format->GetVideoFrameRect(),
+                                        format->GetVideoPixelAspectRatio(), format->GetFieldType());
+    const IMasterClipRef masterClip = MasterClipFactory::CreateMasterClip(mute, {});
+    File(masterClip);
+    const IChildClipRef childClip = IClipTrackItemRef(mInner.GetClip("V0", 0.0))->GetChildClip();
+    mExecutor->Execute(childClip->CreateSetMasterClipAction(masterClip));
+    const IActionRef edit =
+        ISequenceEditorRef(mute)->CreateAddTrackGroupAction(format->GetTrackGroup(kMediaType_Audio));
+    ExpectRefused("track group", [&] { mExecutor->Execute(edit); });
 }
 
 TEST_F(CircleTest, TheModelAsItIsWhenTheEditRunsDecides)

@@ -98,9 +98,52 @@ TEST_F(DeepNestingTest, TheProjectOpensOnBothRoadsAndClosingItFreesEverySequence
         top.Clear();
         mHost->mFiles.clear();
         mHost->mLastRenderer.Clear();
+        project->ClearPreviewCacheEntries(); // the fixture's project keeps the cache alive
         project.Clear();
         Pump();
         EXPECT_EQ(std::ranges::count_if(sequences, [](const auto& inSequence) { return bool(inSequence.Get()); }), 0);
+    }
+}
+
+// As in a host with one project: nothing else keeps the preview cache alive.
+class OnlyProjectTest : public SequenceDocumentTestBase {
+protected:
+    static std::string MakeDocument()
+    {
+        const IProjectRef project = MakeProject();
+        IMasterClipRef nested;
+        for (const char* const layout : {"A0: 0-2", "A0:", "A0:"}) {
+            const TestTimeline timeline = Make(layout);
+            const IMasterClipRef masterClip = MasterClipFactory::CreateMasterClip(timeline.GetSequence(), {});
+            Add(project, project->GetRootProjectItem(), {ProjectItemFactory::CreateClipProjectItem(masterClip)});
+            if (nested) IExecutorRef(project)->Execute(timeline.Overwrite(Nest(nested), 0.0));
+            nested = masterClip;
+        }
+        return Save(project);
+    }
+};
+
+TEST_F(OnlyProjectTest, ItsContentsHearOfDeletedFilesAndClosingItFreesWhatItsFilesHold)
+{
+    const std::string text = MakeDocument();
+    const auto host = MakeObject<TestSourceFactory>();
+    for (const Road road : kRoads) {
+        Pump();
+        Ulvo::WeakReference bottom;
+        {
+            const IProjectRef project = Open(text, road, kProjectLoadType_Open, host);
+            const ISequenceRef top = project->FindSequence(3);
+            bottom = Ulvo::WeakReference(project->FindSequence(1));
+            Hears<ContentInfoChangedMessage> infos(GetContent(top, "A0"));
+            IPreviewCacheRef(Ulvo::CreateClassInstanceRef(kPreviewCacheClassID))->DeleteAllPreviewFiles();
+            EXPECT_FALSE(infos.Take().empty());
+
+            GetMix(top)->BuildSourceFiles(kSourceFiles_All, Collect(top), {});
+            EXPECT_EQ(std::exchange(host->mFiles, {}).size(), 2u);
+            host->mLastRenderer.Clear();
+        }
+        Pump();
+        EXPECT_FALSE(bottom.Get());
     }
 }
 

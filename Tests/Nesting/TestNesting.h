@@ -9,6 +9,48 @@
 
 namespace CV {
 
+inline void Pump()
+{
+    while (qelcore::threads::PumpMainThread() != 0) {
+    }
+}
+
+inline SequenceContentRef GetContent(const ISequenceRef& inOuter, const char* inTrack, double inTime = 0.0)
+{
+    return SequenceContentRef(
+        ClipTrackItemRef(TestTimeline(inOuter).GetClip(inTrack, inTime))->GetClip()->GetContent());
+}
+
+inline IAudioRenderableRef GetMix(const ISequenceRef& inSequence)
+{
+    return IAudioRenderableRef(inSequence->GetTrackGroup(kMediaType_Audio));
+}
+
+inline SequenceSourceMap Collect(const ISequenceRef& inSequence)
+{
+    SequenceSourceMap sources;
+    GetMix(inSequence)->CollectSequenceSources(sources);
+    return sources;
+}
+
+inline bool HasWaveform(const ISequenceRef& inSequence)
+{
+    return bool(SN::IAudioWaveformRef(IAudioTrackGroupRef(GetMix(inSequence))->GetGroupSource()));
+}
+
+inline SN::IAudioGeneratorRef Render(const SequenceContentRef& inContent)
+{
+    SN::IAudioGeneratorRef renderer;
+    IAudioRenderableRef(inContent)->CreateRenderer(SN::SonariumFactory::CreateAudioRenderContext({}), renderer);
+    return renderer;
+}
+
+inline bool PlaysFile(const SequenceContentRef& inContent)
+{
+    const SN::IAudioGeneratorRef renderer = Render(inContent);
+    return SN::GetNode<SN::AudioStreamNode>(SN::GetNode<SN::AudioContentNode>(renderer)->mGenerator);
+}
+
 /// A project in which the outer sequence, number 2, plays the inner one, number 1, twice.
 class NestingTestBase : public SequenceDocumentTestBase {
 protected:
@@ -32,26 +74,6 @@ protected:
         Add(mProject, mProject->GetRootProjectItem(), {item});
         return item;
     }
-    static void Pump()
-    {
-        while (qelcore::threads::PumpMainThread() != 0) {
-        }
-    }
-    static SequenceContentRef GetContent(const ISequenceRef& inOuter, const char* inTrack, double inTime = 0.0)
-    {
-        return SequenceContentRef(
-            ClipTrackItemRef(TestTimeline(inOuter).GetClip(inTrack, inTime))->GetClip()->GetContent());
-    }
-    static IAudioRenderableRef GetMix(const ISequenceRef& inSequence)
-    {
-        return IAudioRenderableRef(inSequence->GetTrackGroup(kMediaType_Audio));
-    }
-    static SequenceSourceMap Collect(const ISequenceRef& inSequence)
-    {
-        SequenceSourceMap sources;
-        GetMix(inSequence)->CollectSequenceSources(sources);
-        return sources;
-    }
     UInt32 CountFiles(UInt32 inMode) const
     {
         CountedSourceFileMap counted;
@@ -61,21 +83,6 @@ protected:
     void BuildFiles(const ZB::IAbortRef& inAbort = {}) const
     {
         GetMix(mOuter.GetSequence())->BuildSourceFiles(kSourceFiles_All, Collect(mOuter.GetSequence()), inAbort);
-    }
-    static bool HasWaveform(const ISequenceRef& inSequence)
-    {
-        return bool(SN::IAudioWaveformRef(IAudioTrackGroupRef(GetMix(inSequence))->GetGroupSource()));
-    }
-    static SN::IAudioGeneratorRef Render(const SequenceContentRef& inContent)
-    {
-        SN::IAudioGeneratorRef renderer;
-        IAudioRenderableRef(inContent)->CreateRenderer(SN::SonariumFactory::CreateAudioRenderContext({}), renderer);
-        return renderer;
-    }
-    static bool PlaysFile(const SequenceContentRef& inContent)
-    {
-        const SN::IAudioGeneratorRef renderer = Render(inContent);
-        return SN::GetNode<SN::AudioStreamNode>(SN::GetNode<SN::AudioContentNode>(renderer)->mGenerator);
     }
 
     const IPreviewCacheRef mCache{Ulvo::CreateClassInstanceRef(kPreviewCacheClassID)};
