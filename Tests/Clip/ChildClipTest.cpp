@@ -1,5 +1,6 @@
 #include "TestMasterClips.h"
 #include "TestSequenceContent.h"
+#include <TestCode/SequenceTestUtils.h>
 
 using namespace CV;
 
@@ -107,7 +108,8 @@ TEST_F(ChildClipTest, UsesOfASequenceHaveContentsOfTheirOwn)
     const auto getSequence = [&] { return ISequenceContentRef(childClip->GetClip()->GetContent())->GetSequence(); };
     const IClipRef source = masterClip->GetClip(kMediaType_Audio, 0);
     EXPECT_NE(childClip->GetClip()->GetContent(), source->GetContent());
-    const auto newSequence = MakeObject<TestNamedSequence>();
+    const ISequenceRef newSequence =
+        SequenceTestUtils::CreateSequence(kRate, qelmediatypes::kFrameRate_Audio48000, ZB::kAudioChannelType_Stereo);
     masterClip->UpdateClips({{source, UlvoUnknownRef(newSequence)}}, {}, Seconds(20), true, true);
     EXPECT_EQ(getSequence(), newSequence);
     EXPECT_EQ(childClip->GetClip()->GetContentDuration(), Seconds(20));

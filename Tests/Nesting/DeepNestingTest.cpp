@@ -1,4 +1,5 @@
 #include "TestNesting.h"
+#include <Project/Project.h>
 #include <Track/TestCutlistFactory.h>
 
 using namespace CV;
@@ -85,8 +86,10 @@ TEST_F(DeepNestingTest, EachSequenceIsCountedAndRenderedOnce)
 TEST_F(DeepNestingTest, TheProjectOpensOnBothRoadsAndClosingItFreesEverySequence)
 {
     const std::string text = Save(mProject);
+    mProject->ClearPreviewCacheEntries(); // or the files of its copies would be entered as its own
     for (const Road road : kRoads) {
         IProjectRef project = Open(text, road, kProjectLoadType_Open, mHost);
+        ProjectRef(project)->SetPath(u"/films/Copy.vqproj"); // the key of its entries in the cache
         EXPECT_EQ(GetMix(project->FindSequence(kDepth))->GetPreviewID(), GetMix(GetTop())->GetPreviewID());
         std::vector<Ulvo::WeakReference> sequences;
         for (UInt32 id = 1; id <= kDepth; ++id) sequences.emplace_back(project->FindSequence(id));

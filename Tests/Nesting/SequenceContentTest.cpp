@@ -151,6 +151,25 @@ TEST_F(SequenceContentTest, AContentWithoutItsSequenceOrItsDurationStillAnswers)
     mReports.Take();
 }
 
+TEST_F(SequenceContentTest, OlderDocumentsAreRepairedOrRefusedByTheirVersion)
+{
+    std::string text = std::regex_replace(Save(mProject),
+                                          std::regex(R"(<OriginalDuration>\d+(</OriginalDuration>\s*<SequenceSource))"),
+                                          "<OriginalDuration>0$1");
+    text = std::regex_replace(text, std::regex("<SelectedTrackIndex>0<"), "<SelectedTrackIndex>4294967297<");
+    const auto withVersion = [&](const std::string& inVersion) {
+        const std::regex version("(<AudioSequenceSource [^>]*Version=)\"7\"");
+        return std::regex_replace(text, version, "$1\"" + inVersion + '"');
+    };
+    for (const Road road : kRoads) {
+        const SequenceContentRef sound = GetContent(Open(text, road)->FindSequence(2), "A0");
+        EXPECT_EQ(sound->GetDuration(), kTime_Zero);
+        EXPECT_EQ(sound->GetSelectedTrackIndex(), 1);
+    }
+    EXPECT_EQ(GetContent(Open(withVersion("2"), Road::kGeneral)->FindSequence(2), "A0")->GetDuration(), Time("2"));
+    EXPECT_FALSE(Read(withVersion("0"), Road::kGeneral));
+}
+
 TEST_F(SequenceContentTest, AnotherCameraIsAnotherSoundToTheOuterSequence)
 {
     const SequenceContentRef sound = GetContent(mOuter.GetSequence(), "A0");
