@@ -115,7 +115,8 @@ public:
     /// Puts the selection's items themselves onto the tracks, and adds tracks where they need more. They overwrite what
     /// lies there, or with inInsert push it on: from their start, or with inInsertFromFirstOverlap from the first clip
     /// that they would cover. inTracks ripple along in an insert, and are emptied under the items in an overwrite.
-    /// inLockUnselectedTracks keeps every track still on which no item lands.
+    /// inLockUnselectedTracks keeps every track still on which no item lands. Items that play this sequence, at any
+    /// depth, break a contract when the edit runs.
     virtual IActionRef CreateAddItemsAction(const ITrackItemSelectionRef& inSelection,
                                             const TickTime& inHorizontalOffset, SInt32 inVideoVerticalOffset,
                                             SInt32 inAudioVerticalOffset, const TrackFlagList& inTracks, bool inInsert,
