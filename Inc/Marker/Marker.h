@@ -1,4 +1,5 @@
 #pragma once
+#include <CV/Core/ClassIDs.h>
 #include <CV/Core/ISerializeable.h>
 #include <CV/Core/Types.h>
 #include <CV/Marker/IMarkers.h>
@@ -10,11 +11,10 @@
 #include <UlvoFoundation/Unknown.h>
 #include <qeltemporalxmp/Marker.h>
 
-namespace Ulvo {
-class IWeakReferenceCapable;
-using IWeakReferenceCapableRef = InterfaceRef<IWeakReferenceCapable>;
-}
 namespace CV {
+
+/// A marker: a record in native time, and the times through which its owner shows it. A record never changes once it
+/// is there; each edit makes a new one. So clones and the tasks that write files share records without a lock.
 class Marker : public IMarker,
                public IGlintCueMarker,
                public ISerializeable,
@@ -24,9 +24,12 @@ class Marker : public IMarker,
                      Ulvo::IWeakReferenceCapable)
 public:
     static constexpr Guid kInterfaceID{"07199595-2A73-4A64-AAE0-98A31E1590AD"};
+    static constexpr StoredClass kStored{"Marker", kMarkerClassID, 3};
     using Self = Marker;
-    using Record = qeltemporalxmp::Marker; // all that is stored of a marker, in native time
-    Marker() : NodeWithNoChildren("Marker") {}
+    using Record = qeltemporalxmp::Marker;
+    using RecordRef = qeltemporalxmp::MarkerRef;
+    explicit Marker(RecordRef inRecord = {}, const MarkerTimes& inTimes = {});
+    void CopyInit(const Marker& inSource);
 
     CV_MARKER_VALUE(UTF16String, Name, SetMarkerNameAction, kNeedsNoDataLock)
     CV_MARKER_VALUE(UTF16String, Comment, SetMarkerCommentsAction, false)
@@ -34,43 +37,43 @@ public:
     CV_MARKER_VALUE(UTF16String, Location, SetMarkerLocationAction, false)
     CV_MARKER_VALUE(UTF16String, Target, SetMarkerTargetAction, false)
 
+    TickTime GetStartTime() const override { return mTimes.ToDisplayTime(GetNativeStartTime()); }
+    TickTime GetDuration() const override;
     TickTime GetNativeStartTime() const { return GetRecord().GetStartTime(); }
     TickTime GetNativeDuration() const { return GetRecord().GetDuration(); }
-    void SetDuration(const TickTime& inDuration); // these three notify
+
+    /// Store the duration, and send the marker's message.
+    void SetDuration(const TickTime& inDuration);
     void SetNativeDuration(const TickTime& inDuration);
-    void SetNativeStartTime(const TickTime& inStartTime); // for its list alone
-    void OffsetNativeStartTime(const TickTime& inOffset)
-    {
-        EditRecord().SetStartTime(GetNativeStartTime() + inOffset);
-    } // quiet
-    UInt32 GetPlace() const { return mPlace; }
-    void SetSpeedAndTimeOffset(const MarkerTimes& inTimes) { mTimes = inTimes; }
-    const Record& GetRecord() const;
-    qeltemporalxmp::MarkerRef ShareRecord() const
-    {
-        GetRecord();
-        return mRecord;
-    } // it never changes: each edit makes a new one
-    void TakeRecord(const qeltemporalxmp::MarkerRef& inRecord) { mRecord = inRecord; } // quiet
-private:
-    friend class Markers;
-    Record& EditRecord();
-    void NotifyChanged() { Notify(MarkerChangedMessage(this)); }
-    mutable qeltemporalxmp::MarkerRef mRecord; // made when it is first asked for: documents bring their own
-    MarkerTimes mTimes;
-    UInt32 mPlace = 0; // among those of the same start, by the order of adding; 0: in no list yet
-public:
-    bool HasGlintCueMarkerData() override;
+    IActionRef CreateSetMarkerDurationAction(const TickTime& inDuration) override;
+
+    Guid GetGUID() const override { return GetRecord().GetGUID(); }
+    IMarkerRef Clone() const override;
+    const Record& GetRecord() const { return *ShareRecord(); }
+    const RecordRef& ShareRecord() const;
+
+    bool HasGlintCueMarkerData() override { return bool(GetGlintCueMarkerData()); }
     IGlintCueMarkerDataRef GetGlintCueMarkerData() override;
     IActionRef CreateSetGlintCueMarkerDataAction(const IGlintCueMarkerDataRef& inGlintCueMarkerData) override;
     IActionRef CreateClearGlintCueMarkerDataAction() override;
-    const StoredClass& GetStoredClass() const override;
+
+    const StoredClass& GetStoredClass() const override { return kStored; }
     void Serialize(StoredPart& ioPart) override;
-    TickTime GetStartTime() const override;
-    TickTime GetDuration() const override;
-    IActionRef CreateSetMarkerDurationAction(const TickTime& inDuration) override;
-    Guid GetGUID() const override;
-    IMarkerRef Clone() const override;
+
+private:
+    // A list files its markers by their start, so it alone changes that. These send no message.
+    friend class Markers;
+    void SetNativeStartTime(const TickTime& inStartTime) { EditRecord().SetStartTime(inStartTime); }
+    void OffsetNativeStartTime(const TickTime& inOffset) { SetNativeStartTime(GetNativeStartTime() + inOffset); }
+    void SetSpeedAndTimeOffset(const MarkerTimes& inTimes) { mTimes = inTimes; }
+    void TakeRecord(const RecordRef& inRecord) { mRecord = inRecord; }
+
+    Record& EditRecord();
+    void NotifyChanged() { Notify(MarkerChangedMessage(this)); }
+
+    /// Made when it is first asked for: a marker that is read from a document brings its own.
+    mutable RecordRef mRecord;
+    MarkerTimes mTimes;
 };
 using MarkerRef = InterfaceRef<Marker>;
 }

@@ -7,22 +7,44 @@
 #include <UlvoFoundation/Object.h>
 
 namespace CV {
-class MarkerOwner : public IMarkerOwner { // base of clips and sequences
+
+/// The base that gives clips and sequences their list of markers, which is a child of their node. The owner calls one
+/// of Init, CopyInit and Serialize, and answers MarkersChangedMessage. A clip also tells its content and its times
+/// whenever they change, and hands on what its content sends.
+class MarkerOwner : public IMarkerOwner {
 public:
     static constexpr Guid kInterfaceID{"88F4B2E7-6DF1-4D01-BA9C-ED66A28FE4E1"};
     using Interfaces = Ulvo::InterfaceList<MarkerOwner, IMarkerOwner, MarkerOwner>;
     IMarkersRef GetMarkers() const override { return mMarkers; }
-    void Init(const IContentRef& inContent);           // a new list; sequences pass an empty content
-    void CopyInit(const MarkerOwner& inSource);        // a clone of its list
-    void ReplaceMarkers(const IMarkersRef& inMarkers); // the list then follows this owner's content and times
-    void Serialize(StoredPart& ioPart);                // the section "MarkerOwner"
-    void SetSpeedAndTimeOffset(
-        double inSpeed, const TickTime& inTimeOffset); // below 0 when the clip plays backwards; and its scaled duration
-    void OffsetAllMarkers(const TickTime& inOffset);   // content time, both
+
+    /// Makes an empty list. A sequence passes no content.
+    void Init(const IContentRef& inContent);
+
+    void CopyInit(const MarkerOwner& inSource);
+
+    /// Takes another list, which from then on follows this owner's content and times.
+    void ReplaceMarkers(const IMarkersRef& inMarkers);
+
+    /// Writes or reads the section "MarkerOwner". A document without one gives an empty list.
+    void Serialize(StoredPart& ioPart);
+
+    /// Names the content whose media's file the list follows.
+    void SetMarkerContent(const IContentRef& inContent);
+
+    /// The speed is below zero when the clip plays backwards. The time offset is its scaled duration.
+    void SetSpeedAndTimeOffset(double inSpeed, const TickTime& inTimeOffset);
+
+    /// Shift markers in content time: all, or those that land from inFrom to inTo. They send nothing.
+    void OffsetAllMarkers(const TickTime& inOffset);
     void OffsetRangeOfMarkersWithNativeTime(const TickTime& inOffset, const TickTime& inFrom, const TickTime& inTo);
-    void HandleContentMessage(const Message& inMessage); // every message of the content
+
+    /// Takes any message, and heeds those that tell of the media's file.
+    void HandleContentMessage(const Message& inMessage);
+
 protected:
-    explicit MarkerOwner(Node* inOwner) : mMarkers(inOwner) {} // Node stands before it among the bases
+    /// Node must stand before this class among the owner's bases.
+    explicit MarkerOwner(Node* inOwner) : mMarkers(inOwner) {}
+
 private:
     ChildRef<IMarkers> mMarkers;
 };

@@ -1,10 +1,16 @@
 #pragma once
 #include <CV/Core/Types.h>
+#include <cmath>
 
 namespace CV {
-struct MarkerTimes {      // between the time of a media, the native one, and the time of the clip that shows it
-    double mSpeed = 1.0;  // below 0: it plays backwards,
-    TickTime mTimeOffset; // and this is where native time 0 lies then
+
+/// Converts between the time of a media, the native one, and the time of the clip that shows it.
+struct MarkerTimes {
+    double mSpeed = 1.0; // below 0: the clip plays backwards
+
+    /// Where the native time zero lies when the clip plays backwards.
+    TickTime mTimeOffset;
+
     TickTime ToDisplayTime(const TickTime& inNativeTime) const
     {
         return mSpeed < 0 ? mTimeOffset - inNativeTime / -mSpeed : inNativeTime / mSpeed;

@@ -2,8 +2,8 @@
 #include <CV/Core/Types.h>
 #include <Core/Action.h>
 
-// A value of a marker in one line: GetName, SetName, which stores it and sends the marker's message, the action class and its factory.
-// The class keeps its values in a record: "using Self = …;", GetRecord, EditRecord, NotifyChanged.
+/// One value of a marker: makes GetName, SetName, which also sends the marker's message, the action class and its
+/// factory. The class keeps its values in a record, and has Self, GetRecord, EditRecord and NotifyChanged.
 #define CV_MARKER_VALUE(Type, Name, Action, NeedsNoDataLock)                                                           \
 public:                                                                                                                \
     Type Get##Name() const override { return GetRecord().Get##Name(); }                                                \

@@ -1,5 +1,6 @@
 #pragma once
 #include <CV/Content/IContent.h>
+#include <CV/Core/ClassIDs.h>
 #include <CV/Core/ISerializeable.h>
 #include <CV/Core/Types.h>
 #include <CV/Marker/IMarkers.h>
@@ -7,70 +8,79 @@
 #include <Marker/Marker.h>
 #include <Marker/MarkerTimes.h>
 #include <UlvoFoundation/Object.h>
+#include <compare>
 #include <map>
-#include <qeltemporalxmp/Marker.h>
-#include <set>
-#include <string>
+#include <memory>
 #include <vector>
 
 namespace CV {
-class Marker;
-using MarkerRef = InterfaceRef<Marker>;
-}
-namespace CV {
-struct FileMarkers; // what a media's file has
+class MarkerExecutorManager;
+class MarkerRecords;
+struct FileMarkers;
+struct MarkerFileReport;
 
+/// The markers of a clip or a sequence, each a child node of the list. A marker may stand in it twice. It belongs to
+/// the main thread.
+///
+/// To keep in step with its media's file, the list remembers what the file had when it was last read or written.
+/// Whatever differs from that in the list is an edit, which no reading takes away; whatever differs from it in the file
+/// is taken over before anything is written.
 class Markers : public IMarkers, public ISerializeable, public Node {
     ULVO_OBJECT(Markers, IMarkers, ISerializeable, Node, Markers)
+
+    /// The place orders markers of one start: a greater one was added later.
+    struct Position {
+        TickTime mStart;
+        UInt64 mPlace;
+        auto operator<=>(const Position&) const = default;
+    };
+    using MarkerMap = std::multimap<Position, MarkerRef>;
+    using MarkerIndex = std::multimap<const Marker*, MarkerMap::const_iterator>;
+
 public:
     static constexpr Guid kInterfaceID{"CF96E695-C410-45F1-9071-2E5DA80E4CF0"};
+    static constexpr StoredClass kStored{"Markers", kMarkersClassID, 3};
+
+    /// The entry of a marker while it is out of the list. Putting it back needs no memory, and gives the marker its
+    /// former place among those of the same start.
+    struct Entry {
+        MarkerMap::node_type mInMap;
+        MarkerIndex::node_type mInIndex;
+        explicit operator bool() const { return bool(mInMap); }
+    };
+
     Markers() : Node("Markers") {}
-    ~Markers() override; // lets go of its markers
+    ~Markers() override;
+    void CopyInit(const Markers& inSource);
 
-    void AddMarker(const IMarkerRef& inMarker); // gives it the list's times. These three notify
-    void RemoveMarker(const IMarkerRef& inMarker);
-    void MoveMarker(const IMarkerRef& inMarker, const TickTime& inNativeStartTime,
-                    UInt32 inPlace = 0);             // 0: behind all others that start there
-    void OffsetAllMarkers(const TickTime& inOffset); // these three are quiet
-    void OffsetRangeOfMarkersWithNativeTime(const TickTime& inOffset, const TickTime& inFrom,
-                                            const TickTime& inTo); // those that land from inFrom to inTo
-    void SetSpeedAndTimeOffset(const MarkerTimes& inTimes);        // of the list and every marker
-    void TakeOwner(const Markers& inFormer);                       // times and content of the owner's former list
+    /// The steps of edits: each sends the list's message and asks for a write. A marker that is not found is reported,
+    /// and nothing changes. AddMarker uses up ioEntry, which may be empty.
+    void AddMarker(const MarkerRef& inMarker, Entry& ioEntry);
+    Entry RemoveMarker(const MarkerRef& inMarker);
+    void MoveMarker(const MarkerRef& inMarker, const TickTime& inNativeStartTime, UInt64 inPlace);
 
-    void SetContent(const IContentRef& inContent); // whose media's file the list follows; empty: none
-    void OnContentMediaOnline(const IContentRef& inContent) { SetContent(inContent); }
-    void OnContentMetadataChanged(const IContentRef& inContent, UInt32 inID);
-    void OnContentMetadataWriteComplete(const UTF16String& inFilePath, UInt32 inID);
-    void FinishReading(const IMediaMetaDataRef& inMetaData,
-                       const FileMarkers& inFile); // the tasks call these two, on the main thread
-    void FinishWriting(UInt32 inID, const Guid& inState, std::set<std::string> inEdited);
+    /// A place behind all that there are.
+    UInt64 NewPlace() { return ++mLastPlace; }
 
-private:
-    using MarkerMap = std::multimap<TickTime, MarkerRef>;   // by native start, then by place
-    void OnChildMessage(const Message& inMessage) override; // a changed marker is a changed list
-    void NotifyMarkersChanged(const MarkerRef& inMarker);
-    MarkerMap::const_iterator
-    FindMarkerIterator(const IMarkerRef& inMarker) const; // by its native start, then the object itself
-    void Insert(const MarkerRef& inMarker);               // nothing else puts one in
-    IMediaMetaDataRef GetMediaMetaData() const;           // empty: the content is no media, or not online
-    TickTime GetContentStart() const;                     // where in its file the content begins
-    bool CanWriteMarkers(const IMediaMetaDataRef& inMetaData) const;
-    void UpdateFromMetadata();
-    void WriteMarkersToMetadata(const IMediaMetaDataRef& inMetaData);
-    void ApplyMetadataMarkers(const std::vector<qeltemporalxmp::MarkerRef>& inRecords);
+    /// 0 for a marker that is not in the list.
+    UInt64 GetPlace(const MarkerRef& inMarker) const;
 
-    MarkerMap mMarkers;
-    MarkerTimes mTimes;
-    UInt32 mLastPlace = 0;
-    IContentRef mContent;
-    Guid mLastMetadataState;              // the file's, when list and file last agreed
-    std::set<std::string> mEditedMarkers; // the IDs of markers added, changed and removed since
-    std::set<UInt32> mPendingWrites;      // the IDs of writes whose messages may still come
-    bool mHasNewEdits = false;
-    bool mIsBusy = false; // a task reads or writes the file
-public:
-    const StoredClass& GetStoredClass() const override;
-    void Serialize(StoredPart& ioPart) override;
+    /// Shift markers in native time: all, or those that land from inFrom to inTo. They send and write nothing.
+    void OffsetAllMarkers(const TickTime& inOffset);
+    void OffsetRangeOfMarkersWithNativeTime(const TickTime& inOffset, const TickTime& inFrom, const TickTime& inTo);
+
+    void SetSpeedAndTimeOffset(const MarkerTimes& inTimes);
+
+    /// Takes the times and the content of the list whose owner this one gets.
+    void TakeOwner(const Markers& inFormer);
+
+    /// Names the content whose media's file the list follows. With any other content, or none, it follows no file.
+    void SetContent(const IContentRef& inContent);
+
+    void OnContentMediaOnline() { CheckFile(); }
+    void OnContentMetadataChanged(UInt32 inWriteID);
+    void OnContentMetadataWriteComplete(UInt32 inWriteID, Result inResult);
+
     UInt32 GetMarkerCount(const MarkerTypeFilterRef& inFilter) const override;
     void GetMarkersAtTime(const TickTime& inTime, MarkerList& ioMarkers,
                           const MarkerTypeFilterRef& inFilter) const override;
@@ -86,11 +96,86 @@ public:
     IActionRef CreateOffsetMarkersWithNativeTimeAction(const TickTime& inOffset) override;
     IActionRef CreateRemoveMarkerAction(const IMarkerRef& inMarker) override;
     IActionRef CreateRemoveMarkersAction(const MarkerTypeFilterRef& inFilter) override;
-    double GetSpeed() const override;
-    TickTime GetTimeOffset() const override;
-    TickTime ConvertToNativeTime(const TickTime& inTime) const override;
-    TickTime ConvertFromNativeTime(const TickTime& inTime) const override;
+    double GetSpeed() const override { return mTimes.mSpeed; }
+    TickTime GetTimeOffset() const override { return mTimes.mTimeOffset; }
+    TickTime ConvertToNativeTime(const TickTime& inTime) const override { return mTimes.ToNativeTime(inTime); }
+    TickTime ConvertFromNativeTime(const TickTime& inTime) const override { return mTimes.ToDisplayDuration(inTime); }
     IMarkersRef Clone() const override;
+
+    const StoredClass& GetStoredClass() const override { return kStored; }
+    void Serialize(StoredPart& ioPart) override;
+
+private:
+    void OnChildMessage(const Message& inMessage) override;
+    void NotifyMarkersChanged();
+
+    /// The first entry of the marker; the end when it has none.
+    MarkerMap::const_iterator FindMarkerIterator(const MarkerRef& inMarker) const;
+
+    /// The entries that start at a time of the owner's.
+    std::pair<MarkerMap::const_iterator, MarkerMap::const_iterator> FindStartingAt(const TickTime& inTime) const;
+
+    void Insert(const MarkerRef& inMarker);
+    void Insert(const MarkerRef& inMarker, Entry& ioEntry);
+    Entry Extract(MarkerMap::const_iterator inEntry);
+
+    /// Files entries under the starts that their markers have now.
+    void Refile(MarkerMap::const_iterator& ioEntry, UInt64 inPlace);
+    void Refile(const Marker& inMarker);
+
+    void OffsetMarkersOf(const std::vector<MarkerMap::const_iterator*>& inEntries, const TickTime& inOffset);
+
+    // What follows is in MarkersMetadata.cpp. The manager calls UpdateFromMetadata, FinishReading and FinishWriting.
+    friend class MarkerExecutorManager;
+
+    /// Empty while the list follows no file, or its media is not online.
+    IMediaMetaDataRef GetMediaMetaData() const;
+
+    UTF16String GetFilePath() const;
+
+    /// Where in its file the content begins.
+    TickTime GetContentStart() const;
+
+    MarkerRecords GetRecordsInFileTime() const;
+    bool CanWriteMarkers(const IMediaMetaDataRef& inMetaData) const;
+    bool NeedsReading(const IMediaMetaDataRef& inMetaData) const;
+
+    /// Requests an update if there is something to read or to write.
+    void CheckFile();
+
+    /// Has UpdateFromMetadata called once, after whatever is changing the model now. It does not throw.
+    void RequestUpdate();
+
+    void UpdateFromMetadata(MarkerExecutorManager& ioManager);
+    void WriteMarkersToMetadata(const IMediaMetaDataRef& inMetaData, MarkerExecutorManager& ioManager);
+    void FinishReading(const IMediaMetaDataRef& inMetaData, const MarkerFileReport& inReport);
+    void FinishWriting(const IMediaMetaDataRef& inMetaData, const MarkerFileReport& inReport);
+
+    /// Takes over what has changed in the file from inBefore to inNow. Answers whether the list has changed.
+    bool ApplyMetadataMarkers(const MarkerRecords& inBefore, const MarkerRecords& inNow, bool inMayRemove);
+
+    void WriteUnwrittenMarkers(StoredPart& ioPart) const;
+    void ReadUnwrittenMarkers(StoredPart& ioPart);
+
+    MarkerMap mMarkers;
+    MarkerIndex mIndex; // an entry for each of mMarkers
+    MarkerTimes mTimes;
+    UInt64 mLastPlace = 0;
+
+    IContentRef mContent;
+
+    /// The state and the markers of the file when it was last read or written. Null: it had none, as far as is known.
+    Guid mLastMetadataState;
+    std::shared_ptr<const FileMarkers> mFileMarkers;
+
+    UInt32 mLastWriteID = 0;
+    bool mHasNewEdits = false;
+    bool mIsUpdateRequested = false;
+    bool mIsBusy = false; // a task reads or writes the file
+
+    /// The state after an own write is noted without reading, and might be that of a change from outside.
+    bool mHasWrittenSinceReading = false;
+    bool mMustRead = false;
 };
 using MarkersRef = InterfaceRef<Markers>;
 }

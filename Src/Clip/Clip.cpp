@@ -37,7 +37,7 @@ void Clip::CopyInit(const Clip& inSource, ClipCopyMode inMode, bool inNoPendingP
     mMaintainPitch = inSource.mMaintainPitch;
     mRange = inSource.GetRange();
     if (inSource.IsRemapped()) mTimeRemapping = inSource.mTimeRemapping->Clone();
-    UpdateMarkerTimes();
+    UpdateMarkers();
 }
 
 TickTime Clip::ScaledTimeToNative(const TickTime& inTime) const
@@ -187,8 +187,8 @@ void Clip::StoreContent(const IContentRef& inContent)
 void Clip::SetContentInternal(const IContentRef& inContent)
 {
     StoreContent(inContent);
-    if (!inContent) return;
-    UpdateMarkerTimes();
+    if (!inContent) return SetMarkerContent({});
+    UpdateMarkers();
     NotifyClipChanged();
 }
 
@@ -222,6 +222,17 @@ void Clip::RenewIDIfNotInUse()
     if (!mInUse) mClipID = Guid::CreateUnique();
 }
 
+void Clip::UpdateMarkerTimes()
+{
+    SetSpeedAndTimeOffset(mRange.mPlayBackwards ? -mPlaybackSpeed : mPlaybackSpeed, GetScaledDuration());
+}
+
+void Clip::UpdateMarkers()
+{
+    UpdateMarkerTimes();
+    SetMarkerContent(mContent);
+}
+
 void Clip::NotifyClipChanged() { Notify(ClipChangedMessage(this, kTime_Min, kTime_Max)); }
 
 static UlvoUnknownRef GetTarget(const IContentRef& inContent)
@@ -238,7 +249,7 @@ void Clip::ReplaceContent(const IContentRef& inContent)
     const UlvoUnknownRef newTarget = GetTarget(inContent);
     QELCORE_ENSURE(newTarget != NULL);
     StoreContent(inContent);
-    UpdateMarkerTimes();
+    UpdateMarkers();
 }
 
 void Clip::ReplaceContents(const ContentMap& inContents)
@@ -246,7 +257,7 @@ void Clip::ReplaceContents(const ContentMap& inContents)
     const auto found = inContents.find(mContent);
     if (found == inContents.end()) return;
     StoreContent(found->second);
-    UpdateMarkerTimes();
+    UpdateMarkers();
 }
 
 void Clip::FollowEndOfContent()
@@ -267,6 +278,8 @@ void Clip::OnChildMessage(const Message& inMessage)
     } else if (MessageCast<ParamChangedMessage>(inMessage)) {
         UpdateMarkerTimes();
         NotifyClipChanged();
+    } else if (MessageCast<MarkersChangedMessage>(inMessage)) {
+        NotifyClipChanged();
     } else if (MessageCast<ContentInfoChangedMessage>(inMessage) ||
                MessageCast<ContentMetadataChangedMessage>(inMessage)) {
         Notify(ClipInfoChangedMessage(this));
@@ -278,7 +291,7 @@ void Clip::CompleteLoad(const IProjectLoadSupportRef& inLoadSupport, PostProcess
 {
     ProjectPasses::CompleteLoad(inLoadSupport, ioContext);
     mRange = GetRange();
-    UpdateMarkerTimes();
+    UpdateMarkers();
     if (inLoadSupport->GetLoadType() != kProjectLoadType_Open) mClipID = Guid::CreateUnique();
 }
 
@@ -307,6 +320,7 @@ void Clip::Serialize(StoredPart& ioPart)
         throw exIncomingObjectVersionTooOld("Clip", 6);
     CompleteAfterReading(part.GetVersion());
     mRange = GetRange();
+    SetMarkerContent(mContent);
 }
 
 void Clip::CompleteAfterReading(UInt32 inVersion)

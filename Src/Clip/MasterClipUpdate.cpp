@@ -120,11 +120,15 @@ void MasterClip::UpdateClips(const std::map<IClipRef, UlvoUnknownRef>& inTargetO
             const ClipRef keptClip(clip);
             keptClip->SetRange({kTime_Invalid, kTime_Invalid, clip->GetPlayBackwards()});
             MarkerOwnerRef(keptClip)->OffsetAllMarkers(inMarkerOffset);
+            keptClip->UpdateMarkers();
         }
         for (const IClipRef& clip : droppedClips)
             if (!IsPlayedByChildClips(clip->GetContent())) IContentPrivateRef(clip->GetContent())->ReleaseReferences();
         ReplaceClips(keptClips);
-        for (const PlacedClip& placed : placedClips) KeepStretch(placed);
+        for (const PlacedClip& placed : placedClips) {
+            KeepStretch(placed);
+            placed.mClip->UpdateMarkers();
+        }
     });
 }
 
@@ -367,9 +371,13 @@ void MasterClip::FollowMedia(const std::vector<IMediaRef>& inMedia, const TimeDi
         else if (wasStill && !update.mIsStill) clip->SetPlayedRange(kTime_Zero, playedEnd - playedStart);
         else if (shift != kTime_Zero) clip->SetPlayedRange(playedStart + shift, playedEnd + shift);
         else KeepStretch(placed);
+        clip->UpdateMarkers();
     }
     mKnownStreamCount = CountStreamsOfFile();
-    for (const IClipRef& clip : update.mClips) IClipPrivateRef(clip)->NotifyClipChanged();
+    for (const IClipRef& clip : update.mClips) {
+        ClipRef(clip)->UpdateMarkers();
+        IClipPrivateRef(clip)->NotifyClipChanged();
+    }
     Notify(MasterClipClipChangedMessage(this));
 }
 

@@ -9,6 +9,7 @@
 #include <CV/Core/ChangeMessage.h>
 #include <CV/Core/INode.h>
 #include <CV/Marker/IDVDMarkers.h>
+#include <CV/Marker/IMarkers.h>
 #include <CV/Media/IMedia.h>
 #include <CV/Project/IProject.h>
 #include <CV/Project/IProjectItem.h>
@@ -46,6 +47,7 @@ void RegisterMessagePoolers()
                       ProxyDeletedFromPoolMessage, ProjectDirtyMessage, ProjectItemClipChangedMessage,
                       ProjectItemRenamedMessage, ProjectStructureChangedMessage, SequenceChangedMessage,
                       SequenceInfoChangedMessage, SequenceNameChangedMessage, SequenceStructureChangedMessage>();
+    RegisterPoolersOf<MarkerChangedMessage, MarkersChangedMessage>();
     RegisterPoolersOf<ParamChangedMessage>();
     RegisterPoolersOf<DVDMarkerChangedMessage, DVDMarkersChangedMessage, DVDLayoutTreeChangedMessage>();
     RegisterPoolersOf<TrackItemChangedMessage, TrackItemInfoChangedMessage, TrackItemLinkStatusChangedMessage,

@@ -3,6 +3,7 @@
 #include <CV/Media/MediaRelinking.h>
 #include <Core/CreatableClass.h>
 #include <Core/MessagePoolers.h>
+#include <Marker/MarkerExecutorManager.h>
 #include <Media/MediaRelinker.h>
 #include <Media/Prefetch.h>
 #include <Sonarium/Sonarium.h>
@@ -65,6 +66,7 @@ private:
     Registrations mRegistrations;
     MediaRelinking mMediaRelinking;
     AudioPrefetching mAudioPrefetching;
+    MarkerExecutorManager mMarkerExecutorManager;
 };
 }
 

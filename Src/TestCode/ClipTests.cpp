@@ -9,6 +9,7 @@
 #include <CV/Core/ClassIDs.h>
 #include <CV/Core/IAction.h>
 #include <CV/Core/IExecutor.h>
+#include <CV/Marker/IMarkers.h>
 #include <CV/Media/IMedia.h>
 #include <CV/Media/MediaFactory.h>
 #include <CV/Project/Settings.h>
@@ -183,6 +184,79 @@ public:
         ULVO_CHECK(masterClip->GetMaxOutPoint(kMediaType_Any) == outPoint);
     }
 
+    void Test_SetMarkers(Ulvo::TestContext&)
+    {
+        const IExecutorRef executor(Executor::Create());
+        const IMasterClipRef masterClip = CreateVideoMediaMasterClip();
+        const IClipRef clip = masterClip->GetClip(kMediaType_Video, 0);
+        ULVO_CHECK(clip != NULL);
+        const ICompoundActionRef compoundAction(Ulvo::CreateClassInstanceRef(kCompoundActionClassID));
+        ULVO_CHECK(compoundAction != NULL);
+        const IMarkersRef clipMarkers = IMarkerOwnerRef(clip)->GetMarkers();
+        ULVO_CHECK(clipMarkers != NULL);
+
+        const std::pair<UTF16String, double> markers[] = {
+            {u"0", 20.}, {u"1", 22.}, {u"2", 24.}, {u"3", 27.},  {u"4", 28.},  {u"5", 30.}, {u"6", 31.},
+            {u"7", 32.}, {u"8", 33.}, {u"9", 34.}, {u"10", 35.}, {u"11", 36.}, {u"A", 37.}, {u"B", 38.}};
+        for (const auto& [name, seconds] : markers)
+            compoundAction->AddAction(clipMarkers->CreateAddMarkerAction(CreateMarker(name, seconds)));
+        executor->Execute(IActionRef(compoundAction));
+
+        ULVO_CHECK(clipMarkers->GetMarker(Ulvo_STR("0"))->GetTime() == qelmediatypes::TickTime(20.));
+        ULVO_CHECK(clipMarkers->GetMarker(Ulvo_STR("1"))->GetTime() == qelmediatypes::TickTime(22.));
+        ULVO_CHECK(clipMarkers->GetMarker(Ulvo_STR("2"))->GetTime() == qelmediatypes::TickTime(24.));
+        ULVO_CHECK(clipMarkers->GetMarker(Ulvo_STR("3"))->GetTime() == qelmediatypes::TickTime(27.));
+        ULVO_CHECK(clipMarkers->GetMarker(Ulvo_STR("4"))->GetTime() == qelmediatypes::TickTime(28.));
+        ULVO_CHECK(clipMarkers->GetMarker(Ulvo_STR("5"))->GetTime() == qelmediatypes::TickTime(30.));
+        ULVO_CHECK(clipMarkers->GetMarker(Ulvo_STR("6"))->GetTime() == qelmediatypes::TickTime(31.));
+        ULVO_CHECK(clipMarkers->GetMarker(Ulvo_STR("7"))->GetTime() == qelmediatypes::TickTime(32.));
+        ULVO_CHECK(clipMarkers->GetMarker(Ulvo_STR("8"))->GetTime() == qelmediatypes::TickTime(33.));
+        ULVO_CHECK(clipMarkers->GetMarker(Ulvo_STR("9"))->GetTime() == qelmediatypes::TickTime(34.));
+        ULVO_CHECK(clipMarkers->GetMarker(Ulvo_STR("10"))->GetTime() == qelmediatypes::TickTime(35.));
+        ULVO_CHECK(clipMarkers->GetMarker(Ulvo_STR("11"))->GetTime() == qelmediatypes::TickTime(36.));
+        ULVO_CHECK(clipMarkers->GetMarker(Ulvo_STR("A"))->GetTime() == qelmediatypes::TickTime(37.));
+        ULVO_CHECK(clipMarkers->GetMarker(Ulvo_STR("B"))->GetTime() == qelmediatypes::TickTime(38.));
+        ULVO_CHECK(clipMarkers->GetNextMarker(qelmediatypes::TickTime(36.5))->GetTime() ==
+                   qelmediatypes::TickTime(37.));
+        ULVO_CHECK(clipMarkers->GetNextMarker(qelmediatypes::TickTime(37.5))->GetTime() ==
+                   qelmediatypes::TickTime(38.));
+    }
+
+    void Test_UndoMarkers(Ulvo::TestContext&)
+    {
+        const IExecutorRef executor(Executor::Create());
+        const IMasterClipRef masterClip = CreateAudioMediaMasterClip();
+        const IClipRef clip = masterClip->GetClip(kMediaType_Audio, 0);
+        ULVO_CHECK(clip != NULL);
+        const IMarkersRef clipMarkers = IMarkerOwnerRef(clip)->GetMarkers();
+        ULVO_CHECK(clipMarkers != NULL);
+        ULVO_CHECK(clipMarkers->GetMarker(Ulvo_STR("3")) == NULL);
+        ULVO_CHECK(clipMarkers->GetMarker(qelmediatypes::TickTime(50.)) == NULL);
+
+        executor->Execute(clipMarkers->CreateAddMarkerAction(CreateMarker(u"3", 25.)));
+        executor->Execute(clipMarkers->CreateAddMarkerAction(CreateMarker(u"A", 50.)));
+        ULVO_CHECK(clipMarkers->GetMarker(Ulvo_STR("3"))->GetTime() == qelmediatypes::TickTime(25.));
+        ULVO_CHECK(clipMarkers->GetMarker(qelmediatypes::TickTime(50.))->GetTime() == qelmediatypes::TickTime(50.));
+
+        executor->Undo();
+        ULVO_CHECK(clipMarkers->GetMarker(Ulvo_STR("3"))->GetTime() == qelmediatypes::TickTime(25.));
+        ULVO_CHECK(clipMarkers->GetPreviousMarker(qelmediatypes::TickTime(50.))->GetTime() ==
+                   qelmediatypes::TickTime(25.));
+
+        executor->Undo();
+        ULVO_CHECK(clipMarkers->GetMarker(Ulvo_STR("3")) == NULL);
+        ULVO_CHECK(clipMarkers->GetMarker(qelmediatypes::TickTime(50.)) == NULL);
+
+        executor->Redo();
+        ULVO_CHECK(clipMarkers->GetMarker(Ulvo_STR("3"))->GetTime() == qelmediatypes::TickTime(25.));
+        ULVO_CHECK(clipMarkers->GetPreviousMarker(qelmediatypes::TickTime(50.))->GetTime() ==
+                   qelmediatypes::TickTime(25.));
+
+        executor->Redo();
+        ULVO_CHECK(clipMarkers->GetMarker(Ulvo_STR("3"))->GetTime() == qelmediatypes::TickTime(25.));
+        ULVO_CHECK(clipMarkers->GetMarker(qelmediatypes::TickTime(50.))->GetTime() == qelmediatypes::TickTime(50.));
+    }
+
     void Test_OfflineClip(Ulvo::TestContext&)
     {
         const IClipLoggingInfoRef clipLoggingInfo(Ulvo::CreateClassInstanceRef(kClipLoggingInfoClassID));
@@ -214,6 +288,12 @@ public:
     }
 
 private:
+    static IMarkerRef CreateMarker(const UTF16String& inName, double inSeconds)
+    {
+        return MarkerFactory::CreateMarker(inName, TickTime(inSeconds), /*inDuration=*/TickTime(1.), /*inSpeed=*/1.0,
+                                           /*inTimeOffset=*/TickTime(1.), /*inComment=*/{}, u"Comment");
+    }
+
     static IMediaRef CreateVideoMedia()
     {
         const IMediaRef media = TestFactory::CreateTestMedia(u"fashion.avi", true, false);
@@ -324,6 +404,8 @@ Ulvo::TestPtr ClipTests::CreateSuite()
     suite->AddTest("SetVideoInOutPoints", &ClipTests::Test_SetVideoInOutPoints);
     suite->AddTest("SetAudioVideoInOutPoints", &ClipTests::Test_SetAudioVideoInOutPoints);
     suite->AddTest("UndoAudioInOutPoints", &ClipTests::Test_UndoAudioInOutPoints);
+    suite->AddTest("SetMarkers", &ClipTests::Test_SetMarkers);
+    suite->AddTest("UndoMarkers", &ClipTests::Test_UndoMarkers);
     suite->AddTest("OfflineClip", &ClipTests::Test_OfflineClip);
     return suite;
 }

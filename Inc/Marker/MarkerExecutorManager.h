@@ -1,0 +1,68 @@
+#pragma once
+#include <CV/Core/Types.h>
+#include <Marker/MarkerFile.h>
+#include <Marker/Markers.h>
+#include <atomic>
+#include <deque>
+#include <functional>
+#include <map>
+#include <memory>
+#include <qelcore/Threads.h>
+#include <vector>
+
+namespace CV {
+
+/// Reads and writes the files of all lists of markers, one task at a time on one worker. It belongs to the main thread,
+/// and holds the lists there: a task sees records and the host's metadata alone. A file is read once for all lists that
+/// ask at the same time, and has one write under way at most, until the host says that it has ended.
+class MarkerExecutorManager {
+public:
+    /// It is the instance for as long as it exists. After it, the one before it is again.
+    explicit MarkerExecutorManager(qelcore::threads::AsyncThreadedExecutorRef inExecutor =
+                                       qelcore::threads::CreateSubExecutor(qelcore::threads::CreateIOBoundExecutor()));
+
+    /// Writes the edits that still wait, and gives up all other reading.
+    ~MarkerExecutorManager();
+
+    MarkerExecutorManager(const MarkerExecutorManager&) = delete;
+
+    /// Null before start-up and after shut-down.
+    static MarkerExecutorManager* GetInstance();
+
+    /// Calls the list's UpdateFromMetadata when the main thread is pumped next.
+    void RequestUpdate(const MarkersRef& inMarkers);
+
+    /// For UpdateFromMetadata. They end in the list's FinishReading or FinishWriting.
+    void Read(const IMediaMetaDataRef& inMetaData, const UTF16String& inFilePath, const MarkersRef& inMarkers);
+    void Write(const IMediaMetaDataRef& inMetaData, const UTF16String& inFilePath, MarkerFileChange inChange,
+               const MarkersRef& inMarkers);
+
+private:
+    class Task;
+    class FileWrite;
+    struct FileRead {
+        IMediaMetaDataRef mMetaData;
+        UTF16String mFilePath;
+        std::vector<MarkersRef> mLists;
+        std::shared_ptr<Task> mTask;
+    };
+
+    static void PostTurn();
+    void RunTurn();
+    void FinishReads();
+    void FinishWrites();
+    void StartReads();
+    std::shared_ptr<Task> Start(std::function<MarkerFileReport()> inWork);
+    void Finish(FileWrite& inWrite, const MarkerFileReport& inReport);
+    bool HasEditsWaitingForHost() const;
+
+    const qelcore::threads::AsyncThreadedExecutorRef mExecutor;
+    MarkerExecutorManager* const mPrevious;
+    std::atomic<bool> mIsStopping{false};
+    UInt64 mStartedTasks = 0;
+    std::vector<MarkersRef> mRequests;
+    std::map<IMediaMetaDataRef, FileRead> mNewReads; // of this turn
+    std::deque<FileRead> mReads;                     // in the order in which they end
+    std::map<UTF16String, std::unique_ptr<FileWrite>> mWrites;
+};
+}

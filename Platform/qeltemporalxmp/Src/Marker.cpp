@@ -1,0 +1,150 @@
+#include <UlvoFoundation/Hash.h>
+#include <charconv>
+#include <qeltemporalxmp/Marker.h>
+
+namespace qeltemporalxmp {
+namespace {
+
+using qelcore::utility::UTF16to8;
+using qelcore::utility::UTF8to16;
+
+constexpr std::string_view kNamespace = "urn:qel:temporalxmp:1";
+constexpr std::string_view kPrefix = "qtx";
+constexpr std::string_view kMarkers = "markers";
+constexpr std::string_view kBlanks = " \t\r\n";
+
+constexpr struct {
+    const char* mField;
+    const UTF16String& (Marker::*mGet)() const;
+    void (Marker::*mSet)(const UTF16String&);
+} kTexts[] = {{"name", &Marker::GetName, &Marker::SetName},
+              {"comment", &Marker::GetComment, &Marker::SetComment},
+              {"type", &Marker::GetType, &Marker::SetType},
+              {"location", &Marker::GetLocation, &Marker::SetLocation},
+              {"target", &Marker::GetTarget, &Marker::SetTarget},
+              {"cuePointType", &Marker::GetCuePointType, &Marker::SetCuePointType},
+              {"speaker", &Marker::GetSpeaker, &Marker::SetSpeaker},
+              {"probability", &Marker::GetProbability, &Marker::SetProbability}};
+
+Ulvo::Guid Hash(std::string_view inBytes)
+{
+    Ulvo::MixHash hash;
+    hash.MixIn(inBytes.data(), static_cast<Ulvo::UInt32>(inBytes.size()));
+    return hash.AsGuid();
+}
+
+std::string_view Trim(std::string_view inText)
+{
+    const std::size_t start = inText.find_first_not_of(kBlanks);
+    if (start == std::string_view::npos) return {};
+    return inText.substr(start, inText.find_last_not_of(kBlanks) + 1 - start);
+}
+
+// Of a text in several languages, the first.
+std::string_view GetText(const XMPValue& inStructure, std::string_view inField)
+{
+    const XMPValue* const field = inStructure.Find(inField);
+    if (!field) return {};
+    return field->mItems.empty() ? field->mText : field->mItems[0].mText;
+}
+
+TickTime GetTime(const XMPValue& inStructure, std::string_view inField)
+{
+    if (!inStructure.Find(inField)) return {};
+    const std::string_view text = Trim(GetText(inStructure, inField));
+    const char* const end = text.data() + text.size();
+    std::int64_t ticks = 0;
+    const auto [stop, error] = std::from_chars(text.data(), end, ticks);
+    if (error != std::errc() || stop != end) throw XMP_Error(kXMPErr_BadPacket, "The time of a marker is no number");
+    return TickTime::TicksToTime(ticks);
+}
+
+const std::vector<XMPValue>& GetStructures(const XMPValue& inArray)
+{
+    bool fits = Trim(inArray.mText).empty() && inArray.mFields.empty();
+    for (const XMPValue& item : inArray.mItems) fits = fits && Trim(item.mText).empty() && item.mItems.empty();
+    if (!fits) throw XMP_Error(kXMPErr_BadPacket, "Markers or cue points are no array of structures");
+    return inArray.mItems;
+}
+
+// A reader knows a marker again by its ID, so one that has none is named after what it says.
+std::string GetMarkerID(const XMPValue& inStructure)
+{
+    if (const std::string_view id = GetText(inStructure, "markerID"); !id.empty()) return std::string(id);
+    std::string content = std::to_string(GetTime(inStructure, "startTime").GetTicks());
+    for (const auto& text : kTexts) content.append(1, '\0').append(GetText(inStructure, text.mField));
+    return UTF16to8(Hash(content).AsString());
+}
+
+MarkerRef ReadMarker(const XMPValue& inStructure)
+{
+    const auto marker = std::make_shared<Marker>(GetMarkerID(inStructure));
+    for (const auto& text : kTexts) (*marker.*text.mSet)(UTF8to16(GetText(inStructure, text.mField)));
+    marker->SetStartTime(GetTime(inStructure, "startTime"));
+    marker->SetDuration(GetTime(inStructure, "duration"));
+    if (const XMPValue* const list = inStructure.Find("cuePointList")) {
+        std::vector<CustomMarkerParam> cuePoints;
+        for (const XMPValue& item : GetStructures(*list))
+            cuePoints.push_back({UTF8to16(GetText(item, "key")), UTF8to16(GetText(item, "value"))});
+        marker->SetCuePointList(cuePoints);
+    }
+    return marker;
+}
+
+void AddText(XMPValue& ioStructure, const char* inField, std::string inText)
+{
+    ioStructure.mFields.emplace_back(inField, XMPValue{std::move(inText), {}, {}});
+}
+
+XMPValue WriteMarker(const Marker& inMarker)
+{
+    XMPValue structure;
+    AddText(structure, "markerID", inMarker.GetMarkerID());
+    for (const auto& text : kTexts) {
+        const UTF16String& value = (inMarker.*text.mGet)();
+        if (!value.empty()) AddText(structure, text.mField, UTF16to8(value));
+    }
+    AddText(structure, "startTime", std::to_string(inMarker.GetStartTime().GetTicks()));
+    AddText(structure, "duration", std::to_string(inMarker.GetDuration().GetTicks()));
+
+    XMPValue list;
+    for (const CustomMarkerParam& cuePoint : inMarker.GetCuePointList()) {
+        XMPValue& item = list.mItems.emplace_back();
+        AddText(item, "key", UTF16to8(cuePoint.mKey));
+        AddText(item, "value", UTF16to8(cuePoint.mValue));
+    }
+    if (!list.mItems.empty()) structure.mFields.emplace_back("cuePointList", std::move(list));
+    return structure;
+}
+
+}
+
+Marker::Marker(const std::string& inMarkerID) : mMarkerID(inMarkerID), mGUID(inMarkerID)
+{
+    if (inMarkerID.empty()) {
+        mGUID = Ulvo::Guid::CreateUnique();
+        mMarkerID = UTF16to8(mGUID.AsString());
+    } else if (mGUID == Ulvo::Guid()) {
+        mGUID = Hash(inMarkerID);
+    }
+}
+
+void ReadAllMarkers(const TXMPMeta& inMeta, std::vector<MarkerRef>& ioMarkers)
+{
+    XMPValue array;
+    if (!inMeta.GetProperty(kNamespace, kMarkers, array)) return;
+    std::vector<MarkerRef> markers;
+    for (const XMPValue& structure : GetStructures(array)) markers.push_back(ReadMarker(structure));
+    ioMarkers.insert(ioMarkers.end(), markers.begin(), markers.end());
+}
+
+void WriteAllMarkers(const std::vector<MarkerRef>& inMarkers, TXMPMeta& ioMeta)
+{
+    XMPValue array;
+    for (const MarkerRef& marker : inMarkers)
+        if (marker) array.mItems.push_back(WriteMarker(*marker));
+    if (array.mItems.empty()) ioMeta.DeleteProperty(kNamespace, kMarkers);
+    else ioMeta.SetProperty(kNamespace, kPrefix, kMarkers, array);
+}
+
+}

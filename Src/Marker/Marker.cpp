@@ -1,0 +1,127 @@
+#include "GlintCueMarkerData.h"
+#include "MarkerJSON.h"
+#include <CV/Core/StoredPart.h>
+#include <Core/CreatableClass.h>
+#include <Marker/Marker.h>
+#include <Utils/MakeCopy.h>
+
+namespace CV {
+
+CV_CREATABLE_CLASS(Marker)
+
+constexpr UInt32 kVersionWithNode = 2;
+constexpr UInt32 kVersionWithRecord = 3;
+
+IMarkerRef MarkerFactory::CreateMarker(const UTF16String& inName, const TickTime& inTime, const TickTime& inDuration,
+                                       double inSpeed, const TickTime& inTimeOffset, const UTF16String& inComment,
+                                       const UTF16String& inType)
+{
+    QELCORE_REQUIRE(inTime >= qelmediatypes::kTime_Zero);
+    QELCORE_REQUIRE(inDuration >= qelmediatypes::kTime_Zero);
+    const auto record = std::make_shared<Marker::Record>();
+    record->SetName(inName);
+    record->SetStartTime(inTime);
+    record->SetDuration(inDuration);
+    record->SetComment(inComment);
+    record->SetType(inType);
+    return MakeObject<Marker>(record, MarkerTimes{inSpeed, inTimeOffset});
+}
+
+IMarkerRef MarkerFactory::CreateGlintCueMarker(const TickTime& inStartTime, const UTF16String& inName)
+{
+    QELCORE_REQUIRE(inStartTime >= qelmediatypes::kTime_Zero);
+    QELCORE_REQUIRE(!inName.empty());
+    const IMarkerRef marker = CreateMarker(inName, inStartTime, kTime_Zero, /*inSpeed=*/1.0,
+                                           /*inTimeOffset=*/TickTime(1.0), /*inComment=*/{}, u"FLVCuePoint");
+    IPropertiesRef(marker)->SetOpaqueUnknown(kPropertyKey_GlintCueMarkerData, MakeObject<GlintCueMarkerData>(),
+                                             /*inPersistent=*/true);
+    return marker;
+}
+
+Marker::Marker(RecordRef inRecord, const MarkerTimes& inTimes)
+    : NodeWithNoChildren("Marker"), mRecord(std::move(inRecord)), mTimes(inTimes)
+{
+}
+
+void Marker::CopyInit(const Marker& inSource)
+{
+    PropertiesImpl::CopyInit(inSource);
+    mRecord = inSource.ShareRecord();
+    mTimes = inSource.mTimes;
+}
+
+IMarkerRef Marker::Clone() const { return MakeCopy(*this); }
+
+const Marker::RecordRef& Marker::ShareRecord() const
+{
+    if (!mRecord) mRecord = std::make_shared<Record>();
+    return mRecord;
+}
+
+Marker::Record& Marker::EditRecord()
+{
+    mRecord = std::make_shared<Record>(GetRecord());
+    return *mRecord;
+}
+
+TickTime Marker::GetDuration() const
+{
+    return mTimes.ToDisplayTime(GetNativeStartTime() + GetNativeDuration()) - GetStartTime();
+}
+
+void Marker::SetDuration(const TickTime& inDuration)
+{
+    QELCORE_REQUIRE(inDuration >= qelmediatypes::kTime_Zero);
+    SetNativeDuration(mTimes.ToNativeDuration(inDuration));
+}
+
+void Marker::SetNativeDuration(const TickTime& inDuration)
+{
+    EditRecord().SetDuration(inDuration);
+    NotifyChanged();
+}
+
+IGlintCueMarkerDataRef Marker::GetGlintCueMarkerData()
+{
+    IGlintCueMarkerDataRef data = MakeObject<GlintCueMarkerData>();
+    return GetOpaque(kPropertyKey_GlintCueMarkerData, data) ? data : IGlintCueMarkerDataRef();
+}
+
+IActionRef Marker::CreateSetGlintCueMarkerDataAction(const IGlintCueMarkerDataRef& inGlintCueMarkerData)
+{
+    QELCORE_REQUIRE(inGlintCueMarkerData != NULL);
+    return CreateSetOpaqueAction(kPropertyKey_GlintCueMarkerData, ISerializeableRef(inGlintCueMarkerData));
+}
+
+IActionRef Marker::CreateClearGlintCueMarkerDataAction()
+{
+    return CreateClearValueAction(kPropertyKey_GlintCueMarkerData);
+}
+
+static void ReadOldFields(StoredPart& ioPart, Marker::Record& ioRecord)
+{
+    UTF16String name, comment;
+    TickTime start, duration;
+    ioPart.Value("Name", name);
+    ioPart.Value("Time", start);
+    ioPart.Value("Duration", duration);
+    ioPart.Value("Comments", comment);
+    ioRecord.SetName(name);
+    ioRecord.SetStartTime(start);
+    ioRecord.SetDuration(duration);
+    ioRecord.SetComment(comment);
+    ioRecord.SetType(u"Comment");
+}
+
+void Marker::Serialize(StoredPart& ioPart)
+{
+    ioPart.RequireVersion(1, kStored.mName);
+    if (ioPart.GetVersion() >= kVersionWithNode) Node::Serialize(ioPart);
+    UTF16String text = ioPart.IsWriting() ? MarkerToJSON(GetRecord()) : UTF16String();
+    if (ioPart.GetVersion() >= kVersionWithRecord) ioPart.Value("QELMarker", text);
+    if (ioPart.IsWriting()) return;
+    if (text.empty()) ReadOldFields(ioPart, EditRecord());
+    else mRecord = MarkerFromJSON(text);
+}
+
+}

@@ -1,0 +1,230 @@
+#include <CV/Media/IMedia.h>
+#include <Marker/MarkerExecutorManager.h>
+#include <UlvoMessaging/Station.h>
+#include <Utils/WholeStep.h>
+#include <algorithm>
+#include <chrono>
+#include <mutex>
+#include <optional>
+#include <thread>
+#include <utility>
+
+namespace CV {
+
+// How long a shut-down waits for a host's write, when further edits of that file wait behind it.
+constexpr std::chrono::seconds kPatience(5);
+constexpr std::chrono::milliseconds kPause(2);
+
+static MarkerExecutorManager* sInstance = nullptr;
+
+// What goes wrong with one list must not keep the others waiting.
+template <class Call> static void Contain(const Call& inCall)
+{
+    try {
+        inCall();
+    } catch (...) {
+        QELCORE_ASSERT(false, "A list of markers could not be brought in step with its file.");
+    }
+}
+
+/// Carries a report from the worker to the main thread.
+class MarkerExecutorManager::Task {
+public:
+    void Run(const std::function<MarkerFileReport()>& inWork)
+    {
+        try {
+            mReport = inWork();
+        } catch (...) { // a host may throw anything
+            mReport = {MarkerFileReport::kOutcome_Failed};
+        }
+        mHasRun = true;
+        PostTurn();
+    }
+
+    /// Null until it has run.
+    const MarkerFileReport* GetReport() const { return mHasRun ? &mReport : nullptr; }
+
+private:
+    MarkerFileReport mReport;
+    std::atomic<bool> mHasRun{false};
+};
+
+/// A write from its task until its end. It listens to the host itself: the messages of a content reach no list whose
+/// clip has left the project meanwhile.
+class MarkerExecutorManager::FileWrite : public Ulvo::Listener {
+public:
+    FileWrite(const IMediaMetaDataRef& inMetaData, const MarkersRef& inWriter)
+        : mMetaData(inMetaData), mWriter(inWriter)
+    {
+        Ulvo::StationUtils::AddListener(IMediaInfoRef(inMetaData)->GetStationID(), *this);
+    }
+    ~FileWrite() override { StopListening(); }
+
+    // It may come before the task knows the ID of its write.
+    void OnMessage(const Message& inMessage) override
+    {
+        const auto* const complete = MessageCast<MediaMetaDataWriteCompleteMessage>(inMessage);
+        if (!complete) return;
+        const std::lock_guard lock(mLock);
+        mResults[complete->mParam1] = complete->mParam3;
+        PostTurn();
+    }
+
+    /// None while it is under way.
+    std::optional<MarkerFileReport> GetEnd() const
+    {
+        const MarkerFileReport* const report = mTask->GetReport();
+        if (!report) return {};
+        const bool isWriting = report->mOutcome == MarkerFileReport::kOutcome_Writing;
+        if (!isWriting && report->mOutcome != MarkerFileReport::kOutcome_Written) return *report;
+        const std::optional<Result> result = FindResult(report->mWriteID);
+        if (result && !ResultSucceeded(*result)) return MarkerFileReport{MarkerFileReport::kOutcome_Failed};
+        if (isWriting && !result) return {};
+
+        MarkerFileReport end = *report;
+        end.mOutcome = MarkerFileReport::kOutcome_Written;
+        if (isWriting) Contain([&] { end.mState = GetContentState(mMetaData); });
+        return end;
+    }
+
+    const IMediaMetaDataRef mMetaData;
+    const MarkersRef mWriter;
+    std::vector<MarkersRef> mWaiting; // they want to write to the same file
+    std::shared_ptr<Task> mTask;
+
+private:
+    std::optional<Result> FindResult(UInt32 inWriteID) const
+    {
+        const std::lock_guard lock(mLock);
+        const auto found = mResults.find(inWriteID);
+        return found == mResults.end() ? std::nullopt : std::optional(found->second);
+    }
+
+    mutable std::mutex mLock;
+    std::map<UInt32, Result> mResults;
+};
+
+MarkerExecutorManager::MarkerExecutorManager(qelcore::threads::AsyncThreadedExecutorRef inExecutor)
+    : mExecutor(std::move(inExecutor)), mPrevious(std::exchange(sInstance, this))
+{
+}
+
+MarkerExecutorManager::~MarkerExecutorManager()
+{
+    mIsStopping = true;
+    const auto latest = std::chrono::steady_clock::now() + kPatience;
+    for (;;) {
+        mExecutor->WaitUntilIdle();
+        const UInt64 startedBefore = mStartedTasks;
+        RunTurn();
+        if (mStartedTasks != startedBefore) continue;
+        if (!HasEditsWaitingForHost() || std::chrono::steady_clock::now() >= latest) break;
+        std::this_thread::sleep_for(kPause);
+    }
+    sInstance = mPrevious;
+    for (const auto& [filePath, write] : mWrites) Finish(*write, {MarkerFileReport::kOutcome_Failed});
+}
+
+MarkerExecutorManager* MarkerExecutorManager::GetInstance() { return sInstance; }
+
+bool MarkerExecutorManager::HasEditsWaitingForHost() const
+{
+    return std::ranges::any_of(mWrites, [](const auto& inWrite) {
+        return inWrite.second->mWriter->mHasNewEdits || !inWrite.second->mWaiting.empty();
+    });
+}
+
+void MarkerExecutorManager::PostTurn()
+{
+    qelcore::threads::AsyncCallFromMainThread([] {
+        if (sInstance) sInstance->RunTurn();
+    });
+}
+
+void MarkerExecutorManager::RequestUpdate(const MarkersRef& inMarkers)
+{
+    if (mRequests.empty()) PostTurn();
+    mRequests.push_back(inMarkers);
+}
+
+void MarkerExecutorManager::RunTurn()
+{
+    FinishReads();
+    FinishWrites();
+    for (const MarkersRef& list : std::exchange(mRequests, {})) {
+        list->mIsUpdateRequested = false;
+        if (!mIsStopping || list->mHasNewEdits) Contain([&] { list->UpdateFromMetadata(*this); });
+    }
+    StartReads();
+}
+
+std::shared_ptr<MarkerExecutorManager::Task> MarkerExecutorManager::Start(std::function<MarkerFileReport()> inWork)
+{
+    const auto task = std::make_shared<Task>();
+    mExecutor->AsyncCall([task, work = std::move(inWork)] { task->Run(work); });
+    ++mStartedTasks;
+    return task;
+}
+
+void MarkerExecutorManager::Read(const IMediaMetaDataRef& inMetaData, const UTF16String& inFilePath,
+                                 const MarkersRef& inMarkers)
+{
+    FileRead& read = mNewReads[inMetaData];
+    read.mMetaData = inMetaData;
+    read.mFilePath = inFilePath;
+    read.mLists.push_back(inMarkers);
+}
+
+void MarkerExecutorManager::StartReads()
+{
+    while (!mNewReads.empty()) {
+        FileRead& read = mNewReads.begin()->second;
+        // At a shut-down the reads that were queued give way. Lists with edits then ask again.
+        read.mTask = Start([this, metaData = read.mMetaData, filePath = read.mFilePath, isLast = mIsStopping.load()] {
+            return mIsStopping && !isLast ? MarkerFileReport() : ReadMarkersTask(metaData, filePath);
+        });
+        mReads.push_back(std::move(read));
+        mNewReads.erase(mNewReads.begin());
+    }
+}
+
+void MarkerExecutorManager::FinishReads()
+{
+    while (!mReads.empty() && mReads.front().mTask->GetReport()) {
+        const FileRead read = std::move(mReads.front());
+        mReads.pop_front();
+        for (const MarkersRef& list : read.mLists)
+            Contain([&] { list->FinishReading(read.mMetaData, *read.mTask->GetReport()); });
+    }
+}
+
+void MarkerExecutorManager::Write(const IMediaMetaDataRef& inMetaData, const UTF16String& inFilePath,
+                                  MarkerFileChange inChange, const MarkersRef& inMarkers)
+{
+    // A second packet would be made from the one before the first, and take its markers out again.
+    if (const auto found = mWrites.find(inFilePath); found != mWrites.end())
+        return found->second->mWaiting.push_back(inMarkers);
+
+    const auto write = mWrites.emplace(inFilePath, std::make_unique<FileWrite>(inMetaData, inMarkers)).first;
+    const OnFailure forget([&] { mWrites.erase(write); });
+    write->second->mTask = Start([inMetaData, inFilePath, change = std::move(inChange)] {
+        return WriteMarkersTask(inMetaData, inFilePath, change);
+    });
+}
+
+void MarkerExecutorManager::FinishWrites()
+{
+    std::erase_if(mWrites, [this](const auto& inWrite) {
+        const std::optional<MarkerFileReport> end = inWrite.second->GetEnd();
+        if (end) Finish(*inWrite.second, *end);
+        return end.has_value();
+    });
+}
+
+void MarkerExecutorManager::Finish(FileWrite& inWrite, const MarkerFileReport& inReport)
+{
+    Contain([&] { inWrite.mWriter->FinishWriting(inWrite.mMetaData, inReport); });
+    for (const MarkersRef& list : inWrite.mWaiting) Contain([&] { list->FinishWriting(inWrite.mMetaData, {}); });
+}
+
+}
