@@ -149,8 +149,8 @@ void PropertyReader::ReadMembers(const Elements& inDescriptions, XMPValue& ioVal
     for (const auto& [place, item] : items) ReadProperty(*item, ioValue.mItems.emplace_back(), inDepth + 1);
     if (!items.empty()) return;
     for (DOMNode* const field : fields) {
-        ioValue.mFields.emplace_back(UTF16to8(View(field->getLocalName())), XMPValue());
-        ReadProperty(*field, ioValue.mFields.back().second, inDepth + 1);
+        ioValue.mFields.push_back({UTF16to8(View(field->getLocalName())), {}});
+        ReadProperty(*field, ioValue.mFields.back().mValue, inDepth + 1);
     }
 }
 

@@ -80,6 +80,8 @@ DOMElement& GetMainDescription(DOMElement& ioRDF)
 
 }
 
+bool XMPValue::operator==(const XMPValue& inOther) const = default;
+
 const XMPValue* XMPValue::Find(std::string_view inField) const
 {
     for (const auto& [name, value] : mFields)

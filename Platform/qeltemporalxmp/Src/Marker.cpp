@@ -93,7 +93,7 @@ MarkerRef ReadMarker(const XMPValue& inStructure)
 
 void AddText(XMPValue& ioStructure, const char* inField, std::string inText)
 {
-    ioStructure.mFields.emplace_back(inField, XMPValue{std::move(inText), {}, {}});
+    ioStructure.mFields.push_back({inField, {std::move(inText), {}, {}}});
 }
 
 XMPValue WriteMarker(const Marker& inMarker)
@@ -113,7 +113,7 @@ XMPValue WriteMarker(const Marker& inMarker)
         AddText(item, "key", UTF16to8(cuePoint.mKey));
         AddText(item, "value", UTF16to8(cuePoint.mValue));
     }
-    if (!list.mItems.empty()) structure.mFields.emplace_back("cuePointList", std::move(list));
+    if (!list.mItems.empty()) structure.mFields.push_back({"cuePointList", std::move(list)});
     return structure;
 }
 

@@ -28,18 +28,25 @@ private:
     std::string mMessage;
 };
 
+struct XMPField;
+
 /// The value of a property: a text, an ordered array or a structure. Texts and names are UTF-8.
 struct XMPValue {
     std::string mText;
     std::vector<XMPValue> mItems;
-
-    /// The names have no prefix, and are in the namespace of the property.
-    std::vector<std::pair<std::string, XMPValue>> mFields;
+    std::vector<XMPField> mFields;
 
     /// Null when there is no such field.
     const XMPValue* Find(std::string_view inField) const;
 
-    bool operator==(const XMPValue&) const = default;
+    bool operator==(const XMPValue& inOther) const;
+};
+
+/// A field of a structure. Its name has no prefix, and is in the namespace of the property.
+struct XMPField {
+    std::string mName;
+    XMPValue mValue;
+    bool operator==(const XMPField&) const = default;
 };
 
 /// One XMP packet (ISO 16684-1), of which single properties are changed while everything else is kept. Copies share the

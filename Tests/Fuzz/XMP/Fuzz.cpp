@@ -1,0 +1,33 @@
+#include <algorithm>
+#include <cstdlib>
+#include <qeltemporalxmp/Marker.h>
+
+using Records = std::vector<qeltemporalxmp::MarkerRef>;
+
+static Records Read(std::string_view inPacket, TXMPMeta& outMeta)
+{
+    outMeta.ParseFromBuffer(inPacket.data(), static_cast<XMP_StringLen>(inPacket.size()));
+    Records records;
+    qeltemporalxmp::ReadAllMarkers(outMeta, records);
+    return records;
+}
+
+// A packet is refused, or its markers can be written into it and come back the same.
+extern "C" int LLVMFuzzerTestOneInput(const std::uint8_t* inData, std::size_t inSize)
+{
+    TXMPMeta meta;
+    Records records;
+    std::string written;
+    try {
+        records = Read({reinterpret_cast<const char*>(inData), inSize}, meta);
+        qeltemporalxmp::WriteAllMarkers(records, meta);
+        meta.SerializeToBuffer(&written);
+    } catch (const XMP_Error&) {
+        return 0;
+    }
+    const auto isSame = [](const auto& inOne, const auto& inOther) {
+        return *inOne == *inOther && inOne->GetGUID() == inOther->GetGUID();
+    };
+    if (!std::ranges::equal(records, Read(written, meta), isSame)) std::abort();
+    return 0;
+}
