@@ -2,7 +2,6 @@
 #include <CV/Audio/AudioChannelsPreset.h>
 #include <CV/Clip/IAudioClip.h>
 #include <Clip/MasterClip.h>
-#include <Clip/TestSequenceContent.h>
 
 namespace CV {
 namespace {
@@ -118,9 +117,7 @@ TEST_F(SelectionFactoryTest, EachChannelGroupOfAMasterClipIsAnItemOnItsOwnTrack)
 TEST_F(SelectionFactoryTest, ASequenceCanBePlacedAsItsOwnClipsButNotIntoItself)
 {
     const TestTimeline nested = Make("V0: 0-1 1-3 4-7 | V1: 8-9 | A0: 0-6");
-    const IMasterClipRef masterClip =
-        MasterClip::Create(u"Nested", {MakeObject<TestSequenceContent>(nested.GetSequence(), kMediaType_Video),
-                                       MakeObject<TestSequenceContent>(nested.GetSequence(), kMediaType_Audio)});
+    const IMasterClipRef masterClip = MasterClipFactory::CreateMasterClip(nested.GetSequence(), {});
     for (const Guid& mediaType : {kMediaType_Video, kMediaType_Audio})
         SetPoints(masterClip->GetClip(mediaType, 0), "2", "5");
     const auto expand = [&] {

@@ -4,6 +4,7 @@
 #include <CV/Marker/IMarkers.h>
 #include <CV/Sequence/IVideoTransitionTrackItem.h>
 #include <CV/Sequence/TrackFactory.h>
+#include <Component/TestFilters.h>
 #include <Sequence/Action/SequenceActions.h>
 #include <Sequence/Action/TrackActions.h>
 #include <Sequence/Action/TrackItemActions.h>
@@ -53,6 +54,36 @@ TEST_F(TrackActionsTest, AFlagIsAnnouncedAlsoWhenItStaysTheSame)
     EXPECT_EQ(ear.Hear<TrackChangedMessage>(track->CreateSetMutedAction(true)).size(), 1u);
     EXPECT_FALSE(track->IsLocked());
     EXPECT_FALSE(track->IsMuted());
+}
+
+TEST_F(TrackActionsTest, UndoSendsTheMessagesOfAnEditInTheSameOrder)
+{
+    struct Listener : TestNode {
+        void OnChildMessage(const Message& inMessage) override
+        {
+            if (MessageCast<TrackChangedMessage>(inMessage) || MessageCast<TrackItemChangedMessage>(inMessage))
+                mHeard += "changed ";
+            else mHeard += MessageCast<TrackInfoChangedMessage>(inMessage) ? "info " : "mute ";
+        }
+        std::string mHeard;
+    };
+    const TestTimeline timeline = Make("V0: 0-2");
+    const ClipTrackRef track = TrackOf(timeline);
+    const ClipTrackItemRef clip = ClipAt(timeline, 0);
+    const Ear ear(timeline, track);
+    const auto hear = [&](const auto& inSender, const IActionRef& inAction) {
+        const auto listener = MakeObject<Listener>();
+        ear.mRoot->AddChild(listener);
+        listener->AddChild(inSender);
+        ear.mRoot->Execute(inAction);
+        const std::string done = std::exchange(listener->mHeard, {});
+        ear.mRoot->Undo();
+        EXPECT_EQ(listener->mHeard, done);
+        return done;
+    };
+    EXPECT_EQ(hear(track, track->CreateSetMutedAction(true)), "changed info mute ");
+    EXPECT_EQ(hear(track, CreateAction(TrackChangedAction{track, {Time("0"), Time("5")}})), "changed info ");
+    EXPECT_EQ(hear(clip, clip->CreateSetMutedAction(true)), "changed mute ");
 }
 
 TEST_F(TrackActionsTest, AnEditAnnouncesWhatItChangedAndNoMore)
@@ -120,7 +151,7 @@ TEST_F(TrackActionsTest, AnItemKeepsItsLengthAtAnotherSpeedAndGetsFasterOnlyAsFa
     }
 }
 
-TEST_F(TrackActionsTest, AnotherChildClipTakesOverUseAndMarkersUntilThatIsUndone)
+TEST_F(TrackActionsTest, AnotherChildClipTakesOverUseRateAndMarkersUntilThatIsUndone)
 {
     TestTimeline timeline = Make("V0: 0-2");
     timeline.Execute(TrackOf(timeline)->CreateSetInUseAction(true));
@@ -129,15 +160,18 @@ TEST_F(TrackActionsTest, AnotherChildClipTakesOverUseAndMarkersUntilThatIsUndone
     const IChildClipRef after = before->CreateCopySharingContent();
     const IMarkerOwnerRef owner(after->GetClip());
     const IMarkersRef ownMarkers = owner->GetMarkers();
+    IClipPrivateRef(after->GetClip())->SetFrameRate(qelmediatypes::kFrameRate_VideoPAL);
 
     timeline.Execute(item->CreateSetChildClipAction(after));
     EXPECT_EQ(item->GetChildClip(), after);
     EXPECT_TRUE(after->GetClip()->IsInUse());
     EXPECT_FALSE(before->GetClip()->IsInUse());
+    EXPECT_EQ(after->GetClip()->GetFrameRate(), timeline.GetSequence()->GetVideoFrameRate());
     EXPECT_EQ(owner->GetMarkers() != ownMarkers, ownMarkers != NULL);
     timeline.GetExecutor()->Undo();
     EXPECT_EQ(item->GetChildClip(), before);
     EXPECT_TRUE(before->GetClip()->IsInUse());
+    EXPECT_EQ(after->GetClip()->GetFrameRate(), qelmediatypes::kFrameRate_VideoPAL);
     EXPECT_EQ(owner->GetMarkers(), ownMarkers);
 }
 
@@ -226,11 +260,17 @@ TEST_F(TrackActionsTest, TracksThatAreLockedForAnEditAreFreeAgainAlsoWhenItThrow
     EXPECT_EQ(getLocks(), "---L");
 }
 
-TEST_F(TrackActionsTest, ASequenceThatGetsItsIDTellsItsTransitions)
+TEST_F(TrackActionsTest, ASequenceThatGetsItsIDTellsItsTransitionsAndEffects)
 {
     TestTimeline timeline = Make("V0: 0-2 In0-1");
     const IVideoTransitionTrackItemRef transition(timeline.GetTransition("V0", 0));
+    const auto blur = MakeObject<TestVideoFilter>("UW.Blur");
+    const IComponentRef effect = ComponentFactory::CreateVideoFilterComponent(blur);
+    timeline.Execute(
+        IComponentChainEditorRef(ClipAt(timeline, 0)->GetComponentChain())->CreateAppendComponentAction(effect));
+
     timeline.Execute(Impl(timeline)->CreateSetSequenceIDAction(7));
+    EXPECT_EQ(blur->mSequence, timeline.GetSequence().Get());
     EXPECT_EQ(timeline.GetSequence()->GetSequenceID(), 7u);
     EXPECT_EQ(transition->GetTransitionSequence(), timeline.GetSequence());
     timeline.GetExecutor()->Undo();

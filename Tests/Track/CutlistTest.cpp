@@ -164,6 +164,9 @@ TEST_F(CutlistTest, RenderersMayAskWhileTheMainThreadEdits)
             }
         });
         for (int edit = 0; edit < 200 || rounds < 20; ++edit) EditAtRandom();
+        const MasterClipRef otherFilm = ImportFilm({});
+        for (const ClipTrackItemRef& clip : mTrack->GetClipItems())
+            clip->SwitchMasterClip(otherFilm, Seconds(1), {}, false, {});
     }
     EXPECT_TRUE(IsUpToDate(mGroup));
     EXPECT_TRUE(IsUpToDate(mTrack));

@@ -19,6 +19,18 @@ protected:
         file->mFilePath = mFolder.Write(inName, "frames");
         return mProject.AddMedia(file);
     }
+    static ISequenceRef MakeSequence()
+    {
+        return SequenceFactory::CreateSequence(u"Cut", kRate, kFrameRect, kRatio,
+                                               qelmediatypes::kFieldType_Progressive);
+    }
+    static ClipTrackRef AddTrackTo(const ISequenceRef& inSequence)
+    {
+        const ClipTrackRef track(TrackFactory::CreateVideoClipTrack(kRate));
+        const ITrackGroupRef group = inSequence->GetTrackGroup(kMediaType_Video);
+        IExecutorRef(inSequence)->Execute(group->CreateAppendClipTrackAction(track));
+        return track;
+    }
     std::string GetFiledRanges(const IMediaRef& inMedia) const
     {
         std::vector<PreviewRange> ranges;
@@ -96,6 +108,33 @@ TEST_F(PreviewTest, AFilePlaysAsLongAsItsPictureAndTheFormatStay)
     EXPECT_EQ(CountPreviews(mGroup), 3u);
     mGroup->SetFieldType(qelmediatypes::kFieldType_Progressive);
     EXPECT_EQ(CountPreviews(mGroup), 0u);
+}
+
+TEST_F(PreviewTest, OnlyAnAlphaCorrectFilePlaysWhereAlphaMatters)
+{
+    struct AlphaCorrectFile : TestMediaInfo {
+        bool IsAlphaCorrect() const override { return true; }
+    };
+    const auto file = MakeObject<AlphaCorrectFile>();
+    file->mVideo = TestMediaInfo::CreateVideo(100)->mVideo;
+    file->mFilePath = mFolder.Write("Alpha.avi", "frames");
+    const MediaRef withAlpha = mProject.AddMedia(file);
+    const auto getMediaAt = [&](double inTime) {
+        ZB::IRenderableCutlistRef cutlist;
+        mGroup->GetRenderableCutlistWithAlphaCorrectPreviewFiles(cutlist, true);
+        ZB::CutlistSegment segment;
+        cutlist->FindSegment(Seconds(inTime), segment);
+        return IPreviewNodeRef(cutlist->GetNode(segment.mID))->GetPreviewMedia();
+    };
+    EXPECT_FALSE(getMediaAt(2));
+
+    mGroup->SetPreviewFile(Seconds(2), Seconds(3), withAlpha);
+    mGroup->SetPreviewFile(Seconds(3), Seconds(4), MakePreview());
+    for (const char* list : {"kept up to date", "made anew"}) {
+        EXPECT_EQ(getMediaAt(2), withAlpha) << list;
+        EXPECT_FALSE(getMediaAt(3)) << list;
+        mGroup->InvalidateSegments();
+    }
 }
 
 TEST_F(PreviewTest, FilesInUseAreSavedAndPlayAgainOnceTheyAreOnline)
@@ -177,6 +216,24 @@ TEST_F(PreviewTest, NothingIsPlayableWhileItsMediaIsStillToBeLookedUp)
     EXPECT_EQ(GetStatus(3, 7), "3-4:2 4-5:1 5-6:1 6-7:1 7-max:1");
 }
 
+TEST_F(PreviewTest, MediaThatIsStillToBeLookedUpCountsWhereANestedSequenceShowsIt)
+{
+    const ISequenceRef nested = MakeSequence();
+    const ClipTrackRef nestedTrack = AddTrackTo(nested);
+    const IChildClipRef late = ImportFilm({})->CreateVideoChildClip(0);
+    mProject.Execute(nestedTrack->CreateAddItemAction(MakeClip(0, 4)));
+    mProject.Execute(nestedTrack->CreateAddItemAction(VideoClipTrackItem::Create(late, Seconds(4), Seconds(6), 0)));
+
+    const IMasterClipRef masterClip = MasterClipFactory::CreateMasterClip(nested, {});
+    const IChildClipRef childClip = masterClip->CreateVideoChildClip(0);
+    IClipPrivateRef(childClip->GetClip())->SetNativeInPoint(Seconds(3));
+    mProject.Execute(mTrack->CreateAddItemAction(VideoClipTrackItem::Create(childClip, Seconds(20), Seconds(22), 0)));
+    MediaRef(IMediaContentRef(late->GetClip()->GetContent())->GetMedia())->MarkMediaInfoStale();
+
+    for (const double second : {20, 21}) Push(second, second + 1, kSegmentStatus_Playable);
+    EXPECT_EQ(GetStatus(20, 22), "20-21:2 21-22:1 22-max:1");
+}
+
 TEST_F(PreviewTest, ListenersAreToldTheStatus)
 {
     Hears<PreviewStatusChangedMessage> changed(mGroup);
@@ -199,19 +256,19 @@ TEST_F(PreviewTest, ListenersAreToldTheStatus)
 TEST_F(PreviewTest, DeletingPreviewsThroughTheProjectTellsTheStatusWithoutThem)
 {
     const IProjectRef project = MakeProject();
-    const ISequenceRef sequence =
-        SequenceFactory::CreateSequence(u"Cut", kRate, kFrameRect, kRatio, qelmediatypes::kFieldType_Progressive);
-    mProject.mRoot->AddChild(sequence);
+    const ISequenceRef sequence = MakeSequence();
+    AddTrackTo(sequence)->AddItem(MakeClip(0, 2));
+    const IMasterClipRef masterClip = MasterClipFactory::CreateMasterClip(sequence, {});
+    Add(project, project->GetRootProjectItem(), {ProjectItemFactory::CreateClipProjectItem(masterClip)});
     const VideoTrackGroupRef group(sequence->GetTrackGroup(kMediaType_Video));
-    const ClipTrackRef track(TrackFactory::CreateVideoClipTrack(kRate));
-    mProject.Execute(group->CreateAppendClipTrackAction(track));
-    mProject.Execute(track->CreateAddItemAction(MakeClip(0, 2)));
     group->SetPreviewFile(Seconds(0), Seconds(1), MakePreview("First.avi"));
     group->SetPreviewFile(Seconds(1), Seconds(2), MakePreview("Second.avi"));
 
     Hears<PreviewStatusChangedMessage> changed(group);
     project->DeleteWorkAreaPreviews(Seconds(1), Seconds(2), sequence);
     EXPECT_EQ(StatusText(*changed.Take().at(0).mParam2.mRecords), "min-0:1 0-1:1p 1-2:1 2-max:1");
+    project->DeletePreviewFiles(kMediaType_Video);
+    EXPECT_EQ(StatusText(*changed.Take().at(0).mParam2.mRecords), "min-0:1 0-1:1 1-2:1 2-max:1");
     EXPECT_TRUE(IsSound(sequence));
 }
 

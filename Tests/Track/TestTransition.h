@@ -1,10 +1,11 @@
 #pragma once
+#include <CV/Project/IPluginDependencyRegistry.h>
 #include <CV/Sequence/ISequence.h>
 #include <CV/Sequence/ITransition.h>
 
 /// A host's transition effect, for pictures or for sound.
-class TestTransition : public CV::ITransition, public CV::IVideoTransition {
-    ULVO_OBJECT(TestTransition, CV::ITransition, CV::IVideoTransition, TestTransition)
+class TestTransition : public CV::ITransition, public CV::IVideoTransition, public CV::IPluginDependency {
+    ULVO_OBJECT(TestTransition, CV::ITransition, CV::IVideoTransition, CV::IPluginDependency, TestTransition)
 public:
     static constexpr CV::Guid kInterfaceID{"7A1C0E52-5B0D-4C55-9F0E-3B8E61D2A401"};
 
@@ -21,6 +22,10 @@ public:
     {
         mSequence = Ulvo::WeakReference(inSequence);
     }
+    void GetPluginDependencies(CV::PluginDependencyMap& outMap) override { outMap = mDependencies; }
+    void SetPluginDependencies(const CV::PluginDependencyMap& inMap) override { mDependencies = inMap; }
+
+    CV::PluginDependencyMap mDependencies;
 
 private:
     const CV::Guid mMediaType;

@@ -1,5 +1,7 @@
 #include "TestTracks.h"
+#include <CV/Clip/ITimeRemapping.h>
 #include <CV/Sequence/SequenceFactory.h>
+#include <Parameter/TestParams.h>
 #include <random>
 #include <regex>
 
@@ -141,6 +143,7 @@ TEST_P(TrackDocumentTest, AGroupComesBackAsItWas)
 TEST_P(TrackDocumentTest, ATransitionWhoseEffectIsMissingIsLoggedAndSavedAgain)
 {
     mSupport->mWipe.Clear();
+    InterfaceRef<TestTransition>(mTransition->GetTransition())->mDependencies = {{u"Mask", u"/masks/star.png"}};
     const std::string text = Save(mGroup);
     const VideoTrackGroupRef group = Load(text);
     EXPECT_FALSE(group->GetClipTrackList()[0]->GetTransitionItems()[0]->GetTransition());
@@ -148,6 +151,24 @@ TEST_P(TrackDocumentTest, ATransitionWhoseEffectIsMissingIsLoggedAndSavedAgain)
     EXPECT_EQ(mSupport->mStatus->mLog[0].GetResult(), kMissingTransition);
     EXPECT_EQ(mSupport->mStatus->mLog[0].GetPluginMatchName(), mTransition->GetMatchName());
     EXPECT_EQ(Save(group), text);
+
+    mSupport->mWipe = MakeObject<TestTransition>();
+    const InterfaceRef<TestTransition> found(
+        Load(text)->GetClipTrackList()[0]->GetTransitionItems()[0]->GetTransition());
+    EXPECT_EQ(found->mDependencies.size(), 1u);
+}
+
+TEST_P(TrackDocumentTest, ASpeedCurveIsContinuedToTheEndOfContentThatHasGrown)
+{
+    const auto getCurve = [](const ClipTrackItemRef& inItem) { return inItem->GetClip()->GetTimeRemapping(); };
+    const IComponentParamRef speed = getCurve(mFirst)->GetSpeedParam();
+    const auto last = speed->GetKeyframe(Seconds(100));
+    mProject.Execute(IComponentParamEditorRef(speed)->CreateMoveKeyframeAction(*last, Seconds(50), 0));
+
+    const std::string duration = std::to_string(Seconds(100).GetTicks());
+    const VideoTrackGroupRef group =
+        Load(SaveChanged({{"<Duration>" + duration, "<Duration>" + std::to_string(Seconds(130).GetTicks())}}));
+    EXPECT_EQ(getCurve(group->GetClipTrackList()[0]->GetClipItems()[0])->GetDuration(), Seconds(80));
 }
 
 TEST_P(TrackDocumentTest, OlderDocumentsGetWhatTheyLack)
@@ -204,6 +225,8 @@ TEST_P(TrackDocumentTest, DamagedTracksComeBackSound)
                  {"no item at all", {Refer("TrackItem", third, childClip)}, "0-10 10-20 T8-12"},
                  {"no child clip", {{"<SubClip ObjectRef=\"" + childClip + "\"/>", ""}}, "0-10 10-20 T8-12"},
                  {"transition in a gap", {Time("Start", 8, 22), Time("End", 12, 24)}, "0-10 10-20 30-40"},
+                 {"transition just behind its cut", {Time("Start", 8, 10.5)}, "0-10 10-20 30-40 T10-12"},
+                 {"transition just before its cut", {Time("End", 12, 9.5)}, "0-10 10-20 30-40 T8-10"},
                  {"transition too long", {Time("End", 12, 35)}, "0-10 10-20 30-40 T8-20"},
                  {"wrong alignment", {Time("Alignment", 2, -7)}, "0-10 10-20 30-40 T8-12"},
                  {"head and tail",

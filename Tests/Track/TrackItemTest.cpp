@@ -1,5 +1,7 @@
 #include "TestTracks.h"
 #include <CV/Sequence/SequenceFactory.h>
+#include <Component/TestFilters.h>
+#include <Parameter/TestParams.h>
 #include <Sequence/FeedbackTrackItem.h>
 #include <cmath>
 
@@ -198,6 +200,40 @@ TEST_F(TrackItemTest, KnowsItsContentAndKeepsItsPlaceInAnotherMasterClip)
     EXPECT_EQ(Text(item->GetClip()->GetInPoint(), item->GetClip()->GetOutPoint()), "5-15");
     EXPECT_EQ(item->GetMaxEnd(), Seconds(20));
     EXPECT_FALSE(mProject.GetExecutor()->CanUndo());
+}
+
+TEST_F(TrackItemTest, KeyframesFollowIntoAnotherMasterClipAlsoInsideAnEdit)
+{
+    const ClipTrackItemRef item = AddClip(5, 15, 30);
+    const IComponentRef blur = CreateTestVideoEffect("UW.Blur");
+    mProject.Execute(IComponentChainEditorRef(item->GetComponentChain())->CreateAppendComponentAction(blur));
+    const IComponentParamRef amount = blur->GetParam(0);
+    IComponentParamPrivateRef(amount)->SetTimeVarying(true, /*inNotify=*/false);
+    AddTestKeyframes<float>(amount, {{32, 1}, {36, 2}});
+
+    EXPECT_TRUE(ResultSucceeded(item->SwitchMasterClip(ImportFilm({}), Seconds(-10), {}, false, {})));
+    EXPECT_EQ(GetKeyframeSeconds(amount), (std::vector<double>{22, 26}));
+
+    struct HostAction {
+        std::function<void(const ITransactionRef&)> Commit;
+    };
+    const MasterClipRef next = ImportFilm({});
+    const auto switchAgain = [&](const ITransactionRef&) { item->SwitchMasterClip(next, Seconds(-10), {}, false, {}); };
+    mProject.Execute(CreateAction(HostAction{switchAgain}));
+    EXPECT_EQ(item->GetClip()->GetInPoint(), Seconds(10));
+    EXPECT_EQ(GetKeyframeSeconds(amount), (std::vector<double>{12, 16}));
+}
+
+TEST_F(TrackItemTest, AFlaggedEffectLetsAnItemOutlastItsContent)
+{
+    const ClipTrackItemRef item = AddClip(5, 15, 30);
+    const auto filter = MakeObject<TestVideoFilter>("UW.Freeze");
+    const IComponentRef effect = ComponentFactory::CreateVideoFilterComponent(filter);
+    mProject.Execute(IComponentChainEditorRef(item->GetComponentChain())->CreateAppendComponentAction(effect));
+    EXPECT_FALSE(item->HasFlaggedComponent());
+    filter->mFilterFlag = true;
+    EXPECT_TRUE(item->HasFlaggedComponent());
+    EXPECT_EQ(GetTailHandle(item), kTime_Max);
 }
 
 TEST_F(TrackItemTest, FeedbackStartsInThePlaceOfItsSourceAndMovesAlone)

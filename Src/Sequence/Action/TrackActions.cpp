@@ -6,13 +6,33 @@ namespace CV {
 
 namespace {
 
-/// Sets one flag of a track, and sends its message.
-template <bool (Track::*Get)() const, void (Track::*Set)(bool), class ChangedMessage>
-void SetFlag(const TrackRef& inTrack, bool inValue, const ITransactionRef& inTransaction)
-{
-    SetValueAction<Get, Set>(inTrack, inValue).Commit(inTransaction);
-    AddMessageStep(inTransaction, inTrack, ChangedMessage(inTrack));
-}
+/// Sets one flag of a track and then sends its message, in this order also when it is undone.
+template <bool (Track::*Get)() const, void (Track::*Set)(bool), class ChangedMessage> struct SetFlag {
+    TrackRef mTrack;
+    bool mNewValue;
+    bool mOldValue = (mTrack.Get()->*Get)();
+
+    void Do() { Store(mNewValue); }
+    void Undo() { Store(mOldValue); }
+    void Store(bool inValue)
+    {
+        (mTrack.Get()->*Set)(inValue);
+        mTrack->Notify(ChangedMessage(mTrack));
+    }
+};
+
+using SetTrackLocked = SetFlag<&Track::IsLocked, &Track::SetLocked, TrackLockChangedMessage>;
+using SetTrackSyncLocked = SetFlag<&Track::IsSyncLocked, &Track::SetSyncLocked, TrackSyncLockChangedMessage>;
+using SetTrackMuted = SetFlag<&Track::IsMuted, &Track::SetMuted, TrackMuteChangedMessage>;
+
+/// One step for both messages, so that undo sends them in the same order.
+struct TrackChanged {
+    TrackRef mTrack;
+    TickTime mStart, mEnd;
+
+    void Do() { mTrack->NotifyChanged(mStart, mEnd); }
+    void Undo() { Do(); }
+};
 
 struct DisarmTrack {
     AudioClipTrackRef mTrack;
@@ -28,24 +48,22 @@ void TrackSetLockedAction::Commit(const ITransactionRef& inTransaction) const
 {
     const AudioClipTrackRef audioTrack(mTrack);
     if (mLocked && audioTrack && audioTrack->IsRecordEnabled()) AddStep(inTransaction, DisarmTrack{audioTrack});
-    SetFlag<&Track::IsLocked, &Track::SetLocked, TrackLockChangedMessage>(mTrack, mLocked, inTransaction);
+    AddStep(inTransaction, SetTrackLocked{mTrack, mLocked});
 }
 
 void TrackSetSyncLockedAction::Commit(const ITransactionRef& inTransaction) const
 {
-    SetFlag<&Track::IsSyncLocked, &Track::SetSyncLocked, TrackSyncLockChangedMessage>(mTrack, mSyncLocked,
-                                                                                      inTransaction);
+    AddStep(inTransaction, SetTrackSyncLocked{mTrack, mSyncLocked});
 }
 
 void TrackSetMutedAction::Commit(const ITransactionRef& inTransaction) const
 {
-    SetFlag<&Track::IsMuted, &Track::SetMuted, TrackMuteChangedMessage>(mTrack, mMuted, inTransaction);
+    AddStep(inTransaction, SetTrackMuted{mTrack, mMuted});
 }
 
 void TrackChangedAction::Commit(const ITransactionRef& inTransaction) const
 {
-    AddMessageStep(inTransaction, mTrack, TrackChangedMessage(mTrack, mRange.mStart, mRange.mEnd));
-    TrackInfoChangedAction{mTrack, mRange}.Commit(inTransaction);
+    AddStep(inTransaction, TrackChanged{mTrack, mRange.mStart, mRange.mEnd});
 }
 
 void TrackInfoChangedAction::Commit(const ITransactionRef& inTransaction) const

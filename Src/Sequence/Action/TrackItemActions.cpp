@@ -1,9 +1,12 @@
 #include <CV/Clip/IChildClip.h>
 #include <CV/Clip/IClip.h>
 #include <CV/Marker/IMarkers.h>
+#include <CV/Video/IVideoSegments.h>
+#include <Clip/Clip.h>
 #include <Marker/MarkerOwner.h>
 #include <Sequence/Action/TrackItemActions.h>
 #include <Sequence/Nesting.h>
+#include <Sequence/ClipTrack.h>
 #include <algorithm>
 
 namespace CV {
@@ -12,6 +15,21 @@ namespace {
 
 /// Unlike the actions that set a time, this one lets an end reach zero.
 using SetEndAction = SetValueAction<&TrackItem::GetEnd, &TrackItem::SetEnd, &TrackItem::NotifyChanged>;
+
+/// The message about muting follows the item's own one, also when it is undone.
+struct SetTrackItemMuted {
+    ClipTrackItemRef mItem;
+    bool mNewValue;
+    bool mOldValue = mItem->IsMuted();
+
+    void Do() { Store(mNewValue); }
+    void Undo() { Store(mOldValue); }
+    void Store(bool inMuted)
+    {
+        mItem->SetMuted(inMuted);
+        mItem->Notify(TrackItemMuteChangedMessage(mItem));
+    }
+};
 
 }
 
@@ -43,8 +61,7 @@ void TrackItemTrimEndAction::Commit(const ITransactionRef& inTransaction) const
 
 void TrackItemSetMutedAction::Commit(const ITransactionRef& inTransaction) const
 {
-    SetValueAction<&ClipTrackItem::IsMuted, &ClipTrackItem::SetMuted>(mClipTrackItem, mMuted).Commit(inTransaction);
-    AddMessageStep(inTransaction, mClipTrackItem, TrackItemMuteChangedMessage(mClipTrackItem));
+    AddStep(inTransaction, SetTrackItemMuted{mClipTrackItem, mMuted});
 }
 
 void TrackItemSetChildClipAction::Commit(const ITransactionRef& inTransaction) const
@@ -58,6 +75,13 @@ void TrackItemSetChildClipAction::Commit(const ITransactionRef& inTransaction) c
     const bool isInUse = oldClip->IsInUse();
     inTransaction->CommitAction(oldClip->CreateSetInUseAction(false));
     inTransaction->CommitAction(newClip->CreateSetInUseAction(isInUse));
+    // A video clip has the frame rate of its track, as if it had come there with its item.
+    if (const IVideoSegmentsRef track{mClipTrackItem->GetClipTrack()};
+        track && track->GetFrameRate() != qelmediatypes::kFrameRate_Zero) {
+        using SetFrameRate = SetValueAction<&Clip::GetFrameRate, &Clip::SetFrameRate>;
+        SetFrameRate(ClipRef(newClip), track->GetFrameRate()).Commit(inTransaction);
+    }
+
     using SetChildClip = SetValueAction<&ClipTrackItem::GetChildClip, &ClipTrackItem::SetChildClip>;
     SetChildClip(mClipTrackItem, mChildClip).Commit(inTransaction);
 }

@@ -7,10 +7,14 @@
 #include <Clip/Clip.h>
 #include <Component/IComponentParamPrivate.h>
 #include <Content/IContentPrivate.h>
+#include <Core/Action.h>
+#include <Core/ChangeModel.h>
+#include <Core/Transaction.h>
 #include <Marker/MarkerOwner.h>
 #include <Sequence/ClipTrackItem.h>
 #include <Zephyrbase/ParamValue.h>
 #include <algorithm>
+#include <optional>
 
 namespace CV {
 
@@ -80,26 +84,51 @@ void ClipTrackItem::SetTailTransition(const ITransitionTrackItemRef& inTransitio
     NotifyChanged();
 }
 
+namespace {
+
+/// An action only so that it runs under the locks that keep renderers out. It can't be undone.
+struct SwitchMasterClipAction {
+    ClipTrackItemRef mItem;
+    IMasterClipRef mMasterClip;
+    TickTime mTimeOffset;
+    std::optional<TickTime> mOriginalDuration;
+    const AudioContentIndexMap& mAudioContentIndexMap;
+    Result& mResult;
+
+    void Commit(const ITransactionRef& inTransaction) const
+    {
+        mResult = mItem->GetChildClip()->SwitchMasterClip(mMasterClip, mAudioContentIndexMap);
+        if (!ResultSucceeded(mResult)) return;
+
+        const IClipRef clip = mItem->GetClip();
+        if (mOriginalDuration) IContentPrivateRef(clip->GetContent())->SetOriginalDuration(*mOriginalDuration);
+        const IClipPrivateRef clipPrivate(clip);
+        clipPrivate->OffsetTrimPoints(mTimeOffset);
+        clipPrivate->NotifyClipChanged();
+        MarkerOwnerRef(clip)->OffsetAllMarkers(mTimeOffset);
+        inTransaction->CommitAction(mItem->GetComponentChain()->CreateOffsetKeyframesAction(mTimeOffset));
+    }
+};
+
+}
+
 Result ClipTrackItem::SwitchMasterClip(const IMasterClipRef& inMasterClip, const TickTime& inTimeOffset,
                                        const TickTime& inOriginalDuration, bool inSetOriginalDuration,
                                        const AudioContentIndexMap& inAudioContentIndexMap)
 {
     QELCORE_REQUIRE(inMasterClip != NULL);
     QELCORE_REQUIRE(mChildClip.Get() != NULL);
-    const Result result = mChildClip->SwitchMasterClip(inMasterClip, inAudioContentIndexMap);
-    if (!ResultSucceeded(result)) return result;
+    const auto originalDuration = inSetOriginalDuration ? std::optional(inOriginalDuration) : std::nullopt;
+    Result result = kResult_Success;
+    const IActionRef action = CreateAction(
+        SwitchMasterClipAction{this, inMasterClip, inTimeOffset, originalDuration, inAudioContentIndexMap, result});
 
-    const IClipRef clip = GetClip();
-    if (inSetOriginalDuration) IContentPrivateRef(clip->GetContent())->SetOriginalDuration(inOriginalDuration);
-    const IClipPrivateRef clipPrivate(clip);
-    clipPrivate->OffsetTrimPoints(inTimeOffset);
-    MarkerOwnerRef(clip)->OffsetAllMarkers(inTimeOffset);
-    const IComponentChainRef components = GetComponentChain();
-    IExecutorRef(components)
-        ->ExecuteWithoutUndo(components->CreateOffsetKeyframesAction(inTimeOffset), /*inNotify=*/true,
-                             /*inQuiet=*/false);
-    clipPrivate->NotifyClipChanged(); // a renderer may have looked since the switch, and seen the old points
-    return result;
+    if (MessagePipe::GetForCurrentThread()) { // the executor is busy, and would refuse
+        ChangeModel("ClipTrackItem::SwitchMasterClip", [&] { action->Commit(Transaction::Create()); });
+        return result;
+    }
+    const Result executed = ExecuteWithoutUndo(action, /*inNotify=*/true, /*inQuiet=*/false);
+    return ResultSucceeded(executed) ? result : executed;
 }
 
 TickTime ClipTrackItem::GetMaxEnd() const

@@ -154,26 +154,41 @@ static void FitToClips(TransitionTrackItem& ioTransition, const ClipsOfTransitio
     ioTransition.SetHasIncomingClip(incoming != nullptr);
 }
 
+// A document may have been saved with its clips on the frames of a new rate and its transitions where they were. One
+// that misses the edge of its clip by no more than that is made to reach it, if no other one is in the way.
+static bool ReachEdge(const TrackItemTrack& inTransitions, TrackItem& ioTransition, const TickTime& inEdge)
+{
+    constexpr TickTime kLongestFrame(1.0);
+    if (!inTransitions.Contains(ioTransition)) return false;
+    const TickTime start = ioTransition.GetStart();
+    const TickTime end = ioTransition.GetEnd();
+    if (start <= inEdge && inEdge <= end) return true;
+
+    const TickTime gapStart = std::min(end, inEdge);
+    const TickTime gapEnd = std::max(start, inEdge);
+    if (gapEnd - gapStart >= kLongestFrame || !inTransitions.IsEmptyRange(gapStart, gapEnd)) return false;
+    ioTransition.SetSpan(std::min(start, inEdge), std::max(end, inEdge));
+    return true;
+}
+
 // What the clips of a document say of their transitions counts, as far as the times bear it out.
 void ClipTrack::RepairTransitions()
 {
     std::unordered_map<const TrackItem*, ClipsOfTransition> clipsOf;
-    const auto coversEdge = [&](const TrackItemRef& inTransition, const TickTime& inEdge) {
-        return mTransitionItems.Contains(*inTransition.Get()) && inTransition->GetStart() <= inEdge &&
-               inEdge <= inTransition->GetEnd();
-    };
     for (const ClipTrackItemRef& clip : GetClipItems()) {
         if (const TrackItemRef head(clip->GetHeadTransition()); head) {
             ClipsOfTransition& clips = clipsOf[head.Get()];
             const bool isAtCut = !clips.mOutgoing || clips.mOutgoing->GetEnd() == clip->GetStart();
-            const bool isHead = coversEdge(head, clip->GetStart()) && isAtCut && !clips.mIncoming;
+            const bool isHead =
+                isAtCut && !clips.mIncoming && ReachEdge(mTransitionItems, *head.Get(), clip->GetStart());
             QELCORE_ASSERT(isHead, "A clip of the document names a head transition that does not lie at its start.");
             if (isHead) clips.mIncoming = clip.Get();
             else clip->SetHeadTransition({});
         }
         if (const TrackItemRef tail(clip->GetTailTransition()); tail) {
             ClipsOfTransition& clips = clipsOf[tail.Get()];
-            const bool isTail = coversEdge(tail, clip->GetEnd()) && !clips.mOutgoing && !clips.mIncoming;
+            const bool isTail =
+                !clips.mOutgoing && !clips.mIncoming && ReachEdge(mTransitionItems, *tail.Get(), clip->GetEnd());
             QELCORE_ASSERT(isTail, "A clip of the document names a tail transition that does not lie at its end.");
             if (isTail) clips.mOutgoing = clip.Get();
             else clip->SetTailTransition({});

@@ -225,7 +225,7 @@ void ClipItemGroupList::Repair(const TrackItemFilter& inOwnItems)
         TrackItemList kept;
         for (const TrackItemRef& item : group->GetTrackItems()) {
             const bool isOwn = inOwnItems.IncludeTrackItem(*item.Get());
-            QELCORE_ASSERT(isOwn, "A stored link or group lists an item that is not on its tracks; it is left out.");
+            QELCORE_ASSERT(isOwn, "A stored link or group lists an item that belongs elsewhere; it is left out.");
             if (Find(*item.Get()) != group.Get()) ReportRepeatedItem();
             else if (isOwn) kept.push_back(item);
         }

@@ -111,7 +111,10 @@ void PersistentGroupContainer::RepairAfterLoad()
     RepairLinks(areOwn);
     mGroups.Repair(areOwn);
     for (const PersistentGroupRef& group : mGroups.GetAllAs<PersistentGroup>()) {
-        group->RepairLinks(ItemsThat([&](const TrackItem& item) { return group->Find(item).Get() == &item; }));
+        group->RepairLinks(ItemsThat([&](const TrackItem& item) {
+            const TrackItemRef member = group->Find(item);
+            return member.Get() == &item && !FindLink(member); // a link outside of the group has it already
+        }));
     }
 }
 
