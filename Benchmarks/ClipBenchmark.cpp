@@ -79,8 +79,8 @@ static void MakeMasterClips(benchmark::State& ioState)
         for (CV::IMasterClipRef& film : films) film.Clear();
         ioState.ResumeTiming();
     }
-    ioState.counters["bytes"] =
-        static_cast<double>(bytes) / kFilmCount; // of one, with its clips, contents, media and streams
+    // Of one, with its clips, contents, media and streams.
+    ioState.counters["bytes"] = static_cast<double>(bytes) / kFilmCount;
 }
 BENCHMARK(MakeMasterClips)->Unit(benchmark::kMillisecond);
 

@@ -58,7 +58,7 @@ UInt64 IAudioRenderable::GetSourceFileSize(SequenceSourceMap& ioSources)
 Result IAudioRenderable::CopySourceFiles(SequenceSourceMap& ioSources, const UTF16String& inFolder)
 {
     const IAudioRenderableRef part = GetAudioPart();
-    return part ? part->CopySourceFiles(ioSources, inFolder) : 0;
+    return part ? part->CopySourceFiles(ioSources, inFolder) : kResult_Success;
 }
 
 }

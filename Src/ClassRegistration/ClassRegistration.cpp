@@ -139,8 +139,7 @@
 
 namespace CV {
 
-// Weak: null while no source defines it. On the template itself the compiler would take it for never null.
-#define CV_DECLARE_PARAM(Name, Class, ID) template <> [[gnu::weak]] UlvoUnknownRef CreateForFactory<Class>();
+#define CV_DECLARE_PARAM(Name, Class, ID) template <> UlvoUnknownRef CreateForFactory<Class>();
 #define CV_DECLARE(Class, ID)                                                                                          \
     class Class;                                                                                                       \
     CV_DECLARE_PARAM("", Class, ID)
@@ -159,14 +158,14 @@ struct ClassRow {
 #define CV_ROW(Class, ID) CV_PARAM_ROW(#Class, Class, ID)
 static const ClassRow kClasses[] = {CV_CLASSES(CV_ROW) CV_PARAM_CLASSES(CV_PARAM_ROW)};
 
-std::vector<std::string> RegisterClasses()
+std::vector<Guid> RegisterClasses()
 {
-    std::vector<std::string> missing;
+    std::vector<Guid> classIDs;
     for (const ClassRow& row : kClasses) {
-        if (row.mCreator) Ulvo::ClassFactory::RegisterUlvoClass(row.mClassID, row.mClassName, row.mCreator);
-        else missing.emplace_back(row.mClassName);
+        Ulvo::ClassFactory::RegisterUlvoClass(row.mClassID, row.mClassName, row.mCreator);
+        classIDs.push_back(row.mClassID);
     }
-    return missing;
+    return classIDs;
 }
 
 }

@@ -17,8 +17,8 @@ void SecondaryContent::Serialize(StoredPart& ioPart)
     if (ioPart.IsWriting() && !mContent) return;
     ioPart.Object("Content", mContent);
     ioPart.Value("ChannelIndex", AsUnsigned(mChannelIndex));
-    if (ioPart.IsReading() && mChannelIndex == Ulvo::Limits<SInt32>::Max())
-        mChannelIndex = -1; // what older readers made of it
+    // Older readers turned -1 into the highest number.
+    if (ioPart.IsReading() && mChannelIndex == Ulvo::Limits<SInt32>::Max()) mChannelIndex = -1;
 }
 
 static UInt32 CountChannelsOf(const IContentRef& inContent)

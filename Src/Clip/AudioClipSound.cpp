@@ -26,15 +26,15 @@ AudioClip::PlayedContents AudioClip::GetPlayedContents() const
     PlayedContents played;
     const SecondaryContents contents = GetSecondaryContents();
     const IContentRef own = GetContent();
-    const bool isSequence =
-        own->GetContentType() == kContentType_Sequence; // all its channels play that, whatever is assigned
+    // Every channel of a nested sequence plays that sequence, whatever is assigned.
+    const bool isSequence = own->GetContentType() == kContentType_Sequence;
     for (UInt32 channel = 0; channel < contents.size(); ++channel) {
         const IContentRef& content = isSequence ? own : contents[channel]->GetContent();
         auto found = std::ranges::find_if(
             played, [&](const PlayedContent& inPlayed) { return inPlayed.mContent.Get() == content.Get(); });
         if (found == played.end()) found = played.insert(found, {content, {}});
-        const SInt32 sourceChannel =
-            contents[channel]->GetChannelIndex(); // stays assigned while the content is without it
+        // Stays assigned while the content is without it.
+        const SInt32 sourceChannel = contents[channel]->GetChannelIndex();
         found->mChannels.emplace_back(channel, HasChannel(content, sourceChannel) ? sourceChannel : -1);
     }
     return played;
@@ -305,7 +305,7 @@ Result AudioClip::GenerateWaveform(const TickTime& inStart, const TickTime& inEn
     std::vector<Prefetch> prefetches;
     UInt32 filledCount = inPointCount;
     bool isFinished = !contents.empty();
-    Result result = 0;
+    Result result = kResult_Success;
     outEnd = inEnd;
     for (std::size_t i = 0; i < contents.size(); ++i) {
         const WaveformSource& source = sources[i];

@@ -67,9 +67,8 @@ static UInt32 FindAudioIndex(const IMasterClipRef& inMasterClip, const IContentR
 Result ChildClip::SwitchMasterClip(const IMasterClipRef& inMasterClip,
                                    const AudioContentIndexMap& inAudioContentIndexMap)
 {
-    constexpr Result kNothingToPlay = -1;
     const IMasterClipPrivateRef newMasterClip(inMasterClip);
-    if (!newMasterClip || WouldHoldItself(*this, inMasterClip)) return kNothingToPlay;
+    if (!newMasterClip || WouldHoldItself(*this, inMasterClip)) return kResult_Unspecified;
 
     std::vector<IContentRef> playedContents{mClip->GetContent()};
     if (const AudioClipRef audioClip(mClip.Get()); audioClip)
@@ -87,18 +86,18 @@ Result ChildClip::SwitchMasterClip(const IMasterClipRef& inMasterClip,
             const auto found = inAudioContentIndexMap.find(content);
             QELCORE_ASSERT(found != inAudioContentIndexMap.end(),
                            "The audio clips content object was not found in the AudioContentIndexMap!");
-            if (found == inAudioContentIndexMap.end()) return kNothingToPlay;
+            if (found == inAudioContentIndexMap.end()) return kResult_Unspecified;
             index = found->second;
         }
         const IContentRef newContent = newMasterClip->GetContent(mediaType, index);
-        if (!newContent) return kNothingToPlay;
+        if (!newContent) return kResult_Unspecified;
         newContents[content] = IsSequenceContent(newContent) ? newContent->Clone(false) : newContent;
     }
     SetMasterClip(inMasterClip);
     const IClipPrivateRef clip(mClip.Get());
     clip->ReplaceContents(newContents);
     clip->NotifyClipChanged();
-    return 0;
+    return kResult_Success;
 }
 
 IChildClipRef ChildClip::CreateCopySharingContent() const

@@ -24,8 +24,9 @@ public:
         ioPart.Value("SourceClipIndex", AsUnsigned(mRecord.mSourceClipIndex));
         ioPart.Value("mSourceChannelIndex", AsUnsigned(mRecord.mSourceChannelIndex));
         if (ioPart.IsWriting()) return;
+        // Older readers turned -1 into the highest number.
         for (SInt32* const index : {&mRecord.mSourceClipIndex, &mRecord.mSourceChannelIndex})
-            if (*index == Ulvo::Limits<SInt32>::Max()) *index = -1; // what older readers made of it
+            if (*index == Ulvo::Limits<SInt32>::Max()) *index = -1;
     }
 };
 
@@ -113,7 +114,7 @@ ClipChannelGroups CreateChannelGroups(const SourceChannelMappings& inMappings, U
     case kChannelMapping_51: channelType = ZB::kAudioChannelType_51; break;
     case kChannelMapping_Adaptive:
     case kChannelMapping_AdaptiveOr51: channelType = ZB::kAudioChannelType_16Channel; break;
-    default: QELCORE_ASSERT(false); return {};
+    default: QELCORE_ASSERT(false, "The default channel mapping is of no known kind."); return {};
     }
     const bool isMonoAsStereo = inMappingType == kChannelMapping_MonoAsStereo;
     const std::size_t channelCount = ZB::GetAudioChannelCount(channelType), step = isMonoAsStereo ? 1 : channelCount;

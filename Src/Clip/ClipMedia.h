@@ -8,8 +8,8 @@ enum ClipCaptureMode : SInt32 { kCaptureMode_Audio = 1, kCaptureMode_Video = 2, 
 
 bool IsStill(const IContentRef& inContent); // one picture, or sound to it, for as long as one likes
 TickTime GetDefaultStillLength(const FrameRate& inVideoFrameRate); // as the preferences say
-TickTime GetStillShift(
-    const FrameRate& inFrameRate); // how far into a still its child clips start, so that both ends can be extended
+// How far into a still its child clips start, so that both ends can be extended.
+TickTime GetStillShift(const FrameRate& inFrameRate);
 
 bool IsDropFrame(const IMediaRef& inMedia, bool inDefault); // the default: of a media whose file is not there
 void DescribeMedia(const IClipLoggingInfoRef& ioLoggingInfo, const IMediaRef& inMedia, bool inHasVideo,

@@ -11,8 +11,8 @@
 
 namespace CV {
 
-static FrameRate GetTimecodeRate(
-    const IVideoStreamRef& inVideoStream) // without pulldown, time code still counts the frames that it had with it
+// Without pulldown, time code still counts the frames that it had with it.
+static FrameRate GetTimecodeRate(const IVideoStreamRef& inVideoStream)
 {
     const FrameRate frameRate = inVideoStream->GetFrameRate();
     const bool isPulldownRemoved = inVideoStream->HasSourcePulldown() && inVideoStream->IsPulldownRemoved();

@@ -22,8 +22,8 @@ struct SourceRate {
 };
 }
 
-static SourceRate GetDefaultRate(const ImmutableString& inFrameRateKey,
-                                 const ImmutableString& inDropFrameKey) // stored as ticks per frame
+// Stored as ticks per frame.
+static SourceRate GetDefaultRate(const ImmutableString& inFrameRateKey, const ImmutableString& inDropFrameKey)
 {
     return {FrameRate::Create(GetPreference(inFrameRateKey, qelmediatypes::kFrameRate_VideoNTSC.GetTicksPerFrame())),
             inDropFrameKey};
@@ -80,7 +80,7 @@ void MasterClip::Init(const UTF16String& inName, const std::vector<IContentRef>&
             isAudioOfSequence |= !isMedia;
             AddClip(AudioClip::Create(IAudioRenderableRef(content), sourceAudioFrameRate));
         } else {
-            QELCORE_ASSERT(false);
+            QELCORE_ASSERT(false, "A content is neither video nor audio.");
         }
         if (isMedia) isStill = IsStill(content);
     }
@@ -128,7 +128,8 @@ MasterClipRef MasterClip::CreateFromClips(const UTF16String& inName, const std::
     SourceChannelMappings mappings;
     for (const IClipRef& clip : CopyClips(inClips, contents)) {
         if (const AudioClipRef audioClip(clip);
-            audioClip) { // as many channels as it plays. Only its content can say four or eight
+            // As many channels as it plays. Only its content can say four or eight.
+            audioClip) {
             const ZB::AudioChannelType ofContent = IAudioRenderableRef(clip->GetContent())->GetAudioChannelType();
             const bool playsAll = ZB::GetAudioChannelCount(ofContent) == audioClip->GetSecondaryContentCount();
             AddMappings(mappings, static_cast<SInt32>(masterClip->GetClipCount(kMediaType_Audio)),

@@ -76,8 +76,8 @@ static std::vector<PlacedClip> GetPlacedClips(const std::vector<IClipRef>& inChi
     return placedClips;
 }
 
-static void
-KeepStretch(const PlacedClip& inPlaced) // backwards, points count from the content's end, which may have moved
+// Backwards, points count from the content's end, which may have moved.
+static void KeepStretch(const PlacedClip& inPlaced)
 {
     if (inPlaced.mClip->GetPlayBackwards()) inPlaced.mClip->SetPlayedRange(inPlaced.mStart, inPlaced.mEnd);
     else inPlaced.mClip->NotifyClipChanged();
@@ -326,8 +326,8 @@ void MasterClip::FollowMedia(const std::vector<IMediaRef>& inMedia, const TimeDi
     mChannelGrouping.Choose(update.mMappings, false);
     const bool hasSameGroups = groups.size() == formerGroups.size() && !groups.empty() &&
                                groups[0].mChannelType == formerGroups[0].mChannelType;
-    for (std::size_t i = 0; hasSameGroups && i < groups.size();
-         ++i) { // keep what was assigned in them, unless it is gone
+    // The groups keep what was assigned in them, unless that is gone.
+    for (std::size_t i = 0; hasSameGroups && i < groups.size(); ++i) {
         std::vector<ClipChannel>& channels = groups[i].mClipChannels;
         const std::vector<ClipChannel>& formerChannels = formerGroups[i].mClipChannels;
         for (std::size_t place = 0; place < std::min(channels.size(), formerChannels.size()); ++place) {

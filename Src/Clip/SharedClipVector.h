@@ -6,8 +6,8 @@
 #include <vector>
 
 namespace CV {
-class SharedClipVector
-    : public ISerializeable { // the clips of the child clips of a master clip, in its documents of version 1
+// The clips of the child clips of a master clip, in its documents of version 1.
+class SharedClipVector : public ISerializeable {
     ULVO_OBJECT(SharedClipVector, ISerializeable, SharedClipVector)
 public:
     static constexpr Guid kInterfaceID{"6F67893D-1EC7-434A-9271-D77D63CCA737"};

@@ -70,7 +70,7 @@ Result VideoClip::GetRenderableCutlist(ZB::IRenderableCutlistRef& outCutlist, bo
         const std::lock_guard lock(sCutlistLock);
         outCutlist = mCutlist;
     }
-    if (outCutlist || !inCreate) return 0;
+    if (outCutlist || !inCreate) return kResult_Success;
 
     // Clips change under this lock: what is built and kept under it is not out of date.
     const Ulvo::CriticalSectionLock modelLock(GetCorvelLock(), "VideoClip::GetRenderableCutlist");

@@ -98,11 +98,12 @@ void Content::DeleteProxy()
 {
     if (!mProxyMedia) return;
     const IMediaRef proxyMedia = mProxyMedia;
-    OwnFiles::Delete(proxyMedia->GetFilePath()); // not by its key: copies of a file elsewhere may have the same
+    // Not by its key: copies of a file elsewhere may have the same.
+    OwnFiles::Delete(proxyMedia->GetFilePath());
     ProxyPool::GetInstance()->RemoveProxyMedia(proxyMedia);
-    if (const NodeRef proxy(proxyMedia); proxy)
-        proxy->NotifyDirect(ProxyDeletedFromPoolMessage(proxyMedia)); // to all contents that hold it
-    LoseProxy(proxyMedia);                                            // without a root nobody has heard that
+    // The message reaches all contents that hold the proxy.
+    if (const NodeRef proxy(proxyMedia); proxy) proxy->NotifyDirect(ProxyDeletedFromPoolMessage(proxyMedia));
+    LoseProxy(proxyMedia); // without a root nobody has heard that
 }
 
 void Content::AdoptProxy()

@@ -22,14 +22,14 @@ TickTime MediaContent::GetPartDuration() const
 UTF16String MediaContent::GetName() const
 {
     if (mMedia) return mMedia->GetTitle();
-    QELCORE_ASSERT(false);
+    QELCORE_ASSERT(false, "The content has no media.");
     return {};
 }
 
 TickTime MediaContent::GetOffset() const
 {
     if (mMedia) return mMedia->GetStart();
-    QELCORE_ASSERT(false);
+    QELCORE_ASSERT(false, "The content has no media.");
     return kTime_Zero;
 }
 

@@ -95,7 +95,7 @@ Result Corvel::LoadSequencePreset(const UTF16String& inFilePath, ISequencePreset
     UInt64 modificationTime = 0;
     Ulvo::File::GetLastModificationTime(path, modificationTime);
     SequencePresetRef preset = FindCachedPreset(path, modificationTime);
-    Result result = 0;
+    Result result = kResult_Success;
     if (!preset) {
         result = SequencePreset::Load(inFilePath, preset);
         if (!ResultSucceeded(result)) return result;
@@ -149,8 +149,8 @@ Result Corvel::ReadPreferences()
 Result Corvel::WritePreferences()
 {
     if (mAppPreferencesFilePath.empty()) return kResult_DocumentDone;
-    const PreferencesRef preferences =
-        MakeObject<Preferences>(); // a new one: what a host has cleared is not to come back from an older copy
+    // A new one: what a host has cleared is not to come back from an older copy.
+    const PreferencesRef preferences = MakeObject<Preferences>();
     preferences->CopyInit(*this);
     return SavePreferencesFile(preferences, mAppPreferencesFilePath);
 }

@@ -4,8 +4,8 @@ namespace CV {
 
 Ulvo::CriticalSection& GetCorvelLock()
 {
-    static Ulvo::CriticalSection& sLock =
-        *new Ulvo::CriticalSection; // never destroyed: objects that outlive the process's end take it
+    // Never destroyed: objects that outlive the process's end take it.
+    static Ulvo::CriticalSection& sLock = *new Ulvo::CriticalSection;
     return sLock;
 }
 

@@ -73,8 +73,8 @@ static const ScratchFolderKind& FindScratchFolderKind(UInt32 inScratchDiskFolder
     return *kind;
 }
 
-static UTF16String GetScratchDiskPreferenceFolder(const UTF16String& inBasePath,
-                                                  const ScratchFolderKind& inKind) // empty: not set
+// Empty when the preference is not set.
+static UTF16String GetScratchDiskPreferenceFolder(const UTF16String& inBasePath, const ScratchFolderKind& inKind)
 {
     UTF16String folder = GetPreference(inKind.mPreferenceKey, UTF16String());
     if (folder == kPrefsScratchDisksFolderMyDocuments) folder = DirectoryRegistry::FindDirectory("userdocuments");
@@ -129,8 +129,8 @@ Result Preferences::GetScratchDiskFolder(UInt32 inScratchDiskFolderType, UTF16St
         !basePath.empty(),
         "GetScratchDiskFolder(): mCurrentProjectPath is empty, and no base intermediates directory was found.");
     if (basePath.empty()) return kResult_FolderNotCreated;
-    basePath =
-        PathUtils::AddTrailingSlash(basePath); // a project may be named by its folder alone: names are appended below
+    // A project may be named by its folder alone: names are appended below.
+    basePath = PathUtils::AddTrailingSlash(basePath);
 
     UTF16String folder = GetScratchDiskPreferenceFolder(basePath, kind);
     folder = PathUtils::ToNormalizedPath(folder.empty() ? basePath : folder);

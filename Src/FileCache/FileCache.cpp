@@ -171,7 +171,7 @@ Result FileCache::DeleteFile(const UTF16String& inFilePath)
 {
     if (!GetFileKey(inFilePath).empty()) QuietFile(inFilePath, 0);
     const UInt64 lastRegistration = mLastRegistration;
-    Result result = -1;
+    Result result = kResult_Unspecified;
     for (const IFileOwnerRef& owner :
          GetOwners(inFilePath, Owners::kRegistered, "FileCache::PrivateImpl::DeleteFile")) {
         result = owner->DeleteFile(inFilePath);
@@ -206,7 +206,7 @@ Result FileCache::DeleteFileByKey(const UTF16String& inKey)
 {
     const ConstString constFilePath = GetFilePath(inKey);
     QELCORE_ASSERT(!constFilePath.empty());
-    return constFilePath.empty() ? 0 : DeleteFile(constFilePath);
+    return constFilePath.empty() ? kResult_Success : DeleteFile(constFilePath);
 }
 
 void FileCache::RegisterDeletableFile(const ConstString& inContextKey, const UTF16String& inFilePath,
@@ -324,7 +324,8 @@ void FileCache::PurgeDeletableFiles(const ConstString& inContextKey)
         const IFileOwnerRef owner(registrant.Get());
         if (IsNeededElsewhere(path, owner, inContextKey)) continue;
         if (owner) owner->DeleteFile(path);
-        else if (!ResultSucceeded(Ulvo::File::Delete(path))) QELCORE_ASSERT(false);
+        else if (!ResultSucceeded(Ulvo::File::Delete(path)))
+            QELCORE_ASSERT(false, "A file that no project needs could not be deleted.");
     }
 }
 

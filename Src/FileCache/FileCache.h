@@ -58,8 +58,8 @@ private:
     // One context, mostly a project, that has to do with a file which may be deleted. Its saves tag what they still need.
     struct DeletableFileItem {
         ConstString mContextKey;
-        Ulvo::WeakReference
-            mOwner; // who registered it. None: a save came upon the file, which is another context's to delete
+        // Who registered it. None: a save came upon the file, which is another context's to delete.
+        Ulvo::WeakReference mOwner;
         UInt64 mRegistration;
         UInt32 mActiveTag = 0;   // 0: the file may go with its context. Never so without an owner
         UInt32 mRollbackTag = 0; // the one before, until the save has succeeded

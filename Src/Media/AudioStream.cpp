@@ -168,7 +168,7 @@ Result AudioStream::CreateRenderer(const SN::IAudioRenderContextRef& inContext, 
 {
     const IMediaRef media = GetMedia();
     if (!media) {
-        QELCORE_ASSERT(false);
+        QELCORE_ASSERT(false, "The stream has no media.");
         return Ulvo::kResult_Failure;
     }
     const StackAudioRenderContextDescender descender(inContext);
@@ -217,13 +217,13 @@ UTF16String AudioStream::GetFilePath() const
 
 Guid AudioStream::GetDocumentID() const
 {
-    QELCORE_ASSERT(false);
+    QELCORE_ASSERT(false, "Conformed sound has no metadata.");
     return {};
 }
 
 Guid AudioStream::GetContentState() const
 {
-    QELCORE_ASSERT(false);
+    QELCORE_ASSERT(false, "Conformed sound has no metadata.");
     return {};
 }
 
@@ -246,7 +246,7 @@ Result AudioStream::RefreshFile(const UTF16String& inFilePath, std::set<SInt32>&
     else
         qelcore::threads::AsyncCallFromMainThread(
             [stream = InterfaceRef<AudioStream>(this)] { stream->TakeRefreshedSource(); });
-    return 0;
+    return kResult_Success;
 }
 
 void AudioStream::TakeRefreshedSource()
@@ -260,7 +260,7 @@ void AudioStream::TakeRefreshedSource()
 Result AudioStream::DeleteFile(const UTF16String& inFilePath)
 {
     const IFileOwnerRef owner = GetSourceOwner();
-    return owner ? owner->DeleteFile(inFilePath) : 0;
+    return owner ? owner->DeleteFile(inFilePath) : kResult_Success;
 }
 
 void AudioStream::PrepareSave(PreProcessContext& ioContext)

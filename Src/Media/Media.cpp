@@ -289,8 +289,8 @@ bool Media::IsMediaEquivalentForProxy(const IMediaRef& inProxyMedia, const Guid&
     if (FrameRate(frameRate.GetValue() * mAudioStream->GetSpeed()) != proxyAudioStream->GetFrameRate()) return false;
     const TickTime duration = mAudioStream->GetDuration(), proxyDuration = proxyStream->GetDuration();
     if (duration == proxyDuration) return true;
-    return mVideoStream && proxyDuration < duration &&
-           proxyDuration.AddFrames(10, frameRate) >= duration; // its sound ends with a picture
+    // A proxy's sound ends with a whole picture, so it may be a little shorter.
+    return mVideoStream && proxyDuration < duration && proxyDuration.AddFrames(10, frameRate) >= duration;
 }
 
 }

@@ -50,8 +50,8 @@ void Media::OnRemoveFromProject()
     const SN::IAudioSourceFileRef file = GetUnfinishedAudioFile();
     if (!file) return;
     file->StopConforming();
-    if (file->GetConformedDuration() !=
-        kTime_Zero) { // another project may conform the same file: this part is not for both
+    // Another project may conform the same file: this part is not for both.
+    if (file->GetConformedDuration() != kTime_Zero) {
         MediaLookUp lookUp = PrepareLookUp();
         lookUp.mIgnoreVideo = true;
         lookUp.mConformedAudioPath.clear();

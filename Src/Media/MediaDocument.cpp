@@ -34,7 +34,7 @@ void Media::CompleteLoad(const IProjectLoadSupportRef& inLoadSupport, PostProces
     mLoadedByProjectOpen = inLoadSupport->GetLoadType() == kProjectLoadType_Open;
     mRelativePath.clear();
     if (!mLoadedByProjectOpen) MakeIDUnique();
-    if (mOfflineReason != kMediaOffline_UserRequest && mOfflineReason != 8) {
+    if (mOfflineReason != kMediaOffline_UserRequest && mOfflineReason != kMediaOffline_KeptByHost) {
         if (mInstanceString.empty()) mOfflineReason = kMediaOffline_FileNotFound;
         else FindFileAfterLoad(inLoadSupport->GetLoadStatus());
     }
@@ -43,8 +43,8 @@ void Media::CompleteLoad(const IProjectLoadSupportRef& inLoadSupport, PostProces
 
 void Media::FindFileAfterLoad(const IProjectLoadStatusRef& inLoadStatus)
 {
-    const bool isFilePath =
-        mInstanceString.find_first_of(u"/\\") != UTF16String::npos; // else the identifier of a generator
+    // Without a slash it is the identifier of a generator.
+    const bool isFilePath = mInstanceString.find_first_of(u"/\\") != UTF16String::npos;
     if (inLoadStatus && isFilePath && !IsQvxrlPath(mInstanceString) && !Ulvo::PathUtils::ExistsOnDisk(mInstanceString))
         inLoadStatus->AddMissingItem(IMediaRef(this));
     MarkMediaInfoStale();

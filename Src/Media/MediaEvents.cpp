@@ -41,7 +41,7 @@ Result Media::RefreshFile(const UTF16String& inFilePath, std::set<SInt32>& ioSha
     const IMediaInfoRef mediaInfo = GetMediaInfo();
     const BinaryData opaqueData = GetMediaOpaqueData();
     const PluginDependencyMap dependencies = GetDependencyMap();
-    Result result = 0;
+    Result result = kResult_Success;
     if (const IMediaFileRef file(mediaInfo); file) {
         result = file->RefreshFile(inFilePath, ioShared, opaqueData, dependencies);
         UInt32 reason = result == kResult_FileUnreadable ? kMediaOffline_Unreadable : kMediaOffline_Never;

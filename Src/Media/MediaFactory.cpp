@@ -40,7 +40,7 @@ Result CreateOfflineMedia(const OfflineMediaInfo& inOfflineMediaInfo, UInt32 inM
         media->AttachAudioStream(IMediaStreamRef(stream));
     }
     outMedia = media;
-    return 0;
+    return kResult_Success;
 }
 
 Result CreateFileMedia(const IMediaInfoRef& inMediaInfo, const BinaryData& inMediaOpaqueData,
@@ -52,7 +52,7 @@ Result CreateFileMedia(const IMediaInfoRef& inMediaInfo, const BinaryData& inMed
     if (inIgnoreVideo && !inMediaInfo->HasMediaType(kMediaType_Audio)) return kResult_NothingToPlay;
     outMedia = Media::CreateFromMediaInfo(inMediaInfo, inMediaOpaqueData, inPluginDependencies,
                                           {inIgnoreVideo, inIgnoreAudio, inSingleAudioChannel, inStreamNumber});
-    return 0;
+    return kResult_Success;
 }
 
 Result CreateGeneratedMedia(const UTF16String&, const IVideoSourceRef& inVideoSource, IMediaRef& outMedia)
@@ -67,7 +67,7 @@ Result CreateGeneratedMedia(const UTF16String&, const IVideoSourceRef& inVideoSo
     media->RemoveStreams(false, false);
     media->AttachVideoStream(IMediaStreamRef(stream));
     outMedia = media;
-    return 0;
+    return kResult_Success;
 }
 
 }

@@ -62,7 +62,7 @@ Result Media::OpenPreferences(const IMediaInfoProviderRef& inProvider)
 {
     const IMediaInfoRef mediaInfo = GetMediaInfo();
     QELCORE_ASSERT(mediaInfo != NULL);
-    if (!mediaInfo) return -1;
+    if (!mediaInfo) return kResult_Unspecified;
     BinaryData opaqueData = GetMediaOpaqueData();
     bool needsNewMediaInfo = false;
     const Result result = mediaInfo->OpenPreferences(GetDependencyMap(), opaqueData, needsNewMediaInfo);

@@ -15,13 +15,13 @@ namespace CV {
 
 static UInt32 GetReasonOf(Result inResult, UInt32 inReasonBefore)
 {
-    switch (static_cast<UInt32>(inResult)) {
-    case 0xA00C012Cu: return 2;
-    case 0xA00C012Du: return kMediaOffline_FileNotFound;
-    case 0xA00C012Eu: return kMediaOffline_Unreadable;
-    case 0xA00C0130u: return kMediaOffline_FileNotFound;
-    case 0xA00C0131u: return 9;
-    case 0xA00F0007u: return inReasonBefore;
+    switch (inResult) {
+    case kResult_MediaNotSupported: return kMediaOffline_NotSupported;
+    case kResult_MediaFileNotFound:
+    case kResult_MediaFileMissing: return kMediaOffline_FileNotFound;
+    case kResult_FileUnreadable: return kMediaOffline_Unreadable;
+    case kResult_MediaUnavailable: return kMediaOffline_Unavailable;
+    case kResult_MediaNotLookedUp: return inReasonBefore;
     }
     static std::atomic<bool> sReported{false};
     qelcore::debug::BreakAfterAssertDialog(sReported,
@@ -184,7 +184,7 @@ bool Media::Apply(const MediaLookUp& inLookUp)
         } catch (const std::exception& error) { // the importer's sources are asked, too
             QELCORE_ASSERT(false, error.what());
         } catch (...) {
-            QELCORE_ASSERT(false);
+            QELCORE_ASSERT(false, "Taking over a file has thrown an unknown exception.");
         }
         reason = kMediaOffline_Unreadable;
     }
@@ -246,8 +246,8 @@ void Media::ListenTo(const IMediaInfoRef& inMediaInfo)
     if (inMediaInfo) StationUtils::AddListener(proxyStationID, *this);
     else StationUtils::RemoveListener(proxyStationID, *this);
 
-    const ImmutableString stationID =
-        inMediaInfo ? inMediaInfo->GetStationID() : ImmutableString(); // a generator may have none
+    // A generator may have none.
+    const ImmutableString stationID = inMediaInfo ? inMediaInfo->GetStationID() : ImmutableString();
     if (stationID == mStationID) return;
     if (!stationID.empty()) StationUtils::AddListener(stationID, *this); // first: it may fail
     if (!mStationID.empty()) StationUtils::RemoveListener(mStationID, *this);
@@ -261,8 +261,8 @@ void Media::ReadMediaInfoAgain()
     ReleaseConformedFile();
     MediaLookUp lookUp = PrepareLookUp();
     lookUp.Read(mediaInfo);
-    if (mVideoStream && lookUp.mHasVideo && !lookUp.mHasAudio)
-        RemoveStreams(true, false); // the pictures stay when a file loses its sound
+    // The pictures stay when a file loses its sound.
+    if (mVideoStream && lookUp.mHasVideo && !lookUp.mHasAudio) RemoveStreams(true, false);
     if (Apply(lookUp)) ConformAudio();
     else Notify(MediaOfflineMessage(this));
 }

@@ -98,8 +98,8 @@ void MediaLookUp::ReadFacts()
     mHasAudio = !mIgnoreAudio && audioIndex >= 0 && mMediaInfo->HasMediaType(kMediaType_Audio);
 
     mDescription.mImplementationID = mMediaInfo->GetImplementationID();
-    if (const UTF16String path = mMediaInfo->GetFilePath(); !path.empty())
-        mDescription.mFilePath = path; // a media without one could never be found again
+    // A media without one could never be found again.
+    if (const UTF16String path = mMediaInfo->GetFilePath(); !path.empty()) mDescription.mFilePath = path;
     mDescription.mTitle = mMediaInfo->GetTitle(mStreamNumber);
     mActualFilePath = mMediaInfo->GetActualFilePath(mStreamNumber);
     mModificationState = mMediaInfo->GetModificationState();

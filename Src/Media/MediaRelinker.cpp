@@ -72,7 +72,7 @@ template <class Call> static void RunAlone(const Call& inCall)
     } catch (const std::exception& error) {
         QELCORE_ASSERT(false, error.what());
     } catch (...) {
-        QELCORE_ASSERT(false);
+        QELCORE_ASSERT(false, "An update of a media has thrown an unknown exception.");
     }
 }
 
@@ -292,8 +292,8 @@ bool MediaRelinker::Work::RunSomeUpdates()
     bool isModelFree = true;
     for (std::size_t count = 0; count < kUpdatesInOneTurn;) {
         std::unique_lock modelLock(GetCorvelLock(), std::defer_lock);
-        isModelFree = !MessagePipe::GetForCurrentThread() &&
-                      modelLock.try_lock(); // this thread may be in the middle of an action
+        // This thread may be in the middle of an action.
+        isModelFree = !MessagePipe::GetForCurrentThread() && modelLock.try_lock();
         if (!isModelFree) break;
         const std::vector<Update> updates = TakeUpdates(kUpdatesInOneTurn - count);
         if (updates.empty()) break;

@@ -88,7 +88,8 @@ bool IsAsyncMediaRelinkingAllowed() // main thread
     static Clock::time_point sNextLook;
     static bool sIsDisabled = false;
     if (const auto now = Clock::now();
-        now >= sNextLook) { // the setting is in a file: a load of many media reads it a few times
+        // The setting is in a file: a load of many media reads it a few times.
+        now >= sNextLook) {
         sIsDisabled = IsDisableNewMediaRelinkingSet();
         sNextLook = now + std::chrono::milliseconds(50);
     }

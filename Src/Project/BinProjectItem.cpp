@@ -2,6 +2,7 @@
 #include <CV/Core/ISerializeable.h>
 #include <Core/CreatableClass.h>
 #include <Project/ProjectItemActions.h>
+#include <Utils/ExpectVersion.h>
 
 namespace CV {
 
@@ -42,8 +43,7 @@ IProjectItemRef BinProjectItem::Clone() const
 
 void BinProjectItem::Serialize(StoredPart& ioPart)
 {
-    const UInt32 inVersion = ioPart.GetVersion();
-    QELCORE_ASSERT(inVersion == GetVersion());
+    ExpectVersion(ioPart.GetVersion(), GetVersion());
     ProjectItem::Serialize(ioPart);
     ProjectItemParent::Serialize(ioPart);
 }

@@ -6,8 +6,8 @@
 // What lies behind the clip items of a bin tree.
 namespace CV {
 
-void VisitMasterClips(const ProjectItemList& inItems,
-                      const std::function<void(const IMasterClipRef&)>& inVisit); // also of all that lie in listed bins
+// Also visits the master clips inside listed bins.
+void VisitMasterClips(const ProjectItemList& inItems, const std::function<void(const IMasterClipRef&)>& inVisit);
 
 struct PlayedParts { // each once, in the order of the clips that play them
     std::vector<IMediaRef> mMedia;

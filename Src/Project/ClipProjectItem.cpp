@@ -4,6 +4,7 @@
 #include <Clip/IMasterClipPrivate.h>
 #include <Core/CreatableClass.h>
 #include <Project/ProjectItemActions.h>
+#include <Utils/ExpectVersion.h>
 
 namespace CV {
 
@@ -102,8 +103,7 @@ IProjectItemRef ClipProjectItem::Clone() const
 
 void ClipProjectItem::Serialize(StoredPart& ioPart)
 {
-    const UInt32 inVersion = ioPart.GetVersion();
-    QELCORE_ASSERT(inVersion == GetVersion());
+    ExpectVersion(ioPart.GetVersion(), GetVersion());
     ioPart.Object("MasterClip", mMasterClip);
     QELCORE_ASSERT(mMasterClip.Get() != NULL);
     ProjectItem::Serialize(ioPart);

@@ -7,8 +7,8 @@ namespace CV {
 struct LegacyEditingMode {
     UInt32 mCompilerClassID, mFileType, mCompressor, mWidth, mHeight;
 };
-Guid ConvertLegacyEditingMode(const LegacyEditingMode& inMode, Guid& ioFileFormatID,
-                              Guid& ioRecorderID); // nil, and both stay: no file knows it
-Guid ConvertCrossPlatformEditingMode(const Guid& inEditingModeID,
-                                     Guid& ioFileFormatID); // as it is when no file knows it
+// When no file knows the mode, answers nil and leaves both IDs alone.
+Guid ConvertLegacyEditingMode(const LegacyEditingMode& inMode, Guid& ioFileFormatID, Guid& ioRecorderID);
+// When no file knows the mode, answers it as it is.
+Guid ConvertCrossPlatformEditingMode(const Guid& inEditingModeID, Guid& ioFileFormatID);
 }

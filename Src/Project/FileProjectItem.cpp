@@ -3,6 +3,7 @@
 #include <Core/CreatableClass.h>
 #include <Project/ProjectItemActions.h>
 #include <UlvoFoundation/Path.h>
+#include <Utils/ExpectVersion.h>
 
 namespace CV {
 
@@ -32,8 +33,7 @@ IProjectItemRef ProjectItemFactory::CreateFileProjectItem(const UTF16String& inF
 
 void FileProjectItem::Serialize(StoredPart& ioPart)
 {
-    const UInt32 inVersion = ioPart.GetVersion();
-    QELCORE_ASSERT(inVersion == GetVersion());
+    ExpectVersion(ioPart.GetVersion(), GetVersion());
     ioPart.Value("FullPath", mFullPath);
     ProjectItem::Serialize(ioPart);
 }

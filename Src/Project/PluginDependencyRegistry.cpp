@@ -140,8 +140,8 @@ void SerializePluginDependencies(StoredPart& ioPart, PluginDependencyMap& ioDepe
     std::vector<DependencyRecord> records;
     if (ioPart.IsWriting()) records.assign(ioDependencies.begin(), ioDependencies.end());
     SerializeRecords<Dependency>(ioPart, "PluginDependencyMap", "Dependency", records);
-    if (ioPart.IsReading())
-        ioDependencies = {records.begin(), records.end()}; // of a tag that comes again the first path stays
+    // Of a tag that comes again the first path stays.
+    if (ioPart.IsReading()) ioDependencies = {records.begin(), records.end()};
 }
 
 void AppendMissingDependencies(const IProjectLoadStatusRef& inStatus, const IPluginDependencyRegistryRef& inRegistry,

@@ -197,7 +197,7 @@ Result Project::SaveDocument(const ConstString& inKey, const UTF16String& inFile
         mRootItem->PreProcessSave(context);
     }
     if (progress.Advance()) return kResult_Canceled;
-    Result result = 0;
+    Result result = kResult_Success;
     {
         const ProgressRange writing(inProgress, 2, 18);
         std::optional<ScopedTimingTrace> trace;

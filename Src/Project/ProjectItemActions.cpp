@@ -21,8 +21,8 @@ void DeleteItemsAction::Commit(const ITransactionRef& inTransaction) const
     std::unordered_set<const IProjectItem*> items;
     for (const IProjectItemRef& item : mItems) {
         const IProjectItemRef bin = item->GetParent();
-        if (!bin || !items.insert(item.Get()).second)
-            throw exProjectItemNotInAContainer(); // the second time it has left it
+        // An item that is listed twice has left its bin the second time.
+        if (!bin || !items.insert(item.Get()).second) throw exProjectItemNotInAContainer();
         const auto [place, isNew] = places.emplace(bin.Get(), itemsByBin.size());
         if (isNew) itemsByBin.emplace_back(bin, ProjectItemList());
         itemsByBin[place->second].second.push_back(item);
@@ -54,7 +54,7 @@ void MoveItemsAction::Commit(const ITransactionRef& inTransaction) const
 bool ProjectItemActions::QueryRenameItem(const UTF16String& inName, SInt32& outWhyNot)
 {
     if (!inName.empty()) return true;
-    QELCORE_ASSERT(false);
+    QELCORE_ASSERT(false, "An item cannot be given an empty name.");
     return false;
 }
 

@@ -1,5 +1,6 @@
 #include <CV/Core/ChangeMessage.h>
 #include <Project/ProjectItem.h>
+#include <Utils/ExpectVersion.h>
 #include <Utils/WholeStep.h>
 #include <ranges>
 
@@ -90,14 +91,13 @@ void ProjectItemParent::Serialize(StoredPart& ioPart)
         part.Objects("Items", "Item", mItems);
         return;
     }
-    const UInt32 inVersion = part.GetVersion();
-    QELCORE_ASSERT(inVersion == GetVersion());
+    ExpectVersion(part.GetVersion(), GetVersion());
     ProjectItemList items;
     part.Objects("Items", "Item", items);
     for (const IProjectItemRef& item : items) {
         if (item->GetType() == kProjectItemType_Root) continue; // damaged
-        if (FindObstacle(item) != Obstacle::kNone)
-            continue; // a damaged document lists it twice: it stays in the first bin
+        // A damaged document lists it twice: it stays in the first bin.
+        if (FindObstacle(item) != Obstacle::kNone) continue;
         mItems.push_back(item);
         Link(ProjectItemRef(item));
     }

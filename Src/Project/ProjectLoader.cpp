@@ -48,7 +48,7 @@ Result LoadProject(const UTF16String& inPath, const IProgressRef& inProgress, Ul
     return MakeLoadResult([&]() -> Result {
         ProgressAdapter progress(inProgress);
         FileDataSource source(inPath, progress);
-        if (!source.IsOpen()) return -1;
+        if (!source.IsOpen()) return kResult_Unspecified;
         ArdProjDocument document;
         return document.Parse(source, progress, outObject);
     });

@@ -1,6 +1,7 @@
 #include "RootProjectItem.h"
 #include <CV/Project/IProject.h>
 #include <Core/CreatableClass.h>
+#include <Utils/ExpectVersion.h>
 
 namespace CV {
 
@@ -37,8 +38,7 @@ IProjectItemRef RootProjectItem::Clone() const
 
 void RootProjectItem::Serialize(StoredPart& ioPart)
 {
-    const UInt32 inVersion = ioPart.GetVersion();
-    QELCORE_ASSERT(inVersion == GetVersion());
+    ExpectVersion(ioPart.GetVersion(), GetVersion());
     ProjectItem::Serialize(ioPart);
     ProjectItemParent::Serialize(ioPart);
 }

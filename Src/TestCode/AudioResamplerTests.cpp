@@ -24,8 +24,8 @@ public:
     }
 
 private:
-    static float GetNoiseRatio(SN::FrameRate inInputRate, SN::FrameRate inOutputRate,
-                               Ulvo::TestContext& inContext) // in dB
+    // The ratio is in decibels.
+    static float GetNoiseRatio(SN::FrameRate inInputRate, SN::FrameRate inOutputRate, Ulvo::TestContext& inContext)
     {
         constexpr Ulvo::UInt32 kInputFrames = 32768, kOutputFrames = 8192, kBatchFrames = 512;
         const SN::IAudioResamplerSpecializedRef specialized =
@@ -36,8 +36,8 @@ private:
 
         SN::AudioBuffer input(16, true);
         input.Init(1, kInputFrames);
-        for (Ulvo::UInt32 i = 0; i < kInputFrames; ++i)
-            input.GetChannel(0)[i] = (std::rand() & 0x7FFF) / 16383.0 - 1.0; // some systems' numbers are larger
+        // The mask gives every system the same range of random numbers.
+        for (Ulvo::UInt32 i = 0; i < kInputFrames; ++i) input.GetChannel(0)[i] = (std::rand() & 0x7FFF) / 16383.0 - 1.0;
         input.SetNotSilent();
         SN::AudioSubBuffer window;
         window.Init(1);

@@ -60,8 +60,8 @@ public:
 
     void Test_GetTheRootName(Ulvo::TestContext&)
     {
-        const IProjectItemRef root =
-            GetTheRoot(CreateProject()); // the project is gone: while there is one, the root bears its name
+        // The project is gone: while there is one, the root bears its name.
+        const IProjectItemRef root = GetTheRoot(CreateProject());
         ULVO_CHECK(root != NULL);
         ULVO_CHECK(root->GetName() == Ulvo_STR("Root Bin"));
     }
@@ -778,8 +778,9 @@ private:
         return ContainerContainsItemOnly(container, inItem);
     }
 
+    // The order of the items does not count.
     static bool ContainersEqual(const IProjectItemContainerRef& inContainer1,
-                                const IProjectItemContainerRef& inContainer2) // in any order
+                                const IProjectItemContainerRef& inContainer2)
     {
         const ProjectItemList list1 = GetItems(inContainer1), list2 = GetItems(inContainer2);
         ULVO_CHECK(list1.size() == list2.size());

@@ -1,39 +1,14 @@
 #include "SelfTests.h"
 #include <UlvoUnitTesting/TestRegistry.h>
-#include <exception>
 #include <span>
 
 namespace CV {
 namespace {
 
-struct Child {
-    const char* mName;
-    Ulvo::TestFactory mCreate;
-};
-
-/// Takes the place of a suite that could not be built and fails with the reason, so that the others still run.
-class BrokenSuite : public Ulvo::TestCaseBase {
-public:
-    BrokenSuite(const char* inName, std::exception_ptr inReason) : TestCaseBase(inName), mReason(inReason) {}
-    void Run(Ulvo::TestContext&) override { std::rethrow_exception(mReason); }
-
-private:
-    std::exception_ptr mReason;
-};
-
-Ulvo::TestPtr CreateChild(const Child& inChild)
-{
-    try {
-        return inChild.mCreate();
-    } catch (...) {
-        return std::make_unique<BrokenSuite>(inChild.mName, std::current_exception());
-    }
-}
-
-Ulvo::TestPtr CreateContainer(const char* inName, std::span<const Child> inChildren)
+Ulvo::TestPtr CreateContainer(const char* inName, std::span<const Ulvo::TestFactory> inChildren)
 {
     auto suite = std::make_unique<Ulvo::TestSuite>(inName);
-    for (const Child& child : inChildren) suite->AddTest(CreateChild(child));
+    for (const Ulvo::TestFactory createChild : inChildren) suite->AddTest(createChild());
     return suite;
 }
 
@@ -49,65 +24,36 @@ void RegisterSelfTests()
 
 Ulvo::TestPtr CreateRootTestSuite()
 {
-    static constexpr Child kChildren[] = {
-        {"audioresampler", CreateAudioResamplerTests},
-        {"clip", CreateClipTests},
-        {"core", CreateCoreTests},
-        {"keyframe", CreateKeyframeTests},
-        {"project", CreateProjectTests},
-        {"sequence", CreateSequenceTestSuite},
-        {"timecode", CreateTimecodeTests},
-        {"undo", CreateUndoTests},
-        {"utils", CreateUtilitiesTests},
-        {"xml", CreateXMLTests},
+    static constexpr Ulvo::TestFactory kChildren[] = {
+        CreateAudioResamplerTests, CreateClipTests,     CreateCoreTests, CreateKeyframeTests,  CreateProjectTests,
+        CreateSequenceTestSuite,   CreateTimecodeTests, CreateUndoTests, CreateUtilitiesTests, CreateXMLTests,
     };
     return CreateContainer("cv", kChildren);
 }
 
 Ulvo::TestPtr CreateSequenceTestSuite()
 {
-    static constexpr Child kChildren[] = {
-        {"core", CreateSequenceCoreTestSuite},
-        {"trackgroup", CreateSequenceTrackGroupTestSuite},
-        {"track", CreateSequenceTrackTestSuite},
-        {"audiotrack", CreateSequenceAudioTrackTestSuite},
-        {"trackitem", CreateSequenceTrackItemTestSuite},
-        {"razor", CreateSequenceRazorTestSuite},
-        {"lift", CreateSequenceLiftTestSuite},
-        {"extract", CreateSequenceExtractTestSuite},
-        {"queryadd", CreateSequenceQueryAddTestSuite},
-        {"overwrite", CreateSequenceOverwriteTestSuite},
-        {"insert", CreateSequenceInsertTestSuite},
-        {"remove", CreateSequenceRemoveTestSuite},
-        {"move", CreateSequenceMoveTestSuite},
-        {"selection", CreateSequenceSelectionTestSuite},
-        {"querytrim", CreateSequenceQueryTrimTestSuite},
-        {"trim", CreateSequenceTrimTestSuite},
-        {"queryslip", CreateSequenceQuerySlipTestSuite},
-        {"slip", CreateSequenceSlipTestSuite},
-        {"queryslide", CreateSequenceQuerySlideTestSuite},
-        {"slide", CreateSequenceSlideTestSuite},
-        {"queryroll", CreateSequenceQueryRollTestSuite},
-        {"roll", CreateSequenceRollTestSuite},
-        {"link", CreateSequenceLinkTestSuite},
-        {"group", CreateSequenceGroupTestSuite},
-        {"transition", CreateTransitionTestSuite},
-        {"rippledelete", CreateSequenceRippleDeleteTestSuite},
-        {"locktrack", CreateSequenceLockTrackTestSuite},
+    static constexpr Ulvo::TestFactory kChildren[] = {
+        CreateSequenceCoreTestSuite,       CreateSequenceTrackGroupTestSuite,   CreateSequenceTrackTestSuite,
+        CreateSequenceAudioTrackTestSuite, CreateSequenceTrackItemTestSuite,    CreateSequenceRazorTestSuite,
+        CreateSequenceLiftTestSuite,       CreateSequenceExtractTestSuite,      CreateSequenceQueryAddTestSuite,
+        CreateSequenceOverwriteTestSuite,  CreateSequenceInsertTestSuite,       CreateSequenceRemoveTestSuite,
+        CreateSequenceMoveTestSuite,       CreateSequenceSelectionTestSuite,    CreateSequenceQueryTrimTestSuite,
+        CreateSequenceTrimTestSuite,       CreateSequenceQuerySlipTestSuite,    CreateSequenceSlipTestSuite,
+        CreateSequenceQuerySlideTestSuite, CreateSequenceSlideTestSuite,        CreateSequenceQueryRollTestSuite,
+        CreateSequenceRollTestSuite,       CreateSequenceLinkTestSuite,         CreateSequenceGroupTestSuite,
+        CreateTransitionTestSuite,         CreateSequenceRippleDeleteTestSuite, CreateSequenceLockTrackTestSuite,
     };
     return CreateContainer("sequence", kChildren);
 }
 
 Ulvo::TestPtr CreateTransitionTestSuite()
 {
-    static constexpr Child kChildren[] = {
-        {"core", CreateSequenceTransitionCoreTestSuite},
-        {"queryadd", CreateSequenceTransitionQueryAddTestSuite},
-        {"add", CreateSequenceTransitionAddTestSuite},
-        {"remove", CreateSequenceTransitionRemoveTestSuite},
-        {"querymove", CreateSequenceTransitionQueryMoveTestSuite},
-        {"move", CreateSequenceTransitionMoveTestSuite},
-        {"razor", CreateSequenceTransitionRazorTestSuite},
+    static constexpr Ulvo::TestFactory kChildren[] = {
+        CreateSequenceTransitionCoreTestSuite,      CreateSequenceTransitionQueryAddTestSuite,
+        CreateSequenceTransitionAddTestSuite,       CreateSequenceTransitionRemoveTestSuite,
+        CreateSequenceTransitionQueryMoveTestSuite, CreateSequenceTransitionMoveTestSuite,
+        CreateSequenceTransitionRazorTestSuite,
     };
     return CreateContainer("transition", kChildren);
 }

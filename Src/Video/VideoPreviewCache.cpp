@@ -145,7 +145,7 @@ Result VideoPreviewCache::DeleteAllPreviewFiles()
         const Ulvo::CriticalSectionLock lock(mLock, "VideoPreviewCache::DeleteAllPreviewFiles");
         entries.swap(mEntries);
     }
-    Result ignored = 0;
+    Result ignored = kResult_Success;
     for (const PreviewMediaEntry& entry : entries) DeleteFileOf(entry.mMedia, ignored);
     return kResult_FileDeleted;
 }
@@ -190,8 +190,8 @@ void VideoPreviewCache::Compact()
     const Ulvo::CriticalSectionLock lock(mLock, "VideoPreviewCache::Compact");
     std::vector<PreviewMediaEntry> entries(mEntries.begin(), mEntries.end());
     std::sort(entries.begin(), entries.end(), [](const PreviewMediaEntry& a, const PreviewMediaEntry& b) {
-        return std::tie(a.mMedia, a.mID, a.mStart, b.mEnd) <
-               std::tie(b.mMedia, b.mID, b.mStart, a.mEnd); // of equal starts the longest first
+        // Of ranges with one start, the longest comes first.
+        return std::tie(a.mMedia, a.mID, a.mStart, b.mEnd) < std::tie(b.mMedia, b.mID, b.mStart, a.mEnd);
     });
     const auto last = std::unique(
         entries.begin(), entries.end(), [](const PreviewMediaEntry& inKept, const PreviewMediaEntry& inNext) {

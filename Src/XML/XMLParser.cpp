@@ -281,8 +281,8 @@ Result ParseInputSource(const xercesc::InputSource& inSource, UInt64 inSize, Inp
     try {
         LimitedMemory memory(inSize);
         const auto reader = std::make_unique<ReaderWithoutDocumentType>(&memory);
-        reader->setProperty(XMLUni::fgXercesScannerName,
-                            const_cast<XMLCh*>(XMLUni::fgDGXMLScanner)); // the fastest for documents without a schema
+        // The fastest for documents without a schema.
+        reader->setProperty(XMLUni::fgXercesScannerName, const_cast<XMLCh*>(XMLUni::fgDGXMLScanner));
         for (const XMLCh* const feature :
              {XMLUni::fgSAX2CoreValidation, XMLUni::fgSAX2CoreNameSpaces, XMLUni::fgXercesSchema,
               XMLUni::fgXercesSchemaFullChecking, XMLUni::fgSAX2CoreNameSpacePrefixes, XMLUni::fgXercesLoadExternalDTD})

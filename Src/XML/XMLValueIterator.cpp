@@ -42,8 +42,8 @@ static void SortByName(std::span<const OutputValueBase*> ioValues) // those of o
     const auto isBefore = [](const OutputValueBase* a, const OutputValueBase* b) {
         return a->GetName() < b->GetName();
     };
-    if (ioValues.size() > kFew)
-        return std::stable_sort(ioValues.begin(), ioValues.end(), isBefore); // which asks for memory each time
+    // Only long lists take the stable sort, which allocates at every call.
+    if (ioValues.size() > kFew) return std::stable_sort(ioValues.begin(), ioValues.end(), isBefore);
     for (auto next = ioValues.begin(); next != ioValues.end(); ++next) {
         const OutputValueBase* const value = *next;
         auto place = next;
@@ -52,8 +52,8 @@ static void SortByName(std::span<const OutputValueBase*> ioValues) // those of o
     }
 }
 
-void XMLValueIterator::AddParts(const CompositeOutputValue& inValue,
-                                UInt32 inDepth) // the keyed ones by name, then the others by place
+// The keyed ones by name, then the others by place.
+void XMLValueIterator::AddParts(const CompositeOutputValue& inValue, UInt32 inDepth)
 {
     if (inDepth == kDeepestElement) throw exObjectsTooDeep();
     const std::size_t first = mSorted.size();

@@ -50,8 +50,8 @@ void UTF8Buffer::Flush()
     if (mSize != 0) Send(0, std::exchange(mSize, 0));
 }
 
-static bool ValidateKey(
-    std::string_view inKey) // does every reader take an element of this name? Keys with other characters are encoded
+// Does every reader take an element of this name? Keys with other characters are encoded.
+static bool ValidateKey(std::string_view inKey)
 {
     constexpr std::string_view kNotFirst = "0123456789-.",
                                kInName = "0123456789-.:_abcdefghijklmnopqrstuvwxyzABCDEFGHIJKLMNOPQRSTUVWXYZ";
@@ -146,8 +146,8 @@ void WriteDocument(const OutputValueTree& inTree, DataSink& ioSink, const IProgr
     for (UInt32 name = 0; name < inTree.mNames.GetCount(); ++name) {
         const std::string_view inKey = inTree.mNames[name].mText;
         QELCORE_ASSERT(ValidateKey(inKey));
-        if (!ValidateKey(inKey))
-            throw WriteException{kResult_DocumentUnreadable}; // better no document than one that nothing can read
+        // Better no document than one that nothing can read.
+        if (!ValidateKey(inKey)) throw WriteException{kResult_DocumentUnreadable};
     }
     XMLValueIterator iterator;
     ValueArena arena; // for what the tree has not packed

@@ -121,8 +121,8 @@ TEST_F(ChildClipTest, UsesOfASequenceHaveContentsOfTheirOwn)
 
     other->UpdateClipsFromMedia(Open(MakeFile(100, {kMono})), qelmediatypes::kTimeDisplay_25Timecode, kRate,
                                 qelmediatypes::kFrameRate_Audio48000, false);
-    EXPECT_EQ(childClip->GetClip()->GetContent(),
-              other->GetContent(kMediaType_Audio, 0)); // rendered: now it is a media
+    // Rendered: now it is a media.
+    EXPECT_EQ(childClip->GetClip()->GetContent(), other->GetContent(kMediaType_Audio, 0));
 }
 
 }

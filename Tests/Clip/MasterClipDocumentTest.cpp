@@ -139,8 +139,8 @@ TEST_F(MasterClipDocumentTest, ReadsDocumentsOfOlderVersions)
 TEST_F(MasterClipDocumentTest, EveryVersionOfSoundComesBackOnBothRoads)
 {
     const MasterClipRef masterClip = ImportFilm();
-    const std::string text =
-        Save(ChildClip::Create(PlaceAudio(masterClip)->CreateCopy(), u"Use", masterClip)); // with a content of its own
+    // With a content of its own.
+    const std::string text = Save(ChildClip::Create(PlaceAudio(masterClip)->CreateCopy(), u"Use", masterClip));
     const std::string master = "b6d5db2628cf\" Version=\"", child = "5db7e3f22e84\" Version=\"",
                       audio = "fe566dc70cd9\" Version=\"";
     const std::string groups = "<AudioClipChannelGroups", item = " Index=\"0\" ObjectRef=\"2\"/>";
@@ -161,8 +161,8 @@ TEST_F(MasterClipDocumentTest, EveryVersionOfSoundComesBackOnBothRoads)
         Load(Replace(text, changes), [&](const ChildClipRef& inChildClip, const MasterClipRef& inMasterClip) {
             EXPECT_EQ(GetGroups(inMasterClip), "1(00 01)");
             EXPECT_EQ(GetChannels(inMasterClip, AudioClipRef(inMasterClip->GetClip(kMediaType_Audio, 0))), "00 01");
-            EXPECT_EQ(GetChannels(inMasterClip, AudioClipRef(inChildClip->GetClip())),
-                      number < 3 ? "00 01" : "?? ??"); // the oldest take the master clip's
+            // The oldest take the master clip's.
+            EXPECT_EQ(GetChannels(inMasterClip, AudioClipRef(inChildClip->GetClip())), number < 3 ? "00 01" : "?? ??");
         });
     }
 }

@@ -87,8 +87,8 @@ TEST_F(MasterClipFactoryTest, JoinsTheClipsOfTwoChildClips)
                         audio = source->CreateAudioChildClip(0, kFrameRate_Audio48000);
     const MasterClipRef joined(MasterClipFactory::CreateMasterClip(video, audio));
     EXPECT_EQ(joined->GetClipCount(kMediaType_Any), 2u);
-    EXPECT_EQ(GetChannels(joined, AudioClipRef(joined->GetClip(kMediaType_Audio, 0))),
-              "00 01"); // its own content, not the source's
+    // Its own content, not the source's.
+    EXPECT_EQ(GetChannels(joined, AudioClipRef(joined->GetClip(kMediaType_Audio, 0))), "00 01");
     EXPECT_EQ(joined->GetLoggingInfo()->GetScene(), u"12");
     EXPECT_TRUE(MasterClipFactory::CreateMasterClip(source->CreateVideoChildClip(0)->CreateCopyQuietly(), {})
                     ->GetLoggingInfo());

@@ -96,8 +96,8 @@ TEST_F(MasterClipTest, EachChangeIsToldOnce)
                   IVideoClipRef(masterClip->GetClip(kMediaType_Video, 0))->CreateSetPosterFrameAction(Seconds(1))),
               1u);
     EXPECT_EQ(mProject.Count<MasterClipClipChangedMessage>(), 0u);
-    EXPECT_EQ(CountAfter<MasterClipClipChangedMessage>(masterClip->CreateSetAdjustmentLayerAction(false)),
-              1u); // also when it was so
+    // Also when it was so.
+    EXPECT_EQ(CountAfter<MasterClipClipChangedMessage>(masterClip->CreateSetAdjustmentLayerAction(false)), 1u);
     EXPECT_EQ(CountAfter<MasterClipClipChangedMessage>(masterClip->CreateSetInPointAction(kMediaType_Any, Seconds(1))),
               1u);
 }
@@ -181,8 +181,9 @@ TEST_F(MasterClipTest, DamagedGroupsAreSilent)
 TEST_F(MasterClipTest, StreamsThatAFileGetsLaterAreAdded)
 {
     const auto file = MakeFile(100, {kStereo, kStereo});
-    const MasterClipRef masterClip(MasterClipFactory::CreateMasterClip(
-        {Open(file)[0]}, qelmediatypes::kTimeDisplay_25Timecode)); // not the second one
+    // Not the second one.
+    const MasterClipRef masterClip(
+        MasterClipFactory::CreateMasterClip({Open(file)[0]}, qelmediatypes::kTimeDisplay_25Timecode));
     mProject.mRoot->AddChild(masterClip);
     const AudioClipRef source(masterClip->GetClip(kMediaType_Audio, 0)), placed = PlaceAudio(masterClip);
     mProject.Execute(source->CreateSetGainAction(0.5f));
@@ -344,8 +345,8 @@ TEST_F(MasterClipTest, CopiesHaveMediaOfTheirOwnAndShareItAmongTheirClips)
     EXPECT_EQ(smaller->GetLoggingInfo()->GetMediaInPoint(), Seconds(3));
     EXPECT_EQ(smaller->GetLoggingInfo()->GetCaptureMode(), 1);
 
-    ClipRef(masterClip->GetClip(kMediaType_Video, 0))
-        ->SetPlayBackwardsInternal(true); // the same stretch, whichever way it plays
+    // The same stretch, whichever way it plays.
+    ClipRef(masterClip->GetClip(kMediaType_Video, 0))->SetPlayBackwardsInternal(true);
     masterClip->CreateInOutRangeCopy(true, false)->GetContentBoundaries(start, end);
     EXPECT_TRUE(start == Seconds(2) && end == Seconds(5));
     TestReports reports;

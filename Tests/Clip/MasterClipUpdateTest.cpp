@@ -46,8 +46,8 @@ TEST_F(MasterClipUpdateTest, PlacedClipsFollowToTheNewMedia)
     EXPECT_EQ(thirdSound->GetSecondaryIndex(), 0u);
     EXPECT_EQ(picture->GetContentDuration(), Seconds(50));
 
-    const auto file =
-        MakeFile(50, {kStereo}, 50); // whose picture is in another stream: the master clip gets a new clip
+    // Whose picture is in another stream: the master clip gets a new clip.
+    const auto file = MakeFile(50, {kStereo}, 50);
     file->mVideo.push_back(file->mVideo[0]);
     const IMediaRef second = Open(file)[1];
     masterClip->UpdateClipsFromMedia({second}, qelmediatypes::kTimeDisplay_25Timecode, kRate,
@@ -127,8 +127,8 @@ TEST_F(MasterClipUpdateTest, TrimPointsBeyondTheNewEndAreForgotten)
 
     const auto talk =
         TestMediaInfo::Create(u"/films/talk.wav", {}, {MakeObject<TestAudioSource>(11025, FrameRate(11025.0), kMono)});
-    masterClip->UpdateClipsFromMedia(Open(talk), qelmediatypes::kTimeDisplay_None, kRate, kRate,
-                                     false); // no display goes with its rate
+    // No display goes with its rate.
+    masterClip->UpdateClipsFromMedia(Open(talk), qelmediatypes::kTimeDisplay_None, kRate, kRate, false);
     EXPECT_EQ(masterClip->GetLoggingInfo()->GetTimecodeFormat(), qelmediatypes::kTimeDisplay_25Timecode);
 }
 
@@ -175,8 +175,8 @@ TEST_F(MasterClipUpdateTest, NoChannelStaysOnAStreamThatIsGoneThoughTheGroupsAre
     Update(masterClip, MakeFile(100, {kStereo}));
     EXPECT_EQ(GetGroups(masterClip), "1(00 00)");
     for (const AudioClipRef& clip : {placed, muted}) EXPECT_EQ(GetChannels(masterClip, clip), "-- 00");
-    EXPECT_EQ(apart->GetSecondaryContents()[0]->GetContent(),
-              apart->GetContent()); // one with a content of its own keeps its sound
+    // One with a content of its own keeps its sound.
+    EXPECT_EQ(apart->GetSecondaryContents()[0]->GetContent(), apart->GetContent());
 }
 
 }

@@ -436,8 +436,8 @@ TEST_F(MediaContentTest, AProxyIsDeletedWithItsOwnFileAlone)
     const MediaRef film = AddFilm(u"/film.mov"), proxy = AddFilm(path);
     InterfaceRef<TestMediaInfo>(proxy->GetMediaInfo())->mDeleteResult = -1; // the file cache does it
     UTF16String fileKey;
-    GetCorvel()->GetFileCache()->RegisterFile(otherPath, proxy->GetFileKey(),
-                                              fileKey); // a copy of the project has it from its document
+    // A copy of the project has it from its document.
+    GetCorvel()->GetFileCache()->RegisterFile(otherPath, proxy->GetFileKey(), fileKey);
     const IContentRef content = CreateMediaContent(kMediaType_Video, film); // in no project
     content->SetProxyMedia(proxy);
     EXPECT_TRUE(content->IsProxyEnabled());

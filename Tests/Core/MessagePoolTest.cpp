@@ -87,8 +87,8 @@ TEST_F(MessagePool, MergesWhatANodeSends)
     mParent->mHook = [&](const CV::Message& inMessage) { order.push_back(inMessage.GetMessageID()); };
     pool.BroadcastMessages();
 
-    EXPECT_EQ(order, (std::vector{TestRangeMessage::GetID(), TestItemsMessage::GetID(),
-                                  TestSimpleMessage::GetID()})); // where they were last
+    // Where they were last.
+    EXPECT_EQ(order, (std::vector{TestRangeMessage::GetID(), TestItemsMessage::GetID(), TestSimpleMessage::GetID()}));
     const auto ranges = mParent->TakeMessages<TestRangeMessage>();
     EXPECT_EQ(ranges[0].mParam2, TickTime(10));
     EXPECT_EQ(ranges[0].mParam3, TickTime(40));
@@ -157,8 +157,8 @@ TEST_F(MessagePool, DeliversWhatIsSentMeanwhile)
     qelcore::debug::SetTraceLevel("CV.MessagePool", 9);
     TestReports reports;
     mParent->mHook = [&](const CV::Message& inMessage) {
-        if (Ulvo::MessageCast<TestPlainMessage>(inMessage))
-            mNode->Notify(TestSimpleMessage(7, 0)); // while mNode is delivering
+        // While mNode is delivering.
+        if (Ulvo::MessageCast<TestPlainMessage>(inMessage)) mNode->Notify(TestSimpleMessage(7, 0));
     };
     CV::MessagePool pool;
     mNode->Notify(TestPlainMessage(1));

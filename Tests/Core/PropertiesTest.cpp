@@ -343,8 +343,8 @@ TEST_F(PropertyActions, GoThroughAProxy)
     EXPECT_THROW(proxy->PropertyExists(kKey), Ulvo::NullInterfaceException);
     EXPECT_EQ(reports.Take().front(), "assertion mTarget != NULL: ");
     EXPECT_THROW(proxy->PropertyActionsProxy::SetTarget({}), qelcore::config::Error);
-    EXPECT_THROW(proxy->PropertyActionsProxy::SetTarget(MakeObject<CV::PropertyMap>()),
-                 qelcore::config::Error); // has no actions
+    // Has no actions.
+    EXPECT_THROW(proxy->PropertyActionsProxy::SetTarget(MakeObject<CV::PropertyMap>()), qelcore::config::Error);
     proxy->PropertyActionsProxy::SetTarget(mNode);
     proxy->NotificationProxy::SetTarget(CV::INotificationRef(mNode));
     EXPECT_EQ(proxy->GetStationID(), mNode->GetStationID());

@@ -42,8 +42,8 @@ class TestRoot : public TestNode {
 public:
     TestRoot()
     {
-        [[maybe_unused]] static const bool sIsStarted =
-            (CV::Initialize(), true); // left running: tests register poolers of their own
+        // Left running: tests register poolers of their own.
+        [[maybe_unused]] static const bool sIsStarted = (CV::Initialize(), true);
         SetRootNode(this);
         mExecutor = CV::Executor::Create();
     }

@@ -82,8 +82,8 @@ TEST_F(CorvelTest, CachesAreThoseOfTheProcess)
     std::vector<UTF16String> failed;
     GetCorvel()->RefreshFileCache(IExecutorRef(Executor::Create()), failed);
 
-    const IPreviewCacheRef previewCache(
-        Ulvo::CreateClassInstanceRef(kPreviewCacheClassID)); // it lives as long as somebody holds it
+    // It lives as long as somebody holds it.
+    const IPreviewCacheRef previewCache(Ulvo::CreateClassInstanceRef(kPreviewCacheClassID));
     EXPECT_FALSE(GetCorvel()->HasPreviewFiles(kMediaType_Any));
     previewCache->AddPreviewFile(u"mix", u"1", u"project", UlvoUnknownRef(GetCorvel()));
     for (const Guid& type : {kMediaType_Any, kMediaType_Audio}) EXPECT_TRUE(GetCorvel()->HasPreviewFiles(type));

@@ -197,8 +197,9 @@ TEST_F(PreferencesTest, ScratchFoldersThatCannotBe)
     StartAnew();
     TestReports reports;
     UTF16String folder = u"-", subFolder = u"-";
+    // No project, no base.
     EXPECT_EQ(mPreferences->GetScratchDiskFolder(kScratchDiskFolder_Proxy, folder, subFolder),
-              static_cast<Result>(0xA00C01C3)); // no project, no base
+              static_cast<Result>(0xA00C01C3));
     for (const UInt32 type : {0u, 6u, 9u})
         EXPECT_THROW(mPreferences->GetScratchDiskFolder(type, folder, subFolder), qelcore::config::Error);
     EXPECT_THROW(mPreferences->SetCurrentProjectPath({}), qelcore::config::Error);

@@ -1,5 +1,6 @@
 #include <CV/Core/ChangeMessage.h>
 #include <CV/Core/ClassIDs.h>
+#include <CV/Core/ISerializeable.h>
 #include <CV/Corvel/Corvel.h>
 #include <Core/CreatableClass.h>
 #include <Core/MessagePoolers.h>
@@ -93,5 +94,15 @@ TEST(ClassTableTest, HostsCreateClassesByID)
     }
 }
 
-// To be switched on with the last class of the model.
-TEST(ClassTableTest, DISABLED_EveryClassHasASource) { EXPECT_THAT(RegisterClasses(), testing::IsEmpty()); }
+TEST(ClassTableTest, EveryClassHasASourceAndIsStoredUnderTheIDThatMakesIt)
+{
+    Initialize();
+    for (const Guid& classID : RegisterClasses()) {
+        const UlvoUnknownRef object = Ulvo::CreateClassInstanceRef(classID);
+        ASSERT_TRUE(object) << classID;
+        if (const ISerializeableRef stored(object); stored) {
+            EXPECT_EQ(stored->GetClassID(), classID);
+        }
+    }
+    Shutdown();
+}

@@ -86,8 +86,8 @@ protected:
         mCache->RegisterFile(inPath, inKey, key);
         return key;
     }
-    void Save(const UTF16String& inContext, const std::vector<UTF16String>& inPaths,
-              bool inSucceeds = true) // as a project does
+    // As a project does.
+    void Save(const UTF16String& inContext, const std::vector<UTF16String>& inPaths, bool inSucceeds = true)
     {
         const UInt32 tag = mCache->GetDeletionTag();
         for (const UTF16String& path : inPaths) mCache->TagForNonDelete(inContext, path, tag);
@@ -198,8 +198,8 @@ TEST_F(FileCacheTest, TellsWhichRefreshesFailed)
     mCache->RefreshFile(u"/b", failed);
     mCache->RefreshFile(u"/a", failed);
     EXPECT_TRUE(failed);
-    const Texts a{"unreadable: refresh 1 a"},
-        b{"bad: refresh 1 b", "good: refresh 2 b"}; // the owners of one file share the set
+    // The owners of one file share the set.
+    const Texts a{"unreadable: refresh 1 a"}, b{"bad: refresh 1 b", "good: refresh 2 b"};
     EXPECT_EQ(mCalls.Take(), (Texts{a[0], b[0], b[1], a[0]}));
 
     std::vector<UTF16String> paths;
@@ -281,8 +281,8 @@ TEST_F(FileCacheTest, DeletesThroughOwnersOrItself)
 TEST_F(FileCacheTest, KeepsAFileRegisteredThatCannotBeDeleted)
 {
     const UTF16String path = mFolder.GetPath("busy");
-    std::filesystem::create_directory(mFolder.GetNative() /
-                                      "busy"); // refused as a file in use or a read-only one is, also for root
+    // Refused as a file in use or a read-only one is, also for root.
+    std::filesystem::create_directory(mFolder.GetNative() / "busy");
     const OwnerRef owner = MakeOwner("owner");
     owner->mDeleteResult = Ulvo::kResult_Failure;
     const UTF16String key = Register(path);
@@ -570,12 +570,12 @@ TEST_F(FileCacheTest, CallsOwnersWithoutItsLock)
 TEST_F(FileCacheTest, ServesManyThreadsAtOnce)
 {
     constexpr int kThreads = 6, kRounds = 200;
-    const auto previousHandler =
-        qelcore::debug::SetReportHandler([](const qelcore::debug::Report&) {}); // there are no files to delete
+    // There are no files to delete.
+    const auto previousHandler = qelcore::debug::SetReportHandler([](const qelcore::debug::Report&) {});
     std::vector<UTF16String> paths;
     for (int i = 0; i < 8; ++i) paths.push_back(mFolder.GetPath(std::to_string(i)));
-    std::mutex
-        ownersLock; // held by owners, and by those who register them: the order that two locks must not be taken in
+    // Held by owners, and by those who register them: the order that two locks must not be taken in.
+    std::mutex ownersLock;
     std::atomic<int> calls{0};
     const auto work = [&](int inThread) {
         const UTF16String context = u"project " + UTF16String(1, static_cast<char16_t>(u'a' + inThread % 3));

@@ -54,8 +54,8 @@ TEST_F(VideoPreviewCacheTest, FindsWhatWasRendered)
     Add(kFirst, 0, 10, mB);
     Add(kFirst, 0, 5, mA);
     Add(kSecond, 1, 2, mA);
-    EXPECT_EQ(IVideoPreviewCacheRef(Ulvo::CreateClassInstanceRef(kVideoPreviewCacheClassID))->GetPreviewCount(),
-              4); // the same one
+    // The same one.
+    EXPECT_EQ(IVideoPreviewCacheRef(Ulvo::CreateClassInstanceRef(kVideoPreviewCacheClassID))->GetPreviewCount(), 4);
     EXPECT_TRUE(mCache->HasPreviews(kSecond));
     EXPECT_FALSE(mCache->HasPreviews(Guid()));
 
@@ -105,8 +105,8 @@ TEST_F(VideoPreviewCacheTest, DeletesTheFilesOfOneMediaAlone)
     Add(kFirst, 0, 10, mA);
     Add(kSecond, 0, 10, mA);
     Add(kFirst, 10, 20, mB);
-    EXPECT_EQ(mCache->DeletePreviewFiles(MakeObject<TestMedia>(mB->mFilePath)),
-              kResult_FileDeleted); // a media without entries
+    // A media without entries.
+    EXPECT_EQ(mCache->DeletePreviewFiles(MakeObject<TestMedia>(mB->mFilePath)), kResult_FileDeleted);
     EXPECT_TRUE(ResultSucceeded(mCache->DeletePreviewFiles(mA)));
     EXPECT_FALSE(Ulvo::PathUtils::ExistsOnDisk(mA->mFilePath));
     EXPECT_TRUE(Ulvo::PathUtils::ExistsOnDisk(mB->mFilePath));

@@ -138,8 +138,8 @@ TEST(Media, IsReplacedOnceAndForGood)
     EXPECT_FALSE(media->GetMediaInfo() || media->IsOffline() || media->HasStream(kMediaType_Video));
     EXPECT_EQ(media->GetReplacedMediaInfo().mMediaInfo, info);
     EXPECT_TRUE(media->GetReplacedMediaInfo().mIsCacheable);
-    EXPECT_EQ(IMediaFileRef(media->GetStream(kMediaType_Audio))->GetFilePath(),
-              u""); // or the film would count as a conformed file
+    // Or the film would count as a conformed file.
+    EXPECT_EQ(IMediaFileRef(media->GetStream(kMediaType_Audio))->GetFilePath(), u"");
 }
 
 TEST(Media, ConformsItsSoundWhileAProjectHasIt)

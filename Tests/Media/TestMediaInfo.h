@@ -56,9 +56,8 @@ public:
     bool mIsInfinite = false, mHasPulldown = false;
 };
 
-class TestAudioSource : public SN::IAudioSource,
-                        public SN::IAudioSourceFile,
-                        public ZB::ISource { // silence, kept in a conformed file
+// Silence, kept in a conformed file.
+class TestAudioSource : public SN::IAudioSource, public SN::IAudioSourceFile, public ZB::ISource {
     ULVO_OBJECT(TestAudioSource, SN::IAudioSource, SN::IAudioSourceFile, ZB::ISource, TestAudioSource)
 public:
     static constexpr CV::Guid kInterfaceID{"6F4D5B58-3C1B-4F4C-8B7B-0F2B8B1B7A02"};
@@ -98,9 +97,8 @@ public:
     std::atomic<bool> mIsConforming{false}, mIsFinished{false};
 };
 
-class TestMediaInfo : public CV::IMediaInfo,
-                      public CV::IMediaFile,
-                      public CV::IMediaMetaData { // a file with the streams a test gives it
+// A file with the streams a test gives it.
+class TestMediaInfo : public CV::IMediaInfo, public CV::IMediaFile, public CV::IMediaMetaData {
     ULVO_OBJECT(TestMediaInfo, CV::IMediaInfo, CV::IMediaFile, CV::IMediaMetaData, TestMediaInfo)
 public:
     static constexpr CV::Guid kInterfaceID{"6F4D5B58-3C1B-4F4C-8B7B-0F2B8B1B7A03"};

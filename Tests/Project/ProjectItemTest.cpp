@@ -81,8 +81,8 @@ TEST_F(ProjectItemTest, TreeRefusesWhatWouldBreakIt)
     EXPECT_EQ(GetTree(mRoot), "A(B()) 1");
     EXPECT_FALSE(mFile2->GetParent());
     Delete(mProject, {mFile1}); // a refused move brings the item back to the end of its bin
-    expectRefusal(exCantAddItemToItemItContains(), true, mBinB, mBinA,
-                  kCannotAddAProjectItemToAnItemItContains); // the removal is taken back too
+    // The removal is taken back too.
+    expectRefusal(exCantAddItemToItemItContains(), true, mBinB, mBinA, kCannotAddAProjectItemToAnItemItContains);
 }
 
 TEST_F(ProjectItemTest, RedoLeavesAnItemAloneThatWentElsewhereMeanwhile)

@@ -200,8 +200,8 @@ public:
     }
     bool Advance(SInt64 inSteps) override
     {
-        if (mCalls.find("18/2") == std::string::npos || mCalls.ends_with(") "))
-            mCalls += std::to_string(inSteps) + ' '; // not those of the writer
+        // Not those of the writer.
+        if (mCalls.find("18/2") == std::string::npos || mCalls.ends_with(") ")) mCalls += std::to_string(inSteps) + ' ';
         return mSteps++ == mCancelAt;
     }
     void EndRange() override { mCalls += ") "; }
@@ -380,13 +380,13 @@ TEST_F(ProjectTest, PassAfterALoadReachesEveryItemOnce)
         project->PostProcessLoad(MakeObject<TestLoadSupport>(type, project), progress);
         EXPECT_EQ(progress->mSteps, 4);
         EXPECT_EQ(project->GetRootProjectItem()->GetName(), u"Film.vqproj");
-        EXPECT_EQ(ProjectLoadPostProcessContext(project, {}).GetProjectKey(),
-                  folder.GetPath("Film.vqproj")); // also for what hosts hold
+        // Also for what hosts hold.
+        EXPECT_EQ(ProjectLoadPostProcessContext(project, {}).GetProjectKey(), folder.GetPath("Film.vqproj"));
         const auto getID = [](const IProjectItemRef& inItem) {
             return InterfaceRef<UniqueSerializeableMixin>(ProjectItemRef(inItem).Get())->GetUniqueID();
         };
-        EXPECT_EQ(getID(GetItems(project->GetRootProjectItem())[0]) == getID(bin),
-                  type == kProjectLoadType_Open); // the first project is still open
+        // The first project is still open.
+        EXPECT_EQ(getID(GetItems(project->GetRootProjectItem())[0]) == getID(bin), type == kProjectLoadType_Open);
     }
 }
 
@@ -414,8 +414,8 @@ TEST_F(ProjectTest, SequencesHaveANumberWhileTheyAreInAProject)
     project->AddSequence(numbered, true);
     EXPECT_EQ(first->GetSequenceID(), 0u);
     EXPECT_EQ(project->FindSequence(9), numbered);
-    const auto sameNumber =
-        MakeObject<TestSequence>(); // as damaged ones may have it: the first stays, also when the other goes
+    // As damaged ones may have it: the first stays, also when the other goes.
+    const auto sameNumber = MakeObject<TestSequence>();
     sameNumber->SetSequenceID(9);
     {
         const TestReports reports;

@@ -122,8 +122,8 @@ TEST_F(DataReaderTest, SectionsAndLists)
     EXPECT_THROW(reader.ReadInt("Section", number), exInputValueTypeMismatch);
     EXPECT_THROW(reader.GetNestedData("Missing"), exInputValueTypeMismatch);
 
-    EXPECT_TRUE(reader.ReadNestedData("Fields", true,
-                                      DataReader::InSerializer(*shapes[0].Get()))); // with the version of their class
+    // With the version of their class.
+    EXPECT_TRUE(reader.ReadNestedData("Fields", true, DataReader::InSerializer(*shapes[0].Get())));
     EXPECT_EQ(shapes[0]->mName, u"b");
 
     std::vector<InterfaceRef<Shape>> read1, read2, holes;

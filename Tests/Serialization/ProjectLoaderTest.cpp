@@ -163,9 +163,8 @@ TEST_F(ProjectLoaderTest, GivesTheObjectsThatTheGeneralRoadGives)
     TestDocument::BreakCircles();
 }
 
-TEST_F(
-    ProjectLoaderTest,
-    ObjectsWaitWithAllThatIsInThem) // more names and longer texts than usual, while a save and a load keep them packed
+// More names and longer texts than usual, while a save and a load keep them packed.
+TEST_F(ProjectLoaderTest, ObjectsWaitWithAllThatIsInThem)
 {
     TestDocument::RegisterClasses();
     const auto sample = TestDocument::MakeSample();

@@ -35,8 +35,8 @@ TEST(XMLWriterTest, WritesWhatNoObjectNeeds)
 {
     OutputValueTree tree;
     EXPECT_EQ(Write(tree), "");
-    tree.mRoot.CreateValue("Text", 0,
-                           std::string_view("a")); // values have no index, and a document keeps only one of them
+    // Values have no index, and a document keeps only one of them.
+    tree.mRoot.CreateValue("Text", 0, std::string_view("a"));
     tree.mRoot.CreateValue("Text", 1, std::string_view("b"));
     tree.mRoot.CreateSubGroup("Section", 2);
     tree.mRoot.CreateValue("Z", -1, std::string_view("first"));

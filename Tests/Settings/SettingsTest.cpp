@@ -160,8 +160,8 @@ TEST(SettingsTest, PartsThatADocumentLacksKeepTheirDefaults)
     TestReports reports;
     for (const auto load : kLoaders) {
         UlvoUnknownRef object;
-        load(MakeDocument(ProjectSettings::kStored, 17, "<VideoCompileSettings ObjectRef=\"9\"/>"),
-             object); // there is no such object
+        // There is no such object.
+        load(MakeDocument(ProjectSettings::kStored, 17, "<VideoCompileSettings ObjectRef=\"9\"/>"), object);
         const IProjectSettingsRef settings(object);
         ASSERT_NE(settings, nullptr);
         settings->SetVideoTimeDisplayInitial(qelmediatypes::kTimeDisplay_None);

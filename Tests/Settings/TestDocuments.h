@@ -11,8 +11,8 @@
 
 namespace CV {
 
-inline std::filesystem::path
-FindExample(const std::string& inName) // of those beside these tests, from wherever they are started
+// Of those beside these tests, from wherever they are started.
+inline std::filesystem::path FindExample(const std::string& inName)
 {
     std::filesystem::path folder = std::filesystem::read_symlink("/proc/self/exe").parent_path();
     while (folder.has_relative_path() && !exists(folder / "Tests/Settings/Examples")) folder = folder.parent_path();

@@ -207,8 +207,8 @@ TEST(AudioWaveformQueue, NobodyWaitsForWhatIsDropped)
             stopping->WaitForGate();
         },
         {}));
-    const auto kept = MakeRequest([](const auto&, const auto& inGate) { inGate->OpenGate(); },
-                                  waiting); // who waits may hold the request
+    // Who waits may hold the request.
+    const auto kept = MakeRequest([](const auto&, const auto& inGate) { inGate->OpenGate(); }, waiting);
     AudioWaveformQueue::GetQueue().QueueRequest(kept);
     running->WaitForGate();
     std::thread shutdown(Shutdown);

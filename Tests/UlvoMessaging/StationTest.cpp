@@ -200,9 +200,8 @@ TEST_F(Station, ListenersComeAndGoWhileOtherThreadsSpeak)
         speakers.emplace_back([&] {
             for (int turn = 0; !isDone; ++turn) {
                 Say("broadcast");
-                if (turn < 1000)
-                    StationUtils::PostMessageToUIThread(station,
-                                                        Text("post")); // no more than the pump below keeps up with
+                // No more than the pump below keeps up with.
+                if (turn < 1000) StationUtils::PostMessageToUIThread(station, Text("post"));
                 std::this_thread::yield();
             }
         });

@@ -60,8 +60,8 @@ TEST(Cutlist, FindsSegmentsAndNodes)
         Guid(9, 0, 0, {}), {MakeSegment(1, 2, 1, 10), MakeSegment(2, 3, 2, 20), MakeSegment(5, 6, 1, 30)});
     EXPECT_EQ(cutlist->GetID(), Guid(9, 0, 0, {}));
     ZB::CutlistSegment segment;
-    const std::pair<double, double> cases[] = {{0.9, 0}, {1, 1}, {1.9, 1}, {2, 2},
-                                               {3, 0},   {4, 0}, {5, 5},   {6, 0}}; // time, start of its segment
+    // Time, start of its segment.
+    const std::pair<double, double> cases[] = {{0.9, 0}, {1, 1}, {1.9, 1}, {2, 2}, {3, 0}, {4, 0}, {5, 5}, {6, 0}};
     for (const auto& [time, start] : cases) {
         EXPECT_EQ(cutlist->FindSegment(TickTime(time), segment), start != 0) << time;
         if (start != 0) {

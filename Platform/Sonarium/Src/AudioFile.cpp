@@ -101,8 +101,8 @@ struct AudioFile::Data {
         return mInfo.mFilePath;
     }
     Result Render(const ZB::IAbortRef& inAbort);
-    bool Read(SInt64 inFrame, AudioBuffer& outBuffer, UInt32 inOffset,
-              UInt32 inNumFrames); // false: the file ends before
+    // False: the file ends before.
+    bool Read(SInt64 inFrame, AudioBuffer& outBuffer, UInt32 inOffset, UInt32 inNumFrames);
 };
 
 Result AudioFile::Data::Render(const ZB::IAbortRef& inAbort)
@@ -225,7 +225,7 @@ bool AudioFile::IsValid(bool inCheckDisk) const
 Result AudioFile::Build(ZB::IAbortRef inAbort, const Ulvo::ImmutableString& inName)
 {
     const std::lock_guard lock(mData->mBuildLock);
-    if (mData->mIsValid) return 0;
+    if (mData->mIsValid) return Ulvo::kResult_Success;
     if (!mData->mRenderer) return mData->mStatus;
     const Result result = mData->Render(inAbort);
     if (result == kResult_Aborted) return result;
@@ -257,7 +257,7 @@ Result AudioFile::MoveTo(const UTF16String& inUnused, const UTF16String& inNewPa
     const std::scoped_lock locks(mData->mReadLock, mData->mLock);
     mData->mInfo.mFilePath = inNewPath;
     mData->mFile.reset();
-    return 0;
+    return Ulvo::kResult_Success;
 }
 
 void AudioFile::NotifyProjectSave(const Ulvo::ConstString& inContextKey, Ulvo::SInt32 inDeletionTag) {}

@@ -125,11 +125,11 @@ Ulvo::Result AudioFileWaveform::GenerateWaveform(const TickTime& inStart, const 
     outEnd = std::min(inEnd, file.GetDuration(1.0) / speed);
     std::vector<Points>& channels = inBuffer->GetChannelPoints();
     if (!file.IsValid(false)) {
-        if (inKeepUnfilled && !Ulvo::ResultSucceeded(file.GetStatus())) return 0;
+        if (inKeepUnfilled && !Ulvo::ResultSucceeded(file.GetStatus())) return Ulvo::kResult_Success;
         for (Points& points : channels) std::ranges::fill(points, AudioWaveformPoint());
         inBuffer->SetFilledPointCount(inPointCount);
         inBuffer->SetFinished(1);
-        return 0;
+        return Ulvo::kResult_Success;
     }
 
     const auto getFrame = [&](UInt32 inPoint) {
@@ -143,7 +143,7 @@ Ulvo::Result AudioFileWaveform::GenerateWaveform(const TickTime& inStart, const 
     const SInt64 numFrames = getFrame(inPointCount) - getFrame(0);
     const bool needsSummary = numFrames > kMaxFramesWithoutSummary;
     if (needsSummary && !mSummary->IsMade()) {
-        if (inAtOnce) return 0;
+        if (inAtOnce) return Ulvo::kResult_Success;
         mSummary->Make(file);
     }
 
@@ -164,7 +164,7 @@ Ulvo::Result AudioFileWaveform::GenerateWaveform(const TickTime& inStart, const 
         }
     }
     inBuffer->SetFilledPointCount(inPointCount);
-    return 0;
+    return Ulvo::kResult_Success;
 }
 }
 
@@ -188,8 +188,8 @@ void AudioFileSummary::Add(SInt64 inStart, SInt64 inEnd, Points& ioChannels) con
 {
     if (inEnd <= 0) return;
     const SInt64 first = std::max<SInt64>(inStart, 0) / kSummaryFrames;
-    const SInt64 end = std::max((inEnd + kSummaryFrames - 1) / kSummaryFrames,
-                                first + 1); // a part of one counts: the file may end in it
+    // Rounded up: the file may end inside a summary.
+    const SInt64 end = std::max((inEnd + kSummaryFrames - 1) / kSummaryFrames, first + 1);
     for (std::size_t i = 0; i < std::min(ioChannels.size(), mChannels.size()); ++i)
         for (SInt64 n = first; n < std::min<SInt64>(end, mChannels[i].size()); ++n)
             SN::Add(ioChannels[i], mChannels[i][n]);

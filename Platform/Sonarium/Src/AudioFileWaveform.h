@@ -11,8 +11,8 @@ class AudioFileSummary {
 public:
     bool IsMade() const { return mIsMade; }
     void Make(AudioFile& inFile);
-    void Add(Ulvo::SInt64 inStart, Ulvo::SInt64 inEnd,
-             std::vector<AudioWaveformPoint>& ioChannels) const; // widens each channel's point to these frames
+    // Widens each channel's point to these frames.
+    void Add(Ulvo::SInt64 inStart, Ulvo::SInt64 inEnd, std::vector<AudioWaveformPoint>& ioChannels) const;
 
 private:
     std::mutex mLock; // held while it is made

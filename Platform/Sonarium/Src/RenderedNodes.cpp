@@ -29,8 +29,8 @@ void ReadBetweenFrames(const ResamplerKernel& inKernel, SInt64 inFirst, double i
     if (!(std::abs(getPlace(0)) < kEndOfTime && std::abs(getPlace(size)) < kEndOfTime)) return;
 
     const auto halfLength = static_cast<SInt64>(inKernel.GetHalfLength());
-    const auto part = static_cast<UInt32>(
-        std::max(8192 / std::max(inStep, 1.0), 1.0)); // of the buffer at a time: large steps take many frames
+    // How much of the buffer is filled at a time: large steps take many input frames.
+    const auto part = static_cast<UInt32>(std::max(8192 / std::max(inStep, 1.0), 1.0));
     AudioBuffer frames(16, false);
     for (UInt32 done = 0; done < size; done += part) {
         const UInt32 end = std::min(size, done + part);

@@ -16,8 +16,8 @@ ResamplerKernel::ResamplerKernel(double inStep, Ulvo::UInt64 inNumPlaces)
     using std::numbers::pi;
     const double step = std::clamp(inStep, 1.0, kMaxStep);
     mHalfLength = static_cast<Ulvo::UInt32>(std::ceil(32 * step));
-    mNumSteps = static_cast<Ulvo::UInt32>(
-        mIsExact ? double(inNumPlaces) : std::ceil(kMaxSteps / step)); // a longer filter changes more slowly
+    // A longer filter changes more slowly.
+    mNumSteps = static_cast<Ulvo::UInt32>(mIsExact ? double(inNumPlaces) : std::ceil(kMaxSteps / step));
 
     std::vector<double> curve(mHalfLength * mNumSteps + 1); // one side of the impulse response; the last value is 0
     for (std::size_t i = 0; i + 1 < curve.size(); ++i) {

@@ -27,8 +27,8 @@ void WorkerThread::Allow()
 
 void WorkerThread::Stop()
 {
-    Ulvo::InterfaceRef<Ulvo::ThreadedWorkQueue>
-        queue; // stopped without the lock: the running request may want to queue another
+    // Stopped without the lock: the running request may want to queue another.
+    Ulvo::InterfaceRef<Ulvo::ThreadedWorkQueue> queue;
     {
         const std::lock_guard lock(mLock);
         mIsAllowed = false;

@@ -14,7 +14,7 @@ namespace {
 template <class Node, class Ref> Result Make(Ref& outNode, typename Node::Record inRecord)
 {
     outNode = MakeObject<Node>(std::move(inRecord));
-    return 0;
+    return Ulvo::kResult_Success;
 }
 }
 
@@ -161,7 +161,7 @@ Result SonariumFactory::CreateAudioTrackGroupRendererViaCloning(const Context& i
     const IAudioGeneratorRef node = context ? context->Find(inOwner) : IAudioGeneratorRef();
     if (!node) return kResult_NothingToClone;
     outGenerator = node->Clone();
-    return 0;
+    return Ulvo::kResult_Success;
 }
 
 Result SonariumFactory::CreateAudioFaderRenderer(const Context& inContext, FrameRate inFrameRate,
@@ -175,7 +175,7 @@ Result SonariumFactory::CreateAudioMeterRenderer(const Context& inContext, Frame
 {
     outProcessor = MakeObject<MeterProcessor>(AudioMeterNode{inFrameRate, inMeter},
                                               inContext ? inContext->GetOutputDelay() : TickTime());
-    return 0;
+    return Ulvo::kResult_Success;
 }
 
 Result SonariumFactory::CreateAudioFilterRenderer(const Context& inContext, FrameRate inFrameRate,

@@ -81,7 +81,7 @@ Result File::Create(const UTF16String& inPath, Access inAccess)
         return kResult_AccessDenied;
     }
     mFile = file;
-    return 0;
+    return kResult_Success;
 }
 
 bool File::IsOpen() const noexcept { return mFile >= 0; }
@@ -96,7 +96,7 @@ Result File::Read(void* outBuffer, std::size_t inSize, std::size_t& outRead)
         if (count > 0) outRead += static_cast<std::size_t>(count);
         else if (errno != EINTR) return ResultFromError(errno, {});
     }
-    return 0;
+    return kResult_Success;
 }
 
 Result File::Write(const void* inData, std::size_t inSize)
@@ -107,7 +107,7 @@ Result File::Write(const void* inData, std::size_t inSize)
         if (count > 0) written += static_cast<std::size_t>(count);
         else if (count == 0 || errno != EINTR) return count == 0 ? kResult_Failure : ResultFromError(errno, {});
     }
-    return 0;
+    return kResult_Success;
 }
 
 void File::StartWritingBack()
@@ -116,13 +116,16 @@ void File::StartWritingBack()
 } // a failure comes again when the file is forced to the disk
 
 SInt64 File::GetPosition() const { return lseek(mFile, 0, SEEK_CUR); }
-Result File::SetPosition(SInt64 inPosition) { return lseek(mFile, inPosition, SEEK_SET) >= 0 ? 0 : kResult_Failure; }
+Result File::SetPosition(SInt64 inPosition)
+{
+    return lseek(mFile, inPosition, SEEK_SET) >= 0 ? kResult_Success : kResult_Failure;
+}
 
 Result File::Close()
 {
     if (!IsOpen()) return kResult_Failure;
     // Some file systems tell only here that data was lost. The file is closed in any case.
-    return close(std::exchange(mFile, -1)) == 0 || errno == EINTR ? 0 : ResultFromError(errno, {});
+    return close(std::exchange(mFile, -1)) == 0 || errno == EINTR ? kResult_Success : ResultFromError(errno, {});
 }
 
 UInt64 File::SizeOnDisk(const UTF16String& inPath)
@@ -139,13 +142,13 @@ Result File::GetLastModificationTime(const UTF16String& inPath, UInt64& outTime)
     struct stat status;
     if (stat(path.c_str(), &status) != 0) return ResultFromError(errno, path);
     outTime = static_cast<UInt64>(status.st_mtim.tv_sec) * 1000000000 + static_cast<UInt64>(status.st_mtim.tv_nsec);
-    return 0;
+    return kResult_Success;
 }
 
 Result File::Delete(const UTF16String& inPath)
 {
     const std::filesystem::path path = PathUtils::ToNativePath(inPath);
-    return unlink(path.c_str()) == 0 ? 0 : ResultFromError(errno, path);
+    return unlink(path.c_str()) == 0 ? kResult_Success : ResultFromError(errno, path);
 }
 
 UTF16String File::MakeUniqueTempPath(const UTF16String& inPath)
@@ -156,8 +159,8 @@ UTF16String File::MakeUniqueTempPath(const UTF16String& inPath)
         isBareName ? std::filesystem::temp_directory_path(error) / PathUtils::ToNativePath(inPath)
                    : FollowLink(PathUtils::ToNativePath(inPath));
     const UTF16String text = MakeString(path.native()), end = u'.' + Guid::CreateUnique().AsString() + u".tmp";
-    return (PathUtils::IsValidPath(text + end) ? text : PathUtils::GetFullDirectoryPart(text)) +
-           end; // a long name leaves no room
+    // A long name leaves no room.
+    return (PathUtils::IsValidPath(text + end) ? text : PathUtils::GetFullDirectoryPart(text)) + end;
 }
 
 Result File::SwapTempFile(const UTF16String& inTempPath, const UTF16String& inTargetPath)
@@ -175,7 +178,7 @@ Result File::SwapTempFile(const UTF16String& inTempPath, const UTF16String& inTa
         fsync(directory);
         close(directory);
     }
-    return 0;
+    return kResult_Success;
 }
 
 }

@@ -172,7 +172,7 @@ Result Directory::CreateOnDisk(const UTF16String& inPath, bool inWithParents)
     const bool isNew = inWithParents ? std::filesystem::create_directories(path, error)
                                      : std::filesystem::create_directory(path, error);
     if (error) return ResultFromError(error.value(), path);
-    return isNew ? 0 : kResult_AlreadyExists;
+    return isNew ? kResult_Success : kResult_AlreadyExists;
 }
 
 std::vector<UTF16String> Directory::GetContainedFilePaths(const UTF16String& inDirectory,

@@ -58,7 +58,7 @@ Result Load(const UTF16String& inPath, Lines& outLines) // no file is an empty o
 {
     File file;
     Result result = file.Create(inPath, File::kAccess_Read);
-    if (result == kResult_FileNotFound || result == kResult_PathNotFound) return 0;
+    if (result == kResult_FileNotFound || result == kResult_PathNotFound) return kResult_Success;
     std::string text;
     for (std::size_t count = 1; ResultSucceeded(result) && count != 0;) {
         char block[4096];
@@ -71,7 +71,7 @@ Result Load(const UTF16String& inPath, Lines& outLines) // no file is an empty o
         outLines.push_back(text.substr(start, end - start));
         start = end + 1;
     }
-    return 0;
+    return kResult_Success;
 }
 
 Result Save(const UTF16String& inPath, const Lines& inLines)
@@ -124,7 +124,7 @@ Result FindText(const std::string& inKeyPath, std::u16string_view inName, std::s
     const auto value = FindValue(section, MakeStdString(inName));
     if (value == section.end) return kResult_FileNotFound;
     outText = Trim(std::string_view(*value).substr(value->find('=') + 1));
-    return 0;
+    return kResult_Success;
 }
 
 bool HasLineBreak(std::string_view inText) { return inText.find_first_of("\r\n") != std::string_view::npos; }
@@ -153,12 +153,12 @@ Result RegistryKey::Open(const UTF16String& inKeyPath)
     Load(GetSettingsPath(), lines);
     if (section.empty() || FindSection(lines, section).name == lines.end()) return kResult_FileNotFound;
     mKeyPath = section;
-    return 0;
+    return kResult_Success;
 }
 
 Result RegistryKey::Create(const UTF16String& inKeyPath)
 {
-    if (ResultSucceeded(Open(inKeyPath))) return 0;
+    if (ResultSucceeded(Open(inKeyPath))) return kResult_Success;
     const std::string section = MakeSectionName(inKeyPath);
     if (section.empty() || HasLineBreak(section)) return kResult_Failure;
     const Result result = Change(section, {}, {});
@@ -174,7 +174,7 @@ Result RegistryKey::GetUInt32Value(std::u16string_view inName, UInt32& outValue)
     const auto [end, error] = std::from_chars(text.data(), text.data() + text.size(), value);
     if (error != std::errc() || end != text.data() + text.size()) return kResult_Failure;
     outValue = value;
-    return 0;
+    return kResult_Success;
 }
 
 Result RegistryKey::SetUInt32Value(std::u16string_view inName, UInt32 inValue)
@@ -189,7 +189,7 @@ Result RegistryKey::GetStringValue(std::u16string_view inName, UTF16String& outV
     if (const Result result = FindText(mKeyPath, inName, text); !ResultSucceeded(result)) return result;
     const bool isQuoted = text.size() >= 2 && text.starts_with('"') && text.ends_with('"');
     outValue = MakeString(isQuoted ? text.substr(1, text.size() - 2) : text);
-    return 0;
+    return kResult_Success;
 }
 
 Result RegistryKey::SetStringValue(std::u16string_view inName, const UTF16String& inValue)

@@ -10,8 +10,8 @@
 
 namespace Ulvo {
 
-static UTF16String
-WithFolder(const UTF16String& inPath) // for a bare name the temporary path would be elsewhere, maybe on another disk
+// For a bare name the temporary path would be elsewhere, maybe on another disk.
+static UTF16String WithFolder(const UTF16String& inPath)
 {
     return PathUtils::GetFullDirectoryPart(inPath).empty() ? u"./" + inPath : inPath;
 }

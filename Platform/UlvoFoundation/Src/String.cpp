@@ -32,8 +32,8 @@ struct ImmutableString::Table {
 
     static Table& Get(std::size_t inHash)
     {
-        static auto* const sTables =
-            new std::array<Table, 64>; // never destroyed: keys outlive every order of destruction
+        // Never destroyed: keys outlive every order of destruction.
+        static auto* const sTables = new std::array<Table, 64>;
         return (*sTables)[inHash >> (sizeof(inHash) * 8 - 6)];
     }
 };

@@ -30,8 +30,8 @@ Result ResultFromError(int inError, const std::filesystem::path& inPath)
 UTF16String GetUserFolder(const char* inVariable, const char* inNameInHome)
 {
     const char* const folder = std::getenv(inVariable);
-    if (folder && *folder == '/')
-        return PathUtils::AddTrailingSlash(MakeString(folder)); // a relative one would move with the program
+    // A relative folder would move with the program's own.
+    if (folder && *folder == '/') return PathUtils::AddTrailingSlash(MakeString(folder));
     const char* const home = std::getenv("HOME");
     return home && *home
                ? PathUtils::AddTrailingSlash(MakeString((std::filesystem::path(home) / inNameInHome).native()))

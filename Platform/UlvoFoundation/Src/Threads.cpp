@@ -96,8 +96,8 @@ void ThreadedWorkQueue::Stop()
 ThreadedWorkQueue::~ThreadedWorkQueue()
 {
     Stop();
-    if (mWork && mWork->mThread.joinable())
-        mWork->mThread.detach(); // this is the queue's own thread, which ends by itself
+    // This is the queue's own thread, which ends by itself.
+    if (mWork && mWork->mThread.joinable()) mWork->mThread.detach();
 }
 
 }

@@ -71,8 +71,8 @@ struct Registry {
 
 Registry& GetRegistry()
 {
-    static Registry* const sRegistry =
-        new Registry; // objects that outlive this library's statics still close their stations
+    // Objects that outlive this library's statics still close their stations.
+    static Registry* const sRegistry = new Registry;
     return *sRegistry;
 }
 

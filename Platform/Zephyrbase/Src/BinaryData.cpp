@@ -56,7 +56,7 @@ Ulvo::Result Base64::Encode(const BinaryData& inData, std::string& outText)
         *out++ = kAlphabet[bits >> 12 & 63];
         if (left == 2) *out = kAlphabet[bits >> 6 & 63];
     }
-    return 0;
+    return Ulvo::kResult_Success;
 }
 
 Ulvo::Result Base64::Decode(std::string_view inText, BinaryData& outData)
@@ -85,7 +85,7 @@ Ulvo::Result Base64::Decode(std::string_view inText, BinaryData& outData)
     if (symbols == 3) *out++ = static_cast<Ulvo::UInt8>(bits >> 2);
     bytes.resize(static_cast<std::size_t>(out - bytes.data()));
     outData = BinaryData(std::move(bytes));
-    return 0;
+    return Ulvo::kResult_Success;
 }
 
 Ulvo::Result EncodeBinaryDataToUTF8String(const BinaryData& inData, std::string& outText)

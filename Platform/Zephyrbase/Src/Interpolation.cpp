@@ -35,8 +35,8 @@ struct RisingCurve {
         inX = std::clamp(inX, 0.0, 1.0);
         const double t = GetT(inX), slope = GetSlope(t, mX1, mX2 - mX1, 1 - mX2);
         if (slope >= 1e-9) return GetSlope(t, mY1 - mY0, mY2 - mY1, mY3 - mY2) / slope;
-        const double low = std::max(inX - 1e-6, 0.0),
-                     high = std::min(inX + 1e-6, 1.0); // vertical here: the slope around it
+        // The curve is vertical here, so the slope around the point is taken.
+        const double low = std::max(inX - 1e-6, 0.0), high = std::min(inX + 1e-6, 1.0);
         return (GetY(high) - GetY(low)) / (high - low);
     }
 };
@@ -73,8 +73,8 @@ double BezierCore::GetSingleBezierQuadraticRoot(double inA, double inB, double i
     if (inC >= 0) return 0;
     if (inA + inB + inC <= 0) return 1;
     const double root = std::sqrt(std::max(inB * inB - 4 * inA * inC, 0.0));
-    return std::clamp(inB < 0 ? (root - inB) / (2 * inA) : -2 * inC / (inB + root), 0.0,
-                      1.0); // whichever cancels nothing
+    // Of the two forms of the root, the one whose terms do not cancel.
+    return std::clamp(inB < 0 ? (root - inB) / (2 * inA) : -2 * inC / (inB + root), 0.0, 1.0);
 }
 
 double BezierUtils::GetBezierTValue(const TickTime& inTarget, const TickTime& inP0, const TickTime& inP1,

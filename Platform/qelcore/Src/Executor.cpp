@@ -77,8 +77,8 @@ public:
         }
         std::unique_lock lock(mMutex);
         const auto isIdle = [this] { return mRunning == 0 && (mPaused || mCalls.empty() || sProcessEnds); };
-        while (!mIdle.wait_for(lock, std::chrono::milliseconds(100), isIdle))
-            continue; // nobody tells when the process ends
+        // Nobody tells when the process ends.
+        while (!mIdle.wait_for(lock, std::chrono::milliseconds(100), isIdle)) continue;
     }
 
 protected:

@@ -21,8 +21,8 @@ using Clock = std::chrono::steady_clock;
 struct MainThreadQueue {
     std::mutex mutex;
     std::condition_variable posted;
-    std::map<std::pair<Clock::time_point, std::uint64_t>, Call>
-        calls; // by when they are due, then in the order of posting
+    // By when they are due, then in the order of posting.
+    std::map<std::pair<Clock::time_point, std::uint64_t>, Call> calls;
     std::uint64_t nextNumber = 0;
 };
 

@@ -30,8 +30,8 @@ template <class Out, class In> std::basic_string<Out> Convert(std::basic_string_
         }
         auto next = first;
         const auto codePoint = boost::locale::utf::utf_traits<In>::decode(next, inText.end());
-        if (codePoint == boost::locale::utf::illegal || codePoint == boost::locale::utf::incomplete)
-            continue; // only this unit: the next one may be good
+        // Only this unit: the next one may be good.
+        if (codePoint == boost::locale::utf::illegal || codePoint == boost::locale::utf::incomplete) continue;
         boost::locale::utf::utf_traits<Out>::encode(codePoint, std::back_inserter(result));
         position = next;
     }

@@ -14,9 +14,9 @@ public:
     static constexpr Guid kInterfaceID{"AE26A3D4-8202-4B43-8761-C5C9515F682A"};
     bool Lock(const IDataLockClientRef& inClient, UInt32& outLockID) override;
     void Unlock(UInt32 inLockID) override;
-    void ForceLock(
-        UInt32&
-            outLockID); // for the executor: always succeeds. The ID is set before the client hears that it lost the lock
+    // For the executor: always succeeds. The ID is set before the client hears that it lost the lock.
+    void ForceLock(UInt32& outLockID);
+
 private:
     Ulvo::CriticalSection mCriticalSection; // guards the rest; never held while a client is called
     UInt32 mNextLockID = 1;

@@ -94,7 +94,7 @@ Result Executor::Execute(const IActionRef& inAction, const UlvoUnknownRef& inUnd
     } catch (const std::bad_alloc&) {
         return Ulvo::kResult_OutOfMemory;
     }
-    return 0;
+    return kResult_Success;
 }
 
 Result Executor::ExecuteWithoutUndo(const IActionRef& inAction, bool inNotify, bool inQuiet)
@@ -115,7 +115,7 @@ Result Executor::ExecuteWithoutUndo(const IActionRef& inAction, bool inNotify, b
     } catch (const std::bad_alloc&) {
         return Ulvo::kResult_OutOfMemory;
     }
-    return 0;
+    return kResult_Success;
 }
 
 void Executor::Undo(UInt32 inCount, const IUndoStackRef& inUndoStack)

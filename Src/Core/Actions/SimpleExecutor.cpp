@@ -16,7 +16,7 @@ Result ExecuteActionWithoutUndoOrNotification(const IActionRef& inAction)
     } catch (const std::bad_alloc&) {
         return Ulvo::kResult_OutOfMemory;
     }
-    return 0;
+    return kResult_Success;
 }
 
 SimpleExecutor::~SimpleExecutor() { QELCORE_ASSERT(!mBusy); }

@@ -52,7 +52,7 @@ Result DataReader::ReadSerializeableValue(std::string_view inKey, SerializeableV
     const auto* const value = As<AtomicInputValue>(mValueMap->FindValue(inKey), kInputValueType_Atomic);
     if (!value) return kResult_KeyNotFound;
     ioValue.FromText(std::string(value->GetText()).c_str());
-    return 0;
+    return kResult_Success;
 }
 
 Result DataReader::ReconstructNthSerializeableValue(UInt32 inIndex, SerializeableValueBase& ioValue) const

@@ -26,16 +26,16 @@ struct ObjectRegistry::Entry {
     ISerializeableRef mObject;
     PackedLines mElement;
     std::unique_ptr<ObjectRegistry> mParts;
-    const void* mCount =
-        nullptr;             // where it counts its references, when that is not in itself; only for fetching it ahead
+    // Where it counts its references, when that is not in itself; only for fetching it ahead.
+    const void* mCount = nullptr;
     UInt32 mID = 0;          // 0: it has a GUID
     UInt16 mChainLength = 0; // of objects that hold each other, from this one down
     bool mIsFinished = false;
 };
 
 struct ObjectRegistry::Entries {
-    std::deque<Entry, Ulvo::StdAllocator<Entry>>
-        mInOrder;                      // of the file; number n is entry n - 1, as every writer leaves them
+    // Of the file; number n is entry n - 1, as every writer leaves them.
+    std::deque<Entry, Ulvo::StdAllocator<Entry>> mInOrder;
     FlatMap<UInt32, Entry*> mByNumber; // the others
     FlatMap<Guid, Entry*> mByUID;
 };
@@ -117,8 +117,8 @@ void ObjectRegistry::FetchAhead(std::span<const std::string_view> inIDs)
     std::vector<std::pair<UInt32, Guid>> ids;
     std::vector<const Entry*> entries;
     const auto add = [&](std::string_view inID) {
-        if (inID.size() > kGuidLength)
-            return; // no writer makes one, and reading it again and again would take time without end
+        // No writer makes one, and reading it again and again would take time without end.
+        if (inID.size() > kGuidLength) return;
         const auto& [number, uid] = ids.emplace_back(GetNumber(inID), GetUID(inID));
         if (number == 0) Expect(uid);
     };

@@ -40,8 +40,8 @@ void WriteToTree(const ISerializeableRef& inObject, const ImmutableString& inKey
     DataWriterImpl(outTree, inProgress, inPurpose).WriteObject(inKey, inObject);
 }
 
-template <class Save>
-Result MakeSaveResult(Save inSave) // other exceptions come from a class's own code and reach the caller
+// Other exceptions come from a class's own code and reach the caller.
+template <class Save> Result MakeSaveResult(Save inSave)
 {
     try {
         return inSave();
@@ -76,7 +76,7 @@ Result ReadFromTree(InputValueTree& ioTree, const ImmutableString& inKey, const 
     if (!object) return kResult_DocumentUnreadable;
     if (range.Advance()) return kResult_Canceled;
     outObject.Swap(object);
-    return 0;
+    return kResult_Success;
 }
 
 template <class Parse>

@@ -172,9 +172,9 @@ std::vector<std::pair<std::string_view, StoredPart::Kind>> StoredPart::GetKeys()
     std::vector<std::pair<std::string_view, Kind>> keys;
     if (mReader) {
         std::string_view key;
+        // The kinds of references come last.
         for (UInt32 index = 0; const InputValueBase* const value = mReader.ReadNthValue(index, key); ++index)
-            keys.emplace_back(key, static_cast<Kind>(std::min<int>(value->GetType(),
-                                                                   kKind_Object))); // the kinds of references come last
+            keys.emplace_back(key, static_cast<Kind>(std::min<int>(value->GetType(), kKind_Object)));
     } else if (mObject) {
         for (const auto* value = mObject->mFirstValue; value; value = value->mNext)
             keys.emplace_back(value->mName.mText, value->mIsOtherKind ? kKind_Binary : kKind_Text);

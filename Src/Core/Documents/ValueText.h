@@ -140,16 +140,16 @@ inline void ParseText(std::string_view inText, ImmutableString& outText)
 {
     outText = ImmutableString::CreateDynamic(inText);
 }
-void ParseText(std::string_view inText,
-               ZB::AudioChannelLayout& outLayout); // throws qelcore::Exception when it is no JSON, or another
+// Throws qelcore::Exception when it is no JSON, or another.
+void ParseText(std::string_view inText, ZB::AudioChannelLayout& outLayout);
 
 template <class... N> bool ParseFields(std::string_view inText, N&... outNumbers) // false: some are missing
 {
     const auto parseNext = [&inText]<class F>(F& outNumber) {
         const std::size_t length = std::min(inText.find(','), inText.size());
         outNumber = ParseNumber<F>(inText.substr(0, length));
-        inText.remove_prefix(
-            std::min(inText.find_first_not_of(',', length), inText.size())); // several commas count as one
+        // Several commas count as one.
+        inText.remove_prefix(std::min(inText.find_first_not_of(',', length), inText.size()));
         return length != 0;
     };
     return (parseNext(outNumbers) && ...);

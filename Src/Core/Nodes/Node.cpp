@@ -433,8 +433,8 @@ void Node::ProcessMessages(MessagePool& ioMessagePool, bool inQuiet)
     messageState.mMessages.clear();
     messageState.mPendingChildren.clear();
     messageState.mProcessingMessages = messageState.mMessagePending = false;
-    for (const NodeRef& parent : GetParents())
-        parent->ProcessPendingMessages(&ioMessagePool, inQuiet); // one that the walk from the root won't meet
+    // The walk from the root doesn't meet every parent.
+    for (const NodeRef& parent : GetParents()) parent->ProcessPendingMessages(&ioMessagePool, inQuiet);
 }
 
 void Node::DeliverMessage(MessagePool& ioMessagePool, const Message& inMessage, bool inQuiet)
@@ -451,8 +451,11 @@ void Node::DeliverMessage(MessagePool& ioMessagePool, const Message& inMessage, 
 
 void NodeWithNoChildren::RegisterChild(const INodePrivateRef& inChild, bool inNoPendingPropagation)
 {
-    QELCORE_ASSERT(false);
+    QELCORE_ASSERT(false, "A node of this kind has no children.");
 }
-void NodeWithNoChildren::UnregisterChild(const INodePrivateRef& inChild) { QELCORE_ASSERT(false); }
+void NodeWithNoChildren::UnregisterChild(const INodePrivateRef& inChild)
+{
+    QELCORE_ASSERT(false, "A node of this kind has no children.");
+}
 
 }

@@ -4,6 +4,7 @@
 #include <Core/Node.h>
 #include <Core/PropertyMap.h>
 #include <UlvoFoundation/CriticalSection.h>
+#include <Utils/ExpectVersion.h>
 #include <algorithm>
 #include <array>
 #include <cstdint>
@@ -197,8 +198,7 @@ void PropertiesImpl::SerializeProperties(StoredPart& ioPart)
     }
     StoredPart section = ioPart.OptionalSection("Properties");
     if (!section) return;
-    const UInt32 inVersion = section.GetVersion();
-    QELCORE_ASSERT(inVersion == GetVersion());
+    ExpectVersion(section.GetVersion(), GetVersion());
     if (mImpl) QELCORE_ASSERT(mImpl->mProperties.empty());
     for (const auto& [name, kind] : section.GetKeys()) {
         Property property{{}, true};

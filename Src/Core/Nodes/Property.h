@@ -20,8 +20,8 @@ struct Property {
 };
 using PropertyPtr = ObjectPtr<const Property>;
 
-PropertyPtr CreateProperty(const SerializeableValueBase& inValue,
-                           bool inPersistent);        // throws exUnrecognizedSerializeableType
+// Throws exUnrecognizedSerializeableType.
+PropertyPtr CreateProperty(const SerializeableValueBase& inValue, bool inPersistent);
 PropertyPtr CreateProperty(ISerializeable& inObject); // the object as it is now
 
 }

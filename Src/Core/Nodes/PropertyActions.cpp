@@ -3,11 +3,12 @@
 #include <CV/Core/StoredPart.h>
 #include <Core/CreatableClass.h>
 #include <Core/Node.h>
+#include <Utils/ExpectVersion.h>
 
 namespace CV {
 
-class PropertyActions : public PropertyActionsImpl,
-                        public ISerializeable { // a free-standing store with undoable changes; sends no messages
+// A free-standing store with undoable changes; sends no messages.
+class PropertyActions : public PropertyActionsImpl, public ISerializeable {
     ULVO_OBJECT(PropertyActions, PropertyActionsImpl, ISerializeable, PropertyActions)
 public:
     static constexpr Guid kInterfaceID{"09216EBC-02D4-4160-9F05-92699E9C4696"};
@@ -15,8 +16,7 @@ public:
     const StoredClass& GetStoredClass() const override { return kStored; }
     void Serialize(StoredPart& ioPart) override
     {
-        const UInt32 inVersion = ioPart.GetVersion();
-        QELCORE_ASSERT(inVersion == GetVersion());
+        ExpectVersion(ioPart.GetVersion(), GetVersion());
         SerializeProperties(ioPart);
     }
 };

@@ -1,5 +1,6 @@
 #include <Core/CreatableClass.h>
 #include <Core/PropertyMap.h>
+#include <Utils/ExpectVersion.h>
 
 namespace CV {
 
@@ -7,8 +8,7 @@ CV_CREATABLE_CLASS(PropertyMap)
 
 void PropertyMap::Serialize(StoredPart& ioPart)
 {
-    const UInt32 inVersion = ioPart.GetVersion();
-    QELCORE_ASSERT(inVersion == GetVersion());
+    ExpectVersion(ioPart.GetVersion(), GetVersion());
     SerializeProperties(ioPart);
 }
 

@@ -58,8 +58,8 @@ void AddProjectItemsAction::Commit(const ITransactionRef& inTransaction) const
         mediaOfClips.push_back(std::move(parts.mMedia));
         if (parts.mSequences.empty()) return;
         const ISequenceRef& sequence = parts.mSequences.front();
-        const bool isThere = mProject->FindSequence(sequence->GetSequenceID()) ==
-                             sequence; // another clip item plays it: it keeps its number
+        // Another clip item plays it: it keeps its number.
+        const bool isThere = mProject->FindSequence(sequence->GetSequenceID()) == sequence;
         if (!isThere) mProject->CreateAddSequenceAction(sequence)->Commit(inTransaction);
         ISequencePrivateRef(sequence)->CreateSetInUseAction(true)->Commit(inTransaction);
     });

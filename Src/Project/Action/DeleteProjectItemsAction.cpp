@@ -39,8 +39,8 @@ void DeleteProjectItemsAction::Commit(const ITransactionRef& inTransaction) cons
             AddStep(inTransaction, RemoveMediaFromProject{IMediaPrivateRef(media)});
         for (const ISequenceRef& sequence : parts.mSequences) {
             ISequencePrivateRef(sequence)->CreateSetInUseAction(false)->Commit(inTransaction);
-            if (sequence->GetSequenceID() != 0)
-                mProject->CreateRemoveSequenceAction(sequence)->Commit(inTransaction); // else it left with another item
+            // A sequence without an ID has left with another item.
+            if (sequence->GetSequenceID() != 0) mProject->CreateRemoveSequenceAction(sequence)->Commit(inTransaction);
         }
     });
     if (mDeleteChildClips) DeleteChildClips(items, inTransaction);

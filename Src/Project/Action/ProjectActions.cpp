@@ -65,7 +65,7 @@ struct RemoveSequenceAction {
 struct DeletePreviewsStep { // runs without history
     std::function<void()> mDelete;
     void Do() { mDelete(); }
-    void Undo() { QELCORE_ASSERT(false); }
+    void Undo() { QELCORE_ASSERT(false, "Deleted previews can't be brought back."); }
 };
 struct DeletePreviewsAction {
     std::function<void()> mDelete;

@@ -53,22 +53,22 @@ Result ArdProjDocument::Parse(FileDataSource& ioSource, ProgressAdapter& ioProgr
         ElementHandler handler(root, document);
         const Result result = scanner.Scan(handler);
         if (result == kEvent_Canceled) return kResult_Canceled;
-        if (result == kEvent_Malformed) return -1;
+        if (result == kEvent_Malformed) return kResult_Unspecified;
     }
     const ObjectHandle ardentisData = document.GetObject("ArdentisData");
     QELCORE_ASSERT(ardentisData != NULL);
-    if (!ardentisData) return -1;
+    if (!ardentisData) return kResult_Unspecified;
     const std::string_view projectID = ardentisData->GetReference("Project");
     QELCORE_ASSERT(!projectID.empty());
-    if (projectID.empty()) return -1;
+    if (projectID.empty()) return kResult_Unspecified;
     const Task objects(ioProgress, 1, 1);
     mRegistry.PostSerializeObjects(ioProgress.GetHostProgress());
     ISerializeableRef outProject;
     mRegistry.FindIDObject(projectID, outProject);
     QELCORE_ASSERT(outProject != NULL);
-    if (!outProject) return -1;
+    if (!outProject) return kResult_Unspecified;
     outObject = UlvoUnknownRef(outProject);
-    return 0;
+    return kResult_Success;
 }
 
 }

@@ -28,8 +28,8 @@ private:
         mStructures.emplace(inName, inStructure);
     }
     void BuildStructure(); // lets each one declare its items
-    ObjectRegistry* FindRegistry(
-        const Tag& inTag); // where the object of this element belongs; null: it is no object, or kept in stored form
+    // Where the object of this element belongs; null: it is no object, or kept in stored form.
+    ObjectRegistry* FindRegistry(const Tag& inTag);
     ValueArena mArena;
     ElementNames mNames;
     WaitingElements mWaitingElements{mNames};

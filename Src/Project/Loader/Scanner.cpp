@@ -18,8 +18,8 @@ static const char* SkipEndTag(const char* inText) // to its ">", or to the 0 whe
     if (!name || !IsAt(inText, name->mText) || Is(kName, inText[name->mText.size()])) {
         const char* const end = Skip(kName, inText);
         if (*end == 0) return end;
-        if (end == inText || (*inText >= '-' && *inText <= '9'))
-            return nullptr; // none begins with a digit, point or hyphen
+        // None begins with a digit, point or hyphen.
+        if (end == inText || (*inText >= '-' && *inText <= '9')) return nullptr;
         name = &mNames.Find({inText, end});
     }
     mLastNames = mLastNames << 11 ^ name->mNumber;

@@ -15,8 +15,8 @@ public:
     Result ScanText(std::string_view& outText); // behind the next end tag; the text before it keeps its entities
 private:
     const char* ReadStartTag(const char* inText); // from behind its "<"; answers as Tag::Read
-    Result
-    ScanAnyText(std::string_view& outText); // also one that does not stand as a writer leaves it, or not in one block
+    // Also one that does not stand as a writer leaves it, or not in one block.
+    Result ScanAnyText(std::string_view& outText);
     bool IsAt(const char* inText, std::string_view inName) const;
     bool ReadOn(const char* inText, Result& outEvent); // at a 0: is it the end of the block, and is there another one?
     bool SkipWord(std::string_view inWord);

@@ -63,8 +63,8 @@ Result Structure::OnStart(const Tag& inTag, Object& ioObject)
 Result Structure::ParsePart(const Tag& inTag, const ElementName& inName, Object*& outObject)
 {
     if (Structure* const* const item = mItems.Find(&inName)) return (*item)->Parse(inTag, outObject);
-    if (mDocument.FindRegistry(inTag))
-        return Structure(mDocument, inName, 0).Parse(inTag, outObject); // its class has no structure
+    // Its class has no structure.
+    if (mDocument.FindRegistry(inTag)) return Structure(mDocument, inName, 0).Parse(inTag, outObject);
     return PropertiesObjectStructure(mDocument, inName).Parse(inTag, outObject);
 }
 
@@ -110,8 +110,8 @@ Result Structure::ReadElement(const Tag& inTag, const StoredIDs* inIDs, Object*&
         ElementHandler handler(*this, object);
         const ScopedValue depth(mDocument.mDepth, mDocument.mDepth + 1);
         const Result result = mDocument.mScanner->Scan(handler);
-        if (result != kEvent_Complete)
-            return result == kEvent_Continue ? kEvent_Malformed : result; // its end must be there
+        // An element that the file ends in is malformed.
+        if (result != kEvent_Complete) return result == kEvent_Continue ? kEvent_Malformed : result;
     }
     outObject = &object;
     return kEvent_Continue;

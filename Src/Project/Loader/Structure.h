@@ -21,8 +21,8 @@ public:
     virtual ~Structure() = default;
     virtual void DeclareItems() {}
     virtual void AttachChild(Object& ioParent, Object& ioChild) { ioParent.AddObject(ioChild); }
-    virtual Result Parse(const Tag& inTag,
-                         Object*& outObject); // 1: the whole element has been read. A model object gives none
+    // 1: the whole element has been read. A model object gives none.
+    virtual Result Parse(const Tag& inTag, Object*& outObject);
     virtual Result OnStart(const Tag& inTag, Object& ioObject);
     virtual Result OnText(std::string_view, Object&) { return kEvent_Continue; }
     virtual Result OnCData(std::string_view, Object&) { return kEvent_Continue; }

@@ -14,7 +14,7 @@ using Ulvo::kResult_Success;
 using Ulvo::kResult_Unspecified;
 /// A failure that has no code of its own, such as a full disk.
 using Ulvo::kResult_Failure;
-/// Memory ran out. The model is as it was before the call.
+/// Memory ran out. An edit is then wholly undone, unless only its messages were lost: IExecutor::GetChangeIndex tells.
 using Ulvo::kResult_OutOfMemory;
 /// The object is of another kind than was asked for, such as a document that holds no project.
 using Ulvo::kResult_InterfaceNotSupported;
