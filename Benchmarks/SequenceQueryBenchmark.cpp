@@ -1,5 +1,5 @@
-// What a host asks for each move of the mouse while 1,000 selected items are dragged, with feedback. The argument is the
-// number of linked pairs in the sequence.
+// What a host asks for each move of the mouse while 1,000 selected items are dragged, with feedback. The argument is
+// the number of linked pairs in the sequence.
 #include "LongSequence.h"
 #include "Sizes.h"
 #include <benchmark/benchmark.h>

@@ -5,7 +5,8 @@
 #include <cstring>
 #include <string_view>
 
-// Documents are millions of names and numbers of a few bytes each. A word from either end covers such a text, for less than a call into the C library.
+// Documents are millions of names and numbers of a few bytes each. A word from either end covers such a text, for less
+// than a call into the C library.
 namespace CV {
 template <class Word> Word LoadWord(const char* inText)
 {

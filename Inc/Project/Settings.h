@@ -4,7 +4,8 @@
 #include <CV/Project/Settings.h>
 #include <UlvoFoundation/Object.h>
 
-// The settings objects. Their interfaces hold the values; each class adds how documents keep them, and in which version.
+// The settings objects. Their interfaces hold the values; each class adds how documents keep them, and in which
+// version.
 #define CV_SETTINGS_CLASS(Name, Version)                                                                               \
     class Name : public I##Name, public ISerializeable {                                                               \
         ULVO_OBJECT(Name, I##Name, ISerializeable)                                                                     \

@@ -29,7 +29,8 @@ inline void AddToChain(UInt32& ioLength, UInt32 inRest) // inRest: that of the o
     if (ioLength > kLongestChain) throw exObjectsTooDeep();
 }
 
-// One object that is written or read in the middle of another. A damaged document may nest them without end, a real one has about thirty levels.
+// One object that is written or read in the middle of another. A damaged document may nest them without end, a real one
+// has about thirty levels.
 class StackLimit {
 public:
     explicit StackLimit(const char*& ioOutermost) : mOutermost(ioOutermost, ioOutermost ? ioOutermost : GetHere())

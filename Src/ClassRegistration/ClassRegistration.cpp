@@ -2,7 +2,8 @@
 #include <Core/CreatableClass.h>
 #include <UlvoFoundation/ClassFactory.h>
 
-// Every class that a document or a host may name, with the ID that documents hold. A class joins by CV_CREATABLE_CLASS in its own source.
+// Every class that a document or a host may name, with the ID that documents hold. A class joins by CV_CREATABLE_CLASS
+// in its own source.
 #define CV_CLASSES(Row)                                                                                                                                                                            \
     Row(S51To16ChannelPanProcessor, k51To16ChannelPanProcessorClassID) Row(S51ToMonoPanProcessor, k51ToMonoPanProcessorClassID) Row(                                                               \
         S51ToStereoPanProcessor,                                                                                                                                                                   \

@@ -128,7 +128,8 @@ float AudioClip::CalculatePeakAmplitude(const IProgressRef& inProgress)
         std::ranges::all_of(contents, [](const PlayedContent& inPlayed) { return CanBeRead(inPlayed.mContent); });
     if (GetContent()->GetContentType() != kContentType_Media || !canBeRead) return kUnknown;
 
-    // The renderer plays the content as it is: speed and direction come later, on the track. So the stretch is measured in content time.
+    // The renderer plays the content as it is: speed and direction come later, on the track. So the stretch is measured
+    // in content time.
     const TickTime duration = GetNativeOutPoint() - GetNativeInPoint();
     AudioHashAccumulator sound;
     sound.AddValue(GetPlayBackwards() ? GetContentDuration() - GetNativeOutPoint() : GetNativeInPoint());
@@ -223,7 +224,8 @@ static WaveformSource FindWaveform(const IContentRef& inContent)
     return source;
 }
 
-// Into the channels of a clip those of a content, each pair being the clip's and the content's; without the second one the clip's is silent.
+// Into the channels of a clip those of a content, each pair being the clip's and the content's; without the second one
+// the clip's is silent.
 static void TakePoints(const SN::IAudioWaveformBufferRef& inContentBuffer,
                        const std::vector<std::pair<UInt32, SInt32>>& inChannels,
                        const SN::IAudioWaveformBufferRef& ioClipBuffer)

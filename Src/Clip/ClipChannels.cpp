@@ -73,7 +73,8 @@ CV_CREATABLE_CLASS(ClipChannelSerializer)
 CV_CREATABLE_CLASS(ClipChannelVectorSerializer)
 CV_CREATABLE_CLASS(ClipChannelGroupVectorSerializer)
 
-// Most files have one mono or stereo stream: in a document, all their master clips share one object, and save four each.
+// Most files have one mono or stereo stream: in a document, all their master clips share one object, and save four
+// each.
 static InterfaceRef<ClipChannelGroupVectorSerializer> GetStoredGroups(const ClipChannelGroups& inGroups)
 {
     using Stored = InterfaceRef<ClipChannelGroupVectorSerializer>;

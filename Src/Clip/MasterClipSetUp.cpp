@@ -97,7 +97,8 @@ void MasterClip::Init(const UTF16String& inName, const std::vector<IContentRef>&
     AddMissingComponentChains();
 }
 
-// A channel may play the content of another clip, or of none of these. No copy plays any of its source's; outContents gets all that they play instead.
+// A channel may play the content of another clip, or of none of these. No copy plays any of its source's; outContents
+// gets all that they play instead.
 static std::vector<IClipRef> CopyClips(const std::vector<IClipRef>& inClips, std::vector<IContentRef>& outContents)
 {
     std::vector<IClipRef> copies;

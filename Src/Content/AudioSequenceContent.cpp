@@ -121,7 +121,8 @@ bool AudioSequenceContent::UpdateSourceHash()
 void AudioSequenceContent::OnSequenceChanged()
 {
     SequenceContent::OnSequenceChanged();
-    // The hash looks at every clip. An edit of a sequence that was never rendered has no file to find, and is spared it.
+    // The hash looks at every clip. An edit of a sequence that was never rendered has no file to find, and is spared
+    // it.
     if (!mShim || !mShim->HasHadRenderedFile() || !GetTrackGroup() || !UpdateSourceHash()) return;
     const SN::IAudioSourceFileRef file = GetSourceFiles().FindSource(GetMixSound());
     const bool waveformChanges = file || GetTrackGroup()->GetGroupSource();

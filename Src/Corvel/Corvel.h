@@ -8,8 +8,8 @@
 
 namespace CV {
 
-// What a host reaches without a project: one object for each process, from the first GetCorvel to the last reference. Its own property store
-// holds the application preferences.
+// What a host reaches without a project: one object for each process, from the first GetCorvel to the last reference.
+// Its own property store holds the application preferences.
 class Corvel : public ICorvel, public PropertiesImpl, public Ulvo::SingletonSupport<Corvel> {
     ULVO_SINGLETON(Corvel, ICorvel, PropertiesImpl, Corvel)
 public:

@@ -7,8 +7,8 @@
 
 namespace CV {
 
-// The application preferences for hosts. The values themselves are in the central object's store, where all of these operations read and write
-// them; a store of its own has this class only as the content of the preferences file.
+// The application preferences for hosts. The values themselves are in the central object's store, where all of these
+// operations read and write them; a store of its own has this class only as the content of the preferences file.
 class Preferences : public PropertiesImpl, public ISerializeable, public IPreferences {
     ULVO_OBJECT(Preferences, ISerializeable, PropertiesImpl, IPreferences, Preferences)
 public:

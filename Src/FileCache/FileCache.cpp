@@ -240,7 +240,8 @@ void FileCache::TagForNonDelete(const ConstString& inContextKey, const UTF16Stri
     else if (item->mActiveTag != inTag) item->mRollbackTag = std::exchange(item->mActiveTag, inTag);
 }
 
-// Ends a save: of each file the first item that inTest picks is changed, and goes when it protects nothing and nobody registered it.
+// Ends a save: of each file the first item that inTest picks is changed, and goes when it protects nothing and nobody
+// registered it.
 template <class Test, class Change> void FileCache::ChangeItems(const Test& inTest, const Change& inChange)
 {
     for (auto file = mDeletableFiles.begin(); file != mDeletableFiles.end();) {

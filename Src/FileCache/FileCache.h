@@ -13,8 +13,9 @@
 
 namespace CV {
 
-// The files on disk that objects of the model made or depend on. It keeps no object alive, and all it ever does to the disk is delete a file.
-// Its lock guards the tables alone: owners and the disk are called without it, since an owner may wait for a thread that waits for the cache.
+// The files on disk that objects of the model made or depend on. It keeps no object alive, and all it ever does to the
+// disk is delete a file. Its lock guards the tables alone: owners and the disk are called without it, since an owner
+// may wait for a thread that waits for the cache.
 class FileCache : public IFileCache {
     ULVO_OBJECT(FileCache, IFileCache, FileCache)
 public:
@@ -55,7 +56,8 @@ private:
                                boost::multi_index::member<OwnedFileInfo, UTF16String, &OwnedFileInfo::mFileKey>,
                                std::hash<UTF16String>>>>;
 
-    // One context, mostly a project, that has to do with a file which may be deleted. Its saves tag what they still need.
+    // One context, mostly a project, that has to do with a file which may be deleted. Its saves tag what they still
+    // need.
     struct DeletableFileItem {
         ConstString mContextKey;
         // Who registered it. None: a save came upon the file, which is another context's to delete.

@@ -21,7 +21,8 @@ static bool IsNativeAudioRate(const FrameRate& inRate)
     return std::find(std::begin(kNativeAudioRates), std::end(kNativeAudioRates), inRate) != std::end(kNativeAudioRates);
 }
 
-// The rate that sound of another rate is conformed to: a multiple when there is one, so that samples need no interpolation.
+// The rate that sound of another rate is conformed to: a multiple when there is one, so that samples need no
+// interpolation.
 static FrameRate GetBestNativeAudioRate(const FrameRate& inRate)
 {
     if (IsNativeAudioRate(inRate)) return inRate;

@@ -24,7 +24,8 @@ static constexpr UInt32 kShortestWait = 1;
 static constexpr UInt32 kLongestWait = 250;
 
 namespace {
-// A thread that asks a host for files. Whoever waits for its end waits for no answer longer than agreed: then the thread is left to its question.
+// A thread that asks a host for files. Whoever waits for its end waits for no answer longer than agreed: then the
+// thread is left to its question.
 class AskingThread {
 public:
     void StartQuestion()

@@ -12,8 +12,9 @@
 
 namespace CV {
 
-// Opened preview files that are no ranges of video, by a key of two parts. All files with the same first part belong to the context that asked for
-// that part first. Its lock guards the groups alone: files are called and released without it.
+// Opened preview files that are no ranges of video, by a key of two parts. All files with the same first part belong to
+// the context that asked for that part first. Its lock guards the groups alone: files are called and released without
+// it.
 class PreviewCache : public IPreviewCache, public Ulvo::SingletonSupport<PreviewCache> {
     ULVO_SINGLETON(PreviewCache, IPreviewCache, PreviewCache)
 public:

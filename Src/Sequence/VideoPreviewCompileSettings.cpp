@@ -10,7 +10,8 @@ namespace CV {
     CV_SETTING(Type, Name, __VA_ARGS__)                                                                                \
     IActionRef CreateSet##Name##Action(const Type& in##Name) override;
 
-// Its setters only store, so that undo can put back what a document had left out. Whoever has new values for it checks them first.
+// Its setters only store, so that undo can put back what a document had left out. Whoever has new values for it checks
+// them first.
 class VideoPreviewCompileSettings : public IVideoPreviewCompileSettings, public ISerializeable {
     ULVO_OBJECT(VideoPreviewCompileSettings, IVideoPreviewCompileSettings, ISerializeable)
 public:

@@ -19,8 +19,8 @@
 
 namespace CV {
 
-// Which range of which sequence was rendered into which file, for all open projects. Its lock guards the entries alone: media and the file cache
-// are called without it, and entries that go are released without it.
+// Which range of which sequence was rendered into which file, for all open projects. Its lock guards the entries alone:
+// media and the file cache are called without it, and entries that go are released without it.
 class VideoPreviewCache : public IVideoPreviewCache, public Ulvo::SingletonSupport<VideoPreviewCache> {
     ULVO_SINGLETON(VideoPreviewCache, IVideoPreviewCache)
 public:

@@ -206,7 +206,8 @@ private:
     std::string mNarrow;
 };
 
-// For the parser, which keeps some hundred bytes for every different name. A document of nothing else must not fill the memory.
+// For the parser, which keeps some hundred bytes for every different name. A document of nothing else must not fill the
+// memory.
 class LimitedMemory : public xercesc::MemoryManager {
 public:
     explicit LimitedMemory(UInt64 inDocumentSize) : mLeft(8 * static_cast<SInt64>(inDocumentSize) + (32 << 20)) {}

@@ -118,7 +118,8 @@ static std::string MakeValidUTF8(std::string_view inText)
     return qelcore::utility::UTF16to8(text);
 }
 
-// What no document can hold is left out: control characters, and bytes that are no UTF-8. All else comes back as it was.
+// What no document can hold is left out: control characters, and bytes that are no UTF-8. All else comes back as it
+// was.
 std::string_view XMLValueIterator::Escape(std::string_view inText)
 {
     const auto isPlain = [](unsigned char inByte) {

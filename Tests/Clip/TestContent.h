@@ -13,7 +13,8 @@
 #include <functional>
 #include <utility>
 
-// What clips play when a test needs no media: a content of a fixed duration, with a sound of its own. It can be saved and loaded.
+// What clips play when a test needs no media: a content of a fixed duration, with a sound of its own. It can be saved
+// and loaded.
 class TestContent : public CV::IContent,
                     public CV::IMediaContent,
                     public CV::IAudioRenderable,

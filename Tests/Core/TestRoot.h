@@ -36,8 +36,8 @@ private:
     std::vector<CV::ChildRef<CV::INodePrivate>> mChildren;
 };
 
-// A root as projects are one: only below a root do objects have numbers, a history and listeners. The first one starts the library.
-// auto root = Ulvo::MakeObject<TestRoot>(); root->AddChild(marker);
+// A root as projects are one: only below a root do objects have numbers, a history and listeners. The first one starts
+// the library. auto root = Ulvo::MakeObject<TestRoot>(); root->AddChild(marker);
 class TestRoot : public TestNode {
 public:
     TestRoot()

@@ -430,7 +430,8 @@ TEST(MediaLoad, LooksFilesUpInTheBackgroundAndReportsEach)
     SetMediaInfoStatusHandler({});
 }
 
-// Edits, closed projects, importers' messages and the end of the library, all while files are looked up. The thread sanitizer watches.
+// Edits, closed projects, importers' messages and the end of the library, all while files are looked up. The thread
+// sanitizer watches.
 TEST(MediaRelinker, WorksWhileEverythingElseDoes)
 {
     const StartedLibrary library;

@@ -109,7 +109,8 @@ TEST_F(StreamTest, UndoOfAVideoEditGivesBackTheSameDocument)
         {[](VideoStream& s) { return s.CreateOverrideFrameRateAction(true, kFrameRate_Film24); }, 1},
         {[](VideoStream& s) { return static_cast<IMediaStreamPrivate&>(s).CreateSetDurationAction(TickTime(3)); }, 0},
     };
-    // Each fact is in a state that no setter makes: pulldown unknown, alpha with a white matte, values kept behind flags that are off.
+    // Each fact is in a state that no setter makes: pulldown unknown, alpha with a white matte, values kept behind
+    // flags that are off.
     const InterfaceRef<VideoStream> stream = Load<VideoStream>(MakeVideo(
         13, "<FrameRate>8467200000</FrameRate><IsFrameRateOverridden>true</"
             "IsFrameRateOverridden><OveriddenFrameRate>10160640000</OveriddenFrameRate>"

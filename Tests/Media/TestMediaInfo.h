@@ -12,7 +12,8 @@
 #include <utility>
 #include <vector>
 
-// Files as an importer describes them, for tests without a host. The members are what the next question answers: set them before other threads ask.
+// Files as an importer describes them, for tests without a host. The members are what the next question answers: set
+// them before other threads ask.
 
 class TestVideoSource : public CV::IVideoSource, public ZB::ISource {
     ULVO_OBJECT(TestVideoSource, CV::IVideoSource, ZB::ISource, TestVideoSource)

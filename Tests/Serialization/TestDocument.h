@@ -11,7 +11,8 @@
 #include <string>
 #include <vector>
 
-// One document with a field of every type and every kind of reference. Each way of loading gives the same objects, which write the same text again.
+// One document with a field of every type and every kind of reference. Each way of loading gives the same objects,
+// which write the same text again.
 namespace TestDocument {
 using namespace CV;
 

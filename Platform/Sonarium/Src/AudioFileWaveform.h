@@ -6,7 +6,8 @@
 #include <vector>
 
 namespace SN {
-// The extremes of every 256 frames of a file. Made once, by the first waveform over a long range; constant from then on.
+// The extremes of every 256 frames of a file. Made once, by the first waveform over a long range; constant from then
+// on.
 class AudioFileSummary {
 public:
     bool IsMade() const { return mIsMade; }

@@ -27,7 +27,8 @@ protected:
 
 void ReportUnrenderedNode();
 
-// A generator that is described and not rendered, and the base of those that are: Node derives from it and has a sound of its own.
+// A generator that is described and not rendered, and the base of those that are: Node derives from it and has a sound
+// of its own.
 template <class T, class Node = void>
 class AudioGeneratorNode : public IAudioGenerator, public IAudioTrackRenderableItem, public AudioNodePart<T> {
     ULVO_OBJECT(AudioGeneratorNode, IAudioGenerator, IAudioTrackRenderableItem, IAudioNode)

@@ -10,7 +10,8 @@ namespace SN {
 using Ulvo::UInt32;
 using Ulvo::UInt64;
 namespace {
-// Each output frame lies mInputStep / mOutputStep input frames after the one before. Whole numbers keep the count of frames exact.
+// Each output frame lies mInputStep / mOutputStep input frames after the one before. Whole numbers keep the count of
+// frames exact.
 class AudioResampler : public IAudioResampler, public IAudioResamplerSpecialized {
     ULVO_OBJECT(AudioResampler, IAudioResampler, IAudioResamplerSpecialized)
 public:

@@ -16,7 +16,8 @@ const ResamplerKernel& GetPlainKernel()
     return sKernel;
 }
 
-// Sample i of the buffer becomes the sound at (inFirst + i) * inStep + inShift frames of a source. inRead gives its frames from one on.
+// Sample i of the buffer becomes the sound at (inFirst + i) * inStep + inShift frames of a source. inRead gives its
+// frames from one on.
 template <class Read>
 void ReadBetweenFrames(const ResamplerKernel& inKernel, SInt64 inFirst, double inStep, double inShift,
                        AudioBuffer& outBuffer, const Read& inRead)

@@ -15,7 +15,8 @@ struct ClassMapEntry {
 
 namespace {
 
-// Entries are only ever added, at the front of a chain: loading makes objects on all cores, and looks them up without a lock.
+// Entries are only ever added, at the front of a chain: loading makes objects on all cores, and looks them up without a
+// lock.
 constinit std::array<std::atomic<ClassMapEntry*>, 1024> sChains{};
 constinit std::mutex sRegistration;
 

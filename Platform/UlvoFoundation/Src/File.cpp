@@ -172,7 +172,8 @@ Result File::SwapTempFile(const UTF16String& inTempPath, const UTF16String& inTa
     if (const Result result = FinishTempFile(temp, target); !ResultSucceeded(result)) return result;
     if (rename(temp.c_str(), target.c_str()) != 0) return ResultFromError(errno, target);
 
-    // The new name lasts once its folder is on the disk. It has taken the old one's place already, so this can't fail any more.
+    // The new name lasts once its folder is on the disk. It has taken the old one's place already, so this can't fail
+    // any more.
     const std::filesystem::path folder = target.has_parent_path() ? target.parent_path() : ".";
     if (const int directory = open(folder.c_str(), O_RDONLY | O_DIRECTORY | O_CLOEXEC); directory >= 0) {
         fsync(directory);

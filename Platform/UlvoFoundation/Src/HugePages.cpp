@@ -15,7 +15,8 @@ void* Map(std::size_t inSize)
     void* const mapped = mmap(nullptr, size + kSize, PROT_READ | PROT_WRITE, MAP_PRIVATE | MAP_ANONYMOUS, -1, 0);
     if (mapped == MAP_FAILED) throw std::bad_alloc();
 
-    // Of the aligned places the last one: the system hands out addresses downwards, so it joins the mapping before, and the two count as one.
+    // Of the aligned places the last one: the system hands out addresses downwards, so it joins the mapping before, and
+    // the two count as one.
     const std::size_t behind = reinterpret_cast<std::uintptr_t>(mapped) % kSize;
     char* const memory = static_cast<char*>(mapped) + kSize - behind;
     munmap(mapped, kSize - behind);

@@ -34,7 +34,8 @@ std::size_t GetExtensionStart(std::u16string_view inPath) // the end when there 
     return point == std::u16string_view::npos || point <= GetNameStart(inPath) ? inPath.size() : point;
 }
 
-// What an absolute path begins with: "/", or the drive of another system in lower case, as "c:/". Nothing for a relative path.
+// What an absolute path begins with: "/", or the drive of another system in lower case, as "c:/". Nothing for a
+// relative path.
 UTF16String GetRoot(std::u16string_view inNormalizedPath)
 {
     if (inNormalizedPath.substr(0, 3).ends_with(u":/"))

@@ -10,7 +10,8 @@ namespace {
 
 __extension__ using Wide = __int128; // no text overflows it
 
-// How a time display counts frames. Drop frame leaves out labels, never frames: the first ones of each minute that is no multiple of ten.
+// How a time display counts frames. Drop frame leaves out labels, never frames: the first ones of each minute that is
+// no multiple of ten.
 struct Counting {
     SInt64 framesPerSecond = 0; // 0: the display is a plain frame number
     SInt64 dropped = 0;         // labels that such a minute leaves out

@@ -39,7 +39,8 @@ struct NameHash { // equal names are one text in memory
 };
 using Stations = std::unordered_map<ImmutableString, Station, NameHash>;
 
-// The mutex guards everything here and the subscriptions of all listeners. No handler and no destructor of a message runs under it.
+// The mutex guards everything here and the subscriptions of all listeners. No handler and no destructor of a message
+// runs under it.
 struct Registry {
     std::mutex mutex;
     std::condition_variable callEnded;
@@ -101,7 +102,8 @@ void CallListener(Registry& ioRegistry, std::unique_lock<std::mutex>& ioLock, Li
 Listener::~Listener()
 {
     StopListening();
-    // What still runs is on this thread and destroys the listener. Another one may get its address before the call returns.
+    // What still runs is on this thread and destroys the listener. Another one may get its address before the call
+    // returns.
     Registry& registry = GetRegistry();
     const std::lock_guard lock(registry.mutex);
     for (RunningCall* call : registry.runningCalls)
@@ -181,7 +183,8 @@ void StationUtils::BroadcastMessage(const ImmutableString& inStationID, const Me
     std::unique_lock lock(registry.mutex);
     if (!registry.IsHeard(stationID)) return;
 
-    // Handlers change the station, so each turn looks up the next one of those who listened when the message came and still do.
+    // Handlers change the station, so each turn looks up the next one of those who listened when the message came and
+    // still do.
     const std::uint64_t last = registry.lastSubscription;
     for (std::uint64_t heard = 0;;) {
         const auto station = registry.stations.find(stationID);

@@ -62,7 +62,8 @@ RisingCurve GetEaseCurve(const PointKeyframe& inLeft, const PointKeyframe& inRig
 
 double BezierCore::GetBezierValue(double inT, double inP0, double inP1, double inP2, double inP3)
 {
-    // Repeated interpolation meets the end points and constants exactly, which truncating callers need; the expanded polynomial doesn't.
+    // Repeated interpolation meets the end points and constants exactly, which truncating callers need; the expanded
+    // polynomial doesn't.
     const double middle = std::lerp(inP1, inP2, inT);
     return std::lerp(std::lerp(std::lerp(inP0, inP1, inT), middle, inT),
                      std::lerp(middle, std::lerp(inP2, inP3, inT), inT), inT);

@@ -15,7 +15,8 @@ namespace qelcore::debug {
 
 namespace {
 
-// The state below is made on first use and never destroyed: static objects report and trace while the process starts and ends.
+// The state below is made on first use and never destroyed: static objects report and trace while the process starts
+// and ends.
 
 struct Reports {
     std::recursive_mutex mutex; // a handler may fail an assertion itself

@@ -131,7 +131,8 @@ private:
     std::vector<Variant*> mOpen;
 };
 
-// Stored texts have line ends in their strings as they are. A control character after a backslash stays, and is refused.
+// Stored texts have line ends in their strings as they are. A control character after a backslash stays, and is
+// refused.
 std::string EscapeControlCharacters(std::string_view inText)
 {
     std::string result;

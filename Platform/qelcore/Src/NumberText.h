@@ -23,7 +23,8 @@ template <class T> struct NumberText {
     std::errc error{}; // invalid_argument or result_out_of_range
 };
 
-// The integer at the start of a text without leading blanks, as strtol and strtoul read it: a minus sign negates unsigned ones too.
+// The integer at the start of a text without leading blanks, as strtol and strtoul read it: a minus sign negates
+// unsigned ones too.
 template <std::integral T> NumberText<T> ReadInteger(const char* inFirst, const char* inLast)
 {
     const char* digits = inFirst;

@@ -6,8 +6,8 @@
 
 namespace CV {
 
-// Tells who works on the data of one executor: nobody, a client, or the executor itself, which takes the lock from whoever has it.
-// Every hold has an ID of its own, so that an old one never ends a later one.
+// Tells who works on the data of one executor: nobody, a client, or the executor itself, which takes the lock from
+// whoever has it. Every hold has an ID of its own, so that an old one never ends a later one.
 class DataLock : public IDataLock {
     ULVO_OBJECT(DataLock, IDataLock, DataLock)
 public:

@@ -16,7 +16,8 @@ namespace CV {
 namespace {
 using qelcore::threads::IsMainThread;
 
-// Holds the data lock for one operation of the executor. An operation inside another one shares its hold: the outer one still needs it.
+// Holds the data lock for one operation of the executor. An operation inside another one shares its hold: the outer one
+// still needs it.
 class DataLockHolder {
 public:
     DataLockHolder(const DataLockRef& inDataLock, std::atomic<bool>& ioIsHeld, bool inNeedsDataLock)
@@ -41,7 +42,8 @@ private:
     UInt32 mLockID = 0;
 };
 
-// Several items of a history, oldest first, that are undone or redone as one. Their steps live on when the stack drops the items meanwhile.
+// Several items of a history, oldest first, that are undone or redone as one. Their steps live on when the stack drops
+// the items meanwhile.
 struct ItemRun {
     std::vector<TransactionRef> transactions;
     StepList steps;

@@ -5,7 +5,8 @@
 
 namespace CV {
 
-// Numbers the states that an executor has brought the model to. Undo brings the former number back; no number is given out twice.
+// Numbers the states that an executor has brought the model to. Undo brings the former number back; no number is given
+// out twice.
 class ExecutorChangeIndex : public NodeWithNoChildren {
     ULVO_OBJECT(ExecutorChangeIndex, NodeWithNoChildren, ExecutorChangeIndex)
 public:

@@ -6,7 +6,8 @@
 
 namespace CV {
 
-// What an executor does with the steps of a transaction, under the model lock. When Commit throws, Rollback brings back what it found.
+// What an executor does with the steps of a transaction, under the model lock. When Commit throws, Rollback brings back
+// what it found.
 
 class ExecuteHandler { // commits an action
 public:

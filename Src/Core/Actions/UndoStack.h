@@ -6,8 +6,8 @@
 
 namespace CV {
 
-// The history of one document: what was executed, oldest first, divided into what can be undone and what can be redone. It belongs to the
-// main thread. Once an item is made, recording it and moving it between the two halves can't fail.
+// The history of one document: what was executed, oldest first, divided into what can be undone and what can be redone.
+// It belongs to the main thread. Once an item is made, recording it and moving it between the two halves can't fail.
 class UndoStack : public IUndoStack {
     ULVO_OBJECT(UndoStack, IUndoStack, UndoStack)
 public:

@@ -63,7 +63,8 @@ std::string UnescapeXMLText(std::string_view inText)
     }
 }
 
-// One walks through short lists. A longer one gets a hash table when it is first searched: open addressing, at most half full.
+// One walks through short lists. A longer one gets a hash table when it is first searched: open addressing, at most
+// half full.
 struct Object::LookUp {
     std::span<const Value*> mValues, mReferences;
     std::span<const Object*> mObjects;

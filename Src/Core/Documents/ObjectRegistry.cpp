@@ -104,8 +104,9 @@ void ObjectRegistry::FindAll(const std::vector<std::string_view>& inIDs, std::ve
     }
 }
 
-// A file has objects in the order of their GUIDs, so those of one bin lie all over the memory, and one after the other each would wait for it three
-// times. This fetches them together, then all that they refer to, and so on. It changes nothing, and stops before it costs more than it saves.
+// A file has objects in the order of their GUIDs, so those of one bin lie all over the memory, and one after the other
+// each would wait for it three times. This fetches them together, then all that they refer to, and so on. It changes
+// nothing, and stops before it costs more than it saves.
 void ObjectRegistry::FetchAhead(std::span<const std::string_view> inIDs)
 {
     // Measure a change of these with Benchmarks/ClipBenchmark.cpp.

@@ -12,7 +12,8 @@
 #include <system_error>
 #include <type_traits>
 
-// The text of each stored type in documents, and back, for both trees and the field readers. A new type: its line in StoredTypes.h, its two functions here.
+// The text of each stored type in documents, and back, for both trees and the field readers. A new type: its line in
+// StoredTypes.h, its two functions here.
 namespace CV {
 template <class T, class... Types> inline constexpr bool kIsOneOf = (std::is_same_v<T, Types> || ...);
 template <class T> // may hold anything, and be long
@@ -87,7 +88,8 @@ inline char* PutText(char* outText, const Ulvo::Date& inDate)
 }
 const std::string& GetLayoutText(const ZB::AudioChannelLayout& inLayout); // JSON; use it at once
 
-// A number as the C library reads it: blanks before it are skipped, what follows it is ignored, no number is 0. Integers keep their low bits.
+// A number as the C library reads it: blanks before it are skipped, what follows it is ignored, no number is 0.
+// Integers keep their low bits.
 template <class N> [[gnu::noinline]] N ParseAnyNumber(std::string_view inText)
 {
     const char *text = inText.data(), *const end = text + inText.size();
@@ -189,7 +191,8 @@ inline bool ParseFields(std::string_view inText, Ulvo::Date& outDate)
     return true;
 }
 
-// What is stored under a key as a value of its type. An empty text is a number 0, false or an empty text, but no fields and no layout: the value stays.
+// What is stored under a key as a value of its type. An empty text is a number 0, false or an empty text, but no fields
+// and no layout: the value stays.
 template <class T> bool ReadText(std::string_view inKey, std::string_view inText, T& ioValue)
 {
     if (inText.empty() && (kIsStoredFields<T> || std::is_same_v<T, ZB::AudioChannelLayout>)) return false;

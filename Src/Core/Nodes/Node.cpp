@@ -237,7 +237,8 @@ UInt64 Node::GetSubtreeNodeCount(bool inDocumentOnly)
     return count;
 }
 
-// What the root decides. A root that does not override these is asked by itself: its nodes have no key and no numbers then.
+// What the root decides. A root that does not override these is asked by itself: its nodes have no key and no numbers
+// then.
 INodePrivate* Node::GetOtherRoot()
 {
     INodePrivate* const root = GetRootNode();
@@ -364,7 +365,8 @@ void Node::AcceptPooledMessage(MessagePipe* inMessagePipe, MessagePtr inMessage)
     SetMessagePending(*static_cast<MessagePool*>(inMessagePipe), nullptr);
 }
 
-// Merges the message with the one of its group that this node has already. The result goes to the end: its place is that of the latest change.
+// Merges the message with the one of its group that this node has already. The result goes to the end: its place is
+// that of the latest change.
 void Node::PoolMessage(MessagePipe* inMessagePipe, MessagePtr inMessage)
 {
     QELCORE_REQUIRE(inMessagePipe != NULL);
@@ -406,7 +408,8 @@ void Node::ProcessMessagesFromRoot(MessagePipe* inMessagePipe, bool inQuiet)
     if (INodePrivate* const root = GetRootNode()) root->ProcessPendingMessages(inMessagePipe, inQuiet);
 }
 
-// Delivers what is pending below this node, then its own. False: something below is being delivered further up the stack, which comes back here.
+// Delivers what is pending below this node, then its own. False: something below is being delivered further up the
+// stack, which comes back here.
 bool Node::ProcessPendingMessages(MessagePipe* inMessagePipe, bool inQuiet)
 {
     auto* const messageState = static_cast<MessagePool*>(inMessagePipe)->FindMessageState(this);

@@ -34,7 +34,8 @@ struct PropertiesImpl::PrivateImpl {
     std::map<ImmutableString, PropertyPtr> mProperties;
 };
 
-// Guards the values of a store. Many stores share one lock, so it is not held while an object is asked, filled or released.
+// Guards the values of a store. Many stores share one lock, so it is not held while an object is asked, filled or
+// released.
 static Ulvo::CriticalSection& GetLock(const PropertiesImpl* inStore)
 {
     static constinit std::array<Ulvo::CriticalSection, 64> sLocks;

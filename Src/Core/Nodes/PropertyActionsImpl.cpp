@@ -10,7 +10,8 @@ namespace {
 
 using PropertiesImplRef = InterfaceRef<PropertiesImpl>;
 
-// The object whose property a step changes. A root owns the history that the step will lie in, so it is not kept alive by it.
+// The object whose property a step changes. A root owns the history that the step will lie in, so it is not kept alive
+// by it.
 class PropertyOwner {
 public:
     explicit PropertyOwner(const PropertiesImplRef& inStore)

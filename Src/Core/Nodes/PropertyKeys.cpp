@@ -20,7 +20,8 @@ static bool IsLetter(char16_t inUnit)
     return (inUnit >= u'a' && inUnit <= u'z') || (inUnit >= u'A' && inUnit <= u'Z');
 }
 
-// An element's name must begin with a letter or "_" and can't be empty, so there a digit or point is written as its number too. Zero ends a key.
+// An element's name must begin with a letter or "_" and can't be empty, so there a digit or point is written as its
+// number too. Zero ends a key.
 std::string PropertiesImpl::EncodeKey(std::string_view inKey)
 {
     std::string name;

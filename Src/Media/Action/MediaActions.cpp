@@ -45,7 +45,8 @@ public:
     }
 
 private:
-    // The file may have changed since the last time. Without memory the former snapshot will do: a roll-back must go on.
+    // The file may have changed since the last time. Without memory the former snapshot will do: a roll-back must go
+    // on.
     void Renew(ObjectPtr<const Media::Snapshot>& ioSnapshot) const
     {
         try {

@@ -31,8 +31,8 @@ bool HasLengthOn(const FrameRate& inGrid, const TrackItem& inItem)
     return AlignToNearestFrame(inItem.GetEnd(), inGrid) > AlignToNearestFrame(inItem.GetStart(), inGrid);
 }
 
-/// Puts the edges of items onto the nearest frames. A clip that would keep no length stays as it is, and so do the edges
-/// of its track that are as near to its frame: they would run into it.
+/// Puts the edges of items onto the nearest frames. A clip that would keep no length stays as it is, and so do the
+/// edges of its track that are as near to its frame: they would run into it.
 class EdgeAligner {
 public:
     EdgeAligner(const TrackItemGroup& inItems, const FrameRate& inGrid) : mGrid(inGrid)

@@ -158,7 +158,8 @@ public:
                                              const Guid& inAlignToMediaType) = 0;
 
     /// A slip moves the media under the selected clips; a positive offset shows earlier media. Clips that touch slip as
-    /// one, with the cuts between them. With no clip to slip the offset is only aligned, but zero if feedback is wanted.
+    /// one, with the cuts between them. With no clip to slip the offset is only aligned, but zero if feedback is
+    /// wanted.
     virtual TickTime QuerySlipItems(const ITrackItemSelectionRef& inSelection, const TickTime& inOffset,
                                     const Guid& inAlignToMediaType, ITrackItemGroupRef* outFeedbackGroup) = 0;
     virtual IActionRef CreateSlipItemsAction(const ITrackItemSelectionRef& inSelection, const TickTime& inOffset,
@@ -196,8 +197,8 @@ public:
                                                  const TickTime& inOffset, const TickTime& inSlipOffset,
                                                  const TickTime& inTailOffset,
                                                  const std::vector<KeyframeSelectionItem>&, bool inKeyframesOnly) = 0;
-    /// Adds inSlipOffset to the clip's in and out points, and moves its tail by as much of inTailOffset as there is room
-    /// for, also beyond its media.
+    /// Adds inSlipOffset to the clip's in and out points, and moves its tail by as much of inTailOffset as there is
+    /// room for, also beyond its media.
     virtual IActionRef CreateSlipAndTrimTailAction(const IClipTrackItemRef& inTrackItem, const TickTime& inSlipOffset,
                                                    const TickTime& inTailOffset) = 0;
 
