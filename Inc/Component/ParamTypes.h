@@ -14,7 +14,8 @@ using PointValue = Ulvo::ParamPoint<double>;
 /// The templates keep their bodies in sources, each of which instantiates them for these types.
 // clang-format off
 #define CV_FOR_EACH_PARAM_TYPE(Do) \
-    Do(SInt32) Do(UInt32) Do(SInt64) Do(UInt64) Do(float) Do(double) Do(bool) Do(UTF16String) Do(BinaryData) Do(PointValue)
+    Do(SInt32) Do(UInt32) Do(SInt64) Do(UInt64) Do(float) Do(double) Do(bool) \
+    Do(UTF16String) Do(BinaryData) Do(PointValue)
 // clang-format on
 
 template <class T> inline constexpr bool kIsPoint = std::is_same_v<T, PointValue>;

@@ -3,13 +3,23 @@
 #include <CV/Core/SerializeableValue.h>
 #include <qelcore/Debug.h>
 
+// clang-format off
 // The types of a SerializeableValue, with the codes and names that stored files and callers know.
-#define CV_SERIALIZEABLE_TYPES(Declare)                                                                                \
-    Declare(1, char, u"sint8") Declare(2, unsigned char, u"uint8") Declare(3, short, u"sint16")                        \
-        Declare(4, unsigned short, u"uint16") Declare(5, SInt32, u"sint32") Declare(6, UInt32, u"uint32")              \
-            Declare(7, SInt64, u"sint64") Declare(8, UInt64, u"uint64") Declare(9, float, u"float32")                  \
-                Declare(10, double, u"float64") Declare(11, UTF16String, u"string") Declare(12, bool, u"bool")         \
-                    Declare(13, Guid, u"guid")
+#define CV_SERIALIZEABLE_TYPES(Declare) \
+    Declare(1, char, u"sint8") \
+    Declare(2, unsigned char, u"uint8") \
+    Declare(3, short, u"sint16") \
+    Declare(4, unsigned short, u"uint16") \
+    Declare(5, SInt32, u"sint32") \
+    Declare(6, UInt32, u"uint32") \
+    Declare(7, SInt64, u"sint64") \
+    Declare(8, UInt64, u"uint64") \
+    Declare(9, float, u"float32") \
+    Declare(10, double, u"float64") \
+    Declare(11, UTF16String, u"string") \
+    Declare(12, bool, u"bool") \
+    Declare(13, Guid, u"guid")
+// clang-format on
 
 namespace CV {
 // Calls inFunction with the value as its type.
