@@ -29,7 +29,8 @@ public:
     /// Another name for GetStartTime.
     TickTime GetTime() const { return GetStartTime(); }
 
-    /// In the time of its owner. It is below zero in a clip that plays backwards, where the range ends before its start.
+    /// In the time of its owner. It is below zero in a clip that plays backwards, where the range ends before its
+    /// start.
     virtual TickTime GetDuration() const = 0;
 
     /// The duration must not be below zero, also in a clip that plays backwards.
@@ -174,8 +175,8 @@ struct MarkerChangedMessage : SimpleMessage<MarkerChangedMessage, IMarkerRef> {
     using SimpleMessage::SimpleMessage;
 };
 
-/// Sent by a list, mParam1, when a marker has been added, changed or removed. Its owner then sends ClipChangedMessage or
-/// SequenceChangedMessage.
+/// Sent by a list, mParam1, when a marker has been added, changed or removed. Its owner then sends ClipChangedMessage
+/// or SequenceChangedMessage.
 struct MarkersChangedMessage : SimpleMessage<MarkersChangedMessage, IMarkersRef> {
     using SimpleMessage::SimpleMessage;
 };

@@ -60,8 +60,9 @@ public:
     TXMPMeta(const TXMPMeta&) = default;
     TXMPMeta& operator=(const TXMPMeta&) = default;
 
-    /// Replaces the packet by one in UTF-8 or UTF-16. Throws XMP_Error, and stays as it was, for bytes that are damaged,
-    /// have a document type declaration, or are far larger or deeper than packets are. The options change nothing.
+    /// Replaces the packet by one in UTF-8 or UTF-16. Throws XMP_Error, and stays as it was, for bytes that are
+    /// damaged, have a document type declaration, or are far larger or deeper than packets are. The options change
+    /// nothing.
     void ParseFromBuffer(const char* inBuffer, XMP_StringLen inSize, Ulvo::UInt32 inOptions = 0);
 
     /// Writes the whole packet as UTF-8. The arguments after the first change nothing.

@@ -11,8 +11,9 @@ namespace qelcaptioning {
 using qelcore::UTF16String;
 using qelmediatypes::TickTime;
 
-/// Bytes. The captions of one frame are groups of three: 0xFC plus a kind, and two bytes of data with their parity bits.
-/// The kinds are 0 and 1 for the two fields of CEA-608, 2 for CEA-708 data, and 3 for the start of a CEA-708 packet.
+/// Bytes. The captions of one frame are groups of three: 0xFC plus a kind, and two bytes of data with their parity
+/// bits. The kinds are 0 and 1 for the two fields of CEA-608, 2 for CEA-708 data, and 3 for the start of a CEA-708
+/// packet.
 using BinaryData = std::vector<Ulvo::UInt8>;
 
 /// What a caption file holds.
@@ -35,7 +36,8 @@ struct Data {
     /// The form in which projects hold captions, such as "1 6:0=fc9420fc9420 7:8475667200=ff0221".
     UTF16String SerializeOutToString() const;
 
-    /// Replaces the value. An empty text gives no captions; a damaged one throws qelcore::Exception and changes nothing.
+    /// Replaces the value. An empty text gives no captions; a damaged one throws qelcore::Exception and changes
+    /// nothing.
     void SerializeInFromString(const UTF16String& inText);
 
     bool operator==(const Data&) const = default;
