@@ -278,9 +278,11 @@ IMarkerRef Markers::GetPreviousMarker(const TickTime& inTime, const MarkerTypeFi
 
 void Markers::Serialize(StoredPart& ioPart)
 {
-    const UInt32 inVersion = ioPart.GetVersion();
-    QELCORE_ASSERT(inVersion == GetVersion() || inVersion == kPreviousMarkersVersion,
-                   "The markers are stored in an unknown version.");
+    const auto checkVersion = [this](UInt32 inVersion) {
+        QELCORE_ASSERT(inVersion == GetVersion() || inVersion == kPreviousMarkersVersion,
+                       "The markers are stored in an unknown version.");
+    };
+    checkVersion(ioPart.GetVersion());
     Node::Serialize(ioPart);
 
     std::multimap<TickTime, MarkerRef> stored;

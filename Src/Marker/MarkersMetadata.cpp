@@ -258,8 +258,10 @@ void Markers::WriteUnwrittenMarkers(StoredPart& ioPart) const
         for (const MarkerRecords::Entry& entry : inRecords.GetEntries())
             if (!inOthers.Contains(entry)) markerIDs.emplace(entry.mKey.mMarkerID);
     };
-    addMissing(own, GetRecords(mFileMarkers));
-    addMissing(GetRecords(mFileMarkers), own);
+    const bool isOfFormerFile = mFileMarkers && mFileMarkers->mFilePath && mFileMarkers->mFilePath != GetFilePath();
+    const std::shared_ptr<const FileMarkers> known = isOfFormerFile ? nullptr : mFileMarkers;
+    addMissing(own, GetRecords(known));
+    addMissing(GetRecords(known), own);
     if (markerIDs.empty()) return;
 
     StoredPart list = ioPart.Section(kUnwrittenMarkersKey);

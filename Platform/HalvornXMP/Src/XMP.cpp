@@ -80,7 +80,10 @@ DOMElement& GetMainDescription(DOMElement& ioRDF)
 
 }
 
-bool XMPValue::operator==(const XMPValue& inOther) const = default;
+bool XMPValue::operator==(const XMPValue& inOther) const
+{
+    return mText == inOther.mText && mItems == inOther.mItems && mFields == inOther.mFields;
+}
 
 const XMPValue* XMPValue::Find(std::string_view inField) const
 {

@@ -1,0 +1,340 @@
+#include "TestMarkers.h"
+#include <Clip/TestMasterClips.h>
+#include <Marker/MarkerExecutorManager.h>
+#include <Marker/MarkerOwner.h>
+#include <Media/TestExecutor.h>
+#include <Project/TestProject.h>
+#include <gmock/gmock.h>
+#include <optional>
+
+namespace CV {
+namespace {
+
+using testing::HasSubstr;
+using Notice = TestMarkerFile::Notice;
+
+// A film with two markers in its file. The test says when the worker runs and when the main thread is pumped.
+class MarkerFileTest : public MasterClipTest {
+protected:
+    ~MarkerFileTest() override
+    {
+        mManager.reset();
+        Pump();
+        EXPECT_THAT(mReports.Take(), testing::IsEmpty());
+    }
+    static void Pump()
+    {
+        while (qelcore::threads::PumpMainThread() != 0) continue;
+    }
+    void Settle()
+    {
+        do Pump();
+        while (mWorker->Run() != 0);
+    }
+    IMarkerRef Add(const IMarkersRef& inMarkers, const std::string& inName, double inStart)
+    {
+        const IMarkerRef marker = MakeMarker(inName, inStart);
+        mProject.Execute(inMarkers->CreateAddMarkerAction(marker));
+        return marker;
+    }
+    void Remove(const UTF16String& inName)
+    {
+        mProject.Execute(mVideo->CreateRemoveMarkerAction(mVideo->GetMarker(inName)));
+    }
+    void ExpectEverywhere(const std::string& inMarkers)
+    {
+        Settle();
+        EXPECT_EQ(Describe(mFile->GetRecords()), inMarkers);
+        EXPECT_EQ(Describe(mVideo), inMarkers);
+        EXPECT_EQ(Describe(mAudio), inMarkers);
+    }
+
+    /// The picture's markers in a copy that is loaded and finds the file again.
+    IMarkersRef Reopen(const IMasterClipRef& inLoaded)
+    {
+        SetMediaInfoProvider(TestMediaInfoProvider::Create({{mFile->mFilePath, TestMediaInfo::Ref(mFile)}}));
+        mProject.mRoot->AddChild(inLoaded);
+        Complete(inLoaded);
+        const IClipRef clip = inLoaded->GetClip(kMediaType_Video, 0);
+        const IMediaRef media = IMediaContentRef(clip->GetContent())->GetMedia();
+        EXPECT_TRUE(qelcore::threads::PumpMainThreadUntil(
+            [&] { return media->GetMediaInfoStatus(true) == kMediaInfo_Online; }));
+        Settle();
+        return GetMarkers(clip);
+    }
+
+    TestReports mReports;
+    const std::shared_ptr<TestExecutor> mWorker = std::make_shared<TestExecutor>();
+    std::optional<MarkerExecutorManager> mManager{mWorker};
+    const TestMarkerFile::Ref mFile = MakeObject<TestMarkerFile>(
+        u"/films/beach.mov", TestMarkerFile::Records{MakeRecord("b", 20), MakeRecord("a", 10)});
+    const MasterClipRef mFilm = Import(mFile);
+    const IMarkersRef mVideo = GetMarkers(mFilm->GetClip(kMediaType_Video, 0));
+    const IMarkersRef mAudio = GetMarkers(mFilm->GetClip(kMediaType_Audio, 0));
+};
+
+TEST_F(MarkerFileTest, IsReadOnceForAllClipsAndOnlyWhenItHasChanged)
+{
+    const IMarkersRef placed = GetMarkers(Place<IClip>(mFilm->CreateVideoChildClip(0)));
+    Hears<MarkersChangedMessage> messages(mVideo);
+    EXPECT_EQ(Describe(mVideo), "");
+    Settle();
+    for (const IMarkersRef& markers : {mVideo, mAudio, placed}) EXPECT_EQ(Describe(markers), "a@10 b@20");
+    EXPECT_EQ(messages.Take().size(), 1u);
+    EXPECT_FALSE(mProject.GetExecutor()->CanUndo());
+
+    mFile->Send(MediaMetaDataChangedMessage({}, 0));
+    Settle();
+    EXPECT_EQ(mFile->mReadCount, 1);
+    mFile->SetPacket(mFile->GetPacket());
+    Settle();
+    EXPECT_EQ(mFile->mReadCount, 2);
+    EXPECT_EQ(messages.Take().size(), 0u);
+    EXPECT_EQ(mFile->mWriteCount, 0);
+}
+
+TEST_F(MarkerFileTest, GetsAllEditsInOneWriteAndKeepsTheRest)
+{
+    const auto foreign = MakeRecord("c", 30);
+    foreign->SetSpeaker(u"speaker");
+    foreign->SetCuePointList({{u"key", u"value"}});
+    mFile->AddRecord(foreign);
+    Settle();
+    Remove(u"a");
+    mProject.Execute(mVideo->GetMarker(u"b")->CreateSetMarkerNameAction(u"renamed"));
+    Add(mVideo, "d", 5);
+    ExpectEverywhere("d@5 renamed@20 c@30");
+    EXPECT_EQ(mFile->mWriteCount, 1);
+    EXPECT_EQ(*mFile->GetRecords()[2], *foreign);
+    EXPECT_EQ(mFile->GetRecords()[2]->GetMarkerID(), "c");
+    EXPECT_THAT(mFile->GetPacket(), HasSubstr("Beach"));
+
+    mProject.GetExecutor()->Undo(3);
+    ExpectEverywhere("a@10 b@20 c@30");
+}
+
+TEST_F(MarkerFileTest, IsNotReadAgainByTheListThatWroteIt)
+{
+    const auto file = MakeObject<TestMarkerFile>(u"/films/silent.mov");
+    file->mAudio.clear();
+    file->mWritesLater = true;
+    Add(GetMarkers(Import(file)->GetClip(kMediaType_Video, 0)), "a", 1);
+    Settle();
+    const int readCount = file->mReadCount;
+    file->EndWrite();
+    Settle();
+    EXPECT_EQ(file->mReadCount, readCount);
+}
+
+TEST_F(MarkerFileTest, ChangesFromOutsideKeepTheMarkerObjectsAndTheHistory)
+{
+    Settle();
+    const IMarkerRef a = mVideo->GetMarker(u"a"), own = Add(mVideo, "own", 15);
+    Settle();
+    mFile->SetRecords({MakeRecord("a", 40), mFile->GetRecords()[1], MakeRecord("c", 50)});
+    Settle();
+    EXPECT_EQ(Describe(mVideo), "own@15 a@40 c@50");
+    EXPECT_TRUE(mVideo->GetMarker(Seconds(40)) == a);
+    mProject.Undo();
+    ExpectEverywhere("a@40 c@50");
+}
+
+// An edit in each of two clips and a change from outside, after any number of steps of the background.
+TEST_F(MarkerFileTest, LosesNothingInAnyOrderOfEditsReadsAndWrites)
+{
+    constexpr int kSteps = 5;
+    for (int order = 0; order < kSteps * kSteps * 4; ++order) {
+        SCOPED_TRACE(order);
+        const auto file = MakeObject<TestMarkerFile>(u"/films/other.mov", TestMarkerFile::Records{MakeRecord("a", 1)});
+        const MasterClipRef film = Import(file);
+        const IMarkersRef video = GetMarkers(film->GetClip(kMediaType_Video, 0));
+        const IMarkersRef audio = GetMarkers(film->GetClip(kMediaType_Audio, 0));
+        int step = 0;
+        const auto run = [&](int inSteps) {
+            for (; inSteps > 0; --inSteps) step++ % 2 ? void(mWorker->RunOne()) : Pump();
+        };
+        if (order % 2) Settle();
+        Add(video, "v", 2);
+        run(order / 4 % kSteps);
+        file->AddRecord(MakeRecord("f", 3), order / 2 % 2 ? Notice::kSend : Notice::kKeepBack);
+        run(order / 4 / kSteps);
+        Add(audio, "s", 4);
+        Settle();
+        for (const std::string& markers : {Describe(video), Describe(audio), Describe(file->GetRecords())})
+            ASSERT_EQ(markers, "a@1 v@2 f@3 s@4");
+        mProject.mRoot->RemoveChild(film);
+    }
+}
+
+TEST_F(MarkerFileTest, WhatIsEditedDuringAReadStays)
+{
+    Settle();
+    mFile->SetRecords({MakeRecord("a", 11), MakeRecord("b", 21), MakeRecord("c", 31)});
+    Pump();
+    mWorker->Run();
+    Remove(u"a");
+    mProject.Execute(mVideo->CreateMoveMarkerAction(mVideo->GetMarker(u"b"), Seconds(25)));
+    ExpectEverywhere("b@25 c@31");
+}
+
+TEST_F(MarkerFileTest, AHostThatWritesLaterGetsOneWriteAtATime)
+{
+    Settle();
+    mFile->mWritesLater = true;
+    Add(mVideo, "v", 1);
+    Add(mAudio, "s", 2);
+    Settle();
+    EXPECT_EQ(mFile->mWriteCount, 1);
+    mFile->EndWrite();
+    mFile->AddRecord(MakeRecord("f", 3)); // before the list hears that its write has ended
+    Settle();
+    mFile->EndWrite();
+    ExpectEverywhere("v@1 s@2 f@3 a@10 b@20");
+}
+
+TEST_F(MarkerFileTest, EditsOutliveAFailedWriteAndGoWithTheNextOne)
+{
+    Settle();
+    mFile->mWritesLater = true;
+    Add(mVideo, "v", 1);
+    Remove(u"a");
+    Settle();
+    mFile->EndWrite(Ulvo::kResult_Failure);
+    mFile->mWritesLater = false;
+    mFile->AddRecord(MakeRecord("f", 3));
+    Settle();
+    EXPECT_EQ(Describe(mVideo), "v@1 f@3 b@20");
+    Add(mVideo, "w", 2);
+    ExpectEverywhere("v@1 w@2 f@3 b@20");
+}
+
+TEST_F(MarkerFileTest, APacketThatCannotBeReadWholeIsNeitherTakenNorWritten)
+{
+    Settle();
+    const std::string good = mFile->GetPacket();
+    mFile->AddRecord(MakeRecord("negative", -1), Notice::kKeepBack);
+    for (const std::string& packet : {mFile->GetPacket(), good.substr(0, good.size() / 2), std::string()}) {
+        mFile->SetPacket(packet);
+        Add(mVideo, "v", 1);
+        Settle();
+        EXPECT_EQ(mFile->GetPacket(), packet);
+    }
+    mFile->mFailsToRead = true;
+    mFile->SetPacket(good);
+    Settle();
+    mFile->mFailsToRead = false;
+    EXPECT_EQ(Describe(mVideo), "v@1 v@1 v@1 a@10 b@20");
+    Remove(u"a");
+    ExpectEverywhere("v@1 v@1 v@1 b@20");
+}
+
+TEST_F(MarkerFileTest, ReadOnlyFilesAndStillsAreNotWrittenAndTakeNothingAway)
+{
+    mFile->mIsWritable = false;
+    const auto still = MakeObject<TestMarkerFile>(u"/films/still.png", TestMarkerFile::Records{MakeRecord("a", 1)});
+    still->mVideo = MakeStill()->mVideo;
+    still->mAudio.clear();
+    const MasterClipRef picture = Import(still);
+    Settle();
+    const IMarkersRef placed = GetMarkers(Place<IClip>(picture->CreateVideoChildClip(0)));
+    Add(placed, "v", 3602);
+    Add(mVideo, "v", 1);
+    Remove(u"a");
+    mFile->SetRecords({MakeRecord("a", 10), MakeRecord("c", 30)});
+    Settle();
+    EXPECT_EQ(Describe(mVideo), "v@1 b@20 c@30");
+    EXPECT_EQ(Describe(placed), "a@3601 v@3602");
+    EXPECT_EQ(mFile->mWriteCount + still->mWriteCount, 0);
+}
+
+TEST_F(MarkerFileTest, APartOfTheFileCountsFromItsOwnStart)
+{
+    Settle();
+    const IMasterClipRef part = mFilm->CreateRangeCopy(Seconds(15), Seconds(50), true, true);
+    mProject.mRoot->AddChild(part);
+    const IClipRef clip = part->GetClip(kMediaType_Video, 0);
+    mProject.Execute(clip->CreateSetPlaybackSpeedAction(2));
+    Add(GetMarkers(clip), "v", 1);
+    mFile->AddRecord(MakeRecord("f", 35));
+    ExpectEverywhere("a@10 v@16 b@20 f@35");
+    EXPECT_EQ(Describe(GetMarkers(clip)), "a@-2.5 v@0.5 b@2.5 f@10");
+
+    MarkerOwnerRef(clip)->ReplaceMarkers(mVideo->Clone());
+    Add(GetMarkers(clip), "w", 2);
+    ExpectEverywhere("a@10 v@16 w@17 b@20 f@35");
+}
+
+TEST_F(MarkerFileTest, AListFollowsItsOwnerToAnotherFileAndKeepsItsMarkers)
+{
+    Settle();
+    const auto other = MakeObject<TestMarkerFile>(u"/films/other.mov", TestMarkerFile::Records{MakeRecord("o", 5)});
+    const IClipRef otherClip = Import(other)->GetClip(kMediaType_Video, 0);
+    MarkerOwnerRef(otherClip)->ReplaceMarkers(mVideo->Clone());
+    Add(GetMarkers(otherClip), "v", 1);
+    Settle();
+    EXPECT_EQ(mFile->mWriteCount, 0);
+    EXPECT_EQ(Describe(other->GetRecords()), "v@1 o@5 a@10 b@20");
+
+    mFile->AddRecord(MakeRecord("late", 30));
+    Pump();
+    mWorker->Run();
+    const auto third = MakeObject<TestMarkerFile>(u"/films/third.mov", TestMarkerFile::Records{MakeRecord("t", 7)});
+    mFilm->UpdateClipsFromMedia(Open(third), qelmediatypes::kTimeDisplay_25Timecode, kRate,
+                                qelmediatypes::kFrameRate_Audio48000, /*inAlignByTimecode=*/false);
+    Settle();
+    EXPECT_EQ(Describe(mVideo), "t@7 a@10 b@20");
+}
+
+TEST_F(MarkerFileTest, ClonesInOneListAndTextsThatXMLCannotHoldStay)
+{
+    Settle();
+    const IMarkerRef clone = mVideo->GetMarker(u"a")->Clone();
+    mProject.Execute(mVideo->CreateAddMarkerAction(clone));
+    mProject.Execute(mVideo->CreateMoveMarkerAction(clone, Seconds(30)));
+    mProject.Execute(clone->CreateSetMarkerCommentsAction(u"\x01"));
+    Settle();
+    mFile->AddRecord(MakeRecord("f", 40));
+    ExpectEverywhere("a@10 b@20 a@30 f@40");
+    EXPECT_EQ(clone->GetComment(), u"\x01");
+}
+
+TEST_F(MarkerFileTest, ASavedProjectKnowsWhatTheFileHasNotGotYet)
+{
+    const std::string beforeReading = Save(mFilm);
+    Settle();
+    const std::string inStep = Save(mFilm);
+    Add(mVideo, "v", 1);
+    Remove(u"a");
+    const std::string unwritten = Save(mFilm);
+    mProject.GetExecutor()->Undo(2);
+    EXPECT_EQ(Save(mFilm), inStep);
+    Settle();
+
+    EXPECT_EQ(Describe(Reopen(LoadFast<IMasterClip>(beforeReading))), "a@10 b@20");
+    mFile->SetRecords({MakeRecord("a", 10), MakeRecord("f", 30)});
+    EXPECT_EQ(Describe(Reopen(LoadFast<IMasterClip>(inStep))), "a@10 f@30");
+    EXPECT_EQ(Describe(Reopen(LoadFast<IMasterClip>(unwritten))), "v@1 f@30");
+    EXPECT_EQ(Describe(Reopen(LoadGenerally<IMasterClip>(unwritten))), "v@1 f@30");
+}
+
+TEST_F(MarkerFileTest, AProjectSavedBeforeItsNewFileWasReadKeepsTheMarkersOfTheFormerOne)
+{
+    const auto former = MakeObject<TestMarkerFile>(u"/films/former.mov", TestMarkerFile::Records{MakeRecord("o", 5)});
+    const MasterClipRef film = Import(former);
+    Settle();
+    film->UpdateClipsFromMedia(Open(mFile), qelmediatypes::kTimeDisplay_25Timecode, kRate,
+                               qelmediatypes::kFrameRate_Audio48000, /*inAlignByTimecode=*/false);
+    EXPECT_EQ(Describe(Reopen(LoadFast<IMasterClip>(Save(film)))), "o@5 a@10 b@20");
+}
+
+TEST_F(MarkerFileTest, EditsThatWaitAreWrittenAtShutDown)
+{
+    Add(mVideo, "v", 1);
+    Add(mAudio, "s", 2);
+    Pump();
+    mManager.reset();
+    EXPECT_EQ(Describe(mFile->GetRecords()), "v@1 s@2 a@10 b@20");
+}
+
+}
+}

@@ -1,0 +1,44 @@
+#include "TestMarkers.h"
+#include <Marker/MarkerExecutorManager.h>
+#include <Project/TestHost.h>
+#include <thread>
+
+namespace CV {
+namespace {
+
+constexpr int kEdits = 30;
+
+// A real worker, and a host that ends its writes on a thread of its own, while the user edits and then closes.
+TEST(MarkerThreads, NoEditIsLostWhenTheProjectIsClosedAndTheLibraryStops)
+{
+    const StartedLibrary library;
+    for (const bool writesLater : {false, true}) {
+        const auto file = MakeObject<TestMarkerFile>(u"/films/beach.mov", TestMarkerFile::Records{MakeRecord("f", 99)});
+        file->mWritesLater = writesLater;
+        std::jthread host([&](std::stop_token inStop) {
+            for (int ended = 0; writesLater && (!inStop.stop_requested() || ended < file->mWriteCount);) {
+                std::this_thread::sleep_for(std::chrono::milliseconds(1));
+                for (; ended < file->mWriteCount; ++ended) file->EndWrite();
+            }
+        });
+        {
+            const MarkerExecutorManager manager;
+            const IProjectRef project = MakeProject();
+            const IProjectItemRef item = MakeClipItem(MakeMedia(file->mFilePath, file));
+            Add(project, project->GetRootProjectItem(), {item});
+            for (int edit = 0; edit < kEdits; ++edit) {
+                const IClipRef clip = IClipProjectItemRef(item)->GetMasterClip()->GetClip(
+                    edit % 2 ? kMediaType_Video : kMediaType_Audio, 0);
+                IExecutorRef(project)->Execute(GetMarkers(clip)->CreateAddMarkerAction(MakeMarker("v", edit)));
+                if (edit < kEdits - 2) qelcore::threads::PumpMainThread(/*inMaxWait=*/2);
+            }
+        }
+        host.request_stop();
+        host.join();
+        EXPECT_EQ(file->GetRecords().size(), kEdits + 1u) << "writes later: " << writesLater;
+        qelcore::threads::PumpMainThread();
+    }
+}
+
+}
+}
