@@ -60,20 +60,36 @@ bool AudioPrefetchQueue::Take(PrefetchRequest& outRequest)
     return true;
 }
 
+/// A source that fails must not hold up the requests behind it: no later post may come to wake the worker again.
+static void HandOver(const PrefetchRequest& inRequest)
+{
+    try {
+        inRequest.mSource->PrefetchAudio(inRequest.mTime, inRequest.mNumSamples);
+    } catch (const std::exception& error) {
+        QELCORE_ASSERT(false, std::string("A source failed to read ahead: ") + error.what());
+    }
+}
+
 void AudioPrefetchQueue::ProcessRequests()
 {
     // First, so that a request which this run misses queues another one.
     mIsWorkerQueued = false;
     for (PrefetchRequest request; !mIsShutDown && Take(request); request = {}) {
         const bool isFresh = std::chrono::steady_clock::now() - request.mTimestamp < kLongestWait;
-        if (isFresh && request.mSource) request.mSource->PrefetchAudio(request.mTime, request.mNumSamples);
+        if (isFresh && request.mSource) HandOver(request);
     }
 }
 
 void AudioPrefetchQueue::Shutdown()
 {
     if (mIsShutDown.exchange(true)) return;
-    mWorkQueue->Stop();
+    try {
+        mWorkQueue->Stop();
+    } catch (const std::exception& error) {
+        const std::string message = "Failure while trying to quit Audio Prefetch Thread thread. what() returned ";
+        QELCORE_ASSERT(0, message + error.what());
+        return; // the ring is still the worker's
+    }
     for (PrefetchRequest request; Take(request);) request = {};
 }
 

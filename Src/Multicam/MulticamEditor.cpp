@@ -1,4 +1,5 @@
 #include "MulticamEditor.h"
+#include <CV/Audio/AudioHashAccumulator.h>
 #include <CV/Audio/IAudioTrackGroup.h>
 #include <CV/Clip/IChildClip.h>
 #include <CV/Clip/IClip.h>
@@ -25,6 +26,7 @@ namespace {
 struct MulticamClip {
     TickTime mStart, mEnd;
     SequenceContentRef mContent;
+    ITrackItemRef mItem;
 };
 }
 
@@ -37,7 +39,7 @@ static std::vector<MulticamClip> GetMulticamClips(const IClipTrackRef& inTrack, 
         const IClipTrackItemRef clipItem(item);
         if (!clipItem) continue; // a gap
         const SequenceContentRef content(clipItem->GetChildClip()->GetClip()->GetContent());
-        if (content && content->IsMulticam()) clips.push_back({item->GetStart(), item->GetEnd(), content});
+        if (content && content->IsMulticam()) clips.push_back({item->GetStart(), item->GetEnd(), content, item});
     }
     return clips;
 }
@@ -175,12 +177,23 @@ IClipTrackRef MulticamEditor::GetAudioTrack() const
     return mPreviewSequence->GetTrackGroup(kMediaType_Audio)->GetClipTrack(mAudioTrackIndex);
 }
 
+// An item keeps its hash until it hears of a change, and it hears neither of a switch nor of its end. Made in between,
+// the hash would go on naming the passing camera, and the files rendered from then on would be filed under that.
+static void KeepHash(const ITrackItemRef& inItem)
+{
+    AudioHashAccumulator unused;
+    IAudioRenderableRef(inItem)->AccumulateHash(unused, /*inForce=*/false);
+}
+
 void MulticamEditor::SelectAudioTrack(const TickTime& inTime, SInt32 inCameraIndex)
 {
-    for (const MulticamClip& clip : GetMulticamClips(GetAudioTrack(), inTime)) {
-        mOriginalAudioCameras.try_emplace(clip.mContent, clip.mContent->GetSelectedTrackIndex());
-        clip.mContent->SetSelectedTrackIndex(inCameraIndex, /*inNotify=*/false);
+    const std::vector<MulticamClip> clips = GetMulticamClips(GetAudioTrack(), inTime);
+    for (const MulticamClip& clip : clips) {
+        if (mOriginalAudioCameras.contains(clip.mContent)) continue;
+        KeepHash(clip.mItem);
+        mOriginalAudioCameras.emplace(clip.mContent, clip.mContent->GetSelectedTrackIndex());
     }
+    for (const MulticamClip& clip : clips) clip.mContent->SetSelectedTrackIndex(inCameraIndex, /*inNotify=*/false);
 }
 
 // It looks at no track, so it cannot fail, whatever has become of the clips.

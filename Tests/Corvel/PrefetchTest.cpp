@@ -1,10 +1,12 @@
 #include <CV/Media/IPrefetch.h>
+#include <Core/TestMemory.h>
 #include <Media/Prefetch.h>
 #include <Project/TestProject.h>
 #include <condition_variable>
 #include <mutex>
 #include <numeric>
 #include <qelcore/TestReports.h>
+#include <stdexcept>
 #include <thread>
 
 using namespace CV;
@@ -62,6 +64,35 @@ TEST(Prefetch, KeepsTheOrderAndDropsWhatFindsNoRoomOrHasWaitedTooLong)
     std::vector<UInt32> expected(kLastThatFits + 2);
     std::iota(expected.begin(), expected.end(), 0);
     EXPECT_EQ(source->WaitFor(kLastThatFits + 1), expected);
+}
+
+TEST(Prefetch, ASourceThatFailsHoldsUpNoOther)
+{
+    class FailingSource : public SN::IAsyncAudioSource {
+        ULVO_OBJECT(FailingSource, SN::IAsyncAudioSource)
+    public:
+        void PrefetchAudio(const TickTime&, UInt32) override { throw std::runtime_error("The disk is gone."); }
+    };
+    TestReports reports;
+    const auto source = MakeObject<Source>();
+    const auto queue = std::make_unique<AudioPrefetchQueue>();
+    const auto neverStale = std::chrono::steady_clock::now() + std::chrono::hours(1);
+    {
+        const std::lock_guard hold(source->mGate);
+        queue->Post({source, kTime_Zero, 1, neverStale});
+        source->WaitFor(1);
+        for (int count = 0; count < 2; ++count) queue->Post({MakeObject<FailingSource>(), kTime_Zero, 1, neverStale});
+        queue->Post({source, kTime_Zero, 2, neverStale});
+    }
+    EXPECT_EQ(source->WaitFor(2), (std::vector<UInt32>{1, 2}));
+}
+
+TEST(Prefetch, StoppingNeedsNoMemory)
+{
+    auto queue = std::make_unique<AudioPrefetchQueue>();
+    const FailingAllocation shortage(0, Shortage::kLasting);
+    queue.reset();
+    EXPECT_FALSE(shortage.HasFailed());
 }
 
 TEST(Prefetch, RefusesATimeBeforeZeroAndTooManySamples)

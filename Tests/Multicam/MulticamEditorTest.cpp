@@ -149,6 +149,20 @@ TEST_F(MulticamEditorTest, TheSoundFollowsAtOnceWithoutAnEditAndEveryRoundIsTake
     EXPECT_EQ(mExecutor->GetChangeIndex(), changeIndex);
 }
 
+TEST_F(MulticamEditorTest, APreviewIDAskedForDuringARoundDoesNotKeepThePassingCamera)
+{
+    const IAudioRenderableRef mix = GetMix(mOuter.GetSequence());
+    const UTF16String before = mix->GetPreviewID();
+    mExecutor->Execute(GetContent(mOuter.GetSequence(), "A0", 8.0)->CreateSelectTrackIndexAction(1));
+    EXPECT_NE(mix->GetPreviewID(), before);
+    mExecutor->Undo();
+
+    mEditor->SelectAudioTrack(Time("8"), 1);
+    mix->GetPreviewID();
+    mEditor->PrepareForCameraEdits();
+    EXPECT_EQ(mix->GetPreviewID(), before);
+}
+
 TEST_F(MulticamEditorTest, SwitchesBecomeEditsThatALaterRoundLeavesAlone)
 {
     mEditor->SelectVideoTrack(Time("1"), 0);

@@ -40,23 +40,35 @@ struct ThreadedWorkQueue::Work {
     {
         std::unique_lock lock(mLock);
         mChanged.wait(lock, [this] { return mStopped || !mRequests.empty(); });
+        return mStopped ? IThreadedQueueRequestRef() : TakeFirst();
+    }
+    IThreadedQueueRequestRef TakeWaitingRequest() // empty: there is none
+    {
+        const std::lock_guard lock(mLock);
+        return mRequests.empty() ? IThreadedQueueRequestRef() : TakeFirst();
+    }
+    IThreadedQueueRequestRef TakeFirst() // under the lock
+    {
         IThreadedQueueRequestRef request;
-        if (!mStopped) {
-            request.Swap(mRequests.front());
-            mRequests.pop_front();
-        }
+        request.Swap(mRequests.front());
+        mRequests.pop_front();
         return request;
     }
-    void Stop()
+    void Stop() // destructors call it, so it allocates nothing
     {
-        std::deque<IThreadedQueueRequestRef> dropped; // released without the lock: they may come back here
         {
             const std::lock_guard lock(mLock);
             mStopped = true;
-            dropped.swap(mRequests);
         }
         mChanged.notify_all();
-        if (sCurrent == this) return;
+        if (sCurrent != this) Join();
+
+        // Released without the lock: they may come back here.
+        while (TakeWaitingRequest()) {
+        }
+    }
+    void Join()
+    {
         const std::lock_guard lock(mJoinLock);
         if (mThread.joinable()) mThread.join();
     }
@@ -90,7 +102,7 @@ bool ThreadedWorkQueue::QueueRequest(IThreadedQueueRequestRef inRequest)
 
 void ThreadedWorkQueue::Stop()
 {
-    if (mWork) mWork->Stop();
+    if (const auto work = mWork) work->Stop(); // a dropped request may hold the last reference to this queue
 }
 
 ThreadedWorkQueue::~ThreadedWorkQueue()
