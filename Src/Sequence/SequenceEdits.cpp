@@ -281,11 +281,18 @@ IActionRef Sequence::CreateSortGroupsAction(bool inSortOnDo, bool inSortOnUndo)
                                    mCurrentSelection->CreateSortGroupsAction(inSortOnDo, inSortOnUndo)});
 }
 
+static IComponentParamEditorRef GetEditor(const IComponentParamRef& inParam)
+{
+    const IComponentParamEditorRef compParamEditor(inParam);
+    QELCORE_ASSERT(compParamEditor != NULL, "The parameter cannot be edited.");
+    return compParamEditor;
+}
+
 IActionRef Sequence::CreateMoveKeyframeSegmentAction(const ITrackItemRef&, const IComponentParamRef& inParam,
                                                      const TickTime& inTime, double inValue)
 {
     QELCORE_REQUIRE(inParam != NULL);
-    return IComponentParamEditorRef(inParam)->CreateMoveSegmentAction(inTime, inValue);
+    return GetEditor(inParam)->CreateMoveSegmentAction(inTime, inValue);
 }
 
 static IActionRef MoveKeyframes(const IKeyframeSelectionRef& inKeyframeSelection, const TickTime& inOffset)
@@ -300,8 +307,7 @@ static IActionRef MoveKeyframes(const IKeyframeSelectionRef& inKeyframeSelection
     for (const KeyframeSelectionItem& selected : keyframes) {
         const ZB::KeyframePtr keyframe = param->GetKeyframe(selected.mTime);
         const TickTime newTime = selected.mTime + inOffset;
-        action->AddAction(
-            IComponentParamEditorRef(param)->CreateMoveKeyframeAction(*keyframe, newTime, /*inValueDelta=*/0.0));
+        action->AddAction(GetEditor(param)->CreateMoveKeyframeAction(*keyframe, newTime, /*inValueDelta=*/0.0));
         action->AddAction(inKeyframeSelection->CreateSetItemTimeAction(selected.mTime, newTime));
     }
     return action;

@@ -12,12 +12,13 @@ namespace CV {
 
 void Sequence::RemoveLockedItemsFromSelection(const ITrackItemSelectionRef& ioSelection) const
 {
-    const TrackItemSelectionRef selection = TrackItemSelection::Require(ioSelection);
+    const TrackItemSelectionRef dstGroup(ioSelection);
+    QELCORE_ASSERT(dstGroup != NULL, "The selection was not made by this library.");
     const UnlockedTrackItemFilter unlocked(*this);
     std::vector<TrackItemRef> lockedItems;
-    for (const TrackItemRef& item : selection->GetTrackItems())
+    for (const TrackItemRef& item : dstGroup->GetTrackItems())
         if (!unlocked.IncludeTrackItem(*item.Get())) lockedItems.push_back(item);
-    for (const TrackItemRef& item : lockedItems) selection->RemoveItem(item);
+    for (const TrackItemRef& item : lockedItems) dstGroup->RemoveItem(item);
 }
 
 void Sequence::FixSelectionTransitions(const ITrackItemSelectionRef& ioSelection) const
@@ -26,7 +27,9 @@ void Sequence::FixSelectionTransitions(const ITrackItemSelectionRef& ioSelection
     struct Sides {
         bool mOutgoing = false, mIncoming = false, mIsSelected = false;
     };
-    const TrackItemSelectionRef selection = TrackItemSelection::Require(ioSelection);
+    const TrackItemSelectionRef dstGroupImpl(ioSelection);
+    QELCORE_ASSERT(dstGroupImpl != NULL, "The selection was not made by this library.");
+    TrackItemSelection* const selection = dstGroupImpl.operator->();
     std::map<TransitionTrackItemRef, Sides> transitions;
     for (const TrackItemRef& item : selection->GetTrackItems()) {
         if (item->GetType() == kTrackItemType_Transition) {

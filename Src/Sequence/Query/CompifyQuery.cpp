@@ -80,7 +80,7 @@ static bool CanReplaceAudioInPlace(const Sequence& inSequence, const TrackItemGr
 
 SInt32 Sequence::QueryCompify(const ITrackItemSelectionRef& inSelection, bool& outAudioInPlace)
 {
-    const TrackItemSelectionRef selection = TrackItemSelection::Require(inSelection);
+    const TrackItemSelectionRef selection(inSelection);
     if (selection->GetItemCount() == 0) return kNoCompifyTrack;
     const bool hasVideo = selection->ContainsMediaType(kMediaType_Video);
     const SInt32 videoTrack = hasVideo ? FindVideoTrack(*this, *selection.Get()) : kNoCompifyTrack;

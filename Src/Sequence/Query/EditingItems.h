@@ -1,6 +1,15 @@
 #pragma once
 #include <Sequence/Sequence.h>
 #include <Sequence/TrackItemGroup/TrackItemSelection.h>
+#include <qelcore/Debug.h>
+
+/// Reports an action that is built with an offset which its query would not answer. The text stands for the condition.
+#define CV_ASSERT_LEGAL_OFFSET(condition, text)                                                                        \
+    do {                                                                                                               \
+        static std::atomic<bool> sReported{false};                                                                     \
+        if (!(condition))                                                                                              \
+            ::qelcore::debug::BreakAfterAssertDialog(sReported, text, "The query would not answer this offset.");      \
+    } while (false)
 
 namespace CV {
 

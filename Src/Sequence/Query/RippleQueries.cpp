@@ -165,7 +165,7 @@ SequenceResult Sequence::QueryExtractTrack(const Guid& inMediaType, UInt32 inTra
 
 SequenceResult Sequence::QueryRemoveItems(const ITrackItemSelectionRef& inSelection, bool inRipple)
 {
-    const TrackItemSelectionRef selection = TrackItemSelection::Require(inSelection);
+    const TrackItemSelectionRef selection(inSelection);
     if (selection->GetItemCount() == 0) return kSequenceResult_InvalidSelection;
     const UnlockedTrackItemFilter unlocked(*this);
     if (!selection->HasItem(unlocked)) return kSequenceResult_LockedObject;
@@ -202,7 +202,7 @@ static TickTime GetClosableTime(const ClipTrack& inTrack, const TrackItemGroup& 
 void Sequence::QueryBlockingRippleDeleteOffset(const ITrackItemSelectionRef& inSelection,
                                                std::vector<std::pair<TickTime, TickTime>>& outOffsets)
 {
-    const TrackItemSelectionRef selection = TrackItemSelection::Require(inSelection);
+    const TrackItemSelectionRef selection(inSelection);
     std::vector<TrackItemGroup::Segment> segments;
     selection->GetSegments(segments);
     for (const auto& [start, end, clipCount] : segments) {

@@ -65,6 +65,7 @@ struct SelectedRuns {
 static TickTime GetLegalSlipOffset(const Sequence& inSequence, const SelectedRuns& inSelected, const TickTime& inOffset,
                                    const Guid& inAlignToMediaType)
 {
+    if (inSelected.mItems->GetItemCount() == 0) return inSequence.AlignTimeToMediaType(inOffset, inAlignToMediaType);
     LegalOffset offset(inSequence, inSelected.HasVideo(), inOffset, inAlignToMediaType);
     for (const ItemRun& run : inSelected.mRuns) {
         if (offset.IsZero()) break;
@@ -112,7 +113,8 @@ IActionRef Sequence::CreateSlipItemsAction(const ITrackItemSelectionRef& inSelec
 {
     const SelectedRuns selected(*this, inSelection);
     const TickTime legalOffset = GetLegalSlipOffset(*this, selected, inOffset, inAlignToMediaType);
-    QELCORE_ASSERT(inOffset == legalOffset, "A slip was built with an offset that its query would not answer.");
+    CV_ASSERT_LEGAL_OFFSET(inOffset == legalOffset,
+                           "inOffset == GetLegalSlipOffset(editingSelection, inOffset, inAlignToMediaType)");
     return CreateAction(SequenceSlipItemsAction{this, selected.mItems, inOffset});
 }
 
@@ -163,7 +165,8 @@ IActionRef Sequence::CreateSlideItemsAction(const ITrackItemSelectionRef& inSele
 {
     const SelectedRuns selected(*this, inSelection);
     const TickTime legalOffset = GetLegalSlideOffset(*this, selected, inOffset, inAlignToMediaType);
-    QELCORE_ASSERT(inOffset == legalOffset, "A slide was built with an offset that its query would not answer.");
+    CV_ASSERT_LEGAL_OFFSET(inOffset == legalOffset,
+                           "inOffset == GetLegalSlideOffset(editingSelection, inOffset, inAlignToMediaType)");
     return CreateAction(SequenceSlideItemsAction{this, selected.mItems, inOffset});
 }
 

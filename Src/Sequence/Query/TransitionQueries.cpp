@@ -163,6 +163,18 @@ IActionRef Sequence::CreateAddTransitionAction(const ITransitionTrackItemRef& in
         inTransition);
 }
 
+// Throws Ulvo::NullInterfaceException for a transition on no track or in another sequence: the clips in its place here
+// are not its own.
+static ClipTrackRef GetOwnTrack(const Sequence& inSequence, const TrackItem& inTransition)
+{
+    const ITrackGroupRef trackGroup = inSequence.GetTrackGroup(inTransition.GetMediaType());
+    const bool hasSuchTrack = trackGroup && inTransition.GetTrackIndex() < trackGroup->GetClipTrackCount();
+    ClipTrackRef clipTrack = hasSuchTrack ? inSequence.GetClipTrack(inTransition) : ClipTrackRef();
+    if (clipTrack.Get() != inTransition.GetClipTrack().Get()) clipTrack.Clear();
+    QELCORE_ASSERT(clipTrack != NULL, "The transition lies on no track of this sequence.");
+    return clipTrack.operator->();
+}
+
 namespace {
 // The rules for the edges of a transition that lies on a track. The cut itself never moves.
 class TransitionEdges {
@@ -171,7 +183,7 @@ public:
                     const Guid& inAlignToMediaType)
         : mSequence(inSequence),
           mTransition(inTransition),
-          mTrack(inSequence.GetClipTrack(*mTransition.Get())),
+          mTrack(GetOwnTrack(inSequence, *mTransition.Get())),
           mMediaType(GetAlignmentMediaType(mTransition, inAlignToMediaType)),
           mStaysInMedia(inLimitToMedia && mTransition->HasOutgoingClip() && mTransition->HasIncomingClip() &&
                         !mTrack->TransitionExceedsMedia(inTransition))
@@ -284,8 +296,9 @@ IActionRef Sequence::CreateTrimTransitionAction(const ITransitionTrackItemRef& i
 {
     const SequenceTrimTransitionAction trim{this, inTransition, inSideToTrim, inOffset};
     const TransitionEdges edges(*this, inTransition, /*inLimitToMedia=*/false, inAlignToMediaType);
-    QELCORE_ASSERT(inOffset == edges.GetLegalTrimTransitionOffset(inSideToTrim, inOffset),
-                   "A transition's trim was built with an offset that its query would not answer.");
+    CV_ASSERT_LEGAL_OFFSET(inOffset == edges.GetLegalTrimTransitionOffset(inSideToTrim, inOffset),
+                           "inOffset == GetLegalTrimTransitionOffset(inTransition, inSideToTrim, inOffset, false, "
+                           "inAlignToMediaType, true)");
     return CreateTransitionAction(trim, inTransition);
 }
 
@@ -304,8 +317,9 @@ IActionRef Sequence::CreateSlideTransitionAction(const ITransitionTrackItemRef& 
                                                  const Guid& inAlignToMediaType)
 {
     const TransitionEdges edges(*this, inTransition, /*inLimitToMedia=*/false, inAlignToMediaType);
-    QELCORE_ASSERT(inOffset == edges.GetLegalSlideTransitionOffset(inOffset),
-                   "A transition's slide was built with an offset that its query would not answer.");
+    CV_ASSERT_LEGAL_OFFSET(
+        inOffset == edges.GetLegalSlideTransitionOffset(inOffset),
+        "inOffset == GetLegalSlideTransitionOffset(inTransition, inOffset, false, inAlignToMediaType)");
     return CreateTransitionAction(SequenceSlideTransitionAction{this, inTransition, inOffset}, inTransition);
 }
 

@@ -241,8 +241,9 @@ IActionRef Sequence::CreateRollItemsAction(const ITrackItemSelectionRef& inSelec
 {
     const TrackItemSelectionRef clips(BuildRollEditingSelection(inSelection, inSideToRoll));
     RequireSideToRoll(inSideToRoll);
-    QELCORE_ASSERT(!inVerifyOffset || CouldRollQueryAnswer(*this, clips, inSideToRoll, inOffset, inAlignToMediaType),
-                   "A roll was built with an offset that its query would not answer.");
+    CV_ASSERT_LEGAL_OFFSET(
+        !inVerifyOffset || CouldRollQueryAnswer(*this, clips, inSideToRoll, inOffset, inAlignToMediaType),
+        "inOffset == GetLegalRollOffset(editingSelection, inSideToRoll, inOffset, false, inAlignToMediaType)");
     return CreateAction(SequenceRollItemsAction{this, clips, inSideToRoll, inOffset});
 }
 
