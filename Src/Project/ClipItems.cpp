@@ -8,19 +8,24 @@
 
 namespace CV {
 
-void VisitMasterClips(const ProjectItemList& inItems, const std::function<void(const IMasterClipRef&)>& inVisit)
+void VisitClipItems(const ProjectItemList& inItems, const std::function<void(const IClipProjectItemRef&)>& inVisit)
 {
     for (const IProjectItemRef& item : inItems) {
         if (item->GetType() == kProjectItemType_Clip) {
             const IClipProjectItemRef clipProjectItem(item);
             QELCORE_ASSERT(clipProjectItem != NULL);
-            if (const IMasterClipRef masterClip = clipProjectItem->GetMasterClip()) inVisit(masterClip);
+            if (clipProjectItem->GetMasterClip()) inVisit(clipProjectItem);
         } else if (const IProjectItemContainerRef bin(item); bin) {
             ProjectItemList items;
             bin->GetItems(items);
-            VisitMasterClips(items, inVisit);
+            VisitClipItems(items, inVisit);
         }
     }
+}
+
+void VisitMasterClips(const ProjectItemList& inItems, const std::function<void(const IMasterClipRef&)>& inVisit)
+{
+    VisitClipItems(inItems, [&](const IClipProjectItemRef& inItem) { inVisit(inItem->GetMasterClip()); });
 }
 
 template <class T> static void AddOnce(std::vector<InterfaceRef<T>>& ioParts, const InterfaceRef<T>& inPart)

@@ -15,4 +15,7 @@ struct PlayedParts { // each once, in the order of the clips that play them
 };
 PlayedParts GetPlayedParts(const IMasterClipRef& inMasterClip);
 
+/// Visits the clip items that have a master clip, also those that lie in the listed bins.
+void VisitClipItems(const ProjectItemList& inItems, const std::function<void(const IClipProjectItemRef&)>& inVisit);
+
 }

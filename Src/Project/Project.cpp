@@ -56,7 +56,8 @@ Project::Project()
 
 Project::~Project()
 {
-    SetRootNode(nullptr); // first: all below withdraw their numbers
+    ReleaseDVDCircles();
+    SetRootNode(nullptr); // before the members go: all below withdraw their numbers
     UnregisterChild(INodePrivateRef(mExecutor));
     if (!mPath.empty()) mFileCache->PurgeDeletableFiles(mPath);
 }

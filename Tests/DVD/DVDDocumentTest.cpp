@@ -284,12 +284,57 @@ TEST_F(DVDDocumentTest, AMenuThatShowsItsOwnSequenceIsSavedAndRead)
 {
     mMenu->SetBackgroundVideoClip(MasterClipFactory::CreateMasterClip(mSequence, {}));
     const std::string text = Save(mProject);
-    mMenu->SetBackgroundVideoClip({}); // the clip and the sequence would keep each other
+    for (const Road road : kRoads) EXPECT_EQ(GetDVDElements(Save(OpenDVD(text, road))), GetDVDElements(text));
+}
+
+TEST_F(DVDDocumentTest, ClosingAProjectFreesASequenceThatItsOwnMenuShows)
+{
+    mMenu->SetBackgroundVideoClip(MasterClipFactory::CreateMasterClip(mSequence, {}));
+    const std::string text = Save(mProject);
+    enum State { kOnlyRead, kOpen, kDeleted };
     for (const Road road : kRoads) {
-        const IProjectRef project = OpenDVD(text, road);
-        EXPECT_EQ(GetDVDElements(Save(project)), GetDVDElements(text));
-        MainMenuOf(project)->SetBackgroundVideoClip({});
+        for (const State state : {kOnlyRead, kOpen, kDeleted}) {
+            IProjectRef project = state == kOnlyRead ? Read(text, road) : OpenDVD(text, road);
+            std::vector<ISequenceRef> sequences;
+            project->GetSequences(sequences);
+            const Ulvo::WeakReference sequence(sequences.at(0));
+            sequences.clear();
+            if (state == kDeleted) {
+                Delete(project, GetItems(project->GetRootProjectItem()));
+                IExecutorRef(project)->GetUndoStack()->Clear();
+            }
+            Pump();
+            project.Clear();
+            Pump();
+            EXPECT_FALSE(sequence.Get()) << state;
+        }
     }
+}
+
+TEST_F(DVDDocumentTest, ClosingAProjectLeavesTheMenusOfASequenceThatIsImportedFromIt)
+{
+    mMenu->SetBackgroundVideoClip(MasterClipFactory::CreateMasterClip(mSequence, {}));
+    const std::string text = Save(mProject);
+    for (const bool closesFirst : {true, false}) {
+        IProjectRef source = OpenDVD(text, Road::kFast);
+        const IProjectRef target = MakeProject(u"/films/Other.vqproj");
+        const ProjectItemList items = GetItems(source->GetRootProjectItem());
+        Delete(source, items);
+        if (closesFirst) source.Clear();
+        Pump();
+        Add(target, target->GetRootProjectItem(), items);
+        source.Clear();
+        Pump();
+        ASSERT_TRUE(TreeOf(target));
+        EXPECT_EQ(MasterClipUtils::GetSequence(MainMenuOf(target)->GetBackgroundVideoClip()), target->FindSequence(1));
+    }
+}
+
+TEST_F(DVDDocumentTest, ASequenceThatOutlivesItsProjectKeepsMenusThatShowOnlyMedia)
+{
+    const ISequenceRef sequence = OpenDVD(Save(mProject), Road::kFast)->FindSequence(1);
+    Pump();
+    EXPECT_TRUE(sequence->GetDVDLayoutTree());
 }
 
 }

@@ -45,6 +45,7 @@ void AddProjectItemsAction::Commit(const ITransactionRef& inTransaction) const
 {
     ProjectItemList items;
     IProjectItemContainerRef(mItems)->GetTopLevelItems(items);
+    mProject->NoteSequenceItems(items);
     std::set<INodePrivateRef> nodes;
     for (const IProjectItemRef& item : items) INodePrivateRef(item)->CollectNodes(false, nodes);
     ClearNodeIDs clearNodeIDs;

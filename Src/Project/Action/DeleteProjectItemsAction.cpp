@@ -33,6 +33,7 @@ void DeleteProjectItemsAction::Commit(const ITransactionRef& inTransaction) cons
 {
     ProjectItemList items;
     IProjectItemContainerRef(mItems)->GetTopLevelItems(items);
+    mProject->NoteSequenceItems(items);
     VisitMasterClips(items, [&](const IMasterClipRef& inMasterClip) {
         const PlayedParts parts = GetPlayedParts(inMasterClip);
         for (const IMediaRef& media : parts.mMedia)
