@@ -1,3 +1,4 @@
+#include "ForgetfulRoot.h"
 #include "Sizes.h"
 #include "UsedMemory.h"
 #include <CV/Clip/IClip.h>
@@ -6,7 +7,6 @@
 #include <Component/TestFilters.h>
 #include <Core/Action.h>
 #include <Core/Serializer.h>
-#include <Core/TestRoot.h>
 #include <Project/ProjectLoader.h>
 #include <UlvoFoundation/ClassFactory.h>
 #include <UlvoFoundation/TestFolder.h>
@@ -69,7 +69,7 @@ public:
         return InterfaceRef<Chains>(object);
     }
 
-    const InterfaceRef<TestRoot> mRoot = MakeObject<TestRoot>();
+    const InterfaceRef<ForgetfulRoot> mRoot = MakeObject<ForgetfulRoot>();
 
 private:
     benchmark::State& mState;

@@ -1,9 +1,9 @@
+#include "ForgetfulRoot.h"
 #include "Sizes.h"
 #include <CV/Core/ChangeMessage.h>
 #include <Core/Action.h>
 #include <Core/Executor.h>
 #include <Core/MessagePoolers.h>
-#include <Core/TestRoot.h>
 #include <benchmark/benchmark.h>
 
 using namespace CV;
@@ -39,10 +39,6 @@ struct SetDials { // the edit of many objects, as one record commits it
     }
 };
 
-struct Root : TestRoot { // hears every message and keeps none
-    void OnChildMessage(const Message& inMessage) override { benchmark::DoNotOptimize(inMessage.GetMessageID()); }
-};
-
 class Model {
 public:
     explicit Model(std::size_t inCount)
@@ -55,7 +51,7 @@ public:
         }
     }
     void Execute(int inValue) { mRoot->Execute(CreateAction(SetDials{&mDials, inValue})); }
-    InterfaceRef<Root> mRoot = MakeObject<Root>();
+    InterfaceRef<ForgetfulRoot> mRoot = MakeObject<ForgetfulRoot>();
 
 private:
     std::vector<InterfaceRef<Dial>> mDials;

@@ -1,5 +1,5 @@
+#include "ForgetfulRoot.h"
 #include "Sizes.h"
-#include <Core/TestRoot.h>
 #include <Parameter/TestParams.h>
 #include <Settings/TestDocuments.h>
 #include <Sonarium/AudioParam.h>
@@ -51,7 +51,7 @@ BENCHMARK_TEMPLATE(ReadValue, Ulvo::ParamPoint<double>, ZB::kfInterpolation_Line
 /// Each round executes an action and undoes it.
 template <class F> void EditAndUndo(benchmark::State& ioState, F inMakeAction)
 {
-    const auto root = MakeObject<TestRoot>();
+    const auto root = MakeObject<ForgetfulRoot>();
     const IComponentParamRef param = Fill<float>(CreateTestParam<float>(), ioState.range(0));
     root->AddChild(param);
     const IComponentParamEditorRef editor(param);
@@ -59,7 +59,6 @@ template <class F> void EditAndUndo(benchmark::State& ioState, F inMakeAction)
     for (auto _ : ioState) {
         root->Execute(inMakeAction(editor, GetScatteredTime(round++, ioState.range(0))));
         root->Undo();
-        root->TakeMessages<ParamChangedMessage>();
     }
 }
 
@@ -82,7 +81,7 @@ BENCHMARK(RippleAllKeyframesAndUndo)->Apply(Sizes<100, 10000>)->Unit(benchmark::
 // That a block allocates nothing is checked by Tests/Parameter/AutomationTest.cpp.
 template <AutomationMode kMode> void RenderAudioBlock(benchmark::State& ioState)
 {
-    const auto root = MakeObject<TestRoot>();
+    const auto root = MakeObject<ForgetfulRoot>();
     const IComponentParamRef param = Fill<float>(CreateAudioComponentParam(ZB::kParamType_Float32), ioState.range(0));
     IAudioComponentParamPrivateRef(param)->SetAutomationMode(kMode);
     const SN::IRenderableAudioComponentParamRef renderable(param);
@@ -107,7 +106,7 @@ BENCHMARK_TEMPLATE(SaveKeyframes, BinaryData)->Apply(Sizes<100, 10000>)->Unit(be
 
 template <class T> void LoadKeyframes(benchmark::State& ioState)
 {
-    const auto root = MakeObject<TestRoot>();
+    const auto root = MakeObject<ForgetfulRoot>();
     const TestFolder folder;
     const UTF16String path = folder.Write("Film.vqproj", Save(Fill<T>(CreateTestParam<T>(), ioState.range(0))));
     for (auto _ : ioState) {

@@ -14,11 +14,11 @@ namespace {
 constexpr const char* kFileName = "Long.vqproj";
 constexpr double kBytesInMB = 1e6;
 
-double CountStoredObjects(const std::string& inDocument)
+double CountStoredObjects(const TestFolder& inFolder)
 {
-    constexpr std::string_view kMark = " ClassID=\"";
+    std::ifstream file(inFolder.GetNative() / kFileName);
     double count = 0;
-    for (std::size_t at = inDocument.find(kMark); at != std::string::npos; at = inDocument.find(kMark, at + 1)) ++count;
+    for (std::string line; std::getline(file, line);) count += line.find(" ClassID=\"") != line.npos;
     return count;
 }
 
@@ -47,9 +47,8 @@ void SaveSequence(benchmark::State& ioState)
                 ioState.SkipWithError("The save has failed.");
         });
     }
-    const std::string document = folder.Read(kFileName);
-    const double objectCount = CountStoredObjects(document);
-    ioState.counters["fileMB"] = static_cast<double>(document.size()) / kBytesInMB;
+    const double objectCount = CountStoredObjects(folder);
+    ioState.counters["fileMB"] = static_cast<double>(file_size(folder.GetNative() / kFileName)) / kBytesInMB;
     ioState.counters["objects"] = objectCount;
     ioState.counters["each"] = seconds / objectCount;
 }
@@ -60,7 +59,7 @@ void OpenSequence(benchmark::State& ioState)
     const StartedLibrary library;
     const TestFolder folder;
     LongSequence(ioState.range()).mProject->Save(folder.GetPath(kFileName), /*inUpdate=*/true, {});
-    const double objectCount = CountStoredObjects(folder.Read(kFileName));
+    const double objectCount = CountStoredObjects(folder);
     for (auto _ : ioState) {
         const std::optional<OpeningFigures> figures = OpenInNewProcess(folder.GetNative() / kFileName);
         if (!figures) return ioState.SkipWithError("The project was not opened.");

@@ -1,11 +1,11 @@
 // One video track with 100, 10,000 and 100,000 clips of a second, and a second's gap after each.
+#include "ForgetfulRoot.h"
 #include "Sizes.h"
 #include <CV/Clip/IMasterClip.h>
 #include <Clip/ChildClip.h>
 #include <Clip/TestContent.h>
 #include <Clip/VideoClip.h>
 #include <Core/MessagePool.h>
-#include <Core/TestRoot.h>
 #include <Sequence/VideoTrackGroup.h>
 #include <benchmark/benchmark.h>
 #include <random>
@@ -35,7 +35,7 @@ struct FilledTrack {
     }
     SInt64 PickIndex() { return static_cast<SInt64>(mRandom() % mItems.size()); }
 
-    const InterfaceRef<TestRoot> mRoot = MakeObject<TestRoot>();
+    const InterfaceRef<ForgetfulRoot> mRoot = MakeObject<ForgetfulRoot>();
     const VideoClipTrackRef mTrack = MakeObject<VideoClipTrack>();
     std::vector<TrackItemRef> mItems;
     std::minstd_rand mRandom;

@@ -46,6 +46,14 @@ bool IsShapedByEase(const KeyframeBase& inKeyframe)
     return inKeyframe.mTemporalMode == kfInterpolation_Linear || inKeyframe.mTemporalMode == kfInterpolation_Bezier;
 }
 
+// The handle that a keyframe shows lies at half the reach, on the nearest tick. Halving in whole numbers gives the same
+// tick as a division by 2.0, and much sooner: see ReadValue in Benchmarks/ParameterBenchmark.cpp.
+double GetHandleOffset(const TickTime& inReach, const TemporalEase& inEase)
+{
+    const TickTime half = inReach - inReach / 2;
+    return half.ToSeconds() * inEase.mSpeed * 2;
+}
+
 // Part of the path over part of the duration
 RisingCurve GetEaseCurve(const PointKeyframe& inLeft, const PointKeyframe& inRight, double inAverageVelocity)
 {
@@ -133,15 +141,16 @@ TemporalHandles GetTemporalHandles(const KeyframeBase& inLeft, const KeyframeBas
 {
     const TickTime left = inLeft.mPosition, right = inRight.mPosition, duration = right - left;
     TemporalHandles handles{left, 0, right, 0};
+    QELCORE_REQUIRE(left < right || !(IsShapedByEase(inLeft) || IsShapedByEase(inRight)));
     if (IsShapedByEase(inLeft)) {
-        handles.mFirstTime = left + duration * inLeft.mOutgoingEase.GetInfluence();
-        handles.mFirstOffset =
-            (inLeft.GetOutgoingHandleTime(right) - left).ToSeconds() * inLeft.mOutgoingEase.mSpeed * 2;
+        const TickTime reach = duration * inLeft.mOutgoingEase.GetInfluence();
+        handles.mFirstTime = left + reach;
+        handles.mFirstOffset = GetHandleOffset(reach, inLeft.mOutgoingEase);
     }
     if (IsShapedByEase(inRight)) {
-        handles.mSecondTime = right - duration * inRight.mIncomingEase.GetInfluence();
-        handles.mSecondOffset =
-            (right - inRight.GetIncomingHandleTime(left)).ToSeconds() * inRight.mIncomingEase.mSpeed * 2;
+        const TickTime reach = duration * inRight.mIncomingEase.GetInfluence();
+        handles.mSecondTime = right - reach;
+        handles.mSecondOffset = GetHandleOffset(reach, inRight.mIncomingEase);
     }
     return handles;
 }

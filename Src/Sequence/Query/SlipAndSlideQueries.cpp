@@ -60,6 +60,21 @@ struct SelectedRuns {
     }
     bool HasVideo() const { return mItems->ContainsMediaType(kMediaType_Video); }
 };
+
+// A slide also needs what lies on both sides of each run. Finding that takes a search, so it is done once.
+struct SlidingRuns : SelectedRuns {
+    struct Sides {
+        CutSide mBefore, mAfter;
+    };
+    std::vector<Sides> mSides; // of each run
+
+    SlidingRuns(const Sequence& inSequence, const ITrackItemSelectionRef& inSelection)
+        : SelectedRuns(inSequence, inSelection)
+    {
+        mSides.reserve(mRuns.size());
+        for (const ItemRun& run : mRuns) mSides.push_back({run.GetSideBefore(), run.GetSideAfter()});
+    }
+};
 }
 
 static TickTime GetLegalSlipOffset(const Sequence& inSequence, const SelectedRuns& inSelected, const TickTime& inOffset,
@@ -118,14 +133,15 @@ IActionRef Sequence::CreateSlipItemsAction(const ITrackItemSelectionRef& inSelec
     return CreateAction(SequenceSlipItemsAction{this, selected.mItems, inOffset});
 }
 
-static TickTime GetLegalSlideOffset(const Sequence& inSequence, const SelectedRuns& inSelected,
-                                    const TickTime& inOffset, const Guid& inAlignToMediaType)
+static TickTime GetLegalSlideOffset(const Sequence& inSequence, const SlidingRuns& inSelected, const TickTime& inOffset,
+                                    const Guid& inAlignToMediaType)
 {
     if (inSelected.mItems->GetItemCount() == 0) return inSequence.AlignTimeToNearestFrame(inOffset, inAlignToMediaType);
     LegalOffset offset(inSequence, inSelected.HasVideo(), inOffset, inAlignToMediaType);
-    for (const ItemRun& run : inSelected.mRuns) {
-        if (offset.IsZero()) break;
-        LimitCut(run.GetSideBefore(), run.GetSideAfter(), offset);
+    for (std::size_t index = 0; index < inSelected.mRuns.size() && !offset.IsZero(); ++index) {
+        const ItemRun& run = inSelected.mRuns[index];
+        const auto& [before, after] = inSelected.mSides[index];
+        LimitCut(before, after, offset);
         const ITransitionTrackItemRef trailing =
             offset.IsBackward() ? run.GetLast()->GetTailTransition() : run.GetFirst()->GetHeadTransition();
         LimitByTransition(run.GetTransitionRoom(trailing), offset);
@@ -137,14 +153,15 @@ static TickTime GetLegalSlideOffset(const Sequence& inSequence, const SelectedRu
 TickTime Sequence::QuerySlideItems(const ITrackItemSelectionRef& inSelection, const TickTime& inOffset,
                                    const Guid& inAlignToMediaType, ITrackItemGroupRef* outFeedbackGroup)
 {
-    const SelectedRuns selected(*this, inSelection);
+    const SlidingRuns selected(*this, inSelection);
     const TickTime offset = GetLegalSlideOffset(*this, selected, inOffset, inAlignToMediaType);
     if (!outFeedbackGroup) return offset;
 
     CutFeedback feedback(offset);
     ShownClip previous;
-    for (const ItemRun& run : selected.mRuns) {
-        const CutSide before = run.GetSideBefore(), after = run.GetSideAfter();
+    for (std::size_t index = 0; index < selected.mRuns.size(); ++index) {
+        const ItemRun& run = selected.mRuns[index];
+        const auto& [before, after] = selected.mSides[index];
         const bool liesBetweenRuns = before.mClip && before.mClip.Get() == previous.mClip;
         if (liesBetweenRuns) previous.mShown->SetEnd(before.mEnd + offset);
         else previous = feedback.Show(before.mClip, before.mStart, before.mEnd + offset);
@@ -163,7 +180,7 @@ TickTime Sequence::QuerySlideItems(const ITrackItemSelectionRef& inSelection, co
 IActionRef Sequence::CreateSlideItemsAction(const ITrackItemSelectionRef& inSelection, const TickTime& inOffset,
                                             const Guid& inAlignToMediaType)
 {
-    const SelectedRuns selected(*this, inSelection);
+    const SlidingRuns selected(*this, inSelection);
     const TickTime legalOffset = GetLegalSlideOffset(*this, selected, inOffset, inAlignToMediaType);
     CV_ASSERT_LEGAL_OFFSET(inOffset == legalOffset,
                            "inOffset == GetLegalSlideOffset(editingSelection, inOffset, inAlignToMediaType)");
