@@ -1,7 +1,8 @@
+#include "ForgetfulRoot.h"
+#include "Sizes.h"
 #include "UsedMemory.h"
 #include <CV/Clip/IChildClip.h>
 #include <Core/Action.h>
-#include <Core/TestRoot.h>
 #include <Marker/MarkerExecutorManager.h>
 #include <Marker/Markers.h>
 #include <Marker/TestMarkers.h>
@@ -22,10 +23,10 @@ static IActionRef CreateAddingAction(const IMarkersRef& inMarkers, SInt64 inCoun
 // What 100,000 copies of a clip pay for their lists. The argument is the number of markers in each.
 static void CopyMarkerLists(benchmark::State& ioState)
 {
-    const auto root = MakeObject<TestRoot>();
+    const auto root = MakeObject<ForgetfulRoot>();
     const IMarkersRef markers = MakeObject<Markers>();
     root->GetExecutor()->Execute(CreateAddingAction(markers, ioState.range(0), 1));
-    std::vector<IMarkersRef> copies(100000);
+    std::vector<IMarkersRef> copies(GetSize(100000));
     std::size_t bytes = 0;
     for (auto _ : ioState) {
         const std::size_t before = GetUsedMemory();
@@ -39,14 +40,14 @@ static void CopyMarkerLists(benchmark::State& ioState)
 }
 BENCHMARK(CopyMarkerLists)->Arg(0)->Arg(10)->Unit(benchmark::kMillisecond);
 
-// Added, undone, redone, removed and undone. The arguments are their number, and the seconds between two.
-static void EditMarkers(benchmark::State& ioState)
+// Added, undone, redone, removed and undone. The argument is their number.
+static void EditMarkers(benchmark::State& ioState, double inSecondsApart)
 {
-    const auto root = MakeObject<TestRoot>();
+    const auto root = MakeObject<ForgetfulRoot>();
     const IMarkersRef markers = MakeObject<Markers>();
     root->AddChild(markers);
     const IExecutorRef executor = root->GetExecutor();
-    const IActionRef adding = CreateAddingAction(markers, ioState.range(0), double(ioState.range(1)));
+    const IActionRef adding = CreateAddingAction(markers, ioState.range(0), inSecondsApart);
     for (auto _ : ioState) {
         executor->Execute(adding);
         executor->Undo();
@@ -55,12 +56,13 @@ static void EditMarkers(benchmark::State& ioState)
         executor->Undo(2);
     }
 }
-BENCHMARK(EditMarkers)->ArgsProduct({{1000, 10000, 100000}, {0, 1}})->Unit(benchmark::kMillisecond);
+BENCHMARK_CAPTURE(EditMarkers, AtOneTime, 0)->Apply(Sizes<1000, 10000, 100000>)->Unit(benchmark::kMillisecond);
+BENCHMARK_CAPTURE(EditMarkers, ASecondApart, 1)->Apply(Sizes<1000, 10000, 100000>)->Unit(benchmark::kMillisecond);
 
 // A marker is renamed in one clip, and reaches that many others of the same file.
 static void ShareMarkerThroughFile(benchmark::State& ioState)
 {
-    const auto root = MakeObject<TestRoot>();
+    const auto root = MakeObject<ForgetfulRoot>();
     const auto worker = std::make_shared<TestExecutor>();
     const MarkerExecutorManager manager(worker);
     const auto settle = [&] {
@@ -77,7 +79,6 @@ static void ShareMarkerThroughFile(benchmark::State& ioState)
     for (auto _ : ioState) {
         root->GetExecutor()->Execute(marker->CreateSetMarkerNameAction(marker->GetName() == u"a" ? u"b" : u"a"));
         settle();
-        root->TakeMessages<ChildClipChangedMessage>();
     }
 }
-BENCHMARK(ShareMarkerThroughFile)->Arg(1000)->Arg(10000)->Unit(benchmark::kMillisecond);
+BENCHMARK(ShareMarkerThroughFile)->Apply(Sizes<1000, 10000>)->Unit(benchmark::kMillisecond);
