@@ -123,7 +123,7 @@ TickTime MasterClip::GetMaxScaledCurrentDuration(const Guid& inMediaType) const
 
 void MasterClip::RegisterChildClip(const IClipRef& inClip)
 {
-    std::list<IClipRef> added{inClip};
+    ChildClips added{inClip};
     const std::lock_guard lock(mChildClipsLock);
     mChildClipPlaces.emplace(inClip.Get(), added.begin());
     mChildClips.splice(mChildClips.end(), added);
@@ -131,7 +131,7 @@ void MasterClip::RegisterChildClip(const IClipRef& inClip)
 
 void MasterClip::UnregisterChildClip(const IClipRef& inClip)
 {
-    std::list<IClipRef> removed; // goes after the lock
+    ChildClips removed; // goes after the lock
     const std::lock_guard lock(mChildClipsLock);
     const auto found = mChildClipPlaces.find(inClip.Get());
     if (found == mChildClipPlaces.end()) return;
@@ -141,7 +141,7 @@ void MasterClip::UnregisterChildClip(const IClipRef& inClip)
 
 void MasterClip::ClearChildClips()
 {
-    std::list<IClipRef> removed;
+    ChildClips removed;
     const std::lock_guard lock(mChildClipsLock);
     removed.swap(mChildClips);
     mChildClipPlaces.clear();

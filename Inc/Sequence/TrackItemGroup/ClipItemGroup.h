@@ -44,7 +44,9 @@ private:
     bool AcceptsStoredItem(TrackItem& inItem) const override;
     void Join(TrackItem& ioItem) override;
     void Leave(TrackItem& ioItem) noexcept override;
-    /// Tells its list that its items, or their places, are others now.
+    /// Tells its list that one of its items has moved.
+    void MarkUnsorted() noexcept;
+    /// Tells its list that its items are others now, or that one has come onto a track or left it.
     void Touch() noexcept;
 
     ClipItemGroupList* mList = nullptr;
@@ -87,7 +89,7 @@ public:
     bool Remove(ClipItemGroup& inGroup);
     void Clear();
 
-    /// Sorts the items of those that were touched since the last call.
+    /// Sorts the items of those that were touched, or whose items have moved, since the last call.
     void Sort() const;
     /// The next one that was touched and now holds an item that is on no track, or fewer than two items; or null.
     /// Each is told once, until it is touched again.
@@ -124,6 +126,7 @@ private:
         std::vector<ClipItemGroup*> mGroups;
     };
 
+    void MarkUnsorted(ClipItemGroup& ioGroup) noexcept;
     void Touch(ClipItemGroup& ioGroup) noexcept;
     void AddStored(const ClipItemGroupRef& inGroup);
 

@@ -1,6 +1,6 @@
 #pragma once
 #include <CV/Core/Types.h>
-#include <vector>
+#include <UlvoFoundation/Allocator.h>
 
 namespace CV {
 
@@ -24,14 +24,18 @@ public:
     /// How many persistent groups of the document hold the item.
     UInt32 GetGroupRefCount() const;
 
-    /// The item calls this when it gets another start or track index, comes onto a track or leaves it.
+    /// The item calls this when it gets another start or track index.
     void PlaceChanged() noexcept;
+    /// The item calls this when it comes onto a track or leaves it.
+    void AttachmentChanged() noexcept;
 
 private:
     friend class ClipItemGroup;
     friend class ClipItemGroupList;
 
-    std::vector<ClipItemGroup*> mHolders; // the latest last
+    /// A ripple reads this of every item that it moves. The allocator keeps these small lists close together, where the
+    /// heap would scatter them; Edit/Insert of Benchmarks/EditBenchmark.cpp shows the gain.
+    Ulvo::AllocatedVector<ClipItemGroup*> mHolders; // the latest last
 };
 
 }

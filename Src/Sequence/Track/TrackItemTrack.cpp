@@ -17,7 +17,7 @@ TrackItemTrack::~TrackItemTrack()
 {
     for (const TrackItemEntry& entry : mTrackItems) {
         entry.mItem->mTrackItems = nullptr;
-        entry.mItem->mMemberships.PlaceChanged();
+        entry.mItem->mMemberships.AttachmentChanged();
         mTrack.UnregisterChild(entry.mItem);
     }
 }
@@ -47,7 +47,7 @@ void TrackItemTrack::Insert(const TrackItemRef& inItem, TrackItemEntries::iterat
         item.mEntry = mTrackItems.insert(inBefore, std::move(item.mSpareEntry));
         item.mTrackItems = this;
     }
-    item.mMemberships.PlaceChanged();
+    item.mMemberships.AttachmentChanged();
 }
 
 void TrackItemTrack::RemoveItem(const TrackItemRef& inItem)
@@ -61,7 +61,7 @@ void TrackItemTrack::RemoveItem(const TrackItemRef& inItem)
         item.mTrackItems = nullptr;
     }
     const TrackItemRef removed = std::move(item.mSpareEntry.value().mItem); // or it would keep itself alive
-    item.mMemberships.PlaceChanged();
+    item.mMemberships.AttachmentChanged();
     mTrack.UnregisterChild(removed);
 }
 

@@ -60,7 +60,7 @@ void ClipItemGroup::MergeItems(const ClipItemGroup& inSource)
 
 bool ClipItemGroup::Holds(TrackItem& inItem) const
 {
-    const std::vector<ClipItemGroup*>& holders = inItem.GetMemberships().mHolders;
+    const auto& holders = inItem.GetMemberships().mHolders;
     return std::find(holders.rbegin(), holders.rend(), this) != holders.rend();
 }
 
@@ -70,7 +70,7 @@ bool ClipItemGroup::AcceptsStoredItem(TrackItem& inItem) const
 {
     const bool isClip = inItem.GetType() == kTrackItemType_Clip;
     QELCORE_ASSERT(isClip, "A stored link or group lists an item that is no clip; it is left out.");
-    const std::vector<ClipItemGroup*>& holders = inItem.GetMemberships().mHolders;
+    const auto& holders = inItem.GetMemberships().mHolders;
     const bool isRepeated = !holders.empty() && holders.back() == this;
     if (isRepeated) ReportRepeatedItem();
     return isClip && !isRepeated;
@@ -84,9 +84,14 @@ void ClipItemGroup::Join(TrackItem& ioItem)
 
 void ClipItemGroup::Leave(TrackItem& ioItem) noexcept
 {
-    std::vector<ClipItemGroup*>& holders = ioItem.GetMemberships().mHolders;
+    auto& holders = ioItem.GetMemberships().mHolders;
     holders.erase(std::prev(std::find(holders.rbegin(), holders.rend(), this).base()));
     Touch();
+}
+
+void ClipItemGroup::MarkUnsorted() noexcept
+{
+    if (mList) mList->MarkUnsorted(*this);
 }
 
 void ClipItemGroup::Touch() noexcept
@@ -212,11 +217,16 @@ ClipItemGroup* ClipItemGroupList::TakeTouched()
     return nullptr;
 }
 
-void ClipItemGroupList::Touch(ClipItemGroup& ioGroup) noexcept
+void ClipItemGroupList::MarkUnsorted(ClipItemGroup& ioGroup) noexcept
 {
     mUnsorted.Insert(ioGroup);
-    mTouched.Insert(ioGroup);
     mIsInOrder = false;
+}
+
+void ClipItemGroupList::Touch(ClipItemGroup& ioGroup) noexcept
+{
+    MarkUnsorted(ioGroup);
+    mTouched.Insert(ioGroup);
 }
 
 void ClipItemGroupList::Repair(const TrackItemFilter& inOwnItems)

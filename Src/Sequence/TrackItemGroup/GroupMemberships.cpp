@@ -1,10 +1,11 @@
 #include <Sequence/TrackItemGroup/ClipItemGroup.h>
 #include <Sequence/TrackItemGroup/GroupMemberships.h>
 #include <algorithm>
+#include <span>
 
 namespace CV {
 
-static UInt32 CountInDocument(const std::vector<ClipItemGroup*>& inHolders, bool inLinks)
+static UInt32 CountInDocument(std::span<ClipItemGroup* const> inHolders, bool inLinks)
 {
     return static_cast<UInt32>(std::ranges::count_if(
         inHolders, [&](const ClipItemGroup* holder) { return holder->IsLink() == inLinks && holder->IsInDocument(); }));
@@ -19,6 +20,11 @@ UInt32 GroupMemberships::GetLinkRefCount() const { return CountInDocument(mHolde
 UInt32 GroupMemberships::GetGroupRefCount() const { return CountInDocument(mHolders, /*inLinks=*/false); }
 
 void GroupMemberships::PlaceChanged() noexcept
+{
+    for (ClipItemGroup* const holder : mHolders) holder->MarkUnsorted();
+}
+
+void GroupMemberships::AttachmentChanged() noexcept
 {
     for (ClipItemGroup* const holder : mHolders) holder->Touch();
 }
