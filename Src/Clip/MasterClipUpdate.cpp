@@ -83,6 +83,18 @@ static void KeepStretch(const PlacedClip& inPlaced)
     else inPlaced.mClip->NotifyClipChanged();
 }
 
+// For a content that is about to play the whole of inTarget. If that is the file of which it plays a part now, the
+// markers of its child clips stay with their pictures, or their next edit would move them all in the file.
+static void MoveMarkersIntoWholeFile(const std::vector<IClipRef>& inChildClips, const IContentRef& inContent,
+                                     const IMediaRef& inTarget)
+{
+    const IMediaRef media = GetMedia(inContent);
+    TickTime start, end;
+    if (!media || !inContent->GetBoundaries(start, end) || media->GetFilePath() != inTarget->GetFilePath()) return;
+    for (const IClipRef& clip : inChildClips)
+        if (clip->GetContent() == inContent) MarkerOwnerRef(clip)->OffsetAllMarkers(start);
+}
+
 void MasterClip::UpdateClips(const std::map<IClipRef, UlvoUnknownRef>& inTargetObjectMap,
                              const TickTime& inMarkerOffset, const TickTime& inDuration, bool inKeepVideo,
                              bool inKeepAudio)
@@ -104,6 +116,7 @@ void MasterClip::UpdateClips(const std::map<IClipRef, UlvoUnknownRef>& inTargetO
         const std::vector<IClipRef> childClips = GetChildClips(false);
         const std::vector<PlacedClip> placedClips = GetPlacedClips(childClips);
         for (const IClipRef& clip : keptClips) {
+            MoveMarkersIntoWholeFile(childClips, clip->GetContent(), IMediaRef(inTargetObjectMap.at(clip)));
             std::vector<IContentRef> contents{clip->GetContent()};
             if (const ISequenceRef sequence = GetSequence(contents[0])) { // each use has a content of its own
                 for (const IClipRef& childClip : childClips)

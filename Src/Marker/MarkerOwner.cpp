@@ -20,11 +20,17 @@ void MarkerOwner::ReplaceMarkers(const IMarkersRef& inMarkers)
     mMarkers = inMarkers;
 }
 
+static UInt32 GetVersion() { return 1; }
+
+static void CheckVersion(UInt32 inVersion)
+{
+    QELCORE_ASSERT(inVersion == GetVersion(), "The owner of markers is stored in an unknown version.");
+}
+
 void MarkerOwner::Serialize(StoredPart& ioPart)
 {
-    constexpr UInt32 kVersion = 1;
-    StoredPart section = ioPart.OptionalSection("MarkerOwner", kVersion);
-    QELCORE_ASSERT(section.GetVersion() == kVersion, "The owner of markers is stored in an unknown version.");
+    StoredPart section = ioPart.OptionalSection("MarkerOwner", GetVersion());
+    CheckVersion(section.GetVersion());
     section.Object("Markers", mMarkers);
     if (ioPart.IsReading() && !mMarkers) Init({});
 }

@@ -8,7 +8,8 @@
 #include <set>
 #include <string>
 
-// How a list keeps in step with the markers in its media's file.
+// How a list keeps in step with the markers in its media's file. What it knows of the file changes under the model's
+// lock, since renderers copy clips on their own threads.
 namespace CV {
 
 constexpr UInt32 kChangeFromOutside = 0; // in place of the ID of a write
@@ -27,6 +28,11 @@ static const MarkerRecords& GetRecords(const std::shared_ptr<const FileMarkers>&
 {
     static const MarkerRecords sNone;
     return inFileMarkers ? inFileMarkers->mRecords : sNone;
+}
+
+static bool IsOfOtherPath(const std::shared_ptr<const FileMarkers>& inFileMarkers, const UTF16String& inFilePath)
+{
+    return inFileMarkers && inFileMarkers->mFilePath && inFileMarkers->mFilePath != inFilePath;
 }
 
 static Marker::RecordRef WithTimes(const Marker::RecordRef& inRecord, const TickTime& inStart,
@@ -130,6 +136,7 @@ void Markers::OnContentMetadataChanged(UInt32 inWriteID)
 void Markers::OnContentMetadataWriteComplete(UInt32 inWriteID, Result inResult)
 {
     if (inWriteID == mLastWriteID && !ResultSucceeded(inResult)) {
+        const Ulvo::CriticalSectionLock lock(GetCorvelLock(), "Markers::OnContentMetadataWriteComplete");
         mFileMarkers = nullptr; // it seemed written: now every marker counts as an edit again
         mMustRead = true;
     }
@@ -140,7 +147,8 @@ void Markers::CheckFile()
 {
     if (mIsBusy || mIsUpdateRequested) return; // either ends in another look at the file
     const IMediaMetaDataRef metaData = GetMediaMetaData();
-    if (metaData && (mHasNewEdits || NeedsReading(metaData))) RequestUpdate();
+    if (!metaData) return;
+    if (mHasNewEdits || NeedsReading(metaData) || IsOfOtherPath(mFileMarkers, GetFilePath())) RequestUpdate();
 }
 
 void Markers::RequestUpdate()
@@ -164,9 +172,14 @@ void Markers::UpdateFromMetadata(MarkerExecutorManager& ioManager)
         ioManager.Read(metaData, GetFilePath(), this);
         mIsBusy = true;
         mMustRead = mHasWrittenSinceReading = false;
-    } else if (std::exchange(mHasNewEdits, false) && CanWriteMarkers(metaData)) {
-        WriteMarkersToMetadata(metaData, ioManager);
+        return;
     }
+    if (IsOfOtherPath(mFileMarkers, GetFilePath())) { // the same state says that the file has only moved
+        const Ulvo::CriticalSectionLock lock(GetCorvelLock(), "Markers::UpdateFromMetadata");
+        if (mLastMetadataState == Guid()) mFileMarkers = nullptr;
+        else mFileMarkers = std::make_shared<const FileMarkers>(FileMarkers{GetFilePath(), mFileMarkers->mRecords});
+    }
+    if (std::exchange(mHasNewEdits, false) && CanWriteMarkers(metaData)) WriteMarkersToMetadata(metaData, ioManager);
 }
 
 void Markers::WriteMarkersToMetadata(const IMediaMetaDataRef& inMetaData, MarkerExecutorManager& ioManager)
@@ -184,11 +197,10 @@ void Markers::FinishReading(const IMediaMetaDataRef& inMetaData, const MarkerFil
     if (inReport.mOutcome == MarkerFileReport::kOutcome_Failed) return; // trying again at once might never end
 
     ChangeModel("Markers::FinishReading", [&] {
+        // Of a file that the list has not seen yet, the markers only come in addition, also if they come later.
+        const bool hasSameState = inReport.mState == mLastMetadataState && inReport.mState != Guid();
+        if (!hasSameState && IsOfOtherPath(mFileMarkers, GetFilePath())) mFileMarkers = nullptr;
         if (inReport.mMarkers) {
-            // Of a file that the list has not seen yet, the markers only come in addition.
-            const bool hasSameState = inReport.mState == mLastMetadataState && inReport.mState != Guid();
-            if (mFileMarkers && mFileMarkers->mFilePath != inReport.mMarkers->mFilePath && !hasSameState)
-                mFileMarkers = nullptr;
             if (ApplyMetadataMarkers(GetRecords(mFileMarkers), inReport.mMarkers->mRecords,
                                      CanWriteMarkers(inMetaData)))
                 Notify(MarkersChangedMessage(this));
@@ -204,8 +216,10 @@ void Markers::FinishWriting(const IMediaMetaDataRef& inMetaData, const MarkerFil
     mIsBusy = false;
     switch (inReport.mOutcome) {
     case MarkerFileReport::kOutcome_Written:
-        mFileMarkers = inReport.mMarkers;
-        mLastMetadataState = inReport.mState;
+        ChangeModel("Markers::FinishWriting", [&] {
+            mFileMarkers = inReport.mMarkers;
+            mLastMetadataState = inReport.mState;
+        });
         mLastWriteID = inReport.mWriteID;
         return CheckFile();
     case MarkerFileReport::kOutcome_Failed: return CheckFile(); // the edits go with the next write
@@ -258,7 +272,7 @@ void Markers::WriteUnwrittenMarkers(StoredPart& ioPart) const
         for (const MarkerRecords::Entry& entry : inRecords.GetEntries())
             if (!inOthers.Contains(entry)) markerIDs.emplace(entry.mKey.mMarkerID);
     };
-    const bool isOfFormerFile = mFileMarkers && mFileMarkers->mFilePath && mFileMarkers->mFilePath != GetFilePath();
+    const bool isOfFormerFile = IsOfOtherPath(mFileMarkers, GetFilePath());
     const std::shared_ptr<const FileMarkers> known = isOfFormerFile ? nullptr : mFileMarkers;
     addMissing(own, GetRecords(known));
     addMissing(GetRecords(known), own);

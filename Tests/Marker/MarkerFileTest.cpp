@@ -49,6 +49,13 @@ protected:
         EXPECT_EQ(Describe(mAudio), inMarkers);
     }
 
+    void Relink(const TestMarkerFile::Ref& inFile)
+    {
+        mFilm->UpdateClipsFromMedia(Open(inFile), qelmediatypes::kTimeDisplay_25Timecode, kRate,
+                                    qelmediatypes::kFrameRate_Audio48000, /*inAlignByTimecode=*/false);
+        Settle();
+    }
+
     /// The picture's markers in a copy that is loaded and finds the file again.
     IMarkersRef Reopen(const IMasterClipRef& inLoaded)
     {
@@ -264,6 +271,76 @@ TEST_F(MarkerFileTest, APartOfTheFileCountsFromItsOwnStart)
     ExpectEverywhere("a@10 v@16 w@17 b@20 f@35");
 }
 
+TEST_F(MarkerFileTest, MarkersStayWithTheirPicturesWhenAClipGetsAnotherPartOfTheFile)
+{
+    Settle();
+    const IMasterClipRef part = mFilm->CreateRangeCopy(Seconds(5), Seconds(50), true, true);
+    const IClipRef clip = Place<IClip>(mFilm->CreateVideoChildClip(0));
+    mProject.Execute(clip->CreateSetContentAction(part->GetClip(kMediaType_Video, 0)->GetContent()));
+    Add(GetMarkers(clip), "v", 1);
+    ExpectEverywhere("v@6 a@10 b@20");
+    EXPECT_EQ(Describe(GetMarkers(clip)), "v@1 a@5 b@15");
+
+    mProject.GetExecutor()->Undo(2);
+    ExpectEverywhere("a@10 b@20");
+    EXPECT_EQ(Describe(GetMarkers(clip)), "a@10 b@20");
+}
+
+TEST_F(MarkerFileTest, MarkersStayWithTheirPicturesWhenTheBoundariesChange)
+{
+    const IMarkersRef placed = GetMarkers(Place<IClip>(mFilm->CreateVideoChildClip(0)));
+    Settle();
+    mProject.Execute(mFilm->CreateSetContentBoundariesAction(Seconds(5), Seconds(50)));
+    Add(placed, "v", 1);
+    Add(mAudio, "s", 2);
+    Settle();
+    EXPECT_EQ(Describe(mFile->GetRecords()), "v@6 s@7 a@10 b@20");
+    for (const IMarkersRef& markers : {mVideo, mAudio, placed}) EXPECT_EQ(Describe(markers), "v@1 s@2 a@5 b@15");
+
+    mProject.Execute(mFilm->CreateSetContentBoundariesAction(kTime_Invalid, kTime_Invalid));
+    ExpectEverywhere("v@6 s@7 a@10 b@20");
+    mProject.GetExecutor()->Undo(4);
+    ExpectEverywhere("a@10 b@20");
+    EXPECT_EQ(Describe(placed), "a@10 b@20");
+}
+
+TEST_F(MarkerFileTest, MarkersStayWithTheirPicturesWhenAPartBecomesTheWholeFile)
+{
+    Settle();
+    const MasterClipRef part(mFilm->CreateRangeCopy(Seconds(5), Seconds(50), true, false));
+    mProject.mRoot->AddChild(part);
+    const IMarkersRef placed = GetMarkers(Place<IClip>(part->CreateVideoChildClip(0)));
+    const IClipRef clip = part->GetClip(kMediaType_Video, 0);
+    const UlvoUnknownRef media(IMediaContentRef(clip->GetContent())->GetMedia());
+    part->UpdateClips({{clip, media}}, /*inMarkerOffset=*/Seconds(5), Seconds(100), true, false);
+    Add(placed, "v", 1);
+    ExpectEverywhere("v@1 a@10 b@20");
+}
+
+TEST_F(MarkerFileTest, AFileThatHasMovedIsStillKnown)
+{
+    Settle();
+    mFile->mFilePath = u"/archive/beach.mov";
+    Relink(mFile);
+    EXPECT_EQ(mFile->mReadCount, 1);
+    mFile->SetRecords({MakeRecord("a", 11)});
+    Settle();
+    Add(mVideo, "v", 1);
+    ExpectEverywhere("v@1 a@11");
+}
+
+TEST_F(MarkerFileTest, ANewFileWhosePacketComesLateTakesNoMarkerAway)
+{
+    Settle();
+    const auto other = MakeObject<TestMarkerFile>(u"/films/other.mov", TestMarkerFile::Records{MakeRecord("o", 5)});
+    other->mHidesPacket = true;
+    Relink(other);
+    other->mHidesPacket = false;
+    Add(mVideo, "v", 1);
+    Settle();
+    EXPECT_EQ(Describe(mVideo), "v@1 o@5 a@10 b@20");
+}
+
 TEST_F(MarkerFileTest, AListFollowsItsOwnerToAnotherFileAndKeepsItsMarkers)
 {
     Settle();
@@ -279,9 +356,7 @@ TEST_F(MarkerFileTest, AListFollowsItsOwnerToAnotherFileAndKeepsItsMarkers)
     Pump();
     mWorker->Run();
     const auto third = MakeObject<TestMarkerFile>(u"/films/third.mov", TestMarkerFile::Records{MakeRecord("t", 7)});
-    mFilm->UpdateClipsFromMedia(Open(third), qelmediatypes::kTimeDisplay_25Timecode, kRate,
-                                qelmediatypes::kFrameRate_Audio48000, /*inAlignByTimecode=*/false);
-    Settle();
+    Relink(third);
     EXPECT_EQ(Describe(mVideo), "t@7 a@10 b@20");
 }
 

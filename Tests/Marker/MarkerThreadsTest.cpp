@@ -1,4 +1,5 @@
 #include "TestMarkers.h"
+#include <CV/Corvel/Corvel.h>
 #include <Marker/MarkerExecutorManager.h>
 #include <Project/TestHost.h>
 #include <thread>
@@ -37,6 +38,27 @@ TEST(MarkerThreads, NoEditIsLostWhenTheProjectIsClosedAndTheLibraryStops)
         host.join();
         EXPECT_EQ(file->GetRecords().size(), kEdits + 1u) << "writes later: " << writesLater;
         qelcore::threads::PumpMainThread();
+    }
+}
+
+// For the thread sanitizer: a copy takes along what its list knows of the file, which the end of each write changes.
+TEST(MarkerThreads, AListMayBeCopiedOnAnotherThreadWhileItIsWritten)
+{
+    const StartedLibrary library;
+    const auto file = MakeObject<TestMarkerFile>();
+    const IProjectRef project = MakeProject();
+    const IProjectItemRef item = MakeClipItem(MakeMedia(file->mFilePath, file));
+    Add(project, project->GetRootProjectItem(), {item});
+    const IMarkersRef markers = GetMarkers(IClipProjectItemRef(item)->GetMasterClip()->GetClip(kMediaType_Video, 0));
+    const std::jthread renderer([&](std::stop_token inStop) {
+        for (; !inStop.stop_requested(); std::this_thread::sleep_for(std::chrono::milliseconds(1))) {
+            const Ulvo::CriticalSectionLock lock(GetCorvelLock(), "MarkerThreadsTest");
+            EXPECT_EQ(markers->Clone()->GetMarkerCount(), markers->GetMarkerCount());
+        }
+    });
+    for (std::size_t count = 1; count <= kEdits; ++count) {
+        IExecutorRef(project)->Execute(markers->CreateAddMarkerAction(MakeMarker("v", 1)));
+        ASSERT_TRUE(qelcore::threads::PumpMainThreadUntil([&] { return file->GetRecords().size() == count; }));
     }
 }
 

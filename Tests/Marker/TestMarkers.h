@@ -128,7 +128,7 @@ public:
         ++mReadCount;
         if (mFailsToRead) throw std::runtime_error("The disk is gone.");
         const std::lock_guard lock(mLock);
-        return mXMPPacket;
+        return mHidesPacket ? CV::BinaryData() : mXMPPacket;
     }
     bool CanWriteXMPPacket() const override { return mIsWritable; }
     CV::UInt32 WriteXMPPacket(const CV::BinaryData& inPacket) override
@@ -143,7 +143,7 @@ public:
     }
 
     std::atomic<int> mReadCount{0}, mWriteCount{0};
-    std::atomic<bool> mIsWritable{true}, mWritesLater{false}, mFailsToRead{false};
+    std::atomic<bool> mIsWritable{true}, mWritesLater{false}, mFailsToRead{false}, mHidesPacket{false};
 
 private:
     static std::string Serialize(const TXMPMeta& inMeta)

@@ -3,6 +3,7 @@
 #include <CV/Clip/MasterClipFactory.h>
 #include <CV/Component/IComponentChain.h>
 #include <CV/Content/IContent.h>
+#include <CV/Marker/IMarkers.h>
 #include <CV/Project/Settings.h>
 #include <CV/Sequence/ISequence.h>
 #include <Clip/MasterClip.h>
@@ -123,10 +124,35 @@ IActionRef MasterClip::CreateClearOutPointAction(const Guid& inMediaType)
                        [](const IClipRef& inClip) { return inClip->CreateClearOutPointAction(); });
 }
 
+/// Gives a content of the master clip other boundaries. The markers of the clips that play it stay with their pictures,
+/// or their next edit would move them all in the media's file.
+struct SetContentBoundariesAction {
+    MasterClipRef mMasterClip;
+    IClipRef mClip;
+    TickTime mStart, mEnd;
+    void Commit(const ITransactionRef& inTransaction) const
+    {
+        const IContentRef content = mClip->GetContent();
+        TickTime formerStart, formerEnd;
+        content->GetBoundaries(formerStart, formerEnd);
+        const TickTime shift = mStart == kTime_Invalid ? formerStart : formerStart - mStart;
+        inTransaction->CommitAction(IContentPrivateRef(content)->CreateSetBoundariesAction(mStart, mEnd));
+        if (shift == kTime_Zero || content->GetContentType() != kContentType_Media) return;
+
+        std::vector<IClipRef> clips = mMasterClip->GetChildClips(/*inInUseOnly=*/false);
+        clips.push_back(mClip);
+        for (const IClipRef& clip : clips) {
+            if (clip->GetContent() != content) continue;
+            const IMarkersRef markers = IMarkerOwnerRef(clip)->GetMarkers();
+            inTransaction->CommitAction(markers->CreateOffsetMarkersWithNativeTimeAction(shift));
+        }
+    }
+};
+
 IActionRef MasterClip::CreateSetContentBoundariesAction(const TickTime& inStart, const TickTime& inEnd)
 {
     return ForEachClip(GetClips(kMediaType_Any), [&](const IClipRef& inClip) {
-        return IContentPrivateRef(inClip->GetContent())->CreateSetBoundariesAction(inStart, inEnd);
+        return CreateAction(SetContentBoundariesAction{this, inClip, inStart, inEnd});
     });
 }
 
