@@ -1,5 +1,7 @@
 #include <CV/Audio/IAudioRenderable.h>
 
+#include <CV/Core/Results.h>
+
 namespace CV {
 
 ZB::AudioChannelType IAudioRenderable::GetAudioChannelType() const
