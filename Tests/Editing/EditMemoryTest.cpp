@@ -1,4 +1,5 @@
 #include "TestEditing.h"
+#include <CV/Component/IComponentChain.h>
 #include <Core/TestMemory.h>
 
 namespace TestEditing {
@@ -23,6 +24,18 @@ TEST_F(EditMemory, AMoveOfHalfAPairLosesNothing)
 TEST_F(EditMemory, AGroupIsMadeWhollyOrNotAtAll)
 {
     Expect([&] { return mTimeline->CreateGroupItemsAction(mTimeline.Take({0, 2}, "V0")); });
+}
+
+TEST_F(EditMemory, ASampleRateChangesOnAllTracksOrOnNone)
+{
+    const Timeline timeline("A0 A1: 0-2 In0-1");
+    const auto setRate = [&] {
+        return timeline.GetSequence()->CreateSetAudioFrameRateAction(qelmediatypes::kFrameRate_Audio44100);
+    };
+    ExpectWholeOrNotAtAll(timeline.GetRoot().GetExecutor(), setRate, [&] {
+        const IAudioComponentChainRef chain(IComponentOwnerRef(timeline.GetTrack("A0"))->GetComponentChain());
+        return TimelineLayout::ToText(TickTime(1, chain->GetFrameRate()));
+    });
 }
 
 TEST_F(EditMemory, AFrameRateChangesWithAllItemsOrNotAtAll)

@@ -291,6 +291,9 @@ TEST_F(EditTable, AMoveKeepsLinksAndGroupsWhoseOtherItemsStay)
          Layouts{"V0 V1: 2-3 | V2 V3: 0-1"}},
         {kStack, EDIT(t.Group({0}, "V0 V1 V2 V3"), t.Move(t.Take({0}, "V0 V1"), 2)), "V0 V1: 2-3", kNone,
          Layouts{"V0 V1: 2-3 | V2 V3: 0-1"}},
+        // Of a group that is split by the second clip, the first leaves only one piece.
+        {"V0: 0-1 1-4 5-7 7-8", EDIT(t.Group({0, 1}, "V0"), t.Move(t.Take({5, 7}, "V0"), -5)), "V0: 0-2 2-3 3-4", kNone,
+         kNone},
         {kStack, EDIT(t.Group({0}, "V0 V1"), t.Move(t.Take({0}, "V0"), 2)), "V0: 2-3", kNone,
          Layouts{"V0: 2-3 | V1: 0-1"}},
         {kTwo, EDIT(t.Group({0, 1}, "V0 A0"), t.Move(t.Take({0, 1}), 3)), "3-4 4-5", kNone, Layouts{"3-4 4-5"}},
@@ -323,6 +326,8 @@ TEST_F(EditTable, ItemsGoOntoTheFramesOfTheSequence)
         // Its edges round apart and its points round together.
         {"A0: 0.01-1.02(10.02-11.03)", EDIT(t.Move(t.Take({0.5}, "A0"), 1)), "A0: 1-2+1f(10+1f-11+2f)"},
         {"A0: 0.001-0.01", EDIT(t.Move(t.Take({0.005}, "A0"), 1)), "A0: 1.001-1.01(10-10.009)"},
+        // The clip gets shorter than its transition, which must not keep the move from reaching zero.
+        {"A0: 1-1.51 Out1-1.51", EDIT(t.Move(t.Take({1}, "A0"), -5)), "A0: 0-0.5 Out0-0.5"},
         // The edge beside a clip that keeps its times stays too.
         {"A0: 0-0.99 0.99-1 T0.5-1", EDIT(t.Move(t.Take({0, 0.995}, "A0"), 3)), "A0: 3-3.99 3.99-4 T3.5-4"},
         {"A0: 0-1.01 1.01-2 T0.51-1.51", EDIT(t.Move(t.Take({0, 1.5}, "A0"), 3)), "A0: 3-4 4-5 T3.5-4.5"},

@@ -239,9 +239,10 @@ IActionRef RandomEditor::Extract()
 
 IActionRef RandomEditor::MakeRoom()
 {
-    const TickTime start = mDice.OneIn(2) ? kTime_Zero : mSequence->GetEnd() * 2 / 3;
+    const TickTime third = SnapTimeOutwardToFrame(mSequence->GetEnd() / 3, mSequence->GetVideoFrameRate());
+    const TickTime start = mDice.OneIn(2) ? kTime_Zero : third * 2;
     Note("at " + ToText(start));
-    return mEditor->CreateExtractAction(start, start + mSequence->GetEnd() / 3);
+    return mEditor->CreateExtractAction(start, start + third);
 }
 
 IActionRef RandomEditor::Insert()
@@ -466,8 +467,9 @@ IActionRef RandomEditor::AddTrack()
 {
     const ClipTrackRef neighbour = ChooseTrack();
     const Guid mediaType = neighbour->GetMediaType();
-    const ITrackRef track(SequenceTestUtils::CreateClipTrack(mediaType, mSequence->GetFrameRateForMediaType(mediaType),
-                                                             ZB::kAudioChannelType_Stereo));
+    const FrameRate frameRate = mSequence->GetFrameRateForMediaType(mediaType);
+    const ZB::AudioChannelType channels = Choose("mono") ? ZB::kAudioChannelType_Mono : ZB::kAudioChannelType_Stereo;
+    const ITrackRef track(SequenceTestUtils::CreateClipTrack(mediaType, frameRate, channels));
     mEdit.mReach = kNoTimes;
     if (Choose("append")) return mEditor->CreateAppendClipTrackAction(track);
     return mEditor->CreateInsertClipTrackAction(track, neighbour->GetIndex());

@@ -12,6 +12,8 @@
 #include <Core/Action.h>
 #include <Core/Serializer.h>
 #include <Core/TestMemory.h>
+#include <Media/AudioStream.h>
+#include <Media/Media.h>
 #include <Project/ProjectLoader.h>
 #include <Project/TestProject.h>
 #include <UlvoFoundation/TestFolder.h>
@@ -26,6 +28,8 @@ constexpr UInt64 kDefaultEdits = 900;
 /// opened on both roads: that costs as much as the round itself.
 constexpr UInt32 kRoundsInSeries = 3, kEditsInRound = 100;
 constexpr UInt32 kTrackCount = 3;
+/// The steps between the allocations that are made to fail start at up to so many, and grow.
+constexpr SInt64 kFewAllocations = 8;
 constexpr int kMostFaults = 20;
 
 UInt64 GetSetting(const char* inName, UInt64 inDefault)
@@ -49,6 +53,20 @@ Plinth::ApplicationType PickApplicationType(Dice& ioDice)
     return ioDice.Pick({kApplicationType_CutsOffHeads, kApplicationType_MixesChannelTypes});
 }
 
+IMasterClipRef MakeMonoClip(const TickTime& inDuration)
+{
+    AudioStreamInfo info;
+    info.mFrameRate = qelmediatypes::kFrameRate_Audio44100;
+    info.mDuration = inDuration;
+    info.mChannelType = ZB::kAudioChannelType_Mono;
+    const auto stream = AudioStream::Create();
+    stream->SetStreamInfo(info, -1);
+    const MediaRef media(SequenceTestUtils::CreateTestVideoMedia(u"mono.avi", inDuration));
+    media->AttachAudioStream(IMediaStreamRef(stream));
+    return MasterClipFactory::CreateMasterClip({IMediaRef(media)}, qelmediatypes::kTimeDisplay_2997DropTimecode);
+}
+
+/// An empty sequence, followed by the clips to fill it with. One of them is a sequence too.
 IProjectRef MakeProjectToEdit(Dice& ioDice)
 {
     using namespace qelmediatypes;
@@ -57,12 +75,16 @@ IProjectRef MakeProjectToEdit(Dice& ioDice)
     const ISequenceRef sequence = SequenceTestUtils::CreateEmptySequence(kTrackCount, frameRate, kFrameRate_Audio48000,
                                                                          ZB::kAudioChannelType_Stereo);
     const TickTime duration(6.0);
+    const IMasterClipRef clips[] = {
+        MasterClipFactory::CreateMasterClip(sequence, {}),
+        SequenceTestUtils::CreateTestAVMasterClip(duration),
+        SequenceTestUtils::CreateTestAVMasterClip(duration * 10),
+        SequenceTestUtils::CreateTestVideoMasterClip(duration),
+        SequenceTestUtils::CreateTestAudioMasterClip(duration),
+        MakeMonoClip(duration),
+        MasterClipFactory::CreateMasterClip(SequenceTestUtils::CreateFilledSequence(1, 1, duration), {})};
     const IProjectRef project = MakeProject();
-    for (const IMasterClipRef& clip :
-         {MasterClipFactory::CreateMasterClip(sequence, {}), SequenceTestUtils::CreateTestAVMasterClip(duration),
-          SequenceTestUtils::CreateTestAVMasterClip(duration * 10),
-          SequenceTestUtils::CreateTestVideoMasterClip(duration),
-          SequenceTestUtils::CreateTestAudioMasterClip(duration)})
+    for (const IMasterClipRef& clip : clips)
         Add(project, project->GetRootProjectItem(), {ProjectItemFactory::CreateClipProjectItem(clip)});
     return project;
 }
@@ -152,60 +174,70 @@ private:
         }
     }
 
-    /// Now and then the edit is made to fail. Answers whether it was done; if not, all must be as it was.
-    bool Execute(RandomEdit& ioEdit)
+    /// Now and then the edit is made to fail first. Answers whether it was done in the end.
+    bool Execute(const RandomEdit& inEdit)
     {
-        const UInt32 count = mExecutor->GetUndoableActionCount();
-        mHasLostMessages = false;
-        if (ioEdit.mIsRefused) {
-            ExecuteRefused(ioEdit.mAction);
-        } else if (mDice.OneIn(25)) {
-            ioEdit.mArguments += ", interrupted";
-            ExecuteInterrupted(ioEdit.mAction);
-        } else if (mDice.OneIn(10)) {
-            ioEdit.mArguments += ", short of memory";
-            RunShortOfMemory([&] { mExecutor->Execute(ioEdit.mAction); });
-        } else if (!ResultSucceeded(mExecutor->Execute(ioEdit.mAction))) {
-            throw Fault("The edit has failed.");
+        if (inEdit.mIsRefused) {
+            ExpectRefusal(inEdit.mAction);
+            return false;
         }
-
-        const bool isDone = mExecutor->GetUndoableActionCount() > count;
-        ++mTally[isDone ? ioEdit.mName : "(failed)"];
-        if (isDone) return true;
-        Expect("The failed edit", mState);
-        CheckSequence(mSequence);
-        mChanges.Take();
-        return false;
+        if (mDice.OneIn(25)) ExpectInterruption(inEdit.mAction);
+        mHasLostMessages = false;
+        if (mDice.OneIn(25)) RunShortOfMemory([&] { mExecutor->Execute(inEdit.mAction); }, mState);
+        else if (!ResultSucceeded(mExecutor->Execute(inEdit.mAction))) throw Fault("The edit has failed.");
+        ++mTally[inEdit.mName];
+        return true;
     }
 
-    void ExecuteRefused(const IActionRef& inAction)
+    void ExpectRefusal(const IActionRef& inAction)
     {
         try {
             mExecutor->Execute(inAction);
         } catch (const std::exception&) {
             mReports.Take();
-            return;
+            return ExpectFailed("A refusal", "(refused)", mState);
         }
         throw Fault("The edit was not refused.");
     }
 
-    void ExecuteInterrupted(const IActionRef& inAction)
+    void ExpectInterruption(const IActionRef& inAction)
     {
         try {
             mExecutor->Execute(CompoundAction::Create({inAction, CreateAction(InterruptAction())}));
         } catch (const Interruption&) {
+            return ExpectFailed("An exception at its end", "(interrupted)", mState);
+        }
+        throw Fault("The exception has not reached the caller.");
+    }
+
+    /// Tries again and again with more memory, until the history shows that it has worked. Before that the timeline
+    /// has to stay as inUntilThen has it.
+    void RunShortOfMemory(const std::function<void()>& inRun, const TimelineState& inUntilThen)
+    {
+        const UInt32 count = mExecutor->GetUndoableActionCount();
+        const Shortage shortage =
+            mDice.OneIn(int(GetSetting("LASTING", 1000000000))) ? Shortage::kLasting : Shortage::kOnce;
+        for (SInt64 number = mDice.Between(0, kFewAllocations);; number += mDice.Between(1, kFewAllocations + number)) {
+            {
+                const FailingAllocation failure(number, shortage);
+                try {
+                    inRun();
+                } catch (const std::bad_alloc&) {
+                }
+                mHasLostMessages = failure.HasFailed();
+            }
+            if (mExecutor->GetUndoableActionCount() != count) return;
+            if (!mHasLostMessages) throw Fault("The edit has failed with all the memory that it asked for.");
+            ExpectFailed("Allocation " + std::to_string(number), "(out of memory)", inUntilThen);
         }
     }
 
-    void RunShortOfMemory(const std::function<void()>& inRun)
+    void ExpectFailed(const std::string& inCause, const char* inKind, const TimelineState& inState)
     {
-        // Edits allocate from a dozen times to some thousand.
-        const FailingAllocation failure(mDice.Between(0, mDice.Pick({16, 64, 256, 1024})));
-        try {
-            inRun();
-        } catch (const std::bad_alloc&) {
-        }
-        mHasLostMessages = failure.HasFailed();
+        ++mTally[inKind];
+        Expect(inCause + " has made it fail, which", inState);
+        CheckSequence(mSequence);
+        mChanges.Take();
     }
 
     void CheckEdit(const RandomEdit& inEdit, const TimelineState& inBefore)
@@ -215,34 +247,28 @@ private:
         CheckSequence(mSequence);
         CheckFeedback(inEdit, *mSequence.Get());
         CheckSideEffects(inEdit, inBefore, mState);
-        CheckAnnounced(inBefore);
+        CheckAnnounced(inBefore, mState);
         if (!mDice.OneIn(4)) return;
-        Travel("Undo", inBefore, [&] { mExecutor->Undo(); });
-        Travel("Redo", inBefore, [&] { mExecutor->Redo(); });
+        Travel("Undo", mState, inBefore, [&] { mExecutor->Undo(); });
+        Travel("Redo", inBefore, mState, [&] { mExecutor->Redo(); });
     }
 
-    /// Undoes or redoes the last edit, at times after a try that is short of memory.
-    void Travel(const std::string& inName, const TimelineState& inBeforeEdit, const std::function<void()>& inRun)
+    /// Undoes or redoes the last edit.
+    void Travel(const char* inName, const TimelineState& inFrom, const TimelineState& inTo,
+                const std::function<void()>& inRun)
     {
-        const bool wasUndone = mExecutor->CanRedo();
-        const auto expectAsHistorySays = [&](const std::string& inWhat) {
-            Expect(inWhat, mExecutor->CanRedo() ? inBeforeEdit : mState);
-            CheckSequence(mSequence);
-        };
         mHasLostMessages = false;
-        if (mDice.OneIn(5)) {
-            RunShortOfMemory(inRun);
-            expectAsHistorySays(inName + " that was short of memory");
-        }
-        if (mExecutor->CanRedo() == wasUndone) inRun();
-        expectAsHistorySays(inName);
-        CheckAnnounced(inBeforeEdit);
+        if (mDice.OneIn(10)) RunShortOfMemory(inRun, inFrom);
+        else inRun();
+        Expect(inName, inTo);
+        CheckSequence(mSequence);
+        CheckAnnounced(inFrom, inTo);
     }
 
-    void CheckAnnounced(const TimelineState& inBeforeEdit)
+    void CheckAnnounced(const TimelineState& inFrom, const TimelineState& inTo)
     {
         const std::vector<SequenceChangedMessage> messages = mChanges.Take();
-        if (!mHasLostMessages) CheckMessages(messages, inBeforeEdit, mState);
+        if (!mHasLostMessages) CheckMessages(messages, inFrom, inTo);
     }
 
     void CheckDocuments(bool inIsDone, const std::string& inFormer)

@@ -7,6 +7,7 @@
 #include <Sequence/AudioTrackGroup.h>
 #include <Sequence/Nesting.h>
 #include <Utils/FrameTimes.h>
+#include <map>
 #include <set>
 #include <tuple>
 
@@ -71,15 +72,22 @@ void ConformClip(const ClipTrackItemRef& inItem, const FrameRate& inFrameRate, c
     AlignClipPoints(clip, oldDuration, end - start, inAligner.GetGrid(), inTransaction);
 }
 
-/// The cut goes where the edges of its clips have gone.
-void ConformTransition(const TransitionTrackItemRef& inTransition, const EdgeAligner& inAligner,
-                       const ITransactionRef& inTransaction)
+struct TransitionPlace {
+    TickTime mStart, mCut, mEnd;
+};
+
+/// The cut goes where the edges of its clips go, and the transition stays on these. Ask before any of them has moved.
+TransitionPlace FindAlignedPlace(const TransitionTrackItem& inTransition, const TrackItemGroup& inItems,
+                                 const EdgeAligner& inAligner)
 {
-    const TickTime cut = GetCut(*inTransition.Get());
-    const TickTime shift = inAligner.Align(*inTransition.Get(), cut) - cut;
-    const TickTime start = std::max(inTransition->GetStart() + shift, kTime_Zero);
-    const TickTime end = inTransition->GetEnd() + shift;
-    if (start < end) PlaceTransition(inTransition, start, cut + shift, end, inTransaction);
+    const TickTime cut = inAligner.Align(inTransition, GetCut(inTransition));
+    const TickTime shift = cut - GetCut(inTransition);
+    TransitionPlace place{std::max(inTransition.GetStart() + shift, kTime_Zero), cut, inTransition.GetEnd() + shift};
+    if (const ClipTrackItemRef outgoing = inItems.FindTransitionOutgoingClipItem(inTransition))
+        place.mStart = std::max(place.mStart, inAligner.Align(inTransition, outgoing->GetStart()));
+    if (const ClipTrackItemRef incoming = inItems.FindTransitionIncomingClipItem(inTransition))
+        place.mEnd = std::min(place.mEnd, inAligner.Align(inTransition, incoming->GetEnd()));
+    return place;
 }
 
 /// One addition while it is committed.
@@ -148,12 +156,20 @@ private:
     TrackIndexMap Conform(const FrameRate& inGrid) const
     {
         const EdgeAligner aligner(*mSelection.Get(), inGrid);
+        const TrackItems items = mSelection->GetTrackItems();
+        std::map<TrackItemRef, TransitionPlace> places;
+        for (const TrackItemRef& item : items)
+            if (const TransitionTrackItemRef transition{item})
+                places.emplace(item, FindAlignedPlace(*transition.Get(), *mSelection.Get(), aligner));
+
         TrackIndexMap audioTracks;
-        for (const TrackItemRef& item : TrackItems(mSelection->GetTrackItems())) {
+        for (const TrackItemRef& item : items) {
             const auto track = mEdit.mAudioTrackIndexMap.find(TrackItemInfo(item));
-            if (const ClipTrackItemRef clip{item})
+            if (const ClipTrackItemRef clip{item}) {
                 ConformClip(clip, GetTrackGroup(item->GetMediaType())->GetFrameRate(), aligner, mTransaction);
-            else ConformTransition(TransitionTrackItemRef(item), aligner, mTransaction);
+            } else if (const auto& [start, cut, end] = places.at(item); start < end) {
+                PlaceTransition(TransitionTrackItemRef(item), start, cut, end, mTransaction);
+            }
             if (track != mEdit.mAudioTrackIndexMap.end()) audioTracks.emplace(TrackItemInfo(item), track->second);
         }
         SortSelection();

@@ -34,9 +34,11 @@ void ListLinkedPieces(const TrackItemGroup& inNewItems, const Link& inLink, Trac
 
 void ListGroupedPieces(const TrackItemGroup& inNewItems, const PersistentGroup& inGroup, TrackItemInfoTable& ioGroups)
 {
-    TrackItemInfoList& pieces = ioGroups.emplace_back();
+    TrackItemInfoList pieces;
     for (const TrackItemRef& clip : inGroup.GetTrackItems())
         inNewItems.CutItem(clip, /*inIncludeFirstPiece=*/true, pieces);
+    // Other new clips may cover all but one.
+    if (pieces.size() >= 2) ioGroups.push_back(std::move(pieces));
 }
 
 /// What becomes of the links and groups of the clips that the new ones will split.
