@@ -36,6 +36,8 @@ public:
     virtual void SetChannelTypes(ZB::AudioChannelType inInput, ZB::AudioChannelType inOutput);
     virtual void SetInputChannels(const ZB::AudioChannelLayout& inChannels) { mInputChannels = inChannels; }
     void SetOutputChannels(const ZB::AudioChannelLayout& inChannels) { mOutputChannels = inChannels; }
+    /// GetOutputChannels without its copy, for steps that must not allocate.
+    const ZB::AudioChannelLayout& GetOutputChannelList() const { return mOutputChannels; }
     virtual SN::PanProcessorType GetPanProcessorType() const { return mKind.mType; }
 
     ZB::AudioChannelType GetInputChannelType() const override { return mInputChannelType; }

@@ -138,6 +138,9 @@ public:
 protected:
     explicit AudioTrackImpl(Track* inTrack);
 
+    /// GetChannels without its copy, for steps that must not allocate.
+    const ZB::AudioChannelLayout& GetChannelList() const { return mChannels; }
+
     /// A new track gets a fader and a meter, but no panner.
     void InitByChannelType(SInt32 inSubType, ZB::AudioChannelType inChannelType, const FrameRate& inFrameRate);
     void InitByChannelList(SInt32 inSubType, const ZB::AudioChannelLayout& inChannels, const FrameRate& inFrameRate);

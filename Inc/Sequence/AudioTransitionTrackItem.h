@@ -22,7 +22,7 @@ public:
     ITrackItemRef CreateCopy(TrackItemCopyMode inMode) const override { return MakeCopy(*this); }
 
     // Plain setters for the track that takes the item.
-    void SetAudioChannelLayout(ZB::AudioChannelLayout inLayout);
+    void SetAudioChannelLayout(const ZB::AudioChannelLayout& inLayout);
     void SetFrameRate(const FrameRate& inFrameRate) { mFrameRate = inFrameRate; }
 
     // IAudioRenderable

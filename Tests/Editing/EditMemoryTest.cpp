@@ -26,16 +26,27 @@ TEST_F(EditMemory, AGroupIsMadeWhollyOrNotAtAll)
     Expect([&] { return mTimeline->CreateGroupItemsAction(mTimeline.Take({0, 2}, "V0")); });
 }
 
+TEST_F(EditMemory, SoundGoesBackOntoItsTrackWhileMemoryStaysShort)
+{
+    const Timeline timeline("A0: 0-2 2-4 T1.5-2.5");
+    ExpectWholeOrNotAtAll(
+        timeline.GetRoot().GetExecutor(), [&] { return timeline.Lift(0, 3); },
+        [&] { return TimelineLayout::Describe(timeline.GetSequence()); }, Shortage::kLasting);
+}
+
 TEST_F(EditMemory, ASampleRateChangesOnAllTracksOrOnNone)
 {
     const Timeline timeline("A0 A1: 0-2 In0-1");
     const auto setRate = [&] {
         return timeline.GetSequence()->CreateSetAudioFrameRateAction(qelmediatypes::kFrameRate_Audio44100);
     };
-    ExpectWholeOrNotAtAll(timeline.GetRoot().GetExecutor(), setRate, [&] {
-        const IAudioComponentChainRef chain(IComponentOwnerRef(timeline.GetTrack("A0"))->GetComponentChain());
-        return TimelineLayout::ToText(TickTime(1, chain->GetFrameRate()));
-    });
+    ExpectWholeOrNotAtAll(
+        timeline.GetRoot().GetExecutor(), setRate,
+        [&] {
+            const IAudioComponentChainRef chain(IComponentOwnerRef(timeline.GetTrack("A0"))->GetComponentChain());
+            return TimelineLayout::ToText(TickTime(1, chain->GetFrameRate()));
+        },
+        Shortage::kLasting);
 }
 
 TEST_F(EditMemory, AFrameRateChangesWithAllItemsOrNotAtAll)

@@ -215,8 +215,7 @@ private:
     void RunShortOfMemory(const std::function<void()>& inRun, const TimelineState& inUntilThen)
     {
         const UInt32 count = mExecutor->GetUndoableActionCount();
-        const Shortage shortage =
-            mDice.OneIn(int(GetSetting("LASTING", 1000000000))) ? Shortage::kLasting : Shortage::kOnce;
+        const Shortage shortage = mDice.Pick({Shortage::kOnce, Shortage::kLasting});
         for (SInt64 number = mDice.Between(0, kFewAllocations);; number += mDice.Between(1, kFewAllocations + number)) {
             {
                 const FailingAllocation failure(number, shortage);

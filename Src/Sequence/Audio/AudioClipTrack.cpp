@@ -66,14 +66,13 @@ void AudioClipTrack::AddItem(const ITrackItemRef& inItem)
 {
     if (const AudioClipTrackItemRef clip(inItem); clip) {
         const IAudioPanProcessorRef oldPanner = clip->FindPanner();
-        clip->SetOutputAudioChannelLayout(GetChannels());
+        clip->SetOutputAudioChannelLayout(GetChannelList());
         const OnFailure takeBack([&] { clip->SetPanner(oldPanner); });
         ClipTrack::AddItem(inItem);
     } else if (const AudioTransitionTrackItemRef transition(inItem); transition) {
-        ZB::AudioChannelLayout channels = GetChannels();
-        ClipTrack::AddItem(inItem);
+        transition->SetAudioChannelLayout(GetChannelList());
         transition->SetFrameRate(GetFrameRate());
-        transition->SetAudioChannelLayout(std::move(channels));
+        ClipTrack::AddItem(inItem);
     } else {
         ClipTrack::AddItem(inItem);
     }
@@ -101,8 +100,11 @@ ConstString AudioClipTrack::GetProjectKey()
 void AudioClipTrack::SetAudioFrameRate(const FrameRate& inFrameRate)
 {
     AudioTrackImpl::SetAudioFrameRate(inFrameRate);
-    for (const TransitionTrackItemRef& item : GetTransitionItems())
-        AudioTransitionTrackItemRef(item)->SetFrameRate(inFrameRate);
+    // Without a list of the transitions: memory must not run out when some tracks have the new rate already.
+    for (TrackSpan span; span.mEnd < kTrackTime_Max;) {
+        span = FindSpan(kTrackItemType_Transition, span.mEnd);
+        if (span.mItem) AudioTransitionTrackItemRef(span.mItem)->SetFrameRate(inFrameRate);
+    }
     if (mRecordGenerator) InputAudioGeneratorRef(mRecordGenerator)->SetFrameRate(inFrameRate);
 }
 

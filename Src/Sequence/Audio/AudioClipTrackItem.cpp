@@ -8,6 +8,7 @@
 #include <CV/Media/IMedia.h>
 #include <CV/Project/IProjectLoadSupport.h>
 #include <CV/Sequence/ISequence.h>
+#include <Component/AudioPanProcessor.h>
 #include <Component/Component.h>
 #include <Core/Action.h>
 #include <Core/CreatableClass.h>
@@ -124,8 +125,8 @@ IAudioPanProcessorRef AudioClipTrackItem::CreatePanner(const ZB::AudioChannelLay
 
 void AudioClipTrackItem::SetOutputAudioChannelLayout(const ZB::AudioChannelLayout& inLayout)
 {
-    const IAudioPanProcessorRef panner = FindPanner();
-    if (!panner || !TakeSamePanner(panner->GetOutputChannels(), inLayout)) SetPanner(CreatePanner(inLayout));
+    const InterfaceRef<AudioPanProcessor> panner(FindPanner());
+    if (!panner || !TakeSamePanner(panner->GetOutputChannelList(), inLayout)) SetPanner(CreatePanner(inLayout));
 }
 
 void AudioClipTrackItem::CommitPannerFor(const ITransactionRef& inTransaction, const IAudioTrackRef& inTrack)

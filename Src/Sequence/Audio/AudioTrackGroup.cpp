@@ -260,7 +260,10 @@ void AudioTrackGroup::SetNumAdaptiveChannels(SInt32 inNumAdaptiveChannels)
 
 void AudioTrackGroup::SetAudioFrameRate(const FrameRate& inFrameRate)
 {
-    for (const AudioTrackImplRef& track : GetAudioTracks()) track->SetAudioFrameRate(inFrameRate);
+    // Without a list of all tracks, for which a roll-back might find no memory.
+    for (const ClipTrackRef& track : GetClipTrackList()) AudioTrackImplRef(track)->SetAudioFrameRate(inFrameRate);
+    for (const IAudioTrackRef& track : mSubMixTracks) AudioTrackImplRef(track)->SetAudioFrameRate(inFrameRate);
+    if (mMasterTrack) AudioTrackImplRef(mMasterTrack.Get())->SetAudioFrameRate(inFrameRate);
     SetFrameRate(inFrameRate);
 }
 

@@ -14,10 +14,10 @@ void AudioTransitionTrackItem::CopyInit(const AudioTransitionTrackItem& inSource
     SetFrameRate(inSource.mFrameRate);
 }
 
-void AudioTransitionTrackItem::SetAudioChannelLayout(ZB::AudioChannelLayout inLayout)
+void AudioTransitionTrackItem::SetAudioChannelLayout(const ZB::AudioChannelLayout& inLayout)
 {
+    mAudioChannelLayout = inLayout; // into the room that it has: going back to a track allocates nothing
     mChannelType = GetChannelTypeOrCustom(inLayout);
-    mAudioChannelLayout = std::move(inLayout);
 }
 
 Result AudioTransitionTrackItem::CreateRenderer(const SN::IAudioRenderContextRef& inContext,
