@@ -1,3 +1,4 @@
+#include <CV/Core/IProgress.h>
 #include <CV/Core/SerializationErrors.h>
 #include <CV/Core/StoredPart.h>
 #include <Core/CreatableClass.h>
