@@ -1,10 +1,14 @@
 #include <Audio/AudioSourceFiles.h>
 #include <CV/Core/Results.h>
+#include <CV/Media/IMedia.h>
+#include <Core/Node.h>
 #include <Core/PreProcessContext.h>
+#include <Core/ProjectPasses.h>
 #include <FileCache/OwnFiles.h>
 #include <UlvoFoundation/Path.h>
 #include <algorithm>
 #include <map>
+#include <unordered_set>
 
 namespace CV {
 
@@ -13,6 +17,29 @@ using AudioSourceUtilities::AudioSourceCacheItem;
 namespace {
 
 bool IsComplete(const SN::IAudioSourceFileRef& inFile) { return inFile && inFile->IsValid(/*inCheckDisk=*/false); }
+
+/// Whether one of the sounds plays a media whose file has not been looked up yet.
+bool WaitsForMedia(const RenderedSounds& inSounds)
+{
+    NodeList nodes;
+    for (const RenderedSound& sound : inSounds) nodes.emplace_back(sound.mRenderable);
+    std::unordered_set<const INodePrivate*> met;
+    while (!nodes.empty()) {
+        const NodeRef node(nodes.back());
+        nodes.pop_back();
+        if (!node || !met.insert(node.Get()).second) continue;
+        const IMediaRef media(node);
+        if (media && media->GetMediaInfoStatus(/*inRequestRelink=*/false) == kMediaInfo_Pending) return true;
+        node->GetChildren(/*inDocumentOnly=*/false, nodes);
+    }
+    return false;
+}
+
+/// Whether two preview IDs are of one track, clip or group, and differ in their hashes at most.
+bool HaveSameOwner(const UTF16String& inLeft, const UTF16String& inRight)
+{
+    return inLeft.substr(0, inLeft.find(u'+')) == inRight.substr(0, inRight.find(u'+'));
+}
 
 /// Finds the sound that a record is about.
 class SoundsByPlace {
@@ -99,9 +126,12 @@ UInt64 AudioSourceFiles::GetSize(const RenderedSounds& inSounds) const
 
 void AudioSourceFiles::KeepFiles(const RenderedSounds& inSounds, const PreProcessContext& inContext) const
 {
-    for (const RenderedSound& sound : inSounds)
-        if (const SN::IAudioSourceFileRef file = FindCompleteSource(sound))
-            file->NotifyProjectSave(inContext.mKey, inContext.mDeletionTag);
+    for (const RenderedSound& sound : inSounds) {
+        const SN::IAudioSourceFileRef file = FindCompleteSource(sound);
+        if (!file) continue;
+        KeepFile(inContext, file->GetFilePath()); // the file need not know that the library means to delete it
+        file->NotifyProjectSave(inContext.mKey, inContext.mDeletionTag);
+    }
 }
 
 AudioSourceItems AudioSourceFiles::Collect(const RenderedSounds& inSounds) const
@@ -122,25 +152,32 @@ AudioSourceItems AudioSourceFiles::Reopen(const AudioSourceItems& inItems, const
     if (inValidate) QELCORE_ASSERT(mSourceFactory != NULL, "Rendered files can't be validated without a factory.");
     if (!mSourceFactory) return {};
     const SoundsByPlace sounds(inSounds);
+    // A hash tells whether each media is online, so no record can match yet while media are being looked up. Its file
+    // then waits in the cache under the record's ID, where it is found if the sound turns out to be the same.
+    const bool hashesWillChange = !inValidate && !inItems.empty() && WaitsForMedia(inSounds);
     AudioSourceItems validItems;
     for (const AudioSourceItemRef& item : inItems) {
         const RenderedSound* const sound = sounds.Find(item);
-        if (!sound || sound->mPreviewID != item->GetPreviewID()) continue;
-        if (!inValidate && FindSource(*sound)) continue;
+        if (!sound) continue;
+        const UTF16String previewID = item->GetPreviewID();
+        const bool matches = sound->mPreviewID == previewID;
+        if (!matches && !(hashesWillChange && HaveSameOwner(sound->mPreviewID, previewID))) continue;
+        if (!inValidate && AudioSourceCacheItem(previewID, mProjectKey).FindInCache()) continue;
 
         const SN::IAudioSourceFileRef previewFile = mSourceFactory->CreateSourceFromFile(
-            sound->mRenderable, sound->mSourceDuration, sound->mFrameRate, sound->mPreviewID, item->GetFilePath());
+            sound->mRenderable, sound->mSourceDuration, sound->mFrameRate, previewID, item->GetFilePath());
         QELCORE_ASSERT(previewFile != NULL, "The host's source factory has opened no file.");
 
         // An incomplete file is built later, over whatever lies at the path that the document has named.
-        const bool canBeBuilt = previewFile && !inValidate && OwnFiles::MayChange(previewFile->GetFilePath());
+        const bool canBeBuilt =
+            previewFile && matches && !inValidate && OwnFiles::MayChange(previewFile->GetFilePath());
         if (!IsComplete(previewFile) && !canBeBuilt) continue;
         if (inValidate) {
             validItems.push_back(item->Clone());
             validItems.back()->SetPreviewFile(previewFile);
             validItems.back()->SetRenderable(sound->mRenderable);
         } else {
-            AudioSourceCacheItem(sound->mPreviewID, mProjectKey).AddToCache(previewFile, /*inRegisterPath=*/false);
+            AudioSourceCacheItem(previewID, mProjectKey).AddToCache(previewFile, /*inRegisterPath=*/false);
         }
     }
     return validItems;

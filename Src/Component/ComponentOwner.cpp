@@ -1,3 +1,4 @@
+#include <CV/Component/IComponentParam.h>
 #include <CV/Sequence/ITrackItem.h>
 #include <Component/ComponentChain.h>
 #include <Component/ComponentOwner.h>

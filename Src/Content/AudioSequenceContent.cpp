@@ -149,8 +149,12 @@ void AudioSequenceContent::CompleteLoad(const IProjectLoadSupportRef& inLoadSupp
     if (stored && mSourceFactory) {
         const RenderedSound mix = GetMixSound();
         const AudioSourceItems valid = GetSourceFiles().Reopen({stored}, {mix}, validates);
-        if (validates) mAudioPreview = valid.empty() ? stored : valid.front();
-        else RegisterSource(GetSourceFiles().FindSource(mix), Sequence::kMasterMixIndex);
+        if (validates) {
+            mAudioPreview = valid.empty() ? stored : valid.front();
+        } else {
+            mShim->NoteRenderedFile(); // it may be found only once the media are online
+            RegisterSource(GetSourceFiles().FindSource(mix), Sequence::kMasterMixIndex);
+        }
     }
     if (!validates) RegisterCameraSources();
 }

@@ -25,7 +25,9 @@ void SequenceContent::SetTarget(const UlvoUnknownRef& inNewTarget)
     QELCORE_REQUIRE(inNewTarget != NULL);
     QELCORE_REQUIRE(ISequenceRef(inNewTarget) != NULL);
     const ISequenceRef sequence(inNewTarget);
-    QELCORE_CONTRACT(sequence->GetTrackGroup(mMediaType) != NULL, "mTrackGroup != NULL",
+    // A damaged document may have left its sequence without the track group, and then the sequence's copies too.
+    const bool playsNothing = mSequence && !GetPart();
+    QELCORE_CONTRACT(playsNothing || sequence->GetTrackGroup(mMediaType) != NULL, "mTrackGroup != NULL",
                      qelcore::config::kOutputContractViolation);
     mSequence = sequence;
 }

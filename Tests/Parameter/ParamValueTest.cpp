@@ -316,8 +316,7 @@ TEST_F(ParamValueTest, DataIsBlendedByTheHost)
     const IComponentParamRef param = CreateTestParam<BinaryData>();
     param->SetOfflineBinaryKeyframeInfo({At(0), Bytes("s"), {{At(0), Bytes("a")}, {At(10), Bytes("b")}}});
     EXPECT_EQ(param->AsUTF8String(), "true\t-4576860288000000000,cw==\t0,YQ==;2540160000000,Yg==;\t");
-    EXPECT_THROW(ValueAt<BinaryData>(param, 2.5), Ulvo::NullInterfaceException);
-    ExpectReport("mIPtr != NULL");
+    EXPECT_EQ(ValueAt<BinaryData>(param, 2.5), Bytes("a")) << "without its effect, a value holds";
 
     Direct(param)->SetArbitraryData(MakeObject<Blender>());
     EXPECT_EQ(ValueAt<BinaryData>(param->GetSnapshot(), 2.5), Bytes("ab0.250000"));

@@ -2,6 +2,7 @@
 #include <UlvoFoundation/Allocator.h>
 #include <UlvoFoundation/BlockPool.h>
 #include <atomic>
+#include <memory>
 
 namespace Ulvo {
 
@@ -22,7 +23,7 @@ static bool IsForTheHeap(std::size_t inSize)
 
 void* Allocator::Allocate(std::size_t inSize)
 {
-    if (IsForTheHeap(inSize)) return ::operator new(inSize);
+    if (IsForTheHeap(inSize)) return std::allocator<std::byte>().allocate(inSize);
     if (inSize <= BlockPool::kLargestBlock) return sPool.Allocate(inSize);
     void* const memory = HugePages::Map(inSize);
     sMappedSize += inSize;
@@ -32,7 +33,7 @@ void* Allocator::Allocate(std::size_t inSize)
 void Allocator::Dispose(void* inMemory, std::size_t inSize) noexcept
 {
     if (!inMemory) return;
-    if (IsForTheHeap(inSize)) return ::operator delete(inMemory, inSize);
+    if (IsForTheHeap(inSize)) return std::allocator<std::byte>().deallocate(static_cast<std::byte*>(inMemory), inSize);
     if (inSize <= BlockPool::kLargestBlock) return sPool.Dispose(inMemory);
     HugePages::Unmap(inMemory, inSize);
     sMappedSize -= inSize;

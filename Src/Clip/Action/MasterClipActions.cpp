@@ -2,6 +2,7 @@
 #include <CV/Clip/IClipLoggingInfo.h>
 #include <CV/Clip/MasterClipFactory.h>
 #include <CV/Component/IComponentChain.h>
+#include <CV/Component/IComponentParam.h>
 #include <CV/Content/IContent.h>
 #include <CV/Marker/IMarkers.h>
 #include <CV/Project/Settings.h>

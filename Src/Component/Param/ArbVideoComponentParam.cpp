@@ -52,12 +52,14 @@ private:
     {
         const K &left = ioKeyframes[0], &right = ioKeyframes[2];
         K& target = ioKeyframes[1];
-        if (left.mPosition == right.mPosition) {
+        // Only the effect knows what lies between two values. While it is not installed, each holds until the next.
+        const IVideoFilterArbDataRef handler = GetHandler();
+        if (!handler || left.mPosition == right.mPosition) {
             target.mValue = left.mValue;
             return;
         }
         const double fraction = GetTimeFraction(target.mPosition, left, right);
-        GetHandler()->Interpolate(left.mValue, right.mValue, fraction, target.mValue);
+        handler->Interpolate(left.mValue, right.mValue, fraction, target.mValue);
     }
 
     mutable std::mutex mHandlerLock; // an effect may be made, and hand over its handler, on a renderer's thread

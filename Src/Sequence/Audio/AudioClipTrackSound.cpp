@@ -1,5 +1,6 @@
 #include <Audio/SourceAudioGenerator.h>
 #include <Audio/StackAudioRenderContextDescender.h>
+#include <CV/Component/IComponentParam.h>
 #include <CV/Core/Results.h>
 #include <Core/MessagePool.h>
 #include <Sequence/AudioClipTrack.h>

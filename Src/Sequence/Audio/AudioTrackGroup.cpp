@@ -1,3 +1,4 @@
+#include <CV/Component/IComponentParam.h>
 #include <CV/Project/IProjectLoadSupport.h>
 #include <Core/CreatableClass.h>
 #include <Sequence/AudioMixTrack.h>

@@ -1,4 +1,5 @@
 #include "MixGraph.h"
+#include <CV/Component/IComponentParam.h>
 #include <algorithm>
 #include <map>
 

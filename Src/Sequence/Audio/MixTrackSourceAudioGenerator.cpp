@@ -1,5 +1,6 @@
 #include "MixGraph.h"
 #include <Audio/StackAudioRenderContextDescender.h>
+#include <CV/Component/IComponentParam.h>
 #include <Sequence/AudioTrackGroup.h>
 
 namespace CV {

@@ -1,3 +1,4 @@
+#include <CV/Component/IComponentParam.h>
 #include <Core/Action.h>
 #include <Sequence/ClipTrack.h>
 #include <Sequence/ClipTrackItem.h>

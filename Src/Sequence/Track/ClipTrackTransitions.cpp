@@ -1,4 +1,5 @@
 // How the transitions of a clip track lie on its clips.
+#include <CV/Component/IComponentParam.h>
 #include <Sequence/ClipTrack.h>
 #include <Sequence/ClipTrackItem.h>
 #include <Sequence/TrackItemGroup/TrackItemGroup.h>

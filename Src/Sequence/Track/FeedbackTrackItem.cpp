@@ -1,3 +1,4 @@
+#include <CV/Component/IComponentParam.h>
 #include <Sequence/ClipTrackItem.h>
 #include <Sequence/FeedbackTrackItem.h>
 #include <Sequence/TransitionTrackItem.h>

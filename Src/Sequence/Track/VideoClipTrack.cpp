@@ -1,3 +1,4 @@
+#include <CV/Component/IComponentParam.h>
 #include <CV/Corvel/Corvel.h>
 #include <Component/ComponentChain.h>
 #include <Core/CreatableClass.h>

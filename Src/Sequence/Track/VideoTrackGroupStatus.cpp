@@ -1,4 +1,5 @@
 // The render status of a video track group: what renderers push, and what listeners are told of it.
+#include <CV/Component/IComponentParam.h>
 #include <CV/Content/IContent.h>
 #include <CV/Corvel/Corvel.h>
 #include <CV/Sequence/ISequence.h>

@@ -1,3 +1,4 @@
+#include <CV/Component/IComponentParam.h>
 #include <Core/CreatableClass.h>
 #include <Sequence/ClipTrackItem.h>
 #include <Sequence/TrackItemGroup/PersistentGroup.h>

@@ -41,8 +41,8 @@ static std::string Save(UlvoUnknownRef inObject)
 // can be saved and comes back the same, on both roads.
 extern "C" int LLVMFuzzerTestOneInput(const std::uint8_t* inData, std::size_t inSize)
 {
-    UlvoUnknownRef object = Load(std::string(reinterpret_cast<const char*>(inData), inSize));
-    if (UseIfProject(object)) return 0;
+    UlvoUnknownRef object = Load(MakeDocument(inData, inSize));
+    if (UseIfProject(object, inSize)) return 0;
     const std::string first = Save(std::move(object));
     if (first.empty()) return 0;
     const std::string text = Save(Load(first)); // bytes that are no text are gone now, and no longer order a map

@@ -10,13 +10,13 @@ using namespace TestDocument;
 extern "C" int LLVMFuzzerTestOneInput(const std::uint8_t* inData, std::size_t inSize)
 {
     const ImmutableString key = ImmutableString::CreateStatic("Project");
-    std::string text(reinterpret_cast<const char*>(inData), inSize), next;
+    std::string text = MakeDocument(inData, inSize), next;
     for (int time = 0; time < 2; ++time) {
         UlvoUnknownRef object;
         const Result result = Serializer::LoadObject(text, key, {}, object);
         Require(ResultSucceeded(result) == bool(object));
         Require(time == 0 || object);
-        if (!object || UseIfProject(object)) break;
+        if (!object || UseIfProject(object, inSize)) break;
         Require(ResultSucceeded(Serializer::SaveObject(object, key, {}, 1, next)));
         Require(time == 0 || next == text);
         text.swap(next);

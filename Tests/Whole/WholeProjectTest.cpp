@@ -1,0 +1,217 @@
+#include "TestWholeProject.h"
+#include <fstream>
+#include <qelcore/TestReports.h>
+#include <regex>
+
+namespace CV {
+namespace {
+
+enum class Road { kFast, kGeneral };
+
+/// Documents that differ are too long to print, and are left in files.
+testing::AssertionResult IsSame(const std::string& inText, const std::string& inExpected)
+{
+    if (inText == inExpected) return testing::AssertionSuccess();
+    const std::string path = testing::TempDir() + "Whole";
+    std::ofstream(path + ".actual") << inText;
+    std::ofstream(path + ".expected") << inExpected;
+    return testing::AssertionFailure() << "Compare " << path << ".actual and .expected.";
+}
+
+std::string ReadFile(const std::filesystem::path& inPath)
+{
+    std::ifstream file(inPath, std::ios::binary);
+    return {std::istreambuf_iterator<char>(file), {}};
+}
+
+class WholeProjectTest : public testing::TestWithParam<Road> {
+protected:
+    /// The general road takes a document whose project is not within its first kilobyte.
+    IProjectRef Read(std::string inText, const std::string& inName = "Film.vqproj") const
+    {
+        const std::size_t root = inText.find("<ArdentisData");
+        if (GetParam() == Road::kGeneral && root != inText.npos) inText.insert(root, 1024, ' ');
+        IProjectRef project;
+        GetCorvel()->LoadProject(mHost.GetFolder().Write(inName, inText), {}, project);
+        return project;
+    }
+
+    IProjectRef Complete(const IProjectRef& inProject, ProjectLoadType inType = kProjectLoadType_Open) const
+    {
+        inProject->PostProcessLoad(mHost.MakeLoadSupport(inProject, inType), {});
+        Settle(inProject);
+        return inProject;
+    }
+
+    void ExpectNothingLeft(IProjectRef& ioProject) const
+    {
+        mHost.ReleaseRenderedFiles();
+        EXPECT_EQ(Close(ioProject), std::set<std::string>());
+    }
+
+    /// Through a file, so that media are named by relative paths too.
+    std::string Save(const IProjectRef& inProject) const
+    {
+        EXPECT_TRUE(ResultSucceeded(inProject->Save(mHost.GetPath("Film.vqproj"), /*inUpdate=*/true, {})));
+        return mHost.GetFolder().Read("Film.vqproj");
+    }
+
+    std::string BuildDocument(const std::vector<WholeProject::Step>& inSteps = WholeProject::GetSteps()) const
+    {
+        IProjectRef project = WholeProject::Build(mHost, inSteps);
+        const std::string text = Save(project);
+        ExpectNothingLeft(project);
+        return text;
+    }
+
+    static void ExpectNothingShared(const IProjectRef& inProject, const IProjectRef& inOther)
+    {
+        const NodeSet others = CollectNodes(inOther);
+        for (const INodePrivateRef& node : CollectNodes(inProject)) {
+            const INodePrivate& object = *node.Get();
+            EXPECT_FALSE(others.contains(node)) << typeid(object).name();
+        }
+    }
+
+    void ExpectNoReports() { EXPECT_EQ(mReports.Take(), std::vector<std::string>()); }
+
+    const std::filesystem::path mDocuments = CORVEL_TEST_DOCUMENTS;
+    TestReports mReports;
+    StartedLibrary mLibrary;
+    const WholeHost mHost;
+};
+
+TEST_P(WholeProjectTest, SavedOpenedAndSavedAgainItIsTheSameText)
+{
+    const std::string text = BuildDocument();
+    IProjectRef project = Read(text);
+    ASSERT_TRUE(project);
+    Complete(project);
+    EXPECT_FALSE(project->IsProjectDirty());
+    EXPECT_TRUE(IsSame(Save(project), text));
+    ExpectNothingLeft(project);
+    ExpectNoReports();
+
+    // When the format changes, this makes one more document to keep beside the older ones.
+    if (const char* const path = std::getenv("CORVEL_KEEP_DOCUMENT")) std::ofstream(path) << mHost.ToKeptDocument(text);
+}
+
+TEST_P(WholeProjectTest, AHostWithoutEffectsOrMediaLosesNoneOfThem)
+{
+    std::vector<WholeProject::Step> steps = WholeProject::GetSteps();
+    steps.pop_back(); // previews, which only a host that has their files keeps
+    const std::string text = BuildDocument(steps);
+    SetMediaInfoProvider({});
+    IProjectRef project = Read(text);
+    ASSERT_TRUE(project);
+    project->PostProcessLoad(MakeObject<TestLoadSupport>(kProjectLoadType_Open, project), {});
+    const std::string passedOn = Save(project);
+    ExpectNothingLeft(project);
+
+    // A send's preroll is the delay of the effects that are there.
+    const std::regex preroll("<Preroll>\\d+");
+    EXPECT_TRUE(IsSame(std::regex_replace(passedOn, preroll, ""), std::regex_replace(text, preroll, "")));
+    ExpectNoReports();
+}
+
+TEST_P(WholeProjectTest, ACopySharesNothingWithItsSource)
+{
+    IProjectRef source = Complete(Read(BuildDocument()));
+    const std::string text = Save(source);
+    IProjectRef copy = GetCorvel()->CloneProject(source, {});
+    ASSERT_TRUE(copy);
+    UseAsAHost(copy, mHost.MakeLoadSupport(copy));
+    ExpectNothingShared(copy, source);
+
+    Delete(copy, GetItems(copy->GetRootProjectItem()));
+    Settle(copy);
+    EXPECT_TRUE(IsSame(Save(source), text));
+    ExpectNothingLeft(source);
+    IExecutorRef(copy)->Undo();
+    ExpectNothingLeft(copy);
+    ExpectNoReports();
+}
+
+TEST_P(WholeProjectTest, ImportedIntoItselfItSharesNothingAndOutlivesItsSource)
+{
+    const std::string text = BuildDocument();
+    IProjectRef project = Complete(Read(text));
+    IProjectRef source = Complete(Read(text, "Other.vqproj"), kProjectLoadType_NewTrackIDs);
+    ExpectNothingShared(project, source);
+
+    std::vector<ISequenceRef> sequences;
+    project->GetSequences(sequences);
+    const std::size_t ownCount = sequences.size();
+    {
+        const ProjectItemList items = GetItems(source->GetRootProjectItem());
+        IExecutorRef(source)->Execute(source->CreateDeleteItemsAction(Select(items), /*inDeleteChildClips=*/false));
+        IExecutorRef(source)->Clear();
+        Add(project, project->GetRootProjectItem(), items);
+    }
+    ExpectNothingShared(project, source);
+    ExpectNothingLeft(source);
+
+    // Two objects with one ID would come back as one.
+    const std::string doubled = Save(project);
+    sequences.clear();
+    ExpectNothingLeft(project);
+    project = Complete(Read(doubled));
+    EXPECT_TRUE(IsSame(Save(project), doubled));
+    project->GetSequences(sequences);
+    std::set<UInt32> ids;
+    for (const ISequenceRef& sequence : sequences) ids.insert(sequence->GetSequenceID());
+    EXPECT_EQ(ids.size(), 2 * ownCount);
+    for (const ISequenceRef& sequence : sequences) HostUse::LookAtSequence(sequence);
+    sequences.clear();
+    ExpectNothingLeft(project);
+    ExpectNoReports();
+}
+
+TEST_P(WholeProjectTest, TheDocumentOfTheFirstReleaseStillOpensWhole)
+{
+    IProjectRef project = Read(mHost.FromKeptDocument(ReadFile(mDocuments / "Whole.vqproj")));
+    ASSERT_TRUE(project);
+    const std::string tree = GetTree(project->GetRootProjectItem());
+    UseAsAHost(project, mHost.MakeLoadSupport(project));
+    ExpectNoReports();
+
+    const IProjectRef built = WholeProject::Build(mHost);
+    EXPECT_EQ(tree, GetTree(built->GetRootProjectItem()));
+    const ISequenceRef film = project->FindSequence(1);
+    ASSERT_TRUE(film);
+    EXPECT_EQ(HostUse::GetPlaces(film), HostUse::GetPlaces(built->FindSequence(1)));
+    EXPECT_EQ(IAudioTrackGroupRef(film->GetTrackGroup(kMediaType_Audio))->GetSubMixTrackCount(), 2u);
+    EXPECT_EQ(IMarkerOwnerRef(film)->GetMarkers()->GetMarkerCount(), 2u);
+    EXPECT_TRUE(SequenceContainsCaptionData(film));
+    EXPECT_EQ(film->GetDVDLayoutTree()->GetMenuCount(kDVDMenuType_Any), 2u);
+
+    const ITrackItemRef first = HostUse::GetClipTracks(film)[0]->GetTrackItem(kTrackItemType_Clip, kTime_Zero);
+    const IComponentRef effect = IComponentOwnerRef(first)->GetComponentChain()->GetComponents().back();
+    EXPECT_FALSE(effect->IsOffline());
+    EXPECT_EQ(GetParamValue<UTF16String>(effect->GetParam(8), TickTime(3.0)), u"Two <&>");
+}
+
+// What the fuzzing targets have found. Each row changes the first match in the kept document.
+TEST_P(WholeProjectTest, ADamagedDocumentThatOpensCanBeUsedAndClosed)
+{
+    const std::pair<const char*, const char*> damages[] = {
+        {R"(<TrackGroup Version="1" Index="0">\s*<First>.*\s*<Second.*\s*</TrackGroup>)", ""},
+        {R"(<TrackGroup Version="1" Index="1">\s*<First>.*\s*<Second.*\s*</TrackGroup>)", ""},
+    };
+    const std::string text = mHost.FromKeptDocument(ReadFile(mDocuments / "Whole.vqproj"));
+    for (const auto& [pattern, replacement] : damages) {
+        SCOPED_TRACE(pattern);
+        const std::string damaged =
+            std::regex_replace(text, std::regex(pattern), replacement, std::regex_constants::format_first_only);
+        ASSERT_TRUE(damaged != text);
+        IProjectRef project = Read(damaged);
+        if (!project) continue;
+        EXPECT_NO_THROW(UseAsAHost(project, mHost.MakeLoadSupport(project)));
+        ExpectNothingLeft(project);
+    }
+}
+
+INSTANTIATE_TEST_SUITE_P(, WholeProjectTest, testing::Values(Road::kFast, Road::kGeneral));
+
+}
+}
