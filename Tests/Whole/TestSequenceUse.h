@@ -1,5 +1,6 @@
 #pragma once
 #include <CV/CV.h>
+#include <Sonarium/SonariumFactory.h>
 #include <Track/TestSoundness.h>
 #include <Zephyrbase/TimeTransform.h>
 #include <stdexcept>

@@ -8,7 +8,9 @@
 #include <Sequence/VideoTrackGroup.h>
 #include <UlvoFoundation/ClassFactory.h>
 #include <UlvoFoundation/Hash.h>
+#include <algorithm>
 #include <string_view>
+#include <tuple>
 
 namespace CV {
 
@@ -217,6 +219,10 @@ void VideoTrackGroup::KeepPreviews(const PreProcessContext& inContext)
     for (const IMediaRef& media : inUse) {
         if (media->IsOffline() || !kept.insert(media).second) continue;
         previewCache->GetPreviewMediaRanges(media, ranges);
+        // The cache's own order differs after a load, and the document must not.
+        std::ranges::sort(ranges, {}, [](const ZB::PreviewRange& inRange) {
+            return std::tie(inRange.mStart, inRange.mEnd, inRange.mID);
+        });
         for (const ZB::PreviewRange& range : ranges) {
             const auto preview = MakeObject<PreviewMediaSerializer>();
             preview->Set(media, range.mID, range.mStart, range.mEnd);
