@@ -1,6 +1,8 @@
 #include <Audio/AudioSourceFiles.h>
 #include <CV/Core/Results.h>
 #include <CV/Media/IMedia.h>
+#include <CV/Media/IMediaInfo.h>
+#include <CV/Media/MediaRelinking.h>
 #include <Core/Node.h>
 #include <Core/PreProcessContext.h>
 #include <Core/ProjectPasses.h>
@@ -21,6 +23,7 @@ bool IsComplete(const SN::IAudioSourceFileRef& inFile) { return inFile && inFile
 /// Whether one of the sounds plays a media whose file has not been looked up yet.
 bool WaitsForMedia(const RenderedSounds& inSounds)
 {
+    if (!GetMediaInfoProvider()) return false; // every media stays as it is
     NodeList nodes;
     for (const RenderedSound& sound : inSounds) nodes.emplace_back(sound.mRenderable);
     std::unordered_set<const INodePrivate*> met;
