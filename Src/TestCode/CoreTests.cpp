@@ -1,6 +1,7 @@
 #include "SelfTests.h"
 #include <CV/Core/ClassIDs.h>
 #include <CV/Core/IExecutor.h>
+#include <CV/Core/IProgress.h>
 #include <CV/Core/IProperties.h>
 #include <CV/Core/ISerializeable.h>
 #include <CV/Core/StoredPart.h>

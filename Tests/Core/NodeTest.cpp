@@ -223,7 +223,7 @@ TEST(Node, RefusesChildrenWhereThereAreNone)
     TestReports reports;
     leaf->RegisterChild(CV::INodePrivateRef(node));
     leaf->UnregisterChild(CV::INodePrivateRef(node));
-    EXPECT_EQ(reports.Take(), (Reports{"assertion false: ", "assertion false: "}));
+    EXPECT_EQ(reports.Take(), Reports(2, "assertion false: A node of this kind has no children."));
     EXPECT_EQ(leaf->GetSubtreeNodeCount(false), 1u);
 }
 

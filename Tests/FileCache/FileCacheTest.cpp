@@ -509,7 +509,7 @@ TEST_F(FileCacheTest, ASaveProtectsAFileAfterItsOwnerHasGone)
     TestReports reports;
     mCache->RegisterDeletableFile(u"A", path, MakeOwner("gone"));
     mCache->PurgeDeletableFiles(u"A");
-    EXPECT_EQ(reports.Take(), Texts{"assertion false: "});
+    EXPECT_EQ(reports.Take(), Texts{"assertion false: A file that no project needs could not be deleted."});
 }
 
 TEST_F(FileCacheTest, LeavesFilesThatOthersPlay)
