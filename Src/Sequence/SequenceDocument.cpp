@@ -10,6 +10,7 @@
 #include <Sequence/Sequence.h>
 #include <algorithm>
 #include <set>
+#include <unordered_set>
 
 namespace CV {
 
@@ -138,6 +139,20 @@ void Sequence::BreakCircles()
     mCircleSearch = CircleSearch::kDone;
 }
 
+// A damaged document may give two items one clip, and an edit of either would then change both.
+static void GiveEachItemItsOwnClip(const TrackGroup& inTrackGroup)
+{
+    std::unordered_set<const IClip*> clips;
+    for (const ClipTrackRef& track : inTrackGroup.GetClipTrackList()) {
+        for (const ClipTrackItemRef& item : track->GetClipItems()) {
+            if (clips.insert(item->GetClip().Get()).second) continue;
+            const IChildClipRef own = item->GetChildClip()->CreateCopySharingContent();
+            ClipRef(own->GetClip())->SetInUse(true);
+            item->SetChildClip(own);
+        }
+    }
+}
+
 void Sequence::CompleteLoad(const IProjectLoadSupportRef& inLoadSupport, PostProcessContext& ioContext)
 {
     if (inLoadSupport->GetLoadType() != kProjectLoadType_Open) MakeIDUnique();
@@ -145,6 +160,7 @@ void Sequence::CompleteLoad(const IProjectLoadSupportRef& inLoadSupport, PostPro
     mInUse = true;
     BreakCircles();
     ProjectPasses::CompleteLoad(inLoadSupport, ioContext);
+    for (const auto& [mediaType, trackGroup] : mTrackGroups) GiveEachItemItsOwnClip(*trackGroup.Get());
     for (const auto& [mediaType, trackGroup] : mTrackGroups) NameInTrackGroup(*trackGroup.Get());
     RepairAfterLoad();
 }

@@ -187,7 +187,12 @@ inline void LookAtSequence(const ISequenceRef& inSequence)
 {
     RequireSound(inSequence, "After the load:");
     inSequence->GetEnd();
-    for (const IClipTrackRef& track : GetClipTracks(inSequence)) LookAtTrack(inSequence, track);
+    std::set<IClipRef> clips;
+    for (const IClipTrackRef& track : GetClipTracks(inSequence)) {
+        LookAtTrack(inSequence, track);
+        for (const ITrackItemRef& item : GetTrackItems(track, kTrackItemType_Clip))
+            Require(clips.insert(IClipTrackItemRef(item)->GetChildClip()->GetClip()).second, "Two items share a clip.");
+    }
     LookAtPicture(ZB::IRenderableCutlistProviderRef(inSequence->GetTrackGroup(kMediaType_Video)));
     LookAtMixer(IAudioTrackGroupRef(inSequence->GetTrackGroup(kMediaType_Audio)));
     LookAtMarkers(IMarkerOwnerRef(inSequence));

@@ -197,6 +197,7 @@ TEST_P(WholeProjectTest, ADamagedDocumentThatOpensCanBeUsedAndClosed)
     const std::pair<const char*, const char*> damages[] = {
         {R"(<TrackGroup Version="1" Index="0">\s*<First>.*\s*<Second.*\s*</TrackGroup>)", ""},
         {R"(<TrackGroup Version="1" Index="1">\s*<First>.*\s*<Second.*\s*</TrackGroup>)", ""},
+        {R"(<SubClip ObjectRef="69"/>)", R"(<SubClip ObjectRef="12"/>)"},
     };
     const std::string text = mHost.FromKeptDocument(ReadFile(mDocuments / "Whole.vqproj"));
     for (const auto& [pattern, replacement] : damages) {
