@@ -6,6 +6,7 @@
 #include <CV/Video/IVideoPreviewCache.h>
 #include <UlvoFoundation/Path.h>
 #include <UlvoFoundation/TestFolder.h>
+#include <Whole/TestHostUse.h>
 #include <filesystem>
 #include <qelcore/TestReports.h>
 
