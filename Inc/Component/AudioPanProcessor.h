@@ -1,5 +1,6 @@
 #pragma once
 #include <CV/Audio/IAudioPanProcessor.h>
+#include <CV/Audio/IAudioTrack.h>
 #include <CV/Core/ISerializeable.h>
 #include <CV/Core/StoredPart.h>
 #include <CV/Core/Types.h>
@@ -26,7 +27,6 @@ class AudioPanProcessor : public IAudioPanProcessor, public AudioMixComponent {
 public:
     static constexpr Guid kInterfaceID{"A6C0ED17-E9F3-4ACE-A6C0-FF7F6B788841"};
     using Interfaces = Ulvo::InterfaceList<AudioPanProcessor, IAudioPanProcessor, AudioMixComponent, AudioPanProcessor>;
-    static constexpr SInt32 kMaxAdaptiveChannels = 16;
 
     /// Makes the parameters of a new panner. One that is read or copied gets them from there.
     void Init();

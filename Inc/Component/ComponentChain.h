@@ -24,6 +24,7 @@ public:
 };
 using IComponentChainPrivateRef = InterfaceRef<IComponentChainPrivate>;
 
+/// A component, and its index in a chain.
 struct PlacedComponent {
     IComponentRef mComponent;
     UInt32 mIndex;
@@ -60,8 +61,8 @@ public:
     /// An ID is given once; undo does not take it back.
     SInt32 TakeNextComponentID() { return static_cast<SInt32>(mNextComponentID++); }
 
-    // These four are for steps, and for setting up a chain that is in no project yet. They act at once and send
-    // ComponentChainStructureChangedMessage, or throw exInvalidComponentIndex and change nothing.
+    // Appending, inserting, removing and moving are for steps, and for a chain that is in no project yet. Each acts at
+    // once and sends ComponentChainStructureChangedMessage, or throws exInvalidComponentIndex and changes nothing.
     /// Gives the component an ID if it has none.
     void AppendComponent(const IComponentRef& inComponent);
     /// An index one past the end appends.

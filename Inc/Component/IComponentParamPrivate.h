@@ -112,15 +112,6 @@ public:
 };
 using IComponentParamPrivateRef = InterfaceRef<IComponentParamPrivate>;
 
-/// What the control of an audio parameter does while sound plays.
-enum AutomationMode : SInt32 {
-    kAutomationMode_Off = 0,   // it stays where the user puts it
-    kAutomationMode_Read = 1,  // it follows the keyframes
-    kAutomationMode_Latch = 2, // it follows them until the user moves it, and is recorded from then on
-    kAutomationMode_Touch = 3, // it is recorded while the user holds it, then glides back to the keyframes
-    kAutomationMode_Write = 4, // it is recorded from the start
-};
-
 /// An audio parameter as the model's own audio classes see it.
 class IAudioComponentParamPrivate : public UlvoUnknown {
 public:

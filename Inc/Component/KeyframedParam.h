@@ -9,6 +9,7 @@
 #include <Component/KeyframeSerializer.h>
 #include <Core/Node.h>
 #include <UlvoFoundation/Object.h>
+#include <Utils/MakeCopy.h>
 #include <Zephyrbase/Control.h>
 
 namespace CV {
@@ -140,14 +141,6 @@ private:
     SInt32 mParameterID = kInvalidParameterID;
     KeyframeBounds<T> mUIBounds;
 };
-
-/// A kind's Clone, by its CopyInit.
-template <class Param> IComponentParamRef CloneParam(const Param& inSource)
-{
-    const auto copy = Ulvo::MakeObject<Param>();
-    copy->CopyInit(inSource);
-    return copy;
-}
 
 #define CV_DECLARE(T) extern template class KeyframedParam<T>;
 CV_FOR_EACH_PARAM_TYPE(CV_DECLARE)

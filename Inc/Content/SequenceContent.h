@@ -11,8 +11,8 @@
 
 namespace CV {
 
-/// What both contents of a sequence share. The sequence is a child node, so a change inside it reaches every clip that
-/// plays it. Each such clip has a content of its own, which keeps the camera that it shows.
+/// What the video and the audio content of a sequence share. The sequence is a child node, so a change inside it
+/// reaches every clip that plays it. Each such clip has a content of its own, which keeps the camera that it shows.
 class SequenceContent : public ISequenceContent, public Content {
 public:
     static constexpr Guid kInterfaceID{"8AB25017-665E-4B5B-ADD2-B8CC0265EE4F"};
@@ -26,7 +26,8 @@ public:
     void SelectTrackIndex(SInt32 inTrackIndex) { SetSelectedTrackIndex(inTrackIndex, /*inNotify=*/true); }
     void SetIsMulticam(bool inIsMulticam);
 
-    void Serialize(StoredPart& ioPart) override; // the section "SequenceSource"
+    /// Writes or reads the section "SequenceSource".
+    void Serialize(StoredPart& ioPart) override;
     void OnChildMessage(const Message& inMessage) override;
     void SetTarget(const UlvoUnknownRef& inNewTarget) override;
     void ReleaseReferences() override;

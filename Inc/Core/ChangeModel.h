@@ -9,7 +9,7 @@ namespace CV {
 /// When the messages of a change go out if this thread is in the middle of an edit.
 enum class Delivery {
     kWithRunningEdit, // merged with those of that edit, and dropped if it fails
-    kAtOnce
+    kAtOnce           // by themselves, as soon as the change is made
 };
 
 /// Changes the model under its lock. The messages of the change are merged, and go out when the lock is free again.

@@ -5,8 +5,8 @@
 
 namespace CV {
 
-// The steps of one execution in the order in which they were done: what undo walks back and redo walks forth. It only
-// grows while its action commits.
+/// The steps of one execution in the order in which they were done: what undo walks back and redo walks forth. It only
+/// grows while its action commits.
 class Transaction : public ITransaction {
     ULVO_OBJECT(Transaction, ITransaction, Transaction)
 public:

@@ -36,9 +36,9 @@ public:
     void Init(const DVDMarkerRecord& inRecord, const MarkerTimes& inTimes);
     void CopyInit(const DVDMarker& inSource);
 
-    CV_MARKER_VALUE(UTF16String, Name, SetDVDMarkerNameAction, false)
-    CV_MARKER_VALUE(TickTime, ThumbnailOffset, SetDVDMarkerThumbnailOffsetAction, false)
-    CV_MARKER_VALUE(bool, MotionInButton, SetMotionInDVDButtonAction, false)
+    CV_MARKER_VALUE(UTF16String, Name, SetDVDMarkerNameAction, /*NeedsNoDataLock=*/false)
+    CV_MARKER_VALUE(TickTime, ThumbnailOffset, SetDVDMarkerThumbnailOffsetAction, /*NeedsNoDataLock=*/false)
+    CV_MARKER_VALUE(bool, MotionInButton, SetMotionInDVDButtonAction, /*NeedsNoDataLock=*/false)
 
     UInt32 GetMarkerType() const override { return mRecord.GetMarkerType(); }
     void SetMarkerType(UInt32 inMarkerType) override;
@@ -55,8 +55,9 @@ public:
     TickTime ToDisplayTime(const TickTime& inNativeTime) const { return mTimes.ToDisplayTime(inNativeTime); }
     TickTime ToNativeTime(const TickTime& inTime) const { return mTimes.ToNativeTime(inTime); }
 
-    /// Neither of these sends a message.
+    /// Sends no message.
     void OffsetNativeTime(const TickTime& inOffset) { mRecord.SetTime(mRecord.GetTime() + inOffset); }
+    /// Sends no message.
     void SetSpeedAndTimeOffset(const MarkerTimes& inTimes) { mTimes = inTimes; }
 
     IDVDMarkerRef Clone() const override;

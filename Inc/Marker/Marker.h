@@ -32,10 +32,10 @@ public:
     void CopyInit(const Marker& inSource);
 
     CV_MARKER_VALUE(UTF16String, Name, SetMarkerNameAction, kNeedsNoDataLock)
-    CV_MARKER_VALUE(UTF16String, Comment, SetMarkerCommentsAction, false)
-    CV_MARKER_VALUE(UTF16String, Type, SetMarkerTypeAction, false)
-    CV_MARKER_VALUE(UTF16String, Location, SetMarkerLocationAction, false)
-    CV_MARKER_VALUE(UTF16String, Target, SetMarkerTargetAction, false)
+    CV_MARKER_VALUE(UTF16String, Comment, SetMarkerCommentsAction, /*NeedsNoDataLock=*/false)
+    CV_MARKER_VALUE(UTF16String, Type, SetMarkerTypeAction, /*NeedsNoDataLock=*/false)
+    CV_MARKER_VALUE(UTF16String, Location, SetMarkerLocationAction, /*NeedsNoDataLock=*/false)
+    CV_MARKER_VALUE(UTF16String, Target, SetMarkerTargetAction, /*NeedsNoDataLock=*/false)
 
     TickTime GetStartTime() const override { return mTimes.ToDisplayTime(GetNativeStartTime()); }
     TickTime GetDuration() const override;

@@ -123,7 +123,8 @@ public:
                                  const ITrackItemGroupRef& inGroup) const;
 
     /// Call it before a lift, or with an empty range before a razor. For each link of which two clips or more will be
-    /// cut in two, it lists the new pieces: the tails, but the heads in a razor under application type 4.
+    /// cut in two, it lists the new pieces: the tails, but the heads in a razor under
+    /// kApplicationType_CutsOffHeads.
     void BuildRelinkingTableForLift(const TickTime& inStart, const TickTime& inEnd, const TrackFlagList& inTracks,
                                     TrackItemInfoTable& outTable) const;
     /// Like BuildRelinkingTableForLift, for persistent groups.

@@ -5,6 +5,7 @@
 #include <UlvoFoundation/Object.h>
 
 namespace CV {
+/// How a file keeps an ISequencePreset, whose interface holds the values.
 class SequencePreset : public ISequencePreset, public ISerializeable {
     ULVO_OBJECT(SequencePreset, ISequencePreset, ISerializeable, SequencePreset)
 public:

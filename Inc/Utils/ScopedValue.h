@@ -3,7 +3,8 @@
 #include <utility>
 
 namespace CV {
-template <class T> class ScopedValue { // a variable has another value until the end of the scope
+/// Gives a variable another value until the end of the scope.
+template <class T> class ScopedValue {
 public:
     ScopedValue(T& ioVariable, T inValue)
         : mVariable(ioVariable), mBefore(std::exchange(ioVariable, std::move(inValue)))

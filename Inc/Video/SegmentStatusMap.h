@@ -1,13 +1,9 @@
 #pragma once
 #include <CV/Core/Types.h>
+#include <CV/Video/IVideoSegments.h>
 #include <map>
 
 namespace CV {
-
-/// The render status codes that mean something to the library. All others are kept as renderers push them.
-inline constexpr SInt32 kSegmentStatus_Unreported = 1;
-inline constexpr SInt32 kSegmentStatus_Playable = 2;
-inline constexpr SInt32 kSegmentStatus_NeedsPreview = 4;
 
 /// The render status of every time, kept as runs of equal status.
 class SegmentStatusMap {

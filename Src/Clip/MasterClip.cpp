@@ -4,7 +4,6 @@
 #include <CV/Audio/AudioChannelsPreset.h>
 #include <CV/Component/IComponent.h>
 #include <CV/Component/IComponentChain.h>
-#include <CV/Component/IComponentParam.h>
 #include <CV/Content/IContent.h>
 #include <CV/Core/IProperties.h>
 #include <CV/Media/IMedia.h>

@@ -1,7 +1,6 @@
 #include "ClipMedia.h"
 #include <CV/Clip/IClipLoggingInfo.h>
 #include <CV/Component/IComponentChain.h>
-#include <CV/Component/IComponentParam.h>
 #include <CV/Content/IContent.h>
 #include <CV/Corvel/Corvel.h>
 #include <CV/Corvel/PreferenceKeys.h>

@@ -1,4 +1,3 @@
-#include <CV/Component/IComponentParam.h>
 #include <CV/Sequence/ITrackItem.h>
 #include <Component/ComponentChain.h>
 #include <Component/ComponentOwner.h>

@@ -13,7 +13,7 @@ CV_CREATABLE_CLASS(CompileSettings)
 static UInt32 GetDefaultCompressor() // DV, in the television standard of the language's countries
 {
     const std::u16string_view palLanguages[] = {u"de_DE", u"fr_FR", u"it_IT", u"es_ES", u"nl_NL", u"sv_SE"};
-    return std::ranges::count(palLanguages, Ulvo::GetLanguageString()) != 0 ? 0x64737670 : 0x6473766E;
+    return std::ranges::count(palLanguages, Ulvo::GetLanguageString()) != 0 ? MakeFourCC("dsvp") : MakeFourCC("dsvn");
 }
 
 IVideoCompileSettings::IVideoCompileSettings()

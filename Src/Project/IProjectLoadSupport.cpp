@@ -1,6 +1,5 @@
 #include <CV/Audio/ISourceFactory.h>
 #include <CV/Clip/IMasterClip.h>
-#include <CV/Component/IComponentParam.h>
 #include <CV/Component/IVideoFilter.h>
 #include <CV/DVD/IDVDMenuInfo.h>
 #include <CV/Project/IProjectLoadSupport.h>

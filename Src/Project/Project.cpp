@@ -316,7 +316,7 @@ static ICompileSettingsRef MakeVideoProxyCompileSettings(const IProjectSettingsR
 
 static ICompileSettingsRef MakeAudioProxyCompileSettings(const IProjectSettingsRef& inProjectSettings)
 {
-    constexpr UInt32 kWave = 0x57415645; // 'WAVE'
+    constexpr UInt32 kWave = MakeFourCC("WAVE");
     const ICompileSettingsRef settings = MakeProxyCompileSettings(false);
     settings->SetCompilerClassIDFourCC(kWave);
     settings->SetCompilerFourCC(kWave);

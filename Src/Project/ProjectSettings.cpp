@@ -79,9 +79,9 @@ void ProjectSettings::Serialize(StoredPart& ioPart)
         ioPart.Object("AudioProxyCompileSettings", mAudioProxyCompileSettings.mObject);
         ioPart.Value("VideoProxyFileFormatID", mVideoProxyFileFormatID);
     } else { // there were no proxies: those of the default format
-        mVideoProxyCompileSettings.mObject->SetVideoFileTypeFourCC(0x4D504547);
-        mVideoProxyCompileSettings.mObject->SetVideoCompilerClassIDFourCC(0x4D504749);
-        mVideoProxyCompileSettings.mObject->SetCompressor(0x4D50494E);
+        mVideoProxyCompileSettings.mObject->SetVideoFileTypeFourCC(MakeFourCC("MPEG"));
+        mVideoProxyCompileSettings.mObject->SetVideoCompilerClassIDFourCC(MakeFourCC("MPGI"));
+        mVideoProxyCompileSettings.mObject->SetCompressor(MakeFourCC("MPIN"));
     }
     ioPart.Object("CaptureSettings", mCaptureSettings.mObject);
     ioPart.Object("DefaultSequenceSettings", mDefaultSequenceSettings.mObject);

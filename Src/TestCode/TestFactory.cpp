@@ -36,7 +36,7 @@ IMediaStreamRef CreateTestVideoStream(const FrameRate& inFrameRate, const TickTi
     info.mAlphaType = inAlphaType;
     info.mFrameRate = inFrameRate;
     info.mDuration = inDuration;
-    info.mCodecType = 0x52415720; // "RAW "
+    info.mCodecType = MakeFourCC("RAW ");
     info.mFrameRect = {0, 0, 320, 240};
     const auto stream = VideoStream::Create();
     stream->SetStreamInfo(info);

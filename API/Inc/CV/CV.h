@@ -3,6 +3,16 @@
 //
 // Begin with CV/Corvel/Corvel.h, which starts the library and opens projects; CV/Core/IExecutor.h, which runs edits;
 // and CV/Sequence/ISequenceEditor.h, which makes them. CV/Core/Results.h lists what can go wrong.
+//
+// The comments of these headers use a few words in a fixed sense:
+// - An object "answers" an interface if a reference of that type can be made from it: IExecutorRef(project). For an
+//   interface that it lacks the reference is "empty", and a call through an empty reference throws.
+// - What is "reported" goes to the handler of qelcore::debug::SetReportHandler, and the operation goes on.
+// - A call that ignores a "must" "breaks a contract": that is reported too, and then qelcore::config::Error is thrown.
+// - A Create…Action operation changes nothing; its edit happens when IExecutor::Execute gets the action. An operation
+//   that acts "at once" leaves nothing in the history.
+// - The "host" is the program that uses the library.
+// The namespace CV::Deprecated is only where some names live. They are in full use, and CV has them too.
 #include <CV/Audio/AudioChannels.h>
 #include <CV/Audio/AudioChannelsPreset.h>
 #include <CV/Audio/AudioHashAccumulator.h>
@@ -41,6 +51,7 @@
 #include <CV/Core/Conversion.h>
 #include <CV/Core/DataReader.h>
 #include <CV/Core/DataWriter.h>
+#include <CV/Core/FourCC.h>
 #include <CV/Core/IAction.h>
 #include <CV/Core/IExecutor.h>
 #include <CV/Core/INode.h>

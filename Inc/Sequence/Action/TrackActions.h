@@ -93,7 +93,7 @@ struct VideoTrackGroupAutoAddTracksAction {
 };
 
 /// Appends tracks until there is one for the index of each selected audio item. There must be such an item. A new track
-/// has the channels of its first clip; only under application type 5 does mChannelType have a say.
+/// has the channels of its first clip; mChannelType counts only under kApplicationType_MixesChannelTypes.
 struct AudioTrackGroupAutoAddTracksAction {
     RequiredGroupToFill mTrackGroup;
     RequiredSelection mSelection;

@@ -2,7 +2,6 @@
 #include <CV/Clip/IClipLoggingInfo.h>
 #include <CV/Clip/MasterClipFactory.h>
 #include <CV/Component/IComponentChain.h>
-#include <CV/Component/IComponentParam.h>
 #include <CV/Content/IContent.h>
 #include <CV/Marker/IMarkers.h>
 #include <CV/Project/Settings.h>

@@ -22,7 +22,7 @@ public:
         mHandler = inSource.GetHandler();
     }
 
-    IComponentParamRef Clone() const override { return CloneParam(*this); }
+    IComponentParamRef Clone() const override { return MakeCopy(*this); }
     IComponentParamRef GetSnapshot() override { return Clone(); }
 
     void SetArbitraryData(const IVideoFilterArbDataRef& inArbitraryData) override

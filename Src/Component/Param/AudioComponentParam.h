@@ -36,7 +36,7 @@ public:
     bool IsEmpty() const override;
     void GetValue(const TickTime& inTime, ZB::KeyframeCacheBase* ioCache, ZB::KeyframeBase* outKeyframe) const override;
     bool SupportsInterpolationMode(UInt32) const override { return true; }
-    IComponentParamRef Clone() const override { return CloneParam(*this); }
+    IComponentParamRef Clone() const override { return MakeCopy(*this); }
     IComponentParamRef GetSnapshot() override { return Clone(); }
     std::string AsUTF8String() const override;
     void SetOfflineBinaryKeyframeInfo(const BinaryKeyframeInfo& inInfo) override;

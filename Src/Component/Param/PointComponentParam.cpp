@@ -14,7 +14,7 @@ public:
     PointComponentParam() : KeyframedParam("PointComponentParam") {}
     using KeyframedParam::CopyInit;
 
-    IComponentParamRef Clone() const override { return CloneParam(*this); }
+    IComponentParamRef Clone() const override { return MakeCopy(*this); }
 
     // Measured first, so that not every snapshot has to do it for itself.
     IComponentParamRef GetSnapshot() override

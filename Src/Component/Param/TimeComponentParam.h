@@ -19,7 +19,7 @@ public:
     TimeComponentParam() : KeyframedParam("TimeComponentParam") {}
     using KeyframedParam::CopyInit;
 
-    IComponentParamRef Clone() const override { return CloneParam(*this); }
+    IComponentParamRef Clone() const override { return MakeCopy(*this); }
     IComponentParamRef GetSnapshot() override { return this; }
     void SetVolatile(bool) override {}
     bool SupportsInterpolationMode(UInt32 inMode) const override;

@@ -19,7 +19,7 @@ public:
         mIsVolatile = inSource.mIsVolatile.load();
     }
 
-    IComponentParamRef Clone() const override { return CloneParam(*this); }
+    IComponentParamRef Clone() const override { return MakeCopy(*this); }
 
     IComponentParamRef GetSnapshot() override
     {

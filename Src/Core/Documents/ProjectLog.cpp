@@ -25,12 +25,12 @@ ProjectLog::ProjectLog(const UTF16String& inName) : mName(inName) {}
 UTF16String ProjectLog::GetName() const { return mName; }
 void ProjectLog::AddEntry(const ProjectLoadLogEntry& inEntry)
 {
-    mEntries[inEntry.HasOptionalData() ? 0 : 1].push_back(inEntry);
+    mEntries[inEntry.HasOptionalData() ? kList_WithOptionalData : kList_WithoutOptionalData].push_back(inEntry);
 }
 
 bool ProjectLog::GetEntries(UInt32 inList, std::vector<ProjectLoadLogEntry>& outEntries) const
 {
-    if (inList > 1 || mEntries[inList].empty()) return false;
+    if (inList > kList_WithoutOptionalData || mEntries[inList].empty()) return false;
     outEntries = mEntries[inList];
     return true;
 }

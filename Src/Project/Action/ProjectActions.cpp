@@ -1,7 +1,6 @@
 #include "../ClipItems.h"
 #include "../RootProjectItem.h"
 #include <CV/Clip/MasterClipFactory.h>
-#include <CV/Component/IComponentParam.h>
 #include <CV/Core/SerializationErrors.h>
 #include <CV/Media/IMedia.h>
 #include <CV/Media/IPreviewCache.h>

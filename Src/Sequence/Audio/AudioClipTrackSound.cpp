@@ -1,6 +1,5 @@
 #include <Audio/SourceAudioGenerator.h>
 #include <Audio/StackAudioRenderContextDescender.h>
-#include <CV/Component/IComponentParam.h>
 #include <CV/Core/Results.h>
 #include <Core/MessagePool.h>
 #include <Sequence/AudioClipTrack.h>

@@ -1,4 +1,3 @@
-#include <CV/Component/IComponentParam.h>
 #include <CV/Project/IProjectLoadSupport.h>
 #include <Core/CreatableClass.h>
 #include <Sequence/AudioMixTrack.h>

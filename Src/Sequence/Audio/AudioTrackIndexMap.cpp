@@ -1,6 +1,5 @@
 #include <CV/Clip/IAudioClip.h>
 #include <CV/Clip/IChildClip.h>
-#include <CV/Component/IComponentParam.h>
 #include <CV/Sequence/ITrackItemSelection.h>
 #include <Plinth/ApplicationInfo.h>
 #include <Sequence/AudioTrackGroup.h>

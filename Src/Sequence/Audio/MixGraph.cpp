@@ -1,5 +1,4 @@
 #include "MixGraph.h"
-#include <CV/Component/IComponentParam.h>
 #include <algorithm>
 #include <map>
 

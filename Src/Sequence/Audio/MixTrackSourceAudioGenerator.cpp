@@ -1,6 +1,5 @@
 #include "MixGraph.h"
 #include <Audio/StackAudioRenderContextDescender.h>
-#include <CV/Component/IComponentParam.h>
 #include <Sequence/AudioTrackGroup.h>
 
 namespace CV {

@@ -4,7 +4,6 @@
 #include <CV/Audio/IAudioSendComponent.h>
 #include <CV/Component/IAudioComponent.h>
 #include <CV/Component/IComponentChain.h>
-#include <CV/Component/IComponentParam.h>
 #include <CV/Core/Results.h>
 #include <Component/PanProcessorFactory.h>
 #include <Sonarium/Sonarium.h>

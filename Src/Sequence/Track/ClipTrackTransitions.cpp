@@ -1,5 +1,4 @@
 // How the transitions of a clip track lie on its clips.
-#include <CV/Component/IComponentParam.h>
 #include <Sequence/ClipTrack.h>
 #include <Sequence/ClipTrackItem.h>
 #include <Sequence/TrackItemGroup/TrackItemGroup.h>

@@ -1,4 +1,3 @@
-#include <CV/Component/IComponentParam.h>
 #include <Sequence/ClipTrackItem.h>
 #include <Sequence/FeedbackTrackItem.h>
 #include <Sequence/TransitionTrackItem.h>

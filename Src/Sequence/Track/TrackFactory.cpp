@@ -1,4 +1,3 @@
-#include <CV/Component/IComponentParam.h>
 #include <CV/Sequence/TrackFactory.h>
 #include <Sequence/AudioClipTrack.h>
 #include <Sequence/AudioMixTrack.h>

@@ -1,5 +1,4 @@
 #include <CV/Clip/IAudioClip.h>
-#include <CV/Component/IComponentParam.h>
 #include <CV/Sequence/TrackItemFactory.h>
 #include <Sequence/AudioClipTrackItem.h>
 #include <Sequence/AudioTransitionTrackItem.h>

@@ -1,4 +1,3 @@
-#include <CV/Component/IComponentParam.h>
 #include <Sequence/ClipTrack.h>
 #include <Sequence/ClipTrackItem.h>
 #include <Sequence/EmptyTrackItem.h>

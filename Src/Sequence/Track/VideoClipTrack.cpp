@@ -1,4 +1,3 @@
-#include <CV/Component/IComponentParam.h>
 #include <CV/Corvel/Corvel.h>
 #include <Component/ComponentChain.h>
 #include <Core/CreatableClass.h>

@@ -1,5 +1,4 @@
 #include "CorrectPixelAspectRatio.h"
-#include <CV/Component/IComponentParam.h>
 #include <Clip/IClipPrivate.h>
 #include <Core/Action.h>
 #include <Core/CreatableClass.h>

@@ -1,5 +1,4 @@
 #include "CorrectPixelAspectRatio.h"
-#include <CV/Component/IComponentParam.h>
 #include <CV/Corvel/Corvel.h>
 #include <CV/Sequence/ITrackItemGroup.h>
 #include <CV/Sequence/ITrackItemSelection.h>

@@ -1,5 +1,4 @@
 // The cut lists of a video track group, and the rendered preview files in them.
-#include <CV/Component/IComponentParam.h>
 #include <CV/Corvel/Corvel.h>
 #include <CV/FileCache/IFileCache.h>
 #include <CV/Video/IVideoPreviewCache.h>

@@ -1,5 +1,4 @@
 // The render status of a video track group: what renderers push, and what listeners are told of it.
-#include <CV/Component/IComponentParam.h>
 #include <CV/Content/IContent.h>
 #include <CV/Corvel/Corvel.h>
 #include <CV/Sequence/ISequence.h>

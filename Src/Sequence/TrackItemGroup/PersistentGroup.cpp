@@ -1,4 +1,3 @@
-#include <CV/Component/IComponentParam.h>
 #include <Core/CreatableClass.h>
 #include <Sequence/ClipTrackItem.h>
 #include <Sequence/TrackItemGroup/PersistentGroup.h>

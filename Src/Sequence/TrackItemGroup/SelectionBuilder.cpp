@@ -1,5 +1,4 @@
 #include "SelectionBuilder.h"
-#include <CV/Component/IComponentParam.h>
 #include <CV/Sequence/TrackItemFactory.h>
 #include <Clip/Clip.h>
 #include <algorithm>

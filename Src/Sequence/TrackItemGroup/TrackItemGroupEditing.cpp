@@ -1,4 +1,3 @@
-#include <CV/Component/IComponentParam.h>
 #include <Sequence/ClipTrackItem.h>
 #include <Sequence/TrackItemGroup/TrackItemGroup.h>
 #include <Sequence/TransitionTrackItem.h>

@@ -34,11 +34,13 @@ public:
     virtual float GetMaximumAmplitude(UInt32 inChannel) const = 0;
     virtual float GetMaximumdB(UInt32 inChannel) const = 0;
 
+    /// Forgets the peaks.
     virtual void Reset() = 0;
     /// A meter measures nothing until it is enabled.
     virtual void SetEnabled(bool inEnabled) = 0;
 };
 
+/// Thrown for a short or a long time that a meter can't use.
 struct eIllegalTimeValue : Ulvo::Exception {
     eIllegalTimeValue() : Exception("The specified time value is illegal.") {}
 };

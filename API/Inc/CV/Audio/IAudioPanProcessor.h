@@ -5,6 +5,7 @@
 #include <vector>
 
 namespace CV {
+/// The kinds of control by which a user pans a track.
 enum AudioPanType : SInt32 { kAudioPan_None = 0, kAudioPan_LeftRight = 1, kAudioPan_51 = 3, kAudioPan_16Channel = 4 };
 
 /// Every audio track answers it.

@@ -54,7 +54,7 @@ public:
     /// The ID of the mix track that this track feeds, or kAudioMixTrack_None.
     virtual UInt32 GetAssign() const = 0;
 
-    /// The mode that the parameters of all components follow: 0 off, 1 read, 2 latch, 3 touch, 4 write.
+    /// The AutomationMode (IComponentParam.h) that the parameters of all components follow.
     virtual SInt32 GetAutomationMode() const = 0;
 
     /// Acts at once, without undo or message.

@@ -45,7 +45,7 @@ public:
     virtual void SetFrameRate(const FrameRate& inRate) = 0;
     /// Answers bits of AudioComponentType.
     virtual SInt32 GetAudioComponentType() const = 0;
-    /// Hands the mode to every parameter.
+    /// Hands the AutomationMode to every parameter.
     virtual void SetAutomationMode(SInt32 inAutomationMode) = 0;
 };
 

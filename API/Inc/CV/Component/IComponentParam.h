@@ -18,6 +18,7 @@ namespace CV {
 /// 1/96000 of a second. A time that is no further than this from a keyframe means that keyframe.
 inline constexpr TickTime kMinKeyframeDistance = TickTime::TicksToTime(2646000);
 
+/// The ID of a parameter that its effect does not number.
 inline constexpr SInt32 kInvalidParameterID = -1;
 
 /// The values of a parameter whose effect is not installed, as bytes.
@@ -34,6 +35,15 @@ enum ParamControlType : SInt32 {
     kParamControlType_TrackPicker = 13,
     kParamControlType_Unspecified = 17,
     kParamControlType_SpeedCurve = 21,
+};
+
+/// What the control of an audio parameter does while sound plays.
+enum AutomationMode : SInt32 {
+    kAutomationMode_Off = 0,   // it stays where the user puts it
+    kAutomationMode_Read = 1,  // it follows the keyframes
+    kAutomationMode_Latch = 2, // it follows them until the user moves it, and is recorded from then on
+    kAutomationMode_Touch = 3, // it is recorded while the user holds it, then glides back to the keyframes
+    kAutomationMode_Write = 4, // it is recorded from the start
 };
 
 /// One setting of an effect, a fader or a panner, or the speed curve of a clip: a value that keyframes may change
@@ -60,6 +70,7 @@ public:
     /// Whether a control shows the range the other way round. Only audio parameters can be inverted.
     virtual bool IsInverted() const = 0;
 
+    /// Whether its values are bytes that only its effect understands.
     virtual bool IsArbitraryDataType() const = 0;
 
     /// Whether there are no keyframes. An audio parameter is never empty during a render pass, which may record some.
@@ -104,6 +115,7 @@ public:
 
     /// The host's code for the control that shows this parameter.
     virtual SInt32 GetParameterControlType() const = 0;
+    /// For a parameter that stands for a group of controls, the host's code for the kind of group.
     virtual SInt32 GetParameterGroupControlType() const = 0;
 
     /// Whether the user should be offered a ZB::KeyframeInterpolationMode for this parameter.

@@ -5,6 +5,7 @@
 
 namespace CV {
 
+/// One selected keyframe.
 struct KeyframeSelectionItem {
     TickTime mTime;
     TickTime mReserved; // always zero

@@ -10,6 +10,7 @@ namespace CV {
 /// be in the parameter. Only keyframes of SInt32, UInt32, float, double and points have eases to fit.
 namespace KeyframeUtils {
 
+/// Gives the keyframe the eases that a new one has.
 void ResetKeyframeTemporalEaseData(ZB::KeyframeBase& ioKeyframe);
 
 /// Gives the keyframe the eases of an automatic Bezier curve: one speed on both sides.
@@ -26,6 +27,7 @@ void InitializeKeyframeTemporalInterpolationMode(const IComponentParamRef& inPar
 /// These shape the path through a keyframe of a point parameter, which is only read.
 namespace PointKeyframeUtils {
 
+/// Makes both tangents zero.
 void ResetKeyframeSpatialTangents(ZB::PointKeyframe& ioKeyframe);
 
 /// Lays the tangents parallel to the line from the previous point to the next one.

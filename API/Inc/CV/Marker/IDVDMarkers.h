@@ -5,6 +5,7 @@
 #include <vector>
 
 namespace CV {
+/// What IDVDMarker::GetMarkerType answers.
 namespace DVDMarkerTypes {
 inline constexpr UInt32 kDVDMarkerType_Scene = 0;
 inline constexpr UInt32 kDVDMarkerType_MainMenu = 1;

@@ -46,6 +46,7 @@ public:
     /// It stays the same in clones, in documents and in the media's file.
     virtual Guid GetGUID() const = 0;
 
+    /// The location and the target are two further texts, whose meaning is the host's.
     virtual UTF16String GetLocation() const = 0;
     virtual IActionRef CreateSetMarkerLocationAction(const UTF16String& inLocation) = 0;
     virtual UTF16String GetTarget() const = 0;
@@ -152,6 +153,7 @@ public:
 
     virtual IActionRef CreateClearGlintCueMarkerDataAction() = 0;
 };
+/// The property of a marker that holds its cue-point data.
 inline const ImmutableString kPropertyKey_GlintCueMarkerData =
     ImmutableString::CreateStatic("CV.Marker.GlintCueMarkerData");
 

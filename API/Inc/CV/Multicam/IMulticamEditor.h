@@ -45,14 +45,12 @@ public:
     /// editor does the same.
     virtual void PrepareForCameraEdits() = 0;
 };
-using IMulticamEditorRef = InterfaceRef<IMulticamEditor>;
 
 /// A host's factory of filters. The library asks nothing of it, so an empty reference will do.
 class IFilterFactory : public UlvoUnknown {
 public:
     static constexpr Guid kInterfaceID{"CBB7B500-D075-4552-9A3A-799287F0C0CA"};
 };
-using IFilterFactoryRef = InterfaceRef<IFilterFactory>;
 
 /// In place of an audio track's index: the editor plays silence, in the audio format of the sequence.
 inline constexpr UInt32 kMulticam_NoAudioTrack = 0xFFFFFFFF;

@@ -103,12 +103,15 @@ struct TrackMuteChangedMessage : SimpleMessage<TrackMuteChangedMessage, ITrackRe
     using SimpleMessage::SimpleMessage;
 };
 
+/// Thrown by a search at a time before zero.
 struct exInvalidTime : Ulvo::Exception {
     exInvalidTime() : Exception("CV: An invalid time value was passed to the Corvel.") {}
 };
+/// Thrown by a search in a range that starts before zero, or ends before its start.
 struct exInvalidTimeRange : Ulvo::Exception {
     exInvalidTimeRange() : Exception("CV: An invalid time range (start-end) was passed to the Corvel.") {}
 };
+/// Thrown for an index that names no track.
 struct exInvalidTrackIndex : Ulvo::Exception {
     exInvalidTrackIndex() : Exception("CV: An invalid track index was passed to the sequence.") {}
 };

@@ -96,6 +96,7 @@ class IAudioClipTrackItem : public UlvoUnknown {
 public:
     static constexpr Guid kInterfaceID{"064EC684-9BA6-11D5-AF2D-9CA32C7D6164"};
 
+    /// The AutomationMode (IComponentParam.h) of its effects.
     virtual SInt32 GetAutomationMode() const = 0;
     /// Sets the mode of all its effects, at once and without undo.
     virtual void SetAutomationMode(SInt32 inAutomationMode) = 0;
