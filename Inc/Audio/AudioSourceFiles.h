@@ -74,6 +74,9 @@ private:
 /// inAbort may be empty.
 bool IsAborted(const ZB::IAbortRef& inAbort);
 
+/// Whether there is a file, and it is built. The disk is not asked.
+bool IsComplete(const SN::IAudioSourceFileRef& inFile);
+
 namespace AudioSourceUtilities {
 
 /// The place of one sound in the preview cache.

@@ -125,4 +125,7 @@ private:
     bool mIsInGroup = false;
 };
 
+/// The contract of all that put an item onto a track, or take it off.
+void RequireClipOrTransition(const ITrackItemRef& inItem);
+
 }

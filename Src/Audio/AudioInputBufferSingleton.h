@@ -13,8 +13,9 @@ struct CapturedInput {
     UInt32 mBlockSize = 0;
     UInt32 mNumBlocks = 0;
     UInt32 mCurrentBlock = 0;
-    UInt64 mBlockSerial = 0; // another one for every block that becomes current; never 0 while there is input
-    TickTime mTime;          // of the current block
+    /// Each block that becomes current gets a new number. It is never 0 while there is input.
+    UInt64 mBlockSerial = 0;
+    TickTime mTime; // of the current block
     UInt32 mPrerollSamples = 0;
 
     UInt32 GetBlockStart() const { return mCurrentBlock * mBlockSize; }
@@ -40,7 +41,8 @@ public:
     void SetPrerollSamples(UInt32 inNumSamples) override;
 
 private:
-    mutable std::mutex mInputLock; // capture and renderers wait for it: nothing allocates under it
+    /// The capture and the renderers wait for this lock, so nothing allocates under it.
+    mutable std::mutex mInputLock;
     CapturedInput mInput;
 
     mutable std::recursive_mutex mInputMapLock;

@@ -18,8 +18,6 @@ using AudioSourceUtilities::AudioSourceCacheItem;
 
 namespace {
 
-bool IsComplete(const SN::IAudioSourceFileRef& inFile) { return inFile && inFile->IsValid(/*inCheckDisk=*/false); }
-
 /// Whether one of the sounds plays a media whose file has not been looked up yet.
 bool WaitsForMedia(const RenderedSounds& inSounds)
 {
@@ -63,6 +61,8 @@ private:
 };
 
 }
+
+bool IsComplete(const SN::IAudioSourceFileRef& inFile) { return inFile && inFile->IsValid(/*inCheckDisk=*/false); }
 
 bool IsAborted(const ZB::IAbortRef& inAbort) { return inAbort && inAbort->IsAborted(); }
 

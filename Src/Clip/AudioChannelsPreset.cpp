@@ -84,7 +84,8 @@ struct PresetRegistry {
     SInt32 mStartCount = 0;
 };
 
-PresetRegistry& GetRegistry() // never destroyed: static objects of a host may hold master clips
+// It is never destroyed, since static objects of a host may hold master clips.
+PresetRegistry& GetRegistry()
 {
     static auto& sRegistry = *new PresetRegistry;
     return sRegistry;

@@ -8,6 +8,7 @@
 #include <CV/Sequence/ITrackGroup.h>
 #include <Clip/AudioClip.h>
 #include <Content/IContentPrivate.h>
+#include <Content/Played.h>
 #include <Plinth/ApplicationInfo.h>
 #include <Sonarium/AudioSource.h>
 #include <Sonarium/AudioWaveform.h>
@@ -78,7 +79,8 @@ Result AudioClip::BuildRenderer(const SN::IAudioRenderContextRef& inContext, flo
 
 void AudioClip::AccumulateHash(AudioHashAccumulator& ioHash, bool inForce)
 {
-    AudioHashAccumulator own; // not kept: several setters of a clip tell nobody
+    // The hash is not kept, since several setters of a clip send no message.
+    AudioHashAccumulator own;
     own.AddValue(GetEffectiveSpeed());
     own.AddValue(GetPlayBackwards());
     own.AddValue(GetMaintainPitch());
@@ -99,8 +101,7 @@ void AudioClip::AccumulateHash(AudioHashAccumulator& ioHash, bool inForce)
 
 static IMediaStreamRef GetMediaStream(const IContentRef& inContent)
 {
-    const IMediaContentRef content(inContent);
-    const IMediaRef media = content ? content->GetMedia() : IMediaRef();
+    const IMediaRef media = GetPlayedMedia(inContent);
     return media ? media->GetStream(kMediaType_Audio) : IMediaStreamRef();
 }
 
@@ -111,7 +112,8 @@ void AudioClip::NotifyAudioSourceFile()
         file->FinishConforming();
 }
 
-static bool CanBeRead(const IContentRef& inContent) // now, without waiting for its file
+// Whether the content can be read now, without waiting for its file.
+static bool CanBeRead(const IContentRef& inContent)
 {
     const IMediaStreamRef stream = GetMediaStream(inContent);
     if (!stream) return true;
@@ -173,7 +175,8 @@ float AudioClip::CalculatePeakAmplitude(const IProgressRef& inProgress)
 namespace {
 using Points = std::vector<SN::AudioWaveformPoint>;
 
-struct WaveformSource { // what a content has for its waveform, read from the model at once
+// What a content has for its waveform, read from the model at one moment.
+struct WaveformSource {
     SN::IAudioWaveformRef mWaveform;
     bool mIsMissing = false; // its media is not there, or not yet
     UInt32 mChannelCount = 1;
@@ -181,7 +184,8 @@ struct WaveformSource { // what a content has for its waveform, read from the mo
     TickTime mOffset; // of the content in its media or sequence
 };
 
-class Running { // counts a call as long as it runs, also when it throws
+// Counts a call for as long as it runs, also when it throws.
+class Running {
 public:
     explicit Running(std::atomic<UInt32>& ioCount) : mCount(ioCount) { ++mCount; }
     ~Running() { --mCount; }
@@ -216,8 +220,7 @@ static WaveformSource FindWaveform(const IContentRef& inContent)
         source.mWaveform = GetSequenceWaveform(sequenceContent);
         return source;
     }
-    const IMediaContentRef mediaContent(inContent);
-    const IMediaRef media = mediaContent ? mediaContent->GetMedia() : IMediaRef();
+    const IMediaRef media = GetPlayedMedia(inContent);
     source.mIsMissing = !media || media->GetMediaInfoStatus(true) != kMediaInfo_Online;
     const IAudioStreamRef stream(source.mIsMissing ? IMediaStreamRef() : GetMediaStream(inContent));
     if (stream) source.mWaveform = stream->GetWaveform();
@@ -342,7 +345,8 @@ Result AudioClip::GenerateWaveform(const TickTime& inStart, const TickTime& inEn
     inBuffer->SetFinished(isFinished);
     inBuffer->SetFilledPointCount(filledCount);
     if (!prefetches.empty()) {
-        if (inAtOnce) return result; // whoever wants it at once asks again without
+        // A caller that wanted it at once asks again without inAtOnce.
+        if (inAtOnce) return result;
         const auto request = SN::AudioWaveformRequest::CreateAudioWaveformRequest(
             SN::IAudioWaveformGeneratorRef(this), inStart, inEnd, inPointCount, inBuffer, inGate);
         for (const Prefetch& prefetch : prefetches) {

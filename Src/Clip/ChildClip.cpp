@@ -38,7 +38,9 @@ void ChildClip::SetName(const UTF16String& inName)
 void ChildClip::SetMasterClip(const IMasterClipRef& inMasterClip)
 {
     if (const IMasterClipPrivateRef masterClip(inMasterClip); masterClip && mClip)
-        masterClip->RegisterChildClip(mClip); // first: it may fail. The same one counts the clip twice meanwhile
+        // Registering comes first, since it may fail. If the master clip stays the same, it counts the clip twice
+        // meanwhile.
+        masterClip->RegisterChildClip(mClip);
     if (const IMasterClipPrivateRef former(mMasterClip); former && mClip) former->UnregisterChildClip(mClip);
     mMasterClip = inMasterClip;
 }

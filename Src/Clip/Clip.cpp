@@ -315,7 +315,8 @@ void Clip::Serialize(StoredPart& ioPart)
     if (part.IsWriting()) return;
     mRange = range;
 
-    bool isReplacement = false; // of a clip that was dropped: nothing knows such clips any more
+    // Version 6 marks a clip that replaced a dropped one. Such a clip can no longer be read.
+    bool isReplacement = false;
     if (part.GetVersion() == 6 && part.Value("Replacement", isReplacement) && isReplacement)
         throw exIncomingObjectVersionTooOld("Clip", 6);
     CompleteAfterReading(part.GetVersion());

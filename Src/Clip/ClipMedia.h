@@ -6,8 +6,10 @@
 namespace CV {
 enum ClipCaptureMode : SInt32 { kCaptureMode_Audio = 1, kCaptureMode_Video = 2, kCaptureMode_Both = 3 }; // stored
 
-bool IsStill(const IContentRef& inContent); // one picture, or sound to it, for as long as one likes
-TickTime GetDefaultStillLength(const FrameRate& inVideoFrameRate); // as the preferences say
+/// Whether the content is a single picture, or the sound that goes with one, and so lasts as long as one likes.
+bool IsStill(const IContentRef& inContent);
+/// How long a new clip of a still lasts, as the preferences say.
+TickTime GetDefaultStillLength(const FrameRate& inVideoFrameRate);
 // How far into a still its child clips start, so that both ends can be extended.
 TickTime GetStillShift(const FrameRate& inFrameRate);
 

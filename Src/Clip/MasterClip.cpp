@@ -13,6 +13,7 @@
 #include <Clip/MasterClip.h>
 #include <Clip/VideoClip.h>
 #include <Content/IContentPrivate.h>
+#include <Content/Played.h>
 #include <Core/CreatableClass.h>
 #include <Utils/StoredRecord.h>
 #include <algorithm>
@@ -131,7 +132,8 @@ void MasterClip::RegisterChildClip(const IClipRef& inClip)
 
 void MasterClip::UnregisterChildClip(const IClipRef& inClip)
 {
-    ChildClips removed; // goes after the lock
+    // The removed entries are released when the lock is free again.
+    ChildClips removed;
     const std::lock_guard lock(mChildClipsLock);
     const auto found = mChildClipPlaces.find(inClip.Get());
     if (found == mChildClipPlaces.end()) return;
@@ -431,8 +433,7 @@ void MasterClip::CompleteLoad(const IProjectLoadSupportRef& inLoadSupport, PostP
 void MasterClip::GiveClipsMediaOfTheirOwn()
 {
     mSharesMedia = false;
-    const IMediaContentRef firstContent(GetContent(kMediaType_Any, 0));
-    const IMediaRef firstMedia = firstContent ? firstContent->GetMedia() : IMediaRef();
+    const IMediaRef firstMedia = GetPlayedMedia(GetContent(kMediaType_Any, 0));
     if (!firstMedia) return;
     const IMediaRef media = firstMedia->Clone();
     std::vector<IClipRef> clips = GetClips(kMediaType_Any), childClips = GetChildClips(false);
@@ -450,7 +451,8 @@ void MasterClip::Serialize(StoredPart& ioPart)
     Node::Serialize(ioPart);
     ioPart.Value("Name", mName);
     ioPart.Objects("Clips", "Clip", mClips, this);
-    if (ioPart.IsWriting()) { // for other readers: here, child clips make themselves known
+    // Only other readers need the list. Here, child clips register themselves.
+    if (ioPart.IsWriting()) {
         std::vector<Guid> childClipIDs;
         for (const IClipRef& clip : GetChildClips(true)) childClipIDs.push_back(clip->GetID());
         std::ranges::sort(childClipIDs);

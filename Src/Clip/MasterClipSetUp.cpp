@@ -10,6 +10,7 @@
 #include <Clip/MasterClip.h>
 #include <Clip/VideoClip.h>
 #include <Content/IContentPrivate.h>
+#include <Content/Played.h>
 #include <algorithm>
 
 // How a master clip is made: of contents, of clips, and as a copy of another one.
@@ -162,11 +163,9 @@ MasterClipRef MasterClip::Copy(bool inTakeVideo, bool inTakeAudio, bool inCopySe
     };
     const auto playCopy = [&](const IContentRef& inContent) {
         UlvoUnknownRef target;
-        if (const IMediaContentRef mediaContent(inContent); mediaContent && mediaContent->GetMedia())
-            target = copyOnce(mediaContent->GetMedia());
-        if (const ISequenceContentRef sequenceContent(inContent);
-            inCopySequences && sequenceContent && sequenceContent->GetSequence())
-            target = copyOnce(sequenceContent->GetSequence());
+        if (const IMediaRef media = GetPlayedMedia(inContent)) target = copyOnce(media);
+        if (const ISequenceRef sequence = GetPlayedSequence(inContent); sequence && inCopySequences)
+            target = copyOnce(sequence);
         if (target) IContentPrivateRef(inContent)->SetTarget(target);
     };
     std::vector<IClipRef> clips = GetClips(kMediaType_Any);

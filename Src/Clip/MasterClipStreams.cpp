@@ -2,17 +2,14 @@
 #include <CV/Media/IMediaInfo.h>
 #include <Clip/MasterClip.h>
 #include <Content/IContentPrivate.h>
+#include <Content/Played.h>
 #include <Core/Action.h>
 #include <Media/Media.h>
 
 // A file that comes online may have more sound than was known of it.
 namespace CV {
 
-IMediaRef MasterClip::GetFirstAudioMedia() const
-{
-    const IMediaContentRef mediaContent(GetContent(kMediaType_Audio, 0));
-    return mediaContent ? mediaContent->GetMedia() : IMediaRef();
-}
+IMediaRef MasterClip::GetFirstAudioMedia() const { return GetPlayedMedia(GetContent(kMediaType_Audio, 0)); }
 
 UInt32 MasterClip::CountStreamsOfFile() const
 {

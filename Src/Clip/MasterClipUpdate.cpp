@@ -7,24 +7,13 @@
 #include <Clip/MasterClip.h>
 #include <Clip/VideoClip.h>
 #include <Content/IContentPrivate.h>
+#include <Content/Played.h>
 #include <Core/ChangeModel.h>
 #include <Sequence/Nesting.h>
 #include <algorithm>
 
 // Other media or sequences behind the same master clip. Its child clips follow.
 namespace CV {
-
-static ISequenceRef GetSequence(const IContentRef& inContent)
-{
-    const ISequenceContentRef sequenceContent(inContent);
-    return sequenceContent ? sequenceContent->GetSequence() : ISequenceRef();
-}
-
-static IMediaRef GetMedia(const IContentRef& inContent)
-{
-    const IMediaContentRef mediaContent(inContent);
-    return mediaContent ? mediaContent->GetMedia() : IMediaRef();
-}
 
 void MasterClip::ReplaceClips(const std::vector<IClipRef>& inClips)
 {
@@ -58,7 +47,8 @@ static bool CanPlay(const IClipRef& inClip, const UlvoUnknownRef& inTarget)
 }
 
 namespace {
-struct PlacedClip { // the clip of a child clip, and the stretch of the content that it played before
+// The clip of a child clip, and the stretch of the content that it played before.
+struct PlacedClip {
     ClipRef mClip;
     TickTime mStart, mEnd; // kTime_Invalid: to that end of the content
     TickTime mContentDuration;
@@ -88,7 +78,7 @@ static void KeepStretch(const PlacedClip& inPlaced)
 static void MoveMarkersIntoWholeFile(const std::vector<IClipRef>& inChildClips, const IContentRef& inContent,
                                      const IMediaRef& inTarget)
 {
-    const IMediaRef media = GetMedia(inContent);
+    const IMediaRef media = GetPlayedMedia(inContent);
     TickTime start, end;
     if (!media || !inContent->GetBoundaries(start, end) || media->GetFilePath() != inTarget->GetFilePath()) return;
     for (const IClipRef& clip : inChildClips)
@@ -104,7 +94,8 @@ void MasterClip::UpdateClips(const std::map<IClipRef, UlvoUnknownRef>& inTargetO
         const bool isKept = clip->GetMediaType() == kMediaType_Video ? inKeepVideo : inKeepAudio;
         (isKept ? keptClips : droppedClips).push_back(clip);
     }
-    for (const IClipRef& clip : keptClips) { // first, so that nothing has changed when one has nothing to play
+    // All targets are checked first, so that nothing has changed when one can't be played.
+    for (const IClipRef& clip : keptClips) {
         const auto pos = inTargetObjectMap.find(clip);
         QELCORE_ASSERT(pos != inTargetObjectMap.end());
         const bool canPlay = pos != inTargetObjectMap.end() && CanPlay(clip, pos->second);
@@ -118,10 +109,10 @@ void MasterClip::UpdateClips(const std::map<IClipRef, UlvoUnknownRef>& inTargetO
         for (const IClipRef& clip : keptClips) {
             MoveMarkersIntoWholeFile(childClips, clip->GetContent(), IMediaRef(inTargetObjectMap.at(clip)));
             std::vector<IContentRef> contents{clip->GetContent()};
-            if (const ISequenceRef sequence = GetSequence(contents[0])) { // each use has a content of its own
+            if (const ISequenceRef sequence = GetPlayedSequence(contents[0])) { // each use has a content of its own
                 for (const IClipRef& childClip : childClips)
                     if (childClip->GetMediaType() == clip->GetMediaType() &&
-                        GetSequence(childClip->GetContent()) == sequence)
+                        GetPlayedSequence(childClip->GetContent()) == sequence)
                         contents.push_back(childClip->GetContent());
             }
             for (const IContentRef& content : contents) {
@@ -212,7 +203,7 @@ private:
             Describe(media, stream->GetDuration(), stream->IsStill());
             const auto former = std::ranges::find_if(mFormerClips, [&](const IClipRef& inClip) {
                 const IMediaRef formerMedia =
-                    inClip->GetMediaType() == kMediaType_Video ? GetMedia(inClip->GetContent()) : IMediaRef();
+                    inClip->GetMediaType() == kMediaType_Video ? GetPlayedMedia(inClip->GetContent()) : IMediaRef();
                 return formerMedia && formerMedia->GetStreamNumber() == media->GetStreamNumber();
             });
             if (former == mFormerClips.end()) continue;
@@ -253,16 +244,18 @@ private:
     const TickTime mStillLength;
 };
 
-struct TrimPoints { // of the video or the audio of a master clip, in clip time; kTime_Invalid: not set
+// The in and out points of the video or the audio of a master clip, in clip time. kTime_Invalid is not set.
+struct TrimPoints {
     TickTime mInPoint, mOutPoint;
 };
 }
 
 static void ReplaceContents(const ClipRef& inClip, ContentMap inContents)
 {
-    if (const ISequenceRef sequence = GetSequence(inClip->GetContent())) { // its own content: known by the sequence
+    // A child clip has a content of its own for a sequence, so that is matched by the sequence.
+    if (const ISequenceRef sequence = GetPlayedSequence(inClip->GetContent())) {
         for (const auto& [former, content] : ContentMap(inContents))
-            if (former->GetMediaType() == inClip->GetMediaType() && GetSequence(former) == sequence)
+            if (former->GetMediaType() == inClip->GetMediaType() && GetPlayedSequence(former) == sequence)
                 inContents[inClip->GetContent()] = content;
     }
     inClip->ReplaceContents(inContents);

@@ -58,7 +58,7 @@ bool VideoClip::GetScaleToFrameSize() const { return ConvertScalePolicyToOldBool
 void VideoClip::NotifyClipChanged()
 {
     Clip::NotifyClipChanged();
-    ZB::IRenderableCutlistRef oldCutlist; // goes without the lock
+    ZB::IRenderableCutlistRef oldCutlist; // released when the lock is free again
     const std::lock_guard lock(sCutlistLock);
     oldCutlist.Swap(mCutlist);
 }

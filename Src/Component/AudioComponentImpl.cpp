@@ -27,7 +27,8 @@ void AudioComponentImpl::SetFrameRate(const FrameRate& inRate)
 // A damaged document may have given an offline effect a parameter that is no audio parameter.
 void AudioComponentImpl::SetAutomationMode(SInt32 inAutomationMode)
 {
-    for (UInt32 index = 0; index < GetParamCount(); ++index) // steps call it: no copy of the list
+    // Steps call this, so it must not allocate a copy of the list.
+    for (UInt32 index = 0; index < GetParamCount(); ++index)
         if (const IAudioComponentParamPrivateRef audio(GetParam(index)); audio)
             audio->SetAutomationMode(inAutomationMode);
 }

@@ -21,7 +21,8 @@ const ComponentChain::ComponentList& ComponentChain::GetComponentList() const
 
 void ComponentChain::PutInDefaults(UInt32 inDefaults)
 {
-    const InertMessagePipe nobodyHears; // to everybody else they have been there all along
+    // Nothing is announced: to everybody else the defaults have been there all along.
+    const InertMessagePipe nobodyHears;
     std::vector<PlacedComponent> made;
     TryEffect([&] { made = MakeDefaults(inDefaults); });
     const auto isUsable = [&](const PlacedComponent& inPlace) { return Accepts(inPlace.mComponent); };

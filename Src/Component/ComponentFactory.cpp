@@ -26,7 +26,7 @@ IComponentRef CreateAudioFilterComponent(const SN::IAudioFilterRef& inAudioFilte
                                          const FrameRate& inFrameRate, SInt32 inFilterIndex)
 {
     if (Plinth::GetApplicationType() != Plinth::kApplicationType_KeepsMonoGain) {
-        QELCORE_ASSERT(false, "Only a host of application type 7 makes effects with a filter index.");
+        QELCORE_ASSERT(false, "Only a host of kApplicationType_KeepsMonoGain makes effects with a filter index.");
         return {};
     }
     QELCORE_REQUIRE(inAudioFilter != NULL);

@@ -34,7 +34,8 @@ void AudioMediaContent::SetTarget(const UlvoUnknownRef& inNewTarget)
 
 void AudioMediaContent::OnChildMessage(const Message& inMessage)
 {
-    mSourceHash.MarkStale(); // first: what this sends on makes others ask
+    // This comes first, since those who hear the message ask for the hash.
+    mSourceHash.MarkStale();
     mProxyHash.MarkStale();
     MediaContent::OnChildMessage(inMessage);
 }

@@ -1,4 +1,5 @@
 #include "AudioSequenceContent.h"
+#include <Audio/AudioSourceFiles.h>
 #include <Audio/SourceAudioGenerator.h>
 #include <Audio/StackAudioRenderContextDescender.h>
 #include <CV/Core/Results.h>
@@ -11,11 +12,6 @@
 
 // How a nested sequence sounds: the passes that make its rendered files, its hash and its renderer.
 namespace CV {
-
-static bool IsComplete(const SN::IAudioSourceFileRef& inFile)
-{
-    return inFile && inFile->IsValid(/*inCheckDisk=*/false);
-}
 
 void AudioSequenceContent::CollectSequenceSources(SequenceSourceMap& ioSources)
 {

@@ -120,7 +120,8 @@ void MediaContent::OnMediaChanged(const IMediaRef& inMedia)
     NotifyContentChanged();
 }
 
-bool MediaContent::IsProxyUsable() const // was it made from the media as it is now, and does it run along with it?
+// Whether the proxy was made from the media as it is now, and runs along with it.
+bool MediaContent::IsProxyUsable() const
 {
     const IMediaRef proxyMedia = GetProxyMedia();
     const MediaRef media(mMedia.Get());

@@ -1,5 +1,6 @@
 #include <CV/Content/IContent.h>
 #include <CV/Media/IMedia.h>
+#include <Content/Played.h>
 #include <Content/ProxyPool.h>
 #include <UlvoMessaging/Station.h>
 
@@ -7,8 +8,7 @@ namespace CV {
 
 static IMediaRef GetOnlineMedia(const IContentRef& inContent)
 {
-    const IMediaContentRef mediaContent(inContent);
-    const IMediaRef media = mediaContent ? mediaContent->GetMedia() : IMediaRef();
+    const IMediaRef media = GetPlayedMedia(inContent);
     return media && !media->IsOffline() ? media : IMediaRef();
 }
 

@@ -19,6 +19,7 @@ public:
 private:
     IVideoSegmentsRef GetVideoPart() const override { return IVideoSegmentsRef(GetPart()); }
     IMediaStreamRef CreateMissingStream() const override;
-    void OnProxyChanged() override; // the proxy's pictures take the size of the original
+    /// Gives the proxy's pictures the size of the original.
+    void OnProxyChanged() override;
 };
 }

@@ -5,6 +5,7 @@
 #include <CV/Corvel/IPreferences.h>
 #include <CV/DVD/IDVDLayoutTree.h>
 #include <CV/Media/IMedia.h>
+#include <Content/Played.h>
 #include <Core/CreatableClass.h>
 #include <UlvoFoundation/File.h>
 #include <UlvoFoundation/Path.h>
@@ -40,8 +41,7 @@ std::vector<PlacedButton> GetButtonsThatCanOverlap(const std::vector<IDVDMenuIte
 bool IsMediaMissing(const IMasterClipRef& inMasterClip)
 {
     const IClipRef clip = inMasterClip ? inMasterClip->GetClip(kMediaType_Any, 0) : IClipRef();
-    const IMediaContentRef content(clip ? clip->GetContent() : IContentRef());
-    const IMediaRef media = content ? content->GetMedia() : IMediaRef();
+    const IMediaRef media = GetPlayedMedia(clip ? clip->GetContent() : IContentRef());
     const UTF16String path = media ? media->GetFilePath() : UTF16String();
     if (path.empty()) return false;
     if (!Ulvo::PathUtils::ExistsOnDisk(path)) return true;

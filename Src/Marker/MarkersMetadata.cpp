@@ -1,5 +1,6 @@
 #include <CV/Core/StoredPart.h>
 #include <CV/Media/IMedia.h>
+#include <Content/Played.h>
 #include <Core/ChangeModel.h>
 #include <Marker/MarkerExecutorManager.h>
 #include <Marker/MarkerFile.h>
@@ -17,12 +18,6 @@ constexpr UInt32 kChangeFromOutside = 0; // in place of the ID of a write
 constexpr std::string_view kUnwrittenMarkersKey = "UnwrittenMarkers";
 constexpr std::string_view kUnwrittenMarkerKey = "UnwrittenMarker";
 constexpr std::string_view kMarkerIDKey = "MarkerID";
-
-static IMediaRef GetMedia(const IContentRef& inContent)
-{
-    const IMediaContentRef mediaContent(inContent);
-    return mediaContent ? mediaContent->GetMedia() : IMediaRef();
-}
 
 static const MarkerRecords& GetRecords(const std::shared_ptr<const FileMarkers>& inFileMarkers)
 {
@@ -67,14 +62,14 @@ static Marker::RecordRef MakeUnknownRecord(const std::string& inMarkerID)
 
 IMediaMetaDataRef Markers::GetMediaMetaData() const
 {
-    const IMediaRef media = GetMedia(mContent);
+    const IMediaRef media = GetPlayedMedia(mContent);
     if (!media || media->GetMediaInfoStatus(/*inRequestRelink=*/false) != kMediaInfo_Online) return {};
     return IMediaMetaDataRef(media->GetMediaInfo());
 }
 
 UTF16String Markers::GetFilePath() const
 {
-    const IMediaRef media = GetMedia(mContent);
+    const IMediaRef media = GetPlayedMedia(mContent);
     return media ? media->GetFilePath() : UTF16String();
 }
 

@@ -17,7 +17,8 @@ using SetSpeedAction = SetValueAction<&AudioStream::GetSpeed, &AudioStream::SetS
 using SetAudioChannelTypeAction =
     SetValueAction<&AudioStream::GetChannels, &AudioStream::SetChannels, &MediaStreamOld::NotifyChanged>;
 
-struct OverrideAudioFrameRateAction { // keeps the speed itself: a rate would only come close to it
+// Keeps the speed itself, since a rate would only come close to it.
+struct OverrideAudioFrameRateAction {
     InterfaceRef<AudioStream> mStream;
     Override<FrameRate> mFrameRate;
     void Commit(const ITransactionRef& inTransaction) const

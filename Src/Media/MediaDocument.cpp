@@ -10,7 +10,8 @@
 // The stored form of a media, and what it does before a save and after a load.
 namespace CV {
 
-static bool IsQvxrlPath(UTF16String inPath) // of a service, not of a disk
+// Whether the path names a service, and no place on a disk.
+static bool IsQvxrlPath(UTF16String inPath)
 {
     for (char16_t& unit : inPath)
         if (unit >= u'A' && unit <= u'Z') unit += u'a' - u'A';

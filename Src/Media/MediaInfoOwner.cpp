@@ -17,7 +17,8 @@ MediaInfoOwner::State MediaInfoOwner::GetMediaInfoState() const
 
 void MediaInfoOwner::SetMediaInfo(const IMediaInfoRef& inMediaInfo)
 {
-    IMediaInfoRef mediaInfo = inMediaInfo; // then the old one, which goes without the lock
+    // After the swap this holds the old one, which is released when the lock is free again.
+    IMediaInfoRef mediaInfo = inMediaInfo;
     const Ulvo::CriticalSectionLock lock(mLock, "MediaInfoOwner::SetMediaInfo");
     mMediaInfo.Swap(mediaInfo);
     mState = kLinked;

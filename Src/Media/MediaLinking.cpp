@@ -249,7 +249,8 @@ void Media::ListenTo(const IMediaInfoRef& inMediaInfo)
     // A generator may have none.
     const ImmutableString stationID = inMediaInfo ? inMediaInfo->GetStationID() : ImmutableString();
     if (stationID == mStationID) return;
-    if (!stationID.empty()) StationUtils::AddListener(stationID, *this); // first: it may fail
+    // Listening comes first, since it may fail.
+    if (!stationID.empty()) StationUtils::AddListener(stationID, *this);
     if (!mStationID.empty()) StationUtils::RemoveListener(mStationID, *this);
     mStationID = stationID;
 }

@@ -33,7 +33,8 @@ public:
         const std::lock_guard lock(mLock);
         mAskedAt = Clock::now();
     }
-    bool EndQuestion() // false: the thread is left, and another one has taken over
+    // False if the thread was given up, and another one has taken over.
+    bool EndQuestion()
     {
         const std::lock_guard lock(mLock);
         mAskedAt = kNever;
@@ -45,7 +46,8 @@ public:
         mHasEnded = true;
         mEnded.notify_all();
     }
-    bool WaitForEnd(std::chrono::milliseconds inPatience) // false: it is left
+    // False if the host took too long, and the thread is given up.
+    bool WaitForEnd(std::chrono::milliseconds inPatience)
     {
         std::unique_lock lock(mLock);
         while (!mHasEnded && !mIsLeft) {
@@ -92,13 +94,16 @@ struct MediaRelinker::Work : std::enable_shared_from_this<Work> {
 
     void AddRequest(const MediaRef& inMedia, RelinkPriority inPriority);
     Ulvo::WeakReference TakeRequest();
-    bool NeedsWorker(); // true once, until the worker starts
+    // Answers true once, and then false until the worker starts.
+    bool NeedsWorker();
     void LookUpAll(std::chrono::milliseconds inPatience);
-    bool LookUp(const Ulvo::WeakReference& inRequest, AskingThread& ioThread); // false: its thread is left
+    // False if the calling thread was given up meanwhile.
+    bool LookUp(const Ulvo::WeakReference& inRequest, AskingThread& ioThread);
     void AddUpdate(Update inUpdate);
     std::vector<Update> TakeUpdates(std::size_t inMost);
     void RunUpdates();
-    bool RunSomeUpdates(); // false: the model was busy, and none ran
+    // False if the model was busy, and none ran.
+    bool RunSomeUpdates();
     void RunLater(UInt32 inDelay);
 
     std::mutex mLock;
@@ -161,7 +166,7 @@ void MediaRelinker::Resume()
 
 void MediaRelinker::Stop()
 {
-    std::deque<Work::Update> updates; // they go without the lock
+    std::deque<Work::Update> updates; // released when the lock is free again
     {
         const std::lock_guard lock(mWork->mLock);
         mWork->mIsStopped = true;

@@ -2,7 +2,7 @@
 #include <CV/Media/MediaRelinking.h>
 #include <Media/MediaRelinker.h>
 #include <UlvoFoundation/CriticalSection.h>
-#include <UlvoFoundation/RegistryKey.h>
+#include <Utils/UserSwitch.h>
 #include <atomic>
 #include <chrono>
 #include <utility>
@@ -10,7 +10,8 @@
 namespace CV {
 
 namespace {
-template <class T> class SharedValue { // what one thread sets while others take it. The old value goes without the lock
+// A value that one thread sets while others read it. The old value is released when the lock is free again.
+template <class T> class SharedValue {
 public:
     T Get() const
     {
@@ -74,15 +75,8 @@ void ReportRelinkedMedia(UInt32 inCount, const UTF16String& inFilePath)
 
 void DisableAsyncMediaRelinking() { sIsAsyncDisabled = true; }
 
-static bool IsDisableNewMediaRelinkingSet()
-{
-    Ulvo::RegistryKey key;
-    UInt32 isSet = 0;
-    if (ResultSucceeded(key.Open(Ulvo::GetRegistryBaseKey()))) key.GetUInt32Value(u"DisableNewMediaRelinking", isSet);
-    return isSet != 0;
-}
-
-bool IsAsyncMediaRelinkingAllowed() // main thread
+// For the main thread only.
+bool IsAsyncMediaRelinkingAllowed()
 {
     using Clock = std::chrono::steady_clock;
     static Clock::time_point sNextLook;
@@ -90,7 +84,7 @@ bool IsAsyncMediaRelinkingAllowed() // main thread
     if (const auto now = Clock::now();
         // The setting is in a file: a load of many media reads it a few times.
         now >= sNextLook) {
-        sIsDisabled = IsDisableNewMediaRelinkingSet();
+        sIsDisabled = IsUserSwitchOn(u"DisableNewMediaRelinking");
         sNextLook = now + std::chrono::milliseconds(50);
     }
     return !sIsAsyncDisabled && !sIsDisabled;

@@ -9,7 +9,8 @@ namespace CV {
 // Also visits the master clips inside listed bins.
 void VisitMasterClips(const ProjectItemList& inItems, const std::function<void(const IMasterClipRef&)>& inVisit);
 
-struct PlayedParts { // each once, in the order of the clips that play them
+/// What a master clip plays: each media and sequence once, in the order of its clips.
+struct PlayedParts {
     std::vector<IMediaRef> mMedia;
     std::vector<ISequenceRef> mSequences;
 };

@@ -31,7 +31,8 @@ public:
 
 private:
     void HoldMasterClip(const IMasterClipRef& inMasterClip);
-    void TellMasterClip(); // which item holds it
+    // Tells the master clip which item holds it.
+    void TellMasterClip();
     void VisitParts(const PartVisitor& inVisit) override { inVisit(mMasterClip); }
     void CompleteLoad(const IProjectLoadSupportRef& inLoadSupport, PostProcessContext& ioContext) override;
     void OnChildMessage(const Message& inMessage) override;

@@ -10,7 +10,8 @@ CV_CREATABLE_CLASS(VideoCompileSettings)
 CV_CREATABLE_CLASS(AudioCompileSettings)
 CV_CREATABLE_CLASS(CompileSettings)
 
-static UInt32 GetDefaultCompressor() // DV, in the television standard of the language's countries
+// DV, in the television standard of the countries that speak the application's language.
+static UInt32 GetDefaultCompressor()
 {
     const std::u16string_view palLanguages[] = {u"de_DE", u"fr_FR", u"it_IT", u"es_ES", u"nl_NL", u"sv_SE"};
     return std::ranges::count(palLanguages, Ulvo::GetLanguageString()) != 0 ? MakeFourCC("dsvp") : MakeFourCC("dsvn");

@@ -16,7 +16,8 @@ namespace CV {
 
 namespace {
 
-struct Table { // of one definition file
+// The converters of one definition file.
+struct Table {
     std::vector<DataReader> mConverters;
     bool mIsComplete = true; // it holds as many as it promises
 };
@@ -37,10 +38,8 @@ UInt32 GetFourCC(const DataReader& inReader, std::string_view inKey)
     return code;
 }
 
-bool IsCode(UInt32 inCode, UInt32 inWanted) // some projects have their codes with the bytes reversed
-{
-    return inCode == inWanted || inCode == __builtin_bswap32(inWanted);
-}
+// Some projects have their codes with the bytes reversed.
+bool IsCode(UInt32 inCode, UInt32 inWanted) { return inCode == inWanted || inCode == __builtin_bswap32(inWanted); }
 
 Table ReadTable(const DataReader& inReader, const std::string& inTableKey, const char* inConverterKey)
 {

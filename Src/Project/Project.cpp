@@ -57,7 +57,8 @@ Project::Project()
 Project::~Project()
 {
     ReleaseDVDCircles();
-    SetRootNode(nullptr); // before the members go: all below withdraw their numbers
+    // This comes before the members go, so that all nodes below withdraw their numbers.
+    SetRootNode(nullptr);
     UnregisterChild(INodePrivateRef(mExecutor));
     if (!mPath.empty()) mFileCache->PurgeDeletableFiles(mPath);
 }
@@ -156,7 +157,8 @@ Result Project::Save(const IProgressRef& inProgress, std::string& outText)
 }
 
 namespace {
-class DeletionTag { // marks the files that one save keeps; as if it had never been there, unless that succeeds
+// Marks the files that one save keeps. Unless that save succeeds, it is as if it had never been there.
+class DeletionTag {
 public:
     explicit DeletionTag(const ConstString& inKey)
         : mFileCache(GetCorvel()->GetFileCache()), mKey(inKey), mTag(mFileCache->GetDeletionTag())
@@ -351,7 +353,8 @@ void Project::SetCurrentWorkspaceXML(const std::string& inXML) { mWorkspaceSetti
 void Project::SetCurrentWorkspaceName(const std::string& inName) { mWorkspaceSettings->SetWorkspaceName(inName); }
 
 namespace {
-struct ScratchDiskFolder { // the application's preference, and where a project keeps it
+// A scratch folder: the application's preference for it, and where a project keeps it.
+struct ScratchDiskFolder {
     const ImmutableString& mKey;
     UTF16String (IScratchDiskSettings::*mGet)() const;
     void (IScratchDiskSettings::*mSet)(const UTF16String&);

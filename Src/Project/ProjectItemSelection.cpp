@@ -40,7 +40,8 @@ void ProjectItemSelection::RemoveItems(const ProjectItemList& inItems)
 static void AddSorted(ProjectItemList inItems, const IProjectItemSelection::Order& inOrder,
                       const IProjectItemSelection::Test& inExpandBin, ProjectItemList& ioItems)
 {
-    std::stable_sort(inItems.begin(), inItems.end(), inOrder); // stands an order of the host's that contradicts itself
+    // Unlike std::sort, this is safe with a host's order that contradicts itself.
+    std::stable_sort(inItems.begin(), inItems.end(), inOrder);
     for (const IProjectItemRef& item : inItems) {
         ioItems.push_back(item);
         const IProjectItemContainerRef bin(item);

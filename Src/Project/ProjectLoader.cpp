@@ -3,20 +3,13 @@
 #include <Core/Documents/ValueText.h>
 #include <Project/ProjectLoader.h>
 #include <UlvoFoundation/File.h>
-#include <UlvoFoundation/RegistryKey.h>
+#include <Utils/UserSwitch.h>
 #include <cstring>
 #include <string_view>
 
 namespace CV {
 
-bool IsDisableNewSerializationSet()
-{
-    Ulvo::RegistryKey settings;
-    UInt32 value = 0;
-    if (ResultSucceeded(settings.Open(Ulvo::GetRegistryBaseKey())))
-        settings.GetUInt32Value(u"DisableNewSerialization", value);
-    return value != 0;
-}
+bool IsDisableNewSerializationSet() { return IsUserSwitchOn(u"DisableNewSerialization"); }
 
 // One pass over the file. The scanner cuts it into tags and texts, and a structure for each kind of element makes an
 // Object of them. An object that stands in the document element is made, reads itself from its Object, and joins the

@@ -113,7 +113,8 @@ void Sequence::AddTrackGroup(const ITrackGroupRef& inTrackGroup)
     QELCORE_ASSERT(!mTrackGroups.contains(mediaType), "The sequence has a track group of this media type already.");
     if (mTrackGroups.contains(mediaType)) return;
 
-    TrackGroups entry{{mediaType, trackGroup}}; // made first: merging it cannot fail
+    // The entry is made first, since merging it into the map cannot fail.
+    TrackGroups entry{{mediaType, trackGroup}};
     NameInTrackGroup(*trackGroup.Get());
     RegisterChild(trackGroup);
     mTrackGroups.merge(entry);

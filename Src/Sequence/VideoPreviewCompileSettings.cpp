@@ -68,8 +68,8 @@ CV_SET_ACTION(BinaryData, VideoCompilerPrefsData)
 CV_SET_ACTION(BinaryData, VideoCodecPrefsData)
 #undef CV_SET_ACTION
 
-template <auto Get, auto Set, auto Check> // SetValueAction that checks the value first
-struct SetCheckedValueAction : SetValueAction<Get, Set> {
+// A SetValueAction that checks the value first.
+template <auto Get, auto Set, auto Check> struct SetCheckedValueAction : SetValueAction<Get, Set> {
     using Base = SetValueAction<Get, Set>;
     SetCheckedValueAction(const InterfaceRef<VideoPreviewCompileSettings>& inSettings,
                           const typename Base::Value& inValue)

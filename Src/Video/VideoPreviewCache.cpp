@@ -9,6 +9,7 @@
 #include <FileCache/OwnFiles.h>
 #include <UlvoFoundation/CriticalSection.h>
 #include <UlvoFoundation/Object.h>
+#include <Video/AlphaCorrect.h>
 #include <algorithm>
 #include <boost/multi_index/mem_fun.hpp>
 #include <boost/multi_index/member.hpp>
@@ -38,7 +39,8 @@ public:
     void Compact() override;
 
 private:
-    struct RenderedRange { // what queries look at: they leave the key, a whole path, where it is
+    // What queries copy of an entry: all but the project's key, which is a whole path.
+    struct RenderedRange {
         Guid mID;
         TickTime mStart, mEnd;
         IMediaRef mMedia;
@@ -89,12 +91,6 @@ void VideoPreviewCache::GetPreviewMediaRanges(const IMediaRef& inPreviewMedia, s
     outRanges.clear();
     for (const RenderedRange& range : FindRanges<1>(inPreviewMedia.Get(), "VideoPreviewCache::GetPreviewMediaRanges"))
         outRanges.push_back(range.GetRange());
-}
-
-static bool IsAlphaCorrect(const IMediaRef& inMedia)
-{
-    const IMediaMetaDataRef metaData(inMedia->GetMediaInfo());
-    return metaData && metaData->IsAlphaCorrect();
 }
 
 void VideoPreviewCache::GetPreviewRanges(const Guid& inID, bool inIncludeAll, std::vector<PreviewRange>& ioRanges)

@@ -3,7 +3,8 @@
 
 namespace CV {
 
-struct SetPosterFrameAction { // in clip time; the step keeps content time
+// Takes the poster frame in clip time. Its step keeps content time.
+struct SetPosterFrameAction {
     VideoClipRef mClip;
     TickTime mPosterFrame;
     void Commit(const ITransactionRef& inTransaction) const

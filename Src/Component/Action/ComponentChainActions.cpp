@@ -141,7 +141,8 @@ struct PasteAttributesAction {
     void Commit(const ITransactionRef& inTransaction) const
     {
         const ComponentChainRef& chain = mTarget.mChain;
-        const Components sources = mSource->GetComponents(); // first: the source may be the target
+        // Read before anything changes, since the source may be the target.
+        const Components sources = mSource->GetComponents();
         for (const IComponentRef& component : chain->GetComponents())
             if (component->IsIntrinsic()) ComponentRemoveAction{chain, component}.Commit(inTransaction);
         if (chain->GetUnmadeDefaults() != mSource->GetUnmadeDefaults() && chain->IsVideo() == mSource->IsVideo())

@@ -110,15 +110,18 @@ private:
                                                 const TickTime& inEnd, bool inEndsFlushedRecording);
     void KeepFlushedEdits();
 
-    mutable std::mutex mPointerLock; // held while one of the next two is copied or replaced
+    /// Held while one of the two pointers below is copied or replaced.
+    mutable std::mutex mPointerLock;
     ObjectPtr<Control> mControlValue = std::make_shared<Control>();
     ObjectPtr<AutomationRecorder> mRecorder;
 
-    Ulvo::CriticalSection mCriticalSection; // guards the next two; no block of a render pass takes it
+    /// Guards the two members below. No block of a render pass takes it.
+    Ulvo::CriticalSection mCriticalSection;
     std::vector<FlushedEdit> mFlushedEdits;
     SInt32 mRenderCount = 0;
 
-    std::atomic<bool> mIsFlushed = false; // there are flushed edits: those of keyframes are not announced meanwhile
+    /// Whether there are flushed edits. While there are, edits of keyframes are not announced.
+    std::atomic<bool> mIsFlushed = false;
     std::atomic<bool> mChangedWhileRendering = false;
     std::atomic<SInt32> mValueNotificationDepth = 0; // above 0, a control that calls back causes no message
     std::atomic<SInt32> mAutomationMode = kAutomationMode_Read;

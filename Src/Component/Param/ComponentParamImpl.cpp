@@ -67,7 +67,8 @@ auto ComponentParamImpl<T>::ReadMeasured(const TickTime& inStart, const TickTime
     if (!storage->mKeyframes.HasUnmeasuredPaths()) return storage;
     const auto measured = std::make_shared<Storage>(*storage);
     measured->mKeyframes.MeasurePaths(inStart, inEnd);
-    Replace("SharedObject/PointComponentParam::InitializeVelocityCache", storage, measured); // an edit goes first
+    // If an edit has replaced the storage meanwhile, the edit wins.
+    Replace("SharedObject/PointComponentParam::InitializeVelocityCache", storage, measured);
     return measured;
 }
 

@@ -25,7 +25,8 @@ public:
     {
         if (!inNeedsDataLock || ioIsHeld.exchange(true)) return;
         mDataLock = inDataLock;
-        mDataLock->ForceLock(mLockID); // tells a client, which may throw: the destructor runs nevertheless
+        // This tells a client, which may throw. The destructor runs nevertheless.
+        mDataLock->ForceLock(mLockID);
     }
     ~DataLockHolder()
     {
@@ -87,8 +88,8 @@ Result Executor::Execute(const IActionRef& inAction, const UlvoUnknownRef& inUnd
         const ReentrantGuard guard(mBusy);
         const auto change = [&] {
             const TransactionRef transaction = Transaction::Create();
-            UndoStack::ItemList item{
-                {transaction, needsDataLock, inUndoInfo}}; // made first: a change that was made is always recorded
+            UndoStack::ItemList item{// The record is made first, so that a change that was made is always recorded.
+                                     {transaction, needsDataLock, inUndoInfo}};
             RunHandler(ExecuteHandler(inAction, transaction, mChangeIndex));
             undoStack->Push(std::move(item));
         };

@@ -13,7 +13,8 @@ public:
     static constexpr Guid kInterfaceID{"0F6C6275-225E-4C62-98C7-2CA8701BE7BC"};
     ExecutorChangeIndex() : NodeWithNoChildren("ExecutorChangeIndex") {}
     UInt32 GetIndex() const { return mIndex; }
-    void SetIndex(UInt32 inIndex); // announces it, also when it is the current one
+    /// Announces the index, also when it is the current one.
+    void SetIndex(UInt32 inIndex);
     UInt32 TakeNextIndex() { return mNextIndex++; }
 
 private:

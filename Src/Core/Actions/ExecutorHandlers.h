@@ -9,7 +9,8 @@ namespace CV {
 // What an executor does with the steps of a transaction, under the model lock. When Commit throws, Rollback brings back
 // what it found.
 
-class ExecuteHandler { // commits an action
+/// Commits an action.
+class ExecuteHandler {
 public:
     ExecuteHandler(const IActionRef& inAction, const TransactionRef& inTransaction,
                    const ExecutorChangeIndexRef& inChangeIndex = {})
@@ -25,9 +26,11 @@ private:
     ExecutorChangeIndexRef mChangeIndex; // empty: the model's state gets no number
 };
 
-using StepList = std::vector<IUndoable*>; // in the order in which they were first done; their transactions hold them
+/// Steps in the order in which they were first done. Their transactions hold them.
+using StepList = std::vector<IUndoable*>;
 
-class UndoHandler { // undoes steps, the last one first
+/// Undoes steps, the last one first.
+class UndoHandler {
 public:
     explicit UndoHandler(const StepList& inSteps) : mSteps(inSteps), mCursor(inSteps.end()) {}
     void Commit();
@@ -38,7 +41,8 @@ private:
     StepList::const_iterator mCursor; // what stands from here on was undone
 };
 
-class RedoHandler { // does steps again, the first one first
+/// Does steps again, the first one first.
+class RedoHandler {
 public:
     explicit RedoHandler(const StepList& inSteps) : mSteps(inSteps), mCursor(inSteps.begin()) {}
     void Commit();

@@ -36,7 +36,8 @@ void MessagePool::PostMessage(const INodePrivateRef& inNode, const Message& inMe
     QELCORE_REQUIRE(inNode != NULL);
     try {
         mMessages.push_back({inNode, inMessage.Clone()});
-    } catch (const std::bad_alloc&) { // told later: the step that sends it has made its change
+        // RequireAllMessages throws for it later: the step that sends it has made its change already.
+    } catch (const std::bad_alloc&) {
         KeepException();
     }
     if (qelcore::debug::TraceEnabled(kTraceCategory, 9))

@@ -4,7 +4,8 @@
 
 namespace CV {
 
-class ReentrantGuard { // sets a flag for its scope; a flag that is set already is refused
+/// Sets a flag for its scope. A flag that is set already is refused.
+class ReentrantGuard {
 public:
     explicit ReentrantGuard(std::atomic<bool>& ioFlag) : mFlag(ioFlag)
     {

@@ -14,16 +14,20 @@ public:
     static constexpr Guid kInterfaceID{"9C0E8C35-7D0B-4E0F-93CB-53E4C4E9A8F1"};
     struct Item {
         TransactionRef transaction;
-        bool needsDataLock = false; // so do its undo and redo
-        UlvoUnknownRef undoInfo;    // the caller's; may be empty
+        /// Whether the edit needed the data lock. Its undo and its redo then need it too.
+        bool needsDataLock = false;
+        UlvoUnknownRef undoInfo; // the caller's; may be empty
     };
     using ItemList = std::list<Item>;
 
     UndoStack();
-    void Push(ItemList&& inItem); // drops what could be redone, and the oldest items beyond the depth
-    void Back(UInt32 inCount);    // the last inCount items were undone
+    /// Adds an edit. Drops what could be redone, and the oldest items beyond the depth.
+    void Push(ItemList&& inItem);
+    /// Notes that the last inCount items were undone.
+    void Back(UInt32 inCount);
     void Forward(UInt32 inCount);
-    Item GetNextUndaobleItem(UInt32 inOffset); // 0: the next to undo
+    /// The offset 0 names the next item to undo.
+    Item GetNextUndaobleItem(UInt32 inOffset);
     Item GetNextRedoableItem(UInt32 inOffset);
 
     bool CanGoBack() override { return !mUndoable.empty(); }

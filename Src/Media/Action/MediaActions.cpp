@@ -96,7 +96,8 @@ struct SetMediaInfoAction {
     }
 };
 
-struct SetMediaOpaqueDataAction { // the importer may find another file behind new settings
+// The importer may find another file behind the new settings.
+struct SetMediaOpaqueDataAction {
     MediaRef mMedia;
     BinaryData mData;
     void Commit(const ITransactionRef& inTransaction) const

@@ -12,7 +12,8 @@
 namespace CV {
 
 namespace {
-struct ClearNodeIDs { // new ones are given when somebody asks. Undo and redo bring back those of their time
+// Takes their IDs from the nodes; each gets a new one when it is asked. Undo and redo bring back those of their time.
+struct ClearNodeIDs {
     std::vector<std::pair<INodePrivateRef, SInt64>> mNodes; // and the numbers that they get next
     void Do()
     {

@@ -62,7 +62,8 @@ struct RemoveSequenceAction {
     }
 };
 
-struct DeletePreviewsStep { // runs without history
+// A step that runs without history.
+struct DeletePreviewsStep {
     std::function<void()> mDelete;
     void Do() { mDelete(); }
     void Undo() { QELCORE_ASSERT(false, "Deleted previews can't be brought back."); }

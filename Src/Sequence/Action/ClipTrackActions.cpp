@@ -25,13 +25,6 @@ struct MoveItems {
     void Undo() { mClipTrack->MoveItems(mItems, -mOffset); }
 };
 
-void RequireClipOrTransition(const ITrackItemRef& inItem)
-{
-    QELCORE_REQUIRE(inItem != NULL);
-    QELCORE_REQUIRE(inItem->GetType() == kTrackItemType_Clip || inItem->GetType() == kTrackItemType_Transition);
-    QELCORE_REQUIRE(ClipTrackItemRef(inItem) != NULL || TransitionTrackItemRef(inItem) != NULL);
-}
-
 ITransitionTrackItemRef GetTransition(const ClipTrackItem& inClip, SequenceTrimType inSide)
 {
     return inSide == kSequenceTrimType_Head ? inClip.GetHeadTransition() : inClip.GetTailTransition();

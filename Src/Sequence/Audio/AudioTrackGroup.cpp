@@ -14,7 +14,8 @@ namespace CV {
 
 CV_CREATABLE_CLASS(AudioTrackGroup)
 
-static std::mutex sSourceLock; // of what SetSource is given: renderers register their sound from their own threads
+// Guards what SetSource is given, since renderers register their sound from their own threads.
+static std::mutex sSourceLock;
 
 static SInt32 LimitAdaptiveChannels(SInt64 inCount)
 {

@@ -16,7 +16,8 @@ void AudioTransitionTrackItem::CopyInit(const AudioTransitionTrackItem& inSource
 
 void AudioTransitionTrackItem::SetAudioChannelLayout(const ZB::AudioChannelLayout& inLayout)
 {
-    mAudioChannelLayout = inLayout; // into the room that it has: going back to a track allocates nothing
+    // Assigning reuses the room that the list has, so that going back to a track allocates nothing.
+    mAudioChannelLayout = inLayout;
     mChannelType = GetChannelTypeOrCustom(inLayout);
 }
 

@@ -23,11 +23,16 @@ const TrackItemTrack& ClipTrack::GetList(TrackItemType inItemType) const
     return inItemType == kTrackItemType_Clip ? mClipItems : mTransitionItems;
 }
 
-TrackItemTrack& ClipTrack::GetListFor(const ITrackItemRef& inItem)
+void RequireClipOrTransition(const ITrackItemRef& inItem)
 {
     QELCORE_REQUIRE(inItem != NULL);
     QELCORE_REQUIRE(inItem->GetType() == kTrackItemType_Clip || inItem->GetType() == kTrackItemType_Transition);
     QELCORE_REQUIRE(ClipTrackItemRef(inItem) != NULL || TransitionTrackItemRef(inItem) != NULL);
+}
+
+TrackItemTrack& ClipTrack::GetListFor(const ITrackItemRef& inItem)
+{
+    RequireClipOrTransition(inItem);
     return inItem->GetType() == kTrackItemType_Clip ? mClipItems : mTransitionItems;
 }
 

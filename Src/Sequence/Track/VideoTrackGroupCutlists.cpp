@@ -7,6 +7,7 @@
 #include <Sequence/VideoTrackGroup.h>
 #include <UlvoFoundation/ClassFactory.h>
 #include <UlvoFoundation/Hash.h>
+#include <Video/AlphaCorrect.h>
 #include <algorithm>
 #include <string_view>
 #include <tuple>
@@ -138,12 +139,6 @@ ZB::PreviewMap VideoTrackGroup::FilePreview(const ZB::IRenderableCutlistRef& inC
         previewCache->AddPreviewMedia(previewID, kTime_Zero, end - start, inPreviewMedia, projectKey);
     previews[segment.mID].push_back({start, end, previewID, media});
     return previews;
-}
-
-static bool IsAlphaCorrect(const IMediaRef& inMedia)
-{
-    const IMediaMetaDataRef metaData(inMedia->GetMediaInfo());
-    return metaData && metaData->IsAlphaCorrect();
 }
 
 void VideoTrackGroup::SetPreviewFile(const TickTime& inStart, const TickTime& inEnd, const IMediaRef& inPreviewMedia)

@@ -2,6 +2,7 @@
 #include <CV/Content/IContent.h>
 #include <CV/Corvel/Corvel.h>
 #include <CV/Sequence/ISequence.h>
+#include <Content/Played.h>
 #include <Sequence/TransitionTrackItem.h>
 #include <Sequence/VideoTrackGroup.h>
 #include <Zephyrbase/TimeTransform.h>
@@ -43,8 +44,7 @@ private:
             const IMediaRef media = content->GetMedia();
             return media && media->GetMediaInfoStatus(/*inRequestRelink=*/false) == kMediaInfo_Pending;
         }
-        const ISequenceContentRef content(clip->GetContent());
-        const ISequenceRef sequence = content ? content->GetSequence() : ISequenceRef();
+        const ISequenceRef sequence = GetPlayedSequence(clip->GetContent());
         const TrackGroupRef group(sequence ? sequence->GetTrackGroup(kMediaType_Video) : ITrackGroupRef());
         if (!group) return false;
         const TickTime sinceInPoint = inTime - inItem->GetStart();
