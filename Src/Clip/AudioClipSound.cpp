@@ -69,11 +69,13 @@ Result AudioClip::BuildRenderer(const SN::IAudioRenderContextRef& inContext, flo
         for (const auto& [clipChannel, sourceChannel] : played.mChannels)
             if (sourceChannel >= 0) channels[clipChannel] = static_cast<UInt32>(sourceChannel);
     }
+    // A channel that is played twice would be 3 dB louder.
+    constexpr float kMinus3dB = 0.7071f;
     const bool isLouder =
         PlaysOneChannelTwice() && Plinth::GetApplicationType() != Plinth::kApplicationType_KeepsMonoGain;
     const TickTime start = GetPlayBackwards() ? GetContentDuration() - GetNativeOutPoint() : GetNativeInPoint();
     return SN::SonariumFactory::CreateAudioClipRenderer(inContext, GetFrameRate(), generators, GetAudioChannelType(),
-                                                        start, isLouder ? inGain * 0.7071f : inGain,
+                                                        start, isLouder ? inGain * kMinus3dB : inGain,
                                                         GetContent()->GetRateRatio(GetFrameRate()), outRenderer);
 }
 
@@ -118,7 +120,7 @@ static bool CanBeRead(const IContentRef& inContent)
     const IMediaStreamRef stream = GetMediaStream(inContent);
     if (!stream) return true;
     const SN::IAudioSourceFileRef file(stream->GetSource());
-    return file && file->IsValid(false);
+    return file && file->IsValid(/*inCheckDisk=*/false);
 }
 
 float AudioClip::CalculatePeakAmplitude(const IProgressRef& inProgress)
@@ -137,7 +139,8 @@ float AudioClip::CalculatePeakAmplitude(const IProgressRef& inProgress)
     sound.AddValue(GetPlayBackwards() ? GetContentDuration() - GetNativeOutPoint() : GetNativeInPoint());
     sound.AddValue(duration);
     for (const PlayedContent& played : contents) {
-        if (const IAudioRenderableRef renderable(played.mContent); renderable) renderable->AccumulateHash(sound, false);
+        if (const IAudioRenderableRef renderable(played.mContent); renderable)
+            renderable->AccumulateHash(sound, /*inForce=*/false);
         for (const auto& [clipChannel, sourceChannel] : played.mChannels) sound.AddValue(sourceChannel);
     }
     if (mPeakAmplitude >= 0 && mMeasuredSound == sound.GetHash()) return mPeakAmplitude;
@@ -221,7 +224,7 @@ static WaveformSource FindWaveform(const IContentRef& inContent)
         return source;
     }
     const IMediaRef media = GetPlayedMedia(inContent);
-    source.mIsMissing = !media || media->GetMediaInfoStatus(true) != kMediaInfo_Online;
+    source.mIsMissing = !media || media->GetMediaInfoStatus(/*inRequestRelink=*/true) != kMediaInfo_Online;
     const IAudioStreamRef stream(source.mIsMissing ? IMediaStreamRef() : GetMediaStream(inContent));
     if (stream) source.mWaveform = stream->GetWaveform();
     return source;
@@ -274,7 +277,7 @@ void AudioClip::RequestWaveform(const TickTime& inStart, const TickTime& inEnd, 
     const UInt32 count = inBuffer->GetRequestedPointCount();
     if (mRunningWaveforms == 0) {
         TickTime end;
-        GenerateWaveform(inStart, inEnd, count, inBuffer, true, {}, end, inKeepUnfilled);
+        GenerateWaveform(inStart, inEnd, count, inBuffer, /*inAtOnce=*/true, {}, end, inKeepUnfilled);
     }
     if (!inBuffer->IsFinished() && inBuffer->GetFilledPointCount() != count) {
         SN::AudioWaveformQueue::GetQueue().QueueRequest(SN::AudioWaveformRequest::CreateAudioWaveformRequest(
@@ -319,17 +322,19 @@ Result AudioClip::GenerateWaveform(const TickTime& inStart, const TickTime& inEn
         if (const SN::IAudioWaveformGeneratorRef generator(source.mWaveform); generator) {
             TickTime end = inEnd + source.mOffset;
             result = generator->GenerateWaveform(inStart + source.mOffset, inEnd + source.mOffset, inPointCount, buffer,
-                                                 inAtOnce, {}, end, false);
+                                                 inAtOnce, {}, end, /*inKeepUnfilled=*/false);
             outEnd = std::min(outEnd, end - source.mOffset);
             if (result == SN::kResult_DataNotAvailable) {
+                constexpr SInt64 kLeadFrames = 65536; // read ahead before the range too
                 const SN::IAsyncAudioSourceRef asyncSource(source.mWaveform);
-                const TickTime start = std::max(inStart + source.mOffset - TickTime(65536, frameRate), kTime_Zero);
+                const TickTime start =
+                    std::max(inStart + source.mOffset - TickTime(kLeadFrames, frameRate), kTime_Zero);
                 const SInt32 frameCount = (end - start).ToFrame32(source.mFrameRate);
                 if (asyncSource && frameCount > 0) {
                     prefetches.push_back({asyncSource, start, static_cast<UInt32>(frameCount)});
                 } else { // it can't be had
                     buffer->SetFinished(true);
-                    result = 0;
+                    result = kResult_Success;
                 }
             }
         } else if (!source.mIsMissing || !inKeepUnfilled) {
@@ -351,7 +356,7 @@ Result AudioClip::GenerateWaveform(const TickTime& inStart, const TickTime& inEn
             SN::IAudioWaveformGeneratorRef(this), inStart, inEnd, inPointCount, inBuffer, inGate);
         for (const Prefetch& prefetch : prefetches) {
             const bool isLast = &prefetch == &prefetches.back();
-            SN::AudioPrefetch::PrefetchAudio(prefetch.mSource, prefetch.mStart, prefetch.mFrameCount, false,
+            SN::AudioPrefetch::PrefetchAudio(prefetch.mSource, prefetch.mStart, prefetch.mFrameCount, /*inFlag=*/false,
                                              isLast ? SN::IAudioPrefetchNotifyRef(request)
                                                     : SN::IAudioPrefetchNotifyRef());
         }

@@ -93,7 +93,8 @@ Result ChildClip::SwitchMasterClip(const IMasterClipRef& inMasterClip,
         }
         const IContentRef newContent = newMasterClip->GetContent(mediaType, index);
         if (!newContent) return kResult_Unspecified;
-        newContents[content] = IsSequenceContent(newContent) ? newContent->Clone(false) : newContent;
+        newContents[content] =
+            IsSequenceContent(newContent) ? newContent->Clone(/*inNoPendingPropagation=*/false) : newContent;
     }
     SetMasterClip(inMasterClip);
     const IClipPrivateRef clip(mClip.Get());
@@ -104,7 +105,8 @@ Result ChildClip::SwitchMasterClip(const IMasterClipRef& inMasterClip,
 
 IChildClipRef ChildClip::CreateCopySharingContent() const
 {
-    return Create(IClipPrivateRef(mClip.Get())->CreateCopySharingContent(false), mName, mMasterClip);
+    return Create(IClipPrivateRef(mClip.Get())->CreateCopySharingContent(/*inNoPendingPropagation=*/false), mName,
+                  mMasterClip);
 }
 IChildClipRef ChildClip::CreateCopyQuietly() const { return Create(mClip->CreateCopyQuietly(), mName, {}); }
 IChildClipRef ChildClip::CreateCopyKeepingID() const

@@ -24,7 +24,11 @@ TickTime GetDefaultStillLength(const FrameRate& inVideoFrameRate)
     return TickTime(GetPreference(kPrefsStillImagesDefaultDuration, UInt32(1)), inVideoFrameRate);
 }
 
-TickTime GetStillShift(const FrameRate& inFrameRate) { return TickTime(3600.0).AlignToFrame(inFrameRate); }
+TickTime GetStillShift(const FrameRate& inFrameRate)
+{
+    constexpr double kOneHour = 3600;
+    return TickTime(kOneHour).AlignToFrame(inFrameRate);
+}
 
 bool IsDropFrame(const IMediaRef& inMedia, bool inDefault)
 {

@@ -13,7 +13,8 @@ TickTime GetDefaultStillLength(const FrameRate& inVideoFrameRate);
 // How far into a still its child clips start, so that both ends can be extended.
 TickTime GetStillShift(const FrameRate& inFrameRate);
 
-bool IsDropFrame(const IMediaRef& inMedia, bool inDefault); // the default: of a media whose file is not there
+/// inDefault counts for a media whose file is not there.
+bool IsDropFrame(const IMediaRef& inMedia, bool inDefault);
 void DescribeMedia(const IClipLoggingInfoRef& ioLoggingInfo, const IMediaRef& inMedia, bool inHasVideo,
                    bool inHasAudio);
 }

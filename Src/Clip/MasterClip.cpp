@@ -169,13 +169,14 @@ std::vector<IClipRef> MasterClip::GetChildClips(bool inInUseOnly) const
 
 UInt32 MasterClip::CountChildClipsInUse(const Guid& inMediaType) const
 {
-    return static_cast<UInt32>(std::ranges::count_if(
-        GetChildClips(true), [&](const IClipRef& inClip) { return Matches(*inClip.Get(), inMediaType); }));
+    return static_cast<UInt32>(std::ranges::count_if(GetChildClips(/*inInUseOnly=*/true), [&](const IClipRef& inClip) {
+        return Matches(*inClip.Get(), inMediaType);
+    }));
 }
 
 void MasterClip::GetSelectionInstances(const Guid& inMediaType, std::set<Guid>& outInstances) const
 {
-    for (const IClipRef& clip : GetChildClips(false)) {
+    for (const IClipRef& clip : GetChildClips(/*inInUseOnly=*/false)) {
         Guid instance;
         const bool isFound =
             Matches(*clip.Get(), inMediaType) &&
@@ -186,19 +187,19 @@ void MasterClip::GetSelectionInstances(const Guid& inMediaType, std::set<Guid>& 
 
 IChildClipRef MasterClip::CreateVideoChildClip(UInt32 inIndex)
 {
-    return CreateChildClip(kMediaType_Video, inIndex, nullptr, false);
+    return CreateChildClip(kMediaType_Video, inIndex, nullptr, /*inIsDetached=*/false);
 }
 IChildClipRef MasterClip::CreateDetachedVideoChildClip(UInt32 inIndex)
 {
-    return CreateChildClip(kMediaType_Video, inIndex, nullptr, true);
+    return CreateChildClip(kMediaType_Video, inIndex, nullptr, /*inIsDetached=*/true);
 }
 IChildClipRef MasterClip::CreateDetachedAudioChildClip(UInt32 inIndex)
 {
-    return CreateChildClip(kMediaType_Audio, inIndex, nullptr, true);
+    return CreateChildClip(kMediaType_Audio, inIndex, nullptr, /*inIsDetached=*/true);
 }
 IChildClipRef MasterClip::CreateAudioChildClip(UInt32 inIndex, const FrameRate& inFrameRate)
 {
-    return CreateChildClip(kMediaType_Audio, inIndex, &inFrameRate, false);
+    return CreateChildClip(kMediaType_Audio, inIndex, &inFrameRate, /*inIsDetached=*/false);
 }
 
 IChildClipRef MasterClip::CreateChildClip(const Guid& inMediaType, UInt32 inIndex, const FrameRate* inFrameRate,
@@ -412,7 +413,7 @@ void MasterClip::OnChildMessage(const Message& inMessage)
     } else if (MessageCast<ComponentChainChangedMessage>(inMessage) ||
                MessageCast<ComponentChainStructureChangedMessage>(inMessage)) {
         Notify(MasterClipClipChangedMessage(this));
-        for (const IClipRef& clip : GetChildClips(false)) IClipPrivateRef(clip)->NotifyClipChanged();
+        for (const IClipRef& clip : GetChildClips(/*inInUseOnly=*/false)) IClipPrivateRef(clip)->NotifyClipChanged();
     }
 }
 
@@ -436,7 +437,7 @@ void MasterClip::GiveClipsMediaOfTheirOwn()
     const IMediaRef firstMedia = GetPlayedMedia(GetContent(kMediaType_Any, 0));
     if (!firstMedia) return;
     const IMediaRef media = firstMedia->Clone();
-    std::vector<IClipRef> clips = GetClips(kMediaType_Any), childClips = GetChildClips(false);
+    std::vector<IClipRef> clips = GetClips(kMediaType_Any), childClips = GetChildClips(/*inInUseOnly=*/false);
     clips.insert(clips.end(), childClips.begin(), childClips.end());
     for (const IClipRef& clip : clips) {
         const IContentRef content = clip->GetContent();
@@ -454,7 +455,7 @@ void MasterClip::Serialize(StoredPart& ioPart)
     // Only other readers need the list. Here, child clips register themselves.
     if (ioPart.IsWriting()) {
         std::vector<Guid> childClipIDs;
-        for (const IClipRef& clip : GetChildClips(true)) childClipIDs.push_back(clip->GetID());
+        for (const IClipRef& clip : GetChildClips(/*inInUseOnly=*/true)) childClipIDs.push_back(clip->GetID());
         std::ranges::sort(childClipIDs);
         SerializeRecords<ChildClipIDSerializer>(ioPart, "ChildClipIDs", "ChildClipID", childClipIDs);
     }

@@ -34,7 +34,7 @@ static void DescribeTimecode(const IClipLoggingInfoRef& ioLoggingInfo, const IMe
         timeDisplay = TimeDisplayFromFrameRate(GetTimecodeRate(videoStream), isDropFrame);
     } else if (audioStream) {
         frameRate = audioStream->GetFrameRate();
-        timeDisplay = TimeDisplayFromFrameRate(frameRate, false);
+        timeDisplay = TimeDisplayFromFrameRate(frameRate, /*inDropFrame=*/false);
     }
     if (timeDisplay == kTimeDisplay_None) timeDisplay = inTimeDisplay;
     if (ioLoggingInfo->GetMediaFrameRate() == kFrameRate_Zero) ioLoggingInfo->SetMediaFrameRate(frameRate);

@@ -72,7 +72,7 @@ void MasterClip::Init(const UTF16String& inName, const std::vector<IContentRef>&
             QELCORE_ASSERT(sourceVideoFrameRate != qelmediatypes::kFrameRate_Zero);
             const VideoClipRef clip = VideoClip::Create(content, sourceVideoFrameRate);
             if (!rate.mDropFrameKey.empty())
-                clip->SetValue(rate.mDropFrameKey, GetPreference(rate.mDropFrameKey, false), true);
+                clip->SetValue(rate.mDropFrameKey, GetPreference(rate.mDropFrameKey, false), /*inPersistent=*/true);
             AddClip(clip);
         } else if (content->GetMediaType() == kMediaType_Audio) {
             if (!isMedia || sourceAudioFrameRate == qelmediatypes::kFrameRate_Zero)
@@ -114,7 +114,8 @@ static std::vector<IClipRef> CopyClips(const std::vector<IClipRef>& inClips, std
         for (const auto& channel : audioClip->GetSecondaryContents()) {
             const IContentRef& content = channel->GetContent();
             if (content && content != copy->GetContent() && !copiedContents.contains(content))
-                copiedContents.emplace(content, outContents.emplace_back(content->Clone(false)));
+                copiedContents.emplace(content,
+                                       outContents.emplace_back(content->Clone(/*inNoPendingPropagation=*/false)));
         }
         audioClip->ReplaceContents(copiedContents);
     }
@@ -139,7 +140,7 @@ MasterClipRef MasterClip::CreateFromClips(const UTF16String& inName, const std::
         }
         masterClip->AddClip(clip);
     }
-    masterClip->mChannelGrouping.Choose(mappings, false);
+    masterClip->mChannelGrouping.Choose(mappings, /*inIgnorePreferences=*/false);
     masterClip->mKnownStreamCount = masterClip->CountStreamsOfFile();
     masterClip->AddMissingComponentChains();
     return masterClip;
@@ -186,7 +187,7 @@ MasterClipRef MasterClip::Copy(bool inTakeVideo, bool inTakeAudio, bool inCopySe
 IMasterClipRef MasterClip::Clone(bool inTakeVideo, bool inTakeAudio) const
 {
     QELCORE_REQUIRE(inTakeVideo || inTakeAudio);
-    return Copy(inTakeVideo, inTakeAudio, true);
+    return Copy(inTakeVideo, inTakeAudio, /*inCopySequences=*/true);
 }
 
 IMasterClipRef MasterClip::CreateRangeCopy(const TickTime& inStart, const TickTime& inEnd, bool inTakeVideo,
@@ -200,9 +201,9 @@ IMasterClipRef MasterClip::CreateRangeCopy(const TickTime& inStart, const TickTi
         start += boundaryStart;
         end += boundaryStart;
     }
-    const MasterClipRef copy = Copy(inTakeVideo, inTakeAudio, false);
+    const MasterClipRef copy = Copy(inTakeVideo, inTakeAudio, /*inCopySequences=*/false);
     for (const IClipRef& clip : copy->GetClips(kMediaType_Any)) {
-        IContentPrivateRef(clip->GetContent())->SetBoundaries(start, end, true);
+        IContentPrivateRef(clip->GetContent())->SetBoundaries(start, end, /*inNotify=*/true);
         const ClipRef copiedClip(clip);
         copiedClip->SetRange({kTime_Invalid, kTime_Invalid, clip->GetPlayBackwards()});
         MarkerOwnerRef(copiedClip)->OffsetAllMarkers(-inStart);

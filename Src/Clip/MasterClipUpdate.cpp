@@ -27,7 +27,7 @@ void MasterClip::ReplaceClips(const std::vector<IClipRef>& inClips)
 
 bool MasterClip::IsPlayedByChildClips(const IContentRef& inContent) const
 {
-    return std::ranges::any_of(GetChildClips(false), [&](const IClipRef& inClip) {
+    return std::ranges::any_of(GetChildClips(/*inInUseOnly=*/false), [&](const IClipRef& inClip) {
         if (inClip->GetContent() == inContent) return true;
         const AudioClipRef audioClip(inClip);
         return audioClip && std::ranges::any_of(audioClip->GetSecondaryContents(), [&](const auto& inChannel) {
@@ -104,7 +104,7 @@ void MasterClip::UpdateClips(const std::map<IClipRef, UlvoUnknownRef>& inTargetO
     }
 
     ChangeModel("MasterClip::UpdateClips", [&] {
-        const std::vector<IClipRef> childClips = GetChildClips(false);
+        const std::vector<IClipRef> childClips = GetChildClips(/*inInUseOnly=*/false);
         const std::vector<PlacedClip> placedClips = GetPlacedClips(childClips);
         for (const IClipRef& clip : keptClips) {
             MoveMarkersIntoWholeFile(childClips, clip->GetContent(), IMediaRef(inTargetObjectMap.at(clip)));
@@ -119,7 +119,8 @@ void MasterClip::UpdateClips(const std::map<IClipRef, UlvoUnknownRef>& inTargetO
                 const IContentPrivateRef contentPrivate(content);
                 contentPrivate->SetTarget(inTargetObjectMap.at(clip));
                 contentPrivate->SetOriginalDuration(inDuration);
-                if (content->HasBoundaries()) contentPrivate->SetBoundaries(kTime_Invalid, kTime_Invalid, false);
+                if (content->HasBoundaries())
+                    contentPrivate->SetBoundaries(kTime_Invalid, kTime_Invalid, /*inNotify=*/false);
             }
             const ClipRef keptClip(clip);
             keptClip->SetRange({kTime_Invalid, kTime_Invalid, clip->GetPlayBackwards()});
@@ -224,7 +225,7 @@ private:
         const SInt32 clipIndex = mMappings.empty() ? 0 : mMappings.back().mClipIndex + 1;
         bool isStill = inMedia->IsInfinite() && duration == kStillMediaDuration;
         mHasAudio = true;
-        Describe(inMedia, duration, false);
+        Describe(inMedia, duration, /*inIsStill=*/false);
         AddMappings(mMappings, clipIndex, IAudioStreamRef(stream)->GetAudioChannelType());
         const auto former = std::ranges::find_if(
             mFormerClips, [](const IClipRef& inClip) { return inClip->GetMediaType() == kMediaType_Audio; });
@@ -280,6 +281,52 @@ static void RevalidateChannels(const AudioClipRef& inClip, const std::vector<ICo
     if (inHasNewGroups || channels != inClip->GetSecondaryContents()) inClip->SetSecondaryContents(channels);
 }
 
+// Logs the rate of the pictures of inMedia, or else that of the sound of inAudioMedia, and the timecode for that rate.
+static void DescribeTimecode(const IClipLoggingInfoRef& ioLoggingInfo, const IMediaRef& inMedia,
+                             const IMediaRef& inAudioMedia, const FrameRate& inDefaultRate,
+                             const TimeDisplay& inDefaultDisplay)
+{
+    const IVideoStreamRef videoStream(inMedia->GetStream(kMediaType_Video));
+    const IAudioStreamRef audioStream(inAudioMedia->GetStream(kMediaType_Audio));
+    const FrameRate frameRate = videoStream   ? videoStream->GetFrameRate()
+                                : audioStream ? audioStream->GetFrameRate()
+                                              : inDefaultRate;
+    const bool isDropFrame = IsDropFrame(inMedia, /*inDefault=*/false);
+    TimeDisplay timeDisplay = qelmediatypes::TimeDisplayFromFrameRate(frameRate, isDropFrame);
+    if (timeDisplay == qelmediatypes::kTimeDisplay_None) timeDisplay = inDefaultDisplay;
+    ioLoggingInfo->SetMediaFrameRate(frameRate);
+    if (timeDisplay != qelmediatypes::kTimeDisplay_None) ioLoggingInfo->SetTimecodeFormat(timeDisplay);
+}
+
+// Each group takes over what was assigned in the former group of its index, unless the new media lacks that channel.
+static void KeepAssignedChannels(ClipChannelGroups& ioGroups, const ClipChannelGroups& inFormerGroups,
+                                 const SourceChannelMappings& inMappings)
+{
+    for (std::size_t index = 0; index < ioGroups.size(); ++index) {
+        std::vector<ClipChannel>& channels = ioGroups[index].mClipChannels;
+        const std::vector<ClipChannel>& formerChannels = inFormerGroups[index].mClipChannels;
+        for (std::size_t place = 0; place < std::min(channels.size(), formerChannels.size()); ++place) {
+            const ClipChannel& former = formerChannels[place];
+            const bool isSilent = former.mSourceClipIndex < 0 || former.mSourceChannelIndex < 0;
+            if (isSilent || IsMapped(former, inMappings)) channels[place] = former;
+        }
+    }
+}
+
+static void ClearPointsBeyondEnd(const ClipsForMedia& inUpdate, const TrimPoints& inVideoPoints,
+                                 const TrimPoints& inAudioPoints)
+{
+    if (inUpdate.mLongest <= kTime_Zero || inUpdate.mLongest == kTime_Max) return;
+    const TickTime end = inUpdate.mLongest / inUpdate.mSpeed;
+    for (const IClipRef& clip : inUpdate.mClips) {
+        const TrimPoints& points = clip->GetMediaType() == kMediaType_Video ? inVideoPoints : inAudioPoints;
+        if (points.mInPoint != kTime_Invalid && points.mInPoint >= end)
+            IClipPrivateRef(clip)->SetNativeInPoint(kTime_Invalid);
+        if (points.mOutPoint != kTime_Invalid && points.mOutPoint > end)
+            IClipPrivateRef(clip)->SetNativeOutPoint(kTime_Invalid);
+    }
+}
+
 void MasterClip::UpdateClipsFromMedia(const std::vector<IMediaRef>& inMedia, const TimeDisplay& inTimeDisplay,
                                       const FrameRate& inVideoFrameRate, const FrameRate& inAudioFrameRate,
                                       bool inAlignByTimecode)
@@ -299,7 +346,7 @@ void MasterClip::FollowMedia(const std::vector<IMediaRef>& inMedia, const TimeDi
                           IsOutPointSet(inMediaType) ? GetMaxOutPoint(inMediaType) : kTime_Invalid};
     };
     const TrimPoints videoPoints = getTrimPoints(kMediaType_Video), audioPoints = getTrimPoints(kMediaType_Audio);
-    const std::vector<PlacedClip> placedClips = GetPlacedClips(GetChildClips(false));
+    const std::vector<PlacedClip> placedClips = GetPlacedClips(GetChildClips(/*inInUseOnly=*/false));
     const std::vector<IClipRef> formerClips = GetClips(kMediaType_Any);
     const TickTime formerDuration = GetLongest(kMediaType_Any, &IClip::GetContentDuration);
     bool wasStill = false;
@@ -313,46 +360,19 @@ void MasterClip::FollowMedia(const std::vector<IMediaRef>& inMedia, const TimeDi
     TickTime start;
     if (const IMediaRef& media = update.mFirstMedia) {
         if (!GetLoggingInfoInternal()) mLoggingInfo = MakeObject<ClipLoggingInfo>();
-        const IClipLoggingInfoRef& loggingInfo = *mLoggingInfo;
-        DescribeMedia(loggingInfo, media, update.mHasVideo, update.mHasAudio);
+        DescribeMedia(*mLoggingInfo, media, update.mHasVideo, update.mHasAudio);
         if (!media->IsInfinite()) start = media->GetStart();
-        const IVideoStreamRef videoStream(media->GetStream(kMediaType_Video));
-        const IAudioStreamRef audioStream(inMedia[0]->GetStream(kMediaType_Audio));
-        const FrameRate frameRate = videoStream   ? videoStream->GetFrameRate()
-                                    : audioStream ? audioStream->GetFrameRate()
-                                                  : inVideoFrameRate;
-        TimeDisplay timeDisplay = qelmediatypes::TimeDisplayFromFrameRate(frameRate, IsDropFrame(media, false));
-        if (timeDisplay == qelmediatypes::kTimeDisplay_None) timeDisplay = inTimeDisplay;
-        loggingInfo->SetMediaFrameRate(frameRate);
-        if (timeDisplay != qelmediatypes::kTimeDisplay_None) loggingInfo->SetTimecodeFormat(timeDisplay);
+        DescribeTimecode(*mLoggingInfo, media, inMedia[0], inVideoFrameRate, inTimeDisplay);
     }
 
     const ClipChannelGroups formerGroups = mChannelGrouping.mGroups;
     ClipChannelGroups& groups = mChannelGrouping.mGroups;
-    mChannelGrouping.Choose(update.mMappings, false);
+    mChannelGrouping.Choose(update.mMappings, /*inIgnorePreferences=*/false);
     const bool hasSameGroups = groups.size() == formerGroups.size() && !groups.empty() &&
                                groups[0].mChannelType == formerGroups[0].mChannelType;
-    // The groups keep what was assigned in them, unless that is gone.
-    for (std::size_t i = 0; hasSameGroups && i < groups.size(); ++i) {
-        std::vector<ClipChannel>& channels = groups[i].mClipChannels;
-        const std::vector<ClipChannel>& formerChannels = formerGroups[i].mClipChannels;
-        for (std::size_t place = 0; place < std::min(channels.size(), formerChannels.size()); ++place) {
-            const ClipChannel& former = formerChannels[place];
-            if (former.mSourceClipIndex < 0 || former.mSourceChannelIndex < 0 || IsMapped(former, update.mMappings))
-                channels[place] = former;
-        }
-    }
+    if (hasSameGroups) KeepAssignedChannels(groups, formerGroups, update.mMappings);
 
-    if (update.mLongest > kTime_Zero && update.mLongest != kTime_Max) { // trim points beyond the end are gone
-        const TickTime end = update.mLongest / update.mSpeed;
-        for (const IClipRef& clip : update.mClips) {
-            const TrimPoints& points = clip->GetMediaType() == kMediaType_Video ? videoPoints : audioPoints;
-            if (points.mInPoint != kTime_Invalid && points.mInPoint >= end)
-                IClipPrivateRef(clip)->SetNativeInPoint(kTime_Invalid);
-            if (points.mOutPoint != kTime_Invalid && points.mOutPoint > end)
-                IClipPrivateRef(clip)->SetNativeOutPoint(kTime_Invalid);
-        }
-    }
+    ClearPointsBeyondEnd(update, videoPoints, audioPoints);
     ReplaceClips(update.mClips);
     AddMissingComponentChains();
 

@@ -74,7 +74,7 @@ Result VideoClip::GetRenderableCutlist(ZB::IRenderableCutlistRef& outCutlist, bo
 
     // Clips change under this lock: what is built and kept under it is not out of date.
     const Ulvo::CriticalSectionLock modelLock(GetCorvelLock(), "VideoClip::GetRenderableCutlist");
-    const Result result = SourceCutlistProvider::GetRenderableCutlist(outCutlist, true);
+    const Result result = SourceCutlistProvider::GetRenderableCutlist(outCutlist, /*inCreate=*/true);
     ZB::IRenderableCutlistRef oldCutlist = outCutlist;
     const std::lock_guard lock(sCutlistLock);
     oldCutlist.Swap(mCutlist);

@@ -200,7 +200,7 @@ IActionRef AudioFilterComponent::CreateResetParamValuesAction(const TickTime& in
                                                               bool inIgnoreEmpty)
 {
     const auto actions = CompoundAction::Create();
-    mFilter->SelectPreset(inPreset, false);
+    mFilter->SelectPreset(inPreset, /*inFlag=*/false);
     for (UInt32 index = kFirstFilterParam; index < mUsedParamCount; ++index) {
         const IComponentParamRef param = GetParam(index);
         const float value = mFilter->GetParameterValue(static_cast<SInt32>(index - kFirstFilterParam));

@@ -56,7 +56,7 @@ IComponentParamRef CreateParamForFilter(const IVideoFilterRef& inFilter, UInt32 
 {
     const IComponentParamRef param = CreateVideoComponentParam(inFilter->GetParameterType(inIndex));
     DescribeParam(param, inFilter, inIndex);
-    IComponentParamPrivateRef(param)->SetTimeVarying(false, /*inNotify=*/false);
+    IComponentParamPrivateRef(param)->SetTimeVarying(/*inTimeVarying=*/false, /*inNotify=*/false);
     SwitchOnParamTypeClass::SwitchOnType(param->GetType(), [&]<class T>() {
         IComponentParamEditorRef(param)->SetStartValue(AddParameterToComponent<T>::GetDefaultValue(inFilter, inIndex));
     });

@@ -131,7 +131,7 @@ std::vector<PlacedComponent> VideoComponentChain::MakeDefaults(UInt32 inDefaults
     std::vector<PlacedComponent> made;
     if (inDefaults & kDefault_Opacity) {
         const IComponentRef opacity = factory->CreateOpacityComponent();
-        IComponentParamPrivateRef(opacity->GetParam(0))->SetTimeVarying(true, /*inNotify=*/false);
+        IComponentParamPrivateRef(opacity->GetParam(0))->SetTimeVarying(/*inTimeVarying=*/true, /*inNotify=*/false);
         made.push_back({opacity, kOpacityIndex});
     }
     if (inDefaults & kDefault_Motion) made.push_back({factory->CreateMotionComponent(), kMotionIndex});

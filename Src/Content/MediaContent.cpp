@@ -148,7 +148,7 @@ void MediaContent::Serialize(StoredPart& ioPart)
 
 void MediaContent::AddMissingStream()
 {
-    if (!qelcore::debug::DebugDatabase::GetBool("ProjectLoadAllowAddMissingStream", true))
+    if (!qelcore::debug::DebugDatabase::GetBool("ProjectLoadAllowAddMissingStream", /*inDefault=*/true))
         throw exIllegalData(mMediaType == kMediaType_Video
                                 ? u"VideoMediaContent did not find a needed video stream object."
                                 : u"AudioMediaContent did not find a needed audio stream object.");

@@ -22,7 +22,8 @@ void VideoMediaContent::OnProxyChanged()
     if (!proxyStream) return;
     const ParamRect squarePixelRect = ZB::AdjustPixelAspectRectToSquarePixelRect(GetFrameRect(), GetPixelAspectRatio());
     proxyStream->SetOverriddenFrameRect(
-        true, ZB::AdjustSquarePixelRectToPixelAspectRect(squarePixelRect, proxyStream->GetPixelAspectRatio()));
+        /*inOverride=*/true,
+        ZB::AdjustSquarePixelRectToPixelAspectRect(squarePixelRect, proxyStream->GetPixelAspectRatio()));
 }
 
 }

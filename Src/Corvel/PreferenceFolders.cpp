@@ -25,7 +25,7 @@ static Result EnsureDirectoryExists(const UTF16String& inPath)
         if (separator == UTF16String::npos) return kResult_FolderNotCreated;
         if (const Result result = EnsureDirectoryExists(inPath.substr(0, separator + 1)); !ResultSucceeded(result))
             return result;
-        const Result result = Directory::CreateOnDisk(PathUtils::ToNormalizedPath(inPath), false);
+        const Result result = Directory::CreateOnDisk(PathUtils::ToNormalizedPath(inPath), /*inWithParents=*/false);
         if (!ResultSucceeded(result) && result != Ulvo::kResult_AlreadyExists) return kResult_FolderNotCreated;
     }
     return Directory::IsDirectory(inPath) ? kResult_DocumentDone : kResult_NotAFolder;
@@ -225,7 +225,7 @@ Result Preferences::GetMediaCacheDatabaseFolder(UTF16String& outPath)
 
 bool Preferences::GetInsertDocIDsOnImport()
 {
-    if (!qelcore::debug::DebugDatabase::GetBool("VQ.CV.AddDocIDOnImport", true)) return false;
+    if (!qelcore::debug::DebugDatabase::GetBool("VQ.CV.AddDocIDOnImport", /*inDefault=*/true)) return false;
     RegistryKey key;
     UInt32 insert = 1;
     if (ResultSucceeded(key.Open(GetMediaCacheRegistryKey()))) key.GetUInt32Value(u"InsertDocIDsOnImport", insert);

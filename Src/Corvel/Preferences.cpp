@@ -54,7 +54,7 @@ template <class T> static std::optional<T> Get(const ImmutableString& inKey) // 
 
 template <class T> static void Set(const ImmutableString& inKey, const T& inValue)
 {
-    IPropertiesRef(GetCorvel())->SetValue(inKey, inValue, true);
+    IPropertiesRef(GetCorvel())->SetValue(inKey, inValue, /*inPersistent=*/true);
 }
 
 static const ImmutableString& GetTransitionKey(bool inVideo)
@@ -77,10 +77,11 @@ void Preferences::SetDefaultTransitionMatchName(bool inVideo, const UTF16String&
 
 UInt32 Preferences::GetDefaultVideoTransitionDuration()
 {
+    constexpr UInt32 kFewestFrames = 2, kFramesWhileUnset = 30;
     const auto frames = Get<UInt64>(kPrefsDefaultVideoTransitionDuration);
     QELCORE_ASSERT(frames,
                    "Default video transition duration was never set before GetDefaultVideoDuration was called!");
-    return std::max<UInt32>(2, static_cast<UInt32>(frames.value_or(30)));
+    return std::max<UInt32>(kFewestFrames, static_cast<UInt32>(frames.value_or(kFramesWhileUnset)));
 }
 
 void Preferences::SetDefaultVideoTransitionDuration(UInt32 inFrames)
@@ -91,9 +92,10 @@ void Preferences::SetDefaultVideoTransitionDuration(UInt32 inFrames)
 
 TickTime Preferences::GetDefaultAudioTransitionDuration()
 {
+    constexpr double kFewestSeconds = 0.001, kSecondsWhileUnset = 5;
     const auto ticks = Get<SInt64>(kPrefsDefaultAudioTransitionDuration);
     QELCORE_ASSERT(ticks, "Default audio transition duration was never set before GetDefaultAudioDuration was called!");
-    return std::max(ticks ? TickTime::TicksToTime(*ticks) : TickTime(5.0), TickTime(0.001));
+    return std::max(ticks ? TickTime::TicksToTime(*ticks) : TickTime(kSecondsWhileUnset), TickTime(kFewestSeconds));
 }
 
 void Preferences::SetDefaultAudioTransitionDuration(const TickTime& inTime)
@@ -104,7 +106,7 @@ void Preferences::SetDefaultAudioTransitionDuration(const TickTime& inTime)
 
 UInt32 Preferences::GetDefaultSourceChannelMapping()
 {
-    return static_cast<UInt32>(Get<UInt64>(kPrefsDefaultSourceChannelMapping).value_or(0));
+    return static_cast<UInt32>(Get<UInt64>(kPrefsDefaultSourceChannelMapping).value_or(kChannelMapping_UseFile));
 }
 
 void Preferences::SetDefaultSourceChannelMapping(UInt32 inMapping)
@@ -133,7 +135,8 @@ void Preferences::SetDefaultChannelMapID(const Guid& inID, UInt32 inLayout)
 
 UInt32 Preferences::GetAudioMixdownType()
 {
-    return static_cast<UInt32>(Get<UInt64>(kPrefsAudioMixdownType).value_or(2));
+    constexpr UInt64 kTypeWhileUnset = 2;
+    return static_cast<UInt32>(Get<UInt64>(kPrefsAudioMixdownType).value_or(kTypeWhileUnset));
 }
 
 void Preferences::SetAudioMixdownType(UInt32 inType)

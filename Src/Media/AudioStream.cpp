@@ -174,13 +174,14 @@ Result AudioStream::CreateRenderer(const SN::IAudioRenderContextRef& inContext, 
     }
     const StackAudioRenderContextDescender descender(inContext);
     const Result result =
-        media->GetMediaInfoStatus(true) == kMediaInfo_Online
+        media->GetMediaInfoStatus(/*inRequestRelink=*/true) == kMediaInfo_Online
             ? SN::SonariumFactory::CreateAudioStreamRenderer(inContext, GetAudioFrameRate(), mAudioSource,
                                                              mSingleChannel, mSpeed, UlvoUnknownRef(this), outRenderer)
             : SN::SonariumFactory::CreateSilentRenderer(mChannels.mLayout, outRenderer);
     if (!ResultSucceeded(result) || inContext->GetMode() <= 3 || media->IsOffline()) return result;
     const SN::IAudioSourceFileRef file(mAudioSource);
-    if (file && !file->IsValid(false) && ResultSucceeded(file->GetStatus())) file->Build({}, inContext->GetName());
+    if (file && !file->IsValid(/*inCheckDisk=*/false) && ResultSucceeded(file->GetStatus()))
+        file->Build({}, inContext->GetName());
     return result;
 }
 
@@ -189,7 +190,7 @@ void AudioStream::AccumulateHash(AudioHashAccumulator& ioHash, bool inForce)
     const IMediaRef media = GetMedia();
     QELCORE_ASSERT(media != NULL, "How did we get into this situation with no media here?");
     if (!media) return;
-    const bool isOnline = media->GetMediaInfoStatus(true) == kMediaInfo_Online;
+    const bool isOnline = media->GetMediaInfoStatus(/*inRequestRelink=*/true) == kMediaInfo_Online;
     AudioHashAccumulator own;
     own.AddValue(static_cast<UInt8>(isOnline ? 0 : 1));
     if (isOnline) {
@@ -255,7 +256,7 @@ void AudioStream::TakeRefreshedSource()
     const Ulvo::CriticalSectionLock lock(GetCorvelLock(), "AudioStream::TakeRefreshedSource");
     SetWaveform(mAudioSource ? mAudioSource->GetWaveform() : SN::IAudioWaveformRef());
     const SN::IAudioSourceFileRef file(mAudioSource);
-    if (file && !file->IsValid(false) && !mRemovedFromProject) file->StartConforming();
+    if (file && !file->IsValid(/*inCheckDisk=*/false) && !mRemovedFromProject) file->StartConforming();
 }
 
 Result AudioStream::DeleteFile(const UTF16String& inFilePath)
@@ -267,7 +268,7 @@ Result AudioStream::DeleteFile(const UTF16String& inFilePath)
 void AudioStream::PrepareSave(PreProcessContext& ioContext)
 {
     const SN::IAudioSourceFileRef file(mAudioSource);
-    if (!file || !file->IsValid(false)) return;
+    if (!file || !file->IsValid(/*inCheckDisk=*/false)) return;
     AssignConformedAudioPath(file->GetFilePath());
     file->NotifyProjectSave(ioContext.mKey, ioContext.mDeletionTag);
 }

@@ -25,7 +25,7 @@ Media::~Media()
 {
     StopListening(); // before anything goes: other threads may be in OnMessage
     StopConforming();
-    RemoveStreams(false, false);
+    RemoveStreams(/*inKeepVideo=*/false, /*inKeepAudio=*/false);
     if (const UInt32 count = mRelinkingCount) // a load that counts its media must not wait for this one
         qelcore::threads::AsyncCallFromMainThread(
             [count, path = mInstanceString] { ReportRelinkedMedia(count, path); });
@@ -40,7 +40,7 @@ MediaRef Media::CreateFromMediaInfo(const IMediaInfoRef& inMediaInfo, const Bina
     const MediaRef media = Create();
     media->mSettings = inSettings;
     media->mMediaOpaqueData = inMediaOpaqueData;
-    media->SetDependencies(inPluginDependencies, false);
+    media->SetDependencies(inPluginDependencies, /*inNotify=*/false);
     MediaLookUp lookUp = media->PrepareLookUp();
     lookUp.Read(inMediaInfo);
     media->LinkTo(lookUp);
@@ -65,7 +65,7 @@ MediaRef Media::Copy(UInt32 inStreamNumber) const
     copy->mIsFromDocument = mIsFromDocument;
     copy->mIsPreviewMedia = mIsPreviewMedia;
     copy->mMediaOpaqueData = GetMediaOpaqueData();
-    copy->SetDependencies(GetDependencyMap(), false);
+    copy->SetDependencies(GetDependencyMap(), /*inNotify=*/false);
     if (mReplacedMediaInfo) copy->mReplacedMediaInfo = std::make_unique<ReplacedMediaInfo>(*mReplacedMediaInfo);
     copy->mHasBeenReplaced = mHasBeenReplaced.load();
 
@@ -230,7 +230,8 @@ void Media::RegisterFilePath(const UTF16String& inFilePath)
 
 BinaryData Media::GetModificationState()
 {
-    const IMediaInfoRef mediaInfo = GetMediaInfoStatus(true) == kMediaInfo_Online ? GetMediaInfo() : IMediaInfoRef();
+    const IMediaInfoRef mediaInfo =
+        GetMediaInfoStatus(/*inRequestRelink=*/true) == kMediaInfo_Online ? GetMediaInfo() : IMediaInfoRef();
     return mediaInfo ? mediaInfo->GetModificationState() : mModificationState;
 }
 
@@ -290,7 +291,9 @@ bool Media::IsMediaEquivalentForProxy(const IMediaRef& inProxyMedia, const Guid&
     const TickTime duration = mAudioStream->GetDuration(), proxyDuration = proxyStream->GetDuration();
     if (duration == proxyDuration) return true;
     // A proxy's sound ends with a whole picture, so it may be a little shorter.
-    return mVideoStream && proxyDuration < duration && proxyDuration.AddFrames(10, frameRate) >= duration;
+    constexpr SInt32 kMostMissingFrames = 10;
+    return mVideoStream && proxyDuration < duration &&
+           proxyDuration.AddFrames(kMostMissingFrames, frameRate) >= duration;
 }
 
 }

@@ -12,7 +12,7 @@ SN::IAudioSourceFileRef Media::GetUnfinishedAudioFile() const
 {
     if (!mAudioStream || !GetMediaInfo()) return {};
     const SN::IAudioSourceFileRef file(mAudioStream->GetSource());
-    return file && !file->IsValid(false) ? file : SN::IAudioSourceFileRef();
+    return file && !file->IsValid(/*inCheckDisk=*/false) ? file : SN::IAudioSourceFileRef();
 }
 
 void Media::ConformAudio()
@@ -35,7 +35,7 @@ void Media::ReleaseConformedFile()
 void Media::FinishAudioConform()
 {
     const SN::IAudioSourceFileRef file(mAudioStream ? mAudioStream->GetSource() : ZB::ISourceRef());
-    if (file && file->IsValid(false)) file->FinishConforming();
+    if (file && file->IsValid(/*inCheckDisk=*/false)) file->FinishConforming();
 }
 
 void Media::StartAudioConform()

@@ -64,7 +64,7 @@ Result CreateGeneratedMedia(const UTF16String&, const IVideoSourceRef& inVideoSo
     media->AttachMediaInfo(mediaInfo);
     const InterfaceRef<VideoStream> stream = VideoStream::Create();
     stream->SetVideoSource(inVideoSource);
-    media->RemoveStreams(false, false);
+    media->RemoveStreams(/*inKeepVideo=*/false, /*inKeepAudio=*/false);
     media->AttachVideoStream(IMediaStreamRef(stream));
     outMedia = media;
     return kResult_Success;

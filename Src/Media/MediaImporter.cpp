@@ -108,7 +108,7 @@ void Media::GetProperties(UTF16String& outText)
         values.mHasPulldown = mVideoStream->HasSourcePulldown();
     }
     properties->GetProperties(values, outText);
-    if (qelcore::debug::DebugDatabase::GetBool("CV.Media.GetProperties.GetImporterTestingInfo", false))
+    if (qelcore::debug::DebugDatabase::GetBool("CV.Media.GetProperties.GetImporterTestingInfo", /*inDefault=*/false))
         properties->GetTestingInfo(outText);
 }
 

@@ -209,7 +209,7 @@ void Media::ApplyFacts(const MediaLookUp& inLookUp)
     mInstanceString = found.mFilePath;
     mTitle = found.mTitle;
     StoreMediaOpaqueData(found.mOpaqueData);
-    if (found.mDependencies != GetDependencyMap()) SetDependencies(found.mDependencies, false);
+    if (found.mDependencies != GetDependencyMap()) SetDependencies(found.mDependencies, /*inNotify=*/false);
     if (mActualMediaFilePath.empty())
         mActualMediaFilePath = inLookUp.mActualFilePath.empty() ? mInstanceString : inLookUp.mActualFilePath;
     if (inLookUp.mHasMetaData) ApplyMetaData(inLookUp);
@@ -263,7 +263,8 @@ void Media::ReadMediaInfoAgain()
     MediaLookUp lookUp = PrepareLookUp();
     lookUp.Read(mediaInfo);
     // The pictures stay when a file loses its sound.
-    if (mVideoStream && lookUp.mHasVideo && !lookUp.mHasAudio) RemoveStreams(true, false);
+    if (mVideoStream && lookUp.mHasVideo && !lookUp.mHasAudio)
+        RemoveStreams(/*inKeepVideo=*/true, /*inKeepAudio=*/false);
     if (Apply(lookUp)) ConformAudio();
     else Notify(MediaOfflineMessage(this));
 }

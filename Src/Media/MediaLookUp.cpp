@@ -25,14 +25,16 @@ static bool IsNativeAudioRate(const FrameRate& inRate)
 // interpolation.
 static FrameRate GetBestNativeAudioRate(const FrameRate& inRate)
 {
+    constexpr double kTwice88200 = 176400;
+    constexpr SInt64 kHighestMultiple = 16;
     if (IsNativeAudioRate(inRate)) return inRate;
     if (inRate > qelmediatypes::kFrameRate_Audio96000)
-        return inRate == FrameRate(176400) ? qelmediatypes::kFrameRate_Audio88200
-                                           : qelmediatypes::kFrameRate_Audio96000;
+        return inRate == FrameRate(kTwice88200) ? qelmediatypes::kFrameRate_Audio88200
+                                                : qelmediatypes::kFrameRate_Audio96000;
     const auto whole = static_cast<SInt64>(inRate.GetValue());
     const auto isMultiple = [&](const FrameRate& inNative) {
         const auto native = static_cast<SInt64>(inNative.GetValue());
-        return inNative > inRate && native % whole == 0 && native <= 16 * whole;
+        return inNative > inRate && native % whole == 0 && native <= kHighestMultiple * whole;
     };
     const FrameRate* bestNativeRate = std::end(kNativeAudioRates);
     if (whole > 0)

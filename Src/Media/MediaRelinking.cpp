@@ -81,11 +81,11 @@ bool IsAsyncMediaRelinkingAllowed()
     using Clock = std::chrono::steady_clock;
     static Clock::time_point sNextLook;
     static bool sIsDisabled = false;
-    if (const auto now = Clock::now();
-        // The setting is in a file: a load of many media reads it a few times.
-        now >= sNextLook) {
+    // The setting is in a file, which a load of many media should read a few times only.
+    constexpr std::chrono::milliseconds kTimeBetweenLooks(50);
+    if (const auto now = Clock::now(); now >= sNextLook) {
         sIsDisabled = IsUserSwitchOn(u"DisableNewMediaRelinking");
-        sNextLook = now + std::chrono::milliseconds(50);
+        sNextLook = now + kTimeBetweenLooks;
     }
     return !sIsAsyncDisabled && !sIsDisabled;
 }

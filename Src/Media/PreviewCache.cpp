@@ -61,7 +61,7 @@ ImmutableString PreviewCache::GetStationID()
 static bool IsUsable(const UlvoUnknownRef& inFile)
 {
     const SN::IAudioSourceFileRef sourceFile(inFile);
-    return !sourceFile || sourceFile->IsValid(false);
+    return !sourceFile || sourceFile->IsValid(/*inCheckDisk=*/false);
 }
 
 SInt32 PreviewCache::GetPreviewFileCount()

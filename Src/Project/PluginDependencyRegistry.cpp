@@ -85,13 +85,13 @@ void PluginDependencyRegistry::SetDependencies(const PluginDependencyMap& inDepe
 
 void PluginDependencyRegistry::SetDependency(const UTF16String& inTag, const UTF16String& inPath)
 {
-    ChangeDependencies("PluginDependencyRegistry::SetDependency", true,
+    ChangeDependencies("PluginDependencyRegistry::SetDependency", /*inNotify=*/true,
                        [&] { (mIsTracking ? mTrackedDependencies : mDependencies)[inTag] = inPath; });
 }
 
 void PluginDependencyRegistry::DeleteDependency(const UTF16String& inTag)
 {
-    ChangeDependencies("PluginDependencyRegistry::DeleteDependency", true,
+    ChangeDependencies("PluginDependencyRegistry::DeleteDependency", /*inNotify=*/true,
                        [&] { (mIsTracking ? mTrackedDependencies : mDependencies).erase(inTag); });
 }
 
@@ -132,7 +132,7 @@ void PluginDependencyRegistry::SerializeDependencies(StoredPart& ioPart)
     PluginDependencyMap dependencies;
     if (ioPart.IsWriting()) GetDependencies(dependencies);
     SerializePluginDependencies(ioPart, dependencies);
-    if (ioPart.IsReading()) SetDependencies(dependencies, false);
+    if (ioPart.IsReading()) SetDependencies(dependencies, /*inNotify=*/false);
 }
 
 void SerializePluginDependencies(StoredPart& ioPart, PluginDependencyMap& ioDependencies)

@@ -32,6 +32,9 @@
 
 namespace CV {
 
+// From this level on, the traces tell how long loads and saves take.
+constexpr SInt32 kTraceLevel = 6;
+
 CV_CREATABLE_CLASS(Project)
 
 static const ImmutableString kProjectKey = ImmutableString::CreateStatic("Project");
@@ -90,7 +93,7 @@ ProjectRef Project::Create(const UTF16String& inFilePath, const IProjectSettings
 
 Result Project::Load(const UTF16String& inFilePath, const IProgressRef& inProgress, ProjectRef& outProject)
 {
-    const ScopedTimingTrace trace("CV.Project.Load", 6, "Loading project file");
+    const ScopedTimingTrace trace("CV.Project.Load", kTraceLevel, "Loading project file");
     SInt32 version = 0;
     UlvoUnknownRef loadedProject;
     const bool isFast = ProjectLoader::ShouldUseFastReader(inFilePath, version);
@@ -189,10 +192,12 @@ Result Project::SaveDocument(const ConstString& inKey, const UTF16String& inFile
                              const Write& inWrite)
 {
     const auto startTrace = [&](std::optional<ScopedTimingTrace>& outTrace, const char* inName) {
-        if (!inFilePath.empty()) outTrace.emplace("CV.Project.Save", 6, inName);
+        if (!inFilePath.empty()) outTrace.emplace("CV.Project.Save", kTraceLevel, inName);
     };
     DeletionTag tag(inKey);
-    ProgressRange progress(inProgress, 20);
+    // One step each goes to the pass before the writing and to the end.
+    constexpr SInt64 kWritingShare = 18, kWritingPhases = 2;
+    ProgressRange progress(inProgress, kWritingShare + 2);
     {
         std::optional<ScopedTimingTrace> trace;
         startTrace(trace, "Preprocessing project save");
@@ -202,10 +207,10 @@ Result Project::SaveDocument(const ConstString& inKey, const UTF16String& inFile
     if (progress.Advance()) return kResult_Canceled;
     Result result = kResult_Success;
     {
-        const ProgressRange writing(inProgress, 2, 18);
+        const ProgressRange writing(inProgress, kWritingPhases, kWritingShare);
         std::optional<ScopedTimingTrace> trace;
         startTrace(trace, "Writing project to disk");
-        result = inWrite(inProgress ? static_cast<SInt64>(GetSubtreeNodeCount(true)) : 0);
+        result = inWrite(inProgress ? static_cast<SInt64>(GetSubtreeNodeCount(/*inDocumentOnly=*/true)) : 0);
     }
     if (ResultSucceeded(result)) tag.Commit();
     progress.Advance();
@@ -214,7 +219,8 @@ Result Project::SaveDocument(const ConstString& inKey, const UTF16String& inFile
 
 IProjectRef Project::CopyProject(const IProgressRef& inProgress)
 {
-    const ProgressRange progress(inProgress, 100);
+    constexpr SInt64 kPercent = 100;
+    const ProgressRange progress(inProgress, kPercent);
     ProjectRef copy;
     Serializer::CloneObject(ProjectRef(this), inProgress, copy);
     return copy;
@@ -236,7 +242,8 @@ void Project::PostProcessLoad(const IProjectLoadSupportRef& inProjectLoadSupport
     mRootItem->SetProject(this);
     ProjectLoadPostProcessContext context(this, inProgress);
     mRootItem->PostProcessLoad(inProjectLoadSupport, context);
-    for (const ISequenceRef& sequence : std::exchange(mUnnumberedSequences, {})) AddSequence(sequence, false);
+    for (const ISequenceRef& sequence : std::exchange(mUnnumberedSequences, {}))
+        AddSequence(sequence, /*inDeferIfUnnumbered=*/false);
     mVideoPreviewCache->Compact();
     pool.BroadcastMessages();
 }
@@ -309,7 +316,7 @@ static ICompileSettingsRef MakeProxyCompileSettings(bool inVideo)
 static ICompileSettingsRef MakeVideoProxyCompileSettings(const IProjectSettingsRef& inProjectSettings)
 {
     const IVideoCompileSettingsRef video = inProjectSettings->GetVideoProxyCompileSettings();
-    const ICompileSettingsRef settings = MakeProxyCompileSettings(true);
+    const ICompileSettingsRef settings = MakeProxyCompileSettings(/*inVideo=*/true);
     settings->SetCompilerClassIDFourCC(video->GetVideoCompilerClassIDFourCC());
     settings->SetCompilerFourCC(video->GetVideoFileTypeFourCC());
     settings->SetVideoCompileSettings(video);
@@ -319,7 +326,7 @@ static ICompileSettingsRef MakeVideoProxyCompileSettings(const IProjectSettingsR
 static ICompileSettingsRef MakeAudioProxyCompileSettings(const IProjectSettingsRef& inProjectSettings)
 {
     constexpr UInt32 kWave = MakeFourCC("WAVE");
-    const ICompileSettingsRef settings = MakeProxyCompileSettings(false);
+    const ICompileSettingsRef settings = MakeProxyCompileSettings(/*inVideo=*/false);
     settings->SetCompilerClassIDFourCC(kWave);
     settings->SetCompilerFourCC(kWave);
     settings->SetAudioCompileSettings(inProjectSettings->GetAudioProxyCompileSettings());
@@ -398,7 +405,7 @@ void Project::WriteScratchDiskPreferences() const
 {
     const IPropertiesRef preferences(GetCorvel());
     for (const ScratchDiskFolder& folder : kScratchDiskFolders)
-        preferences->SetValue(folder.mKey, (mScratchDiskSettings.Get()->*folder.mGet)(), true);
+        preferences->SetValue(folder.mKey, (mScratchDiskSettings.Get()->*folder.mGet)(), /*inPersistent=*/true);
 }
 
 // Items
@@ -460,8 +467,9 @@ void Project::AddSequence(const ISequenceRef& inSequence, bool inDeferIfUnnumber
             mUnnumberedSequences.push_back(inSequence);
             return;
         }
-        mExecutor->ExecuteWithoutUndo(ISequencePrivateRef(inSequence)->CreateSetSequenceIDAction(NewSequenceID()), true,
-                                      false);
+        mExecutor->ExecuteWithoutUndo(ISequencePrivateRef(inSequence)->CreateSetSequenceIDAction(NewSequenceID()),
+                                      /*inNotify=*/true,
+                                      /*inQuiet=*/false);
     }
     const UInt32 sequenceID = inSequence->GetSequenceID();
     mNextSequenceID = std::max(mNextSequenceID, sequenceID + 1);

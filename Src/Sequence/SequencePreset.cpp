@@ -186,7 +186,7 @@ void SequencePreset::Serialize(StoredPart& ioPart)
     ioPart.Value("AudioFrameRate", mAudioFrameRate);
     ioPart.Value("AudioChannelType", mAudioChannelType);
     if (ioPart.GetVersion() >= 3) ioPart.Value("AdaptiveNumChannels", mAdaptiveNumChannels);
-    else mAdaptiveNumChannels = 16;
+    else mAdaptiveNumChannels = kMaxAdaptiveChannels;
     ioPart.Value("VideoTimeDisplay", mVideoTimeDisplay);
     ioPart.Value("AudioTimeDisplay", mAudioTimeDisplay);
     ioPart.Value("PreviewPresetFileName.Win", mPreviewPresetFileName);

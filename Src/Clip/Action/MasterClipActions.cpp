@@ -42,7 +42,7 @@ struct SetAudioClipChannelGroupsAction {
     ClipChannelGrouping mGrouping;
     void Commit(const ITransactionRef& inTransaction) const
     {
-        for (const IClipRef& childClip : mMasterClip->GetChildClips(true)) {
+        for (const IClipRef& childClip : mMasterClip->GetChildClips(/*inInUseOnly=*/true)) {
             const AudioClipRef clip(childClip);
             const ClipChannelGroup* const group =
                 clip ? mGrouping.Find(clip->GetSecondaryIndex(), clip->GetSecondaryContentCount()) : nullptr;

@@ -38,8 +38,10 @@ struct PropertiesImpl::PrivateImpl {
 // released.
 static Ulvo::CriticalSection& GetLock(const PropertiesImpl* inStore)
 {
-    static constinit std::array<Ulvo::CriticalSection, 64> sLocks;
-    return sLocks[reinterpret_cast<std::uintptr_t>(inStore) * 0x9E3779B97F4A7C15u >> 58];
+    constexpr int kIndexBits = 6;
+    constexpr UInt64 kGoldenRatio = 0x9E3779B97F4A7C15u; // multiplying by it spreads an address over the top bits
+    static constinit std::array<Ulvo::CriticalSection, 1 << kIndexBits> sLocks;
+    return sLocks[reinterpret_cast<std::uintptr_t>(inStore) * kGoldenRatio >> (64 - kIndexBits)];
 }
 
 PropertiesImpl::~PropertiesImpl() { delete mImpl; }
@@ -80,7 +82,7 @@ bool PropertiesImpl::PropertyExists(const ImmutableString& inKey) { return GetPr
 void PropertiesImpl::CopyInit(const PropertiesImpl& inSource)
 {
     if (mImpl) QELCORE_ASSERT(mImpl->mProperties.empty());
-    auto properties = inSource.GetProperties(true);
+    auto properties = inSource.GetProperties(/*inPersistentOnly=*/true);
     if (properties.empty()) return;
     const Ulvo::CriticalSectionLock lock(GetLock(this), "PropertiesImpl::CopyInit");
     if (!mImpl) mImpl = new PrivateImpl;
@@ -90,7 +92,7 @@ void PropertiesImpl::CopyInit(const PropertiesImpl& inSource)
 
 void PropertiesImpl::CopyFrom(const PropertiesImpl& inSource)
 {
-    auto properties = inSource.GetProperties(false); // and afterwards what they replace
+    auto properties = inSource.GetProperties(/*inPersistentOnly=*/false); // and afterwards what they replace
     const Ulvo::CriticalSectionLock lock(GetLock(this), "PropertiesImpl::CopyFrom");
     if (!mImpl) mImpl = new PrivateImpl;
     for (auto& [key, property] : properties) mImpl->mProperties[key].swap(property);
@@ -191,7 +193,7 @@ static Property Exchange(StoredPart& ioSection, std::string_view inName, Propert
 void PropertiesImpl::SerializeProperties(StoredPart& ioPart)
 {
     if (ioPart.IsWriting()) {
-        const auto properties = GetProperties(true);
+        const auto properties = GetProperties(/*inPersistentOnly=*/true);
         if (properties.empty()) return;
         StoredPart section = ioPart.Section("Properties", GetVersion());
         for (const auto& [key, property] : properties) Exchange(section, EncodeKey(key), *property);

@@ -57,7 +57,8 @@ struct SetPropertyAction {
 IActionRef PropertyActionsImpl::CreateSetSerializeableValueAction(const ImmutableString& inKey,
                                                                   const SerializeableValueBase& inValue)
 {
-    return CreateAction(SetPropertyAction{this, inKey, CreateProperty(inValue, true)}, kNeedsNoDataLock);
+    return CreateAction(SetPropertyAction{this, inKey, CreateProperty(inValue, /*inPersistent=*/true)},
+                        kNeedsNoDataLock);
 }
 
 IActionRef PropertyActionsImpl::CreateSetOpaqueAction(const ImmutableString& inKey, const ISerializeableRef& inValue)

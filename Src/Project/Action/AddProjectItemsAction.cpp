@@ -48,7 +48,7 @@ void AddProjectItemsAction::Commit(const ITransactionRef& inTransaction) const
     IProjectItemContainerRef(mItems)->GetTopLevelItems(items);
     mProject->NoteSequenceItems(items);
     std::set<INodePrivateRef> nodes;
-    for (const IProjectItemRef& item : items) INodePrivateRef(item)->CollectNodes(false, nodes);
+    for (const IProjectItemRef& item : items) INodePrivateRef(item)->CollectNodes(/*inDocumentOnly=*/false, nodes);
     ClearNodeIDs clearNodeIDs;
     for (const INodePrivateRef& node : nodes)
         if (node->PeekID() != 0) clearNodeIDs.mNodes.emplace_back(node, 0);

@@ -31,7 +31,7 @@ struct SetProjectSettings {
 struct AddSequenceStep {
     Ulvo::WeakReference mProject;
     ISequenceRef mSequence;
-    void Do() { ProjectRef(mProject.Get())->AddSequence(mSequence, false); }
+    void Do() { ProjectRef(mProject.Get())->AddSequence(mSequence, /*inDeferIfUnnumbered=*/false); }
     void Undo() { ProjectRef(mProject.Get())->RemoveSequence(mSequence); }
 };
 
@@ -39,7 +39,7 @@ struct RemoveSequenceStep {
     Ulvo::WeakReference mProject;
     ISequenceRef mSequence;
     void Do() { ProjectRef(mProject.Get())->RemoveSequence(mSequence); }
-    void Undo() { ProjectRef(mProject.Get())->AddSequence(mSequence, false); }
+    void Undo() { ProjectRef(mProject.Get())->AddSequence(mSequence, /*inDeferIfUnnumbered=*/false); }
 };
 
 struct AddSequenceAction {
@@ -105,7 +105,7 @@ static void ShowWithoutPreviews(const IVideoTrackGroupRef& inTrackGroup)
     inTrackGroup->InvalidateSegments();
     ZB::IRenderableCutlistRef cutlist;
     if (const ZB::IRenderableCutlistProviderRef provider(inTrackGroup); provider)
-        provider->GetRenderableCutlist(cutlist, true);
+        provider->GetRenderableCutlist(cutlist, /*inCreate=*/true);
     if (const VideoTrackGroupRef trackGroup(inTrackGroup); trackGroup) trackGroup->PostPreviewStatusChangedForAll();
 }
 
@@ -122,8 +122,8 @@ Result Project::DeletePreviewFiles(const Guid& inMediaType)
         for (const ISequenceRef& sequence : sequences)
             if (const IVideoTrackGroupRef trackGroup = GetVideoTrackGroup(sequence)) ShowWithoutPreviews(trackGroup);
     };
-    const Result execution =
-        mExecutor->ExecuteWithoutUndo(CreateAction(DeletePreviewsAction{deletePreviews}), true, false);
+    const Result execution = mExecutor->ExecuteWithoutUndo(CreateAction(DeletePreviewsAction{deletePreviews}),
+                                                           /*inNotify=*/true, /*inQuiet=*/false);
     MarkProjectAsDirty();
     return ResultSucceeded(execution) ? result : execution;
 }
@@ -139,8 +139,8 @@ Result Project::DeleteWorkAreaPreviews(const TickTime& inStart, const TickTime& 
         for (const IMediaRef& media : previewMedia) mVideoPreviewCache->DeletePreviewFiles(media);
         ShowWithoutPreviews(trackGroup);
     };
-    const Result result =
-        mExecutor->ExecuteWithoutUndo(CreateAction(DeletePreviewsAction{deletePreviews}), true, false);
+    const Result result = mExecutor->ExecuteWithoutUndo(CreateAction(DeletePreviewsAction{deletePreviews}),
+                                                        /*inNotify=*/true, /*inQuiet=*/false);
     MarkProjectAsDirty();
     return result;
 }

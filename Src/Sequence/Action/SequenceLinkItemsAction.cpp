@@ -4,7 +4,8 @@ namespace CV {
 
 void SequenceLinkItemsAction::Commit(const ITransactionRef& inTransaction) const
 {
-    QELCORE_ASSERT(mSequence->FindLink(mGroup->GetHeadItem(), true) == NULL, "A linked item is linked again.");
+    QELCORE_ASSERT(mSequence->FindLink(mGroup->GetHeadItem(), /*inSearchGroups=*/true) == NULL,
+                   "A linked item is linked again.");
     const LinkRef link = Link::Create();
     for (const TrackItemRef& item : TrackItems(mGroup->GetTrackItems())) {
         LeaveLink(mSequence, item, inTransaction);

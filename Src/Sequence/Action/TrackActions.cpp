@@ -39,7 +39,7 @@ struct DisarmTrack {
     ZB::AudioChannelType mRecordChannelType = mTrack->GetRecordChannelType();
 
     void Do() { mTrack->SetRecordEnabled(false); }
-    void Undo() { mTrack->SetRecordEnabled(true, mRecordChannelType); }
+    void Undo() { mTrack->SetRecordEnabled(/*inEnabled=*/true, mRecordChannelType); }
 };
 
 }
