@@ -115,7 +115,7 @@ void MediaLookUp::ReadFacts()
             mConformedAudioRate = GetBestNativeAudioRate(file->GetFrameRate());
         mAudioSource = SN::IAudioSourceRef(CreateSource(kMediaType_Audio, audioIndex));
     }
-    mResult = 0;
+    mResult = kResult_Success;
 }
 
 void MediaLookUp::ReadMetaData(const IMediaInfoRef& inMediaInfo)
