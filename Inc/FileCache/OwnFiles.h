@@ -15,6 +15,10 @@ namespace CV::OwnFiles {
 /// Never for imported media, and never for a path that a document has given.
 void Accept(const UTF16String& inFilePath);
 
+/// Hands over the path at which the host is about to make such a file. A link that lies there is removed: the folder
+/// may have come with somebody else's project, and writing would replace the file that the link leads to.
+void AcceptPlaceToWrite(const UTF16String& inFilePath);
+
 /// Hands over the file of a proxy or a preview, unless the media was read from a document.
 void AcceptFileOf(const IMediaRef& inMedia);
 

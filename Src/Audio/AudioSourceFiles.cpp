@@ -94,7 +94,8 @@ SN::IAudioSourceFileRef AudioSourceFiles::GetOrCreateSource(const RenderedSound&
                                                inSound.mFrameRate, inSound.mPreviewID);
     QELCORE_ASSERT(previewFile != NULL, "The host's source factory has made no file.");
     if (!previewFile) return {};
-    OwnFiles::Accept(previewFile->GetFilePath());
+    if (IsComplete(previewFile)) OwnFiles::Accept(previewFile->GetFilePath());
+    else OwnFiles::AcceptPlaceToWrite(previewFile->GetFilePath());
     // One that could not be made would stand in the way of the next attempt.
     if (ResultSucceeded(previewFile->GetStatus())) cacheItem.AddToCache(previewFile, /*inRegisterPath=*/true);
     return previewFile;

@@ -33,6 +33,8 @@ static bool IsAccepted(const UTF16String& inFilePath)
 static fs::path GetRealFolder(const UTF16String& inFilePath)
 {
     const fs::path path = Ulvo::PathUtils::ToNativePath(inFilePath);
+    // Once a file with backslashes in its name is gone, they count as separators, and the text names another file.
+    if (path.native().find('\\') != std::string::npos) return {};
     std::error_code error;
     const fs::file_type type = fs::symlink_status(path, error).type();
     if (type != fs::file_type::regular && type != fs::file_type::not_found) return {};
@@ -44,6 +46,13 @@ void Accept(const UTF16String& inFilePath)
     if (inFilePath.empty()) return;
     const Ulvo::CriticalSectionLock lock(sAcceptedLock, "OwnFiles::Accept");
     GetAccepted().insert(inFilePath);
+}
+
+void AcceptPlaceToWrite(const UTF16String& inFilePath)
+{
+    std::error_code error;
+    if (fs::is_symlink(Ulvo::PathUtils::ToNativePath(inFilePath), error)) Ulvo::File::Delete(inFilePath);
+    Accept(inFilePath);
 }
 
 void AcceptFileOf(const IMediaRef& inMedia)

@@ -390,6 +390,7 @@ TEST_F(MarkerFileTest, ASavedProjectKnowsWhatTheFileHasNotGotYet)
     EXPECT_EQ(Describe(Reopen(LoadFast<IMasterClip>(inStep))), "a@10 f@30");
     EXPECT_EQ(Describe(Reopen(LoadFast<IMasterClip>(unwritten))), "v@1 f@30");
     EXPECT_EQ(Describe(Reopen(LoadGenerally<IMasterClip>(unwritten))), "v@1 f@30");
+    EXPECT_EQ(Describe(mFile->GetRecords()), "a@10 f@30"); // a document may name any file: opening it writes none
 }
 
 TEST_F(MarkerFileTest, AProjectSavedBeforeItsNewFileWasReadKeepsTheMarkersOfTheFormerOne)

@@ -151,6 +151,16 @@ TEST_F(RenderedFilesTest, ACameraHasNoSoundOfAnotherTrackNotEvenFromItsFile)
     EXPECT_EQ(GetTracksFromFiles(), "A0");
 }
 
+TEST_F(RenderedFilesTest, ALinkThatCameWithThePreviewFolderIsNotWrittenThrough)
+{
+    mFolder.Write("Thesis.txt", "years of work");
+    std::filesystem::create_symlink(mFolder.GetNative() / "Thesis.txt", mHost.mFolder.GetNative() / "0.wav");
+    Lock(mTrack);
+    Build();
+    EXPECT_EQ(GetTracksFromFiles(), "A0");
+    EXPECT_EQ(mFolder.Read("Thesis.txt"), "years of work");
+}
+
 class StoredFilesTest : public RenderedFilesTest {
 protected:
     /// The files of a clip, a clip track, the master and a camera.

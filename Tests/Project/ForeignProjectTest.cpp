@@ -134,6 +134,20 @@ TEST_P(ForeignProjectTest, OnlyFilesInTheLibrarysOwnFoldersAreDeleted)
     }
 }
 
+TEST_P(ForeignProjectTest, ANameThatTurnsIntoAPathOnceItsFileIsGoneReachesNothingElse)
+{
+    const UTF16String thesis = Write("thesis.txt");
+    ProvideFilm();
+    const IProjectRef project = Open(MakeDocumentWithProxy(Write("Proxy Files/Film.VQX/..\\..\\thesis.txt"), 250));
+    const IContentRef content = GetVideoContent(project);
+    const IMediaRef proxy = content->GetProxyMedia();
+    for (int round = 0; round < 2; ++round) {
+        content->SetProxyMedia(proxy);
+        content->DeleteProxy();
+    }
+    EXPECT_TRUE(ExistsOnDisk(thesis));
+}
+
 TEST_P(ForeignProjectTest, APreviewOfADocumentIsDeletedOnlyInThePreviewFolder)
 {
     const IPreferencesRef preferences = GetCorvel()->GetPreferences();

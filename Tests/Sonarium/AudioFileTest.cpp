@@ -3,6 +3,7 @@
 #include <atomic>
 #include <fstream>
 #include <sys/resource.h>
+#include <sys/stat.h>
 #include <thread>
 
 using namespace SN;
@@ -94,6 +95,13 @@ TEST(AudioFile, FailuresLeaveNothingBehind)
     fails = false;
     EXPECT_EQ(moody->Build({}, {}), 0);
     EXPECT_EQ(moody->GetStatus(), 0);
+}
+
+TEST(AudioFile, DoesNotWaitForAPipe)
+{
+    const TestFolder folder;
+    ASSERT_EQ(mkfifo(std::filesystem::path(folder.GetPath("pipe.wav")).c_str(), S_IRUSR | S_IWUSR), 0);
+    EXPECT_FALSE(OpenAudioFile(folder.GetPath("pipe.wav")));
 }
 
 TEST(AudioFile, MovesByCopying)

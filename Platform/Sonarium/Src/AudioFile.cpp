@@ -41,6 +41,14 @@ SoundFile OpenSoundFile(const UTF16String& inPath, int inMode, SF_INFO& ioInfo)
     return file;
 }
 
+// A document may name a pipe or a device, which would keep its reader waiting for ever.
+Result CheckReadable(const UTF16String& inPath)
+{
+    std::error_code error;
+    if (std::filesystem::is_other(Ulvo::PathUtils::ToNativePath(inPath), error)) return Ulvo::kResult_AccessDenied;
+    return Ulvo::File().Create(inPath, Ulvo::File::kAccess_Read);
+}
+
 class ConformingAbort : public ZB::IAbort {
     ULVO_OBJECT(ConformingAbort, ZB::IAbort)
 public:
@@ -162,7 +170,7 @@ bool AudioFile::Data::Read(SInt64 inFrame, AudioBuffer& outBuffer, UInt32 inOffs
 AudioFile::AudioFile(const UTF16String& inFilePath) : mData(new Data({inFilePath, {}, {}, {}}))
 {
     SF_INFO info{};
-    Result result = Ulvo::File().Create(inFilePath, Ulvo::File::kAccess_Read);
+    Result result = CheckReadable(inFilePath);
     if (Ulvo::ResultSucceeded(result) && !OpenSoundFile(inFilePath, SFM_READ, info)) result = Ulvo::kResult_Failure;
     mData->mStatus = result;
     if (!Ulvo::ResultSucceeded(result)) return;
