@@ -16,8 +16,14 @@ public:
     void AddUndoable(const IUndoableRef& inUndoable) override;
     const std::vector<IUndoableRef>& GetSteps() const { return mSteps; }
 
+    /// Keeps a step back until Close, so that it is redone after all others and undone before them.
+    void AddAtEnd(const IUndoableRef& inUndoable) { mLastSteps.push_back(inUndoable); }
+
+    /// Call it when the action has committed.
+    void Close();
+
 private:
-    std::vector<IUndoableRef> mSteps;
+    std::vector<IUndoableRef> mSteps, mLastSteps;
 };
 using TransactionRef = InterfaceRef<Transaction>;
 

@@ -36,6 +36,7 @@ void Clip::CopyInit(const Clip& inSource, ClipCopyMode inMode, bool inNoPendingP
     mPlaybackSpeed = inSource.mPlaybackSpeed;
     mMaintainPitch = inSource.mMaintainPitch;
     mRange = inSource.GetRange();
+    mCurveGrowth = inSource.mCurveGrowth;
     if (inSource.IsRemapped()) mTimeRemapping = inSource.mTimeRemapping->Clone();
     UpdateMarkers();
 }
@@ -80,9 +81,12 @@ ClipRange Clip::FromPresentEnd(ClipRange inRange) const
     const TickTime duration = GetContentDuration();
     if (duration <= kTime_Zero) return inRange; // the media lacks its stream for now
     const TickTime formerDuration = std::exchange(inRange.mContentDuration, duration);
-    if (formerDuration <= kTime_Zero || IsRemapped()) return inRange; // a remapping has an end of its own
-    inRange.mInPoint += duration - formerDuration;
-    inRange.mOutPoint += duration - formerDuration;
+    const TickTime formerGrowth = std::exchange(inRange.mCurveGrowth, mCurveGrowth);
+    const bool isRemapped = IsRemapped(); // a remapping has an end of its own
+    if (isRemapped ? formerGrowth == kTime_Invalid : formerDuration <= kTime_Zero) return inRange;
+    const TickTime shift = isRemapped ? mCurveGrowth - formerGrowth : duration - formerDuration;
+    inRange.mInPoint += shift;
+    inRange.mOutPoint += shift;
     return inRange;
 }
 
@@ -266,7 +270,8 @@ void Clip::FollowEndOfContent()
     if (!mTimeRemapping) return;
     const TickTime formerDuration = GetSourceDuration();
     mTimeRemapping->ExtendToMediaDuration(mContent->GetCurrentDuration());
-    if (mRange.mPlayBackwards) OffsetTrimPoints(GetSourceDuration() - formerDuration);
+    mCurveGrowth += GetSourceDuration() - formerDuration;
+    mRange = GetRange();
 }
 
 void Clip::OnChildMessage(const Message& inMessage)

@@ -1,5 +1,7 @@
 #include "TestMasterClips.h"
 #include <CV/Audio/AudioHashAccumulator.h>
+#include <CV/Component/IComponentParam.h>
+#include <Core/Action.h>
 
 using namespace CV;
 
@@ -58,6 +60,32 @@ TEST_F(ClipFollowingTest, AReversedClipKeepsItsPicturesWhenItsMediaGrows)
     EXPECT_EQ(GetPlayedRange(opened), std::pair(2.0, 4.0));
 }
 
+TEST_F(ClipFollowingTest, AReversedClipWithASpeedCurveKeepsItsPicturesWhenItsMediaGrows)
+{
+    const MasterClipRef masterClip = Import(MakeFile(10, {}));
+    const ClipRef clip = Place<Clip>(masterClip->CreateVideoChildClip(0));
+    const IComponentParamRef curve = clip->GetTimeRemapping()->GetSpeedParam();
+    mProject.Execute(
+        IComponentParamEditorRef(curve)->CreateMoveKeyframeAction(*curve->GetKeyframe(Seconds(10)), Seconds(5), 0));
+    clip->SetRange({Seconds(1), Seconds(4), false});
+    mProject.Execute(clip->CreateSetPlayBackwardsAction(true));
+    mProject.Execute(clip->CreateSetInPointAction(Seconds(2)));
+    mProject.Execute(GetMedia(masterClip, kMediaType_Video)->CreateSetMediaInfoAction(MakeFile(30, {}), {}));
+    ASSERT_EQ(clip->GetTimeRemapping()->GetDuration(), Seconds(25));
+    EXPECT_EQ(GetPlayedRange(clip), std::pair(1.0, 3.0));
+    EXPECT_EQ(GetPlayedRange(ClipRef(clip->CreateCopyQuietly())), std::pair(1.0, 3.0));
+    EXPECT_EQ(GetPlayedRange(LoadFast<Clip>(Save(clip))), std::pair(1.0, 3.0));
+
+    for (const double end : {3.0, 4.0, 4.0}) { // also by the steps that were made for the short film
+        mProject.Undo();
+        EXPECT_EQ(GetPlayedRange(clip), std::pair(1.0, end));
+    }
+    for (const double end : {4.0, 3.0, 3.0}) {
+        mProject.Redo();
+        EXPECT_EQ(GetPlayedRange(clip), std::pair(1.0, end));
+    }
+}
+
 TEST_F(ClipFollowingTest, APlacedClipHearsOfAllThatItsChannelsPlay)
 {
     const MasterClipRef masterClip = ImportFilm({kMono, kMono});
@@ -98,6 +126,27 @@ TEST_F(ClipFollowingTest, ALinkToMoreStreamsReachesPlacedClipsAndIsUndoneWhole)
     mProject.GetExecutor()->Redo(3);
     EXPECT_EQ(Save(masterClip), after);
     EXPECT_EQ(GetChannels(masterClip, clip), "00 10");
+}
+
+TEST_F(ClipFollowingTest, AnEditThatLinksToMoreStreamsAndSetsGroupsIsUndoneWhole)
+{
+    for (const bool linksFirst : {true, false}) {
+        SCOPED_TRACE(linksFirst);
+        const MasterClipRef masterClip = ImportFilm({kMono});
+        const AudioClipRef clip = PlaceAudio(masterClip);
+        const IActionRef link =
+            GetMedia(masterClip, kMediaType_Audio)->CreateSetMediaInfoAction(MakeFile(100, {kMono, kMono}), {});
+        const IActionRef silence = masterClip->CreateSetAudioClipChannelGroupsAction({{{{}}, kMono}}, {}, {});
+        const auto describe = [&] { return GetGroups(masterClip) + " " + GetChannels(masterClip, clip); };
+        mProject.Execute(CompoundAction::Create({linksFirst ? link : silence, linksFirst ? silence : link}));
+        for (int round = 0; round < 2; ++round) {
+            EXPECT_EQ(describe(), "0(00)0(10) 00");
+            mProject.Undo();
+            EXPECT_EQ(describe(), "0(00) 00");
+            EXPECT_EQ(masterClip->GetClipCount(kMediaType_Audio), 1u);
+            mProject.Redo();
+        }
+    }
 }
 
 TEST_F(ClipFollowingTest, EveryOtherSoundHasAnotherHash)

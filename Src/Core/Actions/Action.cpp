@@ -17,6 +17,11 @@ void Transaction::AddUndoable(const IUndoableRef& inUndoable)
     mSteps.push_back(inUndoable);
 }
 
+void Transaction::Close()
+{
+    for (const IUndoableRef& step : std::exchange(mLastSteps, {})) AddUndoable(step);
+}
+
 namespace {
 struct SendMessage {
     NotificationImplRef mSender;

@@ -36,6 +36,7 @@ void RollBackStep(IUndoable& ioStep, void (IUndoable::*inOperation)())
 void ExecuteHandler::Commit()
 {
     mAction->Commit(mTransaction);
+    mTransaction->Close();
     if (!mChangeIndex) return;
     const UInt32 nextIndex = mChangeIndex->TakeNextIndex();
     AddStep(mTransaction, UpdateIndex{mChangeIndex, nextIndex, mChangeIndex->GetIndex()});

@@ -12,18 +12,38 @@ namespace CV {
 namespace {
 using Steps = std::vector<IUndoableRef>;
 
-// A change of nearly everything. It keeps what was there, what the change made of it, and the steps by which others
-// followed the change when they heard of it.
+// The steps by which others followed a change of a media. They heard of it when the whole edit was done.
+struct Consequences {
+    std::shared_ptr<Steps> mSteps = std::make_shared<Steps>();
+
+    void Do()
+    {
+        if (!mSteps->empty()) RunHandler(RedoHandler(ListSteps()));
+    }
+
+    void Undo()
+    {
+        if (!mSteps->empty()) RunHandler(UndoHandler(ListSteps()));
+    }
+
+    StepList ListSteps() const
+    {
+        StepList steps;
+        for (const IUndoableRef& step : *mSteps) steps.push_back(step.Get());
+        return steps;
+    }
+};
+
+// A change of nearly everything. It keeps what was there, and what the change made of it.
 class ChangeMedia {
 public:
-    ChangeMedia(const MediaRef& inMedia, std::function<void(Media&)> inChange)
-        : mMedia(inMedia), mChange(std::move(inChange))
+    ChangeMedia(const MediaRef& inMedia, std::function<void(Media&)> inChange, const Consequences& inConsequences)
+        : mMedia(inMedia), mChange(std::move(inChange)), mConsequences(inConsequences.mSteps)
     {
     }
 
     void Do()
     {
-        const StepList consequences = ListConsequences();
         Renew(mBefore);
         const OnFailure takeBack([&] { TakeBack(*mBefore); });
         if (mAfter) mMedia->PutBack(*mAfter);
@@ -31,17 +51,14 @@ public:
             mChange(*mMedia.Get());
             Renew(mAfter);
         }
-        if (!consequences.empty()) RunHandler(RedoHandler(consequences));
         mMedia->SetConsequences(mConsequences);
     }
 
     void Undo()
     {
-        const StepList consequences = ListConsequences();
         Renew(mAfter);
         const OnFailure takeBack([&] { TakeBack(*mAfter); });
         mMedia->PutBack(*mBefore);
-        if (!consequences.empty()) RunHandler(UndoHandler(consequences));
     }
 
 private:
@@ -56,13 +73,6 @@ private:
         }
     }
 
-    StepList ListConsequences() const
-    {
-        StepList steps;
-        for (const IUndoableRef& step : *mConsequences) steps.push_back(step.Get());
-        return steps;
-    }
-
     void TakeBack(const Media::Snapshot& inSnapshot) const
     {
         try {
@@ -74,15 +84,23 @@ private:
     MediaRef mMedia;
     std::function<void(Media&)> mChange;
     ObjectPtr<const Media::Snapshot> mBefore, mAfter;
-    std::shared_ptr<Steps> mConsequences = std::make_shared<Steps>();
+    std::shared_ptr<Steps> mConsequences;
 };
+
+void CommitChange(const ITransactionRef& inTransaction, const MediaRef& inMedia, std::function<void(Media&)> inChange)
+{
+    const Consequences consequences;
+    AddStep(inTransaction, ChangeMedia(inMedia, std::move(inChange), consequences));
+    if (const TransactionRef own(inTransaction); own) own->AddAtEnd(Undoable<Consequences>::Create(consequences));
+    else AddStep(inTransaction, consequences); // a host's own transaction
+}
 
 struct SetOfflineAction {
     MediaRef mMedia;
     UInt32 mReason;
     void Commit(const ITransactionRef& inTransaction) const
     {
-        AddStep(inTransaction, ChangeMedia(mMedia, [reason = mReason](Media& ioMedia) { ioMedia.SetOffline(reason); }));
+        CommitChange(inTransaction, mMedia, [reason = mReason](Media& ioMedia) { ioMedia.SetOffline(reason); });
     }
 };
 
@@ -92,7 +110,7 @@ struct SetMediaInfoAction {
     void Commit(const ITransactionRef& inTransaction) const
     {
         const auto attach = [mediaInfo = mMediaInfo](Media& ioMedia) { ioMedia.AttachMediaInfo(mediaInfo); };
-        AddStep(inTransaction, ChangeMedia(mMedia, attach));
+        CommitChange(inTransaction, mMedia, attach);
     }
 };
 
@@ -102,8 +120,7 @@ struct SetMediaOpaqueDataAction {
     BinaryData mData;
     void Commit(const ITransactionRef& inTransaction) const
     {
-        AddStep(inTransaction,
-                ChangeMedia(mMedia, [data = mData](Media& ioMedia) { ioMedia.SetMediaOpaqueData(data); }));
+        CommitChange(inTransaction, mMedia, [data = mData](Media& ioMedia) { ioMedia.SetMediaOpaqueData(data); });
     }
 };
 
