@@ -114,6 +114,43 @@ TEST(XMP, KeepsEverythingElseWhenAPropertyIsSet)
     EXPECT_EQ(Get(meta), Text("missing"));
 }
 
+TEST(XMP, TakesAFieldOfAnotherValueForNoPropertyOfTheFile)
+{
+    for (const std::string& form :
+         {"<rdf:Description rdf:nodeID='s' t:p='theirs'/>" + Describe("<o:source rdf:nodeID='s'/>"),
+          "<rdf:Description rdf:ID='s'><t:p>theirs</t:p></rdf:Description>" +
+              Describe("<o:source rdf:resource='#s'/>")}) {
+        SCOPED_TRACE(form);
+        TXMPMeta meta = Parse(Wrap(form));
+        EXPECT_EQ(Get(meta), Text("missing"));
+        meta.SetProperty(kNamespace, "t", "p", Text("ours"));
+        const std::string text = Serialize(meta);
+        EXPECT_EQ(Get(Parse(text)), Text("ours"));
+        EXPECT_NE(text.find("theirs"), text.npos);
+        EXPECT_LT(text.find("<o:source"), text.find("ours"));
+    }
+    EXPECT_EQ(Get(Parse(Wrap("<rdf:Description rdf:nodeID='file' t:p='ours'/>"))), Text("ours"));
+}
+
+TEST(XMP, KeepsLongTextsOfOtherProgramsInEveryPlace)
+{
+    const std::string text = Repeat("\"key#\":\"\xF0\x9F\x8E\xAC\",", 5000);
+    const std::string written =
+        Serialize(Parse(Wrap(Describe("<o:a><![CDATA[" + text + "]]></o:a><!--" + text + "--><?note " + text +
+                                      "?><o:b>" + text + "</o:b><o:c rdf:value='" + text + "'/>"))));
+    for (const char* const name : {"a", "b", "c"})
+        EXPECT_TRUE(Get(Parse(written), name, "urn:other") == Text(text)) << name;
+    EXPECT_NE(written.find("<!--" + text + "--><?note " + text + "?>"), written.npos);
+}
+
+TEST(XMP, WritesNoPacketWithCharactersOfALaterXML)
+{
+    const std::string declaration = "<?xml version='1.1'?>";
+    EXPECT_EQ(Get(Parse(Serialize(Parse(declaration + Wrap(Describe("<t:p>a</t:p>")))))), Text("a"));
+    const TXMPMeta meta = Parse(declaration + Wrap(Describe("<t:p>&#1;</t:p>")));
+    EXPECT_THROW(Serialize(meta), XMP_Error);
+}
+
 TEST(XMP, GivesTextsBackAndReplacesWhatXMLCannotHold)
 {
     const std::pair<std::string, std::string> cases[] = {
@@ -188,6 +225,19 @@ TEST(XMP, RefusesValuesWithoutEnd)
         EXPECT_THROW(Get(meta), XMP_Error);
         meta.DeleteProperty(kNamespace, "p");
         EXPECT_EQ(Get(meta), Text("missing"));
+    }
+}
+
+TEST(XMP, CountsAllThatItPassesOverAgainstTheSizeOfAValue)
+{
+    for (const std::string& item :
+         {"<rdf:li rdf:resource='" + std::string(1'000'000, 'x') + "'/>",
+          "<rdf:li rdf:parseType='Resource'>" + Repeat("<!---->", 20'000) + "</rdf:li>",
+          "<rdf:li rdf:parseType='Resource'><rdf:value/>" + Repeat("<o:q/>", 20'000) + "</rdf:li>"}) {
+        const TXMPMeta meta =
+            Parse(Wrap(Describe("<t:p><rdf:Seq>" + Repeat("<rdf:li rdf:nodeID='n'/>", 600) + "</rdf:Seq></t:p>") +
+                       "<rdf:Seq rdf:nodeID='n'>" + item + "</rdf:Seq>"));
+        EXPECT_THROW(Get(meta), XMP_Error) << item.substr(0, 40);
     }
 }
 

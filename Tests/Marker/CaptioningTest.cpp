@@ -84,6 +84,21 @@ TEST_F(CaptioningTest, ASequenceKeepsCaptionsAndMarkersThroughBothRoadsOfLoading
     });
 }
 
+TEST_F(CaptioningTest, NoCharacterInTheHeaderOfAFileCostsTheCaptions)
+{
+    using namespace std::string_literals;
+    const std::string text = "File Format=\x01\0\xFF\xEF\xBF\xBF]]>\r\r\nTime Code Rate=25\n"s
+                             "00:00:01:00\tT13S134F43ZZ72E2FC9420FF022174ZZE78B\n";
+    SetCaptioningForSequence(mSequence, ImportCaptionFile(mFolder.Write("Film.mcc", text)));
+    Load(Save(), [](const ISequenceRef& inSequence) {
+        const ICaptioningRef captioning = GetCaptioningFromSequence(inSequence);
+        ASSERT_TRUE(captioning);
+        TickTime time = kTime_Min;
+        qelcaptioning::BinaryData bytes;
+        EXPECT_TRUE(captioning->GetNext608Data(time, bytes));
+    });
+}
+
 TEST_F(CaptioningTest, DamagedCaptionsInADocumentAreReported)
 {
     SetCaptioningForSequence(mSequence, Import());

@@ -2,6 +2,7 @@
 #include <new>
 #include <qelcore/String.h>
 #include <unordered_set>
+#include <utility>
 #include <vector>
 #include <xercesc/framework/MemBufFormatTarget.hpp>
 #include <xercesc/framework/MemBufInputSource.hpp>
@@ -54,8 +55,9 @@ void CheckSizeOfTags(std::string_view inText)
 {
     std::size_t total = 0, attributes = 0;
     bool isInTag = false;
-    char quote = 0;
+    char quote = 0, previous = 0;
     for (const char character : inText) {
+        const bool isFirstInTag = std::exchange(previous, character) == '<';
         if (character == '<') { // no attribute holds one
             isInTag = true;
             quote = 0;
@@ -67,8 +69,8 @@ void CheckSizeOfTags(std::string_view inText)
             quote = character;
             ++total;
             if (++attributes > kMostOpenAttributes) ThrowBadPacket("An element has too many attributes");
-        } else if (character == '>') {
-            isInTag = false;
+        } else if (character == '>' || (isFirstInTag && (character == '!' || character == '?'))) {
+            isInTag = false; // comments, character data and instructions may hold any number of quotes
         }
     }
     if (total > kMostTagsAndAttributes) ThrowBadPacket("The packet has too many elements");

@@ -12,6 +12,7 @@ using xercesc::DOMNode;
 // Names let a small packet stand for an endless value, so reading has a limit of its own.
 constexpr std::size_t kMostBytesRead = 256 << 20;
 constexpr std::size_t kBytesPerNode = 128;
+constexpr std::size_t kBytesPerSkippedNode = 32;
 
 static std::u16string_view GetRDFAttribute(const DOMElement& inElement, const char16_t* inName)
 {
@@ -65,8 +66,15 @@ bool NamedNodes::IsOnlyReference(const DOMElement& inElement) const
     return !GetRDFAttribute(inElement, u"nodeID").empty() && Find(inElement).mReferenceCount == 1;
 }
 
-PropertyReader::PropertyReader(DOMElement& inRDF, std::u16string_view inNamespace)
-    : mNamedNodes(inRDF), mNamespace(inNamespace)
+bool NamedNodes::IsPartOfValue(const DOMElement& inDescription) const
+{
+    const bool hasLocalName =
+        inDescription.hasAttributeNS(kRDF, u"nodeID") || inDescription.hasAttributeNS(kRDF, u"ID");
+    return hasLocalName && Find(inDescription).mReferenceCount > 0;
+}
+
+PropertyReader::PropertyReader(const NamedNodes& inNamedNodes, std::u16string_view inNamespace)
+    : mNamedNodes(inNamedNodes), mNamespace(inNamespace)
 {
 }
 
@@ -76,13 +84,22 @@ void PropertyReader::Spend(std::size_t inBytes)
     if (mSpent > kMostBytesRead) ThrowBadPacket("A value is too large");
 }
 
+// Each look at an element passes over its attributes and its children again.
+void PropertyReader::SpendOnMarkup(const DOMElement& inElement)
+{
+    const xercesc::DOMNamedNodeMap& attributes = *inElement.getAttributes();
+    for (XMLSize_t index = 0; index < attributes.getLength(); ++index)
+        Spend(kBytesPerSkippedNode + View(attributes.item(index)->getNodeValue()).size());
+    for (const DOMNode* child = inElement.getFirstChild(); child; child = child->getNextSibling())
+        if (child->getNodeType() != DOMNode::TEXT_NODE) Spend(kBytesPerSkippedNode);
+}
+
 std::string PropertyReader::ReadText(const DOMNode& inNode)
 {
     std::u16string text;
     for (const DOMNode* child = inNode.getFirstChild(); child; child = child->getNextSibling()) {
         const DOMNode::NodeType type = child->getNodeType();
         if (type == DOMNode::TEXT_NODE || type == DOMNode::CDATA_SECTION_NODE) text += View(child->getNodeValue());
-        Spend(1);
     }
     Spend(text.size());
     return UTF16to8(text);
@@ -96,6 +113,7 @@ void PropertyReader::ReadProperty(DOMNode& inProperty, XMPValue& ioValue, std::s
         return Spend(ioValue.mText.size());
     }
     auto& element = static_cast<DOMElement&>(inProperty);
+    SpendOnMarkup(element);
     DOMElement* const firstChild = element.getFirstElementChild();
     const std::u16string_view parseType = GetRDFAttribute(element, u"parseType");
     if (parseType == u"Resource") {
@@ -118,6 +136,7 @@ void PropertyReader::ReadProperty(DOMNode& inProperty, XMPValue& ioValue, std::s
 void PropertyReader::ReadNode(DOMElement& inNode, XMPValue& ioValue, std::size_t inDepth)
 {
     Spend(kBytesPerNode);
+    SpendOnMarkup(inNode);
     const Elements& descriptions = mNamedNodes.GetDescriptions(inNode);
     if (descriptions.empty()) ReadMembers({&inNode}, ioValue, inDepth);
     else ReadMembers(descriptions, ioValue, inDepth);
@@ -136,6 +155,7 @@ void PropertyReader::ReadMembers(const Elements& inDescriptions, XMPValue& ioVal
     std::vector<DOMNode*> fields;
     std::multimap<std::size_t, DOMNode*> items;
     for (const DOMElement* const description : inDescriptions) {
+        SpendOnMarkup(*description);
         std::size_t itemCount = 0;
         for (DOMNode* const property : GetProperties(*description)) {
             const std::u16string_view uri = View(property->getNamespaceURI()), name = View(property->getLocalName());

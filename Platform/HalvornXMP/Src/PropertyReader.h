@@ -19,6 +19,9 @@ public:
     /// Whether inElement is the only reference to a node whose name means nothing outside the document.
     bool IsOnlyReference(const xercesc::DOMElement& inElement) const;
 
+    /// Whether a description at the top is that of some property's value, and says nothing about the file itself.
+    bool IsPartOfValue(const xercesc::DOMElement& inDescription) const;
+
 private:
     struct Node {
         Elements mDescriptions;
@@ -31,7 +34,8 @@ private:
 /// Reads the values of one namespace, in all the forms that RDF/XML has for them.
 class PropertyReader {
 public:
-    PropertyReader(xercesc::DOMElement& inRDF, std::u16string_view inNamespace);
+    /// inNamedNodes must outlive the reader.
+    PropertyReader(const NamedNodes& inNamedNodes, std::u16string_view inNamespace);
 
     /// Reads a property that is an attribute or an element. Items and fields are appended to those of ioValue.
     void ReadProperty(xercesc::DOMNode& inProperty, XMPValue& ioValue, std::size_t inDepth = 0);
@@ -41,8 +45,9 @@ private:
     void ReadMembers(const Elements& inDescriptions, XMPValue& ioValue, std::size_t inDepth);
     std::string ReadText(const xercesc::DOMNode& inNode);
     void Spend(std::size_t inBytes);
+    void SpendOnMarkup(const xercesc::DOMElement& inElement);
 
-    const NamedNodes mNamedNodes;
+    const NamedNodes& mNamedNodes;
     const std::u16string mNamespace;
     std::size_t mSpent = 0;
 };

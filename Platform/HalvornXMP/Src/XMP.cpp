@@ -5,6 +5,7 @@
 #include <set>
 
 using HalvornXMP::kRDF;
+using HalvornXMP::NamedNodes;
 using qelcore::utility::UTF8to16;
 using xercesc::DOMElement;
 using xercesc::DOMNode;
@@ -18,13 +19,16 @@ constexpr std::string_view kTrailer = "<?xpacket end=\"w\"?>";
 constexpr std::string_view kEmptyPacket =
     R"(<rdf:RDF xmlns:rdf="http://www.w3.org/1999/02/22-rdf-syntax-ns#"><rdf:Description rdf:about=""/></rdf:RDF>)";
 
-std::vector<DOMNode*> FindProperty(const DOMElement& inRDF, std::string_view inNamespace, std::string_view inName)
+std::vector<DOMNode*> FindProperty(const DOMElement& inRDF, const NamedNodes& inNamedNodes,
+                                   std::string_view inNamespace, std::string_view inName)
 {
     const std::u16string uri = UTF8to16(inNamespace), name = UTF8to16(inName);
     std::vector<DOMNode*> found;
-    for (DOMElement* node = inRDF.getFirstElementChild(); node; node = node->getNextElementSibling())
+    for (DOMElement* node = inRDF.getFirstElementChild(); node; node = node->getNextElementSibling()) {
+        if (inNamedNodes.IsPartOfValue(*node)) continue;
         for (DOMNode* const property : HalvornXMP::GetProperties(*node))
             if (HalvornXMP::IsNamed(*property, uri, name)) found.push_back(property);
+    }
     return found;
 }
 
@@ -68,11 +72,12 @@ struct PropertyWriter {
     }
 };
 
-// Where the properties of the file itself stand: a description with a node ID is a part of some value.
+// Where the properties of the file itself stand.
 DOMElement& GetMainDescription(DOMElement& ioRDF)
 {
+    const NamedNodes namedNodes(ioRDF);
     for (DOMElement* node = ioRDF.getFirstElementChild(); node; node = node->getNextElementSibling())
-        if (HalvornXMP::IsNamed(*node, kRDF, u"Description") && !node->hasAttributeNS(kRDF, u"nodeID")) return *node;
+        if (HalvornXMP::IsNamed(*node, kRDF, u"Description") && !namedNodes.IsPartOfValue(*node)) return *node;
     DOMElement& description = AppendElement(ioRDF, kRDF, u"rdf:Description");
     description.setAttributeNS(kRDF, u"rdf:about", u"");
     return description;
@@ -109,9 +114,10 @@ void TXMPMeta::SerializeToBuffer(std::string* outPacket, Ulvo::UInt32, Ulvo::UIn
 
 bool TXMPMeta::GetProperty(std::string_view inNamespace, std::string_view inName, XMPValue& outValue) const
 {
-    const std::vector<DOMNode*> occurrences = FindProperty(*mPacket->mRDF, inNamespace, inName);
+    const NamedNodes namedNodes(*mPacket->mRDF);
+    const std::vector<DOMNode*> occurrences = FindProperty(*mPacket->mRDF, namedNodes, inNamespace, inName);
     if (occurrences.empty()) return false;
-    HalvornXMP::PropertyReader reader(*mPacket->mRDF, UTF8to16(inNamespace));
+    HalvornXMP::PropertyReader reader(namedNodes, UTF8to16(inNamespace));
     XMPValue value;
     for (DOMNode* const property : occurrences) reader.ReadProperty(*property, value);
     outValue = std::move(value);
@@ -133,9 +139,9 @@ void TXMPMeta::SetProperty(std::string_view inNamespace, std::string_view inPref
 void TXMPMeta::DeleteProperty(std::string_view inNamespace, std::string_view inName)
 {
     DOMElement& rdf = *mPacket->mRDF;
-    const HalvornXMP::NamedNodes namedNodes(rdf);
+    const NamedNodes namedNodes(rdf);
     HalvornXMP::Elements going;
-    for (DOMNode* const property : FindProperty(rdf, inNamespace, inName)) {
+    for (DOMNode* const property : FindProperty(rdf, namedNodes, inNamespace, inName)) {
         if (property->getNodeType() == DOMNode::ELEMENT_NODE) {
             going.push_back(static_cast<DOMElement*>(property));
         } else {

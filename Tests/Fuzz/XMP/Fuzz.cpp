@@ -12,16 +12,25 @@ static Records Read(std::string_view inPacket, TXMPMeta& outMeta)
     return records;
 }
 
-// A packet is refused, or its markers can be written into it and come back the same.
+static std::string SerializeWithoutMarkers(TXMPMeta& ioMeta)
+{
+    qeltemporalxmp::WriteAllMarkers({}, ioMeta);
+    std::string text;
+    ioMeta.SerializeToBuffer(&text);
+    return text;
+}
+
+// A packet is refused, or its markers can be written into it and come back the same, and so does all the rest.
 extern "C" int LLVMFuzzerTestOneInput(const std::uint8_t* inData, std::size_t inSize)
 {
     TXMPMeta meta;
     Records records;
-    std::string written;
+    std::string written, rest;
     try {
         records = Read({reinterpret_cast<const char*>(inData), inSize}, meta);
         qeltemporalxmp::WriteAllMarkers(records, meta);
         meta.SerializeToBuffer(&written);
+        rest = SerializeWithoutMarkers(meta);
     } catch (const XMP_Error&) {
         return 0;
     }
@@ -29,5 +38,6 @@ extern "C" int LLVMFuzzerTestOneInput(const std::uint8_t* inData, std::size_t in
         return *inOne == *inOther && inOne->GetGUID() == inOther->GetGUID();
     };
     if (!std::ranges::equal(records, Read(written, meta), isSame)) std::abort();
+    if (SerializeWithoutMarkers(meta) != rest) std::abort();
     return 0;
 }
