@@ -21,7 +21,7 @@ inline void CheckAnswers(const OffsetQuery& inQuery, OffsetAnswers inAnswers)
     for (const OffsetAnswer& answer : inAnswers) {
         const TickTime legalOffset = inQuery(TimelineLayout::ParseTime(answer.mProposed), &feedback);
         TimelineLayout::CheckTime("legalOffset", legalOffset, TimelineLayout::ParseTime(answer.mLegal), answer.mRow);
-        TimelineLayout::CheckItems(feedback, answer.mFeedback, answer.mRow);
+        TimelineLayout::CheckFeedback(feedback, answer.mFeedback, answer.mRow);
     }
 }
 
