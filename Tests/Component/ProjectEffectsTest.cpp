@@ -56,6 +56,7 @@ protected:
         mFolder.Write("Film.vqproj", inText);
         EXPECT_TRUE(ResultSucceeded(GetCorvel()->LoadProject(mFolder.GetPath("Film.vqproj"), {}, project)));
         project->PostProcessLoad(mHost, {});
+        EXPECT_TRUE(WaitForMedia(project));
         return project;
     }
 

@@ -1,18 +1,8 @@
 #pragma once
 #include "TestSequenceUse.h"
-#include <Core/Node.h>
+#include <Project/TestHost.h>
 #include <Project/TestLoadSupport.h>
 #include <Project/TestProject.h>
-
-using NodeSet = std::set<CV::INodePrivateRef>;
-
-/// Every object of the model that belongs to the project.
-inline NodeSet CollectNodes(const CV::IProjectRef& inProject)
-{
-    NodeSet nodes;
-    CV::INodePrivateRef(inProject->GetRootProjectItem())->GetRootNode()->CollectNodes(/*inDocumentOnly=*/false, nodes);
-    return nodes;
-}
 
 inline void CollectItems(const CV::IProjectItemRef& inBin, CV::ProjectItemList& ioItems)
 {
@@ -25,16 +15,7 @@ inline void CollectItems(const CV::IProjectItemRef& inBin, CV::ProjectItemList& 
 /// Pumps until no media of the project waits for its file, and all listeners have heard everything.
 inline void Settle(const CV::IProjectRef& inProject)
 {
-    if (CV::GetMediaInfoProvider()) {
-        constexpr std::uint32_t kMostMilliseconds = 5000;
-        const NodeSet nodes = CollectNodes(inProject);
-        const auto isWaiting = [](const CV::INodePrivateRef& inNode) {
-            const CV::IMediaRef media(inNode);
-            return media && media->GetMediaInfoStatus(true) == CV::kMediaInfo_Pending;
-        };
-        const auto isDone = [&] { return std::ranges::none_of(nodes, isWaiting); };
-        HostUse::Require(qelcore::threads::PumpMainThreadUntil(isDone, kMostMilliseconds), "A media waits for ever.");
-    }
+    if (CV::GetMediaInfoProvider()) HostUse::Require(WaitForMedia(inProject), "A media waits for ever.");
     while (qelcore::threads::PumpMainThread() != 0) {
     }
 }
