@@ -33,6 +33,9 @@ public:
     /// Without a factory, files are found but never made.
     AudioSourceFiles(const ConstString& inProjectKey, const ISourceFactoryRef& inSourceFactory);
 
+    /// Whether there is a file of any sound that this track, clip or group has had. It takes no hash to tell.
+    static bool HasFilesOf(const Guid& inOwnerID);
+
     /// The file of this sound, complete or not. Empty when there is none.
     SN::IAudioSourceFileRef FindSource(const RenderedSound& inSound) const;
     SN::IAudioSourceFileRef FindCompleteSource(const RenderedSound& inSound) const;

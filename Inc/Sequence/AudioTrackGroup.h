@@ -87,6 +87,9 @@ public:
     /// Appends the hash of every track whose sound reaches inTrack, itself included, with its route.
     void AppendFeederHashes(const AudioTrackImplRef& inTrack, AudioHashAccumulator& ioHash) const;
 
+    /// The part of the preview ID that stays when the sound changes.
+    const Guid& GetGUID() const { return mPreviewID.mID; }
+
     /// The next GetPreviewID looks at the tracks again.
     void InvalidateHash();
 
@@ -179,6 +182,9 @@ private:
 
     /// The tracks that may be heard from a file, each after those that feed it.
     AudioTracks BuildSourcePattern() const;
+
+    /// Those of them that have ever been rendered. The others need no hash, which asks every clip on the track.
+    AudioTracks GetRenderedTracks() const;
     RenderedSound GetTrackSound(const AudioTrackImplRef& inTrack);
     RenderedSounds GetTrackSounds(const AudioTracks& inTracks);
     RenderedSound GetMulticamSound(UInt32 inTrackIndex);

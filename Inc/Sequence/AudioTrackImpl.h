@@ -82,6 +82,9 @@ public:
     /// The next GetPreviewID looks at the track again.
     void InvalidateHash(bool inForce = false) { mPreviewID.MarkStale(inForce); }
 
+    /// The part of the preview ID that stays when the sound changes.
+    const Guid& GetGUID() const { return mPreviewID.mID; }
+
     /// Whether the track is heard from its rendered file. The group settles that before it builds a renderer.
     bool IsSourceUsable() const { return mIsSourceUsable; }
     void SetSourceUsable(bool inUsable) { mIsSourceUsable = inUsable; }
@@ -166,8 +169,6 @@ protected:
 
     /// A renderer follows this value while it plays.
     SN::SharedValue GetSharedMutedBySolo() const { return mMutedBySolo; }
-
-    const Guid& GetGUID() const { return mPreviewID.mID; }
 
     /// For setters: the track and its group sound different from now on, whether or not a message says so.
     void InvalidateMix();

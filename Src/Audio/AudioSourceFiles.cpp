@@ -7,6 +7,7 @@
 #include <Core/PreProcessContext.h>
 #include <Core/ProjectPasses.h>
 #include <FileCache/OwnFiles.h>
+#include <UlvoFoundation/ClassFactory.h>
 #include <UlvoFoundation/Path.h>
 #include <algorithm>
 #include <map>
@@ -69,6 +70,11 @@ bool IsAborted(const ZB::IAbortRef& inAbort) { return inAbort && inAbort->IsAbor
 AudioSourceFiles::AudioSourceFiles(const ConstString& inProjectKey, const ISourceFactoryRef& inSourceFactory)
     : mProjectKey(inProjectKey), mSourceFactory(inSourceFactory)
 {
+}
+
+bool AudioSourceFiles::HasFilesOf(const Guid& inOwnerID)
+{
+    return IPreviewCacheRef(Ulvo::CreateClassInstanceRef(kPreviewCacheClassID))->HasPreviewFiles(inOwnerID.AsString());
 }
 
 SN::IAudioSourceFileRef AudioSourceFiles::FindSource(const RenderedSound& inSound) const

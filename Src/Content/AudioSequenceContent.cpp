@@ -1,6 +1,7 @@
 #include "AudioSequenceContent.h"
 #include <CV/Project/IProjectLoadSupport.h>
 #include <Core/CreatableClass.h>
+#include <Sequence/AudioTrackGroup.h>
 #include <Sequence/Sequence.h>
 #include <Sonarium/AudioWaveform.h>
 #include <UlvoFoundation/ClassFactory.h>
@@ -94,6 +95,13 @@ RenderedSound AudioSequenceContent::GetMixSound() const
             .mEnd = end};
 }
 
+RenderedSounds AudioSequenceContent::GetMixSoundIfRendered() const
+{
+    const AudioTrackGroupRef group(GetPart());
+    if (!group || !AudioSourceFiles::HasFilesOf(group->GetGUID())) return {};
+    return {GetMixSound()};
+}
+
 void AudioSequenceContent::RegisterSource(const SN::IAudioSourceFileRef& inFile, UInt32 inTrackIndex) const
 {
     const SN::IAudioSourceRef source(inFile);
@@ -134,7 +142,7 @@ void AudioSequenceContent::OnSequenceChanged()
 void AudioSequenceContent::PrepareSave(PreProcessContext& ioContext)
 {
     SequenceContent::PrepareSave(ioContext); // the track group keeps the files of the cameras
-    if (GetTrackGroup()) GetSourceFiles().KeepFiles({GetMixSound()}, ioContext);
+    GetSourceFiles().KeepFiles(GetMixSoundIfRendered(), ioContext);
 }
 
 void AudioSequenceContent::CompleteLoad(const IProjectLoadSupportRef& inLoadSupport, PostProcessContext& ioContext)
@@ -164,8 +172,9 @@ void AudioSequenceContent::Serialize(StoredPart& ioPart)
     constexpr UInt32 kVersionWithZeroForNoDuration = 2;
     ioPart.RequireVersion(1, "AudioSequenceContent");
     SequenceContent::Serialize(ioPart);
-    if (ioPart.IsWriting() && !mAudioPreview && GetTrackGroup()) {
-        for (AudioSourceItemRef& item : GetSourceFiles().Collect({GetMixSound()})) ioPart.Object("AudioPreview", item);
+    if (ioPart.IsWriting() && !mAudioPreview) {
+        for (AudioSourceItemRef& item : GetSourceFiles().Collect(GetMixSoundIfRendered()))
+            ioPart.Object("AudioPreview", item);
     } else {
         ioPart.Object("AudioPreview", mAudioPreview);
     }

@@ -54,6 +54,9 @@ private:
     UInt32 GetCameraCount() const;
     AudioSourceFiles GetSourceFiles() { return {GetProjectKey(), mSourceFactory}; }
     RenderedSound GetMixSound() const;
+
+    /// The mix, unless it was never rendered: then it needs no hash, which asks every clip of the sequence.
+    RenderedSounds GetMixSoundIfRendered() const;
     bool WeighsTooMuch(const SequenceSourceMap& inSources) const;
     bool NeedsFileForEachCamera(UInt32 inMode) const { return IsMulticam() && inMode == kSourceFiles_All; }
     void BuildMixFile(const ZB::IAbortRef& inAbort);

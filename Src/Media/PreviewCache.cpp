@@ -24,6 +24,7 @@ public:
                         const UlvoUnknownRef& inFile) override;
     UlvoUnknownRef FindPreviewFile(const UTF16String& inKey1, const UTF16String& inKey2,
                                    const ConstString& inContext) override;
+    bool HasPreviewFiles(const UTF16String& inKey1) override;
     void RemovePreviewFiles(const UTF16String& inKey1) override;
     void RemoveContext(const ConstString& inContext) override;
     void RenameContext(const ConstString& inOldContext, const ConstString& inNewContext) override;
@@ -92,6 +93,13 @@ UlvoUnknownRef PreviewCache::FindPreviewFile(const UTF16String& inKey1, const UT
     const auto& files = GetGroup(inKey1, inContext).mFiles;
     const auto found = files.find(inKey2);
     return found == files.end() ? UlvoUnknownRef() : found->second;
+}
+
+bool PreviewCache::HasPreviewFiles(const UTF16String& inKey1)
+{
+    const Ulvo::CriticalSectionLock lock(mLock, "PreviewCache::HasPreviewFiles");
+    const auto group = mGroups.find(inKey1);
+    return group != mGroups.end() && !group->second.mFiles.empty();
 }
 
 void PreviewCache::RemovePreviewFiles(const UTF16String& inKey1)

@@ -193,11 +193,19 @@ AudioTracks AudioTrackGroup::BuildSourcePattern() const
     return pattern;
 }
 
+AudioTracks AudioTrackGroup::GetRenderedTracks() const
+{
+    AudioTracks tracks = BuildSourcePattern();
+    std::erase_if(tracks,
+                  [](const AudioTrackImplRef& inTrack) { return !AudioSourceFiles::HasFilesOf(inTrack->GetGUID()); });
+    return tracks;
+}
+
 void AudioTrackGroup::SettleSources()
 {
     const AudioSourceFiles files = GetSourceFiles();
     std::set<AudioTrackImplRef> tracksWithFile;
-    for (const AudioTrackImplRef& track : BuildSourcePattern())
+    for (const AudioTrackImplRef& track : GetRenderedTracks())
         if (files.FindCompleteSource(GetTrackSound(track))) tracksWithFile.insert(track);
     for (const AudioTrackImplRef& track : GetAudioTracks()) track->SetSourceUsable(tracksWithFile.contains(track));
 }
@@ -326,13 +334,13 @@ Result AudioTrackGroup::CopySourceFiles(SequenceSourceMap& ioSources, const UTF1
 void AudioTrackGroup::PrepareSave(PreProcessContext& ioContext)
 {
     TrackGroup::PrepareSave(ioContext);
-    GetSourceFiles().KeepFiles(GetTrackSounds(BuildSourcePattern()), ioContext);
+    GetSourceFiles().KeepFiles(GetTrackSounds(GetRenderedTracks()), ioContext);
     GetSourceFiles().KeepFiles(GetMulticamSounds(), ioContext);
 }
 
 AudioSourceItems AudioTrackGroup::CollectTrackPreviewItems()
 {
-    return GetSourceFiles().Collect(GetTrackSounds(BuildSourcePattern()));
+    return GetSourceFiles().Collect(GetTrackSounds(GetRenderedTracks()));
 }
 
 AudioSourceItems AudioTrackGroup::CollectMulticamPreviewItems()
