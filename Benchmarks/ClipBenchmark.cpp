@@ -84,7 +84,8 @@ static void MakeMasterClips(benchmark::State& ioState)
 }
 BENCHMARK(MakeMasterClips)->Unit(benchmark::kMillisecond);
 
-static void PlaceChildClips(benchmark::State& ioState) // 100,000 uses of one film, and their end
+// Makes 100,000 uses of one film, and releases them.
+static void PlaceChildClips(benchmark::State& ioState)
 {
     const StartedLibrary library;
     const CV::IMasterClipRef film = MakeFilm(0);
@@ -124,7 +125,8 @@ static void SaveMasterClips(benchmark::State& ioState)
 }
 BENCHMARK(SaveMasterClips)->Unit(benchmark::kMillisecond);
 
-static void OpenMasterClips(benchmark::State& ioState) // by the fast road
+// Opens them on the fast road.
+static void OpenMasterClips(benchmark::State& ioState)
 {
     const StartedLibrary library;
     const TestFolder folder;

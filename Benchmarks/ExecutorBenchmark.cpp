@@ -30,7 +30,8 @@ private:
 using SetDial = SetValueAction<&Dial::GetValue, &Dial::SetValue>;
 
 namespace {
-struct SetDials { // the edit of many objects, as one record commits it
+// An edit of many objects, which one record commits.
+struct SetDials {
     const std::vector<InterfaceRef<Dial>>* mDials;
     int mValue;
     void Commit(const ITransactionRef& inTransaction) const

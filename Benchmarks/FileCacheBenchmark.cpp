@@ -23,7 +23,8 @@ public:
     Result DeleteFile(const UTF16String&) override { return 0; }
 };
 
-struct Files { // as many as a state asks for, each with a key of its own
+// As many files as the benchmark's argument says, each with a key of its own.
+struct Files {
     explicit Files(const benchmark::State& inState)
     {
         for (std::int64_t i = 0; i < inState.range(0); ++i) {

@@ -23,7 +23,8 @@ namespace {
 
 const int kMediaCount = GetSize(20000);
 
-class Films : public ISerializeable { // what a project holds them with
+// Holds the media in a document, as a project would.
+class Films : public ISerializeable {
     ULVO_OBJECT(Films, ISerializeable, Films)
 public:
     static constexpr Guid kInterfaceID{"3C5B1E4A-63C9-4D0F-9E5B-7A2C64F0D301"};
@@ -81,7 +82,8 @@ void LoadMedia(benchmark::State& ioState)
 }
 BENCHMARK(LoadMedia)->Unit(benchmark::kMillisecond);
 
-void RelinkMedia(benchmark::State& ioState) // "Pass": the part for which a user waits
+// The counter "Pass" is the part for which a user waits.
+void RelinkMedia(benchmark::State& ioState)
 {
     const StartedLibrary library;
     const std::string text = MakeDocument();

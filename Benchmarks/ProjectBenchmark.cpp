@@ -94,7 +94,8 @@ static void OpenProjectByTheGeneralRoad(benchmark::State& ioState)
 }
 BENCHMARK(OpenProjectByTheGeneralRoad)->Unit(benchmark::kMillisecond);
 
-static void MoveItems(benchmark::State& ioState) // 10,000 of them, from all bins into one; or the undo of that
+// Moves 10,000 items from all bins into one, or undoes that.
+static void MoveItems(benchmark::State& ioState)
 {
     LargeProject& project = GetProject();
     const IExecutorRef executor(project.mProject);

@@ -4,6 +4,7 @@
 #include <CV/Core/ISerializeable.h>
 #include <CV/Core/ITree.h>
 #include <CV/Corvel/Corvel.h>
+#include <Corvel/TestLibrary.h>
 #include <benchmark/benchmark.h>
 
 using namespace CV;
@@ -35,10 +36,7 @@ struct LargeTree {
         return IBinTreeItemRef(bin);
     }
 
-    struct Library {
-        Library() { Initialize(); }
-        ~Library() { Shutdown(); }
-    } mLibrary;
+    StartedLibrary mLibrary;
     const IExecutorRef mExecutor{OrphanItemFactory::CreateOrphanItem()};
     const ITreeRef mTree = TreeFactory::CreateTree(u"Root");
     const ITreeEditorRef mEditor{mTree};

@@ -296,21 +296,23 @@ private:
 
     static IMediaRef CreateVideoMedia()
     {
-        const IMediaRef media = TestFactory::CreateTestMedia(u"fashion.avi", true, false);
+        const IMediaRef media =
+            TestFactory::CreateTestMedia(u"fashion.avi", /*inWithVideo=*/true, /*inWithAudio=*/false);
         ULVO_CHECK(media != NULL);
         return media;
     }
 
     static IMediaRef CreateAudioMedia()
     {
-        const IMediaRef media = TestFactory::CreateTestMedia(u"test.wav", false, true);
+        const IMediaRef media = TestFactory::CreateTestMedia(u"test.wav", /*inWithVideo=*/false, /*inWithAudio=*/true);
         ULVO_CHECK(media != NULL);
         return media;
     }
 
     static IMediaRef CreateAudioVideoMedia()
     {
-        const IMediaRef media = TestFactory::CreateTestMedia(u"fashion.avi", true, true);
+        const IMediaRef media =
+            TestFactory::CreateTestMedia(u"fashion.avi", /*inWithVideo=*/true, /*inWithAudio=*/true);
         ULVO_CHECK(media != NULL);
         return media;
     }

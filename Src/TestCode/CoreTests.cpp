@@ -62,7 +62,7 @@ public:
         const IPropertiesRef properties = CreateProperties();
         const ImmutableString key = ImmutableString::CreateStatic("long.property");
         const UInt64 value = 1500;
-        properties->SetValue(key, value, false);
+        properties->SetValue(key, value, /*inPersistent=*/false);
 
         UInt64 value2 = 0;
         const bool found = properties->GetValue(key, value2);
@@ -110,7 +110,7 @@ public:
         const IPropertiesRef properties = CreateProperties();
         const ImmutableString key = ImmutableString::CreateStatic("string.property");
         const UTF16String value = u"Fish Stix";
-        properties->SetValue(key, value, false);
+        properties->SetValue(key, value, /*inPersistent=*/false);
 
         UTF16String value2;
         const bool found = properties->GetValue(key, value2);
@@ -167,14 +167,14 @@ public:
         const ImmutableString key = ImmutableString::CreateDynamic("framerate.property");
         const ImmutableString floatKey = ImmutableString::CreateDynamic("framerate_as_float64.property");
         for (std::size_t ratesIndex = 0; ratesIndex < std::size(testRates); ++ratesIndex) {
-            properties->SetValue(key, testRates[ratesIndex].GetTicksPerFrame(), false);
+            properties->SetValue(key, testRates[ratesIndex].GetTicksPerFrame(), /*inPersistent=*/false);
             SInt64 ticksPerFrame = 0;
             bool foundProperty = properties->GetValue(key, ticksPerFrame);
             ULVO_CHECK(foundProperty);
             const FrameRate verifyRate = FrameRate::Create(ticksPerFrame);
             ULVO_CHECK(verifyRate == testRates[ratesIndex]);
 
-            properties->SetValue(floatKey, testRates[ratesIndex].GetValue(), false);
+            properties->SetValue(floatKey, testRates[ratesIndex].GetValue(), /*inPersistent=*/false);
             double framesPerSecond = 0.0;
             foundProperty = properties->GetValue(floatKey, framesPerSecond);
             ULVO_CHECK(foundProperty);
@@ -196,7 +196,7 @@ public:
         const ImmutableString key = ImmutableString::CreateStatic("opaque.property");
         const auto opaqueProperty = MakeObject<TestOpaqueProperty>();
         opaqueProperty->mValue = 1570;
-        properties->SetOpaqueUnknown(key, opaqueProperty, false);
+        properties->SetOpaqueUnknown(key, opaqueProperty, /*inPersistent=*/false);
 
         UlvoUnknownRef unknown;
         const bool found = properties->GetOpaque(key, unknown);
@@ -288,8 +288,8 @@ public:
         const IPropertiesRef properties = CreateProperties();
         const ImmutableString key = ImmutableString::CreateStatic("string"),
                               key2 = ImmutableString::CreateStatic("string2");
-        properties->SetValue(key, UTF16String(u"value"), true);
-        properties->SetValue(key2, UTF16String(u"value2"), false);
+        properties->SetValue(key, UTF16String(u"value"), /*inPersistent=*/true);
+        properties->SetValue(key2, UTF16String(u"value2"), /*inPersistent=*/false);
         ULVO_CHECK(GetString(properties, key) == u"value");
         ULVO_CHECK(GetString(properties, key2) == u"value2");
 
@@ -304,7 +304,7 @@ public:
     {
         const IPropertiesRef properties = CreateProperties();
         const ImmutableString key = ImmutableString::CreateStatic("string");
-        properties->SetValue(key, UTF16String(u"value"), true);
+        properties->SetValue(key, UTF16String(u"value"), /*inPersistent=*/true);
         ULVO_CHECK(GetString(properties, key) == u"value");
 
         IPropertiesRef clonedProperties;
@@ -312,7 +312,7 @@ public:
         ULVO_CHECK(clonedProperties != NULL);
         ULVO_CHECK(GetString(clonedProperties, key) == u"value");
 
-        properties->SetValue(key, UTF16String(u"new.value"), true);
+        properties->SetValue(key, UTF16String(u"new.value"), /*inPersistent=*/true);
         ULVO_CHECK(GetString(properties, key) == u"new.value");
         ULVO_CHECK(GetString(clonedProperties, key) == u"value");
     }

@@ -42,7 +42,9 @@ static bool BinIsEmpty(const IProjectItemContainerRef& inContainer) { return Get
         ULVO_CHECK(action != NULL);                                                                                    \
         mExecutor->Execute(action);                                                                                    \
     } while (false)
-#define EXECUTE_ALLOWED(editor, Edit, action, argument) /* asks first whether the edit can be done */                  \
+
+// An edit that asks first whether it can be done.
+#define EXECUTE_ALLOWED(editor, Edit, action, argument)                                                                \
     do {                                                                                                               \
         SInt32 whyNot = 0;                                                                                             \
         ULVO_CHECK(editor != NULL);                                                                                    \
@@ -245,7 +247,7 @@ public:
         ULVO_CHECK(clipProperties != NULL);
         const ImmutableString key = ImmutableString::CreateStatic("long.property");
         const UInt64 value = 1500;
-        clipProperties->SetValue(key, value, false);
+        clipProperties->SetValue(key, value, /*inPersistent=*/false);
 
         UInt64 value2 = 0;
         const bool found = clipProperties->GetValue(key, value2);
@@ -537,7 +539,7 @@ public:
         SInt32 whyNot = 0;
         ULVO_CHECK(project->QueryDeleteItems(itemSelection, whyNot));
         ULVO_CHECK(whyNot == 0);
-        EXECUTE(deleteItemsAction, project->CreateDeleteItemsAction(itemSelection, true));
+        EXECUTE(deleteItemsAction, project->CreateDeleteItemsAction(itemSelection, /*inDeleteChildClips=*/true));
         ULVO_CHECK(BinIsEmpty(IProjectItemContainerRef(root)));
         mExecutor->Undo();
         ULVO_CHECK(BinContainsSelection(IProjectItemContainerRef(root), itemSelection));
@@ -562,7 +564,8 @@ public:
         ULVO_CHECK(ContainerContainsItemOnly(IProjectItemContainerRef(root), binA));
         ULVO_CHECK(ContainerContainsItemOnly(IProjectItemContainerRef(binA), binB));
 
-        EXECUTE(deleteItemsAction, project->CreateDeleteItemsAction(CreateItemSelection({binA, binB}), true));
+        EXECUTE(deleteItemsAction,
+                project->CreateDeleteItemsAction(CreateItemSelection({binA, binB}), /*inDeleteChildClips=*/true));
         ULVO_CHECK(BinIsEmpty(IProjectItemContainerRef(root)));
         mExecutor->Undo();
         ULVO_CHECK(ContainerContainsItemOnly(IProjectItemContainerRef(root), binA));
@@ -683,7 +686,8 @@ private:
 
     static IProjectItemRef CreateClipItem() // each with a media of its own
     {
-        const IMediaRef media = TestFactory::CreateTestMedia(u"fashion.avi", true, false);
+        const IMediaRef media =
+            TestFactory::CreateTestMedia(u"fashion.avi", /*inWithVideo=*/true, /*inWithAudio=*/false);
         const IMasterClipRef masterClip =
             MasterClipFactory::CreateMasterClip({media}, qelmediatypes::kTimeDisplay_2997DropTimecode);
         ULVO_CHECK(masterClip != NULL);
@@ -747,8 +751,8 @@ private:
         CV_SET_PROPERTY(setStringAction, "string.prop", Ulvo::MakeString("String"));
         CV_SET_PROPERTY(setGuidAction, "guid.prop", kPropertyMapClassID);
 #undef CV_SET_PROPERTY
-        clipProperties->SetValue(ImmutableString::CreateStatic("sint64"), SInt64(-80000000000), true);
-        clipProperties->SetValue(ImmutableString::CreateStatic("uint64"), UInt64(999999999999), true);
+        clipProperties->SetValue(ImmutableString::CreateStatic("sint64"), SInt64(-80000000000), /*inPersistent=*/true);
+        clipProperties->SetValue(ImmutableString::CreateStatic("uint64"), UInt64(999999999999), /*inPersistent=*/true);
 
         EXECUTE(addClipItem1Action,
                 IProjectItemContainerActionsRef(binA)->CreateAddItemsAction(CreateItemSelection({clipItem1})));

@@ -2,7 +2,8 @@
 
 namespace CV {
 
-class TimecodeTests { // none yet: the suite keeps its place in the tree
+// The suite has no tests. Hosts know it by its name, so it keeps its place in the tree.
+class TimecodeTests {
 public:
     static Ulvo::TestPtr CreateSuite() { return std::make_unique<Ulvo::TestSuite>("timecode"); }
 };

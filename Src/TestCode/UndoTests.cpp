@@ -9,7 +9,8 @@
 
 namespace CV {
 
-struct MyAction { // adds 1 to a test's counter
+// Adds 1 to a test's counter.
+struct MyAction {
     struct Incrementer {
         SInt32* mCounter;
         void Do()

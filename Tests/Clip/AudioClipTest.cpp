@@ -3,6 +3,7 @@
 #include <CV/Core/SerializationErrors.h>
 #include <Clip/AudioClip.h>
 #include <Core/Serializer.h>
+#include <Core/TestProgress.h>
 #include <Core/TestRoot.h>
 #include <Project/ProjectLoader.h>
 #include <Sonarium/SonariumFactory.h>
@@ -247,14 +248,6 @@ TEST_F(AudioClipTest, ItsHashFollowsItsSound)
     EXPECT_FALSE(isNew(true));
 }
 
-class Canceler : public IProgress {
-    ULVO_OBJECT(Canceler, IProgress)
-public:
-    void StartRange(SInt64, SInt64) override {}
-    bool Advance(SInt64) override { return true; }
-    void EndRange() override {}
-};
-
 TEST_F(AudioClipTest, MeasuresTheStretchThatItPlays)
 {
     int blocks = 0;
@@ -265,7 +258,7 @@ TEST_F(AudioClipTest, MeasuresTheStretchThatItPlays)
     const AudioClipRef clip = AddClip(mStereo);
     clip->SetRange({TickTime(1.0), TickTime(3.0), false});
     clip->SetGainInternal(0.1f);
-    EXPECT_EQ(clip->CalculatePeakAmplitude(MakeObject<Canceler>()), -1.0f);
+    EXPECT_EQ(clip->CalculatePeakAmplitude(MakeObject<TestProgress>(/*inLastStep=*/0)), -1.0f);
     EXPECT_FLOAT_EQ(clip->CalculatePeakAmplitude({}), 0.02f);
     clip->SetPlaybackSpeedInternal(2.0);
     EXPECT_FLOAT_EQ(clip->CalculatePeakAmplitude({}), 0.02f);

@@ -9,9 +9,11 @@
 #include <Core/PostProcessContext.h>
 #include <Core/Serializer.h>
 #include <Core/TestRoot.h>
+#include <Corvel/TestLibraryForAll.h>
 #include <Media/TestMedia.h>
 #include <Project/ProjectLoader.h>
 #include <Project/TestLoadSupport.h>
+#include <Serialization/TestText.h>
 #include <UlvoFoundation/TestFolder.h>
 #include <gtest/gtest.h>
 #include <qelcore/TestReports.h>
@@ -19,12 +21,6 @@
 using namespace CV;
 
 namespace {
-
-class Library : public testing::Environment { // for all tests of this program
-    void SetUp() override { Initialize(); }
-    void TearDown() override { Shutdown(); }
-};
-const testing::Environment* const kLibrary = testing::AddGlobalTestEnvironment(new Library);
 
 const FrameRate kRate = qelmediatypes::kFrameRate_VideoPAL;
 TickTime Seconds(double inSeconds) { return TickTime(inSeconds); }
@@ -65,16 +61,6 @@ protected:
     const InterfaceRef<TestRoot> mRoot = MakeObject<TestRoot>();
     const TestFolder mFolder;
 };
-
-std::string Replace(std::string inText, const std::vector<std::pair<std::string, std::string>>& inChanges)
-{
-    for (const auto& [from, to] : inChanges) {
-        const std::size_t place = inText.find(from);
-        EXPECT_NE(place, std::string::npos) << from << " in\n" << inText;
-        if (place != std::string::npos) inText.replace(place, from.size(), to);
-    }
-    return inText;
-}
 
 TEST_F(ClipTest, TellsPointsInClipTimeAndKeepsThemInContentTime)
 {
@@ -318,7 +304,7 @@ TEST_F(ClipTest, ReadsDocumentsOfOlderVersions)
     for (const auto& document : documents) {
         SCOPED_TRACE(document.mName);
         TestReports reports;
-        const VideoClipRef loaded = Load(Replace(text, document.mChanges));
+        const VideoClipRef loaded = Load(ReplaceFirst(text, document.mChanges));
         ASSERT_TRUE(loaded);
         EXPECT_EQ(loaded->GetNativeInPoint(), Seconds(document.mInPoint));
         EXPECT_EQ(loaded->GetNativeOutPoint(), Seconds(document.mOutPoint));
@@ -328,15 +314,15 @@ TEST_F(ClipTest, ReadsDocumentsOfOlderVersions)
         EXPECT_EQ(reports.Take(),
                   document.mReport ? std::vector<std::string>(2, document.mReport) : std::vector<std::string>());
     }
-    EXPECT_FALSE(Load(Replace(text, {clipOf(1)}), kResult_ObjectVersionTooOld));
-    EXPECT_FALSE(
-        Load(Replace(text, {clipOf(6), {backwards, "<Replacement>true</Replacement>"}}), kResult_ObjectVersionTooOld));
-    EXPECT_FALSE(Load(Replace(text, {{"Version=\"9\"", "Version=\"4\""}}), kResult_ObjectVersionTooOld));
+    EXPECT_FALSE(Load(ReplaceFirst(text, {clipOf(1)}), kResult_ObjectVersionTooOld));
+    EXPECT_FALSE(Load(ReplaceFirst(text, {clipOf(6), {backwards, "<Replacement>true</Replacement>"}}),
+                      kResult_ObjectVersionTooOld));
+    EXPECT_FALSE(Load(ReplaceFirst(text, {{"Version=\"9\"", "Version=\"4\""}}), kResult_ObjectVersionTooOld));
 
     const std::string policy = "<ScaleToFramePolicy>0</ScaleToFramePolicy>", layer = "<AdjustmentLayer>false",
                       scale = "<ScaleToFrameSize>true</ScaleToFrameSize>";
-    const VideoClipRef old =
-        Load(Replace(text, {{"Version=\"9\"", "Version=\"7\""}, {policy, scale}, {layer, "<AdjustmentLayer>true"}}));
+    const VideoClipRef old = Load(
+        ReplaceFirst(text, {{"Version=\"9\"", "Version=\"7\""}, {policy, scale}, {layer, "<AdjustmentLayer>true"}}));
     EXPECT_EQ(old->GetScaleToFramePolicy(), kScaleToFramePolicy_ScaleToFrame);
     EXPECT_TRUE(old->GetScaleToFrameSize());
     EXPECT_FALSE(old->GetAdjustmentLayer());
@@ -351,9 +337,9 @@ TEST_F(ClipTest, ReadsTheListsOfTheFirstMasterClips)
     const std::string items =
         "<Clips Version=\"1\"><Clip Index=\"0\" ObjectRef=\"1\"/><Clip Index=\"1\" ObjectRef=\"1\"/></Clips>";
     for (const bool isEmpty : {false, true}) {
-        const auto loaded =
-            Load<ISerializeable>(Replace(text, {{root, "<Project ObjectRef=\"9\"/>"},
-                                                {end, list + (isEmpty ? "" : items) + "</SharedClipVector>" + end}}));
+        const auto loaded = Load<ISerializeable>(
+            ReplaceFirst(text, {{root, "<Project ObjectRef=\"9\"/>"},
+                                {end, list + (isEmpty ? "" : items) + "</SharedClipVector>" + end}}));
         ASSERT_TRUE(loaded);
         EXPECT_EQ(loaded->GetClassName(), "SharedClipVector");
         const std::string again = Save(loaded);

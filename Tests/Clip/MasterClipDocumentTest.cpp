@@ -1,5 +1,6 @@
 #include "TestMasterClips.h"
 #include <CV/Project/Settings.h>
+#include <Serialization/TestText.h>
 #include <UlvoFoundation/ClassFactory.h>
 #include <functional>
 
@@ -12,15 +13,6 @@ constexpr auto kMono = ZB::kAudioChannelType_Mono, kStereo = ZB::kAudioChannelTy
 class MasterClipDocumentTest : public MasterClipTest {
 protected:
     using Changes = std::vector<std::pair<std::string, std::string>>;
-    static std::string Replace(std::string inText, const Changes& inChanges) // the first of each
-    {
-        for (const auto& [from, to] : inChanges) {
-            const std::size_t place = inText.find(from);
-            EXPECT_NE(place, std::string::npos) << from;
-            if (place != std::string::npos) inText.replace(place, from.size(), to);
-        }
-        return inText;
-    }
     // The document of a child clip with its master clip, loaded on both roads and through the pass after a load.
     void Load(const std::string& inText, const std::function<void(const ChildClipRef&, const MasterClipRef&)>& inCheck)
     {
@@ -67,7 +59,8 @@ TEST_F(MasterClipDocumentTest, ChildClipsAreFoundWhateverTheListSays)
     const std::string id = "<ID>" + Ulvo::MakeStdString(childClip->GetClip()->GetID().AsString()) + "</ID>";
     const Guid masterID = masterClip->GetClip(kMediaType_Video, 0)->GetID();
     const std::string text = Save(childClip);
-    for (const std::string& document : {text, Replace(text, {{id, "<ID>11111111-2222-3333-4444-555555555555</ID>"}})}) {
+    for (const std::string& document :
+         {text, ReplaceFirst(text, {{id, "<ID>11111111-2222-3333-4444-555555555555</ID>"}})}) {
         Load(document, [&](const ChildClipRef& inChildClip, const MasterClipRef& inMasterClip) {
             EXPECT_TRUE(inChildClip->GetName() == u"Use" && inChildClip->GetClip()->IsInUse());
             EXPECT_EQ(inMasterClip->GetChildClips(true), std::vector<IClipRef>{inChildClip->GetClip()});
@@ -91,13 +84,13 @@ TEST_F(MasterClipDocumentTest, ReadsDocumentsOfOlderVersions)
     const std::string masterClipVersion = "ClassID=\"fb11c33a-b0a9-4465-aa94-b6d5db2628cf\" Version=\"",
                       subClipVersion = "ClassID=\"e0c58dc9-dbdd-4166-aef7-5db7e3f22e84\" Version=\"";
     const auto makeOld = [&](const std::string& inVersion, const std::string& inChildClips) {
-        return Replace(text, {{masterClipVersion + "7", masterClipVersion + inVersion}, {groups, inChildClips}});
+        return ReplaceFirst(text, {{masterClipVersion + "7", masterClipVersion + inVersion}, {groups, inChildClips}});
     };
     const std::string childClips = "<ChildClips Version=\"1\"><ChildClip Index=\"0\" ObjectRef=\"2\"/></ChildClips>";
     const auto getMedia = [](const IClipRef& inClip) { return IMediaContentRef(inClip->GetContent())->GetMedia(); };
 
-    Load(Replace(text, {{masterClipVersion + "7", masterClipVersion + "6"},
-                        {"<IsAdjustmentLayer>false", "<IsAdjustmentLayer>true"}}),
+    Load(ReplaceFirst(text, {{masterClipVersion + "7", masterClipVersion + "6"},
+                             {"<IsAdjustmentLayer>false", "<IsAdjustmentLayer>true"}}),
          [&](const ChildClipRef&, const MasterClipRef& inMasterClip) {
              EXPECT_TRUE(inMasterClip->IsAdjustmentLayer());
          });
@@ -109,8 +102,8 @@ TEST_F(MasterClipDocumentTest, ReadsDocumentsOfOlderVersions)
     // A stereo clip that plays one channel twice counts as mono; its group still has two
     const std::string secondChannel = "<ChannelIndex>1</ChannelIndex>";
     const std::string monoAsStereo =
-        Replace(makeOld("3", childClips),
-                {{secondChannel, "<ChannelIndex>0</ChannelIndex>"}, {secondChannel, "<ChannelIndex>0</ChannelIndex>"}});
+        ReplaceFirst(makeOld("3", childClips), {{secondChannel, "<ChannelIndex>0</ChannelIndex>"},
+                                                {secondChannel, "<ChannelIndex>0</ChannelIndex>"}});
     Load(monoAsStereo, [&](const ChildClipRef&, const MasterClipRef& inMasterClip) {
         EXPECT_EQ(GetGroups(inMasterClip), "1(00 00)");
     });
@@ -120,10 +113,10 @@ TEST_F(MasterClipDocumentTest, ReadsDocumentsOfOlderVersions)
         "<SharedClipVector ObjectID=\"90\" ClassID=\"" + Ulvo::MakeStdString(kSharedClipVectorClassID.AsString()) +
         "\" Version=\"1\"><Clips Version=\"1\"><Clip Index=\"0\" ObjectRef=\"2\"/></Clips></SharedClipVector>\n\t";
     const std::string oldest =
-        Replace(makeOld("1", "<SubClips ObjectRef=\"90\"/>"),
-                {{subClipVersion + "3", subClipVersion + "1"}, {"<SubClip ", list + "<SubClip "}});
+        ReplaceFirst(makeOld("1", "<SubClips ObjectRef=\"90\"/>"),
+                     {{subClipVersion + "3", subClipVersion + "1"}, {"<SubClip ", list + "<SubClip "}});
     for (const std::string& document :
-         {oldest, Replace(makeOld("2", childClips), {{subClipVersion + "3", subClipVersion + "2"}})}) {
+         {oldest, ReplaceFirst(makeOld("2", childClips), {{subClipVersion + "3", subClipVersion + "2"}})}) {
         const ChildClipRef loaded = LoadGenerally<ChildClip>(document);
         ASSERT_TRUE(loaded);
         const MasterClipRef loadedMasterClip(loaded->GetMasterClip());
@@ -158,7 +151,7 @@ TEST_F(MasterClipDocumentTest, EveryVersionOfSoundComesBackOnBothRoads)
                            {{groups, "<SubClips ObjectRef=\"90\"/>" + groups}, {"<SubClip ", list + "<SubClip "}});
         else if (number < 5)
             changes.emplace_back(groups, "<ChildClips Version=\"1\"><ChildClip" + item + "</ChildClips>" + groups);
-        Load(Replace(text, changes), [&](const ChildClipRef& inChildClip, const MasterClipRef& inMasterClip) {
+        Load(ReplaceFirst(text, changes), [&](const ChildClipRef& inChildClip, const MasterClipRef& inMasterClip) {
             EXPECT_EQ(GetGroups(inMasterClip), "1(00 01)");
             EXPECT_EQ(GetChannels(inMasterClip, AudioClipRef(inMasterClip->GetClip(kMediaType_Audio, 0))), "00 01");
             // The oldest take the master clip's.
@@ -185,12 +178,12 @@ TEST_F(MasterClipDocumentTest, RefusesWhatCannotBeRead)
     };
     for (const Changes& damage : damages) {
         TestReports reports;
-        const std::string document = Replace(text, damage);
+        const std::string document = ReplaceFirst(text, damage);
         EXPECT_FALSE(LoadGenerally<MasterClip>(document)) << damage[0].second;
         EXPECT_FALSE(LoadFast<MasterClip>(document)) << damage[0].second;
     }
-    const std::string unset = Replace(text, {{"<SourceClipIndex>0<", "<SourceClipIndex>2147483647<"},
-                                             {"<mSourceChannelIndex>0<", "<mSourceChannelIndex>4294967295<"}});
+    const std::string unset = ReplaceFirst(text, {{"<SourceClipIndex>0<", "<SourceClipIndex>2147483647<"},
+                                                  {"<mSourceChannelIndex>0<", "<mSourceChannelIndex>4294967295<"}});
     EXPECT_EQ(GetGroups(LoadGenerally<MasterClip>(unset)), "1(-- 01)");
     EXPECT_EQ(GetGroups(LoadFast<MasterClip>(unset)), "1(-- 01)");
 }

@@ -2,6 +2,7 @@
 #include <Clip/VideoClip.h>
 #include <Core/TestRoot.h>
 #include <Zephyrbase/Cutlist.h>
+#include <Zephyrbase/TestEmptyCutlists.h>
 #include <gtest/gtest.h>
 #include <qelcore/TestReports.h>
 
@@ -9,36 +10,9 @@ using namespace CV;
 
 namespace {
 
-class CutlistFactory : public ZB::IRenderableCutlistFactory {
-    ULVO_OBJECT(CutlistFactory, ZB::IRenderableCutlistFactory)
-public:
-    Result CreateCutlist(Unknown inSource, ZB::IRenderableCutlistRef& outCutlist) override
-    {
-        ++mCount;
-        outCutlist = ZB::CreateRenderableCutlist(Guid::CreateUnique(), {});
-        return 0;
-    }
-    Result UpdateCutlist(Unknown, const TickTime&, const TickTime&, ZB::IRenderableCutlistRef,
-                         ZB::IRenderableCutlistRef&) override
-    {
-        return -1;
-    }
-    Result CreateCutlistWithPreviews(ZB::IRenderableCutlistRef, const ZB::PreviewMap&,
-                                     ZB::IRenderableCutlistRef&) override
-    {
-        return -1;
-    }
-    Result CreateMulticamCutlist(Unknown&, Unknown, Unknown, const std::map<TickTime, SInt32>&, bool, bool,
-                                 ZB::IRenderableCutlistRef&) override
-    {
-        return -1;
-    }
-    int mCount = 0;
-};
-
 TEST(VideoClipTest, BuildsItsCutlistOnceForEachChange)
 {
-    const auto factory = MakeObject<CutlistFactory>();
+    const auto factory = MakeObject<TestEmptyCutlists>();
     ZB::SetCutlistFactory(factory);
     const auto root = MakeObject<TestRoot>();
     const VideoClipRef clip =
@@ -59,6 +33,7 @@ TEST(VideoClipTest, BuildsItsCutlistOnceForEachChange)
     clip->GetRenderableCutlist(other, false);
     EXPECT_FALSE(other);
     EXPECT_EQ(factory->mCount, 2);
+    factory->mSource.Clear();
     ZB::SetCutlistFactory({});
 }
 

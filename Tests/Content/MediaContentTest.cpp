@@ -16,11 +16,13 @@
 #include <Media/VideoStream.h>
 #include <Project/ProjectLoader.h>
 #include <Project/TestLoadSupport.h>
+#include <Serialization/TestText.h>
 #include <Sonarium/SonariumFactory.h>
 #include <UlvoFoundation/ClassFactory.h>
 #include <UlvoFoundation/Path.h>
 #include <UlvoFoundation/TestFolder.h>
 #include <Zephyrbase/Cutlist.h>
+#include <Zephyrbase/TestEmptyCutlists.h>
 #include <gtest/gtest.h>
 #include <qelcore/TestReports.h>
 
@@ -95,13 +97,6 @@ protected:
     Result mResults[2]{};
 };
 
-std::string Replace(std::string inText, const std::string& inOld, const std::string& inNew)
-{
-    const std::size_t place = inText.find(inOld);
-    EXPECT_NE(place, inText.npos) << inOld;
-    return place == inText.npos ? inText : inText.replace(place, inOld.size(), inNew);
-}
-
 }
 
 TEST_F(MediaContentTest, TheLongestDurationStays)
@@ -144,8 +139,8 @@ TEST_F(MediaContentTest, BoundariesAreBothOrNone)
     EXPECT_ANY_THROW(contentPrivate->SetBoundaries(kTime_Invalid, TickTime(2), true));
     EXPECT_EQ(reports.Take().size(), 2u);
     EXPECT_EQ(content->GetDuration(), TickTime(3));
-    const std::string damaged = Replace(Save(content), "<EndBoundary>" + std::to_string(TickTime(5).GetTicks()),
-                                        "<EndBoundary>-9223372036854775808");
+    const std::string damaged = ReplaceFirst(Save(content), "<EndBoundary>" + std::to_string(TickTime(5).GetTicks()),
+                                             "<EndBoundary>-9223372036854775808");
     for (const IContentRef& loaded : LoadOnBothRoads(damaged)) {
         ASSERT_TRUE(loaded);
         EXPECT_FALSE(loaded->HasBoundaries());
@@ -227,8 +222,8 @@ TEST_F(MediaContentTest, ComesBackOnBothRoads)
             EXPECT_EQ(loaded->GetProxyMedia()->GetFilePath(), u"/proxy.mov");
             EXPECT_EQ(IMediaContentRef(loaded)->GetMedia()->GetFilePath(), u"/film.mov");
         }
-        const std::string tooLong = Replace(text, "<OriginalDuration>" + std::to_string(TickTime(9).GetTicks()),
-                                            "<OriginalDuration>9000000000000000000");
+        const std::string tooLong = ReplaceFirst(text, "<OriginalDuration>" + std::to_string(TickTime(9).GetTicks()),
+                                                 "<OriginalDuration>9000000000000000000");
         for (const IContentRef& loaded : LoadOnBothRoads(tooLong)) {
             ASSERT_TRUE(loaded);
             IContentPrivateRef(loaded)->SetBoundaries(kTime_Invalid, kTime_Invalid, false);
@@ -240,10 +235,10 @@ TEST_F(MediaContentTest, ComesBackOnBothRoads)
 TEST_F(MediaContentTest, AContentWithoutItsMediaAnswers)
 {
     const IContentRef content = AddContent(kMediaType_Audio, AddFilm(u"/film.mov"));
-    const std::string lost = Replace(Save(content), "<Media ObjectURef", "<Lost ObjectURef");
+    const std::string lost = ReplaceFirst(Save(content), "<Media ObjectURef", "<Lost ObjectURef");
     TestReports reports;
     for (const std::string& text :
-         {lost, Replace(Replace(lost, "<OriginalDuration>", "<Other>"), "</OriginalDuration>", "</Other>")}) {
+         {lost, ReplaceFirst(ReplaceFirst(lost, "<OriginalDuration>", "<Other>"), "</OriginalDuration>", "</Other>")}) {
         const std::vector<IContentRef> contents = LoadOnBothRoads(text);
         EXPECT_EQ(reports.Take(), std::vector<std::string>(2, "assertion mMedia.Get() != NULL: "));
         for (const IContentRef& loaded : contents) {
@@ -257,40 +252,13 @@ TEST_F(MediaContentTest, AContentWithoutItsMediaAnswers)
     EXPECT_TRUE(reports.Take().empty());
 }
 
-class OwnCutlists : public ZB::IRenderableCutlistFactory { // one empty cut list for each source
-    ULVO_OBJECT(OwnCutlists, ZB::IRenderableCutlistFactory)
-public:
-    Result CreateCutlist(Unknown inSource, ZB::IRenderableCutlistRef& outCutlist) override
-    {
-        mSource = inSource;
-        outCutlist = ZB::CreateRenderableCutlist(Guid::CreateUnique(), {});
-        return 0;
-    }
-    Result UpdateCutlist(Unknown, const TickTime&, const TickTime&, ZB::IRenderableCutlistRef,
-                         ZB::IRenderableCutlistRef&) override
-    {
-        return -1;
-    }
-    Result CreateCutlistWithPreviews(ZB::IRenderableCutlistRef, const ZB::PreviewMap&,
-                                     ZB::IRenderableCutlistRef&) override
-    {
-        return -1;
-    }
-    Result CreateMulticamCutlist(Unknown&, Unknown, Unknown, const std::map<TickTime, SInt32>&, bool, bool,
-                                 ZB::IRenderableCutlistRef&) override
-    {
-        return -1;
-    }
-    Unknown mSource;
-};
-
 TEST_F(MediaContentTest, PicturesComeFromTheCutlistFactory)
 {
     const IContentRef content = AddContent(kMediaType_Video, AddFilm(u"/film.mov"));
     const ZB::IRenderableCutlistProviderRef provider(content);
     ZB::IRenderableCutlistRef cutlist;
     EXPECT_EQ(provider->GetRenderableCutlist(cutlist, true), ZB::kResult_NoCutlistFactory);
-    const auto factory = MakeObject<OwnCutlists>();
+    const auto factory = MakeObject<TestEmptyCutlists>();
     ZB::SetCutlistFactory(factory);
     EXPECT_EQ(provider->GetRenderableCutlistWithAlphaCorrectPreviewFiles(cutlist, true), 0);
     EXPECT_TRUE(cutlist);
@@ -305,8 +273,8 @@ TEST_F(MediaContentTest, AStreamThatADocumentLacksIsMadeUp)
     for (const Guid& mediaType : {kMediaType_Video, kMediaType_Audio}) {
         const bool isVideo = mediaType == kMediaType_Video;
         const std::string text =
-            Replace(Save(AddContent(mediaType, film)), isVideo ? "<VideoStream ObjectRef" : "<AudioStream ObjectRef",
-                    "<Nothing ObjectRef");
+            ReplaceFirst(Save(AddContent(mediaType, film)),
+                         isVideo ? "<VideoStream ObjectRef" : "<AudioStream ObjectRef", "<Nothing ObjectRef");
         TestReports reports;
         for (const IContentRef& loaded : LoadOnBothRoads(text)) {
             ASSERT_TRUE(loaded);
@@ -495,7 +463,7 @@ TEST_F(MediaContentTest, ASaveKeepsTheProxyFileAndALoadTheProxyThatFits)
 
     const std::string text = Save(content);
     const std::string outdated =
-        Replace(Replace(text, "<ProxyModificationState", "<Other"), "</ProxyModificationState", "</Other");
+        ReplaceFirst(ReplaceFirst(text, "<ProxyModificationState", "<Other"), "</ProxyModificationState", "</Other");
     for (const bool fits : {true, false}) {
         for (const IContentRef& loaded : LoadOnBothRoads(fits ? text : outdated)) {
             ASSERT_TRUE(loaded);

@@ -4,6 +4,7 @@
 #include <Core/Action.h>
 #include <Core/Executor.h>
 #include <Core/MessagePoolers.h>
+#include <Core/TestAction.h>
 #include <UlvoFoundation/Object.h>
 #include <UlvoFoundation/RegistryKey.h>
 #include <UlvoFoundation/TestFolder.h>
@@ -46,15 +47,6 @@ using DialRef = InterfaceRef<Dial>;
 using SetDial = SetValueAction<&Dial::GetValue, &Dial::SetValue, &Dial::NotifyChanged>;
 
 namespace {
-template <class F> IActionRef MakeAction(F inCommit, bool inNeedsNoDataLock = false)
-{
-    struct Record {
-        F mCommit;
-        void Commit(const ITransactionRef& inTransaction) { mCommit(inTransaction); }
-    };
-    return CreateAction(Record{std::move(inCommit)}, inNeedsNoDataLock);
-}
-
 class LockClient : public IDataLockClient, public Ulvo::IWeakReferenceCapable {
     ULVO_WEAK_OBJECT(LockClient, IDataLockClient, Ulvo::IWeakReferenceCapable)
 public:

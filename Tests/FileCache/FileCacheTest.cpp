@@ -24,7 +24,8 @@ using Texts = std::vector<std::string>;
 
 namespace {
 
-class Calls { // of all owners of a test, in their order
+// The calls that all owners of a test have got, in their order.
+class Calls {
 public:
     void Add(const std::string& inText)
     {

@@ -32,7 +32,8 @@ public:
 };
 using PreviewsRef = InterfaceRef<Previews>;
 
-class LoadSupport : public IProjectLoadSupport { // nobody asks it for anything
+// A host that must not be asked for anything.
+class LoadSupport : public IProjectLoadSupport {
     ULVO_OBJECT(LoadSupport, IProjectLoadSupport)
 public:
     SInt32 GetLoadType() override { return kProjectLoadType_Open; }

@@ -4,9 +4,9 @@
 #include <Project/TestLoadSupport.h>
 #include <Sequence/Action/ClipTrackActions.h>
 #include <Sequence/Action/GroupActions.h>
+#include <Serialization/TestDamage.h>
 #include <Track/TestSoundness.h>
 #include <UlvoFoundation/TestFolder.h>
-#include <random>
 #include <regex>
 
 namespace CV {
@@ -263,23 +263,12 @@ TEST_F(LinksAndGroupsTest, AnyMixUpOfADocumentGivesASoundSequenceOrNone)
 {
     mTimeline.Execute(mSequence->CreateSetInUseAction(true));
     const std::string original = Save(mSequence);
-    using Matches = std::vector<std::smatch>;
-    std::vector<Matches> kinds; // values that may take each other's places
-    for (const char* pattern : {"<(?:Start|End)>(\\d+)", "<TrackItem [^>]*ObjectRef=\"(\\d+)",
-                                "<(?:Link|Group|Track|SubClip) [^>]*ObjectRef=\"(\\d+)"}) {
-        const std::regex expression(pattern);
-        kinds.emplace_back(std::sregex_iterator(original.begin(), original.end(), expression), std::sregex_iterator());
-    }
-    std::mt19937 random(11);
+    NumberMixer mixer(original,
+                      {"<(?:Start|End)>(\\d+)", "<TrackItem [^>]*ObjectRef=\"(\\d+)",
+                       "<(?:Link|Group|Track|SubClip) [^>]*ObjectRef=\"(\\d+)"},
+                      /*inSeed=*/11);
     for (int round = 0; round < 60; ++round) {
-        std::map<std::ptrdiff_t, std::pair<std::ptrdiff_t, std::string>, std::greater<>> changes; // the last one first
-        for (int count = 1 + round % 4; count > 0; --count) {
-            const Matches& matches = kinds[random() % kinds.size()];
-            const std::smatch& changed = matches[random() % matches.size()];
-            changes[changed.position(1)] = {changed.length(1), matches[random() % matches.size()].str(1)};
-        }
-        std::string text = original;
-        for (const auto& [position, change] : changes) text.replace(position, change.first, change.second);
+        const std::string text = mixer.Mix(1 + round % 4);
         for (const ISequenceRef& loaded : Load(text))
             EXPECT_TRUE(!loaded || IsSound(loaded)) << round << IsSound(loaded).message();
     }

@@ -38,7 +38,8 @@ public:
     std::vector<std::string> mReports;
 };
 
-class MediaRelinking : public testing::Test { // by the test's own worker alone
+// Media are looked up by the test's own worker alone.
+class MediaRelinking : public testing::Test {
 protected:
     MediaRelinking() { ShutdownMediaRelinking(); }
     ~MediaRelinking() override { InitializeMediaRelinking(); }

@@ -6,6 +6,7 @@
 #include <Core/PreProcessContext.h>
 #include <Core/Serializer.h>
 #include <Core/TestRoot.h>
+#include <Corvel/TestLibrary.h>
 #include <Media/AudioStream.h>
 #include <Media/Media.h>
 #include <Media/TestMediaInfo.h>
@@ -24,11 +25,6 @@ using namespace CV;
 using namespace qelmediatypes;
 
 namespace {
-
-struct Library {
-    Library() { Initialize(); }
-    ~Library() { Shutdown(); }
-};
 
 class StreamTest : public testing::Test {
 protected:
@@ -67,7 +63,7 @@ protected:
     }
     std::size_t CountMessages() { return mRoot->TakeMessages<MediaStreamChangedMessage>().size(); }
 
-    const Library mLibrary;
+    const StartedLibrary mLibrary;
     const ImmutableString mKey = ImmutableString::CreateStatic("Project");
     const TestFolder mFolder;
     const InterfaceRef<TestRoot> mRoot = MakeObject<TestRoot>();
@@ -78,17 +74,6 @@ class BrokenVideoSource : public TestVideoSource {
 public:
     BrokenVideoSource() : TestVideoSource(1, kFrameRate_Film24) {}
     FieldType GetFieldType() const override { throw std::runtime_error("broken"); }
-};
-
-class CorrectingLoadSupport : public TestLoadSupport, public IProjectLoadStatus {
-    ULVO_DERIVED_OBJECT(CorrectingLoadSupport, TestLoadSupport, IProjectLoadStatus)
-public:
-    IProjectLoadStatusRef GetLoadStatus() override { return this; }
-    bool CorrectsPixelAspectRatios() override { return true; }
-    void AddMissingItem(const UlvoUnknownRef&) override {}
-    void AddLogEntry(const UTF16String&, const ProjectLoadLogEntry&) override {}
-    void SetPixelAspectRatiosCorrected() override { ++mCorrected; }
-    int mCorrected = 0;
 };
 
 }
@@ -299,7 +284,7 @@ TEST_F(StreamTest, TheFirstPassAfterALoadCorrectsOldRatios)
             stream->PostProcessLoad(support, context);
         }
         EXPECT_EQ(stream->GetOverriddenPAR() != PixelAspectRatio(9, 10), version < 12) << version;
-        EXPECT_EQ(support->mCorrected, version < 12 ? 1 : 0) << version;
+        EXPECT_EQ(support->mStatus->mCorrections, version < 12 ? 1 : 0) << version;
     }
 }
 

@@ -54,7 +54,9 @@ protected:
         if (!group) return {};
         Use(group);
         CV::ProjectLoadPostProcessContext context({}, {});
-        group->PostProcessLoad(CV::MakeObject<LoadSupport>(inType, mFactory), context);
+        const auto support = CV::MakeObject<TestLoadSupport>(inType);
+        support->mSourceFactory = mFactory;
+        group->PostProcessLoad(support, context);
         return group;
     }
 
@@ -127,14 +129,5 @@ protected:
     const TestFolder mFolder;
 
 private:
-    struct LoadSupport : TestLoadSupport {
-        LoadSupport(CV::ProjectLoadType inType, const CV::ISourceFactoryRef& inFactory)
-            : TestLoadSupport(inType), mFactory(inFactory)
-        {
-        }
-        CV::ISourceFactoryRef GetSourceFactory() override { return mFactory; }
-        const CV::ISourceFactoryRef mFactory;
-    };
-
     std::vector<SN::IAudioGeneratorRef> mRenderers;
 };

@@ -1,6 +1,7 @@
 #include "ParamFixture.h"
 #include <Component/Action/ComponentParamActions.h>
 #include <Core/Action.h>
+#include <Core/TestAction.h>
 #include <Core/TestMemory.h>
 #include <atomic>
 #include <random>
@@ -15,16 +16,6 @@ using Floats = TestKeyframes<float>;
 ZB::ITimeTransformRef Linear(double inOrigin, double inSpeed)
 {
     return ZB::CreateTimeTransform(At(inOrigin), inSpeed, kTime_Min, kTime_Max);
-}
-
-/// An action of any lambda over the transaction.
-template <class F> IActionRef MakeAction(F inCommit)
-{
-    struct Record {
-        F mCommit;
-        void Commit(const ITransactionRef& inTransaction) const { mCommit(inTransaction); }
-    };
-    return CreateAction(Record{inCommit});
 }
 
 ZB::KeyframePtr MakeRandomKeyframe(const IComponentParamRef& inParam, std::mt19937& ioRandom)

@@ -4,6 +4,7 @@
 #include <CV/FileCache/IFileCache.h>
 #include <CV/Media/MediaRelinking.h>
 #include <CV/Video/IVideoPreviewCache.h>
+#include <Serialization/TestText.h>
 #include <UlvoFoundation/Path.h>
 #include <UlvoFoundation/TestFolder.h>
 #include <Whole/TestHostUse.h>
@@ -17,15 +18,6 @@ namespace {
 
 enum class Road { kFast, kGeneral };
 
-std::string Replace(std::string inText, const std::string& inOld, const std::string& inNew)
-{
-    std::size_t place = inText.find(inOld);
-    EXPECT_NE(place, inText.npos) << inOld;
-    for (; place != inText.npos; place = inText.find(inOld, place + inNew.size()))
-        inText.replace(place, inOld.size(), inNew);
-    return inText;
-}
-
 std::string Save(const IProjectRef& inProject)
 {
     std::string text;
@@ -33,7 +25,8 @@ std::string Save(const IProjectRef& inProject)
     return text;
 }
 
-IContentRef GetVideoContent(const IProjectRef& inProject) // of the sample's clip
+// What the video of the sample's clip plays.
+IContentRef GetVideoContent(const IProjectRef& inProject)
 {
     const IClipProjectItemRef item(GetItems(GetItems(inProject->GetRootProjectItem())[0])[0]);
     return item->GetMasterClip()->GetClip(kMediaType_Video, 0)->GetContent();
@@ -81,7 +74,7 @@ protected:
         const IProjectRef project = MakeSampleProject();
         const IMediaRef proxy = MakeMedia(u"/films/proxy.mov", TestMediaInfo::CreateVideo(inProxyFrames));
         GetVideoContent(project)->SetProxyMedia(proxy);
-        return Replace(Save(project), "/films/proxy.mov", Ulvo::MakeStdString(inProxyPath));
+        return ReplaceAll(Save(project), "/films/proxy.mov", Ulvo::MakeStdString(inProxyPath));
     }
 
     static TestMediaInfo::Ref ProvideFilm()
@@ -178,7 +171,7 @@ TEST_P(ForeignProjectTest, SoundIsConformedIntoTheMediaCacheAlone)
                                     mFolder.GetPath("Media Cache Files/../thesis.txt")}) {
         UTF16String handedOn = u"not asked";
         ProvideFilm()->mOnCreateSource = [&](const FrameRate&, const UTF16String& inPath) { handedOn = inPath; };
-        Open(Replace(text, "<ConformedAudioPath>", "<ConformedAudioPath>" + Ulvo::MakeStdString(path)));
+        Open(ReplaceAll(text, "<ConformedAudioPath>", "<ConformedAudioPath>" + Ulvo::MakeStdString(path)));
         EXPECT_EQ(handedOn, path == cached ? cached : u"");
     }
 }
@@ -188,7 +181,7 @@ TEST_P(ForeignProjectTest, ASecondProjectIsRefused)
     std::string text = Save(MakeSampleProject());
     const std::size_t start = text.find("\t<Project ObjectID=\"1\""), end = text.find("\n\t</Project>\n") + 13;
     const std::string element = text.substr(start, end - start);
-    for (const std::string& second : {element, Replace(element, "ObjectID=\"1\"", "ObjectID=\"999\"")}) {
+    for (const std::string& second : {element, ReplaceAll(element, "ObjectID=\"1\"", "ObjectID=\"999\"")}) {
         IProjectRef project;
         EXPECT_EQ(Load(std::string(text).insert(end, second), project), kResult_DocumentUnreadable);
     }
@@ -196,9 +189,9 @@ TEST_P(ForeignProjectTest, ASecondProjectIsRefused)
 
 TEST_P(ForeignProjectTest, ANewerProjectIsTooNewWhateverItHolds)
 {
-    std::string text = Replace(Save(MakeSampleProject()), "Version=\"25\"", "Version=\"26\"");
-    text =
-        Replace(text, Ulvo::MakeStdString(kBinProjectItemClassID.AsString()), "ffffffff-2d59-4e0b-9e6f-6b6a5d3c9a02");
+    std::string text = ReplaceAll(Save(MakeSampleProject()), "Version=\"25\"", "Version=\"26\"");
+    text = ReplaceAll(text, Ulvo::MakeStdString(kBinProjectItemClassID.AsString()),
+                      "ffffffff-2d59-4e0b-9e6f-6b6a5d3c9a02");
     IProjectRef project;
     EXPECT_EQ(Load(text, project), kResult_ObjectVersionTooNew);
 }

@@ -3,6 +3,7 @@
 #include <Core/Executor.h>
 #include <Core/OutputValue.h>
 #include <Project/PluginDependencyRegistry.h>
+#include <Project/TestLoadSupport.h>
 #include <UlvoFoundation/TestFolder.h>
 #include <gtest/gtest.h>
 
@@ -21,15 +22,6 @@ public:
         return dependencies;
     }
     int mChanges = 0;
-};
-
-class LoadStatus : public IProjectLoadStatus {
-    ULVO_OBJECT(LoadStatus, IProjectLoadStatus)
-public:
-    void AddMissingItem(const UlvoUnknownRef& inItem) override { mItems.emplace_back(inItem); }
-    void AddLogEntry(const UTF16String&, const ProjectLoadLogEntry&) override {}
-    void SetPixelAspectRatiosCorrected() override {}
-    std::vector<InterfaceRef<PluginDependencyEntry>> mItems;
 };
 
 TEST(PluginDependencyRegistryTest, ChangesAreToldOnceForEachBatch)
@@ -87,15 +79,17 @@ TEST(PluginDependencyRegistryTest, HostHearsOfMissingPluginsAlone)
                                {u"c", folder.Write("there", "")},
                                {u"d", folder.GetPath("gone too")}},
                               true);
-    const auto status = MakeObject<LoadStatus>();
+    const auto status = MakeObject<TestLoadStatus>();
     Utils::AppendMissingDependencies(status, registry, u"Title");
     Utils::AppendMissingDependencies({}, registry, u"Title");
     Utils::AppendMissingDependencies(status, {}, u"Title");
-    ASSERT_EQ(status->mItems.size(), 2u);
-    EXPECT_EQ(status->mItems[0]->mTag, u"a");
-    EXPECT_EQ(status->mItems[1]->mTag, u"d");
-    EXPECT_EQ(status->mItems[1]->mName, u"Title");
-    EXPECT_EQ(status->mItems[1]->mRegistry, registry);
+    const std::vector<InterfaceRef<PluginDependencyEntry>> entries(status->mMissingItems.begin(),
+                                                                   status->mMissingItems.end());
+    ASSERT_EQ(entries.size(), 2u);
+    EXPECT_EQ(entries[0]->mTag, u"a");
+    EXPECT_EQ(entries[1]->mTag, u"d");
+    EXPECT_EQ(entries[1]->mName, u"Title");
+    EXPECT_EQ(entries[1]->mRegistry, registry);
 }
 
 class Owner : public ISerializeable { // keeps a plain map

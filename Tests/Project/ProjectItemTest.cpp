@@ -36,12 +36,17 @@ TEST_F(ProjectItemTest, EveryEditOfTheTreeIsUndoneAndRedone)
     } edits[] = {
         {[&] { Add(mProject, mRoot, {mBinA, mFile1, mFile2, mFile3}); }, "A() 1 2 3", ""},
         {[&] { Add(mProject, mBinA, {mBinB}); }, "A(B()) 1 2 3", "A() 1 2 3"},
-        {[&] { Move(mProject, mBinB, {mFile2, mFile1}); }, "A(B(2 1)) 3", "A(B()) 3 1 2"}, // what comes back comes to the end, the last one first
-        {[&] { Move(mProject, mBinB, {mFile2}); }, "A(B(1 2)) 3", "A(B(1 2)) 3"}, // into the bin where it is
-        {[&] { Move(mProject, mBinB, {mFile1, mFile2, mFile1}); }, "A(B(2 1)) 3", "A(B(1 2)) 3"}, // listed twice: where it is listed last
-        {[&] { Delete(mProject, {mBinB, mFile3, mFile2}); }, "A()", "A(B(2 1)) 3"}, // the bin takes along what lies in it
+        // What comes back comes to the end, the last one first.
+        {[&] { Move(mProject, mBinB, {mFile2, mFile1}); }, "A(B(2 1)) 3", "A(B()) 3 1 2"},
+        // Into the bin where it is.
+        {[&] { Move(mProject, mBinB, {mFile2}); }, "A(B(1 2)) 3", "A(B(1 2)) 3"},
+        // Listed twice: where it is listed last.
+        {[&] { Move(mProject, mBinB, {mFile1, mFile2, mFile1}); }, "A(B(2 1)) 3", "A(B(1 2)) 3"},
+        // The bin takes along what lies in it.
+        {[&] { Delete(mProject, {mBinB, mFile3, mFile2}); }, "A()", "A(B(2 1)) 3"},
         {[&] { Move(mProject, mRoot, {}); }, "A()", "A()"},
-        {[&] { IExecutorRef(mProject)->Execute(IProjectItemActionsRef(mBinA)->CreateRenameItemAction(u"Rushes")); }, "Rushes()", "A()"},
+        {[&] { IExecutorRef(mProject)->Execute(IProjectItemActionsRef(mBinA)->CreateRenameItemAction(u"Rushes")); },
+         "Rushes()", "A()"},
     };
     // clang-format on
     for (const auto& edit : edits) {

@@ -9,8 +9,25 @@
 #include <CV/Sequence/ITransition.h>
 #include <Sonarium/AudioParam.h>
 #include <Zephyrbase/AudioChannels.h>
+#include <vector>
 
-// What a host brings to the pass after a load, when it has no effects and finds nothing again.
+// Keeps all that a load reports.
+class TestLoadStatus : public CV::IProjectLoadStatus {
+    ULVO_OBJECT(TestLoadStatus, CV::IProjectLoadStatus)
+public:
+    void AddMissingItem(const CV::UlvoUnknownRef& inItem) override { mMissingItems.push_back(inItem); }
+    void AddLogEntry(const CV::UTF16String&, const CV::ProjectLoadLogEntry& inEntry) override
+    {
+        mLog.push_back(inEntry);
+    }
+    void SetPixelAspectRatiosCorrected() override { ++mCorrections; }
+
+    std::vector<CV::UlvoUnknownRef> mMissingItems;
+    std::vector<CV::ProjectLoadLogEntry> mLog;
+    int mCorrections = 0;
+};
+
+// A host that has no effects installed, and by default nothing else either.
 class TestLoadSupport : public CV::IProjectLoadSupport {
     ULVO_OBJECT(TestLoadSupport, CV::IProjectLoadSupport)
 public:
@@ -20,22 +37,21 @@ public:
     {
     }
     CV::SInt32 GetLoadType() override { return mLoadType; }
-    CV::IProjectLoadStatusRef GetLoadStatus() override { return {}; }
     CV::IProjectRef GetProject() override { return mProject; }
-    bool CorrectsPixelAspectRatios() override { return false; }
-    CV::InterfaceRef<CV::Deprecated::ISourceFactory> GetSourceFactory() override { return {}; }
-    CV::IVideoFilterRef FindVideoFilter(const CV::ImmutableString&) override { return {}; }
-    CV::InterfaceRef<SN::IAudioFilter> FindAudioFilter(const CV::ImmutableString&, ZB::AudioChannelType,
-                                                       const CV::FrameRate&) override
-    {
-        return {};
-    }
-    CV::ITransitionRef FindTransition(const CV::ImmutableString&) override { return {}; }
-    CV::IMasterClipRef FindMasterClip(const CV::IClipRef&) override { return {}; }
-    CV::IDVDMenuInfoRef CreateDVDMenuInfo(const CV::UTF16String&) override { return {}; }
-    CV::IDVDMenuItemInfoRef CreateDVDMenuItemInfo(CV::UInt32, CV::UInt32) override { return {}; }
+    CV::ISourceFactoryRef GetSourceFactory() override { return mSourceFactory; }
+
+    CV::ISourceFactoryRef mSourceFactory;
 
 private:
     CV::ProjectLoadType mLoadType;
     CV::IProjectRef mProject;
+};
+
+// A host that has old pixel aspect ratios corrected, and keeps what the load reports.
+class CorrectingLoadSupport : public TestLoadSupport {
+public:
+    CV::IProjectLoadStatusRef GetLoadStatus() override { return mStatus; }
+    bool CorrectsPixelAspectRatios() override { return true; }
+
+    const CV::InterfaceRef<TestLoadStatus> mStatus = Ulvo::MakeObject<TestLoadStatus>();
 };

@@ -8,6 +8,7 @@
 #include <CV/Project/IProject.h>
 #include <CV/Project/IProjectItem.h>
 #include <CV/Project/Settings.h>
+#include <Corvel/TestLibrary.h>
 #include <Project/Settings.h>
 #include <UlvoFoundation/ClassFactory.h>
 #include <UlvoMessaging/Station.h>
@@ -17,11 +18,6 @@
 #include <vector>
 
 // Short words for what tests do to projects, as hosts do it. Names are ASCII.
-
-struct StartedLibrary { // for as long as a test runs
-    StartedLibrary() { CV::Initialize(); }
-    ~StartedLibrary() { CV::Shutdown(); }
-};
 
 inline CV::IProjectRef MakeProject(const CV::UTF16String& inPath = u"/films/Film.vqproj")
 {

@@ -32,8 +32,8 @@ protected:
                          const CV::ISourceFactoryRef& inFactory = {}) const
     {
         const CV::IProjectRef project = Read(inText, inRoad);
-        const auto support = CV::MakeObject<LoadSupport>(inType, project);
-        support->mFactory = inFactory;
+        const auto support = CV::MakeObject<TestLoadSupport>(inType, project);
+        support->mSourceFactory = inFactory;
         project->PostProcessLoad(support, {});
         return project;
     }
@@ -47,11 +47,4 @@ protected:
     }
 
     const TestFolder mFolder;
-
-private:
-    struct LoadSupport : TestLoadSupport {
-        using TestLoadSupport::TestLoadSupport;
-        CV::ISourceFactoryRef GetSourceFactory() override { return mFactory; }
-        CV::ISourceFactoryRef mFactory;
-    };
 };

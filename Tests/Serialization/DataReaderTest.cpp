@@ -24,7 +24,8 @@ private:
     ConstString mName;
 };
 
-class DataReaderTest : public testing::Test { // what is written comes back without a text between
+// What is written is read back directly, without becoming a text in between.
+class DataReaderTest : public testing::Test {
 protected:
     DataReaderTest() { RegisterClasses(); }
     ~DataReaderTest() override { BreakCircles(); }

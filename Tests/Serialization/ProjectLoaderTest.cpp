@@ -4,8 +4,10 @@
 #include <CV/Core/SerializationErrors.h>
 #include <CV/Core/StoredPart.h>
 #include <Core/Serializer.h>
+#include <Core/TestProgress.h>
 #include <Project/ProjectLoader.h>
 #include <Serialization/TestDocument.h>
+#include <Serialization/TestErrors.h>
 #include <UlvoFoundation/ClassFactory.h>
 #include <UlvoFoundation/File.h>
 #include <UlvoFoundation/RegistryKey.h>
@@ -54,24 +56,6 @@ public:
 
 private:
     Guid mID;
-};
-
-class Canceler : public IProgress {
-    ULVO_OBJECT(Canceler, IProgress)
-public:
-    void StartRange(SInt64 inParentSteps, SInt64 inSteps) override
-    {
-        mRanges += std::string(mDepth++, ' ') + std::to_string(inParentSteps) + "/" + std::to_string(inSteps) + "\n";
-    }
-    bool Advance(SInt64 inSteps) override
-    {
-        mSteps += inSteps;
-        return mSteps >= mLastStep;
-    }
-    void EndRange() override { --mDepth; }
-    std::string mRanges;
-    int mDepth = 0;
-    SInt64 mSteps = 0, mLastStep = 1000000;
 };
 
 class ProjectLoaderTest : public testing::Test {
@@ -302,17 +286,9 @@ TEST_F(ProjectLoaderTest, ChainsOfObjectsWithoutEndAreRefused)
 
 TEST_F(ProjectLoaderTest, WhateverAClassThrowsBecomesAResult)
 {
-    const std::pair<std::function<void()>, Result> errors[] = {
-        {[] { throw exIncomingObjectVersionUnsupported("Shape", 3); }, kResult_ObjectVersionUnsupported},
-        {[] { throw exOperationCanceled(); }, kResult_Canceled},
-        {[] { throw std::bad_alloc(); }, Ulvo::kResult_OutOfMemory},
-        {[] { throw exInvalidKey("a b"); }, kResult_DocumentUnreadable},
-        {[] { throw exMapInsertionFailure("Markers", 1); }, kResult_DocumentUnreadable},
-        {[] { QELCORE_REQUIRE(false); }, kResult_DocumentUnreadable},
-        {[] { throw std::out_of_range(""); }, kResult_DocumentUnreadable}};
     TestReports reports;
     for (const char* fields : {"", "<Next ObjectRef=\"1\"/>"}) { // at its end tag, or after the file
-        for (const auto& [error, result] : errors) {
+        for (const auto& [error, result] : kErrorsOfReading) {
             Shape::sOnRead = [&error = error](Shape& ioShape) {
                 ioShape.mNext.Clear();
                 error();
@@ -326,14 +302,13 @@ TEST_F(ProjectLoaderTest, ReportsProgressAndStopsWhenItIsCanceled)
 {
     const std::string text =
         MakeDocument({{1, "<Next ObjectRef=\"2\"/>"}, {2, "<Name>" + std::string(5000, 'x') + "</Name>"}});
-    auto progress = MakeObject<Canceler>();
+    auto progress = MakeObject<TestProgress>();
     EXPECT_EQ(Load(text, IProgressRef(progress)), 0);
     EXPECT_EQ(progress->mRanges, "1/4\n 3/1\n  1/6\n 1/1\n  1/2\n");
     EXPECT_EQ(progress->mSteps, 6 + 2);
     EXPECT_EQ(progress->mDepth, 0);
 
-    progress = MakeObject<Canceler>();
-    progress->mLastStep = 1;
+    progress = MakeObject<TestProgress>(/*inLastStep=*/1);
     EXPECT_EQ(Load(text, IProgressRef(progress)), kResult_Canceled);
     EXPECT_EQ(progress->mDepth, 0);
 }

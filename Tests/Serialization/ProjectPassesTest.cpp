@@ -3,25 +3,13 @@
 #include <CV/Project/ProjectLog.h>
 #include <Core/ProjectPasses.h>
 #include <Core/ScopedTimingTrace.h>
+#include <Core/TestProgress.h>
 #include <gtest/gtest.h>
 #include <qelcore/TestReports.h>
 
 using namespace CV;
 
 namespace {
-
-class StepCounter : public IProgress {
-    ULVO_OBJECT(StepCounter, IProgress)
-public:
-    void StartRange(SInt64, SInt64) override {}
-    bool Advance(SInt64 inSteps) override
-    {
-        mSteps += inSteps;
-        return false;
-    }
-    void EndRange() override {}
-    SInt64 mSteps = 0;
-};
 
 class Knot : public ProjectPasses { // refers to others, one way or another
     ULVO_OBJECT(Knot, ProjectPasses, Knot)
@@ -58,7 +46,7 @@ TEST(ProjectPassesTest, ReachesEachObjectOnce)
 
 TEST(ProjectPassesTest, FirstVisitsAreStepsOfTheProgress)
 {
-    const auto progress = MakeObject<StepCounter>();
+    const auto progress = MakeObject<TestProgress>();
     const auto knot = MakeObject<Knot>();
     VisitedObjects visited{IProgressRef(progress)};
     EXPECT_FALSE(visited.MarkObjectAsVisited(knot));

@@ -2,7 +2,9 @@
 #include <CV/Core/SerializationErrors.h>
 #include <CV/Corvel/Corvel.h>
 #include <Core/Serializer.h>
+#include <Corvel/TestLibraryForAll.h>
 #include <Serialization/TestDocument.h>
+#include <Serialization/TestErrors.h>
 #include <UlvoFoundation/File.h>
 #include <UlvoFoundation/Path.h>
 #include <csignal>
@@ -22,12 +24,6 @@
 using namespace TestDocument;
 
 namespace {
-
-class Library : public testing::Environment { // the parser works once the library has been started
-    void SetUp() override { Initialize(); }
-    void TearDown() override { Shutdown(); }
-};
-const testing::Environment* const kLibrary = testing::AddGlobalTestEnvironment(new Library);
 
 const ImmutableString kKey = ImmutableString::CreateStatic("Shape");
 
@@ -51,7 +47,8 @@ public:
     bool mKills = false;
 };
 
-class Trouble : public Shape { // does something else than being written or read
+// A shape that misbehaves when it is written or read.
+class Trouble : public Shape {
     ULVO_DERIVED_OBJECT(Trouble, Shape, ISerializeable)
 public:
     static constexpr StoredClass kStored{"Trouble", Guid("7F4C1B0E-2D59-4E0B-9E6F-6B6A5D3C9A07"), 1};
@@ -299,16 +296,8 @@ TEST_F(SerializerTest, WhateverAClassThrowsWhileReadingBecomesAResult)
     std::string text;
     Trouble::sMake = [] {};
     ASSERT_EQ(Serializer::SaveObject(trouble, kKey, {}, 1, text), kResult_DocumentDone);
-    const std::pair<std::function<void()>, Result> errors[] = {
-        {[] { throw exIncomingObjectVersionUnsupported("Trouble", 3); }, kResult_ObjectVersionUnsupported},
-        {[] { throw exOperationCanceled(); }, kResult_Canceled},
-        {[] { throw std::bad_alloc(); }, Ulvo::kResult_OutOfMemory},
-        {[] { throw exInvalidKey("a b"); }, kResult_DocumentUnreadable},
-        {[] { throw exMapInsertionFailure("Markers", 1); }, kResult_DocumentUnreadable},
-        {[] { QELCORE_REQUIRE(false); }, kResult_DocumentUnreadable},
-        {[] { throw std::out_of_range(""); }, kResult_DocumentUnreadable}};
     TestReports reports;
-    for (const auto& [error, result] : errors) {
+    for (const auto& [error, result] : kErrorsOfReading) {
         Trouble::sMake = error;
         UlvoUnknownRef object;
         EXPECT_EQ(Serializer::LoadObject(text, kKey, {}, object), result);

@@ -147,7 +147,8 @@ public:
     static inline std::set<Sample*> sAll;
 };
 
-inline void BreakCircles() // nobody else would
+/// Shapes that hold each other would never be freed otherwise.
+inline void BreakCircles()
 {
     const std::vector<InterfaceRef<Sample>> samples(Sample::sAll.begin(), Sample::sAll.end());
     for (const auto& sample : samples) sample->mSelf.Clear();

@@ -1,6 +1,7 @@
 #include "TestDocuments.h"
 #include <CV/Core/SerializationErrors.h>
 #include <CV/Corvel/Corvel.h>
+#include <Corvel/TestLibraryForAll.h>
 #include <Project/Settings.h>
 #include <Sequence/SequencePreset.h>
 #include <cstdlib>
@@ -13,12 +14,6 @@ using namespace CV;
 using testing::HasSubstr;
 
 namespace {
-
-class Library : public testing::Environment { // for all tests of this program
-    void SetUp() override { Initialize(); }
-    void TearDown() override { Shutdown(); }
-};
-const testing::Environment* const kLibrary = testing::AddGlobalTestEnvironment(new Library);
 
 constexpr StoredClass kPreviewClass{"VideoPreviewCompileSettings", kVideoPreviewCompileSettingsClassID, 2};
 

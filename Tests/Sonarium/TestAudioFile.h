@@ -1,27 +1,8 @@
 #pragma once
 #include <Sonarium/AudioSource.h>
-#include <filesystem>
+#include <UlvoFoundation/TestFolder.h>
 #include <gtest/gtest.h>
-#include <qelcore/Guid.h>
 #include <utility>
-
-// A folder of its own for the files of one test.
-class TestFolder {
-public:
-    TestFolder() : mPath(std::filesystem::path(testing::TempDir()) / qelcore::utility::Guid::CreateUnique().AsString())
-    {
-        std::filesystem::create_directory(mPath);
-    }
-    ~TestFolder() { std::filesystem::remove_all(mPath); }
-    Ulvo::UTF16String GetPath(const char* inName) const { return (mPath / inName).u16string(); }
-    std::ptrdiff_t CountFiles() const
-    {
-        return std::distance(std::filesystem::directory_iterator(mPath), std::filesystem::directory_iterator());
-    }
-
-private:
-    std::filesystem::path mPath;
-};
 
 // A file whose sample in a channel is inGetSample(channel, frame); not built yet.
 template <class GetSample>

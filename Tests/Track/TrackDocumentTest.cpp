@@ -2,30 +2,16 @@
 #include <CV/Clip/ITimeRemapping.h>
 #include <CV/Sequence/SequenceFactory.h>
 #include <Parameter/TestParams.h>
-#include <random>
+#include <Serialization/TestDamage.h>
 #include <regex>
 
 namespace CV {
 namespace {
 
-class LoadStatus : public IProjectLoadStatus {
-    ULVO_OBJECT(LoadStatus, IProjectLoadStatus)
+class LoadSupport : public CorrectingLoadSupport {
 public:
-    void AddMissingItem(const UlvoUnknownRef&) override {}
-    void AddLogEntry(const UTF16String&, const ProjectLoadLogEntry& inEntry) override { mLog.push_back(inEntry); }
-    void SetPixelAspectRatiosCorrected() override { mIsCorrected = true; }
-
-    std::vector<ProjectLoadLogEntry> mLog;
-    bool mIsCorrected = false;
-};
-
-class LoadSupport : public TestLoadSupport {
-public:
-    IProjectLoadStatusRef GetLoadStatus() override { return mStatus; }
-    bool CorrectsPixelAspectRatios() override { return true; }
     ITransitionRef FindTransition(const ImmutableString&) override { return mWipe ? mWipe->Clone() : mWipe; }
 
-    const InterfaceRef<LoadStatus> mStatus = MakeObject<LoadStatus>();
     ITransitionRef mWipe = MakeObject<TestTransition>();
 };
 
@@ -177,14 +163,14 @@ TEST_P(TrackDocumentTest, OlderDocumentsGetWhatTheyLack)
     mTrack->SetSyncLocked(false);
     mTransition->SetStartPositionInternal({0, 0});
     EXPECT_EQ(Load(Save(mGroup))->GetPixelAspectRatio(), PixelAspectRatio(9, 10));
-    EXPECT_FALSE(mSupport->mStatus->mIsCorrected);
+    EXPECT_EQ(mSupport->mStatus->mCorrections, 0);
 
     const VideoTrackGroupRef group =
         Load(SaveChanged({Version("VideoTrackGroup", 4), Version("Track", 2), Version("VideoClipTrackItem", 4),
                           Version("VideoTransitionTrackItem", 4)}));
     const VideoClipTrackRef track(group->GetClipTrack(0));
     const VideoClipTrackItemRef first(track->GetClipItems()[0]);
-    EXPECT_TRUE(mSupport->mStatus->mIsCorrected);
+    EXPECT_GT(mSupport->mStatus->mCorrections, 0);
     EXPECT_EQ(group->GetPixelAspectRatio(), qelmediatypes::kPixelAspectRatio_DVNTSC);
     EXPECT_EQ(first->GetPixelAspectRatio(), qelmediatypes::kPixelAspectRatio_DVNTSC);
     EXPECT_EQ(first->GetFieldType(), qelmediatypes::kFieldType_LowerFirst);
@@ -255,21 +241,11 @@ TEST_P(TrackDocumentTest, AnyMixUpOfTimesAndReferencesGivesASoundGroupOrNone)
     AddTransition(0, 0, 2);
     AddTransition(18, 20, 20);
     const std::string original = Save(mGroup);
-    const std::regex times("<(?:Start|End|Alignment)>(\\d+)");
-    const std::regex references("<(?:Track|TrackItem|SubClip|HeadTransition|TailTransition) [^>]*ObjectRef=\"(\\d+)");
-    using Matches = std::vector<std::smatch>;
-    const Matches kinds[] = {{std::sregex_iterator(original.begin(), original.end(), times), {}},
-                             {std::sregex_iterator(original.begin(), original.end(), references), {}}};
-    std::mt19937 random(5);
+    const std::string times = "<(?:Start|End|Alignment)>(\\d+)";
+    const std::string references = "<(?:Track|TrackItem|SubClip|HeadTransition|TailTransition) [^>]*ObjectRef=\"(\\d+)";
+    NumberMixer mixer(original, {times, references}, /*inSeed=*/5);
     for (int round = 0; round < 100; ++round) {
-        std::map<std::ptrdiff_t, std::pair<std::ptrdiff_t, std::string>, std::greater<>> changes; // the last one first
-        for (int count = 1 + round % 4; count > 0; --count) {
-            const Matches& matches = kinds[random() % std::size(kinds)];
-            const std::smatch& changed = matches[random() % matches.size()];
-            changes[changed.position(1)] = {changed.length(1), matches[random() % matches.size()].str(1)};
-        }
-        std::string text = original;
-        for (const auto& [position, change] : changes) text.replace(position, change.first, change.second);
+        const std::string text = mixer.Mix(1 + round % 4);
         const VideoTrackGroupRef group = Load(text);
         ASSERT_TRUE(!group || IsSound(group)) << round << IsSound(group).message();
     }

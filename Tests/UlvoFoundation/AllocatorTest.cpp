@@ -29,7 +29,8 @@ Block Take(BlockPool& ioPool, std::size_t inSize)
     return block;
 }
 
-void GiveBack(BlockPool& ioPool, Block inBlock) // nobody else has written to it
+// Also checks that nobody else has written to the block.
+void GiveBack(BlockPool& ioPool, Block inBlock)
 {
     EXPECT_EQ(std::ranges::count(inBlock, GetMark(inBlock)), std::ssize(inBlock));
     ioPool.Dispose(inBlock.data());

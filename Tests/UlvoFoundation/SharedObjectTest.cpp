@@ -94,7 +94,8 @@ TEST(SharedObjectTest, ReadersNeverSeeHalfAWrite)
     EXPECT_EQ(shared.Read("test")->mFirst, 10001);
 }
 
-struct WritesAtTheEnd { // of the process, where the sanitizers see what goes wrong
+// Writes at the end of the process, where the sanitizers see what goes wrong.
+struct WritesAtTheEnd {
     WritesAtTheEnd() { mShared.Initialize(mSection); }
     ~WritesAtTheEnd() { Write(); }
     void Write()

@@ -32,6 +32,7 @@ public:
         std::ifstream file(mPath / inName, std::ios::binary);
         return {std::istreambuf_iterator<char>(file), {}};
     }
+    std::ptrdiff_t CountFiles() const { return std::distance(std::filesystem::directory_iterator(mPath), {}); }
 
 private:
     std::filesystem::path mPath = std::filesystem::temp_directory_path() /

@@ -28,7 +28,8 @@ std::size_t GetNameStart(std::u16string_view inPath)
     return separator == std::u16string_view::npos ? 0 : separator + 1;
 }
 
-std::size_t GetExtensionStart(std::u16string_view inPath) // the end when there is none
+// Answers the end of the path when it has no extension.
+std::size_t GetExtensionStart(std::u16string_view inPath)
 {
     const std::size_t point = inPath.rfind(u'.');
     return point == std::u16string_view::npos || point <= GetNameStart(inPath) ? inPath.size() : point;

@@ -40,7 +40,8 @@ Section FindSection(Lines& inLines, const std::string& inKeyPath)
     return {name, name == inLines.end() ? name : std::find_if(name + 1, inLines.end(), IsSectionName)};
 }
 
-Lines::iterator FindValue(const Section& inSection, std::string_view inName) // the section's end when there is none
+// Answers the section's end when it has no such value.
+Lines::iterator FindValue(const Section& inSection, std::string_view inName)
 {
     return std::find_if(inSection.name, inSection.end, [&](std::string_view inLine) {
         const std::size_t sign = inLine.find('=');
@@ -54,7 +55,8 @@ UTF16String GetSettingsPath()
     return folder.empty() ? folder : folder + u"Halvorn/settings.ini";
 }
 
-Result Load(const UTF16String& inPath, Lines& outLines) // no file is an empty one
+// A missing file counts as an empty one.
+Result Load(const UTF16String& inPath, Lines& outLines)
 {
     File file;
     Result result = file.Create(inPath, File::kAccess_Read);

@@ -21,7 +21,8 @@ struct Station {
     std::map<std::uint64_t, Listener*> listeners; // by the number of the subscription
 };
 
-struct RunningCall { // a listener's OnMessage, on the stack of the thread that runs it
+// A call of a listener's OnMessage. It lies on the stack of the thread that runs it.
+struct RunningCall {
     const Listener* listener;
     std::thread::id thread;
 };
@@ -31,7 +32,8 @@ struct Post {
     ObjectPtr<Message> message;
 };
 
-struct NameHash { // equal names are one text in memory
+// Equal names are one text in memory, so its address will do as the hash.
+struct NameHash {
     std::size_t operator()(const ImmutableString& inName) const noexcept
     {
         return inName.empty() ? 0 : std::hash<const void*>()(inName.c_str());

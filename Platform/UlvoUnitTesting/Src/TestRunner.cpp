@@ -72,7 +72,8 @@ std::string GetTypeName(const std::exception& inException)
     return name;
 }
 
-std::string RunTest(TestCaseBase& inTest, TestContext& inContext) // what went wrong; empty when it passed
+// Answers what went wrong; nothing when the test has passed.
+std::string RunTest(TestCaseBase& inTest, TestContext& inContext)
 {
     try {
         inTest.Run(inContext);
