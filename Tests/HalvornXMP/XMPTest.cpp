@@ -195,6 +195,7 @@ TEST(XMP, RefusesDamagedAndHostilePacketsAndStaysAsItWas)
                                             Wrap(Describe("<t:p>&e;</t:p>")),
                                         Wrap(Repeat("<a>", 1000) + Repeat("</a>", 1000)),
                                         Wrap("<a" + Repeat(" xmlns:p#='urn:p'", 100'000) + "/>"),
+                                        Wrap("<a xmlns='urn:" + std::string(100'000, 'x') + "'/>"),
                                         Wrap(Repeat("<a#/>", 100'000)),
                                         Wrap(Repeat("<a/>", 2'100'000))};
     for (std::size_t size = 1; size < good.size(); ++size) packets.push_back(good.substr(0, size));

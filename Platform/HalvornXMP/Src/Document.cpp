@@ -23,6 +23,7 @@ constexpr std::size_t kLargestPacket = 64 << 20;
 constexpr std::size_t kMostTagsAndAttributes = 2'000'000;
 constexpr std::size_t kMostOpenAttributes = 2'000; // of an element and those around it
 constexpr std::size_t kMostNames = 10'000;
+constexpr std::size_t kLongestNamespace = 500; // it is read again for each name in it
 
 std::string FromUTF16(std::string_view inBytes, bool inIsBigEndian)
 {
@@ -104,7 +105,9 @@ public:
         for (XMLSize_t index = 0; index < inAttributeCount; ++index) {
             const xercesc::XMLAttr& attribute = *inAttributes.elementAt(index);
             CountName(attribute.getQName());
-            if (View(attribute.getQName()).starts_with(u"xmlns")) CountName(attribute.getValue());
+            if (!View(attribute.getQName()).starts_with(u"xmlns")) continue;
+            if (View(attribute.getValue()).size() > kLongestNamespace) ThrowBadPacket("A namespace is too long");
+            CountName(attribute.getValue());
         }
         // For an empty element this calls endElement.
         XercesDOMParser::startElement(inElement, inURI, inPrefix, inAttributes, inAttributeCount, inIsEmpty, inIsRoot);

@@ -114,6 +114,7 @@ bool ReadDataLine(std::string_view inLine, const Rate& inRate, FileData& ioFileD
         else if (!TakeHexByte(inLine, packet)) return false;
         if (packet.size() > AncillaryPacket::kLargestSize) return false;
     }
+    packet.shrink_to_fit(); // a file may hold millions
     return AncillaryPacket::IsComplete(packet);
 }
 
