@@ -7,6 +7,7 @@
 #include <CV/Sequence/MultiTimeTransform.h>
 #include <Clip/Clip.h>
 #include <Content/IContentPrivate.h>
+#include <Marker/ShiftInFile.h>
 #include <Utils/WholeStep.h>
 #include <algorithm>
 #include <cmath>
@@ -252,15 +253,16 @@ void Clip::ReplaceContent(const IContentRef& inContent)
     QELCORE_REQUIRE(mContent.Get() != NULL);
     const UlvoUnknownRef newTarget = GetTarget(inContent);
     QELCORE_ENSURE(newTarget != NULL);
-    StoreContent(inContent);
-    UpdateMarkers();
+    Clip::ReplaceContents({{mContent, inContent}});
 }
 
 void Clip::ReplaceContents(const ContentMap& inContents)
 {
     const auto found = inContents.find(mContent);
     if (found == inContents.end()) return;
+    const TickTime markerShift = GetShiftInFile(mContent, found->second).value_or(kTime_Zero);
     StoreContent(found->second);
+    OffsetAllMarkers(markerShift);
     UpdateMarkers();
 }
 

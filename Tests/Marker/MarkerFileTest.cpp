@@ -4,6 +4,7 @@
 #include <Marker/MarkerOwner.h>
 #include <Media/TestExecutor.h>
 #include <Project/TestProject.h>
+#include <Sequence/VideoClipTrackItem.h>
 #include <gmock/gmock.h>
 #include <optional>
 
@@ -284,6 +285,31 @@ TEST_F(MarkerFileTest, MarkersStayWithTheirPicturesWhenAClipGetsAnotherPartOfThe
     mProject.GetExecutor()->Undo(2);
     ExpectEverywhere("a@10 b@20");
     EXPECT_EQ(Describe(GetMarkers(clip)), "a@10 b@20");
+}
+
+TEST_F(MarkerFileTest, MarkersStayWithTheirPicturesWhenAContentOrMasterClipIsSwitchedAtOnce)
+{
+    Settle();
+    const IMasterClipRef part = mFilm->CreateRangeCopy(Seconds(5), Seconds(50), true, true);
+    const auto item = VideoClipTrackItem::Create(mFilm->CreateVideoChildClip(0), Seconds(0), Seconds(5), 0);
+    mProject.mRoot->AddChild(item);
+    const IMarkersRef markers = GetMarkers(item->GetClip());
+
+    IClipPrivateRef(item->GetClip())->ReplaceContent(part->GetClip(kMediaType_Video, 0)->GetContent());
+    Add(markers, "v", 1);
+    ExpectEverywhere("v@6 a@10 b@20");
+
+    item->GetChildClip()->SwitchMasterClip(mFilm, {});
+    Add(markers, "w", 1);
+    ExpectEverywhere("w@1 v@6 a@10 b@20");
+
+    item->SwitchMasterClip(part, /*inTimeOffset=*/Seconds(-3), {}, /*inSetOriginalDuration=*/false, {});
+    Add(markers, "x", 2);
+    ExpectEverywhere("w@1 v@6 x@7 a@10 b@20");
+
+    const auto other = MakeObject<TestMarkerFile>(u"/films/other.mov", TestMarkerFile::Records{});
+    item->SwitchMasterClip(Import(other), /*inTimeOffset=*/Seconds(10), {}, /*inSetOriginalDuration=*/false, {});
+    EXPECT_EQ(Describe(markers), "w@6 v@11 x@12 a@15 b@25") << "in another file they follow the offset";
 }
 
 TEST_F(MarkerFileTest, MarkersStayWithTheirPicturesWhenTheBoundariesChange)

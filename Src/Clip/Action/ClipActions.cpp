@@ -1,6 +1,7 @@
 #include <CV/Media/IMedia.h>
 #include <Clip/Clip.h>
 #include <Core/Action.h>
+#include <Marker/ShiftInFile.h>
 #include <Sequence/Nesting.h>
 
 namespace CV {
@@ -15,26 +16,14 @@ using SetMaintainPitchAction = SetValueAction<&Clip::GetMaintainPitch, &Clip::Se
 using SetClipInUseAction = SetValueAction<&IClipPrivate::IsInUse, &IClipPrivate::SetInUse>;
 using SetClipRangeAction = SetValueAction<&Clip::GetRange, &Clip::SetRange>;
 
-// How much later a picture lies in the new content than in the former one. Zero unless they play the same file.
-static TickTime GetShiftInFile(const IContentRef& inFormer, const IContentRef& inNew)
-{
-    const IMediaContentRef former(inFormer), next(inNew);
-    if (!former || !next || !former->GetMedia() || !next->GetMedia()) return kTime_Zero;
-    if (former->GetMedia()->GetFilePath() != next->GetMedia()->GetFilePath()) return kTime_Zero;
-    TickTime formerStart, newStart, end;
-    inFormer->GetBoundaries(formerStart, end);
-    inNew->GetBoundaries(newStart, end);
-    return formerStart - newStart;
-}
-
 struct SetClipContentAction {
     ClipRef mClip;
     IContentRef mContent;
     void Commit(const ITransactionRef& inTransaction) const
     {
         RequireNoCircle(*mClip.Get(), mContent);
-        // The markers stay with their pictures, or their next edit would move them all in the file.
-        if (const TickTime shift = GetShiftInFile(mClip->GetContent(), mContent); shift != kTime_Zero)
+        const TickTime shift = GetShiftInFile(mClip->GetContent(), mContent).value_or(kTime_Zero);
+        if (shift != kTime_Zero)
             inTransaction->CommitAction(mClip->GetMarkers()->CreateOffsetMarkersWithNativeTimeAction(shift));
         SetValueAction<&Clip::GetContent, &Clip::SetContentInternal>(mClip, mContent).Commit(inTransaction);
     }

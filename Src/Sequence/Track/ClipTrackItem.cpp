@@ -11,6 +11,7 @@
 #include <Core/ChangeModel.h>
 #include <Core/Transaction.h>
 #include <Marker/MarkerOwner.h>
+#include <Marker/ShiftInFile.h>
 #include <Sequence/ClipTrackItem.h>
 #include <Zephyrbase/ParamValue.h>
 #include <algorithm>
@@ -97,15 +98,17 @@ struct SwitchMasterClipAction {
 
     void Commit(const ITransactionRef& inTransaction) const
     {
+        const IClipRef clip = mItem->GetClip();
+        const IContentRef formerContent = clip->GetContent();
         mResult = mItem->GetChildClip()->SwitchMasterClip(mMasterClip, mAudioContentIndexMap);
         if (!ResultSucceeded(mResult)) return;
 
-        const IClipRef clip = mItem->GetClip();
         if (mOriginalDuration) IContentPrivateRef(clip->GetContent())->SetOriginalDuration(*mOriginalDuration);
         const IClipPrivateRef clipPrivate(clip);
         clipPrivate->OffsetTrimPoints(mTimeOffset);
         clipPrivate->NotifyClipChanged();
-        MarkerOwnerRef(clip)->OffsetAllMarkers(mTimeOffset);
+        const bool markersHaveMoved = GetShiftInFile(formerContent, clip->GetContent()).has_value();
+        if (!markersHaveMoved) MarkerOwnerRef(clip)->OffsetAllMarkers(mTimeOffset);
         inTransaction->CommitAction(mItem->GetComponentChain()->CreateOffsetKeyframesAction(mTimeOffset));
     }
 };
