@@ -13,8 +13,8 @@
 
 namespace CV {
 
-/// A marker: a record in native time, and the times through which its owner shows it. A record never changes once it
-/// is there; each edit makes a new one. So clones and the tasks that write files share records without a lock.
+/// A marker: a record in native time, and the times through which its owner shows it. A record never changes while
+/// it is shared; an edit makes a new one. So clones and the tasks that write files share records without a lock.
 class Marker : public IMarker,
                public IGlintCueMarker,
                public ISerializeable,

@@ -58,9 +58,12 @@ const Marker::RecordRef& Marker::ShareRecord() const
     return mRecord;
 }
 
+// A record that nobody shares is edited in place, so that an edit is taken back without memory.
 Marker::Record& Marker::EditRecord()
 {
-    mRecord = std::make_shared<Record>(GetRecord());
+    // Counted by a second reference, whose release orders this after the reads of a thread that has let go of it.
+    const bool isShared = RecordRef(ShareRecord()).use_count() > 2;
+    if (isShared) mRecord = std::make_shared<Record>(*mRecord);
     return *mRecord;
 }
 

@@ -249,6 +249,21 @@ TEST_F(MarkersTest, AreEditedWhollyOrNotAtAllWhenMemoryRunsOut)
     for (const auto& edit : edits) ExpectWholeOrNotAtAll(mProject.GetExecutor(), edit, describe);
 }
 
+TEST_F(MarkersTest, AreMovedAndRenamedWhollyOrNotAtAllWhileMemoryStaysShort)
+{
+    const IMarkerRef marker = Add(MakeMarker("a name that needs memory", 1));
+    const IMarkerRef clone = marker->Clone();
+    const std::function<IActionRef()> edits[] = {
+        [&] { return marker->CreateSetMarkerNameAction(u"another name, which needs more of it"); },
+        [&] { return marker->CreateSetMarkerNameAction(u"b"); },
+        [&] { return mMarkers->CreateMoveMarkerAction(marker, Seconds(3)); }};
+    for (const auto& edit : edits) {
+        ExpectWholeOrNotAtAll(
+            mProject.GetExecutor(), edit, [&] { return Describe(mMarkers); }, Shortage::kLasting);
+    }
+    EXPECT_EQ(clone->GetName(), u"a name that needs memory");
+}
+
 TEST_F(MarkersTest, AreClonedForCopiesOfTheClipAndCanBeReplaced)
 {
     const IMarkerRef marker = Add(MarkerFactory::CreateGlintCueMarker(Seconds(10), u"a"));

@@ -77,6 +77,21 @@ TEST_P(ProjectMemoryTest, AMasterClipIsReplacedWhollyOrNotAtAll)
         GetParam());
 }
 
+TEST_P(ProjectMemoryTest, ANameChangesWhollyOrNotAtAll)
+{
+    const CV::IProjectItemRef item = MakeClipItem(MakeMedia(u"/films/a.mov", TestMediaInfo::CreateFilm(25)));
+    Add(mProject, mTo, {item});
+    const CV::IMasterClipRef masterClip = CV::IClipProjectItemRef(item)->GetMasterClip();
+    const auto describe = [&] { return Describe(mProject, mRoot) + Ulvo::MakeStdString(masterClip->GetName()); };
+    for (const CV::IProjectItemRef& renamed : {mFrom, item}) {
+        for (const char16_t* const name :
+             {u"a name that needs memory", u"another name, which needs more of it", u"b"}) {
+            const auto rename = [&] { return CV::IProjectItemActionsRef(renamed)->CreateRenameItemAction(name); };
+            ExpectWholeOrNotAtAll(CV::IExecutorRef(mProject), rename, describe, GetParam());
+        }
+    }
+}
+
 TEST_P(ProjectMemoryTest, AMediaChangesWhollyOrNotAtAll)
 {
     const CV::IMediaRef media = MakeMedia(u"/films/the first take of all.mov", TestMediaInfo::CreateVideo(25));

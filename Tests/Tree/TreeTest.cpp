@@ -134,6 +134,14 @@ TEST_F(TreeTest, AMoveIsWholeAndItsUndoPutsItemsAtTheEnd)
     EXPECT_EQ(Describe(mRoot), "A(B(y) x)");
 }
 
+TEST_F(TreeTest, AnItemIsRenamedWhollyOrNotAtAllWhileMemoryStaysShort)
+{
+    mExecutor->Execute(mX->CreateSetNameAction(u"a name that needs memory"));
+    ExpectWholeOrNotAtAll(
+        mExecutor, [&] { return mX->CreateSetNameAction(u"another name, which needs more of it"); },
+        [&] { return Describe(mRoot); }, Shortage::kLasting);
+}
+
 TEST_F(TreeTest, ASortedBinPutsAnItemBeforeTheFirstThatItPrecedesWhateverWasRenamed)
 {
     const auto precedes = [](const ITreeItemRef& inItem, const ITreeItemRef& inOther) {

@@ -51,17 +51,27 @@ void TreeItemBase::SetName(const UTF16String& inName)
 {
     UTF16String name = inName;
     UTF16String foldedName = qelcore::utility::FoldCase(inName);
+    SwapName(name, foldedName);
+}
 
+void TreeItemBase::SwapName(UTF16String& ioName, UTF16String& ioFoldedName)
+{
     if (mParent) mParent->RemoveFromIndex(*this);
-    mName.swap(name);
-    mFoldedName.swap(foldedName);
+    mName.swap(ioName);
+    mFoldedName.swap(ioFoldedName);
     if (mParent) mParent->AddToIndex(*this);
 }
 
 IActionRef TreeItemBase::CreateSetNameAction(const UTF16String& inName)
 {
-    using SetNameAction = SetValueAction<&TreeItemBase::GetName, &TreeItemBase::SetName>;
-    return CreateAction(SetNameAction(this, inName));
+    struct SetNameAction { // its step swaps the two names, so that it is taken back without memory
+        TreeItemBaseRef mItem;
+        UTF16String mName, mFoldedName;
+        void Commit(const ITransactionRef& inTransaction) const { AddStep(inTransaction, *this); }
+        void Do() { mItem->SwapName(mName, mFoldedName); }
+        void Undo() { Do(); }
+    };
+    return CreateAction(SetNameAction{this, inName, qelcore::utility::FoldCase(inName)});
 }
 
 void TreeItemBase::ReleaseSelectionRef()

@@ -46,6 +46,7 @@ protected:
 
 private:
     friend class BinTreeItem;
+    void SwapName(UTF16String& ioName, UTF16String& ioFoldedName);
 
     ISerializeableRef mData;
     UTF16String mName;
