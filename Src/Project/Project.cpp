@@ -64,6 +64,7 @@ Project::~Project()
     SetRootNode(nullptr);
     UnregisterChild(INodePrivateRef(mExecutor));
     if (!mPath.empty()) mFileCache->PurgeDeletableFiles(mPath);
+    ReleaseRenderedSound();
 }
 
 static ICompileSettingsRef MakeVideoPreviewCompileSettings(const IProjectSettingsRef& inProjectSettings)
@@ -81,7 +82,8 @@ ProjectRef Project::Create(const UTF16String& inFilePath, const IProjectSettings
 {
     QELCORE_REQUIRE(inProjectSettings != NULL);
     const auto project = MakeObject<Project>();
-    project->mPath = project->mName = inFilePath;
+    project->SetKey(inFilePath);
+    project->mName = inFilePath;
     project->mProjectSettings = inProjectSettings;
     project->mCompileSettings.back() = MakeVideoPreviewCompileSettings(inProjectSettings);
     const RootProjectItemRef rootItem = RootProjectItem::Create(u"Root Bin");
@@ -252,7 +254,7 @@ void Project::PostProcessLoad(const IProjectLoadSupportRef& inProjectLoadSupport
 
 void Project::SetPath(const UTF16String& inFilePath)
 {
-    mPath = inFilePath;
+    SetKey(inFilePath);
     mName = Ulvo::PathUtils::GetFullFilePart(inFilePath);
     NotifyDirect(ProjectNameChangedMessage(this));
 }
@@ -267,6 +269,7 @@ void Project::MarkProjectAsDirty()
 
 void Project::OnChildMessage(const Message& inMessage)
 {
+    if (MessageCast<ProjectSettingsChangedMessage>(inMessage)) DropPreviewsOfOtherFieldType();
     const auto* const message = MessageCast<ExecutorChangeIndexChangedMessage>(inMessage);
     if (!message) return;
     const IExecutorRef& inExecutor = message->mParam1;
@@ -285,20 +288,34 @@ IProjectSettingsRef Project::GetProjectSettings() const
 
 IProjectSettingsRef Project::GetReadOnlyProjectSettings() const { return mProjectSettings; }
 
+static qelmediatypes::FieldType GetFieldType(const ICompileSettingsRef& inSettings)
+{
+    return inSettings->GetVideoCompileSettings()->GetVideoFieldType();
+}
+
 void Project::SetProjectSettings(const IProjectSettingsRef& inProjectSettings)
 {
     QELCORE_REQUIRE(inProjectSettings != NULL);
     const IProjectSettingsRef settings = MakeObject<ProjectSettings>();
     settings->Copy(inProjectSettings);
     const ICompileSettingsRef previewSettings = MakeVideoPreviewCompileSettings(inProjectSettings);
-    const auto getFieldType = [](const ICompileSettingsRef& inSettings) {
-        return inSettings->GetVideoCompileSettings()->GetVideoFieldType();
-    };
-    if (getFieldType(previewSettings) != getFieldType(mCompileSettings.back()))
-        mVideoPreviewCache->SetAllPreviewMediaOffline();
+    const auto oldFieldType = GetFieldType(mCompileSettings.back());
+    const bool changesFieldType = GetFieldType(previewSettings) != oldFieldType;
     mProjectSettings = settings;
     mCompileSettings.back() = previewSettings;
     Notify(ProjectSettingsChangedMessage(this));
+    if (!changesFieldType) return;
+
+    // Dropping previews can't be taken back, so it waits for a message, which comes only if the whole edit succeeds.
+    if (!mFieldTypeOfPreviews) mFieldTypeOfPreviews = oldFieldType;
+    mExecutor->Notify(ProjectSettingsChangedMessage(this));
+}
+
+void Project::DropPreviewsOfOtherFieldType()
+{
+    const auto fieldType = std::exchange(mFieldTypeOfPreviews, std::nullopt);
+    if (fieldType && fieldType != GetFieldType(mCompileSettings.back()))
+        mVideoPreviewCache->SetAllPreviewMediaOffline();
 }
 
 static ICompileSettingsRef MakeProxyCompileSettings(bool inVideo)

@@ -4,15 +4,57 @@
 #include <CV/DVD/IDVDLayoutTree.h>
 #include <CV/DVD/IDVDMenu.h>
 #include <CV/Media/IMedia.h>
+#include <CV/Media/IPreviewCache.h>
 #include <Project/Project.h>
 #include <Sequence/Sequence.h>
 #include <algorithm>
+#include <map>
+#include <mutex>
 #include <set>
 
-// A sequence holds its DVD menus, and these may hold a master clip of that sequence, or of one that leads back to it.
-// Counting references never frees such a circle, and no link in it can be weak: the host's menu info holds the clip.
-// So the project opens it when it closes.
+// What a project has to let go of when it closes, since counting references would not free it.
 namespace CV {
+
+namespace {
+/// The keys of all projects. Two have the same one while a file is open twice, as when a host reverts to it.
+struct OpenProjects {
+    std::mutex mLock;
+    std::map<const Project*, UTF16String> mKeys;
+};
+}
+
+static OpenProjects& GetOpenProjects() // never destroyed: static objects of a host may hold projects
+{
+    static OpenProjects& sProjects = *new OpenProjects;
+    return sProjects;
+}
+
+void Project::SetKey(const UTF16String& inFilePath)
+{
+    OpenProjects& projects = GetOpenProjects();
+    const std::lock_guard lock(projects.mLock);
+    projects.mKeys[this] = inFilePath;
+    mPath = inFilePath;
+}
+
+// A file of rendered sound may hold the tracks that it was made from, and its cache lives as long as any project.
+void Project::ReleaseRenderedSound()
+try {
+    {
+        OpenProjects& projects = GetOpenProjects();
+        const std::lock_guard lock(projects.mLock);
+        projects.mKeys.erase(this);
+        if (std::ranges::any_of(projects.mKeys, [&](const auto& inOther) { return inOther.second == mPath; })) return;
+    }
+    // A sequence that has moved into another project still finds its files under this one's key.
+    const auto hasMoved = [](const SequenceItem& inNoted) {
+        const INodePrivateRef sequence(inNoted.mSequence.Get());
+        return sequence && sequence->GetRootNode();
+    };
+    if (std::ranges::none_of(mSequenceItems, hasMoved)) mPreviewCache->RemoveContext(mPath);
+} catch (const std::bad_alloc&) {
+    // Closing must not fail. The files then go with the last project.
+}
 
 static bool PlaysSequence(const IMasterClipRef& inMasterClip)
 {
@@ -43,6 +85,8 @@ void Project::NoteSequenceItems(const ProjectItemList& inItems)
     });
 }
 
+// A sequence holds its DVD menus, and these may hold a master clip of that sequence, or of one that leads back to it.
+// No link in such a circle can be weak: the host's menu info holds the clip.
 void Project::ReleaseDVDCircles()
 try {
     std::vector<ISequenceRef> sequences = mUnnumberedSequences;

@@ -330,6 +330,25 @@ TEST_F(DVDDocumentTest, ClosingAProjectLeavesTheMenusOfASequenceThatIsImportedFr
     }
 }
 
+TEST_F(DVDDocumentTest, AHostFreesASequenceThatItDoesNotFileAfterAllByChangingTheBackground)
+{
+    const IMasterClipRef picture = mMenu->GetBackgroundVideoClip();
+    mMenu->SetBackgroundVideoClip(MasterClipFactory::CreateMasterClip(mSequence, {}));
+    IProjectRef source = OpenDVD(Save(mProject), Road::kFast);
+    const Ulvo::WeakReference sequence(source->FindSequence(1));
+    {
+        const IDVDMenuRef menu = MainMenuOf(source);
+        const ProjectItemList items = GetItems(source->GetRootProjectItem());
+        Delete(source, items);
+        Pump();
+        source.Clear();
+        menu->SetBackgroundVideoClip(picture);
+        menu->SetBackgroundAudioClip({});
+    }
+    Pump();
+    EXPECT_FALSE(sequence.Get());
+}
+
 TEST_F(DVDDocumentTest, ASequenceThatOutlivesItsProjectKeepsMenusThatShowOnlyMedia)
 {
     const ISequenceRef sequence = OpenDVD(Save(mProject), Road::kFast)->FindSequence(1);

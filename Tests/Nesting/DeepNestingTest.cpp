@@ -101,8 +101,7 @@ TEST_F(DeepNestingTest, TheProjectOpensOnBothRoadsAndClosingItFreesEverySequence
         top.Clear();
         mHost->mFiles.clear();
         mHost->mLastRenderer.Clear();
-        project->ClearPreviewCacheEntries(); // the fixture's project keeps the cache alive
-        project.Clear();
+        project.Clear(); // the fixture's project keeps the cache alive
         Pump();
         EXPECT_EQ(std::ranges::count_if(sequences, [](const auto& inSequence) { return bool(inSequence.Get()); }), 0);
     }
@@ -148,6 +147,28 @@ TEST_F(OnlyProjectTest, ItsContentsHearOfDeletedFilesAndClosingItFreesWhatItsFil
         Pump();
         EXPECT_FALSE(bottom.Get());
     }
+}
+
+TEST_F(OnlyProjectTest, SequencesThatMoveToAnotherProjectKeepTheirRenderedSoundWhenItCloses)
+{
+    const auto host = MakeObject<TestSourceFactory>();
+    IProjectRef project = Open(MakeDocument(), Road::kFast, kProjectLoadType_Open, host);
+    ProjectRef(project)->SetPath(u"/films/Film.vqproj");
+    const ISequenceRef top = project->FindSequence(3);
+    GetMix(top)->BuildSourceFiles(kSourceFiles_All, Collect(top), {});
+    Save(project);
+
+    const IProjectRef other = MakeProject(u"/films/Other.vqproj");
+    const ProjectItemList items = GetItems(project->GetRootProjectItem());
+    IExecutorRef(project)->Execute(project->CreateDeleteItemsAction(Select(items), /*inDeleteChildClips=*/false));
+    IExecutorRef(project)->Clear();
+    Add(other, other->GetRootProjectItem(), items);
+    Pump();
+    const Ulvo::WeakReference closed(project);
+    project.Clear();
+    ASSERT_FALSE(closed.Get());
+    EXPECT_TRUE(PlaysFile(GetContent(top, "A0")));
+    host->mLastRenderer.Clear();
 }
 
 }

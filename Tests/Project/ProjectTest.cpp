@@ -280,8 +280,17 @@ TEST_F(ProjectTest, PreviewsOfAnotherFieldTypeAreDropped)
     root->RegisterChild(INodePrivateRef(media));
     cache->AddPreviewMedia(Guid::CreateUnique(), kTime_Zero, TickTime(1.0), media, mProject->GetFullPath());
     const IProjectSettingsRef settings = mProject->GetProjectSettings();
-    for (const auto& [fieldType, count] : {std::pair(settings->GetVideoCompileSettings()->GetVideoFieldType(), 1),
-                                           {qelmediatypes::kFieldType_UpperFirst, 0}}) {
+    const auto ownFieldType = settings->GetVideoCompileSettings()->GetVideoFieldType();
+
+    struct Failure {
+        void Commit(const ITransactionRef&) const { throw std::runtime_error("half-way"); }
+    };
+    settings->GetVideoCompileSettings()->SetVideoFieldType(qelmediatypes::kFieldType_UpperFirst);
+    const IActionRef failing =
+        CompoundAction::Create({mProject->CreateSetProjectSettingsAction(settings), CreateAction(Failure())});
+    EXPECT_THROW(IExecutorRef(mProject)->Execute(failing), std::runtime_error);
+
+    for (const auto& [fieldType, count] : {std::pair(ownFieldType, 1), {qelmediatypes::kFieldType_UpperFirst, 0}}) {
         settings->GetVideoCompileSettings()->SetVideoFieldType(fieldType);
         IExecutorRef(mProject)->Execute(mProject->CreateSetProjectSettingsAction(settings));
         EXPECT_EQ(cache->GetPreviewCount(), count);
