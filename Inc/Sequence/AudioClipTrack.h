@@ -61,7 +61,7 @@ public:
     UInt32 GetRecordChannelIndex() const override { return mRecordChannelIndex; }
     bool NeedToBuildSourceFiles(const ITrackItemRef& inItem) override;
     ChannelMatrix GetMatrix() const override { return mMatrix; }
-    void SetMatrix(const ChannelMatrix& inMatrix) override;
+    void SwapMatrix(ChannelMatrix& ioMatrix) override;
     IActionRef CreateSetMatrixAction(const ChannelMatrix& inMatrix) override;
 
     // IAudioRenderable
@@ -96,6 +96,7 @@ private:
 
     RenderedSound GetClipSound(const ClipTrackItemRef& inItem) const;
     RenderedSounds GetClipSounds(UInt32 inMode) const;
+    RenderedSounds GetSoundsToSave();
     AudioSourceFiles GetSourceFiles();
     void SetAudioSourceItems(const AudioSourceItems& inItems);
     void ValidateAudioSourceItems(AudioSourceItems& ioItems);
@@ -112,6 +113,7 @@ private:
     AudioHashCache mItemsHash;
     ISourceFactoryRef mSourceFactory;
     AudioSourceItems mAudioSourceItems; // as a document has them; after the load only validated ones
+    AudioSourceItems mWaitingItems;     // see AudioSourceFiles::NameForSave
     std::atomic<bool> mRenderSilent{false};
 
     bool mRecordEnabled = false;

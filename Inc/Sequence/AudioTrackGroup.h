@@ -107,6 +107,7 @@ public:
     // TrackGroup. A clip track that is added feeds the master; one that is removed feeds nothing.
     Guid GetMediaType() const override { return kMediaType_Audio; }
     ITrackGroupRef CreateCopy(bool inKeepIDs) const override;
+    void SetInUse(bool inInUse) override;
     IActionRef CreateAppendClipTrackAction(const IClipTrackRef& inClipTrack) override;
     IActionRef CreateInsertClipTrackAction(const IClipTrackRef& inClipTrack, UInt32 inIndex) override;
     IActionRef CreateRemoveClipTrackAction(UInt32 inIndex) override;
@@ -190,8 +191,8 @@ private:
     RenderedSound GetMulticamSound(UInt32 inTrackIndex);
     RenderedSounds GetMulticamSounds();
     AudioSourceFiles GetSourceFiles();
-    AudioSourceItems CollectTrackPreviewItems();
-    AudioSourceItems CollectMulticamPreviewItems();
+    RenderedSounds GetTrackSoundsToSave();
+    RenderedSounds GetMulticamSoundsToSave();
     void SerializePreviews(StoredPart& ioPart);
 
     /// Opens the files of the stored records: see AudioSourceFiles::Reopen.
@@ -213,6 +214,10 @@ private:
     // What a document has said about rendered files. After the load only validated records are left.
     AudioSourceItems mTrackPreviews;
     AudioSourceItems mMulticamPreviews;
+
+    // See AudioSourceFiles::NameForSave.
+    AudioSourceItems mWaitingTrackPreviews;
+    AudioSourceItems mWaitingMulticamPreviews;
 
     // Finding a camera's file takes the hash of every clip. This spares that to each save of an ordinary sequence.
     std::atomic<bool> mHasMulticamFiles{false};

@@ -65,7 +65,7 @@ public:
     void SetMutedBySolo(bool inMuted, bool inNotify);
     bool IsMutedBySolo() const { return *mMutedBySolo != 0; }
 
-    virtual void SetMatrix(const ChannelMatrix& inMatrix);
+    virtual void SwapMatrix(ChannelMatrix& ioMatrix);
 
     /// The latency of the chain, in samples.
     SInt32 GetComponentDelay() const;

@@ -117,6 +117,7 @@ private:
     static IMediaRef FindPreviewMedia(const ZB::IRenderableCutlistRef& inCutlist, const Guid& inSegmentID);
     template <class Visit>
     void VisitPreviewSegments(const TickTime& inStart, const TickTime& inEnd, const Visit& inVisit);
+    std::vector<IMediaRef> GetPreviewMediaToSave();
     void KeepPreviews(const PreProcessContext& inContext);
     void WatchOfflinePreviews();
     PreviewStatus GetPreviewStatus(const TickTime& inStart, const TickTime& inEnd, bool inIsPushed);
@@ -141,6 +142,8 @@ private:
     SegmentStatusMap mSegmentStatus;
     /// From the pass before a save to the writing, and from the reading to the pass after it.
     std::vector<InterfaceRef<PreviewMediaSerializer>> mPreviewMediaSerializers;
+    /// The preview files of the document, in its order, until a save finds that all media have been looked up.
+    std::vector<IMediaRef> mLoadedPreviewMedia;
     /// Preview files that a load has not found yet. They are child nodes until they come online.
     std::set<IMediaRef> mOfflinePreviewMedia;
 };

@@ -1,4 +1,5 @@
 #include <Audio/AudioHashCache.h>
+#include <Audio/UnannouncedSound.h>
 #include <mutex>
 
 namespace CV {
@@ -17,7 +18,7 @@ void AudioHashCache::Add(AudioHashAccumulator& ioHash, bool inForce,
     UInt32 state;
     {
         const std::lock_guard lock(sLock);
-        state = mState;
+        state = mState + GetUnannouncedSoundCount();
         if (!inForce && mHashedState == state) {
             ioHash.AddData(mHash.data(), mHash.size());
             return;
@@ -30,7 +31,7 @@ void AudioHashCache::Add(AudioHashAccumulator& ioHash, bool inForce,
     ioHash.AddData(hash.data(), hash.size());
 
     const std::lock_guard lock(sLock);
-    if (mState != state) return; // out of date already
+    if (mState + GetUnannouncedSoundCount() != state) return; // out of date already
     mHash = std::move(hash);
     mHashedState = state;
 }

@@ -1,17 +1,16 @@
 #include <Audio/AudioSourceFiles.h>
 #include <CV/Core/Results.h>
-#include <CV/Media/IMedia.h>
 #include <CV/Media/IMediaInfo.h>
 #include <CV/Media/MediaRelinking.h>
 #include <Core/Node.h>
 #include <Core/PreProcessContext.h>
 #include <Core/ProjectPasses.h>
 #include <FileCache/OwnFiles.h>
+#include <Media/WaitsForMedia.h>
 #include <UlvoFoundation/ClassFactory.h>
 #include <UlvoFoundation/Path.h>
 #include <algorithm>
 #include <map>
-#include <unordered_set>
 
 namespace CV {
 
@@ -19,29 +18,17 @@ using AudioSourceUtilities::AudioSourceCacheItem;
 
 namespace {
 
-/// Whether one of the sounds plays a media whose file has not been looked up yet.
-bool WaitsForMedia(const RenderedSounds& inSounds)
+/// A hash tells whether each media is online, so those of sounds whose media are being looked up are about to change.
+bool HashesWillChange(const RenderedSounds& inSounds)
 {
     if (!GetMediaInfoProvider()) return false; // every media stays as it is
     NodeList nodes;
     for (const RenderedSound& sound : inSounds) nodes.emplace_back(sound.mRenderable);
-    std::unordered_set<const INodePrivate*> met;
-    while (!nodes.empty()) {
-        const NodeRef node(nodes.back());
-        nodes.pop_back();
-        if (!node || !met.insert(node.Get()).second) continue;
-        const IMediaRef media(node);
-        if (media && media->GetMediaInfoStatus(/*inRequestRelink=*/false) == kMediaInfo_Pending) return true;
-        node->GetChildren(/*inDocumentOnly=*/false, nodes);
-    }
-    return false;
+    return WaitsForMedia(std::move(nodes));
 }
 
-/// Whether two preview IDs are of one track, clip or group, and differ in their hashes at most.
-bool HaveSameOwner(const UTF16String& inLeft, const UTF16String& inRight)
-{
-    return inLeft.substr(0, inLeft.find(u'+')) == inRight.substr(0, inRight.find(u'+'));
-}
+/// The part of a preview ID that names the track, clip or group.
+UTF16String GetOwner(const UTF16String& inPreviewID) { return inPreviewID.substr(0, inPreviewID.find(u'+')); }
 
 /// Finds the sound that a record is about.
 class SoundsByPlace {
@@ -162,16 +149,16 @@ AudioSourceItems AudioSourceFiles::Reopen(const AudioSourceItems& inItems, const
     if (inValidate) QELCORE_ASSERT(mSourceFactory != NULL, "Rendered files can't be validated without a factory.");
     if (!mSourceFactory) return {};
     const SoundsByPlace sounds(inSounds);
-    // A hash tells whether each media is online, so no record can match yet while media are being looked up. Its file
-    // then waits in the cache under the record's ID, where it is found if the sound turns out to be the same.
-    const bool hashesWillChange = !inValidate && !inItems.empty() && WaitsForMedia(inSounds);
-    AudioSourceItems validItems;
+    const bool hashesWillChange = !inValidate && !inItems.empty() && HashesWillChange(inSounds);
+    AudioSourceItems keptItems;
     for (const AudioSourceItemRef& item : inItems) {
         const RenderedSound* const sound = sounds.Find(item);
         if (!sound) continue;
         const UTF16String previewID = item->GetPreviewID();
         const bool matches = sound->mPreviewID == previewID;
-        if (!matches && !(hashesWillChange && HaveSameOwner(sound->mPreviewID, previewID))) continue;
+        const bool waits = hashesWillChange && GetOwner(sound->mPreviewID) == GetOwner(previewID);
+        if (!matches && !waits) continue;
+        if (waits) keptItems.push_back(item);
         if (!inValidate && AudioSourceCacheItem(previewID, mProjectKey).FindInCache()) continue;
 
         const SN::IAudioSourceFileRef previewFile = mSourceFactory->CreateSourceFromFile(
@@ -183,14 +170,29 @@ AudioSourceItems AudioSourceFiles::Reopen(const AudioSourceItems& inItems, const
             previewFile && matches && !inValidate && OwnFiles::MayChange(previewFile->GetFilePath());
         if (!IsComplete(previewFile) && !canBeBuilt) continue;
         if (inValidate) {
-            validItems.push_back(item->Clone());
-            validItems.back()->SetPreviewFile(previewFile);
-            validItems.back()->SetRenderable(sound->mRenderable);
+            keptItems.push_back(item->Clone());
+            keptItems.back()->SetPreviewFile(previewFile);
+            keptItems.back()->SetRenderable(sound->mRenderable);
         } else {
             AudioSourceCacheItem(previewID, mProjectKey).AddToCache(previewFile, /*inRegisterPath=*/false);
         }
     }
-    return validItems;
+    return keptItems;
+}
+
+RenderedSounds AudioSourceFiles::NameForSave(RenderedSounds inSounds, AudioSourceItems& ioWaitingItems) const
+{
+    if (!ioWaitingItems.empty() && !HashesWillChange(inSounds)) ioWaitingItems.clear();
+    if (ioWaitingItems.empty()) return inSounds;
+
+    std::map<std::pair<UTF16String, UInt32>, UTF16String> storedIDs; // by owner and track: a clip may have moved
+    for (const AudioSourceItemRef& item : ioWaitingItems)
+        storedIDs.try_emplace({GetOwner(item->GetPreviewID()), item->GetTrackID()}, item->GetPreviewID());
+    for (RenderedSound& sound : inSounds) {
+        const auto stored = storedIDs.find({GetOwner(sound.mPreviewID), sound.mTrackID});
+        if (stored != storedIDs.end() && !FindCompleteSource(sound)) sound.mPreviewID = stored->second;
+    }
+    return inSounds;
 }
 
 Result AudioSourceFiles::Copy(const AudioSourceItems& inItems, const RenderedSounds& inSounds,

@@ -1,4 +1,5 @@
 #include <Audio/PreviewID.h>
+#include <Audio/UnannouncedSound.h>
 #include <mutex>
 
 namespace CV {
@@ -15,8 +16,8 @@ void PreviewID::MarkStale(bool inForce)
 UTF16String PreviewID::Get(const Collect& inCollect)
 {
     std::unique_lock lock(sLock);
-    if (mTextState == mState) return mText;
-    const UInt32 state = mState;
+    const UInt32 state = mState + GetUnannouncedSoundCount();
+    if (mTextState == state) return mText;
     const bool force = mForce;
     lock.unlock();
 
@@ -25,7 +26,7 @@ UTF16String PreviewID::Get(const Collect& inCollect)
     UTF16String text = MakePreviewID(mID, hash);
 
     lock.lock();
-    if (mState == state) { // else it has changed meanwhile, and the next call looks again
+    if (mState + GetUnannouncedSoundCount() == state) { // else it has changed meanwhile, and the next call looks again
         mText = text;
         mTextState = state;
         mForce = false;

@@ -142,7 +142,7 @@ void AudioSequenceContent::OnSequenceChanged()
 void AudioSequenceContent::PrepareSave(PreProcessContext& ioContext)
 {
     SequenceContent::PrepareSave(ioContext); // the track group keeps the files of the cameras
-    GetSourceFiles().KeepFiles(GetMixSoundIfRendered(), ioContext);
+    GetSourceFiles().KeepFiles(GetSoundsToSave(), ioContext);
 }
 
 void AudioSequenceContent::CompleteLoad(const IProjectLoadSupportRef& inLoadSupport, PostProcessContext& ioContext)
@@ -156,10 +156,11 @@ void AudioSequenceContent::CompleteLoad(const IProjectLoadSupportRef& inLoadSupp
     const bool validates = inLoadSupport->GetLoadType() == kProjectLoadType_Validate;
     if (stored && mSourceFactory) {
         const RenderedSound mix = GetMixSound();
-        const AudioSourceItems valid = GetSourceFiles().Reopen({stored}, {mix}, validates);
+        const AudioSourceItems kept = GetSourceFiles().Reopen({stored}, {mix}, validates);
         if (validates) {
-            mAudioPreview = valid.empty() ? stored : valid.front();
+            mAudioPreview = kept.empty() ? stored : kept.front();
         } else {
+            mWaitingItems = kept;
             mShim->NoteRenderedFile(); // it may be found only once the media are online
             RegisterSource(GetSourceFiles().FindSource(mix), Sequence::kMasterMixIndex);
         }
@@ -173,7 +174,7 @@ void AudioSequenceContent::Serialize(StoredPart& ioPart)
     ioPart.RequireVersion(1, "AudioSequenceContent");
     SequenceContent::Serialize(ioPart);
     if (ioPart.IsWriting() && !mAudioPreview) {
-        for (AudioSourceItemRef& item : GetSourceFiles().Collect(GetMixSoundIfRendered()))
+        for (AudioSourceItemRef& item : GetSourceFiles().Collect(GetSoundsToSave()))
             ioPart.Object("AudioPreview", item);
     } else {
         ioPart.Object("AudioPreview", mAudioPreview);

@@ -57,6 +57,7 @@ private:
 
     /// The mix, unless it was never rendered: then it needs no hash, which asks every clip of the sequence.
     RenderedSounds GetMixSoundIfRendered() const;
+    RenderedSounds GetSoundsToSave() { return GetSourceFiles().NameForSave(GetMixSoundIfRendered(), mWaitingItems); }
     bool WeighsTooMuch(const SequenceSourceMap& inSources) const;
     bool NeedsFileForEachCamera(UInt32 inMode) const { return IsMulticam() && inMode == kSourceFiles_All; }
     void BuildMixFile(const ZB::IAbortRef& inAbort);
@@ -72,6 +73,7 @@ private:
     AudioSequenceShimRef mShim;
     ISourceFactoryRef mSourceFactory;
     AudioSourceItemRef mAudioPreview; // from a document, until its file is opened; a load that validates keeps it
+    AudioSourceItems mWaitingItems;   // see AudioSourceFiles::NameForSave
     std::mutex mSourceHashLock;
     UTF16String mSourceHash; // of the sound whose file the sequence was last given
 };

@@ -1,3 +1,4 @@
+#include <Audio/UnannouncedSound.h>
 #include <CV/Sequence/ITrackGroup.h>
 #include <Content/SequenceContent.h>
 #include <Core/Action.h>
@@ -52,6 +53,7 @@ void SequenceContent::SetSelectedTrackIndex(SInt32 inTrackIndex, bool inNotify)
 {
     *mSelectedTrackIndex = inTrackIndex;
     if (inNotify) NotifyContentChanged();
+    else NoteUnannouncedSound();
 }
 
 IActionRef SequenceContent::CreateSetIsMulticamAction(bool inIsMulticam)

@@ -26,7 +26,6 @@ namespace {
 struct MulticamClip {
     TickTime mStart, mEnd;
     SequenceContentRef mContent;
-    ITrackItemRef mItem;
 };
 }
 
@@ -39,7 +38,7 @@ static std::vector<MulticamClip> GetMulticamClips(const IClipTrackRef& inTrack, 
         const IClipTrackItemRef clipItem(item);
         if (!clipItem) continue; // a gap
         const SequenceContentRef content(clipItem->GetChildClip()->GetClip()->GetContent());
-        if (content && content->IsMulticam()) clips.push_back({item->GetStart(), item->GetEnd(), content, item});
+        if (content && content->IsMulticam()) clips.push_back({item->GetStart(), item->GetEnd(), content});
     }
     return clips;
 }
@@ -177,22 +176,11 @@ IClipTrackRef MulticamEditor::GetAudioTrack() const
     return mPreviewSequence->GetTrackGroup(kMediaType_Audio)->GetClipTrack(mAudioTrackIndex);
 }
 
-// An item keeps its hash until it hears of a change, and it hears neither of a switch nor of its end. Made in between,
-// the hash would go on naming the passing camera, and the files rendered from then on would be filed under that.
-static void KeepHash(const ITrackItemRef& inItem)
-{
-    AudioHashAccumulator unused;
-    IAudioRenderableRef(inItem)->AccumulateHash(unused, /*inForce=*/false);
-}
-
 void MulticamEditor::SelectAudioTrack(const TickTime& inTime, SInt32 inCameraIndex)
 {
     const std::vector<MulticamClip> clips = GetMulticamClips(GetAudioTrack(), inTime);
-    for (const MulticamClip& clip : clips) {
-        if (mOriginalAudioCameras.contains(clip.mContent)) continue;
-        KeepHash(clip.mItem);
-        mOriginalAudioCameras.emplace(clip.mContent, clip.mContent->GetSelectedTrackIndex());
-    }
+    for (const MulticamClip& clip : clips)
+        mOriginalAudioCameras.try_emplace(clip.mContent, clip.mContent->GetSelectedTrackIndex());
     for (const MulticamClip& clip : clips) clip.mContent->SetSelectedTrackIndex(inCameraIndex, /*inNotify=*/false);
 }
 

@@ -365,9 +365,13 @@ TEST_F(RoutingTest, AnEditHappensWhollyOrNotAtAllWithoutMemory)
     const auto submix = AddSubMix(ZB::AudioChannelLayout(1));
     const auto describe = [&] {
         return GetInlets() + GetChain(track) + std::to_string(track->GetAssign()) +
-               std::to_string(track->GetOutputAudioChannelLayout().size());
+               std::to_string(track->GetOutputAudioChannelLayout().size()) + std::to_string(track->GetMatrix().size());
     };
+    Do(track->CreateSetMatrixAction({{0, {1}}}));
     const std::function<IActionRef()> kEdits[] = {
+        [&] {
+            return track->CreateSetMatrixAction({{0, {0}}, {1, {0}}});
+        },
         [&] { return mGroup->CreateAssignAudioTrackAction(track, submix->GetTrackID()); },
         [&] { return mGroup->CreateAudioSendSelectAction(track, 0, submix->GetTrackID(), false); },
         [&] { return mGroup->CreateRemoveSubMixTrackAction(0); },

@@ -163,6 +163,19 @@ TEST_F(MulticamEditorTest, APreviewIDAskedForDuringARoundDoesNotKeepThePassingCa
     EXPECT_EQ(mix->GetPreviewID(), before);
 }
 
+TEST_F(MulticamEditorTest, ThePreviewIDNamesTheCameraThatIsHeardAlsoAfterAChangeDuringARound)
+{
+    const IAudioRenderableRef mix = GetMix(mOuter.GetSequence());
+    const UTF16String before = mix->GetPreviewID();
+    mEditor->SelectAudioTrack(Time("8"), 1);
+    EXPECT_NE(mix->GetPreviewID(), before);
+    mExecutor->Execute(mInner.Razor(1.0));
+    mExecutor->Undo();
+    mix->GetPreviewID();
+    mEditor->PrepareForCameraEdits();
+    EXPECT_EQ(mix->GetPreviewID(), before);
+}
+
 TEST_F(MulticamEditorTest, SwitchesBecomeEditsThatALaterRoundLeavesAlone)
 {
     mEditor->SelectVideoTrack(Time("1"), 0);

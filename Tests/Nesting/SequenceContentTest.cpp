@@ -1,6 +1,12 @@
 #include "TestNesting.h"
+#include <CV/Audio/IAudioPanProcessor.h>
+#include <CV/Audio/IAudioTrack.h>
+#include <CV/Clip/IAudioClip.h>
+#include <CV/Component/IAudioComponent.h>
+#include <Component/IComponentParamPrivate.h>
 #include <Content/AudioSequenceShim.h>
 #include <Track/TestCutlistFactory.h>
+#include <Zephyrbase/Control.h>
 #include <array>
 #include <latch>
 #include <thread>
@@ -106,6 +112,46 @@ TEST_F(SequenceContentTest, AMulticamSequenceIsRenderedTrackByTrackAndAHeavyOneA
         mExecutor->Execute(mOuter.Overwrite(Nest(mMasterClip), 2.0 * use));
     }
     EXPECT_EQ(CountFiles(kSourceFiles_Playback), 1u);
+}
+
+TEST_F(SequenceContentTest, ASetterThatSendsNoMessageGivesTheOuterSoundAnotherName)
+{
+    const IAudioTrackGroupRef group(GetMix(mInner.GetSequence()));
+    const IAudioTrackRef track(ITrackGroupRef(group)->GetClipTrack(1)), master = group->GetMasterTrack();
+    const IAudioClipTrackItemRef item(mInner.GetClip("A1", 0.0));
+    const auto getParam = [](const auto& inComponent) { return IComponentRef(inComponent)->GetParam(0); };
+    const IComponentParamEditorRef pan(getParam(item->GetPanner())), volume(getParam(track->GetFader()));
+    mExecutor->Execute(pan->CreateSetValueAction(ZB::Keyframe<float>(kTime_Zero, 0.0f)));
+    mExecutor->Execute(volume->CreateAddKeyframeAction(ZB::Keyframe<float>(Time("1"), 0.25f)));
+    const IComponentParamRef trackPan = getParam(track->GetPanner());
+    IComponentParamPrivateRef(trackPan)->SetTimeVarying(false, /*inNotify=*/true);
+
+    const std::pair<const char*, std::function<void()>> setters[] = {
+        {"panner", [&] { item->ResetPanner(); }},
+        {"mode of a clip track", [&] { track->SetAutomationMode(kAutomationMode_Off); }},
+        {"mode of a component", [&] { track->GetFader()->SetAutomationMode(kAutomationMode_Read); }},
+        {"mode of a mix track", [&] { master->SetAutomationMode(kAutomationMode_Write); }},
+        {"flags", [&] { group->SetAutomationSafeFlags(1); }},
+        {"control", [&] { ZB::IControlRef(trackPan)->SetValue(ZB::ParamValue<float>(0.125f)); }}};
+    const IAudioRenderableRef outer = GetMix(mOuter.GetSequence());
+    Pump();
+    Hears<SequenceChangedMessage> changes(mOuter.GetSequence());
+    for (const auto& [name, set] : setters) {
+        const UTF16String before = outer->GetPreviewID();
+        set();
+        EXPECT_NE(outer->GetPreviewID(), before) << name;
+    }
+    EXPECT_EQ(changes.Take().size(), 0u);
+}
+
+TEST_F(SequenceContentTest, WhatWasEditedOutsideAProjectIsInThePreviewIDOnceTheSequenceIsFiled)
+{
+    const ISequenceRef sequence = mInner.GetSequence()->Clone();
+    const UTF16String before = GetMix(sequence)->GetPreviewID();
+    const IAudioClipRef clip(ClipTrackItemRef(TestTimeline(sequence).GetClip("A1", 0.0))->GetClip());
+    IExecutorRef(sequence)->Execute(clip->CreateSetGainAction(0.5f));
+    File(MasterClipFactory::CreateMasterClip(sequence, mHost));
+    EXPECT_NE(GetMix(sequence)->GetPreviewID(), before);
 }
 
 TEST_F(SequenceContentTest, ItsRenderedFileIsOpenedAgainOrCopiedOnceForAllUses)

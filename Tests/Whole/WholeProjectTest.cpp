@@ -96,6 +96,45 @@ TEST_P(WholeProjectTest, SavedOpenedAndSavedAgainItIsTheSameText)
     if (const char* const path = std::getenv("CORVEL_KEEP_DOCUMENT")) std::ofstream(path) << mHost.ToKeptDocument(text);
 }
 
+TEST_P(WholeProjectTest, SavedBeforeItsMediaAreOnlineItKeepsWhatWasRendered)
+{
+    IProjectRef project = Complete(Read(BuildDocument()));
+    {
+        const ITrackGroupRef sound = project->FindSequence(1)->GetTrackGroup(kMediaType_Audio);
+        IExecutorRef(project)->Execute(ITrackRef(sound->GetClipTrack(2))->CreateSetLockedAction(true));
+        IAudioRenderableRef(sound)->BuildSourceFiles(kSourceFiles_All, {}, {});
+        IAudioTrackGroupRef(sound)->BuildMulticamSource(0, {});
+        Settle(project);
+    }
+    const std::string text = Save(project);
+    ExpectNothingLeft(project);
+    for (const char* const record :
+         {"<PreviewMediaSerializer ", "<AudioPreview ", "<TrackPreview ", "<MulticamPreview "})
+        ASSERT_NE(text.find(record), text.npos) << record;
+
+    project = Read(text);
+    project->PostProcessLoad(mHost.MakeLoadSupport(project), {});
+    const std::string early = Save(project);
+    EXPECT_TRUE(IsSame(early, text));
+    Settle(project);
+    ExpectNothingLeft(project);
+
+    // The close has deleted no file.
+    project = Complete(Read(early));
+    EXPECT_TRUE(IsSame(Save(project), text));
+    ExpectNothingLeft(project);
+    ExpectNoReports();
+}
+
+TEST_P(WholeProjectTest, OpenedAgainBeforeItIsClosedItKeepsEachRenderedFileOnce)
+{
+    const std::string text = BuildDocument();
+    IProjectRef former = Complete(Read(text));
+    IProjectRef reverted = Complete(Read(text));
+    former.Clear();
+    EXPECT_TRUE(IsSame(Save(reverted), text));
+}
+
 TEST_P(WholeProjectTest, AHostWithoutEffectsOrMediaLosesNoneOfThem)
 {
     std::vector<WholeProject::Step> steps = WholeProject::GetSteps();

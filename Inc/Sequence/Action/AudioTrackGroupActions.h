@@ -18,7 +18,15 @@ struct SetAutomationModeAction {
 
 using SetRecordChannelIndexAction =
     SetValueAction<&AudioTrackImpl::GetRecordChannelIndex, &AudioTrackImpl::SetRecordChannelIndex>;
-using SetMatrixAction = SetValueAction<&AudioTrackImpl::GetMatrix, &AudioTrackImpl::SetMatrix>;
+
+/// Its step swaps the two matrices, so that it is taken back without memory.
+struct SetMatrixAction {
+    AudioTrackImplRef mTrack;
+    ChannelMatrix mMatrix;
+    void Commit(const ITransactionRef& inTransaction) const { AddStep(inTransaction, *this); }
+    void Do() { mTrack->SwapMatrix(mMatrix); }
+    void Undo() { Do(); }
+};
 
 /// Gives the group and every track the count. Undo gives each panner back the count that it had itself.
 struct SetNumAdaptiveChannelsAction {

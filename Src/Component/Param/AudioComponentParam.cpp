@@ -1,5 +1,6 @@
 #include "AudioComponentParam.h"
 #include "AutomationWriter.h"
+#include <Audio/UnannouncedSound.h>
 #include <CV/Core/ClassIDs.h>
 #include <CV/Corvel/Corvel.h>
 #include <CV/Corvel/PreferenceKeys.h>
@@ -24,9 +25,11 @@ private:
     std::atomic<SInt32>& mCount;
 };
 
+bool IsOff(SInt32 inMode) { return inMode <= kAutomationMode_Off || inMode > kAutomationMode_Write; }
+
 AutomationRecorder::State GetFirstState(SInt32 inMode, bool inReadOnly, bool inHasKeyframes)
 {
-    if (inMode <= kAutomationMode_Off || inMode > kAutomationMode_Write) return AutomationRecorder::kState_Off;
+    if (IsOff(inMode)) return AutomationRecorder::kState_Off;
     if (inReadOnly) return AutomationRecorder::kState_ReadFollowing;
     switch (inMode) {
     case kAutomationMode_Latch: return AutomationRecorder::kState_LatchArmed;
@@ -168,7 +171,15 @@ template <class T> void AudioComponentParam<T>::SetValue(const ZB::ParamValueBas
 {
     this->CheckType(inValue.GetType(), "inValue.GetType()");
     StoreControlValue(this->Read()->mBounds.Clamp(this->GetValueOf(inValue)));
-    if (!this->IsTimeVarying()) StoreAsStartValue(GetControlValue());
+    if (this->IsTimeVarying()) return;
+    StoreAsStartValue(GetControlValue());
+    NoteUnannouncedSound();
+}
+
+template <class T> void AudioComponentParam<T>::SetAutomationMode(SInt32 inMode)
+{
+    const bool changesSound = IsOff(mAutomationMode.exchange(inMode)) != IsOff(inMode);
+    if (changesSound && this->GetRootNode()) NoteUnannouncedSound(); // a new copy has no root yet
 }
 
 template <class T> void AudioComponentParam<T>::OnControlValueChanged()
@@ -229,6 +240,7 @@ template <class T> void AudioComponentParam<T>::AppendHashData(AudioHashAccumula
         // An offset leaves the timestamp alone, but it moves the first keyframe with all the others.
         const SInt64 firstTicks = storage->mKeyframes.begin()->mPosition.GetTicks();
         ioData.AddValue(static_cast<UInt64>(storage->mTimestamp) + static_cast<UInt64>(firstTicks));
+        if (IsOff(mAutomationMode)) ioData.AddValue(true); // the keyframes are not heard
     }
     ioData.AddValue(storage->mStartKeyframe.mValue);
     ioData.AddValue(storage->mIsTimeVarying);

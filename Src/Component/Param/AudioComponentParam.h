@@ -55,7 +55,7 @@ public:
     void SetInverted(bool inInverted) override { mIsInverted = inInverted; }
     void SetParameterID(SInt32 inID) override;
 
-    void SetAutomationMode(SInt32 inMode) override { mAutomationMode = inMode; }
+    void SetAutomationMode(SInt32 inMode) override;
     SInt32 GetAutomationMode() const override { return mAutomationMode; }
     void AppendHashData(AudioHashAccumulator& ioData, bool inForce) const override;
 

@@ -158,16 +158,16 @@ IActionRef AudioClipTrack::CreateSetRecordChannelIndexAction(UInt32 inIndex)
     return CreateAction(SetRecordChannelIndexAction(this, inIndex));
 }
 
-void AudioClipTrack::SetMatrix(const ChannelMatrix& inMatrix)
+void AudioClipTrack::SwapMatrix(ChannelMatrix& ioMatrix)
 {
-    ChannelMatrix(inMatrix).swap(mMatrix);
+    mMatrix.swap(ioMatrix);
     InvalidateItems();
     NotifyTrackAndInfoChanged();
 }
 
 IActionRef AudioClipTrack::CreateSetMatrixAction(const ChannelMatrix& inMatrix)
 {
-    return CreateAction(SetMatrixAction(this, inMatrix));
+    return CreateAction(SetMatrixAction{this, inMatrix});
 }
 
 void AudioClipTrack::InvalidateItems()
@@ -223,8 +223,7 @@ void AudioClipTrack::Serialize(StoredPart& ioPart)
     AudioTrackImpl::Serialize(ioPart);
 
     const bool collects = ioPart.IsWriting() && mAudioSourceItems.empty();
-    AudioSourceItems collected =
-        collects ? GetSourceFiles().Collect(GetClipSounds(kSourceFiles_All)) : AudioSourceItems();
+    AudioSourceItems collected = collects ? GetSourceFiles().Collect(GetSoundsToSave()) : AudioSourceItems();
     ioPart.Objects("PreviewItems", "PreviewItem", collects ? collected : mAudioSourceItems);
     SerializeMatrix(ioPart, mMatrix);
 }
@@ -238,7 +237,7 @@ void AudioClipTrack::VisitParts(const PartVisitor& inVisit)
 void AudioClipTrack::PrepareSave(PreProcessContext& ioContext)
 {
     ClipTrack::PrepareSave(ioContext);
-    GetSourceFiles().KeepFiles(GetClipSounds(kSourceFiles_All), ioContext);
+    GetSourceFiles().KeepFiles(GetSoundsToSave(), ioContext);
 }
 
 void AudioClipTrack::CompleteLoad(const IProjectLoadSupportRef& inLoadSupport, PostProcessContext& ioContext)

@@ -1,6 +1,7 @@
 #include "SignalPath.h"
 #include <Audio/PreviewID.h>
 #include <Audio/StackAudioRenderContextDescender.h>
+#include <Audio/UnannouncedSound.h>
 #include <CV/Clip/IAudioClip.h>
 #include <CV/Clip/IChildClip.h>
 #include <CV/Component/IAudioComponent.h>
@@ -143,6 +144,7 @@ void AudioClipTrackItem::ResetPanner()
     const IAudioPanProcessorRef old = GetPanner();
     SetPanner(SetUpPanner(CreatePannerBetween(old->GetInputChannelType(), old->GetInputChannels(),
                                               old->GetOutputChannelType(), old->GetOutputChannels())));
+    NoteUnannouncedSound();
 }
 
 void AudioClipTrackItem::InvalidateComponents()

@@ -236,11 +236,16 @@ RenderedSounds AudioClipTrack::GetClipSounds(UInt32 inMode) const
     return sounds;
 }
 
+RenderedSounds AudioClipTrack::GetSoundsToSave()
+{
+    return GetSourceFiles().NameForSave(GetClipSounds(kSourceFiles_All), mWaitingItems);
+}
+
 AudioSourceFiles AudioClipTrack::GetSourceFiles() { return {GetProjectKey(), mSourceFactory}; }
 
 void AudioClipTrack::SetAudioSourceItems(const AudioSourceItems& inItems)
 {
-    GetSourceFiles().Reopen(inItems, GetClipSounds(kSourceFiles_All), /*inValidate=*/false);
+    mWaitingItems = GetSourceFiles().Reopen(inItems, GetClipSounds(kSourceFiles_All), /*inValidate=*/false);
 }
 
 void AudioClipTrack::ValidateAudioSourceItems(AudioSourceItems& ioItems)

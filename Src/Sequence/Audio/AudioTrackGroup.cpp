@@ -1,3 +1,4 @@
+#include <Audio/UnannouncedSound.h>
 #include <CV/Project/IProjectLoadSupport.h>
 #include <Core/CreatableClass.h>
 #include <Sequence/AudioMixTrack.h>
@@ -271,7 +272,13 @@ void AudioTrackGroup::SetAudioFrameRate(const FrameRate& inFrameRate)
 void AudioTrackGroup::SetAutomationSafeFlags(SInt32 inFlags)
 {
     mAutomationSafeFlags = inFlags;
-    mPreviewID.MarkStale();
+    NoteUnannouncedSound();
+}
+
+void AudioTrackGroup::SetInUse(bool inInUse)
+{
+    TrackGroup::SetInUse(inInUse);
+    if (inInUse) NoteUnannouncedSound(); // outside a project, edits send no messages
 }
 
 void AudioTrackGroup::SetSource(const UlvoUnknownRef& inSource, UInt32 inIndex)

@@ -334,18 +334,18 @@ Result AudioTrackGroup::CopySourceFiles(SequenceSourceMap& ioSources, const UTF1
 void AudioTrackGroup::PrepareSave(PreProcessContext& ioContext)
 {
     TrackGroup::PrepareSave(ioContext);
-    GetSourceFiles().KeepFiles(GetTrackSounds(GetRenderedTracks()), ioContext);
-    GetSourceFiles().KeepFiles(GetMulticamSounds(), ioContext);
+    GetSourceFiles().KeepFiles(GetTrackSoundsToSave(), ioContext);
+    GetSourceFiles().KeepFiles(GetMulticamSoundsToSave(), ioContext);
 }
 
-AudioSourceItems AudioTrackGroup::CollectTrackPreviewItems()
+RenderedSounds AudioTrackGroup::GetTrackSoundsToSave()
 {
-    return GetSourceFiles().Collect(GetTrackSounds(GetRenderedTracks()));
+    return GetSourceFiles().NameForSave(GetTrackSounds(GetRenderedTracks()), mWaitingTrackPreviews);
 }
 
-AudioSourceItems AudioTrackGroup::CollectMulticamPreviewItems()
+RenderedSounds AudioTrackGroup::GetMulticamSoundsToSave()
 {
-    return GetSourceFiles().Collect(GetMulticamSounds());
+    return GetSourceFiles().NameForSave(GetMulticamSounds(), mWaitingMulticamPreviews);
 }
 
 void AudioTrackGroup::SerializePreviews(StoredPart& ioPart)
@@ -358,18 +358,20 @@ void AudioTrackGroup::SerializePreviews(StoredPart& ioPart)
         return;
     }
     AudioSourceItems ofTracks = mTrackPreviews;
-    if (ofTracks.empty()) ofTracks = CollectTrackPreviewItems();
+    if (ofTracks.empty()) ofTracks = GetSourceFiles().Collect(GetTrackSoundsToSave());
     ioPart.Objects("TrackPreviews", "TrackPreview", ofTracks);
     AudioSourceItems ofCameras = mMulticamPreviews;
-    if (ofCameras.empty()) ofCameras = CollectMulticamPreviewItems();
+    if (ofCameras.empty()) ofCameras = GetSourceFiles().Collect(GetMulticamSoundsToSave());
     ioPart.Objects("MulticamPreviews", "MulticamPreview", ofCameras);
 }
 
 void AudioTrackGroup::ReopenPreviews(bool inValidate)
 {
     const AudioSourceFiles files = GetSourceFiles();
+    AudioSourceItems& ofTracks = inValidate ? mTrackPreviews : mWaitingTrackPreviews;
+    AudioSourceItems& ofCameras = inValidate ? mMulticamPreviews : mWaitingMulticamPreviews;
     if (!mTrackPreviews.empty())
-        mTrackPreviews = files.Reopen(mTrackPreviews, GetTrackSounds(GetAudioTracks()), inValidate);
+        ofTracks = files.Reopen(std::exchange(mTrackPreviews, {}), GetTrackSounds(GetAudioTracks()), inValidate);
 
     const AudioSourceItems stored = std::exchange(mMulticamPreviews, {});
     for (UInt32 index = 0; index < stored.size(); ++index) {
@@ -379,7 +381,7 @@ void AudioTrackGroup::ReopenPreviews(bool inValidate)
         const ScopedSingleTrack singleTrack(*this, index);
         for (const AudioSourceItemRef& item : files.Reopen({stored[index]}, {GetMulticamSound(index)}, inValidate)) {
             item->SetRenderable({}); // it is this group, which would then never be freed
-            mMulticamPreviews.push_back(item);
+            ofCameras.push_back(item);
         }
         mHasMulticamFiles = true;
     }

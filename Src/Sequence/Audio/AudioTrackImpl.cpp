@@ -1,4 +1,5 @@
 #include "SignalPath.h"
+#include <Audio/UnannouncedSound.h>
 #include <CV/Audio/IAudioMeter.h>
 #include <CV/Component/IAudioComponent.h>
 #include <CV/Project/IProjectLoadSupport.h>
@@ -157,8 +158,9 @@ void AudioTrackImpl::SetAutomationMode(SInt32 inAutomationMode)
 {
     GetAudioChain()->SetAutomationMode(inAutomationMode);
     if (mPanner) GetPanner()->SetAutomationMode(inAutomationMode);
-    mAutomationMode = inAutomationMode;
+    const bool isOtherMode = std::exchange(mAutomationMode, inAutomationMode) != inAutomationMode;
     InvalidateMix();
+    if (isOtherMode && mGroup) NoteUnannouncedSound(); // a new copy is in no group yet
 }
 
 IActionRef AudioTrackImpl::CreateSetAutomationModeAction(SInt32 inAutomationMode)
@@ -248,7 +250,7 @@ void AudioTrackImpl::SetMutedBySolo(bool inMuted, bool inNotify)
 }
 
 void AudioTrackImpl::SetRecordChannelIndex(UInt32 inIndex) { ReportClipTracksOnly(); }
-void AudioTrackImpl::SetMatrix(const ChannelMatrix& inMatrix) { ReportClipTracksOnly(); }
+void AudioTrackImpl::SwapMatrix(ChannelMatrix& ioMatrix) { ReportClipTracksOnly(); }
 
 IActionRef AudioTrackImpl::CreateSetRecordChannelIndexAction(UInt32 inIndex)
 {

@@ -4,6 +4,7 @@
 #include <CV/Video/IVideoPreviewCache.h>
 #include <FileCache/OwnFiles.h>
 #include <Media/IMediaPrivate.h>
+#include <Media/WaitsForMedia.h>
 #include <Sequence/VideoTrackGroup.h>
 #include <UlvoFoundation/ClassFactory.h>
 #include <UlvoFoundation/Hash.h>
@@ -202,27 +203,41 @@ void VideoTrackGroup::GetPreviewSegmentIDs(const TickTime& inStart, const TickTi
     });
 }
 
+// While previews or the media of clips are being looked up, the cut list cannot tell which previews are in use. Those
+// of the document stay in it, or a save right after the load would lose them.
+std::vector<IMediaRef> VideoTrackGroup::GetPreviewMediaToSave()
+{
+    if (!mLoadedPreviewMedia.empty() && !WaitsForMedia({INodePrivateRef(this)})) mLoadedPreviewMedia.clear();
+    std::vector<IMediaRef> media = mLoadedPreviewMedia;
+    GetInUsePreviewMedia(media);
+    std::erase_if(media, [](const IMediaRef& inMedia) {
+        return inMedia->IsOffline() && inMedia->GetMediaInfoStatus(/*inRequestRelink=*/false) != kMediaInfo_Pending;
+    });
+    return media;
+}
+
 void VideoTrackGroup::KeepPreviews(const PreProcessContext& inContext)
 {
     mPreviewMediaSerializers.clear(); // of a save that has failed
     const IVideoPreviewCacheRef previewCache = GetPreviewCache();
-    std::vector<IMediaRef> inUse;
-    GetInUsePreviewMedia(inUse);
     std::set<IMediaRef> kept;
+    // A project that is opened again while the cache lives adds its ranges again, each with another media of the file.
+    std::set<std::tuple<UTF16String, Guid, TickTime, TickTime>> written;
     std::vector<ZB::PreviewRange> ranges;
-    for (const IMediaRef& media : inUse) {
-        if (media->IsOffline() || !kept.insert(media).second) continue;
+    for (const IMediaRef& media : GetPreviewMediaToSave()) {
+        if (!kept.insert(media).second) continue;
+        const UTF16String path = media->GetFilePath();
         previewCache->GetPreviewMediaRanges(media, ranges);
         // The cache's own order differs after a load, and the document must not.
         std::ranges::sort(ranges, {}, [](const ZB::PreviewRange& inRange) {
             return std::tie(inRange.mStart, inRange.mEnd, inRange.mID);
         });
         for (const ZB::PreviewRange& range : ranges) {
+            if (!written.emplace(path, range.mID, range.mStart, range.mEnd).second) continue;
             const auto preview = MakeObject<PreviewMediaSerializer>();
             preview->Set(media, range.mID, range.mStart, range.mEnd);
             mPreviewMediaSerializers.push_back(preview);
         }
-        const UTF16String path = media->GetFilePath();
         if (!ranges.empty() && !path.empty()) KeepFile(inContext, path);
     }
 }
@@ -231,8 +246,9 @@ void VideoTrackGroup::WatchOfflinePreviews()
 {
     for (const auto& preview : std::exchange(mPreviewMediaSerializers, {})) {
         const IMediaRef media = preview->GetMedia();
-        if (media && media->IsOffline() && mOfflinePreviewMedia.insert(media).second)
-            RegisterChild(INodePrivateRef(media));
+        if (!media) continue;
+        mLoadedPreviewMedia.push_back(media);
+        if (media->IsOffline() && mOfflinePreviewMedia.insert(media).second) RegisterChild(INodePrivateRef(media));
     }
 }
 
