@@ -11,6 +11,7 @@
 #include <CV/Video/IVideoPreviewCache.h>
 #include <Core/PostProcessContext.h>
 #include <Core/Serializer.h>
+#include <Core/TestAction.h>
 #include <FileCache/TestMedia.h>
 #include <Project/Project.h>
 #include <Project/ProjectItem.h>
@@ -282,12 +283,9 @@ TEST_F(ProjectTest, PreviewsOfAnotherFieldTypeAreDropped)
     const IProjectSettingsRef settings = mProject->GetProjectSettings();
     const auto ownFieldType = settings->GetVideoCompileSettings()->GetVideoFieldType();
 
-    struct Failure {
-        void Commit(const ITransactionRef&) const { throw std::runtime_error("half-way"); }
-    };
+    const IActionRef failure = MakeAction([](const ITransactionRef&) { throw std::runtime_error("half-way"); });
     settings->GetVideoCompileSettings()->SetVideoFieldType(qelmediatypes::kFieldType_UpperFirst);
-    const IActionRef failing =
-        CompoundAction::Create({mProject->CreateSetProjectSettingsAction(settings), CreateAction(Failure())});
+    const IActionRef failing = CompoundAction::Create({mProject->CreateSetProjectSettingsAction(settings), failure});
     EXPECT_THROW(IExecutorRef(mProject)->Execute(failing), std::runtime_error);
 
     for (const auto& [fieldType, count] : {std::pair(ownFieldType, 1), {qelmediatypes::kFieldType_UpperFirst, 0}}) {
