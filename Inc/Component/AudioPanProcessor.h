@@ -102,4 +102,16 @@ private:
     void AssignInOrder();
     void ReadAssignments(StoredPart& ioPart, UInt32 inCount);
 };
+
+/// A panner from a document may lack them, and can't be rendered then.
+inline bool HasChannelTypes(const IAudioPanProcessorRef& inPanner)
+{
+    return inPanner->GetInputChannelType() != ZB::kAudioChannelType_None &&
+           inPanner->GetOutputChannelType() != ZB::kAudioChannelType_None;
+}
+
+inline IAudioPanProcessorRef ClonePanner(const IAudioPanProcessorRef& inPanner)
+{
+    return IAudioPanProcessorRef(IComponentRef(inPanner)->Clone());
+}
 }

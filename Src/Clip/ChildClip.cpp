@@ -1,3 +1,4 @@
+#include "CopySharingContent.h"
 #include <CV/Clip/IMasterClip.h>
 #include <CV/Content/IContent.h>
 #include <CV/Core/SerializationErrors.h>
@@ -8,6 +9,7 @@
 #include <Clip/ChildClip.h>
 #include <Clip/IMasterClipPrivate.h>
 #include <Core/CreatableClass.h>
+#include <Core/OneOwner.h>
 #include <Sequence/Nesting.h>
 
 namespace CV {
@@ -105,8 +107,7 @@ Result ChildClip::SwitchMasterClip(const IMasterClipRef& inMasterClip,
 
 IChildClipRef ChildClip::CreateCopySharingContent() const
 {
-    return Create(IClipPrivateRef(mClip.Get())->CreateCopySharingContent(/*inNoPendingPropagation=*/false), mName,
-                  mMasterClip);
+    return Create(CopySharingContent(mClip), mName, mMasterClip);
 }
 IChildClipRef ChildClip::CreateCopyQuietly() const { return Create(mClip->CreateCopyQuietly(), mName, {}); }
 IChildClipRef ChildClip::CreateCopyKeepingID() const
@@ -124,7 +125,7 @@ void ChildClip::Serialize(StoredPart& ioPart)
 {
     Node::Serialize(ioPart);
     ioPart.Value("Name", mName);
-    ioPart.Object("Clip", mClip);
+    SerializeOwned(ioPart, "Clip", mClip, CopySharingContent);
     IMasterClipRef masterClip = mMasterClip;
     ioPart.Object("MasterClip", masterClip);
     if (ioPart.IsWriting()) return;

@@ -7,6 +7,7 @@
 #include <CV/Sequence/MultiTimeTransform.h>
 #include <Clip/Clip.h>
 #include <Content/IContentPrivate.h>
+#include <Core/OneOwner.h>
 #include <Marker/ShiftInFile.h>
 #include <Utils/WholeStep.h>
 #include <algorithm>
@@ -313,7 +314,8 @@ void Clip::Serialize(StoredPart& ioPart)
     part.Value("PlaybackSpeed", mPlaybackSpeed, 1.0);
     if (part.GetVersion() >= 4) part.Value("PlayBackwards", mRange.mPlayBackwards, false);
     part.Value("MaintainAudioPitch", mMaintainPitch, false);
-    if (part.IsReading() ? part.GetVersion() >= 14 : IsRemapped()) part.Object("TimeRemapping", mTimeRemapping);
+    if (part.IsReading() ? part.GetVersion() >= 14 : IsRemapped())
+        SerializeOwned(part, "TimeRemapping", mTimeRemapping);
     ClipRange range = GetRange();
     part.Value("InPoint", range.mInPoint, kTime_Invalid);
     part.Value("OutPoint", range.mOutPoint, kTime_Invalid);

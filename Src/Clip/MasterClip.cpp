@@ -1,3 +1,4 @@
+#include "CopySharingContent.h"
 #include "ClipLoggingInfo.h"
 #include "ClipMedia.h"
 #include "SharedClipVector.h"
@@ -15,6 +16,7 @@
 #include <Content/IContentPrivate.h>
 #include <Content/Played.h>
 #include <Core/CreatableClass.h>
+#include <Core/OneOwner.h>
 #include <Utils/StoredRecord.h>
 #include <algorithm>
 
@@ -451,9 +453,13 @@ void MasterClip::Serialize(StoredPart& ioPart)
     ioPart.RequireVersion(1, "MasterClip");
     Node::Serialize(ioPart);
     ioPart.Value("Name", mName);
-    ioPart.Objects("Clips", "Clip", mClips, this);
-    // Only other readers need the list. Here, child clips register themselves.
-    if (ioPart.IsWriting()) {
+    std::vector<IClipRef> clips = GetClips(kMediaType_Any);
+    ioPart.Objects("Clips", "Clip", clips);
+    if (ioPart.IsReading()) {
+        mClips.reserve(clips.size());
+        for (const IClipRef& clip : clips) AddClip(Unshare(clip, CopySharingContent));
+    } else {
+        // Only other readers need this list. Here, child clips register themselves.
         std::vector<Guid> childClipIDs;
         for (const IClipRef& clip : GetChildClips(/*inInUseOnly=*/true)) childClipIDs.push_back(clip->GetID());
         std::ranges::sort(childClipIDs);
@@ -471,8 +477,8 @@ void MasterClip::Serialize(StoredPart& ioPart)
         ioPart.Value("DefMappingID", mChannelGrouping.mDefaultMappingID, Guid());
 
     if (ioPart.GetVersion() >= 6) {
-        ioPart.Object("AudioComponentChain", mAudioComponentChain);
-        ioPart.Object("VideoComponentChain", mVideoComponentChain);
+        SerializeOwned(ioPart, "AudioComponentChain", mAudioComponentChain);
+        SerializeOwned(ioPart, "VideoComponentChain", mVideoComponentChain);
         ioPart.Value("IsAdjustmentLayer", mIsAdjustmentLayer);
     }
     if (ioPart.IsReading() || HasLeftOutStreams()) ioPart.Value("KnownAudioStreamCount", mKnownStreamCount);

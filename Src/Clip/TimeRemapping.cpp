@@ -2,6 +2,7 @@
 #include <CV/Core/StoredPart.h>
 #include <Component/Param/TimeComponentParam.h>
 #include <Core/CreatableClass.h>
+#include <Core/OneOwner.h>
 #include <cmath>
 #include <functional>
 #include <limits>
@@ -211,7 +212,7 @@ void TimeRemapping::Serialize(StoredPart& ioPart)
     // The keyframes of the first version meant something else, and are dropped.
     if (ioPart.GetVersion() >= 2) {
         Node::Serialize(ioPart);
-        ioPart.Object("Keyframes", mSpeedParam);
+        SerializeOwned(ioPart, "Keyframes", mSpeedParam);
     }
     if (ioPart.IsWriting()) return;
     if (mSpeedParam) SetEndOfContent(mSpeedParam->Read()->mBounds.mUpperBound); // the UI bounds are not stored

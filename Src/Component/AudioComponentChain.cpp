@@ -278,6 +278,7 @@ void AudioComponentChain::Serialize(StoredPart& ioPart)
     if (ioPart.GetVersion() >= kFirstWithLayout) ioPart.Value("AudioChannelLayout", mChannelLayout);
     if (ioPart.IsWriting()) return;
 
+    if (mFrameRate.GetTicksPerFrame() <= 0) mFrameRate = qelmediatypes::kFrameRate_Audio48000;
     if (mChannelLayout.empty() && ZB::GetAudioChannelCount(mChannelType) != 0)
         mChannelLayout = ZB::CreateAudioChannelLayout(mChannelType);
     SetUnmadeDefaults(hasDefaultVolume ? kDefault_Volume : 0);

@@ -1,6 +1,7 @@
 #include <Component/Component.h>
 #include <Component/IComponentParamPrivate.h>
 #include <Core/MessagePoolers.h>
+#include <Core/OneOwner.h>
 #include <Utils/WholeStep.h>
 #include <algorithm>
 
@@ -109,7 +110,7 @@ void Component::Serialize(StoredPart& ioPart)
     RemoveRepeats(params);
     RemoveAllParams();
     mParams.reserve(params.size());
-    for (const IComponentParamRef& param : params) AddParam(param);
+    for (const IComponentParamRef& param : params) AddParam(Unshare(param));
 }
 
 }

@@ -2,6 +2,7 @@
 #include <Component/ComponentChain.h>
 #include <Core/MessagePool.h>
 #include <Core/MessagePoolers.h>
+#include <Core/OneOwner.h>
 #include <UlvoFoundation/CriticalSection.h>
 #include <Utils/HostEffect.h>
 #include <Utils/WholeStep.h>
@@ -223,7 +224,7 @@ void ComponentChain::Serialize(StoredPart& ioPart, Components& ioComponents)
     mComponents.reserve(ioComponents.size());
     for (const IComponentRef& component : ioComponents) {
         QELCORE_ASSERT(Accepts(component), "A stored chain holds a component of another kind, which is left out.");
-        if (Accepts(component)) PutIn(component, static_cast<UInt32>(mComponents.size()));
+        if (Accepts(component)) PutIn(Unshare(component), static_cast<UInt32>(mComponents.size()));
     }
 }
 

@@ -1,6 +1,7 @@
 #include <CV/Sequence/ITrackItem.h>
 #include <Component/ComponentChain.h>
 #include <Component/ComponentOwner.h>
+#include <Core/OneOwner.h>
 
 namespace CV {
 
@@ -18,7 +19,7 @@ void ComponentOwner::CopyInit(const ComponentOwner& inSource)
 void ComponentOwner::Serialize(StoredPart& ioPart)
 {
     StoredPart part = ioPart.Section("ComponentOwner");
-    part.Object("Components", mComponents);
+    SerializeOwned(part, "Components", mComponents);
 }
 
 void ComponentOwner::SetClipTrackItemOnComponents(const IClipTrackItemRef& inClipTrackItem)

@@ -1,3 +1,4 @@
+#include <Core/OneOwner.h>
 #include <Marker/DVDMarkerOwner.h>
 #include <Marker/DVDMarkers.h>
 
@@ -18,7 +19,7 @@ void DVDMarkerOwner::Serialize(StoredPart& ioPart)
 {
     StoredPart section = ioPart.Section("DVDMarkerOwner", GetVersion());
     CheckVersion(section.GetVersion());
-    section.Object("DVDMarkers", mDVDMarkers);
+    SerializeOwned(section, "DVDMarkers", mDVDMarkers);
     if (ioPart.IsReading() && !GetDVDMarkers()) Init();
 }
 

@@ -1,4 +1,5 @@
 #include <Core/CreatableClass.h>
+#include <Core/OneOwner.h>
 #include <Marker/DVDMarkers.h>
 #include <Utils/MakeCopy.h>
 #include <Utils/WholeStep.h>
@@ -181,8 +182,11 @@ void DVDMarkers::Serialize(StoredPart& ioPart)
     MarkerMap stored;
     ioPart.Map("DVDMarkers", "DVDMarker", stored);
     std::set<const DVDMarker*> seen; // a damaged document may name one marker twice
-    for (const auto& [time, marker] : stored)
-        if (seen.insert(marker.Get()).second && mMarkers.emplace(time, marker).second) RegisterChild(marker);
+    for (const auto& [time, marker] : stored) {
+        if (!seen.insert(marker.Get()).second) continue;
+        const DVDMarkerRef own = Unshare(marker);
+        if (mMarkers.emplace(time, own).second) RegisterChild(own);
+    }
 }
 
 }

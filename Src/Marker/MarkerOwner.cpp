@@ -1,3 +1,4 @@
+#include <Core/OneOwner.h>
 #include <Marker/MarkerOwner.h>
 #include <Marker/Markers.h>
 
@@ -31,7 +32,7 @@ void MarkerOwner::Serialize(StoredPart& ioPart)
 {
     StoredPart section = ioPart.OptionalSection("MarkerOwner", GetVersion());
     CheckVersion(section.GetVersion());
-    section.Object("Markers", mMarkers);
+    SerializeOwned(section, "Markers", mMarkers);
     if (ioPart.IsReading() && !mMarkers) Init({});
 }
 

@@ -1,5 +1,6 @@
 #include <CV/Core/StoredPart.h>
 #include <Core/CreatableClass.h>
+#include <Core/OneOwner.h>
 #include <Marker/Markers.h>
 #include <Utils/MakeCopy.h>
 #include <Utils/WholeStep.h>
@@ -292,7 +293,7 @@ void Markers::Serialize(StoredPart& ioPart)
     ioPart.Value("LastMetadataState", mLastMetadataState);
     if (ioPart.IsWriting()) return WriteUnwrittenMarkers(ioPart);
 
-    for (const auto& [storedStart, marker] : stored) Insert(marker);
+    for (const auto& [storedStart, marker] : stored) Insert(mIndex.contains(marker.Get()) ? marker : Unshare(marker));
     ReadUnwrittenMarkers(ioPart);
 }
 

@@ -1,6 +1,7 @@
 #include <CV/Media/IMediaInfo.h>
 #include <CV/Media/MediaRelinking.h>
 #include <CV/Project/IProjectLoadSupport.h>
+#include <Core/OneOwner.h>
 #include <Media/AudioStream.h>
 #include <Media/Media.h>
 #include <Media/MediaRelinker.h>
@@ -110,8 +111,8 @@ void Media::SerializeStreams(StoredPart& ioPart)
         }
     }
     if (ioPart.IsWriting()) return;
-    SetStream(mVideoStream, videoStream);
-    SetStream(mAudioStream, audioStream);
+    SetStream(mVideoStream, Unshare(videoStream));
+    SetStream(mAudioStream, Unshare(audioStream));
 }
 
 // Generated media and importers before they had GUIDs.

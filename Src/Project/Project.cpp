@@ -476,6 +476,13 @@ ISequenceRef Project::FindSequence(UInt32 inSequenceID) const
     return found == mSequences.end() ? ISequenceRef() : found->second;
 }
 
+// A document may leave the counter so high that it starts again.
+UInt32 Project::NewSequenceID()
+{
+    while (mNextSequenceID == 0 || mSequences.contains(mNextSequenceID)) ++mNextSequenceID;
+    return mNextSequenceID++;
+}
+
 void Project::AddSequence(const ISequenceRef& inSequence, bool inDeferIfUnnumbered)
 {
     QELCORE_REQUIRE(inSequence != NULL);

@@ -10,7 +10,6 @@
 #include <Sequence/Sequence.h>
 #include <algorithm>
 #include <set>
-#include <unordered_set>
 
 namespace CV {
 
@@ -51,6 +50,8 @@ void Sequence::Serialize(StoredPart& ioPart)
     }
     // Each group is filed under its own media type: a damaged document may name another one.
     for (const auto& [storedMediaType, trackGroup] : trackGroups) {
+        QELCORE_ASSERT(!trackGroup->HasParent(), "A stored track group is in two sequences; the first keeps it.");
+        if (trackGroup->HasParent()) continue;
         const bool isFirst = mTrackGroups.emplace(trackGroup->GetMediaType(), trackGroup).second;
         QELCORE_ASSERT(isFirst, "A stored sequence has two track groups of one media type.");
         if (isFirst) RegisterChild(trackGroup);
@@ -139,20 +140,6 @@ void Sequence::BreakCircles()
     mCircleSearch = CircleSearch::kDone;
 }
 
-// A damaged document may give two items one clip, and an edit of either would then change both.
-static void GiveEachItemItsOwnClip(const TrackGroup& inTrackGroup)
-{
-    std::unordered_set<const IClip*> clips;
-    for (const ClipTrackRef& track : inTrackGroup.GetClipTrackList()) {
-        for (const ClipTrackItemRef& item : track->GetClipItems()) {
-            if (clips.insert(item->GetClip().Get()).second) continue;
-            const IChildClipRef own = item->GetChildClip()->CreateCopySharingContent();
-            ClipRef(own->GetClip())->SetInUse(true);
-            item->SetChildClip(own);
-        }
-    }
-}
-
 void Sequence::CompleteLoad(const IProjectLoadSupportRef& inLoadSupport, PostProcessContext& ioContext)
 {
     if (inLoadSupport->GetLoadType() != kProjectLoadType_Open) MakeIDUnique();
@@ -160,7 +147,6 @@ void Sequence::CompleteLoad(const IProjectLoadSupportRef& inLoadSupport, PostPro
     mInUse = true;
     BreakCircles();
     ProjectPasses::CompleteLoad(inLoadSupport, ioContext);
-    for (const auto& [mediaType, trackGroup] : mTrackGroups) GiveEachItemItsOwnClip(*trackGroup.Get());
     for (const auto& [mediaType, trackGroup] : mTrackGroups) NameInTrackGroup(*trackGroup.Get());
     RepairAfterLoad();
 }

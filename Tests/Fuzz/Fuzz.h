@@ -1,5 +1,6 @@
 #pragma once
 #include "Mutator.h"
+#include <Core/Serializer.h>
 #include <Project/Project.h>
 #include <Serialization/TestDocument.h>
 #include <Whole/TestWholeProject.h>
@@ -16,22 +17,60 @@ inline void Require(bool inCondition)
 // It is never destroyed: the library's own globals may be gone by then.
 inline const WholeHost* sHost = nullptr;
 
-inline std::string MakeDocument(const std::uint8_t* inData, std::size_t inSize)
+inline std::string MakeDocument(std::string_view inInput) { return sHost->FromKeptDocument(std::string(inInput)); }
+
+inline CV::UlvoUnknownRef LoadByTheGeneralRoad(const std::string& inText)
 {
-    return sHost->FromKeptDocument(std::string(reinterpret_cast<const char*>(inData), inSize));
+    CV::UlvoUnknownRef object;
+    const CV::Result result =
+        CV::Serializer::LoadObject(inText, CV::ImmutableString::CreateStatic("Project"), {}, object);
+    Require(Ulvo::ResultSucceeded(result) == bool(object));
+    return object;
 }
 
-// Goes on as a host does if the object is a project, and closes that. False: it is none.
-// The size of the input decides whether the host has its effects, so that a find can be repeated.
-inline bool UseIfProject(CV::UlvoUnknownRef& ioObject, std::size_t inSize)
+inline std::size_t CountSequences(std::string_view inText)
 {
-    if (!CV::ProjectRef(ioObject)) return false;
-    CV::IProjectRef project = CV::ProjectProxy::Create(CV::IProjectRef(std::exchange(ioObject, {})));
-    UseAsAHost(project, inSize % 4 != 0 ? sHost->MakeLoadSupport(project) : CV::IProjectLoadSupportRef());
+    constexpr std::string_view kTag = "<Sequence ObjectUID";
+    std::size_t count = 0;
+    for (std::size_t place = 0; (place = inText.find(kTag, place)) != inText.npos; place += kTag.size()) ++count;
+    return count;
+}
+
+inline std::set<std::string> CloseAsTheHost(CV::IProjectRef& ioProject)
+{
     sHost->ReleaseRenderedFiles();
     TestDocument::BreakCircles();
-    const std::set<std::string> left = Close(project);
-    if (!left.empty()) throw std::runtime_error("The closed project leaves a " + *left.begin());
+    return Close(ioProject);
+}
+
+inline void RequireNone(const std::set<std::string>& inLeft)
+{
+    if (!inLeft.empty()) throw std::runtime_error("The closed project leaves a " + *inLeft.begin());
+}
+
+// Goes on as a host does if the object is a project, closes that, and opens what was saved. False: it is no project.
+// The input decides what the host does and whether it has its effects, so that a find can be repeated.
+inline bool UseIfProject(CV::UlvoUnknownRef& ioObject, std::string_view inInput,
+                         CV::UlvoUnknownRef (*inLoad)(const std::string&))
+{
+    constexpr CV::UInt32 kEditsOneIn = 8;
+    if (!CV::ProjectRef(ioObject)) return false;
+    HostUse::Choices choices(static_cast<CV::UInt32>(std::hash<std::string_view>()(inInput)), kEditsOneIn);
+    const bool hasEffects = !choices.Takes();
+    const bool opensAgain = choices.Takes();
+
+    CV::IProjectRef project = CV::ProjectProxy::Create(CV::IProjectRef(std::exchange(ioObject, {})));
+    const std::string saved =
+        UseAsAHost(project, hasEffects ? sHost->MakeLoadSupport(project) : CV::IProjectLoadSupportRef(), choices);
+    const std::set<std::string> left = CloseAsTheHost(project);
+    // The fast road also reads sequences that the project does not lead to, and nobody opens their circles.
+    if (CountSequences(saved) >= CountSequences(inInput)) RequireNone(left);
+    if (!opensAgain) return true;
+
+    ioObject = inLoad(saved);
+    if (!ioObject) throw std::runtime_error("The saved project does not open.");
+    project = CV::ProjectProxy::Create(CV::IProjectRef(std::exchange(ioObject, {})));
+    RequireNone(CloseAsTheHost(project));
     return true;
 }
 

@@ -30,7 +30,17 @@ public:
     }
 
 private:
-    enum Kind { kRemove, kRepeat, kOddValue, kOddField, kOtherValue, kOtherTarget, kOtherVersion, kKindCount };
+    enum Kind {
+        kRemove,
+        kRepeat,
+        kOddValue,
+        kOddField,
+        kOtherValue,
+        kOtherTarget,
+        kRareField,
+        kOtherVersion,
+        kKindCount
+    };
 
     struct Span {
         std::size_t mStart = 0, mSize = 0;
@@ -52,6 +62,7 @@ private:
         case kOddField: return Replace(line, PickField(line), PickOddValue());
         case kOtherValue: return Borrow(line, FindValue);
         case kOtherTarget: return Borrow(line, FindTarget);
+        case kRareField: return AddRareField(inIndex);
         default: return Replace(line, FindBetween(line, "Version=\"", '"'), std::to_string(Pick(12)));
         }
     }
@@ -66,6 +77,39 @@ private:
             if (const Span span = inFind(line); span.mSize != 0) values.push_back(line.substr(span.mStart, span.mSize));
         }
         return !values.empty() && Replace(ioLine, inFind(ioLine), values[Pick(values.size())]);
+    }
+
+    /// Gives the next element that can have it a field that few documents have, or only old ones.
+    bool AddRareField(std::size_t inFrom)
+    {
+        static const std::pair<std::string_view, std::string> kFields[] = {
+            {"AudioClip", "MonoAsStereo"},
+            {"Clip", "PlaybackSpeed"},
+            {"Clip", "PlayBackwards"},
+            {"Clip", "InPoint"},
+            {"Clip", "OutPoint"},
+            {"Content", "StartBoundary"},
+            {"Content", "EndBoundary"},
+            {"MasterClip", "KnownAudioStreamCount"},
+            {"Media", "Synthetic"},
+            {"VideoComponentChain", "DefaultMotion"},
+            {"VideoComponentChain", "SeqID"},
+            {"VideoComponentParam", "IsArbitraryDataType"},
+            {"AudioComponentChain", "DefaultVol"},
+            {"VideoStream", "IsStill"},
+            {"VideoStream", "IsContinuousTime"},
+            {"VideoStream", "IsFrameRateOverridden"},
+            {"VideoStream", "RemovePulldown"}};
+        const auto& [element, key] = kFields[Pick(std::size(kFields))];
+        for (std::size_t index = inFrom; index < mLines.size(); ++index) {
+            if (GetName(mLines[index]) != element || CountLines(index) == 1) continue;
+            const std::string value = Pick(2) == 0 ? "true" : PickOddValue();
+            const std::string indent(GetDepth(mLines[index]) + 1, '\t');
+            mLines.insert(mLines.begin() + static_cast<std::ptrdiff_t>(index + 1),
+                          indent + '<' + key + '>' + value + "</" + key + '>');
+            return true;
+        }
+        return false;
     }
 
     std::string PickOddValue()

@@ -235,6 +235,24 @@ TEST_F(LinksAndGroupsTest, WhatADocumentListsTwiceIsKeptOnce)
     }
 }
 
+// Dropping them would take time with the square of their number.
+TEST_F(LinksAndGroupsTest, AClipJoinsOnlyAFewOfTheManyLinksThatADocumentPutsItIn)
+{
+    constexpr UInt32 kLinkCount = 100;
+    for (UInt32 count = 0; count < kLinkCount; ++count) mSequence->RestoreLink(GroupOf<CV::Link>(mTimeline, "0-1"));
+    const std::string text = Save(mSequence);
+    UlvoUnknownRef read;
+    Serializer::LoadObject(text, kKey, {}, read);
+    const ClipTrackItemRef clip(TestTimeline(ISequenceRef(read)).GetClip("V0", 0));
+    EXPECT_LT(clip->GetMemberships().GetLinkRefCount(), kLinkCount / 4);
+
+    for (const ISequenceRef& loaded : Load(text)) {
+        EXPECT_TRUE(IsSound(loaded));
+        TestTimeline(loaded).CheckLinks({"0-1", "1-2"});
+    }
+    TakeReports();
+}
+
 TEST_F(LinksAndGroupsTest, RepairLeavesEachClipInOneLinkOfTwoOrMoreOnTheTracks)
 {
     const LinkRef overlapping = GroupOf<CV::Link>(mTimeline, "A0: 1-2 | V0: 0-1");

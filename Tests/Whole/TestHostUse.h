@@ -1,5 +1,5 @@
 #pragma once
-#include "TestSequenceUse.h"
+#include "TestSequenceEdits.h"
 #include <Project/TestHost.h>
 #include <Project/TestLoadSupport.h>
 #include <Project/TestProject.h>
@@ -50,44 +50,92 @@ inline std::set<std::string> Close(CV::IProjectRef& ioProject)
     return classes;
 }
 
+/// Whether an object that can have one owner only has several.
+inline bool HasSharedPart(const CV::IProjectRef& inProject)
+{
+    using namespace CV;
+    const auto hasOneOwner = [](const INodePrivateRef& inNode) {
+        return IClipRef(inNode) || IChildClipRef(inNode) || ITrackGroupRef(inNode) || ITimeRemappingRef(inNode) ||
+               IComponentChainRef(inNode) || IComponentRef(inNode) || IComponentParamRef(inNode) ||
+               IMarkersRef(inNode) || IMarkerRef(inNode) || IDVDMarkersRef(inNode) || IDVDMarkerRef(inNode) ||
+               IMediaStreamRef(inNode);
+    };
+    NodeSet owned;
+    for (const INodePrivateRef& node : CollectNodes(inProject)) {
+        NodeList children;
+        NodeRef(node)->Node::GetChildren(/*inDocumentOnly=*/false, children);
+        for (const INodePrivateRef& child : children)
+            if (!owned.insert(child).second && hasOneOwner(child)) return true;
+    }
+    return false;
+}
+
+namespace HostUse {
+
+/// Edits the items of the bins, and takes all of that back.
+inline void EditBins(const IProjectRef& inProject, Choices& ioChoices)
+{
+    const IExecutorRef executor(inProject);
+    const IProjectItemRef root = inProject->GetRootProjectItem();
+    ProjectItemList items;
+    CollectItems(root, items);
+    for (const IProjectItemRef& item : items) {
+        item->GetItemPath();
+        const IClipProjectItemRef clipItem(item);
+        if (const IMasterClipRef masterClip = clipItem ? clipItem->GetMasterClip() : IMasterClipRef()) {
+            LookAtMasterClip(masterClip);
+            if (ioChoices.Takes()) EditMasterClip(masterClip, executor);
+        }
+        executor->Execute(IProjectItemActionsRef(item)->CreateRenameItemAction(u"Renamed"));
+        Require(item->GetName() == u"Renamed", "An item can't be renamed.");
+    }
+    const ProjectItemList originals = GetItems(root);
+    for (const IProjectItemRef& item : originals)
+        if (ioChoices.Takes()) Add(inProject, root, {item->Clone()});
+    if (ioChoices.Takes()) Delete(inProject, originals);
+    executor->Undo(executor->GetUndoableActionCount());
+}
+
+/// Takes all items of a copy of the project into it, and takes that back.
+inline void ImportCopy(const IProjectRef& inProject)
+{
+    const IProjectRef copy = GetCorvel()->CloneProject(inProject, {});
+    Require(bool(copy), "The project can't be copied.");
+    copy->PostProcessLoad(MakeObject<TestLoadSupport>(kProjectLoadType_NewTrackIDs, copy), {});
+    const ProjectItemList items = GetItems(copy->GetRootProjectItem());
+    if (items.empty()) return;
+    IExecutorRef(copy)->Execute(copy->CreateDeleteItemsAction(Select(items), /*inDeleteChildClips=*/false));
+    IExecutorRef(copy)->Clear();
+    Add(inProject, inProject->GetRootProjectItem(), items);
+    IExecutorRef(inProject)->Undo();
+}
+
+}
+
 /// Goes on with a project that has just been read, as a host does: the pass after the load, a walk, edits and their
-/// undo, a copy and a save. Whatever opens must stand all of that. Throws at what doesn't work.
-/// Without inSupport, no effect is installed.
-inline void UseAsAHost(const CV::IProjectRef& inProject, CV::IProjectLoadSupportRef inSupport = {})
+/// undo, an import and a save, whose text it answers. Whatever opens must stand all of that. Throws at what doesn't
+/// work. Without inSupport, no effect is installed.
+inline std::string UseAsAHost(const CV::IProjectRef& inProject, CV::IProjectLoadSupportRef inSupport = {},
+                              HostUse::Choices inChoices = {})
 {
     using HostUse::Require;
     if (!inSupport) inSupport = CV::MakeObject<TestLoadSupport>(CV::kProjectLoadType_Open, inProject);
     inProject->GetPostProcessLoadObjectCount();
     inProject->PostProcessLoad(inSupport, {});
     Settle(inProject);
+    if (inChoices.Takes()) Require(!HasSharedPart(inProject), "Two objects share a part.");
 
-    const CV::IExecutorRef executor(inProject);
     std::vector<CV::ISequenceRef> sequences;
     inProject->GetSequences(sequences);
     for (const CV::ISequenceRef& sequence : sequences) {
         HostUse::LookAtSequence(sequence);
-        HostUse::EditSequence(sequence, executor);
+        HostUse::SequenceEdits(sequence, CV::IExecutorRef(inProject), inChoices).TryAll();
     }
-
-    const CV::IProjectItemRef root = inProject->GetRootProjectItem();
-    CV::ProjectItemList items;
-    CollectItems(root, items);
-    for (const CV::IProjectItemRef& item : items) {
-        item->GetItemPath();
-        const CV::IClipProjectItemRef clipItem(item);
-        if (clipItem && clipItem->GetMasterClip()) HostUse::LookAtMasterClip(clipItem->GetMasterClip());
-        executor->Execute(CV::IProjectItemActionsRef(item)->CreateRenameItemAction(u"Renamed"));
-        Require(item->GetName() == u"Renamed", "An item can't be renamed.");
-    }
-    const CV::ProjectItemList originals = GetItems(root);
-    for (const CV::IProjectItemRef& item : originals) Add(inProject, root, {item->Clone()});
-    Delete(inProject, originals);
-    executor->Undo(executor->GetUndoableActionCount());
+    HostUse::EditBins(inProject, inChoices);
+    if (inChoices.Takes()) HostUse::ImportCopy(inProject);
     Settle(inProject);
 
-    CV::IProjectRef copy = CV::GetCorvel()->CloneProject(inProject, {});
-    Require(bool(copy), "The project can't be copied.");
-    copy->PostProcessLoad(CV::MakeObject<TestLoadSupport>(CV::kProjectLoadType_NewTrackIDs, copy), {});
     std::string text;
     Require(Ulvo::ResultSucceeded(inProject->Save({}, text)), "The project can't be saved.");
+    return text;
 }

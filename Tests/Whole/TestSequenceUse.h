@@ -32,6 +32,7 @@ inline void LookAtParam(const IComponentParamRef& inParam)
     for (const TickTime& time : times) Require(bool(inParam->GetKeyframe(time)), "A listed keyframe is not found.");
     times.insert(times.end(), {kTime_Zero, kSomeTime});
     for (const TickTime& time : times) inParam->GetValue(time, nullptr, value.get());
+    inParam->GetVelocity(kSomeTime);
 }
 
 inline void LookAtComponent(const IComponentRef& inComponent)
@@ -186,12 +187,13 @@ inline void LookAtMenus(const IDVDLayoutTreeRef& inTree)
 inline void LookAtSequence(const ISequenceRef& inSequence)
 {
     RequireSound(inSequence, "After the load:");
-    inSequence->GetEnd();
-    std::set<IClipRef> clips;
-    for (const IClipTrackRef& track : GetClipTracks(inSequence)) {
-        LookAtTrack(inSequence, track);
-        for (const ITrackItemRef& item : GetTrackItems(track, kTrackItemType_Clip))
-            Require(clips.insert(IClipTrackItemRef(item)->GetChildClip()->GetClip()).second, "Two items share a clip.");
+    for (const Guid& mediaType : {kMediaType_Video, kMediaType_Audio})
+        if (const ITrackGroupRef group = inSequence->GetTrackGroup(mediaType))
+            Require(group->GetFrameRate().GetTicksPerFrame() > 0, "A track group has no frame rate.");
+    for (const IClipTrackRef& track : GetClipTracks(inSequence)) LookAtTrack(inSequence, track);
+    if (const IVideoTrackGroupRef pictures(inSequence->GetTrackGroup(kMediaType_Video)); pictures) {
+        WrappedPreviewInfoVector status;
+        pictures->GetSegmentStatus(kTime_Zero, inSequence->GetEnd(), status);
     }
     LookAtPicture(ZB::IRenderableCutlistProviderRef(inSequence->GetTrackGroup(kMediaType_Video)));
     LookAtMixer(IAudioTrackGroupRef(inSequence->GetTrackGroup(kMediaType_Audio)));
@@ -216,67 +218,6 @@ inline std::vector<std::pair<TickTime, TickTime>> GetPlaces(const ISequenceRef& 
                 places.emplace_back(item->GetStart(), item->GetEnd());
     }
     return places;
-}
-
-/// Runs the main edits, each as far as its query allows, and takes each back.
-inline void EditSequence(const ISequenceRef& inSequence, const IExecutorRef& inExecutor)
-{
-    const ISequenceEditorRef editor(inSequence);
-    const auto places = GetPlaces(inSequence);
-    const auto tryOut = [&](const IActionRef& inAction) {
-        const UInt32 count = inExecutor->GetUndoableActionCount();
-        inExecutor->Execute(inAction);
-        RequireSound(inSequence, "After an edit:");
-        if (inExecutor->GetUndoableActionCount() != count) inExecutor->Undo();
-        Require(GetPlaces(inSequence) == places, "Undo does not put the items back.");
-    };
-    tryOut(IMarkerOwnerRef(inSequence)->GetMarkers()->CreateRemoveMarkersAction({}));
-    tryOut(IDVDMarkerOwnerRef(inSequence)->GetDVDMarkers()->CreateRemoveDVDMarkersAction());
-
-    const auto isOpenForEdits = [](const IClipTrackRef& inTrack) {
-        return !ITrackRef(inTrack)->IsLocked() && !GetTrackItems(inTrack, kTrackItemType_Clip).empty();
-    };
-    const ClipTrackList tracks = GetClipTracks(inSequence);
-    const auto track = std::ranges::find_if(tracks, isOpenForEdits);
-    if (track == tracks.end()) return;
-    const ITrackItemRef first = GetTrackItems(*track, kTrackItemType_Clip).front();
-    const Guid grid = first->GetMediaType();
-    const auto select = [&] {
-        const ITrackItemSelectionRef selection = TrackItemSelectionFactory::CreateSelection();
-        const ITrackItemGroupRef link = inSequence->GetLink(first, /*inSearchGroups=*/true);
-        TrackItemList items{first};
-        if (link) link->GetItems(items);
-        selection->AddItems(items);
-        inSequence->RemoveLockedItemsFromSelection(selection);
-        inSequence->FixSelectionTransitions(selection);
-        inSequence->FixSelectionGroups(selection);
-        return selection;
-    };
-
-    tryOut(editor->CreateRazorAction(kSomeTime, grid));
-    tryOut(editor->CreateExtractAction(kSomeTime, kSomeTime + kSomeTime));
-    for (const bool ripples : {false, true}) {
-        const ITrackItemSelectionRef items = editor->BuildTrimEditingSelection(select(), kSequenceTrimType_Tail);
-        const TickTime offset = editor->QueryTrimItems(
-            items, kSequenceTrimType_Tail, -kSomeTime, ripples, /*inFillGaps=*/false, /*inCarryNextItem=*/false,
-            /*inLimitByTransitions=*/true, /*inRateStretch=*/false, /*inIgnoreHandles=*/false, grid, nullptr);
-        tryOut(editor->CreateTrimItemsAction(items, kSequenceTrimType_Tail, offset, ripples, /*inFillGaps=*/false,
-                                             /*inCarryNextItem=*/false, /*inNoTailRipple=*/false,
-                                             /*inRateStretch=*/false, grid));
-    }
-    const ITrackItemSelectionRef slipped = editor->BuildEditingSelection(select());
-    tryOut(editor->CreateSlipItemsAction(slipped, editor->QuerySlipItems(slipped, kSomeTime, grid, nullptr), grid));
-
-    const ITrackItemSelectionRef moved = editor->BuildMoveEditingSelection(select());
-    const SequenceResult canMove = editor->QueryMoveItems(moved, kSomeTime, 0, 0, /*inInsert=*/false, 0, grid,
-                                                          /*inCheckCircularDependencies=*/true, nullptr, nullptr);
-    if (canMove == kSequenceResult_Ok)
-        tryOut(editor->CreateMoveItemsAction(moved, kSomeTime, 0, 0, /*inInsert=*/false,
-                                             /*inInsertFromFirstOverlap=*/false, /*inRippleDelete=*/false,
-                                             /*inLockUnselectedTracks=*/false, grid));
-    if (editor->QueryRemoveItems(select(), /*inRipple=*/true) == kSequenceResult_Ok)
-        tryOut(editor->CreateRemoveItemsAction(select(), /*inRipple=*/true, grid));
-    tryOut(editor->CreateRemoveClipTrackAction(grid, first->GetTrackIndex()));
 }
 
 }

@@ -1,4 +1,5 @@
 #include "TestWholeProject.h"
+#include <Core/OneOwner.h>
 #include <fstream>
 #include <qelcore/TestReports.h>
 #include <regex>
@@ -22,6 +23,23 @@ std::string ReadFile(const std::filesystem::path& inPath)
 {
     std::ifstream file(inPath, std::ios::binary);
     return {std::istreambuf_iterator<char>(file), {}};
+}
+
+/// Turns all references under the key that lead to objects of the class to the first of these.
+std::string ShareFirst(std::string inText, const std::string& inKey, const std::string& inClass)
+{
+    std::string first;
+    for (auto tag = inText.find('<' + inKey + ' '); tag != inText.npos; tag = inText.find('<' + inKey + ' ', tag + 1)) {
+        const std::string attribute = "ObjectRef=\"";
+        const std::size_t reference = inText.find(attribute, tag);
+        if (reference > inText.find('>', tag)) continue;
+        const std::size_t start = reference + attribute.size();
+        const std::string number = inText.substr(start, inText.find('"', start) - start);
+        if (inText.find('<' + inClass + " ObjectID=\"" + number + '"') == inText.npos) continue;
+        if (first.empty()) first = number;
+        inText.replace(start, number.size(), first);
+    }
+    return inText;
 }
 
 class WholeProjectTest : public testing::TestWithParam<Road> {
@@ -230,13 +248,65 @@ TEST_P(WholeProjectTest, TheDocumentOfTheFirstReleaseStillOpensWhole)
     EXPECT_EQ(GetParamValue<UTF16String>(effect->GetParam(8), TickTime(3.0)), u"Two <&>");
 }
 
+TEST_P(WholeProjectTest, OwnersThatShareAPartInADamagedDocumentEachGetTheirOwn)
+{
+    const std::pair<const char*, const char*> parts[] = {{"SubClip", "SubClip"},
+                                                         {"Clip", "VideoClip"},
+                                                         {"Clip", "AudioClip"},
+                                                         {"Markers", "Markers"},
+                                                         {"Second", "Marker"},
+                                                         {"DVDMarkers", "DVDMarkers"},
+                                                         {"Components", "VideoComponentChain"},
+                                                         {"VideoComponentChain", "VideoComponentChain"},
+                                                         {"Component", "AudioFader"},
+                                                         {"Param", "AudioComponentParam"},
+                                                         {"Panner", "StereoToStereoPanProcessor"},
+                                                         {"VideoStream", "VideoStream"},
+                                                         {"Second", "VideoTrackGroup"}};
+    const std::string text = mHost.FromKeptDocument(ReadFile(mDocuments / "Whole.vqproj"));
+    for (const auto& [key, className] : parts) {
+        SCOPED_TRACE(std::string(key) + " of the class " + className);
+        const std::string damaged = ShareFirst(text, key, className);
+        ASSERT_TRUE(damaged != text);
+        IProjectRef project = Read(damaged);
+        ASSERT_TRUE(project);
+        Complete(project);
+        EXPECT_FALSE(HasSharedPart(project));
+        EXPECT_EQ(
+            HostUse::GetTrackItems(HostUse::GetClipTracks(project->FindSequence(1))[0], kTrackItemType_Clip).size(),
+            4u);
+        ExpectNothingLeft(project);
+    }
+}
+
+TEST_P(WholeProjectTest, ADocumentCannotHaveOnePartCopiedWithoutEnd)
+{
+    constexpr UInt32 kReferenceCount = 2 * CopyAllowance::kMostCopies;
+    std::string text = mHost.FromKeptDocument(ReadFile(mDocuments / "Whole.vqproj"));
+    std::string references;
+    for (UInt32 index = 0; index < kReferenceCount; ++index)
+        references += "<Clip Index=\"" + std::to_string(index) + "\" ObjectRef=\"13\"/>";
+    const std::size_t start = text.find("<Clip Index=");
+    IProjectRef project = Read(text.replace(start, text.find("</Clips>", start) - start, references));
+    ASSERT_TRUE(project);
+    const auto isClip = [](const INodePrivateRef& inNode) { return bool(IClipRef(inNode)); };
+    EXPECT_LT(std::ranges::count_if(CollectNodes(project), isClip), kReferenceCount);
+    ExpectNothingLeft(project);
+}
+
 // What the fuzzing targets have found. Each row changes the first match in the kept document.
 TEST_P(WholeProjectTest, ADamagedDocumentThatOpensCanBeUsedAndClosed)
 {
     const std::pair<const char*, const char*> damages[] = {
         {R"(<TrackGroup Version="1" Index="0">\s*<First>.*\s*<Second.*\s*</TrackGroup>)", ""},
         {R"(<TrackGroup Version="1" Index="1">\s*<First>.*\s*<Second.*\s*</TrackGroup>)", ""},
-        {R"(<SubClip ObjectRef="69"/>)", R"(<SubClip ObjectRef="12"/>)"},
+        {R"(<Markers ObjectRef="71"/>\s*</MarkerOwner>)", R"($&<TimeRemapping ObjectRef="16"/>)"},
+        {R"((<AudioMediaSource ObjectID[^]*?<EndBoundary)>-\d+([^]*?<StartBoundary)>-\d+)", "$1>0$2>1"},
+        {R"((<VideoTrackGroup ObjectID[^]*?<FrameRate)>\d+)", "$1>0"},
+        {R"((<AudioComponentChain ObjectID="134"[^]*?<FrameRate)>\d+)", "$1>0"},
+        {R"((<AudioComponentParam ObjectID="136"[^]*?<StartKeyframe)>-\d+)", "$1>254016000000"},
+        {R"((<DefaultPanProcessor ObjectID="271"[^]*?<DefaultPannerOutputChannelType)>\d+)", "$1>-1"},
+        {R"(<NextSequenceID>\d+)", "<NextSequenceID>4294967295"},
     };
     const std::string text = mHost.FromKeptDocument(ReadFile(mDocuments / "Whole.vqproj"));
     for (const auto& [pattern, replacement] : damages) {

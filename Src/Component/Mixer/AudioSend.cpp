@@ -1,8 +1,10 @@
+#include <Component/AudioPanProcessor.h>
 #include <Component/AudioSend.h>
 #include <Component/IComponentParamPrivate.h>
 #include <Component/PanControls.h>
 #include <Component/PanProcessorFactory.h>
 #include <Core/CreatableClass.h>
+#include <Core/OneOwner.h>
 #include <Utils/MakeCopy.h>
 #include <qelcore/Error.h>
 #include <qelcore/String.h>
@@ -35,7 +37,7 @@ void AudioSend::CopyInit(const AudioSend& inSource)
     mPreroll = inSource.mPreroll;
     mTargetChannelType = inSource.mTargetChannelType;
     mTargetChannelLayout = inSource.mTargetChannelLayout;
-    if (inSource.mPanner) mPanner = IAudioPanProcessorRef(IComponentRef(inSource.mPanner.Get())->Clone());
+    if (inSource.mPanner) mPanner = ClonePanner(inSource.mPanner);
     CompleteParams();
 }
 
@@ -183,8 +185,9 @@ void AudioSend::Serialize(StoredPart& ioPart)
     ioPart.Value("TargetID", mTargetID);
     ioPart.Value("TargetChannelType", mTargetChannelType);
     ioPart.Value("Preroll", mPreroll);
-    ioPart.Object("Panner", mPanner);
+    SerializeOwned(ioPart, "Panner", mPanner, ClonePanner);
     if (ioPart.IsWriting()) return;
+    if (mPanner && !HasChannelTypes(mPanner)) mPanner = IAudioPanProcessorRef();
     mTargetChannelLayout = mPanner ? mPanner->GetOutputChannels() : GetChannelLayout();
     CompleteParams();
 }

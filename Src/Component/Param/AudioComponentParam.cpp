@@ -280,6 +280,10 @@ template <class T> void AudioComponentParam<T>::Serialize(StoredPart& ioPart)
     this->SerializeKeyframes(ioPart, storage, {.mFullFormSince = 8});
     if (ioPart.IsWriting()) return;
 
+    if (storage->mStartKeyframe.mPosition > kTime_Zero) { // no range before it could be edited
+        this->Write("AudioComponentParam::SerializeIn",
+                    [](Storage& ioStorage) { ioStorage.mStartKeyframe.mPosition = kTime_Min; });
+    }
     if (!std::isfinite(controlValue)) controlValue = storage->mStartKeyframe.mValue;
     ReplaceControl(std::make_shared<Control>(controlValue), /*inKeepValue=*/false);
 }

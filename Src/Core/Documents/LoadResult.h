@@ -1,12 +1,14 @@
 #pragma once
 #include <CV/Core/SerializationErrors.h>
 #include <CV/Core/Types.h>
+#include <Core/OneOwner.h>
 #include <new>
 
 namespace CV {
 // Makes a result of what ends a load: classes throw what they like at a damaged document, and no caller has to know it.
 template <class Load> Result MakeLoadResult(Load inLoad)
 {
+    const CopyAllowance copies;
     try {
         return inLoad();
     } catch (const exIncomingObjectVersionTooOld&) {

@@ -93,6 +93,7 @@ void TrackItemSetPlaybackSpeedAction::Commit(const ITransactionRef& inTransactio
     double newSpeed = mSpeed;
     if (newSpeed > oldSpeed) {
         const double highestSpeed = oldSpeed * (clip->GetScaledDuration() / clip->GetOutPoint());
+        if (!(highestSpeed > 0)) return; // the content has no length
         newSpeed = std::min(newSpeed, highestSpeed);
     }
     if (newSpeed == oldSpeed) return;

@@ -13,6 +13,7 @@
 #include <Component/Component.h>
 #include <Core/Action.h>
 #include <Core/CreatableClass.h>
+#include <Core/OneOwner.h>
 #include <Sequence/AudioClipTrack.h>
 #include <Sequence/AudioClipTrackItem.h>
 #include <Zephyrbase/TimeTransform.h>
@@ -257,7 +258,8 @@ void AudioClipTrackItem::Serialize(StoredPart& ioPart)
     if (ioPart.GetVersion() < kVersionWithPanner) return;
     IAudioPanProcessorRef panner = FindPanner();
     ioPart.Object("Panner", panner);
-    SetPanner(panner);
+    // CompleteLoad makes a panner where there is none.
+    if (ioPart.IsReading() && panner && HasChannelTypes(panner)) SetPanner(Unshare(panner, ClonePanner));
 }
 
 void AudioClipTrackItem::CompleteLoad(const IProjectLoadSupportRef& inLoadSupport, PostProcessContext& ioContext)

@@ -9,6 +9,7 @@
 #include <Component/ComponentChain.h>
 #include <Component/IComponentParamPrivate.h>
 #include <Component/PanProcessorFactory.h>
+#include <Core/OneOwner.h>
 #include <Sequence/Action/AudioTrackGroupActions.h>
 #include <Sequence/AudioTrackImpl.h>
 #include <UlvoFoundation/ClassFactory.h>
@@ -369,7 +370,7 @@ bool AudioTrackImpl::HandleComponentMessage(const Message& inMessage)
 void AudioTrackImpl::SerializeLegacyPanner(StoredPart& ioPart)
 {
     constexpr UInt32 kVersionWithOwnPanner = 2;
-    if (ioPart.GetVersion() != kVersionWithOwnPanner || !ioPart.Object("Panner", mPanner)) return;
+    if (ioPart.GetVersion() != kVersionWithOwnPanner || !SerializeOwned(ioPart, "Panner", mPanner, ClonePanner)) return;
     IComponentPrivateRef(mPanner.Get())->SetID(0); // CompleteLoad numbers it, by the stored counter
 }
 
@@ -388,7 +389,7 @@ void AudioTrackImpl::Serialize(StoredPart& ioPart)
     part.Value("Assign", mAssign);
     part.Value("ChannelType", mChannelType);
     part.Value("FrameRate", mFrameRate);
-    part.Object("Panner", mPanner);
+    SerializeOwned(part, "Panner", mPanner, ClonePanner);
     part.Value("NextPannerID", AsUnsigned(mNextPannerID));
     part.Value("Solo", solo);
     part.Value("MutedBySolo", mutedBySolo);
@@ -419,9 +420,7 @@ void AudioTrackImpl::CompleteReading()
     if (!mPanner) SetPanner(CreateDefaultPanProcessor(mChannels));
 
     const InterfaceRef<AudioPanProcessor> panner(mPanner.Get());
-    const bool hasTypes = panner->GetInputChannelType() != ZB::kAudioChannelType_None &&
-                          panner->GetOutputChannelType() != ZB::kAudioChannelType_None;
-    if (!hasTypes) panner->SetChannelTypes(mChannelType, mChannelType);
+    if (!HasChannelTypes(mPanner)) panner->SetChannelTypes(mChannelType, mChannelType);
 }
 
 void AudioTrackImpl::CompleteLoad(const IProjectLoadSupportRef& inLoadSupport)

@@ -9,6 +9,7 @@
 #include <Content/IContentPrivate.h>
 #include <Core/Action.h>
 #include <Core/ChangeModel.h>
+#include <Core/OneOwner.h>
 #include <Core/Transaction.h>
 #include <Marker/MarkerOwner.h>
 #include <Marker/ShiftInFile.h>
@@ -177,7 +178,8 @@ void ClipTrackItem::Serialize(StoredPart& ioPart)
     StoredPart part = ioPart.Section("ClipTrackItem", kVersion);
     if (!part) return;
     part.RequireVersion(kOldestVersion, "ClipTrackItem");
-    part.Object("SubClip", mChildClip);
+    SerializeOwned(part, "SubClip", mChildClip,
+                   [](const IChildClipRef& inClip) { return inClip->CreateCopySharingContent(); });
     part.Value("IsMuted", mIsMuted);
     if (part.IsWriting()) { // the links and groups that are read count themselves
         UInt32 groupRefCount = GetMemberships().GetGroupRefCount();

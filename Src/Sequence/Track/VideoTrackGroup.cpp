@@ -206,6 +206,7 @@ void VideoTrackGroup::Serialize(StoredPart& ioPart)
         mPreviewMediaSerializers.clear();
     } else {
         mLoadedVersion = version;
+        if (GetFrameRate().GetTicksPerFrame() <= 0) TrackGroup::SetFrameRate(qelmediatypes::kFrameRate_VideoNTSC);
         RestoreFormatOfTracks();
     }
 }

@@ -9,6 +9,10 @@ namespace CV {
 
 namespace {
 
+// A sound document has an item in one link and one group. The list of an item's holders is searched each time that one
+// of them goes, so a damaged document must not make it long.
+constexpr std::size_t kMostStoredHolders = 16;
+
 void RequireClipItem(const ITrackItemRef& inItem)
 {
     QELCORE_REQUIRE(inItem != NULL);
@@ -71,7 +75,7 @@ bool ClipItemGroup::AcceptsStoredItem(TrackItem& inItem) const
     const bool isClip = inItem.GetType() == kTrackItemType_Clip;
     QELCORE_ASSERT(isClip, "A stored link or group lists an item that is no clip; it is left out.");
     const auto& holders = inItem.GetMemberships().mHolders;
-    const bool isRepeated = !holders.empty() && holders.back() == this;
+    const bool isRepeated = holders.size() >= kMostStoredHolders || (!holders.empty() && holders.back() == this);
     if (isRepeated) ReportRepeatedItem();
     return isClip && !isRepeated;
 }

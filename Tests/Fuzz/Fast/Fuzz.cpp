@@ -20,13 +20,6 @@ static UlvoUnknownRef Load(const std::string& inText)
     return object;
 }
 
-static UlvoUnknownRef LoadByTheGeneralRoad(const std::string& inText)
-{
-    UlvoUnknownRef object;
-    Serializer::LoadObject(inText, ImmutableString::CreateStatic("Project"), {}, object);
-    return object;
-}
-
 // Saves the object and lets it go. Empty: it can't be saved.
 static std::string Save(UlvoUnknownRef inObject)
 {
@@ -41,8 +34,9 @@ static std::string Save(UlvoUnknownRef inObject)
 // can be saved and comes back the same, on both roads.
 extern "C" int LLVMFuzzerTestOneInput(const std::uint8_t* inData, std::size_t inSize)
 {
-    UlvoUnknownRef object = Load(MakeDocument(inData, inSize));
-    if (UseIfProject(object, inSize)) return 0;
+    const std::string_view input(reinterpret_cast<const char*>(inData), inSize);
+    UlvoUnknownRef object = Load(MakeDocument(input));
+    if (UseIfProject(object, input, Load)) return 0;
     const std::string first = Save(std::move(object));
     if (first.empty()) return 0;
     const std::string text = Save(Load(first)); // bytes that are no text are gone now, and no longer order a map

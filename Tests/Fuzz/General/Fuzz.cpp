@@ -10,13 +10,12 @@ using namespace TestDocument;
 extern "C" int LLVMFuzzerTestOneInput(const std::uint8_t* inData, std::size_t inSize)
 {
     const ImmutableString key = ImmutableString::CreateStatic("Project");
-    std::string text = MakeDocument(inData, inSize), next;
+    const std::string_view input(reinterpret_cast<const char*>(inData), inSize);
+    std::string text = MakeDocument(input), next;
     for (int time = 0; time < 2; ++time) {
-        UlvoUnknownRef object;
-        const Result result = Serializer::LoadObject(text, key, {}, object);
-        Require(ResultSucceeded(result) == bool(object));
+        UlvoUnknownRef object = LoadByTheGeneralRoad(text);
         Require(time == 0 || object);
-        if (!object || UseIfProject(object, inSize)) break;
+        if (!object || UseIfProject(object, input, LoadByTheGeneralRoad)) break;
         Require(ResultSucceeded(Serializer::SaveObject(object, key, {}, 1, next)));
         Require(time == 0 || next == text);
         text.swap(next);
