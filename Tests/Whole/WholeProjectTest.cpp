@@ -307,6 +307,7 @@ TEST_P(WholeProjectTest, ADamagedDocumentThatOpensCanBeUsedAndClosed)
         {R"((<AudioComponentParam ObjectID="136"[^]*?<StartKeyframe)>-\d+)", "$1>254016000000"},
         {R"((<DefaultPanProcessor ObjectID="271"[^]*?<DefaultPannerOutputChannelType)>\d+)", "$1>-1"},
         {R"(<NextSequenceID>\d+)", "<NextSequenceID>4294967295"},
+        {R"((<VideoClipTrack ObjectID="274"[^]*?<ID)>2)", "$1>1"},
     };
     const std::string text = mHost.FromKeptDocument(ReadFile(mDocuments / "Whole.vqproj"));
     for (const auto& [pattern, replacement] : damages) {

@@ -6,6 +6,7 @@
 #include <Sequence/VideoTrackGroup.h>
 #include <Utils/MakeCopy.h>
 #include <map>
+#include <set>
 
 namespace CV {
 
@@ -208,6 +209,10 @@ void VideoTrackGroup::Serialize(StoredPart& ioPart)
         mLoadedVersion = version;
         if (GetFrameRate().GetTicksPerFrame() <= 0) TrackGroup::SetFrameRate(qelmediatypes::kFrameRate_VideoNTSC);
         RestoreFormatOfTracks();
+
+        std::set<UInt32> takenIDs; // a damaged document may give two tracks one
+        for (const ClipTrackRef& track : GetClipTrackList())
+            while (track->GetID() != 0 && !takenIDs.insert(track->GetID()).second) track->SetID(GetNextTrackID());
     }
 }
 
