@@ -308,6 +308,7 @@ TEST_P(WholeProjectTest, ADamagedDocumentThatOpensCanBeUsedAndClosed)
         {R"((<DefaultPanProcessor ObjectID="271"[^]*?<DefaultPannerOutputChannelType)>\d+)", "$1>-1"},
         {R"(<NextSequenceID>\d+)", "<NextSequenceID>4294967295"},
         {R"((<VideoClipTrack ObjectID="274"[^]*?<ID)>2)", "$1>1"},
+        {R"((<AudioMixTrack ObjectID="141"[^]*?<ChannelType)>1([^]*?)<Panner [^>]*>)", "$1>16$2"},
     };
     const std::string text = mHost.FromKeptDocument(ReadFile(mDocuments / "Whole.vqproj"));
     for (const auto& [pattern, replacement] : damages) {
@@ -317,8 +318,10 @@ TEST_P(WholeProjectTest, ADamagedDocumentThatOpensCanBeUsedAndClosed)
         ASSERT_TRUE(damaged != text);
         IProjectRef project = Read(damaged);
         if (!project) continue;
-        EXPECT_NO_THROW(UseAsAHost(project, mHost.MakeLoadSupport(project)));
+        std::string saved;
+        EXPECT_NO_THROW(saved = UseAsAHost(project, mHost.MakeLoadSupport(project)));
         ExpectNothingLeft(project);
+        EXPECT_TRUE(Read(saved));
     }
 }
 

@@ -416,6 +416,8 @@ void AudioTrackImpl::CompleteReading()
 
     if (mChannels.empty()) mChannels = GetStandardChannels(mChannelType);
     if (mChannels.empty() && GetAudioChain() && GetFader()) mChannels = GetFader()->GetChannelLayout();
+    // A panner is made for the channels, and the next load refuses a track that says otherwise.
+    if (!mPanner) mChannelType = GetChannelTypeOrCustom(mChannels);
     if (!GetAudioChain()) SetUpChain(CreateAudioComponentChain(mChannels, mFrameRate));
     if (!mPanner) SetPanner(CreateDefaultPanProcessor(mChannels));
 
