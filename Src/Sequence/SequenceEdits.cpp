@@ -32,12 +32,12 @@ IActionRef Sequence::CreateSetVideoPixelAspectRatioAction(const PixelAspectRatio
 
 IActionRef Sequence::CreateSetFieldTypeAction(FieldType inFieldType)
 {
-    return CreateAction(SequenceSetFieldTypeAction(this, inFieldType));
+    return CreateAction(SequenceSetFieldTypeAction{this, inFieldType});
 }
 
 IActionRef Sequence::CreateSetAudioFrameRateAction(const FrameRate& inFrameRate)
 {
-    return CreateAction(SequenceSetAudioFrameRateAction(this, inFrameRate));
+    return CreateAction(SequenceSetAudioFrameRateAction{this, inFrameRate});
 }
 
 IActionRef Sequence::CreateSetSequenceIDAction(UInt32 inSequenceID)

@@ -182,6 +182,40 @@ TEST_F(EditRules, ASequenceWithoutAudioTakesVideoAndRefusesSound)
     timeline.CheckTracks("V0: 1-2");
 }
 
+TEST_F(EditRules, ASettingWhoseTrackGroupIsMissingIsReportedAndTheEditGoesOn)
+{
+    using namespace qelmediatypes;
+    const Timeline timeline("");
+    const SequenceRef sequence(timeline.GetSequence());
+    sequence->RemoveTrackGroup(kMediaType_Video);
+    sequence->RemoveTrackGroup(kMediaType_Audio);
+    const IExecutorRef executor = timeline.GetRoot().GetExecutor();
+    for (const IActionRef& action : {sequence->CreateSetVideoFrameRateAction(kFrameRate_VideoPAL),
+                                     sequence->CreateSetVideoFrameRectAction({0, 0, 1920, 1080}),
+                                     sequence->CreateSetVideoPixelAspectRatioAction(kPixelAspectRatio_Square),
+                                     sequence->CreateSetFieldTypeAction(kFieldType_Progressive),
+                                     sequence->CreateSetAudioFrameRateAction(kFrameRate_Audio44100)}) {
+        executor->Clear();
+        EXPECT_EQ(executor->Execute(action), kResult_Success);
+        EXPECT_THAT(mReports.Take(), testing::Contains(HasSubstr("no track group")));
+        EXPECT_NO_THROW(executor->Undo());
+        mReports.Take();
+    }
+}
+
+TEST_F(EditRules, APieceOfOneTickOfASlowClipKeepsItsPointsApart)
+{
+    const TickTime tick = TickTime::TicksToTime(1), end(2.0);
+    for (const auto& [cut, piece] : {std::pair(tick, kTime_Zero), std::pair(end - tick, end - tick)}) {
+        Timeline timeline("A0: 0-2");
+        timeline.Prepare(IClipTrackItemRef(timeline.GetClip("A0", 0))->CreateSetPlaybackSpeedAction(0.25));
+        timeline.Execute(timeline->CreateRazorAction(cut, kMediaType_Any));
+        const ClipTrackItemRef item(timeline.GetTrack("A0")->GetTrackItem(kTrackItemType_Clip, piece));
+        ASSERT_EQ(item->GetDuration(), tick);
+        EXPECT_EQ(item->GetClip()->GetNativeOutPoint(), item->GetClip()->GetNativeInPoint() + tick);
+    }
+}
+
 TEST_F(EditRules, LocksForTheTimeOfAnEditEndWithIt)
 {
     Timeline timeline("V0 A0 V1: 0-1 1-2");
@@ -295,6 +329,11 @@ TEST_F(EditRules, AnEditIsAnnouncedOnceOverWhatItChanged)
         announce(timeline.GetSequence()->CreateSetVideoFrameRateAction(qelmediatypes::kFrameRate_VideoNTSC));
     EXPECT_GE(rate.mAudioEnd, TickTime(5.0));
     EXPECT_GE(rate.mVideoEnd, TickTime(5.0));
+
+    const ISequenceRef sequence = timeline.GetSequence();
+    EXPECT_EQ(announce(sequence->CreateSetAudioFrameRateAction(qelmediatypes::kFrameRate_Audio44100)).mAudioEnd,
+              kTime_Max);
+    EXPECT_EQ(announce(sequence->CreateSetVideoFrameRectAction({0, 0, 1920, 1080})).mVideoEnd, kTime_Max);
 }
 
 }

@@ -415,6 +415,18 @@ struct SequenceSetVideoPixelAspectRatioAction {
     void Commit(const ITransactionRef& inTransaction) const;
 };
 
+struct SequenceSetFieldTypeAction {
+    RequiredSequence mSequence;
+    FieldType mFieldType;
+    void Commit(const ITransactionRef& inTransaction) const;
+};
+
+struct SequenceSetAudioFrameRateAction {
+    RequiredSequence mSequence;
+    FrameRate mFrameRate;
+    void Commit(const ITransactionRef& inTransaction) const;
+};
+
 /// Also gives the sequence to every video effect and video transition in it.
 struct SetSequenceIDAction {
     RequiredSequence mSequence;
@@ -423,10 +435,6 @@ struct SetSequenceIDAction {
 };
 
 CV_SET_ACTION(SequenceSetNameAction, inSequence, inName, true, &Sequence::GetName, &Sequence::SetName)
-CV_SET_ACTION(SequenceSetAudioFrameRateAction, inSequence, inFrameRate, true, &Sequence::GetAudioFrameRate,
-              &Sequence::SetAudioFrameRate)
-CV_SET_ACTION(SequenceSetFieldTypeAction, inSequence, inFieldType, true, &Sequence::GetFieldType,
-              &Sequence::SetFieldType)
 
 CV_REQUIRED(RequiredMasterClip, IMasterClip, inMasterClip)
 

@@ -76,6 +76,13 @@ struct TrackItemTrimEndAction {
     void Commit(const ITransactionRef& inTransaction) const;
 };
 
+/// Follows a change of the points of the item's clip. Rounding may have left nothing between them, which a load takes
+/// for damage and replaces by the whole media. The out point then moves behind the in point again.
+struct TrackItemKeepPointsApartAction {
+    RequiredTrimmedItem mTrackItem;
+    void Commit(const ITransactionRef& inTransaction) const;
+};
+
 /// Puts the transitions of a clip back on its edges after these have moved. Where the two meet, the favoured one keeps
 /// its length. One that has no length left is removed.
 struct TrackItemFixTransitionsAction {

@@ -91,6 +91,7 @@ private:
         const IClipRef clip = inItem->GetClip();
         clip->CreateSetInPointAction(clip->GetInPoint() - inGrowth)->Commit(mTransaction);
         PlaceItem(inItem, inItem->GetStart() - inFilled, inItem->GetEnd() + inGrowth - inFilled, mTransaction);
+        TrackItemKeepPointsApartAction{inItem}.Commit(mTransaction);
         TrackItemFixTransitionsAction{mSequence, inItem, kSequenceTrimType_Head}.Commit(mTransaction);
     }
 

@@ -51,7 +51,8 @@ void AlignTrack(const ClipTrackRef& inTrack, const FrameRate& inFrameRate, const
 
 void SequenceSetVideoFrameRateAction::Commit(const ITransactionRef& inTransaction) const
 {
-    SetSequenceVideoFrameRate step{mSequence, mFrameRate, mSequence->GetVideoFrameRate(), {}};
+    const bool hasOldRate = mSequence->GetTrackGroup(kMediaType_Video) != NULL;
+    SetSequenceVideoFrameRate step{mSequence, mFrameRate, hasOldRate ? mSequence->GetVideoFrameRate() : mFrameRate, {}};
     CommitEdit(mSequence, inTransaction, [&] {
         for (const auto& [mediaType, group] : mSequence->GetTrackGroups()) {
             for (const ClipTrackRef& track : group->GetClipTrackList()) {

@@ -15,6 +15,7 @@ static void SlipRun(const ItemRun& inRun, const TickTime& inOffset, const ITrans
         const TickTime start = isFirst ? item->GetStart() : item->GetStart() + inOffset;
         const TickTime end = isLast ? item->GetEnd() : item->GetEnd() + inOffset;
         PlaceItem(item, start, end, inTransaction);
+        TrackItemKeepPointsApartAction{item}.Commit(inTransaction);
     }
 }
 

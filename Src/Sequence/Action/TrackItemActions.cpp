@@ -49,6 +49,7 @@ void TrackItemTrimStartAction::Commit(const ITransactionRef& inTransaction) cons
     TrackItemSetStartAction(mTrackItem, mStart).Commit(inTransaction);
     const IClipRef clip = mTrackItem->GetClip();
     inTransaction->CommitAction(clip->CreateSetInPointAction(clip->GetInPoint() + offset));
+    TrackItemKeepPointsApartAction{mTrackItem}.Commit(inTransaction);
 }
 
 void TrackItemTrimEndAction::Commit(const ITransactionRef& inTransaction) const
@@ -57,6 +58,17 @@ void TrackItemTrimEndAction::Commit(const ITransactionRef& inTransaction) const
     TrackItemSetEndAction(mTrackItem, mEnd).Commit(inTransaction);
     const IClipRef clip = mTrackItem->GetClip();
     inTransaction->CommitAction(clip->CreateSetOutPointAction(clip->GetOutPoint() + offset));
+    TrackItemKeepPointsApartAction{mTrackItem}.Commit(inTransaction);
+}
+
+void TrackItemKeepPointsApartAction::Commit(const ITransactionRef& inTransaction) const
+{
+    const ClipRef clip(mTrackItem->GetClip());
+    ClipRange range = clip->GetRange();
+    if (!clip->IsInPointSet() || !clip->IsOutPointSet() || range.mOutPoint > range.mInPoint) return;
+    const TickTime played = clip->ScaledTimeToNative(mTrackItem->GetDuration());
+    range.mOutPoint = range.mInPoint + std::max(played, TickTime::TicksToTime(1));
+    SetValueAction<&Clip::GetRange, &Clip::SetRange>(clip, range).Commit(inTransaction);
 }
 
 void TrackItemSetMutedAction::Commit(const ITransactionRef& inTransaction) const
@@ -99,6 +111,7 @@ void TrackItemSetPlaybackSpeedAction::Commit(const ITransactionRef& inTransactio
     if (newSpeed == oldSpeed) return;
     inTransaction->CommitAction(clip->CreateSetPlaybackSpeedAction(newSpeed));
     inTransaction->CommitAction(clip->CreateSetOutPointAction(clip->GetInPoint() + mClipTrackItem->GetDuration()));
+    TrackItemKeepPointsApartAction{mClipTrackItem}.Commit(inTransaction);
 }
 
 void TrackItemLinkStatusChangedAction::Commit(const ITransactionRef& inTransaction) const

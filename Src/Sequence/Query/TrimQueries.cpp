@@ -2,6 +2,7 @@
 #include "EditingItems.h"
 #include <CV/Clip/IClip.h>
 #include <Sequence/Action/SequenceActions.h>
+#include <Sequence/Action/TrackItemActions.h>
 #include <Sequence/TrackItemGroup/FeedbackGroup.h>
 #include <Sequence/TransitionTrackItem.h>
 #include <algorithm>
@@ -145,6 +146,7 @@ IActionRef Sequence::CreateSlipAndTrimTailAction(const IClipTrackItemRef& inTrac
     const IClipRef clip = item->GetClip();
     action->AddAction(clip->CreateSetInPointAction(clip->GetInPoint() + inSlipOffset));
     action->AddAction(clip->CreateSetOutPointAction(clip->GetOutPoint() + inSlipOffset));
+    action->AddAction(CreateAction(TrackItemKeepPointsApartAction{item}));
 
     const TrackItemSelectionRef clips(BuildTrimEditingSelection(MakeSelection({item}), kSequenceTrimType_Tail));
     const TickTime offset = GetLegalTrimOffset(*this, clips, kSequenceTrimType_Tail, inTailOffset,
