@@ -236,11 +236,12 @@ static Ulvo::HashValue GetSoundHash(const IComponentParamRef& inParam)
     return data.GetHash();
 }
 
-TEST_F(ParamEditTest, AnOffsetChangesTheHashUntilItIsUndone)
+TEST_F(ParamEditTest, AnOffsetIsAnnouncedAndChangesTheHashUntilItIsUndone)
 {
     const IComponentParamRef param = Adopt(AddTestKeyframes<float>(CreateTestFader(1), {{1, 1}, {2, 0}}));
     const Ulvo::HashValue first = GetSoundHash(param);
     Execute(Editor(param)->CreateOffsetKeyframesAction(At(1)));
+    EXPECT_EQ(CountMessages(), 1u);
     EXPECT_NE(GetSoundHash(param), first);
     mRoot->Undo();
     EXPECT_EQ(GetSoundHash(param), first);
@@ -300,7 +301,7 @@ TEST_F(ParamEditTest, AnEditIsWholeWhenMemoryRunsOut)
     ExpectWholeOrNotAtAll(
         mRoot, [&] { return Editor(param)->CreateRippleAction(At(2), At(-0.5)); }, describe);
     ExpectWholeOrNotAtAll(
-        mRoot, [&] { return Editor(param)->CreateOffsetKeyframesAction(At(1)); }, describe);
+        mRoot, [&] { return Editor(param)->CreateOffsetKeyframesAction(At(1)); }, describe, Shortage::kLasting);
 }
 
 // Every edit here moves all keyframes or both values, in several direct changes.

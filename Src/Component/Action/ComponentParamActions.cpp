@@ -34,14 +34,6 @@ TickTime FindOnlyKeyframe(const IComponentParamRef& inParam)
     return first != kTime_Invalid && Surroundings(inParam, first).mNext == kTime_Invalid ? first : kTime_Invalid;
 }
 
-/// An offset is undone by its opposite, so the history need not keep a copy of every keyframe.
-struct OffsetKeyframes {
-    IComponentParamPrivateRef mParam;
-    TickTime mOffset;
-    void Do() { mParam->OffsetKeyframes(mOffset); }
-    void Undo() { mParam->OffsetKeyframes(-mOffset); }
-};
-
 }
 
 void CommitParamEdit(const ITransactionRef& inTransaction, const IComponentParamPrivateRef& inParam,
@@ -172,7 +164,7 @@ void ComponentRefreshKeyframeDataAction::Commit(const ITransactionRef& inTransac
 
 void OffsetKeyframesAction::Commit(const ITransactionRef& inTransaction) const
 {
-    AddStep(inTransaction, OffsetKeyframes{mParam, mOffset});
+    CommitParamEdit(inTransaction, mParam, [this] { mParam->OffsetKeyframes(mOffset); });
 }
 
 IActionRef CreateOffsetKeyframesAction(const IComponentParamPrivateRef& inParam, const TickTime& inOffset,

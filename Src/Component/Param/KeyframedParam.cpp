@@ -248,7 +248,7 @@ template <class T> void KeyframedParam<T>::OffsetKeyframes(const TickTime& inOff
 {
     this->Write("SharedObject/VideoComponentParamImpl::OffsetKeyframes",
                 [&](Storage& ioStorage) { ioStorage.ShiftKeyframes(-kLastTick, inOffset); });
-    if (!IsAudio()) SendParamChangedMessage();
+    if (!IsAudio() || !this->Read()->mKeyframes.empty()) SendParamChangedMessage();
 }
 
 template <class T> void KeyframedParam<T>::RefreshKeyframes(const TickTime& inTime, SInt32 inBefore, SInt32 inAfter)
