@@ -45,7 +45,7 @@ public:
 
 protected:
     using Content::Content;
-    /// Called when the picture or the sound of the sequence has changed, whichever this content plays.
+    /// Called when the sequence has another length, or its picture or sound has changed, whichever this content plays.
     virtual void OnSequenceChanged() { NotifyContentChanged(); }
     void SerializeOriginalDuration(StoredPart& ioPart);
     UlvoUnknownRef GetPart() const override;
@@ -56,6 +56,7 @@ protected:
 
 private:
     ChildRef<ISequence> mSequence{this};
+    TickTime mAnnouncedEnd = kTime_Invalid; // of the sequence, as the clips know it
     bool mIsMulticam = false;
     const SN::SharedValue mSelectedTrackIndex = std::make_shared<Ulvo::AtomicValue>(0);
 };

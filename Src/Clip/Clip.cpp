@@ -38,7 +38,7 @@ void Clip::CopyInit(const Clip& inSource, ClipCopyMode inMode, bool inNoPendingP
     mPlaybackSpeed = inSource.mPlaybackSpeed;
     mMaintainPitch = inSource.mMaintainPitch;
     mRange = inSource.GetRange();
-    mCurveGrowth = inSource.mCurveGrowth;
+    mRange.mCurveExtension = kTime_Zero; // the copy's curve counts its own
     if (inSource.IsRemapped()) mTimeRemapping = inSource.mTimeRemapping->Clone();
     UpdateMarkers();
 }
@@ -82,13 +82,14 @@ ClipRange Clip::FromPresentEnd(ClipRange inRange) const
     if (!inRange.mPlayBackwards || !mContent) return inRange;
     const TickTime duration = GetContentDuration();
     if (duration <= kTime_Zero) return inRange; // the media lacks its stream for now
+    const auto* const curve = static_cast<const TimeRemapping*>(mTimeRemapping.Get().Get());
+    const TickTime extension = curve ? curve->GetExtension() : kTime_Zero;
     const TickTime formerDuration = std::exchange(inRange.mContentDuration, duration);
-    const TickTime formerGrowth = std::exchange(inRange.mCurveGrowth, mCurveGrowth);
-    const bool isRemapped = IsRemapped(); // a remapping has an end of its own
-    if (isRemapped ? formerGrowth == kTime_Invalid : formerDuration <= kTime_Zero) return inRange;
-    const TickTime shift = isRemapped ? mCurveGrowth - formerGrowth : duration - formerDuration;
-    inRange.mInPoint += shift;
-    inRange.mOutPoint += shift;
+    const TickTime formerExtension = std::exchange(inRange.mCurveExtension, extension);
+    if (formerDuration <= kTime_Zero) return inRange;
+    const TickTime growth = IsRemapped() ? extension - formerExtension : duration - formerDuration;
+    inRange.mInPoint += growth;
+    inRange.mOutPoint += growth;
     return inRange;
 }
 
@@ -140,7 +141,11 @@ ClipRange Clip::RangeWithDirection(bool inPlayBackwards) const
 {
     if (inPlayBackwards == mRange.mPlayBackwards) return GetRange();
     ClipRange range = Mirror(GetRange(), GetSourceDuration());
-    if (range.mInPoint != kTime_Invalid) range.mInPoint = std::max(range.mInPoint, kTime_Zero);
+    if (range.mInPoint != kTime_Invalid && range.mInPoint < kTime_Zero) {
+        // What lay beyond the content's end does so again, and the clip keeps its length.
+        range.mOutPoint -= range.mInPoint;
+        range.mInPoint = kTime_Zero;
+    }
     return FromPresentEnd(range);
 }
 
@@ -269,11 +274,7 @@ void Clip::ReplaceContents(const ContentMap& inContents)
 
 void Clip::FollowEndOfContent()
 {
-    mRange = GetRange();
-    if (!mTimeRemapping) return;
-    const TickTime formerDuration = GetSourceDuration();
-    mTimeRemapping->ExtendToMediaDuration(mContent->GetCurrentDuration());
-    mCurveGrowth += GetSourceDuration() - formerDuration;
+    if (mTimeRemapping) mTimeRemapping->ExtendToMediaDuration(mContent->GetCurrentDuration());
     mRange = GetRange();
 }
 

@@ -136,6 +136,7 @@ void TimeRemapping::ExtendToMediaDuration(const TickTime& inMediaDuration)
     if (missing <= GetRoundingTolerance(inMediaDuration)) return;
     SetEndOfContent(inMediaDuration.ToSeconds());
     AddKeyframe(last.mPosition + missing, inMediaDuration);
+    mExtension += missing;
 }
 
 ITimeRemappingRef TimeRemapping::Clone() const

@@ -38,6 +38,9 @@ public:
     void ExtendToMediaDuration(const TickTime& inMediaDuration) override;
     ITimeRemappingRef Clone() const override;
 
+    /// The time that ExtendToMediaDuration has added to this object, which no undo takes away.
+    TickTime GetExtension() const { return mExtension; }
+
     TickTime TransformTime(const TickTime& inTime, bool inFirstOnly) const override;
     TickTime InverseTransformTime(const TickTime& inTime, bool inFirstOnly) const override { return inTime; }
 
@@ -58,6 +61,7 @@ private:
     void AddKeyframe(const TickTime& inTime, const TickTime& inContentTime);
 
     ChildRef<TimeComponentParam> mSpeedParam;
+    TickTime mExtension = kTime_Zero;
 };
 
 }

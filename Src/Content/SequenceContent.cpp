@@ -31,6 +31,7 @@ void SequenceContent::SetTarget(const UlvoUnknownRef& inNewTarget)
     QELCORE_CONTRACT(playsNothing || sequence->GetTrackGroup(mMediaType) != NULL, "mTrackGroup != NULL",
                      qelcore::config::kOutputContractViolation);
     mSequence = sequence;
+    mAnnouncedEnd = GetPartDuration();
 }
 
 void SequenceContent::ReleaseReferences() { mSequence.Set({}); }
@@ -39,6 +40,7 @@ void SequenceContent::CopyTarget(const Content& inSource, bool inNoPendingPropag
 {
     const auto& source = static_cast<const SequenceContent&>(inSource);
     mSequence.Set(source.mSequence, inNoPendingPropagation);
+    mAnnouncedEnd = GetPartDuration();
     mIsMulticam = source.mIsMulticam;
     *mSelectedTrackIndex = source.GetSelectedTrackIndex();
 }
@@ -72,7 +74,10 @@ void SequenceContent::OnChildMessage(const Message& inMessage)
         UpdateOriginalDuration();
         const bool pictureChanged = change->mVideoEnd > change->mVideoStart;
         const bool soundChanged = change->mAudioEnd > change->mAudioStart;
-        if (mMediaType == kMediaType_Video ? pictureChanged : soundChanged) OnSequenceChanged();
+        // The other half may change the length alone. The hash of the sound, speed curves and reversed clips follow it.
+        const TickTime end = GetPartDuration();
+        const bool lengthChanged = std::exchange(mAnnouncedEnd, end) != end;
+        if (lengthChanged || (mMediaType == kMediaType_Video ? pictureChanged : soundChanged)) OnSequenceChanged();
     } else if (MessageCast<SequenceInfoChangedMessage>(inMessage)) {
         Notify(ContentInfoChangedMessage(this));
     }
@@ -113,6 +118,7 @@ void SequenceContent::CompleteLoad(const IProjectLoadSupportRef& inLoadSupport, 
     const TickTime stored = mOriginalDuration;
     Content::CompleteLoad(inLoadSupport, ioContext);
     mOriginalDuration = stored != kTime_Invalid ? stored : std::max(mOriginalDuration, kTime_Zero);
+    mAnnouncedEnd = GetPartDuration();
 }
 
 }

@@ -109,6 +109,17 @@ TEST_F(ClipTest, PlaysTheSameStretchBackwards)
     EXPECT_EQ(clip->GetOutPoint(), Seconds(30));
 }
 
+TEST_F(ClipTest, KeepsItsLengthWhenItIsTurnedRoundBeyondItsContent)
+{
+    for (const double inPoint : {95.0, 105.0}) {
+        const VideoClipRef clip = AddClip(Seconds(100));
+        clip->SetRange({Seconds(inPoint), Seconds(inPoint + 8), false});
+        Run(clip->CreateSetPlayBackwardsAction(true));
+        EXPECT_EQ(clip->GetInPoint(), kTime_Zero);
+        EXPECT_EQ(clip->GetOutPoint(), Seconds(8));
+    }
+}
+
 TEST_F(ClipTest, UndoGivesBackTheSameTicksAtAnySpeed)
 {
     const VideoClipRef clip = AddClip(TickTime::TicksToTime(25401600000001));

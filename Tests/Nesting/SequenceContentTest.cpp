@@ -3,6 +3,7 @@
 #include <CV/Audio/IAudioTrack.h>
 #include <CV/Clip/IAudioClip.h>
 #include <CV/Component/IAudioComponent.h>
+#include <Clip/Clip.h>
 #include <Component/IComponentParamPrivate.h>
 #include <Content/AudioSequenceShim.h>
 #include <Track/TestCutlistFactory.h>
@@ -25,10 +26,14 @@ TEST_F(SequenceContentTest, AChangeInsideReachesTheOuterSequenceAndItsDurationOn
     Hears<SequenceChangedMessage> outerChanges(mOuter.GetSequence());
     const UTF16String previewID = GetMix(mOuter.GetSequence())->GetPreviewID();
 
-    mExecutor->Execute(mInner.Move(Pick(mInner, "A1: 0-2"), 3.0));
+    mExecutor->Execute(mInner.Remove(Pick(mInner, "A1: 0-2")));
     EXPECT_EQ(pictureChanges.Take().size(), 0u);
     EXPECT_EQ(soundChanges.Take().size(), 1u);
     EXPECT_EQ(outerChanges.Take().size(), 1u);
+    mExecutor->Undo();
+
+    mExecutor->Execute(mInner.Move(Pick(mInner, "A1: 0-2"), 3.0));
+    EXPECT_EQ(pictureChanges.Take().size(), 1u); // the picture lasts longer too
     EXPECT_NE(GetMix(mOuter.GetSequence())->GetPreviewID(), previewID);
     mExecutor->Undo();
     EXPECT_EQ(GetMix(mOuter.GetSequence())->GetPreviewID(), previewID);
@@ -38,6 +43,40 @@ TEST_F(SequenceContentTest, AChangeInsideReachesTheOuterSequenceAndItsDurationOn
     }
     EXPECT_EQ(IVideoSegmentsRef(picture)->GetFrameRect(), mInner.GetSequence()->GetVideoFrameRect());
     EXPECT_EQ(sound->GetRateRatio(qelmediatypes::kFrameRate_Audio96000), 0.5);
+}
+
+TEST_F(SequenceContentTest, ThePreviewIDOfTheOuterSoundFollowsTheLengthAndTheMixTracksOfTheInner)
+{
+    const IAudioTrackGroupRef mixer(GetMix(mInner.GetSequence()));
+    SequenceTestUtils::AddSubMixTracks(mixer, 1, qelmediatypes::kFrameRate_Audio48000, ZB::kAudioChannelType_Stereo);
+    mExecutor->Execute(mixer->CreateAssignAudioTrackAction(IAudioTrackRef(mInner.GetTrack("A1")),
+                                                           mixer->GetSubMixTrack(0)->GetTrackID()));
+    for (const IActionRef& edit : {mInner.Move(Pick(mInner, "V0: 0-2"), 3.0), mixer->CreateRemoveSubMixTrackAction(0),
+                                   ITrackRef(mixer->GetMasterTrack())->CreateSetMutedAction(true)}) {
+        GetMix(mOuter.GetSequence())->GetPreviewID();
+        mExecutor->Execute(edit);
+        const IProjectRef opened = Open(Save(mProject), Road::kFast);
+        EXPECT_EQ(GetMix(mOuter.GetSequence())->GetPreviewID(), GetMix(opened->FindSequence(2))->GetPreviewID());
+    }
+}
+
+TEST_F(SequenceContentTest, UndoKeepsThePicturesOfARemappedClipWhoseSequenceHasGrown)
+{
+    const ClipRef clip(ClipTrackItemRef(mOuter.GetClip("V0", 0.0))->GetClip());
+    const IComponentParamRef curve = clip->GetTimeRemapping()->GetSpeedParam();
+    const TickTime end = Time("2");
+    mExecutor->Execute(IComponentParamEditorRef(curve)->CreateMoveKeyframeAction(*curve->GetKeyframe(end), end * 2, 0));
+    mExecutor->Execute(clip->CreateSetPlayBackwardsAction(true));
+    const auto getFirstPicture = [&] { return clip->GetTimeTransform()->TransformTime(kTime_Zero, false); };
+    const TickTime firstPicture = getFirstPicture();
+    mExecutor->Execute(clip->CreateSetOutPointAction(Time("3")));
+    mExecutor->Execute(mInner.Move(Pick(mInner, "V0: 0-2"), 3.0));
+    EXPECT_EQ(getFirstPicture(), firstPicture);
+
+    mExecutor->Undo(2);
+    EXPECT_EQ(getFirstPicture(), firstPicture);
+    mExecutor->Undo(2);
+    EXPECT_FALSE(clip->IsRemapped());
 }
 
 TEST_F(SequenceContentTest, EachClipKeepsItsOwnCameraAlsoInADocument)

@@ -94,9 +94,32 @@ template <class T> bool KeyframeStorage<T>::RefreshKeyframes(const TickTime& inT
     return hasChanged;
 }
 
+using SpeedCurve = KeyframeList<ZB::Keyframe<double>>;
+
+/// A speed curve grows with its content, at normal speed and outside the history. What it has gained since inFrom
+/// follows its former end, or an undo would leave that part at another speed.
+static void ChangeSpeedCurve(SpeedCurve& ioCurve, const SpeedCurve& inFrom, const SpeedCurve& inTo)
+{
+    if (inFrom.empty() || inTo.empty()) return ioCurve.Change(inFrom, inTo);
+    const auto getDelay = [](const SpeedCurve& inCurve) {
+        return inCurve.back().mPosition - TickTime(inCurve.back().mValue);
+    };
+    const TickTime afterEnd = inFrom.back().mPosition + TickTime::TicksToTime(1);
+    const auto gained = ioCurve.Copy(afterEnd, kLastTick);
+    ioCurve.erase(afterEnd, kLastTick);
+    ioCurve.Change(inFrom, inTo);
+    for (ZB::Keyframe<double> keyframe : gained) {
+        keyframe.mPosition += getDelay(inTo) - getDelay(inFrom);
+        ioCurve.insert(keyframe);
+    }
+}
+
 template <class T> void KeyframeStorage<T>::Change(const KeyframeStorage& inFrom, const KeyframeStorage& inTo)
 {
-    mKeyframes.Change(inFrom.mKeyframes, inTo.mKeyframes);
+    if constexpr (!std::is_same_v<T, double>) mKeyframes.Change(inFrom.mKeyframes, inTo.mKeyframes);
+    else if (mParameterControlType != kParamControlType_SpeedCurve)
+        mKeyframes.Change(inFrom.mKeyframes, inTo.mKeyframes);
+    else ChangeSpeedCurve(mKeyframes, inFrom.mKeyframes, inTo.mKeyframes);
     if (!IsSameKeyframe(inFrom.mStartKeyframe, inTo.mStartKeyframe)) mStartKeyframe = inTo.mStartKeyframe;
 
     const auto change = [&](auto inField) {

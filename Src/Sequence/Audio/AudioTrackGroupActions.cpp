@@ -214,6 +214,7 @@ void AudioTrackGroupInsertSubMixTrackAction::Commit(const ITransactionRef& inTra
     mTrack->CreateSetIDAction(mGroup->GetNextTrackID())->Commit(inTransaction);
     AddStep(inTransaction, InsertSubMixTrack{mGroup, mTrack, mIndex});
     JoinMixAction{mGroup, mTrack}.Commit(inTransaction);
+    AnnounceNewSound(inTransaction, AudioTrackImplRef(mGroup->GetMasterTrack()));
 }
 
 void AudioTrackGroupAppendSubMixTrackAction::Commit(const ITransactionRef& inTransaction) const
@@ -229,6 +230,7 @@ void AudioTrackGroupRemoveSubMixTrackAction::Commit(const ITransactionRef& inTra
     track->CreateSetIDAction(kAudioMixTrack_None)->Commit(inTransaction);
     AddStep(inTransaction, RestoreAdaptiveChannels{track});
     AddStep(inTransaction, RemoveSubMixTrack{{mGroup, track, mIndex}});
+    AnnounceNewSound(inTransaction, AudioTrackImplRef(mGroup->GetMasterTrack()));
 }
 
 IActionRef AudioTrackGroup::CreateSetNumAdaptiveChannelsAction(SInt32 inNumAdaptiveChannels)

@@ -222,6 +222,7 @@ static void FitTimeRemappingToContent(const ClipRef& inClip)
     param->SetLowerBound(lowerBound);
     param->SetUpperBound(upperBound);
     timeRemapping->ExtendToMediaDuration(duration);
+    inClip->UpdateMarkers();
 }
 
 void ClipTrackItem::CompleteLoad(const IProjectLoadSupportRef& inLoadSupport, PostProcessContext& ioContext)

@@ -16,7 +16,8 @@ void Track::CopyInit(const Track& inSource)
 void Track::SetMuted(bool inMuted)
 {
     mIsMuted = inMuted;
-    NotifyChanged(kTime_Zero, GetEnd());
+    // A mix track has no items, and so no end of its own.
+    NotifyChanged(kTime_Zero, IClipTrackRef(this) ? GetEnd() : kTime_Max);
 }
 
 void Track::NotifyChanged(const TickTime& inStart, const TickTime& inEnd)
