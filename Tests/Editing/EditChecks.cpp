@@ -64,7 +64,7 @@ bool DoPointsFit(const TimelineState& inState)
 {
     const auto fits = [](const ItemState& inClip) {
         const TickTime played = inClip.mOutPoint - inClip.mInPoint;
-        return played > kTime_Zero && GetDistance(played, inClip.mEnd - inClip.mStart) < TimelineState::kRounding;
+        return GetDistance(played, inClip.mEnd - inClip.mStart) < TimelineState::kRounding;
     };
     return std::ranges::all_of(inState.GetTracks(),
                                [&](const TrackState& inTrack) { return std::ranges::all_of(inTrack.mClips, fits); });
@@ -88,15 +88,16 @@ bool StayTogether(const TimelineState& inBefore, const TimelineState& inAfter, T
     return true;
 }
 
-/// Takes the next line off the document, and answers it. What only ever grows is answered without its value: the
-/// counters of IDs, and the longest that a sequence has been.
-std::string_view TakeLine(std::string_view& ioDocument)
+/// Takes the next line off the document, and answers it. The counters of IDs and the longest that a sequence has been
+/// only ever grow. They are answered without their values, and so are the elements of inIgnored.
+std::string_view TakeLine(std::string_view& ioDocument, const Elements& inIgnored)
 {
     const std::string_view line = ioDocument.substr(0, ioDocument.find('\n'));
     ioDocument.remove_prefix(std::min(line.size() + 1, ioDocument.size()));
-    const bool isCounter = line.find("<Next") != std::string_view::npos && line.ends_with("ID>");
-    return isCounter || line.find("<OriginalDuration>") != std::string_view::npos ? line.substr(0, line.find('>'))
-                                                                                  : line;
+    const std::string_view start = line.substr(0, line.find('>'));
+    const std::string_view name = start.substr(start.find('<') + 1);
+    const bool grows = (name.starts_with("Next") && name.ends_with("ID")) || name == "OriginalDuration";
+    return grows || std::ranges::count(inIgnored, name) > 0 ? start : line;
 }
 
 }
@@ -110,6 +111,12 @@ void CheckSequence(const SequenceRef& inSequence)
         for (const ClipTrackItemRef& clip : track->GetClipItems())
             for (const TickTime& edge : {clip->GetStart(), clip->GetEnd()})
                 if (edge != edge.AlignToFrame(frameRate)) throw Fault(ToText(*clip.Get()) + " lies between frames.");
+
+    for (const auto& [mediaType, group] : inSequence->GetTrackGroups())
+        for (const ClipTrackRef& track : group->GetClipTrackList())
+            for (const ClipTrackItemRef& item : track->GetClipItems())
+                if (item->GetClip()->GetNativeOutPoint() <= item->GetClip()->GetNativeInPoint())
+                    throw Fault(ToText(*item.Get()) + " has nothing between its points.");
 
     const TrackItemGroup::Items& selected = TrackItemSelectionRef(inSequence->GetCurrentSelection())->GetTrackItems();
     if (!std::ranges::is_sorted(selected, TrackItemLess())) throw Fault("The current selection is out of order.");
@@ -171,14 +178,15 @@ void CheckMessages(const std::vector<SequenceChangedMessage>& inMessages, const 
     }
 }
 
-void CheckDocument(const std::string& inWhen, const std::string& inFound, const std::string& inExpected)
+void CheckDocument(const std::string& inWhen, const std::string& inFound, const std::string& inExpected,
+                   const Elements& inIgnored)
 {
     std::string_view found = inFound, expected = inExpected;
     for (int number = 1; !found.empty() || !expected.empty(); ++number) {
-        const std::string_view foundLine = TakeLine(found), expectedLine = TakeLine(expected);
+        const std::string_view foundLine = TakeLine(found, inIgnored), expectedLine = TakeLine(expected, inIgnored);
         if (foundLine == expectedLine) continue;
-        throw Fault(inWhen + ", line " + std::to_string(number) + " of the document is\n" + std::string(foundLine) +
-                    "\nin place of\n" + std::string(expectedLine));
+        throw Fault(inWhen + ", line " + std::to_string(number) + " is\n" + std::string(foundLine) + "\nin place of\n" +
+                    std::string(expectedLine));
     }
 }
 

@@ -9,7 +9,8 @@ struct Fault : std::runtime_error {
     using runtime_error::runtime_error;
 };
 
-/// The timeline is sound, its video lies on frames, and its current selection holds items of its tracks, in order.
+/// The timeline is sound, its video lies on frames, every clip has content between its points, and its current
+/// selection holds items of its tracks, in order.
 void CheckSequence(const SequenceRef& inSequence);
 /// The items are where the feedback of the edit's query showed them.
 void CheckFeedback(const RandomEdit& inEdit, const Sequence& inSequence);
@@ -18,6 +19,9 @@ void CheckSideEffects(const RandomEdit& inEdit, const TimelineState& inBefore, c
 /// The messages cover every time at which the sequence plays something else now.
 void CheckMessages(const std::vector<SequenceChangedMessage>& inMessages, const TimelineState& inBefore,
                    const TimelineState& inAfter);
-/// Two documents are the same, but for the counters from which new objects get their IDs.
-void CheckDocument(const std::string& inWhen, const std::string& inFound, const std::string& inExpected);
+
+using Elements = std::vector<std::string_view>;
+/// Two documents are the same, but for the counters from which new objects get their IDs, and the values of inIgnored.
+void CheckDocument(const std::string& inWhen, const std::string& inFound, const std::string& inExpected,
+                   const Elements& inIgnored = {});
 }

@@ -45,6 +45,8 @@ TickTime RandomEditor::ChoosePosition()
         position = mDice.OneIn(2) ? item->GetStart() : item->GetEnd();
         const TickTime frame(1, mSequence->GetVideoFrameRate());
         if (mDice.OneIn(2)) position = std::max(position + PickTime(frame * 4) - frame * 2, kTime_Zero);
+        else if (mLeavesFrames && Choose("ticks-beside", 8))
+            position = std::max(position + TickTime::TicksToTime(mDice.Between(-3, 3)), kTime_Zero);
     }
     Note("at " + ToText(position));
     return position;
@@ -103,6 +105,12 @@ TrackFlagList RandomEditor::ChooseTracks()
         Note(text);
     }
     return tracks;
+}
+
+ZB::AudioChannelType RandomEditor::ChooseChannels()
+{
+    if (Choose("5.1", 5)) return ZB::kAudioChannelType_51;
+    return Choose("mono") ? ZB::kAudioChannelType_Mono : ZB::kAudioChannelType_Stereo;
 }
 
 ClipTrackItemRef RandomEditor::PickClip() { return ClipTrackItemRef(mDice.Pick(mClips)); }

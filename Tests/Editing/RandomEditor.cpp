@@ -2,9 +2,6 @@
 #include <CV/Sequence/TrackItemFactory.h>
 #include <CV/Sequence/TrackItemSelectionFactory.h>
 #include <Clip/Clip.h>
-#include <Component/TestFilters.h>
-#include <Core/Action.h>
-#include <Parameter/TestParams.h>
 #include <Sequence/ClipTrackItem.h>
 #include <Sequence/ItemRun.h>
 #include <Sequence/TrackGroup.h>
@@ -20,7 +17,6 @@ constexpr std::size_t kFewestClips = 6, kMostClips = 40;
 constexpr UInt32 kMostTracks = 4;
 constexpr TickTime kLongestSequence(20.0);
 constexpr double kLowestSpeed = 0.1, kHighestSpeed = 10;
-constexpr ChangedTimes kNoTimes;
 
 bool IsEmpty(const ITrackItemSelectionRef& inSelection) { return ITrackItemGroupRef(inSelection)->GetItemCount() == 0; }
 
@@ -65,7 +61,9 @@ RandomEdit RandomEditor::MakeEdit(const TimelineState& inState)
         TOOL(Roll, 12), TOOL(Slip, 10), TOOL(Slide, 12), TOOL(SlipAndTrimTail, 2), TOOL(AddTransition, 40),
         TOOL(TrimTransition, 8), TOOL(SlideTransition, 6), TOOL(RemoveTransition, 1), TOOL(Link, 6), TOOL(Unlink, 2),
         TOOL(Group, 6), TOOL(Ungroup, 4), TOOL(Lock, 10), TOOL(AddTrack, 2), TOOL(RemoveTrack, 1),
-        TOOL(ChangeEffects, 6), TOOL(ChangePlayback, 8), TOOL(ChangeFormat, 1), TOOL(AskTheImpossible, 2)};
+        TOOL(Mute, 3), TOOL(ChangeSubmixes, 5), TOOL(Route, 12), TOOL(ChangeStrip, 5), TOOL(ChangeEffects, 12),
+        TOOL(ChangeKeyframes, 24), TOOL(ChangeSpeedCurve, 20), TOOL(ChangeCamera, 2), TOOL(ChangeMarkers, 12),
+        TOOL(ChangePlayback, 12), TOOL(ChangeFormat, 2), TOOL(AskTheImpossible, 2)};
     static constexpr Tool kAdd = TOOL(Add, 0), kMakeRoom = TOOL(MakeRoom, 0), kRemoveTrack = TOOL(RemoveTrack, 0);
 #undef TOOL
     // clang-format on
@@ -468,8 +466,7 @@ IActionRef RandomEditor::AddTrack()
     const ClipTrackRef neighbour = ChooseTrack();
     const Guid mediaType = neighbour->GetMediaType();
     const FrameRate frameRate = mSequence->GetFrameRateForMediaType(mediaType);
-    const ZB::AudioChannelType channels = Choose("mono") ? ZB::kAudioChannelType_Mono : ZB::kAudioChannelType_Stereo;
-    const ITrackRef track(SequenceTestUtils::CreateClipTrack(mediaType, frameRate, channels));
+    const ITrackRef track(SequenceTestUtils::CreateClipTrack(mediaType, frameRate, ChooseChannels()));
     mEdit.mReach = kNoTimes;
     if (Choose("append")) return mEditor->CreateAppendClipTrackAction(track);
     return mEditor->CreateInsertClipTrackAction(track, neighbour->GetIndex());
@@ -482,35 +479,12 @@ IActionRef RandomEditor::RemoveTrack()
     return mEditor->CreateRemoveClipTrackAction(track->GetMediaType(), track->GetIndex());
 }
 
-IActionRef RandomEditor::ChangeEffects()
-{
-    const ClipTrackItemRef item = ChooseClip();
-    const IComponentChainRef chain = item->GetComponentChain();
-    const IComponentChainEditorRef editor(chain);
-    mEdit.mReach = kNoTimes;
-    mEdit.mIgnoresLocks = true;
-    if (chain->GetComponentCount() > 0 && Choose("remove")) return editor->CreateRemoveComponentAction(UInt32(0));
-    if (item->GetMediaType() == kMediaType_Audio)
-        return editor->CreateAppendComponentAction(CreateTestAudioEffect(kAudioEffect));
-
-    const IComponentRef effect = CreateTestVideoEffect(kVideoEffect);
-    const IComponentParamEditorRef amount(effect->GetParam(0));
-    const double time = item->GetClip()->GetNativeInPoint().ToSeconds();
-    return CompoundAction::Create({editor->CreateAppendComponentAction(effect),
-                                   amount->CreateSetTimeVaryingAction(true),
-                                   amount->CreateAddKeyframeAction(MakeKeyframe(time, 5.0f))});
-}
-
 IActionRef RandomEditor::ChangePlayback()
 {
-    const ClipTrackItemRef item = ChooseClip();
+    const ClipTrackItemRef item = ChooseClipToChange();
     const IClipRef clip = item->GetClip();
-    mEdit.mReach = {item->GetStart(), item->GetEnd()};
-    mEdit.mIgnoresLocks = true;
     if (Choose("mute", 6)) return item->CreateSetMutedAction(!item->IsMuted());
-    // Turned round, a clip loses what lies beyond the end of its media.
-    if (GetTailHandle(item) >= kTime_Zero && Choose("reverse"))
-        return clip->CreateSetPlayBackwardsAction(!clip->GetPlayBackwards());
+    if (Choose("reverse")) return clip->CreateSetPlayBackwardsAction(!clip->GetPlayBackwards());
     const double speed = mDice.Pick({0.25, 0.7, 1.0, 1.001, 2.0, 3.3});
     Note("speed " + std::to_string(speed));
     return item->CreateSetPlaybackSpeedAction(speed);

@@ -1,6 +1,8 @@
 #pragma once
 #include "TimelineState.h"
 #include <CV/Clip/IMasterClip.h>
+#include <Sequence/AudioTrackGroup.h>
+#include <functional>
 #include <optional>
 #include <random>
 
@@ -29,6 +31,8 @@ enum class Match {
     /// A ripple moves the items too.
     kInLength
 };
+
+inline constexpr ChangedTimes kNoTimes;
 
 /// An action that is ready to run, and what has to hold afterwards.
 struct RandomEdit {
@@ -65,6 +69,7 @@ public:
 
     /// The match names of the effects that it applies.
     static constexpr const char *kVideoEffect = "UW.Blur", *kAudioEffect = "Echo";
+    static constexpr SInt32 kEffectDelay = 64; // samples
 
 private:
     struct Range {
@@ -104,7 +109,15 @@ private:
     IActionRef Lock();
     IActionRef AddTrack();
     IActionRef RemoveTrack();
+    IActionRef Mute();
+    IActionRef ChangeSubmixes();
+    IActionRef Route();
+    IActionRef ChangeStrip();
     IActionRef ChangeEffects();
+    IActionRef ChangeKeyframes();
+    IActionRef ChangeSpeedCurve();
+    IActionRef ChangeCamera();
+    IActionRef ChangeMarkers();
     IActionRef ChangePlayback();
     IActionRef ChangeFormat();
     IActionRef AskTheImpossible();
@@ -112,6 +125,8 @@ private:
 
     IActionRef Place(const ITrackItemSelectionRef& inItems, const TickTime& inOffset);
     ITrackItemSelectionRef MakeItems();
+    ZB::KeyframePtr MakeKeyframe(const IComponentParamRef& inParam, const TickTime& inTime);
+    AudioTrackGroupRef GetMixer() const;
     bool CanStretch(const ITrackItemSelectionRef& inSelection);
     ChangedTimes GetFramesOf(const Range& inRange) const;
 
@@ -127,8 +142,14 @@ private:
     Placement ChoosePlacement();
     ClipTrackRef ChooseTrack(const Guid& inMediaType = kMediaType_Any);
     TrackFlagList ChooseTracks();
+    ZB::AudioChannelType ChooseChannels();
+    /// Any track of the mixer, for an edit that changes no item.
+    IAudioTrackRef ChooseStrip();
     ClipTrackItemRef PickClip();
     ClipTrackItemRef ChooseClip();
+    /// For an edit of that clip alone, which no lock prevents.
+    ClipTrackItemRef ChooseClipToChange(const std::function<bool(const ClipTrackItem&)>& inIsPreferred = {});
+    ClipTrackItemRef ChooseClipWithEffects();
     ITransitionTrackItemRef ChooseTransition();
     ITrackItemSelectionRef ChooseClips();
     void Select(const ClipTrackItemRef& inClip, bool inWithTies, const ITrackItemSelectionRef& ioSelection) const;

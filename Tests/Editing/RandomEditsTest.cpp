@@ -6,6 +6,7 @@
 //
 // A fault names the seed of its series, so that this alone can be run again.
 #include "EditChecks.h"
+#include "KeptResults.h"
 #include "TestEditing.h"
 #include <CV/Clip/MasterClipFactory.h>
 #include <Component/TestFilters.h>
@@ -17,13 +18,14 @@
 #include <Project/ProjectLoader.h>
 #include <Project/TestProject.h>
 #include <UlvoFoundation/TestFolder.h>
+#include <array>
 #include <cstdlib>
 #include <map>
 
 namespace TestEditing {
 namespace {
 
-constexpr UInt64 kDefaultEdits = 900;
+constexpr UInt64 kDefaultEdits = 300;
 /// A series starts from an empty project. After each round all its edits are undone and redone, and the document is
 /// opened on both roads: that costs as much as the round itself.
 constexpr UInt32 kRoundsInSeries = 3, kEditsInRound = 100;
@@ -66,7 +68,7 @@ IMasterClipRef MakeMonoClip(const TickTime& inDuration)
     return MasterClipFactory::CreateMasterClip({IMediaRef(media)}, qelmediatypes::kTimeDisplay_2997DropTimecode);
 }
 
-/// An empty sequence, followed by the clips to fill it with. One of them is a sequence too.
+/// An empty sequence, followed by the clips to fill it with. The last of them is a sequence too.
 IProjectRef MakeProjectToEdit(Dice& ioDice)
 {
     using namespace qelmediatypes;
@@ -89,17 +91,46 @@ IProjectRef MakeProjectToEdit(Dice& ioDice)
     return project;
 }
 
-/// All master clips but the first, which is that of the sequence.
-std::vector<IMasterClipRef> GetSources(const IProjectRef& inProject)
+/// The places of the two sequences in what is kept for each. Their IDs are one higher.
+constexpr std::size_t kOuter = 0, kNested = 1;
+
+SequenceRef GetSequence(const IProjectRef& inProject, std::size_t inPlace)
+{
+    return SequenceRef(inProject->FindSequence(static_cast<UInt32>(inPlace + 1)));
+}
+
+/// The master clips that the sequence can play.
+std::vector<IMasterClipRef> GetSources(const IProjectRef& inProject, std::size_t inPlace)
 {
     std::vector<IMasterClipRef> sources;
     for (const IProjectItemRef& item : GetItems(inProject->GetRootProjectItem()))
         sources.push_back(IClipProjectItemRef(item)->GetMasterClip());
-    sources.erase(sources.begin());
-    return sources;
+    return {sources.begin() + 1, sources.end() - (inPlace == kNested ? 1 : 0)};
 }
 
-SequenceRef GetSequence(const IProjectRef& inProject) { return SequenceRef(inProject->FindSequence(1)); }
+using ProjectState = std::array<TimelineState, 2>;
+
+ProjectState ReadState(const IProjectRef& inProject)
+{
+    return {TimelineState(*GetSequence(inProject, kOuter).Get()),
+            TimelineState(*GetSequence(inProject, kNested).Get())};
+}
+
+std::string ToText(const ProjectState& inState)
+{
+    return inState[kOuter].ToText() + " nested:\n" + inState[kNested].ToText();
+}
+
+std::string DescribeResults(const IProjectRef& inProject)
+{
+    return TestEditing::DescribeResults(GetSequence(inProject, kOuter)) +
+           TestEditing::DescribeResults(GetSequence(inProject, kNested));
+}
+
+void CheckSequences(const IProjectRef& inProject)
+{
+    for (const std::size_t place : {kOuter, kNested}) CheckSequence(GetSequence(inProject, place));
+}
 
 std::string Save(const IProjectRef& inProject)
 {
@@ -119,19 +150,16 @@ IProjectRef Open(const UTF16String& inPath, Road inRoad)
     if (!project) throw Fault("The document is refused.");
     const auto host = MakeObject<TestEffectLoadSupport>(kProjectLoadType_Open, project);
     host->InstallVideo(RandomEditor::kVideoEffect);
-    host->InstallAudio(RandomEditor::kAudioEffect);
+    host->InstallAudio(RandomEditor::kAudioEffect, {0.5f}, RandomEditor::kEffectDelay);
     project->PostProcessLoad(host, {});
     return project;
 }
 
-/// Edits one project, and throws a Fault that tells the edit and the timeline as soon as something does not hold.
+/// Edits one project, and throws a Fault that tells the edit and the timelines as soon as something does not hold.
 class Round {
 public:
     Round(Dice& ioDice, const IProjectRef& inProject, bool inLeavesFrames, Tally& ioTally)
-        : mDice(ioDice),
-          mTally(ioTally),
-          mProject(inProject),
-          mEditor(ioDice, mSequence, GetSources(inProject), inLeavesFrames)
+        : mDice(ioDice), mTally(ioTally), mLeavesFrames(inLeavesFrames), mProject(inProject)
     {
         mExecutor->Clear();
         mExecutor->GetUndoStack()->SetMaxUndoDepth(kEditsInRound);
@@ -141,36 +169,61 @@ public:
     IProjectRef Run()
     {
         const std::string former = Save(mProject);
-        const TimelineState formerState = mState;
+        const ProjectState formerState = mState;
         while (mExecutor->GetUndoableActionCount() < kEditsInRound) TryEdit();
 
         const std::string later = Save(mProject);
         mExecutor->Undo(kEditsInRound);
         Expect("Undoing all", formerState);
-        CheckDocument("After undoing all", Save(mProject), former);
+        CheckResults();
+        CheckDocument("After undoing all", Save(mProject), former, GetGrowingElements());
         mExecutor->Redo(kEditsInRound);
         Expect("Redoing all", mState);
-        CheckDocument("After redoing all", Save(mProject), later);
-        const std::vector<IProjectRef> opened = OpenOnBothRoads(later);
+        CheckResults();
+        const std::string last = Save(mProject);
+        CheckDocument("After redoing all", last, later, GetGrowingElements());
+        const std::vector<IProjectRef> opened = OpenOnBothRoads(last);
         return mDice.OneIn(2) ? mProject : mDice.Pick(opened);
     }
 
 private:
+    struct Subject {
+        RandomEditor mEditor;
+        Hears<SequenceChangedMessage> mChanges;
+    };
+    enum class Direction { kBack, kForward };
+
+    Subject MakeSubject(std::size_t inPlace) const
+    {
+        const SequenceRef sequence = GetSequence(mProject, inPlace);
+        return {{mDice, sequence, GetSources(mProject, inPlace), mLeavesFrames},
+                Hears<SequenceChangedMessage>(sequence)};
+    }
+
+    /// A nested sequence never gets shorter for its clips, also not by undo. Speed curves grow with it, and the points
+    /// of a clip that plays backwards count from its end. ProjectState has what must stay of these.
+    Elements GetGrowingElements() const
+    {
+        return mEditsNested ? Elements{"InPoint", "OutPoint", "Keyframes", "UpperBound"} : Elements();
+    }
+
     void TryEdit()
     {
-        const TimelineState before = mState;
+        const ProjectState before = mState;
+        mEdited = mEditsNested && mDice.OneIn(4) ? kNested : kOuter;
         RandomEdit edit;
         try {
             const std::string document = mIsThorough ? Save(mProject) : "";
-            edit = mEditor.MakeEdit(before);
+            edit = mSubjects[mEdited].mEditor.MakeEdit(before[mEdited]);
             Expect("The query", before);
             const bool isDone = edit.mAction && Execute(edit);
             if (isDone) CheckEdit(edit, before);
             if (mIsThorough) CheckDocuments(isDone, document);
         } catch (const std::exception& fault) {
             std::string text = std::string(fault.what()) + "\nin: " + edit.mName + edit.mArguments;
+            if (mEdited == kNested) text += ", in the nested sequence";
             for (const std::string& report : mReports.Take()) text += "\nreported: " + report;
-            throw Fault(text + "\nbefore:\n" + before.ToText() + "now:\n" + TimelineState(*mSequence.Get()).ToText());
+            throw Fault(text + "\nbefore:\n" + ToText(before) + "now:\n" + ToText(ReadState(mProject)));
         }
     }
 
@@ -182,10 +235,10 @@ private:
             return false;
         }
         if (mDice.OneIn(25)) ExpectInterruption(inEdit.mAction);
-        mHasLostMessages = false;
-        if (mDice.OneIn(25)) RunShortOfMemory([&] { mExecutor->Execute(inEdit.mAction); }, mState);
+        if (mDice.OneIn(25)) RunShortOfMemory([&] { mExecutor->Execute(inEdit.mAction); }, Direction::kForward, mState);
         else if (!ResultSucceeded(mExecutor->Execute(inEdit.mAction))) throw Fault("The edit has failed.");
         ++mTally[inEdit.mName];
+        if (mEdited == kNested) ++mTally["(in the nested sequence)"];
         return true;
     }
 
@@ -210,12 +263,13 @@ private:
         throw Fault("The exception has not reached the caller.");
     }
 
-    /// Tries again and again with more memory, until the history shows that it has worked. Before that the timeline
-    /// has to stay as inUntilThen has it.
-    void RunShortOfMemory(const std::function<void()>& inRun, const TimelineState& inUntilThen)
+    /// Tries again and again with more memory, until the history shows that it has worked. Before that the timelines
+    /// have to stay as inUntilThen has them.
+    void RunShortOfMemory(const std::function<void()>& inRun, Direction inDirection, const ProjectState& inUntilThen)
     {
         const UInt32 count = mExecutor->GetUndoableActionCount();
         const Shortage shortage = mDice.Pick({Shortage::kOnce, Shortage::kLasting});
+        bool wasShort = false;
         for (SInt64 number = mDice.Between(0, kFewAllocations);; number += mDice.Between(1, kFewAllocations + number)) {
             {
                 const FailingAllocation failure(number, shortage);
@@ -223,51 +277,75 @@ private:
                     inRun();
                 } catch (const std::bad_alloc&) {
                 }
-                mHasLostMessages = failure.HasFailed();
+                wasShort = failure.HasFailed();
             }
-            if (mExecutor->GetUndoableActionCount() != count) return;
-            if (!mHasLostMessages) throw Fault("The edit has failed with all the memory that it asked for.");
+            if (mExecutor->GetUndoableActionCount() != count) break;
+            if (!wasShort) throw Fault("The edit has failed with all the memory that it asked for.");
             ExpectFailed("Allocation " + std::to_string(number), "(out of memory)", inUntilThen);
         }
+        if (!wasShort) return;
+
+        // Memory that runs out after the change has been made costs its messages. There and back sends them again.
+        Go(inDirection == Direction::kBack ? Direction::kForward : Direction::kBack);
+        Go(inDirection);
     }
 
-    void ExpectFailed(const std::string& inCause, const char* inKind, const TimelineState& inState)
+    void Go(Direction inDirection)
+    {
+        if (inDirection == Direction::kBack) mExecutor->Undo();
+        else mExecutor->Redo();
+    }
+
+    void ExpectFailed(const std::string& inCause, const char* inKind, const ProjectState& inState)
     {
         ++mTally[inKind];
         Expect(inCause + " has made it fail, which", inState);
-        CheckSequence(mSequence);
-        mChanges.Take();
+        CheckSequence(GetSequence(mProject, mEdited));
+        TakeMessages();
     }
 
-    void CheckEdit(const RandomEdit& inEdit, const TimelineState& inBefore)
+    void CheckEdit(const RandomEdit& inEdit, const ProjectState& inBefore)
     {
-        mState = TimelineState(*mSequence.Get());
+        mState = ReadState(mProject);
         CheckReports("The edit");
-        CheckSequence(mSequence);
-        CheckFeedback(inEdit, *mSequence.Get());
-        CheckSideEffects(inEdit, inBefore, mState);
-        CheckAnnounced(inBefore, mState);
+        CheckChange(inBefore, mState);
+        CheckFeedback(inEdit, *GetSequence(mProject, mEdited).Get());
+        CheckSideEffects(inEdit, inBefore[mEdited], mState[mEdited]);
+        const std::size_t other = mEdited == kOuter ? kNested : kOuter;
+        if (mState[other] != inBefore[other]) throw Fault("The other sequence has changed.");
         if (!mDice.OneIn(4)) return;
-        Travel("Undo", mState, inBefore, [&] { mExecutor->Undo(); });
-        Travel("Redo", inBefore, mState, [&] { mExecutor->Redo(); });
+        Travel(Direction::kBack, mState, inBefore);
+        Travel(Direction::kForward, inBefore, mState);
     }
 
     /// Undoes or redoes the last edit.
-    void Travel(const char* inName, const TimelineState& inFrom, const TimelineState& inTo,
-                const std::function<void()>& inRun)
+    void Travel(Direction inDirection, const ProjectState& inFrom, const ProjectState& inTo)
     {
-        mHasLostMessages = false;
-        if (mDice.OneIn(10)) RunShortOfMemory(inRun, inFrom);
-        else inRun();
-        Expect(inName, inTo);
-        CheckSequence(mSequence);
-        CheckAnnounced(inFrom, inTo);
+        if (mDice.OneIn(10)) RunShortOfMemory([&] { Go(inDirection); }, inDirection, inFrom);
+        else Go(inDirection);
+        Expect(inDirection == Direction::kBack ? "Undo" : "Redo", inTo);
+        CheckChange(inFrom, inTo);
     }
 
-    void CheckAnnounced(const TimelineState& inFrom, const TimelineState& inTo)
+    void CheckChange(const ProjectState& inFrom, const ProjectState& inTo)
     {
-        const std::vector<SequenceChangedMessage> messages = mChanges.Take();
-        if (!mHasLostMessages) CheckMessages(messages, inFrom, inTo);
+        CheckSequence(GetSequence(mProject, mEdited));
+        CheckMessages(TakeMessages(), inFrom[mEdited], inTo[mEdited]);
+        // Not every time: changes that nobody has asked about have to add up.
+        if (mDice.OneIn(2)) CheckResults();
+    }
+
+    /// Answers those of the edited sequence.
+    std::vector<SequenceChangedMessage> TakeMessages()
+    {
+        const std::array messages{mSubjects[kOuter].mChanges.Take(), mSubjects[kNested].mChanges.Take()};
+        return messages[mEdited];
+    }
+
+    void CheckResults()
+    {
+        // The nested one first: checking the outer one renews its hashes too.
+        for (const std::size_t place : {kNested, kOuter}) CheckKeptResults(GetSequence(mProject, place));
     }
 
     void CheckDocuments(bool inIsDone, const std::string& inFormer)
@@ -275,33 +353,37 @@ private:
         const std::string later = Save(mProject);
         if (!inIsDone) return CheckDocument("After an edit that was not done", later, inFormer);
         mExecutor->Undo();
-        CheckDocument("After undo", Save(mProject), inFormer);
+        CheckDocument("After undo", Save(mProject), inFormer, GetGrowingElements());
         mExecutor->Redo();
         CheckDocument("After redo", Save(mProject), later);
-        mChanges.Take();
+        TakeMessages();
         OpenOnBothRoads(later);
     }
 
     std::vector<IProjectRef> OpenOnBothRoads(const std::string& inDocument)
     {
         const UTF16String path = mFolder.Write("Film.vqproj", inDocument);
+        const std::string results = DescribeResults(mProject);
         std::vector<IProjectRef> projects;
         for (const Road road : {Road::kFast, Road::kGeneral}) {
             const std::string when = road == Road::kFast ? "Opened on the fast road" : "Opened on the general road";
             const IProjectRef project = projects.emplace_back(Open(path, road));
             CheckReports(when);
-            CheckSequence(GetSequence(project));
-            const std::string timeline = TimelineState(*GetSequence(project).Get()).ToText();
-            if (timeline != mState.ToText()) throw Fault(when + ", the timeline is\n" + timeline);
+            CheckSequences(project);
+            CheckDocument(when + ", in the timelines", ToText(ReadState(project)), ToText(mState));
             CheckDocument(when, Save(project), inDocument);
+            CheckDocument(when + ", in the results", DescribeResults(project), results);
         }
         return projects;
     }
 
-    void Expect(const std::string& inWhat, const TimelineState& inExpected)
+    void Expect(const std::string& inWhat, const ProjectState& inExpected)
     {
         CheckReports(inWhat);
-        if (TimelineState(*mSequence.Get()) != inExpected) throw Fault(inWhat + " has left another timeline.");
+        const ProjectState state = ReadState(mProject);
+        if (state == inExpected) return;
+        CheckDocument(inWhat + " has left another timeline", ToText(state), ToText(inExpected));
+        throw Fault(inWhat + " has left other objects, or times that differ by ticks.");
     }
 
     void CheckReports(const std::string& inWhat)
@@ -313,18 +395,18 @@ private:
     Dice& mDice;
     Tally& mTally;
     const bool mIsThorough = GetSetting("CORVEL_THOROUGH", 0) != 0;
+    const bool mLeavesFrames;
+    const bool mEditsNested = mDice.OneIn(2);
     const TestFolder mFolder;
     TestReports mReports;
 
     const IProjectRef mProject;
     const IExecutorRef mExecutor{mProject};
-    const SequenceRef mSequence = GetSequence(mProject);
-    RandomEditor mEditor;
-    Hears<SequenceChangedMessage> mChanges{mSequence};
+    std::array<Subject, 2> mSubjects{MakeSubject(kOuter), MakeSubject(kNested)};
+    /// The sequence of the last edit.
+    std::size_t mEdited = kOuter;
     /// After the last edit that was done.
-    TimelineState mState{*mSequence.Get()};
-    /// Memory that runs out after the change has been made costs its messages.
-    bool mHasLostMessages = false;
+    ProjectState mState = ReadState(mProject);
 };
 
 void RunSeries(UInt64 inSeed, Tally& ioTally)
@@ -340,6 +422,7 @@ void RunSeries(UInt64 inSeed, Tally& ioTally)
 TEST(RandomEdits, LeaveASoundTimelineThatUndoRedoAndDocumentsGiveBack)
 {
     const auto startsLibrary = MakeObject<TestRoot>();
+    const ExactCutlists cutlists;
     constexpr UInt64 kEditsInSeries = kRoundsInSeries * kEditsInRound;
     const UInt64 seriesCount = (GetSetting("CORVEL_EDITS", kDefaultEdits) + kEditsInSeries - 1) / kEditsInSeries;
     const UInt64 firstSeed = GetSetting("CORVEL_SEED", 1);

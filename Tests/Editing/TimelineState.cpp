@@ -1,12 +1,20 @@
 #include "TimelineState.h"
+#include <CV/Audio/IAudioSendComponent.h>
 #include <CV/Clip/IChildClip.h>
 #include <CV/Clip/IClip.h>
 #include <CV/Clip/IMasterClip.h>
+#include <CV/Component/IAudioComponent.h>
 #include <CV/Component/IComponentChain.h>
+#include <Clip/Clip.h>
+#include <Marker/Marker.h>
+#include <Parameter/TestParams.h>
+#include <Sequence/AudioClipTrackItem.h>
+#include <Sequence/AudioTrackImpl.h>
 #include <Sequence/ClipTrackItem.h>
 #include <Sequence/TrackGroup.h>
 #include <Sequence/TransitionTrackItem.h>
 #include <algorithm>
+#include <charconv>
 #include <sstream>
 
 namespace TestEditing {
@@ -14,23 +22,97 @@ namespace {
 
 using Items = std::vector<ItemState>;
 
-ItemState ReadClip(const Sequence& inSequence, const ClipTrackItemRef& inItem)
+/// Each text is followed by its number, with all digits.
+template <class Number, class... More>
+void Append(std::string& ioText, const char* inText, Number inNumber, More... inMore)
 {
-    const IClipRef clip = inItem->GetClip();
-    const LinkRef link = inSequence.FindLink(inItem, /*inSearchGroups=*/true);
-    const PersistentGroupRef group = inSequence.FindGroup(inItem);
-    return {.mItem = inItem,
-            .mStart = inItem->GetStart(),
-            .mEnd = inItem->GetEnd(),
-            .mSource = inItem->GetChildClip()->GetMasterClip().Get(),
-            .mInPoint = clip->GetInPoint(),
-            .mOutPoint = clip->GetOutPoint(),
-            .mSpeed = clip->GetPlaybackSpeed(),
-            .mPlaysBackwards = clip->GetPlayBackwards(),
-            .mIsMuted = inItem->IsMuted(),
-            .mHasEffects = inItem->GetComponentChain()->HasNonIntrinsicComponents(),
-            .mLink = link ? link->GetHeadItem() : TrackItemRef(),
-            .mGroup = group ? group->GetHeadItem() : TrackItemRef()};
+    char digits[32];
+    ioText.append(inText).append(digits, std::to_chars(digits, std::end(digits), +inNumber).ptr);
+    if constexpr (sizeof...(inMore) > 0) Append(ioText, inMore...);
+}
+
+template <class T> void DescribeParam(const IComponentParamRef& inParam, std::string& ioText)
+{
+    Append(ioText, inParam->IsTimeVarying() ? " ~" : " ",
+           static_cast<ZB::Keyframe<T>&>(*inParam->GetStartValue()).mValue);
+    if (inParam->IsEmpty()) return;
+    for (const auto& [seconds, value] : GetTestKeyframes<T>(inParam)) Append(ioText, ",", seconds, "=", value);
+}
+
+void DescribeComponents(const Components& inComponents, std::string& ioText)
+{
+    for (const IComponentRef& component : inComponents) {
+        Append(ioText, component->IsBypassed() ? " [bypassed " : " [", component->GetID());
+        if (const IAudioSendComponentRef send(component); send) Append(ioText, " to #", send->GetTargetID());
+        for (const IComponentParamRef& param : component->GetParams()) {
+            if (param->GetType() == ZB::kParamType_Bool) DescribeParam<bool>(param, ioText);
+            else DescribeParam<float>(param, ioText);
+        }
+        ioText += ']';
+    }
+}
+
+void DescribeMarkers(const IMarkersRef& inMarkers, std::string& ioText)
+{
+    MarkerList markers;
+    inMarkers->GetMarkersOfType(markers);
+    for (const IMarkerRef& entry : markers) {
+        const MarkerRef marker(entry);
+        ioText += ' ' + Ulvo::MakeStdString(marker->GetName());
+        Append(ioText, "@", marker->GetNativeStartTime().ToSeconds(), "+", marker->GetNativeDuration().ToSeconds());
+    }
+}
+
+Components GetComponents(const ClipTrackItem& inItem)
+{
+    Components components = inItem.GetComponentChain()->GetComponents();
+    if (inItem.GetMediaType() == kMediaType_Audio)
+        components.emplace_back(static_cast<const AudioClipTrackItem&>(inItem).GetPanner());
+    return components;
+}
+
+Components GetComponents(const IAudioTrackRef& inStrip)
+{
+    Components components = IComponentOwnerRef(inStrip)->GetComponentChain()->GetComponents();
+    components.emplace_back(inStrip->GetPanner());
+    return components;
+}
+
+ComponentParams GetParams(const Components& inComponents)
+{
+    ComponentParams params;
+    for (const IComponentRef& component : inComponents)
+        std::ranges::copy(component->GetParams(), std::back_inserter(params));
+    return params;
+}
+
+std::string DescribeDetails(const ClipTrackItem& inItem)
+{
+    const ClipRef clip(inItem.GetClip());
+    std::string text = inItem.IsMuted() ? " muted" : "";
+    if (const ISequenceContentRef nested(clip->GetContent()); nested)
+        Append(text, nested->IsMulticam() ? " camera " : " nested ", nested->GetSelectedTrackIndex());
+    if (clip->IsRemapped())
+        for (const auto& [seconds, shown] : GetTestKeyframes<double>(clip->GetTimeRemapping()->GetSpeedParam()))
+            if (TickTime(shown) < kRemappedTime) Append(text, " ", seconds, ">", shown);
+    DescribeComponents(GetComponents(inItem), text);
+    DescribeMarkers(clip->GetMarkers(), text);
+    return text;
+}
+
+std::string DescribeDetails(const Sequence& inSequence)
+{
+    std::string text;
+    for (const AudioTrackImplRef& strip :
+         AudioTrackGroupRef(inSequence.GetTrackGroup(kMediaType_Audio))->GetAudioTracks()) {
+        Append(text, "  #", strip->GetTrackID(), " to #", strip->GetAssign(), " mode ", strip->GetAutomationMode());
+        Append(text, strip->GetTrack().IsMuted() ? " muted, channels " : " channels ", strip->GetNumChannels());
+        DescribeComponents(GetComponents(strip), text);
+        text += '\n';
+    }
+    text += "  markers:";
+    DescribeMarkers(inSequence.GetMarkers(), text);
+    return text + '\n';
 }
 
 ItemState ReadTransition(const TransitionTrackItemRef& inItem)
@@ -53,7 +135,8 @@ bool PlaySame(const ItemState& inOne, const ItemState& inOther)
 {
     const TickTime shift = (inOne.mInPoint - inOne.mStart) - (inOther.mInPoint - inOther.mStart);
     return inOne.mSource == inOther.mSource && inOne.mSpeed == inOther.mSpeed &&
-           inOne.mPlaysBackwards == inOther.mPlaysBackwards && std::max(shift, -shift) < TimelineState::kRounding;
+           inOne.mPlaysBackwards == inOther.mPlaysBackwards && inOne.mDetails == inOther.mDetails &&
+           std::max(shift, -shift) < TimelineState::kRounding;
 }
 
 bool AreSameTransition(const ItemState& inOne, const ItemState& inOther)
@@ -105,13 +188,37 @@ std::size_t GetNumber(const TrackItemRef& inFirstItem, std::vector<TrackItemRef>
 
 }
 
-TimelineState::TimelineState(const Sequence& inSequence) : mFrameRate(inSequence.GetVideoFrameRate())
+ItemState ReadClip(const ClipTrackItemRef& inItem)
+{
+    const ClipRef clip(inItem->GetClip());
+    const TickTime origin = clip->GetPlayBackwards() ? clip->GetSourceDuration() : kTime_Zero;
+    return {.mItem = inItem,
+            .mStart = inItem->GetStart(),
+            .mEnd = inItem->GetEnd(),
+            .mSource = inItem->GetChildClip()->GetMasterClip().Get(),
+            .mInPoint = clip->NativeTimeToScaled(clip->GetNativeInPoint() - origin),
+            .mOutPoint = clip->NativeTimeToScaled(clip->GetNativeOutPoint() - origin),
+            .mSpeed = clip->GetPlaybackSpeed(),
+            .mPlaysBackwards = clip->GetPlayBackwards(),
+            .mDetails = DescribeDetails(*inItem.Get())};
+}
+
+ComponentParams GetParams(const ClipTrackItem& inItem) { return GetParams(GetComponents(inItem)); }
+ComponentParams GetParams(const IAudioTrackRef& inStrip) { return GetParams(GetComponents(inStrip)); }
+
+TimelineState::TimelineState(const Sequence& inSequence)
+    : mFrameRate(inSequence.GetVideoFrameRate()), mDetails(DescribeDetails(inSequence))
 {
     for (const auto& [mediaType, group] : inSequence.GetTrackGroups()) {
         for (const ClipTrackRef& track : group->GetClipTrackList()) {
-            TrackState& state = mTracks.emplace_back(TrackState{track, track->IsLocked(), track->IsSyncLocked()});
-            for (const ClipTrackItemRef& clip : track->GetClipItems())
-                state.mClips.push_back(ReadClip(inSequence, clip));
+            TrackState& state =
+                mTracks.emplace_back(TrackState{track, track->IsLocked(), track->IsSyncLocked(), track->IsMuted()});
+            for (const ClipTrackItemRef& item : track->GetClipItems()) {
+                ItemState& clip = state.mClips.emplace_back(ReadClip(item));
+                if (const LinkRef link = inSequence.FindLink(item, /*inSearchGroups=*/true))
+                    clip.mLink = link->GetHeadItem();
+                if (const PersistentGroupRef tied = inSequence.FindGroup(item)) clip.mGroup = tied->GetHeadItem();
+            }
             for (const TransitionTrackItemRef& transition : track->GetTransitionItems())
                 state.mTransitions.push_back(ReadTransition(transition));
         }
@@ -149,17 +256,16 @@ std::string TimelineState::ToText() const
     text << "  a frame lasts " << ToText(TickTime(1, mFrameRate)) << '\n';
     std::vector<TrackItemRef> links, groups;
     std::map<char, int> trackCounts;
-    for (const auto& [track, isLocked, isSyncLocked, clips, transitions] : mTracks) {
+    for (const auto& [track, isLocked, isSyncLocked, isMuted, clips, transitions] : mTracks) {
         const char letter = GetLetter(track->GetMediaType());
         text << "  " << letter << trackCounts[letter]++ << (isLocked ? " locked" : "") << (isSyncLocked ? "" : " free");
-        text << ':';
+        text << (isMuted ? " muted:" : ":");
         for (const ItemState& clip : clips) {
             text << ' ' << ToText(clip.mStart) << '-' << ToText(clip.mEnd);
             text << '(' << ToText(clip.mInPoint) << '-' << ToText(clip.mOutPoint);
             if (clip.mSpeed != 1) text << " x" << clip.mSpeed;
             if (clip.mPlaysBackwards) text << " reversed";
-            if (clip.mIsMuted) text << " muted";
-            if (clip.mHasEffects) text << " fx";
+            text << clip.mDetails;
             if (clip.mLink) text << " L" << GetNumber(clip.mLink, links);
             if (clip.mGroup) text << " G" << GetNumber(clip.mGroup, groups);
             text << ')';
@@ -170,7 +276,7 @@ std::string TimelineState::ToText() const
         }
         text << '\n';
     }
-    return text.str();
+    return text.str() + mDetails;
 }
 
 std::string ToText(const TickTime& inTime)

@@ -1,4 +1,6 @@
 #pragma once
+#include <CV/Audio/IAudioTrack.h>
+#include <CV/Component/IComponent.h>
 #include <Sequence/ClipTrack.h>
 #include <Sequence/Sequence.h>
 #include <Sequence/TrackItem.h>
@@ -9,6 +11,9 @@
 namespace TestEditing {
 using namespace CV;
 
+/// Speed curves are edited, and compared, as far as they show this much of their content. The rest grows with it.
+inline constexpr TickTime kRemappedTime(6.0);
+
 /// A clip or a transition as it was at one moment.
 struct ItemState {
     TrackItemRef mItem;
@@ -18,11 +23,13 @@ struct ItemState {
     TickTime mAlignment = {};
     bool mHasOutgoingClip = false, mHasIncomingClip = false;
 
-    // Of a clip. A link or a group is named by its first item.
+    // Of a clip. A link or a group is named by its first item. Backwards, the points count up to zero at the start of
+    // the content, so that they stay when a nested sequence grows.
     const void* mSource = nullptr;
     TickTime mInPoint = {}, mOutPoint = {};
     double mSpeed = 1;
-    bool mPlaysBackwards = false, mIsMuted = false, mHasEffects = false;
+    bool mPlaysBackwards = false;
+    std::string mDetails = {}; // mute, camera, speed curve, effects and markers
     TrackItemRef mLink = {}, mGroup = {};
 
     bool operator==(const ItemState&) const = default;
@@ -30,7 +37,7 @@ struct ItemState {
 
 struct TrackState {
     ClipTrackRef mTrack;
-    bool mIsLocked, mIsSyncLocked;
+    bool mIsLocked, mIsSyncLocked, mIsMuted;
     std::vector<ItemState> mClips = {}, mTransitions = {};
 
     bool operator==(const TrackState&) const = default;
@@ -51,7 +58,7 @@ public:
     const TrackState* FindTrack(const ClipTrackRef& inTrack) const;
     /// The lengths of all clips, added up.
     TickTime GetFootage() const;
-    /// From the first to the last time at which the tracks of this type play other media, or another part of them.
+    /// From the first to the last time at which the tracks of this type play other media, or play them otherwise.
     ChangedTimes FindOtherMedia(const TimelineState& inOther, const Guid& inMediaType) const;
     /// From the first to the last time at which they have another transition.
     ChangedTimes FindOtherTransitions(const TimelineState& inOther, const Guid& inMediaType) const;
@@ -62,7 +69,14 @@ public:
 private:
     FrameRate mFrameRate;
     std::vector<TrackState> mTracks;
+    std::string mDetails; // the mixer and the markers
 };
+
+/// Without its link and its group.
+ItemState ReadClip(const ClipTrackItemRef& inItem);
+/// The parameters of all its components, and of its panner.
+ComponentParams GetParams(const ClipTrackItem& inItem);
+ComponentParams GetParams(const IAudioTrackRef& inStrip);
 
 /// In seconds.
 std::string ToText(const TickTime& inTime);
