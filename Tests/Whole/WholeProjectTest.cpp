@@ -303,6 +303,7 @@ TEST_P(WholeProjectTest, ADamagedDocumentThatOpensCanBeUsedAndClosed)
         {R"(<Markers ObjectRef="71"/>\s*</MarkerOwner>)", R"($&<TimeRemapping ObjectRef="16"/>)"},
         {R"((<AudioMediaSource ObjectID[^]*?<EndBoundary)>-\d+([^]*?<StartBoundary)>-\d+)", "$1>0$2>1"},
         {R"((<VideoTrackGroup ObjectID[^]*?<FrameRate)>\d+)", "$1>0"},
+        {R"((<VideoTrackGroup ObjectID="272"[^]*?<FrameRate)>\d+)", "$1>9223372036854775807"},
         {R"((<AudioComponentChain ObjectID="134"[^]*?<FrameRate)>\d+)", "$1>0"},
         {R"((<AudioComponentParam ObjectID="136"[^]*?<StartKeyframe)>-\d+)", "$1>254016000000"},
         {R"((<DefaultPanProcessor ObjectID="271"[^]*?<DefaultPannerOutputChannelType)>\d+)", "$1>-1"},

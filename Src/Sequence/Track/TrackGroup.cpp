@@ -160,6 +160,10 @@ void TrackGroup::Serialize(StoredPart& ioPart)
     part.Value("NextTrackID", mNextTrackID);
     if (part.IsWriting()) return;
 
+    // Edits round to frames, and absurdly long ones would carry items beyond the end of time.
+    constexpr TickTime kLongestFrame(3600.0);
+    if (TickTime(1, mFrameRate) > kLongestFrame) mFrameRate = qelmediatypes::kFrameRate_Zero; // as if it were missing
+
     for (const ClipTrackRef& track : tracks) {
         const bool canTake = CanTake(*track.Get());
         QELCORE_ASSERT(canTake, "A track group of the document has a track that is foreign or there twice.");
