@@ -300,6 +300,7 @@ TEST_P(WholeProjectTest, ADamagedDocumentThatOpensCanBeUsedAndClosed)
     const std::pair<const char*, const char*> damages[] = {
         {R"(<TrackGroup Version="1" Index="0">\s*<First>.*\s*<Second.*\s*</TrackGroup>)", ""},
         {R"(<TrackGroup Version="1" Index="1">\s*<First>.*\s*<Second.*\s*</TrackGroup>)", ""},
+        {R"(<TrackGroup Version="1" Index="1">\s*<First>.*\s*<Second ObjectRef="132"/>\s*</TrackGroup>)", ""},
         {R"(<Markers ObjectRef="71"/>\s*</MarkerOwner>)", R"($&<TimeRemapping ObjectRef="16"/>)"},
         {R"((<AudioMediaSource ObjectID[^]*?<EndBoundary)>-\d+([^]*?<StartBoundary)>-\d+)", "$1>0$2>1"},
         {R"((<VideoTrackGroup ObjectID[^]*?<FrameRate)>\d+)", "$1>0"},

@@ -9,6 +9,7 @@
 #include <CV/Media/IMedia.h>
 #include <CV/Project/IProjectLoadSupport.h>
 #include <CV/Sequence/ISequence.h>
+#include <CV/Sequence/ITrackGroup.h>
 #include <Component/AudioPanProcessor.h>
 #include <Component/Component.h>
 #include <Core/Action.h>
@@ -33,7 +34,7 @@ static FrameRate GetSampleRate(const IContentRef& inContent)
         const IAudioRenderableRef stream(media ? media->GetStream(kMediaType_Audio) : IMediaStreamRef());
         if (stream) rate = stream->GetAudioFrameRate();
     } else if (const ISequenceRef sequence = ISequenceContentRef(inContent)->GetSequence()) {
-        rate = sequence->GetAudioFrameRate();
+        if (const ITrackGroupRef group = sequence->GetTrackGroup(kMediaType_Audio)) rate = group->GetFrameRate();
     }
     return rate == qelmediatypes::kFrameRate_Zero ? kDefaultRate : rate;
 }
