@@ -56,7 +56,8 @@ public:
     virtual IChildClipRef GetChildClip() const = 0;
     virtual IActionRef CreateSetChildClipAction(const IChildClipRef& inChildClip) = 0;
     /// Has the child clip play another master clip, at once and without undo. In and out points, markers and
-    /// keyframes move by inTimeOffset. After a failure nothing has changed.
+    /// keyframes move by inTimeOffset; within one file, markers stay with their pictures instead. After a failure
+    /// nothing has changed.
     virtual Result SwitchMasterClip(const IMasterClipRef& inMasterClip, const TickTime& inTimeOffset,
                                     const TickTime& inOriginalDuration, bool inSetOriginalDuration,
                                     const AudioContentIndexMap& inAudioContentIndexMap) = 0;

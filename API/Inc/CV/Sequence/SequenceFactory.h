@@ -8,7 +8,9 @@
 ///
 /// With inIsOwnRoot the sequence is edited on its own and can never join a project. Each time it is asked for its
 /// executor it makes a new one, so its edits are done and announced but not kept for undo. Without the flag, file it in
-/// a bin by MasterClipFactory::CreateMasterClip before you edit it.
+/// a bin by MasterClipFactory::CreateMasterClip before you edit it: outside a project an edit sends no message,
+/// so a cut list or preview ID that was asked for earlier stays as it was until the sequence is filed. That holds for
+/// ISequence::Clone too.
 namespace CV::SequenceFactory {
 
 /// inChannelCount says how many of sixteen channels are in use; every other channel type has a fixed count.
