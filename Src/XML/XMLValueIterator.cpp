@@ -1,6 +1,6 @@
 #include <Core/Documents/ValueText.h>
 #include <UlvoFoundation/Hash.h>
-#include <Utils/ScopedValue.h>
+#include <Utils/DepthLimits.h>
 #include <XML/XMLValueIterator.h>
 #include <XML/XMLWriter.h>
 #include <algorithm>

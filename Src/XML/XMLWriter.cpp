@@ -5,7 +5,7 @@
 #include <Core/PackedLines.h>
 #include <Core/Prefetch.h>
 #include <UlvoFoundation/ReplacementFile.h>
-#include <Utils/ScopedValue.h>
+#include <Utils/DepthLimits.h>
 #include <XML/XMLValueIterator.h>
 #include <XML/XMLWriter.h>
 #include <algorithm>

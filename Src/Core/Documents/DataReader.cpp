@@ -7,6 +7,7 @@
 #include <Core/Documents/ValueText.h>
 #include <Core/ObjectIDTable.h>
 #include <UlvoFoundation/ClassFactory.h>
+#include <Utils/DepthLimits.h>
 #include <Utils/ScopedValue.h>
 #include <qelcore/Debug.h>
 

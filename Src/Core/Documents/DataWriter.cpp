@@ -8,6 +8,7 @@
 #include <Core/Documents/SerializeableValues.h>
 #include <Core/Documents/ValueText.h>
 #include <Core/ObjectIDTable.h>
+#include <Utils/DepthLimits.h>
 #include <Utils/ScopedValue.h>
 #include <optional>
 #include <qelcore/Debug.h>

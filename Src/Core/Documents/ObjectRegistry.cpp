@@ -7,6 +7,7 @@
 #include <Core/FlatMap.h>
 #include <Core/Prefetch.h>
 #include <UlvoFoundation/Allocator.h>
+#include <Utils/DepthLimits.h>
 #include <Utils/ScopedValue.h>
 #include <algorithm>
 #include <atomic>

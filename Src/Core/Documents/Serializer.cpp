@@ -10,7 +10,7 @@
 #include <Core/OutputValue.h>
 #include <Core/ScopedTimingTrace.h>
 #include <Core/Serializer.h>
-#include <Utils/ScopedValue.h>
+#include <Utils/DepthLimits.h>
 #include <XML/XMLParser.h>
 #include <XML/XMLWriter.h>
 #include <new>

@@ -2,7 +2,7 @@
 #include <Component/AudioSend.h>
 #include <Sequence/AudioMixTrack.h>
 #include <Sequence/AudioTrackGroup.h>
-#include <Utils/ScopedValue.h>
+#include <Utils/DepthLimits.h>
 #include <algorithm>
 #include <map>
 #include <set>
