@@ -1,6 +1,6 @@
-#include "CopySharingContent.h"
 #include "ClipLoggingInfo.h"
 #include "ClipMedia.h"
+#include "CopySharingContent.h"
 #include "SharedClipVector.h"
 #include <CV/Audio/AudioChannelsPreset.h>
 #include <CV/Component/IComponent.h>
