@@ -85,6 +85,12 @@ void Project::NoteSequenceItems(const ProjectItemList& inItems)
     });
 }
 
+void Project::NoteStoredSequences(const std::vector<ISequenceRef>& inSequences)
+{
+    for (const ISequenceRef& sequence : inSequences)
+        if (!INodePrivateRef(sequence)->GetRootNode()) mSequenceItems.push_back({Ulvo::WeakReference(sequence), {}});
+}
+
 // A sequence holds its DVD menus, and these may hold a master clip of that sequence, or of one that leads back to it.
 // No link in such a circle can be weak: the host's menu info holds the clip.
 void Project::ReleaseDVDCircles()

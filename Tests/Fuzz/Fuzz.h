@@ -28,14 +28,6 @@ inline CV::UlvoUnknownRef LoadByTheGeneralRoad(const std::string& inText)
     return object;
 }
 
-inline std::size_t CountSequences(std::string_view inText)
-{
-    constexpr std::string_view kTag = "<Sequence ObjectUID";
-    std::size_t count = 0;
-    for (std::size_t place = 0; (place = inText.find(kTag, place)) != inText.npos; place += kTag.size()) ++count;
-    return count;
-}
-
 inline std::set<std::string> CloseAsTheHost(CV::IProjectRef& ioProject)
 {
     sHost->ReleaseRenderedFiles();
@@ -62,9 +54,7 @@ inline bool UseIfProject(CV::UlvoUnknownRef& ioObject, std::string_view inInput,
     CV::IProjectRef project = CV::ProjectProxy::Create(CV::IProjectRef(std::exchange(ioObject, {})));
     const std::string saved =
         UseAsAHost(project, hasEffects ? sHost->MakeLoadSupport(project) : CV::IProjectLoadSupportRef(), choices);
-    const std::set<std::string> left = CloseAsTheHost(project);
-    // The fast road also reads sequences that the project does not lead to, and nobody opens their circles.
-    if (CountSequences(saved) >= CountSequences(inInput)) RequireNone(left);
+    RequireNone(CloseAsTheHost(project));
     if (!opensAgain) return true;
 
     ioObject = inLoad(saved);

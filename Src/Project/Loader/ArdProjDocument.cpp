@@ -1,6 +1,7 @@
 #include "ArdProjDocument.h"
 #include "ElementHandler.h"
 #include <CV/Core/SerializationErrors.h>
+#include <Project/Project.h>
 #include <qelcore/Debug.h>
 
 namespace CV::ProjectLoader {
@@ -67,6 +68,7 @@ Result ArdProjDocument::Parse(FileDataSource& ioSource, ProgressAdapter& ioProgr
     mRegistry.FindIDObject(projectID, outProject);
     QELCORE_ASSERT(outProject != NULL);
     if (!outProject) return kResult_Unspecified;
+    if (const ProjectRef project{outProject}) project->NoteStoredSequences(mSequences);
     outObject = UlvoUnknownRef(outProject);
     return kResult_Success;
 }

@@ -2,10 +2,12 @@
 #include "Scanner.h"
 #include "Structure.h"
 #include <CV/Core/ISerializeable.h>
+#include <CV/Sequence/ISequence.h>
 #include <CVObjectRegistry.h>
 #include <Core/Documents/WaitingElements.h>
 #include <map>
 #include <memory>
+#include <vector>
 
 namespace CV::ProjectLoader {
 
@@ -37,6 +39,7 @@ private:
     Scanner* mScanner = nullptr;                                        // one for the whole load
     std::map<std::string_view, std::unique_ptr<Structure>> mStructures; // the structure map
     ObjectOwner* mOwner = nullptr;
+    std::vector<ISequenceRef> mSequences; // all that were read
     bool mHasProject = false;
     UInt32 mDepth = 0; // of elements with parts
 };

@@ -81,6 +81,7 @@ Result Structure::Parse(const Tag& inTag, Object*& outObject)
         throw exIllegalData(u"The document holds more than one project.");
     ISerializeableRef serializeable(Ulvo::CreateClassInstanceRef(ids.mClassID));
     QELCORE_ASSERT(serializeable != NULL);
+    if (ids.mClassID == kSequenceClassID) mDocument.mSequences.emplace_back(serializeable);
     if (serializeable && ids.mObjectID == 0) {
         registry->Expect(ids.mObjectUID);
         if (const IUniqueSerializeableRef unique{serializeable}) unique->SetUniqueID(ids.mObjectUID);
