@@ -335,13 +335,15 @@ public:
     Result GetRenderableCutlistWithAlphaCorrectPreviewFiles(ZB::IRenderableCutlistRef& outCutlist,
                                                             bool inCreate) override;
 
+    /// After a load: has every clip that leads back into this sequence play nothing. Only the first call does anything.
+    void BreakCircles();
+
 private:
     IVideoSegmentsRef GetVideoPart() const override;
     void VisitParts(const PartVisitor& inVisit) override;
     void CompleteLoad(const IProjectLoadSupportRef& inLoadSupport, PostProcessContext& ioContext) override;
     bool IsOwnItem(const TrackItem& inItem) const override;
     bool IsOwnRoot();
-    void BreakCircles();
     void NameInTrackGroup(TrackGroup& ioTrackGroup) const;
 
     TrackItemSelectionRef mCurrentSelection;

@@ -87,8 +87,12 @@ void Project::NoteSequenceItems(const ProjectItemList& inItems)
 
 void Project::NoteStoredSequences(const std::vector<ISequenceRef>& inSequences)
 {
-    for (const ISequenceRef& sequence : inSequences)
-        if (!INodePrivateRef(sequence)->GetRootNode()) mSequenceItems.push_back({Ulvo::WeakReference(sequence), {}});
+    for (const ISequenceRef& stored : inSequences) {
+        const SequenceRef sequence(stored);
+        if (sequence->GetRootNode()) continue;
+        sequence->BreakCircles(); // the pass after the load won't come to it
+        mSequenceItems.push_back({Ulvo::WeakReference(sequence), {}});
+    }
 }
 
 // A sequence holds its DVD menus, and these may hold a master clip of that sequence, or of one that leads back to it.

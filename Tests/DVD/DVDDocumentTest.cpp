@@ -311,6 +311,25 @@ TEST_F(DVDDocumentTest, ClosingAProjectFreesASequenceThatItsOwnMenuShows)
     }
 }
 
+TEST_F(DVDDocumentTest, ClosingAProjectFreesSuchASequenceWhenTheDocumentHasLostItsItem)
+{
+    // The sequence is out of reach. A clip that it shares with the bin tells whether it has gone.
+    const IMasterClipRef picture = mMenu->GetBackgroundVideoClip();
+    Add(mProject, mProject->GetRootProjectItem(), {ProjectItemFactory::CreateClipProjectItem(picture)});
+    mSubMenu->SetBackgroundVideoClip(picture);
+    mMenu->SetBackgroundVideoClip(MasterClipFactory::CreateMasterClip(mSequence, {}));
+    const std::string text = Replace(Save(mProject), "(<Item Index=.0. ObjectURef=.)[0-9a-f]{8}", "$0100000000");
+
+    IProjectRef project = OpenDVD(text, Road::kFast);
+    ASSERT_FALSE(project->FindSequence(1));
+    const Ulvo::WeakReference shared(
+        IClipProjectItemRef(GetItems(project->GetRootProjectItem()).back())->GetMasterClip());
+    project.Clear();
+    Pump();
+    EXPECT_FALSE(shared.Get());
+    mReports.Take();
+}
+
 TEST_F(DVDDocumentTest, ClosingAProjectLeavesTheMenusOfASequenceThatIsImportedFromIt)
 {
     mMenu->SetBackgroundVideoClip(MasterClipFactory::CreateMasterClip(mSequence, {}));

@@ -136,4 +136,24 @@ TEST_F(CircleTest, ADocumentWhoseCircleRunsThroughAMasterClipOpensWithoutIt)
     ExpectOpensWithoutCircle("MasterClip", media, mTopMasterClip);
 }
 
+TEST_F(CircleTest, ACircleThatNoItemOfTheDocumentLeadsToIsFreedToo)
+{
+    // The sequences are out of reach. A clip that they share with the bin tells whether they have gone.
+    const IMasterClipRef media = IClipTrackItemRef(mInner.GetClip("V0", 0.0))->GetChildClip()->GetMasterClip();
+    File(media);
+    mExecutor->Execute(mTop.Overwrite(Nest(media), 20.0));
+    const std::string circular =
+        std::regex_replace(Save(mProject), std::regex(GetReference(mInner.GetSequence(), "Sequence")),
+                           GetReference(mTop.GetSequence(), "Sequence"));
+    const std::regex sequenceItems("(<Item Index=.[0-2]. ObjectURef=.)[0-9a-f]{8}");
+
+    IProjectRef project = Open(std::regex_replace(circular, sequenceItems, "$0100000000"), Road::kFast);
+    ASSERT_EQ(GetItems(project->GetRootProjectItem()).size(), 1u);
+    const Ulvo::WeakReference shared(IClipProjectItemRef(GetItems(project->GetRootProjectItem())[0])->GetMasterClip());
+    project.Clear();
+    Pump();
+    EXPECT_FALSE(shared.Get());
+    mReports.Take();
+}
+
 }

@@ -308,7 +308,6 @@ TEST_P(WholeProjectTest, ADamagedDocumentThatOpensCanBeUsedAndClosed)
         {R"((<AudioComponentChain ObjectID="134"[^]*?<FrameRate)>\d+)", "$1>0"},
         {R"((<AudioComponentParam ObjectID="136"[^]*?<StartKeyframe)>-\d+)", "$1>254016000000"},
         {R"((<DefaultPanProcessor ObjectID="271"[^]*?<DefaultPannerOutputChannelType)>\d+)", "$1>-1"},
-        {R"((<RootProjectItem ObjectUID[^]*?)<Items [^]*?</Items>)", "$1"},
         {R"(<NextSequenceID>\d+)", "<NextSequenceID>4294967295"},
         {R"((<VideoClipTrack ObjectID="274"[^]*?<ID)>2)", "$1>1"},
         {R"((<AudioMixTrack ObjectID="141"[^]*?<ChannelType)>1([^]*?)<Panner [^>]*>)", "$1>16$2"},
