@@ -31,6 +31,9 @@ public:
     /// Changes the rate that CloseFile puts into the header. For the thread that calls WriteAudioData.
     void SetFrameRate(const FrameRate& inRate) { mFrameRate = inRate; }
 
+    /// How many frames have been taken.
+    UInt32 GetNumFrames() const { return mTakenFrames; }
+
     bool WriteAudioData(SN::AudioBuffer& inBuffer) override;
     UInt32 CloseFile() override;
     UTF16String GetFilePath() const override { return mFilePath; }

@@ -73,6 +73,7 @@ private:
     FrameRate mFrameRate;
     SN::AudioItemTimes mTimes;
     std::unique_ptr<Take> mTake;
+    std::vector<std::unique_ptr<Take>> mFormerTakes; // of this recording, for which the graph was built anew
     UTF16String mFilePath;
     bool mAutoMute = false;
 };

@@ -1,10 +1,27 @@
 #pragma once
+#include <CV/Core/IExecutor.h>
 #include <CV/Corvel/Corvel.h>
 #include <Core/MessagePool.h>
 #include <UlvoFoundation/CriticalSection.h>
+#include <deque>
 #include <optional>
 
 namespace CV {
+class DataLock;
+
+/// Holds the data lock of a project for a change, and those of projects that have parts in common with it. A change
+/// inside another one shares its hold.
+class DataLockHolder {
+public:
+    /// Empty for objects in no project, and for what no player reads.
+    explicit DataLockHolder(const IDataLockRef& inDataLock);
+    ~DataLockHolder();
+    DataLockHolder(const DataLockHolder&) = delete;
+
+private:
+    struct Hold;
+    std::deque<Hold> mHolds;
+};
 
 /// When the messages of a change go out if this thread is in the middle of an edit.
 enum class Delivery {
@@ -12,17 +29,18 @@ enum class Delivery {
     kAtOnce           // by themselves, as soon as the change is made
 };
 
-/// Changes the model under its lock. The messages of the change are merged, and go out when the lock is free again.
-/// If inChange throws, nobody hears of it: it must have changed nothing.
+/// Changes the model under its lock, after the player of the project has stopped reading. The messages of the change
+/// are merged, and reach parent nodes before the locks are free again. If inChange throws, nobody hears of it: it must
+/// have changed nothing.
 template <class Change>
-void ChangeModel(const char* inLockName, const Change& inChange, Delivery inDelivery = Delivery::kWithRunningEdit)
+void ChangeModel(const IDataLockRef& inDataLock, const char* inLockName, const Change& inChange,
+                 Delivery inDelivery = Delivery::kWithRunningEdit)
 {
+    const DataLockHolder dataLock(inDataLock);
     std::optional<MessagePool> pool;
     if (inDelivery == Delivery::kAtOnce || !MessagePipe::GetForCurrentThread()) pool.emplace();
-    {
-        const Ulvo::CriticalSectionLock lock(GetCorvelLock(), inLockName);
-        inChange();
-    }
+    const Ulvo::CriticalSectionLock lock(GetCorvelLock(), inLockName);
+    inChange();
     if (pool) pool->BroadcastMessages();
 }
 

@@ -83,6 +83,9 @@ public:
 
     /// Tells each track whether it may be heard from its rendered file and that file is complete.
     void SettleSources();
+    std::set<AudioTrackImplRef> FindTracksWithFile();
+    SInt32 GetNumChannelsInUse(const AudioTrackImplRef& inTrack, const AudioMixTrackRef& inMixTrack) const;
+    void UpdateNumAdaptiveChannels();
 
     /// Appends the hash of every track whose sound reaches inTrack, itself included, with its route.
     void AppendFeederHashes(const AudioTrackImplRef& inTrack, AudioHashAccumulator& ioHash) const;

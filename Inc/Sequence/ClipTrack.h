@@ -21,6 +21,7 @@ using TransitionTrackItemList = std::vector<TransitionTrackItemRef>;
 /// Hosts see gaps as empty items. The library asks GetClipItems, GetTransitionItems and FindSpan, which make none.
 class ClipTrack : public Track, public IClipTrack {
 public:
+    bool IsInGroup() const { return mIsInGroup; }
     static constexpr Guid kInterfaceID{"B2DEE311-9465-4B77-A5AD-C4D5F4215C25"};
     using Interfaces = Ulvo::InterfaceList<ClipTrack, IClipTrack, ClipTrack, Track>;
 

@@ -42,8 +42,8 @@ public:
     bool IsMuted() const override { return mIsMuted; }
     IActionRef CreateSetMutedAction(bool inMuted) override;
     IActionRef CreateSetPlaybackSpeedAction(double inSpeed) override;
-    bool IsGrouped() const override { return GetMemberships().IsGrouped(); }
-    bool IsLinked() const override { return GetMemberships().IsLinked(); }
+    bool IsGrouped() const override { return GetMemberships().GetGroupRefCount() > 0; }
+    bool IsLinked() const override { return GetMemberships().GetLinkRefCount() > 0; }
     ITransitionTrackItemRef GetHeadTransition() const override { return mHeadTransition; }
     ITransitionTrackItemRef GetTailTransition() const override { return mTailTransition; }
     IClipTrackItemRef CloneWithoutComponents() const override;

@@ -80,6 +80,7 @@ public:
     /// What lies in that place now; it may be an empty item.
     ITrackItemRef FindTrackItemFromInfo(const TrackItemInfo& inInfo) const;
     TrackFlagList GetUnlockedTracks() const;
+    bool IsOwnItem(const TrackItem& inItem) const override;
     /// After copying: transitions, links and groups turn to the items that lie in the same places among inItems.
     void RemapItems(const TrackItemGroupRef& inItems);
 
@@ -342,7 +343,6 @@ private:
     IVideoSegmentsRef GetVideoPart() const override;
     void VisitParts(const PartVisitor& inVisit) override;
     void CompleteLoad(const IProjectLoadSupportRef& inLoadSupport, PostProcessContext& ioContext) override;
-    bool IsOwnItem(const TrackItem& inItem) const override;
     bool IsOwnRoot();
     void NameInTrackGroup(TrackGroup& ioTrackGroup) const;
 

@@ -11,9 +11,9 @@ using SequenceRef = InterfaceRef<Sequence>;
 namespace CV::SequenceUpkeep {
 
 /// Commit it ahead of the changes. Its steps do their work when the changes have been undone.
-void CommitBefore(const ITransactionRef& inTransaction, const SequenceRef& inSequence, bool inWithCurrentSelection);
+void CommitBefore(const ITransactionRef& inTransaction, const SequenceRef& inSequence);
 
 /// Commit it behind the changes. Its steps do their work when the changes are done or redone.
-void CommitAfter(const ITransactionRef& inTransaction, const SequenceRef& inSequence, bool inWithCurrentSelection);
+void CommitAfter(const ITransactionRef& inTransaction, const SequenceRef& inSequence);
 
 }

@@ -9,6 +9,7 @@
 namespace CV {
 
 class PersistentGroupContainer;
+class Sequence;
 using PersistentGroupContainerRef = InterfaceRef<PersistentGroupContainer>;
 
 /// What a sequence asks of its track groups. The setters send no message.
@@ -43,6 +44,9 @@ public:
     void ReserveTrackID(UInt32 inID) { mNextTrackID = std::max(mNextTrackID, inID + 1); }
     /// It may be empty.
     const ISourceFactoryRef& GetSourceFactory() const { return mSourceFactory; }
+    /// The sequence that it is in, or null.
+    Sequence* GetSequence() const { return mSequence; }
+    void SetSequence(Sequence* inSequence) { mSequence = inSequence; }
     const Guid& GetSequenceGUID() const { return mSequenceGUID; }
     const Guid& GetPreviewFormatIdentifier() const { return mPreviewFormatIdentifier; }
 
@@ -116,6 +120,7 @@ private:
     FrameRate mFrameRate;
     UInt32 mNextTrackID = 1;
     bool mInUse = false;
+    Sequence* mSequence = nullptr;
     Guid mSequenceGUID, mPreviewFormatIdentifier;
     ISourceFactoryRef mSourceFactory;
 };

@@ -7,6 +7,7 @@
 #include <Sequence/TrackItemGroup/GroupMemberships.h>
 #include <UlvoFoundation/Allocator.h>
 #include <UlvoFoundation/Object.h>
+#include <atomic>
 #include <set>
 
 namespace CV {
@@ -64,10 +65,15 @@ public:
     /// Sends TrackItemChangedMessage.
     virtual void NotifyChanged();
 
-    /// Whether it is on a track.
-    bool IsAttached() const { return mTrackItems != nullptr; }
+    /// Whether it is on a track of a track group.
+    bool IsAttached() const;
+    /// Whether it is on any track.
+    bool IsOnTrack() const { return mTrackItems != nullptr; }
     /// The track that it is on, if any.
     ClipTrackRef GetClipTrack() const;
+    /// Raised whenever an item gets another start or track index. What keeps items in order compares it.
+    static UInt64 GetPlaceChangeCount() { return sPlaceChangeCount.load(std::memory_order_relaxed); }
+    static void NotePlaceChange() { sPlaceChangeCount.fetch_add(1, std::memory_order_relaxed); }
     GroupMemberships& GetMemberships() { return mMemberships; }
     const GroupMemberships& GetMemberships() const { return mMemberships; }
     IActionRef CreateSetTrackIndexAction(UInt32 inTrackIndex);
@@ -101,6 +107,7 @@ protected:
 private:
     friend class TrackItemTrack;
 
+    static inline std::atomic<UInt64> sPlaceChangeCount{1};
     TickTime mStart, mEnd;
     TrackItemTrack* mTrackItems = nullptr; // null: on no track
     TrackItemEntries::iterator mEntry;     // in that list

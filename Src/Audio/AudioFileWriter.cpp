@@ -24,7 +24,9 @@ private:
 static UTF16String MakeCapturedAudioPath()
 {
     UTF16String folder;
-    GetCorvel()->GetPreferences()->GetScratchDiskFolderPath(kScratchDiskFolder_CaptureAudio, folder);
+    const Result result =
+        GetCorvel()->GetPreferences()->GetScratchDiskFolderPath(kScratchDiskFolder_CaptureAudio, folder);
+    if (!ResultSucceeded(result)) return {};
     const UTF16String name = Guid::CreateUnique().AsString() + u".wav";
     return Ulvo::PathUtils::MakeUniqueFilename(Ulvo::PathUtils::AddTrailingSlash(folder) + name);
 }

@@ -1,5 +1,6 @@
 #include "AudioInputBufferSingleton.h"
 #include <Audio/InputAudioGenerator.h>
+#include <algorithm>
 #include <utility>
 
 namespace CV {
@@ -68,16 +69,22 @@ void AudioInputBufferSingleton::SetBuffer(const ObjectPtr<SN::AudioBuffer>& inBu
     mInput.mBlockSize = inBlockSize;
     mInput.mNumBlocks = inBuffer->GetBufferSize() / inBlockSize;
     mInput.mCurrentBlock = mInput.mNumBlocks - 1;
-    ++mInput.mBlockSerial;
+    mInput.mNumCaptured = 0;
 }
 
 void AudioInputBufferSingleton::Advance(const TickTime& inTime)
 {
     const std::lock_guard lock(mInputLock);
     if (!mInput.mBuffer) return;
-    mInput.mTime = inTime;
+    // A host's times may be a few frames off: blocks are one stream unless a whole one is missing.
+    const UInt32 size = mInput.mBlockSize;
+    const SInt64 step = (inTime - std::exchange(mInput.mTime, inTime)).ToFrame64(mInput.mRate);
+    const bool follows = mInput.mNumCaptured != 0 && step > 0 && step < 2 * SInt64{size};
+    mInput.mFirstFrame = follows ? mInput.mFirstFrame + size : inTime.ToFrame64(mInput.mRate);
+    // The host may be filling the oldest block already.
+    const UInt32 numKept = std::max(mInput.mNumBlocks, 2u) * size - size;
+    mInput.mNumCaptured = follows ? std::min(mInput.mNumCaptured + size, numKept) : size;
     mInput.mCurrentBlock = (mInput.mCurrentBlock + 1) % mInput.mNumBlocks;
-    ++mInput.mBlockSerial;
 }
 
 bool AudioInputBufferSingleton::GetCurrentBlock(SN::AudioSubBuffer& outBlock)

@@ -13,8 +13,10 @@ struct CapturedInput {
     UInt32 mBlockSize = 0;
     UInt32 mNumBlocks = 0;
     UInt32 mCurrentBlock = 0;
-    /// Each block that becomes current gets a new number. It is never 0 while there is input.
-    UInt64 mBlockSerial = 0;
+    /// The captured frames are numbered, about from the start of the time line. This is the current block's first one.
+    SInt64 mFirstFrame = 0;
+    /// How many frames the ring has, up to the end of the current block. 0: none has come yet.
+    UInt32 mNumCaptured = 0;
     TickTime mTime; // of the current block
     UInt32 mPrerollSamples = 0;
 

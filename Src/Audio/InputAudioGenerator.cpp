@@ -37,31 +37,43 @@ public:
     }
 
     UTF16String GetFilePath() const { return mFileWriter->GetFilePath(); }
+    bool HoldsSound() const { return mFileWriter->GetNumFrames() != 0; }
 
-    /// inOffset counts from the start of the current block.
-    void Write(const CapturedInput& inInput, SInt64 inOffset, SInt64 inNumFrames)
+    /// Brings the file up to a place in the current block. inPlace is that of inTime. What the ring has lost is silent.
+    void WriteUpTo(const CapturedInput& inInput, SInt64 inEnd, const TickTime& inTime, SInt64 inPlace)
     {
+        if (inInput.mNumCaptured == 0) return;
         if (mRate == qelmediatypes::kFrameRate_Zero) {
             mRate = inInput.mRate;
             mFileWriter->SetFrameRate(mRate);
+            mFirstFrame = inInput.mFirstFrame + inPlace - (inTime - mStart).ToFrame64(mRate);
         } else if (inInput.mRate != mRate) {
             mIsWhole = false;
             return;
         }
-        for (SInt64 done = 0; done < inNumFrames; done += mPiece.GetBufferSize()) {
-            mPiece.SetBufferSize(std::min<SInt64>(inNumFrames - done, mPiece.GetCapacity()));
-            ReadInputs(*inInput.mBuffer, mChannelMap, inInput.GetBlockStart() + inOffset + done, mPiece);
-            if (!mFileWriter->WriteAudioData(mPiece)) mIsWhole = false;
+        const SInt64 end = inInput.mFirstFrame + std::min<SInt64>(inEnd, inInput.mBlockSize);
+        const SInt64 firstCaptured = inInput.mFirstFrame + inInput.mBlockSize - inInput.mNumCaptured;
+        const UInt32 ringSize = inInput.mNumBlocks * inInput.mBlockSize;
+        for (SInt64 frame = mFirstFrame + mFileWriter->GetNumFrames(); frame < end; frame += mPiece.GetBufferSize()) {
+            const SInt64 place =
+                (inInput.GetBlockStart() + frame - inInput.mFirstFrame + 2 * SInt64{ringSize}) % ringSize;
+            const bool isLost = frame < firstCaptured;
+            const SInt64 pieceEnd = isLost ? std::min(end, firstCaptured) : std::min(end, frame + ringSize - place);
+            mPiece.SetBufferSize(std::min<SInt64>(pieceEnd - frame, mPiece.GetCapacity()));
+            if (isLost) mPiece.FillWithSilence();
+            else ReadInputs(*inInput.mBuffer, mChannelMap, place, mPiece);
+            if (mFileWriter->WriteAudioData(mPiece)) continue;
+            mIsWhole = false; // what was not taken is tried again
+            return;
         }
     }
 
-    /// Writes the current block from inOffset to its end, unless it was written before.
-    void WriteBlockOnce(const CapturedInput& inInput, SInt64 inOffset)
+    /// The time of the file's first frame. Later calls change nothing.
+    void Begin(const TickTime& inStart)
     {
-        if (std::exchange(mLastWrittenBlock, inInput.mBlockSerial) == inInput.mBlockSerial) return;
-        const SInt64 offset = std::max<SInt64>(inOffset, 0);
-        Write(inInput, offset, inInput.mBlockSize - offset);
+        if (!std::exchange(mHasBegun, true)) mStart = inStart;
     }
+    TickTime GetStart() const { return mStart; }
 
     /// False: there is no file.
     bool Finish()
@@ -75,7 +87,9 @@ private:
     const AudioFileWriterRef mFileWriter;
     SN::AudioBuffer mPiece;
     FrameRate mRate; // zero until there is input
-    UInt64 mLastWrittenBlock = 0;
+    TickTime mStart;
+    SInt64 mFirstFrame = 0;
+    bool mHasBegun = false;
     bool mIsWhole = true;
 };
 
@@ -140,7 +154,8 @@ Result InputAudioGenerator::CreateRenderer(const SN::IAudioRenderContextRef&, SN
     const bool autoMute = GetPreference(kPrefsAudioAutoMuteVoiceover, false);
     {
         const std::lock_guard lock(mLock);
-        mTake.swap(take); // the file of an unfinished take is closed, and stays if it holds anything
+        mTake.swap(take);
+        if (take && take->HoldsSound()) mFormerTakes.push_back(std::move(take));
         mFilePath.swap(filePath);
         mAutoMute = autoMute;
     }
@@ -153,23 +168,23 @@ void InputAudioGenerator::GetAudioData(const TickTime& inTime, SN::AudioBuffer& 
     outBuffer.FillWithSilence();
     const CapturedInput input = AudioInputBufferSingleton::Get().GetInput();
     const std::lock_guard lock(mLock);
-    if (!mTake || !input.mBuffer) return;
+    if (!mTake) return;
 
-    const SInt64 sampleTime = (inTime - mTimes.mStart).ToFrame64(input.mRate);
+    const FrameRate rate = input.mRate == qelmediatypes::kFrameRate_Zero ? mFrameRate : input.mRate;
+    const SInt64 sampleTime = (inTime - mTimes.mStart).ToFrame64(rate);
     const bool beginsInPreroll = sampleTime >= 0 && sampleTime < input.mPrerollSamples;
-    const TickTime prerollLeft(beginsInPreroll ? input.mPrerollSamples - sampleTime : 0, input.mRate);
+    const TickTime prerollLeft(beginsInPreroll ? input.mPrerollSamples - sampleTime : 0, rate);
     const SInt64 silentFrames = prerollLeft.ToFrame64(mFrameRate);
     if (silentFrames >= outBuffer.GetBufferSize()) return;
 
-    const TickTime offsetTime = inTime + prerollLeft - TickTime(input.mPrerollSamples, input.mRate) - input.mTime;
-    QELCORE_ASSERT(offsetTime >= qelmediatypes::kTime_Zero, "The renderer asks for input before the current block.");
-    const SInt64 offset = offsetTime.ToFrame64(input.mRate);
-    if (input.mRate != mFrameRate) {
-        mTake->WriteBlockOnce(input, offset);
-        return;
-    }
-
-    mTake->Write(input, offset, outBuffer.GetBufferSize() - silentFrames);
+    const TickTime time = inTime + prerollLeft - TickTime(input.mPrerollSamples, rate);
+    mTake->Begin(time);
+    if (!input.mBuffer) return;
+    const SInt64 offset = (time - input.mTime).ToFrame64(rate);
+    const bool isHeard = input.mRate == mFrameRate;
+    const SInt64 end = isHeard ? offset + outBuffer.GetBufferSize() - silentFrames : input.mBlockSize;
+    mTake->WriteUpTo(input, end, time, offset);
+    if (!isHeard) return;
     if (mAutoMute) return;
     SN::AudioSubBuffer heard;
     heard.Init(outBuffer.GetNumChannels());
@@ -178,12 +193,41 @@ void InputAudioGenerator::GetAudioData(const TickTime& inTime, SN::AudioBuffer& 
     outBuffer.SetNotSilent();
 }
 
+namespace {
+/// One file of a recording, and where it lies on the time line.
+class TakeRecord final : public SN::IAudioRecord, public SN::IAudioTrackRenderableItem {
+    ULVO_OBJECT(TakeRecord, SN::IAudioRecord, SN::IAudioTrackRenderableItem)
+public:
+    TakeRecord(const InputAudioGeneratorRef& inGenerator, const UTF16String& inPath, const TickTime& inStart)
+        : mGenerator(inGenerator), mPath(inPath), mStart(inStart)
+    {
+    }
+    UTF16String GetFilePath() const override { return mPath; }
+    SInt32 GetTrackIndex() const override { return mGenerator->GetTrackIndex(); }
+    void SetTimes(const TickTime&, const TickTime&, const TickTime&, FrameRate) override {}
+    TickTime GetStart() const override { return mStart; }
+    TickTime GetEnd() const override { return mStart; }
+    TickTime GetOrigin() const override { return mStart; }
+    UInt32 GetFrameCount() const override { return 0; }
+
+private:
+    const InputAudioGeneratorRef mGenerator;
+    const UTF16String mPath;
+    const TickTime mStart;
+};
+}
+
 void InputAudioGenerator::RecordingFinished(std::vector<SN::IAudioRecordRef>& ioRecords)
 {
     std::unique_lock lock(mLock);
-    const std::unique_ptr<Take> take = std::move(mTake);
+    std::vector<std::unique_ptr<Take>> takes = std::move(mFormerTakes);
+    mFormerTakes.clear();
+    if (mTake) takes.push_back(std::move(mTake));
     lock.unlock();
-    if (take && take->Finish()) ioRecords.emplace_back(this);
+    for (const auto& take : takes)
+        if (take->Finish())
+            ioRecords.emplace_back(
+                MakeObject<TakeRecord>(InputAudioGeneratorRef(this), take->GetFilePath(), take->GetStart()));
 }
 
 }

@@ -149,7 +149,9 @@ void InitializeAudioChannelsPresets()
 
     const UTF16String folder = GetAudioChannelsPresetsFolder();
     for (const UTF16String& path : Ulvo::Directory::GetContainedFilePaths(folder, kPresetExtension)) {
+        const auto isListed = [&](const auto& inEntry) { return inEntry.second->GetFilePath() == path; };
         AudioChannelsPresetRef preset;
+        if (std::ranges::any_of(registry.mPresets, isListed)) continue;
         if (!ResultSucceeded(AudioChannelsPreset::LoadFromFile(path, preset))) continue;
         const UTF16String storedName = preset->GetName();
         for (UInt32 number = 1; registry.mPresets.contains(preset->GetName()); ++number)

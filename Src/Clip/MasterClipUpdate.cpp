@@ -103,7 +103,7 @@ void MasterClip::UpdateClips(const std::map<IClipRef, UlvoUnknownRef>& inTargetO
         RequireNoCircle(*this, pos->second);
     }
 
-    ChangeModel("MasterClip::UpdateClips", [&] {
+    ChangeModel(GetDataLock(), "MasterClip::UpdateClips", [&] {
         const std::vector<IClipRef> childClips = GetChildClips(/*inInUseOnly=*/false);
         const std::vector<PlacedClip> placedClips = GetPlacedClips(childClips);
         for (const IClipRef& clip : keptClips) {
@@ -332,7 +332,7 @@ void MasterClip::UpdateClipsFromMedia(const std::vector<IMediaRef>& inMedia, con
                                       bool inAlignByTimecode)
 {
     if (!inMedia.empty())
-        ChangeModel("MasterClip::UpdateClips", [&] {
+        ChangeModel(GetDataLock(), "MasterClip::UpdateClips", [&] {
             FollowMedia(inMedia, inTimeDisplay, inVideoFrameRate, inAudioFrameRate, inAlignByTimecode);
         });
 }

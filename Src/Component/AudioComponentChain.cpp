@@ -87,12 +87,14 @@ bool IsPart(const IComponentRef& inComponent, AudioComponentType inType)
 }
 
 /// Answers the delay of all components. inVisit gets each send with the delay of those in front of it.
-template <class List, class Visit> SInt32 WalkDelays(const List& inComponents, const Visit& inVisit)
+template <class List, class Visit>
+SInt32 WalkDelays(const List& inComponents, const Visit& inVisit, bool inWithBypassed = false)
 {
     constexpr SInt64 kLongest = std::numeric_limits<SInt32>::max();
     SInt32 delay = 0;
     for (const IComponentRef& component : inComponents) {
         if (const AudioSendRef send(component); send) inVisit(*send.Get(), delay);
+        if (component->IsBypassed() && !inWithBypassed) continue;
         delay = static_cast<SInt32>(std::min(SInt64(delay) + IAudioProcessorRef(component)->GetDelay(), kLongest));
     }
     return delay;
@@ -100,7 +102,8 @@ template <class List, class Visit> SInt32 WalkDelays(const List& inComponents, c
 
 template <class List> void UpdateSendDelays(const List& inComponents)
 {
-    WalkDelays(inComponents, [](AudioSend& ioSend, SInt32 inDelay) { ioSend.SetPreroll(inDelay); });
+    WalkDelays(
+        inComponents, [](AudioSend& ioSend, SInt32 inDelay) { ioSend.SetPreroll(inDelay); }, true);
 }
 
 IComponentRef FindFilterInSlot(const ComponentChain& inChain, SInt32 inSlot)

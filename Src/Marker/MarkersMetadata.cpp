@@ -191,7 +191,7 @@ void Markers::FinishReading(const IMediaMetaDataRef& inMetaData, const MarkerFil
     if (GetMediaMetaData() != inMetaData || inReport.mOutcome == MarkerFileReport::kOutcome_NotRun) return CheckFile();
     if (inReport.mOutcome == MarkerFileReport::kOutcome_Failed) return; // trying again at once might never end
 
-    ChangeModel("Markers::FinishReading", [&] {
+    ChangeModel(GetDataLock(), "Markers::FinishReading", [&] {
         // Of a file that the list has not seen yet, the markers only come in addition, also if they come later.
         const bool hasSameState = inReport.mState == mLastMetadataState && inReport.mState != Guid();
         if (!hasSameState && IsOfOtherPath(mFileMarkers, GetFilePath())) mFileMarkers = nullptr;
@@ -211,7 +211,7 @@ void Markers::FinishWriting(const IMediaMetaDataRef& inMetaData, const MarkerFil
     mIsBusy = false;
     switch (inReport.mOutcome) {
     case MarkerFileReport::kOutcome_Written:
-        ChangeModel("Markers::FinishWriting", [&] {
+        ChangeModel(GetDataLock(), "Markers::FinishWriting", [&] {
             mFileMarkers = inReport.mMarkers;
             mLastMetadataState = inReport.mState;
         });

@@ -2,6 +2,7 @@
 #include <CV/Media/IMediaInfo.h>
 #include <CV/Media/MediaRelinking.h>
 #include <Core/Action.h>
+#include <Core/ChangeModel.h>
 #include <Core/CreatableClass.h>
 #include <Media/AudioStream.h>
 #include <Media/Media.h>
@@ -27,8 +28,11 @@ Media::~Media()
     StopConforming();
     RemoveStreams(/*inKeepVideo=*/false, /*inKeepAudio=*/false);
     if (const UInt32 count = mRelinkingCount) // a load that counts its media must not wait for this one
-        qelcore::threads::AsyncCallFromMainThread(
-            [count, path = mInstanceString] { ReportRelinkedMedia(count, path); });
+        try {
+            qelcore::threads::AsyncCallFromMainThread(
+                [count, path = mInstanceString] { ReportRelinkedMedia(count, path); });
+        } catch (const std::bad_alloc&) {
+        }
 }
 
 MediaRef Media::Create() { return MakeObject<Media>(); }
@@ -126,8 +130,10 @@ void Media::AttachAudioStream(const IMediaStreamRef& inAudioStream)
 
 void Media::RemoveStreams(bool inKeepVideo, bool inKeepAudio)
 {
-    if (!inKeepVideo) SetStream(mVideoStream, {});
-    if (!inKeepAudio) SetStream(mAudioStream, {});
+    ChangeModel(GetDataLock(), "Media::RemoveStreams", [&] {
+        if (!inKeepVideo) SetStream(mVideoStream, {});
+        if (!inKeepAudio) SetStream(mAudioStream, {});
+    });
 }
 
 UInt32 Media::GetStreamCount(const Guid& inMediaType) const
@@ -263,6 +269,7 @@ void Media::ReplaceMedia(const UTF16String& inFilePath, const UTF16String& inTit
     }
     StoreMediaOpaqueData(inMediaOpaqueData);
     mModificationState = inModificationState;
+    Notify(MediaChangedMessage(this));
 }
 
 ReplacedMediaInfo Media::GetReplacedMediaInfo() const

@@ -1,6 +1,7 @@
 #include <CV/Corvel/Corvel.h>
 #include <CV/Media/IMediaInfo.h>
 #include <Content/ProxyPool.h>
+#include <Core/ChangeModel.h>
 #include <Media/AudioStream.h>
 #include <Media/Media.h>
 #include <Media/MediaLookUp.h>
@@ -17,8 +18,7 @@ namespace CV {
 void Media::RunOnMainThread(std::function<void()> inUpdate)
 {
     if (qelcore::threads::IsMainThread()) {
-        const Ulvo::CriticalSectionLock lock(GetCorvelLock(), "Media::RunOnMainThread");
-        inUpdate();
+        ChangeModel(GetDataLock(), "Media::RunOnMainThread", inUpdate);
     } else if (const auto relinker = MediaRelinker::GetInstance()) relinker->Update(this, std::move(inUpdate));
 }
 
@@ -94,9 +94,14 @@ void Media::OnMessage(const Message& inMessage)
 
     std::function<void()> update;
     bool merges = true;
+    std::function<void()> look;
     if (MessageCast<MediaInfoChangedMessage>(inMessage)) {
-        update = [this] {
-            ReadMediaInfoAgain();
+        const auto lookUp = std::make_shared<MediaLookUp>();
+        look = [this, lookUp, mediaInfo = GetMediaInfo()] {
+            if (mediaInfo && GetMediaInfo().Get() == mediaInfo.Get()) LookAgain(*lookUp);
+        };
+        update = [this, lookUp] {
+            if (GetMediaInfo()) TakeNewLook(*lookUp);
             Notify(MediaChangedMessage(this));
         };
     } else if (MessageCast<MediaInfoDeletedMessage>(inMessage)) {
@@ -122,7 +127,7 @@ void Media::OnMessage(const Message& inMessage)
     const auto updateWhenHeld = [this, mediaInfo = GetMediaInfo(), update = std::move(update)] {
         if (GetMediaInfo().Get() == mediaInfo.Get()) update(); // else another one has taken its place
     };
-    relinker->Update(media, updateWhenHeld, merges);
+    relinker->Update(media, updateWhenHeld, merges, std::move(look));
 }
 
 void Media::ReadMetaDataAgain(UInt32 inWriteID)

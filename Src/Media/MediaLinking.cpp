@@ -257,11 +257,21 @@ void Media::ListenTo(const IMediaInfoRef& inMediaInfo)
 
 void Media::ReadMediaInfoAgain()
 {
-    const IMediaInfoRef mediaInfo = GetMediaInfo();
-    if (!mediaInfo) return;
+    if (!GetMediaInfo()) return;
+    MediaLookUp lookUp;
+    LookAgain(lookUp);
+    TakeNewLook(lookUp);
+}
+
+void Media::LookAgain(MediaLookUp& outLookUp)
+{
     ReleaseConformedFile();
-    MediaLookUp lookUp = PrepareLookUp();
-    lookUp.Read(mediaInfo);
+    outLookUp = PrepareLookUp();
+    outLookUp.Read(GetMediaInfo());
+}
+
+void Media::TakeNewLook(const MediaLookUp& lookUp)
+{
     // The pictures stay when a file loses its sound.
     if (mVideoStream && lookUp.mHasVideo && !lookUp.mHasAudio)
         RemoveStreams(/*inKeepVideo=*/true, /*inKeepAudio=*/false);

@@ -1,4 +1,5 @@
 #include <CV/Corvel/Corvel.h>
+#include <Core/ChangeModel.h>
 #include <Core/MessagePool.h>
 #include <Media/Media.h>
 #include <Media/MediaLookUp.h>
@@ -90,12 +91,11 @@ struct MediaRelinker::Work : std::enable_shared_from_this<Work> {
         Ulvo::WeakReference mMedia;
         std::function<void()> mUpdate;
         bool mMerge;
+        std::function<void()> mLook = {};
     };
 
     void AddRequest(const MediaRef& inMedia, RelinkPriority inPriority);
     Ulvo::WeakReference TakeRequest();
-    // Answers true once, and then false until the worker starts.
-    bool NeedsWorker();
     void LookUpAll(std::chrono::milliseconds inPatience);
     // False if the calling thread was given up meanwhile.
     bool LookUp(const Ulvo::WeakReference& inRequest, AskingThread& ioThread);
@@ -131,12 +131,16 @@ void MediaRelinker::Request(const MediaRef& inMedia, RelinkPriority inPriority)
 
 void MediaRelinker::StartWorker()
 {
-    if (mWork->NeedsWorker()) mExecutor->AsyncCall([work = mWork, patience = mPatience] { work->LookUpAll(patience); });
+    const std::lock_guard lock(mWork->mLock);
+    if (mWork->mRequests.empty() || mWork->mIsPaused || mWork->mWorksSoon) return;
+    mExecutor->AsyncCall([work = mWork, patience = mPatience] { work->LookUpAll(patience); });
+    mWork->mWorksSoon = true;
 }
 
-void MediaRelinker::Update(const MediaRef& inMedia, std::function<void()> inUpdate, bool inMerge)
+void MediaRelinker::Update(const MediaRef& inMedia, std::function<void()> inUpdate, bool inMerge,
+                           std::function<void()> inLook)
 {
-    mWork->AddUpdate({Ulvo::WeakReference(inMedia), std::move(inUpdate), inMerge});
+    mWork->AddUpdate({Ulvo::WeakReference(inMedia), std::move(inUpdate), inMerge, std::move(inLook)});
 }
 
 void MediaRelinker::Flush()
@@ -202,12 +206,6 @@ Ulvo::WeakReference MediaRelinker::Work::TakeRequest()
     return first.mapped().mMedia;
 }
 
-bool MediaRelinker::Work::NeedsWorker()
-{
-    const std::lock_guard lock(mLock);
-    return !mRequests.empty() && !mIsPaused && !std::exchange(mWorksSoon, true);
-}
-
 void MediaRelinker::Work::LookUpAll(std::chrono::milliseconds inPatience)
 {
     {
@@ -220,7 +218,14 @@ void MediaRelinker::Work::LookUpAll(std::chrono::milliseconds inPatience)
         std::thread thread([work = shared_from_this(), state] {
             bool goesOn = true;
             while (const Ulvo::WeakReference request = goesOn ? work->TakeRequest() : Ulvo::WeakReference())
-                RunAlone([&] { goesOn = work->LookUp(request, *state); });
+                RunAlone([&] {
+                    try {
+                        goesOn = work->LookUp(request, *state);
+                    } catch (...) { // it is looked up again when somebody asks for it
+                        if (const MediaRef media(request.Get()); media) media->MarkMediaInfoStale();
+                        throw;
+                    }
+                });
             state->End();
         });
         isDone = state->WaitForEnd(inPatience);
@@ -261,12 +266,14 @@ void MediaRelinker::Work::AddUpdate(Update inUpdate)
     const std::lock_guard lock(mLock);
     if (mIsStopped) return;
     mUpdates.push_back(std::move(inUpdate));
-    if (!std::exchange(mRunsSoon, true)) RunLater(0);
+    if (!mRunsSoon) RunLater(0);
 }
 
 void MediaRelinker::Work::RunLater(UInt32 inDelay)
 {
+    mRunsSoon = false; // until it is queued
     qelcore::threads::GetRegisteredMainThread().AsyncCall([work = shared_from_this()] { work->RunUpdates(); }, inDelay);
+    mRunsSoon = true;
 }
 
 // The next ones whose messages may be merged, or a single one whose messages may not.
@@ -287,9 +294,9 @@ void MediaRelinker::Work::RunUpdates()
     bool isModelBusy = false;
     RunAlone([&] { isModelBusy = !RunSomeUpdates(); });
     const std::lock_guard lock(mLock);
-    mRunsSoon = !mUpdates.empty();
-    mWait = isModelBusy && mRunsSoon ? std::clamp(2 * mWait, kShortestWait, kLongestWait) : 0;
-    if (mRunsSoon) RunLater(mWait);
+    mRunsSoon = false;
+    mWait = isModelBusy && !mUpdates.empty() ? std::clamp(2 * mWait, kShortestWait, kLongestWait) : 0;
+    if (!mUpdates.empty()) RunLater(mWait);
 }
 
 bool MediaRelinker::Work::RunSomeUpdates()
@@ -297,19 +304,33 @@ bool MediaRelinker::Work::RunSomeUpdates()
     std::vector<MediaRef> updated;
     bool isModelFree = true;
     for (std::size_t count = 0; count < kUpdatesInOneTurn;) {
-        std::unique_lock modelLock(GetCorvelLock(), std::defer_lock);
         // This thread may be in the middle of an action.
-        isModelFree = !MessagePipe::GetForCurrentThread() && modelLock.try_lock();
+        isModelFree = !MessagePipe::GetForCurrentThread() && std::unique_lock(GetCorvelLock(), std::try_to_lock);
         if (!isModelFree) break;
-        const std::vector<Update> updates = TakeUpdates(kUpdatesInOneTurn - count);
+        std::vector<Update> updates = TakeUpdates(kUpdatesInOneTurn - count);
         if (updates.empty()) break;
+        std::vector<MediaRef> media;
+        std::deque<DataLockHolder> dataLocks;
+        for (Update& update : updates) {
+            if (!media.emplace_back(update.mMedia.Get())) continue;
+            if (update.mLook) RunAlone(std::exchange(update.mLook, {}));
+        }
+        for (const MediaRef& one : media)
+            if (one) dataLocks.emplace_back(one->GetDataLock());
+        const std::unique_lock modelLock(GetCorvelLock(), std::try_to_lock);
+        isModelFree = modelLock.owns_lock();
+        if (!isModelFree) { // a renderer was faster
+            const std::lock_guard lock(mLock);
+            for (; !updates.empty(); updates.pop_back()) mUpdates.push_front(std::move(updates.back()));
+            break;
+        }
         count += updates.size();
         MessagePool pool;
-        for (const Update& update : updates) {
-            if (!updated.emplace_back(update.mMedia.Get())) updated.pop_back();
-            else if (update.mUpdate) RunAlone(update.mUpdate);
+        for (std::size_t index = 0; index < updates.size(); ++index) {
+            if (!media[index]) continue;
+            if (updates[index].mUpdate) RunAlone(updates[index].mUpdate);
+            updated.push_back(media[index]);
         }
-        modelLock.unlock();
         RunAlone([&pool] { pool.BroadcastMessages(); });
     }
     for (const MediaRef& media : updated) RunAlone([&media] { media->UpdateMediaInfoStatusHandler(); });

@@ -26,6 +26,8 @@ bool ShouldUseFastReader(const UTF16String& inPath, SInt32& outVersion)
         !ResultSucceeded(file.Read(block, sizeof block, size)) || size < sizeof block)
         return false;
     const std::string_view text(block, ::strnlen(block, sizeof block));
+    const std::size_t encoding = text.substr(0, text.find("?>")).find("encoding=");
+    if (encoding != text.npos && strncasecmp(text.data() + encoding + 10, "UTF-8", 5) != 0) return false;
     const std::size_t project = text.find("Project ObjectID"), version = text.find("Version=", project),
                       end = text.find('>', project);
     const std::size_t quote = text.find('"', version), lastQuote = text.find('"', quote + 1);

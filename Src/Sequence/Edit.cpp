@@ -71,9 +71,9 @@ void CommitEdit(const SequenceRef& inSequence, const ITransactionRef& inTransact
     const bool isOutermost = !IsBeingEdited(inSequence.Get());
     const RunningEdit edit{inSequence.Get(), sInnermostEdit};
     const ScopedValue innermost(sInnermostEdit, &edit);
-    SequenceUpkeep::CommitBefore(inTransaction, inSequence, isOutermost);
+    if (isOutermost) SequenceUpkeep::CommitBefore(inTransaction, inSequence);
     inWork();
-    SequenceUpkeep::CommitAfter(inTransaction, inSequence, isOutermost);
+    if (isOutermost) SequenceUpkeep::CommitAfter(inTransaction, inSequence);
 }
 
 void CommitSyncLocked(const SequenceRef& inSequence, const ITransactionRef& inTransaction, const TrackIndexes& inTracks,

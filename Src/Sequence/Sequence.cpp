@@ -29,7 +29,10 @@ Sequence::Sequence()
 
 Sequence::~Sequence()
 {
-    for (const auto& [mediaType, trackGroup] : mTrackGroups) UnregisterChild(trackGroup);
+    for (const auto& [mediaType, trackGroup] : mTrackGroups) {
+        trackGroup->SetSequence(nullptr);
+        UnregisterChild(trackGroup);
+    }
 }
 
 void Sequence::Init(const UTF16String& inName, bool inIsOwnRoot)
@@ -118,12 +121,14 @@ void Sequence::AddTrackGroup(const ITrackGroupRef& inTrackGroup)
     NameInTrackGroup(*trackGroup.Get());
     RegisterChild(trackGroup);
     mTrackGroups.merge(entry);
+    trackGroup->SetSequence(this);
 }
 
 void Sequence::RemoveTrackGroup(const Guid& inMediaType)
 {
     const auto found = mTrackGroups.find(inMediaType);
     if (found == mTrackGroups.end()) throw exUnrecognizedMediaType();
+    found->second->SetSequence(nullptr);
     UnregisterChild(found->second);
     mTrackGroups.erase(found);
 }

@@ -116,6 +116,7 @@ void Sequence::BreakCircles()
 {
     if (mCircleSearch != CircleSearch::kNotBegun) return;
     mCircleSearch = CircleSearch::kRunning;
+    RepairAfterLoad(); // a lost clip in a link may close a circle too
     const auto closesCircle = [](const SequenceContentRef& inContent) {
         const SequenceRef nested(inContent->GetSequence());
         if (!nested) return false;
@@ -148,7 +149,6 @@ void Sequence::CompleteLoad(const IProjectLoadSupportRef& inLoadSupport, PostPro
     BreakCircles();
     ProjectPasses::CompleteLoad(inLoadSupport, ioContext);
     for (const auto& [mediaType, trackGroup] : mTrackGroups) NameInTrackGroup(*trackGroup.Get());
-    RepairAfterLoad();
 }
 
 }

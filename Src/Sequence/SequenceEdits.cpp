@@ -184,7 +184,10 @@ IActionRef Sequence::CreateLiftAction(const TickTime& inStart, const TickTime& i
 IActionRef Sequence::CreateRemoveItemsAction(const ITrackItemSelectionRef& inSelection, bool inRipple, const Guid&,
                                              bool inKeepLockedItems)
 {
-    const ITrackItemSelectionRef copy = CopySelectionForEditing(RequireItems(inSelection), inKeepLockedItems);
+    TrackItemList items;
+    for (const TrackItemRef& item : RequireItems(inSelection)->GetTrackItems())
+        if (inKeepLockedItems ? IsOwnItem(*item.Get()) : CanEdit(*this, *item.Get())) items.emplace_back(item);
+    const TrackItemSelectionRef copy = MakeSelection(items);
     return CompoundAction::Create(
         {CreateAction(SequenceRemoveItemsAction{this, copy, inRipple, {}}),
          CreateRemoveUnattachedItemsAction(/*inExecuteForward=*/true, /*inExecuteBackward=*/false)});

@@ -136,7 +136,7 @@ ITrackItemSelectionRef Sequence::BuildTrimEditingSelection(const ITrackItemSelec
     const TrackItemSelectionRef selection = TrackItemSelection::Require(inSelection);
     std::map<TrackKey, TrackItem*> outermost;
     for (const TrackItemRef& item : selection->GetTrackItems()) {
-        if (item->GetType() != kTrackItemType_Clip) continue;
+        if (item->GetType() != kTrackItemType_Clip || !IsOwnItem(*item.Get())) continue;
         TrackItem*& clip = outermost[TrackKey(*item.Get())];
         if (!clip || inSideToTrim != kSequenceTrimType_Head) clip = item.Get();
     }

@@ -4,32 +4,17 @@
 
 namespace CV {
 
-namespace {
-enum class When { kDone, kUndone };
-}
-
-static void KeepUp(const ITransactionRef& inTransaction, const SequenceRef& inSequence, bool inWithCurrentSelection,
-                   When inWhen)
+void SequenceUpkeep::CommitBefore(const ITransactionRef& inTransaction, const SequenceRef& inSequence)
 {
-    const bool whenDone = inWhen == When::kDone, whenUndone = inWhen == When::kUndone;
-    inSequence->PersistentGroupContainer::CreateSortGroupsAction(whenDone, whenUndone)->Commit(inTransaction);
-    if (!inWithCurrentSelection) return;
-    const TrackItemSelectionRef selection(inSequence->GetCurrentSelection());
-    selection->CreateRemoveUnattachedItemsAction(whenDone, whenUndone)->Commit(inTransaction);
-    selection->CreateSortItemsAction(whenDone, whenUndone)->Commit(inTransaction);
+    inSequence->CreateRemoveUnattachedItemsAction(/*inExecuteForward=*/false, /*inExecuteBackward=*/true)
+        ->Commit(inTransaction);
 }
 
-void SequenceUpkeep::CommitBefore(const ITransactionRef& inTransaction, const SequenceRef& inSequence,
-                                  bool inWithCurrentSelection)
-{
-    KeepUp(inTransaction, inSequence, inWithCurrentSelection, When::kUndone);
-}
-
-void SequenceUpkeep::CommitAfter(const ITransactionRef& inTransaction, const SequenceRef& inSequence,
-                                 bool inWithCurrentSelection)
+void SequenceUpkeep::CommitAfter(const ITransactionRef& inTransaction, const SequenceRef& inSequence)
 {
     inSequence->CreateRemoveUnattachedGroupsAndLinksAction()->Commit(inTransaction);
-    KeepUp(inTransaction, inSequence, inWithCurrentSelection, When::kDone);
+    inSequence->CreateRemoveUnattachedItemsAction(/*inExecuteForward=*/true, /*inExecuteBackward=*/false)
+        ->Commit(inTransaction);
 }
 
 }

@@ -1,3 +1,5 @@
+#include <CV/Corvel/Corvel.h>
+#include <UlvoFoundation/CriticalSection.h>
 #include <UlvoFoundation/Object.h>
 #include <Video/SourceCutlistProvider.h>
 
@@ -6,6 +8,7 @@ namespace CV {
 Result SourceCutlistProvider::GetRenderableCutlist(ZB::IRenderableCutlistRef& outCutlist, bool inCreate)
 {
     outCutlist.Clear();
+    const Ulvo::CriticalSectionLock lock(GetCorvelLock(), "SourceCutlistProvider::GetRenderableCutlist");
     const ZB::IRenderableCutlistFactoryRef factory = ZB::GetCutlistFactory();
     return factory ? factory->CreateCutlist(UlvoUnknownRef(this), outCutlist) : ZB::kResult_NoCutlistFactory;
 }

@@ -121,7 +121,7 @@ void VideoPreviewCache::SetAllPreviewMediaOffline()
     for (const PreviewMediaEntry& entry : entries)
         action->AddAction(entry.mMedia->CreateSetOfflineAction(kMediaOffline_UserRequest));
     if (MessagePipe::GetForCurrentThread()) { // the executor is busy: the messages join those of its edit
-        ChangeModel("VideoPreviewCache::SetAllPreviewMediaOffline",
+        ChangeModel({}, "VideoPreviewCache::SetAllPreviewMediaOffline",
                     [&] { RunHandler(ExecuteHandler(action, Transaction::Create())); });
     } else IExecutorRef(entries.rbegin()->mMedia)->ExecuteWithoutUndo(action, /*inNotify=*/true, /*inQuiet=*/false);
     const Ulvo::CriticalSectionLock lock(mLock, "VideoPreviewCache::SetAllPreviewMediaOffline");

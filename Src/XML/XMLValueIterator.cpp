@@ -142,3 +142,4 @@ std::string_view XMLValueIterator::Escape(std::string_view inText)
 }
 
 }
+// x

@@ -197,3 +197,4 @@ Result WriteXMLFile(const OutputValueTree& inTree, Ulvo::ReplacementFile& ioFile
     return ResultSucceeded(result) ? ioFile.ReplaceTarget() : result;
 }
 }
+// x

@@ -29,14 +29,18 @@ public:
     bool Holds(TrackItem& inItem) const;
     /// Whether fewer than two of its items are on a track, so that it ties nothing together any more.
     bool IsUnattached() const { return GetAttachedItemCount() < 2; }
-    virtual bool IsLink() const = 0;
+    bool IsLink() const { return mIsLink; }
     /// Whether it stands in a sequence, or in a group that does; not in a selection, nor in the undo history.
     bool IsInDocument() const;
+    /// Whether the document ties its items together too, as far as they are on tracks.
+    bool IsTrue() const;
 
 protected:
+    explicit ClipItemGroup(bool inIsLink) : mIsLink(inIsLink) {}
     ~ClipItemGroup() override;
 
 private:
+    const bool mIsLink;
     friend class ClipItemGroupList;
     friend class GroupMemberships;
     static constexpr UInt32 kNowhere = 0xFFFFFFFF;
@@ -44,14 +48,11 @@ private:
     bool AcceptsStoredItem(TrackItem& inItem) const override;
     void Join(TrackItem& ioItem) override;
     void Leave(TrackItem& ioItem) noexcept override;
-    /// Tells its list that one of its items has moved.
-    void MarkUnsorted() noexcept;
     /// Tells its list that its items are others now, or that one has come onto a track or left it.
     void Touch() noexcept;
 
     ClipItemGroupList* mList = nullptr;
     UInt32 mIndex = kNowhere; // in the list's mGroups
-    UInt32 mUnsortedIndex = kNowhere;
     UInt32 mTouchedIndex = kNowhere;
 };
 using ClipItemGroupRef = InterfaceRef<ClipItemGroup>;
@@ -89,8 +90,6 @@ public:
     bool Remove(ClipItemGroup& inGroup);
     void Clear();
 
-    /// Sorts the items of those that were touched, or whose items have moved, since the last call.
-    void Sort() const;
     /// The next one that was touched and now holds an item that is on no track, or fewer than two items; or null.
     /// Each is told once, until it is touched again.
     ClipItemGroup* TakeTouched();
@@ -126,14 +125,12 @@ private:
         std::vector<ClipItemGroup*> mGroups;
     };
 
-    void MarkUnsorted(ClipItemGroup& ioGroup) noexcept;
     void Touch(ClipItemGroup& ioGroup) noexcept;
     void AddStored(const ClipItemGroupRef& inGroup);
 
     const LinkContainer& mOwner;
     mutable std::vector<ClipItemGroupRef> mGroups;
-    mutable bool mIsInOrder = true;
-    mutable Subset mUnsorted{&ClipItemGroup::mUnsortedIndex};
+    mutable UInt64 mOrderedAt = 0;
     Subset mTouched{&ClipItemGroup::mTouchedIndex};
 };
 

@@ -1,6 +1,7 @@
 #pragma once
 #include <CV/Core/Types.h>
 #include <UlvoFoundation/Allocator.h>
+#include <atomic>
 
 namespace CV {
 
@@ -14,18 +15,11 @@ public:
     GroupMemberships(const GroupMemberships&) = delete;
     GroupMemberships& operator=(const GroupMemberships&) = delete;
 
-    /// Any link counts, also a selection's copy of one.
-    bool IsLinked() const;
-    /// Any persistent group counts, also a selection's copy of one.
-    bool IsGrouped() const;
-
     /// How many links of the document hold the item. Those of selections and of the undo history do not count.
     UInt32 GetLinkRefCount() const;
     /// How many persistent groups of the document hold the item.
     UInt32 GetGroupRefCount() const;
 
-    /// The item calls this when it gets another start or track index.
-    void PlaceChanged() noexcept;
     /// The item calls this when it comes onto a track or leaves it.
     void AttachmentChanged() noexcept;
 
@@ -35,7 +29,8 @@ private:
 
     /// A ripple reads this of every item that it moves. The allocator keeps these small lists close together, where the
     /// heap would scatter them; Edit/Insert of Benchmarks/EditBenchmark.cpp shows the gain.
-    Ulvo::AllocatedVector<ClipItemGroup*> mHolders; // the latest last
+    Ulvo::AllocatedVector<ClipItemGroup*> mHolders;    // the latest last
+    std::atomic<UInt32> mLinkCount{0}, mGroupCount{0}; // of the holders, for other threads
 };
 
 }

@@ -19,7 +19,7 @@ public:
     /// Another link of the same items, in no container.
     InterfaceRef<Link> Clone() const;
 
-    bool IsLink() const override { return true; }
+    Link() : ClipItemGroup(true) {}
     const StoredClass& GetStoredClass() const override { return kStored; }
     void Serialize(StoredPart& ioPart) override { TrackItemGroup::Serialize(ioPart); }
 };

@@ -41,7 +41,7 @@ public:
     /// The next link that RemoveUnattachedLinks would change, or an empty reference. The caller must clean it up.
     LinkRef TakeTouchedLink() { return static_cast<Link*>(mLinks.TakeTouched()); }
     /// Restores the order after items changed places.
-    virtual void Sort() { mLinks.Sort(); }
+    virtual void Sort() { mLinks.GetAll(); }
 
     IActionRef CreateAddLinkAction(const LinkRef& inLink);
     IActionRef CreateRemoveLinkAction(const LinkRef& inLink);

@@ -29,7 +29,7 @@ public:
     void Sort() override { SortItems(); }
     void RemapItems(const TrackItemGroup& inItems) override;
 
-    bool IsLink() const override { return false; }
+    PersistentGroup() : ClipItemGroup(false) {}
     bool IsInDocument() const override { return ClipItemGroup::IsInDocument(); }
     const StoredClass& GetStoredClass() const override { return kStored; }
     void Serialize(StoredPart& ioPart) override;

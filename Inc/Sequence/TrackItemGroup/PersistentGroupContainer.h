@@ -30,6 +30,7 @@ public:
     void MergeGroup(const PersistentGroupRef& inGroup);
     void ClearGroups() { mGroups.Clear(); }
     void CopyLinksAndGroups(const PersistentGroupContainer& inSource);
+    void CopyTrueLinksAndGroups(const PersistentGroupContainer& inSource);
     void RemapLinksAndGroups(const TrackItemGroup& inItems);
     void RemoveUnattachedGroups();
     void RemoveUnattachedGroupsAndLinks();

@@ -54,7 +54,11 @@ public:
     void Serialize(StoredPart& ioPart);
 
     /// The items in their order. Loops take this; the forms of GetItems make copies.
-    const Items& GetTrackItems() const { return mTrackItems; }
+    const Items& GetTrackItems() const
+    {
+        if (mOrderedAt != TrackItem::GetPlaceChangeCount()) PutInOrder();
+        return mTrackItems;
+    }
     /// The first item. The group must not be empty.
     const TrackItemRef& GetHeadItem() const;
     /// The item in the same place as inItem, or an empty reference.
@@ -72,7 +76,7 @@ public:
     void RemoveAllItems();
     /// Removes the items that are on no track.
     void RemoveUnattachedGroupItems();
-    virtual void SortItems();
+    virtual void SortItems() { GetTrackItems(); }
     /// After items were copied: exchanges each item for the one in the same place in inItems. There must be one.
     virtual void RemapItems(const TrackItemGroup& inItems);
 
@@ -131,7 +135,10 @@ protected:
     Items::const_iterator Locate(const TrackItem& inItem) const;
     void Erase(Items::const_iterator inPlace);
 
-    Items mTrackItems;
+    void PutInOrder() const;
+
+    mutable Items mTrackItems;
+    mutable UInt64 mOrderedAt = 0; // TrackItem::GetPlaceChangeCount
 
 private:
     /// Where the item itself is, as far as the order tells.

@@ -72,11 +72,14 @@ Result File::Create(const UTF16String& inPath, Access inAccess)
 {
     Close();
     const std::filesystem::path path = PathUtils::ToNativePath(inPath);
-    const int file =
-        open(path.c_str(), O_CLOEXEC | (inAccess == kAccess_Write ? O_WRONLY | O_CREAT | O_TRUNC : O_RDONLY), 0666);
+    const bool reads = inAccess != kAccess_Write;
+    const int flags = reads ? O_RDONLY | O_NONBLOCK : O_WRONLY | O_CREAT | O_TRUNC;
+    const int file = open(path.c_str(), O_CLOEXEC | flags, 0666);
     if (file < 0) return ResultFromError(errno, path);
     struct stat status;
-    if (fstat(file, &status) == 0 && S_ISDIR(status.st_mode)) { // the system opens folders for reading
+    const bool isKnown = fstat(file, &status) == 0;
+    // The system opens folders for reading, and would wait for ever for somebody to write into a pipe.
+    if (isKnown && (S_ISDIR(status.st_mode) || (reads && S_ISFIFO(status.st_mode)))) {
         close(file);
         return kResult_AccessDenied;
     }

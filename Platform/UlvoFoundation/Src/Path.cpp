@@ -182,15 +182,15 @@ std::vector<UTF16String> Directory::GetContainedFilePaths(const UTF16String& inD
 {
     std::vector<UTF16String> paths;
     const UTF16String extension = qelcore::utility::FoldCase(inExtension);
-    std::error_code error;
-    for (std::filesystem::directory_iterator entry(PathUtils::ToNativePath(inDirectory), error), end;
-         !error && entry != end; entry.increment(error)) {
-        const std::string native = entry->path().filename().native();
+    const std::filesystem::path folder = PathUtils::ToNativePath(inDirectory);
+    for (const std::filesystem::path& entry : ListFolder(folder)) {
+        const std::string& native = entry.native();
         const UTF16String name = MakeString(native);
         if (MakeStdString(name) != native) continue; // no text names it
         if (!extension.empty() && qelcore::utility::FoldCase(PathUtils::GetExtensionPart(name)) != extension) continue;
         std::error_code unknown;
-        if (entry->is_regular_file(unknown)) paths.push_back(PathUtils::AddTrailingSlash(inDirectory) + name);
+        if (std::filesystem::is_regular_file(folder / entry, unknown))
+            paths.push_back(PathUtils::AddTrailingSlash(inDirectory) + name);
     }
     std::sort(paths.begin(), paths.end());
     return paths;

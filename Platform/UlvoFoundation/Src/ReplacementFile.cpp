@@ -17,13 +17,15 @@ static UTF16String WithFolder(const UTF16String& inPath)
 }
 
 ReplacementFile::ReplacementFile(const UTF16String& inTargetPath)
-    : mTargetPath(inTargetPath), mPath(File::MakeUniqueTempPath(WithFolder(inTargetPath)))
+    : mTargetPath(inTargetPath),
+      mPath(File::MakeUniqueTempPath(WithFolder(inTargetPath))),
+      mNativePath(PathUtils::ToNativePath(mPath).native())
 {
 }
 
 ReplacementFile::~ReplacementFile()
 {
-    if (mIsThere) File::Delete(mPath);
+    if (mIsThere) unlink(mNativePath.c_str());
     if (mLock >= 0) close(mLock);
 }
 
@@ -54,15 +56,13 @@ static bool IsNamedLike(const std::filesystem::path& inName, const std::filesyst
 
 void ReplacementFile::RemoveLeftovers() const
 {
-    const std::filesystem::path own = PathUtils::ToNativePath(mPath);
-    std::error_code error;
-    for (std::filesystem::directory_iterator entry(own.parent_path(), error), end; entry != end;
-         entry.increment(error)) {
-        const std::filesystem::path name = entry->path().filename();
+    const std::filesystem::path own = mNativePath, folder = own.parent_path();
+    for (const std::filesystem::path& name : ListFolder(folder)) {
         if (name == own.filename() || !IsNamedLike(name, own.filename())) continue;
-        const int file = open(entry->path().c_str(), O_WRONLY | O_NOFOLLOW | O_NONBLOCK | O_CLOEXEC);
+        const std::filesystem::path path = folder / name;
+        const int file = open(path.c_str(), O_WRONLY | O_NOFOLLOW | O_NONBLOCK | O_CLOEXEC);
         if (file < 0) continue;
-        if (flock(file, LOCK_EX | LOCK_NB) == 0) unlink(entry->path().c_str());
+        if (flock(file, LOCK_EX | LOCK_NB) == 0) unlink(path.c_str());
         close(file);
     }
 }

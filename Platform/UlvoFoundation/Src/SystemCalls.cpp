@@ -2,6 +2,8 @@
 #include <UlvoFoundation/Path.h>
 #include <cerrno>
 #include <cstdlib>
+#include <dirent.h>
+#include <memory>
 
 namespace Ulvo {
 
@@ -25,6 +27,17 @@ Result ResultFromError(int inError, const std::filesystem::path& inPath)
     case EEXIST: return kResult_AlreadyExists;
     default: return kResult_Failure;
     }
+}
+
+std::vector<std::filesystem::path> ListFolder(const std::filesystem::path& inFolder)
+{
+    std::vector<std::filesystem::path> names;
+    const std::unique_ptr<DIR, int (*)(DIR*)> folder(opendir(inFolder.empty() ? "." : inFolder.c_str()), closedir);
+    while (const dirent* const entry = folder ? readdir(folder.get()) : nullptr) {
+        const std::string_view name = entry->d_name;
+        if (name != "." && name != "..") names.emplace_back(name);
+    }
+    return names;
 }
 
 UTF16String GetUserFolder(const char* inVariable, const char* inNameInHome)

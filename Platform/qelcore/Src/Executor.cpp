@@ -159,20 +159,23 @@ public:
     explicit SubExecutor(const AsyncThreadedExecutorRef& inParent) : mParent(inParent) {}
 
 private:
+    // Tells when the parent was stopped and drops it.
     class Turn {
     public:
         explicit Turn(std::shared_ptr<SubExecutor> inExecutor) : mExecutor(std::move(inExecutor)) {}
-        ~Turn() { mExecutor->EndTurn(mHasRun); }
+        ~Turn()
+        {
+            if (mIsQueued) mExecutor->DropCalls();
+        }
         void Run()
         {
-            mHasRun = true;
-            std::unique_lock lock(mExecutor->mMutex);
-            mExecutor->RunNext(lock);
+            mIsQueued = false;
+            mExecutor->RunTurn();
         }
+        std::atomic<bool> mIsQueued = false;
 
     private:
         std::shared_ptr<SubExecutor> mExecutor;
-        bool mHasRun = false;
     };
 
     void CallsWait() override
@@ -182,18 +185,52 @@ private:
             if (mHasTurn || !MayRun()) return;
             mHasTurn = true;
         }
-        mParent->AsyncCall([turn = std::make_shared<Turn>(shared_from_this())] { turn->Run(); });
+        try {
+            QueueTurn();
+        } catch (...) {
+            const std::lock_guard lock(mMutex);
+            mHasTurn = false; // the next call asks again
+            throw;
+        }
     }
 
-    void EndTurn(bool inHasRun)
+    void QueueTurn()
+    {
+        const auto turn = std::make_shared<Turn>(shared_from_this());
+        Call call = [turn] { turn->Run(); };
+        turn->mIsQueued = true;
+        try {
+            mParent->AsyncCall(std::move(call));
+        } catch (...) {
+            turn->mIsQueued = false;
+            throw;
+        }
+    }
+
+    void RunTurn()
+    {
+        for (;;) {
+            {
+                std::unique_lock lock(mMutex);
+                RunNext(lock);
+                if (!MayRun()) {
+                    mHasTurn = false;
+                    return;
+                }
+            }
+            try {
+                return QueueTurn();
+            } catch (const std::bad_alloc&) { // so this turn goes on
+            }
+        }
+    }
+
+    void DropCalls()
     {
         std::deque<Call> dropped;
-        {
-            const std::lock_guard lock(mMutex);
-            mHasTurn = false;
-            if (!inHasRun) mCalls.swap(dropped); // the parent was stopped
-        }
-        CallsWait();
+        const std::lock_guard lock(mMutex);
+        mHasTurn = false;
+        mCalls.swap(dropped);
     }
 
     const AsyncThreadedExecutorRef mParent;

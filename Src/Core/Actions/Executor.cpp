@@ -16,33 +16,6 @@ namespace CV {
 namespace {
 using qelcore::threads::IsMainThread;
 
-// Holds the data lock for one operation of the executor. An operation inside another one shares its hold: the outer one
-// still needs it.
-class DataLockHolder {
-public:
-    DataLockHolder(const DataLockRef& inDataLock, std::atomic<bool>& ioIsHeld, bool inNeedsDataLock)
-        : DataLockHolder(ioIsHeld)
-    {
-        if (!inNeedsDataLock || ioIsHeld.exchange(true)) return;
-        mDataLock = inDataLock;
-        // This tells a client, which may throw. The destructor runs nevertheless.
-        mDataLock->ForceLock(mLockID);
-    }
-    ~DataLockHolder()
-    {
-        if (!mDataLock) return;
-        mDataLock->Unlock(mLockID);
-        mIsHeld = false;
-    }
-    DataLockHolder(const DataLockHolder&) = delete;
-
-private:
-    explicit DataLockHolder(std::atomic<bool>& ioIsHeld) : mIsHeld(ioIsHeld) {}
-    std::atomic<bool>& mIsHeld;
-    DataLockRef mDataLock;
-    UInt32 mLockID = 0;
-};
-
 // Several items of a history, oldest first, that are undone or redone as one. Their steps live on when the stack drops
 // the items meanwhile.
 struct ItemRun {
@@ -72,9 +45,14 @@ Executor::Executor()
     : Node("Executor"), mUndoStack(MakeObject<UndoStack>()), mChangeIndex(this), mDataLock(MakeObject<DataLock>())
 {
     mChangeIndex = MakeObject<ExecutorChangeIndex>();
+    DataLock::Open(mDataLock);
 }
 
-Executor::~Executor() { QELCORE_ASSERT(!mBusy); }
+Executor::~Executor()
+{
+    QELCORE_ASSERT(!mBusy);
+    DataLock::Close(mDataLock);
+}
 
 Result Executor::Execute(const IActionRef& inAction, const UlvoUnknownRef& inUndoInfo, const IUndoStackRef& inUndoStack)
 {
@@ -84,7 +62,7 @@ Result Executor::Execute(const IActionRef& inAction, const UlvoUnknownRef& inUnd
     const UndoStackRef undoStack = GetUndoStackClass(inUndoStack);
     try {
         const bool needsDataLock = !inAction->NeedsNoDataLock();
-        const DataLockHolder dataLock(mDataLock, mHoldsDataLock, needsDataLock);
+        const DataLockHolder dataLock(needsDataLock ? mDataLock : DataLockRef());
         const ReentrantGuard guard(mBusy);
         const auto change = [&] {
             const TransactionRef transaction = Transaction::Create();
@@ -93,7 +71,7 @@ Result Executor::Execute(const IActionRef& inAction, const UlvoUnknownRef& inUnd
             RunHandler(ExecuteHandler(inAction, transaction, mChangeIndex));
             undoStack->Push(std::move(item));
         };
-        ChangeModel("Executor::Execute", change, Delivery::kAtOnce);
+        ChangeModel({}, "Executor::Execute", change, Delivery::kAtOnce);
     } catch (const std::bad_alloc&) {
         return Ulvo::kResult_OutOfMemory;
     }
@@ -104,14 +82,12 @@ Result Executor::ExecuteWithoutUndo(const IActionRef& inAction, bool inNotify, b
 {
     QELCORE_REQUIRE(inAction != NULL);
     try {
-        const DataLockHolder dataLock(mDataLock, mHoldsDataLock, !inAction->NeedsNoDataLock());
+        const DataLockHolder dataLock(inAction->NeedsNoDataLock() ? DataLockRef() : mDataLock);
         std::optional<ReentrantGuard> guard;
         if (inNotify) guard.emplace(mBusy);
         MessagePool pool(inQuiet);
-        {
-            const Ulvo::CriticalSectionLock lock(GetCorvelLock(), "Executor::ExecuteWithoutUndo");
-            RunHandler(ExecuteHandler(inAction, Transaction::Create()));
-        }
+        const Ulvo::CriticalSectionLock lock(GetCorvelLock(), "Executor::ExecuteWithoutUndo");
+        RunHandler(ExecuteHandler(inAction, Transaction::Create()));
         if (inNotify) pool.BroadcastMessages();
     } catch (const exIllegalReentrancy&) {
         return Ulvo::kResult_Failure;
@@ -133,12 +109,12 @@ void Executor::Undo(UInt32 inCount, const IUndoStackRef& inUndoStack)
         if (inCount > GetUndoableActionCount(inUndoStack)) throw exExecutorCantGoBack();
         for (UInt32 offset = inCount; offset > 0; --offset) run.Add(undoStack->GetNextUndaobleItem(offset - 1));
     }
-    const DataLockHolder dataLock(mDataLock, mHoldsDataLock, run.needsDataLock);
+    const DataLockHolder dataLock(run.needsDataLock ? mDataLock : DataLockRef());
     const auto change = [&] {
         RunHandler(UndoHandler(run.steps));
         undoStack->Back(inCount);
     };
-    ChangeModel("Executor::Undo2", change, Delivery::kAtOnce);
+    ChangeModel({}, "Executor::Undo2", change, Delivery::kAtOnce);
 }
 
 void Executor::Redo(UInt32 inCount, const IUndoStackRef& inUndoStack)
@@ -153,12 +129,12 @@ void Executor::Redo(UInt32 inCount, const IUndoStackRef& inUndoStack)
         if (inCount > GetRedoableActionCount(inUndoStack)) throw exExecutorCantGoForward();
         for (UInt32 offset = 0; offset < inCount; ++offset) run.Add(undoStack->GetNextRedoableItem(offset));
     }
-    const DataLockHolder dataLock(mDataLock, mHoldsDataLock, run.needsDataLock);
+    const DataLockHolder dataLock(run.needsDataLock ? mDataLock : DataLockRef());
     const auto change = [&] {
         RunHandler(RedoHandler(run.steps));
         undoStack->Forward(inCount);
     };
-    ChangeModel("Executor::Redo2", change, Delivery::kAtOnce);
+    ChangeModel({}, "Executor::Redo2", change, Delivery::kAtOnce);
 }
 
 bool Executor::CanUndo(const IUndoStackRef& inUndoStack)
@@ -221,7 +197,8 @@ UInt32 Executor::GetChangeIndex() { return mChangeIndex->GetIndex(); }
 void Executor::NotifyDirectUsingNode(const INodePrivateRef& inNode, const Message& inMessage)
 {
     ChangeModel(
-        "Executor::NotifyDirectUsingNode", [&] { NotificationImplRef(inNode)->Notify(inMessage); }, Delivery::kAtOnce);
+        {}, "Executor::NotifyDirectUsingNode", [&] { NotificationImplRef(inNode)->Notify(inMessage); },
+        Delivery::kAtOnce);
 }
 
 void Executor::NotifyDirectUsingNodeUnlocked(const INodePrivateRef& inNode, const Message& inMessage)

@@ -1,3 +1,4 @@
+#include <Audio/UnannouncedSound.h>
 #include <Core/MessagePool.h>
 #include <Core/Node.h>
 #include <algorithm>
@@ -16,7 +17,17 @@ MessagePipe::MessagePipe() : mPrevious(std::exchange(sCurrentPipe, this)) {}
 MessagePipe::~MessagePipe() { sCurrentPipe = mPrevious; }
 
 MessagePool::MessagePool(bool inQuiet) : mQuiet(inQuiet) {}
-MessagePool::~MessagePool() = default;
+
+// An edit that has failed, or was made without notification: no listener hears of it, but what its objects' parents
+// keep is out of date all the same.
+MessagePool::~MessagePool()
+{
+    try {
+        while (!mMessages.empty()) PassOnMessages(/*inQuiet=*/true);
+    } catch (const std::bad_alloc&) {
+        NoteUnannouncedSound();
+    }
+}
 
 MessagePool::MessageState* MessagePool::FindMessageState(INodePrivate* inNode)
 {
@@ -46,7 +57,7 @@ void MessagePool::PostMessage(const INodePrivateRef& inNode, const Message& inMe
 
 void MessagePool::BroadcastMessages()
 {
-    while (!mMessages.empty()) PassOnMessages();
+    while (!mMessages.empty()) PassOnMessages(mQuiet);
     if (mException) std::rethrow_exception(std::exchange(mException, nullptr));
 }
 
@@ -62,26 +73,27 @@ void MessagePool::KeepException()
     if (!mException) mException = std::current_exception();
 }
 
-void MessagePool::PassOnMessages()
+void MessagePool::PassOnMessages(bool inQuiet)
 {
     if (qelcore::debug::TraceEnabled(kTraceCategory, 9))
         qelcore::debug::TraceLine(kTraceCategory, 9,
                                   "Broadcast received. Current pool size: " + std::to_string(mMessages.size()));
     const std::vector<PostedMessage> messages = std::exchange(mMessages, {});
-    std::vector<INodePrivateRef> roots;
+    std::vector<INodePrivateRef> roots, withoutRoot;
     for (const auto& [node, message] : messages) {
         INodePrivate* const root = node->GetRootNode();
-        if (!root) continue;
         try {
             node->AcceptPooledMessage(this, message);
         } catch (...) { // the others still have to go out
             KeepException();
         }
-        if (std::none_of(roots.begin(), roots.end(),
-                         [&](const INodePrivateRef& inOther) { return inOther.Get() == root; }))
+        if (!root) withoutRoot.push_back(node);
+        else if (std::none_of(roots.begin(), roots.end(),
+                              [&](const INodePrivateRef& inOther) { return inOther.Get() == root; }))
             roots.emplace_back(root);
     }
-    for (const INodePrivateRef& root : roots) root->ProcessMessagesFromRoot(this, mQuiet);
+    for (const INodePrivateRef& root : roots) root->ProcessMessagesFromRoot(this, inQuiet);
+    for (const INodePrivateRef& node : withoutRoot) node->ProcessPendingMessages(this, /*inQuiet=*/true);
     const auto delivered = std::exchange(mMessageStates, {}); // what goes with it finds an empty table
 }
 

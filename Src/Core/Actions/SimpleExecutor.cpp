@@ -11,7 +11,7 @@ Result ExecuteActionWithoutUndoOrNotification(const IActionRef& inAction)
 {
     QELCORE_REQUIRE(inAction != NULL);
     try {
-        const InertMessagePipe pipe;
+        const MessagePool pool; // nobody listens, but what the objects keep follows
         RunHandler(ExecuteHandler(inAction, Transaction::Create()));
     } catch (const std::bad_alloc&) {
         return Ulvo::kResult_OutOfMemory;

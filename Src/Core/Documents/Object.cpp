@@ -200,17 +200,15 @@ std::string_view Object::GetReference(std::string_view inName, SInt32 inIndex) c
 
 std::vector<std::string_view> Object::GetReferences(std::string_view inName) const
 {
+    std::vector<const Value*> found;
+    found.reserve(4);
+    for (const Value* each = mFirstReference; each; each = each->mNext)
+        if (IsSameText(each->mName.mText, inName)) found.push_back(each);
+    const auto getPlace = [](const Value* inValue) { return ObjectLists::GetPlace(*inValue); };
+    if (!std::ranges::is_sorted(found, {}, getPlace)) std::ranges::stable_sort(found, {}, getPlace);
     std::vector<std::string_view> ids;
-    ids.reserve(4);
-    bool isInOrder = true;
-    for (const Value* each = mFirstReference; each; each = each->mNext) {
-        if (!IsSameText(each->mName.mText, inName)) continue;
-        if (std::cmp_equal(ObjectLists::GetPlace(*each), ids.size())) ids.push_back(each->GetText());
-        else isInOrder = false;
-    }
-    if (isInOrder) return ids;
-    while (const Value* next = ObjectLists::FindReference(*this, inName, static_cast<SInt32>(ids.size())))
-        ids.push_back(next->GetText());
+    ids.reserve(found.size());
+    for (const Value* each : found) ids.push_back(each->GetText());
     return ids;
 }
 

@@ -164,3 +164,4 @@ Result Serializer::CloneObject(const UlvoUnknownRef& inObject, const IProgressRe
     });
 }
 }
+// x

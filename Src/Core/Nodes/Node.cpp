@@ -1,3 +1,4 @@
+#include "../Actions/DataLock.h"
 #include <CV/Core/ChangeMessage.h>
 #include <CV/Core/DataReader.h>
 #include <CV/Core/DataWriter.h>
@@ -172,6 +173,7 @@ void Node::SetRootNode(INodePrivate* inRoot)
     const Ulvo::CriticalSectionLock lock(sTreeLock, "Node::SetRootNode");
     INodePrivate* const oldRoot = mRoot;
     if (inRoot == oldRoot) return;
+    if (inRoot && oldRoot) DataLock::sHasSharedParts = true;
     if (mID != 0 && inRoot) inRoot->AddNode(this);
     if (mID != 0 && oldRoot) RemoveNode(this);
     mRoot.store(inRoot, std::memory_order_release);
@@ -200,10 +202,23 @@ void Node::GetChildren(bool inDocumentOnly, NodeList& outChildren)
     outChildren.insert(outChildren.end(), mChildren.begin(), mChildren.end());
 }
 
+SInt32 Node::TakeLastCount(Ulvo::AtomicValue& ioCount) noexcept
+{
+    const Ulvo::CriticalSectionLock lock(sTreeLock, "Node::TakeLastCount");
+    const SInt32 left = --ioCount;
+    mIsGoing = left == 0;
+    return left;
+}
+
+// Without those whose last count is gone: they can't be held any more.
 std::vector<NodeRef> Node::GetParents() const
 {
     const Ulvo::CriticalSectionLock lock(sTreeLock, "Node::GetParents");
-    return {mParents.begin(), mParents.end()};
+    std::vector<NodeRef> parents;
+    parents.reserve(mParents.end() - mParents.begin());
+    for (Node* const parent : mParents)
+        if (!parent->mIsGoing) parents.emplace_back(parent);
+    return parents;
 }
 
 void Node::CollectNodes(bool inDocumentOnly, std::set<INodePrivateRef>& ioNodes)
@@ -239,41 +254,40 @@ UInt64 Node::GetSubtreeNodeCount(bool inDocumentOnly)
 
 // What the root decides. A root that does not override these is asked by itself: its nodes have no key and no numbers
 // then.
-INodePrivate* Node::GetOtherRoot()
+template <class Ask> auto Node::AskOtherRoot(const Ask& inAsk)
 {
+    const Ulvo::CriticalSectionLock lock(sTreeLock, "Node::AskOtherRoot");
     INodePrivate* const root = GetRootNode();
-    return root == static_cast<INodePrivate*>(this) ? nullptr : root;
+    using Answer = decltype(inAsk(root));
+    return root && root != static_cast<INodePrivate*>(this) ? inAsk(root) : Answer();
 }
 
 IExecutorRef Node::GetExecutor()
 {
-    INodePrivate* const root = GetOtherRoot();
-    return root ? root->GetExecutor() : IExecutorRef(MakeObject<SimpleExecutor>());
+    const IExecutorRef executor = AskOtherRoot([](INodePrivate* inRoot) { return inRoot->GetExecutor(); });
+    return executor ? executor : IExecutorRef(MakeObject<SimpleExecutor>());
 }
 
 ConstString Node::GetProjectKey()
 {
     INodePrivate* const root = GetRootNode();
-    if (!root) return {};
-    if (root != static_cast<INodePrivate*>(this)) return root->GetProjectKey();
-    QELCORE_ASSERT(root != INodeRef(this));
-    return {};
+    if (root == static_cast<INodePrivate*>(this)) QELCORE_ASSERT(root != INodeRef(this));
+    return AskOtherRoot([](INodePrivate* inRoot) { return inRoot->GetProjectKey(); });
 }
 
 SInt64 Node::NewID()
 {
-    INodePrivate* const root = GetOtherRoot();
-    return root ? root->NewID() : 0;
+    return AskOtherRoot([](INodePrivate* inRoot) { return inRoot->NewID(); });
 }
 
 void Node::AddNode(const INodeRef& inNode)
 {
-    if (INodePrivate* const root = GetOtherRoot()) root->AddNode(inNode);
+    AskOtherRoot([&](INodePrivate* inRoot) { return inRoot->AddNode(inNode); });
 }
 
 void Node::RemoveNode(const INodeRef& inNode)
 {
-    if (INodePrivate* const root = GetOtherRoot()) root->RemoveNode(inNode);
+    AskOtherRoot([&](INodePrivate* inRoot) { return inRoot->RemoveNode(inNode); });
 }
 
 SInt64 Node::GetID()
@@ -400,7 +414,8 @@ void Node::SetMessagePending(MessagePool& ioMessagePool, Node* inChild)
     if (inChild) messageState.mPendingChildren.push_back(inChild);
     if (std::exchange(messageState.mMessagePending, true)) return;
     const Ulvo::CriticalSectionLock lock(sTreeLock, "Node::SetMessagePending");
-    for (Node* const parent : mParents) parent->SetMessagePending(ioMessagePool, this);
+    for (Node* const parent : mParents)
+        if (!parent->mIsGoing) parent->SetMessagePending(ioMessagePool, this);
 }
 
 void Node::ProcessMessagesFromRoot(MessagePipe* inMessagePipe, bool inQuiet)

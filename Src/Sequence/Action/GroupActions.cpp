@@ -1,4 +1,5 @@
 #include <Sequence/Action/GroupActions.h>
+#include <Sequence/Action/TrackActions.h>
 #include <Sequence/Action/TrackItemActions.h>
 #include <ranges>
 
@@ -70,8 +71,12 @@ void GroupRemoveUnattachedGroupsAction::Commit(const ITransactionRef& inTransact
     while (const PersistentGroupRef group = mGroupContainer->TakeTouchedGroup()) {
         GroupRemoveUnattachedLinksAction{group}.Commit(inTransaction);
         if (group->IsUnattached()) {
+            const bool isInDocument = group->IsInDocument();
+            const TrackItemGroup::Items items = group->GetTrackItems();
             GroupRemoveGroupAction(mGroupContainer, group).Commit(inTransaction);
             RemoveAllItems(group, inTransaction);
+            for (const TrackItemRef& item : items)
+                if (isInDocument && item->IsAttached()) TrackItemGroupStatusChangedAction{item}.Commit(inTransaction);
         } else {
             GroupRemoveUnattachedItemsAction{group}.Commit(inTransaction);
         }
@@ -82,8 +87,15 @@ void GroupRemoveUnattachedLinksAction::Commit(const ITransactionRef& inTransacti
 {
     while (const LinkRef link = mContainer->TakeTouchedLink()) {
         if (link->IsUnattached()) {
+            const bool isInDocument = link->IsInDocument();
+            const TrackItemGroup::Items items = link->GetTrackItems();
             GroupRemoveLinkAction(mContainer, link).Commit(inTransaction);
             RemoveAllItems(link, inTransaction);
+            for (const TrackItemRef& item : items) {
+                if (!isInDocument || !item->IsAttached()) continue;
+                TrackItemLinkStatusChangedAction{item}.Commit(inTransaction);
+                TrackInfoChangedAction{item->GetClipTrack(), {item->GetStart(), item->GetEnd()}}.Commit(inTransaction);
+            }
         } else {
             GroupRemoveUnattachedItemsAction{link}.Commit(inTransaction);
         }

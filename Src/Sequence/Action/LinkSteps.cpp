@@ -84,36 +84,13 @@ void DissolveGroup(const SequenceRef& inSequence, const PersistentGroupRef& inGr
 void RestoreLink(const SequenceRef& inSequence, const TrackItems& inItems, const ITransactionRef& inTransaction)
 {
     const TrackItemGroupRef attached = GatherAttached(inItems);
-    if (attached->GetItemCount() < 2) return;
-    LinkRef link;
-    for (const TrackItemRef& item : attached->GetTrackItems())
-        if (!link) link = inSequence->FindLink(item, /*inSearchGroups=*/true);
-    if (!link) return SequenceLinkItemsAction{inSequence, attached}.Commit(inTransaction);
-
-    for (const TrackItemRef& item : attached->GetTrackItems()) {
-        if (inSequence->FindLink(item, /*inSearchGroups=*/true).Get() == link.Get()) continue;
-        LeaveLink(inSequence, item, inTransaction);
-        // A group keeps only links among its own items.
-        const PersistentGroupRef keeper = inSequence->FindGroup(link->GetHeadItem());
-        if (keeper && keeper->FindLink(link->GetHeadItem()) && !keeper->Find(*item.Get()))
-            MoveLink(*inSequence.Get(), link, keeper, inSequence, inTransaction);
-        CommitEdit(inSequence, inTransaction, [&] { GroupAddItemAction(link, item).Commit(inTransaction); });
-        for (const TrackItemRef& member : link->GetTrackItems())
-            AnnounceLinkChange(*inSequence.Get(), member, inTransaction);
-    }
+    if (attached->GetItemCount() >= 2) SequenceLinkItemsAction{inSequence, attached}.Commit(inTransaction);
 }
 
 void RestoreGroup(const SequenceRef& inSequence, const TrackItems& inItems, const ITransactionRef& inTransaction)
 {
     const TrackItemGroupRef attached = GatherAttached(inItems);
-    if (attached->GetItemCount() < 2) return;
-    const PersistentGroupRef group = inSequence->FindGroup(attached->GetHeadItem());
-    const auto isInPlace = [&](const TrackItemRef& inItem) {
-        return inSequence->FindGroup(inItem).Get() == group.Get() &&
-               !inSequence->FindLink(inItem, /*inSearchGroups=*/false);
-    };
-    if (!group || !std::ranges::all_of(attached->GetTrackItems(), isInPlace))
-        SequenceGroupItemsAction{inSequence, attached}.Commit(inTransaction);
+    if (attached->GetItemCount() >= 2) SequenceGroupItemsAction{inSequence, attached}.Commit(inTransaction);
 }
 
 }

@@ -109,7 +109,6 @@ public:
         DropVanishingVideo(grid);
         if (mSelection->GetItemCount() == 0) return;
 
-        GroupSortItemsAction{mSelection, /*mExecuteForward=*/false, /*mExecuteBackward=*/true}.Commit(mTransaction);
         const TrackIndexMap audioTracks = Conform(grid);
         const bool hasVideo = mSelection->ContainsMediaType(kMediaType_Video);
         const bool hasAudio = mSelection->ContainsMediaType(kMediaType_Audio);
@@ -140,11 +139,6 @@ private:
                 mSelection->RemoveItem(clip);
     }
 
-    void SortSelection() const
-    {
-        GroupSortItemsAction{mSelection, /*mExecuteForward=*/true, /*mExecuteBackward=*/false}.Commit(mTransaction);
-    }
-
     TrackGroupRef GetTrackGroup(const Guid& inMediaType) const
     {
         const TrackGroupRef group(mSequence->GetTrackGroup(inMediaType));
@@ -172,7 +166,6 @@ private:
             }
             if (track != mEdit.mAudioTrackIndexMap.end()) audioTracks.emplace(TrackItemInfo(item), track->second);
         }
-        SortSelection();
         return audioTracks;
     }
 
@@ -189,7 +182,6 @@ private:
     {
         const TrackIndexMap tracks = ChooseTracks(kMediaType_Video, mEdit.mVideoVerticalOffset);
         GroupApplyTrackIndexMapAction{mSelection, kMediaType_Video, tracks}.Commit(mTransaction);
-        SortSelection();
         GetTrackGroup(kMediaType_Video)->CreateAutoAddTracksAction(mSelection)->Commit(mTransaction);
     }
 
@@ -198,7 +190,6 @@ private:
         const TrackIndexMap tracks =
             inGiven.empty() ? ChooseTracks(kMediaType_Audio, mEdit.mAudioVerticalOffset) : inGiven;
         GroupApplyTrackIndexMapAction{mSelection, kMediaType_Audio, tracks}.Commit(mTransaction);
-        SortSelection();
 
         const TrackGroupRef group = GetTrackGroup(kMediaType_Audio);
         AudioTrackGroupAutoAddTracksAction addTracks{group, mSelection};

@@ -3,7 +3,7 @@
 
 namespace CV {
 
-/// The clips, and all that their links and groups lead to.
+/// The clips of the sequence among these, and all that their links and groups lead to.
 static TrackItems FindConnectedClips(const Sequence& inSequence, const TrackItemGroup& inItems)
 {
     TrackItems clips;
@@ -12,25 +12,31 @@ static TrackItems FindConnectedClips(const Sequence& inSequence, const TrackItem
     const auto addClipsOf = [&](const TrackItemGroup* inGroup) {
         if (!inGroup || !seenGroups.insert(inGroup).second) return;
         for (const TrackItemRef& item : inGroup->GetTrackItems())
-            if (item->GetType() == kTrackItemType_Clip && seenClips.insert(item.Get()).second) clips.push_back(item);
+            if (item->GetType() == kTrackItemType_Clip && inSequence.IsOwnItem(*item.Get()) &&
+                seenClips.insert(item.Get()).second)
+                clips.push_back(item);
     };
     addClipsOf(&inItems);
     for (std::size_t index = 0; index < clips.size(); ++index) {
         addClipsOf(inSequence.FindGroup(clips[index]).Get());
         addClipsOf(inSequence.FindLink(clips[index], /*inSearchGroups=*/true).Get());
     }
-    std::ranges::sort(clips, TrackItemLess());
     return clips;
 }
 
 void SequenceGroupItemsAction::Commit(const ITransactionRef& inTransaction) const
 {
-    const TrackItems clips = FindConnectedClips(*mSequence.Get(), *mGroup.Get());
+    TrackItems clips = FindConnectedClips(*mSequence.Get(), *mGroup.Get());
+    PersistentGroupRef group;
+    for (auto clip = clips.begin(); clip != clips.end() && !group; ++clip) group = mSequence->FindGroup(*clip);
+    const bool isNew = !group;
+    if (isNew) group = PersistentGroup::Create();
+    else std::erase_if(clips, [&](const TrackItemRef& inClip) { return group->Holds(*inClip.Get()); });
+    std::ranges::sort(clips, TrackItemLess());
+
     for (const TrackItemRef& clip : clips)
         if (const PersistentGroupRef former = mSequence->FindGroup(clip))
             DissolveGroup(mSequence, former, inTransaction);
-
-    const PersistentGroupRef group = PersistentGroup::Create();
     for (const TrackItemRef& clip : clips) {
         GroupAddItemAction(group, clip).Commit(inTransaction);
         TrackItemGroupStatusChangedAction{clip}.Commit(inTransaction);
@@ -38,7 +44,7 @@ void SequenceGroupItemsAction::Commit(const ITransactionRef& inTransaction) cons
     for (const TrackItemRef& clip : clips)
         if (const LinkRef link = mSequence->FindLink(clip, /*inSearchGroups=*/false))
             MoveLink(*mSequence.Get(), link, mSequence, group, inTransaction);
-    mSequence->CreateAddGroupAction(group)->Commit(inTransaction);
+    if (isNew) mSequence->CreateAddGroupAction(group)->Commit(inTransaction);
 }
 
 }

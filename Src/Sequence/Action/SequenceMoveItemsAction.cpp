@@ -1,27 +1,8 @@
+#include "../Query/EditingItems.h"
 #include "LinkSteps.h"
-#include <set>
 
 namespace CV {
 namespace {
-
-/// The items of the links and groups that hold moved clips. The removal empties those, so they are noted before it.
-struct Ties {
-    std::vector<TrackItems> mLinks, mGroups;
-};
-
-Ties NoteTies(const Sequence& inSequence, const TrackItemGroup& inItems)
-{
-    Ties ties;
-    std::set<const ClipItemGroup*> noted;
-    const auto note = [&](const ClipItemGroup* inGroup, std::vector<TrackItems>& ioLists) {
-        if (inGroup && noted.insert(inGroup).second) ioLists.push_back(inGroup->GetTrackItems());
-    };
-    for (const ClipTrackItemRef& clip : GetClipsOf(inItems)) {
-        note(inSequence.FindLink(clip, /*inSearchGroups=*/true).Get(), ties.mLinks);
-        note(inSequence.FindGroup(clip).Get(), ties.mGroups);
-    }
-    return ties;
-}
 
 /// The audio tracks are chosen while the items are still on the ones they come from.
 TrackIndexMap ChooseAudioTracks(const SequenceMoveItemsAction& inMove)
@@ -66,14 +47,14 @@ void RemoveAndAdd(const SequenceMoveItemsAction& inMove, bool inLockOthers, cons
 
 void SequenceMoveItemsAction::Commit(const ITransactionRef& inTransaction) const
 {
+    SequenceMoveItemsAction move = *this;
+    move.mSelection = RequiredSelection(CopyUnlockedItems(*mSequence.Get(), mSelection)); // the sequence has their ties
+    if (move.mSelection->GetItemCount() == 0) return;
     const bool locksOthers = mLockUnselectedTracks && mVideoVerticalOffset == 0 && mAudioVerticalOffset == 0;
-    const Ties ties = NoteTies(*mSequence.Get(), *mSelection.Get());
     CommitEdit(mSequence, inTransaction, [&] {
-        CommitLockingOthers(locksOthers, mSequence, mSelection,
-                            [&] { RemoveAndAdd(*this, locksOthers, inTransaction); });
+        CommitLockingOthers(locksOthers, mSequence, move.mSelection,
+                            [&] { RemoveAndAdd(move, locksOthers, inTransaction); });
     });
-    for (const TrackItems& link : ties.mLinks) RestoreLink(mSequence, link, inTransaction);
-    for (const TrackItems& group : ties.mGroups) RestoreGroup(mSequence, group, inTransaction);
 }
 
 }

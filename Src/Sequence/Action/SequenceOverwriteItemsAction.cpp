@@ -32,28 +32,20 @@ void ListLinkedPieces(const TrackItemGroup& inNewItems, const Link& inLink, Trac
     }
 }
 
-void ListGroupedPieces(const TrackItemGroup& inNewItems, const PersistentGroup& inGroup, TrackItemInfoTable& ioGroups)
-{
-    TrackItemInfoList pieces;
-    for (const TrackItemRef& clip : inGroup.GetTrackItems())
-        inNewItems.CutItem(clip, /*inIncludeFirstPiece=*/true, pieces);
-    // Other new clips may cover all but one.
-    if (pieces.size() >= 2) ioGroups.push_back(std::move(pieces));
-}
-
 /// What becomes of the links and groups of the clips that the new ones will split.
 Regrouping ListPieces(const Sequence& inSequence, const TrackItemGroup& inNewItems, const ClipTrackItemList& inNewClips)
 {
     Regrouping pieces;
     std::set<const ClipItemGroup*> listed;
+    std::set<const TrackItem*> splitClips;
     for (const ClipTrackItemRef& clip : inNewClips) {
         const ClipTrackRef track = inSequence.GetClipTrack(*clip.Get());
         const ClipTrackItemRef split = FindClipAround(*track.Get(), clip->GetStart(), clip->GetEnd());
         if (!split) continue;
         const LinkRef link = inSequence.FindLink(split, /*inSearchGroups=*/true);
         if (link && listed.insert(link.Get()).second) ListLinkedPieces(inNewItems, *link.Get(), pieces.mLinks);
-        const PersistentGroupRef group = inSequence.FindGroup(split);
-        if (group && listed.insert(group.Get()).second) ListGroupedPieces(inNewItems, *group.Get(), pieces.mGroups);
+        if (!inSequence.FindGroup(split) || !splitClips.insert(split.Get()).second) continue;
+        inNewItems.CutItem(split, /*inIncludeFirstPiece=*/true, pieces.mGroups.emplace_back());
     }
     return pieces;
 }

@@ -33,13 +33,22 @@ struct RemoveClipTrack : InsertClipTrack {
     void Undo() { InsertClipTrack::Do(); }
 };
 
+/// A track that comes or goes takes its clips along.
+void CommitTrackEdit(const TrackGroup& inGroup, const ITransactionRef& inTransaction, const EditWork& inWork)
+{
+    if (Sequence* const sequence = inGroup.GetSequence()) CommitEdit(sequence, inTransaction, inWork);
+    else inWork();
+}
+
 /// Surrounds the step that puts a track into its group with what the track gets there.
 template <class Step> void JoinGroup(const Step& inStep, const ITransactionRef& inTransaction)
 {
     RequireNoCircle(*inStep.mTrackGroup.Get(), inStep.mClipTrack);
-    inTransaction->CommitAction(inStep.mClipTrack->CreateSetIDAction(inStep.mTrackGroup->GetNextTrackID()));
-    AddStep(inTransaction, inStep);
-    inTransaction->CommitAction(inStep.mClipTrack->CreateSetInUseAction(inStep.mTrackGroup->IsInUse()));
+    CommitTrackEdit(*inStep.mTrackGroup.Get(), inTransaction, [&] {
+        inTransaction->CommitAction(inStep.mClipTrack->CreateSetIDAction(inStep.mTrackGroup->GetNextTrackID()));
+        AddStep(inTransaction, inStep);
+        inTransaction->CommitAction(inStep.mClipTrack->CreateSetInUseAction(inStep.mTrackGroup->IsInUse()));
+    });
 }
 
 /// The channels of a new track for the selected clips with that index. Without any, it is a stereo track.
@@ -74,10 +83,12 @@ void TrackGroupRemoveClipTrackAction::Commit(const ITransactionRef& inTransactio
 {
     const ClipTrackRef track(mTrackGroup->GetClipTrack(mIndex));
     // While the track still has its clips, so that they go out of use with it.
-    inTransaction->CommitAction(track->CreateSetInUseAction(false));
-    ClipTrackRemoveAllItemsAction{track}.Commit(inTransaction);
-    AddStep(inTransaction, RemoveClipTrack{{mTrackGroup, track, mIndex}});
-    inTransaction->CommitAction(track->CreateSetIDAction(kNoTrackID));
+    CommitTrackEdit(*mTrackGroup.Get(), inTransaction, [&] {
+        inTransaction->CommitAction(track->CreateSetInUseAction(false));
+        ClipTrackRemoveAllItemsAction{track}.Commit(inTransaction);
+        AddStep(inTransaction, RemoveClipTrack{{mTrackGroup, track, mIndex}});
+        inTransaction->CommitAction(track->CreateSetIDAction(kNoTrackID));
+    });
 }
 
 void VideoTrackGroupAutoAddTracksAction::Commit(const ITransactionRef& inTransaction) const

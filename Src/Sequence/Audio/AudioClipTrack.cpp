@@ -1,6 +1,7 @@
 #include <Audio/InputAudioGenerator.h>
 #include <CV/Audio/IAudioInputBuffer.h>
 #include <CV/Project/IProjectLoadSupport.h>
+#include <Core/ChangeModel.h>
 #include <Core/CreatableClass.h>
 #include <Plinth/ApplicationInfo.h>
 #include <Sequence/Action/AudioTrackGroupActions.h>
@@ -58,6 +59,7 @@ void AudioClipTrack::CopyInit(const AudioClipTrack& inSource, bool inKeepIDs)
 {
     mSourceFactory = inSource.mSourceFactory;
     mRenderSilent = inSource.IsRenderSilent();
+    mMatrix = inSource.mMatrix;
     AudioTrackImpl::CopyInit(inSource, inKeepIDs);
     ClipTrack::CopyInit(inSource, inKeepIDs);
 }
@@ -117,11 +119,13 @@ bool AudioClipTrack::CanRecord() const
 
 void AudioClipTrack::SetRecordEnabled(bool inEnabled, ZB::AudioChannelType inChannelType)
 {
-    if (!inEnabled) UnregisterRecordGenerator();
-    else if (inChannelType == ZB::kAudioChannelType_Mono || inChannelType == ZB::kAudioChannelType_Stereo)
-        RegisterRecordGenerator(inChannelType, mRecordChannelIndex);
-    else QELCORE_ASSERT(false, "A recording is mono or stereo.");
-    mRecordEnabled = inEnabled;
+    ChangeModel(GetDataLock(), "AudioClipTrack::SetRecordEnabled", [&] {
+        if (!inEnabled) UnregisterRecordGenerator();
+        else if (inChannelType == ZB::kAudioChannelType_Mono || inChannelType == ZB::kAudioChannelType_Stereo)
+            RegisterRecordGenerator(inChannelType, mRecordChannelIndex);
+        else QELCORE_ASSERT(false, "A recording is mono or stereo.");
+        mRecordEnabled = inEnabled;
+    });
 }
 
 ZB::AudioChannelType AudioClipTrack::GetRecordChannelType() const
@@ -148,8 +152,10 @@ void AudioClipTrack::UnregisterRecordGenerator()
 
 void AudioClipTrack::SetRecordChannelIndex(UInt32 inIndex)
 {
-    if (mRecordGenerator) RegisterRecordGenerator(GetRecordChannelType(), inIndex);
-    mRecordChannelIndex = inIndex;
+    ChangeModel(GetDataLock(), "AudioClipTrack::SetRecordChannelIndex", [&] {
+        if (mRecordGenerator) RegisterRecordGenerator(GetRecordChannelType(), inIndex);
+        mRecordChannelIndex = inIndex;
+    });
 }
 
 IActionRef AudioClipTrack::CreateSetRecordChannelIndexAction(UInt32 inIndex)

@@ -13,6 +13,7 @@
 #include <Component/AudioPanProcessor.h>
 #include <Component/Component.h>
 #include <Core/Action.h>
+#include <Core/ChangeModel.h>
 #include <Core/CreatableClass.h>
 #include <Core/OneOwner.h>
 #include <Sequence/AudioClipTrack.h>
@@ -143,10 +144,12 @@ void AudioClipTrackItem::CommitPannerFor(const ITransactionRef& inTransaction, c
 
 void AudioClipTrackItem::ResetPanner()
 {
-    const IAudioPanProcessorRef old = GetPanner();
-    SetPanner(SetUpPanner(CreatePannerBetween(old->GetInputChannelType(), old->GetInputChannels(),
-                                              old->GetOutputChannelType(), old->GetOutputChannels())));
-    NoteUnannouncedSound();
+    ChangeModel(GetDataLock(), "AudioClipTrackItem::ResetPanner", [&] {
+        const IAudioPanProcessorRef old = GetPanner();
+        SetPanner(SetUpPanner(CreatePannerBetween(old->GetInputChannelType(), old->GetInputChannels(),
+                                                  old->GetOutputChannelType(), old->GetOutputChannels())));
+        NoteUnannouncedSound();
+    });
 }
 
 void AudioClipTrackItem::InvalidateComponents()

@@ -1,3 +1,4 @@
+#include "../../Core/Actions/DataLock.h"
 #include <Audio/SourceAudioGenerator.h>
 #include <Audio/StackAudioRenderContextDescender.h>
 #include <CV/Core/Results.h>
@@ -5,6 +6,7 @@
 #include <Sequence/AudioClipTrack.h>
 #include <Sequence/AudioClipTrackItem.h>
 #include <Sequence/TransitionTrackItem.h>
+#include <Sonarium/Sonarium.h>
 #include <unordered_map>
 
 // How an audio clip track sounds: its node in the audio graph, its hash and the rendered files of its clips.
@@ -115,7 +117,9 @@ Result AudioClipTrack::CreateItemRenderers(const SN::IAudioRenderContextRef& inC
 {
     SN::AudioItems clips{SN::CreateSilentAudioTrackRenderableItem(kTime_Min, kTime_Zero, GetFrameRate())};
     std::unordered_map<const ITransitionTrackItem*, TransitionSides> sides;
+    const DataLockRef dataLock(GetDataLock());
     for (const ClipTrackItemRef& item : GetClipItems()) {
+        if (dataLock && dataLock->IsWanted()) return SN::kResult_Aborted;
         if (item->IsMuted()) {
             clips.push_back(SN::CreateSilentAudioTrackRenderableItem(item->GetStart(), item->GetEnd(), GetFrameRate()));
             continue;
@@ -190,7 +194,7 @@ Result AudioClipTrack::CreateRenderer(const SN::IAudioRenderContextRef& inContex
                                                              GetChannelType(), GetChannels(), outRenderer);
 }
 
-UInt32 AudioClipTrack::GetPreroll() const { return IsSourceUsable() ? 0 : static_cast<UInt32>(GetComponentDelay()); }
+UInt32 AudioClipTrack::GetPreroll() const { return static_cast<UInt32>(GetComponentDelay()); }
 
 void AudioClipTrack::AccumulateHash(AudioHashAccumulator& ioHash, bool inForce)
 {

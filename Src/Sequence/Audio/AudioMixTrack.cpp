@@ -1,9 +1,11 @@
+#include "MixGraph.h"
 #include <Audio/StackAudioRenderContextDescender.h>
 #include <CV/Core/IAction.h>
 #include <Component/IComponentParamPrivate.h>
 #include <Component/PanProcessorFactory.h>
 #include <Core/CreatableClass.h>
 #include <Sequence/AudioMixTrack.h>
+#include <Sequence/AudioTrackGroup.h>
 
 namespace CV {
 
@@ -62,7 +64,13 @@ IActionRef AudioMixTrack::CreateRippleAction(const TickTime& inPosition, const T
     return {};
 }
 
-UInt32 AudioMixTrack::GetPreroll() const { return mInlet->GetPreroll() + static_cast<UInt32>(GetComponentDelay()); }
+UInt32 AudioMixTrack::GetPreroll() const
+{
+    const AudioTrackImplRef self(const_cast<AudioMixTrack*>(this));
+    if (!GetGroup()) return static_cast<UInt32>(GetComponentDelay());
+    const std::set<AudioTrackImplRef> feeders = GetGroup()->GetFeeders(self);
+    return GetLongestDelay({feeders.begin(), feeders.end()});
+}
 
 Result AudioMixTrack::CreateRenderer(const SN::IAudioRenderContextRef& inContext, SN::IAudioGeneratorRef& outRenderer)
 {

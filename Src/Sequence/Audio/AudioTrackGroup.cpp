@@ -256,7 +256,8 @@ void AudioTrackGroup::SetNumAdaptiveChannels(SInt32 inNumAdaptiveChannels)
     RequireAdaptiveChannels(inNumAdaptiveChannels);
     const AudioTracks tracks = GetAudioTracks();
     mNumAdaptiveChannels = inNumAdaptiveChannels;
-    for (const AudioTrackImplRef& track : tracks) track->SetNumAdaptiveChannels(inNumAdaptiveChannels);
+    for (const AudioTrackImplRef& track : tracks)
+        track->SetNumAdaptiveChannels(GetNumChannelsInUse(track, FindMixTrack(track->GetAssign())));
     Notify(TrackGroupChangedMessage(this, kTime_Zero, kTime_Max));
 }
 
@@ -275,11 +276,7 @@ void AudioTrackGroup::SetAutomationSafeFlags(SInt32 inFlags)
     NoteUnannouncedSound();
 }
 
-void AudioTrackGroup::SetInUse(bool inInUse)
-{
-    TrackGroup::SetInUse(inInUse);
-    if (inInUse) NoteUnannouncedSound(); // outside a project, edits send no messages
-}
+void AudioTrackGroup::SetInUse(bool inInUse) { TrackGroup::SetInUse(inInUse); }
 
 void AudioTrackGroup::SetSource(const UlvoUnknownRef& inSource, UInt32 inIndex)
 {
@@ -382,7 +379,7 @@ void AudioTrackGroup::VisitParts(const PartVisitor& inVisit)
 void AudioTrackGroup::CompleteLoad(const IProjectLoadSupportRef& inLoadSupport, PostProcessContext& ioContext)
 {
     TrackGroup::CompleteLoad(inLoadSupport, ioContext);
-    for (const AudioTrackImplRef& track : GetAudioTracks()) track->SetPannerNumAdaptiveChannels(mNumAdaptiveChannels);
+    UpdateNumAdaptiveChannels();
     if (inLoadSupport->GetLoadType() == kProjectLoadType_NewTrackIDs) mPreviewID.mID = Guid::CreateUnique();
     InvalidateHash();
     ReopenPreviews(/*inValidate=*/inLoadSupport->GetLoadType() == kProjectLoadType_Validate);

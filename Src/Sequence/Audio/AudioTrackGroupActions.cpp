@@ -3,6 +3,7 @@
 #include <Component/ComponentChain.h>
 #include <Sequence/Action/AudioTrackGroupActions.h>
 #include <Sequence/Action/TrackActions.h>
+#include <Sequence/AudioClipTrack.h>
 
 namespace CV {
 namespace {
@@ -43,6 +44,14 @@ struct RestoreAdaptiveChannels {
     void Undo() { mTrack->SetPannerNumAdaptiveChannels(mCount); }
 };
 
+struct DisarmTrack {
+    AudioClipTrackRef mTrack;
+    ZB::AudioChannelType mRecordChannelType = mTrack->GetRecordChannelType();
+
+    void Do() { mTrack->SetRecordEnabled(false); }
+    void Undo() { mTrack->SetRecordEnabled(/*inEnabled=*/true, mRecordChannelType); }
+};
+
 /// Looks for the track when it commits: an edit before it in the same action may have changed the list.
 struct RemoveClipTrackFromMixAction {
     AudioTrackGroupRef mGroup;
@@ -50,6 +59,8 @@ struct RemoveClipTrackFromMixAction {
     void Commit(const ITransactionRef& inTransaction) const
     {
         const AudioTrackImplRef track(mGroup->GetClipTrack(mIndex));
+        const AudioClipTrackRef clipTrack(track);
+        if (clipTrack->IsRecordEnabled()) AddStep(inTransaction, DisarmTrack{clipTrack});
         mGroup->TrackGroup::CreateRemoveClipTrackAction(mIndex)->Commit(inTransaction);
         LeaveMixAction{mGroup, track}.Commit(inTransaction);
     }
@@ -73,6 +84,8 @@ void RequireRoute(const AudioTrackGroupRef& inGroup, const AudioTrackImplRef& in
 void ChangeRoute(const ITransactionRef& inTransaction, const AudioTrackGroupRef& inGroup,
                  const AudioTrackImplRef& inTrack, const AudioMixTrackRef& inTarget)
 {
+    QELCORE_REQUIRE(!inTrack->GetGroup() || inTrack->GetGroup() == inGroup.Get(),
+                    "Only a track of the group can feed its mix tracks.");
     if (inTarget) RequireRoute(inGroup, inTrack, inTarget);
     const AudioMixTrackRef oldTarget = inGroup->FindMixTrack(inTrack->GetAssign());
     if (oldTarget) RemoveGeneratorAction{oldTarget, inTrack}.Commit(inTransaction);

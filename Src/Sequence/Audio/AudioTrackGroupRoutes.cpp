@@ -89,15 +89,24 @@ IAudioPanProcessorRef AudioTrackGroup::CreatePanner(const AudioTrackImplRef& inT
 {
     const ZB::AudioChannelType inputType = inTrack->GetChannelType();
     const ZB::AudioChannelType outputType = inMixTrack->GetChannelType();
-    UInt32 numInUse = GetNumChannels();
-    if (!IsStandardChannelType(inputType) || !IsStandardChannelType(outputType))
-        numInUse = inMixTrack->GetNumChannels();
-    else if (GetChannelType() == ZB::kAudioChannelType_16Channel) numInUse = static_cast<UInt32>(mNumAdaptiveChannels);
-
     const IAudioPanProcessorRef panner =
         CreatePannerBetween(inputType, inTrack->GetChannels(), outputType, inMixTrack->GetChannels());
-    panner->SetNumAdaptiveChannels(static_cast<SInt32>(std::clamp<UInt32>(numInUse, 1, kMaxAdaptiveChannels)));
+    panner->SetNumAdaptiveChannels(GetNumChannelsInUse(inTrack, inMixTrack));
     return panner;
+}
+
+SInt32 AudioTrackGroup::GetNumChannelsInUse(const AudioTrackImplRef& inTrack, const AudioMixTrackRef& inMixTrack) const
+{
+    const bool isByTypes = !inMixTrack || (IsStandardChannelType(inTrack->GetChannelType()) &&
+                                           IsStandardChannelType(inMixTrack->GetChannelType()));
+    if (isByTypes) return mNumAdaptiveChannels;
+    return static_cast<SInt32>(std::clamp<UInt32>(inMixTrack->GetNumChannels(), 1, kMaxAdaptiveChannels));
+}
+
+void AudioTrackGroup::UpdateNumAdaptiveChannels()
+{
+    for (const AudioTrackImplRef& track : GetAudioTracks())
+        track->SetPannerNumAdaptiveChannels(GetNumChannelsInUse(track, FindMixTrack(track->GetAssign())));
 }
 
 std::set<AudioTrackImplRef> AudioTrackGroup::GetFeeders(const AudioTrackImplRef& inTrack) const

@@ -98,7 +98,14 @@ bool CanBeFrozen(const AudioTrackImplRef& inTrack)
 
 }
 
-UInt32 AudioTrackGroup::GetPreroll() const { return IAudioRenderableRef(mMasterTrack.Get())->GetPreroll(); }
+UInt32 AudioTrackGroup::GetPreroll() const
+{
+    const std::set<AudioTrackImplRef> fromFile = const_cast<AudioTrackGroup*>(this)->FindTracksWithFile();
+    if (fromFile.contains(AudioTrackImplRef(mMasterTrack.Get()))) return 0;
+    AudioTracks tracks = GetAudioTracks();
+    std::erase_if(tracks, [&](const AudioTrackImplRef& inTrack) { return fromFile.contains(inTrack); });
+    return GetLongestDelay(tracks);
+}
 
 Result AudioTrackGroup::CreateRenderer(const SN::IAudioRenderContextRef& inContext, SN::IAudioGeneratorRef& outRenderer)
 {
@@ -201,12 +208,18 @@ AudioTracks AudioTrackGroup::GetRenderedTracks() const
     return tracks;
 }
 
-void AudioTrackGroup::SettleSources()
+std::set<AudioTrackImplRef> AudioTrackGroup::FindTracksWithFile()
 {
     const AudioSourceFiles files = GetSourceFiles();
     std::set<AudioTrackImplRef> tracksWithFile;
     for (const AudioTrackImplRef& track : GetRenderedTracks())
         if (files.FindCompleteSource(GetTrackSound(track))) tracksWithFile.insert(track);
+    return tracksWithFile;
+}
+
+void AudioTrackGroup::SettleSources()
+{
+    const std::set<AudioTrackImplRef> tracksWithFile = FindTracksWithFile();
     for (const AudioTrackImplRef& track : GetAudioTracks()) track->SetSourceUsable(tracksWithFile.contains(track));
 }
 
@@ -299,7 +312,7 @@ void AudioTrackGroup::BuildSourceFiles(UInt32 inMode, const SequenceSourceMap& i
     static thread_local PassVisit::Visited sBuilt;
     const PassVisit visit(sBuilt, this, inMode);
     if (!visit.IsFirst()) return;
-    ChangeModel("AudioTrackGroup::BuildSourceFiles", [&] {
+    ChangeModel({}, "AudioTrackGroup::BuildSourceFiles", [&] {
         for (const AudioTrackImplRef& track : GetAudioTracks()) {
             track->BuildSourceFiles(inMode, inSources, inAbort);
             if (IsAborted(inAbort)) return;

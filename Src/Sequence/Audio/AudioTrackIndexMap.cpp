@@ -30,7 +30,7 @@ public:
     void AvoidLinkedClips(const ClipTrackItemRef& inItem, const ITrackItemGroupRef& inSelection,
                           const PersistentGroupContainerRef& inLinks)
     {
-        if (!inItem->IsAttached() || !inItem->IsLinked()) return;
+        if (!inItem->IsAttached()) return;
         const LinkRef link = inLinks->FindLink(inItem, /*inSearchGroups=*/true);
         if (!link) return;
         for (const TrackItemRef& other : link->GetTrackItems())

@@ -28,31 +28,58 @@ Result MixGraph::CreateRenderer(const ZB::AudioChannelLayout& inChannels, const 
                                                               inChannels, inOwner, outRenderer);
 }
 
-// The delay of a track is the time from its input to the end of the mix, on the slowest of its ways: its route and
-// its sends. Each faster way is held back by the difference.
+namespace {
+
+/// Follows the routes and sends from each track to the end of the mix, wherever in the list they lead.
+class DelayWalk {
+public:
+    explicit DelayWalk(const AudioTracks& inTracks)
+        : mTracks(inTracks), mDelays(inTracks.size(), -1), mWays(inTracks.size())
+    {
+        for (std::size_t index = 0; index < mTracks.size(); ++index) mIndexByID[mTracks[index]->GetTrackID()] = index;
+        mIndexByID.erase(kAudioMixTrack_None);
+        for (std::size_t index = 0; index < mTracks.size(); ++index) Follow(index);
+    }
+    const std::vector<SInt64>& GetDelays() const { return mDelays; }
+    SN::DelayLists GetWays() const { return {mWays.begin(), mWays.end()}; }
+
+private:
+    SInt64 Follow(std::size_t inIndex)
+    {
+        if (mDelays[inIndex] >= 0) return mDelays[inIndex];
+        std::vector<SN::DelayDependency>& ways = mWays[inIndex];
+        const SInt32 ownDelay = mTracks[inIndex]->GetDelayDependencies(ways);
+        SInt64 slowest = 0;
+        for (SN::DelayDependency& way : ways) {
+            const auto target = mIndexByID.find(way.mTargetTrackID);
+            if (target == mIndexByID.end()) continue;
+            const SInt64 delay = Follow(target->second) - way.mFrames;
+            slowest = std::max(slowest, delay);
+            way.mCompensation = static_cast<SInt32>(delay);
+        }
+        for (SN::DelayDependency& way : ways) way.mCompensation = static_cast<SInt32>(slowest - way.mCompensation);
+        return mDelays[inIndex] = slowest + ownDelay;
+    }
+
+    const AudioTracks& mTracks;
+    std::map<UInt32, std::size_t> mIndexByID;
+    std::vector<SInt64> mDelays;
+    std::vector<std::vector<SN::DelayDependency>> mWays;
+};
+
+}
+
+UInt32 GetLongestDelay(const AudioTracks& inTracks)
+{
+    const DelayWalk walk(inTracks);
+    return inTracks.empty() ? 0 : static_cast<UInt32>(std::ranges::max(walk.GetDelays()));
+}
+
 SN::DelayLists MixGraph::CompensateDelays(std::vector<TickTime>& outDelays) const
 {
-    std::map<UInt32, std::size_t> indexByID;
-    for (std::size_t index = 0; index < mTracks.size(); ++index) indexByID[mTracks[index]->GetTrackID()] = index;
-    indexByID.erase(kAudioMixTrack_None);
-
-    outDelays.assign(mTracks.size(), kTime_Zero);
-    SN::DelayLists lists;
-    for (std::size_t index = mTracks.size(); index-- > 0;) { // from the end, so that the targets are known
-        std::vector<SN::DelayDependency>& ways = lists.emplace_front();
-        const SInt32 ownDelay = mTracks[index]->GetDelayDependencies(ways);
-        TickTime slowest = kTime_Zero;
-        for (SN::DelayDependency& way : ways) {
-            const auto target = indexByID.find(way.mTargetTrackID);
-            if (target == indexByID.end()) continue;
-            const TickTime delay = outDelays[target->second].AddFrames(-SInt64(way.mFrames), mFrameRate);
-            slowest = std::max(slowest, delay);
-            way.mCompensation = delay.ToFrame32(mFrameRate);
-        }
-        for (SN::DelayDependency& way : ways) way.mCompensation = slowest.ToFrame32(mFrameRate) - way.mCompensation;
-        outDelays[index] = slowest.AddFrames(ownDelay, mFrameRate);
-    }
-    return lists;
+    const DelayWalk walk(mTracks);
+    for (const SInt64 delay : walk.GetDelays()) outDelays.emplace_back(delay, mFrameRate);
+    return walk.GetWays();
 }
 
 }

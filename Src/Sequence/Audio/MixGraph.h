@@ -6,6 +6,9 @@
 
 namespace CV {
 
+/// How many frames the slowest way through a mix of these tracks takes: its pre-roll.
+UInt32 GetLongestDelay(const AudioTracks& inTracks);
+
 /// Puts the nodes of several audio tracks together into the node of a mix, and works out how long each way through it
 /// has to wait so that all arrive together, although the effects on them take different times.
 class MixGraph {

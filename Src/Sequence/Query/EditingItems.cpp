@@ -8,6 +8,11 @@ bool UnlockedTrackItemFilter::IncludeTrackItem(const TrackItem& inTrackItem) con
     return !inTrackItem.IsAttached() || !mSequence.GetClipTrack(inTrackItem)->IsLocked();
 }
 
+bool CanEdit(const Sequence& inSequence, const TrackItem& inItem)
+{
+    return inSequence.IsOwnItem(inItem) && !inItem.GetClipTrack()->IsLocked();
+}
+
 TrackItemSelectionRef MakeSelection(const TrackItemList& inItems)
 {
     const auto selection = MakeObject<TrackItemSelection>();
@@ -18,11 +23,10 @@ TrackItemSelectionRef MakeSelection(const TrackItemList& inItems)
 TrackItemSelectionRef CopyUnlockedItems(const Sequence& inSequence, const ITrackItemSelectionRef& inSelection)
 {
     const TrackItemSelectionRef selection = TrackItemSelection::Require(inSelection);
-    const UnlockedTrackItemFilter unlocked(inSequence);
     TrackItemList items;
     items.reserve(selection->GetItemCount());
     for (const TrackItemRef& item : selection->GetTrackItems())
-        if (unlocked.IncludeTrackItem(*item.Get())) items.emplace_back(item);
+        if (CanEdit(inSequence, *item.Get())) items.emplace_back(item);
     return MakeSelection(items);
 }
 

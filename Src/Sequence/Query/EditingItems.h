@@ -33,6 +33,9 @@ private:
     const Sequence& mSequence;
 };
 
+/// Whether an edit may change the item: it is on an unlocked track of the sequence.
+bool CanEdit(const Sequence& inSequence, const TrackItem& inItem);
+
 /// A selection of these items, without links or groups.
 TrackItemSelectionRef MakeSelection(const TrackItemList& inItems);
 

@@ -77,9 +77,9 @@ void ClipTrack::MoveItems(const std::vector<TrackItemRef>& inItems, const TickTi
     if (clipCount > 0) mClipItems.Move(inItems, inOffset);
     if (clipCount < inItems.size()) mTransitionItems.Move(inItems, inOffset);
     for (const TrackItemRef& item : inItems) {
-        item->GetMemberships().PlaceChanged();
         if (item->HasStation()) item->NotifyChanged();
     }
+    TrackItem::NotePlaceChange();
     OnItemsChanged();
 
     TickTime start = range.mStart + inOffset, end = range.mEnd + inOffset;

@@ -128,7 +128,7 @@ Result ClipTrackItem::SwitchMasterClip(const IMasterClipRef& inMasterClip, const
         SwitchMasterClipAction{this, inMasterClip, inTimeOffset, originalDuration, inAudioContentIndexMap, result});
 
     if (MessagePipe::GetForCurrentThread()) { // the executor is busy, and would refuse
-        ChangeModel("ClipTrackItem::SwitchMasterClip", [&] { action->Commit(Transaction::Create()); });
+        ChangeModel(GetDataLock(), "ClipTrackItem::SwitchMasterClip", [&] { action->Commit(Transaction::Create()); });
         return result;
     }
     const Result executed = ExecuteWithoutUndo(action, /*inNotify=*/true, /*inQuiet=*/false);

@@ -171,6 +171,25 @@ static bool ReachEdge(const TrackItemTrack& inTransitions, TrackItem& ioTransiti
     return true;
 }
 
+// A clip may have lost its reference. The transition still tells on which side of its cut it has one.
+static void FindMissingClips(const TrackItemTrack& inClips, const TransitionTrackItemRef& inTransition,
+                             ClipTrackItem*& ioOutgoing, ClipTrackItem*& ioIncoming)
+{
+    const TickTime cut = ioOutgoing   ? ioOutgoing->GetEnd()
+                         : ioIncoming ? ioIncoming->GetStart()
+                                      : inTransition->GetStart() + inTransition->GetAlignmentInternal();
+    if (!ioOutgoing && inTransition->HasOutgoingClip() && cut > kTime_Zero) {
+        auto* const clip = static_cast<ClipTrackItem*>(inClips.FindSpan(cut - TickTime::TicksToTime(1)).mItem);
+        if (clip && clip->GetEnd() == cut && !clip->GetTailTransition())
+            (ioOutgoing = clip)->SetTailTransition(inTransition);
+    }
+    if (!ioIncoming && inTransition->HasIncomingClip()) {
+        auto* const clip = static_cast<ClipTrackItem*>(inClips.FindSpan(cut).mItem);
+        if (clip && clip->GetStart() == cut && !clip->GetHeadTransition())
+            (ioIncoming = clip)->SetHeadTransition(inTransition);
+    }
+}
+
 // What the clips of a document say of their transitions counts, as far as the times bear it out.
 void ClipTrack::RepairTransitions()
 {
@@ -196,7 +215,8 @@ void ClipTrack::RepairTransitions()
     }
 
     for (const TransitionTrackItemRef& transition : GetTransitionItems()) {
-        const ClipsOfTransition clips = clipsOf[transition.Get()];
+        ClipsOfTransition& clips = clipsOf[transition.Get()];
+        FindMissingClips(mClipItems, transition, clips.mOutgoing, clips.mIncoming);
         const bool hasClip = clips.mOutgoing || clips.mIncoming;
         if (hasClip) FitToClips(*transition.Get(), clips);
         const bool liesOnClip = hasClip && transition->GetDuration() > kTime_Zero;

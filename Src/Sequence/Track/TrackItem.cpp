@@ -34,15 +34,17 @@ void TrackItem::SetSpan(const TickTime& inStart, const TickTime& inEnd)
         mStart = inStart;
         mEnd = inEnd;
     }
-    if (isMoved) mMemberships.PlaceChanged();
+    if (isMoved) NotePlaceChange();
 }
 
 void TrackItem::SetTrackIndex(UInt32 inTrackIndex)
 {
     if (inTrackIndex == mTrackIndex) return;
     mTrackIndex = inTrackIndex;
-    mMemberships.PlaceChanged();
+    NotePlaceChange();
 }
+
+bool TrackItem::IsAttached() const { return mTrackItems && mTrackItems->GetTrack().IsInGroup(); }
 
 void TrackItem::NotifyChanged() { Notify(TrackItemChangedMessage(this, kTime_Min, kTime_Max)); }
 

@@ -1,3 +1,5 @@
+#include <Core/Transaction.h>
+#include <Sequence/Action/TrackItemActions.h>
 #include <Sequence/ClipTrack.h>
 #include <Sequence/ClipTrackItem.h>
 #include <Sequence/EmptyTrackItem.h>
@@ -24,7 +26,7 @@ TrackItemTrack::~TrackItemTrack()
 
 void TrackItemTrack::AddItem(const TrackItemRef& inItem)
 {
-    QELCORE_REQUIRE(!inItem->IsAttached(), "The item is on a track already.");
+    QELCORE_REQUIRE(!inItem->IsOnTrack(), "The item is on a track already.");
     const auto next = mTrackItems.lower_bound(inItem->GetStart());
     QELCORE_REQUIRE(next == mTrackItems.end() || next->mStart != inItem->GetStart(),
                     "Another item starts at the same time.");
@@ -147,14 +149,16 @@ void TrackItemTrack::AddStoredItems(std::vector<TrackItemRef> inItems)
     TrackItem* previous = nullptr;
     for (const TrackItemRef& item : inItems) {
         const bool isOfThisKind = item->GetType() == mItemType && item->GetMediaType() == mTrack.GetMediaType();
-        const bool isDouble = item->IsAttached() || (previous && previous->mStart == item->mStart);
+        const bool isDouble = item->IsOnTrack() || (previous && previous->mStart == item->mStart);
         const bool canLieHere = isOfThisKind && !isDouble && item->IsWhole();
         QELCORE_ASSERT(canLieHere, "A track of the document has an item that is foreign, damaged or there twice.");
         if (!canLieHere) continue;
 
         const bool overlaps = previous && previous->mEnd > item->mStart;
         QELCORE_ASSERT(!overlaps, "Two items of a track of the document overlap.");
-        if (overlaps) previous->mEnd = item->mStart;
+        if (const ClipTrackItemRef clip(overlaps ? previous : nullptr); clip)
+            TrackItemTrimEndAction{clip, item->mStart}.Commit(Transaction::Create());
+        else if (overlaps) previous->mEnd = item->mStart;
         Insert(item, mTrackItems.end());
         previous = item.Get();
     }

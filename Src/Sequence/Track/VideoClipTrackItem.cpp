@@ -80,6 +80,8 @@ void VideoClipTrackItem::Serialize(StoredPart& ioPart)
     constexpr UInt32 kVersionWithCorrectedRatios = 5;
     ioPart.RequireVersion(kOldestVersion, "VideoClipTrackItem");
     ClipTrackItem::Serialize(ioPart);
+    if (ioPart.IsReading() && !GetComponentChain())
+        ComponentOwner::Init(IComponentChainRef(CreateVideoComponentChain()));
     ioPart.Value("FrameRect", mFrameRect);
     ioPart.Value("PixelAspectRatio", mPixelAspectRatio);
     if (ioPart.IsReading()) mHasOldRatio = ioPart.GetVersion() < kVersionWithCorrectedRatios;

@@ -57,7 +57,7 @@ void ClipItemGroup::RemoveItem(const ITrackItemRef& inItem)
 
 void ClipItemGroup::MergeItems(const ClipItemGroup& inSource)
 {
-    for (const TrackItemRef& item : inSource.mTrackItems) {
+    for (const TrackItemRef& item : inSource.GetTrackItems()) {
         if (!Holds(*item.Get())) TrackItemGroup::AddItem(item);
     }
 }
@@ -69,6 +69,21 @@ bool ClipItemGroup::Holds(TrackItem& inItem) const
 }
 
 bool ClipItemGroup::IsInDocument() const { return mList && mList->mOwner.IsInDocument(); }
+
+bool ClipItemGroup::IsTrue() const
+{
+    const ClipItemGroup* tie = nullptr;
+    for (const TrackItemRef& item : GetTrackItems()) {
+        if (!item->IsAttached()) continue;
+        const auto& holders = item->GetMemberships().mHolders;
+        const auto holder = std::ranges::find_if(holders, [&](const ClipItemGroup* inHolder) {
+            return inHolder->IsLink() == IsLink() && inHolder->IsInDocument();
+        });
+        if (holder == holders.end() || (tie && tie != *holder)) return false;
+        tie = *holder;
+    }
+    return true;
+}
 
 bool ClipItemGroup::AcceptsStoredItem(TrackItem& inItem) const
 {
@@ -82,20 +97,19 @@ bool ClipItemGroup::AcceptsStoredItem(TrackItem& inItem) const
 
 void ClipItemGroup::Join(TrackItem& ioItem)
 {
-    ioItem.GetMemberships().mHolders.push_back(this);
+    GroupMemberships& memberships = ioItem.GetMemberships();
+    memberships.mHolders.push_back(this);
+    ++(IsLink() ? memberships.mLinkCount : memberships.mGroupCount);
     Touch();
 }
 
 void ClipItemGroup::Leave(TrackItem& ioItem) noexcept
 {
-    auto& holders = ioItem.GetMemberships().mHolders;
+    GroupMemberships& memberships = ioItem.GetMemberships();
+    auto& holders = memberships.mHolders;
     holders.erase(std::prev(std::find(holders.rbegin(), holders.rend(), this).base()));
+    --(IsLink() ? memberships.mLinkCount : memberships.mGroupCount);
     Touch();
-}
-
-void ClipItemGroup::MarkUnsorted() noexcept
-{
-    if (mList) mList->MarkUnsorted(*this);
 }
 
 void ClipItemGroup::Touch() noexcept
@@ -128,13 +142,12 @@ void ClipItemGroupList::Subset::Clear() noexcept
 
 const std::vector<ClipItemGroupRef>& ClipItemGroupList::GetAll() const
 {
-    if (mIsInOrder) return mGroups;
-    Sort();
+    if (mOrderedAt == TrackItem::GetPlaceChangeCount()) return mGroups;
     if (!std::ranges::is_sorted(mGroups, HasEarlierHead)) {
         std::ranges::stable_sort(mGroups, HasEarlierHead);
         for (UInt32 index = 0; index < GetCount(); ++index) mGroups[index]->mIndex = index;
     }
-    mIsInOrder = true;
+    mOrderedAt = TrackItem::GetPlaceChangeCount();
     return mGroups;
 }
 
@@ -160,11 +173,9 @@ void ClipItemGroupList::Add(const ClipItemGroupRef& inGroup)
     QELCORE_REQUIRE(inGroup->mList == nullptr, "A link or a group stands in one container only; add a clone.");
     if (mGroups.size() == mGroups.capacity()) {
         const std::size_t capacity = 2 * mGroups.size() + 1;
-        mUnsorted.Reserve(capacity);
         mTouched.Reserve(capacity);
         mGroups.reserve(capacity);
     }
-    inGroup->SortItems(); // nobody noted what moved while it stood nowhere
     inGroup->mList = this;
     inGroup->mIndex = GetCount();
     mGroups.push_back(inGroup);
@@ -186,29 +197,21 @@ bool ClipItemGroupList::Remove(ClipItemGroup& inGroup)
         group = Find(*inGroup.GetHeadItem().Get());
         if (!group || group->GetHeadItem().Get() != inGroup.GetHeadItem().Get()) return false;
     }
-    mUnsorted.Erase(*group);
     mTouched.Erase(*group);
     group->mList = nullptr;
     const UInt32 index = group->mIndex;
     mGroups[index].Swap(mGroups.back());
     mGroups[index]->mIndex = index;
     mGroups.pop_back();
-    mIsInOrder = false;
+    mOrderedAt = 0;
     return true;
 }
 
 void ClipItemGroupList::Clear()
 {
-    mUnsorted.Clear();
     mTouched.Clear();
     for (const ClipItemGroupRef& group : mGroups) group->mList = nullptr;
     mGroups.clear();
-}
-
-void ClipItemGroupList::Sort() const
-{
-    for (ClipItemGroup* const group : mUnsorted.GetAll()) group->SortItems();
-    mUnsorted.Clear();
 }
 
 ClipItemGroup* ClipItemGroupList::TakeTouched()
@@ -221,15 +224,9 @@ ClipItemGroup* ClipItemGroupList::TakeTouched()
     return nullptr;
 }
 
-void ClipItemGroupList::MarkUnsorted(ClipItemGroup& ioGroup) noexcept
-{
-    mUnsorted.Insert(ioGroup);
-    mIsInOrder = false;
-}
-
 void ClipItemGroupList::Touch(ClipItemGroup& ioGroup) noexcept
 {
-    MarkUnsorted(ioGroup);
+    mOrderedAt = 0;
     mTouched.Insert(ioGroup);
 }
 
@@ -250,7 +247,6 @@ void ClipItemGroupList::Repair(const TrackItemFilter& inOwnItems)
         if (hasTwoItems) group->AddItems(kept);
         else Remove(*group.Get());
     }
-    Sort();
     mTouched.Clear();
 }
 

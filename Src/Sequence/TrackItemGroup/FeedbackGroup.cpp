@@ -39,6 +39,7 @@ FeedbackTrackItemRef FeedbackGroup::Show(const ITrackItemRef& inSource, const Ti
     FeedbackTrackItemRef item = FeedbackTrackItem::Create(inSource);
     item->SetSpan(std::max(inStart, kTime_Zero), std::max(inEnd, kTime_Zero));
     mTrackItems.push_back(item);
+    mOrderedAt = 0;
     return item;
 }
 

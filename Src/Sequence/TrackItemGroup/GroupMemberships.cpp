@@ -11,18 +11,9 @@ static UInt32 CountInDocument(std::span<ClipItemGroup* const> inHolders, bool in
         inHolders, [&](const ClipItemGroup* holder) { return holder->IsLink() == inLinks && holder->IsInDocument(); }));
 }
 
-bool GroupMemberships::IsLinked() const { return std::ranges::any_of(mHolders, &ClipItemGroup::IsLink); }
-
-bool GroupMemberships::IsGrouped() const { return !std::ranges::all_of(mHolders, &ClipItemGroup::IsLink); }
-
 UInt32 GroupMemberships::GetLinkRefCount() const { return CountInDocument(mHolders, /*inLinks=*/true); }
 
 UInt32 GroupMemberships::GetGroupRefCount() const { return CountInDocument(mHolders, /*inLinks=*/false); }
-
-void GroupMemberships::PlaceChanged() noexcept
-{
-    for (ClipItemGroup* const holder : mHolders) holder->MarkUnsorted();
-}
 
 void GroupMemberships::AttachmentChanged() noexcept
 {

@@ -169,21 +169,6 @@ private:
         }
     }
 
-    /// The tracks of a nested sequence that the master clip plays, in the order in which they are placed.
-    std::vector<UInt32> GetNestedTracks(const TrackGroup& inTracks) const
-    {
-        std::vector<UInt32> indexes;
-        if (inTracks.GetMediaType() == kMediaType_Video || mChannelGroups.empty()) {
-            for (UInt32 index = 0; index < inTracks.GetClipTrackCount(); ++index) indexes.push_back(index);
-            return indexes;
-        }
-        for (const IMasterClip::ClipChannelGroup& group : mChannelGroups) {
-            if (group.mClipChannels.empty() || group.mClipChannels.front().mSourceClipIndex < 0) continue;
-            indexes.push_back(static_cast<UInt32>(group.mClipChannels.front().mSourceClipIndex));
-        }
-        return indexes;
-    }
-
     /// The nested sequence's time zero lands at the position; what lies outside the master clip's points is cut off.
     void AddNestedItems(const ISequenceRef& inNested, const Guid& inMediaType, const Guid& inInstance)
     {
@@ -195,10 +180,8 @@ private:
         const TickTime end = contentStart + mMasterClip->GetMaxOutPoint(inMediaType);
         if (end <= start) return;
 
-        const std::vector<UInt32> nestedTracks = GetNestedTracks(*tracks.Get());
-        for (UInt32 trackIndex = 0; trackIndex < nestedTracks.size(); ++trackIndex) {
-            if (nestedTracks[trackIndex] >= tracks->GetClipTrackCount()) continue;
-            const ClipTrackRef& track = tracks->GetClipTrackList()[nestedTracks[trackIndex]];
+        for (UInt32 trackIndex = 0; trackIndex < tracks->GetClipTrackCount(); ++trackIndex) {
+            const ClipTrackRef& track = tracks->GetClipTrackList()[trackIndex];
             for (const ClipTrackItemRef& item : track->GetClipItems(start, end)) {
                 const IChildClipRef childClip = item->GetChildClip()->CreateCopySharingContent();
                 const IClipRef clip = childClip->GetClip();

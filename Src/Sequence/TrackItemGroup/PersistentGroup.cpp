@@ -19,7 +19,9 @@ PersistentGroupRef PersistentGroup::Clone() const
 
 void PersistentGroup::RemoveItem(const ITrackItemRef& inItem)
 {
-    if (ClipTrackItemRef(inItem)) QELCORE_REQUIRE(ClipTrackItemRef(inItem)->IsGrouped());
+    if (ClipTrackItemRef(inItem))
+        QELCORE_CONTRACT(Holds(*TrackItemRef(inItem).Get()), "ClipTrackItemRef(inItem)->IsGrouped()",
+                         qelcore::config::kInputContractViolation);
     ClipItemGroup::RemoveItem(inItem);
 }
 

@@ -69,6 +69,16 @@ void PersistentGroupContainer::CopyLinksAndGroups(const PersistentGroupContainer
     for (const PersistentGroupRef& group : inSource.mGroups.GetAllAs<PersistentGroup>()) mGroups.Add(group->Clone());
 }
 
+void PersistentGroupContainer::CopyTrueLinksAndGroups(const PersistentGroupContainer& inSource)
+{
+    std::vector<LinkRef> links;
+    inSource.GetLinks(links);
+    for (const LinkRef& link : links)
+        if (link->IsTrue()) AddLink(link->Clone());
+    for (const PersistentGroupRef& group : inSource.mGroups.GetAllAs<PersistentGroup>())
+        if (group->IsTrue()) mGroups.Add(group->Clone());
+}
+
 void PersistentGroupContainer::RemapLinksAndGroups(const TrackItemGroup& inItems)
 {
     RemapLinks(inItems);
@@ -94,7 +104,7 @@ void PersistentGroupContainer::RemoveUnattachedGroupsAndLinks()
 void PersistentGroupContainer::Sort()
 {
     LinkContainer::Sort();
-    mGroups.Sort();
+    mGroups.GetAll();
 }
 
 void PersistentGroupContainer::Serialize(StoredPart& ioPart)

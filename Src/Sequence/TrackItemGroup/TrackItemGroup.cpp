@@ -93,7 +93,7 @@ TrackItemGroupRef TrackItemGroup::Create() { return MakeObject<TrackItemGroup>()
 void TrackItemGroup::CopyInit(const TrackItemGroup& inSource)
 {
     PropertiesImpl::CopyInit(inSource);
-    InsertItems(inSource.mTrackItems);
+    InsertItems(inSource.GetTrackItems());
 }
 
 void TrackItemGroup::Serialize(StoredPart& ioPart)
@@ -102,7 +102,7 @@ void TrackItemGroup::Serialize(StoredPart& ioPart)
     if (!section) return;
     Node::Serialize(section);
     Items readItems;
-    section.Objects("TrackItems", "TrackItem", section.IsWriting() ? mTrackItems : readItems);
+    section.Objects("TrackItems", "TrackItem", section.IsWriting() ? const_cast<Items&>(GetTrackItems()) : readItems);
 
     // They keep the stored order: their tracks may not have told them their indexes yet.
     mTrackItems.reserve(mTrackItems.size() + readItems.size());
@@ -110,30 +110,30 @@ void TrackItemGroup::Serialize(StoredPart& ioPart)
         if (!AcceptsStoredItem(*item.Get())) continue;
         Join(*item.Get());
         mTrackItems.push_back(std::move(item));
+        mOrderedAt = 0;
     }
 }
 
 const TrackItemRef& TrackItemGroup::GetHeadItem() const
 {
     QELCORE_REQUIRE(!mTrackItems.empty());
-    return mTrackItems.front();
+    return GetTrackItems().front();
 }
 
 TrackItemRef TrackItemGroup::Find(const TrackItem& inItem) const
 {
-    const auto place = FindPlace(mTrackItems, inItem);
+    const auto place = FindPlace(GetTrackItems(), inItem);
     return place != mTrackItems.end() ? *place : TrackItemRef();
 }
 
 Items::const_iterator TrackItemGroup::FindItemIterator(const ITrackItemRef& inItem) const
 {
-    return FindInOrder(mTrackItems, *TrackItemRef(inItem).operator->());
+    return FindInOrder(GetTrackItems(), *TrackItemRef(inItem).operator->());
 }
 
 Items::const_iterator TrackItemGroup::Locate(const TrackItem& inItem) const
 {
-    auto place = FindInOrder(mTrackItems, inItem);
-    if (place == mTrackItems.end()) place = std::ranges::find(mTrackItems, &inItem, &TrackItemRef::Get);
+    const auto place = FindInOrder(GetTrackItems(), inItem);
     return place != mTrackItems.end() ? place : FindPlace(mTrackItems, inItem);
 }
 
@@ -154,7 +154,9 @@ void TrackItemGroup::AddItem(const ITrackItemRef& inItem)
     TrackItemRef item(inItem);
     QELCORE_CONTRACT(item != NULL, "inItem != NULL", qelcore::config::kInputContractViolation);
     QELCORE_REQUIRE(inItem->GetType() != kTrackItemType_Empty);
-    QELCORE_ASSERT(FindItemIterator(ITrackItemRef(inItem)) == mTrackItems.end(), "The group holds the item already.");
+    const bool isNew = FindItemIterator(ITrackItemRef(inItem)) == mTrackItems.end();
+    QELCORE_ASSERT(isNew, "The group holds the item already.");
+    if (!isNew) return;
 
     // Most groups are links of two items.
     constexpr std::size_t kFirstCapacity = 2;
@@ -179,10 +181,22 @@ void TrackItemGroup::AddItems(const TrackItemList& inItems)
 
 void TrackItemGroup::InsertItems(const Items& inItems)
 {
+    Items items = inItems;
+    std::ranges::sort(items, [](const TrackItemRef& a, const TrackItemRef& b) {
+        const int order = TrackItemLess::Compare(*a.Get(), *b.Get());
+        return order < 0 || (order == 0 && a.Get() < b.Get());
+    });
+    items.erase(
+        std::unique(items.begin(), items.end(), [](const auto& a, const auto& b) { return a.Get() == b.Get(); }),
+        items.end());
+    if (!GetTrackItems().empty())
+        std::erase_if(items, [&](const TrackItemRef& item) {
+            return FindInOrder(mTrackItems, *item.Get()) != mTrackItems.end();
+        });
     const std::size_t oldCount = mTrackItems.size();
-    mTrackItems.reserve(oldCount + inItems.size());
+    mTrackItems.reserve(oldCount + items.size());
     try {
-        for (const TrackItemRef& item : inItems) {
+        for (const TrackItemRef& item : items) {
             Join(*item.Get());
             mTrackItems.push_back(item);
         }
@@ -191,7 +205,6 @@ void TrackItemGroup::InsertItems(const Items& inItems)
         throw;
     }
     const auto firstNew = mTrackItems.begin() + static_cast<std::ptrdiff_t>(oldCount);
-    SortRange(firstNew, mTrackItems.end());
     std::inplace_merge(mTrackItems.begin(), firstNew, mTrackItems.end(), TrackItemLess());
 }
 
@@ -225,13 +238,17 @@ void TrackItemGroup::RemoveUnattachedGroupItems()
     });
 }
 
-void TrackItemGroup::SortItems() { SortRange(mTrackItems.begin(), mTrackItems.end()); }
+void TrackItemGroup::PutInOrder() const
+{
+    SortRange(mTrackItems.begin(), mTrackItems.end());
+    mOrderedAt = TrackItem::GetPlaceChangeCount();
+}
 
 void TrackItemGroup::RemapItems(const TrackItemGroup& inItems)
 {
     Items counterparts;
     counterparts.reserve(mTrackItems.size());
-    for (const TrackItemRef& item : mTrackItems) {
+    for (const TrackItemRef& item : GetTrackItems()) {
         counterparts.push_back(inItems.Find(*item.Get()));
         QELCORE_CONTRACT(counterparts.back() != NULL, "inItem != NULL", qelcore::config::kInputContractViolation);
     }
@@ -244,7 +261,7 @@ void TrackItemGroup::GetItems(TrackItemType inTrackItemType, const Guid& inMedia
 {
     RequireItemType(inTrackItemType);
     RequireMediaType(inMediaType);
-    CopyItems(mTrackItems, outItems, [&](const TrackItem& item) {
+    CopyItems(GetTrackItems(), outItems, [&](const TrackItem& item) {
         return GetFilterType(item) == inTrackItemType && IsOnTrack(item, inMediaType, inTrackIndex);
     });
 }
@@ -253,7 +270,7 @@ void TrackItemGroup::GetItems(TrackItemType inTrackItemType, const Guid& inMedia
 {
     RequireItemType(inTrackItemType);
     RequireMediaType(inMediaType);
-    CopyItems(mTrackItems, outItems, [&](const TrackItem& item) {
+    CopyItems(GetTrackItems(), outItems, [&](const TrackItem& item) {
         return GetFilterType(item) == inTrackItemType && item.GetMediaType() == inMediaType;
     });
 }
@@ -261,24 +278,25 @@ void TrackItemGroup::GetItems(TrackItemType inTrackItemType, const Guid& inMedia
 void TrackItemGroup::GetItems(const Guid& inMediaType, UInt32 inTrackIndex, TrackItemList& outItems) const
 {
     RequireMediaType(inMediaType);
-    CopyItems(mTrackItems, outItems, [&](const TrackItem& item) { return IsOnTrack(item, inMediaType, inTrackIndex); });
+    CopyItems(GetTrackItems(), outItems,
+              [&](const TrackItem& item) { return IsOnTrack(item, inMediaType, inTrackIndex); });
 }
 
 void TrackItemGroup::GetItems(TrackItemType inTrackItemType, TrackItemList& outItems) const
 {
     RequireItemType(inTrackItemType);
-    CopyItems(mTrackItems, outItems, [&](const TrackItem& item) { return GetFilterType(item) == inTrackItemType; });
+    CopyItems(GetTrackItems(), outItems, [&](const TrackItem& item) { return GetFilterType(item) == inTrackItemType; });
 }
 
 void TrackItemGroup::GetItems(const Guid& inMediaType, TrackItemList& outItems) const
 {
     RequireMediaType(inMediaType);
-    CopyItems(mTrackItems, outItems, [&](const TrackItem& item) { return item.GetMediaType() == inMediaType; });
+    CopyItems(GetTrackItems(), outItems, [&](const TrackItem& item) { return item.GetMediaType() == inMediaType; });
 }
 
 void TrackItemGroup::GetItems(TrackItemList& outItems) const
 {
-    outItems.assign(mTrackItems.begin(), mTrackItems.end());
+    outItems.assign(GetTrackItems().begin(), GetTrackItems().end());
 }
 
 ITrackItemRef TrackItemGroup::FindItem(TrackItemType inTrackItemType, const Guid& inMediaType, UInt32 inTrackIndex,
@@ -288,7 +306,7 @@ ITrackItemRef TrackItemGroup::FindItem(TrackItemType inTrackItemType, const Guid
     RequireMediaType(inMediaType);
     QELCORE_REQUIRE(inPosition >= qelmediatypes::kTime_Zero);
     const auto getStart = [](const TrackItemRef& item) { return item->GetStart(); };
-    for (const TrackItemRef& item : std::ranges::equal_range(mTrackItems, inPosition, {}, getStart)) {
+    for (const TrackItemRef& item : std::ranges::equal_range(GetTrackItems(), inPosition, {}, getStart)) {
         const bool hasType = GetFilterType(*item.Get()) == inTrackItemType;
         if (hasType && IsOnTrack(*item.Get(), inMediaType, inTrackIndex)) return item;
     }

@@ -50,17 +50,17 @@ ClipTrackItemRef FindClipAtCut(const TrackItemGroup::Items& inItems, const Track
 
 ClipTrackItemRef TrackItemGroup::FindTransitionOutgoingClipItem(const TrackItem& inTransition) const
 {
-    return FindClipAtCut(mTrackItems, &inTransition, &TrackItem::GetEnd);
+    return FindClipAtCut(GetTrackItems(), &inTransition, &TrackItem::GetEnd);
 }
 
 ClipTrackItemRef TrackItemGroup::FindTransitionIncomingClipItem(const TrackItem& inTransition) const
 {
-    return FindClipAtCut(mTrackItems, &inTransition, &TrackItem::GetStart);
+    return FindClipAtCut(GetTrackItems(), &inTransition, &TrackItem::GetStart);
 }
 
 void TrackItemGroup::RemoveDanglingTransitions(const TickTime& inStart, const TickTime& inEnd)
 {
-    for (const TrackItemRef& item : Items(mTrackItems)) {
+    for (const TrackItemRef& item : Items(GetTrackItems())) {
         const ClipTrackItemRef clip(item);
         if (!clip) continue;
         const ITrackItemRef head(clip->GetHeadTransition());
@@ -85,7 +85,7 @@ void TrackItemGroup::GetSegments(const TrackItemFilter& inFilter, std::vector<Se
         SInt32 mCountChange;
     };
     std::vector<Edge> edges;
-    for (const TrackItemRef& item : mTrackItems) {
+    for (const TrackItemRef& item : GetTrackItems()) {
         if (item->GetType() != kTrackItemType_Clip || !inFilter.IncludeTrackItem(*item.Get())) continue;
         edges.push_back({item->GetStart(), +1});
         edges.push_back({item->GetEnd(), -1});
@@ -105,7 +105,7 @@ void TrackItemGroup::GetSegments(const TrackItemFilter& inFilter, std::vector<Se
 TrackItemGroup::Segment TrackItemGroup::GetSegmentedRange(const TickTime& inTime, const TrackItemFilter& inFilter) const
 {
     Segment segment{kTime_Zero, kTime_Max, 0};
-    for (const TrackItemRef& item : mTrackItems) {
+    for (const TrackItemRef& item : GetTrackItems()) {
         if (item->GetType() != kTrackItemType_Clip || !inFilter.IncludeTrackItem(*item.Get())) continue;
         if (item->GetStart() > inTime) {
             segment.mEnd = std::min(segment.mEnd, item->GetStart());
@@ -135,7 +135,7 @@ void TrackItemGroup::CutItem(const ITrackItemRef& inItemToCut, bool inIncludeFir
         }
         isWanted = true;
     };
-    for (const TrackItemRef& item : mTrackItems) {
+    for (const TrackItemRef& item : GetTrackItems()) {
         if (item->GetStart() >= cutItem->GetEnd()) break;
         if (!IsClipOnTrackOf(*item.Get(), *cutItem.Get())) continue;
         endPiece(item->GetStart());
@@ -147,8 +147,8 @@ void TrackItemGroup::CutItem(const ITrackItemRef& inItemToCut, bool inIncludeFir
 void TrackItemGroup::GetRegroupingInfo(TrackItemInfoList& outRegroupingInfo) const
 {
     QELCORE_REQUIRE(outRegroupingInfo.empty());
-    outRegroupingInfo.reserve(mTrackItems.size());
-    for (const TrackItemRef& item : mTrackItems) outRegroupingInfo.emplace_back(item);
+    outRegroupingInfo.reserve(GetTrackItems().size());
+    for (const TrackItemRef& item : GetTrackItems()) outRegroupingInfo.emplace_back(item);
 }
 
 }

@@ -1,4 +1,6 @@
+#include <Sequence/ClipTrackItem.h>
 #include <Sequence/TrackItemGroup/TrackItemSelection.h>
+#include <map>
 #include <qelcore/Debug.h>
 
 namespace CV {
@@ -34,7 +36,8 @@ void TrackItemSelection::RemoveItem(const ITrackItemRef& inItem)
     const TrackItemRef trackItemImpl(inItem);
     QELCORE_REQUIRE(trackItemImpl != NULL);
     const auto place = Locate(*trackItemImpl.Get());
-    QELCORE_CONTRACT(place != mTrackItems.end(), "FindItem(inItem) != NULL", qelcore::config::kInputContractViolation);
+    QELCORE_CONTRACT(place != GetTrackItems().end(), "FindItem(inItem) != NULL",
+                     qelcore::config::kInputContractViolation);
     const TrackItemRef item = *place;
     Erase(place);
     if (item->GetType() != kTrackItemType_Clip) return;
@@ -123,12 +126,27 @@ ITrackItemSelectionRef TrackItemSelection::CloneWithItemCopies() const
 {
     TrackItemList itemCopies;
     itemCopies.reserve(mTrackItems.size());
-    for (const TrackItemRef& item : mTrackItems) itemCopies.push_back(item->Clone());
+    std::map<const ITransitionTrackItem*, ITransitionTrackItemRef> transitions;
+    for (const TrackItemRef& item : GetTrackItems()) {
+        itemCopies.push_back(item->Clone());
+        if (const ITransitionTrackItemRef transition(item); transition)
+            transitions[transition.Get()] = ITransitionTrackItemRef(itemCopies.back());
+    }
+    for (const ITrackItemRef& item : itemCopies) {
+        const ClipTrackItemRef clip(item);
+        if (!clip) continue;
+        const auto find = [&](const ITransitionTrackItemRef& inOriginal) {
+            const auto found = transitions.find(inOriginal.Get());
+            return found == transitions.end() ? ITransitionTrackItemRef() : found->second;
+        };
+        clip->SetHeadTransition(find(clip->GetHeadTransition()));
+        clip->SetTailTransition(find(clip->GetTailTransition()));
+    }
 
     const TrackItemSelectionRef copy = Create();
     copy->PropertiesImpl::CopyInit(*this);
     copy->AddItems(itemCopies);
-    copy->CopyLinksAndGroups(*this);
+    copy->CopyTrueLinksAndGroups(*this);
     copy->RemapLinksAndGroups(*copy.Get());
     return copy;
 }
@@ -139,10 +157,6 @@ void TrackItemSelection::RemoveUnattachedItems()
     RemoveUnattachedGroupItems();
 }
 
-void TrackItemSelection::Sort()
-{
-    TrackItemGroup::SortItems();
-    PersistentGroupContainer::Sort();
-}
+void TrackItemSelection::Sort() { PersistentGroupContainer::Sort(); }
 
 }

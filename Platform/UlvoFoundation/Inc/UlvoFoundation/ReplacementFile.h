@@ -27,6 +27,7 @@ public:
 
 private:
     const UTF16String mTargetPath, mPath;
+    const std::string mNativePath; // for the destructor, which must not need memory
     File mFile;
     int mLock = -1; // the file once more, locked to tell other processes that it is no leftover
     bool mIsThere = false;
