@@ -6,7 +6,7 @@
 #include <Clip/TestContent.h>
 #include <Clip/VideoClip.h>
 #include <Core/MessagePool.h>
-#include <Sequence/VideoTrackGroup.h>
+#include <Sequence/Track/VideoTrackGroup.h>
 #include <benchmark/benchmark.h>
 #include <random>
 #include <vector>

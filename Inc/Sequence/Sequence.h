@@ -10,12 +10,12 @@
 #include <Core/UniqueSerializeableMixin.h>
 #include <Marker/DVDMarkerOwner.h>
 #include <Marker/MarkerOwner.h>
-#include <Sequence/ClipTrack.h>
 #include <Sequence/ISequencePrivate.h>
-#include <Sequence/TrackGroup.h>
-#include <Sequence/TrackItem.h>
+#include <Sequence/Track/ClipTrack.h>
+#include <Sequence/Track/TrackGroup.h>
+#include <Sequence/Track/TrackItem.h>
+#include <Sequence/Track/TrackItemInfo.h>
 #include <Sequence/TrackItemGroup/PersistentGroupContainer.h>
-#include <Sequence/TrackItemInfo.h>
 #include <UlvoFoundation/Object.h>
 #include <Zephyrbase/Cutlist.h>
 #include <map>

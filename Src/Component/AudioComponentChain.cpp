@@ -2,9 +2,9 @@
 #include "KnownEffects.h"
 #include <CV/Audio/AudioChannels.h>
 #include <CV/Audio/IAudioMeter.h>
-#include <Component/AudioSend.h>
 #include <Component/ComponentChain.h>
-#include <Component/IComponentParamPrivate.h>
+#include <Component/Mixer/AudioSend.h>
+#include <Component/Param/IComponentParamPrivate.h>
 #include <Core/Action.h>
 #include <Core/CreatableClass.h>
 #include <Utils/MakeCopy.h>

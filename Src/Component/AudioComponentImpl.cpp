@@ -1,5 +1,5 @@
 #include <Component/AudioComponentImpl.h>
-#include <Component/IComponentParamPrivate.h>
+#include <Component/Param/IComponentParamPrivate.h>
 
 namespace CV {
 

@@ -2,8 +2,8 @@
 #include "FilterParams.h"
 #include "KnownEffects.h"
 #include <CV/Project/IProjectLoadSupport.h>
-#include <Component/CreateComponentParam.h>
-#include <Component/IComponentParamPrivate.h>
+#include <Component/Param/CreateComponentParam.h>
+#include <Component/Param/IComponentParamPrivate.h>
 #include <Core/Action.h>
 #include <Core/CreatableClass.h>
 #include <Sonarium/Sonarium.h>

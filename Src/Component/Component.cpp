@@ -1,5 +1,5 @@
 #include <Component/Component.h>
-#include <Component/IComponentParamPrivate.h>
+#include <Component/Param/IComponentParamPrivate.h>
 #include <Core/MessagePoolers.h>
 #include <Core/OneOwner.h>
 #include <Utils/WholeStep.h>

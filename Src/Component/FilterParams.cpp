@@ -1,7 +1,7 @@
 #include "FilterParams.h"
 #include <CV/Component/IVideoFilterArbData.h>
-#include <Component/CreateComponentParam.h>
-#include <Component/IComponentParamPrivate.h>
+#include <Component/Param/CreateComponentParam.h>
+#include <Component/Param/IComponentParamPrivate.h>
 #include <algorithm>
 
 namespace CV {

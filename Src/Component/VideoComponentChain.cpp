@@ -3,7 +3,7 @@
 #include <CV/Sequence/ISequence.h>
 #include <CV/Sequence/ITrackItem.h>
 #include <Component/ComponentChain.h>
-#include <Component/IComponentParamPrivate.h>
+#include <Component/Param/IComponentParamPrivate.h>
 #include <Core/Action.h>
 #include <Core/CreatableClass.h>
 #include <Utils/MakeCopy.h>

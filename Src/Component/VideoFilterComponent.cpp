@@ -4,8 +4,8 @@
 #include <CV/Project/IProjectLoadSupport.h>
 #include <CV/Sequence/ISequence.h>
 #include <CV/Sequence/ITrackItem.h>
-#include <Component/CreateComponentParam.h>
-#include <Component/IComponentParamPrivate.h>
+#include <Component/Param/CreateComponentParam.h>
+#include <Component/Param/IComponentParamPrivate.h>
 #include <Core/Action.h>
 #include <Core/CreatableClass.h>
 #include <Utils/HostEffect.h>

@@ -1,7 +1,7 @@
 #include "AudioSequenceContent.h"
 #include <CV/Project/IProjectLoadSupport.h>
 #include <Core/CreatableClass.h>
-#include <Sequence/AudioTrackGroup.h>
+#include <Sequence/Audio/AudioTrackGroup.h>
 #include <Sequence/Sequence.h>
 #include <Sonarium/AudioWaveform.h>
 #include <UlvoFoundation/ClassFactory.h>

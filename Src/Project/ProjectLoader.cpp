@@ -1,6 +1,6 @@
-#include "Loader/ArdProjDocument.h"
-#include <Core/Documents/LoadResult.h>
-#include <Core/Documents/ValueText.h>
+#include <Core/LoadResult.h>
+#include <Core/ValueText.h>
+#include <Project/Loader/ArdProjDocument.h>
 #include <Project/ProjectLoader.h>
 #include <UlvoFoundation/File.h>
 #include <Utils/UserSwitch.h>

@@ -2,9 +2,9 @@
 #include <Clip/AudioClip.h>
 #include <Clip/ChildClip.h>
 #include <Clip/MasterClip.h>
-#include <Sequence/ClipTrackItem.h>
 #include <Sequence/Nesting.h>
 #include <Sequence/Sequence.h>
+#include <Sequence/Track/ClipTrackItem.h>
 #include <Sequence/TrackItemGroup/TrackItemGroup.h>
 #include <algorithm>
 #include <unordered_set>

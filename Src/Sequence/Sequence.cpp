@@ -5,14 +5,14 @@
 #include <Core/CreatableClass.h>
 #include <Core/Executor.h>
 #include <Sequence/Action/SequenceActions.h>
-#include <Sequence/AudioTrackGroup.h>
-#include <Sequence/ClipTrackItem.h>
+#include <Sequence/Audio/AudioTrackGroup.h>
 #include <Sequence/Nesting.h>
 #include <Sequence/Sequence.h>
+#include <Sequence/Track/ClipTrackItem.h>
+#include <Sequence/Track/VideoTrackGroup.h>
 #include <Sequence/TrackItemGroup/Link.h>
 #include <Sequence/TrackItemGroup/PersistentGroup.h>
 #include <Sequence/TrackItemGroup/TrackItemSelection.h>
-#include <Sequence/VideoTrackGroup.h>
 #include <UlvoMessaging/Station.h>
 #include <Utils/FrameTimes.h>
 #include <Utils/MakeCopy.h>

@@ -6,8 +6,8 @@
 #include <Clip/AudioClip.h>
 #include <Clip/ChildClip.h>
 #include <Content/SequenceContent.h>
-#include <Sequence/ClipTrackItem.h>
 #include <Sequence/Sequence.h>
+#include <Sequence/Track/ClipTrackItem.h>
 #include <algorithm>
 #include <set>
 

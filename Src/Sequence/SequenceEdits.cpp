@@ -1,9 +1,9 @@
-#include "Query/EditingItems.h"
 #include <CV/Clip/IMasterClip.h>
 #include <CV/Component/IComponentParam.h>
 #include <DVD/SequenceAddDVDLayoutTreeAction.h>
 #include <Sequence/Action/SequenceActions.h>
 #include <Sequence/Action/TrackItemActions.h>
+#include <Sequence/Query/EditingItems.h>
 #include <Sequence/TrackItemGroup/Link.h>
 #include <algorithm>
 

@@ -1,8 +1,8 @@
 #include <CV/Project/Settings.h>
 #include <CV/Sequence/SequenceFactory.h>
-#include <Sequence/AudioTrackGroup.h>
+#include <Sequence/Audio/AudioTrackGroup.h>
 #include <Sequence/Sequence.h>
-#include <Sequence/VideoTrackGroup.h>
+#include <Sequence/Track/VideoTrackGroup.h>
 
 namespace CV {
 

@@ -1,10 +1,10 @@
-#include "Query/EditingItems.h"
-#include <Sequence/ClipTrackItem.h>
+#include <Sequence/Query/EditingItems.h>
 #include <Sequence/Sequence.h>
+#include <Sequence/Track/ClipTrackItem.h>
+#include <Sequence/Track/TransitionTrackItem.h>
 #include <Sequence/TrackItemGroup/Link.h>
 #include <Sequence/TrackItemGroup/PersistentGroup.h>
 #include <Sequence/TrackItemGroup/TrackItemSelection.h>
-#include <Sequence/TransitionTrackItem.h>
 #include <map>
 #include <unordered_set>
 

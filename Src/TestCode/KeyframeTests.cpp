@@ -1,8 +1,8 @@
 #include "SelfTests.h"
 #include <CV/Component/IComponentParam.h>
 #include <CV/Core/IAction.h>
-#include <Component/CreateComponentParam.h>
-#include <Component/IComponentParamPrivate.h>
+#include <Component/Param/CreateComponentParam.h>
+#include <Component/Param/IComponentParamPrivate.h>
 #include <Core/Executor.h>
 #include <Zephyrbase/Keyframe.h>
 

@@ -4,11 +4,11 @@
 #include <CV/Sequence/ITrack.h>
 #include <CV/Sequence/ITrackGroup.h>
 #include <CV/Sequence/ITrackItemGroup.h>
-#include <Sequence/FeedbackTrackItem.h>
+#include <Sequence/Track/FeedbackTrackItem.h>
+#include <Sequence/Track/TransitionTrackItem.h>
 #include <Sequence/TrackItemGroup/Link.h>
 #include <Sequence/TrackItemGroup/PersistentGroup.h>
 #include <Sequence/TrackItemGroup/PersistentGroupContainer.h>
-#include <Sequence/TransitionTrackItem.h>
 #include <TestCode/TimelineLayout.h>
 #include <UlvoUnitTesting/Test.h>
 #include <algorithm>

@@ -3,9 +3,9 @@
 #include <CV/Media/IMedia.h>
 #include <CV/Video/IVideoPreviewCache.h>
 #include <Core/Action.h>
-#include <Core/Actions/ExecutorHandlers.h>
 #include <Core/ChangeModel.h>
 #include <Core/CreatableClass.h>
+#include <Core/ExecutorHandlers.h>
 #include <FileCache/OwnFiles.h>
 #include <UlvoFoundation/CriticalSection.h>
 #include <UlvoFoundation/Object.h>

@@ -1,4 +1,4 @@
-#include <Core/Documents/ValueText.h>
+#include <Core/ValueText.h>
 #include <UlvoFoundation/Hash.h>
 #include <Utils/DepthLimits.h>
 #include <XML/XMLValueIterator.h>

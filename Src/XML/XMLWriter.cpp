@@ -1,9 +1,9 @@
 #include <CV/Core/SerializationErrors.h>
-#include <Core/Documents/ValueText.h>
 #include <Core/FileDataSink.h>
 #include <Core/OutputValue.h>
 #include <Core/PackedLines.h>
-#include <Core/Prefetch.h>
+#include <Core/PrefetchMemory.h>
+#include <Core/ValueText.h>
 #include <UlvoFoundation/ReplacementFile.h>
 #include <Utils/DepthLimits.h>
 #include <XML/XMLValueIterator.h>

@@ -2,8 +2,8 @@
 #include <CV/Audio/IAudioMeter.h>
 #include <CV/Core/ClassIDs.h>
 #include <CV/Sequence/SequenceFactory.h>
-#include <Component/AudioFader.h>
-#include <Component/AudioSend.h>
+#include <Component/Mixer/AudioFader.h>
+#include <Component/Mixer/AudioSend.h>
 #include <Core/Action.h>
 #include <Core/TestMemory.h>
 #include <UlvoFoundation/ClassFactory.h>

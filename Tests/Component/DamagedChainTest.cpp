@@ -1,7 +1,7 @@
 #include "TestComponents.h"
 #include <CV/Audio/IAudioMeter.h>
 #include <CV/Core/ClassIDs.h>
-#include <Component/AudioSend.h>
+#include <Component/Mixer/AudioSend.h>
 #include <UlvoFoundation/ClassFactory.h>
 
 using namespace CV;

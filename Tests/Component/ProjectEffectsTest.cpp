@@ -6,8 +6,8 @@
 #include <CV/Sequence/TrackFactory.h>
 #include <CV/Sequence/TrackItemFactory.h>
 #include <Project/TestHost.h>
-#include <Sequence/ClipTrack.h>
-#include <Sequence/ClipTrackItem.h>
+#include <Sequence/Track/ClipTrack.h>
+#include <Sequence/Track/ClipTrackItem.h>
 
 using namespace CV;
 

@@ -1,4 +1,4 @@
-#include "../../Src/Core/Actions/DataLock.h"
+#include <Core/DataLock.h>
 #include <gtest/gtest.h>
 
 namespace {

@@ -1,9 +1,9 @@
 #include "TestEditing.h"
 #include <CV/Sequence/SequenceFactory.h>
 #include <Sequence/Action/SequenceActions.h>
+#include <Sequence/Track/VideoClipTrackItem.h>
+#include <Sequence/Track/VideoTrackGroup.h>
 #include <Sequence/TrackItemGroup/PersistentGroup.h>
-#include <Sequence/VideoClipTrackItem.h>
-#include <Sequence/VideoTrackGroup.h>
 #include <gmock/gmock.h>
 
 // What edits owe that a layout does not show: identities, flags, messages, refusals.

@@ -3,9 +3,9 @@
 #include <CV/Content/IContent.h>
 #include <CV/Marker/IMarkers.h>
 #include <CV/Video/IVideoSegments.h>
-#include <Sequence/AudioTrackImpl.h>
-#include <Sequence/ClipTrackItem.h>
-#include <Sequence/TransitionTrackItem.h>
+#include <Sequence/Audio/AudioTrackImpl.h>
+#include <Sequence/Track/ClipTrackItem.h>
+#include <Sequence/Track/TransitionTrackItem.h>
 #include <UlvoFoundation/Hash.h>
 #include <Zephyrbase/TimeTransform.h>
 #include <set>

@@ -1,8 +1,8 @@
 // The items, times and tracks that RandomEditor picks. They favour edges and their neighbourhood, where faults hide.
 #include "RandomEditor.h"
 #include <CV/Sequence/TrackItemSelectionFactory.h>
-#include <Sequence/ClipTrackItem.h>
-#include <Sequence/TrackGroup.h>
+#include <Sequence/Track/ClipTrackItem.h>
+#include <Sequence/Track/TrackGroup.h>
 
 namespace TestEditing {
 

@@ -4,11 +4,11 @@
 #include <CV/Content/IContent.h>
 #include <CV/Sequence/TrackFactory.h>
 #include <Clip/Clip.h>
-#include <Component/IComponentParamPrivate.h>
+#include <Component/Param/IComponentParamPrivate.h>
 #include <Component/TestFilters.h>
 #include <Core/Action.h>
-#include <Sequence/AudioMixTrack.h>
-#include <Sequence/ClipTrackItem.h>
+#include <Sequence/Audio/AudioMixTrack.h>
+#include <Sequence/Track/ClipTrackItem.h>
 
 namespace TestEditing {
 namespace {

@@ -2,9 +2,9 @@
 #include <CV/Sequence/TrackItemFactory.h>
 #include <CV/Sequence/TrackItemSelectionFactory.h>
 #include <Clip/Clip.h>
-#include <Sequence/ClipTrackItem.h>
-#include <Sequence/ItemRun.h>
-#include <Sequence/TrackGroup.h>
+#include <Sequence/Query/ItemRun.h>
+#include <Sequence/Track/ClipTrackItem.h>
+#include <Sequence/Track/TrackGroup.h>
 #include <TestCode/SequenceTestUtils.h>
 #include <Track/TestTransition.h>
 #include <Utils/FrameTimes.h>

@@ -1,7 +1,7 @@
 #pragma once
 #include "TimelineState.h"
 #include <CV/Clip/IMasterClip.h>
-#include <Sequence/AudioTrackGroup.h>
+#include <Sequence/Audio/AudioTrackGroup.h>
 #include <functional>
 #include <optional>
 #include <random>

@@ -9,10 +9,10 @@
 #include <CV/Sequence/TrackItemSelectionFactory.h>
 #include <Core/TestRoot.h>
 #include <Plinth/ApplicationInfo.h>
-#include <Sequence/ClipTrack.h>
-#include <Sequence/ClipTrackItem.h>
 #include <Sequence/ISequencePrivate.h>
-#include <Sequence/TransitionTrackItem.h>
+#include <Sequence/Track/ClipTrack.h>
+#include <Sequence/Track/ClipTrackItem.h>
+#include <Sequence/Track/TransitionTrackItem.h>
 #include <TestCode/TestTimeline.h>
 #include <gtest/gtest.h>
 #include <qelcore/TestReports.h>

@@ -8,11 +8,11 @@
 #include <Clip/Clip.h>
 #include <Marker/Marker.h>
 #include <Parameter/TestParams.h>
-#include <Sequence/AudioClipTrackItem.h>
-#include <Sequence/AudioTrackImpl.h>
-#include <Sequence/ClipTrackItem.h>
-#include <Sequence/TrackGroup.h>
-#include <Sequence/TransitionTrackItem.h>
+#include <Sequence/Audio/AudioClipTrackItem.h>
+#include <Sequence/Audio/AudioTrackImpl.h>
+#include <Sequence/Track/ClipTrackItem.h>
+#include <Sequence/Track/TrackGroup.h>
+#include <Sequence/Track/TransitionTrackItem.h>
 #include <algorithm>
 #include <charconv>
 #include <sstream>

@@ -1,9 +1,9 @@
 #pragma once
 #include <CV/Audio/IAudioTrack.h>
 #include <CV/Component/IComponent.h>
-#include <Sequence/ClipTrack.h>
 #include <Sequence/Sequence.h>
-#include <Sequence/TrackItem.h>
+#include <Sequence/Track/ClipTrack.h>
+#include <Sequence/Track/TrackItem.h>
 #include <Utils/ChangedTimes.h>
 #include <string>
 #include <vector>

@@ -4,7 +4,7 @@
 #include <Marker/MarkerOwner.h>
 #include <Media/TestExecutor.h>
 #include <Project/TestProject.h>
-#include <Sequence/VideoClipTrackItem.h>
+#include <Sequence/Track/VideoClipTrackItem.h>
 #include <gmock/gmock.h>
 #include <optional>
 

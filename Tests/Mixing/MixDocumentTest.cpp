@@ -1,5 +1,5 @@
 #include "TestMixFixture.h"
-#include <Component/IComponentParamPrivate.h>
+#include <Component/Param/IComponentParamPrivate.h>
 
 using namespace CV;
 

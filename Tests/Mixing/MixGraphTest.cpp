@@ -1,6 +1,6 @@
 #include "TestMixFixture.h"
 #include <CV/Clip/IAudioClip.h>
-#include <Component/IComponentParamPrivate.h>
+#include <Component/Param/IComponentParamPrivate.h>
 #include <atomic>
 #include <mutex>
 #include <thread>

@@ -7,13 +7,13 @@
 #include <CV/Media/IMedia.h>
 #include <CV/Media/MediaFactory.h>
 #include <CV/Sequence/TrackItemFactory.h>
-#include <Component/AudioSend.h>
+#include <Component/Mixer/AudioSend.h>
 #include <Core/TestRoot.h>
-#include <Sequence/AudioClipTrack.h>
-#include <Sequence/AudioClipTrackItem.h>
-#include <Sequence/AudioMixTrack.h>
-#include <Sequence/AudioTrackGroup.h>
-#include <Sequence/TransitionTrackItem.h>
+#include <Sequence/Audio/AudioClipTrack.h>
+#include <Sequence/Audio/AudioClipTrackItem.h>
+#include <Sequence/Audio/AudioMixTrack.h>
+#include <Sequence/Audio/AudioTrackGroup.h>
+#include <Sequence/Track/TransitionTrackItem.h>
 #include <map>
 #include <string>
 

@@ -4,7 +4,7 @@
 #include <CV/Clip/IAudioClip.h>
 #include <CV/Component/IAudioComponent.h>
 #include <Clip/Clip.h>
-#include <Component/IComponentParamPrivate.h>
+#include <Component/Param/IComponentParamPrivate.h>
 #include <Content/AudioSequenceShim.h>
 #include <Track/TestCutlistFactory.h>
 #include <Zephyrbase/Control.h>

@@ -1,9 +1,9 @@
 #include <CV/Audio/IAudioChannelMatrix.h>
 #include <CV/Core/ClassIDs.h>
-#include <Component/AudioFader.h>
-#include <Component/AudioPanProcessor.h>
-#include <Component/AudioSend.h>
-#include <Component/PanProcessorFactory.h>
+#include <Component/Mixer/AudioFader.h>
+#include <Component/Mixer/AudioPanProcessor.h>
+#include <Component/Mixer/AudioSend.h>
+#include <Component/Mixer/PanProcessorFactory.h>
 #include <Component/TestComponents.h>
 #include <Core/TestMemory.h>
 #include <UlvoFoundation/ClassFactory.h>

@@ -1,5 +1,5 @@
 #include "ParamFixture.h"
-#include <Component/KeyframeList.h>
+#include <Component/Param/KeyframeList.h>
 #include <random>
 
 namespace CV {

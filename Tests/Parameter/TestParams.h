@@ -1,7 +1,7 @@
 #pragma once
 #include <CV/Component/IComponentParam.h>
-#include <Component/CreateComponentParam.h>
-#include <Component/IComponentParamPrivate.h>
+#include <Component/Param/CreateComponentParam.h>
+#include <Component/Param/IComponentParamPrivate.h>
 #include <utility>
 #include <vector>
 

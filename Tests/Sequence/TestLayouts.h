@@ -7,8 +7,8 @@
 #include <Clip/Clip.h>
 #include <Core/Executor.h>
 #include <Project/TestProject.h>
-#include <Sequence/ItemRun.h>
-#include <Sequence/TransitionTrackItem.h>
+#include <Sequence/Query/ItemRun.h>
+#include <Sequence/Track/TransitionTrackItem.h>
 #include <TestCode/TestTimeline.h>
 #include <algorithm>
 #include <qelcore/TestReports.h>

@@ -1,8 +1,8 @@
 #pragma once
-#include <Sequence/ClipTrackItem.h>
 #include <Sequence/Sequence.h>
-#include <Sequence/TrackGroup.h>
-#include <Sequence/TransitionTrackItem.h>
+#include <Sequence/Track/ClipTrackItem.h>
+#include <Sequence/Track/TrackGroup.h>
+#include <Sequence/Track/TransitionTrackItem.h>
 #include <gtest/gtest.h>
 #include <set>
 #include <sstream>

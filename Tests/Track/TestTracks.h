@@ -4,8 +4,8 @@
 #include <CV/Sequence/TrackFactory.h>
 #include <CV/Sequence/TrackItemFactory.h>
 #include <Clip/TestMasterClips.h>
-#include <Sequence/VideoTrackGroup.h>
-#include <Sequence/VideoTransitionTrackItem.h>
+#include <Sequence/Track/VideoTrackGroup.h>
+#include <Sequence/Track/VideoTransitionTrackItem.h>
 #include <sstream>
 
 /// A video track group that is in use, with one empty track, and a film of 100 seconds to cut. Times are in seconds.

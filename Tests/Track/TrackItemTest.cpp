@@ -2,7 +2,7 @@
 #include <CV/Sequence/SequenceFactory.h>
 #include <Component/TestFilters.h>
 #include <Parameter/TestParams.h>
-#include <Sequence/FeedbackTrackItem.h>
+#include <Sequence/Track/FeedbackTrackItem.h>
 #include <cmath>
 
 namespace CV {

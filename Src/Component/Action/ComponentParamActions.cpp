@@ -1,5 +1,5 @@
 #include <Component/Action/ComponentParamActions.h>
-#include <Component/CreateComponentParam.h>
+#include <Component/Param/CreateComponentParam.h>
 #include <Core/Action.h>
 #include <algorithm>
 

@@ -1,4 +1,4 @@
-#include <Component/AudioFader.h>
+#include <Component/Mixer/AudioFader.h>
 #include <Core/CreatableClass.h>
 #include <Utils/MakeCopy.h>
 #include <qelcore/Error.h>

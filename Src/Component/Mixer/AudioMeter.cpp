@@ -1,5 +1,5 @@
 #include "AudioMeter.h"
-#include <Component/PanControls.h>
+#include <Component/Mixer/PanControls.h>
 #include <Core/CreatableClass.h>
 #include <Utils/MakeCopy.h>
 #include <algorithm>

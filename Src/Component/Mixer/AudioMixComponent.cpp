@@ -1,6 +1,6 @@
-#include <Component/AudioMixComponent.h>
-#include <Component/CreateComponentParam.h>
-#include <Component/IComponentParamPrivate.h>
+#include <Component/Mixer/AudioMixComponent.h>
+#include <Component/Param/CreateComponentParam.h>
+#include <Component/Param/IComponentParamPrivate.h>
 #include <qelcore/Error.h>
 #include <string>
 

@@ -1,4 +1,4 @@
-#include <Component/AudioPanProcessor.h>
+#include <Component/Mixer/AudioPanProcessor.h>
 #include <UlvoFoundation/ClassFactory.h>
 #include <qelcore/Error.h>
 

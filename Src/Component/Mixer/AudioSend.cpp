@@ -1,8 +1,8 @@
-#include <Component/AudioPanProcessor.h>
-#include <Component/AudioSend.h>
-#include <Component/IComponentParamPrivate.h>
-#include <Component/PanControls.h>
-#include <Component/PanProcessorFactory.h>
+#include <Component/Mixer/AudioPanProcessor.h>
+#include <Component/Mixer/AudioSend.h>
+#include <Component/Mixer/PanControls.h>
+#include <Component/Mixer/PanProcessorFactory.h>
+#include <Component/Param/IComponentParamPrivate.h>
 #include <Core/CreatableClass.h>
 #include <Core/OneOwner.h>
 #include <Utils/MakeCopy.h>

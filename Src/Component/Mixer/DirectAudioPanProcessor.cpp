@@ -1,4 +1,4 @@
-#include <Component/AudioPanProcessor.h>
+#include <Component/Mixer/AudioPanProcessor.h>
 #include <Core/Action.h>
 #include <numeric>
 

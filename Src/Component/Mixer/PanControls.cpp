@@ -1,4 +1,4 @@
-#include <Component/PanControls.h>
+#include <Component/Mixer/PanControls.h>
 #include <cmath>
 #include <qelcore/String.h>
 

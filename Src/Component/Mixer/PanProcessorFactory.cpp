@@ -1,7 +1,7 @@
 #include <CV/Audio/AudioChannels.h>
 #include <CV/Core/ClassIDs.h>
-#include <Component/AudioPanProcessor.h>
-#include <Component/PanProcessorFactory.h>
+#include <Component/Mixer/AudioPanProcessor.h>
+#include <Component/Mixer/PanProcessorFactory.h>
 #include <UlvoFoundation/ClassFactory.h>
 
 namespace CV {

@@ -1,6 +1,6 @@
 #include <CV/Core/ClassIDs.h>
-#include <Component/AudioPanProcessor.h>
-#include <Component/PanControls.h>
+#include <Component/Mixer/AudioPanProcessor.h>
+#include <Component/Mixer/PanControls.h>
 #include <Core/CreatableClass.h>
 
 // The fourteen classes of panners. Most are no more than their kind; PanProcessorFactory chooses among them.

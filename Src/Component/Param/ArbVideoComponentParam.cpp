@@ -1,8 +1,8 @@
 #include <CV/Component/IVideoFilterArbData.h>
 #include <CV/Core/ClassIDs.h>
-#include <Component/CreateComponentParam.h>
-#include <Component/KeyframeInterpolator.h>
-#include <Component/KeyframedParam.h>
+#include <Component/Param/CreateComponentParam.h>
+#include <Component/Param/KeyframeInterpolator.h>
+#include <Component/Param/KeyframedParam.h>
 #include <Core/CreatableClass.h>
 #include <mutex>
 

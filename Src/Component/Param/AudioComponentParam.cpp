@@ -4,7 +4,7 @@
 #include <CV/Core/ClassIDs.h>
 #include <CV/Corvel/Corvel.h>
 #include <CV/Corvel/PreferenceKeys.h>
-#include <Component/CreateComponentParam.h>
+#include <Component/Param/CreateComponentParam.h>
 #include <Core/Action.h>
 #include <Core/CreatableClass.h>
 #include <Utils/HostEffect.h>

@@ -1,6 +1,6 @@
 #pragma once
-#include <Component/AutomationRecorder.h>
-#include <Component/KeyframedParam.h>
+#include <Component/Param/AutomationRecorder.h>
+#include <Component/Param/KeyframedParam.h>
 #include <Sonarium/AudioParam.h>
 #include <atomic>
 #include <mutex>

@@ -1,4 +1,4 @@
-#include <Component/AutomationRecorder.h>
+#include <Component/Param/AutomationRecorder.h>
 #include <algorithm>
 #include <utility>
 

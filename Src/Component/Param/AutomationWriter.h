@@ -1,8 +1,8 @@
 #pragma once
 #include <CV/Core/IAction.h>
 #include <CV/Core/Types.h>
-#include <Component/AutomationRecorder.h>
-#include <Component/IComponentParamPrivate.h>
+#include <Component/Param/AutomationRecorder.h>
+#include <Component/Param/IComponentParamPrivate.h>
 #include <functional>
 #include <vector>
 

@@ -1,6 +1,6 @@
 #include <Component/Action/ComponentParamActions.h>
-#include <Component/ComponentParamEditorImpl.h>
-#include <Component/CreateComponentParam.h>
+#include <Component/Param/ComponentParamEditorImpl.h>
+#include <Component/Param/CreateComponentParam.h>
 #include <Core/Action.h>
 #include <algorithm>
 

@@ -1,6 +1,6 @@
-#include <Component/ComponentParamImpl.h>
-#include <Component/KeyframeInterpolator.h>
-#include <Component/KeyframeSerializer.h>
+#include <Component/Param/ComponentParamImpl.h>
+#include <Component/Param/KeyframeInterpolator.h>
+#include <Component/Param/KeyframeSerializer.h>
 #include <array>
 
 namespace CV {

@@ -1,5 +1,5 @@
-#include <Component/CreateComponentParam.h>
-#include <Component/ParamTypes.h>
+#include <Component/Param/CreateComponentParam.h>
+#include <Component/Param/ParamTypes.h>
 
 namespace CV {
 

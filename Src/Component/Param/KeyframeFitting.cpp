@@ -1,5 +1,5 @@
 #include "KeyframeFitting.h"
-#include <Component/ParamTypes.h>
+#include <Component/Param/ParamTypes.h>
 
 namespace CV {
 namespace {

@@ -1,5 +1,5 @@
 #include <CV/Component/KeyframeUtils.h>
-#include <Component/KeyframeInterpolator.h>
+#include <Component/Param/KeyframeInterpolator.h>
 #include <Zephyrbase/Interpolation.h>
 #include <array>
 #include <cmath>

@@ -1,5 +1,5 @@
-#include <Component/KeyframeList.h>
-#include <Component/ParamTypes.h>
+#include <Component/Param/KeyframeList.h>
+#include <Component/Param/ParamTypes.h>
 
 namespace CV {
 

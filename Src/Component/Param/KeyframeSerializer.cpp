@@ -1,4 +1,4 @@
-#include <Component/KeyframeSerializer.h>
+#include <Component/Param/KeyframeSerializer.h>
 #include <Utils/StringTokenizer.h>
 #include <charconv>
 #include <concepts>

@@ -1,5 +1,5 @@
 #include "KeyframeFitting.h"
-#include <Component/KeyframeStorage.h>
+#include <Component/Param/KeyframeStorage.h>
 #include <chrono>
 
 namespace CV {

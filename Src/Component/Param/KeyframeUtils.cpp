@@ -1,7 +1,7 @@
 #include "KeyframeFitting.h"
 #include <CV/Component/KeyframeUtils.h>
-#include <Component/CreateComponentParam.h>
-#include <Component/ParamTypes.h>
+#include <Component/Param/CreateComponentParam.h>
+#include <Component/Param/ParamTypes.h>
 #include <cmath>
 #include <optional>
 

@@ -1,4 +1,4 @@
-#include <Component/KeyframedParam.h>
+#include <Component/Param/KeyframedParam.h>
 #include <Core/Action.h>
 
 namespace CV {

@@ -1,6 +1,6 @@
 #include <CV/Core/ClassIDs.h>
-#include <Component/CreateComponentParam.h>
-#include <Component/KeyframedParam.h>
+#include <Component/Param/CreateComponentParam.h>
+#include <Component/Param/KeyframedParam.h>
 #include <Core/CreatableClass.h>
 
 namespace CV {

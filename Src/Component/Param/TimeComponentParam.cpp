@@ -1,7 +1,7 @@
 #include "TimeComponentParam.h"
 #include "SpeedRamp.h"
-#include <Component/CreateComponentParam.h>
-#include <Component/KeyframeInterpolator.h>
+#include <Component/Param/CreateComponentParam.h>
+#include <Component/Param/KeyframeInterpolator.h>
 #include <Core/CreatableClass.h>
 #include <Zephyrbase/Interpolation.h>
 

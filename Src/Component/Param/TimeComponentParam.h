@@ -1,6 +1,6 @@
 #pragma once
 #include <CV/Core/ClassIDs.h>
-#include <Component/KeyframedParam.h>
+#include <Component/Param/KeyframedParam.h>
 
 namespace CV {
 

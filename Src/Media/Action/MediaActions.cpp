@@ -1,5 +1,5 @@
 #include <Core/Action.h>
-#include <Core/Actions/ExecutorHandlers.h>
+#include <Core/ExecutorHandlers.h>
 #include <Media/Media.h>
 #include <Utils/WholeStep.h>
 #include <functional>

@@ -1,9 +1,9 @@
-#include "../ClipItems.h"
 #include <CV/Clip/IMasterClip.h>
 #include <CV/Media/IMedia.h>
 #include <CV/Sequence/ISequence.h>
 #include <Core/Action.h>
 #include <Media/IMediaPrivate.h>
+#include <Project/ClipItems.h>
 #include <Project/Project.h>
 #include <Project/ProjectItemActions.h>
 #include <Sequence/ISequencePrivate.h>

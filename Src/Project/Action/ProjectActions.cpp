@@ -1,5 +1,3 @@
-#include "../ClipItems.h"
-#include "../RootProjectItem.h"
 #include <CV/Clip/MasterClipFactory.h>
 #include <CV/Core/SerializationErrors.h>
 #include <CV/Media/IMedia.h>
@@ -11,9 +9,11 @@
 #include <CV/Video/IVideoPreviewCache.h>
 #include <Core/Action.h>
 #include <Core/Executor.h>
+#include <Project/ClipItems.h>
 #include <Project/Project.h>
+#include <Project/RootProjectItem.h>
 #include <Sequence/ISequencePrivate.h>
-#include <Sequence/VideoTrackGroup.h>
+#include <Sequence/Track/VideoTrackGroup.h>
 #include <Zephyrbase/Cutlist.h>
 #include <functional>
 

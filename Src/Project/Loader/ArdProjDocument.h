@@ -4,7 +4,7 @@
 #include <CV/Core/ISerializeable.h>
 #include <CV/Sequence/ISequence.h>
 #include <CVObjectRegistry.h>
-#include <Core/Documents/WaitingElements.h>
+#include <Core/WaitingElements.h>
 #include <map>
 #include <memory>
 #include <vector>

@@ -2,7 +2,7 @@
 #include "Characters.h"
 #include "FileDataSource.h"
 #include "Handler.h"
-#include <Core/Documents/ValueText.h>
+#include <Core/ValueText.h>
 #include <array>
 #include <string>
 

@@ -2,8 +2,8 @@
 #include "Event.h"
 #include "Tag.h"
 #include <CVObject.h>
-#include <Core/Documents/ValueText.h>
 #include <Core/FlatMap.h>
+#include <Core/ValueText.h>
 #include <string>
 
 namespace CV::ProjectLoader {

@@ -1,6 +1,6 @@
 #include "Tag.h"
 #include "Characters.h"
-#include <Core/Documents/ValueText.h>
+#include <Core/ValueText.h>
 #include <cstring>
 
 namespace CV::ProjectLoader {

@@ -3,7 +3,7 @@
 #include <Sequence/Action/ClipTrackActions.h>
 #include <Sequence/Action/TrackActions.h>
 #include <Sequence/Action/TrackItemActions.h>
-#include <Sequence/AudioClipTrackItem.h>
+#include <Sequence/Audio/AudioClipTrackItem.h>
 #include <algorithm>
 
 namespace CV {

@@ -4,7 +4,7 @@
 #include <Clip/Clip.h>
 #include <Component/ComponentChain.h>
 #include <Plinth/ApplicationInfo.h>
-#include <Sequence/AudioTrackGroup.h>
+#include <Sequence/Audio/AudioTrackGroup.h>
 #include <Sequence/Nesting.h>
 #include <Utils/FrameTimes.h>
 #include <map>

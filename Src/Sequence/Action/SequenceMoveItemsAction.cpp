@@ -1,5 +1,5 @@
-#include "../Query/EditingItems.h"
 #include "LinkSteps.h"
+#include <Sequence/Query/EditingItems.h>
 
 namespace CV {
 namespace {

@@ -1,5 +1,5 @@
 #include "SequenceSteps.h"
-#include <Sequence/ItemRun.h>
+#include <Sequence/Query/ItemRun.h>
 #include <span>
 
 namespace CV {

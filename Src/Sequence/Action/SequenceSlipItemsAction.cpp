@@ -1,6 +1,6 @@
 #include "SequenceSteps.h"
 #include <CV/Clip/IClip.h>
-#include <Sequence/ItemRun.h>
+#include <Sequence/Query/ItemRun.h>
 
 namespace CV {
 

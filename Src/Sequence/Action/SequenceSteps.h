@@ -3,10 +3,10 @@
 #include <Sequence/Action/SequenceActions.h>
 #include <Sequence/Action/TrackActions.h>
 #include <Sequence/Action/TrackItemActions.h>
-#include <Sequence/ClipTrack.h>
-#include <Sequence/TrackGroup.h>
+#include <Sequence/Track/ClipTrack.h>
+#include <Sequence/Track/TrackGroup.h>
+#include <Sequence/Track/TransitionTrackItem.h>
 #include <Sequence/TrackItemGroup/TrackItemSelection.h>
-#include <Sequence/TransitionTrackItem.h>
 
 /// What several edits of a sequence have in common.
 namespace CV {

@@ -1,5 +1,5 @@
 #include <Sequence/Action/TrackActions.h>
-#include <Sequence/AudioClipTrack.h>
+#include <Sequence/Audio/AudioClipTrack.h>
 #include <set>
 
 namespace CV {

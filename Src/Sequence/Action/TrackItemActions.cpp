@@ -5,8 +5,8 @@
 #include <Clip/Clip.h>
 #include <Marker/MarkerOwner.h>
 #include <Sequence/Action/TrackItemActions.h>
-#include <Sequence/ClipTrack.h>
 #include <Sequence/Nesting.h>
+#include <Sequence/Track/ClipTrack.h>
 #include <algorithm>
 
 namespace CV {

@@ -4,11 +4,11 @@
 #include <Core/ChangeModel.h>
 #include <Core/CreatableClass.h>
 #include <Plinth/ApplicationInfo.h>
-#include <Sequence/Action/AudioTrackGroupActions.h>
 #include <Sequence/Action/ClipTrackActions.h>
-#include <Sequence/AudioClipTrack.h>
-#include <Sequence/AudioClipTrackItem.h>
-#include <Sequence/AudioTransitionTrackItem.h>
+#include <Sequence/Audio/AudioClipTrack.h>
+#include <Sequence/Audio/AudioClipTrackItem.h>
+#include <Sequence/Audio/AudioTrackGroupActions.h>
+#include <Sequence/Audio/AudioTransitionTrackItem.h>
 #include <Sequence/ChannelMatrix.h>
 #include <UlvoFoundation/ClassFactory.h>
 #include <Utils/WholeStep.h>

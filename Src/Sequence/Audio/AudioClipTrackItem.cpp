@@ -10,14 +10,14 @@
 #include <CV/Project/IProjectLoadSupport.h>
 #include <CV/Sequence/ISequence.h>
 #include <CV/Sequence/ITrackGroup.h>
-#include <Component/AudioPanProcessor.h>
 #include <Component/Component.h>
+#include <Component/Mixer/AudioPanProcessor.h>
 #include <Core/Action.h>
 #include <Core/ChangeModel.h>
 #include <Core/CreatableClass.h>
 #include <Core/OneOwner.h>
-#include <Sequence/AudioClipTrack.h>
-#include <Sequence/AudioClipTrackItem.h>
+#include <Sequence/Audio/AudioClipTrack.h>
+#include <Sequence/Audio/AudioClipTrackItem.h>
 #include <Zephyrbase/TimeTransform.h>
 
 namespace CV {

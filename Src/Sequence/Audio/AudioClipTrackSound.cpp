@@ -1,11 +1,11 @@
-#include "../../Core/Actions/DataLock.h"
 #include <Audio/SourceAudioGenerator.h>
 #include <Audio/StackAudioRenderContextDescender.h>
 #include <CV/Core/Results.h>
+#include <Core/DataLock.h>
 #include <Core/MessagePool.h>
-#include <Sequence/AudioClipTrack.h>
-#include <Sequence/AudioClipTrackItem.h>
-#include <Sequence/TransitionTrackItem.h>
+#include <Sequence/Audio/AudioClipTrack.h>
+#include <Sequence/Audio/AudioClipTrackItem.h>
+#include <Sequence/Track/TransitionTrackItem.h>
 #include <Sonarium/Sonarium.h>
 #include <unordered_map>
 

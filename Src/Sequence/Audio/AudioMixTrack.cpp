@@ -1,11 +1,11 @@
 #include "MixGraph.h"
 #include <Audio/StackAudioRenderContextDescender.h>
 #include <CV/Core/IAction.h>
-#include <Component/IComponentParamPrivate.h>
-#include <Component/PanProcessorFactory.h>
+#include <Component/Mixer/PanProcessorFactory.h>
+#include <Component/Param/IComponentParamPrivate.h>
 #include <Core/CreatableClass.h>
-#include <Sequence/AudioMixTrack.h>
-#include <Sequence/AudioTrackGroup.h>
+#include <Sequence/Audio/AudioMixTrack.h>
+#include <Sequence/Audio/AudioTrackGroup.h>
 
 namespace CV {
 

@@ -1,8 +1,8 @@
 #include <Audio/UnannouncedSound.h>
 #include <CV/Project/IProjectLoadSupport.h>
 #include <Core/CreatableClass.h>
-#include <Sequence/AudioMixTrack.h>
-#include <Sequence/AudioTrackGroup.h>
+#include <Sequence/Audio/AudioMixTrack.h>
+#include <Sequence/Audio/AudioTrackGroup.h>
 #include <Utils/MakeCopy.h>
 #include <Utils/WholeStep.h>
 #include <algorithm>

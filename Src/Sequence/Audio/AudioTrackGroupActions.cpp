@@ -1,9 +1,9 @@
 #include "SignalPath.h"
-#include <Component/AudioSend.h>
 #include <Component/ComponentChain.h>
-#include <Sequence/Action/AudioTrackGroupActions.h>
+#include <Component/Mixer/AudioSend.h>
 #include <Sequence/Action/TrackActions.h>
-#include <Sequence/AudioClipTrack.h>
+#include <Sequence/Audio/AudioClipTrack.h>
+#include <Sequence/Audio/AudioTrackGroupActions.h>
 
 namespace CV {
 namespace {

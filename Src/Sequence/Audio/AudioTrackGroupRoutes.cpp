@@ -1,7 +1,7 @@
 #include "SignalPath.h"
-#include <Component/AudioSend.h>
-#include <Sequence/AudioMixTrack.h>
-#include <Sequence/AudioTrackGroup.h>
+#include <Component/Mixer/AudioSend.h>
+#include <Sequence/Audio/AudioMixTrack.h>
+#include <Sequence/Audio/AudioTrackGroup.h>
 #include <Utils/DepthLimits.h>
 #include <algorithm>
 #include <map>

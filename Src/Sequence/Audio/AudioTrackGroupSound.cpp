@@ -2,12 +2,12 @@
 #include <Audio/SourceAudioGenerator.h>
 #include <Audio/StackAudioRenderContextDescender.h>
 #include <CV/Core/Results.h>
-#include <Component/AudioSend.h>
+#include <Component/Mixer/AudioSend.h>
 #include <Core/ChangeModel.h>
-#include <Sequence/AudioClipTrack.h>
-#include <Sequence/AudioMixTrack.h>
-#include <Sequence/AudioTrackGroup.h>
-#include <Sequence/ClipTrackItem.h>
+#include <Sequence/Audio/AudioClipTrack.h>
+#include <Sequence/Audio/AudioMixTrack.h>
+#include <Sequence/Audio/AudioTrackGroup.h>
+#include <Sequence/Track/ClipTrackItem.h>
 #include <algorithm>
 #include <optional>
 #include <set>

@@ -3,15 +3,15 @@
 #include <CV/Audio/IAudioMeter.h>
 #include <CV/Component/IAudioComponent.h>
 #include <CV/Project/IProjectLoadSupport.h>
-#include <Component/AudioFader.h>
-#include <Component/AudioPanProcessor.h>
-#include <Component/AudioSend.h>
 #include <Component/ComponentChain.h>
-#include <Component/IComponentParamPrivate.h>
-#include <Component/PanProcessorFactory.h>
+#include <Component/Mixer/AudioFader.h>
+#include <Component/Mixer/AudioPanProcessor.h>
+#include <Component/Mixer/AudioSend.h>
+#include <Component/Mixer/PanProcessorFactory.h>
+#include <Component/Param/IComponentParamPrivate.h>
 #include <Core/OneOwner.h>
-#include <Sequence/Action/AudioTrackGroupActions.h>
-#include <Sequence/AudioTrackImpl.h>
+#include <Sequence/Audio/AudioTrackGroupActions.h>
+#include <Sequence/Audio/AudioTrackImpl.h>
 #include <UlvoFoundation/ClassFactory.h>
 
 namespace CV {

@@ -2,8 +2,8 @@
 #include <CV/Clip/IChildClip.h>
 #include <CV/Sequence/ITrackItemSelection.h>
 #include <Plinth/ApplicationInfo.h>
-#include <Sequence/AudioTrackGroup.h>
-#include <Sequence/ClipTrackItem.h>
+#include <Sequence/Audio/AudioTrackGroup.h>
+#include <Sequence/Track/ClipTrackItem.h>
 #include <Sequence/TrackItemGroup/Link.h>
 #include <Sequence/TrackItemGroup/PersistentGroupContainer.h>
 #include <algorithm>

@@ -2,10 +2,10 @@
 #include <Audio/AudioSourceFiles.h>
 #include <Audio/SourceAudioGenerator.h>
 #include <Audio/StackAudioRenderContextDescender.h>
-#include <Component/AudioSend.h>
+#include <Component/Mixer/AudioSend.h>
 #include <Core/CreatableClass.h>
-#include <Sequence/AudioTrackImpl.h>
-#include <Sequence/AudioTrackInlet.h>
+#include <Sequence/Audio/AudioTrackImpl.h>
+#include <Sequence/Audio/AudioTrackInlet.h>
 #include <algorithm>
 #include <set>
 

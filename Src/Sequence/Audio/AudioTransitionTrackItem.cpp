@@ -1,7 +1,7 @@
 #include "SignalPath.h"
 #include <CV/Core/StoredPart.h>
 #include <Core/CreatableClass.h>
-#include <Sequence/AudioTransitionTrackItem.h>
+#include <Sequence/Audio/AudioTransitionTrackItem.h>
 
 namespace CV {
 

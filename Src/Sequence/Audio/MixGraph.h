@@ -1,6 +1,6 @@
 #pragma once
 #include <CV/Core/Results.h>
-#include <Sequence/AudioTrackImpl.h>
+#include <Sequence/Audio/AudioTrackImpl.h>
 #include <Sonarium/SonariumFactory.h>
 #include <vector>
 

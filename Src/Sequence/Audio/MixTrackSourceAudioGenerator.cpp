@@ -1,6 +1,6 @@
 #include "MixGraph.h"
 #include <Audio/StackAudioRenderContextDescender.h>
-#include <Sequence/AudioTrackGroup.h>
+#include <Sequence/Audio/AudioTrackGroup.h>
 
 namespace CV {
 namespace {

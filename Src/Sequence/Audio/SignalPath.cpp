@@ -5,7 +5,7 @@
 #include <CV/Component/IAudioComponent.h>
 #include <CV/Component/IComponentChain.h>
 #include <CV/Core/Results.h>
-#include <Component/PanProcessorFactory.h>
+#include <Component/Mixer/PanProcessorFactory.h>
 #include <Sonarium/Sonarium.h>
 
 namespace CV {

@@ -1,5 +1,5 @@
 #include "EditingItems.h"
-#include <Sequence/ClipTrackItem.h>
+#include <Sequence/Track/ClipTrackItem.h>
 #include <algorithm>
 #include <set>
 

@@ -1,6 +1,6 @@
 #pragma once
-#include <Sequence/ItemRun.h>
-#include <Sequence/LegalOffset.h>
+#include <Sequence/Query/ItemRun.h>
+#include <Sequence/Query/LegalOffset.h>
 
 namespace CV {
 

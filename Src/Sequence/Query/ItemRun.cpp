@@ -1,5 +1,5 @@
-#include <Sequence/ItemRun.h>
-#include <Sequence/TransitionTrackItem.h>
+#include <Sequence/Query/ItemRun.h>
+#include <Sequence/Track/TransitionTrackItem.h>
 #include <algorithm>
 #include <iterator>
 #include <map>

@@ -1,4 +1,4 @@
-#include <Sequence/LegalOffset.h>
+#include <Sequence/Query/LegalOffset.h>
 #include <Sequence/Sequence.h>
 #include <algorithm>
 

@@ -1,5 +1,5 @@
 #include <Plinth/ApplicationInfo.h>
-#include <Sequence/ItemRun.h>
+#include <Sequence/Query/ItemRun.h>
 #include <Sequence/TrackItemGroup/Link.h>
 #include <Sequence/TrackItemGroup/PersistentGroup.h>
 #include <algorithm>

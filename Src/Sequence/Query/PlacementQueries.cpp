@@ -4,7 +4,7 @@
 #include <CV/Media/IMedia.h>
 #include <CV/Media/IMediaInfo.h>
 #include <Sequence/Action/SequenceActions.h>
-#include <Sequence/ClipTrackItem.h>
+#include <Sequence/Track/ClipTrackItem.h>
 #include <Sequence/TrackItemGroup/FeedbackGroup.h>
 #include <algorithm>
 

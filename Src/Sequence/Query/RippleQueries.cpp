@@ -1,6 +1,6 @@
 #include "EditingItems.h"
 #include <Sequence/Edit.h>
-#include <Sequence/ItemRun.h>
+#include <Sequence/Query/ItemRun.h>
 #include <Sequence/TrackItemGroup/Link.h>
 #include <algorithm>
 #include <ranges>

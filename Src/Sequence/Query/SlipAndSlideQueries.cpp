@@ -1,8 +1,8 @@
 #include "CutQueries.h"
 #include "EditingItems.h"
 #include <Sequence/Action/SequenceActions.h>
+#include <Sequence/Track/TransitionTrackItem.h>
 #include <Sequence/TrackItemGroup/FeedbackGroup.h>
-#include <Sequence/TransitionTrackItem.h>
 
 // Slips and slides. Both move the cuts inside each run of selected clips; a slide also the two at its ends.
 namespace CV {

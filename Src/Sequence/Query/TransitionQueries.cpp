@@ -1,10 +1,10 @@
 #include "EditingItems.h"
 #include <CV/Sequence/IVideoTransitionTrackItem.h>
 #include <Sequence/Action/SequenceActions.h>
-#include <Sequence/ItemRun.h>
-#include <Sequence/LegalOffset.h>
+#include <Sequence/Query/ItemRun.h>
+#include <Sequence/Query/LegalOffset.h>
+#include <Sequence/Track/TransitionTrackItem.h>
 #include <Sequence/TrackItemGroup/FeedbackGroup.h>
-#include <Sequence/TransitionTrackItem.h>
 #include <algorithm>
 
 // Where a new transition goes, and how far the edges of one can move.

@@ -3,8 +3,8 @@
 #include <CV/Clip/IClip.h>
 #include <Sequence/Action/SequenceActions.h>
 #include <Sequence/Action/TrackItemActions.h>
+#include <Sequence/Track/TransitionTrackItem.h>
 #include <Sequence/TrackItemGroup/FeedbackGroup.h>
-#include <Sequence/TransitionTrackItem.h>
 #include <algorithm>
 
 // Trims and rolls. Both work on one clip of each track, so each run here is one clip.

@@ -1,8 +1,8 @@
 #include <Core/Action.h>
-#include <Sequence/ClipTrack.h>
-#include <Sequence/ClipTrackItem.h>
+#include <Sequence/Track/ClipTrack.h>
+#include <Sequence/Track/ClipTrackItem.h>
+#include <Sequence/Track/TransitionTrackItem.h>
 #include <Sequence/TrackItemGroup/TrackItemGroup.h>
-#include <Sequence/TransitionTrackItem.h>
 #include <algorithm>
 
 namespace CV {

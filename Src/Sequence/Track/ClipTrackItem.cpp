@@ -5,7 +5,7 @@
 #include <CV/Content/IContent.h>
 #include <CV/Core/Results.h>
 #include <Clip/Clip.h>
-#include <Component/IComponentParamPrivate.h>
+#include <Component/Param/IComponentParamPrivate.h>
 #include <Content/IContentPrivate.h>
 #include <Core/Action.h>
 #include <Core/ChangeModel.h>
@@ -13,7 +13,7 @@
 #include <Core/Transaction.h>
 #include <Marker/MarkerOwner.h>
 #include <Marker/ShiftInFile.h>
-#include <Sequence/ClipTrackItem.h>
+#include <Sequence/Track/ClipTrackItem.h>
 #include <Zephyrbase/ParamValue.h>
 #include <algorithm>
 #include <optional>

@@ -1,8 +1,8 @@
 // How the transitions of a clip track lie on its clips.
-#include <Sequence/ClipTrack.h>
-#include <Sequence/ClipTrackItem.h>
+#include <Sequence/Track/ClipTrack.h>
+#include <Sequence/Track/ClipTrackItem.h>
+#include <Sequence/Track/TransitionTrackItem.h>
 #include <Sequence/TrackItemGroup/TrackItemGroup.h>
-#include <Sequence/TransitionTrackItem.h>
 #include <Utils/FrameTimes.h>
 #include <algorithm>
 #include <unordered_map>

@@ -1,5 +1,5 @@
 #include <Core/CreatableClass.h>
-#include <Sequence/EmptyTrackItem.h>
+#include <Sequence/Track/EmptyTrackItem.h>
 #include <Utils/MakeCopy.h>
 
 namespace CV {

@@ -1,6 +1,6 @@
-#include <Sequence/ClipTrackItem.h>
-#include <Sequence/FeedbackTrackItem.h>
-#include <Sequence/TransitionTrackItem.h>
+#include <Sequence/Track/ClipTrackItem.h>
+#include <Sequence/Track/FeedbackTrackItem.h>
+#include <Sequence/Track/TransitionTrackItem.h>
 #include <Utils/MakeCopy.h>
 
 namespace CV {

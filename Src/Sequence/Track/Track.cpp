@@ -1,5 +1,5 @@
 #include <Core/Action.h>
-#include <Sequence/Track.h>
+#include <Sequence/Track/Track.h>
 
 namespace CV {
 

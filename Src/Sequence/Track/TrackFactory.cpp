@@ -1,7 +1,7 @@
 #include <CV/Sequence/TrackFactory.h>
-#include <Sequence/AudioClipTrack.h>
-#include <Sequence/AudioMixTrack.h>
-#include <Sequence/VideoClipTrack.h>
+#include <Sequence/Audio/AudioClipTrack.h>
+#include <Sequence/Audio/AudioMixTrack.h>
+#include <Sequence/Track/VideoClipTrack.h>
 
 namespace CV::TrackFactory {
 

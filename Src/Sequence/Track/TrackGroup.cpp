@@ -1,6 +1,6 @@
 #include <CV/Project/IProjectLoadSupport.h>
 #include <Core/Action.h>
-#include <Sequence/TrackGroup.h>
+#include <Sequence/Track/TrackGroup.h>
 #include <Utils/WholeStep.h>
 
 namespace CV {

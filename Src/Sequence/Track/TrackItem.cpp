@@ -1,6 +1,6 @@
-#include <Sequence/ClipTrack.h>
-#include <Sequence/TrackItem.h>
-#include <Sequence/TrackItemTrack.h>
+#include <Sequence/Track/ClipTrack.h>
+#include <Sequence/Track/TrackItem.h>
+#include <Sequence/Track/TrackItemTrack.h>
 
 namespace CV {
 

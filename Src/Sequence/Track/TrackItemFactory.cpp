@@ -1,10 +1,10 @@
 #include <CV/Clip/IAudioClip.h>
 #include <CV/Sequence/TrackItemFactory.h>
-#include <Sequence/AudioClipTrackItem.h>
-#include <Sequence/AudioTransitionTrackItem.h>
-#include <Sequence/FeedbackTrackItem.h>
-#include <Sequence/VideoClipTrackItem.h>
-#include <Sequence/VideoTransitionTrackItem.h>
+#include <Sequence/Audio/AudioClipTrackItem.h>
+#include <Sequence/Audio/AudioTransitionTrackItem.h>
+#include <Sequence/Track/FeedbackTrackItem.h>
+#include <Sequence/Track/VideoClipTrackItem.h>
+#include <Sequence/Track/VideoTransitionTrackItem.h>
 
 namespace CV::TrackItemFactory {
 

@@ -1,4 +1,4 @@
-#include <Sequence/TrackItemInfo.h>
+#include <Sequence/Track/TrackItemInfo.h>
 
 namespace CV {
 

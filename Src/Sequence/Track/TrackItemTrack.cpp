@@ -1,10 +1,10 @@
 #include <Core/Transaction.h>
 #include <Sequence/Action/TrackItemActions.h>
-#include <Sequence/ClipTrack.h>
-#include <Sequence/ClipTrackItem.h>
-#include <Sequence/EmptyTrackItem.h>
-#include <Sequence/TrackItemTrack.h>
-#include <Sequence/TransitionTrackItem.h>
+#include <Sequence/Track/ClipTrack.h>
+#include <Sequence/Track/ClipTrackItem.h>
+#include <Sequence/Track/EmptyTrackItem.h>
+#include <Sequence/Track/TrackItemTrack.h>
+#include <Sequence/Track/TransitionTrackItem.h>
 #include <algorithm>
 #include <iterator>
 #include <utility>

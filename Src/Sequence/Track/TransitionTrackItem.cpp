@@ -1,6 +1,6 @@
 #include <CV/Core/Results.h>
 #include <CV/Project/IProjectLoadSupport.h>
-#include <Sequence/TransitionTrackItem.h>
+#include <Sequence/Track/TransitionTrackItem.h>
 #include <Utils/HostEffect.h>
 
 namespace CV {

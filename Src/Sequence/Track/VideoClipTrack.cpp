@@ -1,8 +1,8 @@
 #include <CV/Corvel/Corvel.h>
 #include <Component/ComponentChain.h>
 #include <Core/CreatableClass.h>
-#include <Sequence/VideoClipTrack.h>
-#include <Sequence/VideoTransitionTrackItem.h>
+#include <Sequence/Track/VideoClipTrack.h>
+#include <Sequence/Track/VideoTransitionTrackItem.h>
 #include <Utils/MakeCopy.h>
 #include <algorithm>
 

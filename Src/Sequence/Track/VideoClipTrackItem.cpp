@@ -2,7 +2,7 @@
 #include <Clip/IClipPrivate.h>
 #include <Core/Action.h>
 #include <Core/CreatableClass.h>
-#include <Sequence/VideoClipTrackItem.h>
+#include <Sequence/Track/VideoClipTrackItem.h>
 #include <Utils/MakeCopy.h>
 
 namespace CV {

@@ -3,7 +3,7 @@
 #include <CV/Sequence/ITrackItemGroup.h>
 #include <CV/Sequence/ITrackItemSelection.h>
 #include <Core/CreatableClass.h>
-#include <Sequence/VideoTrackGroup.h>
+#include <Sequence/Track/VideoTrackGroup.h>
 #include <Utils/MakeCopy.h>
 #include <map>
 #include <set>

@@ -5,7 +5,7 @@
 #include <FileCache/OwnFiles.h>
 #include <Media/IMediaPrivate.h>
 #include <Media/WaitsForMedia.h>
-#include <Sequence/VideoTrackGroup.h>
+#include <Sequence/Track/VideoTrackGroup.h>
 #include <UlvoFoundation/ClassFactory.h>
 #include <UlvoFoundation/Hash.h>
 #include <Video/AlphaCorrect.h>

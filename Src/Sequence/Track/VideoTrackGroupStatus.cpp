@@ -3,8 +3,8 @@
 #include <CV/Corvel/Corvel.h>
 #include <CV/Sequence/ISequence.h>
 #include <Content/Played.h>
-#include <Sequence/TransitionTrackItem.h>
-#include <Sequence/VideoTrackGroup.h>
+#include <Sequence/Track/TransitionTrackItem.h>
+#include <Sequence/Track/VideoTrackGroup.h>
 #include <Zephyrbase/TimeTransform.h>
 #include <memory>
 #include <utility>

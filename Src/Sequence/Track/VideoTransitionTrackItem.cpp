@@ -1,7 +1,7 @@
 #include <CV/Sequence/ISequence.h>
 #include <Core/Action.h>
 #include <Core/CreatableClass.h>
-#include <Sequence/VideoTransitionTrackItem.h>
+#include <Sequence/Track/VideoTransitionTrackItem.h>
 #include <Utils/MakeCopy.h>
 #include <limits>
 #include <utility>

@@ -1,4 +1,4 @@
-#include <Sequence/ClipTrackItem.h>
+#include <Sequence/Track/ClipTrackItem.h>
 #include <Sequence/TrackItemGroup/ClipItemGroup.h>
 #include <Sequence/TrackItemGroup/LinkContainer.h>
 #include <algorithm>

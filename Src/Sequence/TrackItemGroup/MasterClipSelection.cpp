@@ -6,7 +6,7 @@
 #include <CV/Sequence/ISequence.h>
 #include <CV/Sequence/TrackItemSelectionFactory.h>
 #include <Clip/MasterClip.h>
-#include <Sequence/TrackGroup.h>
+#include <Sequence/Track/TrackGroup.h>
 #include <Utils/FrameTimes.h>
 #include <algorithm>
 #include <qelcore/Debug.h>

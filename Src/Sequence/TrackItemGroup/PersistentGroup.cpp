@@ -1,5 +1,5 @@
 #include <Core/CreatableClass.h>
-#include <Sequence/ClipTrackItem.h>
+#include <Sequence/Track/ClipTrackItem.h>
 #include <Sequence/TrackItemGroup/PersistentGroup.h>
 #include <Utils/MakeCopy.h>
 #include <qelcore/Debug.h>

@@ -1,7 +1,7 @@
 #pragma once
 #include <CV/Audio/ISourceFactory.h>
 #include <CV/Core/Types.h>
-#include <Sequence/ClipTrackItem.h>
+#include <Sequence/Track/ClipTrackItem.h>
 #include <Sequence/TrackItemGroup/TrackItemSelection.h>
 
 namespace CV {

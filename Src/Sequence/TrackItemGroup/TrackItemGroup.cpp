@@ -1,4 +1,4 @@
-#include <Sequence/FeedbackTrackItem.h>
+#include <Sequence/Track/FeedbackTrackItem.h>
 #include <Sequence/TrackItemGroup/TrackItemGroup.h>
 #include <algorithm>
 #include <qelcore/Debug.h>

@@ -1,6 +1,6 @@
-#include <Sequence/ClipTrackItem.h>
+#include <Sequence/Track/ClipTrackItem.h>
+#include <Sequence/Track/TransitionTrackItem.h>
 #include <Sequence/TrackItemGroup/TrackItemGroup.h>
-#include <Sequence/TransitionTrackItem.h>
 #include <algorithm>
 #include <qelcore/Debug.h>
 

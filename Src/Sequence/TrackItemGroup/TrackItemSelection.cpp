@@ -1,4 +1,4 @@
-#include <Sequence/ClipTrackItem.h>
+#include <Sequence/Track/ClipTrackItem.h>
 #include <Sequence/TrackItemGroup/TrackItemSelection.h>
 #include <map>
 #include <qelcore/Debug.h>

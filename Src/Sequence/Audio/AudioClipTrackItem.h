@@ -1,0 +1,98 @@
+#pragma once
+#include <Audio/AudioHashCache.h>
+#include <CV/Audio/IAudioPanProcessor.h>
+#include <CV/Audio/IAudioRenderable.h>
+#include <CV/Audio/ISourceFactory.h>
+#include <CV/Core/ClassIDs.h>
+#include <CV/Core/ISerializeable.h>
+#include <CV/Core/Types.h>
+#include <CV/Sequence/ITrackItem.h>
+#include <Sequence/Track/ClipTrackItem.h>
+#include <UlvoFoundation/Object.h>
+#include <Utils/MakeCopy.h>
+#include <atomic>
+#include <optional>
+
+namespace CV {
+
+/// A clip on an audio track. Its sound goes through its chain of effects, then through a panner that leads from the
+/// clip's channels to the track's. The panner is a child node of the chain, but none of its components.
+class AudioClipTrackItem : public ClipTrackItem,
+                           public IAudioClipTrackItem,
+                           public IAudioRenderable,
+                           public ISerializeable {
+    ULVO_OBJECT(AudioClipTrackItem, ClipTrackItem, IAudioClipTrackItem, IAudioRenderable, ISerializeable,
+                AudioClipTrackItem)
+public:
+    static constexpr Guid kInterfaceID{"E19D7FAF-29F9-4B68-A7A3-599316C8F62A"};
+    AudioClipTrackItem() : ClipTrackItem(kMediaType_Audio) {}
+
+    /// The item has no panner until it comes onto a track.
+    static InterfaceRef<AudioClipTrackItem> Create(const IChildClipRef& inChildClip, const TickTime& inStart,
+                                                   const TickTime& inEnd, UInt32 inTrackIndex,
+                                                   const ISourceFactoryRef& inSourceFactory,
+                                                   ZB::AudioChannelType inChannelType);
+    void CopyInit(const AudioClipTrackItem& inSource, TrackItemCopyMode inMode);
+
+    const ISourceFactoryRef& GetSourceFactory() const { return mSourceFactory; }
+
+    /// Like GetPanner, but having none is no error.
+    IAudioPanProcessorRef FindPanner() const;
+
+    /// Takes the panner, or none, without a message.
+    void SetPanner(const IAudioPanProcessorRef& inPanner);
+
+    /// Gives the item a new panner, unless the one it has leads to these channels.
+    void SetOutputAudioChannelLayout(const ZB::AudioChannelLayout& inLayout);
+
+    /// For an edit that is about to put the item onto a track. Where that would cost the item its panner, the new one
+    /// comes by a step, so that undo brings the old one back.
+    void CommitPannerFor(const ITransactionRef& inTransaction, const IAudioTrackRef& inTrack);
+
+    /// Whether the clip has to be rendered beforehand, or by the slower of the two renderers, for a SourceFileMode.
+    bool IsTimeAltered(UInt32 inMode) const;
+
+    UInt32 GetNumOutputChannels() const { return static_cast<UInt32>(GetOutputAudioChannelLayout().size()); }
+
+    // TrackItem
+    ITrackItemRef CreateCopy(TrackItemCopyMode inMode) const override { return MakeCopy(*this, inMode); }
+    void NotifyChanged() override;
+
+    // IAudioClipTrackItem
+    SInt32 GetAutomationMode() const override;
+    void SetAutomationMode(SInt32 inAutomationMode) override;
+    IAudioPanProcessorRef GetPanner() const override;
+    void ResetPanner() override;
+
+    // IAudioRenderable. The clip answers what is not listed here.
+    ZB::AudioChannelLayout GetOutputAudioChannelLayout() const override;
+    UInt32 GetPreroll() const override;
+    UTF16String GetPreviewID() override;
+    Result CopySourceFiles(SequenceSourceMap& ioSources, const UTF16String& inFolder) override;
+    Result CreateRenderer(const SN::IAudioRenderContextRef& inContext, SN::IAudioGeneratorRef& outRenderer) override;
+    void AccumulateHash(AudioHashAccumulator& ioHash, bool inForce) override;
+
+    static constexpr StoredClass kStored{"AudioClipTrackItem", kAudioClipTrackItemClassID, 6};
+    const StoredClass& GetStoredClass() const override { return kStored; }
+    void Serialize(StoredPart& ioPart) override;
+
+private:
+    IAudioRenderableRef GetAudioPart() const override { return IAudioRenderableRef(GetClip()); }
+    IAudioComponentChainRef GetAudioChain() const;
+    IAudioPanProcessorRef CreatePanner(const ZB::AudioChannelLayout& inOutput) const;
+    IAudioPanProcessorRef SetUpPanner(const IAudioPanProcessorRef& inNewPanner) const;
+    void InvalidateComponents();
+
+    void OnComponentChainChanged() override;
+    void CompleteLoad(const IProjectLoadSupportRef& inLoadSupport, PostProcessContext& ioContext) override;
+
+    std::optional<ChildRef<IAudioPanProcessor>> mPanner; // made with the first panner: its owner is the chain
+    ISourceFactoryRef mSourceFactory;
+    Guid mID = Guid::CreateUnique();     // the first half of the preview ID
+    std::atomic<bool> mForceHash{false}; // the next preview ID is made without the kept hashes
+    AudioHashCache mClipHash;
+    AudioHashCache mComponentsHash;
+};
+using AudioClipTrackItemRef = InterfaceRef<AudioClipTrackItem>;
+
+}

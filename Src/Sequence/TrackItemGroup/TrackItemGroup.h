@@ -1,0 +1,150 @@
+#pragma once
+#include <CV/Core/StoredPart.h>
+#include <CV/Core/Types.h>
+#include <CV/Sequence/ITrackItemGroup.h>
+#include <Core/Node.h>
+#include <Sequence/Track/TrackItem.h>
+#include <Sequence/Track/TrackItemInfo.h>
+#include <UlvoFoundation/Object.h>
+#include <vector>
+
+namespace CV {
+
+class ClipTrackItem;
+using ClipTrackItemRef = InterfaceRef<ClipTrackItem>;
+
+/// The order of items in every group: start, track index, type, media type. Two feedback items that agree in all of
+/// these are ordered by what they stand for.
+struct TrackItemLess {
+    bool operator()(const TrackItemRef& a, const TrackItemRef& b) const { return Compare(*a.Get(), *b.Get()) < 0; }
+    /// Negative when a comes first; zero when the two are in the same place.
+    static int Compare(const TrackItem& a, const TrackItem& b);
+};
+
+/// Chooses the items that a question to a group is about.
+class TrackItemFilter {
+public:
+    virtual ~TrackItemFilter() = default;
+    virtual bool IncludeTrackItem(const TrackItem& inTrackItem) const = 0;
+};
+
+/// An ordered set of track items: the base of links, persistent groups, selections and feedback groups, and on its
+/// own a scratch set for edits. Its operations change it at once and send nothing; GroupActions.h has undoable ones.
+///
+/// When items change their places the order is stale, and look-ups by place may miss, until SortItems. Adding and
+/// removing work in a stale order too.
+class TrackItemGroup : public ITrackItemGroup, public NodeWithNoChildren {
+    ULVO_OBJECT(TrackItemGroup, ITrackItemGroup, NodeWithNoChildren, TrackItemGroup)
+public:
+    static constexpr Guid kInterfaceID{"CF1402A9-0D2E-4011-86E4-372782622BF9"};
+    using Items = std::vector<TrackItemRef>;
+
+    /// A stretch of time without a clip's edge in it, and how many clips cover it.
+    struct Segment {
+        TickTime mStart, mEnd;
+        SInt32 mCount;
+        bool operator==(const Segment&) const = default;
+    };
+
+    TrackItemGroup() : NodeWithNoChildren("TrackItemGroup") {}
+    static InterfaceRef<TrackItemGroup> Create();
+    /// Takes the properties and the items of inSource.
+    void CopyInit(const TrackItemGroup& inSource);
+    /// The section "TrackItemGroup". Items that a document lacks are left out.
+    void Serialize(StoredPart& ioPart);
+
+    /// The items in their order. Loops take this; the forms of GetItems make copies.
+    const Items& GetTrackItems() const
+    {
+        if (mOrderedAt != TrackItem::GetPlaceChangeCount()) PutInOrder();
+        return mTrackItems;
+    }
+    /// The first item. The group must not be empty.
+    const TrackItemRef& GetHeadItem() const;
+    /// The item in the same place as inItem, or an empty reference.
+    TrackItemRef Find(const TrackItem& inItem) const;
+    bool HasItem(const TrackItemFilter& inFilter) const;
+    /// How many of the items are on a track.
+    UInt32 GetAttachedItemCount() const;
+
+    /// The item must not be an empty item. One that is in the group already is reported, and added again.
+    virtual void AddItem(const ITrackItemRef& inItem);
+    /// The fast way to add many. It does not look for empty items, nor for those that the group holds already.
+    virtual void AddItems(const TrackItemList& inItems);
+    /// Removes the item, or else the one in the same place. There must be one.
+    virtual void RemoveItem(const ITrackItemRef& inItem);
+    void RemoveAllItems();
+    /// Removes the items that are on no track.
+    void RemoveUnattachedGroupItems();
+    virtual void SortItems() { GetTrackItems(); }
+    /// After items were copied: exchanges each item for the one in the same place in inItems. There must be one.
+    virtual void RemapItems(const TrackItemGroup& inItems);
+
+    /// The group's clip that ends at the cut of the transition, or an empty reference.
+    ClipTrackItemRef FindTransitionOutgoingClipItem(const TrackItem& inTransition) const;
+    /// The group's clip that starts at the cut of the transition, or an empty reference.
+    ClipTrackItemRef FindTransitionIncomingClipItem(const TrackItem& inTransition) const;
+    /// The time that the clips cover, in order, cut at the start and the end of each.
+    void GetSegments(std::vector<Segment>& outSegments) const;
+    void GetSegments(const TrackItemFilter& inFilter, std::vector<Segment>& outSegments) const;
+    /// The segment around inTime; no clip need cover it.
+    Segment GetSegmentedRange(const TickTime& inTime, const TrackItemFilter& inFilter) const;
+    /// Appends where the pieces of a clip start that are left when the group's clips are laid over it.
+    void CutItem(const ITrackItemRef& inItemToCut, bool inIncludeFirstPiece, TrackItemInfoList& ioPieces) const;
+    /// The places of all items. The list must be empty.
+    void GetRegroupingInfo(TrackItemInfoList& outRegroupingInfo) const;
+
+    IActionRef CreateAddItemAction(const ITrackItemRef& inTrackItem);
+    IActionRef CreateRemoveItemAction(const ITrackItemRef& inTrackItem);
+    virtual IActionRef CreateRemoveUnattachedItemsAction();
+    /// Sorts when the action is done or redone (forward), when it is undone (backward), or at both times.
+    virtual IActionRef CreateSortItemsAction(bool inExecuteForward, bool inExecuteBackward);
+
+    UInt32 GetItemCount() const override { return static_cast<UInt32>(mTrackItems.size()); }
+    void GetItems(TrackItemType inTrackItemType, const Guid& inMediaType, UInt32 inTrackIndex,
+                  TrackItemList& outItems) const override;
+    void GetItems(TrackItemType inTrackItemType, const Guid& inMediaType, TrackItemList& outItems) const override;
+    void GetItems(const Guid& inMediaType, UInt32 inTrackIndex, TrackItemList& outItems) const override;
+    void GetItems(TrackItemType inTrackItemType, TrackItemList& outItems) const override;
+    void GetItems(const Guid& inMediaType, TrackItemList& outItems) const override;
+    void GetItems(TrackItemList& outItems) const override;
+    ITrackItemRef FindItem(TrackItemType inTrackItemType, const Guid& inMediaType, UInt32 inTrackIndex,
+                           const TickTime& inPosition) const override;
+    ITrackItemRef FindItem(const ITrackItemRef& inTrackItem) const override;
+    TickTime GetStart() const override;
+    TickTime GetEnd() const override;
+    UInt32 GetMinTrackIndex(const Guid& inMediaType) const override;
+    UInt32 GetMinTrackIndex() const override;
+    UInt32 GetMaxTrackIndex(const Guid& inMediaType) const override;
+    bool ContainsMediaType(const Guid& inMediaType) const override;
+    bool ContainsTrackItemType(TrackItemType inType) const override;
+    bool ContainsTrack(UInt32 inTrackIndex, const Guid& inMediaType) const override;
+    void RemoveDanglingTransitions(const TickTime& inStart, const TickTime& inEnd) override;
+
+protected:
+    /// The type that GetItems, FindItem and ContainsTrackItemType see in an item.
+    virtual TrackItemType GetFilterType(const TrackItem& inItem) const { return inItem.GetType(); }
+    /// Whether an item that a document lists may come in. It is asked after the ones before it have come.
+    virtual bool AcceptsStoredItem(TrackItem&) const { return true; }
+    /// An item is about to come in. If this throws, it stays out.
+    virtual void Join(TrackItem&) {}
+    /// An item is about to leave.
+    virtual void Leave(TrackItem&) noexcept {}
+
+    /// Where the item is, also in a stale order; or else the one in the same place; or else the end.
+    Items::const_iterator Locate(const TrackItem& inItem) const;
+    void Erase(Items::const_iterator inPlace);
+
+    void PutInOrder() const;
+
+    mutable Items mTrackItems;
+    mutable UInt64 mOrderedAt = 0; // TrackItem::GetPlaceChangeCount
+
+private:
+    /// Where the item itself is, as far as the order tells.
+    Items::const_iterator FindItemIterator(const ITrackItemRef& inItem) const;
+    void InsertItems(const Items& inItems);
+};
+using TrackItemGroupRef = InterfaceRef<TrackItemGroup>;
+
+}
