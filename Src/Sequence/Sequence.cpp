@@ -23,7 +23,7 @@ namespace CV {
 CV_CREATABLE_CLASS(Sequence)
 
 Sequence::Sequence()
-    : Node("Sequence"), MarkerOwner(this), DVDMarkerOwner(this), mCurrentSelection(MakeObject<TrackItemSelection>())
+    : SequenceEditor(*this), Node("Sequence"), MarkerOwner(this), DVDMarkerOwner(this), mCurrentSelection(MakeObject<TrackItemSelection>())
 {
 }
 

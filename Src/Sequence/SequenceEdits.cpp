@@ -52,31 +52,31 @@ IActionRef Sequence::CreateSetInUseAction(bool inInUse)
         {CreateAction(SetSequenceInUseAction(this, inInUse)), CreateAction(SetChildClipsInUseAction{this, inInUse})});
 }
 
-IActionRef Sequence::CreateAddDVDLayoutTreeAction(const IDVDLayoutTreeRef& inDVDLayoutTree)
+IActionRef SequenceEditor::CreateAddDVDLayoutTreeAction(const IDVDLayoutTreeRef& inDVDLayoutTree)
 {
-    return CreateAction(SequenceAddDVDLayoutTreeAction(this, inDVDLayoutTree));
+    return CreateAction(SequenceAddDVDLayoutTreeAction(&mSequence, inDVDLayoutTree));
 }
 
-IActionRef Sequence::CreateAddTrackGroupAction(const ITrackGroupRef& inTrackGroup)
+IActionRef SequenceEditor::CreateAddTrackGroupAction(const ITrackGroupRef& inTrackGroup)
 {
-    return CreateAction(SequenceAddTrackGroupAction{this, inTrackGroup});
+    return CreateAction(SequenceAddTrackGroupAction{&mSequence, inTrackGroup});
 }
 
-IActionRef Sequence::CreateAppendClipTrackAction(const ITrackRef& inTrack)
+IActionRef SequenceEditor::CreateAppendClipTrackAction(const ITrackRef& inTrack)
 {
     QELCORE_REQUIRE(inTrack != NULL);
-    return CreateAction(SequenceAppendClipTrackAction{this, inTrack});
+    return CreateAction(SequenceAppendClipTrackAction{&mSequence, inTrack});
 }
 
-IActionRef Sequence::CreateInsertClipTrackAction(const ITrackRef& inTrack, UInt32 inTrackIndex)
+IActionRef SequenceEditor::CreateInsertClipTrackAction(const ITrackRef& inTrack, UInt32 inTrackIndex)
 {
     QELCORE_REQUIRE(inTrack != NULL);
-    return CreateAction(SequenceInsertClipTrackAction{this, inTrack, inTrackIndex});
+    return CreateAction(SequenceInsertClipTrackAction{&mSequence, inTrack, inTrackIndex});
 }
 
-IActionRef Sequence::CreateRemoveClipTrackAction(const Guid& inMediaType, UInt32 inTrackIndex)
+IActionRef SequenceEditor::CreateRemoveClipTrackAction(const Guid& inMediaType, UInt32 inTrackIndex)
 {
-    return CreateAction(SequenceRemoveClipTrackAction{this, inMediaType, inTrackIndex});
+    return CreateAction(SequenceRemoveClipTrackAction{&mSequence, inMediaType, inTrackIndex});
 }
 
 // A cut that may go through video lies on a video frame, whatever the host asks.
@@ -86,47 +86,52 @@ static TickTime AlignCut(const Sequence& inSequence, const RequiredPosition& inP
     return inSequence.AlignTimeToNearestFrame(inPosition, inCutsVideo ? kMediaType_Video : inAlignToMediaType);
 }
 
-IActionRef Sequence::CreateRazorTrackAction(const Guid& inMediaType, UInt32 inTrackIndex, const TickTime& inPosition,
-                                            bool inIncludeLinkedItems, const Guid& inAlignToMediaType)
+IActionRef SequenceEditor::CreateRazorTrackAction(const Guid& inMediaType, UInt32 inTrackIndex,
+                                                  const TickTime& inPosition, bool inIncludeLinkedItems,
+                                                  const Guid& inAlignToMediaType)
 {
-    RequireClipTrack(*this, inMediaType, inTrackIndex);
-    const TickTime position = AlignCut(*this, inPosition, inMediaType == kMediaType_Video, inAlignToMediaType);
-    return CreateAction(SequenceRazorTrackAction{this, inMediaType, inTrackIndex, inIncludeLinkedItems, position});
+    RequireClipTrack(mSequence, inMediaType, inTrackIndex);
+    const TickTime position = AlignCut(mSequence, inPosition, inMediaType == kMediaType_Video, inAlignToMediaType);
+    return CreateAction(
+        SequenceRazorTrackAction{&mSequence, inMediaType, inTrackIndex, inIncludeLinkedItems, position});
 }
 
-IActionRef Sequence::CreateRazorTrackGroupAction(const Guid& inMediaType, const TickTime& inPosition,
-                                                 const Guid& inAlignToMediaType)
+IActionRef SequenceEditor::CreateRazorTrackGroupAction(const Guid& inMediaType, const TickTime& inPosition,
+                                                       const Guid& inAlignToMediaType)
 {
     const RequiredMediaType mediaType(inMediaType);
-    const TickTime position = AlignCut(*this, inPosition, inMediaType == kMediaType_Video, inAlignToMediaType);
-    return CreateAction(SequenceRazorTrackGroupAction{this, mediaType, position});
+    const TickTime position = AlignCut(mSequence, inPosition, inMediaType == kMediaType_Video, inAlignToMediaType);
+    return CreateAction(SequenceRazorTrackGroupAction{&mSequence, mediaType, position});
 }
 
-IActionRef Sequence::CreateRazorAction(const TickTime& inPosition, const TrackFlagList& inTracks,
-                                       const Guid& inAlignToMediaType)
+IActionRef SequenceEditor::CreateRazorAction(const TickTime& inPosition, const TrackFlagList& inTracks,
+                                             const Guid& inAlignToMediaType)
 {
-    const TickTime position = AlignCut(*this, inPosition, HasMediaContent(kMediaType_Video), inAlignToMediaType);
-    return CreateAction(SequenceRazorAction{this, position, inTracks});
+    const TickTime position =
+        AlignCut(mSequence, inPosition, mSequence.HasMediaContent(kMediaType_Video), inAlignToMediaType);
+    return CreateAction(SequenceRazorAction{&mSequence, position, inTracks});
 }
 
-IActionRef Sequence::CreateRazorAction(const TickTime& inPosition, const Guid& inAlignToMediaType)
+IActionRef SequenceEditor::CreateRazorAction(const TickTime& inPosition, const Guid& inAlignToMediaType)
 {
-    return CreateRazorAction(inPosition, GetUnlockedTracks(), inAlignToMediaType);
+    return CreateRazorAction(inPosition, mSequence.GetUnlockedTracks(), inAlignToMediaType);
 }
 
-IActionRef Sequence::CreateInsertAction(const TickTime& inStart, const TickTime& inEnd, const TrackFlagList& inTracks,
-                                        const Guid& inAlignToMediaType)
+IActionRef SequenceEditor::CreateInsertAction(const TickTime& inStart, const TickTime& inEnd,
+                                              const TrackFlagList& inTracks, const Guid& inAlignToMediaType)
 {
     const RequiredRange range(inStart, inEnd);
-    const bool hasVideo = HasMediaContent(kMediaType_Video);
-    const TickTime start = AlignCut(*this, range.mStart, hasVideo, inAlignToMediaType);
-    const TickTime end = AlignCut(*this, range.mEnd, hasVideo, inAlignToMediaType);
-    return start == end ? IActionRef(CompoundAction::Create()) : CreateInsertRangeAction(start, end, inTracks);
+    const bool hasVideo = mSequence.HasMediaContent(kMediaType_Video);
+    const TickTime start = AlignCut(mSequence, range.mStart, hasVideo, inAlignToMediaType);
+    const TickTime end = AlignCut(mSequence, range.mEnd, hasVideo, inAlignToMediaType);
+    return start == end ? IActionRef(CompoundAction::Create())
+                        : mSequence.CreateInsertRangeAction(start, end, inTracks);
 }
 
-IActionRef Sequence::CreateInsertAction(const TickTime& inStart, const TickTime& inEnd, const Guid& inAlignToMediaType)
+IActionRef SequenceEditor::CreateInsertAction(const TickTime& inStart, const TickTime& inEnd,
+                                              const Guid& inAlignToMediaType)
 {
-    return CreateInsertAction(inStart, inEnd, GetUnlockedTracks(), inAlignToMediaType);
+    return CreateInsertAction(inStart, inEnd, mSequence.GetUnlockedTracks(), inAlignToMediaType);
 }
 
 IActionRef Sequence::CreateInsertRangeAction(const TickTime& inStart, const TickTime& inEnd,
@@ -135,50 +140,53 @@ IActionRef Sequence::CreateInsertRangeAction(const TickTime& inStart, const Tick
     return CreateAction(SequenceInsertAction{this, {inStart, inEnd}, inTracks});
 }
 
-IActionRef Sequence::CreateExtractAVTracksAction(UInt32 inVideoTrackIndex, UInt32 inAudioTrackIndex,
-                                                 const TickTime& inStart, const TickTime& inEnd)
+IActionRef SequenceEditor::CreateExtractAVTracksAction(UInt32 inVideoTrackIndex, UInt32 inAudioTrackIndex,
+                                                       const TickTime& inStart, const TickTime& inEnd)
 {
-    return CreateAction(SequenceExtractAVTracksAction{this, inVideoTrackIndex, inAudioTrackIndex, {inStart, inEnd}});
+    return CreateAction(
+        SequenceExtractAVTracksAction{&mSequence, inVideoTrackIndex, inAudioTrackIndex, {inStart, inEnd}});
 }
 
-IActionRef Sequence::CreateExtractTrackAction(const Guid& inMediaType, UInt32 inTrackIndex, const TickTime& inStart,
-                                              const TickTime& inEnd)
+IActionRef SequenceEditor::CreateExtractTrackAction(const Guid& inMediaType, UInt32 inTrackIndex,
+                                                    const TickTime& inStart, const TickTime& inEnd)
 {
-    RequireClipTrack(*this, inMediaType, inTrackIndex);
-    return CreateAction(SequenceExtractTrackAction{this, inMediaType, inTrackIndex, {inStart, inEnd}});
+    RequireClipTrack(mSequence, inMediaType, inTrackIndex);
+    return CreateAction(SequenceExtractTrackAction{&mSequence, inMediaType, inTrackIndex, {inStart, inEnd}});
 }
 
-IActionRef Sequence::CreateExtractAction(const TickTime& inStart, const TickTime& inEnd, const TrackFlagList& inTracks)
+IActionRef SequenceEditor::CreateExtractAction(const TickTime& inStart, const TickTime& inEnd,
+                                               const TrackFlagList& inTracks)
 {
-    return CreateAction(SequenceExtractAction{this, {inStart, inEnd}, inTracks});
+    return CreateAction(SequenceExtractAction{&mSequence, {inStart, inEnd}, inTracks});
 }
 
-IActionRef Sequence::CreateExtractAction(const TickTime& inStart, const TickTime& inEnd)
+IActionRef SequenceEditor::CreateExtractAction(const TickTime& inStart, const TickTime& inEnd)
 {
-    return CreateExtractAction(inStart, inEnd, GetUnlockedTracks());
+    return CreateExtractAction(inStart, inEnd, mSequence.GetUnlockedTracks());
 }
 
-IActionRef Sequence::CreateLiftAVTracksAction(UInt32 inVideoTrackIndex, UInt32 inAudioTrackIndex,
-                                              const TickTime& inStart, const TickTime& inEnd)
+IActionRef SequenceEditor::CreateLiftAVTracksAction(UInt32 inVideoTrackIndex, UInt32 inAudioTrackIndex,
+                                                    const TickTime& inStart, const TickTime& inEnd)
 {
-    return CreateAction(SequenceLiftAVTracksAction{this, inVideoTrackIndex, inAudioTrackIndex, {inStart, inEnd}});
+    return CreateAction(SequenceLiftAVTracksAction{&mSequence, inVideoTrackIndex, inAudioTrackIndex, {inStart, inEnd}});
 }
 
-IActionRef Sequence::CreateLiftTrackAction(const Guid& inMediaType, UInt32 inTrackIndex, const TickTime& inStart,
-                                           const TickTime& inEnd)
+IActionRef SequenceEditor::CreateLiftTrackAction(const Guid& inMediaType, UInt32 inTrackIndex, const TickTime& inStart,
+                                                 const TickTime& inEnd)
 {
-    RequireClipTrack(*this, inMediaType, inTrackIndex);
-    return CreateAction(SequenceLiftTrackAction{this, inMediaType, inTrackIndex, {inStart, inEnd}});
+    RequireClipTrack(mSequence, inMediaType, inTrackIndex);
+    return CreateAction(SequenceLiftTrackAction{&mSequence, inMediaType, inTrackIndex, {inStart, inEnd}});
 }
 
-IActionRef Sequence::CreateLiftAction(const TickTime& inStart, const TickTime& inEnd, const TrackFlagList& inTracks)
+IActionRef SequenceEditor::CreateLiftAction(const TickTime& inStart, const TickTime& inEnd,
+                                            const TrackFlagList& inTracks)
 {
-    return CreateAction(SequenceLiftAction{this, {inStart, inEnd}, inTracks});
+    return CreateAction(SequenceLiftAction{&mSequence, {inStart, inEnd}, inTracks});
 }
 
-IActionRef Sequence::CreateLiftAction(const TickTime& inStart, const TickTime& inEnd)
+IActionRef SequenceEditor::CreateLiftAction(const TickTime& inStart, const TickTime& inEnd)
 {
-    return CreateLiftAction(inStart, inEnd, GetUnlockedTracks());
+    return CreateLiftAction(inStart, inEnd, mSequence.GetUnlockedTracks());
 }
 
 IActionRef Sequence::CreateRemoveItemsAction(const ITrackItemSelectionRef& inSelection, bool inRipple, const Guid&,
@@ -193,10 +201,10 @@ IActionRef Sequence::CreateRemoveItemsAction(const ITrackItemSelectionRef& inSel
          CreateRemoveUnattachedItemsAction(/*inExecuteForward=*/true, /*inExecuteBackward=*/false)});
 }
 
-IActionRef Sequence::CreateRemoveItemsAction(const ITrackItemSelectionRef& inSelection, bool inRipple,
-                                             const Guid& inMediaType)
+IActionRef SequenceEditor::CreateRemoveItemsAction(const ITrackItemSelectionRef& inSelection, bool inRipple,
+                                                   const Guid& inMediaType)
 {
-    return CreateRemoveItemsAction(inSelection, inRipple, inMediaType, /*inKeepLockedItems=*/false);
+    return mSequence.CreateRemoveItemsAction(inSelection, inRipple, inMediaType, /*inKeepLockedItems=*/false);
 }
 
 IActionRef Sequence::CreateDeleteChildClipsAction(const IMasterClipRef& inMasterClip, const Guid& inMediaType,
@@ -217,18 +225,19 @@ struct TrackEditAction {
 };
 }
 
-IActionRef Sequence::CreateClipTrackShiftAction(const Guid& inMediaType, UInt32 inTrackIndex, const TickTime& inStart,
-                                                const TickTime& inEnd, const TickTime& inOffset)
+IActionRef SequenceEditor::CreateClipTrackShiftAction(const Guid& inMediaType, UInt32 inTrackIndex,
+                                                      const TickTime& inStart, const TickTime& inEnd,
+                                                      const TickTime& inOffset)
 {
-    const ClipTrackRef track = RequireClipTrack(*this, inMediaType, inTrackIndex);
-    return CreateAction(TrackEditAction{this, track->CreateShiftAction(inStart, inEnd, inOffset)});
+    const ClipTrackRef track = RequireClipTrack(mSequence, inMediaType, inTrackIndex);
+    return CreateAction(TrackEditAction{&mSequence, track->CreateShiftAction(inStart, inEnd, inOffset)});
 }
 
-IActionRef Sequence::CreateFixTransitionsAction(const IClipTrackItemRef& inClipTrackItem, SequenceTrimType inSide)
+IActionRef SequenceEditor::CreateFixTransitionsAction(const IClipTrackItemRef& inClipTrackItem, SequenceTrimType inSide)
 {
     QELCORE_REQUIRE(inClipTrackItem != NULL);
     return CreateAction(
-        TrackEditAction{this, CreateAction(TrackItemFixTransitionsAction{this, inClipTrackItem, inSide})});
+        TrackEditAction{&mSequence, CreateAction(TrackItemFixTransitionsAction{&mSequence, inClipTrackItem, inSide})});
 }
 
 static const ITrackItemGroupRef& RequireSeveralItems(const ITrackItemGroupRef& inGroup)
@@ -243,19 +252,19 @@ IActionRef Sequence::CreateLinkItemsAction(const ITrackItemGroupRef& inGroup)
     return CreateAction(SequenceLinkItemsAction{this, RequireSeveralItems(inGroup)});
 }
 
-IActionRef Sequence::CreateLinkItemsAction(const ITrackItemSelectionRef& inSelection)
+IActionRef SequenceEditor::CreateLinkItemsAction(const ITrackItemSelectionRef& inSelection)
 {
     QELCORE_REQUIRE(inSelection != NULL);
-    return CreateLinkItemsAction(ITrackItemGroupRef(inSelection));
+    return mSequence.CreateLinkItemsAction(ITrackItemGroupRef(inSelection));
 }
 
-IActionRef Sequence::CreateUnlinkItemsAction(const ITrackItemGroupRef& inLink)
+IActionRef SequenceEditor::CreateUnlinkItemsAction(const ITrackItemGroupRef& inLink)
 {
     QELCORE_REQUIRE(inLink != NULL);
     const LinkRef linkImpl(inLink);
     QELCORE_REQUIRE(linkImpl != NULL);
     QELCORE_REQUIRE(linkImpl->GetItemCount() >= 2);
-    return CreateAction(SequenceUnlinkItemsAction{this, linkImpl});
+    return CreateAction(SequenceUnlinkItemsAction{&mSequence, linkImpl});
 }
 
 IActionRef Sequence::CreateGroupItemsAction(const ITrackItemGroupRef& inGroup)
@@ -263,19 +272,19 @@ IActionRef Sequence::CreateGroupItemsAction(const ITrackItemGroupRef& inGroup)
     return CreateAction(SequenceGroupItemsAction{this, RequireSeveralItems(inGroup)});
 }
 
-IActionRef Sequence::CreateGroupItemsAction(const ITrackItemSelectionRef& inSelection)
+IActionRef SequenceEditor::CreateGroupItemsAction(const ITrackItemSelectionRef& inSelection)
 {
     QELCORE_REQUIRE(inSelection != NULL);
-    return CreateGroupItemsAction(ITrackItemGroupRef(inSelection));
+    return mSequence.CreateGroupItemsAction(ITrackItemGroupRef(inSelection));
 }
 
-IActionRef Sequence::CreateUngroupItemsAction(const ITrackItemGroupRef& inGroup)
+IActionRef SequenceEditor::CreateUngroupItemsAction(const ITrackItemGroupRef& inGroup)
 {
     QELCORE_REQUIRE(inGroup != NULL);
     const TrackItemGroupRef groupImpl(inGroup);
     QELCORE_REQUIRE(groupImpl != NULL);
     QELCORE_REQUIRE(groupImpl->GetItemCount() >= 1);
-    return CreateAction(SequenceUngroupItemsAction{this, groupImpl});
+    return CreateAction(SequenceUngroupItemsAction{&mSequence, groupImpl});
 }
 
 IActionRef Sequence::CreateSortGroupsAction(bool inSortOnDo, bool inSortOnUndo)
@@ -291,8 +300,8 @@ static IComponentParamEditorRef GetEditor(const IComponentParamRef& inParam)
     return compParamEditor;
 }
 
-IActionRef Sequence::CreateMoveKeyframeSegmentAction(const ITrackItemRef&, const IComponentParamRef& inParam,
-                                                     const TickTime& inTime, double inValue)
+IActionRef SequenceEditor::CreateMoveKeyframeSegmentAction(const ITrackItemRef&, const IComponentParamRef& inParam,
+                                                           const TickTime& inTime, double inValue)
 {
     QELCORE_REQUIRE(inParam != NULL);
     return GetEditor(inParam)->CreateMoveSegmentAction(inTime, inValue);
@@ -316,11 +325,11 @@ static IActionRef MoveKeyframes(const IKeyframeSelectionRef& inKeyframeSelection
     return action;
 }
 
-IActionRef Sequence::CreateMoveKeyframesAction(const IClipTrackItemRef& inTrackItem,
-                                               const IKeyframeSelectionRef& inKeyframeSelection,
-                                               const TickTime& inOffset, const TickTime& inSlipOffset,
-                                               const TickTime& inTailOffset, const std::vector<KeyframeSelectionItem>&,
-                                               bool inKeyframesOnly)
+IActionRef SequenceEditor::CreateMoveKeyframesAction(const IClipTrackItemRef& inTrackItem,
+                                                     const IKeyframeSelectionRef& inKeyframeSelection,
+                                                     const TickTime& inOffset, const TickTime& inSlipOffset,
+                                                     const TickTime& inTailOffset,
+                                                     const std::vector<KeyframeSelectionItem>&, bool inKeyframesOnly)
 {
     QELCORE_REQUIRE(inTrackItem != NULL);
     QELCORE_REQUIRE(inKeyframeSelection != NULL);

@@ -117,38 +117,38 @@ ITrackItemSelectionRef Sequence::CopySelectionForEditing(const ITrackItemSelecti
     return copy;
 }
 
-ITrackItemSelectionRef Sequence::BuildEditingSelection(const ITrackItemSelectionRef& inSelection)
+ITrackItemSelectionRef SequenceEditor::BuildEditingSelection(const ITrackItemSelectionRef& inSelection)
 {
-    return CopySelectionForEditing(inSelection, /*inKeepLockedItems=*/false);
+    return mSequence.CopySelectionForEditing(inSelection, /*inKeepLockedItems=*/false);
 }
 
-ITrackItemSelectionRef Sequence::BuildMoveEditingSelection(const ITrackItemSelectionRef& inSelection)
+ITrackItemSelectionRef SequenceEditor::BuildMoveEditingSelection(const ITrackItemSelectionRef& inSelection)
 {
-    const TrackItemSelectionRef copy = CopyUnlockedItems(*this, inSelection);
-    FixSelectionTransitions(copy);
-    FixSelectionGroups(copy);
+    const TrackItemSelectionRef copy = CopyUnlockedItems(mSequence, inSelection);
+    mSequence.FixSelectionTransitions(copy);
+    mSequence.FixSelectionGroups(copy);
     return copy;
 }
 
-ITrackItemSelectionRef Sequence::BuildTrimEditingSelection(const ITrackItemSelectionRef& inSelection,
-                                                           SequenceTrimType inSideToTrim)
+ITrackItemSelectionRef SequenceEditor::BuildTrimEditingSelection(const ITrackItemSelectionRef& inSelection,
+                                                                 SequenceTrimType inSideToTrim)
 {
     const TrackItemSelectionRef selection = TrackItemSelection::Require(inSelection);
     std::map<TrackKey, TrackItem*> outermost;
     for (const TrackItemRef& item : selection->GetTrackItems()) {
-        if (item->GetType() != kTrackItemType_Clip || !IsOwnItem(*item.Get())) continue;
+        if (item->GetType() != kTrackItemType_Clip || !mSequence.IsOwnItem(*item.Get())) continue;
         TrackItem*& clip = outermost[TrackKey(*item.Get())];
         if (!clip || inSideToTrim != kSequenceTrimType_Head) clip = item.Get();
     }
-    const UnlockedTrackItemFilter unlocked(*this);
+    const UnlockedTrackItemFilter unlocked(mSequence);
     TrackItemList clips;
     for (const auto& [track, clip] : outermost)
-        if (mTrackGroups.contains(track.mMediaType) && unlocked.IncludeTrackItem(*clip)) clips.emplace_back(clip);
+        if (mSequence.GetTrackGroups().contains(track.mMediaType) && unlocked.IncludeTrackItem(*clip)) clips.emplace_back(clip);
     return MakeSelection(clips);
 }
 
-ITrackItemSelectionRef Sequence::BuildRollEditingSelection(const ITrackItemSelectionRef& inSelection,
-                                                           SequenceTrimType inSideToRoll)
+ITrackItemSelectionRef SequenceEditor::BuildRollEditingSelection(const ITrackItemSelectionRef& inSelection,
+                                                                 SequenceTrimType inSideToRoll)
 {
     return BuildTrimEditingSelection(inSelection, inSideToRoll);
 }

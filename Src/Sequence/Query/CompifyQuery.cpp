@@ -78,13 +78,13 @@ static bool CanReplaceAudioInPlace(const Sequence& inSequence, const TrackItemGr
     return !track->IsLocked() && GetForeignClips(*track.Get(), inSelection).empty();
 }
 
-SInt32 Sequence::QueryCompify(const ITrackItemSelectionRef& inSelection, bool& outAudioInPlace)
+SInt32 SequenceEditor::QueryCompify(const ITrackItemSelectionRef& inSelection, bool& outAudioInPlace)
 {
     const TrackItemSelectionRef selection(inSelection);
     if (selection->GetItemCount() == 0) return kNoCompifyTrack;
     const bool hasVideo = selection->ContainsMediaType(kMediaType_Video);
-    const SInt32 videoTrack = hasVideo ? FindVideoTrack(*this, *selection.Get()) : kNoCompifyTrack;
-    outAudioInPlace = CanReplaceAudioInPlace(*this, *selection.Get());
+    const SInt32 videoTrack = hasVideo ? FindVideoTrack(mSequence, *selection.Get()) : kNoCompifyTrack;
+    outAudioInPlace = CanReplaceAudioInPlace(mSequence, *selection.Get());
     return videoTrack;
 }
 

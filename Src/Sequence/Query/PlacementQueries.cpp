@@ -68,22 +68,24 @@ static SequenceResult FindTracks(const SequenceRef& inSequence, const TrackItemS
     return kSequenceResult_Ok;
 }
 
-SequenceResult Sequence::QueryAddItems(const ITrackItemSelectionRef& inSelection, const TickTime& inHorizontalOffset,
-                                       SInt32 inVideoVerticalOffset, SInt32 inAudioVerticalOffset, bool inInsert,
-                                       SInt32, const Guid& inAlignToMediaType, bool inCheckCircularDependencies, bool*,
-                                       ITrackItemGroupRef* outFeedbackGroup)
+SequenceResult SequenceEditor::QueryAddItems(const ITrackItemSelectionRef& inSelection,
+                                             const TickTime& inHorizontalOffset, SInt32 inVideoVerticalOffset,
+                                             SInt32 inAudioVerticalOffset, bool inInsert, SInt32,
+                                             const Guid& inAlignToMediaType, bool inCheckCircularDependencies, bool*,
+                                             ITrackItemGroupRef* outFeedbackGroup)
 {
     const TrackItemSelectionRef selection = TrackItemSelection::Require(inSelection);
     if (selection->GetItemCount() == 0) return kSequenceResult_InvalidSelection;
-    const TickTime offset = AlignOffsetForMove(inSelection, inHorizontalOffset, inAlignToMediaType);
-    if (inCheckCircularDependencies && PlaysSequence(*selection.Get(), this)) return kSequenceResult_CircularDependency;
+    const TickTime offset = mSequence.AlignOffsetForMove(inSelection, inHorizontalOffset, inAlignToMediaType);
+    if (inCheckCircularDependencies && PlaysSequence(*selection.Get(), &mSequence))
+        return kSequenceResult_CircularDependency;
 
     const TickTime end = selection->GetEnd();
     if (end + offset > kMaxSequenceDuration) return kSequenceResult_TooLong;
     const TickTime push = inInsert ? end - selection->GetStart() : kTime_Zero;
     Landing video{kMediaType_Video, inVideoVerticalOffset}, audio{kMediaType_Audio, inAudioVerticalOffset};
     for (Landing* const landing : {&video, &audio}) {
-        const SequenceResult result = FindTracks(this, selection, push, *landing);
+        const SequenceResult result = FindTracks(&mSequence, selection, push, *landing);
         if (result != kSequenceResult_Ok) return result;
     }
     if (!outFeedbackGroup) return kSequenceResult_Ok;
@@ -100,44 +102,47 @@ SequenceResult Sequence::QueryAddItems(const ITrackItemSelectionRef& inSelection
     return kSequenceResult_Ok;
 }
 
-SequenceResult Sequence::QueryMoveItems(const ITrackItemSelectionRef& inSelection, const TickTime& inHorizontalOffset,
-                                        SInt32 inVideoVerticalOffset, SInt32 inAudioVerticalOffset, bool inInsert,
-                                        SInt32, const Guid& inAlignToMediaType, bool inCheckCircularDependencies, bool*,
-                                        ITrackItemGroupRef* outFeedbackGroup)
+SequenceResult SequenceEditor::QueryMoveItems(const ITrackItemSelectionRef& inSelection,
+                                              const TickTime& inHorizontalOffset, SInt32 inVideoVerticalOffset,
+                                              SInt32 inAudioVerticalOffset, bool inInsert, SInt32,
+                                              const Guid& inAlignToMediaType, bool inCheckCircularDependencies, bool*,
+                                              ITrackItemGroupRef* outFeedbackGroup)
 {
     return QueryAddItems(inSelection, inHorizontalOffset, inVideoVerticalOffset, inAudioVerticalOffset, inInsert, {},
                          inAlignToMediaType, inCheckCircularDependencies, nullptr, outFeedbackGroup);
 }
 
-IActionRef Sequence::CreateAddItemsAction(const ITrackItemSelectionRef& inSelection, const TickTime& inHorizontalOffset,
-                                          SInt32 inVideoVerticalOffset, SInt32 inAudioVerticalOffset,
-                                          const TrackFlagList& inTracks, bool inInsert, bool inInsertFromFirstOverlap,
-                                          bool inLockUnselectedTracks, const Guid& inAlignToMediaType)
+IActionRef SequenceEditor::CreateAddItemsAction(const ITrackItemSelectionRef& inSelection,
+                                                const TickTime& inHorizontalOffset, SInt32 inVideoVerticalOffset,
+                                                SInt32 inAudioVerticalOffset, const TrackFlagList& inTracks,
+                                                bool inInsert, bool inInsertFromFirstOverlap,
+                                                bool inLockUnselectedTracks, const Guid& inAlignToMediaType)
 {
-    const TickTime offset = AlignOffsetForMove(inSelection, inHorizontalOffset, inAlignToMediaType);
-    return CreateAction(SequenceAddItemsAction{this, inSelection, offset, inVideoVerticalOffset, inAudioVerticalOffset,
-                                               inAlignToMediaType, inTracks, TrackIndexMap(), inInsert,
-                                               inInsertFromFirstOverlap, inLockUnselectedTracks});
+    const TickTime offset = mSequence.AlignOffsetForMove(inSelection, inHorizontalOffset, inAlignToMediaType);
+    return CreateAction(SequenceAddItemsAction{&mSequence, inSelection, offset, inVideoVerticalOffset,
+                                               inAudioVerticalOffset, inAlignToMediaType, inTracks, TrackIndexMap(),
+                                               inInsert, inInsertFromFirstOverlap, inLockUnselectedTracks});
 }
 
-IActionRef Sequence::CreateAddItemsAction(const ITrackItemSelectionRef& inSelection, const TickTime& inHorizontalOffset,
-                                          SInt32 inVideoVerticalOffset, SInt32 inAudioVerticalOffset, bool inInsert,
-                                          bool inInsertFromFirstOverlap, bool inLockUnselectedTracks,
-                                          const Guid& inAlignToMediaType)
+IActionRef SequenceEditor::CreateAddItemsAction(const ITrackItemSelectionRef& inSelection,
+                                                const TickTime& inHorizontalOffset, SInt32 inVideoVerticalOffset,
+                                                SInt32 inAudioVerticalOffset, bool inInsert,
+                                                bool inInsertFromFirstOverlap, bool inLockUnselectedTracks,
+                                                const Guid& inAlignToMediaType)
 {
     return CreateAddItemsAction(inSelection, inHorizontalOffset, inVideoVerticalOffset, inAudioVerticalOffset,
                                 TrackFlagList(), inInsert, inInsertFromFirstOverlap, inLockUnselectedTracks,
                                 inAlignToMediaType);
 }
 
-IActionRef Sequence::CreateMoveItemsAction(const ITrackItemSelectionRef& inSelection,
-                                           const TickTime& inHorizontalOffset, SInt32 inVideoVerticalOffset,
-                                           SInt32 inAudioVerticalOffset, bool inInsert, bool inInsertFromFirstOverlap,
-                                           bool inRippleDelete, bool inLockUnselectedTracks,
-                                           const Guid& inAlignToMediaType)
+IActionRef SequenceEditor::CreateMoveItemsAction(const ITrackItemSelectionRef& inSelection,
+                                                 const TickTime& inHorizontalOffset, SInt32 inVideoVerticalOffset,
+                                                 SInt32 inAudioVerticalOffset, bool inInsert,
+                                                 bool inInsertFromFirstOverlap, bool inRippleDelete,
+                                                 bool inLockUnselectedTracks, const Guid& inAlignToMediaType)
 {
     return CreateAction(SequenceMoveItemsAction{
-        this, RequireItems(inSelection), inHorizontalOffset, inVideoVerticalOffset, inAudioVerticalOffset,
+        &mSequence, RequireItems(inSelection), inHorizontalOffset, inVideoVerticalOffset, inAudioVerticalOffset,
         inAlignToMediaType, inInsert, inInsertFromFirstOverlap, inRippleDelete, inLockUnselectedTracks});
 }
 

@@ -153,32 +153,32 @@ TickTime Sequence::GetLegalRippleDeleteOffset(const TickTime& inStart, const Tic
     return std::max(range.mStart - range.mEnd, FindBlockingRippleDeleteOffsetForHeads(heads));
 }
 
-SequenceResult Sequence::QueryExtractTrack(const Guid& inMediaType, UInt32 inTrackIndex, const TickTime& inStart,
-                                           const TickTime& inEnd)
+SequenceResult SequenceEditor::QueryExtractTrack(const Guid& inMediaType, UInt32 inTrackIndex, const TickTime& inStart,
+                                                 const TickTime& inEnd)
 {
-    const ClipTrackRef track = RequireClipTrack(*this, inMediaType, inTrackIndex);
+    const ClipTrackRef track = RequireClipTrack(mSequence, inMediaType, inTrackIndex);
     const RequiredRange range(inStart, inEnd);
     if (track->IsLocked()) return kSequenceResult_LockedObject;
-    const bool closes = GetLegalRippleDeleteOffset(range.mStart, range.mEnd) < kTime_Zero;
+    const bool closes = mSequence.GetLegalRippleDeleteOffset(range.mStart, range.mEnd) < kTime_Zero;
     return closes ? kSequenceResult_Ok : kSequenceResult_RippleBlocked;
 }
 
-SequenceResult Sequence::QueryRemoveItems(const ITrackItemSelectionRef& inSelection, bool inRipple)
+SequenceResult SequenceEditor::QueryRemoveItems(const ITrackItemSelectionRef& inSelection, bool inRipple)
 {
     const TrackItemSelectionRef selection(inSelection);
     if (selection->GetItemCount() == 0) return kSequenceResult_InvalidSelection;
-    const UnlockedTrackItemFilter unlocked(*this);
+    const UnlockedTrackItemFilter unlocked(mSequence);
     if (!selection->HasItem(unlocked)) return kSequenceResult_LockedObject;
     if (!inRipple) return kSequenceResult_Ok;
 
     std::vector<TrackItemGroup::Segment> segments;
     selection->GetSegments(unlocked, segments);
     const auto canMove = [&](const TrackItemInfo& inHead) {
-        return FindRoomBeforeHead(*this, inHead, selection.Get()) > kTime_Zero;
+        return FindRoomBeforeHead(mSequence, inHead, selection.Get()) > kTime_Zero;
     };
     for (const TrackItemGroup::Segment& segment : std::views::reverse(segments)) {
         TrackItemInfoSet heads;
-        GenerateRippleHeadItemInfoList(segment.mStart, /*inSkipClipAtPosition=*/true, heads);
+        mSequence.GenerateRippleHeadItemInfoList(segment.mStart, /*inSkipClipAtPosition=*/true, heads);
         if (std::ranges::all_of(heads, canMove)) return kSequenceResult_Ok;
     }
     return kSequenceResult_RippleBlocked;
@@ -199,15 +199,15 @@ static TickTime GetClosableTime(const ClipTrack& inTrack, const TrackItemGroup& 
     return closable;
 }
 
-void Sequence::QueryBlockingRippleDeleteOffset(const ITrackItemSelectionRef& inSelection,
-                                               std::vector<std::pair<TickTime, TickTime>>& outOffsets)
+void SequenceEditor::QueryBlockingRippleDeleteOffset(const ITrackItemSelectionRef& inSelection,
+                                                     std::vector<std::pair<TickTime, TickTime>>& outOffsets)
 {
     const TrackItemSelectionRef selection(inSelection);
     std::vector<TrackItemGroup::Segment> segments;
     selection->GetSegments(segments);
     for (const auto& [start, end, clipCount] : segments) {
         TickTime closable = end - start;
-        for (const auto& [mediaType, trackGroup] : mTrackGroups)
+        for (const auto& [mediaType, trackGroup] : mSequence.GetTrackGroups())
             for (const ClipTrackRef& track : trackGroup->GetClipTrackList())
                 closable = std::min(closable, GetClosableTime(*track.Get(), *selection.Get(), start, end));
         outOffsets.emplace_back(start, -closable);

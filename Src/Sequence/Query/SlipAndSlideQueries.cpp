@@ -99,11 +99,11 @@ static TickTime GetLegalSlipOffset(const Sequence& inSequence, const SelectedRun
     return offset.Get();
 }
 
-TickTime Sequence::QuerySlipItems(const ITrackItemSelectionRef& inSelection, const TickTime& inOffset,
-                                  const Guid& inAlignToMediaType, ITrackItemGroupRef* outFeedbackGroup)
+TickTime SequenceEditor::QuerySlipItems(const ITrackItemSelectionRef& inSelection, const TickTime& inOffset,
+                                        const Guid& inAlignToMediaType, ITrackItemGroupRef* outFeedbackGroup)
 {
-    const SelectedRuns selected(*this, inSelection);
-    const TickTime offset = GetLegalSlipOffset(*this, selected, inOffset, inAlignToMediaType);
+    const SelectedRuns selected(mSequence, inSelection);
+    const TickTime offset = GetLegalSlipOffset(mSequence, selected, inOffset, inAlignToMediaType);
     if (!outFeedbackGroup) return offset;
 
     CutFeedback feedback(offset);
@@ -123,14 +123,14 @@ TickTime Sequence::QuerySlipItems(const ITrackItemSelectionRef& inSelection, con
     return feedback.Answer(*outFeedbackGroup);
 }
 
-IActionRef Sequence::CreateSlipItemsAction(const ITrackItemSelectionRef& inSelection, const TickTime& inOffset,
-                                           const Guid& inAlignToMediaType)
+IActionRef SequenceEditor::CreateSlipItemsAction(const ITrackItemSelectionRef& inSelection, const TickTime& inOffset,
+                                                 const Guid& inAlignToMediaType)
 {
-    const SelectedRuns selected(*this, inSelection);
-    const TickTime legalOffset = GetLegalSlipOffset(*this, selected, inOffset, inAlignToMediaType);
+    const SelectedRuns selected(mSequence, inSelection);
+    const TickTime legalOffset = GetLegalSlipOffset(mSequence, selected, inOffset, inAlignToMediaType);
     CV_ASSERT_LEGAL_OFFSET(inOffset == legalOffset,
                            "inOffset == GetLegalSlipOffset(editingSelection, inOffset, inAlignToMediaType)");
-    return CreateAction(SequenceSlipItemsAction{this, selected.mItems, inOffset});
+    return CreateAction(SequenceSlipItemsAction{&mSequence, selected.mItems, inOffset});
 }
 
 static TickTime GetLegalSlideOffset(const Sequence& inSequence, const SlidingRuns& inSelected, const TickTime& inOffset,
@@ -150,11 +150,11 @@ static TickTime GetLegalSlideOffset(const Sequence& inSequence, const SlidingRun
     return offset.Get();
 }
 
-TickTime Sequence::QuerySlideItems(const ITrackItemSelectionRef& inSelection, const TickTime& inOffset,
-                                   const Guid& inAlignToMediaType, ITrackItemGroupRef* outFeedbackGroup)
+TickTime SequenceEditor::QuerySlideItems(const ITrackItemSelectionRef& inSelection, const TickTime& inOffset,
+                                         const Guid& inAlignToMediaType, ITrackItemGroupRef* outFeedbackGroup)
 {
-    const SlidingRuns selected(*this, inSelection);
-    const TickTime offset = GetLegalSlideOffset(*this, selected, inOffset, inAlignToMediaType);
+    const SlidingRuns selected(mSequence, inSelection);
+    const TickTime offset = GetLegalSlideOffset(mSequence, selected, inOffset, inAlignToMediaType);
     if (!outFeedbackGroup) return offset;
 
     CutFeedback feedback(offset);
@@ -177,14 +177,14 @@ TickTime Sequence::QuerySlideItems(const ITrackItemSelectionRef& inSelection, co
     return feedback.Answer(*outFeedbackGroup);
 }
 
-IActionRef Sequence::CreateSlideItemsAction(const ITrackItemSelectionRef& inSelection, const TickTime& inOffset,
-                                            const Guid& inAlignToMediaType)
+IActionRef SequenceEditor::CreateSlideItemsAction(const ITrackItemSelectionRef& inSelection, const TickTime& inOffset,
+                                                  const Guid& inAlignToMediaType)
 {
-    const SlidingRuns selected(*this, inSelection);
-    const TickTime legalOffset = GetLegalSlideOffset(*this, selected, inOffset, inAlignToMediaType);
+    const SlidingRuns selected(mSequence, inSelection);
+    const TickTime legalOffset = GetLegalSlideOffset(mSequence, selected, inOffset, inAlignToMediaType);
     CV_ASSERT_LEGAL_OFFSET(inOffset == legalOffset,
                            "inOffset == GetLegalSlideOffset(editingSelection, inOffset, inAlignToMediaType)");
-    return CreateAction(SequenceSlideItemsAction{this, selected.mItems, inOffset});
+    return CreateAction(SequenceSlideItemsAction{&mSequence, selected.mItems, inOffset});
 }
 
 }

@@ -120,14 +120,14 @@ void AddTransition::Commit(const ITransactionRef& inTransaction) const
     SequenceAddTransitionAction{mSequence, transition, {place.mOutgoing, place.mIncoming}}.Commit(inTransaction);
 }
 
-SequenceResult Sequence::QueryAddTransition(const ITransitionTrackItemRef& inTransition, const Guid& inMediaType,
-                                            UInt32 inTrackIndex, const TickTime& inTime, bool inSingleSided,
-                                            const Guid& inAlignToMediaType, ITrackItemGroupRef* outFeedbackGroup)
+SequenceResult SequenceEditor::QueryAddTransition(const ITransitionTrackItemRef& inTransition, const Guid& inMediaType,
+                                                  UInt32 inTrackIndex, const TickTime& inTime, bool inSingleSided,
+                                                  const Guid& inAlignToMediaType, ITrackItemGroupRef* outFeedbackGroup)
 {
     const RequiredMediaType mediaType(inMediaType);
     const TransitionTrackItemRef transitionImpl(inTransition);
     QELCORE_REQUIRE(transitionImpl != NULL);
-    const AddTransition request{this, transitionImpl, inTrackIndex, inTime, inSingleSided, inAlignToMediaType};
+    const AddTransition request{&mSequence, transitionImpl, inTrackIndex, inTime, inSingleSided, inAlignToMediaType};
     TransitionPlace place;
     const SequenceResult result = request.FindPlace(mediaType, place);
     if (result != kSequenceResult_Ok || !outFeedbackGroup) return result;
@@ -142,24 +142,24 @@ SequenceResult Sequence::QueryAddTransition(const ITransitionTrackItemRef& inTra
     return kSequenceResult_Ok;
 }
 
-IActionRef Sequence::CreateAddTransitionAction(const ITransitionTrackItemRef& inTransition,
-                                               const IClipTrackItemRef& inOutgoingItem,
-                                               const IClipTrackItemRef& inIncomingItem)
+IActionRef SequenceEditor::CreateAddTransitionAction(const ITransitionTrackItemRef& inTransition,
+                                                     const IClipTrackItemRef& inOutgoingItem,
+                                                     const IClipTrackItemRef& inIncomingItem)
 {
     return CreateTransitionAction(
         SequenceAddTransitionAction{
-            this, inTransition, {ClipTrackItemRef(inOutgoingItem), ClipTrackItemRef(inIncomingItem)}},
+            &mSequence, inTransition, {ClipTrackItemRef(inOutgoingItem), ClipTrackItemRef(inIncomingItem)}},
         inTransition);
 }
 
-IActionRef Sequence::CreateAddTransitionAction(const ITransitionTrackItemRef& inTransition, UInt32 inTrackIndex,
-                                               const TickTime& inTime, bool inSingleSided,
-                                               const Guid& inAlignToMediaType)
+IActionRef SequenceEditor::CreateAddTransitionAction(const ITransitionTrackItemRef& inTransition, UInt32 inTrackIndex,
+                                                     const TickTime& inTime, bool inSingleSided,
+                                                     const Guid& inAlignToMediaType)
 {
     const TransitionTrackItemRef inTransitionTrackItem(inTransition);
     QELCORE_REQUIRE(inTransitionTrackItem != NULL);
     return CreateTransitionAction(
-        AddTransition{this, inTransitionTrackItem, inTrackIndex, inTime, inSingleSided, inAlignToMediaType},
+        AddTransition{&mSequence, inTransitionTrackItem, inTrackIndex, inTime, inSingleSided, inAlignToMediaType},
         inTransition);
 }
 
@@ -277,11 +277,11 @@ static void ShowAlone(const TransitionTrackItemRef& inTransition, const TickTime
     feedback->Answer(kTime_Zero, *outFeedbackGroup);
 }
 
-TickTime Sequence::QueryTrimTransition(const ITransitionTrackItemRef& inTransition, SequenceTrimType inSideToTrim,
-                                       const TickTime& inOffset, bool inLimitToMedia, const Guid& inAlignToMediaType,
-                                       ITrackItemGroupRef* outFeedbackGroup)
+TickTime SequenceEditor::QueryTrimTransition(const ITransitionTrackItemRef& inTransition, SequenceTrimType inSideToTrim,
+                                             const TickTime& inOffset, bool inLimitToMedia,
+                                             const Guid& inAlignToMediaType, ITrackItemGroupRef* outFeedbackGroup)
 {
-    const TransitionEdges edges(*this, inTransition, inLimitToMedia, inAlignToMediaType);
+    const TransitionEdges edges(mSequence, inTransition, inLimitToMedia, inAlignToMediaType);
     RequireSideToTrim(inSideToTrim);
     const TickTime offset =
         edges.GetLegalTrimTransitionOffset(inSideToTrim, edges.AlignTransitionEdgeOffset(inSideToTrim, inOffset));
@@ -290,37 +290,37 @@ TickTime Sequence::QueryTrimTransition(const ITransitionTrackItemRef& inTransiti
     return offset;
 }
 
-IActionRef Sequence::CreateTrimTransitionAction(const ITransitionTrackItemRef& inTransition,
-                                                SequenceTrimType inSideToTrim, const TickTime& inOffset,
-                                                const Guid& inAlignToMediaType)
+IActionRef SequenceEditor::CreateTrimTransitionAction(const ITransitionTrackItemRef& inTransition,
+                                                      SequenceTrimType inSideToTrim, const TickTime& inOffset,
+                                                      const Guid& inAlignToMediaType)
 {
-    const SequenceTrimTransitionAction trim{this, inTransition, inSideToTrim, inOffset};
-    const TransitionEdges edges(*this, inTransition, /*inLimitToMedia=*/false, inAlignToMediaType);
+    const SequenceTrimTransitionAction trim{&mSequence, inTransition, inSideToTrim, inOffset};
+    const TransitionEdges edges(mSequence, inTransition, /*inLimitToMedia=*/false, inAlignToMediaType);
     CV_ASSERT_LEGAL_OFFSET(inOffset == edges.GetLegalTrimTransitionOffset(inSideToTrim, inOffset),
                            "inOffset == GetLegalTrimTransitionOffset(inTransition, inSideToTrim, inOffset, false, "
                            "inAlignToMediaType, true)");
     return CreateTransitionAction(trim, inTransition);
 }
 
-TickTime Sequence::QuerySlideTransition(const ITransitionTrackItemRef& inTransition, const TickTime& inOffset,
-                                        bool inLimitToMedia, const Guid& inAlignToMediaType,
-                                        ITrackItemGroupRef* outFeedbackGroup)
+TickTime SequenceEditor::QuerySlideTransition(const ITransitionTrackItemRef& inTransition, const TickTime& inOffset,
+                                              bool inLimitToMedia, const Guid& inAlignToMediaType,
+                                              ITrackItemGroupRef* outFeedbackGroup)
 {
-    const TransitionEdges edges(*this, inTransition, inLimitToMedia, inAlignToMediaType);
+    const TransitionEdges edges(mSequence, inTransition, inLimitToMedia, inAlignToMediaType);
     const TickTime offset =
         edges.GetLegalSlideTransitionOffset(edges.AlignTransitionEdgeOffset(kSequenceTrimType_Head, inOffset));
     ShowAlone(edges.GetTransition(), offset, offset, outFeedbackGroup);
     return offset;
 }
 
-IActionRef Sequence::CreateSlideTransitionAction(const ITransitionTrackItemRef& inTransition, const TickTime& inOffset,
-                                                 const Guid& inAlignToMediaType)
+IActionRef SequenceEditor::CreateSlideTransitionAction(const ITransitionTrackItemRef& inTransition,
+                                                       const TickTime& inOffset, const Guid& inAlignToMediaType)
 {
-    const TransitionEdges edges(*this, inTransition, /*inLimitToMedia=*/false, inAlignToMediaType);
+    const TransitionEdges edges(mSequence, inTransition, /*inLimitToMedia=*/false, inAlignToMediaType);
     CV_ASSERT_LEGAL_OFFSET(
         inOffset == edges.GetLegalSlideTransitionOffset(inOffset),
         "inOffset == GetLegalSlideTransitionOffset(inTransition, inOffset, false, inAlignToMediaType)");
-    return CreateTransitionAction(SequenceSlideTransitionAction{this, inTransition, inOffset}, inTransition);
+    return CreateTransitionAction(SequenceSlideTransitionAction{&mSequence, inTransition, inOffset}, inTransition);
 }
 
 }

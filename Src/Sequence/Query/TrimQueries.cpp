@@ -105,16 +105,16 @@ static TickTime GetLegalTrimOffset(const Sequence& inSequence, const TrackItemSe
     return offset.Get();
 }
 
-TickTime Sequence::QueryTrimItems(const ITrackItemSelectionRef& inSelection, SequenceTrimType inSideToTrim,
-                                  const TickTime& inOffset, bool inRipple, bool, bool, bool inLimitByTransitions, bool,
-                                  bool inIgnoreHandles, const Guid& inAlignToMediaType,
-                                  ITrackItemGroupRef* outFeedbackGroup)
+TickTime SequenceEditor::QueryTrimItems(const ITrackItemSelectionRef& inSelection, SequenceTrimType inSideToTrim,
+                                        const TickTime& inOffset, bool inRipple, bool, bool, bool inLimitByTransitions,
+                                        bool, bool inIgnoreHandles, const Guid& inAlignToMediaType,
+                                        ITrackItemGroupRef* outFeedbackGroup)
 {
     const TrackItemSelectionRef clips(BuildTrimEditingSelection(inSelection, inSideToTrim));
     RequireSideToTrim(inSideToTrim);
     const TrimRules rules{
         .mRipple = inRipple, .mLimitByTransitions = inLimitByTransitions, .mIgnoreHandles = inIgnoreHandles};
-    const TickTime offset = GetLegalTrimOffset(*this, clips, inSideToTrim, inOffset, rules, inAlignToMediaType);
+    const TickTime offset = GetLegalTrimOffset(mSequence, clips, inSideToTrim, inOffset, rules, inAlignToMediaType);
     if (!outFeedbackGroup || clips->GetItemCount() == 0) return offset;
 
     const FeedbackGroupRef feedback = FeedbackGroup::Create();
@@ -125,18 +125,20 @@ TickTime Sequence::QueryTrimItems(const ITrackItemSelectionRef& inSelection, Seq
     return feedback->Answer(offset, *outFeedbackGroup);
 }
 
-IActionRef Sequence::CreateTrimItemsAction(const ITrackItemSelectionRef& inSelection, SequenceTrimType inSideToTrim,
-                                           const TickTime& inOffset, bool inRipple, bool inFillGaps,
-                                           bool inCarryNextItem, bool inNoTailRipple, bool inRateStretch, const Guid&)
+IActionRef SequenceEditor::CreateTrimItemsAction(const ITrackItemSelectionRef& inSelection,
+                                                 SequenceTrimType inSideToTrim, const TickTime& inOffset, bool inRipple,
+                                                 bool inFillGaps, bool inCarryNextItem, bool inNoTailRipple,
+                                                 bool inRateStretch, const Guid&)
 {
     const ITrackItemSelectionRef clips = BuildTrimEditingSelection(inSelection, inSideToTrim);
-    if (!inRipple) return CreateAction(SequenceTrimItemsAction{this, clips, inSideToTrim, inOffset, inRateStretch});
-    return CreateAction(SequenceRippleTrimItemsAction{this, clips, inSideToTrim, inFillGaps, inCarryNextItem,
+    if (!inRipple)
+        return CreateAction(SequenceTrimItemsAction{&mSequence, clips, inSideToTrim, inOffset, inRateStretch});
+    return CreateAction(SequenceRippleTrimItemsAction{&mSequence, clips, inSideToTrim, inFillGaps, inCarryNextItem,
                                                       inNoTailRipple, inRateStretch, inOffset});
 }
 
-IActionRef Sequence::CreateSlipAndTrimTailAction(const IClipTrackItemRef& inTrackItem, const TickTime& inSlipOffset,
-                                                 const TickTime& inTailOffset)
+IActionRef SequenceEditor::CreateSlipAndTrimTailAction(const IClipTrackItemRef& inTrackItem,
+                                                       const TickTime& inSlipOffset, const TickTime& inTailOffset)
 {
     QELCORE_REQUIRE(inTrackItem != NULL);
     const InterfaceRef<CompoundAction> action = CompoundAction::Create();
@@ -149,11 +151,11 @@ IActionRef Sequence::CreateSlipAndTrimTailAction(const IClipTrackItemRef& inTrac
     action->AddAction(CreateAction(TrackItemKeepPointsApartAction{item}));
 
     const TrackItemSelectionRef clips(BuildTrimEditingSelection(MakeSelection({item}), kSequenceTrimType_Tail));
-    const TickTime offset = GetLegalTrimOffset(*this, clips, kSequenceTrimType_Tail, inTailOffset,
+    const TickTime offset = GetLegalTrimOffset(mSequence, clips, kSequenceTrimType_Tail, inTailOffset,
                                                {.mIgnoreTailHandle = true}, kMediaType_Video);
     if (offset != kTime_Zero) {
-        action->AddAction(
-            CreateAction(SequenceTrimItemsAction{this, clips, kSequenceTrimType_Tail, offset, /*mRateStretch=*/false}));
+        action->AddAction(CreateAction(
+            SequenceTrimItemsAction{&mSequence, clips, kSequenceTrimType_Tail, offset, /*mRateStretch=*/false}));
     }
     return action;
 }
@@ -215,18 +217,18 @@ static bool CouldRollQueryAnswer(const Sequence& inSequence, const TrackItemSele
     return offset.Get() == inOffset && (isWholeFrames || endsOnFrame);
 }
 
-TickTime Sequence::QueryRollItems(const ITrackItemSelectionRef& inSelection, SequenceTrimType inSideToRoll,
-                                  const TickTime& inOffset, bool inLimitByTransitions, const Guid& inAlignToMediaType,
-                                  ITrackItemGroupRef* outFeedbackGroup)
+TickTime SequenceEditor::QueryRollItems(const ITrackItemSelectionRef& inSelection, SequenceTrimType inSideToRoll,
+                                        const TickTime& inOffset, bool inLimitByTransitions,
+                                        const Guid& inAlignToMediaType, ITrackItemGroupRef* outFeedbackGroup)
 {
     const TrackItemSelectionRef clips(BuildRollEditingSelection(inSelection, inSideToRoll));
     RequireSideToRoll(inSideToRoll);
     const TickTime offset =
-        GetLegalRollOffset(*this, clips, inSideToRoll, inOffset, inLimitByTransitions, inAlignToMediaType);
+        GetLegalRollOffset(mSequence, clips, inSideToRoll, inOffset, inLimitByTransitions, inAlignToMediaType);
     if (!outFeedbackGroup || clips->GetItemCount() == 0) return offset;
 
     const FeedbackGroupRef feedback = FeedbackGroup::Create();
-    for (const ItemRun& run : SplitIntoRuns(*this, *clips.Get())) {
+    for (const ItemRun& run : SplitIntoRuns(mSequence, *clips.Get())) {
         const auto [outgoing, incoming, atEdge] = RolledCut(run, inSideToRoll);
         if (outgoing.mClip) feedback->Show(outgoing.mClip, outgoing.mStart, outgoing.mEnd + offset);
         if (incoming.mClip) feedback->Show(incoming.mClip, incoming.mStart + offset, incoming.mEnd);
@@ -237,16 +239,16 @@ TickTime Sequence::QueryRollItems(const ITrackItemSelectionRef& inSelection, Seq
     return feedback->Answer(offset, *outFeedbackGroup);
 }
 
-IActionRef Sequence::CreateRollItemsAction(const ITrackItemSelectionRef& inSelection, SequenceTrimType inSideToRoll,
-                                           const TickTime& inOffset, const Guid& inAlignToMediaType,
-                                           bool inVerifyOffset)
+IActionRef SequenceEditor::CreateRollItemsAction(const ITrackItemSelectionRef& inSelection,
+                                                 SequenceTrimType inSideToRoll, const TickTime& inOffset,
+                                                 const Guid& inAlignToMediaType, bool inVerifyOffset)
 {
     const TrackItemSelectionRef clips(BuildRollEditingSelection(inSelection, inSideToRoll));
     RequireSideToRoll(inSideToRoll);
     CV_ASSERT_LEGAL_OFFSET(
-        !inVerifyOffset || CouldRollQueryAnswer(*this, clips, inSideToRoll, inOffset, inAlignToMediaType),
+        !inVerifyOffset || CouldRollQueryAnswer(mSequence, clips, inSideToRoll, inOffset, inAlignToMediaType),
         "inOffset == GetLegalRollOffset(editingSelection, inSideToRoll, inOffset, false, inAlignToMediaType)");
-    return CreateAction(SequenceRollItemsAction{this, clips, inSideToRoll, inOffset});
+    return CreateAction(SequenceRollItemsAction{&mSequence, clips, inSideToRoll, inOffset});
 }
 
 }

@@ -1,4 +1,5 @@
 #include "LinkSteps.h"
+#include "SequenceSteps.h"
 #include <CV/Audio/IAudioTrack.h>
 #include <CV/Component/IComponent.h>
 #include <Clip/Clip.h>
@@ -6,12 +7,15 @@
 #include <Plinth/ApplicationInfo.h>
 #include <Sequence/Audio/AudioTrackGroup.h>
 #include <Sequence/Nesting.h>
+#include <Sequence/Query/EditingItems.h>
+#include <Sequence/TrackItemGroup/PersistentGroup.h>
 #include <Utils/FrameTimes.h>
 #include <map>
 #include <set>
 #include <tuple>
 
 namespace CV {
+
 namespace {
 
 void AlignClipPoints(const IClipRef& inClip, const TickTime& inOldDuration, const TickTime& inDuration,
@@ -269,6 +273,170 @@ void SequenceAddItemsAction::Commit(const ITransactionRef& inTransaction) const
 {
     RequireNoCircle(*mSequence.Get(), mSelection);
     CommitEdit(mSequence, inTransaction, [&] { Addition(*this, inTransaction).Commit(); });
+}
+
+namespace {
+
+/// The audio tracks are chosen while the items are still on the ones they come from.
+TrackIndexMap ChooseAudioTracks(const SequenceMoveItemsAction& inMove)
+{
+    TrackIndexMap tracks;
+    const TrackGroupRef group(inMove.mSequence->GetTrackGroup(kMediaType_Audio));
+    if (!group || !inMove.mSelection->ContainsMediaType(kMediaType_Audio)) return tracks;
+    const auto lowest = static_cast<SInt32>(inMove.mSelection->GetMinTrackIndex(kMediaType_Audio));
+    group->BuildTrackIndexMap(inMove.mSelection, inMove.mSequence, std::max(inMove.mAudioVerticalOffset, -lowest),
+                              tracks);
+    return tracks;
+}
+
+void RemoveAndAdd(const SequenceMoveItemsAction& inMove, bool inLockOthers, const ITransactionRef& inTransaction)
+{
+    const SequenceRef& sequence = inMove.mSequence;
+    const TrackItemSelectionRef& selection = inMove.mSelection;
+    const TickTime start = selection->GetStart();
+    const TickTime target =
+        start + sequence->AlignOffsetForMove(selection, inMove.mHorizontalOffset, inMove.mMediaType);
+    const auto info = std::make_shared<RippleDeleteInfo>(RippleDeleteInfo{target, target});
+    const TrackIndexMap audioTracks = ChooseAudioTracks(inMove);
+
+    SequenceRemoveItemsAction{sequence, selection, inMove.mRippleDelete, info}.Commit(inTransaction);
+    // A gap that has closed may have started between two frames.
+    const TickTime offset = sequence->AlignOffsetForMove(selection, info->outAdjustedTarget - start, inMove.mMediaType);
+    SequenceAddItemsAction{.mSequence = sequence,
+                           .mSelection = selection,
+                           .mHorizontalOffset = offset,
+                           .mVideoVerticalOffset = inMove.mVideoVerticalOffset,
+                           .mAudioVerticalOffset = inMove.mAudioVerticalOffset,
+                           .mMediaType = inMove.mMediaType,
+                           .mTracks = {},
+                           .mAudioTrackIndexMap = audioTracks,
+                           .mInsert = inMove.mInsert,
+                           .mInsertFromFirstOverlap = inMove.mInsertFromFirstOverlap,
+                           .mLockUnselectedTracks = inLockOthers}
+        .Commit(inTransaction);
+}
+
+}
+
+void SequenceMoveItemsAction::Commit(const ITransactionRef& inTransaction) const
+{
+    SequenceMoveItemsAction move = *this;
+    move.mSelection = RequiredSelection(CopyUnlockedItems(*mSequence.Get(), mSelection)); // the sequence has their ties
+    if (move.mSelection->GetItemCount() == 0) return;
+    const bool locksOthers = mLockUnselectedTracks && mVideoVerticalOffset == 0 && mAudioVerticalOffset == 0;
+    CommitEdit(mSequence, inTransaction, [&] {
+        CommitLockingOthers(locksOthers, mSequence, move.mSelection,
+                            [&] { RemoveAndAdd(move, locksOthers, inTransaction); });
+    });
+}
+
+void SequenceRemoveItemsAction::Commit(const ITransactionRef& inTransaction) const
+{
+    if (mSelection->GetItemCount() == 0) return;
+    const bool videoChanges = mRipple || mSelection->ContainsMediaType(kMediaType_Video);
+    const bool audioChanges = mRipple || mSelection->ContainsMediaType(kMediaType_Audio);
+    SequenceChangedAction{mSequence, {mSelection->GetStart(), mSelection->GetEnd()}, videoChanges, audioChanges}.Commit(
+        inTransaction);
+    TrackInfoChangedFromLinksAction{mSequence, mSelection}.Commit(inTransaction);
+    CommitEdit(mSequence, inTransaction, [&] {
+        SequenceDetachItemsAction{mSequence, mSelection, kTrackItemType_Transition}.Commit(inTransaction);
+        SequenceDetachItemsAction{mSequence, mSelection, kTrackItemType_Clip}.Commit(inTransaction);
+        if (mRipple) SequenceRippleDeleteAction{mSequence, mSelection, mRippleDeleteInfo}.Commit(inTransaction);
+    });
+}
+
+namespace {
+
+TickTime GetDistance(const TrackItemInfo& inPiece, const TrackItemInfo& inOther)
+{
+    return std::max(inPiece.mStart, inOther.mStart) - std::min(inPiece.mStart, inOther.mStart);
+}
+
+/// The first piece of each clip stays in the link, and the later ones are linked anew: the clip with the fewest
+/// pieces leads, and of each other clip the nearest piece joins.
+void ListLinkedPieces(const TrackItemGroup& inNewItems, const Link& inLink, TrackItemInfoTable& ioLinks)
+{
+    std::vector<TrackItemInfoList> pieces;
+    for (const TrackItemRef& clip : inLink.GetTrackItems())
+        inNewItems.CutItem(clip, /*inIncludeFirstPiece=*/false, pieces.emplace_back());
+    const auto fewest = std::ranges::min_element(pieces, {}, &TrackItemInfoList::size);
+    const TrackItemInfoList leaders = std::move(*fewest);
+    pieces.erase(fewest);
+
+    for (const TrackItemInfo& leader : leaders) {
+        TrackItemInfoList& link = ioLinks.emplace_back(TrackItemInfoList{leader});
+        for (TrackItemInfoList& others : pieces) {
+            const auto nearest = std::ranges::min_element(
+                others, {}, [&](const TrackItemInfo& inPiece) { return GetDistance(inPiece, leader); });
+            link.push_back(*nearest);
+            others.erase(nearest);
+        }
+    }
+}
+
+/// What becomes of the links and groups of the clips that the new ones will split.
+Regrouping ListPieces(const Sequence& inSequence, const TrackItemGroup& inNewItems, const ClipTrackItemList& inNewClips)
+{
+    Regrouping pieces;
+    std::set<const ClipItemGroup*> listed;
+    std::set<const TrackItem*> splitClips;
+    for (const ClipTrackItemRef& clip : inNewClips) {
+        const ClipTrackRef track = inSequence.GetClipTrack(*clip.Get());
+        const ClipTrackItemRef split = FindClipAround(*track.Get(), clip->GetStart(), clip->GetEnd());
+        if (!split) continue;
+        const LinkRef link = inSequence.FindLink(split, /*inSearchGroups=*/true);
+        if (link && listed.insert(link.Get()).second) ListLinkedPieces(inNewItems, *link.Get(), pieces.mLinks);
+        if (!inSequence.FindGroup(split) || !splitClips.insert(split.Get()).second) continue;
+        inNewItems.CutItem(split, /*inIncludeFirstPiece=*/true, pieces.mGroups.emplace_back());
+    }
+    return pieces;
+}
+
+void AttachTransition(const SequenceRef& inSequence, const TransitionTrackItemRef& inTransition,
+                      const ITransactionRef& inTransaction)
+{
+    const ClipTrackRef track = inSequence->GetClipTrack(*inTransition.Get());
+    const TickTime cut = GetCut(*inTransition.Get());
+    ClipTrackItemRef outgoing, incoming;
+    if (inTransition->HasOutgoingClip() && cut > kTime_Zero)
+        outgoing = FindClip(*track.Get(), cut - TickTime::TicksToTime(1));
+    if (inTransition->HasIncomingClip()) incoming = FindClip(*track.Get(), cut);
+    if (outgoing && outgoing->GetEnd() != cut) outgoing.Clear();
+    if (incoming && incoming->GetStart() != cut) incoming.Clear();
+
+    // One that comes without its clips goes to the clip on which it starts.
+    if (!outgoing && !incoming && FindClip(*track.Get(), inTransition->GetStart())) {
+        outgoing = ClipTrackItemRef(track->GetTransitionOutgoingClipItem(inTransition));
+        incoming = ClipTrackItemRef(track->GetTransitionIncomingClipItem(inTransition));
+    }
+    if (outgoing || incoming)
+        SequenceAddTransitionAction{inSequence, inTransition, {outgoing, incoming}}.Commit(inTransaction);
+}
+
+}
+
+void SequenceOverwriteItemsAction::Commit(const ITransactionRef& inTransaction) const
+{
+    const ClipTrackItemList clips = GetClipsOf(*mGroup.Get());
+    TrackItemList transitions;
+    mGroup->GetItems(kTrackItemType_Transition, transitions);
+    const Regrouping pieces = ListPieces(*mSequence.Get(), *mGroup.Get(), clips);
+    CommitEdit(mSequence, inTransaction, [&] {
+        for (const ClipTrackItemRef& clip : clips)
+            ClipTrackOverwriteItemAction{mSequence->GetClipTrack(*clip.Get()), clip}.Commit(inTransaction);
+        for (const ITrackItemRef& transition : transitions)
+            AttachTransition(mSequence, TransitionTrackItemRef(transition), inTransaction);
+    });
+    pieces.Commit(mSequence, inTransaction);
+}
+
+void SequenceDetachItemsAction::Commit(const ITransactionRef& inTransaction) const
+{
+    TrackItemList items;
+    mGroup->GetItems(mItemType.mType, items);
+    for (const ITrackItemRef& item : items)
+        ClipTrackRemoveItemAction{mSequence->GetClipTrack(item->GetMediaType(), item->GetTrackIndex()), item}.Commit(
+            inTransaction);
 }
 
 }

@@ -3,6 +3,32 @@
 #include <Sequence/Query/ItemRun.h>
 
 namespace CV {
+
+void SequenceTrimItemsAction::Commit(const ITransactionRef& inTransaction) const
+{
+    if (mTrimOffset == kTime_Zero) return;
+    const bool isHead = mSideToTrim == kSequenceTrimType_Head;
+    CommitEdit(mSequence, inTransaction, [&] {
+        for (const ClipTrackItemRef& item : GetClipsOf(*mSelection.Get())) {
+            const ClipTrackRef track = mSequence->GetClipTrack(*item.Get());
+            const TickTime start = isHead ? item->GetStart() + mTrimOffset : item->GetStart();
+            const TickTime end = isHead ? item->GetEnd() : item->GetEnd() + mTrimOffset;
+            ChangedRange changed;
+            changed.Add(*item.Get());
+            changed.Add(start, end);
+
+            const TransitionTrackItemRef transition(isHead ? item->GetHeadTransition() : item->GetTailTransition());
+            if (transition && transition->HasOutgoingClip() && transition->HasIncomingClip())
+                ClipTrackRemoveItemAction{track, transition}.Commit(inTransaction);
+            if (mRateStretch) StretchClip(item, start, end, inTransaction);
+            else if (isHead) TrackItemTrimStartAction{item, start}.Commit(inTransaction);
+            else TrackItemTrimEndAction{item, end}.Commit(inTransaction);
+            TrackItemFixTransitionsAction{mSequence, item, mSideToTrim.mSide}.Commit(inTransaction);
+            changed.Commit(inTransaction, track);
+        }
+    });
+}
+
 namespace {
 
 /// One ripple trim while it is committed. Clips that grow get their room first, and the room that shorter ones
@@ -144,6 +170,32 @@ void SequenceRippleTrimItemsAction::Commit(const ITransactionRef& inTransaction)
     CommitSyncLocked(mSequence, inTransaction, FindTracksToSyncLock(*mSequence.Get(), *mSelection.Get()),
                      [&] { CommitEdit(mSequence, inTransaction, [&] { RippleTrim(*this, inTransaction).Commit(); }); });
     TrackInfoChangedFromLinksAction{mSequence, mSelection}.Commit(inTransaction);
+}
+
+void SequenceRollItemsAction::Commit(const ITransactionRef& inTransaction) const
+{
+    if (mOffset == kTime_Zero) return;
+    const bool isHead = mSideToTrim == kSequenceTrimType_Head;
+    CommitEdit(mSequence, inTransaction, [&] {
+        for (const ItemRun& run : SplitIntoRuns(*mSequence.Get(), *mSelection.Get())) {
+            const ClipTrackItemRef outgoing = isHead ? run.GetSideBefore().mClip : run.GetLast();
+            const ClipTrackItemRef incoming = isHead ? run.GetFirst() : run.GetSideAfter().mClip;
+            const TickTime oldCut = outgoing ? outgoing->GetEnd() : incoming->GetStart();
+            const TickTime cut = oldCut + mOffset;
+            ChangedRange changed;
+            changed.Add(std::min(oldCut, cut), std::max(oldCut, cut));
+            if (outgoing) {
+                TrackItemTrimEndAction{outgoing, cut}.Commit(inTransaction);
+                changed.Add(*outgoing.Get());
+            }
+            if (incoming) {
+                TrackItemTrimStartAction{incoming, cut}.Commit(inTransaction);
+                changed.Add(*incoming.Get());
+            }
+            FixTransitionsOfRun(mSequence, {outgoing, incoming}, mOffset, inTransaction);
+            changed.Commit(inTransaction, run.mTrack);
+        }
+    });
 }
 
 }

@@ -1,0 +1,203 @@
+#include "SequenceSteps.h"
+#include <CV/Clip/IChildClip.h>
+#include <CV/Clip/IMasterClip.h>
+#include <CV/Sequence/IVideoTrackGroup.h>
+#include <CV/Sequence/IVideoTransitionTrackItem.h>
+#include <CV/Video/IVideoSegments.h>
+#include <Component/ComponentChain.h>
+#include <Sequence/Action/SequenceActions.h>
+
+namespace CV {
+
+namespace {
+
+template <auto Set, class Value> struct SetSequenceSetting {
+    SequenceRef mSequence;
+    Value mNewValue, mOldValue;
+    void Do() { (mSequence.Get()->*Set)(mNewValue); }
+    void Undo() { (mSequence.Get()->*Set)(mOldValue); }
+};
+
+/// The track group of the media type keeps the setting. Without it there is no old value, and the setter only reports.
+template <auto Get, auto Set, class Value>
+void CommitSetting(const SequenceRef& inSequence, const Guid& inMediaType, const Value& inValue,
+                   const ITransactionRef& inTransaction)
+{
+    const Value oldValue = inSequence->GetTrackGroup(inMediaType) ? (inSequence.Get()->*Get)() : inValue;
+    AddStep(inTransaction, SetSequenceSetting<Set, Value>{inSequence, inValue, oldValue});
+
+    // Players have to hear of it, and the sequences in which this one is nested.
+    const bool isVideo = inMediaType == kMediaType_Video;
+    SequenceChangedAction{inSequence, {kTime_Zero, kTime_Max}, isVideo, !isVideo}.Commit(inTransaction);
+}
+
+/// The sequence hands its value to every clip, also when it is undone. So each clip takes it first by a step of its
+/// own, whose undo comes last.
+template <class Value>
+void SetInVideoClips(const Sequence& inSequence, IActionRef (IVideoClipTrackItem::*inCreateAction)(const Value&),
+                     const Value& inValue, const ITransactionRef& inTransaction)
+{
+    const TrackGroupRef group(inSequence.GetTrackGroup(kMediaType_Video));
+    if (!group) return;
+    for (const ClipTrackRef& track : group->GetClipTrackList())
+        for (const ClipTrackItemRef& clip : track->GetClipItems())
+            (IVideoClipTrackItemRef(clip).Get()->*inCreateAction)(inValue)->Commit(inTransaction);
+}
+
+}
+
+void SequenceSetVideoFrameRectAction::Commit(const ITransactionRef& inTransaction) const
+{
+    SetInVideoClips(*mSequence.Get(), &IVideoClipTrackItem::CreateSetFrameRectAction, mFrameRect, inTransaction);
+    CommitSetting<&Sequence::GetVideoFrameRect, &Sequence::SetVideoFrameRect>(mSequence, kMediaType_Video, mFrameRect,
+                                                                              inTransaction);
+}
+
+void SequenceSetVideoPixelAspectRatioAction::Commit(const ITransactionRef& inTransaction) const
+{
+    SetInVideoClips(*mSequence.Get(), &IVideoClipTrackItem::CreateSetPixelAspectRatioAction, mPixelAspectRatio,
+                    inTransaction);
+    CommitSetting<&Sequence::GetVideoPixelAspectRatio, &Sequence::SetVideoPixelAspectRatio>(
+        mSequence, kMediaType_Video, mPixelAspectRatio, inTransaction);
+}
+
+void SequenceSetFieldTypeAction::Commit(const ITransactionRef& inTransaction) const
+{
+    CommitSetting<&Sequence::GetFieldType, &Sequence::SetFieldType>(mSequence, kMediaType_Video, mFieldType,
+                                                                    inTransaction);
+}
+
+void SequenceSetAudioFrameRateAction::Commit(const ITransactionRef& inTransaction) const
+{
+    CommitSetting<&Sequence::GetAudioFrameRate, &Sequence::SetAudioFrameRate>(mSequence, kMediaType_Audio, mFrameRate,
+                                                                              inTransaction);
+}
+
+namespace {
+
+/// A sequence that gets a frame rate moves its clips onto those frames itself. The edit has done that before with
+/// steps, so there is nothing left to move going forward; going back the clips must be put where they were.
+struct SetSequenceVideoFrameRate {
+    struct Place {
+        ClipTrackItemRef mClip;
+        TickTime mStart, mEnd;
+    };
+    SequenceRef mSequence;
+    FrameRate mNewRate, mOldRate;
+    std::vector<Place> mPlaces;
+
+    void Do() { mSequence->SetVideoFrameRate(mNewRate); }
+    void Undo()
+    {
+        mSequence->SetVideoFrameRate(mOldRate);
+        for (const Place& place : mPlaces) place.mClip->SetSpan(place.mStart, place.mEnd);
+    }
+};
+
+/// Cutting every edge to its frame keeps the order of all edges, so nothing comes to overlap.
+void AlignTrack(const ClipTrackRef& inTrack, const FrameRate& inFrameRate, const ITransactionRef& inTransaction)
+{
+    const auto align = [&](const TickTime& inTime) { return inTime.AlignToFrame(inFrameRate); };
+    const auto removeVanishing = [&](const auto& inItems) {
+        for (const auto& item : inItems)
+            if (align(item->GetStart()) == align(item->GetEnd()))
+                ClipTrackRemoveItemAction{inTrack, item}.Commit(inTransaction);
+    };
+    removeVanishing(inTrack->GetTransitionItems());
+    removeVanishing(inTrack->GetClipItems());
+
+    for (const ClipTrackItemRef& item : inTrack->GetClipItems()) {
+        const TickTime start = align(item->GetStart()), end = align(item->GetEnd());
+        const TickTime growth = end - start - item->GetDuration();
+        PlaceItem(item, start, end, inTransaction);
+        // Otherwise a later cut near its end would make a piece whose out point lies before its in point.
+        const IClipRef clip = item->GetClip();
+        if (growth != kTime_Zero) clip->CreateSetOutPointAction(clip->GetOutPoint() + growth)->Commit(inTransaction);
+    }
+    for (const TransitionTrackItemRef& transition : inTrack->GetTransitionItems())
+        PlaceTransition(transition, align(transition->GetStart()), align(GetCut(*transition.Get())),
+                        align(transition->GetEnd()), inTransaction);
+}
+
+}
+
+void SequenceSetVideoFrameRateAction::Commit(const ITransactionRef& inTransaction) const
+{
+    const bool hasOldRate = mSequence->GetTrackGroup(kMediaType_Video) != NULL;
+    SetSequenceVideoFrameRate step{mSequence, mFrameRate, hasOldRate ? mSequence->GetVideoFrameRate() : mFrameRate, {}};
+    CommitEdit(mSequence, inTransaction, [&] {
+        for (const auto& [mediaType, group] : mSequence->GetTrackGroups()) {
+            for (const ClipTrackRef& track : group->GetClipTrackList()) {
+                AlignTrack(track, mFrameRate, inTransaction);
+                for (const ClipTrackItemRef& clip : track->GetClipItems())
+                    step.mPlaces.push_back({clip, clip->GetStart(), clip->GetEnd()});
+            }
+        }
+        AddStep(inTransaction, std::move(step));
+    });
+    const RequiredRange allTimes(kTime_Zero, kTime_Max);
+    SequenceChangedAction{mSequence, allTimes, /*mVideoChanged=*/true, /*mAudioChanged=*/true}.Commit(inTransaction);
+}
+
+// The edits that reach what the items of a sequence play: their clips, effects and transitions.
+static void HandSequenceToEffects(const ClipTrack& inTrack, const ISequenceRef& inSequence,
+                                  const ITransactionRef& inTransaction)
+{
+    for (const ClipTrackItemRef& item : inTrack.GetClipItems()) {
+        const IComponentChainPrivateRef chain(item->GetComponentChain());
+        if (chain) inTransaction->CommitAction(chain->CreateSetSequenceAction(inSequence));
+    }
+    for (const TransitionTrackItemRef& item : inTrack.GetTransitionItems()) {
+        const IVideoTransitionTrackItemRef transition(item);
+        if (transition) inTransaction->CommitAction(transition->CreateSetTransitionSequenceAction(inSequence));
+    }
+}
+
+void SetSequenceIDAction::Commit(const ITransactionRef& inTransaction) const
+{
+    SetValueAction<&Sequence::GetSequenceID, &Sequence::SetSequenceID>(mSequence, mSequenceID).Commit(inTransaction);
+    const TrackGroupRef videoTracks(mSequence->GetTrackGroup(kMediaType_Video));
+    if (!videoTracks) return;
+    for (const ClipTrackRef& track : videoTracks->GetClipTrackList()) {
+        HandSequenceToEffects(*track.Get(), mSequence, inTransaction);
+    }
+}
+
+void DeleteChildClipsAction::Commit(const ITransactionRef& inTransaction) const
+{
+    for (const auto& [mediaType, trackGroup] : mSequence->GetTrackGroups()) {
+        if (mMediaType != kMediaType_Any && mMediaType != mediaType) continue;
+        TrackItemList items;
+        for (const ClipTrackRef& track : trackGroup->GetClipTrackList()) {
+            for (const ClipTrackItemRef& item : track->GetClipItems()) {
+                if (item->GetChildClip()->GetMasterClip().Get() == mMasterClip.Get()) items.push_back(item);
+            }
+        }
+        if (items.empty()) continue;
+        const TrackItemSelectionRef selection = TrackItemSelection::Create();
+        selection->AddItems(items);
+        inTransaction->CommitAction(
+            mSequence->CreateRemoveItemsAction(selection, mRipple, mediaType, /*inKeepLockedItems=*/true));
+    }
+}
+
+void SetChildClipsInUseAction::Commit(const ITransactionRef& inTransaction) const
+{
+    for (const auto& [mediaType, trackGroup] : mSequence->GetTrackGroups()) {
+        inTransaction->CommitAction(trackGroup->CreateSetInUseAction(mInUse));
+    }
+}
+
+void SequenceChangedAction::Commit(const ITransactionRef& inTransaction) const
+{
+    for (const auto& [mediaType, group] : mSequence->GetTrackGroups()) {
+        const bool isVideo = mediaType == kMediaType_Video;
+        if (!(isVideo ? mVideoChanged : mAudioChanged)) continue;
+        AddMessageStep(inTransaction, group, TrackGroupChangedMessage(group, mRange.mStart, mRange.mEnd));
+        if (isVideo)
+            AddMessageStep(inTransaction, group,
+                           SegmentsChangedMessage(IVideoSegmentsRef(group), mRange.mStart, mRange.mEnd));
+    }
+}
+
+}
