@@ -116,24 +116,12 @@ IComponentRef VideoFilterComponent::Clone() const { return MakeCopy(*this); }
 void VideoFilterComponent::SetParams(const ComponentParams& inParams)
 {
     Component::SetParams(inParams);
-    mThinParams.clear();
     if (mFilter) TryEffect([&] { GiveToFilter(mFilter, inParams); });
-}
-
-void VideoFilterComponent::NotifyParamChanged(const IComponentParamRef& inParam)
-{
-    Component::NotifyParamChanged(inParam);
-    mThinParams.clear();
 }
 
 void VideoFilterComponent::GetThinParams(ComponentParams& ioParams)
 {
-    if (mThinParams.empty()) {
-        ComponentParams snapshots = GetParams();
-        for (IComponentParamRef& param : snapshots) param = param->GetSnapshot();
-        mThinParams = std::move(snapshots);
-    }
-    ioParams.insert(ioParams.end(), mThinParams.begin(), mThinParams.end());
+    for (const IComponentParamRef& param : GetParams()) ioParams.push_back(param->GetSnapshot());
 }
 
 ISequenceRef VideoFilterComponent::GetSequence() const { return mSequence.Get(); }
@@ -141,7 +129,7 @@ ISequenceRef VideoFilterComponent::GetSequence() const { return mSequence.Get();
 void VideoFilterComponent::SetSequence(const ISequenceRef& inSequence, bool inNotify)
 {
     if (GetSequence() == inSequence) return;
-    if (mFilter) TryEffect([&] { mFilter->SetSequence(inSequence); });
+    if (mFilter) TryEffectNoThrow([&] { mFilter->SetSequence(inSequence); });
     mSequence.Set(inSequence);
     if (inNotify) NotifyChanged();
 }
@@ -155,7 +143,7 @@ IClipTrackItemRef VideoFilterComponent::GetClipTrackItem() const
 
 void VideoFilterComponent::SetClipTrackItem(const IClipTrackItemRef& inClipTrackItem)
 {
-    if (mFilter) TryEffect([&] { mFilter->SetClipTrackItem(inClipTrackItem); });
+    if (mFilter) TryEffectNoThrow([&] { mFilter->SetClipTrackItem(inClipTrackItem); });
 }
 
 bool VideoFilterComponent::GetFilterFlag() const

@@ -75,7 +75,6 @@ public:
     SInt32 GetPresetCount() const override { return 1; }
     IActionRef CreateResetParamValuesAction(const TickTime& inTime, SInt32 inPreset, bool inIgnoreEmpty) override;
     IComponentRef Clone() const override;
-    void NotifyParamChanged(const IComponentParamRef& inParam) override;
 
     static constexpr StoredClass kStored{"VideoFilterComponent", kVideoFilterComponentClassID, 7};
     const StoredClass& GetStoredClass() const override { return kStored; }
@@ -94,7 +93,6 @@ private:
     // As they were read or set. A filter has its own, which may be newer.
     ZB::BinaryData mPrivateData;
     PluginDependencyMap mPluginDependencies;
-    ComponentParams mThinParams; // empty until somebody asks, and again after each change
 };
 using VideoFilterComponentRef = InterfaceRef<VideoFilterComponent>;
 }

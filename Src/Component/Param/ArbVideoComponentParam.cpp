@@ -23,13 +23,19 @@ public:
     }
 
     IComponentParamRef Clone() const override { return MakeCopy(*this); }
-    IComponentParamRef GetSnapshot() override { return Clone(); }
+    IComponentParamRef GetSnapshot() override
+    {
+        return GetSnapshotOfStorage(mSnapshot, [this](const StoragePtr&) { return Clone(); });
+    }
 
     void SetArbitraryData(const IVideoFilterArbDataRef& inArbitraryData) override
     {
         IVideoFilterArbDataRef handler = inArbitraryData; // the old one is released when the lock is free again
-        const std::lock_guard lock(mHandlerLock);
-        mHandler.Swap(handler);
+        {
+            const std::lock_guard lock(mHandlerLock);
+            mHandler.Swap(handler);
+        }
+        ForgetSnapshot(mSnapshot); // it blends by the old one
     }
 
     void SetOfflineBinaryKeyframeInfo(const BinaryKeyframeInfo& inInfo) override
@@ -62,6 +68,7 @@ private:
         handler->Interpolate(left.mValue, right.mValue, fraction, target.mValue);
     }
 
+    KeptSnapshot mSnapshot;
     mutable std::mutex mHandlerLock; // an effect may be made, and hand over its handler, on a renderer's thread
     IVideoFilterArbDataRef mHandler;
 };

@@ -4,6 +4,8 @@
 #include <Component/Param/KeyframeStorage.h>
 #include <UlvoFoundation/Object.h>
 #include <UlvoFoundation/SharedObject.h>
+#include <mutex>
+#include <utility>
 
 namespace CV {
 
@@ -87,6 +89,34 @@ protected:
     /// The storage, with the paths measured that begin in a span. The parameter keeps it for the next reader.
     StoragePtr ReadMeasured(const TickTime& inStart = -kLastTick, const TickTime& inEnd = kLastTick) const;
 
+    /// A snapshot, and the storage that it shows. Renderers ask for it on threads of their own, so it is kept under the
+    /// storage's lock.
+    struct KeptSnapshot {
+        IComponentParamRef mParam;
+        StoragePtr mStorage;
+    };
+
+    /// Answers the kept snapshot for as long as the storage is the one that it shows. Otherwise inMake makes a new one.
+    template <class F> IComponentParamRef GetSnapshotOfStorage(KeptSnapshot& ioKept, F inMake) const
+    {
+        const StoragePtr storage = ReadMeasured(); // or each snapshot would measure the paths for itself
+        const auto isKept = [&] { return ioKept.mStorage == storage; };
+        {
+            const auto lock = LockSnapshot();
+            if (isKept()) return ioKept.mParam;
+        }
+        KeptSnapshot made{inMake(storage), storage};
+        const auto lock = LockSnapshot();
+        if (!isKept()) std::swap(ioKept, made); // the former one ends after the lock
+        return ioKept.mParam;
+    }
+    void ForgetSnapshot(KeptSnapshot& ioKept) const
+    {
+        KeptSnapshot former;
+        const auto lock = LockSnapshot();
+        std::swap(ioKept, former);
+    }
+
     /// Checks the contracts of GetValue.
     void RequireKeyframe(const ZB::KeyframeBase* outKeyframe) const;
     static ZB::KeyframeCache<K>* GetTypedCache(ZB::KeyframeCacheBase* inCache);
@@ -116,6 +146,11 @@ protected:
     void ShareStorage(const ComponentParamImpl& inSource);
 
 private:
+    std::unique_lock<Ulvo::CriticalSection> LockSnapshot() const
+    {
+        return std::unique_lock(*mKeyframeStorage.GetCriticalSection());
+    }
+
     mutable Ulvo::SharedObject<Storage> mKeyframeStorage; // reading a point may measure its paths
 };
 
@@ -132,6 +167,11 @@ public:
     IComponentParamRef Clone() const override { return Ulvo::MakeObject<ThinVideoComponentParam>(this->Read()); }
     IComponentParamRef GetSnapshot() override { return Clone(); }
 };
+
+template <class T> IComponentParamRef MakeThinParam(const ObjectPtr<const KeyframeStorage<T>>& inStorage)
+{
+    return Ulvo::MakeObject<ThinVideoComponentParam<T>>(inStorage);
+}
 
 #define CV_DECLARE(T) extern template class ComponentParamImpl<T>;
 CV_FOR_EACH_PARAM_TYPE(CV_DECLARE)

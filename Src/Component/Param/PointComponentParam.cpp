@@ -16,11 +16,7 @@ public:
 
     IComponentParamRef Clone() const override { return MakeCopy(*this); }
 
-    // Measured first, so that not every snapshot has to do it for itself.
-    IComponentParamRef GetSnapshot() override
-    {
-        return Ulvo::MakeObject<ThinVideoComponentParam<PointValue>>(ReadMeasured());
-    }
+    IComponentParamRef GetSnapshot() override { return GetSnapshotOfStorage(mSnapshot, MakeThinParam<PointValue>); }
 
     bool SupportsInterpolationMode(UInt32) const override { return true; }
     void SetParameterGroupControlType(SInt32) override {}
@@ -39,6 +35,9 @@ public:
     {
         SerializeFields(ioPart, /*inOldestVersion=*/3, {.mIsTrimmed = false});
     }
+
+private:
+    KeptSnapshot mSnapshot;
 };
 
 CV_CREATABLE_CLASS(PointComponentParam)

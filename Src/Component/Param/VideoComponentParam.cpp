@@ -24,7 +24,7 @@ public:
     IComponentParamRef GetSnapshot() override
     {
         if (mIsVolatile) return this;
-        return Ulvo::MakeObject<ThinVideoComponentParam<T>>(this->Read());
+        return this->GetSnapshotOfStorage(mSnapshot, MakeThinParam<T>);
     }
 
     void SetVolatile(bool inVolatile) override { mIsVolatile = inVolatile; }
@@ -56,6 +56,7 @@ public:
     }
 
 private:
+    typename KeyframedParam<T>::KeptSnapshot mSnapshot;
     std::atomic<bool> mIsVolatile = false;
 };
 
