@@ -1,3 +1,4 @@
+#include "VideoFilterComponent.h"
 #include <CV/Clip/IClip.h>
 #include <CV/Component/IAudioComponent.h>
 #include <CV/Component/IComponentParam.h>
@@ -52,6 +53,7 @@ public:
 private:
     using FindKeyframe = void (IComponentParam::*)(TickTime&) const;
     std::vector<TickTime> FindKeyframeOfEachParam(FindKeyframe inFind, const TickTime& inFrom) const;
+    void ForgetSequence(); // it belongs to the project that the effect was taken from
 
     struct Facts {
         UInt32 mType = kFilterPresetType_Scale;
@@ -100,6 +102,15 @@ void FilterPreset::Init(const IClipRef& inClip, const IComponentRef& inComponent
     mFacts.mAnchorOutPoint = inClip->GetNativeOutPoint();
     mFacts.mSpeed = inClip->GetPlaybackSpeed();
     mComponent = inComponent->Clone();
+    ForgetSequence();
+}
+
+void FilterPreset::ForgetSequence()
+{
+    const VideoFilterComponentRef effect(mComponent);
+    if (!effect) return;
+    effect->SetSequence({}, /*inNotify=*/false);
+    effect->SetSequenceID(0);
 }
 
 void FilterPreset::CopyInit(const FilterPreset& inSource)
@@ -164,6 +175,7 @@ void FilterPreset::Serialize(StoredPart& ioPart)
     ioPart.Value("AnchorOutPoint", mFacts.mAnchorOutPoint);
     if (ioPart.GetVersion() >= kFirstWithSpeed) ioPart.Value("Speed", mFacts.mSpeed);
     ioPart.Object("Component", mComponent);
+    ForgetSequence();
 }
 
 }

@@ -1,5 +1,6 @@
 #include <Component/Param/KeyframeSerializer.h>
 #include <Utils/StringTokenizer.h>
+#include <algorithm>
 #include <charconv>
 #include <concepts>
 
@@ -13,7 +14,13 @@ constexpr int kFloatDecimals = 12, kDoubleDecimals = 24, kOtherDecimals = 17;
 
 bool NeedsEncoding(const UTF16String& inValue)
 {
-    return inValue.empty() || inValue.find_first_of(u",;") != UTF16String::npos;
+    const auto isSpecial = [](char16_t inCharacter) {
+        const bool fitsIntoXML = inCharacter >= u' '
+                                     ? inCharacter < 0xFFFE
+                                     : inCharacter == u'\t' || inCharacter == u'\n' || inCharacter == u'\r';
+        return !fitsIntoXML || inCharacter == u',' || inCharacter == u';';
+    };
+    return inValue.empty() || std::ranges::any_of(inValue, isSpecial);
 }
 
 /// Appends keyframes to a text.
