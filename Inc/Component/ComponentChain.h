@@ -10,8 +10,8 @@
 #include <vector>
 
 namespace CV {
-/// What an owner tells the video filters of its chain. It makes no component: those that are still to be made learn it
-/// then. Every chain answers it, and IProjectPasses.
+/// What an owner tells the chain, which hands it to the video filters that it has and to all that come in later. It
+/// makes no component. Every chain answers it, and IProjectPasses.
 class IComponentChainPrivate : public UlvoUnknown {
 public:
     static constexpr Guid kInterfaceID{"7927957A-4216-4460-AC77-851740D5C346"};
@@ -20,6 +20,7 @@ public:
     virtual void SetClipTrackItem(const IClipTrackItemRef& inClipTrackItem) = 0;
     /// Acts at once, without undo or message.
     virtual void SetSequence(const ISequenceRef& inSequence) = 0;
+    /// One step for the chain and all its filters.
     virtual IActionRef CreateSetSequenceAction(const ISequenceRef& inSequence) = 0;
 };
 using IComponentChainPrivateRef = InterfaceRef<IComponentChainPrivate>;
@@ -65,7 +66,7 @@ public:
     // once and sends ComponentChainStructureChangedMessage, or throws exInvalidComponentIndex and changes nothing.
     /// Gives the component an ID if it has none.
     void AppendComponent(const IComponentRef& inComponent);
-    /// An index one past the end appends.
+    /// An index one past the end appends. A component that lies in another project is refused, or both would have it.
     void InsertComponent(const PlacedComponent& inPlace);
     /// Finds the component by itself; the index is for the step that puts it back.
     void RemoveComponent(const PlacedComponent& inPlace);
@@ -115,6 +116,8 @@ protected:
     {
         for (std::size_t index = 0; const IComponentRef component = GetMade(index); ++index) inVisit(component);
     }
+    /// Those that a load would put in for the flags. None, if there is no factory or its components are of no use.
+    std::vector<PlacedComponent> MakeUsableDefaults(UInt32 inDefaults) const;
     void VisitParts(const PartVisitor& inVisit) override;
     void CompleteLoad(const IProjectLoadSupportRef& inLoadSupport, PostProcessContext& ioContext) override;
 

@@ -1,5 +1,6 @@
 #include "AudioFilterComponent.h"
 #include "KnownEffects.h"
+#include "StoredDefaults.h"
 #include <CV/Audio/AudioChannels.h>
 #include <CV/Audio/IAudioMeter.h>
 #include <Component/ComponentChain.h>
@@ -56,7 +57,7 @@ private:
     UInt32 CountDefaults(UInt32 inDefaults) const override { return kChannelVolumeIndex + 1; }
     void CompleteLoad(const IProjectLoadSupportRef& inLoadSupport, PostProcessContext& ioContext) override;
     IAudioComponentConfigRef FindPart(AudioComponentType inType) const;
-    static void TakeOutDefaults(Contents& ioContents);
+    void TakeOutDefaults(Contents& ioContents) const;
 
     ZB::AudioChannelType mChannelType = ZB::kAudioChannelType_None;
     SInt32 mAutomationMode = kAutomationMode_Read;
@@ -249,17 +250,24 @@ std::vector<PlacedComponent> AudioComponentChain::MakeDefaults(UInt32 inDefaults
 }
 
 // A load makes both volumes, so neither is taken out while a channel volume has to stay.
-void AudioComponentChain::TakeOutDefaults(Contents& ioContents)
+void AudioComponentChain::TakeOutDefaults(Contents& ioContents) const
 {
     Components& components = ioContents.mComponents;
-    const auto isUntouched = [&](UInt32 inIndex, IntrinsicEffect inEffect) {
-        return inIndex < components.size() && IsUntouched(components[inIndex], inEffect);
+    if (components.empty() || !components.front()->IsIntrinsic()) return;
+    const DefaultKind kind{.mFlag = kDefault_Volume,
+                           .mChannelType = mChannelType,
+                           .mChannelLayout = mChannelLayout,
+                           .mFrameRate = mFrameRate};
+    const auto made = GetStoredDefaults(kind, [&] { return MakeUsableDefaults(kDefault_Volume); });
+    const auto isDefault = [&](UInt32 inIndex) {
+        return inIndex < std::min(components.size(), made->size()) &&
+               IsStoredAs(components[inIndex], *(*made)[inIndex]);
     };
-    if (!isUntouched(kVolumeIndex, IntrinsicEffect::Volume)) return;
-    const bool takesBoth = isUntouched(kChannelVolumeIndex, IntrinsicEffect::ChannelVolume);
-    const auto rest = components.begin() + (takesBoth ? kChannelVolumeIndex : kVolumeIndex) + 1;
+    if (!isDefault(kVolumeIndex)) return;
+    const auto rest = components.begin() + (isDefault(kChannelVolumeIndex) ? kChannelVolumeIndex : kVolumeIndex) + 1;
     const auto isChannelVolume = [](const IComponentRef& inComponent) {
-        return FindIntrinsicEffect(inComponent) == IntrinsicEffect::ChannelVolume;
+        const IAudioFilterComponentRef filter(inComponent);
+        return filter && FindVolume(filter->GetMatchName()) == Volume::OfEachChannel;
     };
     if (std::any_of(rest, components.end(), isChannelVolume)) return;
     components.erase(components.begin(), rest);

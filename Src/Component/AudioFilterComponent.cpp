@@ -227,7 +227,7 @@ Result AudioFilterComponent::CreateRenderer(const SN::IAudioRenderContextRef& in
         bool needsOwnInstance = false;
         if (!TryEffect([&] { needsOwnInstance = mFilter->NeedsOwnInstance(); })) return SN::kNoProcessorNode;
         if (needsOwnInstance) rendered = MakeCopy(*this);
-        else if (HasDefaultValues(*this, FindIntrinsicEffect(mFilterMatchName))) return SN::kNoProcessorNode;
+        else if (IsNeutralVolume(*this, FindVolume(mFilterMatchName))) return SN::kNoProcessorNode;
         if (rendered->IsOffline()) return SN::kNoProcessorNode;
     }
     SN::AudioParams params = rendered->GetRenderableParams();

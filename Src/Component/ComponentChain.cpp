@@ -20,14 +20,21 @@ const ComponentChain::ComponentList& ComponentChain::GetComponentList() const
     return mComponents;
 }
 
-void ComponentChain::PutInDefaults(UInt32 inDefaults)
+std::vector<PlacedComponent> ComponentChain::MakeUsableDefaults(UInt32 inDefaults) const
 {
-    // Nothing is announced: to everybody else the defaults have been there all along.
     const InertMessagePipe nobodyHears;
     std::vector<PlacedComponent> made;
     TryEffect([&] { made = MakeDefaults(inDefaults); });
     const auto isUsable = [&](const PlacedComponent& inPlace) { return Accepts(inPlace.mComponent); };
-    if (made.empty() || !std::ranges::all_of(made, isUsable)) return; // the flags stay, for the next save
+    return std::ranges::all_of(made, isUsable) ? made : std::vector<PlacedComponent>();
+}
+
+void ComponentChain::PutInDefaults(UInt32 inDefaults)
+{
+    // Nothing is announced: to everybody else the defaults have been there all along.
+    const InertMessagePipe nobodyHears;
+    const std::vector<PlacedComponent> made = MakeUsableDefaults(inDefaults);
+    if (made.empty()) return; // the flags stay, for the next save
 
     Ulvo::CriticalSectionLock lock(sDefaultsLock, "ComponentChain::PutInDefaults");
     if (mUnmadeDefaults == 0) return; // another thread was faster
@@ -131,6 +138,8 @@ void ComponentChain::InsertComponent(const PlacedComponent& inPlace)
         throw Ulvo::NullInterfaceException();
     }
     QELCORE_REQUIRE(FindComponentIndex(component) == kComponentIndex_Invalid, "The component is in the chain already.");
+    INodePrivate* const root = INodePrivateRef(component)->GetRootNode();
+    QELCORE_REQUIRE(!root || root == GetRootNode(), "The component lies in another project.");
     QELCORE_ASSERT(isAppended || component->GetID() != 0, "A component is inserted without an ID.");
 
     Configure(component);
@@ -215,6 +224,9 @@ void ComponentChain::Serialize(StoredPart& ioPart, Components& ioComponents)
     if (part.IsWriting()) return;
 
     mNextComponentID = nextID;
+    for (const IComponentRef& component : ioComponents)
+        if (const SInt32 id = component->GetID(); id > 0)
+            mNextComponentID = std::max(mNextComponentID, static_cast<UInt32>(id) + 1);
     const std::size_t storedCount = ioComponents.size();
     RemoveRepeats(ioComponents);
     QELCORE_ASSERT(ioComponents.size() == storedCount,

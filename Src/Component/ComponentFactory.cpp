@@ -1,13 +1,18 @@
 #include "AudioFilterComponent.h"
+#include "StoredDefaults.h"
 #include "VideoFilterComponent.h"
 #include <CV/Component/ComponentFactory.h>
 #include <Plinth/ApplicationInfo.h>
 
-namespace CV::ComponentFactory {
+namespace CV {
 
 // Set before there is a project, so that renderers' threads only ever read them.
 static IIntrinsicVideoFilterFactoryRef sVideoFactory;
 static IIntrinsicAudioFilterFactoryRef sAudioFactory;
+
+bool HasDefaultFactory(bool inIsVideo) { return inIsVideo ? bool(sVideoFactory) : bool(sAudioFactory); }
+
+namespace ComponentFactory {
 
 IComponentRef CreateVideoFilterComponent(const IVideoFilterRef& inVideoFilter)
 {
@@ -49,11 +54,13 @@ IComponentRef CreateOfflineAudioFilterComponent(const ImmutableString& inMatchNa
 void RegisterIntrinsicVideoFilterFactory(const IIntrinsicVideoFilterFactoryRef& inFactory)
 {
     sVideoFactory = inFactory;
+    ForgetStoredDefaults();
 }
 
 void RegisterIntrinsicAudioFilterFactory(const IIntrinsicAudioFilterFactoryRef& inFactory)
 {
     sAudioFactory = inFactory;
+    ForgetStoredDefaults();
 }
 
 IIntrinsicVideoFilterFactoryRef GetIntrinsicVideoFilterFactory()
@@ -68,4 +75,5 @@ IIntrinsicAudioFilterFactoryRef GetIntrinsicAudioFilterFactory()
     return sAudioFactory;
 }
 
+}
 }

@@ -1,19 +1,14 @@
 #include "KnownEffects.h"
-#include <CV/Component/IAudioComponent.h>
 #include <CV/Component/IComponentParam.h>
 #include <algorithm>
-#include <variant>
 
 namespace CV {
 
 namespace {
-constexpr std::string_view kMotion = "OJ.KVRN Motion";
-constexpr std::string_view kOpacity = "OJ.KVRN Opacity";
-
 constexpr UInt32 kChangeToColorTolerances[] = {5, 6, 7};
 constexpr KnownVideoEffect kVideoEffects[] = {
-    {kMotion, ParamReuse::ByPosition, kMissingVideoFilter, {}},
-    {kOpacity, ParamReuse::FirstAlone, kMissingVideoFilter, {}},
+    {"OJ.KVRN Motion", ParamReuse::ByPosition, kMissingVideoFilter, {}},
+    {"OJ.KVRN Opacity", ParamReuse::FirstAlone, kMissingVideoFilter, {}},
     {"UW.KVRN Alpha Glow", ParamReuse::ByPositionWithCheckBoxes, kMissingVideoFilter, {}},
     {"UW.KVRN Extract", ParamReuse::ByPositionWithCheckBoxes, kMissingVideoFilter, {}},
     {"UW.KVRN Convolution Kernel New", ParamReuse::ByPositionWithCheckBoxes, kMissingVideoFilter, {}},
@@ -41,35 +36,20 @@ constexpr RenamedEffect kRenamedAudioEffects[] = {
     {"1095781942 Denoiser6", "1095781942 DeNoiser6"},
 };
 
-struct NamedIntrinsicEffect {
+struct NamedVolume {
     std::string_view mMatchName;
-    IntrinsicEffect mEffect;
+    Volume mVolume;
 };
-constexpr NamedIntrinsicEffect kIntrinsicEffects[] = {
-    {kOpacity, IntrinsicEffect::Opacity},
-    {kMotion, IntrinsicEffect::Motion},
-    {"Internal Volume Mono", IntrinsicEffect::Volume},
-    {"Internal Volume Stereo", IntrinsicEffect::Volume},
-    {"Internal Volume 5.1", IntrinsicEffect::Volume},
-    {"Internal Volume 16 Channel", IntrinsicEffect::Volume},
-    {"Internal Channel Volume Mono", IntrinsicEffect::ChannelVolume},
-    {"Internal Channel Volume Stereo", IntrinsicEffect::ChannelVolume},
-    {"Internal Channel Volume 5.1", IntrinsicEffect::ChannelVolume},
-    {"Internal Channel Volume 16 Channel", IntrinsicEffect::ChannelVolume},
+constexpr NamedVolume kVolumes[] = {
+    {"Internal Volume Mono", Volume::OfAll},
+    {"Internal Volume Stereo", Volume::OfAll},
+    {"Internal Volume 5.1", Volume::OfAll},
+    {"Internal Volume 16 Channel", Volume::OfAll},
+    {"Internal Channel Volume Mono", Volume::OfEachChannel},
+    {"Internal Channel Volume Stereo", Volume::OfEachChannel},
+    {"Internal Channel Volume 5.1", Volume::OfEachChannel},
+    {"Internal Channel Volume 16 Channel", Volume::OfEachChannel},
 };
-
-using Point = Ulvo::ParamPoint<double>;
-using StartValue = std::variant<bool, SInt32, float, Point>;
-constexpr float kFullPercent = 100;
-constexpr SInt32 kNormalBlendMode = 18;
-constexpr Point kCenter{0.5, 0.5};
-constexpr float kUnityLevel = 0.5f;
-// Opacity, blend mode.
-constexpr StartValue kOpacityDefaults[] = {kFullPercent, kNormalBlendMode};
-// Position, scale, scale of the width, uniform scale, rotation, anchor point, filter against flicker.
-constexpr StartValue kMotionDefaults[] = {kCenter, kFullPercent, kFullPercent, true, 0.0f, kCenter, 0.0f};
-// Bypass, level.
-constexpr StartValue kVolumeDefaults[] = {false, kUnityLevel};
 
 template <class Row, std::size_t kCount> const Row* FindRow(const Row (&inRows)[kCount], std::string_view inMatchName)
 {
@@ -77,20 +57,11 @@ template <class Row, std::size_t kCount> const Row* FindRow(const Row (&inRows)[
     return found == std::end(inRows) ? nullptr : found;
 }
 
-bool StartsAt(const IComponentParamRef& inParam, const StartValue& inValue)
+template <class T> bool IsAlways(const IComponentParamRef& inParam, T inValue)
 {
     const ZB::KeyframePtr start = inParam->GetStartValue();
-    const auto isSame = [&]<class T>(const T& inExpected) {
-        using Keyframe = ParamKeyframe<T>;
-        return start->GetType() == Keyframe::kType && static_cast<const Keyframe&>(*start).GetValue() == inExpected;
-    };
-    return std::visit(isSame, inValue);
-}
-
-bool StartAt(const ComponentParams& inParams, std::span<const StartValue> inValues)
-{
-    return inParams.size() >= inValues.size() &&
-           std::ranges::equal(std::span(inParams).first(inValues.size()), inValues, StartsAt);
+    return inParam->IsEmpty() && start->GetType() == ParamKeyframe<T>::kType &&
+           static_cast<const ParamKeyframe<T>&>(*start).GetValue() == inValue;
 }
 }
 
@@ -122,42 +93,20 @@ bool IsInvertedAudioParam(const ImmutableString& inMatchName, UInt32 inFilterPar
     return inFilterParamIndex == 0 && std::string_view(inMatchName) == "Internal Balance";
 }
 
-IntrinsicEffect FindIntrinsicEffect(const ImmutableString& inMatchName)
+Volume FindVolume(const ImmutableString& inMatchName)
 {
-    const NamedIntrinsicEffect* const found = FindRow(kIntrinsicEffects, inMatchName);
-    return found ? found->mEffect : IntrinsicEffect::None;
+    const NamedVolume* const found = FindRow(kVolumes, inMatchName);
+    return found ? found->mVolume : Volume::None;
 }
 
-IntrinsicEffect FindIntrinsicEffect(const IComponentRef& inComponent)
+bool IsNeutralVolume(const IComponent& inComponent, Volume inVolume)
 {
-    if (!inComponent->IsIntrinsic()) return IntrinsicEffect::None;
-    if (const IVideoFilterComponentRef video(inComponent); video) return FindIntrinsicEffect(video->GetMatchName());
-    if (const IAudioFilterComponentRef audio(inComponent); audio) return FindIntrinsicEffect(audio->GetMatchName());
-    return IntrinsicEffect::None;
-}
-
-bool HasDefaultValues(const IComponent& inComponent, IntrinsicEffect inEffect)
-{
-    const ComponentParams params = inComponent.GetParams();
-    if (!std::ranges::all_of(params, [](const IComponentParamRef& inParam) { return inParam->IsEmpty(); }))
-        return false;
-    const auto isAtUnity = [](const IComponentParamRef& inLevel) { return StartsAt(inLevel, kUnityLevel); };
-    switch (inEffect) {
-    case IntrinsicEffect::Opacity: return StartAt(params, kOpacityDefaults);
-    case IntrinsicEffect::Motion: return StartAt(params, kMotionDefaults);
-    case IntrinsicEffect::Volume: return StartAt(params, kVolumeDefaults);
-    case IntrinsicEffect::ChannelVolume:
-        return !params.empty() && StartsAt(params.front(), false) &&
-               std::all_of(params.begin() + 1, params.end(), isAtUnity);
-    case IntrinsicEffect::None: break;
-    }
-    return false;
-}
-
-bool IsUntouched(const IComponentRef& inComponent, IntrinsicEffect inEffect)
-{
-    return FindIntrinsicEffect(inComponent) == inEffect && !inComponent->IsBypassed() &&
-           HasDefaultValues(*inComponent.Get(), inEffect);
+    constexpr float kUnityLevel = 0.5f;
+    const ComponentParams params = inComponent.GetParams(); // a bypass, and the levels
+    const bool hasOnlyLevels = inVolume == Volume::OfEachChannel || (inVolume == Volume::OfAll && params.size() == 2);
+    const auto isNeutral = [](const IComponentParamRef& inLevel) { return IsAlways(inLevel, kUnityLevel); };
+    return hasOnlyLevels && !params.empty() && IsAlways(params.front(), false) &&
+           std::all_of(params.begin() + 1, params.end(), isNeutral);
 }
 
 }

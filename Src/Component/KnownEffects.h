@@ -39,13 +39,9 @@ void RenameAudioEffect(ImmutableString& ioMatchName);
 
 bool IsInvertedAudioParam(const ImmutableString& inMatchName, UInt32 inFilterParamIndex);
 
-/// The effects that come with a clip.
-enum class IntrinsicEffect { None, Opacity, Motion, Volume, ChannelVolume };
-IntrinsicEffect FindIntrinsicEffect(const ImmutableString& inMatchName);
-/// The same for a component, if it is marked as intrinsic.
-IntrinsicEffect FindIntrinsicEffect(const IComponentRef& inComponent);
-/// Whether the parameters have no keyframes and exactly the values with which that effect begins.
-bool HasDefaultValues(const IComponent& inComponent, IntrinsicEffect inEffect);
-/// Whether the component is that intrinsic effect, and a new one from the host's factory can take its place.
-bool IsUntouched(const IComponentRef& inComponent, IntrinsicEffect inEffect);
+/// The volumes that come with a clip.
+enum class Volume { None, OfAll, OfEachChannel };
+Volume FindVolume(const ImmutableString& inMatchName);
+/// Whether such an effect leaves the sound as it is.
+bool IsNeutralVolume(const IComponent& inComponent, Volume inVolume);
 }

@@ -1,4 +1,5 @@
 #include "KnownEffects.h"
+#include "StoredDefaults.h"
 #include "VideoFilterComponent.h"
 #include <CV/Sequence/ISequence.h>
 #include <CV/Sequence/ITrackItem.h>
@@ -13,7 +14,7 @@
 namespace CV {
 
 /// A chain of video filter components. Its defaults are the opacity, in the first place, and the motion, in the second.
-/// It remembers its sequence and its clip item for the time when they are made.
+/// It always knows its sequence and its clip item, and hands them to every effect that comes in.
 class VideoComponentChain final : public IVideoComponentChain, public ISerializeable, public ComponentChain {
     ULVO_OBJECT(VideoComponentChain, IVideoComponentChain, ISerializeable, ComponentChain)
 public:
@@ -36,17 +37,20 @@ public:
     void Serialize(StoredPart& ioPart) override;
 
 private:
+    struct SequenceChange;
     struct SetSequenceAction;
     enum Default : UInt32 { kDefault_Opacity = 1, kDefault_Motion = 2 };
     static constexpr UInt32 kOpacityIndex = 0;
     static constexpr UInt32 kMotionIndex = 1;
 
     bool Accepts(const IComponentRef& inComponent) const override { return bool(VideoFilterComponentRef(inComponent)); }
+    void Configure(const IComponentRef& inComponent) const override;
     std::vector<PlacedComponent> MakeDefaults(UInt32 inDefaults) const override;
-    void OnDefaultMade(const IComponentRef& inComponent) const override;
+    void OnDefaultMade(const IComponentRef& inComponent) const override { Configure(inComponent); }
     UInt32 CountDefaults(UInt32 inDefaults) const override { return std::popcount(inDefaults); }
     void CompleteLoad(const IProjectLoadSupportRef& inLoadSupport, PostProcessContext& ioContext) override;
-    static UInt32 TakeOutDefaults(Contents& ioContents);
+    bool IsDefault(const IComponentRef& inComponent, Default inFlag) const;
+    UInt32 TakeOutDefaults(Contents& ioContents) const;
 
     EffectSequence mSequence;
     Ulvo::WeakReference mClipTrackItem;
@@ -78,33 +82,43 @@ void VideoComponentChain::SetSequence(const ISequenceRef& inSequence)
     });
 }
 
-struct VideoComponentChain::SetSequenceAction {
-    /// Stands in for the defaults that were not made at the commit. They may have been by the time of an undo.
-    struct SetSequenceOfDefaults {
-        InterfaceRef<VideoComponentChain> mChain;
-        Components mOthers;
-        EffectSequence mOtherSequence;
-        void Do()
-        {
-            std::swap(mChain->mSequence, mOtherSequence);
-            mChain->ForEachMade([&](const IComponentRef& inComponent) {
-                if (std::ranges::find(mOthers, inComponent) == mOthers.end())
-                    VideoFilterComponentRef(inComponent)->SetSequence(mChain->mSequence.Get(), /*inNotify=*/true);
-            });
-        }
-        void Undo() { Do(); }
-    };
+/// Changes the chain and all its effects. By the time of an undo there may be more of them, since defaults are made late.
+struct VideoComponentChain::SequenceChange {
+    InterfaceRef<VideoComponentChain> mChain;
+    EffectSequence mNew{};
+    EffectSequence mOld{};
+    std::vector<std::pair<IComponentRef, ISequenceRef>> mOldOfEffects{};
 
+    void Do()
+    {
+        mChain->mSequence = mNew;
+        mChain->ForEachMade([&](const IComponentRef& inComponent) { Tell(inComponent, mNew.Get()); });
+    }
+    void Undo()
+    {
+        mChain->mSequence = mOld;
+        mChain->ForEachMade([&](const IComponentRef& inComponent) {
+            const auto found =
+                std::ranges::find(mOldOfEffects, inComponent, &decltype(mOldOfEffects)::value_type::first);
+            Tell(inComponent, found == mOldOfEffects.end() ? mOld.Get() : found->second);
+        });
+    }
+    static void Tell(const IComponentRef& inComponent, const ISequenceRef& inSequence)
+    {
+        VideoFilterComponentRef(inComponent)->SetSequence(inSequence, /*inNotify=*/true);
+    }
+};
+
+struct VideoComponentChain::SetSequenceAction {
     InterfaceRef<VideoComponentChain> mChain;
     ISequenceRef mSequence;
     void Commit(const ITransactionRef& inTransaction) const
     {
-        const Contents contents = mChain->GetContents();
-        if (contents.mDefaults != 0 && mChain->mSequence.Get() != mSequence)
-            AddStep(inTransaction,
-                    SetSequenceOfDefaults{mChain, contents.mComponents, {Ulvo::WeakReference(mSequence)}});
-        for (const IComponentRef& component : contents.mComponents)
-            IVideoFilterComponentRef(component)->CreateSetSequenceAction(mSequence)->Commit(inTransaction);
+        SequenceChange step{.mChain = mChain, .mOld = mChain->mSequence};
+        step.mNew.Set(mSequence);
+        for (const IComponentRef& component : mChain->GetContents().mComponents)
+            step.mOldOfEffects.emplace_back(component, IVideoFilterComponentRef(component)->GetSequence());
+        AddStep(inTransaction, std::move(step));
     }
 };
 
@@ -138,27 +152,36 @@ std::vector<PlacedComponent> VideoComponentChain::MakeDefaults(UInt32 inDefaults
     return made;
 }
 
-void VideoComponentChain::OnDefaultMade(const IComponentRef& inComponent) const
+// What the chain doesn't know, the effect keeps.
+void VideoComponentChain::Configure(const IComponentRef& inComponent) const
 {
     const VideoFilterComponentRef effect(inComponent);
-    effect->SetSequence(mSequence.Get(), /*inNotify=*/false);
-    effect->SetSequenceID(mSequence.mIDToFind);
-    effect->SetClipTrackItem(IClipTrackItemRef(mClipTrackItem.Get()));
+    if (const ISequenceRef sequence = mSequence.Get()) effect->SetSequence(sequence, /*inNotify=*/false);
+    if (mSequence.mIDToFind != 0) effect->SetSequenceID(mSequence.mIDToFind);
+    if (const IClipTrackItemRef item(mClipTrackItem.Get()); item) effect->SetClipTrackItem(item);
+}
+
+bool VideoComponentChain::IsDefault(const IComponentRef& inComponent, Default inFlag) const
+{
+    if (!inComponent->IsIntrinsic()) return false;
+    const auto made =
+        GetStoredDefaults({.mIsVideo = true, .mFlag = inFlag}, [&] { return MakeUsableDefaults(inFlag); });
+    return !made->empty() && IsStoredAs(inComponent, *made->front());
 }
 
 // Takes out only what a load puts back into the same place. Answers the ID of their sequence.
-UInt32 VideoComponentChain::TakeOutDefaults(Contents& ioContents)
+UInt32 VideoComponentChain::TakeOutDefaults(Contents& ioContents) const
 {
     Components& components = ioContents.mComponents;
     UInt32 sequenceID = 0;
-    const auto takeOut = [&](std::size_t inIndex, IntrinsicEffect inEffect, Default inFlag) {
-        if (inIndex >= components.size() || !IsUntouched(components[inIndex], inEffect)) return;
+    const auto takeOut = [&](std::size_t inIndex, Default inFlag) {
+        if (inIndex >= components.size() || !IsDefault(components[inIndex], inFlag)) return;
         if (sequenceID == 0) sequenceID = VideoFilterComponentRef(components[inIndex])->GetSequenceID();
         components.erase(components.begin() + inIndex);
         ioContents.mDefaults |= inFlag;
     };
-    takeOut(components.size() == 1 ? 0 : kMotionIndex, IntrinsicEffect::Motion, kDefault_Motion);
-    takeOut(kOpacityIndex, IntrinsicEffect::Opacity, kDefault_Opacity);
+    takeOut(components.size() == 1 ? 0 : kMotionIndex, kDefault_Motion);
+    takeOut(kOpacityIndex, kDefault_Opacity);
     return sequenceID;
 }
 

@@ -8,6 +8,7 @@
 #include <Content/SequenceContent.h>
 #include <Sequence/Sequence.h>
 #include <Sequence/Track/ClipTrackItem.h>
+#include <Sequence/Track/VideoClipTrack.h>
 #include <algorithm>
 #include <set>
 
@@ -148,7 +149,11 @@ void Sequence::CompleteLoad(const IProjectLoadSupportRef& inLoadSupport, PostPro
     mInUse = true;
     BreakCircles();
     ProjectPasses::CompleteLoad(inLoadSupport, ioContext);
-    for (const auto& [mediaType, trackGroup] : mTrackGroups) NameInTrackGroup(*trackGroup.Get());
+    for (const auto& [mediaType, trackGroup] : mTrackGroups) {
+        NameInTrackGroup(*trackGroup.Get());
+        for (const ClipTrackRef& track : trackGroup->GetClipTrackList())
+            if (const VideoClipTrackRef video(track); video) video->SetSequenceOfEffects(this);
+    }
 }
 
 }

@@ -224,6 +224,7 @@ TEST_F(ChainTest, DefaultsAreLeftOutOnlyWhereTheyComeBack)
                  {"Volume A Channels", false, 0}, {"A Volume", false, 0}};
     for (const auto& [names, isVideo, leftOut] : cases) {
         const ComponentChainRef chain = MakeChain(names, isVideo);
+        Save(chain);
         factories->mMadeCount = 0;
         const ComponentChainRef loaded = Reload(chain);
         const std::string unseen = Save(loaded);
@@ -255,35 +256,105 @@ TEST_F(ChainTest, DefaultsCostNoIDsUntilOneIsStored)
     }
 }
 
-TEST_F(ChainTest, AnIntrinsicComponentThatWasTouchedIsStored)
+TEST_F(ChainTest, AnIntrinsicComponentThatWasTouchedIsStoredWithAllThatWasSet)
 {
-    const std::function<void(const IComponentRef&)> touches[] = {
-        [](const IComponentRef& inMotion) { SetValue(inMotion, 1, 100.5f); },
-        [](const IComponentRef& inMotion) {
-            SetValue(inMotion, 5, TestVideoFilter::Point{0.5, 0.25});
+    const TestIntrinsicFactories factories;
+    mHost->InstallVideo("OJ.KVRN Opacity", TestIntrinsicFactory::GetOpacityParams());
+    mHost->InstallVideo("OJ.KVRN Motion", TestIntrinsicFactory::GetMotionParams());
+    mHost->InstallAudio("Internal Volume Stereo");
+    mHost->InstallAudio("Internal Channel Volume Stereo", {0.5f, 0.5f});
+    const auto getKey = [] { return ImmutableString::CreateStatic("Timestamp"); };
+    using Touch = std::function<void(const IComponentRef&)>;
+    const Touch touches[] = {
+        [](const IComponentRef& inEffect) {
+            UInt32 index = 0;
+            while (inEffect->GetParam(index)->GetType() != ZB::kParamType_Float32) ++index;
+            SetValue(inEffect, index, 0.75f);
         },
-        [](const IComponentRef& inMotion) {
-            Animate(inMotion, 4, {{1, 0.0f}});
+        [](const IComponentRef& inEffect) { IComponentParamPrivateRef(inEffect->GetParam(1))->SetLocked(true); },
+        [](const IComponentRef& inEffect) {
+            const IComponentParamRef param = inEffect->GetParam(0);
+            IComponentParamPrivateRef(param)->SetTimeVarying(!param->IsTimeVarying(), /*inNotify=*/false);
         },
-        [](const IComponentRef& inMotion) { inMotion->SetIntrinsic(false); },
-        [](const IComponentRef& inMotion) { ComponentRef(inMotion)->SetBypass(true); }};
-    for (const auto& touch : touches) {
-        const ComponentChainRef chain = MakeChain("Opacity Motion");
-        touch(chain->GetComponent(1));
-        EXPECT_TRUE(Contains(Save(chain), "DefaultOpacity"));
-        EXPECT_FALSE(Contains(Save(chain), "DefaultMotion"));
+        [&](const IComponentRef& inEffect) { IPropertiesRef(inEffect)->SetValue(getKey(), 1, /*inPersistent=*/true); },
+        [&](const IComponentRef& inEffect) {
+            IPropertiesRef(inEffect->GetParam(0))->SetValue(getKey(), 1, /*inPersistent=*/true);
+        },
+        [](const IComponentRef& inEffect) {
+            if (const IVideoFilterComponentRef video{inEffect}) video->GetVideoFilter()->SetPrivateData(Bytes("state"));
+            else IAudioFilterComponentRef(inEffect)->GetAudioFilter()->SetOpaqueData(Bytes("state"));
+        },
+        [](const IComponentRef& inEffect) { inEffect->SetIntrinsic(false); },
+        [](const IComponentRef& inEffect) { ComponentRef(inEffect)->SetBypass(true); }};
+    for (const bool isVideo : {true, false}) {
+        for (std::size_t touch = 0; touch < std::size(touches); ++touch) {
+            for (const UInt32 index : {0, 1}) {
+                const ComponentChainRef chain =
+                    isVideo ? MakeChain("Opacity Motion") : MakeAudioChain("Volume Channels");
+                touches[touch](chain->GetComponent(index));
+                const ComponentChainRef loaded = Reload(chain);
+                const std::string text = Save(loaded->GetComponent(index)->Clone());
+                EXPECT_EQ(WithoutTimestamps(text), WithoutTimestamps(Save(chain->GetComponent(index)->Clone())))
+                    << "touch " << touch << " of " << GetNames(chain) << ", " << index;
+            }
+        }
     }
-    for (const UInt32 index : {0, 1}) {
-        const ComponentChainRef chain = MakeAudioChain("Volume Channels");
-        SetValue(chain->GetComponent(index), 1 + index, 0.3f);
-        EXPECT_FALSE(Contains(Save(chain), "DefaultVol"));
-    }
+
+    const ComponentChainRef chain = MakeChain("Opacity Motion");
+    SetValue(chain->GetComponent(1), 7, 30.0f);
+    EXPECT_TRUE(Contains(Save(chain), "DefaultOpacity"));
+    EXPECT_EQ(GetValue<float>(Reload(chain)->GetComponent(1), 7), 30.0f);
+}
+
+TEST_F(ChainTest, AChainTellsItsEffectsWhereTheyAre)
+{
+    const ComponentChainRef chain = MakeChain("A"), other = MakeChain("B");
+    const ISequenceRef sequence = MakeSequence(), former = MakeSequence();
+    Do(chain->CreateSetSequenceAction(sequence));
+    const IComponentRef effect = other->GetComponent(0);
+    other->SetSequence(former);
+    const auto getSequence = [&] { return IVideoFilterComponentRef(effect)->GetSequence(); };
+    Do(other->CreateRemoveComponentAction(effect));
+    Do(chain->CreateAppendComponentAction(effect));
+    EXPECT_EQ(getSequence(), sequence);
+    Do(chain->CreateSetSequenceAction(former));
+    mRoot->Undo();
+    EXPECT_EQ(getSequence(), sequence);
+    mRoot->Undo(2);
+    EXPECT_EQ(getSequence(), former);
+}
+
+TEST_F(ChainTest, AnEffectCannotComeBackWhileAnotherProjectHasIt)
+{
+    const ComponentChainRef chain = MakeChain("A B");
+    const IComponentRef effect = chain->GetComponent(0);
+    Do(chain->CreateRemoveComponentAction(effect));
+
+    const auto otherRoot = MakeObject<TestRoot>();
+    const ComponentChainRef other(CreateVideoComponentChain());
+    otherRoot->AddChild(other);
+    EXPECT_EQ(otherRoot->Execute(other->CreateAppendComponentAction(effect)), kResult_Success);
+    EXPECT_THROW(mRoot->Undo(), qelcore::config::Error);
+    mReports.Take();
+    EXPECT_EQ(GetNames(chain), "B");
+    otherRoot->Undo();
+    mRoot->Undo();
+    EXPECT_EQ(GetNames(chain), "A B");
+}
+
+TEST_F(ChainTest, IDsGoOnFromTheHighestThatIsStored)
+{
+    const std::string text = Replace(Save(MakeChain("A B C")), "<NextComponentID>\\d+</NextComponentID>", "");
+    const auto chain = Read<ComponentChain>(text);
+    chain->AppendComponent(CreateTestVideoEffect("UW.D"));
+    EXPECT_EQ(chain->GetComponent(3)->GetID(), 4);
 }
 
 TEST_F(ChainTest, DefaultsAreMadeOnlyForSomebodyWhoLooks)
 {
     const TestIntrinsicFactories factories;
     const ComponentChainRef chain = Rooted(Reload(MakeChain("Opacity Motion")));
+    factories->mMadeCount = 0;
     const ISequenceRef first = MakeSequence(), second = MakeSequence();
     chain->SetSequence(first);
     Do(chain->CreateRippleAction(kTime_Zero, TickTime(1.0)));
@@ -308,11 +379,16 @@ TEST_F(ChainTest, DefaultsAreMadeOnlyForSomebodyWhoLooks)
 
 TEST_F(ChainTest, WithoutAFactoryTheFlagsLastUntilAnEditTakesThem)
 {
-    const ComponentChainRef chain = Rooted(Reload(MakeChain("Opacity Motion A")));
+    const auto saveWithFactories = [&] {
+        const TestIntrinsicFactories factories;
+        return std::pair(Save(MakeChain("Opacity Motion A")), Save(MakeChain("Opacity Motion")));
+    };
+    const auto [stored, source] = saveWithFactories();
+    const ComponentChainRef chain = Rooted(Load<ComponentChain>(stored));
     Do(chain->CreateAppendComponentAction(CreateTestVideoEffect("UW.B")));
     EXPECT_EQ(GetNames(chain), "A B");
     const std::string edited = Save(chain);
-    Do(PasteAttributes(chain, MakeChain("Opacity Motion")));
+    Do(PasteAttributes(chain, Load<ComponentChain>(source)));
     const std::string pasted = Save(chain);
     mRoot->Undo();
     Do(chain->CreateClearComponentsAction());

@@ -85,8 +85,9 @@ TEST_F(ProjectEffectsTest, EffectsOutlastAHostThatLacksThem)
     const IComponentChainEditorRef sound(GetFilm(mProject)->GetComponentChain(kMediaType_Audio));
     Edit(sound->CreateAppendComponentAction(CreateTestAudioEffect("Echo", {0.25f})));
 
+    const std::string saved = SaveProject(mProject);
     mFactories->mMadeCount = 0;
-    const std::string passedOn = SaveProject(Open(SaveProject(mProject)));
+    const std::string passedOn = SaveProject(Open(saved));
     EXPECT_EQ(mHost->mLog,
               (TestEffectLoadSupport::Log{{kMissingAudioFilter, "Echo"}, {kMissingVideoFilter, "UW.Blur"}}));
     EXPECT_EQ(mFactories->mMadeCount, 0);

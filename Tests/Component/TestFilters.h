@@ -6,6 +6,7 @@
 #include <CV/Project/IPluginDependencyRegistry.h>
 #include <CV/Sequence/ITrackItem.h>
 #include <Component/ComponentChain.h>
+#include <Component/Param/IComponentParamPrivate.h>
 #include <Project/TestLoadSupport.h>
 #include <Sonarium/Sonarium.h>
 #include <Zephyrbase/Control.h>
@@ -208,7 +209,8 @@ inline CV::IComponentRef CreateTestAudioEffect(std::string_view inMatchName, std
     return CV::ComponentFactory::CreateAudioFilterComponent(filter, ZB::kAudioChannelType_Stereo, kTestSampleRate);
 }
 
-/// Makes opacity, motion and volumes, and counts them. Mono has no channel volume.
+/// Makes opacity, motion and volumes, and counts them. Mono has no channel volume. The first save asks for one of each
+/// kind, to compare with.
 class TestIntrinsicFactory : public CV::IIntrinsicVideoFilterFactory, public CV::IIntrinsicAudioFilterFactory {
     ULVO_OBJECT(TestIntrinsicFactory, CV::IIntrinsicVideoFilterFactory, CV::IIntrinsicAudioFilterFactory)
 public:
@@ -217,12 +219,14 @@ public:
     {
         const TestVideoFilter::Point center{0.5, 0.5};
         return {{"Position", center}, {"Scale", 100.0f},  {"Scale Width", 100.0f}, {"Uniform", true},
-                {"Rotation", 0.0f},   {"Anchor", center}, {"Anti-flicker", 0.0f}};
+                {"Rotation", 0.0f},   {"Anchor", center}, {"Anti-flicker", 0.0f},  {"Crop", 0.0f}};
     }
 
     CV::IComponentRef CreateOpacityComponent() override
     {
-        return Made(CreateTestVideoEffect("OJ.KVRN Opacity", GetOpacityParams()));
+        const CV::IComponentRef opacity = CreateTestVideoEffect("OJ.KVRN Opacity", GetOpacityParams());
+        CV::IComponentParamPrivateRef(opacity->GetParam(0))->SetTimeVarying(true, /*inNotify=*/false);
+        return Made(opacity);
     }
     CV::IComponentRef CreateMotionComponent() override
     {

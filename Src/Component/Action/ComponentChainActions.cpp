@@ -4,6 +4,7 @@
 #include <CV/Sequence/ITrackItem.h>
 #include <Component/Component.h>
 #include <Component/ComponentChain.h>
+#include <Component/VideoFilterComponent.h>
 #include <Core/Action.h>
 #include <Zephyrbase/TimeTransform.h>
 #include <algorithm>
@@ -126,9 +127,9 @@ struct PasteTarget {
     void InsertCopy(const ITransactionRef& inTransaction, const IComponentRef& inSource, UInt32 inIndex) const
     {
         const IComponentRef copy = inSource->Clone();
-        if (const IVideoFilterComponentRef video(copy); video) {
-            video->CreateSetSequenceAction(mSequence)->Commit(inTransaction);
-            video->CreateSetClipTrackItemAction(IClipTrackItemRef(mTrackItem))->Commit(inTransaction);
+        if (const VideoFilterComponentRef video(copy); video) {
+            video->SetSequence(mSequence, /*inNotify=*/false);
+            video->SetClipTrackItem(IClipTrackItemRef(mTrackItem));
         }
         copy->CreateKeyframeTimeTransformAction(mFrom, mTo)->Commit(inTransaction);
         ComponentInsertAction{mChain, copy, inIndex}.Commit(inTransaction);

@@ -21,10 +21,15 @@ ITrackRef VideoClipTrack::CreateCopy(bool inKeepIDs) const { return MakeCopy(*th
 void VideoClipTrack::RemapItems(const TrackItemGroupRef& inItems, const ISequenceRef& inSequence)
 {
     ClipTrack::RemapItems(inItems, inSequence);
-    for (const ClipTrackItemRef& item : GetClipItems())
-        IComponentChainPrivateRef(item->GetComponentChain())->SetSequence(inSequence);
+    SetSequenceOfEffects(inSequence);
     for (const TransitionTrackItemRef& item : GetTransitionItems())
         VideoTransitionTrackItemRef(item)->SetTransitionSequenceInternal(inSequence);
+}
+
+void VideoClipTrack::SetSequenceOfEffects(const ISequenceRef& inSequence)
+{
+    for (const ClipTrackItemRef& item : GetClipItems())
+        if (const IComponentChainPrivateRef chain(item->GetComponentChain()); chain) chain->SetSequence(inSequence);
 }
 
 // Makes no list of the items, so that a step that changes the format can't fail half-way.
