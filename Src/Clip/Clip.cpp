@@ -37,8 +37,8 @@ void Clip::CopyInit(const Clip& inSource, ClipCopyMode inMode, bool inNoPendingP
     mFrameRate = inSource.mFrameRate;
     mPlaybackSpeed = inSource.mPlaybackSpeed;
     mMaintainPitch = inSource.mMaintainPitch;
-    mRange = inSource.GetRange();
-    mRange.mCurveExtension = kTime_Zero; // the copy's curve counts its own
+    mRange = inSource.mRange;
+    mAwaitsLength = inSource.mAwaitsLength;
     if (inSource.IsRemapped()) mTimeRemapping = inSource.mTimeRemapping->Clone();
     UpdateMarkers();
 }
@@ -65,7 +65,10 @@ ITimeRemappingRef Clip::GetTimeRemapping()
 
 TickTime Clip::GetContentDuration() const { return mContent->GetDuration(); }
 
-TickTime Clip::GetSourceDuration() const { return IsRemapped() ? mTimeRemapping->GetDuration() : GetContentDuration(); }
+TickTime Clip::GetSourceDuration() const
+{
+    return IsRemapped() ? mTimeRemapping->GetDuration() : IContentPrivateRef(mContent.Get())->GetKnownDuration();
+}
 
 TickTime Clip::ScaleDuration(const TickTime& inContentDuration) const
 {
@@ -76,32 +79,30 @@ TickTime Clip::GetScaledDuration() const { return ScaleDuration(GetContentDurati
 
 TickTime Clip::GetScaledCurrentDuration() const { return ScaleDuration(mContent->GetCurrentDuration()); }
 
-// Sums with kTime_Invalid are invalid again, so a point that is not set stays so in all that follows.
-ClipRange Clip::FromPresentEnd(ClipRange inRange) const
+// Sums with kTime_Invalid are invalid again, so an end that is not set stays so in all that follows.
+Clip::TrimPoints Clip::GetTrimPoints() const
 {
-    if (!inRange.mPlayBackwards || !mContent) return inRange;
-    const TickTime duration = GetContentDuration();
-    if (duration <= kTime_Zero) return inRange; // the media lacks its stream for now
-    const auto* const curve = static_cast<const TimeRemapping*>(mTimeRemapping.Get().Get());
-    const TickTime extension = curve ? curve->GetExtension() : kTime_Zero;
-    const TickTime formerDuration = std::exchange(inRange.mContentDuration, duration);
-    const TickTime formerExtension = std::exchange(inRange.mCurveExtension, extension);
-    if (formerDuration <= kTime_Zero) return inRange;
-    const TickTime growth = IsRemapped() ? extension - formerExtension : duration - formerDuration;
-    inRange.mInPoint += growth;
-    inRange.mOutPoint += growth;
-    return inRange;
+    if (!mRange.mPlayBackwards) return {mRange.mStart, mRange.mEnd};
+    const TickTime duration = GetSourceDuration();
+    return {duration - mRange.mEnd, duration - mRange.mStart};
 }
 
-TickTime Clip::GetNativeInPoint() const { return IsInPointSet() ? GetRange().mInPoint : kTime_Zero; }
+ClipRange Clip::RangeWithPoints(const TrimPoints& inPoints) const
+{
+    if (!mRange.mPlayBackwards) return {inPoints.mInPoint, inPoints.mOutPoint, false};
+    const TickTime duration = GetSourceDuration();
+    return {duration - inPoints.mOutPoint, duration - inPoints.mInPoint, true};
+}
+
+TickTime Clip::GetNativeInPoint() const { return IsInPointSet() ? GetTrimPoints().mInPoint : kTime_Zero; }
 
 TickTime Clip::GetInPoint() const { return NativeTimeToScaled(GetNativeInPoint()); }
 
-TickTime Clip::GetNativeOutPoint() const { return IsOutPointSet() ? GetRange().mOutPoint : GetContentDuration(); }
+TickTime Clip::GetNativeOutPoint() const { return IsOutPointSet() ? GetTrimPoints().mOutPoint : GetContentDuration(); }
 
 TickTime Clip::GetOutPoint() const
 {
-    return IsOutPointSet() ? NativeTimeToScaled(GetRange().mOutPoint) : GetScaledCurrentDuration();
+    return IsOutPointSet() ? NativeTimeToScaled(GetTrimPoints().mOutPoint) : GetScaledCurrentDuration();
 }
 
 ZB::ITimeTransformRef Clip::GetTimeTransform() const
@@ -120,51 +121,33 @@ ZB::ITimeTransformRef Clip::GetTimeTransform() const
 
 ClipRange Clip::RangeWithInPoint(const TickTime& inInPoint) const
 {
-    ClipRange range = GetRange();
-    range.mInPoint = inInPoint == kTime_Invalid ? inInPoint : std::max(ScaledTimeToNative(inInPoint), kTime_Zero);
-    return range;
+    const bool isSet = inInPoint != kTime_Invalid;
+    return RangeWithPoints(
+        {isSet ? std::max(ScaledTimeToNative(inInPoint), kTime_Zero) : inInPoint, GetTrimPoints().mOutPoint});
 }
 
 ClipRange Clip::RangeWithOutPoint(const TickTime& inOutPoint) const
 {
-    ClipRange range = GetRange();
-    range.mOutPoint = inOutPoint == kTime_Invalid ? inOutPoint : ScaledTimeToNative(inOutPoint);
-    return range;
+    return RangeWithNativeOutPoint(inOutPoint == kTime_Invalid ? inOutPoint : ScaledTimeToNative(inOutPoint));
 }
 
-static ClipRange Mirror(const ClipRange& inRange, const TickTime& inDuration)
+ClipRange Clip::RangeWithNativeOutPoint(const TickTime& inOutPoint) const
 {
-    return {inDuration - inRange.mOutPoint, inDuration - inRange.mInPoint, !inRange.mPlayBackwards};
+    return RangeWithPoints({GetTrimPoints().mInPoint, inOutPoint});
 }
 
 ClipRange Clip::RangeWithDirection(bool inPlayBackwards) const
 {
-    if (inPlayBackwards == mRange.mPlayBackwards) return GetRange();
-    ClipRange range = Mirror(GetRange(), GetSourceDuration());
-    if (range.mInPoint != kTime_Invalid && range.mInPoint < kTime_Zero) {
-        // What lay beyond the content's end does so again, and the clip keeps its length.
-        range.mOutPoint -= range.mInPoint;
-        range.mInPoint = kTime_Zero;
-    }
-    return FromPresentEnd(range);
-}
-
-void Clip::GetPlayedRange(TickTime& outStart, TickTime& outEnd) const
-{
-    const ClipRange range = mRange.mPlayBackwards ? Mirror(GetRange(), GetSourceDuration()) : mRange;
-    outStart = range.mInPoint;
-    outEnd = range.mOutPoint;
-}
-
-void Clip::SetPlayedRange(const TickTime& inStart, const TickTime& inEnd)
-{
-    const ClipRange range{inStart, inEnd, false};
-    SetRange(mRange.mPlayBackwards ? Mirror(range, GetSourceDuration()) : range);
+    if (inPlayBackwards == mRange.mPlayBackwards) return mRange;
+    const TickTime inPoint = inPlayBackwards ? GetSourceDuration() - mRange.mEnd : mRange.mStart;
+    const bool isBeyondContent = inPoint != kTime_Invalid && inPoint < kTime_Zero;
+    const TickTime shift = !isBeyondContent ? kTime_Zero : inPlayBackwards ? inPoint : -inPoint;
+    return {mRange.mStart + shift, mRange.mEnd + shift, inPlayBackwards};
 }
 
 void Clip::SetRange(const ClipRange& inRange)
 {
-    mRange = FromPresentEnd(inRange);
+    mRange = inRange;
     UpdateMarkerTimes();
     NotifyClipChanged();
 }
@@ -183,16 +166,12 @@ void Clip::SetMaintainPitchInternal(bool inMaintainPitch)
     NotifyClipChanged();
 }
 
-// The points stay as they are: they count from the ends of the new content.
 void Clip::StoreContent(const IContentRef& inContent)
 {
-    ClipRange range = GetRange();
-    range.mContentDuration = kTime_Invalid;
     const IContentRef formerContent = mContent;
     mContent = inContent;
     const OnFailure putBack([&] { mContent = formerContent; });
     OnContentReplaced();
-    mRange = FromPresentEnd(range);
 }
 
 void Clip::SetContentInternal(const IContentRef& inContent)
@@ -212,20 +191,15 @@ void Clip::SetInUse(bool inInUse)
 
 void Clip::SetNativeInPoint(const TickTime& inNativeInPoint)
 {
-    mRange = GetRange();
-    mRange.mInPoint = inNativeInPoint;
+    mRange = RangeWithPoints({inNativeInPoint, GetTrimPoints().mOutPoint});
 }
 
-void Clip::SetNativeOutPoint(const TickTime& inNativeOutPoint)
-{
-    mRange = GetRange();
-    mRange.mOutPoint = inNativeOutPoint;
-}
+void Clip::SetNativeOutPoint(const TickTime& inNativeOutPoint) { mRange = RangeWithNativeOutPoint(inNativeOutPoint); }
 
 void Clip::OffsetTrimPoints(const TickTime& inOffset)
 {
-    mRange.mInPoint += inOffset;
-    mRange.mOutPoint += inOffset;
+    const TrimPoints points = GetTrimPoints();
+    mRange = RangeWithPoints({points.mInPoint + inOffset, points.mOutPoint + inOffset});
 }
 
 void Clip::RenewIDIfNotInUse()
@@ -275,7 +249,10 @@ void Clip::ReplaceContents(const ContentMap& inContents)
 void Clip::FollowEndOfContent()
 {
     if (mTimeRemapping) mTimeRemapping->ExtendToMediaDuration(mContent->GetCurrentDuration());
-    mRange = GetRange();
+    if (!mAwaitsLength || GetSourceDuration() <= kTime_Zero) return;
+    mAwaitsLength = false;
+    mRange.mStart += GetSourceDuration();
+    mRange.mEnd += GetSourceDuration();
 }
 
 void Clip::OnChildMessage(const Message& inMessage)
@@ -299,7 +276,7 @@ void Clip::OnChildMessage(const Message& inMessage)
 void Clip::CompleteLoad(const IProjectLoadSupportRef& inLoadSupport, PostProcessContext& ioContext)
 {
     ProjectPasses::CompleteLoad(inLoadSupport, ioContext);
-    mRange = GetRange();
+    FollowEndOfContent();
     UpdateMarkers();
     if (inLoadSupport->GetLoadType() != kProjectLoadType_Open) mClipID = Guid::CreateUnique();
 }
@@ -317,42 +294,42 @@ void Clip::Serialize(StoredPart& ioPart)
     part.Value("MaintainAudioPitch", mMaintainPitch, false);
     if (part.IsReading() ? part.GetVersion() >= 14 : IsRemapped())
         SerializeOwned(part, "TimeRemapping", mTimeRemapping);
-    ClipRange range = GetRange();
-    part.Value("InPoint", range.mInPoint, kTime_Invalid);
-    part.Value("OutPoint", range.mOutPoint, kTime_Invalid);
+    TrimPoints points = part.IsWriting() ? GetTrimPoints() : TrimPoints{kTime_Invalid, kTime_Invalid};
+    part.Value("InPoint", points.mInPoint, kTime_Invalid);
+    part.Value("OutPoint", points.mOutPoint, kTime_Invalid);
     part.Object("Source", mContent);
     part.Value("InUse", mInUse, true);
     if (part.IsWriting()) return;
-    mRange = range;
 
     // Version 6 marks a clip that replaced a dropped one. Such a clip can no longer be read.
     bool isReplacement = false;
     if (part.GetVersion() == 6 && part.Value("Replacement", isReplacement) && isReplacement)
         throw exIncomingObjectVersionTooOld("Clip", 6);
-    CompleteAfterReading(part.GetVersion());
-    mRange = GetRange();
-    SetMarkerContent(mContent);
-}
-
-void Clip::CompleteAfterReading(UInt32 inVersion)
-{
     QELCORE_CONTRACT(mContent, "mContent != NULL", qelcore::config::kOutputContractViolation);
     if (mClipID == Guid()) mClipID = Guid::CreateUnique();
-    if (inVersion < 4 && mPlaybackSpeed < 0) { // the direction was in the speed
+    if (part.GetVersion() < 4 && mPlaybackSpeed < 0) { // the direction was in the speed
         mRange.mPlayBackwards = true;
         mPlaybackSpeed = -mPlaybackSpeed;
     }
     if (!(mPlaybackSpeed > 0 && std::isfinite(mPlaybackSpeed))) mPlaybackSpeed = 1.0;
+    StoreReadPoints(points, /*inCountFromStart=*/part.GetVersion() < 8);
+    SetMarkerContent(mContent);
+}
 
-    const bool trimPointsValid = !IsInPointSet() || !IsOutPointSet() || mRange.mOutPoint > mRange.mInPoint;
+void Clip::StoreReadPoints(const TrimPoints& inPoints, bool inCountFromStart)
+{
+    const bool trimPointsValid = inPoints.mInPoint == kTime_Invalid || inPoints.mOutPoint == kTime_Invalid ||
+                                 inPoints.mOutPoint > inPoints.mInPoint;
     QELCORE_ASSERT(trimPointsValid);
     if (!trimPointsValid) {
-        mRange.mInPoint = kTime_Zero;
-        mRange.mOutPoint = GetContentDuration();
-    }
-    if (inVersion < 8 && mRange.mPlayBackwards) { // the points were counted from the content's start
-        mRange = Mirror(mRange, GetContentDuration());
-        mRange.mPlayBackwards = true;
+        mRange.mStart = kTime_Zero;
+        mRange.mEnd = GetSourceDuration();
+    } else if (inCountFromStart) {
+        mRange.mStart = inPoints.mInPoint;
+        mRange.mEnd = inPoints.mOutPoint;
+    } else {
+        mRange = RangeWithPoints(inPoints);
+        mAwaitsLength = mRange.mPlayBackwards && GetSourceDuration() <= kTime_Zero;
     }
 }
 

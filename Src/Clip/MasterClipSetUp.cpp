@@ -232,10 +232,9 @@ IMasterClipRef MasterClip::CreateInOutRangeCopy(bool inTakeVideo, bool inTakeAud
                                                                 : kMediaType_Any);
     TickTime start = kTime_Max, end = kTime_Zero;
     for (const IClipRef& clip : clips) {
-        TickTime clipStart, clipEnd;
-        ClipRef(clip)->GetPlayedRange(clipStart, clipEnd);
-        start = std::min(start, clipStart == kTime_Invalid ? kTime_Zero : clipStart);
-        end = std::max(end, clipEnd == kTime_Invalid ? clip->GetContentDuration() : clipEnd);
+        const ClipRange range = ClipRef(clip)->GetRange();
+        start = std::min(start, range.mStart == kTime_Invalid ? kTime_Zero : range.mStart);
+        end = std::max(end, range.mEnd == kTime_Invalid ? clip->GetContentDuration() : range.mEnd);
     }
     return CreateRangeCopy(std::min(start, end), end, inTakeVideo, inTakeAudio);
 }

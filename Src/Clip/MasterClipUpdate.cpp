@@ -59,18 +59,10 @@ static std::vector<PlacedClip> GetPlacedClips(const std::vector<IClipRef>& inChi
 {
     std::vector<PlacedClip> placedClips;
     for (const IClipRef& childClip : inChildClips) {
-        PlacedClip placed{ClipRef(childClip), {}, {}, childClip->GetContentDuration()};
-        placed.mClip->GetPlayedRange(placed.mStart, placed.mEnd);
-        placedClips.push_back(placed);
+        const ClipRange range = ClipRef(childClip)->GetRange();
+        placedClips.push_back({ClipRef(childClip), range.mStart, range.mEnd, childClip->GetContentDuration()});
     }
     return placedClips;
-}
-
-// Backwards, points count from the content's end, which may have moved.
-static void KeepStretch(const PlacedClip& inPlaced)
-{
-    if (inPlaced.mClip->GetPlayBackwards()) inPlaced.mClip->SetPlayedRange(inPlaced.mStart, inPlaced.mEnd);
-    else inPlaced.mClip->NotifyClipChanged();
 }
 
 // For a content that is about to play the whole of inTarget. If that is the file of which it plays a part now, the
@@ -131,8 +123,8 @@ void MasterClip::UpdateClips(const std::map<IClipRef, UlvoUnknownRef>& inTargetO
             if (!IsPlayedByChildClips(clip->GetContent())) IContentPrivateRef(clip->GetContent())->ReleaseReferences();
         ReplaceClips(keptClips);
         for (const PlacedClip& placed : placedClips) {
-            KeepStretch(placed);
             placed.mClip->UpdateMarkers();
+            placed.mClip->NotifyClipChanged();
         }
     });
 }
@@ -394,9 +386,11 @@ void MasterClip::FollowMedia(const std::vector<IMediaRef>& inMedia, const TimeDi
         const TickTime playedEnd = placed.mEnd == kTime_Invalid ? placed.mContentDuration : placed.mEnd;
         const TickTime shift = update.mIsStill && !wasStill ? offset + GetStillShift(clip->GetFrameRate()) : offset;
         if (!isOnNewMedia) clip->NotifyClipChanged(); // there is no such stream any more: it keeps its media
-        else if (wasStill && !update.mIsStill) clip->SetPlayedRange(kTime_Zero, playedEnd - playedStart);
-        else if (shift != kTime_Zero) clip->SetPlayedRange(playedStart + shift, playedEnd + shift);
-        else KeepStretch(placed);
+        else if (wasStill && !update.mIsStill)
+            clip->SetRange({kTime_Zero, playedEnd - playedStart, clip->GetPlayBackwards()});
+        else if (shift != kTime_Zero)
+            clip->SetRange({playedStart + shift, playedEnd + shift, clip->GetPlayBackwards()});
+        else clip->NotifyClipChanged();
         clip->UpdateMarkers();
     }
     mKnownStreamCount = CountStreamsOfFile();

@@ -17,9 +17,14 @@ void Content::NotifyContentChanged() { Notify(ContentChangedMessage(this, kTime_
 
 TickTime Content::GetDuration() const
 {
-    const TickTime duration = HasBoundaries() ? mBoundaries.mEnd - mBoundaries.mStart : mOriginalDuration;
-    QELCORE_ENSURE(duration != qelmediatypes::kTime_Invalid);
-    return duration;
+    if (!HasBoundaries() && LacksPart()) return kTime_Zero;
+    QELCORE_ENSURE(HasBoundaries() || mOriginalDuration != qelmediatypes::kTime_Invalid);
+    return GetKnownDuration();
+}
+
+TickTime Content::GetKnownDuration() const
+{
+    return HasBoundaries() ? mBoundaries.mEnd - mBoundaries.mStart : std::max(mOriginalDuration, kTime_Zero);
 }
 
 TickTime Content::GetCurrentDuration() const

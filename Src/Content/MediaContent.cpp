@@ -93,17 +93,11 @@ void MediaContent::OnChildMessage(const Message& inMessage)
     } else {
         const auto* const online = MessageCast<MediaOnlineMessage>(inMessage);
         if (online && online->mParam1 == mMedia.Get()) { // after a load nothing else tells how the file is now
-            FollowDuration();
+            UpdateOriginalDuration();
             if (!IsProxyUsable()) LoseProxy(GetProxyMedia());
         }
         Content::OnChildMessage(inMessage);
     }
-}
-
-void MediaContent::FollowDuration()
-{
-    if (mMedia->GetStream(mMediaType)) UpdateOriginalDuration();
-    else mOriginalDuration = kTime_Zero;
 }
 
 void MediaContent::OnMediaChanged(const IMediaRef& inMedia)
@@ -112,7 +106,7 @@ void MediaContent::OnMediaChanged(const IMediaRef& inMedia)
         Content::OnMediaChanged(inMedia);
         return;
     }
-    FollowDuration();
+    UpdateOriginalDuration();
     if (!IsProxyUsable()) {
         if (mMedia->IsOffline()) LoseProxy(GetProxyMedia()); // the file may be all that is left of a missing film
         else DeleteProxy();
@@ -156,7 +150,6 @@ void MediaContent::AddMissingStream()
                           "in an invalid state!\r\n");
     mMissingStream = CreateMissingStream();
     InterfaceRef<MediaStreamOld>(mMissingStream)->SetMedia(mMedia);
-    mOriginalDuration = kTime_Zero;
 }
 
 }

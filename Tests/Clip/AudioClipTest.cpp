@@ -206,7 +206,7 @@ TEST_F(AudioClipTest, RendersWhatItsChannelsPlay)
     EXPECT_EQ(node.mRateFactor, 2.0);
     EXPECT_EQ(clip->GetEffectiveSpeed(), 2.0);
 
-    clip->SetRange({TickTime(10.0), TickTime(30.0), true});
+    clip->SetRange({TickTime(70.0), TickTime(90.0), true});
     clip->ReplaceSecondaryContent(mStereo, 0, 1); // one channel on both sides
     node = render();
     EXPECT_EQ(node.mStart, TickTime(70.0));
@@ -262,7 +262,7 @@ TEST_F(AudioClipTest, MeasuresTheStretchThatItPlays)
     EXPECT_FLOAT_EQ(clip->CalculatePeakAmplitude({}), 0.02f);
     clip->SetPlaybackSpeedInternal(2.0);
     EXPECT_FLOAT_EQ(clip->CalculatePeakAmplitude({}), 0.02f);
-    clip->SetRange({TickTime(90.0), TickTime(95.0), true});
+    clip->SetRange({TickTime(5.0), TickTime(10.0), true});
     EXPECT_FLOAT_EQ(clip->CalculatePeakAmplitude({}), 0.09f);
     blocks = 0;
     clip->SetGainInternal(0.2f);

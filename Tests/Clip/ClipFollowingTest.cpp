@@ -24,8 +24,7 @@ protected:
     }
     static std::pair<double, double> GetPlayedRange(const ClipRef& inClip)
     {
-        TickTime start, end;
-        inClip->GetPlayedRange(start, end);
+        const auto [start, end, isBackwards] = inClip->GetRange();
         return {start.ToSeconds(), end.ToSeconds()};
     }
 };
@@ -58,6 +57,41 @@ TEST_F(ClipFollowingTest, AReversedClipKeepsItsPicturesWhenItsMediaGrows)
     Complete(opened, kProjectLoadType_NewTrackIDs);
     ASSERT_EQ(opened->GetContentDuration(), Seconds(30));
     EXPECT_EQ(GetPlayedRange(opened), std::pair(2.0, 4.0));
+}
+
+TEST_F(ClipFollowingTest, AReversedClipKeepsItsSoundWhileItsFileLacksIt)
+{
+    const MasterClipRef masterClip = Import(MakeFile(10, {kMono}, 10));
+    const AudioClipRef clip = PlaceAudio(masterClip);
+    clip->SetRange({Seconds(2), Seconds(5), true});
+    const MediaRef media(GetMedia(masterClip, kMediaType_Audio));
+    media->RemoveStreams(/*inKeepVideo=*/true, /*inKeepAudio=*/false);
+    media->Notify(MediaChangedMessage(media));
+    ASSERT_EQ(clip->GetContentDuration(), kTime_Zero);
+    EXPECT_EQ(clip->GetInPoint(), Seconds(5));
+    mProject.Execute(clip->CreateSetInPointAction(Seconds(6)));
+    const std::string text = Save(clip);
+    TestReports reports; // of the stream that the document lacks
+    for (const ClipRef& each : {ClipRef(clip), LoadFast<Clip>(text), LoadGenerally<Clip>(text)})
+        EXPECT_EQ(GetPlayedRange(each), std::pair(2.0, 4.0));
+}
+
+TEST_F(ClipFollowingTest, AReversedClipOpensWithoutTheLengthOfItsContent)
+{
+    const ClipRef clip = Place<Clip>(Import(MakeFile(10, {}))->CreateVideoChildClip(0));
+    clip->SetRange({Seconds(2), Seconds(5), true});
+    std::string text = Save(clip);
+    const std::size_t start = text.find("<OriginalDuration>"), end = text.find("</OriginalDuration>");
+    ASSERT_NE(start, std::string::npos);
+    text.replace(start, end - start, "<OriginalDuration>0");
+    SetMediaInfoProvider(TestMediaInfoProvider::Create({{u"/films/beach.mov", MakeFile(10, {})}}));
+    for (const ClipRef& opened : {LoadFast<Clip>(text), LoadGenerally<Clip>(text)}) {
+        EXPECT_EQ(opened->GetInPoint(), Seconds(5)); // as the document has it
+        EXPECT_EQ(opened->GetOutPoint(), Seconds(8));
+        Complete(opened);
+        EXPECT_EQ(GetPlayedRange(opened), std::pair(2.0, 5.0));
+        EXPECT_EQ(opened->GetInPoint(), Seconds(5));
+    }
 }
 
 TEST_F(ClipFollowingTest, AReversedClipWithASpeedCurveKeepsItsPicturesWhenItsMediaGrows)

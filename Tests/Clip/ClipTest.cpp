@@ -96,12 +96,10 @@ TEST_F(ClipTest, PlaysTheSameStretchBackwards)
     EXPECT_EQ(clip->GetInPoint(), Seconds(70));
     EXPECT_EQ(clip->GetOutPoint(), Seconds(90));
     EXPECT_EQ(clip->GetTimeTransform()->TransformTime(Seconds(1), false), Seconds(29));
-    TickTime start, end;
-    clip->GetPlayedRange(start, end);
-    EXPECT_EQ(start, Seconds(10));
-    EXPECT_EQ(end, Seconds(30));
+    EXPECT_EQ(clip->GetRange().mStart, Seconds(10));
+    EXPECT_EQ(clip->GetRange().mEnd, Seconds(30));
 
-    clip->SetPlayedRange(kTime_Invalid, Seconds(30));
+    clip->SetRange({kTime_Invalid, Seconds(30), true});
     EXPECT_EQ(clip->GetInPoint(), Seconds(70));
     EXPECT_FALSE(clip->IsOutPointSet());
     clip->SetPlayBackwardsInternal(false);
@@ -125,7 +123,7 @@ TEST_F(ClipTest, UndoGivesBackTheSameTicksAtAnySpeed)
     const VideoClipRef clip = AddClip(TickTime::TicksToTime(25401600000001));
     const auto state = [&] {
         const ClipRange& range = clip->GetRange();
-        return std::tuple(range.mInPoint, range.mOutPoint, range.mPlayBackwards, clip->GetNativePosterFrame(),
+        return std::tuple(range.mStart, range.mEnd, range.mPlayBackwards, clip->GetNativePosterFrame(),
                           clip->GetPlaybackSpeed());
     };
     const TickTime odd = TickTime::TicksToTime(2540160000003);
@@ -281,7 +279,7 @@ TEST_F(ClipTest, SavesAndLoadsEveryAttribute)
 TEST_F(ClipTest, ReadsDocumentsOfOlderVersions)
 {
     const VideoClipRef clip = AddClip();
-    clip->SetRange({Seconds(10), Seconds(30), true});
+    clip->SetRange({Seconds(70), Seconds(90), true});
     clip->SetPlaybackSpeedInternal(2.0);
     clip->SetInUse(true);
     const std::string text = Save(clip), backwards = "<PlayBackwards>true</PlayBackwards>", speed = "<PlaybackSpeed>2";

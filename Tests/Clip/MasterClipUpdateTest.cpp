@@ -17,8 +17,7 @@ protected:
     static IMediaRef GetMedia(const IClipRef& inClip) { return IMediaContentRef(inClip->GetContent())->GetMedia(); }
     static std::pair<double, double> GetPlayedRange(const ClipRef& inClip)
     {
-        TickTime start, end;
-        inClip->GetPlayedRange(start, end);
+        const auto [start, end, isBackwards] = inClip->GetRange();
         return {start == kTime_Invalid ? -1 : start.ToSeconds(), end == kTime_Invalid ? -1 : end.ToSeconds()};
     }
 };
@@ -76,10 +75,10 @@ TEST_F(MasterClipUpdateTest, PlacedClipsShowTheSameStretch)
 {
     const auto place = [&](const MasterClipRef& inMasterClip, const ClipRange& inRange) {
         const ClipRef clip = Place<Clip>(inMasterClip->CreateVideoChildClip(0));
-        if (inRange.mInPoint != kTime_Invalid) clip->SetRange(inRange);
+        if (inRange.mStart != kTime_Invalid) clip->SetRange(inRange);
         return clip;
     };
-    const ClipRange range{Seconds(10), Seconds(15), false}, backwards{Seconds(85), Seconds(90), true};
+    const ClipRange range{Seconds(10), Seconds(15), false}, backwards{Seconds(10), Seconds(15), true};
     const auto file = MakeFile(100, {}), later = MakeFile(300, {});
     file->mStart = Seconds(1000);
     later->mStart = Seconds(900); // the same tape, from an earlier time on
@@ -138,7 +137,7 @@ TEST_F(MasterClipUpdateTest, NewTargetsAreTakenWhollyOrNotAtAll)
     const IClipRef video = masterClip->GetClip(kMediaType_Video, 0), audio = masterClip->GetClip(kMediaType_Audio, 0);
     const ClipRef picture = Place<Clip>(masterClip->CreateVideoChildClip(0));
     const ClipRef reversed = Place<Clip>(masterClip->CreateVideoChildClip(0));
-    reversed->SetRange({Seconds(85), Seconds(90), true});
+    reversed->SetRange({Seconds(10), Seconds(15), true});
     const AudioClipRef sound = PlaceAudio(masterClip);
     const UlvoUnknownRef film(Open(MakeFile(40, {kStereo}, 40))[0]), mute(Open(MakeFile(40, {}))[0]);
     const std::string before = Save(masterClip);

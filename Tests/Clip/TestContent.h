@@ -19,11 +19,12 @@ class TestContent : public CV::IContent,
                     public CV::IMediaContent,
                     public CV::IAudioRenderable,
                     public CV::IAudioContent,
+                    public CV::IContentPrivate,
                     public CV::ISerializeable,
                     public CV::Node,
                     public CV::ProjectPasses {
     ULVO_OBJECT(TestContent, CV::IContent, CV::IMediaContent, CV::IAudioRenderable, CV::IAudioContent,
-                CV::ISerializeable, CV::Node, CV::ProjectPasses, TestContent)
+                CV::IContentPrivate, CV::ISerializeable, CV::Node, CV::ProjectPasses, TestContent)
 public:
     static constexpr CV::Guid kInterfaceID{"6F4D5B58-3C1B-4F4C-8B7B-0F2B8B1B7B01"};
     using Ref = CV::InterfaceRef<TestContent>;
@@ -64,6 +65,12 @@ public:
     CV::IActionRef CreateSetProxyEnabledAction(bool) override { return {}; }
     CV::IMediaRef GetMedia() const override { return mMedia; }
     CV::TickTime GetSourceStart() const override { return {}; }
+    void SetTarget(const CV::UlvoUnknownRef&) override {}
+    void ReleaseReferences() override {}
+    void SetOriginalDuration(const CV::TickTime& inDuration) override { mDuration = inDuration; }
+    CV::TickTime GetKnownDuration() const override { return mDuration; }
+    void SetBoundaries(const CV::TickTime&, const CV::TickTime&, bool) override {}
+    CV::IActionRef CreateSetBoundariesAction(const CV::TickTime&, const CV::TickTime&) override { return {}; }
 
     ZB::AudioChannelType GetAudioChannelType() const override { return mChannelType; }
     CV::FrameRate GetAudioFrameRate() const override { return qelmediatypes::kFrameRate_Audio48000; }

@@ -22,8 +22,8 @@ private:
 };
 
 // A sequence as clips play it. Each use has a content of its own.
-class TestSequenceContent : public TestContent, public CV::ISequenceContent, public CV::IContentPrivate {
-    ULVO_DERIVED_OBJECT(TestSequenceContent, TestContent, CV::ISequenceContent, CV::IContentPrivate)
+class TestSequenceContent : public TestContent, public CV::ISequenceContent {
+    ULVO_DERIVED_OBJECT(TestSequenceContent, TestContent, CV::ISequenceContent)
 public:
     TestSequenceContent(CV::ISequenceRef inSequence, const CV::Guid& inMediaType)
         : mSequence(std::move(inSequence)), mMediaType(inMediaType)
@@ -40,9 +40,6 @@ public:
     CV::IActionRef CreateSelectTrackIndexAction(CV::SInt32) override { return {}; }
     void SetTarget(const CV::UlvoUnknownRef& inNewTarget) override { mSequence = CV::ISequenceRef(inNewTarget); }
     void ReleaseReferences() override { mSequence.Clear(); }
-    void SetOriginalDuration(const CV::TickTime& inDuration) override { mDuration = inDuration; }
-    void SetBoundaries(const CV::TickTime&, const CV::TickTime&, bool) override {}
-    CV::IActionRef CreateSetBoundariesAction(const CV::TickTime&, const CV::TickTime&) override { return {}; }
 
 private:
     CV::ISequenceRef mSequence;

@@ -10,6 +10,7 @@
 #include <Zephyrbase/Control.h>
 #include <array>
 #include <latch>
+#include <regex>
 #include <thread>
 
 using namespace CV;
@@ -77,6 +78,25 @@ TEST_F(SequenceContentTest, UndoKeepsThePicturesOfARemappedClipWhoseSequenceHasG
     EXPECT_EQ(getFirstPicture(), firstPicture);
     mExecutor->Undo(2);
     EXPECT_FALSE(clip->IsRemapped());
+}
+
+TEST_F(SequenceContentTest, AReversedClipOpensThoughTheLengthOfItsSequenceWasNotStored)
+{
+    const auto getRange = [](const ISequenceRef& inOuter) {
+        return ClipRef(ClipTrackItemRef(TestTimeline(inOuter).GetClip("V0", 0.0))->GetClip())->GetRange();
+    };
+    const ClipRef clip(ClipTrackItemRef(mOuter.GetClip("V0", 0.0))->GetClip());
+    mExecutor->Execute(clip->CreateSetOutPointAction(Time("1.5")));
+    mExecutor->Execute(clip->CreateSetPlayBackwardsAction(true));
+    const std::regex duration("<OriginalDuration>[^<]*</OriginalDuration>");
+    const std::string text = std::regex_replace(Save(mProject), duration, "");
+    for (const Road road : kRoads) {
+        const IProjectRef opened = Open(text, road);
+        ASSERT_TRUE(opened);
+        const ClipRange range = getRange(opened->FindSequence(2));
+        EXPECT_EQ(range.mStart, kTime_Zero);
+        EXPECT_EQ(range.mEnd, Time("1.5"));
+    }
 }
 
 TEST_F(SequenceContentTest, EachClipKeepsItsOwnCameraAlsoInADocument)

@@ -64,11 +64,11 @@ void TrackItemTrimEndAction::Commit(const ITransactionRef& inTransaction) const
 void TrackItemKeepPointsApartAction::Commit(const ITransactionRef& inTransaction) const
 {
     const ClipRef clip(mTrackItem->GetClip());
-    ClipRange range = clip->GetRange();
-    if (!clip->IsInPointSet() || !clip->IsOutPointSet() || range.mOutPoint > range.mInPoint) return;
-    const TickTime played = clip->ScaledTimeToNative(mTrackItem->GetDuration());
-    range.mOutPoint = range.mInPoint + std::max(played, TickTime::TicksToTime(1));
-    SetValueAction<&Clip::GetRange, &Clip::SetRange>(clip, range).Commit(inTransaction);
+    const TickTime inPoint = clip->GetNativeInPoint();
+    if (!clip->IsInPointSet() || !clip->IsOutPointSet() || clip->GetNativeOutPoint() > inPoint) return;
+    const TickTime played = std::max(clip->ScaledTimeToNative(mTrackItem->GetDuration()), TickTime::TicksToTime(1));
+    SetValueAction<&Clip::GetRange, &Clip::SetRange>(clip, clip->RangeWithNativeOutPoint(inPoint + played))
+        .Commit(inTransaction);
 }
 
 void TrackItemSetMutedAction::Commit(const ITransactionRef& inTransaction) const
