@@ -13,18 +13,27 @@ namespace CV {
 
 namespace {
 
-/// A call of CommitEdit that has not returned yet.
+/// The outermost call of CommitEdit for a sequence, until it returns.
 struct RunningEdit {
     const Sequence* mSequence;
-    const RunningEdit* mOuterEdit;
+    RunningEdit* mOuterEdit;
+    int mMisplacedCount; // as many of its items may be misplaced in the end
 };
-const RunningEdit* sInnermostEdit = nullptr; // edits run on the main thread alone
+RunningEdit* sInnermostEdit = nullptr; // edits run on the main thread alone
 
-bool IsBeingEdited(const Sequence* inSequence)
+RunningEdit* FindRunningEdit(const Sequence* inSequence)
 {
-    const RunningEdit* edit = sInnermostEdit;
+    RunningEdit* edit = sInnermostEdit;
     while (edit && edit->mSequence != inSequence) edit = edit->mOuterEdit;
-    return edit != nullptr;
+    return edit;
+}
+
+int CountMisplaced(const Sequence& inSequence)
+{
+    int count = 0;
+    for (const auto& [mediaType, group] : inSequence.GetTrackGroups())
+        for (const ClipTrackRef& track : group->GetClipTrackList()) count += track->GetMisplacedCount();
+    return count;
 }
 
 /// Changes that last until the end of the scope. They enter no history and nobody hears of them. An executor of their
@@ -68,12 +77,19 @@ void AddIfNotSyncLocked(const Sequence& inSequence, const Guid& inMediaType, UIn
 
 void CommitEdit(const SequenceRef& inSequence, const ITransactionRef& inTransaction, const EditWork& inWork)
 {
-    const bool isOutermost = !IsBeingEdited(inSequence.Get());
-    const RunningEdit edit{inSequence.Get(), sInnermostEdit};
+    if (FindRunningEdit(inSequence.Get())) return inWork();
+    RunningEdit edit{inSequence.Get(), sInnermostEdit, CountMisplaced(*inSequence.Get())};
     const ScopedValue innermost(sInnermostEdit, &edit);
-    if (isOutermost) SequenceUpkeep::CommitBefore(inTransaction, inSequence);
+    SequenceUpkeep::CommitBefore(inTransaction, inSequence);
     inWork();
-    if (isOutermost) SequenceUpkeep::CommitAfter(inTransaction, inSequence);
+    QELCORE_REQUIRE(CountMisplaced(*inSequence.Get()) <= edit.mMisplacedCount,
+                    "The edit would leave items over each other, or without length.");
+    SequenceUpkeep::CommitAfter(inTransaction, inSequence);
+}
+
+void AcceptPlacesOn(const ClipTrack& inTrack, const Sequence& inSequence)
+{
+    FindRunningEdit(&inSequence)->mMisplacedCount += inTrack.GetMisplacedCount();
 }
 
 void CommitSyncLocked(const SequenceRef& inSequence, const ITransactionRef& inTransaction, const TrackIndexes& inTracks,

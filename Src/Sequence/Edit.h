@@ -114,9 +114,12 @@ struct RequiredSide {
 using EditWork = std::function<void()>;
 
 /// Runs inWork, which changes the tracks of the sequence. Whether that is done, undone or redone, the sequence's links
-/// and groups are in order afterwards and hold only what is on a track. So is its current selection, but only once the
-/// outermost edit of the sequence ends: a move works on that very selection while its items are off their tracks.
+/// and groups are in order afterwards and hold only what is on a track, and so does its current selection. All that
+/// waits for the end of the outermost edit of the sequence, which is refused if it leaves more items over each other or
+/// without length than there were before.
 void CommitEdit(const SequenceRef& inSequence, const ITransactionRef& inTransaction, const EditWork& inWork);
+/// For a track that joins the sequence inside CommitEdit: how its items lie is no fault of the edit.
+void AcceptPlacesOn(const ClipTrack& inTrack, const Sequence& inSequence);
 
 /// Some clip tracks of a sequence.
 struct TrackIndexes {
@@ -132,7 +135,8 @@ TrackIndexes FindTracksToSyncLock(const Sequence& inSequence, const TrackFlagLis
 /// Those of the tracks with a clip of inItems that are neither locked nor sync-locked.
 TrackIndexes FindTracksToSyncLock(const Sequence& inSequence, const TrackItemGroup& inItems);
 
-/// Locks every track without a clip of inItems for the time of inWork, also if that throws. Undo never meets the locks.
+/// Locks every track without an item of inItems for the time of inWork, also if that throws. Undo never meets the
+/// locks.
 void CommitWithOthersLocked(const SequenceRef& inSequence, const TrackItemSelectionRef& inItems,
                             const EditWork& inWork);
 

@@ -103,7 +103,7 @@ public:
     {
         TestTimeline timeline = TestTimeline::Empty();
         timeline.Lock("V0");
-        timeline.CheckEdit(timeline.Overwrite(TestTimeline::NewClips(2, 1.0), 1.0), "V0: | A0: 1-2 2-3");
+        timeline.CheckEdit(timeline.Overwrite(TestTimeline::NewClips(2, 1.0), 1.0), "V0: | V1: 1-2 2-3 | A0: 1-2 2-3");
     }
 
     void Test_Move(Ulvo::TestContext&)

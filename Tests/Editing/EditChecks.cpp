@@ -154,6 +154,8 @@ void CheckSideEffects(const RandomEdit& inEdit, const TimelineState& inBefore, c
     }
     if (!inEdit.mUnties && !StayTogether(inBefore, inAfter, &ItemState::mLink)) throw Fault("A link has come apart.");
     if (!inEdit.mUnties && !StayTogether(inBefore, inAfter, &ItemState::mGroup)) throw Fault("A group has come apart.");
+    if (inEdit.mLeadsNowhere && inBefore != inAfter) throw Fault("A move that leads nowhere has changed the timeline.");
+    if (inEdit.mIsTrial) return;
     if (inEdit.mKeepsFootage && inBefore.GetFootage() != inAfter.GetFootage()) throw Fault("Footage has come or gone.");
     if (DoPointsFit(inBefore) && !DoPointsFit(inAfter)) throw Fault("The points of a clip no longer fit its length.");
 }

@@ -58,6 +58,56 @@ TEST_F(EditRules, ATransitionThatAShiftTearsLeavesTheCurrentSelection)
     EXPECT_EQ(CountSelected(timeline), 0u);
 }
 
+TEST_F(EditRules, UndoPassesOverWhatIsGoneOrThereAlready)
+{
+    const auto executeUnrecorded = [](const Timeline& inTimeline, const IActionRef& inAction) {
+        inTimeline.GetExecutor()->ExecuteWithoutUndo(inAction, /*inNotify=*/true, /*inQuiet=*/false);
+    };
+    Timeline timeline("V0: 0-4 4-8 8-12");
+    timeline.Execute(timeline->CreateInsertAction(TickTime(4.0), TickTime(6.0), kMediaType_Video));
+    const ITrackItemRef clip = timeline.GetClip("V0", 6);
+    executeUnrecorded(timeline, timeline.Remove(timeline.Take({6}, "V0")));
+    timeline.GetExecutor()->Undo();
+    timeline.CheckTracks("V0: 0-4 8-12");
+    timeline.GetExecutor()->Redo();
+    timeline.CheckTracks("V0: 0-4 10-14");
+
+    timeline.Execute(timeline.Remove(timeline.Take({0}, "V0")));
+    const ITrackItemRef removed = timeline.GetClip("V0", 10);
+    timeline.Execute(timeline.Remove(timeline.Take({10}, "V0")));
+    executeUnrecorded(timeline, ClipTrackRef(timeline.GetTrack("V0"))->CreateAddItemAction(removed));
+    timeline.GetExecutor()->Undo(2);
+    timeline.CheckTracks("V0: 0-4 10-14");
+    EXPECT_FALSE(ClipTrackItemRef(clip)->IsOnTrack());
+
+    // What would start before zero stops there.
+    executeUnrecorded(timeline, timeline->CreateClipTrackShiftAction(kMediaType_Video, 0, TickTime(10.0),
+                                                                     TickTime(11.0), TickTime(-5.0)));
+    executeUnrecorded(timeline, timeline.Remove(timeline.Take({0}, "V0")));
+    executeUnrecorded(timeline, timeline->CreateClipTrackShiftAction(kMediaType_Video, 0, TickTime(5.0), TickTime(6.0),
+                                                                     TickTime(-4.0)));
+    timeline.GetExecutor()->Undo();
+    timeline.CheckTracks("V0: 0-4");
+}
+
+TEST_F(EditRules, ATimelineThatHasAnOverlapAlreadyStaysEditable)
+{
+    Timeline timeline("V0: 0-2 3-5 7-8");
+    const ClipTrackRef track(timeline.GetTrack("V0"));
+    timeline.Prepare(track->CreateShiftAction(TickTime(3.0), TickTime(4.0), TickTime(-2.0)));
+    EXPECT_NO_THROW(timeline.Prepare(timeline.Move(timeline.Take({7}, "V0"), 2)));
+    EXPECT_ANY_THROW(timeline.Prepare(timeline.Trim(timeline.Take({9}, "V0"), kTail, -1)));
+    EXPECT_EQ(mReports.Take().size(), 1u);
+    EXPECT_NO_THROW(timeline.Prepare(timeline->CreateAppendClipTrackAction(track->Clone())));
+}
+
+TEST_F(EditRules, TheClipsOfACopiedSequenceAreNotInUse)
+{
+    const Timeline timeline("0-1 1-2");
+    TestTimeline copy(timeline.GetSequence()->CloneWithSameIDs());
+    copy.CheckEdit(copy.Remove(copy.Select({0})), "1-2");
+}
+
 TEST_F(EditRules, AClipWhosePartnerWasRemovedIsNotLinked)
 {
     Timeline timeline("0-1");

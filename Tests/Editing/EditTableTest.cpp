@@ -37,6 +37,29 @@ struct EditTable : QuietTest {
         }
     }
 
+    struct Refusal {
+        std::string_view mBefore;
+        std::function<IActionRef(Timeline&)> mEdit;
+        std::source_location mRow = std::source_location::current();
+    };
+    void CheckRefused(const std::vector<Refusal>& inCases)
+    {
+        for (const Refusal& row : inCases) {
+            const testing::ScopedTrace trace(row.mRow.file_name(), static_cast<int>(row.mRow.line()), row.mBefore);
+            Timeline timeline(row.mBefore);
+            const IActionRef edit = row.mEdit(timeline);
+            const IExecutorRef executor = timeline.GetExecutor();
+            const UInt32 count = executor->GetUndoableActionCount();
+            const std::string before = TimelineLayout::Describe(timeline.GetSequence());
+            mReports.Take();
+            EXPECT_ANY_THROW(executor->Execute(edit));
+            EXPECT_EQ(mReports.Take().size(), 1u);
+            EXPECT_EQ(TimelineLayout::Describe(timeline.GetSequence()), before);
+            EXPECT_TRUE(IsSound(timeline.GetSequence()));
+            EXPECT_EQ(executor->GetUndoableActionCount(), count);
+        }
+    }
+
     static void Run(const Case& inCase)
     {
         Timeline timeline(inCase.mBefore);
@@ -60,6 +83,63 @@ TEST_F(EditTable, AnOverwriteTakesItsRoomAndMovesNothing)
     });
 }
 
+TEST_F(EditTable, AnEditWithoutRoomIsRefused)
+{
+    constexpr std::string_view kThreeLong = "0-2 2-4 4-6";
+    static constexpr auto shift = [](Timeline& t, double inStart, double inEnd, double inOffset) {
+        return t->CreateClipTrackShiftAction(kMediaType_Video, 0, TickTime(inStart), TickTime(inEnd),
+                                             TickTime(inOffset));
+    };
+    CheckRefused({
+        {kThreeLong, EDIT(shift(t, 4, 6, -1))},
+        {kThreeLong, EDIT(shift(t, 2, 3, -2))},
+        {kThreeLong, EDIT(shift(t, 0, 1, -1))},
+        {kThreeLong, EDIT(t.Trim(t.Take({2}), kTail, 1))},
+        {kThreeLong, EDIT(t.Trim(t.Take({2}), kHead, 2))},
+        {kThreeLong, EDIT(t.Trim(t.Take({2}), kTail, -3, {.mRipple = true}))},
+        {kThreeLong, EDIT(t.Roll({2}, kHead, 3))},
+        {kThreeLong, EDIT(t.Slip({0, 2}, 5))},
+        {kThreeLong, EDIT(t.Slide({2}, -3))},
+    });
+}
+
+TEST_F(EditTable, AnAdditionTakesOnlyWhatIsOnNoTrack)
+{
+    constexpr std::string_view kFour = "0-1 1-2 2-3 3-4";
+    static constexpr auto after = [](Timeline& t, const IActionRef& inFirst, const IActionRef& inSecond) {
+        t.Prepare(inFirst);
+        return inSecond;
+    };
+    static constexpr auto twice = [](Timeline& t, const IActionRef& inEdit) { return after(t, inEdit, inEdit); };
+    CheckRefused({
+        {kFour, EDIT(t.Overwrite(t.Take({1}), 1))},
+        {kFour, EDIT(t.Overwrite(t.Take({1}), -1))},
+        {kFour, EDIT(t.Insert(t.Take({1}), 1))},
+        {kFour, EDIT(twice(t, t.Overwrite(t.NewClips(1, 1), 2)))},
+        {kFour, EDIT([&] {
+             const ITrackItemSelectionRef clipboard = t.Take({0, 1})->CloneWithItemCopies();
+             return after(t, t.Overwrite(clipboard, 5), t.Overwrite(clipboard, 10));
+         }())},
+    });
+}
+
+TEST_F(EditTable, ATransitionJoinsTwoClipsThatMeet)
+{
+    constexpr std::string_view kTracks = "V0 V1: 0-2 2-4 4-6";
+    static constexpr auto join = [](Timeline& t, const ITrackItemRef& inOutgoing, const ITrackItemRef& inIncoming) {
+        return t->CreateAddTransitionAction(t.NewTransition(1, 0.5f), IClipTrackItemRef(inOutgoing),
+                                            IClipTrackItemRef(inIncoming));
+    };
+    CheckRefused({
+        {kTracks, EDIT(join(t, t.GetClip("V0", 0), t.GetClip("V0", 4)))},
+        {kTracks, EDIT(join(t, t.GetClip("V0", 0), t.GetClip("V1", 2)))},
+        {kTracks, EDIT(join(t, t.GetClip("V0", 2), t.GetClip("V0", 0)))},
+        {kTracks, EDIT(join(t, t.GetClip("V0", 0)->Clone(), {}))},
+        {kDissolve, EDIT(t->CreateAddTransitionAction(ITransitionTrackItemRef(t.GetTransition("V0", 3)),
+                                                      IClipTrackItemRef(t.GetClip("V0", 3)), {}))},
+    });
+}
+
 TEST_F(EditTable, AnInsertCutsAndMovesItsTracksAndTheSyncLockedOnes)
 {
     Check({
@@ -75,6 +155,12 @@ TEST_F(EditTable, AnInsertCutsAndMovesItsTracksAndTheSyncLockedOnes)
         {"0-1 2-3", EDIT(t.AddWith(t.NewClips(1, 3), 1, {.mInsert = true, .mFromFirstOverlap = true})), "0-1 1-4 4-5"},
         {"0-1 5-6", EDIT(t.AddWith(t.NewClips(1, 3), 1, {.mInsert = true, .mFromFirstOverlap = true})), "0-1 1-4 5-6"},
         {kTwo, EDIT(t->CreateInsertAction(TickTime(1.5), TickTime(2.5), kMediaType_Video)), "0-1 1-1.5 2.5-3"},
+        // Also with a list that does not name them.
+        {"0-4", EDIT(t.AddWith(t.NewVideo(1), 2, {.mInsert = true}, {{kMediaType_Audio, {true}}})),
+         "V0: 0-2 2-3 3-5 | A0: 0-2 3-5"},
+        {"V0 V1: 0-4",
+         EDIT(t.AddWith(t.NewVideo(1), 2, {.mTrackOffset = 1, .mInsert = true}, {{kMediaType_Video, {true}}})),
+         "V0: 0-2 3-5 | V1: 0-2 2-3 3-5"},
     });
 }
 
@@ -141,6 +227,51 @@ TEST_F(EditTable, AMoveRemovesAndThenOverwritesOrInserts)
         {"V0 A0 V1: 0-1 1-2", EDIT(t.MoveWith(t.Take({0}), 4, {.mRippleDelete = true, .mLockOthers = true})),
          "V0 A0: 0-1 3-4 | V1: 0-1 1-2"},
     });
+}
+
+TEST_F(EditTable, AMoveTakesTheCurrentSelectionAsItIs)
+{
+    Check({
+        {kOne, EDIT(t.Lock("V0"), t.Move(t.Select({0}), 3)), "V0: 0-1 | A0: 3-4", Layouts{"V0: 0-1 | A0: 3-4"}},
+        {kOne, EDIT(t.Lock("V0 A0"), t.Move(t.Select({0}), 3)), kOne},
+        {"0-3 3-6 In0-1 T2.5-3.5 Out5-6", EDIT(t.Move(t.Select({0, 3}), 7)), "7-10 10-13 In7-8 T9.5-10.5 Out12-13"},
+        {kDissolve, EDIT(t.Move(t.Select({3}), 7)), "0-3 10-13"},
+    });
+}
+
+TEST_F(EditTable, AMoveThatLeadsNowhereKeepsTheTransitions)
+{
+    Check({
+        {kDissolve, EDIT(t.Move(t.Take({3}), 0.01)), kDissolve},
+        {kDissolve, EDIT(t.Move(t.Take({0}), -1)), kDissolve},
+        {"V0: 0-1 | V1: 0-3 3-6 T2.5-3.5", EDIT(t.Lock("V0"), t.Move(t.Take({3}, "V1"), 0, -1)),
+         "V0: 0-1 | V1: 0-3 3-6 T2.5-3.5"},
+    });
+}
+
+TEST_F(EditTable, ATransitionNeedsNoRoomButAClip)
+{
+    constexpr std::string_view kBefore = "0-3 3-6 6-9 T2.5-3.5", kAfter = "0-3 3-6 6-9 T2.5-3.5 T5.5-6.5";
+    static constexpr auto transitions = [](Timeline& t) {
+        const ITrackItemSelectionRef items = TrackItemSelectionFactory::CreateSelection();
+        items->AddItems({t.GetTransition("V0", 3), t.GetTransition("A0", 3)});
+        return items;
+    };
+    static constexpr auto copies = [](Timeline& t) { return transitions(t)->CloneWithItemCopies(); };
+    Check({
+        {kBefore, EDIT(t.Insert(copies(t), 3)), kAfter},
+        {kBefore, EDIT(t.AddWith(copies(t), 3, {}, t.AllTracks())), kAfter},
+        {kBefore, EDIT(t.AddWith(copies(t), 3, {.mLockOthers = true})), kAfter},
+        {kBefore, EDIT(t.Overwrite(copies(t), 3, 1)), kBefore},
+        {kBefore, EDIT(t.MoveWith(transitions(t), 3, {.mLockOthers = true})), "0-3 3-6 6-9 T5.5-6.5"},
+        {kBefore, EDIT([&] {
+             const ITrackItemSelectionRef items = transitions(t);
+             items->AddItems({t.GetClip("V0", 3), t.GetClip("A0", 3)});
+             return t.Insert(items->CloneWithItemCopies(), 3);
+         }()),
+         "0-3 3-6 6-9 9-12 T2.5-3.5 T5.5-6.5"},
+    });
+    CheckRefused({{kBefore, EDIT(t.Move(transitions(t), 10))}, {kBefore, EDIT(t.Move(transitions(t), 0, 1))}});
 }
 
 TEST_F(EditTable, ATrimMovesAnEdgeOverItsMedia)
@@ -213,6 +344,14 @@ TEST_F(EditTable, ASlipMovesTheMediaInsideARun)
         {kSevenTrimmed, EDIT(t.Slip({1, 2, 3}, -0.5)), "0-1 1-1.5(1.5-2) 1.5-2.5(1-2) 2.5-4(1-2.5) 4-5 5-6 6-7"},
         {kJoined, EDIT(t.Slip({0, 3, 6}, 1)), "0-4 4-7 7-9 In0-1 T3.5-4.5 T6.5-7.5 Out8-9"},
     });
+    static constexpr auto slipV0 = [](Timeline& t, double inOffset) {
+        return t->CreateSlipAndTrimTailAction(IClipTrackItemRef(t.GetClip("V0", 0)), TickTime(inOffset), TickTime(1.0));
+    };
+    Check({
+        {"0-2(0.5-2.5)", EDIT(slipV0(t, 1)), "V0: 0-3(1.5-4.5) | A0: 0-2(0.5-2.5)"},
+        {"0-2(0.5-2.5)", EDIT(slipV0(t, -1)), "V0: 0-3(0-3)"},
+        {"0-2(0.5-2.5)", EDIT(t.Lock("V0"), slipV0(t, 1)), "0-2(0.5-2.5)"},
+    });
 }
 
 TEST_F(EditTable, ASlideMovesARunOverTheMediaOfItsNeighbours)
@@ -235,6 +374,11 @@ TEST_F(EditTable, ATransitionLiesOnItsCutAndWithinItsClips)
     static constexpr auto dissolve = [](Timeline& t) { return ITransitionTrackItemRef(t.GetTransition("V0", 3)); };
     Check({
         {kLongTwo, EDIT(t.AddTransition(3, 1, 0.0f)), "V0: 0-3 3-6 T3-4"},
+        {kLongTwo, EDIT(t.AddTransition(3, 0.1, 1.0f / 3)), "V0: 0-3 3-6 T2+29f-3+2f@1f"},
+        {kLongTwo,
+         EDIT(t->CreateAddTransitionAction(t.NewTransition(0.1, 1.0f / 3), IClipTrackItemRef(t.GetClip("V0", 0)),
+                                           IClipTrackItemRef(t.GetClip("V0", 3)))),
+         "V0: 0-3 3-6 T2+29f-3+2f@1f"},
         {kLongTwo, EDIT(t.AddTransition(3, 1, 0.5f)), "V0: 0-3 3-6 T2.5-3.5"},
         {kLongTwo, EDIT(t.AddTransition(3, 1, 1.0f)), "V0: 0-3 3-6 T2-3"},
         {kLongTwo, EDIT(t.AddTransition(0, 1, 0.5f)), "V0: 0-3 3-6 In0-1"},

@@ -98,7 +98,8 @@ TrackFlagList RandomEditor::ChooseTracks()
     for (const auto& [mediaType, group] : mSequence->GetTrackGroups()) {
         TrackFlags& flags = tracks.emplace_back(TrackFlags{mediaType, {}});
         std::string text = mediaType == kMediaType_Video ? "V:" : "A:";
-        for (UInt32 index = 0; index < group->GetClipTrackCount(); ++index) {
+        const UInt32 count = Choose("short", 6) ? static_cast<UInt32>(mDice.Between(0, 1)) : group->GetClipTrackCount();
+        for (UInt32 index = 0; index < count; ++index) {
             flags.mFlags.push_back(mDice.OneIn(2));
             text += flags.mFlags.back() ? 'x' : '-';
         }
@@ -129,6 +130,16 @@ ITransitionTrackItemRef RandomEditor::ChooseTransition()
     return ITransitionTrackItemRef(transition);
 }
 
+ITrackItemSelectionRef RandomEditor::ChooseItems()
+{
+    if (mTransitions.empty() || !Choose("transitions", 8)) return ChooseClips();
+    const ITrackItemSelectionRef selection = TrackItemSelectionFactory::CreateSelection();
+    TrackItemList transitions;
+    for (SInt64 count = mDice.Between(1, 2); count > 0; --count) transitions.emplace_back(ChooseTransition());
+    selection->AddItems(transitions);
+    return selection;
+}
+
 void RandomEditor::Select(const ClipTrackItemRef& inClip, bool inWithTies,
                           const ITrackItemSelectionRef& ioSelection) const
 {
@@ -156,8 +167,10 @@ ITrackItemSelectionRef RandomEditor::ChooseClips()
             }
         }
     }
-    mSequence->FixSelectionTransitions(selection);
-    mSequence->FixSelectionGroups(selection);
+    if (!isCurrent || mDice.OneIn(2)) {
+        mSequence->FixSelectionTransitions(selection);
+        mSequence->FixSelectionGroups(selection);
+    }
     for (const TrackItemRef& item : items->GetTrackItems()) Note(ToText(*item.Get()));
     return selection;
 }

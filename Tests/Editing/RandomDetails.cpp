@@ -173,7 +173,8 @@ IActionRef RandomEditor::ChangeMarkers()
             name, time, PickTime(TickTime(1.0)), markers->GetSpeed(), markers->GetTimeOffset(), u"", u"Comment"));
     }
     const IMarkerRef marker = mDice.Pick(list);
-    if (Choose("move")) return markers->CreateMoveMarkerAction(marker, time);
+    mEdit.mRunsOnce = Choose("move");
+    if (mEdit.mRunsOnce) return markers->CreateMoveMarkerAction(marker, time);
     if (Choose("length", 3)) return marker->CreateSetMarkerDurationAction(time);
     return Choose("remove-all", 4) ? markers->CreateRemoveMarkersAction({}) : markers->CreateRemoveMarkerAction(marker);
 }

@@ -73,12 +73,7 @@ RandomEdit RandomEditor::MakeEdit(const TimelineState& inState)
         return tools;
     }();
 
-    mClips.clear();
-    mTransitions.clear();
-    for (const TrackState& track : inState.GetTracks()) {
-        for (const ItemState& clip : track.mClips) mClips.push_back(clip.mItem);
-        for (const ItemState& transition : track.mTransitions) mTransitions.push_back(transition.mItem);
-    }
+    ListItems(inState);
     const bool isCrowded = mClips.size() > kMostClips || mSequence->GetEnd() > kLongestSequence;
     Tool tool = mDice.Pick(sByWeight);
     if (mClips.size() < kFewestClips) tool = kAdd;
@@ -89,6 +84,25 @@ RandomEdit RandomEditor::MakeEdit(const TimelineState& inState)
     mEdit.mName = tool.mName;
     mEdit.mAction = (this->*tool.mUse)();
     return std::move(mEdit);
+}
+
+void RandomEditor::ListItems(const TimelineState& inState)
+{
+    mClips.clear();
+    mTransitions.clear();
+    for (const TrackState& track : inState.GetTracks()) {
+        for (const ItemState& clip : track.mClips) mClips.push_back(clip.mItem);
+        for (const ItemState& transition : track.mTransitions) mTransitions.push_back(transition.mItem);
+    }
+}
+
+IActionRef RandomEditor::MakeChangeOfClips(const TimelineState& inState)
+{
+    ListItems(inState);
+    if (mClips.empty()) return {};
+    mEdit = RandomEdit();
+    const IActionRef change = mDice.OneIn(3) ? Lift() : mDice.OneIn(2) ? Remove() : Shift();
+    return mEdit.mIsRefused || mEdit.mMayBeRefused ? IActionRef() : change;
 }
 
 // Items that come, go and move
@@ -138,29 +152,41 @@ IActionRef RandomEditor::Add()
 
 IActionRef RandomEditor::Paste()
 {
-    const ITrackItemSelectionRef copies = mEditor->BuildMoveEditingSelection(ChooseClips())->CloneWithItemCopies();
-    if (IsEmpty(copies)) return {};
-    return Place(copies, ChoosePosition() - ITrackItemGroupRef(copies)->GetStart());
+    ITrackItemSelectionRef items = ChooseItems();
+    const bool areTransitions = GetClips(items).empty();
+    if (!areTransitions) items = mEditor->BuildMoveEditingSelection(items);
+    if (IsEmpty(items)) return {};
+    mEdit.mIsRefused = Choose("originals", 10);
+    if (!mEdit.mIsRefused) items = items->CloneWithItemCopies();
+    const IActionRef action = Place(items, ChoosePosition() - ITrackItemGroupRef(items)->GetStart());
+    if (areTransitions) mEdit.mFeedback.Clear(); // one that finds no clip is left out
+    return action;
 }
 
 IActionRef RandomEditor::Move()
 {
-    ITrackItemSelectionRef items = ChooseClips();
-    if (items == mSequence->GetCurrentSelection()) {
-        mSequence->RemoveLockedItemsFromSelection(items);
-        mSequence->FixSelectionGroups(items);
-    } else {
-        items = mEditor->BuildMoveEditingSelection(items);
-    }
+    ITrackItemSelectionRef items = ChooseItems();
+    const bool areTransitions = GetClips(items).empty();
+    const bool isPrepared = items != mSequence->GetCurrentSelection() && !areTransitions;
+    if (isPrepared) items = mEditor->BuildMoveEditingSelection(items);
+    // A transition that is selected without its clips needs another one where it lands.
+    mEdit.mMayBeRefused = !isPrepared && TrackItemGroupRef(items)->ContainsTrackItemType(kTrackItemType_Transition);
     if (IsEmpty(items)) return {};
-    const TickTime offset = mDice.OneIn(2) ? ChooseOffset() : ChoosePosition() - ITrackItemGroupRef(items)->GetStart();
-    const Placement how = ChoosePlacement();
-    const bool closesGaps = Choose("ripple", 4);
+    TickTime offset = mDice.OneIn(2) ? ChooseOffset() : ChoosePosition() - ITrackItemGroupRef(items)->GetStart();
+    Placement how = ChoosePlacement();
+    bool closesGaps = Choose("ripple", 4);
+    mEdit.mLeadsNowhere = Choose("nowhere", 12);
+    if (mEdit.mLeadsNowhere) {
+        offset = kTime_Zero;
+        closesGaps = how.mInsert = false;
+        how.mVideoOffset = how.mAudioOffset = 0;
+    }
     mEdit.mMatch = closesGaps ? Match::kInLength : Match::kToTheFrame;
     const SequenceResult result =
         mEditor->QueryMoveItems(items, offset, how.mVideoOffset, how.mAudioOffset, how.mInsert, 0, how.mGrid,
                                 /*inCheckCircularDependencies=*/false, nullptr, &mEdit.mFeedback);
     if (result != kSequenceResult_Ok) return {};
+    if (mEdit.mMayBeRefused) mEdit.mFeedback.Clear();
     return mEditor->CreateMoveItemsAction(items, offset, how.mVideoOffset, how.mAudioOffset, how.mInsert,
                                           how.mFromFirstOverlap, closesGaps, how.mLockOthers, how.mGrid);
 }
@@ -257,8 +283,9 @@ IActionRef RandomEditor::Shift()
     const ClipTrackItemRef clip = ChooseClip();
     const ItemRun run{mSequence->GetClipTrack(*clip.Get()), {clip}};
     const auto getGap = [](const CutSide& inSide) { return inSide.mClip ? kTime_Zero : inSide.mEnd - inSide.mStart; };
-    const TickTime possible = std::clamp(ChooseOffset(), -getGap(run.GetSideBefore()), getGap(run.GetSideAfter()));
-    const TickTime offset = possible.AlignToFrame(mSequence->GetVideoFrameRate());
+    const TickTime asked = ChooseOffset();
+    const TickTime possible = std::clamp(asked, -getGap(run.GetSideBefore()), getGap(run.GetSideAfter()));
+    const TickTime offset = PassOn(asked, possible).AlignToFrame(mSequence->GetVideoFrameRate());
     mEdit.mKeepsFootage = true;
     mEdit.mIsRefused = run.mTrack->IsLocked();
     return mEditor->CreateClipTrackShiftAction(clip->GetMediaType(), clip->GetTrackIndex(), clip->GetStart(),
@@ -276,16 +303,27 @@ bool RandomEditor::CanStretch(const ITrackItemSelectionRef& inSelection)
     });
 }
 
+TickTime RandomEditor::PassOn(const TickTime& inAsked, const TickTime& inAnswer)
+{
+    if (inAsked == inAnswer || !Choose("as-asked", 15)) {
+        Note("answer " + ToText(inAnswer));
+        return inAnswer;
+    }
+    mEdit.mMayBeRefused = mEdit.mIsTrial = true;
+    mEdit.mFeedback.Clear();
+    return inAsked.AlignToFrame(mSequence->GetVideoFrameRate());
+}
+
 IActionRef RandomEditor::Trim()
 {
     const ITrackItemSelectionRef items = ChooseClips();
     const SequenceTrimType side = ChooseSide();
     const bool stretches = CanStretch(items) && Choose("stretch", 4);
     const Guid grid = ChooseGrid();
+    const TickTime asked = ChooseOffset();
     const TickTime offset =
-        mEditor->QueryTrimItems(items, side, ChooseOffset(), /*inRipple=*/false, false, false, false, stretches,
-                                /*inIgnoreHandles=*/stretches, grid, &mEdit.mFeedback);
-    Note("answer " + ToText(offset));
+        PassOn(asked, mEditor->QueryTrimItems(items, side, asked, /*inRipple=*/false, false, false, false, stretches,
+                                              /*inIgnoreHandles=*/stretches, grid, &mEdit.mFeedback));
     return mEditor->CreateTrimItemsAction(items, side, offset, /*inRipple=*/false, false, false, false, stretches,
                                           grid);
 }
@@ -299,10 +337,10 @@ IActionRef RandomEditor::RippleTrim()
     const bool keepsTransitions = Choose("limit-by-transitions");
     const bool stretches = side == kSequenceTrimType_Tail && CanStretch(items) && Choose("stretch", 4);
     const Guid grid = ChooseGrid();
-    const TickTime offset =
-        mEditor->QueryTrimItems(items, side, ChooseOffset(), /*inRipple=*/true, fillsGaps, carries, keepsTransitions,
-                                stretches, /*inIgnoreHandles=*/stretches, grid, &mEdit.mFeedback);
-    Note("answer " + ToText(offset));
+    const TickTime asked = ChooseOffset();
+    const TickTime offset = PassOn(
+        asked, mEditor->QueryTrimItems(items, side, asked, /*inRipple=*/true, fillsGaps, carries, keepsTransitions,
+                                       stretches, /*inIgnoreHandles=*/stretches, grid, &mEdit.mFeedback));
     // The feedback shows nothing before zero, and does not know that a clip without a ripple stops at the next one.
     const bool isHead = side == kSequenceTrimType_Head;
     if (isHead) mEdit.mMatch = Match::kInLength;
@@ -318,9 +356,9 @@ IActionRef RandomEditor::Roll()
     const SequenceTrimType side = ChooseSide();
     const bool keepsTransitions = Choose("limit-by-transitions");
     const Guid grid = ChooseGrid();
+    const TickTime asked = ChooseOffset();
     const TickTime offset =
-        mEditor->QueryRollItems(items, side, ChooseOffset(), keepsTransitions, grid, &mEdit.mFeedback);
-    Note("answer " + ToText(offset));
+        PassOn(asked, mEditor->QueryRollItems(items, side, asked, keepsTransitions, grid, &mEdit.mFeedback));
     return mEditor->CreateRollItemsAction(items, side, offset, grid, /*inVerifyOffset=*/true);
 }
 
@@ -329,8 +367,8 @@ IActionRef RandomEditor::Slip()
     const ITrackItemSelectionRef items = ChooseClips();
     if (IsEmpty(items)) return {};
     const Guid grid = ChooseGrid();
-    const TickTime offset = mEditor->QuerySlipItems(items, ChooseOffset(), grid, &mEdit.mFeedback);
-    Note("answer " + ToText(offset));
+    const TickTime asked = ChooseOffset();
+    const TickTime offset = PassOn(asked, mEditor->QuerySlipItems(items, asked, grid, &mEdit.mFeedback));
     mEdit.mMatch = Match::kClipsExactly;
     mEdit.mKeepsFootage = true;
     mEdit.mReach = {ITrackItemGroupRef(items)->GetStart(), ITrackItemGroupRef(items)->GetEnd()};
@@ -341,8 +379,8 @@ IActionRef RandomEditor::Slide()
 {
     const ITrackItemSelectionRef items = ChooseClips();
     const Guid grid = ChooseGrid();
-    const TickTime offset = mEditor->QuerySlideItems(items, ChooseOffset(), grid, &mEdit.mFeedback);
-    Note("answer " + ToText(offset));
+    const TickTime asked = ChooseOffset();
+    const TickTime offset = PassOn(asked, mEditor->QuerySlideItems(items, asked, grid, &mEdit.mFeedback));
     mEdit.mMatch = Match::kClipsExactly;
     return mEditor->CreateSlideItemsAction(items, offset, grid);
 }
@@ -350,8 +388,7 @@ IActionRef RandomEditor::Slide()
 IActionRef RandomEditor::SlipAndTrimTail()
 {
     const ClipTrackItemRef item = ChooseClip();
-    if (item->GetClipTrack()->IsLocked()) return {};
-    const TickTime slip = std::clamp(ChooseOffset(), std::min(-item->GetClip()->GetInPoint(), kTime_Zero), kTime_Zero);
+    const TickTime slip = std::min(ChooseOffset(), kTime_Zero);
     return mEditor->CreateSlipAndTrimTailAction(item, slip, ChooseOffset());
 }
 
@@ -382,9 +419,9 @@ IActionRef RandomEditor::TrimTransition()
     const SequenceTrimType side = ChooseSide();
     const bool staysInMedia = Choose("in-media");
     const Guid grid = ChooseGrid();
+    const TickTime asked = ChooseOffset();
     const TickTime offset =
-        mEditor->QueryTrimTransition(transition, side, ChooseOffset(), staysInMedia, grid, &mEdit.mFeedback);
-    Note("answer " + ToText(offset));
+        PassOn(asked, mEditor->QueryTrimTransition(transition, side, asked, staysInMedia, grid, &mEdit.mFeedback));
     mEdit.mReach = kNoTimes;
     return mEditor->CreateTrimTransitionAction(transition, side, offset, grid);
 }
@@ -395,9 +432,9 @@ IActionRef RandomEditor::SlideTransition()
     const ITransitionTrackItemRef transition = ChooseTransition();
     const bool staysInMedia = Choose("in-media");
     const Guid grid = ChooseGrid();
+    const TickTime asked = ChooseOffset();
     const TickTime offset =
-        mEditor->QuerySlideTransition(transition, ChooseOffset(), staysInMedia, grid, &mEdit.mFeedback);
-    Note("answer " + ToText(offset));
+        PassOn(asked, mEditor->QuerySlideTransition(transition, asked, staysInMedia, grid, &mEdit.mFeedback));
     mEdit.mReach = kNoTimes;
     return mEditor->CreateSlideTransitionAction(transition, offset, grid);
 }

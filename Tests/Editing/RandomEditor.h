@@ -52,12 +52,21 @@ struct RandomEdit {
     bool mSetsLocks = false;
     /// It may take clips that stay on their tracks out of a link or a group.
     bool mUnties = false;
+    /// The timeline stays as it is.
+    bool mLeadsNowhere = false;
+    /// The action knows what it has to change back from when it is made.
+    bool mRunsOnce = false;
     /// It has to throw.
     bool mIsRefused = false;
+    /// It may throw, if everything stays as it was.
+    bool mMayBeRefused = false;
+    /// It may leave clips that last longer than their media. It is undone at once, or it would hide later faults.
+    bool mIsTrial = false;
 };
 
 /// Edits a sequence as a host would whose user picks tools, items and times at random. It asks each query, and
-/// builds the action with the answer. The timeline stays small, so that the edits keep running into each other.
+/// builds the action with the answer; now and then it is careless with that, and with what it selects. The timeline
+/// stays small, so that the edits keep running into each other.
 class RandomEditor {
 public:
     /// Without inLeavesFrames every time that it asks for lies on a video frame.
@@ -66,6 +75,9 @@ public:
 
     /// inState is that of the sequence now. The edit has no action if its query refused it, or it found nothing to do.
     RandomEdit MakeEdit(const TimelineState& inState);
+
+    /// Takes clips away or moves some. Empty if it finds nothing to do.
+    IActionRef MakeChangeOfClips(const TimelineState& inState);
 
     /// The match names of the effects that it applies.
     static constexpr const char *kVideoEffect = "UW.Blur", *kAudioEffect = "Echo";
@@ -123,8 +135,11 @@ private:
     IActionRef AskTheImpossible();
     IActionRef MakeRoom();
 
+    void ListItems(const TimelineState& inState);
     IActionRef Place(const ITrackItemSelectionRef& inItems, const TickTime& inOffset);
     ITrackItemSelectionRef MakeItems();
+    /// What goes into the action: the query's answer, or now and then the offset that it was asked about.
+    TickTime PassOn(const TickTime& inAsked, const TickTime& inAnswer);
     ZB::KeyframePtr MakeKeyframe(const IComponentParamRef& inParam, const TickTime& inTime);
     AudioTrackGroupRef GetMixer() const;
     bool CanStretch(const ITrackItemSelectionRef& inSelection);
@@ -152,6 +167,8 @@ private:
     ClipTrackItemRef ChooseClipWithEffects();
     ITransitionTrackItemRef ChooseTransition();
     ITrackItemSelectionRef ChooseClips();
+    /// Clips with their transitions, or transitions alone.
+    ITrackItemSelectionRef ChooseItems();
     void Select(const ClipTrackItemRef& inClip, bool inWithTies, const ITrackItemSelectionRef& ioSelection) const;
 
     Dice& mDice;

@@ -183,10 +183,35 @@ public:
         const std::string last = Save(mProject);
         CheckDocument("After redoing all", last, later, GetGrowingElements());
         const std::vector<IProjectRef> opened = OpenOnBothRoads(last);
-        return mDice.OneIn(2) ? mProject : mDice.Pick(opened);
+        if (mDice.OneIn(2)) return mProject;
+        if (std::getenv("CORVEL_DISTURB")) DisturbHistory();
+        return mDice.Pick(opened);
     }
 
 private:
+    /// Undo and redo have to go on after changes that the history does not know, and to lose no clip of the others.
+    void DisturbHistory()
+    {
+        constexpr int kChanges = 5;
+        for (int number = 0; number < kChanges; ++number) {
+            const IActionRef change = mSubjects[kOuter].mEditor.MakeChangeOfClips(ReadState(mProject)[kOuter]);
+            if (change) mExecutor->ExecuteWithoutUndo(change, /*inNotify=*/true, /*inQuiet=*/false);
+            const SInt64 depth = mDice.Between(1, kEditsInRound);
+            std::string step = "undo";
+            try {
+                for (SInt64 count = 0; count < depth; ++count) mExecutor->Undo();
+                step = "redo";
+                for (SInt64 count = 0; count < depth; ++count) mExecutor->Redo();
+            } catch (const std::exception& fault) {
+                std::string text = step + " after " + std::to_string(number) + ": " + fault.what();
+                for (const std::string& report : mReports.Take()) text += "\nreported: " + report;
+                throw Fault(text);
+            }
+        }
+        CheckReports("A history with changes that it does not know");
+        Save(mProject);
+    }
+
     struct Subject {
         RandomEditor mEditor;
         Hears<SequenceChangedMessage> mChanges;
@@ -215,9 +240,17 @@ private:
         try {
             const std::string document = mIsThorough ? Save(mProject) : "";
             edit = mSubjects[mEdited].mEditor.MakeEdit(before[mEdited]);
+            if (edit.mIsTrial) mReports.Take(); // of an offset that the query would not answer
             Expect("The query", before);
-            const bool isDone = edit.mAction && Execute(edit);
+            bool isDone = edit.mAction && Execute(edit);
             if (isDone) CheckEdit(edit, before);
+            const bool hasRoom = mExecutor->GetUndoableActionCount() < kEditsInRound;
+            if (isDone && !edit.mRunsOnce && hasRoom && mDice.OneIn(25)) RunAgain(edit.mAction);
+            if (isDone && edit.mIsTrial) {
+                Travel(Direction::kBack, mState, before);
+                mState = before;
+                isDone = false;
+            }
             if (mIsThorough) CheckDocuments(isDone, document);
         } catch (const std::exception& fault) {
             std::string text = std::string(fault.what()) + "\nin: " + edit.mName + edit.mArguments;
@@ -230,9 +263,11 @@ private:
     /// Now and then the edit is made to fail first. Answers whether it was done in the end.
     bool Execute(const RandomEdit& inEdit)
     {
-        if (inEdit.mIsRefused) {
-            ExpectRefusal(inEdit.mAction);
-            return false;
+        if (inEdit.mIsRefused || inEdit.mMayBeRefused) {
+            const bool isDone = IsDone(inEdit.mAction);
+            if (isDone && inEdit.mIsRefused) throw Fault("The edit was not refused.");
+            if (isDone) ++mTally[inEdit.mName];
+            return isDone;
         }
         if (mDice.OneIn(25)) ExpectInterruption(inEdit.mAction);
         if (mDice.OneIn(25)) RunShortOfMemory([&] { mExecutor->Execute(inEdit.mAction); }, Direction::kForward, mState);
@@ -242,15 +277,29 @@ private:
         return true;
     }
 
-    void ExpectRefusal(const IActionRef& inAction)
+    /// Whether the edit is done. Otherwise it was refused, and has changed nothing.
+    bool IsDone(const IActionRef& inAction)
     {
         try {
             mExecutor->Execute(inAction);
+            return true;
         } catch (const std::exception&) {
             mReports.Take();
-            return ExpectFailed("A refusal", "(refused)", mState);
+            ExpectFailed("A refusal", "(refused)", mState);
+            return false;
         }
-        throw Fault("The edit was not refused.");
+    }
+
+    /// Nobody has asked a query about it this time.
+    void RunAgain(const IActionRef& inAction)
+    {
+        const ProjectState before = mState;
+        const UInt32 count = mExecutor->GetUndoableActionCount();
+        if (!IsDone(inAction)) return;
+        mReports.Take();
+        CheckSequence(GetSequence(mProject, mEdited));
+        if (mExecutor->GetUndoableActionCount() > count) mExecutor->Undo();
+        ExpectFailed("A second run, undone,", "(run again)", before);
     }
 
     void ExpectInterruption(const IActionRef& inAction)

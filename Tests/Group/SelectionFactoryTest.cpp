@@ -187,5 +187,18 @@ TEST_F(SelectionFactoryTest, ALinkedSelectionCountsItsTracksAnew)
     ExpectLinked(TrackItemSelectionFactory::CreateLinkedSelection(video, audio, {4}, {2}), "V1 V4 A2: 0-1");
 }
 
+TEST_F(SelectionFactoryTest, ItemsOnATrackAreRefusedBeforeAnyChanges)
+{
+    const TestTimeline timeline = TestTimeline::Filled(2, 2, 1.0);
+    const ITrackItemSelectionRef selection = timeline.Select({0}, "V1 A1");
+    const ITrackItemRef video = timeline.GetClip("V1", 0), audio = timeline.GetClip("A1", 0);
+    EXPECT_ANY_THROW(TrackItemSelectionFactory::CreateLinkedSelection(selection));
+    EXPECT_ANY_THROW(TrackItemSelectionFactory::Create4PointSelection(video, audio, {}, TickTime(1.0), TickTime(2.0),
+                                                                      /*inChangeSpeed=*/true, kSequenceTrimType_Tail,
+                                                                      qelmediatypes::kFrameRate_Video30));
+    EXPECT_EQ(mReports.Take().size(), 2u);
+    timeline.CheckTracks("V0 V1 A0 A1: 0-1 1-2");
+}
+
 }
 }

@@ -88,12 +88,12 @@ TEST_F(ClipTrackTest, RefusesWrongTimesAndItems)
     EXPECT_THROW(mTrack->IsEmptyRange(kClip, Seconds(5), Seconds(4)), exInvalidTimeRange);
     ExpectBrokenContract([&] { mTrack->GetTrackItem(kTrackItemType_Empty, kTime_Zero); });
     ExpectBrokenContract([&] { mTrack->GetNextTrackItem(kTrackItemType_Transition, clip); });
-    ExpectBrokenContract([&] { mTrack->AddItem(MakeClip(5, 7)); });
+    ExpectBrokenContract([&] { mProject.Execute(mTrack->CreateAddItemAction(MakeClip(5, 7))); });
     ExpectBrokenContract([&] { mTrack->AddItem(mTrack->GetTrackItem(kClip, kTime_Zero)); });
-    ExpectBrokenContract([&] { AddTrack()->AddItem(clip); });
+    ExpectBrokenContract([&] { mProject.Execute(AddTrack()->CreateAddItemAction(clip)); });
     const ITrackItemRef sound(TrackItemFactory::CreateDummyTransitionTrackItem(kMediaType_Audio, Seconds(1), 0));
     ExpectBrokenContract([&] { mTrack->AddItem(sound); });
-    ExpectBrokenContract([&] { mTrack->MoveItems(GetClips(5, 10), Seconds(-6)); });
+    ExpectBrokenContract([&] { mProject.Execute(mTrack->CreateShiftAction(Seconds(5), Seconds(10), Seconds(-6))); });
     EXPECT_EQ(Layout(mTrack), "5-10");
     EXPECT_TRUE(IsSound(mGroup));
 }
@@ -133,6 +133,9 @@ TEST_F(ClipTrackTest, StaysInOrderHoweverItemsPassEachOther)
         const ClipTrackItemList listed = mTrack->GetClipItems();
         ASSERT_EQ(listed.size(), items.size());
         ASSERT_TRUE(std::ranges::is_sorted(listed, {}, [](auto& inItem) { return inItem->GetStart(); }));
+        int overlaps = 0;
+        for (std::size_t i = 1; i < listed.size(); ++i) overlaps += listed[i - 1]->GetEnd() > listed[i]->GetStart();
+        ASSERT_EQ(mTrack->GetMisplacedCount(), overlaps);
         for (const TrackItemRef& item : items)
             ASSERT_EQ(mTrack->FindSpan(kClip, item->GetStart()).mStart, item->GetStart());
     }

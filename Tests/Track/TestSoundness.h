@@ -21,6 +21,7 @@ public:
         const CV::TransitionTrackItemList transitions = inTrack->GetTransitionItems(CV::kTime_Min, CV::kTime_Max);
         CheckList(inTrack, CV::kTrackItemType_Clip, clips);
         CheckList(inTrack, CV::kTrackItemType_Transition, transitions);
+        Expect(inTrack->GetMisplacedCount() == 0, inTrack, "counts items that overlap or have no length");
         for (const CV::ClipTrackItemRef& clip : clips) CheckClip(inTrack, clip);
         for (const CV::TransitionTrackItemRef& transition : transitions) CheckTransition(inTrack, transition);
     }

@@ -126,6 +126,9 @@ void LiftHead(const ClipTrackRef& inTrack, const ClipTrackItemRef& inClip, const
 void ClipTrackAddItemAction::Commit(const ITransactionRef& inTransaction) const
 {
     QELCORE_REQUIRE(mClipTrack->IsLocked() == false);
+    QELCORE_REQUIRE(!mItem->IsOnTrack(), "The item is on a track already.");
+    const TrackSpan place = mClipTrack->FindSpan(mItem->GetType(), mItem->GetStart());
+    QELCORE_REQUIRE(!place.mItem || place.mStart != mItem->GetStart(), "Another item starts at the same time.");
     const auto trackIndex = static_cast<UInt32>(mClipTrack->GetIndex());
     if (mItem->GetTrackIndex() != trackIndex) {
         // The track would give the item its index all the same, but undo would not take that back.
@@ -284,19 +287,13 @@ ChangedRange MoveClips(const ClipTrackRef& inClipTrack, const TickTime& inStart,
     removeIfTorn(clips.front(), kSequenceTrimType_Head);
     removeIfTorn(clips.back(), kSequenceTrimType_Tail);
 
-    std::vector<TrackItemRef> items;
-    items.reserve(clips.size());
-    const auto add = [&](TrackItemRef inItem) {
-        // A transition over a cut comes twice: as a tail, and right after that as a head.
-        if (!inItem || (!items.empty() && items.back().Get() == inItem.Get())) return;
-        changed.Add(*inItem.Get());
-        changed.Add(inItem->GetStart() + inOffset, inItem->GetEnd() + inOffset);
-        items.push_back(std::move(inItem));
-    };
-    for (const ClipTrackItemRef& clip : clips) {
-        add(TrackItemRef(clip->GetHeadTransition()));
-        add(clip);
-        add(TrackItemRef(clip->GetTailTransition()));
+    const TransitionTrackItemList transitions =
+        inClipTrack->GetTransitionItems(clips.front()->GetStart(), clips.back()->GetEnd());
+    std::vector<TrackItemRef> items(clips.begin(), clips.end());
+    items.insert(items.end(), transitions.begin(), transitions.end());
+    for (const TrackItemRef& item : items) {
+        changed.Add(*item.Get());
+        changed.Add(item->GetStart() + inOffset, item->GetEnd() + inOffset);
     }
     AddStep(inTransaction, MoveItems{inClipTrack, std::move(items), inOffset});
     return changed;

@@ -11,6 +11,7 @@
 #include <Sequence/TrackItemGroup/PersistentGroup.h>
 #include <Utils/FrameTimes.h>
 #include <map>
+#include <ranges>
 #include <set>
 #include <tuple>
 
@@ -121,14 +122,12 @@ public:
         GroupApplyOffsetAction{mSelection, std::max(mEdit.mHorizontalOffset, -mSelection->GetStart())}.Commit(
             mTransaction);
 
-        const RequiredRange range(mSelection->GetStart(), mSelection->GetEnd());
         CommitLockingOthers(mEdit.mLockUnselectedTracks, mSequence, mSelection, [&] {
-            if (mEdit.mInsert) OpenRoom(range);
-            else if (!mEdit.mTracks.empty()) SequenceLiftAction{mSequence, range, mEdit.mTracks}.Commit(mTransaction);
+            MakeRoom();
             SequenceOverwriteItemsAction{mSequence, mSelection}.Commit(mTransaction);
         });
         RestoreLinksAndGroups();
-        const RequiredRange changed(range.mStart, mEdit.mInsert ? kTime_Max : range.mEnd);
+        const RequiredRange changed(mSelection->GetStart(), mEdit.mInsert ? kTime_Max : mSelection->GetEnd());
         SequenceChangedAction{mSequence, changed, hasVideo || mEdit.mInsert, hasAudio || mEdit.mInsert}.Commit(
             mTransaction);
         for (const ClipTrackItemRef& clip : GetClipsOf(*mSelection.Get()))
@@ -173,31 +172,35 @@ private:
         return audioTracks;
     }
 
-    TrackIndexMap ChooseTracks(const Guid& inMediaType, SInt32 inVerticalOffset) const
+    /// New tracks are made for them. A transition alone would find nothing there to lie on.
+    TrackItemSelectionRef GetClips(const Guid& inMediaType) const
     {
-        const auto lowest = static_cast<SInt32>(mSelection->GetMinTrackIndex(inMediaType));
-        TrackIndexMap tracks;
-        GetTrackGroup(inMediaType)
-            ->BuildTrackIndexMap(mSelection, mSequence, std::max(inVerticalOffset, -lowest), tracks);
-        return tracks;
+        TrackItemList clips;
+        mSelection->GetItems(kTrackItemType_Clip, inMediaType, clips);
+        return MakeSelection(clips);
     }
 
     void GoToVideoTracks() const
     {
-        const TrackIndexMap tracks = ChooseTracks(kMediaType_Video, mEdit.mVideoVerticalOffset);
+        const TrackGroupRef group = GetTrackGroup(kMediaType_Video);
+        const TrackIndexMap tracks = ChooseTracks(mSequence, mSelection, kMediaType_Video, mEdit.mVideoVerticalOffset);
         GroupApplyTrackIndexMapAction{mSelection, kMediaType_Video, tracks}.Commit(mTransaction);
-        GetTrackGroup(kMediaType_Video)->CreateAutoAddTracksAction(mSelection)->Commit(mTransaction);
+        if (const TrackItemSelectionRef clips = GetClips(kMediaType_Video); clips->GetItemCount() > 0)
+            group->CreateAutoAddTracksAction(clips)->Commit(mTransaction);
     }
 
     void GoToAudioTracks(const TrackIndexMap& inGiven) const
     {
+        const TrackGroupRef group = GetTrackGroup(kMediaType_Audio);
         const TrackIndexMap tracks =
-            inGiven.empty() ? ChooseTracks(kMediaType_Audio, mEdit.mAudioVerticalOffset) : inGiven;
+            inGiven.empty() ? ChooseTracks(mSequence, mSelection, kMediaType_Audio, mEdit.mAudioVerticalOffset)
+                            : inGiven;
         GroupApplyTrackIndexMapAction{mSelection, kMediaType_Audio, tracks}.Commit(mTransaction);
 
-        const TrackGroupRef group = GetTrackGroup(kMediaType_Audio);
-        AudioTrackGroupAutoAddTracksAction addTracks{group, mSelection};
-        const UInt32 lowest = mSelection->GetMinTrackIndex(kMediaType_Audio);
+        const TrackItemSelectionRef clips = GetClips(kMediaType_Audio);
+        if (clips->GetItemCount() == 0) return;
+        AudioTrackGroupAutoAddTracksAction addTracks{group, clips};
+        const UInt32 lowest = clips->GetMinTrackIndex(kMediaType_Audio);
         if (Plinth::GetApplicationType() == Plinth::kApplicationType_MixesChannelTypes &&
             lowest < group->GetClipTrackCount())
             addTracks.mChannelType = IAudioTrackRef(group->GetClipTrack(lowest))->GetChannelType();
@@ -208,18 +211,25 @@ private:
     TrackFlagList GetTracksToCut() const
     {
         TrackFlagList tracks = mEdit.mTracks;
-        if (tracks.empty())
-            for (const auto& [mediaType, group] : mSequence->GetTrackGroups())
-                tracks.push_back({mediaType, std::vector<bool>(group->GetClipTrackCount())});
-        for (auto& [mediaType, flags] : tracks) {
-            const TrackGroupRef group(mSequence->GetTrackGroup(mediaType));
-            if (!group) continue;
-            for (const ClipTrackRef& track : GetUnlockedTracks(*group.Get())) {
-                const auto index = static_cast<std::size_t>(track->GetIndex());
-                if (index < flags.size() && track->IsSyncLocked()) flags[index] = true;
-            }
+        for (const auto& [mediaType, group] : mSequence->GetTrackGroups()) {
+            auto entry = std::ranges::find(tracks, mediaType, &TrackFlags::mMediaType);
+            if (entry == tracks.end()) entry = tracks.insert(entry, {mediaType, {}});
+            entry->mFlags.resize(std::max<std::size_t>(entry->mFlags.size(), group->GetClipTrackCount()));
+            for (const ClipTrackRef& track : GetUnlockedTracks(*group.Get()))
+                if (track->IsSyncLocked()) entry->mFlags[static_cast<std::size_t>(track->GetIndex())] = true;
         }
         return tracks;
+    }
+
+    /// Opens or empties the time that the clips cover. Transitions lie on clips, and need no room of their own.
+    void MakeRoom() const
+    {
+        const ClipTrackItemList clips = GetClipsOf(*mSelection.Get());
+        if (clips.empty()) return;
+        const auto getEnd = [](const ClipTrackItemRef& inClip) { return inClip->GetEnd(); };
+        const RequiredRange range(clips.front()->GetStart(), std::ranges::max(clips | std::views::transform(getEnd)));
+        if (mEdit.mInsert) OpenRoom(range);
+        else if (!mEdit.mTracks.empty()) SequenceLiftAction{mSequence, range, mEdit.mTracks}.Commit(mTransaction);
     }
 
     void OpenRoom(const RequiredRange& inRange) const
@@ -271,22 +281,26 @@ private:
 
 void SequenceAddItemsAction::Commit(const ITransactionRef& inTransaction) const
 {
+    for (const TrackItemRef& item : mSelection->GetTrackItems())
+        QELCORE_REQUIRE(!item->IsOnTrack(), "Only items that are on no track can be added.");
     RequireNoCircle(*mSequence.Get(), mSelection);
     CommitEdit(mSequence, inTransaction, [&] { Addition(*this, inTransaction).Commit(); });
 }
 
 namespace {
 
-/// The audio tracks are chosen while the items are still on the ones they come from.
-TrackIndexMap ChooseAudioTracks(const SequenceMoveItemsAction& inMove)
+/// Whether every item would land where it lies. Taking it off its track for that would cost the transitions around it.
+bool LeadsNowhere(const SequenceMoveItemsAction& inMove)
 {
-    TrackIndexMap tracks;
-    const TrackGroupRef group(inMove.mSequence->GetTrackGroup(kMediaType_Audio));
-    if (!group || !inMove.mSelection->ContainsMediaType(kMediaType_Audio)) return tracks;
-    const auto lowest = static_cast<SInt32>(inMove.mSelection->GetMinTrackIndex(kMediaType_Audio));
-    group->BuildTrackIndexMap(inMove.mSelection, inMove.mSequence, std::max(inMove.mAudioVerticalOffset, -lowest),
-                              tracks);
-    return tracks;
+    const TrackItemSelectionRef& items = inMove.mSelection;
+    const auto keepTracks = [&](const Guid& inMediaType, SInt32 inVerticalOffset) {
+        return std::ranges::all_of(ChooseTracks(inMove.mSequence, items, inMediaType, inVerticalOffset),
+                                   [](const auto& entry) { return entry.first.mTrackIndex == entry.second; });
+    };
+    return !inMove.mInsert && !inMove.mRippleDelete &&
+           inMove.mSequence->AlignOffsetForMove(items, inMove.mHorizontalOffset, inMove.mMediaType) == kTime_Zero &&
+           keepTracks(kMediaType_Video, inMove.mVideoVerticalOffset) &&
+           keepTracks(kMediaType_Audio, inMove.mAudioVerticalOffset);
 }
 
 void RemoveAndAdd(const SequenceMoveItemsAction& inMove, bool inLockOthers, const ITransactionRef& inTransaction)
@@ -297,7 +311,8 @@ void RemoveAndAdd(const SequenceMoveItemsAction& inMove, bool inLockOthers, cons
     const TickTime target =
         start + sequence->AlignOffsetForMove(selection, inMove.mHorizontalOffset, inMove.mMediaType);
     const auto info = std::make_shared<RippleDeleteInfo>(RippleDeleteInfo{target, target});
-    const TrackIndexMap audioTracks = ChooseAudioTracks(inMove);
+    // While the items are still on the tracks that they come from.
+    const TrackIndexMap audioTracks = ChooseTracks(sequence, selection, kMediaType_Audio, inMove.mAudioVerticalOffset);
 
     SequenceRemoveItemsAction{sequence, selection, inMove.mRippleDelete, info}.Commit(inTransaction);
     // A gap that has closed may have started between two frames.
@@ -314,6 +329,13 @@ void RemoveAndAdd(const SequenceMoveItemsAction& inMove, bool inLockOthers, cons
                            .mInsertFromFirstOverlap = inMove.mInsertFromFirstOverlap,
                            .mLockUnselectedTracks = inLockOthers}
         .Commit(inTransaction);
+
+    for (const TrackItemRef& item : selection->GetTrackItems()) {
+        const bool hasLanded = item->IsOnTrack() || item->GetType() == kTrackItemType_Clip ||
+                               selection->FindTransitionOutgoingClipItem(*item.Get()) ||
+                               selection->FindTransitionIncomingClipItem(*item.Get());
+        QELCORE_REQUIRE(hasLanded, "There is no clip where a transition would land.");
+    }
 }
 
 }
@@ -321,8 +343,8 @@ void RemoveAndAdd(const SequenceMoveItemsAction& inMove, bool inLockOthers, cons
 void SequenceMoveItemsAction::Commit(const ITransactionRef& inTransaction) const
 {
     SequenceMoveItemsAction move = *this;
-    move.mSelection = RequiredSelection(CopyUnlockedItems(*mSequence.Get(), mSelection)); // the sequence has their ties
-    if (move.mSelection->GetItemCount() == 0) return;
+    move.mSelection = RequiredSelection(CopyItemsToMove(*mSequence.Get(), mSelection)); // the sequence has their ties
+    if (move.mSelection->GetItemCount() == 0 || LeadsNowhere(move)) return;
     const bool locksOthers = mLockUnselectedTracks && mVideoVerticalOffset == 0 && mAudioVerticalOffset == 0;
     CommitEdit(mSequence, inTransaction, [&] {
         CommitLockingOthers(locksOthers, mSequence, move.mSelection,
@@ -395,6 +417,8 @@ Regrouping ListPieces(const Sequence& inSequence, const TrackItemGroup& inNewIte
 void AttachTransition(const SequenceRef& inSequence, const TransitionTrackItemRef& inTransition,
                       const ITransactionRef& inTransaction)
 {
+    const ITrackGroupRef group = inSequence->GetTrackGroup(inTransition->GetMediaType());
+    if (inTransition->GetTrackIndex() >= group->GetClipTrackCount()) return; // new tracks are made for clips alone
     const ClipTrackRef track = inSequence->GetClipTrack(*inTransition.Get());
     const TickTime cut = GetCut(*inTransition.Get());
     ClipTrackItemRef outgoing, incoming;

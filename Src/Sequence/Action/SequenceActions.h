@@ -12,8 +12,8 @@
 #include <qelcore/Debug.h>
 
 /// The edits of a sequence. Each is a record of its parameters, which check themselves as they come, and a Commit
-/// that is a short list of smaller edits. An edit passes locked tracks over. It does not limit its offset: the
-/// queries of ISequenceEditor have done that. A trim, roll, slip, slide or ripple by zero adds no step.
+/// that is a short list of smaller edits. An edit passes locked tracks over. It does not limit its offset: one that
+/// leaves no room is refused by CommitEdit. A trim, roll, slip, slide or ripple by zero adds no step.
 namespace CV {
 /// The sequence has no track group of this media type.
 struct exUnrecognizedMediaType : Ulvo::Exception {
@@ -27,7 +27,7 @@ struct RippleDeleteInfo {
 };
 using RippleDeleteInfoPtr = ObjectPtr<RippleDeleteInfo>;
 
-/// Puts items that are on no track into the sequence, with the links and groups of their selection. Clips go onto
+/// Puts items into the sequence, with the links and groups of their selection. Clips go onto
 /// the sequence's frames first; a video clip that has no length then leaves the selection. Missing tracks are made.
 struct SequenceAddItemsAction {
     RequiredSequence mSequence;
@@ -37,19 +37,20 @@ struct SequenceAddItemsAction {
     SInt32 mAudioVerticalOffset;
     /// Whose frames the offset was aligned to. Only audio without video can stay between the video frames.
     Guid mMediaType;
-    /// In an insert these tracks ripple along; otherwise they are emptied in the range of the items.
+    /// In an insert these tracks ripple along; otherwise they are emptied in the range of the clips.
     TrackFlagList mTracks;
     /// Where the audio items go. When it is empty, mAudioVerticalOffset decides.
     TrackIndexMap mAudioTrackIndexMap;
     bool mInsert;
     /// An insert opens room only from the first clip that the items would cover.
     bool mInsertFromFirstOverlap;
-    /// Tracks that get no clip stay as they are.
+    /// Tracks that get no item stay as they are.
     bool mLockUnselectedTracks;
     void Commit(const ITransactionRef& inTransaction) const;
 };
 
-/// Removes the items and adds them again, no earlier than at zero. Their links and groups last, also with items that
+/// Removes the items and adds them again, no earlier than at zero. It chooses them when it runs, as CopyItemsToMove
+/// does, and leaves them alone if they would land where they are. Their links and groups last, also with items that
 /// stay. mLockUnselectedTracks counts only while the items keep their tracks.
 struct SequenceMoveItemsAction {
     RequiredSequence mSequence;
@@ -255,8 +256,8 @@ struct SequenceSlideItemsAction {
     void Commit(const ITransactionRef& inTransaction) const;
 };
 
-/// Puts a transition on a cut or at the free end of a clip, in place of those that were there. One that finds no
-/// room changes nothing.
+/// Puts a new transition on a cut or at the free end of a clip, in place of those that were there. Two clips have to
+/// meet on one track of the sequence. One that finds no room changes nothing.
 struct SequenceAddTransitionAction {
     /// The clips around the cut. One of them may be missing.
     struct Clips {
@@ -369,7 +370,7 @@ struct SequenceAddTrackGroupAction {
     void Commit(const ITransactionRef& inTransaction) const;
 };
 
-/// Locks every track that no clip of the selection names.
+/// Locks every track that no item of the selection names.
 struct SequenceLockUnselectedTracksAction {
     RequiredSequence mSequence;
     RequiredSelection mSelection;

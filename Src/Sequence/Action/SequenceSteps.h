@@ -42,7 +42,7 @@ TickTime GetCut(const TransitionTrackItem& inTransition);
 void StretchClip(const ClipTrackItemRef& inItem, const TickTime& inStart, const TickTime& inEnd,
                  const ITransactionRef& inTransaction);
 
-/// Runs the work, with every track that has no clip of the selection locked if inLockOthers says so.
+/// Runs the work, with every track that has no item of the selection locked if inLockOthers says so.
 void CommitLockingOthers(bool inLockOthers, const SequenceRef& inSequence, const TrackItemSelectionRef& inSelection,
                          const EditWork& inWork);
 }

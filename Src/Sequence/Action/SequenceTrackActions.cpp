@@ -54,8 +54,8 @@ void SequenceAddTrackGroupAction::Commit(const ITransactionRef& inTransaction) c
 void SequenceLockUnselectedTracksAction::Commit(const ITransactionRef& inTransaction) const
 {
     std::set<std::pair<Guid, SInt32>> selected;
-    for (const ClipTrackItemRef& clip : GetClipsOf(*mSelection.Get()))
-        selected.emplace(clip->GetMediaType(), clip->GetTrackIndex());
+    for (const TrackItemRef& item : mSelection->GetTrackItems())
+        selected.emplace(item->GetMediaType(), item->GetTrackIndex());
     for (const auto& [mediaType, group] : mSequence->GetTrackGroups())
         for (const ClipTrackRef& track : GetUnlockedTracks(*group.Get()))
             if (!selected.contains({mediaType, track->GetIndex()}))

@@ -48,6 +48,8 @@ template <class Step> void JoinGroup(const Step& inStep, const ITransactionRef& 
         inTransaction->CommitAction(inStep.mClipTrack->CreateSetIDAction(inStep.mTrackGroup->GetNextTrackID()));
         AddStep(inTransaction, inStep);
         inTransaction->CommitAction(inStep.mClipTrack->CreateSetInUseAction(inStep.mTrackGroup->IsInUse()));
+        if (const Sequence* const sequence = inStep.mTrackGroup->GetSequence())
+            AcceptPlacesOn(*inStep.mClipTrack.Get(), *sequence);
     });
 }
 

@@ -12,7 +12,13 @@ void SequenceAddTransitionAction::Commit(const ITransactionRef& inTransaction) c
     const ClipTrackItemRef& outgoing = mClips.mOutgoingItem;
     const ClipTrackItemRef& incoming = mClips.mIncomingItem;
     const ClipTrackItemRef& owner = outgoing ? outgoing : incoming;
-    const ClipTrackRef track = mSequence->GetClipTrack(*owner.Get());
+    QELCORE_REQUIRE(!mTransition->IsOnTrack(), "The transition is on a track already.");
+    QELCORE_REQUIRE(mSequence->IsOwnItem(*owner.Get()), "The clip is not in the sequence.");
+    const ClipTrackRef track = owner->GetClipTrack();
+    if (outgoing && incoming) {
+        const bool meet = incoming->GetClipTrack() == track && outgoing->GetEnd() == incoming->GetStart();
+        QELCORE_REQUIRE(meet, "A transition joins two clips that meet.");
+    }
     TickTime start, end, alignment;
     ClipTrack::GetTransitionDestination(mTransition, outgoing, incoming, /*inLimitToMedia=*/false, FrameRate(), start,
                                         end, alignment);
@@ -45,39 +51,42 @@ void SequenceAddTransitionAction::Commit(const ITransactionRef& inTransaction) c
     });
 }
 
+namespace {
+
+/// Moves the edges of a transition, which stays on its clips and around their cut.
+void MoveEdges(const SequenceRef& inSequence, const TransitionTrackItemRef& inTransition, const TickTime& inStartOffset,
+               const TickTime& inEndOffset, const ITransactionRef& inTransaction)
+{
+    QELCORE_REQUIRE(inSequence->IsOwnItem(*inTransition.Get()), "The transition is not in the sequence.");
+    const ClipTrackRef track = inTransition->GetClipTrack();
+    const ClipTrackItemRef outgoing(track->GetTransitionOutgoingClipItem(inTransition));
+    const ClipTrackItemRef incoming(track->GetTransitionIncomingClipItem(inTransition));
+    const TickTime cut = GetCut(*inTransition.Get());
+    const TickTime start = inTransition->GetStart() + inStartOffset, end = inTransition->GetEnd() + inEndOffset;
+    const TickTime earliest = outgoing ? outgoing->GetStart() : cut, latest = incoming ? incoming->GetEnd() : cut;
+    QELCORE_REQUIRE(earliest <= start && start <= cut && cut <= end && end <= latest,
+                    "The transition would leave its clips or their cut.");
+    CommitEdit(inSequence, inTransaction, [&] { PlaceTransition(inTransition, start, cut, end, inTransaction); });
+
+    ChangedRange changed;
+    if (outgoing) changed.Add(*outgoing.Get());
+    if (incoming) changed.Add(*incoming.Get());
+    changed.Commit(inTransaction, track);
+}
+
+}
+
 void SequenceTrimTransitionAction::Commit(const ITransactionRef& inTransaction) const
 {
     if (mTrimOffset == kTime_Zero) return;
-    const ClipTrackRef track = mSequence->GetClipTrack(*mTransition.Get());
-    const ClipTrackItemRef outgoingItem(track->GetTransitionOutgoingClipItem(mTransition));
-    const ClipTrackItemRef incomingItem(track->GetTransitionIncomingClipItem(mTransition));
-    const TickTime start = mTransition->GetStart(), end = mTransition->GetEnd();
-    CommitEdit(mSequence, inTransaction, [&] {
-        if (mSideToTrim == kSequenceTrimType_Head) {
-            QELCORE_ASSERT(outgoingItem != NULL, "A transition at the start of a clip has no head to trim.");
-            PlaceTransition(mTransition, start + mTrimOffset, outgoingItem->GetEnd(), end, inTransaction);
-        } else {
-            QELCORE_ASSERT(incomingItem != NULL, "A transition at the end of a clip has no tail to trim.");
-            PlaceItem(mTransition, start, end + mTrimOffset, inTransaction);
-        }
-    });
-    ChangedRange changed;
-    if (outgoingItem) changed.Add(*outgoingItem.Get());
-    if (incomingItem) changed.Add(*incomingItem.Get());
-    changed.Commit(inTransaction, track);
+    const bool isHead = mSideToTrim == kSequenceTrimType_Head;
+    MoveEdges(mSequence, mTransition, isHead ? mTrimOffset : kTime_Zero, isHead ? kTime_Zero : mTrimOffset,
+              inTransaction);
 }
 
 void SequenceSlideTransitionAction::Commit(const ITransactionRef& inTransaction) const
 {
-    if (mOffset == kTime_Zero) return;
-    const ClipTrackRef track = mSequence->GetClipTrack(*mTransition.Get());
-    const ClipTrackItemRef outgoing(track->GetTransitionOutgoingClipItem(mTransition));
-    const ClipTrackItemRef incoming(track->GetTransitionIncomingClipItem(mTransition));
-    CommitEdit(mSequence, inTransaction, [&] {
-        PlaceTransition(mTransition, mTransition->GetStart() + mOffset, outgoing->GetEnd(),
-                        mTransition->GetEnd() + mOffset, inTransaction);
-    });
-    TrackChangedAction{track, {outgoing->GetStart(), incoming->GetEnd()}}.Commit(inTransaction);
+    if (mOffset != kTime_Zero) MoveEdges(mSequence, mTransition, mOffset, mOffset, inTransaction);
 }
 
 namespace {
@@ -136,7 +145,6 @@ void TrackItemFixTransitionsAction::Commit(const ITransactionRef& inTransaction)
         else tail.mStart = std::max(tail.mStart, head.mEnd);
     }
 
-    // What has no room goes first: undo could not put it back where the other one had come to start.
     if (head.IsEmpty()) RemoveTransitionOf(clip, kSequenceTrimType_Head, inTransaction);
     if (tail.IsEmpty()) RemoveTransitionOf(clip, kSequenceTrimType_Tail, inTransaction);
     ChangedRange changed;

@@ -8,6 +8,7 @@
 #include <Sequence/TrackItemGroup/PersistentGroupContainer.h>
 #include <algorithm>
 #include <map>
+#include <optional>
 #include <set>
 
 // On which audio tracks the clips of a selection land when they are pasted or moved.
@@ -20,6 +21,9 @@ ZB::AudioChannelType GetClipChannelType(const ClipTrackItemRef& inItem)
 {
     return IAudioClipRef(inItem->GetClip())->GetAudioChannelType();
 }
+
+/// What a track has to fit. A transition without a clip fits any.
+using ChannelType = std::optional<ZB::AudioChannelType>;
 
 /// Gives the clips of each channel type on each source track one track of the group to go to.
 class TrackChooser {
@@ -39,7 +43,7 @@ public:
     }
 
     /// From each source track to its destination. The tracks keep their order.
-    std::map<UInt32, UInt32> Choose(ZB::AudioChannelType inType, const TrackIndexes& inSources, SInt32 inOffset)
+    std::map<UInt32, UInt32> Choose(ChannelType inType, const TrackIndexes& inSources, SInt32 inOffset)
     {
         std::map<UInt32, UInt32> destinations;
         SInt64 nextNewTrack = std::ssize(mTracks);
@@ -56,14 +60,15 @@ public:
     }
 
 private:
-    bool Takes(UInt32 inIndex, ZB::AudioChannelType inType, UInt32 inSource)
+    bool Takes(UInt32 inIndex, ChannelType inType, UInt32 inSource)
     {
         const auto taken = mSourceOfTrack.find(inIndex);
-        if (taken != mSourceOfTrack.end() && !(mMixesChannelTypes && taken->second == inSource)) return false;
+        const bool canShare = mMixesChannelTypes || !inType;
+        if (taken != mSourceOfTrack.end() && !(canShare && taken->second == inSource)) return false;
         if (inIndex >= mTracks.size()) return true;
         const ClipTrackRef& track = mTracks[inIndex];
         if (track->IsLocked() || mAvoided[inSource].contains(inIndex)) return false;
-        return Fits(inType, IAudioTrackRef(track)->GetChannelType());
+        return !inType || Fits(*inType, IAudioTrackRef(track)->GetChannelType());
     }
 
     bool Fits(ZB::AudioChannelType inClip, ZB::AudioChannelType inTrack) const
@@ -115,13 +120,19 @@ void AudioTrackGroup::BuildTrackIndexMap(const ITrackItemSelectionRef& inSelecti
 
     // The copy of a clip still names the transitions of its original, which may lie elsewhere by now.
     selection->GetItems(kTrackItemType_Transition, kMediaType_Audio, items);
+    TrackIndexes sourcesOfOthers;
     for (const ITrackItemRef& transition : items) {
         if (outIndexMap.contains(TrackItemInfo(transition))) continue;
         const TrackItemGroupRef group(inSelection);
         ClipTrackItemRef clip = group->FindTransitionOutgoingClipItem(*TrackItemRef(transition).Get());
         if (!clip) clip = group->FindTransitionIncomingClipItem(*TrackItemRef(transition).Get());
         if (clip) outIndexMap.emplace(TrackItemInfo(transition), outIndexMap.at(TrackItemInfo(clip)));
+        else sourcesOfOthers.insert(transition->GetTrackIndex());
     }
+    const std::map<UInt32, UInt32> others = chooser.Choose({}, sourcesOfOthers, inVerticalOffset);
+    for (const ITrackItemRef& transition : items)
+        if (const auto destination = others.find(transition->GetTrackIndex()); destination != others.end())
+            outIndexMap.try_emplace(TrackItemInfo(transition), destination->second);
 }
 
 }

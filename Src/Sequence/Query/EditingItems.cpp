@@ -1,5 +1,8 @@
 #include "EditingItems.h"
+#include <Sequence/Track/ClipTrackItem.h>
+#include <Sequence/Track/TransitionTrackItem.h>
 #include <algorithm>
+#include <map>
 
 namespace CV {
 
@@ -28,6 +31,35 @@ TrackItemSelectionRef CopyUnlockedItems(const Sequence& inSequence, const ITrack
     for (const TrackItemRef& item : selection->GetTrackItems())
         if (CanEdit(inSequence, *item.Get())) items.emplace_back(item);
     return MakeSelection(items);
+}
+
+TrackItemSelectionRef CopyItemsToMove(const Sequence& inSequence, const ITrackItemSelectionRef& inSelection)
+{
+    const TrackItemSelectionRef items = CopyUnlockedItems(inSequence, inSelection);
+    std::map<TransitionTrackItemRef, int> clipCounts;
+    for (const TrackItemRef& item : items->GetTrackItems()) {
+        if (item->GetType() != kTrackItemType_Clip) continue;
+        const auto* const clip = static_cast<const ClipTrackItem*>(item.Get());
+        for (const ITransitionTrackItemRef& transition : {clip->GetHeadTransition(), clip->GetTailTransition()})
+            if (transition) ++clipCounts[TransitionTrackItemRef(transition)];
+    }
+    TrackItemList transitions;
+    for (const auto& [transition, count] : clipCounts)
+        if (count == transition->HasOutgoingClip() + transition->HasIncomingClip())
+            transitions.emplace_back(transition);
+    items->AddItems(transitions);
+    return items;
+}
+
+TrackIndexMap ChooseTracks(const SequenceRef& inSequence, const TrackItemSelectionRef& inItems, const Guid& inMediaType,
+                           SInt32 inVerticalOffset)
+{
+    TrackIndexMap tracks;
+    const TrackGroupRef group(inSequence->GetTrackGroup(inMediaType));
+    if (!group || !inItems->ContainsMediaType(inMediaType)) return tracks;
+    const SInt32 downToFirstTrack = -static_cast<SInt32>(inItems->GetMinTrackIndex(inMediaType));
+    group->BuildTrackIndexMap(inItems, inSequence, std::max(inVerticalOffset, downToFirstTrack), tracks);
+    return tracks;
 }
 
 TrackItemSelectionRef RequireItems(const ITrackItemSelectionRef& inSelection)

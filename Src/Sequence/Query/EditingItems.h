@@ -42,6 +42,13 @@ TrackItemSelectionRef MakeSelection(const TrackItemList& inItems);
 /// The items that an edit may change, without the links and groups, which would be most of the cost of a copy.
 TrackItemSelectionRef CopyUnlockedItems(const Sequence& inSequence, const ITrackItemSelectionRef& inSelection);
 
+/// What a move takes along: the items that it may change, and the transitions whose clips all go.
+TrackItemSelectionRef CopyItemsToMove(const Sequence& inSequence, const ITrackItemSelectionRef& inSelection);
+
+/// The tracks that the items of one media type go to when they move by so many, but not below the first.
+TrackIndexMap ChooseTracks(const SequenceRef& inSequence, const TrackItemSelectionRef& inItems, const Guid& inMediaType,
+                           SInt32 inVerticalOffset);
+
 /// Like TrackItemSelection::Require, and it must hold an item.
 TrackItemSelectionRef RequireItems(const ITrackItemSelectionRef& inSelection);
 

@@ -62,9 +62,7 @@ static SequenceResult FindTracks(const SequenceRef& inSequence, const TrackItemS
     if (!trackGroup) return kSequenceResult_TracksMissing;
     if (trackGroup->GetEnd() + inPush > kMaxSequenceDuration) return kSequenceResult_TooLong;
 
-    const SInt32 downToFirstTrack = -static_cast<SInt32>(inSelection->GetMinTrackIndex(ioLanding.mMediaType));
-    const SInt32 verticalOffset = std::max(ioLanding.mVerticalOffset, downToFirstTrack);
-    trackGroup->BuildTrackIndexMap(inSelection, inSequence, verticalOffset, ioLanding.mIndexMap);
+    ioLanding.mIndexMap = ChooseTracks(inSequence, inSelection, ioLanding.mMediaType, ioLanding.mVerticalOffset);
     return kSequenceResult_Ok;
 }
 
@@ -108,8 +106,9 @@ SequenceResult SequenceEditor::QueryMoveItems(const ITrackItemSelectionRef& inSe
                                               const Guid& inAlignToMediaType, bool inCheckCircularDependencies, bool*,
                                               ITrackItemGroupRef* outFeedbackGroup)
 {
-    return QueryAddItems(inSelection, inHorizontalOffset, inVideoVerticalOffset, inAudioVerticalOffset, inInsert, {},
-                         inAlignToMediaType, inCheckCircularDependencies, nullptr, outFeedbackGroup);
+    return QueryAddItems(CopyItemsToMove(mSequence, inSelection), inHorizontalOffset, inVideoVerticalOffset,
+                         inAudioVerticalOffset, inInsert, {}, inAlignToMediaType, inCheckCircularDependencies, nullptr,
+                         outFeedbackGroup);
 }
 
 IActionRef SequenceEditor::CreateAddItemsAction(const ITrackItemSelectionRef& inSelection,

@@ -137,27 +137,38 @@ IActionRef SequenceEditor::CreateTrimItemsAction(const ITrackItemSelectionRef& i
                                                       inNoTailRipple, inRateStretch, inOffset});
 }
 
+namespace {
+struct SlipAndTrimTail {
+    SequenceRef mSequence;
+    ClipTrackItemRef mItem;
+    TickTime mSlipOffset, mTailOffset;
+
+    void Commit(const ITransactionRef& inTransaction) const
+    {
+        if (!CanEdit(*mSequence.Get(), *mItem.Get())) return;
+        const IClipRef clip = mItem->GetClip();
+        const TickTime oldInPoint = clip->GetInPoint();
+        const TickTime inPoint = std::max(oldInPoint + mSlipOffset, kTime_Zero);
+        const TickTime outPoint = clip->GetOutPoint() + (inPoint - oldInPoint);
+        clip->CreateSetInPointAction(inPoint)->Commit(inTransaction);
+        clip->CreateSetOutPointAction(outPoint)->Commit(inTransaction);
+        TrackItemKeepPointsApartAction{mItem}.Commit(inTransaction);
+
+        const TrackItemSelectionRef clips = MakeSelection({mItem});
+        const TickTime offset = GetLegalTrimOffset(*mSequence.Get(), clips, kSequenceTrimType_Tail, mTailOffset,
+                                                   {.mIgnoreTailHandle = true}, kMediaType_Video);
+        SequenceTrimItemsAction{mSequence, clips, kSequenceTrimType_Tail, offset, /*mRateStretch=*/false}.Commit(
+            inTransaction);
+    }
+};
+}
+
 IActionRef SequenceEditor::CreateSlipAndTrimTailAction(const IClipTrackItemRef& inTrackItem,
                                                        const TickTime& inSlipOffset, const TickTime& inTailOffset)
 {
     QELCORE_REQUIRE(inTrackItem != NULL);
-    const InterfaceRef<CompoundAction> action = CompoundAction::Create();
-    if (inSlipOffset == kTime_Zero && inTailOffset == kTime_Zero) return action;
-
-    const ClipTrackItemRef item(inTrackItem);
-    const IClipRef clip = item->GetClip();
-    action->AddAction(clip->CreateSetInPointAction(clip->GetInPoint() + inSlipOffset));
-    action->AddAction(clip->CreateSetOutPointAction(clip->GetOutPoint() + inSlipOffset));
-    action->AddAction(CreateAction(TrackItemKeepPointsApartAction{item}));
-
-    const TrackItemSelectionRef clips(BuildTrimEditingSelection(MakeSelection({item}), kSequenceTrimType_Tail));
-    const TickTime offset = GetLegalTrimOffset(mSequence, clips, kSequenceTrimType_Tail, inTailOffset,
-                                               {.mIgnoreTailHandle = true}, kMediaType_Video);
-    if (offset != kTime_Zero) {
-        action->AddAction(CreateAction(
-            SequenceTrimItemsAction{&mSequence, clips, kSequenceTrimType_Tail, offset, /*mRateStretch=*/false}));
-    }
-    return action;
+    if (inSlipOffset == kTime_Zero && inTailOffset == kTime_Zero) return CompoundAction::Create();
+    return CreateAction(SlipAndTrimTail{&mSequence, ClipTrackItemRef(inTrackItem), inSlipOffset, inTailOffset});
 }
 
 namespace {

@@ -1,9 +1,11 @@
+#include <Clip/IClipPrivate.h>
 #include <Core/Action.h>
 #include <Sequence/Track/ClipTrack.h>
 #include <Sequence/Track/ClipTrackItem.h>
 #include <Sequence/Track/TransitionTrackItem.h>
 #include <Sequence/TrackItemGroup/TrackItemGroup.h>
 #include <algorithm>
+#include <ranges>
 
 namespace CV {
 
@@ -15,6 +17,7 @@ void ClipTrack::CopyInit(const ClipTrack& inSource, bool inKeepIDs)
     const TrackItemCopyMode mode = inKeepIDs ? kTrackItemCopy_KeepingIDs : kTrackItemCopy_Plain;
     mClipItems.CopyInit(inSource.mClipItems, mode);
     mTransitionItems.CopyInit(inSource.mTransitionItems, mode);
+    for (const ClipTrackItemRef& item : GetClipItems()) IClipPrivateRef(item->GetClip())->SetInUse(mInUse);
 }
 
 const TrackItemTrack& ClipTrack::GetList(TrackItemType inItemType) const
@@ -40,7 +43,9 @@ void ClipTrack::AddItem(const ITrackItemRef& inItem)
 {
     TrackItemTrack& list = GetListFor(inItem);
     QELCORE_REQUIRE(inItem->GetMediaType() == GetMediaType(), "The item is of another media type than the track.");
-    list.AddItem(TrackItemRef(inItem));
+    const TrackItemRef item(inItem);
+    if (item->IsOnTrack()) return;
+    list.AddItem(item);
     OnItemsChanged();
     AnnounceChange({inItem->GetStart(), inItem->GetEnd()});
 }
@@ -62,27 +67,22 @@ void ClipTrack::RemoveItem(const ITrackItemRef& inItem)
 // A message from each item would cost far more than moving it. Benchmarks/TrackBenchmark.cpp measures a ripple.
 void ClipTrack::MoveItems(const std::vector<TrackItemRef>& inItems, const TickTime& inOffset)
 {
-    if (inItems.empty()) return;
+    const auto isHere = [this](const TrackItemRef& inItem) {
+        return mClipItems.Contains(*inItem.Get()) || mTransitionItems.Contains(*inItem.Get());
+    };
     ChangedTimes range;
-    std::size_t clipCount = 0;
-    for (const TrackItemRef& item : inItems) {
-        QELCORE_REQUIRE(item != NULL);
-        const bool isClip = mClipItems.Contains(*item.Get());
-        QELCORE_REQUIRE(isClip || mTransitionItems.Contains(*item.Get()), "The item is not on this track.");
-        clipCount += isClip;
-        range.Add(item->GetStart(), item->GetEnd());
-    }
-    QELCORE_REQUIRE(range.mStart + inOffset >= kTime_Zero, "An item would start before zero.");
+    for (const TrackItemRef& item : inItems | std::views::filter(isHere)) range.Add(item->GetStart(), item->GetEnd());
+    if (range.mStart == kTime_Max) return;
+    const TickTime offset = std::max(inOffset, -range.mStart);
 
-    if (clipCount > 0) mClipItems.Move(inItems, inOffset);
-    if (clipCount < inItems.size()) mTransitionItems.Move(inItems, inOffset);
-    for (const TrackItemRef& item : inItems) {
+    mClipItems.Move(inItems, offset);
+    mTransitionItems.Move(inItems, offset);
+    for (const TrackItemRef& item : inItems | std::views::filter(isHere))
         if (item->HasStation()) item->NotifyChanged();
-    }
     TrackItem::NotePlaceChange();
     OnItemsChanged();
 
-    TickTime start = range.mStart + inOffset, end = range.mEnd + inOffset;
+    TickTime start = range.mStart + offset, end = range.mEnd + offset;
     ExpandChangedRange(start, end);
     range.Add(start, end);
     AnnounceChange(range);

@@ -25,16 +25,22 @@ public:
     static constexpr Guid kInterfaceID{"B2DEE311-9465-4B77-A5AD-C4D5F4215C25"};
     using Interfaces = Ulvo::InterfaceList<ClipTrack, IClipTrack, ClipTrack, Track>;
 
-    /// For the steps of edits. The item has to be a clip or a transition of the track's media type that is on no
-    /// track, and no other one of its kind may start at the same time. It gets the track's index.
+    // The steps of edits. They refuse nothing and pass over what does not apply: undo and roll-back depend on them,
+    // and a change that the history does not know may have come between.
+
+    /// The item has to be a clip or a transition of the track's media type. One that is on a track changes nothing.
+    /// It gets the track's index.
     virtual void AddItem(const ITrackItemRef& inItem);
-    /// For the steps of edits. An item that is not on this track changes nothing.
+    /// An item that is not on this track changes nothing.
     virtual void RemoveItem(const ITrackItemRef& inItem);
-    /// For the steps of edits: moves items of this track, given in any order and each once, but not to before zero.
+    /// Moves those of the items that are on this track, given in any order and each once, but none to before zero.
     /// The track announces them all as one range, and only items that somebody listens to send a message of their own.
     void MoveItems(const std::vector<TrackItemRef>& inItems, const TickTime& inOffset);
     /// Moves the edges of the clips onto frames, without undo or message. Transitions stay.
     void AlignItemsToFrameRate(const FrameRate& inFrameRate);
+
+    /// The items that have no length, or that reach into the next one. Only in the middle of an edit may it grow.
+    int GetMisplacedCount() const { return mClipItems.GetMisplacedCount() + mTransitionItems.GetMisplacedCount(); }
 
     /// Whether its sequence belongs to a project.
     bool GetInUse() const { return mInUse; }

@@ -5,6 +5,8 @@
 #include <Sequence/Track/FeedbackTrackItem.h>
 #include <Sequence/Track/VideoClipTrackItem.h>
 #include <Sequence/Track/VideoTransitionTrackItem.h>
+#include <algorithm>
+#include <limits>
 
 namespace CV::TrackItemFactory {
 
@@ -25,6 +27,17 @@ IClipTrackItemRef CreateClipTrackItem(const IChildClipRef& inChildClip, const Fr
                                       IAudioClipRef(clip)->GetAudioChannelType());
 }
 
+// The share of the duration is hardly ever exact as a float. Where it can mean a frame, it does.
+static TickTime GetAlignment(const TickTime& inDuration, float inShare)
+{
+    constexpr SInt64 kGrid = 2'116'800; // the frames of all usual rates last a multiple of so many ticks
+    const TickTime product = inDuration * static_cast<double>(inShare);
+    const TickTime nearest = TickTime::TicksToTime((product.GetTicks() + kGrid / 2) / kGrid * kGrid);
+    const TickTime error = std::max(nearest - product, product - nearest);
+    const TickTime possibleError = TickTime::TicksToTime(inDuration.GetTicks() >> std::numeric_limits<float>::digits);
+    return error <= possibleError ? std::min(nearest, inDuration) : product;
+}
+
 static TransitionTrackItemRef MakeTransitionItem(const Guid& inMediaType, const TickTime& inDuration, float inAlignment)
 {
     QELCORE_REQUIRE((inMediaType == kMediaType_Video) || (inMediaType == kMediaType_Audio));
@@ -35,7 +48,7 @@ static TransitionTrackItemRef MakeTransitionItem(const Guid& inMediaType, const 
     if (inMediaType == kMediaType_Video) item = MakeObject<VideoTransitionTrackItem>();
     else item = MakeObject<AudioTransitionTrackItem>();
     item->SetEnd(inDuration);
-    item->SetAlignmentInternal(inDuration * static_cast<double>(inAlignment));
+    item->SetAlignmentInternal(GetAlignment(inDuration, inAlignment));
     return item;
 }
 

@@ -26,11 +26,26 @@ TrackItemTrack::~TrackItemTrack()
 
 void TrackItemTrack::AddItem(const TrackItemRef& inItem)
 {
-    QELCORE_REQUIRE(!inItem->IsOnTrack(), "The item is on a track already.");
-    const auto next = mTrackItems.lower_bound(inItem->GetStart());
-    QELCORE_REQUIRE(next == mTrackItems.end() || next->mStart != inItem->GetStart(),
-                    "Another item starts at the same time.");
-    Insert(inItem, next);
+    QELCORE_REQUIRE(!inItem->IsOnTrack());
+    Insert(inItem, mTrackItems.upper_bound(inItem->GetStart()));
+}
+
+bool TrackItemTrack::IsMisplaced(TrackItemEntries::iterator inEntry, TrackItemEntries::iterator inNext) const
+{
+    const TickTime end = inEntry->mItem->mEnd;
+    return end <= inEntry->mStart || (inNext != mTrackItems.end() && end > inNext->mStart);
+}
+
+int TrackItemTrack::CountMisplacedAround(TrackItemEntries::iterator inEntry) const
+{
+    const int itself = IsMisplaced(inEntry, std::next(inEntry));
+    return inEntry == mTrackItems.begin() ? itself : itself + IsMisplaced(std::prev(inEntry), inEntry);
+}
+
+int TrackItemTrack::CountMisplacedBy(TrackItemEntries::iterator inEntry) const
+{
+    const int around = CountMisplacedAround(inEntry);
+    return inEntry == mTrackItems.begin() ? around : around - IsMisplaced(std::prev(inEntry), std::next(inEntry));
 }
 
 void TrackItemTrack::Insert(const TrackItemRef& inItem, TrackItemEntries::iterator inBefore)
@@ -47,6 +62,7 @@ void TrackItemTrack::Insert(const TrackItemRef& inItem, TrackItemEntries::iterat
     {
         const CriticalSectionLock lock(mTrack.mLock, "TrackItemTrack::Insert");
         item.mEntry = mTrackItems.insert(inBefore, std::move(item.mSpareEntry));
+        mMisplacedCount += CountMisplacedBy(item.mEntry);
         item.mTrackItems = this;
     }
     item.mMemberships.AttachmentChanged();
@@ -59,6 +75,7 @@ void TrackItemTrack::RemoveItem(const TrackItemRef& inItem)
     QELCORE_REQUIRE(Contains(item), "The item is not in this list.");
     {
         const CriticalSectionLock lock(mTrack.mLock, "TrackItemTrack::RemoveItem");
+        mMisplacedCount -= CountMisplacedBy(item.mEntry);
         item.mSpareEntry = mTrackItems.extract(item.mEntry);
         item.mTrackItems = nullptr;
     }
@@ -78,9 +95,11 @@ void TrackItemTrack::Place(TrackItem& ioItem, const TickTime& inStart, const Tic
 {
     const CriticalSectionLock lock(mTrack.mLock, "TrackItemTrack::Place");
     mLeftRange.Add(ioItem.mStart, ioItem.mEnd);
+    mMisplacedCount -= CountMisplacedBy(ioItem.mEntry);
     ioItem.mEntry->mStart = ioItem.mStart = inStart;
     ioItem.mEnd = inEnd;
     if (!IsInOrder(ioItem.mEntry)) ioItem.mEntry = mTrackItems.insert(mTrackItems.extract(ioItem.mEntry));
+    mMisplacedCount += CountMisplacedBy(ioItem.mEntry);
 }
 
 void TrackItemTrack::Move(const std::vector<TrackItemRef>& inItems, const TickTime& inOffset)
@@ -90,17 +109,27 @@ void TrackItemTrack::Move(const std::vector<TrackItemRef>& inItems, const TickTi
         for (const TrackItemRef& item : inItems)
             if (Contains(*item.Get())) inVisit(*item.Get());
     };
+    // What two of the items are to each other does not change, so it counts for nothing that they are counted twice.
+    int before = 0, after = 0;
+    forEachItem([&](const TrackItem& inItem) { before += CountMisplacedAround(inItem.mEntry); });
     forEachItem([&](TrackItem& ioItem) {
         ioItem.mEntry->mStart = ioItem.mStart += inOffset;
         ioItem.mEnd += inOffset;
     });
     bool isInOrder = true;
-    forEachItem([&](const TrackItem& inItem) { isInOrder = isInOrder && IsInOrder(inItem.mEntry); });
+    forEachItem([&](const TrackItem& inItem) {
+        isInOrder = isInOrder && IsInOrder(inItem.mEntry);
+        after += CountMisplacedAround(inItem.mEntry);
+    });
+    mMisplacedCount += after - before;
     if (isInOrder) return;
 
     // All have to be out before the first is put back, since a search needs a list that is in order.
     forEachItem([&](TrackItem& ioItem) { ioItem.mSpareEntry = mTrackItems.extract(ioItem.mEntry); });
     forEachItem([&](TrackItem& ioItem) { ioItem.mEntry = mTrackItems.insert(std::move(ioItem.mSpareEntry)); });
+    mMisplacedCount = 0;
+    for (auto entry = mTrackItems.begin(); entry != mTrackItems.end(); ++entry)
+        mMisplacedCount += IsMisplaced(entry, std::next(entry));
 }
 
 ChangedTimes TrackItemTrack::TakeLeftRange()

@@ -30,7 +30,10 @@ public:
     const TrackItemEntries& GetEntries() const { return mTrackItems; }
     bool Contains(const TrackItem& inItem) const { return inItem.mTrackItems == this; }
 
-    /// The item has to be on no track, and no other one may start at the same time. It gets the track's index.
+    /// The items that have no length, or that reach into the next one. For the main thread.
+    int GetMisplacedCount() const { return mMisplacedCount; }
+
+    /// The item has to be on no track. It gets the track's index.
     void AddItem(const TrackItemRef& inItem);
     /// The item has to be in this list.
     void RemoveItem(const TrackItemRef& inItem);
@@ -67,6 +70,11 @@ private:
     void Insert(const TrackItemRef& inItem, TrackItemEntries::iterator inBefore);
     void AddStoredItems(std::vector<TrackItemRef> inItems);
     bool IsInOrder(TrackItemEntries::iterator inEntry) const;
+    bool IsMisplaced(TrackItemEntries::iterator inEntry, TrackItemEntries::iterator inNext) const;
+    /// Among the entry and the one before it.
+    int CountMisplacedAround(TrackItemEntries::iterator inEntry) const;
+    /// How many more there are than without the entry.
+    int CountMisplacedBy(TrackItemEntries::iterator inEntry) const;
     TrackItemEntries::iterator FindFirstEndingAfter(const TickTime& inTime) const;
     /// Its item, or a new empty one.
     ITrackItemRef MakeItem(const TrackSpan& inSpan) const;
@@ -76,6 +84,7 @@ private:
     const TrackItemType mItemType;
     UInt32 mIndex = 0;
     ChangedTimes mLeftRange;
+    int mMisplacedCount = 0;
 };
 
 }

@@ -107,6 +107,9 @@ ITrackItemSelectionRef Create4PointSelection(const ITrackItemRef& inVideoTrackIt
     if (companionGroup) companions = companionGroup->GetTrackItems();
     std::erase_if(companions, [&](const TrackItemRef& item) { return item == video || item == audio; });
 
+    for (const TrackItemRef& item : {video, audio}) QELCORE_REQUIRE(!item || !item->IsOnTrack());
+    for (const TrackItemRef& item : companions) QELCORE_REQUIRE(!item->IsOnTrack());
+
     const TrackItemRef& one = video ? video : audio;
     const TrackItemRef& other = audio ? audio : video;
     const Span source{std::min(one->GetStart(), other->GetStart()), std::max(one->GetEnd(), other->GetEnd())};

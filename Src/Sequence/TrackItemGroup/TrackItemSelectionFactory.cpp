@@ -183,6 +183,8 @@ ITrackItemSelectionRef CreateLinkedSelection(const TrackItemList& inItems, const
                                              const std::vector<SInt32>& inTrackIndices,
                                              const std::vector<SInt32>& inMoreTrackIndices)
 {
+    for (const TrackItemList& items : {inItems, inMoreItems})
+        for (const ITrackItemRef& item : items) QELCORE_REQUIRE(!TrackItemRef(item)->IsOnTrack());
     SelectionBuilder builder(qelmediatypes::kFrameRate_Zero, {});
     AddOnTracks(builder, inItems, inTrackIndices);
     AddOnTracks(builder, inMoreItems, inMoreTrackIndices);

@@ -40,9 +40,10 @@ using TrackFlagList = std::vector<TrackFlags>;
 /// 1. Ask its query, for instance while the user drags. A query changes nothing, not even the selection that it is
 ///    given. It answers a result, or as much of the offset as is possible. If outFeedbackGroup is not null it gets one
 ///    IFeedbackTrackItem for each clip or transition that the edit would move or change, in its new place.
-/// 2. Build the action with the offset that came back. Trims, rolls, slips and slides do as they are told: another
-///    offset can leave clips over each other. Adding, moving and cutting align their times themselves.
-/// 3. Hand the action to the executor. Until then nothing has changed.
+/// 2. Build the action with the offset that came back. Trims, rolls, slips and slides do as they are told. Adding,
+///    moving and cutting align their times themselves.
+/// 3. Hand the action to the executor. Until then nothing has changed. An edit that would leave items over each other
+///    or without length breaks a contract, and everything stays as it was.
 ///
 /// Positive offsets go to later times. Times are rounded to the frames of inAlignToMediaType, or of the video once any
 /// is involved; kMediaType_Any leaves the times of audio alone. Items on locked tracks are passed over. An empty
@@ -107,16 +108,17 @@ public:
                                          SInt32 inVideoVerticalOffset, SInt32 inAudioVerticalOffset, bool inInsert,
                                          SInt32, const Guid& inAlignToMediaType, bool inCheckCircularDependencies,
                                          bool*, ITrackItemGroupRef* outFeedbackGroup) = 0;
-    /// Like QueryAddItems, for items of the sequence as BuildMoveEditingSelection gives them.
+    /// Like QueryAddItems, for what CreateMoveItemsAction would move of the selection.
     virtual SequenceResult QueryMoveItems(const ITrackItemSelectionRef& inSelection, const TickTime& inHorizontalOffset,
                                           SInt32 inVideoVerticalOffset, SInt32 inAudioVerticalOffset, bool inInsert,
                                           SInt32, const Guid& inAlignToMediaType, bool inCheckCircularDependencies,
                                           bool*, ITrackItemGroupRef* outFeedbackGroup) = 0;
-    /// Puts the selection's items themselves onto the tracks, and adds tracks where they need more. They overwrite what
-    /// lies there, or with inInsert push it on: from their start, or with inInsertFromFirstOverlap from the first clip
-    /// that they would cover. inTracks ripple along in an insert, and are emptied under the items in an overwrite.
-    /// inLockUnselectedTracks keeps every track still on which no item lands. Items that play this sequence, at any
-    /// depth, break a contract when the edit runs.
+    /// Puts the selection's items themselves onto the tracks, and adds tracks where its clips need more. They overwrite
+    /// what lies there, or with inInsert push it on: from their start, or with inInsertFromFirstOverlap from the first
+    /// clip that they would cover. inTracks ripple along in an insert, and are emptied under the clips in an overwrite.
+    /// inLockUnselectedTracks keeps every track still on which no item lands. The selection must not be empty. Items
+    /// that are on a track when the edit runs break a contract, so a clipboard is cloned for each paste; so do items
+    /// that play this sequence, at any depth.
     virtual IActionRef CreateAddItemsAction(const ITrackItemSelectionRef& inSelection,
                                             const TickTime& inHorizontalOffset, SInt32 inVideoVerticalOffset,
                                             SInt32 inAudioVerticalOffset, const TrackFlagList& inTracks, bool inInsert,
@@ -134,7 +136,9 @@ public:
     virtual IActionRef CreateRemoveItemsAction(const ITrackItemSelectionRef& inSelection, bool inRipple,
                                                const Guid&) = 0;
     /// Removes the items and adds them again, as CreateAddItemsAction does; inRippleDelete closes the gaps that they
-    /// leave. The action holds inSelection itself, which must not be empty and may be the current selection.
+    /// leave. The selection must not be empty, and may be the current one as it is: when the edit runs, it passes over
+    /// items on locked tracks and takes along the transitions whose clips all go. A transition that is moved without a
+    /// clip has to find one where it lands.
     virtual IActionRef CreateMoveItemsAction(const ITrackItemSelectionRef& inSelection,
                                              const TickTime& inHorizontalOffset, SInt32 inVideoVerticalOffset,
                                              SInt32 inAudioVerticalOffset, bool inInsert, bool inInsertFromFirstOverlap,
@@ -183,7 +187,7 @@ public:
                                              const TickTime& inOffset, const Guid& inAlignToMediaType,
                                              bool inVerifyOffset) = 0;
 
-    /// Moves the clips of one unlocked track that start in the range. The caller sees to it that there is room.
+    /// Moves the clips of one unlocked track that start in the range. Without room for them the edit is refused.
     virtual IActionRef CreateClipTrackShiftAction(const Guid& inMediaType, UInt32 inTrackIndex, const TickTime& inStart,
                                                   const TickTime& inEnd, const TickTime& inOffset) = 0;
 
@@ -197,8 +201,8 @@ public:
                                                  const TickTime& inOffset, const TickTime& inSlipOffset,
                                                  const TickTime& inTailOffset,
                                                  const std::vector<KeyframeSelectionItem>&, bool inKeyframesOnly) = 0;
-    /// Adds inSlipOffset to the clip's in and out points, and moves its tail by as much of inTailOffset as there is
-    /// room for, also beyond its media.
+    /// Adds inSlipOffset to the clip's in and out points, but goes back no further than the start of its media, and
+    /// moves its tail by as much of inTailOffset as there is room for, also beyond its media.
     virtual IActionRef CreateSlipAndTrimTailAction(const IClipTrackItemRef& inTrackItem, const TickTime& inSlipOffset,
                                                    const TickTime& inTailOffset) = 0;
 
@@ -220,7 +224,8 @@ public:
     virtual SequenceResult QueryAddTransition(const ITransitionTrackItemRef& inTransition, const Guid& inMediaType,
                                               UInt32 inTrackIndex, const TickTime& inTime, bool inSingleSided,
                                               const Guid& inAlignToMediaType, ITrackItemGroupRef* outFeedbackGroup) = 0;
-    /// Adds the transition between two clips that touch. One of them may be empty.
+    /// Adds a new transition between two clips that touch on one track, or to the free end of one clip: then the other
+    /// is empty. Other clips break a contract when the edit runs.
     virtual IActionRef CreateAddTransitionAction(const ITransitionTrackItemRef& inTransition,
                                                  const IClipTrackItemRef& inOutgoingItem,
                                                  const IClipTrackItemRef& inIncomingItem) = 0;

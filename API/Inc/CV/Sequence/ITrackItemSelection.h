@@ -39,7 +39,8 @@ public:
 
     /// Another selection of the same items.
     virtual ITrackItemSelectionRef Clone() const = 0;
-    /// A selection of copies of the items, linked and grouped alike and on no track: what a clipboard keeps.
+    /// A selection of copies of the items, linked and grouped alike and on no track: what a clipboard keeps. Clone the
+    /// clipboard again for each paste, which puts the copies themselves onto the tracks.
     virtual ITrackItemSelectionRef CloneWithItemCopies() const = 0;
 };
 

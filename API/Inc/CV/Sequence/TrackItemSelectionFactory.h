@@ -117,7 +117,7 @@ ITrackItemSelectionRef Create4PointSelection(const ITrackItemRef& inVideoTrackIt
 /// track and the lowest audio track are 0; they must be on no track.
 ITrackItemSelectionRef CreateLinkedSelection(const ITrackItemSelectionRef& inSelection);
 /// A selection of the clip items of two lists, all in one link. Each gets the track index that stands at its place in
-/// the matching list of indexes, if that reaches so far.
+/// the matching list of indexes, if that reaches so far. They must be on no track.
 ITrackItemSelectionRef CreateLinkedSelection(const TrackItemList& inItems, const TrackItemList& inMoreItems,
                                              const std::vector<SInt32>& inTrackIndices,
                                              const std::vector<SInt32>& inMoreTrackIndices);
