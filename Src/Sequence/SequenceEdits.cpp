@@ -317,6 +317,7 @@ static IActionRef MoveKeyframes(const IKeyframeSelectionRef& inKeyframeSelection
     const IComponentParamRef param = inKeyframeSelection->GetComponentParam();
     const InterfaceRef<CompoundAction> action = CompoundAction::Create();
     for (const KeyframeSelectionItem& selected : keyframes) {
+        if (!param->KeyframeExists(selected.mTime)) continue; // an undo has taken it away
         const ZB::KeyframePtr keyframe = param->GetKeyframe(selected.mTime);
         const TickTime newTime = selected.mTime + inOffset;
         action->AddAction(GetEditor(param)->CreateMoveKeyframeAction(*keyframe, newTime, /*inValueDelta=*/0.0));
