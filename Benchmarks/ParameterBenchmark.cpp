@@ -24,7 +24,7 @@ IComponentParamRef Fill(const IComponentParamRef& ioParam, SInt64 inCount, UInt3
     }
     const IComponentParamPrivateRef direct(ioParam);
     direct->AddKeyframeVector(vector);
-    direct->RefreshKeyframes(kTime_Zero, IComponentParamPrivate::kAllKeyframes, IComponentParamPrivate::kAllKeyframes);
+    direct->RefreshKeyframes(kTime_Min, kTime_Max);
     return ioParam;
 }
 

@@ -1,6 +1,7 @@
 #include "AudioFilterComponent.h"
 #include "FilterParams.h"
 #include "KnownEffects.h"
+#include <Audio/UnannouncedSound.h>
 #include <CV/Project/IProjectLoadSupport.h>
 #include <Component/Param/CreateComponentParam.h>
 #include <Component/Param/IComponentParamPrivate.h>
@@ -148,6 +149,7 @@ void AudioFilterComponent::SetParams(const ComponentParams& inParams)
     Component::SetParams(inParams);
     DisconnectParams();
     if (mFilter) ConnectParams(mFilter, inParams);
+    if (GetRootNode()) NoteUnannouncedSound();
 }
 
 void AudioFilterComponent::CopyInit(const AudioFilterComponent& inSource)
@@ -201,9 +203,15 @@ IActionRef AudioFilterComponent::CreateResetParamValuesAction(const TickTime& in
 {
     const auto actions = CompoundAction::Create();
     mFilter->SelectPreset(inPreset, /*inFlag=*/false);
+    std::vector<float> values;
+    for (UInt32 index = kFirstFilterParam; index < mUsedParamCount; ++index)
+        values.push_back(mFilter->GetParameterValue(static_cast<SInt32>(index - kFirstFilterParam)));
     for (UInt32 index = kFirstFilterParam; index < mUsedParamCount; ++index) {
         const IComponentParamRef param = GetParam(index);
-        const float value = mFilter->GetParameterValue(static_cast<SInt32>(index - kFirstFilterParam));
+        const float value = values[index - kFirstFilterParam];
+        const ZB::ParamValuePtr control = IComponentParamPrivateRef(param)->GetControl();
+        auto& typedControl = static_cast<ZB::ParamValue<float>&>(*control);
+        typedControl.SetValue(typedControl.GetValue()); // the filter sounds as its controls stand until the action runs
         const bool asKeyframe = param->IsTimeVarying() && (inIgnoreEmpty || !param->IsEmpty());
         actions->AddAction(CreateSetOrKeyAction(param, ZB::Keyframe<float>(inTime, value), asKeyframe));
     }

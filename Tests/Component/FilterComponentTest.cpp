@@ -1,5 +1,6 @@
 #include "TestComponents.h"
 #include <CV/Sequence/SequenceFactory.h>
+#include <thread>
 
 using namespace CV;
 
@@ -258,6 +259,28 @@ TEST_F(VideoEffectTest, ThinParamsStayUntilAParameterChanges)
     EXPECT_EQ(thin[0], thin[2]);
     EXPECT_EQ(GetParamValue<float>(thin[0], kTime_Zero), 1.0f);
     EXPECT_EQ(GetParamValue<float>(thin[4], kTime_Zero), 9.0f);
+
+    const IComponentRef offTheTree = CreateTestVideoEffect("UW.Blur");
+    thin.clear();
+    IVideoFilterComponentRef(offTheTree)->GetThinParams(thin);
+    SetValue(offTheTree, 0, 3.0f);
+    IVideoFilterComponentRef(offTheTree)->GetThinParams(thin);
+    EXPECT_EQ(GetParamValue<float>(thin[1], kTime_Zero), 3.0f);
+}
+
+TEST_F(VideoEffectTest, RenderersTakeSnapshotsBesideEdits)
+{
+    const IComponentRef blur = Rooted(MakeUsedBlur());
+    const std::jthread renderer([&](const std::stop_token& inStop) {
+        while (!inStop.stop_requested()) {
+            ComponentParams thin;
+            const Ulvo::CriticalSectionLock lock(GetCorvelLock());
+            IVideoFilterComponentRef(blur)->GetThinParams(thin);
+            EXPECT_EQ(thin.size(), 2u);
+        }
+    });
+    for (int round = 0; round < 1000; ++round)
+        Do(IComponentParamEditorRef(blur->GetParam(0))->CreateSetValueAction(MakeKeyframe(0, round * 1.0f)));
 }
 
 TEST_F(VideoEffectTest, ExchangedParametersAreHeardAndReachTheFilter)
@@ -426,6 +449,8 @@ TEST_F(AudioEffectTest, AResetTakesThePresetsValues)
     EXPECT_EQ(GetFilter(echo).mValues[0], 0.5f);
     Do(echo->CreateResetParamValuesAction(TickTime(3.0), 2, /*inIgnoreEmpty=*/true));
     EXPECT_EQ(GetTestKeyframes<float>(echo->GetParam(1)), (TestKeyframes<float>{{3, 0.2f}}));
+    mRoot->Undo();
+    EXPECT_EQ(GetFilter(echo).mValues[0], 0.5f);
 }
 
 TEST_F(AudioEffectTest, AnExportSkipsVolumesThatDoNothingAndCopiesFiltersThatAskForIt)
@@ -436,6 +461,7 @@ TEST_F(AudioEffectTest, AnExportSkipsVolumesThatDoNothingAndCopiesFiltersThatAsk
     EXPECT_TRUE(Render(CreateTestAudioEffect("Internal Volume 5.1", {0.5000001f}), true));
     EXPECT_FALSE(Render(CreateTestAudioEffect("Internal Channel Volume Stereo", {0.5f, 0.5f}), true));
     EXPECT_TRUE(Render(CreateTestAudioEffect("Internal Channel Volume Stereo", {0.5f, 0.4f}), true));
+    EXPECT_TRUE(Render(CreateTestAudioEffect("Internal Volume Stereo", {0.5f, 0.4f}), true));
     EXPECT_TRUE(Render(CreateTestAudioEffect("Echo"), true));
 
     GetFilter(volume).mNeedsOwnInstance = true;

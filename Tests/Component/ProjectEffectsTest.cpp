@@ -132,9 +132,12 @@ TEST_F(ProjectEffectsTest, APresetKeepsAnEffectAndItsClipsTimes)
     const IComponentRef blur = CreateTestVideoEffect("UW.Blur", {{"A", 1.0f}, {"B", 1.0f}});
     Animate(blur, 0, {{2, 1.0f}, {3, 2.0f}});
     Animate(blur, 1, {{2.5, 1.0f}, {4, 2.0f}});
+    const ISequenceRef sequence = SequenceFactory::CreateSequence(u"Cut", kRate, {0, 0, 720, 576}, {}, {});
+    Do(IVideoFilterComponentRef(blur)->CreateSetSequenceAction(sequence));
     const IFilterPresetRef preset =
         Rooted(FilterPresetFactory::CreatePreset(clip, blur, kFilterPresetType_Scale, u"Soft"));
     Animate(blur, 0, {{9, 1.0f}});
+    EXPECT_FALSE(IVideoFilterComponentRef(preset->GetComponent())->GetSequence());
     const std::string made = Save(preset);
     Do(IFilterPresetEditorRef(preset)->CreateSetTypeAction(kFilterPresetType_AnchorToOutPoint));
     Do(IFilterPresetEditorRef(preset)->CreateSetDescriptionAction(u"Softer"));

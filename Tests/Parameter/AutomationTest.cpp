@@ -4,6 +4,9 @@
 #include <Core/TestMemory.h>
 #include <Sonarium/AudioParam.h>
 #include <atomic>
+#include <map>
+#include <random>
+#include <set>
 #include <thread>
 
 namespace CV {
@@ -59,7 +62,7 @@ protected:
         }
     }
     void LetGo() { ZB::IControlRef(mParam)->OnControlValueChanged(); }
-    void Flush() { Editor(mParam)->FlushAutomation(kTime_Zero, kTime_Max); }
+    void Flush(const TickTime& inEnd = kTime_Max) { Editor(mParam)->FlushAutomation(kTime_Zero, inEnd); }
 
     IActionRef Stop(const TickTime& inStart = kTime_Zero, const TickTime& inEnd = kTime_Max)
     {
@@ -151,7 +154,6 @@ TEST_F(AutomationTest, TouchRecordsEachHoldWithItsGlideAndTheSpanCutsThem)
                                    {29, 0.5f},
                                    {30, 0},
                                    {32, 0.125f},
-                                   {33, 0.25f},
                                    {34, 0.5f},
                                    {100, 0.5f}}));
 }
@@ -215,6 +217,169 @@ TEST_F(AutomationTest, APassThatEndsUnwrittenLeavesItsFlushesAndAParameterThatSp
     CountMessages();
     Direct(mParam)->RemoveKeyframe(At(0.1));
     EXPECT_EQ(CountMessages(), 1u);
+}
+
+TEST_F(AutomationTest, WithoutKeyframesThereIsOneValue)
+{
+    const auto expectOne = [this](float inValue, const char* inAfter) {
+        ZB::ParamValue<float> control;
+        ZB::IControlRef(mParam)->GetValue(control);
+        SN::IRenderableAudioComponentParamRef exported;
+        SN::IRenderableAudioComponentParamRef(mParam)->CreateRenderCopy(exported, true);
+        ZB::Keyframe<float> heard;
+        exported->GetRenderKeyframe(kTime_Zero, nullptr, &heard);
+        EXPECT_EQ(ValueAt<float>(mParam, 1), inValue) << inAfter;
+        EXPECT_EQ(control.GetValue(), inValue) << inAfter;
+        EXPECT_EQ(heard.mValue, inValue) << inAfter;
+    };
+    for (const AutomationMode mode : {kAutomationMode_Off, kAutomationMode_Read, kAutomationMode_Latch}) {
+        Begin(CreateTestFader(0.5f), mode);
+        MoveAndPlay({0.25f});
+        LetGo();
+        mRenderable->EndRenderPass();
+        expectOne(0.25f, "a move during playback");
+    }
+
+    const auto playKeyframe = [this] {
+        Begin(CreateTestFader(0.5f), kAutomationMode_Read);
+        Execute(Editor(mParam)->CreateAddKeyframeAction(MakeKeyframe(0, 0.875f)));
+        Play(2);
+        mRenderable->EndRenderPass();
+    };
+    playKeyframe();
+    mRoot->Undo();
+    expectOne(0.5f, "an undo");
+    playKeyframe();
+    Execute(Editor(mParam)->CreateRemoveKeyframeAction(kTime_Zero));
+    expectOne(0.5f, "the last keyframe is gone");
+    playKeyframe();
+    Direct(mParam)->SetTimeVarying(false, false);
+    expectOne(0.5f, "its stopwatch is off");
+
+    Begin(CreateTestFader(0.5f), kAutomationMode_Write);
+    const std::string before = Save(mParam);
+    MoveAndPlay(Values(9, 1));
+    Execute(Stop());
+    mRoot->Undo();
+    expectOne(0.5f, "the undo of a recording");
+    EXPECT_EQ(Save(mParam), before);
+}
+
+TEST_F(AutomationTest, AnUndoDuringPlaybackIsNoMoveOfTheUser)
+{
+    for (const AutomationMode mode : {kAutomationMode_Read, kAutomationMode_Latch}) {
+        Begin(CreateLevelFader(), mode);
+        mRenderable->EndRenderPass();
+        Execute(Editor(mParam)->CreateSetValueAction(MakeKeyframe(0, 0.25f)));
+        mRenderable->BeginRenderPass(480, qelmediatypes::kFrameRate_Audio48000, /*inReadOnly=*/false);
+        Play(1);
+        mRoot->Undo();
+        EXPECT_EQ(Play(2), Values(2, 0.5f));
+        mRoot->Redo();
+        EXPECT_EQ(Play(2), Values(2, 0.5f));
+        EXPECT_FALSE(mRenderable->IsWritingAutomation());
+    }
+}
+
+TEST_F(AutomationTest, WhatWasHeardIsWhatIsWritten)
+{
+    struct Part {
+        SInt64 mFirstBlock;
+        Values mValues;
+    };
+    const struct {
+        const char* mName;
+        std::vector<Part> mParts;
+        Blocks mExpected; // at single blocks
+    } cases[] = {{"a jump",
+                  {{10, Values(20, 1)}, {500, Values(9, 0)}},
+                  {{9, .5f}, {10, 1}, {29, 1}, {31, .5f}, {500, 0}, {508, 0}, {510, .5f}}},
+                 {"a loop",
+                  {{10, Values(20, 1)}, {10, Values(9, 0)}},
+                  {{9, .5f}, {10, 0}, {18, 0}, {20, 1}, {29, 1}, {31, .5f}}}};
+    for (const auto& [name, parts, expected] : cases) {
+        for (const bool isFlushed : {false, true}) {
+            Begin(AddTestKeyframes<float>(CreateTestFader(0.5f), {{0, 0.5f}, {9, 0.5f}}), kAutomationMode_Write);
+            const Blocks before = GetBlocks();
+            for (const Part& part : parts) {
+                mBlock = part.mFirstBlock;
+                MoveAndPlay(part.mValues);
+                if (isFlushed) Flush();
+            }
+            Execute(Stop());
+            for (const auto& [block, value] : expected)
+                EXPECT_EQ(GetParamValue<float>(mParam, kBlock * block), value) << name << ", block " << block;
+            mRoot->Undo();
+            EXPECT_EQ(GetBlocks(), before) << name;
+        }
+    }
+}
+
+TEST_F(AutomationTest, RandomPlaybackIsWrittenAsItWasHeard)
+{
+    std::minstd_rand dice;
+    const auto isOneIn = [&](unsigned inCount) { return dice() % inCount == 0; };
+    for (int round = 0; round < 50; ++round) {
+        Begin(AddTestKeyframes<bool>(CreateTestSwitch(false), {{0.05, true}, {0.4, false}, {1.5, true}}),
+              kAutomationMode_Write, 0);
+        const Blocks before = GetBlocks<bool>();
+        std::map<SInt64, float> heard;
+        for (SInt64 block = 0; block < 200; ++block) heard[block] = ValueAt<bool>(mParam, block * 0.01);
+        std::set<SInt64> ends; // a pass holds its last value for one block more
+        for (int step = 0; step < 100; ++step) {
+            if (isOneIn(8)) Flush();
+            if (isOneIn(8)) {
+                ends.insert(mBlock);
+                mBlock = dice() % 100;
+            }
+            if (isOneIn(3)) Move<bool>(isOneIn(2));
+            const SInt64 block = mBlock;
+            heard[block] = Play<bool>(1).front();
+            ends.erase(block);
+        }
+        ends.insert(mBlock);
+        Execute(Stop());
+        for (const SInt64 end : ends) heard.erase(end);
+        for (const auto& [block, value] : heard)
+            ASSERT_EQ(GetParamValue<bool>(mParam, kBlock * block), value) << round << ", " << block;
+        mRoot->Undo();
+        EXPECT_EQ(GetBlocks<bool>(), before);
+    }
+}
+
+TEST_F(AutomationTest, AFlushLeavesWhatLiesOutsideItsSpan)
+{
+    Begin(CreateLevelFader(), kAutomationMode_Write);
+    MoveAndPlay(Values(30, 1));
+    Flush(kBlock * 30);
+    EXPECT_EQ(ValueAt<float>(mParam, 0.35), 0.5f);
+    Play(10);
+    Execute(Stop());
+    for (SInt64 block = 10; block < 50; ++block) EXPECT_EQ(GetParamValue<float>(mParam, kBlock * block), 1) << block;
+}
+
+TEST_F(AutomationTest, AnotherRenderPassDropsNoRecording)
+{
+    Begin(CreateLevelFader(), kAutomationMode_Write);
+    MoveAndPlay(Values(10, 1));
+    mRenderable->BeginRenderPass(480, qelmediatypes::kFrameRate_Audio48000, /*inReadOnly=*/true);
+    EXPECT_TRUE(mRenderable->IsWritingAutomation());
+    Execute(Stop());
+    EXPECT_EQ(ValueAt<float>(mParam, 0.15), 1);
+}
+
+TEST_F(AutomationTest, AHoldEndsWhenTheUserLetsGoAndNotBefore)
+{
+    Begin(CreateLevelFader(), kAutomationMode_Touch);
+    Move(1);
+    LetGo();
+    EXPECT_EQ(Play(8), (Values{1, 1, 0.875f, 0.75f, 0.625f, 0.5f, 0.5f, 0.5f}));
+
+    Begin(CreateLevelFader(), kAutomationMode_Read);
+    LetGo();
+    Play(1);
+    Move(1);
+    EXPECT_EQ(Play(4), Values(4, 1));
 }
 
 TEST_F(AutomationTest, TheOptionsShapeTheEndsOfAPass)

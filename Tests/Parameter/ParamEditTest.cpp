@@ -78,6 +78,12 @@ TEST_F(ParamEditTest, RandomEditsOfEveryKindUndoAndRedoToTheSameDocuments)
             if (param->GetType() == ZB::kParamType_Point)
                 ValueAt<Point>(param, 5); // which measures, beside the history
             documents.push_back(Save(param));
+
+            const IComponentParamRef fitted = param->Clone();
+            Direct(fitted)->SetLocked(false);
+            Direct(fitted)->RefreshKeyframes(-kTime_Max, kTime_Max);
+            Direct(fitted)->SetLocked(param->IsLocked());
+            ASSERT_EQ(Save(fitted), documents.back()) << "fitting all keyframes again changes nothing";
         }
         EXPECT_GT(std::set(documents.begin(), documents.end()).size(), 15u);
         for (std::size_t index = documents.size() - 1; index-- > 0;) {
@@ -186,6 +192,39 @@ TEST_F(ParamEditTest, AnEditRefitsTheAutomaticKeyframesWithinItsReach)
     const IComponentParamRef point = Adopt(CreateTestParam<Point>({{0, {-6, 0}}, {1, {0, 3}}}));
     Execute(Editor(point)->CreateAddKeyframeAction(ZB::PointKeyframe(At(2), {6, 0})));
     EXPECT_EQ(KeyframeAt<Point>(point, 1).mOutgoingTangent, (Point{2, 0}));
+}
+
+/// A clip that begins at some time, and stands still from 2 to 5 seconds.
+class FrozenClip : public ZB::ITimeTransform {
+    ULVO_OBJECT(FrozenClip, ZB::ITimeTransform)
+public:
+    explicit FrozenClip(double inStart) : mStart(inStart) {}
+    TickTime TransformTime(const TickTime& inTime, bool inFirstOnly) const override
+    {
+        return mStart + (inFirstOnly || inTime < At(2) ? inTime : std::max(inTime - At(3), At(2)));
+    }
+    TickTime InverseTransformTime(const TickTime& inTime, bool inFirstOnly) const override
+    {
+        const TickTime time = inTime - mStart;
+        return inFirstOnly || time < At(2) ? time : time + At(3);
+    }
+    TickTime GetLowerTimeBound(const TickTime&) const override { return kTime_Min; }
+    TickTime GetUpperTimeBound(const TickTime&) const override { return kTime_Max; }
+    double GetSpeed(const TickTime&) const override { return 1; }
+
+private:
+    const TickTime mStart;
+};
+
+TEST_F(ParamEditTest, AnotherTimeBaseKeepsAllKeyframesAndMovesLockedOnes)
+{
+    const IComponentParamRef param = Adopt(CreateTestParam<float>({{11, 1}, {12.5, 2}, {13, 3}, {14, 4}, {16, 5}}));
+    Direct(param)->SetLocked(true);
+    Execute(Editor(param)->CreateRemapKeyframeTimesAction(MakeObject<FrozenClip>(10), MakeObject<FrozenClip>(20)));
+    EXPECT_EQ(GetKeyframeSeconds(param), (Seconds{21, 22.5, 23, 24, 26}));
+    EXPECT_TRUE(param->IsLocked());
+    mRoot->Undo();
+    EXPECT_EQ(GetKeyframeSeconds(param), (Seconds{11, 12.5, 13, 14, 16}));
 }
 
 TEST_F(ParamEditTest, ALockedParameterIgnoresAllButAnOffset)

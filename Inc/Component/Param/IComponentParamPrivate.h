@@ -62,12 +62,11 @@ public:
     /// Moves the keyframes at and after a time. Each takes the place of an earlier one that it lands on.
     virtual void ShiftKeyframes(const TickTime& inFromTime, const TickTime& inOffset) = 0;
 
-    /// Moves all keyframes, also those of a locked parameter. An audio parameter sends no message for it.
+    /// Moves all keyframes, also those of a locked parameter. An audio parameter without any sends no message for it.
     virtual void OffsetKeyframes(const TickTime& inOffset) = 0;
 
-    /// Fits automatic eases and tangents to their neighbours, in so many keyframes on each side of a time.
-    virtual void RefreshKeyframes(const TickTime& inTime, SInt32 inBefore, SInt32 inAfter) = 0;
-    static constexpr SInt32 kAllKeyframes = -1;
+    /// Fits the automatic tangents and eases of the keyframes in a span, and of those around it that depend on them.
+    virtual void RefreshKeyframes(const TickTime& inStart, const TickTime& inEnd) = 0;
 
     /// Runs inEdit on a draft of the parameter, which only the calling thread sees, and throws the draft away.
     /// The step that it returns makes the same changes, all at one moment, and takes them back. Changes that were made
@@ -96,7 +95,7 @@ public:
 
     virtual IComponentParamRef GetSnapshot() = 0;
 
-    /// Gives a data parameter the handler that blends its values. Without one, reading between keyframes throws.
+    /// Gives a data parameter the handler that blends its values. Without one, each value holds until the next keyframe.
     virtual void SetArbitraryData(const IVideoFilterArbDataRef& inArbitraryData) = 0;
 
     /// Adds the index of the track that this parameter names, when it is a video parameter that picks a track.

@@ -14,8 +14,7 @@ double PointKeyframeVelocityCache::GetTotalDistance() const
 double PointKeyframeVelocityCache::GetAverageVelocity() const
 {
     QELCORE_ASSERT(mInitialized);
-    return mStartPosition == mEndPosition ? 0.0
-                                          : mTotalDistance / (mEndPosition.ToSeconds() - mStartPosition.ToSeconds());
+    return mStartPosition == mEndPosition ? 0.0 : mTotalDistance / (mEndPosition - mStartPosition).ToSeconds();
 }
 
 Ulvo::UInt32 PointKeyframeVelocityCache::FindDistanceIndex(double inDistance) const

@@ -6,14 +6,19 @@
 namespace CV {
 namespace {
 
-// The automatic data of a keyframe depends on up to two others on each side.
-constexpr SInt32 kReach = 2;
-constexpr SInt32 kSegmentReach = kReach + 1;
-constexpr SInt32 kAllKeyframes = IComponentParamPrivate::kAllKeyframes;
-
-void RefreshAll(const IComponentParamPrivateRef& inParam)
+void RefreshAround(const IComponentParamPrivateRef& inParam, const TickTime& inTime)
 {
-    inParam->RefreshKeyframes(kTime_Zero, kAllKeyframes, kAllKeyframes);
+    inParam->RefreshKeyframes(inTime, inTime);
+}
+
+void RefreshSpanOf(const IComponentParamPrivateRef& inParam, const ZB::KeyframeVectorBase& inKeyframes)
+{
+    SwitchOnParamTypeClass::SwitchOnType(inKeyframes.GetParamType(), [&]<class T>() {
+        const auto& keyframes = static_cast<const ZB::KeyframeVector<ParamKeyframe<T>>&>(inKeyframes).mKeyframes;
+        if (keyframes.empty()) return;
+        const auto [first, last] = std::ranges::minmax_element(keyframes, {}, &ParamKeyframe<T>::mPosition);
+        inParam->RefreshKeyframes(first->mPosition, last->mPosition);
+    });
 }
 
 /// The times of the keyframes on both sides of a time; kTime_Invalid where there is none.
@@ -61,7 +66,7 @@ void ComponentAddKeyframeAction::Commit(const ITransactionRef& inTransaction) co
 {
     CommitParamEdit(inTransaction, mParam, [this] {
         mParam->AddKeyframe(*mKeyframe, /*inNotify=*/true);
-        mParam->RefreshKeyframes(mKeyframe->mPosition, kReach, kReach);
+        RefreshAround(mParam, mKeyframe->mPosition);
     });
 }
 
@@ -69,15 +74,18 @@ void ComponentAddKeyframeVectorAction::Commit(const ITransactionRef& inTransacti
 {
     CommitParamEdit(inTransaction, mParam, [this] {
         mParam->AddKeyframeVector(*mKeyframes);
-        RefreshAll(mParam);
+        RefreshSpanOf(mParam, *mKeyframes);
     });
 }
 
-void ComponentReplaceKeyframesAction::Commit(const ITransactionRef& inTransaction) const
+void ComponentRemapKeyframesAction::Commit(const ITransactionRef& inTransaction) const
 {
     CommitParamEdit(inTransaction, mParam, [this] {
+        const bool isLocked = IComponentParamRef(mParam)->IsLocked();
+        if (isLocked) mParam->SetLocked(false);
         mParam->ReplaceKeyframes(*mKeyframes);
-        RefreshAll(mParam);
+        RefreshSpanOf(mParam, *mKeyframes);
+        if (isLocked) mParam->SetLocked(true);
     });
 }
 
@@ -85,7 +93,7 @@ void ComponentRemoveKeyframeAction::Commit(const ITransactionRef& inTransaction)
 {
     CommitParamEdit(inTransaction, mParam, [this] {
         if (IComponentParamRef(mParam)->KeyframeExists(mTime)) mParam->RemoveKeyframe(mTime);
-        mParam->RefreshKeyframes(mTime, kReach, kReach);
+        RefreshAround(mParam, mTime);
     });
 }
 
@@ -93,7 +101,7 @@ void ComponentRemoveKeyframeRangeAction::Commit(const ITransactionRef& inTransac
 {
     CommitParamEdit(inTransaction, mParam, [this] {
         mParam->RemoveKeyframeRange(mStart, mEnd);
-        RefreshAll(mParam);
+        mParam->RefreshKeyframes(mStart, mEnd);
     });
 }
 
@@ -102,7 +110,7 @@ void ComponentUpdateKeyframeAction::Commit(const ITransactionRef& inTransaction)
     CommitParamEdit(inTransaction, mParam, [this] {
         if (IComponentParamRef(mParam)->IsTimeVarying()) mParam->UpdateKeyframe(*mKeyframe);
         else mParam->SetStartValue(*mKeyframe);
-        mParam->RefreshKeyframes(mKeyframe->mPosition, kReach, kReach);
+        RefreshAround(mParam, mKeyframe->mPosition);
     });
 }
 
@@ -111,7 +119,6 @@ void ComponentMoveKeyframeAction::Commit(const ITransactionRef& inTransaction) c
     CommitParamEdit(inTransaction, mParam, [this] {
         const IComponentParamRef param(mParam);
         const TickTime oldTime = mKeyframe->mPosition;
-        const Surroundings before(param, oldTime);
 
         // A switch with one keyframe shows one value all along, so its start value goes with it.
         const ZB::KeyframePtr keyframe = CopyKeyframe(*mKeyframe);
@@ -119,12 +126,8 @@ void ComponentMoveKeyframeAction::Commit(const ITransactionRef& inTransaction) c
         if (isSwitched && FindOnlyKeyframe(param) != kTime_Invalid) mParam->SetStartValue(*keyframe);
 
         mParam->MoveKeyframe(*keyframe, mNewTime);
-        mParam->RefreshKeyframes(oldTime, kReach, kReach);
-
-        const Surroundings after(param, mNewTime);
-        const bool hasNewPrevious = after.mPrevious != kTime_Invalid && after.mPrevious != before.mPrevious;
-        const bool hasNewNext = after.mNext != kTime_Invalid && after.mNext != before.mNext;
-        if (hasNewPrevious || hasNewNext) mParam->RefreshKeyframes(mNewTime, kReach, kReach);
+        RefreshAround(mParam, oldTime);
+        RefreshAround(mParam, mNewTime);
     });
 }
 
@@ -153,13 +156,9 @@ void ComponentMoveSegmentAction::Commit(const ITransactionRef& inTransaction) co
             moveKeyframe(segment.mPrevious);
             if (param->GetType() != ZB::kParamType_Bool) moveKeyframe(segment.mNext); // a switch holds until then
         }
-        mParam->RefreshKeyframes(mTime, kSegmentReach, kSegmentReach);
+        mParam->RefreshKeyframes(segment.mPrevious == kTime_Invalid ? mTime : segment.mPrevious,
+                                 segment.mNext == kTime_Invalid ? mTime : segment.mNext);
     });
-}
-
-void ComponentRefreshKeyframeDataAction::Commit(const ITransactionRef& inTransaction) const
-{
-    CommitParamEdit(inTransaction, mParam, [this] { mParam->RefreshKeyframes(mTime, mBefore, mAfter); });
 }
 
 void OffsetKeyframesAction::Commit(const ITransactionRef& inTransaction) const
@@ -192,13 +191,13 @@ void ComponentParamRippleAction::Commit(const ITransactionRef& inTransaction) co
     CommitParamEdit(inTransaction, mParam, [this] {
         if (mOffset > kTime_Zero) {
             mParam->ShiftKeyframes(mPosition, mOffset);
-            mParam->RefreshKeyframes(mPosition, kReach, kAllKeyframes);
+            mParam->RefreshKeyframes(mPosition, mPosition + mOffset);
             return;
         }
         const TickTime position = std::max(mPosition, -mOffset); // no time is taken out before zero
         mParam->RemoveKeyframeRange(position + mOffset, position);
         mParam->ShiftKeyframes(position, mOffset);
-        RefreshAll(mParam);
+        RefreshAround(mParam, position + mOffset);
     });
 }
 

@@ -43,8 +43,9 @@ struct ComponentAddKeyframeVectorAction {
     void Commit(const ITransactionRef& inTransaction) const;
 };
 
-/// Puts these keyframes in the place of all that the parameter has.
-struct ComponentReplaceKeyframesAction {
+/// Puts these keyframes in the place of all that the parameter has. They are the same ones on another time base, so a
+/// lock does not prevent it.
+struct ComponentRemapKeyframesAction {
     IComponentParamPrivateRef mParam;
     ZB::KeyframeVectorPtr mKeyframes;
     void Commit(const ITransactionRef& inTransaction) const;
@@ -80,14 +81,6 @@ struct ComponentMoveSegmentAction {
     IComponentParamPrivateRef mParam;
     TickTime mTime;
     double mValueDelta;
-    void Commit(const ITransactionRef& inTransaction) const;
-};
-
-/// IComponentParamPrivate::RefreshKeyframes as a step of its own.
-struct ComponentRefreshKeyframeDataAction {
-    IComponentParamPrivateRef mParam;
-    TickTime mTime;
-    SInt32 mBefore, mAfter;
     void Commit(const ITransactionRef& inTransaction) const;
 };
 

@@ -1,5 +1,4 @@
 #include "AudioComponentParam.h"
-#include "AutomationWriter.h"
 #include <Audio/UnannouncedSound.h>
 #include <CV/Core/ClassIDs.h>
 #include <CV/Corvel/Corvel.h>
@@ -8,6 +7,7 @@
 #include <Core/Action.h>
 #include <Core/CreatableClass.h>
 #include <Utils/HostEffect.h>
+#include <Utils/WholeStep.h>
 
 namespace CV {
 namespace {
@@ -27,16 +27,16 @@ private:
 
 bool IsOff(SInt32 inMode) { return inMode <= kAutomationMode_Off || inMode > kAutomationMode_Write; }
 
-AutomationRecorder::State GetFirstState(SInt32 inMode, bool inReadOnly, bool inHasKeyframes)
+AutomationRecorder::Mode GetRecorderMode(SInt32 inMode, bool inReadOnly)
 {
-    if (IsOff(inMode)) return AutomationRecorder::kState_Off;
-    if (inReadOnly) return AutomationRecorder::kState_ReadFollowing;
+    if (IsOff(inMode)) return AutomationRecorder::kMode_Off;
+    if (inReadOnly) return AutomationRecorder::kMode_Read;
     switch (inMode) {
-    case kAutomationMode_Latch: return AutomationRecorder::kState_LatchArmed;
-    case kAutomationMode_Touch: return AutomationRecorder::kState_TouchArmed;
-    case kAutomationMode_Write: return AutomationRecorder::kState_WriteArmed;
+    case kAutomationMode_Latch: return AutomationRecorder::kMode_Latch;
+    case kAutomationMode_Touch: return AutomationRecorder::kMode_Touch;
+    case kAutomationMode_Write: return AutomationRecorder::kMode_Write;
     }
-    return inHasKeyframes ? AutomationRecorder::kState_ReadFollowing : AutomationRecorder::kState_ReadStatic;
+    return AutomationRecorder::kMode_Read;
 }
 
 }
@@ -149,16 +149,26 @@ template <class T> void AudioComponentParam<T>::StoreControlValue(T inValue)
     TryEffectNoThrow([&] { GetTypedControl()->SetValue(inValue); }); // the control of an effect calls its filter
 }
 
-template <class T> void AudioComponentParam<T>::StoreAsStartValue(T inValue)
+template <class T> bool AudioComponentParam<T>::IsControlHeard() const
 {
-    if (this->Read()->mStartKeyframe.mValue == inValue) return;
-    this->Write("AudioComponentParam::StoreAsStartValue",
-                [&](Storage& ioStorage) { ioStorage.mStartKeyframe.mValue = inValue; });
+    return IsOff(mAutomationMode) || !this->Read()->IsKeyframed();
 }
 
-template <class T> void AudioComponentParam<T>::OnStartValueSet()
+template <class T> bool AudioComponentParam<T>::StoreMove()
+{
+    const StoragePtr storage = this->Read();
+    const T value = GetControlValue();
+    if (storage->IsKeyframed() || storage->mStartKeyframe.mValue == value) return false;
+    if (const ObjectPtr<AutomationRecorder> recorder = GetRecorder(); recorder && recorder->Records()) return false;
+    this->Write("AudioComponentParam::StoreMove", [&](Storage& ioStorage) { ioStorage.mStartKeyframe.mValue = value; });
+    return true;
+}
+
+template <class T> void AudioComponentParam<T>::OnStartValueSet(bool inIsMove)
 {
     StoreControlValue(this->Read()->mStartKeyframe.mValue);
+    if (inIsMove) return;
+    if (const ObjectPtr<AutomationRecorder> recorder = GetRecorder()) recorder->SetLastControlValue(GetControlValue());
 }
 
 template <class T> void AudioComponentParam<T>::GetValue(ZB::ParamValueBase& outValue) const
@@ -171,9 +181,11 @@ template <class T> void AudioComponentParam<T>::SetValue(const ZB::ParamValueBas
 {
     this->CheckType(inValue.GetType(), "inValue.GetType()");
     StoreControlValue(this->Read()->mBounds.Clamp(this->GetValueOf(inValue)));
-    if (this->IsTimeVarying()) return;
-    StoreAsStartValue(GetControlValue());
-    NoteUnannouncedSound();
+    const bool isRendering = bool(GetRecorder());
+    const bool waitsForRelease = this->IsTimeVarying() && !isRendering;
+    if (waitsForRelease || !StoreMove()) return;
+    if (isRendering) mChangedWhileRendering = true;
+    else NoteUnannouncedSound();
 }
 
 template <class T> void AudioComponentParam<T>::SetAutomationMode(SInt32 inMode)
@@ -186,13 +198,10 @@ template <class T> void AudioComponentParam<T>::OnControlValueChanged()
 {
     const ObjectPtr<AutomationRecorder> recorder = GetRecorder();
     if (recorder) recorder->Release();
-    if (!this->Read()->mKeyframes.empty()) return;
-    if (recorder) {
-        mChangedWhileRendering = true;
-        return;
-    }
-    StoreAsStartValue(GetControlValue());
-    if (mValueNotificationDepth == 0) SendParamChangedMessage();
+    if (!IsControlHeard()) return;
+    StoreMove();
+    if (recorder) mChangedWhileRendering = true;
+    else if (mValueNotificationDepth == 0) SendParamChangedMessage();
 }
 
 template <class T> void AudioComponentParam<T>::SendParamChangedMessage()
@@ -240,7 +249,7 @@ template <class T> void AudioComponentParam<T>::AppendHashData(AudioHashAccumula
         // An offset leaves the timestamp alone, but it moves the first keyframe with all the others.
         const SInt64 firstTicks = storage->mKeyframes.begin()->mPosition.GetTicks();
         ioData.AddValue(static_cast<UInt64>(storage->mTimestamp) + static_cast<UInt64>(firstTicks));
-        if (IsOff(mAutomationMode)) ioData.AddValue(true); // the keyframes are not heard
+        if (IsControlHeard()) ioData.AddValue(GetControlValue());
     }
     ioData.AddValue(storage->mStartKeyframe.mValue);
     ioData.AddValue(storage->mIsTimeVarying);
@@ -306,10 +315,8 @@ void AudioComponentParam<T>::CreateRenderCopy(SN::IRenderableAudioComponentParam
 template <class T>
 void AudioComponentParam<T>::BeginRenderPass(UInt32 inBlockFrames, FrameRate inFrameRate, bool inReadOnly)
 {
-    const bool hasKeyframes = !this->Read()->mKeyframes.empty();
     const AutomationRecorder::Settings settings{
-        .mState =
-            mIsRenderCopy ? AutomationRecorder::kState_Off : GetFirstState(mAutomationMode, inReadOnly, hasKeyframes),
+        .mMode = mIsRenderCopy ? AutomationRecorder::kMode_Off : GetRecorderMode(mAutomationMode, inReadOnly),
         .mIsSwitch = std::is_same_v<T, bool>,
         .mBlockFrames = inBlockFrames,
         .mFrameRate = inFrameRate,
@@ -317,7 +324,12 @@ void AudioComponentParam<T>::BeginRenderPass(UInt32 inBlockFrames, FrameRate inF
     auto recorder = std::make_shared<AutomationRecorder>(settings, GetControlValue());
 
     const Ulvo::CriticalSectionLock lock(mCriticalSection, "AudioComponentParam::BeginRenderPass");
-    ++mRenderCount;
+    if (const ObjectPtr<AutomationRecorder> former = GetRecorder()) {
+        const bool removesFromStart = std::exchange(mRemoveFromWriteStart, false); // of the span that is to come
+        if (FlushRecording(*former, kTime_Min, kTime_Max)) mChangedWhileRendering = true;
+        mRemoveFromWriteStart = removesFromStart;
+    }
+    if (mRenderCount++ == 0) mIsRecordingWritten = false;
     const std::lock_guard pointerLock(mPointerLock);
     mRecorder.swap(recorder);
 }
@@ -329,8 +341,11 @@ template <class T> void AudioComponentParam<T>::EndRenderPass()
         const Ulvo::CriticalSectionLock lock(mCriticalSection, "AudioComponentParam::EndRenderPass");
         if (mRenderCount > 0 && --mRenderCount == 0) {
             KeepFlushedEdits();
-            const std::lock_guard pointerLock(mPointerLock);
-            mRecorder.reset();
+            {
+                const std::lock_guard pointerLock(mPointerLock);
+                mRecorder.reset();
+            }
+            if (!mIsRecordingWritten && StoreMove()) mChangedWhileRendering = true;
         }
     }
     if (mChangedWhileRendering.exchange(false)) SendParamChangedMessage();
@@ -356,10 +371,7 @@ void AudioComponentParam<T>::ProcessAutomationBlock(const TickTime& inTime, ZB::
     if (!recorder) return;
     const T automation = GetValueIn(*this->Read(), inTime, ioCache);
     const T control = GetControlValue();
-    const AutomationRecorder::Outcome outcome = recorder->Process(inTime, control, automation);
-    if (outcome.mIsNewStartValue) StoreAsStartValue(control);
-
-    const T next = static_cast<T>(outcome.mControlValue);
+    const T next = static_cast<T>(recorder->Process(inTime, control, automation));
     if (next == control) return;
     StoreControlValue(next);
     if (const T taken = GetControlValue(); taken != next) recorder->SetLastControlValue(taken);
@@ -390,7 +402,7 @@ void AudioComponentParam<T>::GetConstantUntil(TickTime& outTime, const TickTime&
 template <class T> bool AudioComponentParam<T>::IsWritingAutomation() const
 {
     const ObjectPtr<AutomationRecorder> recorder = GetRecorder();
-    return recorder && recorder->IsWriting(mIsFlushed);
+    return mIsFlushed || (recorder && recorder->HasRecording());
 }
 
 template <class T> void AudioComponentParam<T>::SetWriteLeadKeyframes(bool inLeadIn, bool inLeadOut)
@@ -400,61 +412,57 @@ template <class T> void AudioComponentParam<T>::SetWriteLeadKeyframes(bool inLea
 }
 
 template <class T>
-auto AudioComponentParam<T>::TakeRecordedEdits(AutomationRecorder& ioRecorder, const TickTime& inStart,
-                                               const TickTime& inEnd, bool inEndsFlushedRecording)
-    -> std::vector<RecordedEdit>
+auto AudioComponentParam<T>::TakeRecordedEdit(AutomationRecorder& ioRecorder, const TickTime& inStart,
+                                              const TickTime& inEnd) -> RecordedEdit
 {
-    const AutomationRecording recording = ioRecorder.Take();
-    const StoragePtr played = this->Read();
-    if (!played->mIsTimeVarying) {
-        const K value(kTime_Zero, GetControlValue());
-        return {{this->CreateSetValueAction(value), [this, value] { this->SetStartValue(value); }}};
-    }
+    const std::vector<AutomationPass> passes = ioRecorder.Take(inStart, inEnd);
+    if (passes.empty()) return {};
 
-    AutomationWriter<T> writer{
-        .mParam = this,
-        .mGetPlayedValue = [&](const TickTime& inTime) { return GetValueIn(*played, inTime, nullptr); },
-        .mSpanStart = inStart,
-        .mSpanEnd = inEnd,
-        .mEarliestTime = played->mStartKeyframe.mPosition,
-        .mWritesLeadIn = mWriteLeadInKeyframe,
-        .mWritesLeadOut = mWriteLeadOutKeyframe,
-        .mRemovesFromSpanStart = mRemoveFromWriteStart,
-        .mEndsFlushedRecording = inEndsFlushedRecording};
-    std::vector<RecordedEdit> edits;
-    for (const WriteAutomationAction<T>& pass : writer.Write(recording))
-        edits.push_back({CreateAction(pass, kNeedsNoDataLock), [pass] { pass.Apply(); }});
-    mRemoveFromWriteStart = writer.mRemovesFromSpanStart;
-    return edits;
+    const typename KeyframedParam<T>::Draft draft(*this);
+    RecordedEdit edit{{}, draft.mStorage, {}};
+    // Even a locked parameter lets the user hear what was recorded.
+    this->SetLocked(false);
+    AutomationWriter<T> writer{.mParam = this,
+                               .mBlockDuration = ioRecorder.GetBlockDuration(),
+                               .mSpanStart = inStart,
+                               .mEarliestTime = edit.mBefore->mStartKeyframe.mPosition,
+                               .mWritesLeadIn = mWriteLeadInKeyframe,
+                               .mWritesLeadOut = mWriteLeadOutKeyframe,
+                               .mRemovesFromSpanStart = mRemoveFromWriteStart};
+    if (edit.mBefore->mIsTimeVarying) {
+        for (const AutomationPass& pass : passes) edit.mPasses.emplace_back(writer.Write(pass)).Apply(this);
+        mRemoveFromWriteStart = writer.mRemovesFromSpanStart;
+    } else {
+        this->SetStartValue(K(kTime_Zero, GetControlValue()));
+    }
+    this->Write("AudioComponentParam::TakeRecordedEdit", [&](Storage& ioStorage) {
+        ioStorage.mIsLocked = edit.mBefore->mIsLocked;
+        ioStorage.mTimestamp = ClockTicks();
+    });
+    edit.mAfter = draft.mStorage;
+    return edit;
+}
+
+template <class T>
+bool AudioComponentParam<T>::FlushRecording(AutomationRecorder& ioRecorder, const TickTime& inStart,
+                                            const TickTime& inEnd)
+{
+    ReserveMore(mFlushedEdits);
+    RecordedEdit edit = TakeRecordedEdit(ioRecorder, inStart, inEnd);
+    if (!edit.mAfter) return false;
+    this->ChangeStorage(edit.mBefore, edit.mAfter);
+    mFlushedEdits.push_back(std::move(edit));
+    return mIsFlushed = true;
 }
 
 template <class T> void AudioComponentParam<T>::FlushAutomation(const TickTime& inStart, const TickTime& inEnd)
 {
     Ulvo::CriticalSectionLock lock(mCriticalSection, "AudioComponentParam::FlushAutomation");
     const ObjectPtr<AutomationRecorder> recorder = GetRecorder();
-    if (!recorder || !recorder->IsWriting(mIsFlushed)) return;
-
-    for (const RecordedEdit& edit : TakeRecordedEdits(*recorder, inStart, inEnd, /*inEndsFlushedRecording=*/false)) {
-        mFlushedEdits.reserve(mFlushedEdits.size() + 1);
-        mIsFlushed = true;
-        FlushedEdit flushed{edit.mAction, nullptr, nullptr};
-        {
-            // Even a locked parameter lets the user hear what was recorded.
-            const typename KeyframedParam<T>::Draft draft(*this);
-            flushed.mBefore = draft.mStorage;
-            this->SetLocked(false);
-            edit.mApply();
-            this->SetLocked(flushed.mBefore->mIsLocked);
-            flushed.mAfter = draft.mStorage;
-        }
-        this->ChangeStorage(flushed.mBefore, flushed.mAfter);
-        mFlushedEdits.push_back(std::move(flushed));
-    }
-
-    // Only now may the control follow the automation again, as that holds what was recorded.
-    const bool wasRecording = recorder->Rearm(GetControlValue());
+    if (!recorder || !FlushRecording(*recorder, inStart, inEnd)) return;
+    recorder->Rearm(GetControlValue()); // the automation that it follows now holds what was recorded
     lock.Unlock();
-    if (wasRecording) SendParamChangedMessage();
+    SendParamChangedMessage();
 }
 
 template <class T>
@@ -462,12 +470,18 @@ void AudioComponentParam<T>::WriteAutomation(const ICompoundActionRef& ioActions
                                              const TickTime& inEnd)
 {
     const Ulvo::CriticalSectionLock lock(mCriticalSection, "AudioComponentParam::WriteAutomation");
-    const ObjectPtr<AutomationRecorder> recorder = GetRecorder();
-    if (!recorder || !recorder->IsWriting(mIsFlushed)) return KeepFlushedEdits();
+    if (const ObjectPtr<AutomationRecorder> recorder = GetRecorder()) FlushRecording(*recorder, inStart, inEnd);
+    if (!mIsFlushed) return;
 
-    for (const FlushedEdit& flushed : mFlushedEdits) ioActions->AddAction(flushed.mAction);
-    for (const RecordedEdit& edit : TakeRecordedEdits(*recorder, inStart, inEnd, mIsFlushed))
-        ioActions->AddAction(edit.mAction);
+    if (this->IsTimeVarying()) {
+        WriteAutomationAction<T> action{this, {}};
+        for (const RecordedEdit& flushed : mFlushedEdits)
+            action.mPasses.insert(action.mPasses.end(), flushed.mPasses.begin(), flushed.mPasses.end());
+        ioActions->AddAction(CreateAction(std::move(action), kNeedsNoDataLock));
+    } else {
+        ioActions->AddAction(this->CreateSetValueAction(K(kTime_Zero, GetControlValue())));
+    }
+    mIsRecordingWritten = true;
 
     // The flushed edits are taken back all at once, and what others have changed since they were made stays.
     StoragePtr played, own;

@@ -1,5 +1,6 @@
 #pragma once
 #include <Component/Param/AutomationRecorder.h>
+#include <Component/Param/AutomationWriter.h>
 #include <Component/Param/KeyframedParam.h>
 #include <Sonarium/AudioParam.h>
 #include <atomic>
@@ -9,10 +10,11 @@ namespace CV {
 
 /// A parameter of a fader, a panner or an audio effect; T is float or bool.
 ///
-/// What is heard is its control: an object that it shares with its owner, and that the user moves. During a render
-/// pass an AutomationRecorder has the control follow the keyframes, or records it. A flush puts what has been recorded
-/// into the keyframes for the time being; the final write takes that out again, and hands all of it to the host as
-/// actions. A render copy has no part in this, and plays its keyframes.
+/// What is heard is its control: an object that it shares with its owner, and that the user moves. Without keyframes
+/// the control and the start value are one value. During a render pass an AutomationRecorder has the control follow the
+/// keyframes, or records it. A flush puts what has been recorded into the keyframes for the time being; the final write
+/// takes that out again, and hands all of it to the host as an action. A render copy has no part in this, and plays its
+/// keyframes.
 template <class T>
 class AudioComponentParam final : public KeyframedParam<T>,
                                   public SN::IRenderableAudioComponentParam,
@@ -78,21 +80,15 @@ public:
 private:
     using Control = ZB::ParamValue<T>;
 
-    /// An edit that a flush has made for the time being, and the action that makes it for good.
-    struct FlushedEdit {
-        IActionRef mAction;
-        StoragePtr mBefore, mAfter;
-    };
-
-    /// An edit that a recording leads to: as an action, and made directly.
+    /// What a recording leads to, and the storages before and after it.
     struct RecordedEdit {
-        IActionRef mAction;
-        std::function<void()> mApply;
+        std::vector<WrittenPass<T>> mPasses;
+        StoragePtr mBefore, mAfter;
     };
 
     void SendParamChangedMessage() override;
     bool IsAnnounced(bool inHasChanged) const override { return inHasChanged && !mIsFlushed; }
-    void OnStartValueSet() override;
+    void OnStartValueSet(bool inIsMove) override;
     void CheckValue(const T& inValue, const char* inName) const override;
     void MakeLeadingKeyframe(K& ioKeyframe, const T& inStartValue) const override;
     double InterpolateVelocity(const Storage& inStorage, const TickTime& inTime) const override;
@@ -100,14 +96,20 @@ private:
     ObjectPtr<Control> GetTypedControl() const;
     T GetControlValue() const { return GetTypedControl()->GetValue(); }
     void StoreControlValue(T inValue);
-    void StoreAsStartValue(T inValue);
+    /// Makes the control's value the start value, unless keyframes give the value, or will after a recording. Answers
+    /// whether it is a new one.
+    bool StoreMove();
+
+    /// With automation off it is heard although there are keyframes.
+    bool IsControlHeard() const;
     T GetValueIn(const Storage& inStorage, const TickTime& inTime, ZB::KeyframeCacheBase* ioCache) const;
 
     /// Null outside a render pass. It is shared, because the pass may end while another thread uses it.
     ObjectPtr<AutomationRecorder> GetRecorder() const;
 
-    std::vector<RecordedEdit> TakeRecordedEdits(AutomationRecorder& ioRecorder, const TickTime& inStart,
-                                                const TickTime& inEnd, bool inEndsFlushedRecording);
+    RecordedEdit TakeRecordedEdit(AutomationRecorder& ioRecorder, const TickTime& inStart, const TickTime& inEnd);
+    /// False: there is nothing in the span.
+    bool FlushRecording(AutomationRecorder& ioRecorder, const TickTime& inStart, const TickTime& inEnd);
     void KeepFlushedEdits();
 
     /// Held while one of the two pointers below is copied or replaced.
@@ -115,10 +117,11 @@ private:
     ObjectPtr<Control> mControlValue = std::make_shared<Control>();
     ObjectPtr<AutomationRecorder> mRecorder;
 
-    /// Guards the two members below. No block of a render pass takes it.
+    /// Guards the members below. No block of a render pass takes it.
     Ulvo::CriticalSection mCriticalSection;
-    std::vector<FlushedEdit> mFlushedEdits;
+    std::vector<RecordedEdit> mFlushedEdits;
     SInt32 mRenderCount = 0;
+    bool mIsRecordingWritten = false; // during this render pass
 
     /// Whether there are flushed edits. While there are, edits of keyframes are not announced.
     std::atomic<bool> mIsFlushed = false;

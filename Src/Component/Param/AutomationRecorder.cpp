@@ -5,9 +5,8 @@
 namespace CV {
 namespace {
 
-// A glide is over at these weights: its steps do not add up to exactly 1.
-constexpr float kReadGlideEnd = 1e-6f;
-constexpr float kTouchGlideEnd = 1e-5f;
+// A glide is over at this weight: its steps do not add up to exactly 1.
+constexpr float kGlideEnd = 1e-5f;
 
 float GetGlideStep(const AutomationRecorder::Settings& inSettings)
 {
@@ -15,147 +14,96 @@ float GetGlideStep(const AutomationRecorder::Settings& inSettings)
     return static_cast<float>(inSettings.mBlockFrames / static_cast<double>(frames));
 }
 
+/// The number of blocks that it takes to cover a time; none for a negative one.
+std::size_t CountBlocks(const TickTime& inTime, const TickTime& inBlock)
+{
+    return inTime > kTime_Zero ? (inTime.GetTicks() - 1) / inBlock.GetTicks() + 1 : 0;
+}
+
 }
 
 AutomationRecorder::AutomationRecorder(const Settings& inSettings, float inControlValue)
-    : mIsSwitch(inSettings.mIsSwitch),
-      mRecords(inSettings.mState == kState_LatchArmed || inSettings.mState == kState_TouchArmed ||
-               inSettings.mState == kState_WriteArmed),
+    : mMode(inSettings.mMode),
+      mIsSwitch(inSettings.mIsSwitch),
       mBlockDuration(inSettings.mBlockFrames, inSettings.mFrameRate),
       mGlideStep(GetGlideStep(inSettings)),
-      mState(inSettings.mState),
+      mState(mMode == kMode_Write ? kState_Held : kState_Following),
       mLastControlValue(inControlValue),
       mRecording(MakeRecording())
 {
 }
 
-AutomationRecording AutomationRecorder::MakeRecording() const
+AutomationRecorder::Recording AutomationRecorder::MakeRecording() const
 {
-    AutomationRecording recording;
-    recording.mBlockDuration = mBlockDuration;
-    if (mRecords) {
+    Recording recording;
+    if (Records()) {
         recording.mValues.reserve(kReservedBlocks);
         recording.mPasses.reserve(kReservedPasses);
     }
     return recording;
 }
 
-AutomationRecorder::Outcome AutomationRecorder::Process(const TickTime& inTime, float inControlValue,
-                                                        float inAutomation)
+float AutomationRecorder::Process(const TickTime& inTime, float inControlValue, float inAutomation)
 {
     const std::lock_guard lock(mMutex);
-    const Outcome outcome = Advance(inTime, inControlValue, inAutomation);
-    if (mState == kState_LatchWriting || mState == kState_TouchWriting || mState == kState_WriteWriting)
-        Record(inTime, outcome.mControlValue);
-    return outcome;
+    if (mMode == kMode_Off) return mLastControlValue = inControlValue;
+    const float value = Advance(inControlValue, inAutomation);
+    if (Records() && mState != kState_Following) Record(inTime, value);
+    return value;
 }
 
-AutomationRecorder::Outcome AutomationRecorder::Advance(const TickTime& inTime, float inControlValue,
-                                                        float inAutomation)
+float AutomationRecorder::Advance(float inControlValue, float inAutomation)
 {
     const bool hasMoved = inControlValue != mLastControlValue;
-    const bool canGlide = mGlideStep != 0;
-    const auto rejoinAutomation = [&](State inState) {
-        ClosePass(inTime);
-        mState = inState;
-        return Outcome{mLastControlValue = inAutomation};
-    };
-
+    if (mState != kState_Held && !hasMoved) mReleased = false; // it was clicked, but not moved
     switch (mState) {
-    case kState_Off: return {mLastControlValue = inControlValue};
-    case kState_ReadStatic: return {mLastControlValue = inControlValue, hasMoved};
-    case kState_LatchArmed: return {Follow(inControlValue, inAutomation, kState_LatchWriting)};
-    case kState_TouchFollowing: return {Follow(inControlValue, inAutomation, kState_TouchWriting)};
-    case kState_ReadFollowing: return {Follow(inControlValue, inAutomation, kState_ReadHeld)};
-    case kState_TouchArmed:
-        mReleased = hasMoved && mIsSwitch; // a switch is thrown, not held
-        return {Follow(inControlValue, inAutomation, kState_TouchWriting)};
-
-    case kState_WriteArmed: mState = kState_WriteWriting; break;
-    case kState_LatchWriting:
-    case kState_WriteWriting: break;
-
-    case kState_ReadHeld:
-        if (!std::exchange(mReleased, false)) break;
-        if (mIsSwitch) mState = kState_ReadResync;
-        else if (canGlide) BeginGlide(inControlValue, kState_ReadGliding);
-        else return rejoinAutomation(kState_ReadFollowing);
-        break;
-    case kState_TouchWriting:
-        if (!std::exchange(mReleased, false)) break;
-        if (!mIsSwitch && !canGlide) return rejoinAutomation(kState_TouchFollowing);
-        BeginGlide(inControlValue, mIsSwitch ? kState_TouchResync : kState_TouchGliding);
-        Record(inTime, inControlValue);
+    case kState_Following:
+        if (!hasMoved) return Follow(inAutomation);
+        mState = kState_Held;
+        mReleased |= mIsSwitch; // it is thrown, not held
         break;
 
-    case kState_ReadGliding:
+    case kState_Held:
+        if (mMode == kMode_Latch || mMode == kMode_Write || !std::exchange(mReleased, false)) break;
+        if (!mIsSwitch && mGlideStep == 0) return Follow(inAutomation);
+        mState = mIsSwitch ? kState_Waiting : kState_Gliding;
+        mGlideFromValue = mLastControlValue = inControlValue;
+        mGlideWeight = 1;
+        break;
+
+    case kState_Gliding:
         if (hasMoved) {
-            mState = kState_ReadHeld;
+            mState = kState_Held;
             break;
         }
-        Glide(inAutomation);
-        if (mGlideWeight <= kReadGlideEnd) mState = kState_ReadFollowing;
-        return {mLastControlValue};
-    case kState_TouchGliding:
-        if (hasMoved) {
-            mState = kState_TouchWriting;
-            break;
-        }
-        Record(inTime, Glide(inAutomation));
-        if (mGlideWeight < kTouchGlideEnd) {
-            ClosePass(inTime);
-            mState = kState_TouchFollowing;
-        }
-        return {mLastControlValue};
+        if (mGlideWeight <= kGlideEnd) return Follow(inAutomation);
+        mGlideWeight = std::max(mGlideWeight - mGlideStep, 0.0f);
+        return mLastControlValue = (1 - mGlideWeight) * inAutomation + mGlideWeight * mGlideFromValue;
 
-    case kState_ReadResync:
-        if (inAutomation == inControlValue) return rejoinAutomation(kState_ReadFollowing);
-        break;
-    case kState_TouchResync:
-        if (inAutomation == inControlValue) return rejoinAutomation(kState_TouchFollowing);
-        Record(inTime, inControlValue);
+    case kState_Waiting:
+        if (inControlValue == inAutomation) return Follow(inAutomation);
         break;
     }
-    return {inControlValue};
-}
-
-float AutomationRecorder::Follow(float inControlValue, float inAutomation, State inWhenMoved)
-{
-    if (inControlValue == mLastControlValue) return mLastControlValue = inAutomation;
-    mState = inWhenMoved;
     return inControlValue;
 }
 
-void AutomationRecorder::BeginGlide(float inControlValue, State inState)
+float AutomationRecorder::Follow(float inAutomation)
 {
-    mState = inState;
-    mGlideFromValue = mLastControlValue = inControlValue;
-    mGlideWeight = 1;
+    mState = kState_Following;
+    return mLastControlValue = inAutomation;
 }
 
-float AutomationRecorder::Glide(float inAutomation)
-{
-    mGlideWeight = std::max(mGlideWeight - mGlideStep, 0.0f);
-    return mLastControlValue = (1 - mGlideWeight) * inAutomation + mGlideWeight * mGlideFromValue;
-}
-
+// After a jump or at a loop's start the control is recorded anew.
 void AutomationRecorder::Record(const TickTime& inTime, float inValue)
 {
-    if (!mIsPassOpen) mRecording.mPasses.push_back({inTime, inTime, mRecording.mValues.size()});
-    mIsPassOpen = true;
+    const TickTime gap = inTime - mRecordedUntil;
+    const bool goesOn = std::max(gap, -gap) * 2 <= mBlockDuration;
+    if (!goesOn) mRecordedUntil = inTime;
+    if (!goesOn || mRecording.mPasses.empty())
+        mRecording.mPasses.push_back({mRecordedUntil, mRecording.mValues.size(), goesOn, mLastRecordedValue});
     mRecording.mValues.push_back(inValue);
-    AutomationRecording::Pass& pass = mRecording.mPasses.back();
-    ++pass.mValueCount;
-    pass.mEnd += mBlockDuration;
-}
-
-void AutomationRecorder::ClosePass(const TickTime& inTime)
-{
-    if (!std::exchange(mIsPassOpen, false)) return;
-
-    // When playback has jumped or looped meanwhile, the pass is as long as its values.
-    AutomationRecording::Pass& pass = mRecording.mPasses.back();
-    if (inTime >= pass.mEnd - mBlockDuration) pass.mEnd = std::min(pass.mEnd, inTime);
+    mRecordedUntil += mBlockDuration;
+    mLastRecordedValue = inValue;
 }
 
 void AutomationRecorder::SetLastControlValue(float inControlValue)
@@ -176,44 +124,69 @@ void AutomationRecorder::Release()
     mReleased = true;
 }
 
-AutomationRecording AutomationRecorder::Take()
+std::vector<AutomationPass> AutomationRecorder::Take(const TickTime& inStart, const TickTime& inEnd)
 {
-    AutomationRecording recording = MakeRecording();
-    const std::lock_guard lock(mMutex);
-    std::swap(recording, mRecording);
-    mIsPassOpen = false;
-    return recording;
-}
-
-bool AutomationRecorder::Rearm(float inControlValue)
-{
-    const std::lock_guard lock(mMutex);
-    switch (mState) {
-    case kState_TouchWriting: return true; // the user still holds the control
-    case kState_WriteWriting: mState = kState_WriteArmed; return true;
-    case kState_LatchWriting: mState = kState_LatchArmed; break;
-    case kState_TouchFollowing:
-    case kState_TouchGliding:
-    case kState_TouchResync: mState = kState_TouchArmed; break;
-    default: return false;
+    if (mBlockDuration <= kTime_Zero) return {};
+    Recording recording = MakeRecording();
+    std::vector<AutomationPass> passes;
+    {
+        const std::lock_guard lock(mMutex);
+        std::swap(recording, mRecording);
+        std::swap(passes, mLeft);
     }
-    mLastControlValue = inControlValue;
-    mIsPassOpen = false;
-    return true;
+    for (std::size_t index = 0; index < recording.mPasses.size(); ++index) {
+        const auto& [start, first, isContinued, valueBefore] = recording.mPasses[index];
+        const bool isLast = index + 1 == recording.mPasses.size();
+        const std::size_t end = isLast ? recording.mValues.size() : recording.mPasses[index + 1].mFirstValue;
+        const auto values = recording.mValues.begin();
+        passes.push_back({start, {values + first, values + end}, isContinued, valueBefore});
+    }
+
+    std::vector<AutomationPass> taken, left;
+    for (AutomationPass& pass : passes) {
+        const std::vector<float>& values = pass.mValues;
+        const TickTime end = pass.mStart + mBlockDuration * values.size();
+        const std::size_t early = CountBlocks(inStart - pass.mStart, mBlockDuration);
+        const std::size_t late = CountBlocks(end - inEnd, mBlockDuration);
+        if (early + late >= values.size()) {
+            left.push_back(std::move(pass));
+            continue;
+        }
+        const auto first = values.begin() + early, behind = values.end() - late;
+        AutomationPass inside{pass.mStart + mBlockDuration * early, {first, behind}};
+        if (early == 0) {
+            inside.mIsContinued = pass.mIsContinued;
+            inside.mValueBefore = pass.mValueBefore;
+        } else {
+            left.push_back({pass.mStart, {values.begin(), first}, pass.mIsContinued, pass.mValueBefore});
+        }
+        if (late != 0) left.push_back({end - mBlockDuration * late, {behind, values.end()}, true, behind[-1]});
+        taken.push_back(std::move(inside));
+    }
+    const std::lock_guard lock(mMutex);
+    std::swap(left, mLeft);
+    return taken;
 }
 
-bool AutomationRecorder::IsWriting(bool inHasPendingPasses) const
+void AutomationRecorder::Rearm(float inControlValue)
 {
     const std::lock_guard lock(mMutex);
-    if (mState == kState_LatchArmed || mState == kState_TouchArmed)
-        return inHasPendingPasses || !mRecording.mPasses.empty();
-    return mRecords && mState != kState_WriteArmed;
+    const bool isHeld = mMode == kMode_Write || (mMode == kMode_Touch && mState == kState_Held);
+    if (!Records() || isHeld) return;
+    mState = kState_Following;
+    mLastControlValue = inControlValue;
+}
+
+bool AutomationRecorder::HasRecording() const
+{
+    const std::lock_guard lock(mMutex);
+    return !mRecording.mPasses.empty() || !mLeft.empty();
 }
 
 bool AutomationRecorder::IsMoving(float inControlValue) const
 {
     const std::lock_guard lock(mMutex);
-    return !mRecording.mValues.empty() || inControlValue != mLastControlValue || mState == kState_ReadGliding;
+    return !mRecording.mValues.empty() || inControlValue != mLastControlValue || mState == kState_Gliding;
 }
 
 }

@@ -6,18 +6,14 @@
 
 namespace CV {
 
-/// What the user did with a control: one value for each block of each pass. A switch is 0 or 1.
-struct AutomationRecording {
-    /// A stretch during which the control was recorded without a break.
-    struct Pass {
-        TickTime mStart, mEnd;
-        std::size_t mFirstValue = 0;
-        std::size_t mValueCount = 0;
-    };
-
+/// A stretch during which a control was recorded without a break: one value for each block. A switch is 0 or 1.
+struct AutomationPass {
+    TickTime mStart;
     std::vector<float> mValues;
-    std::vector<Pass> mPasses;
-    TickTime mBlockDuration;
+
+    /// Whether it goes on where the pass before it was taken away, and the value that the control had there.
+    bool mIsContinued = false;
+    float mValueBefore = 0;
 };
 
 /// Decides, block by block of one render pass, whether the control of an audio parameter follows the automation or the
@@ -25,77 +21,80 @@ struct AutomationRecording {
 /// the arithmetic of one block or for a swap, and the renderer's thread allocates nothing in it.
 class AutomationRecorder {
 public:
-    enum State : SInt32 {
-        kState_Off = 1,
-        kState_LatchArmed,
-        kState_LatchWriting,
-        kState_ReadStatic, // there are no keyframes: the control is the value
-        kState_TouchArmed,
-        kState_TouchWriting,
-        kState_TouchFollowing,
-        kState_ReadFollowing,
-        kState_ReadHeld,
-        kState_ReadGliding,
-        kState_TouchGliding,
-        kState_WriteArmed,
-        kState_WriteWriting,
-        kState_ReadResync, // a switch cannot glide: it waits until the automation agrees with it
-        kState_TouchResync,
+    enum Mode : SInt32 {
+        kMode_Off,   // the control is the value
+        kMode_Read,  // it follows the automation while the user lets it, and records nothing
+        kMode_Latch, // it is recorded from the first move on
+        kMode_Touch, // it is recorded while the user holds it, and on its way back to the automation
+        kMode_Write, // it is recorded
     };
 
     struct Settings {
-        State mState = kState_Off;
+        Mode mMode = kMode_Off;
         bool mIsSwitch = false;
         UInt32 mBlockFrames = 0;
         FrameRate mFrameRate;
         TickTime mAutomatchTime; // in which a released control glides back to the automation
     };
 
-    /// What the parameter has to do after a block.
-    struct Outcome {
-        float mControlValue;
-        bool mIsNewStartValue = false;
-    };
-
     AutomationRecorder(const Settings& inSettings, float inControlValue);
 
-    /// Takes one block, with the values that the control and the automation have at its time.
-    Outcome Process(const TickTime& inTime, float inControlValue, float inAutomation);
+    /// Takes one block, with the values that the control and the automation have at its time. Answers the value that
+    /// the control gets.
+    float Process(const TickTime& inTime, float inControlValue, float inAutomation);
 
-    /// Tells what the control has made of the value that it was given, so that this does not count as the user's move.
+    /// Tells what the control has been given, so that this does not count as the user's move.
     void SetLastControlValue(float inControlValue);
     float GetLastControlValue() const;
 
     /// The user has let go of the control.
     void Release();
 
-    /// Hands over what has been recorded. A pass that is under way ends, and goes on as a new one.
-    AutomationRecording Take();
+    /// Hands over what has been recorded in a span. The rest stays. One thread at a time may call it.
+    std::vector<AutomationPass> Take(const TickTime& inStart, const TickTime& inEnd);
 
-    /// Has latch and touch wait for the next move of the control. False: nothing was being recorded.
-    bool Rearm(float inControlValue);
+    /// Has latch wait for the next move of the control, and touch too unless the user holds it.
+    void Rearm(float inControlValue);
 
-    /// inHasPendingPasses tells whether passes have been flushed, and not yet written.
-    bool IsWriting(bool inHasPendingPasses) const;
+    bool Records() const { return mMode > kMode_Read; }
+    bool HasRecording() const;
 
     /// Whether the control may change with the next block, whatever the automation does.
     bool IsMoving(float inControlValue) const;
 
+    TickTime GetBlockDuration() const { return mBlockDuration; }
+
 private:
+    enum State {
+        kState_Following,
+        kState_Held,
+        kState_Gliding,
+        kState_Waiting, // a switch cannot glide: it waits until the automation agrees with it
+    };
+
+    /// The values of all passes lie in one list, which is made before the render pass.
+    struct Recording {
+        struct Pass {
+            TickTime mStart;
+            std::size_t mFirstValue;
+            bool mIsContinued;
+            float mValueBefore;
+        };
+        std::vector<float> mValues;
+        std::vector<Pass> mPasses;
+    };
+
     // Recorded without an allocation: 12 minutes in blocks of 512 frames at 48 kHz. A flush makes room again.
     static constexpr std::size_t kReservedBlocks = 1 << 16;
     static constexpr std::size_t kReservedPasses = 1 << 10;
 
-    AutomationRecording MakeRecording() const;
-    Outcome Advance(const TickTime& inTime, float inControlValue, float inAutomation);
-    float Follow(float inControlValue, float inAutomation, State inWhenMoved);
-    void BeginGlide(float inControlValue, State inState);
-    float Glide(float inAutomation);
+    Recording MakeRecording() const;
+    float Advance(float inControlValue, float inAutomation);
+    float Follow(float inAutomation);
     void Record(const TickTime& inTime, float inValue);
-    void ClosePass(const TickTime& inTime);
 
+    const Mode mMode;
     const bool mIsSwitch;
-    const bool mRecords;
     const TickTime mBlockDuration;
     const float mGlideStep; // by which mGlideWeight falls with each block
 
@@ -105,8 +104,10 @@ private:
     float mGlideFromValue = 0;
     float mGlideWeight = 0;
     bool mReleased = false;
-    bool mIsPassOpen = false;
-    AutomationRecording mRecording;
+    Recording mRecording;
+    TickTime mRecordedUntil = kTime_Min;
+    float mLastRecordedValue = 0;
+    std::vector<AutomationPass> mLeft; // what lay outside the spans that were taken
 };
 
 }

@@ -9,7 +9,6 @@ namespace CV {
 namespace {
 
 using FloatKeyframe = ZB::Keyframe<float>;
-using Pass = AutomationRecording::Pass;
 
 // A control that rested for longer than this gets a keyframe where it began to move, or the curve would ramp to it.
 constexpr TickTime kHoldGap(0.03);
@@ -73,83 +72,55 @@ std::vector<ZB::Keyframe<T>> FindChanges(const ZB::Keyframe<T>& inBefore, std::s
     return keyframes;
 }
 
-/// The number of blocks that it takes to cover a time; none for a negative one.
-std::size_t CountBlocks(const TickTime& inTime, const TickTime& inBlock)
-{
-    return inTime > kTime_Zero ? (inTime.GetTicks() - 1) / inBlock.GetTicks() + 1 : 0;
 }
 
-/// Cuts whole blocks off a pass until it lies in a span. False: nothing is left.
-bool Trim(Pass& ioPass, const TickTime& inStart, const TickTime& inEnd, const TickTime& inBlock)
+template <class T> void WrittenPass<T>::Apply(const IComponentParamPrivateRef& inParam) const
 {
-    if (inBlock <= kTime_Zero) return false;
-    const std::size_t early = CountBlocks(inStart - ioPass.mStart, inBlock);
-    const std::size_t late = CountBlocks(ioPass.mEnd - inEnd, inBlock);
-    ioPass.mStart += inBlock * early;
-    ioPass.mEnd -= inBlock * late;
-    if (ioPass.mStart >= ioPass.mEnd) return false;
-    ioPass.mFirstValue += early;
-    ioPass.mValueCount -= early + late;
-    return true;
-}
-
-}
-
-template <class T> void WriteAutomationAction<T>::Apply() const
-{
-    mParam->RemoveKeyframeRange(mStart, mEnd);
-    mParam->AddKeyframeVector(mKeyframes);
-    mParam->RefreshKeyframes(kTime_Zero, IComponentParamPrivate::kAllKeyframes, IComponentParamPrivate::kAllKeyframes);
+    inParam->RemoveKeyframeRange(mStart, mEnd);
+    inParam->AddKeyframeVector(mKeyframes);
+    inParam->RefreshKeyframes(mStart, mEnd);
 }
 
 template <class T> void WriteAutomationAction<T>::Commit(const ITransactionRef& inTransaction) const
 {
-    CommitParamEdit(inTransaction, mParam, [this] { Apply(); });
+    CommitParamEdit(inTransaction, mParam, [this] {
+        for (const WrittenPass<T>& pass : mPasses) pass.Apply(mParam);
+    });
 }
 
-template <class T>
-std::vector<WriteAutomationAction<T>> AutomationWriter<T>::Write(const AutomationRecording& inRecording)
+template <class T> WrittenPass<T> AutomationWriter<T>::Write(const AutomationPass& inPass)
 {
-    std::vector<WriteAutomationAction<T>> actions;
-    for (const Pass& recorded : inRecording.mPasses) {
-        Pass pass = recorded;
-        if (!Trim(pass, mSpanStart, mSpanEnd, inRecording.mBlockDuration)) continue;
-        const bool endsRecording = mEndsFlushedRecording && &recorded == &inRecording.mPasses.back();
-        actions.push_back(
-            WritePass(inRecording, pass, endsRecording ? recorded.mEnd : pass.mEnd + inRecording.mBlockDuration));
-    }
-    return actions;
-}
+    constexpr bool kIsSwitch = std::is_same_v<T, bool>;
+    const std::vector<float>& values = inPass.mValues;
+    const TickTime leadOut = inPass.mStart + mBlockDuration * (values.size() + 1);
+    using K = ZB::Keyframe<T>;
+    const K after(leadOut, GetParamValue<T>(mParam, leadOut));
 
-template <class T>
-WriteAutomationAction<T> AutomationWriter<T>::WritePass(const AutomationRecording& inRecording, const Pass& inPass,
-                                                        const TickTime& inLeadOutValueTime)
-{
-    const auto values = std::span(inRecording.mValues).subspan(inPass.mFirstValue, inPass.mValueCount);
-    const TickTime block = inRecording.mBlockDuration;
-    const TickTime leadOut = inPass.mEnd + block;
-    TickTime leadIn = inPass.mStart - block;
+    TickTime leadIn = kIsSwitch ? inPass.mStart : inPass.mStart - mBlockDuration;
     const bool isAtZero = leadIn >= mEarliestTime && leadIn < kTime_Zero && inPass.mStart >= kTime_Zero;
     leadIn = isAtZero ? kTime_Zero : std::max(leadIn, std::min(mEarliestTime, inPass.mStart));
-
-    K before(leadIn, mGetPlayedValue(leadIn));
+    // Between the end of the pass before it and the lead-out of that, the curve is not what was heard.
+    K before(leadIn, inPass.mIsContinued ? static_cast<T>(inPass.mValueBefore) : GetParamValue<T>(mParam, leadIn));
     if (std::exchange(mRemovesFromSpanStart, false)) before.mPosition = mSpanStart;
+    // A switch jumps at its first change, so what counts is its state just before.
+    if (kIsSwitch) before.mValue = GetParamValue<T>(mParam, before.mPosition - TickTime::TicksToTime(1));
 
-    WriteAutomationAction<T> action{mParam, std::max(before.mPosition, mEarliestTime), leadOut, {}};
-    std::vector<K>& keyframes = action.mKeyframes.mKeyframes;
-    keyframes = FindChanges(before, values, inPass.mStart, block);
+    WrittenPass<T> written{std::max(before.mPosition, mEarliestTime), leadOut, {}};
+    std::vector<K>& keyframes = written.mKeyframes.mKeyframes;
+    keyframes = FindChanges<T>(before, values, inPass.mStart, mBlockDuration);
 
     // The lead keyframes come last, so that a recorded one at the same time is the one that stays.
-    if constexpr (std::is_same_v<T, float>) {
+    if constexpr (!kIsSwitch) {
         ThinAsPreferred(keyframes);
         const bool jumpsAtZero = isAtZero && before.mValue != values.front();
-        if (mWritesLeadIn && !jumpsAtZero) keyframes.push_back(before);
+        if ((mWritesLeadIn || inPass.mIsContinued) && !jumpsAtZero) keyframes.push_back(before);
     }
-    const K after(leadOut, mGetPlayedValue(inLeadOutValueTime));
     if (mWritesLeadOut && after.mValue != static_cast<T>(values.back())) keyframes.push_back(after);
-    return action;
+    return written;
 }
 
+template struct WrittenPass<float>;
+template struct WrittenPass<bool>;
 template struct WriteAutomationAction<float>;
 template struct WriteAutomationAction<bool>;
 template struct AutomationWriter<float>;

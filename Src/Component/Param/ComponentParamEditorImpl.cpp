@@ -132,9 +132,10 @@ IActionRef ComponentParamEditorImpl::CreateRemapKeyframeTimesAction(const ZB::IT
                                : GetReportPrefix() + std::string("IsTimeVarying()"),
                      kInputContractViolation);
 
+    // Keyframes count in the time of the first member. A speed curve behind it has no inverse where it stands still.
     const auto map = [&](const TickTime& inTime) {
-        const TickTime unmapped = inFromTimeTransform->InverseTransformTime(inTime, /*inFirstOnly=*/false);
-        return inToTimeTransform->TransformTime(unmapped, /*inFirstOnly=*/false);
+        const TickTime unmapped = inFromTimeTransform->InverseTransformTime(inTime, /*inFirstOnly=*/true);
+        return inToTimeTransform->TransformTime(unmapped, /*inFirstOnly=*/true);
     };
     const bool runsBackwards = map(TickTime(1.0)) > map(TickTime(2.0));
 
@@ -145,7 +146,7 @@ IActionRef ComponentParamEditorImpl::CreateRemapKeyframeTimesAction(const ZB::IT
         for (auto& keyframe : keyframes) keyframe.mPosition = map(keyframe.mPosition);
         if (runsBackwards) std::reverse(keyframes.begin(), keyframes.end());
     });
-    return CompoundAction::Create({CreateAction(ComponentReplaceKeyframesAction{param, mapped}, kNeedsNoDataLock)});
+    return CompoundAction::Create({CreateAction(ComponentRemapKeyframesAction{param, mapped}, kNeedsNoDataLock)});
 }
 
 }

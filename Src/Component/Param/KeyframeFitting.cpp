@@ -107,27 +107,26 @@ void FitTangents(ZB::PointKeyframe& ioKeyframe, const Neighbours<ZB::PointKeyfra
     ioKeyframe.mOutgoingTangent = point == to ? PointValue() : getTangent(from, to);
 }
 
-template <class K> bool FitAutomaticData(K& ioKeyframe, const Neighbours<K>& inNeighbours)
+bool FitPath(ZB::PointKeyframe& ioKeyframe, const Neighbours<ZB::PointKeyframe>& inNeighbours)
 {
-    bool isFitted = true;
+    if (!IsAutomaticBezier(ioKeyframe.mSpatialMode, ioKeyframe.mSpatialFlags)) return false;
+    FitTangents(ioKeyframe, inNeighbours);
+    return true;
+}
+
+template <class K> bool FitPace(K& ioKeyframe, const Neighbours<K>& inNeighbours)
+{
     if (ioKeyframe.mTemporalMode == ZB::kfInterpolation_Hold) SetEase(ioKeyframe.mOutgoingEase, 0, kAutomaticInfluence);
     else if (ioKeyframe.mTemporalMode == ZB::kfInterpolation_Linear) FitSlopes(ioKeyframe, inNeighbours);
     else if (IsAutomaticBezier(ioKeyframe.mTemporalMode, ioKeyframe.mTemporalFlags)) FitEase(ioKeyframe, inNeighbours);
-    else isFitted = false;
-
-    if constexpr (std::is_same_v<K, ZB::PointKeyframe>) {
-        if (IsAutomaticBezier(ioKeyframe.mSpatialMode, ioKeyframe.mSpatialFlags)) {
-            FitTangents(ioKeyframe, inNeighbours);
-            isFitted = true;
-        }
-    }
-    return isFitted;
+    else return false;
+    return true;
 }
 
 #define CV_INSTANTIATE(T)                                                                                              \
     template void FitEase(ParamKeyframe<T>&, const Neighbours<ParamKeyframe<T>>&);                                     \
     template void FitSlopes(ParamKeyframe<T>&, const Neighbours<ParamKeyframe<T>>&);                                   \
-    template bool FitAutomaticData(ParamKeyframe<T>&, const Neighbours<ParamKeyframe<T>>&);
+    template bool FitPace(ParamKeyframe<T>&, const Neighbours<ParamKeyframe<T>>&);
 CV_FOR_EACH_PARAM_TYPE(CV_INSTANTIATE)
 
 }

@@ -23,7 +23,9 @@ template <class K> void FitSlopes(K& ioKeyframe, const Neighbours<K>& inNeighbou
 /// The tangents of an automatic path.
 void FitTangents(ZB::PointKeyframe& ioKeyframe, const Neighbours<ZB::PointKeyframe>& inNeighbours);
 
-/// Fits what the keyframe's modes leave to its neighbours. False: they leave nothing.
-template <class K> bool FitAutomaticData(K& ioKeyframe, const Neighbours<K>& inNeighbours);
+/// Fit the tangents or the eases, if the keyframe's modes leave them to its neighbours. False: they don't. The eases of
+/// points are speeds along the path, so all paths around them come first.
+bool FitPath(ZB::PointKeyframe& ioKeyframe, const Neighbours<ZB::PointKeyframe>& inNeighbours);
+template <class K> bool FitPace(K& ioKeyframe, const Neighbours<K>& inNeighbours);
 
 }

@@ -69,28 +69,33 @@ template <class T> void KeyframeStorage<T>::ShiftKeyframes(const TickTime& inFro
     }
 }
 
-template <class T> bool KeyframeStorage<T>::RefreshKeyframes(const TickTime& inTime, SInt32 inBefore, SInt32 inAfter)
+template <class T> bool KeyframeStorage<T>::RefreshKeyframes(const TickTime& inStart, const TickTime& inEnd)
 {
-    const TickTime time = Snap(inTime);
-    auto first = inBefore < 0 ? mKeyframes.begin() : mKeyframes.lower_bound(time);
-    for (SInt32 count = 0; count < inBefore && first != mKeyframes.begin(); ++count) --first;
-    auto end = inAfter < 0 ? mKeyframes.end() : mKeyframes.upper_bound(time);
-    for (SInt32 count = 0; count < inAfter && end != mKeyframes.end(); ++count) ++end;
+    // The speed at an end of a path depends on the two nearest stretches, and their tangents on one point more.
+    constexpr int kReach = kIsPoint<T> ? 3 : 2;
+    auto first = mKeyframes.lower_bound(Snap(inStart));
+    auto end = mKeyframes.upper_bound(Snap(inEnd));
+    for (int count = 0; count < kReach && first != mKeyframes.begin(); ++count) --first;
+    for (int count = 0; count < kReach && end != mKeyframes.end(); ++count) ++end;
 
-    // Replacing a keyframe moves none, so the iterators stay good. Each one is fitted to a predecessor that already is.
+    // Replacing a keyframe moves none, so the iterators stay good.
     bool hasChanged = false;
-    for (auto place = first; place != end; ++place) {
-        Neighbours<K> neighbours{mKeyframes.GetBefore(place), mKeyframes.GetAfter(place)};
-        if (neighbours.mPrevious) neighbours.mBeforePrevious = mKeyframes.GetBefore(std::prev(place));
-        if (neighbours.mNext) neighbours.mAfterNext = mKeyframes.GetAfter(std::next(place));
+    const auto fit = [&](auto inFit) {
+        for (auto place = first; place != end; ++place) {
+            Neighbours<K> neighbours{mKeyframes.GetBefore(place), mKeyframes.GetAfter(place)};
+            if (neighbours.mPrevious) neighbours.mBeforePrevious = mKeyframes.GetBefore(std::prev(place));
+            if (neighbours.mNext) neighbours.mAfterNext = mKeyframes.GetAfter(std::next(place));
 
-        K keyframe = *place;
-        if (!FitAutomaticData(keyframe, neighbours)) continue;
-        keyframe.mValue = mBounds.Clamp(keyframe.mValue);
-        if (IsSameKeyframe(keyframe, *place)) continue;
-        mKeyframes.Replace(keyframe);
-        hasChanged = true;
-    }
+            K keyframe = *place;
+            if (!inFit(keyframe, neighbours)) continue;
+            keyframe.mValue = mBounds.Clamp(keyframe.mValue);
+            if (IsSameKeyframe(keyframe, *place)) continue;
+            mKeyframes.Replace(keyframe);
+            hasChanged = true;
+        }
+    };
+    if constexpr (kIsPoint<T>) fit(FitPath); // speeds are measured along it
+    fit(FitPace<K>);
     return hasChanged;
 }
 

@@ -112,7 +112,7 @@ template <class T> struct KeyframeStorage {
     void ShiftKeyframes(const TickTime& inFromTime, const TickTime& inOffset);
 
     /// False: no keyframe changed.
-    bool RefreshKeyframes(const TickTime& inTime, SInt32 inBefore, SInt32 inAfter);
+    bool RefreshKeyframes(const TickTime& inStart, const TickTime& inEnd);
 
     /// Makes the changes that lead from one storage to another. What the two agree in stays as it is here.
     void Change(const KeyframeStorage& inFrom, const KeyframeStorage& inTo);

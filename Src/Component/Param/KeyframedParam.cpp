@@ -10,16 +10,23 @@ template <class T> struct KeyframedParam<T>::EditStep {
     StoragePtr mBefore, mAfter;
     bool mIsAnnounced;
     bool mSetsStartValue;
+    bool mWasDone = false;
 
-    void Do() { Change(mBefore, mAfter, mIsAnnounced); }
-    void Undo() { Change(mAfter, mBefore, mIsAnnounced || mBefore->mIsTimeVarying != mAfter->mIsTimeVarying); }
+    void Do() { Change(mBefore, mAfter, mIsAnnounced, /*inIsFirst=*/!std::exchange(mWasDone, true)); }
+    void Undo()
+    {
+        const bool isAnnounced = mIsAnnounced || mBefore->mIsTimeVarying != mAfter->mIsTimeVarying;
+        Change(mAfter, mBefore, isAnnounced, /*inIsFirst=*/false);
+    }
 
-    void Change(const StoragePtr& inFrom, const StoragePtr& inTo, bool inNotify)
+    void Change(const StoragePtr& inFrom, const StoragePtr& inTo, bool inNotify, bool inIsFirst)
     {
         // The message waits in the executor's pool. It goes first because it may throw, and cannot be taken back.
         if (inNotify) mParam.SendParamChangedMessage();
+        const bool wasKeyframed = mParam.Read()->IsKeyframed();
         mParam.ChangeStorage(inFrom, inTo);
-        if (mSetsStartValue) mParam.OnStartValueSet();
+        const bool losesKeyframes = wasKeyframed && !mParam.Read()->IsKeyframed();
+        if (mSetsStartValue || losesKeyframes) mParam.OnStartValueSet(/*inIsMove=*/inIsFirst && mSetsStartValue);
     }
 };
 
@@ -63,11 +70,18 @@ template <class T> void KeyframedParam<T>::ChangeStorage(const StoragePtr& inFro
     this->Write(lockName, [&](Storage& ioStorage) { ioStorage.Change(*inFrom, *inTo); });
 }
 
+template <class T> template <class F> void KeyframedParam<T>::WriteKeyframes(const char* inLockName, F inEdit)
+{
+    const bool wasKeyframed = this->Read()->IsKeyframed();
+    this->Write(inLockName, inEdit);
+    if (wasKeyframed && !this->Read()->IsKeyframed() && !this->FindDraft()) OnStartValueSet(/*inIsMove=*/false);
+}
+
 template <class T> template <class F> void KeyframedParam<T>::Edit(const char* inLockName, bool inNotify, F inEdit)
 {
     if (this->IsLocked()) return;
     bool isAnnounced = false;
-    this->Write(inLockName, [&](Storage& ioStorage) {
+    WriteKeyframes(inLockName, [&](Storage& ioStorage) {
         isAnnounced = IsAnnounced(inEdit(ioStorage));
         if (isAnnounced && IsAudio()) ioStorage.mTimestamp = ClockTicks();
     });
@@ -101,7 +115,7 @@ template <class T> void KeyframedParam<T>::ReplaceKeyframes(const ZB::KeyframeVe
 template <class T> void KeyframedParam<T>::SetTimeVarying(bool inTimeVarying, bool inNotify)
 {
     if (this->IsLocked()) return;
-    this->Write("SharedObject/VideoComponentParamImpl::SetTimeVarying", [&](Storage& ioStorage) {
+    WriteKeyframes("SharedObject/VideoComponentParamImpl::SetTimeVarying", [&](Storage& ioStorage) {
         ioStorage.mIsTimeVarying = inTimeVarying;
         if (!inTimeVarying) ioStorage.mKeyframes.clear();
     });
@@ -140,7 +154,7 @@ template <class T> void KeyframedParam<T>::StoreStartValue(const T& inValue)
     this->Write("SharedObject/VideoComponentParamImpl::SetStartValue",
                 [&](Storage& ioStorage) { ioStorage.mStartKeyframe.mValue = ioStorage.mBounds.Clamp(inValue); });
     if (auto* const draft = this->FindDraft()) draft->mSetsStartValue = true;
-    else OnStartValueSet();
+    else OnStartValueSet(/*inIsMove=*/true);
     if (IsAnnounced(/*inHasChanged=*/true)) SendParamChangedMessage();
 }
 
@@ -251,11 +265,11 @@ template <class T> void KeyframedParam<T>::OffsetKeyframes(const TickTime& inOff
     if (!IsAudio() || !this->Read()->mKeyframes.empty()) SendParamChangedMessage();
 }
 
-template <class T> void KeyframedParam<T>::RefreshKeyframes(const TickTime& inTime, SInt32 inBefore, SInt32 inAfter)
+template <class T> void KeyframedParam<T>::RefreshKeyframes(const TickTime& inStart, const TickTime& inEnd)
 {
     bool hasChanged = false;
     Edit("SharedObject/VideoComponentParamImpl::RefreshKeyframes", /*inNotify=*/false,
-         [&](Storage& ioStorage) { return hasChanged = ioStorage.RefreshKeyframes(inTime, inBefore, inAfter); });
+         [&](Storage& ioStorage) { return hasChanged = ioStorage.RefreshKeyframes(inStart, inEnd); });
     if (hasChanged && IsAnnounced(hasChanged)) SendParamChangedMessage();
 }
 

@@ -59,7 +59,7 @@ public:
     void MoveKeyframe(const ZB::KeyframeBase& inKeyframe, const TickTime& inNewTime) override;
     void ShiftKeyframes(const TickTime& inFromTime, const TickTime& inOffset) override;
     void OffsetKeyframes(const TickTime& inOffset) override;
-    void RefreshKeyframes(const TickTime& inTime, SInt32 inBefore, SInt32 inAfter) override;
+    void RefreshKeyframes(const TickTime& inStart, const TickTime& inEnd) override;
     IUndoableRef PrepareEdit(const std::function<void()>& inEdit) override;
     void SetParameterControlType(SInt32 inControlType) override;
     void SetParameterGroupControlType(SInt32 inGroupControlType) override;
@@ -109,8 +109,9 @@ protected:
     /// Whether an edit of keyframes or of the start value is worth a message.
     virtual bool IsAnnounced(bool inHasChanged) const { return true; }
 
-    /// Called when the start value has been set, and when an undo step has changed it.
-    virtual void OnStartValueSet() {}
+    /// Called when the start value has been set, and when keyframes have given the value and no longer do. inIsMove: as
+    /// if the user had moved the control there.
+    virtual void OnStartValueSet(bool inIsMove) {}
 
     /// Called with each value that is stored without being limited. inName is what a report calls it.
     virtual void CheckValue(const T& inValue, const char* inName) const {}
@@ -134,6 +135,8 @@ protected:
 private:
     struct EditStep;
 
+    /// Write, for edits that may leave the parameter without keyframes.
+    template <class F> void WriteKeyframes(const char* inLockName, F inEdit);
     void StoreStartValue(const T& inValue);
     void InsertKeyframes(const char* inLockName, const std::vector<K>& inKeyframes, const K* inStartKeyframe);
     void AssertTimeVarying() const;

@@ -46,7 +46,7 @@ template <class T> T ToCurveNumber(double inNumber)
 /// The change of value per second on the straight line between two keyframes; 0 when they lie at one time.
 template <class T> double SegmentSpeed(const ZB::Keyframe<T>& inFirst, const ZB::Keyframe<T>& inSecond)
 {
-    const double seconds = inSecond.mPosition.ToSeconds() - inFirst.mPosition.ToSeconds();
+    const double seconds = (inSecond.mPosition - inFirst.mPosition).ToSeconds(); // the same wherever the two lie
     return seconds == 0 ? 0 : (static_cast<double>(inSecond.mValue) - static_cast<double>(inFirst.mValue)) / seconds;
 }
 
