@@ -16,6 +16,7 @@ namespace {
 constexpr UInt32 kMostEffects = 3, kMostSubmixes = 3;
 constexpr SInt32 kSlotCount = 2;
 constexpr TickTime kKeyframedTime(3.0);
+const ImmutableString kEffectProperty = ImmutableString::CreateStatic("Color Label");
 
 std::vector<TickTime> GetKeyframeTimes(const IComponentParamRef& inParam)
 {
@@ -53,6 +54,8 @@ IActionRef RandomEditor::ChangeEffects()
     const IComponentChainEditorRef editor(item->GetComponentChain());
     if (effects.size() >= kMostEffects || (!effects.empty() && mDice.OneIn(3))) {
         const IComponentRef effect = mDice.Pick(effects);
+        if (Choose("property", 6))
+            return IPropertyActionsRef(effect)->CreateSetValueAction(kEffectProperty, mDice.Between(0, 9));
         if (Choose("bypass", 3)) return effect->CreateSetBypassAction(!effect->IsBypassed());
         if (Choose("move", 3)) return editor->CreateMoveComponentAction(effect, mDice.Pick(effects));
         return Choose("clear", 4) ? editor->CreateClearComponentsAction() : editor->CreateRemoveComponentAction(effect);
@@ -90,6 +93,8 @@ IActionRef RandomEditor::ChangeKeyframes()
     const TickTime time = (item ? item->GetClip()->GetNativeInPoint() : kTime_Zero) + PickTime(kKeyframedTime);
     const std::vector<TickTime> times = GetKeyframeTimes(param);
     if (Choose("set", 8)) return editor->CreateSetValueAction(*MakeKeyframe(param, kTime_Zero));
+    if (Choose("lock", param->IsLocked() ? 2 : 12)) return editor->CreateSetLockedAction(!param->IsLocked());
+    if (Choose("stopwatch", 12)) return editor->CreateSetTimeVaryingAction(!param->IsTimeVarying());
     if (times.empty() || Choose("add"))
         return CompoundAction::Create(
             {editor->CreateSetTimeVaryingAction(true), editor->CreateAddKeyframeAction(MakeKeyframe(param, time))});
