@@ -59,6 +59,7 @@ void MoveEdges(const SequenceRef& inSequence, const TransitionTrackItemRef& inTr
 {
     QELCORE_REQUIRE(inSequence->IsOwnItem(*inTransition.Get()), "The transition is not in the sequence.");
     const ClipTrackRef track = inTransition->GetClipTrack();
+    if (track->IsLocked()) return;
     const ClipTrackItemRef outgoing(track->GetTransitionOutgoingClipItem(inTransition));
     const ClipTrackItemRef incoming(track->GetTransitionIncomingClipItem(inTransition));
     const TickTime cut = GetCut(*inTransition.Get());

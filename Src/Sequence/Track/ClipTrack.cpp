@@ -71,7 +71,11 @@ void ClipTrack::MoveItems(const std::vector<TrackItemRef>& inItems, const TickTi
         return mClipItems.Contains(*inItem.Get()) || mTransitionItems.Contains(*inItem.Get());
     };
     ChangedTimes range;
-    for (const TrackItemRef& item : inItems | std::views::filter(isHere)) range.Add(item->GetStart(), item->GetEnd());
+    for (const TrackItemRef& item : inItems | std::views::filter(isHere)) {
+        // After a change that the history does not know, an item may end before it starts.
+        const auto [first, last] = std::minmax({item->GetStart(), item->GetEnd()});
+        range.Add(first, last);
+    }
     if (range.mStart == kTime_Max) return;
     const TickTime offset = std::max(inOffset, -range.mStart);
 
