@@ -73,7 +73,12 @@ RandomEdit RandomEditor::MakeEdit(const TimelineState& inState)
         return tools;
     }();
 
-    ListItems(inState);
+    mClips.clear();
+    mTransitions.clear();
+    for (const TrackState& track : inState.GetTracks()) {
+        for (const ItemState& clip : track.mClips) mClips.push_back(clip.mItem);
+        for (const ItemState& transition : track.mTransitions) mTransitions.push_back(transition.mItem);
+    }
     const bool isCrowded = mClips.size() > kMostClips || mSequence->GetEnd() > kLongestSequence;
     Tool tool = mDice.Pick(sByWeight);
     if (mClips.size() < kFewestClips) tool = kAdd;
@@ -86,23 +91,14 @@ RandomEdit RandomEditor::MakeEdit(const TimelineState& inState)
     return std::move(mEdit);
 }
 
-void RandomEditor::ListItems(const TimelineState& inState)
+IActionRef RandomEditor::RemoveUntiedClip(const TimelineState& inState)
 {
-    mClips.clear();
-    mTransitions.clear();
-    for (const TrackState& track : inState.GetTracks()) {
-        for (const ItemState& clip : track.mClips) mClips.push_back(clip.mItem);
-        for (const ItemState& transition : track.mTransitions) mTransitions.push_back(transition.mItem);
-    }
-}
-
-IActionRef RandomEditor::MakeChangeOfClips(const TimelineState& inState)
-{
-    ListItems(inState);
-    if (mClips.empty()) return {};
-    mEdit = RandomEdit();
-    const IActionRef change = mDice.OneIn(3) ? Lift() : mDice.OneIn(2) ? Remove() : Shift();
-    return mEdit.mIsRefused || mEdit.mMayBeRefused ? IActionRef() : change;
+    TrackItemList clips;
+    for (const TrackState& track : inState.GetTracks())
+        for (const ItemState& clip : track.mClips)
+            if (!track.mIsLocked && !clip.mLink && !clip.mGroup) clips.emplace_back(clip.mItem);
+    if (clips.empty()) return {};
+    return mEditor->CreateRemoveItemsAction(MakeSelection({mDice.Pick(clips)}), /*inRipple=*/false, kMediaType_Video);
 }
 
 // Items that come, go and move

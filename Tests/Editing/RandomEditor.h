@@ -76,8 +76,8 @@ public:
     /// inState is that of the sequence now. The edit has no action if its query refused it, or it found nothing to do.
     RandomEdit MakeEdit(const TimelineState& inState);
 
-    /// Takes clips away or moves some. Empty if it finds nothing to do.
-    IActionRef MakeChangeOfClips(const TimelineState& inState);
+    /// Takes away a clip that is in no link and no group. Empty if there is none.
+    IActionRef RemoveUntiedClip(const TimelineState& inState);
 
     /// The match names of the effects that it applies.
     static constexpr const char *kVideoEffect = "UW.Blur", *kAudioEffect = "Echo";
@@ -135,7 +135,6 @@ private:
     IActionRef AskTheImpossible();
     IActionRef MakeRoom();
 
-    void ListItems(const TimelineState& inState);
     IActionRef Place(const ITrackItemSelectionRef& inItems, const TickTime& inOffset);
     ITrackItemSelectionRef MakeItems();
     /// What goes into the action: the query's answer, or now and then the offset that it was asked about.

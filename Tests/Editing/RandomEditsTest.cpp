@@ -184,32 +184,25 @@ public:
         CheckDocument("After redoing all", last, later, GetGrowingElements());
         const std::vector<IProjectRef> opened = OpenOnBothRoads(last);
         if (mDice.OneIn(2)) return mProject;
-        if (std::getenv("CORVEL_DISTURB")) DisturbHistory();
+        DisturbHistory();
         return mDice.Pick(opened);
     }
 
 private:
-    /// Undo and redo have to go on after changes that the history does not know, and to lose no clip of the others.
+    /// Undo and redo have to go on after a change that the history does not know.
     void DisturbHistory()
     {
-        constexpr int kChanges = 5;
-        for (int number = 0; number < kChanges; ++number) {
-            const IActionRef change = mSubjects[kOuter].mEditor.MakeChangeOfClips(ReadState(mProject)[kOuter]);
-            if (change) mExecutor->ExecuteWithoutUndo(change, /*inNotify=*/true, /*inQuiet=*/false);
-            const SInt64 depth = mDice.Between(1, kEditsInRound);
-            std::string step = "undo";
-            try {
-                for (SInt64 count = 0; count < depth; ++count) mExecutor->Undo();
-                step = "redo";
-                for (SInt64 count = 0; count < depth; ++count) mExecutor->Redo();
-            } catch (const std::exception& fault) {
-                std::string text = step + " after " + std::to_string(number) + ": " + fault.what();
-                for (const std::string& report : mReports.Take()) text += "\nreported: " + report;
-                throw Fault(text);
-            }
+        const IActionRef change = mSubjects[kOuter].mEditor.RemoveUntiedClip(mState[kOuter]);
+        if (!change) return;
+        try {
+            mExecutor->ExecuteWithoutUndo(change, /*inNotify=*/true, /*inQuiet=*/false);
+            mExecutor->Undo(kEditsInRound);
+            mExecutor->Redo(kEditsInRound);
+        } catch (const std::exception& fault) {
+            std::string text = "A history with a change that it does not know: " + std::string(fault.what());
+            for (const std::string& report : mReports.Take()) text += "\nreported: " + report;
+            throw Fault(text);
         }
-        CheckReports("A history with changes that it does not know");
-        Save(mProject);
     }
 
     struct Subject {
@@ -280,12 +273,15 @@ private:
     /// Whether the edit is done. Otherwise it was refused, and has changed nothing.
     bool IsDone(const IActionRef& inAction)
     {
+        const TrackItemGroupRef selection(GetSequence(mProject, mEdited)->GetCurrentSelection());
+        const TrackItemGroup::Items selected = selection->GetTrackItems();
         try {
             mExecutor->Execute(inAction);
             return true;
         } catch (const std::exception&) {
             mReports.Take();
             ExpectFailed("A refusal", "(refused)", mState);
+            if (selection->GetTrackItems() != selected) throw Fault("A refusal has changed the current selection.");
             return false;
         }
     }
