@@ -1,5 +1,6 @@
 #include "LongSequence.h"
 #include "Sizes.h"
+#include <CV/Sequence/TrackItemSelectionFactory.h>
 #include <Sequence/Action/ClipTrackActions.h>
 #include <benchmark/benchmark.h>
 
@@ -43,6 +44,39 @@ void RemoveHalfAPairAndUndo(benchmark::State& ioState)
     }
 }
 BENCHMARK(RemoveHalfAPairAndUndo)->Apply(Sizes<1000, 10000, 100000>)->Iterations(5000)->Unit(benchmark::kMicrosecond);
+
+using MakeEdit = IActionRef (*)(const LinkedPairs&);
+
+/// All pairs are one group, and the edit touches one clip of it.
+void EditAGroupAndUndo(benchmark::State& ioState, MakeEdit inMakeEdit)
+{
+    const LinkedPairs pairs(ioState.range());
+    const TrackItemGroupRef all = TrackItemGroup::Create();
+    for (const auto& [mediaType, tracks] : pairs.mSequence->GetTrackGroups()) tracks->GetTrackItems(all);
+    pairs.mFilm.Execute(pairs.mSequence->CreateGroupItemsAction(ITrackItemGroupRef(all)));
+    for (auto _ : ioState) {
+        pairs.mFilm.mExecutor->Execute(inMakeEdit(pairs));
+        pairs.mFilm.mExecutor->Undo();
+    }
+}
+
+IActionRef Cut(const LinkedPairs& inPairs)
+{
+    const TickTime middle = inPairs.mMiddle->GetStart() + LongSequence::kPairDuration / 2;
+    return inPairs.mFilm.mEditor->CreateRazorTrackAction(kMediaType_Video, 0, middle, /*inIncludeLinkedItems=*/false,
+                                                         kMediaType_Video);
+}
+BENCHMARK_CAPTURE(EditAGroupAndUndo, Cut, Cut)->Apply(Sizes<100, 10000>)->Unit(benchmark::kMicrosecond);
+
+IActionRef Move(const LinkedPairs& inPairs)
+{
+    const ITrackItemSelectionRef clip = TrackItemSelectionFactory::CreateSelection();
+    clip->AddItem(inPairs.mMiddle);
+    return inPairs.mFilm.mEditor->CreateMoveItemsAction(clip, LongSequence::kPairDuration / 4, 0, 0, /*inInsert=*/false,
+                                                        /*inInsertFromFirstOverlap=*/false, /*inRippleDelete=*/false,
+                                                        /*inLockUnselectedTracks=*/false, kMediaType_Video);
+}
+BENCHMARK_CAPTURE(EditAGroupAndUndo, Move, Move)->Apply(Sizes<100, 10000>)->Unit(benchmark::kMicrosecond);
 
 /// What every query does with the selection while the user drags.
 void CopyASelection(benchmark::State& ioState)

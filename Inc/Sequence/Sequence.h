@@ -163,7 +163,6 @@ public:
     IExecutorRef GetExecutor() override;
     /// A sequence that is its own root has no key.
     ConstString GetProjectKey() override;
-    bool IsInDocument() const override { return true; }
 
     // ISequence
     UTF16String GetName() const override;

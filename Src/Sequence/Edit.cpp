@@ -3,7 +3,6 @@
 #include <Sequence/Action/SequenceActions.h>
 #include <Sequence/Action/TrackActions.h>
 #include <Sequence/Edit.h>
-#include <Sequence/SequenceUpkeep.h>
 #include <Utils/FrameTimes.h>
 #include <Utils/ScopedValue.h>
 #include <algorithm>
@@ -80,11 +79,15 @@ void CommitEdit(const SequenceRef& inSequence, const ITransactionRef& inTransact
     if (FindRunningEdit(inSequence.Get())) return inWork();
     RunningEdit edit{inSequence.Get(), sInnermostEdit, CountMisplaced(*inSequence.Get())};
     const ScopedValue innermost(sInnermostEdit, &edit);
-    SequenceUpkeep::CommitBefore(inTransaction, inSequence);
+    // The first step does its work last, when all the others have been undone.
+    inSequence->CreateRemoveUnattachedItemsAction(/*inExecuteForward=*/false, /*inExecuteBackward=*/true)
+        ->Commit(inTransaction);
     inWork();
     QELCORE_REQUIRE(CountMisplaced(*inSequence.Get()) <= edit.mMisplacedCount,
                     "The edit would leave items over each other, or without length.");
-    SequenceUpkeep::CommitAfter(inTransaction, inSequence);
+    inSequence->CreateRemoveUnattachedGroupsAndLinksAction()->Commit(inTransaction);
+    inSequence->CreateRemoveUnattachedItemsAction(/*inExecuteForward=*/true, /*inExecuteBackward=*/false)
+        ->Commit(inTransaction);
 }
 
 void AcceptPlacesOn(const ClipTrack& inTrack, const Sequence& inSequence)

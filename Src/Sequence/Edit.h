@@ -113,10 +113,10 @@ struct RequiredSide {
 
 using EditWork = std::function<void()>;
 
-/// Runs inWork, which changes the tracks of the sequence. Whether that is done, undone or redone, the sequence's links
-/// and groups are in order afterwards and hold only what is on a track, and so does its current selection. All that
-/// waits for the end of the outermost edit of the sequence, which is refused if it leaves more items over each other or
-/// without length than there were before.
+/// Runs inWork, which changes the tracks of the sequence. Once the outermost edit of the sequence ends, its links and
+/// groups hold only what is on a track, and so does its current selection, also after undo and redo. Until then a clip
+/// that is off its track keeps its link and its group: a move puts it back. The outermost edit is refused if it leaves
+/// more items over each other or without length than there were before.
 void CommitEdit(const SequenceRef& inSequence, const ITransactionRef& inTransaction, const EditWork& inWork);
 /// For a track that joins the sequence inside CommitEdit: how its items lie is no fault of the edit.
 void AcceptPlacesOn(const ClipTrack& inTrack, const Sequence& inSequence);

@@ -23,7 +23,12 @@ namespace CV {
 CV_CREATABLE_CLASS(Sequence)
 
 Sequence::Sequence()
-    : SequenceEditor(*this), Node("Sequence"), MarkerOwner(this), DVDMarkerOwner(this), mCurrentSelection(MakeObject<TrackItemSelection>())
+    : SequenceEditor(*this),
+      Node("Sequence"),
+      PersistentGroupContainer(/*inIsInDocument=*/true),
+      MarkerOwner(this),
+      DVDMarkerOwner(this),
+      mCurrentSelection(MakeObject<TrackItemSelection>())
 {
 }
 
@@ -71,7 +76,7 @@ ISequenceRef Sequence::CloneWithSameIDs() const { return MakeCopy(*this, /*inKee
 void Sequence::RemapItems(const TrackItemGroupRef& inItems)
 {
     for (const auto& [mediaType, trackGroup] : mTrackGroups) trackGroup->RemapItems(inItems, this);
-    RemapLinksAndGroups(*inItems.operator->());
+    RemapLinksAndGroups([&](const TrackItem& inItem) { return inItems->Find(inItem); });
 }
 
 UTF16String Sequence::GetName() const { return mName; }

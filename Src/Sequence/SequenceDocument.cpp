@@ -55,7 +55,9 @@ void Sequence::Serialize(StoredPart& ioPart)
         if (trackGroup->HasParent()) continue;
         const bool isFirst = mTrackGroups.emplace(trackGroup->GetMediaType(), trackGroup).second;
         QELCORE_ASSERT(isFirst, "A stored sequence has two track groups of one media type.");
-        if (isFirst) RegisterChild(trackGroup);
+        if (!isFirst) continue;
+        RegisterChild(trackGroup);
+        trackGroup->SetSequence(this);
     }
 }
 

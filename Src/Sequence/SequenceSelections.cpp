@@ -136,14 +136,12 @@ ITrackItemSelectionRef SequenceEditor::BuildTrimEditingSelection(const ITrackIte
     const TrackItemSelectionRef selection = TrackItemSelection::Require(inSelection);
     std::map<TrackKey, TrackItem*> outermost;
     for (const TrackItemRef& item : selection->GetTrackItems()) {
-        if (item->GetType() != kTrackItemType_Clip || !mSequence.IsOwnItem(*item.Get())) continue;
+        if (item->GetType() != kTrackItemType_Clip || !CanEdit(mSequence, *item.Get())) continue;
         TrackItem*& clip = outermost[TrackKey(*item.Get())];
         if (!clip || inSideToTrim != kSequenceTrimType_Head) clip = item.Get();
     }
-    const UnlockedTrackItemFilter unlocked(mSequence);
     TrackItemList clips;
-    for (const auto& [track, clip] : outermost)
-        if (mSequence.GetTrackGroups().contains(track.mMediaType) && unlocked.IncludeTrackItem(*clip)) clips.emplace_back(clip);
+    for (const auto& [track, clip] : outermost) clips.emplace_back(clip);
     return MakeSelection(clips);
 }
 

@@ -118,6 +118,13 @@ void CheckSequence(const SequenceRef& inSequence)
                 if (item->GetClip()->GetNativeOutPoint() <= item->GetClip()->GetNativeInPoint())
                     throw Fault(ToText(*item.Get()) + " has nothing between its points.");
 
+    for (const auto& [mediaType, group] : inSequence->GetTrackGroups())
+        for (const ClipTrackRef& track : group->GetClipTrackList())
+            for (const ClipTrackItemRef& item : track->GetClipItems())
+                if (item->IsLinked() != bool(inSequence->GetLink(item, /*inSearchGroups=*/true)) ||
+                    item->IsGrouped() != bool(inSequence->GetGroup(item)))
+                    throw Fault(ToText(*item.Get()) + " does not know whether it is linked or grouped.");
+
     const TrackItemGroup::Items& selected = TrackItemSelectionRef(inSequence->GetCurrentSelection())->GetTrackItems();
     if (!std::ranges::is_sorted(selected, TrackItemLess())) throw Fault("The current selection is out of order.");
     for (const TrackItemRef& item : selected)
@@ -178,6 +185,42 @@ void CheckMessages(const std::vector<SequenceChangedMessage>& inMessages, const 
                         ToText(announced));
         }
     }
+}
+
+void TieListener::Follow(const TimelineState& inState)
+{
+    for (const TrackState& track : inState.GetTracks())
+        for (const ItemState& clip : track.mClips)
+            if (mFollowed.insert(clip.mItem).second)
+                Ulvo::StationUtils::AddListener(INotificationRef(clip.mItem)->GetStationID(), *this);
+}
+
+void TieListener::OnMessage(const Message& inMessage)
+{
+    if (const auto* const link = Ulvo::MessageCast<TrackItemLinkStatusChangedMessage>(inMessage))
+        mLinkChanges.insert(link->mParam1);
+    else if (const auto* const group = Ulvo::MessageCast<TrackItemGroupStatusChangedMessage>(inMessage))
+        mGroupChanges.insert(group->mParam1);
+}
+
+void TieListener::Check(const TimelineState& inBefore, const TimelineState& inAfter)
+{
+    std::map<const TrackItem*, const ItemState*> formerClips;
+    for (const TrackState& track : inBefore.GetTracks())
+        for (const ItemState& clip : track.mClips) formerClips[clip.mItem.Get()] = &clip;
+    for (const TrackState& track : inAfter.GetTracks()) {
+        for (const ItemState& clip : track.mClips) {
+            const auto former = formerClips.find(clip.mItem.Get());
+            if (former == formerClips.end() || !mFollowed.contains(clip.mItem)) continue;
+            const bool hasOtherLink = bool(former->second->mLink) != bool(clip.mLink);
+            const bool hasOtherGroup = bool(former->second->mGroup) != bool(clip.mGroup);
+            if ((hasOtherLink && !mLinkChanges.contains(clip.mItem)) ||
+                (hasOtherGroup && !mGroupChanges.contains(clip.mItem)))
+                throw Fault(ToText(*clip.mItem.Get()) + " has not told that it was tied, or is free.");
+        }
+    }
+    mLinkChanges.clear();
+    mGroupChanges.clear();
 }
 
 void CheckDocument(const std::string& inWhen, const std::string& inFound, const std::string& inExpected,

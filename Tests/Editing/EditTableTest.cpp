@@ -441,10 +441,10 @@ TEST_F(EditTable, AMoveKeepsLinksAndGroupsWhoseOtherItemsStay)
         {kStack, EDIT(t.Group({0}, "V0 V1"), t.Move(t.Take({0}, "V0"), 2)), "V0: 2-3", kNone,
          Layouts{"V0: 2-3 | V1: 0-1"}},
         {kTwo, EDIT(t.Group({0, 1}, "V0 A0"), t.Move(t.Take({0, 1}), 3)), "3-4 4-5", kNone, Layouts{"3-4 4-5"}},
-        // The link was made after the group, and reaches out of it.
+        // The link was made after the group, and goes on reaching out of it.
         {"V0: 0-1 1-2 2-3 3-4",
          EDIT(t.Group({0, 1, 2}, "V0"), t.Link({0, 1, 3}, "V0"), t.Move(t.Take({0, 1, 2}, "V0"), 5)),
-         "V0: 3-4 5-6 6-7 7-8", kNone, Layouts{"V0: 3-4 5-6 6-7 7-8"}},
+         "V0: 3-4 5-6 6-7 7-8", Layouts{"V0: 3-4 5-6 6-7"}, Layouts{"V0: 5-6 6-7 7-8"}},
     });
 }
 

@@ -150,8 +150,26 @@ void RandomEditor::Select(const ClipTrackItemRef& inClip, bool inWithTies,
         if (!selection->Find(*item.Get())) ioSelection->AddItem(item);
 }
 
+ITrackItemSelectionRef RandomEditor::ChooseKeptClips()
+{
+    ITrackItemSelectionRef& kept = mKeptSelections[mDice.Between(0, std::ssize(mKeptSelections) - 1)];
+    if (!kept || mDice.OneIn(8)) kept = TrackItemSelectionFactory::CreateSelection();
+    const TrackItemGroupRef items(kept);
+    const ClipTrackItemRef clip = PickClip();
+    const ITrackItemGroupRef link = mSequence->GetLink(clip, mDice.OneIn(2)), group = mSequence->GetGroup(clip);
+    if (items->GetItemCount() == 0 || mDice.OneIn(3)) kept->AddItems({clip, clip, mDice.Pick(mClips)});
+    if (link && mDice.OneIn(3)) kept->AddLink(link);
+    if (group && mDice.OneIn(6)) kept->AddGroup(group);
+    if (!std::ranges::is_sorted(items->GetTrackItems(), TrackItemLess()) || !items->FindItem(items->GetHeadItem()))
+        throw std::logic_error("A kept selection is out of order.");
+    for (const TrackItemRef& item : items->GetTrackItems())
+        Note(ToText(*item.Get()) + (item->IsAttached() ? "" : "(gone)"));
+    return kept;
+}
+
 ITrackItemSelectionRef RandomEditor::ChooseClips()
 {
+    if (Choose("kept", 6)) return ChooseKeptClips();
     const bool isCurrent = Choose("current");
     const ITrackItemSelectionRef selection =
         isCurrent ? mSequence->GetCurrentSelection() : TrackItemSelectionFactory::CreateSelection();
@@ -167,7 +185,7 @@ ITrackItemSelectionRef RandomEditor::ChooseClips()
             }
         }
     }
-    if (!isCurrent || mDice.OneIn(2)) {
+    if (!isCurrent || !Choose("as-it-is", 2)) {
         mSequence->FixSelectionTransitions(selection);
         mSequence->FixSelectionGroups(selection);
     }

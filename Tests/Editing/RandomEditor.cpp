@@ -471,7 +471,9 @@ IActionRef RandomEditor::Group()
 {
     const ITrackItemSelectionRef items = ChooseClips();
     mEdit.mReach = kNoTimes;
-    return GetClips(items).size() < 2 ? IActionRef() : mEditor->CreateGroupItemsAction(items);
+    ClipTrackItemList clips = GetClips(items);
+    std::erase_if(clips, [](const ClipTrackItemRef& inClip) { return !inClip->IsAttached(); });
+    return clips.size() < 2 ? IActionRef() : mEditor->CreateGroupItemsAction(items);
 }
 
 IActionRef RandomEditor::Ungroup()

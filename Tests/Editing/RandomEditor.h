@@ -2,6 +2,7 @@
 #include "TimelineState.h"
 #include <CV/Clip/IMasterClip.h>
 #include <Sequence/Audio/AudioTrackGroup.h>
+#include <array>
 #include <functional>
 #include <optional>
 #include <random>
@@ -168,6 +169,8 @@ private:
     ITrackItemSelectionRef ChooseClips();
     /// Clips with their transitions, or transitions alone.
     ITrackItemSelectionRef ChooseItems();
+    /// A selection that was used before, with clips that have moved or gone since, and maybe some more.
+    ITrackItemSelectionRef ChooseKeptClips();
     void Select(const ClipTrackItemRef& inClip, bool inWithTies, const ITrackItemSelectionRef& ioSelection) const;
 
     Dice& mDice;
@@ -178,5 +181,6 @@ private:
 
     RandomEdit mEdit;
     std::vector<TrackItemRef> mClips, mTransitions;
+    std::array<ITrackItemSelectionRef, 2> mKeptSelections;
 };
 }

@@ -235,6 +235,7 @@ private:
             edit = mSubjects[mEdited].mEditor.MakeEdit(before[mEdited]);
             if (edit.mIsTrial) mReports.Take(); // of an offset that the query would not answer
             Expect("The query", before);
+            if (mHearsClips) mTies.Follow(before[mEdited]);
             bool isDone = edit.mAction && Execute(edit);
             if (isDone) CheckEdit(edit, before);
             const bool hasRoom = mExecutor->GetUndoableActionCount() < kEditsInRound;
@@ -376,6 +377,7 @@ private:
     {
         CheckSequence(GetSequence(mProject, mEdited));
         CheckMessages(TakeMessages(), inFrom[mEdited], inTo[mEdited]);
+        mTies.Check(inFrom[mEdited], inTo[mEdited]);
         // Not every time: changes that nobody has asked about have to add up.
         if (mDice.OneIn(2)) CheckResults();
     }
@@ -442,8 +444,11 @@ private:
     const bool mIsThorough = GetSetting("CORVEL_THOROUGH", 0) != 0;
     const bool mLeavesFrames;
     const bool mEditsNested = mDice.OneIn(2);
+    /// Not always: clips that nobody listens to move without a message.
+    const bool mHearsClips = mDice.OneIn(2);
     const TestFolder mFolder;
     TestReports mReports;
+    TieListener mTies;
 
     const IProjectRef mProject;
     const IExecutorRef mExecutor{mProject};

@@ -1,4 +1,5 @@
 #include "TestGroups.h"
+#include <CV/Corvel/Corvel.h>
 #include <Core/Serializer.h>
 #include <Project/ProjectLoader.h>
 #include <Project/TestLoadSupport.h>
@@ -8,6 +9,7 @@
 #include <Track/TestSoundness.h>
 #include <UlvoFoundation/TestFolder.h>
 #include <regex>
+#include <thread>
 
 namespace CV {
 namespace {
@@ -67,22 +69,44 @@ protected:
     const TestFolder mFolder;
 };
 
-TEST_F(LinksAndGroupsTest, AClipIsLinkedWhileAnyLinkHoldsItButDocumentsCountTheirOwn)
+TEST_F(LinksAndGroupsTest, AClipIsLinkedAndGroupedByTheSequenceAlone)
 {
     const ClipTrackItemRef clip = ClipAt(mTimeline, 2);
-    PersistentGroupRef copy = mGroup->Clone();
-    EXPECT_EQ(clip->GetMemberships().GetLinkRefCount(), 1u);
-    EXPECT_EQ(clip->GetMemberships().GetGroupRefCount(), 1u);
-
+    const LinkRef link = mGroup->FindLink(clip);
+    const PersistentGroupRef copy = mGroup->Clone();
+    const auto expect = [&](bool inIsLinked, bool inIsGrouped) {
+        EXPECT_EQ(clip->IsLinked(), inIsLinked);
+        EXPECT_EQ(clip->IsGrouped(), inIsGrouped);
+    };
+    expect(true, true);
+    mGroup->RemoveLink(link);
+    expect(false, true);
+    mGroup->AddLink(link);
     mSequence->RemoveGroup(mGroup);
-    EXPECT_EQ(clip->GetMemberships().GetLinkRefCount(), 0u);
-    mGroup->ClearLinks();
-    mGroup->RemoveAllItems();
-    EXPECT_TRUE(clip->IsLinked());
-    EXPECT_TRUE(clip->IsGrouped());
-    copy.Clear();
-    EXPECT_FALSE(clip->IsLinked());
-    EXPECT_FALSE(clip->IsGrouped());
+    expect(false, false);
+    mSequence->AddGroup(mGroup);
+    expect(true, true);
+    link->RemoveItem(clip);
+    expect(false, true);
+    mSequence->ClearGroups();
+    expect(false, false);
+}
+
+TEST_F(LinksAndGroupsTest, AnyThreadMayAskWhetherAClipIsLinkedWhileClipsAreSelected)
+{
+    const ClipTrackItemRef clip = ClipAt(mTimeline, 2);
+    std::atomic<int> questions{0};
+    const std::jthread painter([&](const std::stop_token& inStop) {
+        for (; !inStop.stop_requested(); ++questions) {
+            const Ulvo::CriticalSectionLock lock(GetCorvelLock(), "painter");
+            EXPECT_TRUE(clip->IsLinked() && clip->IsGrouped());
+        }
+    });
+    const ITrackItemSelectionRef selection = Pick(mTimeline, "0-1 1-2 2-3 3-4");
+    for (int round = 0; round < 200 || questions < 20; ++round) {
+        mSequence->FixSelectionGroups(selection);
+        mTimeline->BuildEditingSelection(selection);
+    }
 }
 
 TEST_F(LinksAndGroupsTest, LinksInGroupsAreFoundOnRequestOnly)

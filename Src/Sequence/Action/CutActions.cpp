@@ -20,8 +20,8 @@ void SequenceRazorAction::Commit(const ITransactionRef& inTransaction) const
                 }
             }
         }
+        pieces.Commit(mSequence, inTransaction);
     });
-    pieces.Commit(mSequence, inTransaction);
 }
 
 void SequenceRazorTrackGroupAction::Commit(const ITransactionRef& inTransaction) const
@@ -41,28 +41,24 @@ void SequenceRazorTrackAction::Commit(const ITransactionRef& inTransaction) cons
     const LinkRef link = mRazorLinkedItems ? mSequence->FindLink(clip, /*inSearchGroups=*/true) : LinkRef();
     const ClipTrackItemList candidates = link ? GetClipsOf(*link.Get()) : ClipTrackItemList{clip};
     const bool isHeadNew = Plinth::GetApplicationType() == Plinth::kApplicationType_CutsOffHeads;
-    const bool isGrouped = mSequence->FindGroup(clip) != NULL;
 
-    TrackItemInfoList newPieces, allPieces;
     CommitEdit(mSequence, inTransaction, [&] {
+        Regrouping pieces;
+        TrackItemInfoList newPieces;
         for (const ClipTrackItemRef& item : candidates) {
             const ClipTrackRef track = mSequence->GetClipTrack(*item.Get());
             const bool isAligned = link && item->GetMediaType() == kMediaType_Video;
             const TickTime cut =
                 isAligned ? AlignToNearestFrame(mPosition, mSequence->GetVideoFrameRate()) : TickTime(mPosition);
             const TrackItemInfo head(item), tail = GetPieceInfo(*item.Get(), cut);
-            allPieces.push_back(head);
             if (track->IsLocked() || cut <= item->GetStart() || cut >= item->GetEnd()) continue;
-            allPieces.push_back(tail);
             newPieces.push_back(isHeadNew ? head : tail);
+            if (mSequence->FindGroup(item)) pieces.mGroups.push_back({head, tail});
             ClipTrackRazorAction{track, cut}.Commit(inTransaction);
         }
+        if (newPieces.size() >= 2) pieces.mLinks.push_back(newPieces);
+        pieces.Commit(mSequence, inTransaction);
     });
-
-    Regrouping pieces;
-    if (newPieces.size() >= 2) pieces.mLinks.push_back(newPieces);
-    if (isGrouped && !newPieces.empty()) pieces.mGroups.push_back(allPieces);
-    pieces.Commit(mSequence, inTransaction);
 }
 
 void SequenceLiftAction::Commit(const ITransactionRef& inTransaction) const
@@ -75,8 +71,8 @@ void SequenceLiftAction::Commit(const ITransactionRef& inTransaction) const
                 if (tracks.mMediaType == mediaType)
                     TrackGroupLiftAction{group, range, tracks.mFlags}.Commit(inTransaction);
         }
+        pieces.Commit(mSequence, inTransaction);
     });
-    pieces.Commit(mSequence, inTransaction);
 }
 
 void SequenceLiftTrackAction::Commit(const ITransactionRef& inTransaction) const
@@ -88,8 +84,10 @@ void SequenceLiftTrackAction::Commit(const ITransactionRef& inTransaction) const
     const ClipTrackItemRef split = FindClipAround(*track.Get(), range.mStart, range.mEnd);
     if (split && mSequence->FindGroup(split))
         pieces.mGroups.push_back({TrackItemInfo(split), GetPieceInfo(*split.Get(), range.mEnd)});
-    CommitEdit(mSequence, inTransaction, [&] { ClipTrackLiftAction{track, range}.Commit(inTransaction); });
-    pieces.Commit(mSequence, inTransaction);
+    CommitEdit(mSequence, inTransaction, [&] {
+        ClipTrackLiftAction{track, range}.Commit(inTransaction);
+        pieces.Commit(mSequence, inTransaction);
+    });
 }
 
 void SequenceLiftAVTracksAction::Commit(const ITransactionRef& inTransaction) const
@@ -118,8 +116,8 @@ void SequenceLiftAVTracksAction::Commit(const ITransactionRef& inTransaction) co
 
     CommitEdit(mSequence, inTransaction, [&] {
         for (const auto& [track, range] : lifts) ClipTrackLiftAction{track, range}.Commit(inTransaction);
+        pieces.Commit(mSequence, inTransaction);
     });
-    pieces.Commit(mSequence, inTransaction);
 }
 
 void SequenceExtractAction::Commit(const ITransactionRef& inTransaction) const

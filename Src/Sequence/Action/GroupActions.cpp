@@ -1,6 +1,4 @@
-#include <Sequence/Action/GroupActions.h>
-#include <Sequence/Action/TrackActions.h>
-#include <Sequence/Action/TrackItemActions.h>
+#include "LinkSteps.h"
 #include <ranges>
 
 namespace CV {
@@ -22,22 +20,21 @@ template <class Object, void (Object::*TidyUp)()> struct UpkeepStep {
     }
 };
 
-/// Removes from the back, so that neither this nor its undo has to shift the other items of a large group.
-template <class Test>
-void RemoveItems(const TrackItemGroupRef& inGroup, const ITransactionRef& inTransaction, const Test& inTest)
-{
-    inGroup->SortItems();
-    const TrackItemGroup::Items items = inGroup->GetTrackItems();
-    for (const TrackItemRef& item : std::views::reverse(items)) {
-        if (inTest(*item.Get())) GroupRemoveItemAction(inGroup, item).Commit(inTransaction);
-    }
-}
+using AnnounceChange = void (*)(const TrackItemRef&, const ITransactionRef&);
 
-/// A link or group that is dissolved lets go of every item: one that stayed would count as linked, or as grouped, for
-/// as long as the undo history keeps the object.
-void RemoveAllItems(const TrackItemGroupRef& inGroup, const ITransactionRef& inTransaction)
+/// Takes the link or group apart if it ties nothing together any more. One of the document has the clip that stays say
+/// so. In any other it drops the items that are on no track.
+template <class RemoveAction, class Container, class Tie>
+void CleanUp(const InterfaceRef<Container>& inContainer, const InterfaceRef<Tie>& inTie, AnnounceChange inAnnounce,
+             const ITransactionRef& inTransaction)
 {
-    RemoveItems(inGroup, inTransaction, [](const TrackItem&) { return true; });
+    if (!inTie->IsUnattached()) return GroupRemoveUnattachedItemsAction{inTie}.Commit(inTransaction);
+    const bool wasInDocument = inTie->IsInDocument();
+    RemoveAction(inContainer, inTie).Commit(inTransaction);
+    for (const TrackItemRef& item : TrackItemGroup::Items(inTie->GetTrackItems())) {
+        GroupRemoveItemAction(inTie, item).Commit(inTransaction);
+        if (wasInDocument) inAnnounce(item, inTransaction);
+    }
 }
 
 }
@@ -63,43 +60,25 @@ void SelectionRemoveUnattachedItemsAction::Commit(const ITransactionRef& inTrans
 
 void GroupRemoveUnattachedItemsAction::Commit(const ITransactionRef& inTransaction) const
 {
-    RemoveItems(mGroup, inTransaction, [](const TrackItem& item) { return !item.IsAttached(); });
+    // From the back, so that neither this nor its undo has to shift the other items of a large group.
+    TrackItemGroup::Items unattached;
+    for (const TrackItemRef& item : std::views::reverse(mGroup->GetTrackItems()))
+        if (!item->IsAttached()) unattached.push_back(item);
+    for (const TrackItemRef& item : unattached) GroupRemoveItemAction(mGroup, item).Commit(inTransaction);
 }
 
 void GroupRemoveUnattachedGroupsAction::Commit(const ITransactionRef& inTransaction) const
 {
     while (const PersistentGroupRef group = mGroupContainer->TakeTouchedGroup()) {
         GroupRemoveUnattachedLinksAction{group}.Commit(inTransaction);
-        if (group->IsUnattached()) {
-            const bool isInDocument = group->IsInDocument();
-            const TrackItemGroup::Items items = group->GetTrackItems();
-            GroupRemoveGroupAction(mGroupContainer, group).Commit(inTransaction);
-            RemoveAllItems(group, inTransaction);
-            for (const TrackItemRef& item : items)
-                if (isInDocument && item->IsAttached()) TrackItemGroupStatusChangedAction{item}.Commit(inTransaction);
-        } else {
-            GroupRemoveUnattachedItemsAction{group}.Commit(inTransaction);
-        }
+        CleanUp<GroupRemoveGroupAction>(mGroupContainer, group, AnnounceGroupChange, inTransaction);
     }
 }
 
 void GroupRemoveUnattachedLinksAction::Commit(const ITransactionRef& inTransaction) const
 {
-    while (const LinkRef link = mContainer->TakeTouchedLink()) {
-        if (link->IsUnattached()) {
-            const bool isInDocument = link->IsInDocument();
-            const TrackItemGroup::Items items = link->GetTrackItems();
-            GroupRemoveLinkAction(mContainer, link).Commit(inTransaction);
-            RemoveAllItems(link, inTransaction);
-            for (const TrackItemRef& item : items) {
-                if (!isInDocument || !item->IsAttached()) continue;
-                TrackItemLinkStatusChangedAction{item}.Commit(inTransaction);
-                TrackInfoChangedAction{item->GetClipTrack(), {item->GetStart(), item->GetEnd()}}.Commit(inTransaction);
-            }
-        } else {
-            GroupRemoveUnattachedItemsAction{link}.Commit(inTransaction);
-        }
-    }
+    while (const LinkRef link = mContainer->TakeTouchedLink())
+        CleanUp<GroupRemoveLinkAction>(mContainer, link, AnnounceLinkChange, inTransaction);
 }
 
 void GroupApplyOffsetAction::Commit(const ITransactionRef& inTransaction) const

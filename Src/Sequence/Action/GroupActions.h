@@ -8,8 +8,8 @@
 #include <Sequence/TrackItemGroup/PersistentGroupContainer.h>
 #include <Sequence/TrackItemGroup/TrackItemGroup.h>
 
-// The edits of links, groups and selections: their members, their order and their clean-up. None sends a message about
-// the link or the group. Where a record has two flags, it works when it is done or redone (forward) and when it is
+// The edits of links, groups and selections: their members, their order and their clean-up. Only the clean-up of a
+// document's links and groups sends messages, for the clip that is left of one. Where a record has two flags, it works when it is done or redone (forward) and when it is
 // undone (backward) as they say, and restores nothing.
 namespace CV {
 

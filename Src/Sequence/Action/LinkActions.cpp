@@ -12,7 +12,7 @@ void SequenceLinkItemsAction::Commit(const ITransactionRef& inTransaction) const
         if (!mSequence->IsOwnItem(*item.Get())) continue;
         LeaveLink(mSequence, item, inTransaction);
         GroupAddItemAction(link, item).Commit(inTransaction);
-        AnnounceLinkChange(*mSequence.Get(), item, inTransaction);
+        AnnounceLinkChange(item, inTransaction);
     }
     GroupAddLinkAction(mSequence, link).Commit(inTransaction);
 }
@@ -21,7 +21,7 @@ void SequenceUnlinkItemsAction::Commit(const ITransactionRef& inTransaction) con
 {
     const LinkRef link = mSequence->FindLink(mLink->GetHeadItem(), /*inSearchGroups=*/false);
     QELCORE_ASSERT(link != NULL, "The sequence has no such link, or a group keeps it.");
-    DissolveLink(*mSequence.Get(), mSequence, link, inTransaction);
+    DissolveLink(mSequence, link, inTransaction);
 }
 
 /// The clips of the sequence among these, and all that their links and groups lead to.
@@ -48,24 +48,14 @@ static TrackItems FindConnectedClips(const Sequence& inSequence, const TrackItem
 void SequenceGroupItemsAction::Commit(const ITransactionRef& inTransaction) const
 {
     TrackItems clips = FindConnectedClips(*mSequence.Get(), *mGroup.Get());
-    PersistentGroupRef group;
-    for (auto clip = clips.begin(); clip != clips.end() && !group; ++clip) group = mSequence->FindGroup(*clip);
-    const bool isNew = !group;
-    if (isNew) group = PersistentGroup::Create();
-    else std::erase_if(clips, [&](const TrackItemRef& inClip) { return group->Holds(*inClip.Get()); });
-    std::ranges::sort(clips, TrackItemLess());
-
-    for (const TrackItemRef& clip : clips)
-        if (const PersistentGroupRef former = mSequence->FindGroup(clip))
-            DissolveGroup(mSequence, former, inTransaction);
+    PersistentGroupRef first;
     for (const TrackItemRef& clip : clips) {
-        GroupAddItemAction(group, clip).Commit(inTransaction);
-        TrackItemGroupStatusChangedAction{clip}.Commit(inTransaction);
+        const PersistentGroupRef group = mSequence->FindGroup(clip);
+        if (!first) first = group;
+        else if (group && group != first) DissolveGroup(mSequence, group, inTransaction);
     }
-    for (const TrackItemRef& clip : clips)
-        if (const LinkRef link = mSequence->FindLink(clip, /*inSearchGroups=*/false))
-            MoveLink(*mSequence.Get(), link, mSequence, group, inTransaction);
-    if (isNew) mSequence->CreateAddGroupAction(group)->Commit(inTransaction);
+    std::ranges::sort(clips, TrackItemLess());
+    GroupClips(mSequence, std::move(clips), inTransaction);
 }
 
 static void LeaveGroup(const SequenceRef& inSequence, const PersistentGroupRef& inGroup, const TrackItemRef& inClip,
@@ -74,20 +64,18 @@ static void LeaveGroup(const SequenceRef& inSequence, const PersistentGroupRef& 
     const LinkRef link = inGroup->FindLink(inClip);
     const TrackItems leaving = link ? link->GetTrackItems() : TrackItems{inClip};
     if (inGroup->GetItemCount() < leaving.size() + 2) return DissolveGroup(inSequence, inGroup, inTransaction);
-    if (link) MoveLink(*inSequence.Get(), link, inGroup, inSequence, inTransaction);
+    if (link) MoveLink(link, inGroup, inSequence, inTransaction);
     for (const TrackItemRef& item : leaving) {
         GroupRemoveItemAction(inGroup, item).Commit(inTransaction);
-        TrackItemGroupStatusChangedAction{item}.Commit(inTransaction);
+        AnnounceGroupChange(item, inTransaction);
     }
 }
 
 void SequenceUngroupItemsAction::Commit(const ITransactionRef& inTransaction) const
 {
-    CommitEdit(mSequence, inTransaction, [&] {
-        for (const ClipTrackItemRef& clip : GetClipsOf(*mGroup.Get()))
-            if (const PersistentGroupRef group = mSequence->FindGroup(clip))
-                LeaveGroup(mSequence, group, clip, inTransaction);
-    });
+    for (const ClipTrackItemRef& clip : GetClipsOf(*mGroup.Get()))
+        if (const PersistentGroupRef group = mSequence->FindGroup(clip))
+            LeaveGroup(mSequence, group, clip, inTransaction);
 }
 
 void SequenceLinkItemInfosAction::Commit(const ITransactionRef& inTransaction) const
@@ -99,7 +87,7 @@ void SequenceLinkItemInfosAction::Commit(const ITransactionRef& inTransaction) c
 void SequenceGroupItemInfosAction::Commit(const ITransactionRef& inTransaction) const
 {
     for (const TrackItemInfoList& list : mItemInfoLists)
-        SequenceGroupItemsAction{mSequence, FindListedClips(*mSequence.Get(), list)}.Commit(inTransaction);
+        GroupClips(mSequence, FindListedClips(*mSequence.Get(), list)->GetTrackItems(), inTransaction);
 }
 
 }

@@ -1,14 +1,7 @@
 #include "LinkSteps.h"
+#include <algorithm>
 
 namespace CV {
-
-static TrackItemGroupRef GatherAttached(const TrackItems& inItems)
-{
-    const TrackItemGroupRef attached = TrackItemGroup::Create();
-    for (const TrackItemRef& item : inItems)
-        if (item->IsAttached()) attached->AddItem(item);
-    return attached;
-}
 
 TrackItemGroupRef FindListedClips(const Sequence& inSequence, const TrackItemInfoList& inList)
 {
@@ -22,30 +15,34 @@ TrackItemGroupRef FindListedClips(const Sequence& inSequence, const TrackItemInf
     return clips;
 }
 
-void AnnounceItemInfo(const Sequence& inSequence, const TrackItem& inItem, const ITransactionRef& inTransaction)
+template <class StatusChangedAction>
+static void AnnounceChange(const TrackItemRef& inItem, const ITransactionRef& inTransaction)
 {
-    TrackInfoChangedAction{inSequence.GetClipTrack(inItem), {inItem.GetStart(), inItem.GetEnd()}}.Commit(inTransaction);
+    if (!inItem->IsAttached()) return;
+    StatusChangedAction{inItem}.Commit(inTransaction);
+    TrackInfoChangedAction{inItem->GetClipTrack(), {inItem->GetStart(), inItem->GetEnd()}}.Commit(inTransaction);
 }
 
-void AnnounceLinkChange(const Sequence& inSequence, const TrackItemRef& inItem, const ITransactionRef& inTransaction)
+void AnnounceLinkChange(const TrackItemRef& inItem, const ITransactionRef& inTransaction)
 {
-    TrackItemLinkStatusChangedAction{inItem}.Commit(inTransaction);
-    AnnounceItemInfo(inSequence, *inItem.Get(), inTransaction);
+    AnnounceChange<TrackItemLinkStatusChangedAction>(inItem, inTransaction);
 }
 
-static void RemoveFromLink(const Sequence& inSequence, const LinkRef& inLink, const TrackItemRef& inItem,
-                           const ITransactionRef& inTransaction)
+void AnnounceGroupChange(const TrackItemRef& inItem, const ITransactionRef& inTransaction)
+{
+    AnnounceChange<TrackItemGroupStatusChangedAction>(inItem, inTransaction);
+}
+
+static void RemoveFromLink(const LinkRef& inLink, const TrackItemRef& inItem, const ITransactionRef& inTransaction)
 {
     GroupRemoveItemAction(inLink, inItem).Commit(inTransaction);
-    AnnounceLinkChange(inSequence, inItem, inTransaction);
+    AnnounceLinkChange(inItem, inTransaction);
 }
 
-void DissolveLink(const Sequence& inSequence, const LinkContainerRef& inContainer, const LinkRef& inLink,
-                  const ITransactionRef& inTransaction)
+void DissolveLink(const LinkContainerRef& inContainer, const LinkRef& inLink, const ITransactionRef& inTransaction)
 {
     GroupRemoveLinkAction(inContainer, inLink).Commit(inTransaction);
-    for (const TrackItemRef& item : TrackItems(inLink->GetTrackItems()))
-        RemoveFromLink(inSequence, inLink, item, inTransaction);
+    for (const TrackItemRef& item : TrackItems(inLink->GetTrackItems())) RemoveFromLink(inLink, item, inTransaction);
 }
 
 void LeaveLink(const SequenceRef& inSequence, const TrackItemRef& inItem, const ITransactionRef& inTransaction)
@@ -54,18 +51,16 @@ void LeaveLink(const SequenceRef& inSequence, const TrackItemRef& inItem, const 
     if (!link) return;
     const bool isInGroup = !inSequence->FindLink(inItem, /*inSearchGroups=*/false);
     const LinkContainerRef container = isInGroup ? LinkContainerRef(inSequence->FindGroup(inItem)) : inSequence;
-    CommitEdit(inSequence, inTransaction, [&] {
-        if (link->GetItemCount() > 2) RemoveFromLink(*inSequence.Get(), link, inItem, inTransaction);
-        else DissolveLink(*inSequence.Get(), container, link, inTransaction);
-    });
+    if (link->GetItemCount() > 2) RemoveFromLink(link, inItem, inTransaction);
+    else DissolveLink(container, link, inTransaction);
 }
 
-void MoveLink(const Sequence& inSequence, const LinkRef& inLink, const LinkContainerRef& inFrom,
-              const LinkContainerRef& inTo, const ITransactionRef& inTransaction)
+void MoveLink(const LinkRef& inLink, const LinkContainerRef& inFrom, const LinkContainerRef& inTo,
+              const ITransactionRef& inTransaction)
 {
     GroupRemoveLinkAction(inFrom, inLink).Commit(inTransaction);
     GroupAddLinkAction(inTo, inLink).Commit(inTransaction);
-    for (const TrackItemRef& item : inLink->GetTrackItems()) AnnounceLinkChange(inSequence, item, inTransaction);
+    for (const TrackItemRef& item : inLink->GetTrackItems()) AnnounceLinkChange(item, inTransaction);
 }
 
 void DissolveGroup(const SequenceRef& inSequence, const PersistentGroupRef& inGroup,
@@ -74,23 +69,56 @@ void DissolveGroup(const SequenceRef& inSequence, const PersistentGroupRef& inGr
     GroupRemoveGroupAction(inSequence, inGroup).Commit(inTransaction);
     std::vector<LinkRef> links;
     inGroup->GetLinks(links);
-    for (const LinkRef& link : links) MoveLink(*inSequence.Get(), link, inGroup, inSequence, inTransaction);
+    for (const LinkRef& link : links) MoveLink(link, inGroup, inSequence, inTransaction);
     for (const TrackItemRef& item : TrackItems(inGroup->GetTrackItems())) {
         GroupRemoveItemAction(inGroup, item).Commit(inTransaction);
-        TrackItemGroupStatusChangedAction{item}.Commit(inTransaction);
+        AnnounceGroupChange(item, inTransaction);
     }
 }
 
-void RestoreLink(const SequenceRef& inSequence, const TrackItems& inItems, const ITransactionRef& inTransaction)
+void GroupClips(const SequenceRef& inSequence, TrackItems inClips, const ITransactionRef& inTransaction)
 {
-    const TrackItemGroupRef attached = GatherAttached(inItems);
-    if (attached->GetItemCount() >= 2) SequenceLinkItemsAction{inSequence, attached}.Commit(inTransaction);
+    PersistentGroupRef group;
+    std::erase_if(inClips, [&](const TrackItemRef& inClip) {
+        const PersistentGroupRef present = inSequence->FindGroup(inClip);
+        if (!group) group = present;
+        return present != NULL;
+    });
+    const bool isNew = !group;
+    if (isNew) group = PersistentGroup::Create();
+    for (const TrackItemRef& clip : inClips) {
+        GroupAddItemAction(group, clip).Commit(inTransaction);
+        AnnounceGroupChange(clip, inTransaction);
+    }
+
+    const auto isInGroup = [&](const TrackItemRef& inItem) { return group->Holds(*inItem.Get()); };
+    for (const TrackItemRef& clip : inClips) {
+        const LinkRef link = inSequence->FindLink(clip, /*inSearchGroups=*/false);
+        if (link && std::ranges::all_of(link->GetTrackItems(), isInGroup))
+            MoveLink(link, inSequence, group, inTransaction);
+    }
+    if (isNew) inSequence->CreateAddGroupAction(group)->Commit(inTransaction);
 }
 
-void RestoreGroup(const SequenceRef& inSequence, const TrackItems& inItems, const ITransactionRef& inTransaction)
+static void LinkNewClips(const SequenceRef& inSequence, const LinkContainer& inTies,
+                         const ITransactionRef& inTransaction)
 {
-    const TrackItemGroupRef attached = GatherAttached(inItems);
-    if (attached->GetItemCount() >= 2) SequenceGroupItemsAction{inSequence, attached}.Commit(inTransaction);
+    std::vector<LinkRef> links;
+    inTies.GetLinks(links);
+    for (const LinkRef& link : links)
+        if (!link->IsUnattached()) SequenceLinkItemsAction{inSequence, link}.Commit(inTransaction);
+}
+
+void TieNewClips(const SequenceRef& inSequence, const PersistentGroupContainer& inTies,
+                 const ITransactionRef& inTransaction)
+{
+    LinkNewClips(inSequence, inTies, inTransaction);
+    std::vector<PersistentGroupRef> groups;
+    inTies.GetGroups(groups);
+    for (const PersistentGroupRef& group : groups) {
+        LinkNewClips(inSequence, *group.Get(), inTransaction);
+        if (!group->IsUnattached()) SequenceGroupItemsAction{inSequence, group}.Commit(inTransaction);
+    }
 }
 
 }

@@ -126,7 +126,7 @@ public:
             MakeRoom();
             SequenceOverwriteItemsAction{mSequence, mSelection}.Commit(mTransaction);
         });
-        RestoreLinksAndGroups();
+        TieNewClips(mSequence, *mSelection.Get(), mTransaction);
         const RequiredRange changed(mSelection->GetStart(), mEdit.mInsert ? kTime_Max : mSelection->GetEnd());
         SequenceChangedAction{mSequence, changed, hasVideo || mEdit.mInsert, hasAudio || mEdit.mInsert}.Commit(
             mTransaction);
@@ -240,24 +240,6 @@ private:
         CommitSyncLocked(mSequence, mTransaction, FindTracksToSyncLock(*mSequence.Get(), *mSelection.Get()), [&] {
             SequenceInsertAction{mSequence, {start, inRange.mEnd}, GetTracksToCut()}.Commit(mTransaction);
         });
-    }
-
-    void RestoreLinksOf(const LinkContainer& inContainer) const
-    {
-        std::vector<LinkRef> links;
-        inContainer.GetLinks(links);
-        for (const LinkRef& link : links) RestoreLink(mSequence, link->GetTrackItems(), mTransaction);
-    }
-
-    void RestoreLinksAndGroups() const
-    {
-        RestoreLinksOf(*mSelection.Get());
-        std::vector<PersistentGroupRef> groups;
-        mSelection->GetGroups(groups);
-        for (const PersistentGroupRef& group : groups) {
-            RestoreLinksOf(*group.Get());
-            RestoreGroup(mSequence, group->GetTrackItems(), mTransaction);
-        }
     }
 
     /// The clip and its effects are drawn in the format of this sequence from now on.
@@ -380,7 +362,8 @@ void ListLinkedPieces(const TrackItemGroup& inNewItems, const Link& inLink, Trac
 {
     std::vector<TrackItemInfoList> pieces;
     for (const TrackItemRef& clip : inLink.GetTrackItems())
-        inNewItems.CutItem(clip, /*inIncludeFirstPiece=*/false, pieces.emplace_back());
+        if (clip->IsAttached()) inNewItems.CutItem(clip, /*inIncludeFirstPiece=*/false, pieces.emplace_back());
+    if (pieces.size() < 2) return;
     const auto fewest = std::ranges::min_element(pieces, {}, &TrackItemInfoList::size);
     const TrackItemInfoList leaders = std::move(*fewest);
     pieces.erase(fewest);
@@ -450,8 +433,8 @@ void SequenceOverwriteItemsAction::Commit(const ITransactionRef& inTransaction) 
             ClipTrackOverwriteItemAction{mSequence->GetClipTrack(*clip.Get()), clip}.Commit(inTransaction);
         for (const ITrackItemRef& transition : transitions)
             AttachTransition(mSequence, TransitionTrackItemRef(transition), inTransaction);
+        pieces.Commit(mSequence, inTransaction);
     });
-    pieces.Commit(mSequence, inTransaction);
 }
 
 void SequenceDetachItemsAction::Commit(const ITransactionRef& inTransaction) const

@@ -123,7 +123,7 @@ struct SequenceRazorTrackGroupAction {
     void Commit(const ITransactionRef& inTransaction) const;
 };
 
-/// Cuts one clip, and on request those linked to it, whose new pieces are then linked. All pieces share its group.
+/// Cuts one clip, and on request those linked to it, whose new pieces are then linked. Each joins the group of its clip.
 struct SequenceRazorTrackAction {
     RequiredSequence mSequence;
     RequiredMediaType mMediaType;
@@ -296,14 +296,16 @@ CV_REQUIRED(RequiredUngroupedItems, TrackItemGroup, mGroup)
 CV_REQUIRED(RequiredLink, Link, mLink)
 CV_REQUIRED(RequiredOwnSequence, Sequence, mSequence)
 
-/// Makes a new link of the clips. One that was linked already leaves its former link.
+/// Makes a new link of the clips that are on tracks of the sequence by now. One that was linked already leaves its
+/// former link.
 struct SequenceLinkItemsAction {
     RequiredSequence mSequence;
     RequiredGroup mGroup;
     void Commit(const ITransactionRef& inTransaction) const;
 };
 
-/// Makes one new group of the clips and of all that are linked or grouped with them. It keeps the links among them.
+/// Makes one group of the clips that are on tracks of the sequence by now, and of all that are linked or grouped with
+/// them. The first group among these takes in the others, and keeps the links among them.
 struct SequenceGroupItemsAction {
     RequiredSequence mSequence;
     RequiredGroup mGroup;
@@ -333,7 +335,7 @@ struct SequenceLinkItemInfosAction {
     void Commit(const ITransactionRef& inTransaction) const;
 };
 
-/// Makes one group for each list, of the clips that now lie where the list says.
+/// Groups the clips that now lie where each list says. If one has a group, those that have none join it.
 struct SequenceGroupItemInfosAction {
     RequiredSequence mSequence;
     TrackItemInfoTable mItemInfoLists;

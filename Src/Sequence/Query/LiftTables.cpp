@@ -18,24 +18,30 @@ public:
     {
     }
 
-    // inFindHolder answers the link, or the group, of a clip; it may answer none.
+    // inFindHolder answers the link, or the group, of a clip; it may answer none. Only the clips at the cut are looked
+    // at: a group may have thousands more.
     void BuildTable(const std::function<TrackItemGroupRef(const ITrackItemRef&)>& inFindHolder,
                     TrackItemInfoTable& outTable) const
     {
-        outTable.clear();
-        std::set<TrackItemGroupRef> listed;
+        using Clips = std::set<TrackItemRef, TrackItemLess>;
+        std::vector<std::pair<TrackItemGroupRef, Clips>> cuts;
         for (const auto& [mediaType, trackGroup] : mSequence.GetTrackGroups()) {
             for (const ClipTrackRef& track : trackGroup->GetClipTrackList()) {
                 const ClipTrackItemRef clip = CutSide::At(*track.Get(), GetStart(mediaType)).mClip;
                 if (!clip || !FindNewPiece(*clip.Get())) continue;
                 const TrackItemGroupRef holder = inFindHolder(clip);
-                if (!holder || !listed.insert(holder).second) continue;
-
-                TrackItemInfoList pieces;
-                for (const TrackItemRef& item : holder->GetTrackItems())
-                    if (const std::optional<TrackItemInfo> piece = FindNewPiece(*item.Get())) pieces.push_back(*piece);
-                if (pieces.size() >= 2) outTable.push_back(std::move(pieces));
+                if (!holder) continue;
+                auto cut = std::ranges::find(cuts, holder, &std::pair<TrackItemGroupRef, Clips>::first);
+                if (cut == cuts.end()) cut = cuts.insert(cut, {holder, {}});
+                cut->second.insert(clip);
             }
+        }
+
+        outTable.clear();
+        for (const auto& [holder, clips] : cuts) {
+            if (clips.size() < 2) continue;
+            TrackItemInfoList& pieces = outTable.emplace_back();
+            for (const TrackItemRef& clip : clips) pieces.push_back(*FindNewPiece(*clip.Get()));
         }
     }
 

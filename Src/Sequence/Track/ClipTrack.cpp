@@ -102,6 +102,12 @@ void ClipTrack::AlignItemsToFrameRate(const FrameRate& inFrameRate)
     OnItemsChanged();
 }
 
+void ClipTrack::SetInGroup(bool inIsInGroup) noexcept
+{
+    mIsInGroup = inIsInGroup;
+    for (const TrackItemEntry& entry : GetClipEntries()) entry.mItem->GetMemberships().AttachmentChanged();
+}
+
 void ClipTrack::SetIndex(SInt32 inIndex)
 {
     Track::SetIndex(inIndex);

@@ -21,7 +21,6 @@ using TransitionTrackItemList = std::vector<TransitionTrackItemRef>;
 /// Hosts see gaps as empty items. The library asks GetClipItems, GetTransitionItems and FindSpan, which make none.
 class ClipTrack : public Track, public IClipTrack {
 public:
-    bool IsInGroup() const { return mIsInGroup; }
     static constexpr Guid kInterfaceID{"B2DEE311-9465-4B77-A5AD-C4D5F4215C25"};
     using Interfaces = Ulvo::InterfaceList<ClipTrack, IClipTrack, ClipTrack, Track>;
 
@@ -42,6 +41,9 @@ public:
     /// The items that have no length, or that reach into the next one. Only in the middle of an edit may it grow.
     int GetMisplacedCount() const { return mClipItems.GetMisplacedCount() + mTransitionItems.GetMisplacedCount(); }
 
+    /// Whether it is in a track group, which sets it. The track's items are attached only then.
+    bool IsInGroup() const { return mIsInGroup; }
+    void SetInGroup(bool inIsInGroup) noexcept;
     /// Whether its sequence belongs to a project.
     bool GetInUse() const { return mInUse; }
     virtual void SetInUse(bool inInUse) { mInUse = inInUse; }

@@ -8,7 +8,7 @@ namespace CV {
 TrackGroup::~TrackGroup()
 {
     for (const ClipTrackRef& track : mClipTracks) {
-        track->mIsInGroup = false;
+        track->SetInGroup(false);
         UnregisterChild(track);
     }
 }
@@ -54,7 +54,7 @@ void TrackGroup::RemapItems(const TrackItemGroupRef& inItems, const ISequenceRef
 
 bool TrackGroup::CanTake(const ClipTrack& inTrack) const
 {
-    return inTrack.GetMediaType() == GetMediaType() && !inTrack.mIsInGroup;
+    return inTrack.GetMediaType() == GetMediaType() && !inTrack.IsInGroup();
 }
 
 void TrackGroup::NumberTracks(UInt32 inFirstIndex)
@@ -68,7 +68,7 @@ void TrackGroup::PutIn(const ClipTrackRef& inTrack, UInt32 inIndex)
     ReserveMore(mClipTracks);
     RegisterChild(inTrack);
     mClipTracks.insert(mClipTracks.begin() + inIndex, inTrack);
-    inTrack->mIsInGroup = true;
+    inTrack->SetInGroup(true);
     ReserveTrackID(inTrack->GetID());
     NumberTracks(inIndex);
 }
@@ -96,7 +96,7 @@ void TrackGroup::RemoveClipTrack(UInt32 inIndex)
     const ClipTrackRef track = mClipTracks[inIndex];
     UnregisterChild(track);
     mClipTracks.erase(mClipTracks.begin() + inIndex);
-    track->mIsInGroup = false;
+    track->SetInGroup(false);
     NumberTracks(inIndex);
     Notify(TrackGroupStructureChangedMessage(this));
 }

@@ -44,7 +44,7 @@ public:
     void ReserveTrackID(UInt32 inID) { mNextTrackID = std::max(mNextTrackID, inID + 1); }
     /// It may be empty.
     const ISourceFactoryRef& GetSourceFactory() const { return mSourceFactory; }
-    /// The sequence that it is in, or null.
+    /// The sequence that it is in, which sets it, or null.
     Sequence* GetSequence() const { return mSequence; }
     void SetSequence(Sequence* inSequence) { mSequence = inSequence; }
     const Guid& GetSequenceGUID() const { return mSequenceGUID; }
@@ -120,7 +120,7 @@ private:
     FrameRate mFrameRate;
     UInt32 mNextTrackID = 1;
     bool mInUse = false;
-    Sequence* mSequence = nullptr;
+    Sequence* mSequence = nullptr; // it tells when it goes
     Guid mSequenceGUID, mPreviewFormatIdentifier;
     ISourceFactoryRef mSourceFactory;
 };

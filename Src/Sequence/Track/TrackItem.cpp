@@ -63,13 +63,14 @@ void TrackItem::Serialize(StoredPart& ioPart)
     // The class decides what an item is and its track whether it is attached, whatever a document says.
     UInt32 type = mType;
     Guid mediaType = mMediaType;
-    UInt32 trackRefCount = IsAttached();
+    UInt32 trackRefCount = IsOnTrack();
     part.Value("Type", type);
     part.Value("MediaType", mType == kTrackItemType_Empty ? mMediaType : mediaType);
     part.Value("TrackIndex", mTrackIndex);
     part.Value("Start", mStart);
     part.Value("End", mEnd);
     part.Value("TrackRefCount", trackRefCount);
+    if (part.IsReading()) NotePlaceChange();
 }
 
 }

@@ -71,7 +71,7 @@ public:
     bool IsOnTrack() const { return mTrackItems != nullptr; }
     /// The track that it is on, if any.
     ClipTrackRef GetClipTrack() const;
-    /// Raised whenever an item gets another start or track index. What keeps items in order compares it.
+    /// Grows whenever an item gets another start or track index. One that holds items in order compares it.
     static UInt64 GetPlaceChangeCount() { return sPlaceChangeCount.load(std::memory_order_relaxed); }
     static void NotePlaceChange() { sPlaceChangeCount.fetch_add(1, std::memory_order_relaxed); }
     GroupMemberships& GetMemberships() { return mMemberships; }
@@ -107,7 +107,7 @@ protected:
 private:
     friend class TrackItemTrack;
 
-    static inline std::atomic<UInt64> sPlaceChangeCount{1};
+    static inline std::atomic<UInt64> sPlaceChangeCount{1}; // atomic, since projects may be read on any thread
     TickTime mStart, mEnd;
     TrackItemTrack* mTrackItems = nullptr; // null: on no track
     TrackItemEntries::iterator mEntry;     // in that list

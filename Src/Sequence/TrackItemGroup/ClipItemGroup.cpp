@@ -1,6 +1,5 @@
 #include <Sequence/Track/ClipTrackItem.h>
 #include <Sequence/TrackItemGroup/ClipItemGroup.h>
-#include <Sequence/TrackItemGroup/LinkContainer.h>
 #include <algorithm>
 #include <qelcore/Debug.h>
 #include <ranges>
@@ -68,19 +67,35 @@ bool ClipItemGroup::Holds(TrackItem& inItem) const
     return std::find(holders.rbegin(), holders.rend(), this) != holders.rend();
 }
 
-bool ClipItemGroup::IsInDocument() const { return mList && mList->mOwner.IsInDocument(); }
-
-bool ClipItemGroup::IsTrue() const
+std::atomic<UInt32>& ClipItemGroup::GetCount(TrackItem& inItem) const
 {
-    const ClipItemGroup* tie = nullptr;
+    GroupMemberships& memberships = inItem.GetMemberships();
+    return mKind == Kind::kLink ? memberships.mLinkCount : memberships.mGroupCount;
+}
+
+void ClipItemGroup::SetInDocument(bool inIsInDocument) noexcept
+{
+    if (inIsInDocument == mIsInDocument) return;
+    mIsInDocument = inIsInDocument;
+    for (const TrackItemRef& item : GetTrackItems()) GetCount(*item.Get()) += inIsInDocument ? 1 : -1;
+}
+
+const ClipItemGroup* ClipItemGroup::FindInDocument(const TrackItem& inItem) const
+{
+    const auto& holders = inItem.GetMemberships().mHolders;
+    const auto holder = std::ranges::find_if(
+        holders, [this](const ClipItemGroup* inHolder) { return inHolder->mKind == mKind && inHolder->mIsInDocument; });
+    return holder == holders.end() ? nullptr : *holder;
+}
+
+bool ClipItemGroup::AgreesWithDocument() const
+{
+    const ClipItemGroup* common = nullptr;
     for (const TrackItemRef& item : GetTrackItems()) {
         if (!item->IsAttached()) continue;
-        const auto& holders = item->GetMemberships().mHolders;
-        const auto holder = std::ranges::find_if(holders, [&](const ClipItemGroup* inHolder) {
-            return inHolder->IsLink() == IsLink() && inHolder->IsInDocument();
-        });
-        if (holder == holders.end() || (tie && tie != *holder)) return false;
-        tie = *holder;
+        const ClipItemGroup* const holder = FindInDocument(*item.Get());
+        if (!holder || (common && common != holder)) return false;
+        common = holder;
     }
     return true;
 }
@@ -97,18 +112,16 @@ bool ClipItemGroup::AcceptsStoredItem(TrackItem& inItem) const
 
 void ClipItemGroup::Join(TrackItem& ioItem)
 {
-    GroupMemberships& memberships = ioItem.GetMemberships();
-    memberships.mHolders.push_back(this);
-    ++(IsLink() ? memberships.mLinkCount : memberships.mGroupCount);
+    ioItem.GetMemberships().mHolders.push_back(this);
+    if (mIsInDocument) ++GetCount(ioItem);
     Touch();
 }
 
 void ClipItemGroup::Leave(TrackItem& ioItem) noexcept
 {
-    GroupMemberships& memberships = ioItem.GetMemberships();
-    auto& holders = memberships.mHolders;
+    auto& holders = ioItem.GetMemberships().mHolders;
     holders.erase(std::prev(std::find(holders.rbegin(), holders.rend(), this).base()));
-    --(IsLink() ? memberships.mLinkCount : memberships.mGroupCount);
+    if (mIsInDocument) --GetCount(ioItem);
     Touch();
 }
 
@@ -179,6 +192,7 @@ void ClipItemGroupList::Add(const ClipItemGroupRef& inGroup)
     inGroup->mList = this;
     inGroup->mIndex = GetCount();
     mGroups.push_back(inGroup);
+    inGroup->SetInDocument(mIsInDocument);
     Touch(*inGroup.Get());
 }
 
@@ -198,6 +212,7 @@ bool ClipItemGroupList::Remove(ClipItemGroup& inGroup)
         if (!group || group->GetHeadItem().Get() != inGroup.GetHeadItem().Get()) return false;
     }
     mTouched.Erase(*group);
+    group->SetInDocument(false);
     group->mList = nullptr;
     const UInt32 index = group->mIndex;
     mGroups[index].Swap(mGroups.back());
@@ -210,8 +225,17 @@ bool ClipItemGroupList::Remove(ClipItemGroup& inGroup)
 void ClipItemGroupList::Clear()
 {
     mTouched.Clear();
-    for (const ClipItemGroupRef& group : mGroups) group->mList = nullptr;
+    for (const ClipItemGroupRef& group : mGroups) {
+        group->SetInDocument(false);
+        group->mList = nullptr;
+    }
     mGroups.clear();
+}
+
+void ClipItemGroupList::SetInDocument(bool inIsInDocument) noexcept
+{
+    mIsInDocument = inIsInDocument;
+    for (const ClipItemGroupRef& group : mGroups) group->SetInDocument(inIsInDocument);
 }
 
 ClipItemGroup* ClipItemGroupList::TakeTouched()

@@ -9,7 +9,6 @@
 namespace CV {
 
 class ClipItemGroupList;
-class LinkContainer;
 
 /// What links and persistent groups share. They hold clip items alone, each of which knows that it is in there (see
 /// GroupMemberships), and they stand in at most one container.
@@ -29,18 +28,20 @@ public:
     bool Holds(TrackItem& inItem) const;
     /// Whether fewer than two of its items are on a track, so that it ties nothing together any more.
     bool IsUnattached() const { return GetAttachedItemCount() < 2; }
-    bool IsLink() const { return mIsLink; }
     /// Whether it stands in a sequence, or in a group that does; not in a selection, nor in the undo history.
-    bool IsInDocument() const;
-    /// Whether the document ties its items together too, as far as they are on tracks.
-    bool IsTrue() const;
+    bool IsInDocument() const { return mIsInDocument; }
+    /// Whether the document links, or groups, its items too, as far as they are on tracks.
+    bool AgreesWithDocument() const;
 
 protected:
-    explicit ClipItemGroup(bool inIsLink) : mIsLink(inIsLink) {}
+    enum class Kind { kLink, kGroup };
+    explicit ClipItemGroup(Kind inKind) : mKind(inKind) {}
     ~ClipItemGroup() override;
 
+    /// Its container has come into the document or left it, or it has itself.
+    virtual void SetInDocument(bool inIsInDocument) noexcept;
+
 private:
-    const bool mIsLink;
     friend class ClipItemGroupList;
     friend class GroupMemberships;
     static constexpr UInt32 kNowhere = 0xFFFFFFFF;
@@ -50,7 +51,12 @@ private:
     void Leave(TrackItem& ioItem) noexcept override;
     /// Tells its list that its items are others now, or that one has come onto a track or left it.
     void Touch() noexcept;
+    std::atomic<UInt32>& GetCount(TrackItem& inItem) const;
+    /// The document's link, or group, that holds the item, or null.
+    const ClipItemGroup* FindInDocument(const TrackItem& inItem) const;
 
+    const Kind mKind;
+    bool mIsInDocument = false;
     ClipItemGroupList* mList = nullptr;
     UInt32 mIndex = kNowhere; // in the list's mGroups
     UInt32 mTouchedIndex = kNowhere;
@@ -64,7 +70,7 @@ using ClipItemGroupRef = InterfaceRef<ClipItemGroup>;
 /// for all of it. Only Add allocates.
 class ClipItemGroupList {
 public:
-    explicit ClipItemGroupList(const LinkContainer& inOwner) : mOwner(inOwner) {}
+    explicit ClipItemGroupList(bool inIsInDocument) : mIsInDocument(inIsInDocument) {}
     ClipItemGroupList(const ClipItemGroupList&) = delete;
     ~ClipItemGroupList() { Clear(); }
 
@@ -89,6 +95,7 @@ public:
     /// Removes the group, or else the one with the same head item. False when there is none.
     bool Remove(ClipItemGroup& inGroup);
     void Clear();
+    void SetInDocument(bool inIsInDocument) noexcept;
 
     /// The next one that was touched and now holds an item that is on no track, or fewer than two items; or null.
     /// Each is told once, until it is touched again.
@@ -128,9 +135,9 @@ private:
     void Touch(ClipItemGroup& ioGroup) noexcept;
     void AddStored(const ClipItemGroupRef& inGroup);
 
-    const LinkContainer& mOwner;
     mutable std::vector<ClipItemGroupRef> mGroups;
-    mutable UInt64 mOrderedAt = 0;
+    mutable UInt64 mOrderedAt = 0; // the place changes that the order takes in; 0 if it has to be made anew
+    bool mIsInDocument;
     Subset mTouched{&ClipItemGroup::mTouchedIndex};
 };
 

@@ -30,7 +30,7 @@ void FeedbackGroup::RemoveItem(const ITrackItemRef& inItem)
 {
     QELCORE_REQUIRE(inItem != NULL);
     const auto place = Locate(*TrackItemRef(inItem).operator->());
-    if (place == mTrackItems.end()) QELCORE_REQUIRE(!"Trying to remove a non-existing item from a feedback group");
+    if (place == GetTrackItems().end()) QELCORE_REQUIRE(!"Trying to remove a non-existing item from a feedback group");
     Erase(place);
 }
 
@@ -38,8 +38,7 @@ FeedbackTrackItemRef FeedbackGroup::Show(const ITrackItemRef& inSource, const Ti
 {
     FeedbackTrackItemRef item = FeedbackTrackItem::Create(inSource);
     item->SetSpan(std::max(inStart, kTime_Zero), std::max(inEnd, kTime_Zero));
-    mTrackItems.push_back(item);
-    mOrderedAt = 0;
+    Append(item);
     return item;
 }
 
@@ -56,7 +55,7 @@ TickTime FeedbackGroup::Answer(const TickTime& inOffset, ITrackItemGroupRef& out
 {
     SortItems();
     outFeedbackGroup = this;
-    return mTrackItems.empty() ? kTime_Zero : inOffset;
+    return GetItemCount() == 0 ? kTime_Zero : inOffset;
 }
 
 TrackItemType FeedbackGroup::GetFilterType(const TrackItem& inItem) const

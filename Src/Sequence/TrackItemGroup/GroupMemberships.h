@@ -15,12 +15,13 @@ public:
     GroupMemberships(const GroupMemberships&) = delete;
     GroupMemberships& operator=(const GroupMemberships&) = delete;
 
-    /// How many links of the document hold the item. Those of selections and of the undo history do not count.
-    UInt32 GetLinkRefCount() const;
+    /// How many links of the document hold the item. Those of selections and of the undo history do not count. Any
+    /// thread may ask this, and the same about groups.
+    UInt32 GetLinkRefCount() const { return mLinkCount.load(std::memory_order_relaxed); }
     /// How many persistent groups of the document hold the item.
-    UInt32 GetGroupRefCount() const;
+    UInt32 GetGroupRefCount() const { return mGroupCount.load(std::memory_order_relaxed); }
 
-    /// The item calls this when it comes onto a track or leaves it.
+    /// The item calls this when it comes onto a track or leaves it, and when its track does so with a track group.
     void AttachmentChanged() noexcept;
 
 private:
@@ -29,8 +30,9 @@ private:
 
     /// A ripple reads this of every item that it moves. The allocator keeps these small lists close together, where the
     /// heap would scatter them; Edit/Insert of Benchmarks/EditBenchmark.cpp shows the gain.
-    Ulvo::AllocatedVector<ClipItemGroup*> mHolders;    // the latest last
-    std::atomic<UInt32> mLinkCount{0}, mGroupCount{0}; // of the holders, for other threads
+    Ulvo::AllocatedVector<ClipItemGroup*> mHolders; // the latest last
+    /// How many of them belong to the document.
+    std::atomic<UInt32> mLinkCount{0}, mGroupCount{0};
 };
 
 }

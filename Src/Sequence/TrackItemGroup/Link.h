@@ -15,11 +15,11 @@ public:
     static constexpr Guid kInterfaceID{"CA12AE9F-59D9-47A8-AC7A-E1074C8A007E"};
     static constexpr StoredClass kStored{"Link", kLinkClassID, 1};
 
+    Link() : ClipItemGroup(Kind::kLink) {}
     static InterfaceRef<Link> Create();
     /// Another link of the same items, in no container.
     InterfaceRef<Link> Clone() const;
 
-    Link() : ClipItemGroup(true) {}
     const StoredClass& GetStoredClass() const override { return kStored; }
     void Serialize(StoredPart& ioPart) override { TrackItemGroup::Serialize(ioPart); }
 };

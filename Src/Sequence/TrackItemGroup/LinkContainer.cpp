@@ -40,9 +40,15 @@ void LinkContainer::CopyLinks(const LinkContainer& inSource)
     for (const LinkRef& link : inSource.mLinks.GetAllAs<Link>()) mLinks.Add(link->Clone());
 }
 
-void LinkContainer::RemapLinks(const TrackItemGroup& inItems)
+void LinkContainer::DropOutdatedLinks()
 {
-    for (const ClipItemGroupRef& link : mLinks.GetAll()) link->RemapItems(inItems);
+    for (const LinkRef& link : mLinks.GetAllAs<Link>())
+        if (!link->AgreesWithDocument()) RemoveLink(link);
+}
+
+void LinkContainer::RemapLinks(const TrackItemExchange& inExchange)
+{
+    for (const ClipItemGroupRef& link : mLinks.GetAll()) link->RemapItems(inExchange);
 }
 
 void LinkContainer::RemoveUnattachedLinks()

@@ -20,8 +20,6 @@ public:
     void GetLinks(std::vector<LinkRef>& outLinks) const;
     /// The link that holds the clip item, or an empty reference.
     LinkRef FindLink(const ITrackItemRef& inTrackItem) const;
-    /// Whether its links are saved with the project.
-    virtual bool IsInDocument() const { return false; }
 
     /// The link must hold two items and stand in no container.
     void AddLink(const LinkRef& inLink);
@@ -34,14 +32,16 @@ public:
     void ClearLinks() { mLinks.Clear(); }
     /// Adds a clone of each link of inSource.
     void CopyLinks(const LinkContainer& inSource);
-    /// After items were copied: has each link hold the items in the same places in inItems.
-    void RemapLinks(const TrackItemGroup& inItems);
+    /// Drops the links between clips that the document no longer links.
+    void DropOutdatedLinks();
+    /// After items were copied: has each link hold the items that they are exchanged for.
+    void RemapLinks(const TrackItemExchange& inExchange);
     /// Dissolves the links with fewer than two items on a track; the others lose the items that are on none.
     void RemoveUnattachedLinks();
     /// The next link that RemoveUnattachedLinks would change, or an empty reference. The caller must clean it up.
     LinkRef TakeTouchedLink() { return static_cast<Link*>(mLinks.TakeTouched()); }
-    /// Restores the order after items changed places.
-    virtual void Sort() { mLinks.GetAll(); }
+    /// Has the links put in order now, and not only when they are read.
+    void Sort() { mLinks.GetAll(); }
 
     IActionRef CreateAddLinkAction(const LinkRef& inLink);
     IActionRef CreateRemoveLinkAction(const LinkRef& inLink);
@@ -53,8 +53,9 @@ public:
     void RepairLinks(const TrackItemFilter& inOwnItems) { mLinks.Repair(inOwnItems); }
 
 protected:
-    LinkContainer() : mLinks(*this) {}
+    explicit LinkContainer(bool inIsInDocument = false) : mLinks(inIsInDocument) {}
     ~LinkContainer() override = default;
+    void SetLinksInDocument(bool inIsInDocument) noexcept { mLinks.SetInDocument(inIsInDocument); }
 
 private:
     ClipItemGroupList mLinks;

@@ -31,16 +31,16 @@ void PersistentGroup::RemoveUnattachedItems()
     RemoveUnattachedGroupItems();
 }
 
-void PersistentGroup::SortItems()
+void PersistentGroup::SetInDocument(bool inIsInDocument) noexcept
 {
-    TrackItemGroup::SortItems();
-    LinkContainer::Sort();
+    ClipItemGroup::SetInDocument(inIsInDocument);
+    SetLinksInDocument(inIsInDocument);
 }
 
-void PersistentGroup::RemapItems(const TrackItemGroup& inItems)
+void PersistentGroup::RemapItems(const TrackItemExchange& inExchange)
 {
-    TrackItemGroup::RemapItems(inItems);
-    RemapLinks(inItems);
+    TrackItemGroup::RemapItems(inExchange);
+    RemapLinks(inExchange);
 }
 
 void PersistentGroup::Serialize(StoredPart& ioPart)

@@ -10,13 +10,14 @@
 namespace CV {
 
 /// Clips that the user has grouped. While they are, the links among them stand in the group and not in the sequence.
-/// Whatever sorts, remaps or cleans up its items does the same for these links.
+/// Whatever remaps or cleans up its items does the same for these links.
 class PersistentGroup : public ClipItemGroup, public LinkContainer, public ISerializeable {
     ULVO_DERIVED_OBJECT(PersistentGroup, ClipItemGroup, LinkContainer, ISerializeable, PersistentGroup)
 public:
     static constexpr Guid kInterfaceID{"ABECFA44-A6B9-4512-BABC-7268A0054E0F"};
     static constexpr StoredClass kStored{"PersistentGroup", kPersistentGroupClassID, 1};
 
+    PersistentGroup() : ClipItemGroup(Kind::kGroup) {}
     static InterfaceRef<PersistentGroup> Create();
     /// Another group of the same items, with clones of the links, in no container.
     InterfaceRef<PersistentGroup> Clone() const;
@@ -25,14 +26,13 @@ public:
     /// Removes the items that are on no track.
     void RemoveUnattachedItems();
     IActionRef CreateRemoveUnattachedItemsAction() override;
-    void SortItems() override;
-    void Sort() override { SortItems(); }
-    void RemapItems(const TrackItemGroup& inItems) override;
+    void RemapItems(const TrackItemExchange& inExchange) override;
 
-    PersistentGroup() : ClipItemGroup(false) {}
-    bool IsInDocument() const override { return ClipItemGroup::IsInDocument(); }
     const StoredClass& GetStoredClass() const override { return kStored; }
     void Serialize(StoredPart& ioPart) override;
+
+private:
+    void SetInDocument(bool inIsInDocument) noexcept override;
 };
 using PersistentGroupRef = InterfaceRef<PersistentGroup>;
 

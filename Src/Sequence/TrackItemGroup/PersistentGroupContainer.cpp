@@ -69,20 +69,21 @@ void PersistentGroupContainer::CopyLinksAndGroups(const PersistentGroupContainer
     for (const PersistentGroupRef& group : inSource.mGroups.GetAllAs<PersistentGroup>()) mGroups.Add(group->Clone());
 }
 
-void PersistentGroupContainer::CopyTrueLinksAndGroups(const PersistentGroupContainer& inSource)
+void PersistentGroupContainer::DropOutdatedLinksAndGroups()
 {
-    std::vector<LinkRef> links;
-    inSource.GetLinks(links);
-    for (const LinkRef& link : links)
-        if (link->IsTrue()) AddLink(link->Clone());
-    for (const PersistentGroupRef& group : inSource.mGroups.GetAllAs<PersistentGroup>())
-        if (group->IsTrue()) mGroups.Add(group->Clone());
+    DropOutdatedLinks();
+    for (const PersistentGroupRef& group : mGroups.GetAllAs<PersistentGroup>()) {
+        group->DropOutdatedLinks();
+        if (group->AgreesWithDocument()) continue;
+        RemoveGroup(group);
+        CopyLinks(*group.Get());
+    }
 }
 
-void PersistentGroupContainer::RemapLinksAndGroups(const TrackItemGroup& inItems)
+void PersistentGroupContainer::RemapLinksAndGroups(const TrackItemExchange& inExchange)
 {
-    RemapLinks(inItems);
-    for (const ClipItemGroupRef& group : mGroups.GetAll()) group->RemapItems(inItems);
+    RemapLinks(inExchange);
+    for (const ClipItemGroupRef& group : mGroups.GetAll()) group->RemapItems(inExchange);
 }
 
 void PersistentGroupContainer::RemoveUnattachedGroups()

@@ -30,12 +30,13 @@ public:
     void MergeGroup(const PersistentGroupRef& inGroup);
     void ClearGroups() { mGroups.Clear(); }
     void CopyLinksAndGroups(const PersistentGroupContainer& inSource);
-    void CopyTrueLinksAndGroups(const PersistentGroupContainer& inSource);
-    void RemapLinksAndGroups(const TrackItemGroup& inItems);
+    /// Drops the links and groups of clips that the document no longer ties. What such a group has linked stays linked.
+    void DropOutdatedLinksAndGroups();
+    void RemapLinksAndGroups(const TrackItemExchange& inExchange);
     void RemoveUnattachedGroups();
     void RemoveUnattachedGroupsAndLinks();
     PersistentGroupRef TakeTouchedGroup() { return static_cast<PersistentGroup*>(mGroups.TakeTouched()); }
-    void Sort() override;
+    void Sort();
 
     IActionRef CreateAddGroupAction(const PersistentGroupRef& inGroup);
     /// A group that has one item left may be removed too.
@@ -43,7 +44,7 @@ public:
     IActionRef CreateRemoveUnattachedGroupsAction();
     virtual IActionRef CreateRemoveUnattachedGroupsAndLinksAction();
     /// Sorts when the action is done or redone (forward), when it is undone (backward), or at both times.
-    virtual IActionRef CreateSortGroupsAction(bool inExecuteForward, bool inExecuteBackward);
+    IActionRef CreateSortGroupsAction(bool inExecuteForward, bool inExecuteBackward);
 
     /// The section "PersistentGroupContainer", with the links in it.
     void Serialize(StoredPart& ioPart);
@@ -52,7 +53,10 @@ public:
     void RepairAfterLoad();
 
 protected:
-    PersistentGroupContainer() : mGroups(*this) {}
+    explicit PersistentGroupContainer(bool inIsInDocument = false)
+        : LinkContainer(inIsInDocument), mGroups(inIsInDocument)
+    {
+    }
     /// Whether an item that a document has put into a link or a group belongs to the owner.
     virtual bool IsOwnItem(const TrackItem& inItem) const { return inItem.IsAttached(); }
 

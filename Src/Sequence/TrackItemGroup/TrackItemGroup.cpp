@@ -1,6 +1,8 @@
 #include <Sequence/Track/FeedbackTrackItem.h>
 #include <Sequence/TrackItemGroup/TrackItemGroup.h>
+#include <Utils/WholeStep.h>
 #include <algorithm>
+#include <iterator>
 #include <qelcore/Debug.h>
 
 namespace CV {
@@ -35,8 +37,8 @@ Items::const_iterator FindPlace(const Items& inItems, const TrackItem& inItem)
     return place != inItems.end() && TrackItemLess::Compare(*place->Get(), inItem) == 0 ? place : inItems.end();
 }
 
-/// The item itself, or the end. In a stale order this may miss it.
-Items::const_iterator FindInOrder(const Items& inItems, const TrackItem& inItem)
+/// The item itself, or the end.
+Items::const_iterator FindItself(const Items& inItems, const TrackItem& inItem)
 {
     for (auto place = LowerBound(inItems, inItem); place != inItems.end(); ++place) {
         if (place->Get() == &inItem) return place;
@@ -45,9 +47,9 @@ Items::const_iterator FindInOrder(const Items& inItems, const TrackItem& inItem)
     return inItems.end();
 }
 
-void SortRange(Items::iterator inFirst, Items::iterator inEnd)
+void Sort(Items& ioItems)
 {
-    if (!std::is_sorted(inFirst, inEnd, TrackItemLess())) std::sort(inFirst, inEnd, TrackItemLess());
+    if (!std::ranges::is_sorted(ioItems, TrackItemLess())) std::ranges::sort(ioItems, TrackItemLess());
 }
 
 template <class Test> void CopyItems(const Items& inItems, TrackItemList& outItems, const Test& inTest)
@@ -93,7 +95,7 @@ TrackItemGroupRef TrackItemGroup::Create() { return MakeObject<TrackItemGroup>()
 void TrackItemGroup::CopyInit(const TrackItemGroup& inSource)
 {
     PropertiesImpl::CopyInit(inSource);
-    InsertItems(inSource.GetTrackItems());
+    Merge(inSource.GetTrackItems());
 }
 
 void TrackItemGroup::Serialize(StoredPart& ioPart)
@@ -101,17 +103,20 @@ void TrackItemGroup::Serialize(StoredPart& ioPart)
     StoredPart section = ioPart.Section("TrackItemGroup");
     if (!section) return;
     Node::Serialize(section);
-    Items readItems;
-    section.Objects("TrackItems", "TrackItem", section.IsWriting() ? const_cast<Items&>(GetTrackItems()) : readItems);
+    Items items = section.IsWriting() ? GetTrackItems() : Items();
+    section.Objects("TrackItems", "TrackItem", items);
+    if (section.IsWriting()) return;
 
-    // They keep the stored order: their tracks may not have told them their indexes yet.
-    mTrackItems.reserve(mTrackItems.size() + readItems.size());
-    for (TrackItemRef& item : readItems) {
-        if (!AcceptsStoredItem(*item.Get())) continue;
-        Join(*item.Get());
-        mTrackItems.push_back(std::move(item));
-        mOrderedAt = 0;
-    }
+    // Not sorted yet: their tracks may not have told them their indexes.
+    mTrackItems.reserve(mTrackItems.size() + items.size());
+    for (const TrackItemRef& item : items)
+        if (AcceptsStoredItem(*item.Get())) Append(item);
+}
+
+void TrackItemGroup::PutInOrder() const
+{
+    Sort(mTrackItems);
+    mOrderedAt = TrackItem::GetPlaceChangeCount();
 }
 
 const TrackItemRef& TrackItemGroup::GetHeadItem() const
@@ -128,12 +133,12 @@ TrackItemRef TrackItemGroup::Find(const TrackItem& inItem) const
 
 Items::const_iterator TrackItemGroup::FindItemIterator(const ITrackItemRef& inItem) const
 {
-    return FindInOrder(GetTrackItems(), *TrackItemRef(inItem).operator->());
+    return FindItself(GetTrackItems(), *TrackItemRef(inItem).operator->());
 }
 
 Items::const_iterator TrackItemGroup::Locate(const TrackItem& inItem) const
 {
-    const auto place = FindInOrder(GetTrackItems(), inItem);
+    const auto place = FindItself(GetTrackItems(), inItem);
     return place != mTrackItems.end() ? place : FindPlace(mTrackItems, inItem);
 }
 
@@ -154,9 +159,11 @@ void TrackItemGroup::AddItem(const ITrackItemRef& inItem)
     TrackItemRef item(inItem);
     QELCORE_CONTRACT(item != NULL, "inItem != NULL", qelcore::config::kInputContractViolation);
     QELCORE_REQUIRE(inItem->GetType() != kTrackItemType_Empty);
-    const bool isNew = FindItemIterator(ITrackItemRef(inItem)) == mTrackItems.end();
-    QELCORE_ASSERT(isNew, "The group holds the item already.");
-    if (!isNew) return;
+    if (FindItemIterator(inItem) != mTrackItems.end()) {
+        QELCORE_ASSERT(FindItemIterator(ITrackItemRef(inItem)) == mTrackItems.end(),
+                       "The group holds the item already.");
+        return;
+    }
 
     // Most groups are links of two items.
     constexpr std::size_t kFirstCapacity = 2;
@@ -164,7 +171,7 @@ void TrackItemGroup::AddItem(const ITrackItemRef& inItem)
         mTrackItems.reserve(std::max(kFirstCapacity, 2 * mTrackItems.size()));
     }
     Join(*item.Get());
-    const auto place = std::upper_bound(mTrackItems.begin(), mTrackItems.end(), item, TrackItemLess());
+    const auto place = std::ranges::lower_bound(mTrackItems, item, TrackItemLess());
     mTrackItems.insert(place, std::move(item));
 }
 
@@ -176,27 +183,28 @@ void TrackItemGroup::AddItems(const TrackItemList& inItems)
         items.emplace_back(item);
         QELCORE_CONTRACT(items.back() != NULL, "inItem != NULL", qelcore::config::kInputContractViolation);
     }
-    InsertItems(items);
+    Sort(items);
+    items.erase(std::ranges::unique(items, {}, &TrackItemRef::Get).begin(), items.end());
+    Items newItems;
+    newItems.reserve(items.size());
+    std::ranges::set_difference(items, GetTrackItems(), std::back_inserter(newItems), TrackItemLess());
+    Merge(newItems);
 }
 
-void TrackItemGroup::InsertItems(const Items& inItems)
+void TrackItemGroup::Append(const TrackItemRef& inNewItem)
 {
-    Items items = inItems;
-    std::ranges::sort(items, [](const TrackItemRef& a, const TrackItemRef& b) {
-        const int order = TrackItemLess::Compare(*a.Get(), *b.Get());
-        return order < 0 || (order == 0 && a.Get() < b.Get());
-    });
-    items.erase(
-        std::unique(items.begin(), items.end(), [](const auto& a, const auto& b) { return a.Get() == b.Get(); }),
-        items.end());
-    if (!GetTrackItems().empty())
-        std::erase_if(items, [&](const TrackItemRef& item) {
-            return FindInOrder(mTrackItems, *item.Get()) != mTrackItems.end();
-        });
-    const std::size_t oldCount = mTrackItems.size();
-    mTrackItems.reserve(oldCount + items.size());
+    ReserveMore(mTrackItems);
+    Join(*inNewItem.Get());
+    mTrackItems.push_back(inNewItem);
+    mOrderedAt = kNever;
+}
+
+void TrackItemGroup::Merge(const Items& inNewItems)
+{
+    const std::size_t oldCount = GetTrackItems().size();
+    mTrackItems.reserve(oldCount + inNewItems.size());
     try {
-        for (const TrackItemRef& item : items) {
+        for (const TrackItemRef& item : inNewItems) {
             Join(*item.Get());
             mTrackItems.push_back(item);
         }
@@ -238,22 +246,17 @@ void TrackItemGroup::RemoveUnattachedGroupItems()
     });
 }
 
-void TrackItemGroup::PutInOrder() const
-{
-    SortRange(mTrackItems.begin(), mTrackItems.end());
-    mOrderedAt = TrackItem::GetPlaceChangeCount();
-}
-
-void TrackItemGroup::RemapItems(const TrackItemGroup& inItems)
+void TrackItemGroup::RemapItems(const TrackItemExchange& inExchange)
 {
     Items counterparts;
     counterparts.reserve(mTrackItems.size());
     for (const TrackItemRef& item : GetTrackItems()) {
-        counterparts.push_back(inItems.Find(*item.Get()));
+        counterparts.push_back(inExchange(*item.Get()));
         QELCORE_CONTRACT(counterparts.back() != NULL, "inItem != NULL", qelcore::config::kInputContractViolation);
     }
+    Sort(counterparts);
     RemoveAllItems();
-    InsertItems(counterparts);
+    Merge(counterparts);
 }
 
 void TrackItemGroup::GetItems(TrackItemType inTrackItemType, const Guid& inMediaType, UInt32 inTrackIndex,

@@ -6,6 +6,7 @@
 #include <Sequence/Track/TrackItem.h>
 #include <Sequence/Track/TrackItemInfo.h>
 #include <UlvoFoundation/Object.h>
+#include <functional>
 #include <vector>
 
 namespace CV {
@@ -14,12 +15,19 @@ class ClipTrackItem;
 using ClipTrackItemRef = InterfaceRef<ClipTrackItem>;
 
 /// The order of items in every group: start, track index, type, media type. Two feedback items that agree in all of
-/// these are ordered by what they stand for.
+/// these are ordered by what they stand for, and other items in the same place by their address.
 struct TrackItemLess {
-    bool operator()(const TrackItemRef& a, const TrackItemRef& b) const { return Compare(*a.Get(), *b.Get()) < 0; }
+    bool operator()(const TrackItemRef& a, const TrackItemRef& b) const
+    {
+        const int order = Compare(*a.Get(), *b.Get());
+        return order < 0 || (order == 0 && a.Get() < b.Get());
+    }
     /// Negative when a comes first; zero when the two are in the same place.
     static int Compare(const TrackItem& a, const TrackItem& b);
 };
+
+/// Answers the item that takes the place of another one.
+using TrackItemExchange = std::function<TrackItemRef(const TrackItem&)>;
 
 /// Chooses the items that a question to a group is about.
 class TrackItemFilter {
@@ -31,8 +39,7 @@ public:
 /// An ordered set of track items: the base of links, persistent groups, selections and feedback groups, and on its
 /// own a scratch set for edits. Its operations change it at once and send nothing; GroupActions.h has undoable ones.
 ///
-/// When items change their places the order is stale, and look-ups by place may miss, until SortItems. Adding and
-/// removing work in a stale order too.
+/// The items may change their places while they are in it: whoever reads them finds them in order.
 class TrackItemGroup : public ITrackItemGroup, public NodeWithNoChildren {
     ULVO_OBJECT(TrackItemGroup, ITrackItemGroup, NodeWithNoChildren, TrackItemGroup)
 public:
@@ -53,7 +60,8 @@ public:
     /// The section "TrackItemGroup". Items that a document lacks are left out.
     void Serialize(StoredPart& ioPart);
 
-    /// The items in their order. Loops take this; the forms of GetItems make copies.
+    /// The items in their order. Loops take this; the forms of GetItems make copies. So must a loop that moves the
+    /// items, or reads the group again once one has moved.
     const Items& GetTrackItems() const
     {
         if (mOrderedAt != TrackItem::GetPlaceChangeCount()) PutInOrder();
@@ -67,18 +75,19 @@ public:
     /// How many of the items are on a track.
     UInt32 GetAttachedItemCount() const;
 
-    /// The item must not be an empty item. One that is in the group already is reported, and added again.
+    /// The item must not be an empty item. One that is in the group already is reported, and stays there once.
     virtual void AddItem(const ITrackItemRef& inItem);
-    /// The fast way to add many. It does not look for empty items, nor for those that the group holds already.
+    /// The fast way to add many. It does not look for empty items. Those that the group holds already stay there once.
     virtual void AddItems(const TrackItemList& inItems);
     /// Removes the item, or else the one in the same place. There must be one.
     virtual void RemoveItem(const ITrackItemRef& inItem);
     void RemoveAllItems();
     /// Removes the items that are on no track.
     void RemoveUnattachedGroupItems();
-    virtual void SortItems() { GetTrackItems(); }
-    /// After items were copied: exchanges each item for the one in the same place in inItems. There must be one.
-    virtual void RemapItems(const TrackItemGroup& inItems);
+    /// Has the items put in order now, and not only when they are read.
+    void SortItems() { GetTrackItems(); }
+    /// After items were copied: exchanges each item for another one. There must be one.
+    virtual void RemapItems(const TrackItemExchange& inExchange);
 
     /// The group's clip that ends at the cut of the transition, or an empty reference.
     ClipTrackItemRef FindTransitionOutgoingClipItem(const TrackItem& inTransition) const;
@@ -98,7 +107,7 @@ public:
     IActionRef CreateRemoveItemAction(const ITrackItemRef& inTrackItem);
     virtual IActionRef CreateRemoveUnattachedItemsAction();
     /// Sorts when the action is done or redone (forward), when it is undone (backward), or at both times.
-    virtual IActionRef CreateSortItemsAction(bool inExecuteForward, bool inExecuteBackward);
+    IActionRef CreateSortItemsAction(bool inExecuteForward, bool inExecuteBackward);
 
     UInt32 GetItemCount() const override { return static_cast<UInt32>(mTrackItems.size()); }
     void GetItems(TrackItemType inTrackItemType, const Guid& inMediaType, UInt32 inTrackIndex,
@@ -131,19 +140,23 @@ protected:
     /// An item is about to leave.
     virtual void Leave(TrackItem&) noexcept {}
 
-    /// Where the item is, also in a stale order; or else the one in the same place; or else the end.
+    /// Where the item is, or else the one in the same place, or else the end.
     Items::const_iterator Locate(const TrackItem& inItem) const;
     void Erase(Items::const_iterator inPlace);
-
-    void PutInOrder() const;
-
-    mutable Items mTrackItems;
-    mutable UInt64 mOrderedAt = 0; // TrackItem::GetPlaceChangeCount
+    /// Adds an item that the group does not hold yet. The next to read the group puts it in its place.
+    void Append(const TrackItemRef& inNewItem);
 
 private:
-    /// Where the item itself is, as far as the order tells.
+    static constexpr UInt64 kNever = 0; // the count starts above it
+
+    /// Where the item itself is, or the end.
     Items::const_iterator FindItemIterator(const ITrackItemRef& inItem) const;
-    void InsertItems(const Items& inItems);
+    void PutInOrder() const;
+    /// Adds items that are in order and that the group does not hold yet.
+    void Merge(const Items& inNewItems);
+
+    mutable Items mTrackItems;
+    mutable UInt64 mOrderedAt = kNever; // the place changes that the order takes in
 };
 using TrackItemGroupRef = InterfaceRef<TrackItemGroup>;
 

@@ -1,7 +1,7 @@
 #include <Sequence/Track/ClipTrackItem.h>
 #include <Sequence/TrackItemGroup/TrackItemSelection.h>
-#include <map>
 #include <qelcore/Debug.h>
+#include <unordered_map>
 
 namespace CV {
 
@@ -124,31 +124,31 @@ ITrackItemSelectionRef TrackItemSelection::Clone() const
 
 ITrackItemSelectionRef TrackItemSelection::CloneWithItemCopies() const
 {
-    TrackItemList itemCopies;
-    itemCopies.reserve(mTrackItems.size());
-    std::map<const ITransitionTrackItem*, ITransitionTrackItemRef> transitions;
-    for (const TrackItemRef& item : GetTrackItems()) {
-        itemCopies.push_back(item->Clone());
-        if (const ITransitionTrackItemRef transition(item); transition)
-            transitions[transition.Get()] = ITransitionTrackItemRef(itemCopies.back());
-    }
-    for (const ITrackItemRef& item : itemCopies) {
-        const ClipTrackItemRef clip(item);
+    std::unordered_map<const TrackItem*, TrackItemRef> copies;
+    for (const TrackItemRef& item : GetTrackItems()) copies.emplace(item.Get(), item->Clone());
+    const auto findCopy = [&](const TrackItem* inOriginal) {
+        const auto copy = copies.find(inOriginal);
+        return copy == copies.end() ? TrackItemRef() : copy->second;
+    };
+
+    // A new copy of a clip still names the transitions of the original.
+    TrackItemList items;
+    items.reserve(copies.size());
+    for (const auto& [original, copy] : copies) {
+        items.emplace_back(copy);
+        const ClipTrackItemRef clip(copy);
         if (!clip) continue;
-        const auto find = [&](const ITransitionTrackItemRef& inOriginal) {
-            const auto found = transitions.find(inOriginal.Get());
-            return found == transitions.end() ? ITransitionTrackItemRef() : found->second;
-        };
-        clip->SetHeadTransition(find(clip->GetHeadTransition()));
-        clip->SetTailTransition(find(clip->GetTailTransition()));
+        clip->SetHeadTransition(ITransitionTrackItemRef(findCopy(TrackItemRef(clip->GetHeadTransition()).Get())));
+        clip->SetTailTransition(ITransitionTrackItemRef(findCopy(TrackItemRef(clip->GetTailTransition()).Get())));
     }
 
-    const TrackItemSelectionRef copy = Create();
-    copy->PropertiesImpl::CopyInit(*this);
-    copy->AddItems(itemCopies);
-    copy->CopyTrueLinksAndGroups(*this);
-    copy->RemapLinksAndGroups(*copy.Get());
-    return copy;
+    const TrackItemSelectionRef clipboard = Create();
+    clipboard->PropertiesImpl::CopyInit(*this);
+    clipboard->AddItems(items);
+    clipboard->CopyLinksAndGroups(*this);
+    clipboard->DropOutdatedLinksAndGroups();
+    clipboard->RemapLinksAndGroups([&](const TrackItem& inItem) { return findCopy(&inItem); });
+    return clipboard;
 }
 
 void TrackItemSelection::RemoveUnattachedItems()
@@ -156,7 +156,5 @@ void TrackItemSelection::RemoveUnattachedItems()
     RemoveUnattachedGroupsAndLinks();
     RemoveUnattachedGroupItems();
 }
-
-void TrackItemSelection::Sort() { PersistentGroupContainer::Sort(); }
 
 }

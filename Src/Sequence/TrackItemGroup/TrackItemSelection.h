@@ -10,7 +10,7 @@ namespace CV {
 /// A group of items with links and persistent groups of its own. Each of these holds two or more of its items.
 ///
 /// AddLink, RemoveLink, AddGroup and RemoveGroup keep the items in step. To change the lists alone, name the
-/// container: selection->LinkContainer::AddLink(link). What sorts or cleans up one of the three does so for all.
+/// container: selection->LinkContainer::AddLink(link). What cleans up one of the three does so for all.
 class TrackItemSelection : public ITrackItemSelection, public PersistentGroupContainer, public TrackItemGroup {
     ULVO_DERIVED_OBJECT(TrackItemSelection, TrackItemGroup, ITrackItemSelection, PersistentGroupContainer,
                         TrackItemSelection)
@@ -42,13 +42,6 @@ public:
     /// Drops the same items, but undo puts them back.
     IActionRef CreateRemoveUnattachedItemsAction() override;
     IActionRef CreateRemoveUnattachedGroupsAndLinksAction() override { return CreateRemoveUnattachedItemsAction(); }
-
-    void Sort() override;
-    void SortItems() override { Sort(); }
-    IActionRef CreateSortGroupsAction(bool inExecuteForward, bool inExecuteBackward) override
-    {
-        return CreateSortItemsAction(inExecuteForward, inExecuteBackward);
-    }
 
 private:
     void AddMissingItems(const TrackItemGroup& inItems);
