@@ -192,13 +192,10 @@ IActionRef SequenceEditor::CreateLiftAction(const TickTime& inStart, const TickT
 IActionRef Sequence::CreateRemoveItemsAction(const ITrackItemSelectionRef& inSelection, bool inRipple, const Guid&,
                                              bool inKeepLockedItems)
 {
-    TrackItemList items;
-    for (const TrackItemRef& item : RequireItems(inSelection)->GetTrackItems())
-        if (inKeepLockedItems ? IsOwnItem(*item.Get()) : CanEdit(*this, *item.Get())) items.emplace_back(item);
-    const TrackItemSelectionRef copy = MakeSelection(items);
-    return CompoundAction::Create(
-        {CreateAction(SequenceRemoveItemsAction{this, copy, inRipple, {}}),
-         CreateRemoveUnattachedItemsAction(/*inExecuteForward=*/true, /*inExecuteBackward=*/false)});
+    const TrackItemSelectionRef selection = RequireItems(inSelection);
+    const TrackItemSelectionRef items =
+        inKeepLockedItems ? CopyOwnItems(*this, selection) : CopyUnlockedItems(*this, selection);
+    return CreateAction(SequenceRemoveItemsAction{this, items, inRipple, {}});
 }
 
 IActionRef SequenceEditor::CreateRemoveItemsAction(const ITrackItemSelectionRef& inSelection, bool inRipple,

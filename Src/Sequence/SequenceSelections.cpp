@@ -14,10 +14,9 @@ void Sequence::RemoveLockedItemsFromSelection(const ITrackItemSelectionRef& ioSe
 {
     const TrackItemSelectionRef dstGroup(ioSelection);
     QELCORE_ASSERT(dstGroup != NULL, "The selection was not made by this library.");
-    const UnlockedTrackItemFilter unlocked(*this);
     std::vector<TrackItemRef> lockedItems;
     for (const TrackItemRef& item : dstGroup->GetTrackItems())
-        if (!unlocked.IncludeTrackItem(*item.Get())) lockedItems.push_back(item);
+        if (IsOwnItem(*item.Get()) && item->GetClipTrack()->IsLocked()) lockedItems.push_back(item);
     for (const TrackItemRef& item : lockedItems) dstGroup->RemoveItem(item);
 }
 

@@ -80,7 +80,7 @@ static bool CanReplaceAudioInPlace(const Sequence& inSequence, const TrackItemGr
 
 SInt32 SequenceEditor::QueryCompify(const ITrackItemSelectionRef& inSelection, bool& outAudioInPlace)
 {
-    const TrackItemSelectionRef selection(inSelection);
+    const TrackItemSelectionRef selection = CopyOwnItems(mSequence, inSelection);
     if (selection->GetItemCount() == 0) return kNoCompifyTrack;
     const bool hasVideo = selection->ContainsMediaType(kMediaType_Video);
     const SInt32 videoTrack = hasVideo ? FindVideoTrack(mSequence, *selection.Get()) : kNoCompifyTrack;

@@ -6,11 +6,6 @@
 
 namespace CV {
 
-bool UnlockedTrackItemFilter::IncludeTrackItem(const TrackItem& inTrackItem) const
-{
-    return !inTrackItem.IsAttached() || !mSequence.GetClipTrack(inTrackItem)->IsLocked();
-}
-
 bool CanEdit(const Sequence& inSequence, const TrackItem& inItem)
 {
     return inSequence.IsOwnItem(inItem) && !inItem.GetClipTrack()->IsLocked();
@@ -23,14 +18,26 @@ TrackItemSelectionRef MakeSelection(const TrackItemList& inItems)
     return selection;
 }
 
+template <class Test>
+static TrackItemSelectionRef CopyItems(const TrackItemSelectionRef& inSelection, const Test& inIsWanted)
+{
+    TrackItemList items;
+    items.reserve(inSelection->GetItemCount());
+    for (const TrackItemRef& item : inSelection->GetTrackItems())
+        if (inIsWanted(*item.Get())) items.emplace_back(item);
+    return MakeSelection(items);
+}
+
+TrackItemSelectionRef CopyOwnItems(const Sequence& inSequence, const ITrackItemSelectionRef& inSelection)
+{
+    return CopyItems(TrackItemSelectionRef(inSelection),
+                     [&](const TrackItem& inItem) { return inSequence.IsOwnItem(inItem); });
+}
+
 TrackItemSelectionRef CopyUnlockedItems(const Sequence& inSequence, const ITrackItemSelectionRef& inSelection)
 {
-    const TrackItemSelectionRef selection = TrackItemSelection::Require(inSelection);
-    TrackItemList items;
-    items.reserve(selection->GetItemCount());
-    for (const TrackItemRef& item : selection->GetTrackItems())
-        if (CanEdit(inSequence, *item.Get())) items.emplace_back(item);
-    return MakeSelection(items);
+    return CopyItems(TrackItemSelection::Require(inSelection),
+                     [&](const TrackItem& inItem) { return CanEdit(inSequence, inItem); });
 }
 
 TrackItemSelectionRef CopyItemsToMove(const Sequence& inSequence, const ITrackItemSelectionRef& inSelection)

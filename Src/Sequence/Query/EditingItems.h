@@ -23,21 +23,14 @@ struct TrackKey {
     auto operator<=>(const TrackKey&) const = default;
 };
 
-/// Passes the items that an edit may change: those on unlocked tracks of the sequence, and those on no track.
-class UnlockedTrackItemFilter : public TrackItemFilter {
-public:
-    explicit UnlockedTrackItemFilter(const Sequence& inSequence) : mSequence(inSequence) {}
-    bool IncludeTrackItem(const TrackItem& inTrackItem) const override;
-
-private:
-    const Sequence& mSequence;
-};
-
 /// Whether an edit may change the item: it is on an unlocked track of the sequence.
 bool CanEdit(const Sequence& inSequence, const TrackItem& inItem);
 
 /// A selection of these items, without links or groups.
 TrackItemSelectionRef MakeSelection(const TrackItemList& inItems);
+
+/// The items that are on tracks of the sequence, locked or not, without the links and groups.
+TrackItemSelectionRef CopyOwnItems(const Sequence& inSequence, const ITrackItemSelectionRef& inSelection);
 
 /// The items that an edit may change, without the links and groups, which would be most of the cost of a copy.
 TrackItemSelectionRef CopyUnlockedItems(const Sequence& inSequence, const ITrackItemSelectionRef& inSelection);

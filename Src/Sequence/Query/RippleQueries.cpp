@@ -165,14 +165,13 @@ SequenceResult SequenceEditor::QueryExtractTrack(const Guid& inMediaType, UInt32
 
 SequenceResult SequenceEditor::QueryRemoveItems(const ITrackItemSelectionRef& inSelection, bool inRipple)
 {
-    const TrackItemSelectionRef selection(inSelection);
-    if (selection->GetItemCount() == 0) return kSequenceResult_InvalidSelection;
-    const UnlockedTrackItemFilter unlocked(mSequence);
-    if (!selection->HasItem(unlocked)) return kSequenceResult_LockedObject;
+    if (CopyOwnItems(mSequence, inSelection)->GetItemCount() == 0) return kSequenceResult_InvalidSelection;
+    const TrackItemSelectionRef selection = CopyUnlockedItems(mSequence, inSelection);
+    if (selection->GetItemCount() == 0) return kSequenceResult_LockedObject;
     if (!inRipple) return kSequenceResult_Ok;
 
     std::vector<TrackItemGroup::Segment> segments;
-    selection->GetSegments(unlocked, segments);
+    selection->GetSegments(segments);
     const auto canMove = [&](const TrackItemInfo& inHead) {
         return FindRoomBeforeHead(mSequence, inHead, selection.Get()) > kTime_Zero;
     };
@@ -202,7 +201,7 @@ static TickTime GetClosableTime(const ClipTrack& inTrack, const TrackItemGroup& 
 void SequenceEditor::QueryBlockingRippleDeleteOffset(const ITrackItemSelectionRef& inSelection,
                                                      std::vector<std::pair<TickTime, TickTime>>& outOffsets)
 {
-    const TrackItemSelectionRef selection(inSelection);
+    const TrackItemSelectionRef selection = CopyOwnItems(mSequence, inSelection);
     std::vector<TrackItemGroup::Segment> segments;
     selection->GetSegments(segments);
     for (const auto& [start, end, clipCount] : segments) {
