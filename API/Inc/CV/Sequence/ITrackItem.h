@@ -69,7 +69,10 @@ public:
     virtual IActionRef CreateSetMutedAction(bool inMuted) = 0;
     /// The item keeps its place and length, so it gets faster only as far as its content lasts.
     virtual IActionRef CreateSetPlaybackSpeedAction(double inSpeed) = 0;
+    /// Whether a group of its sequence holds it. What a selection has grouped does not count. Any thread may ask.
     virtual bool IsGrouped() const = 0;
+    /// Whether a link of its sequence holds it, also one inside a group. What a selection has linked does not count. Any
+    /// thread may ask.
     virtual bool IsLinked() const = 0;
 
     /// The transition at its start, if any. One that lies over a cut is also the tail of the clip before.

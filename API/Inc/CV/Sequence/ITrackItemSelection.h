@@ -8,14 +8,16 @@ namespace CV {
 /// The items that an edit works on, with the links and groups among them. Ask it for ITrackItemGroup to list them.
 ///
 /// The items are those of the tracks, but the links and groups are the selection's own: changing a selection never
-/// changes a sequence. Changes happen at once, send no message and cannot be undone. Use it on the main thread.
+/// changes a sequence. One that is kept from edit to edit goes by where its items are now, and edits of the tracks pass
+/// over those that have left them. Changes happen at once, send no message and cannot be undone. Use it on the main
+/// thread.
 class ITrackItemSelection : public UlvoUnknown {
 public:
     static constexpr Guid kInterfaceID{"D94E3645-D784-4207-976E-4007D628BC13"};
 
     /// Adds this item alone, without those that are linked to it. It must not be an empty item.
     virtual void AddItem(const ITrackItemRef& inItem) = 0;
-    /// The fast way to add many. It does not look for empty items, nor for those that are selected already.
+    /// The fast way to add many. It does not look for empty items. Those that are selected already stay so once.
     virtual void AddItems(const TrackItemList& inItems) = 0;
     /// The item must be selected. It leaves its link and its group too; one that is left with a single item goes.
     virtual void RemoveItem(const ITrackItemRef& inItem) = 0;
