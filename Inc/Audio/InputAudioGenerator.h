@@ -10,8 +10,8 @@
 
 namespace CV {
 
-/// What an armed track records. It is its own node in the renderer's graph: CreateRenderer begins a take, GetAudioData
-/// plays the track's inputs and writes them to the take's file, and RecordingFinished closes that. The renderer hears
+/// What an armed track records. It is its own node in the renderer's graph: CreateRenderer begins a file, GetAudioData
+/// plays the track's inputs and brings the file up to date, and RecordingFinished offers all files. The renderer hears
 /// silence in the pre-roll, while there is no input, when the input has another rate than the track, and with the
 /// preference kPrefsAudioAutoMuteVoiceover.
 class InputAudioGenerator : public IAudioRenderable,
@@ -73,7 +73,7 @@ private:
     FrameRate mFrameRate;
     SN::AudioItemTimes mTimes;
     std::unique_ptr<Take> mTake;
-    std::vector<std::unique_ptr<Take>> mFormerTakes; // of this recording, for which the graph was built anew
+    std::vector<std::unique_ptr<Take>> mFormerTakes; // finished when the graph was built anew
     UTF16String mFilePath;
     bool mAutoMute = false;
 };

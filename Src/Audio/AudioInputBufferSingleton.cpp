@@ -64,26 +64,30 @@ void AudioInputBufferSingleton::SetBuffer(const ObjectPtr<SN::AudioBuffer>& inBu
     ObjectPtr<SN::AudioBuffer> oldBuffer; // freed without the lock
     const std::lock_guard lock(mInputLock);
     oldBuffer = std::exchange(mInput.mBuffer, inBuffer);
+    mInput.mNumCaptured = 0;
     if (!inBuffer) return;
     mInput.mRate = inFrameRate;
     mInput.mBlockSize = inBlockSize;
     mInput.mNumBlocks = inBuffer->GetBufferSize() / inBlockSize;
     mInput.mCurrentBlock = mInput.mNumBlocks - 1;
-    mInput.mNumCaptured = 0;
 }
 
 void AudioInputBufferSingleton::Advance(const TickTime& inTime)
 {
     const std::lock_guard lock(mInputLock);
     if (!mInput.mBuffer) return;
-    // A host's times may be a few frames off: blocks are one stream unless a whole one is missing.
-    const UInt32 size = mInput.mBlockSize;
+    const SInt64 size = mInput.mBlockSize;
     const SInt64 step = (inTime - std::exchange(mInput.mTime, inTime)).ToFrame64(mInput.mRate);
-    const bool follows = mInput.mNumCaptured != 0 && step > 0 && step < 2 * SInt64{size};
-    mInput.mFirstFrame = follows ? mInput.mFirstFrame + size : inTime.ToFrame64(mInput.mRate);
+
+    // A host's times may be a few frames off, or drift. To go by them would tear a hole or lose samples at every block.
+    const bool isNextBlock = step >= 0 && 4 * step < 7 * size;
+    if (mInput.mNumCaptured == 0) mInput.mFirstFrame = inTime.ToFrame64(mInput.mRate);
+    else mInput.mFirstFrame += isNextBlock ? size : step;
+    if (!isNextBlock) mInput.mNumCaptured = 0;
+
     // The host may be filling the oldest block already.
-    const UInt32 numKept = std::max(mInput.mNumBlocks, 2u) * size - size;
-    mInput.mNumCaptured = follows ? std::min(mInput.mNumCaptured + size, numKept) : size;
+    const UInt32 numReadableBlocks = std::max(mInput.mNumBlocks, 2u) - 1;
+    mInput.mNumCaptured = std::min(mInput.mNumCaptured + mInput.mBlockSize, numReadableBlocks * mInput.mBlockSize);
     mInput.mCurrentBlock = (mInput.mCurrentBlock + 1) % mInput.mNumBlocks;
 }
 

@@ -13,14 +13,17 @@ struct CapturedInput {
     UInt32 mBlockSize = 0;
     UInt32 mNumBlocks = 0;
     UInt32 mCurrentBlock = 0;
-    /// The captured frames are numbered, about from the start of the time line. This is the current block's first one.
+    /// Captured frames are numbered, and those of blocks that follow each other on. This is the current block's first.
     SInt64 mFirstFrame = 0;
-    /// How many frames the ring has, up to the end of the current block. 0: none has come yet.
+    /// How many frames the ring has, up to the end of the current block. 0: no block has come yet.
     UInt32 mNumCaptured = 0;
     TickTime mTime; // of the current block
     UInt32 mPrerollSamples = 0;
 
     UInt32 GetBlockStart() const { return mCurrentBlock * mBlockSize; }
+    SInt64 GetEndFrame() const { return mFirstFrame + mBlockSize; }
+    SInt64 GetOldestFrame() const { return GetEndFrame() - mNumCaptured; }
+    SInt64 GetFrameAt(const TickTime& inTime) const { return mFirstFrame + (inTime - mTime).ToFrame64(mRate); }
 };
 
 /// The one IAudioInputBuffer of the process.

@@ -5,27 +5,34 @@
 #include <CV/Corvel/Corvel.h>
 #include <CV/Corvel/PreferenceKeys.h>
 #include <algorithm>
+#include <optional>
+#include <utility>
 
 namespace CV {
 
-/// Fills a buffer with the inputs of the map, from a frame of the ring on. What the ring doesn't have is silent.
-static void ReadInputs(const SN::AudioBuffer& inRing, const std::vector<UInt32>& inChannelMap, SInt64 inPosition,
+/// Fills a buffer with the inputs of the map, from a captured frame on. What the ring doesn't have is silent.
+static void ReadInputs(const CapturedInput& inInput, const std::vector<UInt32>& inChannelMap, SInt64 inFirstFrame,
                        SN::AudioBuffer& outBuffer)
 {
     outBuffer.FillWithSilence();
-    const SInt64 first = std::max<SInt64>(inPosition, 0);
-    const SInt64 end = std::min<SInt64>(inPosition + outBuffer.GetBufferSize(), inRing.GetBufferSize());
-    if (first >= end) return;
+    const SN::AudioBuffer& ring = *inInput.mBuffer;
+    const SInt64 ringSize = SInt64{inInput.mNumBlocks} * inInput.mBlockSize;
+    const SInt64 end = std::min(inFirstFrame + outBuffer.GetBufferSize(), inInput.GetEndFrame());
     const std::size_t numChannels = std::min<std::size_t>(inChannelMap.size(), outBuffer.GetNumChannels());
-    for (UInt32 channel = 0; channel < numChannels; ++channel) {
-        if (inChannelMap[channel] >= inRing.GetNumChannels()) continue;
-        const float* const samples = inRing.GetChannel(inChannelMap[channel]);
-        std::copy(samples + first, samples + end, outBuffer.GetChannel(channel) + (first - inPosition));
+    SInt64 count = 0;
+    for (SInt64 frame = std::max(inFirstFrame, inInput.GetOldestFrame()); frame < end; frame += count) {
+        const SInt64 place = (inInput.GetBlockStart() + ringSize + frame - inInput.mFirstFrame) % ringSize;
+        count = std::min(end - frame, ringSize - place);
+        for (UInt32 channel = 0; channel < numChannels; ++channel) {
+            if (inChannelMap[channel] >= ring.GetNumChannels()) continue;
+            const float* const samples = ring.GetChannel(inChannelMap[channel]) + place;
+            std::copy(samples, samples + count, outBuffer.GetChannel(channel) + (frame - inFirstFrame));
+        }
     }
 }
 
-/// The file of one recording. It has the generator's channels, whatever those of the track are, and the rate of the
-/// first input that reaches it.
+/// One file of a recording. It has the generator's channels, whatever those of the track are, and the rate of the first
+/// input that reaches it. It is a stretch of the time line: what was not captured, or is lost, is silence of its length.
 class InputAudioGenerator::Take {
 public:
     Take(const std::vector<UInt32>& inChannelMap, const FrameRate& inExpectedRate)
@@ -37,61 +44,82 @@ public:
     }
 
     UTF16String GetFilePath() const { return mFileWriter->GetFilePath(); }
-    bool HoldsSound() const { return mFileWriter->GetNumFrames() != 0; }
 
-    /// Brings the file up to a place in the current block. inPlace is that of inTime. What the ring has lost is silent.
-    void WriteUpTo(const CapturedInput& inInput, SInt64 inEnd, const TickTime& inTime, SInt64 inPlace)
+    /// The time of the file's first frame. Only the first call counts.
+    void Begin(const TickTime& inStart)
     {
-        if (inInput.mNumCaptured == 0) return;
+        if (!mStart) mStart = inStart;
+    }
+    TickTime GetStart() const { return mStart.value_or(qelmediatypes::kTime_Zero); }
+    TickTime GetEnd() const { return GetStart().AddFrames(mFileWriter->GetNumFrames(), mRate); }
+
+    /// Brings the file up to a captured frame. What a slow disk refuses is tried again with the next call.
+    void WriteUpTo(const CapturedInput& inInput, SInt64 inEndFrame)
+    {
         if (mRate == qelmediatypes::kFrameRate_Zero) {
             mRate = inInput.mRate;
             mFileWriter->SetFrameRate(mRate);
-            mFirstFrame = inInput.mFirstFrame + inPlace - (inTime - mStart).ToFrame64(mRate);
+            mFirstFrame = inInput.GetFrameAt(GetStart());
         } else if (inInput.mRate != mRate) {
             mIsWhole = false;
             return;
         }
-        const SInt64 end = inInput.mFirstFrame + std::min<SInt64>(inEnd, inInput.mBlockSize);
-        const SInt64 firstCaptured = inInput.mFirstFrame + inInput.mBlockSize - inInput.mNumCaptured;
-        const UInt32 ringSize = inInput.mNumBlocks * inInput.mBlockSize;
-        for (SInt64 frame = mFirstFrame + mFileWriter->GetNumFrames(); frame < end; frame += mPiece.GetBufferSize()) {
-            const SInt64 place =
-                (inInput.GetBlockStart() + frame - inInput.mFirstFrame + 2 * SInt64{ringSize}) % ringSize;
-            const bool isLost = frame < firstCaptured;
-            const SInt64 pieceEnd = isLost ? std::min(end, firstCaptured) : std::min(end, frame + ringSize - place);
-            mPiece.SetBufferSize(std::min<SInt64>(pieceEnd - frame, mPiece.GetCapacity()));
-            if (isLost) mPiece.FillWithSilence();
-            else ReadInputs(*inInput.mBuffer, mChannelMap, place, mPiece);
-            if (mFileWriter->WriteAudioData(mPiece)) continue;
-            mIsWhole = false; // what was not taken is tried again
-            return;
+        const SInt64 end = std::min(inEndFrame, inInput.GetEndFrame());
+        for (SInt64 frame = GetNextFrame(); frame < end; frame = GetNextFrame()) {
+            if (mIsBehind && frame < inInput.GetOldestFrame()) mIsWhole = false;
+            mPiece.SetBufferSize(std::min<SInt64>(end - frame, mPiece.GetCapacity()));
+            ReadInputs(inInput, mChannelMap, frame, mPiece);
+            mIsBehind = !mFileWriter->WriteAudioData(mPiece);
+            if (mIsBehind) return;
         }
     }
-
-    /// The time of the file's first frame. Later calls change nothing.
-    void Begin(const TickTime& inStart)
-    {
-        if (!std::exchange(mHasBegun, true)) mStart = inStart;
-    }
-    TickTime GetStart() const { return mStart; }
 
     /// False: there is no file.
     bool Finish()
     {
-        QELCORE_ASSERT(mIsWhole, "Some of the recorded sound could not be written to its file.");
+        QELCORE_ASSERT(mIsWhole && !mIsBehind, "Some of the recorded sound could not be written to its file.");
         return mFileWriter->CloseFile() != 0;
     }
 
 private:
+    SInt64 GetNextFrame() const { return mFirstFrame + mFileWriter->GetNumFrames(); }
+
     const std::vector<UInt32> mChannelMap;
     const AudioFileWriterRef mFileWriter;
     SN::AudioBuffer mPiece;
     FrameRate mRate; // zero until there is input
-    TickTime mStart;
+    std::optional<TickTime> mStart;
     SInt64 mFirstFrame = 0;
-    bool mHasBegun = false;
+    bool mIsBehind = false; // the writer has not taken all that it was given last
     bool mIsWhole = true;
 };
+
+namespace {
+
+/// A finished file, and where it lies on the time line.
+class TakeRecord final : public SN::IAudioRecord, public SN::IAudioTrackRenderableItem {
+    ULVO_OBJECT(TakeRecord, SN::IAudioRecord, SN::IAudioTrackRenderableItem)
+public:
+    TakeRecord(const UTF16String& inFilePath, SInt32 inTrackIndex) : mFilePath(inFilePath), mTrackIndex(inTrackIndex) {}
+    UTF16String GetFilePath() const override { return mFilePath; }
+    SInt32 GetTrackIndex() const override { return mTrackIndex; }
+    void SetTimes(const TickTime& inStart, const TickTime& inEnd, const TickTime& inOrigin,
+                  FrameRate inFrameRate) override
+    {
+        mTimes = {inStart, inEnd, inOrigin, inFrameRate};
+    }
+    TickTime GetStart() const override { return mTimes.mStart; }
+    TickTime GetEnd() const override { return mTimes.mEnd; }
+    TickTime GetOrigin() const override { return mTimes.mOrigin; }
+    UInt32 GetFrameCount() const override { return mTimes.mFrameCount; }
+
+private:
+    const UTF16String mFilePath;
+    const SInt32 mTrackIndex;
+    SN::AudioItemTimes mTimes;
+};
+
+}
 
 InputAudioGenerator::InputAudioGenerator() = default;
 InputAudioGenerator::~InputAudioGenerator() = default;
@@ -154,10 +182,14 @@ Result InputAudioGenerator::CreateRenderer(const SN::IAudioRenderContextRef&, SN
     const bool autoMute = GetPreference(kPrefsAudioAutoMuteVoiceover, false);
     {
         const std::lock_guard lock(mLock);
+        mFormerTakes.reserve(mFormerTakes.size() + 1);
         mTake.swap(take);
-        if (take && take->HoldsSound()) mFormerTakes.push_back(std::move(take));
         mFilePath.swap(filePath);
         mAutoMute = autoMute;
+    }
+    if (take && take->Finish()) {
+        const std::lock_guard lock(mLock);
+        mFormerTakes.push_back(std::move(take));
     }
     outRenderer = SN::IAudioGeneratorRef(this);
     return kResult_Success;
@@ -179,55 +211,30 @@ void InputAudioGenerator::GetAudioData(const TickTime& inTime, SN::AudioBuffer& 
 
     const TickTime time = inTime + prerollLeft - TickTime(input.mPrerollSamples, rate);
     mTake->Begin(time);
-    if (!input.mBuffer) return;
-    const SInt64 offset = (time - input.mTime).ToFrame64(rate);
+    if (input.mNumCaptured == 0) return;
+    const SInt64 firstFrame = input.GetFrameAt(time);
     const bool isHeard = input.mRate == mFrameRate;
-    const SInt64 end = isHeard ? offset + outBuffer.GetBufferSize() - silentFrames : input.mBlockSize;
-    mTake->WriteUpTo(input, end, time, offset);
-    if (!isHeard) return;
-    if (mAutoMute) return;
+    mTake->WriteUpTo(input, isHeard ? firstFrame + outBuffer.GetBufferSize() - silentFrames : input.GetEndFrame());
+    if (!isHeard || mAutoMute) return;
     SN::AudioSubBuffer heard;
     heard.Init(outBuffer.GetNumChannels());
     heard.Assign(outBuffer, static_cast<UInt32>(silentFrames));
-    ReadInputs(*input.mBuffer, mChannelMap, input.GetBlockStart() + offset, heard);
+    ReadInputs(input, mChannelMap, firstFrame, heard);
     outBuffer.SetNotSilent();
-}
-
-namespace {
-/// One file of a recording, and where it lies on the time line.
-class TakeRecord final : public SN::IAudioRecord, public SN::IAudioTrackRenderableItem {
-    ULVO_OBJECT(TakeRecord, SN::IAudioRecord, SN::IAudioTrackRenderableItem)
-public:
-    TakeRecord(const InputAudioGeneratorRef& inGenerator, const UTF16String& inPath, const TickTime& inStart)
-        : mGenerator(inGenerator), mPath(inPath), mStart(inStart)
-    {
-    }
-    UTF16String GetFilePath() const override { return mPath; }
-    SInt32 GetTrackIndex() const override { return mGenerator->GetTrackIndex(); }
-    void SetTimes(const TickTime&, const TickTime&, const TickTime&, FrameRate) override {}
-    TickTime GetStart() const override { return mStart; }
-    TickTime GetEnd() const override { return mStart; }
-    TickTime GetOrigin() const override { return mStart; }
-    UInt32 GetFrameCount() const override { return 0; }
-
-private:
-    const InputAudioGeneratorRef mGenerator;
-    const UTF16String mPath;
-    const TickTime mStart;
-};
 }
 
 void InputAudioGenerator::RecordingFinished(std::vector<SN::IAudioRecordRef>& ioRecords)
 {
     std::unique_lock lock(mLock);
-    std::vector<std::unique_ptr<Take>> takes = std::move(mFormerTakes);
-    mFormerTakes.clear();
-    if (mTake) takes.push_back(std::move(mTake));
+    std::vector<std::unique_ptr<Take>> takes = std::exchange(mFormerTakes, {});
+    std::unique_ptr<Take> lastTake = std::move(mTake);
     lock.unlock();
-    for (const auto& take : takes)
-        if (take->Finish())
-            ioRecords.emplace_back(
-                MakeObject<TakeRecord>(InputAudioGeneratorRef(this), take->GetFilePath(), take->GetStart()));
+    if (lastTake && lastTake->Finish()) takes.push_back(std::move(lastTake));
+    for (const std::unique_ptr<Take>& take : takes) {
+        const auto record = MakeObject<TakeRecord>(take->GetFilePath(), GetTrackIndex());
+        record->SetTimes(take->GetStart(), take->GetEnd(), take->GetStart(), GetAudioFrameRate());
+        ioRecords.emplace_back(record);
+    }
 }
 
 }

@@ -88,6 +88,14 @@ TEST_F(AudioChannelsPresetTest, APresetIsFoundByItsIDAfterARestartUntilItIsDelet
     EXPECT_EQ(GetFiles(), Names{"Nothing.acpreset"});
 }
 
+TEST_F(AudioChannelsPresetTest, APresetThatIsMadeBeforeTheStartIsListedOnce)
+{
+    ShutdownAudioChannelsPresets();
+    EXPECT_EQ(Create(u"Dialogue"), kResult_Success);
+    InitializeAudioChannelsPresets();
+    EXPECT_EQ(GetListed(), Names{"Dialogue"});
+}
+
 TEST_F(AudioChannelsPresetTest, OnlyTheFirstStartReadsAndTheLastEndForgets)
 {
     Create(u"Voice");

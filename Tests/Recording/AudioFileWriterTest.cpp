@@ -93,6 +93,18 @@ TEST_F(AudioFileWriterTest, WithoutAPathTheFileLiesAmongTheCapturedAudioUntilItP
     EXPECT_FALSE(OwnFiles::MayChange(path));
 }
 
+TEST_F(AudioFileWriterTest, TakesNothingWhenTheFolderForCapturedAudioIsOutOfReach)
+{
+    const IPropertiesRef preferences(GetCorvel());
+    mTakes.Write("File", "");
+    preferences->SetValue(kPrefsScratchDisksFirstAudioCaptureFolder, mTakes.GetPath("File/Folder"), false);
+    mWriter = AudioFileFactory::CreateAudioFileWriter({}, mNumChannels = 1, kRate);
+    preferences->SetValue(kPrefsScratchDisksFirstAudioCaptureFolder, UTF16String(), false);
+    EXPECT_EQ(mWriter->GetFilePath(), u"");
+    EXPECT_FALSE(Write(1));
+    EXPECT_FALSE(mReports.Take().empty());
+}
+
 TEST_F(AudioFileWriterTest, TakesNothingWithoutAnOpenFile)
 {
     EXPECT_ANY_THROW(Open(0));

@@ -1,8 +1,10 @@
 #include "TestRecording.h"
+#include <Audio/AudioFileWriter.h>
 #include <Audio/InputAudioGenerator.h>
 #include <Core/TestMemory.h>
 #include <Mixing/TestMixFixture.h>
 #include <UlvoFoundation/TestLimits.h>
+#include <random>
 #include <thread>
 
 using namespace CV;
@@ -104,11 +106,21 @@ TEST_F(LiveInputTest, AnArmedTrackHoldsItsInputsThroughEditsAndUndo)
         mRoot->GetExecutor(), [&] { return mTrack->CreateSetRecordChannelIndexAction(3); }, describe);
     EXPECT_EQ(mInputs->GetRegisteredInputs(), Inputs{3});
 
-    Do(mTrack->CreateSetLockedAction(true));
-    EXPECT_EQ(mInputs->GetRegisteredInputs(), Inputs());
-    Undo();
-    EXPECT_EQ(mInputs->GetRegisteredInputs(), Inputs{3});
+    const IActionRef kEdits[] = {mTrack->CreateSetLockedAction(true), mGroup->CreateRemoveClipTrackAction(0)};
+    for (const IActionRef& edit : kEdits) {
+        Do(edit);
+        EXPECT_EQ(mInputs->GetRegisteredInputs(), Inputs());
+        Undo();
+        EXPECT_EQ(mInputs->GetRegisteredInputs(), Inputs{3});
+    }
     mTrack->SetRecordEnabled(false);
+
+    AddTrack()->SetRecordEnabled(true, kMono);
+    Undo();
+    EXPECT_EQ(mInputs->GetRegisteredInputs(), Inputs());
+    Redo();
+    EXPECT_EQ(mInputs->GetRegisteredInputs(), Inputs{0});
+    Undo();
 
     AudioClipTrack::Create(kStereo, kRate, {})->SetRecordEnabled(true); // and goes
     mTrack->SetRecordEnabled(true, k51);
@@ -168,10 +180,150 @@ TEST_F(LiveInputTest, TheFileHasTheChannelsThatAreRecordedAndSilenceForWhatTheRi
     EXPECT_EQ(FinishTake(), MakeSound({3}, 0, 10));
 
     BeginTake(kStereo, /*inFirstInput=*/3);
-    Sound expected{MakeSound({3}, kBlockSize - 4, 4)[0], silence};
-    expected[0].resize(10);
-    EXPECT_EQ(Pull(kBlockSize - 4, 10, /*inNumChannels=*/1), Sound{expected[0]});
+    const Sound captured{MakeSound({3}, kBlockSize - 4, 4)[0], std::vector<float>(4)};
+    Sound heard{captured[0]};
+    heard[0].resize(10);
+    EXPECT_EQ(Pull(kBlockSize - 4, 10, /*inNumChannels=*/1), heard);
+    EXPECT_EQ(FinishTake(), captured);
+}
+
+TEST_F(LiveInputTest, EachCapturedSampleIsRecordedInItsPlace)
+{
+    std::mt19937 random(1);
+    for (const int rate : {48000, 44100, 96000, 48000, 44100, 96000}) {
+        const UInt32 blockSize = 30 + random() % 300;
+        const UInt32 requestSize = 30 + random() % 300;
+        const bool hasPauses =
+            random() % 2; // in the input; otherwise the renderer skips a block, and times are inexact
+        SCOPED_TRACE(testing::Message() << rate << " Hz, " << blockSize << " and " << requestSize << ", " << hasPauses);
+        StartCapture(FrameRate(rate), /*inNumBlocks=*/4 + 2 * requestSize / blockSize, blockSize);
+        BeginTake(kMono, /*inFirstInput=*/0);
+        UInt32 numPulled = 0;
+        std::vector<float> expected;
+        for (UInt32 block = 0; block < 50; ++block) {
+            const bool skips = block % 3 == 1 && random() % 2;
+            const auto firstFrame = static_cast<UInt32>(expected.size());
+            expected.resize(firstFrame + blockSize);
+            if (skips && hasPauses) continue;
+            Capture(firstFrame, /*inError=*/hasPauses || numPulled == 0 ? 0 : static_cast<SInt32>(random() % 5) - 2);
+            std::ranges::copy(MakeSound({0}, firstFrame, blockSize)[0], expected.begin() + firstFrame);
+            if (skips) continue;
+            const SInt64 numHeard = TickTime(firstFrame + blockSize, FrameRate(rate)).ToFrame64(kRate);
+            for (; numPulled + requestSize <= numHeard; numPulled += requestSize) Pull(numPulled, requestSize, 1);
+        }
+        const Sound recorded = FinishTake(FrameRate(rate));
+        ASSERT_EQ(recorded.size(), 1u);
+        EXPECT_GT(recorded[0].size() + 2 * blockSize + 2 * requestSize, expected.size());
+        expected.resize(recorded[0].size());
+        for (std::size_t frame = 0; hasPauses && frame < expected.size(); ++frame)
+            if (recorded[0][frame] == 0)
+                expected[frame] = 0; // a pause may cost what the renderer has not asked for yet
+        EXPECT_EQ(recorded[0], expected);
+    }
+}
+
+TEST_F(LiveInputTest, WhatTheRingHasLostIsSilentAndALateInputBeginsInItsPlace)
+{
+    BeginTake(kMono, /*inFirstInput=*/0);
+    EXPECT_EQ(Pull(0, 50), Sound());
+    StartCapture();
+    for (const UInt32 frame : {100, 200, 300, 400}) Capture(frame);
+    Pull(400, 100);
+    Sound expected = MakeSound({0}, 0, 500);
+    std::fill_n(expected[0].begin(), 300, 0.0f); // the host may be writing into the oldest block of the ring
     EXPECT_EQ(FinishTake(), expected);
+}
+
+TEST_F(LiveInputTest, EveryGraphOfARecordingHasAFileThatKnowsItsPlace)
+{
+    StartCapture();
+    BeginTake(kMono, /*inFirstInput=*/0);
+    Capture(0);
+    Pull(10, 30);
+    BuildGraph();
+    BuildGraph(); // nothing is recorded with this one's predecessor
+    Pull(40, 60);
+    std::vector<SN::IAudioRecordRef> records;
+    mTake->RecordingFinished(records);
+    ASSERT_EQ(records.size(), 2u);
+    const std::pair<UInt32, UInt32> kStretches[] = {{10, 30}, {40, 60}};
+    for (std::size_t index = 0; index < 2; ++index) {
+        const auto [start, numFrames] = kStretches[index];
+        const SN::IAudioTrackRenderableItemRef item(records[index]);
+        EXPECT_EQ(item->GetStart(), TickTime(start, kRate));
+        EXPECT_EQ(item->GetFrameCount(), numFrames);
+        EXPECT_EQ(records[index]->GetTrackIndex(), mTrack->GetIndex());
+        EXPECT_EQ(ReadSound(records[index]->GetFilePath()), MakeSound({0}, start, numFrames));
+    }
+    EXPECT_EQ(CountTakes(), 2);
+}
+
+/// Has the worker of the newest take write into a pipe that nobody reads: a disk that stands still.
+class StandingDisk {
+public:
+    explicit StandingDisk(const UTF16String& inFilePath)
+    {
+        int ends[2];
+        if (pipe(ends) != 0) throw std::runtime_error("There is no pipe.");
+        for (const auto& entry : std::filesystem::directory_iterator("/proc/self/fd")) {
+            std::error_code isClosed; // the iterator's own
+            const auto target = std::filesystem::read_symlink(entry.path(), isClosed);
+            if (target == Ulvo::PathUtils::ToNativePath(inFilePath)) dup2(ends[1], std::stoi(entry.path().filename()));
+        }
+        close(ends[1]);
+        mDisk = ends[0];
+    }
+    ~StandingDisk() { close(mDisk); }
+    StandingDisk(const StandingDisk&) = delete;
+
+    /// Waits for as many samples, unless the file is closed before.
+    void Read(std::size_t inNumSamples, std::vector<float>& ioSamples) const
+    {
+        const std::size_t oldSize = ioSamples.size();
+        ioSamples.resize(oldSize + inNumSamples);
+        auto* const bytes = reinterpret_cast<char*>(ioSamples.data() + oldSize);
+        std::size_t numBytes = 0;
+        for (ssize_t count = 1; count > 0 && numBytes < inNumSamples * sizeof(float); numBytes += count)
+            count = read(mDisk, bytes + numBytes, inNumSamples * sizeof(float) - numBytes);
+        ioSamples.resize(oldSize + numBytes / sizeof(float));
+    }
+
+private:
+    int mDisk = -1;
+};
+
+TEST_F(LiveInputTest, WhatASlowDiskHasRefusedIsRecordedLaterOrSilent)
+{
+    constexpr UInt32 kSize = 50'000;
+    StartCapture(kRate, /*inNumBlocks=*/4, kSize);
+    BeginTake(kMono, /*inFirstInput=*/0);
+    const StandingDisk disk(mTake->GetFilePath());
+    UInt32 numRecorded = 0;
+    const auto record = [&](UInt32 inNumBlocks) {
+        for (const UInt32 end = numRecorded + inNumBlocks * kSize; numRecorded < end; numRecorded += kSize) {
+            Capture(numRecorded);
+            Pull(numRecorded, kSize, 1);
+        }
+    };
+    std::vector<float> written;
+    record(12); // more than the writer holds, but the captured ring still has the rest
+    disk.Read(400'000, written);
+    record(11); // too much for both
+    disk.Read(400'000, written);
+    record(2);
+
+    std::jthread reader([&] { disk.Read(numRecorded, written); });
+    std::vector<SN::IAudioRecordRef> records;
+    mTake->RecordingFinished(records);
+    reader.join();
+    EXPECT_EQ(mReports.Take().size(), 2u); // of the lost sound, and a pipe can't go back to its header
+
+    Sound expected = MakeSound({0}, 0, numRecorded);
+    constexpr UInt32 kFirstLost =
+        AudioFileWriter::kRingFrames + 400'000 / AudioFileWriter::kChunkFrames * AudioFileWriter::kChunkFrames;
+    constexpr UInt32 kFirstKept = (12 + 11 + 1 - 3) * kSize;
+    std::fill(expected[0].begin() + kFirstLost, expected[0].begin() + kFirstKept, 0.0f);
+    EXPECT_TRUE(written == expected[0]);
 }
 
 TEST_F(LiveInputTest, SoundBeginsWhereThePrerollEndsAlsoWithinABuffer)
@@ -259,6 +411,7 @@ TEST_F(LiveInputTest, CaptureAndNewGraphsGoOnBesideTheRenderer)
         buffer.Init(1, 4);
         for (int count = 0; count < 2000; ++count) {
             generator->GetAudioData(kTime_Zero, buffer, 0);
+            if (buffer.IsSilent()) continue; // a new ring, without a block yet
             ASSERT_NE(buffer.GetChannel(0)[3], 0.0f) << "The block lies outside the ring.";
         }
     });

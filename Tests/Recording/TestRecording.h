@@ -73,18 +73,19 @@ public:
         CV::IPropertiesRef(CV::GetCorvel())->SetValue(CV::kPrefsAudioAutoMuteVoiceover, inMute, false);
     }
 
-    void StartCapture(CV::FrameRate inRate = qelmediatypes::kFrameRate_Audio48000, CV::UInt32 inNumBlocks = 3)
+    void StartCapture(CV::FrameRate inRate = qelmediatypes::kFrameRate_Audio48000, CV::UInt32 inNumBlocks = 3,
+                      CV::UInt32 inBlockSize = kBlockSize)
     {
         const auto ring = std::make_shared<SN::AudioBuffer>();
-        ring->Init(4, inNumBlocks * kBlockSize);
-        mInputs->SetBuffer(ring, inRate, kBlockSize);
+        ring->Init(4, inNumBlocks * inBlockSize);
+        mInputs->SetBuffer(ring, inRate, inBlockSize);
         mCaptureRate = inRate;
     }
 
-    /// The block that begins at this frame of the time line.
-    void Capture(CV::UInt32 inFirstFrame)
+    /// The block that begins at this frame of the time line. inError is by how many frames the host is wrong about it.
+    void Capture(CV::UInt32 inFirstFrame, CV::SInt32 inError = 0)
     {
-        mInputs->Advance(CV::TickTime(inFirstFrame, mCaptureRate));
+        mInputs->Advance(CV::TickTime(CV::SInt64{inFirstFrame} + inError, mCaptureRate));
         SN::AudioSubBuffer block;
         mInputs->GetCurrentBlock(block);
         FillWithSignal(block, inFirstFrame);

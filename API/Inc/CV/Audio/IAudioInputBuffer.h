@@ -6,8 +6,8 @@
 namespace CV {
 
 /// The machine's audio inputs, where the host that captures them meets the tracks that record them. The host hands over
-/// a ring of blocks, with one channel for each input, and steps through it. A track that records is heard, and writes
-/// its file, from the block that is current when the renderer asks it for samples. Any thread.
+/// a ring of blocks, with one channel for each input, and steps through it. When the renderer asks a track that records
+/// for samples, the track brings its file up to date from the ring. Any thread.
 class IAudioInputBuffer : public UlvoUnknown {
 public:
     static constexpr Guid kInterfaceID{"B1C068B1-ACFA-4C1C-ABDF-9EB230A41D68"};
