@@ -20,10 +20,13 @@ public:
 
     /// The value itself: a renderer follows it while it plays.
     SN::SharedValue GetSharedSelectedTrackIndex() const { return mSelectedTrackIndex; }
-    /// At once and without undo. Without inNotify only renderers that are playing learn of it.
-    void SetSelectedTrackIndex(SInt32 inTrackIndex, bool inNotify);
+    /// Selects a camera without a message, until one is chosen or the trial ends. Documents, copies and the history keep
+    /// to the chosen one.
+    void TryTrackIndex(SInt32 inTrackIndex);
+    void EndTrial() { TryTrackIndex(mChosenTrackIndex); }
     /// For the steps of actions; each sends ContentChangedMessage.
-    void SelectTrackIndex(SInt32 inTrackIndex) { SetSelectedTrackIndex(inTrackIndex, /*inNotify=*/true); }
+    SInt32 GetChosenTrackIndex() const { return mChosenTrackIndex; }
+    void ChooseTrackIndex(SInt32 inTrackIndex);
     void SetIsMulticam(bool inIsMulticam);
 
     /// Writes or reads the section "SequenceSource".
@@ -58,6 +61,7 @@ private:
     ChildRef<ISequence> mSequence{this};
     TickTime mAnnouncedEnd = kTime_Invalid; // of the sequence, as the clips know it
     bool mIsMulticam = false;
+    SInt32 mChosenTrackIndex = 0;
     const SN::SharedValue mSelectedTrackIndex = std::make_shared<Ulvo::AtomicValue>(0);
 };
 using SequenceContentRef = InterfaceRef<SequenceContent>;

@@ -9,7 +9,7 @@ namespace CV {
 using SequenceContentSetIsMulticamAction =
     SetValueAction<&SequenceContent::IsMulticam, &SequenceContent::SetIsMulticam>;
 using SequenceContentSelectTrackIndexAction =
-    SetValueAction<&SequenceContent::GetSelectedTrackIndex, &SequenceContent::SelectTrackIndex>;
+    SetValueAction<&SequenceContent::GetChosenTrackIndex, &SequenceContent::ChooseTrackIndex>;
 
 UTF16String SequenceContent::GetName() const { return mSequence ? mSequence->GetName() : UTF16String(); }
 
@@ -42,7 +42,7 @@ void SequenceContent::CopyTarget(const Content& inSource, bool inNoPendingPropag
     mSequence.Set(source.mSequence, inNoPendingPropagation);
     mAnnouncedEnd = GetPartDuration();
     mIsMulticam = source.mIsMulticam;
-    *mSelectedTrackIndex = source.GetSelectedTrackIndex();
+    *mSelectedTrackIndex = mChosenTrackIndex = source.mChosenTrackIndex;
 }
 
 void SequenceContent::SetIsMulticam(bool inIsMulticam)
@@ -51,11 +51,16 @@ void SequenceContent::SetIsMulticam(bool inIsMulticam)
     NotifyContentChanged();
 }
 
-void SequenceContent::SetSelectedTrackIndex(SInt32 inTrackIndex, bool inNotify)
+void SequenceContent::TryTrackIndex(SInt32 inTrackIndex)
 {
     *mSelectedTrackIndex = inTrackIndex;
-    if (inNotify) NotifyContentChanged();
-    else NoteUnannouncedSound();
+    NoteUnannouncedSound();
+}
+
+void SequenceContent::ChooseTrackIndex(SInt32 inTrackIndex)
+{
+    *mSelectedTrackIndex = mChosenTrackIndex = inTrackIndex;
+    NotifyContentChanged();
 }
 
 IActionRef SequenceContent::CreateSetIsMulticamAction(bool inIsMulticam)
@@ -92,11 +97,11 @@ void SequenceContent::Serialize(StoredPart& ioPart)
     else Node::Serialize(part);
     part.Object("Sequence", mSequence);
     part.Value("IsMulticam", mIsMulticam);
-    UInt64 trackIndex = static_cast<UInt32>(GetSelectedTrackIndex());
+    UInt64 trackIndex = static_cast<UInt32>(mChosenTrackIndex);
     part.Value("SelectedTrackIndex", trackIndex);
     if (ioPart.IsWriting()) return;
     QELCORE_ASSERT(mSequence.Get() != NULL, "A stored clip plays a sequence that is not in the document.");
-    *mSelectedTrackIndex = static_cast<SInt32>(trackIndex);
+    *mSelectedTrackIndex = mChosenTrackIndex = static_cast<SInt32>(trackIndex);
 }
 
 void SequenceContent::SerializeOriginalDuration(StoredPart& ioPart)

@@ -179,17 +179,15 @@ IClipTrackRef MulticamEditor::GetAudioTrack() const
 void MulticamEditor::SelectAudioTrack(const TickTime& inTime, SInt32 inCameraIndex)
 {
     const std::vector<MulticamClip> clips = GetMulticamClips(GetAudioTrack(), inTime);
-    for (const MulticamClip& clip : clips)
-        mOriginalAudioCameras.try_emplace(clip.mContent, clip.mContent->GetSelectedTrackIndex());
-    for (const MulticamClip& clip : clips) clip.mContent->SetSelectedTrackIndex(inCameraIndex, /*inNotify=*/false);
+    for (const MulticamClip& clip : clips) mSwitchedSound.insert(clip.mContent);
+    for (const MulticamClip& clip : clips) clip.mContent->TryTrackIndex(inCameraIndex);
 }
 
 // It looks at no track, so it cannot fail, whatever has become of the clips.
 void MulticamEditor::PrepareForCameraEdits()
 {
-    for (const auto& [content, camera] : mOriginalAudioCameras)
-        content->SetSelectedTrackIndex(camera, /*inNotify=*/false);
-    mOriginalAudioCameras.clear();
+    for (const SequenceContentRef& content : mSwitchedSound) content->EndTrial();
+    mSwitchedSound.clear();
 }
 
 IAudioRenderableRef MulticamEditor::GetAudioPart() const

@@ -5,12 +5,13 @@
 #include <Video/VideoSegmentsImpl.h>
 #include <Zephyrbase/Cutlist.h>
 #include <map>
+#include <set>
 
 namespace CV {
 
 /// Keeps the switches of the picture to itself, and has the host's cut-list factory show them; the model lock guards
-/// them, since a renderer asks on its own thread. Switches of the sound are written into the clips' contents, which
-/// the audio renderer follows, and taken back later; they belong to the thread that drives the editor.
+/// them, since a renderer asks on its own thread. Switches of the sound are tried on the clips' contents, which the
+/// audio renderer follows; they belong to the thread that drives the editor.
 class MulticamEditor : public IMulticamEditor,
                        public IAudioRenderable,
                        public ZB::IRenderableCutlistProvider,
@@ -70,8 +71,7 @@ private:
     ZB::IRenderableCutlistRef mCutlist;   // empty: out of date
     UlvoUnknownRef mMulticamCutlistCache; // the factory's own
 
-    /// The contents whose sound has been switched, each with the camera that it had before.
-    std::map<SequenceContentRef, SInt32> mOriginalAudioCameras;
+    std::set<SequenceContentRef> mSwitchedSound;
 };
 
 }

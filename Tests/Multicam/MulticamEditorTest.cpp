@@ -142,6 +142,7 @@ TEST_F(MulticamEditorTest, TheSoundFollowsAtOnceWithoutAnEditAndEveryRoundIsTake
         mEditor->SelectAudioTrack(Time("4"), 3);
         EXPECT_EQ(GetAudioCameras(), "1203");
         EXPECT_EQ(*SN::GetNode<SN::AudioContentMulticamNode>(playing)->mSelectedTrackIndex, 3);
+        EXPECT_TRUE(Save(mProject) == before);
         mEditor->PrepareForCameraEdits();
         EXPECT_TRUE(Save(mProject) == before);
     }
@@ -190,6 +191,22 @@ TEST_F(MulticamEditorTest, SwitchesBecomeEditsThatALaterRoundLeavesAlone)
     EXPECT_EQ(GetSwitches(), "0>1 1>0 2>1 8>0 playing");
     EXPECT_EQ(GetAudioCameras(), "1100");
     EXPECT_EQ(GetContent(mOuter.GetSequence(), "A0", 1.0)->GetSelectedTrackIndex(), 0);
+}
+
+TEST_F(MulticamEditorTest, EditsAndCopiesDuringARoundHaveTheChosenCameras)
+{
+    mEditor->SelectAudioTrack(kTime_Zero, 5);
+    const ISequenceRef copy = mOuter.GetSequence()->Clone();
+    EXPECT_EQ(GetContent(copy, "A0", 0.0)->GetSelectedTrackIndex(), 1);
+
+    mExecutor->Execute(mOuter.Razor(1.0));
+    const SequenceContentRef half = GetContent(mOuter.GetSequence(), "A0", 1.0);
+    mExecutor->Execute(half->CreateSelectTrackIndexAction(0));
+    mEditor->PrepareForCameraEdits();
+    EXPECT_EQ(half->GetSelectedTrackIndex(), 0);
+    EXPECT_EQ(GetAudioCameras(), "1100");
+    mExecutor->Undo();
+    EXPECT_EQ(half->GetSelectedTrackIndex(), 1);
 }
 
 TEST_F(MulticamEditorTest, ReleasingItTakesTheSoundBackAlsoWhenItsTrackHasGone)

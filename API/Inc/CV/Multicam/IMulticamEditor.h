@@ -41,8 +41,8 @@ public:
     /// follows at once. No message is sent.
     virtual void SelectAudioTrack(const TickTime& inTime, SInt32 inCameraIndex) = 0;
 
-    /// Takes back all that SelectAudioTrack has done. Call it before you edit or save the sequence. Releasing the
-    /// editor does the same.
+    /// Takes back all that SelectAudioTrack has done. Documents, copies and the history have never heard of it.
+    /// Releasing the editor does the same.
     virtual void PrepareForCameraEdits() = 0;
 };
 
