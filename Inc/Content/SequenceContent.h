@@ -7,6 +7,7 @@
 #include <Core/Node.h>
 #include <Sonarium/SonariumFactory.h>
 #include <UlvoFoundation/Object.h>
+#include <atomic>
 #include <memory>
 
 namespace CV {
@@ -59,7 +60,7 @@ protected:
 
 private:
     ChildRef<ISequence> mSequence{this};
-    TickTime mAnnouncedEnd = kTime_Invalid; // of the sequence, as the clips know it
+    mutable std::atomic<TickTime> mAnnouncedEnd{kTime_Invalid}; // of the sequence, as all clips know it
     bool mIsMulticam = false;
     SInt32 mChosenTrackIndex = 0;
     const SN::SharedValue mSelectedTrackIndex = std::make_shared<Ulvo::AtomicValue>(0);

@@ -87,24 +87,26 @@ bool IsPart(const IComponentRef& inComponent, AudioComponentType inType)
     return config && (config->GetAudioComponentType() & inType) != 0;
 }
 
+enum class Bypassed { kSkip, kCount };
+
 /// Answers the delay of all components. inVisit gets each send with the delay of those in front of it.
 template <class List, class Visit>
-SInt32 WalkDelays(const List& inComponents, const Visit& inVisit, bool inWithBypassed = false)
+SInt32 WalkDelays(const List& inComponents, Bypassed inBypassed, const Visit& inVisit)
 {
     constexpr SInt64 kLongest = std::numeric_limits<SInt32>::max();
     SInt32 delay = 0;
     for (const IComponentRef& component : inComponents) {
         if (const AudioSendRef send(component); send) inVisit(*send.Get(), delay);
-        if (component->IsBypassed() && !inWithBypassed) continue;
+        if (component->IsBypassed() && inBypassed == Bypassed::kSkip) continue;
         delay = static_cast<SInt32>(std::min(SInt64(delay) + IAudioProcessorRef(component)->GetDelay(), kLongest));
     }
     return delay;
 }
 
+/// For the documents that we write. The mix asks GetDelayDependencies.
 template <class List> void UpdateSendDelays(const List& inComponents)
 {
-    WalkDelays(
-        inComponents, [](AudioSend& ioSend, SInt32 inDelay) { ioSend.SetPreroll(inDelay); }, true);
+    WalkDelays(inComponents, Bypassed::kCount, [](AudioSend& ioSend, SInt32 inDelay) { ioSend.SetPreroll(inDelay); });
 }
 
 IComponentRef FindFilterInSlot(const ComponentChain& inChain, SInt32 inSlot)
@@ -206,13 +208,13 @@ void AudioComponentChain::GetProcessors(std::vector<IAudioProcessorRef>& ioProce
 
 SInt32 AudioComponentChain::GetComponentDelay() const
 {
-    return WalkDelays(GetComponentList(), [](const AudioSend&, SInt32) {});
+    return WalkDelays(GetComponentList(), Bypassed::kSkip, [](const AudioSend&, SInt32) {});
 }
 
 void AudioComponentChain::GetDelayDependencies(std::vector<SN::DelayDependency>& ioDependencies) const
 {
     const SInt32 wholeDelay = GetComponentDelay();
-    WalkDelays(GetComponentList(), [&](const AudioSend& inSend, SInt32 inDelay) {
+    WalkDelays(GetComponentList(), Bypassed::kSkip, [&](const AudioSend& inSend, SInt32 inDelay) {
         ioDependencies.push_back({inSend.GetTargetID(), wholeDelay - inDelay});
     });
 }

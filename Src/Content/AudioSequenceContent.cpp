@@ -131,11 +131,12 @@ void AudioSequenceContent::OnSequenceChanged()
     SequenceContent::OnSequenceChanged();
     // The hash looks at every clip. An edit of a sequence that was never rendered has no file to find, and is spared
     // it.
-    if (!mShim || !mShim->HasHadRenderedFile() || !GetTrackGroup() || !UpdateSourceHash()) return;
+    if (!mShim || !mShim->HasHadRenderedFile() || !GetTrackGroup()) return;
+    RegisterCameraSources(); // a track without sound moves them too, and the hash doesn't tell of it
+    if (!UpdateSourceHash()) return;
     const SN::IAudioSourceFileRef file = GetSourceFiles().FindSource(GetMixSound());
     const bool waveformChanges = file || GetTrackGroup()->GetGroupSource();
     RegisterSource(file, Sequence::kMasterMixIndex);
-    RegisterCameraSources();
     if (waveformChanges) PostSourceComplete();
 }
 

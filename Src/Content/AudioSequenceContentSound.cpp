@@ -5,6 +5,7 @@
 #include <CV/Core/Results.h>
 #include <Core/MessagePool.h>
 #include <FileCache/OwnFiles.h>
+#include <Sequence/Audio/AudioTrackGroup.h>
 #include <Sequence/Sequence.h>
 #include <Sonarium/Sonarium.h>
 #include <UlvoFoundation/Path.h>
@@ -132,7 +133,9 @@ void AudioSequenceContent::AccumulateHash(AudioHashAccumulator& ioHash, bool inF
     GetBoundaries(start, end);
     own.AddValue(start.GetTicks());
     own.AddValue(end.GetTicks());
-    if (IsMulticam()) own.AddValue(GetSelectedTrackIndex()); // or a file rendered with another camera would be played
+    // Or a file rendered with another camera would be played.
+    if (const AudioTrackGroupRef group(GetPart()); group && IsMulticam())
+        group->AppendCameraHash(static_cast<UInt32>(GetSelectedTrackIndex()), own);
     ioHash.AddValue(own.GetHash());
 }
 

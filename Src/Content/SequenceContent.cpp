@@ -19,7 +19,13 @@ UlvoUnknownRef SequenceContent::GetPart() const
 }
 
 // Picture and sound both last as long as the longer of the two.
-TickTime SequenceContent::GetPartDuration() const { return mSequence ? mSequence->GetEnd() : kTime_Invalid; }
+TickTime SequenceContent::GetPartDuration() const
+{
+    const TickTime end = mSequence ? mSequence->GetEnd() : kTime_Invalid;
+    // Whoever asks in the middle of an edit has to hear of the next change, also when that takes this one back.
+    if (end != mAnnouncedEnd.load()) mAnnouncedEnd = kTime_Invalid;
+    return end;
+}
 
 void SequenceContent::SetTarget(const UlvoUnknownRef& inNewTarget)
 {
@@ -81,7 +87,7 @@ void SequenceContent::OnChildMessage(const Message& inMessage)
         const bool soundChanged = change->mAudioEnd > change->mAudioStart;
         // The other half may change the length alone. The hash of the sound, speed curves and reversed clips follow it.
         const TickTime end = GetPartDuration();
-        const bool lengthChanged = std::exchange(mAnnouncedEnd, end) != end;
+        const bool lengthChanged = mAnnouncedEnd.exchange(end) != end;
         if (lengthChanged || (mMediaType == kMediaType_Video ? pictureChanged : soundChanged)) OnSequenceChanged();
     } else if (MessageCast<SequenceInfoChangedMessage>(inMessage)) {
         Notify(ContentInfoChangedMessage(this));

@@ -470,17 +470,19 @@ TEST_F(ChainTest, SendsKnowTheDelayInFrontOfThemAndBehind)
     const AudioSendRef early = AudioSend::Create(0), late = AudioSend::Create(1);
     for (const IComponentRef& component : Components{early, CreateTestAudioEffect("Echo", {}, 10), late})
         chain->AppendComponent(component);
-    Do(chain->GetComponent(1)->CreateSetBypassAction(true));
-    std::vector<IAudioProcessorRef> processors;
-    std::vector<SN::DelayDependency> dependencies;
-    audio->GetProcessors(processors);
-    audio->GetDelayDependencies(dependencies);
-    EXPECT_EQ(processors, (std::vector<IAudioProcessorRef>{early, late}));
-    EXPECT_EQ(audio->GetComponentDelay(), 10);
-    ASSERT_EQ(dependencies.size(), 2u);
-    EXPECT_EQ(dependencies[0].mFrames, 10);
-    EXPECT_EQ(dependencies[1].mFrames, 0);
-    EXPECT_EQ(late->GetPreroll(), 10u);
+    for (const bool isBypassed : {false, true}) {
+        Do(chain->GetComponent(1)->CreateSetBypassAction(isBypassed));
+        std::vector<IAudioProcessorRef> processors;
+        std::vector<SN::DelayDependency> dependencies;
+        audio->GetProcessors(processors);
+        audio->GetDelayDependencies(dependencies);
+        EXPECT_EQ(processors.size(), isBypassed ? 2u : 3u);
+        EXPECT_EQ(audio->GetComponentDelay(), isBypassed ? 0 : 10);
+        ASSERT_EQ(dependencies.size(), 2u);
+        EXPECT_EQ(dependencies[0].mFrames, isBypassed ? 0 : 10);
+        EXPECT_EQ(dependencies[1].mFrames, 0);
+        EXPECT_EQ(late->GetPreroll(), 10u); // of the documents
+    }
 
     Do(chain->CreateRemoveComponentAction(1));
     EXPECT_EQ(late->GetPreroll(), 0u);

@@ -44,8 +44,14 @@ UInt64 GetSetting(const char* inName, UInt64 inDefault)
 using Tally = std::map<std::string, UInt64>;
 
 struct Interruption : std::exception {};
+/// Throws in the middle of an edit. mLook may ask for results before.
 struct InterruptAction {
-    void Commit(const ITransactionRef&) const { throw Interruption(); }
+    std::function<void()> mLook;
+    void Commit(const ITransactionRef&) const
+    {
+        mLook();
+        throw Interruption();
+    }
 };
 
 Plinth::ApplicationType PickApplicationType(Dice& ioDice)
@@ -246,6 +252,8 @@ private:
                 isDone = false;
             }
             if (mIsThorough) CheckDocuments(isDone, document);
+            if (mDice.OneIn(15)) Jump();
+            if (mDice.OneIn(25)) EditUnheard();
         } catch (const std::exception& fault) {
             std::string text = std::string(fault.what()) + "\nin: " + edit.mName + edit.mArguments;
             if (mEdited == kNested) text += ", in the nested sequence";
@@ -301,10 +309,15 @@ private:
 
     void ExpectInterruption(const IActionRef& inAction)
     {
+        const bool looks = mDice.OneIn(2);
+        const auto look = [&] {
+            if (looks) DescribeResults(mProject);
+        };
         try {
-            mExecutor->Execute(CompoundAction::Create({inAction, CreateAction(InterruptAction())}));
+            mExecutor->Execute(CompoundAction::Create({inAction, CreateAction(InterruptAction{look})}));
         } catch (const Interruption&) {
-            return ExpectFailed("An exception at its end", "(interrupted)", mState);
+            ExpectFailed("An exception at its end", "(interrupted)", mState);
+            return CheckResults();
         }
         throw Fault("The exception has not reached the caller.");
     }
@@ -371,6 +384,39 @@ private:
         else Go(inDirection);
         Expect(inDirection == Direction::kBack ? "Undo" : "Redo", inTo);
         CheckChange(inFrom, inTo);
+    }
+
+    /// Undoes and redoes several edits as one.
+    void Jump()
+    {
+        const auto count = static_cast<UInt32>(mDice.Between(2, 12));
+        if (count > mExecutor->GetUndoableActionCount()) return;
+        ++mTally["(several undone as one)"];
+        mExecutor->Undo(count);
+        CheckResults();
+        mExecutor->Redo(count);
+        Expect("Redoing " + std::to_string(count) + " edits as one", mState);
+        CheckResults();
+        TakeMessages();
+    }
+
+    /// Mutes or unmutes a clip without notification, and takes that back.
+    void EditUnheard()
+    {
+        const SequenceRef sequence = GetSequence(mProject, mEdited);
+        std::vector<ClipTrackItemRef> items;
+        for (const auto& [mediaType, group] : sequence->GetTrackGroups())
+            for (const ClipTrackRef& track : group->GetClipTrackList())
+                for (const ClipTrackItemRef& item : track->GetClipItems()) items.push_back(item);
+        if (items.empty()) return;
+        TakeMessages(); // the last round has left some
+        const ClipTrackItemRef item = mDice.Pick(items);
+        for (const bool isMuted : {!item->IsMuted(), item->IsMuted()}) {
+            mExecutor->ExecuteWithoutUndo(item->CreateSetMutedAction(isMuted), /*inNotify=*/false, /*inQuiet=*/false);
+            CheckResults();
+        }
+        Expect("An edit without notification and its reverse", mState);
+        if (!TakeMessages().empty()) throw Fault("Listeners have heard of an edit without notification.");
     }
 
     void CheckChange(const ProjectState& inFrom, const ProjectState& inTo)

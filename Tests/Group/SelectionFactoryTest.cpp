@@ -140,6 +140,21 @@ TEST_F(SelectionFactoryTest, ASequenceCanBePlacedAsItsOwnClipsButNotIntoItself)
     Expect(into({masterClip}), "V0: 0-3", {});
 }
 
+TEST_F(SelectionFactoryTest, EveryAudioTrackOfASequenceThatIsPlacedAsItsOwnClipsComesOnce)
+{
+    const char* const items = "V0 A0: 0-2 | A1: 1-3 | A2: 2-4";
+    const IMasterClipRef masterClip = MasterClipFactory::CreateMasterClip(Make(items).GetSequence(), {});
+    const IMasterClip::ClipChannelGroups split{{{{0, 0}}, ZB::kAudioChannelType_Mono},
+                                               {{{0, 1}}, ZB::kAudioChannelType_Mono}};
+    for (const bool isSplit : {false, true}) {
+        if (isSplit)
+            IExecutorRef(Executor::Create())->Execute(masterClip->CreateSetAudioClipChannelGroupsAction(split, {}, {}));
+        ExpectLinked(CreateSelection(masterClip, kFrameRate_Video30, {}, kTime_Zero, true, true, false,
+                                     kTrackItemSelectionMode_SequenceItems),
+                     items);
+    }
+}
+
 TEST_F(SelectionFactoryTest, ARangeOfAnItemIsANewItemFromZero)
 {
     const TestTimeline timeline = Make("V1 A1: 3-5");

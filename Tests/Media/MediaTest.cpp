@@ -3,6 +3,7 @@
 #include <Media/MediaLookUp.h>
 #include <Media/TestMedia.h>
 #include <Media/VideoStream.h>
+#include <Project/TestProject.h>
 #include <UlvoFoundation/TestFolder.h>
 #include <gtest/gtest.h>
 #include <qelcore/Debug.h>
@@ -130,7 +131,10 @@ TEST(Media, IsReplacedOnceAndForGood)
     info->mAudio[0]->mConformedPath = u"/film.mov";
     const MediaRef media = project.AddMedia(info);
     project.Execute(media->CreateSetMediaOpaqueDataAction(BinaryData("a", 1)));
+    Hears<MediaChangedMessage> changes(media);
+    changes.Take();
     media->ReplaceMedia(u"/trimmed.mov", u"Trimmed", BinaryData("b", 1), false, true, true, BinaryData("state", 5));
+    EXPECT_EQ(changes.Take().size(), 1u); // hashes of its sound name the file
     media->ReplaceMedia(u"/other.mov", {}, {}, false, false, false, {});
     project.Undo();
     EXPECT_EQ(media->GetFilePath(), u"/trimmed.mov");

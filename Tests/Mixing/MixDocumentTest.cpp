@@ -65,6 +65,43 @@ TEST_F(MixDocumentTest, BothRoadsGiveBackTheSameMix)
     }
 }
 
+TEST_F(MixDocumentTest, AllChannelsAreHeardAsBeforeInADocumentAndInACopy)
+{
+    const ZB::AudioChannelLayout kLayouts[] = {ZB::AudioChannelLayout(1), ZB::MakeStereoChannelLabels(),
+                                               ZB::Make51ChannelLabels(), ZB::CreateAudioChannelLayout(k16),
+                                               ZB::AudioChannelLayout(8), ZB::AudioChannelLayout(20)};
+    const auto describe = [&] { // without the GUIDs, which a copy has anew
+        std::string text;
+        for (const AudioTrackImplRef& track : mGroup->GetAudioTracks())
+            text += std::to_string(track->GetNumAdaptiveChannels()) + ' ' +
+                    Ulvo::MakeStdString(track->GetPreviewID().substr(36)) + '\n';
+        return text + Ulvo::MakeStdString(mGroup->GetPreviewID().substr(36));
+    };
+    for (const ZB::AudioChannelLayout& from : kLayouts) {
+        for (const ZB::AudioChannelLayout& to : kLayouts) {
+            SCOPED_TRACE(testing::Message() << from.size() << " channels to " << to.size());
+            Use(AudioTrackGroup::Create(kRate, kStereo, 2, {}));
+            const auto track = AddTrack(from);
+            const auto unrouted = AddTrack(from);
+            const auto submix = AddSubMix(to);
+            AddClip(track, 0, 1);
+            AddClip(unrouted, 0, 1);
+            Do(track->CreateSetMatrixAction({{0, {0}}}));
+            Route(track, submix);
+            Route(unrouted, submix);
+            Route(unrouted, {});
+            const std::string text = Save();
+            const std::string sound = describe();
+            Use(AudioTrackGroupRef(mGroup->CreateCopy(/*inKeepIDs=*/false)));
+            EXPECT_EQ(describe(), sound);
+            for (const Road road : kRoads) {
+                ASSERT_TRUE(Load(text, road));
+                EXPECT_EQ(describe(), sound);
+            }
+        }
+    }
+}
+
 TEST_F(MixDocumentTest, ALoadCanGiveEverySoundANewName)
 {
     const auto getNames = [&] {

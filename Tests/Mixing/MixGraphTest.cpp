@@ -1,8 +1,11 @@
 #include "TestMixFixture.h"
 #include <CV/Clip/IAudioClip.h>
 #include <Component/Param/IComponentParamPrivate.h>
+#include <Core/Action.h>
+#include <Project/TestProject.h>
 #include <atomic>
 #include <mutex>
+#include <random>
 #include <thread>
 
 using namespace CV;
@@ -95,6 +98,57 @@ TEST_F(MixGraphTest, FasterWaysWaitForTheSlowest)
         EXPECT_EQ(mix.mDependencies[0][0].mTargetTrackID, submix->GetTrackID());
         EXPECT_EQ(mix.mDependencies[0][0].mCompensation, 0);
         EXPECT_EQ(mix.mDependencies[0][1].mCompensation, 80);
+    }
+}
+
+TEST_F(MixGraphTest, AllWaysToTheEndOfTheMixAreEquallyLong)
+{
+    std::mt19937 random(1);
+    const auto pick = [&](const auto& inChoices) { return inChoices[random() % std::size(inChoices)]; };
+    for (int count = 0; count < 3; ++count) AddTrack();
+    for (int count = 0; count < 4; ++count) AddSubMix();
+    const auto edit = [&] {
+        const AudioTrackImplRef track = pick(mGroup->GetAudioTracks());
+        const AudioMixTrackRef target = pick(mGroup->GetMixTracks());
+        const bool canFeed = track != GetMaster() && !mGroup->Feeds(target, track);
+        if (random() % 2) return AddFilter(track, random() % 3, /*inPreFader=*/random() % 2, random() % 200);
+        if (random() % 2) {
+            const Components components = track->GetComponentChain()->GetComponents();
+            if (const IAudioFilterComponentRef effect(components.front()); effect)
+                Do(IComponentRef(effect)->CreateSetBypassAction(random() % 2));
+        } else if (canFeed && random() % 2) {
+            Route(track, target);
+        } else if (canFeed && !track->FindSend(0)) {
+            Send(track, 0, target, /*inPreFader=*/random() % 2);
+        }
+    };
+    const auto getDelayBefore = [](const AudioTrackImplRef& inTrack, const AudioSendRef& inSend) {
+        SInt32 delay = 0;
+        for (const IComponentRef& component : inTrack->GetComponentChain()->GetComponents()) {
+            if (component == IComponentRef(inSend)) break;
+            if (!component->IsBypassed()) delay += IAudioProcessorRef(component)->GetDelay();
+        }
+        return delay;
+    };
+    for (int round = 0; round < 60; ++round) {
+        for (int count = 0; count < 3; ++count) edit();
+        const AudioTracks tracks = mGroup->GetAudioTracks();
+        const auto& mix = Render<SN::AudioTrackGroupNode>(mGroup);
+        ASSERT_EQ(mix.mDelays.size(), tracks.size());
+        EXPECT_EQ(TickTime(mGroup->GetPreroll(), kRate), std::ranges::max(mix.mDelays));
+        for (std::size_t index = 0; index < tracks.size(); ++index) {
+            std::vector<AudioSendRef> ways = tracks[index]->GetSends();
+            ways.emplace_back(); // the route
+            ASSERT_EQ(mix.mDependencies[index].size(), ways.size());
+            for (std::size_t way = 0; way < ways.size(); ++way) {
+                const SN::DelayDependency& dependency = mix.mDependencies[index][way];
+                TickTime length(getDelayBefore(tracks[index], ways[way]) + dependency.mCompensation, kRate);
+                for (std::size_t target = 0; target < tracks.size(); ++target)
+                    if (dependency.mTargetTrackID != 0 && tracks[target]->GetTrackID() == dependency.mTargetTrackID)
+                        length = length + mix.mDelays[target];
+                EXPECT_EQ(length, mix.mDelays[index]) << GetInlets();
+            }
+        }
     }
 }
 
@@ -305,6 +359,56 @@ TEST_F(MixGraphTest, WhateverChangesTheSoundChangesItsNameUntilItIsUndone)
         change();
         EXPECT_NE(mGroup->GetPreviewID(), before);
     }
+}
+
+TEST_F(MixGraphTest, SoundThatChangesWhileNobodyListensHasItsNewName)
+{
+    struct Interruption {
+        std::function<void()> mLook;
+        void Commit(const ITransactionRef&) const
+        {
+            mLook();
+            throw std::runtime_error("The host has changed its mind.");
+        }
+    };
+    const auto item = AddClip(mTrack, 0, 2);
+    const IClipRef clip = item->GetClip();
+    const auto getNames = [&] {
+        return std::vector{mGroup->GetPreviewID(), GetMaster()->GetPreviewID(), mTrack->GetPreviewID(),
+                           item->GetPreviewID()};
+    };
+    const auto expectOtherNames = [&](const std::vector<UTF16String>& inNames) {
+        const std::vector<UTF16String> names = getNames();
+        for (std::size_t index = 0; index < names.size(); ++index) EXPECT_NE(names[index], inNames[index]) << index;
+    };
+    const std::vector before = getNames();
+
+    // It changes while it is out of the tree.
+    Do(clip->CreateSetPlaybackSpeedAction(2));
+    const std::vector faster = getNames();
+    Do(mTrack->CreateRemoveItemAction(item));
+    mRoot->Undo(2);
+    EXPECT_EQ(getNames(), before);
+    mRoot->Redo(2);
+    Undo();
+    EXPECT_EQ(getNames(), faster);
+    Undo();
+    EXPECT_EQ(getNames(), before);
+
+    EXPECT_ANY_THROW(
+        Do(CompoundAction::Create({clip->CreateSetPlayBackwardsAction(true), CreateAction(Interruption{getNames})})));
+    EXPECT_EQ(getNames(), before);
+
+    Hears<TrackChangedMessage> changes(mTrack);
+    changes.Take();
+    mRoot->ExecuteWithoutUndo(clip->CreateSetPlayBackwardsAction(true), /*inNotify=*/false, /*inQuiet=*/false);
+    expectOtherNames(before);
+    EXPECT_EQ(changes.Take().size(), 0u);
+
+    const auto loose = MakeClip(0, 1);
+    const UTF16String forwards = loose->GetPreviewID();
+    IExecutorRef(loose)->ExecuteWithoutUndo(loose->GetClip()->CreateSetPlayBackwardsAction(true), true, false);
+    EXPECT_NE(loose->GetPreviewID(), forwards);
 }
 
 TEST_F(MixGraphTest, WhatDoesNotChangeASoundLeavesItsName)

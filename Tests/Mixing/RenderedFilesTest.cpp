@@ -40,8 +40,9 @@ protected:
         if (SN::GetNode<SN::AudioStreamNode>(renderer)) return "all";
         std::string text;
         std::size_t liveCount = 0;
+        const AudioTrackSet tracksWithFile = mGroup->FindTracksWithFile();
         for (const AudioTrackImplRef& track : mGroup->GetAudioTracks()) {
-            if (track->IsSourceUsable()) text += GetName(track);
+            if (tracksWithFile.contains(track)) text += GetName(track);
             else ++liveCount;
         }
         EXPECT_EQ(As<SN::AudioTrackGroupNode>(renderer).mGenerators.size(), liveCount);
@@ -121,6 +122,18 @@ TEST_F(RenderedFilesTest, LockedTracksAreHeardFromFilesOnceTheseAreComplete)
     EXPECT_EQ(GetTracksFromFiles(), "all");
     Do(SetValue(mItem->GetPanner(), 0));
     EXPECT_EQ(GetTracksFromFiles(), "");
+}
+
+TEST_F(RenderedFilesTest, ANewRenderingOfALockedTrackHasItsPreroll)
+{
+    AddFilter(mTrack, 0, /*inPreFader=*/true, /*inDelay=*/100);
+    Lock(mTrack);
+    Build();
+    EXPECT_EQ(GetTracksFromFiles(), "A0");
+    EXPECT_EQ(mGroup->GetPreroll(), 0u);
+    Do(SetValue(mItem->GetPanner(), 0));
+    EXPECT_EQ(mGroup->GetPreroll(), 100u);
+    EXPECT_EQ(mTrack->GetPreroll(), 100u);
 }
 
 TEST_F(RenderedFilesTest, NeitherEndOfASendIsHeardFromAFile)

@@ -228,18 +228,27 @@ TEST_F(RoutingTest, TheSendsOfARemovedTrackLeaveWithIt)
     EXPECT_EQ(GetChain(track), "F M S1");
 }
 
-TEST_F(RoutingTest, ASendFromAnotherGroupFeedsNoTrackWithOtherChannels)
+TEST_F(RoutingTest, ATrackOfAnotherGroupIsRefusedAndItsCopyKeepsNoSend)
 {
     const auto track = AddTrack();
     const UInt32 targetID = Send(track, 0, AddSubMix())->GetTargetID();
+    const AudioClipTrackRef ownCopy(track->CreateCopy(/*inKeepIDs=*/false));
     const AudioClipTrackRef copy(track->CreateCopy(/*inKeepIDs=*/false));
+    Do(mGroup->CreateAppendClipTrackAction(ownCopy));
+    EXPECT_EQ(GetInlets(), "S0(A0:0 A1:0) M(A0 S0 A1)");
 
+    const AudioTrackGroupRef former = mGroup;
     Use(AudioTrackGroup::Create(kRate, kStereo, 2, {}));
     AddTrack();
-    ASSERT_EQ(AddSubMix(ZB::Make51ChannelLabels())->GetTrackID(), targetID);
+    ASSERT_EQ(AddSubMix()->GetTrackID(), targetID);
+    for (const UInt32 target : {kAudioMixTrack_None, targetID})
+        ExpectRefused(mGroup->CreateAssignAudioTrackAction(track, target));
+    ExpectRefused(mGroup->CreateAudioSendSelectAction(track, 0, kAudioMixTrack_None, false));
     Do(mGroup->CreateAppendClipTrackAction(copy));
     EXPECT_EQ(GetInlets(), "S0() M(A0 S0 A1)");
     EXPECT_EQ(GetChain(copy), "F M");
+    mGroup = former;
+    EXPECT_EQ(GetInlets(), "S0(A0:0 A1:0) M(A0 S0 A1)");
 }
 
 TEST_F(RoutingTest, ARegisteredSourceStaysWithItsTrackAndIsNotKeptAlive)
@@ -281,7 +290,7 @@ TEST_F(RoutingTest, SoloMutesTheOthersOfItsKindWhileTheTrackIsThere)
 TEST_F(RoutingTest, EveryTrackTakesTheCountOfAdaptiveChannels)
 {
     const auto track = AddTrack(k16);
-    EXPECT_EQ(track->GetNumAdaptiveChannels(), 2); // as many as the master has
+    EXPECT_EQ(track->GetNumAdaptiveChannels(), 16); // as the group says
     for (const SInt32 count : {0, 17}) ExpectRefused(mGroup->CreateSetNumAdaptiveChannelsAction(count));
 
     mRoot->TakeMessages<TrackGroupChangedMessage>();
@@ -294,7 +303,7 @@ TEST_F(RoutingTest, EveryTrackTakesTheCountOfAdaptiveChannels)
     EXPECT_EQ(GetMaster()->GetNumAdaptiveChannels(), 10);
     Undo();
     EXPECT_EQ(mGroup->GetNumAdaptiveChannels(), 16);
-    EXPECT_EQ(track->GetNumAdaptiveChannels(), 2);
+    EXPECT_EQ(track->GetNumAdaptiveChannels(), 16);
 
     Use(AudioTrackGroup::Create(kRate, k16, 10, {}));
     EXPECT_EQ(AddTrack(kMono)->GetNumAdaptiveChannels(), 10);

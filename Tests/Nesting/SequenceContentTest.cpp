@@ -1,11 +1,14 @@
 #include "TestNesting.h"
+#include <Audio/UnannouncedSound.h>
 #include <CV/Audio/IAudioPanProcessor.h>
 #include <CV/Audio/IAudioTrack.h>
 #include <CV/Clip/IAudioClip.h>
 #include <CV/Component/IAudioComponent.h>
+#include <CV/Sequence/TrackFactory.h>
 #include <Clip/Clip.h>
 #include <Component/Param/IComponentParamPrivate.h>
 #include <Content/AudioSequenceShim.h>
+#include <Core/Action.h>
 #include <Track/TestCutlistFactory.h>
 #include <Zephyrbase/Control.h>
 #include <array>
@@ -173,6 +176,43 @@ TEST_F(SequenceContentTest, AMulticamSequenceIsRenderedTrackByTrackAndAHeavyOneA
     EXPECT_EQ(CountFiles(kSourceFiles_Playback), 1u);
 }
 
+TEST_F(SequenceContentTest, ACameraKeepsItsFileAndItsWaveformWhenTracksWithoutSoundComeAndGo)
+{
+    const SequenceContentRef sound = GetContent(mOuter.GetSequence(), "A0");
+    mExecutor->Execute(sound->CreateSetIsMulticamAction(true));
+    mExecutor->Execute(sound->CreateSelectTrackIndexAction(1));
+    const IProjectRef project = Open(Save(mProject), Road::kFast, kProjectLoadType_Open, mHost);
+    const IExecutorRef executor(project);
+    const ISequenceRef scene = project->FindSequence(1), film = project->FindSequence(2);
+    GetMix(film)->BuildSourceFiles(kSourceFiles_All, Collect(film), {});
+    const IAudioTrackGroupRef cameras(GetMix(scene));
+    const auto getSources = [&] {
+        return std::vector{cameras->GetMulticamSource(0), cameras->GetMulticamSource(1), cameras->GetMulticamSource(2)};
+    };
+    const auto hasWaveforms = [&] {
+        return std::vector<bool>{bool(cameras->GetTrackSource(0)), bool(cameras->GetTrackSource(1)),
+                                 bool(cameras->GetTrackSource(2))};
+    };
+    const std::vector sources = getSources();
+    const UTF16String nameOfFilm = GetMix(film)->GetPreviewID();
+    ASSERT_TRUE(sources[0] && sources[1]);
+    EXPECT_EQ(hasWaveforms(), (std::vector{true, true, false}));
+
+    const ITrackGroupRef group(cameras);
+    const ITrackRef empty(
+        TrackFactory::CreateAudioClipTrack(ZB::kAudioChannelType_Stereo, scene->GetAudioFrameRate(), mHost));
+    executor->Execute(group->CreateInsertClipTrackAction(IClipTrackRef(empty), 0));
+    EXPECT_EQ(getSources(), (std::vector{SN::IAudioSourceFileRef(), sources[0], sources[1]}));
+    EXPECT_EQ(hasWaveforms(), (std::vector{false, true, true}));
+    EXPECT_NE(GetMix(film)->GetPreviewID(), nameOfFilm); // its camera 1 is another track now
+    executor->Undo();
+    EXPECT_EQ(getSources(), sources);
+    EXPECT_EQ(hasWaveforms(), (std::vector{true, true, false}));
+    EXPECT_EQ(GetMix(film)->GetPreviewID(), nameOfFilm);
+
+    EXPECT_FALSE(IAudioTrackGroupRef(GetMix(scene->Clone()))->GetTrackSource(1));
+}
+
 TEST_F(SequenceContentTest, ASetterThatSendsNoMessageGivesTheOuterSoundAnotherName)
 {
     const IAudioTrackGroupRef group(GetMix(mInner.GetSequence()));
@@ -309,6 +349,38 @@ TEST_F(SequenceContentTest, ItsPictureIsThatOfItsSequence)
     EXPECT_TRUE(std::ranges::any_of(factory->mUpdates, coversBothClips));
     EXPECT_NE(getID(picture), before);
     EXPECT_EQ(getID(picture), getID(mInner.GetSequence()));
+}
+
+TEST_F(SequenceContentTest, ItsPictureFollowsAnEditThatNobodyHearsOfAndForgetsOneThatFails)
+{
+    struct LookAndFail {
+        std::function<void()> mLook;
+        void Commit(const ITransactionRef&) const
+        {
+            mLook();
+            throw std::runtime_error("The host has changed its mind.");
+        }
+    };
+    const TestCutlistFactory::Installed factory;
+    const auto getID = [&] {
+        ZB::IRenderableCutlistRef cutlist;
+        ZB::IRenderableCutlistProviderRef(mInner.GetSequence())->GetRenderableCutlist(cutlist, /*inCreate=*/true);
+        return cutlist->GetID();
+    };
+    const auto getSound = [&] { return GetMix(mOuter.GetSequence())->GetPreviewID(); };
+    const auto makeEdit = [&] { return mInner.Move(Pick(mInner, "V0: 0-2"), 1.0); }; // the sound lasts longer too
+    const Guid before = getID();
+    const UTF16String soundBefore = getSound();
+    const auto look = [&] {
+        NoteUnannouncedSound(); // so that it is looked at again
+        EXPECT_NE(getSound(), soundBefore);
+        getID();
+    };
+    EXPECT_ANY_THROW(mExecutor->Execute(CompoundAction::Create({makeEdit(), CreateAction(LookAndFail{look})})));
+    EXPECT_EQ(getID(), before);
+    EXPECT_EQ(getSound(), soundBefore);
+    mExecutor->ExecuteWithoutUndo(makeEdit(), /*inNotify=*/false, /*inQuiet=*/false);
+    EXPECT_NE(getID(), before);
 }
 
 TEST_F(SequenceContentTest, ASequenceThatTheSourcesDoNotListCountsAsUsedOnce)

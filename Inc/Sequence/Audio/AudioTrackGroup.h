@@ -21,6 +21,7 @@ using AudioTrackImplRef = InterfaceRef<AudioTrackImpl>;
 class AudioMixTrack;
 using AudioMixTrackRef = InterfaceRef<AudioMixTrack>;
 using AudioTracks = std::vector<AudioTrackImplRef>;
+using AudioTrackSet = std::set<AudioTrackImplRef>;
 
 /// The audio tracks of a sequence and the routes between them. A route is kept twice: a track or send has the ID of
 /// the mix track that it feeds, and the inlet of that mix track lists it. Between edits, four things hold:
@@ -72,7 +73,7 @@ public:
     IAudioPanProcessorRef CreatePanner(const AudioTrackImplRef& inTrack, const AudioMixTrackRef& inMixTrack) const;
 
     /// The tracks whose sound reaches inTrack by routes or sends, and inTrack itself.
-    std::set<AudioTrackImplRef> GetFeeders(const AudioTrackImplRef& inTrack) const;
+    AudioTrackSet GetFeeders(const AudioTrackImplRef& inTrack) const;
 
     /// Whether inTrack is among the feeders of inOther.
     bool Feeds(const AudioTrackImplRef& inTrack, const AudioTrackImplRef& inOther) const;
@@ -81,14 +82,14 @@ public:
     /// A track that would feed itself feeds the master afterwards, and such a send nothing.
     void ConnectTracks();
 
-    /// Tells each track whether it may be heard from its rendered file and that file is complete.
-    void SettleSources();
-    std::set<AudioTrackImplRef> FindTracksWithFile();
-    SInt32 GetNumChannelsInUse(const AudioTrackImplRef& inTrack, const AudioMixTrackRef& inMixTrack) const;
-    void UpdateNumAdaptiveChannels();
+    /// The tracks that may be heard from their rendered files, and whose files are complete now.
+    AudioTrackSet FindTracksWithFile();
 
     /// Appends the hash of every track whose sound reaches inTrack, itself included, with its route.
     void AppendFeederHashes(const AudioTrackImplRef& inTrack, AudioHashAccumulator& ioHash) const;
+
+    /// Appends which of the tracks in the hash of the mix is the camera with that index.
+    void AppendCameraHash(UInt32 inTrackIndex, AudioHashAccumulator& ioHash) const;
 
     /// The part of the preview ID that stays when the sound changes.
     const Guid& GetGUID() const { return mPreviewID.mID; }
@@ -110,7 +111,6 @@ public:
     // TrackGroup. A clip track that is added feeds the master; one that is removed feeds nothing.
     Guid GetMediaType() const override { return kMediaType_Audio; }
     ITrackGroupRef CreateCopy(bool inKeepIDs) const override;
-    void SetInUse(bool inInUse) override;
     IActionRef CreateAppendClipTrackAction(const IClipTrackRef& inClipTrack) override;
     IActionRef CreateInsertClipTrackAction(const IClipTrackRef& inClipTrack, UInt32 inIndex) override;
     IActionRef CreateRemoveClipTrackAction(UInt32 inIndex) override;
@@ -177,6 +177,11 @@ private:
     void AdoptSubMixTrack(const AudioMixTrackRef& inTrack, UInt32 inIndex);
     void AdoptStoredTracks(const AudioMixTrackRef& inMaster, const std::vector<AudioMixTrackRef>& inSubMixTracks);
     void NumberSubMixTracks();
+
+    /// How many channels a track with this panner uses. The group says so, unless the track or its target has a channel
+    /// list of its own: then it is as many as come out.
+    SInt32 GetNumChannelsInUse(const IAudioPanProcessorRef& inPanner) const;
+    void UpdateChannelsInUse(const AudioTrackImplRef& inTrack) const;
     AudioTracks GetAudioClipTracks() const;
 
     /// A track has joined the group, or has left it.
@@ -189,6 +194,9 @@ private:
 
     /// Those of them that have ever been rendered. The others need no hash, which asks every clip on the track.
     AudioTracks GetRenderedTracks() const;
+
+    /// The tracks that have a node in the graph. None: the master is heard from its file.
+    AudioTracks GetLiveTracks(const AudioTrackSet& inTracksWithFile) const;
     RenderedSound GetTrackSound(const AudioTrackImplRef& inTrack);
     RenderedSounds GetTrackSounds(const AudioTracks& inTracks);
     RenderedSound GetMulticamSound(UInt32 inTrackIndex);

@@ -1,5 +1,5 @@
 #include <Sequence/Action/TrackActions.h>
-#include <Sequence/Audio/AudioClipTrack.h>
+#include <Sequence/Audio/AudioTrackGroupActions.h>
 #include <set>
 
 namespace CV {
@@ -34,20 +34,12 @@ struct TrackChanged {
     void Undo() { Do(); }
 };
 
-struct DisarmTrack {
-    AudioClipTrackRef mTrack;
-    ZB::AudioChannelType mRecordChannelType = mTrack->GetRecordChannelType();
-
-    void Do() { mTrack->SetRecordEnabled(false); }
-    void Undo() { mTrack->SetRecordEnabled(/*inEnabled=*/true, mRecordChannelType); }
-};
-
 }
 
 void TrackSetLockedAction::Commit(const ITransactionRef& inTransaction) const
 {
     const AudioClipTrackRef audioTrack(mTrack);
-    if (mLocked && audioTrack && audioTrack->IsRecordEnabled()) AddStep(inTransaction, DisarmTrack{audioTrack});
+    if (mLocked && audioTrack) AddStep(inTransaction, DisarmTrack{audioTrack});
     AddStep(inTransaction, SetTrackLocked{mTrack, mLocked});
 }
 

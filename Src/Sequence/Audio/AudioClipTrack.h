@@ -29,12 +29,15 @@ public:
     static InterfaceRef<AudioClipTrack> Create(const ZB::AudioChannelLayout& inLayout, const FrameRate& inFrameRate,
                                                const ISourceFactoryRef& inSourceFactory);
 
-    /// The copy has no matrix, no settings for recording and no records of rendered files.
+    /// The copy has no settings for recording and no records of rendered files.
     void CopyInit(const AudioClipTrack& inSource, bool inKeepIDs);
 
     /// The group sets this while it builds the sound of another track alone.
     void SetRenderSilent(bool inRenderSilent) { mRenderSilent = inRenderSilent; }
     bool IsRenderSilent() const { return mRenderSilent; }
+
+    /// Without it, the track adds nothing to the hash of the mix.
+    bool HasSound() const;
 
     /// For an item whose sound has changed without a message.
     void InvalidateItems();

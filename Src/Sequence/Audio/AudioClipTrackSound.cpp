@@ -196,9 +196,11 @@ Result AudioClipTrack::CreateRenderer(const SN::IAudioRenderContextRef& inContex
 
 UInt32 AudioClipTrack::GetPreroll() const { return static_cast<UInt32>(GetComponentDelay()); }
 
+bool AudioClipTrack::HasSound() const { return !IsMuted() && GetTrackItemCount(kTrackItemType_Clip) != 0; }
+
 void AudioClipTrack::AccumulateHash(AudioHashAccumulator& ioHash, bool inForce)
 {
-    if (IsMuted() || GetTrackItemCount(kTrackItemType_Clip) == 0) return;
+    if (!HasSound()) return;
     mItemsHash.Add(ioHash, inForce, [&](AudioHashAccumulator& ioItems) {
         for (const ClipTrackItemRef& item : GetClipItems()) {
             IAudioRenderableRef(item)->AccumulateHash(ioItems, inForce);

@@ -66,20 +66,25 @@ IActionRef AudioMixTrack::CreateRippleAction(const TickTime& inPosition, const T
 
 UInt32 AudioMixTrack::GetPreroll() const
 {
-    const AudioTrackImplRef self(const_cast<AudioMixTrack*>(this));
     if (!GetGroup()) return static_cast<UInt32>(GetComponentDelay());
-    const std::set<AudioTrackImplRef> feeders = GetGroup()->GetFeeders(self);
-    return GetLongestDelay({feeders.begin(), feeders.end()});
+    const AudioTrackSet feeders = GetGroup()->GetFeeders(GetGroup()->FindMixTrack(GetTrackID()));
+    return MixDelays({feeders.begin(), feeders.end()}, GetFrameRate()).GetLongest();
 }
 
 Result AudioMixTrack::CreateRenderer(const SN::IAudioRenderContextRef& inContext, SN::IAudioGeneratorRef& outRenderer)
+{
+    return CreateRenderer(inContext, GetGroup() ? GetGroup()->FindTracksWithFile() : AudioTrackSet(), outRenderer);
+}
+
+Result AudioMixTrack::CreateRenderer(const SN::IAudioRenderContextRef& inContext, const AudioTrackSet& inTracksWithFile,
+                                     SN::IAudioGeneratorRef& outRenderer)
 {
     const StackAudioRenderContextDescender descender(inContext);
     SN::AudioProcessors processors;
     SN::IAudioGeneratorRef inlet;
     SN::IAudioPanProcessorRef panner;
     Result result = CreateComponentRenderers(inContext, processors);
-    if (ResultSucceeded(result)) result = mInlet->CreateRenderer(inContext, inlet);
+    if (ResultSucceeded(result)) result = mInlet->CreateRenderer(inContext, inTracksWithFile, inlet);
     if (ResultSucceeded(result)) result = GetPanProcessor()->CreateRenderer(inContext, panner);
     if (!ResultSucceeded(result)) return result;
     return SN::SonariumFactory::CreateAudioMixTrackRenderer(inContext, GetFrameRate(), inlet, UlvoUnknownRef(this),

@@ -45,6 +45,10 @@ public:
     UInt32 GetPreroll() const override;
     Result CreateRenderer(const SN::IAudioRenderContextRef& inContext, SN::IAudioGeneratorRef& outRenderer) override;
 
+    /// Plays the files of those feeders that have one.
+    Result CreateRenderer(const SN::IAudioRenderContextRef& inContext, const AudioTrackSet& inTracksWithFile,
+                          SN::IAudioGeneratorRef& outRenderer);
+
     /// The strip alone, without what feeds it.
     void AccumulateHash(AudioHashAccumulator& ioHash, bool inForce) override;
 

@@ -67,8 +67,7 @@ AudioTrackGroupRef AudioTrackGroup::Create(const FrameRate& inFrameRate, const Z
 void AudioTrackGroup::CreateMasterTrack(const ZB::AudioChannelLayout& inChannels)
 {
     const auto master = AudioMixTrack::Create(kAudioTrackType_Master, inChannels, GetFrameRate(), GetSourceFactory());
-    if (master->GetChannelType() == ZB::kAudioChannelType_16Channel)
-        master->SetPannerNumAdaptiveChannels(mNumAdaptiveChannels);
+    UpdateChannelsInUse(master);
     master->SetID(GetNextTrackID());
     mMasterTrack = master;
     master->SetGroup(this);
@@ -101,7 +100,8 @@ void AudioTrackGroup::CopyInit(const AudioTrackGroup& inSource, bool inKeepIDs)
         copy->RemapSends(inSource, *this);
         copy->SetSolo(original->IsSolo(), /*inNotify=*/false);
     }
-    for (UInt32 index = 0; index < GetClipTrackCount(); ++index) SetSource(inSource.GetTrackSource(index), index);
+    for (UInt32 index = 0; inKeepIDs && index < GetClipTrackCount(); ++index)
+        SetSource(inSource.GetTrackSource(index), index);
     ConnectTracks();
     UpdateMutedBySolo(/*inNotify=*/false);
 }
@@ -161,7 +161,7 @@ void AudioTrackGroup::InsertSubMixTrack(const AudioMixTrackRef& inSubMixTrack, U
     if (inIndex > mSubMixTracks.size()) throw exInvalidTrackIndex();
     AdoptSubMixTrack(inSubMixTrack, inIndex);
     NumberSubMixTracks();
-    inSubMixTrack->SetPannerNumAdaptiveChannels(mNumAdaptiveChannels);
+    UpdateChannelsInUse(inSubMixTrack);
     OnTrackAdded(inSubMixTrack);
     Notify(AudioTrackGroupStructureChangedMessage(this));
 }
@@ -223,7 +223,6 @@ void AudioTrackGroup::OnTrackAdded(const AudioTrackImplRef& inTrack)
 void AudioTrackGroup::OnTrackRemoved(const AudioTrackImplRef& inTrack)
 {
     inTrack->SetGroup(nullptr);
-    inTrack->SetSourceUsable(false);
     InvalidateHash();
     UpdateMutedBySolo(/*inNotify=*/true);
 }
@@ -257,7 +256,7 @@ void AudioTrackGroup::SetNumAdaptiveChannels(SInt32 inNumAdaptiveChannels)
     const AudioTracks tracks = GetAudioTracks();
     mNumAdaptiveChannels = inNumAdaptiveChannels;
     for (const AudioTrackImplRef& track : tracks)
-        track->SetNumAdaptiveChannels(GetNumChannelsInUse(track, FindMixTrack(track->GetAssign())));
+        if (track->GetPanProcessor()) track->SetNumAdaptiveChannels(GetNumChannelsInUse(track->GetPanProcessor()));
     Notify(TrackGroupChangedMessage(this, kTime_Zero, kTime_Max));
 }
 
@@ -275,8 +274,6 @@ void AudioTrackGroup::SetAutomationSafeFlags(SInt32 inFlags)
     mAutomationSafeFlags = inFlags;
     NoteUnannouncedSound();
 }
-
-void AudioTrackGroup::SetInUse(bool inInUse) { TrackGroup::SetInUse(inInUse); }
 
 void AudioTrackGroup::SetSource(const UlvoUnknownRef& inSource, UInt32 inIndex)
 {
@@ -379,7 +376,7 @@ void AudioTrackGroup::VisitParts(const PartVisitor& inVisit)
 void AudioTrackGroup::CompleteLoad(const IProjectLoadSupportRef& inLoadSupport, PostProcessContext& ioContext)
 {
     TrackGroup::CompleteLoad(inLoadSupport, ioContext);
-    UpdateNumAdaptiveChannels();
+    for (const AudioTrackImplRef& track : GetAudioTracks()) UpdateChannelsInUse(track);
     if (inLoadSupport->GetLoadType() == kProjectLoadType_NewTrackIDs) mPreviewID.mID = Guid::CreateUnique();
     InvalidateHash();
     ReopenPreviews(/*inValidate=*/inLoadSupport->GetLoadType() == kProjectLoadType_Validate);

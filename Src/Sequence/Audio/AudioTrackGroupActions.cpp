@@ -44,14 +44,6 @@ struct RestoreAdaptiveChannels {
     void Undo() { mTrack->SetPannerNumAdaptiveChannels(mCount); }
 };
 
-struct DisarmTrack {
-    AudioClipTrackRef mTrack;
-    ZB::AudioChannelType mRecordChannelType = mTrack->GetRecordChannelType();
-
-    void Do() { mTrack->SetRecordEnabled(false); }
-    void Undo() { mTrack->SetRecordEnabled(/*inEnabled=*/true, mRecordChannelType); }
-};
-
 /// Looks for the track when it commits: an edit before it in the same action may have changed the list.
 struct RemoveClipTrackFromMixAction {
     AudioTrackGroupRef mGroup;
@@ -59,8 +51,6 @@ struct RemoveClipTrackFromMixAction {
     void Commit(const ITransactionRef& inTransaction) const
     {
         const AudioTrackImplRef track(mGroup->GetClipTrack(mIndex));
-        const AudioClipTrackRef clipTrack(track);
-        if (clipTrack->IsRecordEnabled()) AddStep(inTransaction, DisarmTrack{clipTrack});
         mGroup->TrackGroup::CreateRemoveClipTrackAction(mIndex)->Commit(inTransaction);
         LeaveMixAction{mGroup, track}.Commit(inTransaction);
     }
@@ -73,9 +63,13 @@ void AnnounceNewSound(const ITransactionRef& inTransaction, const AudioTrackImpl
     AddMessageStep(inTransaction, track, TrackChangedMessage(track, kTime_Zero, kTime_Max));
 }
 
-void RequireRoute(const AudioTrackGroupRef& inGroup, const AudioTrackImplRef& inTrack, const AudioMixTrackRef& inTarget)
+void RequireMember(const AudioTrackGroupRef& inGroup, const AudioTrackImplRef& inTrack)
 {
     QELCORE_REQUIRE(inTrack->GetGroup() == inGroup.Get(), "Only a track of the group can feed its mix tracks.");
+}
+
+void RequireRoute(const AudioTrackGroupRef& inGroup, const AudioTrackImplRef& inTrack, const AudioMixTrackRef& inTarget)
+{
     QELCORE_REQUIRE(inTrack != inGroup->GetMasterTrack(), "The master feeds no other track.");
     QELCORE_REQUIRE(!inGroup->Feeds(inTarget, inTrack), "The track would feed itself.");
 }
@@ -84,8 +78,6 @@ void RequireRoute(const AudioTrackGroupRef& inGroup, const AudioTrackImplRef& in
 void ChangeRoute(const ITransactionRef& inTransaction, const AudioTrackGroupRef& inGroup,
                  const AudioTrackImplRef& inTrack, const AudioMixTrackRef& inTarget)
 {
-    QELCORE_REQUIRE(!inTrack->GetGroup() || inTrack->GetGroup() == inGroup.Get(),
-                    "Only a track of the group can feed its mix tracks.");
     if (inTarget) RequireRoute(inGroup, inTrack, inTarget);
     const AudioMixTrackRef oldTarget = inGroup->FindMixTrack(inTrack->GetAssign());
     if (oldTarget) RemoveGeneratorAction{oldTarget, inTrack}.Commit(inTransaction);
@@ -137,6 +129,18 @@ AudioTrackImplRef RequireAudioTrack(const IAudioTrackRef& inTrack)
 
 }
 
+void DisarmTrack::Do()
+{
+    mWasArmed = mTrack->IsRecordEnabled();
+    mRecordChannelType = mTrack->GetRecordChannelType();
+    if (mWasArmed) mTrack->SetRecordEnabled(false);
+}
+
+void DisarmTrack::Undo()
+{
+    if (mWasArmed) mTrack->SetRecordEnabled(/*inEnabled=*/true, mRecordChannelType);
+}
+
 void SetAutomationModeAction::Commit(const ITransactionRef& inTransaction) const
 {
     using SetModeAction = SetValueAction<&AudioTrackImpl::GetAutomationMode, &AudioTrackImpl::SetAutomationMode>;
@@ -166,6 +170,7 @@ void RemoveGeneratorAction::Commit(const ITransactionRef& inTransaction) const
 
 void AudioTrackGroupAssignAudioTrackAction::Commit(const ITransactionRef& inTransaction) const
 {
+    RequireMember(mGroup, mTrack);
     const UInt32 oldID = mTrack->GetAssign();
     ChangeRoute(inTransaction, mGroup, mTrack, mGroup->FindMixTrack(mMixTrackID));
     if (mTrack->GetAssign() != oldID) AnnounceNewSound(inTransaction, mTrack);
@@ -173,10 +178,11 @@ void AudioTrackGroupAssignAudioTrackAction::Commit(const ITransactionRef& inTran
 
 void AudioSendSelectAction::Commit(const ITransactionRef& inTransaction) const
 {
+    RequireMember(mGroup, mTrack);
     const AudioMixTrackRef target = mGroup->FindMixTrack(mTargetID);
     if (target) RequireRoute(mGroup, mTrack, target);
     if (const AudioSendRef oldSend = mTrack->FindSend(mSendIndex)) {
-        if (mTrack->GetGroup() == mGroup.Get()) DisconnectSend(inTransaction, mGroup, oldSend);
+        DisconnectSend(inTransaction, mGroup, oldSend);
         RemoveFromChain(inTransaction, mTrack, oldSend);
     }
     if (!target) return;
@@ -193,20 +199,23 @@ void JoinMixAction::Commit(const ITransactionRef& inTransaction) const
     // A track that comes from a group which is gone may still name a mix track, but it is in no inlet here.
     if (mTrack->GetAssign() != kAudioMixTrack_None) SetAssignAction(mTrack, kAudioMixTrack_None).Commit(inTransaction);
     ChangeRoute(inTransaction, mGroup, mTrack, AudioMixTrackRef(mGroup->GetMasterTrack()));
+    const bool knowsTargets = mTrack->GetFormerGroup() == mGroup->GetGUID(); // elsewhere, IDs are those of other tracks
     for (const AudioSendRef& send : mTrack->GetSends()) {
         const AudioMixTrackRef target = mGroup->FindMixTrack(send->GetTargetID());
-
-        // In another group, the ID may have been that of a mix track with other channels.
-        const bool fits = target && target != mTrack && TakeSamePanner(GetOutputChannels(send), target->GetChannels());
+        const bool fits = knowsTargets && target && target != mTrack &&
+                          TakeSamePanner(GetOutputChannels(send), target->GetChannels());
         if (fits) AddGeneratorAction{target, send}.Commit(inTransaction);
         else RemoveFromChain(inTransaction, mTrack, send);
     }
+    if (const AudioClipTrackRef clipTrack(mTrack); clipTrack)
+        AddStep(inTransaction, Opposite<DisarmTrack>{{clipTrack}});
 }
 
 void LeaveMixAction::Commit(const ITransactionRef& inTransaction) const
 {
     for (const AudioSendRef& send : mTrack->GetSends()) DisconnectSend(inTransaction, mGroup, send);
     ChangeRoute(inTransaction, mGroup, mTrack, {});
+    if (const AudioClipTrackRef clipTrack(mTrack); clipTrack) AddStep(inTransaction, DisarmTrack{clipTrack});
 }
 
 void RerouteFeedersAction::Commit(const ITransactionRef& inTransaction) const

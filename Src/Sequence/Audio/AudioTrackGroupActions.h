@@ -1,6 +1,7 @@
 #pragma once
 #include <CV/Core/Types.h>
 #include <Core/Action.h>
+#include <Sequence/Audio/AudioClipTrack.h>
 #include <Sequence/Audio/AudioMixTrack.h>
 #include <Sequence/Audio/AudioTrackGroup.h>
 #include <Sequence/Audio/AudioTrackImpl.h>
@@ -18,6 +19,15 @@ struct SetAutomationModeAction {
 
 using SetRecordChannelIndexAction =
     SetValueAction<&AudioTrackImpl::GetRecordChannelIndex, &AudioTrackImpl::SetRecordChannelIndex>;
+
+/// A step: a track that is locked or outside its group holds no inputs. Undo arms it again if it was armed.
+struct DisarmTrack {
+    AudioClipTrackRef mTrack;
+    bool mWasArmed = false;
+    ZB::AudioChannelType mRecordChannelType = ZB::kAudioChannelType_None;
+    void Do();
+    void Undo();
+};
 
 /// Its step swaps the two matrices, so that it is taken back without memory.
 struct SetMatrixAction {
@@ -68,7 +78,7 @@ struct AudioSendSelectAction {
 };
 
 /// A track that has just come into the group feeds the master, and its sends their targets.
-/// A send whose target is not in the group is removed.
+/// A send whose target is not in the group is removed; so are all sends of a track that comes from another group.
 struct JoinMixAction {
     AudioTrackGroupRef mGroup;
     AudioTrackImplRef mTrack;

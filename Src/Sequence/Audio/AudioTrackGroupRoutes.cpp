@@ -1,4 +1,5 @@
 #include "SignalPath.h"
+#include <Component/Mixer/AudioPanProcessor.h>
 #include <Component/Mixer/AudioSend.h>
 #include <Sequence/Audio/AudioMixTrack.h>
 #include <Sequence/Audio/AudioTrackGroup.h>
@@ -91,25 +92,26 @@ IAudioPanProcessorRef AudioTrackGroup::CreatePanner(const AudioTrackImplRef& inT
     const ZB::AudioChannelType outputType = inMixTrack->GetChannelType();
     const IAudioPanProcessorRef panner =
         CreatePannerBetween(inputType, inTrack->GetChannels(), outputType, inMixTrack->GetChannels());
-    panner->SetNumAdaptiveChannels(GetNumChannelsInUse(inTrack, inMixTrack));
+    panner->SetNumAdaptiveChannels(GetNumChannelsInUse(panner));
     return panner;
 }
 
-SInt32 AudioTrackGroup::GetNumChannelsInUse(const AudioTrackImplRef& inTrack, const AudioMixTrackRef& inMixTrack) const
+SInt32 AudioTrackGroup::GetNumChannelsInUse(const IAudioPanProcessorRef& inPanner) const
 {
-    const bool isByTypes = !inMixTrack || (IsStandardChannelType(inTrack->GetChannelType()) &&
-                                           IsStandardChannelType(inMixTrack->GetChannelType()));
+    const bool isByTypes = IsStandardChannelType(inPanner->GetInputChannelType()) &&
+                           IsStandardChannelType(inPanner->GetOutputChannelType());
     if (isByTypes) return mNumAdaptiveChannels;
-    return static_cast<SInt32>(std::clamp<UInt32>(inMixTrack->GetNumChannels(), 1, kMaxAdaptiveChannels));
+    const std::size_t numChannels = InterfaceRef<AudioPanProcessor>(inPanner)->GetOutputChannelList().size();
+    return static_cast<SInt32>(std::clamp<std::size_t>(numChannels, 1, kMaxAdaptiveChannels));
 }
 
-void AudioTrackGroup::UpdateNumAdaptiveChannels()
+void AudioTrackGroup::UpdateChannelsInUse(const AudioTrackImplRef& inTrack) const
 {
-    for (const AudioTrackImplRef& track : GetAudioTracks())
-        track->SetPannerNumAdaptiveChannels(GetNumChannelsInUse(track, FindMixTrack(track->GetAssign())));
+    const IAudioPanProcessorRef& panner = inTrack->GetPanProcessor();
+    if (panner) inTrack->SetPannerNumAdaptiveChannels(GetNumChannelsInUse(panner));
 }
 
-std::set<AudioTrackImplRef> AudioTrackGroup::GetFeeders(const AudioTrackImplRef& inTrack) const
+AudioTrackSet AudioTrackGroup::GetFeeders(const AudioTrackImplRef& inTrack) const
 {
     std::map<UInt32, AudioTracks> directFeeders; // by the ID of what they feed
     for (const AudioTrackImplRef& track : GetAudioTracks()) {
@@ -118,7 +120,7 @@ std::set<AudioTrackImplRef> AudioTrackGroup::GetFeeders(const AudioTrackImplRef&
     }
     directFeeders.erase(kAudioMixTrack_None);
 
-    std::set<AudioTrackImplRef> feeders{inTrack};
+    AudioTrackSet feeders{inTrack};
     AudioTracks pending{inTrack};
     while (!pending.empty()) {
         const UInt32 id = pending.back()->GetTrackID();

@@ -100,11 +100,17 @@ bool CanBeFrozen(const AudioTrackImplRef& inTrack)
 
 UInt32 AudioTrackGroup::GetPreroll() const
 {
-    const std::set<AudioTrackImplRef> fromFile = const_cast<AudioTrackGroup*>(this)->FindTracksWithFile();
-    if (fromFile.contains(AudioTrackImplRef(mMasterTrack.Get()))) return 0;
+    // To name its sound, the group brings hashes up to date.
+    const AudioTrackSet tracksWithFile = const_cast<AudioTrackGroup*>(this)->FindTracksWithFile();
+    return MixDelays(GetLiveTracks(tracksWithFile), GetFrameRate()).GetLongest();
+}
+
+AudioTracks AudioTrackGroup::GetLiveTracks(const AudioTrackSet& inTracksWithFile) const
+{
+    if (inTracksWithFile.contains(AudioTrackImplRef(mMasterTrack.Get()))) return {};
     AudioTracks tracks = GetAudioTracks();
-    std::erase_if(tracks, [&](const AudioTrackImplRef& inTrack) { return fromFile.contains(inTrack); });
-    return GetLongestDelay(tracks);
+    std::erase_if(tracks, [&](const AudioTrackImplRef& inTrack) { return inTracksWithFile.contains(inTrack); });
+    return tracks;
 }
 
 Result AudioTrackGroup::CreateRenderer(const SN::IAudioRenderContextRef& inContext, SN::IAudioGeneratorRef& outRenderer)
@@ -117,15 +123,16 @@ Result AudioTrackGroup::CreateRenderer(const SN::IAudioRenderContextRef& inConte
     }
 
     const StackAudioRenderContextDescender descender(inContext);
-    SettleSources();
-    if (const AudioTrackImplRef master(mMasterTrack.Get()); master->IsSourceUsable()) {
-        const SN::IAudioSourceFileRef file = GetSourceFiles().FindSource(GetTrackSound(master));
+    const AudioTrackSet tracksWithFile = FindTracksWithFile();
+    const AudioTracks liveTracks = GetLiveTracks(tracksWithFile);
+    if (liveTracks.empty()) {
+        const SN::IAudioSourceFileRef file =
+            GetSourceFiles().FindSource(GetTrackSound(AudioTrackImplRef(mMasterTrack.Get())));
         return CreateSourceFileRenderer(inContext, GetFrameRate(), file, outRenderer);
     }
 
-    MixGraph graph(inContext, GetFrameRate());
-    for (const AudioTrackImplRef& track : GetAudioTracks()) {
-        if (track->IsSourceUsable()) continue; // the inlet that it feeds plays the file
+    MixGraph graph(inContext, GetFrameRate(), tracksWithFile);
+    for (const AudioTrackImplRef& track : liveTracks) {
         const bool isMutedClipTrack = AudioClipTrackRef(track) && track->GetTrack().IsMuted();
         graph.Add(track, /*inIsSilent=*/isMutedClipTrack);
     }
@@ -169,9 +176,18 @@ void AudioTrackGroup::AccumulateHash(AudioHashAccumulator& ioHash, bool inForce)
 
 void AudioTrackGroup::AppendFeederHashes(const AudioTrackImplRef& inTrack, AudioHashAccumulator& ioHash) const
 {
-    const std::set<AudioTrackImplRef> feeders = GetFeeders(inTrack);
+    const AudioTrackSet feeders = GetFeeders(inTrack);
     for (const AudioTrackImplRef& track : GetAudioTracks())
         if (feeders.contains(track)) AppendTrackHash(track, ioHash, /*inForce=*/false);
+}
+
+// A track without sound adds nothing to the hash of the mix, so it must not count here either.
+void AudioTrackGroup::AppendCameraHash(UInt32 inTrackIndex, AudioHashAccumulator& ioHash) const
+{
+    UInt32 place = inTrackIndex;
+    for (UInt32 index = 0; index < GetClipTrackCount() && index <= inTrackIndex; ++index)
+        if (!AudioClipTrackRef(GetClipTrack(index))->HasSound()) place = index == inTrackIndex ? ~index : place - 1;
+    ioHash.AddValue(place);
 }
 
 UTF16String AudioTrackGroup::GetPreviewID()
@@ -208,19 +224,13 @@ AudioTracks AudioTrackGroup::GetRenderedTracks() const
     return tracks;
 }
 
-std::set<AudioTrackImplRef> AudioTrackGroup::FindTracksWithFile()
+AudioTrackSet AudioTrackGroup::FindTracksWithFile()
 {
     const AudioSourceFiles files = GetSourceFiles();
-    std::set<AudioTrackImplRef> tracksWithFile;
+    AudioTrackSet tracksWithFile;
     for (const AudioTrackImplRef& track : GetRenderedTracks())
         if (files.FindCompleteSource(GetTrackSound(track))) tracksWithFile.insert(track);
     return tracksWithFile;
-}
-
-void AudioTrackGroup::SettleSources()
-{
-    const std::set<AudioTrackImplRef> tracksWithFile = FindTracksWithFile();
-    for (const AudioTrackImplRef& track : GetAudioTracks()) track->SetSourceUsable(tracksWithFile.contains(track));
 }
 
 AudioSourceFiles AudioTrackGroup::GetSourceFiles() { return {GetProjectKey(), GetSourceFactory()}; }
@@ -250,7 +260,7 @@ RenderedSound AudioTrackGroup::GetMulticamSound(UInt32 inTrackIndex)
 {
     AudioHashAccumulator hash;
     AccumulateHash(hash, /*inForce=*/false);
-    hash.AddValue(inTrackIndex);
+    AppendCameraHash(inTrackIndex, hash);
     return {.mRenderable = this,
             .mPreviewID = MakePreviewID(mPreviewID.mID, hash),
             .mFrameRate = GetFrameRate(),

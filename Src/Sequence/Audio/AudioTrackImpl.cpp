@@ -94,6 +94,7 @@ void AudioTrackImpl::CopyInit(const AudioTrackImpl& inSource, bool inKeepIDs)
 {
     ComponentOwner::CopyInit(inSource);
     if (inKeepIDs) mPreviewID.mID = inSource.mPreviewID.mID;
+    mFormerGroup = inSource.mGroup ? inSource.mGroup->GetGUID() : inSource.mFormerGroup;
     mSubType = inSource.mSubType;
     mChannelType = inSource.mChannelType;
     mChannels = inSource.mChannels;
@@ -106,6 +107,12 @@ void AudioTrackImpl::CopyInit(const AudioTrackImpl& inSource, bool inKeepIDs)
         if (inKeepIDs) IComponentPrivateRef(copy)->SetID(panner->GetID());
         SetPanner(IAudioPanProcessorRef(copy));
     }
+}
+
+void AudioTrackImpl::SetGroup(AudioTrackGroup* inGroup)
+{
+    if (mGroup && !inGroup) mFormerGroup = mGroup->GetGUID();
+    mGroup = inGroup;
 }
 
 IAudioComponentChainRef AudioTrackImpl::GetAudioChain() const { return IAudioComponentChainRef(GetComponentChain()); }
@@ -327,7 +334,7 @@ void AudioTrackImpl::AppendComponentHash(AudioHashAccumulator& ioHash, bool inFo
         ioStrip.AddValue(mFrameRate.GetTicksPerFrame());
         ioStrip.AddValue(IsMutedBySolo());
 
-        // A load gives every panner the group's count. Where the count is not heard, that must not outdate a file.
+        // Where the count is not heard, it must not outdate a file.
         const bool leadsToAdaptive = mPanner && mPanner->GetOutputChannelType() == ZB::kAudioChannelType_16Channel;
         if (leadsToAdaptive || mChannelType == ZB::kAudioChannelType_16Channel)
             ioStrip.AddValue(GetNumAdaptiveChannels());

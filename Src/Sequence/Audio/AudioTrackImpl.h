@@ -35,7 +35,11 @@ public:
     AudioTrackGroup* GetGroup() const { return mGroup; }
 
     /// The group calls this when the track joins and leaves it.
-    void SetGroup(AudioTrackGroup* inGroup) { mGroup = inGroup; }
+    void SetGroup(AudioTrackGroup* inGroup);
+
+    /// The GUID of the group that the track, or the one that it is a copy of, was in before. Its sends name the mix
+    /// tracks of that group.
+    const Guid& GetFormerGroup() const { return mFormerGroup; }
 
     /// Takes the panner, or none, without a message. One that has no ID gets the track's next: -16, -17 and so on.
     void SetPanner(const IAudioPanProcessorRef& inPanner);
@@ -84,10 +88,6 @@ public:
 
     /// The part of the preview ID that stays when the sound changes.
     const Guid& GetGUID() const { return mPreviewID.mID; }
-
-    /// Whether the track is heard from its rendered file. The group settles that before it builds a renderer.
-    bool IsSourceUsable() const { return mIsSourceUsable; }
-    void SetSourceUsable(bool inUsable) { mIsSourceUsable = inUsable; }
 
     /// What AudioTrackGroup::SetSource was given for this track. It is held weakly.
     void SetSource(const UlvoUnknownRef& inSource) { mSource = Ulvo::WeakReference(inSource); }
@@ -191,6 +191,7 @@ private:
 
     Track* const mTrack;
     AudioTrackGroup* mGroup = nullptr;
+    Guid mFormerGroup;
     SInt32 mSubType = 0;
     SInt32 mAutomationMode;
     UInt32 mAssign = kAudioMixTrack_None;
@@ -200,7 +201,6 @@ private:
     ChildRef<IAudioPanProcessor> mPanner;
     SInt32 mNextPannerID = kFirstPannerID;
     std::atomic<bool> mIsSolo{false};
-    std::atomic<bool> mIsSourceUsable{false};
     const SN::SharedValue mMutedBySolo = std::make_shared<Ulvo::AtomicValue>(0);
     PreviewID mPreviewID;
     AudioHashCache mComponentHash;

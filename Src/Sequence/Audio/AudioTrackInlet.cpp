@@ -65,15 +65,19 @@ UInt32 AudioTrackInlet::GetPreroll() const
     return preroll;
 }
 
-// The node names the tracks and sends; the renderer finds their nodes in the graph of the group.
-// A track that is heard from its file has no node there, so the file's player takes its place.
 Result AudioTrackInlet::CreateRenderer(const SN::IAudioRenderContextRef& inContext, SN::IAudioGeneratorRef& outRenderer)
+{
+    return CreateRenderer(inContext, AudioTrackSet(), outRenderer);
+}
+
+Result AudioTrackInlet::CreateRenderer(const SN::IAudioRenderContextRef& inContext,
+                                       const AudioTrackSet& inTracksWithFile, SN::IAudioGeneratorRef& outRenderer)
 {
     const StackAudioRenderContextDescender descender(inContext);
     AudioGenerators sources = mGenerators;
     for (UlvoUnknownRef& source : sources) {
         const AudioTrackImplRef track(source);
-        if (!track || !track->IsSourceUsable()) continue;
+        if (!track || !inTracksWithFile.contains(track)) continue;
         const AudioSourceUtilities::AudioSourceCacheItem place(track->GetPreviewID(),
                                                                track->GetTrack().GetProjectKey());
         SN::IAudioGeneratorRef player;

@@ -3,6 +3,7 @@
 #include <CV/Core/ClassIDs.h>
 #include <CV/Core/ISerializeable.h>
 #include <CV/Core/Types.h>
+#include <Sequence/Audio/AudioTrackGroup.h>
 #include <Sonarium/AudioGenerator.h>
 #include <UlvoFoundation/Object.h>
 #include <Zephyrbase/AudioChannels.h>
@@ -38,6 +39,11 @@ public:
     void SetChannels(ZB::AudioChannelType inChannelType, const ZB::AudioChannelLayout& inChannels,
                      const FrameRate& inFrameRate);
     void SetFrameRate(const FrameRate& inFrameRate) { mFrameRate = inFrameRate; }
+
+    /// The node names the tracks and sends; the renderer finds their nodes in the graph of the group. A track that is
+    /// heard from its file has no node there, so the file's player takes its place.
+    Result CreateRenderer(const SN::IAudioRenderContextRef& inContext, const AudioTrackSet& inTracksWithFile,
+                          SN::IAudioGeneratorRef& outRenderer);
 
     // IAudioRenderable
     ZB::AudioChannelType GetAudioChannelType() const override { return mChannelType; }

@@ -1,11 +1,43 @@
 #include "MixGraph.h"
+#include <Sequence/Audio/AudioMixTrack.h>
 #include <algorithm>
-#include <map>
 
 namespace CV {
 
-MixGraph::MixGraph(const SN::IAudioRenderContextRef& inContext, const FrameRate& inFrameRate)
-    : mContext(inContext), mFrameRate(inFrameRate)
+MixDelays::MixDelays(AudioTracks inTracks, const FrameRate& inFrameRate)
+    : mOfTracks(inTracks.size()), mWays(inTracks.size()), mTracks(std::move(inTracks)), mFrameRate(inFrameRate)
+{
+    for (std::size_t index = 0; index < mTracks.size(); ++index) mIndexByID[mTracks[index]->GetTrackID()] = index;
+    mIndexByID.erase(kAudioMixTrack_None);
+    for (std::size_t index = 0; index < mTracks.size(); ++index) Follow(index);
+}
+
+TickTime MixDelays::Follow(std::size_t inIndex)
+{
+    std::vector<SN::DelayDependency>& ways = mWays[inIndex];
+    if (!ways.empty()) return mOfTracks[inIndex];
+    const SInt32 ownDelay = mTracks[inIndex]->GetDelayDependencies(ways);
+    TickTime slowest = kTime_Zero;
+    for (SN::DelayDependency& way : ways) {
+        const auto target = mIndexByID.find(way.mTargetTrackID);
+        if (target == mIndexByID.end()) continue;
+        const TickTime delay = Follow(target->second).AddFrames(-SInt64(way.mFrames), mFrameRate);
+        slowest = std::max(slowest, delay);
+        way.mCompensation = delay.ToFrame32(mFrameRate);
+    }
+    for (SN::DelayDependency& way : ways) way.mCompensation = slowest.ToFrame32(mFrameRate) - way.mCompensation;
+    return mOfTracks[inIndex] = slowest.AddFrames(ownDelay, mFrameRate);
+}
+
+UInt32 MixDelays::GetLongest() const
+{
+    const TickTime longest = mOfTracks.empty() ? kTime_Zero : std::ranges::max(mOfTracks);
+    return static_cast<UInt32>(longest.ToFrame32(mFrameRate));
+}
+
+MixGraph::MixGraph(const SN::IAudioRenderContextRef& inContext, const FrameRate& inFrameRate,
+                   const AudioTrackSet& inTracksWithFile)
+    : mContext(inContext), mFrameRate(inFrameRate), mTracksWithFile(inTracksWithFile)
 {
 }
 
@@ -14,72 +46,19 @@ void MixGraph::Add(const AudioTrackImplRef& inTrack, bool inIsSilent)
     if (!ResultSucceeded(mResult)) return;
     SN::IAudioGeneratorRef& generator = mGenerators.emplace_back();
     mTracks.push_back(inTrack);
-    mResult = inIsSilent ? SN::SonariumFactory::CreateSilentRenderer(inTrack->GetChannels(), generator)
-                         : inTrack->CreateRenderer(mContext, generator);
+    const AudioMixTrackRef mixTrack(inTrack);
+    if (inIsSilent) mResult = SN::SonariumFactory::CreateSilentRenderer(inTrack->GetChannels(), generator);
+    else if (mixTrack) mResult = mixTrack->CreateRenderer(mContext, mTracksWithFile, generator);
+    else mResult = inTrack->CreateRenderer(mContext, generator);
 }
 
 Result MixGraph::CreateRenderer(const ZB::AudioChannelLayout& inChannels, const UlvoUnknownRef& inOwner,
                                 SN::IAudioGeneratorRef& outRenderer) const
 {
     if (!ResultSucceeded(mResult)) return mResult;
-    std::vector<TickTime> delays;
-    const SN::DelayLists dependencies = CompensateDelays(delays);
-    return SN::SonariumFactory::CreateAudioTrackGroupRenderer(mContext, mFrameRate, mGenerators, dependencies, delays,
-                                                              inChannels, inOwner, outRenderer);
-}
-
-namespace {
-
-/// Follows the routes and sends from each track to the end of the mix, wherever in the list they lead.
-class DelayWalk {
-public:
-    explicit DelayWalk(const AudioTracks& inTracks)
-        : mTracks(inTracks), mDelays(inTracks.size(), -1), mWays(inTracks.size())
-    {
-        for (std::size_t index = 0; index < mTracks.size(); ++index) mIndexByID[mTracks[index]->GetTrackID()] = index;
-        mIndexByID.erase(kAudioMixTrack_None);
-        for (std::size_t index = 0; index < mTracks.size(); ++index) Follow(index);
-    }
-    const std::vector<SInt64>& GetDelays() const { return mDelays; }
-    SN::DelayLists GetWays() const { return {mWays.begin(), mWays.end()}; }
-
-private:
-    SInt64 Follow(std::size_t inIndex)
-    {
-        if (mDelays[inIndex] >= 0) return mDelays[inIndex];
-        std::vector<SN::DelayDependency>& ways = mWays[inIndex];
-        const SInt32 ownDelay = mTracks[inIndex]->GetDelayDependencies(ways);
-        SInt64 slowest = 0;
-        for (SN::DelayDependency& way : ways) {
-            const auto target = mIndexByID.find(way.mTargetTrackID);
-            if (target == mIndexByID.end()) continue;
-            const SInt64 delay = Follow(target->second) - way.mFrames;
-            slowest = std::max(slowest, delay);
-            way.mCompensation = static_cast<SInt32>(delay);
-        }
-        for (SN::DelayDependency& way : ways) way.mCompensation = static_cast<SInt32>(slowest - way.mCompensation);
-        return mDelays[inIndex] = slowest + ownDelay;
-    }
-
-    const AudioTracks& mTracks;
-    std::map<UInt32, std::size_t> mIndexByID;
-    std::vector<SInt64> mDelays;
-    std::vector<std::vector<SN::DelayDependency>> mWays;
-};
-
-}
-
-UInt32 GetLongestDelay(const AudioTracks& inTracks)
-{
-    const DelayWalk walk(inTracks);
-    return inTracks.empty() ? 0 : static_cast<UInt32>(std::ranges::max(walk.GetDelays()));
-}
-
-SN::DelayLists MixGraph::CompensateDelays(std::vector<TickTime>& outDelays) const
-{
-    const DelayWalk walk(mTracks);
-    for (const SInt64 delay : walk.GetDelays()) outDelays.emplace_back(delay, mFrameRate);
-    return walk.GetWays();
+    const MixDelays delays(mTracks, mFrameRate);
+    return SN::SonariumFactory::CreateAudioTrackGroupRenderer(mContext, mFrameRate, mGenerators, delays.mWays,
+                                                              delays.mOfTracks, inChannels, inOwner, outRenderer);
 }
 
 }

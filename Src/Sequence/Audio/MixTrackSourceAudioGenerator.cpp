@@ -36,8 +36,8 @@ public:
     Result CreateRenderer(const SN::IAudioRenderContextRef& inContext, SN::IAudioGeneratorRef& outRenderer) override
     {
         const StackAudioRenderContextDescender descender(inContext);
-        if (AudioTrackGroup* const group = GetMixTrack()->GetGroup()) group->SettleSources();
-        MixGraph graph(inContext, GetAudioFrameRate());
+        AudioTrackGroup* const group = GetMixTrack()->GetGroup();
+        MixGraph graph(inContext, GetAudioFrameRate(), group ? group->FindTracksWithFile() : AudioTrackSet());
         for (const AudioTrackImplRef& input : mInputs) graph.Add(input, /*inIsSilent=*/input->GetTrack().IsMuted());
         return graph.CreateRenderer(GetAudioChannelLayout(), UlvoUnknownRef(this), outRenderer);
     }
