@@ -5,11 +5,23 @@
 namespace CV {
 
 namespace {
+// Leads from one state to another. After an edit of another history the state is neither, and what this step makes of it
+// gets a number of its own.
 struct UpdateIndex {
     ExecutorChangeIndexRef mChangeIndex;
     UInt32 mNewIndex, mOldIndex;
-    void Do() { mChangeIndex->SetIndex(mNewIndex); }
-    void Undo() { mChangeIndex->SetIndex(mOldIndex); }
+    void Do() { Change(mOldIndex, mNewIndex); }
+    void Undo() { Change(mNewIndex, mOldIndex); }
+
+private:
+    void Change(UInt32& ioFrom, UInt32& ioTo)
+    {
+        if (const UInt32 index = mChangeIndex->GetIndex(); index != ioFrom) {
+            ioFrom = index;
+            ioTo = mChangeIndex->TakeNextIndex();
+        }
+        mChangeIndex->SetIndex(ioTo);
+    }
 };
 
 void ReportFailedRollBack(const char* inFailure)
