@@ -178,7 +178,8 @@ UInt32 DataWriterImpl::WriteFields(ISerializeable& inObject, CompositeOutputValu
     outValue.SetIDs(inIDs);
     DataWriter writer(outValue, *this);
     inObject.SerializeOut(writer);
-    if (mProgress && mProgress->Advance(1)) throw exOperationCanceled();
+    // Only nodes can be counted before a save.
+    if (mProgress && INodeRef(&inObject) && mProgress->Advance(1)) throw exOperationCanceled();
     return mChainLength;
 }
 }

@@ -107,7 +107,7 @@ Result Serializer::SaveObject(const UlvoUnknownRef& inObject, const ImmutableStr
     return MakeSaveResult([&] {
         OutputValueTree tree;
         WriteToTree(ISerializeableRef(inObject), inKey, inProgress, inStepCount, DataWriterImpl::kPurpose_Text, tree);
-        const ProgressRange range(inProgress, inStepCount);
+        const ProgressRange range(inProgress, tree.mCompositeCount - 1); // the writer steps at the end of each
         const ProjectTrace trace(inKey, "Writing project value map to XML file");
         Ulvo::ReplacementFile file(inFilePath);
         return ResultSucceeded(file.Create()) ? WriteXMLFile(tree, file, inProgress) : kResult_FileNotCreated;

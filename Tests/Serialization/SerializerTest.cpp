@@ -119,7 +119,7 @@ TEST_F(SerializerTest, ASaveThatFailsLeavesWhatWasThere)
         EXPECT_EQ(CountFiles(), 1u);
     };
     Trouble::sMake = [] {};
-    for (const int step : {1, 3, 4, 7}) fail(kResult_Canceled, step); // among the objects, and among their elements
+    for (const int step : {1, 4}) fail(kResult_Canceled, step);
     Trouble::sMake = [] { throw std::bad_alloc(); };
     fail(Ulvo::kResult_OutOfMemory);
     Trouble::sMake = [] { throw std::logic_error("a class's own"); };
@@ -150,7 +150,7 @@ TEST_F(SerializerTest, TheEndOfTheProcessLeavesWhatWasThere)
     const std::string before = Read(mOldPath);
     shape->mParts = {large};
     const auto progress = MakeObject<Progress>();
-    progress->mStopAt = 4; // the large one is in the file
+    progress->mStopAt = 2; // the large one is in the file
     progress->mKills = true;
     for (const std::filesystem::path& path : {mOldPath, mNewPath}) {
         const pid_t process = ::fork();
@@ -183,7 +183,7 @@ TEST_F(SerializerTest, ReportsItsProgress)
     shape->mParts = {MakeObject<Shape>(u"b")};
     auto progress = MakeObject<Progress>();
     ASSERT_EQ(Save(shape, mNewPath, progress), 0);
-    EXPECT_EQ(progress->mCalls.str(), "(1/5 1 1 )(1/5 1 1 1 )"); // objects; elements with parts
+    EXPECT_EQ(progress->mCalls.str(), "(1/5 )(1/3 1 1 1 )"); // nodes, of which there are none; elements with parts
     progress = MakeObject<Progress>();
     InterfaceRef<Shape> loaded;
     ASSERT_EQ(Serializer::LoadObject(mNewPath.u16string(), kKey, progress, loaded), 0);
