@@ -24,7 +24,8 @@ static void CancelOpposites(Places& ioAdded, Places& ioRemoved)
     std::erase_if(ioRemoved, [&](const ProjectItemPlace& inPlace) { return getArrivals(inPlace) >= 0; });
 }
 
-// Of an item that is listed several times the last place stays. What lies in a listed bin is left out.
+// Of an item that is listed several times the last place stays. What came to a listed bin, or left one, is left out, and
+// so it is with the bins inside.
 static void RemoveCovered(Places& ioPlaces)
 {
     if (ioPlaces.size() < 2) return;
@@ -34,13 +35,13 @@ static void RemoveCovered(Places& ioPlaces)
         ++timesListed[place.mItem.Get()];
         if (place.mItem->GetType() == kProjectItemType_Bin) bins.insert(place.mItem.Get());
     }
-    const auto liesInListedBin = [&bins](const IProjectItemRef& inItem) {
-        IProjectItemRef bin = bins.empty() ? IProjectItemRef() : inItem->GetParent();
-        while (bin && !bins.contains(bin.Get())) bin = bin->GetParent();
-        return bool(bin);
+    const auto isCovered = [&bins](IProjectItemRef inBin) {
+        if (bins.empty()) return false;
+        while (inBin && !bins.contains(inBin.Get())) inBin = inBin->GetParent();
+        return bool(inBin);
     };
     std::erase_if(ioPlaces, [&](const ProjectItemPlace& inPlace) {
-        return --timesListed[inPlace.mItem.Get()] != 0 || liesInListedBin(inPlace.mItem);
+        return --timesListed[inPlace.mItem.Get()] != 0 || isCovered(inPlace.mContainer);
     });
 }
 

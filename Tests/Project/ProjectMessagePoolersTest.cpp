@@ -23,11 +23,12 @@ public:
 const auto kRoot = Ulvo::MakeObject<Item>(CV::kProjectItemType_Root),
            kBin = Ulvo::MakeObject<Item>(CV::kProjectItemType_Bin, kRoot.Get()),
            kClip = Ulvo::MakeObject<Item>(CV::kProjectItemType_Clip, kBin.Get()),
+           kTarget = Ulvo::MakeObject<Item>(CV::kProjectItemType_Bin, kRoot.Get()),
            kOther = Ulvo::MakeObject<Item>(CV::kProjectItemType_Clip, kRoot.Get());
 
 using Places = std::vector<CV::ProjectItemPlace>;
-const CV::ProjectItemPlace kBinInRoot{kBin, kRoot}, kClipInBin{kClip, kBin}, kClipInRoot{kClip, kRoot},
-    kOtherInRoot{kOther, kRoot};
+const CV::ProjectItemPlace kBinInRoot{kBin, kRoot}, kBinInTarget{kBin, kTarget}, kClipInBin{kClip, kBin},
+    kClipInRoot{kClip, kRoot}, kOtherInRoot{kOther, kRoot};
 
 CV::ProjectStructureChangedMessage MakeMessage(const Places& inAdded, const Places& inRemoved)
 {
@@ -50,6 +51,14 @@ TEST(ProjectMessagePoolers, MergeChangesOfTheStructure)
         {"moved", {}, {kClipInBin}, {kClipInRoot}, {}, {kClipInRoot}, {kClipInBin}},
         {"into a new bin", {kBinInRoot}, {}, {kClipInBin, kOtherInRoot}, {}, {kBinInRoot, kOtherInRoot}, {}},
         {"and then its bin", {kClipInBin, kOtherInRoot}, {}, {kBinInRoot}, {}, {kOtherInRoot, kBinInRoot}, {}},
+        {"into a bin that moves",
+         {kClipInBin},
+         {kClipInRoot},
+         {kBinInTarget},
+         {kBinInRoot},
+         {kBinInTarget},
+         {kClipInRoot, kBinInRoot}},
+        {"out of a bin that is removed", {}, {kClipInBin}, {}, {kBinInRoot}, {}, {kBinInRoot}},
         {"named by both", {kClipInBin}, {kOtherInRoot}, {kClipInRoot}, {kOtherInRoot}, {kClipInRoot}, {kOtherInRoot}},
     };
     for (const auto& each : cases) {
