@@ -52,14 +52,16 @@ public:
     /// The bytes of the complete files.
     UInt64 GetSize(const RenderedSounds& inSounds) const;
 
-    /// For the pass before a save: the complete files are not to be deleted when the project closes.
+    /// For the pass before a save: the complete files are not to be deleted when the project closes, and neither are
+    /// those that could not be opened.
     void KeepFiles(const RenderedSounds& inSounds, const PreProcessContext& inContext) const;
 
-    /// Records of the complete files, for the document.
+    /// Records of these files, for the document.
     AudioSourceItems Collect(const RenderedSounds& inSounds) const;
 
     /// After a load: opens the files whose records still match a sound in place, track and preview ID.
-    /// With inValidate it answers their records. Otherwise it puts the files into the cache, and answers the records
+    /// With inValidate it answers their records. Otherwise it puts the files into the cache, or the record of a file that
+    /// this host can't open or whose disk is away, so that a save doesn't lose it. Then it answers the records
     /// that wait: while media are being looked up no hash can match yet, so a file is entered under its record's ID,
     /// where it is found if the sound turns out to be the same.
     AudioSourceItems Reopen(const AudioSourceItems& inItems, const RenderedSounds& inSounds, bool inValidate) const;
@@ -76,6 +78,9 @@ public:
     static Result CopyFile(const SN::IAudioSourceFileRef& ioFile, const UTF16String& inFolder);
 
 private:
+    /// Of the complete file, or of the one that a document names and that could not be opened. Empty without either.
+    UTF16String FindFilePath(const RenderedSound& inSound) const;
+
     ConstString mProjectKey;
     ISourceFactoryRef mSourceFactory;
 };
@@ -96,10 +101,16 @@ public:
 
     SN::IAudioSourceFileRef FindInCache() const;
 
+    /// The document's record of a file that could not be opened.
+    AudioSourceItemRef FindRecord() const;
+    void AddRecord(const AudioSourceItemRef& inRecord) const;
+
     /// With inRegisterPath the file is deleted when its project closes, unless a save has kept it.
     void AddToCache(const SN::IAudioSourceFileRef& inFile, bool inRegisterPath) const;
 
 private:
+    UlvoUnknownRef Find() const { return mPreviewCache->FindPreviewFile(mKey, mSubKey, mCacheName); }
+
     IPreviewCacheRef mPreviewCache;
     UTF16String mKey;
     UTF16String mSubKey;

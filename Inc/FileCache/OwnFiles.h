@@ -35,6 +35,10 @@ void Discard(const UTF16String& inFilePath);
 /// Has the file deleted when the project is closed, unless a save has kept it (KeepFile) or it may not be changed.
 void DeleteWithProject(const ConstString& inProjectKey, const UTF16String& inFilePath, const IFileOwnerRef& inOwner);
 
+/// Notes a project that plays a file which another one has rendered: the file then goes with the last of them. Files from
+/// an earlier run stay.
+void ShareWithProject(const ConstString& inProjectKey, const UTF16String& inFilePath);
+
 /// Whether this is a regular file whose real path lies in the media cache, where importers put conformed sound.
 bool IsInMediaCache(const UTF16String& inFilePath);
 

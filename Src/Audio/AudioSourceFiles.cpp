@@ -121,13 +121,22 @@ UInt64 AudioSourceFiles::GetSize(const RenderedSounds& inSounds) const
     return size;
 }
 
+UTF16String AudioSourceFiles::FindFilePath(const RenderedSound& inSound) const
+{
+    if (const SN::IAudioSourceFileRef file = FindCompleteSource(inSound)) return file->GetFilePath();
+    const AudioSourceItemRef record = AudioSourceCacheItem(inSound.mPreviewID, mProjectKey).FindRecord();
+    return record ? record->GetFilePath() : UTF16String();
+}
+
 void AudioSourceFiles::KeepFiles(const RenderedSounds& inSounds, const PreProcessContext& inContext) const
 {
     for (const RenderedSound& sound : inSounds) {
-        const SN::IAudioSourceFileRef file = FindCompleteSource(sound);
-        if (!file) continue;
-        KeepFile(inContext, file->GetFilePath()); // the file need not know that the library means to delete it
-        file->NotifyProjectSave(inContext.mKey, inContext.mDeletionTag);
+        const UTF16String path = FindFilePath(sound);
+        if (path.empty()) continue;
+        KeepFile(inContext, path); // the file need not know that the library means to delete it
+        if (inContext.mDeletionTag == 0) AudioSourceCacheItem(sound.mPreviewID, inContext.mKey).FindInCache();
+        else if (const SN::IAudioSourceFileRef file = FindCompleteSource(sound))
+            file->NotifyProjectSave(inContext.mKey, inContext.mDeletionTag);
     }
 }
 
@@ -135,10 +144,9 @@ AudioSourceItems AudioSourceFiles::Collect(const RenderedSounds& inSounds) const
 {
     AudioSourceItems items;
     for (const RenderedSound& sound : inSounds) {
-        const SN::IAudioSourceFileRef file = FindCompleteSource(sound);
-        if (!file) continue;
-        items.push_back(
-            AudioSourceItem::Create(sound.mStart, sound.mEnd, sound.mTrackID, file->GetFilePath(), sound.mPreviewID));
+        const UTF16String path = FindFilePath(sound);
+        if (path.empty()) continue;
+        items.push_back(AudioSourceItem::Create(sound.mStart, sound.mEnd, sound.mTrackID, path, sound.mPreviewID));
     }
     return items;
 }
@@ -147,7 +155,7 @@ AudioSourceItems AudioSourceFiles::Reopen(const AudioSourceItems& inItems, const
                                           bool inValidate) const
 {
     if (inValidate) QELCORE_ASSERT(mSourceFactory != NULL, "Rendered files can't be validated without a factory.");
-    if (!mSourceFactory) return {};
+    if (inValidate && !mSourceFactory) return {};
     const SoundsByPlace sounds(inSounds);
     const bool hashesWillChange = !inValidate && !inItems.empty() && HashesWillChange(inSounds);
     AudioSourceItems keptItems;
@@ -159,22 +167,27 @@ AudioSourceItems AudioSourceFiles::Reopen(const AudioSourceItems& inItems, const
         const bool waits = hashesWillChange && GetOwner(sound->mPreviewID) == GetOwner(previewID);
         if (!matches && !waits) continue;
         if (waits) keptItems.push_back(item);
-        if (!inValidate && AudioSourceCacheItem(previewID, mProjectKey).FindInCache()) continue;
+        const AudioSourceCacheItem cacheItem(previewID, mProjectKey);
+        if (!inValidate && cacheItem.FindInCache()) continue;
 
-        const SN::IAudioSourceFileRef previewFile = mSourceFactory->CreateSourceFromFile(
-            sound->mRenderable, sound->mSourceDuration, sound->mFrameRate, previewID, item->GetFilePath());
-        QELCORE_ASSERT(previewFile != NULL, "The host's source factory has opened no file.");
-
-        // An incomplete file is built later, over whatever lies at the path that the document has named.
-        const bool canBeBuilt =
-            previewFile && matches && !inValidate && OwnFiles::MayChange(previewFile->GetFilePath());
-        if (!IsComplete(previewFile) && !canBeBuilt) continue;
+        SN::IAudioSourceFileRef previewFile;
+        if (mSourceFactory) {
+            previewFile = mSourceFactory->CreateSourceFromFile(sound->mRenderable, sound->mSourceDuration,
+                                                               sound->mFrameRate, previewID, item->GetFilePath());
+            QELCORE_ASSERT(previewFile != NULL, "The host's source factory has opened no file.");
+        }
         if (inValidate) {
+            if (!IsComplete(previewFile)) continue;
             keptItems.push_back(item->Clone());
             keptItems.back()->SetPreviewFile(previewFile);
             keptItems.back()->SetRenderable(sound->mRenderable);
-        } else {
-            AudioSourceCacheItem(previewID, mProjectKey).AddToCache(previewFile, /*inRegisterPath=*/false);
+        } else if (IsComplete(previewFile)) {
+            cacheItem.AddToCache(previewFile, /*inRegisterPath=*/false);
+        } else if (!previewFile || !Ulvo::PathUtils::ExistsOnDisk(item->GetFilePath())) {
+            cacheItem.AddRecord(item);
+        } else if (matches && OwnFiles::MayChange(previewFile->GetFilePath())) {
+            // It is built later, over whatever lies at the path that the document has named.
+            cacheItem.AddToCache(previewFile, /*inRegisterPath=*/false);
         }
     }
     return keptItems;
@@ -190,7 +203,7 @@ RenderedSounds AudioSourceFiles::NameForSave(RenderedSounds inSounds, AudioSourc
         storedIDs.try_emplace({GetOwner(item->GetPreviewID()), item->GetTrackID()}, item->GetPreviewID());
     for (RenderedSound& sound : inSounds) {
         const auto stored = storedIDs.find({GetOwner(sound.mPreviewID), sound.mTrackID});
-        if (stored != storedIDs.end() && !FindCompleteSource(sound)) sound.mPreviewID = stored->second;
+        if (stored != storedIDs.end() && FindFilePath(sound).empty()) sound.mPreviewID = stored->second;
     }
     return inSounds;
 }

@@ -8,7 +8,7 @@ namespace CV::AudioSourceUtilities {
 
 AudioSourceCacheItem::AudioSourceCacheItem(const UTF16String& inPreviewID, const ConstString& inProjectKey)
     : mPreviewCache(Ulvo::CreateClassInstanceRef(kPreviewCacheClassID)),
-      mCacheName(inProjectKey.empty() ? ConstString(u"Transient.AudioSourceCacheItem") : inProjectKey)
+      mCacheName(inProjectKey.empty() ? ConstString(IPreviewCache::kNoProjectContext) : inProjectKey)
 {
     constexpr char16_t kSeparator = u'+';
     const std::size_t keyEnd = inPreviewID.find(kSeparator);
@@ -19,11 +19,18 @@ AudioSourceCacheItem::AudioSourceCacheItem(const UTF16String& inPreviewID, const
 
 SN::IAudioSourceFileRef AudioSourceCacheItem::FindInCache() const
 {
-    const UlvoUnknownRef entry = mPreviewCache->FindPreviewFile(mKey, mSubKey, mCacheName);
-    if (!entry) return {};
+    const UlvoUnknownRef entry = Find();
+    if (!entry || AudioSourceItemRef(entry)) return {};
     const SN::IAudioSourceFileRef previewFile(entry);
     QELCORE_ASSERT(previewFile != NULL, "The preview cache has something else than an audio file under this key.");
     return previewFile;
+}
+
+AudioSourceItemRef AudioSourceCacheItem::FindRecord() const { return AudioSourceItemRef(Find()); }
+
+void AudioSourceCacheItem::AddRecord(const AudioSourceItemRef& inRecord) const
+{
+    mPreviewCache->AddPreviewFile(mKey, mSubKey, mCacheName, inRecord);
 }
 
 void AudioSourceCacheItem::AddToCache(const SN::IAudioSourceFileRef& inFile, bool inRegisterPath) const

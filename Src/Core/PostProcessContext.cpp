@@ -1,7 +1,9 @@
 #include <CV/Clip/IClip.h>
 #include <CV/Project/IProject.h>
+#include <CV/Project/IProjectItem.h>
 #include <CV/Project/Settings.h>
 #include <CV/Sequence/ISequence.h>
+#include <Core/Node.h>
 #include <Core/PostProcessContext.h>
 
 namespace CV {
@@ -12,7 +14,10 @@ ProjectLoadPostProcessContext::ProjectLoadPostProcessContext(const IProjectRef& 
 {
 }
 
-ConstString ProjectLoadPostProcessContext::GetProjectKey() { return mProject->GetFullPath(); } // a proxy is no node
+ConstString ProjectLoadPostProcessContext::GetProjectKey()
+{
+    return INodePrivateRef(mProject->GetRootProjectItem())->GetProjectKey(); // a proxy of the project is no node
+}
 
 qelmediatypes::FieldType ProjectLoadPostProcessContext::GetDefaultVideoTrackGroupFieldType()
 {

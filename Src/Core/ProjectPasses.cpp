@@ -34,8 +34,9 @@ void ProjectPasses::CompleteLoad(const IProjectLoadSupportRef& inLoadSupport, Po
 
 void KeepFile(const PreProcessContext& inContext, const UTF16String& inFilePath)
 {
-    GetCorvel()->GetFileCache()->TagForNonDelete(inContext.mKey, inFilePath,
-                                                 static_cast<UInt32>(inContext.mDeletionTag));
+    const IFileCacheRef fileCache = GetCorvel()->GetFileCache();
+    if (inContext.mDeletionTag == 0) fileCache->ShareDeletableFile(inContext.mKey, inFilePath);
+    else fileCache->TagForNonDelete(inContext.mKey, inFilePath, static_cast<UInt32>(inContext.mDeletionTag));
 }
 
 }

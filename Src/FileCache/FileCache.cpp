@@ -14,6 +14,12 @@ namespace CV {
 
 CV_CREATABLE_CLASS(FileCache)
 
+static ConstString GetProjectKey(const IFileOwnerRef& inOwner)
+{
+    const INodePrivateRef node(inOwner);
+    return node ? node->GetProjectKey() : ConstString();
+}
+
 const FileCache::OwnedFileInfo& FileCache::GetOwnedFile(const UTF16String& inFilePath, const UTF16String& inProposedKey)
 {
     auto file = mOwnedFiles.find(inFilePath);
@@ -64,7 +70,7 @@ void FileCache::Clear()
     mPendingRefreshes.clear();
 }
 
-// Those alive, in the order in which they registered. The others are dropped, but a tag goes on protecting the file.
+// Those alive, in the order in which they registered. The others are dropped, but their deletable files stay noted.
 std::vector<IFileOwnerRef> FileCache::GetOwners(const UTF16String& inFilePath, Owners inOwners, const char* inLockName)
 {
     std::vector<IFileOwnerRef> owners;
@@ -77,12 +83,8 @@ std::vector<IFileOwnerRef> FileCache::GetOwners(const UTF16String& inFilePath, O
     const Ulvo::CriticalSectionLock lock(mLock, inLockName);
     if (const auto file = mOwnedFiles.find(inFilePath); file != mOwnedFiles.end()) std::erase_if(file->mOwners, isGone);
     if (inOwners == Owners::kRegistered) return owners;
-    if (const auto file = mDeletableFiles.find(inFilePath); file != mDeletableFiles.end()) {
-        std::erase_if(file->second, [&isGone](const DeletableFileItem& inItem) {
-            return isGone(inItem.mOwner) && inItem.mActiveTag == 0;
-        });
-        if (file->second.empty()) mDeletableFiles.erase(file);
-    }
+    if (const auto file = mDeletableFiles.find(inFilePath); file != mDeletableFiles.end())
+        for (const DeletableFileItem& item : file->second) isGone(item.mOwner);
     return owners;
 }
 
@@ -167,20 +169,22 @@ void FileCache::PauseFileRefreshes(bool inPause)
         });
 }
 
+// By the first owner that can, or else by itself: the owner of a file that is offline can't.
+static Result DeleteFromDisk(const UTF16String& inFilePath, const std::vector<IFileOwnerRef>& inOwners)
+{
+    for (const IFileOwnerRef& owner : inOwners)
+        if (const Result result = owner->DeleteFile(inFilePath); ResultSucceeded(result)) return result;
+    const Result result = Ulvo::File::Delete(inFilePath);
+    const bool isGone = result == Ulvo::kResult_FileNotFound || result == Ulvo::kResult_PathNotFound;
+    return isGone ? kResult_FileDeleted : result;
+}
+
 Result FileCache::DeleteFile(const UTF16String& inFilePath)
 {
     if (!GetFileKey(inFilePath).empty()) QuietFile(inFilePath, 0);
     const UInt64 lastRegistration = mLastRegistration;
-    Result result = kResult_Unspecified;
-    for (const IFileOwnerRef& owner :
-         GetOwners(inFilePath, Owners::kRegistered, "FileCache::PrivateImpl::DeleteFile")) {
-        result = owner->DeleteFile(inFilePath);
-        if (ResultSucceeded(result)) break;
-    }
-    if (!ResultSucceeded(result)) {
-        result = Ulvo::File::Delete(inFilePath);
-        if (result == Ulvo::kResult_FileNotFound || result == Ulvo::kResult_PathNotFound) result = kResult_FileDeleted;
-    }
+    const Result result =
+        DeleteFromDisk(inFilePath, GetOwners(inFilePath, Owners::kRegistered, "FileCache::PrivateImpl::DeleteFile"));
     if (!ResultSucceeded(result)) return result;
     bool failed = false;
     RefreshFile(inFilePath, failed);
@@ -282,17 +286,14 @@ void FileCache::RevertTag(const ConstString& inContextKey, UInt32 inTag)
         });
 }
 
-// Does another object play the file, or has another open project taken over the one that registered it?
-bool FileCache::IsNeededElsewhere(const UTF16String& inFilePath, const IFileOwnerRef& inOwner,
-                                  const ConstString& inContextKey)
+// Does an open project or an object of the host's use the file in another way, for instance as footage?
+bool FileCache::IsNeededElsewhere(const UTF16String& inFilePath, const IFileOwnerRef& inOwner)
 {
-    const INodePrivateRef node(inOwner);
-    const ConstString projectKey = node ? node->GetProjectKey() : ConstString();
-    if (!projectKey.empty() && projectKey != inContextKey) return true;
     const std::vector<IFileOwnerRef> owners =
         GetOwners(inFilePath, Owners::kRegistered, "FileCache::PurgeDeletableFiles");
-    return std::any_of(owners.begin(), owners.end(),
-                       [&](const IFileOwnerRef& inOther) { return inOther.Get() != inOwner.Get(); });
+    return std::ranges::any_of(owners, [&](const IFileOwnerRef& inOther) {
+        return inOther.Get() != inOwner.Get() && (!INodePrivateRef(inOther) || !GetProjectKey(inOther).empty());
+    });
 }
 
 void FileCache::PurgeDeletableFiles(const ConstString& inContextKey)
@@ -318,29 +319,42 @@ void FileCache::PurgeDeletableFiles(const ConstString& inContextKey)
             const auto item = std::find_if(items.begin(), items.end(), isUnprotected);
             if (item == items.end()) continue;
             registrant = item->mOwner;
-            items.erase(item);
-            if (!items.empty()) continue; // somebody else's too
+            std::erase_if(items, isUnprotected);
+            if (!items.empty()) {
+                // Only documents are left: the file goes once none of them names it.
+                if (std::ranges::none_of(items, &DeletableFileItem::IsRegistered)) items.front().mOwner = registrant;
+                continue;
+            }
             mDeletableFiles.erase(file);
         }
         const IFileOwnerRef owner(registrant.Get());
-        if (IsNeededElsewhere(path, owner, inContextKey)) continue;
-        if (owner) owner->DeleteFile(path);
-        else if (!ResultSucceeded(Ulvo::File::Delete(path)))
+        if (const ConstString project = GetProjectKey(owner); !project.empty() && project != inContextKey)
+            RegisterDeletableFile(project, path, owner); // which has got the owner with a pasted clip
+        else if (!IsNeededElsewhere(path, owner) &&
+                 !ResultSucceeded(DeleteFromDisk(path, owner ? std::vector{owner} : std::vector<IFileOwnerRef>())))
             QELCORE_ASSERT(false, "A file that no project needs could not be deleted.");
     }
 }
 
-void FileCache::RenameContext(const ConstString& inOldKey, const ConstString& inNewKey)
+void FileCache::ShareDeletableFile(const ConstString& inProjectKey, const UTF16String& inFilePath)
 {
-    if (inOldKey == inNewKey) return;
-    const Ulvo::CriticalSectionLock lock(mLock, "FileCache::RenameContext");
-    for (auto& [path, items] : mDeletableFiles) {
+    if (inProjectKey.empty()) return;
+    const Ulvo::CriticalSectionLock lock(mLock, "FileCache::ShareDeletableFile");
+    const auto file = mDeletableFiles.find(inFilePath);
+    if (file == mDeletableFiles.end()) return;
+    DeletableFileItems& items = file->second;
+    const auto registered = std::ranges::find_if(items, &DeletableFileItem::IsRegistered);
+    if (registered == items.end() || std::ranges::count(items, inProjectKey, &DeletableFileItem::mContextKey) != 0)
+        return;
+    items.push_back({inProjectKey, Ulvo::WeakReference(registered->mOwner), ++mLastRegistration});
+}
+
+void FileCache::TakeOverUnneededFiles(const ConstString& inDocumentKey, const ConstString& inProjectKey)
+{
+    const Ulvo::CriticalSectionLock lock(mLock, "FileCache::TakeOverUnneededFiles");
+    for (auto& [path, items] : mDeletableFiles)
         for (DeletableFileItem& item : items)
-            if (item.mContextKey == inOldKey && item.mActiveTag == 0) item.mContextKey = inNewKey;
-        // Saves tag the first item of their context: let that stay the one that the save under the new name has made.
-        std::stable_partition(items.begin(), items.end(),
-                              [](const DeletableFileItem& inItem) { return !inItem.mOwner; });
-    }
+            if (item.mContextKey == inDocumentKey && item.mActiveTag == 0) item.mContextKey = inProjectKey;
 }
 
 }

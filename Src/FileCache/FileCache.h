@@ -37,7 +37,8 @@ public:
     void CommitTag(const ConstString& inContextKey, UInt32 inTag) override;
     void RevertTag(const ConstString& inContextKey, UInt32 inTag) override;
     void PurgeDeletableFiles(const ConstString& inContextKey) override;
-    void RenameContext(const ConstString& inOldKey, const ConstString& inNewKey) override;
+    void ShareDeletableFile(const ConstString& inProjectKey, const UTF16String& inFilePath) override;
+    void TakeOverUnneededFiles(const ConstString& inDocumentKey, const ConstString& inProjectKey) override;
     void PauseFileRefreshes(bool inPause) override;
 
 private:
@@ -56,15 +57,16 @@ private:
                                boost::multi_index::member<OwnedFileInfo, UTF16String, &OwnedFileInfo::mFileKey>,
                                std::hash<UTF16String>>>>;
 
-    // One context, mostly a project, that has to do with a file which may be deleted. Its saves tag what they still
-    // need.
+    // An open project that uses a file which may be deleted, or a document that names it: saves tag what they still
+    // need, under the path that they write to.
     struct DeletableFileItem {
         ConstString mContextKey;
-        // Who registered it. None: a save came upon the file, which is another context's to delete.
+        // Who registered the file. None: a save came upon it, and it goes only with a context that has an owner.
         Ulvo::WeakReference mOwner;
         UInt64 mRegistration;
         UInt32 mActiveTag = 0;   // 0: the file may go with its context. Never so without an owner
         UInt32 mRollbackTag = 0; // the one before, until the save has succeeded
+        bool IsRegistered() const { return bool(mOwner); }
     };
     using DeletableFileItems = std::vector<DeletableFileItem>;
 
@@ -74,8 +76,7 @@ private:
     std::vector<UTF16String> StartRound(Owners inOwners, const char* inLockName);
     UTF16String GetFilePath(const UTF16String& inKey);
     void Forget(const UTF16String& inFilePath, UInt64 inLastRegistration);
-    bool IsNeededElsewhere(const UTF16String& inFilePath, const IFileOwnerRef& inOwner,
-                           const ConstString& inContextKey);
+    bool IsNeededElsewhere(const UTF16String& inFilePath, const IFileOwnerRef& inOwner);
     template <class Test, class Change> void ChangeItems(const Test& inTest, const Change& inChange);
 
     Ulvo::CriticalSection mLock;

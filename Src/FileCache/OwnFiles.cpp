@@ -83,6 +83,11 @@ void DeleteWithProject(const ConstString& inProjectKey, const UTF16String& inFil
         GetCorvel()->GetFileCache()->RegisterDeletableFile(inProjectKey, inFilePath, inOwner);
 }
 
+void ShareWithProject(const ConstString& inProjectKey, const UTF16String& inFilePath)
+{
+    GetCorvel()->GetFileCache()->ShareDeletableFile(inProjectKey, inFilePath);
+}
+
 bool IsInMediaCache(const UTF16String& inFilePath)
 {
     const fs::path folder = GetRealFolder(inFilePath);

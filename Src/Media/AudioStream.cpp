@@ -270,7 +270,7 @@ void AudioStream::PrepareSave(PreProcessContext& ioContext)
     const SN::IAudioSourceFileRef file(mAudioSource);
     if (!file || !file->IsValid(/*inCheckDisk=*/false)) return;
     AssignConformedAudioPath(file->GetFilePath());
-    file->NotifyProjectSave(ioContext.mKey, ioContext.mDeletionTag);
+    if (ioContext.mDeletionTag != 0) file->NotifyProjectSave(ioContext.mKey, ioContext.mDeletionTag);
 }
 
 const StoredClass& AudioStream::GetStoredClass() const

@@ -29,6 +29,8 @@ void Media::PrepareSave(PreProcessContext& ioContext)
 {
     ProjectPasses::PrepareSave(ioContext);
     mRelativePath = ioContext.GetRelativePath(mInstanceString);
+    // It may be a rendered file that the user has imported.
+    if (!mInstanceString.empty()) KeepFile(ioContext, mInstanceString);
 }
 
 void Media::CompleteLoad(const IProjectLoadSupportRef& inLoadSupport, PostProcessContext& ioContext)

@@ -1,20 +1,23 @@
+#include <CV/Core/ISerializeable.h>
+#include <CV/Corvel/Corvel.h>
 #include <CV/FileCache/IFileCache.h>
 #include <CV/Media/IPreviewCache.h>
 #include <Core/CreatableClass.h>
 #include <FileCache/OwnFiles.h>
+#include <FileCache/ProjectKeys.h>
 #include <Sonarium/AudioSource.h>
 #include <UlvoFoundation/CriticalSection.h>
 #include <UlvoFoundation/Object.h>
 #include <UlvoMessaging/Station.h>
 #include <algorithm>
 #include <map>
+#include <utility>
 #include <vector>
 
 namespace CV {
 
-// Opened preview files that are no ranges of video, by a key of two parts. All files with the same first part belong to
-// the context that asked for that part first. Its lock guards the groups alone: files are called and released without
-// it.
+// Opened preview files that are no ranges of video, by a key of two parts, and the records of those that could not be
+// opened. Its lock guards the groups alone: files are called and released without it.
 class PreviewCache : public IPreviewCache, public Ulvo::SingletonSupport<PreviewCache> {
     ULVO_SINGLETON(PreviewCache, IPreviewCache, PreviewCache)
 public:
@@ -27,23 +30,17 @@ public:
     bool HasPreviewFiles(const UTF16String& inKey1) override;
     void RemovePreviewFiles(const UTF16String& inKey1) override;
     void RemoveContext(const ConstString& inContext) override;
-    void RenameContext(const ConstString& inOldContext, const ConstString& inNewContext) override;
     void DeleteAllPreviewFiles() override;
     ImmutableString GetStationID() override;
 
 private:
-    struct PreviewFileGroup {
-        ConstString mContext;
-        std::map<UTF16String, UlvoUnknownRef> mFiles;
+    struct PreviewFile {
+        UlvoUnknownRef mFile;
+        mutable ProjectKeys mContexts;
     };
-    using Groups = std::map<UTF16String, PreviewFileGroup>;
+    using Files = std::map<UTF16String, PreviewFile>;
+    using Groups = std::map<UTF16String, Files>;
     ~PreviewCache() override = default;
-    PreviewFileGroup& GetGroup(const UTF16String& inKey1, const ConstString& inContext)
-    {
-        const auto [group, isNew] = mGroups.try_emplace(inKey1);
-        if (isNew) group->second.mContext = inContext;
-        return group->second;
-    }
 
     Ulvo::CriticalSection mLock;
     Groups mGroups;
@@ -59,8 +56,18 @@ ImmutableString PreviewCache::GetStationID()
     return sStationID;
 }
 
+// What a document says of a file.
+static bool IsRecord(const UlvoUnknownRef& inFile) { return bool(ISerializeableRef(inFile)); }
+
+static UTF16String GetPathOfSound(const UlvoUnknownRef& inFile)
+{
+    const SN::IAudioSourceFileRef sound(inFile);
+    return sound ? sound->GetFilePath() : UTF16String();
+}
+
 static bool IsUsable(const UlvoUnknownRef& inFile)
 {
+    if (IsRecord(inFile)) return false;
     const SN::IAudioSourceFileRef sourceFile(inFile);
     return !sourceFile || sourceFile->IsValid(/*inCheckDisk=*/false);
 }
@@ -71,7 +78,7 @@ SInt32 PreviewCache::GetPreviewFileCount()
     {
         const Ulvo::CriticalSectionLock lock(mLock, "PreviewCache::GetPreviewFileCount");
         for (const auto& group : mGroups)
-            for (const auto& file : group.second.mFiles) files.push_back(file.second);
+            for (const auto& file : group.second) files.push_back(file.second.mFile);
     }
     return static_cast<SInt32>(std::count_if(files.begin(), files.end(), IsUsable));
 }
@@ -79,8 +86,14 @@ SInt32 PreviewCache::GetPreviewFileCount()
 void PreviewCache::AddPreviewFile(const UTF16String& inKey1, const UTF16String& inKey2, const ConstString& inContext,
                                   const UlvoUnknownRef& inFile)
 {
+    UlvoUnknownRef replaced;
     Ulvo::CriticalSectionLock lock(mLock, "PreviewCache::AddPreviewFile");
-    const bool success = GetGroup(inKey1, inContext).mFiles.try_emplace(inKey2, inFile).second;
+    const auto [file, isNew] = mGroups[inKey1].try_emplace(inKey2, PreviewFile{inFile, ProjectKeys(inContext)});
+    const bool success = isNew || IsRecord(file->second.mFile);
+    if (success && !isNew) {
+        replaced = std::exchange(file->second.mFile, inFile);
+        file->second.mContexts.Add(inContext);
+    }
     lock.Unlock();
     QELCORE_ASSERT(success);
 }
@@ -89,17 +102,29 @@ UlvoUnknownRef PreviewCache::FindPreviewFile(const UTF16String& inKey1, const UT
                                              const ConstString& inContext)
 {
     if (inContext.empty()) return {};
-    const Ulvo::CriticalSectionLock lock(mLock, "PreviewCache::FindPreviewFile");
-    const auto& files = GetGroup(inKey1, inContext).mFiles;
-    const auto found = files.find(inKey2);
-    return found == files.end() ? UlvoUnknownRef() : found->second;
+    UlvoUnknownRef found;
+    bool hadNoProject = false;
+    {
+        const Ulvo::CriticalSectionLock lock(mLock, "PreviewCache::FindPreviewFile");
+        const auto group = mGroups.find(inKey1);
+        if (group == mGroups.end()) return {};
+        const auto file = group->second.find(inKey2);
+        if (file == group->second.end()) return {};
+        found = file->second.mFile;
+        if (inContext == kNoProjectContext) return found;
+        hadNoProject = file->second.mContexts.RemoveLast(kNoProjectContext);
+        if (!file->second.mContexts.Add(inContext)) return found;
+    }
+    if (hadNoProject) GetCorvel()->GetFileCache()->TakeOverUnneededFiles(kNoProjectContext, inContext);
+    else OwnFiles::ShareWithProject(inContext, GetPathOfSound(found));
+    return found;
 }
 
 bool PreviewCache::HasPreviewFiles(const UTF16String& inKey1)
 {
     const Ulvo::CriticalSectionLock lock(mLock, "PreviewCache::HasPreviewFiles");
     const auto group = mGroups.find(inKey1);
-    return group != mGroups.end() && !group->second.mFiles.empty();
+    return group != mGroups.end() && !group->second.empty();
 }
 
 void PreviewCache::RemovePreviewFiles(const UTF16String& inKey1)
@@ -111,19 +136,16 @@ void PreviewCache::RemovePreviewFiles(const UTF16String& inKey1)
 
 void PreviewCache::RemoveContext(const ConstString& inContext)
 {
-    std::vector<Groups::node_type> removed;
+    std::vector<UlvoUnknownRef> released;
     const Ulvo::CriticalSectionLock lock(mLock, "PreviewCache::RemoveContext");
-    for (auto group = mGroups.begin(); group != mGroups.end();) {
-        const auto current = group++;
-        if (current->second.mContext == inContext) removed.push_back(mGroups.extract(current));
+    for (auto& [key, files] : mGroups) {
+        std::erase_if(files, [&](const auto& inFile) {
+            if (!inFile.second.mContexts.RemoveLast(inContext)) return false;
+            released.push_back(inFile.second.mFile);
+            return true;
+        });
     }
-}
-
-void PreviewCache::RenameContext(const ConstString& inOldContext, const ConstString& inNewContext)
-{
-    const Ulvo::CriticalSectionLock lock(mLock, "PreviewCache::RenameContext");
-    for (auto& [key, group] : mGroups)
-        if (group.mContext == inOldContext) group.mContext = inNewContext;
+    std::erase_if(mGroups, [](const auto& inGroup) { return inGroup.second.empty(); });
 }
 
 static void DeletePreviewFile(const UlvoUnknownRef& inFile)
@@ -141,7 +163,7 @@ void PreviewCache::DeleteAllPreviewFiles()
         groups.swap(mGroups);
     }
     for (const auto& group : groups)
-        for (const auto& file : group.second.mFiles) DeletePreviewFile(file.second);
+        for (const auto& file : group.second) DeletePreviewFile(file.second.mFile);
     groups.clear();
     Ulvo::StationUtils::BroadcastMessage(GetStationID(), AllPreviewFilesDeletedMessage());
 }

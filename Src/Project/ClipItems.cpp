@@ -4,7 +4,12 @@
 #include <CV/Content/IContent.h>
 #include <CV/Media/IMedia.h>
 #include <CV/Sequence/ISequence.h>
+#include <Content/Played.h>
+#include <Sequence/Sequence.h>
+#include <Sequence/Track/ClipTrack.h>
+#include <Sequence/Track/ClipTrackItem.h>
 #include <algorithm>
+#include <set>
 
 namespace CV {
 
@@ -45,6 +50,32 @@ PlayedParts GetPlayedParts(const IMasterClipRef& inMasterClip)
             AddOnce(parts.mSequences, sequenceContent->GetSequence());
     }
     return parts;
+}
+
+static void AddSequencesInside(const SequenceRef& inSequence, std::set<ISequenceRef>& ioMet,
+                               std::vector<ISequenceRef>& ioSequences)
+{
+    for (const auto& [mediaType, trackGroup] : inSequence->GetTrackGroups())
+        for (const ClipTrackRef& track : trackGroup->GetClipTrackList())
+            for (const ClipTrackItemRef& item : track->GetClipItems())
+                if (const ISequenceRef inside = GetPlayedSequence(item->GetClip()->GetContent());
+                    inside && ioMet.insert(inside).second)
+                    ioSequences.push_back(inside);
+}
+
+SequencesBehindItems GetSequencesBehind(const ProjectItemList& inItems)
+{
+    SequencesBehindItems found;
+    std::set<ISequenceRef> met;
+    VisitMasterClips(inItems, [&](const IMasterClipRef& inMasterClip) {
+        for (const ISequenceRef& sequence : GetPlayedParts(inMasterClip).mSequences)
+            if (met.insert(sequence).second) found.mSequences.push_back(sequence);
+    });
+    found.mPlayedCount = found.mSequences.size();
+    for (std::size_t next = 0; next < found.mSequences.size(); ++next)
+        if (const SequenceRef sequence(found.mSequences[next]); sequence)
+            AddSequencesInside(sequence, met, found.mSequences);
+    return found;
 }
 
 }

@@ -16,6 +16,13 @@ struct PlayedParts {
 };
 PlayedParts GetPlayedParts(const IMasterClipRef& inMasterClip);
 
+/// The sequences that the items play, then those inside them: each once, in the order in which they are played.
+struct SequencesBehindItems {
+    std::vector<ISequenceRef> mSequences;
+    std::size_t mPlayedCount = 0; // by the items themselves
+};
+SequencesBehindItems GetSequencesBehind(const ProjectItemList& inItems);
+
 /// Visits the clip items that have a master clip, also those that lie in the listed bins.
 void VisitClipItems(const ProjectItemList& inItems, const std::function<void(const IClipProjectItemRef&)>& inVisit);
 

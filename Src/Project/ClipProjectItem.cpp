@@ -3,6 +3,7 @@
 #include <CV/Core/ISerializeable.h>
 #include <Clip/IMasterClipPrivate.h>
 #include <Core/CreatableClass.h>
+#include <Project/Project.h>
 #include <Project/ProjectItemActions.h>
 #include <Utils/ExpectVersion.h>
 
@@ -42,14 +43,16 @@ CV_CREATABLE_CLASS(ClipProjectItem)
 using ClipProjectItemRef = InterfaceRef<ClipProjectItem>;
 
 namespace {
-struct ClipProjectItemReplaceMasterClipAction
-    : SetValueAction<&ClipProjectItem::GetMasterClip, &ClipProjectItem::SetMasterClip> {
-    ClipProjectItemReplaceMasterClipAction(const ClipProjectItemRef& inClipProjectItem,
-                                           const IMasterClipRef& inMasterClip)
-        : SetValueAction(inClipProjectItem, inMasterClip)
+struct ReplaceMasterClipAction {
+    ClipProjectItemRef mItem;
+    IMasterClipRef mMasterClip;
+    void Commit(const ITransactionRef& inTransaction) const
     {
-        QELCORE_REQUIRE(inClipProjectItem != NULL);
-        QELCORE_REQUIRE(inMasterClip != NULL);
+        using SetMasterClip = SetValueAction<&ClipProjectItem::GetMasterClip, &ClipProjectItem::SetMasterClip>;
+        const auto replace = [&] { SetMasterClip(mItem, mMasterClip).Commit(inTransaction); };
+        if (const ProjectRef project(INodePrivateRef(mItem->GetRootNode())); project)
+            project->CommitItemEdit({mItem}, replace, inTransaction);
+        else replace();
     }
 };
 }
@@ -91,7 +94,8 @@ void ClipProjectItem::SetMasterClip(const IMasterClipRef& inNewMasterClip)
 
 IActionRef ClipProjectItem::CreateReplaceMasterClipAction(const IMasterClipRef& inMasterClip)
 {
-    return CreateAction(ClipProjectItemReplaceMasterClipAction(this, inMasterClip));
+    QELCORE_REQUIRE(inMasterClip != NULL);
+    return CreateAction(ReplaceMasterClipAction{this, inMasterClip});
 }
 
 IProjectItemRef ClipProjectItem::Clone() const

@@ -63,8 +63,8 @@ Project::~Project()
     // This comes before the members go, so that all nodes below withdraw their numbers.
     SetRootNode(nullptr);
     UnregisterChild(INodePrivateRef(mExecutor));
-    if (!mPath.empty()) mFileCache->PurgeDeletableFiles(mPath);
-    ReleaseRenderedSound();
+    HandOverSequences();
+    ReleaseRenderedFiles();
 }
 
 static ICompileSettingsRef MakeVideoPreviewCompileSettings(const IProjectSettingsRef& inProjectSettings)
@@ -82,7 +82,7 @@ ProjectRef Project::Create(const UTF16String& inFilePath, const IProjectSettings
 {
     QELCORE_REQUIRE(inProjectSettings != NULL);
     const auto project = MakeObject<Project>();
-    project->SetKey(inFilePath);
+    project->mPath = inFilePath;
     project->mName = inFilePath;
     project->mProjectSettings = inProjectSettings;
     project->mCompileSettings.back() = MakeVideoPreviewCompileSettings(inProjectSettings);
@@ -131,6 +131,7 @@ void Project::Serialize(StoredPart& ioPart)
     if (ioPart.GetVersion() >= 20) ioPart.Object("ScratchDiskSettings", mScratchDiskSettings);
     if (ioPart.GetVersion() >= 21) ioPart.Object("ProjectWorkspace", mWorkspaceSettings);
     if (ioPart.IsWriting()) return;
+    mHasScratchFolders = ioPart.GetVersion() >= 20;
     if (!mRootItem) throw exIllegalData(u"A project without its root bin");
     mNextSequenceID = static_cast<UInt32>(nextSequenceID);
     SetRootNode(this);
@@ -144,9 +145,7 @@ Result Project::Save(const UTF16String& inFilePath, bool inUpdate, const IProgre
         return Serializer::SaveObject(UlvoUnknownRef(this), kProjectKey, inFilePath, inProgress, inStepCount);
     });
     if (!ResultSucceeded(result) || !inUpdate) return result;
-    mFileCache->RenameContext(mPath, inFilePath);
-    mPreviewCache->RenameContext(mPath, inFilePath);
-    mVideoPreviewCache->RenameProject(mPath, inFilePath);
+    mFileCache->TakeOverUnneededFiles(mPath, mKey); // what a host has registered under the former path
     SetPath(inFilePath);
     mIsMarkedDirty = false;
     mSavedChangeIndex = mExecutor->GetChangeIndex();
@@ -214,7 +213,10 @@ Result Project::SaveDocument(const ConstString& inKey, const UTF16String& inFile
         startTrace(trace, "Writing project to disk");
         result = inWrite(inProgress ? static_cast<SInt64>(GetSubtreeNodeCount(/*inDocumentOnly=*/true)) : 0);
     }
-    if (ResultSucceeded(result)) tag.Commit();
+    if (ResultSucceeded(result)) {
+        tag.Commit();
+        mFileCache->TakeOverUnneededFiles(inKey, mKey);
+    }
     progress.Advance();
     return result;
 }
@@ -254,7 +256,7 @@ void Project::PostProcessLoad(const IProjectLoadSupportRef& inProjectLoadSupport
 
 void Project::SetPath(const UTF16String& inFilePath)
 {
-    SetKey(inFilePath);
+    mPath = inFilePath;
     mName = Ulvo::PathUtils::GetFullFilePart(inFilePath);
     NotifyDirect(ProjectNameChangedMessage(this));
 }
@@ -315,7 +317,7 @@ void Project::DropPreviewsOfOtherFieldType()
 {
     const auto fieldType = std::exchange(mFieldTypeOfPreviews, std::nullopt);
     if (fieldType && fieldType != GetFieldType(mCompileSettings.back()))
-        mVideoPreviewCache->SetAllPreviewMediaOffline();
+        mVideoPreviewCache->SetAllPreviewMediaOffline(mKey);
 }
 
 static ICompileSettingsRef MakeProxyCompileSettings(bool inVideo)
@@ -408,21 +410,36 @@ static UTF16String MakeScratchDiskFolderPlaceholder(const UTF16String& inFolder,
     return inFolder;
 }
 
+// Under this key the application notes which folder the opening of a project has set. It isn't persistent.
+static ImmutableString GetKeyOfOpenedFolder(const ScratchDiskFolder& inFolder)
+{
+    return ImmutableString::CreateDynamic(std::string(std::string_view(inFolder.mKey)) + ".Opened");
+}
+
+// Takes the folders that the user or the host has set, and all for a project that has none yet.
 void Project::ReadScratchDiskPreferences()
 {
     for (const ScratchDiskFolder& folder : kScratchDiskFolders) {
         const bool isTransferMedia = &folder == std::end(kScratchDiskFolders) - 1;
         const UTF16String text =
             GetPreference(folder.mKey, isTransferMedia ? kPrefsScratchDisksFolderSameAsProject : UTF16String());
+        UTF16String openedFolder;
+        const bool isOfAProject =
+            IPropertiesRef(GetCorvel())->GetValue(GetKeyOfOpenedFolder(folder), openedFolder) && openedFolder == text;
+        if (isOfAProject && mHasScratchFolders) continue;
         (mScratchDiskSettings.Get()->*folder.mSet)(MakeScratchDiskFolderPlaceholder(text, mPath));
     }
+    mHasScratchFolders = true;
 }
 
 void Project::WriteScratchDiskPreferences() const
 {
     const IPropertiesRef preferences(GetCorvel());
-    for (const ScratchDiskFolder& folder : kScratchDiskFolders)
-        preferences->SetValue(folder.mKey, (mScratchDiskSettings.Get()->*folder.mGet)(), /*inPersistent=*/true);
+    for (const ScratchDiskFolder& folder : kScratchDiskFolders) {
+        const UTF16String text = (mScratchDiskSettings.Get()->*folder.mGet)();
+        preferences->SetValue(folder.mKey, text, /*inPersistent=*/true);
+        preferences->SetValue(GetKeyOfOpenedFolder(folder), text, /*inPersistent=*/false);
+    }
 }
 
 // Items
@@ -486,7 +503,8 @@ UInt32 Project::NewSequenceID()
 void Project::AddSequence(const ISequenceRef& inSequence, bool inDeferIfUnnumbered)
 {
     QELCORE_REQUIRE(inSequence != NULL);
-    if (inSequence->GetSequenceID() == 0) {
+    const ISequenceRef owner = FindSequence(inSequence->GetSequenceID());
+    if (inSequence->GetSequenceID() == 0 || (owner && owner != inSequence)) {
         if (inDeferIfUnnumbered) {
             mUnnumberedSequences.push_back(inSequence);
             return;
@@ -497,24 +515,21 @@ void Project::AddSequence(const ISequenceRef& inSequence, bool inDeferIfUnnumber
     }
     const UInt32 sequenceID = inSequence->GetSequenceID();
     mNextSequenceID = std::max(mNextSequenceID, sequenceID + 1);
-    const bool success = mSequences.emplace(sequenceID, inSequence).second;
-    QELCORE_ASSERT(success || (mSequences.find(inSequence->GetSequenceID())->second == inSequence));
+    mSequences.emplace(sequenceID, inSequence);
 }
 
-void Project::RemoveSequence(const ISequenceRef& inSequence)
+Project::SequenceMap::node_type Project::RemoveSequence(const ISequenceRef& inSequence)
 {
     QELCORE_REQUIRE(inSequence != NULL);
     QELCORE_REQUIRE(inSequence->GetSequenceID() != 0);
     const auto found = mSequences.find(inSequence->GetSequenceID());
-    if (found == mSequences.end()) QELCORE_ASSERT(mSequences.find(inSequence->GetSequenceID()) != mSequences.end());
-    else if (found->second == inSequence) mSequences.erase(found); // another one may have had the number first
+    QELCORE_ASSERT(found != mSequences.end(), "A sequence that leaves the project was not registered.");
+    // Another one may have had the number first.
+    if (found == mSequences.end() || !(found->second == inSequence)) return {};
+    return mSequences.extract(found);
 }
 
-void Project::ClearPreviewCacheEntries()
-{
-    mPreviewCache->RemoveContext(mPath);
-    mVideoPreviewCache->RemoveProject(mPath);
-}
+void Project::PutBackSequence(SequenceMap::node_type inEntry) { mSequences.insert(std::move(inEntry)); }
 
 // The root of the node tree
 
@@ -546,8 +561,8 @@ void Project::AddNode(const INodeRef& inNode)
     QELCORE_ASSERT(nodeID != 0);
     mNextNodeID = std::max(mNextNodeID, GetNext(nodeID));
     if (nodeID == 0) return;
-    const auto [node, success] = mNodes.Add(nodeID, inNode.Get());
-    QELCORE_ASSERT(success || (node == inNode.Get()), "Two nodes have the same number.");
+    // One that comes from elsewhere gives up a number that is taken here, and gets a new one when it is asked.
+    if (mNodes.Add(nodeID, inNode.Get()).first != inNode.Get()) INodePrivateRef(inNode)->SetID(0);
 }
 
 void Project::RemoveNode(const INodeRef& inNode)

@@ -3,57 +3,75 @@
 #include <CV/Clip/IMasterClip.h>
 #include <CV/DVD/IDVDLayoutTree.h>
 #include <CV/DVD/IDVDMenu.h>
+#include <CV/FileCache/IFileCache.h>
 #include <CV/Media/IMedia.h>
 #include <CV/Media/IPreviewCache.h>
+#include <CV/Video/IVideoPreviewCache.h>
+#include <Core/PreProcessContext.h>
 #include <Project/Project.h>
 #include <Sequence/Sequence.h>
 #include <algorithm>
 #include <map>
-#include <mutex>
 #include <set>
 
 // What a project has to let go of when it closes, since counting references would not free it.
 namespace CV {
 
-namespace {
-/// The keys of all projects. Two have the same one while a file is open twice, as when a host reverts to it.
-struct OpenProjects {
-    std::mutex mLock;
-    std::map<const Project*, UTF16String> mKeys;
-};
-}
-
-static OpenProjects& GetOpenProjects() // never destroyed: static objects of a host may hold projects
+std::set<ProjectRef> Project::FindProjectsWithSharedScenes() const
 {
-    static OpenProjects& sProjects = *new OpenProjects;
-    return sProjects;
-}
-
-void Project::SetKey(const UTF16String& inFilePath)
-{
-    OpenProjects& projects = GetOpenProjects();
-    const std::lock_guard lock(projects.mLock);
-    projects.mKeys[this] = inFilePath;
-    mPath = inFilePath;
-}
-
-// A file of rendered sound may hold the tracks that it was made from, and its cache lives as long as any project.
-void Project::ReleaseRenderedSound()
-try {
-    {
-        OpenProjects& projects = GetOpenProjects();
-        const std::lock_guard lock(projects.mLock);
-        projects.mKeys.erase(this);
-        if (std::ranges::any_of(projects.mKeys, [&](const auto& inOther) { return inOther.second == mPath; })) return;
+    std::vector<NodeRef> nodes; // still to be looked at, from the sequences up
+    for (const auto& [sequenceID, sequence] : mSequences) nodes.emplace_back(sequence);
+    for (const SequenceItem& noted : mSequenceItems) nodes.emplace_back(noted.mSequence.Get());
+    std::set<ProjectRef> projects;
+    std::set<NodeRef> met;
+    while (!nodes.empty()) {
+        const NodeRef node = std::move(nodes.back());
+        nodes.pop_back();
+        if (!node || !met.insert(node).second) continue;
+        INodePrivate* const root = node->GetRootNode();
+        if (root && root != static_cast<const INodePrivate*>(this)) projects.emplace(INodePrivateRef(root));
+        else
+            for (const NodeRef& parent : node->GetParents()) nodes.push_back(parent);
     }
-    // A sequence that has moved into another project still finds its files under this one's key.
-    const auto hasMoved = [](const SequenceItem& inNoted) {
-        const INodePrivateRef sequence(inNoted.mSequence.Get());
-        return sequence && sequence->GetRootNode();
-    };
-    if (std::ranges::none_of(mSequenceItems, hasMoved)) mPreviewCache->RemoveContext(mPath);
-} catch (const std::bad_alloc&) {
-    // Closing must not fail. The files then go with the last project.
+    projects.erase(ProjectRef());
+    return projects;
+}
+
+// The pass before a save finds all that the project plays. Without a tag it notes the project itself, and no document.
+void Project::FindRenderedFiles()
+{
+    PreProcessContext context(mKey, /*inDeletionTag=*/0, {});
+    mRootItem->PreProcessSave(context);
+}
+
+void Project::ClearPreviewCacheEntries()
+{
+    // What another project plays too stays with that one.
+    for (const ProjectRef& other : FindProjectsWithSharedScenes()) other->FindRenderedFiles();
+    mPreviewCache->RemoveContext(mKey);
+    mVideoPreviewCache->RemoveProject(mKey);
+}
+
+void Project::ReleaseRenderedFiles()
+try {
+    ClearPreviewCacheEntries();
+    mFileCache->PurgeDeletableFiles(mKey);
+    if (!mPath.empty()) mFileCache->PurgeDeletableFiles(mPath); // what a host has registered
+} catch (const std::exception&) {
+    // Closing must not fail. Files may stay on the disk then.
+}
+
+// Scenes that another project plays too are known by their numbers there from now on.
+void Project::HandOverSequences()
+try {
+    const std::map<UInt32, ISequenceRef> sequences(mSequences.begin(), mSequences.end());
+    for (const auto& [sequenceID, sequence] : sequences) {
+        const INodePrivateRef node(sequence);
+        if (const ProjectRef other(INodePrivateRef(node ? node->GetRootNode() : nullptr)); other)
+            other->AddSequence(sequence, /*inDeferIfUnnumbered=*/false);
+    }
+} catch (const std::exception&) {
+    // Closing must not fail. The next load numbers them.
 }
 
 static bool PlaysSequence(const IMasterClipRef& inMasterClip)

@@ -7,6 +7,7 @@
 #include <Core/CreatableClass.h>
 #include <Core/ExecutorHandlers.h>
 #include <FileCache/OwnFiles.h>
+#include <FileCache/ProjectKeys.h>
 #include <UlvoFoundation/CriticalSection.h>
 #include <UlvoFoundation/Object.h>
 #include <Video/AlphaCorrect.h>
@@ -15,6 +16,7 @@
 #include <boost/multi_index/member.hpp>
 #include <boost/multi_index/ordered_index.hpp>
 #include <boost/multi_index_container.hpp>
+#include <set>
 #include <tuple>
 #include <vector>
 
@@ -28,18 +30,19 @@ public:
     SInt32 GetPreviewCount() override;
     void AddPreviewMedia(const Guid& inID, const TickTime& inStartTime, const TickTime& inEndTime,
                          const IMediaRef& inPreviewMedia, const ConstString& inProjectKey) override;
-    void GetPreviewMediaRanges(const IMediaRef& inPreviewMedia, std::vector<PreviewRange>& outRanges) override;
-    void GetPreviewRanges(const Guid& inID, bool inIncludeAll, std::vector<PreviewRange>& ioRanges) override;
+    void GetPreviewMediaRanges(const IMediaRef& inPreviewMedia, std::vector<PreviewRange>& outRanges,
+                               const ConstString& inProjectKey) override;
+    void GetPreviewRanges(const Guid& inID, bool inIncludeAll, std::vector<PreviewRange>& ioRanges,
+                          const ConstString& inProjectKey) override;
     bool HasPreviews(const Guid& inID) override;
-    void SetAllPreviewMediaOffline() override;
+    void SetAllPreviewMediaOffline(const ConstString& inProjectKey) override;
     Result DeleteAllPreviewFiles() override;
     Result DeletePreviewFiles(const IMediaRef& inPreviewMedia) override;
     void RemoveProject(const ConstString& inProjectKey) override;
-    void RenameProject(const ConstString& inOldKey, const ConstString& inNewKey) override;
     void Compact() override;
 
 private:
-    // What queries copy of an entry: all but the project's key, which is a whole path.
+    // What queries copy of an entry.
     struct RenderedRange {
         Guid mID;
         TickTime mStart, mEnd;
@@ -48,7 +51,7 @@ private:
         PreviewRange GetRange() const { return {mStart, mEnd, mID, UlvoUnknownRef(mMedia)}; }
     };
     struct PreviewMediaEntry : RenderedRange {
-        mutable ConstString mProjectKey;
+        mutable ProjectKeys mProjectKeys;
     };
     using Entries = boost::multi_index_container<
         PreviewMediaEntry,
@@ -57,12 +60,8 @@ private:
                                        boost::multi_index::ordered_non_unique<boost::multi_index::const_mem_fun<
                                            RenderedRange, IMedia*, &RenderedRange::GetMedia>>>>;
 
-    template <int Index, class Key> std::vector<RenderedRange> FindRanges(const Key& inKey, const char* inLockName)
-    {
-        const Ulvo::CriticalSectionLock lock(mLock, inLockName);
-        const auto [first, last] = mEntries.get<Index>().equal_range(inKey);
-        return {first, last};
-    }
+    template <int Index, class Key>
+    std::vector<RenderedRange> FindRanges(const Key& inKey, const ConstString& inProjectKey, const char* inLockName);
 
     Ulvo::CriticalSection mLock;
     Entries mEntries;
@@ -82,20 +81,41 @@ void VideoPreviewCache::AddPreviewMedia(const Guid& inID, const TickTime& inStar
     QELCORE_REQUIRE(inPreviewMedia != NULL);
     QELCORE_REQUIRE(inStartTime < inEndTime);
     OwnFiles::AcceptFileOf(inPreviewMedia);
+    OwnFiles::ShareWithProject(inProjectKey, inPreviewMedia->GetFilePath());
     const Ulvo::CriticalSectionLock lock(mLock, "VideoPreviewCache::AddPreviewMedia");
-    mEntries.insert({{inID, inStartTime, inEndTime, inPreviewMedia}, inProjectKey});
+    mEntries.insert({{inID, inStartTime, inEndTime, inPreviewMedia}, ProjectKeys(inProjectKey)});
 }
 
-void VideoPreviewCache::GetPreviewMediaRanges(const IMediaRef& inPreviewMedia, std::vector<PreviewRange>& outRanges)
+template <int Index, class Key>
+std::vector<VideoPreviewCache::RenderedRange>
+VideoPreviewCache::FindRanges(const Key& inKey, const ConstString& inProjectKey, const char* inLockName)
+{
+    std::vector<RenderedRange> ranges;
+    std::vector<IMediaRef> newToProject;
+    {
+        const Ulvo::CriticalSectionLock lock(mLock, inLockName);
+        const auto [first, last] = mEntries.get<Index>().equal_range(inKey);
+        ranges.assign(first, last);
+        for (auto entry = first; entry != last; ++entry)
+            if (entry->mProjectKeys.Add(inProjectKey)) newToProject.push_back(entry->mMedia);
+    }
+    for (const IMediaRef& media : newToProject) OwnFiles::ShareWithProject(inProjectKey, media->GetFilePath());
+    return ranges;
+}
+
+void VideoPreviewCache::GetPreviewMediaRanges(const IMediaRef& inPreviewMedia, std::vector<PreviewRange>& outRanges,
+                                              const ConstString& inProjectKey)
 {
     outRanges.clear();
-    for (const RenderedRange& range : FindRanges<1>(inPreviewMedia.Get(), "VideoPreviewCache::GetPreviewMediaRanges"))
+    for (const RenderedRange& range :
+         FindRanges<1>(inPreviewMedia.Get(), inProjectKey, "VideoPreviewCache::GetPreviewMediaRanges"))
         outRanges.push_back(range.GetRange());
 }
 
-void VideoPreviewCache::GetPreviewRanges(const Guid& inID, bool inIncludeAll, std::vector<PreviewRange>& ioRanges)
+void VideoPreviewCache::GetPreviewRanges(const Guid& inID, bool inIncludeAll, std::vector<PreviewRange>& ioRanges,
+                                         const ConstString& inProjectKey)
 {
-    for (const RenderedRange& range : FindRanges<0>(inID, "VideoPreviewCache::GetPreviewRanges"))
+    for (const RenderedRange& range : FindRanges<0>(inID, inProjectKey, "VideoPreviewCache::GetPreviewRanges"))
         if (!range.mMedia->IsOffline() && (inIncludeAll || IsAlphaCorrect(range.mMedia)))
             ioRanges.push_back(range.GetRange());
     std::stable_sort(ioRanges.begin(), ioRanges.end(), [](const PreviewRange& a, const PreviewRange& b) {
@@ -109,23 +129,24 @@ bool VideoPreviewCache::HasPreviews(const Guid& inID)
     return mEntries.find(inID) != mEntries.end();
 }
 
-void VideoPreviewCache::SetAllPreviewMediaOffline()
+void VideoPreviewCache::SetAllPreviewMediaOffline(const ConstString& inProjectKey)
 {
-    Entries entries;
+    std::set<IMediaRef> allMedia;
     {
         const Ulvo::CriticalSectionLock lock(mLock, "VideoPreviewCache::SetAllPreviewMediaOffline");
-        entries = mEntries;
+        for (const PreviewMediaEntry& entry : mEntries) allMedia.insert(entry.mMedia);
+        for (const PreviewMediaEntry& entry : mEntries)
+            if (!inProjectKey.empty() && !entry.mProjectKeys.IsOnly(inProjectKey)) allMedia.erase(entry.mMedia);
     }
-    if (entries.empty()) return;
+    if (allMedia.empty()) return;
     const auto action = CompoundAction::Create();
-    for (const PreviewMediaEntry& entry : entries)
-        action->AddAction(entry.mMedia->CreateSetOfflineAction(kMediaOffline_UserRequest));
+    for (const IMediaRef& media : allMedia) action->AddAction(media->CreateSetOfflineAction(kMediaOffline_UserRequest));
     if (MessagePipe::GetForCurrentThread()) { // the executor is busy: the messages join those of its edit
         ChangeModel({}, "VideoPreviewCache::SetAllPreviewMediaOffline",
                     [&] { RunHandler(ExecuteHandler(action, Transaction::Create())); });
-    } else IExecutorRef(entries.rbegin()->mMedia)->ExecuteWithoutUndo(action, /*inNotify=*/true, /*inQuiet=*/false);
+    } else IExecutorRef(*allMedia.begin())->ExecuteWithoutUndo(action, /*inNotify=*/true, /*inQuiet=*/false);
     const Ulvo::CriticalSectionLock lock(mLock, "VideoPreviewCache::SetAllPreviewMediaOffline");
-    for (const PreviewMediaEntry& entry : entries) mEntries.get<1>().erase(entry.GetMedia());
+    for (const IMediaRef& media : allMedia) mEntries.get<1>().erase(media.Get());
 }
 
 static void DeleteFileOf(const IMediaRef& inMedia, Result& ioResult)
@@ -165,20 +186,13 @@ void VideoPreviewCache::RemoveProject(const ConstString& inProjectKey)
     std::vector<IMediaRef> released;
     const Ulvo::CriticalSectionLock lock(mLock, "VideoPreviewCache::RemoveProject");
     for (auto entry = mEntries.begin(); entry != mEntries.end();) {
-        if (entry->mProjectKey != inProjectKey) {
+        if (!entry->mProjectKeys.RemoveLast(inProjectKey)) {
             ++entry;
             continue;
         }
         released.push_back(entry->mMedia);
         entry = mEntries.erase(entry);
     }
-}
-
-void VideoPreviewCache::RenameProject(const ConstString& inOldKey, const ConstString& inNewKey)
-{
-    const Ulvo::CriticalSectionLock lock(mLock, "VideoPreviewCache::RenameProject");
-    for (const PreviewMediaEntry& entry : mEntries)
-        if (entry.mProjectKey == inOldKey) entry.mProjectKey = inNewKey;
 }
 
 void VideoPreviewCache::Compact()
@@ -189,10 +203,13 @@ void VideoPreviewCache::Compact()
         // Of ranges with one start, the longest comes first.
         return std::tie(a.mMedia, a.mID, a.mStart, b.mEnd) < std::tie(b.mMedia, b.mID, b.mStart, a.mEnd);
     });
-    const auto last = std::unique(
-        entries.begin(), entries.end(), [](const PreviewMediaEntry& inKept, const PreviewMediaEntry& inNext) {
-            return inNext.GetMedia() == inKept.GetMedia() && inNext.mID == inKept.mID && inNext.mEnd <= inKept.mEnd;
-        });
+    const auto last = std::unique(entries.begin(), entries.end(),
+                                  [](const PreviewMediaEntry& inKept, const PreviewMediaEntry& inNext) {
+                                      const bool isInside = inNext.GetMedia() == inKept.GetMedia() &&
+                                                            inNext.mID == inKept.mID && inNext.mEnd <= inKept.mEnd;
+                                      if (isInside) inKept.mProjectKeys.Add(inNext.mProjectKeys);
+                                      return isInside;
+                                  });
     Entries(entries.begin(), last).swap(mEntries);
 }
 

@@ -292,8 +292,10 @@ TEST_F(FileCacheTest, KeepsAFileRegisteredThatCannotBeDeleted)
     EXPECT_EQ(mCache->DeleteFile(path), Ulvo::kResult_AccessDenied);
     EXPECT_EQ(mCache->GetFileKey(path), key);
     mCalls.Take();
+    TestReports reports;
     mCache->PurgeDeletableFiles(u"A");
     EXPECT_EQ(mCalls.Take(), Texts{"owner: delete busy"});
+    EXPECT_EQ(reports.Take().size(), 1u);
 }
 
 TEST_F(FileCacheTest, DeletesTheFirstFileWithAKey)
@@ -433,27 +435,44 @@ TEST_F(FileCacheTest, DeletesWhatNoSaveHasKept)
              return close(u"A");
          },
          false},
-        {"goes on as B, which has it",
+        {"a document drops it, which B has saved",
          [&] {
-             Save(u"B", {path});
-             mCache->RenameContext(u"A", u"B");
-             return close(u"B");
+             Save(u"Film", {path});
+             if (close(u"A")) return true;
+             Save(u"Film", {});
+             mCache->TakeOverUnneededFiles(u"Film", u"B"); // whose undo may bring it back
+             return false;
          },
          false},
-        {"and leaves it out later",
+        {"and B closes",
          [&] {
-             Save(u"B", {path});
-             mCache->RenameContext(u"A", u"B");
-             Save(u"B", {});
+             Save(u"Film", {path});
+             if (close(u"A")) return false;
+             Save(u"Film", {});
+             mCache->TakeOverUnneededFiles(u"Film", u"B");
              return close(u"B");
          },
          true},
-        {"but A has it",
+        {"B uses it too",
          [&] {
-             Save(u"A", {path});
-             Save(u"B", {});
-             mCache->RenameContext(u"A", u"B");
-             return close(u"B") || close(u"A");
+             mCache->ShareDeletableFile(u"B", path);
+             return close(u"A");
+         },
+         false},
+        {"and closes last",
+         [&] {
+             mCache->ShareDeletableFile(u"B", path);
+             return !close(u"A") && close(u"B");
+         },
+         true},
+        {"nobody has registered it",
+         [&] {
+             mCache->DeleteFile(path);
+             mCalls.Take();
+             Save(u"Film", {path});
+             mCache->ShareDeletableFile(u"B", path);
+             Save(u"Film", {});
+             return close(u"B");
          },
          false},
         {"B has registered it too",
@@ -472,12 +491,6 @@ TEST_F(FileCacheTest, DeletesWhatNoSaveHasKept)
          [&] {
              const auto owner = open(u"A");
              return close(u"A");
-         },
-         false},
-        {"closed twice then",
-         [&] {
-             const auto owner = open(u"A");
-             return !close(u"A") && close(u"A");
          },
          true},
     };
@@ -507,9 +520,14 @@ TEST_F(FileCacheTest, ASaveProtectsAFileAfterItsOwnerHasGone)
     mCache->PurgeDeletableFiles(u"A");
     mCache->PurgeDeletableFiles(u"A");
     EXPECT_FALSE(Ulvo::PathUtils::ExistsOnDisk(path)); // by the cache itself
+
+    const OwnerRef offline = MakeOwner("offline");
+    offline->mDeleteResult = Ulvo::kResult_Failure;
     TestReports reports;
-    mCache->RegisterDeletableFile(u"A", path, MakeOwner("gone"));
+    for (const UTF16String& deleted : {mFolder.Write("b", ""), mFolder.GetPath()})
+        mCache->RegisterDeletableFile(u"A", deleted, offline);
     mCache->PurgeDeletableFiles(u"A");
+    EXPECT_FALSE(Ulvo::PathUtils::ExistsOnDisk(mFolder.GetPath("b")));
     EXPECT_EQ(reports.Take(), Texts{"assertion false: A file that no project needs could not be deleted."});
 }
 

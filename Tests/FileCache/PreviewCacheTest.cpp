@@ -33,7 +33,7 @@ protected:
     static void TearDownTestSuite() { Shutdown(); }
     bool Has(const UTF16String& inKey1, const UTF16String& inKey2)
     {
-        return mCache->FindPreviewFile(inKey1, inKey2, u"any") != NULL;
+        return mCache->FindPreviewFile(inKey1, inKey2, IPreviewCache::kNoProjectContext) != NULL;
     }
 
     const IPreviewCacheRef mCache{Ulvo::CreateClassInstanceRef(kPreviewCacheClassID)};
@@ -59,20 +59,17 @@ TEST_F(PreviewCacheTest, FindsFilesByBothKeys)
     mCache->RemovePreviewFiles(u"mix"); // it held the cache
 }
 
-TEST_F(PreviewCacheTest, AFirstKeyBelongsToWhoAskedForItFirst)
+TEST_F(PreviewCacheTest, AFileStaysWithTheLastThatHasFoundIt)
 {
     mCache->AddPreviewFile(u"track", u"1", u"A", mSound);
     mCache->AddPreviewFile(u"track", u"2", u"B", mSound);
-    EXPECT_FALSE(mCache->FindPreviewFile(u"mix", u"1", u"B"));
-    mCache->AddPreviewFile(u"mix", u"1", u"A", mSound);
-    mCache->RemoveContext(u"B");
-    EXPECT_TRUE(Has(u"track", u"2"));
-    EXPECT_FALSE(Has(u"mix", u"1"));
-    mCache->RenameContext(u"A", u"new A"); // saved under another name; then the old one is opened and closed
+    EXPECT_TRUE(mCache->FindPreviewFile(u"track", u"1", u"B"));
+    EXPECT_TRUE(mCache->FindPreviewFile(u"track", u"1", IPreviewCache::kNoProjectContext));
     mCache->RemoveContext(u"A");
-    EXPECT_TRUE(Has(u"track", u"1"));
-    mCache->RemoveContext(u"new A");
-    EXPECT_FALSE(Has(u"track", u"1"));
+    EXPECT_EQ(mCache->GetPreviewFileCount(), 2);
+    mCache->RemoveContext(u"B");
+    EXPECT_EQ(mCache->GetPreviewFileCount(), 0);
+    EXPECT_FALSE(mCache->HasPreviewFiles(u"track"));
 }
 
 TEST_F(PreviewCacheTest, TellsThatAllFilesAreDeleted)

@@ -129,13 +129,17 @@ TEST_F(VideoPreviewCacheTest, RemovesOneProjectAlone)
     mCache->RemoveProject(u"A");
     EXPECT_EQ(Find(kFirst), "10-20 a");
 
-    mCache->RenameProject(u"B", u"new B"); // B is saved under another name; then the old one is opened and closed
-    Add(kFirst, 10, 20, mB, u"B");
-    mCache->RemoveProject(u"B");
-    EXPECT_EQ(Find(kFirst), "10-20 a");
+    // A range stays with whoever has found it, and a wider one takes that over.
     std::vector<PreviewRange> ranges;
-    mCache->GetPreviewMediaRanges(mA, ranges);
-    EXPECT_EQ(Describe(ranges), "10-20 a");
+    mCache->GetPreviewRanges(kFirst, true, ranges, u"C");
+    Add(kFirst, 0, 20, mA, u"D");
+    mCache->Compact();
+    for (const char16_t* const project : {u"B", u"D"}) {
+        mCache->RemoveProject(project);
+        EXPECT_EQ(Find(kFirst), "0-20 a");
+    }
+    mCache->RemoveProject(u"C");
+    EXPECT_EQ(mCache->GetPreviewCount(), 0);
 }
 
 TEST_F(VideoPreviewCacheTest, LetsGoOfEverything)

@@ -53,11 +53,28 @@ TEST_F(ProjectClipsTest, SequencesComeAndGoWithTheItemsThatPlayThem)
     ExpectSequence(0, 0);
     mExecutor->Undo();
     ExpectSequence(1, 2);
-    Delete(mProject, {another}); // another item plays it still: it goes all the same
-    ExpectSequence(0, 1);
+    Delete(mProject, {another});
+    ExpectSequence(1, 1); // the item in the bin plays it still
     Delete(mProject, {bin});
+    ExpectSequence(0, 0);
     mExecutor->Undo(2);
     ExpectSequence(1, 2);
+}
+
+TEST_F(ProjectClipsTest, ASequenceLeavesWithTheMasterClipThatPlaysIt)
+{
+    const IProjectItemRef item = MakeItem();
+    Add(mProject, mRoot, {item});
+    const auto other = MakeObject<TestNamedSequence>();
+    const std::vector<IContentRef> contents{MakeObject<TestSequenceContent>(other, kMediaType_Video)};
+    mExecutor->Execute(
+        IClipProjectItemRef(item)->CreateReplaceMasterClipAction(MasterClip::Create(u"Other cut", contents)));
+    ExpectSequence(0, 1);
+    EXPECT_EQ(mProject->FindSequence(2), other);
+    EXPECT_TRUE(other->IsInUse());
+    mExecutor->Undo();
+    ExpectSequence(1, 1);
+    EXPECT_FALSE(mProject->FindSequence(2));
 }
 
 TEST_F(ProjectClipsTest, AddedItemsAreNumberedAnew)

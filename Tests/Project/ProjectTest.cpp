@@ -78,12 +78,41 @@ TEST_F(ProjectTest, DirtyStateFollowsTheHistoryBackToTheSavedState)
     expect(true);
 }
 
+TEST_F(ProjectTest, ASecondHistoryLeavesNoEditUnnoticed)
+{
+    const TestFolder folder;
+    const IArbitraryStackExecutorRef executor(mProject);
+    const IProjectItemRef first = MakeBin("A"), second = MakeBin("B");
+    Add(mProject, mProject->GetRootProjectItem(), {first, second});
+    const auto save = [&] { mProject->Save(folder.GetPath("Film.vqproj"), true, {}); };
+    const IUndoStackRef other = CreateFreeUndoStack();
+    const auto rename = [](const IProjectItemRef& inItem) {
+        return IProjectItemActionsRef(inItem)->CreateRenameItemAction(u"Renamed");
+    };
+    save();
+    IExecutorRef(mProject)->Execute(rename(first));
+    executor->Execute(rename(second), {}, other);
+    IExecutorRef(mProject)->Undo();
+    EXPECT_TRUE(mProject->IsProjectDirty());
+    executor->Undo(1, other);
+
+    IExecutorRef(mProject)->Redo();
+    save();
+    executor->Redo(1, other);
+    IExecutorRef(mProject)->Undo();
+    IExecutorRef(mProject)->Redo();
+    EXPECT_TRUE(mProject->IsProjectDirty());
+    executor->Undo(1, other);
+    EXPECT_FALSE(mProject->IsProjectDirty());
+}
+
 TEST_F(ProjectTest, SavingUnderAnotherNameMakesThatTheProjectsFile)
 {
     const TestFolder folder;
     const auto project = Project::Create(u"Untitled", MakeObject<ProjectSettings>());
     EXPECT_EQ(project->GetFullPath(), u"Untitled");
     EXPECT_EQ(project->GetRootProjectItem()->GetName(), u"Untitled");
+    const ConstString key = INodePrivateRef(project->GetRootProjectItem())->GetProjectKey();
     Hears<ProjectNameChangedMessage> renamed(project);
     project->Save(folder.GetPath("Copy.vqproj"), false, {});
     EXPECT_EQ(renamed.Take().size(), 0u);
@@ -91,7 +120,9 @@ TEST_F(ProjectTest, SavingUnderAnotherNameMakesThatTheProjectsFile)
     EXPECT_EQ(renamed.Take().size(), 1u);
     EXPECT_EQ(project->GetName(), u"Film.vqproj");
     EXPECT_EQ(project->GetFullPath(), folder.GetPath("Film.vqproj"));
-    EXPECT_EQ(INodePrivateRef(project->GetRootProjectItem())->GetProjectKey(), folder.GetPath("Film.vqproj"));
+    EXPECT_EQ(INodePrivateRef(project->GetRootProjectItem())->GetProjectKey(), key);
+    const auto copy = Project::Create(project->GetFullPath(), MakeObject<ProjectSettings>());
+    EXPECT_NE(INodePrivateRef(copy->GetRootProjectItem())->GetProjectKey(), key);
     EXPECT_EQ(folder.Read("Copy.vqproj"), folder.Read("Film.vqproj"));
 }
 
@@ -276,10 +307,16 @@ TEST_F(ProjectTest, SettingsAreCopiesAndAreUndone)
 TEST_F(ProjectTest, PreviewsOfAnotherFieldTypeAreDropped)
 {
     const IVideoPreviewCacheRef cache(Ulvo::CreateClassInstanceRef(kVideoPreviewCacheClassID));
-    const auto media = MakeObject<TestMedia>(u"/films/preview.avi");
+    const auto media = MakeObject<TestMedia>(u"/films/preview.avi"),
+               others = MakeObject<TestMedia>(u"/films/other.avi");
     const NodeRef root(mProject->GetRootProjectItem());
     root->RegisterChild(INodePrivateRef(media));
-    cache->AddPreviewMedia(Guid::CreateUnique(), kTime_Zero, TickTime(1.0), media, mProject->GetFullPath());
+    const auto add = [&](const IMediaRef& inMedia, const ConstString& inProject) {
+        cache->AddPreviewMedia(Guid::CreateUnique(), kTime_Zero, TickTime(1.0), inMedia, inProject);
+    };
+    add(media, root->GetProjectKey());
+    add(others, root->GetProjectKey());
+    add(others, u"another project");
     const IProjectSettingsRef settings = mProject->GetProjectSettings();
     const auto ownFieldType = settings->GetVideoCompileSettings()->GetVideoFieldType();
 
@@ -288,11 +325,12 @@ TEST_F(ProjectTest, PreviewsOfAnotherFieldTypeAreDropped)
     const IActionRef failing = CompoundAction::Create({mProject->CreateSetProjectSettingsAction(settings), failure});
     EXPECT_THROW(IExecutorRef(mProject)->Execute(failing), std::runtime_error);
 
-    for (const auto& [fieldType, count] : {std::pair(ownFieldType, 1), {qelmediatypes::kFieldType_UpperFirst, 0}}) {
+    for (const auto& [fieldType, count] : {std::pair(ownFieldType, 3), {qelmediatypes::kFieldType_UpperFirst, 2}}) {
         settings->GetVideoCompileSettings()->SetVideoFieldType(fieldType);
         IExecutorRef(mProject)->Execute(mProject->CreateSetProjectSettingsAction(settings));
         EXPECT_EQ(cache->GetPreviewCount(), count);
-        EXPECT_EQ(media->IsOffline(), count == 0);
+        EXPECT_EQ(media->IsOffline(), count == 2);
+        EXPECT_FALSE(others->IsOffline());
     }
     root->UnregisterChild(INodePrivateRef(media));
 }
@@ -372,6 +410,34 @@ TEST_F(ProjectTest, ScratchFoldersAreStoredByWhatTheyAre)
     preferences->ClearValue(kPrefsScratchDisksFirstVideoPreviewFolder);
 }
 
+TEST_F(ProjectTest, ASaveTakesNoScratchFolderOfAnotherProject)
+{
+    const TestFolder folder;
+    const IPropertiesRef preferences(GetCorvel());
+    const auto setFolder = [&](const UTF16String& inFolder) {
+        preferences->SetValue(kPrefsScratchDisksFirstVideoPreviewFolder, inFolder, false);
+    };
+    const auto save = [&](const IProjectRef& inProject, const std::string& inName) {
+        inProject->Save(folder.GetPath(inName), true, {});
+        const std::string text = folder.Read(inName), tag = "<VideoPreviewLocation>";
+        const std::size_t start = text.find(tag) + tag.size();
+        return text.substr(start, text.find('<', start) - start);
+    };
+    setFolder(u"/first");
+    EXPECT_EQ(save(mProject, "First.vqproj"), "/first");
+    setFolder(u"/second");
+    EXPECT_EQ(save(MakeProject(), "Second.vqproj"), "/second");
+    IProjectRef second;
+    GetCorvel()->LoadProject(folder.GetPath("Second.vqproj"), {}, second);
+    second->PostProcessLoad(MakeObject<TestLoadSupport>(), {});
+    EXPECT_EQ(save(mProject, "First.vqproj"), "/first");
+    EXPECT_EQ(save(MakeProject(), "New.vqproj"), "/second"); // it had none
+    setFolder(u"/the user's");
+    EXPECT_EQ(save(mProject, "First.vqproj"), "/the user's");
+    EXPECT_EQ(save(second, "Second.vqproj"), "/the user's");
+    preferences->ClearValue(kPrefsScratchDisksFirstVideoPreviewFolder);
+}
+
 TEST_F(ProjectTest, PassAfterALoadReachesEveryItemOnce)
 {
     const TestFolder folder;
@@ -388,7 +454,8 @@ TEST_F(ProjectTest, PassAfterALoadReachesEveryItemOnce)
         EXPECT_EQ(progress->mSteps, 4);
         EXPECT_EQ(project->GetRootProjectItem()->GetName(), u"Film.vqproj");
         // Also for what hosts hold.
-        EXPECT_EQ(ProjectLoadPostProcessContext(project, {}).GetProjectKey(), folder.GetPath("Film.vqproj"));
+        EXPECT_EQ(ProjectLoadPostProcessContext(project, {}).GetProjectKey(),
+                  INodePrivateRef(project->GetRootProjectItem())->GetProjectKey());
         const auto getID = [](const IProjectItemRef& inItem) {
             return InterfaceRef<UniqueSerializeableMixin>(ProjectItemRef(inItem).Get())->GetUniqueID();
         };
@@ -421,18 +488,16 @@ TEST_F(ProjectTest, SequencesHaveANumberWhileTheyAreInAProject)
     project->AddSequence(numbered, true);
     EXPECT_EQ(first->GetSequenceID(), 0u);
     EXPECT_EQ(project->FindSequence(9), numbered);
-    // As damaged ones may have it: the first stays, also when the other goes.
+    // The first one keeps the number, also when the other goes.
     const auto sameNumber = MakeObject<TestSequence>();
     sameNumber->SetSequenceID(9);
-    {
-        const TestReports reports;
-        project->AddSequence(sameNumber, true);
-        project->RemoveSequence(sameNumber);
-    }
+    project->AddSequence(sameNumber, true);
+    project->RemoveSequence(sameNumber);
     EXPECT_EQ(project->FindSequence(9), numbered);
     project->PostProcessLoad(MakeObject<TestLoadSupport>(), {});
     EXPECT_EQ(project->FindNode(INodeRef(project)->GetID()), project);
     EXPECT_EQ(project->FindSequence(10), first);
+    EXPECT_EQ(project->FindSequence(11), sameNumber);
     EXPECT_EQ(project->GetUndoableActionCount(), 1u);
     EXPECT_EQ(project->DeleteWorkAreaPreviews(kTime_Zero, kTime_Max, first), 0);
     EXPECT_TRUE(project->IsProjectDirty());

@@ -100,6 +100,7 @@ private:
     struct PreviewCutlist {
         bool mIncludesAll;                  // false: only files that keep transparency
         ZB::IRenderableCutlistRef mCutlist; // empty: not made yet
+        std::vector<IMediaRef> mMedia;      // of the files in it
     };
 
     VideoFormat GetFormat() const;
@@ -109,7 +110,7 @@ private:
 
     void DropPreviewCutlists();
     Guid GetPreviewID(const Guid& inID) const;
-    ZB::PreviewMap CollectPreviews(const ZB::IRenderableCutlistRef& inCutlist, bool inIncludeAll) const;
+    ZB::PreviewMap CollectPreviews(const ZB::IRenderableCutlistRef& inCutlist, bool inIncludeAll);
     ZB::PreviewMap FilePreview(const ZB::IRenderableCutlistRef& inCutlist, const TickTime& inStart,
                                const TickTime& inEnd, const IMediaRef& inPreviewMedia);
     Result GetPreviewCutlist(PreviewCutlist& ioPreview, ZB::IRenderableCutlistRef& outCutlist);
@@ -117,7 +118,7 @@ private:
     static IMediaRef FindPreviewMedia(const ZB::IRenderableCutlistRef& inCutlist, const Guid& inSegmentID);
     template <class Visit>
     void VisitPreviewSegments(const TickTime& inStart, const TickTime& inEnd, const Visit& inVisit);
-    std::vector<IMediaRef> GetPreviewMediaToSave();
+    std::vector<IMediaRef> GetOfflinePreviewMedia();
     void KeepPreviews(const PreProcessContext& inContext);
     void WatchOfflinePreviews();
     PreviewStatus GetPreviewStatus(const TickTime& inStart, const TickTime& inEnd, bool inIsPushed);
@@ -137,13 +138,13 @@ private:
     UInt32 mLoadedVersion = kStored.mVersion;
 
     UpdatedCutlist mCutlist;
-    PreviewCutlist mPreviewCutlist{true, {}};
-    PreviewCutlist mAlphaCorrectPreviewCutlist{false, {}};
+    PreviewCutlist mPreviewCutlist{true, {}, {}};
+    PreviewCutlist mAlphaCorrectPreviewCutlist{false, {}, {}};
     SegmentStatusMap mSegmentStatus;
     /// From the pass before a save to the writing, and from the reading to the pass after it.
     std::vector<InterfaceRef<PreviewMediaSerializer>> mPreviewMediaSerializers;
-    /// The preview files of the document, in its order, until a save finds that all media have been looked up.
-    std::vector<IMediaRef> mLoadedPreviewMedia;
+    /// The preview files that the document has had since it was read, in its order.
+    std::vector<IMediaRef> mDocumentPreviewMedia;
     /// Preview files that a load has not found yet. They are child nodes until they come online.
     std::set<IMediaRef> mOfflinePreviewMedia;
 };

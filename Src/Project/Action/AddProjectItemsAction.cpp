@@ -12,7 +12,7 @@
 namespace CV {
 
 namespace {
-// Takes their IDs from the nodes; each gets a new one when it is asked. Undo and redo bring back those of their time.
+// Takes their IDs from nodes that no other project has; each gets a new one when it is asked. Undo and redo bring back those of their time.
 struct ClearNodeIDs {
     std::vector<std::pair<INodePrivateRef, SInt64>> mNodes; // and the numbers that they get next
     void Do()
@@ -46,28 +46,21 @@ void AddProjectItemsAction::Commit(const ITransactionRef& inTransaction) const
 {
     ProjectItemList items;
     IProjectItemContainerRef(mItems)->GetTopLevelItems(items);
-    mProject->NoteSequenceItems(items);
     std::set<INodePrivateRef> nodes;
     for (const IProjectItemRef& item : items) INodePrivateRef(item)->CollectNodes(/*inDocumentOnly=*/false, nodes);
     ClearNodeIDs clearNodeIDs;
     for (const INodePrivateRef& node : nodes)
-        if (node->PeekID() != 0) clearNodeIDs.mNodes.emplace_back(node, 0);
+        if (node->PeekID() != 0 && !node->GetRootNode()) clearNodeIDs.mNodes.emplace_back(node, 0);
     if (!clearNodeIDs.mNodes.empty()) AddStep(inTransaction, std::move(clearNodeIDs));
 
-    std::vector<std::vector<IMediaRef>> mediaOfClips;
+    const auto add = [&] {
+        IProjectItemContainerActionsRef(mTargetBin)->CreateAddItemsAction(mItems)->Commit(inTransaction);
+    };
+    mProject->CommitItemEdit(items, add, inTransaction);
     VisitMasterClips(items, [&](const IMasterClipRef& inMasterClip) {
-        PlayedParts parts = GetPlayedParts(inMasterClip);
-        mediaOfClips.push_back(std::move(parts.mMedia));
-        if (parts.mSequences.empty()) return;
-        const ISequenceRef& sequence = parts.mSequences.front();
-        // Another clip item plays it: it keeps its number.
-        const bool isThere = mProject->FindSequence(sequence->GetSequenceID()) == sequence;
-        if (!isThere) mProject->CreateAddSequenceAction(sequence)->Commit(inTransaction);
-        ISequencePrivateRef(sequence)->CreateSetInUseAction(true)->Commit(inTransaction);
+        for (const IMediaRef& media : GetPlayedParts(inMasterClip).mMedia)
+            AddStep(inTransaction, AddMediaToProject{IMediaPrivateRef(media)});
     });
-    IProjectItemContainerActionsRef(mTargetBin)->CreateAddItemsAction(mItems)->Commit(inTransaction);
-    for (const auto& allMedia : mediaOfClips)
-        for (const IMediaRef& media : allMedia) AddStep(inTransaction, AddMediaToProject{IMediaPrivateRef(media)});
 }
 
 IActionRef Project::CreateAddItemsAction(const IProjectItemSelectionRef& inSelection,

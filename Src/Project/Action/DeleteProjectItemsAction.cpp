@@ -18,7 +18,7 @@ struct RemoveMediaFromProject {
     void Undo() { mMedia->StartAudioConform(); }
 };
 
-// Takes the items out of their bins, after all that is behind them has left the project.
+// Takes the items out of their bins, and all that is behind them out of the project.
 struct DeleteProjectItemsAction {
     ProjectRef mProject;
     IProjectItemSelectionRef mItems;
@@ -33,19 +33,13 @@ void DeleteProjectItemsAction::Commit(const ITransactionRef& inTransaction) cons
 {
     ProjectItemList items;
     IProjectItemContainerRef(mItems)->GetTopLevelItems(items);
-    mProject->NoteSequenceItems(items);
     VisitMasterClips(items, [&](const IMasterClipRef& inMasterClip) {
-        const PlayedParts parts = GetPlayedParts(inMasterClip);
-        for (const IMediaRef& media : parts.mMedia)
+        for (const IMediaRef& media : GetPlayedParts(inMasterClip).mMedia)
             AddStep(inTransaction, RemoveMediaFromProject{IMediaPrivateRef(media)});
-        for (const ISequenceRef& sequence : parts.mSequences) {
-            ISequencePrivateRef(sequence)->CreateSetInUseAction(false)->Commit(inTransaction);
-            // A sequence without an ID has left with another item.
-            if (sequence->GetSequenceID() != 0) mProject->CreateRemoveSequenceAction(sequence)->Commit(inTransaction);
-        }
     });
+    mProject->CommitItemEdit(
+        items, [&] { DeleteItemsAction{items}.Commit(inTransaction); }, inTransaction);
     if (mDeleteChildClips) DeleteChildClips(items, inTransaction);
-    DeleteItemsAction{items}.Commit(inTransaction);
 }
 
 void DeleteProjectItemsAction::DeleteChildClips(const ProjectItemList& inItems,

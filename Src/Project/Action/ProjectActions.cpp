@@ -15,7 +15,9 @@
 #include <Sequence/ISequencePrivate.h>
 #include <Sequence/Track/VideoTrackGroup.h>
 #include <Zephyrbase/Cutlist.h>
+#include <algorithm>
 #include <functional>
+#include <set>
 
 namespace CV {
 
@@ -28,27 +30,53 @@ struct SetProjectSettings {
     void Undo() { ProjectRef(mProject.Get())->SetProjectSettings(mOldSettings); }
 };
 
-struct AddSequenceStep {
+// Whether a project knows a sequence by its number.
+struct Registration {
     Ulvo::WeakReference mProject;
     ISequenceRef mSequence;
-    void Do() { ProjectRef(mProject.Get())->AddSequence(mSequence, /*inDeferIfUnnumbered=*/false); }
-    void Undo() { ProjectRef(mProject.Get())->RemoveSequence(mSequence); }
+    Project::SequenceMap::node_type mEntry; // once it was removed
+    void Add()
+    {
+        const ProjectRef project(mProject.Get());
+        if (mEntry) project->PutBackSequence(std::move(mEntry));
+        else project->AddSequence(mSequence, /*inDeferIfUnnumbered=*/false);
+    }
+    void Remove() { mEntry = ProjectRef(mProject.Get())->RemoveSequence(mSequence); }
+};
+struct AddSequenceStep : Registration {
+    void Do() { Add(); }
+    void Undo() { Remove(); }
+};
+struct RemoveSequenceStep : Registration {
+    void Do() { Remove(); }
+    void Undo() { Add(); }
 };
 
-struct RemoveSequenceStep {
-    Ulvo::WeakReference mProject;
-    ISequenceRef mSequence;
-    void Do() { ProjectRef(mProject.Get())->RemoveSequence(mSequence); }
-    void Undo() { ProjectRef(mProject.Get())->AddSequence(mSequence, /*inDeferIfUnnumbered=*/false); }
-};
+// The other open project that the sequence is in, and that numbers it.
+ProjectRef GetOtherProject(const ISequenceRef& inSequence, const Project* inProject)
+{
+    const INodePrivateRef node(inSequence);
+    INodePrivate* const root = node ? node->GetRootNode() : nullptr;
+    return root && root != inProject ? ProjectRef(INodePrivateRef(root)) : ProjectRef();
+}
 
 struct AddSequenceAction {
     ProjectRef mProject;
     ISequenceRef mSequence;
     void Commit(const ITransactionRef& inTransaction) const
     {
-        ISequencePrivateRef(mSequence)->CreateSetSequenceIDAction(mProject->NewSequenceID())->Commit(inTransaction);
-        AddStep(inTransaction, AddSequenceStep{Ulvo::WeakReference(mProject), mSequence});
+        const UInt32 formerID = mSequence->GetSequenceID();
+        ProjectRef other = GetOtherProject(mSequence, mProject.Get());
+        if (other && !(other->FindSequence(formerID) == mSequence)) other.Clear();
+        if (!other || mProject->FindSequence(formerID)) {
+            UInt32 sequenceID = mProject->NewSequenceID();
+            while (other && other->FindSequence(sequenceID)) sequenceID = mProject->NewSequenceID();
+            // Both projects know it by the same number.
+            if (other) AddStep(inTransaction, RemoveSequenceStep{{Ulvo::WeakReference(other), mSequence, {}}});
+            ISequencePrivateRef(mSequence)->CreateSetSequenceIDAction(sequenceID)->Commit(inTransaction);
+            if (other) AddStep(inTransaction, AddSequenceStep{{Ulvo::WeakReference(other), mSequence, {}}});
+        }
+        AddStep(inTransaction, AddSequenceStep{{Ulvo::WeakReference(mProject), mSequence, {}}});
     }
 };
 
@@ -57,7 +85,7 @@ struct RemoveSequenceAction {
     ISequenceRef mSequence;
     void Commit(const ITransactionRef& inTransaction) const
     {
-        AddStep(inTransaction, RemoveSequenceStep{Ulvo::WeakReference(mProject), mSequence});
+        AddStep(inTransaction, RemoveSequenceStep{{Ulvo::WeakReference(mProject), mSequence, {}}});
         ISequencePrivateRef(mSequence)->CreateSetSequenceIDAction(0)->Commit(inTransaction);
     }
 };
@@ -93,6 +121,56 @@ IActionRef Project::CreateAddSequenceAction(const ISequenceRef& inSequence)
 IActionRef Project::CreateRemoveSequenceAction(const ISequenceRef& inSequence)
 {
     return CreateAction(RemoveSequenceAction{this, inSequence});
+}
+
+void Project::CommitItemEdit(const ProjectItemList& inItems, const std::function<void()>& inEdit,
+                             const ITransactionRef& inTransaction)
+{
+    const auto getSequences = [&] {
+        ProjectItemList items = inItems;
+        std::erase_if(items, [this](const IProjectItemRef& inItem) {
+            return INodePrivateRef(inItem)->GetRootNode() != static_cast<INodePrivate*>(this);
+        });
+        return GetSequencesBehind(items);
+    };
+    NoteSequenceItems(inItems);
+    const SequencesBehindItems before = getSequences();
+    inEdit();
+    TakeInSequences(getSequences(), inTransaction);
+    LetGoOfSequences(before, inTransaction);
+}
+
+void Project::TakeInSequences(const SequencesBehindItems& inBehind, const ITransactionRef& inTransaction)
+{
+    for (std::size_t index = 0; index < inBehind.mSequences.size(); ++index) {
+        const ISequenceRef& sequence = inBehind.mSequences[index];
+        if (index >= inBehind.mPlayedCount && GetOtherProject(sequence, this)) continue; // it is numbered there
+        if (!(FindSequence(sequence->GetSequenceID()) == sequence))
+            CreateAddSequenceAction(sequence)->Commit(inTransaction);
+        ISequencePrivateRef(sequence)->CreateSetInUseAction(true)->Commit(inTransaction);
+    }
+}
+
+void Project::LetGoOfSequences(const SequencesBehindItems& inBehind, const ITransactionRef& inTransaction)
+{
+    if (inBehind.mSequences.empty()) return;
+    std::set<ISequenceRef> played;
+    VisitMasterClips(mRootItem->GetItemList(), [&](const IMasterClipRef& inMasterClip) {
+        for (const ISequenceRef& sequence : GetPlayedParts(inMasterClip).mSequences) played.insert(sequence);
+    });
+    for (std::size_t index = 0; index < inBehind.mSequences.size(); ++index) {
+        const ISequenceRef& sequence = inBehind.mSequences[index];
+        if (played.contains(sequence) || !(FindSequence(sequence->GetSequenceID()) == sequence)) continue;
+        const INodePrivateRef node(sequence);
+        const bool isStillInside = node && node->GetRootNode() == static_cast<INodePrivate*>(this);
+        if (index >= inBehind.mPlayedCount && isStillInside) continue; // no item has played it before either
+        if (GetOtherProject(sequence, this)) {
+            AddStep(inTransaction, RemoveSequenceStep{{Ulvo::WeakReference(ProjectRef(this)), sequence, {}}});
+            continue;
+        }
+        ISequencePrivateRef(sequence)->CreateSetInUseAction(false)->Commit(inTransaction);
+        CreateRemoveSequenceAction(sequence)->Commit(inTransaction);
+    }
 }
 
 static IVideoTrackGroupRef GetVideoTrackGroup(const ISequenceRef& inSequence)

@@ -55,8 +55,10 @@ void VideoTrackGroup::SegmentsValidated(const TickTime& inStart, const TickTime&
 
 void VideoTrackGroup::DropPreviewCutlists()
 {
-    mPreviewCutlist.mCutlist.Clear();
-    mAlphaCorrectPreviewCutlist.mCutlist.Clear();
+    for (PreviewCutlist* const list : {&mPreviewCutlist, &mAlphaCorrectPreviewCutlist}) {
+        list->mCutlist.Clear();
+        list->mMedia.clear();
+    }
 }
 
 Result VideoTrackGroup::GetRenderableCutlist(ZB::IRenderableCutlistRef& outCutlist, bool inCreate)
@@ -77,13 +79,14 @@ static ZB::IRenderableCutlistRef AddPreviews(const ZB::IRenderableCutlistRef& in
     return cutlist;
 }
 
-ZB::PreviewMap VideoTrackGroup::CollectPreviews(const ZB::IRenderableCutlistRef& inCutlist, bool inIncludeAll) const
+ZB::PreviewMap VideoTrackGroup::CollectPreviews(const ZB::IRenderableCutlistRef& inCutlist, bool inIncludeAll)
 {
     const IVideoPreviewCacheRef previewCache = GetPreviewCache();
+    const ConstString projectKey = GetProjectKey();
     ZB::PreviewMap previews;
     const auto collect = [&](const Guid& inID) {
         const auto [ranges, isNew] = previews.try_emplace(inID);
-        if (isNew) previewCache->GetPreviewRanges(GetPreviewID(inID), inIncludeAll, ranges->second);
+        if (isNew) previewCache->GetPreviewRanges(GetPreviewID(inID), inIncludeAll, ranges->second, projectKey);
     };
     collect(inCutlist->GetID());
     ZB::CutlistSegment segment;
@@ -96,8 +99,14 @@ Result VideoTrackGroup::GetPreviewCutlist(PreviewCutlist& ioPreview, ZB::IRender
     const CriticalSectionLock lock(GetCorvelLock(), "VideoTrackGroup::GetPreviewCutlist");
     const Result result = GetRenderableCutlist(outCutlist, /*inCreate=*/true);
     if (!outCutlist) return result;
-    if (!ioPreview.mCutlist)
-        ioPreview.mCutlist = AddPreviews(outCutlist, CollectPreviews(outCutlist, ioPreview.mIncludesAll));
+    const auto isOffline = [](const IMediaRef& inMedia) { return inMedia->IsOffline(); };
+    if (!ioPreview.mCutlist || std::ranges::any_of(ioPreview.mMedia, isOffline)) {
+        const ZB::PreviewMap previews = CollectPreviews(outCutlist, ioPreview.mIncludesAll);
+        ioPreview.mMedia.clear();
+        for (const auto& [id, ranges] : previews)
+            for (const ZB::PreviewRange& range : ranges) ioPreview.mMedia.emplace_back(range.mMedia);
+        ioPreview.mCutlist = AddPreviews(outCutlist, previews);
+    }
     if (ioPreview.mCutlist) outCutlist = ioPreview.mCutlist;
     return result;
 }
@@ -158,6 +167,7 @@ void VideoTrackGroup::SetPreviewFile(const TickTime& inStart, const TickTime& in
             ZB::PreviewMap previews = filed;
             previews.try_emplace(current->GetID(), filed.at(cutlist->GetID()));
             list->mCutlist = AddPreviews(current, previews);
+            list->mMedia.push_back(inPreviewMedia);
         }
 
         OwnFiles::AcceptFileOf(inPreviewMedia);
@@ -203,15 +213,24 @@ void VideoTrackGroup::GetPreviewSegmentIDs(const TickTime& inStart, const TickTi
     });
 }
 
-// While previews or the media of clips are being looked up, the cut list cannot tell which previews are in use. Those
-// of the document stay in it, or a save right after the load would lose them.
-std::vector<IMediaRef> VideoTrackGroup::GetPreviewMediaToSave()
+// The files of the document that are not played because their disk is away or their media are being looked up. A save
+// keeps those that would be played otherwise, and without a cut list nobody can tell.
+std::vector<IMediaRef> VideoTrackGroup::GetOfflinePreviewMedia()
 {
-    if (!mLoadedPreviewMedia.empty() && !WaitsForMedia({INodePrivateRef(this)})) mLoadedPreviewMedia.clear();
-    std::vector<IMediaRef> media = mLoadedPreviewMedia;
-    GetInUsePreviewMedia(media);
-    std::erase_if(media, [](const IMediaRef& inMedia) {
-        return inMedia->IsOffline() && inMedia->GetMediaInfoStatus(/*inRequestRelink=*/false) != kMediaInfo_Pending;
+    std::vector<IMediaRef> media = mDocumentPreviewMedia;
+    ZB::IRenderableCutlistRef cutlist;
+    GetRenderableCutlist(cutlist, /*inCreate=*/true);
+    if (!cutlist || WaitsForMedia({INodePrivateRef(this)})) return media;
+
+    std::set<Guid> previewIDs{GetPreviewID(cutlist->GetID())};
+    ZB::CutlistSegment segment;
+    for (UInt32 index = 0; cutlist->GetSegment(index, segment); ++index) previewIDs.insert(GetPreviewID(segment.mID));
+    std::vector<ZB::PreviewRange> ranges;
+    std::erase_if(media, [&](const IMediaRef& inMedia) {
+        if (!inMedia->IsOffline()) return true;
+        GetPreviewCache()->GetPreviewMediaRanges(inMedia, ranges);
+        return std::ranges::none_of(
+            ranges, [&](const Guid& inID) { return previewIDs.contains(inID); }, &ZB::PreviewRange::mID);
     });
     return media;
 }
@@ -220,14 +239,17 @@ void VideoTrackGroup::KeepPreviews(const PreProcessContext& inContext)
 {
     mPreviewMediaSerializers.clear(); // of a save that has failed
     const IVideoPreviewCacheRef previewCache = GetPreviewCache();
-    std::set<IMediaRef> kept;
+    const bool isSave = inContext.mDeletionTag != 0;
+    std::set<IMediaRef> kept, known(mDocumentPreviewMedia.begin(), mDocumentPreviewMedia.end());
     // A project that is opened again while the cache lives adds its ranges again, each with another media of the file.
     std::set<std::tuple<UTF16String, Guid, TickTime, TickTime>> written;
     std::vector<ZB::PreviewRange> ranges;
-    for (const IMediaRef& media : GetPreviewMediaToSave()) {
+    std::vector<IMediaRef> mediaToSave = GetOfflinePreviewMedia();
+    GetInUsePreviewMedia(mediaToSave);
+    for (const IMediaRef& media : mediaToSave) {
         if (!kept.insert(media).second) continue;
         const UTF16String path = media->GetFilePath();
-        previewCache->GetPreviewMediaRanges(media, ranges);
+        previewCache->GetPreviewMediaRanges(media, ranges, isSave ? ConstString() : inContext.mKey);
         // The cache's own order differs after a load, and the document must not.
         std::ranges::sort(ranges, {}, [](const ZB::PreviewRange& inRange) {
             return std::tie(inRange.mStart, inRange.mEnd, inRange.mID);
@@ -239,7 +261,9 @@ void VideoTrackGroup::KeepPreviews(const PreProcessContext& inContext)
             mPreviewMediaSerializers.push_back(preview);
         }
         if (!ranges.empty() && !path.empty()) KeepFile(inContext, path);
+        if (known.insert(media).second) mDocumentPreviewMedia.push_back(media);
     }
+    if (!isSave) mPreviewMediaSerializers.clear();
 }
 
 void VideoTrackGroup::WatchOfflinePreviews()
@@ -247,7 +271,7 @@ void VideoTrackGroup::WatchOfflinePreviews()
     for (const auto& preview : std::exchange(mPreviewMediaSerializers, {})) {
         const IMediaRef media = preview->GetMedia();
         if (!media) continue;
-        mLoadedPreviewMedia.push_back(media);
+        mDocumentPreviewMedia.push_back(media);
         if (media->IsOffline() && mOfflinePreviewMedia.insert(media).second) RegisterChild(INodePrivateRef(media));
     }
 }

@@ -1,0 +1,360 @@
+// Several projects are open at once: versions, copies, and one file twice.
+//
+//   CORVEL_EDITS  how many steps the long series takes
+//   CORVEL_SEED   its seed, which a fault names
+#include "TestWholeProject.h"
+#include <Core/Serializer.h>
+#include <Sequence/Sequence.h>
+#include <fstream>
+#include <mutex>
+#include <qelcore/TestReports.h>
+#include <random>
+#include <regex>
+
+namespace CV {
+namespace {
+
+using Paths = std::set<std::string>;
+
+/// Finds the pictures that were rendered while it exists, beside the films of a WholeHost.
+class RenderedPictures : public IMediaInfoProvider {
+    ULVO_OBJECT(RenderedPictures, IMediaInfoProvider)
+public:
+    explicit RenderedPictures(const IMediaInfoProviderRef& inFilms) : mFilms(inFilms) {}
+
+    Result FindMediaInfo(MediaDescription& ioDescription, IMediaInfoRef& outMediaInfo) override
+    {
+        if (ResultSucceeded(mFilms->FindMediaInfo(ioDescription, outMediaInfo))) return kResult_Success;
+        if (!Ulvo::PathUtils::ExistsOnDisk(ioDescription.mFilePath)) return kResult_MediaFileNotFound;
+        outMediaInfo = GetInfo(ioDescription.mFilePath);
+        return kResult_Success;
+    }
+    Result CreateMediaInfo(const MediaDescription& inDescription, IMediaInfoRef& outMediaInfo) override
+    {
+        MediaDescription description = inDescription;
+        return FindMediaInfo(description, outMediaInfo);
+    }
+
+    IMediaRef Render(const TestFolder& inFolder)
+    {
+        const UTF16String path = inFolder.Write("Rendered " + std::to_string(mInfos.size()) + ".mov", "frames");
+        return Media::CreateFromMediaInfo(GetInfo(path), {}, {}, {});
+    }
+
+private:
+    struct Info : TestMediaInfo {
+        Result DeleteFile(const UTF16String& inFilePath) override { return Ulvo::File::Delete(inFilePath); }
+    };
+    IMediaInfoRef GetInfo(const UTF16String& inPath)
+    {
+        const std::lock_guard lock(mLock);
+        TestMediaInfo::Ref& info = mInfos[inPath];
+        if (!info) {
+            info = MakeObject<Info>();
+            info->mFilePath = inPath;
+            info->mVideo = {MakeObject<TestVideoSource>(1500)};
+        }
+        return info;
+    }
+
+    const IMediaInfoProviderRef mFilms;
+    std::mutex mLock;
+    std::map<UTF16String, TestMediaInfo::Ref> mInfos;
+};
+
+class OpenProjectsTest : public testing::Test {
+public:
+    OpenProjectsTest() { SetMediaInfoProvider(mPictures); }
+
+    /// A film that plays a scene, which has an item too.
+    IProjectRef Build() const
+    {
+        constexpr std::size_t kNestedSequences = 2;
+        return WholeProject::Build(mHost, {WholeProject::GetSteps()[kNestedSequences]});
+    }
+
+    IProjectRef Open(const std::string& inName, bool inHasSourceFactory = true) const
+    {
+        IProjectRef project;
+        EXPECT_TRUE(ResultSucceeded(GetCorvel()->LoadProject(mHost.GetPath(inName), {}, project))) << inName;
+        return Complete(project, inHasSourceFactory);
+    }
+    IProjectRef Complete(const IProjectRef& inProject, bool inHasSourceFactory = true) const
+    {
+        IProjectLoadSupportRef support = mHost.MakeLoadSupport(inProject);
+        if (!inHasSourceFactory) support = MakeObject<TestLoadSupport>(kProjectLoadType_Open, inProject);
+        inProject->PostProcessLoad(support, {});
+        Settle(inProject);
+        return inProject;
+    }
+    std::string Save(const IProjectRef& inProject, const std::string& inName, bool inUpdate = true) const
+    {
+        EXPECT_TRUE(ResultSucceeded(inProject->Save(mHost.GetPath(inName), inUpdate, {})));
+        return mHost.GetFolder().Read(inName);
+    }
+    static void Close(IProjectRef& ioProject, bool inClears)
+    {
+        if (inClears) ioProject->ClearPreviewCacheEntries();
+        ioProject.Clear();
+        while (qelcore::threads::PumpMainThread() != 0) {
+        }
+    }
+
+    /// Also those that no item plays.
+    static std::vector<SequenceRef> GetAllSequences(const IProjectRef& inProject)
+    {
+        std::vector<SequenceRef> sequences;
+        for (const INodePrivateRef& node : CollectNodes(inProject))
+            if (const SequenceRef sequence(node); sequence) sequences.push_back(sequence);
+        std::ranges::sort(sequences, {}, [](const SequenceRef& inSequence) { return inSequence->GetGUID(); });
+        return sequences;
+    }
+
+    void RenderPictures(const SequenceRef& inSequence, int inSecond) const
+    {
+        const IVideoTrackGroupRef group(inSequence->GetTrackGroup(kMediaType_Video));
+        group->SetPreviewFile(TickTime(inSecond), TickTime(inSecond + 1), mPictures->Render(mHost.GetFolder()));
+    }
+    static void RenderSound(const SequenceRef& inSequence)
+    {
+        const IAudioRenderableRef sound(inSequence->GetTrackGroup(kMediaType_Audio));
+        SequenceSourceMap sources;
+        sound->CollectSequenceSources(sources);
+        sound->BuildSourceFiles(kSourceFiles_All, sources, {});
+    }
+
+    static Paths FindRenderedFiles(const std::string& inText)
+    {
+        static const std::regex sPath("[^<>]*/(Rendered )?\\d+\\.(mov|wav)(?=<)");
+        Paths paths;
+        for (std::sregex_iterator match(inText.begin(), inText.end(), sPath), end; match != end; ++match)
+            if (match->str().starts_with('/')) paths.insert(match->str());
+        return paths;
+    }
+
+    /// The rendered files that are played now.
+    static Paths GetPlayed(const IProjectRef& inProject)
+    {
+        std::string text;
+        Serializer::SaveObject(UlvoUnknownRef(inProject), ImmutableString::CreateStatic("Project"), {}, 1, text);
+        Paths paths = FindRenderedFiles(text); // of sound
+        for (const SequenceRef& sequence : GetAllSequences(inProject)) {
+            std::vector<IMediaRef> media;
+            IVideoTrackGroupRef(sequence->GetTrackGroup(kMediaType_Video))->GetInUsePreviewMedia(media);
+            for (const IMediaRef& preview : media) paths.insert(Ulvo::MakeStdString(preview->GetFilePath()));
+        }
+        return paths;
+    }
+    Paths FindFilesOnDisk() const
+    {
+        Paths paths;
+        for (const auto& entry : std::filesystem::directory_iterator(mHost.GetFolder().GetNative()))
+            if (!FindRenderedFiles(entry.path().native() + "<").empty()) paths.insert(entry.path().native());
+        return paths;
+    }
+
+    const StartedLibrary mLibrary;
+    const WholeHost mHost;
+    const InterfaceRef<RenderedPictures> mPictures = MakeObject<RenderedPictures>(GetMediaInfoProvider());
+};
+
+testing::AssertionResult Contains(const Paths& inPaths, const Paths& inExpected)
+{
+    testing::AssertionResult result = testing::AssertionSuccess();
+    for (const std::string& path : inExpected)
+        if (!inPaths.contains(path)) result = testing::AssertionFailure() << path << " is missing.\n";
+    return result;
+}
+
+TEST_F(OpenProjectsTest, ARevertedProjectKeepsWhatWasRenderedAgain)
+{
+    for (const bool clears : {false, true}) {
+        IProjectRef former = Build();
+        Save(former, "Film.vqproj");
+        IProjectRef reverted = Open("Film.vqproj");
+        RenderPictures(GetAllSequences(reverted).front(), 0);
+        for (const SequenceRef& sequence : GetAllSequences(reverted)) RenderSound(sequence);
+        const Paths played = GetPlayed(reverted);
+        EXPECT_GE(played.size(), 2u);
+        Close(former, clears);
+        EXPECT_EQ(GetPlayed(reverted), played);
+        EXPECT_TRUE(Contains(FindFilesOnDisk(), played));
+        EXPECT_TRUE(Contains(FindRenderedFiles(Save(reverted, "Film.vqproj")), played));
+        Close(reverted, clears);
+        EXPECT_EQ(FindFilesOnDisk(), played);
+        for (const std::string& path : played) std::filesystem::remove(path);
+    }
+}
+
+// A host without a cut-list factory, one that renders no sound, and one whose scratch disk is away.
+TEST_F(OpenProjectsTest, ASaveKeepsTheRenderedFilesThatItCannotJudge)
+{
+    IProjectRef project = Build();
+    for (const SequenceRef& sequence : GetAllSequences(project)) {
+        RenderPictures(sequence, 0);
+        RenderSound(sequence);
+    }
+    const Paths rendered = FindRenderedFiles(Save(project, "Film.vqproj"));
+    EXPECT_EQ(rendered, GetPlayed(project));
+    Close(project, false);
+    EXPECT_EQ(FindFilesOnDisk(), rendered);
+
+    const ZB::IRenderableCutlistFactoryRef cutlists = ZB::GetCutlistFactory();
+    ZB::SetCutlistFactory({});
+    project = Open("Film.vqproj");
+    EXPECT_EQ(FindRenderedFiles(Save(project, "Film.vqproj")), rendered);
+    Close(project, false);
+    ZB::SetCutlistFactory(cutlists);
+
+    project = Open("Film.vqproj", /*inHasSourceFactory=*/false);
+    EXPECT_EQ(FindRenderedFiles(Save(project, "Film.vqproj")), rendered);
+    Close(project, false);
+
+    for (const std::string& path : rendered) std::filesystem::rename(path, path + " away");
+    project = Open("Film.vqproj");
+    for (int save = 0; save < 2; ++save) EXPECT_EQ(FindRenderedFiles(Save(project, "Film.vqproj")), rendered);
+    Close(project, false);
+    for (const std::string& path : rendered) std::filesystem::rename(path + " away", path);
+    project = Open("Film.vqproj");
+    EXPECT_EQ(GetPlayed(project), rendered);
+    Close(project, false);
+    EXPECT_EQ(FindFilesOnDisk(), rendered);
+}
+
+/// Random steps with several projects, which share documents and rendered files.
+class SeriesOfSteps {
+public:
+    SeriesOfSteps(const OpenProjectsTest& inTest, UInt32 inSeed) : mTest(inTest), mRandom(inSeed) {}
+
+    void Run(int inSteps)
+    {
+        mProjects.push_back({mTest.Build(), {}});
+        Save(mProjects.front());
+        for (int step = 0; step < inSteps && !testing::Test::HasFailure(); ++step) {
+            TakeStep();
+            SCOPED_TRACE("step " + std::to_string(step) + ": " + mStep);
+            Check();
+        }
+        while (!mProjects.empty()) Close(0);
+        Paths named;
+        for (const std::string& name : mDocuments) named.merge(Test::FindRenderedFiles(GetFolder().Read(name)));
+        EXPECT_EQ(mTest.FindFilesOnDisk(), named);
+    }
+
+private:
+    using Test = OpenProjectsTest;
+    struct OpenProject {
+        IProjectRef mProject;
+        Paths mPlayed;
+    };
+
+    std::size_t Pick(std::size_t inCount) { return mRandom() % inCount; }
+    template <class T> T& PickFrom(std::vector<T>& ioList) { return ioList[Pick(ioList.size())]; }
+    const TestFolder& GetFolder() const { return mTest.mHost.GetFolder(); }
+
+    void TakeStep()
+    {
+        constexpr std::size_t kMostProjects = 4;
+        if (mProjects.empty() || (mProjects.size() < kMostProjects && Pick(5) == 0)) return OpenAnother();
+        const std::size_t index = Pick(mProjects.size());
+        OpenProject& project = mProjects[index];
+        std::vector<SequenceRef> sequences = Test::GetAllSequences(project.mProject);
+        switch (Pick(7)) {
+        case 0: return Close(index);
+        case 1: return Save(project);
+        case 2: return sequences.empty() ? void() : Edit(project, PickFrom(sequences));
+        case 3: return sequences.empty() ? void() : RenderSound(PickFrom(sequences));
+        default: return sequences.empty() ? void() : RenderPictures(PickFrom(sequences));
+        }
+    }
+
+    void OpenAnother()
+    {
+        if (mProjects.empty() || Pick(2) == 0) {
+            const std::string name = *std::next(mDocuments.begin(), Pick(mDocuments.size()));
+            mStep = "open " + name;
+            mProjects.push_back({mTest.Open(name), {}});
+        } else {
+            mStep = "copy a project";
+            const IProjectRef copy = GetCorvel()->CloneProject(PickFrom(mProjects).mProject, {});
+            mProjects.push_back({mTest.Complete(copy), {}});
+        }
+    }
+    void Close(std::size_t inIndex)
+    {
+        const bool clears = Pick(2) == 0;
+        mStep = clears ? "clear and close" : "close";
+        Test::Close(mProjects[inIndex].mProject, clears);
+        mProjects.erase(mProjects.begin() + inIndex);
+    }
+    void Save(OpenProject& ioProject)
+    {
+        const std::string name(1, static_cast<char>('A' + Pick(3)));
+        const Paths played = Test::GetPlayed(ioProject.mProject);
+        mStep = "save " + name;
+        EXPECT_TRUE(Contains(Test::FindRenderedFiles(mTest.Save(ioProject.mProject, name, Pick(3) != 0)), played));
+        mDocuments.insert(name);
+    }
+    void Edit(OpenProject& ioProject, const SequenceRef& inSequence)
+    {
+        mStep = "edit and undo";
+        const ITrackRef track(inSequence->GetTrackGroup(kMediaType_Video)->GetClipTrack(0));
+        const IExecutorRef executor(inSequence);
+        executor->Execute(track->CreateSetMutedAction(!track->IsMuted()));
+        executor->Undo();
+    }
+    void RenderPictures(const SequenceRef& inSequence)
+    {
+        const int second = static_cast<int>(Pick(4));
+        if (!mRendered.emplace(inSequence->GetGUID(), second).second) return;
+        mStep = "render pictures";
+        mTest.RenderPictures(inSequence, second);
+    }
+    void RenderSound(const SequenceRef& inSequence)
+    {
+        mStep = "render sound";
+        Test::RenderSound(inSequence);
+    }
+
+    void Check()
+    {
+        const Paths onDisk = mTest.FindFilesOnDisk();
+        for (OpenProject& project : mProjects) {
+            const Paths played = Test::GetPlayed(project.mProject);
+            EXPECT_TRUE(Contains(played, project.mPlayed));
+            EXPECT_TRUE(Contains(onDisk, played));
+            project.mPlayed = played;
+            std::vector<ISequenceRef> sequences;
+            project.mProject->GetSequences(sequences);
+            for (const ISequenceRef& sequence : sequences)
+                EXPECT_EQ(project.mProject->FindSequence(sequence->GetSequenceID()), sequence);
+        }
+    }
+
+    const OpenProjectsTest& mTest;
+    std::mt19937 mRandom;
+    std::vector<OpenProject> mProjects;
+    std::set<std::string> mDocuments;
+    std::set<std::pair<Guid, int>> mRendered; // so that no file takes another one's place
+    std::string mStep;
+};
+
+UInt32 GetSetting(const char* inName, UInt32 inDefault)
+{
+    const char* const text = std::getenv(inName);
+    return text ? static_cast<UInt32>(std::stoul(text)) : inDefault;
+}
+
+TEST_F(OpenProjectsTest, WhateverBecomesOfOneTheOthersPlayWhatTheyPlayed)
+{
+    constexpr int kStepsInSeries = 60;
+    UInt32 seed = GetSetting("CORVEL_SEED", 1);
+    for (int steps = GetSetting("CORVEL_EDITS", 120); steps > 0 && !HasFailure(); steps -= kStepsInSeries, ++seed) {
+        SCOPED_TRACE("CORVEL_SEED=" + std::to_string(seed));
+        SeriesOfSteps(*this, seed).Run(kStepsInSeries);
+        for (const std::string& path : FindFilesOnDisk()) std::filesystem::remove(path);
+    }
+}
+
+}
+}
