@@ -78,18 +78,25 @@ IContentRef Content::Clone(bool inNoPendingPropagation) const
     copy->mBoundaries = mBoundaries;
     copy->mProxyMedia.Set(mProxyMedia, inNoPendingPropagation);
     copy->mProxyEnabled = mProxyEnabled;
+    copy->mProxiedPath = mProxiedPath;
     copy->mProxyModificationState = mProxyModificationState;
     copy->mOriginalDuration = mOriginalDuration;
     copy->CopyTarget(*this, inNoPendingPropagation);
     return copy;
 }
 
+void Content::HoldProxy(const IMediaRef& inProxyMedia)
+{
+    mProxiedPath = GetMediaPath();
+    mProxyModificationState = GetMediaModificationState();
+    mProxyMedia = inProxyMedia;
+}
+
 void Content::SetProxyMedia(const IMediaRef& inProxyMedia)
 {
     QELCORE_REQUIRE(inProxyMedia != NULL);
     inProxyMedia->SetIsProxy(true);
-    mProxyModificationState = GetMediaModificationState();
-    mProxyMedia = inProxyMedia;
+    HoldProxy(inProxyMedia);
     OwnFiles::AcceptFileOf(inProxyMedia);
     OwnFiles::DeleteWithProject(GetProjectKey(), inProxyMedia->GetFilePath(), IFileOwnerRef(inProxyMedia));
     OnProxyChanged();
@@ -116,8 +123,8 @@ void Content::AdoptProxy()
     if (mProxyMedia) return;
     const IMediaRef proxyMedia = ProxyPool::GetInstance()->FindProxyMedia(this);
     if (!proxyMedia) return;
-    mProxyModificationState = GetMediaModificationState();
-    mProxyMedia = proxyMedia;
+    HoldProxy(proxyMedia);
+    OwnFiles::ShareWithProject(GetProjectKey(), proxyMedia->GetFilePath());
     mProxyEnabled = false;
     OnProxyChanged();
     NotifyContentChanged();
@@ -163,7 +170,11 @@ void Content::CompleteLoad(const IProjectLoadSupportRef& inLoadSupport, PostProc
 {
     ProjectPasses::CompleteLoad(inLoadSupport, ioContext);
     if (IsProxyOutdated()) mProxyMedia.Set({});
-    else if (mProxyMedia) OnProxyChanged();
+    else if (mProxyMedia) {
+        mProxiedPath = GetMediaPath();
+        OwnFiles::ShareWithProject(GetProjectKey(), mProxyMedia->GetFilePath());
+        OnProxyChanged();
+    }
     UpdateOriginalDuration();
 }
 

@@ -108,9 +108,11 @@ void MediaContent::OnMediaChanged(const IMediaRef& inMedia)
     }
     UpdateOriginalDuration();
     if (!IsProxyUsable()) {
-        if (mMedia->IsOffline()) LoseProxy(GetProxyMedia()); // the file may be all that is left of a missing film
+        // It may be all that is left of a missing film, and others may still play the film that it was made from.
+        if (mMedia->IsOffline() || IsProxyOfAnotherFile()) LoseProxy(GetProxyMedia());
         else DeleteProxy();
     }
+    AdoptProxy();
     NotifyContentChanged();
 }
 

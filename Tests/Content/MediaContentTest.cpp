@@ -398,6 +398,24 @@ TEST_F(MediaContentTest, AProxyServesAllContentsOfItsFile)
     EXPECT_FALSE(ProxyPool::GetInstance()->FindProxyMedia(first));
 }
 
+TEST_F(MediaContentTest, AMediaThatIsLinkedToAnotherFileLeavesTheProxyToTheOthers)
+{
+    const UTF16String path = mFolder.Write("proxy.mov", "pictures");
+    const MediaRef film = AddFilm(u"/film.mov"), sameFilm = AddFilm(u"/film.mov"), proxy = AddFilm(path);
+    const IContentRef first = AddContent(kMediaType_Video, film), second = AddContent(kMediaType_Video, sameFilm);
+    first->SetProxyMedia(proxy);
+    ASSERT_TRUE(second->IsProxyAvailable());
+    const auto other = TestMediaInfo::CreateFilm(500);
+    other->mFilePath = u"/other.mov";
+    other->mModificationState = BinaryData("2", 1);
+    mProject->Execute(sameFilm->CreateSetMediaInfoAction(other, {}));
+    EXPECT_FALSE(second->GetProxyMedia());
+    EXPECT_TRUE(first->IsProxyAvailable());
+    EXPECT_TRUE(Ulvo::PathUtils::ExistsOnDisk(path));
+    mProject->Undo();
+    EXPECT_TRUE(second->IsProxyAvailable());
+}
+
 TEST_F(MediaContentTest, AProxyIsDeletedWithItsOwnFileAlone)
 {
     const UTF16String otherPath = mFolder.Write("a.mov", "pictures"), path = mFolder.Write("b.mov", "pictures");

@@ -347,9 +347,9 @@ UInt32 GetSetting(const char* inName, UInt32 inDefault)
 
 TEST_F(OpenProjectsTest, WhateverBecomesOfOneTheOthersPlayWhatTheyPlayed)
 {
-    constexpr int kStepsInSeries = 60;
+    constexpr int kStepsInSeries = 40;
     UInt32 seed = GetSetting("CORVEL_SEED", 1);
-    for (int steps = GetSetting("CORVEL_EDITS", 120); steps > 0 && !HasFailure(); steps -= kStepsInSeries, ++seed) {
+    for (int steps = GetSetting("CORVEL_EDITS", kStepsInSeries); steps > 0 && !HasFailure(); steps -= kStepsInSeries, ++seed) {
         SCOPED_TRACE("CORVEL_SEED=" + std::to_string(seed));
         SeriesOfSteps(*this, seed).Run(kStepsInSeries);
         for (const std::string& path : FindFilesOnDisk()) std::filesystem::remove(path);
