@@ -27,7 +27,7 @@ using RenderedSounds = std::vector<RenderedSound>;
 
 /// Finds, makes, builds, records and copies the rendered files of one owner: a track group, a clip track or a nested
 /// sequence. The owner says what its sounds are; the files themselves are kept by the preview cache, and the host's
-/// source factory makes them. Make one of these for each use: the project's key changes when it is saved elsewhere.
+/// source factory makes them. Make one of these for each use: the owner may move to another project.
 class AudioSourceFiles {
 public:
     /// Without a factory, files are found but never made.
