@@ -47,6 +47,17 @@ void FileCache::RegisterFileInterest(const UTF16String& inFilePath, const IFileO
     GetOwnedFile(inFilePath, {}).mOwners.emplace_back(inFileOwner);
 }
 
+void FileCache::RemoveFileInterest(const UTF16String& inFilePath, const IFileOwnerRef& inFileOwner)
+{
+    QELCORE_REQUIRE(inFileOwner != NULL);
+    const Ulvo::WeakReference removed(inFileOwner);
+    const Ulvo::CriticalSectionLock lock(mLock, "FileCache::RemoveFileInterest");
+    const auto file = mOwnedFiles.find(inFilePath);
+    if (file == mOwnedFiles.end()) return;
+    const auto owner = std::find(file->mOwners.begin(), file->mOwners.end(), removed);
+    if (owner != file->mOwners.end()) file->mOwners.erase(owner);
+}
+
 UTF16String FileCache::GetFileKey(const UTF16String& inFilePath)
 {
     const Ulvo::CriticalSectionLock lock(mLock, "FileCache::PrivateImpl::GetFileKey");

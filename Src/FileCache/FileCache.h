@@ -40,6 +40,7 @@ public:
     void ShareDeletableFile(const ConstString& inProjectKey, const UTF16String& inFilePath) override;
     void TakeOverUnneededFiles(const ConstString& inDocumentKey, const ConstString& inProjectKey) override;
     void PauseFileRefreshes(bool inPause) override;
+    void RemoveFileInterest(const UTF16String& inFilePath, const IFileOwnerRef& inFileOwner) override;
 
 private:
     struct OwnedFileInfo {

@@ -8,6 +8,7 @@
 #include <Sonarium/SonariumFactory.h>
 #include <Zephyrbase/Source.h>
 #include <algorithm>
+#include <cmath>
 #include <qelcore/Threads.h>
 
 namespace CV {
@@ -289,7 +290,9 @@ void AudioStream::Serialize(StoredPart& ioPart)
     ioPart.Value("CodecType", mCodecType);
     ioPart.Value("Duration", mDuration);
     ioPart.Value("ConformedAudioPath", mConformedAudioPath);
+    ioPart.Value("Speed", mSpeed, 1.0);
     if (ioPart.IsWriting()) return;
+    if (!std::isfinite(mSpeed) || mSpeed <= 0) mSpeed = 1.0;
     mIsPathFromDocument = true;
     mDuration = std::min(mDuration, kStillMediaDuration);
     if (mChannels.mLayout.size() != ZB::GetAudioChannelCount(mChannels.mType))

@@ -47,7 +47,7 @@ MediaRef Media::CreateFromMediaInfo(const IMediaInfoRef& inMediaInfo, const Bina
     media->SetDependencies(inPluginDependencies, /*inNotify=*/false);
     MediaLookUp lookUp = media->PrepareLookUp();
     lookUp.Read(inMediaInfo);
-    media->LinkTo(lookUp);
+    media->TakeFile(lookUp);
     return media;
 }
 
@@ -77,6 +77,7 @@ MediaRef Media::Copy(UInt32 inStreamNumber) const
     if (mVideoStream && isSameStream) copy->AttachVideoStream(mVideoStream->Clone());
     if (mAudioStream)
         copy->AttachAudioStream(isSameStream ? mAudioStream->Clone() : IMediaStreamRef(AudioStream::Create()));
+    if (mLostAudioStream && isSameStream) copy->mLostAudioStream = InterfaceRef<AudioStream>(mLostAudioStream->Clone());
 
     if (const IMediaInfoRef mediaInfo = GetMediaInfo(); mediaInfo) copy->HoldCopyOf(mediaInfo);
     else if (GetMediaInfoState() != kLinked) copy->RequestRelinkAnew();
@@ -88,18 +89,13 @@ void Media::HoldCopyOf(const IMediaInfoRef& inMediaInfo)
     IMediaInfoRef mediaInfo;
     const Result result = inMediaInfo->Clone(GetMediaOpaqueData(), mediaInfo);
     QELCORE_ASSERT(Ulvo::ResultSucceeded(result));
-    if (!Ulvo::ResultSucceeded(result) || !mediaInfo) {
-        GoOffline(kMediaOffline_Unreadable);
-        return;
-    }
+    if (!Ulvo::ResultSucceeded(result)) mediaInfo.Clear();
     MediaLookUp lookUp = PrepareLookUp();
     lookUp.mIgnoreVideo = true; // pictures are shared, sound is conformed for each media
     lookUp.Read(mediaInfo);
-    if (mAudioStream && lookUp.mAudioSource)
-        mAudioStream->SetAudioSource(lookUp.mAudioSource, mSettings.mSingleAudioChannel);
-    mConformedAudioRate = lookUp.mConformedAudioRate;
-    Hold(mediaInfo);
-    ConformAudio();
+    lookUp.mHasVideo = bool(mVideoStream);
+    lookUp.mHasMetaData = false; // it was copied, with what the user has changed
+    if (TakeFile(lookUp)) ConformAudio();
 }
 
 template <class T> void Media::SetStream(InterfaceRef<T>& ioStream, const InterfaceRef<T>& inStream)
@@ -132,7 +128,9 @@ void Media::RemoveStreams(bool inKeepVideo, bool inKeepAudio)
 {
     ChangeModel(GetDataLock(), "Media::RemoveStreams", [&] {
         if (!inKeepVideo) SetStream(mVideoStream, {});
-        if (!inKeepAudio) SetStream(mAudioStream, {});
+        if (inKeepAudio) return;
+        SetStream(mAudioStream, {});
+        mLostAudioStream.Clear();
     });
 }
 
@@ -225,13 +223,31 @@ bool Media::IsStandardRateVideoFile() const
 void Media::RegisterFilePath(const UTF16String& inFilePath)
 {
     const IFileCacheRef fileCache = GetCorvel()->GetFileCache();
-    const bool isWatched = inFilePath == mWatchedPath && !fileCache->GetFileKey(inFilePath).empty();
+    const bool isRegistered = IsOwnerOf(inFilePath) && !fileCache->GetFileKey(inFilePath).empty();
     UTF16String fileKey;
     fileCache->RegisterFile(inFilePath, mFileKey, fileKey);
     mFileKey = fileKey;
-    if (isWatched) return; // the cache asks an owner as often as it has registered
+    if (isRegistered) return;
+    LeaveFile();
     fileCache->RegisterFileInterest(inFilePath, this);
-    mWatchedPath = inFilePath;
+    const Ulvo::CriticalSectionLock lock(mMediaLock, "Media::RegisterFilePath");
+    mOwnedPath = inFilePath;
+}
+
+void Media::LeaveFile()
+{
+    UTF16String path;
+    {
+        const Ulvo::CriticalSectionLock lock(mMediaLock, "Media::LeaveFile");
+        path.swap(mOwnedPath);
+    }
+    if (!path.empty()) GetCorvel()->GetFileCache()->RemoveFileInterest(path, this);
+}
+
+bool Media::IsOwnerOf(const UTF16String& inFilePath) const
+{
+    const Ulvo::CriticalSectionLock lock(mMediaLock, "Media::IsOwnerOf");
+    return inFilePath == mOwnedPath;
 }
 
 BinaryData Media::GetModificationState()

@@ -40,7 +40,7 @@ void Media::FinishAudioConform()
 
 void Media::StartAudioConform()
 {
-    if (GetProjectKey().empty() || !mAudioStream) return;
+    if (!IsInProject() || !mAudioStream) return;
     mAudioStream->SetRemovedFromProject(false);
     ConformAudio();
 }

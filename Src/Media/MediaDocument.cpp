@@ -35,24 +35,24 @@ void Media::PrepareSave(PreProcessContext& ioContext)
 
 void Media::CompleteLoad(const IProjectLoadSupportRef& inLoadSupport, PostProcessContext& ioContext)
 {
-    mLoadedByProjectOpen = inLoadSupport->GetLoadType() == kProjectLoadType_Open;
+    const bool isOpening = inLoadSupport->GetLoadType() == kProjectLoadType_Open;
     mRelativePath.clear();
-    if (!mLoadedByProjectOpen) MakeIDUnique();
+    if (!isOpening) MakeIDUnique();
     if (mOfflineReason != kMediaOffline_UserRequest && mOfflineReason != kMediaOffline_KeptByHost) {
         if (mInstanceString.empty()) mOfflineReason = kMediaOffline_FileNotFound;
-        else FindFileAfterLoad(inLoadSupport->GetLoadStatus());
+        else FindFileAfterLoad(inLoadSupport->GetLoadStatus(), isOpening);
     }
     ProjectPasses::CompleteLoad(inLoadSupport, ioContext);
 }
 
-void Media::FindFileAfterLoad(const IProjectLoadStatusRef& inLoadStatus)
+void Media::FindFileAfterLoad(const IProjectLoadStatusRef& inLoadStatus, bool inIsOpening)
 {
     // Without a slash it is the identifier of a generator.
     const bool isFilePath = mInstanceString.find_first_of(u"/\\") != UTF16String::npos;
     if (inLoadStatus && isFilePath && !IsQvxrlPath(mInstanceString) && !Ulvo::PathUtils::ExistsOnDisk(mInstanceString))
         inLoadStatus->AddMissingItem(IMediaRef(this));
     MarkMediaInfoStale();
-    if (mLoadedByProjectOpen && isFilePath && MediaRelinker::GetInstance() && IsAsyncMediaRelinkingAllowed()) {
+    if (inIsOpening && isFilePath && MediaRelinker::GetInstance() && IsAsyncMediaRelinkingAllowed()) {
         mRelinkingCount = CountMediaToRelink();
         RequestRelink(kRelink_Background);
     } else RelinkMediaInfoIfNeeded();
@@ -100,7 +100,7 @@ void Media::Serialize(StoredPart& ioPart)
 void Media::SerializeStreams(StoredPart& ioPart)
 {
     InterfaceRef<VideoStream> videoStream = mVideoStream;
-    InterfaceRef<AudioStream> audioStream = mAudioStream;
+    InterfaceRef<AudioStream> audioStream = mAudioStream ? mAudioStream : mLostAudioStream;
     if (ioPart.GetVersion() >= 15) {
         ioPart.Object("AudioStream", audioStream);
         ioPart.Object("VideoStream", videoStream);

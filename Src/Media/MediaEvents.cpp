@@ -8,6 +8,7 @@
 #include <Media/MediaRelinker.h>
 #include <Media/VideoStream.h>
 #include <Sonarium/AudioWaveform.h>
+#include <optional>
 #include <qelcore/Threads.h>
 #include <utility>
 
@@ -30,6 +31,7 @@ InterfaceRef<AudioStream> Media::GetConformedFile() const
 
 void Media::QuietFile(const UTF16String& inFilePath, SInt32 inValue)
 {
+    if (!IsOwnerOf(inFilePath)) return;
     const BinaryData opaqueData = GetMediaOpaqueData();
     if (const IMediaFileRef file(GetMediaInfo()); file) file->QuietFile(inFilePath, inValue, opaqueData);
     if (const auto conformed = GetConformedFile(); conformed)
@@ -38,19 +40,25 @@ void Media::QuietFile(const UTF16String& inFilePath, SInt32 inValue)
 
 Result Media::RefreshFile(const UTF16String& inFilePath, std::set<SInt32>& ioShared)
 {
+    if (!IsOwnerOf(inFilePath)) return kResult_Success;
     const IMediaInfoRef mediaInfo = GetMediaInfo();
     const BinaryData opaqueData = GetMediaOpaqueData();
     const PluginDependencyMap dependencies = GetDependencyMap();
     Result result = kResult_Success;
     if (const IMediaFileRef file(mediaInfo); file) {
         result = file->RefreshFile(inFilePath, ioShared, opaqueData, dependencies);
-        UInt32 reason = result == kResult_FileUnreadable ? kMediaOffline_Unreadable : kMediaOffline_Never;
-        if (reason == kMediaOffline_Never && !HasStreamsOf(mediaInfo)) reason = kMediaOffline_StreamMissing;
-        if (reason != kMediaOffline_Never) {
-            RunOnMainThread([this, mediaInfo, reason] {
-                if (GetMediaInfo() == mediaInfo) SetOffline(reason);
+        const bool isUnreadable = result == kResult_FileUnreadable;
+        if (isUnreadable || !HasStreamsOf(mediaInfo)) {
+            RunOnMainThread([this, mediaInfo, isUnreadable] {
+                if (!(GetMediaInfo() == mediaInfo)) return;
+                if (isUnreadable) {
+                    SetOffline(kMediaOffline_Unreadable);
+                    return;
+                }
+                ReadMediaInfoAgain();
+                Notify(MediaChangedMessage(this));
             });
-            if (reason == kMediaOffline_StreamMissing) return result;
+            if (!isUnreadable) return result;
         }
     }
     const auto conformed = GetConformedFile();
@@ -69,8 +77,9 @@ bool Media::HasStreamsOf(const IMediaInfoRef& inMediaInfo) const
 
 Result Media::DeleteFile(const UTF16String& inFilePath)
 {
+    if (!IsOwnerOf(inFilePath)) return Ulvo::kResult_Failure; // then the file cache does it
     const IMediaFileRef file(GetMediaInfo());
-    const Result result = file ? file->DeleteFile(inFilePath) : Ulvo::kResult_Failure; // then the file cache does it
+    const Result result = file ? file->DeleteFile(inFilePath) : Ulvo::kResult_Failure;
     if (const auto conformed = GetConformedFile(); conformed) conformed->DeleteFile(inFilePath);
     return result;
 }
@@ -96,14 +105,16 @@ void Media::OnMessage(const Message& inMessage)
     bool merges = true;
     std::function<void()> look;
     if (MessageCast<MediaInfoChangedMessage>(inMessage)) {
-        const auto lookUp = std::make_shared<MediaLookUp>();
+        const auto lookUp = std::make_shared<std::optional<MediaLookUp>>();
         look = [this, lookUp, mediaInfo = GetMediaInfo()] {
-            if (mediaInfo && GetMediaInfo().Get() == mediaInfo.Get()) LookAgain(*lookUp);
+            if (mediaInfo && GetMediaInfo().Get() == mediaInfo.Get()) *lookUp = LookAgain();
         };
         update = [this, lookUp] {
-            if (GetMediaInfo()) TakeNewLook(*lookUp);
+            if (*lookUp) TakeFileOrGoOffline(**lookUp);
             Notify(MediaChangedMessage(this));
         };
+    } else if (MessageCast<MediaStreamChangedMessage>(inMessage)) {
+        update = [this] { Notify(MediaChangedMessage(this)); };
     } else if (MessageCast<MediaInfoDeletedMessage>(inMessage)) {
         update = [this] {
             SetOffline(kMediaOffline_FileNotFound);
@@ -134,7 +145,7 @@ void Media::ReadMetaDataAgain(UInt32 inWriteID)
 {
     MediaLookUp lookUp;
     lookUp.ReadMetaData(GetMediaInfo());
-    if (lookUp.mHasMetaData) ApplyMetaData(lookUp);
+    if (lookUp.mHasMetaData) TakeMetaData(lookUp);
     Notify(MediaMetaDataChangedMessage(this, inWriteID));
 }
 

@@ -83,8 +83,7 @@ MediaLookUp Media::PrepareLookUp() const
 
 void Media::TakeLookUp(const MediaLookUp& inLookUp)
 {
-    if (LinkTo(inLookUp)) {
-        if (mLoadedByProjectOpen) ConformAudio();
+    if (TakeFile(inLookUp)) {
         Notify(MediaOnlineMessage(this));
         return;
     }
@@ -99,7 +98,7 @@ void Media::RelinkMediaInfoIfNeeded()
     MediaLookUp lookUp = PrepareLookUp();
     lookUp.Find();
     const Ulvo::CriticalSectionLock lock(GetCorvelLock(), "Media::RelinkMediaInfo");
-    if (EndRelink(number, lookUp.mMediaInfo) && LinkTo(lookUp) && mLoadedByProjectOpen) ConformAudio();
+    if (EndRelink(number, lookUp.mMediaInfo)) TakeFile(lookUp);
 }
 
 void Media::UpdateMediaInfoStatusHandler()
@@ -121,10 +120,8 @@ bool Media::Attach(MediaLookUp& ioLookUp, const IMediaInfoRef& inMediaInfo)
 {
     ReleaseConformedFile();
     ioLookUp.Read(inMediaInfo);
-    const bool isAttached = LinkTo(ioLookUp);
+    const bool isAttached = TakeFileOrGoOffline(ioLookUp);
     QELCORE_ASSERT(isAttached, "The importer could not be attatched to the media!");
-    if (isAttached) ConformAudio();
-    else Notify(MediaOfflineMessage(this));
     return isAttached;
 }
 
@@ -144,39 +141,18 @@ void Media::GoOffline(UInt32 inReason)
     mOfflineReason = inReason;
 }
 
-bool Media::LinkTo(const MediaLookUp& inLookUp)
-{
-    if (ResultSucceeded(inLookUp.mResult) && HasAllStreams(inLookUp)) {
-        if (inLookUp.mHasVideo && !mVideoStream) AttachVideoStream(IMediaStreamRef(VideoStream::Create()));
-        if (inLookUp.mHasAudio && !mAudioStream) AttachAudioStream(IMediaStreamRef(AudioStream::Create()));
-    }
-    if (!Apply(inLookUp)) return false;
-    if (!mVideoStream || !mAudioStream) return true;
-
-    double speed = 1.0; // the sound runs along with pictures whose frame rate is overridden
-    if (const Override<FrameRate> frameRate = mVideoStream->GetFrameRateOverride(); frameRate.mIsOn) {
-        const FrameRate originalFrameRate = mVideoStream->GetNativeFrameRate();
-        QELCORE_ASSERT(originalFrameRate != qelmediatypes::kFrameRate_Zero);
-        if (originalFrameRate != qelmediatypes::kFrameRate_Zero)
-            speed = frameRate.mValue.GetValue() / originalFrameRate.GetValue();
-    }
-    mAudioStream->SetSpeed(speed == 0.0 ? 1.0 : speed);
-    return true;
-}
-
-bool Media::HasAllStreams(const MediaLookUp& inLookUp) const
-{
-    return (inLookUp.mHasVideo || !mVideoStream) && (inLookUp.mHasAudio || !mAudioStream);
-}
-
-bool Media::Apply(const MediaLookUp& inLookUp)
+bool Media::TakeFile(const MediaLookUp& inLookUp)
 {
     mConsequences.reset();
     UInt32 reason = kMediaOffline_StreamMissing;
     if (!ResultSucceeded(inLookUp.mResult)) reason = GetReasonOf(inLookUp.mResult, mOfflineReason);
-    else if (HasAllStreams(inLookUp)) {
+    else if (CanPlay(inLookUp.mHasVideo, inLookUp.mHasAudio)) {
         try {
-            ApplyFacts(inLookUp);
+            TakeStreams(inLookUp);
+            TakeFacts(inLookUp);
+            AlignSoundToPictures();
+            Hold(inLookUp.mMediaInfo);
+            if (IsInProject()) ConformAudio();
             return true;
         } catch (const std::bad_alloc&) { // an edit must not count as done
             GoOffline(kMediaOffline_Unreadable);
@@ -192,7 +168,27 @@ bool Media::Apply(const MediaLookUp& inLookUp)
     return false;
 }
 
-void Media::ApplyFacts(const MediaLookUp& inLookUp)
+bool Media::CanPlay(bool inHasVideo, bool inHasAudio) const
+{
+    return mVideoStream ? inHasVideo : inHasAudio || !mAudioStream;
+}
+
+void Media::TakeStreams(const MediaLookUp& inLookUp)
+{
+    if (inLookUp.mHasVideo && !mVideoStream) AttachVideoStream(IMediaStreamRef(VideoStream::Create()));
+    if (inLookUp.mHasAudio && !mAudioStream) {
+        const InterfaceRef<AudioStream> stream = mLostAudioStream ? mLostAudioStream : AudioStream::Create();
+        AttachAudioStream(IMediaStreamRef(stream));
+        mLostAudioStream.Clear();
+    } else if (!inLookUp.mHasAudio && mAudioStream) {
+        const InterfaceRef<AudioStream> stream = mAudioStream;
+        SetStream(mAudioStream, {});
+        stream->DetachAudioSource();
+        mLostAudioStream = stream;
+    }
+}
+
+void Media::TakeFacts(const MediaLookUp& inLookUp)
 {
     if (const IVideoSourceRef& source = inLookUp.mVideoSource; mVideoStream && source) {
         mVideoStream->SetVideoSource(source);
@@ -212,14 +208,26 @@ void Media::ApplyFacts(const MediaLookUp& inLookUp)
     if (found.mDependencies != GetDependencyMap()) SetDependencies(found.mDependencies, /*inNotify=*/false);
     if (mActualMediaFilePath.empty())
         mActualMediaFilePath = inLookUp.mActualFilePath.empty() ? mInstanceString : inLookUp.mActualFilePath;
-    if (inLookUp.mHasMetaData) ApplyMetaData(inLookUp);
+    if (inLookUp.mHasMetaData) TakeMetaData(inLookUp);
     mConformedAudioRate = inLookUp.mConformedAudioRate;
     mModificationState = inLookUp.mModificationState;
     mOfflineReason = kMediaOffline_Never;
-    Hold(inLookUp.mMediaInfo);
 }
 
-void Media::ApplyMetaData(const MediaLookUp& inLookUp)
+void Media::AlignSoundToPictures()
+{
+    if (!mVideoStream || !mAudioStream) return;
+    double speed = 1.0;
+    if (const Override<FrameRate> frameRate = mVideoStream->GetFrameRateOverride(); frameRate.mIsOn) {
+        const FrameRate originalFrameRate = mVideoStream->GetNativeFrameRate();
+        QELCORE_ASSERT(originalFrameRate != qelmediatypes::kFrameRate_Zero);
+        if (originalFrameRate != qelmediatypes::kFrameRate_Zero)
+            speed = frameRate.mValue.GetValue() / originalFrameRate.GetValue();
+    }
+    mAudioStream->SetSpeed(speed == 0.0 ? 1.0 : speed);
+}
+
+void Media::TakeMetaData(const MediaLookUp& inLookUp)
 {
     mStart = inLookUp.mStart;
     mAlternateStart = inLookUp.mAlternateStart;
@@ -235,8 +243,11 @@ void Media::Hold(const IMediaInfoRef& inMediaInfo)
     ListenTo(inMediaInfo);
     const IMediaFileRef file(inMediaInfo);
     const UTF16String filePath = file ? file->GetFilePath() : UTF16String();
-    if (filePath.empty()) mFileKey.clear();
-    else RegisterFilePath(filePath);
+    if (!filePath.empty()) RegisterFilePath(filePath);
+    else {
+        mFileKey.clear();
+        LeaveFile();
+    }
 }
 
 void Media::ListenTo(const IMediaInfoRef& inMediaInfo)
@@ -257,26 +268,22 @@ void Media::ListenTo(const IMediaInfoRef& inMediaInfo)
 
 void Media::ReadMediaInfoAgain()
 {
-    if (!GetMediaInfo()) return;
-    MediaLookUp lookUp;
-    LookAgain(lookUp);
-    TakeNewLook(lookUp);
+    if (GetMediaInfo()) TakeFileOrGoOffline(LookAgain());
 }
 
-void Media::LookAgain(MediaLookUp& outLookUp)
+MediaLookUp Media::LookAgain()
 {
     ReleaseConformedFile();
-    outLookUp = PrepareLookUp();
-    outLookUp.Read(GetMediaInfo());
+    MediaLookUp lookUp = PrepareLookUp();
+    lookUp.Read(GetMediaInfo());
+    return lookUp;
 }
 
-void Media::TakeNewLook(const MediaLookUp& lookUp)
+bool Media::TakeFileOrGoOffline(const MediaLookUp& inLookUp)
 {
-    // The pictures stay when a file loses its sound.
-    if (mVideoStream && lookUp.mHasVideo && !lookUp.mHasAudio)
-        RemoveStreams(/*inKeepVideo=*/true, /*inKeepAudio=*/false);
-    if (Apply(lookUp)) ConformAudio();
-    else Notify(MediaOfflineMessage(this));
+    const bool isOnline = TakeFile(inLookUp);
+    if (!isOnline) Notify(MediaOfflineMessage(this));
+    return isOnline;
 }
 
 }

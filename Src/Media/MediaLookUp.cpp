@@ -92,6 +92,17 @@ void MediaLookUp::Read(const IMediaInfoRef& inMediaInfo)
     if (!ResultSucceeded(mResult)) mMediaInfo.Clear();
 }
 
+void MediaLookUp::ReadIfChanged()
+{
+    if (!mMediaInfo) return;
+    bool hasChanged = true;
+    try {
+        hasChanged = !(mMediaInfo->GetModificationState() == mModificationState);
+    } catch (...) { // reading it reports that
+    }
+    if (hasChanged) Read(IMediaInfoRef(mMediaInfo));
+}
+
 void MediaLookUp::ReadFacts()
 {
     SInt32 audioIndex = -1, videoIndex = -1;

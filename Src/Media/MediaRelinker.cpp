@@ -243,21 +243,21 @@ bool MediaRelinker::Work::LookUp(const Ulvo::WeakReference& inRequest, AskingThr
         AddUpdate({inRequest, {}, true});
         return true;
     }
-    MediaLookUp lookUp;
+    const auto lookUp = std::make_shared<MediaLookUp>();
     {
         const Ulvo::CriticalSectionLock lock(GetCorvelLock(), "MediaRelinker::LookUp");
-        lookUp = media->PrepareLookUp();
+        *lookUp = media->PrepareLookUp();
     }
     media.Clear(); // it may go while the host looks for its file
     ioThread.StartQuestion();
-    lookUp.Find();
+    lookUp->Find();
     const bool goesOn = ioThread.EndQuestion();
     AddUpdate({inRequest,
-               [inRequest, number, lookUp = std::move(lookUp)] {
+               [inRequest, number, lookUp] {
                    const MediaRef found(inRequest.Get());
-                   if (found->EndRelink(number, lookUp.mMediaInfo)) found->TakeLookUp(lookUp);
+                   if (found->EndRelink(number, lookUp->mMediaInfo)) found->TakeLookUp(*lookUp);
                },
-               true});
+               true, [lookUp] { lookUp->ReadIfChanged(); }});
     return goesOn;
 }
 

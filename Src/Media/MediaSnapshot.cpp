@@ -14,7 +14,8 @@ struct Media::Snapshot {
     IMediaInfoRef mMediaInfo;
     bool mIsPending;
     InterfaceRef<VideoStream> mVideoStream, mVideoState; // the one that is there, and what it was
-    InterfaceRef<AudioStream> mAudioStream, mAudioState;
+    InterfaceRef<AudioStream> mAudioStream, mAudioState, mLostAudioStream;
+    UTF16String mOwnedPath;
 };
 
 ObjectPtr<const Media::Snapshot> Media::TakeSnapshot() const
@@ -34,6 +35,8 @@ ObjectPtr<const Media::Snapshot> Media::TakeSnapshot() const
         snapshot->mAudioState = AudioStream::Create();
         snapshot->mAudioState->CopyState(*mAudioStream.Get());
     }
+    snapshot->mLostAudioStream = mLostAudioStream;
+    snapshot->mOwnedPath = mOwnedPath;
     return snapshot;
 }
 
@@ -53,6 +56,7 @@ void Media::PutBackState(const Snapshot& inSnapshot)
 {
     if (mVideoStream.Get() != inSnapshot.mVideoStream.Get()) SetStream(mVideoStream, inSnapshot.mVideoStream);
     if (mAudioStream.Get() != inSnapshot.mAudioStream.Get()) SetStream(mAudioStream, inSnapshot.mAudioStream);
+    mLostAudioStream = inSnapshot.mLostAudioStream;
     if (mVideoStream) mVideoStream->CopyState(*inSnapshot.mVideoState.Get());
     if (mAudioStream) mAudioStream->CopyState(*inSnapshot.mAudioState.Get());
     StoreMediaOpaqueData(inSnapshot.mMediaOpaqueData);
@@ -80,7 +84,11 @@ void Media::PutBack(const Snapshot& inSnapshot)
     PutBackState(inSnapshot);
     tellOthers([&] {
         if (inSnapshot.mMediaInfo) Hold(inSnapshot.mMediaInfo);
-        else ListenTo({});
+        else {
+            ListenTo({});
+            if (inSnapshot.mOwnedPath.empty()) LeaveFile();
+            else RegisterFilePath(inSnapshot.mOwnedPath);
+        }
         if (inSnapshot.mIsPending) RequestRelinkAnew();
         if (hasOtherSettings) PassOnSettings();
         if (IsModified(inSnapshot.mMediaInfo, mModificationState))

@@ -119,6 +119,19 @@ TEST_F(FileCacheTest, GivesEachFileOneKey)
     EXPECT_EQ(Register(u"/a", key), key);
 }
 
+TEST_F(FileCacheTest, LetsAnOwnerGo)
+{
+    const OwnerRef first = MakeOwner("first"), second = MakeOwner("second");
+    for (const OwnerRef& owner : {first, second, first}) mCache->RegisterFileInterest(u"/a", owner);
+    mCache->RemoveFileInterest(u"/a", first);
+    mCache->RemoveFileInterest(u"/b", first);
+    mCache->QuietFile(u"/a", 0);
+    EXPECT_EQ(mCalls.Take(), (Texts{"second: quiet 0 a", "first: quiet 0 a"}));
+    for (int time = 0; time < 2; ++time) mCache->RemoveFileInterest(u"/a", first);
+    mCache->QuietFile(u"/a", 0);
+    EXPECT_EQ(mCalls.Take(), Texts{"second: quiet 0 a"});
+}
+
 TEST_F(FileCacheTest, RefusesWhatItCannotKeep)
 {
     class Mortal : public IFileOwner { // offers no weak reference

@@ -85,6 +85,33 @@ TEST_F(MediaDocument, ComesBackOnBothRoads)
     EXPECT_EQ(Save(media).find("RelativePath"), text.npos);
 }
 
+TEST_F(MediaDocument, KeepsTheSpeedOfSoundAndSoundThatTheFileHasLost)
+{
+    const auto info = TestMediaInfo::CreateFilm(250);
+    info->mFilePath = u"/film.mov";
+    const MediaRef media = Media::CreateFromMediaInfo(info, {}, {}, {});
+    EXPECT_EQ(Save(media).find("<Speed>"), std::string::npos);
+    const InterfaceRef<AudioStream> sound(media->GetStream(kMediaType_Audio));
+    sound->SetFrameRateOverride({true, FrameRate(24000)});
+    const std::string text = Save(media);
+    info->mAudio.clear();
+    media->AttachMediaInfo(info);
+    const std::string silentText = Save(media);
+    for (const std::string& each : {text, silentText})
+        for (const MediaRef& loaded : {Load(each), LoadFast(each)}) {
+            EXPECT_EQ(Save(loaded), each);
+            const IMediaStreamRef loadedSound = loaded->GetStream(kMediaType_Audio);
+            ASSERT_TRUE(loadedSound);
+            EXPECT_EQ(loadedSound->GetDuration(), TickTime(20));
+            EXPECT_EQ(loadedSound->GetOverriddenFrameRate(), FrameRate(24000));
+        }
+    for (const char* speed : {"0.", "-1.", "nan", "inf"}) {
+        std::string damaged = text;
+        damaged.replace(damaged.find("<Speed>") + 7, damaged.find("</Speed>") - damaged.find("<Speed>") - 7, speed);
+        EXPECT_EQ(Load(damaged)->GetStream(kMediaType_Audio)->GetDuration(), TickTime(10)) << speed;
+    }
+}
+
 TEST_F(MediaDocument, OldOnesMeanWhatTheyMeant)
 {
     TestReports reports;

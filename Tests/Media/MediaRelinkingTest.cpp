@@ -101,6 +101,20 @@ TEST_F(MediaRelinking, TakesWhatWasFoundOnTheMainThread)
     EXPECT_EQ(project.mCorvel->GetFileCache()->GetFileKey(u"/film.mov"), media->GetFileKey());
 }
 
+TEST_F(MediaRelinking, TakesTheFileAsItIsThen)
+{
+    const auto info = TestMediaInfo::CreateFilm(250);
+    TestMediaProject project({{u"/film.mov", info}});
+    const MediaRef media = project.AddMedia(u"/film.mov");
+    mRelinker.Request(media, kRelink_Background);
+    mExecutor->Run();
+    info->mVideo[0]->mDuration = TickTime(20); // and nobody listens yet
+    info->mModificationState = BinaryData("longer", 6);
+    Pump();
+    EXPECT_EQ(media->GetDuration(), TickTime(20));
+    EXPECT_EQ(media->GetModificationState(), BinaryData("longer", 6));
+}
+
 TEST_F(MediaRelinking, WhatWasSetMeanwhileIsNotOverwritten)
 {
     TestMediaProject project({{u"/film.mov", TestMediaInfo::CreateVideo(300)}});
@@ -331,6 +345,8 @@ TEST_F(MediaRelinking, HandsOnWhatAnImporterSays)
     send(SN::AudioWaveformChangedMessage(0));
     EXPECT_EQ(project.Count<MediaPropertiesChangedMessage>(), 1u);
 
+    send(MediaStreamChangedMessage(media->GetStream(kMediaType_Video)));
+    EXPECT_EQ(project.Count<MediaChangedMessage>(), 1u);
     info->mVideo[0]->mDuration = TickTime(20);
     info->mAudio.clear();
     send(MediaInfoChangedMessage());

@@ -199,7 +199,82 @@ TEST(Media, GoesOfflineWhenItsFileCantBeReadAgain)
               std::pair(false, 3u));
     EXPECT_EQ(refresh([](TestMediaInfo& ioInfo) { ioInfo.mRefreshResult = kResult_MediaFileNotFound; }),
               std::pair(true, 0u));
-    EXPECT_EQ(refresh([](TestMediaInfo& ioInfo) { ioInfo.mAudio.clear(); }), std::pair(false, 6u));
+    EXPECT_EQ(refresh([](TestMediaInfo& ioInfo) { ioInfo.mVideo.clear(); }), std::pair(false, 6u));
+    EXPECT_EQ(refresh([](TestMediaInfo& ioInfo) { ioInfo.mAudio.clear(); }), std::pair(false, 0u)); // a silent film
+}
+
+TEST(Media, AnswersForTheFileThatItHasNowAndForNoOther)
+{
+    const TestFolder folder;
+    TestMediaProject project;
+    const IFileCacheRef fileCache = project.mCorvel->GetFileCache();
+    const auto film = TestMediaInfo::CreateFilm(250), other = TestMediaInfo::CreateFilm(250);
+    film->mFilePath = folder.Write("film.mov", "…");
+    other->mFilePath = folder.Write("other.mov", "…");
+    const MediaRef media = project.AddMedia(film);
+    const auto countQuieted = [&](const TestMediaInfo::Ref& inInfo) {
+        film->mQuieted.clear();
+        other->mQuieted.clear();
+        fileCache->QuietFile(inInfo->mFilePath, 0);
+        return std::pair(film->mQuieted.size(), other->mQuieted.size());
+    };
+    using Counts = std::pair<std::size_t, std::size_t>;
+    project.Execute(media->CreateSetMediaInfoAction(other, FrameRate()));
+    for (int round = 0; round < 2; ++round) {
+        EXPECT_EQ(countQuieted(other), Counts(0, 1));
+        EXPECT_EQ(countQuieted(film), Counts(0, 0));
+        project.Undo();
+        EXPECT_EQ(countQuieted(other), Counts(0, 0));
+        EXPECT_EQ(countQuieted(film), Counts(1, 0));
+        project.Redo();
+    }
+    film->mRefreshResult = kResult_FileUnreadable;
+    std::vector<UTF16String> failed;
+    fileCache->RefreshFiles(failed, {});
+    EXPECT_FALSE(media->IsOffline());
+
+    EXPECT_TRUE(ResultSucceeded(fileCache->DeleteFile(film->mFilePath)));
+    EXPECT_FALSE(Ulvo::PathUtils::ExistsOnDisk(film->mFilePath));
+    EXPECT_FALSE(ResultSucceeded(media->DeleteFile(film->mFilePath)));
+    EXPECT_TRUE(Ulvo::PathUtils::ExistsOnDisk(other->mFilePath));
+    fileCache->Clear();
+}
+
+TEST(Media, GetsItsSoundBackWithWhatTheUserHasSet)
+{
+    TestMediaProject project;
+    const auto info = TestMediaInfo::CreateFilm(250);
+    info->mFilePath = u"/film.mov";
+    const MediaRef media = project.AddMedia(info);
+    const IMediaStreamRef sound = media->GetStream(kMediaType_Audio);
+    const auto audio = std::exchange(info->mAudio, {});
+    media->SetMediaOpaqueData(BinaryData("silent", 6)); // has the file read again
+    EXPECT_FALSE(media->IsOffline() || media->HasStream(kMediaType_Audio));
+    EXPECT_FALSE(sound->GetSource());
+
+    info->mAudio = audio;
+    project.Execute(media->CreateSetMediaOpaqueDataAction(BinaryData("loud", 4)));
+    EXPECT_EQ(media->GetStream(kMediaType_Audio), sound);
+    EXPECT_TRUE(sound->GetSource());
+    project.Undo();
+    EXPECT_FALSE(media->HasStream(kMediaType_Audio));
+    project.Redo();
+    EXPECT_EQ(media->GetStream(kMediaType_Audio), sound);
+}
+
+TEST(Media, PictureAndSoundStayTogetherWhenTheFileGetsAnotherRate)
+{
+    TestMediaProject project;
+    const auto info = TestMediaInfo::CreateFilm(250);
+    info->mFilePath = u"/film.mov";
+    const MediaRef media = project.AddMedia(info);
+    InterfaceRef<VideoStream>(media->GetStream(kMediaType_Video))->SetFrameRateOverride({true, FrameRate(50)});
+    for (const double rate : {25.0, 50.0, 100.0}) {
+        info->mVideo = {MakeObject<TestVideoSource>(static_cast<SInt64>(10 * rate), FrameRate(rate))};
+        media->SetMediaOpaqueData(BinaryData(&rate, sizeof rate));
+        EXPECT_EQ(media->GetStream(kMediaType_Video)->GetDuration(), TickTime(rate / 5)) << rate;
+        EXPECT_EQ(media->GetStream(kMediaType_Audio)->GetDuration(), TickTime(rate / 5)) << rate;
+    }
 }
 
 TEST(Media, KnowsWhichProxyMayStandInForIt)
