@@ -1,5 +1,6 @@
 #include <CV/Core/SerializationErrors.h>
 #include <Clip/AudioClip.h>
+#include <Content/IContentPrivate.h>
 #include <Core/CreatableClass.h>
 #include <algorithm>
 #include <mutex>
@@ -134,8 +135,22 @@ SecondaryContents AudioClip::GetSecondaryContents() const
     return mSecondaryContent;
 }
 
+// The history may bring back what a link has taken away from the master clip. A clip keeps the content that it has
+// itself.
+static void ReplaceFormerContents(SecondaryContents& ioContents, const IContentRef& inOwnContent)
+{
+    for (auto& channel : ioContents) {
+        const IContentRef& content = channel->GetContent();
+        if (!content || content == inOwnContent) continue;
+        const IContentRef present = IContentPrivateRef(content)->GetPresentContent();
+        if (!present) channel = MakeObject<SecondaryContent>();
+        else if (present != content) channel = MakeObject<SecondaryContent>(present, channel->GetChannelIndex());
+    }
+}
+
 void AudioClip::StoreSecondaryContents(SecondaryContents inContents)
 {
+    ReplaceFormerContents(inContents, GetContent());
     ListenTo(inContents);
     const std::lock_guard lock(sChannelsLock);
     mSecondaryContent.swap(inContents);

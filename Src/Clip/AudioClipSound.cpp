@@ -1,5 +1,6 @@
 #include <Audio/StackAudioRenderContextDescender.h>
 #include <CV/Audio/IAudioTrackGroup.h>
+#include <CV/Component/IComponentParam.h>
 #include <CV/Content/IContent.h>
 #include <CV/Core/IProgress.h>
 #include <CV/Corvel/Corvel.h>
@@ -51,10 +52,11 @@ bool AudioClip::PlaysOneChannelTwice() const
 
 Result AudioClip::CreateRenderer(const SN::IAudioRenderContextRef& inContext, SN::IAudioGeneratorRef& outRenderer)
 {
-    return BuildRenderer(inContext, mGain, outRenderer);
+    const TickTime start = GetRange().mStart;
+    return BuildRenderer(inContext, start == kTime_Invalid ? kTime_Zero : start, mGain, outRenderer);
 }
 
-Result AudioClip::BuildRenderer(const SN::IAudioRenderContextRef& inContext, float inGain,
+Result AudioClip::BuildRenderer(const SN::IAudioRenderContextRef& inContext, const TickTime& inStart, float inGain,
                                 SN::IAudioGeneratorRef& outRenderer) const
 {
     const StackAudioRenderContextDescender descender(inContext);
@@ -73,9 +75,8 @@ Result AudioClip::BuildRenderer(const SN::IAudioRenderContextRef& inContext, flo
     constexpr float kMinus3dB = 0.7071f;
     const bool isLouder =
         PlaysOneChannelTwice() && Plinth::GetApplicationType() != Plinth::kApplicationType_KeepsMonoGain;
-    const TickTime start = GetPlayBackwards() ? GetContentDuration() - GetNativeOutPoint() : GetNativeInPoint();
     return SN::SonariumFactory::CreateAudioClipRenderer(inContext, GetFrameRate(), generators, GetAudioChannelType(),
-                                                        start, isLouder ? inGain * kMinus3dB : inGain,
+                                                        inStart, isLouder ? inGain * kMinus3dB : inGain,
                                                         GetContent()->GetRateRatio(GetFrameRate()), outRenderer);
 }
 
@@ -89,6 +90,10 @@ void AudioClip::AccumulateHash(AudioHashAccumulator& ioHash, bool inForce)
     own.AddValue(mGain);
     own.AddValue(GetInPoint().GetTicks());
     own.AddValue(GetOutPoint().GetTicks());
+    if (IsRemapped()) {
+        const std::string curve = GetTimeRemapping()->GetSpeedParam()->AsUTF8String();
+        own.AddData(curve.data(), curve.size());
+    }
     const PlayedContents contents = GetPlayedContents();
     for (const PlayedContent& played : contents)
         if (const IAudioRenderableRef renderable(played.mContent); renderable) renderable->AccumulateHash(own, inForce);
@@ -134,9 +139,10 @@ float AudioClip::CalculatePeakAmplitude(const IProgressRef& inProgress)
 
     // The renderer plays the content as it is: speed and direction come later, on the track. So the stretch is measured
     // in content time.
-    const TickTime duration = GetNativeOutPoint() - GetNativeInPoint();
+    const auto [start, end] = GetPlayedContent();
+    const TickTime duration = end - start;
     AudioHashAccumulator sound;
-    sound.AddValue(GetPlayBackwards() ? GetContentDuration() - GetNativeOutPoint() : GetNativeInPoint());
+    sound.AddValue(start);
     sound.AddValue(duration);
     for (const PlayedContent& played : contents) {
         if (const IAudioRenderableRef renderable(played.mContent); renderable)
@@ -152,7 +158,7 @@ float AudioClip::CalculatePeakAmplitude(const IProgressRef& inProgress)
     settings.mPrefetch->mRanges = {{kTime_Zero, TickTime(4.0)}};
     const SN::IAudioRenderContextRef context = SN::SonariumFactory::CreateAudioRenderContext(settings);
     SN::IAudioGeneratorRef renderer;
-    const Result result = BuildRenderer(context, 1.0f, renderer);
+    const Result result = BuildRenderer(context, start, 1.0f, renderer);
     context->FinishBuilding();
     if (!ResultSucceeded(result)) return kUnknown;
     renderer->StartRendering();

@@ -8,6 +8,7 @@
 #include <Clip/AudioClip.h>
 #include <Clip/ChildClip.h>
 #include <Clip/IMasterClipPrivate.h>
+#include <Content/IContentPrivate.h>
 #include <Core/CreatableClass.h>
 #include <Core/OneOwner.h>
 #include <Sequence/Nesting.h>
@@ -71,6 +72,13 @@ static UInt32 FindAudioIndex(const IMasterClipRef& inMasterClip, const IContentR
 Result ChildClip::SwitchMasterClip(const IMasterClipRef& inMasterClip,
                                    const AudioContentIndexMap& inAudioContentIndexMap)
 {
+    return SwitchMasterClip(inMasterClip, inAudioContentIndexMap, kTime_Zero, std::nullopt);
+}
+
+Result ChildClip::SwitchMasterClip(const IMasterClipRef& inMasterClip,
+                                   const AudioContentIndexMap& inAudioContentIndexMap, const TickTime& inShift,
+                                   const std::optional<TickTime>& inOriginalDuration)
+{
     const IMasterClipPrivateRef newMasterClip(inMasterClip);
     if (!newMasterClip || WouldHoldItself(*this, inMasterClip)) return kResult_Unspecified;
 
@@ -99,9 +107,9 @@ Result ChildClip::SwitchMasterClip(const IMasterClipRef& inMasterClip,
             IsSequenceContent(newContent) ? newContent->Clone(/*inNoPendingPropagation=*/false) : newContent;
     }
     SetMasterClip(inMasterClip);
-    const IClipPrivateRef clip(mClip.Get());
-    clip->ReplaceContents(newContents);
-    clip->NotifyClipChanged();
+    if (inOriginalDuration)
+        IContentPrivateRef(newContents.at(mClip->GetContent()))->SetOriginalDuration(*inOriginalDuration);
+    IClipPrivateRef(mClip.Get())->PlayInstead(newContents, inShift);
     return kResult_Success;
 }
 
@@ -156,7 +164,7 @@ void ChildClip::PlayContentOfMasterClip()
     const IContentRef content = mClip->GetContent();
     if (!mMasterClip || IsSequenceContent(content)) return;
     const IContentRef newContent = IMasterClipPrivateRef(mMasterClip)->GetContent(mClip->GetMediaType(), 0);
-    if (newContent) IClipPrivateRef(mClip.Get())->ReplaceContents({{content, newContent}});
+    if (newContent) IClipPrivateRef(mClip.Get())->PlayInstead({{content, newContent}}, kTime_Zero);
 }
 
 }

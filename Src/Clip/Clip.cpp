@@ -1,4 +1,5 @@
 #include "TimeRemapping.h"
+#include <CV/Component/IComponentChain.h>
 #include <CV/Component/IComponentParam.h>
 #include <CV/Core/SerializationErrors.h>
 #include <CV/Media/IMedia.h>
@@ -8,6 +9,7 @@
 #include <Clip/Clip.h>
 #include <Content/IContentPrivate.h>
 #include <Core/OneOwner.h>
+#include <Core/Transaction.h>
 #include <Marker/ShiftInFile.h>
 #include <Utils/WholeStep.h>
 #include <algorithm>
@@ -89,9 +91,9 @@ Clip::TrimPoints Clip::GetTrimPoints() const
 
 ClipRange Clip::RangeWithPoints(const TrimPoints& inPoints) const
 {
-    if (!mRange.mPlayBackwards) return {inPoints.mInPoint, inPoints.mOutPoint, false};
+    if (!mRange.mPlayBackwards) return {inPoints.mInPoint, inPoints.mOutPoint, false, mRange.mMoved};
     const TickTime duration = GetSourceDuration();
-    return {duration - inPoints.mOutPoint, duration - inPoints.mInPoint, true};
+    return {duration - inPoints.mOutPoint, duration - inPoints.mInPoint, true, mRange.mMoved};
 }
 
 TickTime Clip::GetNativeInPoint() const { return IsInPointSet() ? GetTrimPoints().mInPoint : kTime_Zero; }
@@ -119,6 +121,14 @@ ZB::ITimeTransformRef Clip::GetTimeTransform() const
     return remapped;
 }
 
+std::pair<TickTime, TickTime> Clip::GetPlayedContent() const
+{
+    const TickTime start = mRange.mStart == kTime_Invalid ? kTime_Zero : mRange.mStart;
+    const TickTime end = mRange.mEnd == kTime_Invalid ? GetSourceDuration() : mRange.mEnd;
+    if (!IsRemapped()) return {start, end};
+    return static_cast<const TimeRemapping*>(mTimeRemapping.Get().Get())->GetPlayedContent(start, end);
+}
+
 ClipRange Clip::RangeWithInPoint(const TickTime& inInPoint) const
 {
     const bool isSet = inInPoint != kTime_Invalid;
@@ -142,12 +152,13 @@ ClipRange Clip::RangeWithDirection(bool inPlayBackwards) const
     const TickTime inPoint = inPlayBackwards ? GetSourceDuration() - mRange.mEnd : mRange.mStart;
     const bool isBeyondContent = inPoint != kTime_Invalid && inPoint < kTime_Zero;
     const TickTime shift = !isBeyondContent ? kTime_Zero : inPlayBackwards ? inPoint : -inPoint;
-    return {mRange.mStart + shift, mRange.mEnd + shift, inPlayBackwards};
+    return {mRange.mStart + shift, mRange.mEnd + shift, inPlayBackwards, mRange.mMoved};
 }
 
 void Clip::SetRange(const ClipRange& inRange)
 {
-    mRange = inRange;
+    const TickTime moved = inRange.mMoved == kTime_Invalid ? kTime_Zero : mRange.mMoved - inRange.mMoved;
+    mRange = {inRange.mStart + moved, inRange.mEnd + moved, inRange.mPlayBackwards, mRange.mMoved};
     UpdateMarkerTimes();
     NotifyClipChanged();
 }
@@ -177,9 +188,8 @@ void Clip::StoreContent(const IContentRef& inContent)
 void Clip::SetContentInternal(const IContentRef& inContent)
 {
     StoreContent(inContent);
-    if (!inContent) return SetMarkerContent({});
-    UpdateMarkers();
-    NotifyClipChanged();
+    if (inContent) FollowContent();
+    else SetMarkerContent({});
 }
 
 void Clip::SetInUse(bool inInUse)
@@ -209,7 +219,7 @@ void Clip::RenewIDIfNotInUse()
 
 void Clip::UpdateMarkerTimes()
 {
-    SetSpeedAndTimeOffset(mRange.mPlayBackwards ? -mPlaybackSpeed : mPlaybackSpeed, GetScaledDuration());
+    SetSpeedAndTimeOffset(mRange.mPlayBackwards ? -mPlaybackSpeed : mPlaybackSpeed, ScaleDuration(GetSourceDuration()));
 }
 
 void Clip::UpdateMarkers()
@@ -246,22 +256,58 @@ void Clip::ReplaceContents(const ContentMap& inContents)
     UpdateMarkers();
 }
 
+// Unset ends become ends here, or the clip would play more than it did.
+void Clip::MovePictures(const TickTime& inShift)
+{
+    if (mRange.mStart == kTime_Invalid) mRange.mStart = kTime_Zero;
+    if (mRange.mEnd == kTime_Invalid) mRange.mEnd = GetSourceDuration();
+    mRange.mStart += inShift;
+    mRange.mEnd += inShift;
+    mRange.mMoved += inShift;
+    if (mTimeRemapping) static_cast<TimeRemapping*>(mTimeRemapping.Get().Get())->FollowPictures(inShift);
+    for (const NodeRef& childClip : GetParents()) {
+        for (const NodeRef& parent : childClip->GetParents()) {
+            const IComponentOwnerRef item(parent);
+            const IComponentChainRef effects = item ? item->GetComponentChain() : IComponentChainRef();
+            if (effects) effects->CreateOffsetKeyframesAction(inShift)->Commit(Transaction::Create());
+        }
+    }
+}
+
+void Clip::PlayInstead(const ContentMap& inContents, const TickTime& inShift)
+{
+    const auto found = inContents.find(mContent);
+    const bool staysInFile = found != inContents.end() && GetShiftInFile(mContent, found->second);
+    if (inShift != kTime_Zero) {
+        MovePictures(inShift);
+        if (!staysInFile) OffsetAllMarkers(inShift);
+    }
+    ReplaceContents(inContents);
+    FollowContent();
+}
+
+void Clip::FollowContent()
+{
+    FollowEndOfContent();
+    UpdateMarkers();
+    NotifyClipChanged();
+}
+
 void Clip::FollowEndOfContent()
 {
     if (mTimeRemapping) mTimeRemapping->ExtendToMediaDuration(mContent->GetCurrentDuration());
-    if (!mAwaitsLength || GetSourceDuration() <= kTime_Zero) return;
+    const TickTime duration = GetSourceDuration();
+    if (!mAwaitsLength || duration <= kTime_Zero) return;
     mAwaitsLength = false;
-    mRange.mStart += GetSourceDuration();
-    mRange.mEnd += GetSourceDuration();
+    mRange = {mRange.mStart + duration, mRange.mEnd + duration, mRange.mPlayBackwards, mRange.mMoved + duration};
 }
 
 void Clip::OnChildMessage(const Message& inMessage)
 {
     if (MessageCast<ContentChangedMessage>(inMessage) || MessageCast<ContentMediaOnlineMessage>(inMessage)) {
-        FollowEndOfContent();
-        UpdateMarkerTimes();
-        NotifyClipChanged();
+        FollowContent();
     } else if (MessageCast<ParamChangedMessage>(inMessage)) {
+        if (!IsRemapped()) FollowEndOfContent(); // an undo may have brought back a curve from before it grew
         UpdateMarkerTimes();
         NotifyClipChanged();
     } else if (MessageCast<MarkersChangedMessage>(inMessage)) {

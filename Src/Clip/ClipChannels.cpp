@@ -218,4 +218,21 @@ void ClipChannelGrouping::Choose(const SourceChannelMappings& inMappings, bool i
     mGroups = CreateChannelGroups(inMappings, mapping == kChannelMapping_UseFile ? file.mOwnMapping : mapping);
 }
 
+ClipChannelGrouping Regroup(ClipChannelGrouping inGrouping, const SourceChannelMappings& inMappings)
+{
+    ClipChannelGroups& groups = inGrouping.mGroups;
+    const ZB::AudioChannelType channelType = groups.empty() ? ZB::kAudioChannelType_None : groups[0].mChannelType;
+    const std::size_t groupSize = ZB::GetAudioChannelCount(channelType);
+    if (groupSize == 0) {
+        inGrouping.Choose(inMappings, /*inIgnorePreferences=*/true);
+        return inGrouping;
+    }
+    groups.clear();
+    for (std::size_t i = 0; i < inMappings.size(); ++i) {
+        if (i % groupSize == 0) groups.push_back({std::vector<ClipChannel>(groupSize), channelType});
+        groups.back().mClipChannels[i % groupSize] = {inMappings[i].mClipIndex, inMappings[i].mChannelIndex};
+    }
+    return inGrouping;
+}
+
 }

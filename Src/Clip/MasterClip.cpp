@@ -224,13 +224,15 @@ void MasterClip::MoveIntoStill(const ClipRef& inClip) const
     const IClipRef videoClip = GetClip(kMediaType_Video, 0);
     const FrameRate frameRate = videoClip ? videoClip->GetFrameRate() : inClip->GetFrameRate();
     const TickTime shift = GetStillShift(frameRate);
-    const TickTime inPoint = (inClip->GetInPoint() + shift).AlignToFrame(frameRate),
-                   outPoint = (inClip->GetOutPoint() + shift).AlignToFrame(frameRate);
-    inClip->SetInPointInternal(inPoint);
-    inClip->SetOutPointInternal(outPoint);
+    const auto move = [&](const TickTime& inTime) {
+        return (inClip->NativeTimeToScaled(inTime) + shift).AlignToFrame(frameRate);
+    };
+    const auto [formerStart, formerEnd] = inClip->GetPlayedContent();
+    const TickTime start = move(formerStart), end = move(formerEnd);
+    inClip->SetRange({inClip->ScaledTimeToNative(start), inClip->ScaledTimeToNative(end), inClip->GetPlayBackwards()});
     const TickTime markerShift = inClip->ScaledTimeToNative(shift);
     MarkerOwnerRef(inClip)->OffsetRangeOfMarkersWithNativeTime(markerShift, markerShift,
-                                                               inClip->ScaledTimeToNative(inPoint + shift));
+                                                               inClip->ScaledTimeToNative(start + shift));
 }
 
 void MasterClip::SetNameInternal(const UTF16String& inName)
@@ -257,9 +259,25 @@ void MasterClip::SetCaptureSettingsInternal(const ICaptureSettingsRef& inCapture
     Notify(MasterClipCaptureSettingsChangedMessage(this));
 }
 
+ClipChannelGrouping MasterClip::GetChannelGrouping() const
+{
+    ClipChannelGrouping grouping = mChannelGrouping;
+    grouping.mClipCount = GetClipCount(kMediaType_Audio);
+    return grouping;
+}
+
 void MasterClip::SetChannelGrouping(const ClipChannelGrouping& inGrouping)
 {
-    mChannelGrouping = ClipChannelGrouping(inGrouping); // a copy that fails changes nothing
+    ClipChannelGrouping grouping = inGrouping;
+    SourceChannelMappings laterMappings = GetSourceChannelMappings();
+    std::erase_if(laterMappings, [&](const SourceChannelMapping& inMapping) {
+        return static_cast<UInt32>(inMapping.mClipIndex) < inGrouping.mClipCount;
+    });
+    if (!laterMappings.empty()) {
+        const ClipChannelGroups laterGroups = Regroup(grouping, laterMappings).mGroups;
+        grouping.mGroups.insert(grouping.mGroups.end(), laterGroups.begin(), laterGroups.end());
+    }
+    mChannelGrouping = std::move(grouping);
     Notify(MasterClipClipChangedMessage(this));
 }
 

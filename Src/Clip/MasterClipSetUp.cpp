@@ -117,7 +117,7 @@ static std::vector<IClipRef> CopyClips(const std::vector<IClipRef>& inClips, std
                 copiedContents.emplace(content,
                                        outContents.emplace_back(content->Clone(/*inNoPendingPropagation=*/false)));
         }
-        audioClip->ReplaceContents(copiedContents);
+        audioClip->PlayInstead(copiedContents, kTime_Zero);
     }
     return copies;
 }
@@ -205,8 +205,14 @@ IMasterClipRef MasterClip::CreateRangeCopy(const TickTime& inStart, const TickTi
     for (const IClipRef& clip : copy->GetClips(kMediaType_Any)) {
         IContentPrivateRef(clip->GetContent())->SetBoundaries(start, end, /*inNotify=*/true);
         const ClipRef copiedClip(clip);
+        copiedClip->ClearTimeRemapping(); // it plays another stretch, and its points begin anew too
         copiedClip->SetRange({kTime_Invalid, kTime_Invalid, clip->GetPlayBackwards()});
         MarkerOwnerRef(copiedClip)->OffsetAllMarkers(-inStart);
+        if (const VideoClipRef videoClip(clip); videoClip) {
+            const TickTime lastFrame = std::max(end - start - TickTime(1, clip->GetFrameRate()), kTime_Zero);
+            videoClip->SetNativePosterFrame(
+                std::clamp(videoClip->GetNativePosterFrame() - inStart, kTime_Zero, lastFrame));
+        }
     }
 
     const IClipLoggingInfoRef loggingInfo = copy->GetLoggingInfo();
@@ -232,9 +238,9 @@ IMasterClipRef MasterClip::CreateInOutRangeCopy(bool inTakeVideo, bool inTakeAud
                                                                 : kMediaType_Any);
     TickTime start = kTime_Max, end = kTime_Zero;
     for (const IClipRef& clip : clips) {
-        const ClipRange range = ClipRef(clip)->GetRange();
-        start = std::min(start, range.mStart == kTime_Invalid ? kTime_Zero : range.mStart);
-        end = std::max(end, range.mEnd == kTime_Invalid ? clip->GetContentDuration() : range.mEnd);
+        const auto [clipStart, clipEnd] = ClipRef(clip)->GetPlayedContent();
+        start = std::min(start, clipStart);
+        end = std::max(end, clipEnd);
     }
     return CreateRangeCopy(std::min(start, end), end, inTakeVideo, inTakeAudio);
 }

@@ -18,24 +18,6 @@ UInt32 MasterClip::CountStreamsOfFile() const
     return mediaInfo ? mediaInfo->GetStreamCount(kMediaType_Audio) : 0;
 }
 
-// Groups of the type that there is, filled with all channels in their order.
-static ClipChannelGrouping Regroup(ClipChannelGrouping inGrouping, const SourceChannelMappings& inMappings)
-{
-    ClipChannelGroups& groups = inGrouping.mGroups;
-    const ZB::AudioChannelType channelType = groups.empty() ? ZB::kAudioChannelType_None : groups[0].mChannelType;
-    const std::size_t groupSize = ZB::GetAudioChannelCount(channelType);
-    if (groupSize == 0) {
-        inGrouping.Choose(inMappings, /*inIgnorePreferences=*/true);
-        return inGrouping;
-    }
-    groups.clear();
-    for (std::size_t i = 0; i < inMappings.size(); ++i) {
-        if (i % groupSize == 0) groups.push_back({std::vector<ClipChannel>(groupSize), channelType});
-        groups.back().mClipChannels[i % groupSize] = {inMappings[i].mClipIndex, inMappings[i].mChannelIndex};
-    }
-    return inGrouping;
-}
-
 // Makes a clip for each stream that has none, and new groups of all of them, which the placed clips then play.
 struct MasterClip::FollowStreamsAction {
     MasterClipRef mMasterClip;

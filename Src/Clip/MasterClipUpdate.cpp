@@ -11,6 +11,7 @@
 #include <Core/ChangeModel.h>
 #include <Sequence/Nesting.h>
 #include <algorithm>
+#include <set>
 
 // Other media or sequences behind the same master clip. Its child clips follow.
 namespace CV {
@@ -46,35 +47,56 @@ static bool CanPlay(const IClipRef& inClip, const UlvoUnknownRef& inTarget)
     return media && media->HasStream(inClip->GetMediaType());
 }
 
-namespace {
-// The clip of a child clip, and the stretch of the content that it played before.
-struct PlacedClip {
-    ClipRef mClip;
-    TickTime mStart, mEnd; // kTime_Invalid: to that end of the content
-    TickTime mContentDuration;
-};
-}
-
-static std::vector<PlacedClip> GetPlacedClips(const std::vector<IClipRef>& inChildClips)
+// Without the master clip's own: its child clips, and what else plays the content of one of its clips. That may be
+// detached, or filed under another master clip.
+std::vector<ClipRef> MasterClip::GetPlacedClips() const
 {
-    std::vector<PlacedClip> placedClips;
-    for (const IClipRef& childClip : inChildClips) {
-        const ClipRange range = ClipRef(childClip)->GetRange();
-        placedClips.push_back({ClipRef(childClip), range.mStart, range.mEnd, childClip->GetContentDuration()});
-    }
+    const std::vector<IClipRef> ownClips = GetClips(kMediaType_Any);
+    std::set<const IClip*> met;
+    for (const IClipRef& clip : ownClips) met.insert(clip.Get());
+    std::vector<ClipRef> placedClips;
+    const auto add = [&](const IClipRef& inClip) {
+        if (inClip && met.insert(inClip.Get()).second) placedClips.emplace_back(inClip);
+    };
+    for (const IClipRef& clip : GetChildClips(/*inInUseOnly=*/false)) add(clip);
+    for (const IClipRef& clip : ownClips)
+        for (const NodeRef& parent : NodeRef(clip->GetContent())->GetParents()) add(IClipRef(parent));
     return placedClips;
 }
 
-// For a content that is about to play the whole of inTarget. If that is the file of which it plays a part now, the
-// markers of its child clips stay with their pictures, or their next edit would move them all in the file.
-static void MoveMarkersIntoWholeFile(const std::vector<IClipRef>& inChildClips, const IContentRef& inContent,
-                                     const IMediaRef& inTarget)
+static bool PlaysSameFile(const IMediaRef& inMedia, const IMediaRef& inOther)
 {
-    const IMediaRef media = GetPlayedMedia(inContent);
+    if (!inMedia || !inOther) return false;
+    return inMedia == inOther || (inMedia->IsFileBased() && inMedia->GetFilePath() == inOther->GetFilePath());
+}
+
+static TickTime GetStartOfBoundaries(const IContentRef& inContent)
+{
     TickTime start, end;
-    if (!media || !inContent->GetBoundaries(start, end) || media->GetFilePath() != inTarget->GetFilePath()) return;
-    for (const IClipRef& clip : inChildClips)
-        if (clip->GetContent() == inContent) MarkerOwnerRef(clip)->OffsetAllMarkers(start);
+    return inContent->GetBoundaries(start, end) ? start : kTime_Zero;
+}
+
+static void NotifyContentChanged(const IContentRef& inContent)
+{
+    NodeRef(inContent)->Notify(ContentChangedMessage(inContent, kTime_Min, kTime_Max));
+}
+
+// Has a content play the whole of another target. The clips that play it keep their pictures if that has them.
+static void PlayWhole(const IContentRef& inContent, const UlvoUnknownRef& inTarget, const TickTime& inDuration,
+                      const std::vector<ClipRef>& inPlacedClips)
+{
+    const ISequenceRef sequence = GetPlayedSequence(inContent);
+    const bool isSame =
+        sequence ? sequence == ISequenceRef(inTarget) : PlaysSameFile(GetPlayedMedia(inContent), IMediaRef(inTarget));
+    const TickTime shift = isSame ? GetStartOfBoundaries(inContent) : kTime_Zero;
+    for (const ClipRef& clip : inPlacedClips)
+        if (clip->GetContent() == inContent) clip->PlayInstead({}, shift);
+
+    const IContentPrivateRef content(inContent);
+    content->SetTarget(inTarget);
+    content->SetOriginalDuration(inDuration);
+    if (inContent->HasBoundaries()) content->SetBoundaries(kTime_Invalid, kTime_Invalid, /*inNotify=*/false);
+    NotifyContentChanged(inContent);
 }
 
 void MasterClip::UpdateClips(const std::map<IClipRef, UlvoUnknownRef>& inTargetObjectMap,
@@ -96,40 +118,31 @@ void MasterClip::UpdateClips(const std::map<IClipRef, UlvoUnknownRef>& inTargetO
     }
 
     ChangeModel(GetDataLock(), "MasterClip::UpdateClips", [&] {
-        const std::vector<IClipRef> childClips = GetChildClips(/*inInUseOnly=*/false);
-        const std::vector<PlacedClip> placedClips = GetPlacedClips(childClips);
+        const std::vector<ClipRef> placedClips = GetPlacedClips();
         for (const IClipRef& clip : keptClips) {
-            MoveMarkersIntoWholeFile(childClips, clip->GetContent(), IMediaRef(inTargetObjectMap.at(clip)));
             std::vector<IContentRef> contents{clip->GetContent()};
             if (const ISequenceRef sequence = GetPlayedSequence(contents[0])) { // each use has a content of its own
-                for (const IClipRef& childClip : childClips)
-                    if (childClip->GetMediaType() == clip->GetMediaType() &&
-                        GetPlayedSequence(childClip->GetContent()) == sequence)
-                        contents.push_back(childClip->GetContent());
+                for (const ClipRef& placed : placedClips)
+                    if (placed->GetMediaType() == clip->GetMediaType() &&
+                        GetPlayedSequence(placed->GetContent()) == sequence)
+                        contents.push_back(placed->GetContent());
             }
-            for (const IContentRef& content : contents) {
-                const IContentPrivateRef contentPrivate(content);
-                contentPrivate->SetTarget(inTargetObjectMap.at(clip));
-                contentPrivate->SetOriginalDuration(inDuration);
-                if (content->HasBoundaries())
-                    contentPrivate->SetBoundaries(kTime_Invalid, kTime_Invalid, /*inNotify=*/false);
-            }
+            for (const IContentRef& content : contents)
+                PlayWhole(content, inTargetObjectMap.at(clip), inDuration, placedClips);
             const ClipRef keptClip(clip);
             keptClip->SetRange({kTime_Invalid, kTime_Invalid, clip->GetPlayBackwards()});
             MarkerOwnerRef(keptClip)->OffsetAllMarkers(inMarkerOffset);
-            keptClip->UpdateMarkers();
+            keptClip->FollowContent();
         }
+        for (const IClipRef& clip : droppedClips) IContentPrivateRef(clip->GetContent())->SetSuccessor({});
         for (const IClipRef& clip : droppedClips)
             if (!IsPlayedByChildClips(clip->GetContent())) IContentPrivateRef(clip->GetContent())->ReleaseReferences();
         ReplaceClips(keptClips);
-        for (const PlacedClip& placed : placedClips) {
-            placed.mClip->UpdateMarkers();
-            placed.mClip->NotifyClipChanged();
-        }
+        for (const ClipRef& clip : placedClips) clip->FollowContent();
     });
 }
 
-// The clips for new media: former ones that now play these, and new ones where none fits.
+// The clips for new media: former ones that are to play these, and new ones where none fits.
 namespace {
 class ClipsForMedia {
 public:
@@ -137,8 +150,52 @@ public:
                   const FrameRate& inVideoFrameRate, const FrameRate& inAudioFrameRate)
         : mFormerClips(std::move(inFormerClips)), mStillLength(GetDefaultStillLength(inVideoFrameRate))
     {
+        for (const IClipRef& clip : mFormerClips) mFormerTypes.insert(clip->GetMediaType());
         AddVideo(inMedia, inVideoFrameRate);
         for (const IMediaRef& media : inMedia) AddAudio(media, inAudioFrameRate);
+    }
+
+    // Gives the former clips their new media, or tells their contents what plays in their place.
+    void TakeOver() const
+    {
+        for (const IClipRef& clip : mFormerClips) IContentPrivateRef(clip->GetContent())->SetSuccessor({});
+        for (const auto& [former, content] : mContents) IContentPrivateRef(former)->SetSuccessor(content);
+        for (const auto& [clip, media, duration] : mTakenOver) {
+            const IContentPrivateRef content(clip->GetContent());
+            content->SetTarget(UlvoUnknownRef(media));
+            content->SetOriginalDuration(duration);
+            if (const AudioClipRef audioClip(clip); audioClip) audioClip->ResetSecondaryContent();
+            NotifyContentChanged(clip->GetContent());
+        }
+    }
+
+    // The one of a type that the former clips lacked is new to all placed clips of that type. Empty: the clip keeps its
+    // content.
+    IContentRef FindNewContent(const IClipRef& inPlacedClip) const
+    {
+        const IContentRef played = inPlacedClip->GetContent();
+        const auto found = mContents.find(played);
+        if (found != mContents.end()) return found->second;
+        // A child clip has a content of its own for a sequence, so that is matched by the sequence.
+        const ISequenceRef sequence = GetPlayedSequence(played);
+        for (const auto& [former, content] : mContents)
+            if (sequence && former->GetMediaType() == inPlacedClip->GetMediaType() &&
+                GetPlayedSequence(former) == sequence)
+                return content;
+        const auto isOfType = [&](const IClipRef& inClip) {
+            return inClip->GetMediaType() == inPlacedClip->GetMediaType();
+        };
+        const auto first = std::ranges::find_if(mClips, isOfType);
+        const bool isNew = first != mClips.end() && !mFormerTypes.contains(inPlacedClip->GetMediaType());
+        return isNew ? (*first)->GetContent() : IContentRef();
+    }
+
+    // The media that a former clip's content is to play; empty for all other contents.
+    IMediaRef FindNewMedia(const IContentRef& inContent) const
+    {
+        const auto found = std::ranges::find_if(
+            mTakenOver, [&](const TakenOver& inTaken) { return inTaken.mClip->GetContent() == inContent; });
+        return found == mTakenOver.end() ? IMediaRef() : found->mMedia;
     }
 
     std::vector<IClipRef> mClips;
@@ -151,6 +208,11 @@ public:
 
 private:
     using FormerClip = std::vector<IClipRef>::iterator;
+    struct TakenOver {
+        IClipRef mClip;
+        IMediaRef mMedia;
+        TickTime mDuration;
+    };
 
     void Describe(const IMediaRef& inMedia, const TickTime& inDuration, bool inIsStill)
     {
@@ -161,9 +223,7 @@ private:
 
     void TakeOver(FormerClip inFormerClip, const IMediaRef& inMedia, const TickTime& inDuration)
     {
-        const IContentPrivateRef content((*inFormerClip)->GetContent());
-        content->SetTarget(UlvoUnknownRef(inMedia));
-        content->SetOriginalDuration(inDuration);
+        mTakenOver.push_back({*inFormerClip, inMedia, inDuration});
         mSpeed = (*inFormerClip)->GetPlaybackSpeed();
         mClips.push_back(*inFormerClip);
         mFormerClips.erase(inFormerClip);
@@ -224,7 +284,6 @@ private:
         if (former != mFormerClips.end() && (*former)->GetContent()->GetContentType() == kContentType_Media) {
             isStill &= !(*former)->GetContent()->IsInfinite();
             TakeOver(former, inMedia, duration);
-            AudioClipRef(mClips.back())->ResetSecondaryContent();
         } else {
             Add(kMediaType_Audio, inMedia, [&](const IContentRef& inContent) {
                 return AudioClip::Create(IAudioRenderableRef(inContent), inFrameRate);
@@ -234,6 +293,8 @@ private:
     }
 
     std::vector<IClipRef> mFormerClips;
+    std::set<Guid> mFormerTypes;
+    std::vector<TakenOver> mTakenOver;
     const TickTime mStillLength;
 };
 
@@ -241,17 +302,6 @@ private:
 struct TrimPoints {
     TickTime mInPoint, mOutPoint;
 };
-}
-
-static void ReplaceContents(const ClipRef& inClip, ContentMap inContents)
-{
-    // A child clip has a content of its own for a sequence, so that is matched by the sequence.
-    if (const ISequenceRef sequence = GetPlayedSequence(inClip->GetContent())) {
-        for (const auto& [former, content] : ContentMap(inContents))
-            if (former->GetMediaType() == inClip->GetMediaType() && GetPlayedSequence(former) == sequence)
-                inContents[inClip->GetContent()] = content;
-    }
-    inClip->ReplaceContents(inContents);
 }
 
 // Channels that are still there stay assigned, others fall silent. With new groups, silent ones play the first clip's.
@@ -338,7 +388,7 @@ void MasterClip::FollowMedia(const std::vector<IMediaRef>& inMedia, const TimeDi
                           IsOutPointSet(inMediaType) ? GetMaxOutPoint(inMediaType) : kTime_Invalid};
     };
     const TrimPoints videoPoints = getTrimPoints(kMediaType_Video), audioPoints = getTrimPoints(kMediaType_Audio);
-    const std::vector<PlacedClip> placedClips = GetPlacedClips(GetChildClips(/*inInUseOnly=*/false));
+    const std::vector<ClipRef> placedClips = GetPlacedClips();
     const std::vector<IClipRef> formerClips = GetClips(kMediaType_Any);
     const TickTime formerDuration = GetLongest(kMediaType_Any, &IClip::GetContentDuration);
     bool wasStill = false;
@@ -357,6 +407,27 @@ void MasterClip::FollowMedia(const std::vector<IMediaRef>& inMedia, const TimeDi
         DescribeTimecode(*mLoggingInfo, media, inMedia[0], inVideoFrameRate, inTimeDisplay);
     }
 
+    const bool coversFormer = formerStart > start && formerStart + formerDuration <= start + update.mLongest;
+    const bool isAligned = inAlignByTimecode && coversFormer;
+    const auto getShift = [&](const ClipRef& inClip, const IMediaRef& inNewMedia, const TickTime& inNewStart) {
+        const TickTime playedStart = inClip->GetRange().mStart;
+        if (wasStill && !update.mIsStill) return playedStart == kTime_Invalid ? kTime_Zero : -playedStart;
+        if (update.mIsStill && !wasStill) return GetStillShift(inClip->GetFrameRate());
+        const IMediaRef media = GetPlayedMedia(inClip->GetContent());
+        const TickTime shiftInFile = GetStartOfBoundaries(inClip->GetContent()) - inNewStart;
+        if (isAligned && media) return media->GetStart() - inNewMedia->GetStart() + shiftInFile;
+        return PlaysSameFile(media, inNewMedia) ? shiftInFile : kTime_Zero;
+    };
+    for (const ClipRef& clip : placedClips) {
+        const IContentRef content = clip->GetContent(), newContent = update.FindNewContent(clip);
+        ContentMap contents = update.mContents;
+        if (newContent) contents[content] = newContent;
+        const IMediaRef newMedia = newContent ? GetPlayedMedia(newContent) : update.FindNewMedia(content);
+        const TickTime newStart = newContent ? kTime_Zero : GetStartOfBoundaries(content);
+        clip->PlayInstead(contents, newMedia ? getShift(clip, newMedia, newStart) : kTime_Zero);
+    }
+    update.TakeOver();
+
     const ClipChannelGroups formerGroups = mChannelGrouping.mGroups;
     ClipChannelGroups& groups = mChannelGrouping.mGroups;
     mChannelGrouping.Choose(update.mMappings, /*inIgnorePreferences=*/false);
@@ -368,36 +439,19 @@ void MasterClip::FollowMedia(const std::vector<IMediaRef>& inMedia, const TimeDi
     ReplaceClips(update.mClips);
     AddMissingComponentChains();
 
-    const bool isWithin = formerStart > start && formerStart + formerDuration <= start + update.mLongest;
-    const TickTime offset = inAlignByTimecode && isWithin ? formerStart - start : kTime_Zero;
     std::vector<IContentRef> audioContents;
     for (const IClipRef& clip : GetClips(kMediaType_Audio)) audioContents.push_back(clip->GetContent());
-    for (const PlacedClip& placed : placedClips) {
-        const ClipRef& clip = placed.mClip;
-        ReplaceContents(clip, update.mContents);
+    for (const ClipRef& clip : placedClips) {
         const bool isOnNewMedia =
             std::ranges::any_of(mClips, [&](const auto& inClip) { return inClip->GetContent() == clip->GetContent(); });
-        if (const AudioClipRef audioClip(clip);
-            audioClip && !formerGroups.empty() && (isOnNewMedia || !hasSameGroups)) {
+        if (const AudioClipRef audioClip(clip); audioClip && (isOnNewMedia || !hasSameGroups)) {
             if (!hasSameGroups && audioClip->GetSecondaryIndex() >= groups.size()) audioClip->SetSecondaryIndex(0);
             RevalidateChannels(audioClip, audioContents, !hasSameGroups);
         }
-        const TickTime playedStart = placed.mStart == kTime_Invalid ? kTime_Zero : placed.mStart;
-        const TickTime playedEnd = placed.mEnd == kTime_Invalid ? placed.mContentDuration : placed.mEnd;
-        const TickTime shift = update.mIsStill && !wasStill ? offset + GetStillShift(clip->GetFrameRate()) : offset;
-        if (!isOnNewMedia) clip->NotifyClipChanged(); // there is no such stream any more: it keeps its media
-        else if (wasStill && !update.mIsStill)
-            clip->SetRange({kTime_Zero, playedEnd - playedStart, clip->GetPlayBackwards()});
-        else if (shift != kTime_Zero)
-            clip->SetRange({playedStart + shift, playedEnd + shift, clip->GetPlayBackwards()});
-        else clip->NotifyClipChanged();
-        clip->UpdateMarkers();
+        clip->FollowContent();
     }
     mKnownStreamCount = CountStreamsOfFile();
-    for (const IClipRef& clip : update.mClips) {
-        ClipRef(clip)->UpdateMarkers();
-        IClipPrivateRef(clip)->NotifyClipChanged();
-    }
+    for (const IClipRef& clip : update.mClips) ClipRef(clip)->FollowContent();
     Notify(MasterClipClipChangedMessage(this));
 }
 

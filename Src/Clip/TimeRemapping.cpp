@@ -95,11 +95,11 @@ void TimeRemapping::SetEndOfContent(double inSeconds)
     mSpeedParam->SetUpperUIBound(ZB::ParamValue<double>(inSeconds));
 }
 
-void TimeRemapping::AddKeyframe(const TickTime& inTime, const TickTime& inContentTime)
+static TimeKeyframe MakeKeyframe(const TickTime& inTime, const TickTime& inContentTime)
 {
     TimeKeyframe keyframe(inTime, inContentTime.ToSeconds());
     keyframe.mTemporalMode = ZB::kfInterpolation_Time;
-    mSpeedParam->AddKeyframe(keyframe, /*inNotify=*/false);
+    return keyframe;
 }
 
 bool TimeRemapping::IsIdentity() const
@@ -123,8 +123,8 @@ IComponentParamRef TimeRemapping::GetSpeedParam() const { return mSpeedParam.Get
 void TimeRemapping::InitializeKeyframes(const TickTime& inDuration)
 {
     if (!mSpeedParam->IsEmpty()) return;
-    AddKeyframe(kTime_Zero, kTime_Zero);
-    AddKeyframe(inDuration, inDuration);
+    for (const TickTime& time : {kTime_Zero, inDuration})
+        mSpeedParam->AddKeyframe(MakeKeyframe(time, time), /*inNotify=*/false);
 }
 
 void TimeRemapping::ExtendToMediaDuration(const TickTime& inMediaDuration)
@@ -135,8 +135,40 @@ void TimeRemapping::ExtendToMediaDuration(const TickTime& inMediaDuration)
     const TickTime missing = inMediaDuration - TickTime(last.mValue);
     if (missing <= GetRoundingTolerance(inMediaDuration)) return;
     SetEndOfContent(inMediaDuration.ToSeconds());
-    AddKeyframe(last.mPosition + missing, inMediaDuration);
-    mExtension += missing;
+    const TimeKeyframe added = MakeKeyframe(last.mPosition + missing, inMediaDuration);
+    mSpeedParam->Maintain([&](auto& ioStorage) { ioStorage.AddKeyframe(added); });
+}
+
+void TimeRemapping::FollowPictures(const TickTime& inShift)
+{
+    mSpeedParam->Maintain([&](auto& ioStorage) { ioStorage.FollowPictures(inShift); });
+    SetEndOfContent(mSpeedParam->Read()->mBounds.mUpperBound);
+}
+
+std::pair<TickTime, TickTime> TimeRemapping::GetPlayedContent(const TickTime& inStart, const TickTime& inEnd) const
+{
+    double first = std::numeric_limits<double>::max(), last = std::numeric_limits<double>::lowest();
+    const auto include = [&](double inOne, double inOther) {
+        first = std::min({first, inOne, inOther});
+        last = std::max({last, inOne, inOther});
+    };
+    const auto storage = mSpeedParam->Read();
+    TimeKeyframe left = MakeKeyframe(kTime_Zero, kTime_Zero);
+    for (const TimeKeyframe& right : storage->mKeyframes) {
+        const TickTime start = std::max(inStart, left.mPosition), end = std::min(inEnd, right.mPosition);
+        if (left.mTemporalMode == ZB::kfInterpolation_RampStart && start < end) { // it may turn round
+            include(ExtremeSearch<std::less<>>(GetSpeedParam()).FindBetween(start, end),
+                    ExtremeSearch<std::greater<>>(GetSpeedParam()).FindBetween(start, end));
+        } else if (start < end) {
+            const double speed = SegmentSpeed(left, right);
+            include(left.mValue + (start - left.mPosition).ToSeconds() * speed,
+                    left.mValue + (end - left.mPosition).ToSeconds() * speed);
+        }
+        left = right;
+    }
+    const double end = left.mValue + (inEnd - left.mPosition).ToSeconds();
+    if (inEnd > left.mPosition) include(left.mValue + std::max(inStart - left.mPosition, kTime_Zero).ToSeconds(), end);
+    return {TickTime(first), TickTime(last)};
 }
 
 ITimeRemappingRef TimeRemapping::Clone() const

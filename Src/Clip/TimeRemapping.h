@@ -38,8 +38,11 @@ public:
     void ExtendToMediaDuration(const TickTime& inMediaDuration) override;
     ITimeRemappingRef Clone() const override;
 
-    /// The time that ExtendToMediaDuration has added to this object, which no undo takes away.
-    TickTime GetExtension() const { return mExtension; }
+    /// Moves the curve with the pictures that it plays, in time and in value. No lock stops that, and nothing is sent.
+    void FollowPictures(const TickTime& inShift);
+
+    /// From the first to the last picture that is played between two times of the curve.
+    std::pair<TickTime, TickTime> GetPlayedContent(const TickTime& inStart, const TickTime& inEnd) const;
 
     TickTime TransformTime(const TickTime& inTime, bool inFirstOnly) const override;
     TickTime InverseTransformTime(const TickTime& inTime, bool inFirstOnly) const override { return inTime; }
@@ -58,10 +61,8 @@ private:
     void OnChildMessage(const Message& inMessage) override;
     void InitSpeedParam();
     void SetEndOfContent(double inSeconds);
-    void AddKeyframe(const TickTime& inTime, const TickTime& inContentTime);
 
     ChildRef<TimeComponentParam> mSpeedParam;
-    TickTime mExtension = kTime_Zero;
 };
 
 }

@@ -36,6 +36,12 @@ TickTime Content::GetCurrentDuration() const
     return currentDuration;
 }
 
+IContentRef Content::GetPresentContent()
+{
+    if (!mSuccessor) return this;
+    return *mSuccessor ? IContentPrivateRef(*mSuccessor)->GetPresentContent() : IContentRef();
+}
+
 void Content::UpdateOriginalDuration()
 {
     mOriginalDuration = std::max(mOriginalDuration, GetPartDuration());

@@ -54,13 +54,15 @@ void Markers::Insert(const MarkerRef& inMarker)
 
 void Markers::Insert(const MarkerRef& inMarker, Entry& ioEntry)
 {
+    const bool isThere = mIndex.contains(inMarker.Get());
+    if (ioEntry && !isThere && ioEntry.mOffset != mOffset) inMarker->OffsetNativeStartTime(mOffset - ioEntry.mOffset);
     const TickTime start = inMarker->GetNativeStartTime();
     if (!ioEntry) {
         MarkerMap map{{Position{start, NewPlace()}, inMarker}};
         MarkerIndex index{{inMarker.Get(), {}}};
-        ioEntry = {map.extract(map.begin()), index.extract(index.begin())};
+        ioEntry = {map.extract(map.begin()), index.extract(index.begin()), mOffset};
     }
-    if (!mIndex.contains(inMarker.Get())) RegisterChild(inMarker);
+    if (!isThere) RegisterChild(inMarker);
 
     inMarker->SetSpeedAndTimeOffset(mTimes);
     ioEntry.mInMap.key().mStart = start;
@@ -73,7 +75,7 @@ Markers::Entry Markers::Extract(MarkerMap::const_iterator inEntry)
     const MarkerRef& marker = inEntry->second;
     auto indexed = mIndex.lower_bound(marker.Get());
     while (indexed->second != inEntry) ++indexed;
-    Entry entry{mMarkers.extract(inEntry), mIndex.extract(indexed)};
+    Entry entry{mMarkers.extract(inEntry), mIndex.extract(indexed), mOffset};
     if (!mIndex.contains(entry.mInIndex.key())) UnregisterChild(entry.mInMap.mapped());
     return entry;
 }
@@ -171,6 +173,7 @@ void Markers::OffsetAllMarkers(const TickTime& inOffset)
     for (auto& [marker, entry] : mIndex) entries.push_back(&entry);
     OffsetMarkersOf(entries, inOffset);
     for (MarkerMap::const_iterator* const entry : entries) Refile(*entry, (*entry)->first.mPlace);
+    mOffset += inOffset;
 }
 
 void Markers::OffsetRangeOfMarkersWithNativeTime(const TickTime& inOffset, const TickTime& inFrom, const TickTime& inTo)

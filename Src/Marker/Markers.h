@@ -46,6 +46,7 @@ public:
     struct Entry {
         MarkerMap::node_type mInMap;
         MarkerIndex::node_type mInIndex;
+        TickTime mOffset; // of the list, as the marker left it
         explicit operator bool() const { return bool(mInMap); }
     };
 
@@ -67,6 +68,10 @@ public:
 
     /// Shift markers in native time: all, or those that land from inFrom to inTo. They send and write nothing.
     void OffsetAllMarkers(const TickTime& inOffset);
+
+    /// How far OffsetAllMarkers has shifted the list so far. That happens outside the history too, so a native time
+    /// that a step keeps is put back with what has been added since.
+    const TickTime& GetOffset() const { return mOffset; }
     void OffsetRangeOfMarkersWithNativeTime(const TickTime& inOffset, const TickTime& inFrom, const TickTime& inTo);
 
     void SetSpeedAndTimeOffset(const MarkerTimes& inTimes);
@@ -161,6 +166,7 @@ private:
     MarkerIndex mIndex; // an entry for each of mMarkers
     MarkerTimes mTimes;
     UInt64 mLastPlace = 0;
+    TickTime mOffset;
 
     IContentRef mContent;
 

@@ -1,7 +1,9 @@
 #include "TestContent.h"
+#include <CV/Component/IComponentParam.h>
 #include <CV/Core/IProgress.h>
 #include <CV/Core/SerializationErrors.h>
 #include <Clip/AudioClip.h>
+#include <Component/Param/IComponentParamPrivate.h>
 #include <Core/Serializer.h>
 #include <Core/TestProgress.h>
 #include <Core/TestRoot.h>
@@ -246,6 +248,12 @@ TEST_F(AudioClipTest, ItsHashFollowsItsSound)
     mStereo->mFileState = 1; // without a message
     EXPECT_TRUE(isNew());
     EXPECT_FALSE(isNew(true));
+
+    const IComponentParamRef curve = clip->GetTimeRemapping()->GetSpeedParam();
+    EXPECT_FALSE(isNew()); // it does nothing yet
+    mRoot->Execute(IComponentParamEditorRef(curve)->CreateMoveKeyframeAction(*curve->GetKeyframe(TickTime(100.0)),
+                                                                             TickTime(50.0), 0));
+    EXPECT_TRUE(isNew());
 }
 
 TEST_F(AudioClipTest, MeasuresTheStretchThatItPlays)
@@ -263,6 +271,10 @@ TEST_F(AudioClipTest, MeasuresTheStretchThatItPlays)
     clip->SetPlaybackSpeedInternal(2.0);
     EXPECT_FLOAT_EQ(clip->CalculatePeakAmplitude({}), 0.02f);
     clip->SetRange({TickTime(5.0), TickTime(10.0), true});
+    EXPECT_FLOAT_EQ(clip->CalculatePeakAmplitude({}), 0.09f);
+    const IComponentParamRef curve = clip->GetTimeRemapping()->GetSpeedParam();
+    IComponentParamPrivateRef(curve)->MoveKeyframe(*curve->GetKeyframe(TickTime(100.0)), TickTime(200.0));
+    clip->SetRange({TickTime(10.0), TickTime(20.0), true}); // at half speed
     EXPECT_FLOAT_EQ(clip->CalculatePeakAmplitude({}), 0.09f);
     blocks = 0;
     clip->SetGainInternal(0.2f);

@@ -1,7 +1,11 @@
 #include "TestMasterClips.h"
 #include <CV/Audio/AudioHashAccumulator.h>
 #include <CV/Component/IComponentParam.h>
+#include <CV/Media/IMediaInfo.h>
+#include <Content/IContentPrivate.h>
 #include <Core/Action.h>
+#include <Core/Transaction.h>
+#include <qelcore/Threads.h>
 
 using namespace CV;
 
@@ -24,7 +28,7 @@ protected:
     }
     static std::pair<double, double> GetPlayedRange(const ClipRef& inClip)
     {
-        const auto [start, end, isBackwards] = inClip->GetRange();
+        const TickTime start = inClip->GetRange().mStart, end = inClip->GetRange().mEnd;
         return {start.ToSeconds(), end.ToSeconds()};
     }
 };
@@ -118,6 +122,91 @@ TEST_F(ClipFollowingTest, AReversedClipWithASpeedCurveKeepsItsPicturesWhenItsMed
         mProject.Redo();
         EXPECT_EQ(GetPlayedRange(clip), std::pair(1.0, end));
     }
+}
+
+TEST_F(ClipFollowingTest, ASpeedCurveReachesTheEndOfWhateverItsClipPlays)
+{
+    const IMediaRef media = Open(MakeFile(30, {}))[0];
+    const std::function<void(const MasterClipRef&, const ClipRef&)> changes[] = {
+        [&](const MasterClipRef& inMasterClip, const ClipRef&) {
+            inMasterClip->UpdateClipsFromMedia({media}, qelmediatypes::kTimeDisplay_25Timecode, kRate, kRate, false);
+        },
+        [&](const MasterClipRef& inMasterClip, const ClipRef&) {
+            inMasterClip->UpdateClips({{inMasterClip->GetClip(kMediaType_Video, 0), UlvoUnknownRef(media)}}, {},
+                                      Seconds(30), true, false);
+        },
+        [&](const MasterClipRef&, const ClipRef& inClip) {
+            mProject.Execute(inClip->CreateSetContentAction(CreateMediaContent(kMediaType_Video, media)));
+        }};
+    for (const auto& change : changes) {
+        const MasterClipRef masterClip = Import(MakeFile(10, {}));
+        const ClipRef clip = Place<Clip>(masterClip->CreateVideoChildClip(0));
+        const ITimeRemappingRef curve = clip->GetTimeRemapping();
+        IComponentParamEditorRef(curve->GetSpeedParam())->CreateSetLockedAction(true)->Commit(Transaction::Create());
+        change(masterClip, clip);
+        EXPECT_EQ(curve->GetDuration(), Seconds(30)) << &change - changes;
+    }
+}
+
+TEST_F(ClipFollowingTest, UndoTakesAwayAllThatASpeedCurveHasGained)
+{
+    const MasterClipRef masterClip = Import(MakeFile(10, {}));
+    const ClipRef clip = Place<Clip>(masterClip->CreateVideoChildClip(0));
+    const IComponentParamRef curve = clip->GetTimeRemapping()->GetSpeedParam();
+    const IComponentParamEditorRef editor(curve);
+    mProject.Execute(editor->CreateSetTimeVaryingAction(false));
+    mProject.Execute(editor->CreateSetTimeVaryingAction(true));
+    ZB::Keyframe<double> keyframe(Seconds(5), 2.0);
+    mProject.Execute(editor->CreateAddKeyframeAction(keyframe));
+    masterClip->UpdateClipsFromMedia(Open(MakeFile(30, {})), qelmediatypes::kTimeDisplay_25Timecode, kRate, kRate,
+                                     false);
+    EXPECT_EQ(clip->GetTimeRemapping()->GetDuration(), Seconds(33));
+    mProject.Undo();
+    EXPECT_TRUE(curve->IsEmpty());
+    EXPECT_EQ(clip->GetScaledDuration(), Seconds(30));
+}
+
+TEST_F(ClipFollowingTest, UndoOfChannelGroupsBringsBackNoFormerFileAndKeepsNewStreams)
+{
+    const auto swap = [&](const MasterClipRef& inMasterClip) {
+        mProject.Execute(
+            inMasterClip->CreateSetAudioClipChannelGroupsAction({{{{1, 0}}, kMono}, {{{0, 0}}, kMono}}, {}, {}));
+    };
+    const MasterClipRef linked = ImportFilm({kMono, kMono});
+    const AudioClipRef first = PlaceAudio(linked), second = PlaceAudio(linked, 1);
+    swap(linked);
+    linked->UpdateClipsFromMedia(Open(MakeFile(100, {kStereo})), qelmediatypes::kTimeDisplay_25Timecode, kRate,
+                                 qelmediatypes::kFrameRate_Audio48000, false);
+    mProject.Undo();
+    EXPECT_EQ(GetChannels(linked, first), "00");
+    EXPECT_EQ(GetChannels(linked, second), "--");
+    mProject.Redo();
+
+    const auto file = MakeFile(100, {kMono, kMono});
+    const MasterClipRef grown = Import(file);
+    swap(grown);
+    file->mAudio.push_back(MakeFile(100, {kMono})->mAudio[0]);
+    file->Send(MediaInfoChangedMessage());
+    while (qelcore::threads::PumpMainThread() != 0) {
+    }
+    const std::string groups = GetGroups(grown);
+    EXPECT_EQ(groups, "0(00)0(10)0(20)");
+    mProject.Undo();
+    EXPECT_EQ(GetGroups(grown), "0(00)0(10)0(20)");
+    mProject.Redo();
+    EXPECT_EQ(GetGroups(grown), groups);
+}
+
+TEST_F(ClipFollowingTest, DetachedSoundAnnouncesNewMedia)
+{
+    const MasterClipRef masterClip = ImportFilm({kMono});
+    const AudioClipRef clip = Place<AudioClip>(masterClip->CreateDetachedAudioChildClip(0));
+    const Ulvo::HashValue before = GetHash(clip);
+    mProject.Count<ChildClipChangedMessage>();
+    masterClip->UpdateClipsFromMedia(Open(MakeFile(100, {kMono}, 50)), qelmediatypes::kTimeDisplay_25Timecode, kRate,
+                                     qelmediatypes::kFrameRate_Audio48000, false);
+    EXPECT_EQ(mProject.Count<ChildClipChangedMessage>(), 1u);
+    EXPECT_NE(GetHash(clip), before);
 }
 
 TEST_F(ClipFollowingTest, APlacedClipHearsOfAllThatItsChannelsPlay)

@@ -212,7 +212,7 @@ TEST_F(ClipTest, PassesOnWhatItsContentSays)
     EXPECT_EQ(mRoot->TakeMessages<ClipInfoChangedMessage>().size(), 2u);
 
     const VideoClipRef copy(clip->CreateCopySharingContent(false));
-    copy->ReplaceContents({{content, TestContent::Create(Seconds(3))}});
+    copy->PlayInstead({{content, TestContent::Create(Seconds(3))}}, kTime_Zero);
     EXPECT_EQ(copy->GetContentDuration(), Seconds(3));
     EXPECT_EQ(clip->GetContentDuration(), Seconds(100));
     EXPECT_EQ(mRoot->TakeMessages<ClipChangedMessage>().size(), 0u);

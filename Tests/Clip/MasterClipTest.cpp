@@ -1,4 +1,5 @@
 #include "TestMasterClips.h"
+#include <CV/Component/IComponentParam.h>
 #include <CV/Core/IProperties.h>
 #include <CV/Corvel/PreferenceKeys.h>
 #include <CV/Project/Settings.h>
@@ -317,6 +318,32 @@ TEST_F(MasterClipTest, ChildClipsOfStillsStartAnHourIntoThem)
     EXPECT_EQ(placed->GetInPoint(), Seconds(3602));
     EXPECT_EQ(placed->GetOutPoint(), Seconds(3605));
     EXPECT_TRUE(placed->GetAdjustmentLayer() && !placed->GetFrameBlend());
+
+    ClipRef(masterClip->GetClip(kMediaType_Video, 0))->SetPlayBackwardsInternal(true);
+    const VideoClipRef reversed = Place<VideoClip>(masterClip->CreateVideoChildClip(0));
+    EXPECT_EQ(reversed->GetRange().mStart, Seconds(3602));
+    EXPECT_EQ(reversed->GetRange().mEnd, Seconds(3605));
+}
+
+TEST_F(MasterClipTest, APartOfAClipBeginsAnewButForItsPosterFrame)
+{
+    const MasterClipRef masterClip = ImportFilm({});
+    const VideoClipRef clip(masterClip->GetClip(kMediaType_Video, 0));
+    const IComponentParamRef curve = clip->GetTimeRemapping()->GetSpeedParam();
+    mProject.Execute( // at half speed
+        IComponentParamEditorRef(curve)->CreateMoveKeyframeAction(*curve->GetKeyframe(Seconds(100)), Seconds(200), 0));
+    clip->SetRange({Seconds(40), Seconds(80), false});
+    clip->SetNativePosterFrame(Seconds(25));
+    const IMasterClipRef part = masterClip->CreateInOutRangeCopy(true, false);
+    TickTime start, end;
+    part->GetContentBoundaries(start, end);
+    EXPECT_EQ(start, Seconds(20));
+    EXPECT_EQ(end, Seconds(40));
+    EXPECT_EQ(part->GetClip(kMediaType_Video, 0)->GetScaledDuration(), Seconds(20));
+    for (const auto& [from, expected] : {std::pair(20.0, 5.0), {30.0, 0.0}, {0.0, 9.96}}) {
+        const IMasterClipRef other = masterClip->CreateRangeCopy(Seconds(from), Seconds(from + 10), true, false);
+        EXPECT_EQ(IVideoClipRef(other->GetClip(kMediaType_Video, 0))->GetPosterFrame(), Seconds(expected)) << from;
+    }
 }
 
 TEST_F(MasterClipTest, CopiesHaveMediaOfTheirOwnAndShareItAmongTheirClips)

@@ -17,7 +17,7 @@ protected:
     static IMediaRef GetMedia(const IClipRef& inClip) { return IMediaContentRef(inClip->GetContent())->GetMedia(); }
     static std::pair<double, double> GetPlayedRange(const ClipRef& inClip)
     {
-        const auto [start, end, isBackwards] = inClip->GetRange();
+        const TickTime start = inClip->GetRange().mStart, end = inClip->GetRange().mEnd;
         return {start == kTime_Invalid ? -1 : start.ToSeconds(), end == kTime_Invalid ? -1 : end.ToSeconds()};
     }
 };

@@ -128,6 +128,17 @@ TEST_F(SelectionFactoryTest, ASequenceCanBePlacedAsItsOwnClipsButNotIntoItself)
     ExpectLinked(first, "V0: 12-13(5-6) 14-15(4-5) | A0: 12-15(6-9)");
     nested.CheckTracks("V0: 0-1(4-5) 1-3(4-6) 4-7(4-7) | A0: 0-6(4-10)");
 
+    for (const bool isBackwards : {false, true}) {
+        for (const Guid& mediaType : {kMediaType_Video, kMediaType_Audio}) {
+            const ClipRef clip(masterClip->GetClip(mediaType, 0));
+            clip->SetPlaybackSpeedInternal(2.0); // it still plays the same part
+            clip->SetRange({Time("2"), Time("5"), isBackwards});
+        }
+        ExpectLinked(expand(), "V0: 12-13(5-6) 14-15(4-5) | A0: 12-15(6-9)");
+    }
+    for (const Guid& mediaType : {kMediaType_Video, kMediaType_Audio})
+        ClipRef(masterClip->GetClip(mediaType, 0))->SetPlaybackSpeedInternal(1.0);
+
     const ITrackItemSelectionRef second = expand();
     std::set<Guid> instances;
     ClipAt(nested, 0)->GetChildClip()->GetMasterClip()->GetSelectionInstances(kMediaType_Any, instances);

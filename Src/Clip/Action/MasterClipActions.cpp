@@ -20,8 +20,23 @@ using SetClipCaptureSettingsAction =
     SetValueAction<&MasterClip::GetCaptureSettings, &MasterClip::SetCaptureSettingsInternal>;
 using SetClipLoggingInfoAction =
     SetValueAction<&MasterClip::GetLoggingInfoInternal, &MasterClip::SetLoggingInfoInternal>;
-using SetChannelGroupingAction = SetValueAction<&MasterClip::GetChannelGrouping, &MasterClip::SetChannelGrouping>;
-using SetSecondaryContentsAction = SetValueAction<&AudioClip::GetSecondaryContents, &AudioClip::SetSecondaryContents>;
+
+/// A link may change the value between any two steps. So a step gives back what it met, and not what it once set.
+template <auto Get, auto Set, class Target, class Value> struct Exchange {
+    Target mTarget;
+    Value mOther;
+    void Do()
+    {
+        Value present = (mTarget.Get()->*Get)();
+        (mTarget.Get()->*Set)(mOther);
+        mOther = std::move(present);
+    }
+    void Undo() { Do(); }
+};
+using ExchangeGrouping =
+    Exchange<&MasterClip::GetChannelGrouping, &MasterClip::SetChannelGrouping, MasterClipRef, ClipChannelGrouping>;
+using ExchangeChannels =
+    Exchange<&AudioClip::GetSecondaryContents, &AudioClip::SetSecondaryContents, AudioClipRef, SecondaryContents>;
 
 // All that is called after the master clip: its sequence, and the clip in its logging information.
 struct SetMasterClipNameAction {
@@ -46,10 +61,9 @@ struct SetAudioClipChannelGroupsAction {
             const AudioClipRef clip(childClip);
             const ClipChannelGroup* const group =
                 clip ? mGrouping.Find(clip->GetSecondaryIndex(), clip->GetSecondaryContentCount()) : nullptr;
-            if (group)
-                SetSecondaryContentsAction(clip, mMasterClip->GetSecondaryContents(*group)).Commit(inTransaction);
+            if (group) AddStep(inTransaction, ExchangeChannels{clip, mMasterClip->GetSecondaryContents(*group)});
         }
-        SetChannelGroupingAction(mMasterClip, mGrouping).Commit(inTransaction);
+        AddStep(inTransaction, ExchangeGrouping{mMasterClip, mGrouping});
     }
 };
 

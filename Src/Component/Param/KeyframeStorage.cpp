@@ -69,6 +69,25 @@ template <class T> void KeyframeStorage<T>::ShiftKeyframes(const TickTime& inFro
     }
 }
 
+template <class T> void KeyframeStorage<T>::OffsetKeyframes(const TickTime& inOffset)
+{
+    ShiftKeyframes(-kLastTick, inOffset);
+    mOffset += inOffset;
+}
+
+template <class T> void KeyframeStorage<T>::FollowPictures(const TickTime& inOffset)
+{
+    OffsetKeyframes(inOffset);
+    if constexpr (std::is_same_v<T, double>) {
+        if (mParameterControlType != kParamControlType_SpeedCurve) return;
+        mBounds.mUpperBound += inOffset.ToSeconds();
+        for (K keyframe : mKeyframes.Copy(-kLastTick, kLastTick)) {
+            keyframe.mValue += inOffset.ToSeconds();
+            mKeyframes.Replace(keyframe);
+        }
+    }
+}
+
 template <class T> bool KeyframeStorage<T>::RefreshKeyframes(const TickTime& inStart, const TickTime& inEnd)
 {
     // The speed at an end of a path depends on the two nearest stretches, and their tangents on one point more.
@@ -105,7 +124,8 @@ using SpeedCurve = KeyframeList<ZB::Keyframe<double>>;
 /// follows its former end, or an undo would leave that part at another speed.
 static void ChangeSpeedCurve(SpeedCurve& ioCurve, const SpeedCurve& inFrom, const SpeedCurve& inTo)
 {
-    if (inFrom.empty() || inTo.empty()) return ioCurve.Change(inFrom, inTo);
+    if (inTo.empty()) return ioCurve.clear();
+    if (inFrom.empty()) return ioCurve.Change(inFrom, inTo);
     const auto getDelay = [](const SpeedCurve& inCurve) {
         return inCurve.back().mPosition - TickTime(inCurve.back().mValue);
     };
@@ -121,6 +141,13 @@ static void ChangeSpeedCurve(SpeedCurve& ioCurve, const SpeedCurve& inFrom, cons
 
 template <class T> void KeyframeStorage<T>::Change(const KeyframeStorage& inFrom, const KeyframeStorage& inTo)
 {
+    if (const TickTime offset = mOffset - inFrom.mOffset; offset != kTime_Zero) {
+        KeyframeStorage from = inFrom, to = inTo;
+        from.FollowPictures(offset);
+        to.FollowPictures(offset);
+        return Change(from, to);
+    }
+    mOffset = inTo.mOffset;
     if constexpr (!std::is_same_v<T, double>) mKeyframes.Change(inFrom.mKeyframes, inTo.mKeyframes);
     else if (mParameterControlType != kParamControlType_SpeedCurve)
         mKeyframes.Change(inFrom.mKeyframes, inTo.mKeyframes);

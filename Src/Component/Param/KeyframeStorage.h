@@ -94,6 +94,10 @@ template <class T> struct KeyframeStorage {
     T mCurrentValue{}; // what ZB::IControl sets; an audio parameter has an object of its own for it
     KeyframeBounds<T> mBounds;
     SInt64 mTimestamp = 0; // of an audio parameter: when its keyframes last changed
+
+    /// How far all keyframes have been offset. The pictures under them can move outside the history; by this, a step
+    /// that was made before puts its keyframes back under the same pictures.
+    TickTime mOffset;
     CachedText mText;
 
     /// Whether values come from the keyframes, and not from the start value.
@@ -110,6 +114,10 @@ template <class T> struct KeyframeStorage {
     void UpdateKeyframe(K inKeyframe);
     void MoveKeyframe(K inKeyframe, const TickTime& inNewTime);
     void ShiftKeyframes(const TickTime& inFromTime, const TickTime& inOffset);
+    void OffsetKeyframes(const TickTime& inOffset);
+
+    /// Offsets the keyframes with the pictures under them. The values of a speed curve are times of these, and go along.
+    void FollowPictures(const TickTime& inOffset);
 
     /// False: no keyframe changed.
     bool RefreshKeyframes(const TickTime& inStart, const TickTime& inEnd);

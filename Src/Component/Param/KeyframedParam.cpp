@@ -261,7 +261,7 @@ template <class T> void KeyframedParam<T>::ShiftKeyframes(const TickTime& inFrom
 template <class T> void KeyframedParam<T>::OffsetKeyframes(const TickTime& inOffset)
 {
     this->Write("SharedObject/VideoComponentParamImpl::OffsetKeyframes",
-                [&](Storage& ioStorage) { ioStorage.ShiftKeyframes(-kLastTick, inOffset); });
+                [&](Storage& ioStorage) { ioStorage.OffsetKeyframes(inOffset); });
     if (!IsAudio() || !this->Read()->mKeyframes.empty()) SendParamChangedMessage();
 }
 

@@ -93,15 +93,22 @@ double GetValueInRamp(const TickTime& inTime, const TimeKeyframe& inLeft, const 
 }
 
 /// Calls inVisit(start, duration, distance) for each stretch of a curve that begins at the origin, until it answers
-/// true. The distance is negative where the curve runs backwards. False: it never did.
+/// true. The distance is negative where the curve runs backwards. False: it never did. What a curve has before time
+/// zero, after its clip went to a content that begins later, doesn't count.
 template <class F> bool FindStretch(const std::vector<TimeKeyframe>& inKeyframes, F inVisit)
 {
     TickTime previousTime, previousValue;
     for (const TimeKeyframe& keyframe : inKeyframes) {
         const TickTime value(keyframe.mValue);
+        if (previousTime < kTime_Zero && keyframe.mPosition > kTime_Zero) {
+            previousValue += (value - previousValue) * (-previousTime / (keyframe.mPosition - previousTime));
+            previousTime = kTime_Zero;
+        }
         const TickTime duration = keyframe.mPosition - previousTime;
-        if (duration > kTime_Zero && inVisit(previousTime, duration, value - previousValue)) return true;
-        previousTime = std::max(previousTime, keyframe.mPosition);
+        if (previousTime >= kTime_Zero && duration > kTime_Zero &&
+            inVisit(previousTime, duration, value - previousValue))
+            return true;
+        previousTime = keyframe.mPosition;
         previousValue = value;
     }
     return false;

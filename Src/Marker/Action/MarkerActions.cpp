@@ -73,8 +73,13 @@ struct MoveMarkerAction {
         MarkerRef mMarker;
         TickTime mNewNativeStart, mOldNativeStart;
         UInt64 mNewPlace, mOldPlace;
-        void Do() { mMarkers->MoveMarker(mMarker, mNewNativeStart, mNewPlace); }
-        void Undo() { mMarkers->MoveMarker(mMarker, mOldNativeStart, mOldPlace); }
+        TickTime mOffset = mMarkers->GetOffset(); // of the list, when the starts were noted
+        void Do() { Move(mNewNativeStart, mNewPlace); }
+        void Undo() { Move(mOldNativeStart, mOldPlace); }
+        void Move(const TickTime& inNativeStart, UInt64 inPlace)
+        {
+            mMarkers->MoveMarker(mMarker, inNativeStart + (mMarkers->GetOffset() - mOffset), inPlace);
+        }
     };
     MarkersRef mMarkers;
     MarkerRef mMarker;

@@ -4,15 +4,13 @@
 #include <CV/Component/IComponentParam.h>
 #include <CV/Content/IContent.h>
 #include <CV/Core/Results.h>
+#include <Clip/ChildClip.h>
 #include <Clip/Clip.h>
 #include <Component/Param/IComponentParamPrivate.h>
-#include <Content/IContentPrivate.h>
 #include <Core/Action.h>
 #include <Core/ChangeModel.h>
 #include <Core/OneOwner.h>
 #include <Core/Transaction.h>
-#include <Marker/MarkerOwner.h>
-#include <Marker/ShiftInFile.h>
 #include <Sequence/Track/ClipTrackItem.h>
 #include <Zephyrbase/ParamValue.h>
 #include <algorithm>
@@ -97,20 +95,10 @@ struct SwitchMasterClipAction {
     const AudioContentIndexMap& mAudioContentIndexMap;
     Result& mResult;
 
-    void Commit(const ITransactionRef& inTransaction) const
+    void Commit(const ITransactionRef&) const
     {
-        const IClipRef clip = mItem->GetClip();
-        const IContentRef formerContent = clip->GetContent();
-        mResult = mItem->GetChildClip()->SwitchMasterClip(mMasterClip, mAudioContentIndexMap);
-        if (!ResultSucceeded(mResult)) return;
-
-        if (mOriginalDuration) IContentPrivateRef(clip->GetContent())->SetOriginalDuration(*mOriginalDuration);
-        const IClipPrivateRef clipPrivate(clip);
-        clipPrivate->OffsetTrimPoints(mTimeOffset);
-        clipPrivate->NotifyClipChanged();
-        const bool markersHaveMoved = GetShiftInFile(formerContent, clip->GetContent()).has_value();
-        if (!markersHaveMoved) MarkerOwnerRef(clip)->OffsetAllMarkers(mTimeOffset);
-        inTransaction->CommitAction(mItem->GetComponentChain()->CreateOffsetKeyframesAction(mTimeOffset));
+        mResult = ChildClipRef(mItem->GetChildClip())
+                      ->SwitchMasterClip(mMasterClip, mAudioContentIndexMap, mTimeOffset, mOriginalDuration);
     }
 };
 

@@ -169,15 +169,19 @@ private:
         }
     }
 
-    /// The nested sequence's time zero lands at the position; what lies outside the master clip's points is cut off.
+    /// The nested sequence's time zero lands at the position; what the master clip doesn't play is cut off.
     void AddNestedItems(const ISequenceRef& inNested, const Guid& inMediaType, const Guid& inInstance)
     {
         const TrackGroupRef tracks(inNested->GetTrackGroup(inMediaType));
         if (!tracks || !mMasterClip->ContainsMedia(inMediaType)) return;
         TickTime contentStart, contentEnd;
         if (!mMasterClip->GetContentBoundaries(contentStart, contentEnd)) contentStart = kTime_Zero;
-        const TickTime start = contentStart + mMasterClip->GetMinInPoint(inMediaType);
-        const TickTime end = contentStart + mMasterClip->GetMaxOutPoint(inMediaType);
+        TickTime start = kTime_Max, end = kTime_Zero;
+        for (UInt32 index = 0; const ClipRef clip{mMasterClip->GetClip(inMediaType, index)}; ++index) {
+            const auto [playedStart, playedEnd] = clip->GetPlayedContent();
+            start = std::min(start, contentStart + playedStart);
+            end = std::max(end, contentStart + playedEnd);
+        }
         if (end <= start) return;
 
         for (UInt32 trackIndex = 0; trackIndex < tracks->GetClipTrackCount(); ++trackIndex) {

@@ -55,9 +55,10 @@ public:
 
     virtual IChildClipRef GetChildClip() const = 0;
     virtual IActionRef CreateSetChildClipAction(const IChildClipRef& inChildClip) = 0;
-    /// Has the child clip play another master clip, at once and without undo. In and out points, markers and
-    /// keyframes move by inTimeOffset; within one file, markers stay with their pictures instead. After a failure
-    /// nothing has changed.
+    /// Has the child clip play another master clip, at once and without undo. What it plays, markers, keyframes and the
+    /// speed curve move by inTimeOffset in the content, also backwards; within one file, markers stay with their
+    /// pictures instead. The history stays: undoing an earlier edit gives the pictures of that time, so much later in
+    /// the new content. After a failure nothing has changed.
     virtual Result SwitchMasterClip(const IMasterClipRef& inMasterClip, const TickTime& inTimeOffset,
                                     const TickTime& inOriginalDuration, bool inSetOriginalDuration,
                                     const AudioContentIndexMap& inAudioContentIndexMap) = 0;

@@ -1,0 +1,220 @@
+#include "TestTracks.h"
+#include <CV/Component/IComponentParam.h>
+#include <CV/Marker/IMarkers.h>
+#include <Component/TestFilters.h>
+#include <Core/Transaction.h>
+#include <Marker/Marker.h>
+#include <Parameter/TestParams.h>
+#include <cmath>
+
+namespace CV {
+namespace {
+
+enum class Play { kForwards, kBackwards, kAlongCurve };
+constexpr Play kPlays[] = {Play::kForwards, Play::kBackwards, Play::kAlongCurve};
+
+/// A placed clip whose media, master clip or boundaries change outside the history. It is a film of 100 s from
+/// timecode 1000 s on, and the clip shows some of what lies from 1025 to 1035.
+class MovedPicturesTest : public TrackTest {
+protected:
+    /// The same tape, but the file has more of it.
+    static TestMediaInfo::Ref MakeFilm(double inStart, double inDuration)
+    {
+        const auto file = MakeFile(inDuration, {});
+        file->mStart = Seconds(inStart);
+        return file;
+    }
+    static void Link(const IMasterClipRef& inMasterClip, const TestMediaInfo::Ref& inFile)
+    {
+        inMasterClip->UpdateClipsFromMedia(Open(inFile), qelmediatypes::kTimeDisplay_25Timecode, kRate,
+                                           qelmediatypes::kFrameRate_Audio48000, /*inAlignByTimecode=*/true);
+    }
+    static void MakeWhole(const IMasterClipRef& inMasterClip)
+    {
+        const IClipRef clip = inMasterClip->GetClip(kMediaType_Video, 0);
+        const IMediaRef media = IMediaContentRef(clip->GetContent())->GetMedia();
+        inMasterClip->UpdateClips({{clip, UlvoUnknownRef(media)}}, {}, media->GetDuration(), true, false);
+    }
+
+    /// With a marker at 1027 s, and keyframes at 1026 and 1028 s.
+    ClipTrackItemRef Add(const MasterClipRef& inMasterClip, Play inPlay)
+    {
+        const IChildClipRef childClip = inMasterClip->CreateVideoChildClip(0);
+        const ClipRef clip(childClip->GetClip());
+        const double start = 1025 - IMediaContentRef(clip->GetContent())->GetSourceStart().ToSeconds();
+        const VideoClipTrackRef track = AddTrack();
+        const ClipTrackItemRef item(
+            VideoClipTrackItem::Create(childClip, Seconds(0), Seconds(10), static_cast<UInt32>(track->GetIndex())));
+        mProject.Execute(track->CreateAddItemAction(item));
+        if (inPlay == Play::kAlongCurve) { // at half speed from 1020 to 1030 s
+            const IComponentParamRef curve = clip->GetTimeRemapping()->GetSpeedParam();
+            for (const auto& [time, value] : {std::pair(start - 5, start - 5), {start + 15, start + 5}}) {
+                ZB::Keyframe<double> keyframe(Seconds(time), value);
+                keyframe.mTemporalMode = ZB::kfInterpolation_Time;
+                IComponentParamPrivateRef(curve)->AddKeyframe(keyframe, /*inNotify=*/false);
+            }
+        }
+        clip->SetRange({Seconds(start), Seconds(start + 10), inPlay == Play::kBackwards});
+        clip->GetMarkers()
+            ->CreateAddMarkerAction(
+                MarkerFactory::CreateMarker(u"Goal", Seconds(start + 2), Seconds(1), 1.0, kTime_Zero, {}, {}))
+            ->Commit(Transaction::Create());
+        const IComponentRef blur = CreateTestVideoEffect("UW.Blur");
+        IComponentChainEditorRef(item->GetComponentChain())
+            ->CreateAppendComponentAction(blur)
+            ->Commit(Transaction::Create());
+        IComponentParamPrivateRef(GetAmount(item))->SetTimeVarying(true, /*inNotify=*/false);
+        AddTestKeyframes<float>(GetAmount(item), {{start + 1, 1}, {start + 3, 2}});
+        return item;
+    }
+    static IComponentParamRef GetAmount(const ClipTrackItemRef& inItem)
+    {
+        return inItem->GetComponentChain()->GetComponents().back()->GetParam(0);
+    }
+
+    /// The timecodes of three pictures, of the markers, and of the pictures under the keyframes.
+    static std::string Describe(const ClipTrackItemRef& inItem)
+    {
+        const ClipRef clip(inItem->GetClip());
+        const TickTime tape = IMediaContentRef(clip->GetContent())->GetSourceStart();
+        std::ostringstream text;
+        const auto add = [&](const TickTime& inTime) {
+            text << ' ' << std::round((inTime + tape).ToSeconds() * 100) / 100;
+        };
+        for (const double time : {0, 4, 8}) add(clip->GetTimeTransform()->TransformTime(Seconds(time), false));
+        text << ", goal";
+        MarkerList markers;
+        clip->GetMarkers()->GetMarkersOfType(markers, {});
+        for (const IMarkerRef& marker : markers) add(MarkerRef(marker)->GetNativeStartTime());
+        text << ", blur";
+        const ZB::ITimeTransformRef curve(clip->GetTimeRemapping());
+        for (const double time : GetKeyframeSeconds(GetAmount(inItem)))
+            add(clip->IsRemapped() ? curve->TransformTime(Seconds(time), false) : Seconds(time));
+        return text.str();
+    }
+
+    const MasterClipRef mTape = Import(MakeFilm(1000, 100));
+};
+
+TEST_F(MovedPicturesTest, AClipShowsTheSamePicturesWhateverComesBehindIt)
+{
+    const std::pair<const char*, std::function<void(const MasterClipRef&, const ClipTrackItemRef&)>> changes[] = {
+        {"more of the tape", [&](auto& inClip, auto&) { Link(inClip, MakeFilm(960, 300)); }},
+        {"the same file", [&](auto& inClip, auto&) { Link(inClip, MakeFilm(1000, 100)); }},
+        {"the whole file", [&](auto& inClip, auto&) { MakeWhole(inClip); }},
+        {"a trimmed copy",
+         [&](auto& inClip, auto& inItem) {
+             TickTime start, end;
+             if (!inClip->GetContentBoundaries(start, end)) start = kTime_Zero;
+             const IMasterClipRef copy =
+                 mTape->CreateRangeCopy(Seconds(20), Seconds(60), /*inTakeVideo=*/true, /*inTakeAudio=*/false);
+             inItem->SwitchMasterClip(copy, start - Seconds(20), {}, /*inSetOriginalDuration=*/false, {});
+         }},
+    };
+    for (const Play play : kPlays) {
+        for (const auto& [name, change] : changes) {
+            for (const bool isPart : {false, true}) {
+                SCOPED_TRACE(std::to_string(static_cast<int>(play)) + (isPart ? " part " : " ") + name);
+                Link(mTape, MakeFilm(1000, 100));
+                MasterClipRef film = mTape;
+                if (isPart) {
+                    film = MasterClipRef(mTape->CreateRangeCopy(Seconds(15), Seconds(50), true, false));
+                    mProject.mRoot->AddChild(film);
+                }
+                const ClipTrackItemRef item = Add(film, play);
+                const std::string before = Describe(item);
+                for (int round = 0; round < 2; ++round) {
+                    change(MasterClipRef(item->GetChildClip()->GetMasterClip()), item);
+                    EXPECT_EQ(Describe(item), before) << round;
+                    if (play != Play::kForwards) break;
+                }
+            }
+        }
+    }
+}
+
+TEST_F(MovedPicturesTest, UndoAndRedoGiveThePicturesOfThatMomentInTheNewMedia)
+{
+    constexpr int kEditCount = 5;
+    for (const Play play : kPlays) {
+        for (int position = 0; position <= kEditCount; ++position) {
+            SCOPED_TRACE(std::to_string(static_cast<int>(play)) + " linked after " + std::to_string(position));
+            const MasterClipRef film = Import(MakeFilm(1000, 100));
+            const ClipTrackItemRef item = Add(film, play);
+            const ClipRef clip(item->GetClip());
+            MarkerList markers;
+            clip->GetMarkers()->GetMarkersOfType(markers, {});
+            std::vector<std::string> states{Describe(item)};
+            const std::function<IActionRef()> edits[kEditCount] = {
+                [&] { return clip->CreateSetInPointAction(clip->GetInPoint() + Seconds(2)); },
+                [&] {
+                    return clip->GetMarkers()->CreateMoveMarkerAction(markers[0],
+                                                                      markers[0]->GetStartTime() + Seconds(1));
+                },
+                [&] {
+                    return IComponentParamEditorRef(GetAmount(item))
+                        ->CreateAddKeyframeAction(MakeKeyframe<float>(clip->GetRange().mStart.ToSeconds() + 4, 3));
+                },
+                [&] {
+                    const IComponentParamRef curve = clip->GetTimeRemapping()->GetSpeedParam();
+                    const TickTime end = clip->GetTimeRemapping()->GetDuration();
+                    return IComponentParamEditorRef(curve)->CreateMoveKeyframeAction(*curve->GetKeyframe(end), end * 2,
+                                                                                     0);
+                },
+                [&] { return clip->GetMarkers()->CreateRemoveMarkerAction(markers[0]); }};
+            for (const auto& edit : edits) {
+                mProject.Execute(edit());
+                states.push_back(Describe(item));
+            }
+            const auto go = [&](int inFrom, int inTo) {
+                for (int place = inFrom; place != inTo;) {
+                    inTo < place ? mProject.Undo() : mProject.Redo();
+                    place += inTo < place ? -1 : 1;
+                    EXPECT_EQ(Describe(item), states[place]) << place;
+                }
+            };
+            go(kEditCount, position);
+            Link(film, MakeFilm(960, 300));
+            EXPECT_EQ(Describe(item), states[position]);
+            go(position, 0);
+            go(0, kEditCount);
+            go(kEditCount, 0);
+        }
+    }
+}
+
+TEST_F(MovedPicturesTest, DetachedAndDeletedClipsFollowToo)
+{
+    const ClipTrackItemRef deleted = Add(mTape, Play::kBackwards);
+    const ClipTrackItemRef detached(
+        VideoClipTrackItem::Create(mTape->CreateDetachedVideoChildClip(0), Seconds(0), Seconds(10), 0));
+    const ClipRef clip(detached->GetClip());
+    clip->SetRange({Seconds(5), Seconds(15), true});
+    const std::string before = Describe(deleted);
+    mProject.Execute(deleted->GetClipTrack()->CreateRemoveItemAction(deleted));
+    Link(mTape, MakeFilm(960, 300));
+    mProject.Undo();
+    EXPECT_EQ(Describe(deleted), before);
+    EXPECT_EQ(clip->GetRange().mStart, Seconds(45));
+    EXPECT_EQ(clip->GetContentDuration(), Seconds(300));
+}
+
+TEST_F(MovedPicturesTest, AClipGoesAnHourIntoAStillAndBackToTheStartOfAFilm)
+{
+    const ClipTrackItemRef item = Add(mTape, Play::kForwards);
+    Link(mTape, MakeStill());
+    EXPECT_EQ(Describe(item), " 3625 3629 3633, goal 3627, blur 3626 3628");
+    Link(mTape, MakeFilm(0, 100));
+    EXPECT_EQ(Describe(item), " 0 4 8, goal 2, blur 1 3");
+}
+
+TEST_F(MovedPicturesTest, PicturesComeBackAfterALinkToAFileWithoutAny)
+{
+    const ClipRef clip(Add(mTape, Play::kForwards)->GetClip());
+    Link(mTape, MakeFile(0, {ZB::kAudioChannelType_Mono}));
+    Link(mTape, MakeFilm(1000, 50));
+    EXPECT_EQ(clip->GetContent(), mTape->GetContent(kMediaType_Video, 0));
+}
+
+}
+}
