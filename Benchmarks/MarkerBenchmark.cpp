@@ -3,6 +3,7 @@
 #include "UsedMemory.h"
 #include <CV/Clip/IChildClip.h>
 #include <Core/Action.h>
+#include <Core/CompoundAction.h>
 #include <Marker/MarkerExecutorManager.h>
 #include <Marker/Markers.h>
 #include <Marker/TestMarkers.h>

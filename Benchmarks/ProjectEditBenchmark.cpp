@@ -4,6 +4,7 @@
 #include <CV/Media/IMedia.h>
 #include <CV/Media/MediaFactory.h>
 #include <Core/Action.h>
+#include <Core/CompoundAction.h>
 #include <Project/TestProject.h>
 #include <benchmark/benchmark.h>
 

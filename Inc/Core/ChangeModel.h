@@ -3,11 +3,12 @@
 #include <CV/Corvel/Corvel.h>
 #include <Core/MessagePool.h>
 #include <UlvoFoundation/CriticalSection.h>
-#include <deque>
 #include <optional>
+#include <vector>
 
 namespace CV {
 class DataLock;
+using DataLockRef = InterfaceRef<DataLock>;
 
 /// Holds the data lock of a project for a change, and those of projects that have parts in common with it. A change
 /// inside another one shares its hold.
@@ -19,8 +20,18 @@ public:
     DataLockHolder(const DataLockHolder&) = delete;
 
 private:
-    struct Hold;
-    std::deque<Hold> mHolds;
+    class Hold {
+    public:
+        explicit Hold(const DataLockRef& inDataLock);
+        Hold(Hold&&) = default;
+        ~Hold();
+        void Force();
+
+    private:
+        DataLockRef mDataLock;
+        UInt32 mLockID = 0;
+    };
+    std::vector<Hold> mHolds;
 };
 
 /// When the messages of a change go out if this thread is in the middle of an edit.
@@ -30,16 +41,16 @@ enum class Delivery {
 };
 
 /// Changes the model under its lock, after the player of the project has stopped reading. The messages of the change
-/// are merged, and reach parent nodes before the locks are free again. If inChange throws, nobody hears of it: it must
-/// have changed nothing.
+/// are merged, and reach parent nodes before the locks are free again; listeners hear of it later. If inChange throws, it
+/// must have changed nothing, and no listener hears of it.
 template <class Change>
 void ChangeModel(const IDataLockRef& inDataLock, const char* inLockName, const Change& inChange,
                  Delivery inDelivery = Delivery::kWithRunningEdit)
 {
     const DataLockHolder dataLock(inDataLock);
+    const Ulvo::CriticalSectionLock lock(GetCorvelLock(), inLockName);
     std::optional<MessagePool> pool;
     if (inDelivery == Delivery::kAtOnce || !MessagePipe::GetForCurrentThread()) pool.emplace();
-    const Ulvo::CriticalSectionLock lock(GetCorvelLock(), inLockName);
     inChange();
     if (pool) pool->BroadcastMessages();
 }

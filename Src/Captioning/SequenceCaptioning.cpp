@@ -19,7 +19,7 @@ static IPropertiesRef GetProperties(const ISequenceRef& inSequence)
 
 static void MarkProjectAsDirty(const ISequenceRef& inSequence)
 {
-    const IProjectRef project(INodePrivateRef(inSequence)->GetRootNode());
+    const IProjectRef project(NodeRef(inSequence)->HoldRoot());
     if (project) project->MarkProjectAsDirty();
 }
 

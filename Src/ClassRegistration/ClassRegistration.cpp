@@ -1,4 +1,5 @@
 #include <CV/Core/ClassIDs.h>
+#include <Core/CompoundAction.h>
 #include <Core/CreatableClass.h>
 #include <UlvoFoundation/ClassFactory.h>
 

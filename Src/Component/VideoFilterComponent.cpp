@@ -7,6 +7,7 @@
 #include <Component/Param/CreateComponentParam.h>
 #include <Component/Param/IComponentParamPrivate.h>
 #include <Core/Action.h>
+#include <Core/CompoundAction.h>
 #include <Core/CreatableClass.h>
 #include <Utils/HostEffect.h>
 #include <Utils/MakeCopy.h>

@@ -1,4 +1,5 @@
 #include <Core/Action.h>
+#include <Core/CompoundAction.h>
 #include <Core/CreatableClass.h>
 #include <algorithm>
 

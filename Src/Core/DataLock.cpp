@@ -1,35 +1,63 @@
 #include "DataLock.h"
 #include <Core/ChangeModel.h>
-#include <algorithm>
-#include <chrono>
-#include <mutex>
-#include <thread>
 #include <utility>
-#include <vector>
 
 namespace CV {
 
-static thread_local int sOwnCalls = 0; // of LockLost, on this thread
+static constinit Ulvo::CriticalSection sSharingLock; // guards the rings of all locks
+
+// A call of LockLost that has not returned.
+class DataLock::Loss {
+public:
+    explicit Loss(DataLock& ioLock) : mLock(ioLock), mOuter(std::exchange(sInnermost, this)) { ++mLock.mLossCount; }
+    ~Loss()
+    {
+        sInnermost = mOuter;
+        --mLock.mLossCount;
+        mLock.mLossCount.notify_all();
+    }
+    Loss(const Loss&) = delete;
+
+    /// How many calls this thread would wait for in vain, since it is inside them.
+    static SInt32 CountOwn(const DataLock& inLock)
+    {
+        SInt32 count = 0;
+        for (const Loss* loss = sInnermost; loss; loss = loss->mOuter) count += &loss->mLock == &inLock;
+        return count;
+    }
+
+private:
+    static inline thread_local const Loss* sInnermost = nullptr;
+    DataLock& mLock;
+    const Loss* const mOuter;
+};
+
+void DataLock::TellLoss(const IDataLockClientRef& inClient)
+{
+    const Loss loss(*this);
+    inClient->LockLost();
+}
 
 bool DataLock::Lock(const IDataLockClientRef& inClient, UInt32& outLockID)
 {
     QELCORE_REQUIRE(inClient != NULL);
-    Ulvo::CriticalSectionLock lock(mCriticalSection, "DataLock::Lock");
+    Ulvo::CriticalSectionLock lock(mCriticalSection);
     const IDataLockClientRef previousClient(mHolder.Get());
     if (!previousClient && mCurrentLockID != 0) return false;
     const Ulvo::WeakReference holder(inClient);
     if (!holder) throw Ulvo::NullInterfaceException(); // it could not be told when it loses the lock
     mHolder = holder;
-    const std::thread::id previousThread = std::exchange(mHolderThread, std::this_thread::get_id());
     outLockID = mCurrentLockID = mNextLockID++;
+    if (!previousClient || previousClient == inClient) return true;
+    const Loss loss(*this); // an edit that takes the lock from here on waits for the former client, too
     lock.Unlock();
-    if (previousClient && previousClient != inClient) TellLoss(previousClient, previousThread);
+    previousClient->LockLost();
     return true;
 }
 
 void DataLock::Unlock(UInt32 inLockID)
 {
-    const Ulvo::CriticalSectionLock lock(mCriticalSection, "DataLock::Unlock");
+    const Ulvo::CriticalSectionLock lock(mCriticalSection);
     if (inLockID != mCurrentLockID) return;
     mCurrentLockID = 0;
     mHolder = {};
@@ -37,109 +65,68 @@ void DataLock::Unlock(UInt32 inLockID)
 
 void DataLock::ForceLock(UInt32& outLockID)
 {
-    Ulvo::CriticalSectionLock lock(mCriticalSection, "DataLock::ForceLock");
+    Ulvo::CriticalSectionLock lock(mCriticalSection);
     const IDataLockClientRef previousClient(mHolder.Get());
     mHolder = {};
-    const std::thread::id previousThread = mHolderThread;
     outLockID = mCurrentLockID = mNextLockID++;
     lock.Unlock();
-    if (previousClient) TellLoss(previousClient, previousThread);
-    // Another client may have taken the lock, and still wait for the one before it.
-    while (mCallCount > sOwnCalls) std::this_thread::sleep_for(std::chrono::microseconds(50));
+    if (previousClient) TellLoss(previousClient);
+    const SInt32 own = Loss::CountOwn(*this);
+    for (SInt32 count = mLossCount; count > own; count = mLossCount) mLossCount.wait(count);
 }
 
-bool DataLock::IsWanted()
+void DataLock::ShareWith(DataLock& ioOther)
 {
-    if (mCallCount == 0) return false;
-    const Ulvo::CriticalSectionLock lock(mCriticalSection, "DataLock::IsWanted");
-    return std::ranges::count(mToldThreads, std::this_thread::get_id()) != 0;
+    const Ulvo::CriticalSectionLock lock(sSharingLock);
+    const DataLock* shared = this;
+    do {
+        if (shared == &ioOther) return;
+        shared = shared->mNextShared;
+    } while (shared != this);
+    std::swap(mNextShared, ioOther.mNextShared); // two rings become one
 }
 
-void DataLock::TellLoss(const IDataLockClientRef& inClient, std::thread::id inThread)
+void DataLock::EndSharing()
 {
-    struct Call {
-        Call(DataLock& ioLock, std::thread::id inThread) : mLock(ioLock), mThread(inThread)
-        {
-            const Ulvo::CriticalSectionLock lock(mLock.mCriticalSection);
-            mLock.mToldThreads.push_back(mThread);
-            ++mLock.mCallCount;
-            ++sOwnCalls;
-        }
-        ~Call()
-        {
-            const Ulvo::CriticalSectionLock lock(mLock.mCriticalSection);
-            mLock.mToldThreads.erase(std::ranges::find(mLock.mToldThreads, mThread));
-            --mLock.mCallCount;
-            --sOwnCalls;
-        }
-        DataLock& mLock;
-        const std::thread::id mThread;
-    };
-    const Call call(*this, inThread);
-    inClient->LockLost();
+    const Ulvo::CriticalSectionLock lock(sSharingLock);
+    DataLock* previous = this;
+    while (previous->mNextShared != this) previous = previous->mNextShared;
+    previous->mNextShared = std::exchange(mNextShared, this);
 }
 
-struct DataLockHolder::Hold {
-    explicit Hold(const DataLockRef& inDataLock)
-    {
-        if (inDataLock->mIsHeld.exchange(true)) return;
-        mDataLock = inDataLock;
-        try {
-            mDataLock->ForceLock(mLockID);
-        } catch (...) { // a client has thrown
-            Release();
-            throw;
-        }
-    }
-    ~Hold()
-    {
-        if (mDataLock) Release();
-    }
-    Hold(const Hold&) = delete;
-    void Release()
-    {
-        mDataLock->Unlock(mLockID);
-        mDataLock->mIsHeld = false;
-    }
-    DataLockRef mDataLock;
-    UInt32 mLockID = 0;
-};
-
-struct OpenDataLocks {
-    std::mutex mLock;
-    std::vector<DataLockRef> mAll;
-};
-static OpenDataLocks& GetOpen()
+std::vector<DataLockRef> DataLock::GetShared()
 {
-    static OpenDataLocks& sOpen = *new OpenDataLocks;
-    return sOpen;
-}
-std::atomic<bool> DataLock::sHasSharedParts{false};
-void DataLock::Open(const DataLockRef& inLock)
-{
-    const std::lock_guard lock(GetOpen().mLock);
-    GetOpen().mAll.push_back(inLock);
-}
-void DataLock::Close(const DataLockRef& inLock)
-{
-    const std::lock_guard lock(GetOpen().mLock);
-    std::erase_if(GetOpen().mAll, [&](const DataLockRef& inOther) { return inOther.Get() == inLock.Get(); });
+    const Ulvo::CriticalSectionLock lock(sSharingLock);
+    std::vector<DataLockRef> shared{this};
+    for (DataLock* other = mNextShared; other != this; other = other->mNextShared) shared.emplace_back(other);
+    return shared;
 }
 
 DataLockHolder::DataLockHolder(const IDataLockRef& inDataLock)
 {
-    const DataLockRef own(inDataLock);
-    if (!own) return;
-    mHolds.emplace_back(own);
-    if (!DataLock::sHasSharedParts) return;
-    std::vector<DataLockRef> all;
-    {
-        const std::lock_guard lock(GetOpen().mLock);
-        all = GetOpen().mAll;
-    }
-    for (const DataLockRef& other : all) mHolds.emplace_back(other);
+    const DataLockRef dataLock(inDataLock);
+    if (!dataLock) return;
+    const std::vector<DataLockRef> shared = dataLock->GetShared();
+    mHolds.reserve(shared.size());
+    for (const DataLockRef& other : shared)
+        if (!other->mIsHeld.exchange(true)) mHolds.emplace_back(other).Force();
 }
 
 DataLockHolder::~DataLockHolder() = default;
+
+DataLockHolder::Hold::Hold(const DataLockRef& inDataLock) : mDataLock(inDataLock) {}
+
+DataLockHolder::Hold::~Hold()
+{
+    if (!mDataLock) return;
+    mDataLock->Unlock(mLockID);
+    mDataLock->mIsHeld = false;
+}
+
+void DataLockHolder::Hold::Force()
+{
+    QELCORE_ASSERT(!GetCorvelLock().IsHeldByThisThread(), "A player may need the model before it can stop.");
+    mDataLock->ForceLock(mLockID);
+}
 
 }

@@ -4,7 +4,6 @@
 #include <UlvoFoundation/Object.h>
 #include <UlvoFoundation/Unknown.h>
 #include <atomic>
-#include <thread>
 #include <vector>
 
 namespace CV {
@@ -17,26 +16,31 @@ public:
     static constexpr Guid kInterfaceID{"AE26A3D4-8202-4B43-8761-C5C9515F682A"};
     bool Lock(const IDataLockClientRef& inClient, UInt32& outLockID) override;
     void Unlock(UInt32 inLockID) override;
-    // For the executor: always succeeds. The ID is set before the client hears that it lost the lock.
+    // For the executor: always succeeds. The ID is set before the client hears that it lost the lock. It returns when
+    // all clients have stopped that were told before, also by other clients.
     void ForceLock(UInt32& outLockID);
-    /// Whether somebody waits for the client that has taken the lock on this thread to stop reading.
-    bool IsWanted();
-    static void Open(const InterfaceRef<DataLock>& inLock);
-    static void Close(const InterfaceRef<DataLock>& inLock);
-    static std::atomic<bool> sHasSharedParts;
+    /// Whether somebody waits for a client to stop reading. One that is busy for long should ask now and then.
+    bool IsWanted() const { return mLossCount != 0; }
+
+    /// Two projects have parts in common from now on, so whoever changes one takes the locks of both. It needs no
+    /// memory.
+    void ShareWith(DataLock& ioOther);
+    /// The executor goes, and its lock with it.
+    void EndSharing();
 
 private:
     friend class DataLockHolder;
-    void TellLoss(const IDataLockClientRef& inClient, std::thread::id inThread);
+    class Loss;
+    void TellLoss(const IDataLockClientRef& inClient);
+    std::vector<InterfaceRef<DataLock>> GetShared(); // with this one
 
     std::atomic<bool> mIsHeld{false};       // by a DataLockHolder
-    std::atomic<int> mCallCount{0};         // clients that have not answered LockLost yet
-    Ulvo::CriticalSection mCriticalSection; // guards the rest; never held while a client is called
+    std::atomic<SInt32> mLossCount{0};      // clients that have not answered LockLost yet
+    Ulvo::CriticalSection mCriticalSection; // guards what follows; never held while a client is called
     UInt32 mNextLockID = 1;
-    std::thread::id mHolderThread;
-    std::vector<std::thread::id> mToldThreads;
-    UInt32 mCurrentLockID = 0;   // 0: nobody has the lock
-    Ulvo::WeakReference mHolder; // empty while the executor has it
+    UInt32 mCurrentLockID = 0;    // 0: nobody has the lock
+    Ulvo::WeakReference mHolder;  // empty while the executor has it
+    DataLock* mNextShared = this; // a ring, under a lock of its own
 };
 using DataLockRef = InterfaceRef<DataLock>;
 

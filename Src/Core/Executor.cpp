@@ -45,13 +45,12 @@ Executor::Executor()
     : Node("Executor"), mUndoStack(MakeObject<UndoStack>()), mChangeIndex(this), mDataLock(MakeObject<DataLock>())
 {
     mChangeIndex = MakeObject<ExecutorChangeIndex>();
-    DataLock::Open(mDataLock);
 }
 
 Executor::~Executor()
 {
     QELCORE_ASSERT(!mBusy);
-    DataLock::Close(mDataLock);
+    mDataLock->EndSharing();
 }
 
 Result Executor::Execute(const IActionRef& inAction, const UlvoUnknownRef& inUndoInfo, const IUndoStackRef& inUndoStack)
@@ -85,8 +84,8 @@ Result Executor::ExecuteWithoutUndo(const IActionRef& inAction, bool inNotify, b
         const DataLockHolder dataLock(inAction->NeedsNoDataLock() ? DataLockRef() : mDataLock);
         std::optional<ReentrantGuard> guard;
         if (inNotify) guard.emplace(mBusy);
+        const Ulvo::CriticalSectionLock lock(GetCorvelLock());
         MessagePool pool(inQuiet);
-        const Ulvo::CriticalSectionLock lock(GetCorvelLock(), "Executor::ExecuteWithoutUndo");
         RunHandler(ExecuteHandler(inAction, Transaction::Create()));
         if (inNotify) pool.BroadcastMessages();
     } catch (const exIllegalReentrancy&) {

@@ -77,7 +77,7 @@ void ExecutorImpl::ClearRedoableActions(const IUndoStackRef& inUndoStack)
     GetArbitraryStackExecutor(GetExecutor())->ClearRedoableActions(inUndoStack);
 }
 
-// Both do nothing for a node without a root: it has nobody to tell.
+// Both do nothing for a node without a root: it has no listeners.
 void ExecutorImpl::NotifyDirectUsingNode(const INodePrivateRef& inNode, const Message& inMessage)
 {
     if (const IExecutorPrivateRef executor{GetExecutor()}) executor->NotifyDirectUsingNode(inNode, inMessage);

@@ -18,13 +18,11 @@ MessagePipe::~MessagePipe() { sCurrentPipe = mPrevious; }
 
 MessagePool::MessagePool(bool inQuiet) : mQuiet(inQuiet) {}
 
-// An edit that has failed, or was made without notification: no listener hears of it, but what its objects' parents
-// keep is out of date all the same.
 MessagePool::~MessagePool()
 {
     try {
         while (!mMessages.empty()) PassOnMessages(/*inQuiet=*/true);
-    } catch (const std::bad_alloc&) {
+    } catch (...) { // no memory for it
         NoteUnannouncedSound();
     }
 }
@@ -81,16 +79,15 @@ void MessagePool::PassOnMessages(bool inQuiet)
     const std::vector<PostedMessage> messages = std::exchange(mMessages, {});
     std::vector<INodePrivateRef> roots, withoutRoot;
     for (const auto& [node, message] : messages) {
-        INodePrivate* const root = node->GetRootNode();
         try {
             node->AcceptPooledMessage(this, message);
         } catch (...) { // the others still have to go out
             KeepException();
         }
+        INodePrivateRef root = static_cast<Node*>(node.Get())->HoldRoot();
+        const auto isRoot = [&](const INodePrivateRef& inOther) { return inOther.Get() == root.Get(); };
         if (!root) withoutRoot.push_back(node);
-        else if (std::none_of(roots.begin(), roots.end(),
-                              [&](const INodePrivateRef& inOther) { return inOther.Get() == root; }))
-            roots.emplace_back(root);
+        else if (std::ranges::none_of(roots, isRoot)) roots.push_back(std::move(root));
     }
     for (const INodePrivateRef& root : roots) root->ProcessMessagesFromRoot(this, inQuiet);
     for (const INodePrivateRef& node : withoutRoot) node->ProcessPendingMessages(this, /*inQuiet=*/true);

@@ -3,11 +3,13 @@
 #include <CV/Core/DataReader.h>
 #include <CV/Core/DataWriter.h>
 #include <CV/Core/StoredPart.h>
+#include <Core/ChangeModel.h>
 #include <Core/Executor.h>
 #include <Core/MessagePool.h>
 #include <Core/MessagePoolers.h>
 #include <Core/Node.h>
 #include <Core/PrefetchMemory.h>
+#include <Core/SimpleExecutor.h>
 #include <UlvoFoundation/CriticalSection.h>
 #include <Utils/WholeStep.h>
 #include <algorithm>
@@ -26,17 +28,6 @@ static MessagePool* GetCurrentPool() // null: none, or one that drops everything
     return messagePipe && messagePipe->IsPooling() ? static_cast<MessagePool*>(messagePipe) : nullptr;
 }
 
-// The root of any parent that has one. Parents lose theirs in about the order of the list, so a search from its front
-// would take the longer the further that has come: this one strides through it.
-static INodePrivate* FindRootOfParents(const NodeLinks& inParents)
-{
-    constexpr UInt64 kStride = 2147483647; // a prime above any count, so that every place is met
-    const auto count = static_cast<UInt64>(inParents.end() - inParents.begin());
-    for (UInt64 step = 0; step < count; ++step)
-        if (INodePrivate* const root = inParents.begin()[step * kStride % count]->GetRootNode()) return root;
-    return nullptr;
-}
-
 Node::~Node()
 {
     const Ulvo::CriticalSectionLock lock(sTreeLock, "Node::~Node");
@@ -49,11 +40,9 @@ void Node::RegisterChild(const INodePrivateRef& inChild, bool inNoPendingPropaga
 {
     if (!inChild) return;
     const Ulvo::CriticalSectionLock lock(sTreeLock, "Node::RegisterChild");
-    INodePrivate* const root = GetRootNode();
-    QELCORE_ASSERT((inChild->GetRootNode() == NULL) || (inChild->GetRootNode() == root) || (root == NULL));
     inChild->AddParent(this, inNoPendingPropagation);
     const OnFailure unlink([&] { inChild->RemoveParent(this); });
-    if (root) inChild->SetRootNode(root);
+    if (mRoot) inChild->ReleaseRootIfUnreachable();
 }
 
 void Node::UnregisterChild(const INodePrivateRef& inChild)
@@ -80,7 +69,7 @@ void Node::AddParent(Node* inParent, bool inNoPendingPropagation)
         const OnFailure forgetParent([&] { mParents.erase(mParents.find(inParent)); });
         inParent->mChildren.insert(this);
     }
-    if (inParent->mRoot) ++mRootedParents;
+    NoteParentRoot(nullptr, inParent->mRoot);
 
     MessagePool* const messagePool = inNoPendingPropagation ? nullptr : GetCurrentPool();
     const auto* const messageState = messagePool ? messagePool->FindMessageState(this) : nullptr;
@@ -107,24 +96,44 @@ void Node::RemoveParent(Node* inParent)
 void Node::Unlink(NodeLinks::iterator inParent)
 {
     Node* const parent = *inParent;
-    if (parent->mRoot) --mRootedParents;
+    NoteParentRoot(parent->mRoot, nullptr);
     parent->mChildren.erase(parent->mChildren.find(this));
     mParents.erase(inParent);
 }
 
-// The nodes that still have to get a root, or lose theirs. They are chained through themselves, so that a deep tree
+// A part that two projects have in common is read by the players of both.
+static void ShareData(INodePrivate* inRoot, INodePrivate* inOther)
+{
+    try {
+        const DataLockRef dataLock(inRoot->GetExecutor()->GetDataLock()), other(inOther->GetExecutor()->GetDataLock());
+        if (dataLock && other) dataLock->ShareWith(*other.Get());
+    } catch (
+        const std::bad_alloc&) { // only a sequence without a project makes its executor here, and no player has that
+    }
+}
+
+// A parent has come or gone, or has another root now.
+void Node::NoteParentRoot(INodePrivate* inFormer, INodePrivate* inPresent)
+{
+    if (!mRoot) return;
+    if (inFormer == mRoot) --mParentsWithRoot;
+    if (inPresent == mRoot) ++mParentsWithRoot;
+    else if (inPresent && mParentsWithRoot != 0) ShareData(mRoot, inPresent);
+}
+
+// The nodes whose parents have another root now. They are chained through themselves, so that a deep tree
 // needs no deep stack and taking one apart no memory.
 class Node::RootWalk {
 public:
-    explicit RootWalk(INodePrivate* inRoot) : mRoot(inRoot), mOuterWalk(std::exchange(sCurrent, this)) {}
+    RootWalk() { sCurrent = this; }
     RootWalk(const RootWalk&) = delete;
     ~RootWalk()
     {
         while (mFirst) Take();
-        sCurrent = mOuterWalk;
+        sCurrent = nullptr;
     }
 
-    static RootWalk* Find(INodePrivate* inRoot) { return sCurrent && sCurrent->mRoot == inRoot ? sCurrent : nullptr; }
+    static RootWalk* GetCurrent() { return sCurrent; }
 
     void Add(Node* inNode)
     {
@@ -145,10 +154,7 @@ public:
                 nodes[count] = Take();
                 for (const Node* const child : nodes[count]->mChildren) Prefetch(child, sizeof(Node));
             }
-            for (std::size_t node = 0; node < count; ++node) {
-                if (mRoot) nodes[node]->SetRootNode(mRoot);
-                else nodes[node]->ReleaseRootIfUnreachable();
-            }
+            for (std::size_t node = 0; node < count; ++node) nodes[node]->ReleaseRootIfUnreachable();
         }
     }
 
@@ -162,8 +168,6 @@ private:
     }
 
     static inline RootWalk* sCurrent = nullptr; // guarded by sTreeLock
-    INodePrivate* const mRoot;
-    RootWalk* const mOuterWalk;
     Node* mFirst = nullptr;
 };
 
@@ -173,27 +177,33 @@ void Node::SetRootNode(INodePrivate* inRoot)
     const Ulvo::CriticalSectionLock lock(sTreeLock, "Node::SetRootNode");
     INodePrivate* const oldRoot = mRoot;
     if (inRoot == oldRoot) return;
-    if (inRoot && oldRoot) DataLock::sHasSharedParts = true;
-    if (mID != 0 && inRoot) inRoot->AddNode(this);
+    try {
+        if (mID != 0 && inRoot) inRoot->AddNode(this);
+    } catch (const std::bad_alloc&) {
+        if (!oldRoot) throw;
+        SetID(0); // it has to leave the old root all the same, and gets a new number when it is asked
+    }
     if (mID != 0 && oldRoot) RemoveNode(this);
     mRoot.store(inRoot, std::memory_order_release);
 
+    mParentsWithRoot = 0;
+    for (const Node* const parent : mParents) NoteParentRoot(nullptr, parent->mRoot);
+
     std::optional<RootWalk> ownWalk;
-    RootWalk* walk = RootWalk::Find(inRoot);
-    if (!walk) walk = &ownWalk.emplace(inRoot);
+    RootWalk* const walk = RootWalk::GetCurrent() ? RootWalk::GetCurrent() : &ownWalk.emplace();
     for (Node* const child : mChildren) {
-        if (!oldRoot) ++child->mRootedParents;
-        if (!inRoot) --child->mRootedParents;
+        child->NoteParentRoot(oldRoot, inRoot);
         walk->Add(child);
     }
     if (ownWalk) ownWalk->Run();
 }
 
-// A node that two trees share may have had its root from the other one, which must not stay behind.
 void Node::ReleaseRootIfUnreachable()
 {
     const Ulvo::CriticalSectionLock lock(sTreeLock, "Node::ReleaseRootIfUnreachable");
-    SetRootNode(mRootedParents == 0 ? nullptr : FindRootOfParents(mParents));
+    if (mParentsWithRoot != 0) return;
+    const auto rooted = std::ranges::find_if(mParents, [](const Node* inParent) { return inParent->mRoot != nullptr; });
+    SetRootNode(rooted == mParents.end() ? nullptr : (*rooted)->mRoot.load());
 }
 
 void Node::GetChildren(bool inDocumentOnly, NodeList& outChildren)
@@ -250,6 +260,13 @@ UInt64 Node::GetSubtreeNodeCount(bool inDocumentOnly)
         node->GetChildren(inDocumentOnly, nodes);
     }
     return count;
+}
+
+INodePrivateRef Node::HoldRoot()
+{
+    const Ulvo::CriticalSectionLock lock(sTreeLock);
+    INodePrivate* const root = mRoot;
+    return root && !static_cast<Node*>(root)->mIsGoing ? INodePrivateRef(root) : INodePrivateRef();
 }
 
 // What the root decides. A root that does not override these is asked by itself: its nodes have no key and no numbers
@@ -370,7 +387,14 @@ bool Node::KeepLostMessage()
     return MessagePipe::GetForCurrentThread() != nullptr;
 }
 
-void Node::NotifyDirect(const Message& inMessage) { NotifyDirectUsingNode(this, inMessage); }
+void Node::NotifyDirect(const Message& inMessage)
+{
+    if (mRoot) NotifyDirectUsingNode(this, inMessage);
+    // Out of the tree there is no listener, but the parents may come back with what they keep.
+    else if (HasParent())
+        ChangeModel(
+            {}, "Node::NotifyDirect", [&] { Notify(inMessage); }, Delivery::kAtOnce);
+}
 void Node::NotifyDirectWithoutLock(const Message& inMessage) { NotifyDirectUsingNodeUnlocked(this, inMessage); }
 
 void Node::AcceptPooledMessage(MessagePipe* inMessagePipe, MessagePtr inMessage)

@@ -3,6 +3,7 @@
 #include <CV/Corvel/Corvel.h>
 #include <Core/Executor.h>
 #include <Core/MessagePool.h>
+#include <Core/SimpleExecutor.h>
 #include <new>
 
 namespace CV {

@@ -8,9 +8,11 @@
 #include <Content/ProxyPool.h>
 #include <Core/CreatableClass.h>
 #include <Core/Serializer.h>
+#include <Core/SimpleExecutor.h>
 #include <Project/ExportPreset.h>
 #include <Project/Project.h>
 #include <Project/ProjectPreset.h>
+#include <Project/ProjectProxy.h>
 #include <Sonarium/Sonarium.h>
 #include <UlvoFoundation/ClassFactory.h>
 #include <UlvoFoundation/File.h>

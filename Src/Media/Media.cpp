@@ -3,6 +3,7 @@
 #include <CV/Media/MediaRelinking.h>
 #include <Core/Action.h>
 #include <Core/ChangeModel.h>
+#include <Core/CompoundAction.h>
 #include <Core/CreatableClass.h>
 #include <Media/AudioStream.h>
 #include <Media/Media.h>

@@ -2,6 +2,8 @@
 #include <CV/Core/ISerializeable.h>
 #include <Core/CreatableClass.h>
 #include <Project/ProjectItemActions.h>
+#include <Project/ProjectItemContainerActions.h>
+#include <Project/ProjectItemParent.h>
 #include <Utils/ExpectVersion.h>
 
 namespace CV {

@@ -1,5 +1,6 @@
 #include <Core/Executor.h>
 #include <Project/ProjectItem.h>
+#include <Project/ProjectItemParent.h>
 
 namespace CV {
 

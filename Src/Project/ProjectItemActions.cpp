@@ -1,4 +1,5 @@
 #include <Project/ProjectItemActions.h>
+#include <Project/ProjectItemContainer.h>
 #include <algorithm>
 #include <iterator>
 #include <unordered_map>

@@ -1,4 +1,5 @@
 #include <Project/ProjectItem.h>
+#include <Project/ProjectItemContainer.h>
 #include <algorithm>
 #include <unordered_map>
 #include <unordered_set>

@@ -1,4 +1,5 @@
 #include <Project/ProjectItemActions.h>
+#include <Project/ProjectItemContainerActions.h>
 #include <algorithm>
 
 namespace CV {

@@ -1,5 +1,7 @@
 #include <CV/Core/ChangeMessage.h>
 #include <Project/ProjectItem.h>
+#include <Project/ProjectItemContainer.h>
+#include <Project/ProjectItemParent.h>
 #include <Utils/ExpectVersion.h>
 #include <Utils/WholeStep.h>
 #include <ranges>

@@ -1,5 +1,6 @@
 #include <Core/CreatableClass.h>
 #include <Project/ProjectItem.h>
+#include <Project/ProjectItemContainer.h>
 #include <algorithm>
 #include <unordered_set>
 

@@ -4,6 +4,7 @@
 #include <CV/Project/Settings.h>
 #include <CV/Sequence/ISequence.h>
 #include <Project/Project.h>
+#include <Project/ProjectProxy.h>
 #include <new>
 
 namespace CV {

@@ -1,6 +1,7 @@
 #include "RootProjectItem.h"
 #include <CV/Project/IProject.h>
 #include <Core/CreatableClass.h>
+#include <Project/ProjectItemParent.h>
 #include <Utils/ExpectVersion.h>
 
 namespace CV {

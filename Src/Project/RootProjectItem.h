@@ -2,6 +2,7 @@
 #include <CV/Core/ClassIDs.h>
 #include <CV/Core/ISerializeable.h>
 #include <Project/ProjectItemActions.h>
+#include <Project/ProjectItemContainerActions.h>
 
 namespace CV {
 

@@ -1,5 +1,6 @@
 #include <CV/Clip/IMasterClip.h>
 #include <CV/Component/IComponentParam.h>
+#include <Core/CompoundAction.h>
 #include <DVD/SequenceAddDVDLayoutTreeAction.h>
 #include <Sequence/Action/SequenceActions.h>
 #include <Sequence/Action/TrackItemActions.h>

@@ -9,7 +9,7 @@ namespace CV {
 namespace {
 
 using qelmediatypes::kFrameRate_Video30;
-using Utils = SequenceTestUtils;
+using Fixtures = SequenceTestUtils;
 
 /// The fixture that inCreate makes of the values, which inCheck takes as well.
 template <class Create, class Check, class... Values>
@@ -39,34 +39,34 @@ void CheckUnchanged(const ISequenceRef& inSequence, const std::string& inExpecte
 
 TestTimeline TestTimeline::Empty(UInt32 inTrackCount, const FrameRate& inVideoFrameRate)
 {
-    const ISequenceRef sequence = Utils::CreateEmptySequence(
+    const ISequenceRef sequence = Fixtures::CreateEmptySequence(
         inTrackCount, inVideoFrameRate, qelmediatypes::kFrameRate_Audio48000, ZB::kAudioChannelType_Stereo);
-    return TestTimeline(sequence, [=] { Utils::CheckEmptySequence(sequence, inTrackCount); });
+    return TestTimeline(sequence, [=] { Fixtures::CheckEmptySequence(sequence, inTrackCount); });
 }
 
 TestTimeline TestTimeline::Filled(UInt32 inTrackCount, SInt32 inItemCount, double inItemDuration)
 {
-    return MakeFixture(Utils::CreateFilledSequence, Utils::CheckFilledSequence, inTrackCount, inItemCount,
+    return MakeFixture(Fixtures::CreateFilledSequence, Fixtures::CheckFilledSequence, inTrackCount, inItemCount,
                        TickTime(inItemDuration));
 }
 
 TestTimeline TestTimeline::Trimmed(UInt32 inTrackCount, SInt32 inItemCount, double inItemDuration, double inHandle)
 {
-    return MakeFixture(Utils::CreateTrimmedSequence, Utils::CheckTrimmedSequence, inTrackCount, inItemCount,
+    return MakeFixture(Fixtures::CreateTrimmedSequence, Fixtures::CheckTrimmedSequence, inTrackCount, inItemCount,
                        TickTime(inItemDuration), TickTime(inHandle));
 }
 
 TestTimeline TestTimeline::Trios(UInt32 inTrackCount, SInt32 inTrioCount, double inItemDuration)
 {
-    return MakeFixture(Utils::CreateTrioPatternSequence, Utils::CheckTrioPatternSequence, inTrackCount, inTrioCount,
-                       TickTime(inItemDuration));
+    return MakeFixture(Fixtures::CreateTrioPatternSequence, Fixtures::CheckTrioPatternSequence, inTrackCount,
+                       inTrioCount, TickTime(inItemDuration));
 }
 
 TestTimeline TestTimeline::Transitions(UInt32 inTrackCount, SInt32 inTrioCount, double inItemDuration,
                                        double inTransitionDuration)
 {
-    return MakeFixture(Utils::CreateTransitionPatternSequence, Utils::CheckTransitionPatternSequence, inTrackCount,
-                       inTrioCount, TickTime(inItemDuration), TickTime(inTransitionDuration));
+    return MakeFixture(Fixtures::CreateTransitionPatternSequence, Fixtures::CheckTransitionPatternSequence,
+                       inTrackCount, inTrioCount, TickTime(inItemDuration), TickTime(inTransitionDuration));
 }
 
 TestTimeline::TestTimeline(const ISequenceRef& inSequence, Check inCheckFixture)
@@ -143,26 +143,26 @@ void TestTimeline::Lock(std::string_view inTracks, bool inLocked) const
 
 ITrackItemSelectionRef TestTimeline::NewClips(UInt32 inCount, double inDuration)
 {
-    if (inCount == 1) return Utils::CreateSingleAVClipSelection(TickTime(inDuration), kFrameRate_Video30);
-    return Utils::CreateMultipleAVClipSelection(inCount, TickTime(inDuration), kFrameRate_Video30);
+    if (inCount == 1) return Fixtures::CreateSingleAVClipSelection(TickTime(inDuration), kFrameRate_Video30);
+    return Fixtures::CreateMultipleAVClipSelection(inCount, TickTime(inDuration), kFrameRate_Video30);
 }
 
 ITrackItemSelectionRef TestTimeline::NewTrimmedClip(double inDuration, double inHandle)
 {
     const TickTime handle(inHandle), outPoint = handle + TickTime(inDuration);
-    return Utils::CreateTrimmedSingleAVClipSelection(outPoint + handle, handle, outPoint, kFrameRate_Video30);
+    return Fixtures::CreateTrimmedSingleAVClipSelection(outPoint + handle, handle, outPoint, kFrameRate_Video30);
 }
 
 ITransitionTrackItemRef TestTimeline::NewTransition(double inDuration, float inAlignment)
 {
-    const ITransitionRef effect = Utils::CreateTestTransition(kMediaType_Video, u"Test Video Transition");
+    const ITransitionRef effect = Fixtures::CreateTestTransition(kMediaType_Video, u"Test Video Transition");
     return TrackItemFactory::CreateTransitionTrackItem(effect, TickTime(inDuration), inAlignment);
 }
 
 TrackFlagList TestTimeline::AllTracks()
 {
     TrackFlagList tracks;
-    Utils::CreateAllTrackFlags(tracks);
+    Fixtures::CreateAllTrackFlags(tracks);
     return tracks;
 }
 

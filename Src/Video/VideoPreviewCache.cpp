@@ -4,6 +4,7 @@
 #include <CV/Video/IVideoPreviewCache.h>
 #include <Core/Action.h>
 #include <Core/ChangeModel.h>
+#include <Core/CompoundAction.h>
 #include <Core/CreatableClass.h>
 #include <Core/ExecutorHandlers.h>
 #include <FileCache/OwnFiles.h>

@@ -4,6 +4,7 @@
 #include <CV/Media/IMediaInfo.h>
 #include <Content/IContentPrivate.h>
 #include <Core/Action.h>
+#include <Core/CompoundAction.h>
 #include <Core/Transaction.h>
 #include <qelcore/Threads.h>
 

@@ -5,6 +5,7 @@
 #include <Component/Mixer/AudioFader.h>
 #include <Component/Mixer/AudioSend.h>
 #include <Core/Action.h>
+#include <Core/CompoundAction.h>
 #include <Core/TestMemory.h>
 #include <UlvoFoundation/ClassFactory.h>
 #include <Zephyrbase/TimeTransform.h>

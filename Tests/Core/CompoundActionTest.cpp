@@ -1,6 +1,7 @@
 #include <CV/Core/ClassIDs.h>
 #include <CV/Core/IProgress.h>
 #include <Core/Action.h>
+#include <Core/CompoundAction.h>
 #include <Core/CreatableClass.h>
 #include <Core/Executor.h>
 #include <UlvoFoundation/ClassFactory.h>

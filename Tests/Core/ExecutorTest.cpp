@@ -2,26 +2,37 @@
 #include "TestRoot.h"
 #include <CV/Core/ChangeMessage.h>
 #include <Core/Action.h>
+#include <Core/CompoundAction.h>
 #include <Core/Executor.h>
 #include <Core/MessagePoolers.h>
 #include <Core/TestAction.h>
 #include <UlvoFoundation/Object.h>
 #include <UlvoFoundation/RegistryKey.h>
 #include <UlvoFoundation/TestFolder.h>
+#include <UlvoMessaging/Station.h>
 #include <functional>
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 #include <new>
 #include <qelcore/TestReports.h>
+#include <qelcore/Threads.h>
 #include <stdexcept>
 
 using namespace CV;
 using testing::ElementsAre;
 using testing::IsEmpty;
+using testing::Not;
 
 struct DialChangedMessage : SimpleMessage<DialChangedMessage, INodeRef> {
     using SimpleMessage::SimpleMessage;
 };
+
+namespace {
+struct Listener : Ulvo::Listener {
+    void OnMessage(const Message&) override { ++mCount; }
+    int mCount = 0;
+};
+}
 
 // A node with one value. It keeps what it was set to, and refuses one value when told so.
 class Dial : public NodeWithNoChildren {
@@ -120,6 +131,8 @@ TEST_F(ExecutorTest, FailedCommitLeavesNoTrace)
     };
     TakeTrace();
     mRoot->TakeMessages<DialChangedMessage>();
+    Listener listener;
+    Ulvo::StationUtils::AddListener(mDials[0]->GetStationID(), listener);
     EXPECT_THROW(mRoot->Execute(fail(std::logic_error("no"))), std::logic_error);
     EXPECT_THAT(TakeTrace(), ElementsAre(2, 3, 0, 1));
     EXPECT_EQ(mRoot->Execute(fail(std::bad_alloc())), Ulvo::kResult_OutOfMemory);
@@ -128,7 +141,9 @@ TEST_F(ExecutorTest, FailedCommitLeavesNoTrace)
     EXPECT_EQ(mDials[0]->GetValue(), 1);
     EXPECT_EQ(mRoot->GetUndoableActionCount(), 1u);
     EXPECT_EQ(mRoot->GetChangeIndex(), 1u);
-    EXPECT_THAT(mRoot->TakeMessages<DialChangedMessage>(), IsEmpty());
+    qelcore::threads::PumpMainThread();
+    EXPECT_EQ(listener.mCount, 0);
+    EXPECT_THAT(mRoot->TakeMessages<DialChangedMessage>(), Not(IsEmpty())); // it may have kept what it saw meanwhile
 }
 
 TEST_F(ExecutorTest, FailedUndoAndRedoComeBack)
@@ -243,8 +258,12 @@ TEST_F(ExecutorTest, WithoutUndo)
 {
     EXPECT_EQ(mRoot->ExecuteWithoutUndo(Set(0, 1), true, false), 0);
     EXPECT_EQ(mRoot->TakeMessages<DialChangedMessage>().size(), 1u);
+    Listener listener;
+    Ulvo::StationUtils::AddListener(mDials[0]->GetStationID(), listener);
     EXPECT_EQ(mRoot->ExecuteWithoutUndo(Set(0, 2), false, false), 0);
-    EXPECT_THAT(mRoot->TakeMessages<DialChangedMessage>(), IsEmpty());
+    qelcore::threads::PumpMainThread();
+    EXPECT_EQ(listener.mCount, 0);
+    EXPECT_EQ(mRoot->TakeMessages<DialChangedMessage>().size(), 1u);
     EXPECT_EQ(mDials[0]->GetValue(), 2);
     EXPECT_FALSE(mRoot->CanUndo());
     EXPECT_EQ(mRoot->GetChangeIndex(), 0u);
@@ -255,7 +274,7 @@ TEST_F(ExecutorTest, WithoutUndo)
         EXPECT_EQ(ExecuteActionWithoutUndoOrNotification(Set(1, 4)), 0);
         inTransaction->CommitAction(Set(2, 5));
     }));
-    EXPECT_EQ(mRoot->TakeMessages<DialChangedMessage>().size(), 2u);
+    EXPECT_EQ(mRoot->TakeMessages<DialChangedMessage>().size(), 3u);
     mRoot->Undo();
     EXPECT_EQ(mDials[0]->GetValue(), 2);
     EXPECT_EQ(mDials[1]->GetValue(), 4);

@@ -225,7 +225,7 @@ TEST_F(MessagePool, ReachesListenersUnlessItIsQuiet)
         CV::MessagePool pool(isQuiet);
         mNode->Notify(TestItemMessage(1));
         {
-            CV::MessagePool dropped; // takes the messages until it goes
+            CV::MessagePool dropped; // an edit that fails: parents hear of it, listeners don't
             mNode->Notify(TestPlainMessage(1));
         }
         pool.BroadcastMessages();
@@ -233,18 +233,22 @@ TEST_F(MessagePool, ReachesListenersUnlessItIsQuiet)
         EXPECT_EQ(mParent->TakeMessages<TestItemsMessage>().size(), 1u);
         EXPECT_EQ(listener.mIDs, isQuiet ? std::vector<CV::UInt32>{} : std::vector{TestItemsMessage::GetID()});
     }
-    EXPECT_TRUE(mParent->TakeMessages<TestPlainMessage>().empty());
+    EXPECT_EQ(mParent->TakeMessages<TestPlainMessage>().size(), 2u);
 
     mNode->Notify(TestPlainMessage(2)); // no pool: at once
     EXPECT_EQ(mParent->TakeMessages<TestPlainMessage>().size(), 1u);
+    qelcore::threads::PumpMainThread();
+    listener.mIDs.clear();
     mRoot->RemoveChild(mParent);
-    mNode->Notify(TestPlainMessage(3)); // nobody hears a node without a root
+    mNode->Notify(TestPlainMessage(3)); // without a root, parents alone
     {
         CV::MessagePool pool;
         mNode->Notify(TestPlainMessage(4));
         pool.BroadcastMessages();
     }
-    EXPECT_TRUE(mParent->TakeMessages<TestPlainMessage>().empty());
+    qelcore::threads::PumpMainThread();
+    EXPECT_EQ(mParent->TakeMessages<TestPlainMessage>().size(), 2u);
+    EXPECT_TRUE(listener.mIDs.empty());
 }
 
 TEST_F(MessagePool, ServesEachThreadAlone)

@@ -2,6 +2,7 @@
 #include <CV/Core/StoredPart.h>
 #include <CVObject.h>
 #include <Core/OutputValue.h>
+#include <Core/SimpleExecutor.h>
 #include <Core/TestRoot.h>
 #include <gtest/gtest.h>
 #include <qelcore/TestReports.h>
@@ -128,17 +129,9 @@ TEST(Node, ReportsWhatDoesNotFitAndGoesOn)
     EXPECT_EQ(reports.Take(), Reports{});
     root->RegisterChild(child);
     EXPECT_EQ(reports.Take(), Reports{"assertion mParents.find(inParent) == mParents.end(): "});
-    other->RegisterChild(child);
-    EXPECT_EQ(
-        reports.Take(),
-        Reports{"assertion (inChild->GetRootNode() == NULL) || (inChild->GetRootNode() == root) || (root == NULL): "});
-    EXPECT_EQ(node->GetRootNode(), other.Get());
     root->UnregisterChild(child);
-    EXPECT_EQ(node->GetRootNode(), other.Get());
-    other->UnregisterChild(child);
-    EXPECT_FALSE(node->GetRootNode());
     EXPECT_EQ(reports.Take(), Reports{});
-    other->UnregisterChild(child);
+    root->UnregisterChild(child);
     EXPECT_EQ(reports.Take(), Reports{"assertion mParents.find(inParent) != mParents.end(): "});
     EXPECT_THROW(node->AddParent(nullptr, false), qelcore::config::Error);
     EXPECT_THROW(node->RemoveParent(nullptr), qelcore::config::Error);
@@ -262,15 +255,26 @@ TEST(Node, IsStoredWithItsNumberAndProperties)
     EXPECT_EQ(data.GetSize(), 3u);
 }
 
-TEST(Node, ThatTwoTreesShareKeepsTheRootOfTheOneThatStays)
+TEST(Node, ThatTwoTreesShareKeepsItsRootForAsLongAsThatTreeHasIt)
 {
-    const NodeRef shared = MakeObject<TestNode>(), leaf = MakeObject<TestNode>();
+    const NodeRef shared = MakeObject<TestNode>(), leaf = MakeObject<TestNode>(), bin = MakeObject<TestNode>();
+    const auto first = MakeObject<TestRoot>(), second = MakeObject<TestRoot>();
     shared->AddChild(leaf);
-    const auto staying = MakeObject<TestRoot>(), going = MakeObject<TestRoot>();
-    const NodeRef bin = MakeObject<TestNode>();
+    first->AddChild(shared);
     bin->AddChild(shared);
-    staying->AddChild(shared);
-    going->AddChild(bin);
-    going->RemoveChild(bin);
-    EXPECT_EQ(leaf->GetRootNode(), staying->GetRootNode());
+    first->AddChild(bin);
+    const CV::SInt64 id = leaf->GetID();
+
+    const NodeRef pasted = MakeObject<TestNode>();
+    pasted->AddChild(shared);
+    second->AddChild(pasted);
+    first->RemoveChild(shared);
+    EXPECT_EQ(leaf->GetRootNode(), first.Get()); // by way of the bin
+    EXPECT_FALSE(second->FindNode(id));
+    first->RemoveChild(bin);
+    EXPECT_EQ(leaf->GetRootNode(), second.Get());
+    EXPECT_EQ(second->FindNode(id), leaf.Get());
+    EXPECT_FALSE(first->FindNode(id));
+    second->RemoveChild(pasted);
+    EXPECT_FALSE(leaf->GetRootNode());
 }

@@ -1,6 +1,7 @@
 #include "TestDVD.h"
 #include <CV/DVD/DVDMenuActions.h>
 #include <Core/Action.h>
+#include <Core/CompoundAction.h>
 
 namespace TestDVDHost {
 namespace {

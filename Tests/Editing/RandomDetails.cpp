@@ -7,6 +7,7 @@
 #include <Component/Param/IComponentParamPrivate.h>
 #include <Component/TestFilters.h>
 #include <Core/Action.h>
+#include <Core/CompoundAction.h>
 #include <Sequence/Audio/AudioMixTrack.h>
 #include <Sequence/Track/ClipTrackItem.h>
 

@@ -11,6 +11,7 @@
 #include <CV/Clip/MasterClipFactory.h>
 #include <Component/TestFilters.h>
 #include <Core/Action.h>
+#include <Core/CompoundAction.h>
 #include <Core/Serializer.h>
 #include <Core/TestMemory.h>
 #include <Media/AudioStream.h>

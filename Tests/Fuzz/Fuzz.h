@@ -2,6 +2,7 @@
 #include "Mutator.h"
 #include <Core/Serializer.h>
 #include <Project/Project.h>
+#include <Project/ProjectProxy.h>
 #include <Serialization/TestDocument.h>
 #include <Whole/TestWholeProject.h>
 #include <cstdlib>

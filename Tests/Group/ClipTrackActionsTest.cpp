@@ -1,4 +1,5 @@
 #include "TestGroups.h"
+#include <Core/CompoundAction.h>
 #include <Sequence/Action/ClipTrackActions.h>
 #include <Sequence/Action/TrackItemActions.h>
 

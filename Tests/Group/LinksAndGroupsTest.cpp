@@ -1,5 +1,6 @@
 #include "TestGroups.h"
 #include <CV/Corvel/Corvel.h>
+#include <Core/CompoundAction.h>
 #include <Core/Serializer.h>
 #include <Project/ProjectLoader.h>
 #include <Project/TestLoadSupport.h>

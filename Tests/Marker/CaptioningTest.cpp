@@ -3,6 +3,7 @@
 #include <CV/Sequence/SequenceFactory.h>
 #include <Core/Serializer.h>
 #include <Project/Project.h>
+#include <Project/ProjectProxy.h>
 #include <Project/TestHost.h>
 #include <UlvoFoundation/TestFolder.h>
 #include <qelcore/TestReports.h>

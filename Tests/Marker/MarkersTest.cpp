@@ -1,5 +1,6 @@
 #include "TestMarkers.h"
 #include <Clip/TestMasterClips.h>
+#include <Core/CompoundAction.h>
 #include <Core/TestMemory.h>
 #include <Marker/MarkerOwner.h>
 #include <Marker/Markers.h>

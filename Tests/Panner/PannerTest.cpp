@@ -3,6 +3,7 @@
 #include <Component/Mixer/AudioFader.h>
 #include <Component/Mixer/AudioPanProcessor.h>
 #include <Component/Mixer/AudioSend.h>
+#include <Component/Mixer/DirectAudioPanProcessor.h>
 #include <Component/Mixer/PanProcessorFactory.h>
 #include <Component/TestComponents.h>
 #include <Core/TestMemory.h>

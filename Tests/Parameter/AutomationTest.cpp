@@ -1,6 +1,7 @@
 #include "ParamFixture.h"
 #include <CV/Corvel/PreferenceKeys.h>
 #include <Core/Action.h>
+#include <Core/CompoundAction.h>
 #include <Core/TestMemory.h>
 #include <Sonarium/AudioParam.h>
 #include <atomic>

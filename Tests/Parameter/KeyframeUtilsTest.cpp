@@ -2,6 +2,7 @@
 #include <CV/Component/IKeyframeSelection.h>
 #include <CV/Component/KeyframeUtils.h>
 #include <Core/Action.h>
+#include <Core/CompoundAction.h>
 #include <Utils/StringTokenizer.h>
 
 namespace CV {

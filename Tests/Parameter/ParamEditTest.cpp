@@ -1,6 +1,7 @@
 #include "ParamFixture.h"
 #include <Component/Action/ComponentParamActions.h>
 #include <Core/Action.h>
+#include <Core/CompoundAction.h>
 #include <Core/TestAction.h>
 #include <Core/TestMemory.h>
 #include <atomic>

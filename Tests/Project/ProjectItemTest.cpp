@@ -2,6 +2,7 @@
 #include <CV/Core/ChangeMessage.h>
 #include <CV/Core/IProperties.h>
 #include <Core/Action.h>
+#include <Core/CompoundAction.h>
 #include <Project/ProjectItemActions.h>
 #include <qelcore/TestReports.h>
 

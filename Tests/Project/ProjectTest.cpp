@@ -9,6 +9,7 @@
 #include <CV/Corvel/IPreferences.h>
 #include <CV/Corvel/PreferenceKeys.h>
 #include <CV/Video/IVideoPreviewCache.h>
+#include <Core/CompoundAction.h>
 #include <Core/PostProcessContext.h>
 #include <Core/Serializer.h>
 #include <Core/TestAction.h>

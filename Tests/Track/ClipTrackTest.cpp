@@ -1,4 +1,5 @@
 #include "TestTracks.h"
+#include <Core/CompoundAction.h>
 #include <Core/TestMemory.h>
 #include <Project/TestProject.h>
 #include <random>

@@ -1,5 +1,6 @@
 #include "TestCutlistFactory.h"
 #include "TestTracks.h"
+#include <Core/CompoundAction.h>
 #include <atomic>
 #include <random>
 #include <thread>

@@ -1,6 +1,7 @@
 #include "TestTracks.h"
 #include <CV/Sequence/ITrackItemSelection.h>
 #include <CV/Sequence/TrackItemSelectionFactory.h>
+#include <Core/CompoundAction.h>
 #include <Sequence/TrackItemGroup/TrackItemGroup.h>
 
 namespace CV {

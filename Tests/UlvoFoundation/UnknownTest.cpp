@@ -103,7 +103,7 @@ TEST(ReferenceBrokerTest, RefusesNoObjectAndASecondOne)
         broker.SetObject(static_cast<IName*>(city.Get()));
         EXPECT_THROW(broker.SetObject(static_cast<IName*>(city.Get())), qelcore::config::Error);
         EXPECT_EQ(broker.AcquireObject(), static_cast<IName*>(city.Get()));
-        EXPECT_EQ(broker.ReleaseObject(), 1);
+        EXPECT_EQ(broker.ReleaseObject(city.Get()), 1);
     }
     EXPECT_EQ(reports.Take(), (std::vector<std::string>{"contract inObject != NULL: ", "contract mObject == NULL: ",
                                                         "assertion mObject == NULL: "}));

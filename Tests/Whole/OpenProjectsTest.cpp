@@ -349,7 +349,8 @@ TEST_F(OpenProjectsTest, WhateverBecomesOfOneTheOthersPlayWhatTheyPlayed)
 {
     constexpr int kStepsInSeries = 40;
     UInt32 seed = GetSetting("CORVEL_SEED", 1);
-    for (int steps = GetSetting("CORVEL_EDITS", kStepsInSeries); steps > 0 && !HasFailure(); steps -= kStepsInSeries, ++seed) {
+    for (int steps = GetSetting("CORVEL_EDITS", kStepsInSeries); steps > 0 && !HasFailure();
+         steps -= kStepsInSeries, ++seed) {
         SCOPED_TRACE("CORVEL_SEED=" + std::to_string(seed));
         SeriesOfSteps(*this, seed).Run(kStepsInSeries);
         for (const std::string& path : FindFilesOnDisk()) std::filesystem::remove(path);

@@ -1,6 +1,7 @@
 #include <CV/Media/IMedia.h>
 #include <Clip/Clip.h>
 #include <Core/Action.h>
+#include <Core/CompoundAction.h>
 #include <Marker/ShiftInFile.h>
 #include <Sequence/Nesting.h>
 

@@ -9,6 +9,7 @@
 #include <Clip/MasterClip.h>
 #include <Content/IContentPrivate.h>
 #include <Core/Action.h>
+#include <Core/CompoundAction.h>
 
 namespace CV {
 

@@ -6,6 +6,7 @@
 #include <Component/ComponentChain.h>
 #include <Component/VideoFilterComponent.h>
 #include <Core/Action.h>
+#include <Core/CompoundAction.h>
 #include <Zephyrbase/TimeTransform.h>
 #include <algorithm>
 

@@ -13,7 +13,7 @@ namespace CV {
 
 CV_CREATABLE_CLASS(AudioSend)
 
-static constexpr UInt32 kVolumeParam = 0;
+static constexpr UInt32 kSendVolumeParam = 0;
 static constexpr AudioParamKind kSendParams[] = {
     {.mName = "Volume", .mUnits = "dB=dB", .mCreateControl = MakeControl<AudioDBControl>, .mUpperBound = 2},
     {.mName = "Mute", .mCreateControl = MakeControl<ZB::ParamValue<bool>>},
@@ -137,7 +137,7 @@ void AudioSend::ReplacePanner()
     const IAudioComponentConfigRef config(panner);
     if (GetFrameRate() != qelmediatypes::kFrameRate_Zero) config->SetFrameRate(GetFrameRate());
     if (Component::GetParamCount() != 0)
-        config->SetAutomationMode(IAudioComponentParamPrivateRef(GetParam(kVolumeParam))->GetAutomationMode());
+        config->SetAutomationMode(IAudioComponentParamPrivateRef(GetParam(kSendVolumeParam))->GetAutomationMode());
     mPanner = panner;
 }
 

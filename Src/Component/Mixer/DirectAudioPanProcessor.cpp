@@ -1,4 +1,5 @@
 #include <Component/Mixer/AudioPanProcessor.h>
+#include <Component/Mixer/DirectAudioPanProcessor.h>
 #include <Core/Action.h>
 #include <numeric>
 

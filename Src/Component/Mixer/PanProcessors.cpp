@@ -1,5 +1,6 @@
 #include <CV/Core/ClassIDs.h>
 #include <Component/Mixer/AudioPanProcessor.h>
+#include <Component/Mixer/DirectAudioPanProcessor.h>
 #include <Component/Mixer/PanControls.h>
 #include <Core/CreatableClass.h>
 

@@ -2,6 +2,7 @@
 #include <Component/Param/ComponentParamEditorImpl.h>
 #include <Component/Param/CreateComponentParam.h>
 #include <Core/Action.h>
+#include <Core/CompoundAction.h>
 #include <algorithm>
 
 namespace CV {

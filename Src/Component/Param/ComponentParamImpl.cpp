@@ -301,5 +301,6 @@ template <class T> void ComponentParamImpl<T>::SetOfflineBinaryKeyframeInfo(cons
 
 #define CV_INSTANTIATE(T) template class ComponentParamImpl<T>;
 CV_FOR_EACH_PARAM_TYPE(CV_INSTANTIATE)
+#undef CV_INSTANTIATE
 
 }

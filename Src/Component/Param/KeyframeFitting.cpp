@@ -128,5 +128,6 @@ template <class K> bool FitPace(K& ioKeyframe, const Neighbours<K>& inNeighbours
     template void FitSlopes(ParamKeyframe<T>&, const Neighbours<ParamKeyframe<T>>&);                                   \
     template bool FitPace(ParamKeyframe<T>&, const Neighbours<ParamKeyframe<T>>&);
 CV_FOR_EACH_PARAM_TYPE(CV_INSTANTIATE)
+#undef CV_INSTANTIATE
 
 }

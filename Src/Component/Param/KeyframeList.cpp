@@ -164,5 +164,6 @@ template <class K> void KeyframeList<K>::MeasurePaths(const TickTime& inStart, c
 
 #define CV_INSTANTIATE(T) template class KeyframeList<ParamKeyframe<T>>;
 CV_FOR_EACH_PARAM_TYPE(CV_INSTANTIATE)
+#undef CV_INSTANTIATE
 
 }

@@ -287,5 +287,6 @@ void KeyframeSerializer<T>::SerializeIn(StoredPart& ioPart, KeyframeStorage<T>& 
 
 #define CV_INSTANTIATE(T) template struct KeyframeSerializer<T>;
 CV_FOR_EACH_PARAM_TYPE(CV_INSTANTIATE)
+#undef CV_INSTANTIATE
 
 }

@@ -173,5 +173,6 @@ template <class T> void KeyframeStorage<T>::Change(const KeyframeStorage& inFrom
 
 #define CV_INSTANTIATE(T) template struct KeyframeStorage<T>;
 CV_FOR_EACH_PARAM_TYPE(CV_INSTANTIATE)
+#undef CV_INSTANTIATE
 
 }

@@ -440,5 +440,6 @@ void KeyframedParam<T>::SerializeKeyframes(StoredPart& ioPart, const ObjectPtr<S
 
 #define CV_INSTANTIATE(T) template class KeyframedParam<T>;
 CV_FOR_EACH_PARAM_TYPE(CV_INSTANTIATE)
+#undef CV_INSTANTIATE
 
 }

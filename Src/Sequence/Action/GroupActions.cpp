@@ -1,4 +1,8 @@
 #include "LinkSteps.h"
+#include <Core/CompoundAction.h>
+#include <Sequence/Action/GroupActions.h>
+#include <Sequence/Action/TrackActions.h>
+#include <Sequence/Action/TrackItemActions.h>
 #include <ranges>
 
 namespace CV {

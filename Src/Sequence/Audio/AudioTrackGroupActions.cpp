@@ -1,6 +1,7 @@
 #include "SignalPath.h"
 #include <Component/ComponentChain.h>
 #include <Component/Mixer/AudioSend.h>
+#include <Core/CompoundAction.h>
 #include <Sequence/Action/TrackActions.h>
 #include <Sequence/Audio/AudioClipTrack.h>
 #include <Sequence/Audio/AudioTrackGroupActions.h>

@@ -15,7 +15,7 @@
 namespace CV {
 namespace {
 
-using TrackIndexes = std::set<UInt32>;
+using TrackNumbers = std::set<UInt32>;
 
 ZB::AudioChannelType GetClipChannelType(const ClipTrackItemRef& inItem)
 {
@@ -43,7 +43,7 @@ public:
     }
 
     /// From each source track to its destination. The tracks keep their order.
-    std::map<UInt32, UInt32> Choose(ChannelType inType, const TrackIndexes& inSources, SInt32 inOffset)
+    std::map<UInt32, UInt32> Choose(ChannelType inType, const TrackNumbers& inSources, SInt32 inOffset)
     {
         std::map<UInt32, UInt32> destinations;
         SInt64 nextNewTrack = std::ssize(mTracks);
@@ -85,7 +85,7 @@ private:
     const std::vector<ClipTrackRef>& mTracks;
     const bool mMixesChannelTypes = Plinth::GetApplicationType() == Plinth::kApplicationType_MixesChannelTypes;
     std::map<UInt32, UInt32> mSourceOfTrack; // of the destinations that are taken
-    std::map<UInt32, TrackIndexes> mAvoided; // by source track
+    std::map<UInt32, TrackNumbers> mAvoided; // by source track
 };
 
 }
@@ -102,7 +102,7 @@ void AudioTrackGroup::BuildTrackIndexMap(const ITrackItemSelectionRef& inSelecti
     const ClipTrackItemList clips(items.begin(), items.end());
 
     TrackChooser chooser(*this);
-    std::map<ZB::AudioChannelType, TrackIndexes> sources;
+    std::map<ZB::AudioChannelType, TrackNumbers> sources;
     for (const ClipTrackItemRef& clip : clips) {
         sources[GetClipChannelType(clip)].insert(clip->GetTrackIndex());
         if (inVerticalOffset != 0 && inGroupContainer) chooser.AvoidLinkedClips(clip, selection, inGroupContainer);
@@ -120,7 +120,7 @@ void AudioTrackGroup::BuildTrackIndexMap(const ITrackItemSelectionRef& inSelecti
 
     // The copy of a clip still names the transitions of its original, which may lie elsewhere by now.
     selection->GetItems(kTrackItemType_Transition, kMediaType_Audio, items);
-    TrackIndexes sourcesOfOthers;
+    TrackNumbers sourcesOfOthers;
     for (const ITrackItemRef& transition : items) {
         if (outIndexMap.contains(TrackItemInfo(transition))) continue;
         const TrackItemGroupRef group(inSelection);

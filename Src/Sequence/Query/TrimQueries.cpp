@@ -1,6 +1,7 @@
 #include "CutQueries.h"
 #include "EditingItems.h"
 #include <CV/Clip/IClip.h>
+#include <Core/CompoundAction.h>
 #include <Sequence/Action/SequenceActions.h>
 #include <Sequence/Action/TrackItemActions.h>
 #include <Sequence/Track/TransitionTrackItem.h>
