@@ -5,6 +5,7 @@
 #include <Media/Media.h>
 #include <Media/TestMediaInfo.h>
 #include <Project/ProjectItem.h>
+#include <Project/ProjectItemContainer.h>
 #include <algorithm>
 #include <random>
 
