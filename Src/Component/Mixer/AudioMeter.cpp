@@ -97,10 +97,10 @@ void AudioMeter::Resize(std::size_t inChannelCount, std::size_t inWindowCount)
     mChannels.resize(inChannelCount);
     mHistory.resize(inChannelCount * inWindowCount);
     mWindowCount = inWindowCount;
-    Clear();
+    ClearLevels();
 }
 
-void AudioMeter::Clear()
+void AudioMeter::ClearLevels()
 {
     std::ranges::fill(mChannels, Channel{{}, mNumSamplesLong});
     std::ranges::fill(mHistory, Peaks<float>());
@@ -112,7 +112,7 @@ void AudioMeter::Clear()
 void AudioMeter::Reset()
 {
     const std::lock_guard lock(mLock);
-    Clear();
+    ClearLevels();
 }
 
 void AudioMeter::SetDelay(const TickTime& inDelay)

@@ -73,7 +73,7 @@ private:
     void CompleteAfterReading(UInt32 inChannelCount);
     // The caller of these holds the lock, or has the meter to itself.
     void Resize(std::size_t inChannelCount, std::size_t inWindowCount);
-    void Clear();
+    void ClearLevels();
     void UpdateSampleCounts();
     void Measure(Channel& ioChannel, float inPeak, UInt32 inSampleCount);
     void CompleteWindow();
