@@ -2,6 +2,7 @@
 #include <CV/Clip/IAudioClip.h>
 #include <Component/Param/IComponentParamPrivate.h>
 #include <Core/Action.h>
+#include <Core/CompoundAction.h>
 #include <Project/TestProject.h>
 #include <atomic>
 #include <mutex>

@@ -9,6 +9,7 @@
 #include <Component/Param/IComponentParamPrivate.h>
 #include <Content/AudioSequenceShim.h>
 #include <Core/Action.h>
+#include <Core/CompoundAction.h>
 #include <Track/TestCutlistFactory.h>
 #include <Zephyrbase/Control.h>
 #include <array>
