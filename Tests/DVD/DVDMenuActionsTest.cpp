@@ -105,6 +105,10 @@ TEST_F(DVDMenuActionsTest, EditsOfTheBackgroundAreUndoneExactlyAndSendNothing)
     for (const Guid& type : {kMediaType_Video, kMediaType_Audio})
         ExpectUndoable(ChangeDVDBackgroundDurationAction(Time("3"), Time("4"), mSequence, 0, kMain, type), "Times",
                        "Times");
+    InfoOf(mMenu)->mIsSynched = true;
+    ExpectUndoable(ChangeDVDBackgroundDurationAction(Time("3"), Time("4"), mSequence, 0, kMain, kMediaType_Video),
+                   "Times", "Times Times");
+    InfoOf(mMenu)->mIsSynched = false;
     ExpectUndoable(ChangeDVDBackgroundAction({}, mSequence, 0, kMain, kMediaType_Audio), "", "");
     ExpectUndoable(ChangeDVDBackgroundAction(MakeClip(), mSequence, 0, kMain, kMediaType_Video), "Clip",
                    "Clip Times Times Times");

@@ -96,6 +96,18 @@ DVDMenuChange ChangeClip(const ISequenceRef& inSequence, const DVDMenuPlace& inP
     return change;
 }
 
+// The sound follows the pictures' span where the menu keeps them in step, also when undo brings the former one back.
+DVDMenuChange ChangeSpan(const ISequenceRef& inSequence, const DVDMenuPlace& inPlace, const Guid& inMediaType,
+                         const Span& inSpan)
+{
+    DVDMenuChange change = Change(inSequence, inPlace, BackgroundSpan{inMediaType}, inSpan);
+    if (inMediaType == kMediaType_Video)
+        change.mAtCommit = [](const DVDMenuTarget& inTarget, DVDMenuChange& ioChange) {
+            AlsoRestore(BackgroundSpan{kMediaType_Audio}, inTarget.mMenu, ioChange);
+        };
+    return change;
+}
+
 DVDMenuPlace MenuAt(DVDMenuType inMenuType, UInt32 inMenuIndex)
 {
     return {DVDMenuPlace::kMenu, inMenuType, inMenuIndex};
@@ -138,8 +150,8 @@ ChangeDVDBackgroundDurationAction::ChangeDVDBackgroundDurationAction(const TickT
                                                                      const TickTime& inDuration,
                                                                      const ISequenceRef& inSequence, UInt32 inMenuIndex,
                                                                      DVDMenuType inMenuType, const Guid& inMediaType)
-    : DVDMenuEdit(inSequence, Change(inSequence, MenuAt(inMenuType, inMenuIndex), BackgroundSpan{inMediaType},
-                                     Span{inInPoint, inDuration}))
+    : DVDMenuEdit(inSequence,
+                  ChangeSpan(inSequence, MenuAt(inMenuType, inMenuIndex), inMediaType, {inInPoint, inDuration}))
 {
 }
 
