@@ -10,6 +10,7 @@
 #include <Media/TestExecutor.h>
 #include <Project/TestHost.h>
 #include <benchmark/benchmark.h>
+#include <chrono>
 
 using namespace CV;
 
@@ -59,6 +60,40 @@ static void EditMarkers(benchmark::State& ioState, double inSecondsApart)
 }
 BENCHMARK_CAPTURE(EditMarkers, AtOneTime, 0)->Apply(Sizes<1000, 10000, 100000>)->Unit(benchmark::kMillisecond);
 BENCHMARK_CAPTURE(EditMarkers, ASecondApart, 1)->Apply(Sizes<1000, 10000, 100000>)->Unit(benchmark::kMillisecond);
+
+// What the user waits for when one of many markers is renamed, until the clips of its file show that. The worker's time
+// doesn't count. The argument is the number of markers.
+static void ChangeOneOfManyMarkers(benchmark::State& ioState)
+{
+    const auto root = MakeObject<ForgetfulRoot>();
+    const auto worker = std::make_shared<TestExecutor>();
+    const MarkerExecutorManager manager(worker);
+    const auto settle = [&] {
+        double seconds = 0;
+        do {
+            const auto start = std::chrono::steady_clock::now();
+            while (qelcore::threads::PumpMainThread() != 0) continue;
+            seconds += std::chrono::duration<double>(std::chrono::steady_clock::now() - start).count();
+        } while (worker->Run() != 0);
+        return seconds;
+    };
+    TestMarkerFile::Records records;
+    for (SInt64 number = 0; number < ioState.range(0); ++number)
+        records.push_back(MakeRecord("m" + std::to_string(number), double(number)));
+    const auto file = MakeObject<TestMarkerFile>(u"/films/beach.mov", records);
+    const IMasterClipRef film =
+        MasterClipFactory::CreateMasterClip({MakeMedia(file->mFilePath, file)}, qelmediatypes::kTimeDisplay_25Timecode);
+    root->AddChild(film);
+    settle();
+    const IMarkerRef marker = GetMarkers(film->GetClip(kMediaType_Video, 0))->GetMarker(u"m7");
+    for (auto _ : ioState) {
+        const auto start = std::chrono::steady_clock::now();
+        root->GetExecutor()->Execute(marker->CreateSetMarkerNameAction(marker->GetName() == u"a" ? u"b" : u"a"));
+        const double seconds = std::chrono::duration<double>(std::chrono::steady_clock::now() - start).count();
+        ioState.SetIterationTime(seconds + settle());
+    }
+}
+BENCHMARK(ChangeOneOfManyMarkers)->Apply(Sizes<1000, 10000, 100000>)->UseManualTime()->Unit(benchmark::kMicrosecond);
 
 // A marker is renamed in one clip, and reaches that many others of the same file.
 static void ShareMarkerThroughFile(benchmark::State& ioState)

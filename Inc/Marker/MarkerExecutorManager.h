@@ -29,20 +29,22 @@ public:
     /// Null before start-up and after shut-down.
     static MarkerExecutorManager* GetInstance();
 
-    /// Calls the list's UpdateFromMetadata when the main thread is pumped next.
+    /// Calls Update of the list's MarkerFileLink when the main thread is pumped next.
     void RequestUpdate(const MarkersRef& inMarkers);
 
-    /// For UpdateFromMetadata. They end in the list's FinishReading or FinishWriting.
-    void Read(const IMediaMetaDataRef& inMetaData, const UTF16String& inFilePath, const MarkersRef& inMarkers);
+    /// For Update. They end in FinishReading or FinishWriting.
+    void Read(const IMediaMetaDataRef& inMetaData, const MarkersRef& inMarkers);
     void Write(const IMediaMetaDataRef& inMetaData, const UTF16String& inFilePath, MarkerFileChange inChange,
                const MarkersRef& inMarkers);
+
+    /// Has the worker free it, if nobody else holds it then. The markers of a file may be many.
+    void FreeLater(FileMarkersRef inMarkers);
 
 private:
     class Task;
     class FileWrite;
     struct FileRead {
         IMediaMetaDataRef mMetaData;
-        UTF16String mFilePath;
         std::vector<MarkersRef> mLists;
         std::shared_ptr<Task> mTask;
     };
@@ -61,6 +63,7 @@ private:
     std::atomic<bool> mIsStopping{false};
     UInt64 mStartedTasks = 0;
     std::vector<MarkersRef> mRequests;
+    std::vector<FileMarkersRef> mToFree;
     std::map<IMediaMetaDataRef, FileRead> mNewReads; // of this turn
     std::deque<FileRead> mReads;                     // in the order in which they end
     std::map<UTF16String, std::unique_ptr<FileWrite>> mWrites;

@@ -9,4 +9,13 @@ namespace CV {
 /// stills, whose markers are never written. Either content may be empty.
 std::optional<TickTime> GetShiftInFile(const IContentRef& inFormer, const IContentRef& inNew);
 
+/// Whether the markers of both contents lie in the same file, or in none. Either may be empty.
+bool PlaySameFile(const IContentRef& inFirst, const IContentRef& inSecond);
+
+/// For an owner that is about to play another file: a copy whose markers stay out of that file.
+IMarkersRef CloneForOtherFile(const IMarkersRef& inMarkers);
+
+/// An empty list, which follows no file.
+IMarkersRef CreateMarkers();
+
 }

@@ -1,5 +1,6 @@
 #include <CV/Media/IMedia.h>
 #include <Marker/MarkerExecutorManager.h>
+#include <Marker/MarkerFileLink.h>
 #include <UlvoMessaging/Station.h>
 #include <Utils/WholeStep.h>
 #include <algorithm>
@@ -130,7 +131,7 @@ MarkerExecutorManager* MarkerExecutorManager::GetInstance() { return sInstance; 
 bool MarkerExecutorManager::HasEditsWaitingForHost() const
 {
     return std::ranges::any_of(mWrites, [](const auto& inWrite) {
-        return inWrite.second->mWriter->mHasNewEdits || !inWrite.second->mWaiting.empty();
+        return inWrite.second->mWriter->GetFileLink()->HasNewEdits() || !inWrite.second->mWaiting.empty();
     });
 }
 
@@ -151,11 +152,15 @@ void MarkerExecutorManager::RunTurn()
 {
     FinishReads();
     FinishWrites();
-    for (const MarkersRef& list : std::exchange(mRequests, {})) {
-        list->mIsUpdateRequested = false;
-        if (!mIsStopping || list->mHasNewEdits) Contain([&] { list->UpdateFromMetadata(*this); });
-    }
+    for (const MarkersRef& list : std::exchange(mRequests, {}))
+        Contain([&] { list->GetFileLink()->Update(*this, /*inForEditsOnly=*/mIsStopping); });
     StartReads();
+    if (!mToFree.empty()) mExecutor->AsyncCall([toFree = std::exchange(mToFree, {})]() mutable { toFree.clear(); });
+}
+
+void MarkerExecutorManager::FreeLater(FileMarkersRef inMarkers)
+{
+    if (inMarkers) mToFree.push_back(std::move(inMarkers));
 }
 
 std::shared_ptr<MarkerExecutorManager::Task> MarkerExecutorManager::Start(std::function<MarkerFileReport()> inWork)
@@ -166,13 +171,20 @@ std::shared_ptr<MarkerExecutorManager::Task> MarkerExecutorManager::Start(std::f
     return task;
 }
 
-void MarkerExecutorManager::Read(const IMediaMetaDataRef& inMetaData, const UTF16String& inFilePath,
-                                 const MarkersRef& inMarkers)
+void MarkerExecutorManager::Read(const IMediaMetaDataRef& inMetaData, const MarkersRef& inMarkers)
 {
     FileRead& read = mNewReads[inMetaData];
     read.mMetaData = inMetaData;
-    read.mFilePath = inFilePath;
     read.mLists.push_back(inMarkers);
+}
+
+// Many lists know the same.
+static std::vector<FileMarkersRef> GetKnownMarkers(const std::vector<MarkersRef>& inLists)
+{
+    std::set<FileMarkersRef> known;
+    for (const MarkersRef& list : inLists) known.insert(list->GetFileLink()->GetKnownMarkers());
+    known.erase(nullptr);
+    return {known.begin(), known.end()};
 }
 
 void MarkerExecutorManager::StartReads()
@@ -180,9 +192,10 @@ void MarkerExecutorManager::StartReads()
     while (!mNewReads.empty()) {
         FileRead& read = mNewReads.begin()->second;
         // At a shut-down the reads that were queued give way. Lists with edits then ask again.
-        read.mTask = Start([this, metaData = read.mMetaData, filePath = read.mFilePath, isLast = mIsStopping.load()] {
-            return mIsStopping && !isLast ? MarkerFileReport() : ReadMarkersTask(metaData, filePath);
-        });
+        read.mTask =
+            Start([this, metaData = read.mMetaData, known = GetKnownMarkers(read.mLists), isLast = mIsStopping.load()] {
+                return mIsStopping && !isLast ? MarkerFileReport() : ReadMarkersTask(metaData, known);
+            });
         mReads.push_back(std::move(read));
         mNewReads.erase(mNewReads.begin());
     }
@@ -194,7 +207,7 @@ void MarkerExecutorManager::FinishReads()
         const FileRead read = std::move(mReads.front());
         mReads.pop_front();
         for (const MarkersRef& list : read.mLists)
-            Contain([&] { list->FinishReading(read.mMetaData, *read.mTask->GetReport()); });
+            Contain([&] { list->GetFileLink()->FinishReading(read.mMetaData, *read.mTask->GetReport()); });
     }
 }
 
@@ -207,9 +220,8 @@ void MarkerExecutorManager::Write(const IMediaMetaDataRef& inMetaData, const UTF
 
     const auto write = mWrites.emplace(inFilePath, std::make_unique<FileWrite>(inMetaData, inMarkers)).first;
     const OnFailure forget([&] { mWrites.erase(write); });
-    write->second->mTask = Start([inMetaData, inFilePath, change = std::move(inChange)] {
-        return WriteMarkersTask(inMetaData, inFilePath, change);
-    });
+    write->second->mTask =
+        Start([inMetaData, change = std::move(inChange)] { return WriteMarkersTask(inMetaData, change); });
 }
 
 void MarkerExecutorManager::FinishWrites()
@@ -223,8 +235,9 @@ void MarkerExecutorManager::FinishWrites()
 
 void MarkerExecutorManager::Finish(FileWrite& inWrite, const MarkerFileReport& inReport)
 {
-    Contain([&] { inWrite.mWriter->FinishWriting(inWrite.mMetaData, inReport); });
-    for (const MarkersRef& list : inWrite.mWaiting) Contain([&] { list->FinishWriting(inWrite.mMetaData, {}); });
+    Contain([&] { inWrite.mWriter->GetFileLink()->FinishWriting(inWrite.mMetaData, inReport); });
+    for (const MarkersRef& list : inWrite.mWaiting)
+        Contain([&] { list->GetFileLink()->FinishWriting(inWrite.mMetaData, {}); });
 }
 
 }

@@ -2,41 +2,65 @@
 #include <Marker/MarkerFile.h>
 #include <algorithm>
 #include <limits>
+#include <map>
+#include <qeltemporalxmp/Packet.h>
 #include <string>
 
 namespace CV {
 
-using Records = std::vector<qeltemporalxmp::MarkerRef>;
+using Record = qeltemporalxmp::Marker;
+using RecordRef = qeltemporalxmp::MarkerRef;
 
-MarkerRecords::MarkerRecords(const Records& inRecords)
+static Guid GetMarkerID(const RecordRef& inRecord) { return inRecord->GetGUID(); }
+
+MarkerRecords::MarkerRecords(List inRecords) : mRecords(std::move(inRecords)), mByID(mRecords)
 {
-    mEntries.reserve(inRecords.size());
-    for (const qeltemporalxmp::MarkerRef& record : inRecords) {
-        Key key{record->GetMarkerID(), std::numeric_limits<UInt32>::max()};
-        const auto next = mPositions.upper_bound(key);
-        const Key* const last = next == mPositions.begin() ? nullptr : &std::prev(next)->first;
-        key.mNumber = last && last->mMarkerID == key.mMarkerID ? last->mNumber + 1 : 0;
-        mPositions.emplace_hint(next, key, mEntries.size());
-        mEntries.push_back({key, record});
+    std::ranges::stable_sort(mByID, {}, GetMarkerID);
+}
+
+MarkerRecords::Group MarkerRecords::Find(const Guid& inMarkerID) const
+{
+    return Group(std::ranges::equal_range(mByID, inMarkerID, {}, GetMarkerID));
+}
+
+bool AreSame(MarkerRecords::Group inFirst, MarkerRecords::Group inSecond)
+{
+    return std::ranges::equal(inFirst, inSecond,
+                              [](const RecordRef& a, const RecordRef& b) { return a == b || *a == *b; });
+}
+
+std::vector<Guid> FindDifferences(const MarkerRecords& inBefore, const MarkerRecords& inNow)
+{
+    std::vector<Guid> markerIDs;
+    for (const RecordRef& record : inNow.GetAll()) {
+        const MarkerRecords::Group group = inNow.Find(record->GetGUID());
+        if (group.front() == record && !AreSame(inBefore.Find(record->GetGUID()), group))
+            markerIDs.push_back(record->GetGUID());
     }
+    for (const RecordRef& record : inBefore.GetAll())
+        if (inBefore.Find(record->GetGUID()).front() == record && inNow.Find(record->GetGUID()).empty())
+            markerIDs.push_back(record->GetGUID());
+    return markerIDs;
 }
 
-std::optional<std::size_t> MarkerRecords::Find(const Key& inKey) const
+RecordRef MergeRecords(const Record& inBefore, const Record& inOwn, const Record& inNow)
 {
-    const auto found = mPositions.find(inKey);
-    return found == mPositions.end() ? std::nullopt : std::optional(found->second);
-}
-
-bool MarkerRecords::Contains(const Entry& inEntry) const
-{
-    const std::optional<std::size_t> position = Find(inEntry.mKey);
-    return position && *mEntries[*position].mRecord == *inEntry.mRecord;
-}
-
-bool MarkerRecords::HasSameRecords(const MarkerRecords& inOther) const
-{
-    return mEntries.size() == inOther.mEntries.size() &&
-           std::ranges::all_of(mEntries, [&](const Entry& inEntry) { return inOther.Contains(inEntry); });
+    const auto merged = std::make_shared<Record>(inNow);
+    const auto keepEdit = [&](auto inGet, auto inSet) {
+        if ((inOwn.*inGet)() != (inBefore.*inGet)()) (*merged.*inSet)((inOwn.*inGet)());
+    };
+    keepEdit(&Record::GetStartTime, &Record::SetStartTime);
+    keepEdit(&Record::GetDuration, &Record::SetDuration);
+    keepEdit(&Record::GetName, &Record::SetName);
+    keepEdit(&Record::GetComment, &Record::SetComment);
+    keepEdit(&Record::GetType, &Record::SetType);
+    keepEdit(&Record::GetLocation, &Record::SetLocation);
+    keepEdit(&Record::GetTarget, &Record::SetTarget);
+    keepEdit(&Record::GetCuePointType, &Record::SetCuePointType);
+    keepEdit(&Record::GetCuePointList, &Record::SetCuePointList);
+    keepEdit(&Record::GetSpeaker, &Record::SetSpeaker);
+    keepEdit(&Record::GetProbability, &Record::SetProbability);
+    return merged;
 }
 
 Guid GetContentState(const IMediaMetaDataRef& inMetaData)
@@ -46,38 +70,43 @@ Guid GetContentState(const IMediaMetaDataRef& inMetaData)
 }
 
 // Null when the packet can't be read whole.
-static std::shared_ptr<const FileMarkers> ParseMarkers(const BinaryData& inPacket, const UTF16String& inFilePath,
-                                                       TXMPMeta& outMeta)
+static FileMarkersRef ParseMarkers(const BinaryData& inPacket, TXMPMeta& outMeta)
 {
     if (inPacket.IsEmpty() || inPacket.GetSize() > std::numeric_limits<XMP_StringLen>::max()) return nullptr;
-    Records records;
+    MarkerRecords::List records;
+    bool hasProperty = false;
     try {
         outMeta.ParseFromBuffer(reinterpret_cast<const char*>(inPacket.GetData()),
                                 static_cast<XMP_StringLen>(inPacket.GetSize()));
         qeltemporalxmp::ReadAllMarkers(outMeta, records);
+        hasProperty = qeltemporalxmp::HasMarkers(outMeta);
     } catch (const XMP_Error&) {
         return nullptr;
     }
-    for (const qeltemporalxmp::MarkerRef& record : records)
+    for (const RecordRef& record : records)
         if (record->GetStartTime() < kTime_Zero || record->GetDuration() < kTime_Zero) return nullptr;
-    std::ranges::stable_sort(records, {}, &qeltemporalxmp::Marker::GetStartTime);
-    return std::make_shared<const FileMarkers>(FileMarkers{inFilePath, MarkerRecords(records)});
+    std::ranges::stable_sort(records, {}, &Record::GetStartTime);
+    return std::make_shared<const FileMarkers>(FileMarkers{MarkerRecords(std::move(records)), hasProperty});
 }
 
-static MarkerFileReport ReadSXMP(const IMediaMetaDataRef& inMetaData, const UTF16String& inFilePath, TXMPMeta& outMeta)
+static MarkerFileReport ReadSXMP(const IMediaMetaDataRef& inMetaData, TXMPMeta& outMeta)
 {
     // The state comes first: a change between the two calls then leads to another reading, and is not missed.
     MarkerFileReport report;
     report.mState = GetContentState(inMetaData);
-    report.mMarkers = ParseMarkers(inMetaData->GetXMPPacket(), inFilePath, outMeta);
+    report.mMarkers = ParseMarkers(inMetaData->GetXMPPacket(), outMeta);
     report.mOutcome = report.mMarkers ? MarkerFileReport::kOutcome_Read : MarkerFileReport::kOutcome_NoPacket;
     return report;
 }
 
-MarkerFileReport ReadMarkersTask(const IMediaMetaDataRef& inMetaData, const UTF16String& inFilePath)
+MarkerFileReport ReadMarkersTask(const IMediaMetaDataRef& inMetaData, const std::vector<FileMarkersRef>& inKnown)
 {
     TXMPMeta meta;
-    return ReadSXMP(inMetaData, inFilePath, meta);
+    MarkerFileReport report = ReadSXMP(inMetaData, meta);
+    if (!report.mMarkers) return report;
+    for (const FileMarkersRef& known : inKnown)
+        report.mChanges.push_back({known, FindDifferences(known->mRecords, report.mMarkers->mRecords)});
+    return report;
 }
 
 static MarkerFileReport WriteSXMP(const IMediaMetaDataRef& inMetaData, const TXMPMeta& inMeta,
@@ -90,9 +119,9 @@ static MarkerFileReport WriteSXMP(const IMediaMetaDataRef& inMetaData, const TXM
     // No file gets a packet that could not be read again. This also tells how the records will stand there.
     TXMPMeta copy;
     MarkerFileReport report{MarkerFileReport::kOutcome_Written, inBefore.mState};
-    report.mMarkers = ParseMarkers(packet, *inBefore.mMarkers->mFilePath, copy);
+    report.mMarkers = ParseMarkers(packet, copy);
     if (!report.mMarkers) return {MarkerFileReport::kOutcome_Failed};
-    if (report.mMarkers->mRecords.HasSameRecords(inBefore.mMarkers->mRecords)) return report;
+    if (FindDifferences(inBefore.mMarkers->mRecords, report.mMarkers->mRecords).empty()) return report;
 
     report.mWriteID = inMetaData->WriteXMPPacket(packet);
     report.mState = GetContentState(inMetaData);
@@ -102,20 +131,40 @@ static MarkerFileReport WriteSXMP(const IMediaMetaDataRef& inMetaData, const TXM
     return report;
 }
 
-MarkerFileReport WriteMarkersTask(const IMediaMetaDataRef& inMetaData, const UTF16String& inFilePath,
-                                  const MarkerFileChange& inChange)
+// Each marker stays in its place among those of its start, and new ones come behind them.
+static MarkerRecords::List ApplyChange(const MarkerRecords& inFound, const MarkerFileChange& inChange)
+{
+    MarkerRecords::List records;
+    std::map<Guid, std::size_t> counts;
+    for (const RecordRef& record : inFound.GetAll()) {
+        const Guid markerID = record->GetGUID();
+        if (!inChange.mMarkerIDs.contains(markerID)) {
+            records.push_back(record);
+            continue;
+        }
+        const MarkerRecords::Group group = inChange.mAfter.Find(markerID);
+        if (const std::size_t number = counts[markerID]++; number < group.size()) records.push_back(group[number]);
+    }
+    for (const RecordRef& record : inChange.mAfter.GetAll()) {
+        std::size_t& countInFile = counts[record->GetGUID()];
+        if (countInFile == 0) records.push_back(record);
+        else --countInFile;
+    }
+    std::ranges::stable_sort(records, {}, &Record::GetStartTime);
+    return records;
+}
+
+MarkerFileReport WriteMarkersTask(const IMediaMetaDataRef& inMetaData, const MarkerFileChange& inChange)
 {
     TXMPMeta meta;
-    const MarkerFileReport before = ReadSXMP(inMetaData, inFilePath, meta);
-    if (!before.mMarkers || before.mState != inChange.mState) return before;
+    MarkerFileReport before = ReadSXMP(inMetaData, meta);
+    if (!before.mMarkers || !inChange.mBefore) return before;
     const MarkerRecords& found = before.mMarkers->mRecords;
-    const bool isAsExpected =
-        inChange.mBefore ? found.HasSameRecords(inChange.mBefore->mRecords) : found.GetEntries().empty();
-    if (!isAsExpected) return before;
-
-    Records records;
-    for (const MarkerRecords::Entry& entry : inChange.mAfter.GetEntries()) records.push_back(entry.mRecord);
-    qeltemporalxmp::WriteAllMarkers(records, meta);
+    if (std::vector<Guid> changes = FindDifferences(inChange.mBefore->mRecords, found); !changes.empty()) {
+        before.mChanges.push_back({inChange.mBefore, std::move(changes)});
+        return before;
+    }
+    qeltemporalxmp::WriteAllMarkers(ApplyChange(found, inChange), meta);
     return WriteSXMP(inMetaData, meta, before);
 }
 

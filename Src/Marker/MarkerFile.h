@@ -1,54 +1,48 @@
 #pragma once
 #include <CV/Core/Types.h>
 #include <CV/Media/IMediaInfo.h>
-#include <compare>
-#include <map>
 #include <memory>
-#include <optional>
 #include <qeltemporalxmp/Marker.h>
-#include <string_view>
+#include <set>
+#include <span>
 #include <vector>
 
 // The markers in the XMP packet of a media's file. All of this works on records alone, and runs on any thread.
 namespace CV {
 
-/// The records of one file or list, in their order, and found by their marker ID.
+/// The records of one file or list, in their order, and found by the GUID of their marker ID. A clone has the ID of its
+/// source, and may stand in the same list: they are told apart by their order.
 class MarkerRecords {
 public:
-    /// A clone has the ID of its source, and may stand in the same list: the number counts the earlier ones of that ID.
-    struct Key {
-        std::string_view mMarkerID;
-        UInt32 mNumber;
-        auto operator<=>(const Key&) const = default;
-    };
-    struct Entry {
-        Key mKey;
-        qeltemporalxmp::MarkerRef mRecord;
-    };
+    using List = std::vector<qeltemporalxmp::MarkerRef>;
+    using Group = std::span<const qeltemporalxmp::MarkerRef>;
 
     MarkerRecords() = default;
-    explicit MarkerRecords(const std::vector<qeltemporalxmp::MarkerRef>& inRecords);
-    const std::vector<Entry>& GetEntries() const { return mEntries; }
+    explicit MarkerRecords(List inRecords);
+    const List& GetAll() const { return mRecords; }
 
-    /// The entry's position; none when there is no such record.
-    std::optional<std::size_t> Find(const Key& inKey) const;
-
-    /// Whether it has a record with that key that says the same.
-    bool Contains(const Entry& inEntry) const;
-
-    bool HasSameRecords(const MarkerRecords& inOther) const;
+    /// A marker and its clones; empty when there is none.
+    Group Find(const Guid& inMarkerID) const;
 
 private:
-    std::vector<Entry> mEntries;
-    std::map<Key, std::size_t> mPositions;
+    List mRecords, mByID;
 };
+
+bool AreSame(MarkerRecords::Group inFirst, MarkerRecords::Group inSecond);
+
+/// The IDs of the markers that are not the same in both, those of inNow in their order there.
+std::vector<Guid> FindDifferences(const MarkerRecords& inBefore, const MarkerRecords& inNow);
+
+/// The record with each value of inNow that inOwn has not changed since inBefore. Nobody else shares it.
+qeltemporalxmp::MarkerRef MergeRecords(const qeltemporalxmp::Marker& inBefore, const qeltemporalxmp::Marker& inOwn,
+                                       const qeltemporalxmp::Marker& inNow);
 
 /// The markers that a file had at one time, in the file's time.
 struct FileMarkers {
-    /// None for markers that a document has told of, until their list knows its content. They are in the list's time.
-    std::optional<UTF16String> mFilePath;
     MarkerRecords mRecords;
+    bool mHasProperty = true; // without it, the packet says nothing of markers
 };
+using FileMarkersRef = std::shared_ptr<const FileMarkers>;
 
 /// How a task ended.
 struct MarkerFileReport {
@@ -62,23 +56,29 @@ struct MarkerFileReport {
     };
     Outcome mOutcome = kOutcome_NotRun;
     Guid mState{};
-    std::shared_ptr<const FileMarkers> mMarkers{}; // what was read or written
+    FileMarkersRef mMarkers{}; // what was read or written
     UInt32 mWriteID = 0;
+
+    /// The differences to what the lists that asked know of the file. The worker looks for them, since both may be long.
+    struct Changes {
+        FileMarkersRef mSince;
+        std::vector<Guid> mMarkerIDs;
+    };
+    std::vector<Changes> mChanges{};
 };
 
 /// What a list wants in its file, and what it takes the file to be.
 struct MarkerFileChange {
-    Guid mState;
-    std::shared_ptr<const FileMarkers> mBefore; // null: no markers
-    MarkerRecords mAfter;
+    FileMarkersRef mBefore; // null: unknown
+    std::set<Guid> mMarkerIDs;
+    MarkerRecords mAfter; // of these markers
 };
 
 /// Nil for metadata that is not a file's.
 Guid GetContentState(const IMediaMetaDataRef& inMetaData);
 
-MarkerFileReport ReadMarkersTask(const IMediaMetaDataRef& inMetaData, const UTF16String& inFilePath);
+MarkerFileReport ReadMarkersTask(const IMediaMetaDataRef& inMetaData, const std::vector<FileMarkersRef>& inKnown);
 
-/// Writes only if the file is still what the list takes it to be. Otherwise it reports as ReadMarkersTask does.
-MarkerFileReport WriteMarkersTask(const IMediaMetaDataRef& inMetaData, const UTF16String& inFilePath,
-                                  const MarkerFileChange& inChange);
+/// Writes only if the file has the markers that the list takes it to have. Otherwise it reports as ReadMarkersTask does.
+MarkerFileReport WriteMarkersTask(const IMediaMetaDataRef& inMetaData, const MarkerFileChange& inChange);
 }

@@ -1,7 +1,9 @@
 #include <CV/Core/StoredPart.h>
 #include <Core/CreatableClass.h>
 #include <Core/OneOwner.h>
+#include <Marker/MarkerFileLink.h>
 #include <Marker/Markers.h>
+#include <Marker/ShiftInFile.h>
 #include <Utils/MakeCopy.h>
 #include <Utils/WholeStep.h>
 #include <algorithm>
@@ -27,10 +29,12 @@ static IMarkerRef FindFirst(Iterator inBegin, Iterator inEnd, const MarkerTypeFi
     return {};
 }
 
+Markers::Markers() : Node("Markers") {}
+
 Markers::~Markers()
 {
-    for (auto entry = mIndex.begin(); entry != mIndex.end(); entry = mIndex.upper_bound(entry->first))
-        UnregisterChild(entry->second->second);
+    for (auto entry = mEntries.begin(); entry != mEntries.end(); entry = mEntries.upper_bound(entry->first))
+        if (IsInList(entry->first)) UnregisterChild(entry->second.GetMarker());
 }
 
 void Markers::CopyInit(const Markers& inSource)
@@ -38,154 +42,285 @@ void Markers::CopyInit(const Markers& inSource)
     PropertiesImpl::CopyInit(inSource);
     mTimes = inSource.mTimes;
     for (const auto& [position, marker] : inSource.mMarkers) Insert(MakeCopy(*marker.Get()));
-    mContent = inSource.mContent;
-    mLastMetadataState = inSource.mLastMetadataState;
-    mFileMarkers = inSource.mFileMarkers;
+    if (inSource.mFileLink) NeedFileLink().CopyInit(*inSource.mFileLink);
     if (!mMarkers.empty()) Notify(MarkersChangedMessage(this));
 }
 
 IMarkersRef Markers::Clone() const { return MakeCopy(*this); }
 
-void Markers::Insert(const MarkerRef& inMarker)
+// The list and its entries
+
+bool Markers::IsInList(const EntryKey& inKey) const
 {
-    Entry entry;
-    Insert(inMarker, entry);
+    const auto [first, end] = mEntries.equal_range(inKey);
+    return std::any_of(first, end, [](const auto& inEntry) { return inEntry.second.IsInList(); });
 }
 
-void Markers::Insert(const MarkerRef& inMarker, Entry& ioEntry)
+Markers::Entry& Markers::Insert(const MarkerRef& inMarker)
 {
-    const bool isThere = mIndex.contains(inMarker.Get());
-    if (ioEntry && !isThere && ioEntry.mOffset != mOffset) inMarker->OffsetNativeStartTime(mOffset - ioEntry.mOffset);
-    const TickTime start = inMarker->GetNativeStartTime();
-    if (!ioEntry) {
-        MarkerMap map{{Position{start, NewPlace()}, inMarker}};
-        MarkerIndex index{{inMarker.Get(), {}}};
-        ioEntry = {map.extract(map.begin()), index.extract(index.begin()), mOffset};
-    }
-    if (!isThere) RegisterChild(inMarker);
-
-    inMarker->SetSpeedAndTimeOffset(mTimes);
-    ioEntry.mInMap.key().mStart = start;
-    ioEntry.mInIndex.mapped() = mMarkers.insert(std::move(ioEntry.mInMap));
-    mIndex.insert(std::move(ioEntry.mInIndex));
+    MarkerMap outside{{Position{inMarker->GetNativeStartTime(), NewPlace()}, inMarker}};
+    const auto entry = mEntries.emplace(GetKey(inMarker), Entry());
+    entry->second.mOutside = outside.extract(outside.begin());
+    const OnFailure forget([&] { mEntries.erase(entry); });
+    PutIntoList(entry->second);
+    return entry->second;
 }
 
-Markers::Entry Markers::Extract(MarkerMap::const_iterator inEntry)
+void Markers::PutIntoList(Entry& ioEntry)
 {
-    const MarkerRef& marker = inEntry->second;
-    auto indexed = mIndex.lower_bound(marker.Get());
-    while (indexed->second != inEntry) ++indexed;
-    Entry entry{mMarkers.extract(inEntry), mIndex.extract(indexed), mOffset};
-    if (!mIndex.contains(entry.mInIndex.key())) UnregisterChild(entry.mInMap.mapped());
-    return entry;
+    const MarkerRef marker = ioEntry.GetMarker();
+    if (!IsInList(GetKey(marker))) RegisterChild(marker);
+    marker->SetSpeedAndTimeOffset(mTimes);
+    ioEntry.mOutside.key().mStart = marker->GetNativeStartTime();
+    ioEntry.mInList = mMarkers.insert(std::move(ioEntry.mOutside));
+    ioEntry.mState = Entry::kState_InList;
+    ioEntry.mLostRecord.reset();
 }
 
-void Markers::Refile(MarkerMap::const_iterator& ioEntry, UInt64 inPlace)
+void Markers::TakeOutOfList(Entry& ioEntry, Entry::State inState)
 {
-    MarkerMap::node_type node = mMarkers.extract(ioEntry);
-    node.key() = {node.mapped()->GetNativeStartTime(), inPlace};
-    ioEntry = mMarkers.insert(std::move(node));
+    ioEntry.mOutside = mMarkers.extract(ioEntry.mInList);
+    ioEntry.mState = inState;
+    const MarkerRef& marker = ioEntry.GetMarker();
+    if (!IsInList(GetKey(marker))) UnregisterChild(marker);
 }
 
-void Markers::Refile(const Marker& inMarker)
+void Markers::Refile(Entry& ioEntry, UInt64 inPlace)
 {
-    const auto [first, end] = mIndex.equal_range(&inMarker);
-    for (auto indexed = first; indexed != end; ++indexed) Refile(indexed->second, indexed->second->first.mPlace);
+    const Position position{ioEntry.GetMarker()->GetNativeStartTime(), inPlace};
+    MarkerMap::node_type node = ioEntry.IsInList() ? mMarkers.extract(ioEntry.mInList) : std::move(ioEntry.mOutside);
+    node.key() = position;
+    if (ioEntry.IsInList()) ioEntry.mInList = mMarkers.insert(std::move(node));
+    else ioEntry.mOutside = std::move(node);
+}
+
+void Markers::RefileAll(const EntryKey& inKey)
+{
+    const auto [first, end] = mEntries.equal_range(inKey);
+    for (auto entry = first; entry != end; ++entry) Refile(entry->second, entry->second.GetPosition().mPlace);
+}
+
+static auto GetOrder(const Markers::Entry& inEntry) { return std::pair(inEntry.GetState(), inEntry.GetPosition()); }
+
+Markers::Entry* Markers::FindEntry(const MarkerRef& inMarker)
+{
+    const auto [first, end] = mEntries.equal_range(GetKey(inMarker));
+    const auto found =
+        std::ranges::min_element(first, end, {}, [](const auto& inEntry) { return GetOrder(inEntry.second); });
+    const bool isThere = found != end && found->second.GetState() <= Entry::kState_Lost;
+    return isThere ? &found->second : nullptr;
 }
 
 Markers::MarkerMap::const_iterator Markers::FindMarkerIterator(const MarkerRef& inMarker) const
 {
-    const auto [first, end] = mIndex.equal_range(inMarker.Get());
-    const auto found =
-        std::ranges::min_element(first, end, {}, [](const auto& inIndexed) { return inIndexed.second->first; });
-    return found == end ? mMarkers.end() : found->second;
+    const Entry* const entry = const_cast<Markers*>(this)->FindEntry(inMarker);
+    return entry && entry->IsInList() ? entry->mInList : mMarkers.end();
 }
 
-UInt64 Markers::GetPlace(const MarkerRef& inMarker) const
-{
-    const auto entry = FindMarkerIterator(inMarker);
-    return entry == mMarkers.end() ? 0 : entry->first.mPlace;
-}
+// The steps of edits
 
-void Markers::AddMarker(const MarkerRef& inMarker, Entry& ioEntry)
+Markers::Entry* Markers::AddMarker(const MarkerRef& inMarker)
 {
     QELCORE_ASSERT(inMarker, "Markers::AddMarker(): Marker not found!");
-    Insert(inMarker, ioEntry);
-    NotifyMarkersChanged();
+    Entry& entry = Insert(inMarker);
+    NotifyMarkersChanged(inMarker->GetGUID());
+    return &entry;
 }
 
-Markers::Entry Markers::RemoveMarker(const MarkerRef& inMarker)
+Markers::Entry* Markers::RemoveMarker(const MarkerRef& inMarker)
 {
-    const auto found = FindMarkerIterator(inMarker);
-    if (found == mMarkers.end()) {
-        QELCORE_ASSERT(false, "Markers::RemoveMarker(): Marker not found!");
-        return {};
-    }
-    Entry entry = Extract(found);
-    NotifyMarkersChanged();
+    Entry* const entry = FindEntry(inMarker);
+    QELCORE_ASSERT(entry, "Markers::RemoveMarker(): Marker not found!");
+    if (entry) TakeOut(*entry);
     return entry;
 }
 
-void Markers::MoveMarker(const MarkerRef& inMarker, const TickTime& inNativeStartTime, UInt64 inPlace)
+void Markers::PutBack(Entry& ioEntry)
 {
-    const auto found = FindMarkerIterator(inMarker);
-    if (found == mMarkers.end()) {
-        QELCORE_ASSERT(false, "Markers::MoveMarker(): Marker not found!");
+    if (ioEntry.IsInList()) return; // the file has given it back
+    if (ioEntry.mState == Entry::kState_LostAndRemoved) {
+        ioEntry.mState = Entry::kState_Lost;
         return;
     }
-    inMarker->SetNativeStartTime(inNativeStartTime);
-    const auto [first, end] = mIndex.equal_range(inMarker.Get());
-    for (auto indexed = first; indexed != end; ++indexed)
-        Refile(indexed->second, indexed->second == found ? inPlace : indexed->second->first.mPlace);
-    inMarker->NotifyChanged();
-    NotifyMarkersChanged();
+    PutIntoList(ioEntry);
+    NotifyMarkersChanged(ioEntry.GetMarker()->GetGUID());
 }
 
-void Markers::NotifyMarkersChanged()
+void Markers::TakeOut(Entry& ioEntry)
 {
-    mHasNewEdits = true;
-    RequestUpdate();
+    if (ioEntry.mState == Entry::kState_Lost) ioEntry.mState = Entry::kState_LostAndRemoved;
+    if (!ioEntry.IsInList()) return;
+    TakeOutOfList(ioEntry, Entry::kState_Removed);
+    NotifyMarkersChanged(ioEntry.GetMarker()->GetGUID());
+}
+
+void Markers::MoveMarker(Entry& ioEntry, const TickTime& inNativeStartTime, UInt64 inPlace)
+{
+    const MarkerRef marker = ioEntry.GetMarker();
+    marker->SetNativeStartTime(inNativeStartTime);
+    RefileAll(GetKey(marker));
+    Refile(ioEntry, inPlace);
+    marker->NotifyChanged();
+    if (ioEntry.IsInList()) NotifyMarkersChanged(marker->GetGUID());
+}
+
+void Markers::NotifyMarkersChanged(const Guid& inMarkerID)
+{
+    WriteMarkersToMetadata(inMarkerID);
     Notify(MarkersChangedMessage(this));
 }
 
 void Markers::OnChildMessage(const Message& inMessage)
 {
-    if (MessageCast<MarkerChangedMessage>(inMessage)) NotifyMarkersChanged();
+    if (const auto* const changed = MessageCast<MarkerChangedMessage>(inMessage))
+        NotifyMarkersChanged(changed->mParam1->GetGUID());
 }
 
 // Changes all of the markers or none. The caller files them anew.
-void Markers::OffsetMarkersOf(const std::vector<MarkerMap::const_iterator*>& inEntries, const TickTime& inOffset)
+void Markers::OffsetMarkersOf(const std::vector<Entry*>& inEntries, const TickTime& inOffset)
 {
     std::map<Marker*, Marker::RecordRef> formerRecords;
     const OnFailure takeBack([&] {
         for (const auto& [marker, record] : formerRecords) marker->TakeRecord(record);
     });
-    for (const MarkerMap::const_iterator* const entry : inEntries) {
-        Marker* const marker = (*entry)->second.Get();
+    for (const Entry* const entry : inEntries) {
+        Marker* const marker = entry->GetMarker().Get();
         if (formerRecords.emplace(marker, marker->ShareRecord()).second) marker->OffsetNativeStartTime(inOffset);
     }
 }
 
+// Markers that are out of the list move too, for the day when they come back.
 void Markers::OffsetAllMarkers(const TickTime& inOffset)
 {
     if (inOffset == kTime_Zero) return;
-    std::vector<MarkerMap::const_iterator*> entries;
-    for (auto& [marker, entry] : mIndex) entries.push_back(&entry);
+    std::vector<Entry*> entries;
+    for (auto& [key, entry] : mEntries) entries.push_back(&entry);
     OffsetMarkersOf(entries, inOffset);
-    for (MarkerMap::const_iterator* const entry : entries) Refile(*entry, (*entry)->first.mPlace);
-    mOffset += inOffset;
+    for (Entry* const entry : entries) Refile(*entry, entry->GetPosition().mPlace);
+    mTotalOffset += inOffset;
 }
 
 void Markers::OffsetRangeOfMarkersWithNativeTime(const TickTime& inOffset, const TickTime& inFrom, const TickTime& inTo)
 {
-    std::vector<MarkerMap::const_iterator*> entries;
-    for (auto& [marker, entry] : mIndex) {
-        const TickTime start = entry->first.mStart + inOffset;
-        if (start >= inFrom && start <= inTo) entries.push_back(&entry);
+    std::vector<Entry*> entries;
+    for (auto& [key, entry] : mEntries) {
+        const TickTime start = entry.GetPosition().mStart + inOffset;
+        if (entry.IsInList() && start >= inFrom && start <= inTo) entries.push_back(&entry);
     }
-    std::ranges::sort(entries, {}, [](const MarkerMap::const_iterator* inEntry) { return (*inEntry)->first; });
+    std::ranges::sort(entries, {}, &Entry::GetPosition);
     OffsetMarkersOf(entries, inOffset);
-    for (MarkerMap::const_iterator* const entry : entries) Refile(*entry, NewPlace());
+    for (Entry* const entry : entries) Refile(*entry, NewPlace());
+}
+
+// The dialogue with the file
+
+MarkerFileLink& Markers::NeedFileLink()
+{
+    if (!mFileLink) mFileLink = std::make_unique<MarkerFileLink>(*this);
+    return *mFileLink;
+}
+
+void Markers::SetContent(const IContentRef& inContent)
+{
+    const bool isMedia = inContent && inContent->GetContentType() == kContentType_Media;
+    if (mFileLink || isMedia) NeedFileLink().SetContent(isMedia ? inContent : IContentRef());
+}
+
+void Markers::TakeOwner(const Markers& inFormer)
+{
+    const IContentRef content = inFormer.mFileLink ? inFormer.mFileLink->GetContent() : IContentRef();
+    const IContentRef ownContent = mFileLink ? mFileLink->GetContent() : IContentRef();
+    // For another part of the same file the markers stay with their pictures, or the next write would move them.
+    if (content != ownContent) OffsetAllMarkers(GetShiftInFile(ownContent, content).value_or(kTime_Zero));
+    if (content && !mFileLink) LeaveFile(); // a list that has followed no file
+    SetSpeedAndTimeOffset(inFormer.mTimes);
+    SetContent(content);
+    OnContentMetadataChanged(MarkerFileLink::kChangeFromOutside); // it has heard nothing while it had no owner
+}
+
+IMarkersRef CloneForOtherFile(const IMarkersRef& inMarkers)
+{
+    const MarkersRef copy(inMarkers->Clone());
+    copy->LeaveFile();
+    return copy;
+}
+
+IMarkersRef CreateMarkers() { return MakeObject<Markers>(); }
+
+void Markers::LeaveFile() { NeedFileLink().LeaveFile(); }
+
+void Markers::OnContentMediaOnline()
+{
+    if (mFileLink) mFileLink->CheckFile();
+}
+
+void Markers::OnContentMetadataChanged(UInt32 inWriteID)
+{
+    if (mFileLink) mFileLink->OnContentMetadataChanged(inWriteID);
+}
+
+void Markers::OnContentMetadataWriteComplete(UInt32 inWriteID, Result inResult)
+{
+    if (mFileLink) mFileLink->OnContentMetadataWriteComplete(inWriteID, inResult);
+}
+
+void Markers::WriteMarkersToMetadata(const Guid& inMarkerID)
+{
+    if (mFileLink) mFileLink->NoteEdit(inMarkerID);
+}
+
+std::vector<Markers::Entry*> Markers::FindEntries(const Guid& inMarkerID)
+{
+    std::vector<Entry*> entries;
+    for (auto entry = mEntries.lower_bound({inMarkerID, nullptr});
+         entry != mEntries.end() && entry->first.first == inMarkerID; ++entry)
+        entries.push_back(&entry->second);
+    std::ranges::sort(entries, {}, [](const Entry* inEntry) { return GetOrder(*inEntry); });
+    return entries;
+}
+
+std::vector<Guid> Markers::GetKnownMarkerIDs() const
+{
+    std::vector<Guid> markerIDs;
+    for (const auto& [key, entry] : mEntries) markerIDs.push_back(key.first);
+    return markerIDs;
+}
+
+std::vector<Marker::RecordRef> Markers::GetRecords() const
+{
+    std::vector<Marker::RecordRef> records;
+    records.reserve(mMarkers.size());
+    for (const auto& [position, marker] : mMarkers) records.push_back(marker->ShareRecord());
+    return records;
+}
+
+void Markers::TakeRecord(Entry& ioEntry, const Marker::RecordRef& inRecord)
+{
+    const MarkerRef marker = ioEntry.GetMarker();
+    const EntryKey formerKey = GetKey(marker);
+    marker->TakeRecord(inRecord);
+    const EntryKey key = GetKey(marker);
+    if (key != formerKey) {
+        for (auto entry = mEntries.find(formerKey); entry != mEntries.end(); entry = mEntries.find(formerKey)) {
+            EntryMap::node_type node = mEntries.extract(entry);
+            node.key() = key;
+            mEntries.insert(std::move(node));
+        }
+    }
+    RefileAll(key);
+}
+
+void Markers::ReturnFromFile(Entry& ioEntry, const Marker::RecordRef& inRecord)
+{
+    TakeRecord(ioEntry, inRecord);
+    Refile(ioEntry, NewPlace());
+    PutIntoList(ioEntry);
+}
+
+void Markers::LoseToFile(Entry& ioEntry, const Marker::RecordRef& inLostRecord)
+{
+    TakeOutOfList(ioEntry, Entry::kState_Lost);
+    ioEntry.mLostRecord = inLostRecord;
 }
 
 void Markers::SetSpeedAndTimeOffset(const MarkerTimes& inTimes)
@@ -293,11 +428,15 @@ void Markers::Serialize(StoredPart& ioPart)
     if (ioPart.IsWriting())
         for (const auto& [position, marker] : mMarkers) stored.emplace_hint(stored.end(), position.mStart, marker);
     ioPart.Map("Markers", "Marker", stored);
-    ioPart.Value("LastMetadataState", mLastMetadataState);
-    if (ioPart.IsWriting()) return WriteUnwrittenMarkers(ioPart);
-
-    for (const auto& [storedStart, marker] : stored) Insert(mIndex.contains(marker.Get()) ? marker : Unshare(marker));
-    ReadUnwrittenMarkers(ioPart);
+    if (ioPart.IsReading()) {
+        for (const auto& [storedStart, marker] : stored)
+            Insert(mEntries.contains(GetKey(marker)) ? marker : Unshare(marker));
+    }
+    if (mFileLink) return mFileLink->Serialize(ioPart);
+    Guid state;
+    ioPart.Value(MarkerFileLink::kStateKey, state);
+    if (ioPart.IsReading() && (state != Guid() || ioPart.OptionalSection(MarkerFileLink::kUnwrittenMarkersKey)))
+        NeedFileLink().Serialize(ioPart);
 }
 
 }

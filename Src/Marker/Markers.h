@@ -14,17 +14,13 @@
 #include <vector>
 
 namespace CV {
-class MarkerExecutorManager;
-class MarkerRecords;
-struct FileMarkers;
-struct MarkerFileReport;
+class MarkerFileLink;
 
 /// The markers of a clip or a sequence, each a child node of the list. A marker may stand in it twice. It belongs to
 /// the main thread.
 ///
-/// To keep in step with its media's file, the list remembers what the file had when it was last read or written.
-/// Whatever differs from that in the list is an edit, which no reading takes away; whatever differs from it in the file
-/// is taken over before anything is written.
+/// The list remembers each marker that it has had. So the history finds it again, whether an edit has taken it out or
+/// the media's file, and it comes back with all that the file doesn't hold.
 class Markers : public IMarkers, public ISerializeable, public Node {
     ULVO_OBJECT(Markers, IMarkers, ISerializeable, Node, Markers)
 
@@ -35,54 +31,79 @@ class Markers : public IMarkers, public ISerializeable, public Node {
         auto operator<=>(const Position&) const = default;
     };
     using MarkerMap = std::multimap<Position, MarkerRef>;
-    using MarkerIndex = std::multimap<const Marker*, MarkerMap::const_iterator>;
 
 public:
     static constexpr Guid kInterfaceID{"CF96E695-C410-45F1-9071-2E5DA80E4CF0"};
     static constexpr StoredClass kStored{"Markers", kMarkersClassID, 3};
 
-    /// The entry of a marker while it is out of the list. Putting it back needs no memory, and gives the marker its
-    /// former place among those of the same start.
-    struct Entry {
-        MarkerMap::node_type mInMap;
-        MarkerIndex::node_type mInIndex;
-        TickTime mOffset; // of the list, as the marker left it
-        explicit operator bool() const { return bool(mInMap); }
+    /// One standing of a marker in the list. It exists for as long as the list, so that putting a marker back needs no
+    /// memory, and gives it its former place among those of the same start.
+    class Entry {
+    public:
+        enum State {
+            kState_InList,
+            kState_Lost,           // the file had the marker no more
+            kState_LostAndRemoved, // an edit has removed it after that: it must not come back
+            kState_Removed         // by an edit
+        };
+        State GetState() const { return mState; }
+        bool IsInList() const { return mState == kState_InList; }
+        const MarkerRef& GetMarker() const { return IsInList() ? mInList->second : mOutside.mapped(); }
+        const Position& GetPosition() const { return IsInList() ? mInList->first : mOutside.key(); }
+
+        /// What the file said last of a lost marker.
+        const Marker::RecordRef& GetLostRecord() const { return mLostRecord; }
+
+    private:
+        friend class Markers;
+        State mState = kState_Removed;
+        MarkerMap::iterator mInList;   // while it is there
+        MarkerMap::node_type mOutside; // while it is not
+        Marker::RecordRef mLostRecord;
     };
 
-    Markers() : Node("Markers") {}
+    Markers();
     ~Markers() override;
     void CopyInit(const Markers& inSource);
 
-    /// The steps of edits: each sends the list's message and asks for a write. A marker that is not found is reported,
-    /// and nothing changes. AddMarker uses up ioEntry, which may be empty.
-    void AddMarker(const MarkerRef& inMarker, Entry& ioEntry);
-    Entry RemoveMarker(const MarkerRef& inMarker);
-    void MoveMarker(const MarkerRef& inMarker, const TickTime& inNativeStartTime, UInt64 inPlace);
+    /// The steps of edits. Those that change the list send its message and ask for a write. A marker that the list has
+    /// never had is reported: the answer is then null, and nothing changes.
+    Entry* AddMarker(const MarkerRef& inMarker);
+    Entry* RemoveMarker(const MarkerRef& inMarker);
+
+    /// Go back and forth between what AddMarker and RemoveMarker have done. They heed what the file has done meanwhile.
+    void PutBack(Entry& ioEntry);
+    void TakeOut(Entry& ioEntry);
+
+    void MoveMarker(Entry& ioEntry, const TickTime& inNativeStartTime, UInt64 inPlace);
+
+    /// The first entry of the marker, preferably one in the list. Null is reported.
+    Entry* FindEntry(const MarkerRef& inMarker);
 
     /// A place behind all that there are.
     UInt64 NewPlace() { return ++mLastPlace; }
 
-    /// 0 for a marker that is not in the list.
-    UInt64 GetPlace(const MarkerRef& inMarker) const;
-
     /// Shift markers in native time: all, or those that land from inFrom to inTo. They send and write nothing.
     void OffsetAllMarkers(const TickTime& inOffset);
-
-    /// How far OffsetAllMarkers has shifted the list so far. That happens outside the history too, so a native time
-    /// that a step keeps is put back with what has been added since.
-    const TickTime& GetOffset() const { return mOffset; }
     void OffsetRangeOfMarkersWithNativeTime(const TickTime& inOffset, const TickTime& inFrom, const TickTime& inTo);
+
+    /// How far OffsetAllMarkers has moved all markers so far. That happens outside the history too, so a step that keeps
+    /// a start adds what has come since.
+    const TickTime& GetTotalOffset() const { return mTotalOffset; }
 
     void SetSpeedAndTimeOffset(const MarkerTimes& inTimes);
 
     /// Takes the times and the content of the list whose owner this one gets.
     void TakeOwner(const Markers& inFormer);
 
-    /// Names the content whose media's file the list follows. With any other content, or none, it follows no file.
+    /// Names the content whose media's file the list follows. With any other content, or none, it follows no file. If
+    /// another content object plays another file, the markers stay out of that one.
     void SetContent(const IContentRef& inContent);
 
-    void OnContentMediaOnline() { CheckFile(); }
+    /// The markers that it has now stay out of the file of the next content.
+    void LeaveFile();
+
+    void OnContentMediaOnline();
     void OnContentMetadataChanged(UInt32 inWriteID);
     void OnContentMetadataWriteComplete(UInt32 inWriteID, Result inResult);
 
@@ -110,78 +131,50 @@ public:
     const StoredClass& GetStoredClass() const override { return kStored; }
     void Serialize(StoredPart& ioPart) override;
 
-private:
-    void OnChildMessage(const Message& inMessage) override;
-    void NotifyMarkersChanged();
+    /// For the dialogue with the file, which sends the messages itself.
+    MarkerFileLink* GetFileLink() const { return mFileLink.get(); }
+    std::vector<Entry*> FindEntries(const Guid& inMarkerID); // those in the list first, in its order
+    std::vector<Marker::RecordRef> GetRecords() const;
+    bool HasHadMarkers() const { return !mEntries.empty(); }
+    std::vector<Guid> GetKnownMarkerIDs() const; // also of markers that are out of the list
+    Entry& Insert(const MarkerRef& inMarker);
+    void ReturnFromFile(Entry& ioEntry, const Marker::RecordRef& inRecord);
+    void LoseToFile(Entry& ioEntry, const Marker::RecordRef& inLostRecord);
+    void RefuseFromFile(Entry& ioEntry) { ioEntry.mState = Entry::kState_Removed; }
+    void TakeRecord(Entry& ioEntry, const Marker::RecordRef& inRecord);
 
-    /// The first entry of the marker; the end when it has none.
+private:
+    /// Sorted by the GUIDs of the marker IDs, which clones share.
+    using EntryKey = std::pair<Guid, const Marker*>;
+    using EntryMap = std::multimap<EntryKey, Entry>;
+    static EntryKey GetKey(const MarkerRef& inMarker) { return {inMarker->GetGUID(), inMarker.Get()}; }
+
+    void OnChildMessage(const Message& inMessage) override;
+    void NotifyMarkersChanged(const Guid& inMarkerID);
+    void WriteMarkersToMetadata(const Guid& inMarkerID);
+    MarkerFileLink& NeedFileLink();
+
+    /// The entry of the marker that comes first in the list; the end when it has none.
     MarkerMap::const_iterator FindMarkerIterator(const MarkerRef& inMarker) const;
 
     /// The entries that start at a time of the owner's.
     std::pair<MarkerMap::const_iterator, MarkerMap::const_iterator> FindStartingAt(const TickTime& inTime) const;
 
-    void Insert(const MarkerRef& inMarker);
-    void Insert(const MarkerRef& inMarker, Entry& ioEntry);
-    Entry Extract(MarkerMap::const_iterator inEntry);
+    bool IsInList(const EntryKey& inKey) const;
+    void PutIntoList(Entry& ioEntry);
+    void TakeOutOfList(Entry& ioEntry, Entry::State inState);
 
-    /// Files entries under the starts that their markers have now.
-    void Refile(MarkerMap::const_iterator& ioEntry, UInt64 inPlace);
-    void Refile(const Marker& inMarker);
-
-    void OffsetMarkersOf(const std::vector<MarkerMap::const_iterator*>& inEntries, const TickTime& inOffset);
-
-    // What follows is in MarkersMetadata.cpp. The manager calls UpdateFromMetadata, FinishReading and FinishWriting.
-    friend class MarkerExecutorManager;
-
-    /// Empty while the list follows no file, or its media is not online.
-    IMediaMetaDataRef GetMediaMetaData() const;
-
-    UTF16String GetFilePath() const;
-
-    /// Where in its file the content begins.
-    TickTime GetContentStart() const;
-
-    MarkerRecords GetRecordsInFileTime() const;
-    bool CanWriteMarkers(const IMediaMetaDataRef& inMetaData) const;
-    bool NeedsReading(const IMediaMetaDataRef& inMetaData) const;
-
-    /// Requests an update if there is something to read or to write.
-    void CheckFile();
-
-    /// Has UpdateFromMetadata called once, after whatever is changing the model now. It does not throw.
-    void RequestUpdate();
-
-    void UpdateFromMetadata(MarkerExecutorManager& ioManager);
-    void WriteMarkersToMetadata(const IMediaMetaDataRef& inMetaData, MarkerExecutorManager& ioManager);
-    void FinishReading(const IMediaMetaDataRef& inMetaData, const MarkerFileReport& inReport);
-    void FinishWriting(const IMediaMetaDataRef& inMetaData, const MarkerFileReport& inReport);
-
-    /// Takes over what has changed in the file from inBefore to inNow. Answers whether the list has changed.
-    bool ApplyMetadataMarkers(const MarkerRecords& inBefore, const MarkerRecords& inNow, bool inMayRemove);
-
-    void WriteUnwrittenMarkers(StoredPart& ioPart) const;
-    void ReadUnwrittenMarkers(StoredPart& ioPart);
+    /// Files an entry under the start that its marker has now.
+    void Refile(Entry& ioEntry, UInt64 inPlace);
+    void RefileAll(const EntryKey& inKey);
+    void OffsetMarkersOf(const std::vector<Entry*>& inEntries, const TickTime& inOffset);
 
     MarkerMap mMarkers;
-    MarkerIndex mIndex; // an entry for each of mMarkers
+    EntryMap mEntries; // of these, and of all that were there before
     MarkerTimes mTimes;
     UInt64 mLastPlace = 0;
-    TickTime mOffset;
-
-    IContentRef mContent;
-
-    /// The state and the markers of the file when it was last read or written. Null: it had none, as far as is known.
-    Guid mLastMetadataState;
-    std::shared_ptr<const FileMarkers> mFileMarkers;
-
-    UInt32 mLastWriteID = 0;
-    bool mHasNewEdits = false;
-    bool mIsUpdateRequested = false;
-    bool mIsBusy = false; // a task reads or writes the file
-
-    /// The state after an own write is noted without reading, and might be that of a change from outside.
-    bool mHasWrittenSinceReading = false;
-    bool mMustRead = false;
+    TickTime mTotalOffset;
+    std::unique_ptr<MarkerFileLink> mFileLink; // null for a list that has followed no file yet
 };
 using MarkersRef = InterfaceRef<Markers>;
 }

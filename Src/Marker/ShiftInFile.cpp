@@ -1,13 +1,13 @@
 #include <CV/Content/IContent.h>
 #include <CV/Media/IMedia.h>
+#include <Content/Played.h>
 #include <Marker/ShiftInFile.h>
 
 namespace CV {
 
 static UTF16String GetFileOfMarkers(const IContentRef& inContent)
 {
-    const IMediaContentRef mediaContent(inContent);
-    const IMediaRef media = mediaContent ? mediaContent->GetMedia() : IMediaRef();
+    const IMediaRef media = GetPlayedMedia(inContent);
     return media && !inContent->IsInfinite() ? media->GetFilePath() : UTF16String();
 }
 
@@ -22,6 +22,12 @@ std::optional<TickTime> GetShiftInFile(const IContentRef& inFormer, const IConte
     const UTF16String path = GetFileOfMarkers(inFormer);
     if (path.empty() || path != GetFileOfMarkers(inNew)) return std::nullopt;
     return GetStartInFile(inFormer) - GetStartInFile(inNew);
+}
+
+bool PlaySameFile(const IContentRef& inFirst, const IContentRef& inSecond)
+{
+    const IMediaRef first = GetPlayedMedia(inFirst), second = GetPlayedMedia(inSecond);
+    return first && second ? first->GetFilePath() == second->GetFilePath() : !first && !second;
 }
 
 }

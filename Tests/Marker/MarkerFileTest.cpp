@@ -1,85 +1,14 @@
-#include "TestMarkers.h"
-#include <Clip/TestMasterClips.h>
-#include <Marker/MarkerExecutorManager.h>
-#include <Marker/MarkerOwner.h>
-#include <Media/TestExecutor.h>
-#include <Project/TestProject.h>
+#include "MarkerFileFixture.h"
+#include <CV/Sequence/TrackItemSelectionFactory.h>
 #include <Sequence/Track/VideoClipTrackItem.h>
-#include <gmock/gmock.h>
-#include <optional>
+#include <Sequence/TrackItemGroup/TrackItemGroup.h>
+#include <regex>
 
 namespace CV {
 namespace {
 
 using testing::HasSubstr;
 using Notice = TestMarkerFile::Notice;
-
-// A film with two markers in its file. The test says when the worker runs and when the main thread is pumped.
-class MarkerFileTest : public MasterClipTest {
-protected:
-    ~MarkerFileTest() override
-    {
-        mManager.reset();
-        Pump();
-        EXPECT_THAT(mReports.Take(), testing::IsEmpty());
-    }
-    static void Pump()
-    {
-        while (qelcore::threads::PumpMainThread() != 0) continue;
-    }
-    void Settle()
-    {
-        do Pump();
-        while (mWorker->Run() != 0);
-    }
-    IMarkerRef Add(const IMarkersRef& inMarkers, const std::string& inName, double inStart)
-    {
-        const IMarkerRef marker = MakeMarker(inName, inStart);
-        mProject.Execute(inMarkers->CreateAddMarkerAction(marker));
-        return marker;
-    }
-    void Remove(const UTF16String& inName)
-    {
-        mProject.Execute(mVideo->CreateRemoveMarkerAction(mVideo->GetMarker(inName)));
-    }
-    void ExpectEverywhere(const std::string& inMarkers)
-    {
-        Settle();
-        EXPECT_EQ(Describe(mFile->GetRecords()), inMarkers);
-        EXPECT_EQ(Describe(mVideo), inMarkers);
-        EXPECT_EQ(Describe(mAudio), inMarkers);
-    }
-
-    void Relink(const TestMarkerFile::Ref& inFile)
-    {
-        mFilm->UpdateClipsFromMedia(Open(inFile), qelmediatypes::kTimeDisplay_25Timecode, kRate,
-                                    qelmediatypes::kFrameRate_Audio48000, /*inAlignByTimecode=*/false);
-        Settle();
-    }
-
-    /// The picture's markers in a copy that is loaded and finds the file again.
-    IMarkersRef Reopen(const IMasterClipRef& inLoaded)
-    {
-        SetMediaInfoProvider(TestMediaInfoProvider::Create({{mFile->mFilePath, TestMediaInfo::Ref(mFile)}}));
-        mProject.mRoot->AddChild(inLoaded);
-        Complete(inLoaded);
-        const IClipRef clip = inLoaded->GetClip(kMediaType_Video, 0);
-        const IMediaRef media = IMediaContentRef(clip->GetContent())->GetMedia();
-        EXPECT_TRUE(qelcore::threads::PumpMainThreadUntil(
-            [&] { return media->GetMediaInfoStatus(true) == kMediaInfo_Online; }));
-        Settle();
-        return GetMarkers(clip);
-    }
-
-    TestReports mReports;
-    const std::shared_ptr<TestExecutor> mWorker = std::make_shared<TestExecutor>();
-    std::optional<MarkerExecutorManager> mManager{mWorker};
-    const TestMarkerFile::Ref mFile = MakeObject<TestMarkerFile>(
-        u"/films/beach.mov", TestMarkerFile::Records{MakeRecord("b", 20), MakeRecord("a", 10)});
-    const MasterClipRef mFilm = Import(mFile);
-    const IMarkersRef mVideo = GetMarkers(mFilm->GetClip(kMediaType_Video, 0));
-    const IMarkersRef mAudio = GetMarkers(mFilm->GetClip(kMediaType_Audio, 0));
-};
 
 TEST_F(MarkerFileTest, IsReadOnceForAllClipsAndOnlyWhenItHasChanged)
 {
@@ -376,7 +305,8 @@ TEST_F(MarkerFileTest, AListFollowsItsOwnerToAnotherFileAndKeepsItsMarkers)
     Add(GetMarkers(otherClip), "v", 1);
     Settle();
     EXPECT_EQ(mFile->mWriteCount, 0);
-    EXPECT_EQ(Describe(other->GetRecords()), "v@1 o@5 a@10 b@20");
+    EXPECT_EQ(Describe(GetMarkers(otherClip)), "v@1 o@5 a@10 b@20");
+    EXPECT_EQ(Describe(other->GetRecords()), "v@1 o@5") << "the others belong to the former file";
 
     mFile->AddRecord(MakeRecord("late", 30));
     Pump();
@@ -384,6 +314,57 @@ TEST_F(MarkerFileTest, AListFollowsItsOwnerToAnotherFileAndKeepsItsMarkers)
     const auto third = MakeObject<TestMarkerFile>(u"/films/third.mov", TestMarkerFile::Records{MakeRecord("t", 7)});
     Relink(third);
     EXPECT_EQ(Describe(mVideo), "t@7 a@10 b@20");
+}
+
+TEST_F(MarkerFileTest, APacketThatSaysNothingOfMarkersTakesNoneAwayAndGetsThemWithTheNextEdit)
+{
+    Settle();
+    TXMPMeta meta;
+    meta.SetProperty("urn:other", "o", "title", {"Rendered again", {}, {}});
+    std::string packet;
+    meta.SerializeToBuffer(&packet);
+    for (const bool wasWithoutPacket : {false, true}) {
+        if (wasWithoutPacket) mFile->SetPacket("");
+        Settle();
+        mFile->SetPacket(packet);
+        Settle();
+        EXPECT_EQ(mFile->GetPacket(), packet);
+        EXPECT_EQ(Describe(mAudio), "a@10 b@20");
+        Add(mVideo, "v", 1);
+        ExpectEverywhere("v@1 a@10 b@20");
+        EXPECT_THAT(mFile->GetPacket(), HasSubstr("Rendered again"));
+        mProject.Undo();
+        ExpectEverywhere("a@10 b@20");
+    }
+    mProject.Execute(mVideo->CreateRemoveMarkersAction({}));
+    ExpectEverywhere("");
+}
+
+TEST_F(MarkerFileTest, AHostWhoseStateDiffersEachTimeIsReadOnceForEachMessage)
+{
+    mFile->mHasNewStateEachTime = true;
+    Settle();
+    EXPECT_EQ(mFile->mReadCount, 1);
+    mFile->Send(MediaMetaDataChangedMessage({}, 0));
+    Settle();
+    EXPECT_EQ(mFile->mReadCount, 2);
+}
+
+TEST_F(MarkerFileTest, SoundFromAnotherFileKeepsTheMarkersOfItsOwn)
+{
+    const auto sound = MakeObject<TestMarkerFile>(u"/films/sound.wav", TestMarkerFile::Records{MakeRecord("s", 5)});
+    sound->mVideo.clear();
+    std::vector<IMediaRef> media = Open(mFile);
+    media.push_back(Open(sound)[0]);
+    const IMasterClipRef film = MasterClipFactory::CreateMasterClip(media, qelmediatypes::kTimeDisplay_25Timecode);
+    mProject.mRoot->AddChild(film);
+    Settle();
+    const TrackItemGroupRef items(TrackItemSelectionFactory::CreateSelection(
+        film, kRate, {}, /*inDetachFromMasterClip=*/false, TrackItemSelectionMode::kTrackItemSelectionMode_Clip));
+    std::vector<std::string> markers;
+    for (const TrackItemRef& item : items->GetTrackItems())
+        markers.push_back(Describe(GetMarkers(ClipTrackItemRef(item)->GetClip())));
+    EXPECT_THAT(markers, testing::UnorderedElementsAre("a@10 b@20", "a@10 b@20", "s@5"));
 }
 
 TEST_F(MarkerFileTest, ClonesInOneListAndTextsThatXMLCannotHoldStay)
@@ -427,6 +408,73 @@ TEST_F(MarkerFileTest, AProjectSavedBeforeItsNewFileWasReadKeepsTheMarkersOfTheF
     film->UpdateClipsFromMedia(Open(mFile), qelmediatypes::kTimeDisplay_25Timecode, kRate,
                                qelmediatypes::kFrameRate_Audio48000, /*inAlignByTimecode=*/false);
     EXPECT_EQ(Describe(Reopen(LoadFast<IMasterClip>(Save(film)))), "o@5 a@10 b@20");
+}
+
+TEST_F(MarkerFileTest, AProjectThatDoesNotTellWhatTheFileHadLosesNoMarker)
+{
+    mFile->mIsWritable = false;
+    Settle();
+    Add(mVideo, "v", 1);
+    Settle();
+    const std::string text =
+        std::regex_replace(Save(mFilm), std::regex("<UnwrittenMarkers[^]*?</UnwrittenMarkers>"), "");
+    mFile->mIsWritable = true;
+    mProject.Undo();
+    Settle();
+    const TestMarkerFile::Records records = mFile->GetRecords();
+    for (const bool hasChanged : {false, true}) {
+        for (const auto& loaded : {LoadFast<IMasterClip>(text), LoadGenerally<IMasterClip>(text)}) {
+            mFile->SetRecords(records);
+            const std::string unchanged =
+                std::regex_replace(text, std::regex("(<LastMetadataState>)[^<]*"),
+                                   "$1" + Ulvo::MakeStdString(mFile->GetContentState().AsString()));
+            if (hasChanged) mFile->SetRecords({MakeRecord("a", 12), MakeRecord("f", 30)});
+            const IMarkersRef markers = Reopen(hasChanged ? loaded : LoadFast<IMasterClip>(unchanged));
+            EXPECT_EQ(Describe(markers), hasChanged ? "v@1 a@12 b@20 f@30" : "v@1 a@10 b@20");
+            Add(markers, "w", 2);
+            Settle();
+            EXPECT_EQ(Describe(mFile->GetRecords()), hasChanged ? "v@1 w@2 a@12 b@20 f@30" : "v@1 w@2 a@10 b@20");
+        }
+    }
+}
+
+TEST_F(MarkerFileTest, ASavedEditIsMergedWithTheFileAsItWouldHaveBeenWithoutThat)
+{
+    Settle();
+    mProject.Execute(mVideo->GetMarker(u"a")->CreateSetMarkerNameAction(u"renamed"));
+    const std::string text = Save(mFilm);
+    mProject.Undo();
+    Settle();
+    for (const auto& loaded : {LoadFast<IMasterClip>(text), LoadGenerally<IMasterClip>(text)}) {
+        mFile->SetRecords({MakeRecord("a", 15), MakeRecord("b", 20)});
+        const IMarkersRef markers = Reopen(loaded);
+        EXPECT_EQ(Describe(markers), "renamed@15 b@20");
+        EXPECT_EQ(Describe(mFile->GetRecords()), "a@15 b@20");
+        Add(markers, "v", 1);
+        ExpectEverywhere("v@1 renamed@15 b@20");
+    }
+}
+
+TEST_F(MarkerFileTest, MarkersFromAnotherFileStayOutOfThisOneAfterOpening)
+{
+    const auto other = MakeObject<TestMarkerFile>(u"/films/other.mov", TestMarkerFile::Records{MakeRecord("o", 5)});
+    const IContentRef content = Import(other)->GetClip(kMediaType_Video, 0)->GetContent();
+    Settle();
+    mProject.Execute(mFilm->GetClip(kMediaType_Video, 0)->CreateSetContentAction(content));
+    const std::string beforeReading = Save(mFilm);
+    Settle();
+    for (const std::string& text : {beforeReading, Save(mFilm)}) {
+        for (const auto& loaded : {LoadFast<IMasterClip>(text), LoadGenerally<IMasterClip>(text)}) {
+            const IMarkersRef markers = Reopen(loaded, other);
+            EXPECT_EQ(Describe(markers), "o@5 a@10 b@20");
+            Add(markers, "v", 1);
+            Settle();
+            EXPECT_EQ(Describe(other->GetRecords()), "v@1 o@5");
+            mProject.Undo();
+            Settle();
+            EXPECT_EQ(Describe(other->GetRecords()), "o@5");
+        }
+    }
 }
 
 TEST_F(MarkerFileTest, EditsThatWaitAreWrittenAtShutDown)

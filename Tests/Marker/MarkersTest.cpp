@@ -147,14 +147,19 @@ TEST_F(MarkersTest, KeepTheirOrderAtOneTimeThroughUndoAndRedo)
     }
 }
 
-TEST_F(MarkersTest, GoBackToTheStartTheyHadWhenTheMoveWasMade)
+TEST_F(MarkersTest, GoBackToTheStartTheyHadBeforeTheMove)
 {
     const IMarkerRef marker = Add(MakeMarker("a", 10));
     const IActionRef move = mMarkers->CreateMoveMarkerAction(marker, Seconds(20));
     mProject.Execute(mMarkers->CreateMoveMarkerAction(marker, Seconds(12)));
     mProject.Execute(move);
     mProject.Undo();
-    EXPECT_EQ(Describe(mMarkers), "a@10");
+    EXPECT_EQ(Describe(mMarkers), "a@12");
+
+    mProject.Redo();
+    MarkerOwnerRef(mClip)->OffsetAllMarkers(Seconds(5)); // no step of the history
+    mProject.GetExecutor()->Undo(2);
+    EXPECT_EQ(Describe(mMarkers), "a@15");
 }
 
 TEST_F(MarkersTest, MayStandInAListTwice)

@@ -121,7 +121,7 @@ public:
     CV::Guid GetContentState() const override
     {
         const std::lock_guard lock(mLock);
-        return mState;
+        return mHasNewStateEachTime ? CV::Guid::CreateUnique() : mState;
     }
     CV::BinaryData GetXMPPacket() override
     {
@@ -144,6 +144,7 @@ public:
 
     std::atomic<int> mReadCount{0}, mWriteCount{0};
     std::atomic<bool> mIsWritable{true}, mWritesLater{false}, mFailsToRead{false}, mHidesPacket{false};
+    std::atomic<bool> mHasNewStateEachTime{false};
 
 private:
     static std::string Serialize(const TXMPMeta& inMeta)

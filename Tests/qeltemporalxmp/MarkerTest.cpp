@@ -1,5 +1,6 @@
 #include <gtest/gtest.h>
 #include <qeltemporalxmp/Marker.h>
+#include <qeltemporalxmp/Packet.h>
 
 namespace qeltemporalxmp {
 namespace {
@@ -61,9 +62,13 @@ TEST(TemporalMarker, ComesBackFromAPacketWithEveryField)
     EXPECT_EQ(markers[1]->GetGUID(), empty->GetGUID());
 
     WriteAllMarkers({}, meta);
+    EXPECT_TRUE(HasMarkers(meta)) << "other readers must hear that the last marker has gone";
+    EXPECT_TRUE(Read(meta).empty());
     XMPValue value;
-    EXPECT_FALSE(meta.GetProperty("urn:qel:temporalxmp:1", "markers", value));
     EXPECT_TRUE(meta.GetProperty("urn:other", "title", value));
+    TXMPMeta other;
+    WriteAllMarkers({}, other);
+    EXPECT_FALSE(HasMarkers(other));
 }
 
 TEST(TemporalMarker, WithoutAnIDInThePacketGetsTheSameOneEachTime)
@@ -89,7 +94,7 @@ TEST(TemporalMarker, IsNotReadAtAllFromADamagedProperty)
         EXPECT_TRUE(markers.empty());
     }
     EXPECT_THROW(Read(ParseMarkers("text")), XMP_Error);
-    EXPECT_TRUE(Read(ParseMarkers("\n<rdf:Seq>\n</rdf:Seq>\n")).empty());
+    EXPECT_TRUE(Read(ParseMarkers("\n<rdf:Seq>\n<rdf:li/><rdf:li rdf:parseType='Resource'/></rdf:Seq>\n")).empty());
 }
 
 }

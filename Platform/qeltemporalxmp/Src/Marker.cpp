@@ -1,6 +1,7 @@
 #include <UlvoFoundation/Hash.h>
 #include <charconv>
 #include <qeltemporalxmp/Marker.h>
+#include <qeltemporalxmp/Packet.h>
 
 namespace qeltemporalxmp {
 namespace {
@@ -134,8 +135,15 @@ void ReadAllMarkers(const TXMPMeta& inMeta, std::vector<MarkerRef>& ioMarkers)
     XMPValue array;
     if (!inMeta.GetProperty(kNamespace, kMarkers, array)) return;
     std::vector<MarkerRef> markers;
-    for (const XMPValue& structure : GetStructures(array)) markers.push_back(ReadMarker(structure));
+    for (const XMPValue& structure : GetStructures(array))
+        if (!structure.mFields.empty()) markers.push_back(ReadMarker(structure));
     ioMarkers.insert(ioMarkers.end(), markers.begin(), markers.end());
+}
+
+bool HasMarkers(const TXMPMeta& inMeta)
+{
+    XMPValue array;
+    return inMeta.GetProperty(kNamespace, kMarkers, array);
 }
 
 void WriteAllMarkers(const std::vector<MarkerRef>& inMarkers, TXMPMeta& ioMeta)
@@ -143,8 +151,8 @@ void WriteAllMarkers(const std::vector<MarkerRef>& inMarkers, TXMPMeta& ioMeta)
     XMPValue array;
     for (const MarkerRef& marker : inMarkers)
         if (marker) array.mItems.push_back(WriteMarker(*marker));
-    if (array.mItems.empty()) ioMeta.DeleteProperty(kNamespace, kMarkers);
-    else ioMeta.SetProperty(kNamespace, kPrefix, kMarkers, array);
+    // When the last marker goes, an empty property tells other readers so.
+    if (!array.mItems.empty() || HasMarkers(ioMeta)) ioMeta.SetProperty(kNamespace, kPrefix, kMarkers, array);
 }
 
 }

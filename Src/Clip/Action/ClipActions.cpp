@@ -4,6 +4,7 @@
 #include <Core/CompoundAction.h>
 #include <Marker/ShiftInFile.h>
 #include <Sequence/Nesting.h>
+#include <Utils/WholeStep.h>
 
 namespace CV {
 
@@ -17,12 +18,34 @@ using SetMaintainPitchAction = SetValueAction<&Clip::GetMaintainPitch, &Clip::Se
 using SetClipInUseAction = SetValueAction<&IClipPrivate::IsInUse, &IClipPrivate::SetInUse>;
 using SetClipRangeAction = SetValueAction<&Clip::GetRange, &Clip::SetRange>;
 
+/// The clip shows the markers that it had in a list of its own, which keeps them out of the other file. The former list
+/// stays with the former content.
 struct SetClipContentAction {
+    struct ExchangeContent {
+        ClipRef mClip;
+        IContentRef mContent;
+        IMarkersRef mMarkers, mPlaceholder;
+        void Do()
+        {
+            IContentRef formerContent = mClip->GetContent();
+            IMarkersRef formerMarkers = mClip->GetMarkers();
+            mClip->ReplaceMarkers(mPlaceholder); // neither list follows the other's file
+            const OnFailure putBack([&] { mClip->ReplaceMarkers(formerMarkers); });
+            mClip->SetContentInternal(mContent);
+            mClip->ReplaceMarkers(mMarkers);
+            mContent.Swap(formerContent);
+            mMarkers.Swap(formerMarkers);
+        }
+        void Undo() { Do(); }
+    };
     ClipRef mClip;
     IContentRef mContent;
     void Commit(const ITransactionRef& inTransaction) const
     {
         RequireNoCircle(*mClip.Get(), mContent);
+        if (!PlaySameFile(mClip->GetContent(), mContent))
+            return AddStep(inTransaction,
+                           ExchangeContent{mClip, mContent, CloneForOtherFile(mClip->GetMarkers()), CreateMarkers()});
         const TickTime shift = GetShiftInFile(mClip->GetContent(), mContent).value_or(kTime_Zero);
         if (shift != kTime_Zero)
             inTransaction->CommitAction(mClip->GetMarkers()->CreateOffsetMarkersWithNativeTimeAction(shift));

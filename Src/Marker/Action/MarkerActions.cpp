@@ -20,19 +20,24 @@ struct SetMarkerDurationAction {
     }
 };
 
+// The steps remember the entry, since the file may take a marker out and give it back between them.
 struct AddMarkerAction {
     struct AddMarker {
         MarkersRef mMarkers;
         MarkerRef mMarker;
-        Markers::Entry mEntry;
-        void Do() { mMarkers->AddMarker(mMarker, mEntry); }
-        void Undo() { mEntry = mMarkers->RemoveMarker(mMarker); }
+        Markers::Entry* mEntry;
+        void Do()
+        {
+            if (mEntry) mMarkers->PutBack(*mEntry);
+            else mEntry = mMarkers->AddMarker(mMarker);
+        }
+        void Undo() { mMarkers->TakeOut(*mEntry); }
     };
     MarkersRef mMarkers;
     MarkerRef mMarker;
     void Commit(const ITransactionRef& inTransaction) const
     {
-        AddStep(inTransaction, AddMarker{mMarkers, mMarker, {}});
+        AddStep(inTransaction, AddMarker{mMarkers, mMarker, nullptr});
     }
 };
 
@@ -40,18 +45,22 @@ struct RemoveMarkerAction {
     struct RemoveMarker {
         MarkersRef mMarkers;
         MarkerRef mMarker;
-        Markers::Entry mEntry;
-        void Do() { mEntry = mMarkers->RemoveMarker(mMarker); }
+        Markers::Entry* mEntry;
+        void Do()
+        {
+            if (mEntry) mMarkers->TakeOut(*mEntry);
+            else mEntry = mMarkers->RemoveMarker(mMarker);
+        }
         void Undo()
         {
-            if (mEntry) mMarkers->AddMarker(mMarker, mEntry);
+            if (mEntry) mMarkers->PutBack(*mEntry);
         }
     };
     MarkersRef mMarkers;
     MarkerRef mMarker;
     void Commit(const ITransactionRef& inTransaction) const
     {
-        AddStep(inTransaction, RemoveMarker{mMarkers, mMarker, {}});
+        AddStep(inTransaction, RemoveMarker{mMarkers, mMarker, nullptr});
     }
 };
 
@@ -69,30 +78,36 @@ struct RemoveMarkersAction {
 /// The marker lands behind all others of its new start.
 struct MoveMarkerAction {
     struct MoveMarker {
+        struct Place {
+            TickTime mNativeStart;
+            UInt64 mNumber;
+        };
         MarkersRef mMarkers;
-        MarkerRef mMarker;
-        TickTime mNewNativeStart, mOldNativeStart;
-        UInt64 mNewPlace, mOldPlace;
-        TickTime mOffset = mMarkers->GetOffset(); // of the list, when the starts were noted
-        void Do() { Move(mNewNativeStart, mNewPlace); }
-        void Undo() { Move(mOldNativeStart, mOldPlace); }
-        void Move(const TickTime& inNativeStart, UInt64 inPlace)
+        Markers::Entry* mEntry;
+        Place mNew, mOld;
+        TickTime mTotalOffset; // of the list when the step was made
+        void Do() { MoveTo(mNew); }
+        void Undo() { MoveTo(mOld); }
+        void MoveTo(const Place& inPlace)
         {
-            mMarkers->MoveMarker(mMarker, inNativeStart + (mMarkers->GetOffset() - mOffset), inPlace);
+            const TickTime offset = mMarkers->GetTotalOffset() - mTotalOffset;
+            mMarkers->MoveMarker(*mEntry, inPlace.mNativeStart + offset, inPlace.mNumber);
         }
     };
     MarkersRef mMarkers;
     MarkerRef mMarker;
-    TickTime mNewStart, mOldNativeStart;
+    TickTime mNewStart;
     void Commit(const ITransactionRef& inTransaction) const
     {
-        AddStep(inTransaction, MoveMarker{mMarkers, mMarker, ToNativeStart(mNewStart), mOldNativeStart,
-                                          mMarkers->NewPlace(), mMarkers->GetPlace(mMarker)});
-    }
-    TickTime ToNativeStart(const TickTime& inTime) const
-    {
-        QELCORE_REQUIRE(inTime >= qelmediatypes::kTime_Zero);
-        return mMarkers->ConvertToNativeTime(inTime);
+        QELCORE_REQUIRE(mNewStart >= qelmediatypes::kTime_Zero);
+        Markers::Entry* const entry = mMarkers->FindEntry(mMarker);
+        QELCORE_ASSERT(entry, "Markers::MoveMarker(): Marker not found!");
+        if (!entry) return;
+        AddStep(inTransaction, MoveMarker{mMarkers,
+                                          entry,
+                                          {mMarkers->ConvertToNativeTime(mNewStart), mMarkers->NewPlace()},
+                                          {mMarker->GetNativeStartTime(), entry->GetPosition().mPlace},
+                                          mMarkers->GetTotalOffset()});
     }
 };
 
@@ -120,9 +135,7 @@ IActionRef Markers::CreateAddMarkerAction(const IMarkerRef& inMarker)
 
 IActionRef Markers::CreateMoveMarkerAction(const IMarkerRef& inMarker, const TickTime& inTime)
 {
-    const MarkerRef marker(inMarker);
-    return CreateAction(MoveMarkerAction{this, marker, inTime, marker->GetNativeStartTime()},
-                        NeedsNoDataLock(inMarker));
+    return CreateAction(MoveMarkerAction{this, MarkerRef(inMarker), inTime}, NeedsNoDataLock(inMarker));
 }
 
 IActionRef Markers::CreateOffsetMarkersWithNativeTimeAction(const TickTime& inOffset)

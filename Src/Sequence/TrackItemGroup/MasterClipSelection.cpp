@@ -6,6 +6,7 @@
 #include <CV/Sequence/ISequence.h>
 #include <CV/Sequence/TrackItemSelectionFactory.h>
 #include <Clip/MasterClip.h>
+#include <Marker/ShiftInFile.h>
 #include <Sequence/Track/TrackGroup.h>
 #include <Utils/FrameTimes.h>
 #include <algorithm>
@@ -163,7 +164,8 @@ private:
             if (!childClip) continue;
             const AudioClipRef clip(childClip->GetClip());
             // The child clip of a still has moved its own markers along with its points.
-            if (markers && !clip->GetContent()->IsInfinite()) clip->ReplaceMarkers(markers->Clone());
+            const bool sharesMarkers = PlaySameFile(clip->GetContent(), firstClip->GetContent());
+            if (markers && sharesMarkers && !clip->GetContent()->IsInfinite()) clip->ReplaceMarkers(markers->Clone());
             mMasterClip->PlayChannelGroup(clip, index);
             AddClip(childClip, trackIndex);
         }

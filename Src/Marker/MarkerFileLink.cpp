@@ -1,0 +1,484 @@
+#include "MarkerJSON.h"
+#include <CV/Core/StoredPart.h>
+#include <CV/Media/IMedia.h>
+#include <Content/Played.h>
+#include <Core/ChangeModel.h>
+#include <Marker/MarkerExecutorManager.h>
+#include <Marker/MarkerFileLink.h>
+#include <Marker/ShiftInFile.h>
+#include <Utils/MakeCopy.h>
+#include <algorithm>
+#include <limits>
+#include <string>
+#include <tuple>
+
+namespace CV {
+
+using Record = Marker::Record;
+using RecordRef = Marker::RecordRef;
+
+constexpr UInt32 kWriting = std::numeric_limits<UInt32>::max(); // in place of an ID that is not known yet
+
+constexpr std::string_view kUnwrittenMarkerKey = "UnwrittenMarker";
+constexpr std::string_view kMarkerIDKey = "MarkerID";
+constexpr std::string_view kMarkerInFileKey = "MarkerInFile";
+constexpr std::string_view kFromOtherFileKey = "FromOtherFile";
+
+void MarkerFileLink::CopyInit(const MarkerFileLink& inSource)
+{
+    mContent = inSource.mContent;
+    mState = inSource.mState;
+    mKnown = inSource.mKnown;
+    mEdited = inSource.mEdited;
+    mOrigin = inSource.mOrigin - inSource.mMarkers.GetTotalOffset() + mMarkers.GetTotalOffset();
+    mFromOtherFile = inSource.mFromOtherFile;
+}
+
+// The file and the times in it
+
+IMediaMetaDataRef MarkerFileLink::GetMediaMetaData() const
+{
+    const IMediaRef media = GetPlayedMedia(mContent);
+    if (!media || media->GetMediaInfoStatus(/*inRequestRelink=*/false) != kMediaInfo_Online) return {};
+    return IMediaMetaDataRef(media->GetMediaInfo());
+}
+
+UTF16String MarkerFileLink::GetFilePath() const
+{
+    const IMediaRef media = GetPlayedMedia(mContent);
+    return media ? media->GetFilePath() : UTF16String();
+}
+
+bool MarkerFileLink::IsOfOtherPath() const { return mKnown.mMarkers && mKnown.mFilePath != GetFilePath(); }
+
+// The clips of a still count from another start on a track than in a bin.
+bool MarkerFileLink::CanWriteMarkers(const IMediaMetaDataRef& inMetaData) const
+{
+    return !mContent->IsInfinite() && inMetaData->CanWriteXMPPacket();
+}
+
+TickTime MarkerFileLink::GetContentStart() const
+{
+    TickTime start, end;
+    return mContent && mContent->GetBoundaries(start, end) ? start : kTime_Zero;
+}
+
+// Markers that move along with the content's start stay where they are in the file.
+TickTime MarkerFileLink::GetOrigin() const { return GetContentStart() + mMarkers.GetTotalOffset(); }
+
+static RecordRef WithTimes(const RecordRef& inRecord, const TickTime& inStart, const TickTime& inDuration)
+{
+    if (inStart == inRecord->GetStartTime() && inDuration == inRecord->GetDuration()) return inRecord;
+    const auto record = std::make_shared<Record>(*inRecord);
+    record->SetStartTime(inStart);
+    record->SetDuration(inDuration);
+    return record;
+}
+
+// One time below zero would make the whole packet unreadable.
+RecordRef MarkerFileLink::ToFileTime(const RecordRef& inRecord) const
+{
+    return WithTimes(inRecord, std::max(inRecord->GetStartTime() + GetContentStart(), kTime_Zero),
+                     std::max(inRecord->GetDuration(), kTime_Zero));
+}
+
+RecordRef MarkerFileLink::FromFileTime(const RecordRef& inRecord) const
+{
+    return WithTimes(inRecord, inRecord->GetStartTime() - GetContentStart(), inRecord->GetDuration());
+}
+
+// What differs between the list and what is known of the file
+
+MarkerRecords::List MarkerFileLink::GetRecords(const Guid& inMarkerID) const
+{
+    MarkerRecords::List records;
+    for (const Markers::Entry* const entry : mMarkers.FindEntries(inMarkerID))
+        if (entry->IsInList()) records.push_back(ToFileTime(entry->GetMarker()->ShareRecord()));
+    return records;
+}
+
+MarkerRecords::Group MarkerFileLink::FindKnown(const Guid& inMarkerID) const
+{
+    return mKnown.mMarkers ? mKnown.mMarkers->mRecords.Find(inMarkerID) : MarkerRecords::Group();
+}
+
+std::set<Guid> MarkerFileLink::FindEdits() const
+{
+    std::set<Guid> markerIDs = mEdited;
+    if (mOrigin != GetOrigin()) {
+        const std::vector<Guid> ownIDs = mMarkers.GetKnownMarkerIDs();
+        markerIDs = {ownIDs.begin(), ownIDs.end()};
+        if (mKnown.mMarkers)
+            for (const RecordRef& record : mKnown.mMarkers->mRecords.GetAll()) markerIDs.insert(record->GetGUID());
+    }
+    std::erase_if(markerIDs, [this](const Guid& inMarkerID) {
+        return mFromOtherFile.contains(inMarkerID) || AreSame(FindKnown(inMarkerID), GetRecords(inMarkerID));
+    });
+    return markerIDs;
+}
+
+MarkerFileChange MarkerFileLink::MakeChange() const
+{
+    if (!mKnown.mMarkers) return {};
+    MarkerFileChange change{mKnown.mMarkers, FindEdits(), {}};
+    std::vector<Markers::Entry*> entries;
+    for (const Guid& markerID : change.mMarkerIDs)
+        for (Markers::Entry* const entry : mMarkers.FindEntries(markerID))
+            if (entry->IsInList()) entries.push_back(entry);
+    std::ranges::sort(entries, {}, &Markers::Entry::GetPosition);
+    MarkerRecords::List records;
+    for (const Markers::Entry* const entry : entries) records.push_back(ToFileTime(entry->GetMarker()->ShareRecord()));
+    change.mAfter = MarkerRecords(std::move(records));
+    return change;
+}
+
+// What the list hears
+
+void MarkerFileLink::SetContent(const IContentRef& inContent)
+{
+    const bool isOther = mContent && inContent && inContent != mContent;
+    if (isOther && mMarkers.HasHadMarkers() && !PlaySameFile(mContent, inContent)) LeaveFile();
+    mContent = inContent;
+    if (mContent && mKnown.mMarkers && !mKnown.mFilePath) {
+        MarkerRecords::List records;
+        for (const RecordRef& record : mKnown.mMarkers->mRecords.GetAll()) records.push_back(ToFileTime(record));
+        mKnown = {std::make_shared<const FileMarkers>(FileMarkers{MarkerRecords(std::move(records))}), GetFilePath()};
+        mOrigin = GetOrigin();
+    }
+    CheckFile();
+}
+
+void MarkerFileLink::LeaveFile()
+{
+    if (mHasNewEdits && mContent) { // the file that is left still gets them
+        const MarkersRef copy = MakeCopy(mMarkers);
+        copy->GetFileLink()->mHasNewEdits = true;
+        copy->GetFileLink()->CheckFile();
+    }
+    const std::vector<Guid> markerIDs = mMarkers.GetKnownMarkerIDs();
+    mFromOtherFile.insert(markerIDs.begin(), markerIDs.end());
+    mContent.Clear();
+    mState = Guid();
+    mKnown = {};
+    mBeforeWrite.reset();
+    mEdited.clear();
+    mOrigin = kTime_Invalid;
+    mLastWriteID = 0;
+    mHasNewEdits = false;
+}
+
+void MarkerFileLink::NoteEdit(const Guid& inMarkerID)
+{
+    mHasNewEdits = true;
+    try {
+        mEdited.insert(inMarkerID);
+    } catch (const std::bad_alloc&) {
+        mOrigin = kTime_Invalid; // all markers are compared next time
+    }
+    CheckFile();
+}
+
+// The state after an own write is noted without reading, and might be that of a change from outside.
+void MarkerFileLink::OnContentMetadataChanged(UInt32 inWriteID)
+{
+    if (inWriteID == kChangeFromOutside && std::exchange(mLastWriteID, 0) != 0) {
+        const Ulvo::CriticalSectionLock lock(GetCorvelLock(), "MarkerFileLink::OnContentMetadataChanged");
+        mState.reset();
+    }
+    CheckFile();
+}
+
+void MarkerFileLink::OnContentMetadataWriteComplete(UInt32 inWriteID, Result inResult)
+{
+    if (inWriteID != 0 && inWriteID == mLastWriteID && !ResultSucceeded(inResult)) { // it seemed written
+        const Ulvo::CriticalSectionLock lock(GetCorvelLock(), "MarkerFileLink::OnContentMetadataWriteComplete");
+        mKnown.mMarkers = std::move(mBeforeWrite);
+        mOrigin = kTime_Invalid;
+        mState.reset();
+        mLastWriteID = 0;
+    }
+    CheckFile();
+}
+
+void MarkerFileLink::CheckFile()
+{
+    // The copies that a renderer makes on its own thread follow no file.
+    if (!mContent || !qelcore::threads::IsMainThread()) return;
+    if (mActivity == kActivity_Busy) mActivity = kActivity_BusyAndAsked;
+    MarkerExecutorManager* const manager = MarkerExecutorManager::GetInstance();
+    if (mActivity != kActivity_None || !manager) return;
+    try {
+        const IMediaMetaDataRef metaData = GetMediaMetaData();
+        if (!metaData || (!mHasNewEdits && !IsOfOtherPath() && GetContentState(metaData) == mState)) return;
+        manager->RequestUpdate(&mMarkers);
+        mActivity = kActivity_Asked;
+    } catch (const std::bad_alloc&) { // the next edit or message of the file catches up
+    }
+}
+
+// Reading and writing
+
+void MarkerFileLink::Update(MarkerExecutorManager& ioManager, bool inForEditsOnly)
+{
+    mActivity = kActivity_None;
+    const IMediaMetaDataRef metaData = GetMediaMetaData();
+    if (!metaData || (inForEditsOnly && !mHasNewEdits)) return;
+    const Guid state = GetContentState(metaData);
+    if (IsOfOtherPath()) {
+        const Ulvo::CriticalSectionLock lock(GetCorvelLock(), "MarkerFileLink::Update");
+        const bool hasOnlyMoved = state == mState && state != Guid();
+        mKnown.mFilePath = GetFilePath();
+        if (!hasOnlyMoved) {
+            mKnown.mIsOfFormerFile = true;
+            mState.reset();
+        }
+    }
+    if (mHasNewEdits && CanWriteMarkers(metaData)) {
+        MarkerFileChange change = MakeChange();
+        if (!change.mBefore || !change.mMarkerIDs.empty()) {
+            ioManager.Write(metaData, GetFilePath(), std::move(change), &mMarkers);
+            mActivity = kActivity_Busy;
+            mLastWriteID = kWriting;
+            mHasNewEdits = false;
+            return;
+        }
+    }
+    mHasNewEdits = false;
+    if (state == mState) return;
+    ioManager.Read(metaData, &mMarkers);
+    mActivity = kActivity_Busy;
+    mLastWriteID = 0;
+}
+
+bool MarkerFileLink::EndTask() { return std::exchange(mActivity, kActivity_None) == kActivity_BusyAndAsked; }
+
+void MarkerFileLink::FinishReading(const IMediaMetaDataRef& inMetaData, const MarkerFileReport& inReport)
+{
+    const bool wasAsked = EndTask();
+    const bool isOfThisFile =
+        inReport.mOutcome != MarkerFileReport::kOutcome_NotRun && GetMediaMetaData() == inMetaData;
+    if (isOfThisFile && inReport.mOutcome != MarkerFileReport::kOutcome_Failed) {
+        ChangeModel(mMarkers.GetDataLock(), "MarkerFileLink::FinishReading", [&] {
+            if (inReport.mMarkers && ApplyMetadataMarkers(inReport, CanWriteMarkers(inMetaData)))
+                mMarkers.Notify(MarkersChangedMessage(&mMarkers));
+            Learn(inReport);
+            mState = inReport.mState;
+        });
+    }
+    // Looking again without a reason might never end: the host's state may differ each time.
+    if (wasAsked || mHasNewEdits || !isOfThisFile) CheckFile();
+}
+
+void MarkerFileLink::FinishWriting(const IMediaMetaDataRef& inMetaData, const MarkerFileReport& inReport)
+{
+    switch (inReport.mOutcome) {
+    case MarkerFileReport::kOutcome_Written:
+        ChangeModel(mMarkers.GetDataLock(), "MarkerFileLink::FinishWriting", [&] {
+            const FileMarkersRef before = mKnown.mMarkers;
+            Learn(inReport);
+            mBeforeWrite = before;
+            mState = inReport.mState;
+            if (std::exchange(mLastWriteID, inReport.mWriteID) == 0) mState.reset(); // it has changed meanwhile
+        });
+        if (EndTask()) CheckFile();
+        return;
+    case MarkerFileReport::kOutcome_Failed: // the edits go with the next write
+        if (EndTask()) CheckFile();
+        return;
+    case MarkerFileReport::kOutcome_NoPacket: break;
+    default: mHasNewEdits = true; // another write or a change of the file came first
+    }
+    FinishReading(inMetaData, inReport);
+}
+
+void MarkerFileLink::Learn(const MarkerFileReport& inReport)
+{
+    if (!inReport.mMarkers) return;
+    if (MarkerExecutorManager* const manager = MarkerExecutorManager::GetInstance()) {
+        manager->FreeLater(mKnown.mMarkers);
+        manager->FreeLater(std::move(mBeforeWrite));
+    }
+    mBeforeWrite.reset();
+    mKnown = {inReport.mMarkers, GetFilePath()};
+    mEdited = FindEdits();
+    mOrigin = GetOrigin();
+}
+
+bool MarkerFileLink::ApplyMetadataMarkers(const MarkerFileReport& inReport, bool inIsWritable)
+{
+    const FileMarkers& now = *inReport.mMarkers;
+    const bool isKnown = bool(mKnown.mMarkers);
+    // Some documents tell the file's state, but not in which markers the list differed from it.
+    const bool isOfOldDocument = !isKnown && mState.value_or(Guid()) != Guid();
+    const bool fileHolds = isOfOldDocument && inReport.mState != mState;
+    if (isOfOldDocument) AdoptMarkerIDs(now.mRecords);
+
+    std::vector<Guid> changes;
+    const auto found = std::ranges::find(inReport.mChanges, mKnown.mMarkers, &MarkerFileReport::Changes::mSince);
+    if (isKnown && found != inReport.mChanges.end()) changes = found->mMarkerIDs;
+    else if (isKnown) changes = FindDifferences(mKnown.mMarkers->mRecords, now.mRecords);
+    else {
+        MarkerRecords::List own;
+        for (const RecordRef& record : mMarkers.GetRecords()) own.push_back(ToFileTime(record));
+        changes = FindDifferences(MarkerRecords(std::move(own)), now.mRecords);
+    }
+
+    // Of a file that the list has not seen yet, the markers only come in addition, also if they come later.
+    const bool mayRemove = isKnown && now.mHasProperty && inIsWritable && !IsOfFormerFile();
+    bool hasChanged = false;
+    for (const Guid& markerID : changes)
+        hasChanged |= TakeOver(markerID, now.mRecords.Find(markerID), mayRemove, fileHolds);
+    mEdited.insert(changes.begin(), changes.end());
+    std::erase_if(mFromOtherFile, [&](const Guid& inMarkerID) { return !now.mRecords.Find(inMarkerID).empty(); });
+    return hasChanged;
+}
+
+// Answers whether the list has changed.
+bool MarkerFileLink::TakeOver(const Guid& inMarkerID, MarkerRecords::Group inNow, bool inMayRemove, bool inFileHolds)
+{
+    const MarkerRecords::Group before = FindKnown(inMarkerID);
+    const bool isFromOtherFile = mFromOtherFile.contains(inMarkerID);
+    if (isFromOtherFile && inNow.empty()) return false;
+
+    const std::vector<Markers::Entry*> entries = mMarkers.FindEntries(inMarkerID);
+    const auto firstOutside = std::ranges::find_if_not(entries, &Markers::Entry::IsInList);
+    const std::size_t count = firstOutside - entries.begin();
+    bool hasChanged = false;
+    for (std::size_t number = 0; number < count; ++number) {
+        Markers::Entry& entry = *entries[number];
+        const RecordRef own = ToFileTime(entry.GetMarker()->ShareRecord());
+        if (number < inNow.size()) {
+            // Without a former record, one of the two versions holds as a whole.
+            const RecordRef& now = inNow[number];
+            const RecordRef& base = isFromOtherFile || inFileHolds ? own
+                                    : number < before.size()       ? before[number]
+                                                                   : now;
+            const RecordRef merged = MergeRecords(*base, *own, *now);
+            if (*merged == *own) continue;
+            mMarkers.TakeRecord(entry, FromFileTime(merged));
+            hasChanged = true;
+        } else if (inMayRemove && number < before.size() && *own == *before[number]) {
+            mMarkers.LoseToFile(entry, before[number]);
+            hasChanged = true;
+        }
+    }
+    // What the file had before and the list has not was removed here.
+    auto outside = firstOutside;
+    for (std::size_t number = std::max(count, before.size()); number < inNow.size(); ++number) {
+        const RecordRef& now = inNow[number];
+        if (outside == entries.end()) {
+            mMarkers.Insert(MakeObject<Marker>(FromFileTime(now)));
+            hasChanged = true;
+            continue;
+        }
+        Markers::Entry& entry = **outside++;
+        if (entry.GetState() == Markers::Entry::kState_LostAndRemoved) {
+            mMarkers.RefuseFromFile(entry);
+            mHasNewEdits = true;
+            continue;
+        }
+        const RecordRef own = ToFileTime(entry.GetMarker()->ShareRecord());
+        const RecordRef merged = MergeRecords(entry.GetLostRecord() ? *entry.GetLostRecord() : *own, *own, *now);
+        mHasNewEdits |= *merged != *now;
+        mMarkers.ReturnFromFile(entry, FromFileTime(merged));
+        hasChanged = true;
+    }
+    return hasChanged;
+}
+
+// Earlier versions gave the markers that they read new IDs. Such a marker is known by what it says.
+void MarkerFileLink::AdoptMarkerIDs(const MarkerRecords& inNow)
+{
+    const auto describe = [](const Record& inRecord) {
+        return std::tuple(inRecord.GetStartTime(), inRecord.GetDuration(), inRecord.GetName(), inRecord.GetComment(),
+                          inRecord.GetType());
+    };
+    std::multimap<decltype(describe(Record())), RecordRef> partners;
+    for (const RecordRef& record : inNow.GetAll())
+        if (mMarkers.FindEntries(record->GetGUID()).empty()) partners.emplace(describe(*record), record);
+    if (partners.empty()) return;
+    for (const RecordRef& record : mMarkers.GetRecords()) {
+        const auto partner = partners.find(describe(*ToFileTime(record)));
+        if (partner == partners.end() || !inNow.Find(record->GetGUID()).empty()) continue;
+        mMarkers.TakeRecord(*mMarkers.FindEntries(record->GetGUID()).front(), FromFileTime(partner->second));
+        partners.erase(partner);
+    }
+}
+
+// Documents
+
+void MarkerFileLink::Serialize(StoredPart& ioPart)
+{
+    Guid state = mState.value_or(Guid());
+    ioPart.Value(kStateKey, state);
+    if (ioPart.IsWriting()) return WriteUnwrittenMarkers(ioPart);
+    mState = state;
+    ReadUnwrittenMarkers(ioPart);
+}
+
+// A document names the markers in which list and file differ, with what is known of them in the file. Without the list
+// of these names, nothing is known of the file.
+void MarkerFileLink::WriteUnwrittenMarkers(StoredPart& ioPart) const
+{
+    if (!mKnown.mMarkers && mFromOtherFile.empty()) return;
+    StoredPart list = ioPart.Section(kUnwrittenMarkersKey);
+    const auto addItem = [&](const RecordRef& inRecord) {
+        StoredPart item = list.NextSection(kUnwrittenMarkerKey);
+        std::string markerID = inRecord->GetMarkerID();
+        item.Value(kMarkerIDKey, markerID);
+        return item;
+    };
+    std::set<Guid> markerIDs = FindEdits();
+    if (IsOfFormerFile())
+        for (const RecordRef& record : mMarkers.GetRecords()) markerIDs.insert(record->GetGUID());
+    for (const Guid& markerID : markerIDs) {
+        const MarkerRecords::List own = GetRecords(markerID);
+        if (mFromOtherFile.contains(markerID)) continue;
+        if (IsOfFormerFile() && !own.empty()) {
+            addItem(own.front());
+            continue;
+        }
+        const MarkerRecords::Group known = FindKnown(markerID);
+        for (const RecordRef& record : known) {
+            UTF16String text = MarkerToJSON(mKnown.mFilePath ? *FromFileTime(record) : *record);
+            addItem(record).Value(kMarkerInFileKey, text);
+        }
+        if (known.empty()) addItem(own.front());
+    }
+    for (const Guid& markerID : mFromOtherFile) {
+        bool isFromOtherFile = true;
+        const MarkerRecords::List records = GetRecords(markerID);
+        if (!records.empty()) addItem(records.front()).Value(kFromOtherFileKey, isFromOtherFile);
+    }
+}
+
+// Stands for a marker of the file of which only the ID is known: no marker equals it.
+static RecordRef MakeUnknownRecord(const std::string& inMarkerID)
+{
+    const auto record = std::make_shared<Record>(inMarkerID);
+    record->SetDuration(kTime_Invalid);
+    return record;
+}
+
+void MarkerFileLink::ReadUnwrittenMarkers(StoredPart& ioPart)
+{
+    StoredPart list = ioPart.OptionalSection(kUnwrittenMarkersKey);
+    if (!list) return;
+    MarkerRecords::List records;
+    while (StoredPart item = list.NextSection(kUnwrittenMarkerKey)) {
+        std::string markerID;
+        if (!item.Value(kMarkerIDKey, markerID) || markerID.empty()) continue;
+        const Guid guid = Record(markerID).GetGUID();
+        mEdited.insert(guid);
+        bool isFromOtherFile = false;
+        if (item.Value(kFromOtherFileKey, isFromOtherFile) && isFromOtherFile) mFromOtherFile.insert(guid);
+        UTF16String text;
+        if (item.Value(kMarkerInFileKey, text)) records.push_back(MarkerFromJSON(text));
+        else if (mMarkers.FindEntries(guid).empty()) records.push_back(MakeUnknownRecord(markerID));
+    }
+    for (const RecordRef& record : mMarkers.GetRecords())
+        if (!mEdited.contains(record->GetGUID())) records.push_back(record);
+    mKnown.mMarkers = std::make_shared<const FileMarkers>(FileMarkers{MarkerRecords(std::move(records))});
+}
+
+}

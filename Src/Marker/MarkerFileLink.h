@@ -1,0 +1,106 @@
+#pragma once
+#include <CV/Content/IContent.h>
+#include <CV/Core/Types.h>
+#include <Marker/MarkerFile.h>
+#include <Marker/Markers.h>
+#include <optional>
+#include <set>
+#include <string_view>
+#include <vector>
+
+namespace CV {
+class MarkerExecutorManager;
+
+/// Keeps a list of markers in step with the XMP packet of its media's file. It belongs to the main thread; what copies
+/// take along changes under the model's lock, since renderers copy clips on their own threads.
+///
+/// It remembers what the file had when it was last read or written. Whatever differs from that in the list is an edit,
+/// which no reading takes away; whatever differs from it in the file is taken over before anything is written.
+class MarkerFileLink {
+public:
+    static constexpr UInt32 kChangeFromOutside = 0; // in place of the ID of a write
+    static constexpr std::string_view kStateKey = "LastMetadataState";
+    static constexpr std::string_view kUnwrittenMarkersKey = "UnwrittenMarkers";
+
+    explicit MarkerFileLink(Markers& inMarkers) : mMarkers(inMarkers) {}
+    MarkerFileLink(const MarkerFileLink&) = delete;
+    void CopyInit(const MarkerFileLink& inSource);
+
+    /// Empty while the list follows no file.
+    const IContentRef& GetContent() const { return mContent; }
+    void SetContent(const IContentRef& inContent);
+
+    /// Forgets the file. The markers that the list has now stay out of the next one, unless that has them itself.
+    void LeaveFile();
+
+    /// Requests an update if there is something to read or to write. It does not throw.
+    void CheckFile();
+
+    /// An edit of that marker, which the next update writes. It does not throw.
+    void NoteEdit(const Guid& inMarkerID);
+
+    void OnContentMetadataChanged(UInt32 inWriteID);
+    void OnContentMetadataWriteComplete(UInt32 inWriteID, Result inResult);
+
+    /// For the manager. Each Update is requested, and each reading or writing that it starts has one end.
+    void Update(MarkerExecutorManager& ioManager, bool inForEditsOnly);
+    void FinishReading(const IMediaMetaDataRef& inMetaData, const MarkerFileReport& inReport);
+    void FinishWriting(const IMediaMetaDataRef& inMetaData, const MarkerFileReport& inReport);
+    bool HasNewEdits() const { return mHasNewEdits; }
+    const FileMarkersRef& GetKnownMarkers() const { return mKnown.mMarkers; } // null: unknown
+
+    void Serialize(StoredPart& ioPart);
+
+private:
+    struct Known {
+        FileMarkersRef mMarkers; // null: nothing is known
+        /// None for markers that a document has told of, until the list knows its content. They are in the list's time.
+        std::optional<UTF16String> mFilePath;
+        bool mIsOfFormerFile = false; // that of this path has not been read yet
+    };
+    enum Activity { kActivity_None, kActivity_Asked, kActivity_Busy, kActivity_BusyAndAsked };
+
+    /// Empty unless the media is online.
+    IMediaMetaDataRef GetMediaMetaData() const;
+    UTF16String GetFilePath() const;
+    TickTime GetContentStart() const;
+    TickTime GetOrigin() const;
+    bool CanWriteMarkers(const IMediaMetaDataRef& inMetaData) const;
+    bool IsOfOtherPath() const;
+    bool IsOfFormerFile() const { return mKnown.mIsOfFormerFile || IsOfOtherPath(); }
+
+    Marker::RecordRef ToFileTime(const Marker::RecordRef& inRecord) const;
+    Marker::RecordRef FromFileTime(const Marker::RecordRef& inRecord) const;
+    MarkerRecords::List GetRecords(const Guid& inMarkerID) const; // of the list, in the file's time
+    MarkerRecords::Group FindKnown(const Guid& inMarkerID) const;
+
+    /// The IDs of the markers that the list wants to have otherwise in the file.
+    std::set<Guid> FindEdits() const;
+    MarkerFileChange MakeChange() const;
+
+    void RequestUpdate();
+    bool EndTask();
+    void Learn(const MarkerFileReport& inReport);
+    bool ApplyMetadataMarkers(const MarkerFileReport& inReport, bool inIsWritable);
+    bool TakeOver(const Guid& inMarkerID, MarkerRecords::Group inNow, bool inMayRemove, bool inFileHolds);
+    void AdoptMarkerIDs(const MarkerRecords& inNow);
+    void WriteUnwrittenMarkers(StoredPart& ioPart) const;
+    void ReadUnwrittenMarkers(StoredPart& ioPart);
+
+    Markers& mMarkers;
+    IContentRef mContent;
+
+    std::optional<Guid> mState{Guid()}; // of the file when it was last read or written; none: it must be read
+    Known mKnown;
+    FileMarkersRef mBeforeWrite; // what was known before a write that may still turn out to have failed
+
+    /// The markers in which list and file may differ, while mOrigin is where the list's time zero lies.
+    std::set<Guid> mEdited;
+    TickTime mOrigin = kTime_Invalid;
+    std::set<Guid> mFromOtherFile;
+
+    UInt32 mLastWriteID = 0; // 0 after a reading
+    bool mHasNewEdits = false;
+    Activity mActivity = kActivity_None;
+};
+}

@@ -1,0 +1,82 @@
+#pragma once
+#include "TestMarkers.h"
+#include <Clip/TestMasterClips.h>
+#include <Marker/MarkerExecutorManager.h>
+#include <Marker/MarkerOwner.h>
+#include <Media/TestExecutor.h>
+#include <Project/TestProject.h>
+#include <gmock/gmock.h>
+#include <optional>
+
+namespace CV {
+
+// A film with two markers in its file. The test says when the worker runs and when the main thread is pumped.
+class MarkerFileTest : public MasterClipTest {
+protected:
+    ~MarkerFileTest() override
+    {
+        mManager.reset();
+        Pump();
+        EXPECT_THAT(mReports.Take(), testing::IsEmpty());
+    }
+    static void Pump()
+    {
+        while (qelcore::threads::PumpMainThread() != 0) continue;
+    }
+    void Settle()
+    {
+        do Pump();
+        while (mWorker->Run() != 0);
+    }
+    IMarkerRef Add(const IMarkersRef& inMarkers, const std::string& inName, double inStart)
+    {
+        const IMarkerRef marker = MakeMarker(inName, inStart);
+        mProject.Execute(inMarkers->CreateAddMarkerAction(marker));
+        return marker;
+    }
+    void Remove(const IMarkersRef& inMarkers, const UTF16String& inName)
+    {
+        mProject.Execute(inMarkers->CreateRemoveMarkerAction(inMarkers->GetMarker(inName)));
+    }
+    void Remove(const UTF16String& inName) { Remove(mVideo, inName); }
+    void ExpectEverywhere(const std::string& inMarkers)
+    {
+        Settle();
+        EXPECT_EQ(Describe(mFile->GetRecords()), inMarkers);
+        EXPECT_EQ(Describe(mVideo), inMarkers);
+        EXPECT_EQ(Describe(mAudio), inMarkers);
+    }
+
+    void Relink(const TestMarkerFile::Ref& inFile)
+    {
+        mFilm->UpdateClipsFromMedia(Open(inFile), qelmediatypes::kTimeDisplay_25Timecode, kRate,
+                                    qelmediatypes::kFrameRate_Audio48000, /*inAlignByTimecode=*/false);
+        Settle();
+    }
+
+    /// The picture's markers in a copy that is loaded and finds the file again.
+    IMarkersRef Reopen(const IMasterClipRef& inLoaded) { return Reopen(inLoaded, mFile); }
+    IMarkersRef Reopen(const IMasterClipRef& inLoaded, const TestMarkerFile::Ref& inFile)
+    {
+        SetMediaInfoProvider(TestMediaInfoProvider::Create({{inFile->mFilePath, TestMediaInfo::Ref(inFile)}}));
+        mProject.mRoot->AddChild(inLoaded);
+        Complete(inLoaded);
+        const IClipRef clip = inLoaded->GetClip(kMediaType_Video, 0);
+        const IMediaRef media = IMediaContentRef(clip->GetContent())->GetMedia();
+        EXPECT_TRUE(qelcore::threads::PumpMainThreadUntil(
+            [&] { return media->GetMediaInfoStatus(true) == kMediaInfo_Online; }));
+        Settle();
+        return GetMarkers(clip);
+    }
+
+    TestReports mReports;
+    const std::shared_ptr<TestExecutor> mWorker = std::make_shared<TestExecutor>();
+    std::optional<MarkerExecutorManager> mManager{mWorker};
+    const TestMarkerFile::Ref mFile = MakeObject<TestMarkerFile>(
+        u"/films/beach.mov", TestMarkerFile::Records{MakeRecord("b", 20), MakeRecord("a", 10)});
+    const MasterClipRef mFilm = Import(mFile);
+    const IMarkersRef mVideo = GetMarkers(mFilm->GetClip(kMediaType_Video, 0));
+    const IMarkersRef mAudio = GetMarkers(mFilm->GetClip(kMediaType_Audio, 0));
+};
+
+}

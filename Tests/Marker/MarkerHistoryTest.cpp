@@ -1,0 +1,168 @@
+#include "MarkerFileFixture.h"
+#include <Project/TestHost.h>
+#include <Sequence/Track/VideoClipTrackItem.h>
+#include <functional>
+
+namespace CV {
+namespace {
+
+// Undo and redo of markers that come and go through the file. The picture and the sound are two clips of it.
+class MarkerHistoryTest : public MarkerFileTest {
+protected:
+    MarkerHistoryTest() { Settle(); }
+
+    static std::string DescribeAll(const IMarkersRef& inMarkers, const TestMarkerFile::Ref& inFile)
+    {
+        return Describe(inMarkers) + ", file: " + Describe(inFile->GetRecords());
+    }
+};
+
+// The marker that the second edit removes is out of the first clip's list when undo comes to the edit there.
+TEST_F(MarkerHistoryTest, EachStepFindsItsMarkerWhetherOrNotTheBackgroundHasRun)
+{
+    const std::function<void()> edits[] = {
+        [&] { Add(mVideo, "v", 1); },
+        [&] { mProject.Execute(mVideo->GetMarker(u"a")->CreateSetMarkerNameAction(u"v")); },
+        [&] { mProject.Execute(mVideo->CreateMoveMarkerAction(mVideo->GetMarker(u"a"), Seconds(1))); }};
+    for (const auto& edit : edits) {
+        for (const bool runsBetween : {false, true}) {
+            SCOPED_TRACE(std::to_string(&edit - edits) + (runsBetween ? ", settled" : ""));
+            const auto settle = [&] { runsBetween ? Settle() : void(); };
+            const auto go = [&](void (IExecutor::*inDirection)(UInt32)) {
+                for (int step = 0; step < 2; ++step) {
+                    (mProject.GetExecutor().Get()->*inDirection)(1);
+                    settle();
+                }
+            };
+            edit();
+            Settle();
+            const IMarkerRef changed = mAudio->GetMarker(u"v") ? mAudio->GetMarker(u"v") : mAudio->GetMarker(u"a");
+            mProject.Execute(mAudio->CreateRemoveMarkerAction(changed));
+            Settle();
+            const std::string last = Describe(mVideo);
+            go(&IExecutor::Undo);
+            ExpectEverywhere("a@10 b@20");
+            go(&IExecutor::Redo);
+            ExpectEverywhere(last);
+            go(&IExecutor::Undo);
+            ExpectEverywhere("a@10 b@20");
+        }
+    }
+}
+
+TEST_F(MarkerHistoryTest, AMarkerThatAnotherClipGivesBackHasAllThatNoFileHolds)
+{
+    const IMarkerRef cue = MarkerFactory::CreateGlintCueMarker(Seconds(5), u"cue");
+    mProject.Execute(mVideo->CreateAddMarkerAction(cue));
+    Settle();
+    Remove(mAudio, u"cue");
+    Settle();
+    EXPECT_FALSE(mVideo->GetMarker(u"cue"));
+    mProject.Undo();
+    Settle();
+    EXPECT_TRUE(mVideo->GetMarker(u"cue") == cue);
+    EXPECT_TRUE(IGlintCueMarkerRef(mVideo->GetMarker(u"cue"))->HasGlintCueMarkerData());
+}
+
+TEST_F(MarkerHistoryTest, AMarkerThatComesBackHasMovedWithTheOthers)
+{
+    Remove(u"a");
+    Settle();
+    for (const IMarkersRef& markers : {mVideo, mAudio})
+        mProject.Execute(markers->CreateOffsetMarkersWithNativeTimeAction(Seconds(2)));
+    mProject.GetExecutor()->Undo(2);
+    ExpectEverywhere("b@20");
+    mProject.Undo();
+    ExpectEverywhere("a@10 b@20");
+}
+
+TEST_F(MarkerHistoryTest, UndoOfARemovalAddsNothingToWhatAnotherProgramHasGivenBack)
+{
+    Remove(u"a");
+    Settle();
+    mFile->SetRecords({MakeRecord("a", 10), MakeRecord("b", 20)});
+    ExpectEverywhere("a@10 b@20");
+    mProject.Undo();
+    ExpectEverywhere("a@10 b@20");
+    mProject.Redo();
+    ExpectEverywhere("b@20");
+}
+
+TEST_F(MarkerHistoryTest, TwoClipsThatChangeOneMarkerKeepBothEdits)
+{
+    mProject.Execute(mVideo->GetMarker(u"a")->CreateSetMarkerNameAction(u"renamed"));
+    mProject.Execute(mAudio->CreateMoveMarkerAction(mAudio->GetMarker(u"a"), Seconds(15)));
+    ExpectEverywhere("renamed@15 b@20");
+    mProject.GetExecutor()->Undo(2);
+    ExpectEverywhere("a@10 b@20");
+}
+
+// Each way to give a clip of another film the markers of this one, or this film's clip the content of the other.
+TEST_F(MarkerHistoryTest, AnotherFileGetsOnlyWhatIsAddedInItsOwnClips)
+{
+    const auto other = MakeObject<TestMarkerFile>(u"/films/other.mov", TestMarkerFile::Records{MakeRecord("o", 5)});
+    const MasterClipRef otherFilm = Import(other);
+    Settle();
+    const auto item = VideoClipTrackItem::Create(mFilm->CreateVideoChildClip(0), Seconds(0), Seconds(5), 0);
+    mProject.mRoot->AddChild(item);
+    const std::string filesBefore = mFile->GetPacket() + other->GetPacket();
+    const std::function<void()> edits[] = {
+        [&] { mProject.Execute(item->CreateSetChildClipAction(otherFilm->CreateVideoChildClip(0))); },
+        [&] {
+            const IContentRef content = otherFilm->GetClip(kMediaType_Video, 0)->GetContent();
+            mProject.Execute(item->GetClip()->CreateSetContentAction(content));
+        },
+        [&] { item->SwitchMasterClip(otherFilm, {}, {}, /*inSetOriginalDuration=*/false, {}); }};
+    for (const auto& edit : edits) {
+        for (const bool settles : {true, false}) {
+            SCOPED_TRACE(std::to_string(&edit - edits) + (settles ? ", settled" : ""));
+            mProject.GetExecutor()->Clear();
+            edit();
+            if (settles) Settle();
+            Add(GetMarkers(item->GetClip()), "v", 1);
+            Settle();
+            EXPECT_EQ(DescribeAll(GetMarkers(item->GetClip()), other), "v@1 o@5 a@10 b@20, file: v@1 o@5");
+            EXPECT_EQ(Describe(GetMarkers(otherFilm->GetClip(kMediaType_Video, 0))), "v@1 o@5");
+            while (mProject.GetExecutor()->CanUndo()) mProject.Undo();
+            Settle();
+            EXPECT_EQ(Describe(other->GetRecords()), "o@5");
+            EXPECT_EQ(mFile->GetPacket() + other->GetPacket(), filesBefore);
+        }
+    }
+}
+
+TEST_F(MarkerHistoryTest, AnEditThatWaitsGoesToTheFileThatTheClipPlayedThen)
+{
+    const auto other = MakeObject<TestMarkerFile>(u"/films/other.mov", TestMarkerFile::Records{MakeRecord("o", 5)});
+    const MasterClipRef otherFilm = Import(other);
+    const IClipRef clip = Place<IClip>(mFilm->CreateVideoChildClip(0));
+    const IContentRef content = otherFilm->GetClip(kMediaType_Video, 0)->GetContent();
+    Settle();
+    Add(GetMarkers(clip), "v", 1);
+    mProject.Execute(clip->CreateSetContentAction(content));
+    mProject.Undo();
+    ExpectEverywhere("v@1 a@10 b@20");
+    Add(GetMarkers(clip), "w", 2);
+    IClipPrivateRef(clip)->ReplaceContent(content);
+    ExpectEverywhere("v@1 w@2 a@10 b@20");
+    EXPECT_EQ(Describe(other->GetRecords()), "o@5");
+}
+
+TEST_F(MarkerHistoryTest, AnItemThatComesBackToItsBinShowsWhatTheFileHasNow)
+{
+    const StartedLibrary library;
+    const IProjectRef project = MakeProject();
+    const IProjectItemRef item = MakeClipItem(MakeMedia(mFile->mFilePath, TestMediaInfo::Ref(mFile)));
+    const IClipRef clip = IClipProjectItemRef(item)->GetMasterClip()->GetClip(kMediaType_Video, 0);
+    ::Add(project, project->GetRootProjectItem(), {item});
+    Settle();
+    ::Delete(project, {item});
+    mFile->SetRecords({MakeRecord("new", 1)});
+    Settle();
+    IExecutorRef(project)->Undo();
+    Settle();
+    EXPECT_EQ(Describe(GetMarkers(clip)), "new@1");
+}
+
+}
+}
