@@ -102,12 +102,20 @@ MarkerRecords::Group MarkerFileLink::FindKnown(const Guid& inMarkerID) const
     return mKnown.mMarkers ? mKnown.mMarkers->mRecords.Find(inMarkerID) : MarkerRecords::Group();
 }
 
+// Also of markers that are out of the list.
+std::set<Guid> MarkerFileLink::GetOwnMarkerIDs() const
+{
+    std::set<Guid> markerIDs;
+    for (const Markers::Entry* const entry : mMarkers.GetEntries())
+        markerIDs.insert(markerIDs.end(), entry->GetMarker()->GetGUID()); // they come sorted
+    return markerIDs;
+}
+
 std::set<Guid> MarkerFileLink::FindEdits() const
 {
     std::set<Guid> markerIDs = mEdited;
     if (mOrigin != GetOrigin()) {
-        const std::vector<Guid> ownIDs = mMarkers.GetKnownMarkerIDs();
-        markerIDs = {ownIDs.begin(), ownIDs.end()};
+        markerIDs = GetOwnMarkerIDs();
         if (mKnown.mMarkers)
             for (const RecordRef& record : mKnown.mMarkers->mRecords.GetAll()) markerIDs.insert(record->GetGUID());
     }
@@ -155,8 +163,7 @@ void MarkerFileLink::LeaveFile()
         copy->GetFileLink()->mHasNewEdits = true;
         copy->GetFileLink()->CheckFile();
     }
-    const std::vector<Guid> markerIDs = mMarkers.GetKnownMarkerIDs();
-    mFromOtherFile.insert(markerIDs.begin(), markerIDs.end());
+    mFromOtherFile.merge(GetOwnMarkerIDs());
     mContent.Clear();
     mState = Guid();
     mKnown = {};
@@ -311,7 +318,7 @@ bool MarkerFileLink::ApplyMetadataMarkers(const MarkerFileReport& inReport, bool
     // Some documents tell the file's state, but not in which markers the list differed from it.
     const bool isOfOldDocument = !isKnown && mState.value_or(Guid()) != Guid();
     const bool fileHolds = isOfOldDocument && inReport.mState != mState;
-    if (isOfOldDocument) AdoptMarkerIDs(now.mRecords);
+    bool hasChanged = isOfOldDocument && AdoptMarkerIDs(now.mRecords);
 
     std::vector<Guid> changes;
     const auto found = std::ranges::find(inReport.mChanges, mKnown.mMarkers, &MarkerFileReport::Changes::mSince);
@@ -325,7 +332,6 @@ bool MarkerFileLink::ApplyMetadataMarkers(const MarkerFileReport& inReport, bool
 
     // Of a file that the list has not seen yet, the markers only come in addition, also if they come later.
     const bool mayRemove = isKnown && now.mHasProperty && inIsWritable && !IsOfFormerFile();
-    bool hasChanged = false;
     for (const Guid& markerID : changes)
         hasChanged |= TakeOver(markerID, now.mRecords.Find(markerID), mayRemove, fileHolds);
     mEdited.insert(changes.begin(), changes.end());
@@ -387,22 +393,26 @@ bool MarkerFileLink::TakeOver(const Guid& inMarkerID, MarkerRecords::Group inNow
 }
 
 // Earlier versions gave the markers that they read new IDs. Such a marker is known by what it says.
-void MarkerFileLink::AdoptMarkerIDs(const MarkerRecords& inNow)
+bool MarkerFileLink::AdoptMarkerIDs(const MarkerRecords& inNow)
 {
     const auto describe = [](const Record& inRecord) {
         return std::tuple(inRecord.GetStartTime(), inRecord.GetDuration(), inRecord.GetName(), inRecord.GetComment(),
                           inRecord.GetType());
     };
+    bool hasChanged = false;
+    const std::set<Guid> ownIDs = GetOwnMarkerIDs();
     std::multimap<decltype(describe(Record())), RecordRef> partners;
     for (const RecordRef& record : inNow.GetAll())
-        if (mMarkers.FindEntries(record->GetGUID()).empty()) partners.emplace(describe(*record), record);
-    if (partners.empty()) return;
-    for (const RecordRef& record : mMarkers.GetRecords()) {
-        const auto partner = partners.find(describe(*ToFileTime(record)));
-        if (partner == partners.end() || !inNow.Find(record->GetGUID()).empty()) continue;
-        mMarkers.TakeRecord(*mMarkers.FindEntries(record->GetGUID()).front(), FromFileTime(partner->second));
+        if (!ownIDs.contains(record->GetGUID())) partners.emplace(describe(*record), record);
+    for (Markers::Entry* const entry : mMarkers.GetEntries()) {
+        const RecordRef own = ToFileTime(entry->GetMarker()->ShareRecord());
+        const auto partner = partners.find(describe(*own));
+        if (partner == partners.end() || !inNow.Find(own->GetGUID()).empty()) continue;
+        mMarkers.TakeRecord(*entry, FromFileTime(partner->second));
         partners.erase(partner);
+        hasChanged = true;
     }
+    return hasChanged;
 }
 
 // Documents

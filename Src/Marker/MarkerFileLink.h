@@ -74,6 +74,8 @@ private:
     MarkerRecords::List GetRecords(const Guid& inMarkerID) const; // of the list, in the file's time
     MarkerRecords::Group FindKnown(const Guid& inMarkerID) const;
 
+    std::set<Guid> GetOwnMarkerIDs() const;
+
     /// The IDs of the markers that the list wants to have otherwise in the file.
     std::set<Guid> FindEdits() const;
     MarkerFileChange MakeChange() const;
@@ -83,7 +85,7 @@ private:
     void Learn(const MarkerFileReport& inReport);
     bool ApplyMetadataMarkers(const MarkerFileReport& inReport, bool inIsWritable);
     bool TakeOver(const Guid& inMarkerID, MarkerRecords::Group inNow, bool inMayRemove, bool inFileHolds);
-    void AdoptMarkerIDs(const MarkerRecords& inNow);
+    bool AdoptMarkerIDs(const MarkerRecords& inNow);
     void WriteUnwrittenMarkers(StoredPart& ioPart) const;
     void ReadUnwrittenMarkers(StoredPart& ioPart);
 

@@ -193,8 +193,7 @@ void Markers::OffsetMarkersOf(const std::vector<Entry*>& inEntries, const TickTi
 void Markers::OffsetAllMarkers(const TickTime& inOffset)
 {
     if (inOffset == kTime_Zero) return;
-    std::vector<Entry*> entries;
-    for (auto& [key, entry] : mEntries) entries.push_back(&entry);
+    const std::vector<Entry*> entries = GetEntries();
     OffsetMarkersOf(entries, inOffset);
     for (Entry* const entry : entries) Refile(*entry, entry->GetPosition().mPlace);
     mTotalOffset += inOffset;
@@ -279,11 +278,12 @@ std::vector<Markers::Entry*> Markers::FindEntries(const Guid& inMarkerID)
     return entries;
 }
 
-std::vector<Guid> Markers::GetKnownMarkerIDs() const
+std::vector<Markers::Entry*> Markers::GetEntries()
 {
-    std::vector<Guid> markerIDs;
-    for (const auto& [key, entry] : mEntries) markerIDs.push_back(key.first);
-    return markerIDs;
+    std::vector<Entry*> entries;
+    entries.reserve(mEntries.size());
+    for (auto& [key, entry] : mEntries) entries.push_back(&entry);
+    return entries;
 }
 
 std::vector<Marker::RecordRef> Markers::GetRecords() const

@@ -136,7 +136,7 @@ public:
     std::vector<Entry*> FindEntries(const Guid& inMarkerID); // those in the list first, in its order
     std::vector<Marker::RecordRef> GetRecords() const;
     bool HasHadMarkers() const { return !mEntries.empty(); }
-    std::vector<Guid> GetKnownMarkerIDs() const; // also of markers that are out of the list
+    std::vector<Entry*> GetEntries(); // also those that are out of the list
     Entry& Insert(const MarkerRef& inMarker);
     void ReturnFromFile(Entry& ioEntry, const Marker::RecordRef& inRecord);
     void LoseToFile(Entry& ioEntry, const Marker::RecordRef& inLostRecord);

@@ -410,14 +410,18 @@ TEST_F(MarkerFileTest, AProjectSavedBeforeItsNewFileWasReadKeepsTheMarkersOfTheF
     EXPECT_EQ(Describe(Reopen(LoadFast<IMasterClip>(Save(film)))), "o@5 a@10 b@20");
 }
 
+static std::string WithoutUnwrittenMarkers(const std::string& inDocument)
+{
+    return std::regex_replace(inDocument, std::regex("<UnwrittenMarkers[^]*?</UnwrittenMarkers>"), "");
+}
+
 TEST_F(MarkerFileTest, AProjectThatDoesNotTellWhatTheFileHadLosesNoMarker)
 {
     mFile->mIsWritable = false;
     Settle();
     Add(mVideo, "v", 1);
     Settle();
-    const std::string text =
-        std::regex_replace(Save(mFilm), std::regex("<UnwrittenMarkers[^]*?</UnwrittenMarkers>"), "");
+    const std::string text = WithoutUnwrittenMarkers(Save(mFilm));
     mFile->mIsWritable = true;
     mProject.Undo();
     Settle();
@@ -435,6 +439,25 @@ TEST_F(MarkerFileTest, AProjectThatDoesNotTellWhatTheFileHadLosesNoMarker)
             Settle();
             EXPECT_EQ(Describe(mFile->GetRecords()), hasChanged ? "v@1 w@2 a@12 b@20 f@30" : "v@1 w@2 a@10 b@20");
         }
+    }
+}
+
+// Earlier versions gave markers new IDs when they read them.
+TEST_F(MarkerFileTest, AProjectThatDoesNotTellWhatTheFileHadKnowsItsMarkersByWhatTheySay)
+{
+    Settle();
+    const std::string text = WithoutUnwrittenMarkers(Save(mFilm));
+    const auto record = std::make_shared<qeltemporalxmp::Marker>("new ID");
+    record->SetName(u"a");
+    record->SetStartTime(Seconds(10));
+    record->SetLocation(u"beach");
+    for (const auto& loaded : {LoadFast<IMasterClip>(text), LoadGenerally<IMasterClip>(text)}) {
+        mFile->SetRecords({record, MakeRecord("b", 20)});
+        const IMarkersRef markers = Reopen(loaded);
+        EXPECT_EQ(Describe(markers), "a@10 b@20");
+        Add(markers, "v", 1);
+        ExpectEverywhere("v@1 a@10 b@20");
+        EXPECT_EQ(*mFile->GetRecords()[1], *record);
     }
 }
 

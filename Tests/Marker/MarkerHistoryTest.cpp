@@ -97,6 +97,24 @@ TEST_F(MarkerHistoryTest, TwoClipsThatChangeOneMarkerKeepBothEdits)
     ExpectEverywhere("a@10 b@20");
 }
 
+TEST_F(MarkerHistoryTest, ClipsAndFileAgreeWhenOneClipRemovesWhatTheOtherEdits)
+{
+    for (const bool removesFirst : {false, true}) {
+        for (int steps = 0; steps < 4; ++steps) {
+            SCOPED_TRACE(std::to_string(steps) + (removesFirst ? ", removed first" : ""));
+            const IActionRef renaming = mVideo->GetMarker(u"a")->CreateSetMarkerNameAction(u"renamed");
+            const IActionRef removal = mAudio->CreateRemoveMarkerAction(mAudio->GetMarker(u"a"));
+            mProject.Execute(removesFirst ? removal : renaming);
+            for (int step = 0; step < steps; ++step) step % 2 ? void(mWorker->RunOne()) : Pump();
+            mProject.Execute(removesFirst ? renaming : removal);
+            Settle();
+            ExpectEverywhere(Describe(mVideo));
+            mProject.GetExecutor()->Undo(2);
+            ExpectEverywhere("a@10 b@20");
+        }
+    }
+}
+
 // Each way to give a clip of another film the markers of this one, or this film's clip the content of the other.
 TEST_F(MarkerHistoryTest, AnotherFileGetsOnlyWhatIsAddedInItsOwnClips)
 {
