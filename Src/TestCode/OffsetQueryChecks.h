@@ -1,6 +1,5 @@
 #pragma once
-#include <TestCode/TestTimeline.h>
-#include <initializer_list>
+#include <TestCode/TestFixtures.h>
 
 namespace CV {
 /// What a trim, roll, slip or slide query must answer to one proposed offset, in the notation of TimelineLayout.h.
@@ -11,11 +10,11 @@ struct OffsetAnswer {
     /// A failure names the line of its row.
     TimelineLayout::Caller mRow = TimelineLayout::Caller::current();
 };
-using OffsetAnswers = std::initializer_list<OffsetAnswer>;
+using OffsetAnswers = std::vector<OffsetAnswer>;
 using OffsetQuery = std::function<TickTime(const TickTime& inOffset, ITrackItemGroupRef* outFeedbackGroup)>;
 
 /// Asks for one row after the other, with the same reference for the feedback.
-inline void CheckAnswers(const OffsetQuery& inQuery, OffsetAnswers inAnswers)
+inline void CheckAnswers(const OffsetQuery& inQuery, const OffsetAnswers& inAnswers)
 {
     ITrackItemGroupRef feedback;
     for (const OffsetAnswer& answer : inAnswers) {
@@ -23,14 +22,5 @@ inline void CheckAnswers(const OffsetQuery& inQuery, OffsetAnswers inAnswers)
         TimelineLayout::CheckTime("legalOffset", legalOffset, TimelineLayout::ParseTime(answer.mLegal), answer.mRow);
         TimelineLayout::CheckFeedback(feedback, answer.mFeedback, answer.mRow);
     }
-}
-
-/// Overwrites a new linked pair with handles into the first tracks, and gives the selection that holds it.
-inline ITrackItemSelectionRef AddTrimmedClip(TestTimeline& ioTimeline, double inStart, double inDuration,
-                                             double inHandle)
-{
-    const ITrackItemSelectionRef selection = TestTimeline::NewTrimmedClip(inDuration, inHandle);
-    ioTimeline.Execute(ioTimeline.Overwrite(selection, inStart));
-    return selection;
 }
 }

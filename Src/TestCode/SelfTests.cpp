@@ -5,6 +5,15 @@
 namespace CV {
 namespace {
 
+class WrittenTest : public Ulvo::TestCaseBase {
+public:
+    WrittenTest(const char* inName, TestRun inRun) : TestCaseBase(inName), mRun(std::move(inRun)) {}
+    void Run(Ulvo::TestContext& inContext) override { mRun(inContext); }
+
+private:
+    TestRun mRun;
+};
+
 Ulvo::TestPtr CreateContainer(const char* inName, std::span<const Ulvo::TestFactory> inChildren)
 {
     auto suite = std::make_unique<Ulvo::TestSuite>(inName);
@@ -12,6 +21,11 @@ Ulvo::TestPtr CreateContainer(const char* inName, std::span<const Ulvo::TestFact
     return suite;
 }
 
+}
+
+void AddTest(Ulvo::TestSuite& ioSuite, const char* inName, TestRun inRun)
+{
+    ioSuite.AddTest(std::make_unique<WrittenTest>(inName, std::move(inRun)));
 }
 
 void RegisterSelfTests()

@@ -1,9 +1,24 @@
 #pragma once
 #include <UlvoUnitTesting/Test.h>
+#include <functional>
+#include <initializer_list>
 
-/// The self-tests that the library carries: hosts find them in the test registry, as one tree. A suite is a class in
-/// a source of its own, made anew for each test; the source ends with the suite's function below.
+/// The self-tests that the library carries: hosts find them in the test registry, as one tree. Each suite has a source
+/// of its own, with the suite's function below.
 namespace CV {
+using TestRun = std::function<void(Ulvo::TestContext&)>;
+void AddTest(Ulvo::TestSuite& ioSuite, const char* inName, TestRun inRun);
+
+/// One test for each case, in their order. A case has its test's name in mName.
+template <class Case>
+Ulvo::TestPtr MakeSuite(const char* inName, std::initializer_list<Case> inCases, void (*inRunCase)(const Case&))
+{
+    auto suite = std::make_unique<Ulvo::TestSuite>(inName);
+    for (const Case& each : inCases)
+        AddTest(*suite, each.mName, [inRunCase, each](Ulvo::TestContext&) { inRunCase(each); });
+    return suite;
+}
+
 /// Only the first call in a process registers.
 void RegisterSelfTests();
 /// A new tree for each call.

@@ -1,34 +1,29 @@
 #include "SelfTests.h"
-#include <TestCode/TestTimeline.h>
+#include <TestCode/TestFixtures.h>
 
 namespace CV {
 
 /// The selected clips leave a gap, and nothing moves.
-class SequenceRemoveTests : public SequenceTestUtils {
-public:
-    static Ulvo::TestPtr CreateSuite();
-
-    void Test_SingleAVClip(Ulvo::TestContext&)
-    {
-        TestTimeline timeline = TestTimeline::Filled(1, 3, 1.0);
-        timeline.CheckEdit(timeline.Remove(timeline.Select({1.0})), "0-1 2-3");
-    }
-
-    void Test_MultipleAVClip(Ulvo::TestContext&)
-    {
-        TestTimeline timeline = TestTimeline::Filled(1, 5, 1.0);
-        timeline.CheckEdit(timeline.Remove(timeline.Select({1.0, 2.0, 3.0})), "0-1 4-5");
-    }
-};
-
-Ulvo::TestPtr SequenceRemoveTests::CreateSuite()
+Ulvo::TestPtr CreateSequenceRemoveTestSuite()
 {
-    auto suite = std::make_unique<Ulvo::TestSuite>("remove");
-    suite->AddTest("SingleAVClip", &SequenceRemoveTests::Test_SingleAVClip);
-    suite->AddTest("MultipleAVClip", &SequenceRemoveTests::Test_MultipleAVClip);
-    return suite;
+    using namespace TestFixtures;
+    struct Case {
+        const char* mName;
+        Fixture mFixture;
+        Times mClips;
+        std::string_view mResult;
+        Caller mRow = Caller::current();
+    };
+    const auto run = [](const Case& inCase) {
+        TestTimeline timeline = inCase.mFixture();
+        timeline.CheckEdit(timeline.Remove(timeline.Select(inCase.mClips)), inCase.mResult, inCase.mRow);
+    };
+    return MakeSuite<Case>("remove",
+                           {
+                               Case("SingleAVClip", Filled(1, 3), {1}, "0-1 2-3"),
+                               Case("MultipleAVClip", Filled(1, 5), {1, 2, 3}, "0-1 4-5"),
+                           },
+                           run);
 }
-
-Ulvo::TestPtr CreateSequenceRemoveTestSuite() { return SequenceRemoveTests::CreateSuite(); }
 
 }

@@ -1,43 +1,31 @@
 #include "SelfTests.h"
-#include <TestCode/TestTimeline.h>
+#include <TestCode/TestFixtures.h>
 
 namespace CV {
 
 /// Without a ripple only the trimmed edge moves.
-class SequenceTrimTests : public SequenceTestUtils {
-public:
-    static Ulvo::TestPtr CreateSuite();
-
-    void Test_HeadTrim_Single_ToRight(Ulvo::TestContext&)
-    {
-        TestTimeline timeline = TestTimeline::Filled(1, 3, 1.0);
-        timeline.CheckEdit(TrimSecondClip(timeline, kSequenceTrimType_Head, 0.5), "0-1 1.5-2 2-3");
-    }
-
-    void Test_TailTrim_Single_ToLeft(Ulvo::TestContext&)
-    {
-        TestTimeline timeline = TestTimeline::Filled(1, 3, 1.0);
-        timeline.CheckEdit(TrimSecondClip(timeline, kSequenceTrimType_Tail, -0.5), "0-1 1-1.5 2-3");
-    }
-
-private:
-    static IActionRef TrimSecondClip(const TestTimeline& inTimeline, SequenceTrimType inSide, double inOffset)
-    {
-        return inTimeline->CreateTrimItemsAction(inTimeline.Select({1.0}), inSide, TickTime(inOffset),
-                                                 /*inRipple=*/false,
-                                                 /*inFillGaps=*/false, /*inCarryNextItem=*/true,
-                                                 /*inNoTailRipple=*/false, /*inRateStretch=*/false, kMediaType_Video);
-    }
-};
-
-Ulvo::TestPtr SequenceTrimTests::CreateSuite()
+Ulvo::TestPtr CreateSequenceTrimTestSuite()
 {
-    auto suite = std::make_unique<Ulvo::TestSuite>("trim");
-    suite->AddTest("HeadTrim_Single_ToRight", &SequenceTrimTests::Test_HeadTrim_Single_ToRight);
-    suite->AddTest("TailTrim_Single_ToLeft", &SequenceTrimTests::Test_TailTrim_Single_ToLeft);
-    return suite;
+    using namespace TestFixtures;
+    struct Case {
+        const char* mName;
+        Fixture mFixture;
+        SequenceTrimType mSide;
+        double mOffset;
+        std::string_view mResult;
+        Caller mRow = Caller::current();
+    };
+    const auto run = [](const Case& inCase) {
+        TestTimeline timeline = inCase.mFixture();
+        timeline.CheckEdit(timeline.Trim(timeline.Select({1.0}), inCase.mSide, inCase.mOffset), inCase.mResult,
+                           inCase.mRow);
+    };
+    return MakeSuite<Case>("trim",
+                           {
+                               Case("HeadTrim_Single_ToRight", Filled(1, 3), kHead, 0.5, "0-1 1.5-2 2-3"),
+                               Case("TailTrim_Single_ToLeft", Filled(1, 3), kTail, -0.5, "0-1 1-1.5 2-3"),
+                           },
+                           run);
 }
-
-Ulvo::TestPtr CreateSequenceTrimTestSuite() { return SequenceTrimTests::CreateSuite(); }
 
 }

@@ -201,6 +201,29 @@ IActionRef TestTimeline::RippleDelete(const ITrackItemSelectionRef& inItems) con
     return mEditor->CreateRemoveItemsAction(inItems, /*inRipple=*/true, kMediaType_Video);
 }
 
+IActionRef TestTimeline::Trim(const ITrackItemSelectionRef& inItems, SequenceTrimType inSide, double inOffset) const
+{
+    return mEditor->CreateTrimItemsAction(inItems, inSide, TickTime(inOffset), /*inRipple=*/false,
+                                          /*inFillGaps=*/false, /*inCarryNextItem=*/true, /*inNoTailRipple=*/false,
+                                          /*inRateStretch=*/false, kMediaType_Video);
+}
+
+IActionRef TestTimeline::Roll(const ITrackItemSelectionRef& inItems, SequenceTrimType inSide, double inOffset) const
+{
+    return mEditor->CreateRollItemsAction(inItems, inSide, TickTime(inOffset), kMediaType_Video,
+                                          /*inVerifyOffset=*/true);
+}
+
+IActionRef TestTimeline::Slip(const ITrackItemSelectionRef& inItems, double inOffset) const
+{
+    return mEditor->CreateSlipItemsAction(inItems, TickTime(inOffset), kMediaType_Video);
+}
+
+IActionRef TestTimeline::Slide(const ITrackItemSelectionRef& inItems, double inOffset) const
+{
+    return mEditor->CreateSlideItemsAction(inItems, TickTime(inOffset), kMediaType_Video);
+}
+
 IActionRef TestTimeline::Razor(double inPosition) const
 {
     return mEditor->CreateRazorAction(TickTime(inPosition), AllTracks(), kMediaType_Video);
@@ -275,6 +298,19 @@ void TestTimeline::CheckLinks(const std::vector<std::string_view>& inLayouts, Ca
 void TestTimeline::CheckGroups(const std::vector<std::string_view>& inLayouts, Caller inCaller) const
 {
     TimelineLayout::CheckGroups(mSequence, inLayouts, inCaller);
+}
+
+void TestTimeline::CheckHolds(const ITrackItemSelectionRef& inClips, Caller inCaller) const
+{
+    TrackItemList clips;
+    ITrackItemGroupRef(inClips)->GetItems(kTrackItemType_Clip, clips);
+    for (const ITrackItemRef& clip : clips) {
+        const TimelineLayout::TrackName track{clip->GetMediaType(), clip->GetTrackIndex()};
+        if (GetTrack(track)->GetTrackItem(kTrackItemType_Clip, clip->GetStart()) != clip)
+            TimelineLayout::Fail("another clip is in the place of " + TimelineLayout::ToText(clip->GetStart()) + "-" +
+                                     TimelineLayout::ToText(clip->GetEnd()),
+                                 inCaller);
+    }
 }
 
 }

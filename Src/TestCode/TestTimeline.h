@@ -63,6 +63,10 @@ public:
     IActionRef Move(const ITrackItemSelectionRef& inItems, double inOffset, SInt32 inTrackOffset = 0) const;
     IActionRef Remove(const ITrackItemSelectionRef& inItems) const;
     IActionRef RippleDelete(const ITrackItemSelectionRef& inItems) const;
+    IActionRef Trim(const ITrackItemSelectionRef& inItems, SequenceTrimType inSide, double inOffset) const;
+    IActionRef Roll(const ITrackItemSelectionRef& inItems, SequenceTrimType inSide, double inOffset) const;
+    IActionRef Slip(const ITrackItemSelectionRef& inItems, double inOffset) const;
+    IActionRef Slide(const ITrackItemSelectionRef& inItems, double inOffset) const;
     /// Cuts all tracks.
     IActionRef Razor(double inPosition) const;
 
@@ -82,6 +86,8 @@ public:
     void CheckTracks(std::string_view inLayout, Caller inCaller = Caller::current()) const;
     void CheckLinks(const std::vector<std::string_view>& inLayouts, Caller inCaller = Caller::current()) const;
     void CheckGroups(const std::vector<std::string_view>& inLayouts, Caller inCaller = Caller::current()) const;
+    /// The tracks hold these very clips, not others in the same places.
+    void CheckHolds(const ITrackItemSelectionRef& inClips, Caller inCaller = Caller::current()) const;
 
 private:
     ITrackItemRef GetItem(TrackItemType inType, const TimelineLayout::TrackName& inTrack, double inTime) const;
