@@ -59,10 +59,14 @@ private:
         window.Assign(input, consumed);
         general->Resample(window, output2, general->GetNumInputFrames(kOutputFrames), kOutputFrames);
 
-        float difference = 0;
-        for (Ulvo::UInt32 i = 0; i < kOutputFrames; ++i)
+        float difference = 0, loudness = 0;
+        for (Ulvo::UInt32 i = 0; i < kOutputFrames; ++i) {
             difference += std::abs(output1.GetChannel(0)[i] - output2.GetChannel(0)[i]);
+            loudness += std::abs(output1.GetChannel(0)[i]);
+        }
         difference /= kOutputFrames;
+        loudness /= kOutputFrames;
+        ULVO_CHECK(loudness > 0.1); // two silent outputs would be alike, too
         const float ratio = difference == 0 ? -999 : 20 * std::log10(difference);
         inContext.TraceOut() << "The signal to noise ratio is " << ratio << " dB.";
         return ratio;

@@ -138,6 +138,8 @@ public:
         ULVO_CHECK(audioClip->GetOutPoint() == audioOutPoint);
         ULVO_CHECK(masterClip->GetMinInPoint(kMediaType_Any) == std::min(videoInPoint, audioInPoint));
         ULVO_CHECK(masterClip->GetMaxOutPoint(kMediaType_Any) == std::max(videoOutPoint, audioOutPoint));
+        executor->Execute(audioClip->CreateSetOutPointAction(TickTime(30.)));
+        ULVO_CHECK(masterClip->GetMaxOutPoint(kMediaType_Any) == videoOutPoint);
     }
 
     void Test_UndoAudioInOutPoints(Ulvo::TestContext&)
@@ -218,6 +220,7 @@ public:
         ULVO_CHECK(clipMarkers->GetMarker(Ulvo_STR("B"))->GetTime() == qelmediatypes::TickTime(38.));
         ULVO_CHECK(clipMarkers->GetNextMarker(qelmediatypes::TickTime(36.5))->GetTime() ==
                    qelmediatypes::TickTime(37.));
+        ULVO_CHECK(clipMarkers->GetNextMarker(qelmediatypes::TickTime(37.))->GetTime() == qelmediatypes::TickTime(38.));
         ULVO_CHECK(clipMarkers->GetNextMarker(qelmediatypes::TickTime(37.5))->GetTime() ==
                    qelmediatypes::TickTime(38.));
     }
@@ -242,6 +245,7 @@ public:
         ULVO_CHECK(clipMarkers->GetMarker(Ulvo_STR("3"))->GetTime() == qelmediatypes::TickTime(25.));
         ULVO_CHECK(clipMarkers->GetPreviousMarker(qelmediatypes::TickTime(50.))->GetTime() ==
                    qelmediatypes::TickTime(25.));
+        ULVO_CHECK(clipMarkers->GetPreviousMarker(qelmediatypes::TickTime(25.)) == NULL);
 
         executor->Undo();
         ULVO_CHECK(clipMarkers->GetMarker(Ulvo_STR("3")) == NULL);

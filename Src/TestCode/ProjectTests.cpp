@@ -17,6 +17,7 @@
 #include <UlvoFoundation/Application.h>
 #include <UlvoFoundation/ClassFactory.h>
 #include <UlvoFoundation/File.h>
+#include <UlvoFoundation/Path.h>
 #include <algorithm>
 #include <initializer_list>
 
@@ -601,21 +602,21 @@ public:
         ULVO_CHECK(ContainerContainsItemOnly(IProjectItemContainerRef(root), clip1Item));
     }
 
-    void Test_WriteAProjectToDisk(Ulvo::TestContext&) // beside the program, and leaves it there
+    void Test_WriteAProjectToDisk(Ulvo::TestContext&) // beside the program it leaves the file
     {
         const IProjectRef project = CreateAProjectToSerialize(u"ProjectTests Project 1");
         ULVO_CHECK(project != NULL);
-        const Ulvo::Application* const appInstance = Ulvo::Application::Instance();
-        ULVO_CHECK(appInstance != NULL);
-        const UTF16String path = appInstance->GetApplicationFolder() + u"testprojectfile";
-        ULVO_CHECK(ResultSucceeded(project->Save(path, /*inUpdate=*/true, {})));
+        const UTF16String folder = GetProgramFolder();
+        const UTF16String path = folder.empty() ? MakeTempPath(folder) : folder + u"testprojectfile";
+        const Result result = project->Save(path, /*inUpdate=*/true, {});
+        if (folder.empty()) Ulvo::File::Delete(path);
+        ULVO_CHECK(ResultSucceeded(result));
     }
 
     void Test_LoadAProjectFromDisk(Ulvo::TestContext&)
     {
         const IProjectRef project = CreateAProjectToSerialize(u"ProjectTests Project 2");
-        const UTF16String folder = Ulvo::Application::Instance()->GetApplicationFolder();
-        const UTF16String path = Ulvo::File::MakeUniqueTempPath(folder + u"testprojectfile");
+        const UTF16String path = MakeTempPath(GetProgramFolder());
         ULVO_CHECK(ResultSucceeded(project->Save(path, /*inUpdate=*/true, {})));
 
         IProjectRef loaded;
@@ -640,6 +641,46 @@ public:
     }
 
 private:
+    // Empty for a user who may not write there.
+    static UTF16String GetProgramFolder()
+    {
+        const Ulvo::Application* const appInstance = Ulvo::Application::Instance();
+        ULVO_CHECK(appInstance != NULL);
+        const UTF16String folder = appInstance->GetApplicationFolder();
+        return Ulvo::Directory::ConstructDirectory(folder).IsDirectoryWriteable() ? folder : UTF16String();
+    }
+
+    // In the folder for temporary files if inFolder is empty. Whoever saves "testprojectfile" removes what looks like a
+    // leftover of that, so this has another name.
+    static UTF16String MakeTempPath(const UTF16String& inFolder)
+    {
+        return Ulvo::File::MakeUniqueTempPath(inFolder + u"loadedprojectfile");
+    }
+
+    template <class Value>
+    static void CheckSameProperty(const IProjectItemRef& inLoaded, const IProjectItemRef& inSaved, const char* inKey)
+    {
+        const ImmutableString key = ImmutableString::CreateStatic(inKey);
+        Value loaded{}, saved{};
+        ULVO_CHECK(IPropertiesRef(inLoaded)->GetValue(key, loaded) == IPropertiesRef(inSaved)->GetValue(key, saved));
+        ULVO_CHECK(loaded == saved);
+    }
+
+    static void CheckSameProperties(const IProjectItemRef& inLoaded, const IProjectItemRef& inSaved)
+    {
+        CheckSameProperty<SInt16>(inLoaded, inSaved, "SInt16.prop");
+        CheckSameProperty<UInt16>(inLoaded, inSaved, "UInt16.prop");
+        CheckSameProperty<SInt32>(inLoaded, inSaved, "SInt32.prop");
+        CheckSameProperty<UInt32>(inLoaded, inSaved, "UInt32.prop");
+        CheckSameProperty<float>(inLoaded, inSaved, "Float32.prop");
+        CheckSameProperty<double>(inLoaded, inSaved, "Float64.prop");
+        CheckSameProperty<bool>(inLoaded, inSaved, "bool.prop");
+        CheckSameProperty<UTF16String>(inLoaded, inSaved, "string.prop");
+        CheckSameProperty<Guid>(inLoaded, inSaved, "guid.prop");
+        CheckSameProperty<SInt64>(inLoaded, inSaved, "sint64");
+        CheckSameProperty<UInt64>(inLoaded, inSaved, "uint64");
+    }
+
     static void CheckSameItems(const IProjectItemRef& inLoadedBin, const IProjectItemRef& inSavedBin)
     {
         ProjectItemList loaded, saved;
@@ -649,6 +690,7 @@ private:
         for (std::size_t index = 0; index < saved.size(); ++index) {
             ULVO_CHECK(loaded[index]->GetType() == saved[index]->GetType());
             ULVO_CHECK(loaded[index]->GetName() == saved[index]->GetName());
+            CheckSameProperties(loaded[index], saved[index]);
             if (saved[index]->GetType() == kProjectItemType_Bin) CheckSameItems(loaded[index], saved[index]);
         }
     }

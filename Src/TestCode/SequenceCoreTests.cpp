@@ -8,6 +8,7 @@
 #include <Sequence/Sequence.h>
 #include <Sequence/TrackItemGroup/TrackItemSelection.h>
 #include <TestCode/SequenceTestUtils.h>
+#include <TestCode/TimelineLayout.h>
 
 namespace CV {
 
@@ -31,6 +32,7 @@ public:
         const ISequenceRef clone = InterfaceRef<Sequence>(sequence)->Clone();
         ULVO_CHECK(clone != NULL);
         CheckFilledSequence(clone, 2, 3, TickTime(1.0));
+        ULVO_CHECK(TimelineLayout::Describe(clone) == TimelineLayout::Describe(sequence)); // links as well
     }
 
     void Test_SetSequenceName(Ulvo::TestContext&)

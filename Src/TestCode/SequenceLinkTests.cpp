@@ -86,7 +86,9 @@ public:
     void Test_OverwriteSingleClip(Ulvo::TestContext&)
     {
         TestTimeline timeline = Pairs(3);
-        CheckLinksAfter(timeline, timeline.Overwrite(TestTimeline::NewClips(1, 1.0), 1.0), {"0-1", "1-2", "2-3"});
+        const ITrackItemSelectionRef clips = TestTimeline::NewClips(1, 1.0);
+        CheckLinksAfter(timeline, timeline.Overwrite(clips, 1.0), {"0-1", "1-2", "2-3"});
+        timeline.CheckHolds(clips);
     }
 
     void Test_OverwriteMultipleClips(Ulvo::TestContext&)

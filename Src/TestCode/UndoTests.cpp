@@ -6,6 +6,7 @@
 #include <Core/Executor.h>
 #include <UlvoFoundation/ClassFactory.h>
 #include <UlvoFoundation/Exception.h>
+#include <algorithm>
 
 namespace CV {
 
@@ -205,12 +206,18 @@ public:
         undoStack->SetMaxUndoDepth(10);
         ULVO_CHECK(undoStack->GetMaxUndoDepth() == 10);
 
-        for (int i = 0; i < 12; ++i) executor->Execute(CreateAction(MyAction{&value}));
+        std::vector<UlvoUnknownRef> undoInfos;
+        for (int i = 0; i < 12; ++i) {
+            const IActionRef action = CreateAction(MyAction{&value});
+            undoInfos.push_back(UlvoUnknownRef(action));
+            executor->Execute(action, undoInfos.back());
+        }
         ULVO_CHECK(value == 29);
         ULVO_CHECK(undoStack->CanGoBack());
         ULVO_CHECK(!undoStack->CanGoForward());
         const auto infoVector = undoStack->GetUndoInfos();
         ULVO_CHECK(infoVector.size() == 10);
+        ULVO_CHECK(std::equal(infoVector.begin(), infoVector.end(), undoInfos.begin() + 2));
 
         undoStack->Clear();
         ULVO_CHECK(value == 29);
