@@ -71,10 +71,10 @@ private:
     {
         const IActionRef action = mChoices.Takes() ? inMake() : IActionRef();
         if (!action) return;
-        const UInt32 count = mExecutor->GetUndoableActionCount();
+        const UInt32 index = mExecutor->GetChangeIndex();
         mExecutor->Execute(action);
         RequireSound(mSequence, "After an edit:");
-        if (mExecutor->GetUndoableActionCount() != count) {
+        if (mExecutor->GetChangeIndex() != index) {
             const auto edited = GetPlaces(mSequence);
             mExecutor->Undo();
             mExecutor->Redo();
