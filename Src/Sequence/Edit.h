@@ -51,17 +51,6 @@
         }                                                                                                              \
     };
 
-/// Declares a record that calls an operation with a reference. The remaining arguments are that operation and the one
-/// that undoes it.
-#define CV_CALL_ACTION(Name, inObject, inArgument, ...)                                                                \
-    struct Name : CallAction<__VA_ARGS__> {                                                                            \
-        Name(const InterfaceRef<Object>& inObject, const Argument& inArgument) : CallAction(inObject, inArgument)      \
-        {                                                                                                              \
-            QELCORE_REQUIRE(inObject != NULL);                                                                         \
-            QELCORE_REQUIRE(inArgument != NULL);                                                                       \
-        }                                                                                                              \
-    };
-
 namespace CV {
 
 using SequenceRef = InterfaceRef<Sequence>;

@@ -67,6 +67,7 @@ void Sequence::CopyInit(const Sequence& inSource, bool inKeepIDs)
         trackGroup->GetTrackItems(items);
     }
     CopyLinksAndGroups(inSource);
+    RemoveUnattachedGroupsAndLinks(); // what a track's own edit has taken from it stays tied until the next edit
     RemapItems(items);
 }
 

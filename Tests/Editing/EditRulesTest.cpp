@@ -90,6 +90,26 @@ TEST_F(EditRules, UndoPassesOverWhatIsGoneOrThereAlready)
     timeline.CheckTracks("V0: 0-4");
 }
 
+TEST_F(EditRules, UndoTakesBackWhatWasEditedThoughOthersHaveComeOrMovedWithoutARecord)
+{
+    Timeline timeline("V0: 0-4 4-8 | A0:");
+    timeline.Execute(timeline.Trim(timeline.Take({4}, "V0"), kTail, -3));
+    timeline.Prepare(timeline.RippleDelete(timeline.Take({0}, "V0")));
+    timeline.GetExecutor()->Undo();
+    timeline.CheckTracks("V0: 4-8");
+
+    const auto append = [](const Timeline& inTimeline) {
+        return inTimeline->CreateAppendClipTrackAction(ClipTrackRef(inTimeline.GetTrack("V0"))->Clone());
+    };
+    timeline.Execute(append(timeline));
+    timeline.Prepare(append(timeline));
+    const IClipTrackRef stays = timeline.GetTrack("V2");
+    timeline.GetExecutor()->Undo();
+    EXPECT_EQ(timeline.GetTrack("V1"), stays);
+    timeline.GetExecutor()->Redo();
+    EXPECT_EQ(timeline.GetTrack("V2"), stays);
+}
+
 TEST_F(EditRules, ATimelineThatHasAnOverlapAlreadyStaysEditable)
 {
     Timeline timeline("V0: 0-2 3-5 7-8");

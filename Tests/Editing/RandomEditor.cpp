@@ -91,16 +91,6 @@ RandomEdit RandomEditor::MakeEdit(const TimelineState& inState)
     return std::move(mEdit);
 }
 
-IActionRef RandomEditor::RemoveUntiedClip(const TimelineState& inState)
-{
-    TrackItemList clips;
-    for (const TrackState& track : inState.GetTracks())
-        for (const ItemState& clip : track.mClips)
-            if (!track.mIsLocked && !clip.mLink && !clip.mGroup) clips.emplace_back(clip.mItem);
-    if (clips.empty()) return {};
-    return mEditor->CreateRemoveItemsAction(MakeSelection({mDice.Pick(clips)}), /*inRipple=*/false, kMediaType_Video);
-}
-
 // Items that come, go and move
 
 ITrackItemSelectionRef RandomEditor::MakeItems()

@@ -77,9 +77,6 @@ public:
     /// inState is that of the sequence now. The edit has no action if its query refused it, or it found nothing to do.
     RandomEdit MakeEdit(const TimelineState& inState);
 
-    /// Takes away a clip that is in no link and no group. Empty if there is none.
-    IActionRef RemoveUntiedClip(const TimelineState& inState);
-
     /// The match names of the effects that it applies.
     static constexpr const char *kVideoEffect = "UW.Blur", *kAudioEffect = "Echo";
     static constexpr SInt32 kEffectDelay = 64; // samples

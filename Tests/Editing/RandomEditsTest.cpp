@@ -196,19 +196,50 @@ public:
     }
 
 private:
-    /// Undo and redo have to go on after a change that the history does not know.
+    /// Undo and redo have to go on after a change that the history does not know. What they bring back may lie over
+    /// something else, but every clip has a length, and the sequences can still be copied and saved.
     void DisturbHistory()
     {
-        const IActionRef change = mSubjects[kOuter].mEditor.RemoveUntiedClip(mState[kOuter]);
-        if (!change) return;
+        const RandomEdit change = mSubjects[kOuter].mEditor.MakeEdit(mState[kOuter]);
+        // Effects and mix tracks are found by their place, and an undo may miss it.
+        const bool isOfTimeline =
+            !std::string_view(change.mName).starts_with("Change") && change.mName != std::string("Route");
+        if (!change.mAction || !isOfTimeline) return;
         try {
-            mExecutor->ExecuteWithoutUndo(change, /*inNotify=*/true, /*inQuiet=*/false);
-            mExecutor->Undo(kEditsInRound);
+            mExecutor->ExecuteWithoutUndo(change.mAction, /*inNotify=*/true, /*inQuiet=*/false);
+        } catch (const std::exception&) {
+            return; // refused
+        }
+        try {
+            for (UInt32 left = kEditsInRound; left > 0;) {
+                const auto count = static_cast<UInt32>(mDice.Between(1, left));
+                mExecutor->Undo(count);
+                left -= count;
+                CheckDisturbed();
+            }
             mExecutor->Redo(kEditsInRound);
+            CheckDisturbed();
+            const UTF16String path = mFolder.Write("Disturbed.vqproj", Save(mProject));
+            for (const Road road : {Road::kFast, Road::kGeneral}) Open(path, road);
         } catch (const std::exception& fault) {
-            std::string text = "A history with a change that it does not know: " + std::string(fault.what());
+            std::string text = "A history with a change that it does not know: " + std::string(fault.what()) +
+                               "\nthe change: " + change.mName + change.mArguments;
             for (const std::string& report : mReports.Take()) text += "\nreported: " + report;
             throw Fault(text);
+        }
+        mReports.Take();
+    }
+
+    void CheckDisturbed()
+    {
+        for (const std::size_t place : {kOuter, kNested}) {
+            const SequenceRef sequence = GetSequence(mProject, place);
+            sequence->Clone();
+            for (const auto& [mediaType, group] : sequence->GetTrackGroups())
+                for (const ClipTrackRef& track : group->GetClipTrackList())
+                    for (const ClipTrackItemRef& clip : track->GetClipItems())
+                        if (clip->GetEnd() <= clip->GetStart())
+                            throw Fault(TestEditing::ToText(*clip.Get()) + " has no length.");
         }
     }
 

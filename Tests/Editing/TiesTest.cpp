@@ -251,6 +251,33 @@ TEST_F(Ties, ACutReachesThroughNoLinkIntoAnotherGroup)
                        });
 }
 
+TEST_F(Ties, UndoAndRedoGoOnAfterAChangeWithoutARecord)
+{
+    using Edit = std::function<IActionRef(const Timeline&)>;
+    const Edit changes[] = {
+        [](auto& t) { return t.Remove(t.Take({0}, "V0")); },
+        [](auto& t) { return t.Remove(t.Take({0}, "V1 V2")); },
+        [](auto& t) { return t->CreateUngroupItemsAction(GetGroup(t, "V0", 0)); },
+        [](auto& t) { return t->CreateUngroupItemsAction(ITrackItemGroupRef(t.Take({0}, "V2"))); },
+        [](auto& t) { return t->CreateLinkItemsAction(t.Take({0}, "V1 V2")); },
+        [](auto& t) { return t->CreateRemoveClipTrackAction(kMediaType_Video, 1); },
+    };
+    for (const Edit& makeChange : changes) {
+        Timeline timeline("V0 V1 V2: 0-2");
+        timeline.Execute(timeline->CreateLinkItemsAction(timeline.Take({0}, "V0 V1")));
+        timeline.Execute(timeline->CreateGroupItemsAction(timeline.Take({0}, "V0 V1 V2")));
+        timeline.Execute(timeline.Lift(1, 2));
+        const IClipTrackItemRef clip(timeline.GetClip("V0", 0));
+        timeline.Prepare(makeChange(timeline));
+        mReports.Take();
+        EXPECT_NO_THROW(timeline.GetExecutor()->Undo(2));
+        EXPECT_TRUE(timeline.GetSequence()->Clone());
+        EXPECT_NO_THROW(timeline.GetExecutor()->Undo());
+        EXPECT_FALSE(clip->IsLinked() || clip->IsGrouped());
+        EXPECT_NO_THROW(timeline.GetExecutor()->Redo(3));
+    }
+}
+
 TEST_F(Ties, LinkingAndGroupingTakeOnlyWhatIsOnTheTracksByThen)
 {
     for (const auto create : {&ISequenceEditor::CreateLinkItemsAction, &ISequenceEditor::CreateGroupItemsAction}) {

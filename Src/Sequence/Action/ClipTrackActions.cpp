@@ -78,7 +78,7 @@ void KeepHeadTransitionOn(const ClipTrackItemRef& inClip, const ITransactionRef&
 {
     const TransitionTrackItemRef transition(inClip->GetHeadTransition());
     if (!transition || transition->GetEnd() <= inClip->GetEnd()) return;
-    TrackItemSetEndAction(transition, inClip->GetEnd()).Commit(inTransaction);
+    TrackItemSetEndAction{transition, inClip->GetEnd()}.Commit(inTransaction);
 }
 
 /// Has the tail transition of the clip start no earlier than the clip. Its cut stays.
@@ -86,7 +86,7 @@ void KeepTailTransitionOn(const ClipTrackItemRef& inClip, const ITransactionRef&
 {
     const TransitionTrackItemRef transition(inClip->GetTailTransition());
     if (!transition || transition->GetStart() >= inClip->GetStart()) return;
-    TrackItemSetStartAction(transition, inClip->GetStart()).Commit(inTransaction);
+    TrackItemSetStartAction{transition, inClip->GetStart()}.Commit(inTransaction);
     TransitionSetAlignmentAction(transition, inClip->GetDuration()).Commit(inTransaction);
 }
 
@@ -98,7 +98,7 @@ void LiftTail(const ClipTrackRef& inTrack, const ClipTrackItemRef& inClip, const
         if (transition->GetStart() >= inEnd || transition->HasIncomingClip()) {
             RemoveTransition(inTrack, inClip, kSequenceTrimType_Tail, inTransaction);
         } else {
-            TrackItemSetEndAction(transition, inEnd).Commit(inTransaction);
+            TrackItemSetEndAction{transition, inEnd}.Commit(inTransaction);
             TransitionSetAlignmentAction(transition, transition->GetDuration()).Commit(inTransaction);
         }
     }
@@ -114,7 +114,7 @@ void LiftHead(const ClipTrackRef& inTrack, const ClipTrackItemRef& inClip, const
         if (transition->GetEnd() <= inStart || transition->HasOutgoingClip()) {
             RemoveTransition(inTrack, inClip, kSequenceTrimType_Head, inTransaction);
         } else {
-            TrackItemSetStartAction(transition, inStart).Commit(inTransaction);
+            TrackItemSetStartAction{transition, inStart}.Commit(inTransaction);
         }
     }
     TrackItemTrimStartAction{inClip, inStart}.Commit(inTransaction);

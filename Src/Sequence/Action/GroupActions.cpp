@@ -87,10 +87,8 @@ void GroupRemoveUnattachedLinksAction::Commit(const ITransactionRef& inTransacti
 
 void GroupApplyOffsetAction::Commit(const ITransactionRef& inTransaction) const
 {
-    for (const TrackItemRef& item : TrackItemGroup::Items(mGroup->GetTrackItems())) {
-        TrackItemSetStartAction(item, item->GetStart() + mOffset).Commit(inTransaction);
-        TrackItemSetEndAction(item, item->GetEnd() + mOffset).Commit(inTransaction);
-    }
+    for (const TrackItemRef& item : TrackItemGroup::Items(mGroup->GetTrackItems()))
+        ShiftItem(item, mOffset, inTransaction);
 }
 
 void GroupApplyTrackIndexMapAction::Commit(const ITransactionRef& inTransaction) const

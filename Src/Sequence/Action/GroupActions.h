@@ -9,19 +9,58 @@
 #include <Sequence/TrackItemGroup/TrackItemGroup.h>
 
 // The edits of links, groups and selections: their members, their order and their clean-up. Only the clean-up of a
-// document's links and groups sends messages, for the clip that is left of one. Where a record has two flags, it works when it is done or redone (forward) and when it is
-// undone (backward) as they say, and restores nothing.
+// document's links and groups sends messages, for the clip that is left of one. Where a record has two flags, it works
+// when it is done or redone (forward) and when it is undone (backward) as they say, and restores nothing.
 namespace CV {
 
+/// An action record that puts a member into its holder, or takes it out. The operation itself refuses what can't be, and
+/// is called once. Undo and redo call the other two, which do nothing if a change without a record has done it already.
+template <auto DoOnce, auto UndoIt, auto RedoIt> class MembershipAction {
+public:
+    using Object = typename Operation<decltype(DoOnce)>::Object;
+    using Argument = typename Operation<decltype(DoOnce)>::Argument;
+    MembershipAction(const InterfaceRef<Object>& inHolder, Argument inMember) : mStep{inHolder, std::move(inMember)} {}
+    void Commit(const ITransactionRef& inTransaction) const { AddStep(inTransaction, mStep); }
+
+private:
+    struct Step {
+        InterfaceRef<Object> mHolder;
+        Argument mMember;
+        bool mWasDone = false;
+        void Do()
+        {
+            (mHolder.Get()->*(mWasDone ? RedoIt : DoOnce))(mMember);
+            mWasDone = true;
+        }
+        void Undo() { (mHolder.Get()->*UndoIt)(mMember); }
+    };
+    Step mStep;
+};
+
+/// Declares such a record. The remaining arguments are the three operations.
 // clang-format off
-CV_CALL_ACTION(GroupAddItemAction, inGroup, inItem, &TrackItemGroup::AddItem, &TrackItemGroup::RemoveItem)
-CV_CALL_ACTION(GroupRemoveItemAction, inGroup, inItem, &TrackItemGroup::RemoveItem, &TrackItemGroup::AddItem)
-CV_CALL_ACTION(GroupAddGroupAction, inGroupContainer, inGroup,
-               &PersistentGroupContainer::AddGroup, &PersistentGroupContainer::RemoveGroup)
-CV_CALL_ACTION(GroupRemoveGroupAction, inGroupContainer, inGroup,
-               &PersistentGroupContainer::RemoveGroup, &PersistentGroupContainer::RestoreGroup)
-CV_CALL_ACTION(GroupAddLinkAction, inContainer, inLink, &LinkContainer::AddLink, &LinkContainer::RemoveLink)
-CV_CALL_ACTION(GroupRemoveLinkAction, inContainer, inLink, &LinkContainer::RemoveLink, &LinkContainer::RestoreLink)
+#define CV_MEMBERSHIP_ACTION(Name, inHolder, inMember, ...)                                                            \
+    struct Name : MembershipAction<__VA_ARGS__> {                                                                      \
+        Name(const InterfaceRef<Object>& inHolder, const Argument& inMember) : MembershipAction(inHolder, inMember)    \
+        {                                                                                                              \
+            QELCORE_REQUIRE(inHolder != NULL);                                                                         \
+            QELCORE_REQUIRE(inMember != NULL);                                                                         \
+        }                                                                                                              \
+    };
+CV_MEMBERSHIP_ACTION(GroupAddItemAction, inGroup, inItem,
+                     &TrackItemGroup::AddItem, &TrackItemGroup::WithdrawItem, &TrackItemGroup::RestoreItem)
+CV_MEMBERSHIP_ACTION(GroupRemoveItemAction, inGroup, inItem,
+                     &TrackItemGroup::RemoveItem, &TrackItemGroup::RestoreItem, &TrackItemGroup::WithdrawItem)
+CV_MEMBERSHIP_ACTION(GroupAddGroupAction, inGroupContainer, inGroup,
+                     &PersistentGroupContainer::AddGroup, &PersistentGroupContainer::WithdrawGroup,
+                     &PersistentGroupContainer::RestoreGroup)
+CV_MEMBERSHIP_ACTION(GroupRemoveGroupAction, inGroupContainer, inGroup,
+                     &PersistentGroupContainer::RemoveGroup, &PersistentGroupContainer::RestoreGroup,
+                     &PersistentGroupContainer::WithdrawGroup)
+CV_MEMBERSHIP_ACTION(GroupAddLinkAction, inContainer, inLink,
+                     &LinkContainer::AddLink, &LinkContainer::WithdrawLink, &LinkContainer::RestoreLink)
+CV_MEMBERSHIP_ACTION(GroupRemoveLinkAction, inContainer, inLink,
+                     &LinkContainer::RemoveLink, &LinkContainer::RestoreLink, &LinkContainer::WithdrawLink)
 
 CV_REQUIRED(RequiredGroupContainer, PersistentGroupContainer, inGroupContainer)
 CV_REQUIRED(RequiredContainer, LinkContainer, inContainer)

@@ -58,15 +58,6 @@ void RippleSequence(const SequenceRef& inSequence, const TrackItemInfoSet& inHea
     });
 }
 
-void PlaceItem(const TrackItemRef& inItem, const TickTime& inStart, const TickTime& inEnd,
-               const ITransactionRef& inTransaction)
-{
-    // The item grows before it shrinks: between the two steps it never ends before it starts.
-    if (inEnd > inItem->GetEnd()) TrackItemSetEndAction(inItem, inEnd).Commit(inTransaction);
-    if (inStart != inItem->GetStart()) TrackItemSetStartAction(inItem, inStart).Commit(inTransaction);
-    if (inEnd < inItem->GetEnd()) TrackItemSetEndAction(inItem, inEnd).Commit(inTransaction);
-}
-
 void ShiftItem(const TrackItemRef& inItem, const TickTime& inOffset, const ITransactionRef& inTransaction)
 {
     PlaceItem(inItem, inItem->GetStart() + inOffset, inItem->GetEnd() + inOffset, inTransaction);

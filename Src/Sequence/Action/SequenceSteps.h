@@ -30,9 +30,6 @@ TickTime AlignRippleOffset(const Sequence& inSequence, const TickTime& inOffset)
 void RippleSequence(const SequenceRef& inSequence, const TrackItemInfoSet& inHeads, const TickTime& inPosition,
                     const TickTime& inOffset, const ITransactionRef& inTransaction);
 
-/// Moves the edges that differ, and nothing else: not the points of a clip, nor its transitions.
-void PlaceItem(const TrackItemRef& inItem, const TickTime& inStart, const TickTime& inEnd,
-               const ITransactionRef& inTransaction);
 void ShiftItem(const TrackItemRef& inItem, const TickTime& inOffset, const ITransactionRef& inTransaction);
 /// Gives a transition its edges and its cut.
 void PlaceTransition(const TransitionTrackItemRef& inTransition, const TickTime& inStart, const TickTime& inCut,

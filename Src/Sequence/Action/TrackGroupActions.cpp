@@ -4,6 +4,7 @@
 #include <Sequence/Action/ClipTrackActions.h>
 #include <Sequence/Action/TrackActions.h>
 #include <Sequence/Nesting.h>
+#include <algorithm>
 
 namespace CV {
 
@@ -11,21 +12,27 @@ namespace {
 
 constexpr UInt32 kNoTrackID = 0;
 
-struct AppendClipTrack {
-    TrackGroupRef mTrackGroup;
-    ClipTrackRef mClipTrack;
-
-    void Do() { mTrackGroup->AppendClipTrack(mClipTrack); }
-    void Undo() { mTrackGroup->RemoveLastClipTrack(); }
-};
-
+/// The group refuses a track that it can't take the first time. Later a change without a record may have brought or
+/// taken this track, or others.
 struct InsertClipTrack {
     TrackGroupRef mTrackGroup;
     ClipTrackRef mClipTrack;
     UInt32 mIndex;
+    bool mWasDone = false;
 
-    void Do() { mTrackGroup->InsertClipTrack(mClipTrack, mIndex); }
-    void Undo() { mTrackGroup->RemoveClipTrack(mIndex); }
+    void Do()
+    {
+        if (mWasDone && mClipTrack->IsInGroup()) return;
+        const UInt32 end = mTrackGroup->GetClipTrackCount();
+        mTrackGroup->InsertClipTrack(mClipTrack, mWasDone ? std::min(mIndex, end) : mIndex);
+        mWasDone = true;
+    }
+    void Undo()
+    {
+        const std::vector<ClipTrackRef>& tracks = mTrackGroup->GetClipTrackList();
+        const auto track = std::ranges::find(tracks, mClipTrack);
+        if (track != tracks.end()) mTrackGroup->RemoveClipTrack(static_cast<UInt32>(track - tracks.begin()));
+    }
 };
 
 struct RemoveClipTrack : InsertClipTrack {
@@ -41,7 +48,7 @@ void CommitTrackEdit(const TrackGroup& inGroup, const ITransactionRef& inTransac
 }
 
 /// Surrounds the step that puts a track into its group with what the track gets there.
-template <class Step> void JoinGroup(const Step& inStep, const ITransactionRef& inTransaction)
+void JoinGroup(const InsertClipTrack& inStep, const ITransactionRef& inTransaction)
 {
     RequireNoCircle(*inStep.mTrackGroup.Get(), inStep.mClipTrack);
     CommitTrackEdit(*inStep.mTrackGroup.Get(), inTransaction, [&] {
@@ -73,7 +80,7 @@ ZB::AudioChannelType ChooseChannelType(const TrackItemGroup& inItems, UInt32 inT
 
 void TrackGroupAppendClipTrackAction::Commit(const ITransactionRef& inTransaction) const
 {
-    JoinGroup(AppendClipTrack{mTrackGroup, mClipTrack}, inTransaction);
+    JoinGroup(InsertClipTrack{mTrackGroup, mClipTrack, mTrackGroup->GetClipTrackCount()}, inTransaction);
 }
 
 void TrackGroupInsertClipTrackAction::Commit(const ITransactionRef& inTransaction) const
@@ -88,7 +95,7 @@ void TrackGroupRemoveClipTrackAction::Commit(const ITransactionRef& inTransactio
     CommitTrackEdit(*mTrackGroup.Get(), inTransaction, [&] {
         inTransaction->CommitAction(track->CreateSetInUseAction(false));
         ClipTrackRemoveAllItemsAction{track}.Commit(inTransaction);
-        AddStep(inTransaction, RemoveClipTrack{{mTrackGroup, track, mIndex}});
+        AddStep(inTransaction, RemoveClipTrack{{mTrackGroup, track, mIndex, /*mWasDone=*/true}});
         inTransaction->CommitAction(track->CreateSetIDAction(kNoTrackID));
     });
 }

@@ -13,8 +13,21 @@ namespace CV {
 
 namespace {
 
-/// Unlike the actions that set a time, this one lets an end reach zero.
-using SetEndAction = SetValueAction<&TrackItem::GetEnd, &TrackItem::SetEnd, &TrackItem::NotifyChanged>;
+/// It brings back both times, whichever the edit has changed: an item whose other edge has moved by a change without a
+/// record would end before it starts.
+struct SetSpan {
+    TrackItemRef mItem;
+    TickTime mStart, mEnd;
+    TickTime mOldStart = mItem->GetStart(), mOldEnd = mItem->GetEnd();
+
+    void Do() { Store(mStart, mEnd); }
+    void Undo() { Store(mOldStart, mOldEnd); }
+    void Store(const TickTime& inStart, const TickTime& inEnd)
+    {
+        mItem->SetSpan(inStart, inEnd);
+        mItem->NotifyChanged();
+    }
+};
 
 /// The message about muting follows the item's own one, also when it is undone.
 struct SetTrackItemMuted {
@@ -33,20 +46,37 @@ struct SetTrackItemMuted {
 
 }
 
+void PlaceItem(const TrackItemRef& inItem, const TickTime& inStart, const TickTime& inEnd,
+               const ITransactionRef& inTransaction)
+{
+    AddStep(inTransaction, SetSpan{inItem, inStart, inEnd});
+}
+
+void TrackItemSetStartAction::Commit(const ITransactionRef& inTransaction) const
+{
+    AddStep(inTransaction, SetSpan{mTrackItem, mStart, mTrackItem->GetEnd()});
+}
+
+void TrackItemSetEndAction::Commit(const ITransactionRef& inTransaction) const
+{
+    AddStep(inTransaction, SetSpan{mTrackItem, mTrackItem->GetStart(), mEnd});
+}
+
 void TrackItemSetStartRelativeAction::Commit(const ITransactionRef& inTransaction) const
 {
-    TrackItemSetStartAction(mTrackItem, mTrackItem->GetStart() + mOffset).Commit(inTransaction);
+    TrackItemSetStartAction{mTrackItem, mTrackItem->GetStart() + mOffset}.Commit(inTransaction);
 }
 
 void TrackItemSetEndRelativeAction::Commit(const ITransactionRef& inTransaction) const
 {
-    SetEndAction(mTrackItem, mTrackItem->GetEnd() + mOffset).Commit(inTransaction);
+    // Unlike the actions that set a time, this one lets an end reach zero.
+    AddStep(inTransaction, SetSpan{mTrackItem, mTrackItem->GetStart(), mTrackItem->GetEnd() + mOffset});
 }
 
 void TrackItemTrimStartAction::Commit(const ITransactionRef& inTransaction) const
 {
     const TickTime offset = mStart - mTrackItem->GetStart();
-    TrackItemSetStartAction(mTrackItem, mStart).Commit(inTransaction);
+    TrackItemSetStartAction{mTrackItem, mStart}.Commit(inTransaction);
     const IClipRef clip = mTrackItem->GetClip();
     inTransaction->CommitAction(clip->CreateSetInPointAction(clip->GetInPoint() + offset));
     TrackItemKeepPointsApartAction{mTrackItem}.Commit(inTransaction);
@@ -55,7 +85,7 @@ void TrackItemTrimStartAction::Commit(const ITransactionRef& inTransaction) cons
 void TrackItemTrimEndAction::Commit(const ITransactionRef& inTransaction) const
 {
     const TickTime offset = mEnd - mTrackItem->GetEnd();
-    TrackItemSetEndAction(mTrackItem, mEnd).Commit(inTransaction);
+    TrackItemSetEndAction{mTrackItem, mEnd}.Commit(inTransaction);
     const IClipRef clip = mTrackItem->GetClip();
     inTransaction->CommitAction(clip->CreateSetOutPointAction(clip->GetOutPoint() + offset));
     TrackItemKeepPointsApartAction{mTrackItem}.Commit(inTransaction);
@@ -126,7 +156,7 @@ void TrackItemGroupStatusChangedAction::Commit(const ITransactionRef& inTransact
 
 IActionRef TrackItem::CreateSetStartAction(const TickTime& inStart)
 {
-    return CreateAction(TrackItemSetStartAction(this, inStart));
+    return CreateAction(TrackItemSetStartAction{this, inStart});
 }
 
 IActionRef TrackItem::CreateSetStartRelativeAction(const TickTime& inOffset)
@@ -136,7 +166,7 @@ IActionRef TrackItem::CreateSetStartRelativeAction(const TickTime& inOffset)
 
 IActionRef TrackItem::CreateSetEndAction(const TickTime& inEnd)
 {
-    return CreateAction(TrackItemSetEndAction(this, inEnd));
+    return CreateAction(TrackItemSetEndAction{this, inEnd});
 }
 
 IActionRef TrackItem::CreateSetEndRelativeAction(const TickTime& inOffset)

@@ -8,10 +8,6 @@
 namespace CV {
 
 // clang-format off
-CV_SET_ACTION(TrackItemSetStartAction, inTrackItem, inStart, inStart >= qelmediatypes::kTime_Zero,
-              &TrackItem::GetStart, &TrackItem::SetStart, &TrackItem::NotifyChanged)
-CV_SET_ACTION(TrackItemSetEndAction, inTrackItem, inEnd, inEnd > qelmediatypes::kTime_Zero,
-              &TrackItem::GetEnd, &TrackItem::SetEnd, &TrackItem::NotifyChanged)
 CV_SET_ACTION(TrackItemSetTrackIndexAction, inTrackItem, inTrackIndex, true,
               &TrackItem::GetTrackIndex, &TrackItem::SetTrackIndex)
 CV_SET_ACTION(TrackItemSetHeadTransitionAction, inTrackItem, inTransition, true,
@@ -48,6 +44,22 @@ struct RequiredFavoredSide {
         QELCORE_REQUIRE(inFavoredSide == kSequenceTrimType_Head || inFavoredSide == kSequenceTrimType_Tail);
     }
     SequenceTrimType mSide;
+};
+
+/// Moves the edges of an item, and nothing else: not the points of a clip, nor its transitions.
+void PlaceItem(const TrackItemRef& inItem, const TickTime& inStart, const TickTime& inEnd,
+               const ITransactionRef& inTransaction);
+
+struct TrackItemSetStartAction {
+    RequiredTrackItem mTrackItem;
+    RequiredStart mStart;
+    void Commit(const ITransactionRef& inTransaction) const;
+};
+
+struct TrackItemSetEndAction {
+    RequiredTrackItem mTrackItem;
+    RequiredEnd mEnd;
+    void Commit(const ITransactionRef& inTransaction) const;
 };
 
 struct TrackItemSetStartRelativeAction {

@@ -116,13 +116,7 @@ void PlaceTransition(const ClipTrackItemRef& inClip, const TransitionPlace& inPl
     ioChanged.Add(*inClip.Get());
     ioChanged.Add(*transition.Get());
     ioChanged.Add(inPlace.mStart, inPlace.mEnd);
-    if (const TickTime alignment = inPlace.mCut - inPlace.mStart; alignment != transition->GetAlignmentInternal()) {
-        TransitionSetAlignmentAction(transition, alignment).Commit(inTransaction);
-    }
-    if (inPlace.mStart != transition->GetStart()) {
-        TrackItemSetStartAction(transition, inPlace.mStart).Commit(inTransaction);
-    }
-    if (inPlace.mEnd != transition->GetEnd()) TrackItemSetEndAction(transition, inPlace.mEnd).Commit(inTransaction);
+    PlaceTransition(transition, inPlace.mStart, inPlace.mCut, inPlace.mEnd, inTransaction);
 }
 
 }

@@ -222,6 +222,16 @@ bool ClipItemGroupList::Remove(ClipItemGroup& inGroup)
     return true;
 }
 
+void ClipItemGroupList::Restore(const ClipItemGroupRef& inGroup)
+{
+    if (!inGroup->mList) Add(inGroup);
+}
+
+void ClipItemGroupList::Withdraw(ClipItemGroup& inGroup)
+{
+    if (inGroup.mList == this) Remove(inGroup);
+}
+
 void ClipItemGroupList::Clear()
 {
     mTouched.Clear();

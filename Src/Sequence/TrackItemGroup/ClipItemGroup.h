@@ -94,6 +94,9 @@ public:
     void Add(const ClipItemGroupRef& inGroup);
     /// Removes the group, or else the one with the same head item. False when there is none.
     bool Remove(ClipItemGroup& inGroup);
+    /// The forms for undo and redo, which leave alone what stands in a list already, or no longer in this one.
+    void Restore(const ClipItemGroupRef& inGroup);
+    void Withdraw(ClipItemGroup& inGroup);
     void Clear();
     void SetInDocument(bool inIsInDocument) noexcept;
 

@@ -25,8 +25,10 @@ public:
     void AddLink(const LinkRef& inLink);
     /// Removes the link, or else the one with the same head item. There must be one.
     void RemoveLink(const LinkRef& inLink);
-    /// Undoes RemoveLink, however few items the link had left by then.
-    void RestoreLink(const LinkRef& inLink) { mLinks.Add(inLink); }
+    /// Undoes RemoveLink, however few items the link had left by then. One that stands in a container stays there.
+    void RestoreLink(const LinkRef& inLink) { mLinks.Restore(inLink); }
+    /// Undoes AddLink. A link that is not here any more is left alone.
+    void WithdrawLink(const LinkRef& inLink) { mLinks.Withdraw(*inLink.Get()); }
     /// Puts the items of inLink into the link that holds its head item, or into a new one. inLink is not kept.
     void MergeLink(const LinkRef& inLink);
     void ClearLinks() { mLinks.Clear(); }

@@ -25,7 +25,8 @@ public:
 
     void AddGroup(const PersistentGroupRef& inGroup);
     void RemoveGroup(const PersistentGroupRef& inGroup);
-    void RestoreGroup(const PersistentGroupRef& inGroup) { mGroups.Add(inGroup); }
+    void RestoreGroup(const PersistentGroupRef& inGroup) { mGroups.Restore(inGroup); }
+    void WithdrawGroup(const PersistentGroupRef& inGroup) { mGroups.Withdraw(*inGroup.Get()); }
     /// The links of inGroup are merged into the group too.
     void MergeGroup(const PersistentGroupRef& inGroup);
     void ClearGroups() { mGroups.Clear(); }

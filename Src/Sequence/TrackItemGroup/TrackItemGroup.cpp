@@ -225,6 +225,16 @@ void TrackItemGroup::RemoveItem(const ITrackItemRef& inItem)
     Erase(place);
 }
 
+void TrackItemGroup::RestoreItem(const ITrackItemRef& inItem)
+{
+    if (FindItemIterator(inItem) == mTrackItems.end()) AddItem(inItem);
+}
+
+void TrackItemGroup::WithdrawItem(const ITrackItemRef& inItem)
+{
+    if (FindItemIterator(inItem) != mTrackItems.end()) RemoveItem(inItem);
+}
+
 void TrackItemGroup::Erase(Items::const_iterator inPlace)
 {
     Leave(*inPlace->Get());

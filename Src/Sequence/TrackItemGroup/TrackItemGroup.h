@@ -81,6 +81,10 @@ public:
     virtual void AddItems(const TrackItemList& inItems);
     /// Removes the item, or else the one in the same place. There must be one.
     virtual void RemoveItem(const ITrackItemRef& inItem);
+    /// Undoes RemoveItem, unless the item is in the group again.
+    void RestoreItem(const ITrackItemRef& inItem);
+    /// Undoes AddItem, unless the item has gone.
+    void WithdrawItem(const ITrackItemRef& inItem);
     void RemoveAllItems();
     /// Removes the items that are on no track.
     void RemoveUnattachedGroupItems();
