@@ -97,6 +97,7 @@ TEST_F(EditTable, AnEditWithoutRoomIsRefused)
         {kThreeLong, EDIT(t.Trim(t.Take({2}), kTail, 1))},
         {kThreeLong, EDIT(t.Trim(t.Take({2}), kHead, 2))},
         {kThreeLong, EDIT(t.Trim(t.Take({2}), kTail, -3, {.mRipple = true}))},
+        {"V0: 2-3 3-5 6-7", EDIT(t.Trim(t.Take({2}, "V0"), kTail, -3.5, {.mRipple = true, .mCarryNextItem = true}))},
         {kThreeLong, EDIT(t.Roll({2}, kHead, 3))},
         {kThreeLong, EDIT(t.Slip({0, 2}, 5))},
         {kThreeLong, EDIT(t.Slide({2}, -3))},
@@ -420,6 +421,8 @@ TEST_F(EditTable, PiecesOfAGroupPartWhenAllItsTracksAreCut)
         {kStack, EDIT(t.Group({0}, "V0 V1"), t.LiftV0(1, 2)), "V0: 0-1 2-3", kNone, Layouts{"V0: 0-1 2-3 | V1: 0-3"}},
         {kStack, EDIT(t.Group({0}, "V0 V1"), t.Overwrite(t.NewVideo(1), 1)), "V0: 0-1 1-2 2-3", kNone,
          Layouts{"V0: 0-1 2-3 | V1: 0-3"}},
+        {"V0 V1: 1-5", EDIT(t.Group({1}, "V0 V1"), t.Overwrite(t.NewClips(3, 2), 0)), "V0 A0: 0-2 2-4 4-6 | V1: 1-5",
+         Layouts{"0-2", "2-4", "4-6"}, kNone},
         // The lift takes away the other clip of the group.
         {"V0: 0-3 | A0: 1-2",
          EDIT(t.Group({1}, "V0 A0"), t->CreateLiftAVTracksAction(0, 0, TickTime(1.0), TickTime(2.0))),

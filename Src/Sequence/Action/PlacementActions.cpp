@@ -392,7 +392,9 @@ Regrouping ListPieces(const Sequence& inSequence, const TrackItemGroup& inNewIte
         const LinkRef link = inSequence.FindLink(split, /*inSearchGroups=*/true);
         if (link && listed.insert(link.Get()).second) ListLinkedPieces(inNewItems, *link.Get(), pieces.mLinks);
         if (!inSequence.FindGroup(split) || !splitClips.insert(split.Get()).second) continue;
-        inNewItems.CutItem(split, /*inIncludeFirstPiece=*/true, pieces.mGroups.emplace_back());
+        TrackItemInfoList rest; // empty if others of the new clips cover what is left of it
+        inNewItems.CutItem(split, /*inIncludeFirstPiece=*/true, rest);
+        if (!rest.empty()) pieces.mGroups.push_back(std::move(rest));
     }
     return pieces;
 }

@@ -71,13 +71,15 @@ void ClipTrack::MoveItems(const std::vector<TrackItemRef>& inItems, const TickTi
         return mClipItems.Contains(*inItem.Get()) || mTransitionItems.Contains(*inItem.Get());
     };
     ChangedTimes range;
+    TickTime earliestStart = kTime_Max;
     for (const TrackItemRef& item : inItems | std::views::filter(isHere)) {
-        // After a change that the history does not know, an item may end before it starts.
+        // In an edit that will be refused, an item may end before it starts.
         const auto [first, last] = std::minmax({item->GetStart(), item->GetEnd()});
         range.Add(first, last);
+        earliestStart = std::min(earliestStart, item->GetStart());
     }
-    if (range.mStart == kTime_Max) return;
-    const TickTime offset = std::max(inOffset, -range.mStart);
+    if (earliestStart == kTime_Max) return;
+    const TickTime offset = std::max(inOffset, -earliestStart); // less only after a change without a record
 
     mClipItems.Move(inItems, offset);
     mTransitionItems.Move(inItems, offset);
@@ -86,7 +88,7 @@ void ClipTrack::MoveItems(const std::vector<TrackItemRef>& inItems, const TickTi
     TrackItem::NotePlaceChange();
     OnItemsChanged();
 
-    TickTime start = range.mStart + offset, end = range.mEnd + offset;
+    TickTime start = std::max(range.mStart + offset, kTime_Zero), end = range.mEnd + offset;
     ExpandChangedRange(start, end);
     range.Add(start, end);
     AnnounceChange(range);
