@@ -1,6 +1,7 @@
 #include <Sequence/Track/ClipTrack.h>
 #include <Sequence/Track/TrackItem.h>
 #include <Sequence/Track/TrackItemTrack.h>
+#include <algorithm>
 
 namespace CV {
 
@@ -39,8 +40,11 @@ void TrackItem::SetSpan(const TickTime& inStart, const TickTime& inEnd)
 
 void TrackItem::SetTrackIndex(UInt32 inTrackIndex)
 {
-    if (inTrackIndex == mTrackIndex) return;
-    mTrackIndex = inTrackIndex;
+    // On a track an item has that one's index. After a change without a record, undo would give it another.
+    const UInt32 index =
+        mTrackItems ? static_cast<UInt32>(std::max(mTrackItems->GetTrack().GetIndex(), 0)) : inTrackIndex;
+    if (index == mTrackIndex) return;
+    mTrackIndex = index;
     NotePlaceChange();
 }
 
