@@ -11,7 +11,8 @@ void AddTest(Ulvo::TestSuite& ioSuite, const char* inName, TestRun inRun);
 
 /// One test for each case, in their order. A case has its test's name in mName.
 template <class Case>
-Ulvo::TestPtr MakeSuite(const char* inName, std::initializer_list<Case> inCases, void (*inRunCase)(const Case&))
+std::unique_ptr<Ulvo::TestSuite> MakeSuite(const char* inName, std::initializer_list<Case> inCases,
+                                           void (*inRunCase)(const Case&))
 {
     auto suite = std::make_unique<Ulvo::TestSuite>(inName);
     for (const Case& each : inCases)

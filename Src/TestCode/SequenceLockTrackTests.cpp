@@ -159,11 +159,8 @@ public:
         TestTimeline timeline = TestTimeline::Filled(1, 1, 1.0);
         const ITrackItemSelectionRef selection = timeline.Select({0.0});
         timeline.Lock("V0");
-        const IActionRef trim = timeline->CreateTrimItemsAction(
-            timeline->BuildTrimEditingSelection(selection, kSequenceTrimType_Tail), kSequenceTrimType_Tail,
-            TickTime(-0.5), /*inRipple=*/false, /*inFillGaps=*/false, /*inCarryNextItem=*/true,
-            /*inNoTailRipple=*/false, /*inRateStretch=*/false, kMediaType_Video);
-        timeline.CheckEdit(trim, "V0: 0-1 | A0: 0-0.5");
+        const ITrackItemSelectionRef trimmed = timeline->BuildTrimEditingSelection(selection, kSequenceTrimType_Tail);
+        timeline.CheckEdit(timeline.Trim(trimmed, kSequenceTrimType_Tail, -0.5), "V0: 0-1 | A0: 0-0.5");
     }
 
     void Test_Slip(Ulvo::TestContext&)
@@ -171,8 +168,7 @@ public:
         TestTimeline timeline = TestTimeline::Trimmed(1, 2, 1.0, 1.0);
         const ITrackItemSelectionRef selection = timeline.Select({0.0, 1.0});
         timeline.Lock("V0");
-        timeline.CheckEdit(timeline->CreateSlipItemsAction(selection, TickTime(0.5), kMediaType_Video),
-                           "V0: 0-1(1-2) 1-2(1-2) | A0: 0-1.5(0.5-2) 1.5-2(1-1.5)");
+        timeline.CheckEdit(timeline.Slip(selection, 0.5), "V0: 0-1(1-2) 1-2(1-2) | A0: 0-1.5(0.5-2) 1.5-2(1-1.5)");
     }
 
     void Test_Slide(Ulvo::TestContext&)
@@ -180,8 +176,7 @@ public:
         TestTimeline timeline = TestTimeline::Trimmed(1, 3, 1.0, 1.0);
         const ITrackItemSelectionRef selection = timeline.Select({1.0});
         timeline.Lock("V0");
-        const IActionRef slide = timeline->CreateSlideItemsAction(timeline->BuildEditingSelection(selection),
-                                                                  TickTime(0.5), kMediaType_Video);
+        const IActionRef slide = timeline.Slide(timeline->BuildEditingSelection(selection), 0.5);
         timeline.CheckEdit(slide, "V0: 0-1(1-2) 1-2(1-2) 2-3(1-2) | A0: 0-1.5(1-2.5) 1.5-2.5(1-2) 2.5-3(1.5-2)");
     }
 
@@ -190,10 +185,9 @@ public:
         TestTimeline timeline = TestTimeline::Trimmed(1, 2, 1.0, 1.0);
         const ITrackItemSelectionRef selection = timeline.Select({1.0});
         timeline.Lock("V0");
-        const IActionRef roll = timeline->CreateRollItemsAction(
-            timeline->BuildRollEditingSelection(selection, kSequenceTrimType_Head), kSequenceTrimType_Head,
-            TickTime(-0.5), kMediaType_Video, /*inVerifyOffset=*/true);
-        timeline.CheckEdit(roll, "V0: 0-1(1-2) 1-2(1-2) | A0: 0-0.5(1-1.5) 0.5-2(0.5-2)");
+        const ITrackItemSelectionRef rolled = timeline->BuildRollEditingSelection(selection, kSequenceTrimType_Head);
+        timeline.CheckEdit(timeline.Roll(rolled, kSequenceTrimType_Head, -0.5),
+                           "V0: 0-1(1-2) 1-2(1-2) | A0: 0-0.5(1-1.5) 0.5-2(0.5-2)");
     }
 };
 
