@@ -72,6 +72,8 @@ protected:
     bool NeedsNoDataLock() const { return GetMediaType() == kMediaType_Video; }
     /// Takes all but the ID, with copies of the parameters.
     void CopyInit(const Component& inSource);
+    /// What SetParams does under the locks. A derived class tells its filter.
+    virtual void TakeParams(const ComponentParams& inParams);
     void NotifyChanged();
     void OnChildMessage(const Message& inMessage) override;
 

@@ -40,15 +40,16 @@ enum class Delivery {
     kAtOnce           // by themselves, as soon as the change is made
 };
 
-/// Changes the model under its lock, after the player of the project has stopped reading. The messages of the change
-/// are merged, and reach parent nodes before the locks are free again; listeners hear of it later. If inChange throws, it
-/// must have changed nothing, and no listener hears of it.
+/// The one way to change the model: under its lock, and after the player of the project has stopped reading. Pass the
+/// object's GetDataLock(), or an empty one where no player reads what changes. The messages are merged, and reach parent
+/// nodes before the locks are free again; listeners hear of it later. If inChange throws, it must have changed nothing,
+/// and no listener hears of it.
 template <class Change>
-void ChangeModel(const IDataLockRef& inDataLock, const char* inLockName, const Change& inChange,
+void ChangeModel(const IDataLockRef& inDataLock, const Change& inChange,
                  Delivery inDelivery = Delivery::kWithRunningEdit)
 {
     const DataLockHolder dataLock(inDataLock);
-    const Ulvo::CriticalSectionLock lock(GetCorvelLock(), inLockName);
+    const Ulvo::CriticalSectionLock lock(GetCorvelLock());
     std::optional<MessagePool> pool;
     if (inDelivery == Delivery::kAtOnce || !MessagePipe::GetForCurrentThread()) pool.emplace();
     inChange();

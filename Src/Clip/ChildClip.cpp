@@ -9,6 +9,7 @@
 #include <Clip/ChildClip.h>
 #include <Clip/IMasterClipPrivate.h>
 #include <Content/IContentPrivate.h>
+#include <Core/ChangeModel.h>
 #include <Core/CreatableClass.h>
 #include <Core/OneOwner.h>
 #include <Sequence/Nesting.h>
@@ -106,10 +107,12 @@ Result ChildClip::SwitchMasterClip(const IMasterClipRef& inMasterClip,
         newContents[content] =
             IsSequenceContent(newContent) ? newContent->Clone(/*inNoPendingPropagation=*/false) : newContent;
     }
-    SetMasterClip(inMasterClip);
-    if (inOriginalDuration)
-        IContentPrivateRef(newContents.at(mClip->GetContent()))->SetOriginalDuration(*inOriginalDuration);
-    IClipPrivateRef(mClip.Get())->PlayInstead(newContents, inShift);
+    ChangeModel(GetDataLock(), [&] {
+        SetMasterClip(inMasterClip);
+        if (inOriginalDuration)
+            IContentPrivateRef(newContents.at(mClip->GetContent()))->SetOriginalDuration(*inOriginalDuration);
+        IClipPrivateRef(mClip.Get())->PlayInstead(newContents, inShift);
+    });
     return kResult_Success;
 }
 

@@ -15,6 +15,7 @@
 #include <Clip/VideoClip.h>
 #include <Content/IContentPrivate.h>
 #include <Content/Played.h>
+#include <Core/ChangeModel.h>
 #include <Core/CreatableClass.h>
 #include <Core/OneOwner.h>
 #include <Utils/StoredRecord.h>
@@ -397,8 +398,10 @@ void MasterClip::SetComponentChain(const IComponentChainRef& inComponentChain, c
         IVideoComponentChainRef(inComponentChain) ? kMediaType_Video : kMediaType_Audio;
     QELCORE_ASSERT(componentChainMediaType == inMediaType, "The chain is of the other media type.");
     if (componentChainMediaType != inMediaType) return;
-    if (inMediaType == kMediaType_Audio) mAudioComponentChain = inComponentChain;
-    else if (inMediaType == kMediaType_Video) mVideoComponentChain = inComponentChain;
+    ChangeModel(GetDataLock(), [&] {
+        if (inMediaType == kMediaType_Audio) mAudioComponentChain = inComponentChain;
+        else if (inMediaType == kMediaType_Video) mVideoComponentChain = inComponentChain;
+    });
 }
 
 IComponentChainRef MasterClip::GetComponentChain(const Guid& inMediaType) const

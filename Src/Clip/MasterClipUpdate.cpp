@@ -117,7 +117,7 @@ void MasterClip::UpdateClips(const std::map<IClipRef, UlvoUnknownRef>& inTargetO
         RequireNoCircle(*this, pos->second);
     }
 
-    ChangeModel(GetDataLock(), "MasterClip::UpdateClips", [&] {
+    ChangeModel(GetDataLock(), [&] {
         const std::vector<ClipRef> placedClips = GetPlacedClips();
         for (const IClipRef& clip : keptClips) {
             std::vector<IContentRef> contents{clip->GetContent()};
@@ -374,7 +374,7 @@ void MasterClip::UpdateClipsFromMedia(const std::vector<IMediaRef>& inMedia, con
                                       bool inAlignByTimecode)
 {
     if (!inMedia.empty())
-        ChangeModel(GetDataLock(), "MasterClip::UpdateClips", [&] {
+        ChangeModel(GetDataLock(), [&] {
             FollowMedia(inMedia, inTimeDisplay, inVideoFrameRate, inAudioFrameRate, inAlignByTimecode);
         });
 }

@@ -132,7 +132,7 @@ void AudioFilterComponent::ConnectParams(const SN::IAudioFilterRef& inFilter, Co
         controls.emplace_back(param);
     }
     inFilter->SetParameterControls(controls);
-    if (inParams != GetParams()) Component::SetParams(inParams);
+    if (inParams != GetParams()) Component::TakeParams(inParams);
     mUsedParamCount = usedCount;
 }
 
@@ -145,9 +145,9 @@ void AudioFilterComponent::DisconnectParams() const
                                                              /*inKeepValue=*/true);
 }
 
-void AudioFilterComponent::SetParams(const ComponentParams& inParams)
+void AudioFilterComponent::TakeParams(const ComponentParams& inParams)
 {
-    Component::SetParams(inParams);
+    Component::TakeParams(inParams);
     DisconnectParams();
     if (mFilter) ConnectParams(mFilter, inParams);
     if (GetRootNode()) NoteUnannouncedSound();

@@ -51,7 +51,6 @@ public:
     std::vector<UTF16String> GetPresetNames() const override;
     IActionRef CreateResetParamValuesAction(const TickTime& inTime, SInt32 inPreset, bool inIgnoreEmpty) override;
     IComponentRef Clone() const override;
-    void SetParams(const ComponentParams& inParams) override;
 
     SInt32 GetDelay() const override;
     Result CreateRenderer(const SN::IAudioRenderContextRef& inContext, SN::IAudioProcessorRef& outProcessor) override;
@@ -62,6 +61,7 @@ public:
     void Serialize(StoredPart& ioPart) override;
 
 private:
+    void TakeParams(const ComponentParams& inParams) override;
     void CompleteLoad(const IProjectLoadSupportRef& inLoadSupport, PostProcessContext& ioContext) override;
     void ConnectParams(const SN::IAudioFilterRef& inFilter, ComponentParams inParams);
     void DisconnectParams() const;

@@ -1,5 +1,6 @@
 #include <Component/Component.h>
 #include <Component/Param/IComponentParamPrivate.h>
+#include <Core/ChangeModel.h>
 #include <Core/MessagePoolers.h>
 #include <Core/OneOwner.h>
 #include <Utils/WholeStep.h>
@@ -40,6 +41,11 @@ void Component::ReplaceParam(UInt32 inIndex, const IComponentParamRef& inParam)
 
 void Component::SetParams(const ComponentParams& inParams)
 {
+    ChangeModel(NeedsNoDataLock() ? IDataLockRef() : GetDataLock(), [&] { TakeParams(inParams); });
+}
+
+void Component::TakeParams(const ComponentParams& inParams)
+{
     ComponentParams params = inParams;
     RemoveRepeats(params);
     QELCORE_REQUIRE(params.size() == inParams.size(), "A component can't hold a parameter twice.");
@@ -64,7 +70,7 @@ void Component::CopyMatchingParams(const IComponentRef& inComponent)
             break;
         }
     }
-    SetParams(params); // a derived class tells its filter
+    SetParams(params);
 }
 
 void Component::CopyInit(const Component& inSource)

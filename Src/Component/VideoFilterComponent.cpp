@@ -87,7 +87,7 @@ void VideoFilterComponent::SetVideoFilter(const IVideoFilterRef& inFilter, const
     GiveToFilter(inFilter, params);
     if (!mPrivateData.IsEmpty()) inFilter->SetPrivateData(mPrivateData);
 
-    if (params != stored) SetParams(params);
+    if (params != stored) TakeParams(params);
     SetDisplayName(displayName);
     mMatchName = matchName;
     mFilter = inFilter;
@@ -114,9 +114,9 @@ void VideoFilterComponent::CopyInit(const VideoFilterComponent& inSource)
 
 IComponentRef VideoFilterComponent::Clone() const { return MakeCopy(*this); }
 
-void VideoFilterComponent::SetParams(const ComponentParams& inParams)
+void VideoFilterComponent::TakeParams(const ComponentParams& inParams)
 {
-    Component::SetParams(inParams);
+    Component::TakeParams(inParams);
     if (mFilter) TryEffect([&] { GiveToFilter(mFilter, inParams); });
 }
 

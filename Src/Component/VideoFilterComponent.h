@@ -67,7 +67,7 @@ public:
     IActionRef CreateSetClipTrackItemAction(const IClipTrackItemRef& inClipTrackItem) override;
     ISequenceRef GetSequence() const override;
     void SetPrivateData(const ZB::BinaryData& inData) override;
-    void SetParams(const ComponentParams& inParams) override;
+    void SetParams(const ComponentParams& inParams) override { Component::SetParams(inParams); } // of both interfaces
 
     Guid GetMediaType() const override { return kMediaType_Video; }
     bool IsOffline() const override { return !mFilter; }
@@ -81,6 +81,7 @@ public:
     void Serialize(StoredPart& ioPart) override;
 
 private:
+    void TakeParams(const ComponentParams& inParams) override;
     void CompleteLoad(const IProjectLoadSupportRef& inLoadSupport, PostProcessContext& ioContext) override;
     bool FindFilter(const IProjectLoadSupportRef& inLoadSupport, const ImmutableString& inMatchName, SInt32 inType);
     void GiveToFilter(const IVideoFilterRef& inFilter, const ComponentParams& inParams) const;

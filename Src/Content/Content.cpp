@@ -2,6 +2,7 @@
 #include <Content/Content.h>
 #include <Content/ProxyPool.h>
 #include <Core/Action.h>
+#include <Core/ChangeModel.h>
 #include <FileCache/OwnFiles.h>
 #include <UlvoFoundation/ClassFactory.h>
 #include <algorithm>
@@ -101,27 +102,31 @@ void Content::HoldProxy(const IMediaRef& inProxyMedia)
 void Content::SetProxyMedia(const IMediaRef& inProxyMedia)
 {
     QELCORE_REQUIRE(inProxyMedia != NULL);
-    inProxyMedia->SetIsProxy(true);
-    HoldProxy(inProxyMedia);
-    OwnFiles::AcceptFileOf(inProxyMedia);
-    OwnFiles::DeleteWithProject(GetProjectKey(), inProxyMedia->GetFilePath(), IFileOwnerRef(inProxyMedia));
-    OnProxyChanged();
-    mProxyEnabled = true;
-    NotifyContentChanged();
-    ProxyPool::GetInstance()->AddProxyMedia(inProxyMedia, this);
-    NotifyDirect(ContentChangedMessage(this, kTime_Min, kTime_Max));
+    ChangeModel(GetDataLock(), [&] {
+        inProxyMedia->SetIsProxy(true);
+        HoldProxy(inProxyMedia);
+        OwnFiles::AcceptFileOf(inProxyMedia);
+        OwnFiles::DeleteWithProject(GetProjectKey(), inProxyMedia->GetFilePath(), IFileOwnerRef(inProxyMedia));
+        OnProxyChanged();
+        mProxyEnabled = true;
+        NotifyContentChanged();
+        ProxyPool::GetInstance()->AddProxyMedia(inProxyMedia, this);
+        NotifyDirect(ContentChangedMessage(this, kTime_Min, kTime_Max));
+    });
 }
 
 void Content::DeleteProxy()
 {
     if (!mProxyMedia) return;
     const IMediaRef proxyMedia = mProxyMedia;
-    // Not by its key: copies of a file elsewhere may have the same.
-    OwnFiles::Delete(proxyMedia->GetFilePath());
-    ProxyPool::GetInstance()->RemoveProxyMedia(proxyMedia);
-    // The message reaches all contents that hold the proxy.
-    if (const NodeRef proxy(proxyMedia); proxy) proxy->NotifyDirect(ProxyDeletedFromPoolMessage(proxyMedia));
-    LoseProxy(proxyMedia); // without a root nobody has heard that
+    ChangeModel(GetDataLock(), [&] {
+        // Not by its key: copies of a file elsewhere may have the same.
+        OwnFiles::Delete(proxyMedia->GetFilePath());
+        ProxyPool::GetInstance()->RemoveProxyMedia(proxyMedia);
+        // The message reaches all contents that hold the proxy.
+        if (const NodeRef proxy(proxyMedia); proxy) proxy->NotifyDirect(ProxyDeletedFromPoolMessage(proxyMedia));
+        LoseProxy(proxyMedia); // without a root nobody has heard that
+    });
 }
 
 void Content::AdoptProxy()

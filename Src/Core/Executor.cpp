@@ -70,7 +70,7 @@ Result Executor::Execute(const IActionRef& inAction, const UlvoUnknownRef& inUnd
             RunHandler(ExecuteHandler(inAction, transaction, mChangeIndex));
             undoStack->Push(std::move(item));
         };
-        ChangeModel({}, "Executor::Execute", change, Delivery::kAtOnce);
+        ChangeModel({}, change, Delivery::kAtOnce);
     } catch (const std::bad_alloc&) {
         return Ulvo::kResult_OutOfMemory;
     }
@@ -108,12 +108,11 @@ void Executor::Undo(UInt32 inCount, const IUndoStackRef& inUndoStack)
         if (inCount > GetUndoableActionCount(inUndoStack)) throw exExecutorCantGoBack();
         for (UInt32 offset = inCount; offset > 0; --offset) run.Add(undoStack->GetNextUndaobleItem(offset - 1));
     }
-    const DataLockHolder dataLock(run.needsDataLock ? mDataLock : DataLockRef());
     const auto change = [&] {
         RunHandler(UndoHandler(run.steps));
         undoStack->Back(inCount);
     };
-    ChangeModel({}, "Executor::Undo2", change, Delivery::kAtOnce);
+    ChangeModel(run.needsDataLock ? mDataLock : DataLockRef(), change, Delivery::kAtOnce);
 }
 
 void Executor::Redo(UInt32 inCount, const IUndoStackRef& inUndoStack)
@@ -128,12 +127,11 @@ void Executor::Redo(UInt32 inCount, const IUndoStackRef& inUndoStack)
         if (inCount > GetRedoableActionCount(inUndoStack)) throw exExecutorCantGoForward();
         for (UInt32 offset = 0; offset < inCount; ++offset) run.Add(undoStack->GetNextRedoableItem(offset));
     }
-    const DataLockHolder dataLock(run.needsDataLock ? mDataLock : DataLockRef());
     const auto change = [&] {
         RunHandler(RedoHandler(run.steps));
         undoStack->Forward(inCount);
     };
-    ChangeModel({}, "Executor::Redo2", change, Delivery::kAtOnce);
+    ChangeModel(run.needsDataLock ? mDataLock : DataLockRef(), change, Delivery::kAtOnce);
 }
 
 bool Executor::CanUndo(const IUndoStackRef& inUndoStack)
@@ -196,8 +194,7 @@ UInt32 Executor::GetChangeIndex() { return mChangeIndex->GetIndex(); }
 void Executor::NotifyDirectUsingNode(const INodePrivateRef& inNode, const Message& inMessage)
 {
     ChangeModel(
-        {}, "Executor::NotifyDirectUsingNode", [&] { NotificationImplRef(inNode)->Notify(inMessage); },
-        Delivery::kAtOnce);
+        {}, [&] { NotificationImplRef(inNode)->Notify(inMessage); }, Delivery::kAtOnce);
 }
 
 void Executor::NotifyDirectUsingNodeUnlocked(const INodePrivateRef& inNode, const Message& inMessage)

@@ -393,7 +393,7 @@ void Node::NotifyDirect(const Message& inMessage)
     // Out of the tree there is no listener, but the parents may come back with what they keep.
     else if (HasParent())
         ChangeModel(
-            {}, "Node::NotifyDirect", [&] { Notify(inMessage); }, Delivery::kAtOnce);
+            {}, [&] { Notify(inMessage); }, Delivery::kAtOnce);
 }
 void Node::NotifyDirectWithoutLock(const Message& inMessage) { NotifyDirectUsingNodeUnlocked(this, inMessage); }
 

@@ -265,7 +265,7 @@ void MarkerFileLink::FinishReading(const IMediaMetaDataRef& inMetaData, const Ma
     const bool isOfThisFile =
         inReport.mOutcome != MarkerFileReport::kOutcome_NotRun && GetMediaMetaData() == inMetaData;
     if (isOfThisFile && inReport.mOutcome != MarkerFileReport::kOutcome_Failed) {
-        ChangeModel(mMarkers.GetDataLock(), "MarkerFileLink::FinishReading", [&] {
+        ChangeModel(mMarkers.GetDataLock(), [&] {
             if (inReport.mMarkers && ApplyMetadataMarkers(inReport, CanWriteMarkers(inMetaData)))
                 mMarkers.Notify(MarkersChangedMessage(&mMarkers));
             Learn(inReport);
@@ -280,7 +280,7 @@ void MarkerFileLink::FinishWriting(const IMediaMetaDataRef& inMetaData, const Ma
 {
     switch (inReport.mOutcome) {
     case MarkerFileReport::kOutcome_Written:
-        ChangeModel(mMarkers.GetDataLock(), "MarkerFileLink::FinishWriting", [&] {
+        ChangeModel(mMarkers.GetDataLock(), [&] {
             const FileMarkersRef before = mKnown.mMarkers;
             Learn(inReport);
             mBeforeWrite = before;

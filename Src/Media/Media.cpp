@@ -127,7 +127,7 @@ void Media::AttachAudioStream(const IMediaStreamRef& inAudioStream)
 
 void Media::RemoveStreams(bool inKeepVideo, bool inKeepAudio)
 {
-    ChangeModel(GetDataLock(), "Media::RemoveStreams", [&] {
+    ChangeModel(GetDataLock(), [&] {
         if (!inKeepVideo) SetStream(mVideoStream, {});
         if (inKeepAudio) return;
         SetStream(mAudioStream, {});
@@ -263,30 +263,33 @@ void Media::ReplaceMedia(const UTF16String& inFilePath, const UTF16String& inTit
                          const BinaryData& inModificationState)
 {
     if (mHasBeenReplaced) return;
-    const IMediaInfoRef mediaInfo = GetMediaInfo();
-    if (IMediaFileRef(mediaInfo)) RegisterFilePath(inFilePath);
-    else mFileKey.clear();
-    mInstanceString = inFilePath;
-    mTitle = inTitle;
-    RemoveStreams(inKeepVideo, inKeepAudio);
-    if (inRebuildAudioSource && mediaInfo && mAudioStream) {
-        SInt32 audioIndex = -1, videoIndex = -1;
-        mediaInfo->GetStreamIndices(mSettings.mStreamNumber, audioIndex, videoIndex);
-        const SN::IAudioSourceRef source(audioIndex < 0 ? ZB::ISourceRef()
-                                                        : mediaInfo->GetStreamSource(kMediaType_Audio, audioIndex));
-        if (source) mAudioStream->SetAudioSource(source, mSettings.mSingleAudioChannel);
-        mAudioStream->AssignConformedAudioPath({}); // nothing was conformed: the file itself must not be taken for that
-    }
-    if (mediaInfo) {
-        mReplacedMediaInfo.reset(
-            new ReplacedMediaInfo{mediaInfo, mediaInfo->IsCacheable(), mediaInfo->GetHashFlag(), inModificationState});
-        mHasBeenReplaced = true;
-        SetMediaInfo({});
-        ListenTo({});
-    }
-    StoreMediaOpaqueData(inMediaOpaqueData);
-    mModificationState = inModificationState;
-    Notify(MediaChangedMessage(this));
+    ChangeModel(GetDataLock(), [&] {
+        const IMediaInfoRef mediaInfo = GetMediaInfo();
+        if (IMediaFileRef(mediaInfo)) RegisterFilePath(inFilePath);
+        else mFileKey.clear();
+        mInstanceString = inFilePath;
+        mTitle = inTitle;
+        RemoveStreams(inKeepVideo, inKeepAudio);
+        if (inRebuildAudioSource && mediaInfo && mAudioStream) {
+            SInt32 audioIndex = -1, videoIndex = -1;
+            mediaInfo->GetStreamIndices(mSettings.mStreamNumber, audioIndex, videoIndex);
+            const SN::IAudioSourceRef source(audioIndex < 0 ? ZB::ISourceRef()
+                                                            : mediaInfo->GetStreamSource(kMediaType_Audio, audioIndex));
+            if (source) mAudioStream->SetAudioSource(source, mSettings.mSingleAudioChannel);
+            mAudioStream->AssignConformedAudioPath(
+                {}); // nothing was conformed: the file itself must not be taken for that
+        }
+        if (mediaInfo) {
+            mReplacedMediaInfo.reset(new ReplacedMediaInfo{mediaInfo, mediaInfo->IsCacheable(),
+                                                           mediaInfo->GetHashFlag(), inModificationState});
+            mHasBeenReplaced = true;
+            SetMediaInfo({});
+            ListenTo({});
+        }
+        StoreMediaOpaqueData(inMediaOpaqueData);
+        mModificationState = inModificationState;
+        Notify(MediaChangedMessage(this));
+    });
 }
 
 ReplacedMediaInfo Media::GetReplacedMediaInfo() const

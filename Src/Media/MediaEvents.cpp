@@ -19,7 +19,7 @@ namespace CV {
 void Media::RunOnMainThread(std::function<void()> inUpdate)
 {
     if (qelcore::threads::IsMainThread()) {
-        ChangeModel(GetDataLock(), "Media::RunOnMainThread", inUpdate);
+        ChangeModel(GetDataLock(), inUpdate);
     } else if (const auto relinker = MediaRelinker::GetInstance()) relinker->Update(this, std::move(inUpdate));
 }
 
@@ -47,18 +47,19 @@ Result Media::RefreshFile(const UTF16String& inFilePath, std::set<SInt32>& ioSha
     Result result = kResult_Success;
     if (const IMediaFileRef file(mediaInfo); file) {
         result = file->RefreshFile(inFilePath, ioShared, opaqueData, dependencies);
-        const bool isUnreadable = result == kResult_FileUnreadable;
-        if (isUnreadable || !HasStreamsOf(mediaInfo)) {
-            RunOnMainThread([this, mediaInfo, isUnreadable] {
-                if (!(GetMediaInfo() == mediaInfo)) return;
-                if (isUnreadable) {
-                    SetOffline(kMediaOffline_Unreadable);
-                    return;
-                }
-                ReadMediaInfoAgain();
-                Notify(MediaChangedMessage(this));
+        if (result == kResult_FileUnreadable) {
+            RunOnMainThread([this, mediaInfo] {
+                if (GetMediaInfo() == mediaInfo) SetOffline(kMediaOffline_Unreadable);
             });
-            if (!isUnreadable) return result;
+        } else if (!HasStreamsOf(mediaInfo)) {
+            if (qelcore::threads::IsMainThread()) {
+                const MediaLookUp lookUp = LookAgain(); // before any lock is taken
+                RunOnMainThread([&] {
+                    TakeFileOrGoOffline(lookUp);
+                    Notify(MediaChangedMessage(this));
+                });
+            } else OnMessage(MediaInfoChangedMessage());
+            return result;
         }
     }
     const auto conformed = GetConformedFile();
@@ -110,7 +111,10 @@ void Media::OnMessage(const Message& inMessage)
             if (mediaInfo && GetMediaInfo().Get() == mediaInfo.Get()) *lookUp = LookAgain();
         };
         update = [this, lookUp] {
-            if (*lookUp) TakeFileOrGoOffline(**lookUp);
+            if (*lookUp) {
+                const bool isCurrent = (*lookUp)->mDescription.mOpaqueData == GetMediaOpaqueData();
+                TakeFileOrGoOffline(isCurrent ? **lookUp : LookAgain()); // the settings were edited meanwhile
+            }
             Notify(MediaChangedMessage(this));
         };
     } else if (MessageCast<MediaStreamChangedMessage>(inMessage)) {

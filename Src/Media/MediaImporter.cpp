@@ -80,7 +80,7 @@ Result Media::OpenPreferences(const IMediaInfoProviderRef& inProvider)
         else ReadMediaInfoAgain();
         Notify(MediaChangedMessage(this));
     };
-    ChangeModel(GetDataLock(), "Media::OpenPreferences", takeSettings, Delivery::kAtOnce);
+    ChangeModel(GetDataLock(), takeSettings, Delivery::kAtOnce);
     return result;
 }
 

@@ -2,6 +2,7 @@
 #include <CV/Media/IMediaInfo.h>
 #include <CV/Media/MediaRelinking.h>
 #include <Content/ProxyPool.h>
+#include <Core/ChangeModel.h>
 #include <Media/AudioStream.h>
 #include <Media/Media.h>
 #include <Media/MediaLookUp.h>
@@ -97,8 +98,9 @@ void Media::RelinkMediaInfoIfNeeded()
     if (number == 0) return;
     MediaLookUp lookUp = PrepareLookUp();
     lookUp.Find();
-    const Ulvo::CriticalSectionLock lock(GetCorvelLock(), "Media::RelinkMediaInfo");
-    if (EndRelink(number, lookUp.mMediaInfo)) TakeFile(lookUp);
+    ChangeModel(GetDataLock(), [&] {
+        if (EndRelink(number, lookUp.mMediaInfo)) TakeFile(lookUp);
+    });
 }
 
 void Media::UpdateMediaInfoStatusHandler()

@@ -1,5 +1,6 @@
 #include <CV/Project/IProjectLoadSupport.h>
 #include <Project/ProjectItem.h>
+#include <Project/ProjectItemParent.h>
 
 namespace CV {
 

@@ -143,8 +143,7 @@ void VideoPreviewCache::SetAllPreviewMediaOffline(const ConstString& inProjectKe
     const auto action = CompoundAction::Create();
     for (const IMediaRef& media : allMedia) action->AddAction(media->CreateSetOfflineAction(kMediaOffline_UserRequest));
     if (MessagePipe::GetForCurrentThread()) { // the executor is busy: the messages join those of its edit
-        ChangeModel({}, "VideoPreviewCache::SetAllPreviewMediaOffline",
-                    [&] { RunHandler(ExecuteHandler(action, Transaction::Create())); });
+        ChangeModel({}, [&] { RunHandler(ExecuteHandler(action, Transaction::Create())); });
     } else IExecutorRef(*allMedia.begin())->ExecuteWithoutUndo(action, /*inNotify=*/true, /*inQuiet=*/false);
     const Ulvo::CriticalSectionLock lock(mLock, "VideoPreviewCache::SetAllPreviewMediaOffline");
     for (const IMediaRef& media : allMedia) mEntries.get<1>().erase(media.Get());

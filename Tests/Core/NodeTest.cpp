@@ -1,3 +1,4 @@
+#include <CV/Core/ChangeMessage.h>
 #include <CV/Core/ISerializeable.h>
 #include <CV/Core/StoredPart.h>
 #include <CVObject.h>
@@ -202,6 +203,17 @@ TEST(Node, TakesChildrenFromOtherThreads)
     }
     for (std::thread& renderer : renderers) renderer.join();
     EXPECT_EQ(parent->GetSubtreeNodeCount(false), 1u);
+}
+
+TEST(Node, TellsParentsThatAnotherThreadLetsGoOf)
+{
+    const auto root = MakeObject<TestRoot>();
+    const NodeRef child = MakeObject<TestNode>();
+    root->AddChild(child);
+    const std::jthread other([&](const std::stop_token& inStop) {
+        while (!inStop.stop_requested()) MakeObject<TestNode>()->AddChild(child);
+    });
+    for (int round = 0; round < 2000; ++round) child->NotifyDirect(CV::PropertiesChangedMessage(std::vector<CV::PropertyChangedParam>()));
 }
 
 TEST(Node, RefusesChildrenWhereThereAreNone)

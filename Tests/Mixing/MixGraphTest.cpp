@@ -526,7 +526,8 @@ TEST_F(MixGraphTest, ARendererWithTheDataLockWorksBesideEdits)
             if (!dataLock->Lock(client, lockID)) continue;
             if (const std::lock_guard reading(client->mReading); !client->mHasLostLock) {
                 SN::IAudioGeneratorRef node;
-                EXPECT_EQ(mGroup->CreateRenderer(MakeContext(), node), kResult_Success);
+                const Result result = mGroup->CreateRenderer(MakeContext(), node);
+                EXPECT_TRUE(result == kResult_Success || result == SN::kResult_Aborted) << result;
                 EXPECT_NE(mGroup->GetPreviewID(), GetMaster()->GetPreviewID());
                 ++buildCount;
             }

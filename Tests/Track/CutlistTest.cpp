@@ -68,6 +68,13 @@ protected:
     std::mt19937 mRandom{7};
 };
 
+TEST_F(CutlistTest, AContentIsReadUnderTheModelLock)
+{
+    const ZB::IRenderableCutlistProviderRef content(AddClip(2, 5)->GetClip()->GetContent());
+    ZB::IRenderableCutlistRef cutlist;
+    EXPECT_EQ(content->GetRenderableCutlist(cutlist, true), kResult_Success);
+}
+
 TEST_F(CutlistTest, OnlyWhatHasChangedIsMadeAnew)
 {
     const ClipTrackItemRef item = AddClip(2, 5);

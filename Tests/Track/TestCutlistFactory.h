@@ -1,5 +1,6 @@
 #pragma once
 #include <CV/Clip/IClip.h>
+#include <CV/Corvel/Corvel.h>
 #include <CV/Sequence/ITrackGroup.h>
 #include <CV/Sequence/IVideoTrackGroup.h>
 #include <UlvoFoundation/Hash.h>
@@ -60,7 +61,11 @@ public:
         return mResult;
     }
 
-    CV::Result CreateCutlist(Unknown, ZB::IRenderableCutlistRef&) override { return Ulvo::kResult_Failure; }
+    /// Answers success if it may read the model, and makes nothing.
+    CV::Result CreateCutlist(Unknown, ZB::IRenderableCutlistRef&) override
+    {
+        return CV::GetCorvelLock().IsHeldByThisThread() ? Ulvo::kResult_Success : Ulvo::kResult_Failure;
+    }
     CV::Result CreateMulticamCutlist(Unknown&, Unknown, Unknown, const std::map<CV::TickTime, CV::SInt32>&, bool, bool,
                                      ZB::IRenderableCutlistRef&) override
     {

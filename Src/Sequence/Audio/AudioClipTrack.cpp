@@ -119,7 +119,7 @@ bool AudioClipTrack::CanRecord() const
 
 void AudioClipTrack::SetRecordEnabled(bool inEnabled, ZB::AudioChannelType inChannelType)
 {
-    ChangeModel(GetDataLock(), "AudioClipTrack::SetRecordEnabled", [&] {
+    ChangeModel(GetDataLock(), [&] {
         if (!inEnabled) UnregisterRecordGenerator();
         else if (inChannelType == ZB::kAudioChannelType_Mono || inChannelType == ZB::kAudioChannelType_Stereo)
             RegisterRecordGenerator(inChannelType, mRecordChannelIndex);
@@ -152,7 +152,7 @@ void AudioClipTrack::UnregisterRecordGenerator()
 
 void AudioClipTrack::SetRecordChannelIndex(UInt32 inIndex)
 {
-    ChangeModel(GetDataLock(), "AudioClipTrack::SetRecordChannelIndex", [&] {
+    ChangeModel(GetDataLock(), [&] {
         if (mRecordGenerator) RegisterRecordGenerator(GetRecordChannelType(), inIndex);
         mRecordChannelIndex = inIndex;
     });

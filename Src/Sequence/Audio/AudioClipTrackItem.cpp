@@ -144,7 +144,7 @@ void AudioClipTrackItem::CommitPannerFor(const ITransactionRef& inTransaction, c
 
 void AudioClipTrackItem::ResetPanner()
 {
-    ChangeModel(GetDataLock(), "AudioClipTrackItem::ResetPanner", [&] {
+    ChangeModel(GetDataLock(), [&] {
         const IAudioPanProcessorRef old = GetPanner();
         SetPanner(SetUpPanner(CreatePannerBetween(old->GetInputChannelType(), old->GetInputChannels(),
                                                   old->GetOutputChannelType(), old->GetOutputChannels())));

@@ -322,7 +322,7 @@ void AudioTrackGroup::BuildSourceFiles(UInt32 inMode, const SequenceSourceMap& i
     static thread_local PassVisit::Visited sBuilt;
     const PassVisit visit(sBuilt, this, inMode);
     if (!visit.IsFirst()) return;
-    ChangeModel({}, "AudioTrackGroup::BuildSourceFiles", [&] {
+    ChangeModel({}, [&] {
         for (const AudioTrackImplRef& track : GetAudioTracks()) {
             track->BuildSourceFiles(inMode, inSources, inAbort);
             if (IsAborted(inAbort)) return;

@@ -84,26 +84,6 @@ void ClipTrackItem::SetTailTransition(const ITransitionTrackItemRef& inTransitio
     NotifyChanged();
 }
 
-namespace {
-
-/// An action only so that it runs under the locks that keep renderers out. It can't be undone.
-struct SwitchMasterClipAction {
-    ClipTrackItemRef mItem;
-    IMasterClipRef mMasterClip;
-    TickTime mTimeOffset;
-    std::optional<TickTime> mOriginalDuration;
-    const AudioContentIndexMap& mAudioContentIndexMap;
-    Result& mResult;
-
-    void Commit(const ITransactionRef&) const
-    {
-        mResult = ChildClipRef(mItem->GetChildClip())
-                      ->SwitchMasterClip(mMasterClip, mAudioContentIndexMap, mTimeOffset, mOriginalDuration);
-    }
-};
-
-}
-
 Result ClipTrackItem::SwitchMasterClip(const IMasterClipRef& inMasterClip, const TickTime& inTimeOffset,
                                        const TickTime& inOriginalDuration, bool inSetOriginalDuration,
                                        const AudioContentIndexMap& inAudioContentIndexMap)
@@ -111,16 +91,8 @@ Result ClipTrackItem::SwitchMasterClip(const IMasterClipRef& inMasterClip, const
     QELCORE_REQUIRE(inMasterClip != NULL);
     QELCORE_REQUIRE(mChildClip.Get() != NULL);
     const auto originalDuration = inSetOriginalDuration ? std::optional(inOriginalDuration) : std::nullopt;
-    Result result = kResult_Success;
-    const IActionRef action = CreateAction(
-        SwitchMasterClipAction{this, inMasterClip, inTimeOffset, originalDuration, inAudioContentIndexMap, result});
-
-    if (MessagePipe::GetForCurrentThread()) { // the executor is busy, and would refuse
-        ChangeModel(GetDataLock(), "ClipTrackItem::SwitchMasterClip", [&] { action->Commit(Transaction::Create()); });
-        return result;
-    }
-    const Result executed = ExecuteWithoutUndo(action, /*inNotify=*/true, /*inQuiet=*/false);
-    return ResultSucceeded(executed) ? result : executed;
+    return ChildClipRef(mChildClip.Get())
+        ->SwitchMasterClip(inMasterClip, inAudioContentIndexMap, inTimeOffset, originalDuration);
 }
 
 TickTime ClipTrackItem::GetMaxEnd() const

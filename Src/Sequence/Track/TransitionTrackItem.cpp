@@ -1,5 +1,6 @@
 #include <CV/Core/Results.h>
 #include <CV/Project/IProjectLoadSupport.h>
+#include <Core/ChangeModel.h>
 #include <Sequence/Track/TransitionTrackItem.h>
 #include <Utils/HostEffect.h>
 
@@ -23,9 +24,11 @@ void TransitionTrackItem::SetTransition(const ITransitionRef& inTransition)
 {
     QELCORE_REQUIRE(inTransition != NULL);
     QELCORE_REQUIRE(mTransition == NULL);
-    mDisplayName = inTransition->GetDisplayName();
-    mMatchName = inTransition->GetMatchName();
-    mTransition = inTransition;
+    ChangeModel(GetDataLock(), [&] {
+        mDisplayName = inTransition->GetDisplayName();
+        mMatchName = inTransition->GetMatchName();
+        mTransition = inTransition;
+    });
 }
 
 void TransitionTrackItem::SetMatchName(const ImmutableString& inMatchName)

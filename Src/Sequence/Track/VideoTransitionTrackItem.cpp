@@ -1,5 +1,6 @@
 #include <CV/Sequence/ISequence.h>
 #include <Core/Action.h>
+#include <Core/ChangeModel.h>
 #include <Core/CreatableClass.h>
 #include <Sequence/Track/VideoTransitionTrackItem.h>
 #include <Utils/MakeCopy.h>
@@ -21,8 +22,10 @@ ITrackItemRef VideoTransitionTrackItem::CreateCopy(TrackItemCopyMode inMode) con
 
 void VideoTransitionTrackItem::SetTransition(const ITransitionRef& inTransition)
 {
-    TransitionTrackItem::SetTransition(inTransition);
-    if (const IVideoTransitionRef effect(inTransition); effect) mData.mDirection = effect->GetDirection();
+    ChangeModel(GetDataLock(), [&] {
+        TransitionTrackItem::SetTransition(inTransition);
+        if (const IVideoTransitionRef effect(inTransition); effect) mData.mDirection = effect->GetDirection();
+    });
 }
 
 #define CV_DEFINE(Type, Name)                                                                                          \

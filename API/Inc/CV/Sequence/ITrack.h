@@ -38,7 +38,8 @@ public:
 ///
 /// Clips and transitions lie in two lists; inItemType is kTrackItemType_Clip or kTrackItemType_Transition and names
 /// one of them. A list reads as a row without holes from zero to kTrackTime_Max: a gap is an empty item, made anew
-/// for each call. Any thread may look for items. A time before zero throws exInvalidTime, and a range that starts
+/// for each call. Any thread may look for items, but the four GetTransition operations are for the main thread and for
+/// holders of the model lock. A time before zero throws exInvalidTime, and a range that starts
 /// before zero or ends before its start throws exInvalidTimeRange. outItems is cleared, then filled in time order.
 class IClipTrack : public UlvoUnknown {
 public:

@@ -1,0 +1,145 @@
+#include "TestMixFixture.h"
+#include <CV/Component/IComponentChain.h>
+#include <CV/Media/IMediaInfo.h>
+#include <Clip/MasterClip.h>
+#include <Media/Media.h>
+#include <Media/TestMediaInfo.h>
+#include <Project/TestProject.h>
+#include <Track/TestTransition.h>
+#include <atomic>
+#include <functional>
+#include <mutex>
+#include <thread>
+
+using namespace CV;
+
+namespace {
+
+/// Reads the model only while it has the data lock.
+class Player : public IDataLockClient, public Ulvo::IWeakReferenceCapable {
+    ULVO_WEAK_OBJECT(Player, IDataLockClient, Ulvo::IWeakReferenceCapable)
+public:
+    void LockLost() override
+    {
+        if (mOnLoss) mOnLoss();
+        const std::lock_guard reading(mReading);
+        mHasLostLock = true;
+    }
+    std::function<void()> mOnLoss;
+    std::mutex mReading;
+    std::atomic<bool> mHasLostLock{false};
+};
+
+/// A track that plays a file that is there.
+class PlayerTest : public MixTest {
+protected:
+    PlayerTest()
+    {
+        mRoot->AddChild(mMedia);
+        mRoot->AddChild(mMasterClip);
+        Do(mTrack->CreateAddItemAction(mItem));
+    }
+
+    const AudioClipTrackRef mTrack = AddTrack();
+    const TestMediaInfo::Ref mFile = TestMediaInfo::CreateAudio(48000);
+    const MediaRef mMedia = Media::CreateFromMediaInfo(mFile, {}, {}, {});
+    const IMasterClipRef mMasterClip =
+        MasterClipFactory::CreateMasterClip({mMedia}, qelmediatypes::kTimeDisplay_25Timecode);
+    const AudioClipTrackItemRef mItem = AudioClipTrackItem::Create(mMasterClip->CreateAudioChildClip(0, kRate),
+                                                                   kTime_Zero, TickTime(1.0), 0, mFactory, kStereo);
+    const InterfaceRef<Player> mPlayer = MakeObject<Player>();
+};
+
+TEST_F(PlayerTest, StopsBeforeAnythingThatItReadsIsReplaced)
+{
+    const TransitionTrackItemRef fade = AddTransition(mTrack, 0, 0.5, {}, mItem);
+    const IComponentRef fader = mTrack->GetComponentChain()->GetComponents().front();
+    const IContentRef content = mItem->GetClip()->GetContent();
+    const IMediaRef proxy(Media::CreateFromMediaInfo(TestMediaInfo::CreateAudio(48000), {}, {}, {}));
+    const struct {
+        const char* mName;
+        std::function<void()> mReplace;
+    } cases[] = {
+        {"record enabled", [&] { mTrack->SetRecordEnabled(true); }},
+        {"record channel", [&] { mTrack->SetRecordChannelIndex(0); }},
+        {"panner", [&] { mItem->ResetPanner(); }},
+        {"transition", [&] { fade->SetTransition(MakeObject<TestTransition>(kMediaType_Audio)); }},
+        {"parameters", [&] { fader->SetParams(fader->GetParams()); }},
+        {"matching parameters", [&] { fader->CopyMatchingParams(fader->Clone()); }},
+        {"effects", [&] { mMasterClip->SetComponentChain(mItem->GetComponentChain()->Clone(), kMediaType_Audio); }},
+        {"proxy", [&] { content->SetProxyMedia(proxy); }},
+        {"no proxy", [&] { content->DeleteProxy(); }},
+        {"master clip", [&] { mItem->GetChildClip()->SwitchMasterClip(mMasterClip, {}); }},
+        {"other media",
+         [&] {
+             mMasterClip->UpdateClipsFromMedia({mMedia}, qelmediatypes::kTimeDisplay_25Timecode, kRate, kRate, false);
+         }},
+        {"changed file",
+         [&] {
+             mFile->Send(MediaInfoChangedMessage());
+             while (qelcore::threads::PumpMainThread() != 0) continue;
+         }},
+        {"file", [&] { mMedia->ReplaceMedia(u"/films/Other.wav", u"Other", {}, true, true, false, {}); }},
+        {"streams", [&] { mMedia->RemoveStreams(true, false); }},
+    };
+    // The importer may take its time: nobody waits for a lock meanwhile.
+    mFile->mOnCreateSource = [](const FrameRate&, const UTF16String&) {
+        EXPECT_FALSE(GetCorvelLock().IsHeldByThisThread());
+    };
+    mPlayer->mOnLoss = [&] {
+        EXPECT_FALSE(GetCorvelLock().IsHeldByThisThread());
+        SN::IAudioGeneratorRef graph;
+        EXPECT_EQ(mGroup->CreateRenderer(MakeContext(), graph), SN::kResult_Aborted);
+    };
+    for (const auto& [name, replace] : cases) {
+        SCOPED_TRACE(name);
+        mPlayer->mHasLostLock = false;
+        UInt32 lockID = 0;
+        EXPECT_TRUE(mRoot->GetDataLock()->Lock(mPlayer, lockID));
+        replace();
+        EXPECT_TRUE(mPlayer->mHasLostLock);
+    }
+}
+
+TEST_F(PlayerTest, BuildsItsGraphBesideAFileThatChanges)
+{
+    std::atomic<int> graphs{0};
+    const IDataLockRef dataLock = mRoot->GetDataLock();
+    const std::jthread thread([&](const std::stop_token& inStop) {
+        for (UInt32 lockID = 0; !inStop.stop_requested(); std::this_thread::yield()) {
+            mPlayer->mHasLostLock = false;
+            if (!dataLock->Lock(mPlayer, lockID)) continue;
+            if (const std::lock_guard reading(mPlayer->mReading); !mPlayer->mHasLostLock) {
+                SN::IAudioGeneratorRef graph;
+                mGroup->CreateRenderer(MakeContext(), graph);
+                ++graphs;
+            }
+            dataLock->Unlock(lockID);
+        }
+    });
+    for (int round = 0; round < 100 || graphs < 20; ++round) {
+        mFile->Send(MediaInfoChangedMessage());
+        while (qelcore::threads::PumpMainThread() != 0) continue;
+    }
+}
+
+TEST(Renderer, AsksForItsProjectWhileThatCloses)
+{
+    const StartedLibrary library;
+    for (int round = 0; round < 20; ++round) {
+        IProjectRef project = MakeProject();
+        const IProjectItemRef bin = MakeBin("Scenes");
+        Add(project, project->GetRootProjectItem(), {bin});
+        std::atomic<bool> asks{false};
+        const std::jthread renderer([&](const std::stop_token& inStop) {
+            for (const NodeRef node(bin); !inStop.stop_requested(); asks = true) {
+                node->GetProjectKey();
+                node->GetDataLock();
+            }
+        });
+        while (!asks) std::this_thread::yield();
+        project.Clear();
+    }
+}
+
+}
