@@ -112,16 +112,21 @@ void DataWriterImpl::WriteReference(CompositeOutputValue& ioValueMap, std::strin
 {
     if (const IUniqueSerializeableRef unique{mPurpose == kPurpose_KeptObject ? IUniqueSerializeableRef()
                                                                              : IUniqueSerializeableRef(inObject)}) {
-        const Guid uid = unique->GetUniqueID();
+        Guid uid = unique->GetUniqueID();
         QELCORE_REQUIRE(uid != Ulvo::Guid());
-        WriteUniqueObjectOnce(inObject, uid);
+        if (!WriteUniqueObjectOnce(inObject, uid)) { // a part of another version of this project has come into it
+            uid = Guid::CreateUnique();
+            unique->SetUniqueID(uid);
+            WriteUniqueObjectOnce(inObject, uid);
+        }
         ioValueMap.CreateValue(inKey, inIndex, uid);
     } else ioValueMap.CreateValue(inKey, inIndex, WriteObjectOnce(inObject));
 }
 
-void DataWriterImpl::WriteUniqueObjectOnce(const ISerializeableRef& inObject, const Guid& inUID)
+bool DataWriterImpl::WriteUniqueObjectOnce(const ISerializeableRef& inObject, const Guid& inUID)
 {
     const auto [number, isNew] = mTree.mEntries.Add(inUID, inObject);
+    if (mTree.mEntries[number].mObject != inObject) return false;
     if (isNew) {
         ValueArena& arena = mTree.GetArena(mDepth + 1);
         const ValueArena::Mark start = arena.GetMark();
@@ -138,6 +143,7 @@ void DataWriterImpl::WriteUniqueObjectOnce(const ISerializeableRef& inObject, co
         }
     }
     AddToChain(mChainLength, mTree.mEntries[number].mChainLength);
+    return true;
 }
 
 UInt32 DataWriterImpl::WriteObjectOnce(const ISerializeableRef& inObject)
