@@ -20,7 +20,7 @@ public:
     virtual IActionRef CreateSetSequenceIDAction(UInt32 inSequenceID) = 0;
     /// Only stores the value: for the step of an action.
     virtual void SetSequenceID(UInt32 inSequenceID) = 0;
-    /// Only stores the value: for the step of an action.
+    /// Marks the sequence and all clips on its tracks: for the step of an action.
     virtual void SetInUse(bool inInUse) = 0;
     /// Whether it belongs to a project.
     virtual bool IsInUse() const = 0;

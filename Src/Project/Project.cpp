@@ -24,6 +24,7 @@
 #include <Project/Settings.h>
 #include <Sequence/ISequencePrivate.h>
 #include <UlvoFoundation/ClassFactory.h>
+#include <UlvoFoundation/CriticalSection.h>
 #include <UlvoFoundation/Path.h>
 #include <algorithm>
 #include <limits>
@@ -38,6 +39,16 @@ constexpr SInt32 kTraceLevel = 6;
 CV_CREATABLE_CLASS(Project)
 
 static const ImmutableString kProjectKey = ImmutableString::CreateStatic("Project");
+
+// All that are open may share sequences, and one file may be open twice.
+
+static constinit Ulvo::CriticalSection sOpenProjectsLock;
+
+static std::vector<Project*>& GetOpenProjects() // never destroyed: static objects of a host may hold projects
+{
+    static auto& sOpenProjects = *new std::vector<Project*>;
+    return sOpenProjects;
+}
 
 // Life
 
@@ -55,10 +66,16 @@ Project::Project()
     mExecutor = Executor::Create();
     RegisterChild(INodePrivateRef(mExecutor));
     mSavedChangeIndex = mExecutor->GetChangeIndex();
+    const Ulvo::CriticalSectionLock lock(sOpenProjectsLock);
+    GetOpenProjects().push_back(this);
 }
 
 Project::~Project()
 {
+    {
+        const Ulvo::CriticalSectionLock lock(sOpenProjectsLock);
+        std::erase(GetOpenProjects(), this);
+    }
     ReleaseDVDCircles();
     // This comes before the members go, so that all nodes below withdraw their numbers.
     SetRootNode(nullptr);
@@ -145,7 +162,7 @@ Result Project::Save(const UTF16String& inFilePath, bool inUpdate, const IProgre
         return Serializer::SaveObject(UlvoUnknownRef(this), kProjectKey, inFilePath, inProgress, inStepCount);
     });
     if (!ResultSucceeded(result) || !inUpdate) return result;
-    mFileCache->TakeOverUnneededFiles(mPath, mKey); // what a host has registered under the former path
+    if (HasPathAlone()) mFileCache->TakeOverUnneededFiles(mPath, mKey); // what a host has registered under it
     SetPath(inFilePath);
     mIsMarkedDirty = false;
     mSavedChangeIndex = mExecutor->GetChangeIndex();
@@ -253,6 +270,14 @@ void Project::PostProcessLoad(const IProjectLoadSupportRef& inProjectLoadSupport
 }
 
 // Name and dirty state
+
+bool Project::HasPathAlone() const
+{
+    const Ulvo::CriticalSectionLock lock(sOpenProjectsLock);
+    return !mPath.empty() && std::ranges::none_of(GetOpenProjects(), [this](const Project* inProject) {
+        return inProject != this && inProject->mPath == mPath;
+    });
+}
 
 void Project::SetPath(const UTF16String& inFilePath)
 {
@@ -503,33 +528,77 @@ UInt32 Project::NewSequenceID()
 void Project::AddSequence(const ISequenceRef& inSequence, bool inDeferIfUnnumbered)
 {
     QELCORE_REQUIRE(inSequence != NULL);
-    const ISequenceRef owner = FindSequence(inSequence->GetSequenceID());
-    if (inSequence->GetSequenceID() == 0 || (owner && owner != inSequence)) {
-        if (inDeferIfUnnumbered) {
-            mUnnumberedSequences.push_back(inSequence);
-            return;
-        }
-        mExecutor->ExecuteWithoutUndo(ISequencePrivateRef(inSequence)->CreateSetSequenceIDAction(NewSequenceID()),
-                                      /*inNotify=*/true,
-                                      /*inQuiet=*/false);
+    if (KnowsSequence(inSequence)) return;
+    const UInt32 formerID = inSequence->GetSequenceID();
+    const bool needsNumber = formerID == 0 || mSequences.contains(formerID);
+    if (needsNumber && inDeferIfUnnumbered) {
+        mUnnumberedSequences.push_back(inSequence);
+        return;
     }
-    const UInt32 sequenceID = inSequence->GetSequenceID();
-    mNextSequenceID = std::max(mNextSequenceID, sequenceID + 1);
-    mSequences.emplace(sequenceID, inSequence);
+    SequenceMap entry{{needsNumber ? NewSequenceID() : formerID, inSequence}};
+    PutBackSequence(entry.extract(entry.begin()));
+    if (!needsNumber) return;
+    // Its effects may have found the first owner of the number.
+    mExecutor->ExecuteWithoutUndo(
+        ISequencePrivateRef(inSequence)->CreateSetSequenceIDAction(inSequence->GetSequenceID()),
+        /*inNotify=*/true, /*inQuiet=*/false);
+}
+
+bool Project::KnowsSequence(const ISequenceRef& inSequence) const
+{
+    return FindSequence(inSequence->GetSequenceID()) == inSequence;
+}
+
+static bool IsKnownToAProject(const ISequenceRef& inSequence)
+{
+    const Ulvo::CriticalSectionLock lock(sOpenProjectsLock);
+    return std::ranges::any_of(GetOpenProjects(),
+                               [&](const Project* inProject) { return inProject->KnowsSequence(inSequence); });
 }
 
 Project::SequenceMap::node_type Project::RemoveSequence(const ISequenceRef& inSequence)
 {
     QELCORE_REQUIRE(inSequence != NULL);
     QELCORE_REQUIRE(inSequence->GetSequenceID() != 0);
-    const auto found = mSequences.find(inSequence->GetSequenceID());
-    QELCORE_ASSERT(found != mSequences.end(), "A sequence that leaves the project was not registered.");
-    // Another one may have had the number first.
-    if (found == mSequences.end() || !(found->second == inSequence)) return {};
-    return mSequences.extract(found);
+    QELCORE_ASSERT(KnowsSequence(inSequence), "A sequence that leaves the project was not registered.");
+    if (!KnowsSequence(inSequence)) return {};
+    SequenceMap::node_type entry = mSequences.extract(inSequence->GetSequenceID());
+    if (!IsKnownToAProject(inSequence)) {
+        const ISequencePrivateRef sequence(inSequence);
+        sequence->SetInUse(false);
+        sequence->SetSequenceID(0);
+    }
+    return entry;
 }
 
-void Project::PutBackSequence(SequenceMap::node_type inEntry) { mSequences.insert(std::move(inEntry)); }
+void Project::PutBackSequence(SequenceMap::node_type inEntry)
+{
+    if (!inEntry) return;
+    const ISequenceRef sequence = inEntry.mapped();
+    const UInt32 formerID = sequence->GetSequenceID();
+    UInt32 sequenceID = IsKnownToAProject(sequence) ? formerID : inEntry.key();
+
+    const Ulvo::CriticalSectionLock lock(sOpenProjectsLock);
+    const auto isTaken = [&](const Project* inProject) {
+        const ISequenceRef owner = inProject->FindSequence(sequenceID);
+        return owner && owner != sequence && (inProject == this || inProject->KnowsSequence(sequence));
+    };
+    while (std::ranges::any_of(GetOpenProjects(), isTaken)) sequenceID = NewSequenceID();
+    for (Project* const project : GetOpenProjects())
+        if (project->KnowsSequence(sequence)) project->FileSequence(project->mSequences.extract(formerID), sequenceID);
+    FileSequence(std::move(inEntry), sequenceID);
+
+    const ISequencePrivateRef numbered(sequence);
+    numbered->SetSequenceID(sequenceID);
+    if (!numbered->IsInUse()) numbered->SetInUse(true);
+}
+
+void Project::FileSequence(SequenceMap::node_type inEntry, UInt32 inSequenceID)
+{
+    inEntry.key() = inSequenceID;
+    mNextSequenceID = std::max(mNextSequenceID, inSequenceID + 1);
+    mSequences.insert(std::move(inEntry));
+}
 
 // The root of the node tree
 

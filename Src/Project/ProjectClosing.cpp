@@ -11,7 +11,6 @@
 #include <Project/Project.h>
 #include <Sequence/Sequence.h>
 #include <algorithm>
-#include <map>
 #include <set>
 
 // What a project has to let go of when it closes, since counting references would not free it.
@@ -56,7 +55,7 @@ void Project::ReleaseRenderedFiles()
 try {
     ClearPreviewCacheEntries();
     mFileCache->PurgeDeletableFiles(mKey);
-    if (!mPath.empty()) mFileCache->PurgeDeletableFiles(mPath); // what a host has registered
+    if (HasPathAlone()) mFileCache->PurgeDeletableFiles(mPath); // what a host has registered
 } catch (const std::exception&) {
     // Closing must not fail. Files may stay on the disk then.
 }
@@ -64,8 +63,7 @@ try {
 // Scenes that another project plays too are known by their numbers there from now on.
 void Project::HandOverSequences()
 try {
-    const std::map<UInt32, ISequenceRef> sequences(mSequences.begin(), mSequences.end());
-    for (const auto& [sequenceID, sequence] : sequences) {
+    for (const auto& [sequenceID, sequence] : mSequences) {
         const INodePrivateRef node(sequence);
         if (const ProjectRef other(INodePrivateRef(node ? node->GetRootNode() : nullptr)); other)
             other->AddSequence(sequence, /*inDeferIfUnnumbered=*/false);

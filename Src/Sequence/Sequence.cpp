@@ -95,7 +95,14 @@ void Sequence::SetSequenceID(UInt32 inSequenceID) { mSequenceID = inSequenceID; 
 Guid Sequence::GetGUID() const { return const_cast<Sequence*>(this)->GetUniqueID(); }
 
 bool Sequence::IsInUse() const { return mInUse; }
-void Sequence::SetInUse(bool inInUse) { mInUse = inInUse; }
+void Sequence::SetInUse(bool inInUse)
+{
+    mInUse = inInUse;
+    for (const auto& [mediaType, trackGroup] : mTrackGroups) {
+        trackGroup->SetInUse(inInUse);
+        for (const ClipTrackRef& track : trackGroup->GetClipTrackList()) track->SetInUse(inInUse);
+    }
+}
 
 IDVDLayoutTreeRef Sequence::GetDVDLayoutTree() const { return mDVDLayoutTree; }
 void Sequence::SetDVDLayoutTree(const IDVDLayoutTreeRef& inDVDLayoutTree) { mDVDLayoutTree = inDVDLayoutTree; }

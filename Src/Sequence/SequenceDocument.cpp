@@ -147,8 +147,8 @@ void Sequence::BreakCircles()
 void Sequence::CompleteLoad(const IProjectLoadSupportRef& inLoadSupport, PostProcessContext& ioContext)
 {
     if (inLoadSupport->GetLoadType() != kProjectLoadType_Open) MakeIDUnique();
-    ioContext.AddSequence(this);
     mInUse = true;
+    ioContext.AddSequence(this);
     BreakCircles();
     ProjectPasses::CompleteLoad(inLoadSupport, ioContext);
     for (const auto& [mediaType, trackGroup] : mTrackGroups) {

@@ -48,9 +48,7 @@ IActionRef Sequence::CreateSetSequenceIDAction(UInt32 inSequenceID)
 
 IActionRef Sequence::CreateSetInUseAction(bool inInUse)
 {
-    using SetSequenceInUseAction = SetValueAction<&Sequence::IsInUse, &Sequence::SetInUse>;
-    return CompoundAction::Create(
-        {CreateAction(SetSequenceInUseAction(this, inInUse)), CreateAction(SetChildClipsInUseAction{this, inInUse})});
+    return CreateAction(SetValueAction<&Sequence::IsInUse, &Sequence::SetInUse>(this, inInUse));
 }
 
 IActionRef SequenceEditor::CreateAddDVDLayoutTreeAction(const IDVDLayoutTreeRef& inDVDLayoutTree)

@@ -60,6 +60,17 @@ TEST_F(ClipProjectItemTest, AddedAndDeletedClipsTellTheirMedia)
     EXPECT_TRUE(file->mAudio[0]->mIsConforming);
 }
 
+TEST_F(ClipProjectItemTest, SoundIsConformedInAProjectThatHasNoFileYet)
+{
+    const auto file = MakeFile(100, {ZB::kAudioChannelType_Stereo});
+    file->mAudio[0]->mIsConformed = false;
+    const IProjectRef untitled = MakeProject({});
+    Add(untitled, untitled->GetRootProjectItem(),
+        {ProjectItemFactory::CreateClipProjectItem(
+            MasterClipFactory::CreateMasterClip(Open(file), qelmediatypes::kTimeDisplay_25Timecode))});
+    EXPECT_TRUE(file->mAudio[0]->mIsConforming);
+}
+
 TEST_F(ClipProjectItemTest, IsSavedAndOpenedWithItsMasterClip)
 {
     const MasterClipRef masterClip = MakeMasterClip();

@@ -108,6 +108,23 @@ TEST_F(ProjectEffectsTest, EffectsOutlastAHostThatLacksThem)
     }
 }
 
+TEST_F(ProjectEffectsTest, AnEffectGetsANewNumberInAProjectWhereItsOwnIsTaken)
+{
+    PlaceFilm();
+    mHost->InstallVideo("UW.Blur");
+    const IComponentRef effect = GetChainOfPlacedClip(mProject)->GetComponent(2);
+    const SInt64 number = INodeRef(effect)->GetID();
+    const IProjectRef other = Open(SaveProject(mProject));
+    const INodeRef owner = other->FindNode(number);
+    ASSERT_TRUE(owner);
+
+    Edit(IComponentChainEditorRef(GetChainOfPlacedClip(mProject))->CreateRemoveComponentAction(effect));
+    const IComponentChainEditorRef chain(GetChainOfPlacedClip(other));
+    IExecutorRef(other)->Execute(chain->CreateAppendComponentAction(effect));
+    EXPECT_EQ(other->FindNode(number), owner);
+    EXPECT_EQ(other->FindNode(INodeRef(effect)->GetID()), INodeRef(effect));
+}
+
 TEST_F(ProjectEffectsTest, AMasterClipFromBeforeThereWereChainsGetsThemAndTellsOfTheirEdits)
 {
     const std::regex chainReference("<(Audio|Video)ComponentChain ObjectRef=\"\\d+\"/>");

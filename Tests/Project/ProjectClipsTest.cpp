@@ -77,6 +77,38 @@ TEST_F(ProjectClipsTest, ASequenceLeavesWithTheMasterClipThatPlaysIt)
     EXPECT_FALSE(mProject->FindSequence(2));
 }
 
+TEST_F(ProjectClipsTest, ASequenceHasOneNumberForAsLongAsAProjectPlaysIt)
+{
+    IProjectRef others[] = {MakeProject(), MakeProject()};
+    const auto addOtherSequence = [](const IProjectRef& inProject) {
+        const std::vector<IContentRef> contents{
+            MakeObject<TestSequenceContent>(MakeObject<TestNamedSequence>(), kMediaType_Video)};
+        Add(inProject, inProject->GetRootProjectItem(),
+            {ProjectItemFactory::CreateClipProjectItem(MasterClip::Create(u"Other", contents))});
+    };
+    const auto isIn = [&](const IProjectRef& inProject) {
+        return mSequence->IsInUse() && inProject->FindSequence(mSequence->GetSequenceID()) == mSequence;
+    };
+    Add(mProject, mRoot, {MakeItem()});
+    for (const IProjectRef& other : others) {
+        while (!other->FindSequence(mSequence->GetSequenceID())) addOtherSequence(other); // its number is taken there
+        Add(other, other->GetRootProjectItem(), {MakeItem()});
+        addOtherSequence(other);
+    }
+    EXPECT_TRUE(isIn(mProject) && isIn(others[0]) && isIn(others[1]));
+    mExecutor->Undo();
+    EXPECT_TRUE(!isIn(mProject) && isIn(others[0]) && isIn(others[1]));
+    mExecutor->Redo();
+    others[0].Clear();
+    EXPECT_TRUE(isIn(mProject) && isIn(others[1]));
+    Delete(others[1], GetItems(others[1]->GetRootProjectItem()));
+    EXPECT_TRUE(isIn(mProject));
+    mExecutor->Undo();
+    ExpectSequence(0, 0);
+    IExecutorRef(others[1])->Undo();
+    EXPECT_TRUE(isIn(others[1]));
+}
+
 TEST_F(ProjectClipsTest, AddedItemsAreNumberedAnew)
 {
     const IProjectItemRef item = MakeItem();

@@ -46,6 +46,19 @@ TEST(ProjectClose, WaitingMessagesKeepNoReleasedProjectOpen)
     }
 }
 
+TEST(ProjectClose, AHostsFilesGoWithTheLastProjectThatHasThePath)
+{
+    const StartedLibrary library;
+    const TestFolder folder;
+    IProjectRef first = MakeProject(), second = MakeProject();
+    const UTF16String file = AddDeletableFile(first, folder);
+    ASSERT_TRUE(ResultSucceeded(first->Save(folder.GetPath("Other.vqproj"), true, {})));
+    first.Clear();
+    EXPECT_TRUE(ExistsOnDisk(file));
+    second.Clear();
+    EXPECT_FALSE(ExistsOnDisk(file));
+}
+
 TEST(ProjectClose, DeletableFilesGoWithoutAPumpBeforeOrAfterShutdown)
 {
     const TestFolder folder;

@@ -1,5 +1,7 @@
 #include "TestHost.h"
+#include <CV/Sequence/SequenceFactory.h>
 #include <Core/TestMemory.h>
+#include <Sequence/ISequencePrivate.h>
 #include <algorithm>
 
 namespace {
@@ -56,6 +58,25 @@ TEST_P(ProjectMemoryTest, AnAdditionBringsAllOrNothing)
 {
     const CV::ProjectItemList items{mFrom->Clone(), MakeFile("b")};
     Expect([&] { return mProject->CreateAddItemsAction(Select(items), CV::IProjectItemContainerRef(mTo)); });
+}
+
+TEST_P(ProjectMemoryTest, ASequenceIsFoundWheneverItsItemIsThere)
+{
+    const CV::ISequenceRef sequence = CV::SequenceFactory::CreateSequence(
+        u"Cut", qelmediatypes::kFrameRate_VideoPAL, {0, 0, 720, 576}, {}, qelmediatypes::kFieldType_Progressive);
+    const CV::IProjectItemRef item =
+        CV::ProjectItemFactory::CreateClipProjectItem(CV::MasterClipFactory::CreateMasterClip(sequence, {}));
+    const auto describe = [&] {
+        const bool isFound = mProject->FindSequence(sequence->GetSequenceID()) == sequence;
+        return Describe(mProject, mRoot) + (isFound ? ", found" : "") +
+               (CV::ISequencePrivateRef(sequence)->IsInUse() ? ", in use" : "");
+    };
+    const CV::IExecutorRef executor(mProject);
+    const CV::IProjectItemContainerRef bin(mTo);
+    ExpectWholeOrNotAtAll(
+        executor, [&] { return mProject->CreateAddItemsAction(Select({item}), bin); }, describe, GetParam());
+    ExpectWholeOrNotAtAll(
+        executor, [&] { return mProject->CreateDeleteItemsAction(Select({item}), false); }, describe, GetParam());
 }
 
 TEST_P(ProjectMemoryTest, AMasterClipIsReplacedWhollyOrNotAtAll)

@@ -110,6 +110,14 @@ TEST_F(PreviewTest, AFilePlaysAsLongAsItsPictureAndTheFormatStay)
     EXPECT_EQ(CountPreviews(mGroup), 0u);
 }
 
+TEST_F(PreviewTest, AFileThatHasGoneOfflineIsPlayedNoMore)
+{
+    mGroup->SetPreviewFile(Seconds(2), Seconds(5), MakePreview());
+    ASSERT_EQ(CountPreviews(mGroup), 3u);
+    mCache->SetAllPreviewMediaOffline();
+    EXPECT_EQ(CountPreviews(mGroup), 0u);
+}
+
 TEST_F(PreviewTest, OnlyAnAlphaCorrectFilePlaysWhereAlphaMatters)
 {
     struct AlphaCorrectFile : TestMediaInfo {

@@ -1,10 +1,11 @@
-// Several projects are open at once: versions, copies, and one file twice.
+// Several projects are open at once: versions, copies, one file twice, and projects that were given each other's items.
 //
 //   CORVEL_EDITS  how many steps the long series takes
 //   CORVEL_SEED   its seed, which a fault names
 #include "TestWholeProject.h"
 #include <Core/Serializer.h>
 #include <Sequence/Sequence.h>
+#include <Sequence/Track/VideoTrackGroup.h>
 #include <fstream>
 #include <mutex>
 #include <qelcore/TestReports.h>
@@ -221,7 +222,101 @@ TEST_F(OpenProjectsTest, ASaveKeepsTheRenderedFilesThatItCannotJudge)
     EXPECT_EQ(FindFilesOnDisk(), rendered);
 }
 
-/// Random steps with several projects, which share documents and rendered files.
+TEST_F(OpenProjectsTest, AnEditOfASharedSceneGoesIntoTheProjectThatHadItFirst)
+{
+    IProjectRef original = Build();
+    Save(original, "Film.vqproj");
+    IProjectRef other = MakeProject(mHost.GetPath("Other.vqproj"));
+    const ISequenceRef film = original->FindSequence(1);
+    ProjectItemList items = GetItems(original->GetRootProjectItem());
+    std::erase_if(items, [&](const IProjectItemRef& inItem) { return inItem->GetName() != film->GetName(); });
+    ASSERT_EQ(items.size(), 1u);
+    std::map<SInt64, INodeRef> nodes;
+    for (const INodePrivateRef& node : CollectNodes(original)) nodes[INodeRef(node)->GetID()] = INodeRef(node);
+    Add(other, other->GetRootProjectItem(), {items[0]->Clone()});
+    Save(other, "Other.vqproj");
+
+    const std::vector<SequenceRef> sequences = GetAllSequences(original);
+    EXPECT_EQ(sequences.size(), 3u); // the copy plays the scenes of the film
+    const auto mute = [](const ISequenceRef& inSequence) {
+        const ITrackRef track(inSequence->GetTrackGroup(kMediaType_Video)->GetClipTrack(0));
+        IExecutorRef(inSequence)->Execute(track->CreateSetMutedAction(!track->IsMuted()));
+    };
+    for (const SequenceRef& sequence : sequences) mute(sequence);
+    EXPECT_TRUE(original->IsProjectDirty());
+    EXPECT_FALSE(other->IsProjectDirty());
+    Close(other, true);
+    for (const auto& [id, node] : nodes) EXPECT_EQ(original->FindNode(id), node) << id;
+
+    // The other way round, the scenes go on in the project that is left.
+    other = MakeProject(mHost.GetPath("Other.vqproj"));
+    Add(other, other->GetRootProjectItem(), {items[0]->Clone()});
+    nodes.clear();
+    items.clear();
+    Close(original, false);
+    Save(other, "Other.vqproj");
+    for (const SequenceRef& sequence : sequences) {
+        if (film == sequence) continue;
+        EXPECT_EQ(other->FindSequence(sequence->GetSequenceID()), ISequenceRef(sequence));
+        mute(sequence);
+        EXPECT_TRUE(other->IsProjectDirty()) << Ulvo::MakeStdString(sequence->GetName());
+        IExecutorRef(other)->Undo();
+    }
+}
+
+TEST_F(OpenProjectsTest, AReopenedProjectPlaysNoFileThatItsCloseHasDeleted)
+{
+    IProjectRef project = Build();
+    const IProjectRef other = Build();
+    Save(project, "Film.vqproj");
+    for (const SequenceRef& sequence : GetAllSequences(project)) {
+        RenderPictures(sequence, 0);
+        RenderSound(sequence);
+    }
+    EXPECT_GE(FindFilesOnDisk().size(), 2u);
+    Close(project, false);
+    EXPECT_EQ(FindFilesOnDisk(), Paths());
+    project = Open("Film.vqproj");
+    EXPECT_EQ(GetPlayed(project), Paths());
+}
+
+TEST_F(OpenProjectsTest, AProxyGoesWithTheLastProjectThatHasItsFilm)
+{
+    const auto getFilm = [](const IProjectRef& inProject) {
+        const ProjectItemList items = GetItems(inProject->GetRootProjectItem());
+        const auto film = std::ranges::find_if(
+            items, [](const IProjectItemRef& inItem) { return inItem->GetName() == u"beach.mov"; });
+        return IClipProjectItemRef(*film)->GetMasterClip()->GetClip(kMediaType_Video, 0)->GetContent();
+    };
+    IProjectRef first = Build();
+    Save(first, "Film.vqproj");
+    IProjectRef second = Open("Film.vqproj");
+    getFilm(first)->SetProxyMedia(mPictures->Render(mHost.GetFolder()));
+    const Paths proxy = FindFilesOnDisk();
+    EXPECT_EQ(proxy.size(), 1u);
+    Close(first, false);
+    EXPECT_TRUE(getFilm(second)->IsProxyAvailable());
+    EXPECT_EQ(FindFilesOnDisk(), proxy);
+    Close(second, false);
+    EXPECT_EQ(FindFilesOnDisk(), Paths());
+}
+
+TEST_F(OpenProjectsTest, AFilmOfAnotherVersionIsSavedBesideTheOneThatIsThere)
+{
+    const IProjectRef first = Build();
+    Save(first, "Film.vqproj");
+    const IProjectRef second = Open("Film.vqproj");
+    ProjectItemList items = GetItems(first->GetRootProjectItem());
+    std::erase_if(items, [](const IProjectItemRef& inItem) { return inItem->GetName() != u"Film"; });
+    Delete(first, items);
+    Add(second, second->GetRootProjectItem(), items);
+    const std::size_t count = GetAllSequences(second).size();
+    EXPECT_EQ(count, 6u);
+    Save(second, "Film.vqproj");
+    EXPECT_EQ(GetAllSequences(Open("Film.vqproj")).size(), count);
+}
+
+/// Random steps with several projects, which share documents, scenes and rendered files.
 class SeriesOfSteps {
 public:
     SeriesOfSteps(const OpenProjectsTest& inTest, UInt32 inSeed) : mTest(inTest), mRandom(inSeed) {}
@@ -259,11 +354,12 @@ private:
         const std::size_t index = Pick(mProjects.size());
         OpenProject& project = mProjects[index];
         std::vector<SequenceRef> sequences = Test::GetAllSequences(project.mProject);
-        switch (Pick(7)) {
+        switch (Pick(8)) {
         case 0: return Close(index);
         case 1: return Save(project);
-        case 2: return sequences.empty() ? void() : Edit(project, PickFrom(sequences));
-        case 3: return sequences.empty() ? void() : RenderSound(PickFrom(sequences));
+        case 2: return GiveItem(project, PickFrom(mProjects));
+        case 3: return sequences.empty() ? void() : Edit(project, PickFrom(sequences));
+        case 4: return sequences.empty() ? void() : RenderSound(PickFrom(sequences));
         default: return sequences.empty() ? void() : RenderPictures(PickFrom(sequences));
         }
     }
@@ -295,6 +391,21 @@ private:
         EXPECT_TRUE(Contains(Test::FindRenderedFiles(mTest.Save(ioProject.mProject, name, Pick(3) != 0)), played));
         mDocuments.insert(name);
     }
+    void GiveItem(OpenProject& ioFrom, OpenProject& ioTo)
+    {
+        ProjectItemList items = GetItems(ioFrom.mProject->GetRootProjectItem());
+        if (items.empty()) return;
+        IProjectItemRef item = PickFrom(items);
+        const bool moves = &ioFrom != &ioTo && Pick(2) == 0;
+        mStep = (moves ? "move " : "paste ") + Ulvo::MakeStdString(item->GetName());
+        if (moves) {
+            IExecutorRef(ioFrom.mProject)
+                ->Execute(ioFrom.mProject->CreateDeleteItemsAction(Select({item}), /*inDeleteChildClips=*/false));
+            IExecutorRef(ioFrom.mProject)->Clear();
+            ioFrom.mPlayed.clear();
+        } else item = item->Clone();
+        Add(ioTo.mProject, ioTo.mProject->GetRootProjectItem(), {item});
+    }
     void Edit(OpenProject& ioProject, const SequenceRef& inSequence)
     {
         mStep = "edit and undo";
@@ -306,7 +417,8 @@ private:
     void RenderPictures(const SequenceRef& inSequence)
     {
         const int second = static_cast<int>(Pick(4));
-        if (!mRendered.emplace(inSequence->GetGUID(), second).second) return;
+        const VideoTrackGroupRef pictures(inSequence->GetTrackGroup(kMediaType_Video)); // it files them under its GUID
+        if (!mRendered.emplace(pictures->GetSequenceGUID(), second).second) return;
         mStep = "render pictures";
         mTest.RenderPictures(inSequence, second);
     }
@@ -347,7 +459,7 @@ UInt32 GetSetting(const char* inName, UInt32 inDefault)
 
 TEST_F(OpenProjectsTest, WhateverBecomesOfOneTheOthersPlayWhatTheyPlayed)
 {
-    constexpr int kStepsInSeries = 40;
+    constexpr int kStepsInSeries = 60;
     UInt32 seed = GetSetting("CORVEL_SEED", 1);
     for (int steps = GetSetting("CORVEL_EDITS", kStepsInSeries); steps > 0 && !HasFailure();
          steps -= kStepsInSeries, ++seed) {

@@ -74,7 +74,6 @@ IActionRef Project::CreateDeleteItemsAction(const IProjectItemSelectionRef& inSe
     std::vector<ISequenceRef> sequences;
     if (inDeleteChildClips)
         for (const auto& [sequenceID, sequence] : mSequences) sequences.push_back(sequence);
-    std::ranges::sort(sequences, {}, [](const ISequenceRef& inSequence) { return inSequence->GetSequenceID(); });
     return CreateAction(DeleteProjectItemsAction{this, inSelection, std::move(sequences), inDeleteChildClips});
 }
 

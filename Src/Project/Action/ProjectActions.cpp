@@ -34,13 +34,8 @@ struct SetProjectSettings {
 struct Registration {
     Ulvo::WeakReference mProject;
     ISequenceRef mSequence;
-    Project::SequenceMap::node_type mEntry; // once it was removed
-    void Add()
-    {
-        const ProjectRef project(mProject.Get());
-        if (mEntry) project->PutBackSequence(std::move(mEntry));
-        else project->AddSequence(mSequence, /*inDeferIfUnnumbered=*/false);
-    }
+    Project::SequenceMap::node_type mEntry; // while the project does not know it
+    void Add() { ProjectRef(mProject.Get())->PutBackSequence(std::move(mEntry)); }
     void Remove() { mEntry = ProjectRef(mProject.Get())->RemoveSequence(mSequence); }
 };
 struct AddSequenceStep : Registration {
@@ -52,31 +47,14 @@ struct RemoveSequenceStep : Registration {
     void Undo() { Add(); }
 };
 
-// The other open project that the sequence is in, and that numbers it.
-ProjectRef GetOtherProject(const ISequenceRef& inSequence, const Project* inProject)
-{
-    const INodePrivateRef node(inSequence);
-    INodePrivate* const root = node ? node->GetRootNode() : nullptr;
-    return root && root != inProject ? ProjectRef(INodePrivateRef(root)) : ProjectRef();
-}
-
 struct AddSequenceAction {
     ProjectRef mProject;
     ISequenceRef mSequence;
     void Commit(const ITransactionRef& inTransaction) const
     {
-        const UInt32 formerID = mSequence->GetSequenceID();
-        ProjectRef other = GetOtherProject(mSequence, mProject.Get());
-        if (other && !(other->FindSequence(formerID) == mSequence)) other.Clear();
-        if (!other || mProject->FindSequence(formerID)) {
-            UInt32 sequenceID = mProject->NewSequenceID();
-            while (other && other->FindSequence(sequenceID)) sequenceID = mProject->NewSequenceID();
-            // Both projects know it by the same number.
-            if (other) AddStep(inTransaction, RemoveSequenceStep{{Ulvo::WeakReference(other), mSequence, {}}});
-            ISequencePrivateRef(mSequence)->CreateSetSequenceIDAction(sequenceID)->Commit(inTransaction);
-            if (other) AddStep(inTransaction, AddSequenceStep{{Ulvo::WeakReference(other), mSequence, {}}});
-        }
-        AddStep(inTransaction, AddSequenceStep{{Ulvo::WeakReference(mProject), mSequence, {}}});
+        Project::SequenceMap entry{{mProject->NewSequenceID(), mSequence}};
+        AddStep(inTransaction,
+                AddSequenceStep{{Ulvo::WeakReference(mProject), mSequence, entry.extract(entry.begin())}});
     }
 };
 
@@ -86,7 +64,6 @@ struct RemoveSequenceAction {
     void Commit(const ITransactionRef& inTransaction) const
     {
         AddStep(inTransaction, RemoveSequenceStep{{Ulvo::WeakReference(mProject), mSequence, {}}});
-        ISequencePrivateRef(mSequence)->CreateSetSequenceIDAction(0)->Commit(inTransaction);
     }
 };
 
@@ -136,40 +113,21 @@ void Project::CommitItemEdit(const ProjectItemList& inItems, const std::function
     NoteSequenceItems(inItems);
     const SequencesBehindItems before = getSequences();
     inEdit();
-    TakeInSequences(getSequences(), inTransaction);
+    for (const ISequenceRef& sequence : getSequences().mSequences)
+        if (!KnowsSequence(sequence)) CreateAddSequenceAction(sequence)->Commit(inTransaction);
     LetGoOfSequences(before, inTransaction);
 }
 
-void Project::TakeInSequences(const SequencesBehindItems& inBehind, const ITransactionRef& inTransaction)
+void Project::LetGoOfSequences(const SequencesBehindItems& inBefore, const ITransactionRef& inTransaction)
 {
-    for (std::size_t index = 0; index < inBehind.mSequences.size(); ++index) {
-        const ISequenceRef& sequence = inBehind.mSequences[index];
-        if (index >= inBehind.mPlayedCount && GetOtherProject(sequence, this)) continue; // it is numbered there
-        if (!(FindSequence(sequence->GetSequenceID()) == sequence))
-            CreateAddSequenceAction(sequence)->Commit(inTransaction);
-        ISequencePrivateRef(sequence)->CreateSetInUseAction(true)->Commit(inTransaction);
-    }
-}
-
-void Project::LetGoOfSequences(const SequencesBehindItems& inBehind, const ITransactionRef& inTransaction)
-{
-    if (inBehind.mSequences.empty()) return;
-    std::set<ISequenceRef> played;
-    VisitMasterClips(mRootItem->GetItemList(), [&](const IMasterClipRef& inMasterClip) {
-        for (const ISequenceRef& sequence : GetPlayedParts(inMasterClip).mSequences) played.insert(sequence);
-    });
-    for (std::size_t index = 0; index < inBehind.mSequences.size(); ++index) {
-        const ISequenceRef& sequence = inBehind.mSequences[index];
-        if (played.contains(sequence) || !(FindSequence(sequence->GetSequenceID()) == sequence)) continue;
-        const INodePrivateRef node(sequence);
-        const bool isStillInside = node && node->GetRootNode() == static_cast<INodePrivate*>(this);
-        if (index >= inBehind.mPlayedCount && isStillInside) continue; // no item has played it before either
-        if (GetOtherProject(sequence, this)) {
-            AddStep(inTransaction, RemoveSequenceStep{{Ulvo::WeakReference(ProjectRef(this)), sequence, {}}});
-            continue;
-        }
-        ISequencePrivateRef(sequence)->CreateSetInUseAction(false)->Commit(inTransaction);
-        CreateRemoveSequenceAction(sequence)->Commit(inTransaction);
+    if (inBefore.mSequences.empty()) return;
+    const SequencesBehindItems now = GetSequencesBehind(mRootItem->GetItemList());
+    const std::set<ISequenceRef> behind(now.mSequences.begin(), now.mSequences.end());
+    const std::set<ISequenceRef> played(now.mSequences.begin(), now.mSequences.begin() + now.mPlayedCount);
+    for (std::size_t index = 0; index < inBefore.mSequences.size(); ++index) {
+        const ISequenceRef& sequence = inBefore.mSequences[index];
+        const bool hasStayed = (index < inBefore.mPlayedCount ? played : behind).contains(sequence);
+        if (!hasStayed && KnowsSequence(sequence)) CreateRemoveSequenceAction(sequence)->Commit(inTransaction);
     }
 }
 

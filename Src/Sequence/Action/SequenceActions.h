@@ -449,11 +449,4 @@ struct DeleteChildClipsAction {
     bool mRipple;
     void Commit(const ITransactionRef& inTransaction) const;
 };
-
-/// Marks the track groups, their tracks and the clips on them as in use, or as unused.
-struct SetChildClipsInUseAction {
-    RequiredSequence mSequence;
-    bool mInUse;
-    void Commit(const ITransactionRef& inTransaction) const;
-};
 }

@@ -181,13 +181,6 @@ void DeleteChildClipsAction::Commit(const ITransactionRef& inTransaction) const
     }
 }
 
-void SetChildClipsInUseAction::Commit(const ITransactionRef& inTransaction) const
-{
-    for (const auto& [mediaType, trackGroup] : mSequence->GetTrackGroups()) {
-        inTransaction->CommitAction(trackGroup->CreateSetInUseAction(mInUse));
-    }
-}
-
 void SequenceChangedAction::Commit(const ITransactionRef& inTransaction) const
 {
     for (const auto& [mediaType, group] : mSequence->GetTrackGroups()) {

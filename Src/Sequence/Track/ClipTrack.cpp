@@ -117,23 +117,16 @@ void ClipTrack::SetIndex(SInt32 inIndex)
     mTransitionItems.SetIndex(inIndex);
 }
 
-namespace {
-struct SetClipTrackInUseAction {
-    ClipTrackRef mClipTrack;
-    bool mInUse;
-
-    void Commit(const ITransactionRef& inTransaction) const
-    {
-        SetValueAction<&ClipTrack::GetInUse, &ClipTrack::SetInUse>(mClipTrack, mInUse).Commit(inTransaction);
-        for (const ClipTrackItemRef& item : mClipTrack->GetClipItems())
-            item->GetClip()->CreateSetInUseAction(mInUse)->Commit(inTransaction);
-    }
-};
+void ClipTrack::SetInUse(bool inInUse)
+{
+    mInUse = inInUse;
+    for (const TrackItemEntry& entry : GetClipEntries()) // makes no list, since a step must not fail half-way
+        IClipPrivateRef(static_cast<ClipTrackItem*>(entry.mItem.Get())->GetClip())->SetInUse(inInUse);
 }
 
 IActionRef ClipTrack::CreateSetInUseAction(bool inInUse)
 {
-    return CreateAction(SetClipTrackInUseAction{this, inInUse});
+    return CreateAction(SetValueAction<&ClipTrack::GetInUse, &ClipTrack::SetInUse>(this, inInUse));
 }
 
 ClipTrackItemList ClipTrack::GetClipItems(const TickTime& inStart, const TickTime& inEnd) const

@@ -46,7 +46,8 @@ public:
     void SetInGroup(bool inIsInGroup) noexcept;
     /// Whether its sequence belongs to a project.
     bool GetInUse() const { return mInUse; }
-    virtual void SetInUse(bool inInUse) { mInUse = inInUse; }
+    /// Marks the track and the clips on it.
+    virtual void SetInUse(bool inInUse);
 
     /// The clips that reach into the range, in time order. A range without length finds what covers its start.
     ClipTrackItemList GetClipItems(const TickTime& inStart = kTime_Zero, const TickTime& inEnd = kTime_Max) const;
