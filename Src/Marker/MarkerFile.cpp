@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <limits>
 #include <map>
-#include <qeltemporalxmp/Packet.h>
 #include <string>
 
 namespace CV {
@@ -78,8 +77,7 @@ static FileMarkersRef ParseMarkers(const BinaryData& inPacket, TXMPMeta& outMeta
     try {
         outMeta.ParseFromBuffer(reinterpret_cast<const char*>(inPacket.GetData()),
                                 static_cast<XMP_StringLen>(inPacket.GetSize()));
-        qeltemporalxmp::ReadAllMarkers(outMeta, records);
-        hasProperty = qeltemporalxmp::HasMarkers(outMeta);
+        hasProperty = qeltemporalxmp::ReadAllMarkers(outMeta, records);
     } catch (const XMP_Error&) {
         return nullptr;
     }

@@ -1,6 +1,5 @@
 #include <gtest/gtest.h>
 #include <qeltemporalxmp/Marker.h>
-#include <qeltemporalxmp/Packet.h>
 
 namespace qeltemporalxmp {
 namespace {
@@ -62,13 +61,14 @@ TEST(TemporalMarker, ComesBackFromAPacketWithEveryField)
     EXPECT_EQ(markers[1]->GetGUID(), empty->GetGUID());
 
     WriteAllMarkers({}, meta);
-    EXPECT_TRUE(HasMarkers(meta)) << "other readers must hear that the last marker has gone";
-    EXPECT_TRUE(Read(meta).empty());
+    std::vector<MarkerRef> none;
+    EXPECT_TRUE(ReadAllMarkers(meta, none)) << "other readers must hear that the last marker has gone";
+    EXPECT_TRUE(none.empty());
     XMPValue value;
     EXPECT_TRUE(meta.GetProperty("urn:other", "title", value));
     TXMPMeta other;
     WriteAllMarkers({}, other);
-    EXPECT_FALSE(HasMarkers(other));
+    EXPECT_FALSE(ReadAllMarkers(other, none));
 }
 
 TEST(TemporalMarker, WithoutAnIDInThePacketGetsTheSameOneEachTime)

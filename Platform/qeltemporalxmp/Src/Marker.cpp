@@ -1,7 +1,6 @@
 #include <UlvoFoundation/Hash.h>
 #include <charconv>
 #include <qeltemporalxmp/Marker.h>
-#include <qeltemporalxmp/Packet.h>
 
 namespace qeltemporalxmp {
 namespace {
@@ -130,29 +129,24 @@ Marker::Marker(const std::string& inMarkerID) : mMarkerID(inMarkerID), mGUID(inM
     }
 }
 
-void ReadAllMarkers(const TXMPMeta& inMeta, std::vector<MarkerRef>& ioMarkers)
+bool ReadAllMarkers(const TXMPMeta& inMeta, std::vector<MarkerRef>& ioMarkers)
 {
     XMPValue array;
-    if (!inMeta.GetProperty(kNamespace, kMarkers, array)) return;
+    if (!inMeta.GetProperty(kNamespace, kMarkers, array)) return false;
     std::vector<MarkerRef> markers;
     for (const XMPValue& structure : GetStructures(array))
         if (!structure.mFields.empty()) markers.push_back(ReadMarker(structure));
     ioMarkers.insert(ioMarkers.end(), markers.begin(), markers.end());
-}
-
-bool HasMarkers(const TXMPMeta& inMeta)
-{
-    XMPValue array;
-    return inMeta.GetProperty(kNamespace, kMarkers, array);
+    return true;
 }
 
 void WriteAllMarkers(const std::vector<MarkerRef>& inMarkers, TXMPMeta& ioMeta)
 {
-    XMPValue array;
+    XMPValue array, former;
     for (const MarkerRef& marker : inMarkers)
         if (marker) array.mItems.push_back(WriteMarker(*marker));
-    // When the last marker goes, an empty property tells other readers so.
-    if (!array.mItems.empty() || HasMarkers(ioMeta)) ioMeta.SetProperty(kNamespace, kPrefix, kMarkers, array);
+    if (!array.mItems.empty() || ioMeta.GetProperty(kNamespace, kMarkers, former))
+        ioMeta.SetProperty(kNamespace, kPrefix, kMarkers, array);
 }
 
 }

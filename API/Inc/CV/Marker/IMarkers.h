@@ -62,7 +62,8 @@ public:
 ///
 /// A clip's list keeps in step with the XMP packet of its media's file, in the background, for as long as the host
 /// pumps the main thread. The file's markers arrive with a MarkersChangedMessage and without undo. Edits are written to
-/// the file if it has a packet, may be written and is no still; the other clips of that file then show them too.
+/// the file if it has a packet, may be written and is no still; the other clips of that file then show them too. A clip
+/// that comes to play another file by another content shows the markers that it had, but that file doesn't get them.
 class IMarkers : public UlvoUnknown {
 public:
     static constexpr Guid kInterfaceID{"8D14F8FD-BA9B-43D6-9EEA-5B7566FD945B"};
@@ -93,7 +94,7 @@ public:
     /// The marker keeps its native times, and gets the list's speed and time offset.
     virtual IActionRef CreateAddMarkerAction(const IMarkerRef& inMarker) = 0;
 
-    /// The time must not be below zero. Undo goes back to the start that the marker has now, when the action is made.
+    /// The time must not be below zero.
     virtual IActionRef CreateMoveMarkerAction(const IMarkerRef& inMarker, const TickTime& inTime) = 0;
 
     /// Shifts all markers. It sends no message and starts no write to the file.

@@ -100,9 +100,11 @@ private:
 using MarkerTypeFilterRef = Ulvo::ObjectPtr<const MarkerTypeFilter>;
 
 /// Appends the markers of a packet: the property "markers" of the namespace urn:qel:temporalxmp:1. One that has no ID
-/// there gets the same one each time. Throws XMP_Error, and appends nothing, when the property is damaged.
-void ReadAllMarkers(const TXMPMeta& inMeta, std::vector<MarkerRef>& ioMarkers);
+/// there gets the same one each time. Answers whether the packet has the property, which may be empty. Throws XMP_Error,
+/// and appends nothing, when the property is damaged.
+bool ReadAllMarkers(const TXMPMeta& inMeta, std::vector<MarkerRef>& ioMarkers);
 
-/// Puts the markers in place of those that the packet held. Its other properties stay. Null entries are skipped.
+/// Puts the markers in place of those that the packet held. Its other properties stay. Null entries are skipped. When
+/// the last marker goes, an empty property tells other readers so.
 void WriteAllMarkers(const std::vector<MarkerRef>& inMarkers, TXMPMeta& ioMeta);
 }
