@@ -93,7 +93,11 @@ static void ChangeOneOfManyMarkers(benchmark::State& ioState)
         ioState.SetIterationTime(seconds + settle());
     }
 }
-BENCHMARK(ChangeOneOfManyMarkers)->Apply(Sizes<1000, 10000, 100000>)->UseManualTime()->Unit(benchmark::kMicrosecond);
+BENCHMARK(ChangeOneOfManyMarkers)
+    ->Apply(Sizes<1000, 10000>)
+    ->Iterations(20) // the worker takes a thousand times as long
+    ->UseManualTime()
+    ->Unit(benchmark::kMicrosecond);
 
 // A marker is renamed in one clip, and reaches that many others of the same file.
 static void ShareMarkerThroughFile(benchmark::State& ioState)
