@@ -450,7 +450,13 @@ void MasterClip::VisitParts(const PartVisitor& inVisit)
 void MasterClip::CompleteLoad(const IProjectLoadSupportRef& inLoadSupport, PostProcessContext& ioContext)
 {
     if (inLoadSupport->GetLoadType() != kProjectLoadType_Open) MakeIDUnique();
-    if (mSharesMedia) GiveClipsMediaOfTheirOwn();
+    if (mSharesMedia) {
+        // A copy counts as current, so what an older version has left in the pictures is corrected before.
+        const IMediaRef media = GetPlayedMedia(GetContent(kMediaType_Any, 0));
+        const IProjectPassesRef pictures(media ? media->GetStream(kMediaType_Video) : IMediaStreamRef());
+        if (pictures) pictures->PostProcessLoad(inLoadSupport, ioContext);
+        GiveClipsMediaOfTheirOwn();
+    }
     ProjectPasses::CompleteLoad(inLoadSupport, ioContext);
 }
 

@@ -5,8 +5,10 @@
 #include <Core/ValueTree.h>
 #include <algorithm>
 #include <bit>
+#include <map>
 #include <new>
 #include <qelcore/Debug.h>
+#include <ranges>
 #include <span>
 #include <utility>
 
@@ -200,15 +202,24 @@ std::string_view Object::GetReference(std::string_view inName, SInt32 inIndex) c
 
 std::vector<std::string_view> Object::GetReferences(std::string_view inName) const
 {
-    std::vector<const Value*> found;
-    found.reserve(4);
-    for (const Value* each = mFirstReference; each; each = each->mNext)
-        if (IsSameText(each->mName.mText, inName)) found.push_back(each);
-    const auto getPlace = [](const Value* inValue) { return ObjectLists::GetPlace(*inValue); };
-    if (!std::ranges::is_sorted(found, {}, getPlace)) std::ranges::stable_sort(found, {}, getPlace);
+    const auto visit = [&](const auto& inVisit) {
+        for (const Value* each = mFirstReference; each; each = each->mNext)
+            if (IsSameText(each->mName.mText, inName)) inVisit(ObjectLists::GetPlace(*each), each->GetText());
+    };
     std::vector<std::string_view> ids;
-    ids.reserve(found.size());
-    for (const Value* each : found) ids.push_back(each->GetText());
+    ids.reserve(4);
+    SInt32 lastPlace = 0;
+    bool isInOrder = true;
+    visit([&](SInt32 inPlace, std::string_view inID) {
+        isInOrder = isInOrder && inPlace >= lastPlace;
+        lastPlace = inPlace;
+        ids.push_back(inID);
+    });
+    if (isInOrder) return ids;
+
+    std::multimap<SInt32, std::string_view> sorted;
+    visit([&](SInt32 inPlace, std::string_view inID) { sorted.emplace(inPlace, inID); });
+    std::ranges::copy(sorted | std::views::values, ids.begin());
     return ids;
 }
 

@@ -164,4 +164,3 @@ Result Serializer::CloneObject(const UlvoUnknownRef& inObject, const IProgressRe
     });
 }
 }
-// x

@@ -16,6 +16,19 @@ bool IsDisableNewSerializationSet() { return IsUserSwitchOn(u"DisableNewSerializ
 // registry. Those that refer to others wait there until the whole file has been read.
 namespace ProjectLoader {
 
+// A document is in UTF-8 unless its first line declares another encoding.
+static bool IsUTF8(std::string_view inText)
+{
+    const std::string_view declaration = inText.substr(0, inText.find('>'));
+    const std::size_t key = declaration.find("encoding");
+    if (declaration.find("<?xml") == declaration.npos || key == declaration.npos) return true;
+    const std::size_t start = declaration.find_first_of("\"'", key);
+    if (start == declaration.npos) return true;
+    const std::string_view name =
+        declaration.substr(start + 1, declaration.find(declaration[start], start + 1) - start - 1);
+    return name.size() == 5 && ::strncasecmp(name.data(), "UTF-8", name.size()) == 0;
+}
+
 bool ShouldUseFastReader(const UTF16String& inPath, SInt32& outVersion)
 {
     if (IsDisableNewSerializationSet()) return false;
@@ -26,8 +39,7 @@ bool ShouldUseFastReader(const UTF16String& inPath, SInt32& outVersion)
         !ResultSucceeded(file.Read(block, sizeof block, size)) || size < sizeof block)
         return false;
     const std::string_view text(block, ::strnlen(block, sizeof block));
-    const std::size_t encoding = text.substr(0, text.find("?>")).find("encoding=");
-    if (encoding != text.npos && strncasecmp(text.data() + encoding + 10, "UTF-8", 5) != 0) return false;
+    if (!IsUTF8(text)) return false;
     const std::size_t project = text.find("Project ObjectID"), version = text.find("Version=", project),
                       end = text.find('>', project);
     const std::size_t quote = text.find('"', version), lastQuote = text.find('"', quote + 1);

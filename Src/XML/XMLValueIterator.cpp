@@ -142,4 +142,3 @@ std::string_view XMLValueIterator::Escape(std::string_view inText)
 }
 
 }
-// x

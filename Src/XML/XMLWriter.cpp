@@ -197,4 +197,3 @@ Result WriteXMLFile(const OutputValueTree& inTree, Ulvo::ReplacementFile& ioFile
     return ResultSucceeded(result) ? ioFile.ReplaceTarget() : result;
 }
 }
-// x

@@ -3,6 +3,7 @@
 #include <Serialization/TestText.h>
 #include <UlvoFoundation/ClassFactory.h>
 #include <functional>
+#include <regex>
 
 using namespace CV;
 
@@ -115,14 +116,21 @@ TEST_F(MasterClipDocumentTest, ReadsDocumentsOfOlderVersions)
     const std::string oldest =
         ReplaceFirst(makeOld("1", "<SubClips ObjectRef=\"90\"/>"),
                      {{subClipVersion + "3", subClipVersion + "1"}, {"<SubClip ", list + "<SubClip "}});
+    const auto withOldRatio = [](const std::string& inText) {
+        return std::regex_replace(inText, std::regex("(<VideoStream [^>]*Version=)\"\\d+\"([^]*?<OverriddenPAR>)[^<]*"),
+                                  "$1\"11\"$029,10");
+    };
     for (const std::string& document :
          {oldest, ReplaceFirst(makeOld("2", childClips), {{subClipVersion + "3", subClipVersion + "2"}})}) {
-        const ChildClipRef loaded = LoadGenerally<ChildClip>(document);
+        const ChildClipRef loaded = LoadGenerally<ChildClip>(withOldRatio(document));
         ASSERT_TRUE(loaded);
         const MasterClipRef loadedMasterClip(loaded->GetMasterClip());
         const IMediaRef sharedMedia = getMedia(loaded->GetClip());
-        Complete(loaded);
+        ProjectLoadPostProcessContext context({}, {});
+        loaded->PostProcessLoad(MakeObject<CorrectingLoadSupport>(), context);
         EXPECT_NE(getMedia(loaded->GetClip()), sharedMedia);
+        EXPECT_EQ(IVideoStreamRef(getMedia(loaded->GetClip())->GetStream(kMediaType_Video))->GetOverriddenPAR(),
+                  qelmediatypes::kPixelAspectRatio_DVNTSC);
         for (const UInt32 index : {0u, 1u})
             EXPECT_EQ(getMedia(loadedMasterClip->GetClip(kMediaType_Any, index)), getMedia(loaded->GetClip()));
         EXPECT_EQ(GetGroups(loadedMasterClip), "1(00 01)");

@@ -51,6 +51,16 @@ protected:
         mReports.Take();
     }
 
+    static std::string EmptyTracks(std::string inText)
+    {
+        for (std::size_t track = inText.find("<ClipItems "); track != inText.npos;
+             track = inText.find("<ClipItems ", track + 1)) {
+            const std::size_t list = inText.find("<TrackItems ", track), end = inText.find("</TrackItems>", track);
+            if (list < inText.find("</ClipItems>", track)) inText.erase(list, end + 13 - list);
+        }
+        return inText;
+    }
+
     TestTimeline mTop = Make("V0 A0:");
     const IMasterClipRef mTopMasterClip = MasterClipFactory::CreateMasterClip(mTop.GetSequence(), mHost);
 };
@@ -146,13 +156,16 @@ TEST_F(CircleTest, ACircleThatNoItemOfTheDocumentLeadsToIsFreedToo)
         std::regex_replace(Save(mProject), std::regex(GetReference(mInner.GetSequence(), "Sequence")),
                            GetReference(mTop.GetSequence(), "Sequence"));
     const std::regex sequenceItems("(<Item Index=.[0-2]. ObjectURef=.)[0-9a-f]{8}");
-
-    IProjectRef project = Open(std::regex_replace(circular, sequenceItems, "$0100000000"), Road::kFast);
-    ASSERT_EQ(GetItems(project->GetRootProjectItem()).size(), 1u);
-    const Ulvo::WeakReference shared(IClipProjectItemRef(GetItems(project->GetRootProjectItem())[0])->GetMasterClip());
-    project.Clear();
-    Pump();
-    EXPECT_FALSE(shared.Get());
+    const std::string unreachable = std::regex_replace(circular, sequenceItems, "$0100000000");
+    for (const std::string& document : {unreachable, EmptyTracks(unreachable)}) { // there, links alone hold the clips
+        IProjectRef project = Open(document, Road::kFast);
+        ASSERT_EQ(GetItems(project->GetRootProjectItem()).size(), 1u);
+        const Ulvo::WeakReference shared(
+            IClipProjectItemRef(GetItems(project->GetRootProjectItem())[0])->GetMasterClip());
+        project.Clear();
+        Pump();
+        EXPECT_FALSE(shared.Get());
+    }
     mReports.Take();
 }
 

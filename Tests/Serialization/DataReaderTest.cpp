@@ -99,14 +99,14 @@ TEST_F(DataReaderTest, ValuesWithTheirType)
 
 TEST_F(DataReaderTest, SectionsAndLists)
 {
-    const std::vector<InterfaceRef<Shape>> shapes{MakeObject<Shape>(u"a"), MakeObject<Shape>(u"b")};
+    const std::vector<InterfaceRef<Shape>> shapes{MakeObject<Shape>(u"a"), {}, MakeObject<Shape>(u"b")};
     mWriter.WriteNestedItems("Shapes", DataWriter::WriteItemsFunc(shapes, "Shape"));
     mWriter.WriteNestedData("Section", [](DataWriter& ioWriter) {
         ioWriter.SetVersion(5);
         ioWriter.WriteInt("Number", 6);
     });
     mWriter.CreateNestedData("Section").WriteInt("Number", 7); // a second one does not count
-    mWriter.WriteNestedData("Fields", DataWriter::SerializeOutFunc(*shapes[1].Get()));
+    mWriter.WriteNestedData("Fields", DataWriter::SerializeOutFunc(*shapes[2].Get()));
     mOutput.mRoot.CreateValue("Missing", -1, UInt32(99));
     mOutput.mRoot.CreateSubGroup("Holes").CreateValue("Shape", 0, UInt32(99));
     const DataReader reader = Read();

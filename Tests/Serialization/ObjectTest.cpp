@@ -83,6 +83,7 @@ TEST_F(ObjectTest, FindsPartsInShortAndLongLists)
         element.AddObject(list);
         element.AddObject(other);
         list.AddReference(mNames.Get("Item"), count + 7, "behind a gap", false);
+        list.AddReference(mNames.Get("Item"), 0, "the second with its number", false);
         EXPECT_TRUE(element.HasReferences());
         for (int i = 0; i < count; ++i) {
             const std::string name = "N" + std::to_string(i);
@@ -94,9 +95,11 @@ TEST_F(ObjectTest, FindsPartsInShortAndLongLists)
 
         std::vector<std::string> ids;
         ReadObjectList(element, "Items", "Item", ids);
-        ASSERT_EQ(ids.size(), std::size_t(count));
+        ASSERT_EQ(ids.size(), std::size_t(count) + 2);
         EXPECT_EQ(ids[0], "2");
-        EXPECT_EQ(ids[1], "1");
+        EXPECT_EQ(ids[1], "the second with its number");
+        EXPECT_EQ(ids[2], "1");
+        EXPECT_EQ(ids.back(), "behind a gap");
         element.AddValue(mNames.Get("Late"), "found");
         EXPECT_EQ(element.GetValue("Late"), "found");
     }

@@ -318,6 +318,10 @@ TEST_F(ProjectLoaderTest, ChoosesTheRoadByTheFirstKilobyte)
     const std::tuple<const char*, std::size_t, bool, SInt32> starts[] = {
         {"<Project ObjectID=\"1\" ClassID=\"x\" Version=\"22\">", 1024, true, 22},
         {"<Project ObjectID=\"1\" ClassID=\"x\" Version=\"30\">", 1023, false, 7},
+        {"<?xml version=\"1.0\" encoding=\"UTF-8\"?><Project ObjectID=\"1\" Version=\"30\">", 5000, true, 30},
+        {"<?xml version='1.0' encoding = 'utf-8'?><Project ObjectID=\"1\" Version=\"30\">", 5000, true, 30},
+        {"<?xml version=\"1.0\" encoding=\"ISO-8859-1\"?><Project ObjectID=\"1\" Version=\"30\">", 5000, false, 7},
+        {"<Data/><encoding a=\"x\"/><Project ObjectID=\"1\" Version=\"30\">", 5000, true, 30},
         {"<Project ObjectID=\"1\" ClassID=\"x\" Version=\"21\">", 5000, false, 21},
         {"<Project ObjectID=\"1\" Version=x> \"30\"", 5000, false, 7},
         {"<Project ObjectID=\"1\" Version=\"x\">", 5000, false, 0},

@@ -200,31 +200,38 @@ TEST_P(TrackDocumentTest, DamagedTracksComeBackSound)
         const char* mName;
         std::vector<std::pair<std::string, std::string>> mChanges;
         const char* mLayout;
-    } cases[] = {{"overlap", {Time("End", 20, 35)}, "0-10 10-30 30-40 T8-12"},
-                 {"out of order", {Time("Start", 10, 50), Time("End", 20, 60)}, "0-10 30-40 50-60 T8-10"},
-                 {"same start", {Time("Start", 30, 10)}, "0-10 10-20 T8-12"},
-                 {"no length", {Time("End", 40, 30)}, "0-10 10-20 T8-12"},
-                 {"before zero", {Time("Start", 0, -1)}, "10-20 30-40 T10-12"},
-                 {"item twice", {Refer("TrackItem", third, first)}, "0-10 10-20 T8-12"},
-                 {"transition among the clips", {Refer("TrackItem", third, transition)}, "0-10 10-20 T8-12"},
-                 {"clip among the transitions", {Refer("TrackItem", transition, third)}, "0-10 10-20 30-40"},
-                 {"no item at all", {Refer("TrackItem", third, childClip)}, "0-10 10-20 T8-12"},
-                 {"no child clip", {{"<SubClip ObjectRef=\"" + childClip + "\"/>", ""}}, "0-10 10-20 T8-12"},
-                 {"transition in a gap", {Time("Start", 8, 22), Time("End", 12, 24)}, "0-10 10-20 30-40"},
-                 {"transition just behind its cut", {Time("Start", 8, 10.5)}, "0-10 10-20 30-40 T10-12"},
-                 {"transition just before its cut", {Time("End", 12, 9.5)}, "0-10 10-20 30-40 T8-10"},
-                 {"transition too long", {Time("End", 12, 35)}, "0-10 10-20 30-40 T8-20"},
-                 {"wrong alignment", {Time("Alignment", 2, -7)}, "0-10 10-20 30-40 T8-12"},
-                 {"head and tail",
-                  {{"<HeadTransition (ObjectRef=\"\\d+\")/>", "$&<TailTransition $1/>"}},
-                  "0-10 10-20 30-40 T8-12"},
-                 {"wrong type and track",
-                  {{"<Type>1<", "<Type>2<"}, {"<TrackIndex>0<", "<TrackIndex>7<"}, {"<Index>0<", "<Index>5<"}},
-                  "0-10 10-20 30-40 T8-12"},
-                 {"track twice",
-                  {Refer("Track", GetID("VideoClipTrack", 1), GetID("VideoClipTrack"))},
-                  "0-10 10-20 30-40 T8-12"},
-                 {"counter too low", {{"<NextTrackID>3<", "<NextTrackID>1<"}}, "0-10 10-20 30-40 T8-12"}};
+    } cases[] = {
+        {"overlap", {Time("End", 20, 35)}, "0-10 10-30 30-40 T8-12"},
+        {"out of order", {Time("Start", 10, 50), Time("End", 20, 60)}, "0-10 30-40 50-60 T8-10"},
+        {"same start", {Time("Start", 30, 10)}, "0-10 10-20 T8-12"},
+        {"no length", {Time("End", 40, 30)}, "0-10 10-20 T8-12"},
+        {"before zero", {Time("Start", 0, -1)}, "10-20 30-40 T10-12"},
+        {"item twice", {Refer("TrackItem", third, first)}, "0-10 10-20 T8-12"},
+        {"transition among the clips", {Refer("TrackItem", third, transition)}, "0-10 10-20 T8-12"},
+        {"clip among the transitions", {Refer("TrackItem", transition, third)}, "0-10 10-20 30-40"},
+        {"no item at all", {Refer("TrackItem", third, childClip)}, "0-10 10-20 T8-12"},
+        {"no child clip", {{"<SubClip ObjectRef=\"" + childClip + "\"/>", ""}}, "0-10 10-20 T8-12"},
+        {"transition in a gap", {Time("Start", 8, 22), Time("End", 12, 24)}, "0-10 10-20 30-40"},
+        {"transition just behind its cut", {Time("Start", 8, 10.5)}, "0-10 10-20 30-40 T10-12"},
+        {"transition just before its cut", {Time("End", 12, 9.5)}, "0-10 10-20 30-40 T8-10"},
+        {"transition too long", {Time("End", 12, 35)}, "0-10 10-20 30-40 T8-20"},
+        {"wrong alignment", {Time("Alignment", 2, -7)}, "0-10 10-20 30-40 T8-12"},
+        {"head and tail",
+         {{"<HeadTransition (ObjectRef=\"\\d+\")/>", "$&<TailTransition $1/>"}},
+         "0-10 10-20 30-40 T8-12"},
+        {"transition without a name in its first clip", {{"<TailTransition [^>]*>", ""}}, "0-10 10-20 30-40 T8-12"},
+        {"transition without a name in its second clip", {{"<HeadTransition [^>]*>", ""}}, "0-10 10-20 30-40 T8-12"},
+        {"transition that no clip names",
+         {{"<TailTransition [^>]*>", ""}, {"<HeadTransition [^>]*>", ""}},
+         "0-10 10-20 30-40 T8-12"},
+        {"clip without its components", {{"<Components [^>]*>", ""}}, "0-10 10-20 30-40 T8-12"},
+        {"wrong type and track",
+         {{"<Type>1<", "<Type>2<"}, {"<TrackIndex>0<", "<TrackIndex>7<"}, {"<Index>0<", "<Index>5<"}},
+         "0-10 10-20 30-40 T8-12"},
+        {"track twice",
+         {Refer("Track", GetID("VideoClipTrack", 1), GetID("VideoClipTrack"))},
+         "0-10 10-20 30-40 T8-12"},
+        {"counter too low", {{"<NextTrackID>3<", "<NextTrackID>1<"}}, "0-10 10-20 30-40 T8-12"}};
     for (const auto& [name, changes, layout] : cases) {
         SCOPED_TRACE(name);
         const VideoTrackGroupRef group = Load(SaveChanged(changes));
@@ -234,6 +241,18 @@ TEST_P(TrackDocumentTest, DamagedTracksComeBackSound)
         EXPECT_EQ(group->GetNextTrackID(), 3u);
     }
     EXPECT_FALSE(mReports.Take().empty());
+}
+
+TEST_P(TrackDocumentTest, AClipThatALoadCutsShortIsLeftAsByATrim)
+{
+    const ClipTrackItemRef clip(mTrack->GetClipItems()[1]);
+    mProject.Execute(clip->GetClip()->CreateSetInPointAction(Seconds(5)));
+    mProject.Execute(clip->GetClip()->CreateSetOutPointAction(Seconds(30)));
+    const VideoTrackGroupRef group = Load(SaveChanged({Time("End", 20, 35)}));
+    const IClipRef cut = group->GetClipTrackList()[0]->GetClipItems()[1]->GetClip();
+    EXPECT_EQ(cut->GetInPoint(), Seconds(5));
+    EXPECT_EQ(cut->GetOutPoint(), Seconds(25));
+    mReports.Take();
 }
 
 TEST_P(TrackDocumentTest, AnyMixUpOfTimesAndReferencesGivesASoundGroupOrNone)

@@ -171,26 +171,40 @@ static bool ReachEdge(const TrackItemTrack& inTransitions, TrackItem& ioTransiti
     return true;
 }
 
-// A clip may have lost its reference. The transition still tells on which side of its cut it has one.
+// A clip of a damaged document may not name its transition. That still tells on which sides of its cut it has a clip.
 static void FindMissingClips(const TrackItemTrack& inClips, const TransitionTrackItemRef& inTransition,
-                             ClipTrackItem*& ioOutgoing, ClipTrackItem*& ioIncoming)
+                             ClipsOfTransition& ioClips)
 {
-    const TickTime cut = ioOutgoing   ? ioOutgoing->GetEnd()
-                         : ioIncoming ? ioIncoming->GetStart()
-                                      : inTransition->GetStart() + inTransition->GetAlignmentInternal();
-    if (!ioOutgoing && inTransition->HasOutgoingClip() && cut > kTime_Zero) {
-        auto* const clip = static_cast<ClipTrackItem*>(inClips.FindSpan(cut - TickTime::TicksToTime(1)).mItem);
-        if (clip && clip->GetEnd() == cut && !clip->GetTailTransition())
-            (ioOutgoing = clip)->SetTailTransition(inTransition);
+    auto& [outgoing, incoming] = ioClips;
+    const TickTime start = inTransition->GetStart();
+    const TickTime cut = outgoing   ? outgoing->GetEnd()
+                         : incoming ? incoming->GetStart()
+                                    : start + inTransition->GetAlignmentInternal();
+    if (cut < start || cut > inTransition->GetEnd()) return;
+    const auto findClip = [&inClips](const TickTime& inTime) {
+        return static_cast<ClipTrackItem*>(inClips.FindSpan(inTime).mItem);
+    };
+
+    ClipTrackItem* const before = findClip(cut - TickTime::TicksToTime(1));
+    const bool lacksOutgoing = !outgoing && inTransition->HasOutgoingClip() && before && before->GetEnd() == cut &&
+                               !before->GetTailTransition();
+    QELCORE_ASSERT(!lacksOutgoing, "A clip of the document does not name its tail transition.");
+    if (lacksOutgoing) {
+        outgoing = before;
+        before->SetTailTransition(inTransition);
     }
-    if (!ioIncoming && inTransition->HasIncomingClip()) {
-        auto* const clip = static_cast<ClipTrackItem*>(inClips.FindSpan(cut).mItem);
-        if (clip && clip->GetStart() == cut && !clip->GetHeadTransition())
-            (ioIncoming = clip)->SetHeadTransition(inTransition);
+
+    ClipTrackItem* const after = findClip(cut);
+    const bool lacksIncoming = !incoming && inTransition->HasIncomingClip() && after && after->GetStart() == cut &&
+                               !after->GetHeadTransition();
+    QELCORE_ASSERT(!lacksIncoming, "A clip of the document does not name its head transition.");
+    if (lacksIncoming) {
+        incoming = after;
+        after->SetHeadTransition(inTransition);
     }
 }
 
-// What the clips of a document say of their transitions counts, as far as the times bear it out.
+// What the clips of a document say of their transitions comes first, as far as the times bear it out.
 void ClipTrack::RepairTransitions()
 {
     std::unordered_map<const TrackItem*, ClipsOfTransition> clipsOf;
@@ -216,7 +230,7 @@ void ClipTrack::RepairTransitions()
 
     for (const TransitionTrackItemRef& transition : GetTransitionItems()) {
         ClipsOfTransition& clips = clipsOf[transition.Get()];
-        FindMissingClips(mClipItems, transition, clips.mOutgoing, clips.mIncoming);
+        FindMissingClips(mClipItems, transition, clips);
         const bool hasClip = clips.mOutgoing || clips.mIncoming;
         if (hasClip) FitToClips(*transition.Get(), clips);
         const bool liesOnClip = hasClip && transition->GetDuration() > kTime_Zero;

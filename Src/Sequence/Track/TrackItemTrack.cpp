@@ -1,5 +1,4 @@
-#include <Core/Transaction.h>
-#include <Sequence/Action/TrackItemActions.h>
+#include <Clip/Clip.h>
 #include <Sequence/Track/ClipTrack.h>
 #include <Sequence/Track/ClipTrackItem.h>
 #include <Sequence/Track/EmptyTrackItem.h>
@@ -170,6 +169,13 @@ void TrackItemTrack::Serialize(StoredPart& ioPart)
     if (part.IsReading()) AddStoredItems(std::move(items));
 }
 
+// Leaves the points as a trim does, without asking the content: it may not know its length before all is read.
+static void FitOutPoint(ClipTrackItem& ioItem)
+{
+    const ClipRef clip(ioItem.GetClip());
+    clip->SetNativeOutPoint(clip->GetNativeInPoint() + clip->ScaledTimeToNative(ioItem.GetDuration()));
+}
+
 void TrackItemTrack::AddStoredItems(std::vector<TrackItemRef> inItems)
 {
     const auto getStart = [](const TrackItemRef& inItem) { return inItem->GetStart(); };
@@ -185,9 +191,10 @@ void TrackItemTrack::AddStoredItems(std::vector<TrackItemRef> inItems)
 
         const bool overlaps = previous && previous->mEnd > item->mStart;
         QELCORE_ASSERT(!overlaps, "Two items of a track of the document overlap.");
-        if (const ClipTrackItemRef clip(overlaps ? previous : nullptr); clip)
-            TrackItemTrimEndAction{clip, item->mStart}.Commit(Transaction::Create());
-        else if (overlaps) previous->mEnd = item->mStart;
+        if (overlaps) {
+            previous->mEnd = item->mStart;
+            if (mItemType == kTrackItemType_Clip) FitOutPoint(static_cast<ClipTrackItem&>(*previous));
+        }
         Insert(item, mTrackItems.end());
         previous = item.Get();
     }
