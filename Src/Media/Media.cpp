@@ -27,13 +27,16 @@ Media::~Media()
 {
     StopListening(); // before anything goes: other threads may be in OnMessage
     StopConforming();
-    RemoveStreams(/*inKeepVideo=*/false, /*inKeepAudio=*/false);
-    if (const UInt32 count = mRelinkingCount) // a load that counts its media must not wait for this one
-        try {
-            qelcore::threads::AsyncCallFromMainThread(
-                [count, path = mInstanceString] { ReportRelinkedMedia(count, path); });
-        } catch (const std::bad_alloc&) {
-        }
+    // Without RemoveStreams, whose messages need memory: nobody is left to hear them.
+    SetStream(mVideoStream, {});
+    SetStream(mAudioStream, {});
+    const UInt32 count = mRelinkingCount;
+    if (count == 0) return;
+    try { // a load that counts its media must not wait for this one
+        qelcore::threads::AsyncCallFromMainThread(
+            [count, path = mInstanceString] { ReportRelinkedMedia(count, path); });
+    } catch (const std::bad_alloc&) {
+    }
 }
 
 MediaRef Media::Create() { return MakeObject<Media>(); }

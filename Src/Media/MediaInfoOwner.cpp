@@ -39,6 +39,12 @@ UInt32 MediaInfoOwner::BeginRelink()
     return mRelinkCount;
 }
 
+void MediaInfoOwner::GiveUpRelink(UInt32 inNumber)
+{
+    const Ulvo::CriticalSectionLock lock(mLock, "MediaInfoOwner::GiveUpRelink");
+    if (mState == kRelinking && inNumber == mRelinkCount) mState = kStale;
+}
+
 bool MediaInfoOwner::EndRelink(UInt32 inNumber, const IMediaInfoRef& inMediaInfo)
 {
     IMediaInfoRef mediaInfo = inMediaInfo;

@@ -8,6 +8,7 @@
 #include <Media/MediaLookUp.h>
 #include <Media/MediaRelinker.h>
 #include <Media/VideoStream.h>
+#include <Utils/WholeStep.h>
 #include <new>
 #include <string>
 
@@ -96,6 +97,7 @@ void Media::RelinkMediaInfoIfNeeded()
 {
     const UInt32 number = BeginRelink();
     if (number == 0) return;
+    const OnFailure giveUp([&] { GiveUpRelink(number); });
     MediaLookUp lookUp = PrepareLookUp();
     lookUp.Find();
     ChangeModel(GetDataLock(), [&] {

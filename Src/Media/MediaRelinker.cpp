@@ -4,6 +4,7 @@
 #include <Media/Media.h>
 #include <Media/MediaLookUp.h>
 #include <Media/MediaRelinker.h>
+#include <Utils/WholeStep.h>
 #include <algorithm>
 #include <condition_variable>
 #include <deque>
@@ -92,6 +93,7 @@ struct MediaRelinker::Work : std::enable_shared_from_this<Work> {
         std::function<void()> mUpdate;
         bool mMerge;
         std::function<void()> mLook = {};
+        UInt32 mRelink = 0; // the number of the look-up that it ends
     };
 
     void AddRequest(const MediaRef& inMedia, RelinkPriority inPriority);
@@ -99,12 +101,14 @@ struct MediaRelinker::Work : std::enable_shared_from_this<Work> {
     void LookUpAll(std::chrono::milliseconds inPatience);
     // False if the calling thread was given up meanwhile.
     bool LookUp(const Ulvo::WeakReference& inRequest, AskingThread& ioThread);
+    static void GiveUp(const Ulvo::WeakReference& inMedia, UInt32 inRelink);
     void AddUpdate(Update inUpdate);
     std::vector<Update> TakeUpdates(std::size_t inMost);
     void RunUpdates();
     // False if the model was busy, and none ran.
     bool RunSomeUpdates();
-    void RunLater(UInt32 inDelay);
+    void RunLater(UInt32 inDelay); // under the lock
+    void GiveUpWaitingLookUps();
 
     std::mutex mLock;
     bool mIsStopped = false, mIsPaused = false, mWorksSoon = false, mRunsSoon = false;
@@ -193,6 +197,7 @@ void MediaRelinker::Work::AddRequest(const MediaRef& inMedia, RelinkPriority inP
             return;
         mRequests.erase(place->second);
     }
+    const OnFailure forget([&, key = place] { mPlaces.erase(key); });
     place->second = Place(inPriority, inPriority == kRelink_Urgent ? --mFirstTurn : ++mLastTurn);
     mRequests.emplace(place->second, request);
 }
@@ -218,14 +223,7 @@ void MediaRelinker::Work::LookUpAll(std::chrono::milliseconds inPatience)
         std::thread thread([work = shared_from_this(), state] {
             bool goesOn = true;
             while (const Ulvo::WeakReference request = goesOn ? work->TakeRequest() : Ulvo::WeakReference())
-                RunAlone([&] {
-                    try {
-                        goesOn = work->LookUp(request, *state);
-                    } catch (...) { // it is looked up again when somebody asks for it
-                        if (const MediaRef media(request.Get()); media) media->MarkMediaInfoStale();
-                        throw;
-                    }
-                });
+                RunAlone([&] { goesOn = work->LookUp(request, *state); });
             state->End();
         });
         isDone = state->WaitForEnd(inPatience);
@@ -243,6 +241,7 @@ bool MediaRelinker::Work::LookUp(const Ulvo::WeakReference& inRequest, AskingThr
         AddUpdate({inRequest, {}, true});
         return true;
     }
+    const OnFailure giveUp([&] { GiveUp(inRequest, number); });
     const auto lookUp = std::make_shared<MediaLookUp>();
     {
         const Ulvo::CriticalSectionLock lock(GetCorvelLock(), "MediaRelinker::LookUp");
@@ -255,10 +254,21 @@ bool MediaRelinker::Work::LookUp(const Ulvo::WeakReference& inRequest, AskingThr
     AddUpdate({inRequest,
                [inRequest, number, lookUp] {
                    const MediaRef found(inRequest.Get());
-                   if (found->EndRelink(number, lookUp->mMediaInfo)) found->TakeLookUp(*lookUp);
+                   if (!found->EndRelink(number, lookUp->mMediaInfo)) return;
+                   try {
+                       found->TakeLookUp(*lookUp);
+                   } catch (const std::bad_alloc&) { // says nothing about the file
+                       found->MarkMediaInfoStale();
+                       throw;
+                   }
                },
-               true, [lookUp] { lookUp->ReadIfChanged(); }});
+               /*inMerge=*/true, [lookUp] { lookUp->ReadIfChanged(); }, number});
     return goesOn;
+}
+
+void MediaRelinker::Work::GiveUp(const Ulvo::WeakReference& inMedia, UInt32 inRelink)
+{
+    if (const MediaRef media(inMedia.Get()); media) media->GiveUpRelink(inRelink);
 }
 
 void MediaRelinker::Work::AddUpdate(Update inUpdate)
@@ -271,7 +281,6 @@ void MediaRelinker::Work::AddUpdate(Update inUpdate)
 
 void MediaRelinker::Work::RunLater(UInt32 inDelay)
 {
-    mRunsSoon = false; // until it is queued
     qelcore::threads::GetRegisteredMainThread().AsyncCall([work = shared_from_this()] { work->RunUpdates(); }, inDelay);
     mRunsSoon = true;
 }
@@ -281,6 +290,7 @@ std::vector<MediaRelinker::Work::Update> MediaRelinker::Work::TakeUpdates(std::s
 {
     std::vector<Update> updates;
     const std::lock_guard lock(mLock);
+    updates.reserve(std::min(inMost, mUpdates.size()));
     while (!mUpdates.empty() && updates.size() < inMost &&
            (updates.empty() || (updates.back().mMerge && mUpdates.front().mMerge))) {
         updates.push_back(std::move(mUpdates.front()));
@@ -293,10 +303,26 @@ void MediaRelinker::Work::RunUpdates()
 {
     bool isModelBusy = false;
     RunAlone([&] { isModelBusy = !RunSomeUpdates(); });
+    const OnFailure giveUp([this] { GiveUpWaitingLookUps(); }); // the updates run with the next one that comes
     const std::lock_guard lock(mLock);
     mRunsSoon = false;
     mWait = isModelBusy && !mUpdates.empty() ? std::clamp(2 * mWait, kShortestWait, kLongestWait) : 0;
     if (!mUpdates.empty()) RunLater(mWait);
+}
+
+void MediaRelinker::Work::GiveUpWaitingLookUps()
+{
+    for (std::size_t index = 0;; ++index) {
+        Ulvo::WeakReference media; // let go of without the lock
+        UInt32 relink = 0;
+        {
+            const std::lock_guard lock(mLock);
+            if (index >= mUpdates.size()) return;
+            media = mUpdates[index].mMedia;
+            relink = mUpdates[index].mRelink;
+        }
+        GiveUp(media, relink);
+    }
 }
 
 bool MediaRelinker::Work::RunSomeUpdates()
@@ -309,6 +335,9 @@ bool MediaRelinker::Work::RunSomeUpdates()
         if (!isModelFree) break;
         std::vector<Update> updates = TakeUpdates(kUpdatesInOneTurn - count);
         if (updates.empty()) break;
+        const OnFailure giveUp([&updates] {
+            for (const Update& update : updates) GiveUp(update.mMedia, update.mRelink);
+        });
         std::vector<MediaRef> media;
         std::deque<DataLockHolder> dataLocks;
         for (Update& update : updates) {

@@ -12,6 +12,8 @@
 #include <UlvoFoundation/RegistryKey.h>
 #include <UlvoFoundation/TestFolder.h>
 #include <gmock/gmock.h>
+#include <optional>
+#include <qelcore/FailingAllocation.h>
 #include <qelcore/TestReports.h>
 #include <qelcore/Threads.h>
 #include <semaphore>
@@ -281,6 +283,39 @@ TEST(MediaRelinker, AHostThatNeverAnswersCostsItsFileAlone)
     for (int thread = 0; thread < 2; ++thread) ended.acquire();
     PumpMainThread();
     EXPECT_EQ(lost->GetMediaInfoStatus(false), kMediaInfo_Pending);
+}
+
+TEST_F(MediaRelinking, LooksAgainForWhatAShortageOfMemoryHasKeptFromIt)
+{
+    const TestReports reports;
+    TestMediaProject project(MakeFiles(1));
+    for (const bool failsOnWorker : {false, true}) {
+        bool hasFailed = true;
+        for (std::size_t number = 0; hasFailed; ++number) {
+            SCOPED_TRACE(number);
+            const MediaRef media = project.AddMedia(u"/film0.mov");
+            std::optional<FailingAllocation> shortage;
+            project.mProvider->mOnFind = [&](MediaDescription&) {
+                if (failsOnWorker) shortage.emplace(number);
+            };
+            if (!failsOnWorker) shortage.emplace(number);
+            try {
+                mRelinker.Request(media, kRelink_Background);
+                mExecutor->Run();
+            } catch (const std::bad_alloc&) {
+            }
+            Pump();
+            hasFailed = shortage && shortage->HasFailed();
+            shortage.reset();
+
+            project.mProvider->mOnFind = {};
+            if (media->GetMediaInfoStatus(false) == kMediaInfo_Pending) mRelinker.Request(media, kRelink_Background);
+            RunAll();
+            // An importer that lacks memory may have been misled by its file.
+            EXPECT_TRUE(media->GetMediaInfoStatus(false) == kMediaInfo_Online ||
+                        (failsOnWorker && media->GetOfflineReason() == kMediaOffline_Unreadable));
+        }
+    }
 }
 
 TEST_F(MediaRelinking, LeavesTheModelAloneWhileItIsBusy)

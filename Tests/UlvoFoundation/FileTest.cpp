@@ -74,6 +74,13 @@ TEST(FileTest, TellsWhyItFails)
     EXPECT_EQ(time, 5u);
 }
 
+TEST(FileTest, ReadsNoPipeWhichWouldWaitForAWriter)
+{
+    const TestFolder folder;
+    ASSERT_EQ(mkfifo((folder.GetNative() / "pipe").c_str(), 0600), 0);
+    EXPECT_EQ(File().Create(folder.GetPath("pipe"), File::kAccess_Read), kResult_AccessDenied);
+}
+
 TEST(FileTest, ReportsAFullDisk)
 {
     const TestFolder folder;

@@ -1,5 +1,6 @@
 #include <qelcore/Threads.h>
 
+#include "FailingAllocation.h"
 #include "TestReports.h"
 
 #include <gmock/gmock.h>
@@ -10,6 +11,7 @@
 #include <cstdio>
 #include <cstdlib>
 #include <memory>
+#include <optional>
 #include <semaphore>
 #include <stdexcept>
 #include <thread>
@@ -130,6 +132,66 @@ TEST(SubExecutor, LosesItsCallsWhenItsParentIsStopped)
     executor->AsyncCall([held] {});
     executor->WaitUntilIdle();
     EXPECT_EQ(held.use_count(), 1);
+}
+
+// From the first call on, its thread has no memory.
+TEST(SubExecutor, RunsTheCallsThatWaitThoughMemoryRunsOut)
+{
+    const auto executor = CreateSubExecutor(CreateIOBoundExecutor());
+    std::optional<FailingAllocation> shortage;
+    int ran = 0;
+    bool hasFailed = false;
+    executor->Pause();
+    executor->AsyncCall([&] { shortage.emplace(0, Shortage::kLasting); });
+    executor->AsyncCall([&ran] { ++ran; });
+    executor->AsyncCall([&] {
+        hasFailed = shortage->HasFailed();
+        shortage.reset();
+    });
+    executor->AsyncCall([&ran] { ++ran; });
+    executor->Resume();
+    executor->WaitUntilIdle();
+    EXPECT_TRUE(hasFailed);
+    EXPECT_EQ(ran, 2);
+}
+
+TEST(SubExecutor, ACallThatCannotBeQueuedIsGoneAndTheNextOneRuns)
+{
+    const auto executor = CreateSubExecutor(CreateIOBoundExecutor());
+    int ran = 0;
+    bool hasFailed = true;
+    for (std::size_t number = 0; hasFailed; ++number) {
+        Call call = [&ran] { ++ran; };
+        bool isQueued = false;
+        {
+            const FailingAllocation failure(number);
+            try {
+                executor->AsyncCall(std::move(call));
+                isQueued = true;
+            } catch (const std::bad_alloc&) {
+            }
+            hasFailed = failure.HasFailed();
+        }
+        executor->AsyncCall([] {});
+        executor->WaitUntilIdle();
+        EXPECT_EQ(std::exchange(ran, 0), isQueued ? 1 : 0);
+    }
+}
+
+TEST(Executor, AnExceptionWithoutMemoryForItsReportEndsOnlyItsCall)
+{
+    struct Ending {
+        std::optional<FailingAllocation>& shortage;
+        ~Ending() { shortage.reset(); } // on the thread of the call
+    };
+    const auto executor = CreateIOBoundExecutor();
+    std::optional<FailingAllocation> shortage;
+    executor->AsyncCall([&shortage, ending = std::make_shared<Ending>(shortage)] {
+        shortage.emplace(0, Shortage::kLasting);
+        throw 1;
+    });
+    executor->WaitUntilIdle();
+    EXPECT_FALSE(shortage);
 }
 
 TEST(Executor, ExceptionsEndOnlyTheirCall)

@@ -30,9 +30,9 @@ struct ThreadedWorkQueue::Work {
             try {
                 request->Run();
             } catch (const std::exception& error) {
-                qelcore::debug::BreakAfterAssertDialog(reported, "no exception leaves a queued request", error.what());
+                QELCORE_REPORT(reported, "no exception leaves a queued request", error.what());
             } catch (...) {
-                qelcore::debug::BreakAfterAssertDialog(reported, "no exception leaves a queued request");
+                QELCORE_REPORT(reported, "no exception leaves a queued request");
             }
         }
     }

@@ -40,12 +40,19 @@ public:
 
     void AsyncCall(Call inCall) override
     {
-        {
-            const std::lock_guard lock(mMutex);
-            if (!mStopped) mCalls.push_back(std::exchange(inCall, nullptr));
+        std::unique_lock lock(mMutex);
+        if (!mStopped) {
+            mCalls.push_back(std::move(inCall));
+            try {
+                CallsWait(lock);
+            } catch (...) {
+                inCall = std::move(mCalls.back());
+                mCalls.pop_back();
+                throw;
+            }
         }
+        lock.unlock();
         inCall = nullptr; // dropped: the caller may count on its release
-        CallsWait();
     }
 
     void Pause() override
@@ -57,11 +64,9 @@ public:
 
     void Resume() override
     {
-        {
-            const std::lock_guard lock(mMutex);
-            mPaused = false;
-        }
-        CallsWait();
+        std::unique_lock lock(mMutex);
+        mPaused = false;
+        CallsWait(lock);
     }
 
     void Stop() override
@@ -82,7 +87,8 @@ public:
     }
 
 protected:
-    virtual void CallsWait() = 0; // calls may wait and be free to run
+    // Calls may wait and be free to run. It is called under the lock. If it throws, it has not let go of that.
+    virtual void CallsWait(std::unique_lock<std::mutex>& ioLock) = 0;
 
     bool MayRun() const { return !mPaused && !mCalls.empty() && !sProcessEnds; } // under the lock
 
@@ -137,7 +143,7 @@ public:
     }
 
 private:
-    void CallsWait() override { mWork.notify_one(); }
+    void CallsWait(std::unique_lock<std::mutex>&) override { mWork.notify_one(); }
 
     void Work()
     {
@@ -159,78 +165,44 @@ public:
     explicit SubExecutor(const AsyncThreadedExecutorRef& inParent) : mParent(inParent) {}
 
 private:
-    // Tells when the parent was stopped and drops it.
-    class Turn {
-    public:
-        explicit Turn(std::shared_ptr<SubExecutor> inExecutor) : mExecutor(std::move(inExecutor)) {}
-        ~Turn()
-        {
-            if (mIsQueued) mExecutor->DropCalls();
-        }
-        void Run()
-        {
-            mIsQueued = false;
-            mExecutor->RunTurn();
-        }
-        std::atomic<bool> mIsQueued = false;
-
-    private:
-        std::shared_ptr<SubExecutor> mExecutor;
-    };
-
-    void CallsWait() override
+    void CallsWait(std::unique_lock<std::mutex>& ioLock) override
     {
-        {
-            const std::lock_guard lock(mMutex);
-            if (mHasTurn || !MayRun()) return;
-            mHasTurn = true;
-        }
-        try {
-            QueueTurn();
-        } catch (...) {
-            const std::lock_guard lock(mMutex);
-            mHasTurn = false; // the next call asks again
-            throw;
-        }
+        if (mHasTurn || !MayRun()) return;
+        mHasTurn = QueueTurn();
+        if (!mHasTurn) DropCalls(ioLock);
     }
 
-    void QueueTurn()
+    // False: the parent was stopped and has dropped the turn. One that it keeps waits for the lock.
+    bool QueueTurn()
     {
-        const auto turn = std::make_shared<Turn>(shared_from_this());
-        Call call = [turn] { turn->Run(); };
-        turn->mIsQueued = true;
-        try {
-            mParent->AsyncCall(std::move(call));
-        } catch (...) {
-            turn->mIsQueued = false;
-            throw;
-        }
+        const auto turn = std::make_shared<std::shared_ptr<SubExecutor>>(shared_from_this());
+        mParent->AsyncCall([turn] { (*turn)->RunTurn(); });
+        return turn.use_count() > 1;
     }
 
     void RunTurn()
     {
+        std::unique_lock lock(mMutex);
         for (;;) {
-            {
-                std::unique_lock lock(mMutex);
-                RunNext(lock);
-                if (!MayRun()) {
-                    mHasTurn = false;
-                    return;
-                }
-            }
+            RunNext(lock);
+            mHasTurn = false;
             try {
-                return QueueTurn();
-            } catch (const std::bad_alloc&) { // so this turn goes on
+                return CallsWait(lock);
+            } catch (const std::bad_alloc&) { // this turn runs the next call too
+                mHasTurn = true;
             }
         }
     }
 
-    void DropCalls()
+    void DropCalls(std::unique_lock<std::mutex>& ioLock)
     {
-        std::deque<Call> dropped;
-        const std::lock_guard lock(mMutex);
-        mHasTurn = false;
-        mCalls.swap(dropped);
+        while (!mCalls.empty()) {
+            Call dropped = std::move(mCalls.front());
+            mCalls.pop_front();
+            ioLock.unlock();
+            dropped = nullptr;
+            ioLock.lock();
+        }
     }
 
     const AsyncThreadedExecutorRef mParent;

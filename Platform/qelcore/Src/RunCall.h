@@ -13,9 +13,9 @@ inline void RunCall(Call inCall)
     try {
         inCall();
     } catch (const std::exception& error) {
-        debug::BreakAfterAssertDialog(reported, "no exception leaves an asynchronous call", error.what());
+        QELCORE_REPORT(reported, "no exception leaves an asynchronous call", error.what());
     } catch (...) {
-        debug::BreakAfterAssertDialog(reported, "no exception leaves an asynchronous call");
+        QELCORE_REPORT(reported, "no exception leaves an asynchronous call");
     }
 }
 

@@ -22,13 +22,9 @@ VideoTrackGroup::VideoTrackGroup() = default;
 
 VideoTrackGroup::~VideoTrackGroup()
 {
-    try {
-        QELCORE_ASSERT(
-            mOfflinePreviewMedia.empty(),
-            "This will fire if a Sequence is being destroyed while there are still rendered previews that "
-            "haven't relinked. This should be rare unless you're closing a project very soon after opening it.");
-    } catch (const std::bad_alloc&) {
-    }
+    QELCORE_ASSERT(mOfflinePreviewMedia.empty(),
+                   "This will fire if a Sequence is being destroyed while there are still rendered previews that "
+                   "haven't relinked. This should be rare unless you're closing a project very soon after opening it.");
     for (const IMediaRef& media : mOfflinePreviewMedia) UnregisterChild(INodePrivateRef(media));
 }
 
