@@ -10,8 +10,8 @@
 #include <vector>
 
 namespace CV {
-/// What an owner tells the chain, which hands it to the video filters that it has and to all that come in later. It
-/// makes no component. Every chain answers it, and IProjectPasses.
+/// What an owner tells the chain, which hands it to the components that it has and to all that come in later. It makes
+/// no component. Every chain answers it, and IProjectPasses.
 class IComponentChainPrivate : public UlvoUnknown {
 public:
     static constexpr Guid kInterfaceID{"7927957A-4216-4460-AC77-851740D5C346"};
@@ -22,6 +22,8 @@ public:
     virtual void SetSequence(const ISequenceRef& inSequence) = 0;
     /// One step for the chain and all its filters.
     virtual IActionRef CreateSetSequenceAction(const ISequenceRef& inSequence) = 0;
+    /// Gives all audio components the standard channels of the type. Acts at once, without undo or message.
+    virtual void SetChannelType(ZB::AudioChannelType inChannelType) = 0;
 };
 using IComponentChainPrivateRef = InterfaceRef<IComponentChainPrivate>;
 
@@ -89,6 +91,7 @@ public:
     void SetClipTrackItem(const IClipTrackItemRef& inClipTrackItem) override {}
     void SetSequence(const ISequenceRef& inSequence) override {}
     IActionRef CreateSetSequenceAction(const ISequenceRef& inSequence) override;
+    void SetChannelType(ZB::AudioChannelType inChannelType) override {}
 
     IActionRef CreateAppendComponentAction(const IComponentRef& inComponent) override;
     IActionRef CreateInsertComponentAction(const IComponentRef& inComponent, UInt32 inIndex) override;

@@ -9,6 +9,7 @@
 #include <Core/Action.h>
 #include <Core/CreatableClass.h>
 #include <Utils/MakeCopy.h>
+#include <Utils/WholeStep.h>
 #include <algorithm>
 #include <limits>
 
@@ -33,6 +34,7 @@ public:
     void GetDelayDependencies(std::vector<SN::DelayDependency>& ioDependencies) const override;
     void SetAutomationMode(SInt32 inAutomationMode) override;
     void SetFrameRate(const FrameRate& inFrameRate) override;
+    void SetChannelType(ZB::AudioChannelType inChannelType) override;
     IActionRef CreateSetFilterAction(SInt32 inIndex, const SN::IAudioFilterRef& inFilter, bool inPreFader) override;
     IActionRef CreateRemoveFilterAction(SInt32 inIndex) override;
     IAudioComponentConfigRef GetFader() const override { return FindPart(kAudioComponentType_Fader); }
@@ -198,6 +200,20 @@ void AudioComponentChain::SetFrameRate(const FrameRate& inFrameRate)
     mFrameRate = inFrameRate;
     ForEachMade(
         [&](const IComponentRef& inComponent) { IAudioComponentConfigRef(inComponent)->SetFrameRate(inFrameRate); });
+}
+
+void AudioComponentChain::SetChannelType(ZB::AudioChannelType inChannelType)
+{
+    if (inChannelType == mChannelType) return;
+    ZB::AudioChannelLayout layout = ZB::CreateAudioChannelLayout(inChannelType);
+    const auto tellComponents = [&](ZB::AudioChannelType inType) {
+        ForEachMade(
+            [&](const IComponentRef& inComponent) { IAudioComponentConfigRef(inComponent)->SetChannelType(inType); });
+    };
+    const OnFailure takeBack([&] { tellComponents(mChannelType); });
+    tellComponents(inChannelType);
+    mChannelType = inChannelType;
+    mChannelLayout.swap(layout);
 }
 
 void AudioComponentChain::GetProcessors(std::vector<IAudioProcessorRef>& ioProcessors) const

@@ -1,5 +1,6 @@
 #include <Component/AudioComponentImpl.h>
 #include <Component/Param/IComponentParamPrivate.h>
+#include <iterator>
 
 namespace CV {
 
@@ -12,9 +13,23 @@ void AudioComponentImpl::CopyInit(const AudioComponentImpl& inSource)
     mChannelLayout = inSource.mChannelLayout;
 }
 
+// A step that goes back finds room in each component for the layout that was there, and must not need room for another.
+static const ZB::AudioChannelLayout& GetStandardLayout(ZB::AudioChannelType inChannelType)
+{
+    static const ZB::AudioChannelLayout sLayouts[] = {
+        ZB::CreateAudioChannelLayout(ZB::kAudioChannelType_Mono),
+        ZB::CreateAudioChannelLayout(ZB::kAudioChannelType_Stereo),
+        ZB::CreateAudioChannelLayout(ZB::kAudioChannelType_51),
+        ZB::CreateAudioChannelLayout(ZB::kAudioChannelType_16Channel),
+    };
+    static const ZB::AudioChannelLayout sNone;
+    const auto index = static_cast<std::size_t>(inChannelType);
+    return index < std::size(sLayouts) ? sLayouts[index] : sNone;
+}
+
 void AudioComponentImpl::SetChannelType(ZB::AudioChannelType inChannelType)
 {
-    if (inChannelType != ZB::kAudioChannelType_Custom) SetChannelLayout(ZB::CreateAudioChannelLayout(inChannelType));
+    if (inChannelType != ZB::kAudioChannelType_Custom) SetChannelLayout(GetStandardLayout(inChannelType));
     mChannelType = inChannelType;
 }
 

@@ -63,7 +63,7 @@ RandomEdit RandomEditor::MakeEdit(const TimelineState& inState)
         TOOL(Group, 6), TOOL(Ungroup, 4), TOOL(Lock, 10), TOOL(AddTrack, 2), TOOL(RemoveTrack, 1),
         TOOL(Mute, 3), TOOL(ChangeSubmixes, 5), TOOL(Route, 12), TOOL(ChangeStrip, 5), TOOL(ChangeEffects, 12),
         TOOL(ChangeKeyframes, 24), TOOL(ChangeSpeedCurve, 20), TOOL(ChangeCamera, 2), TOOL(ChangeMarkers, 12),
-        TOOL(ChangePlayback, 12), TOOL(ChangeFormat, 2), TOOL(AskTheImpossible, 2)};
+        TOOL(ChangePlayback, 12), TOOL(ReplaceClip, 6), TOOL(ChangeFormat, 2), TOOL(AskTheImpossible, 2)};
     static constexpr Tool kAdd = TOOL(Add, 0), kMakeRoom = TOOL(MakeRoom, 0), kRemoveTrack = TOOL(RemoveTrack, 0);
 #undef TOOL
     // clang-format on
@@ -513,6 +513,24 @@ IActionRef RandomEditor::ChangePlayback()
     const double speed = mDice.Pick({0.25, 0.7, 1.0, 1.001, 2.0, 3.3});
     Note("speed " + std::to_string(speed));
     return item->CreateSetPlaybackSpeedAction(speed);
+}
+
+IActionRef RandomEditor::ReplaceClip()
+{
+    const ClipTrackItemRef item = ChooseClipToChange();
+    const IMasterClipRef source = mDice.Pick(mSources);
+    const bool isVideo = item->GetMediaType() == kMediaType_Video;
+    const IChildClipRef childClip = isVideo ? source->CreateVideoChildClip(0)
+                                            : source->CreateAudioChildClip(0, qelmediatypes::kFrameRate_Audio48000);
+    if (!childClip) return {};
+    // A clip with other channels than its track would leave that with the next move.
+    const auto countChannels = [](const IClipRef& inClip) {
+        return IAudioRenderableRef(inClip)->GetNumAudioChannels();
+    };
+    if (!isVideo && countChannels(childClip->GetClip()) != countChannels(item->GetClip())) return {};
+    Note("by " + Ulvo::MakeStdString(source->GetName()));
+    if (Choose("in-point")) ClipRef(childClip->GetClip())->SetInPointInternal(PickTime(TickTime(3.0)));
+    return item->CreateSetChildClipAction(childClip);
 }
 
 IActionRef RandomEditor::ChangeFormat()

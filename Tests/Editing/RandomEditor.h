@@ -129,6 +129,7 @@ private:
     IActionRef ChangeCamera();
     IActionRef ChangeMarkers();
     IActionRef ChangePlayback();
+    IActionRef ReplaceClip();
     IActionRef ChangeFormat();
     IActionRef AskTheImpossible();
     IActionRef MakeRoom();

@@ -182,8 +182,11 @@ TEST_F(MixDocumentTest, WhatHasNoPannerGetsOne)
         EXPECT_EQ(GetTrack(0)->GetChannelType(), kMono);
         EXPECT_EQ(GetTrack(0)->GetPanProcessor()->GetOutputChannelType(), kStereo);
         EXPECT_EQ(GetMaster()->GetPanProcessor()->GetOutputChannelType(), kStereo);
-        const IComponentRef panner(AudioClipTrackItemRef(GetTrack(1)->GetClipItems()[0])->GetPanner());
-        EXPECT_EQ(panner->GetID(), -256);
+        for (const ClipTrackItemRef& item : GetTrack(1)->GetClipItems()) { // in stereo and in mono
+            const IAudioPanProcessorRef panner = AudioClipTrackItemRef(item)->GetPanner();
+            EXPECT_EQ(IComponentRef(panner)->GetID(), -256);
+            EXPECT_EQ(panner->GetOutputChannelType(), kStereo);
+        }
     }
 }
 

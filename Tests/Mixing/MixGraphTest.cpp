@@ -1,5 +1,5 @@
 #include "TestMixFixture.h"
-#include <CV/Clip/IAudioClip.h>
+#include <Clip/AudioClip.h>
 #include <Component/Param/IComponentParamPrivate.h>
 #include <Core/Action.h>
 #include <Core/CompoundAction.h>
@@ -301,6 +301,49 @@ TEST_F(MixGraphTest, AClipKeepsItsPannerAsLongAsItsTrackHasTheSameChannels)
     item->ResetPanner();
     EXPECT_EQ(GetParamValue<float>(IComponentRef(item->GetPanner())->GetParam(0), kTime_Zero), 0.5f);
     EXPECT_NE(mGroup->GetPreviewID(), panned);
+}
+
+TEST_F(MixGraphTest, EffectsAndPannerTakeTheChannelsThatTheClipHas)
+{
+    const auto item = AddClip(mTrack, 0, 1);
+    const IAudioPanProcessorRef panner = item->GetPanner();
+    const auto getChannels = [&] {
+        return std::pair(item->GetFormat().mEffectChannels, item->GetPanner()->GetInputChannelType());
+    };
+    for (const auto type : {kMono, k51}) {
+        Do(item->CreateSetChildClipAction(MakeClip(0, 1, type)->GetChildClip()));
+        EXPECT_EQ(getChannels(), std::pair(type, type));
+        EXPECT_EQ(item->GetOutputAudioChannelLayout(), ZB::MakeStereoChannelLabels());
+        Undo();
+        EXPECT_EQ(getChannels(), std::pair(kStereo, kStereo));
+        EXPECT_TRUE(item->GetPanner() == panner);
+    }
+
+    // The clip gets others where it is.
+    const AudioClipRef clip(item->GetClip());
+    const SecondaryContents both = clip->GetSecondaryContents();
+    clip->SetSecondaryContents({both[0]});
+    EXPECT_EQ(getChannels(), std::pair(kMono, kMono));
+    clip->SetSecondaryContents(both);
+    EXPECT_EQ(getChannels(), std::pair(kStereo, kStereo));
+    EXPECT_TRUE(item->GetPanner() == panner);
+}
+
+TEST_F(MixGraphTest, ClipsFollowTheSampleRateOfTheirTrack)
+{
+    const auto item = AddClip(mTrack, 0, 1);
+    const auto getRates = [&] {
+        const SoundFormat format = item->GetFormat();
+        const FrameRate ofPanner = IAudioComponentConfigRef(item->GetPanner())->GetFrameRate();
+        return std::vector{format.mClipRate, format.mEffectRate, ofPanner};
+    };
+    const auto setRate = [&](const FrameRate& inRate) { mGroup->SetAudioFrameRate(inRate); };
+    const FrameRate newRate = qelmediatypes::kFrameRate_Audio44100;
+    setRate(newRate);
+    EXPECT_EQ(getRates(), std::vector(3, newRate));
+    EXPECT_EQ(AddClip(mTrack, 2, 3)->GetFormat().mClipRate, newRate);
+    setRate(kRate);
+    EXPECT_EQ(getRates(), std::vector(3, kRate));
 }
 
 TEST_F(MixGraphTest, WhateverChangesTheSoundChangesItsNameUntilItIsUndone)

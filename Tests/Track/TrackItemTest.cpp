@@ -138,22 +138,69 @@ TEST_F(TrackItemTest, ATransitionHandsItsSequenceOnWithoutKeepingItAlive)
     EXPECT_FALSE(item->GetTransitionSequence());
 }
 
-TEST_F(TrackItemTest, AVideoItemHasTheFormatOfItsClipUntilItGetsItsOwn)
+TEST_F(TrackItemTest, AVideoItemHasTheFormatOfItsClipUntilItGetsThatOfItsTrack)
 {
-    const VideoClipTrackItemRef item = AddClip(0, 10);
+    const VideoClipTrackItemRef item = MakeClip(0, 10);
+    const VideoFormat own{{}, {}, qelmediatypes::kFieldType_Progressive, FrameRate(50)};
+    item->SetFormat(own);
     const ParamRect ofClip{0, 0, 1920, 1080};
     EXPECT_EQ(item->GetFrameRect(), ofClip);
     EXPECT_EQ(item->GetPixelAspectRatio(), qelmediatypes::kPixelAspectRatio_Square);
-    EXPECT_EQ(item->GetFieldType(), qelmediatypes::kFieldType_UpperFirst);
-    EXPECT_EQ(item->GetFrameRate(), kRate);
 
-    mProject.Execute(item->CreateSetFrameRectAction(kFrameRect));
-    mProject.Execute(item->CreateSetPixelAspectRatioAction(kRatio));
-    EXPECT_EQ(item->GetFrameRect(), kFrameRect);
-    EXPECT_EQ(IVideoSegmentsRef(item->CloneWithoutComponents())->GetPixelAspectRatio(), kRatio);
-    mProject.GetExecutor()->Undo(2);
-    EXPECT_EQ(item->GetOwnFrameRect(), ParamRect());
-    EXPECT_EQ(item->GetOwnPixelAspectRatio(), qelmediatypes::kPixelAspectRatio_Unknown);
+    mProject.Execute(mTrack->CreateAddItemAction(item));
+    EXPECT_EQ(item->GetFormat(), (VideoFormat{kFrameRect, kRatio, qelmediatypes::kFieldType_UpperFirst, kRate}));
+    EXPECT_EQ(item->GetFrameRate(), kRate);
+    mProject.Undo();
+    EXPECT_EQ(item->GetFormat(), own);
+    mProject.Redo();
+
+    // What the user gives to one clip stays with both of its pieces.
+    mProject.Execute(item->CreateSetFrameRectAction(ofClip));
+    mProject.Execute(item->CreateSetPixelAspectRatioAction(qelmediatypes::kPixelAspectRatio_Square));
+    mProject.Execute(mTrack->CreateRazorAction(Seconds(4)));
+    ASSERT_EQ(Layout(mTrack), "0-4 4-10");
+    for (const ClipTrackItemRef& piece : mTrack->GetClipItems())
+        EXPECT_EQ(VideoClipTrackItemRef(piece)->GetFormat(),
+                  (VideoFormat{ofClip, qelmediatypes::kPixelAspectRatio_Square, qelmediatypes::kFieldType_UpperFirst,
+                               kRate}));
+}
+
+TEST_F(TrackItemTest, AnotherClipIsAsLongAsItsItemWhateverItsMediaHas)
+{
+    const struct {
+        double mIn, mOut; // -1: never set
+        std::string mPoints;
+    } cases[] = {{-1, -1, "0-4"}, {3, -1, "3-7"}, {-1, 9, "5-9"}, {-1, 2, "0-4"}, {98, -1, "98-102"}, {2, 6, "2-6"}};
+    const ClipTrackItemRef item = AddClip(0, 4);
+    for (const auto& [in, out, points] : cases) {
+        SCOPED_TRACE(points);
+        const IChildClipRef childClip = mFilm->CreateVideoChildClip(0);
+        const IClipPrivateRef clip(childClip->GetClip());
+        if (in >= 0) clip->SetNativeInPoint(Seconds(in));
+        if (out >= 0) clip->SetNativeOutPoint(Seconds(out));
+        mProject.Execute(item->CreateSetChildClipAction(childClip));
+        EXPECT_EQ(Text(item->GetClip()->GetInPoint(), item->GetClip()->GetOutPoint()), points);
+        mProject.Undo();
+        EXPECT_EQ(childClip->GetClip()->IsInPointSet(), in >= 0);
+        EXPECT_EQ(childClip->GetClip()->IsOutPointSet(), out >= 0);
+    }
+    ExpectBrokenContract([&] {
+        item->CreateSetChildClipAction(ImportFilm()->CreateAudioChildClip(0, qelmediatypes::kFrameRate_Audio48000));
+    });
+}
+
+TEST_F(TrackItemTest, AnEffectThatComesLateLearnsItsSequenceAndIsAnnounced)
+{
+    const ISequenceRef sequence =
+        SequenceFactory::CreateSequence(u"Cut", kRate, kFrameRect, kRatio, qelmediatypes::kFieldType_Progressive);
+    const auto effect = MakeObject<TestTransition>();
+    const VideoTransitionTrackItemRef item(
+        TrackItemFactory::CreateTransitionTrackItem(effect->GetMatchName(), Seconds(1), 0, kMediaType_Video));
+    item->SetTransitionSequenceInternal(sequence);
+    TestNode& parent = Watch(item);
+    item->SetTransition(effect);
+    EXPECT_EQ(effect->GetSequence(), sequence);
+    EXPECT_EQ(TakeRanges<TrackItemChangedMessage>(parent), "min-max");
 }
 
 TEST_F(TrackItemTest, ACopyIsOnNoTrackAndHasAChildClipAsItsModeSays)

@@ -3,7 +3,7 @@
 #include <Sequence/Action/ClipTrackActions.h>
 #include <Sequence/Action/TrackActions.h>
 #include <Sequence/Action/TrackItemActions.h>
-#include <Sequence/Audio/AudioClipTrackItem.h>
+#include <Sequence/Track/ItemFormat.h>
 #include <algorithm>
 
 namespace CV {
@@ -90,6 +90,15 @@ void KeepTailTransitionOn(const ClipTrackItemRef& inClip, const ITransactionRef&
     TransitionSetAlignmentAction(transition, inClip->GetDuration()).Commit(inTransaction);
 }
 
+void AddClip(const ClipTrackRef& inTrack, const ClipTrackItemRef& inItem, const ITransactionRef& inTransaction)
+{
+    CommitSequenceOf(inTrack, inItem, inTransaction);
+    AddClipTrackItem(inTrack, inItem).Commit(inTransaction);
+    const IClipRef clip = inItem->GetClip();
+    QELCORE_ASSERT(!clip->IsInUse(), "A clip that is in use elsewhere is added to a track.");
+    inTransaction->CommitAction(clip->CreateSetInUseAction(inTrack->GetInUse()));
+}
+
 /// Takes from a clip what lies after inEnd.
 void LiftTail(const ClipTrackRef& inTrack, const ClipTrackItemRef& inClip, const TickTime& inEnd,
               const ITransactionRef& inTransaction)
@@ -136,17 +145,14 @@ void ClipTrackAddItemAction::Commit(const ITransactionRef& inTransaction) const
         TrackItemSetTrackIndexAction(mItem, trackIndex).Commit(inTransaction);
     }
     const ClipTrackItemRef clipItem(mItem);
-    if (clipItem && clipItem->GetTailTransition()) TrackItemSetTailTransitionAction(clipItem, {}).Commit(inTransaction);
-    if (clipItem && clipItem->GetHeadTransition()) TrackItemSetHeadTransitionAction(clipItem, {}).Commit(inTransaction);
-    const AudioClipTrackItemRef audioItem(mItem);
-    const IAudioTrackRef audioTrack(mClipTrack);
-    if (audioItem && audioTrack) audioItem->CommitPannerFor(inTransaction, audioTrack);
-    AddClipTrackItem(mClipTrack, mItem).Commit(inTransaction);
-    if (!clipItem) return;
-
-    const IClipRef clip = clipItem->GetClip();
-    QELCORE_ASSERT(!clip->IsInUse(), "A clip that is in use elsewhere is added to a track.");
-    inTransaction->CommitAction(clip->CreateSetInUseAction(mClipTrack->GetInUse()));
+    if (!clipItem) {
+        AddClipTrackItem(mClipTrack, mItem).Commit(inTransaction);
+        return;
+    }
+    if (clipItem->GetTailTransition()) TrackItemSetTailTransitionAction(clipItem, {}).Commit(inTransaction);
+    if (clipItem->GetHeadTransition()) TrackItemSetHeadTransitionAction(clipItem, {}).Commit(inTransaction);
+    CommitFormatOf(mClipTrack, clipItem, inTransaction);
+    AddClip(mClipTrack, clipItem, inTransaction);
 }
 
 void ClipTrackRemoveItemAction::Commit(const ITransactionRef& inTransaction) const
@@ -253,7 +259,7 @@ void SplitClipItem(const ClipTrackRef& inClipTrack, const ClipTrackItemRef& inIt
     const ClipTrackItemRef& tail = inNewPieceIsHead ? inItem : newPiece;
     TrackItemTrimEndAction{head, inHeadEnd}.Commit(inTransaction);
     TrackItemTrimStartAction{tail, inTailStart}.Commit(inTransaction);
-    ClipTrackAddItemAction{inClipTrack, newPiece}.Commit(inTransaction);
+    AddClip(inClipTrack, newPiece, inTransaction); // it looks and sounds like the other one, whatever the track has
 
     if (const ITransitionTrackItemRef transition = inItem->GetHeadTransition(); transition && inNewPieceIsHead) {
         TrackItemSetHeadTransitionAction(inItem, {}).Commit(inTransaction);

@@ -63,18 +63,14 @@ private:
     std::set<FrameOnTrack> mAvoided;
 };
 
-void ConformClip(const ClipTrackItemRef& inItem, const FrameRate& inFrameRate, const EdgeAligner& inAligner,
-                 const ITransactionRef& inTransaction)
+void AlignClip(const ClipTrackItemRef& inItem, const EdgeAligner& inAligner, const ITransactionRef& inTransaction)
 {
-    const ClipRef clip(inItem->GetClip());
-    if (clip->GetFrameRate() != inFrameRate)
-        SetValueAction<&Clip::GetFrameRate, &Clip::SetFrameRate>(clip, inFrameRate).Commit(inTransaction);
     if (!HasLengthOn(inAligner.GetGrid(), *inItem.Get())) return;
     const TickTime oldDuration = inItem->GetDuration();
     const TickTime start = inAligner.Align(*inItem.Get(), inItem->GetStart());
     const TickTime end = inAligner.Align(*inItem.Get(), inItem->GetEnd());
     PlaceItem(inItem, start, end, inTransaction);
-    AlignClipPoints(clip, oldDuration, end - start, inAligner.GetGrid(), inTransaction);
+    AlignClipPoints(ClipRef(inItem->GetClip()), oldDuration, end - start, inAligner.GetGrid(), inTransaction);
 }
 
 struct TransitionPlace {
@@ -130,8 +126,6 @@ public:
         const RequiredRange changed(mSelection->GetStart(), mEdit.mInsert ? kTime_Max : mSelection->GetEnd());
         SequenceChangedAction{mSequence, changed, hasVideo || mEdit.mInsert, hasAudio || mEdit.mInsert}.Commit(
             mTransaction);
-        for (const ClipTrackItemRef& clip : GetClipsOf(*mSelection.Get()))
-            if (clip->GetMediaType() == kMediaType_Video) AdoptVideo(clip);
     }
 
 private:
@@ -163,7 +157,7 @@ private:
         for (const TrackItemRef& item : items) {
             const auto track = mEdit.mAudioTrackIndexMap.find(TrackItemInfo(item));
             if (const ClipTrackItemRef clip{item}) {
-                ConformClip(clip, GetTrackGroup(item->GetMediaType())->GetFrameRate(), aligner, mTransaction);
+                AlignClip(clip, aligner, mTransaction);
             } else if (const auto& [start, cut, end] = places.at(item); start < end) {
                 PlaceTransition(TransitionTrackItemRef(item), start, cut, end, mTransaction);
             }
@@ -240,17 +234,6 @@ private:
         CommitSyncLocked(mSequence, mTransaction, FindTracksToSyncLock(*mSequence.Get(), *mSelection.Get()), [&] {
             SequenceInsertAction{mSequence, {start, inRange.mEnd}, GetTracksToCut()}.Commit(mTransaction);
         });
-    }
-
-    /// The clip and its effects are drawn in the format of this sequence from now on.
-    void AdoptVideo(const ClipTrackItemRef& inClip) const
-    {
-        IComponentChainPrivateRef(inClip->GetComponentChain())
-            ->CreateSetSequenceAction(mSequence)
-            ->Commit(mTransaction);
-        const IVideoClipTrackItemRef video(inClip);
-        video->CreateSetFrameRectAction(mSequence->GetVideoFrameRect())->Commit(mTransaction);
-        video->CreateSetPixelAspectRatioAction(mSequence->GetVideoPixelAspectRatio())->Commit(mTransaction);
     }
 
     const SequenceAddItemsAction& mEdit;

@@ -6,6 +6,7 @@
 #include <CV/Video/IVideoSegments.h>
 #include <Component/ComponentChain.h>
 #include <Sequence/Action/SequenceActions.h>
+#include <Sequence/Track/ItemFormat.h>
 
 namespace CV {
 
@@ -69,6 +70,11 @@ void SequenceSetFieldTypeAction::Commit(const ITransactionRef& inTransaction) co
 
 void SequenceSetAudioFrameRateAction::Commit(const ITransactionRef& inTransaction) const
 {
+    // The tracks hand the rate to every clip, also when it is undone. A clip with another one than its track gets that
+    // first, by a step whose undo comes last.
+    if (const TrackGroupRef group{mSequence->GetTrackGroup(kMediaType_Audio)})
+        for (const ClipTrackRef& track : group->GetClipTrackList())
+            for (const ClipTrackItemRef& clip : track->GetClipItems()) CommitFormatOf(track, clip, inTransaction);
     CommitSetting<&Sequence::GetAudioFrameRate, &Sequence::SetAudioFrameRate>(mSequence, kMediaType_Audio, mFrameRate,
                                                                               inTransaction);
 }

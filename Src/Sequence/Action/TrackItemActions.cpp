@@ -1,12 +1,12 @@
 #include <CV/Clip/IChildClip.h>
 #include <CV/Clip/IClip.h>
 #include <CV/Marker/IMarkers.h>
-#include <CV/Video/IVideoSegments.h>
 #include <Clip/Clip.h>
 #include <Marker/MarkerOwner.h>
 #include <Sequence/Action/TrackItemActions.h>
 #include <Sequence/Nesting.h>
 #include <Sequence/Track/ClipTrack.h>
+#include <Sequence/Track/ItemFormat.h>
 #include <algorithm>
 
 namespace CV {
@@ -106,6 +106,18 @@ void TrackItemSetMutedAction::Commit(const ITransactionRef& inTransaction) const
     AddStep(inTransaction, SetTrackItemMuted{mClipTrackItem, mMuted});
 }
 
+/// A point that was never set moves with the media, and no edit of the item could count on it. inDuration may reach
+/// beyond the end of the media.
+static void SetMissingPoints(const IClipRef& inClip, const TickTime& inDuration, const ITransactionRef& inTransaction)
+{
+    const bool hasOutPoint = inClip->IsOutPointSet();
+    if (inClip->IsInPointSet() && hasOutPoint) return;
+    TickTime inPoint = inClip->GetInPoint();
+    if (!inClip->IsInPointSet() && hasOutPoint) inPoint = std::max(inClip->GetOutPoint() - inDuration, kTime_Zero);
+    inClip->CreateSetInPointAction(inPoint)->Commit(inTransaction);
+    inClip->CreateSetOutPointAction(inPoint + inDuration)->Commit(inTransaction);
+}
+
 void TrackItemSetChildClipAction::Commit(const ITransactionRef& inTransaction) const
 {
     RequireNoCircle(*mClipTrackItem.Get(), mChildClip);
@@ -117,15 +129,11 @@ void TrackItemSetChildClipAction::Commit(const ITransactionRef& inTransaction) c
     const bool isInUse = oldClip->IsInUse();
     inTransaction->CommitAction(oldClip->CreateSetInUseAction(false));
     inTransaction->CommitAction(newClip->CreateSetInUseAction(isInUse));
-    // A video clip has the frame rate of its track, as if it had come there with its item.
-    if (const IVideoSegmentsRef track{mClipTrackItem->GetClipTrack()};
-        track && track->GetFrameRate() != qelmediatypes::kFrameRate_Zero) {
-        using SetFrameRate = SetValueAction<&Clip::GetFrameRate, &Clip::SetFrameRate>;
-        SetFrameRate(ClipRef(newClip), track->GetFrameRate()).Commit(inTransaction);
-    }
+    SetMissingPoints(newClip, mClipTrackItem->GetDuration(), inTransaction);
 
     using SetChildClip = SetValueAction<&ClipTrackItem::GetChildClip, &ClipTrackItem::SetChildClip>;
     SetChildClip(mClipTrackItem, mChildClip).Commit(inTransaction);
+    if (const ClipTrackRef track = mClipTrackItem->GetClipTrack()) CommitFormatOf(track, mClipTrackItem, inTransaction);
 }
 
 void TrackItemSetPlaybackSpeedAction::Commit(const ITransactionRef& inTransaction) const
@@ -202,6 +210,7 @@ IActionRef ClipTrackItem::CreateSetTailTransitionAction(const ITransitionTrackIt
 IActionRef ClipTrackItem::CreateSetChildClipAction(const IChildClipRef& inChildClip)
 {
     QELCORE_REQUIRE(inChildClip != NULL);
+    QELCORE_REQUIRE(inChildClip->GetClip()->GetMediaType() == GetMediaType());
     return CreateAction(TrackItemSetChildClipAction{this, inChildClip});
 }
 

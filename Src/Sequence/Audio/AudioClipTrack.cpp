@@ -11,7 +11,6 @@
 #include <Sequence/Audio/AudioTransitionTrackItem.h>
 #include <Sequence/ChannelMatrix.h>
 #include <UlvoFoundation/ClassFactory.h>
-#include <Utils/WholeStep.h>
 
 // An audio clip track as a part of the model. AudioClipTrackSound.cpp has its renderer, hash and rendered files.
 namespace CV {
@@ -66,18 +65,14 @@ void AudioClipTrack::CopyInit(const AudioClipTrack& inSource, bool inKeepIDs)
 
 void AudioClipTrack::AddItem(const ITrackItemRef& inItem)
 {
-    if (const AudioClipTrackItemRef clip(inItem); clip) {
-        const IAudioPanProcessorRef oldPanner = clip->FindPanner();
-        clip->SetOutputAudioChannelLayout(GetChannelList());
-        const OnFailure takeBack([&] { clip->SetPanner(oldPanner); });
-        ClipTrack::AddItem(inItem);
-    } else if (const AudioTransitionTrackItemRef transition(inItem); transition) {
+    if (const AudioTransitionTrackItemRef transition(inItem); transition) {
         transition->SetAudioChannelLayout(GetChannelList());
         transition->SetFrameRate(GetFrameRate());
-        ClipTrack::AddItem(inItem);
-    } else {
-        ClipTrack::AddItem(inItem);
     }
+    // An edit has given the item all that the track decides, by a step. Without an edit it lacks what it can't do without.
+    if (const AudioClipTrackItemRef clip(inItem); clip && !clip->FindPanner())
+        clip->SetPanner(clip->MakeFormatFor(IAudioTrackRef(this)).mPanner);
+    ClipTrack::AddItem(inItem);
 }
 
 void AudioClipTrack::SetIndex(SInt32 inIndex)
@@ -102,7 +97,9 @@ ConstString AudioClipTrack::GetProjectKey()
 void AudioClipTrack::SetAudioFrameRate(const FrameRate& inFrameRate)
 {
     AudioTrackImpl::SetAudioFrameRate(inFrameRate);
-    // Without a list of the transitions: memory must not run out when some tracks have the new rate already.
+    // Without a list of the items: memory must not run out when some tracks have the new rate already.
+    for (const TrackItemEntry& entry : GetClipEntries())
+        static_cast<AudioClipTrackItem*>(entry.mItem.Get())->SetFrameRates(inFrameRate, inFrameRate);
     for (TrackSpan span; span.mEnd < kTrackTime_Max;) {
         span = FindSpan(kTrackItemType_Transition, span.mEnd);
         if (span.mItem) AudioTransitionTrackItemRef(span.mItem)->SetFrameRate(inFrameRate);

@@ -10,7 +10,9 @@
 #include <CV/Project/IProjectLoadSupport.h>
 #include <CV/Sequence/ISequence.h>
 #include <CV/Sequence/ITrackGroup.h>
+#include <Clip/IClipPrivate.h>
 #include <Component/Component.h>
+#include <Component/ComponentChain.h>
 #include <Component/Mixer/AudioPanProcessor.h>
 #include <Core/Action.h>
 #include <Core/ChangeModel.h>
@@ -18,7 +20,9 @@
 #include <Core/OneOwner.h>
 #include <Sequence/Audio/AudioClipTrack.h>
 #include <Sequence/Audio/AudioClipTrackItem.h>
+#include <Utils/WholeStep.h>
 #include <Zephyrbase/TimeTransform.h>
+#include <algorithm>
 
 namespace CV {
 
@@ -121,25 +125,62 @@ IAudioPanProcessorRef AudioClipTrackItem::SetUpPanner(const IAudioPanProcessorRe
     return inNewPanner;
 }
 
-IAudioPanProcessorRef AudioClipTrackItem::CreatePanner(const ZB::AudioChannelLayout& inOutput) const
+bool AudioClipTrackItem::Fits(const IAudioPanProcessorRef& inPanner, const ZB::AudioChannelLayout& inOutput) const
 {
-    const ZB::AudioChannelType outputType = GetChannelTypeOrCustom(inOutput);
-    return SetUpPanner(CreatePannerBetween(GetAudioChannelType(), GetAudioChannelLayout(), outputType, inOutput));
+    if (!inPanner || !TakeSamePanner(inPanner->GetOutputChannels(), inOutput)) return false;
+    const ZB::AudioChannelType inputType = inPanner->GetInputChannelType();
+    return inputType == ZB::kAudioChannelType_Custom ? inPanner->GetInputChannels().size() == GetNumAudioChannels()
+                                                     : inputType == GetAudioChannelType();
 }
 
-void AudioClipTrackItem::SetOutputAudioChannelLayout(const ZB::AudioChannelLayout& inLayout)
+IAudioPanProcessorRef AudioClipTrackItem::FindOrCreatePanner(const ZB::AudioChannelLayout& inOutput)
 {
-    const InterfaceRef<AudioPanProcessor> panner(FindPanner());
-    if (!panner || !TakeSamePanner(panner->GetOutputChannelList(), inLayout)) SetPanner(CreatePanner(inLayout));
-}
-
-void AudioClipTrackItem::CommitPannerFor(const ITransactionRef& inTransaction, const IAudioTrackRef& inTrack)
-{
-    using SetPannerAction = SetValueAction<&AudioClipTrackItem::FindPanner, &AudioClipTrackItem::SetPanner>;
     const IAudioPanProcessorRef panner = FindPanner();
-    const ZB::AudioChannelLayout channels = inTrack->GetChannels();
-    if (panner && !TakeSamePanner(panner->GetOutputChannels(), channels))
-        SetPannerAction(this, CreatePanner(channels)).Commit(inTransaction);
+    if (Fits(panner, inOutput)) return panner;
+    if (panner && std::ranges::find(mFormerPanners, panner) == mFormerPanners.end()) mFormerPanners.push_back(panner);
+    for (const IAudioPanProcessorRef& former : mFormerPanners)
+        if (Fits(former, inOutput)) return former;
+    return SetUpPanner(CreatePannerBetween(GetAudioChannelType(), GetAudioChannelLayout(),
+                                           GetChannelTypeOrCustom(inOutput), inOutput));
+}
+
+SoundFormat AudioClipTrackItem::GetFormat() const
+{
+    const IAudioComponentChainRef chain = GetAudioChain();
+    return {GetAudioFrameRate(), chain->GetFrameRate(), chain->GetChannelType(), FindPanner()};
+}
+
+void AudioClipTrackItem::SetFormat(const SoundFormat& inFormat)
+{
+    const IAudioPanProcessorRef formerPanner = FindPanner();
+    SetPanner(inFormat.mPanner);
+    const OnFailure takeBack([&] { SetPanner(formerPanner); });
+    IComponentChainPrivateRef(GetComponentChain())->SetChannelType(inFormat.mEffectChannels);
+    SetFrameRates(inFormat.mClipRate, inFormat.mEffectRate);
+}
+
+void AudioClipTrackItem::SetFrameRates(const FrameRate& inClipRate, const FrameRate& inEffectRate)
+{
+    IClipPrivateRef(GetClip())->SetFrameRate(inClipRate);
+    GetAudioChain()->SetFrameRate(inEffectRate);
+    if (const IAudioComponentConfigRef panner(FindPanner()); panner) panner->SetFrameRate(inEffectRate);
+    mClipHash.MarkStale();
+    InvalidateComponents();
+}
+
+SoundFormat AudioClipTrackItem::MakeFormatFor(const IAudioTrackRef& inTrack)
+{
+    const FrameRate rate = IAudioRenderableRef(inTrack)->GetAudioFrameRate();
+    return {rate, rate, GetAudioChannelType(), FindOrCreatePanner(inTrack->GetChannels())};
+}
+
+// No step holds what follows from the channels of a clip. Undo gives the clip its channels back, and they bring the
+// panner along.
+void AudioClipTrackItem::OnChildMessage(const Message& inMessage)
+{
+    const IAudioTrackRef track(MessageCast<ChildClipChangedMessage>(inMessage) ? GetClipTrack() : ClipTrackRef());
+    if (track && !Fits(FindPanner(), track->GetChannels())) SetFormat(MakeFormatFor(track));
+    ClipTrackItem::OnChildMessage(inMessage);
 }
 
 void AudioClipTrackItem::ResetPanner()
@@ -272,7 +313,10 @@ void AudioClipTrackItem::CompleteLoad(const IProjectLoadSupportRef& inLoadSuppor
     mSourceFactory = inLoadSupport->GetSourceFactory();
     if (inLoadSupport->GetLoadType() == kProjectLoadType_NewTrackIDs) mID = Guid::CreateUnique();
     if (const IAudioPanProcessorRef panner = FindPanner()) NumberPanner(panner);
-    else SetOutputAudioChannelLayout(GetStandardChannels(GetAudioChannelType()));
+    else {
+        const IAudioTrackRef track(GetClipTrack());
+        SetPanner(FindOrCreatePanner(track ? track->GetChannels() : GetAudioChannelLayout()));
+    }
     mClipHash.MarkStale();
     InvalidateComponents();
 }

@@ -12,8 +12,17 @@
 #include <Utils/MakeCopy.h>
 #include <atomic>
 #include <optional>
+#include <vector>
 
 namespace CV {
+
+/// What an audio clip item has from its track, and between the clip and the track.
+struct SoundFormat {
+    FrameRate mClipRate, mEffectRate;
+    ZB::AudioChannelType mEffectChannels;
+    IAudioPanProcessorRef mPanner;
+    bool operator==(const SoundFormat&) const = default;
+};
 
 /// A clip on an audio track. Its sound goes through its chain of effects, then through a panner that leads from the
 /// clip's channels to the track's. The panner is a child node of the chain, but none of its components.
@@ -42,12 +51,14 @@ public:
     /// Takes the panner, or none, without a message.
     void SetPanner(const IAudioPanProcessorRef& inPanner);
 
-    /// Gives the item a new panner, unless the one it has leads to these channels.
-    void SetOutputAudioChannelLayout(const ZB::AudioChannelLayout& inLayout);
+    SoundFormat GetFormat() const;
+    /// Sends no message.
+    void SetFormat(const SoundFormat& inFormat);
 
-    /// For an edit that is about to put the item onto a track. Where that would cost the item its panner, the new one
-    /// comes by a step, so that undo brings the old one back.
-    void CommitPannerFor(const ITransactionRef& inTransaction, const IAudioTrackRef& inTrack);
+    /// Those of its clip, and of its effects and its panner. Sends no message.
+    void SetFrameRates(const FrameRate& inClipRate, const FrameRate& inEffectRate);
+    /// What it would take over from that track.
+    SoundFormat MakeFormatFor(const IAudioTrackRef& inTrack);
 
     /// Whether the clip has to be rendered beforehand, or by the slower of the two renderers, for a SourceFileMode.
     bool IsTimeAltered(UInt32 inMode) const;
@@ -79,14 +90,19 @@ public:
 private:
     IAudioRenderableRef GetAudioPart() const override { return IAudioRenderableRef(GetClip()); }
     IAudioComponentChainRef GetAudioChain() const;
-    IAudioPanProcessorRef CreatePanner(const ZB::AudioChannelLayout& inOutput) const;
+    /// Leads from the channels of the clip to these. An item that had one before gets that back, as it was set then.
+    IAudioPanProcessorRef FindOrCreatePanner(const ZB::AudioChannelLayout& inOutput);
+    bool Fits(const IAudioPanProcessorRef& inPanner, const ZB::AudioChannelLayout& inOutput) const;
     IAudioPanProcessorRef SetUpPanner(const IAudioPanProcessorRef& inNewPanner) const;
     void InvalidateComponents();
 
     void OnComponentChainChanged() override;
+    void OnChildMessage(const Message& inMessage) override;
     void CompleteLoad(const IProjectLoadSupportRef& inLoadSupport, PostProcessContext& ioContext) override;
 
     std::optional<ChildRef<IAudioPanProcessor>> mPanner; // made with the first panner: its owner is the chain
+    /// Those for other channels than it has now.
+    std::vector<IAudioPanProcessorRef> mFormerPanners;
     ISourceFactoryRef mSourceFactory;
     Guid mID = Guid::CreateUnique();     // the first half of the preview ID
     std::atomic<bool> mForceHash{false}; // the next preview ID is made without the kept hashes

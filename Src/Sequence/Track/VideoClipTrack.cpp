@@ -78,16 +78,6 @@ void VideoClipTrack::RestoreFormat(const VideoFormat& inFormat)
     SetFrameRate(inFormat.mFrameRate);
 }
 
-void VideoClipTrack::AddItem(const ITrackItemRef& inItem)
-{
-    ClipTrack::AddItem(inItem);
-    const VideoClipTrackItemRef clipItem(inItem);
-    if (!clipItem) return;
-    clipItem->SetFieldType(mFormat.mFieldType);
-    // A track that was never in a group has no rate to give.
-    if (mFormat.mFrameRate != qelmediatypes::kFrameRate_Zero) clipItem->SetFrameRate(mFormat.mFrameRate);
-}
-
 void VideoClipTrack::SetInUse(bool inInUse)
 {
     ClipTrack::SetInUse(inInUse);

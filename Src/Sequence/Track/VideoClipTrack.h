@@ -9,14 +9,6 @@
 
 namespace CV {
 
-/// What a video track group tells its tracks.
-struct VideoFormat {
-    ParamRect mFrameRect;
-    PixelAspectRatio mPixelAspectRatio;
-    FieldType mFieldType = qelmediatypes::kFieldType_Invalid;
-    FrameRate mFrameRate;
-};
-
 /// A clip track with the format of its group and a cut list of its own. Neither is stored in documents.
 class VideoClipTrack : public ClipTrack,
                        public IVideoTrack,
@@ -49,11 +41,10 @@ public:
     /// Says that its cut list is out of date in the range, widened to whole clips and their transitions.
     void InvalidateRange(const TickTime& inStart, const TickTime& inEnd);
 
-    /// A clip gets the field type and the frame rate of the track.
-    void AddItem(const ITrackItemRef& inItem) override;
     void SetInUse(bool inInUse) override;
     void RemapItems(const TrackItemGroupRef& inItems, const ISequenceRef& inSequence) override;
     ITrackRef CreateCopy(bool inKeepIDs) const override;
+    const VideoFormat& GetFormat() const { return mFormat; }
     ParamRect GetFrameRect() const override { return mFormat.mFrameRect; }
     PixelAspectRatio GetPixelAspectRatio() const override { return mFormat.mPixelAspectRatio; }
     FieldType GetFieldType() const override { return mFormat.mFieldType; }

@@ -23,8 +23,7 @@ void VideoClipTrackItem::CopyInit(const VideoClipTrackItem& inSource, TrackItemC
     IComponentChainRef components;
     if (inMode == kTrackItemCopy_WithoutComponents) components = IComponentChainRef(CreateVideoComponentChain());
     ClipTrackItem::CopyInit(inSource, inMode, components);
-    mFrameRect = inSource.mFrameRect;
-    mPixelAspectRatio = inSource.mPixelAspectRatio;
+    mFormat = inSource.mFormat;
 }
 
 ITrackItemRef VideoClipTrackItem::CreateCopy(TrackItemCopyMode inMode) const { return MakeCopy(*this, inMode); }
@@ -33,19 +32,32 @@ IVideoSegmentsRef VideoClipTrackItem::GetVideoPart() const { return IVideoSegmen
 
 ParamRect VideoClipTrackItem::GetFrameRect() const
 {
-    return mFrameRect == ParamRect() ? IVideoSegments::GetFrameRect() : mFrameRect;
+    return mFormat.mFrameRect == ParamRect() ? IVideoSegments::GetFrameRect() : mFormat.mFrameRect;
 }
 
 PixelAspectRatio VideoClipTrackItem::GetPixelAspectRatio() const
 {
-    const bool hasOwn = mPixelAspectRatio != qelmediatypes::kPixelAspectRatio_Unknown;
-    return hasOwn ? mPixelAspectRatio : IVideoSegments::GetPixelAspectRatio();
+    const bool hasOwn = mFormat.mPixelAspectRatio != qelmediatypes::kPixelAspectRatio_Unknown;
+    return hasOwn ? mFormat.mPixelAspectRatio : IVideoSegments::GetPixelAspectRatio();
 }
 
 void VideoClipTrackItem::SetFrameRate(const FrameRate& inFrameRate)
 {
-    mFrameRate = inFrameRate;
+    mFormat.mFrameRate = inFrameRate;
     IClipPrivateRef(GetClip())->SetFrameRate(inFrameRate);
+}
+
+VideoFormat VideoClipTrackItem::GetFormat() const
+{
+    VideoFormat format = mFormat;
+    format.mFrameRate = GetClip()->GetFrameRate();
+    return format;
+}
+
+void VideoClipTrackItem::SetFormat(const VideoFormat& inFormat)
+{
+    mFormat = inFormat;
+    SetFrameRate(inFormat.mFrameRate);
 }
 
 IActionRef VideoClipTrackItem::CreateSetFrameRectAction(const ParamRect& inFrameRect)
@@ -82,15 +94,15 @@ void VideoClipTrackItem::Serialize(StoredPart& ioPart)
     ClipTrackItem::Serialize(ioPart);
     if (ioPart.IsReading() && !GetComponentChain())
         ComponentOwner::Init(IComponentChainRef(CreateVideoComponentChain()));
-    ioPart.Value("FrameRect", mFrameRect);
-    ioPart.Value("PixelAspectRatio", mPixelAspectRatio);
+    ioPart.Value("FrameRect", mFormat.mFrameRect);
+    ioPart.Value("PixelAspectRatio", mFormat.mPixelAspectRatio);
     if (ioPart.IsReading()) mHasOldRatio = ioPart.GetVersion() < kVersionWithCorrectedRatios;
 }
 
 void VideoClipTrackItem::CompleteLoad(const IProjectLoadSupportRef& inLoadSupport, PostProcessContext& ioContext)
 {
     ClipTrackItem::CompleteLoad(inLoadSupport, ioContext);
-    if (std::exchange(mHasOldRatio, false)) CorrectPixelAspectRatio(mPixelAspectRatio, inLoadSupport);
+    if (std::exchange(mHasOldRatio, false)) CorrectPixelAspectRatio(mFormat.mPixelAspectRatio, inLoadSupport);
 }
 
 }

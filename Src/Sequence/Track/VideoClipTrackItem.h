@@ -7,6 +7,15 @@
 
 namespace CV {
 
+/// What a video track group tells its tracks, and these tell their items.
+struct VideoFormat {
+    ParamRect mFrameRect;
+    PixelAspectRatio mPixelAspectRatio;
+    FieldType mFieldType = qelmediatypes::kFieldType_Invalid;
+    FrameRate mFrameRate;
+    bool operator==(const VideoFormat&) const = default;
+};
+
 /// A clip item with the format in which it is shown. Its frame rectangle and pixel aspect ratio are stored with it,
 /// and are those of its clip while it has none. Its field type and frame rate come from its track.
 class VideoClipTrackItem : public IVideoClipTrackItem,
@@ -26,20 +35,25 @@ public:
     void CopyInit(const VideoClipTrackItem& inSource, TrackItemCopyMode inMode);
 
     /// Four zeros while it has that of its clip.
-    const ParamRect& GetOwnFrameRect() const { return mFrameRect; }
+    const ParamRect& GetOwnFrameRect() const { return mFormat.mFrameRect; }
     /// kPixelAspectRatio_Unknown while it has that of its clip.
-    const PixelAspectRatio& GetOwnPixelAspectRatio() const { return mPixelAspectRatio; }
+    const PixelAspectRatio& GetOwnPixelAspectRatio() const { return mFormat.mPixelAspectRatio; }
     /// The setters of the format send no message.
-    void SetFrameRect(const ParamRect& inFrameRect) { mFrameRect = inFrameRect; }
-    void SetPixelAspectRatio(const PixelAspectRatio& inPixelAspectRatio) { mPixelAspectRatio = inPixelAspectRatio; }
-    void SetFieldType(const FieldType& inFieldType) { mFieldType = inFieldType; }
+    void SetFrameRect(const ParamRect& inFrameRect) { mFormat.mFrameRect = inFrameRect; }
+    void SetPixelAspectRatio(const PixelAspectRatio& inPixelAspectRatio)
+    {
+        mFormat.mPixelAspectRatio = inPixelAspectRatio;
+    }
+    void SetFieldType(const FieldType& inFieldType) { mFormat.mFieldType = inFieldType; }
     /// Its clip gets the rate too.
     void SetFrameRate(const FrameRate& inFrameRate);
-
+    /// The format that it has of its own, with the frame rate of its clip.
+    VideoFormat GetFormat() const;
+    void SetFormat(const VideoFormat& inFormat);
     ParamRect GetFrameRect() const override;
     PixelAspectRatio GetPixelAspectRatio() const override;
-    FieldType GetFieldType() const override { return mFieldType; }
-    FrameRate GetFrameRate() const override { return mFrameRate; }
+    FieldType GetFieldType() const override { return mFormat.mFieldType; }
+    FrameRate GetFrameRate() const override { return mFormat.mFrameRate; }
     IActionRef CreateSetFrameRectAction(const ParamRect& inFrameRect) override;
     IActionRef CreateSetPixelAspectRatioAction(const PixelAspectRatio& inPixelAspectRatio) override;
     void NotifyChanged() override;
@@ -52,10 +66,7 @@ private:
     void OnChildMessage(const Message& inMessage) override;
     void CompleteLoad(const IProjectLoadSupportRef& inLoadSupport, PostProcessContext& ioContext) override;
 
-    ParamRect mFrameRect;
-    PixelAspectRatio mPixelAspectRatio;
-    FrameRate mFrameRate;
-    FieldType mFieldType = qelmediatypes::kFieldType_Progressive;
+    VideoFormat mFormat{{}, {}, qelmediatypes::kFieldType_Progressive, {}};
     /// It was read from a document that is older than the corrected pixel aspect ratios.
     bool mHasOldRatio = false;
 };

@@ -24,7 +24,11 @@ void VideoTransitionTrackItem::SetTransition(const ITransitionRef& inTransition)
 {
     ChangeModel(GetDataLock(), [&] {
         TransitionTrackItem::SetTransition(inTransition);
-        if (const IVideoTransitionRef effect(inTransition); effect) mData.mDirection = effect->GetDirection();
+        if (const IVideoTransitionRef effect(inTransition); effect) {
+            mData.mDirection = effect->GetDirection();
+            if (const ISequenceRef sequence = GetTransitionSequence()) effect->SetTransitionSequence(sequence);
+        }
+        NotifyChanged();
     });
 }
 
