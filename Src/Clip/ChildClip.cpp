@@ -9,6 +9,7 @@
 #include <Clip/ChildClip.h>
 #include <Clip/IMasterClipPrivate.h>
 #include <Content/IContentPrivate.h>
+#include <Content/SequenceContent.h>
 #include <Core/ChangeModel.h>
 #include <Core/CreatableClass.h>
 #include <Core/OneOwner.h>
@@ -70,6 +71,15 @@ static UInt32 FindAudioIndex(const IMasterClipRef& inMasterClip, const IContentR
     return 0;
 }
 
+// A placed clip of a multicam scene goes on showing its camera, whichever copy of the scene it plays.
+static void KeepCamera(const IContentRef& inFormer, const IContentRef& ioContent)
+{
+    const InterfaceRef<SequenceContent> former(inFormer), content(ioContent);
+    if (!former || !content) return;
+    content->SetIsMulticam(former->IsMulticam());
+    content->ChooseTrackIndex(former->GetChosenTrackIndex());
+}
+
 Result ChildClip::SwitchMasterClip(const IMasterClipRef& inMasterClip,
                                    const AudioContentIndexMap& inAudioContentIndexMap)
 {
@@ -106,6 +116,7 @@ Result ChildClip::SwitchMasterClip(const IMasterClipRef& inMasterClip,
         if (!newContent) return kResult_Unspecified;
         newContents[content] =
             IsSequenceContent(newContent) ? newContent->Clone(/*inNoPendingPropagation=*/false) : newContent;
+        KeepCamera(content, newContents[content]);
     }
     ChangeModel(GetDataLock(), [&] {
         SetMasterClip(inMasterClip);
@@ -169,5 +180,4 @@ void ChildClip::PlayContentOfMasterClip()
     const IContentRef newContent = IMasterClipPrivateRef(mMasterClip)->GetContent(mClip->GetMediaType(), 0);
     if (newContent) IClipPrivateRef(mClip.Get())->PlayInstead({{content, newContent}}, kTime_Zero);
 }
-
 }

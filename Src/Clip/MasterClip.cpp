@@ -10,6 +10,8 @@
 #include <CV/Media/IMedia.h>
 #include <CV/Project/IProjectLoadSupport.h>
 #include <CV/Project/Settings.h>
+#include <CV/Sequence/ISequence.h>
+#include <CV/Sequence/ITrackGroup.h>
 #include <Clip/ChildClip.h>
 #include <Clip/MasterClip.h>
 #include <Clip/VideoClip.h>
@@ -419,11 +421,21 @@ void MasterClip::AddMissingComponentChains()
             IComponentChainRef(CreateAudioComponentChain(clip->GetAudioChannelLayout(), clip->GetFrameRate()));
 }
 
+// A clip of a sequence counts in its frames or samples, whatever rate it has got since.
+static void FollowRateOfSequence(const IClipRef& inClip)
+{
+    const ISequenceContentRef content(inClip->GetContent());
+    const ISequenceRef sequence = content ? content->GetSequence() : ISequenceRef();
+    const ITrackGroupRef tracks = sequence ? sequence->GetTrackGroup(inClip->GetMediaType()) : ITrackGroupRef();
+    if (tracks) IClipPrivateRef(inClip)->SetFrameRate(tracks->GetFrameRate());
+}
+
 void MasterClip::OnChildMessage(const Message& inMessage)
 {
     if (const auto* const changed = MessageCast<ClipChangedMessage>(inMessage)) {
         const IClipRef& clip = changed->mParam1;
         if (std::ranges::none_of(mClips, [&](const auto& inClip) { return inClip.Get() == clip; })) return;
+        FollowRateOfSequence(clip);
         if (const AudioClipRef audioClip(clip); audioClip) {
             audioClip->FollowChannelsOfContent();
             AddClipsOfNewStreams(clip);

@@ -213,7 +213,8 @@ TEST(Node, TellsParentsThatAnotherThreadLetsGoOf)
     const std::jthread other([&](const std::stop_token& inStop) {
         while (!inStop.stop_requested()) MakeObject<TestNode>()->AddChild(child);
     });
-    for (int round = 0; round < 2000; ++round) child->NotifyDirect(CV::PropertiesChangedMessage(std::vector<CV::PropertyChangedParam>()));
+    for (int round = 0; round < 2000; ++round)
+        child->NotifyDirect(CV::PropertiesChangedMessage(std::vector<CV::PropertyChangedParam>()));
 }
 
 TEST(Node, RefusesChildrenWhereThereAreNone)

@@ -128,6 +128,37 @@ TEST_F(SequenceContentTest, EachClipKeepsItsOwnCameraAlsoInADocument)
     EXPECT_FALSE(first->IsMulticam());
 }
 
+TEST_F(SequenceContentTest, AClipKeepsItsCameraInACopyOfTheScene)
+{
+    const IClipTrackItemRef item(mOuter.GetClip("A0", 0.0));
+    const auto getCamera = [&] {
+        const SequenceContentRef content = GetContent(mOuter.GetSequence(), "A0");
+        return std::pair(content->IsMulticam(), content->GetSelectedTrackIndex());
+    };
+    mExecutor->Execute(GetContent(mOuter.GetSequence(), "A0")->CreateSetIsMulticamAction(true));
+    mExecutor->Execute(GetContent(mOuter.GetSequence(), "A0")->CreateSelectTrackIndexAction(1));
+    const IMasterClipRef copy = MasterClipFactory::CreateMasterClip(mInner.GetSequence()->Clone(), mHost);
+    EXPECT_TRUE(ResultSucceeded(item->SwitchMasterClip(copy, kTime_Zero, {}, false, {})));
+    EXPECT_EQ(getCamera(), std::pair(true, 1));
+    EXPECT_TRUE(ResultSucceeded(item->GetChildClip()->SwitchMasterClip(mMasterClip, {})));
+    EXPECT_EQ(getCamera(), std::pair(true, 1));
+}
+
+TEST_F(SequenceContentTest, TheClipInTheBinHasTheRatesOfItsSequence)
+{
+    const FrameRate frameRate = qelmediatypes::kFrameRate_VideoPAL, sampleRate = qelmediatypes::kFrameRate_Audio44100;
+    const auto getRates = [&] {
+        return std::pair(mMasterClip->GetClip(kMediaType_Video, 0)->GetFrameRate(),
+                         mMasterClip->GetClip(kMediaType_Audio, 0)->GetFrameRate());
+    };
+    const auto former = getRates();
+    mExecutor->Execute(mInner.GetSequence()->CreateSetVideoFrameRateAction(frameRate));
+    mExecutor->Execute(mInner.GetSequence()->CreateSetAudioFrameRateAction(sampleRate));
+    EXPECT_EQ(getRates(), std::pair(frameRate, sampleRate));
+    mExecutor->Undo(2);
+    EXPECT_EQ(getRates(), former);
+}
+
 TEST_F(SequenceContentTest, AllUsesShareOneRenderedFileWhichFollowsEditsAndUndo)
 {
     const SequenceContentRef sound = GetContent(mOuter.GetSequence(), "A0", 2.0);

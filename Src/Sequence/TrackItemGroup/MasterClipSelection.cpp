@@ -11,6 +11,7 @@
 #include <Utils/FrameTimes.h>
 #include <algorithm>
 #include <qelcore/Debug.h>
+#include <utility>
 
 namespace CV::TrackItemSelectionFactory {
 
