@@ -80,7 +80,7 @@ public:
     bool HasMediaContent(const Guid& inMediaType) const;
     /// What lies in that place now; it may be an empty item.
     ITrackItemRef FindTrackItemFromInfo(const TrackItemInfo& inInfo) const;
-    TrackFlagList GetUnlockedTracks() const;
+    TrackFlagList FlagUnlockedTracks() const;
     bool IsOwnItem(const TrackItem& inItem) const override;
     /// After copying: transitions, links and groups turn to the items that lie in the same places among inItems.
     void RemapItems(const TrackItemGroupRef& inItems);

@@ -23,7 +23,7 @@ void TreeMergeTreeAction::MergeItem(const ITransactionRef& inTransaction, const 
         copy->SetPersistent(mPersistent);
         copy->SetLocked(mLocked);
     }
-    inTransaction->CommitAction(ITreeEditorRef(mTarget)->CreateAddItemAction(copy, targetBin));
+    ITreeEditorRef(mTarget)->CreateAddItemAction(copy, targetBin)->Commit(inTransaction);
 }
 
 UTF16String TreeMergeTreeAction::MakeUniqueName(const ITreeItemRef& inItem) const

@@ -61,17 +61,6 @@ private:
     TransactionRef mTransaction = Transaction::Create();
 };
 
-void AddIfNotSyncLocked(const Sequence& inSequence, const Guid& inMediaType, UInt32 inTrackIndex,
-                        TrackIndexes& ioTracks)
-{
-    const auto group = inSequence.GetTrackGroups().find(inMediaType);
-    if (group == inSequence.GetTrackGroups().end() || inTrackIndex >= group->second->GetClipTrackCount()) return;
-    const ClipTrackRef& track = group->second->GetClipTrackList()[inTrackIndex];
-    if (track->IsLocked() || track->IsSyncLocked()) return;
-    std::vector<UInt32>& indexes = inMediaType == kMediaType_Video ? ioTracks.mVideo : ioTracks.mAudio;
-    if (std::ranges::find(indexes, inTrackIndex) == indexes.end()) indexes.push_back(inTrackIndex);
-}
-
 }
 
 void CommitEdit(const SequenceRef& inSequence, const ITransactionRef& inTransaction, const EditWork& inWork)
@@ -107,21 +96,23 @@ void CommitSyncLocked(const SequenceRef& inSequence, const ITransactionRef& inTr
 TrackIndexes FindTracksToSyncLock(const Sequence& inSequence, const TrackFlagList& inTracks)
 {
     TrackIndexes found;
-    for (const TrackFlags& tracks : inTracks) {
-        for (UInt32 index = 0; index < tracks.mFlags.size(); ++index) {
-            if (tracks.mFlags[index]) AddIfNotSyncLocked(inSequence, tracks.mMediaType, index, found);
+    for (const auto& [mediaType, flags] : inTracks) {
+        const auto group = inSequence.GetTrackGroups().find(mediaType);
+        if (group == inSequence.GetTrackGroups().end()) continue;
+        const std::vector<ClipTrackRef>& tracks = group->second->GetClipTrackList();
+        for (UInt32 index = 0; index < std::min(flags.size(), tracks.size()); ++index) {
+            if (!flags[index] || tracks[index]->IsLocked() || tracks[index]->IsSyncLocked()) continue;
+            (mediaType == kMediaType_Video ? found.mVideo : found.mAudio).push_back(index);
         }
     }
     return found;
 }
 
-TrackIndexes FindTracksToSyncLock(const Sequence& inSequence, const TrackItemGroup& inItems)
+TrackIndexes FindTracksToSyncLock(const Sequence& inSequence, const ITrackItemGroupRef& inItems)
 {
     TrackIndexes found;
-    for (const TrackItemRef& item : inItems.GetTrackItems()) {
-        if (item->GetType() != kTrackItemType_Clip) continue;
-        AddIfNotSyncLocked(inSequence, item->GetMediaType(), item->GetTrackIndex(), found);
-    }
+    inSequence.BuildTemporarySyncLockTrackInfoFromSelection(inItems, /*inVideoIndexMap=*/{}, /*inAudioIndexMap=*/{},
+                                                            found.mVideo, found.mAudio);
     return found;
 }
 

@@ -122,7 +122,7 @@ void CommitSyncLocked(const SequenceRef& inSequence, const ITransactionRef& inTr
 /// Those of the flagged tracks that are neither locked nor sync-locked.
 TrackIndexes FindTracksToSyncLock(const Sequence& inSequence, const TrackFlagList& inTracks);
 /// Those of the tracks with a clip of inItems that are neither locked nor sync-locked.
-TrackIndexes FindTracksToSyncLock(const Sequence& inSequence, const TrackItemGroup& inItems);
+TrackIndexes FindTracksToSyncLock(const Sequence& inSequence, const ITrackItemGroupRef& inItems);
 
 /// Locks every track without an item of inItems for the time of inWork, also if that throws. Undo never meets the
 /// locks.

@@ -161,7 +161,7 @@ ClipTrackRef Sequence::GetClipTrack(const Guid& inMediaType, UInt32 inTrackIndex
     return tracks[inTrackIndex];
 }
 
-TrackFlagList Sequence::GetUnlockedTracks() const
+TrackFlagList Sequence::FlagUnlockedTracks() const
 {
     TrackFlagList tracks;
     for (const auto& [mediaType, trackGroup] : mTrackGroups) {

@@ -113,7 +113,7 @@ IActionRef SequenceEditor::CreateRazorAction(const TickTime& inPosition, const T
 
 IActionRef SequenceEditor::CreateRazorAction(const TickTime& inPosition, const Guid& inAlignToMediaType)
 {
-    return CreateRazorAction(inPosition, mSequence.GetUnlockedTracks(), inAlignToMediaType);
+    return CreateRazorAction(inPosition, mSequence.FlagUnlockedTracks(), inAlignToMediaType);
 }
 
 IActionRef SequenceEditor::CreateInsertAction(const TickTime& inStart, const TickTime& inEnd,
@@ -130,7 +130,7 @@ IActionRef SequenceEditor::CreateInsertAction(const TickTime& inStart, const Tic
 IActionRef SequenceEditor::CreateInsertAction(const TickTime& inStart, const TickTime& inEnd,
                                               const Guid& inAlignToMediaType)
 {
-    return CreateInsertAction(inStart, inEnd, mSequence.GetUnlockedTracks(), inAlignToMediaType);
+    return CreateInsertAction(inStart, inEnd, mSequence.FlagUnlockedTracks(), inAlignToMediaType);
 }
 
 IActionRef Sequence::CreateInsertRangeAction(const TickTime& inStart, const TickTime& inEnd,
@@ -161,7 +161,7 @@ IActionRef SequenceEditor::CreateExtractAction(const TickTime& inStart, const Ti
 
 IActionRef SequenceEditor::CreateExtractAction(const TickTime& inStart, const TickTime& inEnd)
 {
-    return CreateExtractAction(inStart, inEnd, mSequence.GetUnlockedTracks());
+    return CreateExtractAction(inStart, inEnd, mSequence.FlagUnlockedTracks());
 }
 
 IActionRef SequenceEditor::CreateLiftAVTracksAction(UInt32 inVideoTrackIndex, UInt32 inAudioTrackIndex,
@@ -185,7 +185,7 @@ IActionRef SequenceEditor::CreateLiftAction(const TickTime& inStart, const TickT
 
 IActionRef SequenceEditor::CreateLiftAction(const TickTime& inStart, const TickTime& inEnd)
 {
-    return CreateLiftAction(inStart, inEnd, mSequence.GetUnlockedTracks());
+    return CreateLiftAction(inStart, inEnd, mSequence.FlagUnlockedTracks());
 }
 
 IActionRef Sequence::CreateRemoveItemsAction(const ITrackItemSelectionRef& inSelection, bool inRipple, const Guid&,

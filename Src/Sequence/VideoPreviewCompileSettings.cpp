@@ -51,22 +51,22 @@ static void CheckFieldType(const FieldType& inFieldType)
     QELCORE_REQUIRE(inFieldType != qelmediatypes::kFieldType_Invalid);
 }
 
-#define CV_SET_ACTION(Type, Name)                                                                                      \
+#define CV_COMPILE_SETTING(Type, Name)                                                                                 \
     using VideoPreviewCompileSettingsSet##Name =                                                                       \
         SetValueAction<&VideoPreviewCompileSettings::Get##Name, &VideoPreviewCompileSettings::Set##Name>;              \
     IActionRef VideoPreviewCompileSettings::CreateSet##Name##Action(const Type& in##Name)                              \
     {                                                                                                                  \
         return CreateAction(VideoPreviewCompileSettingsSet##Name(this, in##Name));                                     \
     }
-CV_SET_ACTION(PixelAspectRatio, PixelAspectRatio)
-CV_SET_ACTION(UInt32, Depth)
-CV_SET_ACTION(bool, UseMaxBitDepth)
-CV_SET_ACTION(UInt32, VideoCompilerClassID)
-CV_SET_ACTION(UInt32, VideoFileType)
-CV_SET_ACTION(UInt32, Compressor)
-CV_SET_ACTION(BinaryData, VideoCompilerPrefsData)
-CV_SET_ACTION(BinaryData, VideoCodecPrefsData)
-#undef CV_SET_ACTION
+CV_COMPILE_SETTING(PixelAspectRatio, PixelAspectRatio)
+CV_COMPILE_SETTING(UInt32, Depth)
+CV_COMPILE_SETTING(bool, UseMaxBitDepth)
+CV_COMPILE_SETTING(UInt32, VideoCompilerClassID)
+CV_COMPILE_SETTING(UInt32, VideoFileType)
+CV_COMPILE_SETTING(UInt32, Compressor)
+CV_COMPILE_SETTING(BinaryData, VideoCompilerPrefsData)
+CV_COMPILE_SETTING(BinaryData, VideoCodecPrefsData)
+#undef CV_COMPILE_SETTING
 
 // A SetValueAction that checks the value first.
 template <auto Get, auto Set, auto Check> struct SetCheckedValueAction : SetValueAction<Get, Set> {

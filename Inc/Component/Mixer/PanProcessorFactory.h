@@ -13,8 +13,10 @@ IAudioPanProcessorRef CreatePanProcessor(ZB::AudioChannelType inInput, ZB::Audio
 /// The panner has no positions: it assigns each input to the output of the same number.
 IAudioPanProcessorRef CreateMultiChannelPanProcessor(const ZB::AudioChannelLayout& inInput,
                                                      const ZB::AudioChannelLayout& inOutput);
-/// Whether the type has panners of its own.
+/// Whether the type has a channel list and panners of its own: mono, stereo, 5.1 and 16 channels.
 bool IsStandardType(ZB::AudioChannelType inChannelType);
+/// The standard type of the list, or kAudioChannelType_Custom.
+ZB::AudioChannelType GetChannelType(const ZB::AudioChannelLayout& inChannels);
 }
 
 /// Makes a panner whose channels go out as they came in.

@@ -48,7 +48,7 @@ struct SetClipContentAction {
                            ExchangeContent{mClip, mContent, CloneForOtherFile(mClip->GetMarkers()), CreateMarkers()});
         const TickTime shift = GetShiftInFile(mClip->GetContent(), mContent).value_or(kTime_Zero);
         if (shift != kTime_Zero)
-            inTransaction->CommitAction(mClip->GetMarkers()->CreateOffsetMarkersWithNativeTimeAction(shift));
+            mClip->GetMarkers()->CreateOffsetMarkersWithNativeTimeAction(shift)->Commit(inTransaction);
         SetValueAction<&Clip::GetContent, &Clip::SetContentInternal>(mClip, mContent).Commit(inTransaction);
     }
 };

@@ -151,7 +151,7 @@ struct SetContentBoundariesAction {
         TickTime formerStart, formerEnd;
         content->GetBoundaries(formerStart, formerEnd);
         const TickTime shift = mStart == kTime_Invalid ? formerStart : formerStart - mStart;
-        inTransaction->CommitAction(IContentPrivateRef(content)->CreateSetBoundariesAction(mStart, mEnd));
+        IContentPrivateRef(content)->CreateSetBoundariesAction(mStart, mEnd)->Commit(inTransaction);
         if (shift == kTime_Zero || content->GetContentType() != kContentType_Media) return;
 
         std::vector<IClipRef> clips = mMasterClip->GetChildClips(/*inInUseOnly=*/false);
@@ -159,7 +159,7 @@ struct SetContentBoundariesAction {
         for (const IClipRef& clip : clips) {
             if (clip->GetContent() != content) continue;
             const IMarkersRef markers = IMarkerOwnerRef(clip)->GetMarkers();
-            inTransaction->CommitAction(markers->CreateOffsetMarkersWithNativeTimeAction(shift));
+            markers->CreateOffsetMarkersWithNativeTimeAction(shift)->Commit(inTransaction);
         }
     }
 };

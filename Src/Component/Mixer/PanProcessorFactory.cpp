@@ -13,10 +13,10 @@ static InterfaceRef<AudioPanProcessor> CreatePanner(const Guid& inClassID)
     return panner;
 }
 
-static ZB::AudioChannelType GetChannelType(const ZB::AudioChannelLayout& inChannels)
+ZB::AudioChannelType PanProcessorFactory::GetChannelType(const ZB::AudioChannelLayout& inChannels)
 {
     const ZB::AudioChannelType type = GetAudioChannelTypeFromLabels(inChannels);
-    return PanProcessorFactory::IsStandardType(type) ? type : ZB::kAudioChannelType_Custom;
+    return IsStandardType(type) ? type : ZB::kAudioChannelType_Custom;
 }
 
 bool PanProcessorFactory::IsStandardType(ZB::AudioChannelType inChannelType)
@@ -66,7 +66,7 @@ IAudioPanProcessorRef PanProcessorFactory::CreateMultiChannelPanProcessor(const 
 IAudioPanProcessorRef CreateDefaultPanProcessor(const ZB::AudioChannelLayout& inChannels)
 {
     const auto panner = CreatePanner(kDefaultPanProcessorClassID);
-    const ZB::AudioChannelType type = GetChannelType(inChannels);
+    const ZB::AudioChannelType type = PanProcessorFactory::GetChannelType(inChannels);
     panner->SetChannelTypes(type, type);
     panner->SetInputChannels(inChannels);
     panner->SetOutputChannels(inChannels);

@@ -96,7 +96,7 @@ void AddClip(const ClipTrackRef& inTrack, const ClipTrackItemRef& inItem, const 
     AddClipTrackItem(inTrack, inItem).Commit(inTransaction);
     const IClipRef clip = inItem->GetClip();
     QELCORE_ASSERT(!clip->IsInUse(), "A clip that is in use elsewhere is added to a track.");
-    inTransaction->CommitAction(clip->CreateSetInUseAction(inTrack->GetInUse()));
+    clip->CreateSetInUseAction(inTrack->GetInUse())->Commit(inTransaction);
 }
 
 /// Takes from a clip what lies after inEnd.
@@ -165,7 +165,7 @@ void ClipTrackRemoveItemAction::Commit(const ITransactionRef& inTransaction) con
         RemoveTransition(mClipTrack, clipItem, kSequenceTrimType_Tail, inTransaction);
         const IClipRef clip = clipItem->GetClip();
         QELCORE_ASSERT(clip->IsInUse() == mClipTrack->GetInUse(), "A clip is in use exactly when its track is.");
-        inTransaction->CommitAction(clip->CreateSetInUseAction(false));
+        clip->CreateSetInUseAction(false)->Commit(inTransaction);
     } else {
         // One of its clips may only touch it.
         const TickTime start = std::max(mItem->GetStart() - kOneTick, kTime_Zero);

@@ -231,7 +231,7 @@ private:
         TickTime start = inRange.mStart;
         if (mEdit.mInsertFromFirstOverlap) start = mSequence->FindNextClipStart(start, inRange.mEnd, mSelection);
         if (start == inRange.mEnd) return;
-        CommitSyncLocked(mSequence, mTransaction, FindTracksToSyncLock(*mSequence.Get(), *mSelection.Get()), [&] {
+        CommitSyncLocked(mSequence, mTransaction, FindTracksToSyncLock(*mSequence.Get(), mSelection), [&] {
             SequenceInsertAction{mSequence, {start, inRange.mEnd}, GetTracksToCut()}.Commit(mTransaction);
         });
     }

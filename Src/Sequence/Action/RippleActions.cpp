@@ -22,7 +22,7 @@ void SequenceRippleDeleteAction::Commit(const ITransactionRef& inTransaction) co
     if (mRippleDeleteInfo) mRippleDeleteInfo->outAdjustedTarget = mRippleDeleteInfo->inTarget;
     std::vector<TrackItemGroup::Segment> segments;
     mGroup->GetSegments(segments);
-    CommitSyncLocked(mSequence, inTransaction, FindTracksToSyncLock(*mSequence.Get(), *mGroup.Get()), [&] {
+    CommitSyncLocked(mSequence, inTransaction, FindTracksToSyncLock(*mSequence.Get(), mGroup), [&] {
         for (const TrackItemGroup::Segment& segment : std::views::reverse(segments)) {
             const TickTime room = mSequence->GetLegalRippleDeleteOffset(segment.mStart, segment.mEnd);
             const TickTime offset = AlignRippleOffset(*mSequence.Get(), room);

@@ -151,11 +151,11 @@ static void HandSequenceToEffects(const ClipTrack& inTrack, const ISequenceRef& 
 {
     for (const ClipTrackItemRef& item : inTrack.GetClipItems()) {
         const IComponentChainPrivateRef chain(item->GetComponentChain());
-        if (chain) inTransaction->CommitAction(chain->CreateSetSequenceAction(inSequence));
+        if (chain) chain->CreateSetSequenceAction(inSequence)->Commit(inTransaction);
     }
     for (const TransitionTrackItemRef& item : inTrack.GetTransitionItems()) {
         const IVideoTransitionTrackItemRef transition(item);
-        if (transition) inTransaction->CommitAction(transition->CreateSetTransitionSequenceAction(inSequence));
+        if (transition) transition->CreateSetTransitionSequenceAction(inSequence)->Commit(inTransaction);
     }
 }
 
@@ -182,8 +182,8 @@ void DeleteChildClipsAction::Commit(const ITransactionRef& inTransaction) const
         if (items.empty()) continue;
         const TrackItemSelectionRef selection = TrackItemSelection::Create();
         selection->AddItems(items);
-        inTransaction->CommitAction(
-            mSequence->CreateRemoveItemsAction(selection, mRipple, mediaType, /*inKeepLockedItems=*/true));
+        mSequence->CreateRemoveItemsAction(selection, mRipple, mediaType, /*inKeepLockedItems=*/true)
+            ->Commit(inTransaction);
     }
 }
 

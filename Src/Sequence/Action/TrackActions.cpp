@@ -6,24 +6,10 @@ namespace CV {
 
 namespace {
 
-/// Sets one flag of a track and then sends its message, in this order also when it is undone.
-template <bool (Track::*Get)() const, void (Track::*Set)(bool), class ChangedMessage> struct SetFlag {
-    TrackRef mTrack;
-    bool mNewValue;
-    bool mOldValue = (mTrack.Get()->*Get)();
-
-    void Do() { Store(mNewValue); }
-    void Undo() { Store(mOldValue); }
-    void Store(bool inValue)
-    {
-        (mTrack.Get()->*Set)(inValue);
-        mTrack->Notify(ChangedMessage(mTrack));
-    }
-};
-
-using SetTrackLocked = SetFlag<&Track::IsLocked, &Track::SetLocked, TrackLockChangedMessage>;
-using SetTrackSyncLocked = SetFlag<&Track::IsSyncLocked, &Track::SetSyncLocked, TrackSyncLockChangedMessage>;
-using SetTrackMuted = SetFlag<&Track::IsMuted, &Track::SetMuted, TrackMuteChangedMessage>;
+using SetTrackLocked = SetValueAction<&Track::IsLocked, &Track::SetLocked, &Track::Announce<TrackLockChangedMessage>>;
+using SetTrackSyncLocked =
+    SetValueAction<&Track::IsSyncLocked, &Track::SetSyncLocked, &Track::Announce<TrackSyncLockChangedMessage>>;
+using SetTrackMuted = SetValueAction<&Track::IsMuted, &Track::SetMuted, &Track::Announce<TrackMuteChangedMessage>>;
 
 /// One step for both messages, so that undo sends them in the same order.
 struct TrackChanged {
@@ -40,17 +26,17 @@ void TrackSetLockedAction::Commit(const ITransactionRef& inTransaction) const
 {
     const AudioClipTrackRef audioTrack(mTrack);
     if (mLocked && audioTrack) AddStep(inTransaction, DisarmTrack{audioTrack});
-    AddStep(inTransaction, SetTrackLocked{mTrack, mLocked});
+    SetTrackLocked(mTrack, mLocked).Commit(inTransaction);
 }
 
 void TrackSetSyncLockedAction::Commit(const ITransactionRef& inTransaction) const
 {
-    AddStep(inTransaction, SetTrackSyncLocked{mTrack, mSyncLocked});
+    SetTrackSyncLocked(mTrack, mSyncLocked).Commit(inTransaction);
 }
 
 void TrackSetMutedAction::Commit(const ITransactionRef& inTransaction) const
 {
-    AddStep(inTransaction, SetTrackMuted{mTrack, mMuted});
+    SetTrackMuted(mTrack, mMuted).Commit(inTransaction);
 }
 
 void TrackChangedAction::Commit(const ITransactionRef& inTransaction) const
@@ -81,8 +67,8 @@ void TrackInsertAction::Commit(const ITransactionRef& inTransaction) const
 {
     if (mTrack->GetEnd() <= kTime_Zero) return;
     const TickTime length = mRange.mEnd - mRange.mStart;
-    inTransaction->CommitAction(mTrack->CreateRazorAction(mRange.mStart));
-    inTransaction->CommitAction(mTrack->CreateRippleAction(mRange.mStart, length, /*inStrict=*/false));
+    mTrack->CreateRazorAction(mRange.mStart)->Commit(inTransaction);
+    mTrack->CreateRippleAction(mRange.mStart, length, /*inStrict=*/false)->Commit(inTransaction);
 }
 
 IActionRef Track::CreateSetLockedAction(bool inLocked) { return CreateAction(TrackSetLockedAction{this, inLocked}); }

@@ -52,9 +52,9 @@ void JoinGroup(const InsertClipTrack& inStep, const ITransactionRef& inTransacti
 {
     RequireNoCircle(*inStep.mTrackGroup.Get(), inStep.mClipTrack);
     CommitTrackEdit(*inStep.mTrackGroup.Get(), inTransaction, [&] {
-        inTransaction->CommitAction(inStep.mClipTrack->CreateSetIDAction(inStep.mTrackGroup->GetNextTrackID()));
+        inStep.mClipTrack->CreateSetIDAction(inStep.mTrackGroup->GetNextTrackID())->Commit(inTransaction);
         AddStep(inTransaction, inStep);
-        inTransaction->CommitAction(inStep.mClipTrack->CreateSetInUseAction(inStep.mTrackGroup->IsInUse()));
+        inStep.mClipTrack->CreateSetInUseAction(inStep.mTrackGroup->IsInUse())->Commit(inTransaction);
         if (const Sequence* const sequence = inStep.mTrackGroup->GetSequence())
             AcceptPlacesOn(*inStep.mClipTrack.Get(), *sequence);
     });
@@ -93,10 +93,10 @@ void TrackGroupRemoveClipTrackAction::Commit(const ITransactionRef& inTransactio
     const ClipTrackRef track(mTrackGroup->GetClipTrack(mIndex));
     // While the track still has its clips, so that they go out of use with it.
     CommitTrackEdit(*mTrackGroup.Get(), inTransaction, [&] {
-        inTransaction->CommitAction(track->CreateSetInUseAction(false));
+        track->CreateSetInUseAction(false)->Commit(inTransaction);
         ClipTrackRemoveAllItemsAction{track}.Commit(inTransaction);
         AddStep(inTransaction, RemoveClipTrack{{mTrackGroup, track, mIndex, /*mWasDone=*/true}});
-        inTransaction->CommitAction(track->CreateSetIDAction(kNoTrackID));
+        track->CreateSetIDAction(kNoTrackID)->Commit(inTransaction);
     });
 }
 
@@ -105,7 +105,7 @@ void VideoTrackGroupAutoAddTracksAction::Commit(const ITransactionRef& inTransac
     const UInt32 highestIndex = mSelection->GetMaxTrackIndex(kMediaType_Video);
     while (mTrackGroup->GetClipTrackCount() <= highestIndex) {
         const IClipTrackRef track = TrackFactory::CreateVideoClipTrack(mTrackGroup->GetFrameRate());
-        inTransaction->CommitAction(mTrackGroup->CreateAppendClipTrackAction(track));
+        mTrackGroup->CreateAppendClipTrackAction(track)->Commit(inTransaction);
     }
 }
 
@@ -116,7 +116,7 @@ void AudioTrackGroupAutoAddTracksAction::Commit(const ITransactionRef& inTransac
         const ZB::AudioChannelType channelType = ChooseChannelType(*mSelection.Get(), index, mChannelType);
         const IClipTrackRef track = TrackFactory::CreateAudioClipTrack(channelType, mTrackGroup->GetFrameRate(),
                                                                        mTrackGroup->GetSourceFactory());
-        inTransaction->CommitAction(mTrackGroup->CreateAppendClipTrackAction(track));
+        mTrackGroup->CreateAppendClipTrackAction(track)->Commit(inTransaction);
     }
 }
 
@@ -137,9 +137,9 @@ void TrackGroupRippleAction::Commit(const ITransactionRef& inTransaction) const
             const TrackItemInfo* const head =
                 mHeads.Find(static_cast<UInt32>(track->GetIndex()), track->GetMediaType());
             if (!head) {
-                inTransaction->CommitAction(track->CreateRippleAction(mPosition, mOffset, /*inStrict=*/true));
+                track->CreateRippleAction(mPosition, mOffset, /*inStrict=*/true)->Commit(inTransaction);
             } else if (head->mStart != kTime_Max) {
-                inTransaction->CommitAction(track->CreateRippleAction(head->mStart, mOffset, /*inStrict=*/false));
+                track->CreateRippleAction(head->mStart, mOffset, /*inStrict=*/false)->Commit(inTransaction);
             }
         }
         // A track that stays may be out of sync with the others now.

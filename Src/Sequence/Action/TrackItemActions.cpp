@@ -78,7 +78,7 @@ void TrackItemTrimStartAction::Commit(const ITransactionRef& inTransaction) cons
     const TickTime offset = mStart - mTrackItem->GetStart();
     TrackItemSetStartAction{mTrackItem, mStart}.Commit(inTransaction);
     const IClipRef clip = mTrackItem->GetClip();
-    inTransaction->CommitAction(clip->CreateSetInPointAction(clip->GetInPoint() + offset));
+    clip->CreateSetInPointAction(clip->GetInPoint() + offset)->Commit(inTransaction);
     TrackItemKeepPointsApartAction{mTrackItem}.Commit(inTransaction);
 }
 
@@ -87,7 +87,7 @@ void TrackItemTrimEndAction::Commit(const ITransactionRef& inTransaction) const
     const TickTime offset = mEnd - mTrackItem->GetEnd();
     TrackItemSetEndAction{mTrackItem, mEnd}.Commit(inTransaction);
     const IClipRef clip = mTrackItem->GetClip();
-    inTransaction->CommitAction(clip->CreateSetOutPointAction(clip->GetOutPoint() + offset));
+    clip->CreateSetOutPointAction(clip->GetOutPoint() + offset)->Commit(inTransaction);
     TrackItemKeepPointsApartAction{mTrackItem}.Commit(inTransaction);
 }
 
@@ -127,8 +127,8 @@ void TrackItemSetChildClipAction::Commit(const ITransactionRef& inTransaction) c
         ReplaceMarkersAction(MarkerOwnerRef(newClip), markers->Clone()).Commit(inTransaction);
     }
     const bool isInUse = oldClip->IsInUse();
-    inTransaction->CommitAction(oldClip->CreateSetInUseAction(false));
-    inTransaction->CommitAction(newClip->CreateSetInUseAction(isInUse));
+    oldClip->CreateSetInUseAction(false)->Commit(inTransaction);
+    newClip->CreateSetInUseAction(isInUse)->Commit(inTransaction);
     SetMissingPoints(newClip, mClipTrackItem->GetDuration(), inTransaction);
 
     using SetChildClip = SetValueAction<&ClipTrackItem::GetChildClip, &ClipTrackItem::SetChildClip>;
@@ -147,8 +147,8 @@ void TrackItemSetPlaybackSpeedAction::Commit(const ITransactionRef& inTransactio
         newSpeed = std::min(newSpeed, highestSpeed);
     }
     if (newSpeed == oldSpeed) return;
-    inTransaction->CommitAction(clip->CreateSetPlaybackSpeedAction(newSpeed));
-    inTransaction->CommitAction(clip->CreateSetOutPointAction(clip->GetInPoint() + mClipTrackItem->GetDuration()));
+    clip->CreateSetPlaybackSpeedAction(newSpeed)->Commit(inTransaction);
+    clip->CreateSetOutPointAction(clip->GetInPoint() + mClipTrackItem->GetDuration())->Commit(inTransaction);
     TrackItemKeepPointsApartAction{mClipTrackItem}.Commit(inTransaction);
 }
 

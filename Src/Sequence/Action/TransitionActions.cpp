@@ -107,8 +107,8 @@ struct TransitionPlace {
     TickTime mCut, mStart, mEnd;
 };
 
-void PlaceTransition(const ClipTrackItemRef& inClip, const TransitionPlace& inPlace, ChangedRange& ioChanged,
-                     const ITransactionRef& inTransaction)
+void PlaceTransitionOf(const ClipTrackItemRef& inClip, const TransitionPlace& inPlace, ChangedRange& ioChanged,
+                       const ITransactionRef& inTransaction)
 {
     const TransitionTrackItemRef& transition = inPlace.mTransition;
     if (!transition || inPlace.IsEmpty()) return;
@@ -143,8 +143,8 @@ void TrackItemFixTransitionsAction::Commit(const ITransactionRef& inTransaction)
     if (head.IsEmpty()) RemoveTransitionOf(clip, kSequenceTrimType_Head, inTransaction);
     if (tail.IsEmpty()) RemoveTransitionOf(clip, kSequenceTrimType_Tail, inTransaction);
     ChangedRange changed;
-    PlaceTransition(clip, head, changed, inTransaction);
-    PlaceTransition(clip, tail, changed, inTransaction);
+    PlaceTransitionOf(clip, head, changed, inTransaction);
+    PlaceTransitionOf(clip, tail, changed, inTransaction);
     changed.Commit(inTransaction, mSequence->GetClipTrack(*clip.Get()));
 }
 

@@ -167,7 +167,7 @@ private:
 void SequenceRippleTrimItemsAction::Commit(const ITransactionRef& inTransaction) const
 {
     if (mOffset == kTime_Zero) return;
-    CommitSyncLocked(mSequence, inTransaction, FindTracksToSyncLock(*mSequence.Get(), *mSelection.Get()),
+    CommitSyncLocked(mSequence, inTransaction, FindTracksToSyncLock(*mSequence.Get(), mSelection),
                      [&] { CommitEdit(mSequence, inTransaction, [&] { RippleTrim(*this, inTransaction).Commit(); }); });
     TrackInfoChangedFromLinksAction{mSequence, mSelection}.Commit(inTransaction);
 }

@@ -14,6 +14,7 @@
 #include <Component/Component.h>
 #include <Component/ComponentChain.h>
 #include <Component/Mixer/AudioPanProcessor.h>
+#include <Component/Mixer/PanProcessorFactory.h>
 #include <Core/Action.h>
 #include <Core/ChangeModel.h>
 #include <Core/CreatableClass.h>
@@ -141,7 +142,7 @@ IAudioPanProcessorRef AudioClipTrackItem::FindOrCreatePanner(const ZB::AudioChan
     for (const IAudioPanProcessorRef& former : mFormerPanners)
         if (Fits(former, inOutput)) return former;
     return SetUpPanner(CreatePannerBetween(GetAudioChannelType(), GetAudioChannelLayout(),
-                                           GetChannelTypeOrCustom(inOutput), inOutput));
+                                           PanProcessorFactory::GetChannelType(inOutput), inOutput));
 }
 
 SoundFormat AudioClipTrackItem::GetFormat() const

@@ -1,6 +1,7 @@
 #include "SignalPath.h"
 #include <Component/Mixer/AudioPanProcessor.h>
 #include <Component/Mixer/AudioSend.h>
+#include <Component/Mixer/PanProcessorFactory.h>
 #include <Sequence/Audio/AudioMixTrack.h>
 #include <Sequence/Audio/AudioTrackGroup.h>
 #include <Utils/DepthLimits.h>
@@ -98,8 +99,8 @@ IAudioPanProcessorRef AudioTrackGroup::CreatePanner(const AudioTrackImplRef& inT
 
 SInt32 AudioTrackGroup::GetNumChannelsInUse(const IAudioPanProcessorRef& inPanner) const
 {
-    const bool isByTypes = IsStandardChannelType(inPanner->GetInputChannelType()) &&
-                           IsStandardChannelType(inPanner->GetOutputChannelType());
+    const bool isByTypes = PanProcessorFactory::IsStandardType(inPanner->GetInputChannelType()) &&
+                           PanProcessorFactory::IsStandardType(inPanner->GetOutputChannelType());
     if (isByTypes) return mNumAdaptiveChannels;
     const std::size_t numChannels = InterfaceRef<AudioPanProcessor>(inPanner)->GetOutputChannelList().size();
     return static_cast<SInt32>(std::clamp<std::size_t>(numChannels, 1, kMaxAdaptiveChannels));

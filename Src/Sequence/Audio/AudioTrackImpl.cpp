@@ -66,8 +66,8 @@ void AudioTrackImpl::InitByChannelType(SInt32 inSubType, ZB::AudioChannelType in
 void AudioTrackImpl::InitByChannelList(SInt32 inSubType, const ZB::AudioChannelLayout& inChannels,
                                        const FrameRate& inFrameRate)
 {
-    Init(CreateAudioComponentChain(inChannels, inFrameRate), inSubType, GetChannelTypeOrCustom(inChannels), inChannels,
-         inFrameRate);
+    Init(CreateAudioComponentChain(inChannels, inFrameRate), inSubType, PanProcessorFactory::GetChannelType(inChannels),
+         inChannels, inFrameRate);
 }
 
 void AudioTrackImpl::Init(const IAudioComponentChainRef& inChain, SInt32 inSubType, ZB::AudioChannelType inChannelType,
@@ -293,7 +293,7 @@ static AudioPanType ChoosePanType(ZB::AudioChannelType inInput, ZB::AudioChannel
     }
     switch (inOutput) {
     case ZB::kAudioChannelType_Stereo: return kAudioPan_LeftRight;
-    case ZB::kAudioChannelType_51: return IsStandardChannelType(inInput) ? kAudioPan_51 : kAudioPan_None;
+    case ZB::kAudioChannelType_51: return PanProcessorFactory::IsStandardType(inInput) ? kAudioPan_51 : kAudioPan_None;
     case ZB::kAudioChannelType_16Channel: return kAudioPan_16Channel;
     default: throw eUnknownChannelType();
     }
@@ -417,14 +417,14 @@ void AudioTrackImpl::CompleteReading()
 
     // A panner between two lists has no types, although one of the lists may be a standard one.
     const bool fitsByList =
-        pannerType == ZB::kAudioChannelType_Custom && GetChannelTypeOrCustom(mChannels) == mChannelType;
+        pannerType == ZB::kAudioChannelType_Custom && PanProcessorFactory::GetChannelType(mChannels) == mChannelType;
     if (pannerType != ZB::kAudioChannelType_None && pannerType != mChannelType && !fitsByList)
         throw exIllegalData(u"The audio channel type of the panner does not match the track.");
 
     if (mChannels.empty()) mChannels = GetStandardChannels(mChannelType);
     if (mChannels.empty() && GetAudioChain() && GetFader()) mChannels = GetFader()->GetChannelLayout();
     // A panner is made for the channels, and the next load refuses a track that says otherwise.
-    if (!mPanner) mChannelType = GetChannelTypeOrCustom(mChannels);
+    if (!mPanner) mChannelType = PanProcessorFactory::GetChannelType(mChannels);
     if (!GetAudioChain()) SetUpChain(CreateAudioComponentChain(mChannels, mFrameRate));
     if (!mPanner) SetPanner(CreateDefaultPanProcessor(mChannels));
 

@@ -1,5 +1,6 @@
 #include "SignalPath.h"
 #include <CV/Core/StoredPart.h>
+#include <Component/Mixer/PanProcessorFactory.h>
 #include <Core/CreatableClass.h>
 #include <Sequence/Audio/AudioTransitionTrackItem.h>
 
@@ -18,7 +19,7 @@ void AudioTransitionTrackItem::SetAudioChannelLayout(const ZB::AudioChannelLayou
 {
     // Assigning reuses the room that the list has, so that going back to a track allocates nothing.
     mAudioChannelLayout = inLayout;
-    mChannelType = GetChannelTypeOrCustom(inLayout);
+    mChannelType = PanProcessorFactory::GetChannelType(inLayout);
 }
 
 Result AudioTransitionTrackItem::CreateRenderer(const SN::IAudioRenderContextRef& inContext,

@@ -10,20 +10,9 @@
 
 namespace CV {
 
-bool IsStandardChannelType(ZB::AudioChannelType inChannelType)
-{
-    return inChannelType >= ZB::kAudioChannelType_Mono && inChannelType <= ZB::kAudioChannelType_16Channel;
-}
-
-ZB::AudioChannelType GetChannelTypeOrCustom(const ZB::AudioChannelLayout& inChannels)
-{
-    const ZB::AudioChannelType type = GetAudioChannelTypeFromLabels(inChannels);
-    return type == ZB::kAudioChannelType_None ? ZB::kAudioChannelType_Custom : type;
-}
-
 ZB::AudioChannelLayout GetStandardChannels(ZB::AudioChannelType inChannelType)
 {
-    if (!IsStandardChannelType(inChannelType)) return {};
+    if (!PanProcessorFactory::IsStandardType(inChannelType)) return {};
     return ZB::CreateAudioChannelLayout(inChannelType);
 }
 
@@ -43,7 +32,7 @@ ZB::AudioChannelLayout GetOutputChannels(const IAudioSendComponentRef& inSend)
 IAudioPanProcessorRef CreatePannerBetween(ZB::AudioChannelType inInputType, const ZB::AudioChannelLayout& inInput,
                                           ZB::AudioChannelType inOutputType, const ZB::AudioChannelLayout& inOutput)
 {
-    if (IsStandardChannelType(inInputType) && IsStandardChannelType(inOutputType))
+    if (PanProcessorFactory::IsStandardType(inInputType) && PanProcessorFactory::IsStandardType(inOutputType))
         return PanProcessorFactory::CreatePanProcessor(inInputType, inOutputType);
     return PanProcessorFactory::CreateMultiChannelPanProcessor(inInput, inOutput);
 }

@@ -7,12 +7,6 @@
 // What audio clip items and audio tracks share: each leads its sound through a chain and then through a panner.
 namespace CV {
 
-/// Mono, stereo, 5.1 and 16 channels: the types that have a channel list and panners of their own.
-bool IsStandardChannelType(ZB::AudioChannelType inChannelType);
-
-/// The standard type of the list, or kAudioChannelType_Custom.
-ZB::AudioChannelType GetChannelTypeOrCustom(const ZB::AudioChannelLayout& inChannels);
-
 /// The list of a standard type; empty for any other.
 ZB::AudioChannelLayout GetStandardChannels(ZB::AudioChannelType inChannelType);
 

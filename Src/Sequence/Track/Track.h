@@ -26,6 +26,8 @@ public:
     void SetSyncLocked(bool inSyncLocked) { mIsSyncLocked = inSyncLocked; }
     /// Announces that the whole track has changed.
     void SetMuted(bool inMuted);
+    /// For the messages that tell of the track alone.
+    template <class Message> void Announce() { Notify(Message(this)); }
     /// Sends TrackChangedMessage, then TrackInfoChangedMessage.
     void NotifyChanged(const TickTime& inStart, const TickTime& inEnd);
 
