@@ -136,6 +136,7 @@ TEST_F(CutlistTest, WhatChangesWhileAListIsMadeIsNotForgotten)
     mFactory->mAfterUpdate = [&] { AddClip(10, 12); };
     GetCutlist(mTrack);
     EXPECT_TRUE(IsUpToDate(mTrack));
+    EXPECT_EQ(mReports.Take().size(), 2u); // the factory has edited while it held the model
 }
 
 TEST_F(CutlistTest, AListThatWasKeptUpToDateEqualsANewOne)
