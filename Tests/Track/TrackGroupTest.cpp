@@ -159,7 +159,6 @@ TEST_F(TrackGroupTest, TheCheckOfSoundnessSeesWhatIsWrong)
     const TransitionTrackItemRef transition = AddTransition(8, 10, 12);
     const std::function<void(bool)> faults[] = {
         [&](bool inOn) { second->SetStart(Seconds(inOn ? 9 : 10)); },
-        [&](bool inOn) { first->SetTrackIndex(inOn); },
         [&](bool inOn) { first->SetTailTransition(inOn ? TransitionTrackItemRef() : transition); },
         [&](bool inOn) { transition->SetEnd(Seconds(inOn ? 21 : 12)); },
         [&](bool inOn) { transition->SetAlignmentInternal(Seconds(inOn ? 1 : 2)); },

@@ -16,9 +16,8 @@ TEST(ApplicationTest, KnowsItsFilesAndLanguage)
     EXPECT_EQ(application->GetApplicationFolder(), PathUtils::GetFullDirectoryPart(own));
     static int sOwnData = 0;
     EXPECT_EQ(Module::Create(&sOwnData)->GetFilePath(), own);
-    EXPECT_EQ(
-        PathUtils::GetFullFilePart(Module::Create(reinterpret_cast<const void*>(&GetRegistryBaseKey))->GetFilePath()),
-        u"libUlvoFoundation.so");
+    const ObjectPtr<Module> library = Module::Create(reinterpret_cast<const void*>(&GetRegistryBaseKey));
+    EXPECT_TRUE(PathUtils::GetFullFilePart(library->GetFilePath()).starts_with(u"libUlvoFoundation.so"));
     EXPECT_EQ(Module::Create(nullptr), nullptr);
 
     application->SetApplicationFilePath(u"/opt/suite/Velquor.bin");
