@@ -35,16 +35,12 @@ bool TrackItemTrack::IsMisplaced(TrackItemEntries::iterator inEntry, TrackItemEn
     return end <= inEntry->mStart || (inNext != mTrackItems.end() && end > inNext->mStart);
 }
 
-int TrackItemTrack::CountMisplacedAround(TrackItemEntries::iterator inEntry) const
-{
-    const int itself = IsMisplaced(inEntry, std::next(inEntry));
-    return inEntry == mTrackItems.begin() ? itself : itself + IsMisplaced(std::prev(inEntry), inEntry);
-}
-
 int TrackItemTrack::CountMisplacedBy(TrackItemEntries::iterator inEntry) const
 {
-    const int around = CountMisplacedAround(inEntry);
-    return inEntry == mTrackItems.begin() ? around : around - IsMisplaced(std::prev(inEntry), std::next(inEntry));
+    const auto next = std::next(inEntry);
+    const int itself = IsMisplaced(inEntry, next);
+    if (inEntry == mTrackItems.begin()) return itself;
+    return itself + IsMisplaced(std::prev(inEntry), inEntry) - IsMisplaced(std::prev(inEntry), next);
 }
 
 void TrackItemTrack::Insert(const TrackItemRef& inItem, TrackItemEntries::iterator inBefore)
@@ -108,17 +104,30 @@ void TrackItemTrack::Move(const std::vector<TrackItemRef>& inItems, const TickTi
         for (const TrackItemRef& item : inItems)
             if (Contains(*item.Get())) inVisit(*item.Get());
     };
-    // What two of the items are to each other does not change, so it counts for nothing that they are counted twice.
+    // Calls inVisit for the neighbours of which one moves and the other may stay: the ends of each run of items.
+    const auto forEachEdge = [&](const auto& inVisit) {
+        auto last = mTrackItems.end();
+        forEachItem([&](const TrackItem& inItem) {
+            const auto entry = inItem.mEntry;
+            const auto follower = last == mTrackItems.end() ? last : std::next(last);
+            if (follower != entry) {
+                if (last != mTrackItems.end()) inVisit(last, follower);
+                if (entry != mTrackItems.begin()) inVisit(std::prev(entry), entry);
+            }
+            last = entry;
+        });
+        if (last != mTrackItems.end()) inVisit(last, std::next(last));
+    };
     int before = 0, after = 0;
-    forEachItem([&](const TrackItem& inItem) { before += CountMisplacedAround(inItem.mEntry); });
+    bool isInOrder = true;
+    forEachEdge([&](auto inEntry, auto inNext) { before += IsMisplaced(inEntry, inNext); });
     forEachItem([&](TrackItem& ioItem) {
         ioItem.mEntry->mStart = ioItem.mStart += inOffset;
         ioItem.mEnd += inOffset;
     });
-    bool isInOrder = true;
-    forEachItem([&](const TrackItem& inItem) {
-        isInOrder = isInOrder && IsInOrder(inItem.mEntry);
-        after += CountMisplacedAround(inItem.mEntry);
+    forEachEdge([&](auto inEntry, auto inNext) {
+        after += IsMisplaced(inEntry, inNext);
+        isInOrder = isInOrder && (inNext == mTrackItems.end() || inEntry->mStart <= inNext->mStart);
     });
     mMisplacedCount += after - before;
     if (isInOrder) return;

@@ -71,8 +71,6 @@ private:
     void AddStoredItems(std::vector<TrackItemRef> inItems);
     bool IsInOrder(TrackItemEntries::iterator inEntry) const;
     bool IsMisplaced(TrackItemEntries::iterator inEntry, TrackItemEntries::iterator inNext) const;
-    /// Among the entry and the one before it.
-    int CountMisplacedAround(TrackItemEntries::iterator inEntry) const;
     /// How many more there are than without the entry.
     int CountMisplacedBy(TrackItemEntries::iterator inEntry) const;
     TrackItemEntries::iterator FindFirstEndingAfter(const TickTime& inTime) const;
