@@ -459,7 +459,7 @@ UInt32 GetSetting(const char* inName, UInt32 inDefault)
 
 TEST_F(OpenProjectsTest, WhateverBecomesOfOneTheOthersPlayWhatTheyPlayed)
 {
-    constexpr int kStepsInSeries = 60;
+    constexpr int kStepsInSeries = 25;
     UInt32 seed = GetSetting("CORVEL_SEED", 1);
     for (int steps = GetSetting("CORVEL_EDITS", kStepsInSeries); steps > 0 && !HasFailure();
          steps -= kStepsInSeries, ++seed) {

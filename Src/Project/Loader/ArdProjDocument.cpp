@@ -17,7 +17,7 @@ namespace CV::ProjectLoader {
 
 ArdProjDocument::ArdProjDocument()
 {
-#define CV_STRUCTURE(Name, ...) RegisterStructure(#Name, new Name(*this));
+#define CV_STRUCTURE(Name, ...) RegisterStructure(#Name, std::make_unique<Name>(*this));
 #include "Structures.inc"
 #undef CV_STRUCTURE
     BuildStructure();

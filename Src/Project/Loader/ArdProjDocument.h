@@ -25,9 +25,9 @@ public:
 
 private:
     friend class Structure;
-    void RegisterStructure(std::string_view inName, Structure* inStructure)
+    void RegisterStructure(std::string_view inName, std::unique_ptr<Structure> inStructure)
     {
-        mStructures.emplace(inName, inStructure);
+        mStructures.emplace(inName, std::move(inStructure));
     }
     void BuildStructure(); // lets each one declare its items
     // Where the object of this element belongs; null: it is no object, or kept in stored form.
