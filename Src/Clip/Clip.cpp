@@ -131,9 +131,10 @@ std::pair<TickTime, TickTime> Clip::GetPlayedContent() const
 
 ClipRange Clip::RangeWithInPoint(const TickTime& inInPoint) const
 {
-    const bool isSet = inInPoint != kTime_Invalid;
-    return RangeWithPoints(
-        {isSet ? std::max(ScaledTimeToNative(inInPoint), kTime_Zero) : inInPoint, GetTrimPoints().mOutPoint});
+    if (inInPoint == kTime_Invalid) return RangeWithPoints({inInPoint, GetTrimPoints().mOutPoint});
+    // A reversed clip may lie beyond the end of a content that was put in place of its own. Its points stay together.
+    const TickTime least = GetNativeInPoint() < kTime_Zero ? -kTime_Max : kTime_Zero;
+    return RangeWithPoints({std::max(ScaledTimeToNative(inInPoint), least), GetTrimPoints().mOutPoint});
 }
 
 ClipRange Clip::RangeWithOutPoint(const TickTime& inOutPoint) const

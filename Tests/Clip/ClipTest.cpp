@@ -118,6 +118,16 @@ TEST_F(ClipTest, KeepsItsLengthWhenItIsTurnedRoundBeyondItsContent)
     }
 }
 
+TEST_F(ClipTest, KeepsItsPointsTogetherWhereItsContentIsTooShort)
+{
+    const VideoClipRef clip = AddClip(Seconds(100));
+    clip->SetRange({Seconds(105), Seconds(113), /*mPlayBackwards=*/true});
+    Run(clip->CreateSetInPointAction(Seconds(-12)));
+    Run(clip->CreateSetOutPointAction(Seconds(-4)));
+    EXPECT_EQ(clip->GetInPoint(), Seconds(-12));
+    EXPECT_EQ(clip->GetOutPoint(), Seconds(-4));
+}
+
 TEST_F(ClipTest, UndoGivesBackTheSameTicksAtAnySpeed)
 {
     const VideoClipRef clip = AddClip(TickTime::TicksToTime(25401600000001));
