@@ -86,6 +86,7 @@ protected:
         MarkerList markers;
         clip->GetMarkers()->GetMarkersOfType(markers, {});
         for (const IMarkerRef& marker : markers) add(MarkerRef(marker)->GetNativeStartTime());
+        if (!inItem->GetComponentChain()->HasNonIntrinsicComponents()) return text.str();
         text << ", blur";
         const ZB::ITimeTransformRef curve(clip->GetTimeRemapping());
         for (const double time : GetKeyframeSeconds(GetAmount(inItem)))
@@ -135,7 +136,7 @@ TEST_F(MovedPicturesTest, AClipShowsTheSamePicturesWhateverComesBehindIt)
 
 TEST_F(MovedPicturesTest, UndoAndRedoGiveThePicturesOfThatMomentInTheNewMedia)
 {
-    constexpr int kEditCount = 5;
+    constexpr int kEditCount = 7;
     for (const Play play : kPlays) {
         for (int position = 0; position <= kEditCount; ++position) {
             SCOPED_TRACE(std::to_string(static_cast<int>(play)) + " linked after " + std::to_string(position));
@@ -161,7 +162,13 @@ TEST_F(MovedPicturesTest, UndoAndRedoGiveThePicturesOfThatMomentInTheNewMedia)
                     return IComponentParamEditorRef(curve)->CreateMoveKeyframeAction(*curve->GetKeyframe(end), end * 2,
                                                                                      0);
                 },
-                [&] { return clip->GetMarkers()->CreateRemoveMarkerAction(markers[0]); }};
+                [&] { return clip->GetMarkers()->CreateRemoveMarkerAction(markers[0]); },
+                [&] { return item->CreateSetChildClipAction(film->CreateVideoChildClip(0)); },
+                [&] {
+                    const IComponentChainRef effects = item->GetComponentChain();
+                    return IComponentChainEditorRef(effects)->CreateRemoveComponentAction(
+                        effects->GetComponents().back());
+                }};
             for (const auto& edit : edits) {
                 mProject.Execute(edit());
                 states.push_back(Describe(item));
@@ -181,6 +188,19 @@ TEST_F(MovedPicturesTest, UndoAndRedoGiveThePicturesOfThatMomentInTheNewMedia)
             go(kEditCount, 0);
         }
     }
+}
+
+TEST_F(MovedPicturesTest, AnEndThatWasNeverSetComesBackWithItsPictures)
+{
+    const ClipRef clip(Add(mTape, Play::kForwards)->GetClip());
+    clip->SetRange({kTime_Invalid, kTime_Invalid, false});
+    mProject.Execute(clip->CreateSetOutPointAction(Seconds(50)));
+    mProject.Execute(clip->CreateSetInPointAction(Seconds(20)));
+    Link(mTape, MakeFilm(960, 300));
+    mProject.Undo();
+    mProject.Undo();
+    EXPECT_EQ(clip->GetRange().mStart, Seconds(40));
+    EXPECT_EQ(clip->GetRange().mEnd, Seconds(140));
 }
 
 TEST_F(MovedPicturesTest, DetachedAndDeletedClipsFollowToo)

@@ -16,7 +16,6 @@ struct SetPlaybackSpeedAction : SetValueAction<&Clip::GetPlaybackSpeed, &Clip::S
 };
 using SetMaintainPitchAction = SetValueAction<&Clip::GetMaintainPitch, &Clip::SetMaintainPitchInternal>;
 using SetClipInUseAction = SetValueAction<&IClipPrivate::IsInUse, &IClipPrivate::SetInUse>;
-using SetClipRangeAction = SetValueAction<&Clip::GetRange, &Clip::SetRange>;
 
 /// The clip shows the markers that it had in a list of its own, which keeps them out of the other file. The former list
 /// stays with the former content.
@@ -53,13 +52,38 @@ struct SetClipContentAction {
     }
 };
 
+struct SetClipRangeAction {
+    /// After the pictures have moved outside the history, an end that was not set would show what lies there now. So it
+    /// becomes one, where the content ended then.
+    struct SetClipRange {
+        ClipRef mClip;
+        ClipRange mNewRange, mOldRange;
+        TickTime mContentEnd;
+        void Do() { Store(mNewRange); }
+        void Undo() { Store(mOldRange); }
+        void Store(ClipRange inRange)
+        {
+            const bool hasMoved = inRange.mMoved != mClip->GetRange().mMoved && mContentEnd > kTime_Zero;
+            if (hasMoved && inRange.mStart == kTime_Invalid) inRange.mStart = kTime_Zero;
+            if (hasMoved && inRange.mEnd == kTime_Invalid) inRange.mEnd = mContentEnd;
+            mClip->SetRange(inRange);
+        }
+    };
+    ClipRef mClip;
+    ClipRange mRange;
+    void Commit(const ITransactionRef& inTransaction) const
+    {
+        AddStep(inTransaction, SetClipRange{mClip, mRange, mClip->GetRange(), mClip->GetSourceDuration()});
+    }
+};
+
 // What is given in clip time is converted once, with the speed of the commit; undo and redo put content time back.
 template <auto RangeWith, class Value> struct ChangeClipRangeAction {
     ClipRef mClip;
     Value mValue;
     void Commit(const ITransactionRef& inTransaction) const
     {
-        SetClipRangeAction(mClip, (mClip.Get()->*RangeWith)(mValue)).Commit(inTransaction);
+        SetClipRangeAction{mClip, (mClip.Get()->*RangeWith)(mValue)}.Commit(inTransaction);
     }
 };
 using SetClipInPointAction = ChangeClipRangeAction<&Clip::RangeWithInPoint, TickTime>;

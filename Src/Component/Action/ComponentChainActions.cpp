@@ -1,20 +1,59 @@
+#include <CV/Clip/IChildClip.h>
 #include <CV/Component/IAudioComponent.h>
 #include <CV/Component/IVideoFilter.h>
 #include <CV/Sequence/ISequence.h>
 #include <CV/Sequence/ITrackItem.h>
+#include <Clip/Clip.h>
 #include <Component/Component.h>
 #include <Component/ComponentChain.h>
 #include <Component/VideoFilterComponent.h>
 #include <Core/Action.h>
 #include <Core/CompoundAction.h>
+#include <Core/Transaction.h>
 #include <Zephyrbase/TimeTransform.h>
 #include <algorithm>
 
 namespace CV {
 
 namespace {
-using InsertComponent = CallAction<&ComponentChain::InsertComponent, &ComponentChain::RemoveComponent>;
-using RemoveComponent = CallAction<&ComponentChain::RemoveComponent, &ComponentChain::InsertComponent>;
+/// The clip that the effects of the chain belong to; empty for a track's.
+ClipRef FindClip(const ComponentChainRef& inChain)
+{
+    for (const NodeRef& owner : inChain->GetParents())
+        if (const IClipTrackItemRef item(owner); item) return ClipRef(item->GetChildClip()->GetClip());
+    return {};
+}
+
+/// While a component is out of its chain, the pictures under its keyframes may move. It follows when it comes back.
+struct ExchangeComponent {
+    ComponentChainRef mChain;
+    PlacedComponent mPlace;
+    ClipRef mClip = FindClip(mChain);
+    TickTime mMoved = GetMoved();
+
+    void PutIn()
+    {
+        if (const TickTime shift = GetMoved() - mMoved; shift != kTime_Zero)
+            IComponentPrivateRef(mPlace.mComponent)->CreateOffsetKeyframesAction(shift)->Commit(Transaction::Create());
+        mMoved = GetMoved();
+        mChain->InsertComponent(mPlace);
+    }
+    void TakeOut()
+    {
+        mMoved = GetMoved();
+        mChain->RemoveComponent(mPlace);
+    }
+    TickTime GetMoved() const { return mClip ? mClip->GetRange().mMoved : kTime_Zero; }
+};
+struct InsertComponent : ExchangeComponent {
+    void Do() { PutIn(); }
+    void Undo() { TakeOut(); }
+};
+struct RemoveComponent : ExchangeComponent {
+    void Do() { TakeOut(); }
+    void Undo() { PutIn(); }
+};
+
 /// Unmade defaults outlast an edit only while the host has no factory for them.
 using SetUnmadeDefaultsAction = SetValueAction<&ComponentChain::GetUnmadeDefaults, &ComponentChain::SetUnmadeDefaults>;
 
@@ -25,7 +64,7 @@ struct ComponentInsertAction {
     void Commit(const ITransactionRef& inTransaction) const
     {
         IComponentPrivateRef(mComponent)->CreateSetIDAction(mChain->TakeNextComponentID())->Commit(inTransaction);
-        InsertComponent(mChain, {mComponent, mIndex}).Commit(inTransaction);
+        AddStep(inTransaction, InsertComponent{{mChain, {mComponent, mIndex}}});
     }
 };
 
@@ -48,7 +87,7 @@ struct ComponentRemoveAction {
         QELCORE_ASSERT((mComponent != NULL) || (mComponentIndex != kComponentIndex_Invalid), "Nothing to remove.");
         if (!mComponent && mComponentIndex == kComponentIndex_Invalid) return;
         const IComponentRef component = mComponent ? mComponent : mChain->GetComponent(mComponentIndex);
-        RemoveComponent(mChain, {component, mChain->FindComponentIndex(component)}).Commit(inTransaction);
+        AddStep(inTransaction, RemoveComponent{{mChain, {component, mChain->FindComponentIndex(component)}}});
         IComponentPrivateRef(component)->CreateSetIDAction(0)->Commit(inTransaction); // undo gives the ID back first
     }
 };

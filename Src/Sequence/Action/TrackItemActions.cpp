@@ -2,6 +2,7 @@
 #include <CV/Clip/IClip.h>
 #include <CV/Marker/IMarkers.h>
 #include <Clip/Clip.h>
+#include <Core/Transaction.h>
 #include <Marker/MarkerOwner.h>
 #include <Sequence/Action/TrackItemActions.h>
 #include <Sequence/Nesting.h>
@@ -41,6 +42,29 @@ struct SetTrackItemMuted {
     {
         mItem->SetMuted(inMuted);
         mItem->Notify(TrackItemMuteChangedMessage(mItem));
+    }
+};
+
+/// The pictures of either clip may move outside the history, and the item's effects follow the one that it has. So they
+/// catch up when the clips are exchanged.
+struct ExchangeChildClip {
+    ClipTrackItemRef mItem;
+    IChildClipRef mOther;
+    TickTime mLead = GetLead();
+
+    void Do()
+    {
+        if (const TickTime shift = GetLead() - mLead; shift != kTime_Zero)
+            mItem->GetComponentChain()->CreateOffsetKeyframesAction(shift)->Commit(Transaction::Create());
+        const IChildClipRef former = mItem->GetChildClip();
+        mItem->SetChildClip(mOther);
+        mOther = former;
+        mLead = GetLead();
+    }
+    void Undo() { Do(); }
+    TickTime GetLead() const
+    {
+        return ClipRef(mOther->GetClip())->GetRange().mMoved - ClipRef(mItem->GetClip())->GetRange().mMoved;
     }
 };
 
@@ -131,8 +155,7 @@ void TrackItemSetChildClipAction::Commit(const ITransactionRef& inTransaction) c
     newClip->CreateSetInUseAction(isInUse)->Commit(inTransaction);
     SetMissingPoints(newClip, mClipTrackItem->GetDuration(), inTransaction);
 
-    using SetChildClip = SetValueAction<&ClipTrackItem::GetChildClip, &ClipTrackItem::SetChildClip>;
-    SetChildClip(mClipTrackItem, mChildClip).Commit(inTransaction);
+    AddStep(inTransaction, ExchangeChildClip{mClipTrackItem, mChildClip});
     if (const ClipTrackRef track = mClipTrackItem->GetClipTrack()) CommitFormatOf(track, mClipTrackItem, inTransaction);
 }
 
