@@ -141,7 +141,7 @@ void ReadSharedObject(benchmark::State& ioState)
     CriticalSection section;
     SharedObject<int> shared;
     shared.Initialize(section);
-    for (auto _ : ioState) benchmark::DoNotOptimize(*shared.Read("ReadSharedObject"));
+    for (auto _ : ioState) benchmark::DoNotOptimize(*shared.Read());
 }
 BENCHMARK(ReadSharedObject);
 

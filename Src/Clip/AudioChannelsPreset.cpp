@@ -143,7 +143,7 @@ Result AddPreset(const AudioChannelsPresetRef& inPreset, bool inReplaceFile)
 
 void InitializeAudioChannelsPresets()
 {
-    const Ulvo::CriticalSectionLock lock(GetCorvelLock(), "InitializeAudioChannelsPresets");
+    const Ulvo::CriticalSectionLock lock(GetCorvelLock());
     PresetRegistry& registry = GetRegistry();
     if (registry.mStartCount++ != 0) return;
 
@@ -162,21 +162,21 @@ void InitializeAudioChannelsPresets()
 
 void ShutdownAudioChannelsPresets()
 {
-    const Ulvo::CriticalSectionLock lock(GetCorvelLock(), "ShutdownAudioChannelsPresets");
+    const Ulvo::CriticalSectionLock lock(GetCorvelLock());
     PresetRegistry& registry = GetRegistry();
     if (registry.mStartCount > 0 && --registry.mStartCount == 0) registry.mPresets.clear();
 }
 
 AudioChannelsPresets GetAudioChannelsPresets()
 {
-    const Ulvo::CriticalSectionLock lock(GetCorvelLock(), "GetAudioChannelsPresets");
+    const Ulvo::CriticalSectionLock lock(GetCorvelLock());
     return {GetRegistry().mPresets.begin(), GetRegistry().mPresets.end()};
 }
 
 IAudioChannelsPresetRef FindPresetByID(const Guid& inID)
 {
     if (inID == Guid()) return {};
-    const Ulvo::CriticalSectionLock lock(GetCorvelLock(), "FindPresetByID");
+    const Ulvo::CriticalSectionLock lock(GetCorvelLock());
     for (const auto& [name, preset] : GetRegistry().mPresets)
         if (preset->GetID() == inID) return preset;
     return {};
@@ -184,7 +184,7 @@ IAudioChannelsPresetRef FindPresetByID(const Guid& inID)
 
 void DeletePreset(const IAudioChannelsPresetRef& inPreset)
 {
-    const Ulvo::CriticalSectionLock lock(GetCorvelLock(), "DeletePreset");
+    const Ulvo::CriticalSectionLock lock(GetCorvelLock());
     const AudioChannelsPresetRef preset(inPreset);
     const auto isThePreset = [&](const auto& inEntry) { return inEntry.second == preset; };
     if (std::erase_if(GetRegistry().mPresets, isThePreset) != 0) OwnFiles::Discard(preset->GetFilePath());
@@ -192,7 +192,7 @@ void DeletePreset(const IAudioChannelsPresetRef& inPreset)
 
 Result CreateNewAudioChannelsPreset(const UTF16String& inName, const ClipChannelGroups& inChannelGroups, bool inReplace)
 {
-    const Ulvo::CriticalSectionLock lock(GetCorvelLock(), "CreateNewAudioChannelsPreset");
+    const Ulvo::CriticalSectionLock lock(GetCorvelLock());
     const auto preset = MakeObject<AudioChannelsPreset>();
     preset->SetName(inName);
     preset->SetChannelGroups(inChannelGroups);

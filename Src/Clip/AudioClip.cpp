@@ -86,8 +86,8 @@ void AudioClip::Serialize(StoredPart& ioPart)
         if (monoAsStereo) mSecondaryContent.assign(2, MakeObject<SecondaryContent>(GetContent(), 0));
         else mSecondaryContent = PlayChannelsOf(GetContent());
     }
-    if (ioPart.GetVersion() >= 5) ioPart.Value("SecondaryIndex", mSecondaryIndex);
-    if (ioPart.GetVersion() >= 8) ioPart.Value("AudioChannelLayout", mAudioChannelLayout);
+    ioPart.Value("SecondaryIndex", mSecondaryIndex, Since{5});
+    ioPart.Value("AudioChannelLayout", mAudioChannelLayout, Since{8});
     if (ioPart.IsWriting()) return;
     ListenTo(mSecondaryContent);
     mContentChannelCount = CountChannelsOf(GetContent());

@@ -304,7 +304,7 @@ Result AudioClip::GenerateWaveform(const TickTime& inStart, const TickTime& inEn
     float gain;
     FrameRate frameRate;
     {
-        const Ulvo::CriticalSectionLock modelLock(GetCorvelLock(), "AudioClip::GenerateWaveform");
+        const Ulvo::CriticalSectionLock modelLock(GetCorvelLock());
         contents = GetPlayedContents();
         for (const PlayedContent& played : contents) sources.push_back(FindWaveform(played.mContent));
         gain = mGain;

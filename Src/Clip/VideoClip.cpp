@@ -73,7 +73,7 @@ Result VideoClip::GetRenderableCutlist(ZB::IRenderableCutlistRef& outCutlist, bo
     if (outCutlist || !inCreate) return kResult_Success;
 
     // Clips change under this lock: what is built and kept under it is not out of date.
-    const Ulvo::CriticalSectionLock modelLock(GetCorvelLock(), "VideoClip::GetRenderableCutlist");
+    const Ulvo::CriticalSectionLock modelLock(GetCorvelLock());
     const Result result = SourceCutlistProvider::GetRenderableCutlist(outCutlist, /*inCreate=*/true);
     ZB::IRenderableCutlistRef oldCutlist = outCutlist;
     const std::lock_guard lock(sCutlistLock);

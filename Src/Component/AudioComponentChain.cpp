@@ -294,7 +294,6 @@ void AudioComponentChain::TakeOutDefaults(Contents& ioContents) const
 
 void AudioComponentChain::Serialize(StoredPart& ioPart)
 {
-    constexpr UInt32 kFirstWithLayout = 3;
     ioPart.RequireVersion(1, "AudioComponentChain");
     Contents contents = ioPart.IsWriting() ? GetContents() : Contents();
     if (contents.mDefaults == 0) TakeOutDefaults(contents);
@@ -304,7 +303,7 @@ void AudioComponentChain::Serialize(StoredPart& ioPart)
     ioPart.Value("ChannelType", mChannelType);
     ioPart.Value("FrameRate", mFrameRate);
     ioPart.Value("AutomationMode", AsUnsigned(mAutomationMode));
-    if (ioPart.GetVersion() >= kFirstWithLayout) ioPart.Value("AudioChannelLayout", mChannelLayout);
+    ioPart.Value("AudioChannelLayout", mChannelLayout, Since{3});
     if (ioPart.IsWriting()) return;
 
     if (mFrameRate.GetTicksPerFrame() <= 0) mFrameRate = qelmediatypes::kFrameRate_Audio48000;

@@ -85,13 +85,12 @@ void AudioComponentImpl::SetParamBounds(const IComponentParamRef& inParam, float
 
 void AudioComponentImpl::Serialize(StoredPart& ioPart)
 {
-    constexpr UInt32 kFirstWithLayout = 3;
     StoredPart part = ioPart.Section("AudioComponent", 3);
     part.RequireVersion(1, "AudioComponentImpl");
     part.Value("AudioComponentType", mAudioComponentType);
     part.Value("FrameRate", mFrameRate);
     part.Value("ChannelType", mChannelType);
-    if (part.GetVersion() >= kFirstWithLayout) part.Value("AudioChannelLayout", mChannelLayout);
+    part.Value("AudioChannelLayout", mChannelLayout, Since{3});
     if (part.IsReading() && mChannelLayout.empty() && ZB::GetAudioChannelCount(mChannelType) != 0)
         mChannelLayout = ZB::CreateAudioChannelLayout(mChannelType);
     Component::Serialize(part);

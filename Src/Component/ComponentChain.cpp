@@ -36,7 +36,7 @@ void ComponentChain::PutInDefaults(UInt32 inDefaults)
     const std::vector<PlacedComponent> made = MakeUsableDefaults(inDefaults);
     if (made.empty()) return; // the flags stay, for the next save
 
-    Ulvo::CriticalSectionLock lock(sDefaultsLock, "ComponentChain::PutInDefaults");
+    Ulvo::CriticalSectionLock lock(sDefaultsLock);
     if (mUnmadeDefaults == 0) return; // another thread was faster
     ReserveMore(mComponents, made.size());
     ComponentList children;

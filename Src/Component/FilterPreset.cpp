@@ -164,7 +164,6 @@ IActionRef FilterPreset::CreateSetDescriptionAction(const UTF16String& inDescrip
 
 void FilterPreset::Serialize(StoredPart& ioPart)
 {
-    constexpr UInt32 kFirstWithSpeed = 2;
     ioPart.RequireVersion(1, "FilterPreset");
     Node::Serialize(ioPart);
     ioPart.Value("Type", mFacts.mType);
@@ -173,7 +172,7 @@ void FilterPreset::Serialize(StoredPart& ioPart)
     ioPart.Value("FilterMatchName", mFacts.mFilterMatchName);
     ioPart.Value("AnchorInPoint", mFacts.mAnchorInPoint);
     ioPart.Value("AnchorOutPoint", mFacts.mAnchorOutPoint);
-    if (ioPart.GetVersion() >= kFirstWithSpeed) ioPart.Value("Speed", mFacts.mSpeed);
+    ioPart.Value("Speed", mFacts.mSpeed, Since{2});
     ioPart.Object("Component", mComponent);
     ForgetSequence();
 }

@@ -7,6 +7,7 @@
 #include <Component/Param/IComponentParamPrivate.h>
 #include <Core/Action.h>
 #include <Core/CreatableClass.h>
+#include <Utils/ExpectVersion.h>
 #include <Utils/MakeCopy.h>
 #include <algorithm>
 #include <bit>
@@ -187,7 +188,7 @@ UInt32 VideoComponentChain::TakeOutDefaults(Contents& ioContents) const
 
 void VideoComponentChain::Serialize(StoredPart& ioPart)
 {
-    QELCORE_ASSERT(ioPart.GetVersion() == GetVersion(), "A video chain of an unknown version is read all the same.");
+    ExpectVersion(ioPart.GetVersion(), GetVersion());
     Contents contents = ioPart.IsWriting() ? GetContents() : Contents();
     UInt32 sequenceID = contents.mDefaults != 0 ? mSequence.GetID() : TakeOutDefaults(contents);
     ComponentChain::Serialize(ioPart, contents.mComponents);

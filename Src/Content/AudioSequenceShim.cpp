@@ -25,7 +25,7 @@ static ShimRegister& GetRegister()
 AudioSequenceShim::~AudioSequenceShim()
 {
     ShimRegister& shims = GetRegister();
-    const Ulvo::CriticalSectionLock lock(shims.mLock, "AudioSequenceShim::~AudioSequenceShim");
+    const Ulvo::CriticalSectionLock lock(shims.mLock);
     const auto found = shims.mShims.find(mKeySequence.Get());
     if (found != shims.mShims.end() && found->second.mAddress == this) shims.mShims.erase(found);
 }
@@ -48,7 +48,7 @@ void AudioSequenceShim::SetTrackSource(const UlvoUnknownRef& inSource, UInt32 in
 AudioSequenceShimRef FindAudioSequenceShim(const ISequenceRef& inSequence)
 {
     ShimRegister& shims = GetRegister();
-    const Ulvo::CriticalSectionLock lock(shims.mLock, "FindAudioSequenceShim");
+    const Ulvo::CriticalSectionLock lock(shims.mLock);
     const auto found = shims.mShims.find(inSequence.Get());
     return found == shims.mShims.end() ? AudioSequenceShimRef() : AudioSequenceShimRef(found->second.mShim.Get());
 }
@@ -57,7 +57,7 @@ AudioSequenceShimRef GetOrCreateAudioSequenceShim(const ISequenceRef& inSequence
 {
     QELCORE_REQUIRE(inSequence != NULL);
     ShimRegister& shims = GetRegister();
-    const Ulvo::CriticalSectionLock lock(shims.mLock, "GetOrCreateAudioSequenceShim");
+    const Ulvo::CriticalSectionLock lock(shims.mLock);
     if (const AudioSequenceShimRef found = FindAudioSequenceShim(inSequence)) return found;
     const auto shim = MakeObject<AudioSequenceShim>(inSequence);
     shims.mShims[inSequence.Get()] = {Ulvo::WeakReference(shim), shim.Get()};

@@ -104,7 +104,7 @@ void Executor::Undo(UInt32 inCount, const IUndoStackRef& inUndoStack)
     const ReentrantGuard guard(mBusy);
     ItemRun run;
     {
-        const Ulvo::CriticalSectionLock lock(GetCorvelLock(), "Executor::Undo1");
+        const Ulvo::CriticalSectionLock lock(GetCorvelLock());
         if (inCount > GetUndoableActionCount(inUndoStack)) throw exExecutorCantGoBack();
         for (UInt32 offset = inCount; offset > 0; --offset) run.Add(undoStack->GetNextUndaobleItem(offset - 1));
     }
@@ -123,7 +123,7 @@ void Executor::Redo(UInt32 inCount, const IUndoStackRef& inUndoStack)
     const ReentrantGuard guard(mBusy);
     ItemRun run;
     {
-        const Ulvo::CriticalSectionLock lock(GetCorvelLock(), "Executor::Redo1");
+        const Ulvo::CriticalSectionLock lock(GetCorvelLock());
         if (inCount > GetRedoableActionCount(inUndoStack)) throw exExecutorCantGoForward();
         for (UInt32 offset = 0; offset < inCount; ++offset) run.Add(undoStack->GetNextRedoableItem(offset));
     }

@@ -30,7 +30,7 @@ static MessagePool* GetCurrentPool() // null: none, or one that drops everything
 
 Node::~Node()
 {
-    const Ulvo::CriticalSectionLock lock(sTreeLock, "Node::~Node");
+    const Ulvo::CriticalSectionLock lock(sTreeLock);
     QELCORE_ASSERT(mParents.empty());
     while (!mParents.empty()) Unlink(mParents.begin());
     while (!mChildren.empty()) (*mChildren.begin())->RemoveParent(this);
@@ -39,7 +39,7 @@ Node::~Node()
 void Node::RegisterChild(const INodePrivateRef& inChild, bool inNoPendingPropagation)
 {
     if (!inChild) return;
-    const Ulvo::CriticalSectionLock lock(sTreeLock, "Node::RegisterChild");
+    const Ulvo::CriticalSectionLock lock(sTreeLock);
     inChild->AddParent(this, inNoPendingPropagation);
     const OnFailure unlink([&] { inChild->RemoveParent(this); });
     if (mRoot) inChild->ReleaseRootIfUnreachable();
@@ -61,7 +61,7 @@ void Node::ReplaceChild(const INodePrivateRef& inOldChild, const INodePrivateRef
 void Node::AddParent(Node* inParent, bool inNoPendingPropagation)
 {
     QELCORE_REQUIRE(inParent != NULL);
-    const Ulvo::CriticalSectionLock lock(sTreeLock, "Node::AddParent");
+    const Ulvo::CriticalSectionLock lock(sTreeLock);
     QELCORE_ASSERT(mParents.find(inParent) == mParents.end());
     if (mParents.find(inParent) != mParents.end()) return;
     mParents.insert(inParent);
@@ -84,7 +84,7 @@ void Node::AddParent(Node* inParent, bool inNoPendingPropagation)
 void Node::RemoveParent(Node* inParent)
 {
     QELCORE_REQUIRE(inParent != NULL);
-    const Ulvo::CriticalSectionLock lock(sTreeLock, "Node::RemoveParent");
+    const Ulvo::CriticalSectionLock lock(sTreeLock);
     const NodeLinks::iterator parent = mParents.find(inParent);
     QELCORE_ASSERT(mParents.find(inParent) != mParents.end());
     if (parent == mParents.end()) return;
@@ -174,7 +174,7 @@ private:
 // Only a root's register of numbers can throw. Some nodes below have the root then, and lose it with this one.
 void Node::SetRootNode(INodePrivate* inRoot)
 {
-    const Ulvo::CriticalSectionLock lock(sTreeLock, "Node::SetRootNode");
+    const Ulvo::CriticalSectionLock lock(sTreeLock);
     INodePrivate* const oldRoot = mRoot;
     if (inRoot == oldRoot) return;
     try {
@@ -200,7 +200,7 @@ void Node::SetRootNode(INodePrivate* inRoot)
 
 void Node::ReleaseRootIfUnreachable()
 {
-    const Ulvo::CriticalSectionLock lock(sTreeLock, "Node::ReleaseRootIfUnreachable");
+    const Ulvo::CriticalSectionLock lock(sTreeLock);
     if (mParentsWithRoot != 0) return;
     const auto rooted = std::ranges::find_if(mParents, [](const Node* inParent) { return inParent->mRoot != nullptr; });
     SetRootNode(rooted == mParents.end() ? nullptr : (*rooted)->mRoot.load());
@@ -208,13 +208,13 @@ void Node::ReleaseRootIfUnreachable()
 
 void Node::GetChildren(bool inDocumentOnly, NodeList& outChildren)
 {
-    const Ulvo::CriticalSectionLock lock(sTreeLock, "Node::GetChildren");
+    const Ulvo::CriticalSectionLock lock(sTreeLock);
     outChildren.insert(outChildren.end(), mChildren.begin(), mChildren.end());
 }
 
 SInt32 Node::TakeLastCount(Ulvo::AtomicValue& ioCount) noexcept
 {
-    const Ulvo::CriticalSectionLock lock(sTreeLock, "Node::TakeLastCount");
+    const Ulvo::CriticalSectionLock lock(sTreeLock);
     const SInt32 left = --ioCount;
     mIsGoing = left == 0;
     return left;
@@ -223,7 +223,7 @@ SInt32 Node::TakeLastCount(Ulvo::AtomicValue& ioCount) noexcept
 // Without those whose last count is gone: they can't be held any more.
 std::vector<NodeRef> Node::GetParents() const
 {
-    const Ulvo::CriticalSectionLock lock(sTreeLock, "Node::GetParents");
+    const Ulvo::CriticalSectionLock lock(sTreeLock);
     std::vector<NodeRef> parents;
     parents.reserve(mParents.end() - mParents.begin());
     for (Node* const parent : mParents)
@@ -244,7 +244,7 @@ void Node::CollectNodes(bool inDocumentOnly, std::set<INodePrivateRef>& ioNodes)
 UInt64 Node::GetSubtreeNodeCount(bool inDocumentOnly)
 {
     const auto hasSeveralParents = [](const Node& inNode) {
-        const Ulvo::CriticalSectionLock lock(sTreeLock, "Node::GetSubtreeNodeCount");
+        const Ulvo::CriticalSectionLock lock(sTreeLock);
         return inNode.mParents.end() - inNode.mParents.begin() > 1;
     };
     std::unordered_set<const Node*> met; // those with several parents
@@ -273,7 +273,7 @@ INodePrivateRef Node::HoldRoot()
 // then.
 template <class Ask> auto Node::AskOtherRoot(const Ask& inAsk)
 {
-    const Ulvo::CriticalSectionLock lock(sTreeLock, "Node::AskOtherRoot");
+    const Ulvo::CriticalSectionLock lock(sTreeLock);
     INodePrivate* const root = GetRootNode();
     using Answer = decltype(inAsk(root));
     return root && root != static_cast<INodePrivate*>(this) ? inAsk(root) : Answer();
@@ -437,7 +437,7 @@ void Node::SetMessagePending(MessagePool& ioMessagePool, Node* inChild)
     auto& messageState = ioMessagePool.GetMessageState(this);
     if (inChild) messageState.mPendingChildren.push_back(inChild);
     if (std::exchange(messageState.mMessagePending, true)) return;
-    const Ulvo::CriticalSectionLock lock(sTreeLock, "Node::SetMessagePending");
+    const Ulvo::CriticalSectionLock lock(sTreeLock);
     for (Node* const parent : mParents)
         if (!parent->mIsGoing) parent->SetMessagePending(ioMessagePool, this);
 }

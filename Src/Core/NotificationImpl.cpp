@@ -16,7 +16,7 @@ NotificationImpl::~NotificationImpl()
 ImmutableString NotificationImpl::GetStationID()
 {
     static UInt32 sNextStation = 1;
-    const Ulvo::CriticalSectionLock lock(sStationLock, "NotificationImpl::GetStationID");
+    const Ulvo::CriticalSectionLock lock(sStationLock);
     if (mStationID.empty()) {
         const std::string_view inBaseStationName = mBaseStationName;
         QELCORE_REQUIRE(!inBaseStationName.empty());
@@ -30,13 +30,13 @@ ImmutableString NotificationImpl::GetStationID()
 
 bool NotificationImpl::HasStation() const
 {
-    const Ulvo::CriticalSectionLock lock(sStationLock, "NotificationImpl::HasStation");
+    const Ulvo::CriticalSectionLock lock(sStationLock);
     return !mStationID.empty();
 }
 
 void NotificationImpl::PostMessageToUIThread(const Message& inMessage)
 {
-    Ulvo::CriticalSectionLock lock(sStationLock, "NotificationImpl::PostMessageToUIThread");
+    Ulvo::CriticalSectionLock lock(sStationLock);
     const ImmutableString stationID = mStationID;
     lock.Unlock();
     if (!stationID.empty()) Ulvo::StationUtils::PostMessageToUIThread(stationID, inMessage);

@@ -48,7 +48,7 @@ PropertiesImpl::~PropertiesImpl() { delete mImpl; }
 
 PropertyPtr PropertiesImpl::GetProperty(const ImmutableString& inKey) const
 {
-    const Ulvo::CriticalSectionLock lock(GetLock(this), "PropertiesImpl::GetProperty");
+    const Ulvo::CriticalSectionLock lock(GetLock(this));
     if (!mImpl) return nullptr;
     const auto found = mImpl->mProperties.find(inKey);
     return found == mImpl->mProperties.end() ? nullptr : found->second;
@@ -57,7 +57,7 @@ PropertyPtr PropertiesImpl::GetProperty(const ImmutableString& inKey) const
 std::vector<std::pair<ImmutableString, PropertyPtr>> PropertiesImpl::GetProperties(bool inPersistentOnly) const
 {
     std::vector<std::pair<ImmutableString, PropertyPtr>> properties;
-    const Ulvo::CriticalSectionLock lock(GetLock(this), "PropertiesImpl::GetProperties");
+    const Ulvo::CriticalSectionLock lock(GetLock(this));
     if (!mImpl) return properties;
     std::copy_if(mImpl->mProperties.begin(), mImpl->mProperties.end(), std::back_inserter(properties),
                  [=](const auto& inEntry) { return inEntry.second->mIsPersistent || !inPersistentOnly; });
@@ -67,7 +67,7 @@ std::vector<std::pair<ImmutableString, PropertyPtr>> PropertiesImpl::GetProperti
 void PropertiesImpl::SetProperty(const ImmutableString& inKey, PropertyPtr inProperty)
 {
     // The old one goes with the argument, after the lock.
-    const Ulvo::CriticalSectionLock lock(GetLock(this), "PropertiesImpl::SetProperty");
+    const Ulvo::CriticalSectionLock lock(GetLock(this));
     if (inProperty) {
         if (!mImpl) mImpl = new PrivateImpl;
         mImpl->mProperties[inKey].swap(inProperty);
@@ -84,7 +84,7 @@ void PropertiesImpl::CopyInit(const PropertiesImpl& inSource)
     if (mImpl) QELCORE_ASSERT(mImpl->mProperties.empty());
     auto properties = inSource.GetProperties(/*inPersistentOnly=*/true);
     if (properties.empty()) return;
-    const Ulvo::CriticalSectionLock lock(GetLock(this), "PropertiesImpl::CopyInit");
+    const Ulvo::CriticalSectionLock lock(GetLock(this));
     if (!mImpl) mImpl = new PrivateImpl;
     for (auto& [key, property] : properties)
         mImpl->mProperties.try_emplace(mImpl->mProperties.end(), key, std::move(property));
@@ -93,7 +93,7 @@ void PropertiesImpl::CopyInit(const PropertiesImpl& inSource)
 void PropertiesImpl::CopyFrom(const PropertiesImpl& inSource)
 {
     auto properties = inSource.GetProperties(/*inPersistentOnly=*/false); // and afterwards what they replace
-    const Ulvo::CriticalSectionLock lock(GetLock(this), "PropertiesImpl::CopyFrom");
+    const Ulvo::CriticalSectionLock lock(GetLock(this));
     if (!mImpl) mImpl = new PrivateImpl;
     for (auto& [key, property] : properties) mImpl->mProperties[key].swap(property);
 }

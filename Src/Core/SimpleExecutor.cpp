@@ -25,7 +25,7 @@ SimpleExecutor::~SimpleExecutor() { QELCORE_ASSERT(!mBusy); }
 Result SimpleExecutor::ExecuteWithoutUndo(const IActionRef& inAction, bool inNotify, bool inQuiet)
 {
     QELCORE_REQUIRE(inAction != NULL);
-    const Ulvo::CriticalSectionLock lock(GetCorvelLock(), "SimpleExecutor::ExecuteWithoutUndo");
+    const Ulvo::CriticalSectionLock lock(GetCorvelLock());
     const ReentrantGuard guard(mBusy);
     return ExecuteActionWithoutUndoOrNotification(inAction);
 }

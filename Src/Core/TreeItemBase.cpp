@@ -6,7 +6,6 @@
 namespace CV {
 
 static constexpr UInt32 kSectionVersion = 4;
-static constexpr UInt32 kFirstVersionWithName = 3;
 
 TreeItemBaseRef GetTreeItemBase(const ITreeItemRef& inItem)
 {
@@ -39,7 +38,7 @@ void TreeItemBase::Serialize(StoredPart& ioPart)
     part.Value("Locked", mLocked);
 
     UTF16String name = mName;
-    if (part.GetVersion() >= kFirstVersionWithName) part.Value("Name", name);
+    part.Value("Name", name, Since{3});
     if (part.IsReading()) SetName(name);
 }
 

@@ -31,14 +31,14 @@ UniqueSerializeableMixin::~UniqueSerializeableMixin() { SetUniqueID(Guid()); }
 
 Guid UniqueSerializeableMixin::GetUniqueID()
 {
-    const Ulvo::CriticalSectionLock lock(GetRegister().mCriticalSection, "UniqueSerializeableMixin::GetUniqueID");
+    const Ulvo::CriticalSectionLock lock(GetRegister().mCriticalSection);
     if (mUniqueID == Guid()) SetUniqueID(Guid::CreateUnique());
     return mUniqueID;
 }
 
 void UniqueSerializeableMixin::SetUniqueID(const Guid& inID)
 {
-    const Ulvo::CriticalSectionLock lock(GetRegister().mCriticalSection, "UniqueSerializeableMixin::SetUniqueID");
+    const Ulvo::CriticalSectionLock lock(GetRegister().mCriticalSection);
     if (inID == mUniqueID) return;
     GetRegister().Add(inID);
     GetRegister().Remove(mUniqueID);
@@ -47,7 +47,7 @@ void UniqueSerializeableMixin::SetUniqueID(const Guid& inID)
 
 void UniqueSerializeableMixin::MakeIDUnique()
 {
-    const Ulvo::CriticalSectionLock lock(GetRegister().mCriticalSection, "UniqueSerializeableMixin::MakeIDUnique");
+    const Ulvo::CriticalSectionLock lock(GetRegister().mCriticalSection);
     if (mUniqueID != Guid() && *GetRegister().mCounts.Find(mUniqueID) > 1) SetUniqueID(Guid::CreateUnique());
 }
 

@@ -82,7 +82,7 @@ Result Corvel::LoadExportPreset(const UTF16String& inFilePath, IExportPresetRef&
 
 SequencePresetRef Corvel::FindCachedPreset(const UTF16String& inPath, UInt64 inModificationTime)
 {
-    const Ulvo::CriticalSectionLock lock(mSequencePresetLock, "Corvel::LoadSequencePreset");
+    const Ulvo::CriticalSectionLock lock(mSequencePresetLock);
     const auto found = mSequencePresets.find(inPath);
     if (found == mSequencePresets.end()) return {};
     if (found->second.modificationTime == inModificationTime) return found->second.preset->Clone();
@@ -103,7 +103,7 @@ Result Corvel::LoadSequencePreset(const UTF16String& inFilePath, ISequencePreset
         if (!ResultSucceeded(result)) return result;
         QELCORE_ENSURE(preset != NULL);
         const SequencePresetRef copy = preset->Clone();
-        const Ulvo::CriticalSectionLock lock(mSequencePresetLock, "Corvel::LoadSequencePreset");
+        const Ulvo::CriticalSectionLock lock(mSequencePresetLock);
         mSequencePresets.insert_or_assign(path, CachedPreset{modificationTime, copy});
     }
     outPreset = preset;

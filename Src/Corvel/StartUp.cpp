@@ -76,14 +76,14 @@ static SInt32 sInitRefCount = 0;
 
 void Initialize()
 {
-    const Ulvo::CriticalSectionLock lock(sInitLock, "Initialize");
+    const Ulvo::CriticalSectionLock lock(sInitLock);
     if (sInitRefCount == 0) sLibrary = new Library;
     ++sInitRefCount;
 }
 
 void Shutdown()
 {
-    const Ulvo::CriticalSectionLock lock(sInitLock, "Shutdown");
+    const Ulvo::CriticalSectionLock lock(sInitLock);
     QELCORE_ASSERT(sInitRefCount > 0);
     if (sInitRefCount == 0 || --sInitRefCount > 0) return;
     delete std::exchange(sLibrary, nullptr);

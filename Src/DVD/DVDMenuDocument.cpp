@@ -9,7 +9,6 @@
 namespace CV {
 
 // The first versions of a stored menu that have each of these.
-constexpr UInt32 kVersionWithStillFrame = 2;
 constexpr UInt32 kVersionWithDefaultAudioClip = 5;
 constexpr UInt32 kVersionWithCurrentPath = 5;
 
@@ -58,7 +57,7 @@ void DVDMenu::Serialize(StoredPart& ioPart)
     ioPart.Object("BackgroundAudioClip", clips.mAudio);
     ioPart.Objects("DVDMenuItems", "DVDMenuItem", mItemList);
     ioPart.Value("MenuBackgroundSynchedAudioVideo", record.mIsSynched);
-    if (version >= kVersionWithStillFrame) ioPart.Value("MenuBackgroundUseStillFrame", record.mUseStillFrame);
+    ioPart.Value("MenuBackgroundUseStillFrame", record.mUseStillFrame, Since{2});
     if (ioPart.IsWriting()) return;
 
     record.SetStoredPath(path, version);

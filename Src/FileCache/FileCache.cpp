@@ -34,7 +34,7 @@ const FileCache::OwnedFileInfo& FileCache::GetOwnedFile(const UTF16String& inFil
 void FileCache::RegisterFile(const UTF16String& inFilePath, const UTF16String& inProposedKey, UTF16String& outKey)
 {
     QELCORE_REQUIRE(!inFilePath.empty());
-    const Ulvo::CriticalSectionLock lock(mLock, "FileCache::RegisterFile");
+    const Ulvo::CriticalSectionLock lock(mLock);
     outKey = GetOwnedFile(inFilePath, inProposedKey).mFileKey;
 }
 
@@ -43,7 +43,7 @@ void FileCache::RegisterFileInterest(const UTF16String& inFilePath, const IFileO
     QELCORE_REQUIRE(!inFilePath.empty());
     QELCORE_REQUIRE(inFileOwner != NULL);
     QELCORE_REQUIRE(Ulvo::IWeakReferenceCapableRef(inFileOwner) != NULL);
-    const Ulvo::CriticalSectionLock lock(mLock, "FileCache::RegisterFileInterest");
+    const Ulvo::CriticalSectionLock lock(mLock);
     GetOwnedFile(inFilePath, {}).mOwners.emplace_back(inFileOwner);
 }
 
@@ -51,7 +51,7 @@ void FileCache::RemoveFileInterest(const UTF16String& inFilePath, const IFileOwn
 {
     QELCORE_REQUIRE(inFileOwner != NULL);
     const Ulvo::WeakReference removed(inFileOwner);
-    const Ulvo::CriticalSectionLock lock(mLock, "FileCache::RemoveFileInterest");
+    const Ulvo::CriticalSectionLock lock(mLock);
     const auto file = mOwnedFiles.find(inFilePath);
     if (file == mOwnedFiles.end()) return;
     const auto owner = std::find(file->mOwners.begin(), file->mOwners.end(), removed);
@@ -60,14 +60,14 @@ void FileCache::RemoveFileInterest(const UTF16String& inFilePath, const IFileOwn
 
 UTF16String FileCache::GetFileKey(const UTF16String& inFilePath)
 {
-    const Ulvo::CriticalSectionLock lock(mLock, "FileCache::PrivateImpl::GetFileKey");
+    const Ulvo::CriticalSectionLock lock(mLock);
     const auto file = mOwnedFiles.find(inFilePath);
     return file == mOwnedFiles.end() ? UTF16String() : file->mFileKey;
 }
 
 UTF16String FileCache::GetFilePath(const UTF16String& inKey)
 {
-    const Ulvo::CriticalSectionLock lock(mLock, "FileCache::PrivateImpl::GetFilePath");
+    const Ulvo::CriticalSectionLock lock(mLock);
     const auto [first, last] = mOwnedFiles.get<1>().equal_range(inKey);
     const auto file = std::min_element(
         first, last, [](const OwnedFileInfo& a, const OwnedFileInfo& b) { return a.mFilePath < b.mFilePath; });
@@ -76,7 +76,7 @@ UTF16String FileCache::GetFilePath(const UTF16String& inKey)
 
 void FileCache::Clear()
 {
-    const Ulvo::CriticalSectionLock lock(mLock, "FileCache::Clear");
+    const Ulvo::CriticalSectionLock lock(mLock);
     mOwnedFiles.clear();
     mPendingRefreshes.clear();
 }
@@ -119,13 +119,12 @@ std::vector<UTF16String> FileCache::StartRound(Owners inOwners, const char* inLo
 
 void FileCache::QuietFile(const UTF16String& inFilePath, SInt32 inValue)
 {
-    for (const IFileOwnerRef& owner : GetOwners(inFilePath, Owners::kAll, "PrivateImpl::QuietFile"))
-        owner->QuietFile(inFilePath, inValue);
+    for (const IFileOwnerRef& owner : GetOwners(inFilePath, Owners::kAll)) owner->QuietFile(inFilePath, inValue);
 }
 
 void FileCache::QuietFiles(const Cancel& inCancel, SInt32 inValue)
 {
-    for (const UTF16String& path : StartRound(Owners::kAll, "FileCache::QuietFiles")) {
+    for (const UTF16String& path : StartRound(Owners::kAll)) {
         if (inCancel && inCancel()) return;
         QuietFile(path, inValue);
     }
@@ -134,14 +133,13 @@ void FileCache::QuietFiles(const Cancel& inCancel, SInt32 inValue)
 void FileCache::RefreshFile(const UTF16String& inFilePath, bool& ioFailed)
 {
     {
-        const Ulvo::CriticalSectionLock lock(mLock, "FileCache::PrivateImpl::RefreshFile1");
+        const Ulvo::CriticalSectionLock lock(mLock);
         if (mRefreshesPaused) {
             mPendingRefreshes.insert(inFilePath);
             return;
         }
     }
-    const std::vector<IFileOwnerRef> owners =
-        GetOwners(inFilePath, Owners::kRegistered, "FileCache::PrivateImpl::RefreshFile2");
+    const std::vector<IFileOwnerRef> owners = GetOwners(inFilePath, Owners::kRegistered);
     std::optional<MessagePool> pool;
     if (!MessagePipe::GetForCurrentThread()) pool.emplace();
     std::set<SInt32> shared;
@@ -154,7 +152,7 @@ void FileCache::RefreshFile(const UTF16String& inFilePath, bool& ioFailed)
 
 void FileCache::RefreshFiles(std::vector<UTF16String>& ioFailedPaths, const Cancel& inCancel)
 {
-    for (const UTF16String& path : StartRound(Owners::kRegistered, "FileCache::RefreshFiles")) {
+    for (const UTF16String& path : StartRound(Owners::kRegistered)) {
         if (ioFailedPaths.empty() && inCancel && inCancel()) return;
         bool failed = false;
         RefreshFile(path, failed);
@@ -166,7 +164,7 @@ void FileCache::PauseFileRefreshes(bool inPause)
 {
     std::set<ConstString> paths;
     {
-        const Ulvo::CriticalSectionLock lock(mLock, "FileCache::PrivateImpl::PauseFileRefreshes");
+        const Ulvo::CriticalSectionLock lock(mLock);
         mRefreshesPaused = inPause;
         if (!inPause) paths.swap(mPendingRefreshes);
     }
@@ -194,8 +192,7 @@ Result FileCache::DeleteFile(const UTF16String& inFilePath)
 {
     if (!GetFileKey(inFilePath).empty()) QuietFile(inFilePath, 0);
     const UInt64 lastRegistration = mLastRegistration;
-    const Result result =
-        DeleteFromDisk(inFilePath, GetOwners(inFilePath, Owners::kRegistered, "FileCache::PrivateImpl::DeleteFile"));
+    const Result result = DeleteFromDisk(inFilePath, GetOwners(inFilePath, Owners::kRegistered));
     if (!ResultSucceeded(result)) return result;
     bool failed = false;
     RefreshFile(inFilePath, failed);
@@ -206,7 +203,7 @@ Result FileCache::DeleteFile(const UTF16String& inFilePath)
 // What was registered since then is a new file in the old one's place.
 void FileCache::Forget(const UTF16String& inFilePath, UInt64 inLastRegistration)
 {
-    const Ulvo::CriticalSectionLock lock(mLock, "FileCache::PrivateImpl::DeleteFile");
+    const Ulvo::CriticalSectionLock lock(mLock);
     if (const auto file = mOwnedFiles.find(inFilePath);
         file != mOwnedFiles.end() && file->mRegistration <= inLastRegistration)
         mOwnedFiles.erase(file);
@@ -232,13 +229,13 @@ void FileCache::RegisterDeletableFile(const ConstString& inContextKey, const UTF
     QELCORE_REQUIRE(inOwner != NULL);
     QELCORE_REQUIRE(Ulvo::IWeakReferenceCapableRef(inOwner) != NULL);
     OwnFiles::Accept(inFilePath);
-    const Ulvo::CriticalSectionLock lock(mLock, "FileCache::RegisterDeletableFile");
+    const Ulvo::CriticalSectionLock lock(mLock);
     mDeletableFiles[inFilePath].push_back({inContextKey, Ulvo::WeakReference(inOwner), ++mLastRegistration});
 }
 
 UInt32 FileCache::GetDeletionTag()
 {
-    const Ulvo::CriticalSectionLock lock(mLock, "FileCache::GetDeletionTag");
+    const Ulvo::CriticalSectionLock lock(mLock);
     return mNextDeletionTag++;
 }
 
@@ -247,7 +244,7 @@ void FileCache::TagForNonDelete(const ConstString& inContextKey, const UTF16Stri
     QELCORE_REQUIRE(!inContextKey.empty());
     QELCORE_REQUIRE(!inFilePath.empty());
     QELCORE_REQUIRE(inTag > 0);
-    const Ulvo::CriticalSectionLock lock(mLock, "FileCache::TagForNonDelete");
+    const Ulvo::CriticalSectionLock lock(mLock);
     DeletableFileItems& items = mDeletableFiles[inFilePath];
     const auto item = std::find_if(items.begin(), items.end(),
                                    [&](const DeletableFileItem& inItem) { return inItem.mContextKey == inContextKey; });
@@ -273,7 +270,7 @@ void FileCache::CommitTag(const ConstString& inContextKey, UInt32 inTag)
 {
     QELCORE_REQUIRE(!inContextKey.empty());
     QELCORE_REQUIRE(inTag > 0);
-    const Ulvo::CriticalSectionLock lock(mLock, "FileCache::CommitTag");
+    const Ulvo::CriticalSectionLock lock(mLock);
     ChangeItems([&](const DeletableFileItem& inItem) { return inItem.mContextKey == inContextKey; },
                 [&](auto foundItem) {
                     if (foundItem->mActiveTag != inTag) foundItem->mActiveTag = 0;
@@ -285,7 +282,7 @@ void FileCache::RevertTag(const ConstString& inContextKey, UInt32 inTag)
 {
     QELCORE_REQUIRE(!inContextKey.empty());
     QELCORE_REQUIRE(inTag > 0);
-    const Ulvo::CriticalSectionLock lock(mLock, "FileCache::RevertTag");
+    const Ulvo::CriticalSectionLock lock(mLock);
     ChangeItems(
         [&](const DeletableFileItem& inItem) {
             return inItem.mContextKey == inContextKey && inItem.mActiveTag == inTag;
@@ -300,8 +297,7 @@ void FileCache::RevertTag(const ConstString& inContextKey, UInt32 inTag)
 // Does an open project or an object of the host's use the file in another way, for instance as footage?
 bool FileCache::IsNeededElsewhere(const UTF16String& inFilePath, const IFileOwnerRef& inOwner)
 {
-    const std::vector<IFileOwnerRef> owners =
-        GetOwners(inFilePath, Owners::kRegistered, "FileCache::PurgeDeletableFiles");
+    const std::vector<IFileOwnerRef> owners = GetOwners(inFilePath, Owners::kRegistered);
     return std::ranges::any_of(owners, [&](const IFileOwnerRef& inOther) {
         return inOther.Get() != inOwner.Get() && (!INodePrivateRef(inOther) || !GetProjectKey(inOther).empty());
     });
@@ -315,7 +311,7 @@ void FileCache::PurgeDeletableFiles(const ConstString& inContextKey)
     };
     std::vector<ConstString> paths;
     {
-        const Ulvo::CriticalSectionLock lock(mLock, "FileCache::PurgeDeletableFiles");
+        const Ulvo::CriticalSectionLock lock(mLock);
         for (const auto& [path, items] : mDeletableFiles)
             if (std::any_of(items.begin(), items.end(), isUnprotected)) paths.push_back(path);
     }
@@ -323,7 +319,7 @@ void FileCache::PurgeDeletableFiles(const ConstString& inContextKey)
     for (const ConstString& path : paths) {
         Ulvo::WeakReference registrant;
         {
-            const Ulvo::CriticalSectionLock lock(mLock, "FileCache::PurgeDeletableFiles");
+            const Ulvo::CriticalSectionLock lock(mLock);
             const auto file = mDeletableFiles.find(path);
             if (file == mDeletableFiles.end()) continue;
             DeletableFileItems& items = file->second;
@@ -350,7 +346,7 @@ void FileCache::PurgeDeletableFiles(const ConstString& inContextKey)
 void FileCache::ShareDeletableFile(const ConstString& inProjectKey, const UTF16String& inFilePath)
 {
     if (inProjectKey.empty()) return;
-    const Ulvo::CriticalSectionLock lock(mLock, "FileCache::ShareDeletableFile");
+    const Ulvo::CriticalSectionLock lock(mLock);
     const auto file = mDeletableFiles.find(inFilePath);
     if (file == mDeletableFiles.end()) return;
     DeletableFileItems& items = file->second;
@@ -362,7 +358,7 @@ void FileCache::ShareDeletableFile(const ConstString& inProjectKey, const UTF16S
 
 void FileCache::TakeOverUnneededFiles(const ConstString& inDocumentKey, const ConstString& inProjectKey)
 {
-    const Ulvo::CriticalSectionLock lock(mLock, "FileCache::TakeOverUnneededFiles");
+    const Ulvo::CriticalSectionLock lock(mLock);
     for (auto& [path, items] : mDeletableFiles)
         for (DeletableFileItem& item : items)
             if (item.mContextKey == inDocumentKey && item.mActiveTag == 0) item.mContextKey = inProjectKey;

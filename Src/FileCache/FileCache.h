@@ -73,8 +73,10 @@ private:
 
     enum class Owners { kRegistered, kAll }; // of the file; or also those that registered it as deletable
     const OwnedFileInfo& GetOwnedFile(const UTF16String& inFilePath, const UTF16String& inProposedKey);
-    std::vector<IFileOwnerRef> GetOwners(const UTF16String& inFilePath, Owners inOwners, const char* inLockName);
-    std::vector<UTF16String> StartRound(Owners inOwners, const char* inLockName);
+    std::vector<IFileOwnerRef> GetOwners(const UTF16String& inFilePath, Owners inOwners,
+                                         const char* inLockName = std::source_location::current().function_name());
+    std::vector<UTF16String> StartRound(Owners inOwners,
+                                        const char* inLockName = std::source_location::current().function_name());
     UTF16String GetFilePath(const UTF16String& inKey);
     void Forget(const UTF16String& inFilePath, UInt64 inLastRegistration);
     bool IsNeededElsewhere(const UTF16String& inFilePath, const IFileOwnerRef& inOwner);

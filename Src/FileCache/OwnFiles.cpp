@@ -25,7 +25,7 @@ static std::unordered_set<UTF16String>& GetAccepted() // never destroyed: static
 
 static bool IsAccepted(const UTF16String& inFilePath)
 {
-    const Ulvo::CriticalSectionLock lock(sAcceptedLock, "OwnFiles::IsAccepted");
+    const Ulvo::CriticalSectionLock lock(sAcceptedLock);
     return GetAccepted().contains(inFilePath);
 }
 
@@ -44,7 +44,7 @@ static fs::path GetRealFolder(const UTF16String& inFilePath)
 void Accept(const UTF16String& inFilePath)
 {
     if (inFilePath.empty()) return;
-    const Ulvo::CriticalSectionLock lock(sAcceptedLock, "OwnFiles::Accept");
+    const Ulvo::CriticalSectionLock lock(sAcceptedLock);
     GetAccepted().insert(inFilePath);
 }
 

@@ -6,7 +6,6 @@
 namespace CV {
 
 constexpr UInt32 kOldestVersion = 1;
-constexpr UInt32 kVersionWithMotionButton = 2;
 
 CV_CREATABLE_CLASS(DVDMarker)
 
@@ -82,7 +81,7 @@ void DVDMarkerRecord::Serialize(StoredPart& ioPart)
     ioPart.Value("Time", mTime);
     SerializeAsUInt64(ioPart, "DVDMarkerType", mMarkerType);
     ioPart.Value("ThumbnailOffset", mThumbnailOffset);
-    if (ioPart.GetVersion() >= kVersionWithMotionButton) ioPart.Value("IsMotionButton", mMotionInButton);
+    ioPart.Value("IsMotionButton", mMotionInButton, Since{2});
 }
 
 }

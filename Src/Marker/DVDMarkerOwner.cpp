@@ -1,15 +1,9 @@
 #include <Core/OneOwner.h>
 #include <Marker/DVDMarkerOwner.h>
 #include <Marker/DVDMarkers.h>
+#include <Utils/ExpectVersion.h>
 
 namespace CV {
-
-static constexpr UInt32 GetVersion() { return 1; }
-
-static void CheckVersion(UInt32 inVersion)
-{
-    QELCORE_ASSERT(inVersion == GetVersion(), "The DVD markers are stored in an unknown version.");
-}
 
 void DVDMarkerOwner::Init() { mDVDMarkers = IDVDMarkersRef(MakeObject<DVDMarkers>()); }
 
@@ -17,8 +11,8 @@ void DVDMarkerOwner::CopyInit(const DVDMarkerOwner& inSource) { mDVDMarkers = in
 
 void DVDMarkerOwner::Serialize(StoredPart& ioPart)
 {
-    StoredPart section = ioPart.Section("DVDMarkerOwner", GetVersion());
-    CheckVersion(section.GetVersion());
+    StoredPart section = ioPart.Section("DVDMarkerOwner");
+    ExpectVersion(section.GetVersion(), 1);
     SerializeOwned(section, "DVDMarkers", mDVDMarkers);
     if (ioPart.IsReading() && !GetDVDMarkers()) Init();
 }

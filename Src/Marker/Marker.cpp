@@ -10,7 +10,6 @@ namespace CV {
 CV_CREATABLE_CLASS(Marker)
 
 constexpr UInt32 kVersionWithNode = 2;
-constexpr UInt32 kVersionWithRecord = 3;
 
 IMarkerRef MarkerFactory::CreateMarker(const UTF16String& inName, const TickTime& inTime, const TickTime& inDuration,
                                        double inSpeed, const TickTime& inTimeOffset, const UTF16String& inComment,
@@ -121,7 +120,7 @@ void Marker::Serialize(StoredPart& ioPart)
     ioPart.RequireVersion(1, kStored.mName);
     if (ioPart.GetVersion() >= kVersionWithNode) Node::Serialize(ioPart);
     UTF16String text = ioPart.IsWriting() ? MarkerToJSON(GetRecord()) : UTF16String();
-    if (ioPart.GetVersion() >= kVersionWithRecord) ioPart.Value("QELMarker", text);
+    ioPart.Value("QELMarker", text, Since{3});
     if (ioPart.IsWriting()) return;
     if (text.empty()) ReadOldFields(ioPart, EditRecord());
     else mRecord = MarkerFromJSON(text);

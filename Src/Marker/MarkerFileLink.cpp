@@ -189,7 +189,7 @@ void MarkerFileLink::NoteEdit(const Guid& inMarkerID)
 void MarkerFileLink::OnContentMetadataChanged(UInt32 inWriteID)
 {
     if (inWriteID == kChangeFromOutside && std::exchange(mLastWriteID, 0) != 0) {
-        const Ulvo::CriticalSectionLock lock(GetCorvelLock(), "MarkerFileLink::OnContentMetadataChanged");
+        const Ulvo::CriticalSectionLock lock(GetCorvelLock());
         mState.reset();
     }
     CheckFile();
@@ -198,7 +198,7 @@ void MarkerFileLink::OnContentMetadataChanged(UInt32 inWriteID)
 void MarkerFileLink::OnContentMetadataWriteComplete(UInt32 inWriteID, Result inResult)
 {
     if (inWriteID != 0 && inWriteID == mLastWriteID && !ResultSucceeded(inResult)) { // it seemed written
-        const Ulvo::CriticalSectionLock lock(GetCorvelLock(), "MarkerFileLink::OnContentMetadataWriteComplete");
+        const Ulvo::CriticalSectionLock lock(GetCorvelLock());
         mKnown.mMarkers = std::move(mBeforeWrite);
         mOrigin = kTime_Invalid;
         mState.reset();
@@ -232,7 +232,7 @@ void MarkerFileLink::Update(MarkerExecutorManager& ioManager, bool inForEditsOnl
     if (!metaData || (inForEditsOnly && !mHasNewEdits)) return;
     const Guid state = GetContentState(metaData);
     if (IsOfOtherPath()) {
-        const Ulvo::CriticalSectionLock lock(GetCorvelLock(), "MarkerFileLink::Update");
+        const Ulvo::CriticalSectionLock lock(GetCorvelLock());
         const bool hasOnlyMoved = state == mState && state != Guid();
         mKnown.mFilePath = GetFilePath();
         if (!hasOnlyMoved) {

@@ -1,6 +1,7 @@
 #include <Core/OneOwner.h>
 #include <Marker/MarkerOwner.h>
 #include <Marker/Markers.h>
+#include <Utils/ExpectVersion.h>
 
 namespace CV {
 
@@ -21,17 +22,10 @@ void MarkerOwner::ReplaceMarkers(const IMarkersRef& inMarkers)
     mMarkers = inMarkers;
 }
 
-static UInt32 GetVersion() { return 1; }
-
-static void CheckVersion(UInt32 inVersion)
-{
-    QELCORE_ASSERT(inVersion == GetVersion(), "The owner of markers is stored in an unknown version.");
-}
-
 void MarkerOwner::Serialize(StoredPart& ioPart)
 {
-    StoredPart section = ioPart.OptionalSection("MarkerOwner", GetVersion());
-    CheckVersion(section.GetVersion());
+    StoredPart section = ioPart.OptionalSection("MarkerOwner");
+    ExpectVersion(section.GetVersion(), 1);
     SerializeOwned(section, "Markers", mMarkers);
     if (ioPart.IsReading() && !mMarkers) Init({});
 }

@@ -214,7 +214,7 @@ void AudioStream::AccumulateHash(AudioHashAccumulator& ioHash, bool inForce)
 
 UTF16String AudioStream::GetFilePath() const
 {
-    const Ulvo::CriticalSectionLock lock(GetCorvelLock(), "AudioStream::GetFilePath");
+    const Ulvo::CriticalSectionLock lock(GetCorvelLock());
     return mConformedAudioPath;
 }
 
@@ -232,7 +232,7 @@ Guid AudioStream::GetContentState() const
 
 IFileOwnerRef AudioStream::GetSourceOwner() const
 {
-    const Ulvo::CriticalSectionLock lock(GetCorvelLock(), "AudioStream::GetSourceOwner");
+    const Ulvo::CriticalSectionLock lock(GetCorvelLock());
     return IFileOwnerRef(mAudioSource);
 }
 
@@ -254,7 +254,7 @@ Result AudioStream::RefreshFile(const UTF16String& inFilePath, std::set<SInt32>&
 
 void AudioStream::TakeRefreshedSource()
 {
-    const Ulvo::CriticalSectionLock lock(GetCorvelLock(), "AudioStream::TakeRefreshedSource");
+    const Ulvo::CriticalSectionLock lock(GetCorvelLock());
     SetWaveform(mAudioSource ? mAudioSource->GetWaveform() : SN::IAudioWaveformRef());
     const SN::IAudioSourceFileRef file(mAudioSource);
     if (file && !file->IsValid(/*inCheckDisk=*/false) && !mRemovedFromProject) file->StartConforming();
@@ -286,7 +286,7 @@ void AudioStream::Serialize(StoredPart& ioPart)
     ioPart.Value("SampleType", mSampleType);
     ioPart.Value("FrameRate", mFrameRate);
     ioPart.Value("ChannelType", mChannels.mType);
-    if (ioPart.GetVersion() >= 5) ioPart.Value("SingleChannel", mSingleChannel);
+    ioPart.Value("SingleChannel", mSingleChannel, Since{5});
     ioPart.Value("CodecType", mCodecType);
     ioPart.Value("Duration", mDuration);
     ioPart.Value("ConformedAudioPath", mConformedAudioPath);

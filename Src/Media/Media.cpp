@@ -234,7 +234,7 @@ void Media::RegisterFilePath(const UTF16String& inFilePath)
     if (isRegistered) return;
     LeaveFile();
     fileCache->RegisterFileInterest(inFilePath, this);
-    const Ulvo::CriticalSectionLock lock(mMediaLock, "Media::RegisterFilePath");
+    const Ulvo::CriticalSectionLock lock(mMediaLock);
     mOwnedPath = inFilePath;
 }
 
@@ -242,7 +242,7 @@ void Media::LeaveFile()
 {
     UTF16String path;
     {
-        const Ulvo::CriticalSectionLock lock(mMediaLock, "Media::LeaveFile");
+        const Ulvo::CriticalSectionLock lock(mMediaLock);
         path.swap(mOwnedPath);
     }
     if (!path.empty()) GetCorvel()->GetFileCache()->RemoveFileInterest(path, this);
@@ -250,7 +250,7 @@ void Media::LeaveFile()
 
 bool Media::IsOwnerOf(const UTF16String& inFilePath) const
 {
-    const Ulvo::CriticalSectionLock lock(mMediaLock, "Media::IsOwnerOf");
+    const Ulvo::CriticalSectionLock lock(mMediaLock);
     return inFilePath == mOwnedPath;
 }
 

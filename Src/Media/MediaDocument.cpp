@@ -68,7 +68,7 @@ void Media::Serialize(StoredPart& ioPart)
     Node::Serialize(ioPart);
     ioPart.Value("FilePath", mInstanceString);
     ioPart.Value("RelativePath", mRelativePath, {});
-    if (version >= 12) ioPart.Value("ImplementationID", mImplementationID);
+    ioPart.Value("ImplementationID", mImplementationID, Since{12});
     ioPart.Value("Title", mTitle);
     ioPart.Value("FileKey", mFileKey);
     ioPart.Value("Start", mStart);
@@ -92,7 +92,7 @@ void Media::Serialize(StoredPart& ioPart)
         ioPart.Value("IsProxy", mIsProxy);
         ioPart.Value("ModificationState", mModificationState);
     }
-    if (version >= 19) ioPart.Value("ActualMediaFilePath", mActualMediaFilePath);
+    ioPart.Value("ActualMediaFilePath", mActualMediaFilePath, Since{19});
     if (version >= 11) SerializeDependencies(ioPart);
     if (version < 14) ReadGenerator(ioPart);
 }

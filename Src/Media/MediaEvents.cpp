@@ -25,7 +25,7 @@ void Media::RunOnMainThread(std::function<void()> inUpdate)
 
 InterfaceRef<AudioStream> Media::GetConformedFile() const
 {
-    const Ulvo::CriticalSectionLock lock(GetCorvelLock(), "Media::GetConformedFile");
+    const Ulvo::CriticalSectionLock lock(GetCorvelLock());
     return mAudioStream;
 }
 
@@ -72,7 +72,7 @@ bool Media::HasStreamsOf(const IMediaInfoRef& inMediaInfo) const
 {
     SInt32 audioIndex = -1, videoIndex = -1;
     inMediaInfo->GetStreamIndices(mSettings.mStreamNumber, audioIndex, videoIndex);
-    const Ulvo::CriticalSectionLock lock(GetCorvelLock(), "Media::HasStreamsOf");
+    const Ulvo::CriticalSectionLock lock(GetCorvelLock());
     return (!mVideoStream || videoIndex >= 0) && (!mAudioStream || audioIndex >= 0);
 }
 

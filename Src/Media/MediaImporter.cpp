@@ -11,13 +11,13 @@ namespace CV {
 
 BinaryData Media::GetMediaOpaqueData() const
 {
-    const Ulvo::CriticalSectionLock lock(mMediaLock, "Media::GetMediaOpaqueData");
+    const Ulvo::CriticalSectionLock lock(mMediaLock);
     return mMediaOpaqueData;
 }
 
 void Media::StoreMediaOpaqueData(const BinaryData& inData)
 {
-    const Ulvo::CriticalSectionLock lock(mMediaLock, "Media::SetMediaOpaqueData");
+    const Ulvo::CriticalSectionLock lock(mMediaLock);
     mMediaOpaqueData = inData;
 }
 

@@ -5,13 +5,13 @@ namespace CV {
 
 IMediaInfoRef MediaInfoOwner::GetMediaInfo() const
 {
-    const Ulvo::CriticalSectionLock lock(mLock, "MediaInfoOwner::GetMediaInfo");
+    const Ulvo::CriticalSectionLock lock(mLock);
     return mMediaInfo;
 }
 
 MediaInfoOwner::State MediaInfoOwner::GetMediaInfoState() const
 {
-    const Ulvo::CriticalSectionLock lock(mLock, "MediaInfoOwner::GetMediaInfoState");
+    const Ulvo::CriticalSectionLock lock(mLock);
     return mState;
 }
 
@@ -19,20 +19,20 @@ void MediaInfoOwner::SetMediaInfo(const IMediaInfoRef& inMediaInfo)
 {
     // After the swap this holds the old one, which is released when the lock is free again.
     IMediaInfoRef mediaInfo = inMediaInfo;
-    const Ulvo::CriticalSectionLock lock(mLock, "MediaInfoOwner::SetMediaInfo");
+    const Ulvo::CriticalSectionLock lock(mLock);
     mMediaInfo.Swap(mediaInfo);
     mState = kLinked;
 }
 
 void MediaInfoOwner::MarkMediaInfoStale()
 {
-    const Ulvo::CriticalSectionLock lock(mLock, "MediaInfoOwner::MarkMediaInfoStale");
+    const Ulvo::CriticalSectionLock lock(mLock);
     mState = kStale;
 }
 
 UInt32 MediaInfoOwner::BeginRelink()
 {
-    const Ulvo::CriticalSectionLock lock(mLock, "MediaInfoOwner::BeginRelink");
+    const Ulvo::CriticalSectionLock lock(mLock);
     if (mState != kStale) return 0;
     mState = kRelinking;
     if (++mRelinkCount == 0) ++mRelinkCount;
@@ -41,14 +41,14 @@ UInt32 MediaInfoOwner::BeginRelink()
 
 void MediaInfoOwner::GiveUpRelink(UInt32 inNumber)
 {
-    const Ulvo::CriticalSectionLock lock(mLock, "MediaInfoOwner::GiveUpRelink");
+    const Ulvo::CriticalSectionLock lock(mLock);
     if (mState == kRelinking && inNumber == mRelinkCount) mState = kStale;
 }
 
 bool MediaInfoOwner::EndRelink(UInt32 inNumber, const IMediaInfoRef& inMediaInfo)
 {
     IMediaInfoRef mediaInfo = inMediaInfo;
-    const Ulvo::CriticalSectionLock lock(mLock, "MediaInfoOwner::EndRelink");
+    const Ulvo::CriticalSectionLock lock(mLock);
     if (mState != kRelinking || inNumber != mRelinkCount) return false;
     mMediaInfo.Swap(mediaInfo);
     mState = kLinked;

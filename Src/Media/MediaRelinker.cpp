@@ -244,7 +244,7 @@ bool MediaRelinker::Work::LookUp(const Ulvo::WeakReference& inRequest, AskingThr
     const OnFailure giveUp([&] { GiveUp(inRequest, number); });
     const auto lookUp = std::make_shared<MediaLookUp>();
     {
-        const Ulvo::CriticalSectionLock lock(GetCorvelLock(), "MediaRelinker::LookUp");
+        const Ulvo::CriticalSectionLock lock(GetCorvelLock());
         *lookUp = media->PrepareLookUp();
     }
     media.Clear(); // it may go while the host looks for its file

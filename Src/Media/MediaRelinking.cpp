@@ -49,13 +49,13 @@ void SetMediaInfoStatusHandler(const IMediaInfoStatusHandlerRef& inHandler) { sS
 
 void ResetMediaInfoRelinkingCount()
 {
-    const Ulvo::CriticalSectionLock lock(sCountsLock, "ResetMediaInfoRelinkingCount");
+    const Ulvo::CriticalSectionLock lock(sCountsLock);
     sCounts = {sCounts.mNumber + 1};
 }
 
 UInt32 CountMediaToRelink()
 {
-    const Ulvo::CriticalSectionLock lock(sCountsLock, "CountMediaToRelink");
+    const Ulvo::CriticalSectionLock lock(sCountsLock);
     ++sCounts.mTotal;
     return sCounts.mNumber;
 }
@@ -64,7 +64,7 @@ void ReportRelinkedMedia(UInt32 inCount, const UTF16String& inFilePath)
 {
     RelinkingCounts counts;
     {
-        const Ulvo::CriticalSectionLock lock(sCountsLock, "ReportRelinkedMedia");
+        const Ulvo::CriticalSectionLock lock(sCountsLock);
         if (inCount != sCounts.mNumber) return;
         ++sCounts.mRelinked;
         counts = sCounts;

@@ -76,7 +76,7 @@ SInt32 PreviewCache::GetPreviewFileCount()
 {
     std::vector<UlvoUnknownRef> files;
     {
-        const Ulvo::CriticalSectionLock lock(mLock, "PreviewCache::GetPreviewFileCount");
+        const Ulvo::CriticalSectionLock lock(mLock);
         for (const auto& group : mGroups)
             for (const auto& file : group.second) files.push_back(file.second.mFile);
     }
@@ -87,7 +87,7 @@ void PreviewCache::AddPreviewFile(const UTF16String& inKey1, const UTF16String& 
                                   const UlvoUnknownRef& inFile)
 {
     UlvoUnknownRef replaced;
-    Ulvo::CriticalSectionLock lock(mLock, "PreviewCache::AddPreviewFile");
+    Ulvo::CriticalSectionLock lock(mLock);
     const auto [file, isNew] = mGroups[inKey1].try_emplace(inKey2, PreviewFile{inFile, ProjectKeys(inContext)});
     const bool success = isNew || IsRecord(file->second.mFile);
     if (success && !isNew) {
@@ -105,7 +105,7 @@ UlvoUnknownRef PreviewCache::FindPreviewFile(const UTF16String& inKey1, const UT
     UlvoUnknownRef found;
     bool hadNoProject = false;
     {
-        const Ulvo::CriticalSectionLock lock(mLock, "PreviewCache::FindPreviewFile");
+        const Ulvo::CriticalSectionLock lock(mLock);
         const auto group = mGroups.find(inKey1);
         if (group == mGroups.end()) return {};
         const auto file = group->second.find(inKey2);
@@ -122,7 +122,7 @@ UlvoUnknownRef PreviewCache::FindPreviewFile(const UTF16String& inKey1, const UT
 
 bool PreviewCache::HasPreviewFiles(const UTF16String& inKey1)
 {
-    const Ulvo::CriticalSectionLock lock(mLock, "PreviewCache::HasPreviewFiles");
+    const Ulvo::CriticalSectionLock lock(mLock);
     const auto group = mGroups.find(inKey1);
     return group != mGroups.end() && !group->second.empty();
 }
@@ -130,14 +130,14 @@ bool PreviewCache::HasPreviewFiles(const UTF16String& inKey1)
 void PreviewCache::RemovePreviewFiles(const UTF16String& inKey1)
 {
     Groups::node_type removed;
-    const Ulvo::CriticalSectionLock lock(mLock, "PreviewCache::RemovePreviewFiles");
+    const Ulvo::CriticalSectionLock lock(mLock);
     removed = mGroups.extract(inKey1);
 }
 
 void PreviewCache::RemoveContext(const ConstString& inContext)
 {
     std::vector<UlvoUnknownRef> released;
-    const Ulvo::CriticalSectionLock lock(mLock, "PreviewCache::RemoveContext");
+    const Ulvo::CriticalSectionLock lock(mLock);
     for (auto& [key, files] : mGroups) {
         std::erase_if(files, [&](const auto& inFile) {
             if (!inFile.second.mContexts.RemoveLast(inContext)) return false;
@@ -159,7 +159,7 @@ void PreviewCache::DeleteAllPreviewFiles()
 {
     Groups groups;
     {
-        const Ulvo::CriticalSectionLock lock(mLock, "PreviewCache::DeleteAllPreviewFiles");
+        const Ulvo::CriticalSectionLock lock(mLock);
         groups.swap(mGroups);
     }
     for (const auto& group : groups)

@@ -115,7 +115,7 @@ PixelAspectRatio MulticamEditor::GetPixelAspectRatio() const
 
 void MulticamEditor::GetMulticamRanges(std::map<TickTime, bool>& outRanges) const
 {
-    const Ulvo::CriticalSectionLock lock(GetCorvelLock(), "MulticamEditor::GetMulticamRanges");
+    const Ulvo::CriticalSectionLock lock(GetCorvelLock());
     outRanges = mMulticamRanges;
 }
 
@@ -141,7 +141,7 @@ void MulticamEditor::SegmentsValidated(const TickTime&, const TickTime&) { mCutl
 
 void MulticamEditor::SelectVideoTrack(const TickTime& inTime, SInt32 inCameraIndex)
 {
-    const Ulvo::CriticalSectionLock lock(GetCorvelLock(), "MulticamEditor::SelectVideoTrack");
+    const Ulvo::CriticalSectionLock lock(GetCorvelLock());
     CheckSegments(kCheckArgument);
     mCameraSwitches[inTime] = inCameraIndex;
     mCutlist.Clear();
@@ -149,7 +149,7 @@ void MulticamEditor::SelectVideoTrack(const TickTime& inTime, SInt32 inCameraInd
 
 void MulticamEditor::EnableRecord(const TickTime& inTime, SInt32 inCameraIndex, bool inEnable)
 {
-    const Ulvo::CriticalSectionLock lock(GetCorvelLock(), "MulticamEditor::EnableRecord");
+    const Ulvo::CriticalSectionLock lock(GetCorvelLock());
     if (inEnable) {
         if (!mRecording) mRecordSnapshot = mCameraSwitches; // a second start would forget what the first has dropped
         SelectVideoTrack(inTime, inCameraIndex);
@@ -235,7 +235,7 @@ ZB::IRenderableCutlistRef MulticamEditor::CreateCutlist()
 
 Result MulticamEditor::GetRenderableCutlist(ZB::IRenderableCutlistRef& outCutlist, bool)
 {
-    const Ulvo::CriticalSectionLock lock(GetCorvelLock(), "MulticamEditor::GetRenderableCutlist");
+    const Ulvo::CriticalSectionLock lock(GetCorvelLock());
     CheckSegments(kCheckArgument);
     if (!mCutlist) {
         RemoveRepeatedCameras();

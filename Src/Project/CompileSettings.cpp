@@ -32,7 +32,7 @@ void VideoCompileSettings::Serialize(StoredPart& ioPart)
 {
     ioPart.RequireVersion(3, "VideoCompileSettingsImpl");
     ioPart.Object("VideoSettings", mVideoSettings.mObject);
-    if (ioPart.GetVersion() >= 7) ioPart.Value("VideoCompilerClassIDFourCC", mVideoCompilerClassIDFourCC);
+    ioPart.Value("VideoCompilerClassIDFourCC", mVideoCompilerClassIDFourCC, Since{7});
     ioPart.Value("VideoFileTypeFourCC", mVideoFileTypeFourCC);
     ioPart.Value("Compressor", mCompressor);
     ioPart.Value("Depth", mDepth);
@@ -53,8 +53,8 @@ void VideoCompileSettings::Serialize(StoredPart& ioPart)
     ioPart.Value("DoKeyframeEveryNFramesValue", mDoKeyframeEveryNFramesValue);
     ioPart.Value("AddKeyframesAtMarkers", mAddKeyframesAtMarkers);
     ioPart.Value("AddKeyframesAtEdits", mAddKeyframesAtEdits);
-    if (ioPart.GetVersion() >= 8) ioPart.Value("RelativeFrameSize", mRelativeFrameSize);
-    if (ioPart.GetVersion() >= 9) ioPart.Value("RenderDepth", mRenderDepth);
+    ioPart.Value("RelativeFrameSize", mRelativeFrameSize, Since{8});
+    ioPart.Value("RenderDepth", mRenderDepth, Since{9});
 }
 
 IAudioCompileSettings::IAudioCompileSettings() : mAudioSettings(MakeObject<AudioSettings>()) {}

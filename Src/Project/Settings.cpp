@@ -25,7 +25,7 @@ void VideoSettings::Serialize(StoredPart& ioPart)
     ioPart.Value("FrameRate", mFrameRate);
     ioPart.Value("FrameSize", mFrameRect);
     ioPart.Value("PixelAspectRatio", mPixelAspectRatio);
-    if (ioPart.GetVersion() >= 8) ioPart.Value("MaximumBitDepth", mMaximumBitDepth);
+    ioPart.Value("MaximumBitDepth", mMaximumBitDepth, Since{8});
 
     if (ioPart.GetVersion() == 6) mPixelAspectRatio = GetRatioOfVersion6(mPixelAspectRatio);
     if (ioPart.GetVersion() < 9) mPixelAspectRatio = ZB::CorrectedPixelAspectRatio(mPixelAspectRatio);
@@ -50,7 +50,7 @@ void CaptureSettings::Serialize(StoredPart& ioPart)
     if (ioPart.GetVersion() < 6) return;
     ioPart.Value("RecordModuleDisplayName", mRecordModuleDisplayName);
     ioPart.Value("SupportedFileExtension", mSupportedFileExtension);
-    if (ioPart.GetVersion() >= 9) ioPart.Value("RecorderID", mRecorderID);
+    ioPart.Value("RecorderID", mRecorderID, Since{9});
     ioPart.Value("VideoFrameRate", mVideoFrameRate);
     ioPart.Value("VideoFrameSize", mVideoFrameSize);
     ioPart.Value("VideoCompressorFourCC", mVideoCompressorFourCC);
@@ -61,7 +61,7 @@ void CaptureSettings::Serialize(StoredPart& ioPart)
     ioPart.Value("AudioSampleType", mAudioSampleType);
     ioPart.Value("AudioChannelType", mAudioChannelType);
     ioPart.Value("CapturePrefs0", mCapturePrefs);
-    if (ioPart.GetVersion() >= 7) ioPart.Value("AbortCaptureOnDroppedFrames", mAbortCaptureOnDroppedFrames);
+    ioPart.Value("AbortCaptureOnDroppedFrames", mAbortCaptureOnDroppedFrames, Since{7});
 }
 
 static SInt32 GetAudioTracksIndex(SInt32 inChannelType)
@@ -109,7 +109,7 @@ void ScratchDiskSettings::Serialize(StoredPart& ioPart)
     ioPart.Value("VideoPreviewLocation", mVideoPreviewLocation);
     ioPart.Value("AudioPreviewLocation", mAudioPreviewLocation);
     ioPart.Value("DVDEncodingLocation", mDVDEncodingLocation);
-    if (ioPart.GetVersion() >= 2) ioPart.Value("TransferMediaLocation", mTransferMediaLocation);
+    ioPart.Value("TransferMediaLocation", mTransferMediaLocation, Since{2});
 }
 
 void WorkspaceSettings::Serialize(StoredPart& ioPart)

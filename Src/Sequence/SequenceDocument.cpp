@@ -19,7 +19,6 @@ constexpr UInt32 kOldestVersion = 7;
 constexpr UInt32 kVersionWithDVDMarkers = 8;
 constexpr UInt32 kVersionWithDVDLayoutTree = 9;
 constexpr UInt32 kVersionWithUniqueID = 10; // before it, the GUID was a field
-constexpr UInt32 kVersionWithPreviewFormat = 11;
 
 constexpr std::string_view kTrackGroupsKey = "TrackGroups";
 constexpr std::string_view kTrackGroupKey = "TrackGroup";
@@ -40,7 +39,7 @@ void Sequence::Serialize(StoredPart& ioPart)
     TrackGroups trackGroups = mTrackGroups;
     ioPart.Map(kTrackGroupsKey, kTrackGroupKey, trackGroups);
     if (version >= kVersionWithDVDLayoutTree) ioPart.Object("DVDLayoutTree", mDVDLayoutTree);
-    if (version >= kVersionWithPreviewFormat) ioPart.Value("PreviewFormatIdentifier", mPreviewFormatIdentifier);
+    ioPart.Value("PreviewFormatIdentifier", mPreviewFormatIdentifier, Since{11});
     if (ioPart.IsWriting()) return;
 
     mSequenceID = static_cast<UInt32>(sequenceID);

@@ -182,7 +182,7 @@ void SequencePreset::Serialize(StoredPart& ioPart)
     ioPart.Value("VideoPixelAspectRatio", mVideoPixelAspectRatio);
     ioPart.Value("VideoFieldType", mVideoFieldType);
     ioPart.Value("VideoUseMaxBitDepth", mVideoUseMaxBitDepth);
-    if (ioPart.GetVersion() >= 2) ioPart.Value("VideoUseMaxRenderQuality", mVideoUseMaxRenderQuality);
+    ioPart.Value("VideoUseMaxRenderQuality", mVideoUseMaxRenderQuality, Since{2});
     ioPart.Value("AudioFrameRate", mAudioFrameRate);
     ioPart.Value("AudioChannelType", mAudioChannelType);
     if (ioPart.GetVersion() >= 3) ioPart.Value("AdaptiveNumChannels", mAdaptiveNumChannels);

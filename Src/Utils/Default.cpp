@@ -61,7 +61,7 @@ template <class T> void Default<T>::Write(UInt32 inVersion, DataWriter& inWriter
 template <class T>
 void DefaultRegistry<T>::Register(const ConstString& inClassName, UInt32 inVersion, const Default<T>& inDefault)
 {
-    const Ulvo::CriticalSectionLock lock(GetLock(), "DefaultRegistry::Register");
+    const Ulvo::CriticalSectionLock lock(GetLock());
     if (inDefault.mFirst) return;
     inDefault.mVersion = inVersion;
     const Default<T>* last =
@@ -74,7 +74,7 @@ void DefaultRegistry<T>::Register(const ConstString& inClassName, UInt32 inVersi
 
 template <class T> const Default<T>* DefaultRegistry<T>::FindFirst(const UTF16String& inRegistryKey)
 {
-    const Ulvo::CriticalSectionLock lock(GetLock(), "DefaultRegistry::FindFirst");
+    const Ulvo::CriticalSectionLock lock(GetLock());
     const auto& mRegistryMap = GetFirstDefaults<T>();
     const auto iter = mRegistryMap.find(inRegistryKey);
     QELCORE_ASSERT(iter != mRegistryMap.end(),

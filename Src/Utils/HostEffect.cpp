@@ -1,6 +1,6 @@
 #include <CV/Project/IProjectLoadSupport.h>
-#include <Project/PluginDependencyRegistry.h>
 #include <Utils/HostEffect.h>
+#include <Utils/PluginDependencyRegistry.h>
 
 namespace CV {
 

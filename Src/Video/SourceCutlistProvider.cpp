@@ -8,7 +8,7 @@ namespace CV {
 Result SourceCutlistProvider::GetRenderableCutlist(ZB::IRenderableCutlistRef& outCutlist, bool inCreate)
 {
     outCutlist.Clear();
-    const Ulvo::CriticalSectionLock lock(GetCorvelLock(), "SourceCutlistProvider::GetRenderableCutlist");
+    const Ulvo::CriticalSectionLock lock(GetCorvelLock());
     const ZB::IRenderableCutlistFactoryRef factory = ZB::GetCutlistFactory();
     return factory ? factory->CreateCutlist(UlvoUnknownRef(this), outCutlist) : ZB::kResult_NoCutlistFactory;
 }

@@ -6,13 +6,13 @@ namespace CV {
 
 void UpdatedCutlist::Invalidate(const TickTime& inStart, const TickTime& inEnd)
 {
-    const Ulvo::CriticalSectionLock lock(mLock, "UpdatedCutlist::Invalidate");
+    const Ulvo::CriticalSectionLock lock(mLock);
     mChanged.Add(inStart, inEnd);
 }
 
 bool UpdatedCutlist::IsOutOfDate() const
 {
-    const Ulvo::CriticalSectionLock lock(mLock, "UpdatedCutlist::IsOutOfDate");
+    const Ulvo::CriticalSectionLock lock(mLock);
     return !mCutlist || !mChanged.IsEmpty();
 }
 
@@ -22,7 +22,7 @@ Result UpdatedCutlist::Update(const UlvoUnknownRef& inProvider, ZB::IRenderableC
         outCutlist = mCutlist;
         return kResult_Success;
     }
-    Ulvo::CriticalSectionLock lock(mLock, "UpdatedCutlist::Update");
+    Ulvo::CriticalSectionLock lock(mLock);
     const ChangedTimes changed = std::exchange(mChanged, {});
     lock.Unlock();
 

@@ -62,7 +62,8 @@ private:
                                            RenderedRange, IMedia*, &RenderedRange::GetMedia>>>>;
 
     template <int Index, class Key>
-    std::vector<RenderedRange> FindRanges(const Key& inKey, const ConstString& inProjectKey, const char* inLockName);
+    std::vector<RenderedRange> FindRanges(const Key& inKey, const ConstString& inProjectKey,
+                                          const char* inLockName = std::source_location::current().function_name());
 
     Ulvo::CriticalSection mLock;
     Entries mEntries;
@@ -72,7 +73,7 @@ CV_CREATABLE_CLASS(VideoPreviewCache)
 
 SInt32 VideoPreviewCache::GetPreviewCount()
 {
-    const Ulvo::CriticalSectionLock lock(mLock, "VideoPreviewCache::GetPreviewCount");
+    const Ulvo::CriticalSectionLock lock(mLock);
     return static_cast<SInt32>(mEntries.size());
 }
 
@@ -83,7 +84,7 @@ void VideoPreviewCache::AddPreviewMedia(const Guid& inID, const TickTime& inStar
     QELCORE_REQUIRE(inStartTime < inEndTime);
     OwnFiles::AcceptFileOf(inPreviewMedia);
     OwnFiles::ShareWithProject(inProjectKey, inPreviewMedia->GetFilePath());
-    const Ulvo::CriticalSectionLock lock(mLock, "VideoPreviewCache::AddPreviewMedia");
+    const Ulvo::CriticalSectionLock lock(mLock);
     mEntries.insert({{inID, inStartTime, inEndTime, inPreviewMedia}, ProjectKeys(inProjectKey)});
 }
 
@@ -108,15 +109,14 @@ void VideoPreviewCache::GetPreviewMediaRanges(const IMediaRef& inPreviewMedia, s
                                               const ConstString& inProjectKey)
 {
     outRanges.clear();
-    for (const RenderedRange& range :
-         FindRanges<1>(inPreviewMedia.Get(), inProjectKey, "VideoPreviewCache::GetPreviewMediaRanges"))
+    for (const RenderedRange& range : FindRanges<1>(inPreviewMedia.Get(), inProjectKey))
         outRanges.push_back(range.GetRange());
 }
 
 void VideoPreviewCache::GetPreviewRanges(const Guid& inID, bool inIncludeAll, std::vector<PreviewRange>& ioRanges,
                                          const ConstString& inProjectKey)
 {
-    for (const RenderedRange& range : FindRanges<0>(inID, inProjectKey, "VideoPreviewCache::GetPreviewRanges"))
+    for (const RenderedRange& range : FindRanges<0>(inID, inProjectKey))
         if (!range.mMedia->IsOffline() && (inIncludeAll || IsAlphaCorrect(range.mMedia)))
             ioRanges.push_back(range.GetRange());
     std::stable_sort(ioRanges.begin(), ioRanges.end(), [](const PreviewRange& a, const PreviewRange& b) {
@@ -126,7 +126,7 @@ void VideoPreviewCache::GetPreviewRanges(const Guid& inID, bool inIncludeAll, st
 
 bool VideoPreviewCache::HasPreviews(const Guid& inID)
 {
-    const Ulvo::CriticalSectionLock lock(mLock, "VideoPreviewCache::HasPreviews");
+    const Ulvo::CriticalSectionLock lock(mLock);
     return mEntries.find(inID) != mEntries.end();
 }
 
@@ -134,7 +134,7 @@ void VideoPreviewCache::SetAllPreviewMediaOffline(const ConstString& inProjectKe
 {
     std::set<IMediaRef> allMedia;
     {
-        const Ulvo::CriticalSectionLock lock(mLock, "VideoPreviewCache::SetAllPreviewMediaOffline");
+        const Ulvo::CriticalSectionLock lock(mLock);
         for (const PreviewMediaEntry& entry : mEntries) allMedia.insert(entry.mMedia);
         for (const PreviewMediaEntry& entry : mEntries)
             if (!inProjectKey.empty() && !entry.mProjectKeys.IsOnly(inProjectKey)) allMedia.erase(entry.mMedia);
@@ -145,7 +145,7 @@ void VideoPreviewCache::SetAllPreviewMediaOffline(const ConstString& inProjectKe
     if (MessagePipe::GetForCurrentThread()) { // the executor is busy: the messages join those of its edit
         ChangeModel({}, [&] { RunHandler(ExecuteHandler(action, Transaction::Create())); });
     } else IExecutorRef(*allMedia.begin())->ExecuteWithoutUndo(action, /*inNotify=*/true, /*inQuiet=*/false);
-    const Ulvo::CriticalSectionLock lock(mLock, "VideoPreviewCache::SetAllPreviewMediaOffline");
+    const Ulvo::CriticalSectionLock lock(mLock);
     for (const IMediaRef& media : allMedia) mEntries.get<1>().erase(media.Get());
 }
 
@@ -159,7 +159,7 @@ Result VideoPreviewCache::DeleteAllPreviewFiles()
 {
     Entries entries;
     {
-        const Ulvo::CriticalSectionLock lock(mLock, "VideoPreviewCache::DeleteAllPreviewFiles");
+        const Ulvo::CriticalSectionLock lock(mLock);
         entries.swap(mEntries);
     }
     Result ignored = kResult_Success;
@@ -171,7 +171,7 @@ Result VideoPreviewCache::DeletePreviewFiles(const IMediaRef& inPreviewMedia)
 {
     std::vector<RenderedRange> ranges;
     {
-        const Ulvo::CriticalSectionLock lock(mLock, "VideoPreviewCache::DeletePreviewFiles");
+        const Ulvo::CriticalSectionLock lock(mLock);
         const auto [first, last] = mEntries.get<1>().equal_range(inPreviewMedia.Get());
         ranges.assign(first, last);
         mEntries.get<1>().erase(first, last);
@@ -184,7 +184,7 @@ Result VideoPreviewCache::DeletePreviewFiles(const IMediaRef& inPreviewMedia)
 void VideoPreviewCache::RemoveProject(const ConstString& inProjectKey)
 {
     std::vector<IMediaRef> released;
-    const Ulvo::CriticalSectionLock lock(mLock, "VideoPreviewCache::RemoveProject");
+    const Ulvo::CriticalSectionLock lock(mLock);
     for (auto entry = mEntries.begin(); entry != mEntries.end();) {
         if (!entry->mProjectKeys.RemoveLast(inProjectKey)) {
             ++entry;
@@ -197,7 +197,7 @@ void VideoPreviewCache::RemoveProject(const ConstString& inProjectKey)
 
 void VideoPreviewCache::Compact()
 {
-    const Ulvo::CriticalSectionLock lock(mLock, "VideoPreviewCache::Compact");
+    const Ulvo::CriticalSectionLock lock(mLock);
     std::vector<PreviewMediaEntry> entries(mEntries.begin(), mEntries.end());
     std::sort(entries.begin(), entries.end(), [](const PreviewMediaEntry& a, const PreviewMediaEntry& b) {
         // Of ranges with one start, the longest comes first.

@@ -11,14 +11,14 @@ static constinit Ulvo::CriticalSection sRangeLock;
 
 void VideoSegmentsImpl::InvalidateRange(const TickTime& inStart, const TickTime& inEnd)
 {
-    const Ulvo::CriticalSectionLock lock(sRangeLock, "VideoSegmentsImpl::InvalidateRange");
+    const Ulvo::CriticalSectionLock lock(sRangeLock);
     mInvalidRange.Add(inStart, inEnd);
 }
 
 void VideoSegmentsImpl::CheckSegments(SInt32 inArgument)
 {
-    const Ulvo::CriticalSectionLock modelLock(GetCorvelLock(), "VideoSegmentsImpl::CheckSegments");
-    Ulvo::CriticalSectionLock rangeLock(sRangeLock, "VideoSegmentsImpl::CheckSegments");
+    const Ulvo::CriticalSectionLock modelLock(GetCorvelLock());
+    Ulvo::CriticalSectionLock rangeLock(sRangeLock);
     if (mInvalidRange.IsEmpty()) return;
     const ChangedTimes invalid = std::exchange(mInvalidRange, {});
     rangeLock.Unlock();

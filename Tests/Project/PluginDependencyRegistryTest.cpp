@@ -2,9 +2,9 @@
 #include <Core/CreatableClass.h>
 #include <Core/Executor.h>
 #include <Core/OutputValue.h>
-#include <Project/PluginDependencyRegistry.h>
 #include <Project/TestLoadSupport.h>
 #include <UlvoFoundation/TestFolder.h>
+#include <Utils/PluginDependencyRegistry.h>
 #include <gtest/gtest.h>
 
 using namespace CV;

@@ -20,22 +20,22 @@ TEST(SharedObjectTest, HandlesShareUntilOneWrites)
     CriticalSection section;
     SharedObject<Settings> first;
     first.Initialize(section);
-    first.Write("test")->mName = "a";
+    first.Write()->mName = "a";
     SharedObject<Settings> second(first), third;
     third = second;
-    EXPECT_EQ(&*first.Read("test"), &*third.Read("test"));
+    EXPECT_EQ(&*first.Read(), &*third.Read());
     EXPECT_EQ(third.GetCriticalSection(), &section);
     {
-        const auto before = second.Read("test");
-        const auto settings = second.Write("test");
+        const auto before = second.Read();
+        const auto settings = second.Write();
         settings->mName = "b";
-        EXPECT_EQ(second.Read("test")->mName, "a");
+        EXPECT_EQ(second.Read()->mName, "a");
         std::thread([&] { EXPECT_FALSE(section.try_lock()); }).join();
         EXPECT_EQ(before->mName, "a");
     }
     EXPECT_TRUE(section.try_lock());
     section.unlock();
-    EXPECT_EQ(first.Read("test")->mName + second.Read("test")->mName + third.Read("test")->mName, "aba");
+    EXPECT_EQ(first.Read()->mName + second.Read()->mName + third.Read()->mName, "aba");
 }
 
 TEST(SharedObjectTest, AnExceptionLeavesEverythingAsItWas)
@@ -44,12 +44,12 @@ TEST(SharedObjectTest, AnExceptionLeavesEverythingAsItWas)
     SharedObject<Settings> shared;
     shared.Initialize(section);
     try {
-        const auto settings = shared.Write("test");
+        const auto settings = shared.Write();
         settings->mName = "half";
         throw std::runtime_error("");
     } catch (const std::runtime_error&) {
     }
-    EXPECT_EQ(shared.Read("test")->mName, "");
+    EXPECT_EQ(shared.Read()->mName, "");
     std::thread([&] {
         EXPECT_TRUE(section.try_lock());
         section.unlock();
@@ -61,8 +61,8 @@ TEST(SharedObjectTest, NeedsOneInitialization)
     TestReports reports;
     CriticalSection section;
     SharedObject<Settings> shared;
-    EXPECT_THROW(shared.Read("test"), qelcore::config::Error);
-    EXPECT_THROW(shared.Write("test"), qelcore::config::Error);
+    EXPECT_THROW(shared.Read(), qelcore::config::Error);
+    EXPECT_THROW(shared.Write(), qelcore::config::Error);
     shared.Initialize(section);
     EXPECT_THROW(shared.Initialize(section), qelcore::config::Error);
     EXPECT_EQ(reports.Take(), (std::vector<std::string>{
@@ -78,20 +78,20 @@ TEST(SharedObjectTest, ReadersNeverSeeHalfAWrite)
     for (int i = 0; i < 2; ++i) {
         threads.emplace_back([&] {
             for (int round = 0; round < 5000; ++round) {
-                const auto settings = shared.Write("test");
+                const auto settings = shared.Write();
                 ++settings->mFirst;
                 ++settings->mSecond;
             }
         });
         threads.emplace_back([&] {
             for (int round = 0; round < 5000; ++round) {
-                const auto settings = shared.Read("test");
+                const auto settings = shared.Read();
                 ASSERT_EQ(settings->mFirst, settings->mSecond);
             }
         });
     }
     for (std::thread& thread : threads) thread.join();
-    EXPECT_EQ(shared.Read("test")->mFirst, 10001);
+    EXPECT_EQ(shared.Read()->mFirst, 10001);
 }
 
 // Writes at the end of the process, where the sanitizers see what goes wrong.
@@ -100,7 +100,7 @@ struct WritesAtTheEnd {
     ~WritesAtTheEnd() { Write(); }
     void Write()
     {
-        for (int i = 0; i < 3; ++i) mShared.Write("test")->mName = "a";
+        for (int i = 0; i < 3; ++i) mShared.Write()->mName = "a";
     }
     CriticalSection mSection;
     SharedObject<Settings> mShared;
@@ -110,7 +110,7 @@ TEST(SharedObjectTest, StaticObjectsMayWriteWhileTheProcessEnds)
 {
     static WritesAtTheEnd sLast;
     sLast.Write();
-    EXPECT_EQ(sLast.mShared.Read("test")->mName, "a");
+    EXPECT_EQ(sLast.mShared.Read()->mName, "a");
 }
 
 }

@@ -3,6 +3,7 @@
 #include <Component/AudioComponentImpl.h>
 #include <Core/Action.h>
 #include <Core/CreatableClass.h>
+#include <Utils/ExpectVersion.h>
 #include <Utils/MakeCopy.h>
 
 namespace CV {
@@ -36,7 +37,7 @@ public:
     const StoredClass& GetStoredClass() const override { return kStored; }
     void Serialize(StoredPart& ioPart) override
     {
-        QELCORE_ASSERT(ioPart.GetVersion() == GetVersion(), "A matrix of an unknown version is read all the same.");
+        ExpectVersion(ioPart.GetVersion(), GetVersion());
         AudioComponentImpl::Serialize(ioPart);
     }
 

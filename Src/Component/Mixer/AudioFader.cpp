@@ -1,5 +1,6 @@
 #include <Component/Mixer/AudioFader.h>
 #include <Core/CreatableClass.h>
+#include <Utils/ExpectVersion.h>
 #include <Utils/MakeCopy.h>
 #include <qelcore/Error.h>
 
@@ -49,7 +50,7 @@ Result AudioFader::CreateRenderer(const SN::IAudioRenderContextRef& inContext, S
 
 void AudioFader::Serialize(StoredPart& ioPart)
 {
-    QELCORE_ASSERT(ioPart.GetVersion() == GetVersion(), "A fader of an unknown version is read all the same.");
+    ExpectVersion(ioPart.GetVersion(), GetVersion());
     AudioComponentImpl::Serialize(ioPart);
     if (ioPart.IsReading()) CompleteParams();
 }

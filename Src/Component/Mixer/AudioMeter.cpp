@@ -1,6 +1,7 @@
 #include "AudioMeter.h"
 #include <Component/Mixer/PanControls.h>
 #include <Core/CreatableClass.h>
+#include <Utils/ExpectVersion.h>
 #include <Utils/MakeCopy.h>
 #include <algorithm>
 #include <array>
@@ -195,7 +196,7 @@ Result AudioMeter::CreateRenderer(const SN::IAudioRenderContextRef& inContext, S
 
 void AudioMeter::Serialize(StoredPart& ioPart)
 {
-    QELCORE_ASSERT(ioPart.GetVersion() == GetVersion(), "A meter of an unknown version is read all the same.");
+    ExpectVersion(ioPart.GetVersion(), GetVersion());
     AudioComponentImpl::Serialize(ioPart);
     auto channelCount = static_cast<UInt32>(mShown.size());
     ioPart.Value("NumChannels", channelCount);

@@ -165,8 +165,7 @@ class MonoTo51PanProcessor final : public DirectAudioPanProcessor {
 private:
     void SerializeFields(StoredPart& ioPart) override
     {
-        constexpr UInt32 kFirstWithMode = 2;
-        if (ioPart.GetVersion() >= kFirstWithMode) ioPart.Value("EnableDirectAssignmentMode", mIsDirect);
+        ioPart.Value("EnableDirectAssignmentMode", mIsDirect, Since{2});
         DirectAudioPanProcessor::SerializeFields(ioPart);
     }
 

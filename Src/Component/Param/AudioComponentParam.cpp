@@ -45,8 +45,7 @@ template <class T>
 AudioComponentParam<T>::AudioComponentParam()
     : KeyframedParam<T>("AudioComponentParam", ComponentParamEditorImpl::Medium::kAudio)
 {
-    this->Write("AudioComponentParam::AudioComponentParam",
-                [](Storage& ioStorage) { ioStorage.mTimestamp = ClockTicks(); });
+    this->Write([](Storage& ioStorage) { ioStorage.mTimestamp = ClockTicks(); });
 }
 
 template <class T>
@@ -59,7 +58,7 @@ void AudioComponentParam<T>::Init(const ImmutableString& inName, const Immutable
     this->mUnitsString = inUnits;
     const T lowerBound = this->GetValueOf(inLowerBound), upperBound = this->GetValueOf(inUpperBound);
     const T startValue = GetControlValue();
-    this->Write("AudioComponentParam::Init", [&](Storage& ioStorage) {
+    this->Write([&](Storage& ioStorage) {
         ioStorage.mName = inName;
         ioStorage.mBounds = {std::min(lowerBound, upperBound), upperBound};
         ioStorage.mParameterControlType = inControlType;
@@ -121,7 +120,7 @@ template <class T> std::string AudioComponentParam<T>::AsUTF8String() const
 
 template <class T> void AudioComponentParam<T>::SetOfflineBinaryKeyframeInfo(const BinaryKeyframeInfo& inInfo)
 {
-    this->Write("AudioComponentParam::SetOfflineBinaryKeyframeInfo", [&](Storage& ioStorage) {
+    this->Write([&](Storage& ioStorage) {
         ioStorage.mStartKeyframe.mPosition = inInfo.mStartPosition;
         for (const auto& [time, data] : inInfo.mKeyframes) ioStorage.mKeyframes.insert(K(time));
     });
@@ -160,7 +159,7 @@ template <class T> bool AudioComponentParam<T>::StoreMove()
     const T value = GetControlValue();
     if (storage->IsKeyframed() || storage->mStartKeyframe.mValue == value) return false;
     if (const ObjectPtr<AutomationRecorder> recorder = GetRecorder(); recorder && recorder->Records()) return false;
-    this->Write("AudioComponentParam::StoreMove", [&](Storage& ioStorage) { ioStorage.mStartKeyframe.mValue = value; });
+    this->Write([&](Storage& ioStorage) { ioStorage.mStartKeyframe.mValue = value; });
     return true;
 }
 
@@ -285,13 +284,12 @@ template <class T> void AudioComponentParam<T>::Serialize(StoredPart& ioPart)
     ioPart.Value("LowerBound", storage->mBounds.mLowerBound, T(0));
     ioPart.Value("UpperBound", storage->mBounds.mUpperBound, T(1));
     ioPart.Value("IsInverted", mIsInverted);
-    if (ioPart.GetVersion() >= 5) ioPart.Value("Timestamp", storage->mTimestamp);
+    ioPart.Value("Timestamp", storage->mTimestamp, Since{5});
     this->SerializeKeyframes(ioPart, storage, {.mFullFormSince = 8});
     if (ioPart.IsWriting()) return;
 
     if (storage->mStartKeyframe.mPosition > kTime_Zero) { // no range before it could be edited
-        this->Write("AudioComponentParam::SerializeIn",
-                    [](Storage& ioStorage) { ioStorage.mStartKeyframe.mPosition = kTime_Min; });
+        this->Write([](Storage& ioStorage) { ioStorage.mStartKeyframe.mPosition = kTime_Min; });
     }
     if (!std::isfinite(controlValue)) controlValue = storage->mStartKeyframe.mValue;
     ReplaceControl(std::make_shared<Control>(controlValue), /*inKeepValue=*/false);
@@ -323,7 +321,7 @@ void AudioComponentParam<T>::BeginRenderPass(UInt32 inBlockFrames, FrameRate inF
         .mAutomatchTime = TickTime(GetPreference(kPrefsAudioMixerAutomatchTimeRate, kDefaultAutomatchSeconds))};
     auto recorder = std::make_shared<AutomationRecorder>(settings, GetControlValue());
 
-    const Ulvo::CriticalSectionLock lock(mCriticalSection, "AudioComponentParam::BeginRenderPass");
+    const Ulvo::CriticalSectionLock lock(mCriticalSection);
     if (const ObjectPtr<AutomationRecorder> former = GetRecorder()) {
         const bool removesFromStart = std::exchange(mRemoveFromWriteStart, false); // of the span that is to come
         if (FlushRecording(*former, kTime_Min, kTime_Max)) mChangedWhileRendering = true;
@@ -338,7 +336,7 @@ template <class T> void AudioComponentParam<T>::EndRenderPass()
 {
     if (mIsRenderCopy) return;
     {
-        const Ulvo::CriticalSectionLock lock(mCriticalSection, "AudioComponentParam::EndRenderPass");
+        const Ulvo::CriticalSectionLock lock(mCriticalSection);
         if (mRenderCount > 0 && --mRenderCount == 0) {
             KeepFlushedEdits();
             {
@@ -435,7 +433,7 @@ auto AudioComponentParam<T>::TakeRecordedEdit(AutomationRecorder& ioRecorder, co
     } else {
         this->SetStartValue(K(kTime_Zero, GetControlValue()));
     }
-    this->Write("AudioComponentParam::TakeRecordedEdit", [&](Storage& ioStorage) {
+    this->Write([&](Storage& ioStorage) {
         ioStorage.mIsLocked = edit.mBefore->mIsLocked;
         ioStorage.mTimestamp = ClockTicks();
     });
@@ -457,7 +455,7 @@ bool AudioComponentParam<T>::FlushRecording(AutomationRecorder& ioRecorder, cons
 
 template <class T> void AudioComponentParam<T>::FlushAutomation(const TickTime& inStart, const TickTime& inEnd)
 {
-    Ulvo::CriticalSectionLock lock(mCriticalSection, "AudioComponentParam::FlushAutomation");
+    Ulvo::CriticalSectionLock lock(mCriticalSection);
     const ObjectPtr<AutomationRecorder> recorder = GetRecorder();
     if (!recorder || !FlushRecording(*recorder, inStart, inEnd)) return;
     recorder->Rearm(GetControlValue()); // the automation that it follows now holds what was recorded
@@ -469,7 +467,7 @@ template <class T>
 void AudioComponentParam<T>::WriteAutomation(const ICompoundActionRef& ioActions, const TickTime& inStart,
                                              const TickTime& inEnd)
 {
-    const Ulvo::CriticalSectionLock lock(mCriticalSection, "AudioComponentParam::WriteAutomation");
+    const Ulvo::CriticalSectionLock lock(mCriticalSection);
     if (const ObjectPtr<AutomationRecorder> recorder = GetRecorder()) FlushRecording(*recorder, inStart, inEnd);
     if (!mIsFlushed) return;
 
@@ -501,8 +499,7 @@ void AudioComponentParam<T>::WriteAutomation(const ICompoundActionRef& ioActions
 template <class T> void AudioComponentParam<T>::KeepFlushedEdits()
 {
     if (!mIsFlushed) return;
-    this->Write("AudioComponentParam::KeepFlushedEdits",
-                [](Storage& ioStorage) { ioStorage.mTimestamp = ClockTicks(); });
+    this->Write([](Storage& ioStorage) { ioStorage.mTimestamp = ClockTicks(); });
     mFlushedEdits.clear();
     mIsFlushed = false;
 }

@@ -50,11 +50,11 @@ template <class T> auto ComponentParamImpl<T>::Read() const -> StoragePtr
 }
 
 template <class T>
-bool ComponentParamImpl<T>::Replace(const char* inLockName, const StoragePtr& inExpected,
-                                    const StoragePtr& inStorage) const
+bool ComponentParamImpl<T>::Replace(const StoragePtr& inExpected, const StoragePtr& inStorage,
+                                    const char* inLockName) const
 {
     Draft* const draft = FindDraft();
-    if (!draft) return mKeyframeStorage.Replace(inLockName, inExpected, inStorage);
+    if (!draft) return mKeyframeStorage.Replace(inExpected, inStorage, inLockName);
     if (draft->mStorage != inExpected) return false;
     draft->mStorage = inStorage;
     return true;
@@ -68,20 +68,20 @@ auto ComponentParamImpl<T>::ReadMeasured(const TickTime& inStart, const TickTime
     const auto measured = std::make_shared<Storage>(*storage);
     measured->mKeyframes.MeasurePaths(inStart, inEnd);
     // If an edit has replaced the storage meanwhile, the edit wins.
-    Replace("SharedObject/PointComponentParam::InitializeVelocityCache", storage, measured);
+    Replace(storage, measured);
     return measured;
 }
 
 template <class T> void ComponentParamImpl<T>::ShareStorage(const ComponentParamImpl& inSource)
 {
-    Replace("SharedObject/VideoComponentParamImpl::CopyInit", Read(), inSource.Read());
+    Replace(Read(), inSource.Read());
 }
 
 template <class T> UTF16String ComponentParamImpl<T>::GetName() const { return Ulvo::MakeString(Read()->mName); }
 
 template <class T> void ComponentParamImpl<T>::SetName(const ImmutableString& inName)
 {
-    Write("SharedObject/VideoComponentParamImpl::SetName", [&](Storage& ioStorage) { ioStorage.mName = inName; });
+    Write([&](Storage& ioStorage) { ioStorage.mName = inName; });
 }
 
 template <class T> bool ComponentParamImpl<T>::IsTimeVarying() const { return Read()->mIsTimeVarying; }

@@ -74,7 +74,7 @@ protected:
 
     /// Has inEdit change a copy of the storage, which then takes its place. When inEdit throws, nothing has changed.
     /// It may run under a lock that other parameters share: it must call no host, and send no message.
-    template <class F> void Write(const char* inLockName, F inEdit)
+    template <class F> void Write(F inEdit, const char* inLockName = std::source_location::current().function_name())
     {
         Draft* const draft = FindDraft();
         if (!draft) return inEdit(*mKeyframeStorage.Write(inLockName));
@@ -84,7 +84,8 @@ protected:
     }
 
     /// Puts a storage in the place of inExpected. False: that one is no longer there, and nothing changes.
-    bool Replace(const char* inLockName, const StoragePtr& inExpected, const StoragePtr& inStorage) const;
+    bool Replace(const StoragePtr& inExpected, const StoragePtr& inStorage,
+                 const char* inLockName = std::source_location::current().function_name()) const;
 
     /// The storage, with the paths measured that begin in a span. The parameter keeps it for the next reader.
     StoragePtr ReadMeasured(const TickTime& inStart = -kLastTick, const TickTime& inEnd = kLastTick) const;

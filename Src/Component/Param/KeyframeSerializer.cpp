@@ -153,7 +153,7 @@ ParamKeyframe<T> StringToKeyframe(std::string_view inText, KeyframeTextForm inFo
 
     // Every value up to the next keyframe would throw.
     if (kFollowsModes<T> && keyframe.mTemporalMode > inHighestMode) keyframe.mTemporalMode = ZB::kfInterpolation_Linear;
-    if (inForm < kKeyframeText_Corrected) return keyframe;
+    if (inForm < kKeyframeText_DoubledSpeeds) return keyframe;
 
     keyframe.mTemporalFlags = fields.Take<UInt32>();
     for (ZB::TemporalEase* const ease : {&keyframe.mIncomingEase, &keyframe.mOutgoingEase}) {
@@ -182,7 +182,7 @@ void CorrectEases(ZB::KeyframeBase& ioKeyframe)
 KeyframeTextForm GetForm(UInt32 inVersion, const KeyframeTextFormat& inFormat)
 {
     if (inVersion > inFormat.mFullFormSince) return kKeyframeText_Full;
-    if (inVersion == inFormat.mFullFormSince) return kKeyframeText_Corrected;
+    if (inVersion == inFormat.mFullFormSince) return kKeyframeText_DoubledSpeeds;
     return inVersion + 1 == inFormat.mFullFormSince ? kKeyframeText_Short : kKeyframeText_Spaced;
 }
 
@@ -279,7 +279,7 @@ void KeyframeSerializer<T>::SerializeIn(StoredPart& ioPart, KeyframeStorage<T>& 
         std::string_view rest = keyframes;
         for (std::string_view text; !(text = TakeToken(rest, kKeyframeDelimiter)).empty();) {
             K keyframe = StringToKeyframe<T>(text, form, inFormat.mHighestMode);
-            if (form == kKeyframeText_Corrected) CorrectEases(keyframe);
+            if (form == kKeyframeText_DoubledSpeeds) CorrectEases(keyframe);
             ioStorage.mKeyframes.insert(keyframe);
         }
     }

@@ -9,9 +9,9 @@ namespace CV {
 
 /// The forms that the text of a keyframe has had, oldest first.
 enum KeyframeTextForm : UInt32 {
-    kKeyframeText_Spaced,    // seconds, value and mode, with blanks between them
-    kKeyframeText_Short,     // ticks, value and mode, with commas
-    kKeyframeText_Corrected, // the full form, of the one version that wrote its speeds doubled
+    kKeyframeText_Spaced,        // seconds, value and mode, with blanks between them
+    kKeyframeText_Short,         // ticks, value and mode, with commas
+    kKeyframeText_DoubledSpeeds, // the full form, of the one version that wrote its speeds doubled
     kKeyframeText_Full,
 };
 

@@ -65,26 +65,26 @@ template <class T> IUndoableRef KeyframedParam<T>::PrepareEdit(const std::functi
 
 template <class T> void KeyframedParam<T>::ChangeStorage(const StoragePtr& inFrom, const StoragePtr& inTo)
 {
-    const char* const lockName = "SharedObject/VideoComponentParamImpl::ChangeStorage";
-    if (inFrom == inTo || this->Replace(lockName, inFrom, inTo)) return;
-    this->Write(lockName, [&](Storage& ioStorage) { ioStorage.Change(*inFrom, *inTo); });
+    if (inFrom == inTo || this->Replace(inFrom, inTo)) return;
+    this->Write([&](Storage& ioStorage) { ioStorage.Change(*inFrom, *inTo); });
 }
 
-template <class T> template <class F> void KeyframedParam<T>::WriteKeyframes(const char* inLockName, F inEdit)
+template <class T> template <class F> void KeyframedParam<T>::WriteKeyframes(F inEdit, const char* inLockName)
 {
     const bool wasKeyframed = this->Read()->IsKeyframed();
-    this->Write(inLockName, inEdit);
+    this->Write(inEdit, inLockName);
     if (wasKeyframed && !this->Read()->IsKeyframed() && !this->FindDraft()) OnStartValueSet(/*inIsMove=*/false);
 }
 
-template <class T> template <class F> void KeyframedParam<T>::Edit(const char* inLockName, bool inNotify, F inEdit)
+template <class T> template <class F> void KeyframedParam<T>::Edit(bool inNotify, F inEdit, const char* inLockName)
 {
     if (this->IsLocked()) return;
     bool isAnnounced = false;
-    WriteKeyframes(inLockName, [&](Storage& ioStorage) {
+    const auto edit = [&](Storage& ioStorage) {
         isAnnounced = IsAnnounced(inEdit(ioStorage));
         if (isAnnounced && IsAudio()) ioStorage.mTimestamp = ClockTicks();
-    });
+    };
+    WriteKeyframes(edit, inLockName);
     if (isAnnounced && inNotify) SendParamChangedMessage();
 }
 
@@ -106,7 +106,7 @@ ZB::KeyframeVectorPtr KeyframedParam<T>::GetKeyframeVector(const TickTime& inSta
 template <class T> void KeyframedParam<T>::ReplaceKeyframes(const ZB::KeyframeVectorBase& inKeyframes)
 {
     CheckCoreType(inKeyframes.GetParamType(), "inKeyframeVector.GetParamType()");
-    Edit("SharedObject/VideoComponentParamImpl::RemoveKeyframeRange", /*inNotify=*/true, [](Storage& ioStorage) {
+    Edit(/*inNotify=*/true, [](Storage& ioStorage) {
         return ioStorage.mIsTimeVarying && ioStorage.mKeyframes.erase(kTime_Min, kTime_Max);
     });
     AddKeyframeVector(inKeyframes);
@@ -115,7 +115,7 @@ template <class T> void KeyframedParam<T>::ReplaceKeyframes(const ZB::KeyframeVe
 template <class T> void KeyframedParam<T>::SetTimeVarying(bool inTimeVarying, bool inNotify)
 {
     if (this->IsLocked()) return;
-    WriteKeyframes("SharedObject/VideoComponentParamImpl::SetTimeVarying", [&](Storage& ioStorage) {
+    WriteKeyframes([&](Storage& ioStorage) {
         ioStorage.mIsTimeVarying = inTimeVarying;
         if (!inTimeVarying) ioStorage.mKeyframes.clear();
     });
@@ -125,15 +125,13 @@ template <class T> void KeyframedParam<T>::SetTimeVarying(bool inTimeVarying, bo
 
 template <class T> void KeyframedParam<T>::SetLocked(bool inLocked)
 {
-    this->Write("SharedObject/VideoComponentParamImpl::SetLocked",
-                [&](Storage& ioStorage) { ioStorage.mIsLocked = inLocked; });
+    this->Write([&](Storage& ioStorage) { ioStorage.mIsLocked = inLocked; });
     SendParamChangedMessage();
 }
 
 template <class T> void KeyframedParam<T>::SetDiscontinuousInterpolate(bool inDiscontinuous)
 {
-    this->Write("SharedObject/VideoComponentParamImpl::SetDiscontinuousInterpolate",
-                [&](Storage& ioStorage) { ioStorage.mDiscontinuousInterpolate = inDiscontinuous; });
+    this->Write([&](Storage& ioStorage) { ioStorage.mDiscontinuousInterpolate = inDiscontinuous; });
 }
 
 template <class T> void KeyframedParam<T>::SetStartValue(const ZB::KeyframeBase& inValue)
@@ -151,8 +149,7 @@ template <class T> void KeyframedParam<T>::SetStartValue(const ZB::ParamValueBas
 template <class T> void KeyframedParam<T>::StoreStartValue(const T& inValue)
 {
     if (this->IsLocked()) return;
-    this->Write("SharedObject/VideoComponentParamImpl::SetStartValue",
-                [&](Storage& ioStorage) { ioStorage.mStartKeyframe.mValue = ioStorage.mBounds.Clamp(inValue); });
+    this->Write([&](Storage& ioStorage) { ioStorage.mStartKeyframe.mValue = ioStorage.mBounds.Clamp(inValue); });
     if (auto* const draft = this->FindDraft()) draft->mSetsStartValue = true;
     else OnStartValueSet(/*inIsMove=*/true);
     if (IsAnnounced(/*inHasChanged=*/true)) SendParamChangedMessage();
@@ -162,7 +159,7 @@ template <class T> void KeyframedParam<T>::AddKeyframe(const ZB::KeyframeBase& i
 {
     CheckType(inKeyframe.GetType(), "inKeyframe.GetType()");
     CheckValue(GetValueOf(inKeyframe), "typedKeyframe.GetValue()");
-    Edit("SharedObject/VideoComponentParamImpl::AddKeyframe", inNotify, [&](Storage& ioStorage) {
+    Edit(inNotify, [&](Storage& ioStorage) {
         ioStorage.AddKeyframe(static_cast<const K&>(inKeyframe));
         return true;
     });
@@ -172,7 +169,7 @@ template <class T> void KeyframedParam<T>::AddKeyframeVector(const ZB::KeyframeV
 {
     CheckCoreType(inKeyframes.GetParamType(), "inKeyframeVector.GetParamType()");
     const auto& vector = static_cast<const ZB::KeyframeVector<K>&>(inKeyframes);
-    InsertKeyframes("SharedObject/VideoComponentParamImpl::AddKeyframeVector", vector.mKeyframes, nullptr);
+    InsertKeyframes(vector.mKeyframes, nullptr);
 }
 
 template <class T> void KeyframedParam<T>::AddKeyframeRange(const ZB::KeyframeRangeBase& inRange)
@@ -181,23 +178,24 @@ template <class T> void KeyframedParam<T>::AddKeyframeRange(const ZB::KeyframeRa
     const auto& range = static_cast<const ZB::KeyframeRange<T, K>&>(inRange);
     if (range.mKeyframes.empty()) return;
     const K start(range.mStartTime, range.mStartValue);
-    InsertKeyframes("SharedObject/VideoComponentParamImpl::AddKeyframeRange", range.mKeyframes, &start);
+    InsertKeyframes(range.mKeyframes, &start);
 }
 
 template <class T>
-void KeyframedParam<T>::InsertKeyframes(const char* inLockName, const std::vector<K>& inKeyframes,
-                                        const K* inStartKeyframe)
+void KeyframedParam<T>::InsertKeyframes(const std::vector<K>& inKeyframes, const K* inStartKeyframe,
+                                        const char* inLockName)
 {
     AssertTimeVarying();
     for (const K& keyframe : inKeyframes) CheckValue(keyframe.mValue, "kfIter->GetValue()");
-    Edit(inLockName, /*inNotify=*/true, [&](Storage& ioStorage) {
+    const auto insert = [&](Storage& ioStorage) {
         for (const K& keyframe : inKeyframes) ioStorage.mKeyframes.insert(keyframe);
         if (inStartKeyframe && inStartKeyframe->mPosition < ioStorage.mStartKeyframe.mPosition) {
             ioStorage.mStartKeyframe.mPosition = inStartKeyframe->mPosition;
             ioStorage.mStartKeyframe.mValue = inStartKeyframe->mValue;
         }
         return true;
-    });
+    };
+    Edit(/*inNotify=*/true, insert, inLockName);
 }
 
 template <class T> void KeyframedParam<T>::RemoveKeyframe(const TickTime& inTime)
@@ -205,15 +203,14 @@ template <class T> void KeyframedParam<T>::RemoveKeyframe(const TickTime& inTime
     AssertTimeVarying();
     if (!this->IsLocked() && !this->KeyframeExists(inTime))
         QELCORE_ASSERT(false, "Attempt to remove a keyframe that doesn't exist. This is an ignorable assert.\r\n");
-    Edit("SharedObject/VideoComponentParamImpl::RemoveKeyframe", /*inNotify=*/true,
-         [&](Storage& ioStorage) { return ioStorage.mKeyframes.erase(ioStorage.Snap(inTime)); });
+    Edit(/*inNotify=*/true, [&](Storage& ioStorage) { return ioStorage.mKeyframes.erase(ioStorage.Snap(inTime)); });
 }
 
 template <class T> void KeyframedParam<T>::RemoveKeyframeVector(const ZB::KeyframeVectorBase& inKeyframes)
 {
     CheckCoreType(inKeyframes.GetParamType(), "inKeyframeVector.GetParamType()");
     AssertTimeVarying();
-    Edit("SharedObject/VideoComponentParamImpl::RemoveKeyframeVector", /*inNotify=*/true, [&](Storage& ioStorage) {
+    Edit(/*inNotify=*/true, [&](Storage& ioStorage) {
         for (const K& keyframe : static_cast<const ZB::KeyframeVector<K>&>(inKeyframes).mKeyframes)
             ioStorage.mKeyframes.erase(keyframe.mPosition);
         return true;
@@ -223,7 +220,7 @@ template <class T> void KeyframedParam<T>::RemoveKeyframeVector(const ZB::Keyfra
 template <class T> void KeyframedParam<T>::RemoveKeyframeRange(const TickTime& inStartTime, const TickTime& inEndTime)
 {
     QELCORE_REQUIRE(inEndTime > inStartTime);
-    Edit("SharedObject/VideoComponentParamImpl::RemoveKeyframeRange", /*inNotify=*/true, [&](Storage& ioStorage) {
+    Edit(/*inNotify=*/true, [&](Storage& ioStorage) {
         return ioStorage.mIsTimeVarying && ioStorage.mKeyframes.erase(inStartTime, inEndTime);
     });
 }
@@ -231,7 +228,7 @@ template <class T> void KeyframedParam<T>::RemoveKeyframeRange(const TickTime& i
 template <class T> void KeyframedParam<T>::UpdateKeyframe(const ZB::KeyframeBase& inKeyframe)
 {
     CheckType(inKeyframe.GetType(), "inKeyframe.GetType()");
-    Edit("SharedObject/VideoComponentParamImpl::UpdateKeyframe", /*inNotify=*/true, [&](Storage& ioStorage) {
+    Edit(/*inNotify=*/true, [&](Storage& ioStorage) {
         ioStorage.UpdateKeyframe(static_cast<const K&>(inKeyframe));
         return true;
     });
@@ -242,7 +239,7 @@ template <class T> void KeyframedParam<T>::MoveKeyframe(const ZB::KeyframeBase& 
     CheckType(inKeyframe.GetType(), "inKeyframe.GetType()");
     AssertTimeVarying();
     CheckValue(GetValueOf(inKeyframe), "tempKeyframe.GetValue()");
-    Edit("SharedObject/VideoComponentParamImpl::MoveKeyframe", /*inNotify=*/true, [&](Storage& ioStorage) {
+    Edit(/*inNotify=*/true, [&](Storage& ioStorage) {
         ioStorage.MoveKeyframe(static_cast<const K&>(inKeyframe), inNewTime);
         return true;
     });
@@ -252,7 +249,7 @@ template <class T> void KeyframedParam<T>::ShiftKeyframes(const TickTime& inFrom
 {
     const StoragePtr storage = this->Read();
     if (storage->mKeyframes.empty() || storage->mKeyframes.back().mPosition < inFromTime) return;
-    Edit("SharedObject/VideoComponentParamImpl::ShiftKeyframes", /*inNotify=*/true, [&](Storage& ioStorage) {
+    Edit(/*inNotify=*/true, [&](Storage& ioStorage) {
         ioStorage.ShiftKeyframes(inFromTime, inOffset);
         return true;
     });
@@ -260,29 +257,26 @@ template <class T> void KeyframedParam<T>::ShiftKeyframes(const TickTime& inFrom
 
 template <class T> void KeyframedParam<T>::OffsetKeyframes(const TickTime& inOffset)
 {
-    this->Write("SharedObject/VideoComponentParamImpl::OffsetKeyframes",
-                [&](Storage& ioStorage) { ioStorage.OffsetKeyframes(inOffset); });
+    this->Write([&](Storage& ioStorage) { ioStorage.OffsetKeyframes(inOffset); });
     if (!IsAudio() || !this->Read()->mKeyframes.empty()) SendParamChangedMessage();
 }
 
 template <class T> void KeyframedParam<T>::RefreshKeyframes(const TickTime& inStart, const TickTime& inEnd)
 {
     bool hasChanged = false;
-    Edit("SharedObject/VideoComponentParamImpl::RefreshKeyframes", /*inNotify=*/false,
+    Edit(/*inNotify=*/false,
          [&](Storage& ioStorage) { return hasChanged = ioStorage.RefreshKeyframes(inStart, inEnd); });
     if (hasChanged && IsAnnounced(hasChanged)) SendParamChangedMessage();
 }
 
 template <class T> void KeyframedParam<T>::SetParameterControlType(SInt32 inControlType)
 {
-    this->Write("SharedObject/VideoComponentParamImpl::SetParameterControlType",
-                [&](Storage& ioStorage) { ioStorage.mParameterControlType = inControlType; });
+    this->Write([&](Storage& ioStorage) { ioStorage.mParameterControlType = inControlType; });
 }
 
 template <class T> void KeyframedParam<T>::SetParameterGroupControlType(SInt32 inGroupControlType)
 {
-    this->Write("SharedObject/VideoComponentParamImpl::SetParameterGroupControlType",
-                [&](Storage& ioStorage) { ioStorage.mParameterGroupControlType = inGroupControlType; });
+    this->Write([&](Storage& ioStorage) { ioStorage.mParameterGroupControlType = inGroupControlType; });
 }
 
 template <class T> void KeyframedParam<T>::SetName(const ImmutableString& inName, bool inNotify)
@@ -315,7 +309,7 @@ template <class T> void KeyframedParam<T>::SetUpperBound(const ZB::ParamValueBas
     if constexpr (kHasBounds<T>) {
         CheckCoreType(inUpperBound.GetType(), "inUpperBound.GetType()");
         const T bound = GetValueOf(inUpperBound);
-        this->Write("SharedObject/VideoComponentParamImpl::SetUpperBound", [&](Storage& ioStorage) {
+        this->Write([&](Storage& ioStorage) {
             ioStorage.mBounds.mUpperBound = std::max(bound, ioStorage.mBounds.mLowerBound);
         });
     } else QELCORE_ASSERT(false, "SetUpperBound: this kind of parameter has no bounds.");
@@ -326,7 +320,7 @@ template <class T> void KeyframedParam<T>::SetLowerBound(const ZB::ParamValueBas
     if constexpr (kHasBounds<T>) {
         CheckCoreType(inLowerBound.GetType(), "inLowerBound.GetType()");
         const T bound = GetValueOf(inLowerBound);
-        this->Write("SharedObject/VideoComponentParamImpl::SetLowerBound", [&](Storage& ioStorage) {
+        this->Write([&](Storage& ioStorage) {
             ioStorage.mBounds.mLowerBound = std::min(bound, ioStorage.mBounds.mUpperBound);
         });
     } else QELCORE_ASSERT(false, "SetLowerBound: this kind of parameter has no bounds.");
@@ -382,8 +376,7 @@ template <class T> void KeyframedParam<T>::SetValue(const ZB::ParamValueBase& in
 {
     CheckCoreType(inValue.GetType(), "inValue.GetType()");
     const T value = GetValueOf(inValue);
-    this->Write("SharedObject/VideoComponentParamImpl::SetValue",
-                [&](Storage& ioStorage) { ioStorage.mCurrentValue = ioStorage.mBounds.Clamp(value); });
+    this->Write([&](Storage& ioStorage) { ioStorage.mCurrentValue = ioStorage.mBounds.Clamp(value); });
 }
 
 template <class T> UTF16String KeyframedParam<T>::GetValueString() const
@@ -435,7 +428,7 @@ void KeyframedParam<T>::SerializeKeyframes(StoredPart& ioPart, const ObjectPtr<S
         if (!std::isfinite(bounds.mLowerBound)) bounds.mLowerBound = Ulvo::Limits<T>::Min();
         if (!std::isfinite(bounds.mUpperBound)) bounds.mUpperBound = Ulvo::Limits<T>::Max();
     }
-    this->Replace("SharedObject/VideoComponentParamImpl::SerializeIn", this->Read(), ioStorage);
+    this->Replace(this->Read(), ioStorage);
 }
 
 #define CV_INSTANTIATE(T) template class KeyframedParam<T>;

@@ -104,7 +104,8 @@ protected:
     virtual void SendParamChangedMessage();
 
     /// Every edit of keyframes, which a locked parameter ignores. inEdit answers whether it has changed something.
-    template <class F> void Edit(const char* inLockName, bool inNotify, F inEdit);
+    template <class F>
+    void Edit(bool inNotify, F inEdit, const char* inLockName = std::source_location::current().function_name());
 
     /// Whether an edit of keyframes or of the start value is worth a message.
     virtual bool IsAnnounced(bool inHasChanged) const { return true; }
@@ -136,9 +137,11 @@ private:
     struct EditStep;
 
     /// Write, for edits that may leave the parameter without keyframes.
-    template <class F> void WriteKeyframes(const char* inLockName, F inEdit);
+    template <class F>
+    void WriteKeyframes(F inEdit, const char* inLockName = std::source_location::current().function_name());
     void StoreStartValue(const T& inValue);
-    void InsertKeyframes(const char* inLockName, const std::vector<K>& inKeyframes, const K* inStartKeyframe);
+    void InsertKeyframes(const std::vector<K>& inKeyframes, const K* inStartKeyframe,
+                         const char* inLockName = std::source_location::current().function_name());
     void AssertTimeVarying() const;
 
     SInt32 mParameterID = kInvalidParameterID;

@@ -20,7 +20,7 @@ public:
     using KeyframedParam::CopyInit;
 
     /// The upkeep of a clip's speed curve. It is no edit, so no lock stops it, and nothing is sent.
-    template <class F> void Maintain(const F& inChange) { Write("TimeComponentParam::Maintain", inChange); }
+    template <class F> void Maintain(const F& inChange) { Write(inChange); }
 
     IComponentParamRef Clone() const override { return MakeCopy(*this); }
     IComponentParamRef GetSnapshot() override { return this; }

@@ -319,7 +319,6 @@ void AudioTrackGroup::OnChildMessage(const Message& inMessage)
 void AudioTrackGroup::Serialize(StoredPart& ioPart)
 {
     constexpr UInt32 kOldestVersion = 2;
-    constexpr UInt32 kVersionWithAdaptiveChannels = 6;
     std::vector<AudioMixTrackRef> subMixTracks(mSubMixTracks.begin(), mSubMixTracks.end());
     AudioMixTrackRef master(mMasterTrack.Get());
     SInt32 flags = mAutomationSafeFlags;
@@ -330,7 +329,7 @@ void AudioTrackGroup::Serialize(StoredPart& ioPart)
     ioPart.Object("MasterTrack", master);
     ioPart.Value("AutomationSafeFlags", flags);
     ioPart.Value("ID", mPreviewID.mID);
-    if (ioPart.GetVersion() >= kVersionWithAdaptiveChannels) ioPart.Value("NumAdaptiveChannels", mNumAdaptiveChannels);
+    ioPart.Value("NumAdaptiveChannels", mNumAdaptiveChannels, Since{6});
     SerializePreviews(ioPart);
     if (ioPart.IsWriting()) return;
 

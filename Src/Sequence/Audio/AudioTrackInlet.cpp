@@ -90,12 +90,11 @@ Result AudioTrackInlet::CreateRenderer(const SN::IAudioRenderContextRef& inConte
 
 void AudioTrackInlet::Serialize(StoredPart& ioPart)
 {
-    constexpr UInt32 kVersionWithLayout = 3;
     ioPart.RequireVersion(1, "AudioTrackInlet");
     ioPart.Objects("Sources", "Source", mGenerators);
     ioPart.Value("ChannelType", mChannelType);
     ioPart.Value("FrameRate", mFrameRate);
-    if (ioPart.GetVersion() >= kVersionWithLayout) ioPart.Value("AudioChannelLayout", mChannels);
+    ioPart.Value("AudioChannelLayout", mChannels, Since{3});
     if (ioPart.IsReading() && mChannels.empty()) mChannels = GetStandardChannels(mChannelType);
 }
 

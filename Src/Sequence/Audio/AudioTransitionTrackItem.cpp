@@ -39,11 +39,10 @@ void AudioTransitionTrackItem::AccumulateHash(AudioHashAccumulator& ioHash, bool
 
 void AudioTransitionTrackItem::Serialize(StoredPart& ioPart)
 {
-    constexpr UInt32 kVersionWithLayout = 3;
     ioPart.RequireVersion(1, "AudioTransitionTrackItem");
     ioPart.Value("ChannelType", mChannelType);
     ioPart.Value("FrameRate", mFrameRate);
-    if (ioPart.GetVersion() >= kVersionWithLayout) ioPart.Value("AudioChannelLayout", mAudioChannelLayout);
+    ioPart.Value("AudioChannelLayout", mAudioChannelLayout, Since{3});
     TransitionTrackItem::Serialize(ioPart);
     if (ioPart.IsReading() && mAudioChannelLayout.empty()) mAudioChannelLayout = GetStandardChannels(mChannelType);
 }

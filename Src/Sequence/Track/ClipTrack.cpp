@@ -194,7 +194,7 @@ ITrackItemRef ClipTrack::GetNextTrackItem(TrackItemType inItemType, const ITrack
 {
     const TrackItemTrack& list = GetList(inItemType);
     QELCORE_REQUIRE(inTrackItem->GetType() == kTrackItemType_Empty || inTrackItem->GetType() == inItemType);
-    const Ulvo::CriticalSectionLock lock(mLock, "ClipTrack::GetNextTrackItem");
+    const Ulvo::CriticalSectionLock lock(mLock);
     QELCORE_REQUIRE(inTrackItem->GetEnd() != kTrackTime_Max);
     return list.GetNextTrackItem(inTrackItem);
 }

@@ -36,7 +36,6 @@ void Track::Serialize(StoredPart& ioPart)
 {
     constexpr UInt32 kVersion = 3;
     constexpr UInt32 kOldestVersion = 2;
-    constexpr UInt32 kVersionWithSyncLock = 3;
     StoredPart part = ioPart.Section("Track", kVersion);
     if (!part) return;
     part.RequireVersion(kOldestVersion, "Track");
@@ -46,7 +45,7 @@ void Track::Serialize(StoredPart& ioPart)
     part.Value("Index", AsUnsigned(mIndex));
     part.Value("ID", mID);
     part.Value("IsLocked", mIsLocked);
-    if (part.GetVersion() >= kVersionWithSyncLock) part.Value("IsSyncLocked", mIsSyncLocked);
+    part.Value("IsSyncLocked", mIsSyncLocked, Since{3});
     part.Value("IsMuted", mIsMuted);
 }
 

@@ -1,6 +1,7 @@
 #include <CV/Project/IProjectLoadSupport.h>
 #include <Core/Action.h>
 #include <Sequence/Track/TrackGroup.h>
+#include <Utils/ExpectVersion.h>
 #include <Utils/WholeStep.h>
 
 namespace CV {
@@ -149,10 +150,9 @@ void TrackGroup::OnTrackInfoChanged(const ClipTrackRef& inTrack, const TickTime&
 
 void TrackGroup::Serialize(StoredPart& ioPart)
 {
-    constexpr UInt32 kVersion = 1;
-    StoredPart part = ioPart.Section("TrackGroup", kVersion);
+    StoredPart part = ioPart.Section("TrackGroup");
     if (!part) return;
-    QELCORE_ASSERT(part.GetVersion() == kVersion, "A track group is stored in an unknown version.");
+    ExpectVersion(part.GetVersion(), 1);
     Node::Serialize(part);
     part.Value("FrameRate", mFrameRate);
     std::vector<ClipTrackRef> tracks = mClipTracks;

@@ -55,7 +55,7 @@ void TrackItemTrack::Insert(const TrackItemRef& inItem, TrackItemEntries::iterat
     item.SetTrackIndex(mIndex);
     item.mSpareEntry.value() = {item.mStart, inItem};
     {
-        const CriticalSectionLock lock(mTrack.mLock, "TrackItemTrack::Insert");
+        const CriticalSectionLock lock(mTrack.mLock);
         item.mEntry = mTrackItems.insert(inBefore, std::move(item.mSpareEntry));
         mMisplacedCount += CountMisplacedBy(item.mEntry);
         item.mTrackItems = this;
@@ -69,7 +69,7 @@ void TrackItemTrack::RemoveItem(const TrackItemRef& inItem)
     TrackItem& item = *inItem.Get();
     QELCORE_REQUIRE(Contains(item), "The item is not in this list.");
     {
-        const CriticalSectionLock lock(mTrack.mLock, "TrackItemTrack::RemoveItem");
+        const CriticalSectionLock lock(mTrack.mLock);
         mMisplacedCount -= CountMisplacedBy(item.mEntry);
         item.mSpareEntry = mTrackItems.extract(item.mEntry);
         item.mTrackItems = nullptr;
@@ -88,7 +88,7 @@ bool TrackItemTrack::IsInOrder(TrackItemEntries::iterator inEntry) const
 
 void TrackItemTrack::Place(TrackItem& ioItem, const TickTime& inStart, const TickTime& inEnd)
 {
-    const CriticalSectionLock lock(mTrack.mLock, "TrackItemTrack::Place");
+    const CriticalSectionLock lock(mTrack.mLock);
     mLeftRange.Add(ioItem.mStart, ioItem.mEnd);
     mMisplacedCount -= CountMisplacedBy(ioItem.mEntry);
     ioItem.mEntry->mStart = ioItem.mStart = inStart;
@@ -99,7 +99,7 @@ void TrackItemTrack::Place(TrackItem& ioItem, const TickTime& inStart, const Tic
 
 void TrackItemTrack::Move(const std::vector<TrackItemRef>& inItems, const TickTime& inOffset)
 {
-    const CriticalSectionLock lock(mTrack.mLock, "TrackItemTrack::Move");
+    const CriticalSectionLock lock(mTrack.mLock);
     const auto forEachItem = [&](const auto& inVisit) {
         for (const TrackItemRef& item : inItems)
             if (Contains(*item.Get())) inVisit(*item.Get());
@@ -142,7 +142,7 @@ void TrackItemTrack::Move(const std::vector<TrackItemRef>& inItems, const TickTi
 
 ChangedTimes TrackItemTrack::TakeLeftRange()
 {
-    const CriticalSectionLock lock(mTrack.mLock, "TrackItemTrack::TakeLeftRange");
+    const CriticalSectionLock lock(mTrack.mLock);
     return std::exchange(mLeftRange, {});
 }
 
@@ -150,7 +150,7 @@ void TrackItemTrack::SetIndex(SInt32 inIndex)
 {
     const auto index = static_cast<UInt32>(std::max(inIndex, 0));
     if (index == mIndex) return;
-    const CriticalSectionLock lock(mTrack.mLock, "TrackItemTrack::SetIndex");
+    const CriticalSectionLock lock(mTrack.mLock);
     mIndex = index;
     for (const TrackItemEntry& entry : mTrackItems) entry.mItem->SetTrackIndex(mIndex);
 }
@@ -211,13 +211,13 @@ void TrackItemTrack::AddStoredItems(std::vector<TrackItemRef> inItems)
 
 UInt32 TrackItemTrack::GetTrackItemCount() const
 {
-    const CriticalSectionLock lock(mTrack.mLock, "TrackItemTrack::GetTrackItemCount");
+    const CriticalSectionLock lock(mTrack.mLock);
     return static_cast<UInt32>(mTrackItems.size());
 }
 
 TickTime TrackItemTrack::GetEnd() const
 {
-    const CriticalSectionLock lock(mTrack.mLock, "TrackItemTrack::GetEnd");
+    const CriticalSectionLock lock(mTrack.mLock);
     return mTrackItems.empty() ? kTime_Zero : mTrackItems.rbegin()->mItem->GetEnd();
 }
 
@@ -231,7 +231,7 @@ TrackItemEntries::iterator TrackItemTrack::FindFirstEndingAfter(const TickTime& 
 
 TrackSpan TrackItemTrack::FindSpan(const TickTime& inTime) const
 {
-    const CriticalSectionLock lock(mTrack.mLock, "TrackItemTrack::FindSpan");
+    const CriticalSectionLock lock(mTrack.mLock);
     const auto entry = FindFirstEndingAfter(inTime);
     const bool isBehindAll = entry == mTrackItems.end();
     if (!isBehindAll && entry->mStart <= inTime) return {entry->mStart, entry->mItem->GetEnd(), entry->mItem.Get()};
@@ -259,7 +259,7 @@ static void CheckRange(const TickTime& inStart, const TickTime& inEnd)
 template <class T>
 std::vector<InterfaceRef<T>> TrackItemTrack::GetItems(const TickTime& inStart, const TickTime& inEnd) const
 {
-    const CriticalSectionLock lock(mTrack.mLock, "TrackItemTrack::GetItems");
+    const CriticalSectionLock lock(mTrack.mLock);
     std::vector<InterfaceRef<T>> items;
     const TickTime end = GetSearchEnd(inStart, inEnd);
     auto entry = inStart <= kTime_Zero ? mTrackItems.begin() : FindFirstEndingAfter(inStart);
@@ -274,7 +274,7 @@ template TransitionTrackItemList TrackItemTrack::GetItems(const TickTime&, const
 bool TrackItemTrack::IsEmptyRange(const TickTime& inStart, const TickTime& inEnd) const
 {
     CheckRange(inStart, inEnd);
-    const CriticalSectionLock lock(mTrack.mLock, "TrackItemTrack::IsEmptyRange");
+    const CriticalSectionLock lock(mTrack.mLock);
     const auto entry = FindFirstEndingAfter(inStart);
     return entry == mTrackItems.end() || entry->mStart >= GetSearchEnd(inStart, inEnd);
 }
@@ -282,7 +282,7 @@ bool TrackItemTrack::IsEmptyRange(const TickTime& inStart, const TickTime& inEnd
 ITrackItemRef TrackItemTrack::GetTrackItem(const TickTime& inTime) const
 {
     if (inTime < kTime_Zero) throw exInvalidTime();
-    const CriticalSectionLock lock(mTrack.mLock, "TrackItemTrack::GetTrackItem");
+    const CriticalSectionLock lock(mTrack.mLock);
     return MakeItem(FindSpan(inTime));
 }
 
@@ -290,7 +290,7 @@ void TrackItemTrack::GetTrackItems(const TickTime& inStart, const TickTime& inEn
 {
     CheckRange(inStart, inEnd);
     outItems.clear();
-    const CriticalSectionLock lock(mTrack.mLock, "TrackItemTrack::GetTrackItems");
+    const CriticalSectionLock lock(mTrack.mLock);
     const TickTime end = GetSearchEnd(inStart, inEnd);
     auto entry = FindFirstEndingAfter(inStart);
     TickTime reached = FindSpan(inStart).mStart;
@@ -314,7 +314,7 @@ void TrackItemTrack::GetTrackItemsStartingInRange(const TickTime& inStart, const
 {
     CheckRange(inStart, inEnd);
     outItems.clear();
-    const CriticalSectionLock lock(mTrack.mLock, "TrackItemTrack::GetTrackItemsStartingInRange");
+    const CriticalSectionLock lock(mTrack.mLock);
     for (auto entry = mTrackItems.lower_bound(inStart); entry != mTrackItems.end() && entry->mStart < inEnd; ++entry)
         outItems.push_back(entry->mItem);
     const TickTime lastEnd = GetEnd();
@@ -323,14 +323,14 @@ void TrackItemTrack::GetTrackItemsStartingInRange(const TickTime& inStart, const
 
 ITrackItemRef TrackItemTrack::GetPreviousTrackItem(const ITrackItemRef& inItem) const
 {
-    const CriticalSectionLock lock(mTrack.mLock, "TrackItemTrack::GetPreviousTrackItem");
+    const CriticalSectionLock lock(mTrack.mLock);
     const TickTime start = inItem->GetStart();
     return GetTrackItem(start == kTime_Zero ? GetEnd() : start - kOneTick);
 }
 
 ITrackItemRef TrackItemTrack::GetNextTrackItem(const ITrackItemRef& inItem) const
 {
-    const CriticalSectionLock lock(mTrack.mLock, "TrackItemTrack::GetNextTrackItem");
+    const CriticalSectionLock lock(mTrack.mLock);
     return GetTrackItem(inItem->GetEnd());
 }
 

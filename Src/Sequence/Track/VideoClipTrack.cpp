@@ -111,7 +111,7 @@ void VideoClipTrack::InvalidateRange(const TickTime& inStart, const TickTime& in
 
 Result VideoClipTrack::GetRenderableCutlist(ZB::IRenderableCutlistRef& outCutlist, bool inCreate)
 {
-    const Ulvo::CriticalSectionLock lock(GetCorvelLock(), "VideoClipTrack::GetRenderableCutlist");
+    const Ulvo::CriticalSectionLock lock(GetCorvelLock());
     return mCutlist.Update(UlvoUnknownRef(this), outCutlist);
 }
 

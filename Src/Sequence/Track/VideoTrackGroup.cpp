@@ -13,7 +13,6 @@ namespace CV {
 CV_CREATABLE_CLASS(VideoTrackGroup)
 
 static constexpr UInt32 kOldestVersion = 3;
-static constexpr UInt32 kVersionWithEnablePT = 4;
 static constexpr UInt32 kVersionWithFieldType = 5;
 static constexpr UInt32 kVersionWithCorrectedRatios = 7;
 static constexpr UInt32 kVersionWithPreviews = 8;
@@ -106,14 +105,14 @@ void VideoTrackGroup::SetInUse(bool inInUse)
 // Previews are filed under the GUID and the identifier, so the lists with previews have to be made anew.
 void VideoTrackGroup::SetSequenceGUID(const Guid& inGUID)
 {
-    const Ulvo::CriticalSectionLock lock(GetCorvelLock(), "VideoTrackGroup::SetSequenceGUID");
+    const Ulvo::CriticalSectionLock lock(GetCorvelLock());
     TrackGroup::SetSequenceGUID(inGUID);
     DropPreviewCutlists();
 }
 
 void VideoTrackGroup::SetPreviewFormatIdentifier(const Guid& inIdentifier)
 {
-    const Ulvo::CriticalSectionLock lock(GetCorvelLock(), "VideoTrackGroup::SetPreviewFormatIdentifier");
+    const Ulvo::CriticalSectionLock lock(GetCorvelLock());
     TrackGroup::SetPreviewFormatIdentifier(inIdentifier);
     DropPreviewCutlists();
 }
@@ -195,7 +194,7 @@ void VideoTrackGroup::Serialize(StoredPart& ioPart)
     TrackGroup::Serialize(ioPart);
     ioPart.Value("FrameRect", mFrameRect);
     ioPart.Value("PixelAspectRatio", mPixelAspectRatio);
-    if (version >= kVersionWithEnablePT) ioPart.Value("EnablePT", mEnablePT);
+    ioPart.Value("EnablePT", mEnablePT, Since{4});
     if (version >= kVersionWithFieldType) {
         const bool isStored = ioPart.Value("FieldType", mFieldType);
         if (ioPart.IsReading() && (!isStored || mFieldType == qelmediatypes::kFieldType_Any))

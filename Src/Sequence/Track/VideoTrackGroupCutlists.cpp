@@ -63,7 +63,7 @@ void VideoTrackGroup::DropPreviewCutlists()
 
 Result VideoTrackGroup::GetRenderableCutlist(ZB::IRenderableCutlistRef& outCutlist, bool inCreate)
 {
-    const CriticalSectionLock lock(GetCorvelLock(), "VideoTrackGroup::GetRenderableCutlist");
+    const CriticalSectionLock lock(GetCorvelLock());
     CheckSegments(0);
     if (mCutlist.IsOutOfDate()) DropPreviewCutlists();
     return mCutlist.Update(UlvoUnknownRef(this), outCutlist);
@@ -96,7 +96,7 @@ ZB::PreviewMap VideoTrackGroup::CollectPreviews(const ZB::IRenderableCutlistRef&
 
 Result VideoTrackGroup::GetPreviewCutlist(PreviewCutlist& ioPreview, ZB::IRenderableCutlistRef& outCutlist)
 {
-    const CriticalSectionLock lock(GetCorvelLock(), "VideoTrackGroup::GetPreviewCutlist");
+    const CriticalSectionLock lock(GetCorvelLock());
     const Result result = GetRenderableCutlist(outCutlist, /*inCreate=*/true);
     if (!outCutlist) return result;
     const auto isOffline = [](const IMediaRef& inMedia) { return inMedia->IsOffline(); };
@@ -154,7 +154,7 @@ ZB::PreviewMap VideoTrackGroup::FilePreview(const ZB::IRenderableCutlistRef& inC
 void VideoTrackGroup::SetPreviewFile(const TickTime& inStart, const TickTime& inEnd, const IMediaRef& inPreviewMedia)
 {
     {
-        const CriticalSectionLock lock(GetCorvelLock(), "VideoTrackGroup::SetPreviewFile");
+        const CriticalSectionLock lock(GetCorvelLock());
         ZB::IRenderableCutlistRef cutlist;
         GetRenderableCutlist(cutlist, /*inCreate=*/true);
         if (!cutlist) return;

@@ -60,7 +60,7 @@ void VideoTrackGroup::PushSegmentStatus(const std::vector<VideoSegmentStatus>& i
 {
     ChangedTimes pushed;
     {
-        const Ulvo::CriticalSectionLock lock(GetCorvelLock(), "VideoTrackGroup::PushSegmentStatus");
+        const Ulvo::CriticalSectionLock lock(GetCorvelLock());
         for (const VideoSegmentStatus& record : inStatus) {
             // The renderer has judged a placeholder there, not the media.
             const bool isPremature =
@@ -76,7 +76,7 @@ void VideoTrackGroup::PushSegmentStatus(const std::vector<VideoSegmentStatus>& i
 void VideoTrackGroup::GetSegmentStatus(const TickTime& inStart, const TickTime& inEnd,
                                        WrappedPreviewInfoVector& ioStatus)
 {
-    const Ulvo::CriticalSectionLock lock(GetCorvelLock(), "VideoTrackGroup::GetSegmentStatus");
+    const Ulvo::CriticalSectionLock lock(GetCorvelLock());
     ZB::IRenderableCutlistRef cutlist;
     GetRenderableCutlistWithPreviewFiles(cutlist, /*inCreate=*/true);
     if (!cutlist) return;
@@ -111,13 +111,13 @@ PreviewStatus VideoTrackGroup::GetPreviewStatus(const TickTime& inStart, const T
 // Posted under the model lock, so that listeners never get an older status after a newer one.
 void VideoTrackGroup::PostPreviewStatusChanged(const TickTime& inStart, const TickTime& inEnd, bool inIsPushed)
 {
-    const Ulvo::CriticalSectionLock lock(GetCorvelLock(), "VideoTrackGroup::PostPreviewStatusChanged");
+    const Ulvo::CriticalSectionLock lock(GetCorvelLock());
     PostMessageToUIThread(PreviewStatusChangedMessage(this, GetPreviewStatus(inStart, inEnd, inIsPushed)));
 }
 
 void VideoTrackGroup::RefreshRTStatus(const TickTime& inStart, const TickTime& inEnd)
 {
-    const Ulvo::CriticalSectionLock lock(GetCorvelLock(), "VideoTrackGroup::RefreshRTStatus");
+    const Ulvo::CriticalSectionLock lock(GetCorvelLock());
     PostMessageToUIThread(RefreshRTStatusMessage(this, GetPreviewStatus(inStart, inEnd, /*inIsPushed=*/false)));
 }
 

@@ -1,6 +1,7 @@
 #include <Core/CreatableClass.h>
 #include <Sequence/Track/ClipTrackItem.h>
 #include <Sequence/TrackItemGroup/PersistentGroup.h>
+#include <Utils/ExpectVersion.h>
 #include <Utils/MakeCopy.h>
 #include <qelcore/Debug.h>
 
@@ -45,7 +46,7 @@ void PersistentGroup::RemapItems(const TrackItemExchange& inExchange)
 
 void PersistentGroup::Serialize(StoredPart& ioPart)
 {
-    QELCORE_ASSERT(ioPart.GetVersion() == kStored.mVersion, "A group was stored in a version that is not known.");
+    ExpectVersion(ioPart.GetVersion(), GetVersion());
     TrackItemGroup::Serialize(ioPart);
     LinkContainer::Serialize(ioPart);
 }

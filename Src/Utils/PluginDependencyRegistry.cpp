@@ -2,8 +2,8 @@
 #include <CV/Project/IProjectLoadSupport.h>
 #include <Core/Action.h>
 #include <Core/CreatableClass.h>
-#include <Project/PluginDependencyRegistry.h>
 #include <UlvoFoundation/Path.h>
+#include <Utils/PluginDependencyRegistry.h>
 #include <Utils/StoredRecord.h>
 #include <utility>
 
@@ -48,7 +48,7 @@ struct SetDependencyAction {
 }
 
 template <class Change>
-void PluginDependencyRegistry::ChangeDependencies(const char* inLockName, bool inNotify, const Change& inChange)
+void PluginDependencyRegistry::ChangeDependencies(bool inNotify, const Change& inChange, const char* inLockName)
 {
     {
         const Ulvo::CriticalSectionLock lock(mLock, inLockName);
@@ -61,38 +61,37 @@ void PluginDependencyRegistry::ChangeDependencies(const char* inLockName, bool i
 
 bool PluginDependencyRegistry::HasDependencies()
 {
-    const Ulvo::CriticalSectionLock lock(mLock, "PluginDependencyRegistry::HasDependencies");
+    const Ulvo::CriticalSectionLock lock(mLock);
     return !mDependencies.empty();
 }
 
 void PluginDependencyRegistry::GetDependencies(PluginDependencyMap& outDependencies)
 {
-    const Ulvo::CriticalSectionLock lock(mLock, "PluginDependencyRegistry::GetDependencies");
+    const Ulvo::CriticalSectionLock lock(mLock);
     outDependencies = mDependencies;
 }
 
 UTF16String PluginDependencyRegistry::GetDependency(const UTF16String& inTag)
 {
-    const Ulvo::CriticalSectionLock lock(mLock, "PluginDependencyRegistry::GetDependency");
+    const Ulvo::CriticalSectionLock lock(mLock);
     const auto found = mDependencies.find(inTag);
     return found == mDependencies.end() ? UTF16String() : found->second;
 }
 
 void PluginDependencyRegistry::SetDependencies(const PluginDependencyMap& inDependencies, bool inNotify)
 {
-    ChangeDependencies("PluginDependencyRegistry::SetDependencies", inNotify, [&] { mDependencies = inDependencies; });
+    ChangeDependencies(inNotify, [&] { mDependencies = inDependencies; });
 }
 
 void PluginDependencyRegistry::SetDependency(const UTF16String& inTag, const UTF16String& inPath)
 {
-    ChangeDependencies("PluginDependencyRegistry::SetDependency", /*inNotify=*/true,
+    ChangeDependencies(/*inNotify=*/true,
                        [&] { (mIsTracking ? mTrackedDependencies : mDependencies)[inTag] = inPath; });
 }
 
 void PluginDependencyRegistry::DeleteDependency(const UTF16String& inTag)
 {
-    ChangeDependencies("PluginDependencyRegistry::DeleteDependency", /*inNotify=*/true,
-                       [&] { (mIsTracking ? mTrackedDependencies : mDependencies).erase(inTag); });
+    ChangeDependencies(/*inNotify=*/true, [&] { (mIsTracking ? mTrackedDependencies : mDependencies).erase(inTag); });
 }
 
 IActionRef PluginDependencyRegistry::CreateSetDependencyAction(const UTF16String& inTag, const UTF16String& inPath)
@@ -102,13 +101,13 @@ IActionRef PluginDependencyRegistry::CreateSetDependencyAction(const UTF16String
 
 void PluginDependencyRegistry::StartChanges()
 {
-    const Ulvo::CriticalSectionLock lock(mLock, "PluginDependencyRegistry::StartChanges");
+    const Ulvo::CriticalSectionLock lock(mLock);
     mIsInBatch = true;
 }
 
 void PluginDependencyRegistry::EndChanges()
 {
-    Ulvo::CriticalSectionLock lock(mLock, "PluginDependencyRegistry::EndChanges");
+    Ulvo::CriticalSectionLock lock(mLock);
     const bool notify = std::exchange(mIsChangePending, false) && mIsInBatch;
     mIsInBatch = false;
     lock.Unlock();
@@ -117,13 +116,13 @@ void PluginDependencyRegistry::EndChanges()
 
 bool PluginDependencyRegistry::GetTrackingFlag()
 {
-    const Ulvo::CriticalSectionLock lock(mLock, "PluginDependencyRegistry::GetTrackingFlag");
+    const Ulvo::CriticalSectionLock lock(mLock);
     return mIsTracking;
 }
 
 void PluginDependencyRegistry::SetTrackingFlag(bool inTracking)
 {
-    const Ulvo::CriticalSectionLock lock(mLock, "PluginDependencyRegistry::SetTrackingFlag");
+    const Ulvo::CriticalSectionLock lock(mLock);
     if (std::exchange(mIsTracking, inTracking) && !inTracking) mDependencies = std::exchange(mTrackedDependencies, {});
 }
 
