@@ -3,8 +3,8 @@
 #include <functional>
 #include <initializer_list>
 
-/// The self-tests that the library carries: hosts find them in the test registry, as one tree. Each suite has a source
-/// of its own, with the suite's function below.
+/// The self-tests that the library carries: hosts find them in the test registry, as one tree. Each suite is made by a
+/// function below.
 namespace CV {
 using TestRun = std::function<void(Ulvo::TestContext&)>;
 void AddTest(Ulvo::TestSuite& ioSuite, const char* inName, TestRun inRun);
