@@ -45,7 +45,7 @@ private:
 
     template <class Parts> bool IsInAny(const Parts& inParts)
     {
-        return std::ranges::any_of(inParts, [this](const auto& inPart) { return IsIn(inPart); });
+        return std::ranges::any_of(inParts, [&](const auto& inPart) { return IsIn(inPart); });
     }
 
     bool IsIn(const SequenceRef& inSequence)

@@ -24,12 +24,12 @@ template <class Object, void (Object::*TidyUp)()> struct UpkeepStep {
     }
 };
 
-using AnnounceChange = void (*)(const TrackItemRef&, const ITransactionRef&);
+using Announcement = void (*)(const TrackItemRef&, const ITransactionRef&);
 
 /// Takes the link or group apart if it ties nothing together any more. One of the document has the clip that stays say
 /// so. In any other it drops the items that are on no track.
 template <class RemoveAction, class Container, class Tie>
-void CleanUp(const InterfaceRef<Container>& inContainer, const InterfaceRef<Tie>& inTie, AnnounceChange inAnnounce,
+void CleanUp(const InterfaceRef<Container>& inContainer, const InterfaceRef<Tie>& inTie, Announcement inAnnounce,
              const ITransactionRef& inTransaction)
 {
     if (!inTie->IsUnattached()) return GroupRemoveUnattachedItemsAction{inTie}.Commit(inTransaction);
