@@ -72,8 +72,7 @@ private:
     mutable std::mutex mLock;
     FrameRate mFrameRate;
     SN::AudioItemTimes mTimes;
-    std::unique_ptr<Take> mTake;
-    std::vector<std::unique_ptr<Take>> mFormerTakes; // finished when the graph was built anew
+    std::vector<std::unique_ptr<Take>> mTakes; // of this recording; the last one goes on
     UTF16String mFilePath;
     bool mAutoMute = false;
 };

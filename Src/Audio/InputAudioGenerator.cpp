@@ -4,6 +4,7 @@
 #include <CV/Core/Results.h>
 #include <CV/Corvel/Corvel.h>
 #include <CV/Corvel/PreferenceKeys.h>
+#include <Utils/WholeStep.h>
 #include <algorithm>
 #include <optional>
 #include <utility>
@@ -75,10 +76,11 @@ public:
     }
 
     /// False: there is no file.
-    bool Finish()
+    bool Close() { return mFileWriter->CloseFile() != 0; }
+
+    void ReportLosses() const
     {
         QELCORE_ASSERT(mIsWhole && !mIsBehind, "Some of the recorded sound could not be written to its file.");
-        return mFileWriter->CloseFile() != 0;
     }
 
 private:
@@ -180,17 +182,15 @@ Result InputAudioGenerator::CreateRenderer(const SN::IAudioRenderContextRef&, SN
     auto take = std::make_unique<Take>(mChannelMap, input.mBuffer ? input.mRate : GetAudioFrameRate());
     UTF16String filePath = take->GetFilePath();
     const bool autoMute = GetPreference(kPrefsAudioAutoMuteVoiceover, false);
+    Take* former = nullptr;
     {
         const std::lock_guard lock(mLock);
-        mFormerTakes.reserve(mFormerTakes.size() + 1);
-        mTake.swap(take);
+        if (!mTakes.empty()) former = mTakes.back().get();
+        mTakes.push_back(std::move(take));
         mFilePath.swap(filePath);
         mAutoMute = autoMute;
     }
-    if (take && take->Finish()) {
-        const std::lock_guard lock(mLock);
-        mFormerTakes.push_back(std::move(take));
-    }
+    if (former) former->Close();
     outRenderer = SN::IAudioGeneratorRef(this);
     return kResult_Success;
 }
@@ -200,7 +200,8 @@ void InputAudioGenerator::GetAudioData(const TickTime& inTime, SN::AudioBuffer& 
     outBuffer.FillWithSilence();
     const CapturedInput input = AudioInputBufferSingleton::Get().GetInput();
     const std::lock_guard lock(mLock);
-    if (!mTake) return;
+    if (mTakes.empty()) return;
+    Take& take = *mTakes.back();
 
     const FrameRate rate = input.mRate == qelmediatypes::kFrameRate_Zero ? mFrameRate : input.mRate;
     const SInt64 sampleTime = (inTime - mTimes.mStart).ToFrame64(rate);
@@ -210,11 +211,11 @@ void InputAudioGenerator::GetAudioData(const TickTime& inTime, SN::AudioBuffer& 
     if (silentFrames >= outBuffer.GetBufferSize()) return;
 
     const TickTime time = inTime + prerollLeft - TickTime(input.mPrerollSamples, rate);
-    mTake->Begin(time);
+    take.Begin(time);
     if (input.mNumCaptured == 0) return;
     const SInt64 firstFrame = input.GetFrameAt(time);
     const bool isHeard = input.mRate == mFrameRate;
-    mTake->WriteUpTo(input, isHeard ? firstFrame + outBuffer.GetBufferSize() - silentFrames : input.GetEndFrame());
+    take.WriteUpTo(input, isHeard ? firstFrame + outBuffer.GetBufferSize() - silentFrames : input.GetEndFrame());
     if (!isHeard || mAutoMute) return;
     SN::AudioSubBuffer heard;
     heard.Init(outBuffer.GetNumChannels());
@@ -225,16 +226,22 @@ void InputAudioGenerator::GetAudioData(const TickTime& inTime, SN::AudioBuffer& 
 
 void InputAudioGenerator::RecordingFinished(std::vector<SN::IAudioRecordRef>& ioRecords)
 {
-    std::unique_lock lock(mLock);
-    std::vector<std::unique_ptr<Take>> takes = std::exchange(mFormerTakes, {});
-    std::unique_ptr<Take> lastTake = std::move(mTake);
-    lock.unlock();
-    if (lastTake && lastTake->Finish()) takes.push_back(std::move(lastTake));
+    std::vector<std::unique_ptr<Take>> takes;
+    const auto swapTakes = [&] {
+        const std::lock_guard lock(mLock);
+        mTakes.swap(takes);
+    };
+    swapTakes();
+    const OnFailure offerThemLater(swapTakes);
+    std::vector<SN::IAudioRecordRef> records;
     for (const std::unique_ptr<Take>& take : takes) {
+        take->ReportLosses();
+        if (!take->Close()) continue;
         const auto record = MakeObject<TakeRecord>(take->GetFilePath(), GetTrackIndex());
         record->SetTimes(take->GetStart(), take->GetEnd(), take->GetStart(), GetAudioFrameRate());
-        ioRecords.emplace_back(record);
+        records.emplace_back(record);
     }
+    ioRecords.insert(ioRecords.end(), records.begin(), records.end());
 }
 
 }

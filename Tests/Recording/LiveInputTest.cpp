@@ -258,6 +258,32 @@ TEST_F(LiveInputTest, EveryGraphOfARecordingHasAFileThatKnowsItsPlace)
     EXPECT_EQ(CountTakes(), 2);
 }
 
+TEST_F(LiveInputTest, ARecordingIsOfferedWholeAlsoWhenMemoryHasRunOut)
+{
+    StartCapture();
+    BeginTake(kMono, /*inFirstInput=*/0);
+    Capture(0);
+    Pull(10, 30);
+    std::vector<SN::IAudioRecordRef> records;
+    const std::function<void()> kCalls[] = {[&] { BuildGraph(); }, [&] { mTake->RecordingFinished(records); }};
+    for (const auto& call : kCalls) {
+        SInt64 number = 0;
+        for (bool isDone = false; !isDone; ++number) {
+            const FailingAllocation failure(number);
+            try {
+                call();
+                isDone = !failure.HasFailed();
+            } catch (const std::bad_alloc&) {
+            }
+        }
+        EXPECT_GT(number, 1);
+        if (records.empty()) Pull(40, 60);
+    }
+    ASSERT_EQ(records.size(), 2u);
+    EXPECT_EQ(ReadSound(records[0]->GetFilePath()), MakeSound({0}, 10, 30));
+    EXPECT_EQ(ReadSound(records[1]->GetFilePath()), MakeSound({0}, 40, 60));
+}
+
 /// Has the worker of the newest take write into a pipe that nobody reads: a disk that stands still.
 class StandingDisk {
 public:
