@@ -50,7 +50,7 @@ struct ReplaceMasterClipAction {
     {
         using SetMasterClip = SetValueAction<&ClipProjectItem::GetMasterClip, &ClipProjectItem::SetMasterClip>;
         const auto replace = [&] { SetMasterClip(mItem, mMasterClip).Commit(inTransaction); };
-        if (const ProjectRef project(INodePrivateRef(mItem->GetRootNode())); project)
+        if (const ProjectRef project(mItem->HoldRoot()); project)
             project->CommitItemEdit({mItem}, replace, inTransaction);
         else replace();
     }

@@ -27,8 +27,8 @@ std::set<ProjectRef> Project::FindProjectsWithSharedScenes() const
         const NodeRef node = std::move(nodes.back());
         nodes.pop_back();
         if (!node || !met.insert(node).second) continue;
-        INodePrivate* const root = node->GetRootNode();
-        if (root && root != static_cast<const INodePrivate*>(this)) projects.emplace(INodePrivateRef(root));
+        const INodePrivateRef root = node->HoldRoot();
+        if (root && root.Get() != static_cast<const INodePrivate*>(this)) projects.emplace(root);
         else
             for (const NodeRef& parent : node->GetParents()) nodes.push_back(parent);
     }
@@ -64,8 +64,8 @@ try {
 void Project::HandOverSequences()
 try {
     for (const auto& [sequenceID, sequence] : mSequences) {
-        const INodePrivateRef node(sequence);
-        if (const ProjectRef other(INodePrivateRef(node ? node->GetRootNode() : nullptr)); other)
+        const NodeRef node(sequence);
+        if (const ProjectRef other(node ? node->HoldRoot() : INodePrivateRef()); other)
             other->AddSequence(sequence, /*inDeferIfUnnumbered=*/false);
     }
 } catch (const std::exception&) {
