@@ -108,23 +108,27 @@ DataLockHolder::DataLockHolder(const IDataLockRef& inDataLock)
     if (!dataLock) return;
     const std::vector<DataLockRef> shared = dataLock->GetShared();
     mHolds.reserve(shared.size());
-    for (const DataLockRef& other : shared)
-        if (!other->mIsHeld.exchange(true)) mHolds.emplace_back(other).Force();
+    for (const DataLockRef& other : shared) mHolds.emplace_back(other);
+    for (Hold& hold : mHolds) hold.Force(); // now that all are wanted: a player of one may read parts that ask another
 }
 
 DataLockHolder::~DataLockHolder() = default;
 
-DataLockHolder::Hold::Hold(const DataLockRef& inDataLock) : mDataLock(inDataLock) {}
+DataLockHolder::Hold::Hold(const DataLockRef& inDataLock) : mDataLock(inDataLock) { ++mDataLock->mHolderCount; }
 
 DataLockHolder::Hold::~Hold()
 {
     if (!mDataLock) return;
-    mDataLock->Unlock(mLockID);
-    mDataLock->mIsHeld = false;
+    if (mLockID != 0) {
+        mDataLock->Unlock(mLockID);
+        mDataLock->mIsHeld = false;
+    }
+    --mDataLock->mHolderCount;
 }
 
 void DataLockHolder::Hold::Force()
 {
+    if (mDataLock->mIsHeld.exchange(true)) return; // by an outer change
     QELCORE_ASSERT(!GetCorvelLock().IsHeldByThisThread(), "A player may need the model before it can stop.");
     mDataLock->ForceLock(mLockID);
 }

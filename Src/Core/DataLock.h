@@ -19,8 +19,9 @@ public:
     // For the executor: always succeeds. The ID is set before the client hears that it lost the lock. It returns when
     // all clients have stopped that were told before, also by other clients.
     void ForceLock(UInt32& outLockID);
-    /// Whether somebody waits for a client to stop reading. One that is busy for long should ask now and then.
-    bool IsWanted() const { return mLossCount != 0; }
+    /// Whether an edit or another client waits for a client to stop reading. One that is busy for long should ask now
+    /// and then.
+    bool IsWanted() const { return mHolderCount != 0 || mLossCount != 0; }
 
     /// Two projects have parts in common from now on, so whoever changes one takes the locks of both. It needs no
     /// memory.
@@ -34,7 +35,8 @@ private:
     void TellLoss(const IDataLockClientRef& inClient);
     std::vector<InterfaceRef<DataLock>> GetShared(); // with this one
 
-    std::atomic<bool> mIsHeld{false};       // by a DataLockHolder
+    std::atomic<SInt32> mHolderCount{0};    // DataLockHolders that have it, or are about to
+    std::atomic<bool> mIsHeld{false};       // by one of them
     std::atomic<SInt32> mLossCount{0};      // clients that have not answered LockLost yet
     Ulvo::CriticalSection mCriticalSection; // guards what follows; never held while a client is called
     UInt32 mNextLockID = 1;

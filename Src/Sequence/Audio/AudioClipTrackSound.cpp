@@ -1,6 +1,7 @@
 #include <Audio/SourceAudioGenerator.h>
 #include <Audio/StackAudioRenderContextDescender.h>
 #include <CV/Core/Results.h>
+#include <CV/Corvel/Corvel.h>
 #include <Core/DataLock.h>
 #include <Core/MessagePool.h>
 #include <Sequence/Audio/AudioClipTrack.h>
@@ -117,7 +118,8 @@ Result AudioClipTrack::CreateItemRenderers(const SN::IAudioRenderContextRef& inC
 {
     SN::AudioItems clips{SN::CreateSilentAudioTrackRenderableItem(kTime_Min, kTime_Zero, GetFrameRate())};
     std::unordered_map<const ITransitionTrackItem*, TransitionSides> sides;
-    const DataLockRef dataLock(GetDataLock());
+    // An edit waits for the model lock in any case, as while a rendered file is built.
+    const DataLockRef dataLock(GetCorvelLock().IsHeldByThisThread() ? IDataLockRef() : GetDataLock());
     for (const ClipTrackItemRef& item : GetClipItems()) {
         if (dataLock && dataLock->IsWanted()) return SN::kResult_Aborted;
         if (item->IsMuted()) {
