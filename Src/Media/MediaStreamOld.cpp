@@ -32,12 +32,12 @@ void MediaStreamOld::NotifyChanged() { Notify(MediaStreamChangedMessage(this)); 
 
 IActionRef MediaStreamOld::CreateOverrideFrameRateAction(bool inOverride, const FrameRate& inFrameRate)
 {
-    return CreateAction(OverrideFrameRateAction(this, {inOverride, inFrameRate}), kNeedsNoDataLock);
+    return CreateAction(OverrideFrameRateAction(this, {inOverride, inFrameRate}));
 }
 
 IActionRef MediaStreamOld::CreateSetDurationAction(const TickTime& inDuration)
 {
-    return CreateAction(SetDurationAction(this, inDuration), GetMediaType() == kMediaType_Video);
+    return CreateAction(SetDurationAction(this, inDuration));
 }
 
 }

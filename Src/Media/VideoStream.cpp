@@ -53,7 +53,7 @@ void SerializeFact(StoredPart& ioPart, const char* inOwnKey, T& ioOwn, const cha
 template <class T>
 IActionRef IVideoStream::CreateOverrideAction(Override<T> Facts::*inFact, const Override<T>& inOverride)
 {
-    return CreateAction(OverrideAction<T>{this, inFact, inOverride}, kNeedsNoDataLock);
+    return CreateAction(OverrideAction<T>{this, inFact, inOverride});
 }
 template IActionRef IVideoStream::CreateOverrideAction(Override<PixelAspectRatio> Facts::*,
                                                        const Override<PixelAspectRatio>&);
@@ -182,7 +182,7 @@ bool VideoStream::IsColorProfileFlagSet() const
 
 IActionRef VideoStream::CreateSetRemovePulldownAction(bool inRemove)
 {
-    return CreateAction(SetRemovePulldownAction(this, inRemove ? kRemoved : kKept), kNeedsNoDataLock);
+    return CreateAction(SetRemovePulldownAction(this, inRemove ? kRemoved : kKept));
 }
 
 ColorProfile VideoStream::GetColorProfile() const

@@ -392,7 +392,9 @@ TEST_F(MediaContentTest, AProxyServesAllContentsOfItsFile)
     EXPECT_FALSE(moved->GetProxyMedia());
     EXPECT_TRUE(first->IsProxyAvailable()); // still wanted for the film
 
-    ChangeDuration(film, TickTime(11));
+    TestReports reports; // the player of sound has stopped before the model lock was taken
+    mProject->Execute(film->GetStream(kMediaType_Video)->CreateOverrideFrameRateAction(true, FrameRate(50)));
+    EXPECT_EQ(reports.Take(), std::vector<std::string>());
     EXPECT_FALSE(first->GetProxyMedia());
     EXPECT_FALSE(second->GetProxyMedia());
     EXPECT_FALSE(ProxyPool::GetInstance()->FindProxyMedia(first));
