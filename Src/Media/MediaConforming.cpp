@@ -1,3 +1,4 @@
+#include <CV/Corvel/Corvel.h>
 #include <CV/Media/IMediaInfo.h>
 #include <Media/AudioStream.h>
 #include <Media/Media.h>
@@ -27,9 +28,13 @@ void Media::StopConforming()
 
 void Media::ReleaseConformedFile()
 {
-    StopConforming();
-    if (const IMediaFileRef file(mAudioStream ? mAudioStream->GetSource() : ZB::ISourceRef()); file)
-        file->QuietFile(file->GetFilePath(), 0, GetMediaOpaqueData());
+    ZB::ISourceRef sound;
+    {
+        const Ulvo::CriticalSectionLock lock(GetCorvelLock());
+        if (mAudioStream) sound = mAudioStream->GetSource();
+    }
+    if (const SN::IAudioSourceFileRef file(sound); file) file->StopConforming();
+    if (const IMediaFileRef file(sound); file) file->QuietFile(file->GetFilePath(), 0, GetMediaOpaqueData());
 }
 
 void Media::FinishAudioConform()

@@ -8,7 +8,6 @@
 #include <Media/MediaRelinker.h>
 #include <Media/VideoStream.h>
 #include <Sonarium/AudioWaveform.h>
-#include <optional>
 #include <qelcore/Threads.h>
 #include <utility>
 
@@ -52,13 +51,7 @@ Result Media::RefreshFile(const UTF16String& inFilePath, std::set<SInt32>& ioSha
                 if (GetMediaInfo() == mediaInfo) SetOffline(kMediaOffline_Unreadable);
             });
         } else if (!HasStreamsOf(mediaInfo)) {
-            if (qelcore::threads::IsMainThread()) {
-                const MediaLookUp lookUp = LookAgain(); // before any lock is taken
-                RunOnMainThread([&] {
-                    TakeFileOrGoOffline(lookUp);
-                    Notify(MediaChangedMessage(this));
-                });
-            } else OnMessage(MediaInfoChangedMessage());
+            FollowFile();
             return result;
         }
     }
@@ -102,22 +95,13 @@ void Media::OnMessage(const Message& inMessage)
     const MediaRef media(this);
     object->Release();
 
+    if (MessageCast<MediaInfoChangedMessage>(inMessage)) {
+        FollowFile();
+        return;
+    }
     std::function<void()> update;
     bool merges = true;
-    std::function<void()> look;
-    if (MessageCast<MediaInfoChangedMessage>(inMessage)) {
-        const auto lookUp = std::make_shared<std::optional<MediaLookUp>>();
-        look = [this, lookUp, mediaInfo = GetMediaInfo()] {
-            if (mediaInfo && GetMediaInfo().Get() == mediaInfo.Get()) *lookUp = LookAgain();
-        };
-        update = [this, lookUp] {
-            if (*lookUp) {
-                const bool isCurrent = (*lookUp)->mDescription.mOpaqueData == GetMediaOpaqueData();
-                TakeFileOrGoOffline(isCurrent ? **lookUp : LookAgain()); // the settings were edited meanwhile
-            }
-            Notify(MediaChangedMessage(this));
-        };
-    } else if (MessageCast<MediaStreamChangedMessage>(inMessage)) {
+    if (MessageCast<MediaStreamChangedMessage>(inMessage)) {
         update = [this] { Notify(MediaChangedMessage(this)); };
     } else if (MessageCast<MediaInfoDeletedMessage>(inMessage)) {
         update = [this] {
@@ -142,7 +126,7 @@ void Media::OnMessage(const Message& inMessage)
     const auto updateWhenHeld = [this, mediaInfo = GetMediaInfo(), update = std::move(update)] {
         if (GetMediaInfo().Get() == mediaInfo.Get()) update(); // else another one has taken its place
     };
-    relinker->Update(media, updateWhenHeld, merges, std::move(look));
+    relinker->Update(media, updateWhenHeld, merges);
 }
 
 void Media::ReadMetaDataAgain(UInt32 inWriteID)

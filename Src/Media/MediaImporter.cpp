@@ -27,7 +27,7 @@ void Media::SetMediaOpaqueData(const BinaryData& inData)
     if (GetMediaInfoState() != kLinked) RequestRelinkAnew();
     else if (GetMediaInfo()) {
         PassOnSettings();
-        ReadMediaInfoAgain();
+        ReadAndTake(GetMediaInfo());
     }
     Notify(MediaChangedMessage(this));
 }
@@ -70,14 +70,15 @@ Result Media::OpenPreferences(const IMediaInfoProviderRef& inProvider)
 
     MediaLookUp lookUp = PrepareLookUp();
     lookUp.mDescription.mOpaqueData = opaqueData;
-    IMediaInfoRef newMediaInfo;
+    IMediaInfoRef newMediaInfo = mediaInfo;
     if (needsNewMediaInfo &&
         (!ResultSucceeded(inProvider->CreateMediaInfo(lookUp.mDescription, newMediaInfo)) || !newMediaInfo))
         return result;
+    ReleaseConformedFile();
+    lookUp.Read(newMediaInfo); // it may take its time: no lock is held
     const auto takeSettings = [&] {
         StoreMediaOpaqueData(opaqueData);
-        if (needsNewMediaInfo) Attach(lookUp, newMediaInfo);
-        else ReadMediaInfoAgain();
+        TakeFileOrGoOffline(lookUp);
         Notify(MediaChangedMessage(this));
     };
     ChangeModel(GetDataLock(), takeSettings, Delivery::kAtOnce);

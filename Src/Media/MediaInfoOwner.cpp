@@ -22,36 +22,55 @@ void MediaInfoOwner::SetMediaInfo(const IMediaInfoRef& inMediaInfo)
     const Ulvo::CriticalSectionLock lock(mLock);
     mMediaInfo.Swap(mediaInfo);
     mState = kLinked;
+    mRelink = 0;
 }
 
 void MediaInfoOwner::MarkMediaInfoStale()
 {
     const Ulvo::CriticalSectionLock lock(mLock);
     mState = kStale;
+    mRelink = 0;
+}
+
+void MediaInfoOwner::MarkFileChanged()
+{
+    const Ulvo::CriticalSectionLock lock(mLock);
+    mHasFileChanged = true;
+}
+
+bool MediaInfoOwner::HasFileChanged() const
+{
+    const Ulvo::CriticalSectionLock lock(mLock);
+    return mHasFileChanged;
 }
 
 UInt32 MediaInfoOwner::BeginRelink()
 {
     const Ulvo::CriticalSectionLock lock(mLock);
-    if (mState != kStale) return 0;
-    mState = kRelinking;
+    const bool readsAgain = mState == kLinked && mHasFileChanged && mMediaInfo;
+    if (mRelink != 0 || (mState != kStale && !readsAgain)) return 0;
+    if (mState == kStale) mState = kRelinking;
+    mHasFileChanged = false;
     if (++mRelinkCount == 0) ++mRelinkCount;
-    return mRelinkCount;
+    return mRelink = mRelinkCount;
 }
 
 void MediaInfoOwner::GiveUpRelink(UInt32 inNumber)
 {
     const Ulvo::CriticalSectionLock lock(mLock);
-    if (mState == kRelinking && inNumber == mRelinkCount) mState = kStale;
+    if (inNumber == 0 || inNumber != mRelink) return;
+    mState = kStale;
+    mRelink = 0;
 }
 
 bool MediaInfoOwner::EndRelink(UInt32 inNumber, const IMediaInfoRef& inMediaInfo)
 {
     IMediaInfoRef mediaInfo = inMediaInfo;
     const Ulvo::CriticalSectionLock lock(mLock);
-    if (mState != kRelinking || inNumber != mRelinkCount) return false;
+    if (inNumber == 0 || inNumber != mRelink) return false;
     mMediaInfo.Swap(mediaInfo);
     mState = kLinked;
+    mRelink = 0;
     return true;
 }
 

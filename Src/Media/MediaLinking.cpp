@@ -59,6 +59,7 @@ void Media::RequestRelinkAnew()
 MediaLookUp Media::PrepareLookUp() const
 {
     MediaLookUp lookUp;
+    if (GetMediaInfoState() == kLinked) lookUp.mMediaInfo = GetMediaInfo();
     MediaDescription& description = lookUp.mDescription;
     description.mImplementationID = mImplementationID;
     description.mFilePath = mInstanceString;
@@ -83,19 +84,38 @@ MediaLookUp Media::PrepareLookUp() const
     return lookUp;
 }
 
-void Media::TakeLookUp(const MediaLookUp& inLookUp)
-{
-    if (TakeFile(inLookUp)) {
-        Notify(MediaOnlineMessage(this));
+void Media::TakeLookUp(UInt32 inNumber, MediaLookUp& ioLookUp)
+try {
+    const bool hadFile = GetMediaInfoState() == kLinked;
+    if (!EndRelink(inNumber, ioLookUp.mMediaInfo)) {
+        if (hadFile && IsInProject()) ConformAudio(); // the worker has stopped it
         return;
     }
-    QELCORE_ASSERT(!ResultSucceeded(inLookUp.mResult), "The importer could not be attached to the media!");
-    Notify(MediaOfflineMessage(this));
+    if (hadFile) {
+        ioLookUp.mDescription.mDependencies = GetDependencyMap(); // the user may have changed them meanwhile
+        TakeFileOrGoOffline(ioLookUp);
+        Notify(MediaChangedMessage(this));
+    } else if (TakeFile(ioLookUp)) {
+        Notify(MediaOnlineMessage(this));
+        if (IsFileModified()) FollowFile(); // nobody has listened until now
+    } else {
+        QELCORE_ASSERT(!ResultSucceeded(ioLookUp.mResult), "The importer could not be attached to the media!");
+        Notify(MediaOfflineMessage(this));
+    }
+} catch (const std::bad_alloc&) { // says nothing about the file
+    MarkMediaInfoStale();
+    throw;
+}
+
+void Media::FollowFile()
+{
+    MarkFileChanged();
+    RequestRelink(kRelink_Changed);
 }
 
 void Media::RelinkMediaInfoIfNeeded()
 {
-    const UInt32 number = BeginRelink();
+    const UInt32 number = GetMediaInfoState() == kStale ? BeginRelink() : 0;
     if (number == 0) return;
     const OnFailure giveUp([&] { GiveUpRelink(number); });
     MediaLookUp lookUp = PrepareLookUp();
@@ -114,19 +134,11 @@ void Media::UpdateMediaInfoStatusHandler()
 void Media::AttachMediaInfo(const IMediaInfoRef& inMediaInfo)
 {
     QELCORE_REQUIRE(inMediaInfo != NULL);
-    MediaLookUp lookUp = PrepareLookUp();
-    if (!Attach(lookUp, inMediaInfo)) return;
+    const bool isAttached = ReadAndTake(inMediaInfo);
+    QELCORE_ASSERT(isAttached, "The importer could not be attatched to the media!");
+    if (!isAttached) return;
     Notify(MediaChangedMessage(this));
     Notify(MediaOnlineMessage(this));
-}
-
-bool Media::Attach(MediaLookUp& ioLookUp, const IMediaInfoRef& inMediaInfo)
-{
-    ReleaseConformedFile();
-    ioLookUp.Read(inMediaInfo);
-    const bool isAttached = TakeFileOrGoOffline(ioLookUp);
-    QELCORE_ASSERT(isAttached, "The importer could not be attatched to the media!");
-    return isAttached;
 }
 
 void Media::SetOffline(UInt32 inReason)
@@ -245,6 +257,7 @@ void Media::Hold(const IMediaInfoRef& inMediaInfo)
 {
     SetMediaInfo(inMediaInfo);
     ListenTo(inMediaInfo);
+    if (HasFileChanged()) RequestRelink(kRelink_Changed); // while this was read
     const IMediaFileRef file(inMediaInfo);
     const UTF16String filePath = file ? file->GetFilePath() : UTF16String();
     if (!filePath.empty()) RegisterFilePath(filePath);
@@ -270,17 +283,24 @@ void Media::ListenTo(const IMediaInfoRef& inMediaInfo)
     mStationID = stationID;
 }
 
-void Media::ReadMediaInfoAgain()
-{
-    if (GetMediaInfo()) TakeFileOrGoOffline(LookAgain());
-}
-
-MediaLookUp Media::LookAgain()
+bool Media::ReadAndTake(const IMediaInfoRef& inMediaInfo)
 {
     ReleaseConformedFile();
     MediaLookUp lookUp = PrepareLookUp();
-    lookUp.Read(GetMediaInfo());
-    return lookUp;
+    lookUp.Read(inMediaInfo);
+    return TakeFileOrGoOffline(lookUp);
+}
+
+bool Media::IsFileModified() const
+{
+    const IMediaInfoRef mediaInfo = GetMediaInfo();
+    try {
+        return mediaInfo && !(mediaInfo->GetModificationState() == mModificationState);
+    } catch (const std::bad_alloc&) {
+        throw;
+    } catch (const std::exception&) {
+        return false;
+    }
 }
 
 bool Media::TakeFileOrGoOffline(const MediaLookUp& inLookUp)

@@ -53,6 +53,7 @@ static bool MayConformTo(const UTF16String& inPath, bool inIsFromDocument)
 
 void MediaLookUp::Find()
 {
+    if (mMediaInfo) return Read(IMediaInfoRef(mMediaInfo));
     const IMediaInfoProviderRef provider = GetMediaInfoProvider();
     if (!provider) {
         mResult = kResult_MediaNotLookedUp;
@@ -90,17 +91,6 @@ void MediaLookUp::Read(const IMediaInfoRef& inMediaInfo)
         QELCORE_ASSERT(false, "An importer can't tell what a file is");
     }
     if (!ResultSucceeded(mResult)) mMediaInfo.Clear();
-}
-
-void MediaLookUp::ReadIfChanged()
-{
-    if (!mMediaInfo) return;
-    bool hasChanged = true;
-    try {
-        hasChanged = !(mMediaInfo->GetModificationState() == mModificationState);
-    } catch (...) { // reading it reports that
-    }
-    if (hasChanged) Read(IMediaInfoRef(mMediaInfo));
 }
 
 void MediaLookUp::ReadFacts()

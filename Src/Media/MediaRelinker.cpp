@@ -92,7 +92,6 @@ struct MediaRelinker::Work : std::enable_shared_from_this<Work> {
         Ulvo::WeakReference mMedia;
         std::function<void()> mUpdate;
         bool mMerge;
-        std::function<void()> mLook = {};
         UInt32 mRelink = 0; // the number of the look-up that it ends
     };
 
@@ -141,18 +140,18 @@ void MediaRelinker::StartWorker()
     mWork->mWorksSoon = true;
 }
 
-void MediaRelinker::Update(const MediaRef& inMedia, std::function<void()> inUpdate, bool inMerge,
-                           std::function<void()> inLook)
+void MediaRelinker::Update(const MediaRef& inMedia, std::function<void()> inUpdate, bool inMerge)
 {
-    mWork->AddUpdate({Ulvo::WeakReference(inMedia), std::move(inUpdate), inMerge, std::move(inLook)});
+    mWork->AddUpdate({Ulvo::WeakReference(inMedia), std::move(inUpdate), inMerge});
 }
 
 void MediaRelinker::Flush()
 {
     {
         const std::lock_guard lock(mWork->mLock);
-        mWork->mRequests.clear();
-        mWork->mPlaces.clear();
+        // A stale media is asked for again, a changed one isn't.
+        std::erase_if(mWork->mRequests, [](const auto& inEntry) { return inEntry.first.first != kRelink_Changed; });
+        std::erase_if(mWork->mPlaces, [](const auto& inEntry) { return inEntry.second.first != kRelink_Changed; });
     }
     Resume();
 }
@@ -247,22 +246,13 @@ bool MediaRelinker::Work::LookUp(const Ulvo::WeakReference& inRequest, AskingThr
         const Ulvo::CriticalSectionLock lock(GetCorvelLock());
         *lookUp = media->PrepareLookUp();
     }
-    media.Clear(); // it may go while the host looks for its file
     ioThread.StartQuestion();
+    if (lookUp->mMediaInfo) media->ReleaseConformedFile();
+    media.Clear(); // it may go while the host looks at its file
     lookUp->Find();
     const bool goesOn = ioThread.EndQuestion();
-    AddUpdate({inRequest,
-               [inRequest, number, lookUp] {
-                   const MediaRef found(inRequest.Get());
-                   if (!found->EndRelink(number, lookUp->mMediaInfo)) return;
-                   try {
-                       found->TakeLookUp(*lookUp);
-                   } catch (const std::bad_alloc&) { // says nothing about the file
-                       found->MarkMediaInfoStale();
-                       throw;
-                   }
-               },
-               /*inMerge=*/true, [lookUp] { lookUp->ReadIfChanged(); }, number});
+    AddUpdate({inRequest, [inRequest, number, lookUp] { MediaRef(inRequest.Get())->TakeLookUp(number, *lookUp); },
+               /*inMerge=*/true, number});
     return goesOn;
 }
 
@@ -340,12 +330,8 @@ bool MediaRelinker::Work::RunSomeUpdates()
         });
         std::vector<MediaRef> media;
         std::deque<DataLockHolder> dataLocks;
-        for (Update& update : updates) {
-            if (!media.emplace_back(update.mMedia.Get())) continue;
-            if (update.mLook) RunAlone(std::exchange(update.mLook, {}));
-        }
-        for (const MediaRef& one : media)
-            if (one) dataLocks.emplace_back(one->GetDataLock());
+        for (const Update& update : updates)
+            if (media.emplace_back(update.mMedia.Get())) dataLocks.emplace_back(media.back()->GetDataLock());
         const std::unique_lock modelLock(GetCorvelLock(), std::try_to_lock);
         isModelFree = modelLock.owns_lock();
         if (!isModelFree) { // a renderer was faster

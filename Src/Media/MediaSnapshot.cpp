@@ -40,17 +40,6 @@ ObjectPtr<const Media::Snapshot> Media::TakeSnapshot() const
     return snapshot;
 }
 
-static bool IsModified(const IMediaInfoRef& inMediaInfo, const BinaryData& inModificationState)
-{
-    try {
-        return inMediaInfo && !(inMediaInfo->GetModificationState() == inModificationState);
-    } catch (const std::bad_alloc&) {
-        throw;
-    } catch (const std::exception&) {
-        return false;
-    }
-}
-
 // Going back to what was there a moment ago needs no memory: texts and lists still have their room.
 void Media::PutBackState(const Snapshot& inSnapshot)
 {
@@ -91,8 +80,7 @@ void Media::PutBack(const Snapshot& inSnapshot)
         }
         if (inSnapshot.mIsPending) RequestRelinkAnew();
         if (hasOtherSettings) PassOnSettings();
-        if (IsModified(inSnapshot.mMediaInfo, mModificationState))
-            ReadMediaInfoAgain(); // nobody has listened meanwhile
+        if (IsFileModified()) ReadAndTake(GetMediaInfo()); // nobody has listened meanwhile
         else ConformAudio();
     });
 

@@ -188,10 +188,8 @@ TEST_F(ClipFollowingTest, UndoOfChannelGroupsBringsBackNoFormerFileAndKeepsNewSt
     swap(grown);
     file->mAudio.push_back(MakeFile(100, {kMono})->mAudio[0]);
     file->Send(MediaInfoChangedMessage());
-    while (qelcore::threads::PumpMainThread() != 0) {
-    }
-    const std::string groups = GetGroups(grown);
-    EXPECT_EQ(groups, "0(00)0(10)0(20)");
+    const std::string groups = "0(00)0(10)0(20)";
+    EXPECT_TRUE(qelcore::threads::PumpMainThreadUntil([&] { return GetGroups(grown) == groups; })) << GetGroups(grown);
     mProject.Undo();
     EXPECT_EQ(GetGroups(grown), "0(00)0(10)0(20)");
     mProject.Redo();

@@ -105,16 +105,17 @@ TEST_F(MediaRelinking, TakesWhatWasFoundOnTheMainThread)
 
 TEST_F(MediaRelinking, TakesTheFileAsItIsThen)
 {
+    InitializeMediaRelinking(); // media ask the library's own
     const auto info = TestMediaInfo::CreateFilm(250);
     TestMediaProject project({{u"/film.mov", info}});
     const MediaRef media = project.AddMedia(u"/film.mov");
     mRelinker.Request(media, kRelink_Background);
     mExecutor->Run();
-    info->mVideo[0]->mDuration = TickTime(20); // and nobody listens yet
+    info->mVideo = {MakeObject<TestVideoSource>(500)}; // and nobody listens yet
     info->mModificationState = BinaryData("longer", 6);
-    Pump();
-    EXPECT_EQ(media->GetDuration(), TickTime(20));
-    EXPECT_EQ(media->GetModificationState(), BinaryData("longer", 6));
+    EXPECT_TRUE(qelcore::threads::PumpMainThreadUntil(
+        [&] { return !media->IsOffline() && media->GetDuration() == TickTime(20); }));
+    ShutdownMediaRelinking();
 }
 
 TEST_F(MediaRelinking, WhatWasSetMeanwhileIsNotOverwritten)
@@ -384,9 +385,11 @@ TEST_F(MediaRelinking, HandsOnWhatAnImporterSays)
     EXPECT_EQ(project.Count<MediaChangedMessage>(), 1u);
     info->mVideo[0]->mDuration = TickTime(20);
     info->mAudio.clear();
+    PauseMediaInfoRelinking();
     send(MediaInfoChangedMessage());
+    FlushMediaInfoRelinking(); // forgets no changed file
+    EXPECT_TRUE(qelcore::threads::PumpMainThreadUntil([&] { return !media->HasStream(kMediaType_Audio); }));
     EXPECT_EQ(media->GetDuration(), TickTime(20));
-    EXPECT_FALSE(media->HasStream(kMediaType_Audio));
     EXPECT_EQ(project.Count<MediaChangedMessage>(), 1u);
 
     info->Send(MediaInfoDeletedMessage()); // too late: the media has another file by then

@@ -182,25 +182,33 @@ TEST(Media, ConformsItsSoundWhileAProjectHasIt)
 
 TEST(Media, GoesOfflineWhenItsFileCantBeReadAgain)
 {
+    const StartedLibrary library;
     TestMediaProject project;
     const IFileCacheRef fileCache = project.mCorvel->GetFileCache();
-    const auto refresh = [&](const std::function<void(TestMediaInfo&)>& inChange) {
+    const struct {
+        std::function<void(TestMediaInfo&)> mChange;
+        bool mFails;
+        UInt32 mReason;
+    } cases[] = {
+        {[](TestMediaInfo&) {}, false, 0},
+        {[](TestMediaInfo& ioInfo) { ioInfo.mRefreshResult = kResult_FileUnreadable; }, false, 3},
+        {[](TestMediaInfo& ioInfo) { ioInfo.mRefreshResult = kResult_MediaFileNotFound; }, true, 0},
+        {[](TestMediaInfo& ioInfo) { ioInfo.mVideo.clear(); }, false, 6},
+        {[](TestMediaInfo& ioInfo) { ioInfo.mAudio.clear(); }, false, 0}, // a silent film
+    };
+    for (const auto& [change, fails, reason] : cases) {
         const auto info = TestMediaInfo::CreateFilm(250);
         info->mFilePath = u"/film.mov";
         const MediaRef media = project.AddMedia(info);
-        inChange(*info.Get());
+        change(*info.Get());
         bool failed = false;
         fileCache->RefreshFile(u"/film.mov", failed);
         fileCache->Clear();
-        return std::pair(failed, media->GetOfflineReason());
-    };
-    EXPECT_EQ(refresh([](TestMediaInfo&) {}), std::pair(false, 0u));
-    EXPECT_EQ(refresh([](TestMediaInfo& ioInfo) { ioInfo.mRefreshResult = kResult_FileUnreadable; }),
-              std::pair(false, 3u));
-    EXPECT_EQ(refresh([](TestMediaInfo& ioInfo) { ioInfo.mRefreshResult = kResult_MediaFileNotFound; }),
-              std::pair(true, 0u));
-    EXPECT_EQ(refresh([](TestMediaInfo& ioInfo) { ioInfo.mVideo.clear(); }), std::pair(false, 6u));
-    EXPECT_EQ(refresh([](TestMediaInfo& ioInfo) { ioInfo.mAudio.clear(); }), std::pair(false, 0u)); // a silent film
+        EXPECT_EQ(failed, fails);
+        EXPECT_TRUE(qelcore::threads::PumpMainThreadUntil([&] {
+            return media->GetOfflineReason() == reason && media->HasStream(kMediaType_Audio) == !info->mAudio.empty();
+        })) << media->GetOfflineReason();
+    }
 }
 
 TEST(Media, AnswersForTheFileThatItHasNowAndForNoOther)
@@ -308,6 +316,9 @@ TEST(Media, TakesSettingsFromItsImporter)
         ioData = BinaryData("new", 3);
         outNeedsNew = true;
         return 0;
+    };
+    other->mOnCreateSource = [](const FrameRate&, const UTF16String&) {
+        EXPECT_FALSE(GetCorvelLock().IsHeldByThisThread());
     };
     info->mAudio[0]->mIsConformed = other->mAudio[0]->mIsConformed = false;
     info->mAudio[0]->StartConforming();

@@ -77,15 +77,18 @@ TEST_F(PlayerTest, StopsBeforeAnythingThatItReadsIsReplaced)
         {"changed file",
          [&] {
              mFile->Send(MediaInfoChangedMessage());
-             while (qelcore::threads::PumpMainThread() != 0) continue;
+             qelcore::threads::PumpMainThreadUntil([&] { return mPlayer->mHasLostLock.load(); });
          }},
         {"file", [&] { mMedia->ReplaceMedia(u"/films/Other.wav", u"Other", {}, true, true, false, {}); }},
         {"streams", [&] { mMedia->RemoveStreams(true, false); }},
     };
-    // The importer may take its time: nobody waits for a lock meanwhile.
+    // The importer may take its time: nobody waits for it, or for a lock.
     mFile->mOnCreateSource = [](const FrameRate&, const UTF16String&) {
-        EXPECT_FALSE(GetCorvelLock().IsHeldByThisThread());
+        EXPECT_FALSE(GetCorvelLock().IsHeldByThisThread() || qelcore::threads::IsMainThread());
     };
+    // The player is another project's, which has the same parts.
+    const auto other = MakeObject<TestRoot>();
+    other->AddChild(mGroup);
     mPlayer->mOnLoss = [&] {
         EXPECT_FALSE(GetCorvelLock().IsHeldByThisThread());
         SN::IAudioGeneratorRef graph;
@@ -95,7 +98,7 @@ TEST_F(PlayerTest, StopsBeforeAnythingThatItReadsIsReplaced)
         SCOPED_TRACE(name);
         mPlayer->mHasLostLock = false;
         UInt32 lockID = 0;
-        EXPECT_TRUE(mRoot->GetDataLock()->Lock(mPlayer, lockID));
+        EXPECT_TRUE(other->GetDataLock()->Lock(mPlayer, lockID));
         replace();
         EXPECT_TRUE(mPlayer->mHasLostLock);
     }
@@ -103,7 +106,8 @@ TEST_F(PlayerTest, StopsBeforeAnythingThatItReadsIsReplaced)
 
 TEST_F(PlayerTest, BuildsItsGraphBesideAFileThatChanges)
 {
-    std::atomic<int> graphs{0};
+    std::atomic<int> graphs{0}, changes{0};
+    mFile->mOnCreateSource = [&](const FrameRate&, const UTF16String&) { ++changes; };
     const IDataLockRef dataLock = mRoot->GetDataLock();
     const std::jthread thread([&](const std::stop_token& inStop) {
         for (UInt32 lockID = 0; !inStop.stop_requested(); std::this_thread::yield()) {
@@ -117,9 +121,9 @@ TEST_F(PlayerTest, BuildsItsGraphBesideAFileThatChanges)
             dataLock->Unlock(lockID);
         }
     });
-    for (int round = 0; round < 100 || graphs < 20; ++round) {
+    while (changes < 100 || graphs < 20) {
         mFile->Send(MediaInfoChangedMessage());
-        while (qelcore::threads::PumpMainThread() != 0) continue;
+        qelcore::threads::PumpMainThread();
     }
 }
 
