@@ -93,6 +93,8 @@ TEST_F(PlayerTest, StopsBeforeAnythingThatItReadsIsReplaced)
         EXPECT_FALSE(GetCorvelLock().IsHeldByThisThread());
         SN::IAudioGeneratorRef graph;
         EXPECT_EQ(mGroup->CreateRenderer(MakeContext(), graph), SN::kResult_Aborted);
+        const Ulvo::CriticalSectionLock lock(GetCorvelLock()); // as while files are rendered, which must be whole
+        EXPECT_EQ(mGroup->CreateRenderer(MakeContext(), graph), kResult_Success);
     };
     for (const auto& [name, replace] : cases) {
         SCOPED_TRACE(name);
