@@ -2,6 +2,7 @@
 #include <CV/Clip/IMasterClip.h>
 #include <CV/Component/IVideoFilter.h>
 #include <CV/DVD/IDVDMenuInfo.h>
+#include <CV/Project/IProject.h>
 #include <CV/Project/IProjectLoadSupport.h>
 #include <CV/Sequence/ITransition.h>
 #include <Sonarium/AudioParam.h>
@@ -22,5 +23,9 @@ SN::IAudioFilterRef IProjectLoadSupport::FindAudioFilter(const ImmutableString&,
 {
     return {};
 }
+
+ProjectLoadSupport::ProjectLoadSupport(const IProjectRef& inProject) : mProject(inProject) {}
+ProjectLoadSupport::~ProjectLoadSupport() = default;
+IProjectRef ProjectLoadSupport::GetProject() { return mProject; }
 
 }

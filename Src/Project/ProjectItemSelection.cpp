@@ -24,6 +24,13 @@ private:
 };
 CV_CREATABLE_CLASS(ProjectItemSelection)
 
+IProjectItemSelectionRef ProjectItemFactory::CreateSelection(const ProjectItemList& inItems)
+{
+    const auto selection = MakeObject<ProjectItemSelection>();
+    selection->AddItems(inItems);
+    return selection;
+}
+
 void ProjectItemSelection::AddItem(const IProjectItemRef& inItem)
 {
     for (; mIndexedCount < mItems.size(); ++mIndexedCount) mIndex.insert(mItems[mIndexedCount].Get());

@@ -47,6 +47,26 @@ private:
 };
 }
 
+Ulvo::Result IRenderableCutlistFactory::UpdateCutlist(Unknown inProvider, const TickTime&, const TickTime&,
+                                                      IRenderableCutlistRef, IRenderableCutlistRef& outCutlist)
+{
+    return CreateCutlist(inProvider, outCutlist);
+}
+
+Ulvo::Result IRenderableCutlistFactory::CreateCutlistWithPreviews(IRenderableCutlistRef inCutlist, const PreviewMap&,
+                                                                  IRenderableCutlistRef& outCutlist)
+{
+    outCutlist = inCutlist;
+    return Ulvo::kResult_Success;
+}
+
+Ulvo::Result IRenderableCutlistFactory::CreateMulticamCutlist(Unknown&, Unknown, Unknown,
+                                                              const std::map<TickTime, Ulvo::SInt32>&, bool, bool,
+                                                              IRenderableCutlistRef&)
+{
+    return Ulvo::kResult_Failure;
+}
+
 IRenderableCutlistFactoryRef GetCutlistFactory()
 {
     const std::lock_guard lock(sFactoryLock);

@@ -172,6 +172,14 @@ void ClipTrack::GetTrackItems(TrackItemType inItemType, TrackItemList& outItems)
 
 UInt32 ClipTrack::GetTrackItemCount(TrackItemType inItemType) const { return GetList(inItemType).GetTrackItemCount(); }
 
+TrackItemList IClipTrack::GetItems(TrackItemType inItemType) const
+{
+    TrackItemList items;
+    GetTrackItems(inItemType, items);
+    std::erase_if(items, [](const ITrackItemRef& inItem) { return inItem->GetType() == kTrackItemType_Empty; });
+    return items;
+}
+
 void ClipTrack::GetTrackItemsStartingInRange(TrackItemType inItemType, const TickTime& inStart, const TickTime& inEnd,
                                              TrackItemList& outItems) const
 {

@@ -3,6 +3,7 @@
 #include <CV/Sequence/TrackItemFactory.h>
 #include <CV/Sequence/TrackItemSelectionFactory.h>
 #include <Clip/Clip.h>
+#include <Sequence/Query/EditingItems.h>
 #include <algorithm>
 #include <qelcore/Debug.h>
 
@@ -79,6 +80,8 @@ void AddOnTracks(SelectionBuilder& ioBuilder, const TrackItemList& inItems, cons
 }
 
 ITrackItemSelectionRef CreateSelection() { return TrackItemSelection::Create(); }
+
+ITrackItemSelectionRef CreateSelection(const TrackItemList& inItems) { return MakeSelection(inItems); }
 
 ITrackItemSelectionRef CreateSelection(const IChildClipRef& inChildClip, const ISourceFactoryRef& inSourceFactory)
 {

@@ -39,9 +39,10 @@ using TrackFlagList = std::vector<TrackFlags>;
 ///
 /// 1. Ask its query, for instance while the user drags. A query changes nothing, not even the selection that it is
 ///    given. It answers a result, or as much of the offset as is possible. If outFeedbackGroup is not null it gets one
-///    IFeedbackTrackItem for each clip or transition that the edit would move or change, in its new place.
+///    IFeedbackTrackItem for each clip or transition that the edit would move or change.
 /// 2. Build the action with the offset that came back. Trims, rolls, slips and slides do as they are told. Adding,
-///    moving and cutting align their times themselves.
+///    moving and cutting align their times themselves. Adding and moving also put in and out points on whole frames of
+///    the clip's own time: set exact points afterwards, by the clip's actions.
 /// 3. Hand the action to the executor. Until then nothing has changed. An edit that would leave items over each other
 ///    or without length breaks a contract, and everything stays as it was.
 ///
@@ -61,14 +62,16 @@ public:
 
     /// Cuts the clip at the position in two, and on request the clips that are linked to it.
     virtual IActionRef CreateRazorTrackAction(const Guid& inMediaType, UInt32 inTrackIndex, const TickTime& inPosition,
-                                              bool inIncludeLinkedItems, const Guid& inAlignToMediaType) = 0;
+                                              bool inIncludeLinkedItems = false,
+                                              const Guid& inAlignToMediaType = kMediaType_Video) = 0;
     /// Cuts every track of one media type.
     virtual IActionRef CreateRazorTrackGroupAction(const Guid& inMediaType, const TickTime& inPosition,
-                                                   const Guid& inAlignToMediaType) = 0;
+                                                   const Guid& inAlignToMediaType = kMediaType_Video) = 0;
     virtual IActionRef CreateRazorAction(const TickTime& inPosition, const TrackFlagList& inTracks,
                                          const Guid& inAlignToMediaType) = 0;
     /// Cuts every unlocked track.
-    virtual IActionRef CreateRazorAction(const TickTime& inPosition, const Guid& inAlignToMediaType) = 0;
+    virtual IActionRef CreateRazorAction(const TickTime& inPosition,
+                                         const Guid& inAlignToMediaType = kMediaType_Video) = 0;
 
     /// Opens an empty range: what lies behind its start moves on, in these tracks and in the sync-locked ones.
     /// If both ends round to the same frame the action does nothing.
@@ -76,7 +79,7 @@ public:
                                           const Guid& inAlignToMediaType) = 0;
     /// Opens the range in every unlocked track.
     virtual IActionRef CreateInsertAction(const TickTime& inStart, const TickTime& inEnd,
-                                          const Guid& inAlignToMediaType) = 0;
+                                          const Guid& inAlignToMediaType = kMediaType_Video) = 0;
 
     /// An extract removes what lies in a range, and closes the gap as far as the other tracks let it.
     virtual IActionRef CreateExtractAVTracksAction(UInt32 inVideoTrackIndex, UInt32 inAudioTrackIndex,
@@ -105,20 +108,25 @@ public:
     /// passed over. inCheckCircularDependencies refuses clips that play this sequence. The feedback is set only on
     /// success. The unnamed arguments are not used.
     virtual SequenceResult QueryAddItems(const ITrackItemSelectionRef& inSelection, const TickTime& inHorizontalOffset,
-                                         SInt32 inVideoVerticalOffset, SInt32 inAudioVerticalOffset, bool inInsert,
-                                         SInt32, const Guid& inAlignToMediaType, bool inCheckCircularDependencies,
-                                         bool*, ITrackItemGroupRef* outFeedbackGroup) = 0;
+                                         SInt32 inVideoVerticalOffset = 0, SInt32 inAudioVerticalOffset = 0,
+                                         bool inInsert = false, SInt32 = 0,
+                                         const Guid& inAlignToMediaType = kMediaType_Video,
+                                         bool inCheckCircularDependencies = true, bool* = nullptr,
+                                         ITrackItemGroupRef* outFeedbackGroup = nullptr) = 0;
     /// Like QueryAddItems, for what CreateMoveItemsAction would move of the selection.
     virtual SequenceResult QueryMoveItems(const ITrackItemSelectionRef& inSelection, const TickTime& inHorizontalOffset,
-                                          SInt32 inVideoVerticalOffset, SInt32 inAudioVerticalOffset, bool inInsert,
-                                          SInt32, const Guid& inAlignToMediaType, bool inCheckCircularDependencies,
-                                          bool*, ITrackItemGroupRef* outFeedbackGroup) = 0;
+                                          SInt32 inVideoVerticalOffset = 0, SInt32 inAudioVerticalOffset = 0,
+                                          bool inInsert = false, SInt32 = 0,
+                                          const Guid& inAlignToMediaType = kMediaType_Video,
+                                          bool inCheckCircularDependencies = true, bool* = nullptr,
+                                          ITrackItemGroupRef* outFeedbackGroup = nullptr) = 0;
     /// Puts the selection's items themselves onto the tracks, and adds tracks where its clips need more. They overwrite
     /// what lies there, or with inInsert push it on: from their start, or with inInsertFromFirstOverlap from the first
     /// clip that they would cover. inTracks ripple along in an insert, and are emptied under the clips in an overwrite.
     /// inLockUnselectedTracks keeps every track still on which no item lands. The selection must not be empty. Items
     /// that are on a track when the edit runs break a contract, so a clipboard is cloned for each paste; so do items
-    /// that play this sequence, at any depth.
+    /// that play this sequence, at any depth. inHorizontalOffset is added to the times that the items have, and an item
+    /// that was made of a child clip starts at its in point.
     virtual IActionRef CreateAddItemsAction(const ITrackItemSelectionRef& inSelection,
                                             const TickTime& inHorizontalOffset, SInt32 inVideoVerticalOffset,
                                             SInt32 inAudioVerticalOffset, const TrackFlagList& inTracks, bool inInsert,
@@ -126,66 +134,78 @@ public:
                                             const Guid& inAlignToMediaType) = 0;
     /// Adds the items with an empty list of tracks.
     virtual IActionRef CreateAddItemsAction(const ITrackItemSelectionRef& inSelection,
-                                            const TickTime& inHorizontalOffset, SInt32 inVideoVerticalOffset,
-                                            SInt32 inAudioVerticalOffset, bool inInsert, bool inInsertFromFirstOverlap,
-                                            bool inLockUnselectedTracks, const Guid& inAlignToMediaType) = 0;
+                                            const TickTime& inHorizontalOffset, SInt32 inVideoVerticalOffset = 0,
+                                            SInt32 inAudioVerticalOffset = 0, bool inInsert = false,
+                                            bool inInsertFromFirstOverlap = false, bool inLockUnselectedTracks = false,
+                                            const Guid& inAlignToMediaType = kMediaType_Video) = 0;
 
     /// Whether any of the items can be removed and, with inRipple, whether any gap that they leave can close.
-    virtual SequenceResult QueryRemoveItems(const ITrackItemSelectionRef& inSelection, bool inRipple) = 0;
+    virtual SequenceResult QueryRemoveItems(const ITrackItemSelectionRef& inSelection, bool inRipple = false) = 0;
     /// The selection must not be empty. The last argument is not used.
-    virtual IActionRef CreateRemoveItemsAction(const ITrackItemSelectionRef& inSelection, bool inRipple,
-                                               const Guid&) = 0;
+    virtual IActionRef CreateRemoveItemsAction(const ITrackItemSelectionRef& inSelection, bool inRipple = false,
+                                               const Guid& = kMediaType_Video) = 0;
     /// Removes the items and adds them again, as CreateAddItemsAction does; inRippleDelete closes the gaps that they
     /// leave. The selection must not be empty, and may be the current one as it is: when the edit runs, it passes over
     /// items on locked tracks and takes along the transitions whose clips all go. A transition that is moved without a
     /// clip has to find one where it lands.
     virtual IActionRef CreateMoveItemsAction(const ITrackItemSelectionRef& inSelection,
-                                             const TickTime& inHorizontalOffset, SInt32 inVideoVerticalOffset,
-                                             SInt32 inAudioVerticalOffset, bool inInsert, bool inInsertFromFirstOverlap,
-                                             bool inRippleDelete, bool inLockUnselectedTracks,
-                                             const Guid& inAlignToMediaType) = 0;
+                                             const TickTime& inHorizontalOffset, SInt32 inVideoVerticalOffset = 0,
+                                             SInt32 inAudioVerticalOffset = 0, bool inInsert = false,
+                                             bool inInsertFromFirstOverlap = false, bool inRippleDelete = false,
+                                             bool inLockUnselectedTracks = false,
+                                             const Guid& inAlignToMediaType = kMediaType_Video) = 0;
 
     /// How far one edge of the selected clips can move: on each track the head of the first, or the tail of the last.
     /// A clip keeps one frame, and grows as far as its media lasts, unless inIgnoreHandles. Without inRipple it also
     /// stops at the next clip; with it and inLimitByTransitions, where the transition at the edge runs out of media.
-    /// The other flags are not read. With no clip to trim the answer is zero, and the feedback is left alone.
+    /// The other flags are not read. With no clip to trim the answer is zero, and the feedback is left alone. For a
+    /// ripple trim of a head it shows where the edge is dragged to, while the edit keeps the start and shortens the
+    /// clip from behind. Beware: here the seventh argument limits by transitions, in CreateTrimItemsAction it stops the
+    /// ripple.
     virtual TickTime QueryTrimItems(const ITrackItemSelectionRef& inSelection, SequenceTrimType inSideToTrim,
-                                    const TickTime& inOffset, bool inRipple, bool inFillGaps, bool inCarryNextItem,
-                                    bool inLimitByTransitions, bool inRateStretch, bool inIgnoreHandles,
-                                    const Guid& inAlignToMediaType, ITrackItemGroupRef* outFeedbackGroup) = 0;
+                                    const TickTime& inOffset, bool inRipple = false, bool inFillGaps = false,
+                                    bool inCarryNextItem = false, bool inLimitByTransitions = true,
+                                    bool inRateStretch = false, bool inIgnoreHandles = false,
+                                    const Guid& inAlignToMediaType = kMediaType_Video,
+                                    ITrackItemGroupRef* outFeedbackGroup = nullptr) = 0;
     /// With inRateStretch the clip keeps its in and out points and plays faster or slower. With inRipple what follows
     /// moves along: inFillGaps then uses up the gap beside the edge first, inCarryNextItem takes the clip at the tail
     /// along, and inNoTailRipple leaves all behind the tail where it is.
     virtual IActionRef CreateTrimItemsAction(const ITrackItemSelectionRef& inSelection, SequenceTrimType inSideToTrim,
-                                             const TickTime& inOffset, bool inRipple, bool inFillGaps,
-                                             bool inCarryNextItem, bool inNoTailRipple, bool inRateStretch,
-                                             const Guid& inAlignToMediaType) = 0;
+                                             const TickTime& inOffset, bool inRipple = false, bool inFillGaps = false,
+                                             bool inCarryNextItem = false, bool inNoTailRipple = false,
+                                             bool inRateStretch = false,
+                                             const Guid& inAlignToMediaType = kMediaType_Video) = 0;
 
     /// A slip moves the media under the selected clips; a positive offset shows earlier media. Clips that touch slip as
     /// one, with the cuts between them. With no clip to slip the offset is only aligned, but zero if feedback is
     /// wanted.
     virtual TickTime QuerySlipItems(const ITrackItemSelectionRef& inSelection, const TickTime& inOffset,
-                                    const Guid& inAlignToMediaType, ITrackItemGroupRef* outFeedbackGroup) = 0;
+                                    const Guid& inAlignToMediaType = kMediaType_Video,
+                                    ITrackItemGroupRef* outFeedbackGroup = nullptr) = 0;
     virtual IActionRef CreateSlipItemsAction(const ITrackItemSelectionRef& inSelection, const TickTime& inOffset,
-                                             const Guid& inAlignToMediaType) = 0;
+                                             const Guid& inAlignToMediaType = kMediaType_Video) = 0;
 
     /// A slide moves the selected clips, while the clips beside them grow and shrink. With no clip to slide the offset
     /// is only aligned, but zero if feedback is wanted.
     virtual TickTime QuerySlideItems(const ITrackItemSelectionRef& inSelection, const TickTime& inOffset,
-                                     const Guid& inAlignToMediaType, ITrackItemGroupRef* outFeedbackGroup) = 0;
+                                     const Guid& inAlignToMediaType = kMediaType_Video,
+                                     ITrackItemGroupRef* outFeedbackGroup = nullptr) = 0;
     virtual IActionRef CreateSlideItemsAction(const ITrackItemSelectionRef& inSelection, const TickTime& inOffset,
-                                              const Guid& inAlignToMediaType) = 0;
+                                              const Guid& inAlignToMediaType = kMediaType_Video) = 0;
 
     /// A roll moves a cut: on each track that before the first selected clip, or that after the last. With
     /// inLimitByTransitions it stops where the transition over the cut runs out of media. With no clip to roll the
     /// answer is zero, and the feedback is left alone.
     virtual TickTime QueryRollItems(const ITrackItemSelectionRef& inSelection, SequenceTrimType inSideToRoll,
-                                    const TickTime& inOffset, bool inLimitByTransitions, const Guid& inAlignToMediaType,
-                                    ITrackItemGroupRef* outFeedbackGroup) = 0;
+                                    const TickTime& inOffset, bool inLimitByTransitions = true,
+                                    const Guid& inAlignToMediaType = kMediaType_Video,
+                                    ITrackItemGroupRef* outFeedbackGroup = nullptr) = 0;
     /// inVerifyOffset reports an offset that the query would not have answered; the action is built all the same.
     virtual IActionRef CreateRollItemsAction(const ITrackItemSelectionRef& inSelection, SequenceTrimType inSideToRoll,
-                                             const TickTime& inOffset, const Guid& inAlignToMediaType,
-                                             bool inVerifyOffset) = 0;
+                                             const TickTime& inOffset,
+                                             const Guid& inAlignToMediaType = kMediaType_Video,
+                                             bool inVerifyOffset = true) = 0;
 
     /// Moves the clips of one unlocked track that start in the range. Without room for them the edit is refused.
     virtual IActionRef CreateClipTrackShiftAction(const Guid& inMediaType, UInt32 inTrackIndex, const TickTime& inStart,
@@ -196,11 +216,10 @@ public:
                                                        const TickTime& inTime, double inValue) = 0;
     /// Moves the selected keyframes by inOffset, and their selection with them. Unless inKeyframesOnly, the edit of
     /// CreateSlipAndTrimTailAction follows. The list is not used.
-    virtual IActionRef CreateMoveKeyframesAction(const IClipTrackItemRef& inTrackItem,
-                                                 const IKeyframeSelectionRef& inKeyframeSelection,
-                                                 const TickTime& inOffset, const TickTime& inSlipOffset,
-                                                 const TickTime& inTailOffset,
-                                                 const std::vector<KeyframeSelectionItem>&, bool inKeyframesOnly) = 0;
+    virtual IActionRef
+    CreateMoveKeyframesAction(const IClipTrackItemRef& inTrackItem, const IKeyframeSelectionRef& inKeyframeSelection,
+                              const TickTime& inOffset, const TickTime& inSlipOffset, const TickTime& inTailOffset,
+                              const std::vector<KeyframeSelectionItem>& = {}, bool inKeyframesOnly = false) = 0;
     /// Adds inSlipOffset to the clip's in and out points, but goes back no further than the start of its media, and
     /// moves its tail by as much of inTailOffset as there is room for, also beyond its media.
     virtual IActionRef CreateSlipAndTrimTailAction(const IClipTrackItemRef& inTrackItem, const TickTime& inSlipOffset,
@@ -222,8 +241,9 @@ public:
     /// that is there already gives it its place. inSingleSided keeps it on one clip of a cut: the incoming one if its
     /// alignment is 0. On success the feedback holds the transition and its clips.
     virtual SequenceResult QueryAddTransition(const ITransitionTrackItemRef& inTransition, const Guid& inMediaType,
-                                              UInt32 inTrackIndex, const TickTime& inTime, bool inSingleSided,
-                                              const Guid& inAlignToMediaType, ITrackItemGroupRef* outFeedbackGroup) = 0;
+                                              UInt32 inTrackIndex, const TickTime& inTime, bool inSingleSided = false,
+                                              const Guid& inAlignToMediaType = kMediaType_Video,
+                                              ITrackItemGroupRef* outFeedbackGroup = nullptr) = 0;
     /// Adds a new transition between two clips that touch on one track, or to the free end of one clip: then the other
     /// is empty. Other clips break a contract when the edit runs.
     virtual IActionRef CreateAddTransitionAction(const ITransitionTrackItemRef& inTransition,
@@ -232,22 +252,25 @@ public:
     /// Adds it where QueryAddTransition says when the action runs. If there is no place then, that is reported, and the
     /// action completes without a change.
     virtual IActionRef CreateAddTransitionAction(const ITransitionTrackItemRef& inTransition, UInt32 inTrackIndex,
-                                                 const TickTime& inTime, bool inSingleSided,
-                                                 const Guid& inAlignToMediaType) = 0;
+                                                 const TickTime& inTime, bool inSingleSided = false,
+                                                 const Guid& inAlignToMediaType = kMediaType_Video) = 0;
     /// How far one edge of a transition can move: within its clip, up to the cut or the next transition, and with
     /// inLimitToMedia as far as the other clip has media. It keeps one frame. An edge at the free end of a clip stays.
     virtual TickTime QueryTrimTransition(const ITransitionTrackItemRef& inTransition, SequenceTrimType inSideToTrim,
-                                         const TickTime& inOffset, bool inLimitToMedia, const Guid& inAlignToMediaType,
-                                         ITrackItemGroupRef* outFeedbackGroup) = 0;
+                                         const TickTime& inOffset, bool inLimitToMedia = false,
+                                         const Guid& inAlignToMediaType = kMediaType_Video,
+                                         ITrackItemGroupRef* outFeedbackGroup = nullptr) = 0;
     virtual IActionRef CreateTrimTransitionAction(const ITransitionTrackItemRef& inTransition,
                                                   SequenceTrimType inSideToTrim, const TickTime& inOffset,
-                                                  const Guid& inAlignToMediaType) = 0;
+                                                  const Guid& inAlignToMediaType = kMediaType_Video) = 0;
     /// How far both edges can move together. A transition on one clip alone cannot slide.
     virtual TickTime QuerySlideTransition(const ITransitionTrackItemRef& inTransition, const TickTime& inOffset,
-                                          bool inLimitToMedia, const Guid& inAlignToMediaType,
-                                          ITrackItemGroupRef* outFeedbackGroup) = 0;
+                                          bool inLimitToMedia = false,
+                                          const Guid& inAlignToMediaType = kMediaType_Video,
+                                          ITrackItemGroupRef* outFeedbackGroup = nullptr) = 0;
     virtual IActionRef CreateSlideTransitionAction(const ITransitionTrackItemRef& inTransition,
-                                                   const TickTime& inOffset, const Guid& inAlignToMediaType) = 0;
+                                                   const TickTime& inOffset,
+                                                   const Guid& inAlignToMediaType = kMediaType_Video) = 0;
     /// Fits the transitions of a clip to its edges again. Where the two meet, that on inSide keeps its length.
     virtual IActionRef CreateFixTransitionsAction(const IClipTrackItemRef& inClipTrackItem,
                                                   SequenceTrimType inSide) = 0;
@@ -266,7 +289,7 @@ public:
     /// Removes every item of that media type, or with kMediaType_Any of either, that plays the master clip; from locked
     /// tracks too.
     virtual IActionRef CreateDeleteChildClipsAction(const IMasterClipRef& inMasterClip, const Guid& inMediaType,
-                                                    bool inRipple) = 0;
+                                                    bool inRipple = false) = 0;
     /// The tree replaces the one that the sequence has.
     virtual IActionRef CreateAddDVDLayoutTreeAction(const IDVDLayoutTreeRef& inDVDLayoutTree) = 0;
 

@@ -50,6 +50,8 @@ public:
                                TrackItemList& outItems) const = 0;
     /// All items and gaps.
     virtual void GetTrackItems(TrackItemType inItemType, TrackItemList& outItems) const = 0;
+    /// All items without the gaps.
+    TrackItemList GetItems(TrackItemType inItemType) const;
     /// Gaps do not count.
     virtual UInt32 GetTrackItemCount(TrackItemType inItemType) const = 0;
     /// Leaves out the gaps between the items. The last, empty item follows when the range reaches into it.

@@ -68,7 +68,8 @@ public:
     virtual bool HasFlaggedComponent() const = 0;
     virtual bool IsMuted() const = 0;
     virtual IActionRef CreateSetMutedAction(bool inMuted) = 0;
-    /// The item keeps its place and length, so it gets faster only as far as its content lasts.
+    /// The item keeps its place, its length and its in point, so the highest speed is the content's duration over the
+    /// out point. To go beyond it, set speed and points by the clip's actions.
     virtual IActionRef CreateSetPlaybackSpeedAction(double inSpeed) = 0;
     /// Whether a group of its sequence holds it. What a selection has grouped does not count. Any thread may ask.
     virtual bool IsGrouped() const = 0;
@@ -127,7 +128,7 @@ public:
     virtual float GetAlignment() const = 0;
 };
 
-/// Part of the answer to an editing query: as an ITrackItem it lies where the edit would put its source item.
+/// Part of the answer to an editing query: as an ITrackItem it lies where a timeline draws its source item meanwhile.
 class IFeedbackTrackItem : public UlvoUnknown {
 public:
     static constexpr Guid kInterfaceID{"A89E4541-2F48-4FAF-AE9D-BDB478BE64DF"};

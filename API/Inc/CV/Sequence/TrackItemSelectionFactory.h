@@ -39,6 +39,8 @@ inline constexpr SInt32 kTrackIndex_LeaveOut = -1;
 
 /// An empty selection.
 ITrackItemSelectionRef CreateSelection();
+/// A selection of these items themselves, wherever they are.
+ITrackItemSelectionRef CreateSelection(const TrackItemList& inItems);
 
 /// One item on track 0 that starts at the clip's in point, at the clip's own frame rate or at the given one.
 ITrackItemSelectionRef CreateSelection(const IChildClipRef& inChildClip, const ISourceFactoryRef& inSourceFactory);
