@@ -107,8 +107,7 @@ static void ShareData(INodePrivate* inRoot, INodePrivate* inOther)
     try {
         const DataLockRef dataLock(inRoot->GetExecutor()->GetDataLock()), other(inOther->GetExecutor()->GetDataLock());
         if (dataLock && other) dataLock->ShareWith(*other.Get());
-    } catch (
-        const std::bad_alloc&) { // only a sequence without a project makes its executor here, and no player has that
+    } catch (const std::bad_alloc&) { // a sequence without a project has made its executor here: it has no players
     }
 }
 
