@@ -80,6 +80,21 @@ static void UndoAndRedoAction(benchmark::State& ioState)
 }
 BENCHMARK(UndoAndRedoAction)->Apply(Sizes<1, 10000>);
 
+// Many edits are taken back as one, and made again.
+static void UndoAndRedoManyActions(benchmark::State& ioState)
+{
+    const auto count = static_cast<UInt32>(ioState.range(0));
+    Model model(1);
+    model.mRoot->GetUndoStack()->SetMaxUndoDepth(count);
+    for (UInt32 value = 1; value <= count; ++value) model.Execute(static_cast<int>(value));
+    for (auto _ : ioState) {
+        model.mRoot->Undo(count);
+        model.mRoot->Redo(count);
+    }
+    ioState.SetItemsProcessed(ioState.iterations() * ioState.range(0) * 2);
+}
+BENCHMARK(UndoAndRedoManyActions)->Apply(Sizes<1000, 10000>);
+
 static void CreateExecutor(benchmark::State& ioState)
 {
     for (auto _ : ioState) benchmark::DoNotOptimize(Executor::Create());

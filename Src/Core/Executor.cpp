@@ -23,11 +23,13 @@ struct ItemRun {
     StepList steps;
     bool needsDataLock = false;
 
-    void Add(const UndoStack::Item& inItem)
+    void Add(UndoStack::ItemList::const_iterator inItem, UInt32 inCount)
     {
-        transactions.push_back(inItem.transaction);
-        for (const auto& step : inItem.transaction->GetSteps()) steps.push_back(step.Get());
-        needsDataLock |= inItem.needsDataLock;
+        for (; inCount > 0; --inCount, ++inItem) {
+            transactions.push_back(inItem->transaction);
+            for (const auto& step : inItem->transaction->GetSteps()) steps.push_back(step.Get());
+            needsDataLock |= inItem->needsDataLock;
+        }
     }
 };
 
@@ -106,7 +108,7 @@ void Executor::Undo(UInt32 inCount, const IUndoStackRef& inUndoStack)
     {
         const Ulvo::CriticalSectionLock lock(GetCorvelLock());
         if (inCount > GetUndoableActionCount(inUndoStack)) throw exExecutorCantGoBack();
-        for (UInt32 offset = inCount; offset > 0; --offset) run.Add(undoStack->GetNextUndaobleItem(offset - 1));
+        if (inCount > 0) run.Add(undoStack->GetNextUndaobleItem(inCount - 1), inCount);
     }
     const auto change = [&] {
         RunHandler(UndoHandler(run.steps));
@@ -125,7 +127,7 @@ void Executor::Redo(UInt32 inCount, const IUndoStackRef& inUndoStack)
     {
         const Ulvo::CriticalSectionLock lock(GetCorvelLock());
         if (inCount > GetRedoableActionCount(inUndoStack)) throw exExecutorCantGoForward();
-        for (UInt32 offset = 0; offset < inCount; ++offset) run.Add(undoStack->GetNextRedoableItem(offset));
+        if (inCount > 0) run.Add(undoStack->GetNextRedoableItem(0), inCount);
     }
     const auto change = [&] {
         RunHandler(RedoHandler(run.steps));

@@ -41,16 +41,16 @@ void UndoStack::Forward(UInt32 inCount)
     }
 }
 
-UndoStack::Item UndoStack::GetNextUndaobleItem(UInt32 inOffset)
+UndoStack::ItemList::const_iterator UndoStack::GetNextUndaobleItem(UInt32 inOffset) const
 {
-    QELCORE_ASSERT(CanGoBack());
-    return inOffset < mUndoable.size() ? *std::next(mUndoable.rbegin(), inOffset) : Item();
+    QELCORE_ASSERT(inOffset < mUndoable.size());
+    return inOffset < mUndoable.size() ? std::prev(mUndoable.end(), inOffset + 1) : mUndoable.end();
 }
 
-UndoStack::Item UndoStack::GetNextRedoableItem(UInt32 inOffset)
+UndoStack::ItemList::const_iterator UndoStack::GetNextRedoableItem(UInt32 inOffset) const
 {
-    QELCORE_ASSERT(CanGoForward());
-    return inOffset < mRedoable.size() ? *std::next(mRedoable.begin(), inOffset) : Item();
+    QELCORE_ASSERT(inOffset < mRedoable.size());
+    return inOffset < mRedoable.size() ? std::next(mRedoable.begin(), inOffset) : mRedoable.end();
 }
 
 void UndoStack::Clear()

@@ -26,9 +26,9 @@ public:
     /// Notes that the last inCount items were undone.
     void Back(UInt32 inCount);
     void Forward(UInt32 inCount);
-    /// The offset 0 names the next item to undo.
-    Item GetNextUndaobleItem(UInt32 inOffset);
-    Item GetNextRedoableItem(UInt32 inOffset);
+    /// The offset 0 names the next item to undo. From there the list leads on to what was executed later.
+    ItemList::const_iterator GetNextUndaobleItem(UInt32 inOffset) const;
+    ItemList::const_iterator GetNextRedoableItem(UInt32 inOffset) const;
 
     bool CanGoBack() override { return !mUndoable.empty(); }
     SInt32 GetUndoableItemCount() override { return static_cast<SInt32>(mUndoable.size()); }
