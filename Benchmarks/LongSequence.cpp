@@ -14,11 +14,10 @@ namespace {
 constexpr FrameRate kFrameRate = qelmediatypes::kFrameRate_VideoPAL;
 constexpr FrameRate kSampleRate = qelmediatypes::kFrameRate_Audio48000;
 constexpr ParamRect kFrameRect{0, 0, 1920, 1080};
-constexpr int kTakeCount = 100;
 constexpr TickTime kTakeDuration(60.0);
 constexpr TickTime kInPoint(10.0);
 
-IMasterClipRef MakeTake(int inNumber)
+IMasterClipRef MakeTake(SInt64 inNumber)
 {
     MediaFactory::OfflineMediaInfo file;
     file.mTitle = u"Take " + Ulvo::MakeString(std::to_string(inNumber));
@@ -43,11 +42,11 @@ ISequenceRef MakeSequence()
 
 }
 
-LongSequence::LongSequence(SInt64 inPairCount) : mSequence(MakeSequence())
+LongSequence::LongSequence(SInt64 inPairCount, SInt64 inTakeCount) : mSequence(MakeSequence())
 {
     ProjectItemList items{
         ProjectItemFactory::CreateClipProjectItem(MasterClipFactory::CreateMasterClip(mSequence, {}))};
-    for (int number = 0; number < kTakeCount; ++number) {
+    for (SInt64 number = 0; number < inTakeCount; ++number) {
         const IMasterClipRef take = mTakes.emplace_back(MakeTake(number));
         Execute(take->CreateSetInPointAction(kMediaType_Any, kInPoint));
         Execute(take->CreateSetOutPointAction(kMediaType_Any, kInPoint + kPairDuration));
@@ -73,9 +72,9 @@ void LongSequence::Execute(const IActionRef& inAction) const
 
 ITrackItemSelectionRef LongSequence::MakePair(SInt64 inNumber) const
 {
-    return TrackItemSelectionFactory::CreateSelection(mTakes[inNumber % kTakeCount], kFrameRate, {},
-                                                      /*inDetachFromMasterClip=*/false,
-                                                      TrackItemSelectionMode::kTrackItemSelectionMode_Clip);
+    return TrackItemSelectionFactory::CreateSelection(
+        mTakes[static_cast<std::size_t>(inNumber) % mTakes.size()], kFrameRate, {},
+        /*inDetachFromMasterClip=*/false, TrackItemSelectionMode::kTrackItemSelectionMode_Clip);
 }
 
 IActionRef LongSequence::CreateAddAction(const ITrackItemSelectionRef& inItems, const TickTime& inTime,

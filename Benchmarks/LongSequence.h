@@ -6,14 +6,14 @@
 #include <vector>
 
 /// A project with a sequence of linked pairs of picture and sound, end to end, built by one overwrite for each as a
-/// host would. They are cut from a hundred takes, with media to spare at both ends. The history is empty.
+/// host would. They are cut in turn from inTakeCount takes, with media to spare at both ends. The history is empty.
 class LongSequence {
 public:
     /// Short enough that 100,000 pairs stay within the 24 hours that a sequence may last.
     static constexpr CV::TickTime kPairDuration{0.8};
     enum class Placing { kOverwrite, kInsert };
 
-    explicit LongSequence(CV::SInt64 inPairCount);
+    explicit LongSequence(CV::SInt64 inPairCount, CV::SInt64 inTakeCount = 100);
 
     /// Runs the edit in the project's history, and throws if that fails.
     void Execute(const CV::IActionRef& inAction) const;

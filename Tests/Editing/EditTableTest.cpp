@@ -173,6 +173,11 @@ TEST_F(EditTable, ARemovalClosesGapsOnlyAsFarAsAllTracksCanFollow)
         {kFive, EDIT(t.RippleDelete(t.Take({0, 1, 3}))), "0-1 1-2"},
         {kFive, EDIT(t.RippleDelete(t.Take({0, 1, 3}, "V0"))), "V0: 2-3 4-5 | A0: 0-1 1-2 2-3 3-4 4-5"},
         {kThree, EDIT(t.FreeFromSyncLock("V0"), t.RippleDelete(t.Take({1}))), "0-1 1-2"},
+        {"0-1 1-4 4-7 7-8 8-11 11-14 T3.5-4.5 T10.5-11.5", EDIT(t.RippleDelete(t.Take({0, 7}))),
+         "0-3 3-6 6-9 9-12 T2.5-3.5 T8.5-9.5"},
+        // The later gap closes first, and takes the clips of the other track out of the way of the earlier one.
+        {"V0: 0-1 4-5 5-10 10-11 | V1: 5.5-6 7-8", EDIT(t.RippleDelete(t.Take({4, 5}, "V0"))),
+         "V0: 0-1 4-5 | V1: 0.5-1 2-3"},
     });
 }
 

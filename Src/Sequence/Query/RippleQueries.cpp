@@ -1,63 +1,23 @@
 #include "EditingItems.h"
 #include <Sequence/Edit.h>
-#include <Sequence/Query/ItemRun.h>
-#include <Sequence/TrackItemGroup/Link.h>
+#include <Sequence/Query/RipplePlan.h>
 #include <algorithm>
 #include <ranges>
 #include <set>
 
-// What a ripple moves, and how far back it can go. Such offsets are zero or less; of two limits the larger one holds.
 namespace CV {
-
-static bool Holds(const TrackItemGroup* inGroup, const ClipTrackItemRef& inClip)
-{
-    return inGroup && inGroup->Find(*inClip.Get());
-}
-
-// The first clip of the track that a ripple at the position moves, or none. inDragged may be null.
-static ClipTrackItemRef FindRippleHead(const ClipTrack& inTrack, const TickTime& inPosition, bool inSkipClipAtPosition,
-                                       const TrackItemGroup* inDragged)
-{
-    for (CutSide side = CutSide::At(inTrack, inPosition); side.mEnd < kTrackTime_Max;
-         side = CutSide::At(inTrack, side.mEnd)) {
-        const bool stays = inSkipClipAtPosition ? side.mStart <= inPosition : side.mStart < inPosition;
-        if (side.mClip && !stays && !Holds(inDragged, side.mClip)) return side.mClip;
-    }
-    return {};
-}
-
-static void AddRippleHeads(const Sequence& inSequence, const TickTime& inPosition, bool inSkipClipAtPosition,
-                           const TrackItemGroup* inDragged, TrackItemInfoSet& ioHeads)
-{
-    for (const auto& [mediaType, trackGroup] : inSequence.GetTrackGroups()) {
-        for (const ClipTrackRef& track : trackGroup->GetClipTrackList()) {
-            if (track->IsLocked()) continue;
-            const ClipTrackItemRef head = FindRippleHead(*track.Get(), inPosition, inSkipClipAtPosition, inDragged);
-            if (!head) continue;
-            ioHeads.AddInfo(TrackItemInfo(head), /*inKeepEarliest=*/true);
-
-            const LinkRef link = inSequence.FindLink(head, /*inSearchGroups=*/true);
-            if (!link) continue;
-            for (const TrackItemRef& partner : link->GetTrackItems()) {
-                const bool overlaps = partner->GetStart() < head->GetEnd() && head->GetStart() < partner->GetEnd();
-                // In the middle of an edit a link still holds the clips that have left their tracks.
-                if (overlaps && partner->IsAttached()) ioHeads.AddInfo(TrackItemInfo(partner), /*inKeepEarliest=*/true);
-            }
-        }
-    }
-}
 
 void Sequence::GenerateRippleHeadItemInfoList(const TickTime& inPosition, bool inSkipClipAtPosition,
                                               TrackItemInfoSet& ioHeads) const
 {
-    AddRippleHeads(*this, inPosition, inSkipClipAtPosition, nullptr, ioHeads);
+    RipplePlan(*this).AddHeads(inPosition, inSkipClipAtPosition, /*inDragged=*/nullptr, ioHeads);
 }
 
 void Sequence::GenerateRippleHeadItemInfoListForAnimation(const TickTime& inPosition,
                                                           const ITrackItemGroupRef& inSelection,
                                                           bool inSkipClipAtPosition, TrackItemInfoSet& ioHeads) const
 {
-    AddRippleHeads(*this, inPosition, inSkipClipAtPosition, TrackItemGroupRef(inSelection).operator->(), ioHeads);
+    RipplePlan(*this).AddHeads(inPosition, inSkipClipAtPosition, TrackItemGroupRef(inSelection).operator->(), ioHeads);
 }
 
 // The tracks on which the clips of the group land. A clip that is in neither map stays on its own.
@@ -114,43 +74,21 @@ TickTime Sequence::FindPreviousClipEnd(const TickTime& inStartPosition, const Ti
     return end;
 }
 
-// A clip of inRemoved before the head counts as the gap that it will leave. inRemoved may be null.
-static TickTime FindRoomBeforeHead(const Sequence& inSequence, const TrackItemInfo& inHead,
-                                   const TrackItemGroup* inRemoved)
-{
-    if (inHead.mStart == kTrackTime_Max) return kTime_Max;
-    const ClipTrackRef track = inSequence.GetClipTrack(inHead.mMediaType, inHead.mTrackIndex);
-    if (track->IsLocked()) return kTime_Max;
-    if (inHead.mStart <= kTime_Zero) return kTime_Zero;
-    const CutSide head = CutSide::At(*track.Get(), inHead.mStart);
-    QELCORE_ASSERT(head.mClip != NULL, "The first item of a ripple is no longer a clip.");
-    const CutSide before = CutSide::Before(*track.Get(), head.mStart);
-    return !before.mClip || Holds(inRemoved, before.mClip) ? before.GetDuration() : kTime_Zero;
-}
-
 TickTime Sequence::FindBlockingRippleDeleteOffset(const TrackItemInfo& inHead) const
 {
-    return -FindRoomBeforeHead(*this, inHead, nullptr);
+    return -RipplePlan(*this).FindRoomBefore(inHead, /*inRemoved=*/nullptr);
 }
 
 TickTime Sequence::FindBlockingRippleDeleteOffsetForHeads(const TrackItemInfoSet& inHeads) const
 {
-    TickTime actualOffset = -kTime_Max;
-    for (const TrackItemInfo& head : inHeads) {
-        actualOffset = std::max(actualOffset, FindBlockingRippleDeleteOffset(head));
-        if (actualOffset == kTime_Zero) break;
-    }
-    if (HasMediaContent(kMediaType_Video)) actualOffset = AlignTimeToMediaType(actualOffset, kMediaType_Video);
-    QELCORE_ENSURE(actualOffset <= qelmediatypes::kTime_Zero);
-    return actualOffset;
+    return RipplePlan(*this).FindLimit(inHeads);
 }
 
 TickTime Sequence::GetLegalRippleDeleteOffset(const TickTime& inStart, const TickTime& inEnd) const
 {
     const RequiredRange range(inStart, inEnd);
     TrackItemInfoSet heads;
-    GenerateRippleHeadItemInfoList(range.mStart, /*inSkipClipAtPosition=*/true, heads);
-    return std::max(range.mStart - range.mEnd, FindBlockingRippleDeleteOffsetForHeads(heads));
+    return RipplePlan(*this).FindOffsetToClose(range.mStart, range.mEnd, heads);
 }
 
 SequenceResult SequenceEditor::QueryExtractTrack(const Guid& inMediaType, UInt32 inTrackIndex, const TickTime& inStart,
@@ -172,12 +110,13 @@ SequenceResult SequenceEditor::QueryRemoveItems(const ITrackItemSelectionRef& in
 
     std::vector<TrackItemGroup::Segment> segments;
     selection->GetSegments(segments);
+    const RipplePlan plan(mSequence);
     const auto canMove = [&](const TrackItemInfo& inHead) {
-        return FindRoomBeforeHead(mSequence, inHead, selection.Get()) > kTime_Zero;
+        return plan.FindRoomBefore(inHead, selection.Get()) > kTime_Zero;
     };
     for (const TrackItemGroup::Segment& segment : std::views::reverse(segments)) {
         TrackItemInfoSet heads;
-        mSequence.GenerateRippleHeadItemInfoList(segment.mStart, /*inSkipClipAtPosition=*/true, heads);
+        plan.AddHeads(segment.mStart, /*inSkipClipAtPosition=*/true, /*inDragged=*/nullptr, heads);
         if (std::ranges::all_of(heads, canMove)) return kSequenceResult_Ok;
     }
     return kSequenceResult_RippleBlocked;
@@ -192,7 +131,7 @@ static TickTime GetClosableTime(const ClipTrack& inTrack, const TrackItemGroup& 
     for (TickTime position = inStart; position < inEnd && position < kTrackTime_Max;) {
         const CutSide side = CutSide::At(inTrack, position);
         if (!side.mClip && !std::exchange(hasMetGap, true)) closable += side.GetDuration();
-        if (side.mClip && Holds(&inSelection, side.mClip)) closable += std::min(side.mEnd, inEnd) - position;
+        if (side.mClip && inSelection.Find(*side.mClip.Get())) closable += std::min(side.mEnd, inEnd) - position;
         position = side.mEnd;
     }
     return closable;
