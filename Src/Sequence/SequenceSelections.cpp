@@ -5,19 +5,57 @@
 #include <Sequence/TrackItemGroup/Link.h>
 #include <Sequence/TrackItemGroup/PersistentGroup.h>
 #include <Sequence/TrackItemGroup/TrackItemSelection.h>
+#include <functional>
 #include <map>
 #include <unordered_set>
 
 namespace CV {
 
+namespace {
+
+using ItemTest = std::function<bool(const TrackItem&)>;
+
+/// Leaves the items that pass the test. Looks at each once, where RemoveItem would shift all that follow.
+void Keep(TrackItemGroup& ioGroup, const ItemTest& inTest)
+{
+    TrackItemList kept;
+    kept.reserve(ioGroup.GetItemCount());
+    for (const TrackItemRef& item : ioGroup.GetTrackItems())
+        if (inTest(*item.Get())) kept.emplace_back(item);
+    if (kept.size() == ioGroup.GetItemCount()) return;
+    ioGroup.RemoveAllItems();
+    ioGroup.AddItems(kept);
+}
+
+void KeepInLinks(LinkContainer& ioLinks, const ItemTest& inTest)
+{
+    std::vector<LinkRef> links;
+    ioLinks.GetLinks(links);
+    for (const LinkRef& link : links) {
+        Keep(*link.Get(), inTest);
+        if (link->GetItemCount() < 2) ioLinks.RemoveLink(link);
+    }
+}
+
+}
+
 void Sequence::RemoveLockedItemsFromSelection(const ITrackItemSelectionRef& ioSelection) const
 {
     const TrackItemSelectionRef dstGroup(ioSelection);
     QELCORE_ASSERT(dstGroup != NULL, "The selection was not made by this library.");
-    std::vector<TrackItemRef> lockedItems;
-    for (const TrackItemRef& item : dstGroup->GetTrackItems())
-        if (IsOwnItem(*item.Get()) && item->GetClipTrack()->IsLocked()) lockedItems.push_back(item);
-    for (const TrackItemRef& item : lockedItems) dstGroup->RemoveItem(item);
+    TrackItemSelection& selection = *dstGroup.operator->();
+    const auto stays = [this](const TrackItem& inItem) {
+        return !IsOwnItem(inItem) || !inItem.GetClipTrack()->IsLocked();
+    };
+    Keep(selection, stays);
+    KeepInLinks(selection, stays);
+    std::vector<PersistentGroupRef> groups;
+    selection.GetGroups(groups);
+    for (const PersistentGroupRef& group : groups) {
+        KeepInLinks(*group.Get(), stays);
+        Keep(*group.Get(), stays);
+        if (group->GetItemCount() < 2) selection.PersistentGroupContainer::RemoveGroup(group);
+    }
 }
 
 void Sequence::FixSelectionTransitions(const ITrackItemSelectionRef& ioSelection) const
