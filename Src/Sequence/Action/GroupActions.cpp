@@ -34,11 +34,11 @@ void CleanUp(const InterfaceRef<Container>& inContainer, const InterfaceRef<Tie>
 {
     if (!inTie->IsUnattached()) return GroupRemoveUnattachedItemsAction{inTie}.Commit(inTransaction);
     const bool wasInDocument = inTie->IsInDocument();
+    const TrackItemGroup::Items items = inTie->GetTrackItems();
     RemoveAction(inContainer, inTie).Commit(inTransaction);
-    for (const TrackItemRef& item : TrackItemGroup::Items(inTie->GetTrackItems())) {
-        GroupRemoveItemAction(inTie, item).Commit(inTransaction);
-        if (wasInDocument) inAnnounce(item, inTransaction);
-    }
+    GroupRemoveItemsAction{inTie, items}.Commit(inTransaction);
+    if (!wasInDocument) return;
+    for (const TrackItemRef& item : items) inAnnounce(item, inTransaction);
 }
 
 }
@@ -62,13 +62,18 @@ void SelectionRemoveUnattachedItemsAction::Commit(const ITransactionRef& inTrans
             RemoveUnattachedSelectionItems{mSelection, mDirections.mExecuteForward, mDirections.mExecuteBackward});
 }
 
+void GroupRemoveItemsAction::Commit(const ITransactionRef& inTransaction) const
+{
+    for (const TrackItemRef& item : std::views::reverse(mItems))
+        GroupRemoveItemAction(mGroup, item).Commit(inTransaction);
+}
+
 void GroupRemoveUnattachedItemsAction::Commit(const ITransactionRef& inTransaction) const
 {
-    // From the back, so that neither this nor its undo has to shift the other items of a large group.
     TrackItemGroup::Items unattached;
-    for (const TrackItemRef& item : std::views::reverse(mGroup->GetTrackItems()))
+    for (const TrackItemRef& item : mGroup->GetTrackItems())
         if (!item->IsAttached()) unattached.push_back(item);
-    for (const TrackItemRef& item : unattached) GroupRemoveItemAction(mGroup, item).Commit(inTransaction);
+    GroupRemoveItemsAction{mGroup, std::move(unattached)}.Commit(inTransaction);
 }
 
 void GroupRemoveUnattachedGroupsAction::Commit(const ITransactionRef& inTransaction) const

@@ -78,6 +78,14 @@ struct GroupSortGroupsAction {
     void Commit(const ITransactionRef& inTransaction) const;
 };
 
+/// Removes items of the group, which are in its order. They go from the back, so that neither this nor its undo has to
+/// shift the others of a large group.
+struct GroupRemoveItemsAction {
+    RequiredGroup mGroup;
+    TrackItemGroup::Items mItems;
+    void Commit(const ITransactionRef& inTransaction) const;
+};
+
 /// Removes the items that are on no track.
 struct GroupRemoveUnattachedItemsAction {
     RequiredGroup mGroup;

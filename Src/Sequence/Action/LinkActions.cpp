@@ -1,4 +1,5 @@
 #include "LinkSteps.h"
+#include <map>
 #include <unordered_set>
 
 namespace CV {
@@ -58,24 +59,32 @@ void SequenceGroupItemsAction::Commit(const ITransactionRef& inTransaction) cons
     GroupClips(mSequence, std::move(clips), inTransaction);
 }
 
-static void LeaveGroup(const SequenceRef& inSequence, const PersistentGroupRef& inGroup, const TrackItemRef& inClip,
+static void LeaveGroup(const SequenceRef& inSequence, const PersistentGroupRef& inGroup, const TrackItemList& inItems,
                        const ITransactionRef& inTransaction)
 {
-    const LinkRef link = inGroup->FindLink(inClip);
-    const TrackItems leaving = link ? link->GetTrackItems() : TrackItems{inClip};
-    if (inGroup->GetItemCount() < leaving.size() + 2) return DissolveGroup(inSequence, inGroup, inTransaction);
-    if (link) MoveLink(link, inGroup, inSequence, inTransaction);
-    for (const TrackItemRef& item : leaving) {
-        GroupRemoveItemAction(inGroup, item).Commit(inTransaction);
-        AnnounceGroupChange(item, inTransaction);
-    }
+    const TrackItemGroupRef leaving = TrackItemGroup::Create(); // each once, in the order of the group
+    leaving->AddItems(inItems);
+    if (inGroup->GetItemCount() < leaving->GetItemCount() + 2) return DissolveGroup(inSequence, inGroup, inTransaction);
+    for (const TrackItemRef& item : leaving->GetTrackItems())
+        if (const LinkRef link = inGroup->FindLink(item)) MoveLink(link, inGroup, inSequence, inTransaction);
+    RemoveFromGroup(inGroup, leaving->GetTrackItems(), inTransaction);
 }
 
 void SequenceUngroupItemsAction::Commit(const ITransactionRef& inTransaction) const
 {
-    for (const ClipTrackItemRef& clip : GetClipsOf(*mGroup.Get()))
+    const ClipTrackItemList clips = GetClipsOf(*mGroup.Get());
+    std::map<PersistentGroupRef, TrackItemList> leaving;
+    for (const ClipTrackItemRef& clip : clips) {
+        const PersistentGroupRef group = mSequence->FindGroup(clip);
+        if (!group) continue;
+        TrackItemList& items = leaving[group];
+        if (const LinkRef link = group->FindLink(clip))
+            items.insert(items.end(), link->GetTrackItems().begin(), link->GetTrackItems().end());
+        else items.push_back(clip);
+    }
+    for (const ClipTrackItemRef& clip : clips)
         if (const PersistentGroupRef group = mSequence->FindGroup(clip))
-            LeaveGroup(mSequence, group, clip, inTransaction);
+            LeaveGroup(mSequence, group, leaving[group], inTransaction);
 }
 
 void SequenceLinkItemInfosAction::Commit(const ITransactionRef& inTransaction) const

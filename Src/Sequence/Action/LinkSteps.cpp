@@ -33,16 +33,22 @@ void AnnounceGroupChange(const TrackItemRef& inItem, const ITransactionRef& inTr
     AnnounceChange<TrackItemGroupStatusChangedAction>(inItem, inTransaction);
 }
 
-static void RemoveFromLink(const LinkRef& inLink, const TrackItemRef& inItem, const ITransactionRef& inTransaction)
+static void RemoveFromLink(const LinkRef& inLink, const TrackItems& inItems, const ITransactionRef& inTransaction)
 {
-    GroupRemoveItemAction(inLink, inItem).Commit(inTransaction);
-    AnnounceLinkChange(inItem, inTransaction);
+    GroupRemoveItemsAction{inLink, inItems}.Commit(inTransaction);
+    for (const TrackItemRef& item : inItems) AnnounceLinkChange(item, inTransaction);
+}
+
+void RemoveFromGroup(const PersistentGroupRef& inGroup, const TrackItems& inItems, const ITransactionRef& inTransaction)
+{
+    GroupRemoveItemsAction{inGroup, inItems}.Commit(inTransaction);
+    for (const TrackItemRef& item : inItems) AnnounceGroupChange(item, inTransaction);
 }
 
 void DissolveLink(const LinkContainerRef& inContainer, const LinkRef& inLink, const ITransactionRef& inTransaction)
 {
     GroupRemoveLinkAction(inContainer, inLink).Commit(inTransaction);
-    for (const TrackItemRef& item : TrackItems(inLink->GetTrackItems())) RemoveFromLink(inLink, item, inTransaction);
+    RemoveFromLink(inLink, TrackItems(inLink->GetTrackItems()), inTransaction);
 }
 
 void LeaveLink(const SequenceRef& inSequence, const TrackItemRef& inItem, const ITransactionRef& inTransaction)
@@ -51,7 +57,7 @@ void LeaveLink(const SequenceRef& inSequence, const TrackItemRef& inItem, const 
     if (!link) return;
     const bool isInGroup = !inSequence->FindLink(inItem, /*inSearchGroups=*/false);
     const LinkContainerRef container = isInGroup ? LinkContainerRef(inSequence->FindGroup(inItem)) : inSequence;
-    if (link->GetItemCount() > 2) RemoveFromLink(link, inItem, inTransaction);
+    if (link->GetItemCount() > 2) RemoveFromLink(link, {inItem}, inTransaction);
     else DissolveLink(container, link, inTransaction);
 }
 
@@ -70,10 +76,7 @@ void DissolveGroup(const SequenceRef& inSequence, const PersistentGroupRef& inGr
     std::vector<LinkRef> links;
     inGroup->GetLinks(links);
     for (const LinkRef& link : links) MoveLink(link, inGroup, inSequence, inTransaction);
-    for (const TrackItemRef& item : TrackItems(inGroup->GetTrackItems())) {
-        GroupRemoveItemAction(inGroup, item).Commit(inTransaction);
-        AnnounceGroupChange(item, inTransaction);
-    }
+    RemoveFromGroup(inGroup, TrackItems(inGroup->GetTrackItems()), inTransaction);
 }
 
 void GroupClips(const SequenceRef& inSequence, TrackItems inClips, const ITransactionRef& inTransaction)

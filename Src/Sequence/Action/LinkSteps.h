@@ -15,6 +15,9 @@ void AnnounceLinkChange(const TrackItemRef& inItem, const ITransactionRef& inTra
 /// The same about a group.
 void AnnounceGroupChange(const TrackItemRef& inItem, const ITransactionRef& inTransaction);
 
+/// The items, which are in the group's order, leave it and say so.
+void RemoveFromGroup(const PersistentGroupRef& inGroup, const TrackItems& inItems,
+                     const ITransactionRef& inTransaction);
 void DissolveLink(const LinkContainerRef& inContainer, const LinkRef& inLink, const ITransactionRef& inTransaction);
 /// Takes the item out of its link, if it has one. A link that would keep a single item is dissolved.
 void LeaveLink(const SequenceRef& inSequence, const TrackItemRef& inItem, const ITransactionRef& inTransaction);
