@@ -206,7 +206,7 @@ IActionRef SequenceEditor::CreateRemoveItemsAction(const ITrackItemSelectionRef&
 IActionRef Sequence::CreateDeleteChildClipsAction(const IMasterClipRef& inMasterClip, const Guid& inMediaType,
                                                   bool inRipple)
 {
-    return CreateAction(DeleteChildClipsAction{this, inMasterClip, inMediaType, inRipple});
+    return CreateAction(DeleteChildClipsAction{this, {RequiredMasterClip(inMasterClip)}, inMediaType, inRipple});
 }
 
 namespace {

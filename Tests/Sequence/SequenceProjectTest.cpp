@@ -62,16 +62,25 @@ TEST_F(SequenceProjectTest, ComesAndGoesWithItsItemAndIsEditedInTheProjectsHisto
     expectInProject(true);
 }
 
-TEST_F(SequenceProjectTest, LosesTheClipsOfADeletedMasterClipFromLockedTracksToo)
+TEST_F(SequenceProjectTest, LosesTheClipsOfDeletedMasterClipsFromLockedTracksToo)
 {
+    const TestTimeline copy(mSequence->Clone());
+    mExecutor->Execute(mTimeline.Overwrite(TestTimeline::NewClips(1, 1.0), 8.0));
+    const IProjectItemRef insertItem = ProjectItemFactory::CreateClipProjectItem(
+        IClipTrackItemRef(mTimeline.GetClip("V0", 8.0))->GetChildClip()->GetMasterClip());
+    Add(mProject, mProject->GetRootProjectItem(),
+        {insertItem,
+         ProjectItemFactory::CreateClipProjectItem(MasterClipFactory::CreateMasterClip(copy.GetSequence(), {}))});
     const std::string before = TimelineLayout::Describe(mSequence);
     mTimeline.Lock("A0");
-    Delete(mProject, {mFilmItem});
+    Delete(mProject, {mFilmItem, insertItem});
+    copy.CheckTracks("V0 A0:");
     mTimeline.CheckTracks("V0 A0:");
     mTimeline.CheckLinks({});
     mTimeline.CheckGroups({});
     mExecutor->Undo();
     mTimeline.Lock("A0", false);
+    copy.CheckTracks(kLayout);
     EXPECT_EQ(TimelineLayout::Describe(mSequence), before);
 }
 

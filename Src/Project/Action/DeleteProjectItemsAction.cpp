@@ -6,8 +6,9 @@
 #include <Project/ClipItems.h>
 #include <Project/Project.h>
 #include <Project/ProjectItemActions.h>
-#include <Sequence/ISequencePrivate.h>
+#include <Sequence/Action/SequenceActions.h>
 #include <algorithm>
+#include <set>
 
 namespace CV {
 
@@ -45,19 +46,21 @@ void DeleteProjectItemsAction::Commit(const ITransactionRef& inTransaction) cons
 void DeleteProjectItemsAction::DeleteChildClips(const ProjectItemList& inItems,
                                                 const ITransactionRef& inTransaction) const
 {
-    const auto deleteFrom = [&](const std::vector<ISequenceRef>& inSequences) {
-        bool areAllGone = true;
+    const auto findUsed = [&] {
+        std::set<IMasterClipRef> used;
         VisitMasterClips(inItems, [&](const IMasterClipRef& inMasterClip) {
-            if (!inMasterClip->HasChildClipsInUse(kMediaType_Any)) return;
-            for (const ISequenceRef& sequence : inSequences)
-                ISequencePrivateRef(sequence)
-                    ->CreateDeleteChildClipsAction(inMasterClip, kMediaType_Any, /*inRipple=*/false)
-                    ->Commit(inTransaction);
-            areAllGone &= !inMasterClip->HasChildClipsInUse(kMediaType_Any);
+            if (inMasterClip->HasChildClipsInUse(kMediaType_Any)) used.insert(inMasterClip);
         });
-        return areAllGone;
+        return used;
     };
-    if (deleteFrom(mSequences)) return;
+    std::set<IMasterClipRef> used = findUsed();
+    const auto deleteFrom = [&](const std::vector<ISequenceRef>& inSequences) {
+        for (const ISequenceRef& sequence : inSequences)
+            DeleteChildClipsAction{sequence, used, kMediaType_Any, /*mRipple=*/false}.Commit(inTransaction);
+        used = findUsed();
+    };
+    if (!used.empty()) deleteFrom(mSequences);
+    if (used.empty()) return;
 
     // A sequence that came by an action of a bin is not registered. Only a look at every item finds it.
     std::vector<ISequenceRef> others;

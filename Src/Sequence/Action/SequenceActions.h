@@ -10,6 +10,7 @@
 #include <Sequence/TrackItemGroup/TrackItemGroup.h>
 #include <UlvoFoundation/Exception.h>
 #include <qelcore/Debug.h>
+#include <set>
 
 /// The edits of a sequence. Each is a record of its parameters, which check themselves as they come, and a Commit
 /// that is a short list of smaller edits. An edit passes locked tracks over. It does not limit its offset: one that
@@ -441,10 +442,10 @@ CV_SET_ACTION(SequenceSetNameAction, inSequence, inName, true, &Sequence::GetNam
 
 CV_REQUIRED(RequiredMasterClip, IMasterClip, inMasterClip)
 
-/// Removes the items that play a master clip, on locked tracks too.
+/// Removes the items that play one of the master clips, on locked tracks too.
 struct DeleteChildClipsAction {
     RequiredSequence mSequence;
-    RequiredMasterClip mMasterClip;
+    std::set<IMasterClipRef> mMasterClips;
     Guid mMediaType;
     bool mRipple;
     void Commit(const ITransactionRef& inTransaction) const;

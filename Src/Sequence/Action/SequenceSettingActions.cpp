@@ -176,7 +176,7 @@ void DeleteChildClipsAction::Commit(const ITransactionRef& inTransaction) const
         TrackItemList items;
         for (const ClipTrackRef& track : trackGroup->GetClipTrackList()) {
             for (const ClipTrackItemRef& item : track->GetClipItems()) {
-                if (item->GetChildClip()->GetMasterClip().Get() == mMasterClip.Get()) items.push_back(item);
+                if (mMasterClips.contains(item->GetChildClip()->GetMasterClip())) items.push_back(item);
             }
         }
         if (items.empty()) continue;
