@@ -8,7 +8,6 @@
 #include <Media/MediaLookUp.h>
 #include <Media/MediaRelinker.h>
 #include <Media/VideoStream.h>
-#include <Utils/WholeStep.h>
 #include <new>
 #include <string>
 
@@ -117,12 +116,15 @@ void Media::RelinkMediaInfoIfNeeded()
 {
     const UInt32 number = GetMediaInfoState() == kStale ? BeginRelink() : 0;
     if (number == 0) return;
-    const OnFailure giveUp([&] { GiveUpRelink(number); });
-    MediaLookUp lookUp = PrepareLookUp();
-    lookUp.Find();
-    ChangeModel(GetDataLock(), [&] {
-        if (EndRelink(number, lookUp.mMediaInfo)) TakeFile(lookUp);
-    });
+    try {
+        MediaLookUp lookUp = PrepareLookUp();
+        lookUp.Find();
+        ChangeModel(GetDataLock(), [&] {
+            if (EndRelink(number, lookUp.mMediaInfo)) TakeFile(lookUp);
+        });
+    } catch (const std::bad_alloc&) { // a project must open, and the next question looks again
+        MarkMediaInfoStale();
+    }
 }
 
 void Media::UpdateMediaInfoStatusHandler()

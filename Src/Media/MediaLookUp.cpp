@@ -67,6 +67,8 @@ void MediaLookUp::Find()
         QELCORE_ASSERT(mediaInfo != NULL);
         mDescription = std::move(found);
         Read(mediaInfo);
+    } catch (const std::bad_alloc&) {
+        throw; // says nothing about the file
     } catch (const std::exception& error) {
         QELCORE_ASSERT(false, std::string("FindMediaInfo: ") + error.what());
         mResult = kResult_FileUnreadable;

@@ -98,8 +98,7 @@ struct MediaRelinker::Work : std::enable_shared_from_this<Work> {
     void AddRequest(const MediaRef& inMedia, RelinkPriority inPriority);
     Ulvo::WeakReference TakeRequest();
     void LookUpAll(std::chrono::milliseconds inPatience);
-    // False if the calling thread was given up meanwhile.
-    bool LookUp(const Ulvo::WeakReference& inRequest, AskingThread& ioThread);
+    void LookUp(const Ulvo::WeakReference& inRequest, AskingThread& ioThread);
     static void GiveUp(const Ulvo::WeakReference& inMedia, UInt32 inRelink);
     void AddUpdate(Update inUpdate);
     std::vector<Update> TakeUpdates(std::size_t inMost);
@@ -221,8 +220,10 @@ void MediaRelinker::Work::LookUpAll(std::chrono::milliseconds inPatience)
         const auto state = std::make_shared<AskingThread>();
         std::thread thread([work = shared_from_this(), state] {
             bool goesOn = true;
-            while (const Ulvo::WeakReference request = goesOn ? work->TakeRequest() : Ulvo::WeakReference())
-                RunAlone([&] { goesOn = work->LookUp(request, *state); });
+            while (const Ulvo::WeakReference request = goesOn ? work->TakeRequest() : Ulvo::WeakReference()) {
+                RunAlone([&] { work->LookUp(request, *state); });
+                goesOn = state->EndQuestion();
+            }
             state->End();
         });
         isDone = state->WaitForEnd(inPatience);
@@ -231,14 +232,14 @@ void MediaRelinker::Work::LookUpAll(std::chrono::milliseconds inPatience)
     }
 }
 
-bool MediaRelinker::Work::LookUp(const Ulvo::WeakReference& inRequest, AskingThread& ioThread)
+void MediaRelinker::Work::LookUp(const Ulvo::WeakReference& inRequest, AskingThread& ioThread)
 {
     MediaRef media(inRequest.Get());
-    if (!media) return true;
+    if (!media) return;
     const UInt32 number = media->BeginRelink();
     if (number == 0) { // linked by others meanwhile, which its report still tells
         AddUpdate({inRequest, {}, true});
-        return true;
+        return;
     }
     const OnFailure giveUp([&] { GiveUp(inRequest, number); });
     const auto lookUp = std::make_shared<MediaLookUp>();
@@ -250,10 +251,8 @@ bool MediaRelinker::Work::LookUp(const Ulvo::WeakReference& inRequest, AskingThr
     if (lookUp->mMediaInfo) media->ReleaseConformedFile();
     media.Clear(); // it may go while the host looks at its file
     lookUp->Find();
-    const bool goesOn = ioThread.EndQuestion();
     AddUpdate({inRequest, [inRequest, number, lookUp] { MediaRef(inRequest.Get())->TakeLookUp(number, *lookUp); },
                /*inMerge=*/true, number});
-    return goesOn;
 }
 
 void MediaRelinker::Work::GiveUp(const Ulvo::WeakReference& inMedia, UInt32 inRelink)

@@ -11,6 +11,7 @@
 #include <UlvoFoundation/TestFolder.h>
 #include <gtest/gtest.h>
 #include <qelcore/TestReports.h>
+#include <sys/stat.h>
 
 using namespace CV;
 
@@ -72,6 +73,23 @@ TEST_F(CorvelTest, RefusesWhatIsEmpty)
     EXPECT_THROW(corvel->LoadProjectPreset({}, projectPreset), qelcore::config::Error);
     EXPECT_THROW(corvel->LoadExportPreset({}, exportPreset), qelcore::config::Error);
     EXPECT_THROW(corvel->RefreshFileCache({}, failed), qelcore::config::Error);
+}
+
+TEST_F(CorvelTest, NoLoaderWaitsForAWriterOfAPipe)
+{
+    ASSERT_EQ(mkfifo((mFolder.GetNative() / "pipe").c_str(), S_IRUSR | S_IWUSR), 0);
+    const UTF16String path = mFolder.GetPath("pipe");
+    const ICorvelRef corvel = GetCorvel();
+    IProjectRef project;
+    ISequencePresetRef sequencePreset;
+    IProjectPresetRef projectPreset;
+    IExportPresetRef exportPreset;
+    corvel->SetAppPreferencesFilePath(path);
+    EXPECT_FALSE(ResultSucceeded(corvel->LoadProject(path, {}, project)));
+    EXPECT_FALSE(ResultSucceeded(corvel->LoadSequencePreset(path, sequencePreset)));
+    EXPECT_FALSE(ResultSucceeded(corvel->LoadProjectPreset(path, projectPreset)));
+    EXPECT_FALSE(ResultSucceeded(corvel->LoadExportPreset(path, exportPreset)));
+    EXPECT_FALSE(ResultSucceeded(corvel->ReadPreferences()));
 }
 
 TEST_F(CorvelTest, CachesAreThoseOfTheProcess)

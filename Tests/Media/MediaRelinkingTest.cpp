@@ -312,9 +312,7 @@ TEST_F(MediaRelinking, LooksAgainForWhatAShortageOfMemoryHasKeptFromIt)
             project.mProvider->mOnFind = {};
             if (media->GetMediaInfoStatus(false) == kMediaInfo_Pending) mRelinker.Request(media, kRelink_Background);
             RunAll();
-            // An importer that lacks memory may have been misled by its file.
-            EXPECT_TRUE(media->GetMediaInfoStatus(false) == kMediaInfo_Online ||
-                        (failsOnWorker && media->GetOfflineReason() == kMediaOffline_Unreadable));
+            EXPECT_EQ(media->GetMediaInfoStatus(false), kMediaInfo_Online);
         }
     }
 }
