@@ -20,11 +20,7 @@ MessagePool::MessagePool(bool inQuiet) : mQuiet(inQuiet) {}
 
 MessagePool::~MessagePool()
 {
-    try {
-        while (!mMessages.empty()) PassOnMessages(/*inQuiet=*/true);
-    } catch (...) { // no memory for it
-        NoteUnannouncedSound();
-    }
+    while (!mMessages.empty()) PassOnMessages(/*inQuiet=*/true);
 }
 
 MessagePool::MessageState* MessagePool::FindMessageState(INodePrivate* inNode)
@@ -69,28 +65,37 @@ void MessagePool::RequireAllMessages()
 void MessagePool::KeepException()
 {
     if (!mException) mException = std::current_exception();
+    NoteUnannouncedSound(); // somebody has not heard of a change
 }
 
 void MessagePool::PassOnMessages(bool inQuiet)
 {
-    if (qelcore::debug::TraceEnabled(kTraceCategory, 9))
-        qelcore::debug::TraceLine(kTraceCategory, 9,
-                                  "Broadcast received. Current pool size: " + std::to_string(mMessages.size()));
-    const std::vector<PostedMessage> messages = std::exchange(mMessages, {});
-    std::vector<INodePrivateRef> roots, withoutRoot;
-    for (const auto& [node, message] : messages) {
+    const auto attempt = [this](const auto& inStep) {
         try {
-            node->AcceptPooledMessage(this, message);
+            inStep();
         } catch (...) { // the others still have to go out
             KeepException();
         }
-        INodePrivateRef root = static_cast<Node*>(node.Get())->HoldRoot();
-        const auto isRoot = [&](const INodePrivateRef& inOther) { return inOther.Get() == root.Get(); };
-        if (!root) withoutRoot.push_back(node);
-        else if (std::ranges::none_of(roots, isRoot)) roots.push_back(std::move(root));
+    };
+    attempt([&] {
+        if (qelcore::debug::TraceEnabled(kTraceCategory, 9))
+            qelcore::debug::TraceLine(kTraceCategory, 9,
+                                      "Broadcast received. Current pool size: " + std::to_string(mMessages.size()));
+    });
+    const std::vector<PostedMessage> messages = std::exchange(mMessages, {});
+    std::vector<INodePrivateRef> roots, withoutRoot;
+    for (const auto& [node, message] : messages) {
+        attempt([&] { node->AcceptPooledMessage(this, message); });
+        attempt([&] {
+            INodePrivateRef root = static_cast<Node*>(node.Get())->HoldRoot();
+            const auto isRoot = [&](const INodePrivateRef& inOther) { return inOther.Get() == root.Get(); };
+            if (!root) withoutRoot.push_back(node);
+            else if (std::ranges::none_of(roots, isRoot)) roots.push_back(std::move(root));
+        });
     }
-    for (const INodePrivateRef& root : roots) root->ProcessMessagesFromRoot(this, inQuiet);
-    for (const INodePrivateRef& node : withoutRoot) node->ProcessPendingMessages(this, /*inQuiet=*/true);
+    for (const INodePrivateRef& root : roots) attempt([&] { root->ProcessMessagesFromRoot(this, inQuiet); });
+    for (const INodePrivateRef& node : withoutRoot)
+        attempt([&] { node->ProcessPendingMessages(this, /*inQuiet=*/true); });
     const auto delivered = std::exchange(mMessageStates, {}); // what goes with it finds an empty table
 }
 

@@ -3,6 +3,7 @@
 #include <Component/Param/IComponentParamPrivate.h>
 #include <Core/Action.h>
 #include <Core/CompoundAction.h>
+#include <Core/TestMemory.h>
 #include <Project/TestProject.h>
 #include <atomic>
 #include <mutex>
@@ -453,6 +454,24 @@ TEST_F(MixGraphTest, SoundThatChangesWhileNobodyListensHasItsNewName)
     const UTF16String forwards = loose->GetPreviewID();
     IExecutorRef(loose)->ExecuteWithoutUndo(loose->GetClip()->CreateSetPlayBackwardsAction(true), true, false);
     EXPECT_NE(loose->GetPreviewID(), forwards);
+}
+
+TEST_F(MixGraphTest, AChangedSoundHasItsNewNameAlsoWhenMemoryRanOutWhileParentsWereTold)
+{
+    const IClipRef clip = AddClip(mTrack, 0, 2)->GetClip();
+    const UTF16String forwards = mGroup->GetPreviewID();
+    Do(clip->CreateSetPlayBackwardsAction(true));
+    const UTF16String backwards = mGroup->GetPreviewID();
+    bool wasShort = true;
+    for (SInt64 number = 0; wasShort; ++number) {
+        const IActionRef edit = clip->CreateSetPlayBackwardsAction(!clip->GetPlayBackwards());
+        {
+            const FailingAllocation failure(number);
+            mRoot->GetExecutor()->Execute(edit);
+            wasShort = failure.HasFailed();
+        }
+        EXPECT_EQ(mGroup->GetPreviewID(), clip->GetPlayBackwards() ? backwards : forwards) << number;
+    }
 }
 
 TEST_F(MixGraphTest, WhatDoesNotChangeASoundLeavesItsName)
