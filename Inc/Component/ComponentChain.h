@@ -27,10 +27,11 @@ public:
 };
 using IComponentChainPrivateRef = InterfaceRef<IComponentChainPrivate>;
 
-/// A component, and its index in a chain.
+/// A component, and its index and its ID in a chain. ID 0: it keeps the one that it has.
 struct PlacedComponent {
     IComponentRef mComponent;
     UInt32 mIndex;
+    SInt32 mID = 0;
 };
 
 /// The base of the video and the audio chain. Its components are its children, none of them twice.

@@ -140,6 +140,7 @@ void ComponentChain::InsertComponent(const PlacedComponent& inPlace)
     QELCORE_REQUIRE(FindComponentIndex(component) == kComponentIndex_Invalid, "The component is in the chain already.");
     INodePrivate* const root = INodePrivateRef(component)->GetRootNode();
     QELCORE_REQUIRE(!root || root == GetRootNode(), "The component lies in another project.");
+    if (inPlace.mID != 0) IComponentPrivateRef(component)->SetID(inPlace.mID);
     QELCORE_ASSERT(isAppended || component->GetID() != 0, "A component is inserted without an ID.");
 
     Configure(component);

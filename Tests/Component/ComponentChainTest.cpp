@@ -260,10 +260,7 @@ TEST_F(ChainTest, DefaultsCostNoIDsUntilOneIsStored)
 TEST_F(ChainTest, AnIntrinsicComponentThatWasTouchedIsStoredWithAllThatWasSet)
 {
     const TestIntrinsicFactories factories;
-    mHost->InstallVideo("OJ.KVRN Opacity", TestIntrinsicFactory::GetOpacityParams());
-    mHost->InstallVideo("OJ.KVRN Motion", TestIntrinsicFactory::GetMotionParams());
-    mHost->InstallAudio("Internal Volume Stereo");
-    mHost->InstallAudio("Internal Channel Volume Stereo", {0.5f, 0.5f});
+    mHost->InstallIntrinsic();
     const auto getKey = [] { return ImmutableString::CreateStatic("Timestamp"); };
     using Touch = std::function<void(const IComponentRef&)>;
     const Touch touches[] = {
@@ -327,20 +324,27 @@ TEST_F(ChainTest, AChainTellsItsEffectsWhereTheyAre)
 
 TEST_F(ChainTest, AnEffectCannotComeBackWhileAnotherProjectHasIt)
 {
-    const ComponentChainRef chain = MakeChain("A B");
-    const IComponentRef effect = chain->GetComponent(0);
-    Do(chain->CreateRemoveComponentAction(effect));
+    const ComponentChainRef chain = MakeChain("A B C");
+    const IComponentRef effect = chain->GetComponent(1);
+    Do(chain->CreateClearComponentsAction());
+    Do(chain->CreateAppendComponentAction(CreateTestVideoEffect("UW.D")));
 
     const auto otherRoot = MakeObject<TestRoot>();
     const ComponentChainRef other(CreateVideoComponentChain());
     otherRoot->AddChild(other);
     EXPECT_EQ(otherRoot->Execute(other->CreateAppendComponentAction(effect)), kResult_Success);
-    EXPECT_THROW(mRoot->Undo(), qelcore::config::Error);
-    mReports.Take();
-    EXPECT_EQ(GetNames(chain), "B");
+    const std::string before = Save(chain), otherBefore = Save(other);
+    EXPECT_THROW(mRoot->Undo(2), qelcore::config::Error);
+    EXPECT_EQ(Save(chain), before);
+    EXPECT_EQ(Save(other), otherBefore);
+
     otherRoot->Undo();
-    mRoot->Undo();
-    EXPECT_EQ(GetNames(chain), "A B");
+    mRoot->Undo(2);
+    EXPECT_EQ(GetNames(chain), "A B C");
+    const std::string after = Save(chain);
+    EXPECT_THROW(otherRoot->Redo(), qelcore::config::Error);
+    EXPECT_EQ(Save(chain), after);
+    mReports.Take();
 }
 
 TEST_F(ChainTest, IDsGoOnFromTheHighestThatIsStored)

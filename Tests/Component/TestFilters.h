@@ -262,17 +262,21 @@ public:
     TestIntrinsicFactory* operator->() const { return mFactory.Get(); }
 
     /// Gives an empty chain what a host does when it places a clip. There is no undo.
-    void AppendTo(const CV::IComponentChainRef& inChain) const
+    static void AppendTo(const CV::IComponentChainRef& inChain)
     {
+        using namespace CV::ComponentFactory;
         const CV::ComponentChainRef chain(inChain);
-        const CV::IAudioComponentChainRef audio(inChain);
-        const ZB::AudioChannelType type = audio ? audio->GetChannelType() : ZB::kAudioChannelType_None;
-        const CV::Components components =
-            audio ? CV::Components{mFactory->CreateVolumeComponent(type, kTestSampleRate),
-                                   mFactory->CreateChannelVolumeComponent(type, kTestSampleRate)}
-                  : CV::Components{mFactory->CreateOpacityComponent(), mFactory->CreateMotionComponent()};
-        for (const CV::IComponentRef& component : components)
-            if (component) chain->AppendComponent(component);
+        if (const CV::IAudioComponentChainRef audio(inChain); audio) {
+            const CV::IIntrinsicAudioFilterFactoryRef factory = GetIntrinsicAudioFilterFactory();
+            const ZB::AudioChannelType type = audio->GetChannelType();
+            chain->AppendComponent(factory->CreateVolumeComponent(type, kTestSampleRate));
+            if (const CV::IComponentRef channels = factory->CreateChannelVolumeComponent(type, kTestSampleRate))
+                chain->AppendComponent(channels);
+        } else {
+            const CV::IIntrinsicVideoFilterFactoryRef factory = GetIntrinsicVideoFilterFactory();
+            chain->AppendComponent(factory->CreateOpacityComponent());
+            chain->AppendComponent(factory->CreateMotionComponent());
+        }
     }
 
 private:
@@ -314,6 +318,14 @@ public:
         mLog.emplace_back(inEntry.GetResult(), inEntry.GetPluginMatchName().c_str());
     }
     void SetPixelAspectRatiosCorrected() override {}
+
+    void InstallIntrinsic()
+    {
+        InstallVideo("OJ.KVRN Opacity", TestIntrinsicFactory::GetOpacityParams());
+        InstallVideo("OJ.KVRN Motion", TestIntrinsicFactory::GetMotionParams());
+        InstallAudio("Internal Volume Stereo");
+        InstallAudio("Internal Channel Volume Stereo", {0.5f, 0.5f});
+    }
 
     using Log = std::vector<std::pair<CV::Result, std::string>>;
     std::map<std::string, CV::InterfaceRef<TestVideoFilter>> mVideoFilters;

@@ -219,6 +219,22 @@ TEST_F(MovedPicturesTest, DetachedAndDeletedClipsFollowToo)
     EXPECT_EQ(clip->GetContentDuration(), Seconds(300));
 }
 
+TEST_F(MovedPicturesTest, AnEffectThatAnotherProjectHasFollowsNoPicturesOfThisOne)
+{
+    const IComponentChainRef chain = Add(mTape, Play::kForwards)->GetComponentChain();
+    const IComponentRef blur = chain->GetComponents().back();
+    const std::vector<double> keyframes = GetKeyframeSeconds(blur->GetParam(0));
+    mProject.Execute(IComponentChainEditorRef(chain)->CreateRemoveComponentAction(blur));
+    const auto otherRoot = MakeObject<TestRoot>();
+    const IComponentChainEditorRef other(CreateVideoComponentChain());
+    otherRoot->AddChild(other);
+    otherRoot->Execute(other->CreateAppendComponentAction(blur));
+    Link(mTape, MakeFilm(960, 300));
+    EXPECT_ANY_THROW(mProject.Undo());
+    mReports.Take();
+    EXPECT_EQ(GetKeyframeSeconds(blur->GetParam(0)), keyframes);
+}
+
 TEST_F(MovedPicturesTest, AClipGoesAnHourIntoAStillAndBackToTheStartOfAFilm)
 {
     const ClipTrackItemRef item = Add(mTape, Play::kForwards);

@@ -10,6 +10,7 @@
 #include <Core/Action.h>
 #include <Core/CompoundAction.h>
 #include <Core/Transaction.h>
+#include <Utils/WholeStep.h>
 #include <Zephyrbase/TimeTransform.h>
 #include <algorithm>
 
@@ -33,15 +34,21 @@ struct ExchangeComponent {
 
     void PutIn()
     {
+        mChain->InsertComponent(mPlace); // first: an effect that another project has is refused, and stays as it is
+        const OnFailure takeBack([&] { Remove(); });
         if (const TickTime shift = GetMoved() - mMoved; shift != kTime_Zero)
             IComponentPrivateRef(mPlace.mComponent)->CreateOffsetKeyframesAction(shift)->Commit(Transaction::Create());
         mMoved = GetMoved();
-        mChain->InsertComponent(mPlace);
     }
     void TakeOut()
     {
+        Remove();
         mMoved = GetMoved();
+    }
+    void Remove()
+    {
         mChain->RemoveComponent(mPlace);
+        IComponentPrivateRef(mPlace.mComponent)->SetID(0);
     }
     TickTime GetMoved() const { return mClip ? mClip->GetRange().mMoved : kTime_Zero; }
 };
@@ -63,8 +70,7 @@ struct ComponentInsertAction {
     UInt32 mIndex;
     void Commit(const ITransactionRef& inTransaction) const
     {
-        IComponentPrivateRef(mComponent)->CreateSetIDAction(mChain->TakeNextComponentID())->Commit(inTransaction);
-        AddStep(inTransaction, InsertComponent{{mChain, {mComponent, mIndex}}});
+        AddStep(inTransaction, InsertComponent{{mChain, {mComponent, mIndex, mChain->TakeNextComponentID()}}});
     }
 };
 
@@ -87,8 +93,8 @@ struct ComponentRemoveAction {
         QELCORE_ASSERT((mComponent != NULL) || (mComponentIndex != kComponentIndex_Invalid), "Nothing to remove.");
         if (!mComponent && mComponentIndex == kComponentIndex_Invalid) return;
         const IComponentRef component = mComponent ? mComponent : mChain->GetComponent(mComponentIndex);
-        AddStep(inTransaction, RemoveComponent{{mChain, {component, mChain->FindComponentIndex(component)}}});
-        IComponentPrivateRef(component)->CreateSetIDAction(0)->Commit(inTransaction); // undo gives the ID back first
+        AddStep(inTransaction,
+                RemoveComponent{{mChain, {component, mChain->FindComponentIndex(component), component->GetID()}}});
     }
 };
 
