@@ -264,6 +264,16 @@ TEST_F(AutomationTest, WithoutKeyframesThereIsOneValue)
     mRoot->Undo();
     expectOne(0.5f, "the undo of a recording");
     EXPECT_EQ(Save(mParam), before);
+
+    Begin(CreateTestFader(0.5f), kAutomationMode_Latch);
+    MoveAndPlay({1});
+    const auto actions = CompoundAction::Create();
+    Editor(mParam)->WriteAutomation(actions, kTime_Zero, kTime_Max);
+    Execute(actions);
+    mRoot->Undo();
+    Move(0.25f);
+    mRenderable->EndRenderPass();
+    expectOne(0.25f, "a move after the recording was written");
 }
 
 TEST_F(AutomationTest, AnUndoDuringPlaybackIsNoMoveOfTheUser)
@@ -429,7 +439,8 @@ TEST_F(AutomationTest, ThinningKeepsCornersOrIntervals)
 
 TEST_F(AutomationTest, ARenderCopyPlaysWhatItWasTakenWithAndRecordsNothing)
 {
-    for (const auto& [mode, heard] : {std::pair{kAutomationMode_Write, 0.5f}, {kAutomationMode_Off, 0.25f}}) {
+    for (const auto& [mode, heard] :
+         {std::pair{kAutomationMode_Write, 0.5f}, {kAutomationMode_Off, 0.25f}, {AutomationMode(9), 0.25f}}) {
         mParam = CreateLevelFader();
         IAudioComponentParamPrivateRef(mParam)->SetAutomationMode(mode);
         Move(0.25f);

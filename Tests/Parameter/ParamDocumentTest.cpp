@@ -119,6 +119,13 @@ TEST_F(ParamDocumentTest, AudioLeavesOutItsDefaults)
     EXPECT_EQ(control->GetValueString(), u"0.000000000000");
 }
 
+TEST_F(ParamDocumentTest, AFaderWithoutKeyframesKeepsTheLevelThatWasHeard)
+{
+    const std::string start = "<CurrentValue>0.25</CurrentValue><StartKeyframe>0,0.5,0,0,0,0,0,0</StartKeyframe>";
+    EXPECT_EQ(ValueAt<float>(Load(CreateTestFader(1), 9, start), 0), 0.25f);
+    EXPECT_EQ(ValueAt<float>(Load(CreateTestFader(1), 9, start + Keyframes("0,0.75,0,0,0,0,0,0;")), 0), 0.75f);
+}
+
 TEST_F(ParamDocumentTest, OlderVersionsAreReadInTheirForms)
 {
     for (const auto& [kind, full] : {std::pair{CreateTestParam<float>(), 7}, {CreateTestFader(1), 8}}) {

@@ -293,6 +293,7 @@ template <class T> void AudioComponentParam<T>::Serialize(StoredPart& ioPart)
     }
     if (!std::isfinite(controlValue)) controlValue = storage->mStartKeyframe.mValue;
     ReplaceControl(std::make_shared<Control>(controlValue), /*inKeepValue=*/false);
+    StoreMove(); // other writers leave the start value behind, and what they play is the control
 }
 
 template <class T> ObjectPtr<AutomationRecorder> AudioComponentParam<T>::GetRecorder() const
@@ -327,7 +328,7 @@ void AudioComponentParam<T>::BeginRenderPass(UInt32 inBlockFrames, FrameRate inF
         if (FlushRecording(*former, kTime_Min, kTime_Max)) mChangedWhileRendering = true;
         mRemoveFromWriteStart = removesFromStart;
     }
-    if (mRenderCount++ == 0) mIsRecordingWritten = false;
+    if (mRenderCount++ == 0) mWrittenValue.reset();
     const std::lock_guard pointerLock(mPointerLock);
     mRecorder.swap(recorder);
 }
@@ -343,7 +344,7 @@ template <class T> void AudioComponentParam<T>::EndRenderPass()
                 const std::lock_guard pointerLock(mPointerLock);
                 mRecorder.reset();
             }
-            if (!mIsRecordingWritten && StoreMove()) mChangedWhileRendering = true;
+            if (mWrittenValue != GetControlValue() && StoreMove()) mChangedWhileRendering = true;
         }
     }
     if (mChangedWhileRendering.exchange(false)) SendParamChangedMessage();
@@ -353,7 +354,7 @@ template <class T>
 void AudioComponentParam<T>::GetRenderKeyframe(const TickTime& inTime, ZB::KeyframeCacheBase* ioCache,
                                                ZB::KeyframeBase* outKeyframe)
 {
-    if (mIsRenderCopy && mAutomationMode != kAutomationMode_Off) return GetValue(inTime, ioCache, outKeyframe);
+    if (mIsRenderCopy && !IsOff(mAutomationMode)) return GetValue(inTime, ioCache, outKeyframe);
 
     this->RequireKeyframe(outKeyframe);
     if (!mIsRenderCopy) ProcessAutomationBlock(inTime, ioCache);
@@ -479,7 +480,7 @@ void AudioComponentParam<T>::WriteAutomation(const ICompoundActionRef& ioActions
     } else {
         ioActions->AddAction(this->CreateSetValueAction(K(kTime_Zero, GetControlValue())));
     }
-    mIsRecordingWritten = true;
+    mWrittenValue = GetControlValue();
 
     // The flushed edits are taken back all at once, and what others have changed since they were made stays.
     StoragePtr played, own;

@@ -5,6 +5,7 @@
 #include <Sonarium/AudioParam.h>
 #include <atomic>
 #include <mutex>
+#include <optional>
 
 namespace CV {
 
@@ -121,7 +122,7 @@ private:
     Ulvo::CriticalSection mCriticalSection;
     std::vector<RecordedEdit> mFlushedEdits;
     SInt32 mRenderCount = 0;
-    bool mIsRecordingWritten = false; // during this render pass
+    std::optional<T> mWrittenValue; // the control's when a recording of this render pass was handed to the host
 
     /// Whether there are flushed edits. While there are, edits of keyframes are not announced.
     std::atomic<bool> mIsFlushed = false;
