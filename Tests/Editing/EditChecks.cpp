@@ -1,5 +1,7 @@
 #include "EditChecks.h"
 #include <CV/Clip/IClip.h>
+#include <CV/Component/IVideoFilter.h>
+#include <Component/ComponentChain.h>
 #include <Sequence/TrackItemGroup/TrackItemSelection.h>
 #include <Track/TestSoundness.h>
 #include <map>
@@ -111,6 +113,15 @@ void CheckSequence(const SequenceRef& inSequence)
         for (const ClipTrackItemRef& clip : track->GetClipItems())
             for (const TickTime& edge : {clip->GetStart(), clip->GetEnd()})
                 if (edge != edge.AlignToFrame(frameRate)) throw Fault(ToText(*clip.Get()) + " lies between frames.");
+
+    for (const ClipTrackRef& track : inSequence->GetTrackGroups().at(kMediaType_Video)->GetClipTrackList())
+        for (const ClipTrackItemRef& clip : track->GetClipItems())
+            for (const IComponentRef& component :
+                 ComponentChainRef(clip->GetComponentChain())->GetContents().mComponents)
+                if (const IVideoFilterComponentRef effect(component);
+                    effect->GetSequence() != ISequenceRef(inSequence) ||
+                    effect->GetVideoFilter()->GetClipTrackItem() != IClipTrackItemRef(clip))
+                    throw Fault("An effect of " + ToText(*clip.Get()) + " does not know where it is.");
 
     for (const auto& [mediaType, group] : inSequence->GetTrackGroups())
         for (const ClipTrackRef& track : group->GetClipTrackList())

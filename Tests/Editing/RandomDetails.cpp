@@ -4,6 +4,7 @@
 #include <CV/Content/IContent.h>
 #include <CV/Sequence/TrackFactory.h>
 #include <Clip/Clip.h>
+#include <Component/Param/CreateComponentParam.h>
 #include <Component/Param/IComponentParamPrivate.h>
 #include <Component/TestFilters.h>
 #include <Core/Action.h>
@@ -14,7 +15,7 @@
 namespace TestEditing {
 namespace {
 
-constexpr UInt32 kMostEffects = 3, kMostSubmixes = 3;
+constexpr UInt32 kMostEffects = 5, kMostSubmixes = 3;
 constexpr SInt32 kSlotCount = 2;
 constexpr TickTime kKeyframedTime(3.0);
 const ImmutableString kEffectProperty = ImmutableString::CreateStatic("Color Label");
@@ -55,11 +56,16 @@ IActionRef RandomEditor::ChangeEffects()
     const IComponentChainEditorRef editor(item->GetComponentChain());
     if (effects.size() >= kMostEffects || (!effects.empty() && mDice.OneIn(3))) {
         const IComponentRef effect = mDice.Pick(effects);
-        if (Choose("property", 6))
-            return IPropertyActionsRef(effect)->CreateSetValueAction(kEffectProperty, mDice.Between(0, 9));
+        if (Choose("property", 6)) {
+            const UlvoUnknownRef owner = mDice.OneIn(2) ? UlvoUnknownRef(effect) : UlvoUnknownRef(effect->GetParam(0));
+            return IPropertyActionsRef(owner)->CreateSetValueAction(kEffectProperty, mDice.Between(0, 9));
+        }
         if (Choose("bypass", 3)) return effect->CreateSetBypassAction(!effect->IsBypassed());
         if (Choose("move", 3)) return editor->CreateMoveComponentAction(effect, mDice.Pick(effects));
-        return Choose("clear", 4) ? editor->CreateClearComponentsAction() : editor->CreateRemoveComponentAction(effect);
+        // A load may bring back a channel volume that was removed alone.
+        const bool comesBack = effect->IsIntrinsic() && item->GetMediaType() == kMediaType_Audio;
+        if (Choose("clear", comesBack ? 1 : 4)) return editor->CreateClearComponentsAction();
+        return editor->CreateRemoveComponentAction(effect);
     }
     if (const ClipTrackItemRef source = PickClip(); source->GetMediaType() == item->GetMediaType() && Choose("paste"))
         return editor->CreatePasteAttributesAction(source->GetComponentChain(), source->GetClip()->GetTimeTransform(),
@@ -76,8 +82,11 @@ ZB::KeyframePtr RandomEditor::MakeKeyframe(const IComponentParamRef& inParam, co
     keyframe->mPosition = inTime;
     const UInt32 mode = mDice.Pick({kfInterpolation_Linear, kfInterpolation_Hold, kfInterpolation_Bezier});
     if (inParam->SupportsInterpolationMode(mode)) keyframe->mTemporalMode = mode;
+    const float value = static_cast<float>(mDice.Between(0, 9)) / 9;
     if (inParam->GetType() == kParamType_Bool) static_cast<Keyframe<bool>&>(*keyframe).mValue = mDice.OneIn(2);
-    else static_cast<Keyframe<float>&>(*keyframe).mValue = static_cast<float>(mDice.Between(0, 9)) / 9;
+    else if (inParam->GetType() == kParamType_Float32) static_cast<Keyframe<float>&>(*keyframe).mValue = value;
+    else if (inParam->GetType() == kParamType_Point) static_cast<PointKeyframe&>(*keyframe).mValue = {value, 1 - value};
+    else AddToKeyframeValue(*keyframe, mDice.Between(0, 9));
     return keyframe;
 }
 
@@ -95,7 +104,9 @@ IActionRef RandomEditor::ChangeKeyframes()
     const std::vector<TickTime> times = GetKeyframeTimes(param);
     if (Choose("set", 8)) return editor->CreateSetValueAction(*MakeKeyframe(param, kTime_Zero));
     if (Choose("lock", param->IsLocked() ? 2 : 12)) return editor->CreateSetLockedAction(!param->IsLocked());
-    if (Choose("stopwatch", 12)) return editor->CreateSetTimeVaryingAction(!param->IsTimeVarying());
+    // Switching that of a point on is announced only with its first keyframe.
+    const bool isHeard = param->IsTimeVarying() || param->GetType() != ZB::kParamType_Point;
+    if (isHeard && Choose("stopwatch", 12)) return editor->CreateSetTimeVaryingAction(!param->IsTimeVarying());
     if (times.empty() || Choose("add"))
         return CompoundAction::Create(
             {editor->CreateSetTimeVaryingAction(true), editor->CreateAddKeyframeAction(MakeKeyframe(param, time))});

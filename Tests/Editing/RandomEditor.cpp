@@ -2,6 +2,7 @@
 #include <CV/Sequence/TrackItemFactory.h>
 #include <CV/Sequence/TrackItemSelectionFactory.h>
 #include <Clip/Clip.h>
+#include <Component/TestFilters.h>
 #include <Sequence/Query/ItemRun.h>
 #include <Sequence/Track/ClipTrackItem.h>
 #include <Sequence/Track/TrackGroup.h>
@@ -107,6 +108,10 @@ ITrackItemSelectionRef RandomEditor::MakeItems()
         clip->SetInPointInternal(inPoint);
         clip->SetOutPointInternal(inPoint + duration);
         item->SetSpan(kTime_Zero, duration);
+        // Mono has no channel volume, but gets one with a load once it lies on a track of other channels.
+        const IAudioComponentChainRef sound(item->GetComponentChain());
+        const bool isMono = sound && sound->GetChannelType() == ZB::kAudioChannelType_Mono;
+        if (!isMono && mDice.OneIn(2)) TestIntrinsicFactories::AppendTo(item->GetComponentChain());
         Note(ToText(*item.Get()));
     }
     Note("lasting " + ToText(duration));

@@ -148,7 +148,7 @@ std::string Save(const IProjectRef& inProject)
 
 enum class Road { kFast, kGeneral };
 
-IProjectRef Open(const UTF16String& inPath, Road inRoad)
+IProjectRef Open(const UTF16String& inPath, Road inRoad, bool inHasEffects = true)
 {
     UlvoUnknownRef object;
     if (inRoad == Road::kFast) ProjectLoader::LoadProject(inPath, {}, object);
@@ -156,8 +156,11 @@ IProjectRef Open(const UTF16String& inPath, Road inRoad)
     const IProjectRef project(object);
     if (!project) throw Fault("The document is refused.");
     const auto host = MakeObject<TestEffectLoadSupport>(kProjectLoadType_Open, project);
-    host->InstallVideo(RandomEditor::kVideoEffect);
-    host->InstallAudio(RandomEditor::kAudioEffect, {0.5f}, RandomEditor::kEffectDelay);
+    if (inHasEffects) {
+        host->InstallIntrinsic();
+        host->InstallVideo(RandomEditor::kVideoEffect);
+        host->InstallAudio(RandomEditor::kAudioEffect, {0.5f}, RandomEditor::kEffectDelay);
+    }
     project->PostProcessLoad(host, {});
     return project;
 }
@@ -498,6 +501,8 @@ private:
             CheckDocument(when + ", in the timelines", ToText(ReadState(project)), ToText(mState));
             CheckDocument(when, Save(project), inDocument);
             CheckDocument(when + ", in the results", DescribeResults(project), results);
+            CheckDocument(when + ", without its effects", Save(Open(path, road, /*inHasEffects=*/false)), inDocument,
+                          {"Preroll"}); // which comes back with the delay of the effects
         }
         return projects;
     }
@@ -551,6 +556,7 @@ TEST(RandomEdits, LeaveASoundTimelineThatUndoRedoAndDocumentsGiveBack)
 {
     const auto startsLibrary = MakeObject<TestRoot>();
     const ExactCutlists cutlists;
+    const TestIntrinsicFactories factories;
     constexpr UInt64 kEditsInSeries = kRoundsInSeries * kEditsInRound;
     const UInt64 seriesCount = (GetSetting("CORVEL_EDITS", kDefaultEdits) + kEditsInSeries - 1) / kEditsInSeries;
     const UInt64 firstSeed = GetSetting("CORVEL_SEED", 1);

@@ -33,7 +33,8 @@ void Append(std::string& ioText, const char* inText, Number inNumber, More... in
 
 template <class T> void DescribeParam(const IComponentParamRef& inParam, std::string& ioText)
 {
-    Append(ioText, inParam->IsTimeVarying() ? " ~" : " ",
+    ioText += inParam->IsLocked() ? " !" : " ";
+    Append(ioText, inParam->IsTimeVarying() ? "~" : "",
            static_cast<ZB::Keyframe<T>&>(*inParam->GetStartValue()).mValue);
     if (inParam->IsEmpty()) return;
     for (const auto& [seconds, value] : GetTestKeyframes<T>(inParam)) Append(ioText, ",", seconds, "=", value);
@@ -42,11 +43,14 @@ template <class T> void DescribeParam(const IComponentParamRef& inParam, std::st
 void DescribeComponents(const Components& inComponents, std::string& ioText)
 {
     for (const IComponentRef& component : inComponents) {
-        Append(ioText, component->IsBypassed() ? " [bypassed " : " [", component->GetID());
+        // An intrinsic one takes a new ID when a load makes it.
+        Append(ioText, component->IsBypassed() ? " [bypassed " : " [",
+               component->IsIntrinsic() ? 0 : component->GetID());
         if (const IAudioSendComponentRef send(component); send) Append(ioText, " to #", send->GetTargetID());
         for (const IComponentParamRef& param : component->GetParams()) {
             if (param->GetType() == ZB::kParamType_Bool) DescribeParam<bool>(param, ioText);
-            else DescribeParam<float>(param, ioText);
+            else if (param->GetType() == ZB::kParamType_Float32) DescribeParam<float>(param, ioText);
+            else ioText += (param->IsLocked() ? " !" : " ") + param->AsUTF8String();
         }
         ioText += ']';
     }

@@ -396,9 +396,30 @@ TEST_F(MixGraphTest, WhateverChangesTheSoundChangesItsNameUntilItIsUndone)
         ASSERT_EQ(GetMaster()->GetPreviewID(), ofMaster) << name;
     }
 
-    const std::function<void()> kDirectChanges[] = {[&] { mGroup->SetTrackSolo(adaptive, true); },
-                                                    [&] { mTrack->SetFaderLevel(0.1f); },
-                                                    [&] { mGroup->SetAutomationSafeFlags(1); }};
+    const auto echo = [](float inValue) { return CreateTestAudioEffect("Echo", {inValue}); };
+    const IComponentRef used = echo(0.5f);
+    Do(IComponentChainEditorRef(mTrack->GetComponentChain())->CreateAppendComponentAction(used));
+    const ZB::IControlRef fader(IComponentRef(mTrack->GetFader())->GetParam(0));
+    const std::function<void()> kDirectChanges[] = {
+        [&] { mGroup->SetTrackSolo(adaptive, true); },
+        [&] { mTrack->SetFaderLevel(0.1f); },
+        [&] { mGroup->SetAutomationSafeFlags(1); },
+        [&] { used->CopyMatchingParams(echo(0.25f)); },
+        [&] { used->SetParams(echo(0.75f)->GetParams()); },
+        [&] {
+            Do(IComponentParamEditorRef(fader)->CreateAddKeyframeAction(ZB::Keyframe<float>(kTime_Zero, 1)));
+            Do(mTrack->CreateSetAutomationModeAction(kAutomationMode_Off));
+        },
+        [&] {
+            fader->SetValue(ZB::ParamValue<float>(0.75f));
+            fader->OnControlValueChanged();
+        },
+        [&] {
+            Do(mTrack->CreateSetAutomationModeAction(kAutomationMode_Write));
+            SN::IRenderableAudioComponentParamRef(fader)->BeginRenderPass(480, kRate, /*inReadOnly=*/false);
+            IAudioComponentParamPrivateRef(fader)->ProcessAutomationBlock(kTime_Zero, nullptr);
+        },
+        [&] { IComponentParamEditorRef(fader)->FlushAutomation(kTime_Zero, kTime_Max); }};
     for (const auto& change : kDirectChanges) {
         const UTF16String before = mGroup->GetPreviewID();
         change();

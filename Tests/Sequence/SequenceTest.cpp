@@ -188,6 +188,12 @@ TEST_F(SequenceTest, SelectedKeyframesMoveTogetherWithoutLandingOnEachOther)
         timeline.Execute(action);
         EXPECT_EQ(GetTestKeyframes<double>(param), after);
         for (const auto& [seconds, value] : after) EXPECT_TRUE(selection->ContainsItem(TickTime(seconds)));
+
+        // What an undo has taken away since it was selected doesn't land on the others.
+        IComponentParamPrivateRef(param)->RemoveKeyframe(TickTime(2 + offset));
+        timeline.Execute(timeline->CreateMoveKeyframesAction(IClipTrackItemRef(timeline.GetClip("V0", 0.0)), selection,
+                                                             TickTime(-offset), {}, {}, {}, /*inKeyframesOnly=*/true));
+        EXPECT_EQ(GetTestKeyframes<double>(param), (Keyframes{{1, 10}, {3, 30}}));
     }
 }
 
