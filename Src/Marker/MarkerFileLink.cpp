@@ -318,7 +318,6 @@ bool MarkerFileLink::ApplyMetadataMarkers(const MarkerFileReport& inReport, bool
     // Some documents tell the file's state, but not in which markers the list differed from it.
     const bool isOfOldDocument = !isKnown && mState.value_or(Guid()) != Guid();
     const bool fileHolds = isOfOldDocument && inReport.mState != mState;
-    bool hasChanged = isOfOldDocument && AdoptMarkerIDs(now.mRecords);
 
     std::vector<Guid> changes;
     const auto found = std::ranges::find(inReport.mChanges, mKnown.mMarkers, &MarkerFileReport::Changes::mSince);
@@ -330,6 +329,7 @@ bool MarkerFileLink::ApplyMetadataMarkers(const MarkerFileReport& inReport, bool
         changes = FindDifferences(MarkerRecords(std::move(own)), now.mRecords);
     }
 
+    bool hasChanged = (isKnown || isOfOldDocument) && FollowMarkerIDs(changes, now.mRecords);
     // Of a file that the list has not seen yet, the markers only come in addition, also if they come later.
     const bool mayRemove = isKnown && now.mHasProperty && inIsWritable && !IsOfFormerFile();
     for (const Guid& markerID : changes)
@@ -392,27 +392,45 @@ bool MarkerFileLink::TakeOver(const Guid& inMarkerID, MarkerRecords::Group inNow
     return hasChanged;
 }
 
-// Earlier versions gave the markers that they read new IDs. Such a marker is known by what it says.
-bool MarkerFileLink::AdoptMarkerIDs(const MarkerRecords& inNow)
+// Some programs give all markers new IDs at each save, as earlier versions did when they read them. Such a marker is
+// known by what it says, and stays the one that the history and its properties belong to.
+bool MarkerFileLink::FollowMarkerIDs(const std::vector<Guid>& inChanges, const MarkerRecords& inNow)
 {
     const auto describe = [](const Record& inRecord) {
         return std::tuple(inRecord.GetStartTime(), inRecord.GetDuration(), inRecord.GetName(), inRecord.GetComment(),
                           inRecord.GetType());
     };
-    bool hasChanged = false;
-    const std::set<Guid> ownIDs = GetOwnMarkerIDs();
     std::multimap<decltype(describe(Record())), RecordRef> partners;
-    for (const RecordRef& record : inNow.GetAll())
-        if (!ownIDs.contains(record->GetGUID())) partners.emplace(describe(*record), record);
-    for (Markers::Entry* const entry : mMarkers.GetEntries()) {
-        const RecordRef own = ToFileTime(entry->GetMarker()->ShareRecord());
-        const auto partner = partners.find(describe(*own));
-        if (partner == partners.end() || !inNow.Find(own->GetGUID()).empty()) continue;
-        mMarkers.TakeRecord(*entry, FromFileTime(partner->second));
-        partners.erase(partner);
-        hasChanged = true;
+    for (const Guid& markerID : inChanges)
+        if (FindKnown(markerID).empty() && mMarkers.FindEntries(markerID).empty())
+            for (const RecordRef& record : inNow.Find(markerID)) partners.emplace(describe(*record), record);
+    if (partners.empty()) return false;
+
+    std::map<RecordRef, RecordRef> renamed;
+    for (const Guid& markerID : inChanges) {
+        if (!inNow.Find(markerID).empty()) continue;
+        const std::vector<Markers::Entry*> entries = mMarkers.FindEntries(markerID);
+        const MarkerRecords::Group known = FindKnown(markerID);
+        const std::size_t count = mKnown.mMarkers ? known.size() : entries.size();
+        for (std::size_t number = 0; number < count; ++number) {
+            Markers::Entry* const entry = number < entries.size() ? entries[number] : nullptr;
+            const RecordRef own = entry ? ToFileTime(entry->GetMarker()->ShareRecord()) : nullptr;
+            const RecordRef before = mKnown.mMarkers ? known[number] : own;
+            const auto partner = partners.find(describe(*before));
+            if (partner == partners.end()) continue;
+            if (entry) mMarkers.TakeRecord(*entry, FromFileTime(MergeRecords(*before, *own, *partner->second)));
+            renamed.emplace(before, partner->second);
+            partners.erase(partner);
+        }
     }
-    return hasChanged;
+    if (mKnown.mMarkers && !renamed.empty()) {
+        MarkerRecords::List records = mKnown.mMarkers->mRecords.GetAll();
+        for (RecordRef& record : records)
+            if (const auto found = renamed.find(record); found != renamed.end()) record = found->second;
+        mKnown.mMarkers = std::make_shared<const FileMarkers>(
+            FileMarkers{MarkerRecords(std::move(records)), mKnown.mMarkers->mHasProperty});
+    }
+    return !renamed.empty();
 }
 
 // Documents

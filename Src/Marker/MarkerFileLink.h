@@ -85,7 +85,7 @@ private:
     void Learn(const MarkerFileReport& inReport);
     bool ApplyMetadataMarkers(const MarkerFileReport& inReport, bool inIsWritable);
     bool TakeOver(const Guid& inMarkerID, MarkerRecords::Group inNow, bool inMayRemove, bool inFileHolds);
-    bool AdoptMarkerIDs(const MarkerRecords& inNow);
+    bool FollowMarkerIDs(const std::vector<Guid>& inChanges, const MarkerRecords& inNow);
     void WriteUnwrittenMarkers(StoredPart& ioPart) const;
     void ReadUnwrittenMarkers(StoredPart& ioPart);
 

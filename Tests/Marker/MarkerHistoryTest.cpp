@@ -88,6 +88,30 @@ TEST_F(MarkerHistoryTest, UndoOfARemovalAddsNothingToWhatAnotherProgramHasGivenB
     ExpectEverywhere("b@20");
 }
 
+TEST_F(MarkerHistoryTest, AProgramThatGivesAllMarkersNewIDsLeavesThemToTheHistory)
+{
+    const IMarkerRef cue = MarkerFactory::CreateGlintCueMarker(Seconds(5), u"cue");
+    mProject.Execute(mVideo->CreateAddMarkerAction(cue));
+    mProject.Execute(mAudio->GetMarker(u"a")->CreateSetMarkerNameAction(u"renamed"));
+    Remove(u"b");
+    Settle();
+    const std::size_t count = MarkersRef(mVideo)->GetEntries().size();
+    for (int save = 0; save < 3; ++save) {
+        TestMarkerFile::Records records;
+        for (const auto& record : mFile->GetRecords())
+            records.push_back(MergeRecords({}, *record, qeltemporalxmp::Marker()));
+        mFile->SetRecords(records);
+        if (save == 1) mProject.Execute(mVideo->CreateMoveMarkerAction(cue, Seconds(6))); // before the list has read it
+        ExpectEverywhere(save == 0 ? "cue@5 renamed@10" : "cue@6 renamed@10");
+    }
+    EXPECT_TRUE(mVideo->GetMarker(u"cue") == cue);
+    EXPECT_EQ(MarkersRef(mVideo)->GetEntries().size(), count);
+    mProject.GetExecutor()->Undo(4);
+    ExpectEverywhere("a@10 b@20");
+    mProject.GetExecutor()->Redo(4);
+    ExpectEverywhere("cue@6 renamed@10");
+}
+
 TEST_F(MarkerHistoryTest, TwoClipsThatChangeOneMarkerKeepBothEdits)
 {
     mProject.Execute(mVideo->GetMarker(u"a")->CreateSetMarkerNameAction(u"renamed"));
