@@ -1,3 +1,4 @@
+#include <Audio/UnannouncedSound.h>
 #include <Component/AudioComponentImpl.h>
 #include <Component/Param/IComponentParamPrivate.h>
 #include <iterator>
@@ -46,6 +47,15 @@ void AudioComponentImpl::SetAutomationMode(SInt32 inAutomationMode)
     for (UInt32 index = 0; index < GetParamCount(); ++index)
         if (const IAudioComponentParamPrivateRef audio(GetParam(index)); audio)
             audio->SetAutomationMode(inAutomationMode);
+}
+
+// The new ones play in the mode of those that they replace.
+void AudioComponentImpl::SetParams(const ComponentParams& inParams)
+{
+    const IAudioComponentParamPrivateRef former(GetParamCount() != 0 ? GetParam(0) : IComponentParamRef());
+    Component::SetParams(inParams);
+    if (former) AudioComponentImpl::SetAutomationMode(former->GetAutomationMode());
+    if (GetRootNode()) NoteUnannouncedSound();
 }
 
 void AudioComponentImpl::AppendParamHashes(AudioHashAccumulator& ioHash, bool inForce) const

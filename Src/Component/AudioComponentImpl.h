@@ -32,6 +32,7 @@ public:
     void SetFrameRate(const FrameRate& inRate) override;
     SInt32 GetAudioComponentType() const override { return mAudioComponentType; }
     void SetAutomationMode(SInt32 inAutomationMode) override;
+    void SetParams(const ComponentParams& inParams) override;
 
 protected:
     explicit AudioComponentImpl(SInt32 inAudioComponentType = 0) : mAudioComponentType(inAudioComponentType) {}

@@ -1,7 +1,6 @@
 #include "AudioFilterComponent.h"
 #include "FilterParams.h"
 #include "KnownEffects.h"
-#include <Audio/UnannouncedSound.h>
 #include <CV/Project/IProjectLoadSupport.h>
 #include <Component/Param/CreateComponentParam.h>
 #include <Component/Param/IComponentParamPrivate.h>
@@ -150,7 +149,6 @@ void AudioFilterComponent::TakeParams(const ComponentParams& inParams)
     Component::TakeParams(inParams);
     DisconnectParams();
     if (mFilter) ConnectParams(mFilter, inParams);
-    if (GetRootNode()) NoteUnannouncedSound();
 }
 
 void AudioFilterComponent::CopyInit(const AudioFilterComponent& inSource)

@@ -1,5 +1,6 @@
 #include "TestMixFixture.h"
 #include <Clip/AudioClip.h>
+#include <Component/Mixer/AudioFader.h>
 #include <Component/Param/IComponentParamPrivate.h>
 #include <Core/Action.h>
 #include <Core/CompoundAction.h>
@@ -404,8 +405,6 @@ TEST_F(MixGraphTest, WhateverChangesTheSoundChangesItsNameUntilItIsUndone)
         [&] { mGroup->SetTrackSolo(adaptive, true); },
         [&] { mTrack->SetFaderLevel(0.1f); },
         [&] { mGroup->SetAutomationSafeFlags(1); },
-        [&] { used->CopyMatchingParams(echo(0.25f)); },
-        [&] { used->SetParams(echo(0.75f)->GetParams()); },
         [&] {
             Do(IComponentParamEditorRef(fader)->CreateAddKeyframeAction(ZB::Keyframe<float>(kTime_Zero, 1)));
             Do(mTrack->CreateSetAutomationModeAction(kAutomationMode_Off));
@@ -419,12 +418,16 @@ TEST_F(MixGraphTest, WhateverChangesTheSoundChangesItsNameUntilItIsUndone)
             SN::IRenderableAudioComponentParamRef(fader)->BeginRenderPass(480, kRate, /*inReadOnly=*/false);
             IAudioComponentParamPrivateRef(fader)->ProcessAutomationBlock(kTime_Zero, nullptr);
         },
-        [&] { IComponentParamEditorRef(fader)->FlushAutomation(kTime_Zero, kTime_Max); }};
+        [&] { IComponentParamEditorRef(fader)->FlushAutomation(kTime_Zero, kTime_Max); },
+        [&] { IComponentRef(mTrack->GetFader())->CopyMatchingParams(AudioFader::Create(1)); },
+        [&] { used->CopyMatchingParams(echo(0.25f)); },
+        [&] { used->SetParams(echo(0.75f)->GetParams()); }};
     for (const auto& change : kDirectChanges) {
         const UTF16String before = mGroup->GetPreviewID();
         change();
         EXPECT_NE(mGroup->GetPreviewID(), before);
     }
+    EXPECT_EQ(IAudioComponentParamPrivateRef(used->GetParam(1))->GetAutomationMode(), kAutomationMode_Write);
 }
 
 TEST_F(MixGraphTest, SoundThatChangesWhileNobodyListensHasItsNewName)

@@ -208,6 +208,60 @@ TEST_F(AutomationTest, AFlushedRecordingKeepsOtherEditsAndSilencesNoOtherParamet
     EXPECT_EQ(GetBlocks(), (Blocks{{0, 0.5f}, {100, 0.5f}, {200, 0}}));
 }
 
+TEST_F(AutomationTest, EditsBetweenFlushesAreUndoneAsIfTheRecordingCameAfterThem)
+{
+    const auto addAt = [this](double inSeconds) {
+        Execute(Editor(mParam)->CreateAddKeyframeAction(MakeKeyframe(inSeconds, 0.75f)));
+    };
+    Begin(CreateLevelFader(), kAutomationMode_Write);
+    const std::string before = Save(mParam);
+    addAt(0.12);
+    MoveAndPlay(Values(10, 1));
+    Flush();
+    mRoot->Undo();
+    addAt(0.15);
+    Execute(Editor(mParam)->CreateRemoveKeyframeRangeAction(kTime_Zero, At(0.14)));
+    CountMessages();
+    MoveAndPlay(Values(10, 0));
+    Execute(Stop());
+    const Blocks after = GetBlocks();
+    mRoot->Undo();
+    EXPECT_EQ(GetBlocks(), (Blocks{{15, 0.75f}, {100, 0.5f}}));
+    CountMessages();
+    mRoot->Undo();
+    EXPECT_EQ(CountMessages(), 1u);
+    mRoot->Undo();
+    Move(0.5f);
+    EXPECT_EQ(Save(mParam), before);
+    mRoot->Redo(3);
+    EXPECT_EQ(GetBlocks(), after);
+}
+
+TEST_F(AutomationTest, ARecordingWaitsForMemory)
+{
+    for (const bool isFlushed : {true, false}) {
+        bool hasFailed = true;
+        for (SInt64 number = 0; hasFailed; ++number) {
+            Begin(CreateLevelFader(), kAutomationMode_Write);
+            MoveAndPlay(Values(10, 1));
+            const auto actions = CompoundAction::Create();
+            const auto write = [&] { Editor(mParam)->WriteAutomation(actions, kTime_Zero, kTime_Max); };
+            {
+                const FailingAllocation failure(number);
+                try {
+                    isFlushed ? Flush() : write();
+                } catch (const std::bad_alloc&) {
+                }
+                hasFailed = failure.HasFailed();
+            }
+            if (actions->IsEmpty()) write();
+            mRenderable->EndRenderPass();
+            Execute(actions);
+            ASSERT_EQ(ValueAt<float>(mParam, 0.15), 1) << "allocation " << number;
+        }
+    }
+}
+
 TEST_F(AutomationTest, APassThatEndsUnwrittenLeavesItsFlushesAndAParameterThatSpeaksAgain)
 {
     Begin(CreateLevelFader(), kAutomationMode_Write);

@@ -231,6 +231,15 @@ void AudioComponentParam<T>::RemoveKeyframeRange(const TickTime& inStartTime, co
     KeyframedParam<T>::RemoveKeyframeRange(inStartTime, inEndTime);
 }
 
+// The history knows nothing of what was flushed: the final write comes after all that is edited before it.
+template <class T> IUndoableRef AudioComponentParam<T>::PrepareEdit(const std::function<void()>& inEdit)
+{
+    const Ulvo::CriticalSectionLock lock(mCriticalSection);
+    typename KeyframedParam<T>::Draft own(*this);
+    own.mStorage = GetOwnStorage();
+    return KeyframedParam<T>::PrepareEdit(inEdit);
+}
+
 template <class T> void AudioComponentParam<T>::SetArbitraryData(const IVideoFilterArbDataRef&)
 {
     QELCORE_ASSERT(false, "Audio filters cannot have arbitrary data.");
@@ -339,7 +348,8 @@ template <class T> void AudioComponentParam<T>::EndRenderPass()
     {
         const Ulvo::CriticalSectionLock lock(mCriticalSection);
         if (mRenderCount > 0 && --mRenderCount == 0) {
-            KeepFlushedEdits();
+            // A recording that nobody writes leaves its flushed passes in the keyframes, without undo.
+            if (mIsFlushed) ForgetFlushed();
             {
                 const std::lock_guard pointerLock(mPointerLock);
                 mRecorder.reset();
@@ -411,46 +421,50 @@ template <class T> void AudioComponentParam<T>::SetWriteLeadKeyframes(bool inLea
 }
 
 template <class T>
-auto AudioComponentParam<T>::TakeRecordedEdit(AutomationRecorder& ioRecorder, const TickTime& inStart,
-                                              const TickTime& inEnd) -> RecordedEdit
+auto AudioComponentParam<T>::WritePasses(const std::vector<AutomationPass>& inPasses, const TickTime& inBlockDuration,
+                                         const TickTime& inSpanStart, std::vector<WrittenPass<T>>& ioWritten)
+    -> StoragePtr
 {
-    const std::vector<AutomationPass> passes = ioRecorder.Take(inStart, inEnd);
-    if (passes.empty()) return {};
-
     const typename KeyframedParam<T>::Draft draft(*this);
-    RecordedEdit edit{{}, draft.mStorage, {}};
+    const StoragePtr before = draft.mStorage;
     // Even a locked parameter lets the user hear what was recorded.
     this->SetLocked(false);
     AutomationWriter<T> writer{.mParam = this,
-                               .mBlockDuration = ioRecorder.GetBlockDuration(),
-                               .mSpanStart = inStart,
-                               .mEarliestTime = edit.mBefore->mStartKeyframe.mPosition,
+                               .mBlockDuration = inBlockDuration,
+                               .mSpanStart = inSpanStart,
+                               .mEarliestTime = before->mStartKeyframe.mPosition,
                                .mWritesLeadIn = mWriteLeadInKeyframe,
                                .mWritesLeadOut = mWriteLeadOutKeyframe,
                                .mRemovesFromSpanStart = mRemoveFromWriteStart};
-    if (edit.mBefore->mIsTimeVarying) {
-        for (const AutomationPass& pass : passes) edit.mPasses.emplace_back(writer.Write(pass)).Apply(this);
+    if (before->mIsTimeVarying) {
+        for (const AutomationPass& pass : inPasses) ioWritten.emplace_back(writer.Write(pass)).Apply(this);
         mRemoveFromWriteStart = writer.mRemovesFromSpanStart;
     } else {
         this->SetStartValue(K(kTime_Zero, GetControlValue()));
     }
     this->Write([&](Storage& ioStorage) {
-        ioStorage.mIsLocked = edit.mBefore->mIsLocked;
+        ioStorage.mIsLocked = before->mIsLocked;
         ioStorage.mTimestamp = ClockTicks();
     });
-    edit.mAfter = draft.mStorage;
-    return edit;
+    return draft.mStorage;
 }
 
 template <class T>
 bool AudioComponentParam<T>::FlushRecording(AutomationRecorder& ioRecorder, const TickTime& inStart,
                                             const TickTime& inEnd)
 {
-    ReserveMore(mFlushedEdits);
-    RecordedEdit edit = TakeRecordedEdit(ioRecorder, inStart, inEnd);
-    if (!edit.mAfter) return false;
-    this->ChangeStorage(edit.mBefore, edit.mAfter);
-    mFlushedEdits.push_back(std::move(edit));
+    std::vector<AutomationPass> passes = ioRecorder.Take(inStart, inEnd);
+    if (passes.empty()) return false;
+    const std::size_t writtenBefore = mFlushed.mPasses.size();
+    const OnFailure giveBack([&] {
+        mFlushed.mPasses.resize(writtenBefore);
+        ioRecorder.GiveBack(passes);
+    });
+    const StoragePtr own = GetOwnStorage();
+    const StoragePtr played = WritePasses(passes, ioRecorder.GetBlockDuration(), inStart, mFlushed.mPasses);
+    KeyframedParam<T>::ChangeStorage(this->Read(), played);
+    mFlushed.mOwn = own;
+    mFlushed.mPlayed = played;
     return mIsFlushed = true;
 }
 
@@ -472,37 +486,48 @@ void AudioComponentParam<T>::WriteAutomation(const ICompoundActionRef& ioActions
     if (const ObjectPtr<AutomationRecorder> recorder = GetRecorder()) FlushRecording(*recorder, inStart, inEnd);
     if (!mIsFlushed) return;
 
-    if (this->IsTimeVarying()) {
-        WriteAutomationAction<T> action{this, {}};
-        for (const RecordedEdit& flushed : mFlushedEdits)
-            action.mPasses.insert(action.mPasses.end(), flushed.mPasses.begin(), flushed.mPasses.end());
-        ioActions->AddAction(CreateAction(std::move(action), kNeedsNoDataLock));
-    } else {
-        ioActions->AddAction(this->CreateSetValueAction(K(kTime_Zero, GetControlValue())));
-    }
+    const StoragePtr own = GetOwnStorage();
+    ioActions->AddAction(this->IsTimeVarying()
+                             ? CreateAction(WriteAutomationAction<T>{this, mFlushed.mPasses}, kNeedsNoDataLock)
+                             : this->CreateSetValueAction(K(kTime_Zero, GetControlValue())));
     mWrittenValue = GetControlValue();
-
-    // The flushed edits are taken back all at once, and what others have changed since they were made stays.
-    StoragePtr played, own;
-    {
-        const typename KeyframedParam<T>::Draft draft(*this);
-        played = draft.mStorage;
-        for (auto flushed = mFlushedEdits.rbegin(); flushed != mFlushedEdits.rend(); ++flushed)
-            this->ChangeStorage(flushed->mAfter, flushed->mBefore);
-        own = draft.mStorage;
-    }
-    this->ChangeStorage(played, own);
-    mFlushedEdits.clear();
-    mIsFlushed = false;
+    KeyframedParam<T>::ChangeStorage(this->Read(), own);
+    ForgetFlushed();
 }
 
-// A recording that nobody writes leaves its flushed passes in the keyframes, without undo.
-template <class T> void AudioComponentParam<T>::KeepFlushedEdits()
+template <class T>
+auto AudioComponentParam<T>::MakeChanged(const StoragePtr& inStorage, const StoragePtr& inFrom,
+                                         const StoragePtr& inTo) const -> StoragePtr
 {
-    if (!mIsFlushed) return;
-    this->Write([](Storage& ioStorage) { ioStorage.mTimestamp = ClockTicks(); });
-    mFlushedEdits.clear();
+    if (inStorage == inFrom) return inTo;
+    const auto changed = std::make_shared<Storage>(*inStorage);
+    changed->Change(*inFrom, *inTo);
+    return changed;
+}
+
+template <class T> auto AudioComponentParam<T>::GetOwnStorage() const -> StoragePtr
+{
+    const StoragePtr storage = this->Read();
+    return mIsFlushed ? MakeChanged(mFlushed.mOwn, mFlushed.mPlayed, storage) : storage;
+}
+
+// An edit of the history changes the parameter's own keyframes, and those that are played for now.
+template <class T> void AudioComponentParam<T>::ChangeStorage(const StoragePtr& inFrom, const StoragePtr& inTo)
+{
+    const Ulvo::CriticalSectionLock lock(mCriticalSection);
+    const StoragePtr own = mIsFlushed ? MakeChanged(GetOwnStorage(), inFrom, inTo) : nullptr;
+    KeyframedParam<T>::ChangeStorage(inFrom, inTo);
+    if (!own) return;
+    mFlushed.mOwn = own;
+    mFlushed.mPlayed = this->Read();
+}
+
+// Nobody has heard of the direct edits that were made meanwhile.
+template <class T> void AudioComponentParam<T>::ForgetFlushed()
+{
+    mFlushed = {};
     mIsFlushed = false;
+    mChangedWhileRendering = true;
 }
 
 CV_CREATABLE_CLASS(AudioComponentParam<float>)

@@ -52,6 +52,7 @@ public:
     void SetDiscontinuousInterpolate(bool) override {}
     void SetParameterGroupControlType(SInt32) override {}
     void RemoveKeyframeRange(const TickTime& inStartTime, const TickTime& inEndTime) override;
+    IUndoableRef PrepareEdit(const std::function<void()>& inEdit) override;
     void ReplaceControl(ZB::ParamValuePtr inParamValue, bool inKeepValue) override;
     ZB::ParamValuePtr GetControl() const override { return GetTypedControl(); }
     void SetArbitraryData(const IVideoFilterArbDataRef& inArbitraryData) override;
@@ -81,14 +82,15 @@ public:
 private:
     using Control = ZB::ParamValue<T>;
 
-    /// What a recording leads to, and the storages before and after it.
-    struct RecordedEdit {
+    /// What has been flushed, and the storages without and with it.
+    struct FlushedRecording {
         std::vector<WrittenPass<T>> mPasses;
-        StoragePtr mBefore, mAfter;
+        StoragePtr mOwn, mPlayed;
     };
 
     void SendParamChangedMessage() override;
-    bool IsAnnounced(bool inHasChanged) const override { return inHasChanged && !mIsFlushed; }
+    void ChangeStorage(const StoragePtr& inFrom, const StoragePtr& inTo) override;
+    bool IsAnnounced(bool inHasChanged) const override { return inHasChanged && (!mIsFlushed || this->FindDraft()); }
     void OnStartValueSet(bool inIsMove) override;
     void CheckValue(const T& inValue, const char* inName) const override;
     void MakeLeadingKeyframe(K& ioKeyframe, const T& inStartValue) const override;
@@ -108,10 +110,17 @@ private:
     /// Null outside a render pass. It is shared, because the pass may end while another thread uses it.
     ObjectPtr<AutomationRecorder> GetRecorder() const;
 
-    RecordedEdit TakeRecordedEdit(AutomationRecorder& ioRecorder, const TickTime& inStart, const TickTime& inEnd);
+    /// Appends the passes to ioWritten, and answers the storage with them.
+    StoragePtr WritePasses(const std::vector<AutomationPass>& inPasses, const TickTime& inBlockDuration,
+                           const TickTime& inSpanStart, std::vector<WrittenPass<T>>& ioWritten);
+
     /// False: there is nothing in the span.
     bool FlushRecording(AutomationRecorder& ioRecorder, const TickTime& inStart, const TickTime& inEnd);
-    void KeepFlushedEdits();
+    void ForgetFlushed();
+
+    /// The storage without what was flushed, but with all that has been edited since.
+    StoragePtr GetOwnStorage() const;
+    StoragePtr MakeChanged(const StoragePtr& inStorage, const StoragePtr& inFrom, const StoragePtr& inTo) const;
 
     /// Held while one of the two pointers below is copied or replaced.
     mutable std::mutex mPointerLock;
@@ -120,11 +129,11 @@ private:
 
     /// Guards the members below. No block of a render pass takes it.
     Ulvo::CriticalSection mCriticalSection;
-    std::vector<RecordedEdit> mFlushedEdits;
+    FlushedRecording mFlushed;
     SInt32 mRenderCount = 0;
     std::optional<T> mWrittenValue; // the control's when a recording of this render pass was handed to the host
 
-    /// Whether there are flushed edits. While there are, edits of keyframes are not announced.
+    /// Whether a recording was flushed. Until it is written, direct edits of keyframes are not announced.
     std::atomic<bool> mIsFlushed = false;
     std::atomic<bool> mChangedWhileRendering = false;
     std::atomic<SInt32> mValueNotificationDepth = 0; // above 0, a control that calls back causes no message

@@ -1,5 +1,6 @@
 #include <Component/Param/AutomationRecorder.h>
 #include <algorithm>
+#include <iterator>
 #include <utility>
 
 namespace CV {
@@ -127,18 +128,18 @@ void AutomationRecorder::Release()
 std::vector<AutomationPass> AutomationRecorder::Take(const TickTime& inStart, const TickTime& inEnd)
 {
     if (mBlockDuration <= kTime_Zero) return {};
-    Recording recording = MakeRecording();
-    std::vector<AutomationPass> passes;
-    {
+    if (mUnread.mPasses.empty()) {
+        Recording next = MakeRecording();
         const std::lock_guard lock(mMutex);
-        std::swap(recording, mRecording);
-        std::swap(passes, mLeft);
+        std::swap(mUnread, mRecording);
+        std::swap(next, mRecording);
     }
-    for (std::size_t index = 0; index < recording.mPasses.size(); ++index) {
-        const auto& [start, first, isContinued, valueBefore] = recording.mPasses[index];
-        const bool isLast = index + 1 == recording.mPasses.size();
-        const std::size_t end = isLast ? recording.mValues.size() : recording.mPasses[index + 1].mFirstValue;
-        const auto values = recording.mValues.begin();
+    std::vector<AutomationPass> passes = mLeft;
+    for (std::size_t index = 0; index < mUnread.mPasses.size(); ++index) {
+        const auto& [start, first, isContinued, valueBefore] = mUnread.mPasses[index];
+        const bool isLast = index + 1 == mUnread.mPasses.size();
+        const std::size_t end = isLast ? mUnread.mValues.size() : mUnread.mPasses[index + 1].mFirstValue;
+        const auto values = mUnread.mValues.begin();
         passes.push_back({start, {values + first, values + end}, isContinued, valueBefore});
     }
 
@@ -163,9 +164,18 @@ std::vector<AutomationPass> AutomationRecorder::Take(const TickTime& inStart, co
         if (late != 0) left.push_back({end - mBlockDuration * late, {behind, values.end()}, true, behind[-1]});
         taken.push_back(std::move(inside));
     }
+    left.reserve(left.size() + taken.size()); // for GiveBack
+    Recording read;
     const std::lock_guard lock(mMutex);
+    std::swap(read, mUnread);
     std::swap(left, mLeft);
     return taken;
+}
+
+void AutomationRecorder::GiveBack(std::vector<AutomationPass>& ioPasses)
+{
+    const std::lock_guard lock(mMutex);
+    mLeft.insert(mLeft.begin(), std::make_move_iterator(ioPasses.begin()), std::make_move_iterator(ioPasses.end()));
 }
 
 void AutomationRecorder::Rearm(float inControlValue)
@@ -180,7 +190,7 @@ void AutomationRecorder::Rearm(float inControlValue)
 bool AutomationRecorder::HasRecording() const
 {
     const std::lock_guard lock(mMutex);
-    return !mRecording.mPasses.empty() || !mLeft.empty();
+    return !mRecording.mPasses.empty() || !mUnread.mPasses.empty() || !mLeft.empty();
 }
 
 bool AutomationRecorder::IsMoving(float inControlValue) const

@@ -50,8 +50,12 @@ public:
     /// The user has let go of the control.
     void Release();
 
-    /// Hands over what has been recorded in a span. The rest stays. One thread at a time may call it.
+    /// Hands over what has been recorded in a span. The rest stays, and so does everything when memory runs out. One
+    /// thread at a time may call it.
     std::vector<AutomationPass> Take(const TickTime& inStart, const TickTime& inEnd);
+
+    /// Takes back what the last Take has handed over. It needs no memory.
+    void GiveBack(std::vector<AutomationPass>& ioPasses);
 
     /// Has latch wait for the next move of the control, and touch too unless the user holds it.
     void Rearm(float inControlValue);
@@ -107,6 +111,7 @@ private:
     Recording mRecording;
     TickTime mRecordedUntil = kTime_Min;
     float mLastRecordedValue = 0;
+    Recording mUnread;                 // what Take has got from the renderer, until it is in one of the lists
     std::vector<AutomationPass> mLeft; // what lay outside the spans that were taken
 };
 

@@ -130,7 +130,7 @@ template <class K> void KeyframeList<K>::Change(const KeyframeList& inFrom, cons
             from = const_iterator(from.mEntry + 1, 0);
             to = const_iterator(to.mEntry + 1, 0);
         } else {
-            if (!IsSameKeyframe(*from, *to)) Replace(*to);
+            if (!IsSameKeyframe(*from, *to) && find(to->mPosition) != end()) Replace(*to);
             ++from;
             ++to;
         }

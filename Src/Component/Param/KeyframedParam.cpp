@@ -81,8 +81,9 @@ template <class T> template <class F> void KeyframedParam<T>::Edit(bool inNotify
     if (this->IsLocked()) return;
     bool isAnnounced = false;
     const auto edit = [&](Storage& ioStorage) {
-        isAnnounced = IsAnnounced(inEdit(ioStorage));
-        if (isAnnounced && IsAudio()) ioStorage.mTimestamp = ClockTicks();
+        const bool hasChanged = inEdit(ioStorage);
+        isAnnounced = IsAnnounced(hasChanged);
+        if (hasChanged && IsAudio()) ioStorage.mTimestamp = ClockTicks();
     };
     WriteKeyframes(edit, inLockName);
     if (isAnnounced && inNotify) SendParamChangedMessage();

@@ -118,7 +118,7 @@ protected:
     virtual void CheckValue(const T& inValue, const char* inName) const {}
 
     /// Makes the changes that lead from one storage to another, without a message.
-    void ChangeStorage(const StoragePtr& inFrom, const StoragePtr& inTo);
+    virtual void ChangeStorage(const StoragePtr& inFrom, const StoragePtr& inTo);
 
     static const T& GetValueOf(const ZB::KeyframeBase& inKeyframe) { return static_cast<const K&>(inKeyframe).mValue; }
     static T GetValueOf(const ZB::ParamValueBase& inValue)
