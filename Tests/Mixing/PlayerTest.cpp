@@ -63,6 +63,7 @@ TEST_F(PlayerTest, StopsBeforeAnythingThatItReadsIsReplaced)
         {"record enabled", [&] { mTrack->SetRecordEnabled(true); }},
         {"record channel", [&] { mTrack->SetRecordChannelIndex(0); }},
         {"panner", [&] { mItem->ResetPanner(); }},
+        {"in point", [&] { Do(mItem->GetClip()->CreateSetInPointAction(TickTime(0.1))); }},
         {"transition", [&] { fade->SetTransition(MakeObject<TestTransition>(kMediaType_Audio)); }},
         {"parameters", [&] { fader->SetParams(fader->GetParams()); }},
         {"matching parameters", [&] { fader->CopyMatchingParams(fader->Clone()); }},
@@ -86,6 +87,7 @@ TEST_F(PlayerTest, StopsBeforeAnythingThatItReadsIsReplaced)
     mFile->mOnCreateSource = [](const FrameRate&, const UTF16String&) {
         EXPECT_FALSE(GetCorvelLock().IsHeldByThisThread() || qelcore::threads::IsMainThread());
     };
+    mTrack->SetInUse(true);
     // The player is another project's, which has the same parts.
     const auto other = MakeObject<TestRoot>();
     other->AddChild(mGroup);

@@ -106,14 +106,20 @@ IActionRef Clip::CreateSetMaintainPitchAction(bool inMaintainPitch)
     return CreateAction(SetMaintainPitchAction(this, inMaintainPitch));
 }
 
+// A player goes by the points of the sound in its sequence. A master clip is marked while it plays.
+static bool IsOnlyMarked(const Clip& inClip)
+{
+    return inClip.GetMediaType() != kMediaType_Audio || !inClip.IsInUse();
+}
+
 IActionRef Clip::CreateSetInPointAction(const TickTime& inInPoint)
 {
-    return CreateAction(SetClipInPointAction{this, inInPoint}, kNeedsNoDataLock);
+    return CreateAction(SetClipInPointAction{this, inInPoint}, /*inNeedsNoDataLock=*/IsOnlyMarked(*this));
 }
 
 IActionRef Clip::CreateSetOutPointAction(const TickTime& inOutPoint)
 {
-    return CreateAction(SetClipOutPointAction{this, inOutPoint}, kNeedsNoDataLock);
+    return CreateAction(SetClipOutPointAction{this, inOutPoint}, /*inNeedsNoDataLock=*/IsOnlyMarked(*this));
 }
 
 IActionRef Clip::CreateSetContentAction(const IContentRef& inContent)
