@@ -86,12 +86,15 @@ void DataLock::ShareWith(DataLock& ioOther)
     std::swap(mNextShared, ioOther.mNextShared); // two rings become one
 }
 
-void DataLock::EndSharing()
+SInt32 DataLock::TakeLastCount(Ulvo::AtomicValue& ioCount) noexcept
 {
     const Ulvo::CriticalSectionLock lock(sSharingLock);
+    const SInt32 left = --ioCount;
+    if (left != 0) return left;
     DataLock* previous = this;
     while (previous->mNextShared != this) previous = previous->mNextShared;
     previous->mNextShared = std::exchange(mNextShared, this);
+    return left;
 }
 
 std::vector<DataLockRef> DataLock::GetShared()

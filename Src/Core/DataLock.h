@@ -26,8 +26,9 @@ public:
     /// Two projects have parts in common from now on, so whoever changes one takes the locks of both. It needs no
     /// memory.
     void ShareWith(DataLock& ioOther);
-    /// The executor goes, and its lock with it.
-    void EndSharing();
+    /// For its reference count: a lock that others find in the ring can be held. It stays there while a player has it,
+    /// which may go on reading such parts for a moment after its project was closed.
+    SInt32 TakeLastCount(Ulvo::AtomicValue& ioCount) noexcept;
 
 private:
     friend class DataLockHolder;

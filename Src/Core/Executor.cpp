@@ -49,11 +49,7 @@ Executor::Executor()
     mChangeIndex = MakeObject<ExecutorChangeIndex>();
 }
 
-Executor::~Executor()
-{
-    QELCORE_ASSERT(!mBusy);
-    mDataLock->EndSharing();
-}
+Executor::~Executor() { QELCORE_ASSERT(!mBusy); }
 
 Result Executor::Execute(const IActionRef& inAction, const UlvoUnknownRef& inUndoInfo, const IUndoStackRef& inUndoStack)
 {

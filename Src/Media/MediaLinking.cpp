@@ -107,9 +107,11 @@ try {
 }
 
 void Media::FollowFile()
-{
+try {
     MarkFileChanged();
     RequestRelink(kRelink_Changed);
+} catch (const std::bad_alloc&) {
+    MarkMediaInfoStale(); // whoever asks for it next has it looked up
 }
 
 void Media::RelinkMediaInfoIfNeeded()
@@ -259,7 +261,7 @@ void Media::Hold(const IMediaInfoRef& inMediaInfo)
 {
     SetMediaInfo(inMediaInfo);
     ListenTo(inMediaInfo);
-    if (HasFileChanged()) RequestRelink(kRelink_Changed); // while this was read
+    if (HasFileChanged()) FollowFile(); // while this was read
     const IMediaFileRef file(inMediaInfo);
     const UTF16String filePath = file ? file->GetFilePath() : UTF16String();
     if (!filePath.empty()) RegisterFilePath(filePath);

@@ -94,8 +94,8 @@ TEST(DataLock, IsTheExecutorsOnceAllClientsHaveStopped)
 
 TEST(DataLock, IsTakenWithThoseOfProjectsThatSharePartsWithThisOne)
 {
-    const auto first = Ulvo::MakeObject<TestRoot>(), second = Ulvo::MakeObject<TestRoot>(),
-               third = Ulvo::MakeObject<TestRoot>();
+    auto first = Ulvo::MakeObject<TestRoot>();
+    const auto second = Ulvo::MakeObject<TestRoot>(), third = Ulvo::MakeObject<TestRoot>();
     const auto scene = Ulvo::MakeObject<TestNode>(), film = Ulvo::MakeObject<TestNode>();
     film->AddChild(scene);
     first->AddChild(scene);
@@ -118,4 +118,15 @@ TEST(DataLock, IsTakenWithThoseOfProjectsThatSharePartsWithThisOne)
     EXPECT_FALSE(isStoppedByAnEditOf(first, third));
     third->AddChild(film); // with the scene in it
     EXPECT_TRUE(isStoppedByAnEditOf(first, third));
+
+    // A player goes on for a moment when its project is closed.
+    const CV::IDataLockRef dataLock = first->GetDataLock();
+    CV::UInt32 id = 0;
+    EXPECT_TRUE(dataLock->Lock(player, id));
+    first.Clear();
+    const int losses = player->mLosses;
+    {
+        const CV::DataLockHolder edit(second->GetDataLock());
+    }
+    EXPECT_EQ(player->mLosses, losses + 1);
 }

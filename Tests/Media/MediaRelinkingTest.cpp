@@ -317,6 +317,44 @@ TEST_F(MediaRelinking, LooksAgainForWhatAShortageOfMemoryHasKeptFromIt)
     }
 }
 
+TEST_F(MediaRelinking, FollowsAChangedFileThoughMemoryRunsOut)
+{
+    const TestReports reports;
+    InitializeMediaRelinking(); // media ask the library's own
+    const auto info = TestMediaInfo::CreateVideo(250);
+    TestMediaProject project({{u"/film.mov", info}});
+    const MediaRef media = project.AddMedia(info);
+    SInt64 frames = 250;
+    for (const bool failsOnWorker : {false, true}) {
+        bool hasFailed = true;
+        for (std::size_t number = 0; hasFailed; ++number) {
+            SCOPED_TRACE(number);
+            info->mVideo = {MakeObject<TestVideoSource>(++frames)};
+            std::optional<FailingAllocation> shortage;
+            info->mOnCreateSource = [&](const FrameRate&, const UTF16String&) {
+                if (failsOnWorker && !shortage) shortage.emplace(number);
+            };
+            const auto isFollowed = [&] {
+                return media->GetMediaInfoStatus(/*inRequestRelink=*/true) == kMediaInfo_Online &&
+                       media->GetDuration() == TickTime(frames, FrameRate(25));
+            };
+            if (!failsOnWorker) shortage.emplace(number);
+            try {
+                static_cast<Ulvo::Listener&>(*media.Get()).OnMessage(MediaInfoChangedMessage());
+                for (int turn = 0; turn < 20; ++turn) PumpMainThread(1);
+            } catch (const std::bad_alloc&) {
+            }
+            if (!failsOnWorker) {
+                hasFailed = shortage->HasFailed();
+                shortage.reset();
+            }
+            EXPECT_TRUE(qelcore::threads::PumpMainThreadUntil(isFollowed, 1000));
+            if (failsOnWorker) hasFailed = shortage && shortage->HasFailed();
+        }
+    }
+    ShutdownMediaRelinking();
+}
+
 TEST_F(MediaRelinking, LeavesTheModelAloneWhileItIsBusy)
 {
     TestMediaProject project(MakeFiles(60));

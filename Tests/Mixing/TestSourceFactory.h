@@ -7,6 +7,7 @@
 #include <Sonarium/SonariumFactory.h>
 #include <UlvoFoundation/File.h>
 #include <UlvoFoundation/TestFolder.h>
+#include <mutex>
 
 /// A host's rendered file. It is silent, but it asks for the renderer of its sound when it is built.
 class TestSourceFile : public SN::AudioFile, public CV::IFileOwner {
@@ -27,6 +28,7 @@ public:
                                          const CV::TickTime& inStart, const CV::FrameRate& inFrameRate,
                                          const CV::UTF16String& inPreviewID) override
     {
+        const std::lock_guard lock(mLock);
         mSpans.emplace_back(inStart.ToSeconds(), inDuration.ToSeconds());
         const CV::UTF16String path = mFolder.GetPath(std::to_string(mFiles.size()) + ".wav");
         mFiles.push_back(MakeFile(path, inRenderable, inFrameRate));
@@ -49,6 +51,7 @@ public:
     int mOpenedCount = 0;
 
 private:
+    std::mutex mLock;
     CV::InterfaceRef<TestSourceFile> MakeFile(const CV::UTF16String& inPath, const CV::IAudioRenderableRef& inSound,
                                               CV::FrameRate inRate)
     {

@@ -107,10 +107,7 @@ IActionRef Clip::CreateSetMaintainPitchAction(bool inMaintainPitch)
 }
 
 // A player goes by the points of the sound in its sequence. A master clip is marked while it plays.
-static bool IsOnlyMarked(const Clip& inClip)
-{
-    return inClip.GetMediaType() != kMediaType_Audio || !inClip.IsInUse();
-}
+static bool IsOnlyMarked(const Clip& inClip) { return inClip.GetMediaType() != kMediaType_Audio || !inClip.IsInUse(); }
 
 IActionRef Clip::CreateSetInPointAction(const TickTime& inInPoint)
 {
