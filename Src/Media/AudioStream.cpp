@@ -149,6 +149,7 @@ IActionRef AudioStream::CreateOverrideFrameRateAction(bool inOverride, const Fra
 
 void AudioStream::AssignConformedAudioPath(const UTF16String& inPath)
 {
+    const Ulvo::CriticalSectionLock lock(GetCorvelLock()); // a save does it beside look-ups
     mConformedAudioPath = inPath;
     mIsPathFromDocument = false;
 }
