@@ -12,6 +12,15 @@
 
 namespace CV {
 
+/// While it exists, the sound of a multicam clip is named by the chosen camera, also during a trial: a document has the
+/// rendered files of that one.
+class NamesOfChosenCameras {
+public:
+    NamesOfChosenCameras();
+    ~NamesOfChosenCameras();
+    NamesOfChosenCameras(const NamesOfChosenCameras&) = delete;
+};
+
 /// What the video and the audio content of a sequence share. The sequence is a child node, so a change inside it
 /// reaches every clip that plays it. Each such clip has a content of its own, which keeps the camera that it shows.
 class SequenceContent : public ISequenceContent, public Content {
@@ -28,6 +37,8 @@ public:
     /// For the steps of actions; each sends ContentChangedMessage.
     SInt32 GetChosenTrackIndex() const { return mChosenTrackIndex; }
     void ChooseTrackIndex(SInt32 inTrackIndex);
+    /// The camera that names the sound: the one that is heard, unless a document is being written.
+    SInt32 GetNamingTrackIndex() const;
     void SetIsMulticam(bool inIsMulticam);
 
     /// Writes or reads the section "SequenceSource".
@@ -59,6 +70,8 @@ protected:
     void CompleteLoad(const IProjectLoadSupportRef& inLoadSupport, PostProcessContext& ioContext) override;
 
 private:
+    void SetCameras(SInt32 inSelected, SInt32 inChosen);
+
     ChildRef<ISequence> mSequence{this};
     mutable std::atomic<TickTime> mAnnouncedEnd{kTime_Invalid}; // of the sequence, as all clips know it
     bool mIsMulticam = false;

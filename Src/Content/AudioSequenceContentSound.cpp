@@ -135,7 +135,7 @@ void AudioSequenceContent::AccumulateHash(AudioHashAccumulator& ioHash, bool inF
     own.AddValue(end.GetTicks());
     // Or a file rendered with another camera would be played.
     if (const AudioTrackGroupRef group(GetPart()); group && IsMulticam())
-        group->AppendCameraHash(static_cast<UInt32>(GetSelectedTrackIndex()), own);
+        group->AppendCameraHash(static_cast<UInt32>(GetNamingTrackIndex()), own);
     ioHash.AddValue(own.GetHash());
 }
 

@@ -11,6 +11,21 @@ using SequenceContentSetIsMulticamAction =
 using SequenceContentSelectTrackIndexAction =
     SetValueAction<&SequenceContent::GetChosenTrackIndex, &SequenceContent::ChooseTrackIndex>;
 
+static std::atomic<SInt32> sTrialCount{0};
+static std::atomic<bool> sNamesChosenCameras{false};
+
+NamesOfChosenCameras::NamesOfChosenCameras()
+{
+    sNamesChosenCameras = true;
+    if (sTrialCount != 0) NoteUnannouncedSound();
+}
+
+NamesOfChosenCameras::~NamesOfChosenCameras()
+{
+    sNamesChosenCameras = false;
+    if (sTrialCount != 0) NoteUnannouncedSound();
+}
+
 UTF16String SequenceContent::GetName() const { return mSequence ? mSequence->GetName() : UTF16String(); }
 
 UlvoUnknownRef SequenceContent::GetPart() const
@@ -48,7 +63,7 @@ void SequenceContent::CopyTarget(const Content& inSource, bool inNoPendingPropag
     mSequence.Set(source.mSequence, inNoPendingPropagation);
     mAnnouncedEnd = GetPartDuration();
     mIsMulticam = source.mIsMulticam;
-    *mSelectedTrackIndex = mChosenTrackIndex = source.mChosenTrackIndex;
+    SetCameras(source.mChosenTrackIndex, source.mChosenTrackIndex);
 }
 
 void SequenceContent::SetIsMulticam(bool inIsMulticam)
@@ -57,15 +72,29 @@ void SequenceContent::SetIsMulticam(bool inIsMulticam)
     NotifyContentChanged();
 }
 
+void SequenceContent::SetCameras(SInt32 inSelected, SInt32 inChosen)
+{
+    const auto countTrial = [this] { return *mSelectedTrackIndex == mChosenTrackIndex ? 0 : 1; };
+    sTrialCount -= countTrial();
+    *mSelectedTrackIndex = inSelected;
+    mChosenTrackIndex = inChosen;
+    sTrialCount += countTrial();
+}
+
+SInt32 SequenceContent::GetNamingTrackIndex() const
+{
+    return sNamesChosenCameras ? GetChosenTrackIndex() : GetSelectedTrackIndex();
+}
+
 void SequenceContent::TryTrackIndex(SInt32 inTrackIndex)
 {
-    *mSelectedTrackIndex = inTrackIndex;
+    SetCameras(inTrackIndex, mChosenTrackIndex);
     NoteUnannouncedSound();
 }
 
 void SequenceContent::ChooseTrackIndex(SInt32 inTrackIndex)
 {
-    *mSelectedTrackIndex = mChosenTrackIndex = inTrackIndex;
+    SetCameras(inTrackIndex, inTrackIndex);
     NotifyContentChanged();
 }
 
@@ -107,7 +136,7 @@ void SequenceContent::Serialize(StoredPart& ioPart)
     part.Value("SelectedTrackIndex", trackIndex);
     if (ioPart.IsWriting()) return;
     QELCORE_ASSERT(mSequence.Get() != NULL, "A stored clip plays a sequence that is not in the document.");
-    *mSelectedTrackIndex = mChosenTrackIndex = static_cast<SInt32>(trackIndex);
+    SetCameras(static_cast<SInt32>(trackIndex), static_cast<SInt32>(trackIndex));
 }
 
 void SequenceContent::SerializeOriginalDuration(StoredPart& ioPart)

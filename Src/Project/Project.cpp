@@ -11,6 +11,7 @@
 #include <CV/Project/Settings.h>
 #include <CV/Sequence/ISequence.h>
 #include <CV/Video/IVideoPreviewCache.h>
+#include <Content/SequenceContent.h>
 #include <Core/Action.h>
 #include <Core/CreatableClass.h>
 #include <Core/Executor.h>
@@ -212,6 +213,7 @@ Result Project::SaveDocument(const ConstString& inKey, const UTF16String& inFile
     const auto startTrace = [&](std::optional<ScopedTimingTrace>& outTrace, const char* inName) {
         if (!inFilePath.empty()) outTrace.emplace("CV.Project.Save", kTraceLevel, inName);
     };
+    const NamesOfChosenCameras names;
     DeletionTag tag(inKey);
     // One step each goes to the pass before the writing and to the end.
     constexpr SInt64 kWritingShare = 18, kWritingPhases = 2;

@@ -209,6 +209,18 @@ TEST_F(MulticamEditorTest, EditsAndCopiesDuringARoundHaveTheChosenCameras)
     EXPECT_EQ(half->GetSelectedTrackIndex(), 1);
 }
 
+TEST_F(MulticamEditorTest, ASaveDuringARoundKeepsTheRenderedSoundOfTheChosenCameras)
+{
+    const TestTimeline trailer = Make("V0 A0:");
+    File(MasterClipFactory::CreateMasterClip(trailer.GetSequence(), mHost));
+    mExecutor->Execute(trailer.Overwrite(Nest(mOuterMasterClip), 0.0));
+    GetMix(trailer.GetSequence())->BuildSourceFiles(kSourceFiles_All, Collect(trailer.GetSequence()), {});
+    const std::string before = Save(mProject);
+    ASSERT_NE(before.find("<AudioPreview "), std::string::npos);
+    mEditor->SelectAudioTrack(Time("8"), 1);
+    EXPECT_TRUE(Save(mProject) == before);
+}
+
 TEST_F(MulticamEditorTest, ReleasingItTakesTheSoundBackAlsoWhenItsTrackHasGone)
 {
     mEditor->SelectAudioTrack(kTime_Zero, 2);
