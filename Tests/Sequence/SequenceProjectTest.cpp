@@ -1,4 +1,6 @@
 #include "TestDocuments.h"
+#include <CV/Audio/IAudioInputBuffer.h>
+#include <CV/Audio/IAudioTrack.h>
 
 using namespace CV;
 
@@ -48,7 +50,10 @@ TEST_F(SequenceProjectTest, ComesAndGoesWithItsItemAndIsEditedInTheProjectsHisto
         EXPECT_EQ(bool(mProject->FindSequence(1)), inIsIn);
         EXPECT_EQ(mSequence->IsInUse(), inIsIn);
         EXPECT_EQ(IsFirstClipInUse(mSequence), inIsIn);
+        EXPECT_EQ(CreateAudioInputBufferRef()->GetRegisteredInputs().size(), inIsIn ? 1u : 0u);
     };
+    IAudioTrackRef(mSequence->GetTrackGroup(kMediaType_Audio)->GetClipTrack(0))
+        ->SetRecordEnabled(true, ZB::kAudioChannelType_Mono);
     expectInProject(true);
     const std::string before = Save(mProject);
     IExecutorRef(mSequence)->Execute(mTimeline->CreateExtractAction(Time("1"), Time("5")));

@@ -12,6 +12,8 @@
 #include <Project/ClipItems.h>
 #include <Project/Project.h>
 #include <Project/RootProjectItem.h>
+#include <Sequence/Audio/AudioClipTrack.h>
+#include <Sequence/Audio/AudioTrackGroupActions.h>
 #include <Sequence/ISequencePrivate.h>
 #include <Sequence/Track/VideoTrackGroup.h>
 #include <Zephyrbase/Cutlist.h>
@@ -63,6 +65,10 @@ struct RemoveSequenceAction {
     ISequenceRef mSequence;
     void Commit(const ITransactionRef& inTransaction) const
     {
+        const AudioTrackGroupRef sound(mSequence->GetTrackGroup(kMediaType_Audio));
+        for (const ClipTrackRef& track : sound ? sound->GetClipTrackList() : std::vector<ClipTrackRef>())
+            if (const AudioClipTrackRef armed(track); armed->IsRecordEnabled())
+                AddStep(inTransaction, DisarmTrack{armed});
         AddStep(inTransaction, RemoveSequenceStep{{Ulvo::WeakReference(mProject), mSequence, {}}});
     }
 };
