@@ -44,7 +44,6 @@ public:
         outMediaInfo = info;
         return 0;
     }
-    Result CreateMediaInfo(const MediaDescription&, IMediaInfoRef&) override { return -1; }
 };
 
 const ImmutableString kFilms = ImmutableString::CreateStatic("Films");

@@ -4,6 +4,7 @@
 #include <iomanip>
 #include <iostream>
 #include <ranges>
+#include <utility>
 
 using namespace CV;
 
@@ -61,15 +62,6 @@ void DrawMarkers(const ISequenceRef& inSequence)
     row.Print();
 }
 
-/// A track lists its gaps as items too. This leaves them out.
-TrackItemList GetItems(const IClipTrackRef& inTrack, TrackItemType inType)
-{
-    TrackItemList items;
-    inTrack->GetTrackItems(inType, items);
-    std::erase_if(items, [&](const ITrackItemRef& inItem) { return inItem->GetType() != inType; });
-    return items;
-}
-
 UTF16String GetName(const ITrackItemRef& inClipItem)
 {
     return IClipTrackItemRef(inClipItem)->GetChildClip()->GetName();
@@ -78,11 +70,11 @@ UTF16String GetName(const ITrackItemRef& inClipItem)
 void DrawTrack(const IClipTrackRef& inTrack, char inLetter, const TickTime& inEnd)
 {
     Row transitions(inEnd);
-    for (const ITrackItemRef& item : GetItems(inTrack, kTrackItemType_Transition)) transitions.PutItem(item, {}, u'x');
+    for (const ITrackItemRef& item : inTrack->GetItems(kTrackItemType_Transition)) transitions.PutItem(item, {}, u'x');
     transitions.Print();
 
     Row clips(inEnd);
-    for (const ITrackItemRef& item : GetItems(inTrack, kTrackItemType_Clip))
+    for (const ITrackItemRef& item : inTrack->GetItems(kTrackItemType_Clip))
         clips.PutItem(item, GetName(item), inLetter == 'V' ? u'=' : u'~');
     clips.Print(inLetter + std::to_string(ITrackRef(inTrack)->GetIndex() + 1));
 }
@@ -110,6 +102,20 @@ ClipTrackList GetTracks(const ISequenceRef& inSequence, const Guid& inMediaType)
     return group ? group->GetClipTracks() : ClipTrackList();
 }
 
+/// To the hundredth.
+double GetSeconds(const TickTime& inTime) { return std::round(inTime.ToSeconds() * 100) / 100; }
+
+/// Whether one frame later the same takes have simply played on.
+bool GoesOn(const Shots& inShots, const Shots& inNext, const TickTime& inFrame)
+{
+    return std::ranges::equal(inShots, inNext, [&](const Shot& inShot, const Shot& inLater) {
+        const TickTime jump = inLater.mTime - inShot.mTime - inFrame * inShot.mSpeed;
+        return inShot.mTake == inLater.mTake && inShot.mSpeed == inLater.mSpeed &&
+               inShot.mEffects == inLater.mEffects && inShot.mIsMixedIn == inLater.mIsMixedIn &&
+               std::max(jump, -jump) < inFrame;
+    });
+}
+
 void ListItems(const IProjectItemContainerRef& inBin, const std::string& inIndent)
 {
     ProjectItemList items;
@@ -132,7 +138,31 @@ void DrawTimeline(const ISequenceRef& inSequence)
     DrawMarkers(inSequence);
     for (const IClipTrackRef& track : std::views::reverse(video)) DrawTrack(track, 'V', end);
     for (const IClipTrackRef& track : GetTracks(inSequence, kMediaType_Audio)) DrawTrack(track, 'A', end);
-    for (const IClipTrackRef& track : video) std::ranges::for_each(GetItems(track, kTrackItemType_Clip), ListEffects);
+    for (const IClipTrackRef& track : video) std::ranges::for_each(track->GetItems(kTrackItemType_Clip), ListEffects);
+}
+
+void ListShots(const std::string& inLabel, const TickTime& inEnd, const FrameRate& inFrameRate,
+               const std::function<Shots(const TickTime&)>& inFind)
+{
+    const TickTime frame(1, inFrameRate);
+    for (TickTime start, end; start < inEnd; start = end) {
+        const Shots first = inFind(start);
+        Shots last = first;
+        for (end = start + frame; end < inEnd; end += frame) {
+            Shots next = inFind(end);
+            if (!GoesOn(last, next, frame)) break;
+            last = std::move(next);
+        }
+        std::cout << "    " << std::left << std::setw(8) << (start == kTime_Zero ? inLabel : "") << std::right
+                  << std::setw(6) << GetSeconds(start) << " s to" << std::setw(6) << GetSeconds(end) << " s   ";
+        for (const Shot& shot : first) {
+            if (&shot != &first.front()) std::cout << (shot.mIsMixedIn ? " dissolving into " : " and ");
+            std::cout << Ulvo::MakeStdString(shot.mTake) << " from " << GetSeconds(shot.mTime) << " s";
+            if (shot.mSpeed != 1) std::cout << " at " << shot.mSpeed * 100 << " %";
+            std::cout << Ulvo::MakeStdString(shot.mEffects);
+        }
+        std::cout << (first.empty() ? "nothing\n" : "\n");
+    }
 }
 
 void DrawProject(const IProjectRef& inProject)

@@ -1,9 +1,12 @@
 // A host in small, to be read from the top down.
 //
-//     EditProject                cuts a short film, saves it and opens it again, and draws the timeline at each step
+//     EditProject                cuts a short film, saves it and opens it again. It draws the timeline at each step, and
+//                                lists what a renderer gets
 //     EditProject Film.vqproj    opens that project and shows what is in it
 #include "Drawing.h"
 #include "Effects.h"
+#include "Pictures.h"
+#include "Sound.h"
 #include <CV/CV.h>
 #include <filesystem>
 #include <iostream>
@@ -91,24 +94,27 @@ public:
         Place(mGulls, /*inFrom=*/4, /*inTo=*/10, /*inAt=*/8, Placing::kInsert);
         Show("Insert: a third one pushes its way in between");
 
-        Execute(mEditor->CreateRazorAction(TickTime(11.0), kMediaType_Video));
+        Execute(mEditor->CreateMoveItemsAction(Select(8), TickTime(-8.0), /*inVideoVerticalOffset=*/0,
+                                               /*inAudioVerticalOffset=*/0, /*inInsert=*/true,
+                                               /*inInsertFromFirstOverlap=*/false, /*inRippleDelete=*/true));
+        Show("Move: the second clip changes places with the first");
+
+        Execute(mEditor->CreateRazorAction(TickTime(11.0)));
         Show("Razor: a cut through all tracks at 11 s");
 
-        Execute(mEditor->CreateRemoveItemsAction(Select(12), /*inRipple=*/true, kMediaType_Video));
+        Execute(mEditor->CreateRemoveItemsAction(Select(12), /*inRipple=*/true));
         Show("Ripple delete: the second half goes, and the gap closes");
 
         LengthenTheEnding();
         Show("Trim: the last clip gets what its take has left");
 
         const TickTime twoSecondsEarlier(-2.0);
-        Execute(mEditor->CreateRollItemsAction(Select(0), kSequenceTrimType_Tail, twoSecondsEarlier, kMediaType_Video,
-                                               /*inVerifyOffset=*/true));
+        Execute(mEditor->CreateRollItemsAction(Select(0), kSequenceTrimType_Tail, twoSecondsEarlier));
         Show("Roll: the first cut moves, and the film stays as long as it was");
 
         const ITransitionTrackItemRef dissolve =
             TrackItemFactory::CreateTransitionTrackItem(MakeObject<Dissolve>(), TickTime(2.0), /*inAlignment=*/0.5f);
-        Execute(mEditor->CreateAddTransitionAction(dissolve, /*inTrackIndex=*/0, TickTime(11.0),
-                                                   /*inSingleSided=*/false, kMediaType_Video));
+        Execute(mEditor->CreateAddTransitionAction(dissolve, /*inTrackIndex=*/0, TickTime(11.0)));
         Show("Transition: a dissolve over the second cut");
 
         BlurTheOpening();
@@ -123,6 +129,7 @@ public:
         Show("Undo: the last five edits are taken back");
         mExecutor->Redo(5);
         Show("Redo: and made again");
+        Play();
     }
 
 private:
@@ -132,9 +139,8 @@ private:
 
     void File(const IProjectItemRef& inItem, const IProjectItemRef& inBin)
     {
-        const IProjectItemSelectionRef items(Ulvo::CreateClassInstanceRef(kProjectItemSelectionClassID));
-        items->AddItem(inItem);
-        Execute(mProject->CreateAddItemsAction(items, IProjectItemContainerRef(inBin)));
+        Execute(mProject->CreateAddItemsAction(ProjectItemFactory::CreateSelection({inItem}),
+                                               IProjectItemContainerRef(inBin)));
     }
 
     /// Puts a part of a take onto the lowest tracks, as a video clip and an audio clip that are linked.
@@ -146,9 +152,7 @@ private:
             TrackItemSelectionFactory::CreateSelection(inTake, kFrameRate, {}, /*inDetachFromMasterClip=*/false,
                                                        TrackItemSelectionMode::kTrackItemSelectionMode_Clip);
         Execute(mEditor->CreateAddItemsAction(clips, TickTime(inAt), /*inVideoVerticalOffset=*/0,
-                                              /*inAudioVerticalOffset=*/0, inPlacing == Placing::kInsert,
-                                              /*inInsertFromFirstOverlap=*/false, /*inLockUnselectedTracks=*/false,
-                                              kMediaType_Video));
+                                              /*inAudioVerticalOffset=*/0, inPlacing == Placing::kInsert));
     }
 
     ITrackItemRef GetVideoClip(double inTime) const
@@ -171,15 +175,10 @@ private:
     {
         const ITrackItemSelectionRef ending = Select(20);
         const TickTime wanted(60.0);
-        const TickTime possible = mEditor->QueryTrimItems(
-            ending, kSequenceTrimType_Tail, wanted, /*inRipple=*/false, /*inFillGaps=*/false, /*inCarryNextItem=*/false,
-            /*inLimitByTransitions=*/true, /*inRateStretch=*/false, /*inIgnoreHandles=*/false, kMediaType_Video,
-            /*outFeedbackGroup=*/nullptr);
+        const TickTime possible = mEditor->QueryTrimItems(ending, kSequenceTrimType_Tail, wanted);
         std::cout << "\nQuery: can the last clip be " << wanted.ToSeconds() << " s longer? It can be "
                   << possible.ToSeconds() << " s longer.\n";
-        Execute(mEditor->CreateTrimItemsAction(ending, kSequenceTrimType_Tail, possible, /*inRipple=*/false,
-                                               /*inFillGaps=*/false, /*inCarryNextItem=*/false,
-                                               /*inNoTailRipple=*/false, /*inRateStretch=*/false, kMediaType_Video));
+        Execute(mEditor->CreateTrimItemsAction(ending, kSequenceTrimType_Tail, possible));
     }
 
     /// Four actions that run, and are undone, as one. Keyframes count in the time of the take, not of the film.
@@ -192,9 +191,22 @@ private:
         const ICompoundActionRef edit(Ulvo::CreateClassInstanceRef(kCompoundActionClassID));
         edit->AddAction(effects->CreateAppendComponentAction(blur));
         edit->AddAction(radius->CreateSetTimeVaryingAction(true));
-        edit->AddAction(radius->CreateAddKeyframeAction(ZB::Keyframe<float>(TickTime(2.0), 40)));
-        edit->AddAction(radius->CreateAddKeyframeAction(ZB::Keyframe<float>(TickTime(4.0), 0)));
+        edit->AddAction(radius->CreateAddKeyframeAction(ZB::Keyframe<float>(TickTime(4.0), 40)));
+        edit->AddAction(radius->CreateAddKeyframeAction(ZB::Keyframe<float>(TickTime(6.0), 0)));
         Execute(IActionRef(edit));
+    }
+
+    /// A renderer asks the sequence for a cut list of its pictures, which PictureFactory makes, and for a graph of its
+    /// sound.
+    void Play()
+    {
+        ZB::IRenderableCutlistRef cutlist;
+        Check(ZB::IRenderableCutlistProviderRef(mSequence)->GetRenderableCutlist(cutlist, /*inCreate=*/true),
+              "list the pictures");
+        const SN::IAudioGeneratorRef graph = MakeAudioGraph(mSequence);
+        std::cout << "\nPlay: what a renderer gets\n";
+        ListShots("Pictures", mSequence->GetEnd(), kFrameRate, std::bind_front(FindPictures, cutlist));
+        ListShots("Sound", mSequence->GetEnd(), kFrameRate, std::bind_front(FindSounds, graph));
     }
 
     /// Listeners hear nothing until the host pumps. A real one does that in every turn of its event loop.
@@ -233,11 +245,13 @@ void MakeProject(const std::string& inPath)
     const IProjectRef project = GetCorvel()->CreateProject(Ulvo::MakeString(inPath), settings);
     CuttingRoom(project).CutTheFilm();
     Check(project->Save(Ulvo::MakeString(inPath), /*inUpdate=*/true, /*inProgress=*/{}), "save " + inPath);
-    std::cout << "\nSaved and closed\n\n";
+    std::cout << "\nSaved in " << inPath << " and closed\n\n";
 }
 
 void OpenProject(const std::string& inPath)
 {
+    // Otherwise a host's media are still being looked up when the film begins.
+    DisableAsyncMediaRelinking();
     IProjectRef project;
     Check(GetCorvel()->LoadProject(Ulvo::MakeString(inPath), /*inProgress=*/{}, project), "open " + inPath);
     project->PostProcessLoad(MakeObject<LoadSupport>(project), /*inProgress=*/{});
@@ -250,6 +264,7 @@ void OpenProject(const std::string& inPath)
 int main(int inArgumentCount, char** inArguments)
 {
     Initialize();
+    ZB::SetCutlistFactory(Ulvo::MakeObject<PictureFactory>());
     int exitCode = EXIT_SUCCESS;
     try {
         const bool hasPath = inArgumentCount > 1;

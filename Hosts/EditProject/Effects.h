@@ -15,9 +15,6 @@ public:
     CV::UTF16String GetDisplayName() const override { return u"Dissolve"; }
     CV::ImmutableString GetMatchName() const override { return kMatchName; }
     CV::ITransitionRef Clone() const override { return Ulvo::MakeObject<Dissolve>(); }
-    std::vector<CV::UInt8> GetDirection() const override { return {}; }
-    CV::BinaryData GetPrivateData() const override { return {}; }
-    void SetTransitionSequence(const CV::ISequenceRef&) override {}
 };
 
 /// A filter with one parameter, a radius from 0 to 100.
@@ -29,7 +26,6 @@ public:
     CV::ImmutableString GetMatchName() const override { return kMatchName; }
     CV::UTF16String GetDisplayName() const override { return u"Blur"; }
     CV::SInt32 GetVideoFilterType() const override { return CV::kVideoFilterType_UW; }
-    bool GetFilterFlag() const override { return false; }
     CV::IVideoFilterRef Clone() const override { return Ulvo::MakeObject<Blur>(); }
 
     CV::UInt32 GetNumParameters() const override { return 1; }
@@ -40,32 +36,20 @@ public:
     {
         static_cast<ZB::ParamValue<float>&>(outUpper).SetValue(100);
     }
-    void GetParameterUIRange(CV::UInt32 inIndex, ZB::ParamValueBase& outLower,
-                             ZB::ParamValueBase& outUpper) const override
-    {
-        GetParameterRange(inIndex, outLower, outUpper);
-    }
     void GetParameterDefaultValue(CV::UInt32, ZB::ParamValueBase&) const override {}
     CV::SInt32 GetParameterControlType(CV::UInt32) const override { return CV::kParamControlType_Slider; }
-    CV::SInt32 GetParameterGroupControlType(CV::UInt32) const override { return 0; }
-    bool GetParameterDiscontinuous(CV::UInt32) const override { return false; }
-    CV::IVideoFilterArbDataRef GetParameterArbData(CV::UInt32) override { return {}; }
 
     // A filter that renders would keep these, to read its values and to find its pictures.
     void SetComponentParams(const CV::ComponentParams&) override {}
     void SetSequence(const CV::ISequenceRef&) override {}
     void SetClipTrackItem(const CV::IClipTrackItemRef&) override {}
     CV::IClipTrackItemRef GetClipTrackItem() const override { return {}; }
-    CV::BinaryData GetPrivateData() const override { return {}; }
-    void SetPrivateData(const CV::BinaryData&) override {}
 };
 
 /// Gives a project that is opened its effects back. One that this host lacks stays in the project, offline.
-class LoadSupport : public CV::IProjectLoadSupport {
-    ULVO_OBJECT(LoadSupport, CV::IProjectLoadSupport)
+class LoadSupport : public CV::ProjectLoadSupport {
 public:
-    explicit LoadSupport(const CV::IProjectRef& inProject) : mProject(inProject) {}
-    CV::IProjectRef GetProject() override { return mProject; }
+    using ProjectLoadSupport::ProjectLoadSupport;
     CV::IVideoFilterRef FindVideoFilter(const CV::ImmutableString& inMatchName) override
     {
         return inMatchName == Blur::kMatchName ? CV::IVideoFilterRef(new Blur) : CV::IVideoFilterRef();
@@ -74,7 +58,4 @@ public:
     {
         return inMatchName == Dissolve::kMatchName ? CV::ITransitionRef(new Dissolve) : CV::ITransitionRef();
     }
-
-private:
-    CV::IProjectRef mProject;
 };

@@ -43,9 +43,6 @@ class TestVideoTransition : public TestTransition, public IVideoTransition {
     ULVO_OBJECT(TestVideoTransition, ITransition, IVideoTransition)
 public:
     using TestTransition::TestTransition;
-    std::vector<UInt8> GetDirection() const override { return {}; }
-    BinaryData GetPrivateData() const override { return {}; }
-    void SetTransitionSequence(const ISequenceRef&) override {}
 };
 
 class TestAudioTransition : public TestTransition {

@@ -170,8 +170,7 @@ private:
             followsGap = isGap;
         }
         if (!followsGap || end != kTrackTime_Max) Fail(NameOf(mName) + " does not end with an open gap", mCaller);
-        std::erase_if(items, [](const ITrackItemRef& inItem) { return inItem->GetType() == kTrackItemType_Empty; });
-        return items;
+        return inTrack->GetItems(inType);
     }
 
     Item ReadTransition(const ITrackItemRef& inItem) const

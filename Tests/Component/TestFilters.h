@@ -66,19 +66,12 @@ public:
         };
         std::visit(setRange, param.mDefault);
     }
-    void GetParameterUIRange(CV::UInt32 inIndex, ZB::ParamValueBase& outLower,
-                             ZB::ParamValueBase& outUpper) const override
-    {
-        GetParameterRange(inIndex, outLower, outUpper);
-    }
     void GetParameterDefaultValue(CV::UInt32 inIndex, ZB::ParamValueBase& outValue) const override
     {
         std::visit([&](const auto& inValue) { Set(outValue, inValue); }, Get(inIndex).mDefault);
     }
     CV::UTF16String GetParameterName(CV::UInt32 inIndex) const override { return Ulvo::MakeString(Get(inIndex).mName); }
     CV::SInt32 GetParameterControlType(CV::UInt32 inIndex) const override { return Get(inIndex).mControlType; }
-    CV::SInt32 GetParameterGroupControlType(CV::UInt32) const override { return 0; }
-    bool GetParameterDiscontinuous(CV::UInt32) const override { return false; }
     CV::SInt32 GetParameterID(CV::UInt32 inIndex) const override { return Get(inIndex).mID; }
 
     void SetComponentParams(const CV::ComponentParams& inParams) override { mComponentParams = inParams, Call(); }

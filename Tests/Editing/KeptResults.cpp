@@ -110,18 +110,7 @@ public:
         outCutlist = MakeCutlist(inProvider, {inStart, inEnd}, inCurrent);
         return kResult_Success;
     }
-    Result CreateCutlistWithPreviews(ZB::IRenderableCutlistRef inCutlist, const ZB::PreviewMap&,
-                                     ZB::IRenderableCutlistRef& outCutlist) override
-    {
-        outCutlist = inCutlist;
-        return kResult_Success;
-    }
     Result CreateCutlist(Unknown, ZB::IRenderableCutlistRef&) override { return Ulvo::kResult_Failure; }
-    Result CreateMulticamCutlist(Unknown&, Unknown, Unknown, const std::map<TickTime, SInt32>&, bool, bool,
-                                 ZB::IRenderableCutlistRef&) override
-    {
-        return Ulvo::kResult_Failure;
-    }
 };
 
 struct Part {

@@ -223,7 +223,6 @@ TEST_F(MediaRelinking, SaysWhyAFileIsOffline)
         {
             return mCases[std::stoi(Ulvo::MakeStdString(ioDescription.mFilePath))].mFind(outMediaInfo);
         }
-        Result CreateMediaInfo(const MediaDescription&, IMediaInfoRef&) override { return -1; }
 
     private:
         const std::vector<Case>& mCases;

@@ -387,28 +387,13 @@ TEST(MediaFactory, MakesFilesAndGenerators)
         ULVO_DERIVED_OBJECT(Generator, TestVideoSource, IMediaInfo)
     public:
         Generator() : TestVideoSource(250) {}
-        bool HasMediaType(const Guid& inMediaType) const override { return inMediaType == kMediaType_Video; }
-        UInt32 GetStreamCount(const Guid& inMediaType) const override { return HasMediaType(inMediaType) ? 1 : 0; }
-        void GetStreamIndices(UInt32, SInt32& outAudioIndex, SInt32& outVideoIndex) const override
-        {
-            outAudioIndex = -1, outVideoIndex = 0;
-        }
+        UInt32 GetStreamCount(const Guid& inMediaType) const override { return inMediaType == kMediaType_Video; }
         ZB::ISourceRef GetStreamSource(const Guid&, SInt32) const override { return MakeObject<TestVideoSource>(250); }
         Guid GetImplementationID() const override { return {}; }
         UTF16String GetFilePath() const override { return u"7"; }
-        UTF16String GetActualFilePath(UInt32) const override { return {}; }
         UTF16String GetTitle(UInt32) const override { return u"Bars"; }
-        ImmutableString GetStationID() const override { return {}; }
         BinaryData GetModificationState() const override { return {}; }
-        Result CreateSource(const Guid&, SInt32, const BinaryData&, const FrameRate&, const UTF16String&,
-                            ZB::ISourceRef& outSource) override
-        {
-            outSource = MakeObject<TestVideoSource>(250);
-            return 0;
-        }
         Result Clone(const BinaryData&, IMediaInfoRef&) const override { return -1; }
-        Result OpenPreferences(const PluginDependencyMap&, BinaryData&, bool&) override { return -1; }
-        bool IsCacheable() const override { return true; }
     };
     const auto generator = MakeObject<Generator>();
     ASSERT_EQ(MediaFactory::CreateGeneratedMedia(u"any", generator, media), 0);

@@ -26,16 +26,9 @@ public:
     CV::FrameRate GetFrameRate() const override { return mFrameRate; }
     CV::ParamRect GetFrameRect() const override { return mFrameRect; }
     CV::PixelAspectRatio GetPixelAspectRatio() const override { return mPixelAspectRatio; }
-    bool PARIsUncertain() const override { return false; }
     CV::FieldType GetFieldType() const override { return mFieldType; }
-    bool FieldTypeIsUncertain() const override { return false; }
     CV::AlphaChannel GetAlphaType() const override { return mAlphaType; }
-    bool GetInvertAlpha() const override { return false; }
-    CV::ParamColor GetAlphaMatteColor() const override { return {}; }
-    bool AlphaInfoIsUncertain() const override { return false; }
-    bool IsNumberedStills() const override { return false; }
     CV::UInt32 GetCodecType() const override { return 0x74657374; }
-    bool IsContinuousTime() const override { return false; }
     bool IsInfinite() const override { return mIsInfinite; }
     bool HasPulldown() const override { return mHasPulldown; }
     bool IsColorProfileSupported(const CV::BinaryData&) const override { return !mColorProfiles.empty(); }
@@ -43,7 +36,6 @@ public:
     {
         outProfiles = mColorProfiles;
     }
-    bool IsColorProfileFlagSet(const CV::BinaryData&) const override { return false; }
     CV::TickTime GetDuration(double inRateFactor) const override { return mDuration * inRateFactor; }
     CV::SInt32 GetSourceKind() const override { return mIsInfinite ? ZB::kSourceKind_Still : 0; }
 
@@ -88,7 +80,6 @@ public:
     CV::TickTime GetConformedDuration() const override { return mConformedDuration; }
 
     CV::TickTime GetDuration(double inRateFactor) const override { return mDuration * inRateFactor; }
-    CV::SInt32 GetSourceKind() const override { return 0; }
 
     CV::FrameRate mFrameRate;
     CV::TickTime mDuration, mConformedDuration;
@@ -130,18 +121,11 @@ public:
     }
     void Send(const CV::Message& inMessage) const { Ulvo::StationUtils::BroadcastMessage(mStationID, inMessage); }
 
-    bool HasMediaType(const CV::Guid& inMediaType) const override { return GetStreamCount(inMediaType) > 0; }
     CV::UInt32 GetStreamCount(const CV::Guid& inMediaType) const override
     {
         return static_cast<CV::UInt32>(inMediaType == CV::kMediaType_Video   ? mVideo.size()
                                        : inMediaType == CV::kMediaType_Audio ? mAudio.size()
                                                                              : 0);
-    }
-    void GetStreamIndices(CV::UInt32 inStreamNumber, CV::SInt32& outAudioIndex,
-                          CV::SInt32& outVideoIndex) const override
-    {
-        outAudioIndex = inStreamNumber < mAudio.size() ? static_cast<CV::SInt32>(inStreamNumber) : -1;
-        outVideoIndex = inStreamNumber < mVideo.size() ? static_cast<CV::SInt32>(inStreamNumber) : -1;
     }
     ZB::ISourceRef GetStreamSource(const CV::Guid& inMediaType, CV::SInt32 inIndex) const override
     {
@@ -160,8 +144,8 @@ public:
     {
         if (mOnCreateSource) mOnCreateSource(inConformedAudioRate, inConformPath);
         if (mCreateSourceResult < 0) return mCreateSourceResult;
-        outSource = GetStreamSource(inMediaType, inIndex);
-        return 0;
+        return IMediaInfo::CreateSource(inMediaType, inIndex, inOpaqueData, inConformedAudioRate, inConformPath,
+                                        outSource);
     }
     CV::Result Clone(const CV::BinaryData&, CV::IMediaInfoRef& outMediaInfo) const override
     {
@@ -177,7 +161,6 @@ public:
     {
         return mOnOpenPreferences ? mOnOpenPreferences(ioOpaqueData, outNeedsNewMediaInfo) : 0;
     }
-    bool IsCacheable() const override { return true; }
 
     CV::Guid GetDocumentID() const override { return {}; }
     CV::Guid GetContentState() const override { return {}; }
@@ -246,11 +229,6 @@ public:
         if (found == mFiles.end()) return CV::kResult_MediaFileNotFound;
         outMediaInfo = found->second;
         return 0;
-    }
-    CV::Result CreateMediaInfo(const CV::MediaDescription& inDescription, CV::IMediaInfoRef& outMediaInfo) override
-    {
-        CV::MediaDescription description = inDescription;
-        return FindMediaInfo(description, outMediaInfo);
     }
     std::function<void(CV::MediaDescription&)> mOnFind; // first thing, on the thread that asks
 

@@ -101,6 +101,15 @@ TEST_F(ProjectItemTest, RedoLeavesAnItemAloneThatWentElsewhereMeanwhile)
     EXPECT_EQ(GetTree(mRoot), "A(1)");
 }
 
+TEST_F(ProjectItemTest, AnEditThatCantBeUndoneStaysUntilTheHistoryIsCleared)
+{
+    Add(mProject, mRoot, {mBinA, mFile1});
+    IExecutorRef(mProject)->ExecuteWithoutUndo(CreateMove(mBinA, mFile1), true, false);
+    EXPECT_THROW(IExecutorRef(mProject)->Undo(), exProjectItemNotInThisContainer);
+    EXPECT_EQ(GetTree(mRoot), "A(1)");
+    EXPECT_TRUE(IExecutorRef(mProject)->CanUndo());
+}
+
 TEST_F(ProjectItemTest, PathsNameTheBinsFromTheProjectDown)
 {
     Add(mProject, mRoot, {mBinA});

@@ -37,9 +37,7 @@ inline CV::IProjectItemRef MakeFile(const std::string& inName)
 
 inline CV::IProjectItemSelectionRef Select(const CV::ProjectItemList& inItems)
 {
-    const CV::IProjectItemSelectionRef selection(Ulvo::CreateClassInstanceRef(CV::kProjectItemSelectionClassID));
-    selection->AddItems(inItems);
-    return selection;
+    return CV::ProjectItemFactory::CreateSelection(inItems);
 }
 
 template <class Bin> CV::ProjectItemList GetItems(const Bin& inBin)

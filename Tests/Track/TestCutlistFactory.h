@@ -66,11 +66,6 @@ public:
     {
         return CV::GetCorvelLock().IsHeldByThisThread() ? Ulvo::kResult_Success : Ulvo::kResult_Failure;
     }
-    CV::Result CreateMulticamCutlist(Unknown&, Unknown, Unknown, const std::map<CV::TickTime, CV::SInt32>&, bool, bool,
-                                     ZB::IRenderableCutlistRef&) override
-    {
-        return Ulvo::kResult_Failure;
-    }
 
     std::vector<Range> mUpdates;
     CV::Result mResult = Ulvo::kResult_Success;

@@ -30,11 +30,6 @@ public:
         outMediaInfo = GetInfo(ioDescription.mFilePath);
         return kResult_Success;
     }
-    Result CreateMediaInfo(const MediaDescription& inDescription, IMediaInfoRef& outMediaInfo) override
-    {
-        MediaDescription description = inDescription;
-        return FindMediaInfo(description, outMediaInfo);
-    }
 
     IMediaRef Render(const TestFolder& inFolder)
     {

@@ -89,7 +89,7 @@ private:
         TrackItemList items;
         for (const IClipTrackRef& track : GetClipTracks(mSequence)) {
             if (ITrackRef(track)->GetMediaType() == inMediaType && !ITrackRef(track)->IsLocked())
-                std::ranges::copy(GetTrackItems(track, inType), std::back_inserter(items));
+                std::ranges::copy(track->GetItems(inType), std::back_inserter(items));
         }
         return mChoices.Pick(items);
     }

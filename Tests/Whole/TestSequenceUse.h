@@ -110,14 +110,6 @@ inline void LookAtMasterClip(const IMasterClipRef& inMasterClip)
         LookAtClip(clip);
 }
 
-inline TrackItemList GetTrackItems(const IClipTrackRef& inTrack, TrackItemType inType)
-{
-    TrackItemList items;
-    inTrack->GetTrackItems(inType, items);
-    std::erase_if(items, [](const ITrackItemRef& inItem) { return inItem->GetType() == kTrackItemType_Empty; });
-    return items;
-}
-
 inline ClipTrackList GetClipTracks(const ISequenceRef& inSequence)
 {
     ClipTrackList tracks;
@@ -132,7 +124,7 @@ inline void LookAtTrack(const ISequenceRef& inSequence, const IClipTrackRef& inT
 {
     LookAtEffects(IComponentOwnerRef(inTrack));
     LookAtPicture(ZB::IRenderableCutlistProviderRef(inTrack));
-    for (const ITrackItemRef& item : GetTrackItems(inTrack, kTrackItemType_Clip)) {
+    for (const ITrackItemRef& item : inTrack->GetItems(kTrackItemType_Clip)) {
         const IClipTrackItemRef clipItem(item);
         clipItem->GetMaxEnd();
         clipItem->GetChildClip()->GetName();
@@ -140,7 +132,7 @@ inline void LookAtTrack(const ISequenceRef& inSequence, const IClipTrackRef& inT
         LookAtClip(clipItem->GetChildClip()->GetClip());
         LookAtEffects(IComponentOwnerRef(item));
     }
-    for (const ITrackItemRef& item : GetTrackItems(inTrack, kTrackItemType_Transition)) {
+    for (const ITrackItemRef& item : inTrack->GetItems(kTrackItemType_Transition)) {
         const ITransitionTrackItemRef transition(item);
         transition->GetDisplayName();
         transition->GetAlignment();
@@ -214,7 +206,7 @@ inline std::vector<std::pair<TickTime, TickTime>> GetPlaces(const ISequenceRef& 
     std::vector<std::pair<TickTime, TickTime>> places;
     for (const IClipTrackRef& track : GetClipTracks(inSequence)) {
         for (const TrackItemType type : {kTrackItemType_Clip, kTrackItemType_Transition})
-            for (const ITrackItemRef& item : GetTrackItems(track, type))
+            for (const ITrackItemRef& item : track->GetItems(type))
                 places.emplace_back(item->GetStart(), item->GetEnd());
     }
     return places;

@@ -272,9 +272,7 @@ TEST_P(WholeProjectTest, OwnersThatShareAPartInADamagedDocumentEachGetTheirOwn)
         ASSERT_TRUE(project);
         Complete(project);
         EXPECT_FALSE(HasSharedPart(project));
-        EXPECT_EQ(
-            HostUse::GetTrackItems(HostUse::GetClipTracks(project->FindSequence(1))[0], kTrackItemType_Clip).size(),
-            4u);
+        EXPECT_EQ(HostUse::GetClipTracks(project->FindSequence(1))[0]->GetItems(kTrackItemType_Clip).size(), 4u);
         ExpectNothingLeft(project);
     }
 }

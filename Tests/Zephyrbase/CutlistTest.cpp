@@ -33,21 +33,6 @@ public:
         mGone = true;
     }
     Ulvo::Result CreateCutlist(Unknown, ZB::IRenderableCutlistRef&) override { return Ulvo::kResult_Failure; }
-    Ulvo::Result UpdateCutlist(Unknown, const TickTime&, const TickTime&, ZB::IRenderableCutlistRef,
-                               ZB::IRenderableCutlistRef&) override
-    {
-        return Ulvo::kResult_Failure;
-    }
-    Ulvo::Result CreateCutlistWithPreviews(ZB::IRenderableCutlistRef, const ZB::PreviewMap&,
-                                           ZB::IRenderableCutlistRef&) override
-    {
-        return Ulvo::kResult_Failure;
-    }
-    Ulvo::Result CreateMulticamCutlist(Unknown&, Unknown, Unknown, const std::map<TickTime, Ulvo::SInt32>&, bool, bool,
-                                       ZB::IRenderableCutlistRef&) override
-    {
-        return Ulvo::kResult_Failure;
-    }
 
 private:
     bool& mGone;

@@ -1,0 +1,64 @@
+#include "Sound.h"
+#include <CV/Audio/IAudioRenderable.h>
+#include <Sonarium/SonariumFactory.h>
+
+using namespace CV;
+
+namespace {
+
+void Append(Shots inShots, Shots& ioShots) { ioShots.insert(ioShots.end(), inShots.begin(), inShots.end()); }
+
+/// What a clip plays of its contents, since its in point.
+Shots FindClipSounds(const SN::IAudioGeneratorRef& inClip, const ZB::ITimeTransformRef& inTimeTransform,
+                     const TickTime& inTime)
+{
+    Shots shots = FindSounds(inClip, inTimeTransform->TransformTime(inTime, /*inFirstOnly=*/false));
+    for (Shot& shot : shots) shot.mSpeed *= inTimeTransform->GetSpeed(inTime);
+    return shots;
+}
+
+}
+
+SN::IAudioGeneratorRef MakeAudioGraph(const ISequenceRef& inSequence)
+{
+    // A player on a thread of its own takes the project's IDataLock for this.
+    SN::AudioRenderContextSettings settings;
+    settings.mIsRealtime = true;
+    const SN::IAudioRenderContextRef context = SN::SonariumFactory::CreateAudioRenderContext(settings);
+    SN::IAudioGeneratorRef graph;
+    IAudioRenderableRef(inSequence->GetTrackGroup(kMediaType_Audio))->CreateRenderer(context, graph);
+    context->FinishBuilding();
+    return graph;
+}
+
+Shots FindSounds(const SN::IAudioGeneratorRef& inGraph, const TickTime& inTime)
+{
+    Shots shots;
+    const auto play = [&](const SN::IAudioGeneratorRef& inGenerator, const TickTime& inItsTime) {
+        Append(FindSounds(inGenerator, inItsTime), shots);
+    };
+    if (const auto* const mix = SN::GetNode<SN::AudioTrackGroupNode>(inGraph)) {
+        for (const SN::IAudioGeneratorRef& track : mix->mGenerators) play(track, inTime);
+    } else if (const auto* const track = SN::GetNode<SN::AudioClipTrackNode>(inGraph)) {
+        for (const SN::IAudioTrackRenderableItemRef& item : track->mItems)
+            if (item->GetStart() <= inTime && inTime < item->GetEnd())
+                play(SN::IAudioGeneratorRef(item), inTime - item->GetOrigin());
+    } else if (const auto* const transition = SN::GetNode<SN::AudioTransitionNode>(inGraph)) {
+        play(transition->mOutgoing, transition->mStart + inTime - transition->mOutgoingOrigin);
+        Shots incoming = FindSounds(transition->mIncoming, transition->mStart + inTime - transition->mIncomingOrigin);
+        if (!incoming.empty()) incoming.front().mIsMixedIn = true;
+        Append(incoming, shots);
+    } else if (const auto* const item = SN::GetNode<SN::RealtimeAudioClipTrackItemNode>(inGraph)) {
+        return FindClipSounds(item->mGenerator, item->mTimeTransform, inTime);
+    } else if (const auto* const altered = SN::GetNode<SN::TimeAlteredAudioClipTrackItemNode>(inGraph)) {
+        return FindClipSounds(altered->mGenerator, altered->mTimeTransform, inTime);
+    } else if (const auto* const clip = SN::GetNode<SN::AudioClipNode>(inGraph)) {
+        for (const auto& [content, channels] : clip->mGenerators) play(content, inTime);
+    } else if (const auto* const content = SN::GetNode<SN::AudioContentNode>(inGraph)) {
+        const TickTime time = content->mHasBoundaries ? content->mStart + inTime : inTime;
+        // A renderer goes on to the AudioStreamNode, and reads its source. These takes have no files.
+        if (const IContentRef take(content->mOwner); take) shots.push_back({take->GetName(), time});
+        else play(content->mGenerator, time); // a nested sequence
+    }
+    return shots;
+}
