@@ -136,7 +136,11 @@ std::string DescribeResults(const IProjectRef& inProject)
 
 void CheckSequences(const IProjectRef& inProject)
 {
-    for (const std::size_t place : {kOuter, kNested}) CheckSequence(GetSequence(inProject, place));
+    for (const std::size_t place : {kOuter, kNested}) {
+        const SequenceRef sequence = GetSequence(inProject, place);
+        CheckSequence(sequence);
+        CheckSequence(SequenceRef(sequence->Clone()));
+    }
 }
 
 std::string Save(const IProjectRef& inProject)

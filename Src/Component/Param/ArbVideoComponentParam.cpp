@@ -35,7 +35,7 @@ public:
             const std::lock_guard lock(mHandlerLock);
             mHandler.Swap(handler);
         }
-        ForgetSnapshot(mSnapshot); // it blends by the old one
+        Write([](Storage&) {}); // a new storage, since the snapshot of this one blends by the old handler
     }
 
     void SetOfflineBinaryKeyframeInfo(const BinaryKeyframeInfo& inInfo) override

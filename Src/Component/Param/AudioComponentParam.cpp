@@ -499,6 +499,7 @@ template <class T>
 auto AudioComponentParam<T>::MakeChanged(const StoragePtr& inStorage, const StoragePtr& inFrom,
                                          const StoragePtr& inTo) const -> StoragePtr
 {
+    if (inFrom == inTo) return inStorage;
     if (inStorage == inFrom) return inTo;
     const auto changed = std::make_shared<Storage>(*inStorage);
     changed->Change(*inFrom, *inTo);

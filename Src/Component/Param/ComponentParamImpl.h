@@ -111,12 +111,6 @@ protected:
         if (!isKept()) std::swap(ioKept, made); // the former one ends after the lock
         return ioKept.mParam;
     }
-    void ForgetSnapshot(KeptSnapshot& ioKept) const
-    {
-        KeptSnapshot former;
-        const auto lock = LockSnapshot();
-        std::swap(ioKept, former);
-    }
 
     /// Checks the contracts of GetValue.
     void RequireKeyframe(const ZB::KeyframeBase* outKeyframe) const;
