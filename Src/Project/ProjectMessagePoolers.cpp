@@ -24,25 +24,31 @@ static void CancelOpposites(Places& ioAdded, Places& ioRemoved)
     std::erase_if(ioRemoved, [&](const ProjectItemPlace& inPlace) { return getArrivals(inPlace) >= 0; });
 }
 
-// Of an item that is listed several times the last place stays. What came to a listed bin, or left one, is left out, and
-// so it is with the bins inside.
-static void RemoveCovered(Places& ioPlaces)
+// Of an item that is listed several times the last place stays.
+static void KeepLastPlaces(Places& ioPlaces)
 {
     if (ioPlaces.size() < 2) return;
     std::unordered_map<const IProjectItem*, UInt32> timesListed(ioPlaces.size());
+    for (const ProjectItemPlace& place : ioPlaces) ++timesListed[place.mItem.Get()];
+    std::erase_if(ioPlaces, [&](const ProjectItemPlace& inPlace) { return --timesListed[inPlace.mItem.Get()] != 0; });
+}
+
+// What came to a listed bin, or left one, is left out, and so it is with the bins inside: a listener takes or drops such a
+// bin with all that is in it.
+static void RemoveCovered(Places& ioAdded, Places& ioRemoved)
+{
     std::unordered_set<const IProjectItem*> bins;
-    for (const ProjectItemPlace& place : ioPlaces) {
-        ++timesListed[place.mItem.Get()];
-        if (place.mItem->GetType() == kProjectItemType_Bin) bins.insert(place.mItem.Get());
-    }
-    const auto isCovered = [&bins](IProjectItemRef inBin) {
-        if (bins.empty()) return false;
-        while (inBin && !bins.contains(inBin.Get())) inBin = inBin->GetParent();
-        return bool(inBin);
+    for (const Places* const places : {&ioAdded, &ioRemoved})
+        for (const ProjectItemPlace& place : *places)
+            if (place.mItem->GetType() == kProjectItemType_Bin) bins.insert(place.mItem.Get());
+    if (bins.empty()) return;
+    const auto isCovered = [&bins](const ProjectItemPlace& inPlace) {
+        IProjectItemRef bin = inPlace.mContainer;
+        while (bin && !bins.contains(bin.Get())) bin = bin->GetParent();
+        return bool(bin);
     };
-    std::erase_if(ioPlaces, [&](const ProjectItemPlace& inPlace) {
-        return --timesListed[inPlace.mItem.Get()] != 0 || isCovered(inPlace.mContainer);
-    });
+    std::erase_if(ioAdded, isCovered);
+    std::erase_if(ioRemoved, isCovered);
 }
 
 void ProjectStructureChangedMessagePooler::Merge(ProjectStructureChangedMessage& ioOneMessage,
@@ -55,8 +61,9 @@ void ProjectStructureChangedMessagePooler::Merge(ProjectStructureChangedMessage&
 void ProjectStructureChangedMessagePooler::Finish(ProjectStructureChangedMessage& ioMessage) const
 {
     CancelOpposites(ioMessage.mAdded, ioMessage.mRemoved);
-    RemoveCovered(ioMessage.mAdded);
-    RemoveCovered(ioMessage.mRemoved);
+    KeepLastPlaces(ioMessage.mAdded);
+    KeepLastPlaces(ioMessage.mRemoved);
+    RemoveCovered(ioMessage.mAdded, ioMessage.mRemoved);
 }
 
 void ProjectItemRenamedMessagePooler::Merge(ProjectItemRenamedMessage& ioOneMessage,

@@ -130,6 +130,65 @@ TEST_P(ProjectHistoryTest, UndoAndRedoOfEverythingGiveBackTheDocuments)
         EXPECT_TRUE(GetText() == after) << GetTree(mRoot);
     }
 }
+
+/// What a host shows of the bins, by their messages alone.
+class ShownTree : public Ulvo::Listener {
+public:
+    explicit ShownTree(const IProjectItemRef& inRoot)
+    {
+        Show(inRoot);
+        Ulvo::StationUtils::AddListener(INotificationRef(inRoot)->GetStationID(), *this);
+    }
+    ~ShownTree() override { StopListening(); }
+    void OnMessage(const Message& inMessage) override
+    {
+        const auto* const changed = MessageCast<ProjectStructureChangedMessage>(inMessage);
+        if (!changed) return;
+        for (const auto& [item, bin] : changed->mRemoved) {
+            EXPECT_TRUE(mItems[bin].erase(item)) << Ulvo::MakeStdString(item->GetName());
+            Drop(item);
+        }
+        for (const auto& [item, bin] : changed->mAdded) {
+            EXPECT_TRUE(mItems[bin].insert(item).second) << Ulvo::MakeStdString(item->GetName());
+            Show(item);
+        }
+    }
+
+    using Items = std::map<IProjectItemRef, std::set<IProjectItemRef>>; // by bin
+    Items mItems;
+
+private:
+    void Show(const IProjectItemRef& inItem)
+    {
+        if (!IProjectItemContainerRef(inItem)) return;
+        const ProjectItemList items = GetItems(inItem);
+        mItems[inItem].insert(items.begin(), items.end());
+        for (const IProjectItemRef& item : items) Show(item);
+    }
+    void Drop(const IProjectItemRef& inItem)
+    {
+        const auto bin = mItems.extract(inItem);
+        if (!bin) return;
+        for (const IProjectItemRef& item : bin.mapped()) Drop(item);
+    }
+};
+
+TEST_P(ProjectHistoryTest, AListKeptByTheMessagesIsTheTree)
+{
+    const IExecutorRef executor(mProject);
+    ShownTree shown(mRoot);
+    for (int step = 0; step < 500 && !HasFailure(); ++step) {
+        const UInt32 undoable = std::min(executor->GetUndoableActionCount(), 8u);
+        const UInt32 redoable = executor->GetRedoableActionCount();
+        const std::size_t choice = GetRandom(4);
+        if (choice == 0 && undoable != 0) executor->Undo(1 + static_cast<UInt32>(GetRandom(undoable)));
+        else if (choice == 1 && redoable != 0) executor->Redo(1 + static_cast<UInt32>(GetRandom(redoable)));
+        else EditAtRandom();
+        while (qelcore::threads::PumpMainThread() != 0) {
+        }
+        EXPECT_EQ(shown.mItems, ShownTree(mRoot).mItems) << "step " << step;
+    }
+}
 INSTANTIATE_TEST_SUITE_P(Seeds, ProjectHistoryTest, testing::Range(1, 9));
 
 }

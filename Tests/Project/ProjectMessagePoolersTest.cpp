@@ -59,6 +59,8 @@ TEST(ProjectMessagePoolers, MergeChangesOfTheStructure)
          {kBinInTarget},
          {kClipInRoot, kBinInRoot}},
         {"out of a bin that is removed", {}, {kClipInBin}, {}, {kBinInRoot}, {}, {kBinInRoot}},
+        {"out of a bin that comes", {kBinInRoot}, {}, {kClipInRoot}, {kClipInBin}, {kBinInRoot, kClipInRoot}, {}},
+        {"into a bin that is removed", {kClipInBin}, {kClipInRoot}, {}, {kBinInRoot}, {}, {kClipInRoot, kBinInRoot}},
         {"named by both", {kClipInBin}, {kOtherInRoot}, {kClipInRoot}, {kOtherInRoot}, {kClipInRoot}, {kOtherInRoot}},
     };
     for (const auto& each : cases) {
