@@ -443,7 +443,6 @@ static ImmutableString GetKeyOfOpenedFolder(const ScratchDiskFolder& inFolder)
     return ImmutableString::CreateDynamic(std::string(std::string_view(inFolder.mKey)) + ".Opened");
 }
 
-// Takes the folders that the user or the host has set, and all for a project that has none yet.
 void Project::ReadScratchDiskPreferences()
 {
     for (const ScratchDiskFolder& folder : kScratchDiskFolders) {

@@ -49,7 +49,10 @@ void ProjectProxy::OnMessage(const Message& inMessage)
     if (MessageCast<ProjectNameChangedMessage>(inMessage)) passOn(ProjectNameChangedMessage(this));
     else if (MessageCast<ProjectDirtyMessage>(inMessage)) passOn(ProjectDirtyMessage(this));
     else if (MessageCast<ProjectSettingsChangedMessage>(inMessage)) passOn(ProjectSettingsChangedMessage(this));
-    else if (MessageCast<PreferencesScratchDisksChangedMessage>(inMessage)) GetTarget()->MarkProjectAsDirty();
+    else if (MessageCast<PreferencesScratchDisksChangedMessage>(inMessage)) {
+        ProjectRef(GetTarget())->ReadScratchDiskPreferences(); // before another project sets its own
+        GetTarget()->MarkProjectAsDirty();
+    }
 }
 
 const IProjectRef& ProjectProxy::GetTarget() const

@@ -436,6 +436,15 @@ TEST_F(ProjectTest, ASaveTakesNoScratchFolderOfAnotherProject)
     setFolder(u"/the user's");
     EXPECT_EQ(save(mProject, "First.vqproj"), "/the user's");
     EXPECT_EQ(save(second, "Second.vqproj"), "/the user's");
+
+    setFolder(u"/another");
+    Ulvo::StationUtils::BroadcastMessage(ImmutableString::CreateStatic("cv.preferences.changed"),
+                                         PreferencesScratchDisksChangedMessage());
+    IProjectRef reopened;
+    GetCorvel()->LoadProject(folder.GetPath("Second.vqproj"), {}, reopened);
+    reopened->PostProcessLoad(MakeObject<TestLoadSupport>(), {});
+    EXPECT_EQ(save(reopened, "Second.vqproj"), "/the user's");
+    EXPECT_EQ(save(mProject, "First.vqproj"), "/another");
     preferences->ClearValue(kPrefsScratchDisksFirstVideoPreviewFolder);
 }
 
