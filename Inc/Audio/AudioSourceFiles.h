@@ -62,12 +62,12 @@ public:
     /// After a load: opens the files whose records still match a sound in place, track and preview ID.
     /// With inValidate it answers their records. Otherwise it puts the files into the cache, or the record of a file that
     /// this host can't open or whose disk is away, so that a save doesn't lose it. Then it answers the records
-    /// that wait: while media are being looked up no hash can match yet, so a file is entered under its record's ID,
-    /// where it is found if the sound turns out to be the same.
+    /// that wait: while a media is missing or being looked up no hash can match, so a file is entered under its record's
+    /// ID, where it is found if the sound turns out to be the same.
     AudioSourceItems Reopen(const AudioSourceItems& inItems, const RenderedSounds& inSounds, bool inValidate) const;
 
-    /// The sounds to give to KeepFiles and Collect. One whose record waits gets that record's ID, so that a save right
-    /// after the load loses no file. The records are dropped once the media have been looked up.
+    /// The sounds to give to KeepFiles and Collect. One whose record waits gets that record's ID, so that a save loses no
+    /// file of it. The records are dropped once all media are online.
     RenderedSounds NameForSave(RenderedSounds inSounds, AudioSourceItems& ioWaitingItems) const;
 
     /// Copies the files of validated records into a folder. Each record then names the copy, and the preview ID

@@ -1,12 +1,11 @@
 #include <Audio/AudioSourceFiles.h>
 #include <CV/Core/Results.h>
 #include <CV/Media/IMediaInfo.h>
-#include <CV/Media/MediaRelinking.h>
 #include <Core/Node.h>
 #include <Core/PreProcessContext.h>
 #include <Core/ProjectPasses.h>
 #include <FileCache/OwnFiles.h>
-#include <Media/WaitsForMedia.h>
+#include <Media/LacksFootage.h>
 #include <UlvoFoundation/ClassFactory.h>
 #include <UlvoFoundation/Path.h>
 #include <algorithm>
@@ -18,13 +17,12 @@ using AudioSourceUtilities::AudioSourceCacheItem;
 
 namespace {
 
-/// A hash tells whether each media is online, so those of sounds whose media are being looked up are about to change.
-bool HashesWillChange(const RenderedSounds& inSounds)
+/// A hash tells whether each media is online, so those of sounds that lack one change when its file is found.
+bool HashesMayChange(const RenderedSounds& inSounds)
 {
-    if (!GetMediaInfoProvider()) return false; // every media stays as it is
     NodeList nodes;
     for (const RenderedSound& sound : inSounds) nodes.emplace_back(sound.mRenderable);
-    return WaitsForMedia(std::move(nodes));
+    return LacksFootage(std::move(nodes));
 }
 
 /// The part of a preview ID that names the track, clip or group.
@@ -157,14 +155,14 @@ AudioSourceItems AudioSourceFiles::Reopen(const AudioSourceItems& inItems, const
     if (inValidate) QELCORE_ASSERT(mSourceFactory != NULL, "Rendered files can't be validated without a factory.");
     if (inValidate && !mSourceFactory) return {};
     const SoundsByPlace sounds(inSounds);
-    const bool hashesWillChange = !inValidate && !inItems.empty() && HashesWillChange(inSounds);
+    const bool hashesMayChange = !inValidate && !inItems.empty() && HashesMayChange(inSounds);
     AudioSourceItems keptItems;
     for (const AudioSourceItemRef& item : inItems) {
         const RenderedSound* const sound = sounds.Find(item);
         if (!sound) continue;
         const UTF16String previewID = item->GetPreviewID();
         const bool matches = sound->mPreviewID == previewID;
-        const bool waits = hashesWillChange && GetOwner(sound->mPreviewID) == GetOwner(previewID);
+        const bool waits = hashesMayChange && GetOwner(sound->mPreviewID) == GetOwner(previewID);
         if (!matches && !waits) continue;
         if (waits) keptItems.push_back(item);
         const AudioSourceCacheItem cacheItem(previewID, mProjectKey);
@@ -195,7 +193,7 @@ AudioSourceItems AudioSourceFiles::Reopen(const AudioSourceItems& inItems, const
 
 RenderedSounds AudioSourceFiles::NameForSave(RenderedSounds inSounds, AudioSourceItems& ioWaitingItems) const
 {
-    if (!ioWaitingItems.empty() && !HashesWillChange(inSounds)) ioWaitingItems.clear();
+    if (!ioWaitingItems.empty() && !HashesMayChange(inSounds)) ioWaitingItems.clear();
     if (ioWaitingItems.empty()) return inSounds;
 
     std::map<std::pair<UTF16String, UInt32>, UTF16String> storedIDs; // by owner and track: a clip may have moved

@@ -1,4 +1,5 @@
 #include "FileCache.h"
+#include <CV/Media/IMedia.h>
 #include <Core/CreatableClass.h>
 #include <Core/MessagePool.h>
 #include <Core/Node.h>
@@ -303,6 +304,23 @@ bool FileCache::IsNeededElsewhere(const UTF16String& inFilePath, const IFileOwne
     });
 }
 
+// An open project that has got a proxy with a pasted clip or a document, and has not asked for it.
+IFileOwnerRef FileCache::FindHeir(const UTF16String& inFilePath, const IFileOwnerRef& inOwner,
+                                  const ConstString& inContextKey)
+{
+    std::vector<IFileOwnerRef> owners = GetOwners(inFilePath, Owners::kRegistered);
+    std::erase_if(owners, [](const IFileOwnerRef& inOther) {
+        const IMediaRef media(inOther);
+        return !media || !media->IsProxy();
+    });
+    owners.push_back(inOwner);
+    const auto heir = std::ranges::find_if(owners, [&](const IFileOwnerRef& inOther) {
+        const ConstString project = GetProjectKey(inOther);
+        return !project.empty() && project != inContextKey;
+    });
+    return heir == owners.end() ? IFileOwnerRef() : *heir;
+}
+
 void FileCache::PurgeDeletableFiles(const ConstString& inContextKey)
 {
     QELCORE_REQUIRE(!inContextKey.empty());
@@ -335,8 +353,8 @@ void FileCache::PurgeDeletableFiles(const ConstString& inContextKey)
             mDeletableFiles.erase(file);
         }
         const IFileOwnerRef owner(registrant.Get());
-        if (const ConstString project = GetProjectKey(owner); !project.empty() && project != inContextKey)
-            RegisterDeletableFile(project, path, owner); // which has got the owner with a pasted clip
+        if (const IFileOwnerRef heir = FindHeir(path, owner, inContextKey); heir)
+            RegisterDeletableFile(GetProjectKey(heir), path, heir);
         else if (!IsNeededElsewhere(path, owner) &&
                  !ResultSucceeded(DeleteFromDisk(path, owner ? std::vector{owner} : std::vector<IFileOwnerRef>())))
             QELCORE_ASSERT(false, "A file that no project needs could not be deleted.");

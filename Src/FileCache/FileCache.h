@@ -80,6 +80,8 @@ private:
     UTF16String GetFilePath(const UTF16String& inKey);
     void Forget(const UTF16String& inFilePath, UInt64 inLastRegistration);
     bool IsNeededElsewhere(const UTF16String& inFilePath, const IFileOwnerRef& inOwner);
+    IFileOwnerRef FindHeir(const UTF16String& inFilePath, const IFileOwnerRef& inOwner,
+                           const ConstString& inContextKey);
     template <class Test, class Change> void ChangeItems(const Test& inTest, const Change& inChange);
 
     Ulvo::CriticalSection mLock;

@@ -211,7 +211,7 @@ TEST_F(StoredFilesTest, TheFileOfAnotherSoundIsNotOpened)
 {
     ForgetFiles();
     for (const auto type : {kProjectLoadType_Open, kProjectLoadType_Validate}) {
-        ASSERT_TRUE(Load(std::regex_replace(mText, std::regex("</PreviewID>"), "0$&"), Road::kFast, type));
+        ASSERT_TRUE(Load(std::regex_replace(mText, std::regex("<PreviewID>"), "$&0"), Road::kFast, type));
         EXPECT_EQ(Save().find("PreviewItem"), std::string::npos);
     }
     EXPECT_EQ(mHost.mOpenedCount, 0);

@@ -3,14 +3,18 @@
 //   CORVEL_EDITS  how many steps the long series takes
 //   CORVEL_SEED   its seed, which a fault names
 #include "TestWholeProject.h"
+#include <Component/VideoFilterComponent.h>
 #include <Core/Serializer.h>
+#include <Core/TestProgress.h>
 #include <Sequence/Sequence.h>
+#include <Sequence/Track/ClipTrack.h>
+#include <Sequence/Track/ClipTrackItem.h>
 #include <Sequence/Track/VideoTrackGroup.h>
+#include <array>
 #include <fstream>
 #include <mutex>
 #include <qelcore/TestReports.h>
 #include <random>
-#include <regex>
 
 namespace CV {
 namespace {
@@ -119,12 +123,18 @@ public:
         sound->BuildSourceFiles(kSourceFiles_All, sources, {});
     }
 
+    static bool IsRendered(const std::string& inPath)
+    {
+        const std::string name = inPath.substr(inPath.rfind('/') + 1);
+        return name.starts_with("Rendered ") || (std::isdigit(name[0]) && name.ends_with(".wav"));
+    }
     static Paths FindRenderedFiles(const std::string& inText)
     {
-        static const std::regex sPath("[^<>]*/(Rendered )?\\d+\\.(mov|wav)(?=<)");
         Paths paths;
-        for (std::sregex_iterator match(inText.begin(), inText.end(), sPath), end; match != end; ++match)
-            if (match->str().starts_with('/')) paths.insert(match->str());
+        for (std::size_t start = 0; (start = inText.find(">/", start)) != inText.npos;) {
+            const std::size_t end = inText.find('<', ++start);
+            if (const std::string path = inText.substr(start, end - start); IsRendered(path)) paths.insert(path);
+        }
         return paths;
     }
 
@@ -145,7 +155,7 @@ public:
     {
         Paths paths;
         for (const auto& entry : std::filesystem::directory_iterator(mHost.GetFolder().GetNative()))
-            if (!FindRenderedFiles(entry.path().native() + "<").empty()) paths.insert(entry.path().native());
+            if (IsRendered(entry.path().native())) paths.insert(entry.path().native());
         return paths;
     }
 
@@ -182,7 +192,7 @@ TEST_F(OpenProjectsTest, ARevertedProjectKeepsWhatWasRenderedAgain)
     }
 }
 
-// A host without a cut-list factory, one that renders no sound, and one whose scratch disk is away.
+// A host without a cut-list factory, one that renders no sound, and those whose films or scratch disk are away.
 TEST_F(OpenProjectsTest, ASaveKeepsTheRenderedFilesThatItCannotJudge)
 {
     IProjectRef project = Build();
@@ -205,6 +215,16 @@ TEST_F(OpenProjectsTest, ASaveKeepsTheRenderedFilesThatItCannotJudge)
     project = Open("Film.vqproj", /*inHasSourceFactory=*/false);
     EXPECT_EQ(FindRenderedFiles(Save(project, "Film.vqproj")), rendered);
     Close(project, false);
+
+    const IMediaInfoProviderRef media = GetMediaInfoProvider();
+    const IMediaInfoProviderRef withoutFilms = MakeObject<RenderedPictures>(TestMediaInfoProvider::Create({}));
+    for (const IMediaInfoProviderRef& provider : {withoutFilms, IMediaInfoProviderRef()}) {
+        SetMediaInfoProvider(provider);
+        project = Open("Film.vqproj");
+        for (int save = 0; save < 2; ++save) EXPECT_EQ(FindRenderedFiles(Save(project, "Film.vqproj")), rendered);
+        Close(project, false);
+    }
+    SetMediaInfoProvider(media);
 
     for (const std::string& path : rendered) std::filesystem::rename(path, path + " away");
     project = Open("Film.vqproj");
@@ -292,7 +312,11 @@ TEST_F(OpenProjectsTest, AProxyGoesWithTheLastProjectThatHasItsFilm)
     Close(first, false);
     EXPECT_TRUE(getFilm(second)->IsProxyAvailable());
     EXPECT_EQ(FindFilesOnDisk(), proxy);
+    IProjectRef copy = Complete(GetCorvel()->CloneProject(second, {})); // which has it from the start
     Close(second, false);
+    EXPECT_TRUE(getFilm(copy)->IsProxyAvailable());
+    EXPECT_EQ(FindFilesOnDisk(), proxy);
+    Close(copy, false);
     EXPECT_EQ(FindFilesOnDisk(), Paths());
 }
 
@@ -318,13 +342,15 @@ public:
 
     void Run(int inSteps)
     {
-        mProjects.push_back({mTest.Build(), {}});
+        mProjects.push_back({mTest.Build(), {}, "0"});
         Save(mProjects.front());
         for (int step = 0; step < inSteps && !testing::Test::HasFailure(); ++step) {
             TakeStep();
-            SCOPED_TRACE("step " + std::to_string(step) + ": " + mStep);
+            mSteps += '\n' + mStep;
+            SCOPED_TRACE(mSteps);
             Check();
         }
+        SCOPED_TRACE(mSteps);
         while (!mProjects.empty()) Close(0);
         Paths named;
         for (const std::string& name : mDocuments) named.merge(Test::FindRenderedFiles(GetFolder().Read(name)));
@@ -333,9 +359,11 @@ public:
 
 private:
     using Test = OpenProjectsTest;
+    enum Edited { kBefore, kAfter }; // one edit, which is undone and redone while other things happen
     struct OpenProject {
         IProjectRef mProject;
-        Paths mPlayed;
+        std::array<Paths, 2> mPlayed{};
+        std::string mName = {};
     };
 
     std::size_t Pick(std::size_t inCount) { return mRandom() % inCount; }
@@ -349,12 +377,18 @@ private:
         const std::size_t index = Pick(mProjects.size());
         OpenProject& project = mProjects[index];
         std::vector<SequenceRef> sequences = Test::GetAllSequences(project.mProject);
-        switch (Pick(8)) {
+        switch (Pick(14)) {
         case 0: return Close(index);
-        case 1: return Save(project);
-        case 2: return GiveItem(project, PickFrom(mProjects));
-        case 3: return sequences.empty() ? void() : Edit(project, PickFrom(sequences));
-        case 4: return sequences.empty() ? void() : RenderSound(PickFrom(sequences));
+        case 1:
+        case 2: return Save(project);
+        case 3: return GiveItem(project, PickFrom(mProjects));
+        case 4:
+        case 5: return mEditor ? Toggle() : sequences.empty() ? void() : Edit(project, PickFrom(sequences));
+        case 6: return mEditor ? Toggle() : DeleteItem(project);
+        case 7:
+        case 8: return sequences.empty() ? void() : RenderSound(PickFrom(sequences));
+        case 9: return SetProxy(project);
+        case 10: return FailToSave(project);
         default: return sequences.empty() ? void() : RenderPictures(PickFrom(sequences));
         }
     }
@@ -364,17 +398,26 @@ private:
         if (mProjects.empty() || Pick(2) == 0) {
             const std::string name = *std::next(mDocuments.begin(), Pick(mDocuments.size()));
             mStep = "open " + name;
-            mProjects.push_back({mTest.Open(name), {}});
+            const bool generalReader = Pick(2) == 0;
+            if (std::string text = GetFolder().Read(name); generalReader && text.find("<ArdentisData") < 1024) {
+                text.insert(text.find("<ArdentisData"), 1024, ' ');
+                std::filesystem::remove(GetFolder().GetNative() / name);
+                GetFolder().Write(name, text);
+            }
+            mProjects.push_back({mTest.Open(name)});
         } else {
             mStep = "copy a project";
             const IProjectRef copy = GetCorvel()->CloneProject(PickFrom(mProjects).mProject, {});
-            mProjects.push_back({mTest.Complete(copy), {}});
+            mProjects.push_back({mTest.Complete(copy)});
         }
+        mProjects.back().mName = std::to_string(mNames++);
+        mStep += " as " + mProjects.back().mName;
     }
     void Close(std::size_t inIndex)
     {
         const bool clears = Pick(2) == 0;
-        mStep = clears ? "clear and close" : "close";
+        mStep = (clears ? "clear and close " : "close ") + mProjects[inIndex].mName;
+        if (mEditor == mProjects[inIndex].mProject.Get()) EndEdit();
         Test::Close(mProjects[inIndex].mProject, clears);
         mProjects.erase(mProjects.begin() + inIndex);
     }
@@ -382,9 +425,23 @@ private:
     {
         const std::string name(1, static_cast<char>('A' + Pick(3)));
         const Paths played = Test::GetPlayed(ioProject.mProject);
-        mStep = "save " + name;
-        EXPECT_TRUE(Contains(Test::FindRenderedFiles(mTest.Save(ioProject.mProject, name, Pick(3) != 0)), played));
+        const bool updates = Pick(3) != 0;
+        mStep = "save " + ioProject.mName + (updates ? " as " : " a copy as ") + name;
+        EXPECT_TRUE(Contains(Test::FindRenderedFiles(mTest.Save(ioProject.mProject, name, updates)), played));
+        EXPECT_FALSE(updates && ioProject.mProject->IsProjectDirty());
         mDocuments.insert(name);
+    }
+    void FailToSave(OpenProject& ioProject)
+    {
+        const std::string name = *std::next(mDocuments.begin(), Pick(mDocuments.size()));
+        mStep = "cancel a save of " + ioProject.mName + " as " + name;
+        const std::string before = GetFolder().Read(name);
+        const bool wasDirty = ioProject.mProject->IsProjectDirty();
+        const auto progress = MakeObject<TestProgress>(static_cast<SInt64>(Pick(200)));
+        const Result result = ioProject.mProject->Save(mTest.mHost.GetPath(name), true, progress);
+        if (ResultSucceeded(result) && result != kResult_Canceled) return;
+        EXPECT_EQ(GetFolder().Read(name), before);
+        EXPECT_EQ(ioProject.mProject->IsProjectDirty(), wasDirty);
     }
     void GiveItem(OpenProject& ioFrom, OpenProject& ioTo)
     {
@@ -392,50 +449,128 @@ private:
         if (items.empty()) return;
         IProjectItemRef item = PickFrom(items);
         const bool moves = &ioFrom != &ioTo && Pick(2) == 0;
-        mStep = (moves ? "move " : "paste ") + Ulvo::MakeStdString(item->GetName());
+        mStep = (moves ? "move " : "paste ") + Ulvo::MakeStdString(item->GetName()) + " from " + ioFrom.mName + " to " +
+                ioTo.mName;
+        if (mEditor == ioTo.mProject.Get() || (moves && mEditor == ioFrom.mProject.Get())) EndEdit();
         if (moves) {
             IExecutorRef(ioFrom.mProject)
                 ->Execute(ioFrom.mProject->CreateDeleteItemsAction(Select({item}), /*inDeleteChildClips=*/false));
             IExecutorRef(ioFrom.mProject)->Clear();
-            ioFrom.mPlayed.clear();
+            ioFrom.mPlayed = {};
         } else item = item->Clone();
         Add(ioTo.mProject, ioTo.mProject->GetRootProjectItem(), {item});
     }
+
+    /// The history that the edit goes into is that of one project which has the sequence, and only that one gets dirty.
     void Edit(OpenProject& ioProject, const SequenceRef& inSequence)
     {
-        mStep = "edit and undo";
-        const ITrackRef track(inSequence->GetTrackGroup(kMediaType_Video)->GetClipTrack(0));
-        const IExecutorRef executor(inSequence);
-        executor->Execute(track->CreateSetMutedAction(!track->IsMuted()));
-        executor->Undo();
+        mStep = "edit " + Ulvo::MakeStdString(inSequence->GetName()) + " of " + ioProject.mName;
+        const ITrackRef track(
+            inSequence->GetTrackGroup(Pick(2) == 0 ? kMediaType_Video : kMediaType_Audio)->GetClipTrack(0));
+        const int second = static_cast<int>(Pick(8));
+        const IActionRef action = Pick(2) == 0 ? track->CreateSetMutedAction(!track->IsMuted())
+                                               : inSequence->CreateLiftAction(TickTime(second), TickTime(second + 1));
+        Execute(IExecutorRef(inSequence), action);
+        for (const OpenProject& project : mProjects)
+            EXPECT_TRUE(project.mProject.Get() != mEditor ||
+                        std::ranges::count(Test::GetAllSequences(project.mProject), inSequence));
     }
+    void DeleteItem(OpenProject& ioProject)
+    {
+        ProjectItemList items = GetItems(ioProject.mProject->GetRootProjectItem());
+        if (items.empty()) return;
+        const IProjectItemRef item = PickFrom(items);
+        mStep = "delete " + Ulvo::MakeStdString(item->GetName()) + " of " + ioProject.mName;
+        Execute(IExecutorRef(ioProject.mProject),
+                ioProject.mProject->CreateDeleteItemsAction(Select({item}), Pick(2) == 0));
+    }
+    void Execute(const IExecutorRef& inExecutor, const IActionRef& inAction)
+    {
+        std::vector<std::pair<UInt32, bool>> before;
+        for (const OpenProject& project : mProjects)
+            before.emplace_back(IExecutorRef(project.mProject)->GetChangeIndex(), project.mProject->IsProjectDirty());
+        inExecutor->Execute(inAction);
+        for (std::size_t index = 0; index < mProjects.size(); ++index) {
+            const IProjectRef& project = mProjects[index].mProject;
+            if (IExecutorRef(project)->GetChangeIndex() == before[index].first) {
+                EXPECT_EQ(project->IsProjectDirty(), before[index].second);
+            } else {
+                EXPECT_EQ(mEditor, nullptr);
+                EXPECT_TRUE(project->IsProjectDirty());
+                mEditor = project.Get();
+            }
+        }
+        if (!mEditor) return;
+        mEdited = kAfter;
+        for (OpenProject& project : mProjects) project.mPlayed[kAfter].clear();
+    }
+    void Toggle()
+    {
+        mStep = mEdited == kAfter ? "undo" : "redo";
+        const IExecutorRef executor{IProjectRef(mEditor)};
+        mEdited == kAfter ? executor->Undo() : executor->Redo();
+        mEdited = mEdited == kAfter ? kBefore : kAfter;
+    }
+    void EndEdit()
+    {
+        for (OpenProject& project : mProjects) project.mPlayed[kBefore] = project.mPlayed[mEdited];
+        mEdited = kBefore;
+        mEditor = nullptr;
+    }
+
     void RenderPictures(const SequenceRef& inSequence)
     {
-        const int second = static_cast<int>(Pick(4));
+        const int second = static_cast<int>(Pick(1 + static_cast<std::size_t>(inSequence->GetEnd().ToSeconds())));
         const VideoTrackGroupRef pictures(inSequence->GetTrackGroup(kMediaType_Video)); // it files them under its GUID
         if (!mRendered.emplace(pictures->GetSequenceGUID(), second).second) return;
-        mStep = "render pictures";
+        mStep = "render pictures of " + Ulvo::MakeStdString(inSequence->GetName());
         mTest.RenderPictures(inSequence, second);
     }
     void RenderSound(const SequenceRef& inSequence)
     {
-        mStep = "render sound";
+        mStep = "render sound of " + Ulvo::MakeStdString(inSequence->GetName());
         Test::RenderSound(inSequence);
+    }
+    void SetProxy(OpenProject& ioProject)
+    {
+        for (const INodePrivateRef& node : CollectNodes(ioProject.mProject)) {
+            const IMediaContentRef film(node);
+            if (!film || IContentRef(film)->GetMediaType() != kMediaType_Video || IContentRef(film)->GetProxyMedia())
+                continue;
+            mStep = "set a proxy in " + ioProject.mName;
+            IContentRef(film)->SetProxyMedia(mTest.mPictures->Render(GetFolder()));
+            return;
+        }
     }
 
     void Check()
     {
         const Paths onDisk = mTest.FindFilesOnDisk();
         for (OpenProject& project : mProjects) {
+            SCOPED_TRACE("project " + project.mName);
             const Paths played = Test::GetPlayed(project.mProject);
-            EXPECT_TRUE(Contains(played, project.mPlayed));
+            EXPECT_TRUE(Contains(played, project.mPlayed[mEdited]));
             EXPECT_TRUE(Contains(onDisk, played));
-            project.mPlayed = played;
+            project.mPlayed[mEdited] = played;
             std::vector<ISequenceRef> sequences;
             project.mProject->GetSequences(sequences);
-            for (const ISequenceRef& sequence : sequences)
+            for (const ISequenceRef& sequence : sequences) {
                 EXPECT_EQ(project.mProject->FindSequence(sequence->GetSequenceID()), sequence);
+                EXPECT_TRUE(SequenceRef(sequence)->IsInUse());
+            }
+            for (const SequenceRef& sequence : Test::GetAllSequences(project.mProject)) ExpectEffectsWorkFor(sequence);
         }
+    }
+    static void ExpectEffectsWorkFor(const SequenceRef& inSequence)
+    {
+        std::set<INodePrivateRef> nodes;
+        for (const ClipTrackRef& track : TrackGroupRef(inSequence->GetTrackGroup(kMediaType_Video))->GetClipTrackList())
+            for (const ClipTrackItemRef& item : track->GetClipItems())
+                INodePrivateRef(item->GetComponentChain())->CollectNodes(false, nodes);
+        for (const INodePrivateRef& node : nodes)
+            if (const VideoFilterComponentRef effect(node); effect) {
+                EXPECT_EQ(effect->GetSequence(), ISequenceRef(inSequence));
+            }
     }
 
     const OpenProjectsTest& mTest;
@@ -443,7 +578,10 @@ private:
     std::vector<OpenProject> mProjects;
     std::set<std::string> mDocuments;
     std::set<std::pair<Guid, int>> mRendered; // so that no file takes another one's place
-    std::string mStep;
+    IProject* mEditor = nullptr;              // the open project whose newest edit is followed
+    Edited mEdited = kBefore;
+    std::string mStep, mSteps;
+    int mNames = 1;
 };
 
 UInt32 GetSetting(const char* inName, UInt32 inDefault)

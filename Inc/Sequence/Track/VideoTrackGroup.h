@@ -118,7 +118,7 @@ private:
     static IMediaRef FindPreviewMedia(const ZB::IRenderableCutlistRef& inCutlist, const Guid& inSegmentID);
     template <class Visit>
     void VisitPreviewSegments(const TickTime& inStart, const TickTime& inEnd, const Visit& inVisit);
-    std::vector<IMediaRef> GetOfflinePreviewMedia();
+    std::vector<IMediaRef> GetPreviewMediaToKeep(const std::set<IMediaRef>& inPlayed);
     void KeepPreviews(const PreProcessContext& inContext);
     void WatchOfflinePreviews();
     PreviewStatus GetPreviewStatus(const TickTime& inStart, const TickTime& inEnd, bool inIsPushed);
@@ -145,6 +145,7 @@ private:
     std::vector<InterfaceRef<PreviewMediaSerializer>> mPreviewMediaSerializers;
     /// The preview files that the document has had since it was read, in its order.
     std::vector<IMediaRef> mDocumentPreviewMedia;
+    std::set<IMediaRef> mPlayedWithoutFootage; // at the last save, if a media was missing then
     /// Preview files that a load has not found yet. They are child nodes until they come online.
     std::set<IMediaRef> mOfflinePreviewMedia;
 };

@@ -4,7 +4,7 @@
 #include <CV/Video/IVideoPreviewCache.h>
 #include <FileCache/OwnFiles.h>
 #include <Media/IMediaPrivate.h>
-#include <Media/WaitsForMedia.h>
+#include <Media/LacksFootage.h>
 #include <Sequence/Track/VideoTrackGroup.h>
 #include <UlvoFoundation/ClassFactory.h>
 #include <UlvoFoundation/Hash.h>
@@ -213,14 +213,23 @@ void VideoTrackGroup::GetPreviewSegmentIDs(const TickTime& inStart, const TickTi
     });
 }
 
-// The files of the document that are not played because their disk is away or their media are being looked up. A save
-// keeps those that would be played otherwise, and without a cut list nobody can tell.
-std::vector<IMediaRef> VideoTrackGroup::GetOfflinePreviewMedia()
+// The files of the document that a save keeps though they may not be played now, since a disk is away or media are being
+// looked up. Without a cut list nobody can tell.
+std::vector<IMediaRef> VideoTrackGroup::GetPreviewMediaToKeep(const std::set<IMediaRef>& inPlayed)
 {
     std::vector<IMediaRef> media = mDocumentPreviewMedia;
     ZB::IRenderableCutlistRef cutlist;
     GetRenderableCutlist(cutlist, /*inCreate=*/true);
-    if (!cutlist || WaitsForMedia({INodePrivateRef(this)})) return media;
+    if (!cutlist) return media;
+    const std::set<IMediaRef> formerlyPlayed = std::exchange(mPlayedWithoutFootage, {});
+    if (LacksFootage({INodePrivateRef(this)})) {
+        // What an edit has replaced since then goes all the same: the footage may be gone for good.
+        std::erase_if(media, [&](const IMediaRef& inMedia) {
+            return formerlyPlayed.contains(inMedia) && !inPlayed.contains(inMedia);
+        });
+        mPlayedWithoutFootage = inPlayed;
+        return media;
+    }
 
     std::set<Guid> previewIDs{GetPreviewID(cutlist->GetID())};
     ZB::CutlistSegment segment;
@@ -244,8 +253,10 @@ void VideoTrackGroup::KeepPreviews(const PreProcessContext& inContext)
     // A project that is opened again while the cache lives adds its ranges again, each with another media of the file.
     std::set<std::tuple<UTF16String, Guid, TickTime, TickTime>> written;
     std::vector<ZB::PreviewRange> ranges;
-    std::vector<IMediaRef> mediaToSave = GetOfflinePreviewMedia();
-    GetInUsePreviewMedia(mediaToSave);
+    std::vector<IMediaRef> played;
+    GetInUsePreviewMedia(played);
+    std::vector<IMediaRef> mediaToSave = GetPreviewMediaToKeep({played.begin(), played.end()});
+    mediaToSave.insert(mediaToSave.end(), played.begin(), played.end());
     for (const IMediaRef& media : mediaToSave) {
         if (!kept.insert(media).second) continue;
         const UTF16String path = media->GetFilePath();
