@@ -347,6 +347,21 @@ TEST_F(SequenceContentTest, OlderDocumentsAreRepairedOrRefusedByTheirVersion)
     EXPECT_FALSE(Read(withVersion("0"), Road::kGeneral));
 }
 
+TEST_F(SequenceContentTest, ATrackThatWasLeftArmedRecordsNothingWhileItsSequenceIsNested)
+{
+    IAudioTrackRef(mInner.GetSequence()->GetTrackGroup(kMediaType_Audio)->GetClipTrack(0))
+        ->SetRecordEnabled(true, ZB::kAudioChannelType_Mono);
+    SN::AudioRenderContextSettings settings;
+    settings.mIsRecording = true;
+    const SN::IAudioRenderContextRef context = SN::SonariumFactory::CreateAudioRenderContext(settings);
+    SN::IAudioGeneratorRef node;
+    IAudioRenderableRef(GetContent(mOuter.GetSequence(), "A0"))->CreateRenderer(context, node);
+    const auto* const mix = SN::GetNode<SN::AudioTrackGroupNode>(SN::GetNode<SN::AudioContentNode>(node)->mGenerator);
+    for (const auto& item : SN::GetNode<SN::AudioClipTrackNode>(mix->mGenerators.at(0))->mItems)
+        EXPECT_FALSE(SN::IAudioRecordRef(item));
+    EXPECT_TRUE(context->IsRecording());
+}
+
 TEST_F(SequenceContentTest, AnotherCameraIsAnotherSoundToTheOuterSequence)
 {
     const SequenceContentRef sound = GetContent(mOuter.GetSequence(), "A0");

@@ -18,14 +18,15 @@ public:
     void Ascend() override;
     bool IsCloningDisabled() const override { return mSettings.mIsCloningDisabled; }
     void SetCloningDisabled(bool inDisabled) override { mSettings.mIsCloningDisabled = inDisabled; }
-    void BeginNestedSequence() override {}
-    void EndNestedSequence() override {}
+    void BeginNestedSequence() override { ++mNestingDepth; }
+    void EndNestedSequence() override { --mNestingDepth; }
     void FinishBuilding() override {}
     bool IsRealtime() const override { return mSettings.mIsRealtime; }
     bool UsesOwnFilterInstances() const override { return mSettings.mUsesOwnFilterInstances; }
     Ulvo::SInt32 GetMode() const override { return mSettings.mMode; }
     Ulvo::ImmutableString GetName() const override { return mSettings.mName; }
-    bool IsRecording() const override { return mSettings.mIsRecording; }
+    // A track may have been left armed in a sequence that is nested in the one that records.
+    bool IsRecording() const override { return mSettings.mIsRecording && mNestingDepth == 0; }
     TickTime GetRecordStart() const override { return mSettings.mStart; }
     TickTime GetRecordEnd() const override;
     TickTime GetOutputDelay() const override { return mSettings.mOutputDelay; }
@@ -37,7 +38,7 @@ private:
         IAudioGeneratorRef mNode;
     };
     AudioRenderContextSettings mSettings;
-    Ulvo::SInt32 mDepth = 0;
+    Ulvo::SInt32 mDepth = 0, mNestingDepth = 0;
     std::map<Ulvo::UlvoUnknown*, Built> mBuilt; // by what the owner answers for Ulvo::UlvoUnknown
 };
 }
