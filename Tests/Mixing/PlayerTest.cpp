@@ -150,4 +150,18 @@ TEST(Renderer, AsksForItsProjectWhileThatCloses)
     }
 }
 
+TEST(Renderer, LeavesTheClosingOfItsProjectToTheMainThread)
+{
+    const StartedLibrary library;
+    IProjectRef project = MakeProject();
+    INodePrivateRef held = NodeRef(project->GetRootProjectItem())->HoldRoot();
+    const Ulvo::WeakReference closing(held);
+    project.Clear();
+    while (qelcore::threads::PumpMainThread() != 0) continue;
+    std::thread([&] { held.Clear(); }).join();
+    EXPECT_TRUE(closing.Get());
+    while (qelcore::threads::PumpMainThread() != 0) continue;
+    EXPECT_FALSE(closing.Get());
+}
+
 }
