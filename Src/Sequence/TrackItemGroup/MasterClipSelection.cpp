@@ -6,6 +6,7 @@
 #include <CV/Sequence/ISequence.h>
 #include <CV/Sequence/TrackItemSelectionFactory.h>
 #include <Clip/MasterClip.h>
+#include <Core/MessagePool.h>
 #include <Marker/ShiftInFile.h>
 #include <Sequence/Track/TrackGroup.h>
 #include <Utils/FrameTimes.h>
@@ -134,6 +135,8 @@ private:
 
     void Add(const IChildClipRef& inChildClip, const SelectionBuilder::Placement& inPlacement)
     {
+        // Nothing above a new clip keeps anything of it yet. To tell of each point would take a tenth of an overwrite.
+        const InertMessagePipe nobodyHears;
         mEnd = std::max(mEnd, mBuilder.AddChildClipItemToSelection(inChildClip, inPlacement));
     }
 
