@@ -20,38 +20,32 @@ IActionRef Overwrite(const LongSequence& inFilm, SInt64 inPair)
 
 IActionRef Razor(const LongSequence& inFilm, SInt64 inPair)
 {
-    return inFilm.mEditor->CreateRazorAction(GetTimeInside(inPair), kMediaType_Video);
+    return inFilm.mEditor->CreateRazorAction(GetTimeInside(inPair));
 }
 
 IActionRef Move(const LongSequence& inFilm, SInt64 inPair)
 {
-    return inFilm.mEditor->CreateMoveItemsAction(inFilm.Select(inPair), kOffset, /*inVideoVerticalOffset=*/0,
-                                                 /*inAudioVerticalOffset=*/0, /*inInsert=*/false,
-                                                 /*inInsertFromFirstOverlap=*/false, /*inRippleDelete=*/false,
-                                                 /*inLockUnselectedTracks=*/false, kMediaType_Video);
+    return inFilm.mEditor->CreateMoveItemsAction(inFilm.Select(inPair), kOffset);
 }
 
 IActionRef Trim(const LongSequence& inFilm, SInt64 inPair)
 {
-    return inFilm.mEditor->CreateTrimItemsAction(inFilm.Select(inPair), kSequenceTrimType_Head, kOffset,
-                                                 /*inRipple=*/false, /*inFillGaps=*/false, /*inCarryNextItem=*/false,
-                                                 /*inNoTailRipple=*/false, /*inRateStretch=*/false, kMediaType_Video);
+    return inFilm.mEditor->CreateTrimItemsAction(inFilm.Select(inPair), kSequenceTrimType_Head, kOffset);
 }
 
 IActionRef Roll(const LongSequence& inFilm, SInt64 inPair)
 {
-    return inFilm.mEditor->CreateRollItemsAction(inFilm.Select(inPair), kSequenceTrimType_Head, kOffset,
-                                                 kMediaType_Video, /*inVerifyOffset=*/true);
+    return inFilm.mEditor->CreateRollItemsAction(inFilm.Select(inPair), kSequenceTrimType_Head, kOffset);
 }
 
 IActionRef Slip(const LongSequence& inFilm, SInt64 inPair)
 {
-    return inFilm.mEditor->CreateSlipItemsAction(inFilm.Select(inPair), kOffset, kMediaType_Video);
+    return inFilm.mEditor->CreateSlipItemsAction(inFilm.Select(inPair), kOffset);
 }
 
 IActionRef Slide(const LongSequence& inFilm, SInt64 inPair)
 {
-    return inFilm.mEditor->CreateSlideItemsAction(inFilm.Select(inPair), kOffset, kMediaType_Video);
+    return inFilm.mEditor->CreateSlideItemsAction(inFilm.Select(inPair), kOffset);
 }
 
 IActionRef Insert(const LongSequence& inFilm, SInt64 inPair)
@@ -61,7 +55,7 @@ IActionRef Insert(const LongSequence& inFilm, SInt64 inPair)
 
 IActionRef RippleDelete(const LongSequence& inFilm, SInt64 inPair)
 {
-    return inFilm.mEditor->CreateRemoveItemsAction(inFilm.Select(inPair), /*inRipple=*/true, kMediaType_Video);
+    return inFilm.mEditor->CreateRemoveItemsAction(inFilm.Select(inPair), /*inRipple=*/true);
 }
 
 /// Hears the sequence, as a host's timeline does.

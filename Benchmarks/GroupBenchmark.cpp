@@ -63,8 +63,7 @@ void EditAGroupAndUndo(benchmark::State& ioState, MakeEdit inMakeEdit)
 IActionRef Cut(const LinkedPairs& inPairs)
 {
     const TickTime middle = inPairs.mMiddle->GetStart() + LongSequence::kPairDuration / 2;
-    return inPairs.mFilm.mEditor->CreateRazorTrackAction(kMediaType_Video, 0, middle, /*inIncludeLinkedItems=*/false,
-                                                         kMediaType_Video);
+    return inPairs.mFilm.mEditor->CreateRazorTrackAction(kMediaType_Video, 0, middle);
 }
 BENCHMARK_CAPTURE(EditAGroupAndUndo, Cut, Cut)->Apply(Sizes<100, 10000>)->Unit(benchmark::kMicrosecond);
 
@@ -72,9 +71,7 @@ IActionRef Move(const LinkedPairs& inPairs)
 {
     const ITrackItemSelectionRef clip = TrackItemSelectionFactory::CreateSelection();
     clip->AddItem(inPairs.mMiddle);
-    return inPairs.mFilm.mEditor->CreateMoveItemsAction(clip, LongSequence::kPairDuration / 4, 0, 0, /*inInsert=*/false,
-                                                        /*inInsertFromFirstOverlap=*/false, /*inRippleDelete=*/false,
-                                                        /*inLockUnselectedTracks=*/false, kMediaType_Video);
+    return inPairs.mFilm.mEditor->CreateMoveItemsAction(clip, LongSequence::kPairDuration / 4);
 }
 BENCHMARK_CAPTURE(EditAGroupAndUndo, Move, Move)->Apply(Sizes<100, 10000>)->Unit(benchmark::kMicrosecond);
 

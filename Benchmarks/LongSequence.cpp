@@ -81,8 +81,7 @@ IActionRef LongSequence::CreateAddAction(const ITrackItemSelectionRef& inItems, 
                                          Placing inPlacing) const
 {
     return mEditor->CreateAddItemsAction(inItems, inTime, /*inVideoVerticalOffset=*/0, /*inAudioVerticalOffset=*/0,
-                                         inPlacing == Placing::kInsert, /*inInsertFromFirstOverlap=*/false,
-                                         /*inLockUnselectedTracks=*/false, kMediaType_Video);
+                                         inPlacing == Placing::kInsert);
 }
 
 ITrackItemRef LongSequence::GetVideoClip(SInt64 inPair) const

@@ -20,16 +20,14 @@ ITrackItemSelectionRef SelectPairs(const LongSequence& inFilm, SInt64 inPairCoun
 
 IActionRef RemoveSilences(const LongSequence& inFilm, SInt64 inPairCount)
 {
-    return inFilm.mEditor->CreateRemoveItemsAction(SelectPairs(inFilm, inPairCount, 2), /*inRipple=*/true,
-                                                   kMediaType_Video);
+    return inFilm.mEditor->CreateRemoveItemsAction(SelectPairs(inFilm, inPairCount, 2), /*inRipple=*/true);
 }
 
 IActionRef RemoveAllButLocked(const LongSequence& inFilm, SInt64 inPairCount)
 {
     const IClipTrackRef sound = inFilm.mSequence->GetTrackGroup(kMediaType_Audio)->GetClipTrack(0);
     inFilm.Execute(ITrackRef(sound)->CreateSetLockedAction(true));
-    return inFilm.mEditor->CreateRemoveItemsAction(SelectPairs(inFilm, inPairCount, 1), /*inRipple=*/false,
-                                                   kMediaType_Video);
+    return inFilm.mEditor->CreateRemoveItemsAction(SelectPairs(inFilm, inPairCount, 1));
 }
 
 IActionRef Ungroup(const LongSequence& inFilm, SInt64 inPairCount)

@@ -38,7 +38,7 @@ public:
     {
         TestTimeline timeline = Grouped();
         const IActionRef razor = timeline->CreateRazorTrackAction(kMediaType_Video, 0, TickTime(1.0),
-                                                                  /*inIncludeLinkedItems=*/true, kMediaType_Video);
+                                                                  /*inIncludeLinkedItems=*/true);
         CheckGroupsAfter(timeline, razor, {"0-1 1-2 2-4", "4-6 6-8"});
     }
 

@@ -94,8 +94,7 @@ public:
         const TestTimeline timeline = TestTimeline::Trimmed(1, 3, 3.0, 1.0);
         timeline.Lock("V0");
         const SequenceResult result =
-            timeline->QueryAddTransition(TestTimeline::NewTransition(1.0, 0.5f), kMediaType_Video, 0, TickTime(3.0),
-                                         /*inSingleSided=*/false, kMediaType_Video, nullptr);
+            timeline->QueryAddTransition(TestTimeline::NewTransition(1.0, 0.5f), kMediaType_Video, 0, TickTime(3.0));
         ULVO_CHECK(result == kSequenceResult_LockedObject);
     }
 

@@ -49,9 +49,7 @@ private:
     static IActionRef MoveAndInsert(const TestTimeline& inTimeline, const std::vector<double>& inClips, double inOffset)
     {
         return inTimeline->CreateMoveItemsAction(inTimeline.Select(inClips), TickTime(inOffset), 0, 0,
-                                                 /*inInsert=*/true,
-                                                 /*inInsertFromFirstOverlap=*/false, /*inRippleDelete=*/false,
-                                                 /*inLockUnselectedTracks=*/false, kMediaType_Video);
+                                                 /*inInsert=*/true);
     }
 };
 

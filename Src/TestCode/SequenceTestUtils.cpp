@@ -63,9 +63,8 @@ void AddTrioTransitions(const ISequenceRef& inSequence, const Guid& inMediaType,
     for (SInt32 edge = 0; edge <= kClipsInTrio; ++edge) {
         const ITransitionTrackItemRef item = TrackItemFactory::CreateTransitionTrackItem(
             SequenceTestUtils::CreateTestTransition(inMediaType, name), inDuration, kCentred);
-        Execute(GetEditor(inSequence)
-                    ->CreateAddTransitionAction(item, inTrackIndex, inTrioStart + inItemDuration * edge,
-                                                /*inSingleSided=*/false, kMediaType_Video));
+        Execute(
+            GetEditor(inSequence)->CreateAddTransitionAction(item, inTrackIndex, inTrioStart + inItemDuration * edge));
     }
 }
 

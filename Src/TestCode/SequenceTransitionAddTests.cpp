@@ -18,9 +18,9 @@ Ulvo::TestPtr CreateSequenceTransitionAddTestSuite()
     };
     const auto run = [](const Case& inCase) {
         TestTimeline timeline = inCase.mFixture();
-        const IActionRef add = timeline->CreateAddTransitionAction(
-            TestTimeline::NewTransition(inCase.mDuration, inCase.mAlignment), /*inTrackIndex=*/1,
-            TickTime(inCase.mTime), /*inSingleSided=*/false, kMediaType_Video);
+        const IActionRef add =
+            timeline->CreateAddTransitionAction(TestTimeline::NewTransition(inCase.mDuration, inCase.mAlignment),
+                                                /*inTrackIndex=*/1, TickTime(inCase.mTime));
         timeline.CheckEdit(add, inCase.mResult, inCase.mRow);
     };
     auto suite = MakeSuite<Case>(

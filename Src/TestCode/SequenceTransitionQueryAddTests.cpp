@@ -103,7 +103,7 @@ private:
                                 double inTime)
     {
         return inTimeline->QueryAddTransition(TestTimeline::NewTransition(1.0, 0.5f), inMediaType, inTrackIndex,
-                                              TickTime(inTime), /*inSingleSided=*/false, kMediaType_Video, nullptr);
+                                              TickTime(inTime));
     }
 
     /// Asks about the second video track.

@@ -12,8 +12,7 @@ static TestTimeline CreateJoinedClips()
         for (const double edge : {0.0, 3.0, 6.0}) {
             const ITransitionTrackItemRef transition =
                 TrackItemFactory::CreateDummyTransitionTrackItem(mediaType, TickTime(1.0), /*inAlignment=*/0.5f);
-            timeline.Execute(timeline->CreateAddTransitionAction(transition, 0, TickTime(edge),
-                                                                 /*inSingleSided=*/false, kMediaType_Video));
+            timeline.Execute(timeline->CreateAddTransitionAction(transition, 0, TickTime(edge)));
         }
     }
     return TestTimeline(timeline.GetSequence(), [sequence = timeline.GetSequence()] {

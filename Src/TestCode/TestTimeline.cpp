@@ -186,42 +186,38 @@ IActionRef TestTimeline::Insert(const ITrackItemSelectionRef& inItems, double in
 
 IActionRef TestTimeline::Move(const ITrackItemSelectionRef& inItems, double inOffset, SInt32 inTrackOffset) const
 {
-    return mEditor->CreateMoveItemsAction(inItems, TickTime(inOffset), inTrackOffset, inTrackOffset, /*inInsert=*/false,
-                                          /*inInsertFromFirstOverlap=*/false, /*inRippleDelete=*/false,
-                                          /*inLockUnselectedTracks=*/false, kMediaType_Video);
+    return mEditor->CreateMoveItemsAction(inItems, TickTime(inOffset), inTrackOffset, inTrackOffset);
 }
 
 IActionRef TestTimeline::Remove(const ITrackItemSelectionRef& inItems) const
 {
-    return mEditor->CreateRemoveItemsAction(inItems, /*inRipple=*/false, kMediaType_Video);
+    return mEditor->CreateRemoveItemsAction(inItems);
 }
 
 IActionRef TestTimeline::RippleDelete(const ITrackItemSelectionRef& inItems) const
 {
-    return mEditor->CreateRemoveItemsAction(inItems, /*inRipple=*/true, kMediaType_Video);
+    return mEditor->CreateRemoveItemsAction(inItems, /*inRipple=*/true);
 }
 
 IActionRef TestTimeline::Trim(const ITrackItemSelectionRef& inItems, SequenceTrimType inSide, double inOffset) const
 {
     return mEditor->CreateTrimItemsAction(inItems, inSide, TickTime(inOffset), /*inRipple=*/false,
-                                          /*inFillGaps=*/false, /*inCarryNextItem=*/true, /*inNoTailRipple=*/false,
-                                          /*inRateStretch=*/false, kMediaType_Video);
+                                          /*inFillGaps=*/false, /*inCarryNextItem=*/true);
 }
 
 IActionRef TestTimeline::Roll(const ITrackItemSelectionRef& inItems, SequenceTrimType inSide, double inOffset) const
 {
-    return mEditor->CreateRollItemsAction(inItems, inSide, TickTime(inOffset), kMediaType_Video,
-                                          /*inVerifyOffset=*/true);
+    return mEditor->CreateRollItemsAction(inItems, inSide, TickTime(inOffset));
 }
 
 IActionRef TestTimeline::Slip(const ITrackItemSelectionRef& inItems, double inOffset) const
 {
-    return mEditor->CreateSlipItemsAction(inItems, TickTime(inOffset), kMediaType_Video);
+    return mEditor->CreateSlipItemsAction(inItems, TickTime(inOffset));
 }
 
 IActionRef TestTimeline::Slide(const ITrackItemSelectionRef& inItems, double inOffset) const
 {
-    return mEditor->CreateSlideItemsAction(inItems, TickTime(inOffset), kMediaType_Video);
+    return mEditor->CreateSlideItemsAction(inItems, TickTime(inOffset));
 }
 
 IActionRef TestTimeline::Razor(double inPosition) const

@@ -17,7 +17,7 @@ namespace CV {
 /// layouts are written as TimelineLayout.h tells.
 ///
 ///     TestTimeline timeline = TestTimeline::Filled(1, 3, 1.0);
-///     timeline.CheckEdit(timeline->CreateRemoveItemsAction(timeline.Select({1.0}), false, kMediaType_Video),
+///     timeline.CheckEdit(timeline->CreateRemoveItemsAction(timeline.Select({1.0})),
 ///                        "0-1 2-3");
 class TestTimeline {
 public:

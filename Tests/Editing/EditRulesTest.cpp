@@ -64,7 +64,7 @@ TEST_F(EditRules, UndoPassesOverWhatIsGoneOrThereAlready)
         inTimeline.GetExecutor()->ExecuteWithoutUndo(inAction, /*inNotify=*/true, /*inQuiet=*/false);
     };
     Timeline timeline("V0: 0-4 4-8 8-12");
-    timeline.Execute(timeline->CreateInsertAction(TickTime(4.0), TickTime(6.0), kMediaType_Video));
+    timeline.Execute(timeline->CreateInsertAction(TickTime(4.0), TickTime(6.0)));
     const ITrackItemRef clip = timeline.GetClip("V0", 6);
     executeUnrecorded(timeline, timeline.Remove(timeline.Take({6}, "V0")));
     timeline.GetExecutor()->Undo();

@@ -155,7 +155,7 @@ TEST_F(EditTable, AnInsertCutsAndMovesItsTracksAndTheSyncLockedOnes)
          "V0: 0-1 1-2 2-3 | A0: 0-1 1-2"},
         {"0-1 2-3", EDIT(t.AddWith(t.NewClips(1, 3), 1, {.mInsert = true, .mFromFirstOverlap = true})), "0-1 1-4 4-5"},
         {"0-1 5-6", EDIT(t.AddWith(t.NewClips(1, 3), 1, {.mInsert = true, .mFromFirstOverlap = true})), "0-1 1-4 5-6"},
-        {kTwo, EDIT(t->CreateInsertAction(TickTime(1.5), TickTime(2.5), kMediaType_Video)), "0-1 1-1.5 2.5-3"},
+        {kTwo, EDIT(t->CreateInsertAction(TickTime(1.5), TickTime(2.5))), "0-1 1-1.5 2.5-3"},
         // Also with a list that does not name them.
         {"0-4", EDIT(t.AddWith(t.NewVideo(1), 2, {.mInsert = true}, {{kMediaType_Audio, {true}}})),
          "V0: 0-2 2-3 3-5 | A0: 0-2 3-5"},
@@ -212,7 +212,7 @@ TEST_F(EditTable, ARazorLeavesTwoPiecesThatShowWhatTheOneDid)
         {kDissolve, EDIT(t.Razor(2.7)), "0-2.7 2.7-3 3-6 T2.7-3.5"},
         {"0-2", EDIT(t.RazorV0(1, true)), kTwo, Layouts{"0-1", "1-2"}},
         {"0-2", EDIT(t.RazorV0(1, false)), "V0: 0-1 1-2 | A0: 0-2", Layouts{"V0: 0-1 | A0: 0-2"}},
-        {"V0 V1 A0: 0-2", EDIT(t->CreateRazorTrackGroupAction(kMediaType_Video, TickTime(1.0), kMediaType_Video)),
+        {"V0 V1 A0: 0-2", EDIT(t->CreateRazorTrackGroupAction(kMediaType_Video, TickTime(1.0))),
          "V0 V1: 0-1 1-2 | A0: 0-2"},
     });
 }
@@ -391,12 +391,9 @@ TEST_F(EditTable, ATransitionLiesOnItsCutAndWithinItsClips)
         {kLongTwo, EDIT(t.AddTransition(6, 1, 0.5f)), "V0: 0-3 3-6 Out5-6"},
         {kThree, EDIT(t.AddTransition(1, 3, 0.5f)), "V0: 0-1 1-2 2-3 T0-2"},
         {kDissolve, EDIT(t.AddTransition(3, 2, 0.0f)), kDissolve},
-        {kDissolve, EDIT(t->CreateTrimTransitionAction(dissolve(t), kHead, TickTime(-0.5), kMediaType_Video)),
-         "V0: 0-3 3-6 T2-3.5"},
-        {kDissolve, EDIT(t->CreateTrimTransitionAction(dissolve(t), kTail, TickTime(0.5), kMediaType_Video)),
-         "V0: 0-3 3-6 T2.5-4"},
-        {kDissolve, EDIT(t->CreateSlideTransitionAction(dissolve(t), TickTime(0.2), kMediaType_Video)),
-         "V0: 0-3 3-6 T2.7-3.7"},
+        {kDissolve, EDIT(t->CreateTrimTransitionAction(dissolve(t), kHead, TickTime(-0.5))), "V0: 0-3 3-6 T2-3.5"},
+        {kDissolve, EDIT(t->CreateTrimTransitionAction(dissolve(t), kTail, TickTime(0.5))), "V0: 0-3 3-6 T2.5-4"},
+        {kDissolve, EDIT(t->CreateSlideTransitionAction(dissolve(t), TickTime(0.2))), "V0: 0-3 3-6 T2.7-3.7"},
     });
 }
 

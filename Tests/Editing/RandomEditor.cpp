@@ -193,7 +193,7 @@ IActionRef RandomEditor::Remove()
     mEditor->QueryCompify(items, isAudioInPlace);
     if (mEditor->QueryRemoveItems(items, ripples) != kSequenceResult_Ok) return {};
     if (!ripples) mEdit.mReach = {ITrackItemGroupRef(items)->GetStart(), ITrackItemGroupRef(items)->GetEnd()};
-    return mEditor->CreateRemoveItemsAction(items, ripples, kMediaType_Video);
+    return mEditor->CreateRemoveItemsAction(items, ripples);
 }
 
 IActionRef RandomEditor::RemoveSource()
@@ -350,7 +350,7 @@ IActionRef RandomEditor::Roll()
     const TickTime asked = ChooseOffset();
     const TickTime offset =
         PassOn(asked, mEditor->QueryRollItems(items, side, asked, keepsTransitions, grid, &mEdit.mFeedback));
-    return mEditor->CreateRollItemsAction(items, side, offset, grid, /*inVerifyOffset=*/true);
+    return mEditor->CreateRollItemsAction(items, side, offset, grid);
 }
 
 IActionRef RandomEditor::Slip()
@@ -435,7 +435,7 @@ IActionRef RandomEditor::RemoveTransition()
     if (mTransitions.empty()) return {};
     const ITrackItemSelectionRef items = MakeSelection({ITrackItemRef(ChooseTransition())});
     mEdit.mReach = kNoTimes;
-    return mEditor->CreateRemoveItemsAction(items, Choose("ripple"), kMediaType_Video);
+    return mEditor->CreateRemoveItemsAction(items, Choose("ripple"));
 }
 
 // Links and groups

@@ -81,12 +81,12 @@ public:
     {
         return (*this)->CreateMoveItemsAction(inItems, TickTime(inOffset), inHow.mTrackOffset, inHow.mTrackOffset,
                                               inHow.mInsert, inHow.mFromFirstOverlap, inHow.mRippleDelete,
-                                              inHow.mLockOthers, kMediaType_Video);
+                                              inHow.mLockOthers);
     }
-    IActionRef Razor(double inTime) const { return (*this)->CreateRazorAction(TickTime(inTime), kMediaType_Video); }
+    IActionRef Razor(double inTime) const { return (*this)->CreateRazorAction(TickTime(inTime)); }
     IActionRef RazorV0(double inTime, bool inWithLinked) const
     {
-        return (*this)->CreateRazorTrackAction(kMediaType_Video, 0, TickTime(inTime), inWithLinked, kMediaType_Video);
+        return (*this)->CreateRazorTrackAction(kMediaType_Video, 0, TickTime(inTime), inWithLinked);
     }
     IActionRef Lift(double inStart, double inEnd) const
     {
@@ -108,8 +108,7 @@ public:
                     const TrimOptions& inHow = {}) const
     {
         return (*this)->CreateTrimItemsAction(inItems, inSide, TickTime(inOffset), inHow.mRipple, inHow.mFillGaps,
-                                              inHow.mCarryNextItem, inHow.mNoTailRipple, inHow.mRateStretch,
-                                              kMediaType_Video);
+                                              inHow.mCarryNextItem, inHow.mNoTailRipple, inHow.mRateStretch);
     }
     IActionRef RippleTrim(double inTime, SequenceTrimType inSide, double inOffset, TrimOptions inHow = {}) const
     {
@@ -118,21 +117,19 @@ public:
     }
     IActionRef Roll(const std::vector<double>& inTimes, SequenceTrimType inSide, double inOffset) const
     {
-        return (*this)->CreateRollItemsAction(Take(inTimes), inSide, TickTime(inOffset), kMediaType_Video,
-                                              /*inVerifyOffset=*/true);
+        return (*this)->CreateRollItemsAction(Take(inTimes), inSide, TickTime(inOffset));
     }
     IActionRef Slip(const std::vector<double>& inTimes, double inOffset) const
     {
-        return (*this)->CreateSlipItemsAction(Take(inTimes), TickTime(inOffset), kMediaType_Video);
+        return (*this)->CreateSlipItemsAction(Take(inTimes), TickTime(inOffset));
     }
     IActionRef Slide(const std::vector<double>& inTimes, double inOffset) const
     {
-        return (*this)->CreateSlideItemsAction(Take(inTimes), TickTime(inOffset), kMediaType_Video);
+        return (*this)->CreateSlideItemsAction(Take(inTimes), TickTime(inOffset));
     }
     IActionRef AddTransition(double inTime, double inDuration, float inAlignment) const
     {
-        return (*this)->CreateAddTransitionAction(NewTransition(inDuration, inAlignment), 0, TickTime(inTime),
-                                                  /*inSingleSided=*/false, kMediaType_Video);
+        return (*this)->CreateAddTransitionAction(NewTransition(inDuration, inAlignment), 0, TickTime(inTime));
     }
 
 private:

@@ -61,8 +61,7 @@ TEST_F(Ties, EditsOfAKeptSelectionPassOverWhatHasLeftTheTracks)
         {[](auto& t, auto& kept) { return t.Move(kept, 5); }, "2-3 6-7"},
         {[](auto& t, auto& kept) { return t.Move(t->BuildMoveEditingSelection(kept), 5); }, "2-3 6-7"},
         {[](auto& t, auto& kept) { return t.Trim(kept, kHead, 0.5); }, "1.5-2 2-3"},
-        {[](auto& t, auto& kept) { return t->CreateSlipItemsAction(kept, TickTime(0.5), kMediaType_Video); },
-         "1-2(9.5-10.5) 2-3"},
+        {[](auto& t, auto& kept) { return t->CreateSlipItemsAction(kept, TickTime(0.5)); }, "1-2(9.5-10.5) 2-3"},
         {[](auto& t, auto& kept) { return t.Remove(kept); }, "2-3"},
         {[](auto& t, auto& kept) { return t.RippleDelete(kept); }, "1-2"},
     };
@@ -245,7 +244,7 @@ TEST_F(Ties, ACutReachesThroughNoLinkIntoAnotherGroup)
     timeline.Group({0}, "V2 V3");
     timeline.Link({0}, "V1 V2");
     timeline.CheckEdit(timeline->CreateRazorTrackAction(kMediaType_Video, 1, TickTime(1.0),
-                                                        /*inIncludeLinkedItems=*/true, kMediaType_Video),
+                                                        /*inIncludeLinkedItems=*/true),
                        [&] {
                            timeline.CheckGroups({"V0: 0-2 | V1: 0-1 1-2", "V2: 0-1 1-2 | V3: 0-2"});
                        });

@@ -114,11 +114,11 @@ TEST_F(EdgeQueriesTest, TransitionsKeepTheirMediaInRollsSlipsAndSlides)
     for (const double sign : {1.0, -1.0}) {
         const TickTime far(3 * sign), half(0.5 * sign);
         for (const SequenceTrimType side : {kHead, kTail}) {
-            EXPECT_EQ(timeline->QueryRollItems(middle, side, far, true, kMediaType_Video, nullptr), half);
-            EXPECT_EQ(timeline->QueryRollItems(middle, side, far, false, kMediaType_Video, nullptr), TickTime(sign));
+            EXPECT_EQ(timeline->QueryRollItems(middle, side, far), half);
+            EXPECT_EQ(timeline->QueryRollItems(middle, side, far, false), TickTime(sign));
         }
-        EXPECT_EQ(timeline->QuerySlipItems(middle, far, kMediaType_Video, nullptr), half);
-        EXPECT_EQ(timeline->QuerySlideItems(middle, far, kMediaType_Video, nullptr), half);
+        EXPECT_EQ(timeline->QuerySlipItems(middle, far), half);
+        EXPECT_EQ(timeline->QuerySlideItems(middle, far), half);
     }
 }
 
@@ -126,11 +126,11 @@ TEST_F(EdgeQueriesTest, ARollReportsNoOffsetThatItsQueryAnswered)
 {
     const TestTimeline timeline = Make("V0: 0-1.01(8.48-9.49) 1.01-3"); // the nearest frame lies beyond the media
     const ITrackItemSelectionRef clip = Pick(timeline, "V0: 1.01-3");
-    const TickTime offset = timeline->QueryRollItems(clip, kHead, Time("2"), false, kMediaType_Video, nullptr);
+    const TickTime offset = timeline->QueryRollItems(clip, kHead, Time("2"), false);
     EXPECT_EQ(Text(offset), "0.5");
-    timeline->CreateRollItemsAction(clip, kHead, offset, kMediaType_Video, /*inVerifyOffset=*/true);
+    timeline->CreateRollItemsAction(clip, kHead, offset);
     EXPECT_TRUE(mReports.Take().empty());
-    timeline->CreateRollItemsAction(clip, kHead, Time("1"), kMediaType_Video, /*inVerifyOffset=*/true);
+    timeline->CreateRollItemsAction(clip, kHead, Time("1"));
     EXPECT_EQ(mReports.Take().size(), 1u);
 }
 
@@ -156,13 +156,13 @@ TEST_F(EdgeQueriesTest, FeedbackShowsTransitionsWhereTheEditPutsThem)
         ITrackItemGroupRef feedback;
         if (edit == kRollHead) {
             EXPECT_EQ(timeline->QueryRollItems(selection, kHead, offset, true, kMediaType_Video, &feedback), offset);
-            timeline.Execute(timeline->CreateRollItemsAction(selection, kHead, offset, kMediaType_Video, true));
+            timeline.Execute(timeline->CreateRollItemsAction(selection, kHead, offset));
         } else if (edit == kSlip) {
             EXPECT_EQ(timeline->QuerySlipItems(selection, offset, kMediaType_Video, &feedback), offset);
-            timeline.Execute(timeline->CreateSlipItemsAction(selection, offset, kMediaType_Video));
+            timeline.Execute(timeline->CreateSlipItemsAction(selection, offset));
         } else {
             EXPECT_EQ(timeline->QuerySlideItems(selection, offset, kMediaType_Video, &feedback), offset);
-            timeline.Execute(timeline->CreateSlideItemsAction(selection, offset, kMediaType_Video));
+            timeline.Execute(timeline->CreateSlideItemsAction(selection, offset));
         }
         TimelineLayout::CheckItems(feedback, expected);
         for (const TrackItemRef& shown : TrackItemGroupRef(feedback)->GetTrackItems()) {
@@ -254,8 +254,7 @@ TEST_F(EdgeQueriesTest, ANewTransitionTakesOneSideOrThePlaceOfAnOldOne)
         TestTimeline timeline = Make(layout);
         const Guid mediaType = layout[0] == 'V' ? kMediaType_Video : kMediaType_Audio;
         const auto transition = TrackItemFactory::CreateDummyTransitionTrackItem(mediaType, TickTime(1.0), alignment);
-        const IActionRef action =
-            timeline->CreateAddTransitionAction(transition, 0, Time("2.01"), singleSided, kMediaType_Video);
+        const IActionRef action = timeline->CreateAddTransitionAction(transition, 0, Time("2.01"), singleSided);
         EXPECT_EQ(action->NeedsNoDataLock(), mediaType == kMediaType_Video);
         timeline.CheckEdit(action, after);
         EXPECT_TRUE(TrackItemRef(transition)->IsAttached());
@@ -266,7 +265,7 @@ TEST_F(EdgeQueriesTest, ATransitionWhosePlaceHasGoneIsReportedAndLeftOut)
 {
     TestTimeline timeline = Make("V0: 0-2 2-4");
     const auto transition = TrackItemFactory::CreateDummyTransitionTrackItem(kMediaType_Video, TickTime(1.0), 0.5f);
-    const IActionRef action = timeline->CreateAddTransitionAction(transition, 0, Time("2"), false, kMediaType_Video);
+    const IActionRef action = timeline->CreateAddTransitionAction(transition, 0, Time("2"));
     timeline.Execute(timeline.Overwrite(TestTimeline::NewClips(1, 4.0), 0.0));
     EXPECT_TRUE(ResultSucceeded(timeline.GetExecutor()->Execute(action)));
     timeline.CheckTracks("0-4");

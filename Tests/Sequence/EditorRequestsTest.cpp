@@ -92,8 +92,7 @@ TEST_F(EditorRequestsTest, RefusesMediaThatWasMadeFromTheSequence)
                                       FrameRate(), false, false, -1, 0, media)));
     const ITrackItemSelectionRef clips = Nest(MasterClipFactory::CreateMasterClip({media}, {}));
     const auto query = [&](const TestTimeline& inTimeline, bool inCheckCircles) {
-        return inTimeline->QueryAddItems(clips, kTime_Zero, 0, 0, false, 0, kMediaType_Video, inCheckCircles, nullptr,
-                                         nullptr);
+        return inTimeline->QueryAddItems(clips, kTime_Zero, 0, 0, false, 0, kMediaType_Video, inCheckCircles);
     };
     EXPECT_EQ(query(source, true), kSequenceResult_CircularDependency);
     EXPECT_EQ(query(source, false), kSequenceResult_Ok);
@@ -109,7 +108,7 @@ TEST_F(EditorRequestsTest, ATransitionThatIsNotInTheSequenceIsNeitherTrimmedNorS
                  Ulvo::NullInterfaceException);
     ExpectAssertion("clipTrack != NULL");
     EXPECT_THROW(timeline->QueryTrimTransition(TestTimeline::NewTransition(1.0, 0.5f), kSequenceTrimType_Tail,
-                                               Time("0.1"), false, kMediaType_Any, nullptr),
+                                               Time("0.1"), false, kMediaType_Any),
                  Ulvo::NullInterfaceException);
     mReports.Take();
 }
@@ -127,8 +126,7 @@ TEST_F(EditorRequestsTest, AnOffsetThatNoQueryAnswersIsOnlyReported)
     EXPECT_TRUE(timeline->CreateRollItemsAction(clip, kSequenceTrimType_Tail, tooFar, kMediaType_Any,
                                                 /*inVerifyOffset=*/false));
     EXPECT_TRUE(mReports.Take().empty());
-    EXPECT_TRUE(
-        timeline->CreateRollItemsAction(clip, kSequenceTrimType_Tail, tooFar, kMediaType_Any, /*inVerifyOffset=*/true));
+    EXPECT_TRUE(timeline->CreateRollItemsAction(clip, kSequenceTrimType_Tail, tooFar, kMediaType_Any));
     ExpectAssertion(
         "inOffset == GetLegalRollOffset(editingSelection, inSideToRoll, inOffset, false, inAlignToMediaType)");
     EXPECT_TRUE(timeline->CreateSlideTransitionAction(transition, tooFar, kMediaType_Any));
@@ -156,8 +154,8 @@ TEST_F(EditorRequestsTest, ASlipOfNothingNeedsNoSoundInTheSequence)
         u"Silent", qelmediatypes::kFrameRate_Video30, {0, 0, 720, 480}, qelmediatypes::kPixelAspectRatio_Square,
         qelmediatypes::kFieldType_Progressive));
     const ITrackItemSelectionRef nothing = TrackItemSelectionFactory::CreateSelection();
-    EXPECT_EQ(editor->QuerySlipItems(nothing, Time("0.51"), kMediaType_Any, nullptr), Time("0.51"));
-    EXPECT_EQ(editor->QuerySlipItems(nothing, Time("0.51"), kMediaType_Video, nullptr), Time("0.5"));
+    EXPECT_EQ(editor->QuerySlipItems(nothing, Time("0.51"), kMediaType_Any), Time("0.51"));
+    EXPECT_EQ(editor->QuerySlipItems(nothing, Time("0.51")), Time("0.5"));
 }
 
 TEST_F(EditorRequestsTest, EditsOfClipsThatAreAllLockedChangeNothing)
@@ -170,13 +168,11 @@ TEST_F(EditorRequestsTest, EditsOfClipsThatAreAllLockedChangeNothing)
     const IActionRef edits[] = {
         timeline.Remove(clip),
         timeline.RippleDelete(clip),
-        timeline->CreateSlipItemsAction(clip, offset, kMediaType_Video),
-        timeline->CreateSlideItemsAction(clip, offset, kMediaType_Video),
-        timeline->CreateRollItemsAction(clip, kSequenceTrimType_Tail, kTime_Zero, kMediaType_Video, true),
-        timeline->CreateTrimItemsAction(clip, kSequenceTrimType_Tail, offset, false, false, false, false, false,
-                                        kMediaType_Video),
-        timeline->CreateTrimItemsAction(clip, kSequenceTrimType_Tail, offset, true, false, false, false, false,
-                                        kMediaType_Video),
+        timeline->CreateSlipItemsAction(clip, offset),
+        timeline->CreateSlideItemsAction(clip, offset),
+        timeline->CreateRollItemsAction(clip, kSequenceTrimType_Tail, kTime_Zero),
+        timeline->CreateTrimItemsAction(clip, kSequenceTrimType_Tail, offset),
+        timeline->CreateTrimItemsAction(clip, kSequenceTrimType_Tail, offset, true),
     };
     for (const IActionRef& edit : edits) {
         timeline.Execute(edit);

@@ -23,7 +23,7 @@ protected:
                                    double inOffset, bool inInsert = false, bool inCheckCircles = true)
     {
         return inTimeline->QueryAddItems(inItems, TickTime(inOffset), 0, 0, inInsert, 0, kMediaType_Video,
-                                         inCheckCircles, nullptr, nullptr);
+                                         inCheckCircles);
     }
 };
 
@@ -236,7 +236,7 @@ TEST_F(PlacementQueriesTest, BuildsNoActionFromArgumentsThatCannotBeMeant)
     const TestTimeline timeline = Make("0-1");
     const ITrackItemSelectionRef none = Pick(timeline, ""), one = Pick(timeline, "V0: 0-1");
     const TickTime second(1.0);
-    ExpectContract("inSelection != NULL", [&] { timeline->QuerySlipItems({}, second, kMediaType_Any, nullptr); });
+    ExpectContract("inSelection != NULL", [&] { timeline->QuerySlipItems({}, second, kMediaType_Any); });
     ExpectContract("srcGroupImpl->GetItemCount() > 0", [&] { timeline.Move(none, 1.0); });
     ExpectContract("inGroup->GetItemCount() >= 2", [&] { timeline->CreateLinkItemsAction(one); });
     ExpectContract("linkImpl != NULL", [&] { timeline->CreateUnlinkItemsAction(ITrackItemGroupRef(one)); });

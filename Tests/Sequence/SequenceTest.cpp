@@ -72,9 +72,9 @@ TEST_F(SequenceTest, HasOneTrackGroupOfEachMediaTypeAtMost)
     TestTimeline timeline(SequenceFactory::CreateSequence(u"Silent", kFrameRate_VideoPAL, kRect, kSquare, kUpperFirst));
     const SequenceRef sequence = Impl(timeline);
     EXPECT_THROW(sequence->RemoveTrackGroup(kMediaType_Audio), exUnrecognizedMediaType);
-    EXPECT_EQ(timeline->QueryAddItems(TestTimeline::NewClips(1, 1.0), kTime_Zero, 0, 0, false, 0, kMediaType_Video,
-                                      false, nullptr, nullptr),
-              kSequenceResult_TracksMissing);
+    EXPECT_EQ(
+        timeline->QueryAddItems(TestTimeline::NewClips(1, 1.0), kTime_Zero, 0, 0, false, 0, kMediaType_Video, false),
+        kSequenceResult_TracksMissing);
     EXPECT_EQ(mReports.Take().size(), 1u);
 
     const TrackGroupRef audio(Create(ZB::kAudioChannelType_Mono, 1)->GetTrackGroup(kMediaType_Audio));

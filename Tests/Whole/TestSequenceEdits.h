@@ -129,7 +129,7 @@ private:
                 const ITrackItemSelectionRef items = mEditor->BuildRollEditingSelection(Select(inClip), side);
                 const TickTime offset =
                     mEditor->QueryRollItems(items, side, kSomeTime, /*inLimitByTransitions=*/true, grid, &feedback);
-                return mEditor->CreateRollItemsAction(items, side, offset, grid, /*inVerifyOffset=*/true);
+                return mEditor->CreateRollItemsAction(items, side, offset, grid);
             });
         }
         Try([&] {
@@ -156,8 +156,7 @@ private:
 
     IActionRef Place(const ITrackItemSelectionRef& inItems, bool inInsert, const Guid& inGrid) const
     {
-        const SequenceResult result = mEditor->QueryAddItems(inItems, kSomeTime, 0, 0, inInsert, 0, inGrid,
-                                                             /*inCheckCircularDependencies=*/true, nullptr, nullptr);
+        const SequenceResult result = mEditor->QueryAddItems(inItems, kSomeTime, 0, 0, inInsert, 0, inGrid);
         if (result != kSequenceResult_Ok) return {};
         return mEditor->CreateAddItemsAction(inItems, kSomeTime, 0, 0, inInsert, /*inInsertFromFirstOverlap=*/false,
                                              /*inLockUnselectedTracks=*/false, inGrid);
@@ -184,9 +183,7 @@ private:
         });
         Try([&]() -> IActionRef {
             const ITrackItemSelectionRef items = mEditor->BuildMoveEditingSelection(Select(inClip));
-            const SequenceResult result =
-                mEditor->QueryMoveItems(items, kSomeTime, 0, 0, /*inInsert=*/false, 0, grid,
-                                        /*inCheckCircularDependencies=*/true, nullptr, nullptr);
+            const SequenceResult result = mEditor->QueryMoveItems(items, kSomeTime, 0, 0, /*inInsert=*/false, 0, grid);
             if (result != kSequenceResult_Ok) return {};
             return mEditor->CreateMoveItemsAction(items, kSomeTime, 0, 0, /*inInsert=*/false,
                                                   /*inInsertFromFirstOverlap=*/false, /*inRippleDelete=*/false,
@@ -217,12 +214,12 @@ private:
         const Guid grid = inItem->GetMediaType();
         Try([&] {
             const TickTime offset = mEditor->QueryTrimTransition(transition, kSequenceTrimType_Tail, kSomeTime,
-                                                                 /*inLimitToMedia=*/true, grid, nullptr);
+                                                                 /*inLimitToMedia=*/true, grid);
             return mEditor->CreateTrimTransitionAction(transition, kSequenceTrimType_Tail, offset, grid);
         });
         Try([&] {
             const TickTime offset =
-                mEditor->QuerySlideTransition(transition, -kSomeTime, /*inLimitToMedia=*/true, grid, nullptr);
+                mEditor->QuerySlideTransition(transition, -kSomeTime, /*inLimitToMedia=*/true, grid);
             return mEditor->CreateSlideTransitionAction(transition, offset, grid);
         });
     }

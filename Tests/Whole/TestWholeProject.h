@@ -84,8 +84,7 @@ private:
     void AddTransitions()
     {
         const auto add = [&](const ITransitionTrackItemRef& inTransition, double inTime) {
-            Do(mEditor->CreateAddTransitionAction(inTransition, 0, TickTime(inTime), /*inSingleSided=*/false,
-                                                  kMediaType_Video));
+            Do(mEditor->CreateAddTransitionAction(inTransition, 0, TickTime(inTime)));
         };
         const TickTime length(0.8);
         const ITransitionTrackItemRef wipe =
@@ -280,10 +279,7 @@ private:
             inSource, kFrameRate, mSourceFactory, /*inDetachFromMasterClip=*/false,
             TrackItemSelectionMode::kTrackItemSelectionMode_Clip);
         const auto track = static_cast<SInt32>(inTrack);
-        Do(ISequenceEditorRef(inSequence)
-               ->CreateAddItemsAction(items, TickTime(inTime), track, track, /*inInsert=*/false,
-                                      /*inInsertFromFirstOverlap=*/false, /*inLockUnselectedTracks=*/false,
-                                      kMediaType_Video));
+        Do(ISequenceEditorRef(inSequence)->CreateAddItemsAction(items, TickTime(inTime), track, track));
     }
 
     IClipTrackRef GetTrack(const Guid& inMediaType, UInt32 inIndex) const
