@@ -1,6 +1,7 @@
 // What the smallest host gets: one that answers only what it must, and reads timelines as the example host does.
 #include "../../Hosts/EditProject/Pictures.h"
 #include "../../Hosts/EditProject/Sound.h"
+#include "TestHostUse.h"
 #include <CV/CV.h>
 #include <Corvel/TestLibrary.h>
 #include <Media/TestMediaInfo.h>
@@ -65,7 +66,6 @@ public:
     {
         SetMediaInfoProvider(MakeObject<Films>());
         ZB::SetCutlistFactory(MakeObject<PictureFactory>());
-        DisableAsyncMediaRelinking();
     }
     ~SmallHost() override { SetMediaInfoProvider({}); }
 
@@ -140,6 +140,7 @@ TEST_F(SmallHost, OpensFilesAndGetsCutListsByWhatItMustAnswer)
     IProjectRef project;
     ASSERT_TRUE(ResultSucceeded(GetCorvel()->LoadProject(path, {}, project)));
     project->PostProcessLoad(MakeObject<ProjectLoadSupport>(project), {});
+    Settle(project);
 
     ProjectItemList items;
     IProjectItemContainerRef(project->GetRootProjectItem())->GetItems(items);
