@@ -362,6 +362,39 @@ TEST_F(SequenceContentTest, ATrackThatWasLeftArmedRecordsNothingWhileItsSequence
     EXPECT_TRUE(context->IsRecording());
 }
 
+TEST_F(SequenceContentTest, PlayersOfAnotherProjectWithTheSameSceneStopNoneOfThisOne)
+{
+    struct Player : IDataLockClient, Ulvo::IWeakReferenceCapable {
+        ULVO_WEAK_OBJECT(Player, IDataLockClient, Ulvo::IWeakReferenceCapable)
+    public:
+        void LockLost() override { mOnLoss(); }
+        std::function<void()> mOnLoss;
+    };
+    const IProjectRef other = MakeProject(u"/films/Other.vqproj");
+    Add(other, other->GetRootProjectItem(), {IProjectItemRef(mOuterMasterClip->GetProjectItem())->Clone()});
+    const auto build = [&] {
+        std::vector<ISequenceRef> films;
+        other->GetSequences(films);
+        std::set<Result> results;
+        for (const ISequenceRef& film : films) {
+            if (film == mInner.GetSequence()) continue;
+            SN::IAudioGeneratorRef renderer;
+            results.insert(GetMix(film)->CreateRenderer(SN::SonariumFactory::CreateAudioRenderContext({}), renderer));
+        }
+        return results;
+    };
+    const auto first = MakeObject<Player>(), second = MakeObject<Player>();
+    std::set<Result> results;
+    first->mOnLoss = second->mOnLoss = [&] { results = build(); };
+    UInt32 lockID = 0;
+    mExecutor->GetDataLock()->Lock(first, lockID);
+    mExecutor->GetDataLock()->Lock(second, lockID);
+    EXPECT_EQ(results, std::set{kResult_Success});
+    mExecutor->Execute(
+        ITrackRef(mInner.GetSequence()->GetTrackGroup(kMediaType_Audio)->GetClipTrack(0))->CreateSetMutedAction(true));
+    EXPECT_EQ(results, std::set{SN::kResult_Aborted}); // an edit concerns all
+}
+
 TEST_F(SequenceContentTest, AnotherCameraIsAnotherSoundToTheOuterSequence)
 {
     const SequenceContentRef sound = GetContent(mOuter.GetSequence(), "A0");
