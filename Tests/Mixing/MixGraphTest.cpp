@@ -498,6 +498,18 @@ TEST_F(MixGraphTest, AChangedSoundHasItsNewNameAlsoWhenMemoryRanOutWhileParentsW
     }
 }
 
+TEST_F(MixGraphTest, AFadeOutOverAWholeClipIsAnotherSoundThanAFadeIn)
+{
+    const auto getHash = [&](bool inIsFadeIn) {
+        const auto track = AddTrack();
+        const auto item = AddClip(track, 0, 2);
+        AddTransition(track, 0, 2, inIsFadeIn ? ClipTrackItemRef() : item, inIsFadeIn ? item : ClipTrackItemRef());
+        return track->GetPreviewID().substr(36);
+    };
+    EXPECT_EQ(getHash(true), getHash(true));
+    EXPECT_NE(getHash(true), getHash(false));
+}
+
 TEST_F(MixGraphTest, WhatDoesNotChangeASoundLeavesItsName)
 {
     EXPECT_EQ(mTrack->GetPreviewID().substr(36), u"+0:0:0");

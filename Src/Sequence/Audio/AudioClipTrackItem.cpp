@@ -268,11 +268,14 @@ void AudioClipTrackItem::AccumulateHash(AudioHashAccumulator& ioHash, bool inFor
         AppendSignalPathHash(GetAudioChain(), FindPanner(), ioPart, inForce);
     });
     own.AddValue(GetDuration().GetTicks());
-    for (const ITrackItemRef& transition : {ITrackItemRef(GetHeadTransition()), ITrackItemRef(GetTailTransition())}) {
+    const ITrackItemRef head(GetHeadTransition()), tail(GetTailTransition());
+    for (const ITrackItemRef& transition : {head, tail}) {
         if (!transition) continue;
         own.AddValue(transition->GetDuration().GetTicks());
         own.AddValue((GetStart() - transition->GetStart()).GetTicks());
     }
+    constexpr UInt32 kWholeFadeOut = 1; // which has the numbers of a fade-in
+    if (tail && tail->GetStart() == GetStart()) own.AddValue(kWholeFadeOut);
     if (IsMuted()) own.AddValue(true);
     ioHash.AddValue(own.GetHash());
 }
