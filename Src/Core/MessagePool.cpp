@@ -68,6 +68,17 @@ void MessagePool::KeepException()
     NoteUnannouncedSound(); // somebody has not heard of a change
 }
 
+static bool IsOutOfMemory(const std::exception_ptr& inException)
+{
+    try {
+        if (inException) std::rethrow_exception(inException);
+    } catch (const std::bad_alloc&) {
+        return true;
+    } catch (...) {
+    }
+    return false;
+}
+
 void MessagePool::PassOnMessages(bool inQuiet)
 {
     const auto attempt = [this](const auto& inStep) {
@@ -83,20 +94,27 @@ void MessagePool::PassOnMessages(bool inQuiet)
                                       "Broadcast received. Current pool size: " + std::to_string(mMessages.size()));
     });
     const std::vector<PostedMessage> messages = std::exchange(mMessages, {});
-    std::vector<INodePrivateRef> roots, withoutRoot;
-    for (const auto& [node, message] : messages) {
-        attempt([&] { node->AcceptPooledMessage(this, message); });
-        attempt([&] {
-            INodePrivateRef root = static_cast<Node*>(node.Get())->HoldRoot();
-            const auto isRoot = [&](const INodePrivateRef& inOther) { return inOther.Get() == root.Get(); };
-            if (!root) withoutRoot.push_back(node);
-            else if (std::ranges::none_of(roots, isRoot)) roots.push_back(std::move(root));
-        });
-    }
-    for (const INodePrivateRef& root : roots) attempt([&] { root->ProcessMessagesFromRoot(this, inQuiet); });
-    for (const INodePrivateRef& node : withoutRoot)
-        attempt([&] { node->ProcessPendingMessages(this, /*inQuiet=*/true); });
-    const auto delivered = std::exchange(mMessageStates, {}); // what goes with it finds an empty table
+    const auto passOn = [&] {
+        std::vector<INodePrivateRef> roots, withoutRoot;
+        for (const auto& [node, message] : messages) {
+            attempt([&] { node->AcceptPooledMessage(this, message); });
+            attempt([&] {
+                INodePrivateRef root = static_cast<Node*>(node.Get())->HoldRoot();
+                const auto isRoot = [&](const INodePrivateRef& inOther) { return inOther.Get() == root.Get(); };
+                if (!root) withoutRoot.push_back(node);
+                else if (std::ranges::none_of(roots, isRoot)) roots.push_back(std::move(root));
+            });
+        }
+        for (const INodePrivateRef& root : roots) attempt([&] { root->ProcessMessagesFromRoot(this, inQuiet); });
+        for (const INodePrivateRef& node : withoutRoot)
+            attempt([&] { node->ProcessPendingMessages(this, /*inQuiet=*/true); });
+        const auto delivered = std::exchange(mMessageStates, {}); // what goes with it finds an empty table
+    };
+    const bool wasWhole = !mException;
+    passOn();
+    if (!wasWhole || !IsOutOfMemory(mException)) return;
+    mException = nullptr; // there may be memory again, and to hear of a change twice does no harm
+    passOn();
 }
 
 }

@@ -382,6 +382,7 @@ private:
             ExpectFailed("Allocation " + std::to_string(number), "(out of memory)", inUntilThen);
         }
         if (!wasShort) return;
+        if (shortage == Shortage::kOnce) CheckResults(); // there was memory for a second try
 
         // Memory that runs out after the change has been made costs its messages. There and back sends them again.
         Go(inDirection == Direction::kBack ? Direction::kForward : Direction::kBack);
