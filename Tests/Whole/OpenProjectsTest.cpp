@@ -66,11 +66,12 @@ class OpenProjectsTest : public testing::Test {
 public:
     OpenProjectsTest() { SetMediaInfoProvider(mPictures); }
 
-    /// A film that plays a scene, which has an item too.
+    /// A film with effects that plays a scene, which has an item too.
     IProjectRef Build() const
     {
-        constexpr std::size_t kNestedSequences = 2;
-        return WholeProject::Build(mHost, {WholeProject::GetSteps()[kNestedSequences]});
+        constexpr std::size_t kNestedSequences = 2, kEffects = 4;
+        const std::vector<WholeProject::Step> steps = WholeProject::GetSteps();
+        return WholeProject::Build(mHost, {steps[kNestedSequences], steps[kEffects]});
     }
 
     IProjectRef Open(const std::string& inName, bool inHasSourceFactory = true) const
@@ -410,6 +411,8 @@ private:
             const IProjectRef copy = GetCorvel()->CloneProject(PickFrom(mProjects).mProject, {});
             mProjects.push_back({mTest.Complete(copy)});
         }
+        for (const SequenceRef& sequence : Test::GetAllSequences(mProjects.back().mProject))
+            EXPECT_EQ(mProjects.back().mProject->FindSequence(sequence->GetSequenceID()), ISequenceRef(sequence));
         mProjects.back().mName = std::to_string(mNames++);
         mStep += " as " + mProjects.back().mName;
     }
@@ -465,12 +468,15 @@ private:
     void Edit(OpenProject& ioProject, const SequenceRef& inSequence)
     {
         mStep = "edit " + Ulvo::MakeStdString(inSequence->GetName()) + " of " + ioProject.mName;
-        const ITrackRef track(
-            inSequence->GetTrackGroup(Pick(2) == 0 ? kMediaType_Video : kMediaType_Audio)->GetClipTrack(0));
-        const int second = static_cast<int>(Pick(8));
-        const IActionRef action = Pick(2) == 0 ? track->CreateSetMutedAction(!track->IsMuted())
-                                               : inSequence->CreateLiftAction(TickTime(second), TickTime(second + 1));
-        Execute(IExecutorRef(inSequence), action);
+        std::vector<IActionRef> actions;
+        for (std::size_t count = 1 + Pick(3); count > 0; --count) {
+            const Guid& mediaType = Pick(2) == 0 ? kMediaType_Video : kMediaType_Audio;
+            const ITrackRef track(inSequence->GetTrackGroup(mediaType)->GetClipTrack(0));
+            const int second = static_cast<int>(Pick(8));
+            actions.push_back(Pick(2) == 0 ? track->CreateSetMutedAction(!track->IsMuted())
+                                           : inSequence->CreateLiftAction(TickTime(second), TickTime(second + 1)));
+        }
+        Execute(IExecutorRef(inSequence), actions);
         for (const OpenProject& project : mProjects)
             EXPECT_TRUE(project.mProject.Get() != mEditor ||
                         std::ranges::count(Test::GetAllSequences(project.mProject), inSequence));
@@ -482,14 +488,15 @@ private:
         const IProjectItemRef item = PickFrom(items);
         mStep = "delete " + Ulvo::MakeStdString(item->GetName()) + " of " + ioProject.mName;
         Execute(IExecutorRef(ioProject.mProject),
-                ioProject.mProject->CreateDeleteItemsAction(Select({item}), Pick(2) == 0));
+                {ioProject.mProject->CreateDeleteItemsAction(Select({item}), Pick(2) == 0)});
     }
-    void Execute(const IExecutorRef& inExecutor, const IActionRef& inAction)
+    void Execute(const IExecutorRef& inExecutor, const std::vector<IActionRef>& inActions)
     {
         std::vector<std::pair<UInt32, bool>> before;
         for (const OpenProject& project : mProjects)
             before.emplace_back(IExecutorRef(project.mProject)->GetChangeIndex(), project.mProject->IsProjectDirty());
-        inExecutor->Execute(inAction);
+        for (const IActionRef& action : inActions) inExecutor->Execute(action);
+        mEditCount = static_cast<UInt32>(inActions.size());
         for (std::size_t index = 0; index < mProjects.size(); ++index) {
             const IProjectRef& project = mProjects[index].mProject;
             if (IExecutorRef(project)->GetChangeIndex() == before[index].first) {
@@ -508,7 +515,7 @@ private:
     {
         mStep = mEdited == kAfter ? "undo" : "redo";
         const IExecutorRef executor{IProjectRef(mEditor)};
-        mEdited == kAfter ? executor->Undo() : executor->Redo();
+        mEdited == kAfter ? executor->Undo(mEditCount) : executor->Redo(mEditCount);
         mEdited = mEdited == kAfter ? kBefore : kAfter;
     }
     void EndEdit()
@@ -552,6 +559,12 @@ private:
             EXPECT_TRUE(Contains(played, project.mPlayed[mEdited]));
             EXPECT_TRUE(Contains(onDisk, played));
             project.mPlayed[mEdited] = played;
+            for (const INodePrivateRef& node : CollectNodes(project.mProject)) {
+                const SInt64 nodeID = node->PeekID();
+                const bool isOwn =
+                    node->GetProjectKey() == INodePrivateRef(project.mProject->GetRootProjectItem())->GetProjectKey();
+                EXPECT_TRUE(nodeID == 0 || !isOwn || project.mProject->FindNode(nodeID) == INodeRef(node));
+            }
             std::vector<ISequenceRef> sequences;
             project.mProject->GetSequences(sequences);
             for (const ISequenceRef& sequence : sequences) {
@@ -578,7 +591,8 @@ private:
     std::vector<OpenProject> mProjects;
     std::set<std::string> mDocuments;
     std::set<std::pair<Guid, int>> mRendered; // so that no file takes another one's place
-    IProject* mEditor = nullptr;              // the open project whose newest edit is followed
+    IProject* mEditor = nullptr;              // the open project whose newest edits are followed
+    UInt32 mEditCount = 0;
     Edited mEdited = kBefore;
     std::string mStep, mSteps;
     int mNames = 1;
