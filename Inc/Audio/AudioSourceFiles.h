@@ -67,7 +67,7 @@ public:
     AudioSourceItems Reopen(const AudioSourceItems& inItems, const RenderedSounds& inSounds, bool inValidate) const;
 
     /// The sounds to give to KeepFiles and Collect. One whose record waits gets that record's ID, so that a save loses no
-    /// file of it. The records are dropped once all media are online.
+    /// file of it. Once nothing is missing, the records are those of this save: a film's disk may go away later.
     RenderedSounds NameForSave(RenderedSounds inSounds, AudioSourceItems& ioWaitingItems) const;
 
     /// Copies the files of validated records into a folder. Each record then names the copy, and the preview ID

@@ -193,8 +193,12 @@ AudioSourceItems AudioSourceFiles::Reopen(const AudioSourceItems& inItems, const
 
 RenderedSounds AudioSourceFiles::NameForSave(RenderedSounds inSounds, AudioSourceItems& ioWaitingItems) const
 {
-    if (!ioWaitingItems.empty() && !HashesMayChange(inSounds)) ioWaitingItems.clear();
-    if (ioWaitingItems.empty()) return inSounds;
+    AudioSourceItems present = Collect(inSounds);
+    const bool areAllPresent = ioWaitingItems.empty() || present.size() == inSounds.size();
+    if (areAllPresent || !HashesMayChange(inSounds)) { // looked at last, since that may take a walk over every clip
+        ioWaitingItems = std::move(present);
+        return inSounds;
+    }
 
     std::map<std::pair<UTF16String, UInt32>, UTF16String> storedIDs; // by owner and track: a clip may have moved
     for (const AudioSourceItemRef& item : ioWaitingItems)

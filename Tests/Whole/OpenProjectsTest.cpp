@@ -234,6 +234,11 @@ TEST_F(OpenProjectsTest, ASaveKeepsTheRenderedFilesThatItCannotJudge)
     for (const std::string& path : rendered) std::filesystem::rename(path + " away", path);
     project = Open("Film.vqproj");
     EXPECT_EQ(GetPlayed(project), rendered);
+    Save(project, "Film.vqproj");
+    for (const INodePrivateRef& node : CollectNodes(project))
+        if (const IMediaRef film(node); film)
+            IExecutorRef(project)->Execute(film->CreateSetOfflineAction(kMediaOffline_FileNotFound));
+    for (int save = 0; save < 2; ++save) EXPECT_EQ(FindRenderedFiles(Save(project, "Film.vqproj")), rendered);
     Close(project, false);
     EXPECT_EQ(FindFilesOnDisk(), rendered);
 }
