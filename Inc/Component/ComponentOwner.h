@@ -10,7 +10,8 @@ namespace CV {
 /// chain in OnChildMessage, and leads the passes of a load on to it.
 class ComponentOwner : public IComponentOwner {
 public:
-    using Interfaces = Ulvo::InterfaceList<ComponentOwner, IComponentOwner>;
+    static constexpr Guid kInterfaceID{"2BFB3E2E-E9FA-4EA9-A553-26911DA01301"};
+    using Interfaces = Ulvo::InterfaceList<ComponentOwner, IComponentOwner, ComponentOwner>;
 
     IComponentChainRef GetComponentChain() const override { return mComponents; }
     /// Takes the chain, in place of a former one.
@@ -21,6 +22,8 @@ public:
     void Serialize(StoredPart& ioPart);
     /// Call it after a copy, and after the chain's pass of a load: before that there are no filters to tell.
     void SetClipTrackItemOnComponents(const IClipTrackItemRef& inClipTrackItem);
+    /// Moves all keyframes, outside the history.
+    virtual void OffsetKeyframes(const TickTime& inOffset);
 
 protected:
     explicit ComponentOwner(Node* inNode) : mComponents(inNode) {}
@@ -28,4 +31,5 @@ protected:
 private:
     ChildRef<IComponentChain> mComponents;
 };
+using ComponentOwnerRef = InterfaceRef<ComponentOwner>;
 }

@@ -2,7 +2,6 @@
 #include <CV/Core/StoredPart.h>
 #include <CV/Core/Types.h>
 #include <CV/Marker/IMarkers.h>
-#include <Core/Action.h>
 #include <Core/Node.h>
 #include <UlvoFoundation/Object.h>
 
@@ -24,6 +23,9 @@ public:
 
     /// Takes another list, which from then on follows this owner's content and times.
     void ReplaceMarkers(const IMarkersRef& inMarkers);
+
+    /// For two clips that play the same, or have exchanged their contents.
+    void ExchangeMarkers(MarkerOwner& ioOther);
 
     /// Writes or reads the section "MarkerOwner". A document without one gives an empty list.
     void Serialize(StoredPart& ioPart);
@@ -49,5 +51,4 @@ private:
     ChildRef<IMarkers> mMarkers;
 };
 using MarkerOwnerRef = InterfaceRef<MarkerOwner>;
-using ReplaceMarkersAction = SetValueAction<&MarkerOwner::GetMarkers, &MarkerOwner::ReplaceMarkers>;
 }

@@ -15,7 +15,4 @@ bool PlaySameFile(const IContentRef& inFirst, const IContentRef& inSecond);
 /// For an owner that is about to play another file: a copy whose markers stay out of that file.
 IMarkersRef CloneForOtherFile(const IMarkersRef& inMarkers);
 
-/// An empty list, which follows no file.
-IMarkersRef CreateMarkers();
-
 }

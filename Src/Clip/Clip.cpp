@@ -1,5 +1,4 @@
 #include "TimeRemapping.h"
-#include <CV/Component/IComponentChain.h>
 #include <CV/Component/IComponentParam.h>
 #include <CV/Core/SerializationErrors.h>
 #include <CV/Media/IMedia.h>
@@ -7,9 +6,9 @@
 #include <CV/Sequence/ISequence.h>
 #include <CV/Sequence/MultiTimeTransform.h>
 #include <Clip/Clip.h>
+#include <Component/ComponentOwner.h>
 #include <Content/IContentPrivate.h>
 #include <Core/OneOwner.h>
-#include <Core/Transaction.h>
 #include <Marker/ShiftInFile.h>
 #include <Utils/WholeStep.h>
 #include <algorithm>
@@ -55,6 +54,11 @@ TickTime Clip::NativeTimeToScaled(const TickTime& inTime) const
 {
     const bool isKept = mPlaybackSpeed == 1.0 || inTime == kTime_Max || inTime == -kTime_Max;
     return isKept ? inTime : inTime / mPlaybackSpeed;
+}
+
+static TimeRemapping& GetCurve(const ITimeRemappingRef& inTimeRemapping)
+{
+    return static_cast<TimeRemapping&>(*inTimeRemapping.Get());
 }
 
 bool Clip::IsRemapped() const { return mTimeRemapping && !mTimeRemapping->IsIdentity(); }
@@ -126,7 +130,7 @@ std::pair<TickTime, TickTime> Clip::GetPlayedContent() const
     const TickTime start = mRange.mStart == kTime_Invalid ? kTime_Zero : mRange.mStart;
     const TickTime end = mRange.mEnd == kTime_Invalid ? GetSourceDuration() : mRange.mEnd;
     if (!IsRemapped()) return {start, end};
-    return static_cast<const TimeRemapping*>(mTimeRemapping.Get().Get())->GetPlayedContent(start, end);
+    return GetCurve(mTimeRemapping).GetPlayedContent(start, end);
 }
 
 ClipRange Clip::RangeWithInPoint(const TickTime& inInPoint) const
@@ -189,8 +193,19 @@ void Clip::StoreContent(const IContentRef& inContent)
 void Clip::SetContentInternal(const IContentRef& inContent)
 {
     StoreContent(inContent);
-    if (inContent) FollowContent();
-    else SetMarkerContent({});
+    FollowContent();
+}
+
+void Clip::ExchangeContent(Clip& ioOther)
+{
+    const IContentRef content = mContent, otherContent = ioOther.mContent;
+    StoreContent(otherContent);
+    const OnFailure putBack([&] { mContent = content; });
+    ioOther.mContent = content;
+    const OnFailure putOtherBack([&] { ioOther.mContent = otherContent; });
+    ExchangeMarkers(ioOther);
+    const OnFailure putMarkersBack([&] { ExchangeMarkers(ioOther); });
+    FollowContent();
 }
 
 void Clip::SetInUse(bool inInUse)
@@ -265,14 +280,10 @@ void Clip::MovePictures(const TickTime& inShift)
     mRange.mStart += inShift;
     mRange.mEnd += inShift;
     mRange.mMoved += inShift;
-    if (mTimeRemapping) static_cast<TimeRemapping*>(mTimeRemapping.Get().Get())->FollowPictures(inShift);
-    for (const NodeRef& childClip : GetParents()) {
-        for (const NodeRef& parent : childClip->GetParents()) {
-            const IComponentOwnerRef item(parent);
-            const IComponentChainRef effects = item ? item->GetComponentChain() : IComponentChainRef();
-            if (effects) effects->CreateOffsetKeyframesAction(inShift)->Commit(Transaction::Create());
-        }
-    }
+    if (mTimeRemapping) GetCurve(mTimeRemapping).FollowPictures(inShift);
+    for (const NodeRef& childClip : GetParents())
+        for (const NodeRef& parent : childClip->GetParents())
+            if (const ComponentOwnerRef item(parent); item) item->OffsetKeyframes(inShift);
 }
 
 void Clip::PlayInstead(const ContentMap& inContents, const TickTime& inShift)
@@ -289,6 +300,7 @@ void Clip::PlayInstead(const ContentMap& inContents, const TickTime& inShift)
 
 void Clip::FollowContent()
 {
+    if (!mContent) return SetMarkerContent({});
     FollowEndOfContent();
     UpdateMarkers();
     NotifyClipChanged();
@@ -296,7 +308,8 @@ void Clip::FollowContent()
 
 void Clip::FollowEndOfContent()
 {
-    if (mTimeRemapping) mTimeRemapping->ExtendToMediaDuration(mContent->GetCurrentDuration());
+    if (mTimeRemapping)
+        GetCurve(mTimeRemapping).FollowEndOfContent(IContentPrivateRef(mContent.Get())->GetKnownDuration());
     const TickTime duration = GetSourceDuration();
     if (!mAwaitsLength || duration <= kTime_Zero) return;
     mAwaitsLength = false;

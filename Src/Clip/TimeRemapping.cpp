@@ -142,7 +142,14 @@ void TimeRemapping::ExtendToMediaDuration(const TickTime& inMediaDuration)
 void TimeRemapping::FollowPictures(const TickTime& inShift)
 {
     mSpeedParam->Maintain([&](auto& ioStorage) { ioStorage.FollowPictures(inShift); });
-    SetEndOfContent(mSpeedParam->Read()->mBounds.mUpperBound);
+}
+
+void TimeRemapping::FollowEndOfContent(const TickTime& inContentDuration)
+{
+    if (inContentDuration <= kTime_Zero) return;
+    ExtendToMediaDuration(inContentDuration);
+    const double end = inContentDuration.ToSeconds();
+    if (mSpeedParam->Read()->mBounds.mUpperBound != end) SetEndOfContent(end);
 }
 
 std::pair<TickTime, TickTime> TimeRemapping::GetPlayedContent(const TickTime& inStart, const TickTime& inEnd) const

@@ -38,8 +38,10 @@ public:
     void ExtendToMediaDuration(const TickTime& inMediaDuration) override;
     ITimeRemappingRef Clone() const override;
 
-    /// Moves the curve with the pictures that it plays, in time and in value. No lock stops that, and nothing is sent.
+    /// The upkeep of the curve, which no lock stops and nobody hears of. It moves with the pictures that it plays, in time
+    /// and in value, and reaches the end of what its clip plays now.
     void FollowPictures(const TickTime& inShift);
+    void FollowEndOfContent(const TickTime& inContentDuration);
 
     /// From the first to the last picture that is played between two times of the curve.
     std::pair<TickTime, TickTime> GetPlayedContent(const TickTime& inStart, const TickTime& inEnd) const;

@@ -2,6 +2,7 @@
 #include <Component/ComponentChain.h>
 #include <Component/ComponentOwner.h>
 #include <Core/OneOwner.h>
+#include <Core/Transaction.h>
 
 namespace CV {
 
@@ -25,6 +26,11 @@ void ComponentOwner::Serialize(StoredPart& ioPart)
 void ComponentOwner::SetClipTrackItemOnComponents(const IClipTrackItemRef& inClipTrackItem)
 {
     if (mComponents) IComponentChainPrivateRef(mComponents.Get())->SetClipTrackItem(inClipTrackItem);
+}
+
+void ComponentOwner::OffsetKeyframes(const TickTime& inOffset)
+{
+    if (mComponents) mComponents->CreateOffsetKeyframesAction(inOffset)->Commit(Transaction::Create());
 }
 
 }

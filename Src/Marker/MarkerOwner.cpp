@@ -2,6 +2,7 @@
 #include <Marker/MarkerOwner.h>
 #include <Marker/Markers.h>
 #include <Utils/ExpectVersion.h>
+#include <Utils/WholeStep.h>
 
 namespace CV {
 
@@ -20,6 +21,14 @@ void MarkerOwner::ReplaceMarkers(const IMarkersRef& inMarkers)
     QELCORE_CONTRACT(mMarkers, "mMarkers != NULL", qelcore::config::kInputContractViolation);
     MarkersRef(inMarkers)->TakeOwner(*MarkersRef(mMarkers.Get()).Get());
     mMarkers = inMarkers;
+}
+
+void MarkerOwner::ExchangeMarkers(MarkerOwner& ioOther)
+{
+    const IMarkersRef markers = mMarkers;
+    mMarkers = ioOther.mMarkers.Get();
+    const OnFailure putBack([&] { mMarkers = markers; });
+    ioOther.mMarkers = markers;
 }
 
 void MarkerOwner::Serialize(StoredPart& ioPart)

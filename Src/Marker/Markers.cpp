@@ -244,8 +244,6 @@ IMarkersRef CloneForOtherFile(const IMarkersRef& inMarkers)
     return copy;
 }
 
-IMarkersRef CreateMarkers() { return MakeObject<Markers>(); }
-
 void Markers::LeaveFile() { NeedFileLink().LeaveFile(); }
 
 void Markers::OnContentMediaOnline()

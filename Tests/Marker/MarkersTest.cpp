@@ -282,11 +282,9 @@ TEST_F(MarkersTest, AreClonedForCopiesOfTheClipAndCanBeReplaced)
     EXPECT_EQ(Describe(mMarkers), "a@10");
 
     mProject.Execute(placed->CreateSetPlaybackSpeedAction(2));
-    mProject.Execute(CreateAction(ReplaceMarkersAction(MarkerOwnerRef(placed), mMarkers->Clone())));
+    MarkerOwnerRef(placed)->ReplaceMarkers(mMarkers->Clone());
     EXPECT_EQ(Describe(GetMarkers(placed)), "a@5");
     EXPECT_FALSE(INodePrivateRef(copies)->GetRootNode());
-    mProject.Undo();
-    EXPECT_EQ(Describe(GetMarkers(placed)), "b@5");
 }
 
 TEST_F(MarkersTest, AreShiftedOnceWhereTheyLandInARange)

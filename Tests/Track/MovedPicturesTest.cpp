@@ -136,34 +136,40 @@ TEST_F(MovedPicturesTest, AClipShowsTheSamePicturesWhateverComesBehindIt)
 
 TEST_F(MovedPicturesTest, UndoAndRedoGiveThePicturesOfThatMomentInTheNewMedia)
 {
-    constexpr int kEditCount = 7;
+    constexpr int kEditCount = 9;
+    const MasterClipRef other = Import(MakeFilm(500, 200));
     for (const Play play : kPlays) {
         for (int position = 0; position <= kEditCount; ++position) {
             SCOPED_TRACE(std::to_string(static_cast<int>(play)) + " linked after " + std::to_string(position));
             const MasterClipRef film = Import(MakeFilm(1000, 100));
             const ClipTrackItemRef item = Add(film, play);
-            const ClipRef clip(item->GetClip());
-            MarkerList markers;
-            clip->GetMarkers()->GetMarkersOfType(markers, {});
+            const auto getClip = [&] { return ClipRef(item->GetClip()); };
+            const auto getMarker = [&] {
+                MarkerList markers;
+                getClip()->GetMarkers()->GetMarkersOfType(markers, {});
+                return markers.at(0);
+            };
             std::vector<std::string> states{Describe(item)};
             const std::function<IActionRef()> edits[kEditCount] = {
-                [&] { return clip->CreateSetInPointAction(clip->GetInPoint() + Seconds(2)); },
+                [&] { return getClip()->CreateSetInPointAction(getClip()->GetInPoint() + Seconds(2)); },
                 [&] {
-                    return clip->GetMarkers()->CreateMoveMarkerAction(markers[0],
-                                                                      markers[0]->GetStartTime() + Seconds(1));
+                    const TickTime start = getMarker()->GetStartTime() + Seconds(1);
+                    return getClip()->GetMarkers()->CreateMoveMarkerAction(getMarker(), start);
                 },
                 [&] {
                     return IComponentParamEditorRef(GetAmount(item))
-                        ->CreateAddKeyframeAction(MakeKeyframe<float>(clip->GetRange().mStart.ToSeconds() + 4, 3));
+                        ->CreateAddKeyframeAction(MakeKeyframe<float>(getClip()->GetRange().mStart.ToSeconds() + 4, 3));
                 },
                 [&] {
-                    const IComponentParamRef curve = clip->GetTimeRemapping()->GetSpeedParam();
-                    const TickTime end = clip->GetTimeRemapping()->GetDuration();
-                    return IComponentParamEditorRef(curve)->CreateMoveKeyframeAction(*curve->GetKeyframe(end), end * 2,
-                                                                                     0);
+                    const ITimeRemappingRef curve = getClip()->GetTimeRemapping();
+                    const TickTime end = curve->GetDuration();
+                    return IComponentParamEditorRef(curve->GetSpeedParam())
+                        ->CreateMoveKeyframeAction(*curve->GetSpeedParam()->GetKeyframe(end), end * 2, 0);
                 },
-                [&] { return clip->GetMarkers()->CreateRemoveMarkerAction(markers[0]); },
+                [&] { return getClip()->CreateSetContentAction(other->GetContent(kMediaType_Video, 0)); },
+                [&] { return getClip()->CreateSetInPointAction(getClip()->GetInPoint() + Seconds(1)); },
                 [&] { return item->CreateSetChildClipAction(film->CreateVideoChildClip(0)); },
+                [&] { return getClip()->GetMarkers()->CreateRemoveMarkerAction(getMarker()); },
                 [&] {
                     const IComponentChainRef effects = item->GetComponentChain();
                     return IComponentChainEditorRef(effects)->CreateRemoveComponentAction(

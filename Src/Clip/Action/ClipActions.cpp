@@ -17,38 +17,33 @@ struct SetPlaybackSpeedAction : SetValueAction<&Clip::GetPlaybackSpeed, &Clip::S
 using SetMaintainPitchAction = SetValueAction<&Clip::GetMaintainPitch, &Clip::SetMaintainPitchInternal>;
 using SetClipInUseAction = SetValueAction<&IClipPrivate::IsInUse, &IClipPrivate::SetInUse>;
 
-/// The clip shows the markers that it had in a list of its own, which keeps them out of the other file. The former list
-/// stays with the former content.
+/// A clip that only the history holds plays the other content, so that its stretch and its markers follow whatever comes
+/// behind that. In another file it shows the markers in a list of its own, which keeps them out of that one.
 struct SetClipContentAction {
     struct ExchangeContent {
-        ClipRef mClip;
-        IContentRef mContent;
-        IMarkersRef mMarkers, mPlaceholder;
+        ClipRef mClip, mOther;
+        TickTime mLead = GetLead();
         void Do()
         {
-            IContentRef formerContent = mClip->GetContent();
-            IMarkersRef formerMarkers = mClip->GetMarkers();
-            mClip->ReplaceMarkers(mPlaceholder); // neither list follows the other's file
-            const OnFailure putBack([&] { mClip->ReplaceMarkers(formerMarkers); });
-            mClip->SetContentInternal(mContent);
-            mClip->ReplaceMarkers(mMarkers);
-            mContent.Swap(formerContent);
-            mMarkers.Swap(formerMarkers);
+            const TickTime lead = GetLead();
+            if (lead != mLead) mClip->MovePictures(lead - mLead);
+            mClip->ExchangeContent(*mOther.Get());
+            mLead = lead;
         }
         void Undo() { Do(); }
+        TickTime GetLead() const { return mOther->GetRange().mMoved - mClip->GetRange().mMoved; }
     };
     ClipRef mClip;
     IContentRef mContent;
     void Commit(const ITransactionRef& inTransaction) const
     {
         RequireNoCircle(*mClip.Get(), mContent);
-        if (!PlaySameFile(mClip->GetContent(), mContent))
-            return AddStep(inTransaction,
-                           ExchangeContent{mClip, mContent, CloneForOtherFile(mClip->GetMarkers()), CreateMarkers()});
-        const TickTime shift = GetShiftInFile(mClip->GetContent(), mContent).value_or(kTime_Zero);
-        if (shift != kTime_Zero)
-            mClip->GetMarkers()->CreateOffsetMarkersWithNativeTimeAction(shift)->Commit(inTransaction);
-        SetValueAction<&Clip::GetContent, &Clip::SetContentInternal>(mClip, mContent).Commit(inTransaction);
+        const IContentRef former = mClip->GetContent();
+        const ClipRef other(mClip->CreateCopySharingContent(/*inNoPendingPropagation=*/true));
+        other->OffsetAllMarkers(GetShiftInFile(former, mContent).value_or(kTime_Zero));
+        other->SetContentInternal(mContent);
+        if (!PlaySameFile(former, mContent)) other->ReplaceMarkers(CloneForOtherFile(mClip->GetMarkers()));
+        AddStep(inTransaction, ExchangeContent{mClip, other});
     }
 };
 

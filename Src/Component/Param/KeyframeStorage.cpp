@@ -80,9 +80,8 @@ template <class T> void KeyframeStorage<T>::FollowPictures(const TickTime& inOff
     OffsetKeyframes(inOffset);
     if constexpr (std::is_same_v<T, double>) {
         if (mParameterControlType != kParamControlType_SpeedCurve) return;
-        mBounds.mUpperBound += inOffset.ToSeconds();
         for (K keyframe : mKeyframes.Copy(-kLastTick, kLastTick)) {
-            keyframe.mValue += inOffset.ToSeconds();
+            keyframe.mValue = (TickTime(keyframe.mValue) + inOffset).ToSeconds(); // exact, however often it moves
             mKeyframes.Replace(keyframe);
         }
     }

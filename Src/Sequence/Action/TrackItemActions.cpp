@@ -2,7 +2,6 @@
 #include <CV/Clip/IClip.h>
 #include <CV/Marker/IMarkers.h>
 #include <Clip/Clip.h>
-#include <Core/Transaction.h>
 #include <Marker/MarkerOwner.h>
 #include <Sequence/Action/TrackItemActions.h>
 #include <Sequence/Nesting.h>
@@ -45,6 +44,17 @@ struct SetTrackItemMuted {
     }
 };
 
+/// The keeper is a copy of the clip that only the history holds, so that its list follows their content too.
+struct ExchangeMarkers {
+    ClipRef mClip, mKeeper;
+    void Do()
+    {
+        mClip->ExchangeMarkers(*mKeeper.Get());
+        mClip->UpdateMarkers();
+    }
+    void Undo() { Do(); }
+};
+
 /// The pictures of either clip may move outside the history, and the item's effects follow the one that it has. So they
 /// catch up when the clips are exchanged.
 struct ExchangeChildClip {
@@ -54,12 +64,11 @@ struct ExchangeChildClip {
 
     void Do()
     {
-        if (const TickTime shift = GetLead() - mLead; shift != kTime_Zero)
-            mItem->GetComponentChain()->CreateOffsetKeyframesAction(shift)->Commit(Transaction::Create());
+        if (const TickTime lead = GetLead(); lead != mLead) mItem->OffsetKeyframes(lead - mLead);
         const IChildClipRef former = mItem->GetChildClip();
         mItem->SetChildClip(mOther);
         mOther = former;
-        mLead = GetLead();
+        mLead = -mLead;
     }
     void Undo() { Do(); }
     TickTime GetLead() const
@@ -147,9 +156,9 @@ void TrackItemSetChildClipAction::Commit(const ITransactionRef& inTransaction) c
     RequireNoCircle(*mClipTrackItem.Get(), mChildClip);
     const IClipRef oldClip = mClipTrackItem->GetClip();
     const IClipRef newClip = mChildClip->GetClip();
-    if (const IMarkersRef markers = IMarkerOwnerRef(oldClip)->GetMarkers()) {
-        ReplaceMarkersAction(MarkerOwnerRef(newClip), markers->Clone()).Commit(inTransaction);
-    }
+    const ClipRef keeper(IClipPrivateRef(newClip)->CreateCopySharingContent(/*inNoPendingPropagation=*/true));
+    keeper->ReplaceMarkers(IMarkerOwnerRef(oldClip)->GetMarkers()->Clone());
+    AddStep(inTransaction, ExchangeMarkers{ClipRef(newClip), keeper});
     const bool isInUse = oldClip->IsInUse();
     oldClip->CreateSetInUseAction(false)->Commit(inTransaction);
     newClip->CreateSetInUseAction(isInUse)->Commit(inTransaction);

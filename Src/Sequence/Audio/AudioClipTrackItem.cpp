@@ -19,6 +19,7 @@
 #include <Core/ChangeModel.h>
 #include <Core/CreatableClass.h>
 #include <Core/OneOwner.h>
+#include <Core/Transaction.h>
 #include <Sequence/Audio/AudioClipTrack.h>
 #include <Sequence/Audio/AudioClipTrackItem.h>
 #include <Utils/WholeStep.h>
@@ -134,15 +135,31 @@ bool AudioClipTrackItem::Fits(const IAudioPanProcessorRef& inPanner, const ZB::A
                                                      : inputType == GetAudioChannelType();
 }
 
+void AudioClipTrackItem::RememberPanner(const IAudioPanProcessorRef& inPanner)
+{
+    const bool isNew = inPanner && std::ranges::find(mKnownPanners, inPanner) == mKnownPanners.end();
+    if (isNew) mKnownPanners.push_back(inPanner);
+}
+
 IAudioPanProcessorRef AudioClipTrackItem::FindOrCreatePanner(const ZB::AudioChannelLayout& inOutput)
 {
     const IAudioPanProcessorRef panner = FindPanner();
     if (Fits(panner, inOutput)) return panner;
-    if (panner && std::ranges::find(mFormerPanners, panner) == mFormerPanners.end()) mFormerPanners.push_back(panner);
-    for (const IAudioPanProcessorRef& former : mFormerPanners)
+    RememberPanner(panner);
+    for (const IAudioPanProcessorRef& former : mKnownPanners)
         if (Fits(former, inOutput)) return former;
-    return SetUpPanner(CreatePannerBetween(GetAudioChannelType(), GetAudioChannelLayout(),
-                                           PanProcessorFactory::GetChannelType(inOutput), inOutput));
+    const IAudioPanProcessorRef created = SetUpPanner(CreatePannerBetween(
+        GetAudioChannelType(), GetAudioChannelLayout(), PanProcessorFactory::GetChannelType(inOutput), inOutput));
+    RememberPanner(created);
+    return created;
+}
+
+void AudioClipTrackItem::OffsetKeyframes(const TickTime& inOffset)
+{
+    ClipTrackItem::OffsetKeyframes(inOffset);
+    RememberPanner(FindPanner());
+    for (const IAudioPanProcessorRef& panner : mKnownPanners)
+        IComponentPrivateRef(panner)->CreateOffsetKeyframesAction(inOffset)->Commit(Transaction::Create());
 }
 
 SoundFormat AudioClipTrackItem::GetFormat() const

@@ -65,6 +65,9 @@ public:
 
     UInt32 GetNumOutputChannels() const { return static_cast<UInt32>(GetOutputAudioChannelLayout().size()); }
 
+    // ComponentOwner
+    void OffsetKeyframes(const TickTime& inOffset) override;
+
     // TrackItem
     ITrackItemRef CreateCopy(TrackItemCopyMode inMode) const override { return MakeCopy(*this, inMode); }
     void NotifyChanged() override;
@@ -92,6 +95,7 @@ private:
     IAudioComponentChainRef GetAudioChain() const;
     /// Leads from the channels of the clip to these. An item that had one before gets that back, as it was set then.
     IAudioPanProcessorRef FindOrCreatePanner(const ZB::AudioChannelLayout& inOutput);
+    void RememberPanner(const IAudioPanProcessorRef& inPanner);
     bool Fits(const IAudioPanProcessorRef& inPanner, const ZB::AudioChannelLayout& inOutput) const;
     IAudioPanProcessorRef SetUpPanner(const IAudioPanProcessorRef& inNewPanner) const;
     void InvalidateComponents();
@@ -101,8 +105,8 @@ private:
     void CompleteLoad(const IProjectLoadSupportRef& inLoadSupport, PostProcessContext& ioContext) override;
 
     std::optional<ChildRef<IAudioPanProcessor>> mPanner; // made with the first panner: its owner is the chain
-    /// Those for other channels than it has now.
-    std::vector<IAudioPanProcessorRef> mFormerPanners;
+    /// One for each of the channels that it has had. The history may bring any of them back.
+    std::vector<IAudioPanProcessorRef> mKnownPanners;
     ISourceFactoryRef mSourceFactory;
     Guid mID = Guid::CreateUnique();     // the first half of the preview ID
     std::atomic<bool> mForceHash{false}; // the next preview ID is made without the kept hashes

@@ -1,18 +1,13 @@
 #include <CV/Clip/IMasterClip.h>
-#include <CV/Clip/ITimeRemapping.h>
 #include <CV/Component/IComponent.h>
-#include <CV/Component/IComponentParam.h>
 #include <CV/Content/IContent.h>
 #include <CV/Core/Results.h>
 #include <Clip/ChildClip.h>
 #include <Clip/Clip.h>
-#include <Component/Param/IComponentParamPrivate.h>
 #include <Core/Action.h>
 #include <Core/ChangeModel.h>
 #include <Core/OneOwner.h>
-#include <Core/Transaction.h>
 #include <Sequence/Track/ClipTrackItem.h>
-#include <Zephyrbase/ParamValue.h>
 #include <algorithm>
 #include <optional>
 
@@ -168,28 +163,10 @@ void ClipTrackItem::VisitParts(const PartVisitor& inVisit)
     inVisit(GetComponentChain());
 }
 
-// The content may have another length now than when the document was saved.
-static void FitTimeRemappingToContent(const ClipRef& inClip)
-{
-    if (!inClip || !inClip->IsRemapped()) return;
-    const ITimeRemappingRef timeRemapping = inClip->GetTimeRemapping();
-    const TickTime duration = inClip->GetContentDuration();
-    const ZB::ParamValue<double> lowerBound(0.0), upperBound(duration.ToSeconds());
-    const IComponentParamEditorRef editor(timeRemapping->GetSpeedParam());
-    editor->SetLowerUIBound(lowerBound);
-    editor->SetUpperUIBound(upperBound);
-    const IComponentParamPrivateRef param(editor);
-    param->SetLowerBound(lowerBound);
-    param->SetUpperBound(upperBound);
-    timeRemapping->ExtendToMediaDuration(duration);
-    inClip->UpdateMarkers();
-}
-
 void ClipTrackItem::CompleteLoad(const IProjectLoadSupportRef& inLoadSupport, PostProcessContext& ioContext)
 {
     ProjectPasses::CompleteLoad(inLoadSupport, ioContext);
     SetClipTrackItemOnComponents(this);
-    if (mChildClip) FitTimeRemappingToContent(ClipRef(GetClip()));
 }
 
 }
