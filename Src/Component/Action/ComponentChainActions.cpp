@@ -25,15 +25,26 @@ ClipRef FindClip(const ComponentChainRef& inChain)
     return {};
 }
 
-/// While a component is out of its chain, the pictures under its keyframes may move. It follows when it comes back.
+bool Contains(const ComponentChainRef& inChain, const IComponentRef& inComponent)
+{
+    return inChain->FindComponentIndex(inComponent) != kComponentIndex_Invalid;
+}
+
+/// While a component is out of its chain, the pictures under its keyframes may move. It follows when it comes back. Undo
+/// and redo leave it alone if a change without a record has done their work.
 struct ExchangeComponent {
     ComponentChainRef mChain;
     PlacedComponent mPlace;
+    bool mWasDone = false;
     ClipRef mClip = FindClip(mChain);
     TickTime mMoved = GetMoved();
 
     void PutIn()
     {
+        if (std::exchange(mWasDone, true)) {
+            if (IsInChain()) return;
+            mPlace.mIndex = std::min(mPlace.mIndex, mChain->GetComponentCount());
+        }
         mChain->InsertComponent(mPlace); // first: an effect that another project has is refused, and stays as it is
         const OnFailure takeBack([&] { Remove(); });
         if (const TickTime shift = GetMoved() - mMoved; shift != kTime_Zero)
@@ -42,6 +53,7 @@ struct ExchangeComponent {
     }
     void TakeOut()
     {
+        if (std::exchange(mWasDone, true) && !IsInChain()) return;
         Remove();
         mMoved = GetMoved();
     }
@@ -50,6 +62,7 @@ struct ExchangeComponent {
         mChain->RemoveComponent(mPlace);
         IComponentPrivateRef(mPlace.mComponent)->SetID(0);
     }
+    bool IsInChain() const { return Contains(mChain, mPlace.mComponent); }
     TickTime GetMoved() const { return mClip ? mClip->GetRange().mMoved : kTime_Zero; }
 };
 struct InsertComponent : ExchangeComponent {
@@ -103,8 +116,18 @@ struct MoveComponent {
     IComponentRef mComponent;
     IComponentRef mAfter;
     IComponentRef mFormerPredecessor;
-    void Do() { mChain->MoveComponent(mComponent, mAfter); }
-    void Undo() { mChain->MoveComponent(mComponent, mFormerPredecessor); }
+    bool mWasDone = false;
+    void Do()
+    {
+        if (std::exchange(mWasDone, true)) MoveAgain(mAfter);
+        else mChain->MoveComponent(mComponent, mAfter);
+    }
+    void Undo() { MoveAgain(mFormerPredecessor); }
+    void MoveAgain(const IComponentRef& inAfter) const
+    {
+        const bool areThere = Contains(mChain, mComponent) && (!inAfter || Contains(mChain, inAfter));
+        if (areThere) mChain->MoveComponent(mComponent, inAfter);
+    }
 };
 
 struct ComponentMoveAction {
