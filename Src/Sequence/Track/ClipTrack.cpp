@@ -98,7 +98,8 @@ void ClipTrack::AlignItemsToFrameRate(const FrameRate& inFrameRate)
 {
     for (const TrackItemEntry& entry : GetClipEntries()) { // aligning keeps them in their order
         TrackItem& item = *entry.mItem.Get();
-        item.SetSpan(item.GetStart().AlignToFrame(inFrameRate), item.GetEnd().AlignToFrame(inFrameRate));
+        const TickTime start = item.GetStart().AlignToFrame(inFrameRate);
+        item.SetSpan(start, std::max(item.GetEnd().AlignToFrame(inFrameRate), start + TickTime(1, inFrameRate)));
     }
     mClipItems.TakeLeftRange(); // whoever changes the rate announces the whole track
     OnItemsChanged();
