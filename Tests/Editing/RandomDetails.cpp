@@ -1,5 +1,6 @@
 // The edits of RandomEditor that move no item: effects, keyframes, speed curves, markers and the mixer.
 #include "RandomEditor.h"
+#include "RandomMedia.h"
 #include <CV/Clip/ITimeRemapping.h>
 #include <CV/Content/IContent.h>
 #include <CV/Sequence/TrackFactory.h>
@@ -145,7 +146,8 @@ IActionRef RandomEditor::ChangeSpeedCurve()
     if (!isLast && Choose("remove", 3)) return editor->CreateRemoveKeyframeAction(times[index]);
     if (time > latest) return {};
     if (time < times[index] - frame && Choose("add")) {
-        ZB::Keyframe<double> keyframe(time, PickTime(kRemappedTime - frame).ToSeconds());
+        const TickTime shown = PickTime(kRemappedTime - frame) - GetPlaceOnTape(item->GetClip()->GetContent());
+        ZB::Keyframe<double> keyframe(time, shown.ToSeconds());
         keyframe.mTemporalMode = ZB::kfInterpolation_Time;
         return editor->CreateAddKeyframeAction(keyframe);
     }

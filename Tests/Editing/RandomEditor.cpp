@@ -3,6 +3,7 @@
 #include <CV/Sequence/TrackItemSelectionFactory.h>
 #include <Clip/Clip.h>
 #include <Component/TestFilters.h>
+#include <Content/Played.h>
 #include <Sequence/Query/ItemRun.h>
 #include <Sequence/Track/ClipTrackItem.h>
 #include <Sequence/Track/TrackGroup.h>
@@ -64,7 +65,7 @@ RandomEdit RandomEditor::MakeEdit(const TimelineState& inState)
         TOOL(Group, 6), TOOL(Ungroup, 4), TOOL(Lock, 10), TOOL(AddTrack, 2), TOOL(RemoveTrack, 1),
         TOOL(Mute, 3), TOOL(ChangeSubmixes, 5), TOOL(Route, 12), TOOL(ChangeStrip, 5), TOOL(ChangeEffects, 12),
         TOOL(ChangeKeyframes, 24), TOOL(ChangeSpeedCurve, 20), TOOL(ChangeCamera, 2), TOOL(ChangeMarkers, 12),
-        TOOL(ChangePlayback, 12), TOOL(ReplaceClip, 6), TOOL(ChangeFormat, 2), TOOL(AskTheImpossible, 2)};
+        TOOL(ChangePlayback, 12), TOOL(ReplaceClip, 6), TOOL(ReplaceContent, 6), TOOL(ChangeFormat, 2), TOOL(AskTheImpossible, 2)};
     static constexpr Tool kAdd = TOOL(Add, 0), kMakeRoom = TOOL(MakeRoom, 0), kRemoveTrack = TOOL(RemoveTrack, 0);
 #undef TOOL
     // clang-format on
@@ -536,6 +537,19 @@ IActionRef RandomEditor::ReplaceClip()
     Note("by " + Ulvo::MakeStdString(source->GetName()));
     if (Choose("in-point")) ClipRef(childClip->GetClip())->SetInPointInternal(PickTime(TickTime(3.0)));
     return item->CreateSetChildClipAction(childClip);
+}
+
+IActionRef RandomEditor::ReplaceContent()
+{
+    const ClipTrackItemRef item = ChooseClipToChange();
+    const ClipRef clip(item->GetClip());
+    const IMasterClipRef source = mDice.Pick(mSources);
+    if (item->GetMediaType() != kMediaType_Video || !source->ContainsMedia(kMediaType_Video)) return {};
+    const IContentRef content = source->GetClip(kMediaType_Video, 0)->GetContent();
+    // The stretch stays, and the next edits count on pictures there.
+    if (clip->IsRemapped() || content->GetDuration() < clip->GetPlayedContent().second) return {};
+    Note("by " + Ulvo::MakeStdString(source->GetName()));
+    return clip->CreateSetContentAction(GetPlayedSequence(content) ? content->Clone(false) : content);
 }
 
 IActionRef RandomEditor::ChangeFormat()

@@ -130,6 +130,7 @@ private:
     IActionRef ChangeMarkers();
     IActionRef ChangePlayback();
     IActionRef ReplaceClip();
+    IActionRef ReplaceContent();
     IActionRef ChangeFormat();
     IActionRef AskTheImpossible();
     IActionRef MakeRoom();

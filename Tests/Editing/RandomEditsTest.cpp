@@ -7,15 +7,15 @@
 // A fault names the seed of its series, so that this alone can be run again.
 #include "EditChecks.h"
 #include "KeptResults.h"
+#include "RandomMedia.h"
 #include "TestEditing.h"
 #include <CV/Clip/MasterClipFactory.h>
 #include <Component/TestFilters.h>
+#include <Content/Played.h>
 #include <Core/Action.h>
 #include <Core/CompoundAction.h>
 #include <Core/Serializer.h>
 #include <Core/TestMemory.h>
-#include <Media/AudioStream.h>
-#include <Media/Media.h>
 #include <Project/ProjectLoader.h>
 #include <Project/TestProject.h>
 #include <UlvoFoundation/TestFolder.h>
@@ -62,19 +62,6 @@ Plinth::ApplicationType PickApplicationType(Dice& ioDice)
     return ioDice.Pick({kApplicationType_CutsOffHeads, kApplicationType_MixesChannelTypes});
 }
 
-IMasterClipRef MakeMonoClip(const TickTime& inDuration)
-{
-    AudioStreamInfo info;
-    info.mFrameRate = qelmediatypes::kFrameRate_Audio44100;
-    info.mDuration = inDuration;
-    info.mChannelType = ZB::kAudioChannelType_Mono;
-    const auto stream = AudioStream::Create();
-    stream->SetStreamInfo(info, -1);
-    const MediaRef media(SequenceTestUtils::CreateTestVideoMedia(u"mono.avi", inDuration));
-    media->AttachAudioStream(IMediaStreamRef(stream));
-    return MasterClipFactory::CreateMasterClip({IMediaRef(media)}, qelmediatypes::kTimeDisplay_2997DropTimecode);
-}
-
 /// An empty sequence, followed by the clips to fill it with. The last of them is a sequence too.
 IProjectRef MakeProjectToEdit(Dice& ioDice)
 {
@@ -86,11 +73,11 @@ IProjectRef MakeProjectToEdit(Dice& ioDice)
     const TickTime duration(6.0);
     const IMasterClipRef clips[] = {
         MasterClipFactory::CreateMasterClip(sequence, {}),
-        SequenceTestUtils::CreateTestAVMasterClip(duration),
-        SequenceTestUtils::CreateTestAVMasterClip(duration * 10),
-        SequenceTestUtils::CreateTestVideoMasterClip(duration),
-        SequenceTestUtils::CreateTestAudioMasterClip(duration),
-        MakeMonoClip(duration),
+        CreateMasterClip({u"film", duration, /*inHasVideo=*/true, ZB::kAudioChannelType_Stereo}),
+        CreateMasterClip({u"long", duration * 10, /*inHasVideo=*/true, ZB::kAudioChannelType_Stereo}),
+        CreateMasterClip({u"mute", duration, /*inHasVideo=*/true, {}}),
+        CreateMasterClip({u"sound", duration, /*inHasVideo=*/false, ZB::kAudioChannelType_Stereo}),
+        CreateMasterClip({u"mono", duration, /*inHasVideo=*/true, ZB::kAudioChannelType_Mono}),
         MasterClipFactory::CreateMasterClip(SequenceTestUtils::CreateFilledSequence(1, 1, duration), {})};
     const IProjectRef project = MakeProject();
     for (const IMasterClipRef& clip : clips)
@@ -110,9 +97,13 @@ SequenceRef GetSequence(const IProjectRef& inProject, std::size_t inPlace)
 std::vector<IMasterClipRef> GetSources(const IProjectRef& inProject, std::size_t inPlace)
 {
     std::vector<IMasterClipRef> sources;
-    for (const IProjectItemRef& item : GetItems(inProject->GetRootProjectItem()))
-        sources.push_back(IClipProjectItemRef(item)->GetMasterClip());
-    return {sources.begin() + 1, sources.end() - (inPlace == kNested ? 1 : 0)};
+    for (const IProjectItemRef& item : GetItems(inProject->GetRootProjectItem())) {
+        const IMasterClipRef source = IClipProjectItemRef(item)->GetMasterClip();
+        const ISequenceRef played = GetPlayedSequence(source->GetClip(kMediaType_Any, 0)->GetContent());
+        if (!played || (inPlace == kOuter && played == ISequenceRef(GetSequence(inProject, kNested))))
+            sources.push_back(source);
+    }
+    return sources;
 }
 
 using ProjectState = std::array<TimelineState, 2>;
@@ -190,12 +181,14 @@ public:
         mExecutor->Undo(kEditsInRound);
         Expect("Undoing all", formerState);
         CheckResults();
-        CheckDocument("After undoing all", Save(mProject), former, GetGrowingElements());
+        if (!mHasOtherMedia) CheckDocument("After undoing all", Save(mProject), former, GetGrowingElements());
+        mHasOtherMedia = false;
+        if (mDice.OneIn(2)) ChangeMedia(formerState);
         mExecutor->Redo(kEditsInRound);
         Expect("Redoing all", mState);
         CheckResults();
         const std::string last = Save(mProject);
-        CheckDocument("After redoing all", last, later, GetGrowingElements());
+        if (!mHasOtherMedia) CheckDocument("After redoing all", last, later, GetGrowingElements());
         const std::vector<IProjectRef> opened = OpenOnBothRoads(last);
         if (mDice.OneIn(2)) return mProject;
         DisturbHistory();
@@ -208,10 +201,10 @@ private:
     void DisturbHistory()
     {
         const RandomEdit change = mSubjects[kOuter].mEditor.MakeEdit(mState[kOuter]);
-        // Effects and mix tracks are found by their place, and an undo may miss it.
-        const bool isOfTimeline =
-            !std::string_view(change.mName).starts_with("Change") && change.mName != std::string("Route");
-        if (!change.mAction || !isOfTimeline) return;
+        // An undo may close a circle of routes.
+        const std::string name = change.mName;
+        const bool isOfMixer = name == "Route" || name == "ChangeSubmixes" || name == "ChangeStrip";
+        if (!change.mAction || isOfMixer) return;
         try {
             mExecutor->ExecuteWithoutUndo(change.mAction, /*inNotify=*/true, /*inQuiet=*/false);
         } catch (const std::exception&) {
@@ -292,6 +285,7 @@ private:
             }
             if (mIsThorough) CheckDocuments(isDone, document);
             if (mDice.OneIn(15)) Jump();
+            if (mDice.OneIn(15)) ChangeMedia(mState);
             if (mDice.OneIn(25)) EditUnheard();
         } catch (const std::exception& fault) {
             std::string text = std::string(fault.what()) + "\nin: " + edit.mName + edit.mArguments;
@@ -434,9 +428,29 @@ private:
         ++mTally["(several undone as one)"];
         mExecutor->Undo(count);
         CheckResults();
+        if (mDice.OneIn(2)) ChangeMedia(ReadState(mProject));
         mExecutor->Redo(count);
         Expect("Redoing " + std::to_string(count) + " edits as one", mState);
         CheckResults();
+        TakeMessages();
+    }
+
+    /// Other media come behind the clips of one sequence, which go on showing the same.
+    void ChangeMedia(const ProjectState& inState)
+    {
+        std::vector<TrackItemRef> clips;
+        for (const TrackState& track : inState[mDice.OneIn(2) ? kOuter : kNested].GetTracks())
+            for (const ItemState& clip : track.mClips) clips.push_back(clip.mItem);
+        const std::string change = RandomMedia(mDice, mProject).Change(clips);
+        if (change.empty()) return;
+        ++mTally["(other media)"];
+        mHasOtherMedia = true;
+        try {
+            Expect(change, inState);
+            CheckResults();
+        } catch (const Fault& fault) {
+            throw Fault(fault.what() + ("\nafter " + change));
+        }
         TakeMessages();
     }
 
@@ -543,6 +557,7 @@ private:
     std::array<Subject, 2> mSubjects{MakeSubject(kOuter), MakeSubject(kNested)};
     /// The sequence of the last edit.
     std::size_t mEdited = kOuter;
+    bool mHasOtherMedia = false;
     /// After the last edit that was done.
     ProjectState mState = ReadState(mProject);
 };

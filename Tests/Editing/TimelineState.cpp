@@ -1,4 +1,5 @@
 #include "TimelineState.h"
+#include "RandomMedia.h"
 #include <CV/Audio/IAudioSendComponent.h>
 #include <CV/Clip/IChildClip.h>
 #include <CV/Clip/IClip.h>
@@ -15,6 +16,7 @@
 #include <Sequence/Track/TransitionTrackItem.h>
 #include <algorithm>
 #include <charconv>
+#include <cmath>
 #include <sstream>
 
 namespace TestEditing {
@@ -31,16 +33,25 @@ void Append(std::string& ioText, const char* inText, Number inNumber, More... in
     if constexpr (sizeof...(inMore) > 0) Append(ioText, inMore...);
 }
 
-template <class T> void DescribeParam(const IComponentParamRef& inParam, std::string& ioText)
+/// Without what is lost when seconds are added and taken away again. No frame and no sample lies on the limit.
+double Round(double inSeconds)
+{
+    constexpr double kPrecision = 1e7;
+    return std::round(inSeconds * kPrecision) / kPrecision + 0.0; // not -0
+}
+
+/// inPlace is where the time of the keyframes begins on the tape.
+template <class T> void DescribeParam(const IComponentParamRef& inParam, const TickTime& inPlace, std::string& ioText)
 {
     ioText += inParam->IsLocked() ? " !" : " ";
     Append(ioText, inParam->IsTimeVarying() ? "~" : "",
            static_cast<ZB::Keyframe<T>&>(*inParam->GetStartValue()).mValue);
     if (inParam->IsEmpty()) return;
-    for (const auto& [seconds, value] : GetTestKeyframes<T>(inParam)) Append(ioText, ",", seconds, "=", value);
+    for (const auto& [seconds, value] : GetTestKeyframes<T>(inParam))
+        Append(ioText, ",", Round(seconds + inPlace.ToSeconds()), "=", value);
 }
 
-void DescribeComponents(const Components& inComponents, std::string& ioText)
+void DescribeComponents(const Components& inComponents, const TickTime& inPlace, std::string& ioText)
 {
     for (const IComponentRef& component : inComponents) {
         // An intrinsic one takes a new ID when a load makes it.
@@ -48,22 +59,23 @@ void DescribeComponents(const Components& inComponents, std::string& ioText)
                component->IsIntrinsic() ? 0 : component->GetID());
         if (const IAudioSendComponentRef send(component); send) Append(ioText, " to #", send->GetTargetID());
         for (const IComponentParamRef& param : component->GetParams()) {
-            if (param->GetType() == ZB::kParamType_Bool) DescribeParam<bool>(param, ioText);
-            else if (param->GetType() == ZB::kParamType_Float32) DescribeParam<float>(param, ioText);
+            if (param->GetType() == ZB::kParamType_Bool) DescribeParam<bool>(param, inPlace, ioText);
+            else if (param->GetType() == ZB::kParamType_Float32) DescribeParam<float>(param, inPlace, ioText);
             else ioText += (param->IsLocked() ? " !" : " ") + param->AsUTF8String();
         }
         ioText += ']';
     }
 }
 
-void DescribeMarkers(const IMarkersRef& inMarkers, std::string& ioText)
+void DescribeMarkers(const IMarkersRef& inMarkers, const TickTime& inPlace, std::string& ioText)
 {
     MarkerList markers;
     inMarkers->GetMarkersOfType(markers);
     for (const IMarkerRef& entry : markers) {
         const MarkerRef marker(entry);
         ioText += ' ' + Ulvo::MakeStdString(marker->GetName());
-        Append(ioText, "@", marker->GetNativeStartTime().ToSeconds(), "+", marker->GetNativeDuration().ToSeconds());
+        Append(ioText, "@", (marker->GetNativeStartTime() + inPlace).ToSeconds(), "+",
+               marker->GetNativeDuration().ToSeconds());
     }
 }
 
@@ -96,11 +108,13 @@ std::string DescribeDetails(const ClipTrackItem& inItem)
     std::string text = inItem.IsMuted() ? " muted" : "";
     if (const ISequenceContentRef nested(clip->GetContent()); nested)
         Append(text, nested->IsMulticam() ? " camera " : " nested ", nested->GetSelectedTrackIndex());
+    const TickTime place = GetPlaceOnTape(clip->GetContent());
     if (clip->IsRemapped())
         for (const auto& [seconds, shown] : GetTestKeyframes<double>(clip->GetTimeRemapping()->GetSpeedParam()))
-            if (TickTime(shown) < kRemappedTime) Append(text, " ", seconds, ">", shown);
-    DescribeComponents(GetComponents(inItem), text);
-    DescribeMarkers(clip->GetMarkers(), text);
+            if (TickTime(shown) + place < kRemappedTime)
+                Append(text, " ", Round(seconds + place.ToSeconds()), ">", Round(shown + place.ToSeconds()));
+    DescribeComponents(GetComponents(inItem), place, text);
+    DescribeMarkers(clip->GetMarkers(), place, text);
     return text;
 }
 
@@ -111,11 +125,11 @@ std::string DescribeDetails(const Sequence& inSequence)
          AudioTrackGroupRef(inSequence.GetTrackGroup(kMediaType_Audio))->GetAudioTracks()) {
         Append(text, "  #", strip->GetTrackID(), " to #", strip->GetAssign(), " mode ", strip->GetAutomationMode());
         Append(text, strip->GetTrack().IsMuted() ? " muted, channels " : " channels ", strip->GetNumChannels());
-        DescribeComponents(GetComponents(strip), text);
+        DescribeComponents(GetComponents(strip), kTime_Zero, text);
         text += '\n';
     }
     text += "  markers:";
-    DescribeMarkers(inSequence.GetMarkers(), text);
+    DescribeMarkers(inSequence.GetMarkers(), kTime_Zero, text);
     return text + '\n';
 }
 
@@ -195,11 +209,12 @@ std::size_t GetNumber(const TrackItemRef& inFirstItem, std::vector<TrackItemRef>
 ItemState ReadClip(const ClipTrackItemRef& inItem)
 {
     const ClipRef clip(inItem->GetClip());
-    const TickTime origin = clip->GetPlayBackwards() ? clip->GetSourceDuration() : kTime_Zero;
+    const TickTime place = GetPlaceOnTape(clip->GetContent());
+    const TickTime origin = clip->GetPlayBackwards() ? clip->GetSourceDuration() + place : -place;
     return {.mItem = inItem,
             .mStart = inItem->GetStart(),
             .mEnd = inItem->GetEnd(),
-            .mSource = inItem->GetChildClip()->GetMasterClip().Get(),
+            .mSource = GetTapeName(clip->GetContent()),
             .mInPoint = clip->NativeTimeToScaled(clip->GetNativeInPoint() - origin),
             .mOutPoint = clip->NativeTimeToScaled(clip->GetNativeOutPoint() - origin),
             .mSpeed = clip->GetPlaybackSpeed(),

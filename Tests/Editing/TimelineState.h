@@ -23,9 +23,9 @@ struct ItemState {
     TickTime mAlignment = {};
     bool mHasOutgoingClip = false, mHasIncomingClip = false;
 
-    // Of a clip. A link or a group is named by its first item. Backwards, the points count up to zero at the start of
-    // the content, so that they stay when a nested sequence grows.
-    const void* mSource = nullptr;
+    // Of a clip. A link or a group is named by its first item. All times count from the start of its tape, and backwards
+    // up to that, so that they stay when other media are put behind the clip, or a nested sequence grows.
+    UTF16String mSource = {};
     TickTime mInPoint = {}, mOutPoint = {};
     double mSpeed = 1;
     bool mPlaysBackwards = false;

@@ -1,0 +1,126 @@
+#include "RandomMedia.h"
+#include <CV/Clip/IChildClip.h>
+#include <CV/Clip/MasterClipFactory.h>
+#include <CV/Content/IContent.h>
+#include <CV/Media/IMedia.h>
+#include <Clip/Clip.h>
+#include <Content/Played.h>
+#include <Core/Transaction.h>
+#include <Project/TestProject.h>
+#include <Sequence/Track/ClipTrackItem.h>
+
+namespace TestEditing {
+namespace {
+
+constexpr TickTime kStartOfTape(3600.0);
+
+IMediaRef CreateMedia(const Tape& inTape, const UTF16String& inPath, const TickTime& inStart)
+{
+    MediaFactory::OfflineMediaInfo info;
+    info.mFilePath = inPath;
+    info.mTitle = info.mTapeName = inTape.mName;
+    info.mStart = inStart;
+    if (inTape.mHasVideo) {
+        VideoStreamInfo& video = info.mVideoStreams.emplace_back();
+        video.mFrameRate = qelmediatypes::kFrameRate_Video30;
+        video.mDuration = inTape.mDuration;
+    }
+    if (inTape.mSound)
+        info.mAudioStreams.push_back({qelmediatypes::kFrameRate_Audio48000, inTape.mDuration, *inTape.mSound});
+    IMediaRef media;
+    EXPECT_TRUE(ResultSucceeded(MediaFactory::CreateOfflineMedia(info, kMediaOffline_UserRequest, media)));
+    return media;
+}
+
+UTF16String MakePath(const char16_t* inTape, const std::string& inNumber)
+{
+    return u"/films/" + UTF16String(inTape) + Ulvo::MakeString(inNumber + ".mov");
+}
+
+}
+
+IMasterClipRef CreateMasterClip(const Tape& inTape)
+{
+    return MasterClipFactory::CreateMasterClip({CreateMedia(inTape, MakePath(inTape.mName, ""), kStartOfTape)},
+                                               qelmediatypes::kTimeDisplay_2997DropTimecode);
+}
+
+UTF16String GetTapeName(const IContentRef& inContent)
+{
+    const IMediaRef media = GetPlayedMedia(inContent);
+    return media ? media->GetTapeName() : inContent->GetName();
+}
+
+TickTime GetPlaceOnTape(const IContentRef& inContent)
+{
+    const IMediaContentRef content(inContent);
+    const bool isOnTape = content && !GetTapeName(inContent).empty();
+    return isOnTape ? content->GetSourceStart() - kStartOfTape : kTime_Zero;
+}
+
+std::string RandomMedia::Change(const std::vector<TrackItemRef>& inClips)
+{
+    if (inClips.empty()) return {};
+    const ClipTrackItemRef item(mDice.Pick(inClips));
+    const IMasterClipRef masterClip = item->GetChildClip()->GetMasterClip();
+    const IContentRef content = masterClip->GetClip(item->GetMediaType(), 0)->GetContent();
+    const IMediaRef media = GetPlayedMedia(content);
+    if (!media || media->GetTapeName().empty()) return {}; // what the nested sequence had from the start
+    const bool canSwitch = item->GetClip()->GetContent() == content;
+    const std::string what = masterClip->HasContentBoundaries() ? MakeWhole(masterClip, media)
+                             : canSwitch && mDice.OneIn(3)      ? Switch(item)
+                             : mDice.OneIn(2)                   ? Link(masterClip, media)
+                                                                : Grow(media);
+    return what + " of " + Ulvo::MakeStdString(media->GetTapeName()) + ", for " + ToText(*item.Get());
+}
+
+std::string RandomMedia::Link(const IMasterClipRef& inMasterClip, const IMediaRef& inMedia)
+{
+    const TickTime earlier = PickTime(), longer = mDice.OneIn(2) ? PickTime() : kTime_Zero;
+    const UTF16String name = inMedia->GetTapeName();
+    Tape tape{name.c_str(), inMedia->GetDuration() + earlier + longer, inMedia->HasStream(kMediaType_Video), {}};
+    if (const IAudioStreamRef sound(inMedia->GetStream(kMediaType_Audio)); sound)
+        tape.mSound = sound->GetAudioChannelType();
+    const UTF16String path =
+        mDice.OneIn(3) ? inMedia->GetFilePath() : MakePath(tape.mName, std::to_string(mDice.Between(1, 99)));
+    inMasterClip->UpdateClipsFromMedia({CreateMedia(tape, path, inMedia->GetStart() - earlier)},
+                                       qelmediatypes::kTimeDisplay_2997DropTimecode, qelmediatypes::kFrameRate_Video30,
+                                       qelmediatypes::kFrameRate_Audio48000, /*inAlignByTimecode=*/true);
+    return "a link to a file that begins " + ToText(earlier) + " earlier";
+}
+
+std::string RandomMedia::Grow(const IMediaRef& inMedia)
+{
+    const TickTime longer = PickTime();
+    IExecutorRef(mProject)->ExecuteWithoutUndo(inMedia->CreateSetDurationAction(inMedia->GetDuration() + longer),
+                                               /*inNotify=*/true, /*inQuiet=*/false);
+    NodeRef(inMedia)->Notify(MediaChangedMessage(inMedia)); // as for a file that is there
+    return "growth by " + ToText(longer);
+}
+
+// The copy has all that the clip shows.
+std::string RandomMedia::Switch(const ClipTrackItemRef& inItem)
+{
+    const IMasterClipRef masterClip = inItem->GetChildClip()->GetMasterClip();
+    const TickTime start = std::min(PickTime(), ClipRef(inItem->GetClip())->GetPlayedContent().first);
+    const IMasterClipRef copy = masterClip->CreateRangeCopy(start, masterClip->GetMaxOutPoint(inItem->GetMediaType()),
+                                                            /*inTakeVideo=*/true, /*inTakeAudio=*/true);
+    IExecutorRef(mProject)->ExecuteWithoutUndo(
+        mProject->CreateAddItemsAction(Select({ProjectItemFactory::CreateClipProjectItem(copy)}),
+                                       IProjectItemContainerRef(mProject->GetRootProjectItem())),
+        /*inNotify=*/true, /*inQuiet=*/false);
+    const Result result = inItem->SwitchMasterClip(copy, -start, {}, /*inSetOriginalDuration=*/false, {});
+    EXPECT_TRUE(ResultSucceeded(result));
+    return "a switch to a copy without the first " + ToText(start);
+}
+
+std::string RandomMedia::MakeWhole(const IMasterClipRef& inMasterClip, const IMediaRef& inMedia)
+{
+    std::map<IClipRef, UlvoUnknownRef> targets;
+    for (UInt32 index = 0; index < inMasterClip->GetClipCount(kMediaType_Any); ++index)
+        targets.emplace(inMasterClip->GetClip(kMediaType_Any, index), UlvoUnknownRef(inMedia));
+    inMasterClip->UpdateClips(targets, {}, inMedia->GetDuration(), /*inKeepVideo=*/true, /*inKeepAudio=*/true);
+    return "the whole file";
+}
+
+}
