@@ -7,6 +7,7 @@
 #include <CV/Component/IAudioComponent.h>
 #include <CV/Component/IComponentChain.h>
 #include <Clip/Clip.h>
+#include <Component/Param/ParamTypes.h>
 #include <Marker/Marker.h>
 #include <Parameter/TestParams.h>
 #include <Sequence/Audio/AudioClipTrackItem.h>
@@ -40,15 +41,20 @@ double Round(double inSeconds)
     return std::round(inSeconds * kPrecision) / kPrecision + 0.0; // not -0
 }
 
+void AppendValue(std::string& ioText, const PointValue& inValue) { Append(ioText, "", inValue.x, "/", inValue.y); }
+template <class T> void AppendValue(std::string& ioText, T inValue) { Append(ioText, "", inValue); }
+
 /// inPlace is where the time of the keyframes begins on the tape.
 template <class T> void DescribeParam(const IComponentParamRef& inParam, const TickTime& inPlace, std::string& ioText)
 {
     ioText += inParam->IsLocked() ? " !" : " ";
-    Append(ioText, inParam->IsTimeVarying() ? "~" : "",
-           static_cast<ZB::Keyframe<T>&>(*inParam->GetStartValue()).mValue);
+    if (inParam->IsTimeVarying()) ioText += '~';
+    AppendValue(ioText, static_cast<ParamKeyframe<T>&>(*inParam->GetStartValue()).mValue);
     if (inParam->IsEmpty()) return;
-    for (const auto& [seconds, value] : GetTestKeyframes<T>(inParam))
-        Append(ioText, ",", Round(seconds + inPlace.ToSeconds()), "=", value);
+    for (const auto& [seconds, value] : GetTestKeyframes<T>(inParam)) {
+        Append(ioText, ",", Round(seconds + inPlace.ToSeconds()));
+        AppendValue(ioText += '=', value);
+    }
 }
 
 void DescribeComponents(const Components& inComponents, const TickTime& inPlace, std::string& ioText)
@@ -61,7 +67,8 @@ void DescribeComponents(const Components& inComponents, const TickTime& inPlace,
         for (const IComponentParamRef& param : component->GetParams()) {
             if (param->GetType() == ZB::kParamType_Bool) DescribeParam<bool>(param, inPlace, ioText);
             else if (param->GetType() == ZB::kParamType_Float32) DescribeParam<float>(param, inPlace, ioText);
-            else ioText += (param->IsLocked() ? " !" : " ") + param->AsUTF8String();
+            else if (param->GetType() == ZB::kParamType_Point) DescribeParam<PointValue>(param, inPlace, ioText);
+            else DescribeParam<SInt32>(param, inPlace, ioText);
         }
         ioText += ']';
     }
