@@ -148,8 +148,11 @@ void TimeRemapping::FollowEndOfContent(const TickTime& inContentDuration)
 {
     if (inContentDuration <= kTime_Zero) return;
     ExtendToMediaDuration(inContentDuration);
-    const double end = inContentDuration.ToSeconds();
-    if (mSpeedParam->Read()->mBounds.mUpperBound != end) SetEndOfContent(end);
+    // A subclip that was linked to more of its tape plays what lies behind its end.
+    const auto storage = mSpeedParam->Read();
+    double end = inContentDuration.ToSeconds();
+    for (const TimeKeyframe& keyframe : storage->mKeyframes) end = std::max(end, keyframe.mValue);
+    if (storage->mBounds.mUpperBound != end) SetEndOfContent(end);
 }
 
 std::pair<TickTime, TickTime> TimeRemapping::GetPlayedContent(const TickTime& inStart, const TickTime& inEnd) const
