@@ -146,8 +146,15 @@ void TimeRemapping::FollowPictures(const TickTime& inShift)
 
 void TimeRemapping::FollowEndOfContent(const TickTime& inContentDuration)
 {
-    if (inContentDuration <= kTime_Zero) return;
-    ExtendToMediaDuration(inContentDuration);
+    const TickTime formerEnd = GetDuration();
+    if (inContentDuration <= kTime_Zero || formerEnd <= kTime_Zero) return;
+    if (!IsIdentity()) ExtendToMediaDuration(inContentDuration);
+    else if (formerEnd != inContentDuration)
+        mSpeedParam->Maintain([&](auto& ioStorage) {
+            ioStorage.mKeyframes.erase(std::min(formerEnd, inContentDuration), kLastTick);
+            ioStorage.mKeyframes.insert(MakeKeyframe(inContentDuration, inContentDuration));
+        });
+
     // A subclip that was linked to more of its tape plays what lies behind its end.
     const auto storage = mSpeedParam->Read();
     double end = inContentDuration.ToSeconds();

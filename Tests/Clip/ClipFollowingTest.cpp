@@ -127,25 +127,30 @@ TEST_F(ClipFollowingTest, AReversedClipWithASpeedCurveKeepsItsPicturesWhenItsMed
 
 TEST_F(ClipFollowingTest, ASpeedCurveReachesTheEndOfWhateverItsClipPlays)
 {
-    const IMediaRef media = Open(MakeFile(30, {}))[0];
+    IMediaRef media;
     const std::function<void(const MasterClipRef&, const ClipRef&)> changes[] = {
         [&](const MasterClipRef& inMasterClip, const ClipRef&) {
             inMasterClip->UpdateClipsFromMedia({media}, qelmediatypes::kTimeDisplay_25Timecode, kRate, kRate, false);
         },
         [&](const MasterClipRef& inMasterClip, const ClipRef&) {
             inMasterClip->UpdateClips({{inMasterClip->GetClip(kMediaType_Video, 0), UlvoUnknownRef(media)}}, {},
-                                      Seconds(30), true, false);
+                                      media->GetDuration(), true, false);
         },
         [&](const MasterClipRef&, const ClipRef& inClip) {
             mProject.Execute(inClip->CreateSetContentAction(CreateMediaContent(kMediaType_Video, media)));
         }};
     for (const auto& change : changes) {
-        const MasterClipRef masterClip = Import(MakeFile(10, {}));
-        const ClipRef clip = Place<Clip>(masterClip->CreateVideoChildClip(0));
-        const ITimeRemappingRef curve = clip->GetTimeRemapping();
-        IComponentParamEditorRef(curve->GetSpeedParam())->CreateSetLockedAction(true)->Commit(Transaction::Create());
-        change(masterClip, clip);
-        EXPECT_EQ(curve->GetDuration(), Seconds(30)) << &change - changes;
+        for (const double length : {30, 5}) {
+            media = Open(MakeFile(length, {}))[0];
+            const MasterClipRef masterClip = Import(MakeFile(10, {}));
+            const ClipRef clip = Place<Clip>(masterClip->CreateVideoChildClip(0));
+            const ITimeRemappingRef curve = clip->GetTimeRemapping();
+            IComponentParamEditorRef(curve->GetSpeedParam())
+                ->CreateSetLockedAction(true)
+                ->Commit(Transaction::Create());
+            change(masterClip, clip);
+            EXPECT_EQ(curve->GetDuration(), Seconds(length)) << &change - changes;
+        }
     }
 }
 

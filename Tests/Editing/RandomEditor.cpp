@@ -547,7 +547,7 @@ IActionRef RandomEditor::ReplaceContent()
     if (item->GetMediaType() != kMediaType_Video || !source->ContainsMedia(kMediaType_Video)) return {};
     const IContentRef content = source->GetClip(kMediaType_Video, 0)->GetContent();
     // The stretch stays, and the next edits count on pictures there.
-    if (clip->IsRemapped() || content->GetDuration() != clip->GetContentDuration()) return {};
+    if (clip->IsRemapped() || content->GetDuration() < clip->GetPlayedContent().second) return {};
     Note("by " + Ulvo::MakeStdString(source->GetName()));
     return clip->CreateSetContentAction(GetPlayedSequence(content) ? content->Clone(false) : content);
 }

@@ -128,7 +128,10 @@ static void ChangeSpeedCurve(SpeedCurve& ioCurve, const SpeedCurve& inFrom, cons
     const auto getDelay = [](const SpeedCurve& inCurve) {
         return inCurve.back().mPosition - TickTime(inCurve.back().mValue);
     };
-    const TickTime afterEnd = inFrom.back().mPosition + TickTime::TicksToTime(1);
+    const TickTime end = inFrom.back().mPosition;
+    const bool wasMoved = !ioCurve.empty() && ioCurve.back().mPosition > end; // the end of a curve that did nothing
+    if (wasMoved && ioCurve.Copy(end, end).empty()) ioCurve.insert(inFrom.back());
+    const TickTime afterEnd = end + TickTime::TicksToTime(1);
     const auto gained = ioCurve.Copy(afterEnd, kLastTick);
     ioCurve.erase(afterEnd, kLastTick);
     ioCurve.Change(inFrom, inTo);
