@@ -26,9 +26,9 @@ void MasterClip::ReplaceClips(const std::vector<IClipRef>& inClips)
     }
 }
 
-bool MasterClip::IsPlayedByChildClips(const IContentRef& inContent) const
+bool MasterClip::IsPlayedByPlacedClips(const IContentRef& inContent) const
 {
-    return std::ranges::any_of(GetChildClips(/*inInUseOnly=*/false), [&](const IClipRef& inClip) {
+    return std::ranges::any_of(GetPlacedClips(), [&](const ClipRef& inClip) {
         if (inClip->GetContent() == inContent) return true;
         const AudioClipRef audioClip(inClip);
         return audioClip && std::ranges::any_of(audioClip->GetSecondaryContents(), [&](const auto& inChannel) {
@@ -136,7 +136,7 @@ void MasterClip::UpdateClips(const std::map<IClipRef, UlvoUnknownRef>& inTargetO
         }
         for (const IClipRef& clip : droppedClips) IContentPrivateRef(clip->GetContent())->SetSuccessor({});
         for (const IClipRef& clip : droppedClips)
-            if (!IsPlayedByChildClips(clip->GetContent())) IContentPrivateRef(clip->GetContent())->ReleaseReferences();
+            if (!IsPlayedByPlacedClips(clip->GetContent())) IContentPrivateRef(clip->GetContent())->ReleaseReferences();
         ReplaceClips(keptClips);
         for (const ClipRef& clip : placedClips) clip->FollowContent();
     });

@@ -155,11 +155,13 @@ TEST_F(MasterClipUpdateTest, NewTargetsAreTakenWhollyOrNotAtAll)
     EXPECT_EQ(GetPlayedRange(reversed), std::pair(10.0, 15.0));
     EXPECT_FALSE(masterClip->ContainsMedia(kMediaType_Audio));
     EXPECT_EQ(GetMedia(sound), oldMedia); // still played
-    const IContentRef content = video->GetContent();
-    mProject.mRoot->RemoveChild(INodePrivateRef(picture));
-    masterClip->ClearChildClips();
-    masterClip->UpdateClips({}, {}, Seconds(40), false, false);
+
+    const MasterClipRef unplaced = ImportFilm();
+    const IContentRef content = unplaced->GetContent(kMediaType_Video, 0);
+    const IChildClipRef detached = unplaced->CreateDetachedAudioChildClip(0);
+    unplaced->UpdateClips({}, {}, Seconds(40), false, false);
     EXPECT_FALSE(IMediaContentRef(content)->GetMedia());
+    EXPECT_TRUE(IMediaContentRef(detached->GetClip()->GetContent())->GetMedia());
 }
 
 TEST_F(MasterClipUpdateTest, NoChannelStaysOnAStreamThatIsGoneThoughTheGroupsAreAlike)
