@@ -22,6 +22,9 @@ public:
     /// Call it when the action has committed.
     void Close();
 
+    /// Undoes all steps after a failure, the last one first. What a step throws is reported, and the others go on.
+    void TakeBack();
+
 private:
     std::vector<IUndoableRef> mSteps, mLastSteps;
 };

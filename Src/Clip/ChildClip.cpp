@@ -10,10 +10,13 @@
 #include <Clip/IMasterClipPrivate.h>
 #include <Content/IContentPrivate.h>
 #include <Content/SequenceContent.h>
+#include <Core/Action.h>
 #include <Core/ChangeModel.h>
 #include <Core/CreatableClass.h>
 #include <Core/OneOwner.h>
+#include <Core/Transaction.h>
 #include <Sequence/Nesting.h>
+#include <Utils/WholeStep.h>
 
 namespace CV {
 
@@ -90,6 +93,17 @@ Result ChildClip::SwitchMasterClip(const IMasterClipRef& inMasterClip,
                                    const AudioContentIndexMap& inAudioContentIndexMap, const TickTime& inShift,
                                    const std::optional<TickTime>& inOriginalDuration)
 {
+    try {
+        return TrySwitchMasterClip(inMasterClip, inAudioContentIndexMap, inShift, inOriginalDuration);
+    } catch (const std::bad_alloc&) {
+        return kResult_OutOfMemory;
+    }
+}
+
+Result ChildClip::TrySwitchMasterClip(const IMasterClipRef& inMasterClip,
+                                      const AudioContentIndexMap& inAudioContentIndexMap, const TickTime& inShift,
+                                      const std::optional<TickTime>& inOriginalDuration)
+{
     const IMasterClipPrivateRef newMasterClip(inMasterClip);
     if (!newMasterClip || WouldHoldItself(*this, inMasterClip)) return kResult_Unspecified;
 
@@ -119,7 +133,9 @@ Result ChildClip::SwitchMasterClip(const IMasterClipRef& inMasterClip,
         KeepCamera(content, newContents[content]);
     }
     ChangeModel(GetDataLock(), [&] {
-        SetMasterClip(inMasterClip);
+        const TransactionRef steps = Transaction::Create();
+        const OnFailure takeBack([&] { steps->TakeBack(); });
+        SetValueAction<&ChildClip::GetMasterClip, &ChildClip::SetMasterClip>(this, inMasterClip).Commit(steps);
         if (inOriginalDuration)
             IContentPrivateRef(newContents.at(mClip->GetContent()))->SetOriginalDuration(*inOriginalDuration);
         IClipPrivateRef(mClip.Get())->PlayInstead(newContents, inShift);

@@ -7,8 +7,11 @@
 #include <CV/Sequence/MultiTimeTransform.h>
 #include <Clip/Clip.h>
 #include <Component/ComponentOwner.h>
+#include <Component/Param/IComponentParamPrivate.h>
 #include <Content/IContentPrivate.h>
+#include <Core/Action.h>
 #include <Core/OneOwner.h>
+#include <Core/Transaction.h>
 #include <Marker/ShiftInFile.h>
 #include <Utils/WholeStep.h>
 #include <algorithm>
@@ -266,33 +269,66 @@ void Clip::ReplaceContents(const ContentMap& inContents)
 {
     const auto found = inContents.find(mContent);
     if (found == inContents.end()) return;
-    const TickTime markerShift = GetShiftInFile(mContent, found->second).value_or(kTime_Zero);
+    const IContentRef former = mContent;
     StoreContent(found->second);
-    OffsetAllMarkers(markerShift);
+    {
+        const OnFailure putBack([&] { mContent = former; });
+        OffsetAllMarkers(GetShiftInFile(former, mContent).value_or(kTime_Zero));
+    }
     UpdateMarkers();
 }
 
 // Unset ends become ends here, or the clip would play more than it did.
 void Clip::MovePictures(const TickTime& inShift)
 {
-    if (mRange.mStart == kTime_Invalid) mRange.mStart = kTime_Zero;
-    if (mRange.mEnd == kTime_Invalid) mRange.mEnd = GetSourceDuration();
-    mRange.mStart += inShift;
-    mRange.mEnd += inShift;
-    mRange.mMoved += inShift;
-    if (mTimeRemapping) GetCurve(mTimeRemapping).FollowPictures(inShift);
+    const TickTime start = mRange.mStart == kTime_Invalid ? kTime_Zero : mRange.mStart;
+    const TickTime end = mRange.mEnd == kTime_Invalid ? GetSourceDuration() : mRange.mEnd;
+    const TransactionRef steps = Transaction::Create();
+    const OnFailure takeBack([&] { steps->TakeBack(); });
+    if (mTimeRemapping)
+        steps->AddUndoable(IComponentParamPrivateRef(mTimeRemapping->GetSpeedParam())->PrepareEdit([&] {
+            GetCurve(mTimeRemapping).FollowPictures(inShift);
+        }));
     for (const NodeRef& childClip : GetParents())
         for (const NodeRef& parent : childClip->GetParents())
             if (const ComponentOwnerRef item(parent); item) item->OffsetKeyframes(inShift);
+    mRange = {start + inShift, end + inShift, mRange.mPlayBackwards, mRange.mMoved + inShift};
+}
+
+namespace {
+struct MovePicturesStep {
+    ClipRef mClip;
+    TickTime mShift;
+    void Do() { mClip->MovePictures(mShift); }
+    void Undo() { mClip->MovePictures(-mShift); }
+};
 }
 
 void Clip::PlayInstead(const ContentMap& inContents, const TickTime& inShift)
 {
+    // It does nothing at first, since a failure may leave some of the contents in their places.
+    struct PutContentsBack {
+        ClipRef mClip;
+        ContentMap mContents;
+        ClipRange mRange = mClip->GetRange();
+        void Do() {}
+        void Undo()
+        {
+            mClip->ReplaceContents(mContents);
+            mClip->mRange = mRange;
+        }
+    };
+    ContentMap formerContents;
+    for (const auto& [former, content] : inContents) formerContents.emplace(content, former);
+    const TransactionRef steps = Transaction::Create();
+    const OnFailure takeBack([&] { steps->TakeBack(); });
+    AddStep(steps, PutContentsBack{this, formerContents});
+
     const auto found = inContents.find(mContent);
     const bool staysInFile = found != inContents.end() && GetShiftInFile(mContent, found->second);
     if (inShift != kTime_Zero) {
-        MovePictures(inShift);
-        if (!staysInFile) OffsetAllMarkers(inShift);
+        AddStep(steps, MovePicturesStep{this, inShift});
+        if (!staysInFile) GetMarkers()->CreateOffsetMarkersWithNativeTimeAction(inShift)->Commit(steps);
     }
     ReplaceContents(inContents);
     FollowContent();
@@ -308,8 +344,10 @@ void Clip::FollowContent()
 
 void Clip::FollowEndOfContent()
 {
+    // A clip may play what lies behind the end of a subclip.
+    const TickTime contentEnd = IContentPrivateRef(mContent.Get())->GetKnownDuration();
     if (mTimeRemapping)
-        GetCurve(mTimeRemapping).FollowEndOfContent(IContentPrivateRef(mContent.Get())->GetKnownDuration());
+        GetCurve(mTimeRemapping).FollowEndOfContent(IsRemapped() ? contentEnd : std::max(contentEnd, mRange.mEnd));
     const TickTime duration = GetSourceDuration();
     if (!mAwaitsLength || duration <= kTime_Zero) return;
     mAwaitsLength = false;

@@ -3,6 +3,7 @@
 #include <Component/ComponentOwner.h>
 #include <Core/OneOwner.h>
 #include <Core/Transaction.h>
+#include <Utils/WholeStep.h>
 
 namespace CV {
 
@@ -30,7 +31,10 @@ void ComponentOwner::SetClipTrackItemOnComponents(const IClipTrackItemRef& inCli
 
 void ComponentOwner::OffsetKeyframes(const TickTime& inOffset)
 {
-    if (mComponents) mComponents->CreateOffsetKeyframesAction(inOffset)->Commit(Transaction::Create());
+    if (!mComponents) return;
+    const TransactionRef steps = Transaction::Create();
+    const OnFailure takeBack([&] { steps->TakeBack(); });
+    mComponents->CreateOffsetKeyframesAction(inOffset)->Commit(steps);
 }
 
 }

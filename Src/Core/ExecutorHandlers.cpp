@@ -54,9 +54,11 @@ void ExecuteHandler::Commit()
     AddStep(mTransaction, UpdateIndex{mChangeIndex, nextIndex, mChangeIndex->GetIndex()});
 }
 
-void ExecuteHandler::Rollback()
+void ExecuteHandler::Rollback() { mTransaction->TakeBack(); }
+
+void Transaction::TakeBack()
 {
-    for (const auto& step : std::views::reverse(mTransaction->GetSteps())) RollBackStep(*step.Get(), &IUndoable::Undo);
+    for (const auto& step : std::views::reverse(mSteps)) RollBackStep(*step.Get(), &IUndoable::Undo);
 }
 
 void UndoHandler::Commit()

@@ -6,6 +6,7 @@
 #include <Marker/Marker.h>
 #include <Parameter/TestParams.h>
 #include <cmath>
+#include <qelcore/FailingAllocation.h>
 
 namespace CV {
 namespace {
@@ -193,6 +194,27 @@ TEST_F(MovedPicturesTest, UndoAndRedoGiveThePicturesOfThatMomentInTheNewMedia)
             go(0, kEditCount);
             go(kEditCount, 0);
         }
+    }
+}
+
+TEST_F(MovedPicturesTest, AClipThatLacksMemoryForAnotherMasterClipStaysAsItIs)
+{
+    const IMasterClipRef copy = mTape->CreateRangeCopy(Seconds(20), Seconds(60), /*inTakeVideo=*/true, false);
+    const ClipTrackItemRef item = Add(mTape, Play::kAlongCurve);
+    const std::string before = Describe(item);
+    for (std::size_t number = 0;; ++number) {
+        Result result = kResult_Success;
+        bool hasFailed = false;
+        {
+            const FailingAllocation failure(number, Shortage::kOnce);
+            result = item->SwitchMasterClip(copy, Seconds(-20), {}, /*inSetOriginalDuration=*/false, {});
+            hasFailed = failure.HasFailed();
+        }
+        EXPECT_EQ(Describe(item), before) << number;
+        const bool isDone = item->GetChildClip()->GetMasterClip() == copy;
+        EXPECT_TRUE(isDone || !ResultSucceeded(result)) << number;
+        if (isDone && !hasFailed) break;
+        if (isDone) item->SwitchMasterClip(mTape, Seconds(20), {}, /*inSetOriginalDuration=*/false, {});
     }
 }
 

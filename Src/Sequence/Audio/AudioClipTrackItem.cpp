@@ -156,10 +156,12 @@ IAudioPanProcessorRef AudioClipTrackItem::FindOrCreatePanner(const ZB::AudioChan
 
 void AudioClipTrackItem::OffsetKeyframes(const TickTime& inOffset)
 {
-    ClipTrackItem::OffsetKeyframes(inOffset);
     RememberPanner(FindPanner());
+    const TransactionRef steps = Transaction::Create();
+    const OnFailure takeBack([&] { steps->TakeBack(); });
     for (const IAudioPanProcessorRef& panner : mKnownPanners)
-        IComponentPrivateRef(panner)->CreateOffsetKeyframesAction(inOffset)->Commit(Transaction::Create());
+        IComponentPrivateRef(panner)->CreateOffsetKeyframesAction(inOffset)->Commit(steps);
+    ClipTrackItem::OffsetKeyframes(inOffset);
 }
 
 SoundFormat AudioClipTrackItem::GetFormat() const
