@@ -72,7 +72,7 @@ private:
     mutable std::mutex mLock;
     FrameRate mFrameRate;
     SN::AudioItemTimes mTimes;
-    std::vector<std::unique_ptr<Take>> mTakes; // of this recording; the last one goes on
+    std::vector<std::shared_ptr<Take>> mTakes; // of this recording; the last one goes on
     UTF16String mFilePath;
     bool mAutoMute = false;
 };

@@ -75,8 +75,12 @@ public:
         }
     }
 
-    /// False: there is no file.
-    bool Close() { return mFileWriter->CloseFile() != 0; }
+    /// False: there is no file. Any thread, after the last WriteUpTo.
+    bool Close()
+    {
+        const std::lock_guard lock(mCloseLock);
+        return mFileWriter->CloseFile() != 0;
+    }
 
     void ReportLosses() const
     {
@@ -94,6 +98,7 @@ private:
     SInt64 mFirstFrame = 0;
     bool mIsBehind = false; // the writer has not taken all that it was given last
     bool mIsWhole = true;
+    std::mutex mCloseLock;
 };
 
 namespace {
@@ -179,13 +184,13 @@ SN::IAudioGeneratorRef InputAudioGenerator::Clone() const
 Result InputAudioGenerator::CreateRenderer(const SN::IAudioRenderContextRef&, SN::IAudioGeneratorRef& outRenderer)
 {
     const CapturedInput input = AudioInputBufferSingleton::Get().GetInput();
-    auto take = std::make_unique<Take>(mChannelMap, input.mBuffer ? input.mRate : GetAudioFrameRate());
+    auto take = std::make_shared<Take>(mChannelMap, input.mBuffer ? input.mRate : GetAudioFrameRate());
     UTF16String filePath = take->GetFilePath();
     const bool autoMute = GetPreference(kPrefsAudioAutoMuteVoiceover, false);
-    Take* former = nullptr;
+    std::shared_ptr<Take> former; // the recording may end meanwhile
     {
         const std::lock_guard lock(mLock);
-        if (!mTakes.empty()) former = mTakes.back().get();
+        if (!mTakes.empty()) former = mTakes.back();
         mTakes.push_back(std::move(take));
         mFilePath.swap(filePath);
         mAutoMute = autoMute;
@@ -226,7 +231,7 @@ void InputAudioGenerator::GetAudioData(const TickTime& inTime, SN::AudioBuffer& 
 
 void InputAudioGenerator::RecordingFinished(std::vector<SN::IAudioRecordRef>& ioRecords)
 {
-    std::vector<std::unique_ptr<Take>> takes;
+    std::vector<std::shared_ptr<Take>> takes;
     const auto swapTakes = [&] {
         const std::lock_guard lock(mLock);
         mTakes.swap(takes);
@@ -234,7 +239,7 @@ void InputAudioGenerator::RecordingFinished(std::vector<SN::IAudioRecordRef>& io
     swapTakes();
     const OnFailure offerThemLater(swapTakes);
     std::vector<SN::IAudioRecordRef> records;
-    for (const std::unique_ptr<Take>& take : takes) {
+    for (const std::shared_ptr<Take>& take : takes) {
         take->ReportLosses();
         if (!take->Close()) continue;
         const auto record = MakeObject<TakeRecord>(take->GetFilePath(), GetTrackIndex());
