@@ -85,6 +85,8 @@ SN::IAudioSourceFileRef AudioSourceFiles::GetOrCreateSource(const RenderedSound&
                                                inSound.mFrameRate, inSound.mPreviewID);
     QELCORE_ASSERT(previewFile != NULL, "The host's source factory has made no file.");
     if (!previewFile) return {};
+    // Meanwhile a player of another project, or one who renders, may have made the file that all go on with.
+    if (const SN::IAudioSourceFileRef first = cacheItem.FindInCache()) return first;
     if (IsComplete(previewFile)) OwnFiles::Accept(previewFile->GetFilePath());
     else OwnFiles::AcceptPlaceToWrite(previewFile->GetFilePath());
     // One that could not be made would stand in the way of the next attempt.

@@ -55,6 +55,14 @@ protected:
     const AudioClipTrackItemRef mItem = AddClip(mTrack, 2, 4);
 };
 
+TEST_F(RenderedFilesTest, WhoeverNeedsAFileAtTheSameTimeGetsTheSameOne)
+{
+    Do(mItem->GetClip()->CreateSetPlayBackwardsAction(true));
+    mHost.mOnCreate = [this] { EXPECT_TRUE(mTrack->NeedToBuildSourceFiles(mItem)); };
+    Build();
+    EXPECT_FALSE(mTrack->NeedToBuildSourceFiles(mItem));
+}
+
 TEST_F(RenderedFilesTest, AClipAtAnotherSpeedIsPlayedFromAFileThatCoversItsTransitions)
 {
     AddTransition(mTrack, 1.5, 2.5, AddClip(mTrack, 0, 2), mItem);

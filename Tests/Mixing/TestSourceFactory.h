@@ -7,7 +7,9 @@
 #include <Sonarium/SonariumFactory.h>
 #include <UlvoFoundation/File.h>
 #include <UlvoFoundation/TestFolder.h>
+#include <functional>
 #include <mutex>
+#include <utility>
 
 /// A host's rendered file. It is silent, but it asks for the renderer of its sound when it is built.
 class TestSourceFile : public SN::AudioFile, public CV::IFileOwner {
@@ -28,6 +30,7 @@ public:
                                          const CV::TickTime& inStart, const CV::FrameRate& inFrameRate,
                                          const CV::UTF16String& inPreviewID) override
     {
+        if (mOnCreate) std::exchange(mOnCreate, {})();
         const std::lock_guard lock(mLock);
         mSpans.emplace_back(inStart.ToSeconds(), inDuration.ToSeconds());
         const CV::UTF16String path = mFolder.GetPath(std::to_string(mFiles.size()) + ".wav");
@@ -49,6 +52,7 @@ public:
     std::vector<std::pair<double, double>> mSpans;
     SN::IAudioGeneratorRef mLastRenderer;
     int mOpenedCount = 0;
+    std::function<void()> mOnCreate; // called once
 
 private:
     std::mutex mLock;
