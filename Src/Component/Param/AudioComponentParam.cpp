@@ -487,9 +487,13 @@ void AudioComponentParam<T>::WriteAutomation(const ICompoundActionRef& ioActions
     if (!mIsFlushed) return;
 
     const StoragePtr own = GetOwnStorage();
-    ioActions->AddAction(this->IsTimeVarying()
-                             ? CreateAction(WriteAutomationAction<T>{this, mFlushed.mPasses}, kNeedsNoDataLock)
-                             : this->CreateSetValueAction(K(kTime_Zero, GetControlValue())));
+    if (this->IsTimeVarying()) {
+        WriteAutomationAction<T> action{this, {}};
+        action.mPasses = mFlushed.mPasses;
+        ioActions->AddAction(CreateAction(std::move(action), kNeedsNoDataLock));
+    } else {
+        ioActions->AddAction(this->CreateSetValueAction(K(kTime_Zero, GetControlValue())));
+    }
     mWrittenValue = GetControlValue();
     KeyframedParam<T>::ChangeStorage(this->Read(), own);
     ForgetFlushed();
