@@ -170,6 +170,17 @@ TEST_F(LinksAndGroupsTest, AGroupKeepsWhatIsLeftWithItsLinksUntilThatIsOneClip)
     TimelineLayout::CheckLinks(mGroup, {"2-3", "3-4"});
 }
 
+TEST_F(LinksAndGroupsTest, ACopyLetsGoOfARemovedClipThatOnlyALinkInAGroupStillHolds)
+{
+    const ClipTrackItemRef removed = ClipAt(mTimeline, 2);
+    mGroup->RemoveItem(removed);
+    TrackOf(mTimeline)->RemoveItem(removed);
+    std::vector<PersistentGroupRef> groups;
+    const SequenceRef copy(mSequence->Clone());
+    copy->GetGroups(groups);
+    TimelineLayout::CheckLinks(groups.at(0), {"3-4"});
+}
+
 TEST_F(LinksAndGroupsTest, RemovingALinkThatHasOneItemLeftCanBeUndone)
 {
     const LinkRef link = mSequence->FindLink(ClipAt(mTimeline, 0));

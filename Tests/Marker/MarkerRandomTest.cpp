@@ -90,12 +90,14 @@ protected:
     void EditFromOutside()
     {
         TestMarkerFile::Records records = mFile->GetRecords();
-        const UInt64 choice = records.empty() ? 0 : Between(0, 3);
+        const UInt64 choice = records.empty() ? 0 : Between(0, 4);
         const std::size_t place = records.empty() ? 0 : Between(0, records.size() - 1);
         if (choice == 0) records.push_back(MakeRecord("f" + std::to_string(Between(1, 99999)), double(Between(0, 12))));
         if (choice == 1) records.erase(records.begin() + std::ptrdiff_t(place));
         if (choice == 2) records[place]->SetName(MakeName());
         if (choice == 3) records[place]->SetStartTime(MakeTime());
+        if (choice == 4) // each gets a new ID
+            for (auto& record : records) record = MergeRecords({}, *record, qeltemporalxmp::Marker());
         mFile->SetRecords(records, Between(0, 3) ? Notice::kSend : Notice::kKeepBack);
     }
     void RunBackground()
