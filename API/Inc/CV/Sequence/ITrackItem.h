@@ -68,8 +68,8 @@ public:
     virtual bool HasFlaggedComponent() const = 0;
     virtual bool IsMuted() const = 0;
     virtual IActionRef CreateSetMutedAction(bool inMuted) = 0;
-    /// The item keeps its place, its length and its in point, so the highest speed is the content's duration over the
-    /// out point. To go beyond it, set speed and points by the clip's actions.
+    /// The item keeps its place and length. The highest speed is the content's duration over the out point: to go
+    /// beyond it, set speed and points by the clip's actions.
     virtual IActionRef CreateSetPlaybackSpeedAction(double inSpeed) = 0;
     /// Whether a group of its sequence holds it. What a selection has grouped does not count. Any thread may ask.
     virtual bool IsGrouped() const = 0;
