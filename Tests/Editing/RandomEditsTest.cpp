@@ -256,12 +256,9 @@ private:
                 Hears<SequenceChangedMessage>(sequence)};
     }
 
-    /// A nested sequence never gets shorter for its clips, also not by undo. Speed curves grow with it, and the points
-    /// of a clip that plays backwards count from its end. ProjectState has what must stay of these.
-    Elements GetGrowingElements() const
-    {
-        return mEditsNested ? Elements{"InPoint", "OutPoint", "Keyframes", "UpperBound"} : Elements();
-    }
+    /// A content never gets shorter for its clips, also not by undo. Speed curves grow with it, and the points of a clip
+    /// that plays backwards count from its end. ProjectState has what must stay of these.
+    static Elements GetGrowingElements() { return {"InPoint", "OutPoint", "Keyframes", "UpperBound"}; }
 
     void TryEdit()
     {
