@@ -148,8 +148,11 @@ void TimeRemapping::FollowEndOfContent(const TickTime& inContentDuration)
 {
     const TickTime formerEnd = GetDuration();
     if (inContentDuration <= kTime_Zero || formerEnd <= kTime_Zero) return;
-    if (!IsIdentity()) ExtendToMediaDuration(inContentDuration);
-    else if (formerEnd != inContentDuration)
+    // A curve that the user has ended before the content stays so until there is more of that.
+    const bool hasMoved = mSpeedParam->Read()->mBounds.mUpperBound != inContentDuration.ToSeconds();
+    if (!IsIdentity()) {
+        if (hasMoved) ExtendToMediaDuration(inContentDuration);
+    } else if (formerEnd != inContentDuration)
         mSpeedParam->Maintain([&](auto& ioStorage) {
             ioStorage.mKeyframes.erase(std::min(formerEnd, inContentDuration), kLastTick);
             ioStorage.mKeyframes.insert(MakeKeyframe(inContentDuration, inContentDuration));

@@ -154,6 +154,20 @@ TEST_F(ClipFollowingTest, ASpeedCurveReachesTheEndOfWhateverItsClipPlays)
     }
 }
 
+TEST_F(ClipFollowingTest, ASpeedCurveThatEndsBeforeItsContentGrowsOnlyWithThat)
+{
+    const MasterClipRef masterClip = Import(MakeFile(10, {}));
+    const ClipRef clip = Place<Clip>(masterClip->CreateVideoChildClip(0));
+    const ITimeRemappingRef curve = clip->GetTimeRemapping();
+    ZB::Keyframe<double> last(Seconds(10), 8.0);
+    mProject.Execute(IComponentParamEditorRef(curve->GetSpeedParam())->CreateUpdateKeyframeAction(last));
+    NodeRef(clip->GetContent())->Notify(ContentChangedMessage(clip->GetContent(), kTime_Min, kTime_Max));
+    EXPECT_EQ(curve->GetDuration(), Seconds(10));
+    masterClip->UpdateClipsFromMedia(Open(MakeFile(30, {})), qelmediatypes::kTimeDisplay_25Timecode, kRate, kRate,
+                                     false);
+    EXPECT_EQ(curve->GetDuration(), Seconds(32));
+}
+
 TEST_F(ClipFollowingTest, UndoTakesAwayAllThatASpeedCurveHasGained)
 {
     const MasterClipRef masterClip = Import(MakeFile(10, {}));

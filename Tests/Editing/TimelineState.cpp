@@ -34,11 +34,11 @@ void Append(std::string& ioText, const char* inText, Number inNumber, More... in
     if constexpr (sizeof...(inMore) > 0) Append(ioText, inMore...);
 }
 
-/// Without what is lost when seconds are added and taken away again. No frame and no sample lies on the limit.
+/// Without what is lost when seconds are added and taken away again. The limit lies beside the halves, where times may be.
 double Round(double inSeconds)
 {
     constexpr double kPrecision = 1e7;
-    return std::round(inSeconds * kPrecision) / kPrecision + 0.0; // not -0
+    return std::floor(inSeconds * kPrecision + 0.51) / kPrecision;
 }
 
 void AppendValue(std::string& ioText, const PointValue& inValue) { Append(ioText, "", inValue.x, "/", inValue.y); }
