@@ -167,6 +167,7 @@ void MarkerFileLink::LeaveFile()
     mContent.Clear();
     mState = Guid();
     mKnown = {};
+    mWriting = {};
     mBeforeWrite.reset();
     mEdited.clear();
     mOrigin = kTime_Invalid;
@@ -243,7 +244,8 @@ void MarkerFileLink::Update(MarkerExecutorManager& ioManager, bool inForEditsOnl
     if (mHasNewEdits && CanWriteMarkers(metaData)) {
         MarkerFileChange change = MakeChange();
         if (!change.mBefore || !change.mMarkerIDs.empty()) {
-            ioManager.Write(metaData, GetFilePath(), std::move(change), &mMarkers);
+            ioManager.Write(metaData, GetFilePath(), change, &mMarkers);
+            mWriting = std::move(change);
             mActivity = kActivity_Busy;
             mLastWriteID = kWriting;
             mHasNewEdits = false;
@@ -278,6 +280,7 @@ void MarkerFileLink::FinishReading(const IMediaMetaDataRef& inMetaData, const Ma
 
 void MarkerFileLink::FinishWriting(const IMediaMetaDataRef& inMetaData, const MarkerFileReport& inReport)
 {
+    mWriting = {};
     switch (inReport.mOutcome) {
     case MarkerFileReport::kOutcome_Written:
         ChangeModel(mMarkers.GetDataLock(), [&] {
@@ -444,6 +447,21 @@ void MarkerFileLink::Serialize(StoredPart& ioPart)
     ReadUnwrittenMarkers(ioPart);
 }
 
+// What differs from either version must count as an edit: it may have been undone since the write began.
+MarkerRecords::List MarkerFileLink::GetKnownForDocument(const Guid& inMarkerID, const MarkerRecords::List& inOwn) const
+{
+    const MarkerRecords::Group known = FindKnown(inMarkerID);
+    MarkerRecords::List records(known.begin(), known.end());
+    if (!mWriting.mMarkerIDs.contains(inMarkerID)) return records;
+    const MarkerRecords::Group written = mWriting.mAfter.Find(inMarkerID);
+    const auto [fewer, more] = std::minmax({known.size(), written.size()});
+    for (std::size_t number = known.size(); number < more; ++number) records.push_back(written[number]);
+    for (std::size_t number = 0; number < std::min(fewer, inOwn.size()); ++number)
+        records[number] = MergeRecords(*inOwn[number], *known[number], *written[number]);
+    records.resize(inOwn.size() > fewer ? fewer : more);
+    return records;
+}
+
 // A document names the markers in which list and file differ, with what is known of them in the file. Without the list
 // of these names, nothing is known of the file.
 void MarkerFileLink::WriteUnwrittenMarkers(StoredPart& ioPart) const
@@ -457,6 +475,7 @@ void MarkerFileLink::WriteUnwrittenMarkers(StoredPart& ioPart) const
         return item;
     };
     std::set<Guid> markerIDs = FindEdits();
+    markerIDs.insert(mWriting.mMarkerIDs.begin(), mWriting.mMarkerIDs.end());
     if (IsOfFormerFile())
         for (const RecordRef& record : mMarkers.GetRecords()) markerIDs.insert(record->GetGUID());
     for (const Guid& markerID : markerIDs) {
@@ -466,12 +485,12 @@ void MarkerFileLink::WriteUnwrittenMarkers(StoredPart& ioPart) const
             addItem(own.front());
             continue;
         }
-        const MarkerRecords::Group known = FindKnown(markerID);
+        const MarkerRecords::List known = GetKnownForDocument(markerID, own);
         for (const RecordRef& record : known) {
             UTF16String text = MarkerToJSON(mKnown.mFilePath ? *FromFileTime(record) : *record);
             addItem(record).Value(kMarkerInFileKey, text);
         }
-        if (known.empty()) addItem(own.front());
+        if (known.empty() && !own.empty()) addItem(own.front());
     }
     for (const Guid& markerID : mFromOtherFile) {
         bool isFromOtherFile = true;

@@ -74,6 +74,9 @@ private:
     MarkerRecords::List GetRecords(const Guid& inMarkerID) const; // of the list, in the file's time
     MarkerRecords::Group FindKnown(const Guid& inMarkerID) const;
 
+    /// For a document. When that is opened, the file may have got what is being written now, or not.
+    MarkerRecords::List GetKnownForDocument(const Guid& inMarkerID, const MarkerRecords::List& inOwn) const;
+
     std::set<Guid> GetOwnMarkerIDs() const;
 
     /// The IDs of the markers that the list wants to have otherwise in the file.
@@ -94,6 +97,7 @@ private:
 
     std::optional<Guid> mState{Guid()}; // of the file when it was last read or written; none: it must be read
     Known mKnown;
+    MarkerFileChange mWriting;   // empty unless a write is under way
     FileMarkersRef mBeforeWrite; // what was known before a write that may still turn out to have failed
 
     /// The markers in which list and file may differ, while mOrigin is where the list's time zero lies.

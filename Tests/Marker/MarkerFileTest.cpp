@@ -400,6 +400,34 @@ TEST_F(MarkerFileTest, ASavedProjectKnowsWhatTheFileHasNotGotYet)
     EXPECT_EQ(Describe(mFile->GetRecords()), "a@10 f@30"); // a document may name any file: opening it writes none
 }
 
+TEST_F(MarkerFileTest, ASavedEditThatWasUndoneWhileItWasWrittenStaysUndone)
+{
+    Settle();
+    const std::function<IActionRef()> edits[] = {
+        [&] { return mVideo->GetMarker(u"a")->CreateSetMarkerNameAction(u"c"); },
+        [&] { return mVideo->CreateMoveMarkerAction(mVideo->GetMarker(u"a"), Seconds(30)); },
+        [&] { return mVideo->CreateAddMarkerAction(MakeMarker("c", 5)); },
+        [&] { return mVideo->CreateRemoveMarkerAction(mVideo->GetMarker(u"a")); }};
+    for (const auto& edit : edits) {
+        const std::string packetBefore = mFile->GetPacket();
+        mProject.Execute(edit());
+        Pump();
+        mWorker->Run();
+        mProject.Undo();
+        const std::string text = Save(mFilm), packetAfter = mFile->GetPacket();
+        EXPECT_NE(packetAfter, packetBefore);
+        for (const std::string& packet : {packetBefore, packetAfter}) {
+            const auto file = MakeObject<TestMarkerFile>();
+            file->SetPacket(packet);
+            const IMarkersRef markers = Reopen(LoadFast<IMasterClip>(text), file);
+            EXPECT_EQ(Describe(markers), "a@10 b@20");
+            mProject.Execute(markers->CreateAddMarkerAction(MakeMarker("d", 40)));
+            Settle();
+            EXPECT_EQ(Describe(file->GetRecords()), "a@10 b@20 d@40");
+        }
+    }
+}
+
 TEST_F(MarkerFileTest, AProjectSavedBeforeItsNewFileWasReadKeepsTheMarkersOfTheFormerOne)
 {
     const auto former = MakeObject<TestMarkerFile>(u"/films/former.mov", TestMarkerFile::Records{MakeRecord("o", 5)});
