@@ -2,6 +2,7 @@
 #include <Core/MessagePool.h>
 #include <Core/Node.h>
 #include <algorithm>
+#include <atomic>
 #include <new>
 #include <qelcore/Debug.h>
 #include <string>
@@ -10,6 +11,7 @@
 namespace CV {
 
 static thread_local MessagePipe* sCurrentPipe = nullptr;
+static std::atomic<UInt32> sLossCount{0};
 static constexpr const char* kTraceCategory = "CV.MessagePool";
 
 MessagePipe* MessagePipe::GetForCurrentThread() { return sCurrentPipe; }
@@ -65,8 +67,11 @@ void MessagePool::RequireAllMessages()
 void MessagePool::KeepException()
 {
     if (!mException) mException = std::current_exception();
-    NoteUnannouncedSound(); // somebody has not heard of a change
+    ++sLossCount;
+    NoteUnannouncedSound();
 }
+
+UInt32 MessagePool::GetLossCount() { return sLossCount; }
 
 static bool IsOutOfMemory(const std::exception_ptr& inException)
 {

@@ -30,6 +30,7 @@ void MarkerFileLink::CopyInit(const MarkerFileLink& inSource)
     mState = inSource.mState;
     mKnown = inSource.mKnown;
     mEdited = inSource.mEdited;
+    mLossCount = inSource.mLossCount;
     mOrigin = inSource.mOrigin - inSource.mMarkers.GetTotalOffset() + mMarkers.GetTotalOffset();
     mFromOtherFile = inSource.mFromOtherFile;
 }
@@ -208,10 +209,20 @@ void MarkerFileLink::OnContentMetadataWriteComplete(UInt32 inWriteID, Result inR
     CheckFile();
 }
 
+// The message of an edit may have been lost for want of memory.
+void MarkerFileLink::FindMissedEdits()
+{
+    const UInt32 lossCount = MessagePool::GetLossCount();
+    if (std::exchange(mLossCount, lossCount) == lossCount) return;
+    mOrigin = kTime_Invalid; // all markers are compared next time
+    mHasNewEdits = true;
+}
+
 void MarkerFileLink::CheckFile()
 {
     // The copies that a renderer makes on its own thread follow no file.
     if (!mContent || !qelcore::threads::IsMainThread()) return;
+    FindMissedEdits();
     if (mActivity == kActivity_Busy) mActivity = kActivity_BusyAndAsked;
     MarkerExecutorManager* const manager = MarkerExecutorManager::GetInstance();
     if (mActivity != kActivity_None || !manager) return;
@@ -442,7 +453,10 @@ void MarkerFileLink::Serialize(StoredPart& ioPart)
 {
     Guid state = mState.value_or(Guid());
     ioPart.Value(kStateKey, state);
-    if (ioPart.IsWriting()) return WriteUnwrittenMarkers(ioPart);
+    if (ioPart.IsWriting()) {
+        FindMissedEdits();
+        return WriteUnwrittenMarkers(ioPart);
+    }
     mState = state;
     ReadUnwrittenMarkers(ioPart);
 }

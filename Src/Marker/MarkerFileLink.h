@@ -1,6 +1,7 @@
 #pragma once
 #include <CV/Content/IContent.h>
 #include <CV/Core/Types.h>
+#include <Core/MessagePool.h>
 #include <Marker/MarkerFile.h>
 #include <Marker/Markers.h>
 #include <optional>
@@ -83,7 +84,7 @@ private:
     std::set<Guid> FindEdits() const;
     MarkerFileChange MakeChange() const;
 
-    void RequestUpdate();
+    void FindMissedEdits();
     bool EndTask();
     void Learn(const MarkerFileReport& inReport);
     bool ApplyMetadataMarkers(const MarkerFileReport& inReport, bool inIsWritable);
@@ -103,6 +104,7 @@ private:
     /// The markers in which list and file may differ, while mOrigin is where the list's time zero lies.
     std::set<Guid> mEdited;
     TickTime mOrigin = kTime_Invalid;
+    UInt32 mLossCount = MessagePool::GetLossCount();
     std::set<Guid> mFromOtherFile;
 
     UInt32 mLastWriteID = 0; // 0 after a reading

@@ -2,6 +2,7 @@
 #include <CV/Sequence/TrackItemSelectionFactory.h>
 #include <Sequence/Track/VideoClipTrackItem.h>
 #include <Sequence/TrackItemGroup/TrackItemGroup.h>
+#include <qelcore/FailingAllocation.h>
 #include <regex>
 
 namespace CV {
@@ -424,6 +425,31 @@ TEST_F(MarkerFileTest, ASavedEditThatWasUndoneWhileItWasWrittenStaysUndone)
             mProject.Execute(markers->CreateAddMarkerAction(MakeMarker("d", 40)));
             Settle();
             EXPECT_EQ(Describe(file->GetRecords()), "a@10 b@20 d@40");
+        }
+    }
+}
+
+TEST_F(MarkerFileTest, AnEditWhoseMessageFoundNoMemoryReachesTheFile)
+{
+    Settle();
+    const IExecutorRef executor = mProject.GetExecutor();
+    mProject.Execute(mVideo->GetMarker(u"a")->CreateSetMarkerNameAction(u"c"));
+    for (const Shortage shortage : {Shortage::kOnce, Shortage::kLasting}) {
+        bool hasFailed = true;
+        for (std::size_t number = 0; hasFailed; ++number) {
+            if (!executor->CanUndo()) executor->Redo();
+            Settle();
+            {
+                const FailingAllocation failure(number, shortage);
+                try {
+                    executor->Undo();
+                } catch (const std::bad_alloc&) {
+                }
+                hasFailed = failure.HasFailed();
+            }
+            mFile->Send(MediaMetaDataChangedMessage({}, 0));
+            ExpectEverywhere(executor->CanUndo() ? "c@10 b@20" : "a@10 b@20");
+            if (HasFailure()) FAIL() << "Allocation " << number;
         }
     }
 }
