@@ -359,7 +359,7 @@ void Clip::OnChildMessage(const Message& inMessage)
     if (MessageCast<ContentChangedMessage>(inMessage) || MessageCast<ContentMediaOnlineMessage>(inMessage)) {
         FollowContent();
     } else if (MessageCast<ParamChangedMessage>(inMessage)) {
-        if (!IsRemapped()) FollowEndOfContent(); // an undo may have brought back a curve from before it grew
+        FollowEndOfContent(); // an undo may have brought back a curve from before it grew
         UpdateMarkerTimes();
         NotifyClipChanged();
     } else if (MessageCast<MarkersChangedMessage>(inMessage)) {
