@@ -372,6 +372,7 @@ bool MarkerFileLink::TakeOver(const Guid& inMarkerID, MarkerRecords::Group inNow
             const RecordRef& now = inNow[number];
             const RecordRef& base = isFromOtherFile || inFileHolds ? own
                                     : number < before.size()       ? before[number]
+                                    : entry.GetLostRecord()        ? entry.GetLostRecord()
                                                                    : now;
             const RecordRef merged = MergeRecords(*base, *own, *now);
             if (*merged == *own) continue;

@@ -74,13 +74,13 @@ void Markers::PutIntoList(Entry& ioEntry)
     ioEntry.mOutside.key().mStart = marker->GetNativeStartTime();
     ioEntry.mInList = mMarkers.insert(std::move(ioEntry.mOutside));
     ioEntry.mState = Entry::kState_InList;
-    ioEntry.mLostRecord.reset();
 }
 
 void Markers::TakeOutOfList(Entry& ioEntry, Entry::State inState)
 {
     ioEntry.mOutside = mMarkers.extract(ioEntry.mInList);
     ioEntry.mState = inState;
+    ioEntry.mLostRecord.reset();
     const MarkerRef& marker = ioEntry.GetMarker();
     if (!IsInList(GetKey(marker))) UnregisterChild(marker);
 }
@@ -313,6 +313,7 @@ void Markers::ReturnFromFile(Entry& ioEntry, const Marker::RecordRef& inRecord)
     TakeRecord(ioEntry, inRecord);
     Refile(ioEntry, NewPlace());
     PutIntoList(ioEntry);
+    ioEntry.mLostRecord.reset();
 }
 
 void Markers::LoseToFile(Entry& ioEntry, const Marker::RecordRef& inLostRecord)

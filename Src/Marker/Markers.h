@@ -51,7 +51,7 @@ public:
         const MarkerRef& GetMarker() const { return IsInList() ? mInList->second : mOutside.mapped(); }
         const Position& GetPosition() const { return IsInList() ? mInList->first : mOutside.key(); }
 
-        /// What the file said last of a lost marker.
+        /// What the file said last of a lost marker, also after an edit has put that back.
         const Marker::RecordRef& GetLostRecord() const { return mLostRecord; }
 
     private:

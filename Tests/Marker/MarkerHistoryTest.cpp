@@ -1,4 +1,5 @@
 #include "MarkerFileFixture.h"
+#include <Core/CompoundAction.h>
 #include <Project/TestHost.h>
 #include <Sequence/Track/VideoClipTrackItem.h>
 #include <functional>
@@ -136,6 +137,25 @@ TEST_F(MarkerHistoryTest, ClipsAndFileAgreeWhenOneClipRemovesWhatTheOtherEdits)
             mProject.GetExecutor()->Undo(2);
             ExpectEverywhere("a@10 b@20");
         }
+    }
+}
+
+TEST_F(MarkerHistoryTest, UndoOfOneEditThatMovesAndRemovesAMarkerInSeveralClipsGivesItsFormerPlace)
+{
+    Settle();
+    const IMarkersRef lists[] = {mVideo, mAudio, GetMarkers(Place<IClip>(mFilm->CreateVideoChildClip(0)))};
+    for (const IMarkersRef& mover : lists) {
+        Settle();
+        const auto edit = CompoundAction::Create();
+        for (const IMarkersRef& list : lists) {
+            const IMarkerRef marker = list->GetMarker(u"a");
+            edit->AddAction(list == mover ? list->CreateMoveMarkerAction(marker, Seconds(12))
+                                          : list->CreateRemoveMarkerAction(marker));
+        }
+        mProject.Execute(IActionRef(edit));
+        Settle();
+        mProject.Undo();
+        ExpectEverywhere("a@10 b@20");
     }
 }
 
