@@ -110,8 +110,9 @@ TEST_F(PlayerTest, StopsBeforeAnythingThatItReadsIsReplaced)
 
 TEST_F(PlayerTest, BuildsItsGraphBesideAFileThatChanges)
 {
-    std::atomic<int> graphs{0}, changes{0};
-    mFile->mOnCreateSource = [&](const FrameRate&, const UTF16String&) { ++changes; };
+    std::atomic<int> graphs{0};
+    const auto changes = std::make_shared<std::atomic<int>>(0); // the last look-up may end after the test
+    mFile->mOnCreateSource = [=](const FrameRate&, const UTF16String&) { ++*changes; };
     const IDataLockRef dataLock = mRoot->GetDataLock();
     const std::jthread thread([&](const std::stop_token& inStop) {
         for (UInt32 lockID = 0; !inStop.stop_requested(); std::this_thread::yield()) {
@@ -125,7 +126,7 @@ TEST_F(PlayerTest, BuildsItsGraphBesideAFileThatChanges)
             dataLock->Unlock(lockID);
         }
     });
-    while (changes < 100 || graphs < 20) {
+    while (*changes < 100 || graphs < 20) {
         mFile->Send(MediaInfoChangedMessage());
         qelcore::threads::PumpMainThread();
     }
