@@ -68,7 +68,7 @@ bool Clip::IsRemapped() const { return mTimeRemapping && !mTimeRemapping->IsIden
 
 ITimeRemappingRef Clip::GetTimeRemapping()
 {
-    if (!mTimeRemapping) mTimeRemapping = TimeRemapping::Create(GetContentDuration());
+    if (!mTimeRemapping) mTimeRemapping = TimeRemapping::Create(GetSourceDuration());
     return mTimeRemapping;
 }
 
@@ -348,10 +348,9 @@ void Clip::FollowEndOfContent()
     const TickTime contentEnd = IContentPrivateRef(mContent.Get())->GetKnownDuration();
     if (mTimeRemapping)
         GetCurve(mTimeRemapping).FollowEndOfContent(IsRemapped() ? contentEnd : std::max(contentEnd, mRange.mEnd));
-    const TickTime duration = GetSourceDuration();
-    if (!mAwaitsLength || duration <= kTime_Zero) return;
+    if (!mAwaitsLength || contentEnd <= kTime_Zero) return;
     mAwaitsLength = false;
-    mRange = {mRange.mStart + duration, mRange.mEnd + duration, mRange.mPlayBackwards, mRange.mMoved + duration};
+    mRange = {mRange.mStart + contentEnd, mRange.mEnd + contentEnd, mRange.mPlayBackwards, mRange.mMoved + contentEnd};
 }
 
 void Clip::OnChildMessage(const Message& inMessage)
@@ -427,7 +426,7 @@ void Clip::StoreReadPoints(const TrimPoints& inPoints, bool inCountFromStart)
         mRange.mEnd = inPoints.mOutPoint;
     } else {
         mRange = RangeWithPoints(inPoints);
-        mAwaitsLength = mRange.mPlayBackwards && GetSourceDuration() <= kTime_Zero;
+        mAwaitsLength = mRange.mPlayBackwards && !IsRemapped() && GetSourceDuration() <= kTime_Zero;
     }
 }
 

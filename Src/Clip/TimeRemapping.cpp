@@ -146,16 +146,17 @@ void TimeRemapping::FollowPictures(const TickTime& inShift)
 
 void TimeRemapping::FollowEndOfContent(const TickTime& inContentDuration)
 {
-    const TickTime formerEnd = GetDuration();
-    if (inContentDuration <= kTime_Zero || formerEnd <= kTime_Zero) return;
+    if (inContentDuration <= kTime_Zero || mSpeedParam->IsEmpty()) return;
     // A curve that the user has ended before the content stays so until there is more of that.
     const bool hasMoved = mSpeedParam->Read()->mBounds.mUpperBound != inContentDuration.ToSeconds();
     if (!IsIdentity()) {
         if (hasMoved) ExtendToMediaDuration(inContentDuration);
-    } else if (formerEnd != inContentDuration)
+    } else if (const TickTime formerEnd = GetDuration(); formerEnd != inContentDuration)
         mSpeedParam->Maintain([&](auto& ioStorage) {
+            const TickTime start = ioStorage.mKeyframes.begin()->mPosition; // also the end if there was no content yet
             ioStorage.mKeyframes.erase(std::min(formerEnd, inContentDuration), kLastTick);
-            ioStorage.mKeyframes.insert(MakeKeyframe(inContentDuration, inContentDuration));
+            for (const TickTime& time : {start, inContentDuration})
+                ioStorage.mKeyframes.insert(MakeKeyframe(time, time));
         });
 
     // A subclip that was linked to more of its tape plays what lies behind its end.

@@ -6,6 +6,7 @@
 #include <Core/Action.h>
 #include <Core/CompoundAction.h>
 #include <Core/Transaction.h>
+#include <Parameter/TestParams.h>
 #include <qelcore/Threads.h>
 
 using namespace CV;
@@ -74,6 +75,7 @@ TEST_F(ClipFollowingTest, AReversedClipKeepsItsSoundWhileItsFileLacksIt)
     media->Notify(MediaChangedMessage(media));
     ASSERT_EQ(clip->GetContentDuration(), kTime_Zero);
     EXPECT_EQ(clip->GetInPoint(), Seconds(5));
+    EXPECT_EQ(clip->GetTimeRemapping()->GetDuration(), Seconds(10));
     mProject.Execute(clip->CreateSetInPointAction(Seconds(6)));
     const std::string text = Save(clip);
     TestReports reports; // of the stream that the document lacks
@@ -93,9 +95,12 @@ TEST_F(ClipFollowingTest, AReversedClipOpensWithoutTheLengthOfItsContent)
     for (const ClipRef& opened : {LoadFast<Clip>(text), LoadGenerally<Clip>(text)}) {
         EXPECT_EQ(opened->GetInPoint(), Seconds(5)); // as the document has it
         EXPECT_EQ(opened->GetOutPoint(), Seconds(8));
+        const ITimeRemappingRef curve = opened->GetTimeRemapping(); // whoever draws a timeline asks for it
         Complete(opened);
         EXPECT_EQ(GetPlayedRange(opened), std::pair(2.0, 5.0));
         EXPECT_EQ(opened->GetInPoint(), Seconds(5));
+        EXPECT_EQ(curve->GetDuration(), Seconds(10));
+        EXPECT_EQ(GetTestKeyframes<double>(curve->GetSpeedParam()).size(), 2);
     }
 }
 
@@ -122,6 +127,21 @@ TEST_F(ClipFollowingTest, AReversedClipWithASpeedCurveKeepsItsPicturesWhenItsMed
     for (const double end : {4.0, 3.0, 3.0}) {
         mProject.Redo();
         EXPECT_EQ(GetPlayedRange(clip), std::pair(1.0, end));
+    }
+}
+
+TEST_F(ClipFollowingTest, AReversedClipOpensWithASpeedCurveThatEndsBeforeItsContentBegins)
+{
+    const ClipRef clip = Place<Clip>(Import(MakeFile(10, {}))->CreateVideoChildClip(0));
+    const IComponentParamRef curve = clip->GetTimeRemapping()->GetSpeedParam();
+    mProject.Execute(
+        IComponentParamEditorRef(curve)->CreateMoveKeyframeAction(*curve->GetKeyframe(Seconds(10)), Seconds(1), 0));
+    clip->SetRange({Seconds(0), Seconds(1), true});
+    clip->PlayInstead({}, Seconds(-2)); // as another file that begins later
+    for (const ClipRef& opened : {LoadFast<Clip>(Save(clip)), LoadGenerally<Clip>(Save(clip))}) {
+        Complete(opened);
+        opened->PlayInstead({}, Seconds(2));
+        EXPECT_EQ(GetPlayedRange(opened), std::pair(0.0, 1.0));
     }
 }
 
