@@ -17,18 +17,22 @@ struct Layer {
     TickTime mBoundary;     // where its content begins in the file
     TickTime mSinceInPoint; // at the start of the segment
     ZB::ITimeTransformRef mTimeTransform;
-    ZB::ITimeTransformRef mBackwardsCurve; // empty for a clip that plays forwards
+    ZB::ITimeTransformRef mCurve; // empty for a clip at an even speed
     FrameRate mFrameRate;
+    bool mPlaysBackwards = false;
     bool mIsMixedIn = false;
 
+    /// The place in the speed curve, or without one in the content.
+    TickTime GetCurveTime(const TickTime& inSinceStart) const
+    {
+        const TickTime time = mTimeTransform->TransformTime(mSinceInPoint + inSinceStart, /*inFirstOnly=*/true);
+        // Backwards, that is the end of the frame to show.
+        return mPlaysBackwards ? (time - TickTime::TicksToTime(1)).AlignToFrame(mFrameRate) : time;
+    }
     TickTime GetContentTime(const TickTime& inSinceStart) const
     {
-        const TickTime time = mSinceInPoint + inSinceStart;
-        if (!mBackwardsCurve) return mBoundary + mTimeTransform->TransformTime(time, /*inFirstOnly=*/false);
-        // Backwards, the first transform answers the end of the frame to show. The speed curve has its start.
-        const TickTime frameEnd = mTimeTransform->TransformTime(time, /*inFirstOnly=*/true);
-        const TickTime frame = (frameEnd - TickTime::TicksToTime(1)).AlignToFrame(mFrameRate);
-        return mBoundary + mBackwardsCurve->TransformTime(frame, /*inFirstOnly=*/false);
+        const TickTime time = GetCurveTime(inSinceStart);
+        return mBoundary + (mCurve ? mCurve->TransformTime(time, /*inFirstOnly=*/false) : time);
     }
 };
 
@@ -75,13 +79,16 @@ private:
         Layer& layer = mLayers.emplace_back();
         layer.mSinceInPoint = inStart - ITrackItemRef(inItem)->GetStart();
         layer.mTimeTransform = clip->GetTimeTransform();
-        if (clip->GetPlayBackwards()) layer.mBackwardsCurve = ZB::ITimeTransformRef(curve);
+        if (!curve->IsIdentity()) layer.mCurve = ZB::ITimeTransformRef(curve->Clone());
         layer.mFrameRate = clip->GetFrameRate();
+        layer.mPlaysBackwards = clip->GetPlayBackwards();
         AddContent(clip->GetContent(), layer);
         AddEffects(IComponentOwnerRef(inItem)->GetComponentChain(), layer);
-        mIdentity << layer.GetContentTime(kTime_Zero).GetTicks() << ' '
-                  << layer.mTimeTransform->GetSpeed(layer.mSinceInPoint);
-        if (!curve->IsIdentity()) mIdentity << curve->GetSpeedParam()->AsUTF8String();
+        mIdentity << ' ' << layer.GetContentTime(kTime_Zero).GetTicks() << ' '
+                  << layer.mTimeTransform->GetSpeed(layer.mSinceInPoint) << ' ';
+        // A curve can show one frame at several times, and go on from each in its own way.
+        if (layer.mCurve)
+            mIdentity << layer.GetCurveTime(kTime_Zero).GetTicks() << curve->GetSpeedParam()->AsUTF8String();
     }
 
     void AddContent(const IContentRef& inContent, Layer& ioLayer)
@@ -92,11 +99,24 @@ private:
         if (const IMediaContentRef file(inContent); file) {
             ioLayer.mTake = inContent->GetName();
             if (const IMediaRef media = file->GetMedia(); media) mIdentity << Ulvo::MakeStdString(media->GetFilePath());
-        } else if (const ZB::IRenderableCutlistProviderRef sequence(inContent); sequence) {
-            // The content of a nested sequence answers with that one's own cut list, which this factory has made.
-            sequence->GetRenderableCutlist(ioLayer.mNested, /*inCreate=*/true);
-            if (ioLayer.mNested) mIdentity << ioLayer.mNested->GetID();
+        } else {
+            const ZB::IRenderableCutlistProviderRef scene = FindScene(ISequenceContentRef(inContent));
+            if (scene) scene->GetRenderableCutlist(ioLayer.mNested, /*inCreate=*/true);
+            if (!ioLayer.mNested) ioLayer.mNested = ZB::CreateRenderableCutlist({}, {}); // it shows nothing
+            mIdentity << ioLayer.mNested->GetID();
         }
+    }
+
+    /// The content of a nested sequence answers with that one's own cut list, which this factory has made. All tracks
+    /// are in that, but a multicam clip shows one of them.
+    static ZB::IRenderableCutlistProviderRef FindScene(const ISequenceContentRef& inContent)
+    {
+        const ISequenceRef scene = inContent->GetSequence();
+        const ITrackGroupRef cameras = scene ? scene->GetTrackGroup(kMediaType_Video) : ITrackGroupRef();
+        if (!cameras || !inContent->IsMulticam()) return ZB::IRenderableCutlistProviderRef(inContent);
+        const auto selected = static_cast<UInt32>(inContent->GetSelectedTrackIndex());
+        if (selected >= cameras->GetClipTrackCount()) return {};
+        return ZB::IRenderableCutlistProviderRef(cameras->GetClipTrack(selected));
     }
 
     void AddEffects(const IComponentChainRef& inChain, Layer& ioLayer)

@@ -40,13 +40,14 @@ Shots FindSounds(const SN::IAudioGeneratorRef& inGraph, const TickTime& inTime)
     if (const auto* const mix = SN::GetNode<SN::AudioTrackGroupNode>(inGraph)) {
         for (const SN::IAudioGeneratorRef& track : mix->mGenerators) play(track, inTime);
     } else if (const auto* const track = SN::GetNode<SN::AudioClipTrackNode>(inGraph)) {
+        if (*track->mMutedBySolo) return shots;
         for (const SN::IAudioTrackRenderableItemRef& item : track->mItems)
             if (item->GetStart() <= inTime && inTime < item->GetEnd())
                 play(SN::IAudioGeneratorRef(item), inTime - item->GetOrigin());
     } else if (const auto* const transition = SN::GetNode<SN::AudioTransitionNode>(inGraph)) {
         play(transition->mOutgoing, transition->mStart + inTime - transition->mOutgoingOrigin);
         Shots incoming = FindSounds(transition->mIncoming, transition->mStart + inTime - transition->mIncomingOrigin);
-        if (!incoming.empty()) incoming.front().mIsMixedIn = true;
+        if (!shots.empty() && !incoming.empty()) incoming.front().mIsMixedIn = true;
         Append(incoming, shots);
     } else if (const auto* const item = SN::GetNode<SN::RealtimeAudioClipTrackItemNode>(inGraph)) {
         return FindClipSounds(item->mGenerator, item->mTimeTransform, inTime);
@@ -59,6 +60,10 @@ Shots FindSounds(const SN::IAudioGeneratorRef& inGraph, const TickTime& inTime)
         // A renderer goes on to the AudioStreamNode, and reads its source. These takes have no files.
         if (const IContentRef take(content->mOwner); take) shots.push_back({take->GetName(), time});
         else play(content->mGenerator, time); // a nested sequence
+    } else if (const auto* const cameras = SN::GetNode<SN::AudioContentMulticamNode>(inGraph)) {
+        const auto selected = static_cast<std::size_t>(*cameras->mSelectedTrackIndex);
+        if (selected < cameras->mGenerators.size())
+            play(cameras->mGenerators[selected], cameras->mHasBoundaries ? cameras->mStart + inTime : inTime);
     }
     return shots;
 }

@@ -89,14 +89,15 @@ public:
     }
 
     /// Plays frames of a master clip, at a frame of the sequence.
-    static void Place(const ISequenceRef& inSequence, const IMasterClipRef& inClip, int inFrom, int inTo, int inAt)
+    static void Place(const ISequenceRef& inSequence, const IMasterClipRef& inClip, int inFrom, int inTo, int inAt,
+                      int inTrack = 0)
     {
         Run(inClip->CreateSetInPointAction(kMediaType_Any, At(inFrom)));
         Run(inClip->CreateSetOutPointAction(kMediaType_Any, At(inTo)));
         const ITrackItemSelectionRef items =
             TrackItemSelectionFactory::CreateSelection(inClip, kFrameRate, {}, /*inDetachFromMasterClip=*/false,
                                                        TrackItemSelectionMode::kTrackItemSelectionMode_Clip);
-        Run(ISequenceEditorRef(inSequence)->CreateAddItemsAction(items, At(inAt)));
+        Run(ISequenceEditorRef(inSequence)->CreateAddItemsAction(items, At(inAt), inTrack, inTrack));
     }
 
     /// Changes the picture and the sound of the first clip.
@@ -180,6 +181,14 @@ TEST_F(SmallHost, FindsTheFramesAndTheSoundOfEachMoment)
         const IComponentParamEditorRef curve(inClip->GetTimeRemapping()->GetSpeedParam());
         return curve->CreateAddKeyframeAction(ZB::Keyframe<double>(At(200), At(100).ToSeconds()));
     };
+    const auto dissolve = [](const ISequenceRef& inScene, UInt32 inTrack, int inAt, float inAlignment) {
+        for (const Guid& mediaType : {kMediaType_Video, kMediaType_Audio}) {
+            const ITransitionTrackItemRef transition =
+                TrackItemFactory::CreateTransitionTrackItem(MakeObject<TestTransition>(mediaType), At(10), inAlignment);
+            Run(ISequenceEditorRef(inScene)->CreateAddTransitionAction(transition, inTrack, At(inAt)));
+        }
+        return inScene;
+    };
     const auto nest = [](const ISequenceRef& inScene) {
         const ISequenceRef film = MakeSequence();
         Place(film, MasterClipFactory::CreateMasterClip(inScene, {}), 20, 60, 0);
@@ -188,15 +197,15 @@ TEST_F(SmallHost, FindsTheFramesAndTheSoundOfEachMoment)
     const Case cases[] = {
         {"cut", std::identity(), {{0, "A11"}, {49, "A60"}, {50, "B200"}, {99, "B249"}, {100, ""}}, {}},
         {"dissolve",
-         [](const ISequenceRef& inScene) {
-             for (const Guid& mediaType : {kMediaType_Video, kMediaType_Audio}) {
-                 const ITransitionTrackItemRef dissolve = TrackItemFactory::CreateTransitionTrackItem(
-                     MakeObject<TestTransition>(mediaType), At(10), /*inAlignment=*/0.5f);
-                 Run(ISequenceEditorRef(inScene)->CreateAddTransitionAction(dissolve, /*inTrackIndex=*/0, At(50)));
-             }
-             return inScene;
-         },
+         [&](const ISequenceRef& inScene) { return dissolve(inScene, /*inTrack=*/0, 50, /*inAlignment=*/0.5f); },
          {{44, "A55"}, {45, "A56 > B195"}, {54, "A65 > B204"}, {55, "B205"}},
+         {}},
+        {"fade-in over another track",
+         [&](const ISequenceRef& inScene) {
+             Place(inScene, Import(u"/C"), 100, 130, 10, /*inTrack=*/1);
+             return dissolve(inScene, /*inTrack=*/1, 10, /*inAlignment=*/0);
+         },
+         {{9, "A20"}, {10, "A21 C100"}},
          {}},
         {"speed",
          change([](const IClipRef& inClip) { return inClip->CreateSetPlaybackSpeedAction(2); }),
@@ -208,6 +217,17 @@ TEST_F(SmallHost, FindsTheFramesAndTheSoundOfEachMoment)
          [&](const ISequenceRef& inScene) { return change(playBackwards)(change(slowDown)(inScene)); },
          {{0, "A30"}, {48, "A6"}, {49, "A5"}},
          {{0, "A30"}}},
+        {"frozen picture in two pieces",
+         [&](const ISequenceRef& inScene) {
+             change([](const IClipRef& inClip) {
+                 const IComponentParamEditorRef curve(inClip->GetTimeRemapping()->GetSpeedParam());
+                 return curve->CreateAddKeyframeAction(ZB::Keyframe<double>(At(40), 0));
+             })(inScene);
+             Run(ISequenceEditorRef(inScene)->CreateRazorAction(At(10)));
+             return inScene;
+         },
+         {{0, "A0"}, {10, "A0"}, {49, "A21"}},
+         {}},
         {"subclip",
          [](const ISequenceRef& inScene) {
              const IMasterClipRef part = Import(u"/C")->CreateRangeCopy(At(100), At(200), true, true);
@@ -220,6 +240,26 @@ TEST_F(SmallHost, FindsTheFramesAndTheSoundOfEachMoment)
          [&](const ISequenceRef& inScene) { return change(playBackwards)(nest(inScene)); },
          {{0, "B209"}, {9, "B200"}, {10, "A60"}},
          {{0, "B210"}, {11, "A60"}}},
+        {"multicam clip",
+         [&](const ISequenceRef& inScene) {
+             Place(inScene, Import(u"/C"), 0, 100, 0, /*inTrack=*/1);
+             return change([](const IClipRef& inClip) {
+                 const ISequenceContentRef cameras(inClip->GetContent());
+                 Run(cameras->CreateSetIsMulticamAction(true));
+                 return cameras->CreateSelectTrackIndexAction(1);
+             })(nest(inScene));
+         },
+         {{0, "C20"}},
+         {}},
+        {"soloed track",
+         [&](const ISequenceRef& inScene) {
+             Place(inScene, Import(u"/C"), 0, 100, 0, /*inTrack=*/1);
+             const IAudioTrackGroupRef mix(inScene->GetTrackGroup(kMediaType_Audio));
+             mix->SetTrackSolo(IAudioTrackRef(ITrackGroupRef(mix)->GetClipTrack(1)), /*inSolo=*/true);
+             return inScene;
+         },
+         {{0, "A11 C0"}},
+         {{0, "C0"}}},
     };
     for (const Case& test : cases) {
         SCOPED_TRACE(test.mName);
