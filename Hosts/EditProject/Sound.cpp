@@ -1,6 +1,4 @@
 #include "Sound.h"
-#include <CV/Audio/IAudioRenderable.h>
-#include <Sonarium/SonariumFactory.h>
 
 using namespace CV;
 

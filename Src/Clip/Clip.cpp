@@ -16,6 +16,7 @@
 #include <Utils/WholeStep.h>
 #include <algorithm>
 #include <cmath>
+#include <qelcore/Threads.h>
 
 namespace CV {
 
@@ -68,8 +69,11 @@ bool Clip::IsRemapped() const { return mTimeRemapping && !mTimeRemapping->IsIden
 
 ITimeRemappingRef Clip::GetTimeRemapping()
 {
-    if (!mTimeRemapping) mTimeRemapping = TimeRemapping::Create(GetSourceDuration());
-    return mTimeRemapping;
+    if (mTimeRemapping) return mTimeRemapping;
+    const ITimeRemappingRef curve = TimeRemapping::Create(GetSourceDuration());
+    // A renderer of pictures reads clips on its own thread, where nothing may change them.
+    if (qelcore::threads::IsMainThread()) mTimeRemapping = curve;
+    return curve;
 }
 
 TickTime Clip::GetContentDuration() const { return mContent->GetDuration(); }

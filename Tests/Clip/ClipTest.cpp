@@ -17,6 +17,7 @@
 #include <UlvoFoundation/TestFolder.h>
 #include <gtest/gtest.h>
 #include <qelcore/TestReports.h>
+#include <thread>
 
 using namespace CV;
 
@@ -105,6 +106,18 @@ TEST_F(ClipTest, PlaysTheSameStretchBackwards)
     clip->SetPlayBackwardsInternal(false);
     EXPECT_FALSE(clip->IsInPointSet());
     EXPECT_EQ(clip->GetOutPoint(), Seconds(30));
+}
+
+TEST_F(ClipTest, GetsNoSpeedCurveFromAThreadThatReadsIt)
+{
+    const VideoClipRef clip = AddClip();
+    ITimeRemappingRef seen;
+    std::thread([&] { seen = clip->GetTimeRemapping(); }).join();
+    EXPECT_TRUE(seen->IsIdentity());
+    const ITimeRemappingRef made = clip->GetTimeRemapping();
+    EXPECT_NE(made, seen);
+    std::thread([&] { seen = clip->GetTimeRemapping(); }).join();
+    EXPECT_EQ(made, seen);
 }
 
 TEST_F(ClipTest, KeepsItsLengthWhenItIsTurnedRoundBeyondItsContent)

@@ -113,6 +113,8 @@
 #include <CV/Video/IVideoSegments.h>
 #include <CV/Video/VideoSegment.h>
 #include <Plinth/ApplicationInfo.h>
+#include <Sonarium/SonariumFactory.h>
 #include <UlvoFoundation/ClassFactory.h>
 #include <UlvoMessaging/Station.h>
+#include <Zephyrbase/Cutlist.h>
 #include <qelcore/Threads.h>
