@@ -254,10 +254,12 @@ TEST_F(AutomationTest, ARecordingWaitsForMemory)
                 }
                 hasFailed = failure.HasFailed();
             }
-            if (actions->IsEmpty()) write();
+            MoveAndPlay(Values(10, 1));
+            write();
             mRenderable->EndRenderPass();
             Execute(actions);
-            ASSERT_EQ(ValueAt<float>(mParam, 0.15), 1) << "allocation " << number;
+            for (const double time : {0.15, 0.25})
+                ASSERT_EQ(ValueAt<float>(mParam, time), 1) << "allocation " << number;
         }
     }
 }
@@ -314,7 +316,9 @@ TEST_F(AutomationTest, WithoutKeyframesThereIsOneValue)
     Begin(CreateTestFader(0.5f), kAutomationMode_Write);
     const std::string before = Save(mParam);
     MoveAndPlay(Values(9, 1));
-    Execute(Stop());
+    const IActionRef recording = Stop();
+    expectOne(0.5f, "a recording that the host may drop");
+    Execute(recording);
     mRoot->Undo();
     expectOne(0.5f, "the undo of a recording");
     EXPECT_EQ(Save(mParam), before);

@@ -73,6 +73,8 @@ TEST_F(ParamDocumentTest, EveryKindWritesItsTextAndComesBackOnBothRoads)
                               ">0,a &lt;ü&gt;,4,0,0.,0.,0.,0.;254016000000,=eCx5O3o=,4,0,0.,0.,0.,0.,1;");
     ExpectStored<UTF16String>({{0, u"Two\vlines"}, {1, u"\v"}, {2, u"\uFFFF"}, {3, u"tab\tand\nline"}},
                               ">0,=VHdvC2xpbmVz,4,");
+    const IComponentParamRef halfCharacter = CreateTestParam<UTF16String>({{0, UTF16String(1, 0xDC00)}});
+    EXPECT_EQ(ValueAt<UTF16String>(Load(Save(halfCharacter)), 0), u"");
     ExpectStored<Point>({{0, {100, 0.5}}},
                         Keyframes("0,100.00000000000000000:0.50000000000000000,4,0," + zeros + ",5,4," + zeros + ";"));
     ExpectStored<BinaryData>({{0, Bytes("a")}, {1, {}}}, "<kf.1.position>254016000000 </kf.1.position>");

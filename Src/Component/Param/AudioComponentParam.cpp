@@ -345,6 +345,7 @@ void AudioComponentParam<T>::BeginRenderPass(UInt32 inBlockFrames, FrameRate inF
 template <class T> void AudioComponentParam<T>::EndRenderPass()
 {
     if (mIsRenderCopy) return;
+    bool dropsMove = false;
     {
         const Ulvo::CriticalSectionLock lock(mCriticalSection);
         if (mRenderCount > 0 && --mRenderCount == 0) {
@@ -354,9 +355,12 @@ template <class T> void AudioComponentParam<T>::EndRenderPass()
                 const std::lock_guard pointerLock(mPointerLock);
                 mRecorder.reset();
             }
-            if (mWrittenValue != GetControlValue() && StoreMove()) mChangedWhileRendering = true;
+            // The host may drop what was written, so until that is done the value is the one from before.
+            dropsMove = mWrittenValue == GetControlValue() && !this->Read()->IsKeyframed();
+            if (!dropsMove && StoreMove()) mChangedWhileRendering = true;
         }
     }
+    if (dropsMove) OnStartValueSet(/*inIsMove=*/false);
     if (mChangedWhileRendering.exchange(false)) SendParamChangedMessage();
 }
 

@@ -125,15 +125,8 @@ void AutomationRecorder::Release()
     mReleased = true;
 }
 
-std::vector<AutomationPass> AutomationRecorder::Take(const TickTime& inStart, const TickTime& inEnd)
+void AutomationRecorder::ReadRecording()
 {
-    if (mBlockDuration <= kTime_Zero) return {};
-    if (mUnread.mPasses.empty()) {
-        Recording next = MakeRecording();
-        const std::lock_guard lock(mMutex);
-        std::swap(mUnread, mRecording);
-        std::swap(next, mRecording);
-    }
     std::vector<AutomationPass> passes = mLeft;
     for (std::size_t index = 0; index < mUnread.mPasses.size(); ++index) {
         const auto& [start, first, isContinued, valueBefore] = mUnread.mPasses[index];
@@ -142,15 +135,32 @@ std::vector<AutomationPass> AutomationRecorder::Take(const TickTime& inStart, co
         const auto values = mUnread.mValues.begin();
         passes.push_back({start, {values + first, values + end}, isContinued, valueBefore});
     }
+    Recording read;
+    const std::lock_guard lock(mMutex);
+    std::swap(read, mUnread);
+    std::swap(passes, mLeft);
+}
+
+std::vector<AutomationPass> AutomationRecorder::Take(const TickTime& inStart, const TickTime& inEnd)
+{
+    if (mBlockDuration <= kTime_Zero) return {};
+    if (!mUnread.mPasses.empty()) ReadRecording(); // memory ran out last time
+    Recording next = MakeRecording();
+    {
+        const std::lock_guard lock(mMutex);
+        std::swap(mUnread, mRecording);
+        std::swap(next, mRecording);
+    }
+    ReadRecording();
 
     std::vector<AutomationPass> taken, left;
-    for (AutomationPass& pass : passes) {
+    for (const AutomationPass& pass : mLeft) {
         const std::vector<float>& values = pass.mValues;
         const TickTime end = pass.mStart + mBlockDuration * values.size();
         const std::size_t early = CountBlocks(inStart - pass.mStart, mBlockDuration);
         const std::size_t late = CountBlocks(end - inEnd, mBlockDuration);
         if (early + late >= values.size()) {
-            left.push_back(std::move(pass));
+            left.push_back(pass);
             continue;
         }
         const auto first = values.begin() + early, behind = values.end() - late;
@@ -165,9 +175,7 @@ std::vector<AutomationPass> AutomationRecorder::Take(const TickTime& inStart, co
         taken.push_back(std::move(inside));
     }
     left.reserve(left.size() + taken.size()); // for GiveBack
-    Recording read;
     const std::lock_guard lock(mMutex);
-    std::swap(read, mUnread);
     std::swap(left, mLeft);
     return taken;
 }

@@ -96,6 +96,7 @@ private:
     float Advance(float inControlValue, float inAutomation);
     float Follow(float inAutomation);
     void Record(const TickTime& inTime, float inValue);
+    void ReadRecording(); // moves mUnread to the end of mLeft
 
     const Mode mMode;
     const bool mIsSwitch;
@@ -111,8 +112,8 @@ private:
     Recording mRecording;
     TickTime mRecordedUntil = kTime_Min;
     float mLastRecordedValue = 0;
-    Recording mUnread;                 // what Take has got from the renderer, until it is in one of the lists
-    std::vector<AutomationPass> mLeft; // what lay outside the spans that were taken
+    Recording mUnread;                 // what Take has got from the renderer
+    std::vector<AutomationPass> mLeft; // what has lain outside the spans that were taken
 };
 
 }

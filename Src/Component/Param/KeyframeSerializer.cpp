@@ -20,7 +20,8 @@ bool NeedsEncoding(const UTF16String& inValue)
                                      : inCharacter == u'\t' || inCharacter == u'\n' || inCharacter == u'\r';
         return !fitsIntoXML || inCharacter == u',' || inCharacter == u';';
     };
-    return inValue.empty() || std::ranges::any_of(inValue, isSpecial);
+    const bool isEmptyInUTF8 = Ulvo::MakeStdString(inValue).empty(); // as half a character is, too
+    return isEmptyInUTF8 || std::ranges::any_of(inValue, isSpecial);
 }
 
 /// Appends keyframes to a text.
