@@ -347,6 +347,24 @@ TEST_F(ChainTest, AnEffectCannotComeBackWhileAnotherProjectHasIt)
     mReports.Take();
 }
 
+TEST_F(ChainTest, AnEffectLiesInOneChainAtATime)
+{
+    const ComponentChainRef chain = MakeChain("A B"), other = MakeChain("C");
+    const IComponentRef effect = chain->GetComponent(0);
+    const IActionRef append = other->CreateAppendComponentAction(effect);
+    const std::string before = Save(chain);
+    EXPECT_THROW(mRoot->Execute(append), qelcore::config::Error);
+    EXPECT_EQ(Save(chain), before);
+    mReports.Take();
+
+    Do(chain->CreateRemoveComponentAction(effect));
+    mRoot->GetExecutor()->ExecuteWithoutUndo(append, /*inNotify=*/true, /*inQuiet=*/false);
+    mRoot->Undo();
+    EXPECT_EQ(GetNames(chain) + ", " + GetNames(other), "B, C A");
+    mRoot->Redo();
+    EXPECT_EQ(GetNames(other), "C A");
+}
+
 TEST_F(ChainTest, IDsGoOnFromTheHighestThatIsStored)
 {
     const std::string text = Replace(Save(MakeChain("A B C")), "<NextComponentID>\\d+</NextComponentID>", "");

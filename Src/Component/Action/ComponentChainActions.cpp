@@ -30,6 +30,12 @@ bool Contains(const ComponentChainRef& inChain, const IComponentRef& inComponent
     return inChain->FindComponentIndex(inComponent) != kComponentIndex_Invalid;
 }
 
+bool LiesInChain(const IComponentRef& inComponent)
+{
+    const auto isChain = [](const NodeRef& inOwner) { return bool(ComponentChainRef(inOwner)); };
+    return std::ranges::any_of(NodeRef(inComponent)->GetParents(), isChain);
+}
+
 /// While a component is out of its chain, the pictures under its keyframes may move. It follows when it comes back. Undo
 /// and redo leave it alone if a change without a record has done their work.
 struct ExchangeComponent {
@@ -42,7 +48,7 @@ struct ExchangeComponent {
     void PutIn()
     {
         if (std::exchange(mWasDone, true)) {
-            if (IsInChain()) return;
+            if (IsInChain() || IsInProject()) return;
             mPlace.mIndex = std::min(mPlace.mIndex, mChain->GetComponentCount());
         }
         mChain->InsertComponent(mPlace); // first: an effect that another project has is refused, and stays as it is
@@ -63,6 +69,11 @@ struct ExchangeComponent {
         IComponentPrivateRef(mPlace.mComponent)->SetID(0);
     }
     bool IsInChain() const { return Contains(mChain, mPlace.mComponent); }
+    bool IsInProject() const // it may lie in another chain by now
+    {
+        INodePrivate* const root = INodePrivateRef(mPlace.mComponent)->GetRootNode();
+        return root && root == INodePrivateRef(mChain)->GetRootNode();
+    }
     TickTime GetMoved() const { return mClip ? mClip->GetRange().mMoved : kTime_Zero; }
 };
 struct InsertComponent : ExchangeComponent {
@@ -83,6 +94,7 @@ struct ComponentInsertAction {
     UInt32 mIndex;
     void Commit(const ITransactionRef& inTransaction) const
     {
+        QELCORE_REQUIRE(!LiesInChain(mComponent), "The component lies in a chain already.");
         AddStep(inTransaction, InsertComponent{{mChain, {mComponent, mIndex, mChain->TakeNextComponentID()}}});
     }
 };
