@@ -368,6 +368,31 @@ TEST_F(RoutingTest, RandomEditsKeepTheRoutesSoundAndAreUndoneExactly)
     }
 }
 
+TEST_F(RoutingTest, UndoAndRedoGoOnAfterAChangeWithoutARecord)
+{
+    const std::function<IActionRef()> kChanges[] = {
+        [&] { return mGroup->CreateRemoveSubMixTrackAction(0); },
+        [&] { return mGroup->CreateRemoveSubMixTrackAction(1); },
+        [&] { return mGroup->CreateRemoveClipTrackAction(0); },
+        [&] { return mGroup->CreateInsertSubMixTrackAction(MakeSubMix(), 0); },
+        [&] { return mGroup->CreateAssignAudioTrackAction(mGroup->GetSubMixTrack(0), kAudioMixTrack_None); },
+        [&] { return mGroup->CreateAudioSendSelectAction(IAudioTrackRef(mGroup->GetClipTrack(0)), 0, 0, false); },
+    };
+    for (const auto& makeChange : kChanges) {
+        Use(AudioTrackGroup::Create(kRate, kStereo, 2, {}));
+        mRoot->GetExecutor()->Clear();
+        const auto track = AddTrack();
+        const auto surround = AddSubMix(ZB::Make51ChannelLabels());
+        const auto other = AddSubMix();
+        Send(track, 0, other);
+        Route(track, surround);
+        Route(surround, other);
+        mRoot->GetExecutor()->ExecuteWithoutUndo(makeChange(), /*inNotify=*/true, /*inQuiet=*/false);
+        for (; mRoot->GetExecutor()->CanUndo(); ExpectSoundRoutes()) Undo();
+        for (; mRoot->GetExecutor()->CanRedo(); ExpectSoundRoutes()) Redo();
+    }
+}
+
 TEST_F(RoutingTest, AnEditHappensWhollyOrNotAtAllWithoutMemory)
 {
     const auto track = AddTrack();

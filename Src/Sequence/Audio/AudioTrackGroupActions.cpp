@@ -5,12 +5,13 @@
 #include <Sequence/Action/TrackActions.h>
 #include <Sequence/Audio/AudioClipTrack.h>
 #include <Sequence/Audio/AudioTrackGroupActions.h>
+#include <Utils/WholeStep.h>
+#include <algorithm>
 
 namespace CV {
 namespace {
 
 using SetAssignAction = SetValueAction<&AudioTrackImpl::GetAssign, &AudioTrackImpl::SetAssign>;
-using SetTrackPannerAction = SetValueAction<&AudioTrackImpl::GetPanProcessor, &AudioTrackImpl::SetPanner>;
 
 /// A step that is another one backwards.
 template <class Step> struct Opposite : Step {
@@ -18,22 +19,92 @@ template <class Step> struct Opposite : Step {
     void Undo() { Step::Do(); }
 };
 
-/// The place in the inlet is kept, so that undo gives back the same document.
-struct AddGenerator {
-    AudioMixTrackRef mMixTrack;
-    UlvoUnknownRef mGenerator;
-    UInt32 mPosition = kInletEnd;
-    void Do() { mMixTrack->AddGenerator(mGenerator, mPosition); }
-    void Undo() { mPosition = mMixTrack->RemoveGenerator(mGenerator); }
-};
-using RemoveGenerator = Opposite<AddGenerator>;
+bool IsMember(const AudioTrackGroupRef& inGroup, const AudioTrackImplRef& inTrack)
+{
+    return inTrack->GetGroup() == inGroup.Get();
+}
 
+// A change without a record may have brought or taken tracks and sends. What has no place in the mix any more, or has
+// found it already, is left alone by the undo and redo of these steps.
+
+/// What a track feeds. The place in the inlet is kept, so that undo gives back the same document.
+struct Route {
+    AudioMixTrackRef mTarget; // may be empty
+    IAudioPanProcessorRef mPanner;
+    UInt32 mPosition = kInletEnd;
+};
+
+struct SetRoute {
+    AudioTrackGroupRef mGroup;
+    AudioTrackImplRef mTrack;
+    Route mNew;
+    Route mOld{mGroup->FindMixTrack(mTrack->GetAssign()), mTrack->GetPanProcessor()};
+
+    void Do() { Follow(mNew, mOld); }
+    void Undo() { Follow(mOld, mNew); }
+    void Follow(const Route& inRoute, Route& ioFormerRoute)
+    {
+        const AudioMixTrackRef& target = inRoute.mTarget;
+        const AudioMixTrackRef formerTarget = mGroup->FindMixTrack(mTrack->GetAssign());
+        const bool isPossible = IsMember(mGroup, mTrack) && (!target || IsMember(mGroup, target));
+        if (!isPossible || target == formerTarget) return;
+
+        const IAudioPanProcessorRef formerPanner = mTrack->GetPanProcessor();
+        if (inRoute.mPanner != formerPanner) mTrack->SetPanner(inRoute.mPanner);
+        const OnFailure takeBack([&] { mTrack->SetPanner(formerPanner); });
+        if (target) target->AddGenerator(mTrack, inRoute.mPosition);
+        if (formerTarget) ioFormerRoute.mPosition = formerTarget->RemoveGenerator(mTrack);
+        mTrack->SetAssign(target ? target->GetTrackID() : kAudioMixTrack_None);
+    }
+};
+
+/// Puts a send that is in the track's chain into the inlet of its target.
+struct ConnectSend {
+    AudioTrackGroupRef mGroup;
+    AudioTrackImplRef mTrack;
+    AudioSendRef mSend;
+    UInt32 mPosition = kInletEnd;
+
+    void Do()
+    {
+        const AudioMixTrackRef target = mGroup->FindMixTrack(mSend->GetTargetID());
+        const bool isInChain = mTrack->GetComponentChain()->FindComponentIndex(mSend) != kComponentIndex_Invalid;
+        if (target && isInChain && IsMember(mGroup, mTrack) && !Feeds(target)) target->AddGenerator(mSend, mPosition);
+    }
+    void Undo()
+    {
+        const AudioMixTrackRef target = mGroup->FindMixTrack(mSend->GetTargetID());
+        if (target && Feeds(target)) mPosition = target->RemoveGenerator(mSend);
+    }
+    bool Feeds(const AudioMixTrackRef& inTarget) const
+    {
+        const AudioGenerators& generators = inTarget->GetInlet()->GetGenerators();
+        return std::ranges::find(generators, UlvoUnknownRef(mSend)) != generators.end();
+    }
+};
+using DisconnectSend = Opposite<ConnectSend>;
+
+/// Outside the group the track has no ID.
 struct InsertSubMixTrack {
     AudioTrackGroupRef mGroup;
     AudioMixTrackRef mTrack;
     UInt32 mIndex;
-    void Do() { mGroup->InsertSubMixTrack(mTrack, mIndex); }
-    void Undo() { mGroup->RemoveSubMixTrack(mIndex); }
+    UInt32 mID;
+    bool mWasDone = false;
+
+    void Do()
+    {
+        if (mWasDone && mTrack->GetGroup()) return;
+        mGroup->InsertSubMixTrack(mTrack, mWasDone ? std::min(mIndex, mGroup->GetSubMixTrackCount()) : mIndex);
+        mTrack->SetID(mID);
+        mWasDone = true;
+    }
+    void Undo()
+    {
+        if (!IsMember(mGroup, mTrack)) return;
+        mGroup->RemoveSubMixTrack(static_cast<UInt32>(mTrack->GetIndex()));
+        mTrack->SetID(kAudioMixTrack_None);
+    }
 };
 using RemoveSubMixTrack = Opposite<InsertSubMixTrack>;
 
@@ -51,9 +122,8 @@ struct RemoveClipTrackFromMixAction {
     UInt32 mIndex;
     void Commit(const ITransactionRef& inTransaction) const
     {
-        const AudioTrackImplRef track(mGroup->GetClipTrack(mIndex));
+        LeaveMixAction{mGroup, AudioTrackImplRef(mGroup->GetClipTrack(mIndex))}.Commit(inTransaction);
         mGroup->TrackGroup::CreateRemoveClipTrackAction(mIndex)->Commit(inTransaction);
-        LeaveMixAction{mGroup, track}.Commit(inTransaction);
     }
 };
 
@@ -66,7 +136,7 @@ void AnnounceNewSound(const ITransactionRef& inTransaction, const AudioTrackImpl
 
 void RequireMember(const AudioTrackGroupRef& inGroup, const AudioTrackImplRef& inTrack)
 {
-    QELCORE_REQUIRE(inTrack->GetGroup() == inGroup.Get(), "Only a track of the group can feed its mix tracks.");
+    QELCORE_REQUIRE(IsMember(inGroup, inTrack), "Only a track of the group can feed its mix tracks.");
 }
 
 void RequireRoute(const AudioTrackGroupRef& inGroup, const AudioTrackImplRef& inTrack, const AudioMixTrackRef& inTarget)
@@ -80,19 +150,11 @@ void ChangeRoute(const ITransactionRef& inTransaction, const AudioTrackGroupRef&
                  const AudioTrackImplRef& inTrack, const AudioMixTrackRef& inTarget)
 {
     if (inTarget) RequireRoute(inGroup, inTrack, inTarget);
-    const AudioMixTrackRef oldTarget = inGroup->FindMixTrack(inTrack->GetAssign());
-    if (oldTarget) RemoveGeneratorAction{oldTarget, inTrack}.Commit(inTransaction);
-    SetAssignAction(inTrack, inTarget ? inTarget->GetTrackID() : kAudioMixTrack_None).Commit(inTransaction);
-    if (!inTarget) return;
-    if (!oldTarget || !TakeSamePanner(oldTarget->GetChannels(), inTarget->GetChannels()))
-        SetTrackPannerAction(inTrack, inGroup->CreatePanner(inTrack, inTarget)).Commit(inTransaction);
-    AddGeneratorAction{inTarget, inTrack}.Commit(inTransaction);
-}
-
-void DisconnectSend(const ITransactionRef& inTransaction, const AudioTrackGroupRef& inGroup, const AudioSendRef& inSend)
-{
-    if (const AudioMixTrackRef target = inGroup->FindMixTrack(inSend->GetTargetID()))
-        RemoveGeneratorAction{target, inSend}.Commit(inTransaction);
+    SetRoute step{inGroup, inTrack, {inTarget, inTrack->GetPanProcessor()}};
+    const AudioMixTrackRef& oldTarget = step.mOld.mTarget;
+    if (inTarget && (!oldTarget || !TakeSamePanner(oldTarget->GetChannels(), inTarget->GetChannels())))
+        step.mNew.mPanner = inGroup->CreatePanner(inTrack, inTarget);
+    AddStep(inTransaction, std::move(step));
 }
 
 void RemoveFromChain(const ITransactionRef& inTransaction, const AudioTrackImplRef& inTrack, const AudioSendRef& inSend)
@@ -159,16 +221,6 @@ void SetNumAdaptiveChannelsAction::Commit(const ITransactionRef& inTransaction) 
     SetGroupCountAction(mGroup, mNumAdaptiveChannels).Commit(inTransaction);
 }
 
-void AddGeneratorAction::Commit(const ITransactionRef& inTransaction) const
-{
-    AddStep(inTransaction, AddGenerator{mMixTrack, mGenerator});
-}
-
-void RemoveGeneratorAction::Commit(const ITransactionRef& inTransaction) const
-{
-    AddStep(inTransaction, RemoveGenerator{{mMixTrack, mGenerator}});
-}
-
 void AudioTrackGroupAssignAudioTrackAction::Commit(const ITransactionRef& inTransaction) const
 {
     RequireMember(mGroup, mTrack);
@@ -183,7 +235,7 @@ void AudioSendSelectAction::Commit(const ITransactionRef& inTransaction) const
     const AudioMixTrackRef target = mGroup->FindMixTrack(mTargetID);
     if (target) RequireRoute(mGroup, mTrack, target);
     if (const AudioSendRef oldSend = mTrack->FindSend(mSendIndex)) {
-        DisconnectSend(inTransaction, mGroup, oldSend);
+        AddStep(inTransaction, DisconnectSend{{mGroup, mTrack, oldSend}});
         RemoveFromChain(inTransaction, mTrack, oldSend);
     }
     if (!target) return;
@@ -192,7 +244,7 @@ void AudioSendSelectAction::Commit(const ITransactionRef& inTransaction) const
     const IComponentChainRef chain = mTrack->GetComponentChain();
     const UInt32 position = FindSlotPosition(chain->GetComponents(), /*inIsSend=*/true, mSendIndex, mPreFader);
     IComponentChainEditorRef(chain)->CreateInsertComponentAction(send, position)->Commit(inTransaction);
-    AddGeneratorAction{target, send}.Commit(inTransaction);
+    AddStep(inTransaction, ConnectSend{mGroup, mTrack, send});
 }
 
 void JoinMixAction::Commit(const ITransactionRef& inTransaction) const
@@ -205,7 +257,7 @@ void JoinMixAction::Commit(const ITransactionRef& inTransaction) const
         const AudioMixTrackRef target = mGroup->FindMixTrack(send->GetTargetID());
         const bool fits = knowsTargets && target && target != mTrack &&
                           TakeSamePanner(GetOutputChannels(send), target->GetChannels());
-        if (fits) AddGeneratorAction{target, send}.Commit(inTransaction);
+        if (fits) AddStep(inTransaction, ConnectSend{mGroup, mTrack, send});
         else RemoveFromChain(inTransaction, mTrack, send);
     }
     if (const AudioClipTrackRef clipTrack(mTrack); clipTrack)
@@ -214,7 +266,7 @@ void JoinMixAction::Commit(const ITransactionRef& inTransaction) const
 
 void LeaveMixAction::Commit(const ITransactionRef& inTransaction) const
 {
-    for (const AudioSendRef& send : mTrack->GetSends()) DisconnectSend(inTransaction, mGroup, send);
+    for (const AudioSendRef& send : mTrack->GetSends()) AddStep(inTransaction, DisconnectSend{{mGroup, mTrack, send}});
     ChangeRoute(inTransaction, mGroup, mTrack, {});
     if (const AudioClipTrackRef clipTrack(mTrack); clipTrack) AddStep(inTransaction, DisarmTrack{clipTrack});
 }
@@ -226,7 +278,7 @@ void RerouteFeedersAction::Commit(const ITransactionRef& inTransaction) const
         if (track->GetAssign() == mMixTrack->GetTrackID()) ChangeRoute(inTransaction, mGroup, track, master);
         for (const AudioSendRef& send : track->GetSends()) {
             if (send->GetTargetID() != mMixTrack->GetTrackID()) continue;
-            DisconnectSend(inTransaction, mGroup, send);
+            AddStep(inTransaction, DisconnectSend{{mGroup, track, send}});
             RemoveFromChain(inTransaction, track, send);
         }
     }
@@ -234,8 +286,7 @@ void RerouteFeedersAction::Commit(const ITransactionRef& inTransaction) const
 
 void AudioTrackGroupInsertSubMixTrackAction::Commit(const ITransactionRef& inTransaction) const
 {
-    mTrack->CreateSetIDAction(mGroup->GetNextTrackID())->Commit(inTransaction);
-    AddStep(inTransaction, InsertSubMixTrack{mGroup, mTrack, mIndex});
+    AddStep(inTransaction, InsertSubMixTrack{mGroup, mTrack, mIndex, mGroup->GetNextTrackID()});
     JoinMixAction{mGroup, mTrack}.Commit(inTransaction);
     AnnounceNewSound(inTransaction, AudioTrackImplRef(mGroup->GetMasterTrack()));
 }
@@ -250,9 +301,8 @@ void AudioTrackGroupRemoveSubMixTrackAction::Commit(const ITransactionRef& inTra
     const AudioMixTrackRef track(mGroup->GetSubMixTrack(mIndex));
     RerouteFeedersAction{mGroup, track}.Commit(inTransaction);
     LeaveMixAction{mGroup, track}.Commit(inTransaction);
-    track->CreateSetIDAction(kAudioMixTrack_None)->Commit(inTransaction);
     AddStep(inTransaction, RestoreAdaptiveChannels{track});
-    AddStep(inTransaction, RemoveSubMixTrack{{mGroup, track, mIndex}});
+    AddStep(inTransaction, RemoveSubMixTrack{{mGroup, track, mIndex, track->GetTrackID(), /*mWasDone=*/true}});
     AnnounceNewSound(inTransaction, AudioTrackImplRef(mGroup->GetMasterTrack()));
 }
 

@@ -45,20 +45,6 @@ struct SetNumAdaptiveChannelsAction {
     void Commit(const ITransactionRef& inTransaction) const;
 };
 
-/// Puts a track or send at the end of an inlet.
-struct AddGeneratorAction {
-    AudioMixTrackRef mMixTrack;
-    UlvoUnknownRef mGenerator;
-    void Commit(const ITransactionRef& inTransaction) const;
-};
-
-/// Takes a track or send out of an inlet. Undo puts it back in its place.
-struct RemoveGeneratorAction {
-    AudioMixTrackRef mMixTrack;
-    UlvoUnknownRef mGenerator;
-    void Commit(const ITransactionRef& inTransaction) const;
-};
-
 /// The track leaves one mix track and feeds another one, with a new panner where the channels are others.
 struct AudioTrackGroupAssignAudioTrackAction {
     AudioTrackGroupRef mGroup;
