@@ -112,12 +112,13 @@ static void Convert(const CompositeOutputValue& inSource, InputValueTree& ioTree
 
 void ToInputValue(const OutputValueTree& inTree, InputValueTree& outTree)
 {
-    Convert(inTree.mRoot, outTree, outTree.mRoot);
     for (const OutputValueEntry& entry : inTree.mEntries) {
         auto& value = outTree.mArena.Make<CompositeInputValue>();
         Convert(*entry.mValue, outTree, value);
+        outTree.mRoot.InsertIndexed(outTree.mNames.Get(entry.mKey->mText), value);
         outTree.mEntries.emplace(entry.mObjectUID, InputValueEntry{&value, {}});
     }
+    Convert(inTree.mRoot, outTree, outTree.mRoot);
 }
 
 void ToOutputValue(const CompositeInputValue& inValue, CompositeOutputValue& outValue)

@@ -56,6 +56,18 @@ template <class Save> Result MakeSaveResult(Save inSave)
     }
 }
 
+template <class WriteText>
+Result Save(const UlvoUnknownRef& inObject, const ImmutableString& inKey, const IProgressRef& inProgress,
+            SInt64 inStepCount, const WriteText& inWriteText)
+{
+    return MakeSaveResult([&] {
+        OutputValueTree tree;
+        WriteToTree(ISerializeableRef(inObject), inKey, inProgress, inStepCount, DataWriterImpl::kPurpose_Text, tree);
+        const ProgressRange range(inProgress, tree.mCompositeCount - 1); // the writer steps at the end of each
+        return inWriteText(tree);
+    });
+}
+
 UInt32 CountProjects(const CompositeInputValue& inRoot)
 {
     UInt32 count = 0;
@@ -104,13 +116,10 @@ Result Serializer::SaveObject(const UlvoUnknownRef& inObject, const ImmutableStr
     QELCORE_REQUIRE(ISerializeableRef(inObject) != NULL);
     QELCORE_REQUIRE(!inKey.empty());
     QELCORE_REQUIRE(!inFilePath.empty());
-    return MakeSaveResult([&] {
-        OutputValueTree tree;
-        WriteToTree(ISerializeableRef(inObject), inKey, inProgress, inStepCount, DataWriterImpl::kPurpose_Text, tree);
-        const ProgressRange range(inProgress, tree.mCompositeCount - 1); // the writer steps at the end of each
+    return Save(inObject, inKey, inProgress, inStepCount, [&](const OutputValueTree& inTree) {
         const ProjectTrace trace(inKey, "Writing project value map to XML file");
         Ulvo::ReplacementFile file(inFilePath);
-        return ResultSucceeded(file.Create()) ? WriteXMLFile(tree, file, inProgress) : kResult_FileNotCreated;
+        return ResultSucceeded(file.Create()) ? WriteXMLFile(inTree, file, inProgress) : kResult_FileNotCreated;
     });
 }
 
@@ -120,13 +129,10 @@ Result Serializer::SaveObject(const UlvoUnknownRef& inObject, const ImmutableStr
     QELCORE_REQUIRE(inObject != NULL);
     QELCORE_REQUIRE(ISerializeableRef(inObject) != NULL);
     QELCORE_REQUIRE(!inKey.empty());
-    return MakeSaveResult([&] {
-        OutputValueTree tree;
-        WriteToTree(ISerializeableRef(inObject), inKey, inProgress, inStepCount, DataWriterImpl::kPurpose_Text, tree);
-        const ProgressRange range(inProgress, inStepCount);
+    return Save(inObject, inKey, inProgress, inStepCount, [&](const OutputValueTree& inTree) {
         std::ostringstream stream;
         StreamDataSink sink(stream);
-        const Result result = XMLWriter(sink).Write(tree);
+        const Result result = XMLWriter(sink, inProgress).Write(inTree);
         if (ResultSucceeded(result)) outText = std::move(stream).str();
         return result;
     });
@@ -156,8 +162,11 @@ Result Serializer::CloneObject(const UlvoUnknownRef& inObject, const IProgressRe
     QELCORE_REQUIRE(ISerializeableRef(inObject) != NULL);
     return MakeLoadResult([&] {
         const ImmutableString key = ImmutableString::CreateStatic("Clone");
+        const NodeRef node(inObject);
+        const UInt64 stepCount = inProgress && node ? node->GetSubtreeNodeCount(/*inDocumentOnly=*/true) : 0;
         OutputValueTree output;
-        WriteToTree(ISerializeableRef(inObject), key, inProgress, 1, DataWriterImpl::kPurpose_Any, output);
+        WriteToTree(ISerializeableRef(inObject), key, inProgress, static_cast<SInt64>(stepCount),
+                    DataWriterImpl::kPurpose_Any, output);
         InputValueTree input;
         ToInputValue(output, input);
         return ReadFromTree(input, key, inProgress, outObject);

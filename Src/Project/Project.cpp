@@ -42,7 +42,6 @@ CV_CREATABLE_CLASS(Project)
 static const ImmutableString kProjectKey = ImmutableString::CreateStatic("Project");
 
 // All that are open may share sequences, and one file may be open twice.
-
 static constinit Ulvo::CriticalSection sOpenProjectsLock;
 
 static std::vector<Project*>& GetOpenProjects() // never destroyed: static objects of a host may hold projects
@@ -242,8 +241,8 @@ Result Project::SaveDocument(const ConstString& inKey, const UTF16String& inFile
 
 IProjectRef Project::CopyProject(const IProgressRef& inProgress)
 {
-    constexpr SInt64 kPercent = 100;
-    const ProgressRange progress(inProgress, kPercent);
+    constexpr SInt64 kPercent = 100, kPhases = 2;
+    const ProgressRange progress(inProgress, kPercent), copying(inProgress, kPhases, kPercent);
     ProjectRef copy;
     Serializer::CloneObject(ProjectRef(this), inProgress, copy);
     return copy;
@@ -611,10 +610,8 @@ void Project::GetChildren(bool inDocumentOnly, NodeList& outChildren)
     if (!inDocumentOnly) outChildren.emplace_back(mExecutor);
 }
 
-static SInt64 GetNext(SInt64 inNodeID)
-{
-    return static_cast<SInt64>(static_cast<UInt64>(inNodeID) + 1);
-} // a document may have the highest one
+// A document may have the highest one.
+static SInt64 GetNext(SInt64 inNodeID) { return static_cast<SInt64>(static_cast<UInt64>(inNodeID) + 1); }
 
 SInt64 Project::NewID() { return std::exchange(mNextNodeID, GetNext(mNextNodeID)); }
 

@@ -284,6 +284,47 @@ TEST_F(ProjectTest, CanceledLoadAnswersSoOnBothRoads)
     EXPECT_FALSE(GetCorvel()->CloneProject(mProject, MakeObject<Progress>(0)));
 }
 
+struct Steps : IProgress { // notes the ranges that take other steps than they have announced
+    ULVO_OBJECT(Steps, IProgress)
+public:
+    void StartRange(SInt64 inParentSteps, SInt64 inSteps) override
+    {
+        if (!mOpen.empty()) mOpen.back() -= inParentSteps;
+        mOpen.push_back(inSteps);
+    }
+    bool Advance(SInt64 inSteps) override
+    {
+        mOpen.back() -= inSteps;
+        return false;
+    }
+    void EndRange() override
+    {
+        mLeft.push_back(mOpen.back());
+        mOpen.pop_back();
+    }
+    std::vector<SInt64> mOpen, mLeft; // the steps that each range has still to take
+};
+
+TEST_F(ProjectTest, ProgressEndsWhenAllAnnouncedStepsAreTaken)
+{
+    const TestFolder folder;
+    const UTF16String path = folder.GetPath("Film.vqproj");
+    AddSomething();
+    std::string text;
+    IProjectRef loaded;
+    const std::pair<const char*, std::function<void(const IProgressRef&)>> operations[] = {
+        {"save to a file", [&](const IProgressRef& inProgress) { mProject->Save(path, true, inProgress); }},
+        {"save to a text", [&](const IProgressRef& inProgress) { mProject->Save(inProgress, text); }},
+        {"copy", [&](const IProgressRef& inProgress) { GetCorvel()->CloneProject(mProject, inProgress); }},
+        {"load", [&](const IProgressRef& inProgress) { GetCorvel()->LoadProject(path, inProgress, loaded); }}};
+    for (const auto& [name, run] : operations) {
+        const auto steps = MakeObject<Steps>();
+        run(steps);
+        EXPECT_GT(steps->mLeft.size(), 1u) << name;
+        EXPECT_THAT(steps->mLeft, testing::Each(0)) << name;
+    }
+}
+
 TEST_F(ProjectTest, SettingsAreCopiesAndAreUndone)
 {
     const IExecutorRef executor(mProject);
