@@ -4,6 +4,7 @@
 #include <CV/Media/IMedia.h>
 #include <CV/Sequence/ISequence.h>
 #include <Clip/IMasterClipPrivate.h>
+#include <Content/Played.h>
 #include <qelcore/Debug.h>
 
 namespace CV {
@@ -35,11 +36,14 @@ IContentRef MasterClipUtils::GetContent(const IMasterClipRef& inMasterClip, cons
     return FindContent(inMasterClip, inMediaType, 0);
 }
 
+// In a damaged document one of the clips may have lost it.
 ISequenceRef MasterClipUtils::GetSequence(const IMasterClipRef& inMasterClip)
 {
-    const IContentRef content = FindContent(inMasterClip, kMediaType_Any, 0);
-    if (!content || content->GetContentType() != kContentType_Sequence) return {};
-    const ISequenceRef sequence = ISequenceContentRef(content)->GetSequence();
+    if (GetContentType(inMasterClip) != kContentType_Sequence) return {};
+    const UInt32 clipCount = inMasterClip->GetClipCount(kMediaType_Any);
+    ISequenceRef sequence;
+    for (UInt32 index = 0; !sequence && index < clipCount; ++index)
+        sequence = GetPlayedSequence(FindContent(inMasterClip, kMediaType_Any, index));
     QELCORE_ASSERT(sequence != NULL);
     return sequence;
 }

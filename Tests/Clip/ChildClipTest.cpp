@@ -98,6 +98,14 @@ TEST_F(ChildClipTest, UsesOfASequenceHaveContentsOfTheirOwn)
     };
     const MasterClipRef masterClip = create(sequence), other = create(otherSequence);
     EXPECT_EQ(MasterClipUtils::GetSequence(masterClip), sequence);
+    for (const UInt32 lost : {0, 1}) { // as in a damaged document
+        const InterfaceRef<TestSequenceContent> contents[] = {
+            MakeObject<TestSequenceContent>(sequence, kMediaType_Video),
+            MakeObject<TestSequenceContent>(sequence, kMediaType_Audio)};
+        const MasterClipRef damaged = MasterClip::Create(u"Scene", {contents[0], contents[1]});
+        contents[lost]->ReleaseReferences();
+        EXPECT_EQ(MasterClipUtils::GetSequence(damaged), sequence);
+    }
     EXPECT_EQ(GetGroups(masterClip), "1(00 01)");
     mProject.Execute(masterClip->CreateSetNameAction(u"Chase"));
     EXPECT_TRUE(masterClip->GetName() == u"Chase" && sequence->GetName() == u"Chase");
