@@ -12,7 +12,8 @@
 namespace CV {
 
 namespace {
-// Takes their IDs from nodes that no other project has; each gets a new one when it is asked. Undo and redo bring back those of their time.
+// Takes their IDs from nodes that no other project has; each gets a new one when it is asked. Undo and redo bring back
+// those of their time.
 struct ClearNodeIDs {
     std::vector<std::pair<INodePrivateRef, SInt64>> mNodes; // and the numbers that they get next
     void Do()
