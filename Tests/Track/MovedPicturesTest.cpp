@@ -197,6 +197,22 @@ TEST_F(MovedPicturesTest, UndoAndRedoGiveThePicturesOfThatMomentInTheNewMedia)
     }
 }
 
+TEST_F(MovedPicturesTest, MarkersOfAReplacedClipFollowTheOneThatHasThem)
+{
+    const MasterClipRef copy(mTape->CreateRangeCopy(Seconds(20), Seconds(60), /*inTakeVideo=*/true, false));
+    for (const MasterClipRef& linked : {mTape, copy}) {
+        Link(mTape, MakeFilm(1000, 100));
+        const ClipTrackItemRef item = Add(mTape, Play::kForwards);
+        mProject.Execute(item->CreateSetChildClipAction(mTape->CreateVideoChildClip(0)));
+        const std::string after = Describe(item);
+        item->SwitchMasterClip(copy, Seconds(-20), {}, /*inSetOriginalDuration=*/false, {});
+        mProject.Undo();
+        Link(linked, MakeFilm(960, 300));
+        mProject.Redo();
+        EXPECT_EQ(Describe(item), after);
+    }
+}
+
 TEST_F(MovedPicturesTest, AClipThatLacksMemoryForAnotherMasterClipStaysAsItIs)
 {
     const IMasterClipRef copy = mTape->CreateRangeCopy(Seconds(20), Seconds(60), /*inTakeVideo=*/true, false);

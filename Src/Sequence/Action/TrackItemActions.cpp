@@ -49,6 +49,10 @@ struct ExchangeMarkers {
     ClipRef mClip, mKeeper;
     void Do()
     {
+        // The clip may have gone to another master clip, whose media move by themselves.
+        const IContentRef content = mClip->GetContent(), former = mKeeper->GetContent();
+        const TickTime shift = mClip->GetRange().mMoved - mKeeper->GetRange().mMoved;
+        if (content != former || shift != kTime_Zero) mKeeper->PlayInstead({{former, content}}, shift);
         mClip->ExchangeMarkers(*mKeeper.Get());
         mClip->UpdateMarkers();
     }
