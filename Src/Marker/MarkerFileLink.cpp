@@ -29,6 +29,7 @@ void MarkerFileLink::CopyInit(const MarkerFileLink& inSource)
     mContent = inSource.mContent;
     mState = inSource.mState;
     mKnown = inSource.mKnown;
+    mLost = inSource.mLost;
     mEdited = inSource.mEdited;
     mLossCount = inSource.mLossCount;
     mOrigin = inSource.mOrigin - inSource.mMarkers.GetTotalOffset() + mMarkers.GetTotalOffset();
@@ -170,6 +171,7 @@ void MarkerFileLink::LeaveFile()
     mKnown = {};
     mWriting = {};
     mBeforeWrite.reset();
+    mLost.clear();
     mEdited.clear();
     mOrigin = kTime_Invalid;
     mLastWriteID = 0;
@@ -291,10 +293,11 @@ void MarkerFileLink::FinishReading(const IMediaMetaDataRef& inMetaData, const Ma
 
 void MarkerFileLink::FinishWriting(const IMediaMetaDataRef& inMetaData, const MarkerFileReport& inReport)
 {
-    mWriting = {};
+    const MarkerFileChange change = std::exchange(mWriting, {});
     switch (inReport.mOutcome) {
     case MarkerFileReport::kOutcome_Written:
         ChangeModel(mMarkers.GetDataLock(), [&] {
+            mEdited.insert(change.mMarkerIDs.begin(), change.mMarkerIDs.end());
             const FileMarkersRef before = mKnown.mMarkers;
             Learn(inReport);
             mBeforeWrite = before;
@@ -320,6 +323,11 @@ void MarkerFileLink::Learn(const MarkerFileReport& inReport)
         manager->FreeLater(std::move(mBeforeWrite));
     }
     mBeforeWrite.reset();
+    for (const Guid& markerID : mEdited) {
+        const MarkerRecords::Group known = FindKnown(markerID);
+        if (inReport.mMarkers->mRecords.Find(markerID).size() < known.size())
+            mLost.insert_or_assign(markerID, MarkerRecords::List(known.begin(), known.end()));
+    }
     mKnown = {inReport.mMarkers, GetFilePath()};
     mEdited = FindEdits();
     mOrigin = GetOrigin();
@@ -360,49 +368,48 @@ bool MarkerFileLink::TakeOver(const Guid& inMarkerID, MarkerRecords::Group inNow
     const bool isFromOtherFile = mFromOtherFile.contains(inMarkerID);
     if (isFromOtherFile && inNow.empty()) return false;
 
+    const auto foundLost = mLost.find(inMarkerID);
+    const MarkerRecords::Group lost = foundLost == mLost.end() ? MarkerRecords::Group() : foundLost->second;
     const std::vector<Markers::Entry*> entries = mMarkers.FindEntries(inMarkerID);
-    const auto firstOutside = std::ranges::find_if_not(entries, &Markers::Entry::IsInList);
-    const std::size_t count = firstOutside - entries.begin();
+    const std::size_t count = std::max({entries.size(), before.size(), inNow.size()});
     bool hasChanged = false;
     for (std::size_t number = 0; number < count; ++number) {
-        Markers::Entry& entry = *entries[number];
-        const RecordRef own = ToFileTime(entry.GetMarker()->ShareRecord());
-        if (number < inNow.size()) {
-            // Without a former record, one of the two versions holds as a whole.
-            const RecordRef& now = inNow[number];
-            const RecordRef& base = isFromOtherFile || inFileHolds ? own
-                                    : number < before.size()       ? before[number]
-                                    : entry.GetLostRecord()        ? entry.GetLostRecord()
-                                                                   : now;
-            const RecordRef merged = MergeRecords(*base, *own, *now);
-            if (*merged == *own) continue;
-            mMarkers.TakeRecord(entry, FromFileTime(merged));
-            hasChanged = true;
-        } else if (inMayRemove && number < before.size() && *own == *before[number]) {
-            mMarkers.LoseToFile(entry, before[number]);
-            hasChanged = true;
-        }
-    }
-    // What the file had before and the list has not was removed here.
-    auto outside = firstOutside;
-    for (std::size_t number = std::max(count, before.size()); number < inNow.size(); ++number) {
-        const RecordRef& now = inNow[number];
-        if (outside == entries.end()) {
+        Markers::Entry* const entry = number < entries.size() ? entries[number] : nullptr;
+        const RecordRef was = number < before.size() ? before[number] : nullptr;
+        const RecordRef now = number < inNow.size() ? inNow[number] : nullptr;
+        if (!entry) {
+            if (was || !now) continue; // what the file had before and the list has not was removed here
             mMarkers.Insert(MakeObject<Marker>(FromFileTime(now)));
             hasChanged = true;
             continue;
         }
-        Markers::Entry& entry = **outside++;
-        if (entry.GetState() == Markers::Entry::kState_LostAndRemoved) {
-            mMarkers.RefuseFromFile(entry);
-            mHasNewEdits = true;
+        const bool isInList = entry->IsInList();
+        const RecordRef own = ToFileTime(entry->GetMarker()->ShareRecord());
+        if (!now) {
+            if (!was || !inMayRemove || (isInList && *own != *was)) continue;
+            mMarkers.LoseToFile(*entry);
+            hasChanged |= isInList;
             continue;
         }
-        const RecordRef own = ToFileTime(entry.GetMarker()->ShareRecord());
-        const RecordRef merged = MergeRecords(entry.GetLostRecord() ? *entry.GetLostRecord() : *own, *own, *now);
-        mHasNewEdits |= *merged != *now;
-        mMarkers.ReturnFromFile(entry, FromFileTime(merged));
-        hasChanged = true;
+        // Without a former record, one of the two versions holds as a whole.
+        const RecordRef& base = isFromOtherFile || inFileHolds ? own
+                                : was                          ? was
+                                : number < lost.size()         ? lost[number]
+                                : isInList                     ? now
+                                                               : own;
+        const RecordRef merged = MergeRecords(*base, *own, *now);
+        if (isInList || was) {
+            if (*merged == *own) continue;
+            mMarkers.TakeRecord(*entry, FromFileTime(merged));
+            hasChanged |= isInList;
+        } else if (entry->GetState() == Markers::Entry::kState_LostAndRemoved) {
+            mMarkers.RefuseFromFile(*entry);
+            mHasNewEdits = true;
+        } else {
+            mMarkers.ReturnFromFile(*entry, FromFileTime(merged));
+            mHasNewEdits |= *merged != *now;
+            hasChanged = true;
+        }
     }
     return hasChanged;
 }

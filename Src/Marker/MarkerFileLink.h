@@ -4,6 +4,7 @@
 #include <Core/MessagePool.h>
 #include <Marker/MarkerFile.h>
 #include <Marker/Markers.h>
+#include <map>
 #include <optional>
 #include <set>
 #include <string_view>
@@ -100,6 +101,9 @@ private:
     Known mKnown;
     MarkerFileChange mWriting;   // empty unless a write is under way
     FileMarkersRef mBeforeWrite; // what was known before a write that may still turn out to have failed
+
+    /// What the file said last of markers that it has lost. What differs from it is an edit when they come back.
+    std::map<Guid, MarkerRecords::List> mLost;
 
     /// The markers in which list and file may differ, while mOrigin is where the list's time zero lies.
     std::set<Guid> mEdited;

@@ -80,7 +80,6 @@ void Markers::TakeOutOfList(Entry& ioEntry, Entry::State inState)
 {
     ioEntry.mOutside = mMarkers.extract(ioEntry.mInList);
     ioEntry.mState = inState;
-    ioEntry.mLostRecord.reset();
     const MarkerRef& marker = ioEntry.GetMarker();
     if (!IsInList(GetKey(marker))) UnregisterChild(marker);
 }
@@ -313,13 +312,12 @@ void Markers::ReturnFromFile(Entry& ioEntry, const Marker::RecordRef& inRecord)
     TakeRecord(ioEntry, inRecord);
     Refile(ioEntry, NewPlace());
     PutIntoList(ioEntry);
-    ioEntry.mLostRecord.reset();
 }
 
-void Markers::LoseToFile(Entry& ioEntry, const Marker::RecordRef& inLostRecord)
+void Markers::LoseToFile(Entry& ioEntry)
 {
-    TakeOutOfList(ioEntry, Entry::kState_Lost);
-    ioEntry.mLostRecord = inLostRecord;
+    if (ioEntry.IsInList()) TakeOutOfList(ioEntry, Entry::kState_Lost);
+    else if (ioEntry.mState == Entry::kState_Removed) ioEntry.mState = Entry::kState_LostAndRemoved;
 }
 
 void Markers::SetSpeedAndTimeOffset(const MarkerTimes& inTimes)

@@ -43,7 +43,7 @@ public:
         enum State {
             kState_InList,
             kState_Lost,           // the file had the marker no more
-            kState_LostAndRemoved, // an edit has removed it after that: it must not come back
+            kState_LostAndRemoved, // an edit has removed it too: it must not come back
             kState_Removed         // by an edit
         };
         State GetState() const { return mState; }
@@ -51,15 +51,11 @@ public:
         const MarkerRef& GetMarker() const { return IsInList() ? mInList->second : mOutside.mapped(); }
         const Position& GetPosition() const { return IsInList() ? mInList->first : mOutside.key(); }
 
-        /// What the file said last of a lost marker, also after an edit has put that back.
-        const Marker::RecordRef& GetLostRecord() const { return mLostRecord; }
-
     private:
         friend class Markers;
         State mState = kState_Removed;
         MarkerMap::iterator mInList;   // while it is there
         MarkerMap::node_type mOutside; // while it is not
-        Marker::RecordRef mLostRecord;
     };
 
     Markers();
@@ -139,7 +135,7 @@ public:
     std::vector<Entry*> GetEntries(); // also those that are out of the list
     Entry& Insert(const MarkerRef& inMarker);
     void ReturnFromFile(Entry& ioEntry, const Marker::RecordRef& inRecord);
-    void LoseToFile(Entry& ioEntry, const Marker::RecordRef& inLostRecord);
+    void LoseToFile(Entry& ioEntry);
     void RefuseFromFile(Entry& ioEntry) { ioEntry.mState = Entry::kState_Removed; }
     void TakeRecord(Entry& ioEntry, const Marker::RecordRef& inRecord);
 

@@ -26,13 +26,12 @@ TEST_F(MarkerHistoryTest, EachStepFindsItsMarkerWhetherOrNotTheBackgroundHasRun)
         [&] { mProject.Execute(mVideo->GetMarker(u"a")->CreateSetMarkerNameAction(u"v")); },
         [&] { mProject.Execute(mVideo->CreateMoveMarkerAction(mVideo->GetMarker(u"a"), Seconds(1))); }};
     for (const auto& edit : edits) {
-        for (const bool runsBetween : {false, true}) {
-            SCOPED_TRACE(std::to_string(&edit - edits) + (runsBetween ? ", settled" : ""));
-            const auto settle = [&] { runsBetween ? Settle() : void(); };
+        for (int steps = 0; steps < 8; ++steps) {
+            SCOPED_TRACE(std::to_string(&edit - edits) + ", steps of the background: " + std::to_string(steps));
             const auto go = [&](void (IExecutor::*inDirection)(UInt32)) {
-                for (int step = 0; step < 2; ++step) {
+                for (int edited = 0; edited < 2; ++edited) {
                     (mProject.GetExecutor().Get()->*inDirection)(1);
-                    settle();
+                    for (int step = 0; step < steps; ++step) step % 2 ? void(mWorker->RunOne()) : Pump();
                 }
             };
             edit();
@@ -45,6 +44,8 @@ TEST_F(MarkerHistoryTest, EachStepFindsItsMarkerWhetherOrNotTheBackgroundHasRun)
             ExpectEverywhere("a@10 b@20");
             go(&IExecutor::Redo);
             ExpectEverywhere(last);
+            go(&IExecutor::Undo);
+            go(&IExecutor::Redo);
             go(&IExecutor::Undo);
             ExpectEverywhere("a@10 b@20");
         }
@@ -134,7 +135,9 @@ TEST_F(MarkerHistoryTest, ClipsAndFileAgreeWhenOneClipRemovesWhatTheOtherEdits)
             mProject.Execute(removesFirst ? renaming : removal);
             Settle();
             ExpectEverywhere(Describe(mVideo));
-            mProject.GetExecutor()->Undo(2);
+            mProject.Undo();
+            ExpectEverywhere(removesFirst ? Describe(mVideo) : "renamed@10 b@20");
+            mProject.Undo();
             ExpectEverywhere("a@10 b@20");
         }
     }
