@@ -92,11 +92,12 @@ IContentRef Content::Clone(bool inNoPendingPropagation) const
     return copy;
 }
 
-void Content::HoldProxy(const IMediaRef& inProxyMedia)
+void Content::StoreProxy(Proxy inProxy)
 {
-    mProxiedPath = GetMediaPath();
-    mProxyModificationState = GetMediaModificationState();
-    mProxyMedia = inProxyMedia;
+    mProxyMedia = std::move(inProxy.mMedia);
+    mProxiedPath = std::move(inProxy.mSourcePath);
+    mProxyModificationState = std::move(inProxy.mSourceState);
+    mProxyEnabled = inProxy.mIsEnabled;
 }
 
 void Content::SetProxyMedia(const IMediaRef& inProxyMedia)
@@ -104,11 +105,10 @@ void Content::SetProxyMedia(const IMediaRef& inProxyMedia)
     QELCORE_REQUIRE(inProxyMedia != NULL);
     ChangeModel(GetDataLock(), [&] {
         inProxyMedia->SetIsProxy(true);
-        HoldProxy(inProxyMedia);
+        StoreProxy({inProxyMedia, GetMediaPath(), GetMediaModificationState(), /*mIsEnabled=*/true});
         OwnFiles::AcceptFileOf(inProxyMedia);
         OwnFiles::DeleteWithProject(GetProjectKey(), inProxyMedia->GetFilePath(), IFileOwnerRef(inProxyMedia));
         OnProxyChanged();
-        mProxyEnabled = true;
         NotifyContentChanged();
         ProxyPool::GetInstance()->AddProxyMedia(inProxyMedia, this);
         NotifyDirect(ContentChangedMessage(this, kTime_Min, kTime_Max));
@@ -134,9 +134,8 @@ void Content::AdoptProxy()
     if (mProxyMedia) return;
     const IMediaRef proxyMedia = ProxyPool::GetInstance()->FindProxyMedia(this);
     if (!proxyMedia) return;
-    HoldProxy(proxyMedia);
+    StoreProxy({proxyMedia, GetMediaPath(), GetMediaModificationState()});
     OwnFiles::ShareWithProject(GetProjectKey(), proxyMedia->GetFilePath());
-    mProxyEnabled = false;
     OnProxyChanged();
     NotifyContentChanged();
 }
@@ -144,16 +143,9 @@ void Content::AdoptProxy()
 void Content::LoseProxy(const IMediaRef& inProxyMedia)
 {
     if (!mProxyMedia || mProxyMedia.Get().Get() != inProxyMedia.Get()) return;
-    ReleaseProxy();
+    StoreProxy({});
     NotifyDirect(ContentChangedMessage(this, kTime_Min, kTime_Max));
     NotifyContentChanged();
-}
-
-void Content::ReleaseProxy()
-{
-    mProxyMedia.Set({});
-    mProxyModificationState = {};
-    mProxyEnabled = false;
 }
 
 void Content::OnChildMessage(const Message& inMessage)

@@ -1,5 +1,6 @@
 #include <CV/Core/SerializationErrors.h>
 #include <Content/MediaContent.h>
+#include <Core/Action.h>
 #include <Media/Media.h>
 #include <Media/MediaStreamOld.h>
 #include <UlvoFoundation/Path.h>
@@ -53,7 +54,7 @@ void MediaContent::SetTarget(const UlvoUnknownRef& inNewTarget)
     if (missingStream) InterfaceRef<MediaStreamOld>(missingStream)->SetMedia(media);
     mMedia = media;
     mMissingStream = missingStream;
-    if (!IsProxyUsable()) ReleaseProxy(); // it goes on with the contents that still play the former media
+    if (!IsProxyUsable()) StoreProxy({}); // it goes on with the contents that still play the former media
 }
 
 void MediaContent::ReleaseReferences()
@@ -94,7 +95,7 @@ void MediaContent::OnChildMessage(const Message& inMessage)
         const auto* const online = MessageCast<MediaOnlineMessage>(inMessage);
         if (online && online->mParam1 == mMedia.Get()) { // after a load nothing else tells how the file is now
             UpdateOriginalDuration();
-            if (!IsProxyUsable()) LoseProxy(GetProxyMedia());
+            if (IsProxyOutdated()) LoseProxy(GetProxyMedia());
         }
         Content::OnChildMessage(inMessage);
     }
@@ -107,22 +108,29 @@ void MediaContent::OnMediaChanged(const IMediaRef& inMedia)
         return;
     }
     UpdateOriginalDuration();
-    if (!IsProxyUsable()) {
-        // It may be all that is left of a missing film, and others may still play the film that it was made from.
-        if (mMedia->IsOffline() || IsProxyOfAnotherFile()) LoseProxy(GetProxyMedia());
-        else DeleteProxy();
+    if (IsProxyOfAnotherFile()) {
+        // Others may still play the film that it was made from, and an undo of the link brings it back.
+        using LoseProxyAction =
+            SetValueAction<&Content::GetStoredProxy, &Content::StoreProxy, &Content::NotifyContentChanged>;
+        if (!IsProxyUsable()) MediaRef(inMedia)->CommitConsequence(CreateAction(LoseProxyAction(this, {})));
+    } else if (IsProxyOutdated() && !mMedia->IsOffline()) { // or it may be all that is left of a missing film
+        DeleteProxy();
     }
     AdoptProxy();
     NotifyContentChanged();
 }
 
 // Whether the proxy was made from the media as it is now, and runs along with it.
-bool MediaContent::IsProxyUsable() const
+bool MediaContent::IsProxyUsable() const { return !IsProxyOutdated() && DoesProxyRunAlong(); }
+
+bool MediaContent::IsProxyAvailable() const { return Content::IsProxyAvailable() && DoesProxyRunAlong(); }
+
+// Not while the user has another speed for the film.
+bool MediaContent::DoesProxyRunAlong() const
 {
     const IMediaRef proxyMedia = GetProxyMedia();
     const MediaRef media(mMedia.Get());
     if (!proxyMedia || !media) return true;
-    if (IsProxyOutdated()) return false;
     for (const Guid& mediaType : {kMediaType_Video, kMediaType_Audio})
         if (proxyMedia->HasStream(mediaType)) return media->IsMediaEquivalentForProxy(proxyMedia, mediaType);
     return true;

@@ -394,6 +394,13 @@ TEST_F(MediaContentTest, AProxyServesAllContentsOfItsFile)
 
     TestReports reports; // the player of sound has stopped before the model lock was taken
     mProject->Execute(film->GetStream(kMediaType_Video)->CreateOverrideFrameRateAction(true, FrameRate(50)));
+    EXPECT_FALSE(first->IsProxyAvailable()); // it runs at another speed
+    EXPECT_TRUE(second->IsProxyAvailable());
+    mProject->Undo();
+    EXPECT_TRUE(first->IsProxyEnabled());
+
+    InterfaceRef<TestMediaInfo>(film->GetMediaInfo())->mModificationState = BinaryData("2", 1);
+    mProject->Execute(film->CreateSetMediaOpaqueDataAction(BinaryData("read it again", 13)));
     EXPECT_EQ(reports.Take(), std::vector<std::string>());
     EXPECT_FALSE(first->GetProxyMedia());
     EXPECT_FALSE(second->GetProxyMedia());
@@ -410,12 +417,22 @@ TEST_F(MediaContentTest, AMediaThatIsLinkedToAnotherFileLeavesTheProxyToTheOther
     const auto other = TestMediaInfo::CreateFilm(500);
     other->mFilePath = u"/other.mov";
     other->mModificationState = BinaryData("2", 1);
-    mProject->Execute(sameFilm->CreateSetMediaInfoAction(other, {}));
+    const auto link = [&](const MediaRef& inMedia) { mProject->Execute(inMedia->CreateSetMediaInfoAction(other, {})); };
+    link(sameFilm);
     EXPECT_FALSE(second->GetProxyMedia());
     EXPECT_TRUE(first->IsProxyAvailable());
     EXPECT_TRUE(Ulvo::PathUtils::ExistsOnDisk(path));
     mProject->Undo();
     EXPECT_TRUE(second->IsProxyAvailable());
+
+    for (const MediaRef& media : {film, sameFilm}) link(media); // now only the history knows the proxy
+    EXPECT_FALSE(first->GetProxyMedia());
+    EXPECT_TRUE(Ulvo::PathUtils::ExistsOnDisk(path));
+    for (int time = 0; time < 2; ++time) mProject->Undo();
+    EXPECT_TRUE(first->IsProxyEnabled());
+    EXPECT_TRUE(second->IsProxyAvailable());
+    mProject->Redo();
+    EXPECT_FALSE(first->GetProxyMedia());
 }
 
 TEST_F(MediaContentTest, AProxyIsDeletedWithItsOwnFileAlone)
