@@ -86,11 +86,15 @@ MediaLookUp Media::PrepareLookUp() const
 void Media::TakeLookUp(UInt32 inNumber, MediaLookUp& ioLookUp)
 try {
     const bool hadFile = GetMediaInfoState() == kLinked;
-    if (!EndRelink(inNumber, ioLookUp.mMediaInfo)) {
+    // One that has changed since it was read may have been half written. Nobody goes offline for that.
+    const bool wasHalfWritten = hadFile && HasFileChanged() && !CanPlay(ioLookUp);
+    if (!EndRelink(inNumber, wasHalfWritten ? GetMediaInfo() : ioLookUp.mMediaInfo)) {
         if (hadFile && IsInProject()) ConformAudio(); // the worker has stopped it
         return;
     }
-    if (hadFile) {
+    if (wasHalfWritten) {
+        FollowFile();
+    } else if (hadFile) {
         ioLookUp.mDescription.mDependencies = GetDependencyMap(); // the user may have changed them meanwhile
         TakeFileOrGoOffline(ioLookUp);
         Notify(MediaChangedMessage(this));
@@ -166,7 +170,7 @@ bool Media::TakeFile(const MediaLookUp& inLookUp)
     mConsequences.reset();
     UInt32 reason = kMediaOffline_StreamMissing;
     if (!ResultSucceeded(inLookUp.mResult)) reason = GetReasonOf(inLookUp.mResult, mOfflineReason);
-    else if (CanPlay(inLookUp.mHasVideo, inLookUp.mHasAudio)) {
+    else if (CanPlay(inLookUp)) {
         try {
             TakeStreams(inLookUp);
             TakeFacts(inLookUp);
@@ -188,9 +192,10 @@ bool Media::TakeFile(const MediaLookUp& inLookUp)
     return false;
 }
 
-bool Media::CanPlay(bool inHasVideo, bool inHasAudio) const
+bool Media::CanPlay(const MediaLookUp& inLookUp) const
 {
-    return mVideoStream ? inHasVideo : inHasAudio || !mAudioStream;
+    if (!ResultSucceeded(inLookUp.mResult)) return false;
+    return mVideoStream ? inLookUp.mHasVideo : inLookUp.mHasAudio || !mAudioStream;
 }
 
 void Media::TakeStreams(const MediaLookUp& inLookUp)

@@ -354,6 +354,24 @@ TEST_F(MediaRelinking, FollowsAChangedFileThoughMemoryRunsOut)
     ShutdownMediaRelinking();
 }
 
+TEST_F(MediaRelinking, AFileThatIsReadBeforeItIsWholeStaysOnline)
+{
+    InitializeMediaRelinking(); // media ask the library's own
+    const auto info = TestMediaInfo::CreateFilm(250);
+    TestMediaProject project({{u"/film.mov", info}});
+    const MediaRef media = project.AddMedia(info);
+    info->mVideo.clear();
+    info->mOnCreateSource = [&](const FrameRate&, const UTF16String&) {
+        if (!info->mVideo.empty()) return;
+        info->mVideo = {MakeObject<TestVideoSource>(500)};
+        info->Send(MediaInfoChangedMessage());
+    };
+    info->Send(MediaInfoChangedMessage());
+    EXPECT_TRUE(qelcore::threads::PumpMainThreadUntil([&] { return media->GetDuration() == TickTime(20); }));
+    EXPECT_EQ(project.Count<MediaOfflineMessage>(), 0u);
+    ShutdownMediaRelinking();
+}
+
 TEST_F(MediaRelinking, LeavesTheModelAloneWhileItIsBusy)
 {
     TestMediaProject project(MakeFiles(60));
