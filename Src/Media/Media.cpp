@@ -227,12 +227,10 @@ bool Media::IsStandardRateVideoFile() const
 void Media::RegisterFilePath(const UTF16String& inFilePath)
 {
     const IFileCacheRef fileCache = GetCorvel()->GetFileCache();
-    const bool isRegistered = IsOwnerOf(inFilePath) && !fileCache->GetFileKey(inFilePath).empty();
     UTF16String fileKey;
     fileCache->RegisterFile(inFilePath, mFileKey, fileKey);
     mFileKey = fileKey;
-    if (isRegistered) return;
-    LeaveFile();
+    LeaveFile(); // also the same one: the cache may have forgotten its owners, or would ask this one twice
     fileCache->RegisterFileInterest(inFilePath, this);
     const Ulvo::CriticalSectionLock lock(mMediaLock);
     mOwnedPath = inFilePath;

@@ -248,6 +248,25 @@ TEST(Media, AnswersForTheFileThatItHasNowAndForNoOther)
     fileCache->Clear();
 }
 
+TEST(Media, EachAnswersForItsFileAgainAfterThatWasDeleted)
+{
+    const TestFolder folder;
+    TestMediaProject project;
+    const IFileCacheRef fileCache = project.mCorvel->GetFileCache();
+    const auto first = TestMediaInfo::CreateFilm(250), second = TestMediaInfo::CreateFilm(250);
+    first->mFilePath = second->mFilePath = folder.Write("film.mov", "…");
+    const std::vector<MediaRef> media{project.AddMedia(first), project.AddMedia(second)};
+    EXPECT_TRUE(ResultSucceeded(fileCache->DeleteFile(first->mFilePath)));
+    for (int time = 0; time < 2; ++time)
+        for (const MediaRef& each : media) each->RegisterFilePath(first->mFilePath);
+    first->mQuieted.clear();
+    second->mQuieted.clear();
+    fileCache->QuietFile(first->mFilePath, 0);
+    EXPECT_EQ(first->mQuieted.size(), 1u);
+    EXPECT_EQ(second->mQuieted.size(), 1u);
+    fileCache->Clear();
+}
+
 TEST(Media, GetsItsSoundBackWithWhatTheUserHasSet)
 {
     TestMediaProject project;
