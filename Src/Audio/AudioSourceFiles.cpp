@@ -5,7 +5,7 @@
 #include <Core/PreProcessContext.h>
 #include <Core/ProjectPasses.h>
 #include <FileCache/OwnFiles.h>
-#include <Media/LacksFootage.h>
+#include <Media/MissingFootage.h>
 #include <UlvoFoundation/ClassFactory.h>
 #include <UlvoFoundation/Path.h>
 #include <algorithm>
@@ -22,7 +22,7 @@ bool HashesMayChange(const RenderedSounds& inSounds)
 {
     NodeList nodes;
     for (const RenderedSound& sound : inSounds) nodes.emplace_back(sound.mRenderable);
-    return LacksFootage(std::move(nodes));
+    return !FindMissingFootage(std::move(nodes), /*inMost=*/1).empty();
 }
 
 /// The part of a preview ID that names the track, clip or group.

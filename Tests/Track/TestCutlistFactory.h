@@ -3,6 +3,7 @@
 #include <CV/Corvel/Corvel.h>
 #include <CV/Sequence/ITrackGroup.h>
 #include <CV/Sequence/IVideoTrackGroup.h>
+#include <Content/Played.h>
 #include <UlvoFoundation/Hash.h>
 #include <Zephyrbase/Cutlist.h>
 #include <functional>
@@ -69,6 +70,7 @@ public:
 
     std::vector<Range> mUpdates;
     CV::Result mResult = Ulvo::kResult_Success;
+    bool mNamesMissingFilms = false; // pictures of a film that is away have other names
     CV::UInt32 mNodeFlags = ZB::kRenderableNode_PreviewAtNodeTime;
     /// Called once, when the next update has read the model.
     std::function<void()> mAfterUpdate;
@@ -92,7 +94,7 @@ private:
     }
 
     // The node's time is that of the topmost clip. False: nothing is seen.
-    static bool Look(const CV::ClipTrackList& inTracks, ZB::CutlistSegment& ioSegment)
+    bool Look(const CV::ClipTrackList& inTracks, ZB::CutlistSegment& ioSegment) const
     {
         Ulvo::MixHash hash;
         const auto mixIn = [&](const auto& inValue) { hash.MixIn(&inValue, sizeof(inValue)); };
@@ -105,6 +107,8 @@ private:
             ioSegment.mNodeTime = clip->GetInPoint() + ioSegment.mStart - item->GetStart();
             mixIn(clip->GetID());
             mixIn(ioSegment.mNodeTime);
+            const CV::IMediaRef media = CV::GetPlayedMedia(clip->GetContent());
+            mixIn(mNamesMissingFilms && media && media->IsOffline());
             mixIn(track->GetTrackItem(CV::kTrackItemType_Transition, ioSegment.mStart)->GetType());
             isSeen = true;
         }

@@ -341,6 +341,39 @@ TEST_F(OpenProjectsTest, AFilmOfAnotherVersionIsSavedBesideTheOneThatIsThere)
     EXPECT_EQ(GetAllSequences(Open("Film.vqproj")).size(), count);
 }
 
+TEST_F(OpenProjectsTest, PicturesOutliveTheDiskOfTheirFilmAndGoWithTheEditThatReplacesThem)
+{
+    InterfaceRef<TestCutlistFactory>(ZB::GetCutlistFactory())->mNamesMissingFilms = true;
+    for (const bool isOtherFilmLost : {false, true}) {
+        SCOPED_TRACE(isOtherFilmLost);
+        const IProjectRef project = Build();
+        const IExecutorRef executor(project);
+        std::map<UTF16String, IMediaRef> films;
+        for (const INodePrivateRef& node : CollectNodes(project))
+            if (const IMediaRef film(node); film) films[film->GetTitle()] = film;
+        const auto lose = [&](const UTF16String& inName) {
+            executor->Execute(films.at(inName)->CreateSetOfflineAction(kMediaOffline_FileNotFound));
+        };
+        const auto expectSaved = [&](const Paths& inPaths) {
+            for (int save = 0; save < 2; ++save) EXPECT_EQ(FindRenderedFiles(Save(project, "Film.vqproj")), inPaths);
+        };
+        if (isOtherFilmLost) lose(u"harbour.mov");
+        for (const SequenceRef& sequence : GetAllSequences(project)) RenderPictures(sequence, 0);
+        const Paths rendered = GetPlayed(project);
+        EXPECT_EQ(rendered.size(), 3u);
+        lose(u"beach.mov");
+        EXPECT_LT(GetPlayed(project).size(), rendered.size());
+        expectSaved(rendered);
+        executor->Undo();
+        EXPECT_EQ(GetPlayed(project), rendered);
+        expectSaved(rendered);
+        for (const SequenceRef& sequence : GetAllSequences(project))
+            executor->Execute(
+                ITrackRef(sequence->GetTrackGroup(kMediaType_Video)->GetClipTrack(0))->CreateSetMutedAction(true));
+        expectSaved({});
+    }
+}
+
 /// Random steps with several projects, which share documents, scenes and rendered files.
 class SeriesOfSteps {
 public:

@@ -143,9 +143,10 @@ private:
     SegmentStatusMap mSegmentStatus;
     /// From the pass before a save to the writing, and from the reading to the pass after it.
     std::vector<InterfaceRef<PreviewMediaSerializer>> mPreviewMediaSerializers;
-    /// The preview files that the document has had since it was read, in its order.
-    std::vector<IMediaRef> mDocumentPreviewMedia;
-    std::set<IMediaRef> mPlayedWithoutFootage; // at the last save, if a media was missing then
+    /// The preview files that the document has had since it was read, and those that it has not had yet.
+    std::vector<IMediaRef> mKnownPreviewMedia;
+    /// Footage that is offline, and the preview files that were played without it at the latest saves or came since.
+    std::set<IMediaRef> mMissingFootage, mPlayedWithoutFootage;
     /// Preview files that a load has not found yet. They are child nodes until they come online.
     std::set<IMediaRef> mOfflinePreviewMedia;
 };

@@ -4,7 +4,7 @@
 #include <CV/Video/IVideoPreviewCache.h>
 #include <FileCache/OwnFiles.h>
 #include <Media/IMediaPrivate.h>
-#include <Media/LacksFootage.h>
+#include <Media/MissingFootage.h>
 #include <Sequence/Track/VideoTrackGroup.h>
 #include <UlvoFoundation/ClassFactory.h>
 #include <UlvoFoundation/Hash.h>
@@ -151,6 +151,13 @@ ZB::PreviewMap VideoTrackGroup::FilePreview(const ZB::IRenderableCutlistRef& inC
     return previews;
 }
 
+static void KeepOffline(std::set<IMediaRef>& ioFootage)
+{
+    std::erase_if(ioFootage, [](const IMediaRef& inMedia) {
+        return inMedia->GetMediaInfoStatus(/*inRequestRelink=*/false) != kMediaInfo_Offline;
+    });
+}
+
 void VideoTrackGroup::SetPreviewFile(const TickTime& inStart, const TickTime& inEnd, const IMediaRef& inPreviewMedia)
 {
     {
@@ -169,6 +176,10 @@ void VideoTrackGroup::SetPreviewFile(const TickTime& inStart, const TickTime& in
             list->mCutlist = AddPreviews(current, previews);
             list->mMedia.push_back(inPreviewMedia);
         }
+        mKnownPreviewMedia.push_back(inPreviewMedia);
+        if (mPlayedWithoutFootage.empty()) mMissingFootage = FindMissingFootage({INodePrivateRef(this)});
+        KeepOffline(mMissingFootage);
+        mPlayedWithoutFootage.insert(inPreviewMedia);
 
         OwnFiles::AcceptFileOf(inPreviewMedia);
         OwnFiles::DeleteWithProject(GetProjectKey(), inPreviewMedia->GetFilePath(), IFileOwnerRef(inPreviewMedia));
@@ -213,43 +224,46 @@ void VideoTrackGroup::GetPreviewSegmentIDs(const TickTime& inStart, const TickTi
     });
 }
 
-// The files of the document that a save keeps though they may not be played now, since a disk is away or media are being
-// looked up. Without a cut list nobody can tell.
+// The files that a save keeps though they may not be played now, since a disk is away or media are being looked up. An
+// edit has replaced those that were played when as much footage was missing; that may be gone for good. Without a cut
+// list nobody can tell.
 std::vector<IMediaRef> VideoTrackGroup::GetPreviewMediaToKeep(const std::set<IMediaRef>& inPlayed)
 {
-    std::vector<IMediaRef> media = mDocumentPreviewMedia;
+    std::vector<IMediaRef> media = mKnownPreviewMedia;
     ZB::IRenderableCutlistRef cutlist;
     GetRenderableCutlist(cutlist, /*inCreate=*/true);
     if (!cutlist) return media;
-    const std::set<IMediaRef> formerlyPlayed = std::exchange(mPlayedWithoutFootage, {});
-    if (LacksFootage({INodePrivateRef(this)})) {
-        // What an edit has replaced since then goes all the same: the footage may be gone for good.
-        std::erase_if(media, [&](const IMediaRef& inMedia) {
-            return formerlyPlayed.contains(inMedia) && !inPlayed.contains(inMedia);
-        });
-        mPlayedWithoutFootage = inPlayed;
-        return media;
-    }
+    std::set<IMediaRef> missing = FindMissingFootage({INodePrivateRef(this)});
+    if (!std::includes(mMissingFootage.begin(), mMissingFootage.end(), missing.begin(), missing.end()))
+        mPlayedWithoutFootage.clear();
+    const auto isReplaced = [&](const IMediaRef& inMedia) {
+        return missing.empty() || (mPlayedWithoutFootage.contains(inMedia) && !inPlayed.contains(inMedia));
+    };
 
     std::set<Guid> previewIDs{GetPreviewID(cutlist->GetID())};
     ZB::CutlistSegment segment;
     for (UInt32 index = 0; cutlist->GetSegment(index, segment); ++index) previewIDs.insert(GetPreviewID(segment.mID));
     std::vector<ZB::PreviewRange> ranges;
     std::erase_if(media, [&](const IMediaRef& inMedia) {
+        if (!isReplaced(inMedia)) return false;
         if (!inMedia->IsOffline()) return true;
         GetPreviewCache()->GetPreviewMediaRanges(inMedia, ranges);
         return std::ranges::none_of(
             ranges, [&](const Guid& inID) { return previewIDs.contains(inID); }, &ZB::PreviewRange::mID);
     });
+    mPlayedWithoutFootage.insert(inPlayed.begin(), inPlayed.end());
+    mMissingFootage = std::move(missing);
+    KeepOffline(mMissingFootage);
     return media;
 }
 
 void VideoTrackGroup::KeepPreviews(const PreProcessContext& inContext)
 {
-    mPreviewMediaSerializers.clear(); // of a save that has failed
+    const CriticalSectionLock lock(GetCorvelLock()); // renderers may add files meanwhile
+    mPreviewMediaSerializers.clear();                // of a save that has failed
     const IVideoPreviewCacheRef previewCache = GetPreviewCache();
     const bool isSave = inContext.mDeletionTag != 0;
-    std::set<IMediaRef> kept, known(mDocumentPreviewMedia.begin(), mDocumentPreviewMedia.end());
+    std::set<IMediaRef> kept, known(mKnownPreviewMedia.begin(), mKnownPreviewMedia.end());
     // A project that is opened again while the cache lives adds its ranges again, each with another media of the file.
     std::set<std::tuple<UTF16String, Guid, TickTime, TickTime>> written;
     std::vector<ZB::PreviewRange> ranges;
@@ -272,7 +286,7 @@ void VideoTrackGroup::KeepPreviews(const PreProcessContext& inContext)
             mPreviewMediaSerializers.push_back(preview);
         }
         if (!ranges.empty() && !path.empty()) KeepFile(inContext, path);
-        if (known.insert(media).second) mDocumentPreviewMedia.push_back(media);
+        if (known.insert(media).second) mKnownPreviewMedia.push_back(media);
     }
     if (!isSave) mPreviewMediaSerializers.clear();
 }
@@ -282,7 +296,7 @@ void VideoTrackGroup::WatchOfflinePreviews()
     for (const auto& preview : std::exchange(mPreviewMediaSerializers, {})) {
         const IMediaRef media = preview->GetMedia();
         if (!media) continue;
-        mDocumentPreviewMedia.push_back(media);
+        mKnownPreviewMedia.push_back(media);
         if (media->IsOffline() && mOfflinePreviewMedia.insert(media).second) RegisterChild(INodePrivateRef(media));
     }
 }

@@ -1,5 +1,4 @@
-#include <CV/Media/IMedia.h>
-#include <Media/LacksFootage.h>
+#include <Media/MissingFootage.h>
 #include <unordered_set>
 
 namespace CV {
@@ -11,17 +10,18 @@ static bool IsMissing(const IMediaRef& inMedia)
     return status == kMediaInfo_Pending || (status == kMediaInfo_Offline && isFootage);
 }
 
-bool LacksFootage(NodeList inNodes)
+std::set<IMediaRef> FindMissingFootage(NodeList inNodes, std::size_t inMost)
 {
+    std::set<IMediaRef> missing;
     std::unordered_set<const INodePrivate*> met;
-    while (!inNodes.empty()) {
+    while (!inNodes.empty() && missing.size() < inMost) {
         const NodeRef node(inNodes.back());
         inNodes.pop_back();
         if (!node || !met.insert(node.Get()).second) continue;
-        if (const IMediaRef media(node); media && IsMissing(media)) return true;
+        if (const IMediaRef media(node); media && IsMissing(media)) missing.insert(media);
         node->GetChildren(/*inDocumentOnly=*/false, inNodes);
     }
-    return false;
+    return missing;
 }
 
 }
