@@ -5,11 +5,14 @@
 #include <CV/Media/IMedia.h>
 #include <CV/Sequence/ISequence.h>
 #include <Content/Played.h>
+#include <Core/Action.h>
+#include <Media/IMediaPrivate.h>
 #include <Sequence/Sequence.h>
 #include <Sequence/Track/ClipTrack.h>
 #include <Sequence/Track/ClipTrackItem.h>
 #include <algorithm>
 #include <set>
+#include <utility>
 
 namespace CV {
 
@@ -50,6 +53,41 @@ PlayedParts GetPlayedParts(const IMasterClipRef& inMasterClip)
             AddOnce(parts.mSequences, sequenceContent->GetSequence());
     }
     return parts;
+}
+
+namespace {
+using MediaSet = std::set<IMediaPrivateRef>;
+
+void ConformSound(const MediaSet& inMedia)
+{
+    for (const IMediaPrivateRef& media : inMedia) {
+        const bool isInProject = INodePrivateRef(media)->GetRootNode() != nullptr; // maybe by other items or clips
+        if (isInProject) media->StartAudioConform();
+        else media->OnRemoveFromProject();
+    }
+}
+struct ConformAfterUndo {
+    MediaSet mMedia;
+    void Do() {}
+    void Undo() { ConformSound(mMedia); }
+};
+struct ConformAfterEdit {
+    MediaSet mMedia;
+    void Do() { ConformSound(mMedia); }
+    void Undo() {}
+};
+}
+
+void CommitWithSound(const ProjectItemList& inItems, const std::function<void()>& inEdit,
+                     const ITransactionRef& inTransaction)
+{
+    MediaSet allMedia;
+    VisitMasterClips(inItems, [&](const IMasterClipRef& inMasterClip) {
+        for (const IMediaRef& media : GetPlayedParts(inMasterClip).mMedia) allMedia.emplace(media);
+    });
+    AddStep(inTransaction, ConformAfterUndo{allMedia});
+    inEdit();
+    AddStep(inTransaction, ConformAfterEdit{std::move(allMedia)});
 }
 
 static void AddSequencesInside(const SequenceRef& inSequence, std::set<ISequenceRef>& ioMet,

@@ -16,6 +16,10 @@ struct PlayedParts {
 };
 PlayedParts GetPlayedParts(const IMasterClipRef& inMasterClip);
 
+/// Commits an edit after which the project has the items, or has them no more. Sound is conformed while it has its media.
+void CommitWithSound(const ProjectItemList& inItems, const std::function<void()>& inEdit,
+                     const ITransactionRef& inTransaction);
+
 /// The sequences that the items play, then those inside them: each once, in the order in which they are played.
 struct SequencesBehindItems {
     std::vector<ISequenceRef> mSequences;

@@ -1,11 +1,14 @@
-#include "TestProject.h"
+#include "TestHost.h"
+#include <CV/Clip/MasterClipFactory.h>
 #include <CV/Content/IContent.h>
 #include <CV/Core/INode.h>
+#include <CV/Sequence/TrackItemSelectionFactory.h>
 #include <Clip/MasterClip.h>
 #include <Clip/TestSequenceContent.h>
 #include <Content/IContentPrivate.h>
 #include <Media/Media.h>
 #include <Media/TestMediaInfo.h>
+#include <TestCode/SequenceTestUtils.h>
 
 using namespace CV;
 
@@ -124,6 +127,37 @@ TEST_F(ProjectClipsTest, AddedItemsAreNumberedAnew)
     EXPECT_EQ(mProject->FindNode(first), item);
     mExecutor->Redo(2);
     EXPECT_EQ(INodeRef(item)->GetID(), second);
+}
+
+TEST_F(ProjectClipsTest, SoundIsConformedForAsLongAsATimelinePlaysIt)
+{
+    constexpr FrameRate kRate = qelmediatypes::kFrameRate_VideoPAL;
+    const auto film = TestMediaInfo::CreateFilm(100);
+    film->mAudio[0]->mIsConformed = false;
+    const std::atomic<bool>& isConforming = film->mAudio[0]->mIsConforming;
+    const IProjectItemRef item = MakeClipItem(MakeMedia(u"/films/beach.mov", film));
+    Add(mProject, mRoot, {item});
+    EXPECT_TRUE(isConforming);
+
+    const ISequenceRef sequence = SequenceTestUtils::CreateEmptySequence(1, kRate, qelmediatypes::kFrameRate_Audio48000,
+                                                                         ZB::kAudioChannelType_Stereo);
+    Add(mProject, mRoot,
+        {ProjectItemFactory::CreateClipProjectItem(MasterClipFactory::CreateMasterClip(sequence, {}))});
+    const ITrackItemSelectionRef clips = TrackItemSelectionFactory::CreateSelection(
+        IClipProjectItemRef(item)->GetMasterClip(), kRate, {}, /*inDetachFromMasterClip=*/false,
+        TrackItemSelectionMode::kTrackItemSelectionMode_Clip);
+    mExecutor->Execute(ISequenceEditorRef(sequence)->CreateAddItemsAction(clips, kTime_Zero, 0, 0));
+
+    const auto deleteItem = [&](bool inDeleteChildClips) {
+        mExecutor->Execute(mProject->CreateDeleteItemsAction(Select({item}), inDeleteChildClips));
+    };
+    deleteItem(/*inDeleteChildClips=*/false);
+    EXPECT_TRUE(isConforming);
+    mExecutor->Undo();
+    deleteItem(/*inDeleteChildClips=*/true);
+    EXPECT_FALSE(isConforming);
+    mExecutor->Undo();
+    EXPECT_TRUE(isConforming);
 }
 
 TEST_F(ProjectClipsTest, ContentsTakeAProxyBeforeTheyAreInAProject)

@@ -1,11 +1,6 @@
-#include <CV/Clip/IMasterClip.h>
-#include <CV/Media/IMedia.h>
-#include <CV/Sequence/ISequence.h>
 #include <Core/Action.h>
-#include <Media/IMediaPrivate.h>
 #include <Project/ClipItems.h>
 #include <Project/Project.h>
-#include <Sequence/ISequencePrivate.h>
 #include <set>
 #include <utility>
 
@@ -26,12 +21,6 @@ struct ClearNodeIDs {
         }
     }
     void Undo() { Do(); }
-};
-
-struct AddMediaToProject {
-    IMediaPrivateRef mMedia;
-    void Do() { mMedia->StartAudioConform(); }
-    void Undo() { mMedia->OnRemoveFromProject(); }
 };
 
 // Puts the items into the bin and makes all that is behind them a part of the project.
@@ -57,11 +46,8 @@ void AddProjectItemsAction::Commit(const ITransactionRef& inTransaction) const
     const auto add = [&] {
         IProjectItemContainerActionsRef(mTargetBin)->CreateAddItemsAction(mItems)->Commit(inTransaction);
     };
-    mProject->CommitItemEdit(items, add, inTransaction);
-    VisitMasterClips(items, [&](const IMasterClipRef& inMasterClip) {
-        for (const IMediaRef& media : GetPlayedParts(inMasterClip).mMedia)
-            AddStep(inTransaction, AddMediaToProject{IMediaPrivateRef(media)});
-    });
+    CommitWithSound(
+        items, [&] { mProject->CommitItemEdit(items, add, inTransaction); }, inTransaction);
 }
 
 IActionRef Project::CreateAddItemsAction(const IProjectItemSelectionRef& inSelection,

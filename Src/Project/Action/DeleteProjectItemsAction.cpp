@@ -1,8 +1,6 @@
 #include <CV/Clip/IMasterClip.h>
-#include <CV/Media/IMedia.h>
 #include <CV/Sequence/ISequence.h>
 #include <Core/Action.h>
-#include <Media/IMediaPrivate.h>
 #include <Project/ClipItems.h>
 #include <Project/Project.h>
 #include <Project/ProjectItemActions.h>
@@ -13,12 +11,6 @@
 namespace CV {
 
 namespace {
-struct RemoveMediaFromProject {
-    IMediaPrivateRef mMedia;
-    void Do() { mMedia->OnRemoveFromProject(); }
-    void Undo() { mMedia->StartAudioConform(); }
-};
-
 // Takes the items out of their bins, and all that is behind them out of the project.
 struct DeleteProjectItemsAction {
     ProjectRef mProject;
@@ -34,13 +26,12 @@ void DeleteProjectItemsAction::Commit(const ITransactionRef& inTransaction) cons
 {
     ProjectItemList items;
     IProjectItemContainerRef(mItems)->GetTopLevelItems(items);
-    VisitMasterClips(items, [&](const IMasterClipRef& inMasterClip) {
-        for (const IMediaRef& media : GetPlayedParts(inMasterClip).mMedia)
-            AddStep(inTransaction, RemoveMediaFromProject{IMediaPrivateRef(media)});
-    });
-    mProject->CommitItemEdit(
-        items, [&] { DeleteItemsAction{items}.Commit(inTransaction); }, inTransaction);
-    if (mDeleteChildClips) DeleteChildClips(items, inTransaction);
+    const auto deleteAll = [&] {
+        mProject->CommitItemEdit(
+            items, [&] { DeleteItemsAction{items}.Commit(inTransaction); }, inTransaction);
+        if (mDeleteChildClips) DeleteChildClips(items, inTransaction);
+    };
+    CommitWithSound(items, deleteAll, inTransaction);
 }
 
 void DeleteProjectItemsAction::DeleteChildClips(const ProjectItemList& inItems,
