@@ -28,7 +28,7 @@ public:
     void CopyInit(const Captioning& inSource)
     {
         PropertiesImpl::CopyInit(inSource);
-        const Lock lock(inSource.mSection, "Captioning::CopyInit");
+        const Lock lock(inSource.mSection);
         mValues = inSource.mValues;
     }
     ICaptioningRef Clone() const override { return MakeCopy(*this); }
@@ -36,21 +36,21 @@ public:
     void GetModelFromData(const TickTime& inStart, const TickTime& inEnd, const qelcaptioning::DecodeStream& inStream,
                           qelcaptioning::CaptioningModelRef& outModel) override
     {
-        const Lock lock(mSection, "Captioning::GetModelFromData");
+        const Lock lock(mSection);
         qelcaptioning::GetModelFromData(mValues.mData, inStart, inEnd, inStream, outModel);
     }
 
     void SetData(const qelcaptioning::Data& inData) override
     {
         qelcaptioning::Data data = inData;
-        const Lock lock(mSection, "Captioning::SetData");
+        const Lock lock(mSection);
         std::swap(mValues.mData, data);
     }
 
 #define CV_CAPTION_STEP(Name)                                                                                          \
     bool Name(TickTime& ioTime, qelcaptioning::BinaryData& outData) override                                           \
     {                                                                                                                  \
-        const Lock lock(mSection, "Captioning::" #Name);                                                               \
+        const Lock lock(mSection);                                                                                     \
         return qelcaptioning::Name(mValues.mData, ioTime, outData);                                                    \
     }
     CV_CAPTION_STEP(GetNext608Data)
@@ -62,12 +62,12 @@ public:
 #define CV_CAPTION_TEXT(Name)                                                                                          \
     UTF16String Get##Name() const override                                                                             \
     {                                                                                                                  \
-        const Lock lock(mSection, "Captioning::Get" #Name);                                                            \
+        const Lock lock(mSection);                                                                                     \
         return mValues.m##Name;                                                                                        \
     }                                                                                                                  \
     void Set##Name(const UTF16String& in##Name) override                                                               \
     {                                                                                                                  \
-        const Lock lock(mSection, "Captioning::Set" #Name);                                                            \
+        const Lock lock(mSection);                                                                                     \
         mValues.m##Name = in##Name;                                                                                    \
     }
     CV_CAPTION_TEXT(FileFormat)
@@ -95,7 +95,7 @@ void Captioning::Serialize(StoredPart& ioPart)
 {
     ioPart.RequireVersion(1, kStored.mName);
     Node::Serialize(ioPart);
-    const Lock lock(mSection, "Captioning::Serialize");
+    const Lock lock(mSection);
     ioPart.Value("CaptionFileFormat", mValues.mFileFormat);
     ioPart.Value("CaptionUUID", mValues.mUUID);
     ioPart.Value("CaptionProgram", mValues.mProgram);
