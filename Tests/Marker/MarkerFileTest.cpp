@@ -245,13 +245,15 @@ TEST_F(MarkerFileTest, MarkersStayWithTheirPicturesWhenAContentOrMasterClipIsSwi
 TEST_F(MarkerFileTest, MarkersStayWithTheirPicturesWhenTheBoundariesChange)
 {
     const IMarkersRef placed = GetMarkers(Place<IClip>(mFilm->CreateVideoChildClip(0)));
+    const IMarkersRef detached = GetMarkers(Place<IClip>(mFilm->CreateDetachedVideoChildClip(0)));
     Settle();
     mProject.Execute(mFilm->CreateSetContentBoundariesAction(Seconds(5), Seconds(50)));
     Add(placed, "v", 1);
     Add(mAudio, "s", 2);
     Settle();
     EXPECT_EQ(Describe(mFile->GetRecords()), "v@6 s@7 a@10 b@20");
-    for (const IMarkersRef& markers : {mVideo, mAudio, placed}) EXPECT_EQ(Describe(markers), "v@1 s@2 a@5 b@15");
+    for (const IMarkersRef& markers : {mVideo, mAudio, placed, detached})
+        EXPECT_EQ(Describe(markers), "v@1 s@2 a@5 b@15");
 
     mProject.Execute(mFilm->CreateSetContentBoundariesAction(kTime_Invalid, kTime_Invalid));
     ExpectEverywhere("v@6 s@7 a@10 b@20");

@@ -142,32 +142,25 @@ IActionRef MasterClip::CreateClearOutPointAction(const Guid& inMediaType)
 /// Gives a content of the master clip other boundaries. The markers of the clips that play it stay with their pictures,
 /// or their next edit would move them all in the media's file.
 struct SetContentBoundariesAction {
-    MasterClipRef mMasterClip;
-    IClipRef mClip;
+    IContentRef mContent;
     TickTime mStart, mEnd;
     void Commit(const ITransactionRef& inTransaction) const
     {
-        const IContentRef content = mClip->GetContent();
         TickTime formerStart, formerEnd;
-        content->GetBoundaries(formerStart, formerEnd);
+        mContent->GetBoundaries(formerStart, formerEnd);
         const TickTime shift = mStart == kTime_Invalid ? formerStart : formerStart - mStart;
-        IContentPrivateRef(content)->CreateSetBoundariesAction(mStart, mEnd)->Commit(inTransaction);
-        if (shift == kTime_Zero || content->GetContentType() != kContentType_Media) return;
-
-        std::vector<IClipRef> clips = mMasterClip->GetChildClips(/*inInUseOnly=*/false);
-        clips.push_back(mClip);
-        for (const IClipRef& clip : clips) {
-            if (clip->GetContent() != content) continue;
-            const IMarkersRef markers = IMarkerOwnerRef(clip)->GetMarkers();
-            markers->CreateOffsetMarkersWithNativeTimeAction(shift)->Commit(inTransaction);
-        }
+        IContentPrivateRef(mContent)->CreateSetBoundariesAction(mStart, mEnd)->Commit(inTransaction);
+        if (shift == kTime_Zero || mContent->GetContentType() != kContentType_Media) return;
+        for (const NodeRef& parent : NodeRef(mContent)->GetParents())
+            if (const IMarkerOwnerRef clip(parent); clip)
+                clip->GetMarkers()->CreateOffsetMarkersWithNativeTimeAction(shift)->Commit(inTransaction);
     }
 };
 
 IActionRef MasterClip::CreateSetContentBoundariesAction(const TickTime& inStart, const TickTime& inEnd)
 {
     return ForEachClip(GetClips(kMediaType_Any), [&](const IClipRef& inClip) {
-        return CreateAction(SetContentBoundariesAction{this, inClip, inStart, inEnd});
+        return CreateAction(SetContentBoundariesAction{inClip->GetContent(), inStart, inEnd});
     });
 }
 
