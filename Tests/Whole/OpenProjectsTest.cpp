@@ -29,6 +29,7 @@ public:
 
     Result FindMediaInfo(MediaDescription& ioDescription, IMediaInfoRef& outMediaInfo) override
     {
+        if (ioDescription.mFilePath == mMissingFilm) return kResult_MediaFileNotFound;
         if (ResultSucceeded(mFilms->FindMediaInfo(ioDescription, outMediaInfo))) return kResult_Success;
         if (!Ulvo::PathUtils::ExistsOnDisk(ioDescription.mFilePath)) return kResult_MediaFileNotFound;
         outMediaInfo = GetInfo(ioDescription.mFilePath);
@@ -40,6 +41,8 @@ public:
         const UTF16String path = inFolder.Write("Rendered " + std::to_string(mInfos.size()) + ".mov", "frames");
         return Media::CreateFromMediaInfo(GetInfo(path), {}, {}, {});
     }
+
+    ConstString mMissingFilm; // its disk is away
 
 private:
     struct Info : TestMediaInfo {
@@ -377,19 +380,26 @@ TEST_F(OpenProjectsTest, PicturesOutliveTheDiskOfTheirFilmAndGoWithTheEditThatRe
 /// Random steps with several projects, which share documents, scenes and rendered files.
 class SeriesOfSteps {
 public:
-    SeriesOfSteps(const OpenProjectsTest& inTest, UInt32 inSeed) : mTest(inTest), mRandom(inSeed) {}
+    SeriesOfSteps(const OpenProjectsTest& inTest, UInt32 inSeed) : mTest(inTest), mRandom(inSeed)
+    {
+        InterfaceRef<TestCutlistFactory>(ZB::GetCutlistFactory())->mNamesMissingFilms = true;
+    }
 
     void Run(int inSteps)
     {
         mProjects.push_back({mTest.Build(), {}, "0"});
         Save(mProjects.front());
         for (int step = 0; step < inSteps && !testing::Test::HasFailure(); ++step) {
-            TakeStep();
+            {
+                SCOPED_TRACE(mSteps);
+                TakeStep();
+            }
             mSteps += '\n' + mStep;
             SCOPED_TRACE(mSteps);
             Check();
         }
         SCOPED_TRACE(mSteps);
+        if (IsFilmMissing()) ToggleFilm();
         while (!mProjects.empty()) Close(0);
         Paths named;
         for (const std::string& name : mDocuments) named.merge(Test::FindRenderedFiles(GetFolder().Read(name)));
@@ -416,7 +426,7 @@ private:
         const std::size_t index = Pick(mProjects.size());
         OpenProject& project = mProjects[index];
         std::vector<SequenceRef> sequences = Test::GetAllSequences(project.mProject);
-        switch (Pick(14)) {
+        switch (Pick(15)) {
         case 0: return Close(index);
         case 1:
         case 2: return Save(project);
@@ -428,6 +438,7 @@ private:
         case 8: return sequences.empty() ? void() : RenderSound(PickFrom(sequences));
         case 9: return SetProxy(project);
         case 10: return FailToSave(project);
+        case 11: return ToggleFilm();
         default: return sequences.empty() ? void() : RenderPictures(PickFrom(sequences));
         }
     }
@@ -465,7 +476,8 @@ private:
     void Save(OpenProject& ioProject)
     {
         const std::string name(1, static_cast<char>('A' + Pick(3)));
-        const Paths played = Test::GetPlayed(ioProject.mProject);
+        Paths played = Test::GetPlayed(ioProject.mProject);
+        played.insert(ioProject.mPlayed[mEdited].begin(), ioProject.mPlayed[mEdited].end());
         const bool updates = Pick(3) != 0;
         mStep = "save " + ioProject.mName + (updates ? " as " : " a copy as ") + name;
         EXPECT_TRUE(Contains(Test::FindRenderedFiles(mTest.Save(ioProject.mProject, name, updates)), played));
@@ -576,6 +588,33 @@ private:
         mStep = "render sound of " + Ulvo::MakeStdString(inSequence->GetName());
         Test::RenderSound(inSequence);
     }
+    bool IsFilmMissing() const { return !mTest.mPictures->mMissingFilm.empty(); }
+
+    // The disk of a film is plugged out, or in again.
+    void ToggleFilm()
+    {
+        const ConstString path = mTest.mHost.GetPath("beach.mov");
+        mStep = IsFilmMissing() ? "find the film" : "lose the film";
+        mTest.mPictures->mMissingFilm = IsFilmMissing() ? ConstString() : path;
+        FollowFilm();
+    }
+    void FollowFilm()
+    {
+        const ConstString path = mTest.mHost.GetPath("beach.mov");
+        for (const OpenProject& project : mProjects)
+            for (const INodePrivateRef& node : CollectNodes(project.mProject)) {
+                const IMediaRef film(node);
+                if (!film || film->GetFilePath() != path || film->IsOffline() == IsFilmMissing()) continue;
+                MediaDescription description;
+                description.mFilePath = path;
+                IMediaInfoRef info;
+                mTest.mPictures->FindMediaInfo(description, info);
+                IExecutorRef(film)->ExecuteWithoutUndo(info ? film->CreateSetMediaInfoAction(info, {})
+                                                            : film->CreateSetOfflineAction(kMediaOffline_FileNotFound),
+                                                       /*inNotify=*/true, /*inQuiet=*/false);
+            }
+    }
+
     void SetProxy(OpenProject& ioProject)
     {
         for (const INodePrivateRef& node : CollectNodes(ioProject.mProject)) {
@@ -590,13 +629,14 @@ private:
 
     void Check()
     {
+        FollowFilm(); // also what an undo has brought back
         const Paths onDisk = mTest.FindFilesOnDisk();
         for (OpenProject& project : mProjects) {
             SCOPED_TRACE("project " + project.mName);
             const Paths played = Test::GetPlayed(project.mProject);
-            EXPECT_TRUE(Contains(played, project.mPlayed[mEdited]));
             EXPECT_TRUE(Contains(onDisk, played));
-            project.mPlayed[mEdited] = played;
+            EXPECT_TRUE(Contains(IsFilmMissing() ? onDisk : played, project.mPlayed[mEdited]));
+            if (!IsFilmMissing()) project.mPlayed[mEdited] = played;
             for (const INodePrivateRef& node : CollectNodes(project.mProject)) {
                 const SInt64 nodeID = node->PeekID();
                 const bool isOwn =

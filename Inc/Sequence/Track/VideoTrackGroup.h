@@ -118,6 +118,7 @@ private:
     static IMediaRef FindPreviewMedia(const ZB::IRenderableCutlistRef& inCutlist, const Guid& inSegmentID);
     template <class Visit>
     void VisitPreviewSegments(const TickTime& inStart, const TickTime& inEnd, const Visit& inVisit);
+    void NotePlayed(const std::vector<IMediaRef>& inPreviewMedia);
     std::vector<IMediaRef> GetPreviewMediaToKeep(const std::set<IMediaRef>& inPlayed);
     void KeepPreviews(const PreProcessContext& inContext);
     void WatchOfflinePreviews();
@@ -143,10 +144,10 @@ private:
     SegmentStatusMap mSegmentStatus;
     /// From the pass before a save to the writing, and from the reading to the pass after it.
     std::vector<InterfaceRef<PreviewMediaSerializer>> mPreviewMediaSerializers;
-    /// The preview files that the document has had since it was read, and those that it has not had yet.
+    /// The preview files that the document has had since it was read, and those that were played before a save.
     std::vector<IMediaRef> mKnownPreviewMedia;
-    /// Footage that is offline, and the preview files that were played without it at the latest saves or came since.
-    std::set<IMediaRef> mMissingFootage, mPlayedWithoutFootage;
+    /// Preview files that were played, and the footage that was offline all that time.
+    std::set<IMediaRef> mPlayedPreviewMedia, mMissingFootage;
     /// Preview files that a load has not found yet. They are child nodes until they come online.
     std::set<IMediaRef> mOfflinePreviewMedia;
 };

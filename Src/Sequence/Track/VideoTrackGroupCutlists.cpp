@@ -94,6 +94,22 @@ ZB::PreviewMap VideoTrackGroup::CollectPreviews(const ZB::IRenderableCutlistRef&
     return previews;
 }
 
+// Footage that is being looked up, or was, may have changed the names of the pictures.
+static void KeepOffline(std::set<IMediaRef>& ioFootage)
+{
+    std::erase_if(ioFootage, [](const IMediaRef& inMedia) {
+        return inMedia->GetMediaInfoStatus(/*inRequestRelink=*/false) != kMediaInfo_Offline;
+    });
+}
+
+void VideoTrackGroup::NotePlayed(const std::vector<IMediaRef>& inPreviewMedia)
+{
+    if (inPreviewMedia.empty()) return;
+    if (mPlayedPreviewMedia.empty()) mMissingFootage = FindMissingFootage({INodePrivateRef(this)});
+    KeepOffline(mMissingFootage);
+    mPlayedPreviewMedia.insert(inPreviewMedia.begin(), inPreviewMedia.end());
+}
+
 Result VideoTrackGroup::GetPreviewCutlist(PreviewCutlist& ioPreview, ZB::IRenderableCutlistRef& outCutlist)
 {
     const CriticalSectionLock lock(GetCorvelLock());
@@ -106,6 +122,7 @@ Result VideoTrackGroup::GetPreviewCutlist(PreviewCutlist& ioPreview, ZB::IRender
         for (const auto& [id, ranges] : previews)
             for (const ZB::PreviewRange& range : ranges) ioPreview.mMedia.emplace_back(range.mMedia);
         ioPreview.mCutlist = AddPreviews(outCutlist, previews);
+        NotePlayed(ioPreview.mMedia);
     }
     if (ioPreview.mCutlist) outCutlist = ioPreview.mCutlist;
     return result;
@@ -151,13 +168,6 @@ ZB::PreviewMap VideoTrackGroup::FilePreview(const ZB::IRenderableCutlistRef& inC
     return previews;
 }
 
-static void KeepOffline(std::set<IMediaRef>& ioFootage)
-{
-    std::erase_if(ioFootage, [](const IMediaRef& inMedia) {
-        return inMedia->GetMediaInfoStatus(/*inRequestRelink=*/false) != kMediaInfo_Offline;
-    });
-}
-
 void VideoTrackGroup::SetPreviewFile(const TickTime& inStart, const TickTime& inEnd, const IMediaRef& inPreviewMedia)
 {
     {
@@ -176,10 +186,7 @@ void VideoTrackGroup::SetPreviewFile(const TickTime& inStart, const TickTime& in
             list->mCutlist = AddPreviews(current, previews);
             list->mMedia.push_back(inPreviewMedia);
         }
-        mKnownPreviewMedia.push_back(inPreviewMedia);
-        if (mPlayedWithoutFootage.empty()) mMissingFootage = FindMissingFootage({INodePrivateRef(this)});
-        KeepOffline(mMissingFootage);
-        mPlayedWithoutFootage.insert(inPreviewMedia);
+        NotePlayed({inPreviewMedia});
 
         OwnFiles::AcceptFileOf(inPreviewMedia);
         OwnFiles::DeleteWithProject(GetProjectKey(), inPreviewMedia->GetFilePath(), IFileOwnerRef(inPreviewMedia));
@@ -235,9 +242,9 @@ std::vector<IMediaRef> VideoTrackGroup::GetPreviewMediaToKeep(const std::set<IMe
     if (!cutlist) return media;
     std::set<IMediaRef> missing = FindMissingFootage({INodePrivateRef(this)});
     if (!std::includes(mMissingFootage.begin(), mMissingFootage.end(), missing.begin(), missing.end()))
-        mPlayedWithoutFootage.clear();
+        mPlayedPreviewMedia.clear();
     const auto isReplaced = [&](const IMediaRef& inMedia) {
-        return missing.empty() || (mPlayedWithoutFootage.contains(inMedia) && !inPlayed.contains(inMedia));
+        return missing.empty() || (mPlayedPreviewMedia.contains(inMedia) && !inPlayed.contains(inMedia));
     };
 
     std::set<Guid> previewIDs{GetPreviewID(cutlist->GetID())};
@@ -251,7 +258,7 @@ std::vector<IMediaRef> VideoTrackGroup::GetPreviewMediaToKeep(const std::set<IMe
         return std::ranges::none_of(
             ranges, [&](const Guid& inID) { return previewIDs.contains(inID); }, &ZB::PreviewRange::mID);
     });
-    mPlayedWithoutFootage.insert(inPlayed.begin(), inPlayed.end());
+    mPlayedPreviewMedia.insert(inPlayed.begin(), inPlayed.end());
     mMissingFootage = std::move(missing);
     KeepOffline(mMissingFootage);
     return media;
@@ -263,12 +270,18 @@ void VideoTrackGroup::KeepPreviews(const PreProcessContext& inContext)
     mPreviewMediaSerializers.clear();                // of a save that has failed
     const IVideoPreviewCacheRef previewCache = GetPreviewCache();
     const bool isSave = inContext.mDeletionTag != 0;
-    std::set<IMediaRef> kept, known(mKnownPreviewMedia.begin(), mKnownPreviewMedia.end());
     // A project that is opened again while the cache lives adds its ranges again, each with another media of the file.
     std::set<std::tuple<UTF16String, Guid, TickTime, TickTime>> written;
     std::vector<ZB::PreviewRange> ranges;
     std::vector<IMediaRef> played;
     GetInUsePreviewMedia(played);
+    std::set<IMediaRef> kept, known(mKnownPreviewMedia.begin(), mKnownPreviewMedia.end());
+    const auto remember = [&](const auto& inPlayed) {
+        for (const IMediaRef& media : inPlayed)
+            if (known.insert(media).second) mKnownPreviewMedia.push_back(media);
+    };
+    remember(played); // in their order
+    remember(mPlayedPreviewMedia);
     std::vector<IMediaRef> mediaToSave = GetPreviewMediaToKeep({played.begin(), played.end()});
     mediaToSave.insert(mediaToSave.end(), played.begin(), played.end());
     for (const IMediaRef& media : mediaToSave) {
@@ -286,7 +299,6 @@ void VideoTrackGroup::KeepPreviews(const PreProcessContext& inContext)
             mPreviewMediaSerializers.push_back(preview);
         }
         if (!ranges.empty() && !path.empty()) KeepFile(inContext, path);
-        if (known.insert(media).second) mKnownPreviewMedia.push_back(media);
     }
     if (!isSave) mPreviewMediaSerializers.clear();
 }
