@@ -135,11 +135,16 @@ void TrackItemGroup::CutItem(const ITrackItemRef& inItemToCut, bool inIncludeFir
         }
         isWanted = true;
     };
-    for (const TrackItemRef& item : GetTrackItems()) {
-        if (item->GetStart() >= cutItem->GetEnd()) break;
-        if (!IsClipOnTrackOf(*item.Get(), *cutItem.Get())) continue;
-        endPiece(item->GetStart());
-        pieceStart = std::max(pieceStart, item->GetEnd());
+    // Clips of one track do not overlap, so of those that start earlier only the last may reach into the cut one.
+    const Items& items = GetTrackItems();
+    auto item =
+        std::ranges::partition_point(items, [&](const auto& inItem) { return inItem->GetStart() < pieceStart; });
+    while (item != items.begin() && !IsClipOnTrackOf(*(--item)->Get(), *cutItem.Get())) {
+    }
+    for (; item != items.end() && (*item)->GetStart() < cutItem->GetEnd(); ++item) {
+        if (!IsClipOnTrackOf(*item->Get(), *cutItem.Get())) continue;
+        endPiece((*item)->GetStart());
+        pieceStart = std::max(pieceStart, (*item)->GetEnd());
     }
     endPiece(cutItem->GetEnd());
 }
