@@ -4,7 +4,9 @@
 #include "LongSequence.h"
 #include "Sizes.h"
 #include <CV/Sequence/ITrackGroup.h>
+#include <CV/Sequence/TrackItemFactory.h>
 #include <CV/Sequence/TrackItemSelectionFactory.h>
+#include <Core/CompoundAction.h>
 
 using namespace CV;
 
@@ -51,6 +53,20 @@ IActionRef DeleteTakes(const LongSequence& inFilm, SInt64)
     return inFilm.mProject->CreateDeleteItemsAction(Select(items), /*inDeleteChildClips=*/true);
 }
 
+/// A transition at every cut, while all clips are selected: each of these edits looks after the selection.
+IActionRef AddTransitions(const LongSequence& inFilm, SInt64 inPairCount)
+{
+    const InterfaceRef<CompoundAction> transitions = CompoundAction::Create();
+    inFilm.Select(0);
+    for (SInt64 pair = 1; pair < inPairCount; ++pair) {
+        inFilm.Select(pair);
+        transitions->AddAction(inFilm.mEditor->CreateAddTransitionAction(
+            TrackItemFactory::CreateDummyTransitionTrackItem(kMediaType_Video, TickTime(0.2), /*inAlignment=*/0.5f),
+            /*inTrackIndex=*/0, LongSequence::kPairDuration * pair));
+    }
+    return transitions;
+}
+
 void EditMany(benchmark::State& ioState, IActionRef (*inCreateAction)(const LongSequence&, SInt64))
 {
     const StartedLibrary library;
@@ -82,4 +98,5 @@ BENCHMARK_CAPTURE(EditMany, RemoveSilences, RemoveSilences)->Apply(OnBothSizes);
 BENCHMARK_CAPTURE(EditMany, RemoveAllButLocked, RemoveAllButLocked)->Apply(OnBothSizes);
 BENCHMARK_CAPTURE(EditMany, Ungroup, Ungroup)->Apply(OnBothSizes);
 BENCHMARK_CAPTURE(EditMany, UngroupHalf, UngroupHalf)->Apply(OnBothSizes);
+BENCHMARK_CAPTURE(EditMany, AddTransitions, AddTransitions)->Apply(OnBothSizes);
 BENCHMARK_CAPTURE(EditMany, DeleteTakes, DeleteTakes)->Apply(OnBothSizes);

@@ -58,6 +58,15 @@ TEST_F(EditRules, ATransitionThatAShiftTearsLeavesTheCurrentSelection)
     EXPECT_EQ(CountSelected(timeline), 0u);
 }
 
+TEST_F(EditRules, ATransitionWhoseTrackIsTakenBackLeavesTheCurrentSelection)
+{
+    Timeline timeline("V0: 0-1 1-2 T0.5-1.5");
+    timeline.Execute(timeline->CreateAppendClipTrackAction(ClipTrackRef(timeline.GetTrack("V0"))->Clone()));
+    timeline.Select({})->AddItem(timeline.GetTransition("V1", 1));
+    timeline.GetExecutor()->Undo();
+    EXPECT_EQ(CountSelected(timeline), 0u);
+}
+
 TEST_F(EditRules, UndoPassesOverWhatIsGoneOrThereAlready)
 {
     const auto executeUnrecorded = [](const Timeline& inTimeline, const IActionRef& inAction) {

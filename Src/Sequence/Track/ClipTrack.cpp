@@ -108,7 +108,9 @@ void ClipTrack::AlignItemsToFrameRate(const FrameRate& inFrameRate)
 void ClipTrack::SetInGroup(bool inIsInGroup) noexcept
 {
     mIsInGroup = inIsInGroup;
-    for (const TrackItemEntry& entry : GetClipEntries()) entry.mItem->GetMemberships().AttachmentChanged();
+    for (const TrackItemTrack* const list : {&mClipItems, &mTransitionItems})
+        for (const TrackItemEntry& entry : list->GetEntries())
+            entry.mItem->GetMemberships().AttachmentChanged(inIsInGroup);
 }
 
 void ClipTrack::SetIndex(SInt32 inIndex)

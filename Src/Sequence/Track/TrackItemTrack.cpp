@@ -18,7 +18,7 @@ TrackItemTrack::~TrackItemTrack()
 {
     for (const TrackItemEntry& entry : mTrackItems) {
         entry.mItem->mTrackItems = nullptr;
-        entry.mItem->mMemberships.AttachmentChanged();
+        entry.mItem->mMemberships.AttachmentChanged(/*inIsAttached=*/false);
         mTrack.UnregisterChild(entry.mItem);
     }
 }
@@ -60,7 +60,7 @@ void TrackItemTrack::Insert(const TrackItemRef& inItem, TrackItemEntries::iterat
         mMisplacedCount += CountMisplacedBy(item.mEntry);
         item.mTrackItems = this;
     }
-    item.mMemberships.AttachmentChanged();
+    item.mMemberships.AttachmentChanged(/*inIsAttached=*/true);
 }
 
 void TrackItemTrack::RemoveItem(const TrackItemRef& inItem)
@@ -75,7 +75,7 @@ void TrackItemTrack::RemoveItem(const TrackItemRef& inItem)
         item.mTrackItems = nullptr;
     }
     const TrackItemRef removed = std::move(item.mSpareEntry.value().mItem); // or it would keep itself alive
-    item.mMemberships.AttachmentChanged();
+    item.mMemberships.AttachmentChanged(/*inIsAttached=*/false);
     mTrack.UnregisterChild(removed);
 }
 

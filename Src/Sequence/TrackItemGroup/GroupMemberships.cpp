@@ -3,8 +3,9 @@
 
 namespace CV {
 
-void GroupMemberships::AttachmentChanged() noexcept
+void GroupMemberships::AttachmentChanged(bool inIsAttached) noexcept
 {
+    if (!inIsAttached && mWasSelected) sDetachmentCount.fetch_add(1, std::memory_order_relaxed);
     for (ClipItemGroup* const holder : mHolders) holder->Touch();
 }
 

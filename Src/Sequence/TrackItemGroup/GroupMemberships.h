@@ -22,17 +22,23 @@ public:
     UInt32 GetGroupRefCount() const { return mGroupCount.load(std::memory_order_relaxed); }
 
     /// The item calls this when it comes onto a track or leaves it, and when its track does so with a track group.
-    void AttachmentChanged() noexcept;
+    void AttachmentChanged(bool inIsAttached) noexcept;
+    /// A selection calls this for each item that it takes in.
+    void NoteSelected() { mWasSelected = true; }
+    /// How often items that were ever selected have left their tracks, or a track group with them.
+    static UInt64 GetDetachmentCount() { return sDetachmentCount.load(std::memory_order_relaxed); }
 
 private:
     friend class ClipItemGroup;
     friend class ClipItemGroupList;
+    static inline std::atomic<UInt64> sDetachmentCount{1}; // atomic, since projects may be closed on any thread
 
     /// A ripple reads this of every item that it moves. The allocator keeps these small lists close together, where the
     /// heap would scatter them; Edit/Insert of Benchmarks/EditBenchmark.cpp shows the gain.
     Ulvo::AllocatedVector<ClipItemGroup*> mHolders; // the latest last
     /// How many of them belong to the document.
     std::atomic<UInt32> mLinkCount{0}, mGroupCount{0};
+    bool mWasSelected = false;
 };
 
 }

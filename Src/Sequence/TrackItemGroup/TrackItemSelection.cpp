@@ -2,6 +2,7 @@
 #include <Sequence/TrackItemGroup/TrackItemSelection.h>
 #include <qelcore/Debug.h>
 #include <unordered_map>
+#include <utility>
 
 namespace CV {
 
@@ -151,10 +152,18 @@ ITrackItemSelectionRef TrackItemSelection::CloneWithItemCopies() const
     return clipboard;
 }
 
+void TrackItemSelection::Join(TrackItem& inItem)
+{
+    inItem.GetMemberships().NoteSelected();
+    if (!inItem.IsAttached()) mAttachedSince = 0;
+}
+
+// Every edit calls this for the current selection, which may be the whole film.
 void TrackItemSelection::RemoveUnattachedItems()
 {
     RemoveUnattachedGroupsAndLinks();
-    RemoveUnattachedGroupItems();
+    const UInt64 detachments = GroupMemberships::GetDetachmentCount();
+    if (std::exchange(mAttachedSince, detachments) != detachments) RemoveUnattachedGroupItems();
 }
 
 }

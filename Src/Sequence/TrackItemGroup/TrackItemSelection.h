@@ -44,8 +44,12 @@ public:
     IActionRef CreateRemoveUnattachedGroupsAndLinksAction() override { return CreateRemoveUnattachedItemsAction(); }
 
 private:
+    void Join(TrackItem& inItem) override;
     void AddMissingItems(const TrackItemGroup& inItems);
     void RemoveSelectedItems(const TrackItemGroup& inItems);
+
+    /// The detachments since which all its items are known to be on tracks; 0 if they may not be.
+    UInt64 mAttachedSince = 0;
 };
 using TrackItemSelectionRef = InterfaceRef<TrackItemSelection>;
 
