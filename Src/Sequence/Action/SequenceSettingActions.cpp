@@ -145,7 +145,7 @@ void SequenceSetVideoFrameRateAction::Commit(const ITransactionRef& inTransactio
     SequenceChangedAction{mSequence, allTimes, /*mVideoChanged=*/true, /*mAudioChanged=*/true}.Commit(inTransaction);
 }
 
-// The edits that reach what the items of a sequence play: their clips, effects and transitions.
+// Has the effects and the transitions of the track work for that sequence.
 static void HandSequenceToEffects(const ClipTrack& inTrack, const ISequenceRef& inSequence,
                                   const ITransactionRef& inTransaction)
 {
