@@ -15,16 +15,13 @@ namespace {
 
 using ItemTest = std::function<bool(const TrackItem&)>;
 
-/// Leaves the items that pass the test. Looks at each once, where RemoveItem would shift all that follow.
+/// Leaves the items that pass the test.
 void Keep(TrackItemGroup& ioGroup, const ItemTest& inTest)
 {
-    TrackItemList kept;
-    kept.reserve(ioGroup.GetItemCount());
+    TrackItemGroup::Items others;
     for (const TrackItemRef& item : ioGroup.GetTrackItems())
-        if (inTest(*item.Get())) kept.emplace_back(item);
-    if (kept.size() == ioGroup.GetItemCount()) return;
-    ioGroup.RemoveAllItems();
-    ioGroup.AddItems(kept);
+        if (!inTest(*item.Get())) others.push_back(item);
+    ioGroup.RemoveItems(others);
 }
 
 void KeepInLinks(LinkContainer& ioLinks, const ItemTest& inTest)

@@ -26,6 +26,18 @@ TEST_F(EditMemory, AGroupIsMadeWhollyOrNotAtAll)
     Expect([&] { return mTimeline->CreateGroupItemsAction(mTimeline.Take({0, 2}, "V0")); });
 }
 
+TEST_F(EditMemory, ClipsGoBackIntoTheirGroupWhileMemoryStaysShort)
+{
+    const Timeline timeline("V0: 0-1 1-2 2-3 3-4");
+    timeline.Group({0, 1, 2, 3}, "V0");
+    ExpectWholeOrNotAtAll(
+        timeline.GetRoot().GetExecutor(),
+        [&] {
+            return timeline->CreateUngroupItemsAction(ITrackItemGroupRef(timeline.Take({0, 2}, "V0")));
+        },
+        [&] { return TimelineLayout::Describe(timeline.GetSequence()); }, Shortage::kLasting);
+}
+
 TEST_F(EditMemory, SoundGoesBackOntoItsTrackWhileMemoryStaysShort)
 {
     const Timeline timeline("A0: 0-2 2-4 T1.5-2.5");

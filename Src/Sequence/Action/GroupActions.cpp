@@ -3,7 +3,6 @@
 #include <Sequence/Action/GroupActions.h>
 #include <Sequence/Action/TrackActions.h>
 #include <Sequence/Action/TrackItemActions.h>
-#include <ranges>
 
 namespace CV {
 
@@ -22,6 +21,14 @@ template <class Object, void (Object::*TidyUp)()> struct UpkeepStep {
     {
         if (mExecuteBackward) (mObject.Get()->*TidyUp)();
     }
+};
+
+struct RemoveItems {
+    TrackItemGroupRef mGroup;
+    TrackItemGroup::Items mItems;
+
+    void Do() { mGroup->RemoveItems(mItems); }
+    void Undo() { mGroup->RestoreItems(mItems); }
 };
 
 using Announcement = void (*)(const TrackItemRef&, const ITransactionRef&);
@@ -64,8 +71,7 @@ void SelectionRemoveUnattachedItemsAction::Commit(const ITransactionRef& inTrans
 
 void GroupRemoveItemsAction::Commit(const ITransactionRef& inTransaction) const
 {
-    for (const TrackItemRef& item : std::views::reverse(mItems))
-        GroupRemoveItemAction(mGroup, item).Commit(inTransaction);
+    if (!mItems.empty()) AddStep(inTransaction, RemoveItems{mGroup, mItems});
 }
 
 void GroupRemoveUnattachedItemsAction::Commit(const ITransactionRef& inTransaction) const

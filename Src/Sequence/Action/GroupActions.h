@@ -78,8 +78,7 @@ struct GroupSortGroupsAction {
     void Commit(const ITransactionRef& inTransaction) const;
 };
 
-/// Removes items of the group, which are in its order. They go from the back, so that neither this nor its undo has to
-/// shift the others of a large group.
+/// Removes items of the group in one step. Each on its own would shift the others of a large group.
 struct GroupRemoveItemsAction {
     RequiredGroup mGroup;
     TrackItemGroup::Items mItems;

@@ -62,7 +62,7 @@ void SequenceGroupItemsAction::Commit(const ITransactionRef& inTransaction) cons
 static void LeaveGroup(const SequenceRef& inSequence, const PersistentGroupRef& inGroup, const TrackItemList& inItems,
                        const ITransactionRef& inTransaction)
 {
-    const TrackItemGroupRef leaving = TrackItemGroup::Create(); // each once, in the order of the group
+    const TrackItemGroupRef leaving = TrackItemGroup::Create(); // each once
     leaving->AddItems(inItems);
     if (inGroup->GetItemCount() < leaving->GetItemCount() + 2) return DissolveGroup(inSequence, inGroup, inTransaction);
     for (const TrackItemRef& item : leaving->GetTrackItems())

@@ -15,7 +15,7 @@ void AnnounceLinkChange(const TrackItemRef& inItem, const ITransactionRef& inTra
 /// The same about a group.
 void AnnounceGroupChange(const TrackItemRef& inItem, const ITransactionRef& inTransaction);
 
-/// The items, which are in the group's order, leave it and say so.
+/// The items leave the group and say so.
 void RemoveFromGroup(const PersistentGroupRef& inGroup, const TrackItems& inItems,
                      const ITransactionRef& inTransaction);
 void DissolveLink(const LinkContainerRef& inContainer, const LinkRef& inLink, const ITransactionRef& inTransaction);

@@ -199,7 +199,7 @@ void TrackItemGroup::Append(const TrackItemRef& inNewItem)
     mOrderedAt = kNever;
 }
 
-void TrackItemGroup::Merge(const Items& inNewItems)
+void TrackItemGroup::Merge(std::span<const TrackItemRef> inNewItems)
 {
     const std::size_t oldCount = GetTrackItems().size();
     mTrackItems.reserve(oldCount + inNewItems.size());
@@ -233,6 +233,26 @@ void TrackItemGroup::RestoreItem(const ITrackItemRef& inItem)
 void TrackItemGroup::WithdrawItem(const ITrackItemRef& inItem)
 {
     if (FindItemIterator(inItem) != mTrackItems.end()) RemoveItem(inItem);
+}
+
+void TrackItemGroup::RemoveItems(Items& ioItems)
+{
+    std::ranges::sort(ioItems, {}, &TrackItemRef::Get);
+    std::erase_if(mTrackItems, [&](const TrackItemRef& item) {
+        if (!std::ranges::binary_search(ioItems, item.Get(), {}, &TrackItemRef::Get)) return false;
+        Leave(*item.Get());
+        return true;
+    });
+}
+
+// Makes no list, so that a roll-back needs no memory.
+void TrackItemGroup::RestoreItems(Items& ioItems)
+{
+    const auto missing = std::ranges::partition(ioItems, [this](const TrackItemRef& item) {
+        return FindItself(GetTrackItems(), *item.Get()) != mTrackItems.end();
+    });
+    std::ranges::sort(missing, TrackItemLess());
+    Merge(missing);
 }
 
 void TrackItemGroup::Erase(Items::const_iterator inPlace)

@@ -7,6 +7,7 @@
 #include <Sequence/Track/TrackItemInfo.h>
 #include <UlvoFoundation/Object.h>
 #include <functional>
+#include <span>
 #include <vector>
 
 namespace CV {
@@ -85,6 +86,10 @@ public:
     void RestoreItem(const ITrackItemRef& inItem);
     /// Undoes AddItem, unless the item has gone.
     void WithdrawItem(const ITrackItemRef& inItem);
+    /// The fast way to remove many: those of the items that the group holds. It leaves ioItems in another order.
+    void RemoveItems(Items& ioItems);
+    /// Undoes RemoveItems, but for items that are in the group again.
+    void RestoreItems(Items& ioItems);
     void RemoveAllItems();
     /// Removes the items that are on no track.
     void RemoveUnattachedGroupItems();
@@ -157,7 +162,7 @@ private:
     Items::const_iterator FindItemIterator(const ITrackItemRef& inItem) const;
     void PutInOrder() const;
     /// Adds items that are in order and that the group does not hold yet.
-    void Merge(const Items& inNewItems);
+    void Merge(std::span<const TrackItemRef> inNewItems);
 
     mutable Items mTrackItems;
     mutable UInt64 mOrderedAt = kNever; // the place changes that the order takes in
