@@ -82,7 +82,7 @@ void AudioFilterComponent::SetAudioFilter(const SN::IAudioFilterRef& inFilter)
     QELCORE_REQUIRE(inFilter->GetMatchName() == mFilterMatchName);
 
     const OnFailure takeBack([&] {
-        TryEffectNoThrow([&] { DisconnectParams(); });
+        TryEffectNoThrow([&] { DisconnectParams(GetParams()); });
         ReleaseFilter(inFilter);
     });
     const UTF16String displayName = inFilter->GetDisplayName();
@@ -136,19 +136,31 @@ void AudioFilterComponent::ConnectParams(const SN::IAudioFilterRef& inFilter, Co
 }
 
 // A copied parameter still tells its values to the filter of its source.
-void AudioFilterComponent::DisconnectParams() const
+void AudioFilterComponent::DisconnectParams(const ComponentParams& inParams)
 {
-    for (const IComponentParamRef& param : GetParams())
+    for (const IComponentParamRef& param : inParams)
         if (IsAudioParam(param, ZB::kParamType_Float32))
             IComponentParamPrivateRef(param)->ReplaceControl(std::make_shared<ZB::ParamValue<float>>(),
                                                              /*inKeepValue=*/true);
 }
 
+void AudioFilterComponent::GiveValuesToFilter() const noexcept
+{
+    TryEffectNoThrow([&] {
+        for (UInt32 index = kFirstFilterParam; index < mUsedParamCount; ++index) {
+            const ZB::ParamValuePtr control = IComponentParamPrivateRef(GetParam(index))->GetControl();
+            auto& typedControl = static_cast<ZB::ParamValue<float>&>(*control);
+            typedControl.SetValue(typedControl.GetValue());
+        }
+    });
+}
+
 void AudioFilterComponent::TakeParams(const ComponentParams& inParams)
 {
-    Component::TakeParams(inParams);
-    DisconnectParams();
+    DisconnectParams(inParams);
+    const OnFailure takeBack([&] { GiveValuesToFilter(); });
     if (mFilter) ConnectParams(mFilter, inParams);
+    else Component::TakeParams(inParams);
 }
 
 void AudioFilterComponent::CopyInit(const AudioFilterComponent& inSource)
@@ -158,7 +170,7 @@ void AudioFilterComponent::CopyInit(const AudioFilterComponent& inSource)
     mFilterIndex = inSource.mFilterIndex;
     mOpaqueData = inSource.GetCurrentOpaqueData();
     if (!inSource.mFilter) return;
-    DisconnectParams();
+    DisconnectParams(GetParams());
     TryEffect([&] {
         const SN::IAudioFilterRef filter = inSource.mFilter->Clone();
         QELCORE_REQUIRE(filter != inSource.mFilter, "An audio filter has not copied itself.");
@@ -201,19 +213,15 @@ IActionRef AudioFilterComponent::CreateResetParamValuesAction(const TickTime& in
                                                               bool inIgnoreEmpty)
 {
     const auto actions = CompoundAction::Create();
+    const OnFailure takeBack([&] { GiveValuesToFilter(); });
     mFilter->SelectPreset(inPreset, /*inFlag=*/false);
-    std::vector<float> values;
-    for (UInt32 index = kFirstFilterParam; index < mUsedParamCount; ++index)
-        values.push_back(mFilter->GetParameterValue(static_cast<SInt32>(index - kFirstFilterParam)));
     for (UInt32 index = kFirstFilterParam; index < mUsedParamCount; ++index) {
         const IComponentParamRef param = GetParam(index);
-        const float value = values[index - kFirstFilterParam];
-        const ZB::ParamValuePtr control = IComponentParamPrivateRef(param)->GetControl();
-        auto& typedControl = static_cast<ZB::ParamValue<float>&>(*control);
-        typedControl.SetValue(typedControl.GetValue()); // the filter sounds as its controls stand until the action runs
+        const float value = mFilter->GetParameterValue(static_cast<SInt32>(index - kFirstFilterParam));
         const bool asKeyframe = param->IsTimeVarying() && (inIgnoreEmpty || !param->IsEmpty());
         actions->AddAction(CreateSetOrKeyAction(param, ZB::Keyframe<float>(inTime, value), asKeyframe));
     }
+    GiveValuesToFilter(); // it sounds as its controls stand until the action runs
     return actions;
 }
 

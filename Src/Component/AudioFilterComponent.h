@@ -64,7 +64,8 @@ private:
     void TakeParams(const ComponentParams& inParams) override;
     void CompleteLoad(const IProjectLoadSupportRef& inLoadSupport, PostProcessContext& ioContext) override;
     void ConnectParams(const SN::IAudioFilterRef& inFilter, ComponentParams inParams);
-    void DisconnectParams() const;
+    static void DisconnectParams(const ComponentParams& inParams);
+    void GiveValuesToFilter() const noexcept;
     ZB::BinaryData GetCurrentOpaqueData() const;
 
     ImmutableString mFilterMatchName;

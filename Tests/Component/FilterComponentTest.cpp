@@ -1,5 +1,6 @@
 #include "TestComponents.h"
 #include <CV/Sequence/SequenceFactory.h>
+#include <qelcore/FailingAllocation.h>
 #include <thread>
 
 using namespace CV;
@@ -434,6 +435,23 @@ TEST_F(AudioEffectTest, AFilterThatFailsAtAnyCallCostsNoValue)
     EXPECT_FALSE(Render(loaded, true));
     EXPECT_TRUE(loaded->Clone()->IsOffline());
     mReports.Take();
+}
+
+TEST_F(AudioEffectTest, SoundsAsItsParametersSayAlsoWhenTheyAreExchangedWithoutMemory)
+{
+    bool hasFailed = true;
+    for (SInt64 number = 0; hasFailed; ++number) {
+        const IComponentRef echo = MakeUsedEcho(), other = CreateTestAudioEffect("Echo", {1, 0});
+        {
+            const FailingAllocation failure(number);
+            try {
+                echo->CopyMatchingParams(other);
+            } catch (const std::bad_alloc&) {
+            }
+            hasFailed = failure.HasFailed();
+        }
+        EXPECT_EQ(GetFilter(echo).mValues, (std::vector{GetValue<float>(echo, 1), GetValue<float>(echo, 2)})) << number;
+    }
 }
 
 TEST_F(AudioEffectTest, AResetTakesThePresetsValues)
