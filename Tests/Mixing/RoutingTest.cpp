@@ -370,16 +370,19 @@ TEST_F(RoutingTest, RandomEditsKeepTheRoutesSoundAndAreUndoneExactly)
 
 TEST_F(RoutingTest, UndoAndRedoGoOnAfterAChangeWithoutARecord)
 {
+    const auto getTrack = [&](UInt32 inIndex) { return IAudioTrackRef(mGroup->GetClipTrack(inIndex)); };
     const std::function<IActionRef()> kChanges[] = {
         [&] { return mGroup->CreateRemoveSubMixTrackAction(0); },
         [&] { return mGroup->CreateRemoveSubMixTrackAction(1); },
-        [&] { return mGroup->CreateRemoveClipTrackAction(0); },
+        [&] { return mGroup->CreateRemoveClipTrackAction(1); },
         [&] { return mGroup->CreateInsertSubMixTrackAction(MakeSubMix(), 0); },
         [&] { return mGroup->CreateAssignAudioTrackAction(mGroup->GetSubMixTrack(0), kAudioMixTrack_None); },
-        [&] { return mGroup->CreateAudioSendSelectAction(IAudioTrackRef(mGroup->GetClipTrack(0)), 0, 0, false); },
+        [&] { return mGroup->CreateAssignAudioTrackAction(getTrack(0), mGroup->GetSubMixTrack(1)->GetTrackID()); },
+        [&] { return mGroup->CreateAudioSendSelectAction(getTrack(1), 0, kAudioMixTrack_None, false); },
     };
     for (const auto& makeChange : kChanges) {
         Use(AudioTrackGroup::Create(kRate, kStereo, 2, {}));
+        const auto old = AddTrack();
         mRoot->GetExecutor()->Clear();
         const auto track = AddTrack();
         const auto surround = AddSubMix(ZB::Make51ChannelLabels());
@@ -389,6 +392,7 @@ TEST_F(RoutingTest, UndoAndRedoGoOnAfterAChangeWithoutARecord)
         Route(surround, other);
         mRoot->GetExecutor()->ExecuteWithoutUndo(makeChange(), /*inNotify=*/true, /*inQuiet=*/false);
         for (; mRoot->GetExecutor()->CanUndo(); ExpectSoundRoutes()) Undo();
+        EXPECT_EQ(old->GetAssign(), GetMaster()->GetTrackID());
         for (; mRoot->GetExecutor()->CanRedo(); ExpectSoundRoutes()) Redo();
     }
 }

@@ -2,6 +2,7 @@
 #include <Component/ComponentChain.h>
 #include <Component/Mixer/AudioSend.h>
 #include <Core/CompoundAction.h>
+#include <Core/Transaction.h>
 #include <Sequence/Action/TrackActions.h>
 #include <Sequence/Audio/AudioClipTrack.h>
 #include <Sequence/Audio/AudioTrackGroupActions.h>
@@ -102,8 +103,15 @@ struct InsertSubMixTrack {
     void Undo()
     {
         if (!IsMember(mGroup, mTrack)) return;
+        if (mTrack->HasInputs()) RerouteLateFeeders();
         mGroup->RemoveSubMixTrack(static_cast<UInt32>(mTrack->GetIndex()));
         mTrack->SetID(kAudioMixTrack_None);
+    }
+    void RerouteLateFeeders() const // of which the history knows nothing
+    {
+        const TransactionRef steps = Transaction::Create();
+        const OnFailure takeBack([&] { steps->TakeBack(); });
+        RerouteFeedersAction{mGroup, mTrack}.Commit(steps);
     }
 };
 using RemoveSubMixTrack = Opposite<InsertSubMixTrack>;
