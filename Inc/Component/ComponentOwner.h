@@ -22,8 +22,8 @@ public:
     void Serialize(StoredPart& ioPart);
     /// Call it after a copy, and after the chain's pass of a load: before that there are no filters to tell.
     void SetClipTrackItemOnComponents(const IClipTrackItemRef& inClipTrackItem);
-    /// Moves all keyframes, outside the history.
-    virtual void OffsetKeyframes(const TickTime& inOffset);
+    /// Moves all keyframes outside the history. Take the steps back if it fails, or what comes after it.
+    virtual void OffsetKeyframes(const TickTime& inOffset, const ITransactionRef& inSteps);
 
 protected:
     explicit ComponentOwner(Node* inNode) : mComponents(inNode) {}

@@ -283,29 +283,25 @@ void Clip::ReplaceContents(const ContentMap& inContents)
 }
 
 // Unset ends become ends here, or the clip would play more than it did.
-void Clip::MovePictures(const TickTime& inShift)
+void Clip::MovePictures(const TickTime& inShift, const ITransactionRef& inSteps)
 {
+    struct StoreRange {
+        ClipRef mClip;
+        ClipRange mNewRange, mOldRange = mClip->mRange;
+        void Do() { mClip->mRange = mNewRange; }
+        void Undo() { mClip->mRange = mOldRange; }
+    };
     const TickTime start = mRange.mStart == kTime_Invalid ? kTime_Zero : mRange.mStart;
     const TickTime end = mRange.mEnd == kTime_Invalid ? GetSourceDuration() : mRange.mEnd;
-    const TransactionRef steps = Transaction::Create();
-    const OnFailure takeBack([&] { steps->TakeBack(); });
     if (mTimeRemapping)
-        steps->AddUndoable(IComponentParamPrivateRef(mTimeRemapping->GetSpeedParam())->PrepareEdit([&] {
+        inSteps->AddUndoable(IComponentParamPrivateRef(mTimeRemapping->GetSpeedParam())->PrepareEdit([&] {
             GetCurve(mTimeRemapping).FollowPictures(inShift);
         }));
     for (const NodeRef& childClip : GetParents())
         for (const NodeRef& parent : childClip->GetParents())
-            if (const ComponentOwnerRef item(parent); item) item->OffsetKeyframes(inShift);
-    mRange = {start + inShift, end + inShift, mRange.mPlayBackwards, mRange.mMoved + inShift};
-}
-
-namespace {
-struct MovePicturesStep {
-    ClipRef mClip;
-    TickTime mShift;
-    void Do() { mClip->MovePictures(mShift); }
-    void Undo() { mClip->MovePictures(-mShift); }
-};
+            if (const ComponentOwnerRef item(parent); item) item->OffsetKeyframes(inShift, inSteps);
+    const ClipRange range{start + inShift, end + inShift, mRange.mPlayBackwards, mRange.mMoved + inShift};
+    AddStep(inSteps, StoreRange{this, range});
 }
 
 void Clip::PlayInstead(const ContentMap& inContents, const TickTime& inShift)
@@ -331,7 +327,7 @@ void Clip::PlayInstead(const ContentMap& inContents, const TickTime& inShift)
     const auto found = inContents.find(mContent);
     const bool staysInFile = found != inContents.end() && GetShiftInFile(mContent, found->second);
     if (inShift != kTime_Zero) {
-        AddStep(steps, MovePicturesStep{this, inShift});
+        MovePictures(inShift, steps);
         if (!staysInFile) GetMarkers()->CreateOffsetMarkersWithNativeTimeAction(inShift)->Commit(steps);
     }
     ReplaceContents(inContents);

@@ -8,8 +8,11 @@
 #include <Clip/VideoClip.h>
 #include <Content/IContentPrivate.h>
 #include <Content/Played.h>
+#include <Core/Action.h>
 #include <Core/ChangeModel.h>
+#include <Core/Transaction.h>
 #include <Sequence/Nesting.h>
+#include <Utils/WholeStep.h>
 #include <algorithm>
 #include <set>
 
@@ -18,12 +21,73 @@ namespace CV {
 
 void MasterClip::ReplaceClips(const std::vector<IClipRef>& inClips)
 {
-    std::vector<ChildRef<IClip>> former = std::exchange(mClips, {});
+    const auto find = [&](const IClipRef& inClip) {
+        return std::ranges::find_if(mClips, [&](const auto& inFormer) { return inFormer.Get() == inClip; });
+    };
+    std::vector<ChildRef<IClip>> clips;
+    clips.reserve(inClips.size());
     for (const IClipRef& clip : inClips) {
-        const auto found = std::ranges::find_if(former, [&](const auto& inFormer) { return inFormer.Get() == clip; });
-        if (found == former.end()) AddClip(clip);
-        else mClips.push_back(std::move(*found));
+        clips.emplace_back(this);
+        if (find(clip) == mClips.end()) clips.back() = clip;
     }
+    // Nothing fails from here on.
+    for (std::size_t index = 0; index < clips.size(); ++index)
+        if (!clips[index]) clips[index] = std::move(*find(inClips[index]));
+    mClips.swap(clips);
+}
+
+// The history doesn't keep a link, but it has steps too: without memory for all of them they are taken back.
+namespace {
+struct PlayInstead {
+    ClipRef mClip;
+    ContentMap mContents;
+    TickTime mShift;
+    ClipRange mFormerRange = mClip->GetRange();
+
+    void Do() { mClip->PlayInstead(mContents, mShift); }
+    void Undo()
+    {
+        ContentMap formerContents;
+        for (const auto& [former, content] : mContents) formerContents.emplace(content, former);
+        mClip->PlayInstead(formerContents, -mShift);
+        mClip->SetRange(mFormerRange);
+    }
+};
+
+/// The clips that play the content hear of its other media or sequence.
+struct ExchangeTarget {
+    IContentRef mContent;
+    UlvoUnknownRef mTarget;
+    TickTime mDuration;
+    TickTime mStart = kTime_Invalid, mEnd = kTime_Invalid; // the boundaries
+
+    void Do()
+    {
+        const IContentPrivateRef content(mContent);
+        const ISequenceRef sequence = GetPlayedSequence(mContent);
+        UlvoUnknownRef former = sequence ? UlvoUnknownRef(sequence) : UlvoUnknownRef(GetPlayedMedia(mContent));
+        content->SetTarget(mTarget);
+        mTarget = std::move(former);
+        TickTime start = kTime_Invalid, end = kTime_Invalid;
+        mContent->GetBoundaries(start, end);
+        content->SetBoundaries(kTime_Invalid, kTime_Invalid, /*inNotify=*/false);
+        const TickTime duration = content->GetKnownDuration();
+        content->SetOriginalDuration(std::exchange(mDuration, duration));
+        content->SetBoundaries(std::exchange(mStart, start), std::exchange(mEnd, end), /*inNotify=*/true);
+    }
+    void Undo() { Do(); }
+};
+
+/// For a clip whose content has got other media, or has its own back.
+struct ResetChannels {
+    AudioClipRef mClip;
+    void Do() { mClip->ResetSecondaryContent(); }
+    void Undo() { Do(); }
+};
+
+using SetRange = SetValueAction<&Clip::GetRange, &Clip::SetRange>;
+using SetChannels = SetValueAction<&AudioClip::GetSecondaryContents, &AudioClip::SetSecondaryContents>;
+using SetGroupIndex = SetValueAction<&AudioClip::GetSecondaryIndex, &AudioClip::SetSecondaryIndex>;
 }
 
 bool MasterClip::IsPlayedByPlacedClips(const IContentRef& inContent) const
@@ -76,27 +140,17 @@ static TickTime GetStartOfBoundaries(const IContentRef& inContent)
     return inContent->GetBoundaries(start, end) ? start : kTime_Zero;
 }
 
-static void NotifyContentChanged(const IContentRef& inContent)
-{
-    NodeRef(inContent)->Notify(ContentChangedMessage(inContent, kTime_Min, kTime_Max));
-}
-
 // Has a content play the whole of another target. The clips that play it keep their pictures if that has them.
 static void PlayWhole(const IContentRef& inContent, const UlvoUnknownRef& inTarget, const TickTime& inDuration,
-                      const std::vector<ClipRef>& inPlacedClips)
+                      const std::vector<ClipRef>& inPlacedClips, const ITransactionRef& inSteps)
 {
     const ISequenceRef sequence = GetPlayedSequence(inContent);
     const bool isSame =
         sequence ? sequence == ISequenceRef(inTarget) : PlaysSameFile(GetPlayedMedia(inContent), IMediaRef(inTarget));
     const TickTime shift = isSame ? GetStartOfBoundaries(inContent) : kTime_Zero;
     for (const ClipRef& clip : inPlacedClips)
-        if (clip->GetContent() == inContent) clip->PlayInstead({}, shift);
-
-    const IContentPrivateRef content(inContent);
-    content->SetTarget(inTarget);
-    content->SetOriginalDuration(inDuration);
-    if (inContent->HasBoundaries()) content->SetBoundaries(kTime_Invalid, kTime_Invalid, /*inNotify=*/false);
-    NotifyContentChanged(inContent);
+        if (clip->GetContent() == inContent) AddStep(inSteps, PlayInstead{clip, {}, shift});
+    AddStep(inSteps, ExchangeTarget{inContent, inTarget, inDuration});
 }
 
 void MasterClip::UpdateClips(const std::map<IClipRef, UlvoUnknownRef>& inTargetObjectMap,
@@ -119,6 +173,8 @@ void MasterClip::UpdateClips(const std::map<IClipRef, UlvoUnknownRef>& inTargetO
 
     ChangeModel(GetDataLock(), [&] {
         const std::vector<ClipRef> placedClips = GetPlacedClips();
+        const TransactionRef steps = Transaction::Create();
+        const OnFailure takeBack([&] { steps->TakeBack(); });
         for (const IClipRef& clip : keptClips) {
             std::vector<IContentRef> contents{clip->GetContent()};
             if (const ISequenceRef sequence = GetPlayedSequence(contents[0])) { // each use has a content of its own
@@ -128,17 +184,19 @@ void MasterClip::UpdateClips(const std::map<IClipRef, UlvoUnknownRef>& inTargetO
                         contents.push_back(placed->GetContent());
             }
             for (const IContentRef& content : contents)
-                PlayWhole(content, inTargetObjectMap.at(clip), inDuration, placedClips);
+                PlayWhole(content, inTargetObjectMap.at(clip), inDuration, placedClips, steps);
             const ClipRef keptClip(clip);
-            keptClip->SetRange({kTime_Invalid, kTime_Invalid, clip->GetPlayBackwards()});
-            MarkerOwnerRef(keptClip)->OffsetAllMarkers(inMarkerOffset);
+            SetRange(keptClip, {kTime_Invalid, kTime_Invalid, clip->GetPlayBackwards()}).Commit(steps);
+            keptClip->GetMarkers()->CreateOffsetMarkersWithNativeTimeAction(inMarkerOffset)->Commit(steps);
             keptClip->FollowContent();
         }
-        for (const IClipRef& clip : droppedClips) IContentPrivateRef(clip->GetContent())->SetSuccessor({});
-        for (const IClipRef& clip : droppedClips)
-            if (!IsPlayedByPlacedClips(clip->GetContent())) IContentPrivateRef(clip->GetContent())->ReleaseReferences();
-        ReplaceClips(keptClips);
         for (const ClipRef& clip : placedClips) clip->FollowContent();
+        std::vector<IClipRef> releasedClips = droppedClips;
+        std::erase_if(releasedClips,
+                      [&](const IClipRef& inClip) { return IsPlayedByPlacedClips(inClip->GetContent()); });
+        ReplaceClips(keptClips);
+        for (const IClipRef& clip : droppedClips) IContentPrivateRef(clip->GetContent())->SetSuccessor({});
+        for (const IClipRef& clip : releasedClips) IContentPrivateRef(clip->GetContent())->ReleaseReferences();
     });
 }
 
@@ -155,18 +213,22 @@ public:
         for (const IMediaRef& media : inMedia) AddAudio(media, inAudioFrameRate);
     }
 
-    // Gives the former clips their new media, or tells their contents what plays in their place.
-    void TakeOver() const
+    // Gives the former clips their new media.
+    void TakeOver(const ITransactionRef& inSteps) const
+    {
+        for (const auto& [clip, media, duration] : mTakenOver) {
+            ExchangeTarget exchange{clip->GetContent(), UlvoUnknownRef(media), duration};
+            exchange.mContent->GetBoundaries(exchange.mStart, exchange.mEnd);
+            AddStep(inSteps, std::move(exchange));
+            if (const AudioClipRef audioClip(clip); audioClip) AddStep(inSteps, ResetChannels{audioClip});
+        }
+    }
+
+    // Tells the contents of replaced clips what plays in their place.
+    void NameSuccessors() const
     {
         for (const IClipRef& clip : mFormerClips) IContentPrivateRef(clip->GetContent())->SetSuccessor({});
         for (const auto& [former, content] : mContents) IContentPrivateRef(former)->SetSuccessor(content);
-        for (const auto& [clip, media, duration] : mTakenOver) {
-            const IContentPrivateRef content(clip->GetContent());
-            content->SetTarget(UlvoUnknownRef(media));
-            content->SetOriginalDuration(duration);
-            if (const AudioClipRef audioClip(clip); audioClip) audioClip->ResetSecondaryContent();
-            NotifyContentChanged(clip->GetContent());
-        }
     }
 
     // The one of a type that the former clips lacked is new to all placed clips of that type. Empty: the clip keeps its
@@ -306,7 +368,7 @@ struct TrimPoints {
 
 // Channels that are still there stay assigned, others fall silent. With new groups, silent ones play the first clip's.
 static void RevalidateChannels(const AudioClipRef& inClip, const std::vector<IContentRef>& inContents,
-                               bool inHasNewGroups)
+                               bool inHasNewGroups, const ITransactionRef& inSteps)
 {
     SecondaryContents channels = inClip->GetSecondaryContents();
     for (std::size_t i = 0; i < channels.size(); ++i) {
@@ -320,7 +382,7 @@ static void RevalidateChannels(const AudioClipRef& inClip, const std::vector<ICo
             channels[i] = MakeObject<SecondaryContent>(inContents[0], channel);
         }
     }
-    if (inHasNewGroups || channels != inClip->GetSecondaryContents()) inClip->SetSecondaryContents(channels);
+    if (inHasNewGroups || channels != inClip->GetSecondaryContents()) SetChannels(inClip, channels).Commit(inSteps);
 }
 
 // Logs the rate of the pictures of inMedia, or else that of the sound of inAudioMedia, and the timecode for that rate.
@@ -376,6 +438,10 @@ void MasterClip::UpdateClipsFromMedia(const std::vector<IMediaRef>& inMedia, con
     if (!inMedia.empty())
         ChangeModel(GetDataLock(), [&] {
             FollowMedia(inMedia, inTimeDisplay, inVideoFrameRate, inAudioFrameRate, inAlignByTimecode);
+            AddMissingComponentChains();
+            mKnownStreamCount = CountStreamsOfFile();
+            for (const IClipRef& clip : GetClips(kMediaType_Any)) ClipRef(clip)->FollowContent();
+            Notify(MasterClipClipChangedMessage(this));
         });
 }
 
@@ -400,11 +466,12 @@ void MasterClip::FollowMedia(const std::vector<IMediaRef>& inMedia, const TimeDi
 
     const ClipsForMedia update(formerClips, inMedia, inVideoFrameRate, inAudioFrameRate);
     TickTime start;
+    IClipLoggingInfoRef loggingInfo = GetLoggingInfo();
     if (const IMediaRef& media = update.mFirstMedia) {
-        if (!GetLoggingInfoInternal()) mLoggingInfo = MakeObject<ClipLoggingInfo>();
-        DescribeMedia(*mLoggingInfo, media, update.mHasVideo, update.mHasAudio);
+        if (!loggingInfo) loggingInfo = MakeObject<ClipLoggingInfo>();
+        DescribeMedia(loggingInfo, media, update.mHasVideo, update.mHasAudio);
         if (!media->IsInfinite()) start = media->GetStart();
-        DescribeTimecode(*mLoggingInfo, media, inMedia[0], inVideoFrameRate, inTimeDisplay);
+        DescribeTimecode(loggingInfo, media, inMedia[0], inVideoFrameRate, inTimeDisplay);
     }
 
     const bool coversFormer = formerStart > start && formerStart + formerDuration <= start + update.mLongest;
@@ -418,41 +485,45 @@ void MasterClip::FollowMedia(const std::vector<IMediaRef>& inMedia, const TimeDi
         if (isAligned && media) return media->GetStart() - inNewMedia->GetStart() + shiftInFile;
         return PlaysSameFile(media, inNewMedia) ? shiftInFile : kTime_Zero;
     };
+    const TransactionRef steps = Transaction::Create();
+    const OnFailure takeBack([&] { steps->TakeBack(); });
     for (const ClipRef& clip : placedClips) {
         const IContentRef content = clip->GetContent(), newContent = update.FindNewContent(clip);
         ContentMap contents = update.mContents;
         if (newContent) contents[content] = newContent;
         const IMediaRef newMedia = newContent ? GetPlayedMedia(newContent) : update.FindNewMedia(content);
         const TickTime newStart = newContent ? kTime_Zero : GetStartOfBoundaries(content);
-        clip->PlayInstead(contents, newMedia ? getShift(clip, newMedia, newStart) : kTime_Zero);
+        const TickTime shift = newMedia ? getShift(clip, newMedia, newStart) : kTime_Zero;
+        AddStep(steps, PlayInstead{clip, std::move(contents), shift});
     }
-    update.TakeOver();
+    update.TakeOver(steps);
 
-    const ClipChannelGroups formerGroups = mChannelGrouping.mGroups;
-    ClipChannelGroups& groups = mChannelGrouping.mGroups;
-    mChannelGrouping.Choose(update.mMappings, /*inIgnorePreferences=*/false);
+    const ClipChannelGroups& formerGroups = mChannelGrouping.mGroups;
+    ClipChannelGrouping grouping = mChannelGrouping;
+    ClipChannelGroups& groups = grouping.mGroups;
+    grouping.Choose(update.mMappings, /*inIgnorePreferences=*/false);
     const bool hasSameGroups = groups.size() == formerGroups.size() && !groups.empty() &&
                                groups[0].mChannelType == formerGroups[0].mChannelType;
     if (hasSameGroups) KeepAssignedChannels(groups, formerGroups, update.mMappings);
 
-    ClearPointsBeyondEnd(update, videoPoints, audioPoints);
-    ReplaceClips(update.mClips);
-    AddMissingComponentChains();
-
     std::vector<IContentRef> audioContents;
-    for (const IClipRef& clip : GetClips(kMediaType_Audio)) audioContents.push_back(clip->GetContent());
+    for (const IClipRef& clip : update.mClips)
+        if (clip->GetMediaType() == kMediaType_Audio) audioContents.push_back(clip->GetContent());
     for (const ClipRef& clip : placedClips) {
-        const bool isOnNewMedia =
-            std::ranges::any_of(mClips, [&](const auto& inClip) { return inClip->GetContent() == clip->GetContent(); });
+        const bool isOnNewMedia = std::ranges::any_of(
+            update.mClips, [&](const IClipRef& inClip) { return inClip->GetContent() == clip->GetContent(); });
         if (const AudioClipRef audioClip(clip); audioClip && (isOnNewMedia || !hasSameGroups)) {
-            if (!hasSameGroups && audioClip->GetSecondaryIndex() >= groups.size()) audioClip->SetSecondaryIndex(0);
-            RevalidateChannels(audioClip, audioContents, !hasSameGroups);
+            if (!hasSameGroups && audioClip->GetSecondaryIndex() >= groups.size())
+                SetGroupIndex(audioClip, 0).Commit(steps);
+            RevalidateChannels(audioClip, audioContents, !hasSameGroups, steps);
         }
         clip->FollowContent();
     }
-    mKnownStreamCount = CountStreamsOfFile();
-    for (const IClipRef& clip : update.mClips) ClipRef(clip)->FollowContent();
-    Notify(MasterClipClipChangedMessage(this));
+    ReplaceClips(update.mClips);
+    update.NameSuccessors();
+    mLoggingInfo = loggingInfo;
+    mChannelGrouping = std::move(grouping);
+    ClearPointsBeyondEnd(update, videoPoints, audioPoints);
 }
 
 }

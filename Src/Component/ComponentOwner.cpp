@@ -2,8 +2,6 @@
 #include <Component/ComponentChain.h>
 #include <Component/ComponentOwner.h>
 #include <Core/OneOwner.h>
-#include <Core/Transaction.h>
-#include <Utils/WholeStep.h>
 
 namespace CV {
 
@@ -29,12 +27,9 @@ void ComponentOwner::SetClipTrackItemOnComponents(const IClipTrackItemRef& inCli
     if (mComponents) IComponentChainPrivateRef(mComponents.Get())->SetClipTrackItem(inClipTrackItem);
 }
 
-void ComponentOwner::OffsetKeyframes(const TickTime& inOffset)
+void ComponentOwner::OffsetKeyframes(const TickTime& inOffset, const ITransactionRef& inSteps)
 {
-    if (!mComponents) return;
-    const TransactionRef steps = Transaction::Create();
-    const OnFailure takeBack([&] { steps->TakeBack(); });
-    mComponents->CreateOffsetKeyframesAction(inOffset)->Commit(steps);
+    if (mComponents) mComponents->CreateOffsetKeyframesAction(inOffset)->Commit(inSteps);
 }
 
 }

@@ -25,10 +25,14 @@ protected:
         file->mStart = Seconds(inStart);
         return file;
     }
+    static void Link(const IMasterClipRef& inMasterClip, const std::vector<IMediaRef>& inMedia)
+    {
+        inMasterClip->UpdateClipsFromMedia(inMedia, qelmediatypes::kTimeDisplay_25Timecode, kRate,
+                                           qelmediatypes::kFrameRate_Audio48000, /*inAlignByTimecode=*/true);
+    }
     static void Link(const IMasterClipRef& inMasterClip, const TestMediaInfo::Ref& inFile)
     {
-        inMasterClip->UpdateClipsFromMedia(Open(inFile), qelmediatypes::kTimeDisplay_25Timecode, kRate,
-                                           qelmediatypes::kFrameRate_Audio48000, /*inAlignByTimecode=*/true);
+        Link(inMasterClip, Open(inFile));
     }
     static void MakeWhole(const IMasterClipRef& inMasterClip)
     {
@@ -231,6 +235,55 @@ TEST_F(MovedPicturesTest, AClipThatLacksMemoryForAnotherMasterClipStaysAsItIs)
         EXPECT_TRUE(isDone || !ResultSucceeded(result)) << number;
         if (isDone && !hasFailed) break;
         if (isDone) item->SwitchMasterClip(mTape, Seconds(20), {}, /*inSetOriginalDuration=*/false, {});
+    }
+}
+
+TEST_F(MovedPicturesTest, ALinkThatLacksMemoryLeavesAllClipsTheirPictures)
+{
+    bool hasFailed = true;
+    for (std::size_t number = 0; hasFailed; ++number) {
+        const MasterClipRef film = Import(MakeFilm(1000, 100));
+        const ClipTrackItemRef first = Add(film, Play::kForwards), second = Add(film, Play::kBackwards);
+        const std::string before = Describe(first) + Describe(second);
+        const std::vector<IMediaRef> media = Open(MakeFilm(960, 300));
+        {
+            const FailingAllocation failure(number, Shortage::kOnce);
+            try {
+                Link(film, media);
+            } catch (const std::bad_alloc&) {
+            }
+            hasFailed = failure.HasFailed();
+        }
+        EXPECT_EQ(Describe(first) + Describe(second), before) << number;
+        EXPECT_EQ(first->GetClip()->GetContent(), film->GetContent(kMediaType_Video, 0)) << number;
+    }
+}
+
+TEST_F(MovedPicturesTest, AnUndoThatLacksMemoryLeavesWhatHasMovedSinceTheEdit)
+{
+    const MasterClipRef other = Import(MakeFilm(500, 200));
+    for (const bool replacesClip : {false, true}) {
+        const MasterClipRef film = Import(MakeFilm(1000, 100));
+        const ClipTrackItemRef item = Add(film, Play::kForwards);
+        const std::string before = Describe(item);
+        if (replacesClip) mProject.Execute(item->CreateSetChildClipAction(other->CreateVideoChildClip(0)));
+        else mProject.Execute(item->GetClip()->CreateSetContentAction(other->GetContent(kMediaType_Video, 0)));
+        const std::string after = Describe(item);
+        Link(film, MakeFilm(960, 300));
+        bool hasFailed = true;
+        for (std::size_t number = 0; hasFailed; ++number) {
+            {
+                const FailingAllocation failure(number, Shortage::kOnce);
+                try {
+                    mProject.Undo();
+                } catch (const std::bad_alloc&) {
+                }
+                hasFailed = failure.HasFailed();
+            }
+            const bool isUndone = mProject.GetExecutor()->CanRedo();
+            EXPECT_EQ(Describe(item), isUndone ? before : after) << replacesClip << ' ' << number;
+            if (isUndone) mProject.Redo();
+        }
     }
 }
 

@@ -2,6 +2,7 @@
 #include <Clip/Clip.h>
 #include <Core/Action.h>
 #include <Core/CompoundAction.h>
+#include <Core/Transaction.h>
 #include <Marker/ShiftInFile.h>
 #include <Sequence/Nesting.h>
 #include <Utils/WholeStep.h>
@@ -26,7 +27,10 @@ struct SetClipContentAction {
         void Do()
         {
             const TickTime lead = GetLead();
-            if (lead != mLead) mClip->MovePictures(lead - mLead);
+            if (lead == mLead) return mClip->ExchangeContent(*mOther.Get());
+            const TransactionRef steps = Transaction::Create();
+            const OnFailure takeBack([&] { steps->TakeBack(); });
+            mClip->MovePictures(lead - mLead, steps);
             mClip->ExchangeContent(*mOther.Get());
             mLead = lead;
         }

@@ -2,11 +2,13 @@
 #include <CV/Clip/IClip.h>
 #include <CV/Marker/IMarkers.h>
 #include <Clip/Clip.h>
+#include <Core/Transaction.h>
 #include <Marker/MarkerOwner.h>
 #include <Sequence/Action/TrackItemActions.h>
 #include <Sequence/Nesting.h>
 #include <Sequence/Track/ClipTrack.h>
 #include <Sequence/Track/ItemFormat.h>
+#include <Utils/WholeStep.h>
 #include <algorithm>
 
 namespace CV {
@@ -68,13 +70,21 @@ struct ExchangeChildClip {
 
     void Do()
     {
-        if (const TickTime lead = GetLead(); lead != mLead) mItem->OffsetKeyframes(lead - mLead);
+        const TickTime lead = GetLead();
+        if (lead == mLead) return Exchange();
+        const TransactionRef steps = Transaction::Create();
+        const OnFailure takeBack([&] { steps->TakeBack(); });
+        mItem->OffsetKeyframes(lead - mLead, steps);
+        Exchange();
+    }
+    void Undo() { Do(); }
+    void Exchange()
+    {
         const IChildClipRef former = mItem->GetChildClip();
         mItem->SetChildClip(mOther);
         mOther = former;
         mLead = -mLead;
     }
-    void Undo() { Do(); }
     TickTime GetLead() const
     {
         return ClipRef(mOther->GetClip())->GetRange().mMoved - ClipRef(mItem->GetClip())->GetRange().mMoved;

@@ -19,7 +19,6 @@
 #include <Core/ChangeModel.h>
 #include <Core/CreatableClass.h>
 #include <Core/OneOwner.h>
-#include <Core/Transaction.h>
 #include <Sequence/Audio/AudioClipTrack.h>
 #include <Sequence/Audio/AudioClipTrackItem.h>
 #include <Utils/WholeStep.h>
@@ -154,14 +153,12 @@ IAudioPanProcessorRef AudioClipTrackItem::FindOrCreatePanner(const ZB::AudioChan
     return created;
 }
 
-void AudioClipTrackItem::OffsetKeyframes(const TickTime& inOffset)
+void AudioClipTrackItem::OffsetKeyframes(const TickTime& inOffset, const ITransactionRef& inSteps)
 {
     RememberPanner(FindPanner());
-    const TransactionRef steps = Transaction::Create();
-    const OnFailure takeBack([&] { steps->TakeBack(); });
     for (const IAudioPanProcessorRef& panner : mKnownPanners)
-        IComponentPrivateRef(panner)->CreateOffsetKeyframesAction(inOffset)->Commit(steps);
-    ClipTrackItem::OffsetKeyframes(inOffset);
+        IComponentPrivateRef(panner)->CreateOffsetKeyframesAction(inOffset)->Commit(inSteps);
+    ClipTrackItem::OffsetKeyframes(inOffset, inSteps);
 }
 
 SoundFormat AudioClipTrackItem::GetFormat() const

@@ -66,7 +66,7 @@ public:
     UInt32 GetNumOutputChannels() const { return static_cast<UInt32>(GetOutputAudioChannelLayout().size()); }
 
     // ComponentOwner
-    void OffsetKeyframes(const TickTime& inOffset) override;
+    void OffsetKeyframes(const TickTime& inOffset, const ITransactionRef& inSteps) override;
 
     // TrackItem
     ITrackItemRef CreateCopy(TrackItemCopyMode inMode) const override { return MakeCopy(*this, inMode); }
