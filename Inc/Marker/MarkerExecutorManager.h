@@ -8,6 +8,8 @@
 #include <map>
 #include <memory>
 #include <qelcore/Threads.h>
+#include <set>
+#include <utility>
 #include <vector>
 
 namespace CV {
@@ -36,6 +38,9 @@ public:
     void Read(const IMediaMetaDataRef& inMetaData, const MarkersRef& inMarkers);
     void Write(const IMediaMetaDataRef& inMetaData, const UTF16String& inFilePath, MarkerFileChange inChange,
                const MarkersRef& inMarkers);
+
+    /// Whether an edit has taken the marker out of the file. What another clip has changed in it doesn't bring it back.
+    bool IsRemoved(const UTF16String& inFilePath, const Guid& inMarkerID) const;
 
     /// Has the worker free it, if nobody else holds it then. The markers of a file may be many.
     void FreeLater(FileMarkersRef inMarkers);
@@ -67,5 +72,6 @@ private:
     std::map<IMediaMetaDataRef, FileRead> mNewReads; // of this turn
     std::deque<FileRead> mReads;                     // in the order in which they end
     std::map<UTF16String, std::unique_ptr<FileWrite>> mWrites;
+    std::set<std::pair<UTF16String, Guid>> mRemoved; // until an edit puts them back
 };
 }

@@ -214,6 +214,13 @@ void MarkerExecutorManager::FinishReads()
 void MarkerExecutorManager::Write(const IMediaMetaDataRef& inMetaData, const UTF16String& inFilePath,
                                   MarkerFileChange inChange, const MarkersRef& inMarkers)
 {
+    for (const Guid& markerID : inChange.mMarkerIDs) {
+        const bool wasThere = !inChange.mBefore->mRecords.Find(markerID).empty();
+        const bool isThere = !inChange.mAfter.Find(markerID).empty();
+        if (wasThere && !isThere) mRemoved.emplace(inFilePath, markerID);
+        if (!wasThere && isThere) mRemoved.erase({inFilePath, markerID});
+    }
+
     // A second packet would be made from the one before the first, and take its markers out again.
     if (const auto found = mWrites.find(inFilePath); found != mWrites.end())
         return found->second->mWaiting.push_back(inMarkers);
@@ -222,6 +229,11 @@ void MarkerExecutorManager::Write(const IMediaMetaDataRef& inMetaData, const UTF
     const OnFailure forget([&] { mWrites.erase(write); });
     write->second->mTask =
         Start([inMetaData, change = std::move(inChange)] { return WriteMarkersTask(inMetaData, change); });
+}
+
+bool MarkerExecutorManager::IsRemoved(const UTF16String& inFilePath, const Guid& inMarkerID) const
+{
+    return mRemoved.contains({inFilePath, inMarkerID});
 }
 
 void MarkerExecutorManager::FinishWrites()

@@ -370,6 +370,8 @@ bool MarkerFileLink::TakeOver(const Guid& inMarkerID, MarkerRecords::Group inNow
 
     const auto foundLost = mLost.find(inMarkerID);
     const MarkerRecords::Group lost = foundLost == mLost.end() ? MarkerRecords::Group() : foundLost->second;
+    const MarkerExecutorManager* const manager = MarkerExecutorManager::GetInstance();
+    const bool isRemoved = manager && manager->IsRemoved(GetFilePath(), inMarkerID);
     const std::vector<Markers::Entry*> entries = mMarkers.FindEntries(inMarkerID);
     const std::size_t count = std::max({entries.size(), before.size(), inNow.size()});
     bool hasChanged = false;
@@ -386,7 +388,7 @@ bool MarkerFileLink::TakeOver(const Guid& inMarkerID, MarkerRecords::Group inNow
         const bool isInList = entry->IsInList();
         const RecordRef own = ToFileTime(entry->GetMarker()->ShareRecord());
         if (!now) {
-            if (!was || !inMayRemove || (isInList && *own != *was)) continue;
+            if (!was || !inMayRemove || (isInList && *own != *was && !isRemoved)) continue;
             mMarkers.LoseToFile(*entry);
             hasChanged |= isInList;
             continue;
@@ -398,15 +400,16 @@ bool MarkerFileLink::TakeOver(const Guid& inMarkerID, MarkerRecords::Group inNow
                                 : isInList                     ? now
                                                                : own;
         const RecordRef merged = MergeRecords(*base, *own, *now);
-        if (isInList || was) {
-            if (*merged == *own) continue;
+        if (*merged != *own) {
             mMarkers.TakeRecord(*entry, FromFileTime(merged));
             hasChanged |= isInList;
-        } else if (entry->GetState() == Markers::Entry::kState_LostAndRemoved) {
+        }
+        if (isInList || was) continue;
+        if (entry->GetState() == Markers::Entry::kState_LostAndRemoved) {
             mMarkers.RefuseFromFile(*entry);
             mHasNewEdits = true;
         } else {
-            mMarkers.ReturnFromFile(*entry, FromFileTime(merged));
+            mMarkers.ReturnFromFile(*entry);
             mHasNewEdits |= *merged != *now;
             hasChanged = true;
         }

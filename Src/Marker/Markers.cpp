@@ -307,9 +307,8 @@ void Markers::TakeRecord(Entry& ioEntry, const Marker::RecordRef& inRecord)
     RefileAll(key);
 }
 
-void Markers::ReturnFromFile(Entry& ioEntry, const Marker::RecordRef& inRecord)
+void Markers::ReturnFromFile(Entry& ioEntry)
 {
-    TakeRecord(ioEntry, inRecord);
     Refile(ioEntry, NewPlace());
     PutIntoList(ioEntry);
 }

@@ -18,37 +18,32 @@ protected:
     }
 };
 
-// The marker that the second edit removes is out of the first clip's list when undo comes to the edit there.
-TEST_F(MarkerHistoryTest, EachStepFindsItsMarkerWhetherOrNotTheBackgroundHasRun)
+// Each edit is made in another clip than the one before it, whose list may not have heard of it yet.
+TEST_F(MarkerHistoryTest, EachStepFindsItsMarkerHoweverFarTheBackgroundIs)
 {
     const std::function<void()> edits[] = {
         [&] { Add(mVideo, "v", 1); },
-        [&] { mProject.Execute(mVideo->GetMarker(u"a")->CreateSetMarkerNameAction(u"v")); },
-        [&] { mProject.Execute(mVideo->CreateMoveMarkerAction(mVideo->GetMarker(u"a"), Seconds(1))); }};
+        [&] { mProject.Execute(mAudio->CreateMoveMarkerAction(mAudio->GetMarker(u"v"), Seconds(2))); },
+        [&] { mProject.Execute(mVideo->GetMarker(u"v")->CreateSetMarkerNameAction(u"w")); },
+        [&] { Remove(mAudio, u"w"); }};
+    const IExecutorRef executor = mProject.GetExecutor();
+    std::vector<std::string> states{"a@10 b@20"};
     for (const auto& edit : edits) {
-        for (int steps = 0; steps < 8; ++steps) {
-            SCOPED_TRACE(std::to_string(&edit - edits) + ", steps of the background: " + std::to_string(steps));
-            const auto go = [&](void (IExecutor::*inDirection)(UInt32)) {
-                for (int edited = 0; edited < 2; ++edited) {
-                    (mProject.GetExecutor().Get()->*inDirection)(1);
-                    for (int step = 0; step < steps; ++step) step % 2 ? void(mWorker->RunOne()) : Pump();
-                }
-            };
-            edit();
-            Settle();
-            const IMarkerRef changed = mAudio->GetMarker(u"v") ? mAudio->GetMarker(u"v") : mAudio->GetMarker(u"a");
-            mProject.Execute(mAudio->CreateRemoveMarkerAction(changed));
-            Settle();
-            const std::string last = Describe(mVideo);
-            go(&IExecutor::Undo);
-            ExpectEverywhere("a@10 b@20");
-            go(&IExecutor::Redo);
-            ExpectEverywhere(last);
-            go(&IExecutor::Undo);
-            go(&IExecutor::Redo);
-            go(&IExecutor::Undo);
-            ExpectEverywhere("a@10 b@20");
-        }
+        edit();
+        Settle();
+        states.push_back(Describe(mVideo));
+    }
+    for (int steps = 0; steps < 8; ++steps) {
+        SCOPED_TRACE("steps of the background: " + std::to_string(steps));
+        const auto run = [&] {
+            for (int step = 0; step < steps; ++step) step % 2 ? void(mWorker->RunOne()) : Pump();
+        };
+        for (; executor->CanUndo(); run()) executor->Undo();
+        ExpectEverywhere(states.front());
+        for (std::size_t edit = 0; executor->CanRedo(); ExpectEverywhere(states[++edit])) executor->Redo();
+        for (; executor->CanUndo(); run()) executor->Undo();
+        for (; executor->CanRedo(); run()) executor->Redo();
+        ExpectEverywhere(states.back());
     }
 }
 
