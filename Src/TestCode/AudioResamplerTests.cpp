@@ -8,19 +8,19 @@ namespace CV {
 
 class AudioResamplerTests {
 public:
-    static Ulvo::TestPtr CreateSuite();
-
-    // Both converters play the same noise and must come out alike, once they have warmed up.
-    void Test_2to3Resample(Ulvo::TestContext& inContext)
+    static Ulvo::TestPtr CreateSuite()
     {
-        const float snRatio = GetNoiseRatio(SN::FrameRate(2.0), SN::FrameRate(3.0), inContext);
-        ULVO_CHECK(snRatio < -85);
-    }
-
-    void Test_1to2Resample(Ulvo::TestContext& inContext)
-    {
-        const float snRatio = GetNoiseRatio(SN::FrameRate(1.0), SN::FrameRate(2.0), inContext);
-        ULVO_CHECK(snRatio < -85);
+        auto suite = std::make_unique<Ulvo::TestSuite>("audioresampler");
+        // Both converters play the same noise and must come out alike, once they have warmed up.
+        AddTest(*suite, "2to3Resample", [](Ulvo::TestContext& inContext) {
+            const float snRatio = GetNoiseRatio(SN::FrameRate(2.0), SN::FrameRate(3.0), inContext);
+            ULVO_CHECK(snRatio < -85);
+        });
+        AddTest(*suite, "1to2Resample", [](Ulvo::TestContext& inContext) {
+            const float snRatio = GetNoiseRatio(SN::FrameRate(1.0), SN::FrameRate(2.0), inContext);
+            ULVO_CHECK(snRatio < -85);
+        });
+        return suite;
     }
 
 private:
@@ -72,14 +72,6 @@ private:
         return ratio;
     }
 };
-
-Ulvo::TestPtr AudioResamplerTests::CreateSuite()
-{
-    auto suite = std::make_unique<Ulvo::TestSuite>("audioresampler");
-    suite->AddTest("2to3Resample", &AudioResamplerTests::Test_2to3Resample);
-    suite->AddTest("1to2Resample", &AudioResamplerTests::Test_1to2Resample);
-    return suite;
-}
 
 Ulvo::TestPtr CreateAudioResamplerTests() { return AudioResamplerTests::CreateSuite(); }
 

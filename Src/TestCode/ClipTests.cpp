@@ -22,273 +22,256 @@ namespace CV {
 
 class ClipTests {
 public:
-    static Ulvo::TestPtr CreateSuite();
-
-    void Test_CreateVideoMediaMasterClip(Ulvo::TestContext&) { CreateVideoMediaMasterClip(); }
-
-    void Test_CreateAudioMediaMasterClip(Ulvo::TestContext&)
+    static Ulvo::TestPtr CreateSuite()
     {
-        const IProjectSettingsRef projectSettings(Ulvo::CreateClassInstanceRef(kProjectSettingsClassID));
-        ULVO_CHECK(projectSettings != NULL);
-        CreateAudioMediaMasterClip();
-    }
+        auto suite = std::make_unique<Ulvo::TestSuite>("clip");
+        AddTest(*suite, "CreateVideoMediaMasterClip", [](Ulvo::TestContext&) { CreateVideoMediaMasterClip(); });
+        AddTest(*suite, "CreateAudioMediaMasterClip", [](Ulvo::TestContext&) {
+            const IProjectSettingsRef projectSettings(Ulvo::CreateClassInstanceRef(kProjectSettingsClassID));
+            ULVO_CHECK(projectSettings != NULL);
+            CreateAudioMediaMasterClip();
+        });
+        AddTest(*suite, "CreateAudioVideoMediaMasterClip", [](Ulvo::TestContext&) {
+            const IProjectSettingsRef projectSettings(Ulvo::CreateClassInstanceRef(kProjectSettingsClassID));
+            ULVO_CHECK(projectSettings != NULL);
+            CreateAudioVideoMediaMasterClip();
+        });
+        AddTest(*suite, "CreateVideoMediaChildClip", [](Ulvo::TestContext&) {
+            const IMasterClipRef masterClip = CreateVideoMediaMasterClip();
+            const IChildClipRef childClip = CreateVideoMediaChildClip(masterClip);
+            const IMediaContentRef childClipMediaContent(childClip->GetClip()->GetContent());
+            ULVO_CHECK(childClipMediaContent != NULL);
+            const IMediaRef mediaFromChildClip = childClipMediaContent->GetMedia();
+            const IMediaContentRef masterClipMediaContent(masterClip->GetClip(kMediaType_Video, 0)->GetContent());
+            ULVO_CHECK(masterClipMediaContent != NULL);
+            const IMediaRef mediaFromMasterClip = masterClipMediaContent->GetMedia();
+            ULVO_CHECK(mediaFromChildClip == mediaFromMasterClip);
+        });
+        AddTest(*suite, "CreateAudioMediaChildClip", [](Ulvo::TestContext&) {
+            const IMasterClipRef masterClip = CreateAudioMediaMasterClip();
+            const IChildClipRef childClip = CreateAudioMediaChildClip(masterClip);
+            const IMediaContentRef mediaContentFromChildClip(childClip->GetClip()->GetContent());
+            ULVO_CHECK(mediaContentFromChildClip != NULL);
+            const IMediaRef mediaFromChildClip = mediaContentFromChildClip->GetMedia();
+            const IMediaContentRef mediaContentFromMasterClip(masterClip->GetClip(kMediaType_Audio, 0)->GetContent());
+            ULVO_CHECK(mediaContentFromMasterClip != NULL);
+            const IMediaRef mediaFromMasterClip = mediaContentFromMasterClip->GetMedia();
+            ULVO_CHECK(mediaFromChildClip == mediaFromMasterClip);
+        });
+        AddTest(*suite, "CreateAudioVideoMediaChildClip", [](Ulvo::TestContext&) {
+            const IMasterClipRef masterClip = CreateAudioVideoMediaMasterClip();
+            const IChildClipRef videoChildClip = CreateVideoMediaChildClip(masterClip);
+            const IChildClipRef audioChildClip = CreateAudioMediaChildClip(masterClip);
 
-    void Test_CreateAudioVideoMediaMasterClip(Ulvo::TestContext&)
-    {
-        const IProjectSettingsRef projectSettings(Ulvo::CreateClassInstanceRef(kProjectSettingsClassID));
-        ULVO_CHECK(projectSettings != NULL);
-        CreateAudioVideoMediaMasterClip();
-    }
+            const IMediaContentRef mediaContentFromVideoChildClip(videoChildClip->GetClip()->GetContent());
+            ULVO_CHECK(mediaContentFromVideoChildClip != NULL);
+            const IMediaRef mediaFromVideoChildClip = mediaContentFromVideoChildClip->GetMedia();
+            const IMediaContentRef videoMediaContentFromMasterClip(
+                masterClip->GetClip(kMediaType_Video, 0)->GetContent());
+            ULVO_CHECK(videoMediaContentFromMasterClip != NULL);
+            const IMediaRef videoMediaFromMasterClip = videoMediaContentFromMasterClip->GetMedia();
+            ULVO_CHECK(mediaFromVideoChildClip == videoMediaFromMasterClip);
 
-    void Test_CreateVideoMediaChildClip(Ulvo::TestContext&)
-    {
-        const IMasterClipRef masterClip = CreateVideoMediaMasterClip();
-        const IChildClipRef childClip = CreateVideoMediaChildClip(masterClip);
-        const IMediaContentRef childClipMediaContent(childClip->GetClip()->GetContent());
-        ULVO_CHECK(childClipMediaContent != NULL);
-        const IMediaRef mediaFromChildClip = childClipMediaContent->GetMedia();
-        const IMediaContentRef masterClipMediaContent(masterClip->GetClip(kMediaType_Video, 0)->GetContent());
-        ULVO_CHECK(masterClipMediaContent != NULL);
-        const IMediaRef mediaFromMasterClip = masterClipMediaContent->GetMedia();
-        ULVO_CHECK(mediaFromChildClip == mediaFromMasterClip);
-    }
+            const IMediaContentRef mediaContentFromAudioChildClip(audioChildClip->GetClip()->GetContent());
+            ULVO_CHECK(mediaContentFromAudioChildClip != NULL);
+            const IMediaRef mediaFromAudioChildClip = mediaContentFromAudioChildClip->GetMedia();
+            const IMediaContentRef mediaContentFromMasterClip(masterClip->GetClip(kMediaType_Audio, 0)->GetContent());
+            ULVO_CHECK(mediaContentFromMasterClip != NULL);
+            const IMediaRef audioMediaFromMasterClip = mediaContentFromMasterClip->GetMedia();
+            ULVO_CHECK(mediaFromAudioChildClip == audioMediaFromMasterClip);
 
-    void Test_CreateAudioMediaChildClip(Ulvo::TestContext&)
-    {
-        const IMasterClipRef masterClip = CreateAudioMediaMasterClip();
-        const IChildClipRef childClip = CreateAudioMediaChildClip(masterClip);
-        const IMediaContentRef mediaContentFromChildClip(childClip->GetClip()->GetContent());
-        ULVO_CHECK(mediaContentFromChildClip != NULL);
-        const IMediaRef mediaFromChildClip = mediaContentFromChildClip->GetMedia();
-        const IMediaContentRef mediaContentFromMasterClip(masterClip->GetClip(kMediaType_Audio, 0)->GetContent());
-        ULVO_CHECK(mediaContentFromMasterClip != NULL);
-        const IMediaRef mediaFromMasterClip = mediaContentFromMasterClip->GetMedia();
-        ULVO_CHECK(mediaFromChildClip == mediaFromMasterClip);
-    }
+            ULVO_CHECK(videoMediaFromMasterClip == audioMediaFromMasterClip);
+            ULVO_CHECK(mediaFromVideoChildClip == mediaFromAudioChildClip);
+        });
+        AddTest(*suite, "SetVideoInOutPoints", [](Ulvo::TestContext&) {
+            const IMasterClipRef masterClip = CreateVideoMediaMasterClip();
+            const IClipRef clip = masterClip->GetClip(kMediaType_Video, 0);
+            ULVO_CHECK(clip != NULL);
+            ULVO_CHECK(!clip->IsInPointSet());
+            ULVO_CHECK(!clip->IsOutPointSet());
+            ULVO_CHECK(!masterClip->IsInPointSet(kMediaType_Any));
+            ULVO_CHECK(!masterClip->IsOutPointSet(kMediaType_Any));
 
-    void Test_CreateAudioVideoMediaChildClip(Ulvo::TestContext&)
-    {
-        const IMasterClipRef masterClip = CreateAudioVideoMediaMasterClip();
-        const IChildClipRef videoChildClip = CreateVideoMediaChildClip(masterClip);
-        const IChildClipRef audioChildClip = CreateAudioMediaChildClip(masterClip);
+            const TickTime inPoint(10.), outPoint(20.); // beyond the end of the media
+            const IExecutorRef executor(Executor::Create());
+            executor->Execute(clip->CreateSetInPointAction(inPoint));
+            executor->Execute(clip->CreateSetOutPointAction(outPoint));
+            ULVO_CHECK(clip->GetInPoint() == inPoint);
+            ULVO_CHECK(clip->GetOutPoint() == outPoint);
+            ULVO_CHECK(masterClip->GetMinInPoint(kMediaType_Any) == inPoint);
+            ULVO_CHECK(masterClip->GetMaxOutPoint(kMediaType_Any) == outPoint);
+        });
+        AddTest(*suite, "SetAudioVideoInOutPoints", [](Ulvo::TestContext&) {
+            const IMasterClipRef masterClip = CreateAudioVideoMediaMasterClip();
+            const IClipRef videoClip = masterClip->GetClip(kMediaType_Video, 0),
+                           audioClip = masterClip->GetClip(kMediaType_Audio, 0);
+            ULVO_CHECK(videoClip != NULL);
+            ULVO_CHECK(audioClip != NULL);
+            ULVO_CHECK(!videoClip->IsInPointSet());
+            ULVO_CHECK(!videoClip->IsOutPointSet());
+            ULVO_CHECK(!audioClip->IsInPointSet());
+            ULVO_CHECK(!audioClip->IsOutPointSet());
+            ULVO_CHECK(!masterClip->IsInPointSet(kMediaType_Any));
+            ULVO_CHECK(!masterClip->IsOutPointSet(kMediaType_Any));
 
-        const IMediaContentRef mediaContentFromVideoChildClip(videoChildClip->GetClip()->GetContent());
-        ULVO_CHECK(mediaContentFromVideoChildClip != NULL);
-        const IMediaRef mediaFromVideoChildClip = mediaContentFromVideoChildClip->GetMedia();
-        const IMediaContentRef videoMediaContentFromMasterClip(masterClip->GetClip(kMediaType_Video, 0)->GetContent());
-        ULVO_CHECK(videoMediaContentFromMasterClip != NULL);
-        const IMediaRef videoMediaFromMasterClip = videoMediaContentFromMasterClip->GetMedia();
-        ULVO_CHECK(mediaFromVideoChildClip == videoMediaFromMasterClip);
+            const TickTime videoInPoint(10.), videoOutPoint(40.), audioInPoint(20.), audioOutPoint(50.);
+            const IExecutorRef executor(Executor::Create());
+            executor->Execute(videoClip->CreateSetInPointAction(videoInPoint));
+            executor->Execute(videoClip->CreateSetOutPointAction(videoOutPoint));
+            executor->Execute(audioClip->CreateSetInPointAction(audioInPoint));
+            executor->Execute(audioClip->CreateSetOutPointAction(audioOutPoint));
+            ULVO_CHECK(videoClip->GetInPoint() == videoInPoint);
+            ULVO_CHECK(videoClip->GetOutPoint() == videoOutPoint);
+            ULVO_CHECK(audioClip->GetInPoint() == audioInPoint);
+            ULVO_CHECK(audioClip->GetOutPoint() == audioOutPoint);
+            ULVO_CHECK(masterClip->GetMinInPoint(kMediaType_Any) == std::min(videoInPoint, audioInPoint));
+            ULVO_CHECK(masterClip->GetMaxOutPoint(kMediaType_Any) == std::max(videoOutPoint, audioOutPoint));
+            executor->Execute(audioClip->CreateSetOutPointAction(TickTime(30.)));
+            ULVO_CHECK(masterClip->GetMaxOutPoint(kMediaType_Any) == videoOutPoint);
+        });
+        AddTest(*suite, "UndoAudioInOutPoints", [](Ulvo::TestContext&) {
+            const IMasterClipRef masterClip = CreateAudioMediaMasterClip();
+            const IClipRef clip = masterClip->GetClip(kMediaType_Audio, 0);
+            ULVO_CHECK(clip != NULL);
+            ULVO_CHECK(!clip->IsInPointSet());
+            ULVO_CHECK(!clip->IsOutPointSet());
+            ULVO_CHECK(!masterClip->IsInPointSet(kMediaType_Any));
+            ULVO_CHECK(!masterClip->IsOutPointSet(kMediaType_Any));
 
-        const IMediaContentRef mediaContentFromAudioChildClip(audioChildClip->GetClip()->GetContent());
-        ULVO_CHECK(mediaContentFromAudioChildClip != NULL);
-        const IMediaRef mediaFromAudioChildClip = mediaContentFromAudioChildClip->GetMedia();
-        const IMediaContentRef mediaContentFromMasterClip(masterClip->GetClip(kMediaType_Audio, 0)->GetContent());
-        ULVO_CHECK(mediaContentFromMasterClip != NULL);
-        const IMediaRef audioMediaFromMasterClip = mediaContentFromMasterClip->GetMedia();
-        ULVO_CHECK(mediaFromAudioChildClip == audioMediaFromMasterClip);
+            const TickTime inPoint(10.), outPoint(20.);
+            const IExecutorRef executor(Executor::Create());
+            executor->Execute(clip->CreateSetInPointAction(inPoint));
+            executor->Execute(clip->CreateSetOutPointAction(outPoint));
+            ULVO_CHECK(clip->GetInPoint() == inPoint);
+            ULVO_CHECK(clip->GetOutPoint() == outPoint);
+            ULVO_CHECK(masterClip->GetMinInPoint(kMediaType_Any) == inPoint);
+            ULVO_CHECK(masterClip->GetMaxOutPoint(kMediaType_Any) == outPoint);
 
-        ULVO_CHECK(videoMediaFromMasterClip == audioMediaFromMasterClip);
-        ULVO_CHECK(mediaFromVideoChildClip == mediaFromAudioChildClip);
-    }
+            executor->Undo();
+            ULVO_CHECK(clip->GetInPoint() == inPoint);
+            ULVO_CHECK(!clip->IsOutPointSet());
+            ULVO_CHECK(masterClip->GetMinInPoint(kMediaType_Any) == inPoint);
+            ULVO_CHECK(!masterClip->IsOutPointSet(kMediaType_Any));
 
-    void Test_SetVideoInOutPoints(Ulvo::TestContext&)
-    {
-        const IMasterClipRef masterClip = CreateVideoMediaMasterClip();
-        const IClipRef clip = masterClip->GetClip(kMediaType_Video, 0);
-        ULVO_CHECK(clip != NULL);
-        ULVO_CHECK(!clip->IsInPointSet());
-        ULVO_CHECK(!clip->IsOutPointSet());
-        ULVO_CHECK(!masterClip->IsInPointSet(kMediaType_Any));
-        ULVO_CHECK(!masterClip->IsOutPointSet(kMediaType_Any));
+            executor->Undo();
+            ULVO_CHECK(!clip->IsInPointSet());
+            ULVO_CHECK(!clip->IsOutPointSet());
+            ULVO_CHECK(!masterClip->IsInPointSet(kMediaType_Any));
+            ULVO_CHECK(!masterClip->IsOutPointSet(kMediaType_Any));
 
-        const TickTime inPoint(10.), outPoint(20.); // beyond the end of the media
-        const IExecutorRef executor(Executor::Create());
-        executor->Execute(clip->CreateSetInPointAction(inPoint));
-        executor->Execute(clip->CreateSetOutPointAction(outPoint));
-        ULVO_CHECK(clip->GetInPoint() == inPoint);
-        ULVO_CHECK(clip->GetOutPoint() == outPoint);
-        ULVO_CHECK(masterClip->GetMinInPoint(kMediaType_Any) == inPoint);
-        ULVO_CHECK(masterClip->GetMaxOutPoint(kMediaType_Any) == outPoint);
-    }
+            executor->Redo();
+            ULVO_CHECK(clip->GetInPoint() == inPoint);
+            ULVO_CHECK(!clip->IsOutPointSet());
+            ULVO_CHECK(masterClip->GetMinInPoint(kMediaType_Any) == inPoint);
+            ULVO_CHECK(!masterClip->IsOutPointSet(kMediaType_Any));
 
-    void Test_SetAudioVideoInOutPoints(Ulvo::TestContext&)
-    {
-        const IMasterClipRef masterClip = CreateAudioVideoMediaMasterClip();
-        const IClipRef videoClip = masterClip->GetClip(kMediaType_Video, 0),
-                       audioClip = masterClip->GetClip(kMediaType_Audio, 0);
-        ULVO_CHECK(videoClip != NULL);
-        ULVO_CHECK(audioClip != NULL);
-        ULVO_CHECK(!videoClip->IsInPointSet());
-        ULVO_CHECK(!videoClip->IsOutPointSet());
-        ULVO_CHECK(!audioClip->IsInPointSet());
-        ULVO_CHECK(!audioClip->IsOutPointSet());
-        ULVO_CHECK(!masterClip->IsInPointSet(kMediaType_Any));
-        ULVO_CHECK(!masterClip->IsOutPointSet(kMediaType_Any));
+            executor->Redo();
+            ULVO_CHECK(clip->GetInPoint() == inPoint);
+            ULVO_CHECK(clip->GetOutPoint() == outPoint);
+            ULVO_CHECK(masterClip->GetMinInPoint(kMediaType_Any) == inPoint);
+            ULVO_CHECK(masterClip->GetMaxOutPoint(kMediaType_Any) == outPoint);
+        });
+        AddTest(*suite, "SetMarkers", [](Ulvo::TestContext&) {
+            const IExecutorRef executor(Executor::Create());
+            const IMasterClipRef masterClip = CreateVideoMediaMasterClip();
+            const IClipRef clip = masterClip->GetClip(kMediaType_Video, 0);
+            ULVO_CHECK(clip != NULL);
+            const ICompoundActionRef compoundAction(Ulvo::CreateClassInstanceRef(kCompoundActionClassID));
+            ULVO_CHECK(compoundAction != NULL);
+            const IMarkersRef clipMarkers = IMarkerOwnerRef(clip)->GetMarkers();
+            ULVO_CHECK(clipMarkers != NULL);
 
-        const TickTime videoInPoint(10.), videoOutPoint(40.), audioInPoint(20.), audioOutPoint(50.);
-        const IExecutorRef executor(Executor::Create());
-        executor->Execute(videoClip->CreateSetInPointAction(videoInPoint));
-        executor->Execute(videoClip->CreateSetOutPointAction(videoOutPoint));
-        executor->Execute(audioClip->CreateSetInPointAction(audioInPoint));
-        executor->Execute(audioClip->CreateSetOutPointAction(audioOutPoint));
-        ULVO_CHECK(videoClip->GetInPoint() == videoInPoint);
-        ULVO_CHECK(videoClip->GetOutPoint() == videoOutPoint);
-        ULVO_CHECK(audioClip->GetInPoint() == audioInPoint);
-        ULVO_CHECK(audioClip->GetOutPoint() == audioOutPoint);
-        ULVO_CHECK(masterClip->GetMinInPoint(kMediaType_Any) == std::min(videoInPoint, audioInPoint));
-        ULVO_CHECK(masterClip->GetMaxOutPoint(kMediaType_Any) == std::max(videoOutPoint, audioOutPoint));
-        executor->Execute(audioClip->CreateSetOutPointAction(TickTime(30.)));
-        ULVO_CHECK(masterClip->GetMaxOutPoint(kMediaType_Any) == videoOutPoint);
-    }
+            const std::pair<UTF16String, double> markers[] = {
+                {u"0", 20.}, {u"1", 22.}, {u"2", 24.}, {u"3", 27.},  {u"4", 28.},  {u"5", 30.}, {u"6", 31.},
+                {u"7", 32.}, {u"8", 33.}, {u"9", 34.}, {u"10", 35.}, {u"11", 36.}, {u"A", 37.}, {u"B", 38.}};
+            for (const auto& [name, seconds] : markers)
+                compoundAction->AddAction(clipMarkers->CreateAddMarkerAction(CreateMarker(name, seconds)));
+            executor->Execute(IActionRef(compoundAction));
 
-    void Test_UndoAudioInOutPoints(Ulvo::TestContext&)
-    {
-        const IMasterClipRef masterClip = CreateAudioMediaMasterClip();
-        const IClipRef clip = masterClip->GetClip(kMediaType_Audio, 0);
-        ULVO_CHECK(clip != NULL);
-        ULVO_CHECK(!clip->IsInPointSet());
-        ULVO_CHECK(!clip->IsOutPointSet());
-        ULVO_CHECK(!masterClip->IsInPointSet(kMediaType_Any));
-        ULVO_CHECK(!masterClip->IsOutPointSet(kMediaType_Any));
+            ULVO_CHECK(clipMarkers->GetMarker(Ulvo_STR("0"))->GetTime() == qelmediatypes::TickTime(20.));
+            ULVO_CHECK(clipMarkers->GetMarker(Ulvo_STR("1"))->GetTime() == qelmediatypes::TickTime(22.));
+            ULVO_CHECK(clipMarkers->GetMarker(Ulvo_STR("2"))->GetTime() == qelmediatypes::TickTime(24.));
+            ULVO_CHECK(clipMarkers->GetMarker(Ulvo_STR("3"))->GetTime() == qelmediatypes::TickTime(27.));
+            ULVO_CHECK(clipMarkers->GetMarker(Ulvo_STR("4"))->GetTime() == qelmediatypes::TickTime(28.));
+            ULVO_CHECK(clipMarkers->GetMarker(Ulvo_STR("5"))->GetTime() == qelmediatypes::TickTime(30.));
+            ULVO_CHECK(clipMarkers->GetMarker(Ulvo_STR("6"))->GetTime() == qelmediatypes::TickTime(31.));
+            ULVO_CHECK(clipMarkers->GetMarker(Ulvo_STR("7"))->GetTime() == qelmediatypes::TickTime(32.));
+            ULVO_CHECK(clipMarkers->GetMarker(Ulvo_STR("8"))->GetTime() == qelmediatypes::TickTime(33.));
+            ULVO_CHECK(clipMarkers->GetMarker(Ulvo_STR("9"))->GetTime() == qelmediatypes::TickTime(34.));
+            ULVO_CHECK(clipMarkers->GetMarker(Ulvo_STR("10"))->GetTime() == qelmediatypes::TickTime(35.));
+            ULVO_CHECK(clipMarkers->GetMarker(Ulvo_STR("11"))->GetTime() == qelmediatypes::TickTime(36.));
+            ULVO_CHECK(clipMarkers->GetMarker(Ulvo_STR("A"))->GetTime() == qelmediatypes::TickTime(37.));
+            ULVO_CHECK(clipMarkers->GetMarker(Ulvo_STR("B"))->GetTime() == qelmediatypes::TickTime(38.));
+            ULVO_CHECK(clipMarkers->GetNextMarker(qelmediatypes::TickTime(36.5))->GetTime() ==
+                       qelmediatypes::TickTime(37.));
+            ULVO_CHECK(clipMarkers->GetNextMarker(qelmediatypes::TickTime(37.))->GetTime() ==
+                       qelmediatypes::TickTime(38.));
+            ULVO_CHECK(clipMarkers->GetNextMarker(qelmediatypes::TickTime(37.5))->GetTime() ==
+                       qelmediatypes::TickTime(38.));
+        });
+        AddTest(*suite, "UndoMarkers", [](Ulvo::TestContext&) {
+            const IExecutorRef executor(Executor::Create());
+            const IMasterClipRef masterClip = CreateAudioMediaMasterClip();
+            const IClipRef clip = masterClip->GetClip(kMediaType_Audio, 0);
+            ULVO_CHECK(clip != NULL);
+            const IMarkersRef clipMarkers = IMarkerOwnerRef(clip)->GetMarkers();
+            ULVO_CHECK(clipMarkers != NULL);
+            ULVO_CHECK(clipMarkers->GetMarker(Ulvo_STR("3")) == NULL);
+            ULVO_CHECK(clipMarkers->GetMarker(qelmediatypes::TickTime(50.)) == NULL);
 
-        const TickTime inPoint(10.), outPoint(20.);
-        const IExecutorRef executor(Executor::Create());
-        executor->Execute(clip->CreateSetInPointAction(inPoint));
-        executor->Execute(clip->CreateSetOutPointAction(outPoint));
-        ULVO_CHECK(clip->GetInPoint() == inPoint);
-        ULVO_CHECK(clip->GetOutPoint() == outPoint);
-        ULVO_CHECK(masterClip->GetMinInPoint(kMediaType_Any) == inPoint);
-        ULVO_CHECK(masterClip->GetMaxOutPoint(kMediaType_Any) == outPoint);
+            executor->Execute(clipMarkers->CreateAddMarkerAction(CreateMarker(u"3", 25.)));
+            executor->Execute(clipMarkers->CreateAddMarkerAction(CreateMarker(u"A", 50.)));
+            ULVO_CHECK(clipMarkers->GetMarker(Ulvo_STR("3"))->GetTime() == qelmediatypes::TickTime(25.));
+            ULVO_CHECK(clipMarkers->GetMarker(qelmediatypes::TickTime(50.))->GetTime() == qelmediatypes::TickTime(50.));
 
-        executor->Undo();
-        ULVO_CHECK(clip->GetInPoint() == inPoint);
-        ULVO_CHECK(!clip->IsOutPointSet());
-        ULVO_CHECK(masterClip->GetMinInPoint(kMediaType_Any) == inPoint);
-        ULVO_CHECK(!masterClip->IsOutPointSet(kMediaType_Any));
+            executor->Undo();
+            ULVO_CHECK(clipMarkers->GetMarker(Ulvo_STR("3"))->GetTime() == qelmediatypes::TickTime(25.));
+            ULVO_CHECK(clipMarkers->GetPreviousMarker(qelmediatypes::TickTime(50.))->GetTime() ==
+                       qelmediatypes::TickTime(25.));
+            ULVO_CHECK(clipMarkers->GetPreviousMarker(qelmediatypes::TickTime(25.)) == NULL);
 
-        executor->Undo();
-        ULVO_CHECK(!clip->IsInPointSet());
-        ULVO_CHECK(!clip->IsOutPointSet());
-        ULVO_CHECK(!masterClip->IsInPointSet(kMediaType_Any));
-        ULVO_CHECK(!masterClip->IsOutPointSet(kMediaType_Any));
+            executor->Undo();
+            ULVO_CHECK(clipMarkers->GetMarker(Ulvo_STR("3")) == NULL);
+            ULVO_CHECK(clipMarkers->GetMarker(qelmediatypes::TickTime(50.)) == NULL);
 
-        executor->Redo();
-        ULVO_CHECK(clip->GetInPoint() == inPoint);
-        ULVO_CHECK(!clip->IsOutPointSet());
-        ULVO_CHECK(masterClip->GetMinInPoint(kMediaType_Any) == inPoint);
-        ULVO_CHECK(!masterClip->IsOutPointSet(kMediaType_Any));
+            executor->Redo();
+            ULVO_CHECK(clipMarkers->GetMarker(Ulvo_STR("3"))->GetTime() == qelmediatypes::TickTime(25.));
+            ULVO_CHECK(clipMarkers->GetPreviousMarker(qelmediatypes::TickTime(50.))->GetTime() ==
+                       qelmediatypes::TickTime(25.));
 
-        executor->Redo();
-        ULVO_CHECK(clip->GetInPoint() == inPoint);
-        ULVO_CHECK(clip->GetOutPoint() == outPoint);
-        ULVO_CHECK(masterClip->GetMinInPoint(kMediaType_Any) == inPoint);
-        ULVO_CHECK(masterClip->GetMaxOutPoint(kMediaType_Any) == outPoint);
-    }
+            executor->Redo();
+            ULVO_CHECK(clipMarkers->GetMarker(Ulvo_STR("3"))->GetTime() == qelmediatypes::TickTime(25.));
+            ULVO_CHECK(clipMarkers->GetMarker(qelmediatypes::TickTime(50.))->GetTime() == qelmediatypes::TickTime(50.));
+        });
+        AddTest(*suite, "OfflineClip", [](Ulvo::TestContext&) {
+            const IClipLoggingInfoRef clipLoggingInfo(Ulvo::CreateClassInstanceRef(kClipLoggingInfoClassID));
+            ULVO_CHECK(clipLoggingInfo != NULL);
+            clipLoggingInfo->SetClipName(u"OfflineClip.avi");
 
-    void Test_SetMarkers(Ulvo::TestContext&)
-    {
-        const IExecutorRef executor(Executor::Create());
-        const IMasterClipRef masterClip = CreateVideoMediaMasterClip();
-        const IClipRef clip = masterClip->GetClip(kMediaType_Video, 0);
-        ULVO_CHECK(clip != NULL);
-        const ICompoundActionRef compoundAction(Ulvo::CreateClassInstanceRef(kCompoundActionClassID));
-        ULVO_CHECK(compoundAction != NULL);
-        const IMarkersRef clipMarkers = IMarkerOwnerRef(clip)->GetMarkers();
-        ULVO_CHECK(clipMarkers != NULL);
+            VideoStreamInfo videoInfo;
+            videoInfo.mFrameRate = qelmediatypes::kFrameRate_VideoNTSC;
+            videoInfo.mDuration = TickTime(5.);
+            videoInfo.mFrameRect = {0, 0, 720, 480};
+            AudioStreamInfo audioInfo;
+            audioInfo.mFrameRate = qelmediatypes::kFrameRate_Audio48000;
+            audioInfo.mDuration = TickTime(5.);
+            audioInfo.mChannelType = ZB::kAudioChannelType_Stereo;
+            audioInfo.mSampleType = 3;
+            MediaFactory::OfflineMediaInfo offlineMediaInfo;
+            offlineMediaInfo.mStart = TickTime(1.5);
+            offlineMediaInfo.mVideoStreams.push_back(videoInfo);
+            offlineMediaInfo.mAudioStreams.push_back(audioInfo);
+            IMediaRef offlineMedia;
+            const Result result =
+                MediaFactory::CreateOfflineMedia(offlineMediaInfo, kMediaOffline_UserRequest, offlineMedia);
+            ULVO_CHECK(Ulvo::ResultSucceeded(result));
+            ULVO_CHECK(offlineMedia != NULL);
 
-        const std::pair<UTF16String, double> markers[] = {
-            {u"0", 20.}, {u"1", 22.}, {u"2", 24.}, {u"3", 27.},  {u"4", 28.},  {u"5", 30.}, {u"6", 31.},
-            {u"7", 32.}, {u"8", 33.}, {u"9", 34.}, {u"10", 35.}, {u"11", 36.}, {u"A", 37.}, {u"B", 38.}};
-        for (const auto& [name, seconds] : markers)
-            compoundAction->AddAction(clipMarkers->CreateAddMarkerAction(CreateMarker(name, seconds)));
-        executor->Execute(IActionRef(compoundAction));
-
-        ULVO_CHECK(clipMarkers->GetMarker(Ulvo_STR("0"))->GetTime() == qelmediatypes::TickTime(20.));
-        ULVO_CHECK(clipMarkers->GetMarker(Ulvo_STR("1"))->GetTime() == qelmediatypes::TickTime(22.));
-        ULVO_CHECK(clipMarkers->GetMarker(Ulvo_STR("2"))->GetTime() == qelmediatypes::TickTime(24.));
-        ULVO_CHECK(clipMarkers->GetMarker(Ulvo_STR("3"))->GetTime() == qelmediatypes::TickTime(27.));
-        ULVO_CHECK(clipMarkers->GetMarker(Ulvo_STR("4"))->GetTime() == qelmediatypes::TickTime(28.));
-        ULVO_CHECK(clipMarkers->GetMarker(Ulvo_STR("5"))->GetTime() == qelmediatypes::TickTime(30.));
-        ULVO_CHECK(clipMarkers->GetMarker(Ulvo_STR("6"))->GetTime() == qelmediatypes::TickTime(31.));
-        ULVO_CHECK(clipMarkers->GetMarker(Ulvo_STR("7"))->GetTime() == qelmediatypes::TickTime(32.));
-        ULVO_CHECK(clipMarkers->GetMarker(Ulvo_STR("8"))->GetTime() == qelmediatypes::TickTime(33.));
-        ULVO_CHECK(clipMarkers->GetMarker(Ulvo_STR("9"))->GetTime() == qelmediatypes::TickTime(34.));
-        ULVO_CHECK(clipMarkers->GetMarker(Ulvo_STR("10"))->GetTime() == qelmediatypes::TickTime(35.));
-        ULVO_CHECK(clipMarkers->GetMarker(Ulvo_STR("11"))->GetTime() == qelmediatypes::TickTime(36.));
-        ULVO_CHECK(clipMarkers->GetMarker(Ulvo_STR("A"))->GetTime() == qelmediatypes::TickTime(37.));
-        ULVO_CHECK(clipMarkers->GetMarker(Ulvo_STR("B"))->GetTime() == qelmediatypes::TickTime(38.));
-        ULVO_CHECK(clipMarkers->GetNextMarker(qelmediatypes::TickTime(36.5))->GetTime() ==
-                   qelmediatypes::TickTime(37.));
-        ULVO_CHECK(clipMarkers->GetNextMarker(qelmediatypes::TickTime(37.))->GetTime() == qelmediatypes::TickTime(38.));
-        ULVO_CHECK(clipMarkers->GetNextMarker(qelmediatypes::TickTime(37.5))->GetTime() ==
-                   qelmediatypes::TickTime(38.));
-    }
-
-    void Test_UndoMarkers(Ulvo::TestContext&)
-    {
-        const IExecutorRef executor(Executor::Create());
-        const IMasterClipRef masterClip = CreateAudioMediaMasterClip();
-        const IClipRef clip = masterClip->GetClip(kMediaType_Audio, 0);
-        ULVO_CHECK(clip != NULL);
-        const IMarkersRef clipMarkers = IMarkerOwnerRef(clip)->GetMarkers();
-        ULVO_CHECK(clipMarkers != NULL);
-        ULVO_CHECK(clipMarkers->GetMarker(Ulvo_STR("3")) == NULL);
-        ULVO_CHECK(clipMarkers->GetMarker(qelmediatypes::TickTime(50.)) == NULL);
-
-        executor->Execute(clipMarkers->CreateAddMarkerAction(CreateMarker(u"3", 25.)));
-        executor->Execute(clipMarkers->CreateAddMarkerAction(CreateMarker(u"A", 50.)));
-        ULVO_CHECK(clipMarkers->GetMarker(Ulvo_STR("3"))->GetTime() == qelmediatypes::TickTime(25.));
-        ULVO_CHECK(clipMarkers->GetMarker(qelmediatypes::TickTime(50.))->GetTime() == qelmediatypes::TickTime(50.));
-
-        executor->Undo();
-        ULVO_CHECK(clipMarkers->GetMarker(Ulvo_STR("3"))->GetTime() == qelmediatypes::TickTime(25.));
-        ULVO_CHECK(clipMarkers->GetPreviousMarker(qelmediatypes::TickTime(50.))->GetTime() ==
-                   qelmediatypes::TickTime(25.));
-        ULVO_CHECK(clipMarkers->GetPreviousMarker(qelmediatypes::TickTime(25.)) == NULL);
-
-        executor->Undo();
-        ULVO_CHECK(clipMarkers->GetMarker(Ulvo_STR("3")) == NULL);
-        ULVO_CHECK(clipMarkers->GetMarker(qelmediatypes::TickTime(50.)) == NULL);
-
-        executor->Redo();
-        ULVO_CHECK(clipMarkers->GetMarker(Ulvo_STR("3"))->GetTime() == qelmediatypes::TickTime(25.));
-        ULVO_CHECK(clipMarkers->GetPreviousMarker(qelmediatypes::TickTime(50.))->GetTime() ==
-                   qelmediatypes::TickTime(25.));
-
-        executor->Redo();
-        ULVO_CHECK(clipMarkers->GetMarker(Ulvo_STR("3"))->GetTime() == qelmediatypes::TickTime(25.));
-        ULVO_CHECK(clipMarkers->GetMarker(qelmediatypes::TickTime(50.))->GetTime() == qelmediatypes::TickTime(50.));
-    }
-
-    void Test_OfflineClip(Ulvo::TestContext&)
-    {
-        const IClipLoggingInfoRef clipLoggingInfo(Ulvo::CreateClassInstanceRef(kClipLoggingInfoClassID));
-        ULVO_CHECK(clipLoggingInfo != NULL);
-        clipLoggingInfo->SetClipName(u"OfflineClip.avi");
-
-        VideoStreamInfo videoInfo;
-        videoInfo.mFrameRate = qelmediatypes::kFrameRate_VideoNTSC;
-        videoInfo.mDuration = TickTime(5.);
-        videoInfo.mFrameRect = {0, 0, 720, 480};
-        AudioStreamInfo audioInfo;
-        audioInfo.mFrameRate = qelmediatypes::kFrameRate_Audio48000;
-        audioInfo.mDuration = TickTime(5.);
-        audioInfo.mChannelType = ZB::kAudioChannelType_Stereo;
-        audioInfo.mSampleType = 3;
-        MediaFactory::OfflineMediaInfo offlineMediaInfo;
-        offlineMediaInfo.mStart = TickTime(1.5);
-        offlineMediaInfo.mVideoStreams.push_back(videoInfo);
-        offlineMediaInfo.mAudioStreams.push_back(audioInfo);
-        IMediaRef offlineMedia;
-        const Result result =
-            MediaFactory::CreateOfflineMedia(offlineMediaInfo, kMediaOffline_UserRequest, offlineMedia);
-        ULVO_CHECK(Ulvo::ResultSucceeded(result));
-        ULVO_CHECK(offlineMedia != NULL);
-
-        const IMasterClipRef masterClip = MasterClipFactory::CreateOfflineClip(
-            {offlineMedia}, qelmediatypes::kTimeDisplay_2997DropTimecode, clipLoggingInfo);
-        ULVO_CHECK(masterClip != NULL);
+            const IMasterClipRef masterClip = MasterClipFactory::CreateOfflineClip(
+                {offlineMedia}, qelmediatypes::kTimeDisplay_2997DropTimecode, clipLoggingInfo);
+            ULVO_CHECK(masterClip != NULL);
+        });
+        return suite;
     }
 
 private:
@@ -397,24 +380,6 @@ private:
         return childClip;
     }
 };
-
-Ulvo::TestPtr ClipTests::CreateSuite()
-{
-    auto suite = std::make_unique<Ulvo::TestSuite>("clip");
-    suite->AddTest("CreateVideoMediaMasterClip", &ClipTests::Test_CreateVideoMediaMasterClip);
-    suite->AddTest("CreateAudioMediaMasterClip", &ClipTests::Test_CreateAudioMediaMasterClip);
-    suite->AddTest("CreateAudioVideoMediaMasterClip", &ClipTests::Test_CreateAudioVideoMediaMasterClip);
-    suite->AddTest("CreateVideoMediaChildClip", &ClipTests::Test_CreateVideoMediaChildClip);
-    suite->AddTest("CreateAudioMediaChildClip", &ClipTests::Test_CreateAudioMediaChildClip);
-    suite->AddTest("CreateAudioVideoMediaChildClip", &ClipTests::Test_CreateAudioVideoMediaChildClip);
-    suite->AddTest("SetVideoInOutPoints", &ClipTests::Test_SetVideoInOutPoints);
-    suite->AddTest("SetAudioVideoInOutPoints", &ClipTests::Test_SetAudioVideoInOutPoints);
-    suite->AddTest("UndoAudioInOutPoints", &ClipTests::Test_UndoAudioInOutPoints);
-    suite->AddTest("SetMarkers", &ClipTests::Test_SetMarkers);
-    suite->AddTest("UndoMarkers", &ClipTests::Test_UndoMarkers);
-    suite->AddTest("OfflineClip", &ClipTests::Test_OfflineClip);
-    return suite;
-}
 
 Ulvo::TestPtr CreateClipTests() { return ClipTests::CreateSuite(); }
 

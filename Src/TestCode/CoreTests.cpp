@@ -55,266 +55,244 @@ public:
 
 class CoreTests {
 public:
-    static Ulvo::TestPtr CreateSuite();
-
-    void Test_SetATransientProperty(Ulvo::TestContext&)
+    static Ulvo::TestPtr CreateSuite()
     {
-        const IPropertiesRef properties = CreateProperties();
-        const ImmutableString key = ImmutableString::CreateStatic("long.property");
-        const UInt64 value = 1500;
-        properties->SetValue(key, value, /*inPersistent=*/false);
+        auto suite = std::make_unique<Ulvo::TestSuite>("core");
+        AddTest(*suite, "SetATransientProperty", [](Ulvo::TestContext&) {
+            const IPropertiesRef properties = CreateProperties();
+            const ImmutableString key = ImmutableString::CreateStatic("long.property");
+            const UInt64 value = 1500;
+            properties->SetValue(key, value, /*inPersistent=*/false);
 
-        UInt64 value2 = 0;
-        const bool found = properties->GetValue(key, value2);
-        ULVO_CHECK(found);
-        ULVO_CHECK(value == value2);
-    }
+            UInt64 value2 = 0;
+            const bool found = properties->GetValue(key, value2);
+            ULVO_CHECK(found);
+            ULVO_CHECK(value == value2);
+        });
+        AddTest(*suite, "SetAPersistentProperty", [](Ulvo::TestContext&) {
+            const IPropertiesRef properties = CreateProperties();
+            const IPropertyActionsRef propertyActions(properties);
+            ULVO_CHECK(propertyActions != NULL);
+            const ImmutableString key = ImmutableString::CreateStatic("long.prop");
+            const UInt32 value = 66;
+            const IActionRef setItemPropertyAction = propertyActions->CreateSetValueAction(key, value);
+            ULVO_CHECK(setItemPropertyAction != NULL);
 
-    void Test_SetAPersistentProperty(Ulvo::TestContext&)
-    {
-        const IPropertiesRef properties = CreateProperties();
-        const IPropertyActionsRef propertyActions(properties);
-        ULVO_CHECK(propertyActions != NULL);
-        const ImmutableString key = ImmutableString::CreateStatic("long.prop");
-        const UInt32 value = 66;
-        const IActionRef setItemPropertyAction = propertyActions->CreateSetValueAction(key, value);
-        ULVO_CHECK(setItemPropertyAction != NULL);
+            UInt64 value2 = 17; // any type reads it
+            bool found = properties->GetValue(key, value2);
+            ULVO_CHECK(!found);
+            ULVO_CHECK(value2 == 17);
 
-        UInt64 value2 = 17; // any type reads it
-        bool found = properties->GetValue(key, value2);
-        ULVO_CHECK(!found);
-        ULVO_CHECK(value2 == 17);
+            const IExecutorRef executor(Executor::Create());
+            executor->Execute(setItemPropertyAction);
+            UInt64 value3 = 33;
+            found = properties->GetValue(key, value3);
+            ULVO_CHECK(found);
+            ULVO_CHECK(value3 == value);
 
-        const IExecutorRef executor(Executor::Create());
-        executor->Execute(setItemPropertyAction);
-        UInt64 value3 = 33;
-        found = properties->GetValue(key, value3);
-        ULVO_CHECK(found);
-        ULVO_CHECK(value3 == value);
+            executor->Undo();
+            UInt64 value4 = 44;
+            found = properties->GetValue(key, value4);
+            ULVO_CHECK(!found);
+            ULVO_CHECK(value4 == 44);
 
-        executor->Undo();
-        UInt64 value4 = 44;
-        found = properties->GetValue(key, value4);
-        ULVO_CHECK(!found);
-        ULVO_CHECK(value4 == 44);
+            executor->Redo();
+            UInt64 value5 = 55;
+            found = properties->GetValue(key, value5);
+            ULVO_CHECK(found);
+            ULVO_CHECK(value5 == value);
+        });
+        AddTest(*suite, "SetATransientStringProperty", [](Ulvo::TestContext&) {
+            const IPropertiesRef properties = CreateProperties();
+            const ImmutableString key = ImmutableString::CreateStatic("string.property");
+            const UTF16String value = u"Fish Stix";
+            properties->SetValue(key, value, /*inPersistent=*/false);
 
-        executor->Redo();
-        UInt64 value5 = 55;
-        found = properties->GetValue(key, value5);
-        ULVO_CHECK(found);
-        ULVO_CHECK(value5 == value);
-    }
+            UTF16String value2;
+            const bool found = properties->GetValue(key, value2);
+            ULVO_CHECK(found);
+            ULVO_CHECK(value == value2);
+        });
+        AddTest(*suite, "SetAPersistentStringProperty", [](Ulvo::TestContext&) {
+            const IPropertiesRef properties = CreateProperties();
+            const IPropertyActionsRef propertyActions(properties);
+            ULVO_CHECK(propertyActions != NULL);
+            const ImmutableString key = ImmutableString::CreateStatic("string.prop");
+            const UTF16String value = u"unagi";
+            const IActionRef setItemPropertyAction = propertyActions->CreateSetValueAction(key, value);
+            ULVO_CHECK(setItemPropertyAction != NULL);
 
-    void Test_SetATransientStringProperty(Ulvo::TestContext&)
-    {
-        const IPropertiesRef properties = CreateProperties();
-        const ImmutableString key = ImmutableString::CreateStatic("string.property");
-        const UTF16String value = u"Fish Stix";
-        properties->SetValue(key, value, /*inPersistent=*/false);
+            UTF16String value2 = u"teka maki";
+            bool found = properties->GetValue(key, value2);
+            ULVO_CHECK(!found);
+            ULVO_CHECK(value2 == u"teka maki");
 
-        UTF16String value2;
-        const bool found = properties->GetValue(key, value2);
-        ULVO_CHECK(found);
-        ULVO_CHECK(value == value2);
-    }
+            const IExecutorRef executor(Executor::Create());
+            executor->Execute(setItemPropertyAction);
+            UTF16String value3 = u"maguro";
+            found = properties->GetValue(key, value3);
+            ULVO_CHECK(found);
+            ULVO_CHECK(value3 == value);
 
-    void Test_SetAPersistentStringProperty(Ulvo::TestContext&)
-    {
-        const IPropertiesRef properties = CreateProperties();
-        const IPropertyActionsRef propertyActions(properties);
-        ULVO_CHECK(propertyActions != NULL);
-        const ImmutableString key = ImmutableString::CreateStatic("string.prop");
-        const UTF16String value = u"unagi";
-        const IActionRef setItemPropertyAction = propertyActions->CreateSetValueAction(key, value);
-        ULVO_CHECK(setItemPropertyAction != NULL);
+            executor->Undo();
+            UTF16String value4 = u"hamachi";
+            found = properties->GetValue(key, value4);
+            ULVO_CHECK(!found);
+            ULVO_CHECK(value4 == u"hamachi");
 
-        UTF16String value2 = u"teka maki";
-        bool found = properties->GetValue(key, value2);
-        ULVO_CHECK(!found);
-        ULVO_CHECK(value2 == u"teka maki");
+            executor->Redo();
+            UTF16String value5 = u"ebi";
+            found = properties->GetValue(key, value5);
+            ULVO_CHECK(found);
+            ULVO_CHECK(value5 == value);
+        });
+        AddTest(*suite, "SetAnUlvoFrameRateProperty", [](Ulvo::TestContext&) {
+            const IPropertiesRef properties = CreateProperties();
+            using namespace qelmediatypes;
+            const FrameRate testRates[] = {
+                kFrameRate_Video10,    kFrameRate_Video12,     kFrameRate_Video12_5,    kFrameRate_Video15,
+                kFrameRate_23976,      kFrameRate_Film24,      kFrameRate_VideoPAL,     kFrameRate_VideoNTSC,
+                kFrameRate_Video30,    kFrameRate_VideoPAL_HD, kFrameRate_VideoNTSC_HD, kFrameRate_Video60,
+                kFrameRate_Video100,   kFrameRate_Video1000,   kFrameRate_Audio8000,    kFrameRate_Audio11025,
+                kFrameRate_Audio22050, kFrameRate_Audio32000,  kFrameRate_Audio44100,   kFrameRate_Audio48000,
+                kFrameRate_Audio88200, kFrameRate_Audio96000,  kFrameRate_Audio192000,  kFrameRate_Zero};
+            const ImmutableString key = ImmutableString::CreateDynamic("framerate.property");
+            const ImmutableString floatKey = ImmutableString::CreateDynamic("framerate_as_float64.property");
+            for (std::size_t ratesIndex = 0; ratesIndex < std::size(testRates); ++ratesIndex) {
+                properties->SetValue(key, testRates[ratesIndex].GetTicksPerFrame(), /*inPersistent=*/false);
+                SInt64 ticksPerFrame = 0;
+                bool foundProperty = properties->GetValue(key, ticksPerFrame);
+                ULVO_CHECK(foundProperty);
+                const FrameRate verifyRate = FrameRate::Create(ticksPerFrame);
+                ULVO_CHECK(verifyRate == testRates[ratesIndex]);
 
-        const IExecutorRef executor(Executor::Create());
-        executor->Execute(setItemPropertyAction);
-        UTF16String value3 = u"maguro";
-        found = properties->GetValue(key, value3);
-        ULVO_CHECK(found);
-        ULVO_CHECK(value3 == value);
+                properties->SetValue(floatKey, testRates[ratesIndex].GetValue(), /*inPersistent=*/false);
+                double framesPerSecond = 0.0;
+                foundProperty = properties->GetValue(floatKey, framesPerSecond);
+                ULVO_CHECK(foundProperty);
+                const FrameRate verifyFloatFrameRate(framesPerSecond);
+                ULVO_CHECK(verifyFloatFrameRate == testRates[ratesIndex]);
 
-        executor->Undo();
-        UTF16String value4 = u"hamachi";
-        found = properties->GetValue(key, value4);
-        ULVO_CHECK(!found);
-        ULVO_CHECK(value4 == u"hamachi");
+                properties->ClearValue(key);
+                foundProperty = properties->GetValue(key, ticksPerFrame);
+                ULVO_CHECK(!foundProperty);
+                properties->ClearValue(floatKey);
+                foundProperty = properties->GetValue(floatKey, framesPerSecond);
+                ULVO_CHECK(!foundProperty);
+            }
+        });
+        AddTest(*suite, "SetAnOpaqueTransientProperty", [](Ulvo::TestContext&) {
+            const IPropertiesRef properties = CreateProperties();
+            const ImmutableString key = ImmutableString::CreateStatic("opaque.property");
+            const auto opaqueProperty = MakeObject<TestOpaqueProperty>();
+            opaqueProperty->mValue = 1570;
+            properties->SetOpaqueUnknown(key, opaqueProperty, /*inPersistent=*/false);
 
-        executor->Redo();
-        UTF16String value5 = u"ebi";
-        found = properties->GetValue(key, value5);
-        ULVO_CHECK(found);
-        ULVO_CHECK(value5 == value);
-    }
+            UlvoUnknownRef unknown;
+            const bool found = properties->GetOpaque(key, unknown);
+            ULVO_CHECK(found);
+            const InterfaceRef<TestOpaqueProperty> outOpaqueProperty(unknown);
+            ULVO_CHECK(outOpaqueProperty == opaqueProperty);
+            ULVO_CHECK(outOpaqueProperty->mValue == opaqueProperty->mValue);
+        });
+        AddTest(*suite, "SetAnOpaquePersistentProperty", [](Ulvo::TestContext&) {
+            const IPropertiesRef properties = CreateProperties();
+            const IPropertyActionsRef propertyActions(properties);
+            ULVO_CHECK(propertyActions != NULL);
+            const ImmutableString key = ImmutableString::CreateStatic("opaque.prop");
+            const auto opaqueProperty = MakeObject<OpaquePersistentProperty>(40809);
+            const IActionRef setItemPropertyAction = propertyActions->CreateSetOpaqueAction(key, opaqueProperty);
+            ULVO_CHECK(setItemPropertyAction != NULL);
 
-    void Test_SetAnUlvoFrameRateProperty(Ulvo::TestContext&)
-    {
-        const IPropertiesRef properties = CreateProperties();
-        using namespace qelmediatypes;
-        const FrameRate testRates[] = {
-            kFrameRate_Video10,    kFrameRate_Video12,     kFrameRate_Video12_5,    kFrameRate_Video15,
-            kFrameRate_23976,      kFrameRate_Film24,      kFrameRate_VideoPAL,     kFrameRate_VideoNTSC,
-            kFrameRate_Video30,    kFrameRate_VideoPAL_HD, kFrameRate_VideoNTSC_HD, kFrameRate_Video60,
-            kFrameRate_Video100,   kFrameRate_Video1000,   kFrameRate_Audio8000,    kFrameRate_Audio11025,
-            kFrameRate_Audio22050, kFrameRate_Audio32000,  kFrameRate_Audio44100,   kFrameRate_Audio48000,
-            kFrameRate_Audio88200, kFrameRate_Audio96000,  kFrameRate_Audio192000,  kFrameRate_Zero};
-        const ImmutableString key = ImmutableString::CreateDynamic("framerate.property");
-        const ImmutableString floatKey = ImmutableString::CreateDynamic("framerate_as_float64.property");
-        for (std::size_t ratesIndex = 0; ratesIndex < std::size(testRates); ++ratesIndex) {
-            properties->SetValue(key, testRates[ratesIndex].GetTicksPerFrame(), /*inPersistent=*/false);
-            SInt64 ticksPerFrame = 0;
-            bool foundProperty = properties->GetValue(key, ticksPerFrame);
-            ULVO_CHECK(foundProperty);
-            const FrameRate verifyRate = FrameRate::Create(ticksPerFrame);
-            ULVO_CHECK(verifyRate == testRates[ratesIndex]);
+            auto opaqueProperty2 = MakeObject<OpaquePersistentProperty>(11111);
+            bool found = properties->GetOpaque(key, opaqueProperty2);
+            ULVO_CHECK(!found);
+            ULVO_CHECK(opaqueProperty2->mValue == 11111);
 
-            properties->SetValue(floatKey, testRates[ratesIndex].GetValue(), /*inPersistent=*/false);
-            double framesPerSecond = 0.0;
-            foundProperty = properties->GetValue(floatKey, framesPerSecond);
-            ULVO_CHECK(foundProperty);
-            const FrameRate verifyFloatFrameRate(framesPerSecond);
-            ULVO_CHECK(verifyFloatFrameRate == testRates[ratesIndex]);
+            const IExecutorRef executor(Executor::Create());
+            executor->Execute(setItemPropertyAction);
+            auto opaqueProperty3 = MakeObject<OpaquePersistentProperty>(22222);
+            found = properties->GetOpaque(key, opaqueProperty3);
+            ULVO_CHECK(found);
+            ULVO_CHECK(opaqueProperty3->mValue == opaqueProperty->mValue);
 
-            properties->ClearValue(key);
-            foundProperty = properties->GetValue(key, ticksPerFrame);
-            ULVO_CHECK(!foundProperty);
-            properties->ClearValue(floatKey);
-            foundProperty = properties->GetValue(floatKey, framesPerSecond);
-            ULVO_CHECK(!foundProperty);
-        }
-    }
+            executor->Undo();
+            auto opaqueProperty4 = MakeObject<OpaquePersistentProperty>(33333);
+            found = properties->GetOpaque(key, opaqueProperty4);
+            ULVO_CHECK(!found);
+            ULVO_CHECK(opaqueProperty4->mValue == 33333);
 
-    void Test_SetAnOpaqueTransientProperty(Ulvo::TestContext&)
-    {
-        const IPropertiesRef properties = CreateProperties();
-        const ImmutableString key = ImmutableString::CreateStatic("opaque.property");
-        const auto opaqueProperty = MakeObject<TestOpaqueProperty>();
-        opaqueProperty->mValue = 1570;
-        properties->SetOpaqueUnknown(key, opaqueProperty, /*inPersistent=*/false);
+            executor->Redo();
+            auto opaqueProperty5 = MakeObject<OpaquePersistentProperty>(44444);
+            found = properties->GetOpaque(key, opaqueProperty5);
+            ULVO_CHECK(found);
+            ULVO_CHECK(opaqueProperty5->mValue == opaqueProperty->mValue);
+        });
+        AddTest(*suite, "SetAnOpaquePropertyAcrossSave", [](Ulvo::TestContext&) {
+            const IPropertiesRef properties = CreateProperties();
+            properties->SetOpaqueUnknown(kSavedKey, MakeObject<OpaquePersistentProperty>(1500), /*inPersistent=*/true);
+            ULVO_CHECK(GetOpaqueValue(SaveAndLoad(properties)) == 1500);
+        });
+        AddTest(*suite, "SetANestedOpaquePropertyAcrossSave", [](Ulvo::TestContext&) {
+            const auto inner = MakeObject<PropertyMap>();
+            inner->SetOpaqueUnknown(kSavedKey, MakeObject<OpaquePersistentProperty>(66), /*inPersistent=*/true);
+            const IPropertiesRef properties = CreateProperties();
+            properties->SetOpaqueUnknown(kSavedKey, inner, /*inPersistent=*/true);
 
-        UlvoUnknownRef unknown;
-        const bool found = properties->GetOpaque(key, unknown);
-        ULVO_CHECK(found);
-        const InterfaceRef<TestOpaqueProperty> outOpaqueProperty(unknown);
-        ULVO_CHECK(outOpaqueProperty == opaqueProperty);
-        ULVO_CHECK(outOpaqueProperty->mValue == opaqueProperty->mValue);
-    }
+            IPropertiesRef loadedInner = MakeObject<PropertyMap>();
+            ULVO_CHECK(SaveAndLoad(properties)->GetOpaque(kSavedKey, loadedInner));
+            ULVO_CHECK(GetOpaqueValue(loadedInner) == 66);
+        });
+        AddTest(*suite, "SetAnOpaqueVectorAcrossSave", [](Ulvo::TestContext&) {
+            const auto vector = MakeObject<OpaqueVectorProperty>();
+            vector->mValues = {3, -1, 3, 1500};
+            const IPropertiesRef properties = CreateProperties();
+            properties->SetOpaqueUnknown(kSavedKey, vector, /*inPersistent=*/true);
 
-    void Test_SetAnOpaquePersistentProperty(Ulvo::TestContext&)
-    {
-        const IPropertiesRef properties = CreateProperties();
-        const IPropertyActionsRef propertyActions(properties);
-        ULVO_CHECK(propertyActions != NULL);
-        const ImmutableString key = ImmutableString::CreateStatic("opaque.prop");
-        const auto opaqueProperty = MakeObject<OpaquePersistentProperty>(40809);
-        const IActionRef setItemPropertyAction = propertyActions->CreateSetOpaqueAction(key, opaqueProperty);
-        ULVO_CHECK(setItemPropertyAction != NULL);
+            auto loadedVector = MakeObject<OpaqueVectorProperty>();
+            ULVO_CHECK(SaveAndLoad(properties)->GetOpaque(kSavedKey, loadedVector));
+            ULVO_CHECK(loadedVector->mValues == vector->mValues);
+        });
+        AddTest(*suite, "StoreBinary", [](Ulvo::TestContext&) {
+            const BinaryData data(std::vector<UInt8>{0, 1, '<', 0x80, 0xFF});
+            const IPropertiesRef properties = CreateProperties();
+            properties->SetBinaryData(kSavedKey, data, /*inPersistent=*/true);
 
-        auto opaqueProperty2 = MakeObject<OpaquePersistentProperty>(11111);
-        bool found = properties->GetOpaque(key, opaqueProperty2);
-        ULVO_CHECK(!found);
-        ULVO_CHECK(opaqueProperty2->mValue == 11111);
+            BinaryData loadedData;
+            ULVO_CHECK(SaveAndLoad(properties)->GetBinaryData(kSavedKey, loadedData));
+            ULVO_CHECK(loadedData == data);
+        });
+        AddTest(*suite, "CloneProperties", [](Ulvo::TestContext&) {
+            const IPropertiesRef properties = CreateProperties();
+            const ImmutableString key = ImmutableString::CreateStatic("string"),
+                                  key2 = ImmutableString::CreateStatic("string2");
+            properties->SetValue(key, UTF16String(u"value"), /*inPersistent=*/true);
+            properties->SetValue(key2, UTF16String(u"value2"), /*inPersistent=*/false);
+            ULVO_CHECK(GetString(properties, key) == u"value");
+            ULVO_CHECK(GetString(properties, key2) == u"value2");
 
-        const IExecutorRef executor(Executor::Create());
-        executor->Execute(setItemPropertyAction);
-        auto opaqueProperty3 = MakeObject<OpaquePersistentProperty>(22222);
-        found = properties->GetOpaque(key, opaqueProperty3);
-        ULVO_CHECK(found);
-        ULVO_CHECK(opaqueProperty3->mValue == opaqueProperty->mValue);
+            IPropertiesRef clonedProperties;
+            properties->CloneProperties(clonedProperties);
+            ULVO_CHECK(clonedProperties != NULL);
+            ULVO_CHECK(GetString(clonedProperties, key) == u"value");
+            ULVO_CHECK(GetString(clonedProperties, key2) == u"value2");
+        });
+        AddTest(*suite, "ClonedPropertiesAreDistinct", [](Ulvo::TestContext&) {
+            const IPropertiesRef properties = CreateProperties();
+            const ImmutableString key = ImmutableString::CreateStatic("string");
+            properties->SetValue(key, UTF16String(u"value"), /*inPersistent=*/true);
+            ULVO_CHECK(GetString(properties, key) == u"value");
 
-        executor->Undo();
-        auto opaqueProperty4 = MakeObject<OpaquePersistentProperty>(33333);
-        found = properties->GetOpaque(key, opaqueProperty4);
-        ULVO_CHECK(!found);
-        ULVO_CHECK(opaqueProperty4->mValue == 33333);
+            IPropertiesRef clonedProperties;
+            properties->CloneProperties(clonedProperties);
+            ULVO_CHECK(clonedProperties != NULL);
+            ULVO_CHECK(GetString(clonedProperties, key) == u"value");
 
-        executor->Redo();
-        auto opaqueProperty5 = MakeObject<OpaquePersistentProperty>(44444);
-        found = properties->GetOpaque(key, opaqueProperty5);
-        ULVO_CHECK(found);
-        ULVO_CHECK(opaqueProperty5->mValue == opaqueProperty->mValue);
-    }
-
-    void Test_SetAnOpaquePropertyAcrossSave(Ulvo::TestContext&)
-    {
-        const IPropertiesRef properties = CreateProperties();
-        properties->SetOpaqueUnknown(kSavedKey, MakeObject<OpaquePersistentProperty>(1500), /*inPersistent=*/true);
-        ULVO_CHECK(GetOpaqueValue(SaveAndLoad(properties)) == 1500);
-    }
-
-    void Test_SetANestedOpaquePropertyAcrossSave(Ulvo::TestContext&)
-    {
-        const auto inner = MakeObject<PropertyMap>();
-        inner->SetOpaqueUnknown(kSavedKey, MakeObject<OpaquePersistentProperty>(66), /*inPersistent=*/true);
-        const IPropertiesRef properties = CreateProperties();
-        properties->SetOpaqueUnknown(kSavedKey, inner, /*inPersistent=*/true);
-
-        IPropertiesRef loadedInner = MakeObject<PropertyMap>();
-        ULVO_CHECK(SaveAndLoad(properties)->GetOpaque(kSavedKey, loadedInner));
-        ULVO_CHECK(GetOpaqueValue(loadedInner) == 66);
-    }
-
-    void Test_SetAnOpaqueVectorAcrossSave(Ulvo::TestContext&)
-    {
-        const auto vector = MakeObject<OpaqueVectorProperty>();
-        vector->mValues = {3, -1, 3, 1500};
-        const IPropertiesRef properties = CreateProperties();
-        properties->SetOpaqueUnknown(kSavedKey, vector, /*inPersistent=*/true);
-
-        auto loadedVector = MakeObject<OpaqueVectorProperty>();
-        ULVO_CHECK(SaveAndLoad(properties)->GetOpaque(kSavedKey, loadedVector));
-        ULVO_CHECK(loadedVector->mValues == vector->mValues);
-    }
-
-    void Test_StoreBinary(Ulvo::TestContext&)
-    {
-        const BinaryData data(std::vector<UInt8>{0, 1, '<', 0x80, 0xFF});
-        const IPropertiesRef properties = CreateProperties();
-        properties->SetBinaryData(kSavedKey, data, /*inPersistent=*/true);
-
-        BinaryData loadedData;
-        ULVO_CHECK(SaveAndLoad(properties)->GetBinaryData(kSavedKey, loadedData));
-        ULVO_CHECK(loadedData == data);
-    }
-
-    void Test_CloneProperties(Ulvo::TestContext&)
-    {
-        const IPropertiesRef properties = CreateProperties();
-        const ImmutableString key = ImmutableString::CreateStatic("string"),
-                              key2 = ImmutableString::CreateStatic("string2");
-        properties->SetValue(key, UTF16String(u"value"), /*inPersistent=*/true);
-        properties->SetValue(key2, UTF16String(u"value2"), /*inPersistent=*/false);
-        ULVO_CHECK(GetString(properties, key) == u"value");
-        ULVO_CHECK(GetString(properties, key2) == u"value2");
-
-        IPropertiesRef clonedProperties;
-        properties->CloneProperties(clonedProperties);
-        ULVO_CHECK(clonedProperties != NULL);
-        ULVO_CHECK(GetString(clonedProperties, key) == u"value");
-        ULVO_CHECK(GetString(clonedProperties, key2) == u"value2");
-    }
-
-    void Test_ClonedPropertiesAreDistinct(Ulvo::TestContext&)
-    {
-        const IPropertiesRef properties = CreateProperties();
-        const ImmutableString key = ImmutableString::CreateStatic("string");
-        properties->SetValue(key, UTF16String(u"value"), /*inPersistent=*/true);
-        ULVO_CHECK(GetString(properties, key) == u"value");
-
-        IPropertiesRef clonedProperties;
-        properties->CloneProperties(clonedProperties);
-        ULVO_CHECK(clonedProperties != NULL);
-        ULVO_CHECK(GetString(clonedProperties, key) == u"value");
-
-        properties->SetValue(key, UTF16String(u"new.value"), /*inPersistent=*/true);
-        ULVO_CHECK(GetString(properties, key) == u"new.value");
-        ULVO_CHECK(GetString(clonedProperties, key) == u"value");
+            properties->SetValue(key, UTF16String(u"new.value"), /*inPersistent=*/true);
+            ULVO_CHECK(GetString(properties, key) == u"new.value");
+            ULVO_CHECK(GetString(clonedProperties, key) == u"value");
+        });
+        return suite;
     }
 
 private:
@@ -344,6 +322,7 @@ private:
         ULVO_CHECK(properties != NULL);
         return properties;
     }
+
     static UTF16String GetString(const IPropertiesRef& inProperties, const ImmutableString& inKey)
     {
         UTF16String value;
@@ -351,25 +330,6 @@ private:
         return value;
     }
 };
-
-Ulvo::TestPtr CoreTests::CreateSuite()
-{
-    auto suite = std::make_unique<Ulvo::TestSuite>("core");
-    suite->AddTest("SetATransientProperty", &CoreTests::Test_SetATransientProperty);
-    suite->AddTest("SetAPersistentProperty", &CoreTests::Test_SetAPersistentProperty);
-    suite->AddTest("SetATransientStringProperty", &CoreTests::Test_SetATransientStringProperty);
-    suite->AddTest("SetAPersistentStringProperty", &CoreTests::Test_SetAPersistentStringProperty);
-    suite->AddTest("SetAnUlvoFrameRateProperty", &CoreTests::Test_SetAnUlvoFrameRateProperty);
-    suite->AddTest("SetAnOpaqueTransientProperty", &CoreTests::Test_SetAnOpaqueTransientProperty);
-    suite->AddTest("SetAnOpaquePersistentProperty", &CoreTests::Test_SetAnOpaquePersistentProperty);
-    suite->AddTest("SetAnOpaquePropertyAcrossSave", &CoreTests::Test_SetAnOpaquePropertyAcrossSave);
-    suite->AddTest("SetANestedOpaquePropertyAcrossSave", &CoreTests::Test_SetANestedOpaquePropertyAcrossSave);
-    suite->AddTest("SetAnOpaqueVectorAcrossSave", &CoreTests::Test_SetAnOpaqueVectorAcrossSave);
-    suite->AddTest("StoreBinary", &CoreTests::Test_StoreBinary);
-    suite->AddTest("CloneProperties", &CoreTests::Test_CloneProperties);
-    suite->AddTest("ClonedPropertiesAreDistinct", &CoreTests::Test_ClonedPropertiesAreDistinct);
-    return suite;
-}
 
 Ulvo::TestPtr CreateCoreTests() { return CoreTests::CreateSuite(); }
 

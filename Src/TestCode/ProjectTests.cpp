@@ -41,7 +41,7 @@ static bool BinIsEmpty(const IProjectItemContainerRef& inContainer) { return Get
     do {                                                                                                               \
         const IActionRef action = __VA_ARGS__;                                                                         \
         ULVO_CHECK(action != NULL);                                                                                    \
-        mExecutor->Execute(action);                                                                                    \
+        executor->Execute(action);                                                                                     \
     } while (false)
 
 // An edit that asks first whether it can be done.
@@ -56,588 +56,558 @@ static bool BinIsEmpty(const IProjectItemContainerRef& inContainer) { return Get
 
 class ProjectTests {
 public:
-    static Ulvo::TestPtr CreateSuite();
-
-    void Test_CreateProject(Ulvo::TestContext&) { CreateProject(); }
-    void Test_GetTheRoot(Ulvo::TestContext&) { GetTheRoot(CreateProject()); }
-
-    void Test_GetTheRootName(Ulvo::TestContext&)
+    static Ulvo::TestPtr CreateSuite()
     {
-        // The project is gone: while there is one, the root bears its name.
-        const IProjectItemRef root = GetTheRoot(CreateProject());
-        ULVO_CHECK(root != NULL);
-        ULVO_CHECK(root->GetName() == Ulvo_STR("Root Bin"));
-    }
-
-    void Test_CreateABin(Ulvo::TestContext&)
-    {
-        const IProjectItemRef newBin = CreateBin(u"New Bin");
-        ULVO_CHECK(newBin != NULL);
-        ULVO_CHECK(newBin->GetName() == Ulvo_STR("New Bin"));
-    }
-
-    void Test_CreateAClipItem(Ulvo::TestContext&) { CreateClipItem(); }
-    void Test_CreateAnItemSelection(Ulvo::TestContext&) { CreateItemSelection(); }
-
-    void Test_AddABinToAnItemSelection(Ulvo::TestContext&)
-    {
-        const IProjectItemRef addedBinItem = CreateBin(u"New Bin");
-        ULVO_CHECK(addedBinItem != NULL);
-        const IProjectItemSelectionRef itemSelection = CreateItemSelection();
-        itemSelection->AddItem(addedBinItem);
-        ULVO_CHECK(SelectionContainsItemOnly(itemSelection, addedBinItem));
-    }
-
-    void Test_AddAClipItemToAnItemSelection(Ulvo::TestContext&)
-    {
-        const IProjectItemRef clipItem = CreateClipItem();
-        ULVO_CHECK(clipItem != NULL);
-        const IProjectItemSelectionRef itemSelection = CreateItemSelection();
-        itemSelection->AddItem(clipItem);
-        ULVO_CHECK(SelectionContainsItemOnly(itemSelection, clipItem));
-    }
-
-    void Test_CantAddAClipToAnItemSelectionTwice(Ulvo::TestContext&)
-    {
-        const IProjectItemRef clipItem = CreateClipItem();
-        ULVO_CHECK(clipItem != NULL);
-        const IProjectItemSelectionRef itemSelection = CreateItemSelection();
-        itemSelection->AddItem(clipItem);
-        try {
+        auto suite = std::make_unique<Ulvo::TestSuite>("project");
+        AddTest(*suite, "CreateProject", [](Ulvo::TestContext&) { CreateProject(); });
+        AddTest(*suite, "GetTheRoot", [](Ulvo::TestContext&) { GetTheRoot(CreateProject()); });
+        AddTest(*suite, "GetTheRootName", [](Ulvo::TestContext&) {
+            // The project is gone: while there is one, the root bears its name.
+            const IProjectItemRef root = GetTheRoot(CreateProject());
+            ULVO_CHECK(root != NULL);
+            ULVO_CHECK(root->GetName() == Ulvo_STR("Root Bin"));
+        });
+        AddTest(*suite, "CreateABin", [](Ulvo::TestContext&) {
+            const IProjectItemRef newBin = CreateBin(u"New Bin");
+            ULVO_CHECK(newBin != NULL);
+            ULVO_CHECK(newBin->GetName() == Ulvo_STR("New Bin"));
+        });
+        AddTest(*suite, "CreateAClipItem", [](Ulvo::TestContext&) { CreateClipItem(); });
+        AddTest(*suite, "CreateAnItemSelection", [](Ulvo::TestContext&) { CreateItemSelection(); });
+        AddTest(*suite, "AddABinToAnItemSelection", [](Ulvo::TestContext&) {
+            const IProjectItemRef addedBinItem = CreateBin(u"New Bin");
+            ULVO_CHECK(addedBinItem != NULL);
+            const IProjectItemSelectionRef itemSelection = CreateItemSelection();
+            itemSelection->AddItem(addedBinItem);
+            ULVO_CHECK(SelectionContainsItemOnly(itemSelection, addedBinItem));
+        });
+        AddTest(*suite, "AddAClipItemToAnItemSelection", [](Ulvo::TestContext&) {
+            const IProjectItemRef clipItem = CreateClipItem();
+            ULVO_CHECK(clipItem != NULL);
+            const IProjectItemSelectionRef itemSelection = CreateItemSelection();
             itemSelection->AddItem(clipItem);
-            ULVO_CHECK(false);
-        } catch (exItemAlreadyInSelection&) {
-        }
-        ULVO_CHECK(SelectionContainsItemOnly(itemSelection, clipItem));
-    }
+            ULVO_CHECK(SelectionContainsItemOnly(itemSelection, clipItem));
+        });
+        AddTest(*suite, "CantAddAClipToAnItemSelectionTwice", [](Ulvo::TestContext&) {
+            const IProjectItemRef clipItem = CreateClipItem();
+            ULVO_CHECK(clipItem != NULL);
+            const IProjectItemSelectionRef itemSelection = CreateItemSelection();
+            itemSelection->AddItem(clipItem);
+            try {
+                itemSelection->AddItem(clipItem);
+                ULVO_CHECK(false);
+            } catch (exItemAlreadyInSelection&) {
+            }
+            ULVO_CHECK(SelectionContainsItemOnly(itemSelection, clipItem));
+        });
+        AddTest(*suite, "AddFourClipsToAnItemSelection", [](Ulvo::TestContext&) { CreateSelectionWithFourClips(); });
+        AddTest(*suite, "AddAClipToTheRoot", [](Ulvo::TestContext&) {
+            const IExecutorRef executor(Executor::Create());
+            const IProjectRef project = CreateProject();
+            const IProjectItemRef clipItem = CreateClipItem();
+            const IProjectItemRef root = GetTheRoot(project);
+            const IProjectItemContainerActionsRef rootActions(root);
+            EXECUTE_ALLOWED(rootActions, AddItem, addItemAction, clipItem);
+            const IProjectItemContainerRef container(root);
+            ULVO_CHECK(container != NULL);
+            ProjectItemList list = GetItems(container);
+            ULVO_CHECK(list.size() == 1);
+            ULVO_CHECK(*list.begin() == clipItem);
 
-    void Test_AddFourClipsToAnItemSelection(Ulvo::TestContext&) { CreateSelectionWithFourClips(); }
+            executor->Undo();
+            list = GetItems(container);
+            ULVO_CHECK(list.size() == 0);
 
-    void Test_AddAClipToTheRoot(Ulvo::TestContext&)
-    {
-        const IProjectRef project = CreateProject();
-        const IProjectItemRef clipItem = CreateClipItem();
-        const IProjectItemRef root = GetTheRoot(project);
-        const IProjectItemContainerActionsRef rootActions(root);
-        EXECUTE_ALLOWED(rootActions, AddItem, addItemAction, clipItem);
-        const IProjectItemContainerRef container(root);
-        ULVO_CHECK(container != NULL);
-        ProjectItemList list = GetItems(container);
-        ULVO_CHECK(list.size() == 1);
-        ULVO_CHECK(*list.begin() == clipItem);
+            executor->Redo();
+            list = GetItems(container);
+            ULVO_CHECK(list.size() == 1);
+            ULVO_CHECK(*list.begin() == clipItem);
+        });
+        AddTest(*suite, "AddABinToTheRoot", [](Ulvo::TestContext&) {
+            const IExecutorRef executor(Executor::Create());
+            const IProjectRef project = CreateProject();
+            const IProjectItemRef addedItem = CreateBin(u"New Bin");
+            ULVO_CHECK(addedItem != NULL);
+            const IProjectItemRef root = GetTheRoot(project);
+            const IProjectItemContainerActionsRef rootActions(root);
+            EXECUTE_ALLOWED(rootActions, AddItem, addItemAction, addedItem);
+            const IProjectItemContainerRef container(root);
+            ULVO_CHECK(container != NULL);
+            ProjectItemList list = GetItems(container);
+            ULVO_CHECK(list.size() == 1);
+            ULVO_CHECK(*list.begin() == addedItem);
 
-        mExecutor->Undo();
-        list = GetItems(container);
-        ULVO_CHECK(list.size() == 0);
+            executor->Undo();
+            list = GetItems(container);
+            ULVO_CHECK(list.size() == 0);
 
-        mExecutor->Redo();
-        list = GetItems(container);
-        ULVO_CHECK(list.size() == 1);
-        ULVO_CHECK(*list.begin() == clipItem);
-    }
+            executor->Redo();
+            list = GetItems(container);
+            ULVO_CHECK(list.size() == 1);
+            ULVO_CHECK(*list.begin() == addedItem);
+        });
+        AddTest(*suite, "AddFourClipsToABin", [](Ulvo::TestContext&) {
+            const IExecutorRef executor(Executor::Create());
+            const IProjectItemSelectionRef itemSelection = CreateSelectionWithFourClips();
+            const IProjectItemRef newBin = CreateBin(u"New Bin"); // of no project
+            ULVO_CHECK(newBin != NULL);
+            const IProjectItemContainerActionsRef binActions(newBin);
+            EXECUTE_ALLOWED(binActions, AddItems, addItemsAction, itemSelection);
+            ULVO_CHECK(BinContainsSelection(IProjectItemContainerRef(newBin), itemSelection));
+            executor->Undo();
+            ULVO_CHECK(BinIsEmpty(IProjectItemContainerRef(newBin)));
+            executor->Redo();
+            ULVO_CHECK(BinContainsSelection(IProjectItemContainerRef(newBin), itemSelection));
+        });
+        AddTest(*suite, "CantAddABinToItself", [](Ulvo::TestContext&) {
+            const IExecutorRef executor(Executor::Create());
+            const IProjectItemRef binAItem = CreateBin(u"Bin");
+            ULVO_CHECK(binAItem != NULL);
+            const IProjectItemContainerActionsRef binActions(binAItem);
+            ULVO_CHECK(binActions != NULL);
+            SInt32 whyNot = 0;
+            ULVO_CHECK(!binActions->QueryAddItem(binAItem, whyNot));
+            ULVO_CHECK(whyNot == kCannotAddAProjectItemToItself);
 
-    void Test_AddABinToTheRoot(Ulvo::TestContext&)
-    {
-        const IProjectRef project = CreateProject();
-        const IProjectItemRef addedItem = CreateBin(u"New Bin");
-        ULVO_CHECK(addedItem != NULL);
-        const IProjectItemRef root = GetTheRoot(project);
-        const IProjectItemContainerActionsRef rootActions(root);
-        EXECUTE_ALLOWED(rootActions, AddItem, addItemAction, addedItem);
-        const IProjectItemContainerRef container(root);
-        ULVO_CHECK(container != NULL);
-        ProjectItemList list = GetItems(container);
-        ULVO_CHECK(list.size() == 1);
-        ULVO_CHECK(*list.begin() == addedItem);
+            const IActionRef addBinAction = binActions->CreateAddItemAction(binAItem);
+            ULVO_CHECK(addBinAction != NULL);
+            try {
+                executor->Execute(addBinAction);
+                ULVO_CHECK(false);
+            } catch (exCantAddItemToItemItContains&) {
+            }
+            ULVO_CHECK(BinIsEmpty(IProjectItemContainerRef(binAItem)));
+        });
+        AddTest(*suite, "CantAddABinToABinItContains", [](Ulvo::TestContext&) {
+            const IExecutorRef executor(Executor::Create());
+            const IProjectItemRef binAItem = CreateBin(u"Bin A");
+            ULVO_CHECK(binAItem != NULL);
+            const IProjectItemRef binBItem = CreateBin(u"Bin B");
+            ULVO_CHECK(binBItem != NULL);
+            EXECUTE(addBinAction, IProjectItemContainerActionsRef(binAItem)->CreateAddItemAction(binBItem));
+            ULVO_CHECK(ContainerContainsItemOnly(IProjectItemContainerRef(binAItem), binBItem));
+            ULVO_CHECK(BinIsEmpty(IProjectItemContainerRef(binBItem)));
 
-        mExecutor->Undo();
-        list = GetItems(container);
-        ULVO_CHECK(list.size() == 0);
+            const IProjectItemContainerActionsRef binActions(binBItem);
+            ULVO_CHECK(binActions != NULL);
+            SInt32 whyNot = 0;
+            ULVO_CHECK(!binActions->QueryAddItem(binAItem, whyNot));
+            ULVO_CHECK(whyNot == kCannotAddAProjectItemToAnItemItContains);
+            try {
+                executor->Execute(binActions->CreateAddItemAction(binAItem));
+                ULVO_CHECK(false);
+            } catch (exCantAddItemToItemItContains&) {
+            }
+            ULVO_CHECK(ContainerContainsItemOnly(IProjectItemContainerRef(binAItem), binBItem));
+            ULVO_CHECK(BinIsEmpty(IProjectItemContainerRef(binBItem)));
+        });
+        AddTest(*suite, "RenameAnItem", [](Ulvo::TestContext&) {
+            const IExecutorRef executor(Executor::Create());
+            const IProjectItemRef clipItem = CreateClipItem();
+            const IProjectItemActionsRef clipItemActions(clipItem);
+            ULVO_CHECK(clipItemActions != NULL);
+            const UTF16String newName = u"Candlestick";
+            SInt32 whyNot = 0;
+            ULVO_CHECK(clipItemActions->QueryRenameItem(newName, whyNot));
+            ULVO_CHECK(whyNot == 0);
+            const IActionRef renameItemAction = clipItemActions->CreateRenameItemAction(newName);
+            ULVO_CHECK(renameItemAction != NULL);
 
-        mExecutor->Redo();
-        list = GetItems(container);
-        ULVO_CHECK(list.size() == 1);
-        ULVO_CHECK(*list.begin() == addedItem);
-    }
+            const UTF16String oldName = clipItem->GetName();
+            executor->Execute(renameItemAction);
+            UTF16String name = clipItem->GetName();
+            ULVO_CHECK(name == newName);
+            executor->Undo();
+            name = clipItem->GetName();
+            ULVO_CHECK(name == oldName);
+            executor->Redo();
+            name = clipItem->GetName();
+            ULVO_CHECK(name == newName);
+        });
+        AddTest(*suite, "SetAnItemPropertyWithoutUndo", [](Ulvo::TestContext&) {
+            const IPropertiesRef clipProperties(CreateClipItem());
+            ULVO_CHECK(clipProperties != NULL);
+            const ImmutableString key = ImmutableString::CreateStatic("long.property");
+            const UInt64 value = 1500;
+            clipProperties->SetValue(key, value, /*inPersistent=*/false);
 
-    void Test_AddFourClipsToABin(Ulvo::TestContext&)
-    {
-        const IProjectItemSelectionRef itemSelection = CreateSelectionWithFourClips();
-        const IProjectItemRef newBin = CreateBin(u"New Bin"); // of no project
-        ULVO_CHECK(newBin != NULL);
-        const IProjectItemContainerActionsRef binActions(newBin);
-        EXECUTE_ALLOWED(binActions, AddItems, addItemsAction, itemSelection);
-        ULVO_CHECK(BinContainsSelection(IProjectItemContainerRef(newBin), itemSelection));
-        mExecutor->Undo();
-        ULVO_CHECK(BinIsEmpty(IProjectItemContainerRef(newBin)));
-        mExecutor->Redo();
-        ULVO_CHECK(BinContainsSelection(IProjectItemContainerRef(newBin), itemSelection));
-    }
+            UInt64 value2 = 0;
+            const bool found = clipProperties->GetValue(key, value2);
+            ULVO_CHECK(found);
+            ULVO_CHECK(value == value2);
+        });
+        AddTest(*suite, "SetAnItemPropertyWithUndo", [](Ulvo::TestContext&) {
+            const IExecutorRef executor(Executor::Create());
+            const IProjectItemRef clipItem = CreateClipItem();
+            const IPropertiesRef clipProperties(clipItem);
+            ULVO_CHECK(clipProperties != NULL);
+            const IPropertyActionsRef propertyActions(clipItem);
+            ULVO_CHECK(propertyActions != NULL);
+            const ImmutableString key = ImmutableString::CreateStatic("long.prop");
+            const UInt32 value = 66;
+            const IActionRef setItemPropertyAction = propertyActions->CreateSetValueAction(key, value);
+            ULVO_CHECK(setItemPropertyAction != NULL);
+            UInt32 value2 = 17;
+            bool found = clipProperties->GetValue(key, value2);
+            ULVO_CHECK(!found);
+            ULVO_CHECK(value2 == 17);
 
-    void Test_CantAddABinToItself(Ulvo::TestContext&)
-    {
-        const IProjectItemRef binAItem = CreateBin(u"Bin");
-        ULVO_CHECK(binAItem != NULL);
-        const IProjectItemContainerActionsRef binActions(binAItem);
-        ULVO_CHECK(binActions != NULL);
-        SInt32 whyNot = 0;
-        ULVO_CHECK(!binActions->QueryAddItem(binAItem, whyNot));
-        ULVO_CHECK(whyNot == kCannotAddAProjectItemToItself);
+            executor->Execute(setItemPropertyAction);
+            UInt32 value3 = 33;
+            found = clipProperties->GetValue(key, value3);
+            ULVO_CHECK(found);
+            ULVO_CHECK(value3 == value);
 
-        const IActionRef addBinAction = binActions->CreateAddItemAction(binAItem);
-        ULVO_CHECK(addBinAction != NULL);
-        try {
-            mExecutor->Execute(addBinAction);
-            ULVO_CHECK(false);
-        } catch (exCantAddItemToItemItContains&) {
-        }
-        ULVO_CHECK(BinIsEmpty(IProjectItemContainerRef(binAItem)));
-    }
+            executor->Undo();
+            UInt32 value4 = 44;
+            found = clipProperties->GetValue(key, value4);
+            ULVO_CHECK(!found);
+            ULVO_CHECK(value4 == 44);
 
-    void Test_CantAddABinToABinItContains(Ulvo::TestContext&)
-    {
-        const IProjectItemRef binAItem = CreateBin(u"Bin A");
-        ULVO_CHECK(binAItem != NULL);
-        const IProjectItemRef binBItem = CreateBin(u"Bin B");
-        ULVO_CHECK(binBItem != NULL);
-        EXECUTE(addBinAction, IProjectItemContainerActionsRef(binAItem)->CreateAddItemAction(binBItem));
-        ULVO_CHECK(ContainerContainsItemOnly(IProjectItemContainerRef(binAItem), binBItem));
-        ULVO_CHECK(BinIsEmpty(IProjectItemContainerRef(binBItem)));
+            executor->Redo();
+            UInt32 value5 = 55;
+            found = clipProperties->GetValue(key, value5);
+            ULVO_CHECK(found);
+            ULVO_CHECK(value5 == value);
+        });
+        AddTest(*suite, "MoveAClipFromTheRootToASubBin", [](Ulvo::TestContext&) {
+            const IExecutorRef executor(Executor::Create());
+            const IProjectRef project = CreateProject();
+            const IProjectItemRef root = GetTheRoot(project);
+            const IProjectItemRef binItem = CreateBin(u"New Bin");
+            ULVO_CHECK(binItem != NULL);
+            const IProjectItemRef clipItem = CreateClipItem();
+            ULVO_CHECK(clipItem != NULL);
+            const IProjectItemSelectionRef selection = CreateItemSelection({binItem, clipItem});
+            const IProjectItemContainerActionsRef binActions(root);
+            EXECUTE_ALLOWED(binActions, AddItems, addItemsAction, selection);
+            ULVO_CHECK(BinContainsSelection(IProjectItemContainerRef(root), selection));
+            ULVO_CHECK(BinIsEmpty(IProjectItemContainerRef(binItem)));
 
-        const IProjectItemContainerActionsRef binActions(binBItem);
-        ULVO_CHECK(binActions != NULL);
-        SInt32 whyNot = 0;
-        ULVO_CHECK(!binActions->QueryAddItem(binAItem, whyNot));
-        ULVO_CHECK(whyNot == kCannotAddAProjectItemToAnItemItContains);
-        try {
-            mExecutor->Execute(binActions->CreateAddItemAction(binAItem));
-            ULVO_CHECK(false);
-        } catch (exCantAddItemToItemItContains&) {
-        }
-        ULVO_CHECK(ContainerContainsItemOnly(IProjectItemContainerRef(binAItem), binBItem));
-        ULVO_CHECK(BinIsEmpty(IProjectItemContainerRef(binBItem)));
-    }
+            const IProjectItemContainerActionsRef binActions2(binItem);
+            EXECUTE_ALLOWED(binActions2, MoveItem, moveAction, clipItem);
+            ULVO_CHECK(ContainerContainsItemOnly(IProjectItemContainerRef(binItem), clipItem));
+            ULVO_CHECK(ContainerContainsItemOnly(IProjectItemContainerRef(root), binItem));
 
-    void Test_RenameAnItem(Ulvo::TestContext&)
-    {
-        const IProjectItemRef clipItem = CreateClipItem();
-        const IProjectItemActionsRef clipItemActions(clipItem);
-        ULVO_CHECK(clipItemActions != NULL);
-        const UTF16String newName = u"Candlestick";
-        SInt32 whyNot = 0;
-        ULVO_CHECK(clipItemActions->QueryRenameItem(newName, whyNot));
-        ULVO_CHECK(whyNot == 0);
-        const IActionRef renameItemAction = clipItemActions->CreateRenameItemAction(newName);
-        ULVO_CHECK(renameItemAction != NULL);
+            executor->Undo();
+            ULVO_CHECK(BinContainsSelection(IProjectItemContainerRef(root), selection));
+            ULVO_CHECK(BinIsEmpty(IProjectItemContainerRef(binItem)));
 
-        const UTF16String oldName = clipItem->GetName();
-        mExecutor->Execute(renameItemAction);
-        UTF16String name = clipItem->GetName();
-        ULVO_CHECK(name == newName);
-        mExecutor->Undo();
-        name = clipItem->GetName();
-        ULVO_CHECK(name == oldName);
-        mExecutor->Redo();
-        name = clipItem->GetName();
-        ULVO_CHECK(name == newName);
-    }
+            executor->Redo();
+            ULVO_CHECK(ContainerContainsItemOnly(IProjectItemContainerRef(binItem), clipItem));
+            ULVO_CHECK(ContainerContainsItemOnly(IProjectItemContainerRef(root), binItem));
+        });
+        AddTest(*suite, "MoveThreeClipsFromOneBinToAnother", [](Ulvo::TestContext&) {
+            const IExecutorRef executor(Executor::Create());
+            const IProjectRef project = CreateProject();
+            const IProjectItemRef root = GetTheRoot(project);
+            const IProjectItemRef binAItem = CreateBin(u"Bin A"), binBItem = CreateBin(u"Bin B");
+            const IProjectItemSelectionRef binSelection = CreateItemSelection({binAItem, binBItem});
+            const IProjectItemContainerActionsRef rootActions(root);
+            EXECUTE_ALLOWED(rootActions, AddItems, addBinsAction, binSelection);
+            ULVO_CHECK(BinContainsSelection(IProjectItemContainerRef(root), binSelection));
+            ULVO_CHECK(BinIsEmpty(IProjectItemContainerRef(binAItem)));
+            ULVO_CHECK(BinIsEmpty(IProjectItemContainerRef(binBItem)));
 
-    void Test_SetAnItemPropertyWithoutUndo(Ulvo::TestContext&)
-    {
-        const IPropertiesRef clipProperties(CreateClipItem());
-        ULVO_CHECK(clipProperties != NULL);
-        const ImmutableString key = ImmutableString::CreateStatic("long.property");
-        const UInt64 value = 1500;
-        clipProperties->SetValue(key, value, /*inPersistent=*/false);
+            const IProjectItemRef clip1Item = CreateClipItem(), clip2Item = CreateClipItem(),
+                                  clip3Item = CreateClipItem();
+            const IProjectItemSelectionRef clipSelection = CreateItemSelection({clip1Item, clip2Item, clip3Item});
+            const IProjectItemContainerActionsRef binAActions(binAItem);
+            EXECUTE_ALLOWED(binAActions, AddItems, addClipsAction, clipSelection);
+            ULVO_CHECK(BinContainsSelection(IProjectItemContainerRef(root), binSelection));
+            ULVO_CHECK(BinContainsSelection(IProjectItemContainerRef(binAItem), clipSelection));
+            ULVO_CHECK(BinIsEmpty(IProjectItemContainerRef(binBItem)));
 
-        UInt64 value2 = 0;
-        const bool found = clipProperties->GetValue(key, value2);
-        ULVO_CHECK(found);
-        ULVO_CHECK(value == value2);
-    }
+            const IProjectItemContainerActionsRef binBActions(binBItem);
+            EXECUTE_ALLOWED(binBActions, MoveItems, moveAction, clipSelection);
+            ULVO_CHECK(BinContainsSelection(IProjectItemContainerRef(root), binSelection));
+            ULVO_CHECK(BinIsEmpty(IProjectItemContainerRef(binAItem)));
+            ULVO_CHECK(BinContainsSelection(IProjectItemContainerRef(binBItem), clipSelection));
 
-    void Test_SetAnItemPropertyWithUndo(Ulvo::TestContext&)
-    {
-        const IProjectItemRef clipItem = CreateClipItem();
-        const IPropertiesRef clipProperties(clipItem);
-        ULVO_CHECK(clipProperties != NULL);
-        const IPropertyActionsRef propertyActions(clipItem);
-        ULVO_CHECK(propertyActions != NULL);
-        const ImmutableString key = ImmutableString::CreateStatic("long.prop");
-        const UInt32 value = 66;
-        const IActionRef setItemPropertyAction = propertyActions->CreateSetValueAction(key, value);
-        ULVO_CHECK(setItemPropertyAction != NULL);
-        UInt32 value2 = 17;
-        bool found = clipProperties->GetValue(key, value2);
-        ULVO_CHECK(!found);
-        ULVO_CHECK(value2 == 17);
+            executor->Undo();
+            ULVO_CHECK(BinContainsSelection(IProjectItemContainerRef(root), binSelection));
+            ULVO_CHECK(BinContainsSelection(IProjectItemContainerRef(binAItem), clipSelection));
+            ULVO_CHECK(BinIsEmpty(IProjectItemContainerRef(binBItem)));
 
-        mExecutor->Execute(setItemPropertyAction);
-        UInt32 value3 = 33;
-        found = clipProperties->GetValue(key, value3);
-        ULVO_CHECK(found);
-        ULVO_CHECK(value3 == value);
+            executor->Redo();
+            ULVO_CHECK(BinContainsSelection(IProjectItemContainerRef(root), binSelection));
+            ULVO_CHECK(BinIsEmpty(IProjectItemContainerRef(binAItem)));
+            ULVO_CHECK(BinContainsSelection(IProjectItemContainerRef(binBItem), clipSelection));
+        });
+        AddTest(*suite, "MoveTwoSeparateClipsIntoAThirdBin", [](Ulvo::TestContext&) {
+            const IExecutorRef executor(Executor::Create());
+            const IProjectRef project = CreateProject();
+            const IProjectItemRef root = GetTheRoot(project);
+            const IProjectItemRef binAItem = CreateBin(u"Bin A"), binBItem = CreateBin(u"Bin B"),
+                                  binCItem = CreateBin(u"Bin C");
+            const IProjectItemSelectionRef binSelection = CreateItemSelection({binAItem, binBItem, binCItem});
+            const IProjectItemContainerActionsRef rootActions(root);
+            EXECUTE_ALLOWED(rootActions, AddItems, addBinsAction, binSelection);
+            ULVO_CHECK(BinContainsSelection(IProjectItemContainerRef(root), binSelection));
+            ULVO_CHECK(BinIsEmpty(IProjectItemContainerRef(binAItem)));
+            ULVO_CHECK(BinIsEmpty(IProjectItemContainerRef(binBItem)));
+            ULVO_CHECK(BinIsEmpty(IProjectItemContainerRef(binCItem)));
 
-        mExecutor->Undo();
-        UInt32 value4 = 44;
-        found = clipProperties->GetValue(key, value4);
-        ULVO_CHECK(!found);
-        ULVO_CHECK(value4 == 44);
+            const IProjectItemRef clip1Item = CreateClipItem(), clip2Item = CreateClipItem();
+            const IProjectItemContainerActionsRef binAActions(binAItem);
+            EXECUTE_ALLOWED(binAActions, AddItem, addClip1Action, clip1Item);
+            ULVO_CHECK(ContainerContainsItemOnly(IProjectItemContainerRef(binAItem), clip1Item));
+            ULVO_CHECK(BinIsEmpty(IProjectItemContainerRef(binBItem)));
+            ULVO_CHECK(BinIsEmpty(IProjectItemContainerRef(binCItem)));
 
-        mExecutor->Redo();
-        UInt32 value5 = 55;
-        found = clipProperties->GetValue(key, value5);
-        ULVO_CHECK(found);
-        ULVO_CHECK(value5 == value);
-    }
+            const IProjectItemContainerActionsRef binBActions(binBItem);
+            EXECUTE_ALLOWED(binBActions, AddItem, addClip2Action, clip2Item);
+            ULVO_CHECK(ContainerContainsItemOnly(IProjectItemContainerRef(binAItem), clip1Item));
+            ULVO_CHECK(ContainerContainsItemOnly(IProjectItemContainerRef(binBItem), clip2Item));
+            ULVO_CHECK(BinIsEmpty(IProjectItemContainerRef(binCItem)));
 
-    void Test_MoveAClipFromTheRootToASubBin(Ulvo::TestContext&)
-    {
-        const IProjectRef project = CreateProject();
-        const IProjectItemRef root = GetTheRoot(project);
-        const IProjectItemRef binItem = CreateBin(u"New Bin");
-        ULVO_CHECK(binItem != NULL);
-        const IProjectItemRef clipItem = CreateClipItem();
-        ULVO_CHECK(clipItem != NULL);
-        const IProjectItemSelectionRef selection = CreateItemSelection({binItem, clipItem});
-        const IProjectItemContainerActionsRef binActions(root);
-        EXECUTE_ALLOWED(binActions, AddItems, addItemsAction, selection);
-        ULVO_CHECK(BinContainsSelection(IProjectItemContainerRef(root), selection));
-        ULVO_CHECK(BinIsEmpty(IProjectItemContainerRef(binItem)));
+            const IProjectItemSelectionRef moveSelection = CreateItemSelection({clip1Item, clip2Item});
+            const IProjectItemContainerActionsRef binCActions(binCItem);
+            EXECUTE_ALLOWED(binCActions, MoveItems, moveAction, moveSelection);
+            ULVO_CHECK(BinContainsSelection(IProjectItemContainerRef(root), binSelection));
+            ULVO_CHECK(BinIsEmpty(IProjectItemContainerRef(binAItem)));
+            ULVO_CHECK(BinIsEmpty(IProjectItemContainerRef(binBItem)));
+            ULVO_CHECK(BinContainsSelection(IProjectItemContainerRef(binCItem), moveSelection));
 
-        const IProjectItemContainerActionsRef binActions2(binItem);
-        EXECUTE_ALLOWED(binActions2, MoveItem, moveAction, clipItem);
-        ULVO_CHECK(ContainerContainsItemOnly(IProjectItemContainerRef(binItem), clipItem));
-        ULVO_CHECK(ContainerContainsItemOnly(IProjectItemContainerRef(root), binItem));
+            executor->Undo();
+            ULVO_CHECK(BinContainsSelection(IProjectItemContainerRef(root), binSelection));
+            ULVO_CHECK(ContainerContainsItemOnly(IProjectItemContainerRef(binAItem), clip1Item));
+            ULVO_CHECK(ContainerContainsItemOnly(IProjectItemContainerRef(binBItem), clip2Item));
+            ULVO_CHECK(BinIsEmpty(IProjectItemContainerRef(binCItem)));
 
-        mExecutor->Undo();
-        ULVO_CHECK(BinContainsSelection(IProjectItemContainerRef(root), selection));
-        ULVO_CHECK(BinIsEmpty(IProjectItemContainerRef(binItem)));
+            executor->Redo();
+            ULVO_CHECK(BinContainsSelection(IProjectItemContainerRef(root), binSelection));
+            ULVO_CHECK(BinIsEmpty(IProjectItemContainerRef(binAItem)));
+            ULVO_CHECK(BinIsEmpty(IProjectItemContainerRef(binBItem)));
+            ULVO_CHECK(BinContainsSelection(IProjectItemContainerRef(binCItem), moveSelection));
+        });
+        AddTest(*suite, "CantMoveABinToABinItContains", [](Ulvo::TestContext&) {
+            const IExecutorRef executor(Executor::Create());
+            const IProjectRef project = CreateProject();
+            const IProjectItemRef root = GetTheRoot(project);
+            const IProjectItemRef binAItem = CreateBin(u"Bin A"), binBItem = CreateBin(u"Bin B");
+            const IProjectItemContainerActionsRef rootActions(root);
+            SInt32 whyNot = 0;
+            EXECUTE_ALLOWED(rootActions, AddItem, addBinAAction, binAItem);
+            ULVO_CHECK(ContainerContainsItemOnly(IProjectItemContainerRef(root), binAItem));
+            ULVO_CHECK(BinIsEmpty(IProjectItemContainerRef(binAItem)));
 
-        mExecutor->Redo();
-        ULVO_CHECK(ContainerContainsItemOnly(IProjectItemContainerRef(binItem), clipItem));
-        ULVO_CHECK(ContainerContainsItemOnly(IProjectItemContainerRef(root), binItem));
-    }
+            const IProjectItemContainerActionsRef binAActions(binAItem);
+            EXECUTE_ALLOWED(binAActions, AddItem, addBinBAction, binBItem);
+            ULVO_CHECK(ContainerContainsItemOnly(IProjectItemContainerRef(root), binAItem));
+            ULVO_CHECK(ContainerContainsItemOnly(IProjectItemContainerRef(binAItem), binBItem));
+            ULVO_CHECK(BinIsEmpty(IProjectItemContainerRef(binBItem)));
 
-    void Test_MoveThreeClipsFromOneBinToAnother(Ulvo::TestContext&)
-    {
-        const IProjectRef project = CreateProject();
-        const IProjectItemRef root = GetTheRoot(project);
-        const IProjectItemRef binAItem = CreateBin(u"Bin A"), binBItem = CreateBin(u"Bin B");
-        const IProjectItemSelectionRef binSelection = CreateItemSelection({binAItem, binBItem});
-        const IProjectItemContainerActionsRef rootActions(root);
-        EXECUTE_ALLOWED(rootActions, AddItems, addBinsAction, binSelection);
-        ULVO_CHECK(BinContainsSelection(IProjectItemContainerRef(root), binSelection));
-        ULVO_CHECK(BinIsEmpty(IProjectItemContainerRef(binAItem)));
-        ULVO_CHECK(BinIsEmpty(IProjectItemContainerRef(binBItem)));
+            const IProjectItemContainerActionsRef binBActions(binBItem);
+            ULVO_CHECK(binBActions != NULL);
+            ULVO_CHECK(!binBActions->QueryMoveItem(binAItem, whyNot));
+            ULVO_CHECK(whyNot == kCannotAddAProjectItemToAnItemItContains);
+            try {
+                executor->Execute(binBActions->CreateMoveItemAction(binAItem));
+                ULVO_CHECK(false);
+            } catch (exCantAddItemToItemItContains&) {
+            }
+            ULVO_CHECK(ContainerContainsItemOnly(IProjectItemContainerRef(root), binAItem));
+            ULVO_CHECK(ContainerContainsItemOnly(IProjectItemContainerRef(binAItem), binBItem));
+            ULVO_CHECK(BinIsEmpty(IProjectItemContainerRef(binBItem)));
+        });
+        AddTest(*suite, "CantMoveASelectionToABinItContains", [](Ulvo::TestContext&) {
+            const IExecutorRef executor(Executor::Create());
+            const IProjectRef project = CreateProject();
+            const IProjectItemRef root = GetTheRoot(project);
+            const IProjectItemRef binAItem = CreateBin(u"Bin A"), binBItem = CreateBin(u"Bin B"),
+                                  binCItem = CreateBin(u"Bin C");
+            const IProjectItemSelectionRef binSelection = CreateItemSelection({binAItem, binCItem});
+            const IProjectItemContainerActionsRef rootActions(root);
+            SInt32 whyNot = 0;
+            EXECUTE_ALLOWED(rootActions, AddItems, addBinAAction, binSelection);
+            ULVO_CHECK(BinContainsSelection(IProjectItemContainerRef(root), binSelection));
+            ULVO_CHECK(BinIsEmpty(IProjectItemContainerRef(binAItem)));
+            ULVO_CHECK(BinIsEmpty(IProjectItemContainerRef(binCItem)));
 
-        const IProjectItemRef clip1Item = CreateClipItem(), clip2Item = CreateClipItem(), clip3Item = CreateClipItem();
-        const IProjectItemSelectionRef clipSelection = CreateItemSelection({clip1Item, clip2Item, clip3Item});
-        const IProjectItemContainerActionsRef binAActions(binAItem);
-        EXECUTE_ALLOWED(binAActions, AddItems, addClipsAction, clipSelection);
-        ULVO_CHECK(BinContainsSelection(IProjectItemContainerRef(root), binSelection));
-        ULVO_CHECK(BinContainsSelection(IProjectItemContainerRef(binAItem), clipSelection));
-        ULVO_CHECK(BinIsEmpty(IProjectItemContainerRef(binBItem)));
+            const IProjectItemContainerActionsRef binAActions(binAItem);
+            EXECUTE_ALLOWED(binAActions, AddItem, addBinBAction, binBItem);
+            ULVO_CHECK(BinContainsSelection(IProjectItemContainerRef(root), binSelection));
+            ULVO_CHECK(ContainerContainsItemOnly(IProjectItemContainerRef(binAItem), binBItem));
+            ULVO_CHECK(BinIsEmpty(IProjectItemContainerRef(binBItem)));
+            ULVO_CHECK(BinIsEmpty(IProjectItemContainerRef(binCItem)));
 
-        const IProjectItemContainerActionsRef binBActions(binBItem);
-        EXECUTE_ALLOWED(binBActions, MoveItems, moveAction, clipSelection);
-        ULVO_CHECK(BinContainsSelection(IProjectItemContainerRef(root), binSelection));
-        ULVO_CHECK(BinIsEmpty(IProjectItemContainerRef(binAItem)));
-        ULVO_CHECK(BinContainsSelection(IProjectItemContainerRef(binBItem), clipSelection));
+            const IProjectItemContainerActionsRef binBActions(binBItem);
+            ULVO_CHECK(binBActions != NULL);
+            ULVO_CHECK(!binBActions->QueryMoveItems(binSelection, whyNot));
+            ULVO_CHECK(whyNot == kCannotAddAProjectItemToAnItemItContains);
+            try {
+                executor->Execute(binBActions->CreateMoveItemsAction(binSelection));
+                ULVO_CHECK(false);
+            } catch (exCantAddItemToItemItContains&) {
+            }
+            ULVO_CHECK(BinContainsSelection(IProjectItemContainerRef(root), binSelection));
+            ULVO_CHECK(ContainerContainsItemOnly(IProjectItemContainerRef(binAItem), binBItem));
+            ULVO_CHECK(BinIsEmpty(IProjectItemContainerRef(binBItem)));
+            ULVO_CHECK(BinIsEmpty(IProjectItemContainerRef(binCItem)));
+        });
+        AddTest(*suite, "ChangingASelectionAfterMovingDoesntAffectUndo", [](Ulvo::TestContext&) {
+            const IExecutorRef executor(Executor::Create());
+            const IProjectRef project = CreateProject();
+            const IProjectItemRef root = GetTheRoot(project);
+            const IProjectItemRef binAItem = CreateBin(u"Bin A"), binBItem = CreateBin(u"Bin B");
+            const IProjectItemSelectionRef binSelection = CreateItemSelection({binAItem, binBItem});
+            EXECUTE(addBinsAction, IProjectItemContainerActionsRef(root)->CreateAddItemsAction(binSelection));
+            ULVO_CHECK(BinContainsSelection(IProjectItemContainerRef(root), binSelection));
+            ULVO_CHECK(BinIsEmpty(IProjectItemContainerRef(binAItem)));
+            ULVO_CHECK(BinIsEmpty(IProjectItemContainerRef(binBItem)));
 
-        mExecutor->Undo();
-        ULVO_CHECK(BinContainsSelection(IProjectItemContainerRef(root), binSelection));
-        ULVO_CHECK(BinContainsSelection(IProjectItemContainerRef(binAItem), clipSelection));
-        ULVO_CHECK(BinIsEmpty(IProjectItemContainerRef(binBItem)));
+            const IProjectItemRef clip1Item = CreateClipItem(), clip2Item = CreateClipItem(),
+                                  clip3Item = CreateClipItem();
+            const IProjectItemSelectionRef clipSelection = CreateItemSelection({clip1Item, clip2Item, clip3Item});
+            EXECUTE(addClipsAction, IProjectItemContainerActionsRef(binAItem)->CreateAddItemsAction(clipSelection));
+            ULVO_CHECK(BinContainsSelection(IProjectItemContainerRef(root), binSelection));
+            ULVO_CHECK(BinContainsSelection(IProjectItemContainerRef(binAItem), clipSelection));
+            ULVO_CHECK(BinIsEmpty(IProjectItemContainerRef(binBItem)));
 
-        mExecutor->Redo();
-        ULVO_CHECK(BinContainsSelection(IProjectItemContainerRef(root), binSelection));
-        ULVO_CHECK(BinIsEmpty(IProjectItemContainerRef(binAItem)));
-        ULVO_CHECK(BinContainsSelection(IProjectItemContainerRef(binBItem), clipSelection));
-    }
+            const IProjectItemSelectionRef moveSelection = CreateItemSelection({clip1Item, clip2Item, clip3Item});
+            EXECUTE(moveAction, IProjectItemContainerActionsRef(binBItem)->CreateMoveItemsAction(moveSelection));
+            ULVO_CHECK(BinContainsSelection(IProjectItemContainerRef(root), binSelection));
+            ULVO_CHECK(BinIsEmpty(IProjectItemContainerRef(binAItem)));
+            ULVO_CHECK(BinContainsSelection(IProjectItemContainerRef(binBItem), clipSelection));
 
-    void Test_MoveTwoSeparateClipsIntoAThirdBin(Ulvo::TestContext&)
-    {
-        const IProjectRef project = CreateProject();
-        const IProjectItemRef root = GetTheRoot(project);
-        const IProjectItemRef binAItem = CreateBin(u"Bin A"), binBItem = CreateBin(u"Bin B"),
-                              binCItem = CreateBin(u"Bin C");
-        const IProjectItemSelectionRef binSelection = CreateItemSelection({binAItem, binBItem, binCItem});
-        const IProjectItemContainerActionsRef rootActions(root);
-        EXECUTE_ALLOWED(rootActions, AddItems, addBinsAction, binSelection);
-        ULVO_CHECK(BinContainsSelection(IProjectItemContainerRef(root), binSelection));
-        ULVO_CHECK(BinIsEmpty(IProjectItemContainerRef(binAItem)));
-        ULVO_CHECK(BinIsEmpty(IProjectItemContainerRef(binBItem)));
-        ULVO_CHECK(BinIsEmpty(IProjectItemContainerRef(binCItem)));
+            moveSelection->RemoveItem(clip1Item);
+            executor->Undo();
+            ULVO_CHECK(BinContainsSelection(IProjectItemContainerRef(root), binSelection));
+            ULVO_CHECK(BinContainsSelection(IProjectItemContainerRef(binAItem), clipSelection));
+            ULVO_CHECK(BinIsEmpty(IProjectItemContainerRef(binBItem)));
 
-        const IProjectItemRef clip1Item = CreateClipItem(), clip2Item = CreateClipItem();
-        const IProjectItemContainerActionsRef binAActions(binAItem);
-        EXECUTE_ALLOWED(binAActions, AddItem, addClip1Action, clip1Item);
-        ULVO_CHECK(ContainerContainsItemOnly(IProjectItemContainerRef(binAItem), clip1Item));
-        ULVO_CHECK(BinIsEmpty(IProjectItemContainerRef(binBItem)));
-        ULVO_CHECK(BinIsEmpty(IProjectItemContainerRef(binCItem)));
+            executor->Redo();
+            ULVO_CHECK(BinContainsSelection(IProjectItemContainerRef(root), binSelection));
+            ULVO_CHECK(BinIsEmpty(IProjectItemContainerRef(binAItem)));
+            ULVO_CHECK(BinContainsSelection(IProjectItemContainerRef(binBItem), clipSelection));
+        });
+        AddTest(*suite, "DeleteAnItemFromTheRoot", [](Ulvo::TestContext&) {
+            const IExecutorRef executor(Executor::Create());
+            const IProjectRef project = CreateProject();
+            const IProjectItemRef addedItem = CreateBin(u"New Bin");
+            ULVO_CHECK(addedItem != NULL);
+            const IProjectItemRef root = GetTheRoot(project);
+            EXECUTE(addItemAction, IProjectItemContainerActionsRef(root)->CreateAddItemAction(addedItem));
+            ULVO_CHECK(ContainerContainsItemOnly(IProjectItemContainerRef(root), addedItem));
 
-        const IProjectItemContainerActionsRef binBActions(binBItem);
-        EXECUTE_ALLOWED(binBActions, AddItem, addClip2Action, clip2Item);
-        ULVO_CHECK(ContainerContainsItemOnly(IProjectItemContainerRef(binAItem), clip1Item));
-        ULVO_CHECK(ContainerContainsItemOnly(IProjectItemContainerRef(binBItem), clip2Item));
-        ULVO_CHECK(BinIsEmpty(IProjectItemContainerRef(binCItem)));
+            const IProjectItemActionsRef itemActions(addedItem);
+            ULVO_CHECK(itemActions != NULL);
+            SInt32 whyNot = 0;
+            ULVO_CHECK(itemActions->QueryDeleteItem(whyNot));
+            ULVO_CHECK(whyNot == 0);
+            EXECUTE(deleteItemAction, itemActions->CreateDeleteItemAction());
+            ULVO_CHECK(BinIsEmpty(IProjectItemContainerRef(root)));
+            executor->Undo();
+            ULVO_CHECK(ContainerContainsItemOnly(IProjectItemContainerRef(root), addedItem));
+            executor->Redo();
+            ULVO_CHECK(BinIsEmpty(IProjectItemContainerRef(root)));
+        });
+        AddTest(*suite, "DeleteFourItemsFromTheRoot", [](Ulvo::TestContext&) {
+            const IExecutorRef executor(Executor::Create());
+            const IProjectRef project = CreateProject();
+            const IProjectItemRef root = GetTheRoot(project);
+            const IProjectItemSelectionRef itemSelection = CreateSelectionWithFourClips();
+            EXECUTE(addItemsAction, IProjectItemContainerActionsRef(root)->CreateAddItemsAction(itemSelection));
+            ULVO_CHECK(BinContainsSelection(IProjectItemContainerRef(root), itemSelection));
 
-        const IProjectItemSelectionRef moveSelection = CreateItemSelection({clip1Item, clip2Item});
-        const IProjectItemContainerActionsRef binCActions(binCItem);
-        EXECUTE_ALLOWED(binCActions, MoveItems, moveAction, moveSelection);
-        ULVO_CHECK(BinContainsSelection(IProjectItemContainerRef(root), binSelection));
-        ULVO_CHECK(BinIsEmpty(IProjectItemContainerRef(binAItem)));
-        ULVO_CHECK(BinIsEmpty(IProjectItemContainerRef(binBItem)));
-        ULVO_CHECK(BinContainsSelection(IProjectItemContainerRef(binCItem), moveSelection));
+            SInt32 whyNot = 0;
+            ULVO_CHECK(project->QueryDeleteItems(itemSelection, whyNot));
+            ULVO_CHECK(whyNot == 0);
+            EXECUTE(deleteItemsAction, project->CreateDeleteItemsAction(itemSelection, /*inDeleteChildClips=*/true));
+            ULVO_CHECK(BinIsEmpty(IProjectItemContainerRef(root)));
+            executor->Undo();
+            ULVO_CHECK(BinContainsSelection(IProjectItemContainerRef(root), itemSelection));
+            executor->Redo();
+            ULVO_CHECK(BinIsEmpty(IProjectItemContainerRef(root)));
+        });
+        AddTest(*suite, "DeleteNestedItems", [](Ulvo::TestContext&) {
+            const IExecutorRef executor(Executor::Create());
+            const IProjectRef project = CreateProject();
+            const IProjectItemRef binA = CreateBin(u"Bin A");
+            const IProjectItemRef root = GetTheRoot(project);
+            IActionRef addItemAction = IProjectItemContainerActionsRef(root)->CreateAddItemAction(binA);
+            ULVO_CHECK(addItemAction != NULL);
+            executor->Execute(addItemAction);
+            ULVO_CHECK(ContainerContainsItemOnly(IProjectItemContainerRef(root), binA));
 
-        mExecutor->Undo();
-        ULVO_CHECK(BinContainsSelection(IProjectItemContainerRef(root), binSelection));
-        ULVO_CHECK(ContainerContainsItemOnly(IProjectItemContainerRef(binAItem), clip1Item));
-        ULVO_CHECK(ContainerContainsItemOnly(IProjectItemContainerRef(binBItem), clip2Item));
-        ULVO_CHECK(BinIsEmpty(IProjectItemContainerRef(binCItem)));
+            const IProjectItemRef binB = CreateBin(u"Bin B");
+            addItemAction = IProjectItemContainerActionsRef(binA)->CreateAddItemAction(binB);
+            ULVO_CHECK(addItemAction != NULL);
+            executor->Execute(addItemAction);
+            ULVO_CHECK(ContainerContainsItemOnly(IProjectItemContainerRef(root), binA));
+            ULVO_CHECK(ContainerContainsItemOnly(IProjectItemContainerRef(binA), binB));
 
-        mExecutor->Redo();
-        ULVO_CHECK(BinContainsSelection(IProjectItemContainerRef(root), binSelection));
-        ULVO_CHECK(BinIsEmpty(IProjectItemContainerRef(binAItem)));
-        ULVO_CHECK(BinIsEmpty(IProjectItemContainerRef(binBItem)));
-        ULVO_CHECK(BinContainsSelection(IProjectItemContainerRef(binCItem), moveSelection));
-    }
+            EXECUTE(deleteItemsAction,
+                    project->CreateDeleteItemsAction(CreateItemSelection({binA, binB}), /*inDeleteChildClips=*/true));
+            ULVO_CHECK(BinIsEmpty(IProjectItemContainerRef(root)));
+            executor->Undo();
+            ULVO_CHECK(ContainerContainsItemOnly(IProjectItemContainerRef(root), binA));
+            ULVO_CHECK(ContainerContainsItemOnly(IProjectItemContainerRef(binA), binB));
+            executor->Redo();
+            ULVO_CHECK(BinIsEmpty(IProjectItemContainerRef(root)));
+        });
+        AddTest(*suite, "CantDeleteTheSameItemTwice", [](Ulvo::TestContext&) {
+            const IExecutorRef executor(Executor::Create());
+            const IProjectRef project = CreateProject();
+            const IProjectItemRef root = GetTheRoot(project);
+            const IProjectItemRef clip1Item = CreateClipItem();
+            ULVO_CHECK(clip1Item != NULL);
+            EXECUTE(addItemAction, IProjectItemContainerActionsRef(root)->CreateAddItemAction(clip1Item));
+            ULVO_CHECK(ContainerContainsItemOnly(IProjectItemContainerRef(root), clip1Item));
 
-    void Test_CantMoveABinToABinItContains(Ulvo::TestContext&)
-    {
-        const IProjectRef project = CreateProject();
-        const IProjectItemRef root = GetTheRoot(project);
-        const IProjectItemRef binAItem = CreateBin(u"Bin A"), binBItem = CreateBin(u"Bin B");
-        const IProjectItemContainerActionsRef rootActions(root);
-        SInt32 whyNot = 0;
-        EXECUTE_ALLOWED(rootActions, AddItem, addBinAAction, binAItem);
-        ULVO_CHECK(ContainerContainsItemOnly(IProjectItemContainerRef(root), binAItem));
-        ULVO_CHECK(BinIsEmpty(IProjectItemContainerRef(binAItem)));
+            const ICompoundActionRef compoundAction(Ulvo::CreateClassInstanceRef(kCompoundActionClassID));
+            ULVO_CHECK(compoundAction != NULL);
+            const IProjectItemActionsRef projectItemActions(clip1Item);
+            ULVO_CHECK(projectItemActions != NULL);
+            const IActionRef deleteItemAction = projectItemActions->CreateDeleteItemAction();
+            ULVO_CHECK(deleteItemAction != NULL);
+            compoundAction->AddAction(deleteItemAction);
+            compoundAction->AddAction(deleteItemAction);
+            const IActionRef action(compoundAction);
+            ULVO_CHECK(action != NULL);
+            try {
+                executor->Execute(action);
+                ULVO_CHECK(false);
+            } catch (exProjectItemNotInAContainer&) {
+            }
+            ULVO_CHECK(ContainerContainsItemOnly(IProjectItemContainerRef(root), clip1Item));
+        });
+        // It leaves its file beside the program.
+        AddTest(*suite, "WriteAProjectToDisk", [](Ulvo::TestContext&) {
+            const IProjectRef project = CreateAProjectToSerialize(u"ProjectTests Project 1");
+            ULVO_CHECK(project != NULL);
+            const UTF16String folder = GetProgramFolder();
+            const UTF16String path = folder.empty() ? MakeTempPath(folder) : folder + u"testprojectfile";
+            const Result result = project->Save(path, /*inUpdate=*/true, {});
+            if (folder.empty()) Ulvo::File::Delete(path);
+            ULVO_CHECK(ResultSucceeded(result));
+        });
+        AddTest(*suite, "LoadAProjectFromDisk", [](Ulvo::TestContext&) {
+            const IProjectRef project = CreateAProjectToSerialize(u"ProjectTests Project 2");
+            const UTF16String path = MakeTempPath(GetProgramFolder());
+            ULVO_CHECK(ResultSucceeded(project->Save(path, /*inUpdate=*/true, {})));
 
-        const IProjectItemContainerActionsRef binAActions(binAItem);
-        EXECUTE_ALLOWED(binAActions, AddItem, addBinBAction, binBItem);
-        ULVO_CHECK(ContainerContainsItemOnly(IProjectItemContainerRef(root), binAItem));
-        ULVO_CHECK(ContainerContainsItemOnly(IProjectItemContainerRef(binAItem), binBItem));
-        ULVO_CHECK(BinIsEmpty(IProjectItemContainerRef(binBItem)));
+            IProjectRef loaded;
+            const Result result = GetCorvel()->LoadProject(path, {}, loaded);
+            Ulvo::File::Delete(path);
+            ULVO_CHECK(ResultSucceeded(result));
+            ULVO_CHECK(loaded->GetFullPath() == path);
+            CheckSameItems(loaded->GetRootProjectItem(), project->GetRootProjectItem());
+        });
+        AddTest(*suite, "WriteAProjectToString", [](Ulvo::TestContext&) {
+            const IProjectRef project = CreateAProjectToSerialize(u"ProjectTests Project 3");
+            const bool wasDirty = project->IsProjectDirty();
+            std::string text;
+            ULVO_CHECK(ResultSucceeded(project->Save({}, text)));
+            ULVO_CHECK(project->IsProjectDirty() == wasDirty);
 
-        const IProjectItemContainerActionsRef binBActions(binBItem);
-        ULVO_CHECK(binBActions != NULL);
-        ULVO_CHECK(!binBActions->QueryMoveItem(binAItem, whyNot));
-        ULVO_CHECK(whyNot == kCannotAddAProjectItemToAnItemItContains);
-        try {
-            mExecutor->Execute(binBActions->CreateMoveItemAction(binAItem));
-            ULVO_CHECK(false);
-        } catch (exCantAddItemToItemItContains&) {
-        }
-        ULVO_CHECK(ContainerContainsItemOnly(IProjectItemContainerRef(root), binAItem));
-        ULVO_CHECK(ContainerContainsItemOnly(IProjectItemContainerRef(binAItem), binBItem));
-        ULVO_CHECK(BinIsEmpty(IProjectItemContainerRef(binBItem)));
-    }
-
-    void Test_CantMoveASelectionToABinItContains(Ulvo::TestContext&)
-    {
-        const IProjectRef project = CreateProject();
-        const IProjectItemRef root = GetTheRoot(project);
-        const IProjectItemRef binAItem = CreateBin(u"Bin A"), binBItem = CreateBin(u"Bin B"),
-                              binCItem = CreateBin(u"Bin C");
-        const IProjectItemSelectionRef binSelection = CreateItemSelection({binAItem, binCItem});
-        const IProjectItemContainerActionsRef rootActions(root);
-        SInt32 whyNot = 0;
-        EXECUTE_ALLOWED(rootActions, AddItems, addBinAAction, binSelection);
-        ULVO_CHECK(BinContainsSelection(IProjectItemContainerRef(root), binSelection));
-        ULVO_CHECK(BinIsEmpty(IProjectItemContainerRef(binAItem)));
-        ULVO_CHECK(BinIsEmpty(IProjectItemContainerRef(binCItem)));
-
-        const IProjectItemContainerActionsRef binAActions(binAItem);
-        EXECUTE_ALLOWED(binAActions, AddItem, addBinBAction, binBItem);
-        ULVO_CHECK(BinContainsSelection(IProjectItemContainerRef(root), binSelection));
-        ULVO_CHECK(ContainerContainsItemOnly(IProjectItemContainerRef(binAItem), binBItem));
-        ULVO_CHECK(BinIsEmpty(IProjectItemContainerRef(binBItem)));
-        ULVO_CHECK(BinIsEmpty(IProjectItemContainerRef(binCItem)));
-
-        const IProjectItemContainerActionsRef binBActions(binBItem);
-        ULVO_CHECK(binBActions != NULL);
-        ULVO_CHECK(!binBActions->QueryMoveItems(binSelection, whyNot));
-        ULVO_CHECK(whyNot == kCannotAddAProjectItemToAnItemItContains);
-        try {
-            mExecutor->Execute(binBActions->CreateMoveItemsAction(binSelection));
-            ULVO_CHECK(false);
-        } catch (exCantAddItemToItemItContains&) {
-        }
-        ULVO_CHECK(BinContainsSelection(IProjectItemContainerRef(root), binSelection));
-        ULVO_CHECK(ContainerContainsItemOnly(IProjectItemContainerRef(binAItem), binBItem));
-        ULVO_CHECK(BinIsEmpty(IProjectItemContainerRef(binBItem)));
-        ULVO_CHECK(BinIsEmpty(IProjectItemContainerRef(binCItem)));
-    }
-
-    void Test_ChangingASelectionAfterMovingDoesntAffectUndo(Ulvo::TestContext&)
-    {
-        const IProjectRef project = CreateProject();
-        const IProjectItemRef root = GetTheRoot(project);
-        const IProjectItemRef binAItem = CreateBin(u"Bin A"), binBItem = CreateBin(u"Bin B");
-        const IProjectItemSelectionRef binSelection = CreateItemSelection({binAItem, binBItem});
-        EXECUTE(addBinsAction, IProjectItemContainerActionsRef(root)->CreateAddItemsAction(binSelection));
-        ULVO_CHECK(BinContainsSelection(IProjectItemContainerRef(root), binSelection));
-        ULVO_CHECK(BinIsEmpty(IProjectItemContainerRef(binAItem)));
-        ULVO_CHECK(BinIsEmpty(IProjectItemContainerRef(binBItem)));
-
-        const IProjectItemRef clip1Item = CreateClipItem(), clip2Item = CreateClipItem(), clip3Item = CreateClipItem();
-        const IProjectItemSelectionRef clipSelection = CreateItemSelection({clip1Item, clip2Item, clip3Item});
-        EXECUTE(addClipsAction, IProjectItemContainerActionsRef(binAItem)->CreateAddItemsAction(clipSelection));
-        ULVO_CHECK(BinContainsSelection(IProjectItemContainerRef(root), binSelection));
-        ULVO_CHECK(BinContainsSelection(IProjectItemContainerRef(binAItem), clipSelection));
-        ULVO_CHECK(BinIsEmpty(IProjectItemContainerRef(binBItem)));
-
-        const IProjectItemSelectionRef moveSelection = CreateItemSelection({clip1Item, clip2Item, clip3Item});
-        EXECUTE(moveAction, IProjectItemContainerActionsRef(binBItem)->CreateMoveItemsAction(moveSelection));
-        ULVO_CHECK(BinContainsSelection(IProjectItemContainerRef(root), binSelection));
-        ULVO_CHECK(BinIsEmpty(IProjectItemContainerRef(binAItem)));
-        ULVO_CHECK(BinContainsSelection(IProjectItemContainerRef(binBItem), clipSelection));
-
-        moveSelection->RemoveItem(clip1Item);
-        mExecutor->Undo();
-        ULVO_CHECK(BinContainsSelection(IProjectItemContainerRef(root), binSelection));
-        ULVO_CHECK(BinContainsSelection(IProjectItemContainerRef(binAItem), clipSelection));
-        ULVO_CHECK(BinIsEmpty(IProjectItemContainerRef(binBItem)));
-
-        mExecutor->Redo();
-        ULVO_CHECK(BinContainsSelection(IProjectItemContainerRef(root), binSelection));
-        ULVO_CHECK(BinIsEmpty(IProjectItemContainerRef(binAItem)));
-        ULVO_CHECK(BinContainsSelection(IProjectItemContainerRef(binBItem), clipSelection));
-    }
-
-    void Test_DeleteAnItemFromTheRoot(Ulvo::TestContext&)
-    {
-        const IProjectRef project = CreateProject();
-        const IProjectItemRef addedItem = CreateBin(u"New Bin");
-        ULVO_CHECK(addedItem != NULL);
-        const IProjectItemRef root = GetTheRoot(project);
-        EXECUTE(addItemAction, IProjectItemContainerActionsRef(root)->CreateAddItemAction(addedItem));
-        ULVO_CHECK(ContainerContainsItemOnly(IProjectItemContainerRef(root), addedItem));
-
-        const IProjectItemActionsRef itemActions(addedItem);
-        ULVO_CHECK(itemActions != NULL);
-        SInt32 whyNot = 0;
-        ULVO_CHECK(itemActions->QueryDeleteItem(whyNot));
-        ULVO_CHECK(whyNot == 0);
-        EXECUTE(deleteItemAction, itemActions->CreateDeleteItemAction());
-        ULVO_CHECK(BinIsEmpty(IProjectItemContainerRef(root)));
-        mExecutor->Undo();
-        ULVO_CHECK(ContainerContainsItemOnly(IProjectItemContainerRef(root), addedItem));
-        mExecutor->Redo();
-        ULVO_CHECK(BinIsEmpty(IProjectItemContainerRef(root)));
-    }
-
-    void Test_DeleteFourItemsFromTheRoot(Ulvo::TestContext&)
-    {
-        const IProjectRef project = CreateProject();
-        const IProjectItemRef root = GetTheRoot(project);
-        const IProjectItemSelectionRef itemSelection = CreateSelectionWithFourClips();
-        EXECUTE(addItemsAction, IProjectItemContainerActionsRef(root)->CreateAddItemsAction(itemSelection));
-        ULVO_CHECK(BinContainsSelection(IProjectItemContainerRef(root), itemSelection));
-
-        SInt32 whyNot = 0;
-        ULVO_CHECK(project->QueryDeleteItems(itemSelection, whyNot));
-        ULVO_CHECK(whyNot == 0);
-        EXECUTE(deleteItemsAction, project->CreateDeleteItemsAction(itemSelection, /*inDeleteChildClips=*/true));
-        ULVO_CHECK(BinIsEmpty(IProjectItemContainerRef(root)));
-        mExecutor->Undo();
-        ULVO_CHECK(BinContainsSelection(IProjectItemContainerRef(root), itemSelection));
-        mExecutor->Redo();
-        ULVO_CHECK(BinIsEmpty(IProjectItemContainerRef(root)));
-    }
-
-    void Test_DeleteNestedItems(Ulvo::TestContext&)
-    {
-        const IProjectRef project = CreateProject();
-        const IProjectItemRef binA = CreateBin(u"Bin A");
-        const IProjectItemRef root = GetTheRoot(project);
-        IActionRef addItemAction = IProjectItemContainerActionsRef(root)->CreateAddItemAction(binA);
-        ULVO_CHECK(addItemAction != NULL);
-        mExecutor->Execute(addItemAction);
-        ULVO_CHECK(ContainerContainsItemOnly(IProjectItemContainerRef(root), binA));
-
-        const IProjectItemRef binB = CreateBin(u"Bin B");
-        addItemAction = IProjectItemContainerActionsRef(binA)->CreateAddItemAction(binB);
-        ULVO_CHECK(addItemAction != NULL);
-        mExecutor->Execute(addItemAction);
-        ULVO_CHECK(ContainerContainsItemOnly(IProjectItemContainerRef(root), binA));
-        ULVO_CHECK(ContainerContainsItemOnly(IProjectItemContainerRef(binA), binB));
-
-        EXECUTE(deleteItemsAction,
-                project->CreateDeleteItemsAction(CreateItemSelection({binA, binB}), /*inDeleteChildClips=*/true));
-        ULVO_CHECK(BinIsEmpty(IProjectItemContainerRef(root)));
-        mExecutor->Undo();
-        ULVO_CHECK(ContainerContainsItemOnly(IProjectItemContainerRef(root), binA));
-        ULVO_CHECK(ContainerContainsItemOnly(IProjectItemContainerRef(binA), binB));
-        mExecutor->Redo();
-        ULVO_CHECK(BinIsEmpty(IProjectItemContainerRef(root)));
-    }
-
-    void Test_CantDeleteTheSameItemTwice(Ulvo::TestContext&)
-    {
-        const IProjectRef project = CreateProject();
-        const IProjectItemRef root = GetTheRoot(project);
-        const IProjectItemRef clip1Item = CreateClipItem();
-        ULVO_CHECK(clip1Item != NULL);
-        EXECUTE(addItemAction, IProjectItemContainerActionsRef(root)->CreateAddItemAction(clip1Item));
-        ULVO_CHECK(ContainerContainsItemOnly(IProjectItemContainerRef(root), clip1Item));
-
-        const ICompoundActionRef compoundAction(Ulvo::CreateClassInstanceRef(kCompoundActionClassID));
-        ULVO_CHECK(compoundAction != NULL);
-        const IProjectItemActionsRef projectItemActions(clip1Item);
-        ULVO_CHECK(projectItemActions != NULL);
-        const IActionRef deleteItemAction = projectItemActions->CreateDeleteItemAction();
-        ULVO_CHECK(deleteItemAction != NULL);
-        compoundAction->AddAction(deleteItemAction);
-        compoundAction->AddAction(deleteItemAction);
-        const IActionRef action(compoundAction);
-        ULVO_CHECK(action != NULL);
-        try {
-            mExecutor->Execute(action);
-            ULVO_CHECK(false);
-        } catch (exProjectItemNotInAContainer&) {
-        }
-        ULVO_CHECK(ContainerContainsItemOnly(IProjectItemContainerRef(root), clip1Item));
-    }
-
-    void Test_WriteAProjectToDisk(Ulvo::TestContext&) // beside the program it leaves the file
-    {
-        const IProjectRef project = CreateAProjectToSerialize(u"ProjectTests Project 1");
-        ULVO_CHECK(project != NULL);
-        const UTF16String folder = GetProgramFolder();
-        const UTF16String path = folder.empty() ? MakeTempPath(folder) : folder + u"testprojectfile";
-        const Result result = project->Save(path, /*inUpdate=*/true, {});
-        if (folder.empty()) Ulvo::File::Delete(path);
-        ULVO_CHECK(ResultSucceeded(result));
-    }
-
-    void Test_LoadAProjectFromDisk(Ulvo::TestContext&)
-    {
-        const IProjectRef project = CreateAProjectToSerialize(u"ProjectTests Project 2");
-        const UTF16String path = MakeTempPath(GetProgramFolder());
-        ULVO_CHECK(ResultSucceeded(project->Save(path, /*inUpdate=*/true, {})));
-
-        IProjectRef loaded;
-        const Result result = GetCorvel()->LoadProject(path, {}, loaded);
-        Ulvo::File::Delete(path);
-        ULVO_CHECK(ResultSucceeded(result));
-        ULVO_CHECK(loaded->GetFullPath() == path);
-        CheckSameItems(loaded->GetRootProjectItem(), project->GetRootProjectItem());
-    }
-
-    void Test_WriteAProjectToString(Ulvo::TestContext&)
-    {
-        const IProjectRef project = CreateAProjectToSerialize(u"ProjectTests Project 3");
-        const bool wasDirty = project->IsProjectDirty();
-        std::string text;
-        ULVO_CHECK(ResultSucceeded(project->Save({}, text)));
-        ULVO_CHECK(project->IsProjectDirty() == wasDirty);
-
-        IProjectRef loaded;
-        ULVO_CHECK(ResultSucceeded(Serializer::LoadObject(text, ImmutableString::CreateStatic("Project"), {}, loaded)));
-        CheckSameItems(loaded->GetRootProjectItem(), project->GetRootProjectItem());
+            IProjectRef loaded;
+            ULVO_CHECK(
+                ResultSucceeded(Serializer::LoadObject(text, ImmutableString::CreateStatic("Project"), {}, loaded)));
+            CheckSameItems(loaded->GetRootProjectItem(), project->GetRootProjectItem());
+        });
+        return suite;
     }
 
 private:
@@ -694,8 +664,6 @@ private:
             if (saved[index]->GetType() == kProjectItemType_Bin) CheckSameItems(loaded[index], saved[index]);
         }
     }
-
-    const IExecutorRef mExecutor{Executor::Create()};
 
     static ICorvelRef GetCorvel()
     {
@@ -762,8 +730,9 @@ private:
         return itemSelection;
     }
 
-    IProjectRef CreateAProjectToSerialize(const UTF16String& inName) // with properties of every type
+    static IProjectRef CreateAProjectToSerialize(const UTF16String& inName) // with properties of every type
     {
+        const IExecutorRef executor(Executor::Create());
         const IProjectRef project = CreateProject(inName);
         const IProjectItemRef root = GetTheRoot(project);
         const IProjectItemRef binA = ProjectItemFactory::CreateBinProjectItem(u"Bin A");
@@ -841,44 +810,6 @@ private:
         return ContainersEqual(inBin, selectionContainer);
     }
 };
-
-Ulvo::TestPtr ProjectTests::CreateSuite()
-{
-    auto suite = std::make_unique<Ulvo::TestSuite>("project");
-    suite->AddTest("CreateProject", &ProjectTests::Test_CreateProject);
-    suite->AddTest("GetTheRoot", &ProjectTests::Test_GetTheRoot);
-    suite->AddTest("GetTheRootName", &ProjectTests::Test_GetTheRootName);
-    suite->AddTest("CreateABin", &ProjectTests::Test_CreateABin);
-    suite->AddTest("CreateAClipItem", &ProjectTests::Test_CreateAClipItem);
-    suite->AddTest("CreateAnItemSelection", &ProjectTests::Test_CreateAnItemSelection);
-    suite->AddTest("AddABinToAnItemSelection", &ProjectTests::Test_AddABinToAnItemSelection);
-    suite->AddTest("AddAClipItemToAnItemSelection", &ProjectTests::Test_AddAClipItemToAnItemSelection);
-    suite->AddTest("CantAddAClipToAnItemSelectionTwice", &ProjectTests::Test_CantAddAClipToAnItemSelectionTwice);
-    suite->AddTest("AddFourClipsToAnItemSelection", &ProjectTests::Test_AddFourClipsToAnItemSelection);
-    suite->AddTest("AddAClipToTheRoot", &ProjectTests::Test_AddAClipToTheRoot);
-    suite->AddTest("AddABinToTheRoot", &ProjectTests::Test_AddABinToTheRoot);
-    suite->AddTest("AddFourClipsToABin", &ProjectTests::Test_AddFourClipsToABin);
-    suite->AddTest("CantAddABinToItself", &ProjectTests::Test_CantAddABinToItself);
-    suite->AddTest("CantAddABinToABinItContains", &ProjectTests::Test_CantAddABinToABinItContains);
-    suite->AddTest("RenameAnItem", &ProjectTests::Test_RenameAnItem);
-    suite->AddTest("SetAnItemPropertyWithoutUndo", &ProjectTests::Test_SetAnItemPropertyWithoutUndo);
-    suite->AddTest("SetAnItemPropertyWithUndo", &ProjectTests::Test_SetAnItemPropertyWithUndo);
-    suite->AddTest("MoveAClipFromTheRootToASubBin", &ProjectTests::Test_MoveAClipFromTheRootToASubBin);
-    suite->AddTest("MoveThreeClipsFromOneBinToAnother", &ProjectTests::Test_MoveThreeClipsFromOneBinToAnother);
-    suite->AddTest("MoveTwoSeparateClipsIntoAThirdBin", &ProjectTests::Test_MoveTwoSeparateClipsIntoAThirdBin);
-    suite->AddTest("CantMoveABinToABinItContains", &ProjectTests::Test_CantMoveABinToABinItContains);
-    suite->AddTest("CantMoveASelectionToABinItContains", &ProjectTests::Test_CantMoveASelectionToABinItContains);
-    suite->AddTest("ChangingASelectionAfterMovingDoesntAffectUndo",
-                   &ProjectTests::Test_ChangingASelectionAfterMovingDoesntAffectUndo);
-    suite->AddTest("DeleteAnItemFromTheRoot", &ProjectTests::Test_DeleteAnItemFromTheRoot);
-    suite->AddTest("DeleteFourItemsFromTheRoot", &ProjectTests::Test_DeleteFourItemsFromTheRoot);
-    suite->AddTest("DeleteNestedItems", &ProjectTests::Test_DeleteNestedItems);
-    suite->AddTest("CantDeleteTheSameItemTwice", &ProjectTests::Test_CantDeleteTheSameItemTwice);
-    suite->AddTest("WriteAProjectToDisk", &ProjectTests::Test_WriteAProjectToDisk);
-    suite->AddTest("LoadAProjectFromDisk", &ProjectTests::Test_LoadAProjectFromDisk);
-    suite->AddTest("WriteAProjectToString", &ProjectTests::Test_WriteAProjectToString);
-    return suite;
-}
 
 Ulvo::TestPtr CreateProjectTests() { return ProjectTests::CreateSuite(); }
 

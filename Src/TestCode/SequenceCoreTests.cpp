@@ -15,85 +15,70 @@ namespace CV {
 /// The basic shape of a sequence, and the fixtures of the other suites.
 class SequenceCoreTests : public SequenceTestUtils {
 public:
-    static Ulvo::TestPtr CreateSuite();
-
-    void Test_CreateSequence(Ulvo::TestContext&)
+    static Ulvo::TestPtr CreateSuite()
     {
-        const ISequenceRef sequence = CreateTestSequence();
-        ULVO_CHECK(InterfaceRef<Sequence>(sequence) != NULL);
-        ULVO_CHECK(ISequenceEditorRef(sequence) != NULL);
-        CheckIsModelObject(sequence);
-    }
-
-    void Test_CloneSequence(Ulvo::TestContext&)
-    {
-        const ISequenceRef sequence = CreateFilledSequence(2, 3, TickTime(1.0));
-        CheckFilledSequence(sequence, 2, 3, TickTime(1.0));
-        const ISequenceRef clone = InterfaceRef<Sequence>(sequence)->Clone();
-        ULVO_CHECK(clone != NULL);
-        CheckFilledSequence(clone, 2, 3, TickTime(1.0));
-        ULVO_CHECK(TimelineLayout::Describe(clone) == TimelineLayout::Describe(sequence)); // links as well
-    }
-
-    void Test_SetSequenceName(Ulvo::TestContext&)
-    {
-        const IExecutorRef executor(Executor::Create());
-        const ISequenceRef sequence = CreateTestSequence();
-        const UTF16String currentName = sequence->GetName();
-        executor->Execute(sequence->CreateSetNameAction(u"SomethingElse"));
-        ULVO_CHECK(sequence->GetName() == u"SomethingElse");
-        executor->Undo();
-        ULVO_CHECK(sequence->GetName() == currentName);
-        executor->Redo();
-        ULVO_CHECK(sequence->GetName() == u"SomethingElse");
-    }
-
-    void Test_GetTrackGroup(Ulvo::TestContext&)
-    {
-        const ISequenceRef sequence = CreateTestSequence();
-        CheckIsModelObject(sequence->GetTrackGroup(kMediaType_Video));
-        const ITrackGroupRef trackGroup = sequence->GetTrackGroup(kMediaType_Audio);
-        ULVO_CHECK(IAudioTrackGroupRef(trackGroup) != NULL);
-        ULVO_CHECK(IAudioRenderableRef(trackGroup) != NULL);
-        CheckIsModelObject(trackGroup);
-        ULVO_CHECK(sequence->GetTrackGroup(kMediaType_Any) == NULL);
-    }
-
-    void Test_GetCurrentSelection(Ulvo::TestContext&)
-    {
-        const ITrackItemSelectionRef selection = CreateTestSequence()->GetCurrentSelection();
-        ULVO_CHECK(ITrackItemGroupRef(selection) != NULL);
-        ULVO_CHECK(InterfaceRef<TrackItemGroup>(selection) != NULL);
-        ULVO_CHECK(InterfaceRef<LinkContainer>(selection) != NULL);
-        ULVO_CHECK(InterfaceRef<PersistentGroupContainer>(selection) != NULL);
-        ULVO_CHECK(InterfaceRef<TrackItemSelection>(selection) != NULL);
-    }
-
-    void Test_CreateSingleAVClipSelection(Ulvo::TestContext&)
-    {
-        CheckAVSelection(CreateSingleAVClipSelection(TickTime(1.0), qelmediatypes::kFrameRate_Video30), TickTime(1.0));
-    }
-
-    void Test_CreateMultipleAVClipSelection(Ulvo::TestContext&)
-    {
-        CheckAVSelection(CreateMultipleAVClipSelection(5, TickTime(1.0), qelmediatypes::kFrameRate_Video30),
-                         TickTime(5.0));
-    }
-
-    void Test_CreateFilledSequence(Ulvo::TestContext&)
-    {
-        CheckFilledSequence(CreateFilledSequence(2, 5, TickTime(2.5)), 2, 5, TickTime(2.5));
-    }
-
-    void Test_CreateTrioPatternSequence(Ulvo::TestContext&)
-    {
-        CheckTrioPatternSequence(CreateTrioPatternSequence(1, 3, TickTime(1.0)), 1, 3, TickTime(1.0));
-    }
-
-    void Test_CreateTrimmedSequence(Ulvo::TestContext&)
-    {
-        const TickTime duration(3.0), handle(1.0);
-        CheckTrimmedSequence(CreateTrimmedSequence(1, 5, duration, handle), 1, 5, duration, handle);
+        auto suite = std::make_unique<Ulvo::TestSuite>("core");
+        AddTest(*suite, "CreateSequence", [](Ulvo::TestContext&) {
+            const ISequenceRef sequence = CreateTestSequence();
+            ULVO_CHECK(InterfaceRef<Sequence>(sequence) != NULL);
+            ULVO_CHECK(ISequenceEditorRef(sequence) != NULL);
+            CheckIsModelObject(sequence);
+        });
+        AddTest(*suite, "CloneSequence", [](Ulvo::TestContext&) {
+            const ISequenceRef sequence = CreateFilledSequence(2, 3, TickTime(1.0));
+            CheckFilledSequence(sequence, 2, 3, TickTime(1.0));
+            const ISequenceRef clone = InterfaceRef<Sequence>(sequence)->Clone();
+            ULVO_CHECK(clone != NULL);
+            CheckFilledSequence(clone, 2, 3, TickTime(1.0));
+            ULVO_CHECK(TimelineLayout::Describe(clone) == TimelineLayout::Describe(sequence)); // links as well
+        });
+        AddTest(*suite, "SetSequenceName", [](Ulvo::TestContext&) {
+            const IExecutorRef executor(Executor::Create());
+            const ISequenceRef sequence = CreateTestSequence();
+            const UTF16String currentName = sequence->GetName();
+            executor->Execute(sequence->CreateSetNameAction(u"SomethingElse"));
+            ULVO_CHECK(sequence->GetName() == u"SomethingElse");
+            executor->Undo();
+            ULVO_CHECK(sequence->GetName() == currentName);
+            executor->Redo();
+            ULVO_CHECK(sequence->GetName() == u"SomethingElse");
+        });
+        AddTest(*suite, "GetTrackGroup", [](Ulvo::TestContext&) {
+            const ISequenceRef sequence = CreateTestSequence();
+            CheckIsModelObject(sequence->GetTrackGroup(kMediaType_Video));
+            const ITrackGroupRef trackGroup = sequence->GetTrackGroup(kMediaType_Audio);
+            ULVO_CHECK(IAudioTrackGroupRef(trackGroup) != NULL);
+            ULVO_CHECK(IAudioRenderableRef(trackGroup) != NULL);
+            CheckIsModelObject(trackGroup);
+            ULVO_CHECK(sequence->GetTrackGroup(kMediaType_Any) == NULL);
+        });
+        AddTest(*suite, "GetCurrentSelection", [](Ulvo::TestContext&) {
+            const ITrackItemSelectionRef selection = CreateTestSequence()->GetCurrentSelection();
+            ULVO_CHECK(ITrackItemGroupRef(selection) != NULL);
+            ULVO_CHECK(InterfaceRef<TrackItemGroup>(selection) != NULL);
+            ULVO_CHECK(InterfaceRef<LinkContainer>(selection) != NULL);
+            ULVO_CHECK(InterfaceRef<PersistentGroupContainer>(selection) != NULL);
+            ULVO_CHECK(InterfaceRef<TrackItemSelection>(selection) != NULL);
+        });
+        AddTest(*suite, "CreateSingleAVClipSelection", [](Ulvo::TestContext&) {
+            CheckAVSelection(CreateSingleAVClipSelection(TickTime(1.0), qelmediatypes::kFrameRate_Video30),
+                             TickTime(1.0));
+        });
+        AddTest(*suite, "CreateMultipleAVClipSelection", [](Ulvo::TestContext&) {
+            CheckAVSelection(CreateMultipleAVClipSelection(5, TickTime(1.0), qelmediatypes::kFrameRate_Video30),
+                             TickTime(5.0));
+        });
+        AddTest(*suite, "CreateFilledSequence", [](Ulvo::TestContext&) {
+            CheckFilledSequence(CreateFilledSequence(2, 5, TickTime(2.5)), 2, 5, TickTime(2.5));
+        });
+        AddTest(*suite, "CreateTrioPatternSequence", [](Ulvo::TestContext&) {
+            CheckTrioPatternSequence(CreateTrioPatternSequence(1, 3, TickTime(1.0)), 1, 3, TickTime(1.0));
+        });
+        AddTest(*suite, "CreateTrimmedSequence", [](Ulvo::TestContext&) {
+            const TickTime duration(3.0), handle(1.0);
+            CheckTrimmedSequence(CreateTrimmedSequence(1, 5, duration, handle), 1, 5, duration, handle);
+        });
+        return suite;
     }
 
 private:
@@ -115,22 +100,6 @@ private:
         ULVO_CHECK(group->GetMaxTrackIndex(kMediaType_Audio) == 0);
     }
 };
-
-Ulvo::TestPtr SequenceCoreTests::CreateSuite()
-{
-    auto suite = std::make_unique<Ulvo::TestSuite>("core");
-    suite->AddTest("CreateSequence", &SequenceCoreTests::Test_CreateSequence);
-    suite->AddTest("CloneSequence", &SequenceCoreTests::Test_CloneSequence);
-    suite->AddTest("SetSequenceName", &SequenceCoreTests::Test_SetSequenceName);
-    suite->AddTest("GetTrackGroup", &SequenceCoreTests::Test_GetTrackGroup);
-    suite->AddTest("GetCurrentSelection", &SequenceCoreTests::Test_GetCurrentSelection);
-    suite->AddTest("CreateSingleAVClipSelection", &SequenceCoreTests::Test_CreateSingleAVClipSelection);
-    suite->AddTest("CreateMultipleAVClipSelection", &SequenceCoreTests::Test_CreateMultipleAVClipSelection);
-    suite->AddTest("CreateFilledSequence", &SequenceCoreTests::Test_CreateFilledSequence);
-    suite->AddTest("CreateTrioPatternSequence", &SequenceCoreTests::Test_CreateTrioPatternSequence);
-    suite->AddTest("CreateTrimmedSequence", &SequenceCoreTests::Test_CreateTrimmedSequence);
-    return suite;
-}
 
 Ulvo::TestPtr CreateSequenceCoreTestSuite() { return SequenceCoreTests::CreateSuite(); }
 

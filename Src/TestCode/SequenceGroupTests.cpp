@@ -8,98 +8,81 @@ namespace CV {
 /// Groups that the user makes: how they come, are found and selected, and what edits leave of them.
 class SequenceGroupTests : public SequenceTestUtils {
 public:
-    static Ulvo::TestPtr CreateSuite();
-
-    void Test_WithTransition(Ulvo::TestContext&)
+    static Ulvo::TestPtr CreateSuite()
     {
-        TestTimeline timeline = TestTimeline::Transitions(1, 1, 3.0, 1.0);
-        const ITrackItemSelectionRef selection = timeline.SelectLinks({0.0, 3.0});
-        selection->AddItem(timeline.GetTransition("V0", 3.0));
-        CheckGroupsAfter(timeline, timeline->CreateGroupItemsAction(selection), {"0-3 3-6"});
-        timeline.CheckFixture();
-    }
-
-    void Test_Lift(Ulvo::TestContext&)
-    {
-        TestTimeline timeline = Grouped();
-        CheckGroupsAfter(timeline, timeline->CreateLiftAction(TickTime(1.0), TickTime(3.0), TestTimeline::AllTracks()),
-                         {"0-1 3-4", "4-6 6-8"});
-    }
-
-    void Test_Extract(Ulvo::TestContext&)
-    {
-        TestTimeline timeline = Grouped();
-        CheckGroupsAfter(timeline,
-                         timeline->CreateExtractAction(TickTime(1.0), TickTime(3.0), TestTimeline::AllTracks()),
-                         {"0-1 1-2", "2-4 4-6"});
-    }
-
-    void Test_Razor(Ulvo::TestContext&)
-    {
-        TestTimeline timeline = Grouped();
-        const IActionRef razor = timeline->CreateRazorTrackAction(kMediaType_Video, 0, TickTime(1.0),
-                                                                  /*inIncludeLinkedItems=*/true);
-        CheckGroupsAfter(timeline, razor, {"0-1 1-2 2-4", "4-6 6-8"});
-    }
-
-    void Test_AddSingleGroup(Ulvo::TestContext&)
-    {
-        TestTimeline timeline = TestTimeline::Filled(1, 3, 1.0);
-        CheckGroupsAfter(timeline, Group(timeline, {0.0, 2.0}), {"0-1 2-3"});
-        timeline.CheckLinks({"1-2"});
-        ULVO_CHECK(IClipTrackItemRef(timeline.GetClip("A0", 2.0))->IsGrouped());
-        ULVO_CHECK(!IClipTrackItemRef(timeline.GetClip("A0", 1.0))->IsGrouped());
-    }
-
-    void Test_AddMultipleGroups(Ulvo::TestContext&)
-    {
-        TestTimeline timeline = TestTimeline::Filled(1, 4, 1.0);
-        timeline.Execute(Group(timeline, {1.0, 3.0}));
-        CheckGroupsAfter(timeline, Group(timeline, {0.0, 2.0}), {"0-1 2-3", "1-2 3-4"});
-    }
-
-    void Test_FindGroup(Ulvo::TestContext&)
-    {
-        TestTimeline timeline = TestTimeline::Filled(1, 3, 1.0);
-        timeline.Execute(Group(timeline, {0.0, 2.0}));
-        const ISequenceRef& sequence = timeline.GetSequence();
-        TimelineLayout::CheckItems(GetGroup(timeline, 2.0), "0-1 2-3");
-        ULVO_CHECK(sequence->GetGroup(timeline.GetClip("V0", 1.0)) == NULL);
-        ULVO_CHECK(sequence->GetLink(timeline.GetClip("V0", 2.0), /*inSearchGroups=*/false) == NULL);
-        TimelineLayout::CheckItems(sequence->GetLink(timeline.GetClip("V0", 2.0), /*inSearchGroups=*/true), "2-3");
-    }
-
-    void Test_AddSelectionGroup(Ulvo::TestContext&)
-    {
-        const TestTimeline timeline = Grouped();
-        const ITrackItemSelectionRef selection = SelectGroups(timeline, {4.0});
-        TimelineLayout::CheckItems(ITrackItemGroupRef(selection), "4-6 6-8");
-        TimelineLayout::CheckGroups(selection, {"4-6 6-8"});
-        TimelineLayout::CheckLinks(selection->FindGroup(timeline.GetClip("V0", 4.0)), {"4-6", "6-8"});
-    }
-
-    void Test_RemoveSelectionGroup(Ulvo::TestContext&)
-    {
-        const TestTimeline timeline = Grouped();
-        const ITrackItemSelectionRef selection = SelectGroups(timeline, {0.0, 4.0});
-        selection->RemoveGroup(GetGroup(timeline, 0.0));
-        TimelineLayout::CheckItems(ITrackItemGroupRef(selection), "4-6 6-8");
-        TimelineLayout::CheckGroups(selection, {"4-6 6-8"});
-        timeline.CheckGroups({"0-2 2-4", "4-6 6-8"});
-    }
-
-    void Test_RemoveSingleGroup(Ulvo::TestContext&)
-    {
-        TestTimeline timeline = Grouped();
-        CheckGroupsAfter(timeline, timeline.Remove(SelectGroups(timeline, {0.0})), {"4-6 6-8"});
-        timeline.CheckTracks("4-6 6-8");
-    }
-
-    void Test_RemoveMultipleGroups(Ulvo::TestContext&)
-    {
-        TestTimeline timeline = Grouped();
-        CheckGroupsAfter(timeline, timeline.Remove(SelectGroups(timeline, {0.0, 4.0})), {});
-        timeline.CheckTracks("V0 A0:");
+        auto suite = std::make_unique<Ulvo::TestSuite>("group");
+        AddTest(*suite, "WithTransition", [](Ulvo::TestContext&) {
+            TestTimeline timeline = TestTimeline::Transitions(1, 1, 3.0, 1.0);
+            const ITrackItemSelectionRef selection = timeline.SelectLinks({0.0, 3.0});
+            selection->AddItem(timeline.GetTransition("V0", 3.0));
+            CheckGroupsAfter(timeline, timeline->CreateGroupItemsAction(selection), {"0-3 3-6"});
+            timeline.CheckFixture();
+        });
+        AddTest(*suite, "Lift", [](Ulvo::TestContext&) {
+            TestTimeline timeline = Grouped();
+            CheckGroupsAfter(timeline,
+                             timeline->CreateLiftAction(TickTime(1.0), TickTime(3.0), TestTimeline::AllTracks()),
+                             {"0-1 3-4", "4-6 6-8"});
+        });
+        AddTest(*suite, "Extract", [](Ulvo::TestContext&) {
+            TestTimeline timeline = Grouped();
+            CheckGroupsAfter(timeline,
+                             timeline->CreateExtractAction(TickTime(1.0), TickTime(3.0), TestTimeline::AllTracks()),
+                             {"0-1 1-2", "2-4 4-6"});
+        });
+        AddTest(*suite, "Razor", [](Ulvo::TestContext&) {
+            TestTimeline timeline = Grouped();
+            const IActionRef razor = timeline->CreateRazorTrackAction(kMediaType_Video, 0, TickTime(1.0),
+                                                                      /*inIncludeLinkedItems=*/true);
+            CheckGroupsAfter(timeline, razor, {"0-1 1-2 2-4", "4-6 6-8"});
+        });
+        AddTest(*suite, "AddSingleGroup", [](Ulvo::TestContext&) {
+            TestTimeline timeline = TestTimeline::Filled(1, 3, 1.0);
+            CheckGroupsAfter(timeline, Group(timeline, {0.0, 2.0}), {"0-1 2-3"});
+            timeline.CheckLinks({"1-2"});
+            ULVO_CHECK(IClipTrackItemRef(timeline.GetClip("A0", 2.0))->IsGrouped());
+            ULVO_CHECK(!IClipTrackItemRef(timeline.GetClip("A0", 1.0))->IsGrouped());
+        });
+        AddTest(*suite, "AddMultipleGroups", [](Ulvo::TestContext&) {
+            TestTimeline timeline = TestTimeline::Filled(1, 4, 1.0);
+            timeline.Execute(Group(timeline, {1.0, 3.0}));
+            CheckGroupsAfter(timeline, Group(timeline, {0.0, 2.0}), {"0-1 2-3", "1-2 3-4"});
+        });
+        AddTest(*suite, "FindGroup", [](Ulvo::TestContext&) {
+            TestTimeline timeline = TestTimeline::Filled(1, 3, 1.0);
+            timeline.Execute(Group(timeline, {0.0, 2.0}));
+            const ISequenceRef& sequence = timeline.GetSequence();
+            TimelineLayout::CheckItems(GetGroup(timeline, 2.0), "0-1 2-3");
+            ULVO_CHECK(sequence->GetGroup(timeline.GetClip("V0", 1.0)) == NULL);
+            ULVO_CHECK(sequence->GetLink(timeline.GetClip("V0", 2.0), /*inSearchGroups=*/false) == NULL);
+            TimelineLayout::CheckItems(sequence->GetLink(timeline.GetClip("V0", 2.0), /*inSearchGroups=*/true), "2-3");
+        });
+        AddTest(*suite, "AddSelectionGroup", [](Ulvo::TestContext&) {
+            const TestTimeline timeline = Grouped();
+            const ITrackItemSelectionRef selection = SelectGroups(timeline, {4.0});
+            TimelineLayout::CheckItems(ITrackItemGroupRef(selection), "4-6 6-8");
+            TimelineLayout::CheckGroups(selection, {"4-6 6-8"});
+            TimelineLayout::CheckLinks(selection->FindGroup(timeline.GetClip("V0", 4.0)), {"4-6", "6-8"});
+        });
+        AddTest(*suite, "RemoveSelectionGroup", [](Ulvo::TestContext&) {
+            const TestTimeline timeline = Grouped();
+            const ITrackItemSelectionRef selection = SelectGroups(timeline, {0.0, 4.0});
+            selection->RemoveGroup(GetGroup(timeline, 0.0));
+            TimelineLayout::CheckItems(ITrackItemGroupRef(selection), "4-6 6-8");
+            TimelineLayout::CheckGroups(selection, {"4-6 6-8"});
+            timeline.CheckGroups({"0-2 2-4", "4-6 6-8"});
+        });
+        AddTest(*suite, "RemoveSingleGroup", [](Ulvo::TestContext&) {
+            TestTimeline timeline = Grouped();
+            CheckGroupsAfter(timeline, timeline.Remove(SelectGroups(timeline, {0.0})), {"4-6 6-8"});
+            timeline.CheckTracks("4-6 6-8");
+        });
+        AddTest(*suite, "RemoveMultipleGroups", [](Ulvo::TestContext&) {
+            TestTimeline timeline = Grouped();
+            CheckGroupsAfter(timeline, timeline.Remove(SelectGroups(timeline, {0.0, 4.0})), {});
+            timeline.CheckTracks("V0 A0:");
+        });
+        return suite;
     }
 
 private:
@@ -144,23 +127,6 @@ private:
         ioTimeline.CheckEdit(inEdit, checkResult, inCaller);
     }
 };
-
-Ulvo::TestPtr SequenceGroupTests::CreateSuite()
-{
-    auto suite = std::make_unique<Ulvo::TestSuite>("group");
-    suite->AddTest("WithTransition", &SequenceGroupTests::Test_WithTransition);
-    suite->AddTest("Lift", &SequenceGroupTests::Test_Lift);
-    suite->AddTest("Extract", &SequenceGroupTests::Test_Extract);
-    suite->AddTest("Razor", &SequenceGroupTests::Test_Razor);
-    suite->AddTest("AddSingleGroup", &SequenceGroupTests::Test_AddSingleGroup);
-    suite->AddTest("AddMultipleGroups", &SequenceGroupTests::Test_AddMultipleGroups);
-    suite->AddTest("FindGroup", &SequenceGroupTests::Test_FindGroup);
-    suite->AddTest("AddSelectionGroup", &SequenceGroupTests::Test_AddSelectionGroup);
-    suite->AddTest("RemoveSelectionGroup", &SequenceGroupTests::Test_RemoveSelectionGroup);
-    suite->AddTest("RemoveSingleGroup", &SequenceGroupTests::Test_RemoveSingleGroup);
-    suite->AddTest("RemoveMultipleGroups", &SequenceGroupTests::Test_RemoveMultipleGroups);
-    return suite;
-}
 
 Ulvo::TestPtr CreateSequenceGroupTestSuite() { return SequenceGroupTests::CreateSuite(); }
 

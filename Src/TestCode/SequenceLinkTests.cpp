@@ -6,136 +6,109 @@ namespace CV {
 /// The links of new clips and of a selection, and which links a sequence keeps through an edit.
 class SequenceLinkTests : public SequenceTestUtils {
 public:
-    static Ulvo::TestPtr CreateSuite();
-
-    void Test_SingleAVClipSelection(Ulvo::TestContext&)
+    static Ulvo::TestPtr CreateSuite()
     {
-        CheckSelection(TestTimeline::NewClips(1, 1.0), "0-1", {"0-1"});
-    }
-
-    void Test_MultipleAVClipSelection(Ulvo::TestContext&)
-    {
-        CheckSelection(TestTimeline::NewClips(3, 1.0), "0-1 1-2 2-3", {"0-1", "1-2", "2-3"});
-    }
-
-    void Test_FilledSequence(Ulvo::TestContext&)
-    {
-        CheckFilledSequenceGroups(CreateFilledSequence(1, 3, TickTime(1.0)), 1, 3, TickTime(1.0));
-    }
-
-    void Test_FindLink(Ulvo::TestContext&)
-    {
-        const TestTimeline timeline = Pairs(3);
-        const ITrackItemGroupRef link =
-            timeline.GetSequence()->GetLink(timeline.GetClip("V0", 1.5), /*inSearchGroups=*/true);
-        ULVO_CHECK(link != NULL);
-        TimelineLayout::CheckItems(link, "1-2");
-    }
-
-    void Test_AddSelectionLink(Ulvo::TestContext&)
-    {
-        const TestTimeline timeline = Pairs(3);
-        CheckSelection(timeline.GetSequence()->GetCurrentSelection(), "", {});
-        CheckSelection(timeline.SelectLinks({1.0}), "1-2", {"1-2"});
-    }
-
-    void Test_RemoveSelectionLink(Ulvo::TestContext&)
-    {
-        const TestTimeline timeline = Pairs(3);
-        const ITrackItemSelectionRef selection = timeline.SelectLinks({1.0});
-        CheckSelection(selection, "1-2", {"1-2"});
-        const ITrackItemGroupRef link = selection->FindLink(timeline.GetClip("V0", 1.0), /*inSearchGroups=*/true);
-        ULVO_CHECK(link != NULL);
-        ULVO_CHECK(link->GetItemCount() == 2);
-        selection->RemoveLink(link);
-        CheckSelection(selection, "", {});
-    }
-
-    void Test_RemoveSingleLink(Ulvo::TestContext&)
-    {
-        TestTimeline timeline = Pairs(3);
-        const ITrackItemSelectionRef selection = timeline.SelectLinks({1.0});
-        CheckSelection(selection, "1-2", {"1-2"});
-        CheckLinksAfter(timeline, timeline.Remove(selection), {"0-1", "2-3"});
-    }
-
-    void Test_RemoveMultipleLinks(Ulvo::TestContext&)
-    {
-        TestTimeline timeline = Pairs(3);
-        const ITrackItemSelectionRef selection = timeline.SelectLinks({1.0, 0.0, 2.0});
-        CheckSelection(selection, "0-1 1-2 2-3", {"0-1", "1-2", "2-3"});
-        CheckLinksAfter(timeline, timeline.Remove(selection), {});
-    }
-
-    void Test_RemoveHalfSingleLink(Ulvo::TestContext&)
-    {
-        TestTimeline timeline = Pairs(3);
-        const ITrackItemSelectionRef selection = timeline.Select({1.0}, "V0");
-        CheckSelection(selection, "V0: 1-2", {});
-        CheckLinksAfter(timeline, timeline.Remove(selection), {"0-1", "2-3"});
-    }
-
-    void Test_RemoveHalfMultipleLinks(Ulvo::TestContext&)
-    {
-        TestTimeline timeline = Pairs(3);
-        const ITrackItemSelectionRef selection = timeline.Select({1.0, 0.0, 2.0}, "V0");
-        CheckSelection(selection, "V0: 0-1 1-2 2-3", {});
-        CheckLinksAfter(timeline, timeline.Remove(selection), {});
-    }
-
-    void Test_OverwriteSingleClip(Ulvo::TestContext&)
-    {
-        TestTimeline timeline = Pairs(3);
-        const ITrackItemSelectionRef clips = TestTimeline::NewClips(1, 1.0);
-        CheckLinksAfter(timeline, timeline.Overwrite(clips, 1.0), {"0-1", "1-2", "2-3"});
-        timeline.CheckHolds(clips);
-    }
-
-    void Test_OverwriteMultipleClips(Ulvo::TestContext&)
-    {
-        TestTimeline timeline = Pairs(3);
-        CheckLinksAfter(timeline, timeline.Overwrite(TestTimeline::NewClips(1, 3.0), 0.0), {"0-3"});
-    }
-
-    void Test_OverwriteHalfMultipleClips(Ulvo::TestContext&)
-    {
-        TestTimeline timeline = Pairs(3);
-        const ITrackItemSelectionRef video =
-            CreateSingleVideoClipSelection(TickTime(3.0), qelmediatypes::kFrameRate_Video30);
-        CheckLinksAfter(timeline, timeline.Overwrite(video, 0.0), {});
-    }
-
-    void Test_Lift(Ulvo::TestContext&)
-    {
-        TestTimeline timeline = Pairs(3);
-        CheckLinksAfter(timeline, timeline->CreateLiftAction(TickTime(0.5), TickTime(2.5), TestTimeline::AllTracks()),
-                        {"0-0.5", "2.5-3"});
-    }
-
-    void Test_LiftHalf(Ulvo::TestContext&)
-    {
-        TestTimeline timeline = Pairs(4);
-        CheckLinksAfter(timeline, timeline->CreateLiftTrackAction(kMediaType_Video, 0, TickTime(1.0), TickTime(3.0)),
-                        {"0-1", "3-4"});
-    }
-
-    void Test_LiftQuarter(Ulvo::TestContext&)
-    {
-        TestTimeline timeline = Pairs(4);
-        CheckLinksAfter(timeline, timeline->CreateLiftTrackAction(kMediaType_Video, 0, TickTime(0.5), TickTime(3.5)),
-                        {"V0: 0-0.5 | A0: 0-1", "V0: 3.5-4 | A0: 3-4"});
-    }
-
-    void Test_Extract(Ulvo::TestContext&)
-    {
-        TestTimeline timeline = Pairs(3);
-        CheckLinksAfter(timeline,
-                        timeline->CreateExtractAction(TickTime(0.5), TickTime(2.5), TestTimeline::AllTracks()),
-                        {"0-0.5", "0.5-1"});
+        auto suite = std::make_unique<Ulvo::TestSuite>("link");
+        AddTest(*suite, "SingleAVClipSelection",
+                [](Ulvo::TestContext&) { CheckSelection(TestTimeline::NewClips(1, 1.0), "0-1", {"0-1"}); });
+        AddTest(*suite, "MultipleAVClipSelection", [](Ulvo::TestContext&) {
+            CheckSelection(TestTimeline::NewClips(3, 1.0), "0-1 1-2 2-3", {"0-1", "1-2", "2-3"});
+        });
+        AddTest(*suite, "FilledSequence", [](Ulvo::TestContext&) {
+            CheckFilledSequenceGroups(CreateFilledSequence(1, 3, TickTime(1.0)), 1, 3, TickTime(1.0));
+        });
+        AddTest(*suite, "FindLink", [](Ulvo::TestContext&) {
+            const TestTimeline timeline = Pairs(3);
+            const ITrackItemGroupRef link =
+                timeline.GetSequence()->GetLink(timeline.GetClip("V0", 1.5), /*inSearchGroups=*/true);
+            ULVO_CHECK(link != NULL);
+            TimelineLayout::CheckItems(link, "1-2");
+        });
+        AddTest(*suite, "AddSelectionLink", [](Ulvo::TestContext&) {
+            const TestTimeline timeline = Pairs(3);
+            CheckSelection(timeline.GetSequence()->GetCurrentSelection(), "", {});
+            CheckSelection(timeline.SelectLinks({1.0}), "1-2", {"1-2"});
+        });
+        AddTest(*suite, "RemoveSelectionLink", [](Ulvo::TestContext&) {
+            const TestTimeline timeline = Pairs(3);
+            const ITrackItemSelectionRef selection = timeline.SelectLinks({1.0});
+            CheckSelection(selection, "1-2", {"1-2"});
+            const ITrackItemGroupRef link = selection->FindLink(timeline.GetClip("V0", 1.0), /*inSearchGroups=*/true);
+            ULVO_CHECK(link != NULL);
+            ULVO_CHECK(link->GetItemCount() == 2);
+            selection->RemoveLink(link);
+            CheckSelection(selection, "", {});
+        });
+        AddTest(*suite, "RemoveSingleLink", [](Ulvo::TestContext&) {
+            TestTimeline timeline = Pairs(3);
+            const ITrackItemSelectionRef selection = timeline.SelectLinks({1.0});
+            CheckSelection(selection, "1-2", {"1-2"});
+            CheckLinksAfter(timeline, timeline.Remove(selection), {"0-1", "2-3"});
+        });
+        AddTest(*suite, "RemoveMultipleLinks", [](Ulvo::TestContext&) {
+            TestTimeline timeline = Pairs(3);
+            const ITrackItemSelectionRef selection = timeline.SelectLinks({1.0, 0.0, 2.0});
+            CheckSelection(selection, "0-1 1-2 2-3", {"0-1", "1-2", "2-3"});
+            CheckLinksAfter(timeline, timeline.Remove(selection), {});
+        });
+        AddTest(*suite, "RemoveHalfSingleLink", [](Ulvo::TestContext&) {
+            TestTimeline timeline = Pairs(3);
+            const ITrackItemSelectionRef selection = timeline.Select({1.0}, "V0");
+            CheckSelection(selection, "V0: 1-2", {});
+            CheckLinksAfter(timeline, timeline.Remove(selection), {"0-1", "2-3"});
+        });
+        AddTest(*suite, "RemoveHalfMultipleLinks", [](Ulvo::TestContext&) {
+            TestTimeline timeline = Pairs(3);
+            const ITrackItemSelectionRef selection = timeline.Select({1.0, 0.0, 2.0}, "V0");
+            CheckSelection(selection, "V0: 0-1 1-2 2-3", {});
+            CheckLinksAfter(timeline, timeline.Remove(selection), {});
+        });
+        AddTest(*suite, "OverwriteSingleClip", [](Ulvo::TestContext&) {
+            TestTimeline timeline = Pairs(3);
+            const ITrackItemSelectionRef clips = TestTimeline::NewClips(1, 1.0);
+            CheckLinksAfter(timeline, timeline.Overwrite(clips, 1.0), {"0-1", "1-2", "2-3"});
+            timeline.CheckHolds(clips);
+        });
+        AddTest(*suite, "OverwriteMultipleClips", [](Ulvo::TestContext&) {
+            TestTimeline timeline = Pairs(3);
+            CheckLinksAfter(timeline, timeline.Overwrite(TestTimeline::NewClips(1, 3.0), 0.0), {"0-3"});
+        });
+        AddTest(*suite, "OverwriteHalfMultipleClips", [](Ulvo::TestContext&) {
+            TestTimeline timeline = Pairs(3);
+            const ITrackItemSelectionRef video =
+                CreateSingleVideoClipSelection(TickTime(3.0), qelmediatypes::kFrameRate_Video30);
+            CheckLinksAfter(timeline, timeline.Overwrite(video, 0.0), {});
+        });
+        AddTest(*suite, "Lift", [](Ulvo::TestContext&) {
+            TestTimeline timeline = Pairs(3);
+            CheckLinksAfter(timeline,
+                            timeline->CreateLiftAction(TickTime(0.5), TickTime(2.5), TestTimeline::AllTracks()),
+                            {"0-0.5", "2.5-3"});
+        });
+        AddTest(*suite, "LiftHalf", [](Ulvo::TestContext&) {
+            TestTimeline timeline = Pairs(4);
+            CheckLinksAfter(timeline,
+                            timeline->CreateLiftTrackAction(kMediaType_Video, 0, TickTime(1.0), TickTime(3.0)),
+                            {"0-1", "3-4"});
+        });
+        AddTest(*suite, "LiftQuarter", [](Ulvo::TestContext&) {
+            TestTimeline timeline = Pairs(4);
+            CheckLinksAfter(timeline,
+                            timeline->CreateLiftTrackAction(kMediaType_Video, 0, TickTime(0.5), TickTime(3.5)),
+                            {"V0: 0-0.5 | A0: 0-1", "V0: 3.5-4 | A0: 3-4"});
+        });
+        AddTest(*suite, "Extract", [](Ulvo::TestContext&) {
+            TestTimeline timeline = Pairs(3);
+            CheckLinksAfter(timeline,
+                            timeline->CreateExtractAction(TickTime(0.5), TickTime(2.5), TestTimeline::AllTracks()),
+                            {"0-0.5", "0.5-1"});
+        });
+        return suite;
     }
 
 private:
     using Links = std::vector<std::string_view>;
+
     using Caller = TestTimeline::Caller;
 
     /// Linked pairs of one second.
@@ -164,29 +137,6 @@ private:
         ioTimeline.CheckEdit(inEdit, checkResult, inCaller);
     }
 };
-
-Ulvo::TestPtr SequenceLinkTests::CreateSuite()
-{
-    auto suite = std::make_unique<Ulvo::TestSuite>("link");
-    suite->AddTest("SingleAVClipSelection", &SequenceLinkTests::Test_SingleAVClipSelection);
-    suite->AddTest("MultipleAVClipSelection", &SequenceLinkTests::Test_MultipleAVClipSelection);
-    suite->AddTest("FilledSequence", &SequenceLinkTests::Test_FilledSequence);
-    suite->AddTest("FindLink", &SequenceLinkTests::Test_FindLink);
-    suite->AddTest("AddSelectionLink", &SequenceLinkTests::Test_AddSelectionLink);
-    suite->AddTest("RemoveSelectionLink", &SequenceLinkTests::Test_RemoveSelectionLink);
-    suite->AddTest("RemoveSingleLink", &SequenceLinkTests::Test_RemoveSingleLink);
-    suite->AddTest("RemoveMultipleLinks", &SequenceLinkTests::Test_RemoveMultipleLinks);
-    suite->AddTest("RemoveHalfSingleLink", &SequenceLinkTests::Test_RemoveHalfSingleLink);
-    suite->AddTest("RemoveHalfMultipleLinks", &SequenceLinkTests::Test_RemoveHalfMultipleLinks);
-    suite->AddTest("OverwriteSingleClip", &SequenceLinkTests::Test_OverwriteSingleClip);
-    suite->AddTest("OverwriteMultipleClips", &SequenceLinkTests::Test_OverwriteMultipleClips);
-    suite->AddTest("OverwriteHalfMultipleClips", &SequenceLinkTests::Test_OverwriteHalfMultipleClips);
-    suite->AddTest("Lift", &SequenceLinkTests::Test_Lift);
-    suite->AddTest("LiftHalf", &SequenceLinkTests::Test_LiftHalf);
-    suite->AddTest("LiftQuarter", &SequenceLinkTests::Test_LiftQuarter);
-    suite->AddTest("Extract", &SequenceLinkTests::Test_Extract);
-    return suite;
-}
 
 Ulvo::TestPtr CreateSequenceLinkTestSuite() { return SequenceLinkTests::CreateSuite(); }
 

@@ -6,43 +6,38 @@ namespace CV {
 /// Moved clips leave a gap, and then overwrite or insert like new ones.
 class SequenceMoveTests : public SequenceTestUtils {
 public:
-    static Ulvo::TestPtr CreateSuite();
-
-    void Test_OverwriteSingleAVClip_SameTrack(Ulvo::TestContext&)
+    static Ulvo::TestPtr CreateSuite()
     {
-        TestTimeline timeline = TestTimeline::Filled(1, 3, 1.0);
-        timeline.CheckEdit(timeline.Move(timeline.Select({1.0}), 3.0), "0-1 2-3 4-5");
-    }
-
-    void Test_OverwriteSingleAVClip_DifferentTrack(Ulvo::TestContext&)
-    {
-        TestTimeline timeline = TestTimeline::Filled(2, 3, 1.0);
-        timeline.CheckEdit(timeline.Move(timeline.Select({1.0}), 3.0, +1), "V0 A0: 0-1 2-3 | V1 A1: 0-1 1-2 2-3 4-5");
-    }
-
-    void Test_OverwriteMultipleAVClip_SameTrack(Ulvo::TestContext&)
-    {
-        TestTimeline timeline = TestTimeline::Filled(1, 5, 1.0);
-        timeline.CheckEdit(timeline.Move(timeline.Select({1.0, 2.0, 3.0}), 0.5), "0-1 1.5-2.5 2.5-3.5 3.5-4.5 4.5-5");
-    }
-
-    void Test_OverwriteMultipleAVClip_DifferentTrack(Ulvo::TestContext&)
-    {
-        TestTimeline timeline = TestTimeline::Filled(2, 3, 1.0);
-        timeline.CheckEdit(timeline.Move(timeline.Select({0.0, 1.0, 2.0}, "V1 A1"), 4.0, -1),
-                           "V0 A0: 0-1 1-2 2-3 4-5 5-6 6-7 | V1 A1:");
-    }
-
-    void Test_InsertSingleAVClip_SameTrack(Ulvo::TestContext&)
-    {
-        TestTimeline timeline = TestTimeline::Filled(1, 5, 1.0);
-        timeline.CheckEdit(MoveAndInsert(timeline, {3.0}, -1.5), "0-1 1-1.5 1.5-2.5 2.5-3 3-4 5-6");
-    }
-
-    void Test_InsertMultipleAVClip_SameTrack(Ulvo::TestContext&)
-    {
-        TestTimeline timeline = TestTimeline::Filled(1, 5, 1.0);
-        timeline.CheckEdit(MoveAndInsert(timeline, {1.0, 2.0, 3.0}, -0.5), "0-0.5 0.5-1.5 1.5-2.5 2.5-3.5 3.5-4 7-8");
+        auto suite = std::make_unique<Ulvo::TestSuite>("move");
+        AddTest(*suite, "OverwriteSingleAVClip_SameTrack", [](Ulvo::TestContext&) {
+            TestTimeline timeline = TestTimeline::Filled(1, 3, 1.0);
+            timeline.CheckEdit(timeline.Move(timeline.Select({1.0}), 3.0), "0-1 2-3 4-5");
+        });
+        AddTest(*suite, "OverwriteSingleAVClip_DifferentTrack", [](Ulvo::TestContext&) {
+            TestTimeline timeline = TestTimeline::Filled(2, 3, 1.0);
+            timeline.CheckEdit(timeline.Move(timeline.Select({1.0}), 3.0, +1),
+                               "V0 A0: 0-1 2-3 | V1 A1: 0-1 1-2 2-3 4-5");
+        });
+        AddTest(*suite, "OverwriteMultipleAVClip_SameTrack", [](Ulvo::TestContext&) {
+            TestTimeline timeline = TestTimeline::Filled(1, 5, 1.0);
+            timeline.CheckEdit(timeline.Move(timeline.Select({1.0, 2.0, 3.0}), 0.5),
+                               "0-1 1.5-2.5 2.5-3.5 3.5-4.5 4.5-5");
+        });
+        AddTest(*suite, "OverwriteMultipleAVClip_DifferentTrack", [](Ulvo::TestContext&) {
+            TestTimeline timeline = TestTimeline::Filled(2, 3, 1.0);
+            timeline.CheckEdit(timeline.Move(timeline.Select({0.0, 1.0, 2.0}, "V1 A1"), 4.0, -1),
+                               "V0 A0: 0-1 1-2 2-3 4-5 5-6 6-7 | V1 A1:");
+        });
+        AddTest(*suite, "InsertSingleAVClip_SameTrack", [](Ulvo::TestContext&) {
+            TestTimeline timeline = TestTimeline::Filled(1, 5, 1.0);
+            timeline.CheckEdit(MoveAndInsert(timeline, {3.0}, -1.5), "0-1 1-1.5 1.5-2.5 2.5-3 3-4 5-6");
+        });
+        AddTest(*suite, "InsertMultipleAVClip_SameTrack", [](Ulvo::TestContext&) {
+            TestTimeline timeline = TestTimeline::Filled(1, 5, 1.0);
+            timeline.CheckEdit(MoveAndInsert(timeline, {1.0, 2.0, 3.0}, -0.5),
+                               "0-0.5 0.5-1.5 1.5-2.5 2.5-3.5 3.5-4 7-8");
+        });
+        return suite;
     }
 
 private:
@@ -52,20 +47,6 @@ private:
                                                  /*inInsert=*/true);
     }
 };
-
-Ulvo::TestPtr SequenceMoveTests::CreateSuite()
-{
-    auto suite = std::make_unique<Ulvo::TestSuite>("move");
-    suite->AddTest("OverwriteSingleAVClip_SameTrack", &SequenceMoveTests::Test_OverwriteSingleAVClip_SameTrack);
-    suite->AddTest("OverwriteSingleAVClip_DifferentTrack",
-                   &SequenceMoveTests::Test_OverwriteSingleAVClip_DifferentTrack);
-    suite->AddTest("OverwriteMultipleAVClip_SameTrack", &SequenceMoveTests::Test_OverwriteMultipleAVClip_SameTrack);
-    suite->AddTest("OverwriteMultipleAVClip_DifferentTrack",
-                   &SequenceMoveTests::Test_OverwriteMultipleAVClip_DifferentTrack);
-    suite->AddTest("InsertSingleAVClip_SameTrack", &SequenceMoveTests::Test_InsertSingleAVClip_SameTrack);
-    suite->AddTest("InsertMultipleAVClip_SameTrack", &SequenceMoveTests::Test_InsertMultipleAVClip_SameTrack);
-    return suite;
-}
 
 Ulvo::TestPtr CreateSequenceMoveTestSuite() { return SequenceMoveTests::CreateSuite(); }
 

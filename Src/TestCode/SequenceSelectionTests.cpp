@@ -12,182 +12,162 @@ using qelmediatypes::kFrameRate_Video30;
 /// What edits do to the current selection, and where the items of new selections lie.
 class SequenceSelectionTests : public SequenceTestUtils {
 public:
-    static Ulvo::TestPtr CreateSuite();
-
-    void Test_Single_AddMultipleClips(Ulvo::TestContext&)
+    static Ulvo::TestPtr CreateSuite()
     {
-        TestTimeline timeline = TestTimeline::Empty();
-        CheckPairs(timeline, 0);
-        timeline.Execute(timeline.Overwrite(TestTimeline::NewClips(2, 1.0), 0.0));
-        CheckPairs(timeline, 2);
-        ULVO_CHECK(CountSelected(timeline) == 0);
-        timeline.SelectLinks({0.0, 1.0});
-        ULVO_CHECK(CountSelected(timeline) == 4);
+        auto suite = std::make_unique<Ulvo::TestSuite>("selection");
+        AddTest(*suite, "Single_AddMultipleClips", [](Ulvo::TestContext&) {
+            TestTimeline timeline = TestTimeline::Empty();
+            CheckPairs(timeline, 0);
+            timeline.Execute(timeline.Overwrite(TestTimeline::NewClips(2, 1.0), 0.0));
+            CheckPairs(timeline, 2);
+            ULVO_CHECK(CountSelected(timeline) == 0);
+            timeline.SelectLinks({0.0, 1.0});
+            ULVO_CHECK(CountSelected(timeline) == 4);
 
-        timeline.GetExecutor()->Undo();
-        CheckPairs(timeline, 0);
-        ULVO_CHECK(CountSelected(timeline) == 0);
-        timeline.GetExecutor()->Redo();
-        CheckPairs(timeline, 2);
-    }
+            timeline.GetExecutor()->Undo();
+            CheckPairs(timeline, 0);
+            ULVO_CHECK(CountSelected(timeline) == 0);
+            timeline.GetExecutor()->Redo();
+            CheckPairs(timeline, 2);
+        });
+        AddTest(*suite, "Multiple_AddSingleClip", [](Ulvo::TestContext&) {
+            TestTimeline timeline = TestTimeline::Empty();
+            timeline.Execute(timeline.Overwrite(TestTimeline::NewClips(1, 1.0), 0.0));
+            CheckPairs(timeline, 1);
+            timeline.Execute(timeline.Overwrite(TestTimeline::NewClips(1, 1.0), 1.0));
+            CheckPairs(timeline, 2);
+            ULVO_CHECK(CountSelected(timeline) == 0);
+            timeline.SelectLinks({0.0, 1.0});
+            ULVO_CHECK(CountSelected(timeline) == 4);
 
-    void Test_Multiple_AddSingleClip(Ulvo::TestContext&)
-    {
-        TestTimeline timeline = TestTimeline::Empty();
-        timeline.Execute(timeline.Overwrite(TestTimeline::NewClips(1, 1.0), 0.0));
-        CheckPairs(timeline, 1);
-        timeline.Execute(timeline.Overwrite(TestTimeline::NewClips(1, 1.0), 1.0));
-        CheckPairs(timeline, 2);
-        ULVO_CHECK(CountSelected(timeline) == 0);
-        timeline.SelectLinks({0.0, 1.0});
-        ULVO_CHECK(CountSelected(timeline) == 4);
+            timeline.GetExecutor()->Undo();
+            CheckPairs(timeline, 1);
+            ULVO_CHECK(CountSelected(timeline) == 2);
+            timeline.GetExecutor()->Undo();
+            CheckPairs(timeline, 0);
+            ULVO_CHECK(CountSelected(timeline) == 0);
+            timeline.GetExecutor()->Redo();
+            CheckPairs(timeline, 1);
+            timeline.GetExecutor()->Redo();
+            CheckPairs(timeline, 2);
+        });
+        AddTest(*suite, "Single_RemoveMultipleClips", [](Ulvo::TestContext&) {
+            TestTimeline timeline = TestTimeline::Filled(1, 2, 1.0);
+            timeline.CheckEdit(timeline.Remove(timeline.SelectLinks({0.0, 1.0})), [&] {
+                CheckPairs(timeline, 0);
+                ULVO_CHECK(CountSelected(timeline) == 0);
+            });
+        });
+        AddTest(*suite, "Multiple_RemoveSingleClip", [](Ulvo::TestContext&) {
+            TestTimeline timeline = TestTimeline::Filled(1, 2, 1.0);
+            CheckPairs(timeline, 2);
+            ULVO_CHECK(CountSelected(timeline) == 0);
+            const ITrackItemSelectionRef selection = timeline.SelectLinks({1.0});
+            ULVO_CHECK(CountSelected(timeline) == 2);
+            timeline.Execute(timeline.Remove(selection));
+            CheckPairs(timeline, 1);
+            ULVO_CHECK(CountSelected(timeline) == 0);
+            timeline.SelectLinks({0.0});
+            ULVO_CHECK(CountSelected(timeline) == 2);
+            timeline.Execute(timeline.Remove(selection));
+            CheckPairs(timeline, 0);
+            ULVO_CHECK(CountSelected(timeline) == 0);
 
-        timeline.GetExecutor()->Undo();
-        CheckPairs(timeline, 1);
-        ULVO_CHECK(CountSelected(timeline) == 2);
-        timeline.GetExecutor()->Undo();
-        CheckPairs(timeline, 0);
-        ULVO_CHECK(CountSelected(timeline) == 0);
-        timeline.GetExecutor()->Redo();
-        CheckPairs(timeline, 1);
-        timeline.GetExecutor()->Redo();
-        CheckPairs(timeline, 2);
-    }
-
-    void Test_Single_RemoveMultipleClips(Ulvo::TestContext&)
-    {
-        TestTimeline timeline = TestTimeline::Filled(1, 2, 1.0);
-        timeline.CheckEdit(timeline.Remove(timeline.SelectLinks({0.0, 1.0})), [&] {
+            timeline.GetExecutor()->Undo();
+            CheckPairs(timeline, 1);
+            ULVO_CHECK(CountSelected(timeline) == 0);
+            timeline.GetExecutor()->Undo();
+            CheckPairs(timeline, 2);
+            ULVO_CHECK(CountSelected(timeline) == 0);
+            timeline.GetExecutor()->Redo();
+            CheckPairs(timeline, 1);
+            ULVO_CHECK(CountSelected(timeline) == 0);
+            timeline.GetExecutor()->Redo();
             CheckPairs(timeline, 0);
             ULVO_CHECK(CountSelected(timeline) == 0);
         });
-    }
+        AddTest(*suite, "Multiple_MoveSingleClip", [](Ulvo::TestContext&) {
+            TestTimeline timeline = TestTimeline::Filled(1, 3, 1.0);
+            CheckPairs(timeline, 3);
+            ULVO_CHECK(CountSelected(timeline) == 0);
+            const ITrackItemSelectionRef selection = timeline.SelectLinks({2.0});
+            ULVO_CHECK(CountSelected(timeline) == 2);
+            timeline.Execute(timeline.Move(selection, -2.0));
+            CheckPairs(timeline, 2);
+            ULVO_CHECK(CountSelected(timeline) == 2);
+            selection->Clear();
+            timeline.SelectLinks({1.0});
+            ULVO_CHECK(CountSelected(timeline) == 2);
+            timeline.Execute(timeline.Move(selection, -1.0));
+            CheckPairs(timeline, 1);
+            ULVO_CHECK(CountSelected(timeline) == 2);
 
-    void Test_Multiple_RemoveSingleClip(Ulvo::TestContext&)
-    {
-        TestTimeline timeline = TestTimeline::Filled(1, 2, 1.0);
-        CheckPairs(timeline, 2);
-        ULVO_CHECK(CountSelected(timeline) == 0);
-        const ITrackItemSelectionRef selection = timeline.SelectLinks({1.0});
-        ULVO_CHECK(CountSelected(timeline) == 2);
-        timeline.Execute(timeline.Remove(selection));
-        CheckPairs(timeline, 1);
-        ULVO_CHECK(CountSelected(timeline) == 0);
-        timeline.SelectLinks({0.0});
-        ULVO_CHECK(CountSelected(timeline) == 2);
-        timeline.Execute(timeline.Remove(selection));
-        CheckPairs(timeline, 0);
-        ULVO_CHECK(CountSelected(timeline) == 0);
+            timeline.GetExecutor()->Undo();
+            CheckPairs(timeline, 2);
+            timeline.GetExecutor()->Undo();
+            CheckPairs(timeline, 3);
+            timeline.GetExecutor()->Redo();
+            CheckPairs(timeline, 2);
+            timeline.GetExecutor()->Redo();
+            CheckPairs(timeline, 1);
+        });
+        AddTest(*suite, "Single_MoveHalfLink", [](Ulvo::TestContext&) {
+            TestTimeline timeline = TestTimeline::Filled(1, 1, 1.0);
+            const ITrackItemSelectionRef selection = timeline.Select({0.0}, "V0");
+            ULVO_CHECK(CountSelected(timeline) == 1);
+            timeline.Execute(timeline.Move(selection, 1.0));
+            ULVO_CHECK(CountSelected(timeline) == 1);
+            CheckLinkedPair(timeline, "V0: 1-2 | A0: 0-1");
 
-        timeline.GetExecutor()->Undo();
-        CheckPairs(timeline, 1);
-        ULVO_CHECK(CountSelected(timeline) == 0);
-        timeline.GetExecutor()->Undo();
-        CheckPairs(timeline, 2);
-        ULVO_CHECK(CountSelected(timeline) == 0);
-        timeline.GetExecutor()->Redo();
-        CheckPairs(timeline, 1);
-        ULVO_CHECK(CountSelected(timeline) == 0);
-        timeline.GetExecutor()->Redo();
-        CheckPairs(timeline, 0);
-        ULVO_CHECK(CountSelected(timeline) == 0);
-    }
-
-    void Test_Multiple_MoveSingleClip(Ulvo::TestContext&)
-    {
-        TestTimeline timeline = TestTimeline::Filled(1, 3, 1.0);
-        CheckPairs(timeline, 3);
-        ULVO_CHECK(CountSelected(timeline) == 0);
-        const ITrackItemSelectionRef selection = timeline.SelectLinks({2.0});
-        ULVO_CHECK(CountSelected(timeline) == 2);
-        timeline.Execute(timeline.Move(selection, -2.0));
-        CheckPairs(timeline, 2);
-        ULVO_CHECK(CountSelected(timeline) == 2);
-        selection->Clear();
-        timeline.SelectLinks({1.0});
-        ULVO_CHECK(CountSelected(timeline) == 2);
-        timeline.Execute(timeline.Move(selection, -1.0));
-        CheckPairs(timeline, 1);
-        ULVO_CHECK(CountSelected(timeline) == 2);
-
-        timeline.GetExecutor()->Undo();
-        CheckPairs(timeline, 2);
-        timeline.GetExecutor()->Undo();
-        CheckPairs(timeline, 3);
-        timeline.GetExecutor()->Redo();
-        CheckPairs(timeline, 2);
-        timeline.GetExecutor()->Redo();
-        CheckPairs(timeline, 1);
-    }
-
-    void Test_Single_MoveHalfLink(Ulvo::TestContext&)
-    {
-        TestTimeline timeline = TestTimeline::Filled(1, 1, 1.0);
-        const ITrackItemSelectionRef selection = timeline.Select({0.0}, "V0");
-        ULVO_CHECK(CountSelected(timeline) == 1);
-        timeline.Execute(timeline.Move(selection, 1.0));
-        ULVO_CHECK(CountSelected(timeline) == 1);
-        CheckLinkedPair(timeline, "V0: 1-2 | A0: 0-1");
-
-        timeline.GetExecutor()->Undo();
-        CheckLinkedPair(timeline, "V0: 0-1 | A0: 0-1");
-        timeline.GetExecutor()->Redo();
-        CheckLinkedPair(timeline, "V0: 1-2 | A0: 0-1");
-    }
-
-    void Test_Create_VideoAligned_Single(Ulvo::TestContext&)
-    {
-        CheckItems(Create_VideoAligned_Single_Selection(kFrameRate_Video30), "V0: 0-10f | A0: 5f-10f");
-    }
-
-    void Test_Create_VideoAligned_Multiple(Ulvo::TestContext&)
-    {
-        CheckItems(Create_VideoAligned_Multiple_Selection(kFrameRate_Video30), "V0: 0-10f 20f-30f | A0: 0-15f 15f-30f");
-    }
-
-    void Test_Create_AudioAligned_Single(Ulvo::TestContext&)
-    {
-        CheckItems(Create_AudioAligned_Single_Selection(kFrameRate_Audio48000), "A0: 0-100smp");
-    }
-
-    void Test_Create_HybridAligned_Multiple(Ulvo::TestContext&)
-    {
-        const std::vector<IMasterClipRef> masterClips{MakeAVClip("10f", "20f", "10f+100smp", "20f+900smp"),
-                                                      MakeAudioClip("100smp", "200smp")};
-        CheckItems(SelectAll(masterClips, kFrameRate_Audio48000),
-                   "V0: 0-10f | A0: 100smp-10f+900smp 10f+900smp-10f+1000smp");
-    }
-
-    void Test_Add_VideoAligned_Single(Ulvo::TestContext&)
-    {
-        TestTimeline timeline = TestTimeline::Empty();
-        timeline.CheckEdit(timeline.Overwrite(Create_VideoAligned_Single_Selection(kFrameRate_Video30), 1.0),
-                           "V0: 30f-40f | A0: 35f-40f");
-    }
-
-    void Test_Add_VideoAligned_Multiple(Ulvo::TestContext&)
-    {
-        TestTimeline timeline = TestTimeline::Empty();
-        timeline.CheckEdit(timeline.Overwrite(Create_VideoAligned_Multiple_Selection(kFrameRate_Video30), 1.0),
-                           "V0: 30f-40f 50f-60f | A0: 30f-45f 45f-60f");
-    }
-
-    void Test_Add_AudioAligned_Single(Ulvo::TestContext&)
-    {
-        const ISequenceRef sequence =
-            CreateSequence(kFrameRate_Video30, kFrameRate_Audio48000, ZB::kAudioChannelType_Stereo);
-        AddClipTracks(ISequenceEditorRef(sequence), kMediaType_Audio, 1, kFrameRate_Audio48000,
-                      ZB::kAudioChannelType_Stereo);
-        TestTimeline timeline(sequence);
-        const IActionRef add = timeline->CreateAddItemsAction(
-            Create_AudioAligned_Single_Selection(kFrameRate_Audio48000), TickTime(2000, kFrameRate_Audio48000), 0, 0,
-            TrackFlagList(), /*inInsert=*/false, /*inInsertFromFirstOverlap=*/false, /*inLockUnselectedTracks=*/false,
-            kMediaType_Audio);
-        timeline.CheckEdit(add, "A0: 2000smp-2100smp");
+            timeline.GetExecutor()->Undo();
+            CheckLinkedPair(timeline, "V0: 0-1 | A0: 0-1");
+            timeline.GetExecutor()->Redo();
+            CheckLinkedPair(timeline, "V0: 1-2 | A0: 0-1");
+        });
+        AddTest(*suite, "Create_VideoAligned_Single", [](Ulvo::TestContext&) {
+            CheckItems(Create_VideoAligned_Single_Selection(kFrameRate_Video30), "V0: 0-10f | A0: 5f-10f");
+        });
+        AddTest(*suite, "Create_VideoAligned_Multiple", [](Ulvo::TestContext&) {
+            CheckItems(Create_VideoAligned_Multiple_Selection(kFrameRate_Video30),
+                       "V0: 0-10f 20f-30f | A0: 0-15f 15f-30f");
+        });
+        AddTest(*suite, "Create_AudioAligned_Single", [](Ulvo::TestContext&) {
+            CheckItems(Create_AudioAligned_Single_Selection(kFrameRate_Audio48000), "A0: 0-100smp");
+        });
+        AddTest(*suite, "Create_HybridAligned_Multiple", [](Ulvo::TestContext&) {
+            const std::vector<IMasterClipRef> masterClips{MakeAVClip("10f", "20f", "10f+100smp", "20f+900smp"),
+                                                          MakeAudioClip("100smp", "200smp")};
+            CheckItems(SelectAll(masterClips, kFrameRate_Audio48000),
+                       "V0: 0-10f | A0: 100smp-10f+900smp 10f+900smp-10f+1000smp");
+        });
+        AddTest(*suite, "Add_VideoAligned_Single", [](Ulvo::TestContext&) {
+            TestTimeline timeline = TestTimeline::Empty();
+            timeline.CheckEdit(timeline.Overwrite(Create_VideoAligned_Single_Selection(kFrameRate_Video30), 1.0),
+                               "V0: 30f-40f | A0: 35f-40f");
+        });
+        AddTest(*suite, "Add_VideoAligned_Multiple", [](Ulvo::TestContext&) {
+            TestTimeline timeline = TestTimeline::Empty();
+            timeline.CheckEdit(timeline.Overwrite(Create_VideoAligned_Multiple_Selection(kFrameRate_Video30), 1.0),
+                               "V0: 30f-40f 50f-60f | A0: 30f-45f 45f-60f");
+        });
+        AddTest(*suite, "Add_AudioAligned_Single", [](Ulvo::TestContext&) {
+            const ISequenceRef sequence =
+                CreateSequence(kFrameRate_Video30, kFrameRate_Audio48000, ZB::kAudioChannelType_Stereo);
+            AddClipTracks(ISequenceEditorRef(sequence), kMediaType_Audio, 1, kFrameRate_Audio48000,
+                          ZB::kAudioChannelType_Stereo);
+            TestTimeline timeline(sequence);
+            const IActionRef add = timeline->CreateAddItemsAction(
+                Create_AudioAligned_Single_Selection(kFrameRate_Audio48000), TickTime(2000, kFrameRate_Audio48000), 0,
+                0, TrackFlagList(), /*inInsert=*/false, /*inInsertFromFirstOverlap=*/false,
+                /*inLockUnselectedTracks=*/false, kMediaType_Audio);
+            timeline.CheckEdit(add, "A0: 2000smp-2100smp");
+        });
+        return suite;
     }
 
 private:
     using Caller = TestTimeline::Caller;
+
     using Time = std::string_view; // as TimelineLayout writes it
     static constexpr TickTime kMediaDuration{10.0};
 
@@ -276,25 +256,6 @@ private:
         for (const ITrackItemRef& item : itemList) ULVO_CHECK(IClipTrackItemRef(item)->IsLinked() == true);
     }
 };
-
-Ulvo::TestPtr SequenceSelectionTests::CreateSuite()
-{
-    auto suite = std::make_unique<Ulvo::TestSuite>("selection");
-    suite->AddTest("Single_AddMultipleClips", &SequenceSelectionTests::Test_Single_AddMultipleClips);
-    suite->AddTest("Multiple_AddSingleClip", &SequenceSelectionTests::Test_Multiple_AddSingleClip);
-    suite->AddTest("Single_RemoveMultipleClips", &SequenceSelectionTests::Test_Single_RemoveMultipleClips);
-    suite->AddTest("Multiple_RemoveSingleClip", &SequenceSelectionTests::Test_Multiple_RemoveSingleClip);
-    suite->AddTest("Multiple_MoveSingleClip", &SequenceSelectionTests::Test_Multiple_MoveSingleClip);
-    suite->AddTest("Single_MoveHalfLink", &SequenceSelectionTests::Test_Single_MoveHalfLink);
-    suite->AddTest("Create_VideoAligned_Single", &SequenceSelectionTests::Test_Create_VideoAligned_Single);
-    suite->AddTest("Create_VideoAligned_Multiple", &SequenceSelectionTests::Test_Create_VideoAligned_Multiple);
-    suite->AddTest("Create_AudioAligned_Single", &SequenceSelectionTests::Test_Create_AudioAligned_Single);
-    suite->AddTest("Create_HybridAligned_Multiple", &SequenceSelectionTests::Test_Create_HybridAligned_Multiple);
-    suite->AddTest("Add_VideoAligned_Single", &SequenceSelectionTests::Test_Add_VideoAligned_Single);
-    suite->AddTest("Add_VideoAligned_Multiple", &SequenceSelectionTests::Test_Add_VideoAligned_Multiple);
-    suite->AddTest("Add_AudioAligned_Single", &SequenceSelectionTests::Test_Add_AudioAligned_Single);
-    return suite;
-}
 
 Ulvo::TestPtr CreateSequenceSelectionTestSuite() { return SequenceSelectionTests::CreateSuite(); }
 

@@ -14,29 +14,28 @@ namespace CV {
 /// Clip items that are on no track.
 class SequenceTrackItemTests : public SequenceTestUtils {
 public:
-    static Ulvo::TestPtr CreateSuite();
-
-    void Test_CreateVideo(Ulvo::TestContext&)
+    static Ulvo::TestPtr CreateSuite()
     {
-        const IClipTrackItemRef clipTrackItem = CreateItem(kMediaType_Video);
-        ULVO_CHECK(ITrackItemRef(clipTrackItem) != NULL);
-        ULVO_CHECK(IVideoClipTrackItemRef(clipTrackItem) != NULL);
-        ULVO_CHECK(IComponentOwnerRef(clipTrackItem) != NULL);
-        CheckIsModelObject(clipTrackItem);
+        auto suite = std::make_unique<Ulvo::TestSuite>("trackitem");
+        AddTest(*suite, "CreateVideo", [](Ulvo::TestContext&) {
+            const IClipTrackItemRef clipTrackItem = CreateItem(kMediaType_Video);
+            ULVO_CHECK(ITrackItemRef(clipTrackItem) != NULL);
+            ULVO_CHECK(IVideoClipTrackItemRef(clipTrackItem) != NULL);
+            ULVO_CHECK(IComponentOwnerRef(clipTrackItem) != NULL);
+            CheckIsModelObject(clipTrackItem);
+        });
+        AddTest(*suite, "CreateAudio", [](Ulvo::TestContext&) {
+            const IClipTrackItemRef clipTrackItem = CreateItem(kMediaType_Audio);
+            ULVO_CHECK(ITrackItemRef(clipTrackItem) != NULL);
+            ULVO_CHECK(IAudioClipTrackItemRef(clipTrackItem) != NULL);
+            ULVO_CHECK(IAudioRenderableRef(clipTrackItem) != NULL);
+            ULVO_CHECK(IComponentOwnerRef(clipTrackItem) != NULL);
+            CheckIsModelObject(clipTrackItem);
+        });
+        AddTest(*suite, "SetVideoMuted", [](Ulvo::TestContext&) { InternalTest_SetMuted(kMediaType_Video); });
+        AddTest(*suite, "SetAudioMuted", [](Ulvo::TestContext&) { InternalTest_SetMuted(kMediaType_Audio); });
+        return suite;
     }
-
-    void Test_CreateAudio(Ulvo::TestContext&)
-    {
-        const IClipTrackItemRef clipTrackItem = CreateItem(kMediaType_Audio);
-        ULVO_CHECK(ITrackItemRef(clipTrackItem) != NULL);
-        ULVO_CHECK(IAudioClipTrackItemRef(clipTrackItem) != NULL);
-        ULVO_CHECK(IAudioRenderableRef(clipTrackItem) != NULL);
-        ULVO_CHECK(IComponentOwnerRef(clipTrackItem) != NULL);
-        CheckIsModelObject(clipTrackItem);
-    }
-
-    void Test_SetVideoMuted(Ulvo::TestContext&) { InternalTest_SetMuted(kMediaType_Video); }
-    void Test_SetAudioMuted(Ulvo::TestContext&) { InternalTest_SetMuted(kMediaType_Audio); }
 
 private:
     static IClipTrackItemRef CreateItem(const Guid& inMediaType)
@@ -53,16 +52,6 @@ private:
         CheckFlagIsSetUndoably(clipTrackItem->CreateSetMutedAction(true), [&] { return clipTrackItem->IsMuted(); });
     }
 };
-
-Ulvo::TestPtr SequenceTrackItemTests::CreateSuite()
-{
-    auto suite = std::make_unique<Ulvo::TestSuite>("trackitem");
-    suite->AddTest("CreateVideo", &SequenceTrackItemTests::Test_CreateVideo);
-    suite->AddTest("CreateAudio", &SequenceTrackItemTests::Test_CreateAudio);
-    suite->AddTest("SetVideoMuted", &SequenceTrackItemTests::Test_SetVideoMuted);
-    suite->AddTest("SetAudioMuted", &SequenceTrackItemTests::Test_SetAudioMuted);
-    return suite;
-}
 
 Ulvo::TestPtr CreateSequenceTrackItemTestSuite() { return SequenceTrackItemTests::CreateSuite(); }
 

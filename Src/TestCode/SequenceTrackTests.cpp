@@ -13,60 +13,59 @@ namespace CV {
 /// Clip tracks: their order in a track group, their flags and their lists of items.
 class SequenceTrackTests : public SequenceTestUtils {
 public:
-    static Ulvo::TestPtr CreateSuite();
-
-    void Test_CreateVideoClipTrack(Ulvo::TestContext&)
+    static Ulvo::TestPtr CreateSuite()
     {
-        const IClipTrackRef track =
-            CreateClipTrack(kMediaType_Video, qelmediatypes::kFrameRate_VideoNTSC, ZB::kAudioChannelType_Stereo);
-        ULVO_CHECK(IVideoTrackRef(track) != NULL);
-        CheckIsModelObject(track);
+        auto suite = std::make_unique<Ulvo::TestSuite>("track");
+        AddTest(*suite, "CreateVideoClipTrack", [](Ulvo::TestContext&) {
+            const IClipTrackRef track =
+                CreateClipTrack(kMediaType_Video, qelmediatypes::kFrameRate_VideoNTSC, ZB::kAudioChannelType_Stereo);
+            ULVO_CHECK(IVideoTrackRef(track) != NULL);
+            CheckIsModelObject(track);
+        });
+        AddTest(*suite, "CreateAudioClipTrack", [](Ulvo::TestContext&) {
+            const IClipTrackRef track =
+                CreateClipTrack(kMediaType_Audio, qelmediatypes::kFrameRate_Audio48000, ZB::kAudioChannelType_Stereo);
+            ULVO_CHECK(IAudioTrackRef(track) != NULL);
+            ULVO_CHECK(IAudioRenderableRef(track) != NULL);
+            ULVO_CHECK(IAudioPanRef(track) != NULL);
+            CheckIsModelObject(track);
+        });
+        AddTest(*suite, "AppendVideoTrack",
+                [](Ulvo::TestContext&) { CreateTrackList(kMediaType_Video).CheckAppend(); });
+        AddTest(*suite, "AppendAudioTrack",
+                [](Ulvo::TestContext&) { CreateTrackList(kMediaType_Audio).CheckAppend(); });
+        AddTest(*suite, "InsertVideoTrack",
+                [](Ulvo::TestContext&) { CreateTrackList(kMediaType_Video).CheckInsert(); });
+        AddTest(*suite, "InsertAudioTrack",
+                [](Ulvo::TestContext&) { CreateTrackList(kMediaType_Audio).CheckInsert(); });
+        AddTest(*suite, "RemoveVideoTrack",
+                [](Ulvo::TestContext&) { CreateTrackList(kMediaType_Video).CheckRemove(); });
+        AddTest(*suite, "RemoveAudioTrack",
+                [](Ulvo::TestContext&) { CreateTrackList(kMediaType_Audio).CheckRemove(); });
+        AddTest(*suite, "SetVideoTrackLocked", [](Ulvo::TestContext&) {
+            InternalTest_SetTrackLocked(kMediaType_Video, qelmediatypes::kFrameRate_VideoNTSC);
+        });
+        AddTest(*suite, "SetAudioTrackLocked", [](Ulvo::TestContext&) {
+            InternalTest_SetTrackLocked(kMediaType_Audio, qelmediatypes::kFrameRate_Audio48000);
+        });
+        AddTest(*suite, "SetVideoTrackMuted", [](Ulvo::TestContext&) {
+            InternalTest_SetTrackMuted(kMediaType_Video, qelmediatypes::kFrameRate_VideoNTSC);
+        });
+        AddTest(*suite, "SetAudioTrackMuted", [](Ulvo::TestContext&) {
+            InternalTest_SetTrackMuted(kMediaType_Audio, qelmediatypes::kFrameRate_Audio48000);
+        });
+        AddTest(*suite, "GetFullVideoTrackItemList",
+                [](Ulvo::TestContext&) { InternalTest_GetFullTrackItemList(kMediaType_Video); });
+        AddTest(*suite, "GetFullAudioTrackItemList",
+                [](Ulvo::TestContext&) { InternalTest_GetFullTrackItemList(kMediaType_Audio); });
+        AddTest(*suite, "GetPartialVideoTrackItemList",
+                [](Ulvo::TestContext&) { InternalTest_GetPartialTrackItemList(kMediaType_Video); });
+        AddTest(*suite, "GetPartialAudioTrackItemList",
+                [](Ulvo::TestContext&) { InternalTest_GetPartialTrackItemList(kMediaType_Audio); });
+        AddTest(*suite, "GetVideoTrackItem", [](Ulvo::TestContext&) { InternalTest_GetTrackItem(kMediaType_Video); });
+        AddTest(*suite, "GetAudioTrackItem", [](Ulvo::TestContext&) { InternalTest_GetTrackItem(kMediaType_Audio); });
+        return suite;
     }
-
-    void Test_CreateAudioClipTrack(Ulvo::TestContext&)
-    {
-        const IClipTrackRef track =
-            CreateClipTrack(kMediaType_Audio, qelmediatypes::kFrameRate_Audio48000, ZB::kAudioChannelType_Stereo);
-        ULVO_CHECK(IAudioTrackRef(track) != NULL);
-        ULVO_CHECK(IAudioRenderableRef(track) != NULL);
-        ULVO_CHECK(IAudioPanRef(track) != NULL);
-        CheckIsModelObject(track);
-    }
-
-    void Test_AppendVideoTrack(Ulvo::TestContext&) { CreateTrackList(kMediaType_Video).CheckAppend(); }
-    void Test_AppendAudioTrack(Ulvo::TestContext&) { CreateTrackList(kMediaType_Audio).CheckAppend(); }
-    void Test_InsertVideoTrack(Ulvo::TestContext&) { CreateTrackList(kMediaType_Video).CheckInsert(); }
-    void Test_InsertAudioTrack(Ulvo::TestContext&) { CreateTrackList(kMediaType_Audio).CheckInsert(); }
-    void Test_RemoveVideoTrack(Ulvo::TestContext&) { CreateTrackList(kMediaType_Video).CheckRemove(); }
-    void Test_RemoveAudioTrack(Ulvo::TestContext&) { CreateTrackList(kMediaType_Audio).CheckRemove(); }
-    void Test_SetVideoTrackLocked(Ulvo::TestContext&)
-    {
-        InternalTest_SetTrackLocked(kMediaType_Video, qelmediatypes::kFrameRate_VideoNTSC);
-    }
-    void Test_SetAudioTrackLocked(Ulvo::TestContext&)
-    {
-        InternalTest_SetTrackLocked(kMediaType_Audio, qelmediatypes::kFrameRate_Audio48000);
-    }
-    void Test_SetVideoTrackMuted(Ulvo::TestContext&)
-    {
-        InternalTest_SetTrackMuted(kMediaType_Video, qelmediatypes::kFrameRate_VideoNTSC);
-    }
-    void Test_SetAudioTrackMuted(Ulvo::TestContext&)
-    {
-        InternalTest_SetTrackMuted(kMediaType_Audio, qelmediatypes::kFrameRate_Audio48000);
-    }
-    void Test_GetFullVideoTrackItemList(Ulvo::TestContext&) { InternalTest_GetFullTrackItemList(kMediaType_Video); }
-    void Test_GetFullAudioTrackItemList(Ulvo::TestContext&) { InternalTest_GetFullTrackItemList(kMediaType_Audio); }
-    void Test_GetPartialVideoTrackItemList(Ulvo::TestContext&)
-    {
-        InternalTest_GetPartialTrackItemList(kMediaType_Video);
-    }
-    void Test_GetPartialAudioTrackItemList(Ulvo::TestContext&)
-    {
-        InternalTest_GetPartialTrackItemList(kMediaType_Audio);
-    }
-    void Test_GetVideoTrackItem(Ulvo::TestContext&) { InternalTest_GetTrackItem(kMediaType_Video); }
-    void Test_GetAudioTrackItem(Ulvo::TestContext&) { InternalTest_GetTrackItem(kMediaType_Audio); }
 
 private:
     static TrackOrderChecks CreateTrackList(const Guid& inMediaType)
@@ -170,30 +169,6 @@ private:
         ULVO_CHECK(Throws<exInvalidTime>([&] { lookUp(0, -10); }));
     }
 };
-
-Ulvo::TestPtr SequenceTrackTests::CreateSuite()
-{
-    auto suite = std::make_unique<Ulvo::TestSuite>("track");
-    suite->AddTest("CreateVideoClipTrack", &SequenceTrackTests::Test_CreateVideoClipTrack);
-    suite->AddTest("CreateAudioClipTrack", &SequenceTrackTests::Test_CreateAudioClipTrack);
-    suite->AddTest("AppendVideoTrack", &SequenceTrackTests::Test_AppendVideoTrack);
-    suite->AddTest("AppendAudioTrack", &SequenceTrackTests::Test_AppendAudioTrack);
-    suite->AddTest("InsertVideoTrack", &SequenceTrackTests::Test_InsertVideoTrack);
-    suite->AddTest("InsertAudioTrack", &SequenceTrackTests::Test_InsertAudioTrack);
-    suite->AddTest("RemoveVideoTrack", &SequenceTrackTests::Test_RemoveVideoTrack);
-    suite->AddTest("RemoveAudioTrack", &SequenceTrackTests::Test_RemoveAudioTrack);
-    suite->AddTest("SetVideoTrackLocked", &SequenceTrackTests::Test_SetVideoTrackLocked);
-    suite->AddTest("SetAudioTrackLocked", &SequenceTrackTests::Test_SetAudioTrackLocked);
-    suite->AddTest("SetVideoTrackMuted", &SequenceTrackTests::Test_SetVideoTrackMuted);
-    suite->AddTest("SetAudioTrackMuted", &SequenceTrackTests::Test_SetAudioTrackMuted);
-    suite->AddTest("GetFullVideoTrackItemList", &SequenceTrackTests::Test_GetFullVideoTrackItemList);
-    suite->AddTest("GetFullAudioTrackItemList", &SequenceTrackTests::Test_GetFullAudioTrackItemList);
-    suite->AddTest("GetPartialVideoTrackItemList", &SequenceTrackTests::Test_GetPartialVideoTrackItemList);
-    suite->AddTest("GetPartialAudioTrackItemList", &SequenceTrackTests::Test_GetPartialAudioTrackItemList);
-    suite->AddTest("GetVideoTrackItem", &SequenceTrackTests::Test_GetVideoTrackItem);
-    suite->AddTest("GetAudioTrackItem", &SequenceTrackTests::Test_GetAudioTrackItem);
-    return suite;
-}
 
 Ulvo::TestPtr CreateSequenceTrackTestSuite() { return SequenceTrackTests::CreateSuite(); }
 

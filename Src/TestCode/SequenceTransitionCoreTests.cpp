@@ -10,38 +10,32 @@ namespace CV {
 /// New transitions are whole objects, and transitions keep their places on clips that are shifted.
 class SequenceTransitionCoreTests : public SequenceTestUtils {
 public:
-    static Ulvo::TestPtr CreateSuite();
-
-    void Test_CreateVideo(Ulvo::TestContext&)
+    static Ulvo::TestPtr CreateSuite()
     {
-        CheckNewItem(CreateTestTransition(kMediaType_Video, u"Test Video Transition"));
-    }
-
-    void Test_CreateAudio(Ulvo::TestContext&)
-    {
-        CheckNewItem(CreateTestTransition(kMediaType_Audio, u"Test Audio Transition"));
-    }
-
-    void Test_CreateTransitionPatternSequence(Ulvo::TestContext&)
-    {
-        const ISequenceRef sequence = CreateTransitionPatternSequence(2, 3, TickTime(3.0), TickTime(1.0));
-        CheckTransitionPatternSequence(sequence, 2, 3, TickTime(3.0), TickTime(1.0));
-    }
-
-    void Test_ShiftInsert(Ulvo::TestContext&)
-    {
-        TestTimeline timeline = TestTimeline::Transitions(1, 1, 3.0, 1.0);
-        timeline.CheckEdit(
-            timeline->CreateInsertAction(TickTime(0.0), TickTime(5.0), TestTimeline::AllTracks(), kMediaType_Video),
-            "V0: 5-8 8-11 11-14 In5-6 T7.5-8.5 T10.5-11.5 Out13-14");
-    }
-
-    void Test_ShiftDelete(Ulvo::TestContext&)
-    {
-        TestTimeline timeline = TestTimeline::Transitions(1, 2, 3.0, 1.0);
-        timeline.CheckEdit(timeline->CreateExtractAction(TickTime(9.0), TickTime(12.0), TestTimeline::AllTracks()),
-                           "V0: 0-3 3-6 6-9 9-12 12-15 15-18 "
-                           "In0-1 T2.5-3.5 T5.5-6.5 Out8-9 In9-10 T11.5-12.5 T14.5-15.5 Out17-18");
+        auto suite = std::make_unique<Ulvo::TestSuite>("core");
+        AddTest(*suite, "CreateVideo", [](Ulvo::TestContext&) {
+            CheckNewItem(CreateTestTransition(kMediaType_Video, u"Test Video Transition"));
+        });
+        AddTest(*suite, "CreateAudio", [](Ulvo::TestContext&) {
+            CheckNewItem(CreateTestTransition(kMediaType_Audio, u"Test Audio Transition"));
+        });
+        AddTest(*suite, "CreateTransitionPatternSequence", [](Ulvo::TestContext&) {
+            const ISequenceRef sequence = CreateTransitionPatternSequence(2, 3, TickTime(3.0), TickTime(1.0));
+            CheckTransitionPatternSequence(sequence, 2, 3, TickTime(3.0), TickTime(1.0));
+        });
+        AddTest(*suite, "ShiftInsert", [](Ulvo::TestContext&) {
+            TestTimeline timeline = TestTimeline::Transitions(1, 1, 3.0, 1.0);
+            timeline.CheckEdit(
+                timeline->CreateInsertAction(TickTime(0.0), TickTime(5.0), TestTimeline::AllTracks(), kMediaType_Video),
+                "V0: 5-8 8-11 11-14 In5-6 T7.5-8.5 T10.5-11.5 Out13-14");
+        });
+        AddTest(*suite, "ShiftDelete", [](Ulvo::TestContext&) {
+            TestTimeline timeline = TestTimeline::Transitions(1, 2, 3.0, 1.0);
+            timeline.CheckEdit(timeline->CreateExtractAction(TickTime(9.0), TickTime(12.0), TestTimeline::AllTracks()),
+                               "V0: 0-3 3-6 6-9 9-12 12-15 15-18 "
+                               "In0-1 T2.5-3.5 T5.5-6.5 Out8-9 In9-10 T11.5-12.5 T14.5-15.5 Out17-18");
+        });
+        return suite;
     }
 
 private:
@@ -56,18 +50,6 @@ private:
         ULVO_CHECK(IPropertiesRef(transition) != NULL);
     }
 };
-
-Ulvo::TestPtr SequenceTransitionCoreTests::CreateSuite()
-{
-    auto suite = std::make_unique<Ulvo::TestSuite>("core");
-    suite->AddTest("CreateVideo", &SequenceTransitionCoreTests::Test_CreateVideo);
-    suite->AddTest("CreateAudio", &SequenceTransitionCoreTests::Test_CreateAudio);
-    suite->AddTest("CreateTransitionPatternSequence",
-                   &SequenceTransitionCoreTests::Test_CreateTransitionPatternSequence);
-    suite->AddTest("ShiftInsert", &SequenceTransitionCoreTests::Test_ShiftInsert);
-    suite->AddTest("ShiftDelete", &SequenceTransitionCoreTests::Test_ShiftDelete);
-    return suite;
-}
 
 Ulvo::TestPtr CreateSequenceTransitionCoreTestSuite() { return SequenceTransitionCoreTests::CreateSuite(); }
 

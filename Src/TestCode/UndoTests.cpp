@@ -41,231 +41,211 @@ struct MyThrowingAction {
 
 class UndoTests {
 public:
-    static Ulvo::TestPtr CreateSuite();
-
-    void Test_AddAnAction(Ulvo::TestContext&)
+    static Ulvo::TestPtr CreateSuite()
     {
-        SInt32 value = 17;
-        const IExecutorRef executor(Executor::Create());
-        executor->Execute(CreateAction(MyAction{&value}));
-        ULVO_CHECK(value == 18);
+        auto suite = std::make_unique<Ulvo::TestSuite>("undo");
+        AddTest(*suite, "AddAnAction", [](Ulvo::TestContext&) {
+            SInt32 value = 17;
+            const IExecutorRef executor(Executor::Create());
+            executor->Execute(CreateAction(MyAction{&value}));
+            ULVO_CHECK(value == 18);
 
-        const IUndoStackRef undoStack = executor->GetUndoStack();
-        ULVO_CHECK(undoStack != NULL);
-        ULVO_CHECK(undoStack->CanGoBack());
-        ULVO_CHECK(!undoStack->CanGoForward());
-        const auto infoVector = undoStack->GetUndoInfos();
-        ULVO_CHECK(infoVector.size() == 1);
-    }
+            const IUndoStackRef undoStack = executor->GetUndoStack();
+            ULVO_CHECK(undoStack != NULL);
+            ULVO_CHECK(undoStack->CanGoBack());
+            ULVO_CHECK(!undoStack->CanGoForward());
+            const auto infoVector = undoStack->GetUndoInfos();
+            ULVO_CHECK(infoVector.size() == 1);
+        });
+        AddTest(*suite, "UndoAnAction", [](Ulvo::TestContext&) {
+            SInt32 value = 17;
+            const IExecutorRef executor(Executor::Create());
+            executor->Execute(CreateAction(MyAction{&value}));
+            ULVO_CHECK(value == 18);
 
-    void Test_UndoAnAction(Ulvo::TestContext&)
-    {
-        SInt32 value = 17;
-        const IExecutorRef executor(Executor::Create());
-        executor->Execute(CreateAction(MyAction{&value}));
-        ULVO_CHECK(value == 18);
+            executor->Undo();
+            ULVO_CHECK(value == 17);
+            ULVO_CHECK(!executor->CanUndo());
+            ULVO_CHECK(executor->CanRedo());
+            const auto infoVector = executor->GetUndoStack()->GetUndoInfos();
+            ULVO_CHECK(infoVector.size() == 1);
+        });
+        AddTest(*suite, "RedoAnAction", [](Ulvo::TestContext&) {
+            SInt32 value = 17;
+            const IExecutorRef executor(Executor::Create());
+            executor->Execute(CreateAction(MyAction{&value}));
+            ULVO_CHECK(value == 18);
 
-        executor->Undo();
-        ULVO_CHECK(value == 17);
-        ULVO_CHECK(!executor->CanUndo());
-        ULVO_CHECK(executor->CanRedo());
-        const auto infoVector = executor->GetUndoStack()->GetUndoInfos();
-        ULVO_CHECK(infoVector.size() == 1);
-    }
+            executor->Undo();
+            executor->Redo();
+            ULVO_CHECK(value == 18);
+            ULVO_CHECK(executor->CanUndo());
+            ULVO_CHECK(!executor->CanRedo());
+            const auto infoVector = executor->GetUndoStack()->GetUndoInfos();
+            ULVO_CHECK(infoVector.size() == 1);
+        });
+        AddTest(*suite, "AddMultipleActions", [](Ulvo::TestContext&) {
+            SInt32 value = 17;
+            const IExecutorRef executor(Executor::Create());
+            for (int i = 0; i < 5; ++i) executor->Execute(CreateAction(MyAction{&value}));
+            ULVO_CHECK(value == 22);
 
-    void Test_RedoAnAction(Ulvo::TestContext&)
-    {
-        SInt32 value = 17;
-        const IExecutorRef executor(Executor::Create());
-        executor->Execute(CreateAction(MyAction{&value}));
-        ULVO_CHECK(value == 18);
+            const IUndoStackRef undoStack = executor->GetUndoStack();
+            ULVO_CHECK(undoStack->CanGoBack());
+            ULVO_CHECK(!undoStack->CanGoForward());
+            const auto infoVector = undoStack->GetUndoInfos();
+            ULVO_CHECK(infoVector.size() == 5);
+        });
+        AddTest(*suite, "AddACompoundAction", [](Ulvo::TestContext&) {
+            SInt32 value = 17;
+            const IExecutorRef executor(Executor::Create());
+            executor->Execute(IActionRef(CreateCompoundAction(value)));
+            ULVO_CHECK(value == 20);
 
-        executor->Undo();
-        executor->Redo();
-        ULVO_CHECK(value == 18);
-        ULVO_CHECK(executor->CanUndo());
-        ULVO_CHECK(!executor->CanRedo());
-        const auto infoVector = executor->GetUndoStack()->GetUndoInfos();
-        ULVO_CHECK(infoVector.size() == 1);
-    }
+            const IUndoStackRef undoStack = executor->GetUndoStack();
+            ULVO_CHECK(undoStack->CanGoBack());
+            ULVO_CHECK(!undoStack->CanGoForward());
+            const auto infoVector = undoStack->GetUndoInfos();
+            ULVO_CHECK(infoVector.size() == 1);
+        });
+        AddTest(*suite, "UndoACompoundAction", [](Ulvo::TestContext&) {
+            SInt32 value = 17;
+            const IExecutorRef executor(Executor::Create());
+            executor->Execute(IActionRef(CreateCompoundAction(value)));
 
-    void Test_AddMultipleActions(Ulvo::TestContext&)
-    {
-        SInt32 value = 17;
-        const IExecutorRef executor(Executor::Create());
-        for (int i = 0; i < 5; ++i) executor->Execute(CreateAction(MyAction{&value}));
-        ULVO_CHECK(value == 22);
+            executor->Undo();
+            ULVO_CHECK(value == 17);
+            ULVO_CHECK(!executor->CanUndo());
+            ULVO_CHECK(executor->CanRedo());
+            const auto infoVector = executor->GetUndoStack()->GetUndoInfos();
+            ULVO_CHECK(infoVector.size() == 1);
+        });
+        AddTest(*suite, "RedoACompoundAction", [](Ulvo::TestContext&) {
+            SInt32 value = 17;
+            const IExecutorRef executor(Executor::Create());
+            executor->Execute(IActionRef(CreateCompoundAction(value)));
 
-        const IUndoStackRef undoStack = executor->GetUndoStack();
-        ULVO_CHECK(undoStack->CanGoBack());
-        ULVO_CHECK(!undoStack->CanGoForward());
-        const auto infoVector = undoStack->GetUndoInfos();
-        ULVO_CHECK(infoVector.size() == 5);
-    }
+            executor->Undo();
+            executor->Redo();
+            ULVO_CHECK(value == 20);
+            ULVO_CHECK(executor->CanUndo());
+            ULVO_CHECK(!executor->CanRedo());
+            const auto infoVector = executor->GetUndoStack()->GetUndoInfos();
+            ULVO_CHECK(infoVector.size() == 1);
+        });
+        AddTest(*suite, "AddAThrowingCompoundAction", [](Ulvo::TestContext&) {
+            SInt32 value = 17;
+            const IExecutorRef executor(Executor::Create());
+            const ICompoundActionRef compoundAction = CreateThrowingCompoundAction(value);
+            try {
+                executor->Execute(IActionRef(compoundAction));
+                ULVO_CHECK(false);
+            } catch (exThisActionAlwaysThrows&) {
+            }
+            ULVO_CHECK(value == 17);
 
-    void Test_AddACompoundAction(Ulvo::TestContext&)
-    {
-        SInt32 value = 17;
-        const IExecutorRef executor(Executor::Create());
-        executor->Execute(IActionRef(CreateCompoundAction(value)));
-        ULVO_CHECK(value == 20);
+            const IUndoStackRef undoStack = executor->GetUndoStack();
+            ULVO_CHECK(!undoStack->CanGoBack());
+            ULVO_CHECK(!undoStack->CanGoForward());
+            const auto infoVector = undoStack->GetUndoInfos();
+            ULVO_CHECK(infoVector.size() == 0);
+        });
+        AddTest(*suite, "MultipleUndosAndRedos", [](Ulvo::TestContext&) {
+            SInt32 value = 17;
+            const IExecutorRef executor(Executor::Create());
+            const ICompoundActionRef compoundAction = CreateCompoundAction(value);
+            const auto add = [&] { executor->Execute(CreateAction(MyAction{&value})); };
 
-        const IUndoStackRef undoStack = executor->GetUndoStack();
-        ULVO_CHECK(undoStack->CanGoBack());
-        ULVO_CHECK(!undoStack->CanGoForward());
-        const auto infoVector = undoStack->GetUndoInfos();
-        ULVO_CHECK(infoVector.size() == 1);
-    }
-
-    void Test_UndoACompoundAction(Ulvo::TestContext&)
-    {
-        SInt32 value = 17;
-        const IExecutorRef executor(Executor::Create());
-        executor->Execute(IActionRef(CreateCompoundAction(value)));
-
-        executor->Undo();
-        ULVO_CHECK(value == 17);
-        ULVO_CHECK(!executor->CanUndo());
-        ULVO_CHECK(executor->CanRedo());
-        const auto infoVector = executor->GetUndoStack()->GetUndoInfos();
-        ULVO_CHECK(infoVector.size() == 1);
-    }
-
-    void Test_RedoACompoundAction(Ulvo::TestContext&)
-    {
-        SInt32 value = 17;
-        const IExecutorRef executor(Executor::Create());
-        executor->Execute(IActionRef(CreateCompoundAction(value)));
-
-        executor->Undo();
-        executor->Redo();
-        ULVO_CHECK(value == 20);
-        ULVO_CHECK(executor->CanUndo());
-        ULVO_CHECK(!executor->CanRedo());
-        const auto infoVector = executor->GetUndoStack()->GetUndoInfos();
-        ULVO_CHECK(infoVector.size() == 1);
-    }
-
-    void Test_AddAThrowingCompoundAction(Ulvo::TestContext&)
-    {
-        SInt32 value = 17;
-        const IExecutorRef executor(Executor::Create());
-        const ICompoundActionRef compoundAction = CreateThrowingCompoundAction(value);
-        try {
+            add();
+            ULVO_CHECK(value == 18);
+            executor->Undo();
+            ULVO_CHECK(value == 17);
+            executor->Redo();
+            ULVO_CHECK(value == 18);
+            add();
+            add();
+            ULVO_CHECK(value == 20);
             executor->Execute(IActionRef(compoundAction));
-            ULVO_CHECK(false);
-        } catch (exThisActionAlwaysThrows&) {
-        }
-        ULVO_CHECK(value == 17);
+            add();
+            add();
+            ULVO_CHECK(value == 25);
+            for (int i = 0; i < 3; ++i) executor->Undo();
+            ULVO_CHECK(value == 20);
+            executor->Redo();
+            ULVO_CHECK(value == 23);
+            add(); // takes the place of the two that are still undone
+            ULVO_CHECK(value == 24);
 
-        const IUndoStackRef undoStack = executor->GetUndoStack();
-        ULVO_CHECK(!undoStack->CanGoBack());
-        ULVO_CHECK(!undoStack->CanGoForward());
-        const auto infoVector = undoStack->GetUndoInfos();
-        ULVO_CHECK(infoVector.size() == 0);
-    }
+            ULVO_CHECK(executor->CanUndo());
+            ULVO_CHECK(!executor->CanRedo());
+            const auto infoVector = executor->GetUndoStack()->GetUndoInfos();
+            ULVO_CHECK(infoVector.size() == 5);
+        });
+        AddTest(*suite, "ExceedTheMaxUndoDepth", [](Ulvo::TestContext&) {
+            SInt32 value = 17;
+            const IExecutorRef executor(Executor::Create());
+            const IUndoStackRef undoStack = executor->GetUndoStack();
+            undoStack->SetMaxUndoDepth(10);
+            ULVO_CHECK(undoStack->GetMaxUndoDepth() == 10);
 
-    void Test_MultipleUndosAndRedos(Ulvo::TestContext&)
-    {
-        SInt32 value = 17;
-        const IExecutorRef executor(Executor::Create());
-        const ICompoundActionRef compoundAction = CreateCompoundAction(value);
-        const auto add = [&] { executor->Execute(CreateAction(MyAction{&value})); };
+            std::vector<UlvoUnknownRef> undoInfos;
+            for (int i = 0; i < 12; ++i) {
+                const IActionRef action = CreateAction(MyAction{&value});
+                undoInfos.push_back(UlvoUnknownRef(action));
+                executor->Execute(action, undoInfos.back());
+            }
+            ULVO_CHECK(value == 29);
+            ULVO_CHECK(undoStack->CanGoBack());
+            ULVO_CHECK(!undoStack->CanGoForward());
+            const auto infoVector = undoStack->GetUndoInfos();
+            ULVO_CHECK(infoVector.size() == 10);
+            ULVO_CHECK(std::equal(infoVector.begin(), infoVector.end(), undoInfos.begin() + 2));
 
-        add();
-        ULVO_CHECK(value == 18);
-        executor->Undo();
-        ULVO_CHECK(value == 17);
-        executor->Redo();
-        ULVO_CHECK(value == 18);
-        add();
-        add();
-        ULVO_CHECK(value == 20);
-        executor->Execute(IActionRef(compoundAction));
-        add();
-        add();
-        ULVO_CHECK(value == 25);
-        for (int i = 0; i < 3; ++i) executor->Undo();
-        ULVO_CHECK(value == 20);
-        executor->Redo();
-        ULVO_CHECK(value == 23);
-        add(); // takes the place of the two that are still undone
-        ULVO_CHECK(value == 24);
+            undoStack->Clear();
+            ULVO_CHECK(value == 29);
+            ULVO_CHECK(!undoStack->CanGoBack());
+            ULVO_CHECK(!undoStack->CanGoForward());
 
-        ULVO_CHECK(executor->CanUndo());
-        ULVO_CHECK(!executor->CanRedo());
-        const auto infoVector = executor->GetUndoStack()->GetUndoInfos();
-        ULVO_CHECK(infoVector.size() == 5);
-    }
+            executor->Execute(CreateAction(MyAction{&value}));
+            ULVO_CHECK(value == 30);
+            ULVO_CHECK(undoStack->CanGoBack());
+            ULVO_CHECK(!undoStack->CanGoForward());
+            const auto infoVector2 = undoStack->GetUndoInfos();
+            ULVO_CHECK(infoVector2.size() == 1);
+        });
+        AddTest(*suite, "CantCreateACircularCompoundAction", [](Ulvo::TestContext&) {
+            SInt32 value = 17;
+            const ICompoundActionRef compoundAction = CreateCompoundAction(value),
+                                     throwingAction = CreateThrowingCompoundAction(value);
+            compoundAction->AddAction(IActionRef(throwingAction));
+            try {
+                throwingAction->AddAction(IActionRef(compoundAction));
+                ULVO_CHECK(false);
+            } catch (exCantCreateCircularAction&) {
+            }
+        });
+        AddTest(*suite, "SetMaxUndoDepthToZero", [](Ulvo::TestContext&) {
+            SInt32 value = 17;
+            const IExecutorRef executor(Executor::Create());
+            const IUndoStackRef undoStack = executor->GetUndoStack();
+            undoStack->SetMaxUndoDepth(0);
+            ULVO_CHECK(undoStack->GetMaxUndoDepth() == 0);
 
-    void Test_ExceedTheMaxUndoDepth(Ulvo::TestContext&)
-    {
-        SInt32 value = 17;
-        const IExecutorRef executor(Executor::Create());
-        const IUndoStackRef undoStack = executor->GetUndoStack();
-        undoStack->SetMaxUndoDepth(10);
-        ULVO_CHECK(undoStack->GetMaxUndoDepth() == 10);
+            executor->Execute(CreateAction(MyAction{&value}));
+            ULVO_CHECK(value == 18);
+            ULVO_CHECK(!undoStack->CanGoBack());
+            ULVO_CHECK(!undoStack->CanGoForward());
+            const auto infoVector = undoStack->GetUndoInfos();
+            ULVO_CHECK(infoVector.size() == 0);
 
-        std::vector<UlvoUnknownRef> undoInfos;
-        for (int i = 0; i < 12; ++i) {
-            const IActionRef action = CreateAction(MyAction{&value});
-            undoInfos.push_back(UlvoUnknownRef(action));
-            executor->Execute(action, undoInfos.back());
-        }
-        ULVO_CHECK(value == 29);
-        ULVO_CHECK(undoStack->CanGoBack());
-        ULVO_CHECK(!undoStack->CanGoForward());
-        const auto infoVector = undoStack->GetUndoInfos();
-        ULVO_CHECK(infoVector.size() == 10);
-        ULVO_CHECK(std::equal(infoVector.begin(), infoVector.end(), undoInfos.begin() + 2));
-
-        undoStack->Clear();
-        ULVO_CHECK(value == 29);
-        ULVO_CHECK(!undoStack->CanGoBack());
-        ULVO_CHECK(!undoStack->CanGoForward());
-
-        executor->Execute(CreateAction(MyAction{&value}));
-        ULVO_CHECK(value == 30);
-        ULVO_CHECK(undoStack->CanGoBack());
-        ULVO_CHECK(!undoStack->CanGoForward());
-        const auto infoVector2 = undoStack->GetUndoInfos();
-        ULVO_CHECK(infoVector2.size() == 1);
-    }
-
-    void Test_CantCreateACircularCompoundAction(Ulvo::TestContext&)
-    {
-        SInt32 value = 17;
-        const ICompoundActionRef compoundAction = CreateCompoundAction(value),
-                                 throwingAction = CreateThrowingCompoundAction(value);
-        compoundAction->AddAction(IActionRef(throwingAction));
-        try {
-            throwingAction->AddAction(IActionRef(compoundAction));
-            ULVO_CHECK(false);
-        } catch (exCantCreateCircularAction&) {
-        }
-    }
-
-    void Test_SetMaxUndoDepthToZero(Ulvo::TestContext&)
-    {
-        SInt32 value = 17;
-        const IExecutorRef executor(Executor::Create());
-        const IUndoStackRef undoStack = executor->GetUndoStack();
-        undoStack->SetMaxUndoDepth(0);
-        ULVO_CHECK(undoStack->GetMaxUndoDepth() == 0);
-
-        executor->Execute(CreateAction(MyAction{&value}));
-        ULVO_CHECK(value == 18);
-        ULVO_CHECK(!undoStack->CanGoBack());
-        ULVO_CHECK(!undoStack->CanGoForward());
-        const auto infoVector = undoStack->GetUndoInfos();
-        ULVO_CHECK(infoVector.size() == 0);
-
-        executor->Execute(CreateAction(MyAction{&value}));
-        ULVO_CHECK(value == 19);
-        ULVO_CHECK(!undoStack->CanGoBack());
-        ULVO_CHECK(!undoStack->CanGoForward());
-        const auto infoVector2 = undoStack->GetUndoInfos();
-        ULVO_CHECK(infoVector2.size() == 0);
+            executor->Execute(CreateAction(MyAction{&value}));
+            ULVO_CHECK(value == 19);
+            ULVO_CHECK(!undoStack->CanGoBack());
+            ULVO_CHECK(!undoStack->CanGoForward());
+            const auto infoVector2 = undoStack->GetUndoInfos();
+            ULVO_CHECK(infoVector2.size() == 0);
+        });
+        return suite;
     }
 
 private:
@@ -276,6 +256,7 @@ private:
         for (int i = 0; i < 3; ++i) myCompoundAction->AddAction(CreateAction(MyAction{&ioCounter}));
         return myCompoundAction;
     }
+
     static ICompoundActionRef CreateThrowingCompoundAction(SInt32& ioCounter) // in the middle
     {
         const ICompoundActionRef myThrowingCompoundAction(Ulvo::CreateClassInstanceRef(kCompoundActionClassID));
@@ -286,24 +267,6 @@ private:
         return myThrowingCompoundAction;
     }
 };
-
-Ulvo::TestPtr UndoTests::CreateSuite()
-{
-    auto suite = std::make_unique<Ulvo::TestSuite>("undo");
-    suite->AddTest("AddAnAction", &UndoTests::Test_AddAnAction);
-    suite->AddTest("UndoAnAction", &UndoTests::Test_UndoAnAction);
-    suite->AddTest("RedoAnAction", &UndoTests::Test_RedoAnAction);
-    suite->AddTest("AddMultipleActions", &UndoTests::Test_AddMultipleActions);
-    suite->AddTest("AddACompoundAction", &UndoTests::Test_AddACompoundAction);
-    suite->AddTest("UndoACompoundAction", &UndoTests::Test_UndoACompoundAction);
-    suite->AddTest("RedoACompoundAction", &UndoTests::Test_RedoACompoundAction);
-    suite->AddTest("AddAThrowingCompoundAction", &UndoTests::Test_AddAThrowingCompoundAction);
-    suite->AddTest("MultipleUndosAndRedos", &UndoTests::Test_MultipleUndosAndRedos);
-    suite->AddTest("ExceedTheMaxUndoDepth", &UndoTests::Test_ExceedTheMaxUndoDepth);
-    suite->AddTest("CantCreateACircularCompoundAction", &UndoTests::Test_CantCreateACircularCompoundAction);
-    suite->AddTest("SetMaxUndoDepthToZero", &UndoTests::Test_SetMaxUndoDepthToZero);
-    return suite;
-}
 
 Ulvo::TestPtr CreateUndoTests() { return UndoTests::CreateSuite(); }
 

@@ -29,20 +29,6 @@ constexpr auto TestOneBEUInt32 = TestOne<Ulvo::UInt32, std::endian::big>,
 
 }
 
-class UtilitiesTests {
-public:
-    static Ulvo::TestPtr CreateSuite();
-
-    void Test_GUIDConverter(Ulvo::TestContext&)
-    {
-        const Ulvo::Guid originalGUID("3d3b5917-ea4e-463e-b79a-1f6f1ced323e");
-        const Ulvo::UTF16String guidString = originalGUID.AsString();
-        ULVO_CHECK((guidString == Ulvo_STR("3d3b5917-ea4e-463e-b79a-1f6f1ced323e")) ||
-                   (guidString == Ulvo_STR("3D3B5917-EA4E-463E-B79A-1F6F1CED323E")));
-        const Ulvo::Guid outGUID(guidString);
-        ULVO_CHECK(outGUID == originalGUID);
-    }
-
 // One check for each value, so that a failure names it.
 #define CV_CHECK_ALL(TestOne, Bits, v0, v1, v2, v3, v4, v5, v6, v7, v8)                                                \
     ULVO_CHECK(TestOne(_##Bits(value##Bits[0]), v0));                                                                  \
@@ -55,8 +41,18 @@ public:
     ULVO_CHECK(TestOne(_##Bits(value##Bits[7]), v7));                                                                  \
     ULVO_CHECK(TestOne(_##Bits(value##Bits[8]), v8))
 
-    void Test_EndianConverter(Ulvo::TestContext&)
-    {
+Ulvo::TestPtr CreateUtilitiesTests()
+{
+    auto suite = std::make_unique<Ulvo::TestSuite>("utils");
+    AddTest(*suite, "GUIDConverter", [](Ulvo::TestContext&) {
+        const Ulvo::Guid originalGUID("3d3b5917-ea4e-463e-b79a-1f6f1ced323e");
+        const Ulvo::UTF16String guidString = originalGUID.AsString();
+        ULVO_CHECK((guidString == Ulvo_STR("3d3b5917-ea4e-463e-b79a-1f6f1ced323e")) ||
+                   (guidString == Ulvo_STR("3D3B5917-EA4E-463E-B79A-1F6F1CED323E")));
+        const Ulvo::Guid outGUID(guidString);
+        ULVO_CHECK(outGUID == originalGUID);
+    });
+    AddTest(*suite, "EndianConverter", [](Ulvo::TestContext&) {
         const Ulvo::UInt8 value16[9][2] = {{0x00, 0x00}, {0xff, 0xff}, {0x01, 0x00}, {0x00, 0x02}, {0x02, 0x01},
                                            {0x78, 0x56}, {0x00, 0x80}, {0xfc, 0xfe}, {0xee, 0xdd}};
         const Ulvo::UInt8 value32[9][4] = {
@@ -76,12 +72,9 @@ public:
                      0x80000000, 0xfefcfbfa, 0xddeeccbb);
         CV_CHECK_ALL(TestOneLEUInt32, 32, 0, ~Ulvo::UInt32(0), 0x00000001, 0x02000000, 0x01020304, 0x56781234,
                      0x80000000, 0xfefcfbfa, 0xddeeccbb);
-    }
-#undef CV_CHECK_ALL
-
-    // The next two are there to be timed. What they work out is stored, or there would be nothing to time.
-    void Test_TimeToFramePerformance(Ulvo::TestContext&)
-    {
+    });
+    // This and the next one are there to be timed. What they work out is stored, or there would be nothing to time.
+    AddTest(*suite, "TimeToFramePerformance", [](Ulvo::TestContext&) {
         [[maybe_unused]] volatile Ulvo::SInt64 frame = 0;
         qelmediatypes::TickTime time(-1000.0);
         const qelmediatypes::TickTime step(0.3);
@@ -89,29 +82,18 @@ public:
             frame = time.ToFrame64(qelmediatypes::kFrameRate_VideoNTSC);
             time += step;
         }
-    }
-
-    void Test_TimeAddFramesPerformance(Ulvo::TestContext&)
-    {
+    });
+    AddTest(*suite, "TimeAddFramesPerformance", [](Ulvo::TestContext&) {
         [[maybe_unused]] volatile Ulvo::SInt64 ticks = 0;
         qelmediatypes::TickTime time(-1000.0);
         for (Ulvo::SInt64 i = 0; i < 10000; ++i) {
             time = time.AddFrames(i, qelmediatypes::kFrameRate_VideoNTSC);
             ticks = time.GetTicks();
         }
-    }
-};
-
-Ulvo::TestPtr UtilitiesTests::CreateSuite()
-{
-    auto suite = std::make_unique<Ulvo::TestSuite>("utils");
-    suite->AddTest("GUIDConverter", &UtilitiesTests::Test_GUIDConverter);
-    suite->AddTest("EndianConverter", &UtilitiesTests::Test_EndianConverter);
-    suite->AddTest("TimeToFramePerformance", &UtilitiesTests::Test_TimeToFramePerformance);
-    suite->AddTest("TimeAddFramesPerformance", &UtilitiesTests::Test_TimeAddFramesPerformance);
+    });
     return suite;
 }
 
-Ulvo::TestPtr CreateUtilitiesTests() { return UtilitiesTests::CreateSuite(); }
+#undef CV_CHECK_ALL
 
 }

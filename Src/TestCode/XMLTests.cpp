@@ -9,18 +9,14 @@
 
 namespace CV {
 
-class XMLTests {
-public:
-    static Ulvo::TestPtr CreateSuite();
-
-    void Test_KeyNotFound(Ulvo::TestContext&)
-    {
+Ulvo::TestPtr CreateXMLTests()
+{
+    auto suite = std::make_unique<Ulvo::TestSuite>("xml");
+    AddTest(*suite, "KeyNotFound", [](Ulvo::TestContext&) {
         const CompositeInputValue valueMap;
         ULVO_CHECK(valueMap.FindValue(CV_KEY("godzilla")) == NULL);
-    }
-
-    void Test_XMLSerializer(Ulvo::TestContext&)
-    {
+    });
+    AddTest(*suite, "XMLSerializer", [](Ulvo::TestContext&) {
         const UTF16String name = u"<Tom & \"J\u00e9r\u00f4me\">";
         const IPropertiesRef saved(Ulvo::CreateClassInstanceRef(kPropertyMapClassID));
         saved->SetValue(CV_KEY("name"), name, /*inPersistent=*/true);
@@ -34,17 +30,8 @@ public:
         UTF16String loadedName;
         ULVO_CHECK(IPropertiesRef(loaded)->GetValue(CV_KEY("name"), loadedName));
         ULVO_CHECK(loadedName == name);
-    }
-};
-
-Ulvo::TestPtr XMLTests::CreateSuite()
-{
-    auto suite = std::make_unique<Ulvo::TestSuite>("xml");
-    suite->AddTest("KeyNotFound", &XMLTests::Test_KeyNotFound);
-    suite->AddTest("XMLSerializer", &XMLTests::Test_XMLSerializer);
+    });
     return suite;
 }
-
-Ulvo::TestPtr CreateXMLTests() { return XMLTests::CreateSuite(); }
 
 }
