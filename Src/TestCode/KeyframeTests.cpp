@@ -11,53 +11,53 @@ namespace CV {
 /// Keyframes, and video parameters that belong to no component.
 class KeyframeTests {
 public:
-    static Ulvo::TestPtr CreateSuite();
-
-    void Test_CreateComponentParams(Ulvo::TestContext&)
+    static Ulvo::TestPtr CreateSuite()
     {
-        const TickTime myTime(100.0);
-        ZB::Keyframe<SInt32> mySInt32Keyframe;
-        ZB::Keyframe<float> myFloat32Keyframe;
-        mySInt32Keyframe.mPosition = myTime;
-        ULVO_CHECK(mySInt32Keyframe.GetPosition() == myTime);
-        myFloat32Keyframe.mPosition = myTime;
-        ULVO_CHECK(myFloat32Keyframe.GetPosition() == myTime);
+        auto suite = std::make_unique<Ulvo::TestSuite>("keyframe");
+        AddTest(*suite, "CreateComponentParams", [](Ulvo::TestContext&) {
+            const TickTime myTime(100.0);
+            ZB::Keyframe<SInt32> mySInt32Keyframe;
+            ZB::Keyframe<float> myFloat32Keyframe;
+            mySInt32Keyframe.mPosition = myTime;
+            ULVO_CHECK(mySInt32Keyframe.GetPosition() == myTime);
+            myFloat32Keyframe.mPosition = myTime;
+            ULVO_CHECK(myFloat32Keyframe.GetPosition() == myTime);
 
-        const IComponentParamRef icParam = CreateVideoComponentParam(ZB::kParamType_Int32);
-        ULVO_CHECK(icParam != NULL);
-        ULVO_CHECK(IComponentParamEditorRef(icParam) != NULL);
-    }
+            const IComponentParamRef icParam = CreateVideoComponentParam(ZB::kParamType_Int32);
+            ULVO_CHECK(icParam != NULL);
+            ULVO_CHECK(IComponentParamEditorRef(icParam) != NULL);
+        });
+        AddTest(*suite, "InsertRemoveKeyframes", [](Ulvo::TestContext&) {
+            KeyframeTests test;
+            const float values[] = {20, 30, 40};
+            for (const float value : values) test.AddKeyframe(TickTime(value), value);
+            ZB::KeyframeRange<float, ZB::Keyframe<float>> kfVector;
+            test.mParam->GetKeyframeList(kTime_Zero, kTime_Max, kfVector);
+            ULVO_CHECK(kfVector.mKeyframes.size() == 3);
+            for (std::size_t index = 0; index < std::size(values); ++index) {
+                ULVO_CHECK(kfVector.mKeyframes[index].GetValue() == values[index]);
+                ULVO_CHECK(kfVector.mKeyframes[index].GetPosition() == TickTime(values[index]));
+            }
 
-    void Test_InsertRemoveKeyframes(Ulvo::TestContext&)
-    {
-        const float values[] = {20, 30, 40};
-        for (const float value : values) AddKeyframe(TickTime(value), value);
-        ZB::KeyframeRange<float, ZB::Keyframe<float>> kfVector;
-        mParam->GetKeyframeList(kTime_Zero, kTime_Max, kfVector);
-        ULVO_CHECK(kfVector.mKeyframes.size() == 3);
-        for (std::size_t index = 0; index < std::size(values); ++index) {
-            ULVO_CHECK(kfVector.mKeyframes[index].GetValue() == values[index]);
-            ULVO_CHECK(kfVector.mKeyframes[index].GetPosition() == TickTime(values[index]));
-        }
-
-        mExecutor->Execute(mEditor->CreateRemoveKeyframeAction(TickTime(30.0)));
-        kfVector.mKeyframes.clear();
-        mParam->GetKeyframeList(kTime_Zero, kTime_Max, kfVector);
-        ULVO_CHECK(kfVector.mKeyframes.size() == 2);
-    }
-
-    void Test_InterpolateKeyframes(Ulvo::TestContext&)
-    {
-        const IComponentParamPrivateRef paramPrivate(mParam);
-        paramPrivate->SetLowerBound(ZB::ParamValue<float>(0));
-        paramPrivate->SetUpperBound(ZB::ParamValue<float>(100));
-        mExecutor->Execute(mEditor->CreateSetTimeVaryingAction(true));
-        AddKeyframe(TickTime(20.0), 10);
-        AddKeyframe(TickTime(30.0), 50);
-        ULVO_CHECK(GetParamValue<float>(mParam, TickTime(5.0)) == 10);
-        ULVO_CHECK(GetParamValue<float>(mParam, TickTime(22.5)) == 20);
-        ULVO_CHECK(GetParamValue<float>(mParam, TickTime(25.0)) == 30);
-        ULVO_CHECK(GetParamValue<float>(mParam, TickTime(60.0)) == 50);
+            test.mExecutor->Execute(test.mEditor->CreateRemoveKeyframeAction(TickTime(30.0)));
+            kfVector.mKeyframes.clear();
+            test.mParam->GetKeyframeList(kTime_Zero, kTime_Max, kfVector);
+            ULVO_CHECK(kfVector.mKeyframes.size() == 2);
+        });
+        AddTest(*suite, "InterpolateKeyframes", [](Ulvo::TestContext&) {
+            KeyframeTests test;
+            const IComponentParamPrivateRef paramPrivate(test.mParam);
+            paramPrivate->SetLowerBound(ZB::ParamValue<float>(0));
+            paramPrivate->SetUpperBound(ZB::ParamValue<float>(100));
+            test.mExecutor->Execute(test.mEditor->CreateSetTimeVaryingAction(true));
+            test.AddKeyframe(TickTime(20.0), 10);
+            test.AddKeyframe(TickTime(30.0), 50);
+            ULVO_CHECK(GetParamValue<float>(test.mParam, TickTime(5.0)) == 10);
+            ULVO_CHECK(GetParamValue<float>(test.mParam, TickTime(22.5)) == 20);
+            ULVO_CHECK(GetParamValue<float>(test.mParam, TickTime(25.0)) == 30);
+            ULVO_CHECK(GetParamValue<float>(test.mParam, TickTime(60.0)) == 50);
+        });
+        return suite;
     }
 
 private:
@@ -69,18 +69,11 @@ private:
     }
 
     const IExecutorRef mExecutor{Executor::Create()};
+
     const IComponentParamRef mParam = CreateVideoComponentParam(ZB::kParamType_Float32);
+
     const IComponentParamEditorRef mEditor{mParam};
 };
-
-Ulvo::TestPtr KeyframeTests::CreateSuite()
-{
-    auto suite = std::make_unique<Ulvo::TestSuite>("keyframe");
-    suite->AddTest("CreateComponentParams", &KeyframeTests::Test_CreateComponentParams);
-    suite->AddTest("InsertRemoveKeyframes", &KeyframeTests::Test_InsertRemoveKeyframes);
-    suite->AddTest("InterpolateKeyframes", &KeyframeTests::Test_InterpolateKeyframes);
-    return suite;
-}
 
 Ulvo::TestPtr CreateKeyframeTests() { return KeyframeTests::CreateSuite(); }
 

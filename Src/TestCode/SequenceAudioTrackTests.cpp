@@ -17,23 +17,27 @@ namespace CV {
 /// Mix tracks, and their order among the submix tracks of a sequence.
 class SequenceAudioTrackTests : public SequenceTestUtils {
 public:
-    static Ulvo::TestPtr CreateSuite();
-
-    void Test_CreateAudioMixTrack(Ulvo::TestContext&)
+    static Ulvo::TestPtr CreateSuite()
     {
-        const ITrackRef track = CreateMixTrack();
-        ULVO_CHECK(IClipTrackRef(track) == NULL);
-        ULVO_CHECK(IAudioTrackRef(track) != NULL);
-        ULVO_CHECK(IAudioRenderableRef(track) != NULL);
-        ULVO_CHECK(IAudioPanRef(track) != NULL);
-        ULVO_CHECK(IComponentOwnerRef(track) != NULL);
-        ULVO_CHECK(INotificationRef(track) != NULL);
-        CheckIsModelObject(track);
+        auto suite = std::make_unique<Ulvo::TestSuite>("audiotrack");
+        AddTest(*suite, "CreateAudioMixTrack", [](Ulvo::TestContext&) {
+            const ITrackRef track = CreateMixTrack();
+            ULVO_CHECK(IClipTrackRef(track) == NULL);
+            ULVO_CHECK(IAudioTrackRef(track) != NULL);
+            ULVO_CHECK(IAudioRenderableRef(track) != NULL);
+            ULVO_CHECK(IAudioPanRef(track) != NULL);
+            ULVO_CHECK(IComponentOwnerRef(track) != NULL);
+            ULVO_CHECK(INotificationRef(track) != NULL);
+            CheckIsModelObject(track);
+        });
+        AddTest(*suite, "AppendSubMixTrack",
+                [](Ulvo::TestContext&) { SequenceAudioTrackTests().CreateTrackList().CheckAppend(); });
+        AddTest(*suite, "InsertSubMixTrack",
+                [](Ulvo::TestContext&) { SequenceAudioTrackTests().CreateTrackList().CheckInsert(); });
+        AddTest(*suite, "RemoveSubMixTrack",
+                [](Ulvo::TestContext&) { SequenceAudioTrackTests().CreateTrackList().CheckRemove(); });
+        return suite;
     }
-
-    void Test_AppendSubMixTrack(Ulvo::TestContext&) { CreateTrackList().CheckAppend(); }
-    void Test_InsertSubMixTrack(Ulvo::TestContext&) { CreateTrackList().CheckInsert(); }
-    void Test_RemoveSubMixTrack(Ulvo::TestContext&) { CreateTrackList().CheckRemove(); }
 
 private:
     static ITrackRef CreateMixTrack()
@@ -64,16 +68,6 @@ private:
     const ISequenceRef mSequence = CreateSequence(qelmediatypes::kFrameRate_VideoNTSC,
                                                   qelmediatypes::kFrameRate_Audio48000, ZB::kAudioChannelType_Stereo);
 };
-
-Ulvo::TestPtr SequenceAudioTrackTests::CreateSuite()
-{
-    auto suite = std::make_unique<Ulvo::TestSuite>("audiotrack");
-    suite->AddTest("CreateAudioMixTrack", &SequenceAudioTrackTests::Test_CreateAudioMixTrack);
-    suite->AddTest("AppendSubMixTrack", &SequenceAudioTrackTests::Test_AppendSubMixTrack);
-    suite->AddTest("InsertSubMixTrack", &SequenceAudioTrackTests::Test_InsertSubMixTrack);
-    suite->AddTest("RemoveSubMixTrack", &SequenceAudioTrackTests::Test_RemoveSubMixTrack);
-    return suite;
-}
 
 Ulvo::TestPtr CreateSequenceAudioTrackTestSuite() { return SequenceAudioTrackTests::CreateSuite(); }
 

@@ -10,14 +10,23 @@ namespace CV {
 /// How a track group reports its clip tracks.
 class SequenceTrackGroupTests : public SequenceTestUtils {
 public:
-    static Ulvo::TestPtr CreateSuite();
-
-    void Test_GetVideoTrackCount(Ulvo::TestContext&) { InternalTest_GetTrackCount(kMediaType_Video); }
-    void Test_GetAudioTrackCount(Ulvo::TestContext&) { InternalTest_GetTrackCount(kMediaType_Audio); }
-    void Test_GetVideoTrack(Ulvo::TestContext&) { InternalTest_GetTrack(kMediaType_Video); }
-    void Test_GetAudioTrack(Ulvo::TestContext&) { InternalTest_GetTrack(kMediaType_Audio); }
-    void Test_GetVideoTrackList(Ulvo::TestContext&) { InternalTest_GetTrackList(kMediaType_Video); }
-    void Test_GetAudioTrackList(Ulvo::TestContext&) { InternalTest_GetTrackList(kMediaType_Audio); }
+    static Ulvo::TestPtr CreateSuite()
+    {
+        auto suite = std::make_unique<Ulvo::TestSuite>("trackgroup");
+        AddTest(*suite, "GetVideoTrackCount",
+                [](Ulvo::TestContext&) { SequenceTrackGroupTests().InternalTest_GetTrackCount(kMediaType_Video); });
+        AddTest(*suite, "GetAudioTrackCount",
+                [](Ulvo::TestContext&) { SequenceTrackGroupTests().InternalTest_GetTrackCount(kMediaType_Audio); });
+        AddTest(*suite, "GetVideoTrack",
+                [](Ulvo::TestContext&) { SequenceTrackGroupTests().InternalTest_GetTrack(kMediaType_Video); });
+        AddTest(*suite, "GetAudioTrack",
+                [](Ulvo::TestContext&) { SequenceTrackGroupTests().InternalTest_GetTrack(kMediaType_Audio); });
+        AddTest(*suite, "GetVideoTrackList",
+                [](Ulvo::TestContext&) { SequenceTrackGroupTests().InternalTest_GetTrackList(kMediaType_Video); });
+        AddTest(*suite, "GetAudioTrackList",
+                [](Ulvo::TestContext&) { SequenceTrackGroupTests().InternalTest_GetTrackList(kMediaType_Audio); });
+        return suite;
+    }
 
 private:
     void InternalTest_GetTrackCount(const Guid& inMediaType)
@@ -64,20 +73,9 @@ private:
 
     const ISequenceRef mSequence = CreateSequence(qelmediatypes::kFrameRate_VideoNTSC,
                                                   qelmediatypes::kFrameRate_Audio48000, ZB::kAudioChannelType_Stereo);
+
     const ISequenceEditorRef mEditor{mSequence};
 };
-
-Ulvo::TestPtr SequenceTrackGroupTests::CreateSuite()
-{
-    auto suite = std::make_unique<Ulvo::TestSuite>("trackgroup");
-    suite->AddTest("GetVideoTrackCount", &SequenceTrackGroupTests::Test_GetVideoTrackCount);
-    suite->AddTest("GetAudioTrackCount", &SequenceTrackGroupTests::Test_GetAudioTrackCount);
-    suite->AddTest("GetVideoTrack", &SequenceTrackGroupTests::Test_GetVideoTrack);
-    suite->AddTest("GetAudioTrack", &SequenceTrackGroupTests::Test_GetAudioTrack);
-    suite->AddTest("GetVideoTrackList", &SequenceTrackGroupTests::Test_GetVideoTrackList);
-    suite->AddTest("GetAudioTrackList", &SequenceTrackGroupTests::Test_GetAudioTrackList);
-    return suite;
-}
 
 Ulvo::TestPtr CreateSequenceTrackGroupTestSuite() { return SequenceTrackGroupTests::CreateSuite(); }
 
