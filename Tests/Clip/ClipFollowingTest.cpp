@@ -5,6 +5,7 @@
 #include <Content/IContentPrivate.h>
 #include <Core/Action.h>
 #include <Core/CompoundAction.h>
+#include <Core/TestMemory.h>
 #include <Core/Transaction.h>
 #include <Parameter/TestParams.h>
 #include <qelcore/Threads.h>
@@ -287,6 +288,16 @@ TEST_F(ClipFollowingTest, ALinkToMoreStreamsReachesPlacedClipsAndIsUndoneWhole)
     mProject.GetExecutor()->Redo(3);
     EXPECT_EQ(Save(masterClip), after);
     EXPECT_EQ(GetChannels(masterClip, clip), "00 10");
+}
+
+TEST_F(ClipFollowingTest, ALinkToMoreStreamsIsDoneAndUndoneWholeThoughMemoryRunsOut)
+{
+    const MasterClipRef masterClip = ImportFilm({kMono});
+    const IMediaRef media = GetMedia(masterClip, kMediaType_Audio);
+    const auto file = MakeFile(100, {kMono, kMono});
+    ExpectWholeOrNotAtAll(
+        mProject.GetExecutor(), [&] { return media->CreateSetMediaInfoAction(file, {}); },
+        [&] { return GetGroups(masterClip) + std::to_string(masterClip->GetClipCount(kMediaType_Audio)); });
 }
 
 TEST_F(ClipFollowingTest, AnEditThatLinksToMoreStreamsAndSetsGroupsIsUndoneWhole)

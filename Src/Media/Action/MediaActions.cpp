@@ -12,18 +12,25 @@ namespace CV {
 namespace {
 using Steps = std::vector<IUndoableRef>;
 
+// A part of an edit, whose executor asks for lost messages. A roll-back goes on without them.
+template <class Handler> void RunPart(Handler inHandler)
+{
+    const OnFailure takeBack([&] { inHandler.Rollback(); });
+    inHandler.Commit();
+}
+
 // The steps by which others followed a change of a media. They heard of it when the whole edit was done.
 struct Consequences {
     std::shared_ptr<Steps> mSteps = std::make_shared<Steps>();
 
     void Do()
     {
-        if (!mSteps->empty()) RunHandler(RedoHandler(ListSteps()));
+        if (!mSteps->empty()) RunPart(RedoHandler(ListSteps()));
     }
 
     void Undo()
     {
-        if (!mSteps->empty()) RunHandler(UndoHandler(ListSteps()));
+        if (!mSteps->empty()) RunPart(UndoHandler(ListSteps()));
     }
 
     StepList ListSteps() const
