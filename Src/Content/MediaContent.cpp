@@ -95,7 +95,7 @@ void MediaContent::OnChildMessage(const Message& inMessage)
         const auto* const online = MessageCast<MediaOnlineMessage>(inMessage);
         if (online && online->mParam1 == mMedia.Get()) { // after a load nothing else tells how the file is now
             UpdateOriginalDuration();
-            if (IsProxyOutdated()) LoseProxy(GetProxyMedia());
+            if (IsProxyOutdated()) LetGoOfProxy();
         }
         Content::OnChildMessage(inMessage);
     }
@@ -109,15 +109,20 @@ void MediaContent::OnMediaChanged(const IMediaRef& inMedia)
     }
     UpdateOriginalDuration();
     if (IsProxyOfAnotherFile()) {
-        // Others may still play the film that it was made from, and an undo of the link brings it back.
-        using LoseProxyAction =
-            SetValueAction<&Content::GetStoredProxy, &Content::StoreProxy, &Content::NotifyContentChanged>;
-        if (!IsProxyUsable()) MediaRef(inMedia)->CommitConsequence(CreateAction(LoseProxyAction(this, {})));
+        if (!IsProxyUsable()) LetGoOfProxy();
     } else if (IsProxyOutdated() && !mMedia->IsOffline()) { // or it may be all that is left of a missing film
         DeleteProxy();
     }
     AdoptProxy();
     NotifyContentChanged();
+}
+
+// Others may still play the film that it was made from, and an undo of the link brings it back.
+void MediaContent::LetGoOfProxy()
+{
+    using StoreProxyAction =
+        SetValueAction<&Content::GetStoredProxy, &Content::StoreProxy, &Content::NotifyContentChanged>;
+    MediaRef(mMedia.Get())->CommitConsequence(CreateAction(StoreProxyAction(this, {})));
 }
 
 // Whether the proxy was made from the media as it is now, and runs along with it.

@@ -11,6 +11,7 @@
 #include <Content/ProxyPool.h>
 #include <Core/PostProcessContext.h>
 #include <Core/Serializer.h>
+#include <Core/TestMemory.h>
 #include <Media/AudioStream.h>
 #include <Media/TestMedia.h>
 #include <Media/VideoStream.h>
@@ -431,8 +432,9 @@ TEST_F(MediaContentTest, AMediaThatIsLinkedToAnotherFileLeavesTheProxyToTheOther
     for (int time = 0; time < 2; ++time) mProject->Undo();
     EXPECT_TRUE(first->IsProxyEnabled());
     EXPECT_TRUE(second->IsProxyAvailable());
-    mProject->Redo();
-    EXPECT_FALSE(first->GetProxyMedia());
+    ExpectWholeOrNotAtAll(
+        mProject->GetExecutor(), [&] { return film->CreateSetMediaInfoAction(other, {}); },
+        [&] { return Ulvo::MakeStdString(film->GetFilePath()) + (first->IsProxyEnabled() ? " with its proxy" : ""); });
 }
 
 TEST_F(MediaContentTest, AProxyIsDeletedWithItsOwnFileAlone)
