@@ -4,6 +4,9 @@
 
 namespace CV {
 
+/// Where the part of its media or sequence begins that a content plays. It may be empty.
+TickTime GetStartInFile(const IContentRef& inContent);
+
 /// How much later a picture lies in inNew than in inFormer. The markers of a clip that goes from one to the other have
 /// to move by that, or their next edit would move them all in the file. Empty unless both play the same file, and for
 /// stills, whose markers are never written. Either content may be empty.

@@ -10,6 +10,7 @@
 #include <Clip/AudioClip.h>
 #include <Content/IContentPrivate.h>
 #include <Content/Played.h>
+#include <Marker/ShiftInFile.h>
 #include <Plinth/ApplicationInfo.h>
 #include <Sonarium/AudioSource.h>
 #include <Sonarium/AudioWaveform.h>
@@ -223,8 +224,7 @@ static WaveformSource FindWaveform(const IContentRef& inContent)
     if (!renderable) return source;
     source.mChannelCount = ZB::GetAudioChannelCount(renderable->GetAudioChannelType());
     source.mFrameRate = renderable->GetAudioFrameRate();
-    TickTime end;
-    if (!inContent->GetBoundaries(source.mOffset, end)) source.mOffset = kTime_Zero;
+    source.mOffset = GetStartInFile(inContent);
     if (const ISequenceContentRef sequenceContent(inContent); sequenceContent) {
         source.mWaveform = GetSequenceWaveform(sequenceContent);
         return source;

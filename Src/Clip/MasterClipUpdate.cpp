@@ -11,6 +11,7 @@
 #include <Core/Action.h>
 #include <Core/ChangeModel.h>
 #include <Core/Transaction.h>
+#include <Marker/ShiftInFile.h>
 #include <Sequence/Nesting.h>
 #include <Utils/WholeStep.h>
 #include <algorithm>
@@ -134,12 +135,6 @@ static bool PlaysSameFile(const IMediaRef& inMedia, const IMediaRef& inOther)
     return inMedia == inOther || (inMedia->IsFileBased() && inMedia->GetFilePath() == inOther->GetFilePath());
 }
 
-static TickTime GetStartOfBoundaries(const IContentRef& inContent)
-{
-    TickTime start, end;
-    return inContent->GetBoundaries(start, end) ? start : kTime_Zero;
-}
-
 // Has a content play the whole of another target. The clips that play it keep their pictures if that has them.
 static void PlayWhole(const IContentRef& inContent, const UlvoUnknownRef& inTarget, const TickTime& inDuration,
                       const std::vector<ClipRef>& inPlacedClips, const ITransactionRef& inSteps)
@@ -147,7 +142,7 @@ static void PlayWhole(const IContentRef& inContent, const UlvoUnknownRef& inTarg
     const ISequenceRef sequence = GetPlayedSequence(inContent);
     const bool isSame =
         sequence ? sequence == ISequenceRef(inTarget) : PlaysSameFile(GetPlayedMedia(inContent), IMediaRef(inTarget));
-    const TickTime shift = isSame ? GetStartOfBoundaries(inContent) : kTime_Zero;
+    const TickTime shift = isSame ? GetStartInFile(inContent) : kTime_Zero;
     for (const ClipRef& clip : inPlacedClips)
         if (clip->GetContent() == inContent) AddStep(inSteps, PlayInstead{clip, {}, shift});
     AddStep(inSteps, ExchangeTarget{inContent, inTarget, inDuration});
@@ -481,7 +476,7 @@ void MasterClip::FollowMedia(const std::vector<IMediaRef>& inMedia, const TimeDi
         if (wasStill && !update.mIsStill) return playedStart == kTime_Invalid ? kTime_Zero : -playedStart;
         if (update.mIsStill && !wasStill) return GetStillShift(inClip->GetFrameRate());
         const IMediaRef media = GetPlayedMedia(inClip->GetContent());
-        const TickTime shiftInFile = GetStartOfBoundaries(inClip->GetContent()) - inNewStart;
+        const TickTime shiftInFile = GetStartInFile(inClip->GetContent()) - inNewStart;
         if (isAligned && media) return media->GetStart() - inNewMedia->GetStart() + shiftInFile;
         return PlaysSameFile(media, inNewMedia) ? shiftInFile : kTime_Zero;
     };
@@ -492,7 +487,7 @@ void MasterClip::FollowMedia(const std::vector<IMediaRef>& inMedia, const TimeDi
         ContentMap contents = update.mContents;
         if (newContent) contents[content] = newContent;
         const IMediaRef newMedia = newContent ? GetPlayedMedia(newContent) : update.FindNewMedia(content);
-        const TickTime newStart = newContent ? kTime_Zero : GetStartOfBoundaries(content);
+        const TickTime newStart = newContent ? kTime_Zero : GetStartInFile(content);
         const TickTime shift = newMedia ? getShift(clip, newMedia, newStart) : kTime_Zero;
         AddStep(steps, PlayInstead{clip, std::move(contents), shift});
     }

@@ -59,14 +59,8 @@ bool MarkerFileLink::CanWriteMarkers(const IMediaMetaDataRef& inMetaData) const
     return !mContent->IsInfinite() && inMetaData->CanWriteXMPPacket();
 }
 
-TickTime MarkerFileLink::GetContentStart() const
-{
-    TickTime start, end;
-    return mContent && mContent->GetBoundaries(start, end) ? start : kTime_Zero;
-}
-
 // Markers that move along with the content's start stay where they are in the file.
-TickTime MarkerFileLink::GetOrigin() const { return GetContentStart() + mMarkers.GetTotalOffset(); }
+TickTime MarkerFileLink::GetOrigin() const { return GetStartInFile(mContent) + mMarkers.GetTotalOffset(); }
 
 static RecordRef WithTimes(const RecordRef& inRecord, const TickTime& inStart, const TickTime& inDuration)
 {
@@ -80,13 +74,13 @@ static RecordRef WithTimes(const RecordRef& inRecord, const TickTime& inStart, c
 // One time below zero would make the whole packet unreadable.
 RecordRef MarkerFileLink::ToFileTime(const RecordRef& inRecord) const
 {
-    return WithTimes(inRecord, std::max(inRecord->GetStartTime() + GetContentStart(), kTime_Zero),
+    return WithTimes(inRecord, std::max(inRecord->GetStartTime() + GetStartInFile(mContent), kTime_Zero),
                      std::max(inRecord->GetDuration(), kTime_Zero));
 }
 
 RecordRef MarkerFileLink::FromFileTime(const RecordRef& inRecord) const
 {
-    return WithTimes(inRecord, inRecord->GetStartTime() - GetContentStart(), inRecord->GetDuration());
+    return WithTimes(inRecord, inRecord->GetStartTime() - GetStartInFile(mContent), inRecord->GetDuration());
 }
 
 // What differs between the list and what is known of the file

@@ -65,7 +65,6 @@ private:
     /// Empty unless the media is online.
     IMediaMetaDataRef GetMediaMetaData() const;
     UTF16String GetFilePath() const;
-    TickTime GetContentStart() const;
     TickTime GetOrigin() const;
     bool CanWriteMarkers(const IMediaMetaDataRef& inMetaData) const;
     bool IsOfOtherPath() const;

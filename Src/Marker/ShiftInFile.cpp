@@ -11,10 +11,10 @@ static UTF16String GetFileOfMarkers(const IContentRef& inContent)
     return media && !inContent->IsInfinite() ? media->GetFilePath() : UTF16String();
 }
 
-static TickTime GetStartInFile(const IContentRef& inContent)
+TickTime GetStartInFile(const IContentRef& inContent)
 {
     TickTime start, end;
-    return inContent->GetBoundaries(start, end) ? start : kTime_Zero;
+    return inContent && inContent->GetBoundaries(start, end) ? start : kTime_Zero;
 }
 
 std::optional<TickTime> GetShiftInFile(const IContentRef& inFormer, const IContentRef& inNew)

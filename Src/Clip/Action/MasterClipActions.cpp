@@ -10,6 +10,7 @@
 #include <Content/IContentPrivate.h>
 #include <Core/Action.h>
 #include <Core/CompoundAction.h>
+#include <Marker/ShiftInFile.h>
 
 namespace CV {
 
@@ -146,10 +147,9 @@ struct SetContentBoundariesAction {
     TickTime mStart, mEnd;
     void Commit(const ITransactionRef& inTransaction) const
     {
-        TickTime formerStart, formerEnd;
-        mContent->GetBoundaries(formerStart, formerEnd);
-        const TickTime shift = mStart == kTime_Invalid ? formerStart : formerStart - mStart;
+        const TickTime formerStart = GetStartInFile(mContent);
         IContentPrivateRef(mContent)->CreateSetBoundariesAction(mStart, mEnd)->Commit(inTransaction);
+        const TickTime shift = formerStart - GetStartInFile(mContent);
         if (shift == kTime_Zero || mContent->GetContentType() != kContentType_Media) return;
         for (const NodeRef& parent : NodeRef(mContent)->GetParents())
             if (const IMarkerOwnerRef clip(parent); clip)
