@@ -7,6 +7,7 @@
 #include <Core/Action.h>
 #include <Core/CreatableClass.h>
 #include <Utils/HostEffect.h>
+#include <Utils/ScopedValue.h>
 #include <Utils/WholeStep.h>
 
 namespace CV {
@@ -333,9 +334,8 @@ void AudioComponentParam<T>::BeginRenderPass(UInt32 inBlockFrames, FrameRate inF
 
     const Ulvo::CriticalSectionLock lock(mCriticalSection);
     if (const ObjectPtr<AutomationRecorder> former = GetRecorder()) {
-        const bool removesFromStart = std::exchange(mRemoveFromWriteStart, false); // of the span that is to come
+        const ScopedValue removesNothing(mRemoveFromWriteStart, false); // that is for the span that is to come
         if (FlushRecording(*former, kTime_Min, kTime_Max)) mChangedWhileRendering = true;
-        mRemoveFromWriteStart = removesFromStart;
     }
     if (mRenderCount++ == 0) mWrittenValue.reset();
     const std::lock_guard pointerLock(mPointerLock);
