@@ -30,12 +30,20 @@ struct MasterClip::FollowStreamsAction {
         using AddClip = CallAction<&MasterClip::AddClip, &MasterClip::RemoveClip>;
         SetKnownCount(mMasterClip, mStreamCount).Commit(inTransaction);
         const UInt32 clipCount = mMasterClip->GetClipCount(kMediaType_Audio);
+        const ClipRef first(mMasterClip->GetClip(kMediaType_Audio, 0)); // the others play the same part
+        const ClipRange range = first->GetRange();
+        TickTime start = kTime_Invalid, end = kTime_Invalid;
+        first->GetContent()->GetBoundaries(start, end);
         for (UInt32 stream = clipCount; stream < mStreamCount; ++stream) {
             const IMediaRef media = Media::CreateStreamMedia(mMedia, stream);
             const IAudioStreamRef audioStream(media->GetStream(kMediaType_Audio));
             if (!audioStream) break;
             const IAudioRenderableRef content(CreateMediaContent(kMediaType_Audio, media));
-            AddClip(mMasterClip, AudioClip::Create(content, audioStream->GetFrameRate())).Commit(inTransaction);
+            IContentPrivateRef(content)->SetBoundaries(start, end, /*inNotify=*/false);
+            const ClipRef clip(AudioClip::Create(content, audioStream->GetFrameRate()));
+            clip->SetPlaybackSpeedInternal(first->GetPlaybackSpeed());
+            clip->SetRange({range.mStart, range.mEnd, range.mPlayBackwards});
+            AddClip(mMasterClip, IClipRef(clip)).Commit(inTransaction);
         }
         if (mMasterClip->GetClipCount(kMediaType_Audio) != clipCount) CommitGroups(inTransaction);
     }

@@ -48,9 +48,10 @@ void MediaContent::SetTarget(const UlvoUnknownRef& inNewTarget)
     const IMediaRef media(inNewTarget);
     if (!media) return;
     const bool hasStream = bool(media->GetStream(mMediaType));
-    const bool goesOnWithout = !hasStream && mMissingStream; // a damaged document's media is being copied
+    // The media of a damaged document is being copied, or one whose file has lost its sound.
+    const bool goesOnWithout = !hasStream && (mMissingStream || LacksPart());
     QELCORE_CONTRACT(hasStream || goesOnWithout, "mStream != NULL", qelcore::config::kOutputContractViolation);
-    const IMediaStreamRef missingStream = hasStream ? IMediaStreamRef() : CreateMissingStream();
+    const IMediaStreamRef missingStream = goesOnWithout && mMissingStream ? CreateMissingStream() : IMediaStreamRef();
     if (missingStream) InterfaceRef<MediaStreamOld>(missingStream)->SetMedia(media);
     mMedia = media;
     mMissingStream = missingStream;

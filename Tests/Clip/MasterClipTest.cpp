@@ -196,6 +196,37 @@ TEST_F(MasterClipTest, StreamsThatAFileGetsLaterAreAdded)
     EXPECT_EQ(GetChannels(masterClip, placed), "00 01");
 }
 
+TEST_F(MasterClipTest, AStreamThatAFileGetsLaterPlaysTheSamePartAsTheOthers)
+{
+    const auto file = MakeFile(0, {kMono});
+    const MasterClipRef masterClip = Import(file);
+    const ClipRef first(masterClip->GetClip(kMediaType_Audio, 0));
+    mProject.Execute(masterClip->CreateSetContentBoundariesAction(Seconds(20), Seconds(60)));
+    mProject.Execute(masterClip->CreateSetInPointAction(kMediaType_Any, Seconds(5)));
+    mProject.Execute(first->CreateSetPlayBackwardsAction(true));
+    file->mAudio.push_back(MakeFile(0, {kMono})->mAudio[0]);
+    first->NotifyClipChanged();
+    const ClipRef second(masterClip->GetClip(kMediaType_Audio, 1));
+    ASSERT_TRUE(second);
+    EXPECT_EQ(IMediaContentRef(second->GetContent())->GetSourceStart(), Seconds(20));
+    EXPECT_EQ(second->GetContentDuration(), Seconds(40));
+    EXPECT_EQ(second->GetOutPoint(), first->GetOutPoint());
+    EXPECT_TRUE(second->GetPlayBackwards());
+}
+
+TEST_F(MasterClipTest, CanBeCopiedThoughItsFileHasLostItsSound)
+{
+    const auto file = MakeFile(100, {kMono});
+    const MasterClipRef masterClip = Import(file);
+    const MediaRef media(MasterClipUtils::GetMedia(masterClip));
+    file->mAudio.clear();
+    media->SetMediaOpaqueData(BinaryData("silent", 6)); // has the file read again
+    ASSERT_FALSE(media->HasStream(kMediaType_Audio));
+    const IMasterClipRef copy = masterClip->Clone();
+    ASSERT_EQ(copy->GetClipCount(kMediaType_Audio), 1u);
+    EXPECT_EQ(copy->GetClip(kMediaType_Audio, 0)->GetContentDuration(), kTime_Zero);
+}
+
 TEST_F(MasterClipTest, StreamsThatWereLeftOutStayOutAfterALoad)
 {
     const auto file = MakeFile(100, {kStereo, kStereo});
