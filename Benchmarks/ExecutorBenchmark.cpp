@@ -44,7 +44,7 @@ class Model {
 public:
     explicit Model(std::size_t inCount)
     {
-        static const bool sIsRegistered = (RegisterMessagePooler<DialTurnedMessage::Pooler>(), true);
+        static bool sIsRegistered = (RegisterMessagePooler<DialTurnedMessage::Pooler>(), true);
         benchmark::DoNotOptimize(sIsRegistered);
         for (std::size_t i = 0; i < inCount; ++i) {
             mDials.push_back(MakeObject<Dial>());

@@ -141,7 +141,10 @@ void ReadSharedObject(benchmark::State& ioState)
     CriticalSection section;
     SharedObject<int> shared;
     shared.Initialize(section);
-    for (auto _ : ioState) benchmark::DoNotOptimize(*shared.Read());
+    for (auto _ : ioState) {
+        int value = *shared.Read();
+        benchmark::DoNotOptimize(value);
+    }
 }
 BENCHMARK(ReadSharedObject);
 

@@ -1,10 +1,18 @@
 // Takes the options of Google Benchmark, and fails when a benchmark does. Sizes.h tells of the small run.
 #include "NewProcess.h"
 #include "Sizes.h"
+#include <algorithm>
 #include <string>
 #include <vector>
 
 namespace {
+
+// Google Benchmark has renamed it.
+bool IsError(const auto& inRun)
+{
+    if constexpr (requires { inRun.error_occurred; }) return inRun.error_occurred;
+    else return inRun.skipped != 0;
+}
 
 /// Shows the results as the options ask, and notes whether one was an error.
 class FailureWatcher : public benchmark::BenchmarkReporter {
@@ -14,7 +22,7 @@ public:
     bool ReportContext(const Context& inContext) override { return mDisplay->ReportContext(inContext); }
     void ReportRuns(const std::vector<Run>& inRuns) override
     {
-        mHasFailed |= std::ranges::any_of(inRuns, &Run::error_occurred);
+        mHasFailed |= std::ranges::any_of(inRuns, [](const Run& inRun) { return IsError(inRun); });
         mDisplay->ReportRuns(inRuns);
     }
     void Finalize() override { mDisplay->Finalize(); }

@@ -1,4 +1,5 @@
 #include <Sonarium/AudioResampler.h>
+#include <algorithm>
 #include <cmath>
 #include <gtest/gtest.h>
 #include <numbers>

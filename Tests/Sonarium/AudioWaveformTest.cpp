@@ -2,6 +2,7 @@
 #include <Sonarium/Sonarium.h>
 #include <Sonarium/TestAudioFile.h>
 #include <UlvoMessaging/Station.h>
+#include <algorithm>
 #include <functional>
 #include <qelcore/TestReports.h>
 #include <qelcore/Threads.h>
