@@ -96,10 +96,14 @@ void Media::HoldCopyOf(const IMediaInfoRef& inMediaInfo)
     if (!Ulvo::ResultSucceeded(result)) mediaInfo.Clear();
     MediaLookUp lookUp = PrepareLookUp();
     lookUp.mIgnoreVideo = true; // pictures are shared, sound is conformed for each media
+    lookUp.mIgnoreAudio = !mAudioStream && !mLostAudioStream;
     lookUp.Read(mediaInfo);
     lookUp.mHasVideo = bool(mVideoStream);
     lookUp.mHasMetaData = false; // it was copied, with what the user has changed
-    if (TakeFile(lookUp)) ConformAudio();
+    lookUp.mModificationState = mModificationState;
+    if (!TakeFile(lookUp)) return;
+    ConformAudio();
+    if (IsFileModified()) FollowFile(); // since the pictures were read
 }
 
 template <class T> void Media::SetStream(InterfaceRef<T>& ioStream, const InterfaceRef<T>& inStream)

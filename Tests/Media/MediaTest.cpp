@@ -121,6 +121,13 @@ TEST(Media, CopiesAllThatIsItsOwn)
     EXPECT_EQ(second->GetStreamNumber(), 1u);
     EXPECT_FALSE(second->HasStream(kMediaType_Video));
     EXPECT_EQ(second->GetDuration(), TickTime(2));
+
+    media->RemoveStreams(/*inKeepVideo=*/true, /*inKeepAudio=*/false);
+    info->mVideo = {MakeObject<TestVideoSource>(500)};
+    info->mModificationState = BinaryData("longer", 6); // and its importer hasn't noticed yet
+    const IMediaRef later = media->Clone();
+    EXPECT_FALSE(later->HasStream(kMediaType_Audio));
+    EXPECT_TRUE(qelcore::threads::PumpMainThreadUntil([&] { return later->GetDuration() == TickTime(20); }));
 }
 
 TEST(Media, IsReplacedOnceAndForGood)
