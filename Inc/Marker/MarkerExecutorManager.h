@@ -39,7 +39,8 @@ public:
     void Write(const IMediaMetaDataRef& inMetaData, const UTF16String& inFilePath, MarkerFileChange inChange,
                const MarkersRef& inMarkers);
 
-    /// Whether an edit has taken the marker out of the file. What another clip has changed in it doesn't bring it back.
+    /// Whether an edit has ever taken the marker out of the file. When the file has lost it, what another clip has
+    /// changed in it doesn't bring it back: the clip that undoes the removal does.
     bool IsRemoved(const UTF16String& inFilePath, const Guid& inMarkerID) const;
 
     /// Has the worker free it, if nobody else holds it then. The markers of a file may be many.
@@ -72,6 +73,6 @@ private:
     std::map<IMediaMetaDataRef, FileRead> mNewReads; // of this turn
     std::deque<FileRead> mReads;                     // in the order in which they end
     std::map<UTF16String, std::unique_ptr<FileWrite>> mWrites;
-    std::set<std::pair<UTF16String, Guid>> mRemoved; // until an edit puts them back
+    std::set<std::pair<UTF16String, Guid>> mRemoved;
 };
 }

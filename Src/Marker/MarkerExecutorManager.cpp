@@ -214,12 +214,8 @@ void MarkerExecutorManager::FinishReads()
 void MarkerExecutorManager::Write(const IMediaMetaDataRef& inMetaData, const UTF16String& inFilePath,
                                   MarkerFileChange inChange, const MarkersRef& inMarkers)
 {
-    for (const Guid& markerID : inChange.mMarkerIDs) {
-        const bool wasThere = !inChange.mBefore->mRecords.Find(markerID).empty();
-        const bool isThere = !inChange.mAfter.Find(markerID).empty();
-        if (wasThere && !isThere) mRemoved.emplace(inFilePath, markerID);
-        if (!wasThere && isThere) mRemoved.erase({inFilePath, markerID});
-    }
+    for (const Guid& markerID : inChange.mMarkerIDs)
+        if (inChange.mAfter.Find(markerID).empty()) mRemoved.emplace(inFilePath, markerID);
 
     // A second packet would be made from the one before the first, and take its markers out again.
     if (const auto found = mWrites.find(inFilePath); found != mWrites.end())

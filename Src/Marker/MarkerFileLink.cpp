@@ -364,8 +364,6 @@ bool MarkerFileLink::TakeOver(const Guid& inMarkerID, MarkerRecords::Group inNow
 
     const auto foundLost = mLost.find(inMarkerID);
     const MarkerRecords::Group lost = foundLost == mLost.end() ? MarkerRecords::Group() : foundLost->second;
-    const MarkerExecutorManager* const manager = MarkerExecutorManager::GetInstance();
-    const bool isRemoved = manager && manager->IsRemoved(GetFilePath(), inMarkerID);
     const std::vector<Markers::Entry*> entries = mMarkers.FindEntries(inMarkerID);
     const std::size_t count = std::max({entries.size(), before.size(), inNow.size()});
     bool hasChanged = false;
@@ -382,7 +380,10 @@ bool MarkerFileLink::TakeOver(const Guid& inMarkerID, MarkerRecords::Group inNow
         const bool isInList = entry->IsInList();
         const RecordRef own = ToFileTime(entry->GetMarker()->ShareRecord());
         if (!now) {
-            if (!was || !inMayRemove || (isInList && *own != *was && !isRemoved)) continue;
+            if (!was || !inMayRemove) continue;
+            const MarkerExecutorManager* const manager = MarkerExecutorManager::GetInstance();
+            const bool isEdited = isInList && *own != *was;
+            if (isEdited && !(manager && manager->IsRemoved(GetFilePath(), inMarkerID))) continue;
             mMarkers.LoseToFile(*entry);
             hasChanged |= isInList;
             continue;

@@ -17,7 +17,8 @@ class MarkerExecutorManager;
 /// take along changes under the model's lock, since renderers copy clips on their own threads.
 ///
 /// It remembers what the file had when it was last read or written. Whatever differs from that in the list is an edit,
-/// which no reading takes away; whatever differs from it in the file is taken over before anything is written.
+/// which no reading takes away, unless another clip has removed the marker. Whatever differs from it in the file is taken
+/// over before anything is written.
 class MarkerFileLink {
 public:
     static constexpr UInt32 kChangeFromOutside = 0; // in place of the ID of a write
