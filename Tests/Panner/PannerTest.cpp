@@ -289,6 +289,7 @@ TEST_F(MixerTest, ASendSpeaksForItsPanner)
     send->SetFrameRate(FrameRate(96000));
     EXPECT_EQ(IAudioComponentConfigRef(send->GetPanner())->GetFrameRate(), FrameRate(96000));
 
+    mRoot->RemoveChild(send);
     const ComponentChainRef chain = Rooted(ComponentChainRef(CreateAudioComponentChain(kMono, kTestSampleRate)));
     chain->AppendComponent(send);
     chain->AppendComponent(IComponentRef(Ulvo::CreateClassInstanceRef(kAudioMeterClassID)));
