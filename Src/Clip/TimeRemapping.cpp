@@ -145,7 +145,7 @@ void TimeRemapping::FollowPictures(const TickTime& inShift)
 }
 
 void TimeRemapping::FollowEndOfContent(const TickTime& inContentDuration)
-{
+try {
     if (inContentDuration <= kTime_Zero || mSpeedParam->IsEmpty()) return;
     // A curve that the user has ended before the content stays so until there is more of that.
     const bool hasMoved = mSpeedParam->Read()->mBounds.mUpperBound != inContentDuration.ToSeconds();
@@ -164,6 +164,8 @@ void TimeRemapping::FollowEndOfContent(const TickTime& inContentDuration)
     double end = inContentDuration.ToSeconds();
     for (const TimeKeyframe& keyframe : storage->mKeyframes) end = std::max(end, keyframe.mValue);
     if (storage->mBounds.mUpperBound != end) SetEndOfContent(end);
+} catch (const std::bad_alloc&) {
+    // No edit fails for this, nor its way back: the next change or load makes up for it.
 }
 
 std::pair<TickTime, TickTime> TimeRemapping::GetPlayedContent(const TickTime& inStart, const TickTime& inEnd) const
