@@ -154,7 +154,7 @@ void MarkerFileLink::SetContent(const IContentRef& inContent)
 
 void MarkerFileLink::LeaveFile()
 {
-    if (mHasNewEdits && mContent) { // the file that is left still gets them
+    if ((mHasNewEdits || mWriting.mBefore) && mContent) { // the file that is left still gets them
         const MarkersRef copy = MakeCopy(mMarkers);
         copy->GetFileLink()->mHasNewEdits = true;
         copy->GetFileLink()->CheckFile();
@@ -277,7 +277,7 @@ void MarkerFileLink::FinishReading(const IMediaMetaDataRef& inMetaData, const Ma
         ChangeModel(mMarkers.GetDataLock(), [&] {
             if (inReport.mMarkers && ApplyMetadataMarkers(inReport, CanWriteMarkers(inMetaData)))
                 mMarkers.Notify(MarkersChangedMessage(&mMarkers));
-            Learn(inReport);
+            Learn(inReport, GetFilePath());
             mState = inReport.mState;
         });
     }
@@ -290,14 +290,14 @@ void MarkerFileLink::FinishWriting(const IMediaMetaDataRef& inMetaData, const Ma
     const MarkerFileChange change = std::exchange(mWriting, {});
     switch (inReport.mOutcome) {
     case MarkerFileReport::kOutcome_Written:
-        ChangeModel(mMarkers.GetDataLock(), [&] {
-            mEdited.insert(change.mMarkerIDs.begin(), change.mMarkerIDs.end());
-            const FileMarkersRef before = mKnown.mMarkers;
-            Learn(inReport);
-            mBeforeWrite = before;
-            mState = inReport.mState;
-            if (std::exchange(mLastWriteID, inReport.mWriteID) == 0) mState.reset(); // it has changed meanwhile
-        });
+        if (change.mBefore)
+            ChangeModel(mMarkers.GetDataLock(), [&] { // else the list has left the file
+                mEdited.insert(change.mMarkerIDs.begin(), change.mMarkerIDs.end());
+                Learn(inReport, mKnown.mFilePath); // the media may have been relinked meanwhile
+                mBeforeWrite = change.mBefore;
+                mState = inReport.mState;
+                if (std::exchange(mLastWriteID, inReport.mWriteID) == 0) mState.reset(); // it has changed meanwhile
+            });
         if (EndTask()) CheckFile();
         return;
     case MarkerFileReport::kOutcome_Failed: // the edits go with the next write
@@ -309,7 +309,7 @@ void MarkerFileLink::FinishWriting(const IMediaMetaDataRef& inMetaData, const Ma
     FinishReading(inMetaData, inReport);
 }
 
-void MarkerFileLink::Learn(const MarkerFileReport& inReport)
+void MarkerFileLink::Learn(const MarkerFileReport& inReport, const std::optional<UTF16String>& inFilePath)
 {
     if (!inReport.mMarkers) return;
     if (MarkerExecutorManager* const manager = MarkerExecutorManager::GetInstance()) {
@@ -322,7 +322,7 @@ void MarkerFileLink::Learn(const MarkerFileReport& inReport)
         if (inReport.mMarkers->mRecords.Find(markerID).size() < known.size())
             mLost.insert_or_assign(markerID, MarkerRecords::List(known.begin(), known.end()));
     }
-    mKnown = {inReport.mMarkers, GetFilePath()};
+    mKnown = {inReport.mMarkers, inFilePath};
     mEdited = FindEdits();
     mOrigin = GetOrigin();
 }

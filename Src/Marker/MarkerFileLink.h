@@ -87,7 +87,7 @@ private:
 
     void FindMissedEdits();
     bool EndTask();
-    void Learn(const MarkerFileReport& inReport);
+    void Learn(const MarkerFileReport& inReport, const std::optional<UTF16String>& inFilePath);
     bool ApplyMetadataMarkers(const MarkerFileReport& inReport, bool inIsWritable);
     bool TakeOver(const Guid& inMarkerID, MarkerRecords::Group inNow, bool inMayRemove, bool inFileHolds);
     bool FollowMarkerIDs(const std::vector<Guid>& inChanges, const MarkerRecords& inNow);

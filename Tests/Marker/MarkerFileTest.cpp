@@ -299,6 +299,32 @@ TEST_F(MarkerFileTest, ANewFileWhosePacketComesLateTakesNoMarkerAway)
     EXPECT_EQ(Describe(mVideo), "v@1 o@5 a@10 b@20");
 }
 
+TEST_F(MarkerFileTest, AWriteThatEndsAfterTheClipHasGoneToAnotherFileTakesNoMarkerAway)
+{
+    const auto other = MakeObject<TestMarkerFile>(u"/films/other.mov", TestMarkerFile::Records{MakeRecord("o", 5)});
+    const IClipRef placed = Place<IClip>(mFilm->CreateVideoChildClip(0));
+    const IContentRef content = Import(other)->GetClip(kMediaType_Video, 0)->GetContent();
+    Settle();
+    mFile->mWritesLater = true;
+    Add(GetMarkers(placed), "v", 1);
+    Settle();
+    IClipPrivateRef(placed)->ReplaceContent(content);
+    mFile->EndWrite();
+    Settle();
+    EXPECT_EQ(Describe(GetMarkers(placed)), "v@1 o@5 a@10 b@20");
+    Add(GetMarkers(placed), "w", 2);
+    Settle();
+    EXPECT_EQ(Describe(other->GetRecords()), "w@2 o@5");
+
+    Add(mVideo, "x", 3);
+    Settle();
+    mFilm->UpdateClipsFromMedia(Open(other), qelmediatypes::kTimeDisplay_25Timecode, kRate,
+                                qelmediatypes::kFrameRate_Audio48000, /*inAlignByTimecode=*/false);
+    mFile->EndWrite();
+    Settle();
+    EXPECT_EQ(Describe(mVideo), "v@1 w@2 x@3 o@5 a@10 b@20");
+}
+
 TEST_F(MarkerFileTest, AListFollowsItsOwnerToAnotherFileAndKeepsItsMarkers)
 {
     Settle();

@@ -203,8 +203,10 @@ TEST_F(MarkerHistoryTest, AnEditThatWaitsGoesToTheFileThatTheClipPlayedThen)
     mProject.Undo();
     ExpectEverywhere("v@1 a@10 b@20");
     Add(GetMarkers(clip), "w", 2);
+    Pump();
+    mFile->AddRecord(MakeRecord("f", 3), TestMarkerFile::Notice::kKeepBack); // the write that has begun must give way
     IClipPrivateRef(clip)->ReplaceContent(content);
-    ExpectEverywhere("v@1 w@2 a@10 b@20");
+    ExpectEverywhere("v@1 w@2 f@3 a@10 b@20");
     EXPECT_EQ(Describe(other->GetRecords()), "o@5");
 }
 
