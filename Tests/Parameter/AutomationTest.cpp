@@ -559,6 +559,8 @@ TEST_F(AutomationTest, NoBlockIsLostWhenTheMainThreadFlushesDuringPlay)
     std::thread renderer([&] {
         while (mBlock < kBlocks) {
             MoveAndPlay({getValue(mBlock)});
+            SN::IRenderableAudioComponentParamRef exported;
+            mRenderable->CreateRenderCopy(exported, true);
             std::this_thread::sleep_for(std::chrono::microseconds(50));
         }
         isDone = true;

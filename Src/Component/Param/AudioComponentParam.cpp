@@ -7,7 +7,6 @@
 #include <Core/Action.h>
 #include <Core/CreatableClass.h>
 #include <Utils/HostEffect.h>
-#include <Utils/ScopedValue.h>
 #include <Utils/WholeStep.h>
 
 namespace CV {
@@ -73,9 +72,9 @@ template <class T> void AudioComponentParam<T>::CopyInit(const AudioComponentPar
     mControlValue = std::static_pointer_cast<Control>(inSource.GetTypedControl()->Clone());
     mAutomationMode = inSource.mAutomationMode.load();
     mIsInverted = inSource.mIsInverted;
-    mWriteLeadInKeyframe = inSource.mWriteLeadInKeyframe;
-    mWriteLeadOutKeyframe = inSource.mWriteLeadOutKeyframe;
-    mRemoveFromWriteStart = inSource.mRemoveFromWriteStart;
+    mWriteLeadInKeyframe = inSource.mWriteLeadInKeyframe.load();
+    mWriteLeadOutKeyframe = inSource.mWriteLeadOutKeyframe.load();
+    mRemoveFromWriteStart = inSource.mRemoveFromWriteStart.load();
 }
 
 template <class T> bool AudioComponentParam<T>::IsEmpty() const
@@ -334,8 +333,10 @@ void AudioComponentParam<T>::BeginRenderPass(UInt32 inBlockFrames, FrameRate inF
 
     const Ulvo::CriticalSectionLock lock(mCriticalSection);
     if (const ObjectPtr<AutomationRecorder> former = GetRecorder()) {
-        const ScopedValue removesNothing(mRemoveFromWriteStart, false); // that is for the span that is to come
+        const bool removesFromStart = mRemoveFromWriteStart.exchange(false); // of the span that is to come
+        const OnFailure takeBack([&] { mRemoveFromWriteStart = removesFromStart; });
         if (FlushRecording(*former, kTime_Min, kTime_Max)) mChangedWhileRendering = true;
+        mRemoveFromWriteStart = removesFromStart;
     }
     if (mRenderCount++ == 0) mWrittenValue.reset();
     const std::lock_guard pointerLock(mPointerLock);

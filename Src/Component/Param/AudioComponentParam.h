@@ -140,9 +140,11 @@ private:
     std::atomic<SInt32> mAutomationMode = kAutomationMode_Read;
     bool mIsRenderCopy = false;
     bool mIsInverted = false;
-    bool mWriteLeadInKeyframe = true;
-    bool mWriteLeadOutKeyframe = true;
-    bool mRemoveFromWriteStart = false;
+
+    // A renderer copies the parameter beside a flush.
+    std::atomic<bool> mWriteLeadInKeyframe = true;
+    std::atomic<bool> mWriteLeadOutKeyframe = true;
+    std::atomic<bool> mRemoveFromWriteStart = false;
 };
 
 }
