@@ -231,9 +231,9 @@ void VideoTrackGroup::GetPreviewSegmentIDs(const TickTime& inStart, const TickTi
     });
 }
 
-// The files that a save keeps though they may not be played now, since a disk is away or media are being looked up. An
-// edit has replaced those that were played when as much footage was missing; that may be gone for good. Without a cut
-// list nobody can tell.
+// The files that a save keeps though they may not be played now, since a disk is away or media are being looked up. Those
+// that were played while the same footage was missing have been replaced by an edit, and go: the footage may be lost for
+// good. Without a cut list nobody can tell.
 std::vector<IMediaRef> VideoTrackGroup::GetPreviewMediaToKeep(const std::set<IMediaRef>& inPlayed)
 {
     std::vector<IMediaRef> media = mKnownPreviewMedia;
