@@ -71,7 +71,7 @@ struct JoinMixAction {
     void Commit(const ITransactionRef& inTransaction) const;
 };
 
-/// A track that leaves the group feeds nothing any more, nor do its sends. They stay in its chain.
+/// A track that is about to leave the group feeds nothing any more, nor do its sends. They stay in its chain.
 struct LeaveMixAction {
     AudioTrackGroupRef mGroup;
     AudioTrackImplRef mTrack;
