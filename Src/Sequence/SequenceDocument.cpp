@@ -23,6 +23,15 @@ constexpr UInt32 kVersionWithUniqueID = 10; // before it, the GUID was a field
 constexpr std::string_view kTrackGroupsKey = "TrackGroups";
 constexpr std::string_view kTrackGroupKey = "TrackGroup";
 
+// A save gives a sequence another GUID if the project has another version of it too. The previews stay filed under the
+// former one, which the document names in place of the missing identifier.
+static Guid GetPreviewOwner(const Sequence& inSequence, const Guid& inPreviewFormatIdentifier)
+{
+    const TrackGroupRef pictures(inSequence.GetTrackGroup(kMediaType_Video));
+    const bool isRenamed = pictures && pictures->GetSequenceGUID() != inSequence.GetGUID();
+    return isRenamed && inPreviewFormatIdentifier == Guid() ? pictures->GetSequenceGUID() : inPreviewFormatIdentifier;
+}
+
 void Sequence::Serialize(StoredPart& ioPart)
 {
     ioPart.RequireVersion(kOldestVersion, "Sequence");
@@ -39,9 +48,11 @@ void Sequence::Serialize(StoredPart& ioPart)
     TrackGroups trackGroups = mTrackGroups;
     ioPart.Map(kTrackGroupsKey, kTrackGroupKey, trackGroups);
     if (version >= kVersionWithDVDLayoutTree) ioPart.Object("DVDLayoutTree", mDVDLayoutTree);
-    ioPart.Value("PreviewFormatIdentifier", mPreviewFormatIdentifier, Since{11});
+    Guid previewFormatIdentifier = ioPart.IsWriting() ? GetPreviewOwner(*this, mPreviewFormatIdentifier) : Guid();
+    ioPart.Value("PreviewFormatIdentifier", previewFormatIdentifier, Since{11});
     if (ioPart.IsWriting()) return;
 
+    mPreviewFormatIdentifier = previewFormatIdentifier;
     mSequenceID = static_cast<UInt32>(sequenceID);
     if (version < kVersionWithUniqueID) {
         Guid guid;

@@ -338,10 +338,17 @@ TEST_F(OpenProjectsTest, AFilmOfAnotherVersionIsSavedBesideTheOneThatIsThere)
     std::erase_if(items, [](const IProjectItemRef& inItem) { return inItem->GetName() != u"Film"; });
     Delete(first, items);
     Add(second, second->GetRootProjectItem(), items);
-    const std::size_t count = GetAllSequences(second).size();
-    EXPECT_EQ(count, 6u);
+    const std::vector<SequenceRef> sequences = GetAllSequences(second);
+    EXPECT_EQ(sequences.size(), 6u);
+    for (const SequenceRef& sequence : sequences) RenderPictures(sequence, 0);
     Save(second, "Film.vqproj");
-    EXPECT_EQ(GetAllSequences(Open("Film.vqproj")).size(), count);
+    const IProjectRef opened = Open("Film.vqproj");
+    EXPECT_EQ(GetAllSequences(opened).size(), sequences.size());
+    for (const SequenceRef& sequence : GetAllSequences(opened)) {
+        std::vector<IMediaRef> rendered;
+        IVideoTrackGroupRef(sequence->GetTrackGroup(kMediaType_Video))->GetInUsePreviewMedia(rendered);
+        EXPECT_FALSE(rendered.empty());
+    }
 }
 
 TEST_F(OpenProjectsTest, PicturesOutliveTheDiskOfTheirFilmAndGoWithTheEditThatReplacesThem)
