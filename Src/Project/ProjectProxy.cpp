@@ -25,8 +25,10 @@ ProjectProxy::~ProjectProxy()
 {
     StopListening();
     if (mTarget) IExecutorRef(mTarget)->GetUndoStack()->Clear();
-    // They hold the project, which would else be closed only by the next pump.
-    if (const INotificationRef target(mTarget); target) Ulvo::StationUtils::DropPostedMessages(target->GetStationID());
+    // They hold the project, which would else be closed only by the next pump. Without a station there are none, and a
+    // new one takes memory.
+    if (const InterfaceRef<NotificationImpl> target(mTarget); target && target->HasStation())
+        Ulvo::StationUtils::DropPostedMessages(target->GetStationID());
     Ulvo::StationRegistry::DisposeStation(mStationID);
 }
 

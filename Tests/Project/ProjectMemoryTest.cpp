@@ -42,6 +42,19 @@ struct ProjectMemoryTest : testing::TestWithParam<Shortage> {
 
 }
 
+TEST_P(ProjectMemoryTest, AProjectIsMadeOrNotAtAll)
+{
+    bool hasFailed = true;
+    for (std::size_t number = 0; hasFailed; ++number) {
+        const FailingAllocation failure(number, GetParam());
+        try {
+            MakeProject();
+        } catch (const std::bad_alloc&) {
+        }
+        hasFailed = failure.HasFailed();
+    }
+}
+
 TEST_P(ProjectMemoryTest, AMoveLosesNothing)
 {
     constexpr int kMostChildrenWithoutAnIndex = 32;
