@@ -227,6 +227,7 @@ private:
             for (const std::string& report : mReports.Take()) text += "\nreported: " + report;
             throw Fault(text);
         }
+        TakeMessages(); // they hold sequences, whose end may be reported too
         mReports.Take();
     }
 
