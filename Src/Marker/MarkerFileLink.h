@@ -4,6 +4,7 @@
 #include <Core/MessagePool.h>
 #include <Marker/MarkerFile.h>
 #include <Marker/Markers.h>
+#include <UlvoFoundation/Allocator.h>
 #include <map>
 #include <optional>
 #include <set>
@@ -19,7 +20,7 @@ class MarkerExecutorManager;
 /// It remembers what the file had when it was last read or written. Whatever differs from that in the list is an edit,
 /// which no reading takes away, unless another clip has removed the marker. Whatever differs from it in the file is taken
 /// over before anything is written.
-class MarkerFileLink {
+class MarkerFileLink : public Ulvo::Allocated {
 public:
     static constexpr UInt32 kChangeFromOutside = 0; // in place of the ID of a write
     static constexpr std::string_view kStateKey = "LastMetadataState";
