@@ -38,50 +38,19 @@ public:
         });
         AddTest(*suite, "CreateVideoMediaChildClip", [](Ulvo::TestContext&) {
             const IMasterClipRef masterClip = CreateVideoMediaMasterClip();
-            const IChildClipRef childClip = CreateVideoMediaChildClip(masterClip);
-            const IMediaContentRef childClipMediaContent(childClip->GetClip()->GetContent());
-            ULVO_CHECK(childClipMediaContent != NULL);
-            const IMediaRef mediaFromChildClip = childClipMediaContent->GetMedia();
-            const IMediaContentRef masterClipMediaContent(masterClip->GetClip(kMediaType_Video, 0)->GetContent());
-            ULVO_CHECK(masterClipMediaContent != NULL);
-            const IMediaRef mediaFromMasterClip = masterClipMediaContent->GetMedia();
-            ULVO_CHECK(mediaFromChildClip == mediaFromMasterClip);
+            CheckSameMedia(CreateVideoMediaChildClip(masterClip), masterClip);
         });
         AddTest(*suite, "CreateAudioMediaChildClip", [](Ulvo::TestContext&) {
             const IMasterClipRef masterClip = CreateAudioMediaMasterClip();
-            const IChildClipRef childClip = CreateAudioMediaChildClip(masterClip);
-            const IMediaContentRef mediaContentFromChildClip(childClip->GetClip()->GetContent());
-            ULVO_CHECK(mediaContentFromChildClip != NULL);
-            const IMediaRef mediaFromChildClip = mediaContentFromChildClip->GetMedia();
-            const IMediaContentRef mediaContentFromMasterClip(masterClip->GetClip(kMediaType_Audio, 0)->GetContent());
-            ULVO_CHECK(mediaContentFromMasterClip != NULL);
-            const IMediaRef mediaFromMasterClip = mediaContentFromMasterClip->GetMedia();
-            ULVO_CHECK(mediaFromChildClip == mediaFromMasterClip);
+            CheckSameMedia(CreateAudioMediaChildClip(masterClip), masterClip);
         });
         AddTest(*suite, "CreateAudioVideoMediaChildClip", [](Ulvo::TestContext&) {
             const IMasterClipRef masterClip = CreateAudioVideoMediaMasterClip();
             const IChildClipRef videoChildClip = CreateVideoMediaChildClip(masterClip);
             const IChildClipRef audioChildClip = CreateAudioMediaChildClip(masterClip);
-
-            const IMediaContentRef mediaContentFromVideoChildClip(videoChildClip->GetClip()->GetContent());
-            ULVO_CHECK(mediaContentFromVideoChildClip != NULL);
-            const IMediaRef mediaFromVideoChildClip = mediaContentFromVideoChildClip->GetMedia();
-            const IMediaContentRef videoMediaContentFromMasterClip(
-                masterClip->GetClip(kMediaType_Video, 0)->GetContent());
-            ULVO_CHECK(videoMediaContentFromMasterClip != NULL);
-            const IMediaRef videoMediaFromMasterClip = videoMediaContentFromMasterClip->GetMedia();
-            ULVO_CHECK(mediaFromVideoChildClip == videoMediaFromMasterClip);
-
-            const IMediaContentRef mediaContentFromAudioChildClip(audioChildClip->GetClip()->GetContent());
-            ULVO_CHECK(mediaContentFromAudioChildClip != NULL);
-            const IMediaRef mediaFromAudioChildClip = mediaContentFromAudioChildClip->GetMedia();
-            const IMediaContentRef mediaContentFromMasterClip(masterClip->GetClip(kMediaType_Audio, 0)->GetContent());
-            ULVO_CHECK(mediaContentFromMasterClip != NULL);
-            const IMediaRef audioMediaFromMasterClip = mediaContentFromMasterClip->GetMedia();
-            ULVO_CHECK(mediaFromAudioChildClip == audioMediaFromMasterClip);
-
-            ULVO_CHECK(videoMediaFromMasterClip == audioMediaFromMasterClip);
-            ULVO_CHECK(mediaFromVideoChildClip == mediaFromAudioChildClip);
+            CheckSameMedia(videoChildClip, masterClip);
+            CheckSameMedia(audioChildClip, masterClip);
+            ULVO_CHECK(GetMedia(videoChildClip->GetClip()) == GetMedia(audioChildClip->GetClip()));
         });
         AddTest(*suite, "SetVideoInOutPoints", [](Ulvo::TestContext&) {
             const IMasterClipRef masterClip = CreateVideoMediaMasterClip();
@@ -275,6 +244,19 @@ public:
     }
 
 private:
+    static IMediaRef GetMedia(const IClipRef& inClip)
+    {
+        const IMediaContentRef content(inClip->GetContent());
+        ULVO_CHECK(content != NULL);
+        return content->GetMedia();
+    }
+
+    static void CheckSameMedia(const IChildClipRef& inChildClip, const IMasterClipRef& inMasterClip)
+    {
+        const IClipRef clip = inChildClip->GetClip();
+        ULVO_CHECK(GetMedia(clip) == GetMedia(inMasterClip->GetClip(clip->GetMediaType(), 0)));
+    }
+
     static IMarkerRef CreateMarker(const UTF16String& inName, double inSeconds)
     {
         return MarkerFactory::CreateMarker(inName, TickTime(inSeconds), /*inDuration=*/TickTime(1.), /*inSpeed=*/1.0,

@@ -101,51 +101,8 @@ public:
             ULVO_CHECK(SelectionContainsItemOnly(itemSelection, clipItem));
         });
         AddTest(*suite, "AddFourClipsToAnItemSelection", [](Ulvo::TestContext&) { CreateSelectionWithFourClips(); });
-        AddTest(*suite, "AddAClipToTheRoot", [](Ulvo::TestContext&) {
-            const IExecutorRef executor(Executor::Create());
-            const IProjectRef project = CreateProject();
-            const IProjectItemRef clipItem = CreateClipItem();
-            const IProjectItemRef root = GetTheRoot(project);
-            const IProjectItemContainerActionsRef rootActions(root);
-            EXECUTE_ALLOWED(rootActions, AddItem, addItemAction, clipItem);
-            const IProjectItemContainerRef container(root);
-            ULVO_CHECK(container != NULL);
-            ProjectItemList list = GetItems(container);
-            ULVO_CHECK(list.size() == 1);
-            ULVO_CHECK(*list.begin() == clipItem);
-
-            executor->Undo();
-            list = GetItems(container);
-            ULVO_CHECK(list.size() == 0);
-
-            executor->Redo();
-            list = GetItems(container);
-            ULVO_CHECK(list.size() == 1);
-            ULVO_CHECK(*list.begin() == clipItem);
-        });
-        AddTest(*suite, "AddABinToTheRoot", [](Ulvo::TestContext&) {
-            const IExecutorRef executor(Executor::Create());
-            const IProjectRef project = CreateProject();
-            const IProjectItemRef addedItem = CreateBin(u"New Bin");
-            ULVO_CHECK(addedItem != NULL);
-            const IProjectItemRef root = GetTheRoot(project);
-            const IProjectItemContainerActionsRef rootActions(root);
-            EXECUTE_ALLOWED(rootActions, AddItem, addItemAction, addedItem);
-            const IProjectItemContainerRef container(root);
-            ULVO_CHECK(container != NULL);
-            ProjectItemList list = GetItems(container);
-            ULVO_CHECK(list.size() == 1);
-            ULVO_CHECK(*list.begin() == addedItem);
-
-            executor->Undo();
-            list = GetItems(container);
-            ULVO_CHECK(list.size() == 0);
-
-            executor->Redo();
-            list = GetItems(container);
-            ULVO_CHECK(list.size() == 1);
-            ULVO_CHECK(*list.begin() == addedItem);
-        });
+        AddTest(*suite, "AddAClipToTheRoot", [](Ulvo::TestContext&) { CheckAddingToTheRoot(CreateClipItem()); });
+        AddTest(*suite, "AddABinToTheRoot", [](Ulvo::TestContext&) { CheckAddingToTheRoot(CreateBin(u"New Bin")); });
         AddTest(*suite, "AddFourClipsToABin", [](Ulvo::TestContext&) {
             const IExecutorRef executor(Executor::Create());
             const IProjectItemSelectionRef itemSelection = CreateSelectionWithFourClips();
@@ -281,21 +238,25 @@ public:
             const IProjectItemSelectionRef selection = CreateItemSelection({binItem, clipItem});
             const IProjectItemContainerActionsRef binActions(root);
             EXECUTE_ALLOWED(binActions, AddItems, addItemsAction, selection);
-            ULVO_CHECK(BinContainsSelection(IProjectItemContainerRef(root), selection));
-            ULVO_CHECK(BinIsEmpty(IProjectItemContainerRef(binItem)));
+            const auto checkBefore = [&] {
+                ULVO_CHECK(BinContainsSelection(IProjectItemContainerRef(root), selection));
+                ULVO_CHECK(BinIsEmpty(IProjectItemContainerRef(binItem)));
+            };
+            checkBefore();
 
             const IProjectItemContainerActionsRef binActions2(binItem);
             EXECUTE_ALLOWED(binActions2, MoveItem, moveAction, clipItem);
-            ULVO_CHECK(ContainerContainsItemOnly(IProjectItemContainerRef(binItem), clipItem));
-            ULVO_CHECK(ContainerContainsItemOnly(IProjectItemContainerRef(root), binItem));
+            const auto checkAfter = [&] {
+                ULVO_CHECK(ContainerContainsItemOnly(IProjectItemContainerRef(binItem), clipItem));
+                ULVO_CHECK(ContainerContainsItemOnly(IProjectItemContainerRef(root), binItem));
+            };
+            checkAfter();
 
             executor->Undo();
-            ULVO_CHECK(BinContainsSelection(IProjectItemContainerRef(root), selection));
-            ULVO_CHECK(BinIsEmpty(IProjectItemContainerRef(binItem)));
+            checkBefore();
 
             executor->Redo();
-            ULVO_CHECK(ContainerContainsItemOnly(IProjectItemContainerRef(binItem), clipItem));
-            ULVO_CHECK(ContainerContainsItemOnly(IProjectItemContainerRef(root), binItem));
+            checkAfter();
         });
         AddTest(*suite, "MoveThreeClipsFromOneBinToAnother", [](Ulvo::TestContext&) {
             const IExecutorRef executor(Executor::Create());
@@ -314,25 +275,27 @@ public:
             const IProjectItemSelectionRef clipSelection = CreateItemSelection({clip1Item, clip2Item, clip3Item});
             const IProjectItemContainerActionsRef binAActions(binAItem);
             EXECUTE_ALLOWED(binAActions, AddItems, addClipsAction, clipSelection);
-            ULVO_CHECK(BinContainsSelection(IProjectItemContainerRef(root), binSelection));
-            ULVO_CHECK(BinContainsSelection(IProjectItemContainerRef(binAItem), clipSelection));
-            ULVO_CHECK(BinIsEmpty(IProjectItemContainerRef(binBItem)));
+            const auto checkBefore = [&] {
+                ULVO_CHECK(BinContainsSelection(IProjectItemContainerRef(root), binSelection));
+                ULVO_CHECK(BinContainsSelection(IProjectItemContainerRef(binAItem), clipSelection));
+                ULVO_CHECK(BinIsEmpty(IProjectItemContainerRef(binBItem)));
+            };
+            checkBefore();
 
             const IProjectItemContainerActionsRef binBActions(binBItem);
             EXECUTE_ALLOWED(binBActions, MoveItems, moveAction, clipSelection);
-            ULVO_CHECK(BinContainsSelection(IProjectItemContainerRef(root), binSelection));
-            ULVO_CHECK(BinIsEmpty(IProjectItemContainerRef(binAItem)));
-            ULVO_CHECK(BinContainsSelection(IProjectItemContainerRef(binBItem), clipSelection));
+            const auto checkAfter = [&] {
+                ULVO_CHECK(BinContainsSelection(IProjectItemContainerRef(root), binSelection));
+                ULVO_CHECK(BinIsEmpty(IProjectItemContainerRef(binAItem)));
+                ULVO_CHECK(BinContainsSelection(IProjectItemContainerRef(binBItem), clipSelection));
+            };
+            checkAfter();
 
             executor->Undo();
-            ULVO_CHECK(BinContainsSelection(IProjectItemContainerRef(root), binSelection));
-            ULVO_CHECK(BinContainsSelection(IProjectItemContainerRef(binAItem), clipSelection));
-            ULVO_CHECK(BinIsEmpty(IProjectItemContainerRef(binBItem)));
+            checkBefore();
 
             executor->Redo();
-            ULVO_CHECK(BinContainsSelection(IProjectItemContainerRef(root), binSelection));
-            ULVO_CHECK(BinIsEmpty(IProjectItemContainerRef(binAItem)));
-            ULVO_CHECK(BinContainsSelection(IProjectItemContainerRef(binBItem), clipSelection));
+            checkAfter();
         });
         AddTest(*suite, "MoveTwoSeparateClipsIntoAThirdBin", [](Ulvo::TestContext&) {
             const IExecutorRef executor(Executor::Create());
@@ -364,10 +327,13 @@ public:
             const IProjectItemSelectionRef moveSelection = CreateItemSelection({clip1Item, clip2Item});
             const IProjectItemContainerActionsRef binCActions(binCItem);
             EXECUTE_ALLOWED(binCActions, MoveItems, moveAction, moveSelection);
-            ULVO_CHECK(BinContainsSelection(IProjectItemContainerRef(root), binSelection));
-            ULVO_CHECK(BinIsEmpty(IProjectItemContainerRef(binAItem)));
-            ULVO_CHECK(BinIsEmpty(IProjectItemContainerRef(binBItem)));
-            ULVO_CHECK(BinContainsSelection(IProjectItemContainerRef(binCItem), moveSelection));
+            const auto checkAfter = [&] {
+                ULVO_CHECK(BinContainsSelection(IProjectItemContainerRef(root), binSelection));
+                ULVO_CHECK(BinIsEmpty(IProjectItemContainerRef(binAItem)));
+                ULVO_CHECK(BinIsEmpty(IProjectItemContainerRef(binBItem)));
+                ULVO_CHECK(BinContainsSelection(IProjectItemContainerRef(binCItem), moveSelection));
+            };
+            checkAfter();
 
             executor->Undo();
             ULVO_CHECK(BinContainsSelection(IProjectItemContainerRef(root), binSelection));
@@ -376,10 +342,7 @@ public:
             ULVO_CHECK(BinIsEmpty(IProjectItemContainerRef(binCItem)));
 
             executor->Redo();
-            ULVO_CHECK(BinContainsSelection(IProjectItemContainerRef(root), binSelection));
-            ULVO_CHECK(BinIsEmpty(IProjectItemContainerRef(binAItem)));
-            ULVO_CHECK(BinIsEmpty(IProjectItemContainerRef(binBItem)));
-            ULVO_CHECK(BinContainsSelection(IProjectItemContainerRef(binCItem), moveSelection));
+            checkAfter();
         });
         AddTest(*suite, "CantMoveABinToABinItContains", [](Ulvo::TestContext&) {
             const IExecutorRef executor(Executor::Create());
@@ -394,9 +357,12 @@ public:
 
             const IProjectItemContainerActionsRef binAActions(binAItem);
             EXECUTE_ALLOWED(binAActions, AddItem, addBinBAction, binBItem);
-            ULVO_CHECK(ContainerContainsItemOnly(IProjectItemContainerRef(root), binAItem));
-            ULVO_CHECK(ContainerContainsItemOnly(IProjectItemContainerRef(binAItem), binBItem));
-            ULVO_CHECK(BinIsEmpty(IProjectItemContainerRef(binBItem)));
+            const auto checkBins = [&] {
+                ULVO_CHECK(ContainerContainsItemOnly(IProjectItemContainerRef(root), binAItem));
+                ULVO_CHECK(ContainerContainsItemOnly(IProjectItemContainerRef(binAItem), binBItem));
+                ULVO_CHECK(BinIsEmpty(IProjectItemContainerRef(binBItem)));
+            };
+            checkBins();
 
             const IProjectItemContainerActionsRef binBActions(binBItem);
             ULVO_CHECK(binBActions != NULL);
@@ -407,9 +373,7 @@ public:
                 ULVO_CHECK(false);
             } catch (exCantAddItemToItemItContains&) {
             }
-            ULVO_CHECK(ContainerContainsItemOnly(IProjectItemContainerRef(root), binAItem));
-            ULVO_CHECK(ContainerContainsItemOnly(IProjectItemContainerRef(binAItem), binBItem));
-            ULVO_CHECK(BinIsEmpty(IProjectItemContainerRef(binBItem)));
+            checkBins();
         });
         AddTest(*suite, "CantMoveASelectionToABinItContains", [](Ulvo::TestContext&) {
             const IExecutorRef executor(Executor::Create());
@@ -427,10 +391,13 @@ public:
 
             const IProjectItemContainerActionsRef binAActions(binAItem);
             EXECUTE_ALLOWED(binAActions, AddItem, addBinBAction, binBItem);
-            ULVO_CHECK(BinContainsSelection(IProjectItemContainerRef(root), binSelection));
-            ULVO_CHECK(ContainerContainsItemOnly(IProjectItemContainerRef(binAItem), binBItem));
-            ULVO_CHECK(BinIsEmpty(IProjectItemContainerRef(binBItem)));
-            ULVO_CHECK(BinIsEmpty(IProjectItemContainerRef(binCItem)));
+            const auto checkBins = [&] {
+                ULVO_CHECK(BinContainsSelection(IProjectItemContainerRef(root), binSelection));
+                ULVO_CHECK(ContainerContainsItemOnly(IProjectItemContainerRef(binAItem), binBItem));
+                ULVO_CHECK(BinIsEmpty(IProjectItemContainerRef(binBItem)));
+                ULVO_CHECK(BinIsEmpty(IProjectItemContainerRef(binCItem)));
+            };
+            checkBins();
 
             const IProjectItemContainerActionsRef binBActions(binBItem);
             ULVO_CHECK(binBActions != NULL);
@@ -441,10 +408,7 @@ public:
                 ULVO_CHECK(false);
             } catch (exCantAddItemToItemItContains&) {
             }
-            ULVO_CHECK(BinContainsSelection(IProjectItemContainerRef(root), binSelection));
-            ULVO_CHECK(ContainerContainsItemOnly(IProjectItemContainerRef(binAItem), binBItem));
-            ULVO_CHECK(BinIsEmpty(IProjectItemContainerRef(binBItem)));
-            ULVO_CHECK(BinIsEmpty(IProjectItemContainerRef(binCItem)));
+            checkBins();
         });
         AddTest(*suite, "ChangingASelectionAfterMovingDoesntAffectUndo", [](Ulvo::TestContext&) {
             const IExecutorRef executor(Executor::Create());
@@ -461,26 +425,28 @@ public:
                                   clip3Item = CreateClipItem();
             const IProjectItemSelectionRef clipSelection = CreateItemSelection({clip1Item, clip2Item, clip3Item});
             EXECUTE(addClipsAction, IProjectItemContainerActionsRef(binAItem)->CreateAddItemsAction(clipSelection));
-            ULVO_CHECK(BinContainsSelection(IProjectItemContainerRef(root), binSelection));
-            ULVO_CHECK(BinContainsSelection(IProjectItemContainerRef(binAItem), clipSelection));
-            ULVO_CHECK(BinIsEmpty(IProjectItemContainerRef(binBItem)));
+            const auto checkBefore = [&] {
+                ULVO_CHECK(BinContainsSelection(IProjectItemContainerRef(root), binSelection));
+                ULVO_CHECK(BinContainsSelection(IProjectItemContainerRef(binAItem), clipSelection));
+                ULVO_CHECK(BinIsEmpty(IProjectItemContainerRef(binBItem)));
+            };
+            checkBefore();
 
             const IProjectItemSelectionRef moveSelection = CreateItemSelection({clip1Item, clip2Item, clip3Item});
             EXECUTE(moveAction, IProjectItemContainerActionsRef(binBItem)->CreateMoveItemsAction(moveSelection));
-            ULVO_CHECK(BinContainsSelection(IProjectItemContainerRef(root), binSelection));
-            ULVO_CHECK(BinIsEmpty(IProjectItemContainerRef(binAItem)));
-            ULVO_CHECK(BinContainsSelection(IProjectItemContainerRef(binBItem), clipSelection));
+            const auto checkAfter = [&] {
+                ULVO_CHECK(BinContainsSelection(IProjectItemContainerRef(root), binSelection));
+                ULVO_CHECK(BinIsEmpty(IProjectItemContainerRef(binAItem)));
+                ULVO_CHECK(BinContainsSelection(IProjectItemContainerRef(binBItem), clipSelection));
+            };
+            checkAfter();
 
             moveSelection->RemoveItem(clip1Item);
             executor->Undo();
-            ULVO_CHECK(BinContainsSelection(IProjectItemContainerRef(root), binSelection));
-            ULVO_CHECK(BinContainsSelection(IProjectItemContainerRef(binAItem), clipSelection));
-            ULVO_CHECK(BinIsEmpty(IProjectItemContainerRef(binBItem)));
+            checkBefore();
 
             executor->Redo();
-            ULVO_CHECK(BinContainsSelection(IProjectItemContainerRef(root), binSelection));
-            ULVO_CHECK(BinIsEmpty(IProjectItemContainerRef(binAItem)));
-            ULVO_CHECK(BinContainsSelection(IProjectItemContainerRef(binBItem), clipSelection));
+            checkAfter();
         });
         AddTest(*suite, "DeleteAnItemFromTheRoot", [](Ulvo::TestContext&) {
             const IExecutorRef executor(Executor::Create());
@@ -611,6 +577,30 @@ public:
     }
 
 private:
+    static void CheckAddingToTheRoot(const IProjectItemRef& inItem)
+    {
+        ULVO_CHECK(inItem != NULL);
+        const IExecutorRef executor(Executor::Create());
+        const IProjectRef project = CreateProject();
+        const IProjectItemRef root = GetTheRoot(project);
+        const IProjectItemContainerActionsRef rootActions(root);
+        EXECUTE_ALLOWED(rootActions, AddItem, addItemAction, inItem);
+        const IProjectItemContainerRef container(root);
+        ULVO_CHECK(container != NULL);
+        ProjectItemList list = GetItems(container);
+        ULVO_CHECK(list.size() == 1);
+        ULVO_CHECK(*list.begin() == inItem);
+
+        executor->Undo();
+        list = GetItems(container);
+        ULVO_CHECK(list.size() == 0);
+
+        executor->Redo();
+        list = GetItems(container);
+        ULVO_CHECK(list.size() == 1);
+        ULVO_CHECK(*list.begin() == inItem);
+    }
+
     // Empty for a user who may not write there.
     static UTF16String GetProgramFolder()
     {

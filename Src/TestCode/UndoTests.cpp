@@ -50,12 +50,7 @@ public:
             executor->Execute(CreateAction(MyAction{&value}));
             ULVO_CHECK(value == 18);
 
-            const IUndoStackRef undoStack = executor->GetUndoStack();
-            ULVO_CHECK(undoStack != NULL);
-            ULVO_CHECK(undoStack->CanGoBack());
-            ULVO_CHECK(!undoStack->CanGoForward());
-            const auto infoVector = undoStack->GetUndoInfos();
-            ULVO_CHECK(infoVector.size() == 1);
+            CheckHistory(executor, /*inCanUndo=*/true, /*inCanRedo=*/false, 1);
         });
         AddTest(*suite, "UndoAnAction", [](Ulvo::TestContext&) {
             SInt32 value = 17;
@@ -65,10 +60,7 @@ public:
 
             executor->Undo();
             ULVO_CHECK(value == 17);
-            ULVO_CHECK(!executor->CanUndo());
-            ULVO_CHECK(executor->CanRedo());
-            const auto infoVector = executor->GetUndoStack()->GetUndoInfos();
-            ULVO_CHECK(infoVector.size() == 1);
+            CheckHistory(executor, /*inCanUndo=*/false, /*inCanRedo=*/true, 1);
         });
         AddTest(*suite, "RedoAnAction", [](Ulvo::TestContext&) {
             SInt32 value = 17;
@@ -79,10 +71,7 @@ public:
             executor->Undo();
             executor->Redo();
             ULVO_CHECK(value == 18);
-            ULVO_CHECK(executor->CanUndo());
-            ULVO_CHECK(!executor->CanRedo());
-            const auto infoVector = executor->GetUndoStack()->GetUndoInfos();
-            ULVO_CHECK(infoVector.size() == 1);
+            CheckHistory(executor, /*inCanUndo=*/true, /*inCanRedo=*/false, 1);
         });
         AddTest(*suite, "AddMultipleActions", [](Ulvo::TestContext&) {
             SInt32 value = 17;
@@ -90,11 +79,7 @@ public:
             for (int i = 0; i < 5; ++i) executor->Execute(CreateAction(MyAction{&value}));
             ULVO_CHECK(value == 22);
 
-            const IUndoStackRef undoStack = executor->GetUndoStack();
-            ULVO_CHECK(undoStack->CanGoBack());
-            ULVO_CHECK(!undoStack->CanGoForward());
-            const auto infoVector = undoStack->GetUndoInfos();
-            ULVO_CHECK(infoVector.size() == 5);
+            CheckHistory(executor, /*inCanUndo=*/true, /*inCanRedo=*/false, 5);
         });
         AddTest(*suite, "AddACompoundAction", [](Ulvo::TestContext&) {
             SInt32 value = 17;
@@ -102,11 +87,7 @@ public:
             executor->Execute(IActionRef(CreateCompoundAction(value)));
             ULVO_CHECK(value == 20);
 
-            const IUndoStackRef undoStack = executor->GetUndoStack();
-            ULVO_CHECK(undoStack->CanGoBack());
-            ULVO_CHECK(!undoStack->CanGoForward());
-            const auto infoVector = undoStack->GetUndoInfos();
-            ULVO_CHECK(infoVector.size() == 1);
+            CheckHistory(executor, /*inCanUndo=*/true, /*inCanRedo=*/false, 1);
         });
         AddTest(*suite, "UndoACompoundAction", [](Ulvo::TestContext&) {
             SInt32 value = 17;
@@ -115,10 +96,7 @@ public:
 
             executor->Undo();
             ULVO_CHECK(value == 17);
-            ULVO_CHECK(!executor->CanUndo());
-            ULVO_CHECK(executor->CanRedo());
-            const auto infoVector = executor->GetUndoStack()->GetUndoInfos();
-            ULVO_CHECK(infoVector.size() == 1);
+            CheckHistory(executor, /*inCanUndo=*/false, /*inCanRedo=*/true, 1);
         });
         AddTest(*suite, "RedoACompoundAction", [](Ulvo::TestContext&) {
             SInt32 value = 17;
@@ -128,10 +106,7 @@ public:
             executor->Undo();
             executor->Redo();
             ULVO_CHECK(value == 20);
-            ULVO_CHECK(executor->CanUndo());
-            ULVO_CHECK(!executor->CanRedo());
-            const auto infoVector = executor->GetUndoStack()->GetUndoInfos();
-            ULVO_CHECK(infoVector.size() == 1);
+            CheckHistory(executor, /*inCanUndo=*/true, /*inCanRedo=*/false, 1);
         });
         AddTest(*suite, "AddAThrowingCompoundAction", [](Ulvo::TestContext&) {
             SInt32 value = 17;
@@ -144,11 +119,7 @@ public:
             }
             ULVO_CHECK(value == 17);
 
-            const IUndoStackRef undoStack = executor->GetUndoStack();
-            ULVO_CHECK(!undoStack->CanGoBack());
-            ULVO_CHECK(!undoStack->CanGoForward());
-            const auto infoVector = undoStack->GetUndoInfos();
-            ULVO_CHECK(infoVector.size() == 0);
+            CheckHistory(executor, /*inCanUndo=*/false, /*inCanRedo=*/false, 0);
         });
         AddTest(*suite, "MultipleUndosAndRedos", [](Ulvo::TestContext&) {
             SInt32 value = 17;
@@ -176,10 +147,7 @@ public:
             add(); // takes the place of the two that are still undone
             ULVO_CHECK(value == 24);
 
-            ULVO_CHECK(executor->CanUndo());
-            ULVO_CHECK(!executor->CanRedo());
-            const auto infoVector = executor->GetUndoStack()->GetUndoInfos();
-            ULVO_CHECK(infoVector.size() == 5);
+            CheckHistory(executor, /*inCanUndo=*/true, /*inCanRedo=*/false, 5);
         });
         AddTest(*suite, "ExceedTheMaxUndoDepth", [](Ulvo::TestContext&) {
             SInt32 value = 17;
@@ -208,10 +176,7 @@ public:
 
             executor->Execute(CreateAction(MyAction{&value}));
             ULVO_CHECK(value == 30);
-            ULVO_CHECK(undoStack->CanGoBack());
-            ULVO_CHECK(!undoStack->CanGoForward());
-            const auto infoVector2 = undoStack->GetUndoInfos();
-            ULVO_CHECK(infoVector2.size() == 1);
+            CheckHistory(executor, /*inCanUndo=*/true, /*inCanRedo=*/false, 1);
         });
         AddTest(*suite, "CantCreateACircularCompoundAction", [](Ulvo::TestContext&) {
             SInt32 value = 17;
@@ -233,22 +198,27 @@ public:
 
             executor->Execute(CreateAction(MyAction{&value}));
             ULVO_CHECK(value == 18);
-            ULVO_CHECK(!undoStack->CanGoBack());
-            ULVO_CHECK(!undoStack->CanGoForward());
-            const auto infoVector = undoStack->GetUndoInfos();
-            ULVO_CHECK(infoVector.size() == 0);
+            CheckHistory(executor, /*inCanUndo=*/false, /*inCanRedo=*/false, 0);
 
             executor->Execute(CreateAction(MyAction{&value}));
             ULVO_CHECK(value == 19);
-            ULVO_CHECK(!undoStack->CanGoBack());
-            ULVO_CHECK(!undoStack->CanGoForward());
-            const auto infoVector2 = undoStack->GetUndoInfos();
-            ULVO_CHECK(infoVector2.size() == 0);
+            CheckHistory(executor, /*inCanUndo=*/false, /*inCanRedo=*/false, 0);
         });
         return suite;
     }
 
 private:
+    static void CheckHistory(const IExecutorRef& inExecutor, bool inCanUndo, bool inCanRedo, std::size_t inCount)
+    {
+        const IUndoStackRef undoStack = inExecutor->GetUndoStack();
+        ULVO_CHECK(undoStack != NULL);
+        ULVO_CHECK(undoStack->CanGoBack() == inCanUndo);
+        ULVO_CHECK(undoStack->CanGoForward() == inCanRedo);
+        ULVO_CHECK(inExecutor->CanUndo() == inCanUndo);
+        ULVO_CHECK(inExecutor->CanRedo() == inCanRedo);
+        ULVO_CHECK(undoStack->GetUndoInfos().size() == inCount);
+    }
+
     static ICompoundActionRef CreateCompoundAction(SInt32& ioCounter) // adds 3
     {
         const ICompoundActionRef myCompoundAction(Ulvo::CreateClassInstanceRef(kCompoundActionClassID));
