@@ -11,6 +11,7 @@ class PreProcessContext;
 /// A sound that may be heard from a file, as it is now.
 struct RenderedSound {
     IAudioRenderableRef mRenderable; // what the file is rendered from
+    UlvoUnknownRef mNode{};          // whose footage it plays, if the renderable is no node
     UTF16String mPreviewID;          // what the file is found by
     FrameRate mFrameRate;
 

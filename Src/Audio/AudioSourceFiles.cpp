@@ -21,7 +21,10 @@ namespace {
 bool HashesMayChange(const RenderedSounds& inSounds)
 {
     NodeList nodes;
-    for (const RenderedSound& sound : inSounds) nodes.emplace_back(sound.mRenderable);
+    for (const RenderedSound& sound : inSounds) {
+        nodes.emplace_back(sound.mRenderable);
+        nodes.emplace_back(sound.mNode);
+    }
     return !FindMissingFootage(std::move(nodes), /*inMost=*/1).empty();
 }
 

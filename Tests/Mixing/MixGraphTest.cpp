@@ -180,13 +180,11 @@ TEST_F(MixGraphTest, OneTrackCanBeBuiltAlone)
     EXPECT_TRUE(IsSilence(As<SN::AudioTrackGroupNode>(renderer).mGenerators[0]));
     EXPECT_FALSE(IsSilence(As<SN::AudioTrackGroupNode>(renderer).mGenerators[1]));
     EXPECT_FALSE(context->IsCloningDisabled());
-    EXPECT_FALSE(mTrack->IsRenderSilent());
 
     GetMaster()->SetPanner({});
     EXPECT_ANY_THROW(mGroup->CreateSoloTrackRenderer(context, 1, renderer));
     mReports.Take();
     EXPECT_FALSE(context->IsCloningDisabled());
-    EXPECT_FALSE(mTrack->IsRenderSilent());
     EXPECT_EQ(context->GetDepth(), 0);
 }
 

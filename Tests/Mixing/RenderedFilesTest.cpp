@@ -172,6 +172,24 @@ TEST_F(RenderedFilesTest, ACameraHasNoSoundOfAnotherTrackNotEvenFromItsFile)
     EXPECT_EQ(GetTracksFromFiles(), "A0");
 }
 
+TEST_F(RenderedFilesTest, WhoPlaysWhileACameraIsRenderedHearsWhatHeHasAskedFor)
+{
+    AddClip(AddTrack(), 0, 1);
+    const auto getSilentTracks = [](const SN::IAudioGeneratorRef& inMix) {
+        const auto& tracks = As<SN::AudioTrackGroupNode>(inMix).mGenerators;
+        return std::pair(tracks[0]->IsSilent(), tracks[1]->IsSilent());
+    };
+    mHost.mOnCreate = [&] {
+        SN::IAudioGeneratorRef mix, otherCamera;
+        mGroup->CreateRenderer(MakeContext(), mix);
+        mGroup->CreateSoloTrackRenderer(MakeContext(), 0, otherCamera);
+        EXPECT_EQ(getSilentTracks(mix), std::pair(false, false));
+        EXPECT_EQ(getSilentTracks(otherCamera), std::pair(false, true));
+    };
+    mGroup->BuildMulticamSource(1, {});
+    EXPECT_EQ(getSilentTracks(mHost.mLastRenderer), std::pair(true, false));
+}
+
 TEST_F(RenderedFilesTest, ALinkThatCameWithThePreviewFolderIsNotWrittenThrough)
 {
     mFolder.Write("Thesis.txt", "years of work");

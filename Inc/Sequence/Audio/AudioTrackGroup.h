@@ -197,6 +197,10 @@ private:
 
     /// The tracks that have a node in the graph. None: the master is heard from its file.
     AudioTracks GetLiveTracks(const AudioTrackSet& inTracksWithFile) const;
+
+    /// inSilentTracks keep their nodes, and are heard from no file of a track that they feed.
+    Result CreateMixRenderer(const SN::IAudioRenderContextRef& inContext, const AudioTrackSet& inSilentTracks,
+                             SN::IAudioGeneratorRef& outRenderer);
     RenderedSound GetTrackSound(const AudioTrackImplRef& inTrack);
     RenderedSounds GetTrackSounds(const AudioTracks& inTracks);
     RenderedSound GetMulticamSound(UInt32 inTrackIndex);

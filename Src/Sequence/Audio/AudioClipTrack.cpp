@@ -57,7 +57,6 @@ AudioClipTrackRef AudioClipTrack::Create(const ZB::AudioChannelLayout& inLayout,
 void AudioClipTrack::CopyInit(const AudioClipTrack& inSource, bool inKeepIDs)
 {
     mSourceFactory = inSource.mSourceFactory;
-    mRenderSilent = inSource.IsRenderSilent();
     mMatrix = inSource.mMatrix;
     AudioTrackImpl::CopyInit(inSource, inKeepIDs);
     ClipTrack::CopyInit(inSource, inKeepIDs);

@@ -10,7 +10,6 @@
 #include <UlvoMessaging/Message.h>
 #include <UlvoMessaging/Station.h>
 #include <Utils/MakeCopy.h>
-#include <atomic>
 
 namespace CV {
 
@@ -31,10 +30,6 @@ public:
 
     /// The copy has no settings for recording and no records of rendered files.
     void CopyInit(const AudioClipTrack& inSource, bool inKeepIDs);
-
-    /// The group sets this while it builds the sound of another track alone.
-    void SetRenderSilent(bool inRenderSilent) { mRenderSilent = inRenderSilent; }
-    bool IsRenderSilent() const { return mRenderSilent; }
 
     /// Without it, the track adds nothing to the hash of the mix.
     bool HasSound() const;
@@ -117,7 +112,6 @@ private:
     ISourceFactoryRef mSourceFactory;
     AudioSourceItems mAudioSourceItems; // as a document has them; after the load only validated ones
     AudioSourceItems mWaitingItems;     // see AudioSourceFiles::NameForSave
-    std::atomic<bool> mRenderSilent{false};
 
     bool mRecordEnabled = false;
     UInt32 mRecordChannelIndex = 0;

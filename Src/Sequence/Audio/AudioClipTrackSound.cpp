@@ -174,7 +174,6 @@ ChannelMatrix AudioClipTrack::GetEffectiveMatrix() const
 
 Result AudioClipTrack::CreateRenderer(const SN::IAudioRenderContextRef& inContext, SN::IAudioGeneratorRef& outRenderer)
 {
-    if (mRenderSilent) return SN::SonariumFactory::CreateSilentRenderer(GetChannels(), outRenderer);
     const StackAudioRenderContextDescender trackLevel(inContext);
     SN::AudioItems items;
     SN::AudioProcessors processors;

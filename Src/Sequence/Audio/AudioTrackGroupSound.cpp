@@ -16,23 +16,28 @@
 namespace CV {
 namespace {
 
-/// While it exists, all clip tracks of a group but one render silence.
-class ScopedSingleTrack {
+/// The mix with one clip track alone, as the file of a camera has it.
+class CameraSound final : public IAudioRenderable {
+    ULVO_OBJECT(CameraSound, IAudioRenderable)
 public:
-    ScopedSingleTrack(const TrackGroup& inGroup, UInt32 inHeardIndex)
+    CameraSound(const AudioTrackGroupRef& inGroup, UInt32 inTrackIndex) : mGroup(inGroup), mTrackIndex(inTrackIndex) {}
+
+    Result CreateRenderer(const SN::IAudioRenderContextRef& inContext, SN::IAudioGeneratorRef& outRenderer) override
     {
-        for (const ClipTrackRef& track : inGroup.GetClipTrackList())
-            if (static_cast<UInt32>(track->GetIndex()) != inHeardIndex) mSilenced.emplace_back(track);
-        for (const AudioClipTrackRef& track : mSilenced) track->SetRenderSilent(true);
+        return mGroup->CreateSoloTrackRenderer(inContext, mTrackIndex, outRenderer);
     }
-    ~ScopedSingleTrack()
+
+    void AccumulateHash(AudioHashAccumulator& ioHash, bool inForce) override
     {
-        for (const AudioClipTrackRef& track : mSilenced) track->SetRenderSilent(false);
+        mGroup->AccumulateHash(ioHash, inForce);
+        mGroup->AppendCameraHash(mTrackIndex, ioHash);
     }
-    ScopedSingleTrack(const ScopedSingleTrack&) = delete;
 
 private:
-    std::vector<AudioClipTrackRef> mSilenced;
+    IAudioRenderableRef GetAudioPart() const override { return mGroup; }
+
+    const AudioTrackGroupRef mGroup;
+    const UInt32 mTrackIndex;
 };
 
 /// While it exists, the renderer neither hands out nor remembers a copy of a group's mix.
@@ -91,8 +96,6 @@ void AppendTrackHash(const AudioTrackImplRef& inTrack, AudioHashAccumulator& ioH
 /// Whether a file could stand for the track, leaving aside what feeds it. A file can't feed sends.
 bool CanBeFrozen(const AudioTrackImplRef& inTrack)
 {
-    const AudioClipTrackRef clipTrack(inTrack);
-    if (clipTrack && clipTrack->IsRenderSilent()) return false;
     return inTrack->GetTrack().IsLocked() && !inTrack->GetTrack().IsMuted() && inTrack->GetSends().empty();
 }
 
@@ -115,15 +118,23 @@ AudioTracks AudioTrackGroup::GetLiveTracks(const AudioTrackSet& inTracksWithFile
 
 Result AudioTrackGroup::CreateRenderer(const SN::IAudioRenderContextRef& inContext, SN::IAudioGeneratorRef& outRenderer)
 {
-    const UlvoUnknownRef identity(this);
     if (!inContext->IsCloningDisabled()) {
-        const Result cloned = SN::SonariumFactory::CreateAudioTrackGroupRendererViaCloning(inContext, GetFrameRate(),
-                                                                                           identity, outRenderer);
+        const Result cloned = SN::SonariumFactory::CreateAudioTrackGroupRendererViaCloning(
+            inContext, GetFrameRate(), UlvoUnknownRef(this), outRenderer);
         if (ResultSucceeded(cloned)) return kResult_Success;
     }
+    return CreateMixRenderer(inContext, /*inSilentTracks=*/{}, outRenderer);
+}
 
+Result AudioTrackGroup::CreateMixRenderer(const SN::IAudioRenderContextRef& inContext,
+                                          const AudioTrackSet& inSilentTracks, SN::IAudioGeneratorRef& outRenderer)
+{
     const StackAudioRenderContextDescender descender(inContext);
-    const AudioTrackSet tracksWithFile = FindTracksWithFile();
+    AudioTrackSet tracksWithFile = FindTracksWithFile();
+    std::erase_if(tracksWithFile, [&](const AudioTrackImplRef& inTrack) {
+        return std::ranges::any_of(
+            GetFeeders(inTrack), [&](const AudioTrackImplRef& inFeeder) { return inSilentTracks.contains(inFeeder); });
+    });
     const AudioTracks liveTracks = GetLiveTracks(tracksWithFile);
     if (liveTracks.empty()) {
         const SN::IAudioSourceFileRef file =
@@ -134,17 +145,19 @@ Result AudioTrackGroup::CreateRenderer(const SN::IAudioRenderContextRef& inConte
     MixGraph graph(inContext, GetFrameRate(), tracksWithFile);
     for (const AudioTrackImplRef& track : liveTracks) {
         const bool isMutedClipTrack = AudioClipTrackRef(track) && track->GetTrack().IsMuted();
-        graph.Add(track, /*inIsSilent=*/isMutedClipTrack);
+        graph.Add(track, /*inIsSilent=*/isMutedClipTrack || inSilentTracks.contains(track));
     }
-    return graph.CreateRenderer(GetChannels(), identity, outRenderer);
+    return graph.CreateRenderer(GetChannels(), UlvoUnknownRef(this), outRenderer);
 }
 
 Result AudioTrackGroup::CreateSoloTrackRenderer(const SN::IAudioRenderContextRef& inContext, UInt32 inTrackIndex,
                                                 SN::IAudioGeneratorRef& outRenderer)
 {
-    const ScopedSingleTrack singleTrack(*this, inTrackIndex);
+    AudioTrackSet others;
+    for (const AudioTrackImplRef& track : GetAudioClipTracks())
+        if (static_cast<UInt32>(track->GetTrack().GetIndex()) != inTrackIndex) others.insert(track);
     const ScopedNoCloning noCloning(inContext);
-    return CreateRenderer(inContext, outRenderer);
+    return CreateMixRenderer(inContext, others, outRenderer);
 }
 
 UInt32 AudioTrackGroup::EstimateRenderLoad() const
@@ -258,10 +271,11 @@ RenderedSounds AudioTrackGroup::GetTrackSounds(const AudioTracks& inTracks)
 
 RenderedSound AudioTrackGroup::GetMulticamSound(UInt32 inTrackIndex)
 {
+    const auto camera = MakeObject<CameraSound>(this, inTrackIndex);
     AudioHashAccumulator hash;
-    AccumulateHash(hash, /*inForce=*/false);
-    AppendCameraHash(inTrackIndex, hash);
-    return {.mRenderable = this,
+    camera->AccumulateHash(hash, /*inForce=*/false);
+    return {.mRenderable = camera,
+            .mNode = UlvoUnknownRef(this),
             .mPreviewID = MakePreviewID(mPreviewID.mID, hash),
             .mFrameRate = GetFrameRate(),
             .mSourceStart = kTime_Zero,
@@ -292,7 +306,6 @@ void AudioTrackGroup::BuildMulticamSource(UInt32 inTrackIndex, const ZB::IAbortR
     if (inTrackIndex >= GetClipTrackCount()) return;
     mHasMulticamFiles = true;
     try {
-        const ScopedSingleTrack singleTrack(*this, inTrackIndex);
         GetSourceFiles().Build({GetMulticamSound(inTrackIndex)}, inAbort);
     } catch (const std::bad_alloc&) {
         // The camera has no complete file then, and is played live.
@@ -400,10 +413,8 @@ void AudioTrackGroup::ReopenPreviews(bool inValidate)
     for (UInt32 index = 0; index < stored.size(); ++index) {
         if (stored[index]->GetTrackID() != index || index >= GetClipTrackCount()) continue;
 
-        // The host may make the file's renderer as it opens the file.
-        const ScopedSingleTrack singleTrack(*this, index);
         for (const AudioSourceItemRef& item : files.Reopen({stored[index]}, {GetMulticamSound(index)}, inValidate)) {
-            item->SetRenderable({}); // it is this group, which would then never be freed
+            item->SetRenderable({}); // it holds this group, which would then never be freed
             ofCameras.push_back(item);
         }
         mHasMulticamFiles = true;
