@@ -132,6 +132,25 @@ TEST_F(RenderedFilesTest, LockedTracksAreHeardFromFilesOnceTheseAreComplete)
     EXPECT_EQ(GetTracksFromFiles(), "");
 }
 
+TEST_F(RenderedFilesTest, TheFileOfASubmixHasTheChannelsThatItPutsOut)
+{
+    const auto surround = AddSubMix(ZB::Make51ChannelLabels());
+    const auto stereo = AddSubMix();
+    Lock(surround);
+    Build();
+    ASSERT_EQ(mHost.mFiles.size(), 1u);
+    EXPECT_EQ(SN::IAudioSourceRef(mHost.mFiles[0])->GetChannels(), GetMaster()->GetChannels());
+
+    // A file with the channels in front of the panner bears the hash of the feeders alone, as that of a stereo one does.
+    const auto getHashOfFeeders = [&](const AudioMixTrackRef& inTrack) {
+        AudioHashAccumulator hash;
+        mGroup->AppendFeederHashes(inTrack, hash);
+        return MakePreviewID(inTrack->GetGUID(), hash);
+    };
+    EXPECT_NE(surround->GetPreviewID(), getHashOfFeeders(surround));
+    EXPECT_EQ(stereo->GetPreviewID(), getHashOfFeeders(stereo));
+}
+
 TEST_F(RenderedFilesTest, ANewRenderingOfALockedTrackHasItsPreroll)
 {
     AddFilter(mTrack, 0, /*inPreFader=*/true, /*inDelay=*/100);

@@ -111,6 +111,8 @@ UTF16String AudioMixTrack::GetPreviewID()
     AudioHashAccumulator hash;
     if (GetGroup() && !IsMuted()) GetGroup()->AppendFeederHashes(this, hash);
     else AccumulateHash(hash, /*inForce=*/false);
+    // A file that was rendered with the channels in front of the panner has the other ID.
+    if (GetOutputAudioChannelLayout() != GetChannels()) hash.AddValue(true);
     return MakePreviewID(GetGUID(), hash);
 }
 

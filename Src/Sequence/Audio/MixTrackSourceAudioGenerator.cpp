@@ -15,6 +15,10 @@ public:
     ZB::AudioChannelType GetAudioChannelType() const override { return GetMixTrack()->GetChannelType(); }
     UInt32 GetNumAudioChannels() const override { return GetMixTrack()->GetNumChannels(); }
     ZB::AudioChannelLayout GetAudioChannelLayout() const override { return GetMixTrack()->GetChannels(); }
+    ZB::AudioChannelLayout GetOutputAudioChannelLayout() const override
+    {
+        return GetMixTrack()->GetOutputAudioChannelLayout();
+    }
     FrameRate GetAudioFrameRate() const override { return mInputs.front()->GetFrameRate(); }
     UInt32 GetPreroll() const override { return GetMixTrack()->GetPreroll(); }
     void AccumulateHash(AudioHashAccumulator& ioHash, bool inForce) override {}
@@ -39,7 +43,7 @@ public:
         AudioTrackGroup* const group = GetMixTrack()->GetGroup();
         MixGraph graph(inContext, GetAudioFrameRate(), group ? group->FindTracksWithFile() : AudioTrackSet());
         for (const AudioTrackImplRef& input : mInputs) graph.Add(input, /*inIsSilent=*/input->GetTrack().IsMuted());
-        return graph.CreateRenderer(GetAudioChannelLayout(), UlvoUnknownRef(this), outRenderer);
+        return graph.CreateRenderer(GetOutputAudioChannelLayout(), UlvoUnknownRef(this), outRenderer);
     }
 
 private:
