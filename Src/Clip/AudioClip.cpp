@@ -1,5 +1,6 @@
 #include <CV/Core/SerializationErrors.h>
 #include <Clip/AudioClip.h>
+#include <Clip/ClipChannels.h>
 #include <Content/IContentPrivate.h>
 #include <Core/CreatableClass.h>
 #include <algorithm>
@@ -22,10 +23,7 @@ void SecondaryContent::Serialize(StoredPart& ioPart)
     if (ioPart.IsReading() && mChannelIndex == Ulvo::Limits<SInt32>::Max()) mChannelIndex = -1;
 }
 
-static UInt32 CountChannelsOf(const IContentRef& inContent)
-{
-    return ZB::GetAudioChannelCount(IAudioRenderableRef(inContent)->GetAudioChannelType());
-}
+static UInt32 CountChannelsOf(const IContentRef& inContent) { return CountChannels(IAudioRenderableRef(inContent)); }
 
 static SecondaryContents PlayChannelsOf(const IContentRef& inContent)
 {
@@ -172,8 +170,7 @@ void AudioClip::SetSecondaryContents(const SecondaryContents& inContents)
 bool AudioClip::HasChannel(const IContentRef& inContent, SInt32 inChannelIndex)
 {
     const IAudioRenderableRef renderable(inContent);
-    return !renderable ||
-           static_cast<UInt32>(inChannelIndex) < ZB::GetAudioChannelCount(renderable->GetAudioChannelType());
+    return !renderable || static_cast<UInt32>(inChannelIndex) < CountChannels(renderable);
 }
 
 void AudioClip::ReplaceSecondaryContent(const IContentRef& inContent, SInt32 inSourceChannel, UInt32 inChannelToReplace)

@@ -8,6 +8,7 @@
 #include <CV/Sequence/ISequence.h>
 #include <CV/Sequence/ITrackGroup.h>
 #include <Clip/AudioClip.h>
+#include <Clip/ClipChannels.h>
 #include <Content/IContentPrivate.h>
 #include <Content/Played.h>
 #include <Marker/ShiftInFile.h>
@@ -222,7 +223,7 @@ static WaveformSource FindWaveform(const IContentRef& inContent)
     WaveformSource source;
     const IAudioRenderableRef renderable(inContent);
     if (!renderable) return source;
-    source.mChannelCount = ZB::GetAudioChannelCount(renderable->GetAudioChannelType());
+    source.mChannelCount = CountChannels(renderable);
     source.mFrameRate = renderable->GetAudioFrameRate();
     source.mOffset = GetStartInFile(inContent);
     if (const ISequenceContentRef sequenceContent(inContent); sequenceContent) {

@@ -98,10 +98,17 @@ void SerializeChannelGroups(StoredPart& ioPart, ClipChannelGroups& ioGroups, con
     ioGroups = groups->mRecord; // without them the document can't be read
 }
 
-void AddMappings(SourceChannelMappings& ioMappings, SInt32 inClipIndex, ZB::AudioChannelType inChannelType)
+UInt32 CountChannels(const IAudioRenderableRef& inSound)
 {
-    const auto count = static_cast<SInt32>(ZB::GetAudioChannelCount(inChannelType));
-    for (SInt32 channel = 0; channel < count; ++channel) ioMappings.push_back({channel, inClipIndex, inChannelType});
+    const ZB::AudioChannelType type = inSound->GetAudioChannelType();
+    return type == ZB::kAudioChannelType_Custom ? inSound->GetNumAudioChannels() : ZB::GetAudioChannelCount(type);
+}
+
+void AddMappings(SourceChannelMappings& ioMappings, SInt32 inClipIndex, const IAudioRenderableRef& inSound)
+{
+    const auto count = static_cast<SInt32>(CountChannels(inSound));
+    for (SInt32 channel = 0; channel < count; ++channel)
+        ioMappings.push_back({channel, inClipIndex, inSound->GetAudioChannelType()});
 }
 
 ClipChannelGroups CreateChannelGroups(const SourceChannelMappings& inMappings, UInt32 inMappingType)
@@ -173,7 +180,8 @@ static FileChannels GetFileChannels(const SourceChannelMappings& inMappings)
 {
     const FileLayout mono = inMappings.back().mClipIndex == 0 ? kFileLayout_Mono : kFileLayout_SeveralMonos;
     switch (inMappings.front().mChannelType) {
-    case ZB::kAudioChannelType_Mono: return {mono, kChannelMapping_Mono};
+    case ZB::kAudioChannelType_Mono:
+    case ZB::kAudioChannelType_Custom: return {mono, kChannelMapping_Mono};
     case ZB::kAudioChannelType_Stereo: return {kFileLayout_Stereo, kChannelMapping_Stereo};
     case ZB::kAudioChannelType_51: return {kFileLayout_51, kChannelMapping_51};
     case ZB::kAudioChannelType_16Channel: return {kFileLayout_SeveralMonos, kChannelMapping_Adaptive};

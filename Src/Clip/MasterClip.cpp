@@ -350,19 +350,15 @@ bool MasterClip::HasDefaultChannelGroups() const
     return true;
 }
 
-// The sound of the content, whose channels groups refer to. The clip itself counts some layouts as stereo.
-static ZB::AudioChannelType GetContentChannelType(const IContentRef& inContent)
-{
-    const IAudioRenderableRef renderable(inContent);
-    return renderable ? renderable->GetAudioChannelType() : ZB::kAudioChannelType_None;
-}
-
 SourceChannelMappings MasterClip::GetSourceChannelMappings() const
 {
     SourceChannelMappings mappings;
     SInt32 clipIndex = 0;
-    for (const IClipRef& clip : GetClips(kMediaType_Audio))
-        AddMappings(mappings, clipIndex++, GetContentChannelType(clip->GetContent()));
+    // Groups refer to the channels of the content. The clip itself counts some layouts as stereo.
+    for (const IClipRef& clip : GetClips(kMediaType_Audio)) {
+        if (const IAudioRenderableRef sound(clip->GetContent()); sound) AddMappings(mappings, clipIndex, sound);
+        ++clipIndex;
+    }
     return mappings;
 }
 
@@ -470,6 +466,13 @@ void MasterClip::CompleteLoad(const IProjectLoadSupportRef& inLoadSupport, PostP
         GiveClipsMediaOfTheirOwn();
     }
     ProjectPasses::CompleteLoad(inLoadSupport, ioContext);
+
+    // Older versions found no channels in a sequence whose list is none of the usual ones.
+    const AudioClipRef clip(mChannelGrouping.mGroups.empty() ? GetClip(kMediaType_Audio, 0) : IClipRef());
+    if (clip && clip->GetSecondaryContentCount() == 0) {
+        clip->ResetSecondaryContent();
+        mChannelGrouping.Choose(GetSourceChannelMappings(), /*inIgnorePreferences=*/true);
+    }
 }
 
 void MasterClip::GiveClipsMediaOfTheirOwn()

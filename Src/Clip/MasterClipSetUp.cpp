@@ -133,10 +133,10 @@ MasterClipRef MasterClip::CreateFromClips(const UTF16String& inName, const std::
         if (const AudioClipRef audioClip(clip);
             // As many channels as it plays. Only its content can say four or eight.
             audioClip) {
-            const ZB::AudioChannelType ofContent = IAudioRenderableRef(clip->GetContent())->GetAudioChannelType();
-            const bool playsAll = ZB::GetAudioChannelCount(ofContent) == audioClip->GetSecondaryContentCount();
+            const IAudioRenderableRef content(clip->GetContent());
+            const bool playsAll = CountChannels(content) == audioClip->GetSecondaryContentCount();
             AddMappings(mappings, static_cast<SInt32>(masterClip->GetClipCount(kMediaType_Audio)),
-                        playsAll ? ofContent : audioClip->GetAudioChannelType());
+                        playsAll ? content : IAudioRenderableRef(audioClip));
         }
         masterClip->AddClip(clip);
     }

@@ -335,7 +335,7 @@ private:
         bool isStill = inMedia->IsInfinite() && duration == kStillMediaDuration;
         mHasAudio = true;
         Describe(inMedia, duration, /*inIsStill=*/false);
-        AddMappings(mMappings, clipIndex, IAudioStreamRef(stream)->GetAudioChannelType());
+        AddMappings(mMappings, clipIndex, IAudioRenderableRef(stream));
         const auto former = std::ranges::find_if(
             mFormerClips, [](const IClipRef& inClip) { return inClip->GetMediaType() == kMediaType_Audio; });
         if (former != mFormerClips.end() && (*former)->GetContent()->GetContentType() == kContentType_Media) {

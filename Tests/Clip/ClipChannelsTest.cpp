@@ -1,3 +1,4 @@
+#include "TestContent.h"
 #include "TestMasterClips.h"
 #include <CV/Corvel/PreferenceKeys.h>
 
@@ -11,7 +12,8 @@ constexpr auto kMono = ZB::kAudioChannelType_Mono, kStereo = ZB::kAudioChannelTy
 SourceChannelMappings Map(const std::vector<ZB::AudioChannelType>& inClips)
 {
     SourceChannelMappings mappings;
-    for (std::size_t i = 0; i < inClips.size(); ++i) AddMappings(mappings, static_cast<SInt32>(i), inClips[i]);
+    for (std::size_t i = 0; i < inClips.size(); ++i)
+        AddMappings(mappings, static_cast<SInt32>(i), TestContent::Create(TickTime(1.0), inClips[i]));
     return mappings;
 }
 

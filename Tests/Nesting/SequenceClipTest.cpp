@@ -70,6 +70,47 @@ TEST_F(SequenceClipTest, ASequenceWithoutSoundGivesAClipOfItsPictureAlone)
     EXPECT_EQ(GetPlayed(picture), mOuter.GetSequence());
 }
 
+TEST_F(SequenceClipTest, EveryChannelOfASequenceIsHeardInTheOuterOne)
+{
+    const auto getHeardChannels = [](const IMasterClipRef& inMasterClip) {
+        TestTimeline outer = TestTimeline::Empty();
+        outer.Execute(outer.Overwrite(Nest(inMasterClip), 0.0));
+        std::multiset<UInt32> heard;
+        for (const ClipTrackRef& track : TrackGroupRef(GetMix(outer.GetSequence()))->GetClipTrackList()) {
+            for (const ClipTrackItemRef& item : track->GetClipItems()) {
+                SN::IAudioGeneratorRef clip;
+                IAudioRenderableRef(item->GetClip())
+                    ->CreateRenderer(SN::SonariumFactory::CreateAudioRenderContext({}), clip);
+                for (const auto& [content, channels] : SN::GetNode<SN::AudioClipNode>(clip)->mGenerators)
+                    for (const auto& [clipChannel, sourceChannel] : channels) heard.insert(sourceChannel);
+            }
+        }
+        return heard;
+    };
+    const ISequenceRef usual = mInner.GetSequence();
+    for (const UInt32 count : {1, 3, 4, 8, 17}) {
+        const ZB::AudioChannelLayout channels(count, {qelmediatypes::kAudioChannelLabel_Left});
+        const TestTimeline inner(SequenceFactory::CreateSequence(
+            u"Mix", usual->GetVideoFrameRate(), usual->GetVideoFrameRect(), usual->GetVideoPixelAspectRatio(),
+            usual->GetFieldType(), usual->GetAudioFrameRate(), channels, mHost, {}, /*inIsOwnRoot=*/false));
+        inner.GetExecutor()->Execute(inner.Overwrite(TestTimeline::NewClips(1, 2.0), 0.0));
+        std::multiset<UInt32> all;
+        for (UInt32 channel = 0; channel < count; ++channel) all.insert(channel);
+        const IMasterClipRef masterClip = MasterClipFactory::CreateMasterClip(inner.GetSequence(), mHost);
+        EXPECT_EQ(getHeardChannels(masterClip), all);
+
+        // Older documents say that there are none.
+        const IProjectRef project = MakeProject();
+        Add(project, project->GetRootProjectItem(), {ProjectItemFactory::CreateClipProjectItem(masterClip)});
+        const std::string text =
+            std::regex_replace(Save(project), std::regex("<(SecondaryContents|ClipChannelVectors)[^]*?</\\1>"), "");
+        for (const Road road : kRoads) {
+            const IClipProjectItemRef item(GetItems(Open(text, road)->GetRootProjectItem()).back());
+            EXPECT_EQ(getHeardChannels(item->GetMasterClip()), all);
+        }
+    }
+}
+
 TEST_F(SequenceClipTest, ACloneHasOneCopyOfTheSequenceAndARangeCopySharesIt)
 {
     const IMasterClipRef clone = mOuterMasterClip->Clone();
