@@ -1,3 +1,4 @@
+#include <Audio/UnannouncedSound.h>
 #include <CV/Core/SerializationErrors.h>
 #include <Clip/AudioClip.h>
 #include <Clip/ClipChannels.h>
@@ -185,6 +186,7 @@ void AudioClip::SetSecondaryAssignment(UInt32 inClipChannel, const IContentRef& 
 {
     QELCORE_REQUIRE(inClipChannel < mSecondaryContent.size());
     StoreSecondaryContent(inClipChannel, inContent, mSecondaryContent[inClipChannel]->GetChannelIndex());
+    NoteUnannouncedSound();
 }
 
 IContentRef AudioClip::GetSecondaryAssignment(UInt32 inClipChannel, SInt32& outSourceChannel) const
@@ -265,6 +267,7 @@ void AudioClip::SetAudioChannelType(ZB::AudioChannelType inChannelType)
     }
     StoreSecondaryContents(std::move(contents));
     SetAudioChannelLayout(MakeDefaultAudioChannelLayout(mSecondaryContent.size()));
+    NotifyClipChanged(); // a placed clip needs another panner
 }
 
 void AudioClip::SetAudioChannelLayout(const ZB::AudioChannelLayout& inLayout)

@@ -1,6 +1,7 @@
 #include "AudioFilterComponent.h"
 #include "FilterParams.h"
 #include "KnownEffects.h"
+#include <Audio/UnannouncedSound.h>
 #include <CV/Project/IProjectLoadSupport.h>
 #include <Component/Param/CreateComponentParam.h>
 #include <Component/Param/IComponentParamPrivate.h>
@@ -191,6 +192,13 @@ bool AudioFilterComponent::GetFilterFlag() const
     bool flag = false;
     if (mFilter) TryEffect([&] { flag = mFilter->GetFilterFlag(); });
     return flag;
+}
+
+SInt64 AudioFilterComponent::SelectPreset(SInt32 inPreset)
+{
+    const SInt64 answer = mFilter->SelectPreset(inPreset, /*inFlag=*/true);
+    NoteUnannouncedSound();
+    return answer;
 }
 
 UTF16String AudioFilterComponent::GetDisplayName() const

@@ -41,7 +41,7 @@ public:
     ZB::AudioChannelLayout GetChannelLayout() const override { return AudioComponentImpl::GetChannelLayout(); }
     FrameRate GetFrameRate() const override { return AudioComponentImpl::GetFrameRate(); }
     SInt32 GetPresetCount() const override { return mFilter ? mFilter->GetPresetCount() : 0; }
-    SInt64 SelectPreset(SInt32 inPreset) override { return mFilter->SelectPreset(inPreset, /*inFlag=*/true); }
+    SInt64 SelectPreset(SInt32 inPreset) override;
     UTF16String GetPresetName(SInt32 inPreset) const override { return mFilter->GetPresetName(inPreset); }
 
     UTF16String GetDisplayName() const override;

@@ -163,6 +163,7 @@ public:
     {
         const std::string_view name = mMatchName;
         Call(), ioHash.AddData(name.data(), name.size());
+        for (const float value : mValues) ioHash.AddValue(value);
     }
 
     CV::ImmutableString mMatchName;

@@ -6,6 +6,7 @@
 #include <Core/CompoundAction.h>
 #include <Core/TestMemory.h>
 #include <Project/TestProject.h>
+#include <TestCode/SequenceTestUtils.h>
 #include <atomic>
 #include <mutex>
 #include <random>
@@ -327,6 +328,8 @@ TEST_F(MixGraphTest, EffectsAndPannerTakeTheChannelsThatTheClipHas)
     clip->SetSecondaryContents(both);
     EXPECT_EQ(getChannels(), std::pair(kStereo, kStereo));
     EXPECT_TRUE(item->GetPanner() == panner);
+    clip->SetAudioChannelType(kMono);
+    EXPECT_EQ(getChannels(), std::pair(kMono, kMono));
 }
 
 TEST_F(MixGraphTest, ClipsFollowTheSampleRateOfTheirTrack)
@@ -353,7 +356,7 @@ TEST_F(MixGraphTest, WhateverChangesTheSoundChangesItsNameUntilItIsUndone)
     const auto adaptive = AddTrack(k16);
     const auto item = AddClip(mTrack, 1, 3);
     const auto transition = AddTransition(mTrack, 1, 2, {}, item);
-    AddClip(adaptive, 0, 1);
+    const auto adaptiveItem = AddClip(adaptive, 0, 1);
     Route(adaptive, mutedSubmix);
     Do(mutedSubmix->CreateSetMutedAction(true));
     const AudioSendRef send = Send(mTrack, 0, submix);
@@ -399,6 +402,7 @@ TEST_F(MixGraphTest, WhateverChangesTheSoundChangesItsNameUntilItIsUndone)
     const IComponentRef used = echo(0.5f);
     Do(IComponentChainEditorRef(mTrack->GetComponentChain())->CreateAppendComponentAction(used));
     const ZB::IControlRef fader(IComponentRef(mTrack->GetFader())->GetParam(0));
+    const IAudioClipRef clip(item->GetClip());
     const std::function<void()> kDirectChanges[] = {
         [&] { mGroup->SetTrackSolo(adaptive, true); },
         [&] { mTrack->SetFaderLevel(0.1f); },
@@ -419,7 +423,16 @@ TEST_F(MixGraphTest, WhateverChangesTheSoundChangesItsNameUntilItIsUndone)
         [&] { IComponentParamEditorRef(fader)->FlushAutomation(kTime_Zero, kTime_Max); },
         [&] { IComponentRef(mTrack->GetFader())->CopyMatchingParams(AudioFader::Create(1)); },
         [&] { used->CopyMatchingParams(echo(0.25f)); },
-        [&] { used->SetParams(echo(0.75f)->GetParams()); }};
+        [&] { used->SetParams(echo(0.75f)->GetParams()); },
+        [&] { IAudioFilterComponentRef(used)->SelectPreset(1); },
+        [&] {
+            used->GetParam(1)->SetOfflineBinaryKeyframeInfo({{}, {}, {{TickTime(1.0), {}}}});
+        },
+        [&] { Do(clip->CreateSetSecondaryAssignmentAction(0, {})); },
+        [&] { clip->SetAudioChannelType(kMono); },
+        [&] { adaptive->GetPanProcessor()->SetNumAdaptiveChannels(3); },
+        [&] { adaptiveItem->GetPanner()->SetNumAdaptiveChannels(3); },
+        [&] { transition->SetTransition(SequenceTestUtils::CreateTestTransition(kMediaType_Audio, u"Dissolve")); }};
     for (const auto& change : kDirectChanges) {
         const UTF16String before = mGroup->GetPreviewID();
         change();

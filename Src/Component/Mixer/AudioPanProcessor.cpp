@@ -1,3 +1,4 @@
+#include <Audio/UnannouncedSound.h>
 #include <Component/Mixer/AudioPanProcessor.h>
 #include <UlvoFoundation/ClassFactory.h>
 #include <qelcore/Error.h>
@@ -51,7 +52,8 @@ void AudioPanProcessor::SetNumAdaptiveChannels(SInt32 inNumAdaptiveChannels)
 {
     static_assert(kMaxAdaptiveChannels == 16, "The text of the contract has the number.");
     QELCORE_REQUIRE(inNumAdaptiveChannels > 0 && inNumAdaptiveChannels <= 16);
-    mNumAdaptiveChannels = inNumAdaptiveChannels;
+    const bool isOtherCount = std::exchange(mNumAdaptiveChannels, inNumAdaptiveChannels) != inNumAdaptiveChannels;
+    if (isOtherCount && HasParent()) NoteUnannouncedSound(); // nobody has heard a new panner yet
 }
 
 static void ReportNoDirectMode() { QELCORE_ASSERT(false, "Only the panner from mono to 5.1 has a direct mode."); }

@@ -123,7 +123,9 @@ template <class T> void AudioComponentParam<T>::SetOfflineBinaryKeyframeInfo(con
     this->Write([&](Storage& ioStorage) {
         ioStorage.mStartKeyframe.mPosition = inInfo.mStartPosition;
         for (const auto& [time, data] : inInfo.mKeyframes) ioStorage.mKeyframes.insert(K(time));
+        ioStorage.mTimestamp = ClockTicks();
     });
+    NoteUnannouncedSound();
 }
 
 template <class T> auto AudioComponentParam<T>::GetTypedControl() const -> ObjectPtr<Control>

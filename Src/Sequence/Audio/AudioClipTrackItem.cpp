@@ -282,6 +282,7 @@ void AudioClipTrackItem::AccumulateHash(AudioHashAccumulator& ioHash, bool inFor
     mClipHash.Add(own, inForce, [&](AudioHashAccumulator& ioPart) { GetAudioPart()->AccumulateHash(ioPart, inForce); });
     mComponentsHash.Add(own, inForce, [&](AudioHashAccumulator& ioPart) {
         AppendSignalPathHash(GetAudioChain(), FindPanner(), ioPart, inForce);
+        AppendChannelsInUse(FindPanner(), ioPart);
     });
     own.AddValue(GetDuration().GetTicks());
     const ITrackItemRef head(GetHeadTransition()), tail(GetTailTransition());

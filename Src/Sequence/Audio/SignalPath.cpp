@@ -2,6 +2,7 @@
 #include <CV/Audio/AudioChannels.h>
 #include <CV/Audio/IAudioPanProcessor.h>
 #include <CV/Audio/IAudioSendComponent.h>
+#include <CV/Audio/IAudioTrack.h>
 #include <CV/Component/IAudioComponent.h>
 #include <CV/Component/IComponentChain.h>
 #include <CV/Core/Results.h>
@@ -57,12 +58,22 @@ Result CreateChainRenderers(const IAudioComponentChainRef& inChain, const SN::IA
     return kResult_Success;
 }
 
+void AppendChannelsInUse(const IAudioPanProcessorRef& inPanner, AudioHashAccumulator& ioHash)
+{
+    if (!inPanner || inPanner->GetOutputChannelType() != ZB::kAudioChannelType_16Channel) return;
+    const SInt32 count = inPanner->GetNumAdaptiveChannels();
+    if (count != kMaxAdaptiveChannels) ioHash.AddValue(count);
+}
+
 void AppendSignalPathHash(const IAudioComponentChainRef& inChain, const IAudioPanProcessorRef& inPanner,
                           AudioHashAccumulator& ioHash, bool inForce)
 {
     for (const IAudioProcessorRef& processor : GetProcessors(inChain)) {
         processor->AppendHash(ioHash, inForce);
-        if (const IAudioSendComponentRef send(processor); send) ioHash.AddValue(send->GetTargetID());
+        if (const IAudioSendComponentRef send(processor); send) {
+            ioHash.AddValue(send->GetTargetID());
+            AppendChannelsInUse(send->GetPanner(), ioHash);
+        }
     }
     if (!inPanner) return;
 

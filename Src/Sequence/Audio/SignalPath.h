@@ -24,6 +24,9 @@ IAudioPanProcessorRef CreatePannerBetween(ZB::AudioChannelType inInputType, cons
 Result CreateChainRenderers(const IAudioComponentChainRef& inChain, const SN::IAudioRenderContextRef& inContext,
                             SN::AudioProcessors& ioProcessors);
 
+/// Appends how many of sixteen channels the panner of a clip or a send leads to, unless it is all of them.
+void AppendChannelsInUse(const IAudioPanProcessorRef& inPanner, AudioHashAccumulator& ioHash);
+
 /// Appends all that the chain and the panner do to the sound. The panner may be empty.
 void AppendSignalPathHash(const IAudioComponentChainRef& inChain, const IAudioPanProcessorRef& inPanner,
                           AudioHashAccumulator& ioHash, bool inForce);

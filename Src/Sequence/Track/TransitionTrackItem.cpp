@@ -1,3 +1,4 @@
+#include <Audio/UnannouncedSound.h>
 #include <CV/Core/Results.h>
 #include <CV/Project/IProjectLoadSupport.h>
 #include <Core/ChangeModel.h>
@@ -28,6 +29,7 @@ void TransitionTrackItem::SetTransition(const ITransitionRef& inTransition)
         mDisplayName = inTransition->GetDisplayName();
         mMatchName = inTransition->GetMatchName();
         mTransition = inTransition;
+        if (HasParent()) NoteUnannouncedSound(); // a new item is on no track yet
     });
 }
 
