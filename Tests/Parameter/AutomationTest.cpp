@@ -81,6 +81,19 @@ protected:
         return blocks;
     }
 
+    void ExpectOneValue(float inValue, const std::string& inAfter) const
+    {
+        ZB::ParamValue<float> control;
+        ZB::IControlRef(mParam)->GetValue(control);
+        SN::IRenderableAudioComponentParamRef exported;
+        SN::IRenderableAudioComponentParamRef(mParam)->CreateRenderCopy(exported, true);
+        ZB::Keyframe<float> heard;
+        exported->GetRenderKeyframe(kTime_Zero, nullptr, &heard);
+        EXPECT_EQ(ValueAt<float>(mParam, 1), inValue) << inAfter;
+        EXPECT_EQ(control.GetValue(), inValue) << inAfter;
+        EXPECT_EQ(heard.mValue, inValue) << inAfter;
+    }
+
     const IPropertiesRef mPreferences{GetCorvel()};
     IComponentParamRef mParam;
     SN::IRenderableAudioComponentParamRef mRenderable;
@@ -278,23 +291,12 @@ TEST_F(AutomationTest, APassThatEndsUnwrittenLeavesItsFlushesAndAParameterThatSp
 
 TEST_F(AutomationTest, WithoutKeyframesThereIsOneValue)
 {
-    const auto expectOne = [this](float inValue, const char* inAfter) {
-        ZB::ParamValue<float> control;
-        ZB::IControlRef(mParam)->GetValue(control);
-        SN::IRenderableAudioComponentParamRef exported;
-        SN::IRenderableAudioComponentParamRef(mParam)->CreateRenderCopy(exported, true);
-        ZB::Keyframe<float> heard;
-        exported->GetRenderKeyframe(kTime_Zero, nullptr, &heard);
-        EXPECT_EQ(ValueAt<float>(mParam, 1), inValue) << inAfter;
-        EXPECT_EQ(control.GetValue(), inValue) << inAfter;
-        EXPECT_EQ(heard.mValue, inValue) << inAfter;
-    };
     for (const AutomationMode mode : {kAutomationMode_Off, kAutomationMode_Read, kAutomationMode_Latch}) {
         Begin(CreateTestFader(0.5f), mode);
         MoveAndPlay({0.25f});
         LetGo();
         mRenderable->EndRenderPass();
-        expectOne(0.25f, "a move during playback");
+        ExpectOneValue(0.25f, "a move during playback");
     }
 
     const auto playKeyframe = [this] {
@@ -305,22 +307,22 @@ TEST_F(AutomationTest, WithoutKeyframesThereIsOneValue)
     };
     playKeyframe();
     mRoot->Undo();
-    expectOne(0.5f, "an undo");
+    ExpectOneValue(0.5f, "an undo");
     playKeyframe();
     Execute(Editor(mParam)->CreateRemoveKeyframeAction(kTime_Zero));
-    expectOne(0.5f, "the last keyframe is gone");
+    ExpectOneValue(0.5f, "the last keyframe is gone");
     playKeyframe();
     Direct(mParam)->SetTimeVarying(false, false);
-    expectOne(0.5f, "its stopwatch is off");
+    ExpectOneValue(0.5f, "its stopwatch is off");
 
     Begin(CreateTestFader(0.5f), kAutomationMode_Write);
     const std::string before = Save(mParam);
     MoveAndPlay(Values(9, 1));
     const IActionRef recording = Stop();
-    expectOne(0.5f, "a recording that the host may drop");
+    ExpectOneValue(0.5f, "a recording that the host may drop");
     Execute(recording);
     mRoot->Undo();
-    expectOne(0.5f, "the undo of a recording");
+    ExpectOneValue(0.5f, "the undo of a recording");
     EXPECT_EQ(Save(mParam), before);
 
     Begin(CreateTestFader(0.5f), kAutomationMode_Latch);
@@ -331,7 +333,42 @@ TEST_F(AutomationTest, WithoutKeyframesThereIsOneValue)
     mRoot->Undo();
     Move(0.25f);
     mRenderable->EndRenderPass();
-    expectOne(0.25f, "a move after the recording was written");
+    ExpectOneValue(0.25f, "a move after the recording was written");
+}
+
+TEST_F(AutomationTest, WithoutKeyframingAFaderStaysWhereItIsLeft)
+{
+    for (const AutomationMode mode : {kAutomationMode_Off, kAutomationMode_Read, kAutomationMode_Latch,
+                                      kAutomationMode_Touch, kAutomationMode_Write}) {
+        const auto in = [&](const char* inMoment) {
+            return inMoment + std::string(" in mode ") + std::to_string(mode);
+        };
+        const IComponentParamRef fader = CreateTestFader(0.5f);
+        Direct(fader)->SetTimeVarying(false, false);
+        Begin(fader, mode);
+        MoveAndPlay({0.7f});
+        LetGo();
+        EXPECT_EQ(Play(8), Values(8, 0.7f)) << in("let go");
+        ExpectOneValue(0.7f, in("let go"));
+        Flush();
+        MoveAndPlay({0.3f});
+        LetGo();
+        EXPECT_EQ(Play(8), Values(8, 0.3f)) << in("after a flush");
+
+        const bool isRecorded = mRenderable->IsWritingAutomation();
+        EXPECT_EQ(isRecorded, mode > kAutomationMode_Read);
+        const auto actions = CompoundAction::Create();
+        Editor(mParam)->WriteAutomation(actions, kTime_Zero, kTime_Max);
+        EXPECT_EQ(Play(8), Values(8, 0.3f)) << in("written");
+        Execute(actions);
+        mRenderable->EndRenderPass();
+        ExpectOneValue(0.3f, in("stopped"));
+        if (!isRecorded) continue;
+        mRoot->Undo();
+        ExpectOneValue(0.5f, in("undone"));
+        mRoot->Redo();
+        ExpectOneValue(0.3f, in("done again"));
+    }
 }
 
 TEST_F(AutomationTest, AnUndoDuringPlaybackIsNoMoveOfTheUser)

@@ -160,8 +160,14 @@ template <class T> bool AudioComponentParam<T>::StoreMove()
     const StoragePtr storage = this->Read();
     const T value = GetControlValue();
     if (storage->IsKeyframed() || storage->mStartKeyframe.mValue == value) return false;
-    if (const ObjectPtr<AutomationRecorder> recorder = GetRecorder(); recorder && recorder->Records()) return false;
+    const ObjectPtr<AutomationRecorder> recorder = GetRecorder();
+    const bool isRecorded = recorder && recorder->Records();
+    if (isRecorded && storage->mIsTimeVarying) return false;
+
+    const Ulvo::CriticalSectionLock lock(mCriticalSection);
+    const StoragePtr own = GetOwnStorage();
     this->Write([&](Storage& ioStorage) { ioStorage.mStartKeyframe.mValue = value; });
+    if (isRecorded) SetFlushed(own, this->Read());
     return true;
 }
 
@@ -385,8 +391,10 @@ void AudioComponentParam<T>::ProcessAutomationBlock(const TickTime& inTime, ZB::
 {
     const ObjectPtr<AutomationRecorder> recorder = GetRecorder();
     if (!recorder) return;
-    const T automation = GetValueIn(*this->Read(), inTime, ioCache);
+    const StoragePtr storage = this->Read();
+    T automation = GetValueIn(*storage, inTime, ioCache);
     const T control = GetControlValue();
+    if (!storage->mIsTimeVarying) automation = control; // there is none to return to
     const T next = static_cast<T>(recorder->Process(inTime, control, automation));
     if (next == control) return;
     StoreControlValue(next);
@@ -470,9 +478,8 @@ bool AudioComponentParam<T>::FlushRecording(AutomationRecorder& ioRecorder, cons
     const StoragePtr own = GetOwnStorage();
     const StoragePtr played = WritePasses(passes, ioRecorder.GetBlockDuration(), inStart, mFlushed.mPasses);
     KeyframedParam<T>::ChangeStorage(this->Read(), played);
-    mFlushed.mOwn = own;
-    mFlushed.mPlayed = played;
-    return mIsFlushed = true;
+    SetFlushed(own, played);
+    return true;
 }
 
 template <class T> void AudioComponentParam<T>::FlushAutomation(const TickTime& inStart, const TickTime& inEnd)
@@ -529,9 +536,14 @@ template <class T> void AudioComponentParam<T>::ChangeStorage(const StoragePtr& 
     const Ulvo::CriticalSectionLock lock(mCriticalSection);
     const StoragePtr own = mIsFlushed ? MakeChanged(GetOwnStorage(), inFrom, inTo) : nullptr;
     KeyframedParam<T>::ChangeStorage(inFrom, inTo);
-    if (!own) return;
-    mFlushed.mOwn = own;
-    mFlushed.mPlayed = this->Read();
+    if (own) SetFlushed(own, this->Read());
+}
+
+template <class T> void AudioComponentParam<T>::SetFlushed(const StoragePtr& inOwn, const StoragePtr& inPlayed)
+{
+    mFlushed.mOwn = inOwn;
+    mFlushed.mPlayed = inPlayed;
+    mIsFlushed = true;
 }
 
 // Nobody has heard of the direct edits that were made meanwhile.

@@ -100,7 +100,7 @@ private:
     T GetControlValue() const { return GetTypedControl()->GetValue(); }
     void StoreControlValue(T inValue);
     /// Makes the control's value the start value, unless keyframes give the value, or will after a recording. Answers
-    /// whether it is a new one.
+    /// whether it is a new one. Without keyframing, the move of a recording is flushed at once.
     bool StoreMove();
 
     /// With automation off it is heard although there are keyframes.
@@ -116,6 +116,7 @@ private:
 
     /// False: there is nothing in the span.
     bool FlushRecording(AutomationRecorder& ioRecorder, const TickTime& inStart, const TickTime& inEnd);
+    void SetFlushed(const StoragePtr& inOwn, const StoragePtr& inPlayed);
     void ForgetFlushed();
 
     /// The storage without what was flushed, but with all that has been edited since.

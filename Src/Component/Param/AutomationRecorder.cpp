@@ -1,5 +1,6 @@
 #include <Component/Param/AutomationRecorder.h>
 #include <algorithm>
+#include <cmath>
 #include <iterator>
 #include <utility>
 
@@ -79,7 +80,7 @@ float AutomationRecorder::Advance(float inControlValue, float inAutomation)
         }
         if (mGlideWeight <= kGlideEnd) return Follow(inAutomation);
         mGlideWeight = std::max(mGlideWeight - mGlideStep, 0.0f);
-        return mLastControlValue = (1 - mGlideWeight) * inAutomation + mGlideWeight * mGlideFromValue;
+        return mLastControlValue = std::lerp(inAutomation, mGlideFromValue, mGlideWeight);
 
     case kState_Waiting:
         if (inControlValue == inAutomation) return Follow(inAutomation);
