@@ -56,18 +56,6 @@ template <class Save> Result MakeSaveResult(Save inSave)
     }
 }
 
-template <class WriteText>
-Result Save(const UlvoUnknownRef& inObject, const ImmutableString& inKey, const IProgressRef& inProgress,
-            SInt64 inStepCount, const WriteText& inWriteText)
-{
-    return MakeSaveResult([&] {
-        OutputValueTree tree;
-        WriteToTree(ISerializeableRef(inObject), inKey, inProgress, inStepCount, DataWriterImpl::kPurpose_Text, tree);
-        const ProgressRange range(inProgress, tree.mCompositeCount - 1); // the writer steps at the end of each
-        return inWriteText(tree);
-    });
-}
-
 UInt32 CountProjects(const CompositeInputValue& inRoot)
 {
     UInt32 count = 0;
@@ -109,33 +97,57 @@ Result Load(const ImmutableString& inKey, const IProgressRef& inProgress, UlvoUn
 
 }
 
-Result Serializer::SaveObject(const UlvoUnknownRef& inObject, const ImmutableString& inKey,
-                              const UTF16String& inFilePath, const IProgressRef& inProgress, SInt64 inStepCount)
+Result Serializer::MakeTree(const UlvoUnknownRef& inObject, const ImmutableString& inKey,
+                            const IProgressRef& inProgress, SInt64 inStepCount, OutputValueTree& outTree)
 {
     QELCORE_REQUIRE(inObject != NULL);
     QELCORE_REQUIRE(ISerializeableRef(inObject) != NULL);
     QELCORE_REQUIRE(!inKey.empty());
-    QELCORE_REQUIRE(!inFilePath.empty());
-    return Save(inObject, inKey, inProgress, inStepCount, [&](const OutputValueTree& inTree) {
+    return MakeSaveResult([&] {
+        WriteToTree(ISerializeableRef(inObject), inKey, inProgress, inStepCount, DataWriterImpl::kPurpose_Text,
+                    outTree);
+        return kResult_Success;
+    });
+}
+
+Result Serializer::WriteTree(const OutputValueTree& inTree, const ImmutableString& inKey, const UTF16String& inFilePath,
+                             const IProgressRef& inProgress)
+{
+    return MakeSaveResult([&] {
+        const ProgressRange range(inProgress, inTree.mCompositeCount - 1); // the writer steps at the end of each
         const ProjectTrace trace(inKey, "Writing project value map to XML file");
         Ulvo::ReplacementFile file(inFilePath);
         return ResultSucceeded(file.Create()) ? WriteXMLFile(inTree, file, inProgress) : kResult_FileNotCreated;
     });
 }
 
-Result Serializer::SaveObject(const UlvoUnknownRef& inObject, const ImmutableString& inKey,
-                              const IProgressRef& inProgress, SInt64 inStepCount, std::string& outText)
+Result Serializer::WriteTree(const OutputValueTree& inTree, const IProgressRef& inProgress, std::string& outText)
 {
-    QELCORE_REQUIRE(inObject != NULL);
-    QELCORE_REQUIRE(ISerializeableRef(inObject) != NULL);
-    QELCORE_REQUIRE(!inKey.empty());
-    return Save(inObject, inKey, inProgress, inStepCount, [&](const OutputValueTree& inTree) {
+    return MakeSaveResult([&] {
+        const ProgressRange range(inProgress, inTree.mCompositeCount - 1);
         std::ostringstream stream;
         StreamDataSink sink(stream);
         const Result result = XMLWriter(sink, inProgress).Write(inTree);
         if (ResultSucceeded(result)) outText = std::move(stream).str();
         return result;
     });
+}
+
+Result Serializer::SaveObject(const UlvoUnknownRef& inObject, const ImmutableString& inKey,
+                              const UTF16String& inFilePath, const IProgressRef& inProgress, SInt64 inStepCount)
+{
+    QELCORE_REQUIRE(!inFilePath.empty());
+    OutputValueTree tree;
+    const Result result = MakeTree(inObject, inKey, inProgress, inStepCount, tree);
+    return ResultSucceeded(result) ? WriteTree(tree, inKey, inFilePath, inProgress) : result;
+}
+
+Result Serializer::SaveObject(const UlvoUnknownRef& inObject, const ImmutableString& inKey,
+                              const IProgressRef& inProgress, SInt64 inStepCount, std::string& outText)
+{
+    OutputValueTree tree;
+    const Result result = MakeTree(inObject, inKey, inProgress, inStepCount, tree);
+    return ResultSucceeded(result) ? WriteTree(tree, inProgress, outText) : result;
 }
 
 Result Serializer::LoadObject(const UTF16String& inFilePath, const ImmutableString& inKey,

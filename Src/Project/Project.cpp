@@ -16,6 +16,7 @@
 #include <Core/CreatableClass.h>
 #include <Core/Executor.h>
 #include <Core/MessagePool.h>
+#include <Core/OutputValue.h>
 #include <Core/PostProcessContext.h>
 #include <Core/ScopedTimingTrace.h>
 #include <Core/Serializer.h>
@@ -30,6 +31,7 @@
 #include <algorithm>
 #include <limits>
 #include <optional>
+#include <set>
 #include <utility>
 
 namespace CV {
@@ -158,23 +160,31 @@ Result Project::Save(const UTF16String& inFilePath, bool inUpdate, const IProgre
 {
     QELCORE_REQUIRE(!inFilePath.empty());
     ReadScratchDiskPreferences();
-    const Result result = SaveDocument(inFilePath, inFilePath, inProgress, [&](SInt64 inStepCount) {
-        return Serializer::SaveObject(UlvoUnknownRef(this), kProjectKey, inFilePath, inProgress, inStepCount);
+    const UInt32 changeIndex = mExecutor->GetChangeIndex(), markCount = mMarkCount; // the host may go on editing
+    const Result result = SaveDocument(inFilePath, inFilePath, inProgress, [&](const OutputValueTree& inTree) {
+        return Serializer::WriteTree(inTree, kProjectKey, inFilePath, inProgress);
     });
     if (!ResultSucceeded(result) || !inUpdate) return result;
     if (HasPathAlone()) mFileCache->TakeOverUnneededFiles(mPath, mKey); // what a host has registered under it
     SetPath(inFilePath);
-    mIsMarkedDirty = false;
-    mSavedChangeIndex = mExecutor->GetChangeIndex();
+    mSavedMarkCount = markCount;
+    mSavedChangeIndex = changeIndex;
     NotifyDirect(ProjectDirtyMessage(this));
     return result;
 }
 
 Result Project::Save(const IProgressRef& inProgress, std::string& outText)
 {
-    return SaveDocument(mName.empty() ? u"Project" : mName, {}, inProgress, [&](SInt64 inStepCount) {
-        return Serializer::SaveObject(UlvoUnknownRef(this), kProjectKey, inProgress, inStepCount, outText);
+    return SaveDocument(mName.empty() ? u"Project" : mName, {}, inProgress, [&](const OutputValueTree& inTree) {
+        return Serializer::WriteTree(inTree, inProgress, outText);
     });
+}
+
+// The documents that are being saved. A host may start a further save whenever it hears of the progress of one.
+static std::set<ConstString>& GetRunningSaves() // never destroyed, as the projects
+{
+    static auto& sRunningSaves = *new std::set<ConstString>;
+    return sRunningSaves;
 }
 
 namespace {
@@ -182,14 +192,20 @@ namespace {
 class DeletionTag {
 public:
     explicit DeletionTag(const ConstString& inKey)
-        : mFileCache(GetCorvel()->GetFileCache()), mKey(inKey), mTag(mFileCache->GetDeletionTag())
+        : mFileCache(GetCorvel()->GetFileCache()),
+          mKey(inKey),
+          mTag(mFileCache->GetDeletionTag()),
+          mIsAlone(GetRunningSaves().insert(inKey).second)
     {
     }
     DeletionTag(const DeletionTag&) = delete;
     ~DeletionTag()
     {
         if (!mIsCommitted) mFileCache->RevertTag(mKey, mTag);
+        if (mIsAlone) GetRunningSaves().erase(mKey);
     }
+    /// Whether no other save of the document is under way.
+    bool IsAlone() const { return mIsAlone; }
     void Commit()
     {
         mFileCache->CommitTag(mKey, mTag);
@@ -201,7 +217,7 @@ private:
     IFileCacheRef mFileCache;
     ConstString mKey;
     UInt32 mTag;
-    bool mIsCommitted = false;
+    bool mIsAlone, mIsCommitted = false;
 };
 }
 
@@ -212,24 +228,33 @@ Result Project::SaveDocument(const ConstString& inKey, const UTF16String& inFile
     const auto startTrace = [&](std::optional<ScopedTimingTrace>& outTrace, const char* inName) {
         if (!inFilePath.empty()) outTrace.emplace("CV.Project.Save", kTraceLevel, inName);
     };
-    const NamesOfChosenCameras names;
     DeletionTag tag(inKey);
-    // One step each goes to the pass before the writing and to the end.
-    constexpr SInt64 kWritingShare = 18, kWritingPhases = 2;
-    ProgressRange progress(inProgress, kWritingShare + 2);
+    if (!tag.IsAlone()) return kResult_SaveUnderWay;
+
+    // Whenever the host hears of the progress, it may edit or save a backup. So it hears nothing before all is in here.
+    OutputValueTree document;
     {
+        const NamesOfChosenCameras names;
         std::optional<ScopedTimingTrace> trace;
         startTrace(trace, "Preprocessing project save");
         PreProcessContext context(inKey, static_cast<SInt32>(tag.Get()), inFilePath);
         mRootItem->PreProcessSave(context);
+        const Result result = Serializer::MakeTree(UlvoUnknownRef(this), kProjectKey, {}, /*inStepCount=*/0, document);
+        if (!ResultSucceeded(result)) return result;
     }
+
+    // One step each goes to the pass before the writing and to the end.
+    constexpr SInt64 kWritingShare = 18, kWritingPhases = 2;
+    ProgressRange progress(inProgress, kWritingShare + 2);
     if (progress.Advance()) return kResult_Canceled;
     Result result = kResult_Success;
     {
         const ProgressRange writing(inProgress, kWritingPhases, kWritingShare);
+        const auto nodeCount = static_cast<SInt64>(inProgress ? GetSubtreeNodeCount(/*inDocumentOnly=*/true) : 0);
+        const bool isCanceled = ProgressRange(inProgress, nodeCount).Advance(nodeCount);
         std::optional<ScopedTimingTrace> trace;
         startTrace(trace, "Writing project to disk");
-        result = inWrite(inProgress ? static_cast<SInt64>(GetSubtreeNodeCount(/*inDocumentOnly=*/true)) : 0);
+        result = isCanceled ? kResult_Canceled : inWrite(document);
     }
     if (ResultSucceeded(result)) {
         tag.Commit();
@@ -287,11 +312,14 @@ void Project::SetPath(const UTF16String& inFilePath)
     NotifyDirect(ProjectNameChangedMessage(this));
 }
 
-bool Project::IsProjectDirty() const { return mIsMarkedDirty || mExecutor->GetChangeIndex() != mSavedChangeIndex; }
+bool Project::IsProjectDirty() const
+{
+    return mMarkCount != mSavedMarkCount || mExecutor->GetChangeIndex() != mSavedChangeIndex;
+}
 
 void Project::MarkProjectAsDirty()
 {
-    mIsMarkedDirty = true;
+    ++mMarkCount;
     NotifyDirectWithoutLock(ProjectDirtyMessage(this));
 }
 

@@ -266,6 +266,65 @@ TEST_F(ProjectTest, CanceledSaveLeavesTheFileAndTheProjectAsTheyWere)
     EXPECT_EQ(mProject->GetFullPath(), path);
 }
 
+struct Busy : IProgress { // a window that lets the user go on: does something at each step
+    ULVO_OBJECT(Busy, IProgress)
+public:
+    explicit Busy(std::function<void(int)> inWork) : mWork(std::move(inWork)) {}
+    void StartRange(SInt64, SInt64) override { mWork(mStep++); }
+    bool Advance(SInt64) override { return mWork(mStep++), false; }
+    void EndRange() override { mWork(mStep++); }
+    const std::function<void(int)> mWork;
+    int mStep = 0;
+};
+
+TEST_F(ProjectTest, WhatIsEditedDuringASaveIsStillToBeSaved)
+{
+    const TestFolder folder;
+    const UTF16String path = folder.GetPath("Film.vqproj");
+    const IExecutorRef executor(mProject);
+    AddSomething();
+    const auto count = MakeObject<Busy>([](int) {});
+    mProject->Save(path, true, count);
+    const std::string before = folder.Read("Film.vqproj");
+    ASSERT_GT(count->mStep, 10);
+    struct Case {
+        const char* mName;
+        std::function<void()> mChange, mTakeBack;
+    };
+    const Case cases[] = {{"edit", [&] { AddSomething(); }, [&] { executor->Undo(); }},
+                          {"undo", [&] { executor->Undo(); }, [&] { executor->Redo(); }},
+                          {"mark", [&] { mProject->MarkProjectAsDirty(); }, {}}};
+    for (const auto& [name, change, takeBack] : cases)
+        for (const int step : {0, 1, 2, count->mStep / 2, count->mStep - 1}) {
+            SCOPED_TRACE(std::string(name) + " at step " + std::to_string(step));
+            const auto progress = MakeObject<Busy>([&](int inStep) {
+                if (inStep == step) change();
+            });
+            mProject->Save(path, true, progress);
+            EXPECT_TRUE(folder.Read("Film.vqproj") == before);
+            EXPECT_TRUE(mProject->IsProjectDirty());
+            if (takeBack) takeBack();
+            EXPECT_EQ(mProject->IsProjectDirty(), !takeBack);
+        }
+}
+
+TEST_F(ProjectTest, ADocumentIsSavedOnceAtATime)
+{
+    const TestFolder folder;
+    const UTF16String path = folder.GetPath("Film.vqproj");
+    AddSomething();
+    std::set<Result> results, backups;
+    const auto saveAgain = MakeObject<Busy>([&](int) {
+        results.insert(mProject->Save(path, true, {}));
+        backups.insert(mProject->Save(folder.GetPath("Backup.vqproj"), false, {}));
+    });
+    EXPECT_TRUE(ResultSucceeded(mProject->Save(path, true, saveAgain)));
+    EXPECT_EQ(results, std::set{kResult_SaveUnderWay});
+    EXPECT_TRUE(std::ranges::all_of(backups, ResultSucceeded));
+    EXPECT_EQ(folder.Read("Backup.vqproj"), folder.Read("Film.vqproj"));
+    EXPECT_TRUE(ResultSucceeded(mProject->Save(path, true, {})));
+}
+
 TEST_F(ProjectTest, CanceledLoadAnswersSoOnBothRoads)
 {
     const TestFolder folder;

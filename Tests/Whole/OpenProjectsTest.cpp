@@ -246,6 +246,36 @@ TEST_F(OpenProjectsTest, ASaveKeepsTheRenderedFilesThatItCannotJudge)
     EXPECT_EQ(FindFilesOnDisk(), rendered);
 }
 
+TEST_F(OpenProjectsTest, ABackupDuringASaveCostsNeitherItsRenderedFiles)
+{
+    struct Timer : IProgress { // of a host that saves backups
+        ULVO_OBJECT(Timer, IProgress)
+    public:
+        explicit Timer(std::function<void()> inSave) : mSave(std::move(inSave)) {}
+        void StartRange(SInt64, SInt64) override {}
+        bool Advance(SInt64) override
+        {
+            if (mStep++ < 3) mSave();
+            return false;
+        }
+        void EndRange() override {}
+        const std::function<void()> mSave;
+        int mStep = 0;
+    };
+    IProjectRef project = Build();
+    for (const SequenceRef& sequence : GetAllSequences(project)) {
+        RenderPictures(sequence, 0);
+        RenderSound(sequence);
+    }
+    const Paths rendered = GetPlayed(project);
+    const auto timer = MakeObject<Timer>([&] { Save(project, "Backup.vqproj", /*inUpdate=*/false); });
+    EXPECT_TRUE(ResultSucceeded(project->Save(mHost.GetPath("Film.vqproj"), true, timer)));
+    for (const char* const name : {"Film.vqproj", "Backup.vqproj"})
+        EXPECT_EQ(FindRenderedFiles(mHost.GetFolder().Read(name)), rendered) << name;
+    Close(project, false);
+    EXPECT_EQ(FindFilesOnDisk(), rendered);
+}
+
 TEST_F(OpenProjectsTest, AnEditOfASharedSceneGoesIntoTheProjectThatHadItFirst)
 {
     IProjectRef original = Build();

@@ -60,6 +60,9 @@ inline constexpr Result kResult_ObjectVersionUnsupported = static_cast<Result>(0
 /// The document was written by a later version of the library.
 inline constexpr Result kResult_ObjectVersionTooNew = static_cast<Result>(0xA00C00D0u);
 
+/// The same document is being saved already: the call came from the progress of that save, which goes on.
+inline constexpr Result kResult_SaveUnderWay = static_cast<Result>(0xA00C00D1u);
+
 /// What an IMediaInfoProvider answers for a file that no importer takes. It gives kMediaOffline_NotSupported.
 inline constexpr Result kResult_MediaNotSupported = static_cast<Result>(0xA00C012Cu);
 /// What a provider answers for a file that it can't find. It gives kMediaOffline_FileNotFound.
