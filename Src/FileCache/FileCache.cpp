@@ -1,5 +1,6 @@
 #include "FileCache.h"
 #include <CV/Media/IMedia.h>
+#include <CV/Media/IPreviewCache.h>
 #include <Core/CreatableClass.h>
 #include <Core/MessagePool.h>
 #include <Core/Node.h>
@@ -368,6 +369,13 @@ void FileCache::ShareDeletableFile(const ConstString& inProjectKey, const UTF16S
     const auto file = mDeletableFiles.find(inFilePath);
     if (file == mDeletableFiles.end()) return;
     DeletableFileItems& items = file->second;
+    const auto isUnclaimed = [](const DeletableFileItem& inItem) {
+        return inItem.mContextKey == IPreviewCache::kNoProjectContext;
+    };
+    if (const auto item = std::ranges::find_if(items, isUnclaimed); item != items.end()) {
+        item->mContextKey = inProjectKey; // it was rendered while it lay in no project
+        return;
+    }
     const auto registered = std::ranges::find_if(items, &DeletableFileItem::IsRegistered);
     if (registered == items.end() || std::ranges::count(items, inProjectKey, &DeletableFileItem::mContextKey) != 0)
         return;

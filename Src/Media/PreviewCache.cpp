@@ -103,7 +103,6 @@ UlvoUnknownRef PreviewCache::FindPreviewFile(const UTF16String& inKey1, const UT
 {
     if (inContext.empty()) return {};
     UlvoUnknownRef found;
-    bool hadNoProject = false;
     {
         const Ulvo::CriticalSectionLock lock(mLock);
         const auto group = mGroups.find(inKey1);
@@ -112,11 +111,10 @@ UlvoUnknownRef PreviewCache::FindPreviewFile(const UTF16String& inKey1, const UT
         if (file == group->second.end()) return {};
         found = file->second.mFile;
         if (inContext == kNoProjectContext) return found;
-        hadNoProject = file->second.mContexts.RemoveLast(kNoProjectContext);
+        file->second.mContexts.RemoveLast(kNoProjectContext);
         if (!file->second.mContexts.Add(inContext)) return found;
     }
-    if (hadNoProject) GetCorvel()->GetFileCache()->TakeOverUnneededFiles(kNoProjectContext, inContext);
-    else OwnFiles::ShareWithProject(inContext, GetPathOfSound(found));
+    OwnFiles::ShareWithProject(inContext, GetPathOfSound(found));
     return found;
 }
 

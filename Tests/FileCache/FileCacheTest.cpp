@@ -1,5 +1,6 @@
 #include <CV/Corvel/Corvel.h>
 #include <CV/FileCache/IFileCache.h>
+#include <CV/Media/IPreviewCache.h>
 #include <Core/CreatableClass.h>
 #include <Core/MessagePool.h>
 #include <Core/TestRoot.h>
@@ -542,6 +543,19 @@ TEST_F(FileCacheTest, ASaveProtectsAFileAfterItsOwnerHasGone)
     mCache->PurgeDeletableFiles(u"A");
     EXPECT_FALSE(Ulvo::PathUtils::ExistsOnDisk(mFolder.GetPath("b")));
     EXPECT_EQ(reports.Take(), Texts{"assertion false: A file that no project needs could not be deleted."});
+}
+
+TEST_F(FileCacheTest, WhatWasRenderedInNoProjectGoesWithTheProjectThatPlaysIt)
+{
+    const OwnerRef sound = MakeOwner("sound");
+    for (const char16_t* path : {u"/a", u"/b"})
+        mCache->RegisterDeletableFile(IPreviewCache::kNoProjectContext, path, sound);
+    mCache->ShareDeletableFile(u"A", u"/a");
+    mCache->ShareDeletableFile(u"B", u"/b");
+    mCache->PurgeDeletableFiles(u"A");
+    EXPECT_EQ(mCalls.Take(), Texts{"sound: delete a"});
+    mCache->PurgeDeletableFiles(u"B");
+    EXPECT_EQ(mCalls.Take(), Texts{"sound: delete b"});
 }
 
 TEST_F(FileCacheTest, LeavesFilesThatOthersPlay)
