@@ -7,6 +7,7 @@
 ///  - it is a regular file (or none yet) whose real folder is one that the library makes for a project below a
 ///    scratch folder: that of its proxies, its previews or its DVD encodings. The scratch folder itself proves
 ///    nothing, since a document chooses that too.
+/// And once a clip plays it, it is the user's: whoever renders a film may import the result.
 /// Code of the library calls these functions, never IFileCache::DeleteFile, IFileCache::RegisterDeletableFile,
 /// IFileOwner::DeleteFile or Ulvo::File::Delete: those trust their caller. Any thread.
 namespace CV::OwnFiles {
@@ -22,18 +23,26 @@ void AcceptPlaceToWrite(const UTF16String& inFilePath);
 /// Hands over the file of a proxy or a preview, unless the media was read from a document.
 void AcceptFileOf(const IMediaRef& inMedia);
 
-/// Whether the file may be deleted, overwritten or moved. Ask before writing to a path that a document may have given.
+/// Whether the file may be overwritten or moved. Ask before writing to a path that a document may have given.
 bool MayChange(const UTF16String& inFilePath);
 
-/// Deletes the file through the file cache. One that may not be changed is left alone, which counts as success.
-Result Delete(const UTF16String& inFilePath);
+/// Whether the file may be deleted with its owner, a proxy or a preview: it may be changed, and no open project has it
+/// in another way.
+bool MayDelete(const UTF16String& inFilePath, const IFileOwnerRef& inOwner);
+
+/// Deletes the file through the file cache. One that may not be deleted is left alone, which counts as success.
+Result Delete(const UTF16String& inFilePath, const IFileOwnerRef& inOwner);
 
 /// Deletes a regular file whose path no document has given, such as a recording that stayed empty. The path is not
 /// handed over: a file that comes to lie there later may be the user's.
 void Discard(const UTF16String& inFilePath);
 
-/// Has the file deleted when the project is closed, unless a save has kept it (KeepFile) or it may not be changed.
+/// Has the file deleted when the project is closed, unless a save has kept it (KeepFile), somebody else uses it or it
+/// isn't the library's.
 void DeleteWithProject(const ConstString& inProjectKey, const UTF16String& inFilePath, const IFileOwnerRef& inOwner);
+
+/// For a save that has kept the file: a clip of the document plays it.
+void KeepFootage(const ConstString& inDocumentKey, const UTF16String& inFilePath);
 
 /// Notes a project that plays a file which another one has rendered: the file then goes with the last of them. Files from
 /// an earlier run stay.

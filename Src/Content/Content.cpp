@@ -121,7 +121,7 @@ void Content::DeleteProxy()
     const IMediaRef proxyMedia = mProxyMedia;
     ChangeModel(GetDataLock(), [&] {
         // Not by its key: copies of a file elsewhere may have the same.
-        OwnFiles::Delete(proxyMedia->GetFilePath());
+        OwnFiles::Delete(proxyMedia->GetFilePath(), IFileOwnerRef(proxyMedia));
         ProxyPool::GetInstance()->RemoveProxyMedia(proxyMedia);
         // The message reaches all contents that hold the proxy.
         if (const NodeRef proxy(proxyMedia); proxy) proxy->NotifyDirect(ProxyDeletedFromPoolMessage(proxyMedia));

@@ -1,6 +1,7 @@
 #include "FileCache.h"
 #include <CV/Media/IMedia.h>
 #include <CV/Media/IPreviewCache.h>
+#include <Content/Played.h>
 #include <Core/CreatableClass.h>
 #include <Core/MessagePool.h>
 #include <Core/Node.h>
@@ -275,7 +276,10 @@ void FileCache::CommitTag(const ConstString& inContextKey, UInt32 inTag)
     const Ulvo::CriticalSectionLock lock(mLock);
     ChangeItems([&](const DeletableFileItem& inItem) { return inItem.mContextKey == inContextKey; },
                 [&](auto foundItem) {
-                    if (foundItem->mActiveTag != inTag) foundItem->mActiveTag = 0;
+                    if (foundItem->mActiveTag != inTag) {
+                        foundItem->mActiveTag = 0;
+                        foundItem->mIsFootage = false;
+                    }
                     foundItem->mRollbackTag = 0;
                 });
 }
@@ -296,7 +300,24 @@ void FileCache::RevertTag(const ConstString& inContextKey, UInt32 inTag)
         });
 }
 
-// Does an open project or an object of the host's use the file in another way, for instance as footage?
+void FileCache::NoteFootage(const ConstString& inContextKey, const UTF16String& inFilePath)
+{
+    const Ulvo::CriticalSectionLock lock(mLock);
+    const auto file = mDeletableFiles.find(inFilePath);
+    if (file == mDeletableFiles.end()) return;
+    const auto item = std::ranges::find(file->second, inContextKey, &DeletableFileItem::mContextKey);
+    if (item != file->second.end()) item->mIsFootage = true;
+}
+
+bool FileCache::IsFootage(const UTF16String& inFilePath)
+{
+    const auto isPlayed = [](const IFileOwnerRef& inOwner) { return CV::IsFootage(IMediaRef(inOwner)); };
+    if (std::ranges::any_of(GetOwners(inFilePath, Owners::kRegistered), isPlayed)) return true;
+    const Ulvo::CriticalSectionLock lock(mLock);
+    const auto file = mDeletableFiles.find(inFilePath);
+    return file != mDeletableFiles.end() && std::ranges::any_of(file->second, &DeletableFileItem::mIsFootage);
+}
+
 bool FileCache::IsNeededElsewhere(const UTF16String& inFilePath, const IFileOwnerRef& inOwner)
 {
     const std::vector<IFileOwnerRef> owners = GetOwners(inFilePath, Owners::kRegistered);

@@ -42,6 +42,13 @@ public:
     void PauseFileRefreshes(bool inPause) override;
     void RemoveFileInterest(const UTF16String& inFilePath, const IFileOwnerRef& inFileOwner) override;
 
+    /// Whether a clip plays the file itself, also one that an undo brings back, or a saved document has such a clip.
+    bool IsFootage(const UTF16String& inFilePath);
+    /// The document that is being saved has a clip that plays the file, and has tagged it.
+    void NoteFootage(const ConstString& inContextKey, const UTF16String& inFilePath);
+    /// Whether an open project or an object of the host's uses the file beside that owner.
+    bool IsNeededElsewhere(const UTF16String& inFilePath, const IFileOwnerRef& inOwner);
+
 private:
     struct OwnedFileInfo {
         ConstString mFilePath;
@@ -67,6 +74,7 @@ private:
         UInt64 mRegistration;
         UInt32 mActiveTag = 0;   // 0: the file may go with its context. Never so without an owner
         UInt32 mRollbackTag = 0; // the one before, until the save has succeeded
+        bool mIsFootage = false; // a clip of that document plays it
         bool IsRegistered() const { return bool(mOwner); }
     };
     using DeletableFileItems = std::vector<DeletableFileItem>;
@@ -79,7 +87,6 @@ private:
                                         const char* inLockName = std::source_location::current().function_name());
     UTF16String GetFilePath(const UTF16String& inKey);
     void Forget(const UTF16String& inFilePath, UInt64 inLastRegistration);
-    bool IsNeededElsewhere(const UTF16String& inFilePath, const IFileOwnerRef& inOwner);
     IFileOwnerRef FindHeir(const UTF16String& inFilePath, const IFileOwnerRef& inOwner,
                            const ConstString& inContextKey);
     template <class Test, class Change> void ChangeItems(const Test& inTest, const Change& inChange);

@@ -1,3 +1,4 @@
+#include "FileCache.h"
 #include <CV/Corvel/Corvel.h>
 #include <CV/Corvel/IPreferences.h>
 #include <CV/FileCache/IFileCache.h>
@@ -61,14 +62,23 @@ void AcceptFileOf(const IMediaRef& inMedia)
     if (!media || !media->IsFromDocument()) Accept(inMedia->GetFilePath());
 }
 
-bool MayChange(const UTF16String& inFilePath)
+static InterfaceRef<FileCache> GetFileCache() { return InterfaceRef<FileCache>(GetCorvel()->GetFileCache()); }
+
+static bool IsOwn(const UTF16String& inFilePath)
 {
     return IsAccepted(inFilePath) || IsFolderOfMadeFiles(GetRealFolder(inFilePath));
 }
 
-Result Delete(const UTF16String& inFilePath)
+bool MayChange(const UTF16String& inFilePath) { return IsOwn(inFilePath) && !GetFileCache()->IsFootage(inFilePath); }
+
+bool MayDelete(const UTF16String& inFilePath, const IFileOwnerRef& inOwner)
 {
-    return MayChange(inFilePath) ? GetCorvel()->GetFileCache()->DeleteFile(inFilePath) : kResult_FileDeleted;
+    return MayChange(inFilePath) && !GetFileCache()->IsNeededElsewhere(inFilePath, inOwner);
+}
+
+Result Delete(const UTF16String& inFilePath, const IFileOwnerRef& inOwner)
+{
+    return MayDelete(inFilePath, inOwner) ? GetFileCache()->DeleteFile(inFilePath) : kResult_FileDeleted;
 }
 
 void Discard(const UTF16String& inFilePath)
@@ -79,8 +89,13 @@ void Discard(const UTF16String& inFilePath)
 
 void DeleteWithProject(const ConstString& inProjectKey, const UTF16String& inFilePath, const IFileOwnerRef& inOwner)
 {
-    if (!inProjectKey.empty() && MayChange(inFilePath))
+    if (!inProjectKey.empty() && IsOwn(inFilePath))
         GetCorvel()->GetFileCache()->RegisterDeletableFile(inProjectKey, inFilePath, inOwner);
+}
+
+void KeepFootage(const ConstString& inDocumentKey, const UTF16String& inFilePath)
+{
+    GetFileCache()->NoteFootage(inDocumentKey, inFilePath);
 }
 
 void ShareWithProject(const ConstString& inProjectKey, const UTF16String& inFilePath)

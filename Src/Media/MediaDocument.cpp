@@ -1,7 +1,9 @@
 #include <CV/Media/IMediaInfo.h>
 #include <CV/Media/MediaRelinking.h>
 #include <CV/Project/IProjectLoadSupport.h>
+#include <Content/Played.h>
 #include <Core/OneOwner.h>
+#include <FileCache/OwnFiles.h>
 #include <Media/AudioStream.h>
 #include <Media/Media.h>
 #include <Media/MediaRelinker.h>
@@ -29,8 +31,9 @@ void Media::PrepareSave(PreProcessContext& ioContext)
 {
     ProjectPasses::PrepareSave(ioContext);
     mRelativePath = ioContext.GetRelativePath(mInstanceString);
-    // It may be a rendered file that the user has imported.
-    if (!mInstanceString.empty()) KeepFile(ioContext, mInstanceString);
+    if (mInstanceString.empty()) return;
+    KeepFile(ioContext, mInstanceString); // it may be a rendered file that the user has imported
+    if (ioContext.mDeletionTag != 0 && IsFootage(this)) OwnFiles::KeepFootage(ioContext.mKey, mInstanceString);
 }
 
 void Media::CompleteLoad(const IProjectLoadSupportRef& inLoadSupport, PostProcessContext& ioContext)
@@ -51,6 +54,11 @@ void Media::FindFileAfterLoad(const IProjectLoadStatusRef& inLoadStatus, bool in
     const bool isFilePath = mInstanceString.find_first_of(u"/\\") != UTF16String::npos;
     if (inLoadStatus && isFilePath && !IsQvxrlPath(mInstanceString) && !Ulvo::PathUtils::ExistsOnDisk(mInstanceString))
         inLoadStatus->AddMissingItem(IMediaRef(this));
+    if (isFilePath && !mIsPreviewMedia) { // until it is found, nobody else may delete it
+        const UTF16String fileKey = mFileKey;
+        RegisterFilePath(mInstanceString);
+        mFileKey = fileKey;
+    }
     MarkMediaInfoStale();
     if (inIsOpening && isFilePath && MediaRelinker::GetInstance() && IsAsyncMediaRelinkingAllowed()) {
         mRelinkingCount = CountMediaToRelink();

@@ -149,8 +149,8 @@ void PreviewCache::RemoveContext(const ConstString& inContext)
 static void DeletePreviewFile(const UlvoUnknownRef& inFile)
 {
     const SN::IAudioSourceFileRef sound(inFile); // may have been opened by the path in a document
-    if (sound && !OwnFiles::MayChange(sound->GetFilePath())) return;
-    if (const IFileOwnerRef owner(inFile); owner) owner->DeleteFile({});
+    const IFileOwnerRef owner(inFile);
+    if (owner && (!sound || OwnFiles::MayDelete(sound->GetFilePath(), owner))) owner->DeleteFile({});
 }
 
 void PreviewCache::DeleteAllPreviewFiles()

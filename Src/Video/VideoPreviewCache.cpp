@@ -152,7 +152,7 @@ void VideoPreviewCache::SetAllPreviewMediaOffline(const ConstString& inProjectKe
 static void DeleteFileOf(const IMediaRef& inMedia, Result& ioResult)
 {
     const UTF16String path = inMedia->GetFilePath();
-    if (!path.empty()) ioResult = OwnFiles::Delete(path);
+    if (!path.empty()) ioResult = OwnFiles::Delete(path, IFileOwnerRef(inMedia));
 }
 
 Result VideoPreviewCache::DeleteAllPreviewFiles()

@@ -4,6 +4,7 @@
 //   CORVEL_SEED   its seed, which a fault names
 #include "TestWholeProject.h"
 #include <Component/VideoFilterComponent.h>
+#include <Content/Played.h>
 #include <Core/Serializer.h>
 #include <Core/TestProgress.h>
 #include <Sequence/Sequence.h>
@@ -40,6 +41,14 @@ public:
     {
         const UTF16String path = inFolder.Write("Rendered " + std::to_string(mInfos.size()) + ".mov", "frames");
         return Media::CreateFromMediaInfo(GetInfo(path), {}, {}, {});
+    }
+
+    void Import(const IProjectRef& inProject, const UTF16String& inPath)
+    {
+        const IMediaRef media = Media::CreateFromMediaInfo(GetInfo(inPath), {}, {}, {});
+        const IMasterClipRef clip =
+            MasterClipFactory::CreateMasterClip({media}, qelmediatypes::kTimeDisplay_25Timecode);
+        Add(inProject, inProject->GetRootProjectItem(), {ProjectItemFactory::CreateClipProjectItem(clip)});
     }
 
     ConstString mMissingFilm; // its disk is away
@@ -102,6 +111,17 @@ public:
         ioProject.Clear();
         while (qelcore::threads::PumpMainThread() != 0) {
         }
+    }
+
+    static IContentRef GetContent(const IProjectItemRef& inItem)
+    {
+        return IClipProjectItemRef(inItem)->GetMasterClip()->GetClip(kMediaType_Video, 0)->GetContent();
+    }
+    static IContentRef GetFilm(const IProjectRef& inProject)
+    {
+        const ProjectItemList items = GetItems(inProject->GetRootProjectItem());
+        return GetContent(*std::ranges::find_if(
+            items, [](const IProjectItemRef& inItem) { return inItem->GetName() == u"beach.mov"; }));
     }
 
     /// Also those that no item plays.
@@ -336,27 +356,71 @@ TEST_F(OpenProjectsTest, AReopenedProjectPlaysNoFileThatItsCloseHasDeleted)
 
 TEST_F(OpenProjectsTest, AProxyGoesWithTheLastProjectThatHasItsFilm)
 {
-    const auto getFilm = [](const IProjectRef& inProject) {
-        const ProjectItemList items = GetItems(inProject->GetRootProjectItem());
-        const auto film = std::ranges::find_if(
-            items, [](const IProjectItemRef& inItem) { return inItem->GetName() == u"beach.mov"; });
-        return IClipProjectItemRef(*film)->GetMasterClip()->GetClip(kMediaType_Video, 0)->GetContent();
-    };
     IProjectRef first = Build();
     Save(first, "Film.vqproj");
     IProjectRef second = Open("Film.vqproj");
-    getFilm(first)->SetProxyMedia(mPictures->Render(mHost.GetFolder()));
+    GetFilm(first)->SetProxyMedia(mPictures->Render(mHost.GetFolder()));
     const Paths proxy = FindFilesOnDisk();
     EXPECT_EQ(proxy.size(), 1u);
     Close(first, false);
-    EXPECT_TRUE(getFilm(second)->IsProxyAvailable());
+    EXPECT_TRUE(GetFilm(second)->IsProxyAvailable());
     EXPECT_EQ(FindFilesOnDisk(), proxy);
     IProjectRef copy = Complete(GetCorvel()->CloneProject(second, {})); // which has it from the start
     Close(second, false);
-    EXPECT_TRUE(getFilm(copy)->IsProxyAvailable());
+    EXPECT_TRUE(GetFilm(copy)->IsProxyAvailable());
     EXPECT_EQ(FindFilesOnDisk(), proxy);
     Close(copy, false);
     EXPECT_EQ(FindFilesOnDisk(), Paths());
+}
+
+TEST_F(OpenProjectsTest, ARenderedFileThatAClipPlaysIsNotDeletedAsAPreviewOrAProxy)
+{
+    const auto forget = [](IProjectRef& ioProject) { IExecutorRef(ioProject)->Clear(); };
+    const auto deleteClips = [](IProjectRef& ioProject) {
+        Delete(ioProject, GetItems(ioProject->GetRootProjectItem()));
+    };
+    struct Case {
+        const char* mWhoPlaysIt;
+        std::function<void(IProjectRef&)> mGetThere;
+        bool mIsKept;
+    };
+    const Case cases[] = {
+        {"another open project", [](IProjectRef&) {}, true},
+        {"one that an undo brings back", deleteClips, true},
+        {"nobody any more",
+         [&](IProjectRef& ioProject) {
+             deleteClips(ioProject);
+             forget(ioProject);
+         },
+         false},
+        {"a saved document",
+         [&](IProjectRef& ioProject) {
+             Save(ioProject, "Other.vqproj");
+             Close(ioProject, false);
+         },
+         true},
+        {"a document that was not saved", [&](IProjectRef& ioProject) { Close(ioProject, false); }, false}};
+    for (const Case& test : cases) {
+        SCOPED_TRACE(test.mWhoPlaysIt);
+        IProjectRef project = Build(), other = MakeProject(mHost.GetPath("Other.vqproj"));
+        for (const SequenceRef& sequence : GetAllSequences(project)) {
+            RenderPictures(sequence, 0);
+            RenderSound(sequence);
+        }
+        const IContentRef film = GetFilm(project);
+        film->SetProxyMedia(mPictures->Render(mHost.GetFolder()));
+        const Paths rendered = FindFilesOnDisk();
+        for (const std::string& path : rendered) mPictures->Import(other, Ulvo::MakeString(path));
+        test.mGetThere(other);
+
+        film->DeleteProxy();
+        EXPECT_FALSE(film->GetProxyMedia());
+        project->DeletePreviewFiles(kMediaType_Any);
+        EXPECT_EQ(FindFilesOnDisk(), test.mIsKept ? rendered : Paths());
+        if (other) Close(other, false);
+        Close(project, false);
+        for (const std::string& path : FindFilesOnDisk()) std::filesystem::remove(path);
+    }
 }
 
 TEST_F(OpenProjectsTest, AFilmOfAnotherVersionIsSavedBesideTheOneThatIsThere)
