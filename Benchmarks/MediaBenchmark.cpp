@@ -1,5 +1,8 @@
 #include "Sizes.h"
 #include <CV/Clip/IClip.h>
+#include <CV/Clip/IMasterClip.h>
+#include <CV/Clip/MasterClipFactory.h>
+#include <CV/Content/IContent.h>
 #include <CV/Media/MediaFactory.h>
 #include <CV/Media/MediaRelinking.h>
 #include <Core/PostProcessContext.h>
@@ -118,4 +121,63 @@ void RelinkMedia(benchmark::State& ioState)
     SetMediaInfoProvider({});
 }
 BENCHMARK(RelinkMedia)->Unit(benchmark::kMillisecond);
+
+// All films of a project get a proxy, or lose it. The argument is their number.
+struct FilmsWithProxies {
+    explicit FilmsWithProxies(std::int64_t inCount)
+    {
+        ProjectItemList items;
+        for (std::int64_t i = 0; i < inCount; ++i) {
+            const UTF16String number = Ulvo::MakeString(std::to_string(i));
+            const IMasterClipRef clip = MasterClipFactory::CreateMasterClip({MakeFilm(u"/Films/Interview " + number)},
+                                                                            qelmediatypes::kTimeDisplay_25Timecode);
+            items.push_back(ProjectItemFactory::CreateClipProjectItem(clip));
+            mContents.push_back(clip->GetClip(kMediaType_Video, 0)->GetContent());
+            mProxies.push_back(MakeFilm(u"/Proxies/Interview " + number));
+        }
+        Add(mProject, mProject->GetRootProjectItem(), items);
+    }
+    static IMediaRef MakeFilm(const UTF16String& inPath)
+    {
+        const auto info = TestMediaInfo::CreateFilm(250);
+        info->mFilePath = inPath;
+        return Media::CreateFromMediaInfo(info, {}, {}, {});
+    }
+    void SetProxies() const
+    {
+        for (std::size_t i = 0; i < mContents.size(); ++i) mContents[i]->SetProxyMedia(mProxies[i]);
+    }
+    void DeleteProxies() const
+    {
+        for (const IContentRef& content : mContents) content->DeleteProxy();
+    }
+    const StartedLibrary mLibrary;
+    const IProjectRef mProject = MakeProject();
+    std::vector<IContentRef> mContents;
+    std::vector<IMediaRef> mProxies;
+};
+
+void SetProxies(benchmark::State& ioState)
+{
+    const FilmsWithProxies films(ioState.range(0));
+    for (auto _ : ioState) {
+        films.SetProxies();
+        ioState.PauseTiming();
+        films.DeleteProxies();
+        ioState.ResumeTiming();
+    }
+}
+BENCHMARK(SetProxies)->Apply(Sizes<800, 3200>)->Unit(benchmark::kMillisecond);
+
+void DeleteProxies(benchmark::State& ioState)
+{
+    const FilmsWithProxies films(ioState.range(0));
+    for (auto _ : ioState) {
+        ioState.PauseTiming();
+        films.SetProxies();
+        ioState.ResumeTiming();
+        films.DeleteProxies();
+    }
+}
+BENCHMARK(DeleteProxies)->Apply(Sizes<800, 3200>)->Unit(benchmark::kMillisecond);
 }

@@ -24,8 +24,10 @@ static Ulvo::HashValue ComputeSourceKey(const IMediaRef& inMedia, const Guid& in
     return data.GetHash();
 }
 
-ProxyPool::ProxyPool() : mStationID(Ulvo::StationRegistry::RegisterUniqueStation()) {}
-ProxyPool::~ProxyPool() { Ulvo::StationRegistry::DisposeStation(mStationID); }
+ImmutableString ProxyPool::GetStationID(const UTF16String& inMediaPath)
+{
+    return ImmutableString::CreateDynamic(u"CV.ProxyPool." + inMediaPath);
+}
 
 void ProxyPool::AddProxyMedia(const IMediaRef& inProxyMedia, const IContentRef& inContent)
 {
@@ -34,10 +36,13 @@ void ProxyPool::AddProxyMedia(const IMediaRef& inProxyMedia, const IContentRef& 
     const Ulvo::IWeakReferenceCapableRef weakReferenceCapable(inProxyMedia);
     QELCORE_ASSERT(weakReferenceCapable != NULL);
     if (!weakReferenceCapable) return;
-    Ulvo::WeakReference& entry = mProxyMedia[ComputeSourceKey(media, inContent->GetMediaType())];
+    const Ulvo::HashValue source = ComputeSourceKey(media, inContent->GetMediaType());
+    Ulvo::WeakReference& entry = mProxyMedia[source];
     if (entry.Get()) return;
+    mSources.emplace(inProxyMedia.Get(), source);
     entry = Ulvo::WeakReference(weakReferenceCapable);
-    Ulvo::StationUtils::BroadcastMessage(mStationID, ProxyAddedToPoolMessage(media->GetFilePath()));
+    const UTF16String path = media->GetFilePath();
+    Ulvo::StationUtils::BroadcastMessage(GetStationID(path), ProxyAddedToPoolMessage(path));
 }
 
 IMediaRef ProxyPool::FindProxyMedia(const IContentRef& inContent) const
@@ -50,15 +55,13 @@ IMediaRef ProxyPool::FindProxyMedia(const IContentRef& inContent) const
 
 void ProxyPool::RemoveProxyMedia(const IMediaRef& inProxyMedia)
 {
-    std::size_t count = 0;
-    std::erase_if(mProxyMedia, [&](const auto& inEntry) {
-        const IMediaRef proxyMedia(inEntry.second.Get());
-        if (proxyMedia && proxyMedia == inProxyMedia) ++count;
-        else if (proxyMedia) return false;
-        return true;
-    });
-    for (; count > 0; --count)
-        Ulvo::StationUtils::BroadcastMessage(mStationID, ProxyDeletedFromPoolMessage(inProxyMedia));
+    const auto [first, last] = mSources.equal_range(inProxyMedia.Get());
+    for (auto source = first; source != last; ++source) {
+        const auto entry = mProxyMedia.find(source->second);
+        // Another one may have had its address before, and a third one that source since.
+        if (entry != mProxyMedia.end() && IMediaRef(entry->second.Get()) == inProxyMedia) mProxyMedia.erase(entry);
+    }
+    mSources.erase(first, last);
 }
 
 }

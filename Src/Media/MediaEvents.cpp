@@ -86,7 +86,7 @@ void Media::OnChildMessage(const Message& inMessage)
 void Media::OnMessage(const Message& inMessage)
 {
     if (const auto* const added = MessageCast<ProxyAddedToPoolMessage>(inMessage)) { // main thread
-        if (added->mParam1 == mInstanceString) Notify(*added);
+        Notify(*added);
         return;
     }
     const auto relinker = MediaRelinker::GetInstance();

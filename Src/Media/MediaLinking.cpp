@@ -278,18 +278,15 @@ void Media::Hold(const IMediaInfoRef& inMediaInfo)
 
 void Media::ListenTo(const IMediaInfoRef& inMediaInfo)
 {
-    using Ulvo::StationUtils;
-    const ImmutableString proxyStationID = ProxyPool::GetInstance()->GetStationID();
-    if (inMediaInfo) StationUtils::AddListener(proxyStationID, *this);
-    else StationUtils::RemoveListener(proxyStationID, *this);
-
-    // A generator may have none.
-    const ImmutableString stationID = inMediaInfo ? inMediaInfo->GetStationID() : ImmutableString();
-    if (stationID == mStationID) return;
-    // Listening comes first, since it may fail.
-    if (!stationID.empty()) StationUtils::AddListener(stationID, *this);
-    if (!mStationID.empty()) StationUtils::RemoveListener(mStationID, *this);
-    mStationID = stationID;
+    const auto moveTo = [this](const ImmutableString& inStationID, ImmutableString& ioStationID) {
+        if (inStationID == ioStationID) return;
+        // Listening comes first, since it may fail.
+        if (!inStationID.empty()) Ulvo::StationUtils::AddListener(inStationID, *this);
+        if (!ioStationID.empty()) Ulvo::StationUtils::RemoveListener(ioStationID, *this);
+        ioStationID = inStationID;
+    };
+    moveTo(inMediaInfo ? ProxyPool::GetStationID(mInstanceString) : ImmutableString(), mProxyStationID);
+    moveTo(inMediaInfo ? inMediaInfo->GetStationID() : ImmutableString(), mStationID); // a generator may have none
 }
 
 bool Media::ReadAndTake(const IMediaInfoRef& inMediaInfo)
