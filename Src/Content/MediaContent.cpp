@@ -152,7 +152,9 @@ void MediaContent::Serialize(StoredPart& ioPart)
     ioPart.Value("OriginalDuration", mOriginalDuration);
     if (ioPart.IsWriting()) return;
     QELCORE_ASSERT(mMedia.Get() != NULL);
-    mOriginalDuration = std::clamp(mOriginalDuration, kTime_Zero, kStillMediaDuration);
+    // The points of reversed clips count from the end, so any film has to come back as long as it was.
+    if (mOriginalDuration >= kTime_Max) mOriginalDuration = kStillMediaDuration;
+    mOriginalDuration = std::max(mOriginalDuration, kTime_Zero);
     if (mMedia && !mMedia->GetStream(mMediaType)) AddMissingStream();
 }
 

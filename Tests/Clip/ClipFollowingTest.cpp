@@ -66,6 +66,16 @@ TEST_F(ClipFollowingTest, AReversedClipKeepsItsPicturesWhenItsMediaGrows)
     EXPECT_EQ(GetPlayedRange(opened), std::pair(2.0, 4.0));
 }
 
+TEST_F(ClipFollowingTest, AReversedClipOpensWithItsPicturesThoughItsFilmLastsADay)
+{
+    const ClipRef clip = Place<Clip>(Import(MakeFile(86400, {}))->CreateVideoChildClip(0));
+    clip->SetRange({Seconds(2), Seconds(5), true});
+    for (const ClipRef& opened : {LoadFast<Clip>(Save(clip)), LoadGenerally<Clip>(Save(clip))}) {
+        Complete(opened);
+        EXPECT_EQ(GetPlayedRange(opened), std::pair(2.0, 5.0));
+    }
+}
+
 TEST_F(ClipFollowingTest, AReversedClipKeepsItsSoundWhileItsFileLacksIt)
 {
     const MasterClipRef masterClip = Import(MakeFile(10, {kMono}, 10));
