@@ -18,7 +18,8 @@ UInt32 MasterClip::CountStreamsOfFile() const
     return mediaInfo ? mediaInfo->GetStreamCount(kMediaType_Audio) : 0;
 }
 
-// Makes a clip for each stream that has none, and new groups of all of them, which the placed clips then play.
+// Makes a clip for each stream that has none, and new groups of all of them. Placed clips play these then, unless the
+// user has given them other channels.
 struct MasterClip::FollowStreamsAction {
     MasterClipRef mMasterClip;
     IMediaRef mMedia;
@@ -57,7 +58,25 @@ struct MasterClip::FollowStreamsAction {
             if (audioClip && audioClip->GetSecondaryIndex() >= grouping.mGroups.size())
                 SetGroupIndex(audioClip, 0).Commit(inTransaction);
         }
-        mMasterClip->CreateSetChannelGroupingAction(std::move(grouping))->Commit(inTransaction);
+        std::vector<IClipRef> clips = mMasterClip->GetChildClips(/*inInUseOnly=*/true);
+        std::erase_if(clips, [&](const IClipRef& inClip) { return !PlaysItsGroup(AudioClipRef(inClip)); });
+        mMasterClip->CommitChannelGrouping(grouping, clips, inTransaction);
+    }
+
+    bool PlaysItsGroup(const AudioClipRef& inClip) const
+    {
+        if (!inClip) return false;
+        const SecondaryContents played = inClip->GetSecondaryContents();
+        const ClipChannelGroup* const group =
+            mMasterClip->mChannelGrouping.Find(inClip->GetSecondaryIndex(), static_cast<UInt32>(played.size()));
+        for (std::size_t i = 0; group && i < played.size(); ++i) {
+            const ClipChannel channel = i < group->mClipChannels.size() ? group->mClipChannels[i] : ClipChannel();
+            const IContentRef content =
+                mMasterClip->GetContent(kMediaType_Audio, static_cast<UInt32>(channel.mSourceClipIndex));
+            if (played[i]->GetContent() != content) return false;
+            if (content && played[i]->GetChannelIndex() != channel.mSourceChannelIndex) return false;
+        }
+        return group;
     }
 };
 

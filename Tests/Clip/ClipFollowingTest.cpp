@@ -300,6 +300,22 @@ TEST_F(ClipFollowingTest, ALinkToMoreStreamsReachesPlacedClipsAndIsUndoneWhole)
     EXPECT_EQ(GetChannels(masterClip, clip), "00 10");
 }
 
+TEST_F(ClipFollowingTest, AClipKeepsTheChannelsThatTheUserHasChosenWhenItsFileGainsAStream)
+{
+    const MasterClipRef masterClip = ImportFilm({kMono, kMono, kMono});
+    mProject.Execute(
+        masterClip->CreateSetAudioClipChannelGroupsAction({{{{0, 0}, {1, 0}}, kStereo}, {{{2, 0}}, kStereo}}, {}, {}));
+    const AudioClipRef usual = PlaceAudio(masterClip, 1), doubled = PlaceAudio(masterClip, 1),
+                       silenced = PlaceAudio(masterClip);
+    mProject.Execute(doubled->CreateAssignSecondaryContentAction(masterClip->GetContent(kMediaType_Audio, 2), 0, 1));
+    mProject.Execute(silenced->CreateAssignSecondaryContentAction({}, -1, 0));
+    mProject.Execute(GetMedia(masterClip, kMediaType_Audio)
+                         ->CreateSetMediaInfoAction(MakeFile(100, {kMono, kMono, kMono, kMono}), {}));
+    EXPECT_EQ(GetChannels(masterClip, usual), "20 30");
+    EXPECT_EQ(GetChannels(masterClip, doubled), "20 20");
+    EXPECT_EQ(GetChannels(masterClip, silenced), "-- 10");
+}
+
 TEST_F(ClipFollowingTest, ALinkToMoreStreamsIsDoneAndUndoneWholeThoughMemoryRunsOut)
 {
     const MasterClipRef masterClip = ImportFilm({kMono});

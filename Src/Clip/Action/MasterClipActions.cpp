@@ -59,15 +59,21 @@ struct SetAudioClipChannelGroupsAction {
     ClipChannelGrouping mGrouping;
     void Commit(const ITransactionRef& inTransaction) const
     {
-        for (const IClipRef& childClip : mMasterClip->GetChildClips(/*inInUseOnly=*/true)) {
-            const AudioClipRef clip(childClip);
-            const ClipChannelGroup* const group =
-                clip ? mGrouping.Find(clip->GetSecondaryIndex(), clip->GetSecondaryContentCount()) : nullptr;
-            if (group) AddStep(inTransaction, ExchangeChannels{clip, mMasterClip->GetSecondaryContents(*group)});
-        }
-        AddStep(inTransaction, ExchangeGrouping{mMasterClip, mGrouping});
+        mMasterClip->CommitChannelGrouping(mGrouping, mMasterClip->GetChildClips(/*inInUseOnly=*/true), inTransaction);
     }
 };
+
+void MasterClip::CommitChannelGrouping(const ClipChannelGrouping& inGrouping,
+                                       const std::vector<IClipRef>& inPlacedClips, const ITransactionRef& inTransaction)
+{
+    for (const IClipRef& placedClip : inPlacedClips) {
+        const AudioClipRef clip(placedClip);
+        const ClipChannelGroup* const group =
+            clip ? inGrouping.Find(clip->GetSecondaryIndex(), clip->GetSecondaryContentCount()) : nullptr;
+        if (group) AddStep(inTransaction, ExchangeChannels{clip, GetSecondaryContents(*group)});
+    }
+    AddStep(inTransaction, ExchangeGrouping{this, inGrouping});
+}
 
 IActionRef MasterClip::CreateSetNameAction(const UTF16String& inName)
 {
@@ -96,12 +102,7 @@ IActionRef MasterClip::CreateSetAudioClipChannelGroupsAction(const ClipChannelGr
     ClipChannelGrouping grouping{inPreset ? inPreset->GetChannelGroups() : inGroups, inDefaultMappingID,
                                  inPreset ? inPreset->GetID() : Guid()};
     RemoveUnmappedChannels(grouping.mGroups, GetSourceChannelMappings());
-    return CreateSetChannelGroupingAction(std::move(grouping));
-}
-
-IActionRef MasterClip::CreateSetChannelGroupingAction(ClipChannelGrouping inGrouping)
-{
-    return CreateAction(SetAudioClipChannelGroupsAction{this, std::move(inGrouping)});
+    return CreateAction(SetAudioClipChannelGroupsAction{this, std::move(grouping)});
 }
 
 // One action of all the clips; empty when there are none.
