@@ -451,13 +451,8 @@ void MasterClip::FollowMedia(const std::vector<IMediaRef>& inMedia, const TimeDi
     const TrimPoints videoPoints = getTrimPoints(kMediaType_Video), audioPoints = getTrimPoints(kMediaType_Audio);
     const std::vector<ClipRef> placedClips = GetPlacedClips();
     const std::vector<IClipRef> formerClips = GetClips(kMediaType_Any);
-    const TickTime formerDuration = GetLongest(kMediaType_Any, &IClip::GetContentDuration);
-    bool wasStill = false;
-    TickTime formerStart;
-    for (const IClipRef& clip : formerClips) {
-        wasStill |= IsStill(clip->GetContent());
-        if (const IMediaContentRef content(clip->GetContent()); content) formerStart = content->GetSourceStart();
-    }
+    const bool wasStill =
+        std::ranges::any_of(formerClips, [](const IClipRef& inClip) { return IsStill(inClip->GetContent()); });
 
     const ClipsForMedia update(formerClips, inMedia, inVideoFrameRate, inAudioFrameRate);
     TickTime start;
@@ -469,15 +464,23 @@ void MasterClip::FollowMedia(const std::vector<IMediaRef>& inMedia, const TimeDi
         DescribeTimecode(loggingInfo, media, inMedia[0], inVideoFrameRate, inTimeDisplay);
     }
 
-    const bool coversFormer = formerStart > start && formerStart + formerDuration <= start + update.mLongest;
-    const bool isAligned = inAlignByTimecode && coversFormer;
+    const auto coversPlayed = [&](const ClipRef& inClip) {
+        const IContentRef content = inClip->GetContent();
+        const TickTime formerStart = IMediaContentRef(content)->GetSourceStart();
+        const auto getTimecode = [&](const TickTime& inTime) { // of the nearest picture that there was
+            return formerStart + std::clamp(inTime, kTime_Zero, IContentPrivateRef(content)->GetKnownDuration());
+        };
+        const auto [playedStart, playedEnd] = inClip->GetPlayedContent();
+        return start <= getTimecode(playedStart) && getTimecode(playedEnd) <= start + update.mLongest;
+    };
     const auto getShift = [&](const ClipRef& inClip, const IMediaRef& inNewMedia, const TickTime& inNewStart) {
         const TickTime playedStart = inClip->GetRange().mStart;
         if (wasStill && !update.mIsStill) return playedStart == kTime_Invalid ? kTime_Zero : -playedStart;
         if (update.mIsStill && !wasStill) return GetStillShift(inClip->GetFrameRate());
         const IMediaRef media = GetPlayedMedia(inClip->GetContent());
         const TickTime shiftInFile = GetStartInFile(inClip->GetContent()) - inNewStart;
-        if (isAligned && media) return media->GetStart() - inNewMedia->GetStart() + shiftInFile;
+        if (inAlignByTimecode && media && coversPlayed(inClip))
+            return media->GetStart() - inNewMedia->GetStart() + shiftInFile;
         return PlaysSameFile(media, inNewMedia) ? shiftInFile : kTime_Zero;
     };
     const TransactionRef steps = Transaction::Create();

@@ -104,6 +104,27 @@ TEST_F(MasterClipUpdateTest, PlacedClipsShowTheSameStretch)
     EXPECT_EQ(GetPlayedRange(clip), std::pair(0.0, 5.0));
 }
 
+TEST_F(MasterClipUpdateTest, EachPlacedClipKeepsItsTimecodesIfATrimmedCopyHasThem)
+{
+    const auto tape = MakeFile(100, {}), copy = MakeFile(40, {});
+    tape->mStart = Seconds(1000);
+    copy->mStart = Seconds(1010);
+    const MasterClipRef masterClip = Import(tape);
+    const std::pair<ClipRange, std::pair<double, double>> cases[] = {
+        {{Seconds(10), Seconds(50), false}, {0, 40}},
+        {{Seconds(20), Seconds(30), true}, {10, 20}},
+        {{Seconds(9), Seconds(30), false}, {9, 30}}, // the copy begins too late for it
+        {{Seconds(20), Seconds(51), false}, {20, 51}},
+        {{}, {-1, -1}}};
+    std::vector<ClipRef> clips;
+    for (const auto& [range, expected] : cases) {
+        clips.push_back(Place<Clip>(masterClip->CreateVideoChildClip(0)));
+        clips.back()->SetRange(range);
+    }
+    Update(masterClip, copy, /*inAlignByTimecode=*/true);
+    for (std::size_t i = 0; i < clips.size(); ++i) EXPECT_EQ(GetPlayedRange(clips[i]), cases[i].second) << i;
+}
+
 TEST_F(MasterClipUpdateTest, TrimPointsBeyondTheNewEndAreForgotten)
 {
     const struct {
