@@ -19,6 +19,7 @@
 #include <Sonarium/SonariumFactory.h>
 #include <UlvoFoundation/CriticalSection.h>
 #include <UlvoMessaging/Station.h>
+#include <Zephyrbase/Control.h>
 #include <algorithm>
 #include <cmath>
 
@@ -95,6 +96,10 @@ void AudioClip::AccumulateHash(AudioHashAccumulator& ioHash, bool inForce)
     if (IsRemapped()) {
         const std::string curve = GetTimeRemapping()->GetSpeedParam()->AsUTF8String();
         own.AddData(curve.data(), curve.size());
+        // A curve that begins before its content once played something else, and there are files of that.
+        ZB::ParamValue<double> start;
+        ZB::IControlRef(GetTimeRemapping()->GetSpeedParam())->GetLowerBound(start);
+        if (start.GetValue() < 0) own.AddValue(start.GetValue());
     }
     const PlayedContents contents = GetPlayedContents();
     for (const PlayedContent& played : contents)

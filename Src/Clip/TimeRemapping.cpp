@@ -159,10 +159,15 @@ try {
                 ioStorage.mKeyframes.insert(MakeKeyframe(time, time));
         });
 
-    // A subclip that was linked to more of its tape plays what lies behind its end.
+    // A subclip that was linked to more of its tape plays what lies behind its end, and the curve of a clip that has gone
+    // to a trimmed copy begins before that.
     const auto storage = mSpeedParam->Read();
-    double end = inContentDuration.ToSeconds();
-    for (const TimeKeyframe& keyframe : storage->mKeyframes) end = std::max(end, keyframe.mValue);
+    double start = 0, end = inContentDuration.ToSeconds();
+    for (const TimeKeyframe& keyframe : storage->mKeyframes) {
+        start = std::min(start, keyframe.mValue);
+        end = std::max(end, keyframe.mValue);
+    }
+    if (storage->mBounds.mLowerBound != start) mSpeedParam->SetLowerBound(ZB::ParamValue<double>(start));
     if (storage->mBounds.mUpperBound != end) SetEndOfContent(end);
 } catch (const std::bad_alloc&) {
     // No edit fails for this, nor its way back: the next change or load makes up for it.

@@ -39,7 +39,8 @@ public:
     ITimeRemappingRef Clone() const override;
 
     /// The upkeep of the curve, which no lock stops and nobody hears of. It moves with the pictures that it plays, in time
-    /// and in value, and reaches the end of what its clip plays now. One that does nothing yet ends there.
+    /// and in value, and reaches the end of what its clip plays now. One that does nothing yet ends there. Its bounds are
+    /// those of the content, or of its keyframes where they lie beyond.
     void FollowPictures(const TickTime& inShift);
     void FollowEndOfContent(const TickTime& inContentDuration);
 

@@ -358,7 +358,14 @@ TEST_F(ClipFollowingTest, EveryOtherSoundHasAnotherHash)
                 clip->CreateAssignSecondaryContentAction(masterClip->GetContent(kMediaType_Audio, 1), 0, 0));
         },
         [&] { mProject.Execute(stream->CreateOverrideFrameRateAction(true, FrameRate(50000.0))); },
-        [&] { clip->SetNativeInPoint(Seconds(1)); }, [&] { clip->OffsetTrimPoints(Seconds(1)); }};
+        [&] { clip->SetNativeInPoint(Seconds(1)); },
+        [&] { clip->OffsetTrimPoints(Seconds(1)); },
+        [&] { // at half speed from before its content on
+            const IComponentParamPrivateRef curve(clip->GetTimeRemapping()->GetSpeedParam());
+            for (const double time : {-2, 2})
+                curve->AddKeyframe(ZB::Keyframe<double>(Seconds(time), time / 2), /*inNotify=*/false);
+        },
+        [&] { clip->FollowContent(); }};
     for (const auto& change : changes) {
         const Ulvo::HashValue before = GetHash(clip);
         change();

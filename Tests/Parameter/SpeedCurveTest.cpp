@@ -120,6 +120,7 @@ TEST_F(SpeedCurveTest, ANewClipRangeShowsTheSameContent)
                  {{}, doubled, 1, 2, 0.5, 1, -1},
                  {doubled, {{0, 0}, {8, 4}}, 1, 2, 4, 5, 2},
                  {{}, doubled, 6, 2, 4, 2, 0},
+                 {{{-2, -2}, {2, 6}}, {{-2, -2}, {6, 6}}, 0.5, 1, 3, 2, 0}, // in a trimmed copy
                  {{{0, 0}, {2, 2}, {3, 1}}, {}, 1, 2, 1, 2, 0}};
     for (const auto& entry : cases) {
         SCOPED_TRACE(&entry - cases);

@@ -108,13 +108,13 @@ TEST_F(MovedPicturesTest, AClipShowsTheSamePicturesWhateverComesBehindIt)
         {"more of the tape", [&](auto& inClip, auto&) { Link(inClip, MakeFilm(960, 300)); }},
         {"the same file", [&](auto& inClip, auto&) { Link(inClip, MakeFilm(1000, 100)); }},
         {"the whole file", [&](auto& inClip, auto&) { MakeWhole(inClip); }},
-        {"a trimmed copy",
+        {"a trimmed copy, which begins within the slow part of the curve",
          [&](auto& inClip, auto& inItem) {
              TickTime start, end;
              if (!inClip->GetContentBoundaries(start, end)) start = kTime_Zero;
              const IMasterClipRef copy =
-                 mTape->CreateRangeCopy(Seconds(20), Seconds(60), /*inTakeVideo=*/true, /*inTakeAudio=*/false);
-             inItem->SwitchMasterClip(copy, start - Seconds(20), {}, /*inSetOriginalDuration=*/false, {});
+                 mTape->CreateRangeCopy(Seconds(22), Seconds(60), /*inTakeVideo=*/true, /*inTakeAudio=*/false);
+             inItem->SwitchMasterClip(copy, start - Seconds(22), {}, /*inSetOriginalDuration=*/false, {});
          }},
     };
     for (const Play play : kPlays) {
@@ -219,7 +219,7 @@ TEST_F(MovedPicturesTest, MarkersOfAReplacedClipFollowTheOneThatHasThem)
 
 TEST_F(MovedPicturesTest, AClipThatLacksMemoryForAnotherMasterClipStaysAsItIs)
 {
-    const IMasterClipRef copy = mTape->CreateRangeCopy(Seconds(20), Seconds(60), /*inTakeVideo=*/true, false);
+    const IMasterClipRef copy = mTape->CreateRangeCopy(Seconds(22), Seconds(60), /*inTakeVideo=*/true, false);
     const ClipTrackItemRef item = Add(mTape, Play::kAlongCurve);
     const std::string before = Describe(item);
     for (std::size_t number = 0;; ++number) {
@@ -227,14 +227,14 @@ TEST_F(MovedPicturesTest, AClipThatLacksMemoryForAnotherMasterClipStaysAsItIs)
         bool hasFailed = false;
         {
             const FailingAllocation failure(number, Shortage::kOnce);
-            result = item->SwitchMasterClip(copy, Seconds(-20), {}, /*inSetOriginalDuration=*/false, {});
+            result = item->SwitchMasterClip(copy, Seconds(-22), {}, /*inSetOriginalDuration=*/false, {});
             hasFailed = failure.HasFailed();
         }
         EXPECT_EQ(Describe(item), before) << number;
         const bool isDone = item->GetChildClip()->GetMasterClip() == copy;
         EXPECT_TRUE(isDone || !ResultSucceeded(result)) << number;
         if (isDone && !hasFailed) break;
-        if (isDone) item->SwitchMasterClip(mTape, Seconds(20), {}, /*inSetOriginalDuration=*/false, {});
+        if (isDone) item->SwitchMasterClip(mTape, Seconds(22), {}, /*inSetOriginalDuration=*/false, {});
     }
 }
 

@@ -83,6 +83,7 @@ template <class T> void KeyframeStorage<T>::FollowPictures(const TickTime& inOff
         for (K keyframe : mKeyframes.Copy(-kLastTick, kLastTick)) {
             keyframe.mValue = (TickTime(keyframe.mValue) + inOffset).ToSeconds(); // exact, however often it moves
             mKeyframes.Replace(keyframe);
+            mBounds.mLowerBound = std::min(mBounds.mLowerBound, keyframe.mValue); // of a content that begins later
         }
     }
 }

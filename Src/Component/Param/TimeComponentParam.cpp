@@ -119,6 +119,16 @@ TickTime GetEndOfKeyframes(const std::vector<TimeKeyframe>& inKeyframes)
     return inKeyframes.empty() ? kTime_Zero : std::max(inKeyframes.back().mPosition, kTime_Zero);
 }
 
+/// Has the times and the values count from another moment.
+std::vector<TimeKeyframe> CountFrom(const TickTime& inOrigin, std::vector<TimeKeyframe> inKeyframes)
+{
+    for (TimeKeyframe& keyframe : inKeyframes) {
+        keyframe.mPosition -= inOrigin;
+        keyframe.mValue -= inOrigin.ToSeconds();
+    }
+    return inKeyframes;
+}
+
 /// The content that is played between two times, in whichever direction.
 TickTime TimeToDistance(const std::vector<TimeKeyframe>& inKeyframes, const TickTime& inStartTime,
                         const TickTime& inEndTime)
@@ -247,14 +257,18 @@ TickTime TimeComponentParam::CalculateCurrentDuration(const TickTime& inDistance
 void TimeComponentParam::CalculateNewClipRange(const ZB::KeyframeVectorBase& inKeyframes, const TickTime& inStart,
                                                TickTime& ioEnd, TickTime& ioInPoint, TickTime& outDifference) const
 {
-    const std::vector<K>& newKeyframes = GetKeyframesOf(inKeyframes);
-    const std::vector<K> oldKeyframes = Read()->mKeyframes.Copy(kTime_Min, kTime_Max);
-    const TickTime skipped = TimeToDistance(oldKeyframes, kTime_Zero, ioInPoint);
-    const TickTime shown = TimeToDistance(oldKeyframes, ioInPoint, ioInPoint + (ioEnd - inStart));
+    // What a curve shows at time zero depends on the keyframes before it, so the way is counted from its beginning.
+    const std::vector<K> present = Read()->mKeyframes.Copy(kTime_Min, kTime_Max);
+    const TickTime beginning = present.empty() ? kTime_Zero : std::min(present[0].mPosition, kTime_Zero);
+    const std::vector<K> oldKeyframes = CountFrom(beginning, present);
+    const std::vector<K> newKeyframes = CountFrom(beginning, GetKeyframesOf(inKeyframes));
+    const TickTime inPoint = ioInPoint - beginning;
+    const TickTime skipped = TimeToDistance(oldKeyframes, kTime_Zero, inPoint);
+    const TickTime shown = TimeToDistance(oldKeyframes, inPoint, inPoint + (ioEnd - inStart));
 
     const TickTime newTrimmedDuration = DistanceToTime(newKeyframes, skipped, shown);
     QELCORE_ASSERT(newTrimmedDuration > qelmediatypes::kTime_Zero, "The clip would have no duration.");
-    ioInPoint = DistanceToTime(newKeyframes, kTime_Zero, skipped);
+    ioInPoint = beginning + DistanceToTime(newKeyframes, kTime_Zero, skipped);
     ioEnd = inStart + newTrimmedDuration;
     outDifference = newTrimmedDuration - shown;
 }
