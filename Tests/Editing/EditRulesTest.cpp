@@ -1,4 +1,6 @@
 #include "TestEditing.h"
+#include <CV/Clip/ITimeRemapping.h>
+#include <CV/Component/IComponentParam.h>
 #include <CV/Sequence/SequenceFactory.h>
 #include <Sequence/Action/SequenceActions.h>
 #include <Sequence/Track/VideoClipTrackItem.h>
@@ -334,6 +336,54 @@ TEST_F(EditRules, UndoOfAnAdditionGivesTheClipsTheirRatesAndPointsBack)
     timeline.GetExecutor()->Undo();
     EXPECT_EQ(clip->GetFrameRate(), qelmediatypes::kFrameRate_Video30);
     TimelineLayout::CheckItems(ITrackItemGroupRef(selection), "V0: 0-0.5(0-0.5)");
+}
+
+/// What the clip of a track plays at that time, in content time.
+TickTime FindPlayed(const Timeline& inTimeline, std::string_view inTrack, double inTime)
+{
+    const IClipTrackItemRef item(inTimeline.GetClip(inTrack, inTime));
+    return item->GetChildClip()->GetClip()->GetTimeTransform()->TransformTime(
+        TickTime(inTime) - ITrackItemRef(item)->GetStart(), /*inFirstOnly=*/true);
+}
+
+TEST_F(EditRules, AMoveOntoTheFramesKeepsWhatEachMomentPlays)
+{
+    const std::vector<std::pair<const char*, std::function<IActionRef(const IClipTrackItemRef&)>>> cases{
+        {"double speed", [](const auto& inItem) { return inItem->CreateSetPlaybackSpeedAction(2.0); }},
+        {"backwards",
+         [](const auto& inItem) { return inItem->GetChildClip()->GetClip()->CreateSetPlayBackwardsAction(true); }},
+        {"along a curve", [](const auto& inItem) {
+             const ITimeRemappingRef curve = inItem->GetChildClip()->GetClip()->GetTimeRemapping();
+             return IComponentParamEditorRef(curve->GetSpeedParam())
+                 ->CreateAddKeyframeAction(ZB::Keyframe<double>(TickTime(30.0), 10.0));
+         }}};
+    for (const auto& [name, change] : cases) {
+        SCOPED_TRACE(name);
+        Timeline timeline("V0: 1-3(10+1f-12+1f) | A0: 1.01-3.02");
+        for (const char* const track : {"V0", "A0"})
+            timeline.Prepare(change(IClipTrackItemRef(timeline.GetClip(track, 2))));
+        const TickTime seen = FindPlayed(timeline, "V0", 2), heard = FindPlayed(timeline, "A0", 2);
+        timeline.CheckEdit(timeline.Move(timeline.Take({2}), 1), [&] {
+            timeline.CheckTracks("V0: 2-4 | A0: 2-4+1f");
+            EXPECT_EQ(FindPlayed(timeline, "V0", 3), seen);
+            EXPECT_EQ(FindPlayed(timeline, "A0", 3), heard);
+        });
+    }
+}
+
+TEST_F(EditRules, MatchedSoundKeepsItsOffsetWhenItIsPlaced)
+{
+    const IMasterClipRef film = SequenceTestUtils::CreateTestAVMasterClip(TickTime(10.0));
+    for (const char* const offset : {"300smp", "900smp", "-300smp", "-900smp"}) {
+        SCOPED_TRACE(offset);
+        Timeline timeline("");
+        const ITrackItemSelectionRef pair = TrackItemSelectionFactory::CreateSelection(
+            film->CreateVideoChildClip(0), film->CreateAudioChildClip(0, qelmediatypes::kFrameRate_Audio48000), {},
+            ParseTime(offset), qelmediatypes::kFrameRate_Video30);
+        timeline.CheckEdit(timeline.Overwrite(pair, 1), [&] {
+            EXPECT_EQ(FindPlayed(timeline, "V0", 3) - FindPlayed(timeline, "A0", 3), ParseTime(offset));
+        });
+    }
 }
 
 TEST_F(EditRules, AVideoClipWithoutLengthOnTheFramesIsLeftOut)

@@ -472,8 +472,13 @@ TEST_F(EditTable, ItemsGoOntoTheFramesOfTheSequence)
 {
     Check({
         {"A0: 0.01-1.01(10.01-11.01)", EDIT(t.Move(t.Take({0.5}, "A0"), 1)), "A0: 1-2(10-11)"},
-        // Its edges round apart and its points round together.
-        {"A0: 0.01-1.02(10.02-11.03)", EDIT(t.Move(t.Take({0.5}, "A0"), 1)), "A0: 1-2+1f(10+1f-11+2f)"},
+        // Its edges round apart, and its points go along.
+        {"A0: 0.01-1.02(10.02-11.03)", EDIT(t.Move(t.Take({0.5}, "A0"), 1)), "A0: 1-2+1f(10.01-11.01+1f)"},
+        {"V0: 0-1 | A0: 0-1(10+900smp-11+900smp)", EDIT(t.Move(t.Take({0}), 1)),
+         "V0: 1-2 | A0: 1-2(10+900smp-11+900smp)"},
+        // Sound that has nothing before it stays between the frames, and so does the edge beside it.
+        {"V0: 0-1 1-2 | A0: 0-1.01 1.01-2(0-0.99)", EDIT(t.Move(t.Take({0, 1.5}), 1)),
+         "V0: 1-2 2-3 | A0: 1-2.01 2.01-3(0-0.99)"},
         {"A0: 0.001-0.01", EDIT(t.Move(t.Take({0.005}, "A0"), 1)), "A0: 1.001-1.01(10-10.009)"},
         // The clip gets shorter than its transition, which must not keep the move from reaching zero.
         {"A0: 1-1.51 Out1-1.51", EDIT(t.Move(t.Take({1}, "A0"), -5)), "A0: 0-0.5 Out0-0.5"},

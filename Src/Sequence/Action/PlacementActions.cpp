@@ -19,32 +19,30 @@ namespace CV {
 
 namespace {
 
-void AlignClipPoints(const IClipRef& inClip, const TickTime& inOldDuration, const TickTime& inDuration,
-                     const FrameRate& inGrid, const ITransactionRef& inTransaction)
-{
-    // Rounded one by one, the points could end up a frame further apart than the item's edges.
-    const bool fitsItem = AlignToNearestFrame(inClip->GetDuration() - inOldDuration, inGrid) == kTime_Zero;
-    const TickTime inPoint = AlignToNearestFrame(inClip->GetInPoint(), inGrid);
-    const TickTime outPoint = fitsItem ? inPoint + inDuration : AlignToNearestFrame(inClip->GetOutPoint(), inGrid);
-    if (!inClip->IsInPointSet() || inPoint != inClip->GetInPoint())
-        inClip->CreateSetInPointAction(inPoint)->Commit(inTransaction);
-    if (!inClip->IsOutPointSet() || outPoint != inClip->GetOutPoint())
-        inClip->CreateSetOutPointAction(outPoint)->Commit(inTransaction);
-}
-
 bool HasLengthOn(const FrameRate& inGrid, const TrackItem& inItem)
 {
     return AlignToNearestFrame(inItem.GetEnd(), inGrid) > AlignToNearestFrame(inItem.GetStart(), inGrid);
 }
 
-/// Puts the edges of items onto the nearest frames. A clip that would keep no length stays as it is, and so do the
-/// edges of its track that are as near to its frame: they would run into it.
+/// Sound that has nothing before its in point could not start earlier and keep its sync.
+bool IsHeldByItsMedia(const FrameRate& inGrid, const ClipTrackItem& inItem)
+{
+    if (inItem.GetMediaType() != kMediaType_Audio) return false;
+    const TickTime advance = inItem.GetStart() - AlignToNearestFrame(inItem.GetStart(), inGrid);
+    const TickTime inPoint = inItem.GetClip()->GetInPoint();
+    return inPoint >= kTime_Zero && inPoint < advance;
+}
+
+/// Puts the edges of items onto the nearest frames. A clip that would keep no length stays as it is, and sound that
+/// would lose its sync stays where it starts. So do the edges of the track that are as near to that frame: they would
+/// run into it.
 class EdgeAligner {
 public:
     EdgeAligner(const TrackItemGroup& inItems, const FrameRate& inGrid) : mGrid(inGrid)
     {
         for (const ClipTrackItemRef& clip : GetClipsOf(inItems))
-            if (!HasLengthOn(mGrid, *clip.Get())) mAvoided.insert(GetFrameOnTrack(*clip.Get(), clip->GetStart()));
+            if (!HasLengthOn(mGrid, *clip.Get()) || IsHeldByItsMedia(mGrid, *clip.Get()))
+                mAvoided.insert(GetFrameOnTrack(*clip.Get(), clip->GetStart()));
     }
     const FrameRate& GetGrid() const { return mGrid; }
     TickTime Align(const TrackItem& inItem, const TickTime& inEdge) const
@@ -66,11 +64,8 @@ private:
 void AlignClip(const ClipTrackItemRef& inItem, const EdgeAligner& inAligner, const ITransactionRef& inTransaction)
 {
     if (!HasLengthOn(inAligner.GetGrid(), *inItem.Get())) return;
-    const TickTime oldDuration = inItem->GetDuration();
-    const TickTime start = inAligner.Align(*inItem.Get(), inItem->GetStart());
-    const TickTime end = inAligner.Align(*inItem.Get(), inItem->GetEnd());
-    PlaceItem(inItem, start, end, inTransaction);
-    AlignClipPoints(ClipRef(inItem->GetClip()), oldDuration, end - start, inAligner.GetGrid(), inTransaction);
+    ShiftEdges(inItem, inAligner.Align(*inItem.Get(), inItem->GetStart()),
+               inAligner.Align(*inItem.Get(), inItem->GetEnd()), inTransaction);
 }
 
 struct TransitionPlace {

@@ -77,6 +77,20 @@ TickTime GetCut(const TransitionTrackItem& inTransition)
     return inTransition.GetStart() + inTransition.GetAlignmentInternal();
 }
 
+void ShiftEdges(const ClipTrackItemRef& inItem, const TickTime& inStart, const TickTime& inEnd,
+                const ITransactionRef& inTransaction)
+{
+    const IClipRef clip = inItem->GetClip();
+    const TickTime inPoint = clip->GetInPoint() + inStart - inItem->GetStart();
+    const TickTime duration = clip->GetDuration() + (inEnd - inStart) - inItem->GetDuration();
+    PlaceItem(inItem, inStart, inEnd, inTransaction);
+    if (!clip->IsInPointSet() || inPoint != clip->GetInPoint())
+        clip->CreateSetInPointAction(inPoint)->Commit(inTransaction);
+    const TickTime outPoint = clip->GetInPoint() + duration; // the in point stays in the media
+    if (!clip->IsOutPointSet() || outPoint != clip->GetOutPoint())
+        clip->CreateSetOutPointAction(outPoint)->Commit(inTransaction);
+}
+
 void StretchClip(const ClipTrackItemRef& inItem, const TickTime& inStart, const TickTime& inEnd,
                  const ITransactionRef& inTransaction)
 {

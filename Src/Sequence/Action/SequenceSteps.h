@@ -35,6 +35,10 @@ void ShiftItem(const TrackItemRef& inItem, const TickTime& inOffset, const ITran
 void PlaceTransition(const TransitionTrackItemRef& inTransition, const TickTime& inStart, const TickTime& inCut,
                      const TickTime& inEnd, const ITransactionRef& inTransaction);
 TickTime GetCut(const TransitionTrackItem& inTransition);
+/// Moves the edges of a clip by less than a frame, and its points along with them, so that it shows and plays at each
+/// time what it did, unless there is too little before its in point.
+void ShiftEdges(const ClipTrackItemRef& inItem, const TickTime& inStart, const TickTime& inEnd,
+                const ITransactionRef& inTransaction);
 /// Moves the edges of a clip and changes its speed, so that the same media fill the new length.
 void StretchClip(const ClipTrackItemRef& inItem, const TickTime& inStart, const TickTime& inEnd,
                  const ITransactionRef& inTransaction);

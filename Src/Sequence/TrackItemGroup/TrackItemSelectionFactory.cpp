@@ -4,6 +4,7 @@
 #include <CV/Sequence/TrackItemSelectionFactory.h>
 #include <Clip/Clip.h>
 #include <Sequence/Query/EditingItems.h>
+#include <Utils/FrameTimes.h>
 #include <algorithm>
 #include <qelcore/Debug.h>
 
@@ -28,7 +29,7 @@ void RequireVideoOrAudio(const IChildClipRef& inVideoChildClip, const ChildClips
 }
 
 /// Each audio clip gets a track of its own, and is later than the video by its offset. Whatever comes first is not
-/// delayed.
+/// delayed, but for the rest of a frame: video starts on one, and sound between two of them keeps its sync.
 ITrackItemSelectionRef SelectChildClips(const IChildClipRef& inVideo, const ChildClips& inAudio,
                                         const std::vector<TickTime>& inAudioOffsets,
                                         const ISourceFactoryRef& inSourceFactory, const FrameRate& inFrameRate)
@@ -39,11 +40,11 @@ ITrackItemSelectionRef SelectChildClips(const IChildClipRef& inVideo, const Chil
 
     TickTime earliest = inVideo ? kTime_Zero : kTime_Max;
     for (const TickTime& offset : inAudioOffsets) earliest = std::min(earliest, offset);
-    const bool hasVideo =
-        inVideo && builder.AddChildClipItemToSelection(inVideo, {.mPosition = -earliest}) > kTime_Zero;
+    const TickTime origin = inVideo ? SnapTimeOutwardToFrame(-earliest, builder.GetFrameRate()) : -earliest;
+    const bool hasVideo = inVideo && builder.AddChildClipItemToSelection(inVideo, {.mPosition = origin}) > kTime_Zero;
     for (UInt32 index = 0; index < inAudio.size(); ++index) {
         builder.AddChildClipItemToSelection(inAudio[index],
-                                            {.mPosition = inAudioOffsets[index] - earliest, .mTrackIndex = index});
+                                            {.mPosition = origin + inAudioOffsets[index], .mTrackIndex = index});
     }
     if (hasVideo) builder.LinkItems();
     return builder.GetSelection();
