@@ -1,7 +1,9 @@
 #include "TestEditing.h"
 #include <CV/Clip/ITimeRemapping.h>
+#include <CV/Clip/MasterClipFactory.h>
 #include <CV/Component/IComponentParam.h>
 #include <CV/Sequence/SequenceFactory.h>
+#include <Component/TestFilters.h>
 #include <Sequence/Action/SequenceActions.h>
 #include <Sequence/Track/VideoClipTrackItem.h>
 #include <Sequence/Track/VideoTrackGroup.h>
@@ -384,6 +386,26 @@ TEST_F(EditRules, MatchedSoundKeepsItsOffsetWhenItIsPlaced)
             EXPECT_EQ(FindPlayed(timeline, "V0", 3) - FindPlayed(timeline, "A0", 3), ParseTime(offset));
         });
     }
+}
+
+TEST_F(EditRules, ASceneThatIsPlacedClipByClipKeepsItsCutsAndLooks)
+{
+    const Timeline scene("0-0.125 0.125-0.375 0.375-1"); // made at 24 frames
+    const ClipTrackItemRef clip(scene.GetClip("V0", 0.2));
+    scene.Prepare(clip->CreateSetMutedAction(true));
+    scene.Prepare(IComponentChainEditorRef(clip->GetComponentChain())
+                      ->CreateAppendComponentAction(CreateTestVideoEffect("UW.Blur")));
+    Timeline timeline("");
+    const ITrackItemSelectionRef items = TrackItemSelectionFactory::CreateSelection(
+        MasterClipFactory::CreateMasterClip(scene.GetSequence(), {}), qelmediatypes::kFrameRate_Video30, {},
+        /*inDetachFromMasterClip=*/false, TrackItemSelectionMode::kTrackItemSelectionMode_SequenceItems);
+    timeline.CheckEdit(timeline.Overwrite(items, 1), [&] {
+        timeline.CheckTracks("1-1+4f 1+4f-1+11f 1+11f-2");
+        EXPECT_EQ(FindPlayed(timeline, "V0", 1.2), FindPlayed(scene, "V0", 0.2));
+        const ClipTrackItemRef copy(timeline.GetClip("V0", 1.2));
+        EXPECT_TRUE(copy->IsMuted());
+        EXPECT_EQ(copy->GetComponentChain()->GetComponents().size(), clip->GetComponentChain()->GetComponents().size());
+    });
 }
 
 TEST_F(EditRules, AVideoClipWithoutLengthOnTheFramesIsLeftOut)

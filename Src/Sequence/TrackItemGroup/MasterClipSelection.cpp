@@ -190,18 +190,25 @@ private:
         }
         if (end <= start) return;
 
-        for (UInt32 trackIndex = 0; trackIndex < tracks->GetClipTrackCount(); ++trackIndex) {
-            const ClipTrackRef& track = tracks->GetClipTrackList()[trackIndex];
-            for (const ClipTrackItemRef& item : track->GetClipItems(start, end)) {
-                const IChildClipRef childClip = item->GetChildClip()->CreateCopySharingContent();
-                const IClipRef clip = childClip->GetClip();
-                IPropertiesRef(clip)->SetValue(kMasterClipTrackItemSelectionInstanceGuidPropertyKey, inInstance,
-                                               /*inPersistent=*/true);
-                // As the builder will align it: with an in point between frames the item would else start early.
-                const TickTime inPoint = clip->GetInPoint().AlignToFrame(mBuilder.GetFrameRate());
-                Add(childClip, {mPosition + item->GetStart(), inPoint, trackIndex, mPosition + start, mPosition + end});
-            }
-        }
+        for (const ClipTrackRef& track : tracks->GetClipTrackList())
+            for (const ClipTrackItemRef& item : track->GetClipItems(start, end)) AddCopy(item, start, end, inInstance);
+    }
+
+    /// Its edges may lie between two frames until it is added to a sequence: rounded one by one, cuts would gape.
+    void AddCopy(const ClipTrackItemRef& inItem, const TickTime& inStart, const TickTime& inEnd, const Guid& inInstance)
+    {
+        const InertMessagePipe nobodyHears;
+        const ClipTrackItemRef copy(inItem->Clone());
+        copy->SetHeadTransition({});
+        copy->SetTailTransition({});
+        const ClipRef clip(copy->GetClip());
+        clip->SetValue(kMasterClipTrackItemSelectionInstanceGuidPropertyKey, inInstance, /*inPersistent=*/true);
+        const TickTime start = std::max(inStart, inItem->GetStart()), end = std::min(inEnd, inItem->GetEnd());
+        if (start > inItem->GetStart()) clip->SetInPointInternal(clip->GetInPoint() + (start - inItem->GetStart()));
+        if (end < inItem->GetEnd()) clip->SetOutPointInternal(clip->GetOutPoint() - (inItem->GetEnd() - end));
+        copy->SetSpan(mPosition + start, mPosition + end);
+        mBuilder.AddItem(copy);
+        mEnd = std::max(mEnd, copy->GetEnd());
     }
 
     SelectionBuilder& mBuilder;

@@ -31,17 +31,8 @@ TickTime SelectionBuilder::AddChildClipItemToSelection(const IChildClipRef& inCh
     const ClipRef clip(inChildClip->GetClip());
     if (!item || clip->GetDuration() == kTime_Zero || !AlignPoints(*clip.Get(), mFrameRate)) return kTime_Zero;
 
-    TickTime start = std::max(inPlacement.mPosition + clip->GetInPoint() - inPlacement.mSourceOffset, kTime_Zero);
-    TickTime end = start + clip->GetDuration();
-    const TickTime cutAtHead = std::max(inPlacement.mRangeStart - start, kTime_Zero); // kTime_Invalid is below zero
-    const TickTime cutAtTail = std::max(end - inPlacement.mRangeEnd, kTime_Zero);
-    if (cutAtHead > kTime_Zero || cutAtTail > kTime_Zero) {
-        start += cutAtHead;
-        end -= cutAtTail;
-        if ((end - start).AlignToFrame(mFrameRate) <= kTime_Zero) return kTime_Zero;
-        clip->SetInPointInternal(clip->GetInPoint() + cutAtHead);
-        clip->SetOutPointInternal(clip->GetOutPoint() - cutAtTail);
-    }
+    const TickTime start = std::max(inPlacement.mPosition + clip->GetInPoint() - inPlacement.mSourceOffset, kTime_Zero);
+    const TickTime end = start + clip->GetDuration();
     item->SetSpan(start, end);
     AddItem(item);
     return end;

@@ -9,13 +9,11 @@ namespace CV {
 /// Fills a selection with new items, source by source. They are in no sequence yet, so it changes them directly.
 class SelectionBuilder {
 public:
-    /// Where a child clip goes. mSourceOffset, a clip time, lands at mPosition; what lies outside the range is cut off.
+    /// Where a child clip goes. mSourceOffset, a clip time, lands at mPosition.
     struct Placement {
         TickTime mPosition = kTime_Zero;
         TickTime mSourceOffset = kTime_Zero;
         UInt32 mTrackIndex = 0;
-        TickTime mRangeStart = kTime_Invalid; // kTime_Invalid: no limit
-        TickTime mRangeEnd = kTime_Invalid;   // kTime_Invalid: no limit
     };
 
     SelectionBuilder(const FrameRate& inFrameRate, const ISourceFactoryRef& inSourceFactory);
