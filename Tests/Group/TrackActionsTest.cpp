@@ -278,6 +278,33 @@ TEST_F(TrackActionsTest, ASequenceThatGetsItsIDTellsItsTransitionsAndEffects)
     EXPECT_FALSE(transition->GetTransitionSequence());
 }
 
+TEST_F(TrackActionsTest, ATrackOrATrackGroupThatJoinsASequenceTellsItsTransitionsAndEffects)
+{
+    for (const bool isWholeGroup : {false, true}) {
+        const TestTimeline source = Make("V0: 0-2 In0-1");
+        const IVideoTransitionTrackItemRef transition(source.GetTransition("V0", 0));
+        const auto blur = MakeObject<TestVideoFilter>("UW.Blur");
+        IExecutorRef(Executor::Create())
+            ->Execute(IComponentChainEditorRef(ClipAt(source, 0)->GetComponentChain())
+                          ->CreateAppendComponentAction(ComponentFactory::CreateVideoFilterComponent(blur)));
+        const TrackGroupRef tracks = TracksOf(source, kMediaType_Video);
+        const ClipTrackRef track = TrackOf(source);
+        TestTimeline timeline = Make("A0: 0-1");
+        if (isWholeGroup) {
+            Impl(source)->RemoveTrackGroup(kMediaType_Video);
+            Impl(timeline)->RemoveTrackGroup(kMediaType_Video);
+            timeline.Execute(timeline->CreateAddTrackGroupAction(tracks));
+        } else {
+            tracks->RemoveClipTrack(0);
+            timeline.Execute(timeline->CreateAppendClipTrackAction(track));
+        }
+        EXPECT_EQ(blur->mSequence, timeline.GetSequence().Get());
+        EXPECT_EQ(transition->GetTransitionSequence(), timeline.GetSequence());
+        timeline.GetExecutor()->Undo();
+        EXPECT_NE(transition->GetTransitionSequence(), timeline.GetSequence());
+    }
+}
+
 TEST_F(TrackActionsTest, TheItemsOfADeletedMasterClipGoFromLockedTracksToo)
 {
     for (const auto& [mediaType, after] :

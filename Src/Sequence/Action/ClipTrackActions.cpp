@@ -146,6 +146,7 @@ void ClipTrackAddItemAction::Commit(const ITransactionRef& inTransaction) const
     }
     const ClipTrackItemRef clipItem(mItem);
     if (!clipItem) {
+        CommitSequenceOf(mClipTrack, mItem, inTransaction);
         AddClipTrackItem(mClipTrack, mItem).Commit(inTransaction);
         return;
     }

@@ -145,28 +145,11 @@ void SequenceSetVideoFrameRateAction::Commit(const ITransactionRef& inTransactio
     SequenceChangedAction{mSequence, allTimes, /*mVideoChanged=*/true, /*mAudioChanged=*/true}.Commit(inTransaction);
 }
 
-// Has the effects and the transitions of the track work for that sequence.
-static void HandSequenceToEffects(const ClipTrack& inTrack, const ISequenceRef& inSequence,
-                                  const ITransactionRef& inTransaction)
-{
-    for (const ClipTrackItemRef& item : inTrack.GetClipItems()) {
-        const IComponentChainPrivateRef chain(item->GetComponentChain());
-        if (chain) chain->CreateSetSequenceAction(inSequence)->Commit(inTransaction);
-    }
-    for (const TransitionTrackItemRef& item : inTrack.GetTransitionItems()) {
-        const IVideoTransitionTrackItemRef transition(item);
-        if (transition) transition->CreateSetTransitionSequenceAction(inSequence)->Commit(inTransaction);
-    }
-}
-
 void SetSequenceIDAction::Commit(const ITransactionRef& inTransaction) const
 {
     SetValueAction<&Sequence::GetSequenceID, &Sequence::SetSequenceID>(mSequence, mSequenceID).Commit(inTransaction);
-    const TrackGroupRef videoTracks(mSequence->GetTrackGroup(kMediaType_Video));
-    if (!videoTracks) return;
-    for (const ClipTrackRef& track : videoTracks->GetClipTrackList()) {
-        HandSequenceToEffects(*track.Get(), mSequence, inTransaction);
-    }
+    for (const auto& [mediaType, trackGroup] : mSequence->GetTrackGroups())
+        for (const ClipTrackRef& track : trackGroup->GetClipTrackList()) CommitSequenceOf(track, inTransaction);
 }
 
 void DeleteChildClipsAction::Commit(const ITransactionRef& inTransaction) const

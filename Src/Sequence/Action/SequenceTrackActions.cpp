@@ -1,5 +1,6 @@
 #include "SequenceSteps.h"
 #include <Sequence/Nesting.h>
+#include <Sequence/Track/ItemFormat.h>
 #include <set>
 
 namespace CV {
@@ -48,6 +49,7 @@ void SequenceAddTrackGroupAction::Commit(const ITransactionRef& inTransaction) c
     }
     RequireNoCircle(*mSequence.Get(), mTrackGroup);
     AddStep(inTransaction, AddTrackGroup{mSequence, mTrackGroup});
+    for (const ClipTrackRef& track : mTrackGroup->GetClipTrackList()) CommitSequenceOf(track, inTransaction);
     mTrackGroup->CreateSetInUseAction(mSequence->IsInUse())->Commit(inTransaction);
 }
 

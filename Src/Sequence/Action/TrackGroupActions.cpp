@@ -4,6 +4,7 @@
 #include <Sequence/Action/ClipTrackActions.h>
 #include <Sequence/Action/TrackActions.h>
 #include <Sequence/Nesting.h>
+#include <Sequence/Track/ItemFormat.h>
 #include <algorithm>
 
 namespace CV {
@@ -54,6 +55,7 @@ void JoinGroup(const InsertClipTrack& inStep, const ITransactionRef& inTransacti
     CommitTrackEdit(*inStep.mTrackGroup.Get(), inTransaction, [&] {
         inStep.mClipTrack->CreateSetIDAction(inStep.mTrackGroup->GetNextTrackID())->Commit(inTransaction);
         AddStep(inTransaction, inStep);
+        CommitSequenceOf(inStep.mClipTrack, inTransaction);
         inStep.mClipTrack->CreateSetInUseAction(inStep.mTrackGroup->IsInUse())->Commit(inTransaction);
         if (const Sequence* const sequence = inStep.mTrackGroup->GetSequence())
             AcceptPlacesOn(*inStep.mClipTrack.Get(), *sequence);

@@ -1,5 +1,4 @@
 #include "SequenceSteps.h"
-#include <CV/Sequence/IVideoTransitionTrackItem.h>
 #include <Sequence/Action/ClipTrackActions.h>
 #include <Sequence/Action/TrackItemActions.h>
 #include <algorithm>
@@ -24,8 +23,6 @@ void SequenceAddTransitionAction::Commit(const ITransactionRef& inTransaction) c
                                         end, alignment);
     if (start >= end) return;
 
-    if (const IVideoTransitionTrackItemRef video{mTransition.Get()})
-        video->CreateSetTransitionSequenceAction(mSequence)->Commit(inTransaction);
     PlaceTransition(mTransition, start, start + alignment, end, inTransaction);
     if (mTransition->GetTrackIndex() != owner->GetTrackIndex())
         TrackItemSetTrackIndexAction(mTransition, owner->GetTrackIndex()).Commit(inTransaction);

@@ -1,10 +1,12 @@
 #include <CV/Audio/IAudioTrack.h>
+#include <CV/Sequence/IVideoTransitionTrackItem.h>
 #include <Component/ComponentChain.h>
 #include <Core/Action.h>
 #include <Sequence/Audio/AudioClipTrackItem.h>
 #include <Sequence/Sequence.h>
 #include <Sequence/Track/ItemFormat.h>
 #include <Sequence/Track/TrackGroup.h>
+#include <Sequence/Track/TransitionTrackItem.h>
 #include <Sequence/Track/VideoClipTrack.h>
 
 namespace CV {
@@ -28,13 +30,21 @@ static void CommitVideoFormat(const VideoClipTrackRef& inTrack, const VideoClipT
         SetFormatAction(inItem, format).Commit(inTransaction);
 }
 
-void CommitSequenceOf(const ClipTrackRef& inTrack, const ClipTrackItemRef& inItem, const ITransactionRef& inTransaction)
+void CommitSequenceOf(const ClipTrackRef& inTrack, const TrackItemRef& inItem, const ITransactionRef& inTransaction)
 {
     if (inItem->GetMediaType() != kMediaType_Video) return;
-    if (const ISequenceRef sequence = FindSequenceOf(inTrack))
-        IComponentChainPrivateRef(inItem->GetComponentChain())
-            ->CreateSetSequenceAction(sequence)
-            ->Commit(inTransaction);
+    const ISequenceRef sequence = FindSequenceOf(inTrack);
+    if (!sequence) return;
+    if (const ClipTrackItemRef clip{inItem})
+        IComponentChainPrivateRef(clip->GetComponentChain())->CreateSetSequenceAction(sequence)->Commit(inTransaction);
+    else IVideoTransitionTrackItemRef(inItem)->CreateSetTransitionSequenceAction(sequence)->Commit(inTransaction);
+}
+
+void CommitSequenceOf(const ClipTrackRef& inTrack, const ITransactionRef& inTransaction)
+{
+    for (const ClipTrackItemRef& clip : inTrack->GetClipItems()) CommitSequenceOf(inTrack, clip, inTransaction);
+    for (const TransitionTrackItemRef& transition : inTrack->GetTransitionItems())
+        CommitSequenceOf(inTrack, transition, inTransaction);
 }
 
 void CommitFormatOf(const ClipTrackRef& inTrack, const ClipTrackItemRef& inItem, const ITransactionRef& inTransaction)

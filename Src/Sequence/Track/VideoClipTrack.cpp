@@ -22,14 +22,14 @@ void VideoClipTrack::RemapItems(const TrackItemGroupRef& inItems, const ISequenc
 {
     ClipTrack::RemapItems(inItems, inSequence);
     SetSequenceOfEffects(inSequence);
-    for (const TransitionTrackItemRef& item : GetTransitionItems())
-        VideoTransitionTrackItemRef(item)->SetTransitionSequenceInternal(inSequence);
 }
 
 void VideoClipTrack::SetSequenceOfEffects(const ISequenceRef& inSequence)
 {
     for (const ClipTrackItemRef& item : GetClipItems())
         if (const IComponentChainPrivateRef chain(item->GetComponentChain()); chain) chain->SetSequence(inSequence);
+    for (const TransitionTrackItemRef& item : GetTransitionItems())
+        VideoTransitionTrackItemRef(item)->SetTransitionSequenceInternal(inSequence);
 }
 
 // Makes no list of the items, so that a step that changes the format can't fail half-way.
