@@ -54,7 +54,10 @@ Shots FindSounds(const SN::IAudioGeneratorRef& inGraph, const TickTime& inTime)
     } else if (const auto* const clip = SN::GetNode<SN::AudioClipNode>(inGraph)) {
         for (const auto& [content, channels] : clip->mGenerators) play(content, inTime);
     } else if (const auto* const content = SN::GetNode<SN::AudioContentNode>(inGraph)) {
-        const TickTime time = content->mHasBoundaries ? content->mStart + inTime : inTime;
+        // The start counts in the file, which the user may play at another speed than its own.
+        const auto* const stream = SN::GetNode<SN::AudioStreamNode>(content->mGenerator);
+        const TickTime start = stream ? content->mStart / stream->mSpeed : content->mStart;
+        const TickTime time = content->mHasBoundaries ? start + inTime : inTime;
         // A renderer goes on to the AudioStreamNode, and reads its source. These takes have no files.
         if (const IContentRef take(content->mOwner); take) shots.push_back({take->GetName(), time});
         else play(content->mGenerator, time); // a nested sequence

@@ -235,6 +235,16 @@ TEST_F(SmallHost, FindsTheFramesAndTheSoundOfEachMoment)
          },
          {{100, "C110"}},
          {}},
+        {"subclip of a film that the user plays at double rate",
+         [](const ISequenceRef& inScene) {
+             const IMasterClipRef film = Import(u"/C");
+             const IMediaRef media = MasterClipUtils::GetMedia(film);
+             Run(media->GetStream(kMediaType_Video)->CreateOverrideFrameRateAction(true, FrameRate(50)));
+             Run(media->GetStream(kMediaType_Audio)->CreateOverrideFrameRateAction(true, FrameRate(96000)));
+             return Place(inScene, film->CreateRangeCopy(At(100), At(200), true, true), 10, 20, 100), inScene;
+         },
+         {{100, "C110"}},
+         {}},
         {"nested sequence", nest, {{0, "A31"}, {29, "A60"}, {30, "B200"}}, {}},
         {"nested sequence, backwards",
          [&](const ISequenceRef& inScene) { return change(playBackwards)(nest(inScene)); },
