@@ -487,7 +487,7 @@ TEST_F(EditTable, ItemsGoOntoTheFramesOfTheSequence)
         {"A0: 0-1.01 1.01-2 T0.51-1.51", EDIT(t.Move(t.Take({0, 1.5}, "A0"), 3)), "A0: 3-4 4-5 T3.5-4.5"},
         {"V0: 0-1f 1f-1 1-2 T0.5-1.5 | A0: 0.01-1.03",
          EDIT(t.GetSequence()->CreateSetVideoFrameRateAction(qelmediatypes::kFrameRate_VideoPAL)),
-         "V0: 0-1(10-11) 1-2 T0.48-1.48 | A0: 0-1(10-11)"},
+         "V0: 0-1(9+29f-10+29f) 1-2 T0.48-1.48 | A0: 0-1(9.99-10.99)"},
     });
 }
 

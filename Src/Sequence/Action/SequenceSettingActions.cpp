@@ -112,14 +112,8 @@ void AlignTrack(const ClipTrackRef& inTrack, const FrameRate& inFrameRate, const
     removeVanishing(inTrack->GetTransitionItems());
     removeVanishing(inTrack->GetClipItems());
 
-    for (const ClipTrackItemRef& item : inTrack->GetClipItems()) {
-        const TickTime start = align(item->GetStart()), end = align(item->GetEnd());
-        const TickTime growth = end - start - item->GetDuration();
-        PlaceItem(item, start, end, inTransaction);
-        // Otherwise a later cut near its end would make a piece whose out point lies before its in point.
-        const IClipRef clip = item->GetClip();
-        if (growth != kTime_Zero) clip->CreateSetOutPointAction(clip->GetOutPoint() + growth)->Commit(inTransaction);
-    }
+    for (const ClipTrackItemRef& item : inTrack->GetClipItems())
+        ShiftEdges(item, align(item->GetStart()), align(item->GetEnd()), inTransaction);
     for (const TransitionTrackItemRef& transition : inTrack->GetTransitionItems())
         PlaceTransition(transition, align(transition->GetStart()), align(GetCut(*transition.Get())),
                         align(transition->GetEnd()), inTransaction);
