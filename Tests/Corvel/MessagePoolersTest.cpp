@@ -1,39 +1,38 @@
-#include <CV/CV.h>
 #include <Core/MessagePoolers.h>
 #include <Project/TestProject.h>
+#include <algorithm>
+#include <array>
+#include <filesystem>
+#include <fstream>
+#include <iterator>
+#include <regex>
 
 using namespace CV;
 
-template <class... Messages> static std::vector<std::string> FindMessagesWithoutPooler()
+static bool HasPooler(const std::string& inMessageName)
 {
-    std::vector<std::string> names;
-    ((MessagePoolerDatabase::FindPooler(Messages::GetID()) ? void() : names.push_back(typeid(Messages).name())), ...);
-    return names;
+    const std::string name = std::to_string(inMessageName.size()) + inMessageName + "E";
+    return std::ranges::any_of(std::array{"N2CV", "N2CV10Deprecated"}, [&](const char* inNamespace) {
+        return MessagePoolerDatabase::FindPooler(Ulvo::HashMessageTypeNameToMessageID((inNamespace + name).c_str()));
+    });
 }
 
-// Without its pooler, the second message of a type that a node sends in one edit is an assertion.
+// Without its pooler, a message type loses the second message that a node sends in one edit. Only the sources know all types.
 TEST(MessagePoolers, EveryMessageThatIsMergedHasOne)
 {
     const StartedLibrary library;
-    const std::vector<std::string> names = FindMessagesWithoutPooler<
-        AudioTrackAssignedMessage, AudioTrackGroupStructureChangedMessage, ChangeIndexChangedMessage,
-        ChildClipChangedMessage, ChildClipInfoChangedMessage, ClipChangedMessage, ClipInfoChangedMessage,
-        ComponentChainChangedMessage, ComponentChainStructureChangedMessage, ComponentChangedMessage,
-        ComponentParamChangedMessage, ComponentParamsChangedMessage, ContentChangedMessage, ContentInfoChangedMessage,
-        ContentMediaOfflineMessage, ContentMediaOnlineMessage, ContentMetadataChangedMessage,
-        ContentMetadataWriteCompleteMessage, DVDLayoutTreeChangedMessage, DVDMarkerChangedMessage,
-        DVDMarkersChangedMessage, MarkerChangedMessage, MarkersChangedMessage, MasterClipCaptureSettingsChangedMessage,
-        MasterClipClipChangedMessage, MasterClipLoggingInfoChangedMessage, MasterClipNameChangedMessage,
-        MediaChangedMessage, MediaOfflineMessage, MediaOnlineMessage, MediaPropertiesChangedMessage,
-        MediaStreamChangedMessage, ParamChangedMessage, PreviewStatusChangedMessage, ProjectDirtyMessage,
-        ProjectItemClipChangedMessage, ProjectItemRenamedMessage, ProjectItemsClipChangedMessage,
-        ProjectStructureChangedMessage, PropertiesChangedMessage, PropertyChangedMessage, RefreshRTStatusMessage,
-        SegmentsChangedMessage, SequenceChangedMessage, SequenceInfoChangedMessage, SequenceNameChangedMessage,
-        SequenceSourceCompleteMessage, SequenceStructureChangedMessage, TrackChangedMessage, TrackGroupChangedMessage,
-        TrackGroupInfoChangedMessage, TrackGroupStructureChangedMessage, TrackInfoChangedMessage,
-        TrackItemChangedMessage, TrackItemGroupStatusChangedMessage, TrackItemInfoChangedMessage,
-        TrackItemLinkStatusChangedMessage, TrackItemLockChangedMessage, TrackItemMuteChangedMessage,
-        TrackItemsLockChangedMessage, TrackItemsMuteChangedMessage, TrackLockChangedMessage, TrackMuteChangedMessage,
-        TrackSyncLockChangedMessage>();
-    EXPECT_EQ(names, std::vector<std::string>());
+    const std::regex mergedMessage(
+        R"(struct (\w+)\s*:[^{;]*\{\s*using (Pooler|SimpleMessage|RangeMessage|ItemMessage)\b)");
+    int count = 0;
+    for (const char* const folder : {"API/Inc", "Inc", "Src"})
+        for (const auto& entry :
+             std::filesystem::recursive_directory_iterator(CORVEL_TEST_SOURCES / std::filesystem::path(folder))) {
+            if (!entry.is_regular_file()) continue;
+            std::ifstream file(entry.path());
+            const std::string text(std::istreambuf_iterator<char>(file), {});
+            for (std::sregex_iterator found(text.begin(), text.end(), mergedMessage), end; found != end;
+                 ++found, ++count)
+                EXPECT_TRUE(HasPooler((*found)[1])) << (*found)[1] << " is missing in RegisterMessagePoolers.cpp";
+        }
+    EXPECT_GT(count, 50);
 }
