@@ -80,8 +80,7 @@ ITrackItemSelectionRef LongSequence::MakePair(SInt64 inNumber) const
 IActionRef LongSequence::CreateAddAction(const ITrackItemSelectionRef& inItems, const TickTime& inTime,
                                          Placing inPlacing) const
 {
-    return mEditor->CreateAddItemsAction(inItems, inTime, /*inVideoVerticalOffset=*/0, /*inAudioVerticalOffset=*/0,
-                                         inPlacing == Placing::kInsert);
+    return CV::CreateAddItemsAction(mEditor, inItems, inTime, {.mInsert = inPlacing == Placing::kInsert});
 }
 
 ITrackItemRef LongSequence::GetVideoClip(SInt64 inPair) const

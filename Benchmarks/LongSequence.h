@@ -1,7 +1,7 @@
 #pragma once
 #include <CV/Clip/IMasterClip.h>
+#include <CV/Sequence/EditOptions.h>
 #include <CV/Sequence/ISequence.h>
-#include <CV/Sequence/ISequenceEditor.h>
 #include <Project/TestProject.h>
 #include <vector>
 

@@ -33,14 +33,13 @@ template <class Query> void WhileDragging(benchmark::State& ioState, Query inQue
 
 void MoveItems(Drag& ioDrag)
 {
-    ioDrag.mFilm.mEditor->QueryMoveItems(ioDrag.mSelection, kOffset, 0, 0, false, 0, kMediaType_Video, true, nullptr,
-                                         &ioDrag.mFeedback);
+    QueryMoveItems(ioDrag.mFilm.mEditor, ioDrag.mSelection, kOffset, {}, &ioDrag.mFeedback);
 }
 
 void Trim(Drag& ioDrag)
 {
-    ioDrag.mFilm.mEditor->QueryTrimItems(ioDrag.mSelection, kSequenceTrimType_Head, kOffset, false, false, false, false,
-                                         false, false, kMediaType_Video, &ioDrag.mFeedback);
+    QueryTrimItems(ioDrag.mFilm.mEditor, ioDrag.mSelection, kSequenceTrimType_Head, kOffset,
+                   {.mLimitByTransitions = false}, &ioDrag.mFeedback);
 }
 
 void Roll(Drag& ioDrag)

@@ -94,9 +94,7 @@ public:
         Place(mGulls, /*inFrom=*/4, /*inTo=*/10, /*inAt=*/8, Placing::kInsert);
         Show("Insert: a third one pushes its way in between");
 
-        Execute(mEditor->CreateMoveItemsAction(Select(8), TickTime(-8.0), /*inVideoVerticalOffset=*/0,
-                                               /*inAudioVerticalOffset=*/0, /*inInsert=*/true,
-                                               /*inInsertFromFirstOverlap=*/false, /*inRippleDelete=*/true));
+        Execute(CreateMoveItemsAction(mEditor, Select(8), TickTime(-8.0), {.mInsert = true, .mRippleDelete = true}));
         Show("Move: the second clip changes places with the first");
 
         Execute(mEditor->CreateRazorAction(TickTime(11.0)));
@@ -151,8 +149,7 @@ private:
         const ITrackItemSelectionRef clips =
             TrackItemSelectionFactory::CreateSelection(inTake, kFrameRate, {}, /*inDetachFromMasterClip=*/false,
                                                        TrackItemSelectionMode::kTrackItemSelectionMode_Clip);
-        Execute(mEditor->CreateAddItemsAction(clips, TickTime(inAt), /*inVideoVerticalOffset=*/0,
-                                              /*inAudioVerticalOffset=*/0, inPlacing == Placing::kInsert));
+        Execute(CreateAddItemsAction(mEditor, clips, TickTime(inAt), {.mInsert = inPlacing == Placing::kInsert}));
     }
 
     ITrackItemRef GetVideoClip(double inTime) const

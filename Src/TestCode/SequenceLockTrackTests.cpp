@@ -41,9 +41,8 @@ Ulvo::TestPtr CreateSequenceLockTrackTestSuite()
         timeline.Lock("V0");
         ITrackItemGroupRef feedback;
         const TickTime legalOffset =
-            timeline->QueryTrimItems(selection, kSequenceTrimType_Head, TickTime(0.5), /*inRipple=*/false,
-                                     /*inFillGaps=*/false, /*inCarryNextItem=*/true, /*inLimitByTransitions=*/false,
-                                     /*inRateStretch=*/false, /*inIgnoreHandles=*/false, kMediaType_Video, &feedback);
+            QueryTrimItems(timeline.GetEditor(), selection, kSequenceTrimType_Head, TickTime(0.5),
+                           {.mCarryNextItem = true, .mLimitByTransitions = false}, &feedback);
         ULVO_CHECK(legalOffset == qelmediatypes::TickTime(+0.5));
         TimelineLayout::CheckFeedback(feedback, "A0: 1.5-2");
     });

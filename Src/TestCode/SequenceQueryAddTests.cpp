@@ -42,9 +42,8 @@ private:
                          TestTimeline::Caller inCaller = TestTimeline::Caller::current())
     {
         ITrackItemGroupRef feedback;
-        bool unread = false;
-        inTimeline->QueryAddItems(inSelection, TickTime(inOffset), inTrackOffset, inTrackOffset, /*inInsert=*/false, 0,
-                                  kMediaType_Video, /*inCheckCircularDependencies=*/true, &unread, &feedback);
+        QueryAddItems(inTimeline.GetEditor(), inSelection, TickTime(inOffset), {inTrackOffset, inTrackOffset},
+                      &feedback);
         TimelineLayout::CheckItems(feedback, inFeedback, inCaller);
     }
 };

@@ -19,10 +19,8 @@ Ulvo::TestPtr CreateSequenceQueryTrimTestSuite()
         const TestTimeline timeline = inCase.mFixture();
         const ITrackItemSelectionRef clips = timeline.Select(inCase.mClips, inCase.mTracks);
         const auto query = [&](const TickTime& inOffset, ITrackItemGroupRef* outFeedback) {
-            return timeline->QueryTrimItems(clips, inCase.mSide, inOffset, /*inRipple=*/false, /*inFillGaps=*/false,
-                                            /*inCarryNextItem=*/true, /*inLimitByTransitions=*/false,
-                                            /*inRateStretch=*/false, /*inIgnoreHandles=*/false, kMediaType_Video,
-                                            outFeedback);
+            return QueryTrimItems(timeline.GetEditor(), clips, inCase.mSide, inOffset,
+                                  {.mCarryNextItem = true, .mLimitByTransitions = false}, outFeedback);
         };
         CheckAnswers(query, inCase.mAnswers);
     };

@@ -156,10 +156,9 @@ public:
             AddClipTracks(ISequenceEditorRef(sequence), kMediaType_Audio, 1, kFrameRate_Audio48000,
                           ZB::kAudioChannelType_Stereo);
             TestTimeline timeline(sequence);
-            const IActionRef add = timeline->CreateAddItemsAction(
-                Create_AudioAligned_Single_Selection(kFrameRate_Audio48000), TickTime(2000, kFrameRate_Audio48000), 0,
-                0, TrackFlagList(), /*inInsert=*/false, /*inInsertFromFirstOverlap=*/false,
-                /*inLockUnselectedTracks=*/false, kMediaType_Audio);
+            const IActionRef add =
+                CreateAddItemsAction(timeline.GetEditor(), Create_AudioAligned_Single_Selection(kFrameRate_Audio48000),
+                                     TickTime(2000, kFrameRate_Audio48000), {.mAlignToMediaType = kMediaType_Audio});
             timeline.CheckEdit(add, "A0: 2000smp-2100smp");
         });
         return suite;

@@ -50,10 +50,7 @@ void Overwrite(const ISequenceRef& inSequence, const ITrackItemSelectionRef& inS
                UInt32 inTrackIndex)
 {
     const auto track = static_cast<SInt32>(inTrackIndex);
-    Execute(GetEditor(inSequence)
-                ->CreateAddItemsAction(inSelection, inStart, track, track, TrackFlagList(),
-                                       /*inInsert=*/false, /*inInsertFromFirstOverlap=*/false,
-                                       /*inLockUnselectedTracks=*/false, kMediaType_Video));
+    Execute(CreateAddItemsAction(GetEditor(inSequence), inSelection, inStart, {track, track}));
 }
 
 void AddTrioTransitions(const ISequenceRef& inSequence, const Guid& inMediaType, UInt32 inTrackIndex,

@@ -1,6 +1,6 @@
 #pragma once
 #include <CV/Core/Types.h>
-#include <CV/Sequence/ISequenceEditor.h>
+#include <CV/Sequence/EditOptions.h>
 #include <Zephyrbase/AudioChannels.h>
 
 namespace CV {

@@ -8,8 +8,8 @@
 #include <CV/Media/IMedia.h>
 #include <CV/Media/MediaFactory.h>
 #include <CV/Project/Settings.h>
+#include <CV/Sequence/EditOptions.h>
 #include <CV/Sequence/ISequence.h>
-#include <CV/Sequence/ISequenceEditor.h>
 #include <CV/Sequence/ITrack.h>
 #include <CV/Sequence/ITrackItemSelection.h>
 #include <CV/Sequence/SequenceFactory.h>
@@ -124,9 +124,7 @@ static TickTime AddTestClip(const ISequenceEditorRef& inEditor, const Guid& inMe
     const ITrackItemSelectionRef selection = TrackItemSelectionFactory::CreateSelection(childClip, {});
     const TickTime end = inStart + clip->GetDuration();
     const auto track = static_cast<SInt32>(inTrackIndex);
-    executor->Execute(inEditor->CreateAddItemsAction(selection, inStart, track, track, TrackFlagList(),
-                                                     /*inInsert=*/false, /*inInsertFromFirstOverlap=*/false,
-                                                     /*inLockUnselectedTracks=*/false, kMediaType_Video));
+    executor->Execute(CreateAddItemsAction(inEditor, selection, inStart, {track, track}));
     return end;
 }
 

@@ -169,9 +169,7 @@ TrackFlagList TestTimeline::AllTracks()
 IActionRef TestTimeline::Add(const ITrackItemSelectionRef& inItems, double inOffset, SInt32 inTrackOffset,
                              bool inInsert) const
 {
-    return mEditor->CreateAddItemsAction(inItems, TickTime(inOffset), inTrackOffset, inTrackOffset, TrackFlagList(),
-                                         inInsert, /*inInsertFromFirstOverlap=*/false,
-                                         /*inLockUnselectedTracks=*/false, kMediaType_Video);
+    return CreateAddItemsAction(mEditor, inItems, TickTime(inOffset), {inTrackOffset, inTrackOffset, inInsert});
 }
 
 IActionRef TestTimeline::Overwrite(const ITrackItemSelectionRef& inItems, double inOffset, SInt32 inTrackOffset) const
@@ -201,8 +199,7 @@ IActionRef TestTimeline::RippleDelete(const ITrackItemSelectionRef& inItems) con
 
 IActionRef TestTimeline::Trim(const ITrackItemSelectionRef& inItems, SequenceTrimType inSide, double inOffset) const
 {
-    return mEditor->CreateTrimItemsAction(inItems, inSide, TickTime(inOffset), /*inRipple=*/false,
-                                          /*inFillGaps=*/false, /*inCarryNextItem=*/true);
+    return CreateTrimItemsAction(mEditor, inItems, inSide, TickTime(inOffset), {.mCarryNextItem = true});
 }
 
 IActionRef TestTimeline::Roll(const ITrackItemSelectionRef& inItems, SequenceTrimType inSide, double inOffset) const
@@ -228,17 +225,13 @@ IActionRef TestTimeline::Razor(double inPosition) const
 SequenceResult TestTimeline::QueryAdd(const ITrackItemSelectionRef& inItems, double inOffset,
                                       ITrackItemGroupRef* outFeedback) const
 {
-    bool unread = false;
-    return mEditor->QueryAddItems(inItems, TickTime(inOffset), 0, 0, /*inInsert=*/false, 0, kMediaType_Video,
-                                  /*inCheckCircularDependencies=*/true, &unread, outFeedback);
+    return QueryAddItems(mEditor, inItems, TickTime(inOffset), {}, outFeedback);
 }
 
 SequenceResult TestTimeline::QueryMove(double inOffset, SInt32 inTrackOffset, ITrackItemGroupRef* outFeedback) const
 {
     const ITrackItemSelectionRef items = mEditor->BuildMoveEditingSelection(mSequence->GetCurrentSelection());
-    bool unread = false;
-    return mEditor->QueryMoveItems(items, TickTime(inOffset), inTrackOffset, inTrackOffset, /*inInsert=*/false, 0,
-                                   kMediaType_Video, /*inCheckCircularDependencies=*/true, &unread, outFeedback);
+    return QueryMoveItems(mEditor, items, TickTime(inOffset), {inTrackOffset, inTrackOffset}, outFeedback);
 }
 
 void TestTimeline::Execute(const IActionRef& inAction)

@@ -1,8 +1,8 @@
 #pragma once
 #include <CV/Core/IAction.h>
 #include <CV/Core/IExecutor.h>
+#include <CV/Sequence/EditOptions.h>
 #include <CV/Sequence/ISequence.h>
-#include <CV/Sequence/ISequenceEditor.h>
 #include <CV/Sequence/ITrack.h>
 #include <CV/Sequence/ITrackItem.h>
 #include <CV/Sequence/ITrackItemGroup.h>
@@ -36,6 +36,7 @@ public:
 
     /// The sequence's editor.
     ISequenceEditor* operator->() const { return mEditor.Get(); }
+    const ISequenceEditorRef& GetEditor() const { return mEditor; }
     const ISequenceRef& GetSequence() const { return mSequence; }
     const IExecutorRef& GetExecutor() const { return mExecutor; }
     IClipTrackRef GetTrack(std::string_view inTrack) const;

@@ -18,7 +18,9 @@ struct EditMemory : QuietTest {
 
 TEST_F(EditMemory, AMoveOfHalfAPairLosesNothing)
 {
-    Expect([&] { return mTimeline.MoveWith(mTimeline.Take({0}, "V0"), 3, {.mInsert = true, .mLockOthers = true}); });
+    Expect([&] {
+        return mTimeline.MoveWith(mTimeline.Take({0}, "V0"), 3, {.mInsert = true, .mLockUnselectedTracks = true});
+    });
 }
 
 TEST_F(EditMemory, AGroupIsMadeWhollyOrNotAtAll)

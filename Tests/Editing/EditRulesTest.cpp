@@ -304,10 +304,11 @@ TEST_F(EditRules, LocksForTheTimeOfAnEditEndWithIt)
     Timeline timeline("V0 A0 V1: 0-1 1-2");
     timeline.FreeFromSyncLock("V0");
     const ITrackRef own(timeline.GetTrack("V0")), other(timeline.GetTrack("V1"));
-    timeline.CheckEdit(timeline.AddWith(timeline.NewVideo(1), 1, {.mInsert = true, .mLockOthers = true}), [&] {
-        EXPECT_FALSE(own->IsSyncLocked());
-        EXPECT_FALSE(other->IsLocked());
-    });
+    timeline.CheckEdit(timeline.AddWith(timeline.NewVideo(1), 1, {.mInsert = true, .mLockUnselectedTracks = true}),
+                       [&] {
+                           EXPECT_FALSE(own->IsSyncLocked());
+                           EXPECT_FALSE(other->IsLocked());
+                       });
 
     // The record takes the selection as it is, and its track refuses the clip.
     const ITrackItemSelectionRef clip = timeline.Take({0}, "A0");

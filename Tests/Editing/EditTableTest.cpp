@@ -79,7 +79,7 @@ TEST_F(EditTable, AnOverwriteTakesItsRoomAndMovesNothing)
         {kPattern, EDIT(t.Overwrite(t.NewClips(1, 2), 2.5)), "0-1 1-2 2-2.5 2.5-4.5 4.5-5 5-6 6-7"},
         {kOne, EDIT(t.Overwrite(t.NewClips(1, 1), 3)), "0-1 3-4"},
         {kOne, EDIT(t.Overwrite(t.NewClips(1, 1), 0, 1)), "V0 A0 V1 A1: 0-1", Layouts{"0-1", "V1 A1: 0-1"}},
-        {"0-3", EDIT(t.AddWith(t.NewVideo(1), 1, {}, t.AllTracks())), "V0: 0-1 1-2 2-3 | A0: 0-1 2-3"},
+        {"0-3", EDIT(t.AddWith(t.NewVideo(1), 1, {.mTracks = t.AllTracks()})), "V0: 0-1 1-2 2-3 | A0: 0-1 2-3"},
     });
 }
 
@@ -151,16 +151,22 @@ TEST_F(EditTable, AnInsertCutsAndMovesItsTracksAndTheSyncLockedOnes)
         {kTwo, EDIT(t.Insert(t.NewVideo(1), 0.5)), "A0: 0-0.5 1.5-2 2-3"},
         {kTwo, EDIT(t.FreeFromSyncLock("A0"), t.Insert(t.NewVideo(1), 0.5)), "A0: 0-1 1-2"},
         {kTwo, EDIT(t.FreeFromSyncLock("V0"), t.Insert(t.NewVideo(1), 1)), "V0: 0-1 1-2 2-3"},
-        {kTwo, EDIT(t.AddWith(t.NewVideo(1), 1, {.mInsert = true, .mLockOthers = true})),
+        {kTwo, EDIT(t.AddWith(t.NewVideo(1), 1, {.mInsert = true, .mLockUnselectedTracks = true})),
          "V0: 0-1 1-2 2-3 | A0: 0-1 1-2"},
-        {"0-1 2-3", EDIT(t.AddWith(t.NewClips(1, 3), 1, {.mInsert = true, .mFromFirstOverlap = true})), "0-1 1-4 4-5"},
-        {"0-1 5-6", EDIT(t.AddWith(t.NewClips(1, 3), 1, {.mInsert = true, .mFromFirstOverlap = true})), "0-1 1-4 5-6"},
+        {"0-1 2-3", EDIT(t.AddWith(t.NewClips(1, 3), 1, {.mInsert = true, .mInsertFromFirstOverlap = true})),
+         "0-1 1-4 4-5"},
+        {"0-1 5-6", EDIT(t.AddWith(t.NewClips(1, 3), 1, {.mInsert = true, .mInsertFromFirstOverlap = true})),
+         "0-1 1-4 5-6"},
         {kTwo, EDIT(t->CreateInsertAction(TickTime(1.5), TickTime(2.5))), "0-1 1-1.5 2.5-3"},
         // Also with a list that does not name them.
-        {"0-4", EDIT(t.AddWith(t.NewVideo(1), 2, {.mInsert = true}, {{kMediaType_Audio, {true}}})),
+        {"0-4", EDIT(t.AddWith(t.NewVideo(1), 2, {.mInsert = true, .mTracks = {{kMediaType_Audio, {true}}}})),
          "V0: 0-2 2-3 3-5 | A0: 0-2 3-5"},
         {"V0 V1: 0-4",
-         EDIT(t.AddWith(t.NewVideo(1), 2, {.mTrackOffset = 1, .mInsert = true}, {{kMediaType_Video, {true}}})),
+         EDIT(t.AddWith(t.NewVideo(1), 2,
+                        {.mVideoVerticalOffset = 1,
+                         .mAudioVerticalOffset = 1,
+                         .mInsert = true,
+                         .mTracks = {{kMediaType_Video, {true}}}})),
          "V0: 0-2 3-5 | V1: 0-2 2-3 3-5"},
     });
 }
@@ -230,7 +236,7 @@ TEST_F(EditTable, AMoveRemovesAndThenOverwritesOrInserts)
         {"0-1(1-2) 1-2(2-3) 2-3(3-4)", EDIT(t.MoveWith(t.Take({0}), 2, {.mInsert = true, .mRippleDelete = true})),
          "0-1(2-3) 1-2(1-2) 2-3(3-4)"},
         {"0-1 1-3 3-4", EDIT(t.MoveWith(t.Take({1}), 1, {.mInsert = true, .mRippleDelete = true})), "0-1 1-3 3-4"},
-        {"V0 A0 V1: 0-1 1-2", EDIT(t.MoveWith(t.Take({0}), 4, {.mRippleDelete = true, .mLockOthers = true})),
+        {"V0 A0 V1: 0-1 1-2", EDIT(t.MoveWith(t.Take({0}), 4, {.mRippleDelete = true, .mLockUnselectedTracks = true})),
          "V0 A0: 0-1 3-4 | V1: 0-1 1-2"},
     });
 }
@@ -266,10 +272,10 @@ TEST_F(EditTable, ATransitionNeedsNoRoomButAClip)
     static constexpr auto copies = [](Timeline& t) { return transitions(t)->CloneWithItemCopies(); };
     Check({
         {kBefore, EDIT(t.Insert(copies(t), 3)), kAfter},
-        {kBefore, EDIT(t.AddWith(copies(t), 3, {}, t.AllTracks())), kAfter},
-        {kBefore, EDIT(t.AddWith(copies(t), 3, {.mLockOthers = true})), kAfter},
+        {kBefore, EDIT(t.AddWith(copies(t), 3, {.mTracks = t.AllTracks()})), kAfter},
+        {kBefore, EDIT(t.AddWith(copies(t), 3, {.mLockUnselectedTracks = true})), kAfter},
         {kBefore, EDIT(t.Overwrite(copies(t), 3, 1)), kBefore},
-        {kBefore, EDIT(t.MoveWith(transitions(t), 3, {.mLockOthers = true})), "0-3 3-6 6-9 T5.5-6.5"},
+        {kBefore, EDIT(t.MoveWith(transitions(t), 3, {.mLockUnselectedTracks = true})), "0-3 3-6 6-9 T5.5-6.5"},
         {kBefore, EDIT([&] {
              const ITrackItemSelectionRef items = transitions(t);
              items->AddItems({t.GetClip("V0", 3), t.GetClip("A0", 3)});

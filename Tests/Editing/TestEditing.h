@@ -23,15 +23,6 @@ using TimelineLayout::ParseTime;
 
 constexpr SequenceTrimType kHead = kSequenceTrimType_Head, kTail = kSequenceTrimType_Tail;
 
-struct TrimOptions {
-    bool mRipple = false, mFillGaps = false, mCarryNextItem = false, mNoTailRipple = false, mRateStretch = false;
-};
-
-struct PlaceOptions {
-    SInt32 mTrackOffset = 0;
-    bool mInsert = false, mFromFirstOverlap = false, mRippleDelete = false, mLockOthers = false;
-};
-
 /// A sequence in use below a root, laid out as the text says, with short words for its edits. It has V0 and A0 and
 /// every track up to those named. A video and an audio clip in the same place of tracks with one index are linked.
 /// A clip without points plays its media from 10 s on, and all media last 60 s.
@@ -70,18 +61,13 @@ public:
                                                                  qelmediatypes::kFrameRate_Video30);
     }
 
-    IActionRef AddWith(const ITrackItemSelectionRef& inItems, double inOffset, const PlaceOptions& inHow,
-                       const TrackFlagList& inTracks = {}) const
+    IActionRef AddWith(const ITrackItemSelectionRef& inItems, double inOffset, const PlaceOptions& inHow) const
     {
-        return (*this)->CreateAddItemsAction(inItems, TickTime(inOffset), inHow.mTrackOffset, inHow.mTrackOffset,
-                                             inTracks, inHow.mInsert, inHow.mFromFirstOverlap, inHow.mLockOthers,
-                                             kMediaType_Video);
+        return CreateAddItemsAction(GetEditor(), inItems, TickTime(inOffset), inHow);
     }
     IActionRef MoveWith(const ITrackItemSelectionRef& inItems, double inOffset, const PlaceOptions& inHow) const
     {
-        return (*this)->CreateMoveItemsAction(inItems, TickTime(inOffset), inHow.mTrackOffset, inHow.mTrackOffset,
-                                              inHow.mInsert, inHow.mFromFirstOverlap, inHow.mRippleDelete,
-                                              inHow.mLockOthers);
+        return CreateMoveItemsAction(GetEditor(), inItems, TickTime(inOffset), inHow);
     }
     IActionRef Razor(double inTime) const { return (*this)->CreateRazorAction(TickTime(inTime)); }
     IActionRef RazorV0(double inTime, bool inWithLinked) const
@@ -107,8 +93,7 @@ public:
     IActionRef Trim(const ITrackItemSelectionRef& inItems, SequenceTrimType inSide, double inOffset,
                     const TrimOptions& inHow = {}) const
     {
-        return (*this)->CreateTrimItemsAction(inItems, inSide, TickTime(inOffset), inHow.mRipple, inHow.mFillGaps,
-                                              inHow.mCarryNextItem, inHow.mNoTailRipple, inHow.mRateStretch);
+        return CreateTrimItemsAction(GetEditor(), inItems, inSide, TickTime(inOffset), inHow);
     }
     IActionRef RippleTrim(double inTime, SequenceTrimType inSide, double inOffset, TrimOptions inHow = {}) const
     {

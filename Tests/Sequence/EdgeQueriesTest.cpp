@@ -17,9 +17,12 @@ protected:
                          std::string_view inOffset, int inOptions = kPlain, const Guid& inAlignTo = kMediaType_Any,
                          ITrackItemGroupRef* outFeedback = nullptr)
     {
-        return inTimeline->QueryTrimItems(Pick(inTimeline, inClips), inSide, Time(inOffset), inOptions & kRipple, false,
-                                          false, inOptions & kByTransitions, false, inOptions & kIgnoreHandles,
-                                          inAlignTo, outFeedback);
+        const TrimOptions how{.mRipple = (inOptions & kRipple) != 0,
+                              .mLimitByTransitions = (inOptions & kByTransitions) != 0,
+                              .mIgnoreHandles = (inOptions & kIgnoreHandles) != 0,
+                              .mAlignToMediaType = inAlignTo};
+        return QueryTrimItems(inTimeline.GetEditor(), Pick(inTimeline, inClips), inSide, Time(inOffset), how,
+                              outFeedback);
     }
 };
 

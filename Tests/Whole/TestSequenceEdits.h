@@ -116,13 +116,9 @@ private:
             for (const bool ripples : {false, true}) {
                 Try([&] {
                     const ITrackItemSelectionRef items = mEditor->BuildTrimEditingSelection(Select(inClip), side);
-                    const TickTime offset = mEditor->QueryTrimItems(
-                        items, side, -kSomeTime, ripples, /*inFillGaps=*/false, /*inCarryNextItem=*/false,
-                        /*inLimitByTransitions=*/true, /*inRateStretch=*/false, /*inIgnoreHandles=*/false, grid,
-                        &feedback);
-                    return mEditor->CreateTrimItemsAction(items, side, offset, ripples, /*inFillGaps=*/false,
-                                                          /*inCarryNextItem=*/false, /*inNoTailRipple=*/false,
-                                                          /*inRateStretch=*/false, grid);
+                    const TrimOptions how{.mRipple = ripples, .mAlignToMediaType = grid};
+                    const TickTime offset = QueryTrimItems(mEditor, items, side, -kSomeTime, how, &feedback);
+                    return CreateTrimItemsAction(mEditor, items, side, offset, how);
                 });
             }
             Try([&] {
@@ -156,10 +152,9 @@ private:
 
     IActionRef Place(const ITrackItemSelectionRef& inItems, bool inInsert, const Guid& inGrid) const
     {
-        const SequenceResult result = mEditor->QueryAddItems(inItems, kSomeTime, 0, 0, inInsert, 0, inGrid);
-        if (result != kSequenceResult_Ok) return {};
-        return mEditor->CreateAddItemsAction(inItems, kSomeTime, 0, 0, inInsert, /*inInsertFromFirstOverlap=*/false,
-                                             /*inLockUnselectedTracks=*/false, inGrid);
+        const PlaceOptions how{.mInsert = inInsert, .mAlignToMediaType = inGrid};
+        if (QueryAddItems(mEditor, inItems, kSomeTime, how) != kSequenceResult_Ok) return {};
+        return CreateAddItemsAction(mEditor, inItems, kSomeTime, how);
     }
 
     void EditPlace(const ITrackItemRef& inClip)
@@ -183,11 +178,9 @@ private:
         });
         Try([&]() -> IActionRef {
             const ITrackItemSelectionRef items = mEditor->BuildMoveEditingSelection(Select(inClip));
-            const SequenceResult result = mEditor->QueryMoveItems(items, kSomeTime, 0, 0, /*inInsert=*/false, 0, grid);
-            if (result != kSequenceResult_Ok) return {};
-            return mEditor->CreateMoveItemsAction(items, kSomeTime, 0, 0, /*inInsert=*/false,
-                                                  /*inInsertFromFirstOverlap=*/false, /*inRippleDelete=*/false,
-                                                  /*inLockUnselectedTracks=*/false, grid);
+            const PlaceOptions how{.mAlignToMediaType = grid};
+            if (QueryMoveItems(mEditor, items, kSomeTime, how) != kSequenceResult_Ok) return {};
+            return CreateMoveItemsAction(mEditor, items, kSomeTime, how);
         });
         Try([&]() -> IActionRef {
             if (mEditor->QueryRemoveItems(Select(inClip), /*inRipple=*/true) != kSequenceResult_Ok) return {};

@@ -94,6 +94,7 @@
 #include <CV/Project/ProjectLog.h>
 #include <CV/Project/Setting.h>
 #include <CV/Project/Settings.h>
+#include <CV/Sequence/EditOptions.h>
 #include <CV/Sequence/ISequence.h>
 #include <CV/Sequence/ISequenceEditor.h>
 #include <CV/Sequence/ITrack.h>

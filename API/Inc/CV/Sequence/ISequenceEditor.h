@@ -35,14 +35,15 @@ struct TrackFlags {
 };
 using TrackFlagList = std::vector<TrackFlags>;
 
-/// All edits of a sequence; every sequence answers it. An edit takes three steps:
+/// All edits of a sequence; every sequence answers it. EditOptions.h has those that take many flags, with names for
+/// these. An edit takes three steps:
 ///
 /// 1. Ask its query, for instance while the user drags. A query changes nothing, not even the selection that it is
 ///    given. It answers a result, or as much of the offset as is possible. If outFeedbackGroup is not null it gets one
 ///    IFeedbackTrackItem for each clip or transition that the edit would move or change.
 /// 2. Build the action with the offset that came back. Trims, rolls, slips and slides do as they are told. Adding,
-///    moving and cutting align their times themselves. Adding and moving also put in and out points on whole frames of
-///    the clip's own time: set exact points afterwards, by the clip's actions.
+///    moving and cutting align their times themselves. Where that shifts an edge of a clip, its in or out point goes
+///    along, so that the clip shows and plays at each time what it did before.
 /// 3. Hand the action to the executor. Until then nothing has changed. An edit that would leave items over each other
 ///    or without length breaks a contract, and everything stays as it was.
 ///
@@ -160,8 +161,7 @@ public:
     /// stops at the next clip; with it and inLimitByTransitions, where the transition at the edge runs out of media.
     /// The other flags are not read. With no clip to trim the answer is zero, and the feedback is left alone. For a
     /// ripple trim of a head it shows where the edge is dragged to, while the edit keeps the start and shortens the
-    /// clip from behind. Beware: here the seventh argument limits by transitions, in CreateTrimItemsAction it stops the
-    /// ripple.
+    /// clip from behind.
     virtual TickTime QueryTrimItems(const ITrackItemSelectionRef& inSelection, SequenceTrimType inSideToTrim,
                                     const TickTime& inOffset, bool inRipple = false, bool inFillGaps = false,
                                     bool inCarryNextItem = false, bool inLimitByTransitions = true,
