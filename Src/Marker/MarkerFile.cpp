@@ -119,12 +119,18 @@ static MarkerFileReport WriteSXMP(const IMediaMetaDataRef& inMetaData, const TXM
     MarkerFileReport report{MarkerFileReport::kOutcome_Written, inBefore.mState};
     report.mMarkers = ParseMarkers(packet, copy);
     if (!report.mMarkers) return {MarkerFileReport::kOutcome_Failed};
-    if (FindDifferences(inBefore.mMarkers->mRecords, report.mMarkers->mRecords).empty()) return report;
+    const std::vector<Guid> changes = FindDifferences(inBefore.mMarkers->mRecords, report.mMarkers->mRecords);
+    if (changes.empty()) return report;
 
+    // A host may pad the packet, and another program may have changed other markers since. So only these are compared.
     report.mWriteID = inMetaData->WriteXMPPacket(packet);
-    report.mState = GetContentState(inMetaData);
-    const bool isThere = inMetaData->GetXMPPacket() == packet && GetContentState(inMetaData) == report.mState &&
-                         (report.mState != inBefore.mState || report.mState == Guid());
+    const MarkerFileReport now = ReadSXMP(inMetaData, copy);
+    report.mState = now.mState;
+    const bool isThere =
+        now.mMarkers && (now.mState != inBefore.mState || now.mState == Guid()) &&
+        std::ranges::all_of(changes, [&](const Guid& inMarkerID) {
+            return AreSame(now.mMarkers->mRecords.Find(inMarkerID), report.mMarkers->mRecords.Find(inMarkerID));
+        });
     if (!isThere) report.mOutcome = MarkerFileReport::kOutcome_Writing;
     return report;
 }

@@ -130,6 +130,15 @@ TEST_F(MarkerFileTest, AHostThatWritesLaterGetsOneWriteAtATime)
     ExpectEverywhere("v@1 s@2 f@3 a@10 b@20");
 }
 
+TEST_F(MarkerFileTest, AHostThatPadsThePacketAndTellsOfNoEndGetsEachEdit)
+{
+    mFile->mPadsAtOnce = true;
+    for (const char* const markers : {"v@1 a@10 b@20", "v@1 v@1 a@10 b@20", "v@1 v@1 v@1 a@10 b@20"}) {
+        Add(mVideo, "v", 1);
+        ExpectEverywhere(markers);
+    }
+}
+
 TEST_F(MarkerFileTest, EditsOutliveAFailedWriteAndGoWithTheNextOne)
 {
     Settle();

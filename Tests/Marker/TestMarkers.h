@@ -66,13 +66,22 @@ public:
         meta.SetProperty("urn:other", "o", "title", {"Beach", {}, {}});
         qeltemporalxmp::WriteAllMarkers(inRecords, meta);
         SetPacket(Serialize(meta), Notice::kKeepBack);
+        mDisk->mStations.insert(GetStationID());
     }
+
+    /// The same file by another path.
+    TestMarkerFile(const CV::UTF16String& inFilePath, const Ref& inFile) : TestMarkerFile(inFilePath)
+    {
+        mDisk = inFile->mDisk;
+        mDisk->mStations.insert(GetStationID());
+    }
+    ~TestMarkerFile() override { mDisk->mStations.erase(GetStationID()); }
 
     /// Changes as other programs make them.
     void SetPacket(const std::string& inPacket, Notice inNotice = Notice::kSend)
     {
         Store(CV::BinaryData(inPacket.data(), inPacket.size()));
-        if (inNotice == Notice::kSend) Send(CV::MediaMetaDataChangedMessage({}, 0));
+        if (inNotice == Notice::kSend) SendChange(0);
     }
     void SetRecords(const Records& inRecords, Notice inNotice = Notice::kSend)
     {
@@ -89,8 +98,8 @@ public:
 
     std::string GetPacket() const
     {
-        const std::lock_guard lock(mLock);
-        return {reinterpret_cast<const char*>(mXMPPacket.GetData()), mXMPPacket.GetSize()};
+        const std::lock_guard lock(mDisk->mLock);
+        return {reinterpret_cast<const char*>(mDisk->mPacket.GetData()), mDisk->mPacket.GetSize()};
     }
     Records GetRecords() const
     {
@@ -99,6 +108,11 @@ public:
         return records;
     }
 
+    bool IsWriting()
+    {
+        const std::lock_guard lock(mLock);
+        return !mWrites.empty();
+    }
     /// Ends the oldest of the writes that wait because of mWritesLater.
     void EndWrite(CV::Result inResult = 0)
     {
@@ -108,9 +122,9 @@ public:
         lock.unlock();
         if (Ulvo::ResultSucceeded(inResult)) {
             Store(packet);
-            Send(CV::MediaMetaDataChangedMessage({}, id));
+            SendChange(id);
         }
-        Send(CV::MediaMetaDataWriteCompleteMessage(id, mFilePath, inResult));
+        if (!mPadsAtOnce) Send(CV::MediaMetaDataWriteCompleteMessage(id, mFilePath, inResult));
     }
 
     CV::Result Clone(const CV::BinaryData&, CV::IMediaInfoRef& outMediaInfo) const override
@@ -120,15 +134,15 @@ public:
     }
     CV::Guid GetContentState() const override
     {
-        const std::lock_guard lock(mLock);
-        return mHasNewStateEachTime ? CV::Guid::CreateUnique() : mState;
+        const std::lock_guard lock(mDisk->mLock);
+        return mHasNewStateEachTime ? CV::Guid::CreateUnique() : mDisk->mState;
     }
     CV::BinaryData GetXMPPacket() override
     {
         ++mReadCount;
         if (mFailsToRead) throw std::runtime_error("The disk is gone.");
-        const std::lock_guard lock(mLock);
-        return mHidesPacket ? CV::BinaryData() : mXMPPacket;
+        const std::lock_guard lock(mDisk->mLock);
+        return mHidesPacket ? CV::BinaryData() : mDisk->mPacket;
     }
     bool CanWriteXMPPacket() const override { return mIsWritable; }
     CV::UInt32 WriteXMPPacket(const CV::BinaryData& inPacket) override
@@ -145,6 +159,7 @@ public:
     std::atomic<int> mReadCount{0}, mWriteCount{0};
     std::atomic<bool> mIsWritable{true}, mWritesLater{false}, mFailsToRead{false}, mHidesPacket{false};
     std::atomic<bool> mHasNewStateEachTime{false};
+    std::atomic<bool> mPadsAtOnce{false}; // it adds spaces to each packet, and tells of no write's end
 
 private:
     static std::string Serialize(const TXMPMeta& inMeta)
@@ -160,14 +175,28 @@ private:
         meta.ParseFromBuffer(packet.data(), static_cast<XMP_StringLen>(packet.size()));
         return meta;
     }
+    void SendChange(CV::UInt32 inWriteID) const
+    {
+        for (const auto& station : mDisk->mStations)
+            Ulvo::StationUtils::BroadcastMessage(
+                station, CV::MediaMetaDataChangedMessage({}, station == GetStationID() ? inWriteID : 0));
+    }
     void Store(const CV::BinaryData& inPacket)
     {
-        const std::lock_guard lock(mLock);
-        mXMPPacket = inPacket;
-        mState = CV::Guid::CreateUnique();
+        const std::string text(reinterpret_cast<const char*>(inPacket.GetData()), inPacket.GetSize());
+        const std::string padded = text + std::string(mPadsAtOnce ? 2000 : 0, ' ');
+        const std::lock_guard lock(mDisk->mLock);
+        mDisk->mPacket = CV::BinaryData(padded.data(), padded.size());
+        mDisk->mState = CV::Guid::CreateUnique();
     }
 
-    mutable std::mutex mLock;
-    CV::Guid mState;
+    struct Disk {
+        std::mutex mLock;
+        CV::BinaryData mPacket;
+        CV::Guid mState;
+        std::set<CV::ImmutableString> mStations; // of all that have the file
+    };
+    std::shared_ptr<Disk> mDisk = std::make_shared<Disk>();
+    std::mutex mLock;
     std::deque<std::pair<CV::UInt32, CV::BinaryData>> mWrites;
 };
