@@ -34,14 +34,14 @@ public:
     /// Calls Update of the list's MarkerFileLink when the main thread is pumped next.
     void RequestUpdate(const MarkersRef& inMarkers);
 
-    /// For Update. They end in FinishReading or FinishWriting.
-    void Read(const IMediaMetaDataRef& inMetaData, const MarkersRef& inMarkers);
-    void Write(const IMediaMetaDataRef& inMetaData, const UTF16String& inFilePath, MarkerFileChange inChange,
+    /// For Update. They end in FinishReading or FinishWriting. A list writes to the real path that a report has told.
+    void Read(const IMediaMetaDataRef& inMetaData, const UTF16String& inFilePath, const MarkersRef& inMarkers);
+    void Write(const IMediaMetaDataRef& inMetaData, const UTF16String& inRealPath, MarkerFileChange inChange,
                const MarkersRef& inMarkers);
 
     /// Whether an edit has ever taken the marker out of the file. When the file has lost it, what another clip has
     /// changed in it doesn't bring it back: the clip that undoes the removal does.
-    bool IsRemoved(const UTF16String& inFilePath, const Guid& inMarkerID) const;
+    bool IsRemoved(const UTF16String& inRealPath, const Guid& inMarkerID) const;
 
     /// Has the worker free it, if nobody else holds it then. The markers of a file may be many.
     void FreeLater(FileMarkersRef inMarkers);
@@ -51,6 +51,7 @@ private:
     class FileWrite;
     struct FileRead {
         IMediaMetaDataRef mMetaData;
+        UTF16String mFilePath;
         std::vector<MarkersRef> mLists;
         std::shared_ptr<Task> mTask;
     };
@@ -60,7 +61,7 @@ private:
     void FinishReads();
     void FinishWrites();
     void StartReads();
-    std::shared_ptr<Task> Start(std::function<MarkerFileReport()> inWork);
+    std::shared_ptr<Task> Start(const UTF16String& inFilePath, std::function<MarkerFileReport()> inWork);
     void Finish(FileWrite& inWrite, const MarkerFileReport& inReport);
     bool HasEditsWaitingForHost() const;
 
@@ -70,9 +71,9 @@ private:
     UInt64 mStartedTasks = 0;
     std::vector<MarkersRef> mRequests;
     std::vector<FileMarkersRef> mToFree;
-    std::map<IMediaMetaDataRef, FileRead> mNewReads; // of this turn
-    std::deque<FileRead> mReads;                     // in the order in which they end
-    std::map<UTF16String, std::unique_ptr<FileWrite>> mWrites;
+    std::map<IMediaMetaDataRef, FileRead> mNewReads;           // of this turn
+    std::deque<FileRead> mReads;                               // in the order in which they end
+    std::map<UTF16String, std::unique_ptr<FileWrite>> mWrites; // by real path, as those below
     std::set<std::pair<UTF16String, Guid>> mRemoved;
 };
 }

@@ -1,10 +1,13 @@
 #include <CV/Media/IMedia.h>
 #include <Marker/MarkerExecutorManager.h>
 #include <Marker/MarkerFileLink.h>
+#include <UlvoFoundation/Path.h>
+#include <UlvoFoundation/String.h>
 #include <UlvoMessaging/Station.h>
 #include <Utils/WholeStep.h>
 #include <algorithm>
 #include <chrono>
+#include <filesystem>
 #include <mutex>
 #include <optional>
 #include <thread>
@@ -28,13 +31,23 @@ template <class Call> static void Contain(const Call& inCall)
     }
 }
 
+// Only for the worker: the disk may be slow.
+static UTF16String GetRealPath(const UTF16String& inFilePath)
+{
+    std::error_code error;
+    const std::filesystem::path path =
+        std::filesystem::weakly_canonical(Ulvo::PathUtils::ToNativePath(inFilePath), error);
+    return error ? inFilePath : Ulvo::MakeString(path.native());
+}
+
 /// Carries a report from the worker to the main thread.
 class MarkerExecutorManager::Task {
 public:
-    void Run(const std::function<MarkerFileReport()>& inWork)
+    void Run(const UTF16String& inFilePath, const std::function<MarkerFileReport()>& inWork)
     {
         try {
             mReport = inWork();
+            mReport.mRealPath = GetRealPath(inFilePath);
         } catch (...) { // a host may throw anything
             mReport = {MarkerFileReport::kOutcome_Failed};
         }
@@ -163,18 +176,21 @@ void MarkerExecutorManager::FreeLater(FileMarkersRef inMarkers)
     if (inMarkers) mToFree.push_back(std::move(inMarkers));
 }
 
-std::shared_ptr<MarkerExecutorManager::Task> MarkerExecutorManager::Start(std::function<MarkerFileReport()> inWork)
+std::shared_ptr<MarkerExecutorManager::Task> MarkerExecutorManager::Start(const UTF16String& inFilePath,
+                                                                          std::function<MarkerFileReport()> inWork)
 {
     const auto task = std::make_shared<Task>();
-    mExecutor->AsyncCall([task, work = std::move(inWork)] { task->Run(work); });
+    mExecutor->AsyncCall([task, inFilePath, work = std::move(inWork)] { task->Run(inFilePath, work); });
     ++mStartedTasks;
     return task;
 }
 
-void MarkerExecutorManager::Read(const IMediaMetaDataRef& inMetaData, const MarkersRef& inMarkers)
+void MarkerExecutorManager::Read(const IMediaMetaDataRef& inMetaData, const UTF16String& inFilePath,
+                                 const MarkersRef& inMarkers)
 {
     FileRead& read = mNewReads[inMetaData];
     read.mMetaData = inMetaData;
+    read.mFilePath = inFilePath;
     read.mLists.push_back(inMarkers);
 }
 
@@ -192,10 +208,10 @@ void MarkerExecutorManager::StartReads()
     while (!mNewReads.empty()) {
         FileRead& read = mNewReads.begin()->second;
         // At a shut-down the reads that were queued give way. Lists with edits then ask again.
-        read.mTask =
-            Start([this, metaData = read.mMetaData, known = GetKnownMarkers(read.mLists), isLast = mIsStopping.load()] {
-                return mIsStopping && !isLast ? MarkerFileReport() : ReadMarkersTask(metaData, known);
-            });
+        read.mTask = Start(read.mFilePath, [this, metaData = read.mMetaData, known = GetKnownMarkers(read.mLists),
+                                            isLast = mIsStopping.load()] {
+            return mIsStopping && !isLast ? MarkerFileReport() : ReadMarkersTask(metaData, known);
+        });
         mReads.push_back(std::move(read));
         mNewReads.erase(mNewReads.begin());
     }
@@ -211,25 +227,25 @@ void MarkerExecutorManager::FinishReads()
     }
 }
 
-void MarkerExecutorManager::Write(const IMediaMetaDataRef& inMetaData, const UTF16String& inFilePath,
+void MarkerExecutorManager::Write(const IMediaMetaDataRef& inMetaData, const UTF16String& inRealPath,
                                   MarkerFileChange inChange, const MarkersRef& inMarkers)
 {
     for (const Guid& markerID : inChange.mMarkerIDs)
-        if (inChange.mAfter.Find(markerID).empty()) mRemoved.emplace(inFilePath, markerID);
+        if (inChange.mAfter.Find(markerID).empty()) mRemoved.emplace(inRealPath, markerID);
 
     // A second packet would be made from the one before the first, and take its markers out again.
-    if (const auto found = mWrites.find(inFilePath); found != mWrites.end())
+    if (const auto found = mWrites.find(inRealPath); found != mWrites.end())
         return found->second->mWaiting.push_back(inMarkers);
 
-    const auto write = mWrites.emplace(inFilePath, std::make_unique<FileWrite>(inMetaData, inMarkers)).first;
+    const auto write = mWrites.emplace(inRealPath, std::make_unique<FileWrite>(inMetaData, inMarkers)).first;
     const OnFailure forget([&] { mWrites.erase(write); });
     write->second->mTask =
-        Start([inMetaData, change = std::move(inChange)] { return WriteMarkersTask(inMetaData, change); });
+        Start(inRealPath, [inMetaData, change = std::move(inChange)] { return WriteMarkersTask(inMetaData, change); });
 }
 
-bool MarkerExecutorManager::IsRemoved(const UTF16String& inFilePath, const Guid& inMarkerID) const
+bool MarkerExecutorManager::IsRemoved(const UTF16String& inRealPath, const Guid& inMarkerID) const
 {
-    return mRemoved.contains({inFilePath, inMarkerID});
+    return mRemoved.contains({inRealPath, inMarkerID});
 }
 
 void MarkerExecutorManager::FinishWrites()

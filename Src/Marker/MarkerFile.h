@@ -58,6 +58,7 @@ struct MarkerFileReport {
     Guid mState{};
     FileMarkersRef mMarkers{}; // what was read or written
     UInt32 mWriteID = 0;
+    UTF16String mRealPath{}; // of the file, which may be open by several paths
 
     /// The differences to what the lists that asked know of the file. The worker looks for them, since both may be long.
     struct Changes {

@@ -123,7 +123,7 @@ std::set<Guid> MarkerFileLink::FindEdits() const
 
 MarkerFileChange MarkerFileLink::MakeChange() const
 {
-    if (!mKnown.mMarkers) return {};
+    if (!mKnown.mMarkers || !mKnown.mRealPath) return {};
     MarkerFileChange change{mKnown.mMarkers, FindEdits(), {}};
     std::vector<Markers::Entry*> entries;
     for (const Guid& markerID : change.mMarkerIDs)
@@ -243,6 +243,7 @@ void MarkerFileLink::Update(MarkerExecutorManager& ioManager, bool inForEditsOnl
         const Ulvo::CriticalSectionLock lock(GetCorvelLock());
         const bool hasOnlyMoved = state == mState && state != Guid();
         mKnown.mFilePath = GetFilePath();
+        mKnown.mRealPath.reset();
         if (!hasOnlyMoved) {
             mKnown.mIsOfFormerFile = true;
             mState.reset();
@@ -251,7 +252,7 @@ void MarkerFileLink::Update(MarkerExecutorManager& ioManager, bool inForEditsOnl
     if (mHasNewEdits && CanWriteMarkers(metaData)) {
         MarkerFileChange change = MakeChange();
         if (!change.mBefore || !change.mMarkerIDs.empty()) {
-            ioManager.Write(metaData, GetFilePath(), change, &mMarkers);
+            ioManager.Write(metaData, mKnown.mRealPath.value_or(GetFilePath()), change, &mMarkers);
             mWriting = std::move(change);
             mActivity = kActivity_Busy;
             mLastWriteID = kWriting;
@@ -261,7 +262,7 @@ void MarkerFileLink::Update(MarkerExecutorManager& ioManager, bool inForEditsOnl
     }
     mHasNewEdits = false;
     if (state == mState) return;
-    ioManager.Read(metaData, &mMarkers);
+    ioManager.Read(metaData, GetFilePath(), &mMarkers);
     mActivity = kActivity_Busy;
     mLastWriteID = 0;
 }
@@ -322,7 +323,7 @@ void MarkerFileLink::Learn(const MarkerFileReport& inReport, const std::optional
         if (inReport.mMarkers->mRecords.Find(markerID).size() < known.size())
             mLost.insert_or_assign(markerID, MarkerRecords::List(known.begin(), known.end()));
     }
-    mKnown = {inReport.mMarkers, inFilePath};
+    mKnown = {inReport.mMarkers, inFilePath, inReport.mRealPath};
     mEdited = FindEdits();
     mOrigin = GetOrigin();
 }
@@ -348,17 +349,17 @@ bool MarkerFileLink::ApplyMetadataMarkers(const MarkerFileReport& inReport, bool
     bool hasChanged = (isKnown || isOfOldDocument) && FollowMarkerIDs(changes, now.mRecords);
     // Of a file that the list has not seen yet, the markers only come in addition, also if they come later.
     const bool mayRemove = isKnown && now.mHasProperty && inIsWritable && !IsOfFormerFile();
-    for (const Guid& markerID : changes)
-        hasChanged |= TakeOver(markerID, now.mRecords.Find(markerID), mayRemove, fileHolds);
+    for (const Guid& markerID : changes) hasChanged |= TakeOver(markerID, inReport, mayRemove, fileHolds);
     mEdited.insert(changes.begin(), changes.end());
     std::erase_if(mFromOtherFile, [&](const Guid& inMarkerID) { return !now.mRecords.Find(inMarkerID).empty(); });
     return hasChanged;
 }
 
 // Answers whether the list has changed.
-bool MarkerFileLink::TakeOver(const Guid& inMarkerID, MarkerRecords::Group inNow, bool inMayRemove, bool inFileHolds)
+bool MarkerFileLink::TakeOver(const Guid& inMarkerID, const MarkerFileReport& inReport, bool inMayRemove,
+                              bool inFileHolds)
 {
-    const MarkerRecords::Group before = FindKnown(inMarkerID);
+    const MarkerRecords::Group before = FindKnown(inMarkerID), inNow = inReport.mMarkers->mRecords.Find(inMarkerID);
     const bool isFromOtherFile = mFromOtherFile.contains(inMarkerID);
     if (isFromOtherFile && inNow.empty()) return false;
 
@@ -383,7 +384,7 @@ bool MarkerFileLink::TakeOver(const Guid& inMarkerID, MarkerRecords::Group inNow
             if (!was || !inMayRemove) continue;
             const MarkerExecutorManager* const manager = MarkerExecutorManager::GetInstance();
             const bool isEdited = isInList && *own != *was;
-            if (isEdited && !(manager && manager->IsRemoved(GetFilePath(), inMarkerID))) continue;
+            if (isEdited && !(manager && manager->IsRemoved(inReport.mRealPath, inMarkerID))) continue;
             mMarkers.LoseToFile(*entry);
             hasChanged |= isInList;
             continue;

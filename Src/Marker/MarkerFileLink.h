@@ -60,7 +60,8 @@ private:
         FileMarkersRef mMarkers; // null: nothing is known
         /// None for markers that a document has told of, until the list knows its content. They are in the list's time.
         std::optional<UTF16String> mFilePath;
-        bool mIsOfFormerFile = false; // that of this path has not been read yet
+        std::optional<UTF16String> mRealPath{}; // once the file has been read
+        bool mIsOfFormerFile = false;           // that of this path has not been read yet
     };
     enum Activity { kActivity_None, kActivity_Asked, kActivity_Busy, kActivity_BusyAndAsked };
 
@@ -90,7 +91,7 @@ private:
     bool EndTask();
     void Learn(const MarkerFileReport& inReport, const std::optional<UTF16String>& inFilePath);
     bool ApplyMetadataMarkers(const MarkerFileReport& inReport, bool inIsWritable);
-    bool TakeOver(const Guid& inMarkerID, MarkerRecords::Group inNow, bool inMayRemove, bool inFileHolds);
+    bool TakeOver(const Guid& inMarkerID, const MarkerFileReport& inReport, bool inMayRemove, bool inFileHolds);
     bool FollowMarkerIDs(const std::vector<Guid>& inChanges, const MarkerRecords& inNow);
     void WriteUnwrittenMarkers(StoredPart& ioPart) const;
     void ReadUnwrittenMarkers(StoredPart& ioPart);

@@ -2,6 +2,7 @@
 #include <CV/Sequence/TrackItemSelectionFactory.h>
 #include <Sequence/Track/VideoClipTrackItem.h>
 #include <Sequence/TrackItemGroup/TrackItemGroup.h>
+#include <UlvoFoundation/TestFolder.h>
 #include <qelcore/FailingAllocation.h>
 #include <regex>
 
@@ -137,6 +138,29 @@ TEST_F(MarkerFileTest, AHostThatPadsThePacketAndTellsOfNoEndGetsEachEdit)
         Add(mVideo, "v", 1);
         ExpectEverywhere(markers);
     }
+}
+
+TEST_F(MarkerFileTest, AFilmThatIsOpenByTwoPathsGetsOneWriteAtATime)
+{
+    const TestFolder folder;
+    const auto file = MakeObject<TestMarkerFile>(folder.Write("film", ""), TestMarkerFile::Records{MakeRecord("a", 9)});
+    std::filesystem::create_symlink("film", folder.GetNative() / "link");
+    const auto link = MakeObject<TestMarkerFile>(folder.GetPath("link"), file);
+    file->mWritesLater = link->mWritesLater = true;
+    const IMarkersRef markers = GetMarkers(Import(file)->GetClip(kMediaType_Video, 0));
+    const IMarkersRef others = GetMarkers(Import(link)->GetClip(kMediaType_Video, 0));
+    Settle();
+    Add(markers, "v", 1);
+    Settle();
+    Add(others, "w", 2);
+    Settle();
+    EXPECT_EQ(link->mWriteCount, 0);
+    file->EndWrite();
+    Settle();
+    link->EndWrite();
+    Settle();
+    for (const std::string& found : {Describe(file->GetRecords()), Describe(markers), Describe(others)})
+        EXPECT_EQ(found, "v@1 w@2 a@9");
 }
 
 TEST_F(MarkerFileTest, EditsOutliveAFailedWriteAndGoWithTheNextOne)
