@@ -53,6 +53,12 @@ UTF16String MarkerFileLink::GetFilePath() const
 
 bool MarkerFileLink::IsOfOtherPath() const { return mKnown.mMarkers && mKnown.mFilePath != GetFilePath(); }
 
+// What a document leaves open must be known before an edit of another clip changes the file.
+bool MarkerFileLink::MustRead(const Guid& inState) const
+{
+    return inState != mState || (!mKnown.mRealPath && !mKnown.mDoubtful.empty());
+}
+
 // The clips of a still count from another start on a track than in a bin.
 bool MarkerFileLink::CanWriteMarkers(const IMediaMetaDataRef& inMetaData) const
 {
@@ -146,7 +152,8 @@ void MarkerFileLink::SetContent(const IContentRef& inContent)
     if (mContent && mKnown.mMarkers && !mKnown.mFilePath) {
         MarkerRecords::List records;
         for (const RecordRef& record : mKnown.mMarkers->mRecords.GetAll()) records.push_back(ToFileTime(record));
-        mKnown = {std::make_shared<const FileMarkers>(FileMarkers{MarkerRecords(std::move(records))}), GetFilePath()};
+        mKnown.mMarkers = std::make_shared<const FileMarkers>(FileMarkers{MarkerRecords(std::move(records))});
+        mKnown.mFilePath = GetFilePath();
         mOrigin = GetOrigin();
     }
     CheckFile();
@@ -224,7 +231,7 @@ void MarkerFileLink::CheckFile()
     if (mActivity != kActivity_None || !manager) return;
     try {
         const IMediaMetaDataRef metaData = GetMediaMetaData();
-        if (!metaData || (!mHasNewEdits && !IsOfOtherPath() && GetContentState(metaData) == mState)) return;
+        if (!metaData || (!mHasNewEdits && !IsOfOtherPath() && !MustRead(GetContentState(metaData)))) return;
         manager->RequestUpdate(&mMarkers);
         mActivity = kActivity_Asked;
     } catch (const std::bad_alloc&) { // the next edit or message of the file catches up
@@ -245,7 +252,8 @@ void MarkerFileLink::Update(MarkerExecutorManager& ioManager, bool inForEditsOnl
         mKnown.mFilePath = GetFilePath();
         mKnown.mRealPath.reset();
         if (!hasOnlyMoved) {
-            mKnown.mIsOfFormerFile = true;
+            for (const RecordRef& record : mKnown.mMarkers->mRecords.GetAll())
+                mKnown.mDoubtful.insert(record->GetGUID());
             mState.reset();
         }
     }
@@ -261,7 +269,7 @@ void MarkerFileLink::Update(MarkerExecutorManager& ioManager, bool inForEditsOnl
         }
     }
     mHasNewEdits = false;
-    if (state == mState) return;
+    if (!MustRead(state)) return;
     ioManager.Read(metaData, GetFilePath(), &mMarkers);
     mActivity = kActivity_Busy;
     mLastWriteID = 0;
@@ -279,6 +287,7 @@ void MarkerFileLink::FinishReading(const IMediaMetaDataRef& inMetaData, const Ma
             if (inReport.mMarkers && ApplyMetadataMarkers(inReport, CanWriteMarkers(inMetaData)))
                 mMarkers.Notify(MarkersChangedMessage(&mMarkers));
             Learn(inReport, GetFilePath());
+            mKnown.mRealPath = inReport.mRealPath;
             mState = inReport.mState;
         });
     }
@@ -332,9 +341,6 @@ bool MarkerFileLink::ApplyMetadataMarkers(const MarkerFileReport& inReport, bool
 {
     const FileMarkers& now = *inReport.mMarkers;
     const bool isKnown = bool(mKnown.mMarkers);
-    // Some documents tell the file's state, but not in which markers the list differed from it.
-    const bool isOfOldDocument = !isKnown && mState.value_or(Guid()) != Guid();
-    const bool fileHolds = isOfOldDocument && inReport.mState != mState;
 
     std::vector<Guid> changes;
     const auto found = std::ranges::find(inReport.mChanges, mKnown.mMarkers, &MarkerFileReport::Changes::mSince);
@@ -346,10 +352,11 @@ bool MarkerFileLink::ApplyMetadataMarkers(const MarkerFileReport& inReport, bool
         changes = FindDifferences(MarkerRecords(std::move(own)), now.mRecords);
     }
 
-    bool hasChanged = (isKnown || isOfOldDocument) && FollowMarkerIDs(changes, now.mRecords);
-    // Of a file that the list has not seen yet, the markers only come in addition, also if they come later.
-    const bool mayRemove = isKnown && now.mHasProperty && inIsWritable && !IsOfFormerFile();
-    for (const Guid& markerID : changes) hasChanged |= TakeOver(markerID, inReport, mayRemove, fileHolds);
+    bool hasChanged = isKnown && FollowMarkerIDs(changes, now.mRecords);
+    const bool mayRemove = isKnown && now.mHasProperty && inIsWritable;
+    const bool isSameState = inReport.mState != Guid() && inReport.mState == mState;
+    for (const Guid& markerID : changes)
+        hasChanged |= TakeOver(markerID, inReport, mayRemove, isSameState && IsDoubtful(markerID));
     mEdited.insert(changes.begin(), changes.end());
     std::erase_if(mFromOtherFile, [&](const Guid& inMarkerID) { return !now.mRecords.Find(inMarkerID).empty(); });
     return hasChanged;
@@ -357,7 +364,7 @@ bool MarkerFileLink::ApplyMetadataMarkers(const MarkerFileReport& inReport, bool
 
 // Answers whether the list has changed.
 bool MarkerFileLink::TakeOver(const Guid& inMarkerID, const MarkerFileReport& inReport, bool inMayRemove,
-                              bool inFileHolds)
+                              bool inListHolds)
 {
     const MarkerRecords::Group before = FindKnown(inMarkerID), inNow = inReport.mMarkers->mRecords.Find(inMarkerID);
     const bool isFromOtherFile = mFromOtherFile.contains(inMarkerID);
@@ -383,18 +390,20 @@ bool MarkerFileLink::TakeOver(const Guid& inMarkerID, const MarkerFileReport& in
         if (!now) {
             if (!was || !inMayRemove) continue;
             const MarkerExecutorManager* const manager = MarkerExecutorManager::GetInstance();
+            const bool isRemoved = manager && manager->IsRemoved(inReport.mRealPath, inMarkerID);
             const bool isEdited = isInList && *own != *was;
-            if (isEdited && !(manager && manager->IsRemoved(inReport.mRealPath, inMarkerID))) continue;
+            if (IsDoubtful(inMarkerID) || (isEdited && !isRemoved)) continue;
             mMarkers.LoseToFile(*entry);
             hasChanged |= isInList;
             continue;
         }
         // Without a former record, one of the two versions holds as a whole.
-        const RecordRef& base = isFromOtherFile || inFileHolds ? own
-                                : was                          ? was
-                                : number < lost.size()         ? lost[number]
-                                : isInList                     ? now
-                                                               : own;
+        const RecordRef& base = isFromOtherFile        ? own
+                                : inListHolds          ? now
+                                : was                  ? was
+                                : number < lost.size() ? lost[number]
+                                : isInList             ? now
+                                                       : own;
         const RecordRef merged = MergeRecords(*base, *own, *now);
         if (*merged != *own) {
             mMarkers.TakeRecord(*entry, FromFileTime(merged));
@@ -432,19 +441,19 @@ bool MarkerFileLink::FollowMarkerIDs(const std::vector<Guid>& inChanges, const M
         if (!inNow.Find(markerID).empty()) continue;
         const std::vector<Markers::Entry*> entries = mMarkers.FindEntries(markerID);
         const MarkerRecords::Group known = FindKnown(markerID);
-        const std::size_t count = mKnown.mMarkers ? known.size() : entries.size();
-        for (std::size_t number = 0; number < count; ++number) {
-            Markers::Entry* const entry = number < entries.size() ? entries[number] : nullptr;
-            const RecordRef own = entry ? ToFileTime(entry->GetMarker()->ShareRecord()) : nullptr;
-            const RecordRef before = mKnown.mMarkers ? known[number] : own;
+        for (std::size_t number = 0; number < known.size(); ++number) {
+            const RecordRef& before = known[number];
             const auto partner = partners.find(describe(*before));
             if (partner == partners.end()) continue;
-            if (entry) mMarkers.TakeRecord(*entry, FromFileTime(MergeRecords(*before, *own, *partner->second)));
+            if (number < entries.size()) {
+                const RecordRef own = ToFileTime(entries[number]->GetMarker()->ShareRecord());
+                mMarkers.TakeRecord(*entries[number], FromFileTime(MergeRecords(*before, *own, *partner->second)));
+            }
             renamed.emplace(before, partner->second);
             partners.erase(partner);
         }
     }
-    if (mKnown.mMarkers && !renamed.empty()) {
+    if (!renamed.empty()) {
         MarkerRecords::List records = mKnown.mMarkers->mRecords.GetAll();
         for (RecordRef& record : records)
             if (const auto found = renamed.find(record); found != renamed.end()) record = found->second;
@@ -483,8 +492,7 @@ MarkerRecords::List MarkerFileLink::GetKnownForDocument(const Guid& inMarkerID, 
     return records;
 }
 
-// A document names the markers in which list and file differ, with what is known of them in the file. Without the list
-// of these names, nothing is known of the file.
+// A document names the markers in which list and file differ, with what is known of them in the file.
 void MarkerFileLink::WriteUnwrittenMarkers(StoredPart& ioPart) const
 {
     if (!mKnown.mMarkers && mFromOtherFile.empty()) return;
@@ -497,12 +505,13 @@ void MarkerFileLink::WriteUnwrittenMarkers(StoredPart& ioPart) const
     };
     std::set<Guid> markerIDs = FindEdits();
     markerIDs.insert(mWriting.mMarkerIDs.begin(), mWriting.mMarkerIDs.end());
-    if (IsOfFormerFile())
+    markerIDs.insert(mKnown.mDoubtful.begin(), mKnown.mDoubtful.end());
+    if (IsOfOtherPath())
         for (const RecordRef& record : mMarkers.GetRecords()) markerIDs.insert(record->GetGUID());
     for (const Guid& markerID : markerIDs) {
         const MarkerRecords::List own = GetRecords(markerID);
         if (mFromOtherFile.contains(markerID)) continue;
-        if (IsOfFormerFile() && !own.empty()) {
+        if (IsDoubtful(markerID) && !own.empty()) {
             addItem(own.front());
             continue;
         }
@@ -531,7 +540,7 @@ static RecordRef MakeUnknownRecord(const std::string& inMarkerID)
 void MarkerFileLink::ReadUnwrittenMarkers(StoredPart& ioPart)
 {
     StoredPart list = ioPart.OptionalSection(kUnwrittenMarkersKey);
-    if (!list) return;
+    if (!list && mState == Guid()) return;
     MarkerRecords::List records;
     while (StoredPart item = list.NextSection(kUnwrittenMarkerKey)) {
         std::string markerID;
@@ -543,9 +552,13 @@ void MarkerFileLink::ReadUnwrittenMarkers(StoredPart& ioPart)
         UTF16String text;
         if (item.Value(kMarkerInFileKey, text)) records.push_back(MarkerFromJSON(text));
         else if (mMarkers.FindEntries(guid).empty()) records.push_back(MakeUnknownRecord(markerID));
+        else if (!isFromOtherFile) mKnown.mDoubtful.insert(guid);
     }
-    for (const RecordRef& record : mMarkers.GetRecords())
-        if (!mEdited.contains(record->GetGUID())) records.push_back(record);
+    for (const RecordRef& record : mMarkers.GetRecords()) {
+        const Guid guid = record->GetGUID();
+        if (!list) mKnown.mDoubtful.insert(guid); // earlier versions told the file's state alone
+        if (!mEdited.contains(guid) || mKnown.mDoubtful.contains(guid)) records.push_back(record);
+    }
     mKnown.mMarkers = std::make_shared<const FileMarkers>(FileMarkers{MarkerRecords(std::move(records))});
 }
 

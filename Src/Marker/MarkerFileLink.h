@@ -61,7 +61,8 @@ private:
         /// None for markers that a document has told of, until the list knows its content. They are in the list's time.
         std::optional<UTF16String> mFilePath;
         std::optional<UTF16String> mRealPath{}; // once the file has been read
-        bool mIsOfFormerFile = false;           // that of this path has not been read yet
+        /// The file may lack these: they are those of a former one, or of a document that doesn't tell.
+        std::set<Guid> mDoubtful{};
     };
     enum Activity { kActivity_None, kActivity_Asked, kActivity_Busy, kActivity_BusyAndAsked };
 
@@ -71,7 +72,8 @@ private:
     TickTime GetOrigin() const;
     bool CanWriteMarkers(const IMediaMetaDataRef& inMetaData) const;
     bool IsOfOtherPath() const;
-    bool IsOfFormerFile() const { return mKnown.mIsOfFormerFile || IsOfOtherPath(); }
+    bool IsDoubtful(const Guid& inMarkerID) const { return IsOfOtherPath() || mKnown.mDoubtful.contains(inMarkerID); }
+    bool MustRead(const Guid& inState) const;
 
     Marker::RecordRef ToFileTime(const Marker::RecordRef& inRecord) const;
     Marker::RecordRef FromFileTime(const Marker::RecordRef& inRecord) const;
@@ -91,7 +93,7 @@ private:
     bool EndTask();
     void Learn(const MarkerFileReport& inReport, const std::optional<UTF16String>& inFilePath);
     bool ApplyMetadataMarkers(const MarkerFileReport& inReport, bool inIsWritable);
-    bool TakeOver(const Guid& inMarkerID, const MarkerFileReport& inReport, bool inMayRemove, bool inFileHolds);
+    bool TakeOver(const Guid& inMarkerID, const MarkerFileReport& inReport, bool inMayRemove, bool inListHolds);
     bool FollowMarkerIDs(const std::vector<Guid>& inChanges, const MarkerRecords& inNow);
     void WriteUnwrittenMarkers(StoredPart& ioPart) const;
     void ReadUnwrittenMarkers(StoredPart& ioPart);

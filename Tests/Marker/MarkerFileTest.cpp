@@ -530,6 +530,12 @@ static std::string WithoutUnwrittenMarkers(const std::string& inDocument)
     return std::regex_replace(inDocument, std::regex("<UnwrittenMarkers[^]*?</UnwrittenMarkers>"), "");
 }
 
+static std::string WithStateOf(const TestMarkerFile::Ref& inFile, const std::string& inDocument)
+{
+    return std::regex_replace(inDocument, std::regex("(<LastMetadataState>)[^<]*"),
+                              "$01" + Ulvo::MakeStdString(inFile->GetContentState().AsString()));
+}
+
 TEST_F(MarkerFileTest, AProjectThatDoesNotTellWhatTheFileHadLosesNoMarker)
 {
     mFile->mIsWritable = false;
@@ -544,15 +550,37 @@ TEST_F(MarkerFileTest, AProjectThatDoesNotTellWhatTheFileHadLosesNoMarker)
     for (const bool hasChanged : {false, true}) {
         for (const auto& loaded : {LoadFast<IMasterClip>(text), LoadGenerally<IMasterClip>(text)}) {
             mFile->SetRecords(records);
-            const std::string unchanged =
-                std::regex_replace(text, std::regex("(<LastMetadataState>)[^<]*"),
-                                   "$1" + Ulvo::MakeStdString(mFile->GetContentState().AsString()));
+            const std::string unchanged = WithStateOf(mFile, text);
             if (hasChanged) mFile->SetRecords({MakeRecord("a", 12), MakeRecord("f", 30)});
             const IMarkersRef markers = Reopen(hasChanged ? loaded : LoadFast<IMasterClip>(unchanged));
             EXPECT_EQ(Describe(markers), hasChanged ? "v@1 a@12 b@20 f@30" : "v@1 a@10 b@20");
             Add(markers, "w", 2);
             Settle();
             EXPECT_EQ(Describe(mFile->GetRecords()), hasChanged ? "v@1 w@2 a@12 b@20 f@30" : "v@1 w@2 a@10 b@20");
+        }
+    }
+}
+
+// It may be saved again before it has read the file, whose markers may have other IDs there.
+TEST_F(MarkerFileTest, TheFirstEditsInAProjectThatDoesNotTellWhatTheFileHadCount)
+{
+    Settle();
+    const std::string text = WithoutUnwrittenMarkers(Save(mFilm));
+    for (const bool hasOtherIDs : {false, true}) {
+        TestMarkerFile::Records records{MakeRecord("a", 10), MakeRecord("b", 20), MakeRecord("c", 30)};
+        if (hasOtherIDs)
+            for (auto& record : records) record = MergeRecords({}, *record, qeltemporalxmp::Marker());
+        for (const bool isSavedAgain : {false, true}) {
+            SCOPED_TRACE(std::to_string(hasOtherIDs) + std::to_string(isSavedAgain));
+            mFile->SetRecords(records);
+            const std::string unchanged = WithStateOf(mFile, text);
+            const IMarkersRef markers =
+                Reopen(LoadFast<IMasterClip>(isSavedAgain ? Save(LoadFast<IMasterClip>(unchanged)) : unchanged));
+            Remove(markers, u"a");
+            mProject.Execute(markers->GetMarker(u"b")->CreateSetMarkerNameAction(u"renamed"));
+            Settle();
+            EXPECT_EQ(Describe(markers), "renamed@20 c@30");
+            EXPECT_EQ(Describe(mFile->GetRecords()), "renamed@20 c@30");
         }
     }
 }

@@ -1,6 +1,7 @@
 #include "MarkerFileFixture.h"
 #include <cstdlib>
 #include <random>
+#include <ranges>
 #include <tuple>
 
 namespace CV {
@@ -14,7 +15,7 @@ UInt64 GetRounds()
 }
 
 // Edits several clips of one file at random. One plays a part of it. One lies on a track at another speed, and comes to
-// play another file.
+// play another file. One lies in another project, which has the file by another path.
 class MarkerRandomTest : public MarkerFileTest {
 protected:
     using Notice = TestMarkerFile::Notice;
@@ -56,13 +57,16 @@ protected:
         return IMediaContentRef(inClip->GetContent())->GetMedia()->GetFilePath() == mOther->mFilePath;
     }
 
-    void Edit()
+    IExecutorRef Edit() // answers that of the project
     {
-        if (Between(0, 15) == 0 && !PlaysOtherFile(mClips.back())) {
+        const IExecutorRef executor = mProject.GetExecutor(), otherExecutor = mOtherRoot->GetExecutor();
+        if (Between(0, 15) == 0 && !PlaysOtherFile(mPlaced)) {
             const IContentRef content = mOtherFilm->GetClip(kMediaType_Video, 0)->GetContent();
-            return mProject.Execute(mClips.back()->CreateSetContentAction(content));
+            executor->Execute(mPlaced->CreateSetContentAction(content));
+            return executor;
         }
-        const IMarkersRef markers = GetMarkers(mClips[Between(0, mClips.size() - 1)]);
+        const IClipRef clip = mClips[Between(0, mClips.size() - 1)];
+        const IMarkersRef markers = GetMarkers(clip);
         MarkerList list;
         markers->GetMarkersOfType(list);
         const UInt64 choice = list.empty() ? 0 : Between(0, 9);
@@ -85,7 +89,9 @@ protected:
                                      : markers->CreateRemoveMarkersAction({});
             }
         };
-        mProject.Execute(makeAction());
+        const IExecutorRef& project = clip == mClips.back() ? otherExecutor : executor;
+        project->Execute(makeAction());
+        return project;
     }
     void EditFromOutside()
     {
@@ -106,47 +112,54 @@ protected:
             if (Between(0, 1)) Pump();
             else mWorker->RunOne();
         }
-        if (mFile->mWriteCount > mEndedWrites && Between(0, 1)) EndWrite();
-    }
-    void EndWrite()
-    {
-        ++mEndedWrites;
-        mFile->EndWrite();
+        for (const TestMarkerFile::Ref& file : {mFile, mLink})
+            if (file->IsWriting() && Between(0, 1)) file->EndWrite();
     }
     void SettleAll()
     {
-        for (Settle(); mFile->mWriteCount > mEndedWrites; Settle()) EndWrite();
+        for (Settle(); mFile->IsWriting() || mLink->IsWriting(); Settle())
+            for (const TestMarkerFile::Ref& file : {mFile, mLink})
+                if (file->IsWriting()) file->EndWrite();
+    }
+
+    MarkerRandomTest()
+    {
+        mProject.mRoot->AddChild(mPart);
+        mOtherRoot->AddChild(mLinkedFilm);
     }
 
     std::mt19937_64 mDice;
-    int mEndedWrites = 0;
     const TestMarkerFile::Ref mOther =
         MakeObject<TestMarkerFile>(u"/films/other.mov", TestMarkerFile::Records{MakeRecord("o", 5)});
     const MasterClipRef mOtherFilm = Import(mOther);
     const IMasterClipRef mPart = mFilm->CreateRangeCopy(Seconds(5), Seconds(50), true, true);
+    const IClipRef mPlaced = Place<IClip>(mFilm->CreateVideoChildClip(0));
+    const TestMarkerFile::Ref mLink = MakeObject<TestMarkerFile>(u"/films/../films/beach.mov", mFile);
+    const IMasterClipRef mLinkedFilm =
+        MasterClipFactory::CreateMasterClip(Open(mLink), qelmediatypes::kTimeDisplay_25Timecode);
+    const InterfaceRef<TestRoot> mOtherRoot = MakeObject<TestRoot>();
     const std::vector<IClipRef> mClips{mFilm->GetClip(kMediaType_Video, 0), mFilm->GetClip(kMediaType_Audio, 0),
-                                       mPart->GetClip(kMediaType_Video, 0),
-                                       Place<IClip>(mFilm->CreateVideoChildClip(0))};
+                                       mPart->GetClip(kMediaType_Video, 0), mPlaced,
+                                       mLinkedFilm->GetClip(kMediaType_Video, 0)};
 };
 
 TEST_F(MarkerRandomTest, AllListsAndTheFileAgreeOnceTheBackgroundIsThrough)
 {
-    mProject.mRoot->AddChild(mPart);
-    mProject.Execute(mClips[3]->CreateSetPlaybackSpeedAction(2));
-    mFile->mWritesLater = true;
-    const IExecutorRef executor = mProject.GetExecutor();
+    mProject.Execute(mPlaced->CreateSetPlaybackSpeedAction(2));
+    mFile->mWritesLater = mLink->mWritesLater = true;
     for (UInt64 seed = 1; seed <= GetRounds(); ++seed) {
         SCOPED_TRACE(seed);
         mDice.seed(seed);
         for (int step = 0; step < 20; ++step) {
             const UInt64 choice = Between(0, 9);
+            const IExecutorRef executor = Between(0, 3) ? mProject.GetExecutor() : mOtherRoot->GetExecutor();
             if (choice == 0) EditFromOutside();
             else if (choice <= 2 && executor->CanUndo()) executor->Undo();
             else if (choice == 3 && executor->CanRedo()) executor->Redo();
             else Edit();
             RunBackground();
         }
-        mFile->Send(MediaMetaDataChangedMessage({}, 0));
+        for (const TestMarkerFile::Ref& file : {mFile, mLink}) file->Send(MediaMetaDataChangedMessage({}, 0));
         SettleAll();
         ExpectAgreement(GetValues(mFile->GetRecords()));
         if (HasFatalFailure()) return;
@@ -155,16 +168,14 @@ TEST_F(MarkerRandomTest, AllListsAndTheFileAgreeOnceTheBackgroundIsThrough)
 
 TEST_F(MarkerRandomTest, UndoOfAllGivesWhatWasThereAtFirstAndRedoWhatWasThereAtLast)
 {
-    mProject.mRoot->AddChild(mPart);
-    const IExecutorRef executor = mProject.GetExecutor();
     for (UInt64 seed = 1; seed <= GetRounds(); ++seed) {
         SCOPED_TRACE(seed);
         mDice.seed(seed);
-        executor->Clear();
+        std::vector<IExecutorRef> edits;
         Settle();
         const Values first = GetValues(mFile->GetRecords()), firstOfOther = GetValues(mOther->GetRecords());
         for (int step = 0; step < 20; ++step) {
-            Edit();
+            edits.push_back(Edit());
             Settle();
         }
         const Values last = GetValues(mFile->GetRecords()), lastOfOther = GetValues(mOther->GetRecords());
@@ -172,9 +183,15 @@ TEST_F(MarkerRandomTest, UndoOfAllGivesWhatWasThereAtFirstAndRedoWhatWasThereAtL
             ExpectAgreement(inExpected);
             EXPECT_EQ(GetValues(mOther->GetRecords()), inExpectedOfOther);
         };
-        for (; executor->CanUndo(); Settle()) executor->Undo();
+        for (const IExecutorRef& executor : std::views::reverse(edits)) {
+            executor->Undo();
+            Settle();
+        }
         expect(first, firstOfOther);
-        for (; executor->CanRedo(); Settle()) executor->Redo();
+        for (const IExecutorRef& executor : edits) {
+            executor->Redo();
+            Settle();
+        }
         expect(last, lastOfOther);
         if (HasFailure()) return;
     }
