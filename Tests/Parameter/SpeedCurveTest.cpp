@@ -105,7 +105,8 @@ TEST_F(SpeedCurveTest, ADurationCountsFreezesAndGoesOnAfterTheLastKeyframe)
                                                        {{{0, 0}, {2, 0}, {3, 1}}, 1, 3},
                                                        {{{0, 0}, {2, 0}, {3, 1}}, 0, 0},
                                                        {{{0, 0}, {1, 1}, {3, 1}, {4, 2}}, 1, 1},
-                                                       {{{0, 0}, {2, 2}, {3, 1}, {5, 3}}, 3, 5}};
+                                                       {{{0, 0}, {2, 2}, {3, 1}, {5, 3}}, 3, 5},
+                                                       {{{-2, -2}, {2, 0}}, 1, 2}};
     for (const auto& [curve, distance, duration] : cases)
         EXPECT_EQ(ITimeComponentParamRef(CreateCurve(curve))->CalculateCurrentDuration(At(distance)), At(duration));
 }
@@ -121,7 +122,8 @@ TEST_F(SpeedCurveTest, ANewClipRangeShowsTheSameContent)
                  {doubled, {{0, 0}, {8, 4}}, 1, 2, 4, 5, 2},
                  {{}, doubled, 6, 2, 4, 2, 0},
                  {{{-2, -2}, {2, 6}}, {{-2, -2}, {6, 6}}, 0.5, 1, 3, 2, 0}, // in a trimmed copy
-                 {{{0, 0}, {2, 2}, {3, 1}}, {}, 1, 2, 1, 2, 0}};
+                 {{{0, 0}, {2, 2}, {3, 1}}, {}, 1, 2, 1, 2, 0},
+                 {{{-2, -2}, {2, 2}}, {{-2, -2}, {6, 2}}, 1, 1, 4, 2, 1}}; // the clip's content once began earlier
     for (const auto& entry : cases) {
         SCOPED_TRACE(&entry - cases);
         TickTime end = At(100 + entry.mDuration), inPoint = At(entry.mInPoint), difference;

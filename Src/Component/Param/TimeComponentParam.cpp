@@ -92,22 +92,21 @@ double GetValueInRamp(const TickTime& inTime, const TimeKeyframe& inLeft, const 
     return KeepBetween(inLeft.mValue + played, inLeft, inRight);
 }
 
-/// Calls inVisit(start, duration, distance) for each stretch of a curve that begins at the origin, until it answers
-/// true. The distance is negative where the curve runs backwards. False: it never did. What a curve has before time
-/// zero, after its clip went to a content that begins later, doesn't count.
+/// Where a curve begins: at time zero, or with its first keyframe if its clip has gone to a content that begins later.
+TickTime GetBeginning(const std::vector<TimeKeyframe>& inKeyframes)
+{
+    return inKeyframes.empty() ? kTime_Zero : std::min(inKeyframes.front().mPosition, kTime_Zero);
+}
+
+/// Calls inVisit(start, duration, distance) for each stretch of a curve, until it answers true. The distance is negative
+/// where the curve runs backwards. False: it never did.
 template <class F> bool FindStretch(const std::vector<TimeKeyframe>& inKeyframes, F inVisit)
 {
-    TickTime previousTime, previousValue;
+    TickTime previousTime = GetBeginning(inKeyframes), previousValue = previousTime;
     for (const TimeKeyframe& keyframe : inKeyframes) {
         const TickTime value(keyframe.mValue);
-        if (previousTime < kTime_Zero && keyframe.mPosition > kTime_Zero) {
-            previousValue += (value - previousValue) * (-previousTime / (keyframe.mPosition - previousTime));
-            previousTime = kTime_Zero;
-        }
         const TickTime duration = keyframe.mPosition - previousTime;
-        if (previousTime >= kTime_Zero && duration > kTime_Zero &&
-            inVisit(previousTime, duration, value - previousValue))
-            return true;
+        if (duration > kTime_Zero && inVisit(previousTime, duration, value - previousValue)) return true;
         previousTime = keyframe.mPosition;
         previousValue = value;
     }
@@ -116,17 +115,7 @@ template <class F> bool FindStretch(const std::vector<TimeKeyframe>& inKeyframes
 
 TickTime GetEndOfKeyframes(const std::vector<TimeKeyframe>& inKeyframes)
 {
-    return inKeyframes.empty() ? kTime_Zero : std::max(inKeyframes.back().mPosition, kTime_Zero);
-}
-
-/// Has the times and the values count from another moment.
-std::vector<TimeKeyframe> CountFrom(const TickTime& inOrigin, std::vector<TimeKeyframe> inKeyframes)
-{
-    for (TimeKeyframe& keyframe : inKeyframes) {
-        keyframe.mPosition -= inOrigin;
-        keyframe.mValue -= inOrigin.ToSeconds();
-    }
-    return inKeyframes;
+    return inKeyframes.empty() ? kTime_Zero : inKeyframes.back().mPosition;
 }
 
 /// The content that is played between two times, in whichever direction.
@@ -146,7 +135,7 @@ TickTime TimeToDistance(const std::vector<TimeKeyframe>& inKeyframes, const Tick
 /// The first time at which a curve has come a distance from its beginning.
 TickTime FindTimeOfDistance(const std::vector<TimeKeyframe>& inKeyframes, const TickTime& inTarget)
 {
-    if (inTarget <= kTime_Zero) return inTarget;
+    if (inTarget <= kTime_Zero) return GetBeginning(inKeyframes) + inTarget;
     TickTime covered, time;
     const bool isReached =
         FindStretch(inKeyframes, [&](const TickTime& inStart, const TickTime& inDuration, const TickTime& inDistance) {
@@ -246,7 +235,8 @@ const std::vector<TimeKeyframe>& TimeComponentParam::GetKeyframesOf(const ZB::Ke
 TickTime TimeComponentParam::CalculateDuration(const ZB::KeyframeVectorBase& inKeyframes,
                                                const TickTime& inDistance) const
 {
-    return DistanceToTime(GetKeyframesOf(inKeyframes), kTime_Zero, inDistance);
+    const std::vector<K>& keyframes = GetKeyframesOf(inKeyframes);
+    return DistanceToTime(keyframes, TimeToDistance(keyframes, GetBeginning(keyframes), kTime_Zero), inDistance);
 }
 
 TickTime TimeComponentParam::CalculateCurrentDuration(const TickTime& inDistance) const
@@ -257,18 +247,14 @@ TickTime TimeComponentParam::CalculateCurrentDuration(const TickTime& inDistance
 void TimeComponentParam::CalculateNewClipRange(const ZB::KeyframeVectorBase& inKeyframes, const TickTime& inStart,
                                                TickTime& ioEnd, TickTime& ioInPoint, TickTime& outDifference) const
 {
-    // What a curve shows at time zero depends on the keyframes before it, so the way is counted from its beginning.
-    const std::vector<K> present = Read()->mKeyframes.Copy(kTime_Min, kTime_Max);
-    const TickTime beginning = present.empty() ? kTime_Zero : std::min(present[0].mPosition, kTime_Zero);
-    const std::vector<K> oldKeyframes = CountFrom(beginning, present);
-    const std::vector<K> newKeyframes = CountFrom(beginning, GetKeyframesOf(inKeyframes));
-    const TickTime inPoint = ioInPoint - beginning;
-    const TickTime skipped = TimeToDistance(oldKeyframes, kTime_Zero, inPoint);
-    const TickTime shown = TimeToDistance(oldKeyframes, inPoint, inPoint + (ioEnd - inStart));
+    const std::vector<K>& newKeyframes = GetKeyframesOf(inKeyframes);
+    const std::vector<K> oldKeyframes = Read()->mKeyframes.Copy(kTime_Min, kTime_Max);
+    const TickTime skipped = TimeToDistance(oldKeyframes, GetBeginning(oldKeyframes), ioInPoint);
+    const TickTime shown = TimeToDistance(oldKeyframes, ioInPoint, ioInPoint + (ioEnd - inStart));
 
     const TickTime newTrimmedDuration = DistanceToTime(newKeyframes, skipped, shown);
     QELCORE_ASSERT(newTrimmedDuration > qelmediatypes::kTime_Zero, "The clip would have no duration.");
-    ioInPoint = beginning + DistanceToTime(newKeyframes, kTime_Zero, skipped);
+    ioInPoint = FindTimeOfDistance(newKeyframes, skipped);
     ioEnd = inStart + newTrimmedDuration;
     outDifference = newTrimmedDuration - shown;
 }
