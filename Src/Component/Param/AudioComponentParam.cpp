@@ -39,6 +39,27 @@ AutomationRecorder::Mode GetRecorderMode(SInt32 inMode, bool inReadOnly)
     return AutomationRecorder::kMode_Read;
 }
 
+/// What a renderer that must not record plays: the keyframes, or with automation off the level that the control had when
+/// the pass began.
+template <class T> class AudioParamRenderCopy final : public AudioComponentParam<T> {
+public:
+    using typename AudioComponentParam<T>::K;
+
+    bool IsEmpty() const override { return AudioComponentParam<T>::IsEmpty() && !mLevel; }
+    void BeginRenderPass(UInt32, FrameRate, bool) override { mLevel = this->GetControlValue(); }
+    void EndRenderPass() override {}
+    void GetRenderKeyframe(const TickTime& inTime, ZB::KeyframeCacheBase* ioCache,
+                           ZB::KeyframeBase* outKeyframe) override
+    {
+        this->GetValue(inTime, ioCache, outKeyframe);
+        if (IsOff(this->GetAutomationMode()))
+            static_cast<K&>(*outKeyframe).mValue = mLevel.value_or(this->GetControlValue());
+    }
+
+private:
+    std::optional<T> mLevel;
+};
+
 }
 
 template <class T>
@@ -72,14 +93,13 @@ template <class T> void AudioComponentParam<T>::CopyInit(const AudioComponentPar
     mControlValue = std::static_pointer_cast<Control>(inSource.GetTypedControl()->Clone());
     mAutomationMode = inSource.mAutomationMode.load();
     mIsInverted = inSource.mIsInverted;
-    mWriteLeadInKeyframe = inSource.mWriteLeadInKeyframe.load();
-    mWriteLeadOutKeyframe = inSource.mWriteLeadOutKeyframe.load();
-    mRemoveFromWriteStart = inSource.mRemoveFromWriteStart.load();
+    const Ulvo::CriticalSectionLock lock(inSource.mCriticalSection); // a renderer copies it beside a flush
+    mWriteOptions = inSource.mWriteOptions;
 }
 
 template <class T> bool AudioComponentParam<T>::IsEmpty() const
 {
-    return KeyframedParam<T>::IsEmpty() && !GetRecorder();
+    return KeyframedParam<T>::IsEmpty() && !GetSession();
 }
 
 template <class T>
@@ -167,7 +187,7 @@ template <class T> bool AudioComponentParam<T>::StoreMove()
     const Ulvo::CriticalSectionLock lock(mCriticalSection);
     const StoragePtr own = GetOwnStorage();
     this->Write([&](Storage& ioStorage) { ioStorage.mStartKeyframe.mValue = value; });
-    if (isRecorded) SetFlushed(own, this->Read());
+    if (isRecorded && mSession) mSession->SetFlushed(own, this->Read());
     return true;
 }
 
@@ -188,7 +208,7 @@ template <class T> void AudioComponentParam<T>::SetValue(const ZB::ParamValueBas
 {
     this->CheckType(inValue.GetType(), "inValue.GetType()");
     StoreControlValue(this->Read()->mBounds.Clamp(this->GetValueOf(inValue)));
-    const bool isRendering = bool(GetRecorder());
+    const bool isRendering = bool(GetSession());
     const bool waitsForRelease = this->IsTimeVarying() && !isRendering;
     if (waitsForRelease || !StoreMove()) return;
     if (isRendering) mChangedWhileRendering = true;
@@ -313,26 +333,40 @@ template <class T> void AudioComponentParam<T>::Serialize(StoredPart& ioPart)
     StoreMove(); // other writers leave the start value behind, and what they play is the control
 }
 
+template <class T> auto AudioComponentParam<T>::GetSession() const -> ObjectPtr<Session>
+{
+    const std::lock_guard lock(mPointerLock);
+    return mSession;
+}
+
 template <class T> ObjectPtr<AutomationRecorder> AudioComponentParam<T>::GetRecorder() const
 {
     const std::lock_guard lock(mPointerLock);
-    return mRecorder;
+    return mSession ? mSession->mRecorder : nullptr;
+}
+
+template <class T> bool AudioComponentParam<T>::IsFlushed() const
+{
+    const ObjectPtr<Session> session = GetSession();
+    return session && session->mIsFlushed;
 }
 
 template <class T>
 void AudioComponentParam<T>::CreateRenderCopy(SN::IRenderableAudioComponentParamRef& outCopy, bool inRenderCopy) const
 {
-    const auto copy = Ulvo::MakeObject<AudioComponentParam>();
-    copy->CopyInit(*this);
-    copy->mIsRenderCopy = inRenderCopy;
-    outCopy = copy;
+    const auto copyTo = [&](const auto& inCopy) {
+        inCopy->CopyInit(*this);
+        outCopy = inCopy;
+    };
+    if (inRenderCopy) copyTo(Ulvo::MakeObject<AudioParamRenderCopy<T>>());
+    else copyTo(Ulvo::MakeObject<AudioComponentParam>());
 }
 
 template <class T>
 void AudioComponentParam<T>::BeginRenderPass(UInt32 inBlockFrames, FrameRate inFrameRate, bool inReadOnly)
 {
     const AutomationRecorder::Settings settings{
-        .mMode = mIsRenderCopy ? AutomationRecorder::kMode_Off : GetRecorderMode(mAutomationMode, inReadOnly),
+        .mMode = GetRecorderMode(mAutomationMode, inReadOnly),
         .mIsSwitch = std::is_same_v<T, bool>,
         .mBlockFrames = inBlockFrames,
         .mFrameRate = inFrameRate,
@@ -340,32 +374,36 @@ void AudioComponentParam<T>::BeginRenderPass(UInt32 inBlockFrames, FrameRate inF
     auto recorder = std::make_shared<AutomationRecorder>(settings, GetControlValue());
 
     const Ulvo::CriticalSectionLock lock(mCriticalSection);
-    if (const ObjectPtr<AutomationRecorder> former = GetRecorder()) {
-        const bool removesFromStart = mRemoveFromWriteStart.exchange(false); // of the span that is to come
-        const OnFailure takeBack([&] { mRemoveFromWriteStart = removesFromStart; });
-        if (FlushRecording(*former, kTime_Min, kTime_Max)) mChangedWhileRendering = true;
-        mRemoveFromWriteStart = removesFromStart;
+    ObjectPtr<Session> session = mSession;
+    if (!session) {
+        session = std::make_shared<Session>();
+    } else {
+        AutomationWriteOptions options = mWriteOptions;
+        options.mRemovesFromSpanStart = false; // it is for the span that is to come
+        if (FlushRecording(kTime_Min, kTime_Max, options)) mChangedWhileRendering = true;
     }
-    if (mRenderCount++ == 0) mWrittenValue.reset();
+    ++session->mPassCount;
     const std::lock_guard pointerLock(mPointerLock);
-    mRecorder.swap(recorder);
+    session->mRecorder.swap(recorder);
+    mSession = session;
 }
 
 template <class T> void AudioComponentParam<T>::EndRenderPass()
 {
-    if (mIsRenderCopy) return;
+    const ObjectPtr<Session> session = GetSession();
+    if (!session) return;
     bool dropsMove = false;
     {
         const Ulvo::CriticalSectionLock lock(mCriticalSection);
-        if (mRenderCount > 0 && --mRenderCount == 0) {
+        if (--session->mPassCount == 0) {
             // A recording that nobody writes leaves its flushed passes in the keyframes, without undo.
-            if (mIsFlushed) ForgetFlushed();
+            if (session->mIsFlushed) mChangedWhileRendering = true;
             {
                 const std::lock_guard pointerLock(mPointerLock);
-                mRecorder.reset();
+                mSession.reset();
             }
             // The host may drop what was written, so until that is done the value is the one from before.
-            dropsMove = mWrittenValue == GetControlValue() && !this->Read()->IsKeyframed();
+            dropsMove = session->mWrittenValue == GetControlValue() && !this->Read()->IsKeyframed();
             if (!dropsMove && StoreMove()) mChangedWhileRendering = true;
         }
     }
@@ -377,12 +415,9 @@ template <class T>
 void AudioComponentParam<T>::GetRenderKeyframe(const TickTime& inTime, ZB::KeyframeCacheBase* ioCache,
                                                ZB::KeyframeBase* outKeyframe)
 {
-    if (mIsRenderCopy && !IsOff(mAutomationMode)) return GetValue(inTime, ioCache, outKeyframe);
-
     this->RequireKeyframe(outKeyframe);
-    if (!mIsRenderCopy) ProcessAutomationBlock(inTime, ioCache);
-    const ObjectPtr<AutomationRecorder> frozen = mIsRenderCopy ? GetRecorder() : nullptr;
-    static_cast<K&>(*outKeyframe).mValue = frozen ? static_cast<T>(frozen->GetLastControlValue()) : GetControlValue();
+    ProcessAutomationBlock(inTime, ioCache);
+    static_cast<K&>(*outKeyframe).mValue = GetControlValue();
     outKeyframe->mPosition = inTime;
 }
 
@@ -426,18 +461,25 @@ void AudioComponentParam<T>::GetConstantUntil(TickTime& outTime, const TickTime&
 template <class T> bool AudioComponentParam<T>::IsWritingAutomation() const
 {
     const ObjectPtr<AutomationRecorder> recorder = GetRecorder();
-    return mIsFlushed || (recorder && recorder->HasRecording());
+    return IsFlushed() || (recorder && recorder->HasRecording());
 }
 
 template <class T> void AudioComponentParam<T>::SetWriteLeadKeyframes(bool inLeadIn, bool inLeadOut)
 {
-    mWriteLeadInKeyframe = inLeadIn;
-    mWriteLeadOutKeyframe = inLeadOut;
+    const Ulvo::CriticalSectionLock lock(mCriticalSection);
+    mWriteOptions.mWritesLeadIn = inLeadIn;
+    mWriteOptions.mWritesLeadOut = inLeadOut;
+}
+
+template <class T> void AudioComponentParam<T>::SetRemoveFromWriteStart(bool inRemove)
+{
+    const Ulvo::CriticalSectionLock lock(mCriticalSection);
+    mWriteOptions.mRemovesFromSpanStart = inRemove;
 }
 
 template <class T>
-auto AudioComponentParam<T>::WritePasses(const std::vector<AutomationPass>& inPasses, const TickTime& inBlockDuration,
-                                         const TickTime& inSpanStart, std::vector<WrittenPass<T>>& ioWritten)
+auto AudioComponentParam<T>::WritePasses(const std::vector<AutomationPass>& inPasses, const TickTime& inSpanStart,
+                                         AutomationWriteOptions& ioOptions, std::vector<WrittenPass<T>>& ioWritten)
     -> StoragePtr
 {
     const typename KeyframedParam<T>::Draft draft(*this);
@@ -445,49 +487,45 @@ auto AudioComponentParam<T>::WritePasses(const std::vector<AutomationPass>& inPa
     // Even a locked parameter lets the user hear what was recorded.
     this->SetLocked(false);
     AutomationWriter<T> writer{.mParam = this,
-                               .mBlockDuration = inBlockDuration,
+                               .mBlockDuration = mSession->mRecorder->GetBlockDuration(),
                                .mSpanStart = inSpanStart,
                                .mEarliestTime = before->mStartKeyframe.mPosition,
-                               .mWritesLeadIn = mWriteLeadInKeyframe,
-                               .mWritesLeadOut = mWriteLeadOutKeyframe,
-                               .mRemovesFromSpanStart = mRemoveFromWriteStart};
+                               .mOptions = ioOptions};
     if (before->mIsTimeVarying) {
         for (const AutomationPass& pass : inPasses) ioWritten.emplace_back(writer.Write(pass)).Apply(this);
-        mRemoveFromWriteStart = writer.mRemovesFromSpanStart;
+        ioOptions = writer.mOptions;
     } else {
         this->SetStartValue(K(kTime_Zero, GetControlValue()));
     }
-    this->Write([&](Storage& ioStorage) {
-        ioStorage.mIsLocked = before->mIsLocked;
-        ioStorage.mTimestamp = ClockTicks();
-    });
+    this->SetLocked(before->mIsLocked);
     return draft.mStorage;
 }
 
 template <class T>
-bool AudioComponentParam<T>::FlushRecording(AutomationRecorder& ioRecorder, const TickTime& inStart,
-                                            const TickTime& inEnd)
+bool AudioComponentParam<T>::FlushRecording(const TickTime& inStart, const TickTime& inEnd,
+                                            AutomationWriteOptions& ioOptions)
 {
-    std::vector<AutomationPass> passes = ioRecorder.Take(inStart, inEnd);
+    AutomationRecorder& recorder = *mSession->mRecorder;
+    std::vector<WrittenPass<T>>& written = mSession->mPasses;
+    std::vector<AutomationPass> passes = recorder.Take(inStart, inEnd);
     if (passes.empty()) return false;
-    const std::size_t writtenBefore = mFlushed.mPasses.size();
+    const std::size_t writtenBefore = written.size();
     const OnFailure giveBack([&] {
-        mFlushed.mPasses.resize(writtenBefore);
-        ioRecorder.GiveBack(passes);
+        written.resize(writtenBefore);
+        recorder.GiveBack(passes);
     });
     const StoragePtr own = GetOwnStorage();
-    const StoragePtr played = WritePasses(passes, ioRecorder.GetBlockDuration(), inStart, mFlushed.mPasses);
+    const StoragePtr played = WritePasses(passes, inStart, ioOptions, written);
     KeyframedParam<T>::ChangeStorage(this->Read(), played);
-    SetFlushed(own, played);
+    mSession->SetFlushed(own, played);
     return true;
 }
 
 template <class T> void AudioComponentParam<T>::FlushAutomation(const TickTime& inStart, const TickTime& inEnd)
 {
     Ulvo::CriticalSectionLock lock(mCriticalSection);
-    const ObjectPtr<AutomationRecorder> recorder = GetRecorder();
-    if (!recorder || !FlushRecording(*recorder, inStart, inEnd)) return;
-    recorder->Rearm(GetControlValue()); // the automation that it follows now holds what was recorded
+    if (!mSession || !FlushRecording(inStart, inEnd, mWriteOptions)) return;
+    mSession->mRecorder->Rearm(GetControlValue()); // the automation that it follows now holds what was recorded
     lock.Unlock();
     SendParamChangedMessage();
 }
@@ -497,61 +535,37 @@ void AudioComponentParam<T>::WriteAutomation(const ICompoundActionRef& ioActions
                                              const TickTime& inEnd)
 {
     const Ulvo::CriticalSectionLock lock(mCriticalSection);
-    if (const ObjectPtr<AutomationRecorder> recorder = GetRecorder()) FlushRecording(*recorder, inStart, inEnd);
-    if (!mIsFlushed) return;
+    if (!mSession) return;
+    FlushRecording(inStart, inEnd, mWriteOptions);
+    if (!mSession->mIsFlushed) return;
 
     const StoragePtr own = GetOwnStorage();
     if (this->IsTimeVarying()) {
         WriteAutomationAction<T> action{this, {}};
-        action.mPasses = mFlushed.mPasses;
+        action.mPasses = mSession->mPasses;
         ioActions->AddAction(CreateAction(std::move(action), kNeedsNoDataLock));
     } else {
         ioActions->AddAction(this->CreateSetValueAction(K(kTime_Zero, GetControlValue())));
     }
-    mWrittenValue = GetControlValue();
+    mSession->mWrittenValue = GetControlValue();
     KeyframedParam<T>::ChangeStorage(this->Read(), own);
-    ForgetFlushed();
-}
-
-template <class T>
-auto AudioComponentParam<T>::MakeChanged(const StoragePtr& inStorage, const StoragePtr& inFrom,
-                                         const StoragePtr& inTo) const -> StoragePtr
-{
-    if (inFrom == inTo) return inStorage;
-    if (inStorage == inFrom) return inTo;
-    const auto changed = std::make_shared<Storage>(*inStorage);
-    changed->Change(*inFrom, *inTo);
-    return changed;
+    mSession->ForgetFlushed();
+    mChangedWhileRendering = true; // nobody has heard of the direct edits that were made meanwhile
 }
 
 template <class T> auto AudioComponentParam<T>::GetOwnStorage() const -> StoragePtr
 {
-    const StoragePtr storage = this->Read();
-    return mIsFlushed ? MakeChanged(mFlushed.mOwn, mFlushed.mPlayed, storage) : storage;
+    const Ulvo::CriticalSectionLock lock(mCriticalSection);
+    return mSession ? mSession->GetOwn(this->Read()) : this->Read();
 }
 
 // An edit of the history changes the parameter's own keyframes, and those that are played for now.
 template <class T> void AudioComponentParam<T>::ChangeStorage(const StoragePtr& inFrom, const StoragePtr& inTo)
 {
     const Ulvo::CriticalSectionLock lock(mCriticalSection);
-    const StoragePtr own = mIsFlushed ? MakeChanged(GetOwnStorage(), inFrom, inTo) : nullptr;
+    const StoragePtr own = IsFlushed() ? Session::MakeChanged(GetOwnStorage(), inFrom, inTo) : nullptr;
     KeyframedParam<T>::ChangeStorage(inFrom, inTo);
-    if (own) SetFlushed(own, this->Read());
-}
-
-template <class T> void AudioComponentParam<T>::SetFlushed(const StoragePtr& inOwn, const StoragePtr& inPlayed)
-{
-    mFlushed.mOwn = inOwn;
-    mFlushed.mPlayed = inPlayed;
-    mIsFlushed = true;
-}
-
-// Nobody has heard of the direct edits that were made meanwhile.
-template <class T> void AudioComponentParam<T>::ForgetFlushed()
-{
-    mFlushed = {};
-    mIsFlushed = false;
-    mChangedWhileRendering = true;
+    if (own) mSession->SetFlushed(own, this->Read());
 }
 
 CV_CREATABLE_CLASS(AudioComponentParam<float>)

@@ -1,11 +1,9 @@
 #pragma once
-#include <Component/Param/AutomationRecorder.h>
-#include <Component/Param/AutomationWriter.h>
+#include <Component/Param/AutomationSession.h>
 #include <Component/Param/KeyframedParam.h>
 #include <Sonarium/AudioParam.h>
 #include <atomic>
 #include <mutex>
-#include <optional>
 
 namespace CV {
 
@@ -14,13 +12,12 @@ namespace CV {
 /// What is heard is its control: an object that it shares with its owner, and that the user moves. Without keyframes
 /// the control and the start value are one value. During a render pass an AutomationRecorder has the control follow the
 /// keyframes, or records it. A flush puts what has been recorded into the keyframes for the time being; the final write
-/// takes that out again, and hands all of it to the host as an action. A render copy has no part in this, and plays its
-/// keyframes.
+/// takes that out again, and hands all of it to the host as an action.
 template <class T>
-class AudioComponentParam final : public KeyframedParam<T>,
-                                  public SN::IRenderableAudioComponentParam,
-                                  public IAudioComponentParamEditor,
-                                  public IAudioComponentParamPrivate {
+class AudioComponentParam : public KeyframedParam<T>,
+                            public SN::IRenderableAudioComponentParam,
+                            public IAudioComponentParamEditor,
+                            public IAudioComponentParamPrivate {
     ULVO_OBJECT(AudioComponentParam, KeyframedParam<T>, ZB::IControl, SN::IRenderableAudioComponentParam,
                 IAudioComponentParamEditor, IAudioComponentParamPrivate)
 public:
@@ -75,29 +72,27 @@ public:
     void ProcessAutomationBlock(const TickTime& inTime, ZB::KeyframeCacheBase* ioCache) override;
     bool IsWritingAutomation() const override;
     void SetWriteLeadKeyframes(bool inLeadIn, bool inLeadOut) override;
-    void SetRemoveFromWriteStart(bool inRemove) override { mRemoveFromWriteStart = inRemove; }
+    void SetRemoveFromWriteStart(bool inRemove) override;
     void WriteAutomation(const ICompoundActionRef& ioActions, const TickTime& inStart, const TickTime& inEnd) override;
     void FlushAutomation(const TickTime& inStart, const TickTime& inEnd) override;
 
-private:
+protected:
     using Control = ZB::ParamValue<T>;
 
-    /// What has been flushed, and the storages without and with it.
-    struct FlushedRecording {
-        std::vector<WrittenPass<T>> mPasses;
-        StoragePtr mOwn, mPlayed;
-    };
+    T GetControlValue() const { return GetTypedControl()->GetValue(); }
+
+private:
+    using Session = AutomationSession<T>;
 
     void SendParamChangedMessage() override;
     void ChangeStorage(const StoragePtr& inFrom, const StoragePtr& inTo) override;
-    bool IsAnnounced(bool inHasChanged) const override { return inHasChanged && (!mIsFlushed || this->FindDraft()); }
+    bool IsAnnounced(bool inHasChanged) const override { return inHasChanged && (!IsFlushed() || this->FindDraft()); }
     void OnStartValueSet(bool inIsMove) override;
     void CheckValue(const T& inValue, const char* inName) const override;
     void MakeLeadingKeyframe(K& ioKeyframe, const T& inStartValue) const override;
     double InterpolateVelocity(const Storage& inStorage, const TickTime& inTime) const override;
 
     ObjectPtr<Control> GetTypedControl() const;
-    T GetControlValue() const { return GetTypedControl()->GetValue(); }
     void StoreControlValue(T inValue);
     /// Makes the control's value the start value, unless keyframes give the value, or will after a recording. Answers
     /// whether it is a new one. Without keyframing, the move of a recording is flushed at once.
@@ -107,45 +102,34 @@ private:
     bool IsControlHeard() const;
     T GetValueIn(const Storage& inStorage, const TickTime& inTime, ZB::KeyframeCacheBase* ioCache) const;
 
-    /// Null outside a render pass. It is shared, because the pass may end while another thread uses it.
+    /// Both are null outside a render pass. They are shared, because it may end while another thread uses them.
+    ObjectPtr<Session> GetSession() const;
     ObjectPtr<AutomationRecorder> GetRecorder() const;
+    bool IsFlushed() const;
 
     /// Appends the passes to ioWritten, and answers the storage with them.
-    StoragePtr WritePasses(const std::vector<AutomationPass>& inPasses, const TickTime& inBlockDuration,
-                           const TickTime& inSpanStart, std::vector<WrittenPass<T>>& ioWritten);
+    StoragePtr WritePasses(const std::vector<AutomationPass>& inPasses, const TickTime& inSpanStart,
+                           AutomationWriteOptions& ioOptions, std::vector<WrittenPass<T>>& ioWritten);
 
     /// False: there is nothing in the span.
-    bool FlushRecording(AutomationRecorder& ioRecorder, const TickTime& inStart, const TickTime& inEnd);
-    void SetFlushed(const StoragePtr& inOwn, const StoragePtr& inPlayed);
-    void ForgetFlushed();
+    bool FlushRecording(const TickTime& inStart, const TickTime& inEnd, AutomationWriteOptions& ioOptions);
 
-    /// The storage without what was flushed, but with all that has been edited since.
+    /// The storage as the history knows it.
     StoragePtr GetOwnStorage() const;
-    StoragePtr MakeChanged(const StoragePtr& inStorage, const StoragePtr& inFrom, const StoragePtr& inTo) const;
 
-    /// Held while one of the two pointers below is copied or replaced.
+    /// Held while one of the two pointers below, or the session's recorder, is copied or replaced.
     mutable std::mutex mPointerLock;
     ObjectPtr<Control> mControlValue = std::make_shared<Control>();
-    ObjectPtr<AutomationRecorder> mRecorder;
+    ObjectPtr<Session> mSession;
 
-    /// Guards the members below. No block of a render pass takes it.
-    Ulvo::CriticalSection mCriticalSection;
-    FlushedRecording mFlushed;
-    SInt32 mRenderCount = 0;
-    std::optional<T> mWrittenValue; // the control's when a recording of this render pass was handed to the host
+    /// Guards the session and the options. No block of a render pass takes it.
+    mutable Ulvo::CriticalSection mCriticalSection;
+    AutomationWriteOptions mWriteOptions;
 
-    /// Whether a recording was flushed. Until it is written, direct edits of keyframes are not announced.
-    std::atomic<bool> mIsFlushed = false;
-    std::atomic<bool> mChangedWhileRendering = false;
     std::atomic<SInt32> mValueNotificationDepth = 0; // above 0, a control that calls back causes no message
+    std::atomic<bool> mChangedWhileRendering = false;
     std::atomic<SInt32> mAutomationMode = kAutomationMode_Read;
-    bool mIsRenderCopy = false;
     bool mIsInverted = false;
-
-    // A renderer copies the parameter beside a flush.
-    std::atomic<bool> mWriteLeadInKeyframe = true;
-    std::atomic<bool> mWriteLeadOutKeyframe = true;
-    std::atomic<bool> mRemoveFromWriteStart = false;
 };
 
 }

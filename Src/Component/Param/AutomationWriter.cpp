@@ -101,7 +101,7 @@ template <class T> WrittenPass<T> AutomationWriter<T>::Write(const AutomationPas
     leadIn = isAtZero ? kTime_Zero : std::max(leadIn, std::min(mEarliestTime, inPass.mStart));
     // Between the end of the pass before it and the lead-out of that, the curve is not what was heard.
     K before(leadIn, inPass.mIsContinued ? static_cast<T>(inPass.mValueBefore) : GetParamValue<T>(mParam, leadIn));
-    if (std::exchange(mRemovesFromSpanStart, false)) before.mPosition = mSpanStart;
+    if (std::exchange(mOptions.mRemovesFromSpanStart, false)) before.mPosition = mSpanStart;
     // A switch jumps at its first change, so what counts is its state just before.
     if (kIsSwitch) before.mValue = GetParamValue<T>(mParam, before.mPosition - TickTime::TicksToTime(1));
 
@@ -113,9 +113,9 @@ template <class T> WrittenPass<T> AutomationWriter<T>::Write(const AutomationPas
     if constexpr (!kIsSwitch) {
         ThinAsPreferred(keyframes);
         const bool jumpsAtZero = isAtZero && before.mValue != values.front();
-        if ((mWritesLeadIn || inPass.mIsContinued) && !jumpsAtZero) keyframes.push_back(before);
+        if ((mOptions.mWritesLeadIn || inPass.mIsContinued) && !jumpsAtZero) keyframes.push_back(before);
     }
-    if (mWritesLeadOut && after.mValue != static_cast<T>(values.back())) keyframes.push_back(after);
+    if (mOptions.mWritesLeadOut && after.mValue != static_cast<T>(values.back())) keyframes.push_back(after);
     return written;
 }
 

@@ -22,6 +22,13 @@ template <class T> struct WriteAutomationAction {
     void Commit(const ITransactionRef& inTransaction) const;
 };
 
+/// Which keyframes a pass gets around it, as IAudioComponentParamEditor says.
+struct AutomationWriteOptions {
+    bool mWritesLeadIn = true;
+    bool mWritesLeadOut = true;
+    bool mRemovesFromSpanStart = false; // holds for one pass, which clears it
+};
+
 /// Turns a recorded pass into keyframes: one at each change of the control, thinned as the preferences say, and around
 /// them those that keep the automation outside the pass as it is. So each pass must be applied before the next one is
 /// written.
@@ -30,9 +37,7 @@ template <class T> struct AutomationWriter {
     TickTime mBlockDuration;
     TickTime mSpanStart;
     TickTime mEarliestTime; // the position of the start value
-    bool mWritesLeadIn = true;
-    bool mWritesLeadOut = true;
-    bool mRemovesFromSpanStart = false; // holds for one pass, which clears it
+    AutomationWriteOptions mOptions;
 
     WrittenPass<T> Write(const AutomationPass& inPass);
 };
