@@ -293,10 +293,7 @@ void Clip::MovePictures(const TickTime& inShift, const ITransactionRef& inSteps)
     };
     const TickTime start = mRange.mStart == kTime_Invalid ? kTime_Zero : mRange.mStart;
     const TickTime end = mRange.mEnd == kTime_Invalid ? GetSourceDuration() : mRange.mEnd;
-    if (mTimeRemapping)
-        inSteps->AddUndoable(IComponentParamPrivateRef(mTimeRemapping->GetSpeedParam())->PrepareEdit([&] {
-            GetCurve(mTimeRemapping).FollowPictures(inShift);
-        }));
+    if (mTimeRemapping) inSteps->AddUndoable(GetCurve(mTimeRemapping).PrepareFollowPictures(inShift));
     for (const NodeRef& childClip : GetParents())
         for (const NodeRef& parent : childClip->GetParents())
             if (const ComponentOwnerRef item(parent); item) item->OffsetKeyframes(inShift, inSteps);

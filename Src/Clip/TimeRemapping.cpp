@@ -139,9 +139,12 @@ void TimeRemapping::ExtendToMediaDuration(const TickTime& inMediaDuration)
     mSpeedParam->Maintain([&](auto& ioStorage) { ioStorage.AddKeyframe(added); });
 }
 
-void TimeRemapping::FollowPictures(const TickTime& inShift)
+IUndoableRef TimeRemapping::PrepareFollowPictures(const TickTime& inShift)
 {
-    mSpeedParam->Maintain([&](auto& ioStorage) { ioStorage.FollowPictures(inShift); });
+    return mSpeedParam->PrepareEdit([&](const auto& ioParam) {
+        InterfaceRef<TimeComponentParam>(ioParam)->Maintain(
+            [&](auto& ioStorage) { ioStorage.FollowPictures(inShift); });
+    });
 }
 
 void TimeRemapping::FollowEndOfContent(const TickTime& inContentDuration)

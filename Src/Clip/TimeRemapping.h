@@ -41,7 +41,7 @@ public:
     /// The upkeep of the curve, which no lock stops and nobody hears of. It moves with the pictures that it plays, in time
     /// and in value, and reaches the end of what its clip plays now. One that does nothing yet ends there. Its bounds are
     /// those of the content, or of its keyframes where they lie beyond.
-    void FollowPictures(const TickTime& inShift);
+    IUndoableRef PrepareFollowPictures(const TickTime& inShift);
     void FollowEndOfContent(const TickTime& inContentDuration);
 
     /// From the first to the last picture that is played between two times of the curve.

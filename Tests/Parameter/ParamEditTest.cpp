@@ -322,10 +322,10 @@ TEST_F(ParamEditTest, AnEditThatThrowsHasChangedNothing)
     const IComponentParamRef param = Adopt(AddTestKeyframes<float>(CreateTestFader(1), {{1, 1}}));
     const std::string before = Save(param);
     const IActionRef action = MakeAction([&](const ITransactionRef& inTransaction) {
-        CommitParamEdit(inTransaction, Direct(param), [&] {
-            Direct(param)->RemoveKeyframe(At(1));
-            Direct(param)->SetStartValue(MakeKeyframe(0, 0.0f));
-            EXPECT_TRUE(param->IsEmpty());
+        CommitParamEdit(inTransaction, Direct(param), [&](const auto& ioParam) {
+            ioParam->RemoveKeyframe(At(1));
+            ioParam->SetStartValue(MakeKeyframe(0, 0.0f));
+            EXPECT_TRUE(IComponentParamRef(ioParam)->IsEmpty());
             throw std::runtime_error("half-way");
         });
     });

@@ -10,6 +10,12 @@
 
 namespace CV {
 
+class IComponentParamPrivate;
+using IComponentParamPrivateRef = InterfaceRef<IComponentParamPrivate>;
+
+/// Any direct changes of the parameter that it is given.
+using ParamEdit = std::function<void(const IComponentParamPrivateRef& ioParam)>;
+
 /// Changes a parameter at once, without undo: for actions, owners and loaders, on the main thread. Edits of keyframes
 /// and of the start value send ParamChangedMessage, and a locked parameter ignores them. What a kind of parameter
 /// does not have, such as the bounds of a point, is refused with an assertion.
@@ -68,10 +74,10 @@ public:
     /// Fits the automatic tangents and eases of the keyframes in a span, and of those around it that depend on them.
     virtual void RefreshKeyframes(const TickTime& inStart, const TickTime& inEnd) = 0;
 
-    /// Runs inEdit on a draft of the parameter, which only the calling thread sees, and throws the draft away.
-    /// The step that it returns makes the same changes, all at one moment, and takes them back. Changes that were made
-    /// directly in between stay. Units, the ID, UI bounds and the like are no part of the draft.
-    virtual IUndoableRef PrepareEdit(const std::function<void()>& inEdit) = 0;
+    /// Runs inEdit on a draft: a copy that sends nothing and moves no control. The step that it returns makes the same
+    /// changes here, all at one moment, and takes them back. Changes that were made directly in between stay. Of units,
+    /// the ID, UI bounds and the like it takes over nothing.
+    virtual IUndoableRef PrepareEdit(const ParamEdit& inEdit) = 0;
 
     virtual void SetParameterControlType(SInt32 inControlType) = 0;
     virtual void SetParameterGroupControlType(SInt32 inGroupControlType) = 0;
@@ -109,7 +115,6 @@ public:
 
     virtual void SetName(const ImmutableString& inName, bool inNotify) = 0;
 };
-using IComponentParamPrivateRef = InterfaceRef<IComponentParamPrivate>;
 
 /// An audio parameter as the model's own audio classes see it.
 class IAudioComponentParamPrivate : public UlvoUnknown {

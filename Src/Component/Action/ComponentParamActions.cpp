@@ -42,109 +42,110 @@ TickTime FindOnlyKeyframe(const IComponentParamRef& inParam)
 }
 
 void CommitParamEdit(const ITransactionRef& inTransaction, const IComponentParamPrivateRef& inParam,
-                     const std::function<void()>& inEdit)
+                     const ParamEdit& inEdit)
 {
     inTransaction->AddUndoable(inParam->PrepareEdit(inEdit));
 }
 
 void ComponentSetTimeVaryingAction::Commit(const ITransactionRef& inTransaction) const
 {
-    CommitParamEdit(inTransaction, mParam, [this] { mParam->SetTimeVarying(mTimeVarying, /*inNotify=*/true); });
+    CommitParamEdit(inTransaction, mParam,
+                    [this](const auto& ioParam) { ioParam->SetTimeVarying(mTimeVarying, /*inNotify=*/true); });
 }
 
 void ComponentSetLockedAction::Commit(const ITransactionRef& inTransaction) const
 {
-    CommitParamEdit(inTransaction, mParam, [this] { mParam->SetLocked(mLocked); });
+    CommitParamEdit(inTransaction, mParam, [this](const auto& ioParam) { ioParam->SetLocked(mLocked); });
 }
 
 void ComponentSetValueAction::Commit(const ITransactionRef& inTransaction) const
 {
-    CommitParamEdit(inTransaction, mParam, [this] { mParam->SetStartValue(*mValue); });
+    CommitParamEdit(inTransaction, mParam, [this](const auto& ioParam) { ioParam->SetStartValue(*mValue); });
 }
 
 void ComponentAddKeyframeAction::Commit(const ITransactionRef& inTransaction) const
 {
-    CommitParamEdit(inTransaction, mParam, [this] {
-        mParam->AddKeyframe(*mKeyframe, /*inNotify=*/true);
-        RefreshAround(mParam, mKeyframe->mPosition);
+    CommitParamEdit(inTransaction, mParam, [this](const auto& ioParam) {
+        ioParam->AddKeyframe(*mKeyframe, /*inNotify=*/true);
+        RefreshAround(ioParam, mKeyframe->mPosition);
     });
 }
 
 void ComponentAddKeyframeVectorAction::Commit(const ITransactionRef& inTransaction) const
 {
-    CommitParamEdit(inTransaction, mParam, [this] {
-        mParam->AddKeyframeVector(*mKeyframes);
-        RefreshSpanOf(mParam, *mKeyframes);
+    CommitParamEdit(inTransaction, mParam, [this](const auto& ioParam) {
+        ioParam->AddKeyframeVector(*mKeyframes);
+        RefreshSpanOf(ioParam, *mKeyframes);
     });
 }
 
 void ComponentRemapKeyframesAction::Commit(const ITransactionRef& inTransaction) const
 {
-    CommitParamEdit(inTransaction, mParam, [this] {
-        const bool isLocked = IComponentParamRef(mParam)->IsLocked();
-        if (isLocked) mParam->SetLocked(false);
-        mParam->ReplaceKeyframes(*mKeyframes);
-        RefreshSpanOf(mParam, *mKeyframes);
-        if (isLocked) mParam->SetLocked(true);
+    CommitParamEdit(inTransaction, mParam, [this](const auto& ioParam) {
+        const bool isLocked = IComponentParamRef(ioParam)->IsLocked();
+        if (isLocked) ioParam->SetLocked(false);
+        ioParam->ReplaceKeyframes(*mKeyframes);
+        RefreshSpanOf(ioParam, *mKeyframes);
+        if (isLocked) ioParam->SetLocked(true);
     });
 }
 
 void ComponentRemoveKeyframeAction::Commit(const ITransactionRef& inTransaction) const
 {
-    CommitParamEdit(inTransaction, mParam, [this] {
-        if (IComponentParamRef(mParam)->KeyframeExists(mTime)) mParam->RemoveKeyframe(mTime);
-        RefreshAround(mParam, mTime);
+    CommitParamEdit(inTransaction, mParam, [this](const auto& ioParam) {
+        if (IComponentParamRef(ioParam)->KeyframeExists(mTime)) ioParam->RemoveKeyframe(mTime);
+        RefreshAround(ioParam, mTime);
     });
 }
 
 void ComponentRemoveKeyframeRangeAction::Commit(const ITransactionRef& inTransaction) const
 {
-    CommitParamEdit(inTransaction, mParam, [this] {
-        mParam->RemoveKeyframeRange(mStart, mEnd);
-        mParam->RefreshKeyframes(mStart, mEnd);
+    CommitParamEdit(inTransaction, mParam, [this](const auto& ioParam) {
+        ioParam->RemoveKeyframeRange(mStart, mEnd);
+        ioParam->RefreshKeyframes(mStart, mEnd);
     });
 }
 
 void ComponentUpdateKeyframeAction::Commit(const ITransactionRef& inTransaction) const
 {
-    CommitParamEdit(inTransaction, mParam, [this] {
-        if (IComponentParamRef(mParam)->IsTimeVarying()) mParam->UpdateKeyframe(*mKeyframe);
-        else mParam->SetStartValue(*mKeyframe);
-        RefreshAround(mParam, mKeyframe->mPosition);
+    CommitParamEdit(inTransaction, mParam, [this](const auto& ioParam) {
+        if (IComponentParamRef(ioParam)->IsTimeVarying()) ioParam->UpdateKeyframe(*mKeyframe);
+        else ioParam->SetStartValue(*mKeyframe);
+        RefreshAround(ioParam, mKeyframe->mPosition);
     });
 }
 
 void ComponentMoveKeyframeAction::Commit(const ITransactionRef& inTransaction) const
 {
-    CommitParamEdit(inTransaction, mParam, [this] {
-        const IComponentParamRef param(mParam);
+    CommitParamEdit(inTransaction, mParam, [this](const auto& ioParam) {
+        const IComponentParamRef param(ioParam);
         const TickTime oldTime = mKeyframe->mPosition;
 
         // A switch with one keyframe shows one value all along, so its start value goes with it.
         const ZB::KeyframePtr keyframe = CopyKeyframe(*mKeyframe);
         const bool isSwitched = AddToKeyframeValue(*keyframe, mValueDelta) && param->GetType() == ZB::kParamType_Bool;
-        if (isSwitched && FindOnlyKeyframe(param) != kTime_Invalid) mParam->SetStartValue(*keyframe);
+        if (isSwitched && FindOnlyKeyframe(param) != kTime_Invalid) ioParam->SetStartValue(*keyframe);
 
-        mParam->MoveKeyframe(*keyframe, mNewTime);
-        RefreshAround(mParam, oldTime);
-        RefreshAround(mParam, mNewTime);
+        ioParam->MoveKeyframe(*keyframe, mNewTime);
+        RefreshAround(ioParam, oldTime);
+        RefreshAround(ioParam, mNewTime);
     });
 }
 
 void ComponentMoveSegmentAction::Commit(const ITransactionRef& inTransaction) const
 {
-    CommitParamEdit(inTransaction, mParam, [this] {
-        const IComponentParamRef param(mParam);
+    CommitParamEdit(inTransaction, mParam, [this](const auto& ioParam) {
+        const IComponentParamRef param(ioParam);
         const auto moveStartValue = [&] {
             const ZB::KeyframePtr value = param->GetStartValue();
             AddToKeyframeValue(*value, mValueDelta);
-            mParam->SetStartValue(*value);
+            ioParam->SetStartValue(*value);
         };
         const auto moveKeyframe = [&](const TickTime& inTime) {
             if (inTime == kTime_Invalid) return;
             const ZB::KeyframePtr keyframe = param->GetKeyframe(inTime);
             AddToKeyframeValue(*keyframe, mValueDelta);
-            mParam->UpdateKeyframe(*keyframe);
+            ioParam->UpdateKeyframe(*keyframe);
         };
 
         const Surroundings segment(param, mTime);
@@ -156,14 +157,14 @@ void ComponentMoveSegmentAction::Commit(const ITransactionRef& inTransaction) co
             moveKeyframe(segment.mPrevious);
             if (param->GetType() != ZB::kParamType_Bool) moveKeyframe(segment.mNext); // a switch holds until then
         }
-        mParam->RefreshKeyframes(segment.mPrevious == kTime_Invalid ? mTime : segment.mPrevious,
-                                 segment.mNext == kTime_Invalid ? mTime : segment.mNext);
+        ioParam->RefreshKeyframes(segment.mPrevious == kTime_Invalid ? mTime : segment.mPrevious,
+                                  segment.mNext == kTime_Invalid ? mTime : segment.mNext);
     });
 }
 
 void OffsetKeyframesAction::Commit(const ITransactionRef& inTransaction) const
 {
-    CommitParamEdit(inTransaction, mParam, [this] { mParam->OffsetKeyframes(mOffset); });
+    CommitParamEdit(inTransaction, mParam, [this](const auto& ioParam) { ioParam->OffsetKeyframes(mOffset); });
 }
 
 IActionRef CreateOffsetKeyframesAction(const IComponentParamPrivateRef& inParam, const TickTime& inOffset,
@@ -188,16 +189,16 @@ void ComponentParamRippleAction::Commit(const ITransactionRef& inTransaction) co
     const bool movesAny = param->KeyframeExists(mPosition) || Surroundings(param, mPosition).mNext != kTime_Invalid;
     if (mOffset > kTime_Zero && !movesAny) return;
 
-    CommitParamEdit(inTransaction, mParam, [this] {
+    CommitParamEdit(inTransaction, mParam, [this](const auto& ioParam) {
         if (mOffset > kTime_Zero) {
-            mParam->ShiftKeyframes(mPosition, mOffset);
-            mParam->RefreshKeyframes(mPosition, mPosition + mOffset);
+            ioParam->ShiftKeyframes(mPosition, mOffset);
+            ioParam->RefreshKeyframes(mPosition, mPosition + mOffset);
             return;
         }
         const TickTime position = std::max(mPosition, -mOffset); // no time is taken out before zero
-        mParam->RemoveKeyframeRange(position + mOffset, position);
-        mParam->ShiftKeyframes(position, mOffset);
-        RefreshAround(mParam, position + mOffset);
+        ioParam->RemoveKeyframeRange(position + mOffset, position);
+        ioParam->ShiftKeyframes(position, mOffset);
+        RefreshAround(ioParam, position + mOffset);
     });
 }
 

@@ -3,7 +3,6 @@
 #include <CV/Core/Types.h>
 #include <Component/Param/IComponentParamPrivate.h>
 #include <Zephyrbase/Keyframe.h>
-#include <functional>
 
 // The records behind IComponentParamEditor, which says what each of them does.
 namespace CV {
@@ -11,7 +10,7 @@ namespace CV {
 /// Makes one undo step of any direct changes of one parameter. Other threads see none of them before they see all,
 /// and when inEdit throws, nothing has changed.
 void CommitParamEdit(const ITransactionRef& inTransaction, const IComponentParamPrivateRef& inParam,
-                     const std::function<void()>& inEdit);
+                     const ParamEdit& inEdit);
 
 struct ComponentSetTimeVaryingAction {
     IComponentParamPrivateRef mParam;

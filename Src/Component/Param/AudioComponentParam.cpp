@@ -259,15 +259,6 @@ void AudioComponentParam<T>::RemoveKeyframeRange(const TickTime& inStartTime, co
     KeyframedParam<T>::RemoveKeyframeRange(inStartTime, inEndTime);
 }
 
-// The history knows nothing of what was flushed: the final write comes after all that is edited before it.
-template <class T> IUndoableRef AudioComponentParam<T>::PrepareEdit(const std::function<void()>& inEdit)
-{
-    const Ulvo::CriticalSectionLock lock(mCriticalSection);
-    typename KeyframedParam<T>::Draft own(*this);
-    own.mStorage = GetOwnStorage();
-    return KeyframedParam<T>::PrepareEdit(inEdit);
-}
-
 template <class T> void AudioComponentParam<T>::SetArbitraryData(const IVideoFilterArbDataRef&)
 {
     QELCORE_ASSERT(false, "Audio filters cannot have arbitrary data.");
@@ -482,23 +473,24 @@ auto AudioComponentParam<T>::WritePasses(const std::vector<AutomationPass>& inPa
                                          AutomationWriteOptions& ioOptions, std::vector<WrittenPass<T>>& ioWritten)
     -> StoragePtr
 {
-    const typename KeyframedParam<T>::Draft draft(*this);
-    const StoragePtr before = draft.mStorage;
+    const StoragePtr before = this->Read();
+    typename KeyframedParam<T>::Draft draft(*this, before);
+    const IComponentParamPrivateRef param(draft.mHeldParam);
     // Even a locked parameter lets the user hear what was recorded.
-    this->SetLocked(false);
-    AutomationWriter<T> writer{.mParam = this,
+    param->SetLocked(false);
+    AutomationWriter<T> writer{.mParam = draft.mHeldParam,
                                .mBlockDuration = mSession->mRecorder->GetBlockDuration(),
                                .mSpanStart = inSpanStart,
                                .mEarliestTime = before->mStartKeyframe.mPosition,
                                .mOptions = ioOptions};
     if (before->mIsTimeVarying) {
-        for (const AutomationPass& pass : inPasses) ioWritten.emplace_back(writer.Write(pass)).Apply(this);
+        for (const AutomationPass& pass : inPasses) ioWritten.emplace_back(writer.Write(pass)).Apply(param);
         ioOptions = writer.mOptions;
     } else {
-        this->SetStartValue(K(kTime_Zero, GetControlValue()));
+        param->SetStartValue(K(kTime_Zero, GetControlValue()));
     }
-    this->SetLocked(before->mIsLocked);
-    return draft.mStorage;
+    param->SetLocked(before->mIsLocked);
+    return draft.mParam.Read();
 }
 
 template <class T>

@@ -49,7 +49,6 @@ public:
     void SetDiscontinuousInterpolate(bool) override {}
     void SetParameterGroupControlType(SInt32) override {}
     void RemoveKeyframeRange(const TickTime& inStartTime, const TickTime& inEndTime) override;
-    IUndoableRef PrepareEdit(const std::function<void()>& inEdit) override;
     void ReplaceControl(ZB::ParamValuePtr inParamValue, bool inKeepValue) override;
     ZB::ParamValuePtr GetControl() const override { return GetTypedControl(); }
     void SetArbitraryData(const IVideoFilterArbDataRef& inArbitraryData) override;
@@ -86,7 +85,7 @@ private:
 
     void SendParamChangedMessage() override;
     void ChangeStorage(const StoragePtr& inFrom, const StoragePtr& inTo) override;
-    bool IsAnnounced(bool inHasChanged) const override { return inHasChanged && (!IsFlushed() || this->FindDraft()); }
+    bool IsAnnounced(bool inHasChanged) const override { return inHasChanged && !IsFlushed(); }
     void OnStartValueSet(bool inIsMove) override;
     void CheckValue(const T& inValue, const char* inName) const override;
     void MakeLeadingKeyframe(K& ioKeyframe, const T& inStartValue) const override;
@@ -113,9 +112,7 @@ private:
 
     /// False: there is nothing in the span.
     bool FlushRecording(const TickTime& inStart, const TickTime& inEnd, AutomationWriteOptions& ioOptions);
-
-    /// The storage as the history knows it.
-    StoragePtr GetOwnStorage() const;
+    StoragePtr GetOwnStorage() const override;
 
     /// Held while one of the two pointers below, or the session's recorder, is copied or replaced.
     mutable std::mutex mPointerLock;

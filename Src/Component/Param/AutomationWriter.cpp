@@ -83,8 +83,8 @@ template <class T> void WrittenPass<T>::Apply(const IComponentParamPrivateRef& i
 
 template <class T> void WriteAutomationAction<T>::Commit(const ITransactionRef& inTransaction) const
 {
-    CommitParamEdit(inTransaction, mParam, [this] {
-        for (const WrittenPass<T>& pass : mPasses) pass.Apply(mParam);
+    CommitParamEdit(inTransaction, mParam, [this](const auto& ioParam) {
+        for (const WrittenPass<T>& pass : mPasses) pass.Apply(ioParam);
     });
 }
 

@@ -21,43 +21,8 @@ Ulvo::CriticalSection& GetWriteLock()
 }
 
 template <class T>
-thread_local typename ComponentParamImpl<T>::Draft* ComponentParamImpl<T>::Draft::sInnermost = nullptr;
-
-template <class T>
-ComponentParamImpl<T>::Draft::Draft(const ComponentParamImpl& inParam)
-    : mStorage(inParam.Read()), mParam(inParam), mOuter(std::exchange(sInnermost, this))
-{
-}
-
-template <class T> ComponentParamImpl<T>::Draft::~Draft() { sInnermost = mOuter; }
-
-template <class T>
 ComponentParamImpl<T>::ComponentParamImpl(StoragePtr inStorage) : mKeyframeStorage(GetWriteLock(), std::move(inStorage))
 {
-}
-
-template <class T> auto ComponentParamImpl<T>::FindDraft() const -> Draft*
-{
-    Draft* draft = Draft::sInnermost;
-    while (draft && &draft->mParam != this) draft = draft->mOuter;
-    return draft;
-}
-
-template <class T> auto ComponentParamImpl<T>::Read() const -> StoragePtr
-{
-    const Draft* const draft = FindDraft();
-    return draft ? draft->mStorage : mKeyframeStorage.Share();
-}
-
-template <class T>
-bool ComponentParamImpl<T>::Replace(const StoragePtr& inExpected, const StoragePtr& inStorage,
-                                    const char* inLockName) const
-{
-    Draft* const draft = FindDraft();
-    if (!draft) return mKeyframeStorage.Replace(inExpected, inStorage, inLockName);
-    if (draft->mStorage != inExpected) return false;
-    draft->mStorage = inStorage;
-    return true;
 }
 
 template <class T>

@@ -19,7 +19,7 @@ public:
     using Interfaces = Ulvo::InterfaceList<ComponentParamImpl, IComponentParam>;
 
     /// The storage as it is now. It stays like that for as long as it is held.
-    StoragePtr Read() const;
+    StoragePtr Read() const { return mKeyframeStorage.Share(); }
 
     ImmutableString GetImmutableName() const { return Read()->mName; }
     UTF16String GetName() const override;
@@ -49,43 +49,21 @@ public:
     void SetOfflineBinaryKeyframeInfo(const BinaryKeyframeInfo& inInfo) override;
 
 protected:
-    /// While a draft exists, its thread reads and writes the draft's storage in place of the parameter's.
-    class Draft {
-    public:
-        explicit Draft(const ComponentParamImpl& inParam);
-        ~Draft();
-        Draft(const Draft&) = delete;
-
-        StoragePtr mStorage;
-        bool mIsAnnounced = false;    // an edit would have sent a message
-        bool mSetsStartValue = false; // an edit has set the start value, if only to what it was
-
-    private:
-        friend ComponentParamImpl;
-        static thread_local Draft* sInnermost;
-        const ComponentParamImpl& mParam;
-        Draft* const mOuter;
-    };
-
     explicit ComponentParamImpl(StoragePtr inStorage = std::make_shared<const Storage>());
-
-    /// The calling thread's draft of this parameter; null when it has none.
-    Draft* FindDraft() const;
 
     /// Has inEdit change a copy of the storage, which then takes its place. When inEdit throws, nothing has changed.
     /// It may run under a lock that other parameters share: it must call no host, and send no message.
     template <class F> void Write(F inEdit, const char* inLockName = std::source_location::current().function_name())
     {
-        Draft* const draft = FindDraft();
-        if (!draft) return inEdit(*mKeyframeStorage.Write(inLockName));
-        auto storage = std::make_shared<Storage>(*draft->mStorage);
-        inEdit(*storage);
-        draft->mStorage = std::move(storage);
+        inEdit(*mKeyframeStorage.Write(inLockName));
     }
 
     /// Puts a storage in the place of inExpected. False: that one is no longer there, and nothing changes.
     bool Replace(const StoragePtr& inExpected, const StoragePtr& inStorage,
-                 const char* inLockName = std::source_location::current().function_name()) const;
+                 const char* inLockName = std::source_location::current().function_name()) const
+    {
+        return mKeyframeStorage.Replace(inExpected, inStorage, inLockName);
+    }
 
     /// The storage, with the paths measured that begin in a span. The parameter keeps it for the next reader.
     StoragePtr ReadMeasured(const TickTime& inStart = -kLastTick, const TickTime& inEnd = kLastTick) const;

@@ -48,16 +48,24 @@ template <class T> void KeyframedParam<T>::CopyInit(const KeyframedParam& inSour
 
 template <class T> void KeyframedParam<T>::SendParamChangedMessage()
 {
-    if (auto* const draft = this->FindDraft()) draft->mIsAnnounced = true;
+    if (mDraft) mDraft->mIsAnnounced = true;
     else Notify(ParamChangedMessage(IComponentParamRef(this)));
 }
 
-template <class T> IUndoableRef KeyframedParam<T>::PrepareEdit(const std::function<void()>& inEdit)
+template <class T>
+KeyframedParam<T>::Draft::Draft(const KeyframedParam& inParam, const StoragePtr& inStorage)
+    : mHeldParam(inParam.Clone())
 {
-    typename ComponentParamImpl<T>::Draft draft(*this);
-    const StoragePtr before = draft.mStorage;
-    inEdit();
-    const StoragePtr& after = draft.mStorage;
+    mParam.Replace(mParam.Read(), inStorage);
+    mParam.mDraft = this;
+}
+
+template <class T> IUndoableRef KeyframedParam<T>::PrepareEdit(const ParamEdit& inEdit)
+{
+    const StoragePtr before = GetOwnStorage();
+    Draft draft(*this, before);
+    inEdit(IComponentParamPrivateRef(draft.mHeldParam));
+    const StoragePtr after = draft.mParam.Read();
     const bool setsStartValue = draft.mSetsStartValue || before->mStartKeyframe.mValue != after->mStartKeyframe.mValue;
     return Undoable<EditStep>::Create(
         {IComponentParamRef(this), *this, before, after, draft.mIsAnnounced, setsStartValue});
@@ -73,7 +81,7 @@ template <class T> template <class F> void KeyframedParam<T>::WriteKeyframes(F i
 {
     const bool wasKeyframed = this->Read()->IsKeyframed();
     this->Write(inEdit, inLockName);
-    if (wasKeyframed && !this->Read()->IsKeyframed() && !this->FindDraft()) OnStartValueSet(/*inIsMove=*/false);
+    if (wasKeyframed && !this->Read()->IsKeyframed() && !mDraft) OnStartValueSet(/*inIsMove=*/false);
 }
 
 template <class T> template <class F> void KeyframedParam<T>::Edit(bool inNotify, F inEdit, const char* inLockName)
@@ -151,7 +159,7 @@ template <class T> void KeyframedParam<T>::StoreStartValue(const T& inValue)
 {
     if (this->IsLocked()) return;
     this->Write([&](Storage& ioStorage) { ioStorage.mStartKeyframe.mValue = ioStorage.mBounds.Clamp(inValue); });
-    if (auto* const draft = this->FindDraft()) draft->mSetsStartValue = true;
+    if (mDraft) mDraft->mSetsStartValue = true;
     else OnStartValueSet(/*inIsMove=*/true);
     if (IsAnnounced(/*inHasChanged=*/true)) SendParamChangedMessage();
 }

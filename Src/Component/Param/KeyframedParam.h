@@ -60,7 +60,7 @@ public:
     void ShiftKeyframes(const TickTime& inFromTime, const TickTime& inOffset) override;
     void OffsetKeyframes(const TickTime& inOffset) override;
     void RefreshKeyframes(const TickTime& inStart, const TickTime& inEnd) override;
-    IUndoableRef PrepareEdit(const std::function<void()>& inEdit) override;
+    IUndoableRef PrepareEdit(const ParamEdit& inEdit) override;
     void SetParameterControlType(SInt32 inControlType) override;
     void SetParameterGroupControlType(SInt32 inGroupControlType) override;
     void SetUnitsString(const ImmutableString& inUnits) override;
@@ -87,6 +87,18 @@ public:
     UTF16String GetUnitsString() const override;
 
 protected:
+    /// A copy on which an edit is tried out, and what the edit would have told.
+    struct Draft {
+        Draft(const KeyframedParam& inParam, const StoragePtr& inStorage);
+        ~Draft() { mParam.mDraft = nullptr; }
+        Draft(const Draft&) = delete;
+
+        const IComponentParamRef mHeldParam;
+        KeyframedParam& mParam = static_cast<KeyframedParam&>(*mHeldParam.operator->());
+        bool mIsAnnounced = false;    // an edit would have sent a message
+        bool mSetsStartValue = false; // an edit has set the start value, if only to what it was
+    };
+
     explicit KeyframedParam(const char* inClassName, Medium inMedium = Medium::kVideo);
 
     /// Makes a new parameter a copy of another one. The two share their keyframes until one is edited.
@@ -100,7 +112,7 @@ protected:
     void SerializeKeyframes(StoredPart& ioPart, const ObjectPtr<Storage>& ioStorage,
                             const KeyframeTextFormat& inFormat);
 
-    /// In a draft, it leaves the message to the step that is being prepared.
+    /// A draft leaves the message to the step that is being prepared.
     virtual void SendParamChangedMessage();
 
     /// Every edit of keyframes, which a locked parameter ignores. inEdit answers whether it has changed something.
@@ -116,6 +128,9 @@ protected:
 
     /// Called with each value that is stored without being limited. inName is what a report calls it.
     virtual void CheckValue(const T& inValue, const char* inName) const {}
+
+    /// The storage that the history knows.
+    virtual StoragePtr GetOwnStorage() const { return this->Read(); }
 
     /// Makes the changes that lead from one storage to another, without a message.
     virtual void ChangeStorage(const StoragePtr& inFrom, const StoragePtr& inTo);
@@ -146,6 +161,7 @@ private:
 
     SInt32 mParameterID = kInvalidParameterID;
     KeyframeBounds<T> mUIBounds;
+    Draft* mDraft = nullptr; // null, unless this is the copy of one
 };
 
 #define CV_DECLARE(T) extern template class KeyframedParam<T>;
