@@ -5,6 +5,7 @@
 #include <Core/ChangeModel.h>
 #include <Core/CompoundAction.h>
 #include <Core/CreatableClass.h>
+#include <Core/DataLock.h>
 #include <Media/AudioStream.h>
 #include <Media/Media.h>
 #include <Media/MediaLookUp.h>
@@ -37,6 +38,30 @@ Media::~Media()
             [count, path = mInstanceString] { ReportRelinkedMedia(count, path); });
     } catch (const std::bad_alloc&) {
     }
+}
+
+// Empty for a sequence without a project, which has no players: it would have to make its executor here.
+static DataLockRef FindDataLock(INodePrivate* inRoot)
+try {
+    return DataLockRef(inRoot->GetExecutor()->GetDataLock());
+} catch (const std::bad_alloc&) {
+    return {};
+}
+
+void Media::SetRootNode(INodePrivate* inRoot)
+{
+    Node::SetRootNode(inRoot);
+    DataLockRef dataLock = inRoot ? FindDataLock(inRoot) : DataLockRef();
+    if (!dataLock) return;
+    const Ulvo::CriticalSectionLock lock(mMediaLock);
+    if (mDataLock) dataLock->ShareWith(*mDataLock.Get()); // players of both may read it now
+    mDataLock.Swap(dataLock);
+}
+
+IDataLockRef Media::GetDataLock()
+{
+    const Ulvo::CriticalSectionLock lock(mMediaLock);
+    return mDataLock;
 }
 
 MediaRef Media::Create() { return MakeObject<Media>(); }

@@ -108,11 +108,14 @@ TEST_F(PlayerTest, StopsBeforeAnythingThatItReadsIsReplaced)
     }
 }
 
-TEST_F(PlayerTest, BuildsItsGraphBesideAFileThatChanges)
+TEST_F(PlayerTest, BuildsItsGraphBesideAFileThatChangesAlsoWhenTheSceneWasDeleted)
 {
     std::atomic<int> graphs{0};
     const auto changes = std::make_shared<std::atomic<int>>(0); // the last look-up may end after the test
-    mFile->mOnCreateSource = [=](const FrameRate&, const UTF16String&) { ++*changes; };
+    mFile->mOnCreateSource = [changes, file = mFile.Get()](const FrameRate&, const UTF16String&) {
+        file->mAudio = {MakeObject<TestAudioSource>(48000)}; // the former one goes with the last that reads it
+        ++*changes;
+    };
     const IDataLockRef dataLock = mRoot->GetDataLock();
     const std::jthread thread([&](const std::stop_token& inStop) {
         for (UInt32 lockID = 0; !inStop.stop_requested(); std::this_thread::yield()) {
@@ -126,10 +129,18 @@ TEST_F(PlayerTest, BuildsItsGraphBesideAFileThatChanges)
             dataLock->Unlock(lockID);
         }
     });
-    while (*changes < 100 || graphs < 20) {
-        mFile->Send(MediaInfoChangedMessage());
-        qelcore::threads::PumpMainThread();
-    }
+    const auto changeFile = [&] {
+        const int lastChange = *changes + 100, lastGraph = graphs + 20;
+        while (*changes < lastChange || graphs < lastGraph) {
+            mFile->Send(MediaInfoChangedMessage());
+            qelcore::threads::PumpMainThread();
+        }
+    };
+    changeFile();
+    mRoot->RemoveChild(mGroup);
+    mRoot->RemoveChild(mMasterClip);
+    mRoot->RemoveChild(mMedia);
+    changeFile();
 }
 
 TEST(Renderer, AsksForItsProjectWhileThatCloses)
