@@ -1,5 +1,6 @@
 #include "DataLock.h"
 #include <Core/ChangeModel.h>
+#include <algorithm>
 #include <utility>
 
 namespace CV {
@@ -73,6 +74,14 @@ void DataLock::ForceLock(UInt32& outLockID)
     if (previousClient) TellLoss(previousClient);
     const SInt32 own = Loss::CountOwn(*this);
     for (SInt32 count = mLossCount; count > own; count = mLossCount) mLossCount.wait(count);
+}
+
+bool DataLock::IsBeingRead()
+{
+    return std::ranges::any_of(GetShared(), [](const DataLockRef& inLock) {
+        const Ulvo::CriticalSectionLock lock(inLock->mCriticalSection);
+        return inLock->mCurrentLockID != 0 || inLock->mLossCount != 0;
+    });
 }
 
 void DataLock::ShareWith(DataLock& ioOther)

@@ -19,9 +19,12 @@ public:
     // For the executor: always succeeds. The ID is set before the client hears that it lost the lock. It returns when
     // all clients have stopped that were told before, also by other clients.
     void ForceLock(UInt32& outLockID);
-    /// Whether an edit or another client waits for a client to stop reading. One that is busy for long should ask now
-    /// and then.
-    bool IsWanted() const { return mHolderCount != 0 || mLossCount != 0; }
+    /// Whether a change of the model waits for a client to stop reading. One that is busy for long should ask now and
+    /// then. Another client can wait: if each stopped for the next one, none would get to its end.
+    bool IsWanted() const { return mHolderCount != 0; }
+
+    /// Whether a client reads the data of this executor, or of one that has parts in common with it.
+    bool IsBeingRead();
 
     /// Two projects have parts in common from now on, so whoever changes one takes the locks of both. It needs no
     /// memory.

@@ -1,5 +1,6 @@
 #include <CV/Corvel/Corvel.h>
 #include <Core/ChangeModel.h>
+#include <Core/DataLock.h>
 #include <Core/MessagePool.h>
 #include <Media/Media.h>
 #include <Media/MediaLookUp.h>
@@ -24,6 +25,11 @@ static constexpr std::size_t kUpdatesInOneTurn = 25; // so that the host stays a
 // relinker's own worker that has the lock, for a moment.
 static constexpr UInt32 kShortestWait = 1;
 static constexpr UInt32 kLongestWait = 250;
+
+// A player has to begin its graph anew for each update. So both take turns: after this time the updates wait until nobody
+// reads the model, unless that takes too long.
+static constexpr std::chrono::milliseconds kTurnOfUpdates(100);
+static constexpr std::chrono::milliseconds kLongestTurnOfPlayers(2000);
 
 namespace {
 // A thread that asks a host for files. Whoever waits for its end waits for no answer longer than agreed: then the
@@ -105,6 +111,7 @@ struct MediaRelinker::Work : std::enable_shared_from_this<Work> {
     void RunUpdates();
     // False if the model was busy, and none ran.
     bool RunSomeUpdates();
+    bool IsTurnOfPlayersOf(const std::vector<MediaRef>& inMedia);
     void RunLater(UInt32 inDelay); // under the lock
     void GiveUpWaitingLookUps();
 
@@ -114,7 +121,8 @@ struct MediaRelinker::Work : std::enable_shared_from_this<Work> {
     std::unordered_map<const Ulvo::ReferenceBroker*, Place> mPlaces;
     SInt64 mFirstTurn = 0, mLastTurn = 0;
     std::deque<Update> mUpdates;
-    UInt32 mWait = 0; // before the latest try
+    UInt32 mWait = 0;                               // before the latest try
+    std::chrono::steady_clock::time_point mTurnEnd; // of the updates; main thread
 };
 
 MediaRelinker::MediaRelinker(const qelcore::threads::AsyncThreadedExecutorRef& inExecutor,
@@ -314,6 +322,19 @@ void MediaRelinker::Work::GiveUpWaitingLookUps()
     }
 }
 
+bool MediaRelinker::Work::IsTurnOfPlayersOf(const std::vector<MediaRef>& inMedia)
+{
+    const auto now = std::chrono::steady_clock::now();
+    if (now < mTurnEnd) return false;
+    const auto isBeingRead = [](const MediaRef& media) {
+        const DataLockRef dataLock(media ? media->GetDataLock() : IDataLockRef());
+        return dataLock && dataLock->IsBeingRead();
+    };
+    if (now < mTurnEnd + kLongestTurnOfPlayers && std::ranges::any_of(inMedia, isBeingRead)) return true;
+    mTurnEnd = now + kTurnOfUpdates;
+    return false;
+}
+
 bool MediaRelinker::Work::RunSomeUpdates()
 {
     std::vector<MediaRef> updated;
@@ -328,12 +349,15 @@ bool MediaRelinker::Work::RunSomeUpdates()
             for (const Update& update : updates) GiveUp(update.mMedia, update.mRelink);
         });
         std::vector<MediaRef> media;
+        for (const Update& update : updates) media.emplace_back(update.mMedia.Get());
         std::deque<DataLockHolder> dataLocks;
-        for (const Update& update : updates)
-            if (media.emplace_back(update.mMedia.Get())) dataLocks.emplace_back(media.back()->GetDataLock());
-        const std::unique_lock modelLock(GetCorvelLock(), std::try_to_lock);
-        isModelFree = modelLock.owns_lock();
-        if (!isModelFree) { // a renderer was faster
+        std::unique_lock modelLock(GetCorvelLock(), std::defer_lock);
+        if (!IsTurnOfPlayersOf(media)) {
+            for (const MediaRef& held : media)
+                if (held) dataLocks.emplace_back(held->GetDataLock());
+            isModelFree = modelLock.try_lock();
+        } else isModelFree = false;
+        if (!isModelFree) { // a player or a renderer was faster
             const std::lock_guard lock(mLock);
             for (; !updates.empty(); updates.pop_back()) mUpdates.push_front(std::move(updates.back()));
             break;

@@ -71,7 +71,7 @@ TEST(DataLock, IsTheExecutorsOnceAllClientsHaveStopped)
     EXPECT_FALSE(lock->IsWanted());
     std::thread player([&, secondID = CV::UInt32()]() mutable { lock->Lock(second, secondID); });
     isTold.get_future().wait();
-    EXPECT_TRUE(lock->IsWanted());
+    EXPECT_FALSE(lock->IsWanted()); // the second one can wait
     std::thread release([&] {
         while (second->mLosses == 0) std::this_thread::yield(); // the executor has taken it from the second one
         mayStop.set_value();

@@ -7,6 +7,7 @@
 #include <Project/TestProject.h>
 #include <Track/TestTransition.h>
 #include <atomic>
+#include <chrono>
 #include <functional>
 #include <mutex>
 #include <thread>
@@ -141,6 +142,47 @@ TEST_F(PlayerTest, BuildsItsGraphBesideAFileThatChangesAlsoWhenTheSceneWasDelete
     mRoot->RemoveChild(mMasterClip);
     mRoot->RemoveChild(mMedia);
     changeFile();
+}
+
+TEST_F(PlayerTest, CompletesItsGraphForAnotherPlayerButNotForAnEdit)
+{
+    SN::IAudioGeneratorRef graph;
+    Result result = kResult_Success;
+    mPlayer->mOnLoss = [&] { result = mGroup->CreateRenderer(MakeContext(), graph); };
+    const auto other = MakeObject<Player>();
+    UInt32 lockID = 0;
+    mRoot->GetDataLock()->Lock(mPlayer, lockID);
+    mRoot->GetDataLock()->Lock(other, lockID);
+    EXPECT_TRUE(graph);
+    mRoot->GetDataLock()->Lock(mPlayer, lockID);
+    mTrack->SetRecordEnabled(true);
+    EXPECT_EQ(result, SN::kResult_Aborted);
+}
+
+TEST_F(PlayerTest, TakesTurnsWithFilesThatAreFound)
+{
+    constexpr int kStepsOfAGraph = 150; // of a millisecond: longer than the turn of the files
+    const auto changes = std::make_shared<std::atomic<int>>(0);
+    mFile->mOnCreateSource = [=](const FrameRate&, const UTF16String&) { ++*changes; };
+    std::atomic<bool> isWanted{false};
+    mPlayer->mOnLoss = [&] { isWanted = true; };
+    std::atomic<int> graphs{0};
+    const IDataLockRef dataLock = mRoot->GetDataLock();
+    const std::jthread thread([&](const std::stop_token& inStop) {
+        for (UInt32 lockID = 0; !inStop.stop_requested(); std::this_thread::yield()) {
+            isWanted = false;
+            if (!dataLock->Lock(mPlayer, lockID)) continue;
+            int step = 0;
+            for (const std::lock_guard reading(mPlayer->mReading); step < kStepsOfAGraph && !isWanted; ++step)
+                std::this_thread::sleep_for(std::chrono::milliseconds(1));
+            graphs += step == kStepsOfAGraph;
+            dataLock->Unlock(lockID);
+        }
+    });
+    while (*changes < 10 || graphs < 2) {
+        mFile->Send(MediaInfoChangedMessage());
+        qelcore::threads::PumpMainThread();
+    }
 }
 
 TEST(Renderer, AsksForItsProjectWhileThatCloses)

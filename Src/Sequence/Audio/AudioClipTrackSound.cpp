@@ -8,7 +8,6 @@
 #include <Sequence/Audio/AudioClipTrackItem.h>
 #include <Sequence/Track/TransitionTrackItem.h>
 #include <Sonarium/Sonarium.h>
-#include <Utils/ScopedValue.h>
 #include <unordered_map>
 
 // How an audio clip track sounds: its node in the audio graph, its hash and the rendered files of its clips.
@@ -119,13 +118,11 @@ Result AudioClipTrack::CreateItemRenderers(const SN::IAudioRenderContextRef& inC
 {
     SN::AudioItems clips{SN::CreateSilentAudioTrackRenderableItem(kTime_Min, kTime_Zero, GetFrameRate())};
     std::unordered_map<const ITransitionTrackItem*, TransitionSides> sides;
-    // A nested scene may belong to another project, whose players take the lock from each other, not from this one.
-    static thread_local DataLockRef sPlayersLock;
-    const ScopedValue playersLock(sPlayersLock, sPlayersLock ? sPlayersLock : DataLockRef(GetDataLock()));
+    const DataLockRef dataLock(GetDataLock());
     // An edit waits for the model lock in any case, as while a rendered file is built.
-    const bool mustFinish = !sPlayersLock || GetCorvelLock().IsHeldByThisThread();
+    const bool mustFinish = !dataLock || GetCorvelLock().IsHeldByThisThread();
     for (const ClipTrackItemRef& item : GetClipItems()) {
-        if (!mustFinish && sPlayersLock->IsWanted()) return SN::kResult_Aborted;
+        if (!mustFinish && dataLock->IsWanted()) return SN::kResult_Aborted;
         if (item->IsMuted()) {
             clips.push_back(SN::CreateSilentAudioTrackRenderableItem(item->GetStart(), item->GetEnd(), GetFrameRate()));
             continue;
