@@ -147,12 +147,12 @@ static void ReplaceFormerContents(SecondaryContents& ioContents, const IContentR
     }
 }
 
-void AudioClip::StoreSecondaryContents(SecondaryContents inContents)
+void AudioClip::SwapSecondaryContents(SecondaryContents& ioContents)
 {
-    ReplaceFormerContents(inContents, GetContent());
-    ListenTo(inContents);
+    ReplaceFormerContents(ioContents, GetContent());
+    ListenTo(ioContents);
     const std::lock_guard lock(sChannelsLock);
-    mSecondaryContent.swap(inContents);
+    mSecondaryContent.swap(ioContents);
 }
 
 void AudioClip::StoreSecondaryContent(UInt32 inClipChannel, const IContentRef& inContent, SInt32 inSourceChannel)
@@ -162,9 +162,9 @@ void AudioClip::StoreSecondaryContent(UInt32 inClipChannel, const IContentRef& i
     StoreSecondaryContents(std::move(contents));
 }
 
-void AudioClip::SetSecondaryContents(const SecondaryContents& inContents)
+void AudioClip::ExchangeSecondaryContents(SecondaryContents& ioContents)
 {
-    StoreSecondaryContents(inContents);
+    SwapSecondaryContents(ioContents);
     NotifyClipChanged();
 }
 
@@ -174,12 +174,15 @@ bool AudioClip::HasChannel(const IContentRef& inContent, SInt32 inChannelIndex)
     return !renderable || static_cast<UInt32>(inChannelIndex) < CountChannels(renderable);
 }
 
-void AudioClip::ReplaceSecondaryContent(const IContentRef& inContent, SInt32 inSourceChannel, UInt32 inChannelToReplace)
+SecondaryContents AudioClip::WithSecondaryContent(const IContentRef& inContent, SInt32 inSourceChannel,
+                                                  UInt32 inChannelToReplace) const
 {
     QELCORE_REQUIRE(inChannelToReplace < mSecondaryContent.size());
-    if (HasChannel(inContent, inSourceChannel)) StoreSecondaryContent(inChannelToReplace, inContent, inSourceChannel);
-    else StoreSecondaryContent(inChannelToReplace, {}, -1);
-    NotifyClipChanged();
+    SecondaryContents contents = mSecondaryContent;
+    contents[inChannelToReplace] = HasChannel(inContent, inSourceChannel)
+                                       ? MakeObject<SecondaryContent>(inContent, inSourceChannel)
+                                       : MakeObject<SecondaryContent>();
+    return contents;
 }
 
 void AudioClip::SetSecondaryAssignment(UInt32 inClipChannel, const IContentRef& inContent)

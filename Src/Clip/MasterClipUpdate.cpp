@@ -87,7 +87,6 @@ struct ResetChannels {
 };
 
 using SetRange = SetValueAction<&Clip::GetRange, &Clip::SetRange>;
-using SetChannels = SetValueAction<&AudioClip::GetSecondaryContents, &AudioClip::SetSecondaryContents>;
 using SetGroupIndex = SetValueAction<&AudioClip::GetSecondaryIndex, &AudioClip::SetSecondaryIndex>;
 }
 
@@ -377,7 +376,8 @@ static void RevalidateChannels(const AudioClipRef& inClip, const std::vector<ICo
             channels[i] = MakeObject<SecondaryContent>(inContents[0], channel);
         }
     }
-    if (inHasNewGroups || channels != inClip->GetSecondaryContents()) SetChannels(inClip, channels).Commit(inSteps);
+    if (inHasNewGroups || channels != inClip->GetSecondaryContents())
+        AddStep(inSteps, ExchangeChannels{inClip, std::move(channels)});
 }
 
 // Logs the rate of the pictures of inMedia, or else that of the sound of inAudioMedia, and the timecode for that rate.

@@ -316,6 +316,15 @@ TEST_F(ClipFollowingTest, AClipKeepsTheChannelsThatTheUserHasChosenWhenItsFileGa
     EXPECT_EQ(GetChannels(masterClip, silenced), "-- 10");
 }
 
+TEST_F(ClipFollowingTest, ChosenChannelsAreSetAndUndoneWholeThoughNoMemoryIsLeft)
+{
+    const MasterClipRef masterClip = ImportFilm();
+    const AudioClipRef clip = PlaceAudio(masterClip);
+    ExpectWholeOrNotAtAll(
+        mProject.GetExecutor(), [&] { return clip->CreateAssignSecondaryContentAction(clip->GetContent(), 1, 0); },
+        [&] { return GetChannels(masterClip, clip); }, Shortage::kLasting);
+}
+
 TEST_F(ClipFollowingTest, ALinkToMoreStreamsIsDoneAndUndoneWholeThoughMemoryRunsOut)
 {
     const MasterClipRef masterClip = ImportFilm({kMono});

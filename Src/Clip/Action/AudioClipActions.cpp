@@ -5,15 +5,6 @@
 namespace CV {
 
 struct AssignSecondaryContentAction {
-    struct Step {
-        AudioClipRef mAudioClip;
-        IContentRef mContent;
-        SInt32 mSourceChannel;
-        UInt32 mClipChannel;
-        SecondaryContents mOldContents;
-        void Do() { mAudioClip->ReplaceSecondaryContent(mContent, mSourceChannel, mClipChannel); }
-        void Undo() { mAudioClip->SetSecondaryContents(mOldContents); }
-    };
     AudioClipRef mAudioClip;
     IContentRef mContent;
     SInt32 mSourceChannel;
@@ -22,7 +13,7 @@ struct AssignSecondaryContentAction {
     {
         RequireNoCircle(*mAudioClip.Get(), mContent);
         AddStep(inTransaction,
-                Step{mAudioClip, mContent, mSourceChannel, mClipChannel, mAudioClip->GetSecondaryContents()});
+                ExchangeChannels{mAudioClip, mAudioClip->WithSecondaryContent(mContent, mSourceChannel, mClipChannel)});
     }
 };
 

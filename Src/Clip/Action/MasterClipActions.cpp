@@ -23,22 +23,18 @@ using SetClipCaptureSettingsAction =
 using SetClipLoggingInfoAction =
     SetValueAction<&MasterClip::GetLoggingInfoInternal, &MasterClip::SetLoggingInfoInternal>;
 
-/// A link may change the value between any two steps. So a step gives back what it met, and not what it once set.
-template <auto Get, auto Set, class Target, class Value> struct Exchange {
-    Target mTarget;
-    Value mOther;
+/// A link may change the groups between any two steps. So a step gives back what it met, and not what it once set.
+struct ExchangeGrouping {
+    MasterClipRef mMasterClip;
+    ClipChannelGrouping mOther;
     void Do()
     {
-        Value present = (mTarget.Get()->*Get)();
-        (mTarget.Get()->*Set)(mOther);
+        ClipChannelGrouping present = mMasterClip->GetChannelGrouping();
+        mMasterClip->SetChannelGrouping(mOther);
         mOther = std::move(present);
     }
     void Undo() { Do(); }
 };
-using ExchangeGrouping =
-    Exchange<&MasterClip::GetChannelGrouping, &MasterClip::SetChannelGrouping, MasterClipRef, ClipChannelGrouping>;
-using ExchangeChannels =
-    Exchange<&AudioClip::GetSecondaryContents, &AudioClip::SetSecondaryContents, AudioClipRef, SecondaryContents>;
 
 // All that is called after the master clip: its sequence, and the clip in its logging information.
 struct SetMasterClipNameAction {
