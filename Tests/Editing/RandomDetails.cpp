@@ -131,7 +131,6 @@ IActionRef RandomEditor::ChangeSpeedCurve()
 {
     const ClipTrackItemRef item =
         ChooseClipToChange([](const ClipTrackItem& inItem) { return ClipRef(inItem.GetClip())->IsRemapped(); });
-    if (item->GetMediaType() != kMediaType_Video) return {};
     const IComponentParamRef curve = item->GetClip()->GetTimeRemapping()->GetSpeedParam();
     const IComponentParamEditorRef editor(curve);
     const std::vector<TickTime> times = GetKeyframeTimes(curve);

@@ -1,7 +1,7 @@
 #include "RandomEditor.h"
 #include <CV/Sequence/TrackItemFactory.h>
 #include <CV/Sequence/TrackItemSelectionFactory.h>
-#include <Clip/Clip.h>
+#include <Clip/AudioClip.h>
 #include <Component/TestFilters.h>
 #include <Content/Played.h>
 #include <Sequence/Query/ItemRun.h>
@@ -65,7 +65,8 @@ RandomEdit RandomEditor::MakeEdit(const TimelineState& inState)
         TOOL(Group, 6), TOOL(Ungroup, 4), TOOL(Lock, 10), TOOL(AddTrack, 2), TOOL(RemoveTrack, 1),
         TOOL(Mute, 3), TOOL(ChangeSubmixes, 5), TOOL(Route, 12), TOOL(ChangeStrip, 5), TOOL(ChangeEffects, 12),
         TOOL(ChangeKeyframes, 24), TOOL(ChangeSpeedCurve, 20), TOOL(ChangeCamera, 2), TOOL(ChangeMarkers, 12),
-        TOOL(ChangePlayback, 12), TOOL(ReplaceClip, 6), TOOL(ReplaceContent, 6), TOOL(ChangeFormat, 2), TOOL(AskTheImpossible, 2)};
+        TOOL(ChangePlayback, 12), TOOL(ChangeChannels, 8), TOOL(ReplaceClip, 6), TOOL(ReplaceContent, 6),
+        TOOL(ChangeFormat, 2), TOOL(AskTheImpossible, 2)};
     static constexpr Tool kAdd = TOOL(Add, 0), kMakeRoom = TOOL(MakeRoom, 0), kRemoveTrack = TOOL(RemoveTrack, 0);
 #undef TOOL
     // clang-format on
@@ -519,6 +520,21 @@ IActionRef RandomEditor::ChangePlayback()
     const double speed = mDice.Pick({0.25, 0.7, 1.0, 1.001, 2.0, 3.3});
     Note("speed " + std::to_string(speed));
     return item->CreateSetPlaybackSpeedAction(speed);
+}
+
+IActionRef RandomEditor::ChangeChannels()
+{
+    const auto canChoose = [](const ClipTrackItem& inItem) {
+        return inItem.GetMediaType() == kMediaType_Audio && !GetPlayedSequence(inItem.GetClip()->GetContent());
+    };
+    const ClipTrackItemRef item = ChooseClipToChange(canChoose);
+    if (!canChoose(*item.Get())) return {};
+    const AudioClipRef clip(item->GetClip());
+    const auto last = static_cast<SInt32>(clip->GetSecondaryContentCount()) - 1;
+    const auto channel = static_cast<UInt32>(mDice.Between(0, last));
+    const auto source = static_cast<SInt32>(mDice.Between(-1, last));
+    Note("channel " + std::to_string(channel) + " plays " + std::to_string(source));
+    return clip->CreateAssignSecondaryContentAction(source < 0 ? IContentRef() : clip->GetContent(), source, channel);
 }
 
 IActionRef RandomEditor::ReplaceClip()

@@ -129,6 +129,7 @@ private:
     IActionRef ChangeCamera();
     IActionRef ChangeMarkers();
     IActionRef ChangePlayback();
+    IActionRef ChangeChannels();
     IActionRef ReplaceClip();
     IActionRef ReplaceContent();
     IActionRef ChangeFormat();

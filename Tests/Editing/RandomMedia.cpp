@@ -6,13 +6,15 @@
 #include <Clip/Clip.h>
 #include <Content/Played.h>
 #include <Core/Transaction.h>
+#include <Media/Media.h>
+#include <Media/TestMediaInfo.h>
 #include <Project/TestProject.h>
 #include <Sequence/Track/ClipTrackItem.h>
 
 namespace TestEditing {
 namespace {
 
-constexpr TickTime kStartOfTape(3600.0);
+constexpr TickTime kStartOfTape(3600.0), kShortestTape(6.0);
 
 IMediaRef CreateMedia(const Tape& inTape, const UTF16String& inPath, const TickTime& inStart)
 {
@@ -67,26 +69,45 @@ std::string RandomMedia::Change(const std::vector<TrackItemRef>& inClips)
     const IMediaRef media = GetPlayedMedia(content);
     if (!media || media->GetTapeName().empty()) return {}; // what the nested sequence had from the start
     const bool canSwitch = item->GetClip()->GetContent() == content;
-    const std::string what = masterClip->HasContentBoundaries() ? MakeWhole(masterClip, media)
-                             : canSwitch && mDice.OneIn(3)      ? Switch(item)
-                             : mDice.OneIn(2)                   ? Link(masterClip, media)
-                                                                : Grow(media);
+    const UInt32 streamCount = masterClip->GetClipCount(kMediaType_Audio);
+    const std::string what = masterClip->HasContentBoundaries()   ? MakeWhole(masterClip)
+                             : canSwitch && mDice.OneIn(3)        ? Switch(item)
+                             : streamCount == 1 && mDice.OneIn(4) ? GainStream(masterClip, media)
+                             : streamCount <= 1 && mDice.OneIn(2) ? Link(masterClip, media)
+                                                                  : Grow(media);
     return what + " of " + Ulvo::MakeStdString(media->GetTapeName()) + ", for " + ToText(*item.Get());
+}
+
+// How much of its beginning the tape can do without, and still have enough for the clips that the editor adds.
+static TickTime GetUnusedStart(const IMasterClipRef& inMasterClip, const IMediaRef& inMedia)
+{
+    TickTime start = inMedia->GetDuration() - kShortestTape;
+    for (UInt32 index = 0; index < inMasterClip->GetClipCount(kMediaType_Any); ++index) {
+        const IClipRef own = inMasterClip->GetClip(kMediaType_Any, index);
+        for (const NodeRef& parent : NodeRef(own->GetContent())->GetParents())
+            if (const ClipRef clip(parent); clip && IClipRef(clip) != own)
+                start = std::min(start, clip->GetPlayedContent().first);
+    }
+    return std::max(start, kTime_Zero);
 }
 
 std::string RandomMedia::Link(const IMasterClipRef& inMasterClip, const IMediaRef& inMedia)
 {
-    const TickTime earlier = PickTime(), longer = mDice.OneIn(2) ? PickTime() : kTime_Zero;
+    const TickTime longer = mDice.OneIn(2) ? PickTime() : kTime_Zero;
+    // A redo may bring back what no clip plays now.
+    const bool mayBeTrimmed = !IExecutorRef(mProject)->CanRedo();
+    const TickTime later =
+        mayBeTrimmed && mDice.OneIn(3) ? std::min(PickTime(), GetUnusedStart(inMasterClip, inMedia)) : -PickTime();
     const UTF16String name = inMedia->GetTapeName();
-    Tape tape{name.c_str(), inMedia->GetDuration() + earlier + longer, inMedia->HasStream(kMediaType_Video), {}};
+    Tape tape{name.c_str(), inMedia->GetDuration() - later + longer, inMedia->HasStream(kMediaType_Video), {}};
     if (const IAudioStreamRef sound(inMedia->GetStream(kMediaType_Audio)); sound)
         tape.mSound = sound->GetAudioChannelType();
     const UTF16String path =
         mDice.OneIn(3) ? inMedia->GetFilePath() : MakePath(tape.mName, std::to_string(mDice.Between(1, 99)));
-    inMasterClip->UpdateClipsFromMedia({CreateMedia(tape, path, inMedia->GetStart() - earlier)},
+    inMasterClip->UpdateClipsFromMedia({CreateMedia(tape, path, inMedia->GetStart() + later)},
                                        qelmediatypes::kTimeDisplay_2997DropTimecode, qelmediatypes::kFrameRate_Video30,
                                        qelmediatypes::kFrameRate_Audio48000, /*inAlignByTimecode=*/true);
-    return "a link to a file that begins " + ToText(earlier) + " earlier";
+    return "a link to a file that begins " + ToText(later) + " later";
 }
 
 std::string RandomMedia::Grow(const IMediaRef& inMedia)
@@ -96,6 +117,29 @@ std::string RandomMedia::Grow(const IMediaRef& inMedia)
                                                /*inNotify=*/true, /*inQuiet=*/false);
     NodeRef(inMedia)->Notify(MediaChangedMessage(inMedia)); // as for a file that is there
     return "growth by " + ToText(longer);
+}
+
+// The file is there for a moment, with more sound than was known of it.
+std::string RandomMedia::GainStream(const IMasterClipRef& inMasterClip, const IMediaRef& inMedia)
+{
+    using namespace qelmediatypes;
+    const TickTime duration = inMedia->GetDuration();
+    const auto file = TestMediaInfo::Create(inMedia->GetFilePath(), {}, {});
+    file->mTitle = file->mTapeName = inMedia->GetTapeName();
+    file->mStart = inMedia->GetStart();
+    if (inMedia->HasStream(kMediaType_Video))
+        file->mVideo.push_back(
+            MakeObject<TestVideoSource>(duration.ToFrame64(kFrameRate_VideoPAL), kFrameRate_VideoPAL));
+    const IContentRef sound = inMasterClip->GetClip(kMediaType_Audio, 0)->GetContent();
+    for (int stream = 0; stream < 2; ++stream)
+        file->mAudio.push_back(MakeObject<TestAudioSource>(duration.ToFrame64(kFrameRate_Audio48000),
+                                                           kFrameRate_Audio48000,
+                                                           IAudioRenderableRef(sound)->GetAudioChannelType()));
+    MediaRef(inMedia)->AttachMediaInfo(file);
+    for (UInt32 index = 0; index < inMasterClip->GetClipCount(kMediaType_Audio); ++index)
+        MediaRef(GetPlayedMedia(inMasterClip->GetClip(kMediaType_Audio, index)->GetContent()))
+            ->SetOffline(kMediaOffline_UserRequest);
+    return "a second stream of sound";
 }
 
 // The copy has all that the clip shows.
@@ -114,12 +158,17 @@ std::string RandomMedia::Switch(const ClipTrackItemRef& inItem)
     return "a switch to a copy without the first " + ToText(start);
 }
 
-std::string RandomMedia::MakeWhole(const IMasterClipRef& inMasterClip, const IMediaRef& inMedia)
+std::string RandomMedia::MakeWhole(const IMasterClipRef& inMasterClip)
 {
     std::map<IClipRef, UlvoUnknownRef> targets;
-    for (UInt32 index = 0; index < inMasterClip->GetClipCount(kMediaType_Any); ++index)
-        targets.emplace(inMasterClip->GetClip(kMediaType_Any, index), UlvoUnknownRef(inMedia));
-    inMasterClip->UpdateClips(targets, {}, inMedia->GetDuration(), /*inKeepVideo=*/true, /*inKeepAudio=*/true);
+    TickTime duration;
+    for (UInt32 index = 0; index < inMasterClip->GetClipCount(kMediaType_Any); ++index) {
+        const IClipRef clip = inMasterClip->GetClip(kMediaType_Any, index);
+        const IMediaRef media = GetPlayedMedia(clip->GetContent());
+        targets.emplace(clip, UlvoUnknownRef(media));
+        duration = std::max(duration, media->GetDuration());
+    }
+    inMasterClip->UpdateClips(targets, {}, duration, /*inKeepVideo=*/true, /*inKeepAudio=*/true);
     return "the whole file";
 }
 

@@ -6,7 +6,7 @@
 #include <CV/Clip/IMasterClip.h>
 #include <CV/Component/IAudioComponent.h>
 #include <CV/Component/IComponentChain.h>
-#include <Clip/Clip.h>
+#include <Clip/AudioClip.h>
 #include <Component/Param/ParamTypes.h>
 #include <Marker/Marker.h>
 #include <Parameter/TestParams.h>
@@ -24,6 +24,9 @@ namespace TestEditing {
 namespace {
 
 using Items = std::vector<ItemState>;
+
+/// Speed curves are looked at in steps that meet no keyframe, or their rounding there would count.
+constexpr TickTime kStepOnCurve(0.7001);
 
 /// Each text is followed by its number, with all digits.
 template <class Number, class... More>
@@ -74,6 +77,21 @@ void DescribeComponents(const Components& inComponents, const TickTime& inPlace,
     }
 }
 
+/// Its keyframes, and what it shows between them.
+void DescribeCurve(const ITimeRemappingRef& inCurve, const TickTime& inPlace, std::string& ioText)
+{
+    const auto describe = [&](const char* inText, const TickTime& inTime, const TickTime& inShown) {
+        if (inShown + inPlace < kRemappedTime)
+            Append(ioText, inText, Round((inTime + inPlace).ToSeconds()), ">", Round((inShown + inPlace).ToSeconds()));
+    };
+    const auto keyframes = GetTestKeyframes<double>(inCurve->GetSpeedParam());
+    for (const auto& [seconds, shown] : keyframes) describe(" ", TickTime(seconds), TickTime(shown));
+    const ZB::ITimeTransformRef transform(inCurve);
+    for (TickTime onTape = kStepOnCurve; onTape < kRemappedTime; onTape += kStepOnCurve)
+        if (const TickTime time = onTape - inPlace; time > TickTime(keyframes.begin()->first))
+            describe(" at ", time, transform->TransformTime(time, /*inFirstOnly=*/false));
+}
+
 void DescribeMarkers(const IMarkersRef& inMarkers, const TickTime& inPlace, std::string& ioText)
 {
     MarkerList markers;
@@ -115,11 +133,11 @@ std::string DescribeDetails(const ClipTrackItem& inItem)
     std::string text = inItem.IsMuted() ? " muted" : "";
     if (const ISequenceContentRef nested(clip->GetContent()); nested)
         Append(text, nested->IsMulticam() ? " camera " : " nested ", nested->GetSelectedTrackIndex());
+    if (const AudioClipRef sound(clip); sound)
+        for (const auto& channel : sound->GetSecondaryContents())
+            Append(text, " ch", channel->GetContent() ? channel->GetChannelIndex() : -1);
     const TickTime place = GetPlaceOnTape(clip->GetContent());
-    if (clip->IsRemapped())
-        for (const auto& [seconds, shown] : GetTestKeyframes<double>(clip->GetTimeRemapping()->GetSpeedParam()))
-            if (TickTime(shown) + place < kRemappedTime)
-                Append(text, " ", Round(seconds + place.ToSeconds()), ">", Round(shown + place.ToSeconds()));
+    if (clip->IsRemapped()) DescribeCurve(clip->GetTimeRemapping(), place, text);
     DescribeComponents(GetComponents(inItem), place, text);
     DescribeMarkers(clip->GetMarkers(), place, text);
     return text;

@@ -29,7 +29,7 @@ struct ItemState {
     TickTime mInPoint = {}, mOutPoint = {};
     double mSpeed = 1;
     bool mPlaysBackwards = false;
-    std::string mDetails = {}; // mute, camera, speed curve, effects and markers
+    std::string mDetails = {}; // mute, camera, channels, speed curve, effects and markers
     TrackItemRef mLink = {}, mGroup = {};
 
     bool operator==(const ItemState&) const = default;
