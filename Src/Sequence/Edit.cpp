@@ -84,13 +84,24 @@ void AcceptPlacesOn(const ClipTrack& inTrack, const Sequence& inSequence)
     FindRunningEdit(&inSequence)->mMisplacedCount += inTrack.GetMisplacedCount();
 }
 
+static void SetSyncLocked(const SequenceRef& inSequence, const TrackIndexes& inTracks, bool inSyncLocked,
+                          const ITransactionRef& inTransaction)
+{
+    const auto set = [&](const Guid& inMediaType, const std::vector<UInt32>& inIndexes) {
+        for (const UInt32 index : inIndexes)
+            TrackSetSyncLockedAction{inSequence->GetClipTrack(inMediaType, index), inSyncLocked}.Commit(inTransaction);
+    };
+    set(kMediaType_Video, inTracks.mVideo);
+    set(kMediaType_Audio, inTracks.mAudio);
+}
+
 void CommitSyncLocked(const SequenceRef& inSequence, const ITransactionRef& inTransaction, const TrackIndexes& inTracks,
                       const EditWork& inWork)
 {
     if (inTracks.IsEmpty()) return inWork();
-    SequenceSyncLockSelectedTracksAction{inSequence, inTracks, /*mSyncLocked=*/true}.Commit(inTransaction);
+    SetSyncLocked(inSequence, inTracks, /*inSyncLocked=*/true, inTransaction);
     inWork();
-    SequenceSyncLockSelectedTracksAction{inSequence, inTracks, /*mSyncLocked=*/false}.Commit(inTransaction);
+    SetSyncLocked(inSequence, inTracks, /*inSyncLocked=*/false, inTransaction);
 }
 
 TrackIndexes FindTracksToSyncLock(const Sequence& inSequence, const TrackFlagList& inTracks)
@@ -160,12 +171,6 @@ Regrouping Regrouping::ForLift(const Sequence& inSequence, const TickTime& inSta
     inSequence.BuildRelinkingTableForLift(inStart, inEnd, inTracks, pieces.mLinks);
     inSequence.BuildRegroupingTableForLift(inStart, inEnd, inTracks, pieces.mGroups);
     return pieces;
-}
-
-void Regrouping::Commit(const SequenceRef& inSequence, const ITransactionRef& inTransaction) const
-{
-    if (!mLinks.empty()) SequenceLinkItemInfosAction{inSequence, mLinks}.Commit(inTransaction);
-    if (!mGroups.empty()) SequenceGroupItemInfosAction{inSequence, mGroups}.Commit(inTransaction);
 }
 
 }

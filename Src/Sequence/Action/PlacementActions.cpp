@@ -19,6 +19,40 @@ namespace CV {
 
 namespace {
 
+/// Removes the items and adds them again, no earlier than at zero. It chooses them when it runs, as CopyItemsToMove
+/// does, and leaves them alone if they would land where they are. Their links and groups last, also with items that
+/// stay. mLockUnselectedTracks counts only while the items keep their tracks.
+struct SequenceMoveItemsAction {
+    RequiredSequence mSequence;
+    RequiredSelection mSelection;
+    TickTime mHorizontalOffset;
+    SInt32 mVideoVerticalOffset;
+    SInt32 mAudioVerticalOffset;
+    Guid mMediaType;
+    bool mInsert;
+    bool mInsertFromFirstOverlap;
+    bool mRippleDelete;
+    bool mLockUnselectedTracks;
+    void Commit(const ITransactionRef& inTransaction) const;
+};
+
+/// Takes the items off their tracks, locked or not, and with mRipple closes the gaps that they leave.
+struct SequenceRemoveItemsAction {
+    RequiredSequence mSequence;
+    RequiredSelection mSelection;
+    bool mRipple;
+    RippleDeleteInfoPtr mRippleDeleteInfo;
+    void Commit(const ITransactionRef& inTransaction) const;
+};
+
+/// Puts each item on the track and at the time that it names, in place of what lies there. A transition that finds
+/// no clip is left out.
+struct SequenceOverwriteItemsAction {
+    RequiredSequence mSequence;
+    RequiredGroup mGroup;
+    void Commit(const ITransactionRef& inTransaction) const;
+};
+
 bool HasLengthOn(const FrameRate& inGrid, const TrackItem& inItem)
 {
     return AlignToNearestFrame(inItem.GetEnd(), inGrid) > AlignToNearestFrame(inItem.GetStart(), inGrid);
@@ -312,6 +346,17 @@ void SequenceMoveItemsAction::Commit(const ITransactionRef& inTransaction) const
     });
 }
 
+/// Takes the items of one type off their tracks. They stay in the group, and in their links and groups.
+static void Detach(const SequenceRef& inSequence, const TrackItemGroup& inItems, TrackItemType inItemType,
+                   const ITransactionRef& inTransaction)
+{
+    TrackItemList items;
+    inItems.GetItems(inItemType, items);
+    for (const ITrackItemRef& item : items)
+        ClipTrackRemoveItemAction{inSequence->GetClipTrack(item->GetMediaType(), item->GetTrackIndex()), item}.Commit(
+            inTransaction);
+}
+
 void SequenceRemoveItemsAction::Commit(const ITransactionRef& inTransaction) const
 {
     if (mSelection->GetItemCount() == 0) return;
@@ -321,8 +366,8 @@ void SequenceRemoveItemsAction::Commit(const ITransactionRef& inTransaction) con
         inTransaction);
     TrackInfoChangedFromLinksAction{mSequence, mSelection}.Commit(inTransaction);
     CommitEdit(mSequence, inTransaction, [&] {
-        SequenceDetachItemsAction{mSequence, mSelection, kTrackItemType_Transition}.Commit(inTransaction);
-        SequenceDetachItemsAction{mSequence, mSelection, kTrackItemType_Clip}.Commit(inTransaction);
+        Detach(mSequence, *mSelection.Get(), kTrackItemType_Transition, inTransaction);
+        Detach(mSequence, *mSelection.Get(), kTrackItemType_Clip, inTransaction);
         if (mRipple) SequenceRippleDeleteAction{mSequence, mSelection, mRippleDeleteInfo}.Commit(inTransaction);
     });
 }
@@ -417,13 +462,53 @@ void SequenceOverwriteItemsAction::Commit(const ITransactionRef& inTransaction) 
     });
 }
 
-void SequenceDetachItemsAction::Commit(const ITransactionRef& inTransaction) const
+IActionRef SequenceEditor::CreateAddItemsAction(const ITrackItemSelectionRef& inSelection,
+                                                const TickTime& inHorizontalOffset, SInt32 inVideoVerticalOffset,
+                                                SInt32 inAudioVerticalOffset, const TrackFlagList& inTracks,
+                                                bool inInsert, bool inInsertFromFirstOverlap,
+                                                bool inLockUnselectedTracks, const Guid& inAlignToMediaType)
 {
-    TrackItemList items;
-    mGroup->GetItems(mItemType.mType, items);
-    for (const ITrackItemRef& item : items)
-        ClipTrackRemoveItemAction{mSequence->GetClipTrack(item->GetMediaType(), item->GetTrackIndex()), item}.Commit(
-            inTransaction);
+    const TickTime offset = mSequence.AlignOffsetForMove(inSelection, inHorizontalOffset, inAlignToMediaType);
+    return CreateAction(SequenceAddItemsAction{&mSequence, inSelection, offset, inVideoVerticalOffset,
+                                               inAudioVerticalOffset, inAlignToMediaType, inTracks, TrackIndexMap(),
+                                               inInsert, inInsertFromFirstOverlap, inLockUnselectedTracks});
+}
+
+IActionRef SequenceEditor::CreateAddItemsAction(const ITrackItemSelectionRef& inSelection,
+                                                const TickTime& inHorizontalOffset, SInt32 inVideoVerticalOffset,
+                                                SInt32 inAudioVerticalOffset, bool inInsert,
+                                                bool inInsertFromFirstOverlap, bool inLockUnselectedTracks,
+                                                const Guid& inAlignToMediaType)
+{
+    return CreateAddItemsAction(inSelection, inHorizontalOffset, inVideoVerticalOffset, inAudioVerticalOffset,
+                                TrackFlagList(), inInsert, inInsertFromFirstOverlap, inLockUnselectedTracks,
+                                inAlignToMediaType);
+}
+
+IActionRef SequenceEditor::CreateMoveItemsAction(const ITrackItemSelectionRef& inSelection,
+                                                 const TickTime& inHorizontalOffset, SInt32 inVideoVerticalOffset,
+                                                 SInt32 inAudioVerticalOffset, bool inInsert,
+                                                 bool inInsertFromFirstOverlap, bool inRippleDelete,
+                                                 bool inLockUnselectedTracks, const Guid& inAlignToMediaType)
+{
+    return CreateAction(SequenceMoveItemsAction{
+        &mSequence, RequireItems(inSelection), inHorizontalOffset, inVideoVerticalOffset, inAudioVerticalOffset,
+        inAlignToMediaType, inInsert, inInsertFromFirstOverlap, inRippleDelete, inLockUnselectedTracks});
+}
+
+IActionRef Sequence::CreateRemoveItemsAction(const ITrackItemSelectionRef& inSelection, bool inRipple, const Guid&,
+                                             bool inKeepLockedItems)
+{
+    const TrackItemSelectionRef selection = RequireItems(inSelection);
+    const TrackItemSelectionRef items =
+        inKeepLockedItems ? CopyOwnItems(*this, selection) : CopyUnlockedItems(*this, selection);
+    return CreateAction(SequenceRemoveItemsAction{this, items, inRipple, {}});
+}
+
+IActionRef SequenceEditor::CreateRemoveItemsAction(const ITrackItemSelectionRef& inSelection, bool inRipple,
+                                                   const Guid& inMediaType)
+{
+    return mSequence.CreateRemoveItemsAction(inSelection, inRipple, inMediaType, /*inKeepLockedItems=*/false);
 }
 
 }

@@ -2,10 +2,8 @@
 #include <CV/Clip/IChildClip.h>
 #include <CV/Clip/IMasterClip.h>
 #include <CV/Sequence/IVideoTrackGroup.h>
-#include <CV/Sequence/IVideoTransitionTrackItem.h>
 #include <CV/Video/IVideoSegments.h>
-#include <Component/ComponentChain.h>
-#include <Sequence/Action/SequenceActions.h>
+#include <DVD/SequenceAddDVDLayoutTreeAction.h>
 #include <Sequence/Track/ItemFormat.h>
 
 namespace CV {
@@ -45,41 +43,59 @@ void SetInVideoClips(const Sequence& inSequence, IActionRef (IVideoClipTrackItem
             (IVideoClipTrackItemRef(clip).Get()->*inCreateAction)(inValue)->Commit(inTransaction);
 }
 
-}
+/// Every video clip takes the new size. Undo gives each its own again.
+struct SequenceSetVideoFrameRectAction {
+    RequiredSequence mSequence;
+    ParamRect mFrameRect;
 
-void SequenceSetVideoFrameRectAction::Commit(const ITransactionRef& inTransaction) const
-{
-    SetInVideoClips(*mSequence.Get(), &IVideoClipTrackItem::CreateSetFrameRectAction, mFrameRect, inTransaction);
-    CommitSetting<&Sequence::GetVideoFrameRect, &Sequence::SetVideoFrameRect>(mSequence, kMediaType_Video, mFrameRect,
-                                                                              inTransaction);
-}
+    void Commit(const ITransactionRef& inTransaction) const
+    {
+        SetInVideoClips(*mSequence.Get(), &IVideoClipTrackItem::CreateSetFrameRectAction, mFrameRect, inTransaction);
+        CommitSetting<&Sequence::GetVideoFrameRect, &Sequence::SetVideoFrameRect>(mSequence, kMediaType_Video,
+                                                                                  mFrameRect, inTransaction);
+    }
+};
 
-void SequenceSetVideoPixelAspectRatioAction::Commit(const ITransactionRef& inTransaction) const
-{
-    SetInVideoClips(*mSequence.Get(), &IVideoClipTrackItem::CreateSetPixelAspectRatioAction, mPixelAspectRatio,
-                    inTransaction);
-    CommitSetting<&Sequence::GetVideoPixelAspectRatio, &Sequence::SetVideoPixelAspectRatio>(
-        mSequence, kMediaType_Video, mPixelAspectRatio, inTransaction);
-}
+/// Every video clip takes the new ratio. Undo gives each its own again.
+struct SequenceSetVideoPixelAspectRatioAction {
+    RequiredSequence mSequence;
+    PixelAspectRatio mPixelAspectRatio;
 
-void SequenceSetFieldTypeAction::Commit(const ITransactionRef& inTransaction) const
-{
-    CommitSetting<&Sequence::GetFieldType, &Sequence::SetFieldType>(mSequence, kMediaType_Video, mFieldType,
-                                                                    inTransaction);
-}
+    void Commit(const ITransactionRef& inTransaction) const
+    {
+        SetInVideoClips(*mSequence.Get(), &IVideoClipTrackItem::CreateSetPixelAspectRatioAction, mPixelAspectRatio,
+                        inTransaction);
+        CommitSetting<&Sequence::GetVideoPixelAspectRatio, &Sequence::SetVideoPixelAspectRatio>(
+            mSequence, kMediaType_Video, mPixelAspectRatio, inTransaction);
+    }
+};
 
-void SequenceSetAudioFrameRateAction::Commit(const ITransactionRef& inTransaction) const
-{
-    // The tracks hand the rate to every clip, also when it is undone. A clip with another one than its track gets that
-    // first, by a step whose undo comes last.
-    if (const TrackGroupRef group{mSequence->GetTrackGroup(kMediaType_Audio)})
-        for (const ClipTrackRef& track : group->GetClipTrackList())
-            for (const ClipTrackItemRef& clip : track->GetClipItems()) CommitFormatOf(track, clip, inTransaction);
-    CommitSetting<&Sequence::GetAudioFrameRate, &Sequence::SetAudioFrameRate>(mSequence, kMediaType_Audio, mFrameRate,
-                                                                              inTransaction);
-}
+struct SequenceSetFieldTypeAction {
+    RequiredSequence mSequence;
+    FieldType mFieldType;
 
-namespace {
+    void Commit(const ITransactionRef& inTransaction) const
+    {
+        CommitSetting<&Sequence::GetFieldType, &Sequence::SetFieldType>(mSequence, kMediaType_Video, mFieldType,
+                                                                        inTransaction);
+    }
+};
+
+struct SequenceSetAudioFrameRateAction {
+    RequiredSequence mSequence;
+    FrameRate mFrameRate;
+
+    void Commit(const ITransactionRef& inTransaction) const
+    {
+        // The tracks hand the rate to every clip, also when it is undone. A clip with another one than its track gets
+        // that first, by a step whose undo comes last.
+        if (const TrackGroupRef group{mSequence->GetTrackGroup(kMediaType_Audio)})
+            for (const ClipTrackRef& track : group->GetClipTrackList())
+                for (const ClipTrackItemRef& clip : track->GetClipItems()) CommitFormatOf(track, clip, inTransaction);
+        CommitSetting<&Sequence::GetAudioFrameRate, &Sequence::SetAudioFrameRate>(mSequence, kMediaType_Audio,
+                                                                                  mFrameRate, inTransaction);
+    }
+};
 
 /// A sequence that gets a frame rate moves its clips onto those frames itself. The edit has done that before with
 /// steps, so there is nothing left to move going forward; going back the clips must be put where they were.
@@ -119,31 +135,92 @@ void AlignTrack(const ClipTrackRef& inTrack, const FrameRate& inFrameRate, const
                         align(transition->GetEnd()), inTransaction);
 }
 
-}
+/// The edges of all items, audio too, go back to the new frames, and an item that has no length left is removed.
+/// Undo gives every item its exact times again.
+struct SequenceSetVideoFrameRateAction {
+    RequiredSequence mSequence;
+    FrameRate mFrameRate;
 
-void SequenceSetVideoFrameRateAction::Commit(const ITransactionRef& inTransaction) const
-{
-    const bool hasOldRate = mSequence->GetTrackGroup(kMediaType_Video) != NULL;
-    SetSequenceVideoFrameRate step{mSequence, mFrameRate, hasOldRate ? mSequence->GetVideoFrameRate() : mFrameRate, {}};
-    CommitEdit(mSequence, inTransaction, [&] {
-        for (const auto& [mediaType, group] : mSequence->GetTrackGroups()) {
-            for (const ClipTrackRef& track : group->GetClipTrackList()) {
-                AlignTrack(track, mFrameRate, inTransaction);
-                for (const ClipTrackItemRef& clip : track->GetClipItems())
-                    step.mPlaces.push_back({clip, clip->GetStart(), clip->GetEnd()});
+    void Commit(const ITransactionRef& inTransaction) const
+    {
+        const bool hasOldRate = mSequence->GetTrackGroup(kMediaType_Video) != NULL;
+        SetSequenceVideoFrameRate step{
+            mSequence, mFrameRate, hasOldRate ? mSequence->GetVideoFrameRate() : mFrameRate, {}};
+        CommitEdit(mSequence, inTransaction, [&] {
+            for (const auto& [mediaType, group] : mSequence->GetTrackGroups()) {
+                for (const ClipTrackRef& track : group->GetClipTrackList()) {
+                    AlignTrack(track, mFrameRate, inTransaction);
+                    for (const ClipTrackItemRef& clip : track->GetClipItems())
+                        step.mPlaces.push_back({clip, clip->GetStart(), clip->GetEnd()});
+                }
             }
-        }
-        AddStep(inTransaction, std::move(step));
-    });
-    const RequiredRange allTimes(kTime_Zero, kTime_Max);
-    SequenceChangedAction{mSequence, allTimes, /*mVideoChanged=*/true, /*mAudioChanged=*/true}.Commit(inTransaction);
+            AddStep(inTransaction, std::move(step));
+        });
+        const RequiredRange allTimes(kTime_Zero, kTime_Max);
+        SequenceChangedAction{mSequence, allTimes, /*mVideoChanged=*/true, /*mAudioChanged=*/true}.Commit(
+            inTransaction);
+    }
+};
+
+/// Also gives the sequence to every video effect and video transition in it.
+struct SetSequenceIDAction {
+    RequiredSequence mSequence;
+    UInt32 mSequenceID;
+
+    void Commit(const ITransactionRef& inTransaction) const
+    {
+        SetValueAction<&Sequence::GetSequenceID, &Sequence::SetSequenceID>(mSequence, mSequenceID)
+            .Commit(inTransaction);
+        for (const auto& [mediaType, trackGroup] : mSequence->GetTrackGroups())
+            for (const ClipTrackRef& track : trackGroup->GetClipTrackList()) CommitSequenceOf(track, inTransaction);
+    }
+};
+
 }
 
-void SetSequenceIDAction::Commit(const ITransactionRef& inTransaction) const
+IActionRef Sequence::CreateSetNameAction(const UTF16String& inName)
 {
-    SetValueAction<&Sequence::GetSequenceID, &Sequence::SetSequenceID>(mSequence, mSequenceID).Commit(inTransaction);
-    for (const auto& [mediaType, trackGroup] : mSequence->GetTrackGroups())
-        for (const ClipTrackRef& track : trackGroup->GetClipTrackList()) CommitSequenceOf(track, inTransaction);
+    return CreateAction(SetValueAction<&Sequence::GetName, &Sequence::SetName>(this, inName));
+}
+
+IActionRef Sequence::CreateSetVideoFrameRateAction(const FrameRate& inFrameRate)
+{
+    return CreateAction(SequenceSetVideoFrameRateAction{this, inFrameRate});
+}
+
+IActionRef Sequence::CreateSetVideoFrameRectAction(const ParamRect& inFrameRect)
+{
+    return CreateAction(SequenceSetVideoFrameRectAction{this, inFrameRect});
+}
+
+IActionRef Sequence::CreateSetVideoPixelAspectRatioAction(const PixelAspectRatio& inPixelAspectRatio)
+{
+    return CreateAction(SequenceSetVideoPixelAspectRatioAction{this, inPixelAspectRatio});
+}
+
+IActionRef Sequence::CreateSetFieldTypeAction(FieldType inFieldType)
+{
+    return CreateAction(SequenceSetFieldTypeAction{this, inFieldType});
+}
+
+IActionRef Sequence::CreateSetAudioFrameRateAction(const FrameRate& inFrameRate)
+{
+    return CreateAction(SequenceSetAudioFrameRateAction{this, inFrameRate});
+}
+
+IActionRef Sequence::CreateSetSequenceIDAction(UInt32 inSequenceID)
+{
+    return CreateAction(SetSequenceIDAction{this, inSequenceID});
+}
+
+IActionRef Sequence::CreateSetInUseAction(bool inInUse)
+{
+    return CreateAction(SetValueAction<&Sequence::IsInUse, &Sequence::SetInUse>(this, inInUse));
+}
+
+IActionRef SequenceEditor::CreateAddDVDLayoutTreeAction(const IDVDLayoutTreeRef& inDVDLayoutTree)
+{
+    return CreateAction(SequenceAddDVDLayoutTreeAction(&mSequence, inDVDLayoutTree));
 }
 
 void DeleteChildClipsAction::Commit(const ITransactionRef& inTransaction) const
@@ -162,6 +239,13 @@ void DeleteChildClipsAction::Commit(const ITransactionRef& inTransaction) const
         mSequence->CreateRemoveItemsAction(selection, mRipple, mediaType, /*inKeepLockedItems=*/true)
             ->Commit(inTransaction);
     }
+}
+
+IActionRef Sequence::CreateDeleteChildClipsAction(const IMasterClipRef& inMasterClip, const Guid& inMediaType,
+                                                  bool inRipple)
+{
+    QELCORE_REQUIRE(inMasterClip != NULL);
+    return CreateAction(DeleteChildClipsAction{this, {inMasterClip}, inMediaType, inRipple});
 }
 
 void SequenceChangedAction::Commit(const ITransactionRef& inTransaction) const

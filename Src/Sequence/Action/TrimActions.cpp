@@ -31,6 +31,24 @@ void SequenceTrimItemsAction::Commit(const ITransactionRef& inTransaction) const
 
 namespace {
 
+/// Trims one clip on each track, and what follows moves along. A clip trimmed at its head keeps its start.
+/// Transitions stay where their clips still meet.
+struct SequenceRippleTrimItemsAction {
+    RequiredSequence mSequence;
+    RequiredSelection mSelection;
+    RequiredSide mSideToTrim;
+    /// A clip that grows first uses up the gap beside its edge.
+    bool mFillGaps;
+    /// The clip at a trimmed tail goes along with it, even where the ripple is blocked.
+    bool mCarryNextItem;
+    /// All behind a trimmed tail stays where it is, so a clip grows no further than its gap.
+    bool mNoTailRipple;
+    /// A clip trimmed at its tail keeps its points and changes its speed.
+    bool mRateStretch;
+    TickTime mOffset;
+    void Commit(const ITransactionRef& inTransaction) const;
+};
+
 /// One ripple trim while it is committed. Clips that grow get their room first, and the room that shorter ones
 /// leave is closed afterwards. The transitions at the cuts that open meanwhile are off their tracks for that time.
 class RippleTrim {
@@ -170,6 +188,18 @@ void SequenceRippleTrimItemsAction::Commit(const ITransactionRef& inTransaction)
     CommitSyncLocked(mSequence, inTransaction, FindTracksToSyncLock(*mSequence.Get(), mSelection),
                      [&] { CommitEdit(mSequence, inTransaction, [&] { RippleTrim(*this, inTransaction).Commit(); }); });
     TrackInfoChangedFromLinksAction{mSequence, mSelection}.Commit(inTransaction);
+}
+
+IActionRef SequenceEditor::CreateTrimItemsAction(const ITrackItemSelectionRef& inSelection,
+                                                 SequenceTrimType inSideToTrim, const TickTime& inOffset, bool inRipple,
+                                                 bool inFillGaps, bool inCarryNextItem, bool inNoTailRipple,
+                                                 bool inRateStretch, const Guid&)
+{
+    const ITrackItemSelectionRef clips = BuildTrimEditingSelection(inSelection, inSideToTrim);
+    if (!inRipple)
+        return CreateAction(SequenceTrimItemsAction{&mSequence, clips, inSideToTrim, inOffset, inRateStretch});
+    return CreateAction(SequenceRippleTrimItemsAction{&mSequence, clips, inSideToTrim, inFillGaps, inCarryNextItem,
+                                                      inNoTailRipple, inRateStretch, inOffset});
 }
 
 void SequenceRollItemsAction::Commit(const ITransactionRef& inTransaction) const

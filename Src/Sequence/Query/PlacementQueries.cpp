@@ -111,38 +111,4 @@ SequenceResult SequenceEditor::QueryMoveItems(const ITrackItemSelectionRef& inSe
                          outFeedbackGroup);
 }
 
-IActionRef SequenceEditor::CreateAddItemsAction(const ITrackItemSelectionRef& inSelection,
-                                                const TickTime& inHorizontalOffset, SInt32 inVideoVerticalOffset,
-                                                SInt32 inAudioVerticalOffset, const TrackFlagList& inTracks,
-                                                bool inInsert, bool inInsertFromFirstOverlap,
-                                                bool inLockUnselectedTracks, const Guid& inAlignToMediaType)
-{
-    const TickTime offset = mSequence.AlignOffsetForMove(inSelection, inHorizontalOffset, inAlignToMediaType);
-    return CreateAction(SequenceAddItemsAction{&mSequence, inSelection, offset, inVideoVerticalOffset,
-                                               inAudioVerticalOffset, inAlignToMediaType, inTracks, TrackIndexMap(),
-                                               inInsert, inInsertFromFirstOverlap, inLockUnselectedTracks});
-}
-
-IActionRef SequenceEditor::CreateAddItemsAction(const ITrackItemSelectionRef& inSelection,
-                                                const TickTime& inHorizontalOffset, SInt32 inVideoVerticalOffset,
-                                                SInt32 inAudioVerticalOffset, bool inInsert,
-                                                bool inInsertFromFirstOverlap, bool inLockUnselectedTracks,
-                                                const Guid& inAlignToMediaType)
-{
-    return CreateAddItemsAction(inSelection, inHorizontalOffset, inVideoVerticalOffset, inAudioVerticalOffset,
-                                TrackFlagList(), inInsert, inInsertFromFirstOverlap, inLockUnselectedTracks,
-                                inAlignToMediaType);
-}
-
-IActionRef SequenceEditor::CreateMoveItemsAction(const ITrackItemSelectionRef& inSelection,
-                                                 const TickTime& inHorizontalOffset, SInt32 inVideoVerticalOffset,
-                                                 SInt32 inAudioVerticalOffset, bool inInsert,
-                                                 bool inInsertFromFirstOverlap, bool inRippleDelete,
-                                                 bool inLockUnselectedTracks, const Guid& inAlignToMediaType)
-{
-    return CreateAction(SequenceMoveItemsAction{
-        &mSequence, RequireItems(inSelection), inHorizontalOffset, inVideoVerticalOffset, inAudioVerticalOffset,
-        inAlignToMediaType, inInsert, inInsertFromFirstOverlap, inRippleDelete, inLockUnselectedTracks});
-}
-
 }

@@ -126,18 +126,6 @@ TickTime SequenceEditor::QueryTrimItems(const ITrackItemSelectionRef& inSelectio
     return feedback->Answer(offset, *outFeedbackGroup);
 }
 
-IActionRef SequenceEditor::CreateTrimItemsAction(const ITrackItemSelectionRef& inSelection,
-                                                 SequenceTrimType inSideToTrim, const TickTime& inOffset, bool inRipple,
-                                                 bool inFillGaps, bool inCarryNextItem, bool inNoTailRipple,
-                                                 bool inRateStretch, const Guid&)
-{
-    const ITrackItemSelectionRef clips = BuildTrimEditingSelection(inSelection, inSideToTrim);
-    if (!inRipple)
-        return CreateAction(SequenceTrimItemsAction{&mSequence, clips, inSideToTrim, inOffset, inRateStretch});
-    return CreateAction(SequenceRippleTrimItemsAction{&mSequence, clips, inSideToTrim, inFillGaps, inCarryNextItem,
-                                                      inNoTailRipple, inRateStretch, inOffset});
-}
-
 namespace {
 struct SlipAndTrimTail {
     SequenceRef mSequence;
