@@ -35,7 +35,7 @@ public:
     /// For a track that was read or copied. Items keep the rectangle and ratio that came with them.
     void RestoreFormat(const VideoFormat& inFormat);
 
-    /// Has the effects of its clips work for that sequence. Acts at once, without undo or message.
+    /// Has its transitions and the effects of its clips work for that sequence. Acts at once, without undo or message.
     void SetSequenceOfEffects(const ISequenceRef& inSequence);
 
     /// Says that its cut list is out of date in the range, widened to whole clips and their transitions.

@@ -16,7 +16,8 @@ namespace TrackItemSelectionMode {
 enum Type : UInt32 {
     /// One item that plays the sequence, as for any other master clip.
     kTrackItemSelectionMode_Clip = 0,
-    /// Copies of the sequence's own clip items, cut to the master clip's in and out points.
+    /// Copies of the sequence's own clip items, cut to the master clip's in and out points. They go onto the frames of
+    /// another sequence when they are added to it.
     kTrackItemSelectionMode_SequenceItems = 1,
 };
 }
@@ -48,7 +49,8 @@ ITrackItemSelectionRef CreateSelection(const IChildClipRef& inChildClip, const F
                                        const ISourceFactoryRef& inSourceFactory);
 
 /// A video and an audio item; one of the child clips may be empty. A positive inAudioOffset delays the audio, a
-/// negative one the video. With kFrameRate_Zero the rate is that of the first clip.
+/// negative one the video, which starts on a frame. The audio may start between two, and keeps its offset when the
+/// items are added. With kFrameRate_Zero the rate is that of the first clip.
 ITrackItemSelectionRef CreateSelection(const IChildClipRef& inVideoChildClip, const IChildClipRef& inAudioChildClip,
                                        const ISourceFactoryRef& inSourceFactory, const TickTime& inAudioOffset,
                                        const FrameRate& inFrameRate);
