@@ -217,6 +217,23 @@ TEST_F(ClipFollowingTest, UndoTakesAwayAllThatASpeedCurveHasGained)
     EXPECT_EQ(clip->GetScaledDuration(), Seconds(30));
 }
 
+TEST_F(ClipFollowingTest, ARedoneSpeedCurveHasNoKeyframeWhereAFormerContentEnded)
+{
+    const MasterClipRef masterClip = Import(MakeFile(10, {})), longer = Import(MakeFile(100, {}));
+    const ClipRef clip = Place<Clip>(masterClip->CreateVideoChildClip(0));
+    const IComponentParamRef curve = clip->GetTimeRemapping()->GetSpeedParam();
+    const IComponentParamEditorRef editor(curve);
+    mProject.Execute(editor->CreateAddKeyframeAction(ZB::Keyframe<double>(Seconds(5), 2.0)));
+    mProject.Execute(editor->CreateRemoveKeyframeAction(Seconds(5)));
+    mProject.Execute(clip->CreateSetContentAction(longer->GetContent(kMediaType_Video, 0)));
+    mProject.Execute(editor->CreateAddKeyframeAction(ZB::Keyframe<double>(Seconds(50), 20.0)));
+    mProject.GetExecutor()->Undo(4);
+    masterClip->UpdateClipsFromMedia(Open(MakeFile(30, {})), qelmediatypes::kTimeDisplay_25Timecode, kRate, kRate,
+                                     false);
+    mProject.GetExecutor()->Redo(4);
+    EXPECT_EQ(GetKeyframeSeconds(curve), (std::vector<double>{0, 50, 100}));
+}
+
 TEST_F(ClipFollowingTest, UndoOfChannelGroupsBringsBackNoFormerFileAndKeepsNewStreams)
 {
     const auto swap = [&](const MasterClipRef& inMasterClip) {

@@ -120,6 +120,13 @@ template <class T> bool KeyframeStorage<T>::RefreshKeyframes(const TickTime& inS
 
 using SpeedCurve = KeyframeList<ZB::Keyframe<double>>;
 
+static bool DoesNothing(const SpeedCurve& inCurve)
+{
+    return std::all_of(inCurve.begin(), inCurve.end(), [](const ZB::Keyframe<double>& inKeyframe) {
+        return inKeyframe.mValue == inKeyframe.mPosition.ToSeconds();
+    });
+}
+
 /// A speed curve grows with its content, at normal speed and outside the history. What it has gained since inFrom
 /// follows its former end, or an undo would leave that part at another speed.
 static void ChangeSpeedCurve(SpeedCurve& ioCurve, const SpeedCurve& inFrom, const SpeedCurve& inTo)
@@ -132,6 +139,10 @@ static void ChangeSpeedCurve(SpeedCurve& ioCurve, const SpeedCurve& inFrom, cons
     const TickTime end = inFrom.back().mPosition;
     const bool wasMoved = !ioCurve.empty() && ioCurve.back().mPosition > end; // the end of a curve that did nothing
     if (wasMoved && ioCurve.Copy(end, end).empty()) ioCurve.insert(inFrom.back());
+    if (DoesNothing(inFrom) && DoesNothing(ioCurve)) { // it may have kept a keyframe where another content ended
+        ioCurve.erase(-kLastTick, end);
+        for (const ZB::Keyframe<double>& keyframe : inFrom) ioCurve.insert(keyframe);
+    }
     const TickTime afterEnd = end + TickTime::TicksToTime(1);
     const auto gained = ioCurve.Copy(afterEnd, kLastTick);
     ioCurve.erase(afterEnd, kLastTick);
