@@ -43,7 +43,8 @@ using TrackFlagList = std::vector<TrackFlags>;
 ///    IFeedbackTrackItem for each clip or transition that the edit would move or change.
 /// 2. Build the action with the offset that came back. Trims, rolls, slips and slides do as they are told. Adding,
 ///    moving and cutting align their times themselves. Where that shifts an edge of a clip, its in or out point goes
-///    along, so that the clip shows and plays at each time what it did before.
+///    along, so that the clip shows and plays at each time what it did before. Sound that has nothing before its in
+///    point stays between two frames for that.
 /// 3. Hand the action to the executor. Until then nothing has changed. An edit that would leave items over each other
 ///    or without length breaks a contract, and everything stays as it was.
 ///
