@@ -166,6 +166,60 @@ TEST_F(MarkerRandomTest, AllListsAndTheFileAgreeOnceTheBackgroundIsThrough)
     }
 }
 
+TEST_F(MarkerRandomTest, EachMarkerThatNobodyHasRemovedIsInTheFileAndInEachClipOnce)
+{
+    mFile->mWritesLater = mLink->mWritesLater = true;
+    for (UInt64 seed = 1; seed <= GetRounds(); ++seed) {
+        SCOPED_TRACE(seed);
+        mDice.seed(seed);
+        mFile->SetRecords({});
+        SettleAll();
+        std::set<std::string> names;
+        for (int step = 0; step < 20; ++step, RunBackground()) {
+            const std::string name = "n" + std::to_string(seed) + "." + std::to_string(step);
+            const IClipRef clip = mClips[Between(0, mClips.size() - 1)];
+            const IMarkersRef markers = GetMarkers(clip);
+            const IExecutorRef executor = clip == mClips.back() ? mOtherRoot->GetExecutor() : mProject.GetExecutor();
+            TestMarkerFile::Records records = mFile->GetRecords();
+            MarkerList list;
+            markers->GetMarkersOfType(list);
+            const IMarkerRef marker = list.empty() ? IMarkerRef() : list[Between(0, list.size() - 1)];
+            const std::size_t place = records.empty() ? 0 : Between(0, records.size() - 1);
+            const UInt64 choice = Between(0, 9);
+            const bool isOutside = choice == 0 || choice == 5 || choice == 6;
+            if (isOutside && (mFile->IsWriting() || mLink->IsWriting())) continue; // the host would write over it
+            if (choice <= 3 || !marker || records.empty()) {
+                names.insert(name);
+                if (choice == 0) mFile->AddRecord(MakeRecord(name, double(step)));
+                else executor->Execute(markers->CreateAddMarkerAction(MakeMarker(name, double(step))));
+            } else if (choice == 4) {
+                names.erase(Ulvo::MakeStdString(marker->GetName()));
+                executor->Execute(markers->CreateRemoveMarkerAction(marker));
+            } else if (choice == 5) {
+                names.erase(Ulvo::MakeStdString(records[place]->GetName()));
+                records.erase(records.begin() + std::ptrdiff_t(place));
+                mFile->SetRecords(records);
+            } else if (choice == 6) {
+                records[place]->SetStartTime(MakeTime());
+                mFile->SetRecords(records, Notice::kKeepBack);
+            } else if (choice == 7) {
+                executor->Execute(marker->CreateSetMarkerCommentsAction(MakeName()));
+            } else {
+                executor->Execute(markers->CreateMoveMarkerAction(marker, MakeTime()));
+            }
+        }
+        for (const TestMarkerFile::Ref& file : {mFile, mLink}) file->Send(MediaMetaDataChangedMessage({}, 0));
+        SettleAll();
+        const Values values = GetValues(mFile->GetRecords());
+        ExpectAgreement(values);
+        for (const std::string& name : names)
+            EXPECT_EQ(std::ranges::count(values, Ulvo::MakeString(name), [](const auto& v) { return std::get<2>(v); }),
+                      1)
+                << name;
+        if (HasFailure()) return;
+    }
+}
+
 TEST_F(MarkerRandomTest, UndoOfAllGivesWhatWasThereAtFirstAndRedoWhatWasThereAtLast)
 {
     for (UInt64 seed = 1; seed <= GetRounds(); ++seed) {
