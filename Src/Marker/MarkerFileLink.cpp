@@ -10,7 +10,6 @@
 #include <algorithm>
 #include <limits>
 #include <string>
-#include <tuple>
 
 namespace CV {
 
@@ -29,11 +28,10 @@ void MarkerFileLink::CopyInit(const MarkerFileLink& inSource)
     mContent = inSource.mContent;
     mState = inSource.mState;
     mKnown = inSource.mKnown;
-    mLost = inSource.mLost;
+    mExceptions = inSource.mExceptions;
     mEdited = inSource.mEdited;
     mLossCount = inSource.mLossCount;
     mOrigin = inSource.mOrigin - inSource.mMarkers.GetTotalOffset() + mMarkers.GetTotalOffset();
-    mFromOtherFile = inSource.mFromOtherFile;
 }
 
 // The file and the times in it
@@ -56,7 +54,8 @@ bool MarkerFileLink::IsOfOtherPath() const { return mKnown.mMarkers && mKnown.mF
 // What a document leaves open must be known before an edit of another clip changes the file.
 bool MarkerFileLink::MustRead(const Guid& inState) const
 {
-    return inState != mState || (!mKnown.mRealPath && !mKnown.mDoubtful.empty());
+    const auto isUnknown = [](const auto& inItem) { return inItem.second.mKind == FormerMarker::kKind_Unknown; };
+    return inState != mState || (!mKnown.mRealPath && std::ranges::any_of(mExceptions, isUnknown));
 }
 
 // The clips of a still count from another start on a track than in a bin.
@@ -104,6 +103,35 @@ MarkerRecords::Group MarkerFileLink::FindKnown(const Guid& inMarkerID) const
     return mKnown.mMarkers ? mKnown.mMarkers->mRecords.Find(inMarkerID) : MarkerRecords::Group();
 }
 
+FormerMarker::Kind MarkerFileLink::GetKind(const Guid& inMarkerID) const
+{
+    const auto found = mExceptions.find(inMarkerID);
+    if (found != mExceptions.end()) return found->second.mKind;
+    return IsOfOtherPath() ? FormerMarker::kKind_Unknown : FormerMarker::kKind_Known;
+}
+
+FormerMarker MarkerFileLink::GetFormer(const Guid& inMarkerID, std::size_t inNumber, const MarkerFileReport& inReport,
+                                       bool inIsWritable) const
+{
+    const FormerMarker::Kind kind = GetKind(inMarkerID);
+    const MarkerRecords::Group known = FindKnown(inMarkerID);
+    if (kind == FormerMarker::kKind_Foreign) return {kind};
+    if (inNumber >= known.size()) {
+        if (kind != FormerMarker::kKind_Lost) return {};
+        const MarkerRecords::List& lost = mExceptions.at(inMarkerID).mLost;
+        return inNumber < lost.size() ? FormerMarker{kind, lost[inNumber]} : FormerMarker();
+    }
+    const MarkerRecords::Group now = inReport.mMarkers->mRecords.Find(inMarkerID);
+    const bool isUnchanged = inReport.mState == mState && inReport.mState != Guid(); // since the document was written
+    if (kind == FormerMarker::kKind_Unknown && isUnchanged && inNumber < now.size())
+        return {FormerMarker::kKind_Known, now[inNumber]};
+    const bool tellsLosses = inReport.mMarkers->mHasProperty && inIsWritable;
+    if (kind == FormerMarker::kKind_Unknown || !tellsLosses) return {FormerMarker::kKind_Unknown, known[inNumber]};
+    const MarkerExecutorManager* const manager = MarkerExecutorManager::GetInstance();
+    const bool isRemoved = manager && manager->IsRemoved(inReport.mRealPath, inMarkerID);
+    return {isRemoved ? FormerMarker::kKind_Removed : FormerMarker::kKind_Known, known[inNumber]};
+}
+
 // Also of markers that are out of the list.
 std::set<Guid> MarkerFileLink::GetOwnMarkerIDs() const
 {
@@ -122,7 +150,8 @@ std::set<Guid> MarkerFileLink::FindEdits() const
             for (const RecordRef& record : mKnown.mMarkers->mRecords.GetAll()) markerIDs.insert(record->GetGUID());
     }
     std::erase_if(markerIDs, [this](const Guid& inMarkerID) {
-        return mFromOtherFile.contains(inMarkerID) || AreSame(FindKnown(inMarkerID), GetRecords(inMarkerID));
+        return GetKind(inMarkerID) == FormerMarker::kKind_Foreign ||
+               AreSame(FindKnown(inMarkerID), GetRecords(inMarkerID));
     });
     return markerIDs;
 }
@@ -166,13 +195,14 @@ void MarkerFileLink::LeaveFile()
         copy->GetFileLink()->mHasNewEdits = true;
         copy->GetFileLink()->CheckFile();
     }
-    mFromOtherFile.merge(GetOwnMarkerIDs());
+    std::erase_if(mExceptions, [](const auto& inItem) { return inItem.second.mKind != FormerMarker::kKind_Foreign; });
+    for (const Guid& markerID : GetOwnMarkerIDs())
+        mExceptions.insert_or_assign(markerID, Exception{FormerMarker::kKind_Foreign});
     mContent.Clear();
     mState = Guid();
     mKnown = {};
     mWriting = {};
     mBeforeWrite.reset();
-    mLost.clear();
     mEdited.clear();
     mOrigin = kTime_Invalid;
     mLastWriteID = 0;
@@ -253,7 +283,7 @@ void MarkerFileLink::Update(MarkerExecutorManager& ioManager, bool inForEditsOnl
         mKnown.mRealPath.reset();
         if (!hasOnlyMoved) {
             for (const RecordRef& record : mKnown.mMarkers->mRecords.GetAll())
-                mKnown.mDoubtful.insert(record->GetGUID());
+                mExceptions.insert_or_assign(record->GetGUID(), Exception{FormerMarker::kKind_Unknown});
             mState.reset();
         }
     }
@@ -327,10 +357,15 @@ void MarkerFileLink::Learn(const MarkerFileReport& inReport, const std::optional
         manager->FreeLater(std::move(mBeforeWrite));
     }
     mBeforeWrite.reset();
+    std::erase_if(mExceptions, [&](const auto& inItem) {
+        const bool isThere = !inReport.mMarkers->mRecords.Find(inItem.first).empty();
+        return inItem.second.mKind == FormerMarker::kKind_Unknown ||
+               (inItem.second.mKind == FormerMarker::kKind_Foreign && isThere);
+    });
     for (const Guid& markerID : mEdited) {
         const MarkerRecords::Group known = FindKnown(markerID);
         if (inReport.mMarkers->mRecords.Find(markerID).size() < known.size())
-            mLost.insert_or_assign(markerID, MarkerRecords::List(known.begin(), known.end()));
+            mExceptions.insert_or_assign(markerID, Exception{FormerMarker::kKind_Lost, {known.begin(), known.end()}});
     }
     mKnown = {inReport.mMarkers, inFilePath, inReport.mRealPath};
     mEdited = FindEdits();
@@ -352,115 +387,44 @@ bool MarkerFileLink::ApplyMetadataMarkers(const MarkerFileReport& inReport, bool
         changes = FindDifferences(MarkerRecords(std::move(own)), now.mRecords);
     }
 
-    bool hasChanged = isKnown && FollowMarkerIDs(changes, now.mRecords);
-    const bool mayRemove = isKnown && now.mHasProperty && inIsWritable;
-    const bool isSameState = inReport.mState != Guid() && inReport.mState == mState;
-    for (const Guid& markerID : changes)
-        hasChanged |= TakeOver(markerID, inReport, mayRemove, isSameState && IsDoubtful(markerID));
+    std::vector<MarkerVersions> markers;
+    std::vector<Markers::Entry*> entries; // of these; null for those that the list has never had
+    for (const Guid& markerID : changes) {
+        const std::vector<Markers::Entry*> own = mMarkers.FindEntries(markerID);
+        const MarkerRecords::Group inFile = now.mRecords.Find(markerID);
+        const std::size_t count = std::max({own.size(), FindKnown(markerID).size(), inFile.size()});
+        for (std::size_t number = 0; number < count; ++number) {
+            Markers::Entry* const entry = entries.emplace_back(number < own.size() ? own[number] : nullptr);
+            markers.push_back({GetFormer(markerID, number, inReport, inIsWritable),
+                               entry ? ListedMarker{ToFileTime(entry->GetMarker()->ShareRecord()), entry->GetState()}
+                                     : ListedMarker(),
+                               number < inFile.size() ? inFile[number] : nullptr});
+        }
+    }
+    FollowMarkerIDs(markers);
+    bool hasChanged = false;
+    for (std::size_t number = 0; number < markers.size(); ++number)
+        hasChanged |= TakeOver(entries[number], markers[number]);
     mEdited.insert(changes.begin(), changes.end());
-    std::erase_if(mFromOtherFile, [&](const Guid& inMarkerID) { return !now.mRecords.Find(inMarkerID).empty(); });
     return hasChanged;
 }
 
 // Answers whether the list has changed.
-bool MarkerFileLink::TakeOver(const Guid& inMarkerID, const MarkerFileReport& inReport, bool inMayRemove,
-                              bool inListHolds)
+bool MarkerFileLink::TakeOver(Markers::Entry* inEntry, const MarkerVersions& inVersions)
 {
-    const MarkerRecords::Group before = FindKnown(inMarkerID), inNow = inReport.mMarkers->mRecords.Find(inMarkerID);
-    const bool isFromOtherFile = mFromOtherFile.contains(inMarkerID);
-    if (isFromOtherFile && inNow.empty()) return false;
-
-    const auto foundLost = mLost.find(inMarkerID);
-    const MarkerRecords::Group lost = foundLost == mLost.end() ? MarkerRecords::Group() : foundLost->second;
-    const std::vector<Markers::Entry*> entries = mMarkers.FindEntries(inMarkerID);
-    const std::size_t count = std::max({entries.size(), before.size(), inNow.size()});
-    bool hasChanged = false;
-    for (std::size_t number = 0; number < count; ++number) {
-        Markers::Entry* const entry = number < entries.size() ? entries[number] : nullptr;
-        const RecordRef was = number < before.size() ? before[number] : nullptr;
-        const RecordRef now = number < inNow.size() ? inNow[number] : nullptr;
-        if (!entry) {
-            if (was || !now) continue; // what the file had before and the list has not was removed here
-            mMarkers.Insert(MakeObject<Marker>(FromFileTime(now)));
-            hasChanged = true;
-            continue;
-        }
-        const bool isInList = entry->IsInList();
-        const RecordRef own = ToFileTime(entry->GetMarker()->ShareRecord());
-        if (!now) {
-            if (!was || !inMayRemove) continue;
-            const MarkerExecutorManager* const manager = MarkerExecutorManager::GetInstance();
-            const bool isRemoved = manager && manager->IsRemoved(inReport.mRealPath, inMarkerID);
-            const bool isEdited = isInList && *own != *was;
-            if (IsDoubtful(inMarkerID) || (isEdited && !isRemoved)) continue;
-            mMarkers.LoseToFile(*entry);
-            hasChanged |= isInList;
-            continue;
-        }
-        // Without a former record, one of the two versions holds as a whole.
-        const RecordRef& base = isFromOtherFile        ? own
-                                : inListHolds          ? now
-                                : was                  ? was
-                                : number < lost.size() ? lost[number]
-                                : isInList             ? now
-                                                       : own;
-        const RecordRef merged = MergeRecords(*base, *own, *now);
-        if (*merged != *own) {
-            mMarkers.TakeRecord(*entry, FromFileTime(merged));
-            hasChanged |= isInList;
-        }
-        if (isInList || was) continue;
-        if (entry->GetState() == Markers::Entry::kState_LostAndRemoved) {
-            mMarkers.RefuseFromFile(*entry);
-            mHasNewEdits = true;
-        } else {
-            mMarkers.ReturnFromFile(*entry);
-            mHasNewEdits |= *merged != *now;
-            hasChanged = true;
-        }
+    const auto& [former, own, now] = inVersions;
+    const ListedMarker merged = MergeVersions(inVersions);
+    const bool isInList = merged.mState == Markers::Entry::kState_InList;
+    if (!inEntry) {
+        if (isInList) mMarkers.Insert(MakeObject<Marker>(FromFileTime(merged.mRecord)));
+        return isInList;
     }
-    return hasChanged;
-}
-
-// Some programs give all markers new IDs at each save, as earlier versions did when they read them. Such a marker is
-// known by what it says, and stays the one that the history and its properties belong to.
-bool MarkerFileLink::FollowMarkerIDs(const std::vector<Guid>& inChanges, const MarkerRecords& inNow)
-{
-    const auto describe = [](const Record& inRecord) {
-        return std::tuple(inRecord.GetStartTime(), inRecord.GetDuration(), inRecord.GetName(), inRecord.GetComment(),
-                          inRecord.GetType());
-    };
-    std::multimap<decltype(describe(Record())), RecordRef> partners;
-    for (const Guid& markerID : inChanges)
-        if (FindKnown(markerID).empty() && mMarkers.FindEntries(markerID).empty())
-            for (const RecordRef& record : inNow.Find(markerID)) partners.emplace(describe(*record), record);
-    if (partners.empty()) return false;
-
-    std::map<RecordRef, RecordRef> renamed;
-    for (const Guid& markerID : inChanges) {
-        if (!inNow.Find(markerID).empty()) continue;
-        const std::vector<Markers::Entry*> entries = mMarkers.FindEntries(markerID);
-        const MarkerRecords::Group known = FindKnown(markerID);
-        for (std::size_t number = 0; number < known.size(); ++number) {
-            const RecordRef& before = known[number];
-            const auto partner = partners.find(describe(*before));
-            if (partner == partners.end()) continue;
-            if (number < entries.size()) {
-                const RecordRef own = ToFileTime(entries[number]->GetMarker()->ShareRecord());
-                mMarkers.TakeRecord(*entries[number], FromFileTime(MergeRecords(*before, *own, *partner->second)));
-            }
-            renamed.emplace(before, partner->second);
-            partners.erase(partner);
-        }
-    }
-    if (!renamed.empty()) {
-        MarkerRecords::List records = mKnown.mMarkers->mRecords.GetAll();
-        for (RecordRef& record : records)
-            if (const auto found = renamed.find(record); found != renamed.end()) record = found->second;
-        mKnown.mMarkers = std::make_shared<const FileMarkers>(
-            FileMarkers{MarkerRecords(std::move(records)), mKnown.mMarkers->mHasProperty});
-    }
-    return !renamed.empty();
+    const bool isOther = *merged.mRecord != *own.mRecord || merged.mRecord->GetGUID() != own.mRecord->GetGUID();
+    if (isOther) mMarkers.TakeRecord(*inEntry, FromFileTime(merged.mRecord));
+    if (merged.mState == own.mState) return isInList && isOther;
+    mMarkers.SetState(*inEntry, merged.mState);
+    mHasNewEdits |= now && (!isInList || *merged.mRecord != *now);
+    return isInList || own.mState == Markers::Entry::kState_InList;
 }
 
 // Documents
@@ -495,7 +459,7 @@ MarkerRecords::List MarkerFileLink::GetKnownForDocument(const Guid& inMarkerID, 
 // A document names the markers in which list and file differ, with what is known of them in the file.
 void MarkerFileLink::WriteUnwrittenMarkers(StoredPart& ioPart) const
 {
-    if (!mKnown.mMarkers && mFromOtherFile.empty()) return;
+    if (!mKnown.mMarkers && mExceptions.empty()) return;
     StoredPart list = ioPart.Section(kUnwrittenMarkersKey);
     const auto addItem = [&](const RecordRef& inRecord) {
         StoredPart item = list.NextSection(kUnwrittenMarkerKey);
@@ -505,14 +469,17 @@ void MarkerFileLink::WriteUnwrittenMarkers(StoredPart& ioPart) const
     };
     std::set<Guid> markerIDs = FindEdits();
     markerIDs.insert(mWriting.mMarkerIDs.begin(), mWriting.mMarkerIDs.end());
-    markerIDs.insert(mKnown.mDoubtful.begin(), mKnown.mDoubtful.end());
+    for (const auto& [markerID, exception] : mExceptions)
+        if (exception.mKind != FormerMarker::kKind_Lost) markerIDs.insert(markerID);
     if (IsOfOtherPath())
         for (const RecordRef& record : mMarkers.GetRecords()) markerIDs.insert(record->GetGUID());
     for (const Guid& markerID : markerIDs) {
         const MarkerRecords::List own = GetRecords(markerID);
-        if (mFromOtherFile.contains(markerID)) continue;
-        if (IsDoubtful(markerID) && !own.empty()) {
-            addItem(own.front());
+        const FormerMarker::Kind kind = GetKind(markerID);
+        if (!own.empty() && (kind == FormerMarker::kKind_Foreign || kind == FormerMarker::kKind_Unknown)) {
+            StoredPart item = addItem(own.front());
+            bool isFromOtherFile = true;
+            if (kind == FormerMarker::kKind_Foreign) item.Value(kFromOtherFileKey, isFromOtherFile);
             continue;
         }
         const MarkerRecords::List known = GetKnownForDocument(markerID, own);
@@ -521,11 +488,6 @@ void MarkerFileLink::WriteUnwrittenMarkers(StoredPart& ioPart) const
             addItem(record).Value(kMarkerInFileKey, text);
         }
         if (known.empty() && !own.empty()) addItem(own.front());
-    }
-    for (const Guid& markerID : mFromOtherFile) {
-        bool isFromOtherFile = true;
-        const MarkerRecords::List records = GetRecords(markerID);
-        if (!records.empty()) addItem(records.front()).Value(kFromOtherFileKey, isFromOtherFile);
     }
 }
 
@@ -548,16 +510,17 @@ void MarkerFileLink::ReadUnwrittenMarkers(StoredPart& ioPart)
         const Guid guid = Record(markerID).GetGUID();
         mEdited.insert(guid);
         bool isFromOtherFile = false;
-        if (item.Value(kFromOtherFileKey, isFromOtherFile) && isFromOtherFile) mFromOtherFile.insert(guid);
+        item.Value(kFromOtherFileKey, isFromOtherFile);
         UTF16String text;
         if (item.Value(kMarkerInFileKey, text)) records.push_back(MarkerFromJSON(text));
+        else if (isFromOtherFile) mExceptions.insert_or_assign(guid, Exception{FormerMarker::kKind_Foreign});
         else if (mMarkers.FindEntries(guid).empty()) records.push_back(MakeUnknownRecord(markerID));
-        else if (!isFromOtherFile) mKnown.mDoubtful.insert(guid);
+        else mExceptions.insert_or_assign(guid, Exception{FormerMarker::kKind_Unknown});
     }
     for (const RecordRef& record : mMarkers.GetRecords()) {
         const Guid guid = record->GetGUID();
-        if (!list) mKnown.mDoubtful.insert(guid); // earlier versions told the file's state alone
-        if (!mEdited.contains(guid) || mKnown.mDoubtful.contains(guid)) records.push_back(record);
+        if (!list) mExceptions.emplace(guid, Exception{FormerMarker::kKind_Unknown}); // earlier versions told no more
+        if (!mEdited.contains(guid) || GetKind(guid) == FormerMarker::kKind_Unknown) records.push_back(record);
     }
     mKnown.mMarkers = std::make_shared<const FileMarkers>(FileMarkers{MarkerRecords(std::move(records))});
 }

@@ -3,6 +3,7 @@
 #include <CV/Core/Types.h>
 #include <Core/MessagePool.h>
 #include <Marker/MarkerFile.h>
+#include <Marker/MarkerMerge.h>
 #include <Marker/Markers.h>
 #include <UlvoFoundation/Allocator.h>
 #include <map>
@@ -61,8 +62,11 @@ private:
         /// None for markers that a document has told of, until the list knows its content. They are in the list's time.
         std::optional<UTF16String> mFilePath;
         std::optional<UTF16String> mRealPath{}; // once the file has been read
-        /// The file may lack these: they are those of a former one, or of a document that doesn't tell.
-        std::set<Guid> mDoubtful{};
+    };
+    /// A marker of which mKnown doesn't tell what the file had: it is lost, foreign or unknown.
+    struct Exception {
+        FormerMarker::Kind mKind;
+        MarkerRecords::List mLost{}; // what the file said of it last
     };
     enum Activity { kActivity_None, kActivity_Asked, kActivity_Busy, kActivity_BusyAndAsked };
 
@@ -72,13 +76,15 @@ private:
     TickTime GetOrigin() const;
     bool CanWriteMarkers(const IMediaMetaDataRef& inMetaData) const;
     bool IsOfOtherPath() const;
-    bool IsDoubtful(const Guid& inMarkerID) const { return IsOfOtherPath() || mKnown.mDoubtful.contains(inMarkerID); }
     bool MustRead(const Guid& inState) const;
+    FormerMarker::Kind GetKind(const Guid& inMarkerID) const;
 
     Marker::RecordRef ToFileTime(const Marker::RecordRef& inRecord) const;
     Marker::RecordRef FromFileTime(const Marker::RecordRef& inRecord) const;
     MarkerRecords::List GetRecords(const Guid& inMarkerID) const; // of the list, in the file's time
     MarkerRecords::Group FindKnown(const Guid& inMarkerID) const;
+    FormerMarker GetFormer(const Guid& inMarkerID, std::size_t inNumber, const MarkerFileReport& inReport,
+                           bool inIsWritable) const;
 
     /// For a document. When that is opened, the file may have got what is being written now, or not.
     MarkerRecords::List GetKnownForDocument(const Guid& inMarkerID, const MarkerRecords::List& inOwn) const;
@@ -93,8 +99,7 @@ private:
     bool EndTask();
     void Learn(const MarkerFileReport& inReport, const std::optional<UTF16String>& inFilePath);
     bool ApplyMetadataMarkers(const MarkerFileReport& inReport, bool inIsWritable);
-    bool TakeOver(const Guid& inMarkerID, const MarkerFileReport& inReport, bool inMayRemove, bool inListHolds);
-    bool FollowMarkerIDs(const std::vector<Guid>& inChanges, const MarkerRecords& inNow);
+    bool TakeOver(Markers::Entry* inEntry, const MarkerVersions& inVersions);
     void WriteUnwrittenMarkers(StoredPart& ioPart) const;
     void ReadUnwrittenMarkers(StoredPart& ioPart);
 
@@ -103,17 +108,14 @@ private:
 
     std::optional<Guid> mState{Guid()}; // of the file when it was last read or written; none: it must be read
     Known mKnown;
+    std::map<Guid, Exception> mExceptions;
     MarkerFileChange mWriting;   // empty unless a write is under way
     FileMarkersRef mBeforeWrite; // what was known before a write that may still turn out to have failed
-
-    /// What the file said last of markers that it has lost. What differs from it is an edit when they come back.
-    std::map<Guid, MarkerRecords::List> mLost;
 
     /// The markers in which list and file may differ, while mOrigin is where the list's time zero lies.
     std::set<Guid> mEdited;
     TickTime mOrigin = kTime_Invalid;
     UInt32 mLossCount = MessagePool::GetLossCount();
-    std::set<Guid> mFromOtherFile;
 
     UInt32 mLastWriteID = 0; // 0 after a reading
     bool mHasNewEdits = false;

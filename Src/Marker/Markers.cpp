@@ -307,16 +307,15 @@ void Markers::TakeRecord(Entry& ioEntry, const Marker::RecordRef& inRecord)
     RefileAll(key);
 }
 
-void Markers::ReturnFromFile(Entry& ioEntry)
+void Markers::SetState(Entry& ioEntry, Entry::State inState)
 {
+    if (ioEntry.IsInList()) return TakeOutOfList(ioEntry, inState);
+    if (inState != Entry::kState_InList) {
+        ioEntry.mState = inState;
+        return;
+    }
     Refile(ioEntry, NewPlace());
     PutIntoList(ioEntry);
-}
-
-void Markers::LoseToFile(Entry& ioEntry)
-{
-    if (ioEntry.IsInList()) TakeOutOfList(ioEntry, Entry::kState_Lost);
-    else if (ioEntry.mState == Entry::kState_Removed) ioEntry.mState = Entry::kState_LostAndRemoved;
 }
 
 void Markers::SetSpeedAndTimeOffset(const MarkerTimes& inTimes)

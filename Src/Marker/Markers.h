@@ -134,9 +134,7 @@ public:
     bool HasHadMarkers() const { return !mEntries.empty(); }
     std::vector<Entry*> GetEntries(); // also those that are out of the list
     Entry& Insert(const MarkerRef& inMarker);
-    void ReturnFromFile(Entry& ioEntry);
-    void LoseToFile(Entry& ioEntry);
-    void RefuseFromFile(Entry& ioEntry) { ioEntry.mState = Entry::kState_Removed; }
+    void SetState(Entry& ioEntry, Entry::State inState);
     void TakeRecord(Entry& ioEntry, const Marker::RecordRef& inRecord);
 
 private:

@@ -1,0 +1,62 @@
+#include <Marker/MarkerFile.h>
+#include <Marker/MarkerMerge.h>
+#include <map>
+#include <tuple>
+#include <utility>
+
+namespace CV {
+
+using Entry = Markers::Entry;
+
+static bool IsLost(const FormerMarker& inFormer, const ListedMarker& inOwn)
+{
+    if (inFormer.mKind != FormerMarker::kKind_Known) return inFormer.mKind == FormerMarker::kKind_Removed;
+    const bool isEdited = inOwn.mState == Entry::kState_InList && *inOwn.mRecord != *inFormer.mRecord;
+    return !isEdited;
+}
+
+// What the list knew to be there and has not was removed here.
+static bool WasThere(const FormerMarker& inFormer)
+{
+    return inFormer.mRecord && inFormer.mKind != FormerMarker::kKind_Lost;
+}
+
+ListedMarker MergeVersions(const MarkerVersions& inVersions)
+{
+    const auto& [former, own, now] = inVersions;
+    const bool isInList = own.mState == Entry::kState_InList, isSettled = isInList || WasThere(former);
+    if (!own.mRecord) return isSettled || !now ? own : ListedMarker{now, Entry::kState_InList};
+    if (!now) {
+        if (!IsLost(former, own)) return own;
+        if (isInList) return {own.mRecord, Entry::kState_Lost};
+        return {own.mRecord, own.mState == Entry::kState_Removed ? Entry::kState_LostAndRemoved : own.mState};
+    }
+    // Without a former record, one of the two versions holds as a whole.
+    const bool listHolds = isInList && former.mKind != FormerMarker::kKind_Foreign;
+    const Marker::RecordRef& base = former.mRecord ? former.mRecord : listHolds ? now : own.mRecord;
+    const Marker::RecordRef merged = MergeRecords(*base, *own.mRecord, *now);
+    if (isSettled) return {merged, own.mState};
+    return {merged, own.mState == Entry::kState_LostAndRemoved ? Entry::kState_Removed : Entry::kState_InList};
+}
+
+void FollowMarkerIDs(std::vector<MarkerVersions>& ioMarkers)
+{
+    const auto describe = [](const Marker::Record& inRecord) {
+        return std::tuple(inRecord.GetStartTime(), inRecord.GetDuration(), inRecord.GetName(), inRecord.GetComment(),
+                          inRecord.GetType());
+    };
+    std::multimap<decltype(describe({})), MarkerVersions*> newcomers;
+    for (MarkerVersions& marker : ioMarkers)
+        if (marker.mNow && !marker.mFormer.mRecord && !marker.mOwn.mRecord)
+            newcomers.emplace(describe(*marker.mNow), &marker);
+    for (MarkerVersions& marker : ioMarkers) {
+        if (newcomers.empty()) return;
+        if (marker.mNow || !WasThere(marker.mFormer)) continue;
+        const auto found = newcomers.find(describe(*marker.mFormer.mRecord));
+        if (found == newcomers.end()) continue;
+        marker.mNow = std::exchange(found->second->mNow, nullptr);
+        newcomers.erase(found);
+    }
+}
+
+}

@@ -1,0 +1,40 @@
+#pragma once
+#include <Marker/Markers.h>
+#include <vector>
+
+// What becomes of a marker that its file and a list have in different versions. All of this works on values alone.
+namespace CV {
+
+/// What a list knows of a marker in its file.
+struct FormerMarker {
+    enum Kind {
+        kKind_None,    // the file had none
+        kKind_Known,   // the file had it
+        kKind_Removed, // the file had it until an edit of another list took it out
+        kKind_Lost,    // the file had it once, and then no more
+        kKind_Foreign, // it belongs to another file, and stays out of this one
+        kKind_Unknown  // the list had it, and the file may have had it or not
+    };
+    Kind mKind = kKind_None;
+    Marker::RecordRef mRecord{}; // as it was then; null for none and for a foreign one
+};
+
+/// One standing of a marker in a list.
+struct ListedMarker {
+    Marker::RecordRef mRecord{}; // null: the list has never had it
+    Markers::Entry::State mState = Markers::Entry::kState_Removed;
+};
+
+struct MarkerVersions {
+    FormerMarker mFormer;
+    ListedMarker mOwn;
+    Marker::RecordRef mNow; // in the file; may be null
+};
+
+/// What the list gets. Where that differs from what the file has, it is an edit, which the next write takes there.
+ListedMarker MergeVersions(const MarkerVersions& inVersions);
+
+/// Some programs give all markers new IDs at each save, as earlier versions did when they read them. Such a marker is
+/// known by what it says, and stays the one that the history and its properties belong to.
+void FollowMarkerIDs(std::vector<MarkerVersions>& ioMarkers);
+}
