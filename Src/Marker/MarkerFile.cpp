@@ -45,20 +45,11 @@ std::vector<Guid> FindDifferences(const MarkerRecords& inBefore, const MarkerRec
 RecordRef MergeRecords(const Record& inBefore, const Record& inOwn, const Record& inNow)
 {
     const auto merged = std::make_shared<Record>(inNow);
-    const auto keepEdit = [&](auto inGet, auto inSet) {
-        if ((inOwn.*inGet)() != (inBefore.*inGet)()) (*merged.*inSet)((inOwn.*inGet)());
-    };
-    keepEdit(&Record::GetStartTime, &Record::SetStartTime);
-    keepEdit(&Record::GetDuration, &Record::SetDuration);
-    keepEdit(&Record::GetName, &Record::SetName);
-    keepEdit(&Record::GetComment, &Record::SetComment);
-    keepEdit(&Record::GetType, &Record::SetType);
-    keepEdit(&Record::GetLocation, &Record::SetLocation);
-    keepEdit(&Record::GetTarget, &Record::SetTarget);
-    keepEdit(&Record::GetCuePointType, &Record::SetCuePointType);
-    keepEdit(&Record::GetCuePointList, &Record::SetCuePointList);
-    keepEdit(&Record::GetSpeaker, &Record::SetSpeaker);
-    keepEdit(&Record::GetProbability, &Record::SetProbability);
+    if (inOwn.GetStartTime() != inBefore.GetStartTime()) merged->SetStartTime(inOwn.GetStartTime());
+    if (inOwn.GetDuration() != inBefore.GetDuration()) merged->SetDuration(inOwn.GetDuration());
+    if (inOwn.GetCuePointList() != inBefore.GetCuePointList()) merged->SetCuePointList(inOwn.GetCuePointList());
+    for (std::size_t text = 0; text < std::size(qeltemporalxmp::kMarkerTexts); ++text)
+        if (inOwn.GetText(text) != inBefore.GetText(text)) merged->SetText(text, inOwn.GetText(text));
     return merged;
 }
 

@@ -2,7 +2,6 @@
 #include <CV/Core/SerializationErrors.h>
 #include <qelcore/Error.h>
 #include <qelcore/JSON.h>
-#include <span>
 
 namespace CV {
 namespace {
@@ -13,29 +12,10 @@ using qelcore::serialization::JSONCast;
 using qelcore::serialization::Variant;
 using JSONArray = qelcore::serialization::grammar::array;
 using JSONObject = qelcore::serialization::grammar::object;
+using qeltemporalxmp::kMarkerTexts;
 using Record = qeltemporalxmp::Marker;
 
-struct Text {
-    const char16_t* mKey;
-    const UTF16String& (Record::*mGet)() const;
-    void (Record::*mSet)(const UTF16String&);
-};
-constexpr Text kTexts[] = {{u"mType", &Record::GetType, &Record::SetType},
-                           {u"mName", &Record::GetName, &Record::SetName},
-                           {u"mComment", &Record::GetComment, &Record::SetComment},
-                           {u"mLocation", &Record::GetLocation, &Record::SetLocation},
-                           {u"mTarget", &Record::GetTarget, &Record::SetTarget},
-                           {u"mCuePointType", &Record::GetCuePointType, &Record::SetCuePointType},
-                           {u"mSpeaker", &Record::GetSpeaker, &Record::SetSpeaker},
-                           {u"mProbability", &Record::GetProbability, &Record::SetProbability}};
-constexpr std::size_t kTextsBeforeCuePoints = 6;
-
 Variant WriteTime(const TickTime& inTime) { return JSONObject{{u"ticks", Variant(inTime.GetTicks())}}; }
-
-void WriteTexts(const Record& inRecord, std::span<const Text> inTexts, JSONObject& ioObject)
-{
-    for (const Text& text : inTexts) ioObject.emplace_back(text.mKey, (inRecord.*text.mGet)());
-}
 
 // Throws when the member is missing or of another kind.
 template <class T> const Variant& GetMember(const Variant& inObject, std::u16string_view inKey)
@@ -69,7 +49,8 @@ qeltemporalxmp::MarkerRef ReadRecord(const Variant& inObject)
         std::make_shared<Record>(markerID ? qelcore::utility::UTF16to8(JSONCast<UTF16String>(*markerID)) : "");
     record->SetStartTime(ReadTime(inObject, u"mStartTime"));
     record->SetDuration(ReadTime(inObject, u"mDuration"));
-    for (const Text& text : kTexts) (*record.*text.mSet)(ReadText(inObject, text.mKey));
+    for (std::size_t text = 0; text < std::size(kMarkerTexts); ++text)
+        record->SetText(text, ReadText(inObject, kMarkerTexts[text].mKey));
 
     std::vector<qeltemporalxmp::CustomMarkerParam> cuePoints;
     for (const Variant& item : JSONCast<JSONArray>(GetMember<JSONArray>(inObject, u"mCuePointList"))) {
@@ -92,9 +73,11 @@ UTF16String MarkerToJSON(const Record& inRecord)
     object.emplace_back(u"mMarkerID", qelcore::utility::UTF8to16(inRecord.GetMarkerID()));
     object.emplace_back(u"mStartTime", WriteTime(inRecord.GetStartTime()));
     object.emplace_back(u"mDuration", WriteTime(inRecord.GetDuration()));
-    WriteTexts(inRecord, std::span(kTexts).first(kTextsBeforeCuePoints), object);
-    object.emplace_back(u"mCuePointList", std::move(cuePoints));
-    WriteTexts(inRecord, std::span(kTexts).subspan(kTextsBeforeCuePoints), object);
+    for (std::size_t text = 0; text < std::size(kMarkerTexts); ++text) {
+        object.emplace_back(kMarkerTexts[text].mKey, inRecord.GetText(text));
+        if (text == qeltemporalxmp::kMarkerText_CuePointType)
+            object.emplace_back(u"mCuePointList", std::move(cuePoints));
+    }
 
     JSONObject outer;
     outer.emplace_back(u"QELMarker", std::move(object));

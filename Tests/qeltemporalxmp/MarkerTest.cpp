@@ -73,12 +73,12 @@ TEST(TemporalMarker, ComesBackFromAPacketWithEveryField)
 
 TEST(TemporalMarker, WithoutAnIDInThePacketGetsTheSameOneEachTime)
 {
-    const TXMPMeta meta = ParseMarkers("<rdf:Seq><rdf:li m:name='a' m:startTime=' 5 ' m:unknown='x'/>"
-                                       "<rdf:li m:name='b'/></rdf:Seq>");
+    const TXMPMeta meta = ParseMarkers("<rdf:Seq><rdf:li m:name='a' m:startTime=' 5 ' m:comment='c' m:type='t' "
+                                       "m:speaker='s' m:unknown='x'/><rdf:li m:name='b'/></rdf:Seq>");
     const std::vector<MarkerRef> markers = Read(meta);
     ASSERT_EQ(markers.size(), 2u);
     EXPECT_EQ(markers[0]->GetStartTime().GetTicks(), 5);
-    EXPECT_EQ(markers[0]->GetGUID(), Read(meta)[0]->GetGUID());
+    EXPECT_EQ(markers[0]->GetMarkerID(), "70d7e069-16a9-d70d-4d08-9b2b0000000d") << "projects know it by this ID";
     EXPECT_NE(markers[0]->GetGUID(), markers[1]->GetGUID());
 }
 

@@ -13,18 +13,10 @@ constexpr std::string_view kPrefix = "qtx";
 constexpr std::string_view kMarkers = "markers";
 constexpr std::string_view kBlanks = " \t\r\n";
 
-constexpr struct {
-    const char* mField;
-    const UTF16String& (Marker::*mGet)() const;
-    void (Marker::*mSet)(const UTF16String&);
-} kTexts[] = {{"name", &Marker::GetName, &Marker::SetName},
-              {"comment", &Marker::GetComment, &Marker::SetComment},
-              {"type", &Marker::GetType, &Marker::SetType},
-              {"location", &Marker::GetLocation, &Marker::SetLocation},
-              {"target", &Marker::GetTarget, &Marker::SetTarget},
-              {"cuePointType", &Marker::GetCuePointType, &Marker::SetCuePointType},
-              {"speaker", &Marker::GetSpeaker, &Marker::SetSpeaker},
-              {"probability", &Marker::GetProbability, &Marker::SetProbability}};
+// A marker without an ID is named after these. They stay, or markers that lie in files would get other IDs.
+constexpr MarkerText kTextsOfID[] = {kMarkerText_Name,     kMarkerText_Comment,    kMarkerText_Type,
+                                     kMarkerText_Location, kMarkerText_Target,     kMarkerText_CuePointType,
+                                     kMarkerText_Speaker,  kMarkerText_Probability};
 
 Ulvo::Guid Hash(std::string_view inBytes)
 {
@@ -72,14 +64,16 @@ std::string GetMarkerID(const XMPValue& inStructure)
 {
     if (const std::string_view id = GetText(inStructure, "markerID"); !id.empty()) return std::string(id);
     std::string content = std::to_string(GetTime(inStructure, "startTime").GetTicks());
-    for (const auto& text : kTexts) content.append(1, '\0').append(GetText(inStructure, text.mField));
+    for (const MarkerText text : kTextsOfID)
+        content.append(1, '\0').append(GetText(inStructure, kMarkerTexts[text].mField));
     return UTF16to8(Hash(content).AsString());
 }
 
 MarkerRef ReadMarker(const XMPValue& inStructure)
 {
     const auto marker = std::make_shared<Marker>(GetMarkerID(inStructure));
-    for (const auto& text : kTexts) (*marker.*text.mSet)(UTF8to16(GetText(inStructure, text.mField)));
+    for (std::size_t text = 0; text < std::size(kMarkerTexts); ++text)
+        marker->SetText(text, UTF8to16(GetText(inStructure, kMarkerTexts[text].mField)));
     marker->SetStartTime(GetTime(inStructure, "startTime"));
     marker->SetDuration(GetTime(inStructure, "duration"));
     if (const XMPValue* const list = inStructure.Find("cuePointList")) {
@@ -100,9 +94,9 @@ XMPValue WriteMarker(const Marker& inMarker)
 {
     XMPValue structure;
     AddText(structure, "markerID", inMarker.GetMarkerID());
-    for (const auto& text : kTexts) {
-        const UTF16String& value = (inMarker.*text.mGet)();
-        if (!value.empty()) AddText(structure, text.mField, UTF16to8(value));
+    for (std::size_t text = 0; text < std::size(kMarkerTexts); ++text) {
+        const UTF16String& value = inMarker.GetText(text);
+        if (!value.empty()) AddText(structure, kMarkerTexts[text].mField, UTF16to8(value));
     }
     AddText(structure, "startTime", std::to_string(inMarker.GetStartTime().GetTicks()));
     AddText(structure, "duration", std::to_string(inMarker.GetDuration().GetTicks()));

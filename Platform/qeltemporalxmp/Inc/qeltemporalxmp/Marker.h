@@ -2,7 +2,9 @@
 #include <HalvornXMP/XMP.h>
 #include <UlvoFoundation/Types.h>
 #include <UlvoFoundation/Unknown.h>
+#include <array>
 #include <compare>
+#include <iterator>
 #include <memory>
 #include <qelcore/String.h>
 #include <qelmediatypes/TickTime.h>
@@ -22,6 +24,23 @@ struct CustomMarkerParam {
     bool operator==(const CustomMarkerParam&) const = default;
 };
 
+/// The texts of a marker, each with its field in a packet. This is all that a new one needs: the record then has GetName
+/// and SetName for it, and it is stored, compared and merged. Documents have them in this order, with the key "mName".
+#define QEL_MARKER_TEXTS(Text)                                                                                         \
+    Text(Type, "type") Text(Name, "name") Text(Comment, "comment") Text(Location, "location") Text(Target, "target")   \
+        Text(CuePointType, "cuePointType") Text(Speaker, "speaker") Text(Probability, "probability")
+
+#define QEL_MARKER_NUMBER(Name, Field) kMarkerText_##Name,
+enum MarkerText : std::size_t { QEL_MARKER_TEXTS(QEL_MARKER_NUMBER) };
+#undef QEL_MARKER_NUMBER
+
+#define QEL_MARKER_KEYS(Name, Field) {Field, u"m" #Name},
+inline constexpr struct {
+    const char* mField;
+    const char16_t* mKey;
+} kMarkerTexts[] = {QEL_MARKER_TEXTS(QEL_MARKER_KEYS)};
+#undef QEL_MARKER_KEYS
+
 /// All that is known of one marker, in the time of its media or sequence. It is a plain value and checks nothing.
 class Marker {
 public:
@@ -35,22 +54,14 @@ public:
     const std::string& GetMarkerID() const { return mMarkerID; }
     const Ulvo::Guid& GetGUID() const { return mGUID; }
 
-    const UTF16String& GetName() const { return mContent.mName; }
-    void SetName(const UTF16String& inName) { mContent.mName = inName; }
-    const UTF16String& GetComment() const { return mContent.mComment; }
-    void SetComment(const UTF16String& inComment) { mContent.mComment = inComment; }
-    const UTF16String& GetType() const { return mContent.mType; }
-    void SetType(const UTF16String& inType) { mContent.mType = inType; }
-    const UTF16String& GetLocation() const { return mContent.mLocation; }
-    void SetLocation(const UTF16String& inLocation) { mContent.mLocation = inLocation; }
-    const UTF16String& GetTarget() const { return mContent.mTarget; }
-    void SetTarget(const UTF16String& inTarget) { mContent.mTarget = inTarget; }
-    const UTF16String& GetCuePointType() const { return mContent.mCuePointType; }
-    void SetCuePointType(const UTF16String& inCuePointType) { mContent.mCuePointType = inCuePointType; }
-    const UTF16String& GetSpeaker() const { return mContent.mSpeaker; }
-    void SetSpeaker(const UTF16String& inSpeaker) { mContent.mSpeaker = inSpeaker; }
-    const UTF16String& GetProbability() const { return mContent.mProbability; }
-    void SetProbability(const UTF16String& inProbability) { mContent.mProbability = inProbability; }
+#define QEL_MARKER_ACCESS(Name, Field)                                                                                 \
+    const UTF16String& Get##Name() const { return GetText(kMarkerText_##Name); }                                       \
+    void Set##Name(const UTF16String& in##Name) { SetText(kMarkerText_##Name, in##Name); }
+    QEL_MARKER_TEXTS(QEL_MARKER_ACCESS)
+#undef QEL_MARKER_ACCESS
+    const UTF16String& GetText(std::size_t inText) const { return mContent.mTexts[inText]; }
+    void SetText(std::size_t inText, const UTF16String& inValue) { mContent.mTexts[inText] = inValue; }
+
     TickTime GetStartTime() const { return mContent.mStartTime; }
     void SetStartTime(const TickTime& inStartTime) { mContent.mStartTime = inStartTime; }
     TickTime GetDuration() const { return mContent.mDuration; }
@@ -67,7 +78,7 @@ public:
 private:
     struct Content {
         TickTime mStartTime, mDuration;
-        UTF16String mName, mComment, mType, mLocation, mTarget, mCuePointType, mSpeaker, mProbability;
+        std::array<UTF16String, std::size(kMarkerTexts)> mTexts;
         std::vector<CustomMarkerParam> mCuePointList;
         bool operator==(const Content&) const = default;
     };
