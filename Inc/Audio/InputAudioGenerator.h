@@ -11,9 +11,10 @@
 namespace CV {
 
 /// What an armed track records. It is its own node in the renderer's graph: CreateRenderer begins a file, GetAudioData
-/// plays the track's inputs and brings the file up to date, and RecordingFinished offers all files. The renderer hears
-/// silence in the pre-roll, while there is no input, when the input has another rate than the track, and with the
-/// preference kPrefsAudioAutoMuteVoiceover.
+/// plays the track's inputs and brings the file up to date, and RecordingFinished offers all files. A block that comes
+/// after its time was asked for gets into the file with the next call, or into the next file. The renderer hears silence
+/// in the pre-roll, while there is no input, when the input has another rate than the track, and with the preference
+/// kPrefsAudioAutoMuteVoiceover.
 class InputAudioGenerator : public IAudioRenderable,
                             public SN::IAudioRecord,
                             public SN::IAudioRecordCompletion,

@@ -61,15 +61,21 @@ void AudioInputBufferSingleton::SetBuffer(const ObjectPtr<SN::AudioBuffer>& inBu
         QELCORE_REQUIRE(inBlockSize > 0 && inBlockSize <= inBuffer->GetBufferSize());
         QELCORE_REQUIRE(inFrameRate != qelmediatypes::kFrameRate_Zero);
     }
-    ObjectPtr<SN::AudioBuffer> oldBuffer; // freed without the lock
+    CapturedInput input; // the old one is freed without the lock
+    input.mBuffer = inBuffer;
+    if (inBuffer) {
+        input.mRate = inFrameRate;
+        input.mBlockSize = inBlockSize;
+        input.mNumBlocks = inBuffer->GetBufferSize() / inBlockSize;
+        input.mCurrentBlock = input.mNumBlocks - 1;
+        input.mFirstFrames = std::make_shared<std::vector<std::atomic<SInt64>>>(input.mNumBlocks);
+    }
     const std::lock_guard lock(mInputLock);
-    oldBuffer = std::exchange(mInput.mBuffer, inBuffer);
-    mInput.mNumCaptured = 0;
-    if (!inBuffer) return;
-    mInput.mRate = inFrameRate;
-    mInput.mBlockSize = inBlockSize;
-    mInput.mNumBlocks = inBuffer->GetBufferSize() / inBlockSize;
-    mInput.mCurrentBlock = mInput.mNumBlocks - 1;
+    input.mPrerollSamples = mInput.mPrerollSamples;
+    // A take may go on. Its next frame follows those of the old ring, as if that had ended with a block of the new size.
+    input.mFirstFrame = mInput.GetEndFrame() - input.mBlockSize;
+    input.mTime = mInput.GetTimeOf(mInput.GetEndFrame()) - TickTime(input.mBlockSize, input.mRate);
+    std::swap(mInput, input);
 }
 
 void AudioInputBufferSingleton::Advance(const TickTime& inTime)
@@ -77,18 +83,19 @@ void AudioInputBufferSingleton::Advance(const TickTime& inTime)
     const std::lock_guard lock(mInputLock);
     if (!mInput.mBuffer) return;
     const SInt64 size = mInput.mBlockSize;
-    const SInt64 step = (inTime - std::exchange(mInput.mTime, inTime)).ToFrame64(mInput.mRate);
+    const TickTime step = inTime - std::exchange(mInput.mTime, inTime);
+    const SInt64 numFrames = step.ToFrame64(mInput.mRate);
 
     // A host's times may be a few frames off, or drift. To go by them would tear a hole or lose samples at every block.
-    const bool isNextBlock = step >= 0 && 4 * step < 7 * size;
-    if (mInput.mNumCaptured == 0) mInput.mFirstFrame = inTime.ToFrame64(mInput.mRate);
-    else mInput.mFirstFrame += isNextBlock ? size : step;
-    if (!isNextBlock) mInput.mNumCaptured = 0;
+    // They count for whole missing blocks, and for where a new ring begins. Behind a jump, the sound simply goes on.
+    const bool isNextBlock = mInput.mNumCaptured != 0 && 4 * numFrames < 7 * size;
+    const bool hasGap = !isNextBlock && numFrames > size && step <= kLongestInputGap;
+    mInput.mFirstFrame += hasGap ? numFrames : size;
 
     // The host may be filling the oldest block already.
-    const UInt32 numReadableBlocks = std::max(mInput.mNumBlocks, 2u) - 1;
-    mInput.mNumCaptured = std::min(mInput.mNumCaptured + mInput.mBlockSize, numReadableBlocks * mInput.mBlockSize);
+    mInput.mNumCaptured = std::min(mInput.mNumCaptured + 1, std::max(mInput.mNumBlocks, 2u) - 1);
     mInput.mCurrentBlock = (mInput.mCurrentBlock + 1) % mInput.mNumBlocks;
+    (*mInput.mFirstFrames)[mInput.mCurrentBlock] = mInput.mFirstFrame;
 }
 
 bool AudioInputBufferSingleton::GetCurrentBlock(SN::AudioSubBuffer& outBlock)
@@ -96,7 +103,7 @@ bool AudioInputBufferSingleton::GetCurrentBlock(SN::AudioSubBuffer& outBlock)
     const CapturedInput input = GetInput();
     QELCORE_REQUIRE(input.mBuffer != nullptr, "There is no block before SetBuffer.");
     outBlock.Init(input.mBuffer->GetNumChannels());
-    outBlock.Assign(*input.mBuffer, input.GetBlockStart());
+    outBlock.Assign(*input.mBuffer, input.mCurrentBlock * input.mBlockSize);
     return outBlock.SetBufferSize(std::min(input.mBlockSize, outBlock.GetCapacity()));
 }
 

@@ -1,10 +1,17 @@
 #pragma once
 #include <CV/Audio/IAudioInputBuffer.h>
 #include <UlvoFoundation/Object.h>
+#include <atomic>
 #include <map>
+#include <memory>
 #include <mutex>
+#include <vector>
 
 namespace CV {
+
+/// A longer gap in the times of the input is a jump of the player. The file of a take has no silence for it, which would
+/// keep the writer from taking the sound behind it.
+constexpr TickTime kLongestInputGap(2.0);
 
 /// All that the host has said of its inputs, at one moment.
 struct CapturedInput {
@@ -13,17 +20,20 @@ struct CapturedInput {
     UInt32 mBlockSize = 0;
     UInt32 mNumBlocks = 0;
     UInt32 mCurrentBlock = 0;
-    /// Captured frames are numbered, and those of blocks that follow each other on. This is the current block's first.
+    /// Captured frames are numbered on and on, whatever their times are. This is the current block's first.
     SInt64 mFirstFrame = 0;
-    /// How many frames the ring has, up to the end of the current block. 0: no block has come yet.
-    UInt32 mNumCaptured = 0;
-    TickTime mTime; // of the current block
+    /// The same for each block in the ring. The capture goes on writing it while others read.
+    std::shared_ptr<std::vector<std::atomic<SInt64>>> mFirstFrames;
+    UInt32 mNumCaptured = 0; // blocks that can be read, back from the current one. 0: none has come yet
+    TickTime mTime;          // of the current block
     UInt32 mPrerollSamples = 0;
 
-    UInt32 GetBlockStart() const { return mCurrentBlock * mBlockSize; }
+    /// The place in the ring of the block that came as many blocks before the current one.
+    UInt32 GetBlock(UInt32 inAge) const { return (mCurrentBlock + mNumBlocks - inAge) % mNumBlocks; }
     SInt64 GetEndFrame() const { return mFirstFrame + mBlockSize; }
-    SInt64 GetOldestFrame() const { return GetEndFrame() - mNumCaptured; }
+    SInt64 GetOldestFrame() const { return (*mFirstFrames)[GetBlock(mNumCaptured - 1)]; }
     SInt64 GetFrameAt(const TickTime& inTime) const { return mFirstFrame + (inTime - mTime).ToFrame64(mRate); }
+    TickTime GetTimeOf(SInt64 inFrame) const { return mTime.AddFrames(inFrame - mFirstFrame, mRate); }
 };
 
 /// The one IAudioInputBuffer of the process.

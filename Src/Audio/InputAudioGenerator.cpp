@@ -17,23 +17,24 @@ static void ReadInputs(const CapturedInput& inInput, const std::vector<UInt32>& 
 {
     outBuffer.FillWithSilence();
     const SN::AudioBuffer& ring = *inInput.mBuffer;
-    const SInt64 ringSize = SInt64{inInput.mNumBlocks} * inInput.mBlockSize;
-    const SInt64 end = std::min(inFirstFrame + outBuffer.GetBufferSize(), inInput.GetEndFrame());
     const std::size_t numChannels = std::min<std::size_t>(inChannelMap.size(), outBuffer.GetNumChannels());
-    SInt64 count = 0;
-    for (SInt64 frame = std::max(inFirstFrame, inInput.GetOldestFrame()); frame < end; frame += count) {
-        const SInt64 place = (inInput.GetBlockStart() + ringSize + frame - inInput.mFirstFrame) % ringSize;
-        count = std::min(end - frame, ringSize - place);
-        for (UInt32 channel = 0; channel < numChannels; ++channel) {
+    for (UInt32 age = 0; age < inInput.mNumCaptured; ++age) {
+        const UInt32 block = inInput.GetBlock(age);
+        const SInt64 blockStart = (*inInput.mFirstFrames)[block];
+        const SInt64 start = std::max(inFirstFrame, blockStart);
+        const SInt64 end = std::min(inFirstFrame + outBuffer.GetBufferSize(), blockStart + inInput.mBlockSize);
+        for (UInt32 channel = 0; channel < numChannels && start < end; ++channel) {
             if (inChannelMap[channel] >= ring.GetNumChannels()) continue;
-            const float* const samples = ring.GetChannel(inChannelMap[channel]) + place;
-            std::copy(samples, samples + count, outBuffer.GetChannel(channel) + (frame - inFirstFrame));
+            const float* const samples =
+                ring.GetChannel(inChannelMap[channel]) + std::size_t{block} * inInput.mBlockSize + (start - blockStart);
+            std::copy_n(samples, end - start, outBuffer.GetChannel(channel) + (start - inFirstFrame));
         }
     }
 }
 
 /// One file of a recording. It has the generator's channels, whatever those of the track are, and the rate of the first
-/// input that reaches it. It is a stretch of the time line: what was not captured, or is lost, is silence of its length.
+/// input that reaches it. What was not captured, or is lost, is silence of its length. Otherwise it has the sound as it
+/// came, also when the player has jumped meanwhile.
 class InputAudioGenerator::Take {
 public:
     Take(const std::vector<UInt32>& inChannelMap, const FrameRate& inExpectedRate)
@@ -46,33 +47,56 @@ public:
 
     UTF16String GetFilePath() const { return mFileWriter->GetFilePath(); }
 
-    /// The time of the file's first frame. Only the first call counts.
-    void Begin(const TickTime& inStart)
+    /// The file begins where that of the former take has ended: input may come after the graph that asks for it is gone.
+    /// Call it when nothing is written to that one any more.
+    void Follow(Take& ioFormer)
     {
-        if (!mStart) mStart = inStart;
+        if (ioFormer.mFirstFrame) mFirstFrame = ioFormer.GetNextFrame();
+        if (!ioFormer.HasBegun()) mStart = ioFormer.mStart;
+        mAskedEnd = ioFormer.mAskedEnd;
+        mAskedEndFrame = ioFormer.mAskedEndFrame;
+        mIsBehind = std::exchange(ioFormer.mIsBehind, false);
     }
+
+    /// The renderer asks for this range. The first file of a recording begins with it, also when its input comes later.
+    void Ask(const CapturedInput& inInput, const TickTime& inStart, const TickTime& inEnd)
+    {
+        mAskedEnd = inEnd;
+        if (mFirstFrame) return;
+        const bool hasWaited = mStart.has_value();
+        if (!hasWaited) mStart = inStart;
+        if (inInput.mNumCaptured == 0) return;
+        mFirstFrame = inInput.GetFrameAt(*mStart);
+        // The player may have jumped meanwhile.
+        if (hasWaited) mFirstFrame = std::min(*mFirstFrame, inInput.GetOldestFrame());
+    }
+
+    /// The time of the file's first frame.
     TickTime GetStart() const { return mStart.value_or(qelmediatypes::kTime_Zero); }
     TickTime GetEnd() const { return GetStart().AddFrames(mFileWriter->GetNumFrames(), mRate); }
 
     /// Brings the file up to a captured frame. What a slow disk refuses is tried again with the next call.
     void WriteUpTo(const CapturedInput& inInput, SInt64 inEndFrame)
     {
-        if (mRate == qelmediatypes::kFrameRate_Zero) {
-            mRate = inInput.mRate;
-            mFileWriter->SetFrameRate(mRate);
-            mFirstFrame = inInput.GetFrameAt(GetStart());
-        } else if (inInput.mRate != mRate) {
-            mIsWhole = false;
-            return;
-        }
+        mAskedEndFrame = std::max(mAskedEndFrame, inEndFrame);
         const SInt64 end = std::min(inEndFrame, inInput.GetEndFrame());
+        if (!HasBegun() && !Begin(inInput, end)) return;
         for (SInt64 frame = GetNextFrame(); frame < end; frame = GetNextFrame()) {
-            if (mIsBehind && frame < inInput.GetOldestFrame()) mIsWhole = false;
+            const bool hasOtherRate = inInput.mRate != mRate;
+            if (hasOtherRate || (mIsBehind && frame < inInput.GetOldestFrame())) mIsWhole = false;
+            if (hasOtherRate) return;
             mPiece.SetBufferSize(std::min<SInt64>(end - frame, mPiece.GetCapacity()));
             ReadInputs(inInput, mChannelMap, frame, mPiece);
             mIsBehind = !mFileWriter->WriteAudioData(mPiece);
             if (mIsBehind) return;
         }
+    }
+
+    /// Writes what has come since the renderer asked for it. A jump may lie between the two, either way.
+    void WriteRest(const CapturedInput& inInput)
+    {
+        if (mStart) Ask(inInput, *mStart, mAskedEnd);
+        WriteUpTo(inInput, std::max(mAskedEndFrame, inInput.GetFrameAt(mAskedEnd)));
     }
 
     /// False: there is no file. Any thread, after the last WriteUpTo.
@@ -88,15 +112,37 @@ public:
     }
 
 private:
-    SInt64 GetNextFrame() const { return mFirstFrame + mFileWriter->GetNumFrames(); }
+    bool HasBegun() const { return mRate != qelmediatypes::kFrameRate_Zero; }
+    SInt64 GetNextFrame() const { return *mFirstFrame + mFileWriter->GetNumFrames(); }
+
+    /// False while there is nothing to write.
+    bool Begin(const CapturedInput& inInput, SInt64 inEndFrame)
+    {
+        if (!mFirstFrame) return false;
+        // Only a recording as a whole begins with silence, for what came too late or is lost.
+        const SInt64 mostSilence = mStart ? kLongestInputGap.ToFrame64(inInput.mRate) : 0;
+        const SInt64 oldestFrame = inInput.GetOldestFrame();
+        const bool isLost = *mFirstFrame + mostSilence < oldestFrame;
+        const SInt64 firstFrame = isLost ? oldestFrame : *mFirstFrame;
+        if (firstFrame >= inEndFrame) return false;
+
+        if (!mStart || isLost) mStart = std::max(inInput.GetTimeOf(firstFrame), qelmediatypes::kTime_Zero);
+        if (mIsBehind && isLost) mIsWhole = false;
+        mFirstFrame = firstFrame;
+        mRate = inInput.mRate;
+        mFileWriter->SetFrameRate(mRate);
+        return true;
+    }
 
     const std::vector<UInt32> mChannelMap;
     const AudioFileWriterRef mFileWriter;
     SN::AudioBuffer mPiece;
-    FrameRate mRate; // zero until there is input
-    std::optional<TickTime> mStart;
-    SInt64 mFirstFrame = 0;
-    bool mIsBehind = false; // the writer has not taken all that it was given last
+    FrameRate mRate;                   // zero until there is something to write
+    std::optional<TickTime> mStart;    // of the file; until then, where the recording waits for its input
+    std::optional<SInt64> mFirstFrame; // of the file, as soon as it is known
+    TickTime mAskedEnd;
+    SInt64 mAskedEndFrame = 0; // by the numbers of that moment
+    bool mIsBehind = false;    // the writer has not taken all that it was given last
     bool mIsWhole = true;
     std::mutex mCloseLock;
 };
@@ -192,6 +238,7 @@ Result InputAudioGenerator::CreateRenderer(const SN::IAudioRenderContextRef&, SN
         const std::lock_guard lock(mLock);
         if (!mTakes.empty()) former = mTakes.back();
         mTakes.push_back(std::move(take));
+        if (former) mTakes.back()->Follow(*former);
         mFilePath.swap(filePath);
         mAutoMute = autoMute;
     }
@@ -216,11 +263,12 @@ void InputAudioGenerator::GetAudioData(const TickTime& inTime, SN::AudioBuffer& 
     if (silentFrames >= outBuffer.GetBufferSize()) return;
 
     const TickTime time = inTime + prerollLeft - TickTime(input.mPrerollSamples, rate);
-    take.Begin(time);
+    const SInt64 numFrames = outBuffer.GetBufferSize() - silentFrames;
+    take.Ask(input, time, time.AddFrames(numFrames, mFrameRate));
     if (input.mNumCaptured == 0) return;
     const SInt64 firstFrame = input.GetFrameAt(time);
     const bool isHeard = input.mRate == mFrameRate;
-    take.WriteUpTo(input, isHeard ? firstFrame + outBuffer.GetBufferSize() - silentFrames : input.GetEndFrame());
+    take.WriteUpTo(input, isHeard ? firstFrame + numFrames : input.GetEndFrame());
     if (!isHeard || mAutoMute) return;
     SN::AudioSubBuffer heard;
     heard.Init(outBuffer.GetNumChannels());
@@ -238,6 +286,8 @@ void InputAudioGenerator::RecordingFinished(std::vector<SN::IAudioRecordRef>& io
     };
     swapTakes();
     const OnFailure offerThemLater(swapTakes);
+    const CapturedInput input = AudioInputBufferSingleton::Get().GetInput();
+    if (!takes.empty() && input.mNumCaptured != 0) takes.back()->WriteRest(input);
     std::vector<SN::IAudioRecordRef> records;
     for (const std::shared_ptr<Take>& take : takes) {
         take->ReportLosses();

@@ -215,10 +215,48 @@ TEST_F(LiveInputTest, EachCapturedSampleIsRecordedInItsPlace)
         ASSERT_EQ(recorded.size(), 1u);
         EXPECT_GT(recorded[0].size() + 2 * blockSize + 2 * requestSize, expected.size());
         expected.resize(recorded[0].size());
-        for (std::size_t frame = 0; hasPauses && frame < expected.size(); ++frame)
-            if (recorded[0][frame] == 0)
-                expected[frame] = 0; // a pause may cost what the renderer has not asked for yet
         EXPECT_EQ(recorded[0], expected);
+    }
+}
+
+TEST_F(LiveInputTest, TheFileGoesOnBehindAJumpOfThePlayer)
+{
+    constexpr UInt32 kHour = 3600 * 48000;
+    const std::vector<UInt32> kWays[] = {
+        {0, 100, 200, 0, 100, 200, 0}, {500, 600, 0}, {200, 100, 0}, {0, 100, kHour, kHour + 100}, {0, kHour, 0}};
+    for (const std::vector<UInt32>& way : kWays) {
+        for (const bool isLate : {false, true}) { // each block comes after its time was asked for
+            StartCapture(kRate, /*inNumBlocks=*/4);
+            BeginTake(kMono, /*inFirstInput=*/0);
+            UInt32 numCaptured = 0;
+            for (const UInt32 time : way) {
+                if (isLate) Pull(time, kBlockSize);
+                Capture(numCaptured, static_cast<SInt32>(time - numCaptured));
+                if (!isLate) {
+                    EXPECT_EQ(Pull(time, kBlockSize, 1), MakeSound({0}, numCaptured, kBlockSize));
+                }
+                numCaptured += kBlockSize;
+            }
+            EXPECT_EQ(FinishTake(), MakeSound({0}, 0, numCaptured)) << testing::PrintToString(way) << isLate;
+        }
+    }
+}
+
+TEST_F(LiveInputTest, AFileBeginsWhereTheOneOfTheFormerGraphEndsAlsoWithLateInput)
+{
+    StartCapture(kRate, /*inNumBlocks=*/4);
+    BeginTake(kMono, /*inFirstInput=*/0);
+    for (const UInt32 frame : {0, 100, 200}) {
+        Pull(frame, kBlockSize);
+        BuildGraph();
+        Capture(frame);
+    }
+    std::vector<SN::IAudioRecordRef> records;
+    mTake->RecordingFinished(records);
+    ASSERT_EQ(records.size(), 3u);
+    for (UInt32 index = 0; index < 3; ++index) {
+        EXPECT_EQ(SN::IAudioTrackRenderableItemRef(records[index])->GetStart(), TickTime(index * kBlockSize, kRate));
+        EXPECT_EQ(ReadSound(records[index]->GetFilePath()), MakeSound({0}, index * kBlockSize, kBlockSize));
     }
 }
 
