@@ -171,7 +171,8 @@ struct SequenceGroupItemsAction {
     void Commit(const ITransactionRef& inTransaction) const;
 };
 
-/// Locks every track that no item of the selection names.
+/// Locks every track that no item of the selection names. It keeps edits out and changes nothing else: a track that
+/// records goes on.
 struct SequenceLockUnselectedTracksAction {
     RequiredSequence mSequence;
     RequiredSelection mSelection;

@@ -129,13 +129,13 @@ IActionRef SequenceEditor::CreateFixTransitionsAction(const IClipTrackItemRef& i
 
 void SequenceLockUnselectedTracksAction::Commit(const ITransactionRef& inTransaction) const
 {
+    using SetLockedAction = SetValueAction<&Track::IsLocked, &Track::SetLocked>;
     std::set<std::pair<Guid, SInt32>> selected;
     for (const TrackItemRef& item : mSelection->GetTrackItems())
         selected.emplace(item->GetMediaType(), item->GetTrackIndex());
     for (const auto& [mediaType, group] : mSequence->GetTrackGroups())
         for (const ClipTrackRef& track : GetUnlockedTracks(*group.Get()))
-            if (!selected.contains({mediaType, track->GetIndex()}))
-                track->CreateSetLockedAction(true)->Commit(inTransaction);
+            if (!selected.contains({mediaType, track->GetIndex()})) SetLockedAction(track, true).Commit(inTransaction);
 }
 
 }
