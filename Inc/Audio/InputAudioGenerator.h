@@ -31,6 +31,9 @@ public:
     void SetChannelType(ZB::AudioChannelType inChannelType);
     void SetChannelMapEntry(UInt32 inChannelInSource, UInt32 inInput);
 
+    /// Goes on with the inputs and the rate of another one, which is of no use afterwards. The takes stay.
+    void SwitchTo(InputAudioGenerator& ioOther);
+
     /// The track keeps its rate and its index up to date, also during a take.
     void SetFrameRate(const FrameRate& inFrameRate);
     void SetTrackIndex(SInt32 inTrackIndex) { mTrackIndex = inTrackIndex; }

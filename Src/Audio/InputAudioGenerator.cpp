@@ -190,6 +190,15 @@ void InputAudioGenerator::SetChannelMapEntry(UInt32 inChannelInSource, UInt32 in
     mChannelMap[inChannelInSource] = inInput;
 }
 
+void InputAudioGenerator::SwitchTo(InputAudioGenerator& ioOther)
+{
+    const std::lock_guard lock(mLock);
+    mChannelType = ioOther.mChannelType;
+    mChannelLayout.swap(ioOther.mChannelLayout);
+    mChannelMap.swap(ioOther.mChannelMap);
+    mFrameRate = ioOther.mFrameRate;
+}
+
 void InputAudioGenerator::SetFrameRate(const FrameRate& inFrameRate)
 {
     const std::lock_guard lock(mLock);

@@ -126,30 +126,31 @@ void AudioClipTrack::SetRecordEnabled(bool inEnabled, ZB::AudioChannelType inCha
 
 ZB::AudioChannelType AudioClipTrack::GetRecordChannelType() const
 {
-    return mRecordGenerator ? mRecordGenerator->GetAudioChannelType() : GetChannelType();
+    return mHoldsInputs ? mRecordGenerator->GetAudioChannelType() : GetChannelType();
 }
 
 void AudioClipTrack::RegisterRecordGenerator(ZB::AudioChannelType inChannelType, UInt32 inFirstInput)
 {
     const UInt32 numInputs = ZB::GetAudioChannelCount(inChannelType);
-    const IAudioRenderableRef generator =
-        CreateAudioInputBufferRef()->RegisterForInput(inFirstInput, numInputs, GetFrameRate());
-    InputAudioGeneratorRef(generator)->SetTrackIndex(GetIndex());
+    const InputAudioGeneratorRef generator(
+        CreateAudioInputBufferRef()->RegisterForInput(inFirstInput, numInputs, GetFrameRate()));
     UnregisterRecordGenerator();
-    mRecordGenerator = generator;
+    if (mRecordGenerator) InputAudioGeneratorRef(mRecordGenerator)->SwitchTo(*generator.Get());
+    else mRecordGenerator = generator;
+    InputAudioGeneratorRef(mRecordGenerator)->SetTrackIndex(GetIndex());
+    mHoldsInputs = true;
 }
 
 void AudioClipTrack::UnregisterRecordGenerator()
 {
-    if (!mRecordGenerator) return;
+    if (!std::exchange(mHoldsInputs, false)) return;
     CreateAudioInputBufferRef()->UnregisterForInput(mRecordChannelIndex, mRecordGenerator->GetNumAudioChannels());
-    mRecordGenerator.Clear();
 }
 
 void AudioClipTrack::SetRecordChannelIndex(UInt32 inIndex)
 {
     ChangeModel(GetDataLock(), [&] {
-        if (mRecordGenerator) RegisterRecordGenerator(GetRecordChannelType(), inIndex);
+        if (mHoldsInputs) RegisterRecordGenerator(GetRecordChannelType(), inIndex);
         mRecordChannelIndex = inIndex;
     });
 }

@@ -40,6 +40,12 @@ public:
     /// What the track is armed for; its own type while it records nothing.
     ZB::AudioChannelType GetRecordChannelType() const;
 
+    /// Whether its node in such a graph records.
+    bool IsRecordedIn(const SN::IAudioRenderContextRef& inContext) const
+    {
+        return mHoldsInputs && inContext->IsRecording() && !IsLocked();
+    }
+
     // ClipTrack. A clip that is added gets a panner to the track's channels, unless it has one.
     ITrackRef CreateCopy(bool inKeepIDs) const override { return MakeCopy(*this, inKeepIDs); }
     void AddItem(const ITrackItemRef& inItem) override;
@@ -114,8 +120,10 @@ private:
     AudioSourceItems mWaitingItems;     // see AudioSourceFiles::NameForSave
 
     bool mRecordEnabled = false;
+    bool mHoldsInputs = false; // they are registered for mRecordGenerator
     UInt32 mRecordChannelIndex = 0;
-    IAudioRenderableRef mRecordGenerator; // while inputs are registered for this track
+    /// It stays when the track is disarmed, with the takes that are still to be offered.
+    IAudioRenderableRef mRecordGenerator;
 };
 using AudioClipTrackRef = InterfaceRef<AudioClipTrack>;
 

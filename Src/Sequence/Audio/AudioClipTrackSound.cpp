@@ -146,7 +146,7 @@ Result AudioClipTrack::CreateItemRenderers(const SN::IAudioRenderContextRef& inC
 
 Result AudioClipTrack::AddRecording(const SN::IAudioRenderContextRef& inContext, SN::AudioItems& ioItems)
 {
-    if (!mRecordGenerator || !inContext->IsRecording() || IsLocked()) return kResult_Success;
+    if (!IsRecordedIn(inContext)) return kResult_Success;
     SN::IAudioGeneratorRef generator;
     const Result result = mRecordGenerator->CreateRenderer(inContext, generator);
     if (!ResultSucceeded(result)) return result;
