@@ -3,6 +3,8 @@
 #include <Audio/InputAudioGenerator.h>
 #include <Core/TestMemory.h>
 #include <Mixing/TestMixFixture.h>
+#include <Mixing/TestSourceFactory.h>
+#include <UlvoFoundation/ClassFactory.h>
 #include <UlvoFoundation/TestLimits.h>
 #include <random>
 #include <thread>
@@ -15,8 +17,10 @@ using Inputs = std::vector<UInt32>;
 
 class LiveInputTest : public MixTest, public TestCapture {
 protected:
-    /// Builds the mix for a recording, and answers the items of the track.
-    const SN::AudioItems& BuildGraph(double inStart = 0, double inDuration = 10)
+    LiveInputTest() : MixTest(MakeObject<TestSourceFactory>()) {}
+
+    /// Builds the mix for a recording, and answers the node of the track.
+    const SN::AudioClipTrackNode& BuildGraph(double inStart = 0, double inDuration = 10)
     {
         SN::AudioRenderContextSettings settings;
         settings.mIsRecording = true;
@@ -24,11 +28,11 @@ protected:
         settings.mDuration = TickTime(inDuration);
         const SN::IAudioRenderContextRef context = SN::SonariumFactory::CreateAudioRenderContext(settings);
         const auto& mix = Render<SN::AudioTrackGroupNode>(mGroup, context);
-        const SN::AudioItems& items = As<SN::AudioClipTrackNode>(mix.mGenerators.at(mTrack->GetIndex())).mItems;
+        const auto& track = As<SN::AudioClipTrackNode>(mix.mGenerators.at(mTrack->GetIndex()));
         mTake.Clear();
-        for (const SN::IAudioTrackRenderableItemRef& item : items)
+        for (const SN::IAudioTrackRenderableItemRef& item : track.mItems)
             if (InputAudioGeneratorRef(item)) mTake = InputAudioGeneratorRef(item);
-        return items;
+        return track;
     }
 
     void BeginTake(ZB::AudioChannelType inType = kStereo, UInt32 inFirstInput = 2)
@@ -140,7 +144,7 @@ TEST_F(LiveInputTest, ATakeLiesOverTheClipsOfAnArmedTrackThatIsNotLocked)
     Render<SN::AudioTrackGroupNode>(mGroup);
     EXPECT_EQ(CountTakes(), 0);
 
-    const SN::AudioItems& items = BuildGraph(/*inStart=*/1, /*inDuration=*/3);
+    const SN::AudioItems& items = BuildGraph(/*inStart=*/1, /*inDuration=*/3).mItems;
     std::vector<double> ends;
     for (std::size_t index = 0; index + 1 < items.size(); ++index) ends.push_back(items[index]->GetEnd().ToSeconds());
     ASSERT_EQ(ends, (std::vector<double>{0, 1, 4, 6}));
@@ -258,6 +262,32 @@ TEST_F(LiveInputTest, AFileBeginsWhereTheOneOfTheFormerGraphEndsAlsoWithLateInpu
         EXPECT_EQ(SN::IAudioTrackRenderableItemRef(records[index])->GetStart(), TickTime(index * kBlockSize, kRate));
         EXPECT_EQ(ReadSound(records[index]->GetFilePath()), MakeSound({0}, index * kBlockSize, kBlockSize));
     }
+}
+
+TEST_F(LiveInputTest, ATrackIsAlsoRecordedWhenNobodyHearsIt)
+{
+    BeginTake();
+    EXPECT_EQ(*BuildGraph().mMutedBySolo, 0);
+    Do(mTrack->CreateSetMutedAction(true));
+    EXPECT_EQ(*BuildGraph().mMutedBySolo, 1);
+    EXPECT_TRUE(mTake);
+
+    // It leads nowhere, and the rest of the mix is a file.
+    const IPreviewCacheRef cache(Ulvo::CreateClassInstanceRef(kPreviewCacheClassID));
+    Route(mTrack, {});
+    const AudioClipTrackRef music = AddTrack();
+    AddClip(music, 0, 2);
+    for (const ITrackRef& track : {ITrackRef(music), ITrackRef(GetMaster())}) Do(track->CreateSetLockedAction(true));
+    mGroup->BuildSourceFiles(kSourceFiles_All, {}, {});
+    Render<SN::AudioStreamNode>(mGroup);
+    BuildGraph();
+    EXPECT_TRUE(mTake);
+
+    // Files and what they were rendered from hold each other.
+    cache->RemoveContext(mRoot->GetProjectKey());
+    auto& host = static_cast<TestSourceFactory&>(*mFactory.Get());
+    host.mFiles.clear();
+    host.mLastRenderer.Clear();
 }
 
 TEST_F(LiveInputTest, WhatTheRingHasLostIsSilentAndALateInputBeginsInItsPlace)

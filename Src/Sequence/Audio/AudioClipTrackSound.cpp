@@ -191,9 +191,11 @@ Result AudioClipTrack::CreateRenderer(const SN::IAudioRenderContextRef& inContex
         }
         if (!ResultSucceeded(result)) return result;
     }
+    // A muted track that records is in the graph, and silenced there as solo does it.
+    const SN::SharedValue isSilenced = IsMuted() ? std::make_shared<Ulvo::AtomicValue>(1) : GetSharedMutedBySolo();
     return SN::SonariumFactory::CreateAudioClipTrackRenderer(inContext, GetFrameRate(), items, UlvoUnknownRef(this),
-                                                             GetSharedMutedBySolo(), processors, panner,
-                                                             GetChannelType(), GetChannels(), outRenderer);
+                                                             isSilenced, processors, panner, GetChannelType(),
+                                                             GetChannels(), outRenderer);
 }
 
 UInt32 AudioClipTrack::GetPreroll() const { return static_cast<UInt32>(GetComponentDelay()); }

@@ -130,11 +130,18 @@ Result AudioTrackGroup::CreateMixRenderer(const SN::IAudioRenderContextRef& inCo
                                           const AudioTrackSet& inSilentTracks, SN::IAudioGeneratorRef& outRenderer)
 {
     const StackAudioRenderContextDescender descender(inContext);
+    const auto isRecorded = [&](const AudioTrackImplRef& inTrack) {
+        const AudioClipTrackRef clipTrack(inTrack);
+        return clipTrack && clipTrack->IsRecordedIn(inContext);
+    };
     AudioTrackSet tracksWithFile = FindTracksWithFile();
     std::erase_if(tracksWithFile, [&](const AudioTrackImplRef& inTrack) {
         return std::ranges::any_of(
             GetFeeders(inTrack), [&](const AudioTrackImplRef& inFeeder) { return inSilentTracks.contains(inFeeder); });
     });
+    // The file of the whole mix leaves no place for a track that records without being heard in it.
+    if (std::ranges::any_of(GetAudioClipTracks(), isRecorded))
+        tracksWithFile.erase(AudioTrackImplRef(mMasterTrack.Get()));
     const AudioTracks liveTracks = GetLiveTracks(tracksWithFile);
     if (liveTracks.empty()) {
         const SN::IAudioSourceFileRef file =
@@ -145,7 +152,8 @@ Result AudioTrackGroup::CreateMixRenderer(const SN::IAudioRenderContextRef& inCo
     MixGraph graph(inContext, GetFrameRate(), tracksWithFile);
     for (const AudioTrackImplRef& track : liveTracks) {
         const bool isMutedClipTrack = AudioClipTrackRef(track) && track->GetTrack().IsMuted();
-        graph.Add(track, /*inIsSilent=*/isMutedClipTrack || inSilentTracks.contains(track));
+        const bool isSilent = (isMutedClipTrack && !isRecorded(track)) || inSilentTracks.contains(track);
+        graph.Add(track, isSilent);
     }
     return graph.CreateRenderer(GetChannels(), UlvoUnknownRef(this), outRenderer);
 }
