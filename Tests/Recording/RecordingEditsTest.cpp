@@ -1,10 +1,169 @@
 #include "TestRecording.h"
+#include <Audio/InputAudioGenerator.h>
+#include <CV/Audio/IAudioTrackGroup.h>
+#include <CV/Media/IMedia.h>
+#include <Content/Played.h>
+#include <Core/Serializer.h>
 #include <Core/TestMemory.h>
 #include <Editing/TestEditing.h>
+#include <Media/TestMediaInfo.h>
+#include <Sequence/Audio/AudioClipTrack.h>
+#include <Sonarium/SonariumFactory.h>
+#include <cstdlib>
+#include <deque>
+#include <random>
 
 using namespace CV;
 
 namespace {
+
+constexpr FrameRate kRate = qelmediatypes::kFrameRate_Audio48000;
+
+/// A host that records a track while its user edits. The player builds its graph anew after each edit, and the blocks
+/// of the input reach it up to kMostLateBlocks after it has asked for their time.
+class RecordingHost : public TestCapture {
+public:
+    explicit RecordingHost(UInt32 inSeed) : mRandom(inSeed)
+    {
+        StartCapture(kRate, /*inNumBlocks=*/4 * kMostLateBlocks);
+        mTrack->SetRecordEnabled(true);
+        mTimeline.GetRoot().GetExecutor()->Clear();
+        BuildGraph();
+    }
+
+    void Play()
+    {
+        const SInt64 time = mTime;
+        mTime = time + kBlockSize == mLoopEnd ? mLoopStart : time + kBlockSize;
+        mAwaited.push_back(time);
+        Deliver(/*inMostAwaited=*/Choose(kMostLateBlocks + 1));
+        SN::AudioBuffer buffer;
+        buffer.Init(2, kBlockSize);
+        mTake->GetAudioData(TickTime(time, kRate), buffer, 0);
+    }
+
+    /// Does something that users do, and answers what.
+    const char* Interfere()
+    {
+        const ISequenceEditorRef editor(mTimeline.GetSequence());
+        const IAudioTrackGroupRef mixer(mTimeline.GetSequence()->GetTrackGroup(kMediaType_Audio));
+        const IExecutorRef executor = mTimeline.GetRoot().GetExecutor();
+        const auto toggle = [&](const ITrackRef& inTrack) {
+            mTimeline.Prepare(inTrack->CreateSetMutedAction(!inTrack->IsMuted()));
+        };
+        const auto place = [&](bool inInsert) {
+            mTimeline.Prepare(mTimeline.AddWith(TestEditing::Timeline::NewVideo(1), Choose(9),
+                                                {.mInsert = inInsert, .mLockOthers = true}));
+        };
+        const std::pair<const char*, std::function<void()>> deeds[] = {
+            {"jump", [&] { mTime = kBlockSize * Choose(2000); }},
+            {"far jump", [&] { mTime = kBlockSize * Choose(2'000'000); }},
+            {"loop",
+             [&] {
+                 mLoopStart = kBlockSize * Choose(100);
+                 mTime = mLoopStart;
+                 mLoopEnd = mLoopStart + kBlockSize * (1 + Choose(8));
+             }},
+            {"mute", [&] { toggle(ITrackRef(mTrack)); }},
+            {"mute another", [&] { toggle(ITrackRef(mixer->GetMasterTrack())); }},
+            {"solo", [&] { mixer->SetTrackSolo(IAudioTrackRef(mTimeline.GetTrack("A0")), Choose(2) == 0); }},
+            {"add", [&] { place(/*inInsert=*/false); }},
+            {"insert", [&] { place(/*inInsert=*/true); }},
+            {"move",
+             [&] {
+                 const ITrackItemSelectionRef clips = TrackItemSelectionFactory::CreateSelection();
+                 for (const ClipTrackItemRef& clip : ClipTrackRef(mTimeline.GetTrack("V1"))->GetClipItems())
+                     if (Choose(2) == 0) clips->AddItems({clip});
+                 if (ITrackItemGroupRef(clips)->GetItemCount() == 0) return;
+                 mTimeline.Prepare(mTimeline.MoveWith(clips, Choose(3), {.mLockOthers = true}));
+             }},
+            {"lock", [&] { mTimeline.Prepare(ITrackRef(mTrack)->CreateSetLockedAction(true)); }},
+            {"remove track",
+             [&] {
+                 const auto index = static_cast<UInt32>(ITrackRef(mTrack)->GetIndex());
+                 mTimeline.Prepare(editor->CreateRemoveClipTrackAction(kMediaType_Audio, index));
+             }},
+            {"add track",
+             [&] {
+                 const ITrackRef track(AudioClipTrack::Create(ZB::kAudioChannelType_Stereo, kRate, {}));
+                 mTimeline.Prepare(editor->CreateInsertClipTrackAction(track, 0));
+             }},
+            {"other input", [&] { mTimeline.Prepare(mTrack->CreateSetRecordChannelIndexAction(Choose(3))); }},
+            {"relink",
+             [&] { mTimeline.Prepare(mMedia->CreateSetMediaInfoAction(TestMediaInfo::CreateAudio(48000), {})); }},
+            {"save",
+             [&] {
+                 std::string text;
+                 Serializer::SaveObject(UlvoUnknownRef(mTimeline.GetSequence()),
+                                        ImmutableString::CreateStatic("Project"), {}, 1, text);
+             }},
+            {"undo", [&] { executor->Undo(Choose(executor->GetUndoableActionCount() + 1)); }},
+            {"redo", [&] { executor->Redo(Choose(executor->GetRedoableActionCount() + 1)); }},
+        };
+        const auto& [name, act] = deeds[Choose(std::size(deeds))];
+        act();
+        // Whoever sees that the track records no longer takes that back.
+        while (!mTrack->IsRecordEnabled()) executor->Undo();
+        BuildGraph();
+        return name;
+    }
+
+    /// The signal that the offered files hold, in their order, without the silence between.
+    std::vector<UInt32> Finish()
+    {
+        Deliver(0);
+        std::vector<SN::IAudioRecordRef> records;
+        mTake->RecordingFinished(records);
+        std::vector<UInt32> frames;
+        for (const SN::IAudioRecordRef& record : records) {
+            EXPECT_EQ(record->GetTrackIndex(), ITrackRef(mTrack)->GetIndex());
+            const Sound sound = ReadSound(record->GetFilePath());
+            for (const float sample : sound.at(0))
+                if (sample != 0) frames.push_back(static_cast<UInt32>(sample)); // see GetTestSample
+        }
+        return frames;
+    }
+
+    UInt32 GetNumCaptured() const { return mNumCaptured; }
+    UInt32 Choose(UInt32 inCount) { return mRandom() % inCount; }
+
+private:
+    static constexpr UInt32 kMostLateBlocks = 4;
+
+    void Deliver(std::size_t inMostAwaited)
+    {
+        for (; mAwaited.size() > inMostAwaited; mAwaited.pop_front()) {
+            Capture(mNumCaptured, static_cast<SInt32>(mAwaited.front() - mNumCaptured));
+            mNumCaptured += kBlockSize;
+        }
+    }
+
+    void BuildGraph()
+    {
+        SN::AudioRenderContextSettings settings;
+        settings.mIsRecording = true;
+        const IAudioRenderableRef mixer(mTimeline.GetSequence()->GetTrackGroup(kMediaType_Audio));
+        SN::IAudioGeneratorRef graph;
+        EXPECT_EQ(mixer->CreateRenderer(SN::SonariumFactory::CreateAudioRenderContext(settings), graph),
+                  kResult_Success);
+        mTake.Clear();
+        for (const SN::IAudioGeneratorRef& track : SN::GetNode<SN::AudioTrackGroupNode>(graph)->mGenerators)
+            if (const auto* const node = SN::GetNode<SN::AudioClipTrackNode>(track))
+                for (const SN::IAudioTrackRenderableItemRef& item : node->mItems)
+                    if (InputAudioGeneratorRef(item)) mTake = InputAudioGeneratorRef(item);
+        if (!mTake) throw std::logic_error("The graph records nothing.");
+    }
+
+    std::mt19937 mRandom;
+    const TestEditing::Timeline mTimeline{"V1 A0: 0-2 3-5 | A1: 1-4"};
+    const AudioClipTrackRef mTrack{mTimeline.GetTrack("A1")};
+    const IMediaRef mMedia =
+        GetPlayedMedia(IClipTrackItemRef(mTimeline.GetClip("A0", 0))->GetChildClip()->GetClip()->GetContent());
+    InputAudioGeneratorRef mTake;
+    SInt64 mTime = 0, mLoopStart = 0, mLoopEnd = -1;
+    std::deque<SInt64> mAwaited; // times of blocks that have been asked for, and are still to come
+    UInt32 mNumCaptured = 0;
+};
 
 TEST(RecordingEdits, ATrackThatAnEditLeavesOutStaysArmedAlsoWithoutMemory)
 {
@@ -24,6 +183,29 @@ TEST(RecordingEdits, ATrackThatAnEditLeavesOutStaysArmedAlsoWithoutMemory)
             },
             Shortage::kLasting);
         EXPECT_EQ(capture.mInputs->GetRegisteredInputs().size(), 2u);
+    }
+}
+
+/// CORVEL_RECORDINGS makes more of them, and CORVEL_SEED is the seed of the first.
+TEST(RecordingEdits, EveryBlockThatHasComeIsOfferedOnceWhateverTheUserDoes)
+{
+    const char* const count = std::getenv("CORVEL_RECORDINGS");
+    const char* const first = std::getenv("CORVEL_SEED");
+    const UInt32 firstSeed = first ? std::stoul(first) : 1;
+    const TestReports reports;
+    for (UInt32 seed = firstSeed; seed < firstSeed + (count ? std::stoul(count) : 10); ++seed) {
+        RecordingHost host(seed);
+        std::string deeds;
+        for (int step = 0; step < 60; ++step) {
+            host.Play();
+            if (host.Choose(3) == 0) deeds += std::string(host.Interfere()) + " at " + std::to_string(step) + ", ";
+        }
+        const std::vector<UInt32> frames = host.Finish();
+        std::vector<UInt32> expected(host.GetNumCaptured());
+        std::iota(expected.begin(), expected.end(), 0);
+        ASSERT_TRUE(frames == expected) << "CORVEL_SEED=" << seed << ": " << deeds << "frame "
+                                        << std::ranges::mismatch(frames, expected).in2 - expected.begin() << " of "
+                                        << expected.size();
     }
 }
 
