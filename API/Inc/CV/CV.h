@@ -10,7 +10,7 @@
 // - What is "reported" goes to the handler of qelcore::debug::SetReportHandler, and the operation goes on.
 // - A call that ignores a "must" "breaks a contract": that is reported too, and then qelcore::config::Error is thrown.
 // - A Create…Action operation changes nothing; its edit happens when IExecutor::Execute gets the action. An operation
-//   that acts "at once" leaves nothing in the history.
+//   that acts "at once" leaves nothing in the history: call IProject::MarkProjectAsDirty if the change must be saved.
 // - The "host" is the program that uses the library.
 // The namespace CV::Deprecated is only where some names live. They are in full use, and CV has them too.
 #include <CV/Audio/AudioChannels.h>
@@ -114,8 +114,12 @@
 #include <CV/Video/IVideoSegments.h>
 #include <CV/Video/VideoSegment.h>
 #include <Plinth/ApplicationInfo.h>
+#include <Sonarium/AudioParam.h>
+#include <Sonarium/AudioWaveform.h>
+#include <Sonarium/Sonarium.h>
 #include <Sonarium/SonariumFactory.h>
 #include <UlvoFoundation/ClassFactory.h>
 #include <UlvoMessaging/Station.h>
+#include <Zephyrbase/Control.h>
 #include <Zephyrbase/Cutlist.h>
 #include <qelcore/Threads.h>

@@ -122,13 +122,14 @@ public:
                                           const Guid& inAlignToMediaType = kMediaType_Video,
                                           bool inCheckCircularDependencies = true, bool* = nullptr,
                                           ITrackItemGroupRef* outFeedbackGroup = nullptr) = 0;
-    /// Puts the selection's items themselves onto the tracks, and adds tracks where its clips need more. They overwrite
-    /// what lies there, or with inInsert push it on: from their start, or with inInsertFromFirstOverlap from the first
-    /// clip that they would cover. inTracks ripple along in an insert, and are emptied under the clips in an overwrite.
-    /// inLockUnselectedTracks keeps every track still on which no item lands. The selection must not be empty. Items
-    /// that are on a track when the edit runs break a contract, so a clipboard is cloned for each paste; so do items
-    /// that play this sequence, at any depth. inHorizontalOffset is added to the times that the items have, and an item
-    /// that was made of a child clip starts at its in point.
+    /// Puts the selection's items themselves onto the tracks, and adds tracks where its clips need more: right above the
+    /// top track, however large the vertical offset. They overwrite what lies there, or with inInsert push it on: from
+    /// their start, or with inInsertFromFirstOverlap from the first clip that they would cover. inTracks ripple along in
+    /// an insert, and are emptied under the clips in an overwrite. inLockUnselectedTracks keeps every track still on
+    /// which no item lands. The selection must not be empty. Items that are on a track when the edit runs break a
+    /// contract, so a clipboard is cloned for each paste; so do items that play this sequence, at any depth.
+    /// inHorizontalOffset is added to the times that the items have, and an item that was made of a child clip starts at
+    /// its in point.
     virtual IActionRef CreateAddItemsAction(const ITrackItemSelectionRef& inSelection,
                                             const TickTime& inHorizontalOffset, SInt32 inVideoVerticalOffset,
                                             SInt32 inAudioVerticalOffset, const TrackFlagList& inTracks, bool inInsert,
@@ -171,7 +172,8 @@ public:
                                     ITrackItemGroupRef* outFeedbackGroup = nullptr) = 0;
     /// With inRateStretch the clip keeps its in and out points and plays faster or slower. With inRipple what follows
     /// moves along: inFillGaps then uses up the gap beside the edge first, inCarryNextItem takes the clip at the tail
-    /// along, and inNoTailRipple leaves all behind the tail where it is.
+    /// along, and inNoTailRipple leaves all behind the tail where it is. Where another track holds the ripple up, the
+    /// rest of the gap stays.
     virtual IActionRef CreateTrimItemsAction(const ITrackItemSelectionRef& inSelection, SequenceTrimType inSideToTrim,
                                              const TickTime& inOffset, bool inRipple = false, bool inFillGaps = false,
                                              bool inCarryNextItem = false, bool inNoTailRipple = false,
@@ -295,7 +297,8 @@ public:
     virtual IActionRef CreateAddDVDLayoutTreeAction(const IDVDLayoutTreeRef& inDVDLayoutTree) = 0;
 
     /// Cuts the time that the selected clips cover at each of their edges. For each stretch it adds to outOffsets its
-    /// start, and how far a ripple delete could close it: zero or less. Here locked tracks stand in the way too.
+    /// start, and how far a ripple delete could close it: zero or less. Here locked tracks stand in the way too, and
+    /// another clip over the whole stretch does, even if the delete would close the gap by the room behind that clip.
     virtual void QueryBlockingRippleDeleteOffset(const ITrackItemSelectionRef& inSelection,
                                                  std::vector<std::pair<TickTime, TickTime>>& outOffsets) = 0;
     /// The unlocked video track on which one item could take the place of all that is selected, without covering other

@@ -54,11 +54,14 @@ public:
     static constexpr Guid kInterfaceID{"674F9669-1D75-4C48-B3D0-5E03D928927D"};
 
     virtual IChildClipRef GetChildClip() const = 0;
+    /// The item keeps its place and length. From GetMaxEnd on, it has nothing to play.
     virtual IActionRef CreateSetChildClipAction(const IChildClipRef& inChildClip) = 0;
     /// Has the child clip play another master clip, at once and without undo. What it plays, markers, keyframes and the
     /// speed curve move by inTimeOffset in the content, also backwards; within one file, markers stay with their
     /// pictures instead. The history stays: undoing an earlier edit gives the pictures of that time, so much later in
-    /// the new content. After a failure nothing has changed.
+    /// the new content. With inSetOriginalDuration that counts as inOriginalDuration long: IContent::GetDuration answers
+    /// it, for all clips on that content. After a failure nothing has changed. Call IProject::MarkProjectAsDirty
+    /// afterwards.
     virtual Result SwitchMasterClip(const IMasterClipRef& inMasterClip, const TickTime& inTimeOffset,
                                     const TickTime& inOriginalDuration, bool inSetOriginalDuration,
                                     const AudioContentIndexMap& inAudioContentIndexMap) = 0;
