@@ -1,6 +1,7 @@
 #include "TestMixFixture.h"
 #include "TestSourceFactory.h"
 #include <CV/FileCache/IFileCache.h>
+#include <Core/ChangeModel.h>
 #include <Core/PreProcessContext.h>
 #include <Plinth/ApplicationInfo.h>
 #include <Project/TestProject.h>
@@ -189,6 +190,13 @@ TEST_F(RenderedFilesTest, ACameraHasNoSoundOfAnotherTrackNotEvenFromItsFile)
     ASSERT_EQ(mix.mGenerators.size(), 3u);
     EXPECT_TRUE(mix.mGenerators[0]->IsSilent());
     EXPECT_EQ(GetTracksFromFiles(), "A0");
+}
+
+TEST_F(RenderedFilesTest, ACameraHasItsWholeFileAlsoWhenAnEditWaits)
+{
+    const DataLockHolder edit(mRoot->GetDataLock());
+    mGroup->BuildMulticamSource(0, {});
+    EXPECT_TRUE(mGroup->GetMulticamSource(0));
 }
 
 TEST_F(RenderedFilesTest, WhoPlaysWhileACameraIsRenderedHearsWhatHeHasAskedFor)

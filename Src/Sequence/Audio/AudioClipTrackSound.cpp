@@ -293,6 +293,7 @@ UInt32 AudioClipTrack::GetNumberOfSourceFilesToBuild(UInt32 inMode, const Sequen
 
 void AudioClipTrack::BuildSourceFiles(UInt32 inMode, const SequenceSourceMap& inSources, const ZB::IAbortRef& inAbort)
 {
+    const Ulvo::CriticalSectionLock lock(GetCorvelLock()); // no graph is given up for an edit
     for (const ClipTrackItemRef& item : GetClipItems()) {
         IAudioRenderableRef(item)->BuildSourceFiles(inMode, inSources, inAbort);
         if (IsAborted(inAbort)) return;

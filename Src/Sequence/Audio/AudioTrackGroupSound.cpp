@@ -313,6 +313,7 @@ void AudioTrackGroup::BuildMulticamSource(UInt32 inTrackIndex, const ZB::IAbortR
 {
     if (inTrackIndex >= GetClipTrackCount()) return;
     mHasMulticamFiles = true;
+    const Ulvo::CriticalSectionLock lock(GetCorvelLock()); // no graph is given up for an edit
     try {
         GetSourceFiles().Build({GetMulticamSound(inTrackIndex)}, inAbort);
     } catch (const std::bad_alloc&) {
