@@ -206,10 +206,15 @@ void Clip::SetContentInternal(const IContentRef& inContent)
 void Clip::ExchangeContent(Clip& ioOther)
 {
     const IContentRef content = mContent, otherContent = ioOther.mContent;
+    // The other clip lets go first. A content that both had for a moment might need memory, which a roll-back may not find.
+    const OnFailure putBack([&] {
+        ioOther.mContent = IContentRef();
+        mContent = content;
+        ioOther.mContent = otherContent;
+    });
+    ioOther.mContent = IContentRef();
     StoreContent(otherContent);
-    const OnFailure putBack([&] { mContent = content; });
     ioOther.mContent = content;
-    const OnFailure putOtherBack([&] { ioOther.mContent = otherContent; });
     ExchangeMarkers(ioOther);
     const OnFailure putMarkersBack([&] { ExchangeMarkers(ioOther); });
     FollowContent();

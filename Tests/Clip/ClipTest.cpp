@@ -6,8 +6,10 @@
 #include <Clip/AudioClip.h>
 #include <Clip/VideoClip.h>
 #include <Content/IContentPrivate.h>
+#include <Core/CompoundAction.h>
 #include <Core/PostProcessContext.h>
 #include <Core/Serializer.h>
+#include <Core/TestMemory.h>
 #include <Core/TestRoot.h>
 #include <Corvel/TestLibraryForAll.h>
 #include <Media/TestMedia.h>
@@ -393,6 +395,19 @@ TEST_F(ClipTest, TakesAnotherContentWithoutAMessage)
     clip->ReplaceContent(other);
     EXPECT_EQ(clip->GetContentDuration(), Seconds(5));
     EXPECT_EQ(mRoot->TakeMessages<ClipChangedMessage>().size(), 0u);
+}
+
+TEST_F(ClipTest, GetsItsContentBackWhenTheRestOfAnEditFindsNoMemory)
+{
+    const VideoClipRef clip = AddClip();
+    const TestContent::Ref other = TestContent::Create(Seconds(5));
+    const auto edit = [&] {
+        return CompoundAction::Create({clip->CreateSetContentAction(other), clip->CreateSetPlaybackSpeedAction(2)});
+    };
+    const auto describe = [&] {
+        return std::to_string(clip->GetContentDuration().ToSeconds()) + (clip->GetContent() == other ? " other" : "");
+    };
+    ExpectWholeOrNotAtAll(mRoot->GetExecutor(), edit, describe, Shortage::kLasting);
 }
 
 TEST_F(ClipTest, PlaysMedia)

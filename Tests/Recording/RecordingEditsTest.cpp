@@ -53,7 +53,7 @@ public:
         };
         const auto place = [&](bool inInsert) {
             mTimeline.Prepare(mTimeline.AddWith(TestEditing::Timeline::NewVideo(1), Choose(9),
-                                                {.mInsert = inInsert, .mLockOthers = true}));
+                                                {.mInsert = inInsert, .mLockUnselectedTracks = true}));
         };
         const std::pair<const char*, std::function<void()>> deeds[] = {
             {"jump", [&] { mTime = kBlockSize * Choose(2000); }},
@@ -75,7 +75,7 @@ public:
                  for (const ClipTrackItemRef& clip : ClipTrackRef(mTimeline.GetTrack("V1"))->GetClipItems())
                      if (Choose(2) == 0) clips->AddItems({clip});
                  if (ITrackItemGroupRef(clips)->GetItemCount() == 0) return;
-                 mTimeline.Prepare(mTimeline.MoveWith(clips, Choose(3), {.mLockOthers = true}));
+                 mTimeline.Prepare(mTimeline.MoveWith(clips, Choose(3), {.mLockUnselectedTracks = true}));
              }},
             {"lock", [&] { mTimeline.Prepare(ITrackRef(mTrack)->CreateSetLockedAction(true)); }},
             {"remove track",
@@ -172,8 +172,8 @@ TEST(RecordingEdits, ATrackThatAnEditLeavesOutStaysArmedAlsoWithoutMemory)
     const TestEditing::Timeline timeline("V0: 0-1 | A0:");
     IAudioTrackRef(timeline.GetTrack("A0"))->SetRecordEnabled(true);
     const std::function<IActionRef()> kEdits[] = {
-        [&] { return timeline.MoveWith(timeline.Take({0}, "V0"), 2, {.mLockOthers = true}); },
-        [&] { return timeline.AddWith(timeline.NewVideo(1), 0, {.mLockOthers = true}); }};
+        [&] { return timeline.MoveWith(timeline.Take({0}, "V0"), 2, {.mLockUnselectedTracks = true}); },
+        [&] { return timeline.AddWith(timeline.NewVideo(1), 0, {.mLockUnselectedTracks = true}); }};
     for (const auto& makeEdit : kEdits) {
         ExpectWholeOrNotAtAll(
             timeline.GetRoot().GetExecutor(), makeEdit,
