@@ -22,7 +22,7 @@ TEST(MessagePoolers, EveryMessageThatIsMergedHasOne)
 {
     const StartedLibrary library;
     const std::regex mergedMessage(
-        R"(struct (\w+)\s*:[^{;]*\{\s*using (Pooler|SimpleMessage|RangeMessage|ItemMessage)\b)");
+        R"(\nstruct (\w+)\s*:[^{;]*\{\s*using (Pooler|SimpleMessage|RangeMessage|ItemMessage)\b)");
     int count = 0;
     for (const char* const folder : {"API/Inc", "Inc", "Src"})
         for (const auto& entry :
