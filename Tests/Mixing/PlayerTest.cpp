@@ -144,6 +144,23 @@ TEST_F(PlayerTest, BuildsItsGraphBesideAFileThatChangesAlsoWhenTheSceneWasDelete
     changeFile();
 }
 
+TEST_F(PlayerTest, StopsForAFileOfADeletedSceneAlsoWhenThatCameIntoAnotherProject)
+{
+    const IDataLockRef dataLock = mRoot->GetDataLock();
+    const auto other = MakeObject<TestRoot>();
+    mRoot->RemoveChild(mGroup);
+    mRoot->RemoveChild(mMasterClip);
+    mRoot->RemoveChild(mMedia);
+    for (const bool isInOther : {false, true}) {
+        if (isInOther) other->AddChild(mMedia);
+        mPlayer->mHasLostLock = false;
+        UInt32 lockID = 0;
+        dataLock->Lock(mPlayer, lockID);
+        mFile->Send(MediaInfoChangedMessage());
+        EXPECT_TRUE(qelcore::threads::PumpMainThreadUntil([&] { return mPlayer->mHasLostLock.load(); }));
+    }
+}
+
 TEST_F(PlayerTest, CompletesItsGraphForAnotherPlayerButNotForAnEdit)
 {
     SN::IAudioGeneratorRef graph;

@@ -196,7 +196,7 @@ TEST_F(RenderedFilesTest, ACameraHasItsWholeFileAlsoWhenAnEditWaits)
 {
     const DataLockHolder edit(mRoot->GetDataLock());
     mGroup->BuildMulticamSource(0, {});
-    EXPECT_TRUE(mGroup->GetMulticamSource(0));
+    EXPECT_TRUE(mGroup->GetMulticamSource(0)->IsValid(/*inCheckDisk=*/false));
 }
 
 TEST_F(RenderedFilesTest, WhoPlaysWhileACameraIsRenderedHearsWhatHeHasAskedFor)
