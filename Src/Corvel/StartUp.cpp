@@ -10,6 +10,7 @@
 #include <TestCode/SelfTests.h>
 #include <UlvoMessaging/Messaging.h>
 #include <Zephyrbase/Initializer.h>
+#include <qelcore/Threads.h>
 #include <utility>
 #include <xercesc/util/PlatformUtils.hpp>
 
@@ -77,7 +78,10 @@ static SInt32 sInitRefCount = 0;
 void Initialize()
 {
     const Ulvo::CriticalSectionLock lock(sInitLock);
-    if (sInitRefCount == 0) sLibrary = new Library;
+    if (sInitRefCount == 0) {
+        qelcore::threads::RegisterMainThread(); // another one may have loaded the library
+        sLibrary = new Library;
+    }
     ++sInitRefCount;
 }
 

@@ -4,12 +4,14 @@
 #include <CV/Corvel/Corvel.h>
 #include <Core/CreatableClass.h>
 #include <Core/MessagePoolers.h>
+#include <Corvel/TestLibrary.h>
 #include <UlvoFoundation/ClassFactory.h>
 #include <UlvoMessaging/Station.h>
 #include <UlvoUnitTesting/TestRegistry.h>
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 #include <qelcore/TestReports.h>
+#include <qelcore/Threads.h>
 #include <stdexcept>
 #include <thread>
 
@@ -44,6 +46,16 @@ TEST(StartUpTest, CentralObjectLivesAsLongAsSomebodyHoldsIt)
     corvel.Clear();
     Shutdown();
     EXPECT_EQ(GetPreference(kKey, 0), 0); // of another one
+}
+
+TEST(StartUpTest, MakesTheThreadThatStartsItTheMainThread)
+{
+    std::thread([] {
+        const StartedLibrary library;
+        EXPECT_TRUE(qelcore::threads::IsMainThread());
+    }).join();
+    const StartedLibrary library;
+    EXPECT_TRUE(qelcore::threads::IsMainThread());
 }
 
 TEST(StartUpTest, ShutdownWithoutStartIsReportedAndForgotten)

@@ -82,7 +82,7 @@ public:
     /// The file of the mix with only this clip track heard: one camera. Empty before BuildMulticamSource.
     virtual SN::IAudioSourceFileRef GetMulticamSource(UInt32 inTrackIndex) = 0;
 
-    /// Renders that file and waits for it. inAbort may be empty. Builds of one group must not overlap.
+    /// Renders that file and waits for it. Edits wait too. inAbort may be empty. Builds of one group must not overlap.
     virtual void BuildMulticamSource(UInt32 inTrackIndex, const ZB::IAbortRef& inAbort) = 0;
 
     /// The renderer of the mix with every other clip track silent.
