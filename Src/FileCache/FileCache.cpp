@@ -8,6 +8,7 @@
 #include <FileCache/OwnFiles.h>
 #include <UlvoFoundation/File.h>
 #include <algorithm>
+#include <iterator>
 #include <optional>
 #include <qelcore/Debug.h>
 #include <qelcore/Threads.h>
@@ -318,11 +319,30 @@ bool FileCache::IsFootage(const UTF16String& inFilePath)
     return file != mDeletableFiles.end() && std::ranges::any_of(file->second, &DeletableFileItem::mIsFootage);
 }
 
+// Whether a clip that was taken out of its project plays the media, and an undo may bring it back. The clips of a project
+// that is closing still hang on its root.
+static bool IsPlayedInAnUndo(const IMediaRef& inMedia)
+{
+    const NodeRef media(inMedia);
+    std::vector<NodeRef> nodes = media ? media->GetParents() : std::vector<NodeRef>();
+    std::erase_if(nodes, [&](const NodeRef& inParent) { return GetPlayedMedia(IContentRef(inParent)) != inMedia; });
+    for (std::set<NodeRef> met; !nodes.empty();) {
+        const NodeRef node = std::move(nodes.back());
+        nodes.pop_back();
+        if (!met.insert(node).second) continue;
+        if (!node->HasParent()) return true;
+        std::ranges::move(node->GetParents(), std::back_inserter(nodes));
+    }
+    return false;
+}
+
 bool FileCache::IsNeededElsewhere(const UTF16String& inFilePath, const IFileOwnerRef& inOwner)
 {
     const std::vector<IFileOwnerRef> owners = GetOwners(inFilePath, Owners::kRegistered);
     return std::ranges::any_of(owners, [&](const IFileOwnerRef& inOther) {
-        return inOther.Get() != inOwner.Get() && (!INodePrivateRef(inOther) || !GetProjectKey(inOther).empty());
+        const bool isOther = inOther.Get() != inOwner.Get();
+        return (isOther && (!INodePrivateRef(inOther) || !GetProjectKey(inOther).empty())) ||
+               IsPlayedInAnUndo(IMediaRef(inOther));
     });
 }
 

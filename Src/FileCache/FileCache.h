@@ -46,7 +46,7 @@ public:
     bool IsFootage(const UTF16String& inFilePath);
     /// The document that is being saved has a clip that plays the file, and has tagged it.
     void NoteFootage(const ConstString& inContextKey, const UTF16String& inFilePath);
-    /// Whether an open project or an object of the host's uses the file beside that owner.
+    /// Whether an open project, with its undo, or an object of the host's uses the file beside that owner.
     bool IsNeededElsewhere(const UTF16String& inFilePath, const IFileOwnerRef& inOwner);
 
 private:

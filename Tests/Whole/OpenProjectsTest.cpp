@@ -423,6 +423,18 @@ TEST_F(OpenProjectsTest, ARenderedFileThatAClipPlaysIsNotDeletedAsAPreviewOrAPro
     }
 }
 
+TEST_F(OpenProjectsTest, ARenderedFileOutlivesItsProjectForAClipThatAnUndoBringsBack)
+{
+    IProjectRef project = Build();
+    GetFilm(project)->SetProxyMedia(mPictures->Render(mHost.GetFolder()));
+    const Paths rendered = FindFilesOnDisk();
+    const IProjectRef other = MakeProject(mHost.GetPath("Other.vqproj"));
+    for (const std::string& path : rendered) mPictures->Import(other, Ulvo::MakeString(path));
+    Delete(other, GetItems(other->GetRootProjectItem()));
+    Close(project, false);
+    EXPECT_EQ(FindFilesOnDisk(), rendered);
+}
+
 TEST_F(OpenProjectsTest, AFilmOfAnotherVersionIsSavedBesideTheOneThatIsThere)
 {
     const IProjectRef first = Build();
