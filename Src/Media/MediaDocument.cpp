@@ -21,6 +21,9 @@ static bool IsQvxrlPath(UTF16String inPath)
     return inPath.find(u"qvxrl://") != UTF16String::npos || inPath.find(u"qvxrl:\\\\") != UTF16String::npos;
 }
 
+// Without a slash it is the identifier of a generator.
+static bool IsFilePath(const UTF16String& inText) { return inText.find_first_of(u"/\\") != UTF16String::npos; }
+
 void Media::VisitParts(const PartVisitor& inVisit)
 {
     inVisit(mVideoStream);
@@ -41,6 +44,11 @@ void Media::CompleteLoad(const IProjectLoadSupportRef& inLoadSupport, PostProces
     const bool isOpening = inLoadSupport->GetLoadType() == kProjectLoadType_Open;
     mRelativePath.clear();
     if (!isOpening) MakeIDUnique();
+    if (IsFilePath(mInstanceString) && !mIsPreviewMedia) { // nobody else may delete it, whether it is found or not
+        const UTF16String fileKey = mFileKey;
+        RegisterFilePath(mInstanceString);
+        mFileKey = fileKey;
+    }
     if (mOfflineReason != kMediaOffline_UserRequest && mOfflineReason != kMediaOffline_KeptByHost) {
         if (mInstanceString.empty()) mOfflineReason = kMediaOffline_FileNotFound;
         else FindFileAfterLoad(inLoadSupport->GetLoadStatus(), isOpening);
@@ -50,15 +58,9 @@ void Media::CompleteLoad(const IProjectLoadSupportRef& inLoadSupport, PostProces
 
 void Media::FindFileAfterLoad(const IProjectLoadStatusRef& inLoadStatus, bool inIsOpening)
 {
-    // Without a slash it is the identifier of a generator.
-    const bool isFilePath = mInstanceString.find_first_of(u"/\\") != UTF16String::npos;
+    const bool isFilePath = IsFilePath(mInstanceString);
     if (inLoadStatus && isFilePath && !IsQvxrlPath(mInstanceString) && !Ulvo::PathUtils::ExistsOnDisk(mInstanceString))
         inLoadStatus->AddMissingItem(IMediaRef(this));
-    if (isFilePath && !mIsPreviewMedia) { // until it is found, nobody else may delete it
-        const UTF16String fileKey = mFileKey;
-        RegisterFilePath(mInstanceString);
-        mFileKey = fileKey;
-    }
     MarkMediaInfoStale();
     if (inIsOpening && isFilePath && MediaRelinker::GetInstance() && IsAsyncMediaRelinkingAllowed()) {
         mRelinkingCount = CountMediaToRelink();

@@ -399,6 +399,18 @@ TEST_F(OpenProjectsTest, ARenderedFileThatAClipPlaysIsNotDeletedAsAPreviewOrAPro
              Close(ioProject, false);
          },
          true},
+        {"a document of an earlier run, where the user has set it offline",
+         [&](IProjectRef& ioProject) {
+             for (const INodePrivateRef& node : CollectNodes(ioProject))
+                 if (const IMediaRef media(node); media)
+                     IExecutorRef(ioProject)->Execute(media->CreateSetOfflineAction(kMediaOffline_UserRequest));
+             Save(ioProject, "Other.vqproj");
+             Close(ioProject, false);
+             const IFileCacheRef cache = GetCorvel()->GetFileCache();
+             cache->CommitTag(mHost.GetPath("Other.vqproj"), cache->GetDeletionTag()); // it forgets the save
+             ioProject = Open("Other.vqproj");
+         },
+         true},
         {"a document that was not saved", [&](IProjectRef& ioProject) { Close(ioProject, false); }, false}};
     for (const Case& test : cases) {
         SCOPED_TRACE(test.mWhoPlaysIt);
