@@ -175,7 +175,7 @@ Result Project::Save(const UTF16String& inFilePath, bool inUpdate, const IProgre
 
 Result Project::Save(const IProgressRef& inProgress, std::string& outText)
 {
-    return SaveDocument(mName.empty() ? u"Project" : mName, {}, inProgress, [&](const OutputValueTree& inTree) {
+    return SaveDocument(mKey + u" as a text", {}, inProgress, [&](const OutputValueTree& inTree) {
         return Serializer::WriteTree(inTree, inProgress, outText);
     });
 }

@@ -447,6 +447,19 @@ TEST_F(OpenProjectsTest, ARenderedFileOutlivesItsProjectForAClipThatAnUndoBrings
     EXPECT_EQ(FindFilesOnDisk(), rendered);
 }
 
+TEST_F(OpenProjectsTest, TextsOfProjectsOfOneNameKeepTheirFiles)
+{
+    std::vector<IProjectRef> projects{Build(), Build()};
+    for (const IProjectRef& project : projects) {
+        RenderPictures(GetAllSequences(project).front(), 0);
+        std::string text;
+        EXPECT_TRUE(ResultSucceeded(project->Save({}, text)));
+    }
+    const Paths rendered = FindFilesOnDisk();
+    for (IProjectRef& project : projects) Close(project, false);
+    EXPECT_EQ(FindFilesOnDisk(), rendered);
+}
+
 TEST_F(OpenProjectsTest, AFilmOfAnotherVersionIsSavedBesideTheOneThatIsThere)
 {
     const IProjectRef first = Build();
