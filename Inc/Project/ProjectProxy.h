@@ -64,7 +64,8 @@ public:
     IProjectRef CopyProject(const IProgressRef& inProgress) override;
 
 private:
-    const IProjectRef& GetTarget() const;
+    /// Held for the length of a call, in whose progress the host may close the project.
+    IProjectRef GetTarget() const;
     ISerializeableRef GetStoredTarget() const;
     IProjectRef mTarget;
     ImmutableString mStationID;

@@ -57,7 +57,7 @@ void ProjectProxy::OnMessage(const Message& inMessage)
     }
 }
 
-const IProjectRef& ProjectProxy::GetTarget() const
+IProjectRef ProjectProxy::GetTarget() const
 {
     QELCORE_ASSERT(mTarget != NULL);
     return mTarget;

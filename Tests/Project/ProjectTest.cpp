@@ -325,6 +325,15 @@ TEST_F(ProjectTest, ADocumentIsSavedOnceAtATime)
     EXPECT_TRUE(ResultSucceeded(mProject->Save(path, true, {})));
 }
 
+TEST_F(ProjectTest, ASaveEndsAlsoWhenTheHostClosesTheProjectMeanwhile)
+{
+    const TestFolder folder;
+    IProjectRef project = MakeProject();
+    const auto close = MakeObject<Busy>([&](int) { project.Clear(); });
+    EXPECT_TRUE(ResultSucceeded(project->Save(folder.GetPath("Film.vqproj"), true, close)));
+    EXPECT_TRUE(ResultSucceeded(GetCorvel()->LoadProject(folder.GetPath("Film.vqproj"), {}, project)));
+}
+
 TEST_F(ProjectTest, CanceledLoadAnswersSoOnBothRoads)
 {
     const TestFolder folder;
