@@ -175,10 +175,11 @@ Result Serializer::CloneObject(const UlvoUnknownRef& inObject, const IProgressRe
     return MakeLoadResult([&] {
         const ImmutableString key = ImmutableString::CreateStatic("Clone");
         const NodeRef node(inObject);
-        const UInt64 stepCount = inProgress && node ? node->GetSubtreeNodeCount(/*inDocumentOnly=*/true) : 0;
-        OutputValueTree output;
-        WriteToTree(ISerializeableRef(inObject), key, inProgress, static_cast<SInt64>(stepCount),
-                    DataWriterImpl::kPurpose_Any, output);
+        const auto stepCount =
+            static_cast<SInt64>(inProgress && node ? node->GetSubtreeNodeCount(/*inDocumentOnly=*/true) : 0);
+        OutputValueTree output; // complete before the host hears of it, and may edit
+        WriteToTree(ISerializeableRef(inObject), key, {}, /*inStepCount=*/0, DataWriterImpl::kPurpose_Any, output);
+        if (ProgressRange(inProgress, stepCount).Advance(stepCount)) return kResult_Canceled;
         InputValueTree input;
         ToInputValue(output, input);
         return ReadFromTree(input, key, inProgress, outObject);

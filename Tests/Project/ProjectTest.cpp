@@ -325,6 +325,26 @@ TEST_F(ProjectTest, ADocumentIsSavedOnceAtATime)
     EXPECT_TRUE(ResultSucceeded(mProject->Save(path, true, {})));
 }
 
+TEST_F(ProjectTest, ACopyHasTheWholeOfAnEditOrNothing)
+{
+    const IProjectItemRef from = MakeBin("From"), to = MakeBin("To"), item = MakeBin("Item");
+    Add(mProject, mProject->GetRootProjectItem(), {from, to});
+    Add(mProject, from, {item});
+    const std::string before = GetTree(mProject->GetRootProjectItem());
+    Move(mProject, to, {item});
+    const std::string after = GetTree(mProject->GetRootProjectItem());
+    IExecutorRef(mProject)->Undo();
+    const auto count = MakeObject<Busy>([](int) {});
+    GetCorvel()->CloneProject(mProject, count);
+    for (int step = 0; step < count->mStep; ++step) {
+        const IProjectRef copy = GetCorvel()->CloneProject(mProject, MakeObject<Busy>([&](int inStep) {
+                                                               if (inStep == step) Move(mProject, to, {item});
+                                                           }));
+        ASSERT_THAT(GetTree(copy->GetRootProjectItem()), testing::AnyOf(before, after)) << step;
+        IExecutorRef(mProject)->Undo();
+    }
+}
+
 TEST_F(ProjectTest, ASaveEndsAlsoWhenTheHostClosesTheProjectMeanwhile)
 {
     const TestFolder folder;
