@@ -1,5 +1,7 @@
 #include "Commands.h"
 #include <CV/Corvel/Corvel.h>
+#include <CV/FileCache/IFileCache.h>
+#include <CV/Media/IPreviewCache.h>
 #include <CV/Media/MediaRelinking.h>
 #include <Core/CreatableClass.h>
 #include <Core/MessagePoolers.h>
@@ -43,6 +45,16 @@ struct Registrations { // classes, tests and commands stay registered: doing so 
     ~Registrations() { MessagePoolerDatabase::Clear(); }
 };
 
+struct RenderedInNoProject { // and never played in one: no project deletes it
+    ~RenderedInNoProject()
+    {
+        try {
+            GetCorvel()->GetFileCache()->PurgeDeletableFiles(IPreviewCache::kNoProjectContext);
+        } catch (const std::exception&) { // stopping must not fail
+        }
+    }
+};
+
 struct MediaRelinking {
     MediaRelinking() { InitializeMediaRelinking(); }
     ~MediaRelinking() { ShutdownMediaRelinking(); }
@@ -65,6 +77,7 @@ private:
     AudioRenderer mAudioRenderer;
     ICorvelRef mCorvel; // made last, but goes after those below
     Registrations mRegistrations;
+    RenderedInNoProject mRenderedInNoProject;
     MediaRelinking mMediaRelinking;
     AudioPrefetching mAudioPrefetching;
     MarkerExecutorManager mMarkerExecutorManager;

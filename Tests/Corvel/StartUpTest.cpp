@@ -2,10 +2,15 @@
 #include <CV/Core/ClassIDs.h>
 #include <CV/Core/ISerializeable.h>
 #include <CV/Corvel/Corvel.h>
+#include <CV/FileCache/IFileCache.h>
+#include <CV/Media/IPreviewCache.h>
 #include <Core/CreatableClass.h>
 #include <Core/MessagePoolers.h>
 #include <Corvel/TestLibrary.h>
 #include <UlvoFoundation/ClassFactory.h>
+#include <UlvoFoundation/File.h>
+#include <UlvoFoundation/Path.h>
+#include <UlvoFoundation/TestFolder.h>
 #include <UlvoMessaging/Station.h>
 #include <UlvoUnitTesting/TestRegistry.h>
 #include <gmock/gmock.h>
@@ -56,6 +61,23 @@ TEST(StartUpTest, MakesTheThreadThatStartsItTheMainThread)
     }).join();
     const StartedLibrary library;
     EXPECT_TRUE(qelcore::threads::IsMainThread());
+}
+
+TEST(StartUpTest, StoppingDeletesWhatWasRenderedAndPlayedInNoProject)
+{
+    struct Sound : IFileOwner, Ulvo::IWeakReferenceCapable {
+        ULVO_WEAK_OBJECT(Sound, IFileOwner, Ulvo::IWeakReferenceCapable)
+    public:
+        void QuietFile(const UTF16String&, SInt32) override {}
+        Result RefreshFile(const UTF16String&, std::set<SInt32>&) override { return 0; }
+        Result DeleteFile(const UTF16String& inFilePath) override { return Ulvo::File::Delete(inFilePath); }
+    };
+    const TestFolder folder;
+    const UTF16String path = folder.Write("sound.wav", "");
+    Initialize();
+    GetCorvel()->GetFileCache()->RegisterDeletableFile(IPreviewCache::kNoProjectContext, path, MakeObject<Sound>());
+    Shutdown();
+    EXPECT_FALSE(Ulvo::PathUtils::ExistsOnDisk(path));
 }
 
 TEST(StartUpTest, ShutdownWithoutStartIsReportedAndForgotten)
