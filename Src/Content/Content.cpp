@@ -120,12 +120,12 @@ void Content::DeleteProxy()
     if (!mProxyMedia) return;
     const IMediaRef proxyMedia = mProxyMedia;
     ChangeModel(GetDataLock(), [&] {
-        // Not by its key: copies of a file elsewhere may have the same.
-        OwnFiles::Delete(proxyMedia->GetFilePath(), IFileOwnerRef(proxyMedia));
         ProxyPool::GetInstance()->RemoveProxyMedia(proxyMedia);
         // The message reaches all contents that hold the proxy.
         if (const NodeRef proxy(proxyMedia); proxy) proxy->NotifyDirect(ProxyDeletedFromPoolMessage(proxyMedia));
         LoseProxy(proxyMedia); // without a root nobody has heard that
+        // Last, since it can't be taken back. Not by its key: copies of a file elsewhere may have the same.
+        OwnFiles::Delete(proxyMedia->GetFilePath(), IFileOwnerRef(proxyMedia));
     });
 }
 

@@ -14,6 +14,7 @@
 #include <array>
 #include <fstream>
 #include <mutex>
+#include <qelcore/FailingAllocation.h>
 #include <qelcore/TestReports.h>
 #include <random>
 
@@ -445,6 +446,26 @@ TEST_F(OpenProjectsTest, ARenderedFileOutlivesItsProjectForAClipThatAnUndoBrings
     Delete(other, GetItems(other->GetRootProjectItem()));
     Close(project, false);
     EXPECT_EQ(FindFilesOnDisk(), rendered);
+}
+
+TEST_F(OpenProjectsTest, WhenMemoryIsShortAProxyIsNotLeftWithoutItsFile)
+{
+    const IProjectRef project = Build();
+    const IContentRef film = GetFilm(project);
+    bool hasFailed = true;
+    for (std::size_t number = 0; hasFailed; ++number) {
+        film->SetProxyMedia(mPictures->Render(mHost.GetFolder()));
+        const UTF16String path = film->GetProxyMedia()->GetFilePath();
+        {
+            const FailingAllocation failure(number);
+            try {
+                film->DeleteProxy();
+            } catch (const std::bad_alloc&) {
+            }
+            hasFailed = failure.HasFailed();
+        }
+        EXPECT_TRUE(!film->GetProxyMedia() || Ulvo::PathUtils::ExistsOnDisk(path)) << number;
+    }
 }
 
 TEST_F(OpenProjectsTest, TextsOfProjectsOfOneNameKeepTheirFiles)
