@@ -466,6 +466,7 @@ void MasterClip::FollowMedia(const std::vector<IMediaRef>& inMedia, const TimeDi
 
     const auto coversPlayed = [&](const ClipRef& inClip) {
         const IContentRef content = inClip->GetContent();
+        if (!inClip->IsInUse() || !GetPlayedMedia(content)) return true;
         const TickTime formerStart = IMediaContentRef(content)->GetSourceStart();
         const auto getTimecode = [&](const TickTime& inTime) { // of the nearest picture that there was
             return formerStart + std::clamp(inTime, kTime_Zero, IContentPrivateRef(content)->GetKnownDuration());
@@ -473,14 +474,15 @@ void MasterClip::FollowMedia(const std::vector<IMediaRef>& inMedia, const TimeDi
         const auto [playedStart, playedEnd] = inClip->GetPlayedContent();
         return start <= getTimecode(playedStart) && getTimecode(playedEnd) <= start + update.mLongest;
     };
+    // All or none: sound that goes on beyond its pictures would else lose them.
+    const bool isAligned = inAlignByTimecode && std::ranges::all_of(placedClips, coversPlayed);
     const auto getShift = [&](const ClipRef& inClip, const IMediaRef& inNewMedia, const TickTime& inNewStart) {
         const TickTime playedStart = inClip->GetRange().mStart;
         if (wasStill && !update.mIsStill) return playedStart == kTime_Invalid ? kTime_Zero : -playedStart;
         if (update.mIsStill && !wasStill) return GetStillShift(inClip->GetFrameRate());
         const IMediaRef media = GetPlayedMedia(inClip->GetContent());
         const TickTime shiftInFile = GetStartInFile(inClip->GetContent()) - inNewStart;
-        if (inAlignByTimecode && media && coversPlayed(inClip))
-            return media->GetStart() - inNewMedia->GetStart() + shiftInFile;
+        if (isAligned && media) return media->GetStart() - inNewMedia->GetStart() + shiftInFile;
         return PlaysSameFile(media, inNewMedia) ? shiftInFile : kTime_Zero;
     };
     const TransactionRef steps = Transaction::Create();

@@ -104,25 +104,29 @@ TEST_F(MasterClipUpdateTest, PlacedClipsShowTheSameStretch)
     EXPECT_EQ(GetPlayedRange(clip), std::pair(0.0, 5.0));
 }
 
-TEST_F(MasterClipUpdateTest, EachPlacedClipKeepsItsTimecodesIfATrimmedCopyHasThem)
+TEST_F(MasterClipUpdateTest, PlacedClipsKeepTheirTimecodesIfATrimmedCopyHasAllThatTheyPlay)
 {
     const auto tape = MakeFile(100, {}), copy = MakeFile(40, {});
     tape->mStart = Seconds(1000);
     copy->mStart = Seconds(1010);
-    const MasterClipRef masterClip = Import(tape);
-    const std::pair<ClipRange, std::pair<double, double>> cases[] = {
-        {{Seconds(10), Seconds(50), false}, {0, 40}},
-        {{Seconds(20), Seconds(30), true}, {10, 20}},
-        {{Seconds(9), Seconds(30), false}, {9, 30}}, // the copy begins too late for it
-        {{Seconds(20), Seconds(51), false}, {20, 51}},
-        {{}, {-1, -1}}};
-    std::vector<ClipRef> clips;
-    for (const auto& [range, expected] : cases) {
-        clips.push_back(Place<Clip>(masterClip->CreateVideoChildClip(0)));
-        clips.back()->SetRange(range);
+    const ClipRange whole{Seconds(10), Seconds(50), false}, backwards{Seconds(20), Seconds(30), true};
+    const std::pair<ClipRange, double> cases[] = {{{Seconds(12), Seconds(20), false}, 10},
+                                                  {{Seconds(9), Seconds(30), false}, 0}, // the copy begins too late
+                                                  {{Seconds(20), Seconds(51), false}, 0},
+                                                  {{}, 0}};
+    for (const auto& [range, shift] : cases) {
+        const MasterClipRef masterClip = Import(tape);
+        const auto place = [&](const ClipRange& inRange) {
+            const ClipRef clip = Place<Clip>(masterClip->CreateVideoChildClip(0));
+            clip->SetRange(inRange);
+            return clip;
+        };
+        const ClipRef clips[] = {place(whole), place(backwards), place(range)};
+        const IChildClipRef removed = masterClip->CreateVideoChildClip(0); // as the history keeps it; plays all
+        Update(masterClip, copy, /*inAlignByTimecode=*/true);
+        EXPECT_EQ(GetPlayedRange(clips[0]), std::pair(10 - shift, 50 - shift));
+        EXPECT_EQ(GetPlayedRange(clips[1]), std::pair(20 - shift, 30 - shift));
     }
-    Update(masterClip, copy, /*inAlignByTimecode=*/true);
-    for (std::size_t i = 0; i < clips.size(); ++i) EXPECT_EQ(GetPlayedRange(clips[i]), cases[i].second) << i;
 }
 
 TEST_F(MasterClipUpdateTest, TrimPointsBeyondTheNewEndAreForgotten)
