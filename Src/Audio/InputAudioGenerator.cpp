@@ -62,14 +62,22 @@ public:
     void Ask(const CapturedInput& inInput, const TickTime& inStart, const TickTime& inEnd)
     {
         mAskedEnd = inEnd;
-        if (mFirstFrame) return;
         const bool hasWaited = mStart.has_value();
-        if (!hasWaited) mStart = inStart;
+        if (!mFirstFrame && !hasWaited) mStart = inStart;
         if (inInput.mNumCaptured == 0) return;
-        mFirstFrame = inInput.GetFrameAt(*mStart);
-        // The player may have jumped meanwhile.
-        if (hasWaited) mFirstFrame = std::min(*mFirstFrame, inInput.GetOldestFrame());
+        if (!mFirstFrame) {
+            mFirstFrame = inInput.GetFrameAt(*mStart);
+            // The player may have jumped meanwhile.
+            if (hasWaited) mFirstFrame = std::min(*mFirstFrame, inInput.GetOldestFrame());
+            mAskedEndFrame = *mFirstFrame;
+        }
+        // The input follows a jump only with its next block. Until then the sound goes on, whatever the times say.
+        const SInt64 numFrames = (inEnd - inStart).ToFrame64(inInput.mRate);
+        mAskedEndFrame = std::max(mAskedEndFrame + numFrames, inInput.GetFrameAt(inEnd));
     }
+
+    /// By the numbers of captured frames, once there is input.
+    SInt64 GetAskedEndFrame() const { return mAskedEndFrame; }
 
     /// The time of the file's first frame.
     TickTime GetStart() const { return mStart.value_or(qelmediatypes::kTime_Zero); }
@@ -78,7 +86,6 @@ public:
     /// Brings the file up to a captured frame. What a slow disk refuses is tried again with the next call.
     void WriteUpTo(const CapturedInput& inInput, SInt64 inEndFrame)
     {
-        mAskedEndFrame = std::max(mAskedEndFrame, inEndFrame);
         const SInt64 end = std::min(inEndFrame, inInput.GetEndFrame());
         if (!HasBegun() && !Begin(inInput, end)) return;
         for (SInt64 frame = GetNextFrame(); frame < end; frame = GetNextFrame()) {
@@ -92,11 +99,11 @@ public:
         }
     }
 
-    /// Writes what has come since the renderer asked for it. A jump may lie between the two, either way.
+    /// Writes what has come since the renderer asked for it.
     void WriteRest(const CapturedInput& inInput)
     {
-        if (mStart) Ask(inInput, *mStart, mAskedEnd);
-        WriteUpTo(inInput, std::max(mAskedEndFrame, inInput.GetFrameAt(mAskedEnd)));
+        if (mStart || mFirstFrame) Ask(inInput, mAskedEnd, mAskedEnd);
+        WriteUpTo(inInput, mAskedEndFrame);
     }
 
     /// False: there is no file. Any thread, after the last WriteUpTo.
@@ -141,8 +148,8 @@ private:
     std::optional<TickTime> mStart;    // of the file; until then, where the recording waits for its input
     std::optional<SInt64> mFirstFrame; // of the file, as soon as it is known
     TickTime mAskedEnd;
-    SInt64 mAskedEndFrame = 0; // by the numbers of that moment
-    bool mIsBehind = false;    // the writer has not taken all that it was given last
+    SInt64 mAskedEndFrame = 0;
+    bool mIsBehind = false; // the writer has not taken all that it was given last
     bool mIsWhole = true;
     std::mutex mCloseLock;
 };
@@ -277,7 +284,7 @@ void InputAudioGenerator::GetAudioData(const TickTime& inTime, SN::AudioBuffer& 
     if (input.mNumCaptured == 0) return;
     const SInt64 firstFrame = input.GetFrameAt(time);
     const bool isHeard = input.mRate == mFrameRate;
-    take.WriteUpTo(input, isHeard ? firstFrame + numFrames : input.GetEndFrame());
+    take.WriteUpTo(input, isHeard ? take.GetAskedEndFrame() : input.GetEndFrame());
     if (!isHeard || mAutoMute) return;
     SN::AudioSubBuffer heard;
     heard.Init(outBuffer.GetNumChannels());

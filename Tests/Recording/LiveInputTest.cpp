@@ -246,6 +246,16 @@ TEST_F(LiveInputTest, TheFileGoesOnBehindAJumpOfThePlayer)
     }
 }
 
+TEST_F(LiveInputTest, TheLastBlockIsWholeAlsoIfThePlayerHasJumpedInIt)
+{
+    StartCapture();
+    BeginTake(kMono, /*inFirstInput=*/0);
+    Capture(1000);
+    Pull(1000, 60);
+    Pull(0, 40);
+    EXPECT_EQ(FinishTake(), MakeSound({0}, 1000, kBlockSize));
+}
+
 TEST_F(LiveInputTest, AFileBeginsWhereTheOneOfTheFormerGraphEndsAlsoWithLateInput)
 {
     StartCapture(kRate, /*inNumBlocks=*/4);
