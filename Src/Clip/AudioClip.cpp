@@ -3,6 +3,7 @@
 #include <Clip/AudioClip.h>
 #include <Clip/ClipChannels.h>
 #include <Content/IContentPrivate.h>
+#include <Core/ChangeModel.h>
 #include <Core/CreatableClass.h>
 #include <algorithm>
 #include <mutex>
@@ -268,9 +269,11 @@ void AudioClip::SetAudioChannelType(ZB::AudioChannelType inChannelType)
         contents.push_back(
             MakeObject<SecondaryContent>(GetContent(), isInContent ? static_cast<SInt32>(contents.size()) : other));
     }
-    StoreSecondaryContents(std::move(contents));
-    SetAudioChannelLayout(MakeDefaultAudioChannelLayout(mSecondaryContent.size()));
-    NotifyClipChanged(); // a placed clip needs another panner
+    ChangeModel(GetDataLock(), [&] {
+        StoreSecondaryContents(std::move(contents));
+        SetAudioChannelLayout(MakeDefaultAudioChannelLayout(mSecondaryContent.size()));
+        NotifyClipChanged(); // a placed clip needs another panner
+    });
 }
 
 void AudioClip::SetAudioChannelLayout(const ZB::AudioChannelLayout& inLayout)

@@ -64,6 +64,7 @@ TEST_F(PlayerTest, StopsBeforeAnythingThatItReadsIsReplaced)
         {"record enabled", [&] { mTrack->SetRecordEnabled(true); }},
         {"record channel", [&] { mTrack->SetRecordChannelIndex(0); }},
         {"panner", [&] { mItem->ResetPanner(); }},
+        {"channels", [&] { IAudioClipRef(mItem->GetClip())->SetAudioChannelType(kMono); }},
         {"in point", [&] { Do(mItem->GetClip()->CreateSetInPointAction(TickTime(0.1))); }},
         {"transition", [&] { fade->SetTransition(MakeObject<TestTransition>(kMediaType_Audio)); }},
         {"parameters", [&] { fader->SetParams(fader->GetParams()); }},
