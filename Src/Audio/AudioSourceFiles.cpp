@@ -10,6 +10,7 @@
 #include <UlvoFoundation/Path.h>
 #include <algorithm>
 #include <map>
+#include <mutex>
 
 namespace CV {
 
@@ -88,12 +89,16 @@ SN::IAudioSourceFileRef AudioSourceFiles::GetOrCreateSource(const RenderedSound&
                                                inSound.mFrameRate, inSound.mPreviewID);
     QELCORE_ASSERT(previewFile != NULL, "The host's source factory has made no file.");
     if (!previewFile) return {};
-    // Meanwhile a player of another project, or one who renders, may have made the file that all go on with.
-    if (const SN::IAudioSourceFileRef first = cacheItem.FindInCache()) return first;
     if (IsComplete(previewFile)) OwnFiles::Accept(previewFile->GetFilePath());
     else OwnFiles::AcceptPlaceToWrite(previewFile->GetFilePath());
+    const bool isMade = ResultSucceeded(previewFile->GetStatus());
+
+    // Meanwhile another player, or one who renders, may have made the file that all go on with.
+    static std::mutex sLock;
+    const std::lock_guard lock(sLock);
+    if (const SN::IAudioSourceFileRef first = cacheItem.FindInCache()) return first;
     // One that could not be made would stand in the way of the next attempt.
-    if (ResultSucceeded(previewFile->GetStatus())) cacheItem.AddToCache(previewFile, /*inRegisterPath=*/true);
+    if (isMade) cacheItem.AddToCache(previewFile, /*inRegisterPath=*/true);
     return previewFile;
 }
 

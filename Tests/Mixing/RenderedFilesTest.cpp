@@ -7,6 +7,8 @@
 #include <Project/TestProject.h>
 #include <Sonarium/AudioSource.h>
 #include <UlvoFoundation/File.h>
+#include <latch>
+#include <thread>
 
 using namespace CV;
 
@@ -62,6 +64,19 @@ TEST_F(RenderedFilesTest, WhoeverNeedsAFileAtTheSameTimeGetsTheSameOne)
     mHost.mOnCreate = [this] { EXPECT_TRUE(mTrack->NeedToBuildSourceFiles(mItem)); };
     Build();
     EXPECT_FALSE(mTrack->NeedToBuildSourceFiles(mItem));
+
+    for (int round = 0; round < 50; ++round) {
+        ForgetFiles();
+        constexpr int kPlayers = 4;
+        std::latch start(kPlayers);
+        std::vector<std::jthread> players;
+        for (int player = 0; player < kPlayers; ++player) {
+            players.emplace_back([&] {
+                start.arrive_and_wait();
+                mTrack->NeedToBuildSourceFiles(mItem); // a second file would be reported
+            });
+        }
+    }
 }
 
 TEST_F(RenderedFilesTest, AClipAtAnotherSpeedIsPlayedFromAFileThatCoversItsTransitions)
