@@ -72,15 +72,19 @@ TickTime RandomEditor::ChooseOffset()
     return offset;
 }
 
-RandomEditor::Placement RandomEditor::ChoosePlacement()
+PlaceOptions RandomEditor::ChoosePlacement()
 {
     const auto chooseOffset = [&](const std::string& inName) {
         const auto offset = static_cast<SInt32>(mDice.OneIn(2) ? 0 : mDice.Between(-2, 2));
         if (offset != 0) Note(inName + std::to_string(offset));
         return offset;
     };
-    return {chooseOffset("video:"),    chooseOffset("audio:"),   Choose("insert", 3),
-            Choose("from-overlap", 3), Choose("lock-others", 5), ChooseGrid()};
+    return {.mVideoVerticalOffset = chooseOffset("video:"),
+            .mAudioVerticalOffset = chooseOffset("audio:"),
+            .mInsert = Choose("insert", 3),
+            .mInsertFromFirstOverlap = Choose("from-overlap", 3),
+            .mLockUnselectedTracks = Choose("lock-others", 5),
+            .mAlignToMediaType = ChooseGrid()};
 }
 
 ClipTrackRef RandomEditor::ChooseTrack(const Guid& inMediaType)

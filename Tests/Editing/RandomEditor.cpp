@@ -122,19 +122,15 @@ ITrackItemSelectionRef RandomEditor::MakeItems()
 
 IActionRef RandomEditor::Place(const ITrackItemSelectionRef& inItems, const TickTime& inOffset)
 {
-    const Placement how = ChoosePlacement();
-    const TrackFlagList tracks = mDice.OneIn(4) ? ChooseTracks() : TrackFlagList();
+    PlaceOptions how = ChoosePlacement();
+    if (mDice.OneIn(4)) how.mTracks = ChooseTracks();
     mEdit.mMatch = Match::kToTheFrame;
-    const SequenceResult result =
-        mEditor->QueryAddItems(inItems, inOffset, how.mVideoOffset, how.mAudioOffset, how.mInsert, 0, how.mGrid,
-                               /*inCheckCircularDependencies=*/true, nullptr, &mEdit.mFeedback);
-    if (result != kSequenceResult_Ok) return {};
+    if (QueryAddItems(mEditor, inItems, inOffset, how, &mEdit.mFeedback) != kSequenceResult_Ok) return {};
 
     // The items may be put onto the nearest frames, and video tracks are emptied in whole ones.
     const TickTime frame(1, mSequence->GetVideoFrameRate());
     if (!how.mInsert) mEdit.mReach = {mEdit.mFeedback->GetStart() - frame * 2, mEdit.mFeedback->GetEnd() + frame * 2};
-    return mEditor->CreateAddItemsAction(inItems, inOffset, how.mVideoOffset, how.mAudioOffset, tracks, how.mInsert,
-                                         how.mFromFirstOverlap, how.mLockOthers, how.mGrid);
+    return CreateAddItemsAction(mEditor, inItems, inOffset, how);
 }
 
 IActionRef RandomEditor::Add()
@@ -166,22 +162,19 @@ IActionRef RandomEditor::Move()
     mEdit.mMayBeRefused = !isPrepared && TrackItemGroupRef(items)->ContainsTrackItemType(kTrackItemType_Transition);
     if (IsEmpty(items)) return {};
     TickTime offset = mDice.OneIn(2) ? ChooseOffset() : ChoosePosition() - ITrackItemGroupRef(items)->GetStart();
-    Placement how = ChoosePlacement();
-    bool closesGaps = Choose("ripple", 4);
+    PlaceOptions how = ChoosePlacement();
+    how.mRippleDelete = Choose("ripple", 4);
     mEdit.mLeadsNowhere = Choose("nowhere", 12);
     if (mEdit.mLeadsNowhere) {
         offset = kTime_Zero;
-        closesGaps = how.mInsert = false;
-        how.mVideoOffset = how.mAudioOffset = 0;
+        how.mRippleDelete = how.mInsert = false;
+        how.mVideoVerticalOffset = how.mAudioVerticalOffset = 0;
     }
-    mEdit.mMatch = closesGaps ? Match::kInLength : Match::kToTheFrame;
-    const SequenceResult result =
-        mEditor->QueryMoveItems(items, offset, how.mVideoOffset, how.mAudioOffset, how.mInsert, 0, how.mGrid,
-                                /*inCheckCircularDependencies=*/false, nullptr, &mEdit.mFeedback);
-    if (result != kSequenceResult_Ok) return {};
+    mEdit.mMatch = how.mRippleDelete ? Match::kInLength : Match::kToTheFrame;
+    how.mCheckCircularDependencies = false;
+    if (QueryMoveItems(mEditor, items, offset, how, &mEdit.mFeedback) != kSequenceResult_Ok) return {};
     if (mEdit.mMayBeRefused) mEdit.mFeedback.Clear();
-    return mEditor->CreateMoveItemsAction(items, offset, how.mVideoOffset, how.mAudioOffset, how.mInsert,
-                                          how.mFromFirstOverlap, closesGaps, how.mLockOthers, how.mGrid);
+    return CreateMoveItemsAction(mEditor, items, offset, how);
 }
 
 IActionRef RandomEditor::Remove()
@@ -311,36 +304,34 @@ IActionRef RandomEditor::Trim()
 {
     const ITrackItemSelectionRef items = ChooseClips();
     const SequenceTrimType side = ChooseSide();
-    const bool stretches = CanStretch(items) && Choose("stretch", 4);
-    const Guid grid = ChooseGrid();
+    TrimOptions how{.mLimitByTransitions = false};
+    how.mRateStretch = how.mIgnoreHandles = CanStretch(items) && Choose("stretch", 4);
+    how.mAlignToMediaType = ChooseGrid();
     const TickTime asked = ChooseOffset();
-    const TickTime offset =
-        PassOn(asked, mEditor->QueryTrimItems(items, side, asked, /*inRipple=*/false, false, false, false, stretches,
-                                              /*inIgnoreHandles=*/stretches, grid, &mEdit.mFeedback));
-    return mEditor->CreateTrimItemsAction(items, side, offset, /*inRipple=*/false, false, false, false, stretches,
-                                          grid);
+    const TickTime offset = PassOn(asked, QueryTrimItems(mEditor, items, side, asked, how, &mEdit.mFeedback));
+    return CreateTrimItemsAction(mEditor, items, side, offset, how);
 }
 
 IActionRef RandomEditor::RippleTrim()
 {
     const ITrackItemSelectionRef items = ChooseClips();
     const SequenceTrimType side = ChooseSide();
-    const bool fillsGaps = Choose("fill-gaps", 3), carries = Choose("carry", 3),
-               holdsTail = Choose("no-tail-ripple", 6);
-    const bool keepsTransitions = Choose("limit-by-transitions");
-    const bool stretches = side == kSequenceTrimType_Tail && CanStretch(items) && Choose("stretch", 4);
-    const Guid grid = ChooseGrid();
+    TrimOptions how{.mRipple = true};
+    how.mFillGaps = Choose("fill-gaps", 3);
+    how.mCarryNextItem = Choose("carry", 3);
+    how.mNoTailRipple = Choose("no-tail-ripple", 6);
+    how.mLimitByTransitions = Choose("limit-by-transitions");
+    how.mRateStretch = how.mIgnoreHandles = side == kSequenceTrimType_Tail && CanStretch(items) && Choose("stretch", 4);
+    how.mAlignToMediaType = ChooseGrid();
     const TickTime asked = ChooseOffset();
-    const TickTime offset = PassOn(
-        asked, mEditor->QueryTrimItems(items, side, asked, /*inRipple=*/true, fillsGaps, carries, keepsTransitions,
-                                       stretches, /*inIgnoreHandles=*/stretches, grid, &mEdit.mFeedback));
+    const TickTime offset = PassOn(asked, QueryTrimItems(mEditor, items, side, asked, how, &mEdit.mFeedback));
     // The feedback shows nothing before zero, and does not know that a clip without a ripple stops at the next one.
     const bool isHead = side == kSequenceTrimType_Head;
     if (isHead) mEdit.mMatch = Match::kInLength;
-    if (mEdit.mFeedback && (isHead ? mEdit.mFeedback->GetStart() == kTime_Zero : holdsTail && offset > kTime_Zero))
+    if (mEdit.mFeedback &&
+        (isHead ? mEdit.mFeedback->GetStart() == kTime_Zero : how.mNoTailRipple && offset > kTime_Zero))
         mEdit.mFeedback.Clear();
-    return mEditor->CreateTrimItemsAction(items, side, offset, /*inRipple=*/true, fillsGaps, carries, holdsTail,
-                                          stretches, grid);
+    return CreateTrimItemsAction(mEditor, items, side, offset, how);
 }
 
 IActionRef RandomEditor::Roll()

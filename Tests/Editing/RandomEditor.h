@@ -1,6 +1,7 @@
 #pragma once
 #include "TimelineState.h"
 #include <CV/Clip/IMasterClip.h>
+#include <CV/Sequence/EditOptions.h>
 #include <Sequence/Audio/AudioTrackGroup.h>
 #include <array>
 #include <functional>
@@ -85,11 +86,6 @@ private:
     struct Range {
         TickTime mStart, mEnd;
     };
-    struct Placement {
-        SInt32 mVideoOffset, mAudioOffset;
-        bool mInsert, mFromFirstOverlap, mLockOthers;
-        Guid mGrid;
-    };
 
     // The edits. Each answers its action, and notes in mEdit what is to be expected of it.
     IActionRef Add();
@@ -154,7 +150,7 @@ private:
     TickTime ChoosePosition();
     Range ChooseRange();
     TickTime ChooseOffset();
-    Placement ChoosePlacement();
+    PlaceOptions ChoosePlacement();
     ClipTrackRef ChooseTrack(const Guid& inMediaType = kMediaType_Any);
     TrackFlagList ChooseTracks();
     ZB::AudioChannelType ChooseChannels();

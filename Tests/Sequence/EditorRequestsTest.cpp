@@ -92,7 +92,7 @@ TEST_F(EditorRequestsTest, RefusesMediaThatWasMadeFromTheSequence)
                                       FrameRate(), false, false, -1, 0, media)));
     const ITrackItemSelectionRef clips = Nest(MasterClipFactory::CreateMasterClip({media}, {}));
     const auto query = [&](const TestTimeline& inTimeline, bool inCheckCircles) {
-        return inTimeline->QueryAddItems(clips, kTime_Zero, 0, 0, false, 0, kMediaType_Video, inCheckCircles);
+        return QueryAddItems(inTimeline.GetEditor(), clips, kTime_Zero, {.mCheckCircularDependencies = inCheckCircles});
     };
     EXPECT_EQ(query(source, true), kSequenceResult_CircularDependency);
     EXPECT_EQ(query(source, false), kSequenceResult_Ok);

@@ -22,8 +22,8 @@ protected:
     static SequenceResult QueryAdd(const TestTimeline& inTimeline, const ITrackItemSelectionRef& inItems,
                                    double inOffset, bool inInsert = false, bool inCheckCircles = true)
     {
-        return inTimeline->QueryAddItems(inItems, TickTime(inOffset), 0, 0, inInsert, 0, kMediaType_Video,
-                                         inCheckCircles);
+        return QueryAddItems(inTimeline.GetEditor(), inItems, TickTime(inOffset),
+                             {.mInsert = inInsert, .mCheckCircularDependencies = inCheckCircles});
     }
 };
 

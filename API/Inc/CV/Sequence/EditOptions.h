@@ -15,6 +15,7 @@ struct PlaceOptions {
     bool mLockUnselectedTracks = false;
     TrackFlagList mTracks = {}; // of an addition
     Guid mAlignToMediaType = kMediaType_Video;
+    bool mCheckCircularDependencies = true; // of a query
 };
 
 inline SequenceResult QueryAddItems(const ISequenceEditorRef& inEditor, const ITrackItemSelectionRef& inSelection,
@@ -22,8 +23,8 @@ inline SequenceResult QueryAddItems(const ISequenceEditorRef& inEditor, const IT
                                     ITrackItemGroupRef* outFeedbackGroup = nullptr)
 {
     return inEditor->QueryAddItems(inSelection, inOffset, inHow.mVideoVerticalOffset, inHow.mAudioVerticalOffset,
-                                   inHow.mInsert, 0, inHow.mAlignToMediaType, /*inCheckCircularDependencies=*/true,
-                                   nullptr, outFeedbackGroup);
+                                   inHow.mInsert, 0, inHow.mAlignToMediaType, inHow.mCheckCircularDependencies, nullptr,
+                                   outFeedbackGroup);
 }
 
 inline IActionRef CreateAddItemsAction(const ISequenceEditorRef& inEditor, const ITrackItemSelectionRef& inSelection,
@@ -39,7 +40,7 @@ inline SequenceResult QueryMoveItems(const ISequenceEditorRef& inEditor, const I
                                      ITrackItemGroupRef* outFeedbackGroup = nullptr)
 {
     return inEditor->QueryMoveItems(inSelection, inOffset, inHow.mVideoVerticalOffset, inHow.mAudioVerticalOffset,
-                                    inHow.mInsert, 0, inHow.mAlignToMediaType, /*inCheckCircularDependencies=*/true,
+                                    inHow.mInsert, 0, inHow.mAlignToMediaType, inHow.mCheckCircularDependencies,
                                     nullptr, outFeedbackGroup);
 }
 
