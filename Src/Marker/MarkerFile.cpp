@@ -80,11 +80,14 @@ static FileMarkersRef ParseMarkers(const BinaryData& inPacket, TXMPMeta& outMeta
 
 static MarkerFileReport ReadSXMP(const IMediaMetaDataRef& inMetaData, TXMPMeta& outMeta)
 {
-    // The state comes first: a change between the two calls then leads to another reading, and is not missed.
-    MarkerFileReport report;
-    report.mState = GetContentState(inMetaData);
-    report.mMarkers = ParseMarkers(inMetaData->GetXMPPacket(), outMeta);
-    report.mOutcome = report.mMarkers ? MarkerFileReport::kOutcome_Read : MarkerFileReport::kOutcome_NoPacket;
+    MarkerFileReport report{MarkerFileReport::kOutcome_Failed};
+    try {
+        // The state comes first: a change between the two calls then leads to another reading, and is not missed.
+        report.mState = GetContentState(inMetaData);
+        report.mMarkers = ParseMarkers(inMetaData->GetXMPPacket(), outMeta);
+        report.mOutcome = report.mMarkers ? MarkerFileReport::kOutcome_Read : MarkerFileReport::kOutcome_NoPacket;
+    } catch (...) { // a host may throw anything, also while it writes the file
+    }
     return report;
 }
 

@@ -131,6 +131,19 @@ TEST_F(MarkerFileTest, AHostThatWritesLaterGetsOneWriteAtATime)
     ExpectEverywhere("v@1 s@2 f@3 a@10 b@20");
 }
 
+TEST_F(MarkerFileTest, AHostThatLocksTheFileWhileItWritesGetsOneWriteAtATime)
+{
+    Settle();
+    mFile->mWritesLater = mFile->mLocksWhileWriting = true;
+    Add(mVideo, "v", 1);
+    Settle();
+    Add(mAudio, "s", 2);
+    Settle();
+    EXPECT_EQ(mFile->mWriteCount, 1);
+    for (; mFile->IsWriting(); Settle()) mFile->EndWrite();
+    ExpectEverywhere("v@1 s@2 a@10 b@20");
+}
+
 TEST_F(MarkerFileTest, AHostThatPadsThePacketAndTellsOfNoEndGetsEachEdit)
 {
     mFile->mPadsAtOnce = true;

@@ -140,7 +140,7 @@ public:
     CV::BinaryData GetXMPPacket() override
     {
         ++mReadCount;
-        if (mFailsToRead) throw std::runtime_error("The disk is gone.");
+        if (mFailsToRead || (mLocksWhileWriting && IsWriting())) throw std::runtime_error("The file can't be opened.");
         const std::lock_guard lock(mDisk->mLock);
         return mHidesPacket ? CV::BinaryData() : mDisk->mPacket;
     }
@@ -158,7 +158,7 @@ public:
 
     std::atomic<int> mReadCount{0}, mWriteCount{0};
     std::atomic<bool> mIsWritable{true}, mWritesLater{false}, mFailsToRead{false}, mHidesPacket{false};
-    std::atomic<bool> mHasNewStateEachTime{false};
+    std::atomic<bool> mHasNewStateEachTime{false}, mLocksWhileWriting{false};
     std::atomic<bool> mPadsAtOnce{false}; // it adds spaces to each packet, and tells of no write's end
 
 private:
