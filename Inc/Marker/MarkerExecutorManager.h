@@ -62,6 +62,7 @@ private:
     void FinishWrites();
     void StartReads();
     std::shared_ptr<Task> Start(const UTF16String& inFilePath, std::function<MarkerFileReport()> inWork);
+    UTF16String GetRealPath(const UTF16String& inFilePath); // for the worker
     void Finish(FileWrite& inWrite, const MarkerFileReport& inReport);
     bool HasEditsWaitingForHost() const;
 
@@ -75,5 +76,6 @@ private:
     std::deque<FileRead> mReads;                               // in the order in which they end
     std::map<UTF16String, std::unique_ptr<FileWrite>> mWrites; // by real path, as those below
     std::set<std::pair<UTF16String, Guid>> mRemoved;
+    std::map<std::pair<UInt64, UInt64>, UTF16String> mRealPaths; // by the numbers of disk and file; the worker's alone
 };
 }

@@ -10,6 +10,7 @@
 #include <filesystem>
 #include <mutex>
 #include <optional>
+#include <sys/stat.h>
 #include <thread>
 #include <utility>
 
@@ -31,23 +32,13 @@ template <class Call> static void Contain(const Call& inCall)
     }
 }
 
-// Only for the worker: the disk may be slow.
-static UTF16String GetRealPath(const UTF16String& inFilePath)
-{
-    std::error_code error;
-    const std::filesystem::path path =
-        std::filesystem::weakly_canonical(Ulvo::PathUtils::ToNativePath(inFilePath), error);
-    return error ? inFilePath : Ulvo::MakeString(path.native());
-}
-
 /// Carries a report from the worker to the main thread.
 class MarkerExecutorManager::Task {
 public:
-    void Run(const UTF16String& inFilePath, const std::function<MarkerFileReport()>& inWork)
+    void Run(const std::function<MarkerFileReport()>& inWork)
     {
         try {
             mReport = inWork();
-            mReport.mRealPath = GetRealPath(inFilePath);
         } catch (...) { // a host may throw anything
             mReport = {MarkerFileReport::kOutcome_Failed};
         }
@@ -180,9 +171,29 @@ std::shared_ptr<MarkerExecutorManager::Task> MarkerExecutorManager::Start(const 
                                                                           std::function<MarkerFileReport()> inWork)
 {
     const auto task = std::make_shared<Task>();
-    mExecutor->AsyncCall([task, inFilePath, work = std::move(inWork)] { task->Run(inFilePath, work); });
+    mExecutor->AsyncCall([this, task, inFilePath, work = std::move(inWork)] {
+        task->Run([&] {
+            UTF16String realPath = GetRealPath(inFilePath); // first: once a host writes, nothing may fail
+            MarkerFileReport report = work();
+            report.mRealPath = std::move(realPath);
+            return report;
+        });
+    });
     ++mStartedTasks;
     return task;
+}
+
+// The disk may be slow. No path tells of a second mount or a hard link, but the file's number does.
+UTF16String MarkerExecutorManager::GetRealPath(const UTF16String& inFilePath)
+{
+    std::error_code error;
+    const std::filesystem::path path =
+        std::filesystem::weakly_canonical(Ulvo::PathUtils::ToNativePath(inFilePath), error);
+    if (error) return inFilePath;
+    const UTF16String realPath = Ulvo::MakeString(path.native());
+    struct stat file = {};
+    if (::stat(path.c_str(), &file) != 0) return realPath;
+    return mRealPaths.try_emplace({file.st_dev, file.st_ino}, realPath).first->second;
 }
 
 void MarkerExecutorManager::Read(const IMediaMetaDataRef& inMetaData, const UTF16String& inFilePath,

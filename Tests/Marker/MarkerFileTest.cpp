@@ -158,22 +158,31 @@ TEST_F(MarkerFileTest, AFilmThatIsOpenByTwoPathsGetsOneWriteAtATime)
     const TestFolder folder;
     const auto file = MakeObject<TestMarkerFile>(folder.Write("film", ""), TestMarkerFile::Records{MakeRecord("a", 9)});
     std::filesystem::create_symlink("film", folder.GetNative() / "link");
-    const auto link = MakeObject<TestMarkerFile>(folder.GetPath("link"), file);
-    file->mWritesLater = link->mWritesLater = true;
+    std::filesystem::create_hard_link(folder.GetNative() / "film", folder.GetNative() / "second mount");
+    file->mWritesLater = true;
     const IMarkersRef markers = GetMarkers(Import(file)->GetClip(kMediaType_Video, 0));
-    const IMarkersRef others = GetMarkers(Import(link)->GetClip(kMediaType_Video, 0));
-    Settle();
-    Add(markers, "v", 1);
-    Settle();
-    Add(others, "w", 2);
-    Settle();
-    EXPECT_EQ(link->mWriteCount, 0);
-    file->EndWrite();
-    Settle();
-    link->EndWrite();
-    Settle();
-    for (const std::string& found : {Describe(file->GetRecords()), Describe(markers), Describe(others)})
-        EXPECT_EQ(found, "v@1 w@2 a@9");
+    for (const char* const name : {"link", "second mount"}) {
+        SCOPED_TRACE(name);
+        const auto link = MakeObject<TestMarkerFile>(folder.GetPath(name), file);
+        link->mWritesLater = true;
+        const IMarkersRef others = GetMarkers(Import(link)->GetClip(kMediaType_Video, 0));
+        Settle();
+        Add(markers, "v", 1);
+        Settle();
+        Add(others, "w", 2);
+        Settle();
+        EXPECT_EQ(link->mWriteCount, 0);
+        file->EndWrite();
+        Settle();
+        link->EndWrite();
+        Settle();
+        for (const std::string& found : {Describe(file->GetRecords()), Describe(markers), Describe(others)})
+            EXPECT_EQ(found, "v@1 w@2 a@9");
+        mProject.GetExecutor()->Undo(2);
+        for (Settle(); file->IsWriting() || link->IsWriting(); Settle())
+            for (const auto& each : {file, link})
+                if (each->IsWriting()) each->EndWrite();
+    }
 }
 
 TEST_F(MarkerFileTest, EditsOutliveAFailedWriteAndGoWithTheNextOne)
