@@ -476,16 +476,19 @@ void MarkerFileLink::WriteUnwrittenMarkers(StoredPart& ioPart) const
     for (const Guid& markerID : markerIDs) {
         const MarkerRecords::List own = GetRecords(markerID);
         const FormerMarker::Kind kind = GetKind(markerID);
-        if (!own.empty() && (kind == FormerMarker::kKind_Foreign || kind == FormerMarker::kKind_Unknown)) {
+        const bool isUnknown = kind == FormerMarker::kKind_Unknown, isForeign = kind == FormerMarker::kKind_Foreign;
+        bool isFromOtherFile = true;
+        if (!own.empty() && (isForeign || (isUnknown && AreSame(FindKnown(markerID), own)))) {
             StoredPart item = addItem(own.front());
-            bool isFromOtherFile = true;
-            if (kind == FormerMarker::kKind_Foreign) item.Value(kFromOtherFileKey, isFromOtherFile);
+            if (isForeign) item.Value(kFromOtherFileKey, isFromOtherFile);
             continue;
         }
         const MarkerRecords::List known = GetKnownForDocument(markerID, own);
         for (const RecordRef& record : known) {
+            StoredPart item = addItem(record);
+            if (isUnknown) item.Value(kFromOtherFileKey, isFromOtherFile);
             UTF16String text = MarkerToJSON(mKnown.mFilePath ? *FromFileTime(record) : *record);
-            addItem(record).Value(kMarkerInFileKey, text);
+            item.Value(kMarkerInFileKey, text);
         }
         if (known.empty() && !own.empty()) addItem(own.front());
     }
@@ -512,15 +515,19 @@ void MarkerFileLink::ReadUnwrittenMarkers(StoredPart& ioPart)
         bool isFromOtherFile = false;
         item.Value(kFromOtherFileKey, isFromOtherFile);
         UTF16String text;
-        if (item.Value(kMarkerInFileKey, text)) records.push_back(MarkerFromJSON(text));
-        else if (isFromOtherFile) mExceptions.insert_or_assign(guid, Exception{FormerMarker::kKind_Foreign});
-        else if (mMarkers.FindEntries(guid).empty()) records.push_back(MakeUnknownRecord(markerID));
-        else mExceptions.insert_or_assign(guid, Exception{FormerMarker::kKind_Unknown});
+        const bool isTold = item.Value(kMarkerInFileKey, text);
+        if (isTold) records.push_back(MarkerFromJSON(text));
+        else if (!isFromOtherFile && mMarkers.FindEntries(guid).empty()) records.push_back(MakeUnknownRecord(markerID));
+        if (isTold && !isFromOtherFile) continue;
+        const bool isForeign = !isTold && isFromOtherFile;
+        mExceptions.insert_or_assign(guid,
+                                     Exception{isForeign ? FormerMarker::kKind_Foreign : FormerMarker::kKind_Unknown});
     }
+    const MarkerRecords told(records);
     for (const RecordRef& record : mMarkers.GetRecords()) {
         const Guid guid = record->GetGUID();
         if (!list) mExceptions.emplace(guid, Exception{FormerMarker::kKind_Unknown}); // earlier versions told no more
-        if (!mEdited.contains(guid) || GetKind(guid) == FormerMarker::kKind_Unknown) records.push_back(record);
+        if (told.Find(guid).empty() && GetKind(guid) != FormerMarker::kKind_Foreign) records.push_back(record);
     }
     mKnown.mMarkers = std::make_shared<const FileMarkers>(FileMarkers{MarkerRecords(std::move(records))});
 }

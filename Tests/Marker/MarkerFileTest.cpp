@@ -583,26 +583,35 @@ TEST_F(MarkerFileTest, AProjectThatDoesNotTellWhatTheFileHadLosesNoMarker)
     }
 }
 
-// It may be saved again before it has read the file, whose markers may have other IDs there.
+// It may be edited and saved again before it has read the file, whose markers may have other IDs there.
 TEST_F(MarkerFileTest, TheFirstEditsInAProjectThatDoesNotTellWhatTheFileHadCount)
 {
     Settle();
     const std::string text = WithoutUnwrittenMarkers(Save(mFilm));
+    const auto edit = [&](const IMarkersRef& inMarkers) {
+        Remove(inMarkers, u"a");
+        mProject.Execute(inMarkers->GetMarker(u"b")->CreateSetMarkerNameAction(u"renamed"));
+    };
     for (const bool hasOtherIDs : {false, true}) {
         TestMarkerFile::Records records{MakeRecord("a", 10), MakeRecord("b", 20), MakeRecord("c", 30)};
         if (hasOtherIDs)
             for (auto& record : records) record = MergeRecords({}, *record, qeltemporalxmp::Marker());
-        for (const bool isSavedAgain : {false, true}) {
-            SCOPED_TRACE(std::to_string(hasOtherIDs) + std::to_string(isSavedAgain));
+        for (const bool isOffline : {false, true}) {
+            SCOPED_TRACE(std::to_string(hasOtherIDs) + std::to_string(isOffline));
             mFile->SetRecords(records);
-            const std::string unchanged = WithStateOf(mFile, text);
-            const IMarkersRef markers =
-                Reopen(LoadFast<IMasterClip>(isSavedAgain ? Save(LoadFast<IMasterClip>(unchanged)) : unchanged));
-            Remove(markers, u"a");
-            mProject.Execute(markers->GetMarker(u"b")->CreateSetMarkerNameAction(u"renamed"));
+            IMasterClipRef film = LoadFast<IMasterClip>(WithStateOf(mFile, text));
+            if (isOffline) {
+                mProject.mRoot->AddChild(film);
+                edit(GetMarkers(film->GetClip(kMediaType_Video, 0)));
+                film = LoadFast<IMasterClip>(Save(film));
+            }
+            const IMarkersRef markers = Reopen(film);
+            if (!isOffline) edit(markers);
             Settle();
             EXPECT_EQ(Describe(markers), "renamed@20 c@30");
-            EXPECT_EQ(Describe(mFile->GetRecords()), "renamed@20 c@30");
+            Add(markers, "v", 1);
+            Settle();
+            EXPECT_EQ(Describe(mFile->GetRecords()), "v@1 renamed@20 c@30");
         }
     }
 }
