@@ -78,13 +78,16 @@ static FileMarkersRef ParseMarkers(const BinaryData& inPacket, TXMPMeta& outMeta
     return std::make_shared<const FileMarkers>(FileMarkers{MarkerRecords(std::move(records)), hasProperty});
 }
 
-static MarkerFileReport ReadSXMP(const IMediaMetaDataRef& inMetaData, TXMPMeta& outMeta)
+// A known packet is not parsed again: ChangeOneOfManyMarkers shows that this would take as long as half of a write.
+static MarkerFileReport ReadSXMP(const IMediaMetaDataRef& inMetaData, TXMPMeta& outMeta,
+                                 const BinaryData& inKnownPacket = {}, const FileMarkersRef& inItsMarkers = nullptr)
 {
     MarkerFileReport report{MarkerFileReport::kOutcome_Failed};
     try {
         // The state comes first: a change between the two calls then leads to another reading, and is not missed.
         report.mState = GetContentState(inMetaData);
-        report.mMarkers = ParseMarkers(inMetaData->GetXMPPacket(), outMeta);
+        const BinaryData packet = inMetaData->GetXMPPacket();
+        report.mMarkers = packet == inKnownPacket ? inItsMarkers : ParseMarkers(packet, outMeta);
         report.mOutcome = report.mMarkers ? MarkerFileReport::kOutcome_Read : MarkerFileReport::kOutcome_NoPacket;
     } catch (...) { // a host may throw anything, also while it writes the file
     }
@@ -118,7 +121,7 @@ static MarkerFileReport WriteSXMP(const IMediaMetaDataRef& inMetaData, const TXM
 
     // A host may pad the packet, and another program may have changed other markers since. So only these are compared.
     report.mWriteID = inMetaData->WriteXMPPacket(packet);
-    const MarkerFileReport now = ReadSXMP(inMetaData, copy);
+    const MarkerFileReport now = ReadSXMP(inMetaData, copy, packet, report.mMarkers);
     report.mState = now.mState;
     const bool isThere =
         now.mMarkers && (now.mState != inBefore.mState || now.mState == Guid()) &&
