@@ -201,6 +201,7 @@ TEST_F(RenderedFilesTest, NeitherEndOfASendIsHeardFromAFile)
 TEST_F(RenderedFilesTest, ACameraHasNoSoundOfAnotherTrackNotEvenFromItsFile)
 {
     AddClip(AddTrack(), 0, 1);
+    AddFilter(mTrack, 0, /*inPreFader=*/true, /*inDelay=*/100);
     Lock(mTrack);
     Build();
     EXPECT_FALSE(mGroup->GetMulticamSource(1));
@@ -212,6 +213,8 @@ TEST_F(RenderedFilesTest, ACameraHasNoSoundOfAnotherTrackNotEvenFromItsFile)
     const auto& mix = As<SN::AudioTrackGroupNode>(mHost.mLastRenderer);
     ASSERT_EQ(mix.mGenerators.size(), 3u);
     EXPECT_TRUE(mix.mGenerators[0]->IsSilent());
+    EXPECT_EQ(TickTime(mHost.mLastPreroll, mGroup->GetFrameRate()), std::ranges::max(mix.mDelays));
+    EXPECT_GT(mHost.mLastPreroll, 0u);
     EXPECT_EQ(GetTracksFromFiles(), "A0");
 }
 

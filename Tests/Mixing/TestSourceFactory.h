@@ -51,6 +51,7 @@ public:
     std::vector<CV::InterfaceRef<TestSourceFile>> mFiles;
     std::vector<std::pair<double, double>> mSpans;
     SN::IAudioGeneratorRef mLastRenderer;
+    CV::UInt32 mLastPreroll = 0; // of the same sound
     int mOpenedCount = 0;
     std::function<void()> mOnCreate; // called once
 
@@ -61,6 +62,7 @@ private:
     {
         const SN::AudioFileInfo info{inPath, inRate, inSound->GetOutputAudioChannelLayout(), CV::TickTime(1, inRate)};
         return CV::MakeObject<TestSourceFile>(info, [this, inSound](const CV::TickTime&, SN::AudioBuffer&) {
+            mLastPreroll = inSound->GetPreroll();
             return inSound->CreateRenderer(SN::SonariumFactory::CreateAudioRenderContext({}), mLastRenderer);
         });
     }

@@ -82,8 +82,12 @@ public:
     /// A track that would feed itself feeds the master afterwards, and such a send nothing.
     void ConnectTracks();
 
-    /// The tracks that may be heard from their rendered files, and whose files are complete now.
-    AudioTrackSet FindTracksWithFile();
+    /// The tracks that may be heard from their rendered files, and whose files are complete now. A file that has the sound
+    /// of one of inSilentTracks doesn't count.
+    AudioTrackSet FindTracksWithFile(const AudioTrackSet& inSilentTracks = {});
+
+    /// As GetPreroll, for what CreateSoloTrackRenderer answers.
+    UInt32 GetSoloTrackPreroll(UInt32 inTrackIndex);
 
     /// Appends the hash of every track whose sound reaches inTrack, itself included, with its route.
     void AppendFeederHashes(const AudioTrackImplRef& inTrack, AudioHashAccumulator& ioHash) const;
@@ -183,6 +187,7 @@ private:
     SInt32 GetNumChannelsInUse(const IAudioPanProcessorRef& inPanner) const;
     void UpdateChannelsInUse(const AudioTrackImplRef& inTrack) const;
     AudioTracks GetAudioClipTracks() const;
+    AudioTrackSet GetOtherClipTracks(UInt32 inTrackIndex) const;
 
     /// A track has joined the group, or has left it.
     void OnTrackAdded(const AudioTrackImplRef& inTrack);
@@ -198,7 +203,7 @@ private:
     /// The tracks that have a node in the graph. None: the master is heard from its file.
     AudioTracks GetLiveTracks(const AudioTrackSet& inTracksWithFile) const;
 
-    /// inSilentTracks keep their nodes, and are heard from no file of a track that they feed.
+    /// inSilentTracks keep their nodes.
     Result CreateMixRenderer(const SN::IAudioRenderContextRef& inContext, const AudioTrackSet& inSilentTracks,
                              SN::IAudioGeneratorRef& outRenderer);
     RenderedSound GetTrackSound(const AudioTrackImplRef& inTrack);

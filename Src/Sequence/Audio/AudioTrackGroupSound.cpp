@@ -27,6 +27,8 @@ public:
         return mGroup->CreateSoloTrackRenderer(inContext, mTrackIndex, outRenderer);
     }
 
+    UInt32 GetPreroll() const override { return mGroup->GetSoloTrackPreroll(mTrackIndex); }
+
     void AccumulateHash(AudioHashAccumulator& ioHash, bool inForce) override
     {
         mGroup->AccumulateHash(ioHash, inForce);
@@ -134,11 +136,7 @@ Result AudioTrackGroup::CreateMixRenderer(const SN::IAudioRenderContextRef& inCo
         const AudioClipTrackRef clipTrack(inTrack);
         return clipTrack && clipTrack->IsRecordedIn(inContext);
     };
-    AudioTrackSet tracksWithFile = FindTracksWithFile();
-    std::erase_if(tracksWithFile, [&](const AudioTrackImplRef& inTrack) {
-        return std::ranges::any_of(
-            GetFeeders(inTrack), [&](const AudioTrackImplRef& inFeeder) { return inSilentTracks.contains(inFeeder); });
-    });
+    AudioTrackSet tracksWithFile = FindTracksWithFile(inSilentTracks);
     // The file of the whole mix leaves no place for a track that records without being heard in it.
     if (std::ranges::any_of(GetAudioClipTracks(), isRecorded))
         tracksWithFile.erase(AudioTrackImplRef(mMasterTrack.Get()));
@@ -161,11 +159,22 @@ Result AudioTrackGroup::CreateMixRenderer(const SN::IAudioRenderContextRef& inCo
 Result AudioTrackGroup::CreateSoloTrackRenderer(const SN::IAudioRenderContextRef& inContext, UInt32 inTrackIndex,
                                                 SN::IAudioGeneratorRef& outRenderer)
 {
+    const ScopedNoCloning noCloning(inContext);
+    return CreateMixRenderer(inContext, GetOtherClipTracks(inTrackIndex), outRenderer);
+}
+
+UInt32 AudioTrackGroup::GetSoloTrackPreroll(UInt32 inTrackIndex)
+{
+    const AudioTrackSet tracksWithFile = FindTracksWithFile(GetOtherClipTracks(inTrackIndex));
+    return MixDelays(GetLiveTracks(tracksWithFile), GetFrameRate()).GetLongest();
+}
+
+AudioTrackSet AudioTrackGroup::GetOtherClipTracks(UInt32 inTrackIndex) const
+{
     AudioTrackSet others;
     for (const AudioTrackImplRef& track : GetAudioClipTracks())
         if (static_cast<UInt32>(track->GetTrack().GetIndex()) != inTrackIndex) others.insert(track);
-    const ScopedNoCloning noCloning(inContext);
-    return CreateMixRenderer(inContext, others, outRenderer);
+    return others;
 }
 
 UInt32 AudioTrackGroup::EstimateRenderLoad() const
@@ -245,12 +254,18 @@ AudioTracks AudioTrackGroup::GetRenderedTracks() const
     return tracks;
 }
 
-AudioTrackSet AudioTrackGroup::FindTracksWithFile()
+AudioTrackSet AudioTrackGroup::FindTracksWithFile(const AudioTrackSet& inSilentTracks)
 {
+    const auto hasSilentFeeder = [&](const AudioTrackImplRef& inTrack) {
+        return !inSilentTracks.empty() &&
+               std::ranges::any_of(GetFeeders(inTrack), [&](const AudioTrackImplRef& inFeeder) {
+                   return inSilentTracks.contains(inFeeder);
+               });
+    };
     const AudioSourceFiles files = GetSourceFiles();
     AudioTrackSet tracksWithFile;
     for (const AudioTrackImplRef& track : GetRenderedTracks())
-        if (files.FindCompleteSource(GetTrackSound(track))) tracksWithFile.insert(track);
+        if (!hasSilentFeeder(track) && files.FindCompleteSource(GetTrackSound(track))) tracksWithFile.insert(track);
     return tracksWithFile;
 }
 
