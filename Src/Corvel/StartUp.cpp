@@ -50,7 +50,7 @@ struct RenderedInNoProject { // and never played in one: no project deletes it
     {
         try {
             GetCorvel()->GetFileCache()->PurgeDeletableFiles(IPreviewCache::kNoProjectContext);
-        } catch (const std::exception&) { // stopping must not fail
+        } catch (...) { // stopping must not fail, whatever a host throws
         }
     }
 };
