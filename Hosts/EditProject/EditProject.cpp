@@ -94,6 +94,7 @@ public:
         Place(mGulls, /*inFrom=*/4, /*inTo=*/10, /*inAt=*/8, Placing::kInsert);
         Show("Insert: a third one pushes its way in between");
 
+        // Edits that take many flags are also there with names for them: see <CV/Sequence/EditOptions.h>.
         Execute(CreateMoveItemsAction(mEditor, Select(8), TickTime(-8.0), {.mInsert = true, .mRippleDelete = true}));
         Show("Move: the second clip changes places with the first");
 

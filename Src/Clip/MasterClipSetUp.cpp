@@ -130,9 +130,8 @@ MasterClipRef MasterClip::CreateFromClips(const UTF16String& inName, const std::
     std::vector<IContentRef> contents;
     SourceChannelMappings mappings;
     for (const IClipRef& clip : CopyClips(inClips, contents)) {
-        if (const AudioClipRef audioClip(clip);
+        if (const AudioClipRef audioClip(clip); audioClip) {
             // As many channels as it plays. Only its content can say four or eight.
-            audioClip) {
             const IAudioRenderableRef content(clip->GetContent());
             const bool playsAll = CountChannels(content) == audioClip->GetSecondaryContentCount();
             AddMappings(mappings, static_cast<SInt32>(masterClip->GetClipCount(kMediaType_Audio)),

@@ -319,9 +319,9 @@ bool FileCache::IsFootage(const UTF16String& inFilePath)
     return file != mDeletableFiles.end() && std::ranges::any_of(file->second, &DeletableFileItem::mIsFootage);
 }
 
-// Whether a clip that was taken out of its project plays the media, and an undo may bring it back. The clips of a project
-// that is closing still hang on its root.
-static bool IsPlayedInAnUndo(const IMediaRef& inMedia)
+// Whether a clip plays the media in an open project, or one that an undo may bring back. Those of a project that is closing
+// don't count: they still hang on its root.
+static bool IsPlayedElsewhere(const IMediaRef& inMedia)
 {
     const NodeRef media(inMedia);
     std::vector<NodeRef> nodes = media ? media->GetParents() : std::vector<NodeRef>();
@@ -342,7 +342,7 @@ bool FileCache::IsNeededElsewhere(const UTF16String& inFilePath, const IFileOwne
     return std::ranges::any_of(owners, [&](const IFileOwnerRef& inOther) {
         const bool isOther = inOther.Get() != inOwner.Get();
         return (isOther && (!INodePrivateRef(inOther) || !GetProjectKey(inOther).empty())) ||
-               IsPlayedInAnUndo(IMediaRef(inOther));
+               IsPlayedElsewhere(IMediaRef(inOther));
     });
 }
 

@@ -388,7 +388,7 @@ bool MarkerFileLink::ApplyMetadataMarkers(const MarkerFileReport& inReport, bool
     }
 
     std::vector<MarkerVersions> markers;
-    std::vector<Markers::Entry*> entries; // of these; null for those that the list has never had
+    std::vector<Markers::Entry*> entries; // one for each marker; null if the list has never had it
     for (const Guid& markerID : changes) {
         const std::vector<Markers::Entry*> own = mMarkers.FindEntries(markerID);
         const MarkerRecords::Group inFile = now.mRecords.Find(markerID);

@@ -40,7 +40,8 @@ Media::~Media()
     }
 }
 
-// Empty for a sequence without a project, which has no players: it would have to make its executor here.
+// Memory can only run out for a sequence without a project, which makes its executor here. It has no players, and so the
+// media can do without.
 static DataLockRef FindDataLock(INodePrivate* inRoot)
 try {
     return DataLockRef(inRoot->GetExecutor()->GetDataLock());

@@ -13,7 +13,7 @@ constexpr std::string_view kPrefix = "qtx";
 constexpr std::string_view kMarkers = "markers";
 constexpr std::string_view kBlanks = " \t\r\n";
 
-// A marker without an ID is named after these. They stay, or markers that lie in files would get other IDs.
+// A marker without an ID is named after its texts, but for later ones: markers that lie in files would get other IDs.
 constexpr MarkerText kTextsOfID[] = {kMarkerText_Name,     kMarkerText_Comment,    kMarkerText_Type,
                                      kMarkerText_Location, kMarkerText_Target,     kMarkerText_CuePointType,
                                      kMarkerText_Speaker,  kMarkerText_Probability};

@@ -161,7 +161,7 @@ private:
 
     SInt32 mParameterID = kInvalidParameterID;
     KeyframeBounds<T> mUIBounds;
-    Draft* mDraft = nullptr; // null, unless this is the copy of one
+    Draft* mDraft = nullptr; // the one whose copy this is
 };
 
 #define CV_DECLARE(T) extern template class KeyframedParam<T>;

@@ -29,8 +29,8 @@ struct RippleDeleteInfo {
 };
 using RippleDeleteInfoPtr = ObjectPtr<RippleDeleteInfo>;
 
-/// Puts items into the sequence, with the links and groups of their selection. Clips go onto
-/// the sequence's frames first; a video clip that has no length then leaves the selection. Missing tracks are made.
+/// Puts items into the sequence, with the links and groups of their selection. Clips go onto the sequence's frames first;
+/// a video clip that has no length then leaves the selection. Missing tracks are made.
 struct SequenceAddItemsAction {
     RequiredSequence mSequence;
     RequiredSelection mSelection;
