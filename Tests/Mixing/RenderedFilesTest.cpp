@@ -102,14 +102,6 @@ TEST_F(RenderedFilesTest, AClipAtAnotherSpeedIsPlayedFromAFileThatCoversItsTrans
     EXPECT_EQ(mGroup->GetSourceFileSize(sources), mHost.mFiles.back()->GetTotal());
 }
 
-TEST_F(RenderedFilesTest, APlayerMakesNoFileForASceneThatWasDeleted)
-{
-    Do(mItem->GetClip()->CreateSetPlayBackwardsAction(true));
-    mRoot->RemoveChild(mGroup);
-    Render<SN::AudioTrackGroupNode>(mGroup);
-    EXPECT_EQ(mHost.mFiles.size(), 0u);
-}
-
 TEST_F(RenderedFilesTest, ATrackSaysWhenItsFilesAreBuiltOrGone)
 {
     Hears<TrackInfoChangedMessage> own(mTrack);

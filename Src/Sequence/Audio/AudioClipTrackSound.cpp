@@ -103,10 +103,7 @@ Result AudioClipTrack::CreateClipRenderer(const SN::IAudioRenderContextRef& inCo
     IAudioRenderableRef sound(inItem);
     if (ItemNeedsSourceFile(inItem, inContext->IsRealtime() ? kSourceFiles_Playback : kSourceFiles_Render)) {
         const RenderedSound rendered = GetClipSound(inItem);
-        const AudioSourceFiles files = GetSourceFiles();
-        // A player may go on after its scene was deleted. Nobody would ever let go of a file that is made then.
-        const bool isInProject = !GetProjectKey().empty();
-        if (const auto file = isInProject ? files.GetOrCreateSource(rendered) : files.FindSource(rendered))
+        if (const SN::IAudioSourceFileRef file = GetSourceFiles().GetOrCreateSource(rendered))
             sound = CreateSourceAudioGenerator(file, rendered.mSourceStart);
     }
     SN::IAudioGeneratorRef generator;
