@@ -246,11 +246,13 @@ public:
         return isNew ? (*first)->GetContent() : IContentRef();
     }
 
-    // The media that a former clip's content is to play; empty for all other contents.
-    IMediaRef FindNewMedia(const IContentRef& inContent) const
+    // Empty for a clip that plays something else, and has only a channel of the former media.
+    IMediaRef FindNewMedia(const IClipRef& inPlacedClip) const
     {
+        if (const IContentRef newContent = FindNewContent(inPlacedClip); newContent) return GetPlayedMedia(newContent);
+        const IContentRef played = inPlacedClip->GetContent();
         const auto found = std::ranges::find_if(
-            mTakenOver, [&](const TakenOver& inTaken) { return inTaken.mClip->GetContent() == inContent; });
+            mTakenOver, [&](const TakenOver& inTaken) { return inTaken.mClip->GetContent() == played; });
         return found == mTakenOver.end() ? IMediaRef() : found->mMedia;
     }
 
@@ -466,7 +468,7 @@ void MasterClip::FollowMedia(const std::vector<IMediaRef>& inMedia, const TimeDi
 
     const auto coversPlayed = [&](const ClipRef& inClip) {
         const IContentRef content = inClip->GetContent();
-        if (!inClip->IsInUse() || !GetPlayedMedia(content)) return true;
+        if (!inClip->IsInUse() || !GetPlayedMedia(content) || !update.FindNewMedia(inClip)) return true;
         const TickTime formerStart = IMediaContentRef(content)->GetSourceStart();
         const auto getTimecode = [&](const TickTime& inTime) { // of the nearest picture that there was
             return formerStart + std::clamp(inTime, kTime_Zero, IContentPrivateRef(content)->GetKnownDuration());
@@ -491,7 +493,7 @@ void MasterClip::FollowMedia(const std::vector<IMediaRef>& inMedia, const TimeDi
         const IContentRef content = clip->GetContent(), newContent = update.FindNewContent(clip);
         ContentMap contents = update.mContents;
         if (newContent) contents[content] = newContent;
-        const IMediaRef newMedia = newContent ? GetPlayedMedia(newContent) : update.FindNewMedia(content);
+        const IMediaRef newMedia = update.FindNewMedia(clip);
         const TickTime newStart = newContent ? kTime_Zero : GetStartInFile(content);
         const TickTime shift = newMedia ? getShift(clip, newMedia, newStart) : kTime_Zero;
         AddStep(steps, PlayInstead{clip, std::move(contents), shift});
