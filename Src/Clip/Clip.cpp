@@ -10,6 +10,7 @@
 #include <Component/Param/IComponentParamPrivate.h>
 #include <Content/IContentPrivate.h>
 #include <Core/Action.h>
+#include <Core/ExchangeChildren.h>
 #include <Core/OneOwner.h>
 #include <Core/Transaction.h>
 #include <Marker/ShiftInFile.h>
@@ -205,16 +206,9 @@ void Clip::SetContentInternal(const IContentRef& inContent)
 
 void Clip::ExchangeContent(Clip& ioOther)
 {
-    const IContentRef content = mContent, otherContent = ioOther.mContent;
-    // The other clip lets go first. A content that both had for a moment might need memory, which a roll-back may not find.
-    const OnFailure putBack([&] {
-        ioOther.mContent = IContentRef();
-        mContent = content;
-        ioOther.mContent = otherContent;
-    });
-    ioOther.mContent = IContentRef();
-    StoreContent(otherContent);
-    ioOther.mContent = content;
+    ExchangeChildren(mContent, ioOther.mContent);
+    const OnFailure putBack([&] { ExchangeChildren(mContent, ioOther.mContent); });
+    OnContentReplaced();
     ExchangeMarkers(ioOther);
     const OnFailure putMarkersBack([&] { ExchangeMarkers(ioOther); });
     FollowContent();

@@ -1,8 +1,8 @@
+#include <Core/ExchangeChildren.h>
 #include <Core/OneOwner.h>
 #include <Marker/MarkerOwner.h>
 #include <Marker/Markers.h>
 #include <Utils/ExpectVersion.h>
-#include <Utils/WholeStep.h>
 
 namespace CV {
 
@@ -23,13 +23,7 @@ void MarkerOwner::ReplaceMarkers(const IMarkersRef& inMarkers)
     mMarkers = inMarkers;
 }
 
-void MarkerOwner::ExchangeMarkers(MarkerOwner& ioOther)
-{
-    const IMarkersRef markers = mMarkers;
-    mMarkers = ioOther.mMarkers.Get();
-    const OnFailure putBack([&] { mMarkers = markers; });
-    ioOther.mMarkers = markers;
-}
+void MarkerOwner::ExchangeMarkers(MarkerOwner& ioOther) { ExchangeChildren(mMarkers, ioOther.mMarkers); }
 
 void MarkerOwner::Serialize(StoredPart& ioPart)
 {
