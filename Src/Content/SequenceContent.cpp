@@ -1,4 +1,5 @@
 #include <Audio/UnannouncedSound.h>
+#include <CV/Corvel/Corvel.h>
 #include <CV/Sequence/ITrackGroup.h>
 #include <Content/SequenceContent.h>
 #include <Core/Action.h>
@@ -88,6 +89,8 @@ SInt32 SequenceContent::GetNamingTrackIndex() const
 
 void SequenceContent::TryTrackIndex(SInt32 inTrackIndex)
 {
+    const Ulvo::CriticalSectionLock lock(
+        GetCorvelLock()); // not while a file is rendered, whose renderer would follow it
     SetCameras(inTrackIndex, mChosenTrackIndex);
     NoteUnannouncedSound();
 }

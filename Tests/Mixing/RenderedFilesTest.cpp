@@ -235,6 +235,40 @@ TEST_F(RenderedFilesTest, WhoPlaysWhileACameraIsRenderedHearsWhatHeHasAskedFor)
     EXPECT_EQ(getSilentTracks(mHost.mLastRenderer), std::pair(true, false));
 }
 
+// A file is rendered under the model lock, by a renderer that follows solo at once.
+TEST_F(RenderedFilesTest, SoloDoesNotChangeWhileAFileIsRendered)
+{
+    const AudioClipTrackRef tracks[] = {mTrack, AddTrack(), AddTrack(), AddTrack()};
+    const auto countSilent = [&] {
+        return std::ranges::count_if(tracks, [](const auto& inTrack) { return inTrack->IsMutedBySolo(); });
+    };
+    std::atomic<int> filesToRender{50};
+    std::jthread renderer([&] {
+        for (; filesToRender > 0; --filesToRender) {
+            std::this_thread::sleep_for(std::chrono::microseconds(50)); // the user gets somewhere
+            const Ulvo::CriticalSectionLock lock(GetCorvelLock());
+            const auto silent = countSilent();
+            EXPECT_EQ(silent % 3, 0);
+            std::this_thread::sleep_for(std::chrono::milliseconds(1));
+            EXPECT_EQ(countSilent(), silent);
+        }
+    });
+    for (bool isSolo = true; filesToRender > 0; isSolo = !isSolo) mGroup->SetTrackSolo(mTrack, isSolo);
+}
+
+TEST_F(RenderedFilesTest, AFileHasTheLevelThatItIsNamedByThoughFadersMoveWhileOthersAreBuilt)
+{
+    const AudioClipTrackRef other = AddTrack();
+    AddClip(other, 0, 1);
+    Lock(mTrack);
+    Lock(other);
+    mHost.mOnCreate = [&] { other->SetFaderLevel(0.5f); };
+    Build();
+    EXPECT_EQ(GetTracksFromFiles(), "A0A1");
+    other->SetFaderLevel(1.0f);
+    EXPECT_EQ(GetTracksFromFiles(), "A0");
+}
+
 TEST_F(RenderedFilesTest, ALinkThatCameWithThePreviewFolderIsNotWrittenThrough)
 {
     mFolder.Write("Thesis.txt", "years of work");

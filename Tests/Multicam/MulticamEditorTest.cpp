@@ -221,6 +221,22 @@ TEST_F(MulticamEditorTest, ASaveDuringARoundKeepsTheRenderedSoundOfTheChosenCame
     EXPECT_TRUE(Save(mProject) == before);
 }
 
+// A file is rendered under the model lock, by a renderer that follows the camera at once.
+TEST_F(MulticamEditorTest, TheCameraDoesNotChangeWhileAFileIsRendered)
+{
+    const SequenceContentRef content = GetContent(mOuter.GetSequence(), "A0", 0.0);
+    std::atomic<int> filesToRender{20};
+    std::jthread renderer([&] {
+        for (; filesToRender > 0; --filesToRender) {
+            const Ulvo::CriticalSectionLock lock(GetCorvelLock());
+            const SInt32 camera = content->GetSelectedTrackIndex();
+            std::this_thread::sleep_for(std::chrono::milliseconds(1));
+            EXPECT_EQ(content->GetSelectedTrackIndex(), camera);
+        }
+    });
+    for (SInt32 camera = 0; filesToRender > 0; camera = 1 - camera) mEditor->SelectAudioTrack(kTime_Zero, camera);
+}
+
 TEST_F(MulticamEditorTest, ReleasingItTakesTheSoundBackAlsoWhenItsTrackHasGone)
 {
     mEditor->SelectAudioTrack(kTime_Zero, 2);

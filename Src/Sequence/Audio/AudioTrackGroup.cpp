@@ -1,5 +1,6 @@
 #include <Audio/UnannouncedSound.h>
 #include <CV/Project/IProjectLoadSupport.h>
+#include <Core/ChangeModel.h>
 #include <Core/CreatableClass.h>
 #include <Sequence/Audio/AudioMixTrack.h>
 #include <Sequence/Audio/AudioTrackGroup.h>
@@ -246,8 +247,11 @@ void AudioTrackGroup::UpdateMutedBySolo(bool inNotify)
 
 void AudioTrackGroup::SetTrackSolo(const IAudioTrackRef& inTrack, bool inSolo)
 {
-    AudioTrackImplRef(inTrack)->SetSolo(inSolo, /*inNotify=*/true);
-    UpdateMutedBySolo(/*inNotify=*/true);
+    // Renderers follow it at once, so it must wait for a file that is being rendered.
+    ChangeModel({}, [&] {
+        AudioTrackImplRef(inTrack)->SetSolo(inSolo, /*inNotify=*/true);
+        UpdateMutedBySolo(/*inNotify=*/true);
+    });
 }
 
 void AudioTrackGroup::SetNumAdaptiveChannels(SInt32 inNumAdaptiveChannels)

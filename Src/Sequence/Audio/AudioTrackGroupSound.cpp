@@ -364,7 +364,10 @@ void AudioTrackGroup::BuildSourceFiles(UInt32 inMode, const SequenceSourceMap& i
             track->BuildSourceFiles(inMode, inSources, inAbort);
             if (IsAborted(inAbort)) return;
         }
-        if (inMode == kSourceFiles_All) GetSourceFiles().Build(GetTrackSounds(BuildSourcePattern()), inAbort);
+        if (inMode != kSourceFiles_All) return;
+        // Each file is named when its turn comes, since faders move meanwhile.
+        for (const AudioTrackImplRef& track : BuildSourcePattern())
+            if (!GetSourceFiles().Build({GetTrackSound(track)}, inAbort)) return;
     });
 }
 

@@ -76,7 +76,7 @@ public:
 
     /// While a clip track is soloed, the clip tracks that are not are silent; submix tracks do the same among
     /// themselves. Acts at once, also on a renderer that is playing, and is not undone. Only a locked track that is
-    /// heard from its rendered file follows with the next renderer.
+    /// heard from its rendered file follows with the next renderer. Like an edit, it waits for BuildSourceFiles.
     virtual void SetTrackSolo(const IAudioTrackRef& inTrack, bool inSolo) = 0;
 
     /// The file of the mix with only this clip track heard: one camera. Empty before BuildMulticamSource.
