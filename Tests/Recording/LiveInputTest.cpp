@@ -282,16 +282,20 @@ TEST_F(LiveInputTest, ATrackIsAlsoRecordedWhenNobodyHearsIt)
     EXPECT_EQ(*BuildGraph().mMutedBySolo, 1);
     EXPECT_TRUE(mTake);
 
-    // It leads nowhere, and the rest of the mix is a file.
+    // It leads nowhere, and the rest of the mix is a file, which has the delays of its effects in it.
     const IPreviewCacheRef cache(Ulvo::CreateClassInstanceRef(kPreviewCacheClassID));
     Route(mTrack, {});
+    AddFilter(GetMaster(), 0, /*inPreFader=*/true, /*inDelay=*/100);
     const AudioClipTrackRef music = AddTrack();
     AddClip(music, 0, 2);
     for (const ITrackRef& track : {ITrackRef(music), ITrackRef(GetMaster())}) Do(track->CreateSetLockedAction(true));
     mGroup->BuildSourceFiles(kSourceFiles_All, {}, {});
-    Render<SN::AudioStreamNode>(mGroup);
     BuildGraph();
     EXPECT_TRUE(mTake);
+    EXPECT_EQ(mGroup->GetPreroll(), 100u);
+    mTrack->SetRecordEnabled(false);
+    Render<SN::AudioStreamNode>(mGroup);
+    EXPECT_EQ(mGroup->GetPreroll(), 0u);
 
     // Files and what they were rendered from hold each other.
     cache->RemoveContext(mRoot->GetProjectKey());

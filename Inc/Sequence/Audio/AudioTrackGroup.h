@@ -82,8 +82,8 @@ public:
     /// A track that would feed itself feeds the master afterwards, and such a send nothing.
     void ConnectTracks();
 
-    /// The tracks that may be heard from their rendered files, and whose files are complete now. A file that has the sound
-    /// of one of inSilentTracks doesn't count.
+    /// The tracks that are heard from their rendered files in a graph that is built now. A file that has the sound of one
+    /// of inSilentTracks doesn't count.
     AudioTrackSet FindTracksWithFile(const AudioTrackSet& inSilentTracks = {});
 
     /// As GetPreroll, for what CreateSoloTrackRenderer answers.

@@ -40,10 +40,11 @@ public:
     /// What the track is armed for; its own type while it records nothing.
     ZB::AudioChannelType GetRecordChannelType() const;
 
-    /// Whether its node in such a graph records.
+    /// Whether its node records in the graph of a recording.
+    bool IsArmed() const { return mHoldsInputs && !IsLocked(); }
     bool IsRecordedIn(const SN::IAudioRenderContextRef& inContext) const
     {
-        return mHoldsInputs && inContext->IsRecording() && !IsLocked();
+        return IsArmed() && inContext->IsRecording();
     }
 
     // ClipTrack. A clip that is added gets a panner to the track's channels, unless it has one.

@@ -136,10 +136,7 @@ Result AudioTrackGroup::CreateMixRenderer(const SN::IAudioRenderContextRef& inCo
         const AudioClipTrackRef clipTrack(inTrack);
         return clipTrack && clipTrack->IsRecordedIn(inContext);
     };
-    AudioTrackSet tracksWithFile = FindTracksWithFile(inSilentTracks);
-    // The file of the whole mix leaves no place for a track that records without being heard in it.
-    if (std::ranges::any_of(GetAudioClipTracks(), isRecorded))
-        tracksWithFile.erase(AudioTrackImplRef(mMasterTrack.Get()));
+    const AudioTrackSet tracksWithFile = FindTracksWithFile(inSilentTracks);
     const AudioTracks liveTracks = GetLiveTracks(tracksWithFile);
     if (liveTracks.empty()) {
         const SN::IAudioSourceFileRef file =
@@ -266,6 +263,11 @@ AudioTrackSet AudioTrackGroup::FindTracksWithFile(const AudioTrackSet& inSilentT
     AudioTrackSet tracksWithFile;
     for (const AudioTrackImplRef& track : GetRenderedTracks())
         if (!hasSilentFeeder(track) && files.FindCompleteSource(GetTrackSound(track))) tracksWithFile.insert(track);
+
+    // The file of the whole mix leaves no place for a track that records without being heard in it. Whether the graph is
+    // for a recording doesn't count: who asks for a preroll can't tell.
+    const auto isArmed = [](const ClipTrackRef& inTrack) { return AudioClipTrackRef(inTrack)->IsArmed(); };
+    if (std::ranges::any_of(GetClipTrackList(), isArmed)) tracksWithFile.erase(AudioTrackImplRef(mMasterTrack.Get()));
     return tracksWithFile;
 }
 
