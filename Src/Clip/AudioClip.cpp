@@ -269,16 +269,19 @@ void AudioClip::SetAudioChannelType(ZB::AudioChannelType inChannelType)
         contents.push_back(
             MakeObject<SecondaryContent>(GetContent(), isInContent ? static_cast<SInt32>(contents.size()) : other));
     }
+    ZB::AudioChannelLayout layout = MakeDefaultAudioChannelLayout(count);
     ChangeModel(GetDataLock(), [&] {
-        StoreSecondaryContents(std::move(contents));
-        SetAudioChannelLayout(MakeDefaultAudioChannelLayout(mSecondaryContent.size()));
-        NotifyClipChanged(); // a placed clip needs another panner
+        // A placed clip needs another panner, so without memory to say so, nothing changes.
+        NotifyClipChanged();
+        MessagePool::RequireAllMessages();
+        SwapSecondaryContents(contents);
+        SetAudioChannelLayout(std::move(layout));
     });
 }
 
-void AudioClip::SetAudioChannelLayout(const ZB::AudioChannelLayout& inLayout)
+void AudioClip::SetAudioChannelLayout(ZB::AudioChannelLayout inLayout)
 {
-    mAudioChannelLayout = inLayout;
+    mAudioChannelLayout.swap(inLayout);
     QELCORE_ASSERT(mAudioChannelLayout.size() == mSecondaryContent.size(),
                    "This function will need to make sure the secondary content matches the audio channel layout");
 }

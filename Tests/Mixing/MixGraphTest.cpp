@@ -655,4 +655,25 @@ TEST_F(MixGraphTest, ARendererWithTheDataLockWorksBesideEdits)
     EXPECT_EQ(mGroup->GetPreviewID(), previewID);
 }
 
+TEST_F(MixGraphTest, APlacedClipHasThePannerOfItsChannelsAlsoIfMemoryRunsOut)
+{
+    const AudioClipTrackRef track = AddTrack();
+    bool hasFailed = true;
+    for (int number = 0; hasFailed; ++number) {
+        const AudioClipTrackItemRef item = AddClip(track, 0, 1);
+        const AudioClipRef clip(item->GetClip());
+        {
+            const FailingAllocation failure(number);
+            try {
+                clip->SetAudioChannelType(kMono);
+            } catch (const std::bad_alloc&) {
+            }
+            hasFailed = failure.HasFailed();
+        }
+        EXPECT_EQ(item->GetPanner()->GetInputChannelType(), clip->GetAudioChannelType()) << "allocation " << number;
+        EXPECT_EQ(clip->GetAudioChannelLayout().size(), clip->GetSecondaryContentCount());
+        Undo();
+    }
+}
+
 }
