@@ -19,9 +19,11 @@ class InputAudioGenerator : public IAudioRenderable,
                             public SN::IAudioRecord,
                             public SN::IAudioRecordCompletion,
                             public SN::IAudioGenerator,
-                            public SN::IAudioTrackRenderableItem {
-    ULVO_OBJECT(InputAudioGenerator, IAudioRenderable, SN::IAudioRecord, SN::IAudioRecordCompletion,
-                SN::IAudioGenerator, SN::IAudioTrackRenderableItem, InputAudioGenerator)
+                            public SN::IAudioTrackRenderableItem,
+                            public Ulvo::IWeakReferenceCapable {
+    ULVO_WEAK_OBJECT(InputAudioGenerator, IAudioRenderable, SN::IAudioRecord, SN::IAudioRecordCompletion,
+                     SN::IAudioGenerator, SN::IAudioTrackRenderableItem, Ulvo::IWeakReferenceCapable,
+                     InputAudioGenerator)
 public:
     static constexpr Guid kInterfaceID{"F9C363D7-9518-4BA3-8FC7-F4E1939EE971"};
     InputAudioGenerator();
@@ -37,6 +39,9 @@ public:
     /// The track keeps its rate and its index up to date, also during a take.
     void SetFrameRate(const FrameRate& inFrameRate);
     void SetTrackIndex(SInt32 inTrackIndex) { mTrackIndex = inTrackIndex; }
+
+    /// Brings the file up to date with all that was captured, since that is about to go.
+    void WriteCaptured();
 
     ZB::AudioChannelType GetAudioChannelType() const override { return mChannelType; }
     UInt32 GetNumAudioChannels() const override { return static_cast<UInt32>(mChannelLayout.size()); }

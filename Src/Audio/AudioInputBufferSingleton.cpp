@@ -26,6 +26,8 @@ IAudioRenderableRef AudioInputBufferSingleton::RegisterForInput(UInt32 inFirstIn
     const std::lock_guard lock(mInputMapLock);
     auto inputMap = mInputMap; // all are registered, or none
     for (UInt32 channel = 0; channel < inNumInputs; ++channel) ++inputMap[inFirstInput + channel];
+    std::erase_if(mGenerators, [](const Ulvo::WeakReference& inGenerator) { return !inGenerator.Get(); });
+    mGenerators.emplace_back(generator);
     mInputMap.swap(inputMap);
     return generator;
 }
@@ -46,6 +48,14 @@ std::vector<UInt32> AudioInputBufferSingleton::GetRegisteredInputs() const
     std::vector<UInt32> inputs;
     for (const auto& [input, count] : mInputMap) inputs.push_back(input);
     return inputs;
+}
+
+std::vector<InputAudioGeneratorRef> AudioInputBufferSingleton::GetGenerators() const
+{
+    const std::lock_guard lock(mInputMapLock);
+    std::vector<InputAudioGeneratorRef> generators;
+    for (const Ulvo::WeakReference& generator : mGenerators) generators.emplace_back(generator.Get());
+    return generators;
 }
 
 CapturedInput AudioInputBufferSingleton::GetInput() const
@@ -70,6 +80,9 @@ void AudioInputBufferSingleton::SetBuffer(const ObjectPtr<SN::AudioBuffer>& inBu
         input.mCurrentBlock = input.mNumBlocks - 1;
         input.mFirstFrames = std::make_shared<std::vector<std::atomic<SInt64>>>(input.mNumBlocks);
     }
+    for (const InputAudioGeneratorRef& generator : GetGenerators())
+        if (generator) generator->WriteCaptured();
+
     const std::lock_guard lock(mInputLock);
     input.mPrerollSamples = mInput.mPrerollSamples;
     // A take may go on. Its next frame follows those of the old ring, as if that had ended with a block of the new size.

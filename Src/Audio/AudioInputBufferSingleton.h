@@ -8,6 +8,7 @@
 #include <vector>
 
 namespace CV {
+class InputAudioGenerator;
 
 /// A longer gap in the times of the input is a jump of the player. The file of a take has no silence for it, which would
 /// keep the writer from taking the sound behind it.
@@ -56,11 +57,15 @@ public:
     void SetPrerollSamples(UInt32 inNumSamples) override;
 
 private:
+    /// Those that still exist; entries may be empty.
+    std::vector<InterfaceRef<InputAudioGenerator>> GetGenerators() const;
+
     /// The capture and the renderers wait for this lock, so nothing allocates under it.
     mutable std::mutex mInputLock;
     CapturedInput mInput;
 
     mutable std::recursive_mutex mInputMapLock;
-    std::map<UInt32, SInt32> mInputMap; // how many tracks record each input
+    std::map<UInt32, SInt32> mInputMap;           // how many tracks record each input
+    std::vector<Ulvo::WeakReference> mGenerators; // they may have takes also when their track is disarmed
 };
 }

@@ -53,57 +53,49 @@ public:
     {
         if (ioFormer.mFirstFrame) mFirstFrame = ioFormer.GetNextFrame();
         if (!ioFormer.HasBegun()) mStart = ioFormer.mStart;
+        mEarliestFrame = ioFormer.mEarliestFrame;
+        mHasJumpedBack = ioFormer.mHasJumpedBack;
         mAskedEnd = ioFormer.mAskedEnd;
-        mAskedEndFrame = ioFormer.mAskedEndFrame;
         mIsBehind = std::exchange(ioFormer.mIsBehind, false);
     }
+
+    /// Whether the renderer has asked for anything yet, also in the takes before this one.
+    bool IsAsked() const { return mStart || mFirstFrame; }
 
     /// The renderer asks for this range. The first file of a recording begins with it, also when its input comes later.
     void Ask(const CapturedInput& inInput, const TickTime& inStart, const TickTime& inEnd)
     {
+        if (!IsAsked()) {
+            mStart = inStart;
+            mEarliestFrame = inInput.GetEndFrame();
+        } else if (inEnd <= mAskedEnd) mHasJumpedBack = true;
         mAskedEnd = inEnd;
-        const bool hasWaited = mStart.has_value();
-        if (!mFirstFrame && !hasWaited) mStart = inStart;
-        if (inInput.mNumCaptured == 0) return;
-        if (!mFirstFrame) {
-            mFirstFrame = inInput.GetFrameAt(*mStart);
-            // The player may have jumped meanwhile.
-            if (hasWaited) mFirstFrame = std::min(*mFirstFrame, inInput.GetOldestFrame());
-            mAskedEndFrame = *mFirstFrame;
-        }
-        // The input follows a jump only with its next block. Until then the sound goes on, whatever the times say.
-        const SInt64 numFrames = (inEnd - inStart).ToFrame64(inInput.mRate);
-        mAskedEndFrame = std::max(mAskedEndFrame + numFrames, inInput.GetFrameAt(inEnd));
     }
-
-    /// By the numbers of captured frames, once there is input.
-    SInt64 GetAskedEndFrame() const { return mAskedEndFrame; }
 
     /// The time of the file's first frame.
     TickTime GetStart() const { return mStart.value_or(qelmediatypes::kTime_Zero); }
     TickTime GetEnd() const { return GetStart().AddFrames(mFileWriter->GetNumFrames(), mRate); }
 
-    /// Brings the file up to a captured frame. What a slow disk refuses is tried again with the next call.
-    void WriteUpTo(const CapturedInput& inInput, SInt64 inEndFrame)
+    /// Brings the file up to what the renderer has asked for, or to the end of the current block.
+    void Write(const CapturedInput& inInput, bool inWholeBlocks)
     {
-        const SInt64 end = std::min(inEndFrame, inInput.GetEndFrame());
-        if (!HasBegun() && !Begin(inInput, end)) return;
-        for (SInt64 frame = GetNextFrame(); frame < end; frame = GetNextFrame()) {
-            const bool hasOtherRate = inInput.mRate != mRate;
-            if (hasOtherRate || (mIsBehind && frame < inInput.GetOldestFrame())) mIsWhole = false;
-            if (hasOtherRate) return;
-            mPiece.SetBufferSize(std::min<SInt64>(end - frame, mPiece.GetCapacity()));
-            ReadInputs(inInput, mChannelMap, frame, mPiece);
-            mIsBehind = !mFileWriter->WriteAudioData(mPiece);
-            if (mIsBehind) return;
-        }
+        const SInt64 ringFrames = SInt64{inInput.mNumBlocks} * inInput.mBlockSize;
+        FindFirstFrame(inInput, /*inCanWait=*/2 * (inInput.GetEndFrame() - mEarliestFrame) < ringFrames);
+        // The input follows a jump only with a later block. Until then the sound goes on with the blocks before this one.
+        const SInt64 askedEnd = std::max(inInput.GetFrameAt(mAskedEnd), inInput.mFirstFrame);
+        WriteUpTo(inInput, inWholeBlocks ? inInput.GetEndFrame() : askedEnd);
     }
 
-    /// Writes what has come since the renderer asked for it.
-    void WriteRest(const CapturedInput& inInput)
+    /// Writes what has come since the renderer asked for it. A recording that goes on has all of the current block.
+    void WriteRest(const CapturedInput& inInput, bool inGoesOn)
     {
-        if (mStart || mFirstFrame) Ask(inInput, mAskedEnd, mAskedEnd);
-        WriteUpTo(inInput, mAskedEndFrame);
+        FindFirstFrame(inInput, /*inCanWait=*/false);
+        if (!mFirstFrame) return;
+        const SInt64 askedEnd = inInput.GetFrameAt(mAskedEnd);
+        const bool endsInBlock = askedEnd > inInput.mFirstFrame && !inGoesOn;
+        // Otherwise the player has jumped, or was without this track. If that was long ago, the recording has ended there.
+        const bool isRecent = GetNextFrame() >= inInput.GetOldestFrame();
+        WriteUpTo(inInput, endsInBlock || !isRecent ? askedEnd : inInput.GetEndFrame());
     }
 
     /// False: there is no file. Any thread, after the last WriteUpTo.
@@ -121,6 +113,34 @@ public:
 private:
     bool HasBegun() const { return mRate != qelmediatypes::kFrameRate_Zero; }
     SInt64 GetNextFrame() const { return *mFirstFrame + mFileWriter->GetNumFrames(); }
+
+    /// Finds the place of a recording's first file. The input may still come with the times from before a jump, so that is
+    /// put off while the ring keeps all that has come since the renderer first asked.
+    void FindFirstFrame(const CapturedInput& inInput, bool inCanWait)
+    {
+        if (mFirstFrame || !mStart || inInput.mNumCaptured == 0) return;
+        const SInt64 asked = inInput.GetFrameAt(*mStart);
+        const SInt64 mostSilence = inCanWait ? 0 : kLongestInputGap.ToFrame64(inInput.mRate);
+        const bool isThere = asked < inInput.GetEndFrame() && asked + mostSilence >= inInput.GetOldestFrame();
+        if (isThere && !mHasJumpedBack) mFirstFrame = asked;
+        else if (mHasJumpedBack || !inCanWait) mFirstFrame = std::max(mEarliestFrame, inInput.GetOldestFrame());
+    }
+
+    /// Brings the file up to a captured frame. What a slow disk refuses is tried again with the next call.
+    void WriteUpTo(const CapturedInput& inInput, SInt64 inEndFrame)
+    {
+        const SInt64 end = std::min(inEndFrame, inInput.GetEndFrame());
+        if (!HasBegun() && !Begin(inInput, end)) return;
+        for (SInt64 frame = GetNextFrame(); frame < end; frame = GetNextFrame()) {
+            const bool hasOtherRate = inInput.mRate != mRate;
+            if (hasOtherRate || (mIsBehind && frame < inInput.GetOldestFrame())) mIsWhole = false;
+            if (hasOtherRate) return;
+            mPiece.SetBufferSize(std::min<SInt64>(end - frame, mPiece.GetCapacity()));
+            ReadInputs(inInput, mChannelMap, frame, mPiece);
+            mIsBehind = !mFileWriter->WriteAudioData(mPiece);
+            if (mIsBehind) return;
+        }
+    }
 
     /// False while there is nothing to write.
     bool Begin(const CapturedInput& inInput, SInt64 inEndFrame)
@@ -147,9 +167,10 @@ private:
     FrameRate mRate;                   // zero until there is something to write
     std::optional<TickTime> mStart;    // of the file; until then, where the recording waits for its input
     std::optional<SInt64> mFirstFrame; // of the file, as soon as it is known
+    SInt64 mEarliestFrame = 0;         // the first one that came after the renderer had asked
     TickTime mAskedEnd;
-    SInt64 mAskedEndFrame = 0;
-    bool mIsBehind = false; // the writer has not taken all that it was given last
+    bool mHasJumpedBack = false; // the player, since the renderer has first asked
+    bool mIsBehind = false;      // the writer has not taken all that it was given last
     bool mIsWhole = true;
     std::mutex mCloseLock;
 };
@@ -275,26 +296,35 @@ void InputAudioGenerator::GetAudioData(const TickTime& inTime, SN::AudioBuffer& 
     const SInt64 sampleTime = (inTime - mTimes.mStart).ToFrame64(rate);
     const bool beginsInPreroll = sampleTime >= 0 && sampleTime < input.mPrerollSamples;
     const TickTime prerollLeft(beginsInPreroll ? input.mPrerollSamples - sampleTime : 0, rate);
-    const SInt64 silentFrames = prerollLeft.ToFrame64(mFrameRate);
-    if (silentFrames >= outBuffer.GetBufferSize()) return;
+    const SInt64 numFrames = outBuffer.GetBufferSize();
+    const SInt64 silentFrames = std::min(prerollLeft.ToFrame64(mFrameRate), numFrames);
 
-    const TickTime time = inTime + prerollLeft - TickTime(input.mPrerollSamples, rate);
-    const SInt64 numFrames = outBuffer.GetBufferSize() - silentFrames;
-    take.Ask(input, time, time.AddFrames(numFrames, mFrameRate));
+    // A recording begins behind the pre-roll. When the player comes there again, it goes on.
+    const TickTime time = inTime - TickTime(input.mPrerollSamples, rate);
+    const SInt64 skippedFrames = take.IsAsked() ? 0 : silentFrames;
+    if (skippedFrames == numFrames) return;
+    take.Ask(input, time.AddFrames(skippedFrames, mFrameRate), time.AddFrames(numFrames, mFrameRate));
     if (input.mNumCaptured == 0) return;
-    const SInt64 firstFrame = input.GetFrameAt(time);
     const bool isHeard = input.mRate == mFrameRate;
-    take.WriteUpTo(input, isHeard ? take.GetAskedEndFrame() : input.GetEndFrame());
-    if (!isHeard || mAutoMute) return;
+    take.Write(input, /*inWholeBlocks=*/!isHeard);
+    if (!isHeard || mAutoMute || silentFrames == numFrames) return;
     SN::AudioSubBuffer heard;
     heard.Init(outBuffer.GetNumChannels());
     heard.Assign(outBuffer, static_cast<UInt32>(silentFrames));
-    ReadInputs(input, mChannelMap, firstFrame, heard);
+    ReadInputs(input, mChannelMap, input.GetFrameAt(time) + silentFrames, heard);
     outBuffer.SetNotSilent();
+}
+
+void InputAudioGenerator::WriteCaptured()
+{
+    const CapturedInput input = AudioInputBufferSingleton::Get().GetInput();
+    const std::lock_guard lock(mLock);
+    if (!mTakes.empty() && input.mNumCaptured != 0) mTakes.back()->WriteRest(input, /*inGoesOn=*/true);
 }
 
 void InputAudioGenerator::RecordingFinished(std::vector<SN::IAudioRecordRef>& ioRecords)
 {
+    const CapturedInput input = AudioInputBufferSingleton::Get().GetInput(); // before another ring takes its place
     std::vector<std::shared_ptr<Take>> takes;
     const auto swapTakes = [&] {
         const std::lock_guard lock(mLock);
@@ -302,8 +332,7 @@ void InputAudioGenerator::RecordingFinished(std::vector<SN::IAudioRecordRef>& io
     };
     swapTakes();
     const OnFailure offerThemLater(swapTakes);
-    const CapturedInput input = AudioInputBufferSingleton::Get().GetInput();
-    if (!takes.empty() && input.mNumCaptured != 0) takes.back()->WriteRest(input);
+    if (!takes.empty() && input.mNumCaptured != 0) takes.back()->WriteRest(input, /*inGoesOn=*/false);
     std::vector<SN::IAudioRecordRef> records;
     for (const std::shared_ptr<Take>& take : takes) {
         take->ReportLosses();

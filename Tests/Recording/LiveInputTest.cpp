@@ -448,6 +448,52 @@ TEST_F(LiveInputTest, SoundBeginsWhereThePrerollEndsAlsoWithinABuffer)
     EXPECT_EQ(FinishTake(), MakeSound({0}, 0, 100));
 }
 
+TEST_F(LiveInputTest, ARecordingGoesOnWhenThePlayerComesIntoThePrerollAgain)
+{
+    constexpr SInt32 kPreroll = 400;
+    StartCapture(); // a shorter ring
+    mInputs->SetPrerollSamples(kPreroll);
+    BeginTake(kMono, /*inFirstInput=*/0);
+    UInt32 numCaptured = 0;
+    for (const UInt32 time : {300, 400, 500, 0, 100, 200, 300}) {
+        Capture(numCaptured, static_cast<SInt32>(time - numCaptured) - kPreroll);
+        EXPECT_EQ(Pull(time, kBlockSize).empty(), time < kPreroll);
+        numCaptured += kBlockSize;
+    }
+    EXPECT_EQ(FinishTake(), MakeSound({0}, kBlockSize, numCaptured - kBlockSize));
+}
+
+TEST_F(LiveInputTest, ARecordingBeginsInItsPlaceAlsoIfTheInputIsStillAtAnotherOne)
+{
+    constexpr UInt32 kMinute = 60 * 48000;
+    for (const UInt32 start : {kMinute, 2 * kMinute, kMinute}) {
+        StartCapture(kRate, /*inNumBlocks=*/8);
+        Capture(0, /*inError=*/static_cast<SInt32>(3 * kMinute));
+        BeginTake(kMono, /*inFirstInput=*/0);
+        for (UInt32 frame = 0; frame < 300; frame += kBlockSize) {
+            Pull(start + frame, kBlockSize);
+            Capture(1000 + frame, static_cast<SInt32>(start) - 1000);
+        }
+        std::vector<SN::IAudioRecordRef> records;
+        mTake->RecordingFinished(records);
+        ASSERT_EQ(records.size(), 1u);
+        EXPECT_EQ(SN::IAudioTrackRenderableItemRef(records[0])->GetStart(), TickTime(start, kRate));
+        EXPECT_EQ(ReadSound(records[0]->GetFilePath()), MakeSound({0}, 1000, 300));
+    }
+}
+
+TEST_F(LiveInputTest, WhatANewRingReplacesIsRecorded)
+{
+    StartCapture(kRate, /*inNumBlocks=*/4);
+    BeginTake(kMono, /*inFirstInput=*/0);
+    Pull(0, 3 * kBlockSize);
+    for (const UInt32 frame : {0, 100}) Capture(frame);
+    StartCapture();
+    Capture(200);
+    mInputs->SetBuffer({}, {}, 0);
+    EXPECT_EQ(FinishTake(), MakeSound({0}, 0, 300));
+}
+
 TEST_F(LiveInputTest, WithAutoMuteItIsRecordedButNotHeard)
 {
     SetAutoMute(true);

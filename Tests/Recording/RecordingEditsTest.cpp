@@ -25,7 +25,8 @@ class RecordingHost : public TestCapture {
 public:
     explicit RecordingHost(UInt32 inSeed) : mRandom(inSeed)
     {
-        StartCapture(kRate, /*inNumBlocks=*/4 * kMostLateBlocks);
+        StartCapture(kRate, kRingBlocks);
+        mInputs->SetPrerollSamples(mPreroll);
         mTrack->SetRecordEnabled(true);
         mTimeline.GetRoot().GetExecutor()->Clear();
         BuildGraph();
@@ -35,8 +36,11 @@ public:
     {
         const SInt64 time = mTime;
         mTime = time + kBlockSize == mLoopEnd ? mLoopStart : time + kBlockSize;
-        mAwaited.push_back(time);
+        mAwaited.push_back(time - mPreroll);
+        if ((time < mPreroll || !mIsTakeHeard) && mNumSkipped == mNumPlayed) mNumSkipped += kBlockSize;
+        mNumPlayed += kBlockSize;
         Deliver(/*inMostAwaited=*/Choose(kMostLateBlocks + 1));
+        if (!mIsTakeHeard) return;
         SN::AudioBuffer buffer;
         buffer.Init(2, kBlockSize);
         mTake->GetAudioData(TickTime(time, kRate), buffer, 0);
@@ -63,6 +67,11 @@ public:
                  mLoopStart = kBlockSize * Choose(100);
                  mTime = mLoopStart;
                  mLoopEnd = mLoopStart + kBlockSize * (1 + Choose(8));
+             }},
+            {"other ring",
+             [&] {
+                 if (Choose(2) == 0) mInputs->SetBuffer({}, {}, 0);
+                 StartCapture(kRate, kRingBlocks + Choose(kRingBlocks));
              }},
             {"mute", [&] { toggle(ITrackRef(mTrack)); }},
             {"mute another", [&] { toggle(ITrackRef(mixer->GetMasterTrack())); }},
@@ -102,7 +111,10 @@ public:
         };
         const auto& [name, act] = deeds[Choose(std::size(deeds))];
         act();
+        BuildGraph();
+        if (mTrack->IsRecordEnabled()) return name;
         // Whoever sees that the track records no longer takes that back.
+        for (UInt32 count = Choose(4); count > 0; --count) Play();
         while (!mTrack->IsRecordEnabled()) executor->Undo();
         BuildGraph();
         return name;
@@ -125,10 +137,13 @@ public:
     }
 
     UInt32 GetNumCaptured() const { return mNumCaptured; }
+
+    /// What was captured in the pre-roll, before anything else.
+    UInt32 GetNumSkipped() const { return mNumSkipped; }
     UInt32 Choose(UInt32 inCount) { return mRandom() % inCount; }
 
 private:
-    static constexpr UInt32 kMostLateBlocks = 4;
+    static constexpr UInt32 kMostLateBlocks = 4, kRingBlocks = 16;
 
     void Deliver(std::size_t inMostAwaited)
     {
@@ -146,23 +161,28 @@ private:
         SN::IAudioGeneratorRef graph;
         EXPECT_EQ(mixer->CreateRenderer(SN::SonariumFactory::CreateAudioRenderContext(settings), graph),
                   kResult_Success);
-        mTake.Clear();
+        mIsTakeHeard = false;
         for (const SN::IAudioGeneratorRef& track : SN::GetNode<SN::AudioTrackGroupNode>(graph)->mGenerators)
             if (const auto* const node = SN::GetNode<SN::AudioClipTrackNode>(track))
                 for (const SN::IAudioTrackRenderableItemRef& item : node->mItems)
-                    if (InputAudioGeneratorRef(item)) mTake = InputAudioGeneratorRef(item);
-        if (!mTake) throw std::logic_error("The graph records nothing.");
+                    if (InputAudioGeneratorRef(item)) {
+                        mTake = InputAudioGeneratorRef(item);
+                        mIsTakeHeard = true;
+                    }
+        EXPECT_EQ(mIsTakeHeard, mTrack->IsRecordEnabled());
     }
 
     std::mt19937 mRandom;
+    const SInt64 mPreroll = kBlockSize * Choose(4);
     const TestEditing::Timeline mTimeline{"V1 A0: 0-2 3-5 | A1: 1-4"};
     const AudioClipTrackRef mTrack{mTimeline.GetTrack("A1")};
     const IMediaRef mMedia =
         GetPlayedMedia(IClipTrackItemRef(mTimeline.GetClip("A0", 0))->GetChildClip()->GetClip()->GetContent());
     InputAudioGeneratorRef mTake;
+    bool mIsTakeHeard = false;
     SInt64 mTime = 0, mLoopStart = 0, mLoopEnd = -1;
     std::deque<SInt64> mAwaited; // times of blocks that have been asked for, and are still to come
-    UInt32 mNumCaptured = 0;
+    UInt32 mNumCaptured = 0, mNumPlayed = 0, mNumSkipped = 0;
 };
 
 TEST(RecordingEdits, ATrackThatAnEditLeavesOutStaysArmedAlsoWithoutMemory)
@@ -201,11 +221,13 @@ TEST(RecordingEdits, EveryBlockThatHasComeIsOfferedOnceWhateverTheUserDoes)
             if (host.Choose(3) == 0) deeds += std::string(host.Interfere()) + " at " + std::to_string(step) + ", ";
         }
         const std::vector<UInt32> frames = host.Finish();
-        std::vector<UInt32> expected(host.GetNumCaptured());
-        std::iota(expected.begin(), expected.end(), 0);
-        ASSERT_TRUE(frames == expected) << "CORVEL_SEED=" << seed << ": " << deeds << "frame "
-                                        << std::ranges::mismatch(frames, expected).in2 - expected.begin() << " of "
-                                        << expected.size();
+        const UInt32 start = frames.empty() ? 0 : std::min(frames[0], host.GetNumSkipped());
+        std::vector<UInt32> expected(host.GetNumCaptured() - start);
+        std::iota(expected.begin(), expected.end(), start);
+        EXPECT_TRUE(frames == expected) << "CORVEL_SEED=" << seed << ": " << deeds << "frame "
+                                        << std::ranges::mismatch(frames, expected).in2 - expected.begin() << " first "
+                                        << (frames.empty() ? 0 : frames[0]) << " skipped " << host.GetNumSkipped()
+                                        << " of " << expected.size();
     }
 }
 

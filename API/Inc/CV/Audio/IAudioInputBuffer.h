@@ -9,8 +9,8 @@ namespace CV {
 /// a ring of blocks, with one channel for each input, and steps through it. When the renderer asks a track that records
 /// for samples, the track brings its file up to date from the ring. Any thread.
 ///
-/// Finish a recording before you end the input, since its last blocks may not be in a file yet. Finish all tracks that
-/// any of its graphs has recorded: one that was locked or removed meanwhile is not in the last graph.
+/// When a recording ends, finish all tracks that any of its graphs has recorded: one that was locked or removed meanwhile
+/// is not in the last graph.
 class IAudioInputBuffer : public UlvoUnknown {
 public:
     static constexpr Guid kInterfaceID{"B1C068B1-ACFA-4C1C-ABDF-9EB230A41D68"};
