@@ -54,7 +54,7 @@ public:
         if (ioFormer.mFirstFrame) mFirstFrame = ioFormer.GetNextFrame();
         if (!ioFormer.HasBegun()) mStart = ioFormer.mStart;
         mEarliestFrame = ioFormer.mEarliestFrame;
-        mHasJumpedBack = ioFormer.mHasJumpedBack;
+        mHasJumped = true; // it may have played on without the track
         mAskedEnd = ioFormer.mAskedEnd;
         mIsBehind = std::exchange(ioFormer.mIsBehind, false);
     }
@@ -68,7 +68,7 @@ public:
         if (!IsAsked()) {
             mStart = inStart;
             mEarliestFrame = inInput.GetEndFrame();
-        } else if (inEnd <= mAskedEnd) mHasJumpedBack = true;
+        } else if (inStart != mAskedEnd) mHasJumped = true;
         mAskedEnd = inEnd;
     }
 
@@ -119,11 +119,14 @@ private:
     void FindFirstFrame(const CapturedInput& inInput, bool inCanWait)
     {
         if (mFirstFrame || !mStart || inInput.mNumCaptured == 0) return;
+        const bool isLastTry = mHasJumped || !inCanWait;
+        const SInt64 mostSilence = isLastTry ? kLongestInputGap.ToFrame64(inInput.mRate) : 0;
         const SInt64 asked = inInput.GetFrameAt(*mStart);
-        const SInt64 mostSilence = inCanWait ? 0 : kLongestInputGap.ToFrame64(inInput.mRate);
-        const bool isThere = asked < inInput.GetEndFrame() && asked + mostSilence >= inInput.GetOldestFrame();
-        if (isThere && !mHasJumpedBack) mFirstFrame = asked;
-        else if (mHasJumpedBack || !inCanWait) mFirstFrame = std::max(mEarliestFrame, inInput.GetOldestFrame());
+        const SInt64 earliest = std::max(mEarliestFrame, inInput.GetOldestFrame());
+        // Behind a jump the times may mean another round.
+        if (asked < inInput.GetEndFrame() && asked + mostSilence >= inInput.GetOldestFrame())
+            mFirstFrame = mHasJumped ? std::min(asked, earliest) : asked;
+        else if (isLastTry) mFirstFrame = earliest;
     }
 
     /// Brings the file up to a captured frame. What a slow disk refuses is tried again with the next call.
@@ -169,8 +172,8 @@ private:
     std::optional<SInt64> mFirstFrame; // of the file, as soon as it is known
     SInt64 mEarliestFrame = 0;         // the first one that came after the renderer had asked
     TickTime mAskedEnd;
-    bool mHasJumpedBack = false; // the player, since the renderer has first asked
-    bool mIsBehind = false;      // the writer has not taken all that it was given last
+    bool mHasJumped = false; // the player, after the renderer had first asked
+    bool mIsBehind = false;  // the writer has not taken all that it was given last
     bool mIsWhole = true;
     std::mutex mCloseLock;
 };

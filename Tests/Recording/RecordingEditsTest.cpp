@@ -37,10 +37,10 @@ public:
         const SInt64 time = mTime;
         mTime = time + kBlockSize == mLoopEnd ? mLoopStart : time + kBlockSize;
         mAwaited.push_back(time - mPreroll);
-        if ((time < mPreroll || !mIsTakeHeard) && mNumSkipped == mNumPlayed) mNumSkipped += kBlockSize;
-        mNumPlayed += kBlockSize;
+        mHasBegun = mHasBegun || (mIsRecording && time >= mPreroll);
+        if (!mHasBegun) mNumSkipped += kBlockSize;
         Deliver(/*inMostAwaited=*/Choose(kMostLateBlocks + 1));
-        if (!mIsTakeHeard) return;
+        if (!mIsRecording) return;
         SN::AudioBuffer buffer;
         buffer.Init(2, kBlockSize);
         mTake->GetAudioData(TickTime(time, kRate), buffer, 0);
@@ -138,7 +138,7 @@ public:
 
     UInt32 GetNumCaptured() const { return mNumCaptured; }
 
-    /// What was captured in the pre-roll, before anything else.
+    /// What was played before the recording began behind its pre-roll.
     UInt32 GetNumSkipped() const { return mNumSkipped; }
     UInt32 Choose(UInt32 inCount) { return mRandom() % inCount; }
 
@@ -161,15 +161,15 @@ private:
         SN::IAudioGeneratorRef graph;
         EXPECT_EQ(mixer->CreateRenderer(SN::SonariumFactory::CreateAudioRenderContext(settings), graph),
                   kResult_Success);
-        mIsTakeHeard = false;
+        mIsRecording = false;
         for (const SN::IAudioGeneratorRef& track : SN::GetNode<SN::AudioTrackGroupNode>(graph)->mGenerators)
             if (const auto* const node = SN::GetNode<SN::AudioClipTrackNode>(track))
                 for (const SN::IAudioTrackRenderableItemRef& item : node->mItems)
                     if (InputAudioGeneratorRef(item)) {
                         mTake = InputAudioGeneratorRef(item);
-                        mIsTakeHeard = true;
+                        mIsRecording = true;
                     }
-        EXPECT_EQ(mIsTakeHeard, mTrack->IsRecordEnabled());
+        EXPECT_EQ(mIsRecording, mTrack->IsRecordEnabled());
     }
 
     std::mt19937 mRandom;
@@ -179,10 +179,10 @@ private:
     const IMediaRef mMedia =
         GetPlayedMedia(IClipTrackItemRef(mTimeline.GetClip("A0", 0))->GetChildClip()->GetClip()->GetContent());
     InputAudioGeneratorRef mTake;
-    bool mIsTakeHeard = false;
+    bool mIsRecording = false, mHasBegun = false;
     SInt64 mTime = 0, mLoopStart = 0, mLoopEnd = -1;
     std::deque<SInt64> mAwaited; // times of blocks that have been asked for, and are still to come
-    UInt32 mNumCaptured = 0, mNumPlayed = 0, mNumSkipped = 0;
+    UInt32 mNumCaptured = 0, mNumSkipped = 0;
 };
 
 TEST(RecordingEdits, ATrackThatAnEditLeavesOutStaysArmedAlsoWithoutMemory)
@@ -221,13 +221,13 @@ TEST(RecordingEdits, EveryBlockThatHasComeIsOfferedOnceWhateverTheUserDoes)
             if (host.Choose(3) == 0) deeds += std::string(host.Interfere()) + " at " + std::to_string(step) + ", ";
         }
         const std::vector<UInt32> frames = host.Finish();
+        // Late input may bring some of what was played before.
         const UInt32 start = frames.empty() ? 0 : std::min(frames[0], host.GetNumSkipped());
         std::vector<UInt32> expected(host.GetNumCaptured() - start);
         std::iota(expected.begin(), expected.end(), start);
-        EXPECT_TRUE(frames == expected) << "CORVEL_SEED=" << seed << ": " << deeds << "frame "
-                                        << std::ranges::mismatch(frames, expected).in2 - expected.begin() << " first "
-                                        << (frames.empty() ? 0 : frames[0]) << " skipped " << host.GetNumSkipped()
-                                        << " of " << expected.size();
+        ASSERT_TRUE(frames == expected) << "CORVEL_SEED=" << seed << ": " << deeds << "frame "
+                                        << start + (std::ranges::mismatch(frames, expected).in2 - expected.begin())
+                                        << " of " << host.GetNumCaptured();
     }
 }
 
