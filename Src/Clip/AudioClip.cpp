@@ -1,4 +1,3 @@
-#include <Audio/UnannouncedSound.h>
 #include <CV/Core/SerializationErrors.h>
 #include <Clip/AudioClip.h>
 #include <Clip/ClipChannels.h>
@@ -156,17 +155,19 @@ void AudioClip::SwapSecondaryContents(SecondaryContents& ioContents)
     mSecondaryContent.swap(ioContents);
 }
 
-void AudioClip::StoreSecondaryContent(UInt32 inClipChannel, const IContentRef& inContent, SInt32 inSourceChannel)
+static void Replace(SecondaryContents& ioChannels, const ContentMap& inContents)
 {
-    SecondaryContents contents = mSecondaryContent;
-    contents[inClipChannel] = MakeObject<SecondaryContent>(inContent, inSourceChannel);
-    StoreSecondaryContents(std::move(contents));
+    for (auto& channel : ioChannels)
+        if (const auto found = inContents.find(channel->GetContent()); found != inContents.end())
+            channel = MakeObject<SecondaryContent>(found->second, channel->GetChannelIndex());
 }
 
-void AudioClip::ExchangeSecondaryContents(SecondaryContents& ioContents)
+std::shared_ptr<SecondaryContents> AudioClip::Keep(SecondaryContents inContents)
 {
-    SwapSecondaryContents(ioContents);
-    NotifyClipChanged();
+    std::erase_if(mKeptContents, [](const auto& inKept) { return inKept.expired(); });
+    const auto kept = std::make_shared<SecondaryContents>(std::move(inContents));
+    mKeptContents.push_back(kept);
+    return kept;
 }
 
 bool AudioClip::HasChannel(const IContentRef& inContent, SInt32 inChannelIndex)
@@ -186,13 +187,6 @@ SecondaryContents AudioClip::WithSecondaryContent(const IContentRef& inContent, 
     return contents;
 }
 
-void AudioClip::SetSecondaryAssignment(UInt32 inClipChannel, const IContentRef& inContent)
-{
-    QELCORE_REQUIRE(inClipChannel < mSecondaryContent.size());
-    StoreSecondaryContent(inClipChannel, inContent, mSecondaryContent[inClipChannel]->GetChannelIndex());
-    NoteUnannouncedSound();
-}
-
 IContentRef AudioClip::GetSecondaryAssignment(UInt32 inClipChannel, SInt32& outSourceChannel) const
 {
     QELCORE_ASSERT(inClipChannel < mSecondaryContent.size());
@@ -206,12 +200,10 @@ void AudioClip::ReplaceContents(const ContentMap& inContents)
     Clip::ReplaceContents(inContents);
     mFormerChannels.clear();
     SecondaryContents contents = mSecondaryContent;
-    for (auto& secondary : contents) {
-        const auto found = inContents.find(secondary->GetContent());
-        if (found != inContents.end())
-            secondary = MakeObject<SecondaryContent>(found->second, secondary->GetChannelIndex());
-    }
+    Replace(contents, inContents);
     StoreSecondaryContents(std::move(contents));
+    for (const auto& kept : mKeptContents)
+        if (const auto held = kept.lock(); held) Replace(*held, inContents);
 }
 
 void AudioClip::PlayAllChannels()

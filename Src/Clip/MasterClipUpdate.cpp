@@ -379,7 +379,7 @@ static void RevalidateChannels(const AudioClipRef& inClip, const std::vector<ICo
         }
     }
     if (inHasNewGroups || channels != inClip->GetSecondaryContents())
-        AddStep(inSteps, ExchangeChannels{inClip, std::move(channels)});
+        AddStep(inSteps, ExchangeChannels{inClip, inClip->Keep(std::move(channels))});
 }
 
 // Logs the rate of the pictures of inMedia, or else that of the sound of inAudioMedia, and the timecode for that rate.

@@ -87,6 +87,26 @@ TEST_F(ChildClipTest, SwitchesToAnotherMasterClipWhollyOrNotAtAll)
     EXPECT_TRUE(silent->HasChildClip(picture->GetClip()));
 }
 
+TEST_F(ChildClipTest, ChannelsThatTheHistoryBringsBackPlayTheNewMasterClip)
+{
+    const MasterClipRef film = ImportFilm({kMono, kMono}), copy = ImportFilm({kMono, kMono});
+    film->SetChannelGrouping({{{{{0, 0}, {1, 0}}, kStereo}}, {}, {}});
+    const AudioClipRef clip = PlaceAudio(film);
+    const auto childClip = ChildClip::Create(clip, u"use", film); // another one on the same clip, to switch
+    mProject.Execute(clip->CreateAssignSecondaryContentAction(film->GetContent(kMediaType_Audio, 1), 0, 0));
+    mProject.Execute(clip->CreateSetSecondaryAssignmentAction(1, film->GetContent(kMediaType_Audio, 0)));
+    EXPECT_EQ(GetChannels(film, clip), "10 00");
+    childClip->SwitchMasterClip(copy, {});
+    mProject.Undo();
+    EXPECT_EQ(GetChannels(copy, clip), "10 10");
+    mProject.Undo();
+    EXPECT_EQ(GetChannels(copy, clip), "00 10");
+    childClip->SwitchMasterClip(film, {});
+    mProject.Redo();
+    mProject.Redo();
+    EXPECT_EQ(GetChannels(film, clip), "10 00");
+}
+
 TEST_F(ChildClipTest, UsesOfASequenceHaveContentsOfTheirOwn)
 {
     const auto sequence = MakeObject<TestNamedSequence>(), otherSequence = MakeObject<TestNamedSequence>();

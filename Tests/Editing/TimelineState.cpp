@@ -133,10 +133,15 @@ std::string DescribeDetails(const ClipTrackItem& inItem)
     std::string text = inItem.IsMuted() ? " muted" : "";
     if (const ISequenceContentRef nested(clip->GetContent()); nested)
         Append(text, nested->IsMulticam() ? " camera " : " nested ", nested->GetSelectedTrackIndex());
-    if (const AudioClipRef sound(clip); sound)
-        for (const auto& channel : sound->GetSecondaryContents())
-            Append(text, " ch", channel->GetContent() ? channel->GetChannelIndex() : -1);
     const TickTime place = GetPlaceOnTape(clip->GetContent());
+    if (const AudioClipRef sound(clip); sound) {
+        for (const auto& channel : sound->GetSecondaryContents()) {
+            const IContentRef content = channel->GetContent();
+            Append(text, " ch", content ? channel->GetChannelIndex() : -1);
+            const TickTime later = content ? GetPlaceOnTape(content) - place : kTime_Zero;
+            if (later != kTime_Zero) Append(text, " off by ", later.ToSeconds());
+        }
+    }
     if (clip->IsRemapped()) DescribeCurve(clip->GetTimeRemapping(), place, text);
     DescribeComponents(GetComponents(inItem), place, text);
     DescribeMarkers(clip->GetMarkers(), place, text);

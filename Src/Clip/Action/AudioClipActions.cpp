@@ -1,3 +1,4 @@
+#include <Audio/UnannouncedSound.h>
 #include <Clip/AudioClip.h>
 #include <Core/Action.h>
 #include <Sequence/Nesting.h>
@@ -12,18 +13,20 @@ struct AssignSecondaryContentAction {
     void Commit(const ITransactionRef& inTransaction) const
     {
         RequireNoCircle(*mAudioClip.Get(), mContent);
-        AddStep(inTransaction,
-                ExchangeChannels{mAudioClip, mAudioClip->WithSecondaryContent(mContent, mSourceChannel, mClipChannel)});
+        AddStep(inTransaction, ExchangeChannels{mAudioClip, mAudioClip->Keep(mAudioClip->WithSecondaryContent(
+                                                                mContent, mSourceChannel, mClipChannel))});
     }
 };
 
+/// Changes the content of a channel alone, and sends nothing.
 struct SetSecondaryAssignmentAction {
-    struct Step {
-        AudioClipRef mAudioClip;
-        UInt32 mClipChannel;
-        IContentRef mNewContent, mOldContent;
-        void Do() { mAudioClip->SetSecondaryAssignment(mClipChannel, mNewContent); }
-        void Undo() { mAudioClip->SetSecondaryAssignment(mClipChannel, mOldContent); }
+    struct ExchangeQuietly : ExchangeChannels {
+        void Do()
+        {
+            mClip->SwapSecondaryContents(*mOther);
+            NoteUnannouncedSound();
+        }
+        void Undo() { Do(); }
     };
     AudioClipRef mAudioClip;
     UInt32 mClipChannel;
@@ -31,9 +34,11 @@ struct SetSecondaryAssignmentAction {
     void Commit(const ITransactionRef& inTransaction) const
     {
         RequireNoCircle(*mAudioClip.Get(), mContent);
-        SInt32 sourceChannel = -1;
-        AddStep(inTransaction, Step{mAudioClip, mClipChannel, mContent,
-                                    mAudioClip->GetSecondaryAssignment(mClipChannel, sourceChannel)});
+        SecondaryContents channels = mAudioClip->GetSecondaryContents();
+        QELCORE_REQUIRE(mClipChannel < channels.size());
+        auto& channel = channels[mClipChannel];
+        channel = MakeObject<SecondaryContent>(mContent, channel->GetChannelIndex());
+        AddStep(inTransaction, ExchangeQuietly{{mAudioClip, mAudioClip->Keep(std::move(channels))}});
     }
 };
 

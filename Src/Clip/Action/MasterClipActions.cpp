@@ -66,7 +66,7 @@ void MasterClip::CommitChannelGrouping(const ClipChannelGrouping& inGrouping,
         const AudioClipRef clip(placedClip);
         const ClipChannelGroup* const group =
             clip ? inGrouping.Find(clip->GetSecondaryIndex(), clip->GetSecondaryContentCount()) : nullptr;
-        if (group) AddStep(inTransaction, ExchangeChannels{clip, GetSecondaryContents(*group)});
+        if (group) AddStep(inTransaction, ExchangeChannels{clip, clip->Keep(GetSecondaryContents(*group))});
     }
     AddStep(inTransaction, ExchangeGrouping{this, inGrouping});
 }
