@@ -344,6 +344,30 @@ TEST_F(ParamEditTest, AnEditIsWholeWhenMemoryRunsOut)
         mRoot, [&] { return Editor(param)->CreateOffsetKeyframesAction(At(1)); }, describe, Shortage::kLasting);
 }
 
+TEST_F(ParamEditTest, ARedoIsWholeWithoutMemoryThoughOthersHaveChangedTheKeyframes)
+{
+    const IComponentParamRef first = Adopt(CreateTestParam<float>({{1, 1}})),
+                             second = Adopt(CreateTestParam<float>({{1, 1}}));
+    Execute(CompoundAction::Create({Editor(first)->CreateAddKeyframeAction(MakeKeyframe(2, 0.5f)),
+                                    Editor(second)->CreateAddKeyframeAction(MakeKeyframe(2, 0.5f))}));
+    const IExecutorRef executor(mRoot);
+    bool hasFailed = true;
+    for (int number = 0; hasFailed; ++number) {
+        if (executor->CanUndo()) executor->Undo();
+        AddTestKeyframes<float>(first, {{10.0 + number, 0}});
+        const std::string before = first->AsUTF8String();
+        {
+            const FailingAllocation failure(number, Shortage::kLasting);
+            try {
+                executor->Redo();
+            } catch (const std::bad_alloc&) {
+            }
+            hasFailed = failure.HasFailed();
+        }
+        EXPECT_EQ(first->AsUTF8String() != before, executor->CanUndo()) << number;
+    }
+}
+
 // Every edit here moves all keyframes or both values, in several direct changes.
 TEST_F(ParamEditTest, AReaderNeverSeesHalfAnEdit)
 {

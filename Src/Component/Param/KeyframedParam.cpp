@@ -19,12 +19,16 @@ template <class T> struct KeyframedParam<T>::EditStep {
         Change(mAfter, mBefore, isAnnounced, /*inIsFirst=*/false);
     }
 
-    void Change(const StoragePtr& inFrom, const StoragePtr& inTo, bool inNotify, bool inIsFirst)
+    void Change(StoragePtr& ioFrom, StoragePtr& ioTo, bool inNotify, bool inIsFirst)
     {
         // The message waits in the executor's pool. It goes first because it may throw, and cannot be taken back.
         if (inNotify) mParam.SendParamChangedMessage();
         const bool wasKeyframed = mParam.Read()->IsKeyframed();
-        mParam.ChangeStorage(inFrom, inTo);
+        StoragePtr former = mParam.GetOwnStorage();
+        mParam.ChangeStorage(ioFrom, ioTo);
+        // Others may have changed it since the edit. A way back to what was met needs no memory for a copy.
+        ioFrom = std::move(former);
+        ioTo = mParam.GetOwnStorage();
         const bool losesKeyframes = wasKeyframed && !mParam.Read()->IsKeyframed();
         if (mSetsStartValue || losesKeyframes) mParam.OnStartValueSet(/*inIsMove=*/inIsFirst && mSetsStartValue);
     }
