@@ -494,6 +494,9 @@ TEST_F(EditTable, ItemsGoOntoTheFramesOfTheSequence)
         {"V0: 0-1f 1f-1 1-2 T0.5-1.5 | A0: 0.01-1.03",
          EDIT(t.GetSequence()->CreateSetVideoFrameRateAction(qelmediatypes::kFrameRate_VideoPAL)),
          "V0: 0-1(9+29f-10+29f) 1-2 T0.48-1.48 | A0: 0-1(9.99-10.99)"},
+        {"A0: 0-1.01 1.01-2.03(0-1.02)",
+         EDIT(t.GetSequence()->CreateSetVideoFrameRateAction(qelmediatypes::kFrameRate_VideoPAL)),
+         "A0: 0-1.01 1.01-2(0-0.99)"},
     });
 }
 

@@ -1,3 +1,4 @@
+#include "EdgeAligner.h"
 #include "LinkSteps.h"
 #include "SequenceSteps.h"
 #include <CV/Audio/IAudioTrack.h>
@@ -53,51 +54,9 @@ struct SequenceOverwriteItemsAction {
     void Commit(const ITransactionRef& inTransaction) const;
 };
 
-bool HasLengthOn(const FrameRate& inGrid, const TrackItem& inItem)
-{
-    return AlignToNearestFrame(inItem.GetEnd(), inGrid) > AlignToNearestFrame(inItem.GetStart(), inGrid);
-}
-
-/// Sound that has nothing before its in point could not start earlier and keep its sync.
-bool IsHeldByItsMedia(const FrameRate& inGrid, const ClipTrackItem& inItem)
-{
-    if (inItem.GetMediaType() != kMediaType_Audio) return false;
-    const TickTime advance = inItem.GetStart() - AlignToNearestFrame(inItem.GetStart(), inGrid);
-    const TickTime inPoint = inItem.GetClip()->GetInPoint();
-    return inPoint >= kTime_Zero && inPoint < advance;
-}
-
-/// Puts the edges of items onto the nearest frames. A clip that would keep no length stays as it is, and sound that
-/// would lose its sync stays where it starts. So do the edges of the track that are as near to that frame: they would
-/// run into it.
-class EdgeAligner {
-public:
-    EdgeAligner(const TrackItemGroup& inItems, const FrameRate& inGrid) : mGrid(inGrid)
-    {
-        for (const ClipTrackItemRef& clip : GetClipsOf(inItems))
-            if (!HasLengthOn(mGrid, *clip.Get()) || IsHeldByItsMedia(mGrid, *clip.Get()))
-                mAvoided.insert(GetFrameOnTrack(*clip.Get(), clip->GetStart()));
-    }
-    const FrameRate& GetGrid() const { return mGrid; }
-    TickTime Align(const TrackItem& inItem, const TickTime& inEdge) const
-    {
-        return mAvoided.contains(GetFrameOnTrack(inItem, inEdge)) ? inEdge : AlignToNearestFrame(inEdge, mGrid);
-    }
-
-private:
-    using FrameOnTrack = std::tuple<Guid, UInt32, TickTime>;
-    FrameOnTrack GetFrameOnTrack(const TrackItem& inItem, const TickTime& inEdge) const
-    {
-        return {inItem.GetMediaType(), inItem.GetTrackIndex(), AlignToNearestFrame(inEdge, mGrid)};
-    }
-
-    const FrameRate mGrid;
-    std::set<FrameOnTrack> mAvoided;
-};
-
 void AlignClip(const ClipTrackItemRef& inItem, const EdgeAligner& inAligner, const ITransactionRef& inTransaction)
 {
-    if (!HasLengthOn(inAligner.GetGrid(), *inItem.Get())) return;
+    if (!inAligner.HasLengthOnFrames(*inItem.Get())) return;
     ShiftEdges(inItem, inAligner.Align(*inItem.Get(), inItem->GetStart()),
                inAligner.Align(*inItem.Get(), inItem->GetEnd()), inTransaction);
 }
@@ -160,8 +119,9 @@ public:
 private:
     void DropVanishingVideo(const FrameRate& inGrid) const
     {
+        const EdgeAligner aligner(inGrid, AlignToNearestFrame);
         for (const ClipTrackItemRef& clip : GetClipsOf(*mSelection.Get()))
-            if (clip->GetMediaType() == kMediaType_Video && !HasLengthOn(inGrid, *clip.Get()))
+            if (clip->GetMediaType() == kMediaType_Video && !aligner.HasLengthOnFrames(*clip.Get()))
                 mSelection->RemoveItem(clip);
     }
 
@@ -175,7 +135,7 @@ private:
     /// Answers the caller's audio tracks by the places that the items have afterwards.
     TrackIndexMap Conform(const FrameRate& inGrid) const
     {
-        const EdgeAligner aligner(*mSelection.Get(), inGrid);
+        const EdgeAligner aligner(inGrid, AlignToNearestFrame, GetClipsOf(*mSelection.Get()));
         const TrackItems items = mSelection->GetTrackItems();
         std::map<TrackItemRef, TransitionPlace> places;
         for (const TrackItemRef& item : items)

@@ -1,3 +1,4 @@
+#include "EdgeAligner.h"
 #include "SequenceSteps.h"
 #include <CV/Clip/IChildClip.h>
 #include <CV/Clip/IMasterClip.h>
@@ -97,8 +98,8 @@ struct SequenceSetAudioFrameRateAction {
     }
 };
 
-/// A sequence that gets a frame rate moves its clips onto those frames itself. The edit has done that before with
-/// steps, so there is nothing left to move going forward; going back the clips must be put where they were.
+/// A sequence that gets a frame rate moves its clips onto those frames itself. The edit has given them their places
+/// before, with steps.
 struct SetSequenceVideoFrameRate {
     struct Place {
         ClipTrackItemRef mClip;
@@ -108,10 +109,11 @@ struct SetSequenceVideoFrameRate {
     FrameRate mNewRate, mOldRate;
     std::vector<Place> mPlaces;
 
-    void Do() { mSequence->SetVideoFrameRate(mNewRate); }
-    void Undo()
+    void Do() { Store(mNewRate); }
+    void Undo() { Store(mOldRate); }
+    void Store(const FrameRate& inRate)
     {
-        mSequence->SetVideoFrameRate(mOldRate);
+        mSequence->SetVideoFrameRate(inRate);
         for (const Place& place : mPlaces) place.mClip->SetSpan(place.mStart, place.mEnd);
     }
 };
@@ -119,23 +121,27 @@ struct SetSequenceVideoFrameRate {
 /// Cutting every edge to its frame keeps the order of all edges, so nothing comes to overlap.
 void AlignTrack(const ClipTrackRef& inTrack, const FrameRate& inFrameRate, const ITransactionRef& inTransaction)
 {
-    const auto align = [&](const TickTime& inTime) { return inTime.AlignToFrame(inFrameRate); };
+    const auto cut = [](const TickTime& inTime, const FrameRate& inGrid) { return inTime.AlignToFrame(inGrid); };
     const auto removeVanishing = [&](const auto& inItems) {
         for (const auto& item : inItems)
-            if (align(item->GetStart()) == align(item->GetEnd()))
+            if (!EdgeAligner(inFrameRate, cut).HasLengthOnFrames(*item.Get()))
                 ClipTrackRemoveItemAction{inTrack, item}.Commit(inTransaction);
     };
     removeVanishing(inTrack->GetTransitionItems());
     removeVanishing(inTrack->GetClipItems());
 
+    const EdgeAligner aligner(inFrameRate, cut, inTrack->GetClipItems());
+    const auto align = [&](const auto& inItem, const TickTime& inEdge) { return aligner.Align(*inItem.Get(), inEdge); };
     for (const ClipTrackItemRef& item : inTrack->GetClipItems())
-        ShiftEdges(item, align(item->GetStart()), align(item->GetEnd()), inTransaction);
+        ShiftEdges(item, align(item, item->GetStart()), align(item, item->GetEnd()), inTransaction);
     for (const TransitionTrackItemRef& transition : inTrack->GetTransitionItems())
-        PlaceTransition(transition, align(transition->GetStart()), align(GetCut(*transition.Get())),
-                        align(transition->GetEnd()), inTransaction);
+        PlaceTransition(transition, align(transition, transition->GetStart()),
+                        align(transition, GetCut(*transition.Get())), align(transition, transition->GetEnd()),
+                        inTransaction);
 }
 
-/// The edges of all items, audio too, go back to the new frames, and an item that has no length left is removed.
+/// The edges of all items, audio too, go back to the new frames, and an item that has no length left is removed. Sound
+/// that has nothing before its first sample stays, or it would lose its sync.
 /// Undo gives every item its exact times again.
 struct SequenceSetVideoFrameRateAction {
     RequiredSequence mSequence;
