@@ -391,7 +391,7 @@ TEST_F(EditRules, MatchedSoundKeepsItsOffsetWhenItIsPlaced)
 
 TEST_F(EditRules, ASceneThatIsPlacedClipByClipKeepsItsCutsAndLooks)
 {
-    const Timeline scene("0-0.125 0.125-0.375 0.375-1"); // made at 24 frames
+    const Timeline scene("0-0.125 0.125-0.375 0.375-1 T0.275-0.475 Out0.75-1"); // made at 24 frames
     const ClipTrackItemRef clip(scene.GetClip("V0", 0.2));
     scene.Prepare(clip->CreateSetMutedAction(true));
     scene.Prepare(IComponentChainEditorRef(clip->GetComponentChain())
@@ -401,7 +401,7 @@ TEST_F(EditRules, ASceneThatIsPlacedClipByClipKeepsItsCutsAndLooks)
         MasterClipFactory::CreateMasterClip(scene.GetSequence(), {}), qelmediatypes::kFrameRate_Video30, {},
         /*inDetachFromMasterClip=*/false, TrackItemSelectionMode::kTrackItemSelectionMode_SequenceItems);
     timeline.CheckEdit(timeline.Overwrite(items, 1), [&] {
-        timeline.CheckTracks("1-1+4f 1+4f-1+11f 1+11f-2");
+        timeline.CheckTracks("1-1+4f 1+4f-1+11f 1+11f-2 T1+8f-1+14f Out1.75-2");
         EXPECT_EQ(FindPlayed(timeline, "V0", 1.2), FindPlayed(scene, "V0", 0.2));
         const ClipTrackItemRef copy(timeline.GetClip("V0", 1.2));
         EXPECT_TRUE(copy->IsMuted());

@@ -9,6 +9,7 @@
 #include <Core/MessagePool.h>
 #include <Marker/ShiftInFile.h>
 #include <Sequence/Track/TrackGroup.h>
+#include <Sequence/Track/TransitionTrackItem.h>
 #include <Utils/FrameTimes.h>
 #include <algorithm>
 #include <qelcore/Debug.h>
@@ -190,8 +191,15 @@ private:
         }
         if (end <= start) return;
 
-        for (const ClipTrackRef& track : tracks->GetClipTrackList())
+        for (const ClipTrackRef& track : tracks->GetClipTrackList()) {
             for (const ClipTrackItemRef& item : track->GetClipItems(start, end)) AddCopy(item, start, end, inInstance);
+            for (const TransitionTrackItemRef& transition : track->GetTransitionItems(start, end)) {
+                if (transition->GetStart() < start || transition->GetEnd() > end) continue;
+                const TrackItemRef copy(transition->Clone());
+                copy->SetSpan(mPosition + transition->GetStart(), mPosition + transition->GetEnd());
+                mBuilder.GetSelection()->AddItem(copy); // a link has none
+            }
+        }
     }
 
     /// Its edges may lie between two frames until it is added to a sequence: rounded one by one, cuts would gape.

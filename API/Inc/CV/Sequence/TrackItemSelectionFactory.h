@@ -16,8 +16,8 @@ namespace TrackItemSelectionMode {
 enum Type : UInt32 {
     /// One item that plays the sequence, as for any other master clip.
     kTrackItemSelectionMode_Clip = 0,
-    /// Copies of the sequence's own clip items, cut to the master clip's in and out points. They go onto the frames of
-    /// another sequence when they are added to it.
+    /// Copies of the sequence's own clip items, cut to the master clip's in and out points, and of the transitions that
+    /// lie between these. They go onto the frames of another sequence when they are added to it.
     kTrackItemSelectionMode_SequenceItems = 1,
 };
 }
