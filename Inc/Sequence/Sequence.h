@@ -82,8 +82,6 @@ public:
     ITrackItemRef FindTrackItemFromInfo(const TrackItemInfo& inInfo) const;
     TrackFlagList FlagUnlockedTracks() const;
     bool IsOwnItem(const TrackItem& inItem) const override;
-    /// After copying: transitions, links and groups turn to the items that lie in the same places among inItems.
-    void RemapItems(const TrackItemGroupRef& inItems);
 
     /// That of the video for kMediaType_Video, that of the audio for anything else.
     FrameRate GetFrameRateForMediaType(const Guid& inMediaType) const;

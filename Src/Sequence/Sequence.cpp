@@ -65,20 +65,15 @@ void Sequence::CopyInit(const Sequence& inSource, bool inKeepIDs)
         const TrackGroupRef trackGroup(sourceGroup->CreateCopy(inKeepIDs));
         AddTrackGroup(trackGroup);
         trackGroup->GetTrackItems(items);
+        for (const ClipTrackRef& track : trackGroup->GetClipTrackList()) track->SetSequenceOfEffects(this);
     }
     CopyLinksAndGroups(inSource);
     RemoveUnattachedGroupsAndLinks(); // what a track's own edit has taken from it stays tied until the next edit
-    RemapItems(items);
+    RemapLinksAndGroups([&](const TrackItem& inItem) { return items->Find(inItem); }); // by their places
 }
 
 ISequenceRef Sequence::Clone() const { return MakeCopy(*this, /*inKeepIDs=*/false); }
 ISequenceRef Sequence::CloneWithSameIDs() const { return MakeCopy(*this, /*inKeepIDs=*/true); }
-
-void Sequence::RemapItems(const TrackItemGroupRef& inItems)
-{
-    for (const auto& [mediaType, trackGroup] : mTrackGroups) trackGroup->RemapItems(inItems, this);
-    RemapLinksAndGroups([&](const TrackItem& inItem) { return inItems->Find(inItem); });
-}
 
 UTF16String Sequence::GetName() const { return mName; }
 

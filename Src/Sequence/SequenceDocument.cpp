@@ -163,8 +163,7 @@ void Sequence::CompleteLoad(const IProjectLoadSupportRef& inLoadSupport, PostPro
     ProjectPasses::CompleteLoad(inLoadSupport, ioContext);
     for (const auto& [mediaType, trackGroup] : mTrackGroups) {
         NameInTrackGroup(*trackGroup.Get());
-        for (const ClipTrackRef& track : trackGroup->GetClipTrackList())
-            if (const VideoClipTrackRef video(track); video) video->SetSequenceOfEffects(this);
+        for (const ClipTrackRef& track : trackGroup->GetClipTrackList()) track->SetSequenceOfEffects(this);
     }
 }
 

@@ -489,8 +489,11 @@ IActionRef RandomEditor::AddTrack()
     const ClipTrackRef neighbour = ChooseTrack();
     const Guid mediaType = neighbour->GetMediaType();
     const FrameRate frameRate = mSequence->GetFrameRateForMediaType(mediaType);
-    const ITrackRef track(SequenceTestUtils::CreateClipTrack(mediaType, frameRate, ChooseChannels()));
-    mEdit.mReach = kNoTimes;
+    const bool isCopy = Choose("copy", 3);
+    const ITrackRef track = isCopy
+                                ? neighbour->Clone()
+                                : ITrackRef(SequenceTestUtils::CreateClipTrack(mediaType, frameRate, ChooseChannels()));
+    if (!isCopy) mEdit.mReach = kNoTimes;
     if (Choose("append")) return mEditor->CreateAppendClipTrackAction(track);
     return mEditor->CreateInsertClipTrackAction(track, neighbour->GetIndex());
 }

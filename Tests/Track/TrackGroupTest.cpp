@@ -109,9 +109,6 @@ TEST_F(TrackGroupTest, ACopyHasItemsAndTransitionsOfItsOwnAndGoesOnCountingIDs)
     mProject.Execute(AddTrack()->CreateSetLockedAction(true));
 
     const VideoTrackGroupRef copy(mGroup->CreateCopy(/*inKeepIDs=*/false));
-    const TrackItemGroupRef items = TrackItemGroup::Create();
-    copy->GetTrackItems(items);
-    copy->RemapItems(items, {});
     EXPECT_TRUE(IsSound(copy));
     EXPECT_TRUE(IsSound(mGroup));
     const ClipTrackRef track = copy->GetClipTrackList()[0];

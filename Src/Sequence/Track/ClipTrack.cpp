@@ -5,6 +5,7 @@
 #include <Sequence/Track/TransitionTrackItem.h>
 #include <Sequence/TrackItemGroup/TrackItemGroup.h>
 #include <algorithm>
+#include <map>
 #include <ranges>
 
 namespace CV {
@@ -17,7 +18,16 @@ void ClipTrack::CopyInit(const ClipTrack& inSource, bool inKeepIDs)
     const TrackItemCopyMode mode = inKeepIDs ? kTrackItemCopy_KeepingIDs : kTrackItemCopy_Plain;
     mClipItems.CopyInit(inSource.mClipItems, mode);
     mTransitionItems.CopyInit(inSource.mTransitionItems, mode);
-    for (const ClipTrackItemRef& item : GetClipItems()) IClipPrivateRef(item->GetClip())->SetInUse(mInUse);
+
+    // The copies are in the same order. A clip still names the transitions of the source.
+    const TransitionTrackItemList transitions = inSource.GetTransitionItems(), copies = GetTransitionItems();
+    std::map<ITransitionTrackItemRef, ITransitionTrackItemRef> copyOf;
+    for (std::size_t index = 0; index < copies.size(); ++index) copyOf.emplace(transitions[index], copies[index]);
+    for (const ClipTrackItemRef& item : GetClipItems()) {
+        item->SetHeadTransition(copyOf[item->GetHeadTransition()]);
+        item->SetTailTransition(copyOf[item->GetTailTransition()]);
+        IClipPrivateRef(item->GetClip())->SetInUse(mInUse);
+    }
 }
 
 const TrackItemTrack& ClipTrack::GetList(TrackItemType inItemType) const

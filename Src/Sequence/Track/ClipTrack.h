@@ -78,7 +78,6 @@ public:
     IActionRef CreateRazorAction(const TickTime& inPosition) override;
     IActionRef CreateRippleAction(const TickTime& inPosition, const TickTime& inOffset, bool inStrict) override;
     IActionRef CreateLiftAction(const TickTime& inStart, const TickTime& inEnd) override;
-    void RemapItems(const TrackItemGroupRef& inItems, const ISequenceRef& inSequence) override;
     void SetIndex(SInt32 inIndex) override;
     TickTime GetEnd() const override;
     void GetTrackItems(TrackItemType inItemType, const TickTime& inStart, const TickTime& inEnd,

@@ -122,19 +122,6 @@ void ClipTrack::GetTransitionDestination(const TransitionTrackItemRef& inOrigTra
     outEnd = end;
 }
 
-void ClipTrack::RemapItems(const TrackItemGroupRef& inItems, const ISequenceRef& inSequence)
-{
-    const auto findCopy = [&](const ITransitionTrackItemRef& inTransition) {
-        const ITransitionTrackItemRef copy(inItems->FindItem(ITrackItemRef(inTransition)));
-        QELCORE_ASSERT(copy != NULL, "The transition of a copied clip was not copied.");
-        return copy;
-    };
-    for (const ClipTrackItemRef& item : GetClipItems()) {
-        if (const ITransitionTrackItemRef head = item->GetHeadTransition()) item->SetHeadTransition(findCopy(head));
-        if (const ITransitionTrackItemRef tail = item->GetTailTransition()) item->SetTailTransition(findCopy(tail));
-    }
-}
-
 namespace {
 struct ClipsOfTransition {
     ClipTrackItem* mOutgoing = nullptr;

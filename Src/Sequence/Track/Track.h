@@ -42,12 +42,12 @@ public:
     virtual IActionRef CreateLiftAction(const TickTime& inStart, const TickTime& inEnd) = 0;
 
     /// A copy with the same index and ID. With inKeepIDs its items and clips keep theirs too.
-    /// Call RemapItems on it once the copies of all tracks are made.
     virtual ITrackRef CreateCopy(bool inKeepIDs) const = 0;
     ITrackRef Clone() const { return CreateCopy(/*inKeepIDs=*/false); }
     ITrackRef CloneForTrackCopy() const { return CreateCopy(/*inKeepIDs=*/true); }
-    /// Has the items of a copy name the transitions in inItems, and tells video effects their new sequence.
-    virtual void RemapItems(const TrackItemGroupRef& inItems, const ISequenceRef& inSequence) {}
+    /// Has video transitions and the effects of video clips work for that sequence. Acts at once, without undo or
+    /// message.
+    virtual void SetSequenceOfEffects(const ISequenceRef& inSequence) {}
 
     Guid GetMediaType() const override { return mMediaType; }
     SInt32 GetIndex() const override { return mIndex; }

@@ -48,11 +48,6 @@ void TrackGroup::GetTrackItems(const TrackItemGroupRef& ioGroup) const
     for (const ClipTrackRef& track : mClipTracks) track->AddTrackItemsToGroup(ioGroup);
 }
 
-void TrackGroup::RemapItems(const TrackItemGroupRef& inItems, const ISequenceRef& inSequence)
-{
-    for (const ClipTrackRef& track : mClipTracks) track->RemapItems(inItems, inSequence);
-}
-
 bool TrackGroup::CanTake(const ClipTrack& inTrack) const
 {
     return inTrack.GetMediaType() == GetMediaType() && !inTrack.IsInGroup();

@@ -70,12 +70,10 @@ public:
                                     const PersistentGroupContainerRef& inGroupContainer, SInt32 inVerticalOffset,
                                     TrackIndexMap& outIndexMap) const = 0;
 
-    /// A copy that is not in use. Collect its items with GetTrackItems, then call RemapItems on it.
+    /// A copy that is not in use.
     virtual ITrackGroupRef CreateCopy(bool inKeepIDs) const = 0;
     /// Adds the clips and transitions of all tracks.
     void GetTrackItems(const TrackItemGroupRef& ioGroup) const;
-    /// Calls Track::RemapItems on all clip tracks.
-    void RemapItems(const TrackItemGroupRef& inItems, const ISequenceRef& inSequence);
 
     UInt32 GetClipTrackCount() const override { return static_cast<UInt32>(mClipTracks.size()); }
     IClipTrackRef GetClipTrack(UInt32 inIndex) const override;

@@ -18,12 +18,6 @@ void VideoClipTrack::CopyInit(const VideoClipTrack& inSource, bool inKeepIDs)
 
 ITrackRef VideoClipTrack::CreateCopy(bool inKeepIDs) const { return MakeCopy(*this, inKeepIDs); }
 
-void VideoClipTrack::RemapItems(const TrackItemGroupRef& inItems, const ISequenceRef& inSequence)
-{
-    ClipTrack::RemapItems(inItems, inSequence);
-    SetSequenceOfEffects(inSequence);
-}
-
 void VideoClipTrack::SetSequenceOfEffects(const ISequenceRef& inSequence)
 {
     for (const ClipTrackItemRef& item : GetClipItems())

@@ -35,14 +35,11 @@ public:
     /// For a track that was read or copied. Items keep the rectangle and ratio that came with them.
     void RestoreFormat(const VideoFormat& inFormat);
 
-    /// Has its transitions and the effects of its clips work for that sequence. Acts at once, without undo or message.
-    void SetSequenceOfEffects(const ISequenceRef& inSequence);
-
     /// Says that its cut list is out of date in the range, widened to whole clips and their transitions.
     void InvalidateRange(const TickTime& inStart, const TickTime& inEnd);
 
     void SetInUse(bool inInUse) override;
-    void RemapItems(const TrackItemGroupRef& inItems, const ISequenceRef& inSequence) override;
+    void SetSequenceOfEffects(const ISequenceRef& inSequence) override;
     ITrackRef CreateCopy(bool inKeepIDs) const override;
     const VideoFormat& GetFormat() const { return mFormat; }
     ParamRect GetFrameRect() const override { return mFormat.mFrameRect; }
