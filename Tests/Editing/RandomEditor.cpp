@@ -135,8 +135,11 @@ IActionRef RandomEditor::Place(const ITrackItemSelectionRef& inItems, const Tick
 
 IActionRef RandomEditor::Add()
 {
-    const ITrackItemSelectionRef items = MakeItems();
-    return Place(items, ChoosePosition());
+    if (!Choose("clips-of-scene", 12)) return Place(MakeItems(), ChoosePosition());
+    const ITrackItemSelectionRef items = TrackItemSelectionFactory::CreateSelection(
+        mSources.back(), mSequence->GetVideoFrameRate(), {}, /*inDetachFromMasterClip=*/false,
+        TrackItemSelectionMode::kTrackItemSelectionMode_SequenceItems);
+    return IsEmpty(items) ? IActionRef() : Place(items, ChoosePosition());
 }
 
 IActionRef RandomEditor::Paste()
