@@ -456,6 +456,9 @@ void MasterClip::FollowMedia(const std::vector<IMediaRef>& inMedia, const TimeDi
     const bool wasStill =
         std::ranges::any_of(formerClips, [](const IClipRef& inClip) { return IsStill(inClip->GetContent()); });
 
+    std::set<IContentRef> formerContents;
+    for (const IClipRef& clip : formerClips) formerContents.insert(clip->GetContent());
+
     const ClipsForMedia update(formerClips, inMedia, inVideoFrameRate, inAudioFrameRate);
     TickTime start;
     IClipLoggingInfoRef loggingInfo = GetLoggingInfo();
@@ -489,6 +492,7 @@ void MasterClip::FollowMedia(const std::vector<IMediaRef>& inMedia, const TimeDi
     };
     const TransactionRef steps = Transaction::Create();
     const OnFailure takeBack([&] { steps->TakeBack(); });
+    std::set<const Clip*> movedClips;
     for (const ClipRef& clip : placedClips) {
         const IContentRef content = clip->GetContent(), newContent = update.FindNewContent(clip);
         ContentMap contents = update.mContents;
@@ -496,6 +500,7 @@ void MasterClip::FollowMedia(const std::vector<IMediaRef>& inMedia, const TimeDi
         const IMediaRef newMedia = update.FindNewMedia(clip);
         const TickTime newStart = newContent ? kTime_Zero : GetStartInFile(content);
         const TickTime shift = newMedia ? getShift(clip, newMedia, newStart) : kTime_Zero;
+        if (shift != kTime_Zero) movedClips.insert(clip.Get());
         AddStep(steps, PlayInstead{clip, std::move(contents), shift});
     }
     update.TakeOver(steps);
@@ -511,13 +516,21 @@ void MasterClip::FollowMedia(const std::vector<IMediaRef>& inMedia, const TimeDi
     std::vector<IContentRef> audioContents;
     for (const IClipRef& clip : update.mClips)
         if (clip->GetMediaType() == kMediaType_Audio) audioContents.push_back(clip->GetContent());
+    // A channel may play another film. That doesn't move, and so falls silent if the clip has moved.
+    const auto getPlayable = [&](const AudioClipRef& inClip) {
+        std::vector<IContentRef> playable = audioContents;
+        if (playable.empty() || movedClips.contains(inClip.Get())) return playable;
+        for (const auto& channel : inClip->GetSecondaryContents())
+            if (!formerContents.contains(channel->GetContent())) playable.push_back(channel->GetContent());
+        return playable;
+    };
     for (const ClipRef& clip : placedClips) {
         const bool isOnNewMedia = std::ranges::any_of(
             update.mClips, [&](const IClipRef& inClip) { return inClip->GetContent() == clip->GetContent(); });
         if (const AudioClipRef audioClip(clip); audioClip && (isOnNewMedia || !hasSameGroups)) {
             if (!hasSameGroups && audioClip->GetSecondaryIndex() >= groups.size())
                 SetGroupIndex(audioClip, 0).Commit(steps);
-            RevalidateChannels(audioClip, audioContents, !hasSameGroups, steps);
+            RevalidateChannels(audioClip, getPlayable(audioClip), !hasSameGroups, steps);
         }
         clip->FollowContent();
     }

@@ -71,6 +71,19 @@ TEST_F(MasterClipUpdateTest, AssignmentsStayWhileTheFileHasTheSameChannels)
     EXPECT_EQ(GetChannels(masterClip, sound), "-- --");
 }
 
+TEST_F(MasterClipUpdateTest, AChannelOfAnotherFilmStaysWhileItIsInSync)
+{
+    const MasterClipRef masterClip = ImportFilm(), music = ImportFilm();
+    const AudioClipRef sound = PlaceAudio(masterClip);
+    mProject.Execute(sound->CreateAssignSecondaryContentAction(music->GetContent(kMediaType_Audio, 0), 1, 0));
+    Update(masterClip, MakeFile(100, {kStereo}));
+    EXPECT_EQ(GetChannels(music, sound), "01 ??");
+    const auto longer = MakeFile(120, {kStereo}, 120);
+    longer->mStart = Seconds(-20);
+    Update(masterClip, longer, /*inAlignByTimecode=*/true);
+    EXPECT_EQ(GetChannels(masterClip, sound), "-- 01");
+}
+
 TEST_F(MasterClipUpdateTest, PlacedClipsShowTheSameStretch)
 {
     const auto place = [&](const MasterClipRef& inMasterClip, const ClipRange& inRange) {
