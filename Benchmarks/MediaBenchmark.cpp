@@ -14,8 +14,10 @@
 #include <Project/TestProject.h>
 #include <UlvoFoundation/ClassFactory.h>
 #include <UlvoFoundation/File.h>
+#include <UlvoFoundation/TestFolder.h>
 #include <algorithm>
 #include <benchmark/benchmark.h>
+#include <filesystem>
 #include <qelcore/Threads.h>
 #include <vector>
 
@@ -128,19 +130,22 @@ struct FilmsWithProxies {
     {
         ProjectItemList items;
         for (std::int64_t i = 0; i < inCount; ++i) {
-            const UTF16String number = Ulvo::MakeString(std::to_string(i));
-            const IMasterClipRef clip = MasterClipFactory::CreateMasterClip({MakeFilm(u"/Films/Interview " + number)},
-                                                                            qelmediatypes::kTimeDisplay_25Timecode);
+            const IMasterClipRef clip =
+                MasterClipFactory::CreateMasterClip({MakeFilm("Card ", i)}, qelmediatypes::kTimeDisplay_25Timecode);
             items.push_back(ProjectItemFactory::CreateClipProjectItem(clip));
             mContents.push_back(clip->GetClip(kMediaType_Video, 0)->GetContent());
-            mProxies.push_back(MakeFilm(u"/Proxies/Interview " + number));
+            mProxies.push_back(MakeFilm("Proxies ", i));
         }
         Add(mProject, mProject->GetRootProjectItem(), items);
     }
-    static IMediaRef MakeFilm(const UTF16String& inPath)
+    /// A camera begins each card with the same name.
+    IMediaRef MakeFilm(const std::string& inFolder, std::int64_t inNumber) const
     {
+        constexpr std::int64_t kClipsOnACard = 32;
+        const std::string folder = inFolder + std::to_string(inNumber / kClipsOnACard);
+        std::filesystem::create_directory(mFolder.GetNative() / folder);
         const auto info = TestMediaInfo::CreateFilm(250);
-        info->mFilePath = inPath;
+        info->mFilePath = mFolder.Write(folder + "/Clip " + std::to_string(inNumber % kClipsOnACard), "");
         return Media::CreateFromMediaInfo(info, {}, {}, {});
     }
     void SetProxies() const
@@ -151,6 +156,7 @@ struct FilmsWithProxies {
     {
         for (const IContentRef& content : mContents) content->DeleteProxy();
     }
+    const TestFolder mFolder;
     const StartedLibrary mLibrary;
     const IProjectRef mProject = MakeProject();
     std::vector<IContentRef> mContents;

@@ -7,7 +7,7 @@
 ///  - it is a regular file (or none yet) whose real folder is one that the library makes for a project below a
 ///    scratch folder: that of its proxies, its previews or its DVD encodings. The scratch folder itself proves
 ///    nothing, since a document chooses that too.
-/// And once a clip plays it, it is the user's: whoever renders a film may import the result.
+/// And once a clip plays it, by whichever path, it is the user's: whoever renders a film may import the result.
 /// Code of the library calls these functions, never IFileCache::DeleteFile, IFileCache::RegisterDeletableFile,
 /// IFileOwner::DeleteFile or Ulvo::File::Delete: those trust their caller. Any thread.
 namespace CV::OwnFiles {

@@ -7,7 +7,10 @@
 #include <Core/Node.h>
 #include <FileCache/OwnFiles.h>
 #include <UlvoFoundation/File.h>
+#include <UlvoFoundation/Path.h>
 #include <algorithm>
+#include <chrono>
+#include <filesystem>
 #include <iterator>
 #include <optional>
 #include <qelcore/Debug.h>
@@ -42,12 +45,29 @@ void FileCache::RegisterFile(const UTF16String& inFilePath, const UTF16String& i
     outKey = GetOwnedFile(inFilePath, inProposedKey).mFileKey;
 }
 
+FileCache::Place::Place(const UTF16String& inFilePath, const UTF16String& inRealPath)
+    : mName(Ulvo::PathUtils::GetFullFilePart(inRealPath)),
+      mFolder(Ulvo::PathUtils::GetFullDirectoryPart(inRealPath)),
+      mPath(inFilePath)
+{
+}
+
+static UTF16String FollowLink(const UTF16String& inFilePath)
+{
+    namespace fs = std::filesystem;
+    const fs::path path = Ulvo::PathUtils::ToNativePath(inFilePath);
+    std::error_code error;
+    return fs::is_symlink(path, error) ? Ulvo::MakeString(fs::weakly_canonical(path, error).native()) : inFilePath;
+}
+
 void FileCache::RegisterFileInterest(const UTF16String& inFilePath, const IFileOwnerRef& inFileOwner)
 {
     QELCORE_REQUIRE(!inFilePath.empty());
     QELCORE_REQUIRE(inFileOwner != NULL);
     QELCORE_REQUIRE(Ulvo::IWeakReferenceCapableRef(inFileOwner) != NULL);
+    Place place(inFilePath, FollowLink(inFilePath));
     const Ulvo::CriticalSectionLock lock(mLock);
+    mPlaces.insert(std::move(place));
     GetOwnedFile(inFilePath, {}).mOwners.emplace_back(inFileOwner);
 }
 
@@ -234,6 +254,7 @@ void FileCache::RegisterDeletableFile(const ConstString& inContextKey, const UTF
     QELCORE_REQUIRE(Ulvo::IWeakReferenceCapableRef(inOwner) != NULL);
     OwnFiles::Accept(inFilePath);
     const Ulvo::CriticalSectionLock lock(mLock);
+    mPlaces.emplace(inFilePath, inFilePath);
     mDeletableFiles[inFilePath].push_back({inContextKey, Ulvo::WeakReference(inOwner), ++mLastRegistration});
 }
 
@@ -249,6 +270,7 @@ void FileCache::TagForNonDelete(const ConstString& inContextKey, const UTF16Stri
     QELCORE_REQUIRE(!inFilePath.empty());
     QELCORE_REQUIRE(inTag > 0);
     const Ulvo::CriticalSectionLock lock(mLock);
+    mPlaces.emplace(inFilePath, inFilePath);
     DeletableFileItems& items = mDeletableFiles[inFilePath];
     const auto item = std::find_if(items.begin(), items.end(),
                                    [&](const DeletableFileItem& inItem) { return inItem.mContextKey == inContextKey; });
@@ -310,13 +332,64 @@ void FileCache::NoteFootage(const ConstString& inContextKey, const UTF16String& 
     if (item != file->second.end()) item->mIsFootage = true;
 }
 
-bool FileCache::IsFootage(const UTF16String& inFilePath)
+// Hosts delete proxies by the thousand, and cameras give many films one name: no folder is looked at twice in a second.
+FileCache::FolderNumbers FileCache::LookAtFolder(const ConstString& inFolder)
+{
+    const auto now = std::chrono::steady_clock::now();
+    {
+        const Ulvo::CriticalSectionLock lock(mLock);
+        if (now - mFirstLook > std::chrono::seconds(1)) {
+            mFolders.clear();
+            mFirstLook = now;
+        }
+        if (const auto known = mFolders.find(inFolder); known != mFolders.end()) return known->second;
+    }
+    const FolderNumbers numbers = Ulvo::File::GetNumbersOnDisk(inFolder);
+    const Ulvo::CriticalSectionLock lock(mLock);
+    return mFolders.emplace(inFolder, numbers).first->second;
+}
+
+FileCache::Paths FileCache::FindPaths(const UTF16String& inFilePath)
+{
+    const Place file(inFilePath, inFilePath);
+    std::vector<Place> places;
+    {
+        const Ulvo::CriticalSectionLock lock(mLock);
+        for (auto place = mPlaces.lower_bound(file.mName); place != mPlaces.end() && place->mName == file.mName;
+             ++place)
+            if (place->mPath != inFilePath) places.push_back(*place);
+    }
+    Paths paths{inFilePath};
+    if (places.empty() || !Ulvo::PathUtils::ExistsOnDisk(inFilePath)) return paths;
+    const auto getName = [](const ConstString& inFolder) {
+        return Ulvo::PathUtils::ToNativePath(inFolder).parent_path().filename();
+    };
+    const FolderNumbers folder = LookAtFolder(file.mFolder);
+    for (const Place& place : places) {
+        const FolderNumbers other = LookAtFolder(place.mFolder);
+        // Its disk may be away. A proxy often has the name of its film, but not that of the folder too.
+        if (other ? other == folder : getName(place.mFolder) == getName(file.mFolder)) paths.push_back(place.mPath);
+    }
+    return paths;
+}
+
+std::vector<IFileOwnerRef> FileCache::GetOwners(const Paths& inPaths)
+{
+    std::vector<IFileOwnerRef> owners;
+    for (const ConstString& path : inPaths)
+        std::ranges::move(GetOwners(path, Owners::kRegistered), std::back_inserter(owners));
+    return owners;
+}
+
+bool FileCache::IsFootage(const Paths& inPaths)
 {
     const auto isPlayed = [](const IFileOwnerRef& inOwner) { return CV::IsFootage(IMediaRef(inOwner)); };
-    if (std::ranges::any_of(GetOwners(inFilePath, Owners::kRegistered), isPlayed)) return true;
+    if (std::ranges::any_of(GetOwners(inPaths), isPlayed)) return true;
     const Ulvo::CriticalSectionLock lock(mLock);
-    const auto file = mDeletableFiles.find(inFilePath);
-    return file != mDeletableFiles.end() && std::ranges::any_of(file->second, &DeletableFileItem::mIsFootage);
+    return std::ranges::any_of(inPaths, [this](const ConstString& inPath) {
+        const auto file = mDeletableFiles.find(inPath);
+        return file != mDeletableFiles.end() && std::ranges::any_of(file->second, &DeletableFileItem::mIsFootage);
+    });
 }
 
 // Whether a clip plays the media in an open project, or one that an undo may bring back. Those of a project that is closing
@@ -336,9 +409,9 @@ static bool IsPlayedElsewhere(const IMediaRef& inMedia)
     return false;
 }
 
-bool FileCache::IsNeededElsewhere(const UTF16String& inFilePath, const IFileOwnerRef& inOwner)
+bool FileCache::IsNeededElsewhere(const Paths& inPaths, const IFileOwnerRef& inOwner)
 {
-    const std::vector<IFileOwnerRef> owners = GetOwners(inFilePath, Owners::kRegistered);
+    const std::vector<IFileOwnerRef> owners = GetOwners(inPaths);
     return std::ranges::any_of(owners, [&](const IFileOwnerRef& inOther) {
         const bool isOther = inOther.Get() != inOwner.Get();
         return (isOther && (!INodePrivateRef(inOther) || !GetProjectKey(inOther).empty())) ||
@@ -347,10 +420,9 @@ bool FileCache::IsNeededElsewhere(const UTF16String& inFilePath, const IFileOwne
 }
 
 // An open project that has got a proxy with a pasted clip or a document, and has not asked for it.
-IFileOwnerRef FileCache::FindHeir(const UTF16String& inFilePath, const IFileOwnerRef& inOwner,
-                                  const ConstString& inContextKey)
+IFileOwnerRef FileCache::FindHeir(const Paths& inPaths, const IFileOwnerRef& inOwner, const ConstString& inContextKey)
 {
-    std::vector<IFileOwnerRef> owners = GetOwners(inFilePath, Owners::kRegistered);
+    std::vector<IFileOwnerRef> owners = GetOwners(inPaths);
     std::erase_if(owners, [](const IFileOwnerRef& inOther) {
         const IMediaRef media(inOther);
         return !media || !media->IsProxy();
@@ -377,6 +449,7 @@ void FileCache::PurgeDeletableFiles(const ConstString& inContextKey)
     }
     std::sort(paths.begin(), paths.end());
     for (const ConstString& path : paths) {
+        const Paths allPaths = FindPaths(path);
         Ulvo::WeakReference registrant;
         {
             const Ulvo::CriticalSectionLock lock(mLock);
@@ -387,6 +460,14 @@ void FileCache::PurgeDeletableFiles(const ConstString& inContextKey)
             if (item == items.end()) continue;
             registrant = item->mOwner;
             std::erase_if(items, isUnprotected);
+            for (const ConstString& other : allPaths) { // which a document may name
+                const auto found = mDeletableFiles.find(other);
+                if (found == mDeletableFiles.end()) continue;
+                for (const DeletableFileItem& use : found->second)
+                    if (!isUnprotected(use) &&
+                        std::ranges::count(items, use.mContextKey, &DeletableFileItem::mContextKey) == 0)
+                        items.push_back(use);
+            }
             if (!items.empty()) {
                 // Only documents are left: the file goes once none of them names it.
                 if (std::ranges::none_of(items, &DeletableFileItem::IsRegistered)) items.front().mOwner = registrant;
@@ -395,9 +476,9 @@ void FileCache::PurgeDeletableFiles(const ConstString& inContextKey)
             mDeletableFiles.erase(file);
         }
         const IFileOwnerRef owner(registrant.Get());
-        if (const IFileOwnerRef heir = FindHeir(path, owner, inContextKey); heir)
+        if (const IFileOwnerRef heir = FindHeir(allPaths, owner, inContextKey); heir)
             RegisterDeletableFile(GetProjectKey(heir), path, heir);
-        else if (!IsNeededElsewhere(path, owner) &&
+        else if (!IsNeededElsewhere(allPaths, owner) &&
                  !ResultSucceeded(DeleteFromDisk(path, owner ? std::vector{owner} : std::vector<IFileOwnerRef>())))
             QELCORE_ASSERT(false, "A file that no project needs could not be deleted.");
     }

@@ -6,9 +6,12 @@
 #include <boost/multi_index/hashed_index.hpp>
 #include <boost/multi_index/member.hpp>
 #include <boost/multi_index_container.hpp>
+#include <chrono>
 #include <functional>
+#include <optional>
 #include <set>
 #include <unordered_map>
+#include <utility>
 #include <vector>
 
 namespace CV {
@@ -20,6 +23,7 @@ class FileCache : public IFileCache {
     ULVO_OBJECT(FileCache, IFileCache, FileCache)
 public:
     static constexpr Guid kInterfaceID{"8BAF41C1-9561-4A23-BCBE-5E5E8FBCDF86"};
+    using Paths = std::vector<ConstString>;
     void RegisterFile(const UTF16String& inFilePath, const UTF16String& inProposedKey, UTF16String& outKey) override;
     void RegisterFileInterest(const UTF16String& inFilePath, const IFileOwnerRef& inFileOwner) override;
     void QuietFile(const UTF16String& inFilePath, SInt32 inValue) override;
@@ -42,12 +46,15 @@ public:
     void PauseFileRefreshes(bool inPause) override;
     void RemoveFileInterest(const UTF16String& inFilePath, const IFileOwnerRef& inFileOwner) override;
 
+    /// All paths by which somebody may know the file, its own among them: a link or a second mount gives it others. It
+    /// looks at the folders of files with the same name alone.
+    Paths FindPaths(const UTF16String& inFilePath);
     /// Whether a clip plays the file itself, also one that an undo brings back, or a saved document has such a clip.
-    bool IsFootage(const UTF16String& inFilePath);
+    bool IsFootage(const Paths& inPaths);
     /// The document that is being saved has a clip that plays the file, and has tagged it.
     void NoteFootage(const ConstString& inContextKey, const UTF16String& inFilePath);
     /// Whether an open project, with its undo, or an object of the host's uses the file beside that owner.
-    bool IsNeededElsewhere(const UTF16String& inFilePath, const IFileOwnerRef& inOwner);
+    bool IsNeededElsewhere(const Paths& inPaths, const IFileOwnerRef& inOwner);
 
 private:
     struct OwnedFileInfo {
@@ -64,6 +71,15 @@ private:
                            boost::multi_index::hashed_non_unique<
                                boost::multi_index::member<OwnedFileInfo, UTF16String, &OwnedFileInfo::mFileKey>,
                                std::hash<UTF16String>>>>;
+
+    // Where a file is by its path. The path may be a link to it with another name.
+    struct Place {
+        Place(const UTF16String& inFilePath, const UTF16String& inRealPath);
+        ConstString mName, mFolder, mPath;
+        auto operator<=>(const Place&) const = default;
+        friend bool operator<(const Place& inPlace, const ConstString& inName) { return inPlace.mName < inName; }
+    };
+    using FolderNumbers = std::optional<std::pair<UInt64, UInt64>>; // none while it is away
 
     // An open project that uses a file which may be deleted, or a document that names it: saves tag what they still
     // need, under the path that they write to.
@@ -87,13 +103,17 @@ private:
                                         const char* inLockName = std::source_location::current().function_name());
     UTF16String GetFilePath(const UTF16String& inKey);
     void Forget(const UTF16String& inFilePath, UInt64 inLastRegistration);
-    IFileOwnerRef FindHeir(const UTF16String& inFilePath, const IFileOwnerRef& inOwner,
-                           const ConstString& inContextKey);
+    FolderNumbers LookAtFolder(const ConstString& inFolder);
+    std::vector<IFileOwnerRef> GetOwners(const Paths& inPaths);
+    IFileOwnerRef FindHeir(const Paths& inPaths, const IFileOwnerRef& inOwner, const ConstString& inContextKey);
     template <class Test, class Change> void ChangeItems(const Test& inTest, const Change& inChange);
 
     Ulvo::CriticalSection mLock;
     OwnedFiles mOwnedFiles;
     std::unordered_map<ConstString, DeletableFileItems> mDeletableFiles; // no list is empty
+    std::set<Place, std::less<>> mPlaces;                                // of all files that were ever in use
+    std::unordered_map<ConstString, FolderNumbers> mFolders;
+    std::chrono::steady_clock::time_point mFirstLook; // at any of them
     std::set<ConstString> mPendingRefreshes;
     bool mRefreshesPaused = false;
     UInt32 mNextDeletionTag = 1;

@@ -69,11 +69,18 @@ static bool IsOwn(const UTF16String& inFilePath)
     return IsAccepted(inFilePath) || IsFolderOfMadeFiles(GetRealFolder(inFilePath));
 }
 
-bool MayChange(const UTF16String& inFilePath) { return IsOwn(inFilePath) && !GetFileCache()->IsFootage(inFilePath); }
+bool MayChange(const UTF16String& inFilePath)
+{
+    const auto cache = GetFileCache();
+    return IsOwn(inFilePath) && !cache->IsFootage(cache->FindPaths(inFilePath));
+}
 
 bool MayDelete(const UTF16String& inFilePath, const IFileOwnerRef& inOwner)
 {
-    return MayChange(inFilePath) && !GetFileCache()->IsNeededElsewhere(inFilePath, inOwner);
+    if (!IsOwn(inFilePath)) return false;
+    const auto cache = GetFileCache();
+    const FileCache::Paths paths = cache->FindPaths(inFilePath);
+    return !cache->IsFootage(paths) && !cache->IsNeededElsewhere(paths, inOwner);
 }
 
 Result Delete(const UTF16String& inFilePath, const IFileOwnerRef& inOwner)

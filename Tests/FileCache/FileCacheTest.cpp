@@ -516,6 +516,22 @@ TEST_F(FileCacheTest, DeletesWhatNoSaveHasKept)
     }
 }
 
+TEST_F(FileCacheTest, ADocumentProtectsAFileByWhicheverPathItNamesIt)
+{
+    const UTF16String path = mFolder.Write("a", ""), other = mFolder.GetPath("link/a");
+    std::filesystem::create_directory_symlink(mFolder.GetNative(), mFolder.GetNative() / "link");
+    mCache->RegisterDeletableFile(u"A", path, MakeOwner("gone"));
+    Save(u"Film", {other});
+    mCache->PurgeDeletableFiles(u"A");
+    for (const bool namesIt : {true, false}) {
+        EXPECT_TRUE(Ulvo::PathUtils::ExistsOnDisk(path));
+        Save(u"Film", namesIt ? std::vector{other} : std::vector<UTF16String>());
+        mCache->TakeOverUnneededFiles(u"Film", u"B");
+        mCache->PurgeDeletableFiles(u"B");
+    }
+    EXPECT_FALSE(Ulvo::PathUtils::ExistsOnDisk(path));
+}
+
 TEST_F(FileCacheTest, ASaveProtectsAFileAfterItsOwnerHasGone)
 {
     const UTF16String path = mFolder.Write("a", "");

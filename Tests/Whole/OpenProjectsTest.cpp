@@ -436,6 +436,56 @@ TEST_F(OpenProjectsTest, ARenderedFileThatAClipPlaysIsNotDeletedAsAPreviewOrAPro
     }
 }
 
+TEST_F(OpenProjectsTest, ARenderedFileIsKeptForAClipThatHasItByAnotherPath)
+{
+    namespace fs = std::filesystem;
+    const fs::path folder = mHost.GetFolder().GetNative(), link = folder / "Links" / folder.filename();
+    fs::create_directory(link.parent_path());
+    const std::function<void()> nothing = [] {}, unplug = [&] { fs::remove(link); };
+    const struct {
+        const char* mPath;
+        std::function<fs::path(const fs::path&)> mGetPath;
+        std::function<void()> mDoBefore;
+    } cases[] = {
+        {"a linked folder", [&](const fs::path& inFile) { return link / inFile.filename(); }, nothing},
+        {"a way up and down", [&](const fs::path& inFile) { return folder / "Links/.." / inFile.filename(); }, nothing},
+        {"a disk that is away", [&](const fs::path& inFile) { return link / inFile.filename(); }, unplug},
+        {"a link with another name",
+         [&](const fs::path& inFile) {
+             const fs::path path = link.parent_path() / ("Final " + inFile.filename().native());
+             fs::create_symlink(inFile, path);
+             return path;
+         },
+         nothing}};
+    enum Role { kOpen, kInUndo, kInDocument };
+    for (const auto& test : cases)
+        for (const Role role : {kOpen, kInUndo, kInDocument}) {
+            SCOPED_TRACE(test.mPath + std::string(" ") + std::to_string(role));
+            fs::create_directory_symlink(folder, link);
+            IProjectRef project = Build(), closed = Build(), other = MakeProject(mHost.GetPath("Other.vqproj"));
+            for (const IProjectRef& each : {project, closed}) {
+                RenderPictures(GetAllSequences(each).front(), 0);
+                GetFilm(each)->SetProxyMedia(mPictures->Render(mHost.GetFolder()));
+            }
+            const Paths rendered = FindFilesOnDisk();
+            for (const std::string& path : rendered)
+                mPictures->Import(other, Ulvo::MakeString(test.mGetPath(path).native()));
+            if (role == kInUndo) Delete(other, GetItems(other->GetRootProjectItem()));
+            if (role == kInDocument) {
+                Save(other, "Other.vqproj");
+                Close(other, false);
+            }
+            test.mDoBefore();
+            Close(closed, false);
+            GetFilm(project)->DeleteProxy();
+            project->DeletePreviewFiles(kMediaType_Any);
+            EXPECT_EQ(FindFilesOnDisk(), rendered);
+            for (const std::string& path : rendered) fs::remove(path);
+            fs::remove_all(link.parent_path());
+            fs::create_directory(link.parent_path());
+        }
+}
+
 TEST_F(OpenProjectsTest, ARenderedFileOutlivesItsProjectForAClipThatAnUndoBringsBack)
 {
     IProjectRef project = Build();

@@ -139,6 +139,13 @@ UInt64 File::SizeOnDisk(const UTF16String& inPath)
                : 0;
 }
 
+std::optional<std::pair<UInt64, UInt64>> File::GetNumbersOnDisk(const UTF16String& inPath)
+{
+    struct stat status;
+    if (stat(PathUtils::ToNativePath(inPath).c_str(), &status) != 0) return std::nullopt;
+    return std::pair<UInt64, UInt64>(status.st_dev, status.st_ino);
+}
+
 Result File::GetLastModificationTime(const UTF16String& inPath, UInt64& outTime)
 {
     const std::filesystem::path path = PathUtils::ToNativePath(inPath);
