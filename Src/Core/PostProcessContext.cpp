@@ -1,4 +1,6 @@
 #include <CV/Clip/IClip.h>
+#include <CV/Corvel/Corvel.h>
+#include <CV/FileCache/IFileCache.h>
 #include <CV/Project/IProject.h>
 #include <CV/Project/IProjectItem.h>
 #include <CV/Project/Settings.h>
@@ -12,6 +14,9 @@ ProjectLoadPostProcessContext::ProjectLoadPostProcessContext(const IProjectRef& 
                                                              const IProgressRef& inProgress)
     : PostProcessContext(inProgress), mProject(inProject)
 {
+    const UTF16String path = inProject ? inProject->GetFullPath() : UTF16String();
+    if (path.empty()) return;
+    mDocument.emplace(path, static_cast<SInt32>(GetCorvel()->GetFileCache()->GetDeletionTag()), path);
 }
 
 ConstString ProjectLoadPostProcessContext::GetProjectKey()

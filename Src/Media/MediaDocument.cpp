@@ -30,18 +30,27 @@ void Media::VisitParts(const PartVisitor& inVisit)
     inVisit(mAudioStream);
 }
 
+// It may be a rendered one that the user has imported.
+static void KeepFileOf(const IMediaRef& inMedia, const PreProcessContext& inContext)
+{
+    const UTF16String path = inMedia->GetFilePath();
+    if (path.empty()) return;
+    KeepFile(inContext, path);
+    if (inContext.mDeletionTag != 0 && IsFootage(inMedia)) OwnFiles::KeepFootage(inContext.mKey, path);
+}
+
 void Media::PrepareSave(PreProcessContext& ioContext)
 {
     ProjectPasses::PrepareSave(ioContext);
     mRelativePath = ioContext.GetRelativePath(mInstanceString);
-    if (mInstanceString.empty()) return;
-    KeepFile(ioContext, mInstanceString); // it may be a rendered file that the user has imported
-    if (ioContext.mDeletionTag != 0 && IsFootage(this)) OwnFiles::KeepFootage(ioContext.mKey, mInstanceString);
+    KeepFileOf(this, ioContext);
 }
 
 void Media::CompleteLoad(const IProjectLoadSupportRef& inLoadSupport, PostProcessContext& ioContext)
 {
     const bool isOpening = inLoadSupport->GetLoadType() == kProjectLoadType_Open;
+    // A host may hand its proxies over again, and then close the project without a save.
+    if (const PreProcessContext* const document = ioContext.GetDocument(); document) KeepFileOf(this, *document);
     mRelativePath.clear();
     if (!isOpening) MakeIDUnique();
     if (IsFilePath(mInstanceString) && !mIsPreviewMedia) { // nobody else may delete it, whether it is found or not

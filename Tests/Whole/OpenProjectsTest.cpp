@@ -40,15 +40,14 @@ public:
 
     IMediaRef Render(const TestFolder& inFolder)
     {
-        const UTF16String path = inFolder.Write("Rendered " + std::to_string(mInfos.size()) + ".mov", "frames");
-        return Media::CreateFromMediaInfo(GetInfo(path), {}, {}, {});
+        return Open(inFolder.Write("Rendered " + std::to_string(mInfos.size()) + ".mov", "frames"));
     }
+    IMediaRef Open(const UTF16String& inPath) { return Media::CreateFromMediaInfo(GetInfo(inPath), {}, {}, {}); }
 
     void Import(const IProjectRef& inProject, const UTF16String& inPath)
     {
-        const IMediaRef media = Media::CreateFromMediaInfo(GetInfo(inPath), {}, {}, {});
         const IMasterClipRef clip =
-            MasterClipFactory::CreateMasterClip({media}, qelmediatypes::kTimeDisplay_25Timecode);
+            MasterClipFactory::CreateMasterClip({Open(inPath)}, qelmediatypes::kTimeDisplay_25Timecode);
         Add(inProject, inProject->GetRootProjectItem(), {ProjectItemFactory::CreateClipProjectItem(clip)});
     }
 
@@ -105,6 +104,12 @@ public:
     {
         EXPECT_TRUE(ResultSucceeded(inProject->Save(mHost.GetPath(inName), inUpdate, {})));
         return mHost.GetFolder().Read(inName);
+    }
+    /// As a new run of the program has forgotten it.
+    void ForgetSave(const std::string& inName) const
+    {
+        const IFileCacheRef cache = GetCorvel()->GetFileCache();
+        cache->CommitTag(mHost.GetPath(inName), cache->GetDeletionTag());
     }
     static void Close(IProjectRef& ioProject, bool inClears)
     {
@@ -407,8 +412,7 @@ TEST_F(OpenProjectsTest, ARenderedFileThatAClipPlaysIsNotDeletedAsAPreviewOrAPro
                      IExecutorRef(ioProject)->Execute(media->CreateSetOfflineAction(kMediaOffline_UserRequest));
              Save(ioProject, "Other.vqproj");
              Close(ioProject, false);
-             const IFileCacheRef cache = GetCorvel()->GetFileCache();
-             cache->CommitTag(mHost.GetPath("Other.vqproj"), cache->GetDeletionTag()); // it forgets the save
+             ForgetSave("Other.vqproj");
              ioProject = Open("Other.vqproj");
          },
          true},
@@ -494,6 +498,28 @@ TEST_F(OpenProjectsTest, ARenderedFileOutlivesItsProjectForAClipThatAnUndoBrings
     const IProjectRef other = MakeProject(mHost.GetPath("Other.vqproj"));
     for (const std::string& path : rendered) mPictures->Import(other, Ulvo::MakeString(path));
     Delete(other, GetItems(other->GetRootProjectItem()));
+    Close(project, false);
+    EXPECT_EQ(FindFilesOnDisk(), rendered);
+}
+
+TEST_F(OpenProjectsTest, ADocumentOfAnEarlierRunKeepsTheFilesThatAHostHandsOverAgain)
+{
+    IProjectRef project = Build();
+    const auto handOver = [&](const IMediaRef& inProxy, const IMediaRef& inPreview) {
+        GetFilm(project)->SetProxyMedia(inProxy);
+        const IVideoTrackGroupRef pictures(GetAllSequences(project).front()->GetTrackGroup(kMediaType_Video));
+        pictures->SetPreviewFile(kTime_Zero, TickTime(1), inPreview);
+    };
+    const TestFolder& folder = mHost.GetFolder();
+    handOver(mPictures->Render(folder), mPictures->Render(folder));
+    const Paths rendered = FindFilesOnDisk();
+    Save(project, "Film.vqproj");
+    Close(project, false);
+    ForgetSave("Film.vqproj");
+
+    project = Open("Film.vqproj");
+    handOver(mPictures->Open(Ulvo::MakeString(*rendered.begin())),
+             mPictures->Open(Ulvo::MakeString(*rendered.rbegin())));
     Close(project, false);
     EXPECT_EQ(FindFilesOnDisk(), rendered);
 }
