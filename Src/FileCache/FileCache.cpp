@@ -419,14 +419,10 @@ bool FileCache::IsNeededElsewhere(const Paths& inPaths, const IFileOwnerRef& inO
     });
 }
 
-// An open project that has got a proxy with a pasted clip or a document, and has not asked for it.
+// Of another open project, which may have got the file with a pasted clip or a document, and has not asked for it.
 IFileOwnerRef FileCache::FindHeir(const Paths& inPaths, const IFileOwnerRef& inOwner, const ConstString& inContextKey)
 {
     std::vector<IFileOwnerRef> owners = GetOwners(inPaths);
-    std::erase_if(owners, [](const IFileOwnerRef& inOther) {
-        const IMediaRef media(inOther);
-        return !media || !media->IsProxy();
-    });
     owners.push_back(inOwner);
     const auto heir = std::ranges::find_if(owners, [&](const IFileOwnerRef& inOther) {
         const ConstString project = GetProjectKey(inOther);
@@ -478,8 +474,11 @@ void FileCache::PurgeDeletableFiles(const ConstString& inContextKey)
         const IFileOwnerRef owner(registrant.Get());
         if (const IFileOwnerRef heir = FindHeir(allPaths, owner, inContextKey); heir)
             RegisterDeletableFile(GetProjectKey(heir), path, heir);
-        else if (!IsNeededElsewhere(allPaths, owner) &&
-                 !ResultSucceeded(DeleteFromDisk(path, owner ? std::vector{owner} : std::vector<IFileOwnerRef>())))
+        else if (IsNeededElsewhere(allPaths, owner)) {
+            // An undo, a message or an object of the host's holds it, and tells nobody when that ends.
+            const Ulvo::CriticalSectionLock lock(mLock);
+            mDeletableFiles[path].push_back({IPreviewCache::kNoProjectContext, registrant, ++mLastRegistration});
+        } else if (!ResultSucceeded(DeleteFromDisk(path, owner ? std::vector{owner} : std::vector<IFileOwnerRef>())))
             QELCORE_ASSERT(false, "A file that no project needs could not be deleted.");
     }
 }

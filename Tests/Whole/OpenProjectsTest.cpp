@@ -490,16 +490,40 @@ TEST_F(OpenProjectsTest, ARenderedFileIsKeptForAClipThatHasItByAnotherPath)
         }
 }
 
-TEST_F(OpenProjectsTest, ARenderedFileOutlivesItsProjectForAClipThatAnUndoBringsBack)
+TEST_F(OpenProjectsTest, ARenderedFileGoesWithTheLastProjectThatPlaysIt)
 {
-    IProjectRef project = Build();
+    IProjectRef project = Build(), other = MakeProject(mHost.GetPath("Other.vqproj"));
     GetFilm(project)->SetProxyMedia(mPictures->Render(mHost.GetFolder()));
     const Paths rendered = FindFilesOnDisk();
-    const IProjectRef other = MakeProject(mHost.GetPath("Other.vqproj"));
-    for (const std::string& path : rendered) mPictures->Import(other, Ulvo::MakeString(path));
-    Delete(other, GetItems(other->GetRootProjectItem()));
+    mPictures->Import(other, Ulvo::MakeString(*rendered.begin()));
     Close(project, false);
     EXPECT_EQ(FindFilesOnDisk(), rendered);
+    Close(other, false);
+    EXPECT_EQ(FindFilesOnDisk(), Paths());
+}
+
+// By an undo of another project, and by a message that tells of the clip's deletion.
+TEST_F(OpenProjectsTest, ARenderedFileThatIsHeldAsItsProjectClosesGoesWhenTheLibraryStops)
+{
+    struct Listener : Ulvo::Listener {
+        ~Listener() override { StopListening(); }
+        void OnMessage(const Message& inMessage) override {}
+    } listener;
+    for (const bool isOwnClip : {false, true}) {
+        IProjectRef project = Build(), other = MakeProject(mHost.GetPath("Other.vqproj"));
+        GetFilm(project)->SetProxyMedia(mPictures->Render(mHost.GetFolder()));
+        const Paths rendered = FindFilesOnDisk();
+        const IProjectRef& importer = isOwnClip ? project : other;
+        const IProjectItemRef root = importer->GetRootProjectItem();
+        if (isOwnClip) Ulvo::StationUtils::AddListener(INotificationRef(root)->GetStationID(), listener);
+        mPictures->Import(importer, Ulvo::MakeString(*rendered.begin()));
+        Delete(importer, {GetItems(root).back()});
+        Close(project, false);
+        EXPECT_EQ(FindFilesOnDisk(), rendered);
+        Close(other, false);
+        GetCorvel()->GetFileCache()->PurgeDeletableFiles(IPreviewCache::kNoProjectContext);
+        EXPECT_EQ(FindFilesOnDisk(), Paths());
+    }
 }
 
 TEST_F(OpenProjectsTest, ADocumentOfAnEarlierRunKeepsTheFilesThatAHostHandsOverAgain)
