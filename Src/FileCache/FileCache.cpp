@@ -274,8 +274,8 @@ void FileCache::TagForNonDelete(const ConstString& inContextKey, const UTF16Stri
     DeletableFileItems& items = mDeletableFiles[inFilePath];
     const auto item = std::find_if(items.begin(), items.end(),
                                    [&](const DeletableFileItem& inItem) { return inItem.mContextKey == inContextKey; });
-    if (item == items.end()) items.push_back({inContextKey, {}, ++mLastRegistration, inTag});
-    else if (item->mActiveTag != inTag) item->mRollbackTag = std::exchange(item->mActiveTag, inTag);
+    if (item == items.end()) items.push_back({inContextKey, {}, ++mLastRegistration, {inTag}});
+    else if (item->mActiveTag != Tag{inTag}) item->mRollbackTag = std::exchange(item->mActiveTag, Tag{inTag});
 }
 
 // Ends a save: of each file the first item that inTest picks is changed, and goes when it protects nothing and nobody
@@ -286,7 +286,7 @@ template <class Test, class Change> void FileCache::ChangeItems(const Test& inTe
         DeletableFileItems& items = file->second;
         if (const auto item = std::find_if(items.begin(), items.end(), inTest); item != items.end()) {
             inChange(item);
-            if (item->mActiveTag == 0 && !item->mOwner) items.erase(item);
+            if (!item->IsProtected() && !item->mOwner) items.erase(item);
         }
         file = items.empty() ? mDeletableFiles.erase(file) : std::next(file);
     }
@@ -299,11 +299,8 @@ void FileCache::CommitTag(const ConstString& inContextKey, UInt32 inTag)
     const Ulvo::CriticalSectionLock lock(mLock);
     ChangeItems([&](const DeletableFileItem& inItem) { return inItem.mContextKey == inContextKey; },
                 [&](auto foundItem) {
-                    if (foundItem->mActiveTag != inTag) {
-                        foundItem->mActiveTag = 0;
-                        foundItem->mIsFootage = false;
-                    }
-                    foundItem->mRollbackTag = 0;
+                    if (foundItem->mActiveTag != Tag{inTag}) foundItem->mActiveTag = {};
+                    foundItem->mRollbackTag = {};
                 });
 }
 
@@ -314,12 +311,13 @@ void FileCache::RevertTag(const ConstString& inContextKey, UInt32 inTag)
     const Ulvo::CriticalSectionLock lock(mLock);
     ChangeItems(
         [&](const DeletableFileItem& inItem) {
-            return inItem.mContextKey == inContextKey && inItem.mActiveTag == inTag;
+            return inItem.mContextKey == inContextKey && inItem.mActiveTag == Tag{inTag};
         },
         [](auto foundItem) {
             QELCORE_ASSERT(foundItem->mActiveTag != foundItem->mRollbackTag);
-            if (foundItem->mRollbackTag != 0 || !foundItem->mOwner)
-                foundItem->mActiveTag = std::exchange(foundItem->mRollbackTag, 0);
+            if (foundItem->mRollbackTag != Tag() || !foundItem->mOwner)
+                foundItem->mActiveTag = std::exchange(foundItem->mRollbackTag, {});
+            else foundItem->mActiveTag.mIsFootage = false;
         });
 }
 
@@ -329,7 +327,7 @@ void FileCache::NoteFootage(const ConstString& inContextKey, const UTF16String& 
     const auto file = mDeletableFiles.find(inFilePath);
     if (file == mDeletableFiles.end()) return;
     const auto item = std::ranges::find(file->second, inContextKey, &DeletableFileItem::mContextKey);
-    if (item != file->second.end()) item->mIsFootage = true;
+    if (item != file->second.end()) item->mActiveTag.mIsFootage = true;
 }
 
 // Hosts delete proxies by the thousand, and cameras give many films one name: no folder is looked at twice in a second.
@@ -388,7 +386,7 @@ bool FileCache::IsFootage(const Paths& inPaths)
     const Ulvo::CriticalSectionLock lock(mLock);
     return std::ranges::any_of(inPaths, [this](const ConstString& inPath) {
         const auto file = mDeletableFiles.find(inPath);
-        return file != mDeletableFiles.end() && std::ranges::any_of(file->second, &DeletableFileItem::mIsFootage);
+        return file != mDeletableFiles.end() && std::ranges::any_of(file->second, &DeletableFileItem::IsFootage);
     });
 }
 
@@ -435,7 +433,7 @@ void FileCache::PurgeDeletableFiles(const ConstString& inContextKey)
 {
     QELCORE_REQUIRE(!inContextKey.empty());
     const auto isUnprotected = [&](const DeletableFileItem& inItem) {
-        return inItem.mContextKey == inContextKey && inItem.mActiveTag == 0;
+        return inItem.mContextKey == inContextKey && !inItem.IsProtected();
     };
     std::vector<ConstString> paths;
     {
@@ -508,7 +506,7 @@ void FileCache::TakeOverUnneededFiles(const ConstString& inDocumentKey, const Co
     const Ulvo::CriticalSectionLock lock(mLock);
     for (auto& [path, items] : mDeletableFiles)
         for (DeletableFileItem& item : items)
-            if (item.mContextKey == inDocumentKey && item.mActiveTag == 0) item.mContextKey = inProjectKey;
+            if (item.mContextKey == inDocumentKey && !item.IsProtected()) item.mContextKey = inProjectKey;
 }
 
 }

@@ -81,6 +81,12 @@ private:
     };
     using FolderNumbers = std::optional<std::pair<UInt64, UInt64>>; // none while it is away
 
+    // What a save has found out about a file.
+    struct Tag {
+        UInt32 mNumber = 0;      // of the save; 0: the document doesn't need the file
+        bool mIsFootage = false; // a clip of the document plays it
+        bool operator==(const Tag& inOther) const { return mNumber == inOther.mNumber; }
+    };
     // An open project that uses a file which may be deleted, or a document that names it: saves tag what they still
     // need, under the path that they write to.
     struct DeletableFileItem {
@@ -88,10 +94,11 @@ private:
         // Who registered the file. None: a save came upon it, and it goes only with a context that has an owner.
         Ulvo::WeakReference mOwner;
         UInt64 mRegistration;
-        UInt32 mActiveTag = 0;   // 0: the file may go with its context. Never so without an owner
-        UInt32 mRollbackTag = 0; // the one before, until the save has succeeded
-        bool mIsFootage = false; // a clip of that document plays it
+        Tag mActiveTag = {};   // without a number the file may go with its context. Never so without an owner
+        Tag mRollbackTag = {}; // the one before, until the save has succeeded
         bool IsRegistered() const { return bool(mOwner); }
+        bool IsProtected() const { return mActiveTag != Tag(); }
+        bool IsFootage() const { return mActiveTag.mIsFootage || mRollbackTag.mIsFootage; }
     };
     using DeletableFileItems = std::vector<DeletableFileItem>;
 

@@ -490,6 +490,25 @@ TEST_F(OpenProjectsTest, ARenderedFileIsKeptForAClipThatHasItByAnotherPath)
         }
 }
 
+TEST_F(OpenProjectsTest, AProxyIsDeletedOnceNoDocumentHasAClipOfItAnyMore)
+{
+    for (const bool isCanceled : {true, false}) {
+        IProjectRef project = Build();
+        const IContentRef film = GetFilm(project);
+        film->SetProxyMedia(mPictures->Render(mHost.GetFolder()));
+        Save(project, "Film.vqproj");
+        mPictures->Import(project, film->GetProxyMedia()->GetFilePath());
+        const auto progress = isCanceled ? MakeObject<TestProgress>(0) : InterfaceRef<TestProgress>();
+        EXPECT_EQ(project->Save(mHost.GetPath("Film.vqproj"), true, progress) == kResult_Canceled, isCanceled);
+        Delete(project, {GetItems(project->GetRootProjectItem()).back()});
+        IExecutorRef(project)->Clear();
+        if (!isCanceled) Save(project, "Film.vqproj");
+        film->DeleteProxy();
+        EXPECT_EQ(FindFilesOnDisk(), Paths()) << isCanceled;
+        for (const std::string& path : FindFilesOnDisk()) std::filesystem::remove(path);
+    }
+}
+
 TEST_F(OpenProjectsTest, ARenderedFileGoesWithTheLastProjectThatPlaysIt)
 {
     IProjectRef project = Build(), other = MakeProject(mHost.GetPath("Other.vqproj"));
