@@ -681,6 +681,8 @@ public:
         while (!mProjects.empty()) Close(0);
         Paths named;
         for (const std::string& name : mDocuments) named.merge(Test::FindRenderedFiles(GetFolder().Read(name)));
+        GetCorvel()->GetFileCache()->PurgeDeletableFiles(IPreviewCache::kNoProjectContext);
+        for (const std::string& path : mDeleted) named.erase(path);
         EXPECT_EQ(mTest.FindFilesOnDisk(), named);
     }
 
@@ -704,7 +706,9 @@ private:
         const std::size_t index = Pick(mProjects.size());
         OpenProject& project = mProjects[index];
         std::vector<SequenceRef> sequences = Test::GetAllSequences(project.mProject);
-        switch (Pick(15)) {
+        switch (Pick(17)) {
+        case 15: return ImportRendered(project);
+        case 16: return DeleteProxy(project);
         case 0: return Close(index);
         case 1:
         case 2: return Save(project);
@@ -893,6 +897,33 @@ private:
             }
     }
 
+    void ImportRendered(OpenProject& ioProject)
+    {
+        const Paths files = mTest.FindFilesOnDisk();
+        if (files.empty()) return;
+        const std::string path = *std::next(files.begin(), Pick(files.size()));
+        mStep = "import " + path.substr(path.rfind('/') + 1) + " in " + ioProject.mName;
+        if (mEditor == ioProject.mProject.Get()) EndEdit();
+        mTest.mPictures->Import(ioProject.mProject, Ulvo::MakeString(path));
+    }
+    void DeleteProxy(OpenProject& ioProject)
+    {
+        for (const INodePrivateRef& node : CollectNodes(ioProject.mProject)) {
+            const IContentRef film(node);
+            if (!film || !film->GetProxyMedia()) continue;
+            const std::string path = Ulvo::MakeStdString(film->GetProxyMedia()->GetFilePath());
+            mStep = "delete proxy " + path.substr(path.rfind('/') + 1) + " of " + ioProject.mName;
+            film->DeleteProxy();
+            const bool isDeleted = !mTest.FindFilesOnDisk().contains(path);
+            for (OpenProject& project : mProjects) {
+                for (Paths& played : project.mPlayed) played.erase(path);
+                EXPECT_FALSE(isDeleted && Test::GetPlayed(project.mProject).contains(path)) << path;
+            }
+            if (isDeleted) mDeleted.insert(path);
+            return;
+        }
+    }
+
     void SetProxy(OpenProject& ioProject)
     {
         for (const INodePrivateRef& node : CollectNodes(ioProject.mProject)) {
@@ -911,7 +942,8 @@ private:
         const Paths onDisk = mTest.FindFilesOnDisk();
         for (OpenProject& project : mProjects) {
             SCOPED_TRACE("project " + project.mName);
-            const Paths played = Test::GetPlayed(project.mProject);
+            Paths played = Test::GetPlayed(project.mProject);
+            for (const std::string& path : mDeleted) played.erase(path);
             EXPECT_TRUE(Contains(onDisk, played));
             EXPECT_TRUE(Contains(IsFilmMissing() ? onDisk : played, project.mPlayed[mEdited]));
             if (!IsFilmMissing()) project.mPlayed[mEdited] = played;
@@ -946,6 +978,7 @@ private:
     std::mt19937 mRandom;
     std::vector<OpenProject> mProjects;
     std::set<std::string> mDocuments;
+    Paths mDeleted;                           // proxies that documents may still name
     std::set<std::pair<Guid, int>> mRendered; // so that no file takes another one's place
     IProject* mEditor = nullptr;              // the open project whose newest edits are followed
     UInt32 mEditCount = 0;
