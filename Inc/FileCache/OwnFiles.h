@@ -20,7 +20,8 @@ void Accept(const UTF16String& inFilePath);
 /// may have come with somebody else's project, and writing would replace the file that the link leads to.
 void AcceptPlaceToWrite(const UTF16String& inFilePath);
 
-/// Hands over the file of a proxy or a preview, unless the media was read from a document.
+/// Hands over the file of a proxy or a preview, unless the media was read from a document or a clip plays the file: then
+/// it was the user's before.
 void AcceptFileOf(const IMediaRef& inMedia);
 
 /// Whether the file may be overwritten or moved. Ask before writing to a path that a document may have given.

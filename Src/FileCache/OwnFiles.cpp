@@ -56,24 +56,27 @@ void AcceptPlaceToWrite(const UTF16String& inFilePath)
     Accept(inFilePath);
 }
 
+static InterfaceRef<FileCache> GetFileCache() { return InterfaceRef<FileCache>(GetCorvel()->GetFileCache()); }
+
+static bool IsFootage(const UTF16String& inFilePath)
+{
+    const auto cache = GetFileCache();
+    return cache->IsFootage(cache->FindPaths(inFilePath));
+}
+
 void AcceptFileOf(const IMediaRef& inMedia)
 {
     const MediaRef media(inMedia);
-    if (!media || !media->IsFromDocument()) Accept(inMedia->GetFilePath());
+    const UTF16String path = inMedia->GetFilePath();
+    if ((!media || !media->IsFromDocument()) && !IsFootage(path)) Accept(path);
 }
-
-static InterfaceRef<FileCache> GetFileCache() { return InterfaceRef<FileCache>(GetCorvel()->GetFileCache()); }
 
 static bool IsOwn(const UTF16String& inFilePath)
 {
     return IsAccepted(inFilePath) || IsFolderOfMadeFiles(GetRealFolder(inFilePath));
 }
 
-bool MayChange(const UTF16String& inFilePath)
-{
-    const auto cache = GetFileCache();
-    return IsOwn(inFilePath) && !cache->IsFootage(cache->FindPaths(inFilePath));
-}
+bool MayChange(const UTF16String& inFilePath) { return IsOwn(inFilePath) && !IsFootage(inFilePath); }
 
 bool MayDelete(const UTF16String& inFilePath, const IFileOwnerRef& inOwner)
 {

@@ -490,6 +490,19 @@ TEST_F(OpenProjectsTest, ARenderedFileIsKeptForAClipThatHasItByAnotherPath)
         }
 }
 
+TEST_F(OpenProjectsTest, AFilmThatAHostHandsOverAsAProxyOrAPreviewIsNotDeleted)
+{
+    IProjectRef project = Build();
+    for (int film = 0; film < 2; ++film)
+        mPictures->Import(project, mPictures->Render(mHost.GetFolder())->GetFilePath());
+    const Paths films = FindFilesOnDisk();
+    GetFilm(project)->SetProxyMedia(mPictures->Open(Ulvo::MakeString(*films.begin())));
+    const IVideoTrackGroupRef pictures(GetAllSequences(project).front()->GetTrackGroup(kMediaType_Video));
+    pictures->SetPreviewFile(kTime_Zero, TickTime(1), mPictures->Open(Ulvo::MakeString(*films.rbegin())));
+    Close(project, false);
+    EXPECT_EQ(FindFilesOnDisk(), films);
+}
+
 TEST_F(OpenProjectsTest, AProxyIsDeletedOnceNoDocumentHasAClipOfItAnyMore)
 {
     for (const bool isCanceled : {true, false}) {
