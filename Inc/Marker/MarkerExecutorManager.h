@@ -7,6 +7,7 @@
 #include <functional>
 #include <map>
 #include <memory>
+#include <mutex>
 #include <qelcore/Threads.h>
 #include <set>
 #include <utility>
@@ -43,6 +44,9 @@ public:
     /// changed in it doesn't bring it back: the clip that undoes the removal does.
     bool IsRemoved(const UTF16String& inRealPath, const Guid& inMarkerID) const;
 
+    /// Tells markers of a file apart, whatever new IDs other programs have given them since the library first read it.
+    Guid GetFirstID(const UTF16String& inRealPath, const Guid& inMarkerID) const;
+
     /// Has the worker free it, if nobody else holds it then. The markers of a file may be many.
     void FreeLater(FileMarkersRef inMarkers);
 
@@ -56,6 +60,11 @@ private:
         std::shared_ptr<Task> mTask;
     };
 
+    /// The packets of a file that other programs may have started from. A host may not have written the latter yet.
+    struct Packets {
+        FileMarkersRef mRead, mWritten;
+    };
+
     static void PostTurn();
     void RunTurn();
     void FinishReads();
@@ -63,6 +72,7 @@ private:
     void StartReads();
     std::shared_ptr<Task> Start(const UTF16String& inFilePath, std::function<MarkerFileReport()> inWork);
     UTF16String GetRealPath(const UTF16String& inFilePath); // for the worker
+    void FollowIDs(const UTF16String& inRealPath, const Packets& inBefore, const MarkerRecords& inNow);
     void Finish(FileWrite& inWrite, const MarkerFileReport& inReport);
     bool HasEditsWaitingForHost() const;
 
@@ -77,5 +87,8 @@ private:
     std::map<UTF16String, std::unique_ptr<FileWrite>> mWrites; // by real path, as those below
     std::set<std::pair<UTF16String, Guid>> mRemoved;
     std::map<std::pair<UInt64, UInt64>, UTF16String> mRealPaths; // by the numbers of disk and file; the worker's alone
+    std::map<UTF16String, Packets> mPackets;                     // the worker's alone
+    mutable std::mutex mFirstIDsLock;
+    std::map<UTF16String, std::map<Guid, Guid>> mFirstIDs; // of markers that got another one
 };
 }

@@ -174,7 +174,11 @@ std::shared_ptr<MarkerExecutorManager::Task> MarkerExecutorManager::Start(const 
     mExecutor->AsyncCall([this, task, inFilePath, work = std::move(inWork)] {
         task->Run([&] {
             UTF16String realPath = GetRealPath(inFilePath); // first: once a host writes, nothing may fail
+            Packets& packets = mPackets[realPath];
             MarkerFileReport report = work();
+            const bool isRead = report.mOutcome == MarkerFileReport::kOutcome_Read;
+            if (isRead) FollowIDs(realPath, packets, report.mMarkers->mRecords);
+            if (report.mMarkers) (isRead ? packets.mRead : packets.mWritten) = report.mMarkers;
             report.mRealPath = std::move(realPath);
             return report;
         });
@@ -194,6 +198,42 @@ UTF16String MarkerExecutorManager::GetRealPath(const UTF16String& inFilePath)
     struct stat file = {};
     if (::stat(path.c_str(), &file) != 0) return realPath;
     return mRealPaths.try_emplace({file.st_dev, file.st_ino}, realPath).first->second;
+}
+
+// A list can't do this alone: it may have missed packets, in which others moved the marker or a program renewed its ID.
+void MarkerExecutorManager::FollowIDs(const UTF16String& inRealPath, const Packets& inBefore,
+                                      const MarkerRecords& inNow)
+{
+    const auto has = [](const FileMarkersRef& inMarkers, const Guid& inMarkerID) {
+        return inMarkers && !inMarkers->mRecords.Find(inMarkerID).empty();
+    };
+    std::vector<MarkerVersions> markers;
+    for (const Marker::RecordRef& record : inNow.GetAll())
+        if (!has(inBefore.mWritten, record->GetGUID()) && !has(inBefore.mRead, record->GetGUID()))
+            markers.push_back({{}, {}, record});
+    if (markers.empty()) return;
+    for (const FileMarkersRef& before : {inBefore.mWritten, inBefore.mRead}) {
+        if (!before) continue;
+        for (const Marker::RecordRef& record : before->mRecords.GetAll())
+            if (inNow.Find(record->GetGUID()).empty())
+                markers.push_back({{FormerMarker::kKind_Known, record}, {}, nullptr});
+    }
+    FollowMarkerIDs(markers, [&](const Guid& inMarkerID) { return GetFirstID(inRealPath, inMarkerID); });
+    for (const auto& [former, own, now] : markers) {
+        if (!former.mRecord || !now) continue;
+        const Guid firstID = GetFirstID(inRealPath, former.mRecord->GetGUID());
+        const std::lock_guard lock(mFirstIDsLock);
+        mFirstIDs[inRealPath].emplace(now->GetGUID(), firstID);
+    }
+}
+
+Guid MarkerExecutorManager::GetFirstID(const UTF16String& inRealPath, const Guid& inMarkerID) const
+{
+    const std::lock_guard lock(mFirstIDsLock);
+    const auto file = mFirstIDs.find(inRealPath);
+    if (file == mFirstIDs.end()) return inMarkerID;
+    const auto found = file->second.find(inMarkerID);
+    return found == file->second.end() ? inMarkerID : found->second;
 }
 
 void MarkerExecutorManager::Read(const IMediaMetaDataRef& inMetaData, const UTF16String& inFilePath,
@@ -242,7 +282,7 @@ void MarkerExecutorManager::Write(const IMediaMetaDataRef& inMetaData, const UTF
                                   MarkerFileChange inChange, const MarkersRef& inMarkers)
 {
     for (const Guid& markerID : inChange.mMarkerIDs)
-        if (inChange.mAfter.Find(markerID).empty()) mRemoved.emplace(inRealPath, markerID);
+        if (inChange.mAfter.Find(markerID).empty()) mRemoved.emplace(inRealPath, GetFirstID(inRealPath, markerID));
 
     // A second packet would be made from the one before the first, and take its markers out again.
     if (const auto found = mWrites.find(inRealPath); found != mWrites.end())
@@ -256,7 +296,7 @@ void MarkerExecutorManager::Write(const IMediaMetaDataRef& inMetaData, const UTF
 
 bool MarkerExecutorManager::IsRemoved(const UTF16String& inRealPath, const Guid& inMarkerID) const
 {
-    return mRemoved.contains({inRealPath, inMarkerID});
+    return mRemoved.contains({inRealPath, GetFirstID(inRealPath, inMarkerID)});
 }
 
 void MarkerExecutorManager::FinishWrites()

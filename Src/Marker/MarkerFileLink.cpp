@@ -401,7 +401,10 @@ bool MarkerFileLink::ApplyMetadataMarkers(const MarkerFileReport& inReport, bool
                                number < inFile.size() ? inFile[number] : nullptr});
         }
     }
-    FollowMarkerIDs(markers);
+    const MarkerExecutorManager* const manager = MarkerExecutorManager::GetInstance();
+    FollowMarkerIDs(markers, [&](const Guid& inMarkerID) {
+        return manager ? manager->GetFirstID(inReport.mRealPath, inMarkerID) : inMarkerID;
+    });
     bool hasChanged = false;
     for (std::size_t number = 0; number < markers.size(); ++number)
         hasChanged |= TakeOver(entries[number], markers[number]);

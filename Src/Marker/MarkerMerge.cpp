@@ -39,24 +39,29 @@ ListedMarker MergeVersions(const MarkerVersions& inVersions)
     return {merged, own.mState == Entry::kState_LostAndRemoved ? Entry::kState_Removed : Entry::kState_InList};
 }
 
-void FollowMarkerIDs(std::vector<MarkerVersions>& ioMarkers)
+template <class GetKey> static void Pair(std::vector<MarkerVersions>& ioMarkers, const GetKey& inGetKey)
 {
-    const auto describe = [](const Marker::Record& inRecord) {
-        return std::tuple(inRecord.GetStartTime(), inRecord.GetDuration(), inRecord.GetName(), inRecord.GetComment(),
-                          inRecord.GetType());
-    };
-    std::multimap<decltype(describe({})), MarkerVersions*> newcomers;
+    std::multimap<decltype(inGetKey({})), MarkerVersions*> newcomers;
     for (MarkerVersions& marker : ioMarkers)
-        if (marker.mNow && !marker.mFormer.mRecord && !marker.mOwn.mRecord)
-            newcomers.emplace(describe(*marker.mNow), &marker);
+        if (marker.mNow && !WasThere(marker.mFormer) && !marker.mOwn.mRecord)
+            newcomers.emplace(inGetKey(*marker.mNow), &marker);
     for (MarkerVersions& marker : ioMarkers) {
         if (newcomers.empty()) return;
         if (marker.mNow || !WasThere(marker.mFormer)) continue;
-        const auto found = newcomers.find(describe(*marker.mFormer.mRecord));
+        const auto found = newcomers.find(inGetKey(*marker.mFormer.mRecord));
         if (found == newcomers.end()) continue;
         marker.mNow = std::exchange(found->second->mNow, nullptr);
         newcomers.erase(found);
     }
+}
+
+void FollowMarkerIDs(std::vector<MarkerVersions>& ioMarkers, const std::function<Guid(const Guid&)>& inGetFirstID)
+{
+    Pair(ioMarkers, [&](const Marker::Record& inRecord) { return inGetFirstID(inRecord.GetGUID()); });
+    Pair(ioMarkers, [](const Marker::Record& inRecord) {
+        return std::tuple(inRecord.GetStartTime(), inRecord.GetDuration(), inRecord.GetName(), inRecord.GetComment(),
+                          inRecord.GetType());
+    });
 }
 
 }

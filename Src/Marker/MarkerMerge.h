@@ -1,5 +1,6 @@
 #pragma once
 #include <Marker/Markers.h>
+#include <functional>
 #include <vector>
 
 // What becomes of a marker that its file and a list have in different versions. All of this works on values alone.
@@ -35,6 +36,6 @@ struct MarkerVersions {
 ListedMarker MergeVersions(const MarkerVersions& inVersions);
 
 /// Some programs give all markers new IDs at each save, as earlier versions did when they read them. Such a marker is
-/// known by what it says, and stays the one that the history and its properties belong to.
-void FollowMarkerIDs(std::vector<MarkerVersions>& ioMarkers);
+/// known by its first ID, or else by what it says, and stays the one that the history and its properties belong to.
+void FollowMarkerIDs(std::vector<MarkerVersions>& ioMarkers, const std::function<Guid(const Guid&)>& inGetFirstID);
 }

@@ -185,6 +185,20 @@ TEST_F(MarkerFileTest, AFilmThatIsOpenByTwoPathsGetsOneWriteAtATime)
     }
 }
 
+TEST_F(MarkerFileTest, AMarkerThatAnotherClipHasMovedIsKnownUnderANewIDWhileAnEditOfItWaits)
+{
+    Settle();
+    mFile->mWritesLater = true;
+    mProject.Execute(mVideo->CreateMoveMarkerAction(mVideo->GetMarker(u"a"), Seconds(30)));
+    Settle();
+    mProject.Execute(mAudio->GetMarker(u"a")->CreateSetMarkerNameAction(u"renamed"));
+    Pump();
+    mFile->EndWrite();
+    mFile->RenewMarkerIDs();
+    for (Settle(); mFile->IsWriting(); Settle()) mFile->EndWrite();
+    ExpectEverywhere("b@20 renamed@30");
+}
+
 TEST_F(MarkerFileTest, EditsOutliveAFailedWriteAndGoWithTheNextOne)
 {
     Settle();
@@ -593,12 +607,11 @@ TEST_F(MarkerFileTest, TheFirstEditsInAProjectThatDoesNotTellWhatTheFileHadCount
         mProject.Execute(inMarkers->GetMarker(u"b")->CreateSetMarkerNameAction(u"renamed"));
     };
     for (const bool hasOtherIDs : {false, true}) {
-        TestMarkerFile::Records records{MakeRecord("a", 10), MakeRecord("b", 20), MakeRecord("c", 30)};
-        if (hasOtherIDs)
-            for (auto& record : records) record = MergeRecords({}, *record, qeltemporalxmp::Marker());
+        const TestMarkerFile::Records records{MakeRecord("a", 10), MakeRecord("b", 20), MakeRecord("c", 30)};
         for (const bool isOffline : {false, true}) {
             SCOPED_TRACE(std::to_string(hasOtherIDs) + std::to_string(isOffline));
             mFile->SetRecords(records);
+            if (hasOtherIDs) mFile->RenewMarkerIDs();
             IMasterClipRef film = LoadFast<IMasterClip>(WithStateOf(mFile, text));
             if (isOffline) {
                 mProject.mRoot->AddChild(film);

@@ -7,11 +7,17 @@
 namespace CV {
 namespace {
 
-// CORVEL_ROUNDS in the environment makes them longer.
-UInt64 GetRounds()
+UInt64 GetSetting(const char* inName, UInt64 inDefault)
 {
-    const char* const text = std::getenv("CORVEL_ROUNDS");
-    return text ? std::stoull(text) : 20;
+    const char* const text = std::getenv(inName);
+    return text ? std::stoull(text) : inDefault;
+}
+
+// CORVEL_ROUNDS in the environment makes them longer, and CORVEL_SEED has them begin with another seed.
+auto GetSeeds()
+{
+    const UInt64 first = GetSetting("CORVEL_SEED", 1);
+    return std::views::iota(first, first + GetSetting("CORVEL_ROUNDS", 20));
 }
 
 // Edits several clips of one file at random. One plays a part of it. One lies on a track at another speed, and comes to
@@ -23,6 +29,7 @@ protected:
 
     UInt64 Between(UInt64 inLowest, UInt64 inHighest) { return inLowest + mDice() % (inHighest - inLowest + 1); }
     UTF16String MakeName() { return Ulvo::MakeString("m" + std::to_string(Between(1, 999))); }
+    Notice MakeNotice() { return Between(0, 3) ? Notice::kSend : Notice::kKeepBack; }
     TickTime MakeTime() { return Seconds(double(Between(0, 12))); }
 
     static Values GetValues(const TestMarkerFile::Records& inRecords, const TickTime& inStart = kTime_Zero)
@@ -93,18 +100,19 @@ protected:
         project->Execute(makeAction());
         return project;
     }
+    int GetReadCount() const { return mFile->mReadCount + mLink->mReadCount; }
+
     void EditFromOutside()
     {
         TestMarkerFile::Records records = mFile->GetRecords();
         const UInt64 choice = records.empty() ? 0 : Between(0, 4);
+        if (choice == 4) return mFile->RenewMarkerIDs(MakeNotice());
         const std::size_t place = records.empty() ? 0 : Between(0, records.size() - 1);
         if (choice == 0) records.push_back(MakeRecord("f" + std::to_string(Between(1, 99999)), double(Between(0, 12))));
         if (choice == 1) records.erase(records.begin() + std::ptrdiff_t(place));
         if (choice == 2) records[place]->SetName(MakeName());
         if (choice == 3) records[place]->SetStartTime(MakeTime());
-        if (choice == 4) // each gets a new ID
-            for (auto& record : records) record = MergeRecords({}, *record, qeltemporalxmp::Marker());
-        mFile->SetRecords(records, Between(0, 3) ? Notice::kSend : Notice::kKeepBack);
+        mFile->SetRecords(records, MakeNotice());
     }
     void RunBackground()
     {
@@ -147,7 +155,7 @@ TEST_F(MarkerRandomTest, AllListsAndTheFileAgreeOnceTheBackgroundIsThrough)
 {
     mProject.Execute(mPlaced->CreateSetPlaybackSpeedAction(2));
     mFile->mWritesLater = mLink->mWritesLater = true;
-    for (UInt64 seed = 1; seed <= GetRounds(); ++seed) {
+    for (const UInt64 seed : GetSeeds()) {
         SCOPED_TRACE(seed);
         mDice.seed(seed);
         for (int step = 0; step < 20; ++step) {
@@ -169,13 +177,19 @@ TEST_F(MarkerRandomTest, AllListsAndTheFileAgreeOnceTheBackgroundIsThrough)
 TEST_F(MarkerRandomTest, EachMarkerThatNobodyHasRemovedIsInTheFileAndInEachClipOnce)
 {
     mFile->mWritesLater = mLink->mWritesLater = true;
-    for (UInt64 seed = 1; seed <= GetRounds(); ++seed) {
+    for (const UInt64 seed : GetSeeds()) {
         SCOPED_TRACE(seed);
         mDice.seed(seed);
         mFile->SetRecords({});
         SettleAll();
         std::set<std::string> names;
+        int readCount = -1; // when another program has last moved a marker or renewed IDs
         for (int step = 0; step < 20; ++step, RunBackground()) {
+            // What was moved and got a new ID between two readings is another marker for all that one can tell.
+            if (Between(0, 5) == 0 && GetReadCount() != readCount) {
+                mFile->RenewMarkerIDs(MakeNotice());
+                readCount = GetReadCount();
+            }
             const std::string name = "n" + std::to_string(seed) + "." + std::to_string(step);
             const IClipRef clip = mClips[Between(0, mClips.size() - 1)];
             const IMarkersRef markers = GetMarkers(clip);
@@ -199,9 +213,10 @@ TEST_F(MarkerRandomTest, EachMarkerThatNobodyHasRemovedIsInTheFileAndInEachClipO
                 names.erase(Ulvo::MakeStdString(records[place]->GetName()));
                 records.erase(records.begin() + std::ptrdiff_t(place));
                 mFile->SetRecords(records);
-            } else if (choice == 6) {
+            } else if (choice == 6 && GetReadCount() != readCount) {
                 records[place]->SetStartTime(MakeTime());
                 mFile->SetRecords(records, Notice::kKeepBack);
+                readCount = GetReadCount();
             } else if (choice == 7) {
                 executor->Execute(marker->CreateSetMarkerCommentsAction(MakeName()));
             } else {
@@ -222,7 +237,7 @@ TEST_F(MarkerRandomTest, EachMarkerThatNobodyHasRemovedIsInTheFileAndInEachClipO
 
 TEST_F(MarkerRandomTest, UndoOfAllGivesWhatWasThereAtFirstAndRedoWhatWasThereAtLast)
 {
-    for (UInt64 seed = 1; seed <= GetRounds(); ++seed) {
+    for (const UInt64 seed : GetSeeds()) {
         SCOPED_TRACE(seed);
         mDice.seed(seed);
         std::vector<IExecutorRef> edits;

@@ -1,6 +1,7 @@
 #pragma once
 #include <CV/Marker/IMarkers.h>
 #include <CV/Media/IMedia.h>
+#include <Marker/MarkerFile.h>
 #include <Media/TestMediaInfo.h>
 #include <UlvoFoundation/String.h>
 #include <deque>
@@ -93,6 +94,13 @@ public:
     {
         Records records = GetRecords();
         records.push_back(inRecord);
+        SetRecords(records, inNotice);
+    }
+    /// Some programs do that at each save.
+    void RenewMarkerIDs(Notice inNotice = Notice::kSend)
+    {
+        Records records = GetRecords();
+        for (auto& record : records) record = CV::MergeRecords({}, *record, qeltemporalxmp::Marker());
         SetRecords(records, inNotice);
     }
 
