@@ -4,12 +4,15 @@
 #include <Marker/Markers.h>
 #include <atomic>
 #include <deque>
+#include <filesystem>
 #include <functional>
 #include <map>
 #include <memory>
 #include <mutex>
 #include <qelcore/Threads.h>
 #include <set>
+#include <string>
+#include <tuple>
 #include <utility>
 #include <vector>
 
@@ -65,6 +68,11 @@ private:
         FileMarkersRef mRead, mWritten;
     };
 
+    struct KnownFile {
+        std::filesystem::path mPath; // where it was last
+        UTF16String mRealPath;
+    };
+
     static void PostTurn();
     void RunTurn();
     void FinishReads();
@@ -86,8 +94,9 @@ private:
     std::deque<FileRead> mReads;                               // in the order in which they end
     std::map<UTF16String, std::unique_ptr<FileWrite>> mWrites; // by real path, as those below
     std::set<std::pair<UTF16String, Guid>> mRemoved;
-    std::map<std::pair<UInt64, UInt64>, UTF16String> mRealPaths; // by the numbers of disk and file; the worker's alone
-    std::map<UTF16String, Packets> mPackets;                     // the worker's alone
+    std::map<UTF16String, Packets> mPackets;                                   // the worker's alone, as those below
+    std::map<std::tuple<UInt64, UInt64, std::string>, UTF16String> mRealPaths; // by disk, folder and name
+    std::map<std::pair<UInt64, UInt64>, KnownFile> mKnownFiles;                // by disk and file
     mutable std::mutex mFirstIDsLock;
     std::map<UTF16String, std::map<Guid, Guid>> mFirstIDs; // of markers that got another one
 };

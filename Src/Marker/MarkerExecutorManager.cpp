@@ -187,17 +187,24 @@ std::shared_ptr<MarkerExecutorManager::Task> MarkerExecutorManager::Start(const 
     return task;
 }
 
-// The disk may be slow. No path tells of a second mount or a hard link, but the file's number does.
+// The disk may be slow. No path tells of a second mount, but the number of the folder does, also when a host replaces the
+// file as it writes. The number of the file tells of a hard link.
 UTF16String MarkerExecutorManager::GetRealPath(const UTF16String& inFilePath)
 {
     std::error_code error;
     const std::filesystem::path path =
         std::filesystem::weakly_canonical(Ulvo::PathUtils::ToNativePath(inFilePath), error);
     if (error) return inFilePath;
-    const UTF16String realPath = Ulvo::MakeString(path.native());
-    struct stat file = {};
-    if (::stat(path.c_str(), &file) != 0) return realPath;
-    return mRealPaths.try_emplace({file.st_dev, file.st_ino}, realPath).first->second;
+    struct stat folder = {}, file = {};
+    if (::stat(path.parent_path().c_str(), &folder) != 0) return Ulvo::MakeString(path.native());
+    ::stat(path.c_str(), &file);
+    UTF16String& realPath = mRealPaths[{folder.st_dev, folder.st_ino, path.filename()}];
+    KnownFile& known = mKnownFiles[{file.st_dev, file.st_ino}];
+    if (realPath.empty()) // a new file may have the number of a deleted one
+        realPath =
+            std::filesystem::equivalent(known.mPath, path, error) ? known.mRealPath : Ulvo::MakeString(path.native());
+    known = {path, realPath};
+    return realPath;
 }
 
 // A list can't do this alone: it may have missed packets, in which others moved the marker or a program renewed its ID.

@@ -156,16 +156,19 @@ TEST_F(MarkerFileTest, AHostThatPadsThePacketAndTellsOfNoEndGetsEachEdit)
 TEST_F(MarkerFileTest, AFilmThatIsOpenByTwoPathsGetsOneWriteAtATime)
 {
     const TestFolder folder;
+    const std::filesystem::path path = folder.GetNative() / "film";
     const auto file = MakeObject<TestMarkerFile>(folder.Write("film", ""), TestMarkerFile::Records{MakeRecord("a", 9)});
     std::filesystem::create_symlink("film", folder.GetNative() / "link");
-    std::filesystem::create_hard_link(folder.GetNative() / "film", folder.GetNative() / "second mount");
+    std::filesystem::create_hard_link(path, folder.GetNative() / "hard link");
     file->mWritesLater = true;
-    const IMarkersRef markers = GetMarkers(Import(file)->GetClip(kMediaType_Video, 0));
-    for (const char* const name : {"link", "second mount"}) {
+    IMarkersRef markers;
+    for (const char* const name : {"hard link", "link"}) {
         SCOPED_TRACE(name);
         const auto link = MakeObject<TestMarkerFile>(folder.GetPath(name), file);
         link->mWritesLater = true;
         const IMarkersRef others = GetMarkers(Import(link)->GetClip(kMediaType_Video, 0));
+        Settle();
+        if (!markers) markers = GetMarkers(Import(file)->GetClip(kMediaType_Video, 0));
         Settle();
         Add(markers, "v", 1);
         Settle();
@@ -182,6 +185,8 @@ TEST_F(MarkerFileTest, AFilmThatIsOpenByTwoPathsGetsOneWriteAtATime)
         for (Settle(); file->IsWriting() || link->IsWriting(); Settle())
             for (const auto& each : {file, link})
                 if (each->IsWriting()) each->EndWrite();
+        folder.Write("new", "");
+        std::filesystem::rename(folder.GetNative() / "new", path); // as some hosts do with each write
     }
 }
 
