@@ -232,14 +232,14 @@ void MarkerFileLink::OnContentMetadataChanged(UInt32 inWriteID)
 
 void MarkerFileLink::OnContentMetadataWriteComplete(UInt32 inWriteID, Result inResult)
 {
-    if (inWriteID != 0 && inWriteID == mLastWriteID && !ResultSucceeded(inResult)) { // it seemed written
-        const Ulvo::CriticalSectionLock lock(GetCorvelLock());
-        mKnown.mMarkers = std::move(mBeforeWrite);
-        mOrigin = kTime_Invalid;
-        mState.reset();
-        mLastWriteID = 0;
-    }
-    CheckFile();
+    if (ResultSucceeded(inResult)) return CheckFile();
+    if (inWriteID == 0 || inWriteID != mLastWriteID) return;
+    const Ulvo::CriticalSectionLock lock(GetCorvelLock()); // it seemed written
+    mKnown.mMarkers = std::move(mBeforeWrite);
+    mOrigin = kTime_Invalid;
+    mState.reset();
+    mLastWriteID = 0;
+    mHasNewEdits = true;
 }
 
 // The message of an edit may have been lost for want of memory.
@@ -321,32 +321,27 @@ void MarkerFileLink::FinishReading(const IMediaMetaDataRef& inMetaData, const Ma
             mState = inReport.mState;
         });
     }
-    // Looking again without a reason might never end: the host's state may differ each time.
-    if (wasAsked || mHasNewEdits || !isOfThisFile) CheckFile();
+    // Looking again without a reason might never end: the host's state may differ each time, or each write fail. What has
+    // failed waits for the next edit or message of the file.
+    if (wasAsked || (mHasNewEdits && inReport.mMarkers) || !isOfThisFile) CheckFile();
 }
 
 void MarkerFileLink::FinishWriting(const IMediaMetaDataRef& inMetaData, const MarkerFileReport& inReport)
 {
     const MarkerFileChange change = std::exchange(mWriting, {});
-    switch (inReport.mOutcome) {
-    case MarkerFileReport::kOutcome_Written:
-        if (change.mBefore)
-            ChangeModel(mMarkers.GetDataLock(), [&] { // else the list has left the file
-                mEdited.insert(change.mMarkerIDs.begin(), change.mMarkerIDs.end());
-                Learn(inReport, mKnown.mFilePath); // the media may have been relinked meanwhile
-                mBeforeWrite = change.mBefore;
-                mState = inReport.mState;
-                if (std::exchange(mLastWriteID, inReport.mWriteID) == 0) mState.reset(); // it has changed meanwhile
-            });
-        if (EndTask()) CheckFile();
-        return;
-    case MarkerFileReport::kOutcome_Failed: // the edits go with the next write
-        if (EndTask()) CheckFile();
-        return;
-    case MarkerFileReport::kOutcome_NoPacket: break;
-    default: mHasNewEdits = true; // another write or a change of the file came first
+    if (inReport.mOutcome != MarkerFileReport::kOutcome_Written) {
+        mHasNewEdits = true; // they go with the next write
+        return FinishReading(inMetaData, inReport);
     }
-    FinishReading(inMetaData, inReport);
+    if (change.mBefore)
+        ChangeModel(mMarkers.GetDataLock(), [&] { // else the list has left the file
+            mEdited.insert(change.mMarkerIDs.begin(), change.mMarkerIDs.end());
+            Learn(inReport, mKnown.mFilePath); // the media may have been relinked meanwhile
+            mBeforeWrite = change.mBefore;
+            mState = inReport.mState;
+            if (std::exchange(mLastWriteID, inReport.mWriteID) == 0) mState.reset(); // it has changed meanwhile
+        });
+    if (EndTask()) CheckFile();
 }
 
 void MarkerFileLink::Learn(const MarkerFileReport& inReport, const std::optional<UTF16String>& inFilePath)

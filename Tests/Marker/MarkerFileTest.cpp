@@ -204,7 +204,7 @@ TEST_F(MarkerFileTest, AMarkerThatAnotherClipHasMovedIsKnownUnderANewIDWhileAnEd
     ExpectEverywhere("b@20 renamed@30");
 }
 
-TEST_F(MarkerFileTest, EditsOutliveAFailedWriteAndGoWithTheNextOne)
+TEST_F(MarkerFileTest, EditsOutliveAFailedWriteAndReachTheFileOnceItChanges)
 {
     Settle();
     mFile->mWritesLater = true;
@@ -212,11 +212,17 @@ TEST_F(MarkerFileTest, EditsOutliveAFailedWriteAndGoWithTheNextOne)
     Remove(u"a");
     Settle();
     mFile->EndWrite(Ulvo::kResult_Failure);
+    Settle();
+    EXPECT_FALSE(mFile->IsWriting()) << "a host that always fails must come to rest";
     mFile->mWritesLater = false;
     mFile->AddRecord(MakeRecord("f", 3));
-    Settle();
-    EXPECT_EQ(Describe(mVideo), "v@1 f@3 b@20");
+    ExpectEverywhere("v@1 f@3 b@20");
+
+    const std::string good = mFile->GetPacket();
+    mFile->SetPacket(good.substr(0, good.size() / 2)); // another program is about to write it
     Add(mVideo, "w", 2);
+    Settle();
+    mFile->SetPacket(good);
     ExpectEverywhere("v@1 w@2 f@3 b@20");
 }
 

@@ -121,7 +121,7 @@ protected:
             else mWorker->RunOne();
         }
         for (const TestMarkerFile::Ref& file : {mFile, mLink})
-            if (file->IsWriting() && Between(0, 1)) file->EndWrite();
+            if (file->IsWriting() && Between(0, 1)) file->EndWrite(Between(0, 7) ? 0 : Ulvo::kResult_Failure);
     }
     void SettleAll()
     {
