@@ -192,6 +192,7 @@ void MarkerFileLink::LeaveFile()
 {
     if ((mHasNewEdits || mWriting.mBefore) && mContent) { // the file that is left still gets them
         const MarkersRef copy = MakeCopy(mMarkers);
+        copy->GetFileLink()->mEditedHere = mEditedHere;
         copy->GetFileLink()->mHasNewEdits = true;
         copy->GetFileLink()->CheckFile();
     }
@@ -204,6 +205,7 @@ void MarkerFileLink::LeaveFile()
     mWriting = {};
     mBeforeWrite.reset();
     mEdited.clear();
+    mEditedHere.clear();
     mOrigin = kTime_Invalid;
     mLastWriteID = 0;
     mHasNewEdits = false;
@@ -214,6 +216,7 @@ void MarkerFileLink::NoteEdit(const Guid& inMarkerID)
     mHasNewEdits = true;
     try {
         mEdited.insert(inMarkerID);
+        mEditedHere.insert(inMarkerID);
     } catch (const std::bad_alloc&) {
         mOrigin = kTime_Invalid; // all markers are compared next time
     }
@@ -364,6 +367,7 @@ void MarkerFileLink::Learn(const MarkerFileReport& inReport, const std::optional
     }
     mKnown = {inReport.mMarkers, inFilePath, inReport.mRealPath};
     mEdited = FindEdits();
+    std::erase_if(mEditedHere, [this](const Guid& inMarkerID) { return !mEdited.contains(inMarkerID); });
     mOrigin = GetOrigin();
 }
 
@@ -391,7 +395,8 @@ bool MarkerFileLink::ApplyMetadataMarkers(const MarkerFileReport& inReport, bool
         for (std::size_t number = 0; number < count; ++number) {
             Markers::Entry* const entry = entries.emplace_back(number < own.size() ? own[number] : nullptr);
             markers.push_back({GetFormer(markerID, number, inReport, inIsWritable),
-                               entry ? ListedMarker{ToFileTime(entry->GetMarker()->ShareRecord()), entry->GetState()}
+                               entry ? ListedMarker{ToFileTime(entry->GetMarker()->ShareRecord()), entry->GetState(),
+                                                    !mEditedHere.contains(markerID)}
                                      : ListedMarker(),
                                number < inFile.size() ? inFile[number] : nullptr});
         }
@@ -419,6 +424,7 @@ bool MarkerFileLink::TakeOver(Markers::Entry* inEntry, const MarkerVersions& inV
     }
     const bool isOther = *merged.mRecord != *own.mRecord || merged.mRecord->GetGUID() != own.mRecord->GetGUID();
     if (isOther) mMarkers.TakeRecord(*inEntry, FromFileTime(merged.mRecord));
+    if (mEditedHere.contains(own.mRecord->GetGUID())) mEditedHere.insert(merged.mRecord->GetGUID());
     if (merged.mState == own.mState) return isInList && isOther;
     mMarkers.SetState(*inEntry, merged.mState);
     mHasNewEdits |= now && (!isInList || *merged.mRecord != *now);

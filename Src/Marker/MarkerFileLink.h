@@ -114,6 +114,7 @@ private:
 
     /// The markers in which list and file may differ, while mOrigin is where the list's time zero lies.
     std::set<Guid> mEdited;
+    std::set<Guid> mEditedHere; // since it was copied or read from a document
     TickTime mOrigin = kTime_Invalid;
     UInt32 mLossCount = MessagePool::GetLossCount();
 

@@ -32,9 +32,10 @@ ListedMarker MergeVersions(const MarkerVersions& inVersions)
         return {own.mRecord, own.mState == Entry::kState_Removed ? Entry::kState_LostAndRemoved : own.mState};
     }
     // Without a former record, one of the two versions holds as a whole.
-    const bool listHolds = isInList && former.mKind != FormerMarker::kKind_Foreign;
+    const bool listHolds = isInList && !own.mIsOlder && former.mKind != FormerMarker::kKind_Foreign;
     const Marker::RecordRef& base = former.mRecord ? former.mRecord : listHolds ? now : own.mRecord;
-    const Marker::RecordRef merged = MergeRecords(*base, *own.mRecord, *now);
+    const Marker::RecordRef wanted = own.mIsOlder ? MergeRecords(*base, *now, *own.mRecord) : own.mRecord;
+    const Marker::RecordRef merged = MergeRecords(*base, *wanted, *now);
     if (isSettled) return {merged, own.mState};
     return {merged, own.mState == Entry::kState_LostAndRemoved ? Entry::kState_Removed : Entry::kState_InList};
 }

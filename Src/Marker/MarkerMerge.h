@@ -24,6 +24,7 @@ struct FormerMarker {
 struct ListedMarker {
     Marker::RecordRef mRecord{}; // null: the list has never had it
     Markers::Entry::State mState = Markers::Entry::kState_Removed;
+    bool mIsOlder = false; // what it has of its own was copied or read, and gives way to what the file says since
 };
 
 struct MarkerVersions {

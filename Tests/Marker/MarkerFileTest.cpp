@@ -105,6 +105,19 @@ TEST_F(MarkerFileTest, LosesNothingInAnyOrderOfEditsReadsAndWrites)
     }
 }
 
+TEST_F(MarkerFileTest, ACopyThatIsMadeWhileAnEditIsOnItsWayTakesWhatComesOfIt)
+{
+    Settle();
+    const IMarkerRef v = Add(mVideo, "v", 1);
+    mProject.Execute(mVideo->CreateMoveMarkerAction(mVideo->GetMarker(u"a"), Seconds(11)));
+    const IMarkersRef placed = GetMarkers(Place<IClip>(mFilm->CreateVideoChildClip(0)));
+    EXPECT_EQ(Describe(placed), "v@1 a@11 b@20");
+    mProject.Execute(v->CreateSetMarkerNameAction(u"w"));
+    mProject.Execute(mVideo->CreateMoveMarkerAction(mVideo->GetMarker(u"a"), Seconds(12)));
+    ExpectEverywhere("w@1 a@12 b@20");
+    EXPECT_EQ(Describe(placed), "w@1 a@12 b@20");
+}
+
 TEST_F(MarkerFileTest, WhatIsEditedDuringAReadStays)
 {
     Settle();

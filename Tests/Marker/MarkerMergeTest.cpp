@@ -25,6 +25,7 @@ TEST(MarkerMerge, GivesTheListWhatItsFileHasButForItsOwnEdits)
         Markers::Entry::State mState;
         std::string mNow, mExpected;
         Markers::Entry::State mExpectedState;
+        bool mIsOlder = false;
     } cases[] = {
         // Both have it: a value that only one side has changed is that side's, any other one the list's.
         {kKind_Known, "a@1", "b@1", kState_InList, "a@2", "b@2", kState_InList},
@@ -32,6 +33,11 @@ TEST(MarkerMerge, GivesTheListWhatItsFileHasButForItsOwnEdits)
         {kKind_Unknown, "a@1", "b@1", kState_InList, "a@2", "b@2", kState_InList},
         {kKind_None, "", "b@1", kState_InList, "a@2", "b@1", kState_InList},
         {kKind_Foreign, "", "b@1", kState_InList, "a@2", "a@2", kState_InList},
+
+        // Unless the list has not changed it itself.
+        {kKind_Known, "a@1", "b@1", kState_InList, "a@2", "b@2", kState_InList, true},
+        {kKind_Known, "a@1", "b@1", kState_InList, "c@1", "c@1", kState_InList, true},
+        {kKind_None, "", "b@1", kState_InList, "a@2", "a@2", kState_InList, true},
 
         // The file has it no more: it goes, unless the list has edited it, or nobody knows that it was there.
         {kKind_Known, "a@1", "a@1", kState_InList, "", "a@1", kState_Lost},
@@ -56,7 +62,7 @@ TEST(MarkerMerge, GivesTheListWhatItsFileHasButForItsOwnEdits)
     for (const auto& row : cases) {
         SCOPED_TRACE(std::to_string(&row - cases));
         const ListedMarker merged =
-            MergeVersions({{row.mKind, Make(row.mFormer)}, {Make(row.mOwn), row.mState}, Make(row.mNow)});
+            MergeVersions({{row.mKind, Make(row.mFormer)}, {Make(row.mOwn), row.mState, row.mIsOlder}, Make(row.mNow)});
         EXPECT_EQ(merged.mRecord ? Describe(std::vector{merged.mRecord}) : "", row.mExpected);
         EXPECT_EQ(merged.mState, row.mExpectedState);
     }
