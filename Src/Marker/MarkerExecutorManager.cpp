@@ -176,9 +176,11 @@ std::shared_ptr<MarkerExecutorManager::Task> MarkerExecutorManager::Start(const 
             UTF16String realPath = GetRealPath(inFilePath); // first: once a host writes, nothing may fail
             Packets& packets = mPackets[realPath];
             MarkerFileReport report = work();
-            const bool isRead = report.mOutcome == MarkerFileReport::kOutcome_Read;
-            if (isRead) FollowIDs(realPath, packets, report.mMarkers->mRecords);
-            if (report.mMarkers) (isRead ? packets.mRead : packets.mWritten) = report.mMarkers;
+            if (report.mBefore) packets = {report.mBefore, report.mMarkers};
+            else if (report.mMarkers) {
+                FollowIDs(realPath, packets, report.mMarkers->mRecords);
+                packets.mRead = report.mMarkers;
+            }
             report.mRealPath = std::move(realPath);
             return report;
         });

@@ -115,6 +115,7 @@ static MarkerFileReport WriteSXMP(const IMediaMetaDataRef& inMetaData, const TXM
     TXMPMeta copy;
     MarkerFileReport report{MarkerFileReport::kOutcome_Written, inBefore.mState};
     report.mMarkers = ParseMarkers(packet, copy);
+    report.mBefore = inBefore.mMarkers;
     if (!report.mMarkers) return {MarkerFileReport::kOutcome_Failed};
     const std::vector<Guid> changes = FindDifferences(inBefore.mMarkers->mRecords, report.mMarkers->mRecords);
     if (changes.empty()) return report;

@@ -57,6 +57,7 @@ struct MarkerFileReport {
     Outcome mOutcome = kOutcome_NotRun;
     Guid mState{};
     FileMarkersRef mMarkers{}; // what was read or written
+    FileMarkersRef mBefore{};  // what the file had before a write
     UInt32 mWriteID = 0;
     UTF16String mRealPath{}; // of the file, which may be open by several paths
 

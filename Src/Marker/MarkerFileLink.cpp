@@ -362,7 +362,8 @@ void MarkerFileLink::Learn(const MarkerFileReport& inReport, const std::optional
     });
     for (const Guid& markerID : mEdited) {
         const MarkerRecords::Group known = FindKnown(markerID);
-        if (inReport.mMarkers->mRecords.Find(markerID).size() < known.size())
+        const bool hasNewID = mMarkers.FindEntries(markerID).empty();
+        if (!hasNewID && inReport.mMarkers->mRecords.Find(markerID).size() < known.size())
             mExceptions.insert_or_assign(markerID, Exception{FormerMarker::kKind_Lost, {known.begin(), known.end()}});
     }
     mKnown = {inReport.mMarkers, inFilePath, inReport.mRealPath};
@@ -385,6 +386,9 @@ bool MarkerFileLink::ApplyMetadataMarkers(const MarkerFileReport& inReport, bool
         for (const RecordRef& record : mMarkers.GetRecords()) own.push_back(ToFileTime(record));
         changes = FindDifferences(MarkerRecords(std::move(own)), now.mRecords);
     }
+    std::set<Guid> edits = FindEdits(); // the file may have them under other IDs
+    for (const Guid& markerID : changes) edits.erase(markerID);
+    changes.insert(changes.end(), edits.begin(), edits.end());
 
     std::vector<MarkerVersions> markers;
     std::vector<Markers::Entry*> entries; // one for each marker; null if the list has never had it

@@ -40,7 +40,9 @@ ListedMarker MergeVersions(const MarkerVersions& inVersions)
     return {merged, own.mState == Entry::kState_LostAndRemoved ? Entry::kState_Removed : Entry::kState_InList};
 }
 
-template <class GetKey> static void Pair(std::vector<MarkerVersions>& ioMarkers, const GetKey& inGetKey)
+// The first call answers what the file has had of a marker that it has no more, or null.
+template <class GetFormer, class GetKey>
+static void Pair(std::vector<MarkerVersions>& ioMarkers, const GetFormer& inGetFormer, const GetKey& inGetKey)
 {
     std::multimap<decltype(inGetKey({})), MarkerVersions*> newcomers;
     for (MarkerVersions& marker : ioMarkers)
@@ -48,8 +50,8 @@ template <class GetKey> static void Pair(std::vector<MarkerVersions>& ioMarkers,
             newcomers.emplace(inGetKey(*marker.mNow), &marker);
     for (MarkerVersions& marker : ioMarkers) {
         if (newcomers.empty()) return;
-        if (marker.mNow || !WasThere(marker.mFormer)) continue;
-        const auto found = newcomers.find(inGetKey(*marker.mFormer.mRecord));
+        const Marker::RecordRef former = marker.mNow ? nullptr : inGetFormer(marker);
+        const auto found = former ? newcomers.find(inGetKey(*former)) : newcomers.end();
         if (found == newcomers.end()) continue;
         marker.mNow = std::exchange(found->second->mNow, nullptr);
         newcomers.erase(found);
@@ -58,8 +60,15 @@ template <class GetKey> static void Pair(std::vector<MarkerVersions>& ioMarkers,
 
 void FollowMarkerIDs(std::vector<MarkerVersions>& ioMarkers, const std::function<Guid(const Guid&)>& inGetFirstID)
 {
-    Pair(ioMarkers, [&](const Marker::Record& inRecord) { return inGetFirstID(inRecord.GetGUID()); });
-    Pair(ioMarkers, [](const Marker::Record& inRecord) {
+    const auto getFormer = [](const MarkerVersions& inMarker) {
+        return WasThere(inMarker.mFormer) ? inMarker.mFormer.mRecord : nullptr;
+    };
+    // The file may also have had a marker that was copied, or saved, before that.
+    const auto getAny = [&](const MarkerVersions& inMarker) {
+        return inMarker.mOwn.mRecord ? inMarker.mOwn.mRecord : getFormer(inMarker);
+    };
+    Pair(ioMarkers, getAny, [&](const Marker::Record& inRecord) { return inGetFirstID(inRecord.GetGUID()); });
+    Pair(ioMarkers, getFormer, [](const Marker::Record& inRecord) {
         return std::tuple(inRecord.GetStartTime(), inRecord.GetDuration(), inRecord.GetName(), inRecord.GetComment(),
                           inRecord.GetType());
     });

@@ -50,6 +50,10 @@ protected:
         TickTime start, end;
         return GetValues(records, inClip->GetContent()->GetBoundaries(start, end) ? start : kTime_Zero);
     }
+    static std::ptrdiff_t CountNamed(const Values& inValues, const std::string& inName)
+    {
+        return std::ranges::count(inValues, Ulvo::MakeString(inName), [](const auto& v) { return std::get<2>(v); });
+    }
     void ExpectAgreement(const Values& inExpected) const
     {
         ASSERT_EQ(GetValues(mFile->GetRecords()), inExpected);
@@ -227,11 +231,77 @@ TEST_F(MarkerRandomTest, EachMarkerThatNobodyHasRemovedIsInTheFileAndInEachClipO
         SettleAll();
         const Values values = GetValues(mFile->GetRecords());
         ExpectAgreement(values);
-        for (const std::string& name : names)
-            EXPECT_EQ(std::ranges::count(values, Ulvo::MakeString(name), [](const auto& v) { return std::get<2>(v); }),
-                      1)
-                << name;
+        for (const std::string& name : names) EXPECT_EQ(CountNamed(values, name), 1) << name;
         if (HasFailure()) return;
+    }
+}
+
+// Films are copied, saved and opened again, edited while they are offline, and closed, whatever the host is doing.
+TEST_F(MarkerRandomTest, EachMarkerOutlivesTheClipsAndProjectsThatComeAndGo)
+{
+    SetMediaInfoProvider(TestMediaInfoProvider::Create({{mFile->mFilePath, TestMediaInfo::Ref(mFile)}}));
+    mFile->mWritesLater = true;
+    for (const UInt64 seed : GetSeeds()) {
+        SCOPED_TRACE(seed);
+        mDice.seed(seed);
+        mFile->SetRecords({});
+        SettleAll();
+        std::vector<IMasterClipRef> films{mFilm};
+        std::set<std::string> names;
+        const auto getClip = [](const IMasterClipRef& inFilm, bool inTakesVideo) {
+            return inFilm->GetClip(inTakesVideo ? kMediaType_Video : kMediaType_Audio, 0);
+        };
+        const auto edit = [&](const IClipRef& inClip) {
+            const IMarkersRef markers = GetMarkers(inClip);
+            MarkerList list;
+            markers->GetMarkersOfType(list);
+            if (!list.empty() && Between(0, 1)) {
+                mProject.Execute(markers->CreateMoveMarkerAction(list[Between(0, list.size() - 1)], MakeTime()));
+                return;
+            }
+            const std::string name = std::to_string(names.size());
+            names.insert(name);
+            mProject.Execute(markers->CreateAddMarkerAction(MakeMarker(name, 1, double(Between(0, 2)))));
+        };
+        for (int step = 0; step < 20; ++step, RunBackground()) {
+            const std::size_t place = Between(0, films.size() - 1);
+            const IMasterClipRef film = films[place];
+            const UInt64 choice = Between(0, 9);
+            if (choice == 0) mFile->RenewMarkerIDs(MakeNotice());
+            else if (choice == 1) {
+                films.push_back(film->Clone());
+                mProject.mRoot->AddChild(films.back());
+            } else if (choice == 2 && films.size() > 1) {
+                mProject.GetExecutor()->Clear();
+                mProject.mRoot->RemoveChild(film);
+                films.erase(films.begin() + std::ptrdiff_t(place));
+            } else if (choice == 3) {
+                const std::string text = Save(film);
+                films.push_back(Between(0, 1) ? LoadFast<IMasterClip>(text) : LoadGenerally<IMasterClip>(text));
+                mProject.mRoot->AddChild(films.back());
+                if (Between(0, 1)) edit(getClip(films.back(), Between(0, 1)));
+                Complete(films.back());
+                const IContentRef content = films.back()->GetClip(kMediaType_Video, 0)->GetContent();
+                const IMediaRef media = IMediaContentRef(content)->GetMedia();
+                EXPECT_TRUE(qelcore::threads::PumpMainThreadUntil(
+                    [&] { return media->GetMediaInfoStatus(true) == kMediaInfo_Online; }));
+            } else edit(getClip(film, Between(0, 1)));
+        }
+        for (const IMasterClipRef& film : films)
+            for (const bool takesVideo : {false, true})
+                edit(getClip(film, takesVideo)); // what was only saved waits for it
+        mFile->Send(MediaMetaDataChangedMessage({}, 0));
+        SettleAll();
+        const Values values = GetValues(mFile->GetRecords());
+        for (const IMasterClipRef& film : films)
+            for (const bool takesVideo : {false, true}) EXPECT_EQ(GetValues(getClip(film, takesVideo)), values);
+        EXPECT_EQ(values.size(), names.size());
+        for (const std::string& name : names) EXPECT_EQ(CountNamed(values, name), 1) << name;
+        if (HasFailure()) return;
+        mProject.GetExecutor()->Clear();
+        for (const IMasterClipRef& film : films) mProject.mRoot->RemoveChild(film);
+        mProject.mRoot->AddChild(mFilm);
+        mProject.mRoot->TakeMessages<MarkersChangedMessage>(); // they hold the films
     }
 }
 
