@@ -94,10 +94,7 @@ TEST_F(MarkerHistoryTest, AProgramThatGivesAllMarkersNewIDsLeavesThemToTheHistor
     Settle();
     const std::size_t count = MarkersRef(mVideo)->GetEntries().size();
     for (int save = 0; save < 3; ++save) {
-        TestMarkerFile::Records records;
-        for (const auto& record : mFile->GetRecords())
-            records.push_back(MergeRecords({}, *record, qeltemporalxmp::Marker()));
-        mFile->SetRecords(records);
+        mFile->RenewMarkerIDs();
         if (save == 1) mProject.Execute(mVideo->CreateMoveMarkerAction(cue, Seconds(6))); // before the list has read it
         ExpectEverywhere(save == 0 ? "cue@5 renamed@10" : "cue@6 renamed@10");
     }
