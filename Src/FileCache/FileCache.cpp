@@ -65,9 +65,8 @@ void FileCache::RegisterFileInterest(const UTF16String& inFilePath, const IFileO
     QELCORE_REQUIRE(!inFilePath.empty());
     QELCORE_REQUIRE(inFileOwner != NULL);
     QELCORE_REQUIRE(Ulvo::IWeakReferenceCapableRef(inFileOwner) != NULL);
-    Place place(inFilePath, FollowLink(inFilePath));
     const Ulvo::CriticalSectionLock lock(mLock);
-    mPlaces.insert(std::move(place));
+    mNewPaths.emplace_back(inFilePath);
     GetOwnedFile(inFilePath, {}).mOwners.emplace_back(inFileOwner);
 }
 
@@ -254,7 +253,7 @@ void FileCache::RegisterDeletableFile(const ConstString& inContextKey, const UTF
     QELCORE_REQUIRE(Ulvo::IWeakReferenceCapableRef(inOwner) != NULL);
     OwnFiles::Accept(inFilePath);
     const Ulvo::CriticalSectionLock lock(mLock);
-    mPlaces.emplace(inFilePath, inFilePath);
+    mNewPaths.emplace_back(inFilePath);
     mDeletableFiles[inFilePath].push_back({inContextKey, Ulvo::WeakReference(inOwner), ++mLastRegistration});
 }
 
@@ -270,8 +269,8 @@ void FileCache::TagForNonDelete(const ConstString& inContextKey, const UTF16Stri
     QELCORE_REQUIRE(!inFilePath.empty());
     QELCORE_REQUIRE(inTag > 0);
     const Ulvo::CriticalSectionLock lock(mLock);
-    mPlaces.emplace(inFilePath, inFilePath);
     DeletableFileItems& items = mDeletableFiles[inFilePath];
+    if (items.empty()) mNewPaths.emplace_back(inFilePath);
     const auto item = std::find_if(items.begin(), items.end(),
                                    [&](const DeletableFileItem& inItem) { return inItem.mContextKey == inContextKey; });
     if (item == items.end()) items.push_back({inContextKey, {}, ++mLastRegistration, {inTag}});
@@ -334,39 +333,42 @@ void FileCache::NoteFootage(const ConstString& inContextKey, const UTF16String& 
 FileCache::FolderNumbers FileCache::LookAtFolder(const ConstString& inFolder)
 {
     const auto now = std::chrono::steady_clock::now();
+    if (now - mFirstLook > std::chrono::seconds(1)) {
+        mFolders.clear();
+        mFirstLook = now;
+    }
+    if (const auto known = mFolders.find(inFolder); known != mFolders.end()) return known->second;
+    return mFolders.emplace(inFolder, Ulvo::File::GetNumbersOnDisk(inFolder)).first->second;
+}
+
+void FileCache::FindNewPlaces()
+{
+    Paths newPaths;
     {
         const Ulvo::CriticalSectionLock lock(mLock);
-        if (now - mFirstLook > std::chrono::seconds(1)) {
-            mFolders.clear();
-            mFirstLook = now;
-        }
-        if (const auto known = mFolders.find(inFolder); known != mFolders.end()) return known->second;
+        newPaths = mNewPaths;
     }
-    const FolderNumbers numbers = Ulvo::File::GetNumbersOnDisk(inFolder);
+    for (const ConstString& path : newPaths) mPlaces.emplace(path, FollowLink(path));
     const Ulvo::CriticalSectionLock lock(mLock);
-    return mFolders.emplace(inFolder, numbers).first->second;
+    mNewPaths.erase(mNewPaths.begin(), mNewPaths.begin() + static_cast<std::ptrdiff_t>(newPaths.size()));
 }
 
 FileCache::Paths FileCache::FindPaths(const UTF16String& inFilePath)
 {
-    const Place file(inFilePath, inFilePath);
-    std::vector<Place> places;
-    {
-        const Ulvo::CriticalSectionLock lock(mLock);
-        for (auto place = mPlaces.lower_bound(file.mName); place != mPlaces.end() && place->mName == file.mName;
-             ++place)
-            if (place->mPath != inFilePath) places.push_back(*place);
-    }
+    const std::lock_guard lock(mPlacesLock);
+    FindNewPlaces();
     Paths paths{inFilePath};
-    if (places.empty() || !Ulvo::PathUtils::ExistsOnDisk(inFilePath)) return paths;
+    if (!Ulvo::PathUtils::ExistsOnDisk(inFilePath)) return paths;
+    const Place file(inFilePath, inFilePath);
+    const FolderNumbers folder = LookAtFolder(file.mFolder);
     const auto getName = [](const ConstString& inFolder) {
         return Ulvo::PathUtils::ToNativePath(inFolder).parent_path().filename();
     };
-    const FolderNumbers folder = LookAtFolder(file.mFolder);
-    for (const Place& place : places) {
-        const FolderNumbers other = LookAtFolder(place.mFolder);
+    for (auto place = mPlaces.lower_bound(file.mName); place != mPlaces.end() && place->mName == file.mName; ++place) {
+        if (place->mPath == inFilePath) continue;
+        const FolderNumbers other = LookAtFolder(place->mFolder);
         // Its disk may be away. A proxy often has the name of its film, but not that of the folder too.
-        if (other ? other == folder : getName(place.mFolder) == getName(file.mFolder)) paths.push_back(place.mPath);
+        if (other ? other == folder : getName(place->mFolder) == getName(file.mFolder)) paths.push_back(place->mPath);
     }
     return paths;
 }

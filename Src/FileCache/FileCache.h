@@ -8,6 +8,7 @@
 #include <boost/multi_index_container.hpp>
 #include <chrono>
 #include <functional>
+#include <mutex>
 #include <optional>
 #include <set>
 #include <unordered_map>
@@ -111,6 +112,7 @@ private:
     UTF16String GetFilePath(const UTF16String& inKey);
     void Forget(const UTF16String& inFilePath, UInt64 inLastRegistration);
     FolderNumbers LookAtFolder(const ConstString& inFolder);
+    void FindNewPlaces();
     std::vector<IFileOwnerRef> GetOwners(const Paths& inPaths);
     IFileOwnerRef FindHeir(const Paths& inPaths, const IFileOwnerRef& inOwner, const ConstString& inContextKey);
     template <class Test, class Change> void ChangeItems(const Test& inTest, const Change& inChange);
@@ -118,6 +120,8 @@ private:
     Ulvo::CriticalSection mLock;
     OwnedFiles mOwnedFiles;
     std::unordered_map<ConstString, DeletableFileItems> mDeletableFiles; // no list is empty
+    Paths mNewPaths;                                                     // they are looked at when it matters
+    std::mutex mPlacesLock;                                              // held while the disk is asked
     std::set<Place, std::less<>> mPlaces;                                // of all files that were ever in use
     std::unordered_map<ConstString, FolderNumbers> mFolders;
     std::chrono::steady_clock::time_point mFirstLook; // at any of them
