@@ -1,5 +1,6 @@
 #include "EdgeAligner.h"
 #include <CV/Clip/IClip.h>
+#include <Sequence/Track/ClipTrackItem.h>
 
 namespace CV {
 
