@@ -140,6 +140,11 @@ TEST_F(MixGraphTest, AllWaysToTheEndOfTheMixAreEquallyLong)
         const auto& mix = Render<SN::AudioTrackGroupNode>(mGroup);
         ASSERT_EQ(mix.mDelays.size(), tracks.size());
         EXPECT_EQ(TickTime(mGroup->GetPreroll(), kRate), std::ranges::max(mix.mDelays));
+        for (const AudioMixTrackRef& track : mGroup->GetMixTracks()) { // the host renders its file with this preroll
+            const IAudioRenderableRef sound = CreateMixTrackSourceAudioGenerator(mGroup, track);
+            const auto& delays = Render<SN::AudioTrackGroupNode>(sound).mDelays;
+            EXPECT_EQ(TickTime(sound->GetPreroll(), kRate), std::ranges::max(delays));
+        }
         for (std::size_t index = 0; index < tracks.size(); ++index) {
             std::vector<AudioSendRef> ways = tracks[index]->GetSends();
             ways.emplace_back(); // the route

@@ -20,7 +20,8 @@ public:
         return GetMixTrack()->GetOutputAudioChannelLayout();
     }
     FrameRate GetAudioFrameRate() const override { return mInputs.front()->GetFrameRate(); }
-    UInt32 GetPreroll() const override { return GetMixTrack()->GetPreroll(); }
+    /// Of all tracks that CreateRenderer puts into the mix, also of those that the mix track isn't fed by.
+    UInt32 GetPreroll() const override { return MixDelays(mInputs, GetAudioFrameRate()).GetLongest(); }
     void AccumulateHash(AudioHashAccumulator& ioHash, bool inForce) override {}
 
     UInt32 GetNumberOfSourceFilesToBuild(UInt32 inMode, const SequenceSourceMap& inSources,
