@@ -257,13 +257,26 @@ TEST_F(SequenceContentTest, ASetterThatSendsNoMessageGivesTheOuterSoundAnotherNa
     const IComponentParamRef trackPan = getParam(track->GetPanner());
     IComponentParamPrivateRef(trackPan)->SetTimeVarying(false, /*inNotify=*/true);
 
+    const auto moveWhilePlaying = [&](const IComponentParamRef& inParam) {
+        constexpr UInt32 kBlockFrames = 480;
+        SN::IRenderableAudioComponentParamRef(inParam)->BeginRenderPass(kBlockFrames, track->GetFrameRate(),
+                                                                        /*inReadOnly=*/false);
+        const ZB::IControlRef control(inParam);
+        control->SetValue(ZB::ParamValue<float>(0.375f));
+    };
     const std::pair<const char*, std::function<void()>> setters[] = {
         {"panner", [&] { item->ResetPanner(); }},
         {"mode of a clip track", [&] { track->SetAutomationMode(kAutomationMode_Off); }},
+        {"control that overrules keyframes, while it plays",
+         [&] {
+             moveWhilePlaying(getParam(track->GetFader()));
+             ZB::IControlRef(volume)->OnControlValueChanged();
+         }},
         {"mode of a component", [&] { track->GetFader()->SetAutomationMode(kAutomationMode_Read); }},
         {"mode of a mix track", [&] { master->SetAutomationMode(kAutomationMode_Write); }},
         {"flags", [&] { group->SetAutomationSafeFlags(1); }},
-        {"control", [&] { ZB::IControlRef(trackPan)->SetValue(ZB::ParamValue<float>(0.125f)); }}};
+        {"control", [&] { ZB::IControlRef(trackPan)->SetValue(ZB::ParamValue<float>(0.125f)); }},
+        {"control while it plays", [&] { moveWhilePlaying(trackPan); }}};
     const IAudioRenderableRef outer = GetMix(mOuter.GetSequence());
     Pump();
     Hears<SequenceChangedMessage> changes(mOuter.GetSequence());

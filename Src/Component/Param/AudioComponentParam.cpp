@@ -212,7 +212,7 @@ template <class T> void AudioComponentParam<T>::SetValue(const ZB::ParamValueBas
     const bool waitsForRelease = this->IsTimeVarying() && !isRendering;
     if (waitsForRelease || !StoreMove()) return;
     if (isRendering) mChangedWhileRendering = true;
-    else NoteUnannouncedSound();
+    NoteUnannouncedSound();
 }
 
 template <class T> void AudioComponentParam<T>::SetAutomationMode(SInt32 inMode)
@@ -227,8 +227,10 @@ template <class T> void AudioComponentParam<T>::OnControlValueChanged()
     if (recorder) recorder->Release();
     if (!IsControlHeard()) return;
     StoreMove();
-    if (recorder) mChangedWhileRendering = true;
-    else if (mValueNotificationDepth == 0) SendParamChangedMessage();
+    if (recorder) {
+        mChangedWhileRendering = true;
+        NoteUnannouncedSound(); // the message waits for the end of the pass, but files are rendered meanwhile
+    } else if (mValueNotificationDepth == 0) SendParamChangedMessage();
 }
 
 template <class T> void AudioComponentParam<T>::SendParamChangedMessage()
