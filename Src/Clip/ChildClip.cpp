@@ -66,12 +66,12 @@ static bool PlaysTheSame(const IContentRef& inContent, const IContentRef& inOthe
     return ISequenceContentRef(inContent)->GetSequence() == ISequenceContentRef(inOther)->GetSequence();
 }
 
-static UInt32 FindAudioIndex(const IMasterClipRef& inMasterClip, const IContentRef& inContent)
+static std::optional<UInt32> FindAudioIndex(const IMasterClipRef& inMasterClip, const IContentRef& inContent)
 {
     const UInt32 count = inMasterClip ? inMasterClip->GetClipCount(kMediaType_Audio) : 0;
     for (UInt32 index = 0; index < count; ++index)
         if (PlaysTheSame(inMasterClip->GetClip(kMediaType_Audio, index)->GetContent(), inContent)) return index;
-    return 0;
+    return std::nullopt;
 }
 
 // A placed clip of a multicam scene goes on showing its camera, whichever copy of the scene it plays.
@@ -116,9 +116,15 @@ Result ChildClip::TrySwitchMasterClip(const IMasterClipRef& inMasterClip,
     ContentMap newContents;
     for (const IContentRef& content : playedContents) {
         if (newContents.contains(content)) continue;
+        const std::optional<UInt32> formerIndex = FindAudioIndex(mMasterClip, content);
+        const bool isOfOtherFilm = mMasterClip && content != mClip->GetContent() && !formerIndex;
+        if (isOfOtherFilm && !inAudioContentIndexMap.contains(content)) {
+            if (inShift != kTime_Zero) return kResult_Unspecified; // that film doesn't move along
+            continue;
+        }
         UInt32 index = 0;
         if (mediaType != kMediaType_Video && inAudioContentIndexMap.empty()) {
-            index = FindAudioIndex(mMasterClip, content);
+            index = formerIndex.value_or(0);
         } else if (mediaType != kMediaType_Video) {
             const auto found = inAudioContentIndexMap.find(content);
             QELCORE_ASSERT(found != inAudioContentIndexMap.end(),

@@ -87,6 +87,19 @@ TEST_F(ChildClipTest, SwitchesToAnotherMasterClipWhollyOrNotAtAll)
     EXPECT_TRUE(silent->HasChildClip(picture->GetClip()));
 }
 
+TEST_F(ChildClipTest, AChannelOfAnotherFilmStaysInAnotherMasterClipOrKeepsTheClipFromMoving)
+{
+    const MasterClipRef film = ImportFilm(), copy = ImportFilm(), music = ImportFilm();
+    const AudioClipRef clip = PlaceAudio(film);
+    const auto childClip = ChildClip::Create(clip, u"use", film); // another one on the same clip, to switch
+    mProject.Execute(clip->CreateAssignSecondaryContentAction(music->GetContent(kMediaType_Audio, 0), 1, 0));
+    EXPECT_LT(childClip->SwitchMasterClip(copy, {}, Seconds(-10), {}), 0);
+    EXPECT_EQ(GetChannels(film, clip), "?? 01");
+    EXPECT_EQ(childClip->SwitchMasterClip(copy, {}), 0);
+    EXPECT_EQ(GetChannels(copy, clip), "?? 01");
+    EXPECT_EQ(GetChannels(music, clip), "01 ??");
+}
+
 TEST_F(ChildClipTest, ChannelsThatTheHistoryBringsBackPlayTheNewMasterClip)
 {
     const MasterClipRef film = ImportFilm({kMono, kMono}), copy = ImportFilm({kMono, kMono});

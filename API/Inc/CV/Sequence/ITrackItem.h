@@ -60,8 +60,8 @@ public:
     /// speed curve move by inTimeOffset in the content, also backwards; within one file, markers stay with their
     /// pictures instead. The history stays: undoing an earlier edit gives the pictures of that time, so much later in
     /// the new content. With inSetOriginalDuration that counts as inOriginalDuration long: IContent::GetDuration answers
-    /// it, for all clips on that content. After a failure nothing has changed. Call IProject::MarkProjectAsDirty
-    /// afterwards.
+    /// it, for all clips on that content. An offset is refused if a channel plays another film, which would lose its
+    /// sync. After a failure nothing has changed. Call IProject::MarkProjectAsDirty afterwards.
     virtual Result SwitchMasterClip(const IMasterClipRef& inMasterClip, const TickTime& inTimeOffset,
                                     const TickTime& inOriginalDuration, bool inSetOriginalDuration,
                                     const AudioContentIndexMap& inAudioContentIndexMap) = 0;
