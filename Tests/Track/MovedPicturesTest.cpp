@@ -139,6 +139,26 @@ TEST_F(MovedPicturesTest, AClipShowsTheSamePicturesWhateverComesBehindIt)
     }
 }
 
+TEST_F(MovedPicturesTest, AClipShowsTheSamePicturesWhenItsMasterClipGetsOtherBoundaries)
+{
+    for (const Play play : kPlays) {
+        SCOPED_TRACE(static_cast<int>(play));
+        const MasterClipRef film = Import(MakeFilm(1000, 100));
+        const ClipTrackItemRef item = Add(film, play);
+        const std::string before = Describe(item);
+        const std::pair<TickTime, TickTime> boundaries[] = {
+            {Seconds(12), Seconds(60)}, {Seconds(28), Seconds(30)}, {kTime_Invalid, kTime_Invalid}};
+        for (const auto& [start, end] : boundaries) {
+            mProject.Execute(film->CreateSetContentBoundariesAction(start, end));
+            EXPECT_EQ(Describe(item), before) << start.ToSeconds();
+        }
+        for (std::size_t count = 0; count < std::size(boundaries); ++count) {
+            mProject.Undo();
+            EXPECT_EQ(Describe(item), before) << count;
+        }
+    }
+}
+
 TEST_F(MovedPicturesTest, UndoAndRedoGiveThePicturesOfThatMomentInTheNewMedia)
 {
     constexpr int kEditCount = 9;

@@ -10,7 +10,9 @@
 #include <Content/IContentPrivate.h>
 #include <Core/Action.h>
 #include <Core/CompoundAction.h>
+#include <Core/Transaction.h>
 #include <Marker/ShiftInFile.h>
+#include <Utils/WholeStep.h>
 
 namespace CV {
 
@@ -137,27 +139,49 @@ IActionRef MasterClip::CreateClearOutPointAction(const Guid& inMediaType)
                        [](const IClipRef& inClip) { return inClip->CreateClearOutPointAction(); });
 }
 
-/// Gives a content of the master clip other boundaries. The markers of the clips that play it stay with their pictures,
-/// or their next edit would move them all in the media's file.
+/// Has a placed clip play what lies so much later in its content.
+struct MovePictures {
+    ClipRef mClip;
+    TickTime mShift;
+
+    void Do() { Move(mShift); }
+    void Undo() { Move(-mShift); }
+    void Move(const TickTime& inShift)
+    {
+        const TransactionRef steps = Transaction::Create();
+        const OnFailure takeBack([&] { steps->TakeBack(); });
+        mClip->MovePictures(inShift, steps);
+        mClip->FollowContent();
+    }
+};
+
+/// Gives the content of a master clip's own clip other boundaries. The other clips that play it keep their pictures. All
+/// markers stay with theirs, or their next edit would move them all in the media's file.
 struct SetContentBoundariesAction {
-    IContentRef mContent;
+    IClipRef mOwnClip;
     TickTime mStart, mEnd;
     void Commit(const ITransactionRef& inTransaction) const
     {
-        const TickTime formerStart = GetStartInFile(mContent);
-        IContentPrivateRef(mContent)->CreateSetBoundariesAction(mStart, mEnd)->Commit(inTransaction);
-        const TickTime shift = formerStart - GetStartInFile(mContent);
-        if (shift == kTime_Zero || mContent->GetContentType() != kContentType_Media) return;
-        for (const NodeRef& parent : NodeRef(mContent)->GetParents())
-            if (const IMarkerOwnerRef clip(parent); clip)
-                clip->GetMarkers()->CreateOffsetMarkersWithNativeTimeAction(shift)->Commit(inTransaction);
+        const IContentRef content = mOwnClip->GetContent();
+        const TickTime formerStart = GetStartInFile(content);
+        IContentPrivateRef(content)->CreateSetBoundariesAction(mStart, mEnd)->Commit(inTransaction);
+        const TickTime shift = formerStart - GetStartInFile(content);
+        if (shift == kTime_Zero || content->GetContentType() != kContentType_Media) return;
+        for (const NodeRef& parent : NodeRef(content)->GetParents()) {
+            const ClipRef clip(parent);
+            if (!clip) continue;
+            clip->GetMarkers()->CreateOffsetMarkersWithNativeTimeAction(shift)->Commit(inTransaction);
+            const ClipRange range = clip->GetRange();
+            const bool isTrimmed = range.mStart != kTime_Invalid && range.mEnd != kTime_Invalid;
+            if (isTrimmed && IClipRef(clip) != mOwnClip) AddStep(inTransaction, MovePictures{clip, shift});
+        }
     }
 };
 
 IActionRef MasterClip::CreateSetContentBoundariesAction(const TickTime& inStart, const TickTime& inEnd)
 {
     return ForEachClip(GetClips(kMediaType_Any), [&](const IClipRef& inClip) {
-        return CreateAction(SetContentBoundariesAction{inClip->GetContent(), inStart, inEnd});
+        return CreateAction(SetContentBoundariesAction{inClip, inStart, inEnd});
     });
 }
 
