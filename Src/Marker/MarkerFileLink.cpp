@@ -123,8 +123,7 @@ FormerMarker MarkerFileLink::GetFormer(const Guid& inMarkerID, std::size_t inNum
     }
     const MarkerRecords::Group now = inReport.mMarkers->mRecords.Find(inMarkerID);
     const bool isUnchanged = inReport.mState == mState && inReport.mState != Guid(); // since the document was written
-    if (kind == FormerMarker::kKind_Unknown && isUnchanged && inNumber < now.size())
-        return {FormerMarker::kKind_Known, now[inNumber]};
+    if (isUnchanged && inNumber < now.size()) return {FormerMarker::kKind_Known, now[inNumber]};
     const bool tellsLosses = inReport.mMarkers->mHasProperty && inIsWritable;
     if (kind == FormerMarker::kKind_Unknown || !tellsLosses) return {FormerMarker::kKind_Unknown, known[inNumber]};
     const MarkerExecutorManager* const manager = MarkerExecutorManager::GetInstance();
@@ -459,7 +458,7 @@ MarkerRecords::List MarkerFileLink::GetKnownForDocument(const Guid& inMarkerID, 
     const auto [fewer, more] = std::minmax({known.size(), written.size()});
     for (std::size_t number = known.size(); number < more; ++number) records.push_back(written[number]);
     for (std::size_t number = 0; number < std::min(fewer, inOwn.size()); ++number)
-        records[number] = MergeRecords(*inOwn[number], *known[number], *written[number]);
+        records[number] = MergeRecords(*inOwn[number], *written[number], *known[number]);
     records.resize(inOwn.size() > fewer ? fewer : more);
     return records;
 }

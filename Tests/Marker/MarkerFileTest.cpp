@@ -689,6 +689,27 @@ TEST_F(MarkerFileTest, ASavedEditIsMergedWithTheFileAsItWouldHaveBeenWithoutThat
     }
 }
 
+// The program may end before the file gets the last one.
+TEST_F(MarkerFileTest, TheLastOfTwoSavedEditsHoldsWhetherTheFirstWasWrittenOrNot)
+{
+    Settle();
+    const std::string packetBefore = mFile->GetPacket();
+    mProject.Execute(mVideo->GetMarker(u"a")->CreateSetMarkerNameAction(u"c"));
+    Pump();
+    mWorker->Run();
+    mProject.Execute(mVideo->GetMarker(u"c")->CreateSetMarkerNameAction(u"d"));
+    const std::string text = Save(mFilm), packetAfter = mFile->GetPacket();
+    for (const bool isWritten : {false, true}) {
+        const auto file = MakeObject<TestMarkerFile>();
+        file->SetPacket(isWritten ? packetAfter : packetBefore);
+        const IMarkersRef markers = Reopen(LoadFast<IMasterClip>(isWritten ? text : WithStateOf(file, text)), file);
+        Add(markers, "v", 1);
+        Settle();
+        EXPECT_EQ(Describe(markers), "v@1 d@10 b@20");
+        EXPECT_EQ(Describe(file->GetRecords()), "v@1 d@10 b@20");
+    }
+}
+
 TEST_F(MarkerFileTest, MarkersFromAnotherFileStayOutOfThisOneAfterOpening)
 {
     const auto other = MakeObject<TestMarkerFile>(u"/films/other.mov", TestMarkerFile::Records{MakeRecord("o", 5)});
