@@ -139,17 +139,24 @@ bool AudioFileWriter::Write(const void* inByteBuffer, std::size_t inByteLength)
     return false;
 }
 
-UInt32 AudioFileWriter::CloseFile()
+bool AudioFileWriter::WriteRest()
 {
     mIsRecording = false;
     WakeWorker();
     if (mQueue) mQueue->Stop();
     mQueue.Clear();
+    // Also after a failure: there may be room on the disk again.
+    while (mWrittenFrames != mTakenFrames)
+        if (!WriteChunk()) return false;
+    return true;
+}
+
+UInt32 AudioFileWriter::CloseFile()
+{
+    WriteRest();
     if (!mFile.IsOpen()) return mClosedSize;
 
-    // Also after a failure: there may be room on the disk again.
-    while (mWrittenFrames != mTakenFrames && WriteChunk()) {
-    }
+    mTakenFrames = mWrittenFrames.load();
     mRing = std::vector<float>();
     if (mHasReachedLimit) qelcore::debug::TraceLine("AudioFileWriter", 1, "File exceeds maximum length of ULONG_MAX");
     if (mWrittenFrames == 0) {

@@ -31,8 +31,11 @@ public:
     /// Changes the rate that CloseFile puts into the header. For the thread that calls WriteAudioData.
     void SetFrameRate(const FrameRate& inRate) { mFrameRate = inRate; }
 
-    /// How many frames have been taken.
+    /// How many frames have been taken; once it is closed, how many the file has.
     UInt32 GetNumFrames() const { return mTakenFrames; }
+
+    /// Takes nothing more, and writes what is left. False: the disk refuses some of it, which CloseFile tries once more.
+    bool WriteRest();
 
     bool WriteAudioData(SN::AudioBuffer& inBuffer) override;
     UInt32 CloseFile() override;

@@ -98,13 +98,25 @@ public:
         WriteUpTo(inInput, endsInBlock || !isRecent ? askedEnd : inInput.GetEndFrame());
     }
 
+    /// Closes the file while the recording goes on in another one, unless the disk is full: the user may make room.
+    /// Any thread, after the last WriteUpTo.
+    void CloseIfWritten()
+    {
+        const std::lock_guard lock(mCloseLock);
+        if (mFileWriter->WriteRest()) mFileWriter->CloseFile();
+    }
+
     /// False: there is no file. Any thread, after the last WriteUpTo.
     bool Close()
     {
         const std::lock_guard lock(mCloseLock);
-        return mFileWriter->CloseFile() != 0;
+        const UInt32 numTakenFrames = mFileWriter->GetNumFrames();
+        const bool hasFile = mFileWriter->CloseFile() != 0;
+        if (mFileWriter->GetNumFrames() != numTakenFrames) mIsWhole = false;
+        return hasFile;
     }
 
+    /// After Close.
     void ReportLosses() const
     {
         QELCORE_ASSERT(mIsWhole && !mIsBehind, "Some of the recorded sound could not be written to its file.");
@@ -282,7 +294,7 @@ Result InputAudioGenerator::CreateRenderer(const SN::IAudioRenderContextRef&, SN
         mFilePath.swap(filePath);
         mAutoMute = autoMute;
     }
-    if (former) former->Close();
+    if (former) former->CloseIfWritten();
     outRenderer = SN::IAudioGeneratorRef(this);
     return kResult_Success;
 }
@@ -338,8 +350,9 @@ void InputAudioGenerator::RecordingFinished(std::vector<SN::IAudioRecordRef>& io
     if (!takes.empty() && input.mNumCaptured != 0) takes.back()->WriteRest(input, /*inGoesOn=*/false);
     std::vector<SN::IAudioRecordRef> records;
     for (const std::shared_ptr<Take>& take : takes) {
+        const bool hasFile = take->Close();
         take->ReportLosses();
-        if (!take->Close()) continue;
+        if (!hasFile) continue;
         const auto record = MakeObject<TakeRecord>(take->GetFilePath(), GetTrackIndex());
         record->SetTimes(take->GetStart(), take->GetEnd(), take->GetStart(), GetAudioFrameRate());
         records.emplace_back(record);

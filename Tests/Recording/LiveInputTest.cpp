@@ -6,6 +6,7 @@
 #include <Mixing/TestSourceFactory.h>
 #include <UlvoFoundation/ClassFactory.h>
 #include <UlvoFoundation/TestLimits.h>
+#include <optional>
 #include <random>
 #include <thread>
 
@@ -432,6 +433,30 @@ TEST_F(LiveInputTest, WhatASlowDiskHasRefusedIsRecordedLaterOrSilent)
     constexpr UInt32 kFirstKept = (12 + 11 + 1 - 3) * kSize;
     std::fill(expected[0].begin() + kFirstLost, expected[0].begin() + kFirstKept, 0.0f);
     EXPECT_TRUE(written == expected[0]);
+}
+
+TEST_F(LiveInputTest, WhatAFullDiskHasRefusedIsRecordedAtTheEndOrReported)
+{
+    constexpr UInt32 kFramesThatFit = 30;
+    for (const bool isFullToTheEnd : {false, true}) {
+        StartCapture();
+        BeginTake(kMono, /*inFirstInput=*/0);
+        Capture(0);
+        Pull(0, kBlockSize, 1);
+        const UInt64 headerSize = Ulvo::File::SizeOnDisk(mTake->GetFilePath());
+        std::optional<FullDisk> disk(std::in_place, headerSize + kFramesThatFit * sizeof(float));
+        BuildGraph(); // the user goes on editing
+        EXPECT_EQ(mReports.Take().size(), 1u);
+        if (!isFullToTheEnd) disk.reset();
+
+        std::vector<SN::IAudioRecordRef> records;
+        mTake->RecordingFinished(records);
+        EXPECT_EQ(mReports.Take().size(), isFullToTheEnd ? 2u : 0u); // of the disk, and of the lost sound
+        const UInt32 numFrames = isFullToTheEnd ? kFramesThatFit : kBlockSize;
+        ASSERT_EQ(records.size(), 1u);
+        EXPECT_EQ(SN::IAudioTrackRenderableItemRef(records[0])->GetFrameCount(), numFrames);
+        EXPECT_EQ(ReadSound(records[0]->GetFilePath()), MakeSound({0}, 0, numFrames));
+    }
 }
 
 TEST_F(LiveInputTest, SoundBeginsWhereThePrerollEndsAlsoWithinABuffer)
