@@ -9,6 +9,7 @@
 #include <vector>
 
 namespace CV {
+struct CapturedInput;
 
 /// What an armed track records. It is its own node in the renderer's graph: CreateRenderer begins a file, GetAudioData
 /// plays the track's inputs and brings the file up to date, and RecordingFinished offers all files. A block that comes
@@ -42,6 +43,9 @@ public:
 
     /// Brings the file up to date with all that was captured, since that is about to go.
     void WriteCaptured();
+
+    /// Brings the file up to date with what the renderer has asked for before it came. It allocates nothing.
+    void WriteAwaited(const CapturedInput& inInput);
 
     ZB::AudioChannelType GetAudioChannelType() const override { return mChannelType; }
     UInt32 GetNumAudioChannels() const override { return static_cast<UInt32>(mChannelLayout.size()); }

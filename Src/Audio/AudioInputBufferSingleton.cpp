@@ -91,8 +91,18 @@ void AudioInputBufferSingleton::SetBuffer(const ObjectPtr<SN::AudioBuffer>& inBu
     std::swap(mInput, input);
 }
 
+void AudioInputBufferSingleton::WriteAwaited() const
+{
+    const CapturedInput input = GetInput();
+    if (input.mNumCaptured == 0) return;
+    const std::lock_guard lock(mInputMapLock); // a list of its own would have to be allocated, for each block
+    for (const Ulvo::WeakReference& generator : mGenerators)
+        if (const InputAudioGeneratorRef held(generator.Get()); held) held->WriteAwaited(input);
+}
+
 void AudioInputBufferSingleton::Advance(const TickTime& inTime)
 {
+    WriteAwaited();
     const std::lock_guard lock(mInputLock);
     if (!mInput.mBuffer) return;
     const SInt64 size = mInput.mBlockSize;

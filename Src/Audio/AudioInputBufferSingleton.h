@@ -60,6 +60,9 @@ private:
     /// Those that still exist; entries may be empty.
     std::vector<InterfaceRef<InputAudioGenerator>> GetGenerators() const;
 
+    /// For tracks that are in no graph any more: nobody else writes what has come too late for their last one.
+    void WriteAwaited() const;
+
     /// The capture and the renderers wait for this lock, so nothing allocates under it.
     mutable std::mutex mInputLock;
     CapturedInput mInput;

@@ -56,6 +56,7 @@ public:
         mEarliestFrame = ioFormer.mEarliestFrame;
         mHasJumped = true; // it may have played on without the track
         mAskedEnd = ioFormer.mAskedEnd;
+        mIsAwaiting = ioFormer.mIsAwaiting;
         mIsBehind = std::exchange(ioFormer.mIsBehind, false);
     }
 
@@ -70,6 +71,7 @@ public:
             mEarliestFrame = inInput.GetEndFrame();
         } else if (inStart != mAskedEnd) mHasJumped = true;
         mAskedEnd = inEnd;
+        mIsAwaiting = true;
     }
 
     /// The time of the file's first frame.
@@ -86,6 +88,15 @@ public:
         WriteUpTo(inInput, inWholeBlocks ? inInput.GetEndFrame() : askedEnd);
     }
 
+    /// Writes what the renderer has asked for, once. When the player comes there again, the track may have left the graph.
+    void WriteAwaited(const CapturedInput& inInput)
+    {
+        if (!mFirstFrame || !mIsAwaiting) return;
+        const SInt64 askedEnd = inInput.GetFrameAt(mAskedEnd);
+        WriteUpTo(inInput, askedEnd);
+        mIsAwaiting = GetNextFrame() < askedEnd;
+    }
+
     /// Writes what has come since the renderer asked for it. A recording that goes on has all of the current block.
     void WriteRest(const CapturedInput& inInput, bool inGoesOn)
     {
@@ -95,6 +106,7 @@ public:
         const bool endsInBlock = askedEnd > inInput.mFirstFrame && !inGoesOn;
         // Otherwise the player has jumped, or was without this track. If that was long ago, the recording has ended there.
         const bool isRecent = GetNextFrame() >= inInput.GetOldestFrame();
+        if (!isRecent && !mIsAwaiting) return;
         WriteUpTo(inInput, endsInBlock || !isRecent ? askedEnd : inInput.GetEndFrame());
     }
 
@@ -184,8 +196,9 @@ private:
     std::optional<SInt64> mFirstFrame; // of the file, as soon as it is known
     SInt64 mEarliestFrame = 0;         // the first one that came after the renderer had asked
     TickTime mAskedEnd;
-    bool mHasJumped = false; // the player, after the renderer had first asked
-    bool mIsBehind = false;  // the writer has not taken all that it was given last
+    bool mIsAwaiting = false; // some of what the renderer has asked for
+    bool mHasJumped = false;  // the player, after the renderer had first asked
+    bool mIsBehind = false;   // the writer has not taken all that it was given last
     bool mIsWhole = true;
     std::mutex mCloseLock;
 };
@@ -335,6 +348,12 @@ void InputAudioGenerator::WriteCaptured()
     const CapturedInput input = AudioInputBufferSingleton::Get().GetInput();
     const std::lock_guard lock(mLock);
     if (!mTakes.empty() && input.mNumCaptured != 0) mTakes.back()->WriteRest(input, /*inGoesOn=*/true);
+}
+
+void InputAudioGenerator::WriteAwaited(const CapturedInput& inInput)
+{
+    const std::lock_guard lock(mLock);
+    if (!mTakes.empty()) mTakes.back()->WriteAwaited(inInput);
 }
 
 void InputAudioGenerator::RecordingFinished(std::vector<SN::IAudioRecordRef>& ioRecords)

@@ -275,6 +275,28 @@ TEST_F(LiveInputTest, AFileBeginsWhereTheOneOfTheFormerGraphEndsAlsoWithLateInpu
     }
 }
 
+TEST_F(LiveInputTest, ATrackThatIsDisarmedBeforeTheOthersHasAllThatWasAskedForAndNoMore)
+{
+    StartCapture(kRate, /*inNumBlocks=*/4);
+    BeginTake(kMono, /*inFirstInput=*/0);
+    Pull(0, kBlockSize);
+    Capture(0);
+    Pull(100, kBlockSize);
+    BuildGraph();
+    mTrack->SetRecordEnabled(false);
+    UInt32 numCaptured = kBlockSize;
+    for (const UInt32 time : {100, 200, 300, 400, 500, 600, 0, 100, 200}) { // in a loop
+        Capture(numCaptured, static_cast<SInt32>(time - numCaptured));
+        numCaptured += kBlockSize;
+    }
+    std::vector<SN::IAudioRecordRef> records;
+    mTake->RecordingFinished(records);
+    Sound sound{{}};
+    for (const SN::IAudioRecordRef& record : records)
+        std::ranges::copy(ReadSound(record->GetFilePath()).at(0), std::back_inserter(sound[0]));
+    EXPECT_EQ(sound, MakeSound({0}, 0, 200));
+}
+
 TEST_F(LiveInputTest, ATrackIsAlsoRecordedWhenNobodyHearsIt)
 {
     BeginTake();
@@ -430,7 +452,7 @@ TEST_F(LiveInputTest, WhatASlowDiskHasRefusedIsRecordedLaterOrSilent)
     Sound expected = MakeSound({0}, 0, numRecorded);
     constexpr UInt32 kFirstLost =
         AudioFileWriter::kRingFrames + 400'000 / AudioFileWriter::kChunkFrames * AudioFileWriter::kChunkFrames;
-    constexpr UInt32 kFirstKept = (12 + 11 + 1 - 3) * kSize;
+    constexpr UInt32 kFirstKept = (12 + 11 - 3) * kSize;
     std::fill(expected[0].begin() + kFirstLost, expected[0].begin() + kFirstKept, 0.0f);
     EXPECT_TRUE(written == expected[0]);
 }
