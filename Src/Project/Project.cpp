@@ -323,8 +323,18 @@ void Project::MarkProjectAsDirty()
     NotifyDirectWithoutLock(ProjectDirtyMessage(this));
 }
 
+// An edit of a scene that projects share goes into the history of one, but the others save the scene too.
+bool Project::IsEditedThroughAnother() const
+{
+    if (mExecutor->IsBusy()) return false;
+    const Ulvo::CriticalSectionLock lock(sOpenProjectsLock);
+    return std::ranges::any_of(GetOpenProjects(),
+                               [](const Project* inProject) { return inProject->mExecutor->IsBusy(); });
+}
+
 void Project::OnChildMessage(const Message& inMessage)
 {
+    if (IsEditedThroughAnother()) MarkProjectAsDirty();
     if (MessageCast<ProjectSettingsChangedMessage>(inMessage)) DropPreviewsOfOtherFieldType();
     const auto* const message = MessageCast<ExecutorChangeIndexChangedMessage>(inMessage);
     if (!message) return;

@@ -302,7 +302,7 @@ TEST_F(OpenProjectsTest, ABackupDuringASaveCostsNeitherItsRenderedFiles)
     EXPECT_EQ(FindFilesOnDisk(), rendered);
 }
 
-TEST_F(OpenProjectsTest, AnEditOfASharedSceneGoesIntoTheProjectThatHadItFirst)
+TEST_F(OpenProjectsTest, AnEditOfASharedSceneGoesIntoTheProjectThatHadItFirstAndIsToBeSavedInBoth)
 {
     IProjectRef original = Build();
     Save(original, "Film.vqproj");
@@ -322,9 +322,13 @@ TEST_F(OpenProjectsTest, AnEditOfASharedSceneGoesIntoTheProjectThatHadItFirst)
         const ITrackRef track(inSequence->GetTrackGroup(kMediaType_Video)->GetClipTrack(0));
         IExecutorRef(inSequence)->Execute(track->CreateSetMutedAction(!track->IsMuted()));
     };
-    for (const SequenceRef& sequence : sequences) mute(sequence);
-    EXPECT_TRUE(original->IsProjectDirty());
-    EXPECT_FALSE(other->IsProjectDirty());
+    for (const SequenceRef& sequence : sequences) {
+        Save(original, "Film.vqproj");
+        Save(other, "Other.vqproj");
+        mute(sequence);
+        EXPECT_TRUE(original->IsProjectDirty());
+        EXPECT_EQ(other->IsProjectDirty(), ISequenceRef(sequence) != film); // whose document has that scene too
+    }
     Close(other, true);
     for (const auto& [id, node] : nodes) EXPECT_EQ(original->FindNode(id), node) << id;
 
