@@ -1,4 +1,7 @@
+#include <CV/Corvel/Corvel.h>
+#include <CV/FileCache/IFileCache.h>
 #include <CV/Media/IMediaInfo.h>
+#include <Content/Played.h>
 #include <Media/AudioStream.h>
 #include <Media/Media.h>
 #include <Media/VideoStream.h>
@@ -8,6 +11,17 @@
 // What undo keeps of a media, and how it puts that back.
 namespace CV {
 
+namespace {
+/// Its existence keeps a file that an undo goes back to. It may be a proxy, whose content no longer needs it.
+class FormerFootage : public IFileOwner, public Ulvo::IWeakReferenceCapable {
+    ULVO_WEAK_OBJECT(FormerFootage, IFileOwner, Ulvo::IWeakReferenceCapable)
+public:
+    void QuietFile(const UTF16String&, SInt32) override {}
+    Result RefreshFile(const UTF16String&, std::set<SInt32>&) override { return kResult_Success; }
+    Result DeleteFile(const UTF16String&) override { return kResult_Success; }
+};
+}
+
 struct Media::Snapshot {
     MediaFacts mFacts;
     BinaryData mMediaOpaqueData;
@@ -16,9 +30,10 @@ struct Media::Snapshot {
     InterfaceRef<VideoStream> mVideoStream, mVideoState; // the one that is there, and what it was
     InterfaceRef<AudioStream> mAudioStream, mAudioState, mLostAudioStream;
     UTF16String mOwnedPath;
+    IFileOwnerRef mFormerFootage;
 };
 
-ObjectPtr<const Media::Snapshot> Media::TakeSnapshot() const
+ObjectPtr<const Media::Snapshot> Media::TakeSnapshot()
 {
     const auto snapshot = std::make_shared<Snapshot>();
     snapshot->mFacts = *this;
@@ -37,6 +52,10 @@ ObjectPtr<const Media::Snapshot> Media::TakeSnapshot() const
     }
     snapshot->mLostAudioStream = mLostAudioStream;
     snapshot->mOwnedPath = mOwnedPath;
+    if (!mOwnedPath.empty() && IsFootage(IMediaRef(this))) {
+        snapshot->mFormerFootage = IFileOwnerRef(MakeObject<FormerFootage>());
+        GetCorvel()->GetFileCache()->RegisterFileInterest(mOwnedPath, snapshot->mFormerFootage);
+    }
     return snapshot;
 }
 

@@ -389,6 +389,12 @@ TEST_F(OpenProjectsTest, ARenderedFileThatAClipPlaysIsNotDeletedAsAPreviewOrAPro
     const auto deleteClips = [](IProjectRef& ioProject) {
         Delete(ioProject, GetItems(ioProject->GetRootProjectItem()));
     };
+    const auto linkClips = [&](IProjectRef& ioProject) {
+        const IMediaInfoRef original = mPictures->Open(mHost.GetPath("Original.mov"))->GetMediaInfo();
+        for (const INodePrivateRef& node : CollectNodes(ioProject))
+            if (const IMediaRef media(node); media)
+                IExecutorRef(ioProject)->Execute(media->CreateSetMediaInfoAction(original, {}));
+    };
     struct Case {
         const char* mWhoPlaysIt;
         std::function<void(IProjectRef&)> mGetThere;
@@ -397,6 +403,13 @@ TEST_F(OpenProjectsTest, ARenderedFileThatAClipPlaysIsNotDeletedAsAPreviewOrAPro
     const Case cases[] = {
         {"another open project", [](IProjectRef&) {}, true},
         {"one that an undo brings back", deleteClips, true},
+        {"one that an undo links to it again", linkClips, true},
+        {"one that no undo links to it again",
+         [&](IProjectRef& ioProject) {
+             linkClips(ioProject);
+             forget(ioProject);
+         },
+         false},
         {"nobody any more",
          [&](IProjectRef& ioProject) {
              deleteClips(ioProject);
