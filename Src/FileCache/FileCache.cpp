@@ -48,6 +48,7 @@ void FileCache::RegisterFile(const UTF16String& inFilePath, const UTF16String& i
 FileCache::Place::Place(const UTF16String& inFilePath, const UTF16String& inRealPath)
     : mName(Ulvo::PathUtils::GetFullFilePart(inRealPath)),
       mFolder(Ulvo::PathUtils::GetFullDirectoryPart(inRealPath)),
+      mFolderName(Ulvo::MakeString(Ulvo::PathUtils::ToNativePath(mFolder).parent_path().filename().native())),
       mPath(inFilePath)
 {
 }
@@ -361,14 +362,11 @@ FileCache::Paths FileCache::FindPaths(const UTF16String& inFilePath)
     if (!Ulvo::PathUtils::ExistsOnDisk(inFilePath)) return paths;
     const Place file(inFilePath, inFilePath);
     const FolderNumbers folder = LookAtFolder(file.mFolder);
-    const auto getName = [](const ConstString& inFolder) {
-        return Ulvo::PathUtils::ToNativePath(inFolder).parent_path().filename();
-    };
     for (auto place = mPlaces.lower_bound(file.mName); place != mPlaces.end() && place->mName == file.mName; ++place) {
         if (place->mPath == inFilePath) continue;
         const FolderNumbers other = LookAtFolder(place->mFolder);
         // Its disk may be away. A proxy often has the name of its film, but not that of the folder too.
-        if (other ? other == folder : getName(place->mFolder) == getName(file.mFolder)) paths.push_back(place->mPath);
+        if (other ? other == folder : place->mFolderName == file.mFolderName) paths.push_back(place->mPath);
     }
     return paths;
 }

@@ -76,7 +76,7 @@ private:
     // Where a file is by its path. The path may be a link to it with another name.
     struct Place {
         Place(const UTF16String& inFilePath, const UTF16String& inRealPath);
-        ConstString mName, mFolder, mPath;
+        ConstString mName, mFolder, mFolderName, mPath;
         auto operator<=>(const Place&) const = default;
         friend bool operator<(const Place& inPlace, const ConstString& inName) { return inPlace.mName < inName; }
     };
