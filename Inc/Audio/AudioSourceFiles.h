@@ -47,8 +47,9 @@ public:
     /// How many files Build would render.
     UInt32 CountToBuild(const RenderedSounds& inSounds) const;
 
-    /// Renders the files that are not complete, in the order of the sounds. Answers false when it was aborted.
-    bool Build(const RenderedSounds& inSounds, const ZB::IAbortRef& inAbort) const;
+    /// Renders the file unless it is complete. Name the sound just before, since controls may move while another file is
+    /// rendered. Answers false when it was aborted.
+    bool Build(const RenderedSound& inSound, const ZB::IAbortRef& inAbort) const;
 
     /// The bytes of the complete files.
     UInt64 GetSize(const RenderedSounds& inSounds) const;

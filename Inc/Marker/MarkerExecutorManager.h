@@ -12,7 +12,6 @@
 #include <qelcore/Threads.h>
 #include <set>
 #include <string>
-#include <tuple>
 #include <utility>
 #include <vector>
 
@@ -68,6 +67,7 @@ private:
         FileMarkersRef mRead, mWritten;
     };
 
+    using NumbersOnDisk = std::pair<UInt64, UInt64>; // of Ulvo::File
     struct KnownFile {
         std::filesystem::path mPath; // where it was last
         UTF16String mRealPath;
@@ -94,9 +94,9 @@ private:
     std::deque<FileRead> mReads;                               // in the order in which they end
     std::map<UTF16String, std::unique_ptr<FileWrite>> mWrites; // by real path, as those below
     std::set<std::pair<UTF16String, Guid>> mRemoved;
-    std::map<UTF16String, Packets> mPackets;                                   // the worker's alone, as those below
-    std::map<std::tuple<UInt64, UInt64, std::string>, UTF16String> mRealPaths; // by disk, folder and name
-    std::map<std::pair<UInt64, UInt64>, KnownFile> mKnownFiles;                // by disk and file
+    std::map<UTF16String, Packets> mPackets;                                 // the worker's alone, as those below
+    std::map<std::pair<NumbersOnDisk, std::string>, UTF16String> mRealPaths; // by folder and name
+    std::map<NumbersOnDisk, KnownFile> mKnownFiles;
     mutable std::mutex mFirstIDsLock;
     std::map<UTF16String, std::map<Guid, Guid>> mFirstIDs; // of markers that got another one
 };

@@ -110,14 +110,12 @@ UInt32 AudioSourceFiles::CountToBuild(const RenderedSounds& inSounds) const
     }));
 }
 
-bool AudioSourceFiles::Build(const RenderedSounds& inSounds, const ZB::IAbortRef& inAbort) const
+bool AudioSourceFiles::Build(const RenderedSound& inSound, const ZB::IAbortRef& inAbort) const
 {
-    for (const RenderedSound& sound : inSounds) {
-        if (IsAborted(inAbort)) return false;
-        // A file that fails stays incomplete and says why in its status; the others are built all the same.
-        const SN::IAudioSourceFileRef file = GetOrCreateSource(sound);
-        if (file && !IsComplete(file)) file->Build(inAbort, {});
-    }
+    if (IsAborted(inAbort)) return false;
+    // A file that fails stays incomplete and says why in its status.
+    const SN::IAudioSourceFileRef file = GetOrCreateSource(inSound);
+    if (file && !IsComplete(file)) file->Build(inAbort, {});
     return !IsAborted(inAbort);
 }
 

@@ -1,6 +1,7 @@
 #include <CV/Media/IMedia.h>
 #include <Marker/MarkerExecutorManager.h>
 #include <Marker/MarkerFileLink.h>
+#include <UlvoFoundation/File.h>
 #include <UlvoFoundation/Path.h>
 #include <UlvoFoundation/String.h>
 #include <UlvoMessaging/Station.h>
@@ -10,7 +11,6 @@
 #include <filesystem>
 #include <mutex>
 #include <optional>
-#include <sys/stat.h>
 #include <thread>
 #include <utility>
 
@@ -197,14 +197,13 @@ UTF16String MarkerExecutorManager::GetRealPath(const UTF16String& inFilePath)
     const std::filesystem::path path =
         std::filesystem::weakly_canonical(Ulvo::PathUtils::ToNativePath(inFilePath), error);
     if (error) return inFilePath;
-    struct stat folder = {}, file = {};
-    if (::stat(path.parent_path().c_str(), &folder) != 0) return Ulvo::MakeString(path.native());
-    ::stat(path.c_str(), &file);
-    UTF16String& realPath = mRealPaths[{folder.st_dev, folder.st_ino, path.filename()}];
-    KnownFile& known = mKnownFiles[{file.st_dev, file.st_ino}];
+    const UTF16String canonicalPath = Ulvo::MakeString(path.native());
+    const auto folder = Ulvo::File::GetNumbersOnDisk(Ulvo::MakeString(path.parent_path().native()));
+    if (!folder) return canonicalPath;
+    UTF16String& realPath = mRealPaths[{*folder, path.filename()}];
+    KnownFile& known = mKnownFiles[Ulvo::File::GetNumbersOnDisk(canonicalPath).value_or(NumbersOnDisk())];
     if (realPath.empty()) // a new file may have the number of a deleted one
-        realPath =
-            std::filesystem::equivalent(known.mPath, path, error) ? known.mRealPath : Ulvo::MakeString(path.native());
+        realPath = std::filesystem::equivalent(known.mPath, path, error) ? known.mRealPath : canonicalPath;
     known = {path, realPath};
     return realPath;
 }

@@ -298,9 +298,8 @@ void AudioClipTrack::BuildSourceFiles(UInt32 inMode, const SequenceSourceMap& in
         IAudioRenderableRef(item)->BuildSourceFiles(inMode, inSources, inAbort);
         if (IsAborted(inAbort)) return;
     }
-    // Each file is named when its turn comes, since controls move meanwhile.
     for (const ClipTrackItemRef& item : GetClipItems())
-        if (ItemNeedsSourceFile(item, inMode) && !GetSourceFiles().Build({GetClipSound(item)}, inAbort)) return;
+        if (ItemNeedsSourceFile(item, inMode) && !GetSourceFiles().Build(GetClipSound(item), inAbort)) return;
 
     if (MessagePipe::GetForCurrentThread()) {
         Notify(TrackInfoChangedMessage(this, kTime_Zero, kTime_Max));

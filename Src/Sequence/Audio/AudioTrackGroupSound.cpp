@@ -332,7 +332,7 @@ void AudioTrackGroup::BuildMulticamSource(UInt32 inTrackIndex, const ZB::IAbortR
     mHasMulticamFiles = true;
     const Ulvo::CriticalSectionLock lock(GetCorvelLock()); // no graph is given up for an edit
     try {
-        GetSourceFiles().Build({GetMulticamSound(inTrackIndex)}, inAbort);
+        GetSourceFiles().Build(GetMulticamSound(inTrackIndex), inAbort);
     } catch (const std::bad_alloc&) {
         // The camera has no complete file then, and is played live.
     }
@@ -367,9 +367,8 @@ void AudioTrackGroup::BuildSourceFiles(UInt32 inMode, const SequenceSourceMap& i
             if (IsAborted(inAbort)) return;
         }
         if (inMode != kSourceFiles_All) return;
-        // Each file is named when its turn comes, since faders move meanwhile.
         for (const AudioTrackImplRef& track : BuildSourcePattern())
-            if (!GetSourceFiles().Build({GetTrackSound(track)}, inAbort)) return;
+            if (!GetSourceFiles().Build(GetTrackSound(track), inAbort)) return;
     });
 }
 
