@@ -136,6 +136,8 @@ MasterClipRef MasterClip::CreateFromClips(const UTF16String& inName, const std::
             const bool playsAll = CountChannels(content) == audioClip->GetSecondaryContentCount();
             AddMappings(mappings, static_cast<SInt32>(masterClip->GetClipCount(kMediaType_Audio)),
                         playsAll ? content : IAudioRenderableRef(audioClip));
+        } else if (const VideoClipRef videoClip(clip); videoClip) {
+            masterClip->mIsAdjustmentLayer = videoClip->GetAdjustmentLayer(); // as its next uses are to be
         }
         masterClip->AddClip(clip);
     }

@@ -128,6 +128,13 @@ std::vector<ClipRef> MasterClip::GetPlacedClips() const
     return placedClips;
 }
 
+// Each use of a sequence has a content of its own.
+static bool PlaySameSequence(const IContentRef& inContent, const IContentRef& inOther)
+{
+    const ISequenceRef sequence = GetPlayedSequence(inContent);
+    return sequence && sequence == GetPlayedSequence(inOther) && inContent->GetMediaType() == inOther->GetMediaType();
+}
+
 static bool PlaysSameFile(const IMediaRef& inMedia, const IMediaRef& inOther)
 {
     if (!inMedia || !inOther) return false;
@@ -171,12 +178,9 @@ void MasterClip::UpdateClips(const std::map<IClipRef, UlvoUnknownRef>& inTargetO
         const OnFailure takeBack([&] { steps->TakeBack(); });
         for (const IClipRef& clip : keptClips) {
             std::vector<IContentRef> contents{clip->GetContent()};
-            if (const ISequenceRef sequence = GetPlayedSequence(contents[0])) { // each use has a content of its own
-                for (const ClipRef& placed : placedClips)
-                    if (placed->GetMediaType() == clip->GetMediaType() &&
-                        GetPlayedSequence(placed->GetContent()) == sequence)
-                        contents.push_back(placed->GetContent());
-            }
+            for (const ClipRef& placed : placedClips)
+                if (PlaySameSequence(placed->GetContent(), clip->GetContent()))
+                    contents.push_back(placed->GetContent());
             for (const IContentRef& content : contents)
                 PlayWhole(content, inTargetObjectMap.at(clip), inDuration, placedClips, steps);
             const ClipRef keptClip(clip);
@@ -194,192 +198,264 @@ void MasterClip::UpdateClips(const std::map<IClipRef, UlvoUnknownRef>& inTargetO
     });
 }
 
-// The clips for new media: former ones that are to play these, and new ones where none fits.
+// How placed clips follow a link to other media. A clip plays a stretch of one stream. It finds that stream among the
+// new ones, and the stretch by its timecode, or else by its time in the file. One whose stream is gone waits with the
+// content that it had: a later link finds its stream by that.
 namespace {
-class ClipsForMedia {
+struct NewStream {
+    IMediaRef mMedia;
+    IClipRef mClip;      // the master clip's: the former one in its place, if that can go on, or else a new one
+    IContentRef mFormer; // what was played in its place; empty if the former media had nothing there
+};
+
+class NewStreams {
 public:
-    ClipsForMedia(std::vector<IClipRef> inFormerClips, const std::vector<IMediaRef>& inMedia,
-                  const FrameRate& inVideoFrameRate, const FrameRate& inAudioFrameRate)
-        : mFormerClips(std::move(inFormerClips)), mStillLength(GetDefaultStillLength(inVideoFrameRate))
+    NewStreams(std::vector<IClipRef> inFormerClips, const std::vector<IMediaRef>& inMedia,
+               const FrameRate& inVideoFrameRate, const FrameRate& inAudioFrameRate)
+        : mGoneClips(std::move(inFormerClips)), mStillLength(GetDefaultStillLength(inVideoFrameRate))
     {
-        for (const IClipRef& clip : mFormerClips) mFormerTypes.insert(clip->GetMediaType());
-        AddVideo(inMedia, inVideoFrameRate);
-        for (const IMediaRef& media : inMedia) AddAudio(media, inAudioFrameRate);
+        for (const IClipRef& clip : mGoneClips) mWasStill |= IsStill(clip->GetContent());
+        if (!mGoneClips.empty() && GetPlayedMedia(mGoneClips[0]->GetContent())) mFirstClip = ClipRef(mGoneClips[0]);
+        if (const IMediaRef pictures = ChoosePictures(inMedia); pictures)
+            Add(kMediaType_Video, pictures, inVideoFrameRate);
+        for (const IMediaRef& media : inMedia)
+            if (media->HasStream(kMediaType_Audio)) Add(kMediaType_Audio, media, inAudioFrameRate);
     }
 
-    // Gives the former clips their new media.
+    /// The stream in place of the one that the content plays. Null if that is gone, or belongs to another film.
+    const NewStream* Find(const IContentRef& inContent) const
+    {
+        const auto found = std::ranges::find_if(mStreams, [&](const NewStream& inStream) {
+            if (inStream.mFormer) return inStream.mFormer == inContent || PlaySameSequence(inStream.mFormer, inContent);
+            // It is for those who have waited for a stream of that number.
+            return inStream.mClip->GetMediaType() == inContent->GetMediaType() &&
+                   inStream.mMedia->GetStreamNumber() == GetStreamNumber(inContent);
+        });
+        return found == mStreams.end() ? nullptr : &*found;
+    }
+
+    bool Plays(const IContentRef& inContent) const
+    {
+        return std::ranges::any_of(
+            mStreams, [&](const NewStream& inStream) { return inStream.mClip->GetContent() == inContent; });
+    }
+
+    /// Whether a former clip played the content, and its stream is gone.
+    bool IsGone(const IContentRef& inContent) const
+    {
+        return std::ranges::any_of(mGoneClips,
+                                   [&](const IClipRef& inClip) { return inClip->GetContent() == inContent; });
+    }
+
+    std::vector<IClipRef> GetClips(const Guid& inMediaType) const
+    {
+        std::vector<IClipRef> clips;
+        for (const NewStream& stream : mStreams)
+            if (inMediaType == kMediaType_Any || stream.mClip->GetMediaType() == inMediaType)
+                clips.push_back(stream.mClip);
+        return clips;
+    }
+
+    /// Puts the streams behind the former clips that go on.
     void TakeOver(const ITransactionRef& inSteps) const
     {
-        for (const auto& [clip, media, duration] : mTakenOver) {
-            ExchangeTarget exchange{clip->GetContent(), UlvoUnknownRef(media), duration};
-            exchange.mContent->GetBoundaries(exchange.mStart, exchange.mEnd);
+        for (const auto& [media, clip, former] : mStreams) {
+            if (clip->GetContent() != former) continue;
+            const TickTime duration = media->GetStream(clip->GetMediaType())->GetDuration();
+            ExchangeTarget exchange{former, UlvoUnknownRef(media), duration};
+            former->GetBoundaries(exchange.mStart, exchange.mEnd);
             AddStep(inSteps, std::move(exchange));
             if (const AudioClipRef audioClip(clip); audioClip) AddStep(inSteps, ResetChannels{audioClip});
         }
     }
 
-    // Tells the contents of replaced clips what plays in their place.
+    /// Tells the contents of the former clips that don't go on what plays in their places.
     void NameSuccessors() const
     {
-        for (const IClipRef& clip : mFormerClips) IContentPrivateRef(clip->GetContent())->SetSuccessor({});
-        for (const auto& [former, content] : mContents) IContentPrivateRef(former)->SetSuccessor(content);
+        for (const IClipRef& clip : mGoneClips) IContentPrivateRef(clip->GetContent())->SetSuccessor({});
+        for (const auto& [former, content] : mReplaced) IContentPrivateRef(former)->SetSuccessor(content);
     }
 
-    // The one of a type that the former clips lacked is new to all placed clips of that type. Empty: the clip keeps its
-    // content.
-    IContentRef FindNewContent(const IClipRef& inPlacedClip) const
-    {
-        const IContentRef played = inPlacedClip->GetContent();
-        const auto found = mContents.find(played);
-        if (found != mContents.end()) return found->second;
-        // A child clip has a content of its own for a sequence, so that is matched by the sequence.
-        const ISequenceRef sequence = GetPlayedSequence(played);
-        for (const auto& [former, content] : mContents)
-            if (sequence && former->GetMediaType() == inPlacedClip->GetMediaType() &&
-                GetPlayedSequence(former) == sequence)
-                return content;
-        const auto isOfType = [&](const IClipRef& inClip) {
-            return inClip->GetMediaType() == inPlacedClip->GetMediaType();
-        };
-        const auto first = std::ranges::find_if(mClips, isOfType);
-        const bool isNew = first != mClips.end() && !mFormerTypes.contains(inPlacedClip->GetMediaType());
-        return isNew ? (*first)->GetContent() : IContentRef();
-    }
-
-    // Empty for a clip that plays something else, and has only a channel of the former media.
-    IMediaRef FindNewMedia(const IClipRef& inPlacedClip) const
-    {
-        if (const IContentRef newContent = FindNewContent(inPlacedClip); newContent) return GetPlayedMedia(newContent);
-        const IContentRef played = inPlacedClip->GetContent();
-        const auto found = std::ranges::find_if(
-            mTakenOver, [&](const TakenOver& inTaken) { return inTaken.mClip->GetContent() == played; });
-        return found == mTakenOver.end() ? IMediaRef() : found->mMedia;
-    }
-
-    std::vector<IClipRef> mClips;
-    ContentMap mContents; // from those of clips that were replaced to the new ones
-    SourceChannelMappings mMappings;
-    IMediaRef mFirstMedia; // which the master clip is described by
-    bool mHasVideo = false, mHasAudio = false, mIsStill = false;
+    std::vector<NewStream> mStreams; // the pictures first
+    ContentMap mReplaced;            // from the contents of former clips to those of new ones
+    bool mWasStill = false, mIsStill = false;
     TickTime mLongest; // zero for stills
-    double mSpeed = 1.0;
 
 private:
-    using FormerClip = std::vector<IClipRef>::iterator;
-    struct TakenOver {
-        IClipRef mClip;
-        IMediaRef mMedia;
-        TickTime mDuration;
-    };
-
-    void Describe(const IMediaRef& inMedia, const TickTime& inDuration, bool inIsStill)
+    static UInt32 GetStreamNumber(const IContentRef& inContent)
     {
-        if (!mFirstMedia) mFirstMedia = inMedia;
-        if (inMedia->IsInfinite()) mIsStill |= inIsStill || inDuration == kStillMediaDuration;
-        else if (inDuration != kStillMediaDuration) mLongest = std::max(mLongest, inDuration);
+        const IMediaRef media = GetPlayedMedia(inContent);
+        return media ? media->GetStreamNumber() : 0;
     }
 
-    void TakeOver(FormerClip inFormerClip, const IMediaRef& inMedia, const TickTime& inDuration)
+    // Pictures go on with their own stream alone, sound with the one that comes in its place.
+    static bool GoesOn(const IContentRef& inFormer, const IMediaRef& inMedia)
     {
-        mTakenOver.push_back({*inFormerClip, inMedia, inDuration});
-        mSpeed = (*inFormerClip)->GetPlaybackSpeed();
-        mClips.push_back(*inFormerClip);
-        mFormerClips.erase(inFormerClip);
+        return GetPlayedMedia(inFormer) && (inFormer->GetMediaType() == kMediaType_Audio ||
+                                            GetStreamNumber(inFormer) == inMedia->GetStreamNumber());
     }
 
-    template <class Create> void Add(const Guid& inMediaType, const IMediaRef& inMedia, Create inCreate)
+    // The stream that the master clip has, or else the first.
+    IMediaRef ChoosePictures(const std::vector<IMediaRef>& inMedia) const
+    {
+        IMediaRef first;
+        for (const IMediaRef& media : inMedia) {
+            if (!media->HasStream(kMediaType_Video)) continue;
+            if (!first) first = media;
+            for (const IClipRef& clip : mGoneClips)
+                if (clip->GetMediaType() == kMediaType_Video && GoesOn(clip->GetContent(), media)) return media;
+        }
+        return first;
+    }
+
+    void Add(const Guid& inMediaType, const IMediaRef& inMedia, const FrameRate& inFrameRate)
+    {
+        NewStream& stream = mStreams.emplace_back(NewStream{inMedia, {}, {}});
+        const auto former = std::ranges::find_if(
+            mGoneClips, [&](const IClipRef& inClip) { return inClip->GetMediaType() == inMediaType; });
+        if (former != mGoneClips.end()) {
+            stream.mFormer = (*former)->GetContent();
+            if (GoesOn(stream.mFormer, inMedia)) stream.mClip = *former;
+            mGoneClips.erase(former);
+        }
+        if (!stream.mClip) {
+            stream.mClip = CreateClip(inMediaType, inMedia, inFrameRate);
+            if (stream.mFormer) mReplaced[stream.mFormer] = stream.mClip->GetContent();
+        }
+
+        const IMediaStreamRef source = inMedia->GetStream(inMediaType);
+        const IVideoStreamRef pictures(source);
+        const bool isEndless = source->GetDuration() == kStillMediaDuration;
+        if (inMedia->IsInfinite()) mIsStill |= isEndless || (pictures && pictures->IsStill());
+        else if (!isEndless) mLongest = std::max(mLongest, source->GetDuration());
+    }
+
+    // It plays the same part of the film as the others.
+    IClipRef CreateClip(const Guid& inMediaType, const IMediaRef& inMedia, const FrameRate& inFrameRate) const
     {
         const IContentRef content = CreateMediaContent(inMediaType, inMedia);
-        mClips.push_back(inCreate(content));
-        const auto replaced = std::ranges::find_if(
-            mFormerClips, [&](const IClipRef& inClip) { return inClip->GetMediaType() == inMediaType; });
-        if (replaced == mFormerClips.end()) return;
-        mContents[(*replaced)->GetContent()] = content;
-        mFormerClips.erase(replaced);
-    }
-
-    void ShowAsStill(const IClipRef& inClip)
-    {
-        const IClipPrivateRef clip(inClip);
-        clip->SetNativeInPoint(kTime_Zero);
-        clip->SetNativeOutPoint(mStillLength);
-    }
-
-    void AddVideo(const std::vector<IMediaRef>& inMedia, const FrameRate& inFrameRate)
-    {
-        for (const IMediaRef& media : inMedia) {
-            const IVideoStreamRef stream(media->GetStream(kMediaType_Video));
-            if (!stream) continue;
-            mHasVideo = true;
-            Describe(media, stream->GetDuration(), stream->IsStill());
-            const auto former = std::ranges::find_if(mFormerClips, [&](const IClipRef& inClip) {
-                const IMediaRef formerMedia =
-                    inClip->GetMediaType() == kMediaType_Video ? GetPlayedMedia(inClip->GetContent()) : IMediaRef();
-                return formerMedia && formerMedia->GetStreamNumber() == media->GetStreamNumber();
-            });
-            if (former == mFormerClips.end()) continue;
-            TakeOver(former, media, stream->GetDuration());
-            return;
+        TickTime start = kTime_Invalid, end = kTime_Invalid;
+        if (mFirstClip && mFirstClip->GetContent()->GetBoundaries(start, end))
+            IContentPrivateRef(content)->SetBoundaries(start, end, /*inNotify=*/false);
+        const ClipRef clip(inMediaType == kMediaType_Video
+                               ? IClipRef(VideoClip::Create(content, inFrameRate))
+                               : IClipRef(AudioClip::Create(IAudioRenderableRef(content), inFrameRate)));
+        if (IsStill(content)) {
+            clip->SetRange({kTime_Zero, mStillLength});
+        } else if (mFirstClip) {
+            const ClipRange range = mFirstClip->GetRange();
+            clip->SetPlaybackSpeedInternal(mFirstClip->GetPlaybackSpeed());
+            clip->SetRange({range.mStart, range.mEnd, range.mPlayBackwards});
         }
-        if (!mHasVideo) return;
-        Add(kMediaType_Video, mFirstMedia,
-            [&](const IContentRef& inContent) { return VideoClip::Create(inContent, inFrameRate); });
-        if (IsStill(mClips.back()->GetContent())) ShowAsStill(mClips.back());
+        return clip;
     }
 
-    void AddAudio(const IMediaRef& inMedia, const FrameRate& inFrameRate)
-    {
-        const IMediaStreamRef stream = inMedia->GetStream(kMediaType_Audio);
-        if (!stream) return;
-        const TickTime duration = stream->GetDuration();
-        const SInt32 clipIndex = mMappings.empty() ? 0 : mMappings.back().mClipIndex + 1;
-        bool isStill = inMedia->IsInfinite() && duration == kStillMediaDuration;
-        mHasAudio = true;
-        Describe(inMedia, duration, /*inIsStill=*/false);
-        AddMappings(mMappings, clipIndex, IAudioRenderableRef(stream));
-        const auto former = std::ranges::find_if(
-            mFormerClips, [](const IClipRef& inClip) { return inClip->GetMediaType() == kMediaType_Audio; });
-        if (former != mFormerClips.end() && (*former)->GetContent()->GetContentType() == kContentType_Media) {
-            isStill &= !(*former)->GetContent()->IsInfinite();
-            TakeOver(former, inMedia, duration);
-        } else {
-            Add(kMediaType_Audio, inMedia, [&](const IContentRef& inContent) {
-                return AudioClip::Create(IAudioRenderableRef(inContent), inFrameRate);
-            });
-        }
-        if (isStill) ShowAsStill(mClips.back());
-    }
-
-    std::vector<IClipRef> mFormerClips;
-    std::set<Guid> mFormerTypes;
-    std::vector<TakenOver> mTakenOver;
+    std::vector<IClipRef> mGoneClips; // the former ones whose streams are gone
+    ClipRef mFirstClip;               // of the former media; empty for a sequence
     const TickTime mStillLength;
-};
-
-// The in and out points of the video or the audio of a master clip, in clip time. kTime_Invalid is not set.
-struct TrimPoints {
-    TickTime mInPoint, mOutPoint;
 };
 }
 
-// Channels that are still there stay assigned, others fall silent. With new groups, silent ones play the first clip's.
-static void RevalidateChannels(const AudioClipRef& inClip, const std::vector<IContentRef>& inContents,
-                               bool inHasNewGroups, const ITransactionRef& inSteps)
+// How much of its tape a film plays in a second: the user may have given it another frame rate.
+static double GetTapeSpeed(const IMediaRef& inMedia)
 {
+    for (const Guid& mediaType : {kMediaType_Video, kMediaType_Audio})
+        if (const IMediaStreamRef stream = inMedia->GetStream(mediaType); stream && stream->IsFrameRateOverridden())
+            return stream->GetOverriddenFrameRate().GetValue() / stream->GetNativeFrameRate().GetValue();
+    return 1.0;
+}
+
+// Whether the new media have all that the clip plays, by its timecodes.
+static bool HasTimecodesOf(const ClipRef& inClip, const IMediaRef& inNewMedia, const TickTime& inNewDuration)
+{
+    const IContentRef content = inClip->GetContent();
+    const IMediaRef media = GetPlayedMedia(content);
+    const auto getTimecode = [&](const TickTime& inTime) { // of the nearest picture that there was
+        const TickTime time = std::clamp(inTime, kTime_Zero, IContentPrivateRef(content)->GetKnownDuration());
+        return media->GetStart() + (GetStartInFile(content) + time) * GetTapeSpeed(media);
+    };
+    const auto [playedStart, playedEnd] = inClip->GetPlayedContent();
+    const TickTime start = inNewMedia->GetStart(), end = start + inNewDuration * GetTapeSpeed(inNewMedia);
+    return start <= getTimecode(playedStart) && getTimecode(playedEnd) <= end;
+}
+
+// The steps that take the placed clips to their streams. Do them before the former clips get the new media.
+static std::vector<PlayInstead> FindStretches(const std::vector<ClipRef>& inPlacedClips, const NewStreams& inStreams,
+                                              bool inAlignByTimecode)
+{
+    // All that are in use or none: sound that goes on beyond its pictures would else lose them.
+    const bool isAligned = inAlignByTimecode && std::ranges::all_of(inPlacedClips, [&](const ClipRef& inClip) {
+                               const NewStream* const stream = inStreams.Find(inClip->GetContent());
+                               return !stream || !inClip->IsInUse() || !GetPlayedMedia(inClip->GetContent()) ||
+                                      HasTimecodesOf(inClip, stream->mMedia, inStreams.mLongest);
+                           });
+    const auto getShift = [&](const ClipRef& inClip, const NewStream& inStream) {
+        const TickTime start = inClip->GetRange().mStart;
+        if (inStreams.mWasStill && !inStreams.mIsStill) return start == kTime_Invalid ? kTime_Zero : -start;
+        if (inStreams.mIsStill && !inStreams.mWasStill) return GetStillShift(inClip->GetFrameRate());
+        const IMediaRef media = GetPlayedMedia(inClip->GetContent());
+        if (!media) return kTime_Zero; // a sequence that has been rendered
+        const TickTime shift = GetStartInFile(inClip->GetContent()) - GetStartInFile(inStream.mClip->GetContent());
+        if (!isAligned) return shift;
+        return shift + (media->GetStart() - inStream.mMedia->GetStart()) / GetTapeSpeed(inStream.mMedia);
+    };
+    std::vector<PlayInstead> steps;
+    for (const ClipRef& clip : inPlacedClips) {
+        PlayInstead& step = steps.emplace_back(PlayInstead{clip, inStreams.mReplaced, kTime_Zero});
+        const IContentRef former = clip->GetContent();
+        const NewStream* const stream = inStreams.Find(former);
+        if (!stream) continue;
+        step.mShift = getShift(clip, *stream);
+        if (stream->mClip->GetContent() != former) step.mContents[former] = stream->mClip->GetContent();
+    }
+    return steps;
+}
+
+// What the channels of a placed clip play on. With new groups, silent ones play the clip's content.
+static SecondaryContents FindChannels(const AudioClipRef& inClip, const NewStreams& inStreams, bool inHasMoved,
+                                      bool inHasNewGroups)
+{
+    const auto isLost = [&](const SecondaryContent& inChannel) {
+        const IContentRef& content = inChannel.GetContent();
+        const bool isOutOfSync = inHasMoved && !inStreams.Plays(content); // another film stays where it is
+        return inStreams.IsGone(content) || isOutOfSync || !AudioClip::HasChannel(content, inChannel.GetChannelIndex());
+    };
+    const IContentRef own = inClip->GetContent();
     SecondaryContents channels = inClip->GetSecondaryContents();
     for (std::size_t i = 0; i < channels.size(); ++i) {
-        const IContentRef content = channels[i]->GetContent();
         const auto channel = static_cast<SInt32>(i);
-        if (content) {
-            const bool isThere = std::ranges::find(inContents, content) != inContents.end() &&
-                                 AudioClip::HasChannel(content, channels[i]->GetChannelIndex());
-            if (!isThere) channels[i] = MakeObject<SecondaryContent>();
-        } else if (inHasNewGroups && !inContents.empty() && AudioClip::HasChannel(inContents[0], channel)) {
-            channels[i] = MakeObject<SecondaryContent>(inContents[0], channel);
+        if (channels[i]->GetContent()) {
+            if (isLost(*channels[i].Get())) channels[i] = MakeObject<SecondaryContent>();
+        } else if (inHasNewGroups && inStreams.Plays(own) && AudioClip::HasChannel(own, channel)) {
+            channels[i] = MakeObject<SecondaryContent>(own, channel);
         }
     }
-    if (inHasNewGroups || channels != inClip->GetSecondaryContents())
-        AddStep(inSteps, ExchangeChannels{inClip, inClip->Keep(std::move(channels))});
+    return channels;
+}
+
+// The group that plays the clip's content, or else the first.
+static UInt32 FindGroup(const AudioClipRef& inClip, const ClipChannelGroups& inGroups,
+                        const std::vector<IClipRef>& inSounds)
+{
+    const auto plays = [&](const ClipChannel& inChannel) {
+        const auto source = static_cast<std::size_t>(inChannel.mSourceClipIndex);
+        return source < inSounds.size() && inSounds[source]->GetContent() == inClip->GetContent();
+    };
+    for (UInt32 index = 0; index < inGroups.size(); ++index)
+        if (std::ranges::any_of(inGroups[index].mClipChannels, plays)) return index;
+    return 0;
+}
+
+static void ForgetPointsBeyond(const TickTime& inEnd, const std::vector<IClipRef>& inClips,
+                               const ITransactionRef& inSteps)
+{
+    for (const IClipRef& ownClip : inClips) {
+        const ClipRef clip(ownClip);
+        ClipRange range = clip->GetRange();
+        if (range.mStart >= inEnd) range.mStart = kTime_Invalid;
+        if (range.mEnd > inEnd) range.mEnd = kTime_Invalid;
+        SetRange(clip, range).Commit(inSteps);
+    }
 }
 
 // Logs the rate of the pictures of inMedia, or else that of the sound of inAudioMedia, and the timecode for that rate.
@@ -414,20 +490,6 @@ static void KeepAssignedChannels(ClipChannelGroups& ioGroups, const ClipChannelG
     }
 }
 
-static void ClearPointsBeyondEnd(const ClipsForMedia& inUpdate, const TrimPoints& inVideoPoints,
-                                 const TrimPoints& inAudioPoints)
-{
-    if (inUpdate.mLongest <= kTime_Zero || inUpdate.mLongest == kTime_Max) return;
-    const TickTime end = inUpdate.mLongest / inUpdate.mSpeed;
-    for (const IClipRef& clip : inUpdate.mClips) {
-        const TrimPoints& points = clip->GetMediaType() == kMediaType_Video ? inVideoPoints : inAudioPoints;
-        if (points.mInPoint != kTime_Invalid && points.mInPoint >= end)
-            IClipPrivateRef(clip)->SetNativeInPoint(kTime_Invalid);
-        if (points.mOutPoint != kTime_Invalid && points.mOutPoint > end)
-            IClipPrivateRef(clip)->SetNativeOutPoint(kTime_Invalid);
-    }
-}
-
 void MasterClip::UpdateClipsFromMedia(const std::vector<IMediaRef>& inMedia, const TimeDisplay& inTimeDisplay,
                                       const FrameRate& inVideoFrameRate, const FrameRate& inAudioFrameRate,
                                       bool inAlignByTimecode)
@@ -446,99 +508,50 @@ void MasterClip::FollowMedia(const std::vector<IMediaRef>& inMedia, const TimeDi
                              const FrameRate& inVideoFrameRate, const FrameRate& inAudioFrameRate,
                              bool inAlignByTimecode)
 {
-    const auto getTrimPoints = [&](const Guid& inMediaType) {
-        return TrimPoints{IsInPointSet(inMediaType) ? GetMinInPoint(inMediaType) : kTime_Invalid,
-                          IsOutPointSet(inMediaType) ? GetMaxOutPoint(inMediaType) : kTime_Invalid};
-    };
-    const TrimPoints videoPoints = getTrimPoints(kMediaType_Video), audioPoints = getTrimPoints(kMediaType_Audio);
-    const std::vector<ClipRef> placedClips = GetPlacedClips();
-    const std::vector<IClipRef> formerClips = GetClips(kMediaType_Any);
-    const bool wasStill =
-        std::ranges::any_of(formerClips, [](const IClipRef& inClip) { return IsStill(inClip->GetContent()); });
-
-    std::set<IContentRef> formerContents;
-    for (const IClipRef& clip : formerClips) formerContents.insert(clip->GetContent());
-
-    const ClipsForMedia update(formerClips, inMedia, inVideoFrameRate, inAudioFrameRate);
-    TickTime start;
+    const NewStreams streams(GetClips(kMediaType_Any), inMedia, inVideoFrameRate, inAudioFrameRate);
+    const std::vector<IClipRef> clips = streams.GetClips(kMediaType_Any), sounds = streams.GetClips(kMediaType_Audio);
     IClipLoggingInfoRef loggingInfo = GetLoggingInfo();
-    if (const IMediaRef& media = update.mFirstMedia) {
+    if (!clips.empty()) {
+        const IMediaRef& media = streams.mStreams[0].mMedia;
         if (!loggingInfo) loggingInfo = MakeObject<ClipLoggingInfo>();
-        DescribeMedia(loggingInfo, media, update.mHasVideo, update.mHasAudio);
-        if (!media->IsInfinite()) start = media->GetStart();
+        DescribeMedia(loggingInfo, media, /*inHasVideo=*/clips.size() > sounds.size(), /*inHasAudio=*/!sounds.empty());
         DescribeTimecode(loggingInfo, media, inMedia[0], inVideoFrameRate, inTimeDisplay);
     }
 
-    const auto coversPlayed = [&](const ClipRef& inClip) {
-        const IContentRef content = inClip->GetContent();
-        if (!inClip->IsInUse() || !GetPlayedMedia(content) || !update.FindNewMedia(inClip)) return true;
-        const TickTime formerStart = IMediaContentRef(content)->GetSourceStart();
-        const auto getTimecode = [&](const TickTime& inTime) { // of the nearest picture that there was
-            return formerStart + std::clamp(inTime, kTime_Zero, IContentPrivateRef(content)->GetKnownDuration());
-        };
-        const auto [playedStart, playedEnd] = inClip->GetPlayedContent();
-        return start <= getTimecode(playedStart) && getTimecode(playedEnd) <= start + update.mLongest;
-    };
-    // All or none: sound that goes on beyond its pictures would else lose them.
-    const bool isAligned = inAlignByTimecode && std::ranges::all_of(placedClips, coversPlayed);
-    const auto getShift = [&](const ClipRef& inClip, const IMediaRef& inNewMedia, const TickTime& inNewStart) {
-        const TickTime playedStart = inClip->GetRange().mStart;
-        if (wasStill && !update.mIsStill) return playedStart == kTime_Invalid ? kTime_Zero : -playedStart;
-        if (update.mIsStill && !wasStill) return GetStillShift(inClip->GetFrameRate());
-        const IMediaRef media = GetPlayedMedia(inClip->GetContent());
-        const TickTime shiftInFile = GetStartInFile(inClip->GetContent()) - inNewStart;
-        if (isAligned && media) return media->GetStart() - inNewMedia->GetStart() + shiftInFile;
-        return PlaysSameFile(media, inNewMedia) ? shiftInFile : kTime_Zero;
-    };
+    const std::vector<PlayInstead> moves = FindStretches(GetPlacedClips(), streams, inAlignByTimecode);
     const TransactionRef steps = Transaction::Create();
     const OnFailure takeBack([&] { steps->TakeBack(); });
-    std::set<const Clip*> movedClips;
-    for (const ClipRef& clip : placedClips) {
-        const IContentRef content = clip->GetContent(), newContent = update.FindNewContent(clip);
-        ContentMap contents = update.mContents;
-        if (newContent) contents[content] = newContent;
-        const IMediaRef newMedia = update.FindNewMedia(clip);
-        const TickTime newStart = newContent ? kTime_Zero : GetStartInFile(content);
-        const TickTime shift = newMedia ? getShift(clip, newMedia, newStart) : kTime_Zero;
-        if (shift != kTime_Zero) movedClips.insert(clip.Get());
-        AddStep(steps, PlayInstead{clip, std::move(contents), shift});
-    }
-    update.TakeOver(steps);
+    for (const PlayInstead& move : moves) AddStep(steps, PlayInstead(move));
+    streams.TakeOver(steps);
+    if (streams.mLongest > kTime_Zero) ForgetPointsBeyond(streams.mLongest, clips, steps);
 
+    SourceChannelMappings mappings;
+    for (std::size_t i = 0; i < sounds.size(); ++i)
+        AddMappings(mappings, static_cast<SInt32>(i), IAudioRenderableRef(sounds[i]->GetContent()));
     const ClipChannelGroups& formerGroups = mChannelGrouping.mGroups;
     ClipChannelGrouping grouping = mChannelGrouping;
     ClipChannelGroups& groups = grouping.mGroups;
-    grouping.Choose(update.mMappings, /*inIgnorePreferences=*/false);
-    const bool hasSameGroups = groups.size() == formerGroups.size() && !groups.empty() &&
-                               groups[0].mChannelType == formerGroups[0].mChannelType;
-    if (hasSameGroups) KeepAssignedChannels(groups, formerGroups, update.mMappings);
+    grouping.Choose(mappings, /*inIgnorePreferences=*/false);
+    const bool hasNewGroups = groups.size() != formerGroups.size() || groups.empty() ||
+                              groups[0].mChannelType != formerGroups[0].mChannelType;
+    if (!hasNewGroups) KeepAssignedChannels(groups, formerGroups, mappings);
 
-    std::vector<IContentRef> audioContents;
-    for (const IClipRef& clip : update.mClips)
-        if (clip->GetMediaType() == kMediaType_Audio) audioContents.push_back(clip->GetContent());
-    // A channel may play another film. That doesn't move, and so falls silent if the clip has moved.
-    const auto getPlayable = [&](const AudioClipRef& inClip) {
-        std::vector<IContentRef> playable = audioContents;
-        if (playable.empty() || movedClips.contains(inClip.Get())) return playable;
-        for (const auto& channel : inClip->GetSecondaryContents())
-            if (!formerContents.contains(channel->GetContent())) playable.push_back(channel->GetContent());
-        return playable;
-    };
-    for (const ClipRef& clip : placedClips) {
-        const bool isOnNewMedia = std::ranges::any_of(
-            update.mClips, [&](const IClipRef& inClip) { return inClip->GetContent() == clip->GetContent(); });
-        if (const AudioClipRef audioClip(clip); audioClip && (isOnNewMedia || !hasSameGroups)) {
-            if (!hasSameGroups && audioClip->GetSecondaryIndex() >= groups.size())
-                SetGroupIndex(audioClip, 0).Commit(steps);
-            RevalidateChannels(audioClip, getPlayable(audioClip), !hasSameGroups, steps);
+    for (const PlayInstead& move : moves) {
+        if (const AudioClipRef clip(move.mClip); clip) {
+            const NewStream* const stream = streams.Find(clip->GetContent());
+            const bool hasWaited = stream && !stream->mFormer;
+            if (hasNewGroups && (hasWaited || clip->GetSecondaryIndex() >= groups.size()))
+                SetGroupIndex(clip, FindGroup(clip, groups, sounds)).Commit(steps);
+            SecondaryContents channels = FindChannels(clip, streams, move.mShift != kTime_Zero, hasNewGroups);
+            if (channels != clip->GetSecondaryContents())
+                AddStep(steps, ExchangeChannels{clip, clip->Keep(std::move(channels))});
         }
-        clip->FollowContent();
+        move.mClip->FollowContent();
     }
-    ReplaceClips(update.mClips);
-    update.NameSuccessors();
+    ReplaceClips(clips);
+    streams.NameSuccessors();
     mLoggingInfo = loggingInfo;
     mChannelGrouping = std::move(grouping);
-    ClearPointsBeyondEnd(update, videoPoints, audioPoints);
 }
 
 }

@@ -139,42 +139,44 @@ IActionRef MasterClip::CreateClearOutPointAction(const Guid& inMediaType)
                        [](const IClipRef& inClip) { return inClip->CreateClearOutPointAction(); });
 }
 
-/// Has a placed clip play what lies so much later in its content.
-struct MovePictures {
-    ClipRef mClip;
-    TickTime mShift;
-
-    void Do() { Move(mShift); }
-    void Undo() { Move(-mShift); }
-    void Move(const TickTime& inShift)
-    {
-        const TransactionRef steps = Transaction::Create();
-        const OnFailure takeBack([&] { steps->TakeBack(); });
-        mClip->MovePictures(inShift, steps);
-        mClip->FollowContent();
-    }
-};
-
 /// Gives the content of a master clip's own clip other boundaries. The other clips that play it keep their pictures. All
-/// markers stay with theirs, or their next edit would move them all in the media's file.
+/// markers stay with theirs, or their next edit would move them all in the media's file. Between two steps a link may give
+/// the content other boundaries, and a placed clip go to another master clip: each looks anew at who plays it, and how.
 struct SetContentBoundariesAction {
+    struct SetBoundaries {
+        IClipRef mOwnClip;
+        IContentRef mContent;
+        TickTime mNewStart, mNewEnd, mOldStart = kTime_Invalid, mOldEnd = kTime_Invalid;
+
+        void Do() { Store(mNewStart, mNewEnd); }
+        void Undo() { Store(mOldStart, mOldEnd); }
+        void Store(const TickTime& inStart, const TickTime& inEnd) const
+        {
+            const TransactionRef steps = Transaction::Create();
+            const OnFailure takeBack([&] { steps->TakeBack(); });
+            const TickTime formerStart = GetStartInFile(mContent);
+            IContentPrivateRef(mContent)->CreateSetBoundariesAction(inStart, inEnd)->Commit(steps);
+            const TickTime shift = formerStart - GetStartInFile(mContent);
+            if (shift == kTime_Zero || mContent->GetContentType() != kContentType_Media) return;
+            for (const NodeRef& parent : NodeRef(mContent)->GetParents()) {
+                const ClipRef clip(parent);
+                if (!clip) continue;
+                clip->GetMarkers()->CreateOffsetMarkersWithNativeTimeAction(shift)->Commit(steps);
+                const ClipRange range = clip->GetRange();
+                const bool isTrimmed = range.mStart != kTime_Invalid && range.mEnd != kTime_Invalid;
+                if (!isTrimmed || IClipRef(clip) == mOwnClip) continue;
+                clip->MovePictures(shift, steps);
+                clip->FollowContent();
+            }
+        }
+    };
     IClipRef mOwnClip;
     TickTime mStart, mEnd;
     void Commit(const ITransactionRef& inTransaction) const
     {
-        const IContentRef content = mOwnClip->GetContent();
-        const TickTime formerStart = GetStartInFile(content);
-        IContentPrivateRef(content)->CreateSetBoundariesAction(mStart, mEnd)->Commit(inTransaction);
-        const TickTime shift = formerStart - GetStartInFile(content);
-        if (shift == kTime_Zero || content->GetContentType() != kContentType_Media) return;
-        for (const NodeRef& parent : NodeRef(content)->GetParents()) {
-            const ClipRef clip(parent);
-            if (!clip) continue;
-            clip->GetMarkers()->CreateOffsetMarkersWithNativeTimeAction(shift)->Commit(inTransaction);
-            const ClipRange range = clip->GetRange();
-            const bool isTrimmed = range.mStart != kTime_Invalid && range.mEnd != kTime_Invalid;
-            if (isTrimmed && IClipRef(clip) != mOwnClip) AddStep(inTransaction, MovePictures{clip, shift});
-        }
+        SetBoundaries step{mOwnClip, mOwnClip->GetContent(), mStart, mEnd};
+        step.mContent->GetBoundaries(step.mOldStart, step.mOldEnd);
+        AddStep(inTransaction, std::move(step));
     }
 };
 
