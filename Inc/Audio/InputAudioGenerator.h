@@ -74,6 +74,7 @@ public:
 
 private:
     class Take;
+    struct Recording;
     SN::AudioItemTimes GetTimes() const;
 
     ZB::AudioChannelType mChannelType = ZB::kAudioChannelType_Mono;
@@ -85,7 +86,7 @@ private:
     mutable std::mutex mLock;
     FrameRate mFrameRate;
     SN::AudioItemTimes mTimes;
-    std::vector<std::shared_ptr<Take>> mTakes; // of this recording; the last one goes on
+    std::unique_ptr<Recording> mRecording; // never empty
     UTF16String mFilePath;
     bool mAutoMute = false;
 };

@@ -21,14 +21,18 @@ private:
     AudioFileWriter& mWriter; // it ends the queue's thread before it goes
 };
 
+static UTF16String MakePathIn(const UTF16String& inFolder)
+{
+    const UTF16String name = Guid::CreateUnique().AsString() + u".wav";
+    return Ulvo::PathUtils::MakeUniqueFilename(Ulvo::PathUtils::AddTrailingSlash(inFolder) + name);
+}
+
 static UTF16String MakeCapturedAudioPath()
 {
     UTF16String folder;
     const Result result =
         GetCorvel()->GetPreferences()->GetScratchDiskFolderPath(kScratchDiskFolder_CaptureAudio, folder);
-    if (!ResultSucceeded(result)) return {};
-    const UTF16String name = Guid::CreateUnique().AsString() + u".wav";
-    return Ulvo::PathUtils::MakeUniqueFilename(Ulvo::PathUtils::AddTrailingSlash(folder) + name);
+    return ResultSucceeded(result) ? MakePathIn(folder) : UTF16String();
 }
 
 IAudioFileWriterRef AudioFileFactory::CreateAudioFileWriter(const UTF16String& inFilePath, UInt32 inNumChannels,
@@ -74,9 +78,9 @@ bool AudioFileWriter::WriteAudioData(SN::AudioBuffer& inBuffer)
 {
     QELCORE_REQUIRE(inBuffer.GetNumChannels() >= mNumChannels);
     if (!mIsRecording) return false;
-    const UInt32 first = mTakenFrames;
+    const UInt64 first = mTakenFrames;
     const UInt32 waiting = first - mWrittenFrames;
-    const UInt32 roomInFile = mMaxFrames - first;
+    const UInt32 roomInFile = mGoesOn ? std::numeric_limits<UInt32>::max() : mMaxFrames - first;
     const UInt32 count = std::min({inBuffer.GetBufferSize(), kRingFrames - waiting, roomInFile});
     if (inBuffer.GetBufferSize() > roomInFile) mHasReachedLimit = true;
 
@@ -107,9 +111,12 @@ void AudioFileWriter::WriteChunksUntilClosed()
 
 bool AudioFileWriter::WriteChunk()
 {
-    const UInt32 first = mWrittenFrames;
+    const UInt64 first = mWrittenFrames;
+    if (first - mFirstFrame == mMaxFrames && !BeginNextFile()) return false;
     const std::size_t place = first % kRingFrames;
-    const std::size_t count = std::min<std::size_t>({mTakenFrames - first, kChunkFrames, kRingFrames - place});
+    const std::size_t roomInFile = mMaxFrames - (first - mFirstFrame);
+    const std::size_t count =
+        std::min({mTakenFrames - first, std::size_t{kChunkFrames}, kRingFrames - place, roomInFile});
     if (Write(&mRing[place * mNumChannels], count * GetFrameSize())) {
         mWrittenFrames += count;
         return true;
@@ -117,18 +124,52 @@ bool AudioFileWriter::WriteChunk()
 
     // A full disk has taken some of it.
     const SInt64 framesOnDisk = (mFile.GetPosition() - mHeaderSize) / GetFrameSize();
-    mWrittenFrames = std::clamp<SInt64>(framesOnDisk, first, first + count);
-    const SInt64 end = mHeaderSize + SInt64{mWrittenFrames} * GetFrameSize();
+    mWrittenFrames = std::clamp<SInt64>(mFirstFrame + framesOnDisk, first, first + count);
+    const SInt64 end = mHeaderSize + (mWrittenFrames - mFirstFrame) * GetFrameSize();
     std::error_code ignored; // readers go by the header
     std::filesystem::resize_file(Ulvo::PathUtils::ToNativePath(mFilePath), end, ignored);
     mFile.SetPosition(end);
     return false;
 }
 
+bool AudioFileWriter::BeginNextFile()
+{
+    UTF16String path = MakePathIn(Ulvo::PathUtils::GetFullDirectoryPart(mFilePath));
+    const auto header = WaveFormat{mNumChannels}.MakeHeader(0);
+    Ulvo::File file;
+    if (!ResultSucceeded(file.Create(path, Ulvo::File::kAccess_Write)) ||
+        !ResultSucceeded(file.Write(header.data(), header.size()))) {
+        QELCORE_ASSERT(false, "The next file of a recording could not be created.");
+        OwnFiles::Discard(path);
+        return false;
+    }
+    FinishFile();
+    mFile = std::move(file);
+    mFilePath.swap(path);
+    mFirstFrame = mWrittenFrames;
+    return true;
+}
+
+void AudioFileWriter::FinishFile()
+{
+    FinishedFile finished{mFilePath, static_cast<UInt32>(mWrittenFrames - mFirstFrame)};
+    mFiles.reserve(mFiles.size() + 1); // so that nothing fails once the file is closed
+    if (finished.mNumFrames == 0) {
+        mFile.Close();
+        OwnFiles::Discard(mFilePath);
+        return;
+    }
+    const bool hasSizes = ResultSucceeded(mFile.SetPosition(0)) && WriteHeader();
+    const bool isClosed = ResultSucceeded(mFile.Close());
+    QELCORE_ASSERT(hasSizes && isClosed, "The file of a recording could not be finished.");
+    mClosedSize = mHeaderSize - WaveFormat::kUncountedBytes + finished.mNumFrames * GetFrameSize();
+    mFiles.push_back(std::move(finished));
+}
+
 bool AudioFileWriter::WriteHeader()
 {
     const WaveFormat format{mNumChannels, static_cast<UInt32>(mFrameRate.GetValue())};
-    const auto header = format.MakeHeader(mWrittenFrames * GetFrameSize());
+    const auto header = format.MakeHeader((mWrittenFrames - mFirstFrame) * GetFrameSize());
     return Write(header.data(), header.size());
 }
 
@@ -159,16 +200,7 @@ UInt32 AudioFileWriter::CloseFile()
     mTakenFrames = mWrittenFrames.load();
     mRing = std::vector<float>();
     if (mHasReachedLimit) qelcore::debug::TraceLine("AudioFileWriter", 1, "File exceeds maximum length of ULONG_MAX");
-    if (mWrittenFrames == 0) {
-        mFile.Close();
-        OwnFiles::Discard(mFilePath);
-        return 0;
-    }
-
-    const bool hasSizes = ResultSucceeded(mFile.SetPosition(0)) && WriteHeader();
-    const bool isClosed = ResultSucceeded(mFile.Close());
-    QELCORE_ASSERT(hasSizes && isClosed, "The file of a recording could not be finished.");
-    mClosedSize = mHeaderSize - WaveFormat::kUncountedBytes + mWrittenFrames * GetFrameSize();
+    FinishFile();
     return mClosedSize;
 }
 

@@ -28,11 +28,22 @@ public:
     /// Creates the file and starts the worker.
     void InitFile(UInt32 inNumChannels, const FrameRate& inRate);
 
+    /// Has the sound go on in another file of the same folder whenever one is full. Call it before the first sample.
+    /// GetFilePath is the worker's from then until CloseFile.
+    void GoOnWhenFull() { mGoesOn = true; }
+
     /// Changes the rate that CloseFile puts into the header. For the thread that calls WriteAudioData.
     void SetFrameRate(const FrameRate& inRate) { mFrameRate = inRate; }
 
-    /// How many frames have been taken; once it is closed, how many the file has.
-    UInt32 GetNumFrames() const { return mTakenFrames; }
+    /// How many frames have been taken; once it is closed, how many the files have.
+    UInt64 GetNumFrames() const { return mTakenFrames; }
+
+    struct FinishedFile {
+        UTF16String mPath;
+        UInt32 mNumFrames = 0;
+    };
+    /// In their order, after CloseFile.
+    const std::vector<FinishedFile>& GetFiles() const { return mFiles; }
 
     /// Takes nothing more, and writes what is left. False: the disk refuses some of it, which CloseFile tries once more.
     bool WriteRest();
@@ -50,6 +61,10 @@ private:
 
     /// Moves up to one chunk from the ring to the file. After a failure the file ends with the last whole frame.
     bool WriteChunk();
+    bool BeginNextFile();
+
+    /// Puts the sizes into the header. A file without a frame is deleted.
+    void FinishFile();
     bool WriteHeader();
     bool Write(const void* inByteBuffer, std::size_t inByteLength);
 
@@ -62,10 +77,13 @@ private:
     UInt32 mMaxFrames = 0;
     bool mHasReachedLimit = false;
     UInt32 mClosedSize = 0;
+    bool mGoesOn = false;
+    UInt64 mFirstFrame = 0; // of the present file
+    std::vector<FinishedFile> mFiles;
 
-    std::vector<float> mRing;              // interleaved; frame n of the file lies at n % kRingFrames
-    std::atomic<UInt32> mTakenFrames{0};   // copied into the ring
-    std::atomic<UInt32> mWrittenFrames{0}; // moved on to the file
+    std::vector<float> mRing;              // interleaved; frame n lies at n % kRingFrames
+    std::atomic<UInt64> mTakenFrames{0};   // copied into the ring
+    std::atomic<UInt64> mWrittenFrames{0}; // moved on to the file
     std::atomic<bool> mIsRecording{false}; // from InitFile to CloseFile or the disk's first failure
     std::atomic<UInt32> mWakeCount{0};     // the worker sleeps until it changes
     InterfaceRef<Ulvo::ThreadedWorkQueue> mQueue;

@@ -87,6 +87,7 @@ void AudioInputBufferSingleton::SetBuffer(const ObjectPtr<SN::AudioBuffer>& inBu
     input.mPrerollSamples = mInput.mPrerollSamples;
     // A take may go on. Its next frame follows those of the old ring, as if that had ended with a block of the new size.
     input.mFirstFrame = mInput.GetEndFrame() - input.mBlockSize;
+    input.mLostEnd = mInput.GetEndFrame();
     input.mTime = mInput.GetTimeOf(mInput.GetEndFrame()) - TickTime(input.mBlockSize, input.mRate);
     std::swap(mInput, input);
 }
@@ -116,7 +117,9 @@ void AudioInputBufferSingleton::Advance(const TickTime& inTime)
     mInput.mFirstFrame += hasGap ? numFrames : size;
 
     // The host may be filling the oldest block already.
-    mInput.mNumCaptured = std::min(mInput.mNumCaptured + 1, std::max(mInput.mNumBlocks, 2u) - 1);
+    const UInt32 mostCaptured = std::max(mInput.mNumBlocks, 2u) - 1;
+    if (mInput.mNumCaptured == mostCaptured) mInput.mLostEnd = mInput.GetOldestFrame() + size;
+    mInput.mNumCaptured = std::min(mInput.mNumCaptured + 1, mostCaptured);
     mInput.mCurrentBlock = (mInput.mCurrentBlock + 1) % mInput.mNumBlocks;
     (*mInput.mFirstFrames)[mInput.mCurrentBlock] = mInput.mFirstFrame;
 }

@@ -1,4 +1,4 @@
-#include "AudioInputBufferSingleton.h"
+#include "RecordedRange.h"
 #include <Audio/AudioFileWriter.h>
 #include <Audio/InputAudioGenerator.h>
 #include <CV/Core/Results.h>
@@ -32,177 +32,6 @@ static void ReadInputs(const CapturedInput& inInput, const std::vector<UInt32>& 
     }
 }
 
-/// One file of a recording. It has the generator's channels, whatever those of the track are, and the rate of the first
-/// input that reaches it. What was not captured, or is lost, is silence of its length. Otherwise it has the sound as it
-/// came, also when the player has jumped meanwhile.
-class InputAudioGenerator::Take {
-public:
-    Take(const std::vector<UInt32>& inChannelMap, const FrameRate& inExpectedRate)
-        : mChannelMap(inChannelMap),
-          mFileWriter(AudioFileFactory::CreateAudioFileWriter({}, inChannelMap.size(), inExpectedRate))
-    {
-        constexpr UInt32 kPieceFrames = 4096;
-        mPiece.Init(inChannelMap.size(), kPieceFrames);
-    }
-
-    UTF16String GetFilePath() const { return mFileWriter->GetFilePath(); }
-
-    /// The file begins where that of the former take has ended: input may come after the graph that asks for it is gone.
-    /// Call it when nothing is written to that one any more.
-    void Follow(Take& ioFormer)
-    {
-        if (ioFormer.mFirstFrame) mFirstFrame = ioFormer.GetNextFrame();
-        if (!ioFormer.HasBegun()) mStart = ioFormer.mStart;
-        mEarliestFrame = ioFormer.mEarliestFrame;
-        mHasJumped = true; // it may have played on without the track
-        mAskedEnd = ioFormer.mAskedEnd;
-        mIsAwaiting = ioFormer.mIsAwaiting;
-        mIsBehind = std::exchange(ioFormer.mIsBehind, false);
-    }
-
-    /// Whether the renderer has asked for anything yet, also in the takes before this one.
-    bool IsAsked() const { return mStart || mFirstFrame; }
-
-    /// The renderer asks for this range. The first file of a recording begins with it, also when its input comes later.
-    void Ask(const CapturedInput& inInput, const TickTime& inStart, const TickTime& inEnd)
-    {
-        if (!IsAsked()) {
-            mStart = inStart;
-            mEarliestFrame = inInput.GetEndFrame();
-        } else if (inStart != mAskedEnd) mHasJumped = true;
-        mAskedEnd = inEnd;
-        mIsAwaiting = true;
-    }
-
-    /// The time of the file's first frame.
-    TickTime GetStart() const { return mStart.value_or(qelmediatypes::kTime_Zero); }
-    TickTime GetEnd() const { return GetStart().AddFrames(mFileWriter->GetNumFrames(), mRate); }
-
-    /// Brings the file up to what the renderer has asked for, or to the end of the current block.
-    void Write(const CapturedInput& inInput, bool inWholeBlocks)
-    {
-        const SInt64 ringFrames = SInt64{inInput.mNumBlocks} * inInput.mBlockSize;
-        FindFirstFrame(inInput, /*inCanWait=*/2 * (inInput.GetEndFrame() - mEarliestFrame) < ringFrames);
-        // The input follows a jump only with a later block. Until then the sound goes on with the blocks before this one.
-        const SInt64 askedEnd = std::max(inInput.GetFrameAt(mAskedEnd), inInput.mFirstFrame);
-        WriteUpTo(inInput, inWholeBlocks ? inInput.GetEndFrame() : askedEnd);
-    }
-
-    /// Writes what the renderer has asked for, once. When the player comes there again, the track may have left the graph.
-    void WriteAwaited(const CapturedInput& inInput)
-    {
-        if (!mFirstFrame || !mIsAwaiting) return;
-        const SInt64 askedEnd = inInput.GetFrameAt(mAskedEnd);
-        WriteUpTo(inInput, askedEnd);
-        mIsAwaiting = GetNextFrame() < askedEnd;
-    }
-
-    /// Writes what has come since the renderer asked for it. A recording that goes on has all of the current block.
-    void WriteRest(const CapturedInput& inInput, bool inGoesOn)
-    {
-        FindFirstFrame(inInput, /*inCanWait=*/false);
-        if (!mFirstFrame) return;
-        const SInt64 askedEnd = inInput.GetFrameAt(mAskedEnd);
-        const bool endsInBlock = askedEnd > inInput.mFirstFrame && !inGoesOn;
-        // Otherwise the player has jumped, or was without this track. If that was long ago, the recording has ended there.
-        const bool isRecent = GetNextFrame() >= inInput.GetOldestFrame();
-        if (!isRecent && !mIsAwaiting) return;
-        WriteUpTo(inInput, endsInBlock || !isRecent ? askedEnd : inInput.GetEndFrame());
-    }
-
-    /// Closes the file while the recording goes on in another one, unless the disk is full: the user may make room.
-    /// Any thread, after the last WriteUpTo.
-    void CloseIfWritten()
-    {
-        const std::lock_guard lock(mCloseLock);
-        if (mFileWriter->WriteRest()) mFileWriter->CloseFile();
-    }
-
-    /// False: there is no file. Any thread, after the last WriteUpTo.
-    bool Close()
-    {
-        const std::lock_guard lock(mCloseLock);
-        const UInt32 numTakenFrames = mFileWriter->GetNumFrames();
-        const bool hasFile = mFileWriter->CloseFile() != 0;
-        if (mFileWriter->GetNumFrames() != numTakenFrames) mIsWhole = false;
-        return hasFile;
-    }
-
-    /// After Close.
-    void ReportLosses() const
-    {
-        QELCORE_ASSERT(mIsWhole && !mIsBehind, "Some of the recorded sound could not be written to its file.");
-    }
-
-private:
-    bool HasBegun() const { return mRate != qelmediatypes::kFrameRate_Zero; }
-    SInt64 GetNextFrame() const { return *mFirstFrame + mFileWriter->GetNumFrames(); }
-
-    /// Finds the place of a recording's first file. The input may still come with the times from before a jump, so that is
-    /// put off while the ring keeps all that has come since the renderer first asked.
-    void FindFirstFrame(const CapturedInput& inInput, bool inCanWait)
-    {
-        if (mFirstFrame || !mStart || inInput.mNumCaptured == 0) return;
-        const bool isLastTry = mHasJumped || !inCanWait;
-        const SInt64 mostSilence = isLastTry ? kLongestInputGap.ToFrame64(inInput.mRate) : 0;
-        const SInt64 asked = inInput.GetFrameAt(*mStart);
-        const SInt64 earliest = std::max(mEarliestFrame, inInput.GetOldestFrame());
-        // Behind a jump the times may mean another round.
-        if (asked < inInput.GetEndFrame() && asked + mostSilence >= inInput.GetOldestFrame())
-            mFirstFrame = mHasJumped ? std::min(asked, earliest) : asked;
-        else if (isLastTry) mFirstFrame = earliest;
-    }
-
-    /// Brings the file up to a captured frame. What a slow disk refuses is tried again with the next call.
-    void WriteUpTo(const CapturedInput& inInput, SInt64 inEndFrame)
-    {
-        const SInt64 end = std::min(inEndFrame, inInput.GetEndFrame());
-        if (!HasBegun() && !Begin(inInput, end)) return;
-        for (SInt64 frame = GetNextFrame(); frame < end; frame = GetNextFrame()) {
-            const bool hasOtherRate = inInput.mRate != mRate;
-            if (hasOtherRate || (mIsBehind && frame < inInput.GetOldestFrame())) mIsWhole = false;
-            if (hasOtherRate) return;
-            mPiece.SetBufferSize(std::min<SInt64>(end - frame, mPiece.GetCapacity()));
-            ReadInputs(inInput, mChannelMap, frame, mPiece);
-            mIsBehind = !mFileWriter->WriteAudioData(mPiece);
-            if (mIsBehind) return;
-        }
-    }
-
-    /// False while there is nothing to write.
-    bool Begin(const CapturedInput& inInput, SInt64 inEndFrame)
-    {
-        if (!mFirstFrame) return false;
-        // Only a recording as a whole begins with silence, for what came too late or is lost.
-        const SInt64 mostSilence = mStart ? kLongestInputGap.ToFrame64(inInput.mRate) : 0;
-        const SInt64 oldestFrame = inInput.GetOldestFrame();
-        const bool isLost = *mFirstFrame + mostSilence < oldestFrame;
-        const SInt64 firstFrame = isLost ? oldestFrame : *mFirstFrame;
-        if (firstFrame >= inEndFrame) return false;
-
-        if (!mStart || isLost) mStart = std::max(inInput.GetTimeOf(firstFrame), qelmediatypes::kTime_Zero);
-        if (mIsBehind && isLost) mIsWhole = false;
-        mFirstFrame = firstFrame;
-        mRate = inInput.mRate;
-        mFileWriter->SetFrameRate(mRate);
-        return true;
-    }
-
-    const std::vector<UInt32> mChannelMap;
-    const AudioFileWriterRef mFileWriter;
-    SN::AudioBuffer mPiece;
-    FrameRate mRate;                   // zero until there is something to write
-    std::optional<TickTime> mStart;    // of the file; until then, where the recording waits for its input
-    std::optional<SInt64> mFirstFrame; // of the file, as soon as it is known
-    SInt64 mEarliestFrame = 0;         // the first one that came after the renderer had asked
-    TickTime mAskedEnd;
-    bool mIsAwaiting = false; // some of what the renderer has asked for
-    bool mHasJumped = false;  // the player, after the renderer had first asked
-    bool mIsBehind = false;   // the writer has not taken all that it was given last
-    bool mIsWhole = true;
-    std::mutex mCloseLock;
-};
-
 namespace {
 
 /// A finished file, and where it lies on the time line.
@@ -230,7 +59,113 @@ private:
 
 }
 
-InputAudioGenerator::InputAudioGenerator() = default;
+/// One file of a recording. It has the generator's channels, whatever those of the track are, and the rate of the first
+/// input that reaches it. What was not captured, or is lost, is silence of its length.
+class InputAudioGenerator::Take {
+public:
+    Take(const std::vector<UInt32>& inChannelMap, const FrameRate& inExpectedRate)
+        : mChannelMap(inChannelMap),
+          mFileWriter(AudioFileFactory::CreateAudioFileWriter({}, inChannelMap.size(), inExpectedRate))
+    {
+        constexpr UInt32 kPieceFrames = 4096;
+        mPiece.Init(inChannelMap.size(), kPieceFrames);
+        mFileWriter->GoOnWhenFull();
+    }
+
+    UTF16String GetFilePath() const { return mFileWriter->GetFilePath(); }
+
+    bool HasBegun() const { return mFileWriter->GetNumFrames() != 0; }
+    void Begin(const TickTime& inStart, const FrameRate& inRate)
+    {
+        mStart = inStart;
+        mRate = inRate;
+        mFileWriter->SetFrameRate(inRate);
+    }
+
+    /// Answers up to which captured frame the file has them. A slow disk, and an input of another rate, leave some.
+    SInt64 Write(const CapturedInput& inInput, SInt64 inFirstFrame, SInt64 inEndFrame)
+    {
+        SInt64 frame = inFirstFrame;
+        for (bool takesMore = inInput.mRate == mRate; takesMore && frame < inEndFrame;) {
+            mPiece.SetBufferSize(std::min<SInt64>(inEndFrame - frame, mPiece.GetCapacity()));
+            ReadInputs(inInput, mChannelMap, frame, mPiece);
+            const UInt64 numFrames = mFileWriter->GetNumFrames();
+            takesMore = mFileWriter->WriteAudioData(mPiece);
+            frame += mFileWriter->GetNumFrames() - numFrames;
+        }
+        return frame;
+    }
+
+    /// Closes the file while the recording goes on in another one, unless the disk is full: the user may make room.
+    /// Any thread, after the last Write.
+    void CloseIfWritten()
+    {
+        const std::lock_guard lock(mCloseLock);
+        if (mFileWriter->WriteRest()) mFileWriter->CloseFile();
+    }
+
+    /// Any thread, after the last Write. False: some of what was written is not on the disk.
+    bool Close()
+    {
+        const std::lock_guard lock(mCloseLock);
+        const UInt64 numTakenFrames = mFileWriter->GetNumFrames();
+        mFileWriter->CloseFile();
+        return mFileWriter->GetNumFrames() == numTakenFrames;
+    }
+
+    /// After Close: its one file, or several if it was too long for that.
+    std::vector<SN::IAudioRecordRef> GetRecords(SInt32 inTrackIndex, const FrameRate& inTrackRate) const
+    {
+        std::vector<SN::IAudioRecordRef> records;
+        TickTime start = mStart;
+        for (const AudioFileWriter::FinishedFile& file : mFileWriter->GetFiles()) {
+            const TickTime end = start.AddFrames(file.mNumFrames, mRate);
+            const auto record = MakeObject<TakeRecord>(file.mPath, inTrackIndex);
+            record->SetTimes(start, end, start, inTrackRate);
+            records.emplace_back(record);
+            start = end;
+        }
+        return records;
+    }
+
+private:
+    const std::vector<UInt32> mChannelMap;
+    const AudioFileWriterRef mFileWriter;
+    SN::AudioBuffer mPiece;
+    TickTime mStart;
+    FrameRate mRate;
+    std::mutex mCloseLock;
+};
+
+/// A range of the captured frames, and its files: each goes on where the one before has ended.
+struct InputAudioGenerator::Recording {
+    /// Brings the newest file up to date. What that refuses is tried again with the next call.
+    void Write(const CapturedInput& inInput)
+    {
+        mRange.FindStart(inInput, /*inMayWait=*/true);
+        if (mTakes.empty() || !mRange.HasFrames(inInput)) return;
+        Take& take = *mTakes.back();
+        if ((take.HasBegun() || mIsBehind) && mRange.GetNextFrame() < inInput.mLostEnd) mIsWhole = false;
+        if (!take.HasBegun()) take.Begin(mRange.BeginFile(inInput), inInput.mRate);
+        mRange.SetNextFrame(take.Write(inInput, mRange.GetNextFrame(), mRange.GetEndFrame(inInput)));
+        mIsBehind = mRange.HasFrames(inInput);
+    }
+
+    /// Writes also what nobody will ask for any more, since its ring goes or the recording ends.
+    void WriteRest(const CapturedInput& inInput, bool inWholeBlock)
+    {
+        if (inInput.mNumCaptured == 0) return;
+        mRange.AskForRest(inInput, inWholeBlock);
+        Write(inInput);
+    }
+
+    RecordedRange mRange;
+    std::vector<std::shared_ptr<Take>> mTakes;
+    bool mIsBehind = false; // the newest file has refused something
+    bool mIsWhole = true;
+};
+
+InputAudioGenerator::InputAudioGenerator() : mRecording(std::make_unique<Recording>()) {}
 InputAudioGenerator::~InputAudioGenerator() = default;
 
 void InputAudioGenerator::SetChannelType(ZB::AudioChannelType inChannelType)
@@ -301,9 +236,9 @@ Result InputAudioGenerator::CreateRenderer(const SN::IAudioRenderContextRef&, SN
     std::shared_ptr<Take> former; // the recording may end meanwhile
     {
         const std::lock_guard lock(mLock);
-        if (!mTakes.empty()) former = mTakes.back();
-        mTakes.push_back(std::move(take));
-        if (former) mTakes.back()->Follow(*former);
+        auto& takes = mRecording->mTakes;
+        if (!takes.empty()) former = takes.back();
+        takes.push_back(std::move(take));
         mFilePath.swap(filePath);
         mAutoMute = autoMute;
     }
@@ -317,8 +252,8 @@ void InputAudioGenerator::GetAudioData(const TickTime& inTime, SN::AudioBuffer& 
     outBuffer.FillWithSilence();
     const CapturedInput input = AudioInputBufferSingleton::Get().GetInput();
     const std::lock_guard lock(mLock);
-    if (mTakes.empty()) return;
-    Take& take = *mTakes.back();
+    if (mRecording->mTakes.empty()) return;
+    RecordedRange& range = mRecording->mRange;
 
     const FrameRate rate = input.mRate == qelmediatypes::kFrameRate_Zero ? mFrameRate : input.mRate;
     const SInt64 sampleTime = (inTime - mTimes.mStart).ToFrame64(rate);
@@ -329,13 +264,12 @@ void InputAudioGenerator::GetAudioData(const TickTime& inTime, SN::AudioBuffer& 
 
     // A recording begins behind the pre-roll. When the player comes there again, it goes on.
     const TickTime time = inTime - TickTime(input.mPrerollSamples, rate);
-    const SInt64 skippedFrames = take.IsAsked() ? 0 : silentFrames;
+    const SInt64 skippedFrames = range.IsAsked() ? 0 : silentFrames;
     if (skippedFrames == numFrames) return;
-    take.Ask(input, time.AddFrames(skippedFrames, mFrameRate), time.AddFrames(numFrames, mFrameRate));
+    range.Ask(input, time.AddFrames(skippedFrames, mFrameRate), time.AddFrames(numFrames, mFrameRate));
     if (input.mNumCaptured == 0) return;
-    const bool isHeard = input.mRate == mFrameRate;
-    take.Write(input, /*inWholeBlocks=*/!isHeard);
-    if (!isHeard || mAutoMute || silentFrames == numFrames) return;
+    mRecording->Write(input);
+    if (input.mRate != mFrameRate || mAutoMute || silentFrames == numFrames) return;
     SN::AudioSubBuffer heard;
     heard.Init(outBuffer.GetNumChannels());
     heard.Assign(outBuffer, static_cast<UInt32>(silentFrames));
@@ -343,39 +277,37 @@ void InputAudioGenerator::GetAudioData(const TickTime& inTime, SN::AudioBuffer& 
     outBuffer.SetNotSilent();
 }
 
+void InputAudioGenerator::WriteAwaited(const CapturedInput& inInput)
+{
+    const std::lock_guard lock(mLock);
+    mRecording->Write(inInput);
+}
+
 void InputAudioGenerator::WriteCaptured()
 {
     const CapturedInput input = AudioInputBufferSingleton::Get().GetInput();
     const std::lock_guard lock(mLock);
-    if (!mTakes.empty() && input.mNumCaptured != 0) mTakes.back()->WriteRest(input, /*inGoesOn=*/true);
-}
-
-void InputAudioGenerator::WriteAwaited(const CapturedInput& inInput)
-{
-    const std::lock_guard lock(mLock);
-    if (!mTakes.empty()) mTakes.back()->WriteAwaited(inInput);
+    mRecording->WriteRest(input, /*inWholeBlock=*/true);
 }
 
 void InputAudioGenerator::RecordingFinished(std::vector<SN::IAudioRecordRef>& ioRecords)
 {
     const CapturedInput input = AudioInputBufferSingleton::Get().GetInput(); // before another ring takes its place
-    std::vector<std::shared_ptr<Take>> takes;
-    const auto swapTakes = [&] {
+    auto recording = std::make_unique<Recording>();
+    const auto swapRecordings = [&] {
         const std::lock_guard lock(mLock);
-        mTakes.swap(takes);
+        mRecording.swap(recording);
     };
-    swapTakes();
-    const OnFailure offerThemLater(swapTakes);
-    if (!takes.empty() && input.mNumCaptured != 0) takes.back()->WriteRest(input, /*inGoesOn=*/false);
+    swapRecordings();
+    const OnFailure offerItLater(swapRecordings);
+    recording->WriteRest(input, /*inWholeBlock=*/input.mRate != GetAudioFrameRate());
     std::vector<SN::IAudioRecordRef> records;
-    for (const std::shared_ptr<Take>& take : takes) {
-        const bool hasFile = take->Close();
-        take->ReportLosses();
-        if (!hasFile) continue;
-        const auto record = MakeObject<TakeRecord>(take->GetFilePath(), GetTrackIndex());
-        record->SetTimes(take->GetStart(), take->GetEnd(), take->GetStart(), GetAudioFrameRate());
-        records.emplace_back(record);
+    for (const std::shared_ptr<Take>& take : recording->mTakes) {
+        if (!take->Close()) recording->mIsWhole = false;
+        std::ranges::copy(take->GetRecords(GetTrackIndex(), GetAudioFrameRate()), std::back_inserter(records));
     }
+    QELCORE_ASSERT(recording->mIsWhole && !recording->mIsBehind,
+                   "Some of the recorded sound could not be written to its file.");
     ioRecords.insert(ioRecords.end(), records.begin(), records.end());
 }
 
