@@ -37,6 +37,9 @@ public:
     /// Calls Update of the list's MarkerFileLink when the main thread is pumped next.
     void RequestUpdate(const MarkersRef& inMarkers);
 
+    /// Makes up for a turn that has found no memory. Edits and messages of a file call it, also while a task is under way.
+    static void CatchUp();
+
     /// For Update. They end in FinishReading or FinishWriting. A list writes to the real path that a report has told.
     void Read(const IMediaMetaDataRef& inMetaData, const UTF16String& inFilePath, const MarkersRef& inMarkers);
     void Write(const IMediaMetaDataRef& inMetaData, const UTF16String& inRealPath, MarkerFileChange inChange,

@@ -21,6 +21,7 @@ constexpr std::chrono::seconds kPatience(5);
 constexpr std::chrono::milliseconds kPause(2);
 
 static MarkerExecutorManager* sInstance = nullptr;
+static std::atomic<bool> sHasMissedTurn{false}; // for want of memory
 
 // What goes wrong with one list must not keep the others waiting.
 template <class Call> static void Contain(const Call& inCall)
@@ -35,7 +36,7 @@ template <class Call> static void Contain(const Call& inCall)
 /// Carries a report from the worker to the main thread.
 class MarkerExecutorManager::Task {
 public:
-    void Run(const std::function<MarkerFileReport()>& inWork)
+    template <class Work> void Run(const Work& inWork) // a std::function may need memory, and then no report would come
     {
         try {
             mReport = inWork();
@@ -140,10 +141,18 @@ bool MarkerExecutorManager::HasEditsWaitingForHost() const
 }
 
 void MarkerExecutorManager::PostTurn()
-{
+try {
     qelcore::threads::AsyncCallFromMainThread([] {
+        const OnFailure miss([] { sHasMissedTurn = true; });
         if (sInstance) sInstance->RunTurn();
     });
+} catch (const std::bad_alloc&) {
+    sHasMissedTurn = true;
+}
+
+void MarkerExecutorManager::CatchUp()
+{
+    if (sHasMissedTurn.exchange(false)) PostTurn();
 }
 
 void MarkerExecutorManager::RequestUpdate(const MarkersRef& inMarkers)

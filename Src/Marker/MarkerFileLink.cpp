@@ -22,6 +22,9 @@ constexpr std::string_view kUnwrittenMarkerKey = "UnwrittenMarker";
 constexpr std::string_view kMarkerIDKey = "MarkerID";
 constexpr std::string_view kMarkerInFileKey = "MarkerInFile";
 constexpr std::string_view kFromOtherFileKey = "FromOtherFile";
+constexpr std::string_view kChangedMarkerKey = "ChangedMarker";
+constexpr std::string_view kFormerMarkerKey = "FormerMarker";
+constexpr std::string_view kIsAddedHereKey = "AddedHere";
 
 void MarkerFileLink::CopyInit(const MarkerFileLink& inSource)
 {
@@ -29,6 +32,8 @@ void MarkerFileLink::CopyInit(const MarkerFileLink& inSource)
     mState = inSource.mState;
     mKnown = inSource.mKnown;
     mExceptions = inSource.mExceptions;
+    mChanged = inSource.mChanged;
+    std::erase_if(mChanged, [this](const auto& inItem) { return GetRecords(inItem.first).empty(); });
     mEdited = inSource.mEdited;
     mLossCount = inSource.mLossCount;
     mOrigin = inSource.mOrigin - inSource.mMarkers.GetTotalOffset() + mMarkers.GetTotalOffset();
@@ -103,10 +108,22 @@ MarkerRecords::Group MarkerFileLink::FindKnown(const Guid& inMarkerID) const
     return mKnown.mMarkers ? mKnown.mMarkers->mRecords.Find(inMarkerID) : MarkerRecords::Group();
 }
 
+MarkerRecords::Group MarkerFileLink::FindLast(const Guid& inMarkerID) const
+{
+    const MarkerRecords::Group known = FindKnown(inMarkerID);
+    const auto exception = mExceptions.find(inMarkerID);
+    return known.empty() && exception != mExceptions.end() ? exception->second.mLost : known;
+}
+
 FormerMarker::Kind MarkerFileLink::GetKind(const Guid& inMarkerID) const
 {
     const auto found = mExceptions.find(inMarkerID);
-    if (found != mExceptions.end()) return found->second.mKind;
+    if (found != mExceptions.end()) {
+        const auto& [kind, former] = found->second;
+        const bool isEdited =
+            kind == FormerMarker::kKind_Foreign && !former.empty() && !AreSame(former, GetRecords(inMarkerID));
+        return isEdited ? FormerMarker::kKind_Unknown : kind;
+    }
     return IsOfOtherPath() ? FormerMarker::kKind_Unknown : FormerMarker::kKind_Known;
 }
 
@@ -115,14 +132,21 @@ FormerMarker MarkerFileLink::GetFormer(const Guid& inMarkerID, std::size_t inNum
 {
     const FormerMarker::Kind kind = GetKind(inMarkerID);
     const MarkerRecords::Group known = FindKnown(inMarkerID);
-    if (kind == FormerMarker::kKind_Foreign) return {kind};
+    const auto change = mChanged.find(inMarkerID);
+    const bool isChanged = change != mChanged.end();
+    if (kind == FormerMarker::kKind_Foreign || (kind == FormerMarker::kKind_Unknown && isChanged)) {
+        const bool isNewFilm = isChanged && !HasRead();
+        const MarkerRecords::Group former = isNewFilm ? change->second.mFormer : FindLast(inMarkerID);
+        return {kind, inNumber < former.size() ? former[inNumber] : nullptr};
+    }
     if (inNumber >= known.size()) {
         if (kind != FormerMarker::kKind_Lost) return {};
         const MarkerRecords::List& lost = mExceptions.at(inMarkerID).mLost;
         return inNumber < lost.size() ? FormerMarker{kind, lost[inNumber]} : FormerMarker();
     }
     const MarkerRecords::Group now = inReport.mMarkers->mRecords.Find(inMarkerID);
-    const bool isUnchanged = inReport.mState == mState && inReport.mState != Guid(); // since the document was written
+    // Since the document was written. Once the file is read, the state may be that of a change right after an own write.
+    const bool isUnchanged = !mKnown.mRealPath && inReport.mState == mState && inReport.mState != Guid();
     if (isUnchanged && inNumber < now.size()) return {FormerMarker::kKind_Known, now[inNumber]};
     const bool tellsLosses = inReport.mMarkers->mHasProperty && inIsWritable;
     if (kind == FormerMarker::kKind_Unknown || !tellsLosses) return {FormerMarker::kKind_Unknown, known[inNumber]};
@@ -178,6 +202,10 @@ void MarkerFileLink::SetContent(const IContentRef& inContent)
     if (isOther && mMarkers.HasHadMarkers() && !PlaySameFile(mContent, inContent)) LeaveFile();
     mContent = inContent;
     if (mContent && mKnown.mMarkers && !mKnown.mFilePath) {
+        for (auto& [markerID, change] : mChanged)
+            for (RecordRef& record : change.mFormer) record = ToFileTime(record);
+        for (auto& [markerID, exception] : mExceptions)
+            for (RecordRef& record : exception.mLost) record = ToFileTime(record);
         MarkerRecords::List records;
         for (const RecordRef& record : mKnown.mMarkers->mRecords.GetAll()) records.push_back(ToFileTime(record));
         mKnown.mMarkers = std::make_shared<const FileMarkers>(FileMarkers{MarkerRecords(std::move(records))});
@@ -198,6 +226,7 @@ void MarkerFileLink::LeaveFile()
     std::erase_if(mExceptions, [](const auto& inItem) { return inItem.second.mKind != FormerMarker::kKind_Foreign; });
     for (const Guid& markerID : GetOwnMarkerIDs())
         mExceptions.insert_or_assign(markerID, Exception{FormerMarker::kKind_Foreign});
+    mChanged.clear();
     mContent.Clear();
     mState = Guid();
     mKnown = {};
@@ -248,7 +277,9 @@ void MarkerFileLink::OnContentMetadataWriteComplete(UInt32 inWriteID, Result inR
 void MarkerFileLink::FindMissedEdits()
 {
     const UInt32 lossCount = MessagePool::GetLossCount();
-    if (std::exchange(mLossCount, lossCount) == lossCount) return;
+    if (mLossCount == lossCount) return;
+    const Ulvo::CriticalSectionLock lock(GetCorvelLock()); // a renderer may be copying the list
+    mLossCount = lossCount;
     mOrigin = kTime_Invalid; // all markers are compared next time
     mHasNewEdits = true;
 }
@@ -258,6 +289,7 @@ void MarkerFileLink::CheckFile()
     // The copies that a renderer makes on its own thread follow no file.
     if (!mContent || !qelcore::threads::IsMainThread()) return;
     FindMissedEdits();
+    MarkerExecutorManager::CatchUp();
     if (mActivity == kActivity_Busy) mActivity = kActivity_BusyAndAsked;
     MarkerExecutorManager* const manager = MarkerExecutorManager::GetInstance();
     if (mActivity != kActivity_None || !manager) return;
@@ -281,13 +313,8 @@ void MarkerFileLink::Update(MarkerExecutorManager& ioManager, bool inForEditsOnl
     if (IsOfOtherPath()) {
         const Ulvo::CriticalSectionLock lock(GetCorvelLock());
         const bool hasOnlyMoved = state == mState && state != Guid();
-        mKnown.mFilePath = GetFilePath();
-        mKnown.mRealPath.reset();
-        if (!hasOnlyMoved) {
-            for (const RecordRef& record : mKnown.mMarkers->mRecords.GetAll())
-                mExceptions.insert_or_assign(record->GetGUID(), Exception{FormerMarker::kKind_Unknown});
-            mState.reset();
-        }
+        if (!hasOnlyMoved) GoToOtherFilm();
+        else mKnown = {mKnown.mMarkers, GetFilePath()};
     }
     if (mHasNewEdits && CanWriteMarkers(metaData)) {
         MarkerFileChange change = MakeChange();
@@ -307,6 +334,42 @@ void MarkerFileLink::Update(MarkerExecutorManager& ioManager, bool inForEditsOnl
     mLastWriteID = 0;
 }
 
+// With the change from what was known of the marker to inNow.
+MarkerFileLink::Change MarkerFileLink::GetChange(const Guid& inMarkerID, MarkerRecords::Group inNow, bool inIsOwn) const
+{
+    const MarkerRecords::Group before = FindLast(inMarkerID), former = before.empty() ? inNow : before;
+    const auto found = mChanged.find(inMarkerID);
+    Change change = found == mChanged.end() ? Change() : found->second;
+    if (change.mFormer.empty()) change.mFormer.assign(former.begin(), former.end());
+    change.mIsAddedHere |= inIsOwn && FindKnown(inMarkerID).empty();
+    const std::size_t count = std::min({change.mFormer.size(), before.size(), inNow.size()});
+    for (std::size_t number = 0; number < count; ++number)
+        change.mFormer[number] = MergeRecords(*inNow[number], *before[number], *change.mFormer[number]);
+    return change;
+}
+
+// The next film may be a copy of this one, or have been linked by mistake. What was added here counts as an edit that
+// waits for it, and so does what has changed of the markers that it has too. The rest is shown, and stays out of it.
+void MarkerFileLink::GoToOtherFilm()
+{
+    const Ulvo::CriticalSectionLock lock(GetCorvelLock());
+    for (const Guid& markerID : FindEdits())
+        mChanged.insert_or_assign(markerID, GetChange(markerID, GetRecords(markerID), /*inIsOwn=*/true));
+    for (const RecordRef& record : mKnown.mMarkers->mRecords.GetAll()) {
+        const MarkerRecords::Group known = FindKnown(record->GetGUID());
+        mChanged.try_emplace(record->GetGUID(), Change{{known.begin(), known.end()}});
+    }
+    for (const auto& [markerID, change] : mChanged) {
+        const MarkerRecords::List own = GetRecords(markerID);
+        const bool isForeign = !change.mIsAddedHere && !own.empty();
+        const auto kind = isForeign ? FormerMarker::kKind_Foreign : FormerMarker::kKind_Unknown;
+        mExceptions.insert_or_assign(markerID, Exception{kind, own});
+    }
+    mKnown = {nullptr, mKnown.mFilePath}; // a write to that may still be under way
+    mOrigin = kTime_Invalid;
+    mState.reset();
+}
+
 bool MarkerFileLink::EndTask() { return std::exchange(mActivity, kActivity_None) == kActivity_BusyAndAsked; }
 
 void MarkerFileLink::FinishReading(const IMediaMetaDataRef& inMetaData, const MarkerFileReport& inReport)
@@ -316,9 +379,14 @@ void MarkerFileLink::FinishReading(const IMediaMetaDataRef& inMetaData, const Ma
         inReport.mOutcome != MarkerFileReport::kOutcome_NotRun && GetMediaMetaData() == inMetaData;
     if (isOfThisFile && inReport.mOutcome != MarkerFileReport::kOutcome_Failed) {
         ChangeModel(mMarkers.GetDataLock(), [&] {
+            // A copy of the former film gets at once what waits for it, another one with the next edit.
+            if (inReport.mMarkers && !mKnown.mMarkers)
+                mHasNewEdits |= std::ranges::any_of(mExceptions, [&](const auto& inItem) {
+                    return !inReport.mMarkers->mRecords.Find(inItem.first).empty();
+                });
             if (inReport.mMarkers && ApplyMetadataMarkers(inReport, CanWriteMarkers(inMetaData)))
                 mMarkers.Notify(MarkersChangedMessage(&mMarkers));
-            Learn(inReport, GetFilePath());
+            Learn(inReport, GetFilePath(), CanWriteMarkers(inMetaData));
             mKnown.mRealPath = inReport.mRealPath;
             mState = inReport.mState;
         });
@@ -335,18 +403,20 @@ void MarkerFileLink::FinishWriting(const IMediaMetaDataRef& inMetaData, const Ma
         mHasNewEdits = true; // they go with the next write
         return FinishReading(inMetaData, inReport);
     }
+    const bool wasAsked = EndTask(); // first: what follows may find no memory
     if (change.mBefore)
         ChangeModel(mMarkers.GetDataLock(), [&] { // else the list has left the file
             mEdited.insert(change.mMarkerIDs.begin(), change.mMarkerIDs.end());
-            Learn(inReport, mKnown.mFilePath); // the media may have been relinked meanwhile
+            Learn(inReport, mKnown.mFilePath, /*inIsWritable=*/true); // the media may have been relinked meanwhile
             mBeforeWrite = change.mBefore;
             mState = inReport.mState;
             if (std::exchange(mLastWriteID, inReport.mWriteID) == 0) mState.reset(); // it has changed meanwhile
         });
-    if (EndTask()) CheckFile();
+    if (wasAsked) CheckFile();
 }
 
-void MarkerFileLink::Learn(const MarkerFileReport& inReport, const std::optional<UTF16String>& inFilePath)
+void MarkerFileLink::Learn(const MarkerFileReport& inReport, const std::optional<UTF16String>& inFilePath,
+                           bool inIsWritable)
 {
     if (!inReport.mMarkers) return;
     if (MarkerExecutorManager* const manager = MarkerExecutorManager::GetInstance()) {
@@ -354,18 +424,43 @@ void MarkerFileLink::Learn(const MarkerFileReport& inReport, const std::optional
         manager->FreeLater(std::move(mBeforeWrite));
     }
     mBeforeWrite.reset();
-    std::erase_if(mExceptions, [&](const auto& inItem) {
-        const bool isThere = !inReport.mMarkers->mRecords.Find(inItem.first).empty();
+    FileMarkersRef markers = inReport.mMarkers;
+    std::map<Guid, Exception> exceptions;
+    std::map<Guid, Change> changed;
+    MarkerRecords::List kept; // the list keeps what a locked film has lost until that is writable, but not as an edit
+    for (const Guid& markerID : mEdited) {
+        const FormerMarker::Kind kind = GetKind(markerID);
+        const MarkerRecords::Group known = FindKnown(markerID), now = markers->mRecords.Find(markerID);
+        const bool hasNewID = mMarkers.FindEntries(markerID).empty();
+        // A marker that another clip or program has added or removed is the film's affair.
+        const bool isOwn = inReport.mOutcome == MarkerFileReport::kOutcome_Written;
+        const bool isMadeHere = isOwn || (!now.empty() && !FindLast(markerID).empty());
+        if (mKnown.mMarkers && !hasNewID && !AreSame(known, now)) {
+            if (isMadeHere && HasRead()) changed.emplace(markerID, GetChange(markerID, now, isOwn));
+            else if (mChanged.contains(markerID) && GetRecords(markerID).empty()) changed.emplace(markerID, Change());
+        }
+        if (hasNewID || now.size() >= known.size() || kind == FormerMarker::kKind_Foreign) continue;
+        if (inIsWritable || kind != FormerMarker::kKind_Known)
+            exceptions.emplace(markerID, Exception{FormerMarker::kKind_Lost, {known.begin(), known.end()}});
+        else std::ranges::copy(known.subspan(now.size()), std::back_inserter(kept));
+    }
+    if (!kept.empty()) {
+        kept.insert(kept.begin(), markers->mRecords.GetAll().begin(), markers->mRecords.GetAll().end());
+        markers = std::make_shared<const FileMarkers>(FileMarkers{MarkerRecords(std::move(kept))});
+    }
+    Known known{markers, inFilePath, inReport.mRealPath};
+    // Nothing fails from here on: with one half of this, a marker that the file never had would count as deleted there.
+    exceptions.merge(mExceptions);
+    std::erase_if(exceptions, [&](const auto& inItem) {
+        const bool isThere = !markers->mRecords.Find(inItem.first).empty();
         return inItem.second.mKind == FormerMarker::kKind_Unknown ||
                (inItem.second.mKind == FormerMarker::kKind_Foreign && isThere);
     });
-    for (const Guid& markerID : mEdited) {
-        const MarkerRecords::Group known = FindKnown(markerID);
-        const bool hasNewID = mMarkers.FindEntries(markerID).empty();
-        if (!hasNewID && inReport.mMarkers->mRecords.Find(markerID).size() < known.size())
-            mExceptions.insert_or_assign(markerID, Exception{FormerMarker::kKind_Lost, {known.begin(), known.end()}});
-    }
-    mKnown = {inReport.mMarkers, inFilePath, inReport.mRealPath};
+    mExceptions.swap(exceptions);
+    changed.merge(mChanged);
+    mChanged.swap(changed);
+    std::swap(mKnown, known);
+
     mEdited = FindEdits();
     std::erase_if(mEditedHere, [this](const Guid& inMarkerID) { return !mEdited.contains(inMarkerID); });
     mOrigin = GetOrigin();
@@ -385,7 +480,14 @@ bool MarkerFileLink::ApplyMetadataMarkers(const MarkerFileReport& inReport, bool
         for (const RecordRef& record : mMarkers.GetRecords()) own.push_back(ToFileTime(record));
         changes = FindDifferences(MarkerRecords(std::move(own)), now.mRecords);
     }
-    std::set<Guid> edits = FindEdits(); // the file may have them under other IDs
+    const MarkerExecutorManager* const manager = MarkerExecutorManager::GetInstance();
+    const auto getFirstID = [&](const Guid& inMarkerID) {
+        return manager ? manager->GetFirstID(inReport.mRealPath, inMarkerID) : inMarkerID;
+    };
+    std::set<Guid> edits = FindEdits(); // the file may have them under other IDs, and what it had lost too
+    for (const Guid& markerID : changes) edits.insert(getFirstID(markerID));
+    if (!isKnown)
+        for (const auto& [markerID, change] : mChanged) edits.insert(markerID);
     for (const Guid& markerID : changes) edits.erase(markerID);
     changes.insert(changes.end(), edits.begin(), edits.end());
 
@@ -395,19 +497,17 @@ bool MarkerFileLink::ApplyMetadataMarkers(const MarkerFileReport& inReport, bool
         const std::vector<Markers::Entry*> own = mMarkers.FindEntries(markerID);
         const MarkerRecords::Group inFile = now.mRecords.Find(markerID);
         const std::size_t count = std::max({own.size(), FindKnown(markerID).size(), inFile.size()});
+        const bool isChanged = !isKnown && mChanged.contains(markerID); // with another film
         for (std::size_t number = 0; number < count; ++number) {
             Markers::Entry* const entry = entries.emplace_back(number < own.size() ? own[number] : nullptr);
             markers.push_back({GetFormer(markerID, number, inReport, inIsWritable),
                                entry ? ListedMarker{ToFileTime(entry->GetMarker()->ShareRecord()), entry->GetState(),
-                                                    !mEditedHere.contains(markerID)}
+                                                    !mEditedHere.contains(markerID) && !isChanged}
                                      : ListedMarker(),
                                number < inFile.size() ? inFile[number] : nullptr});
         }
     }
-    const MarkerExecutorManager* const manager = MarkerExecutorManager::GetInstance();
-    FollowMarkerIDs(markers, [&](const Guid& inMarkerID) {
-        return manager ? manager->GetFirstID(inReport.mRealPath, inMarkerID) : inMarkerID;
-    });
+    FollowMarkerIDs(markers, getFirstID);
     bool hasChanged = false;
     for (std::size_t number = 0; number < markers.size(); ++number)
         hasChanged |= TakeOver(entries[number], markers[number]);
@@ -427,7 +527,15 @@ bool MarkerFileLink::TakeOver(Markers::Entry* inEntry, const MarkerVersions& inV
     }
     const bool isOther = *merged.mRecord != *own.mRecord || merged.mRecord->GetGUID() != own.mRecord->GetGUID();
     if (isOther) mMarkers.TakeRecord(*inEntry, FromFileTime(merged.mRecord));
-    if (mEditedHere.contains(own.mRecord->GetGUID())) mEditedHere.insert(merged.mRecord->GetGUID());
+    const Guid markerID = own.mRecord->GetGUID(), newID = merged.mRecord->GetGUID();
+    if (mEditedHere.contains(markerID)) mEditedHere.insert(newID);
+    if (newID != markerID) mExceptions.erase(markerID);
+    if (const auto changed = mChanged.find(markerID); changed != mChanged.end()) {
+        if (!mKnown.mMarkers && former.mRecord && now) // what a film brings is no change
+            std::ranges::replace(changed->second.mFormer, former.mRecord,
+                                 MergeRecords(*own.mRecord, *former.mRecord, *now));
+        if (newID != markerID) mChanged.insert_or_assign(newID, mChanged.extract(changed).mapped());
+    }
     if (merged.mState == own.mState) return isInList && isOther;
     mMarkers.SetState(*inEntry, merged.mState);
     mHasNewEdits |= now && (!isInList || *merged.mRecord != *now);
@@ -442,10 +550,13 @@ void MarkerFileLink::Serialize(StoredPart& ioPart)
     ioPart.Value(kStateKey, state);
     if (ioPart.IsWriting()) {
         FindMissedEdits();
-        return WriteUnwrittenMarkers(ioPart);
+        if (IsOfOtherPath()) GoToOtherFilm();
+        WriteUnwrittenMarkers(ioPart);
+        return WriteChangedMarkers(ioPart);
     }
     mState = state;
     ReadUnwrittenMarkers(ioPart);
+    ReadChangedMarkers(ioPart);
 }
 
 // What differs from either version must count as an edit: it may have been undone since the write began.
@@ -478,8 +589,6 @@ void MarkerFileLink::WriteUnwrittenMarkers(StoredPart& ioPart) const
     markerIDs.insert(mWriting.mMarkerIDs.begin(), mWriting.mMarkerIDs.end());
     for (const auto& [markerID, exception] : mExceptions)
         if (exception.mKind != FormerMarker::kKind_Lost) markerIDs.insert(markerID);
-    if (IsOfOtherPath())
-        for (const RecordRef& record : mMarkers.GetRecords()) markerIDs.insert(record->GetGUID());
     for (const Guid& markerID : markerIDs) {
         const MarkerRecords::List own = GetRecords(markerID);
         const FormerMarker::Kind kind = GetKind(markerID);
@@ -537,6 +646,45 @@ void MarkerFileLink::ReadUnwrittenMarkers(StoredPart& ioPart)
         if (told.Find(guid).empty() && GetKind(guid) != FormerMarker::kKind_Foreign) records.push_back(record);
     }
     mKnown.mMarkers = std::make_shared<const FileMarkers>(FileMarkers{MarkerRecords(std::move(records))});
+}
+
+void MarkerFileLink::WriteChangedMarkers(StoredPart& ioPart) const
+{
+    StoredPart list;
+    for (const auto& [markerID, change] : mChanged) {
+        const bool isSame = AreSame(change.mFormer, GetRecords(markerID));
+        if (change.mFormer.empty() || (isSame && !change.mIsAddedHere)) continue;
+        if (!list) list = ioPart.Section(kChangedMarkersKey);
+        for (const RecordRef& record : change.mFormer) {
+            StoredPart item = list.NextSection(kChangedMarkerKey);
+            std::string storedID = record->GetMarkerID();
+            item.Value(kMarkerIDKey, storedID);
+            bool isAddedHere = change.mIsAddedHere;
+            if (isAddedHere) item.Value(kIsAddedHereKey, isAddedHere);
+            UTF16String text = MarkerToJSON(*FromFileTime(record));
+            if (!isSame) item.Value(kFormerMarkerKey, text);
+        }
+    }
+}
+
+void MarkerFileLink::ReadChangedMarkers(StoredPart& ioPart)
+{
+    StoredPart list = ioPart.OptionalSection(kChangedMarkersKey);
+    while (StoredPart item = list.NextSection(kChangedMarkerKey)) {
+        std::string markerID;
+        if (!item.Value(kMarkerIDKey, markerID) || markerID.empty()) continue;
+        const Guid guid = Record(markerID).GetGUID();
+        Change& change = mChanged[guid];
+        item.Value(kIsAddedHereKey, change.mIsAddedHere);
+        UTF16String text;
+        if (item.Value(kFormerMarkerKey, text)) change.mFormer.push_back(MarkerFromJSON(text));
+        else change.mFormer = GetRecords(guid);
+    }
+    for (auto& [markerID, exception] : mExceptions) {
+        if (exception.mKind != FormerMarker::kKind_Foreign) continue;
+        exception.mLost = GetRecords(markerID);
+        mChanged.try_emplace(markerID, Change{exception.mLost});
+    }
 }
 
 }

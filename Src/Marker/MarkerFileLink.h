@@ -26,6 +26,7 @@ public:
     static constexpr UInt32 kChangeFromOutside = 0; // in place of the ID of a write
     static constexpr std::string_view kStateKey = "LastMetadataState";
     static constexpr std::string_view kUnwrittenMarkersKey = "UnwrittenMarkers";
+    static constexpr std::string_view kChangedMarkersKey = "ChangedMarkers";
 
     explicit MarkerFileLink(Markers& inMarkers) : mMarkers(inMarkers) {}
     MarkerFileLink(const MarkerFileLink&) = delete;
@@ -66,7 +67,12 @@ private:
     /// A marker of which mKnown doesn't tell what the file had: it is lost, foreign or unknown.
     struct Exception {
         FormerMarker::Kind mKind;
-        MarkerRecords::List mLost{}; // what the file said of it last
+        MarkerRecords::List mLost{}; // what the file said of it last; of a foreign one, how it came from its own film
+    };
+    /// What has become of a marker since a film brought it, also if that has been written to some film.
+    struct Change {
+        MarkerRecords::List mFormer; // differs from the marker in each value that has changed
+        bool mIsAddedHere = false;   // by an edit: no film has brought it
     };
     enum Activity { kActivity_None, kActivity_Asked, kActivity_Busy, kActivity_BusyAndAsked };
 
@@ -76,6 +82,7 @@ private:
     TickTime GetOrigin() const;
     bool CanWriteMarkers(const IMediaMetaDataRef& inMetaData) const;
     bool IsOfOtherPath() const;
+    bool HasRead() const { return mKnown.mMarkers && mKnown.mRealPath; }
     bool MustRead(const Guid& inState) const;
     FormerMarker::Kind GetKind(const Guid& inMarkerID) const;
 
@@ -83,6 +90,7 @@ private:
     Marker::RecordRef FromFileTime(const Marker::RecordRef& inRecord) const;
     MarkerRecords::List GetRecords(const Guid& inMarkerID) const; // of the list, in the file's time
     MarkerRecords::Group FindKnown(const Guid& inMarkerID) const;
+    MarkerRecords::Group FindLast(const Guid& inMarkerID) const; // also of a marker that the file has not
     FormerMarker GetFormer(const Guid& inMarkerID, std::size_t inNumber, const MarkerFileReport& inReport,
                            bool inIsWritable) const;
 
@@ -96,12 +104,16 @@ private:
     MarkerFileChange MakeChange() const;
 
     void FindMissedEdits();
+    Change GetChange(const Guid& inMarkerID, MarkerRecords::Group inNow, bool inIsOwn) const;
+    void GoToOtherFilm();
     bool EndTask();
-    void Learn(const MarkerFileReport& inReport, const std::optional<UTF16String>& inFilePath);
+    void Learn(const MarkerFileReport& inReport, const std::optional<UTF16String>& inFilePath, bool inIsWritable);
     bool ApplyMetadataMarkers(const MarkerFileReport& inReport, bool inIsWritable);
     bool TakeOver(Markers::Entry* inEntry, const MarkerVersions& inVersions);
     void WriteUnwrittenMarkers(StoredPart& ioPart) const;
     void ReadUnwrittenMarkers(StoredPart& ioPart);
+    void WriteChangedMarkers(StoredPart& ioPart) const;
+    void ReadChangedMarkers(StoredPart& ioPart);
 
     Markers& mMarkers;
     IContentRef mContent;
@@ -109,8 +121,9 @@ private:
     std::optional<Guid> mState{Guid()}; // of the file when it was last read or written; none: it must be read
     Known mKnown;
     std::map<Guid, Exception> mExceptions;
-    MarkerFileChange mWriting;   // empty unless a write is under way
-    FileMarkersRef mBeforeWrite; // what was known before a write that may still turn out to have failed
+    std::map<Guid, Change> mChanged; // goes along when another film is linked
+    MarkerFileChange mWriting;       // empty unless a write is under way
+    FileMarkersRef mBeforeWrite;     // what was known before a write that may still turn out to have failed
 
     /// The markers in which list and file may differ, while mOrigin is where the list's time zero lies.
     std::set<Guid> mEdited;

@@ -67,8 +67,15 @@ void FollowMarkerIDs(std::vector<MarkerVersions>& ioMarkers, const std::function
     const auto getAny = [&](const MarkerVersions& inMarker) {
         return inMarker.mOwn.mRecord ? inMarker.mOwn.mRecord : getFormer(inMarker);
     };
+    // Documents of earlier versions tell no IDs, so each clip that has such a marker gives it another one.
+    const auto getSaid = [&](const MarkerVersions& inMarker) {
+        const auto& [former, own, now] = inMarker;
+        const bool isOfDocument =
+            own.mIsOlder && own.mState == Entry::kState_InList && former.mKind != FormerMarker::kKind_Foreign;
+        return isOfDocument && !WasThere(former) ? own.mRecord : getFormer(inMarker);
+    };
     Pair(ioMarkers, getAny, [&](const Marker::Record& inRecord) { return inGetFirstID(inRecord.GetGUID()); });
-    Pair(ioMarkers, getFormer, [](const Marker::Record& inRecord) {
+    Pair(ioMarkers, getSaid, [](const Marker::Record& inRecord) {
         return std::tuple(inRecord.GetStartTime(), inRecord.GetDuration(), inRecord.GetName(), inRecord.GetComment(),
                           inRecord.GetType());
     });

@@ -63,7 +63,8 @@ public:
 /// A clip's list keeps in step with the XMP packet of its media's file, in the background, for as long as the host
 /// pumps the main thread. The file's markers arrive with a MarkersChangedMessage and without undo. Edits are written to
 /// the file if it has a packet, may be written and is no still; the other clips of that file then show them too. A clip
-/// that comes to play another file by another content shows the markers that it had, but that file doesn't get them.
+/// that comes to play another file shows the markers that it had, but that file doesn't get them. If it is the media that
+/// was linked to another file, that gets what was added or changed here.
 class IMarkers : public UlvoUnknown {
 public:
     static constexpr Guid kInterfaceID{"8D14F8FD-BA9B-43D6-9EEA-5B7566FD945B"};

@@ -24,8 +24,9 @@ struct CustomMarkerParam {
     bool operator==(const CustomMarkerParam&) const = default;
 };
 
-/// The texts of a marker, each with its field in a packet. This is all that a new one needs: the record then has GetName
-/// and SetName for it, and it is stored, compared and merged. Documents have them in this order, with the key "mName".
+/// The texts of a marker, each with its field in a packet. This is all that a new one needs here: the record then has
+/// GetName and SetName for it, and it is stored, compared and merged. Documents have them in this order, with the key
+/// "mName".
 #define QEL_MARKER_TEXTS(Text)                                                                                         \
     Text(Type, "type") Text(Name, "name") Text(Comment, "comment") Text(Location, "location") Text(Target, "target")   \
         Text(CuePointType, "cuePointType") Text(Speaker, "speaker") Text(Probability, "probability")
