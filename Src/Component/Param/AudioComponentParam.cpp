@@ -210,7 +210,7 @@ template <class T> void AudioComponentParam<T>::SetValue(const ZB::ParamValueBas
     StoreControlValue(this->Read()->mBounds.Clamp(this->GetValueOf(inValue)));
     const bool isRendering = bool(GetSession());
     const bool waitsForRelease = this->IsTimeVarying() && !isRendering;
-    if (waitsForRelease || !StoreMove()) return;
+    if (waitsForRelease ? !IsOff(mAutomationMode) : !StoreMove()) return;
     if (isRendering) mChangedWhileRendering = true;
     NoteUnannouncedSound();
 }
@@ -279,6 +279,9 @@ template <class T> void AudioComponentParam<T>::AppendHashData(AudioHashAccumula
         const SInt64 firstTicks = storage->mKeyframes.begin()->mPosition.GetTicks();
         ioData.AddValue(static_cast<UInt64>(storage->mTimestamp) + static_cast<UInt64>(firstTicks));
         if (IsControlHeard()) ioData.AddValue(GetControlValue());
+    } else if (const T control = GetControlValue();
+               IsOff(mAutomationMode) && control != storage->mStartKeyframe.mValue) {
+        ioData.AddValue(control); // which the user still holds
     }
     ioData.AddValue(storage->mStartKeyframe.mValue);
     ioData.AddValue(storage->mIsTimeVarying);
@@ -364,6 +367,10 @@ void AudioComponentParam<T>::BeginRenderPass(UInt32 inBlockFrames, FrameRate inF
         .mBlockFrames = inBlockFrames,
         .mFrameRate = inFrameRate,
         .mAutomatchTime = TickTime(GetPreference(kPrefsAudioMixerAutomatchTimeRate, kDefaultAutomatchSeconds))};
+    if (StoreMove()) { // nobody has said that it is complete, or not yet
+        mChangedWhileRendering = true;
+        NoteUnannouncedSound();
+    }
     auto recorder = std::make_shared<AutomationRecorder>(settings, GetControlValue());
 
     const Ulvo::CriticalSectionLock lock(mCriticalSection);
