@@ -284,6 +284,8 @@ ChangedRange MoveClips(const ClipTrackRef& inClipTrack, const TickTime& inStart,
     if (clips.empty()) return changed;
     QELCORE_CONTRACT(clips.front()->GetStart() + inOffset >= kTime_Zero, "inStart >= qelmediatypes::kTime_Zero",
                      qelcore::config::kInputContractViolation, "A clip would move to before the start of its track.");
+    QELCORE_REQUIRE(clips.back()->GetEnd() + inOffset <= kTrackTime_Max,
+                    "A clip would move beyond the end of its track.");
 
     const auto removeIfTorn = [&](const ClipTrackItemRef& inClip, SequenceTrimType inSide) {
         const TrackItemRef transition(GetTransition(*inClip.Get(), inSide));
