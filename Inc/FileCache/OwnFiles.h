@@ -1,6 +1,10 @@
 #pragma once
 #include <CV/Core/Types.h>
 
+namespace CV {
+class PreProcessContext;
+}
+
 /// The one rule by which the library deletes and overwrites files. A document is outside input and can name any file
 /// of the user, so a file is the library's to change only if
 ///  - it was handed over in this process, or
@@ -17,7 +21,8 @@ namespace CV::OwnFiles {
 void Accept(const UTF16String& inFilePath);
 
 /// Hands over the path at which the host is about to make such a file. A link that lies there is removed: the folder
-/// may have come with somebody else's project, and writing would replace the file that the link leads to.
+/// may have come with somebody else's project, and writing would replace the file that the link leads to. Where a file
+/// of an earlier run lies, the new one goes with no project: a document that this run hasn't seen may name it.
 void AcceptPlaceToWrite(const UTF16String& inFilePath);
 
 /// Hands over the file of a proxy or a preview, unless the media was read from a document or a clip plays the file: then
@@ -43,7 +48,7 @@ void Discard(const UTF16String& inFilePath);
 void DeleteWithProject(const ConstString& inProjectKey, const UTF16String& inFilePath, const IFileOwnerRef& inOwner);
 
 /// For a save that has kept the file: a clip of the document plays it.
-void KeepFootage(const ConstString& inDocumentKey, const UTF16String& inFilePath);
+void KeepFootage(const PreProcessContext& inSave, const UTF16String& inFilePath);
 
 /// Notes a project that plays a file which another one has rendered: the file then goes with the last of them. Files from
 /// an earlier run stay.

@@ -238,9 +238,9 @@ Result AudioSourceFiles::CopyFile(const SN::IAudioSourceFileRef& ioFile, const U
     UTF16String newPath = Ulvo::PathUtils::AddTrailingSlash(inFolder) + Ulvo::PathUtils::GetFullFilePart(oldPath);
     if (newPath == oldPath) return kResult_Success;
 
-    // A document has chosen the name, so a file that has it already may be anything of the user's.
-    if (Ulvo::PathUtils::ExistsOnDisk(newPath) && !OwnFiles::MayChange(newPath))
-        newPath = Ulvo::PathUtils::MakeUniqueFilename(newPath);
+    // A document has chosen the name, so a file that has it already may be anything of the user's, or another sound that
+    // was copied just before.
+    newPath = Ulvo::PathUtils::MakeUniqueFilename(newPath);
     return ioFile->MoveTo({}, newPath);
 }
 

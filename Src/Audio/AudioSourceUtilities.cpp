@@ -35,8 +35,9 @@ void AudioSourceCacheItem::AddRecord(const AudioSourceItemRef& inRecord) const
 
 void AudioSourceCacheItem::AddToCache(const SN::IAudioSourceFileRef& inFile, bool inRegisterPath) const
 {
-    mPreviewCache->AddPreviewFile(mKey, mSubKey, mCacheName, inFile);
+    // First, so that the cache can share it.
     if (inRegisterPath) OwnFiles::DeleteWithProject(mCacheName, inFile->GetFilePath(), IFileOwnerRef(inFile));
+    mPreviewCache->AddPreviewFile(mKey, mSubKey, mCacheName, inFile);
 }
 
 UInt32 GetSourceIndex(const std::vector<UInt32>& inVector, UInt32 inIndex)

@@ -1,12 +1,11 @@
 #include <CV/Clip/IClip.h>
-#include <CV/Corvel/Corvel.h>
-#include <CV/FileCache/IFileCache.h>
 #include <CV/Project/IProject.h>
 #include <CV/Project/IProjectItem.h>
 #include <CV/Project/Settings.h>
 #include <CV/Sequence/ISequence.h>
 #include <Core/Node.h>
 #include <Core/PostProcessContext.h>
+#include <limits>
 
 namespace CV {
 
@@ -16,7 +15,8 @@ ProjectLoadPostProcessContext::ProjectLoadPostProcessContext(const IProjectRef& 
 {
     const UTF16String path = inProject ? inProject->GetFullPath() : UTF16String();
     if (path.empty()) return;
-    mDocument.emplace(path, static_cast<SInt32>(GetCorvel()->GetFileCache()->GetDeletionTag()), path);
+    constexpr SInt32 kTagOfLoads = std::numeric_limits<SInt32>::max(); // the next save ends it
+    mDocument.emplace(path, kTagOfLoads, path);
 }
 
 ConstString ProjectLoadPostProcessContext::GetProjectKey()

@@ -2,6 +2,7 @@
 #include <CV/Corvel/Corvel.h>
 #include <CV/Corvel/IPreferences.h>
 #include <CV/FileCache/IFileCache.h>
+#include <Core/PreProcessContext.h>
 #include <Corvel/Preferences.h>
 #include <FileCache/OwnFiles.h>
 #include <Media/Media.h>
@@ -49,26 +50,23 @@ void Accept(const UTF16String& inFilePath)
     GetAccepted().insert(inFilePath);
 }
 
+static KeptFiles& GetKeptFiles() { return InterfaceRef<FileCache>(GetCorvel()->GetFileCache())->GetKeptFiles(); }
+
 void AcceptPlaceToWrite(const UTF16String& inFilePath)
 {
+    const fs::path path = Ulvo::PathUtils::ToNativePath(inFilePath);
     std::error_code error;
-    if (fs::is_symlink(Ulvo::PathUtils::ToNativePath(inFilePath), error)) Ulvo::File::Delete(inFilePath);
+    if (fs::is_symlink(path, error)) Ulvo::File::Delete(inFilePath);
+    else if (!IsAccepted(inFilePath) && fs::is_regular_file(path, error) && !fs::is_empty(path, error))
+        GetKeptFiles().AddToDocument(u"A document of an earlier run", /*inSave=*/1, inFilePath);
     Accept(inFilePath);
-}
-
-static InterfaceRef<FileCache> GetFileCache() { return InterfaceRef<FileCache>(GetCorvel()->GetFileCache()); }
-
-static bool IsFootage(const UTF16String& inFilePath)
-{
-    const auto cache = GetFileCache();
-    return cache->IsFootage(cache->FindPaths(inFilePath));
 }
 
 void AcceptFileOf(const IMediaRef& inMedia)
 {
     const MediaRef media(inMedia);
     const UTF16String path = inMedia->GetFilePath();
-    if ((!media || !media->IsFromDocument()) && !IsFootage(path)) Accept(path);
+    if ((!media || !media->IsFromDocument()) && !GetKeptFiles().IsFootage(path)) Accept(path);
 }
 
 static bool IsOwn(const UTF16String& inFilePath)
@@ -76,19 +74,16 @@ static bool IsOwn(const UTF16String& inFilePath)
     return IsAccepted(inFilePath) || IsFolderOfMadeFiles(GetRealFolder(inFilePath));
 }
 
-bool MayChange(const UTF16String& inFilePath) { return IsOwn(inFilePath) && !IsFootage(inFilePath); }
+bool MayChange(const UTF16String& inFilePath) { return IsOwn(inFilePath) && !GetKeptFiles().IsFootage(inFilePath); }
 
 bool MayDelete(const UTF16String& inFilePath, const IFileOwnerRef& inOwner)
 {
-    if (!IsOwn(inFilePath)) return false;
-    const auto cache = GetFileCache();
-    const FileCache::Paths paths = cache->FindPaths(inFilePath);
-    return !cache->IsFootage(paths) && !cache->IsNeededElsewhere(paths, inOwner);
+    return IsOwn(inFilePath) && !GetKeptFiles().IsNeededElsewhere(inFilePath, inOwner);
 }
 
 Result Delete(const UTF16String& inFilePath, const IFileOwnerRef& inOwner)
 {
-    return MayDelete(inFilePath, inOwner) ? GetFileCache()->DeleteFile(inFilePath) : kResult_FileDeleted;
+    return MayDelete(inFilePath, inOwner) ? GetCorvel()->GetFileCache()->DeleteFile(inFilePath) : kResult_FileDeleted;
 }
 
 void Discard(const UTF16String& inFilePath)
@@ -103,9 +98,9 @@ void DeleteWithProject(const ConstString& inProjectKey, const UTF16String& inFil
         GetCorvel()->GetFileCache()->RegisterDeletableFile(inProjectKey, inFilePath, inOwner);
 }
 
-void KeepFootage(const ConstString& inDocumentKey, const UTF16String& inFilePath)
+void KeepFootage(const PreProcessContext& inSave, const UTF16String& inFilePath)
 {
-    GetFileCache()->NoteFootage(inDocumentKey, inFilePath);
+    GetKeptFiles().AddFootage(inSave.mKey, static_cast<UInt32>(inSave.mDeletionTag), inFilePath);
 }
 
 void ShareWithProject(const ConstString& inProjectKey, const UTF16String& inFilePath)

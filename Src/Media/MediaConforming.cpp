@@ -18,7 +18,8 @@ SN::IAudioSourceFileRef Media::GetUnfinishedAudioFile() const
 
 void Media::ConformAudio()
 {
-    if (const SN::IAudioSourceFileRef file = GetUnfinishedAudioFile(); file) file->StartConforming();
+    const SN::IAudioSourceFileRef file = GetUnfinishedAudioFile();
+    if (file && !mAudioStream->IsRemovedFromProject()) file->StartConforming();
 }
 
 void Media::StopConforming()

@@ -36,7 +36,7 @@ static void KeepFileOf(const IMediaRef& inMedia, const PreProcessContext& inCont
     const UTF16String path = inMedia->GetFilePath();
     if (path.empty()) return;
     KeepFile(inContext, path);
-    if (inContext.mDeletionTag != 0 && IsFootage(inMedia)) OwnFiles::KeepFootage(inContext.mKey, path);
+    if (inContext.mDeletionTag != 0 && IsFootage(inMedia)) OwnFiles::KeepFootage(inContext, path);
 }
 
 void Media::PrepareSave(PreProcessContext& ioContext)
@@ -52,7 +52,10 @@ void Media::CompleteLoad(const IProjectLoadSupportRef& inLoadSupport, PostProces
     // A host may hand its proxies over again, and then close the project without a save.
     if (const PreProcessContext* const document = ioContext.GetDocument(); document) KeepFileOf(this, *document);
     mRelativePath.clear();
-    if (!isOpening) MakeIDUnique();
+    if (!isOpening) {
+        MakeIDUnique();
+        if (mAudioStream) mAudioStream->SetRemovedFromProject(true); // until an item or a clip of it joins a project
+    }
     if (IsFilePath(mInstanceString) && !mIsPreviewMedia) { // nobody else may delete it, whether it is found or not
         const UTF16String fileKey = mFileKey;
         RegisterFilePath(mInstanceString);
@@ -109,7 +112,10 @@ void Media::Serialize(StoredPart& ioPart)
     ioPart.Value("ImporterPrefs", mMediaOpaqueData);
     if (version >= 17) {
         ioPart.Value("IsProxy", mIsProxy);
-        ioPart.Value("ModificationState", mModificationState);
+        // The film may have changed since it was looked up, and have a proxy of how it is now.
+        BinaryData state = ioPart.IsWriting() ? GetFileState() : mModificationState;
+        ioPart.Value("ModificationState", state);
+        if (ioPart.IsReading()) mModificationState = state;
     }
     ioPart.Value("ActualMediaFilePath", mActualMediaFilePath, Since{19});
     if (version >= 11) SerializeDependencies(ioPart);

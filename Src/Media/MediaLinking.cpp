@@ -297,15 +297,15 @@ bool Media::ReadAndTake(const IMediaInfoRef& inMediaInfo)
     return TakeFileOrGoOffline(lookUp);
 }
 
-bool Media::IsFileModified() const
+BinaryData Media::GetFileState() const
 {
     const IMediaInfoRef mediaInfo = GetMediaInfo();
     try {
-        return mediaInfo && !(mediaInfo->GetModificationState() == mModificationState);
+        return mediaInfo ? mediaInfo->GetModificationState() : mModificationState;
     } catch (const std::bad_alloc&) {
         throw;
-    } catch (const std::exception&) {
-        return false;
+    } catch (...) { // a host may throw anything, and a project has to be saved
+        return mModificationState;
     }
 }
 

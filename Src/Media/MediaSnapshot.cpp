@@ -18,7 +18,8 @@ class FormerFootage : public IFileOwner, public Ulvo::IWeakReferenceCapable {
 public:
     void QuietFile(const UTF16String&, SInt32) override {}
     Result RefreshFile(const UTF16String&, std::set<SInt32>&) override { return kResult_Success; }
-    Result DeleteFile(const UTF16String&) override { return kResult_Success; }
+    // Then another owner or the file cache does it.
+    Result DeleteFile(const UTF16String&) override { return Ulvo::kResult_Failure; }
 };
 }
 

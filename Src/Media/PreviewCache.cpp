@@ -87,14 +87,18 @@ void PreviewCache::AddPreviewFile(const UTF16String& inKey1, const UTF16String& 
                                   const UlvoUnknownRef& inFile)
 {
     UlvoUnknownRef replaced;
+    std::vector<ConstString> others; // they had the record, and play the file from now on
     Ulvo::CriticalSectionLock lock(mLock);
     const auto [file, isNew] = mGroups[inKey1].try_emplace(inKey2, PreviewFile{inFile, ProjectKeys(inContext)});
     const bool success = isNew || IsRecord(file->second.mFile);
     if (success && !isNew) {
         replaced = std::exchange(file->second.mFile, inFile);
+        others = file->second.mContexts.GetAll();
         file->second.mContexts.Add(inContext);
     }
     lock.Unlock();
+    for (const ConstString& other : others)
+        if (other != kNoProjectContext) OwnFiles::ShareWithProject(other, GetPathOfSound(inFile));
     QELCORE_ASSERT(success);
 }
 

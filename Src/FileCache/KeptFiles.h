@@ -1,0 +1,82 @@
+#pragma once
+#include "FilePlaces.h"
+#include <CV/FileCache/IFileCache.h>
+#include <UlvoFoundation/CriticalSection.h>
+#include <UlvoFoundation/Unknown.h>
+#include <functional>
+#include <map>
+#include <unordered_map>
+#include <utility>
+#include <vector>
+
+namespace CV {
+
+// The library's own files (proxies, rendered sound and pictures), and when they may go.
+//
+// Each has keepers, the projects that use it. One that closes lets go of its files. Where it was the last keeper,
+// whoever else needs the file keeps it from now on (FindNextKeeper). If there is nobody, it is deleted. Who needs it is
+// found out only then, by all paths of the file, so nobody has to tell when he begins or ends to need one.
+//
+// A project is known by its key. The path of a document stands for the next project that saves there: a host that
+// registers a file knows no key, and a document that names a file keeps it once no project does.
+class KeptFiles {
+public:
+    using Paths = FilePlaces::Paths;
+    using Owners = std::vector<IFileOwnerRef>;
+    using FindOwners = std::function<Owners(const Paths&)>; // all objects that have the file open
+
+    explicit KeptFiles(FindOwners inFindOwners) : mFindOwners(std::move(inFindOwners)) {}
+
+    void Add(const ConstString& inFilePath, const ConstString& inProject, const IFileOwnerRef& inOwner);
+    /// One more project uses the file. Does nothing for a file that nobody has added: it may be of an earlier run, and
+    /// a document that this run hasn't seen may name it.
+    void Share(const ConstString& inFilePath, const ConstString& inProject);
+    /// Gives the project what the document keeps but doesn't name.
+    void TakeOver(const ConstString& inDocument, const ConstString& inProject);
+    /// The project lets go of all its files.
+    void LetGo(const ConstString& inProject);
+
+    // A document names what its last save has found. Until the next one has succeeded, what that or a load finds counts
+    // too.
+    void AddToDocument(const ConstString& inDocument, UInt32 inSave, const ConstString& inFilePath);
+    void AddFootage(const ConstString& inDocument, UInt32 inSave, const ConstString& inFilePath); // after AddToDocument
+    void CommitSave(const ConstString& inDocument, UInt32 inSave);
+    void RevertSave(const ConstString& inDocument, UInt32 inSave);
+
+    /// The file is gone. What comes to lie there later is another one.
+    void Forget(const ConstString& inFilePath);
+
+    Paths GetAll();
+    /// Those that were added with the file and are still alive.
+    Owners GetOwners(const ConstString& inFilePath);
+    FilePlaces& GetPlaces() { return mPlaces; }
+
+    /// Whether a clip plays the file itself, also one that an undo brings back, or a saved document has such a clip.
+    bool IsFootage(const UTF16String& inFilePath) { return IsFootage(mPlaces.FindPaths(inFilePath)); }
+    /// Whether it is footage, or an open project, with its undo, or an object of the host's uses it beside that owner.
+    bool IsNeededElsewhere(const UTF16String& inFilePath, const IFileOwnerRef& inOwner);
+
+private:
+    struct Keeper {
+        ConstString mKey;
+        Ulvo::WeakReference mOwner; // who is asked to delete the file
+    };
+    using Keepers = std::vector<Keeper>;
+    using NamedFiles = std::unordered_map<ConstString, bool>; // whether a clip plays the file
+    using Document = std::map<UInt32, NamedFiles>;            // by the number of the save
+
+    Keeper FindNextKeeper(const ConstString& inFilePath, const Keeper& inLast);
+    bool IsFootage(const Paths& inPaths);
+    static bool IsNamed(const Document& inDocument, const ConstString& inFilePath);
+
+    const FindOwners mFindOwners;
+    FilePlaces mPlaces;
+    Ulvo::CriticalSection mLock; // guards the tables below; owners and the disk are asked without it
+    std::unordered_map<ConstString, Keepers> mFiles; // each has a keeper
+    std::unordered_map<ConstString, Document> mDocuments;
+};
+
+/// Has the first owner delete the file that can, or else does it itself: the owner of a file that is offline can't.
+Result DeleteFromDisk(const UTF16String& inFilePath, const std::vector<IFileOwnerRef>& inOwners);
+
+}
