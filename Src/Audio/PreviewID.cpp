@@ -4,18 +4,18 @@
 
 namespace CV {
 
-static std::mutex sLock; // of every preview ID; held only while one is read or stored
+static std::mutex sPreviewIDLock; // of every preview ID; held only while one is read or stored
 
 void PreviewID::MarkStale(bool inForce)
 {
-    const std::lock_guard lock(sLock);
+    const std::lock_guard lock(sPreviewIDLock);
     ++mState;
     mForce = mForce || inForce;
 }
 
 UTF16String PreviewID::Get(const Collect& inCollect)
 {
-    std::unique_lock lock(sLock);
+    std::unique_lock lock(sPreviewIDLock);
     const UInt32 state = mState + GetUnannouncedSoundCount();
     if (mTextState == state) return mText;
     const bool force = mForce;

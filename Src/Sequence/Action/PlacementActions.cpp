@@ -61,17 +61,17 @@ void AlignClip(const ClipTrackItemRef& inItem, const EdgeAligner& inAligner, con
                inAligner.Align(*inItem.Get(), inItem->GetEnd()), inTransaction);
 }
 
-struct TransitionPlace {
+struct AlignedPlace {
     TickTime mStart, mCut, mEnd;
 };
 
 /// The cut goes where the edges of its clips go, and the transition stays on these. Ask before any of them has moved.
-TransitionPlace FindAlignedPlace(const TransitionTrackItem& inTransition, const TrackItemGroup& inItems,
-                                 const EdgeAligner& inAligner)
+AlignedPlace FindAlignedPlace(const TransitionTrackItem& inTransition, const TrackItemGroup& inItems,
+                              const EdgeAligner& inAligner)
 {
     const TickTime cut = inAligner.Align(inTransition, GetCut(inTransition));
     const TickTime shift = cut - GetCut(inTransition);
-    TransitionPlace place{std::max(inTransition.GetStart() + shift, kTime_Zero), cut, inTransition.GetEnd() + shift};
+    AlignedPlace place{std::max(inTransition.GetStart() + shift, kTime_Zero), cut, inTransition.GetEnd() + shift};
     if (const ClipTrackItemRef outgoing = inItems.FindTransitionOutgoingClipItem(inTransition))
         place.mStart = std::max(place.mStart, inAligner.Align(inTransition, outgoing->GetStart()));
     if (const ClipTrackItemRef incoming = inItems.FindTransitionIncomingClipItem(inTransition))
@@ -137,7 +137,7 @@ private:
     {
         const EdgeAligner aligner(inGrid, AlignToNearestFrame, GetClipsOf(*mSelection.Get()));
         const TrackItems items = mSelection->GetTrackItems();
-        std::map<TrackItemRef, TransitionPlace> places;
+        std::map<TrackItemRef, AlignedPlace> places;
         for (const TrackItemRef& item : items)
             if (const TransitionTrackItemRef transition{item})
                 places.emplace(item, FindAlignedPlace(*transition.Get(), *mSelection.Get(), aligner));
