@@ -3,6 +3,7 @@
 #include <CV/Core/SerializationErrors.h>
 #include <Core/Node.h>
 #include <Core/PropertyMap.h>
+#include <Core/SerializeableValues.h>
 #include <UlvoFoundation/CriticalSection.h>
 #include <Utils/ExpectVersion.h>
 #include <algorithm>

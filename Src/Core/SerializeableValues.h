@@ -22,6 +22,13 @@
 // clang-format on
 
 namespace CV {
+// Whoever uses them must know that they are defined elsewhere.
+#define CV_DECLARE_INFO(Code, Type, Name)                                                                              \
+    template <> const SInt32 SerializeableTypeInfo<Type>::kType;                                                       \
+    template <> const ConstString SerializeableTypeInfo<Type>::TypeString;
+CV_SERIALIZEABLE_TYPES(CV_DECLARE_INFO)
+#undef CV_DECLARE_INFO
+
 // Calls inFunction with the value as its type.
 template <class F> auto SwitchOnType(const SerializeableValueBase& inValue, F inFunction)
 {
