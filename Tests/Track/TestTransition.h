@@ -15,7 +15,12 @@ public:
     CV::Guid GetClassID() const override { return mMediaType; }
     CV::UTF16String GetDisplayName() const override { return u"Wipe"; }
     CV::ImmutableString GetMatchName() const override { return CV::ImmutableString::CreateStatic("Test.Wipe"); }
-    CV::ITransitionRef Clone() const override { return CV::MakeObject<TestTransition>(mMediaType); }
+    CV::ITransitionRef Clone() const override
+    {
+        const auto copy = CV::MakeObject<TestTransition>(mMediaType);
+        copy->mDependencies = mDependencies;
+        return copy;
+    }
     std::vector<CV::UInt8> GetDirection() const override { return {2}; }
     CV::BinaryData GetPrivateData() const override { return CV::BinaryData("own", 3); }
     void SetTransitionSequence(const CV::ISequenceRef& inSequence) override

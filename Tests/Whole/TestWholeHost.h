@@ -86,6 +86,7 @@ public:
                   {GetPath("harbour.mov"), TestMediaInfo::CreateFilm(kFrames)},
                   {GetPath("title.mov"), TestMediaInfo::CreateVideo(kFrames)},
                   {GetFolder().Write("preview.mov", "frames"), TestMediaInfo::CreateVideo(kFrames)},
+                  {GetFolder().Write("proxy.mov", "frames"), TestMediaInfo::CreateVideo(kFrames)},
                   {GetPath("voice.wav"), makeSound(ZB::kAudioChannelType_Mono)},
                   {GetPath("music.wav"), makeSound(ZB::kAudioChannelType_51)}};
         CV::SetMediaInfoProvider(TestMediaInfoProvider::Create(mFiles));
@@ -110,6 +111,7 @@ public:
     {
         const TestMediaInfo::Ref file = mFiles.at(GetPath(inName));
         file->mTitle = Ulvo::MakeString(inName);
+        file->mModificationState = {"first", 5};
         CV::IMediaRef media;
         CV::MediaFactory::CreateFileMedia(file, {}, {}, kTestSampleRate, /*inIgnoreVideo=*/false,
                                           /*inIgnoreAudio=*/false, /*inSingleAudioChannel=*/-1, 0, media);

@@ -74,7 +74,12 @@ private:
     {
         const ISequenceRef shot = MakeSequence(u"Shot"), scene = MakeSequence(u"Scene");
         const IMasterClipRef shotClip = File(shot), sceneClip = File(scene);
-        Place(shot, Import("harbour.mov"), 0);
+        const IMasterClipRef harbour = Import("harbour.mov");
+        const IMediaRef media = MasterClipUtils::GetMedia(harbour);
+        Do(media->GetStream(kMediaType_Video)->CreateOverrideFrameRateAction(/*inOverride=*/true, FrameRate(50)));
+        Do(media->GetStream(kMediaType_Audio)->CreateOverrideFrameRateAction(/*inOverride=*/true, FrameRate(96000)));
+        Place(shot, harbour->CreateRangeCopy(TickTime(1.0), TickTime(5.0), /*inTakeVideo=*/true, /*inTakeAudio=*/true),
+              0);
         Place(scene, shotClip, 0);
         Place(mFilm, sceneClip, 8);
         Place(mFilm, sceneClip, 12);
@@ -87,8 +92,9 @@ private:
             Do(mEditor->CreateAddTransitionAction(inTransition, 0, TickTime(inTime)));
         };
         const TickTime length(0.8);
-        const ITransitionTrackItemRef wipe =
-            TrackItemFactory::CreateTransitionTrackItem(MakeObject<TestTransition>(), length, 0.5f);
+        const auto effect = MakeObject<TestTransition>();
+        effect->mDependencies = {{u"Mask", u"/masks/star.png"}};
+        const ITransitionTrackItemRef wipe = TrackItemFactory::CreateTransitionTrackItem(effect, length, 0.5f);
         Do(IVideoTransitionTrackItemRef(wipe)->CreateSetBorderWidthAction(3.0f));
         add(wipe, 4);
         const ImmutableString fade = ImmutableString::CreateStatic("Fade");
@@ -110,10 +116,14 @@ private:
         Animate<TestVideoFilter::Point>(video->GetParam(7), {0.1, 0.2}, {0.9, 0.7}, ZB::kfInterpolation_Bezier);
         Animate<UTF16String>(video->GetParam(8), u"Één", u"Two <&>", ZB::kfInterpolation_Hold);
         Animate<BinaryData>(video->GetParam(9), {"\0\1\2", 3}, {"steep", 5}, ZB::kfInterpolation_Hold);
-        Append(GetItem(kMediaType_Video, 4), CreateTestVideoEffect("UW.NotInstalled"));
+        const auto missing = MakeObject<TestVideoFilter>("UW.NotInstalled", TestVideoFilter::Params{{"Amount", 10.0f}});
+        missing->mPrivateData = {"own", 3};
+        missing->mDependencies = {{u"Table", u"/tables/warm.lut"}};
+        Append(GetItem(kMediaType_Video, 4), ComponentFactory::CreateVideoFilterComponent(missing));
 
-        const IComponentRef audio =
-            CreateTestAudioEffect(WholeHost::kAudioEffect, {0.5f}, WholeHost::kAudioEffectDelay);
+        const auto reverb = MakeReverb();
+        reverb->mOpaqueData = {"hall", 4};
+        const IComponentRef audio = ComponentFactory::CreateAudioFilterComponent(reverb, kStereo, kTestSampleRate);
         Append(GetItem(kMediaType_Audio, 0), audio);
         Animate<float>(audio->GetParam(1), 0.25f, 0.75f, ZB::kfInterpolation_Linear);
         Animate<bool>(audio->GetParam(0), false, true, ZB::kfInterpolation_Hold); // its bypass
@@ -145,9 +155,8 @@ private:
         Do(mixer->CreateAssignAudioTrackAction(track, dialogue->GetTrackID()));
         Do(mixer->CreateAudioSendSelectAction(track, 0, room->GetTrackID(), /*inPreFader=*/true));
         Do(mixer->CreateAudioSendSelectAction(dialogue, 1, room->GetTrackID(), /*inPreFader=*/false));
-        const auto reverb =
-            MakeObject<TestAudioFilter>(WholeHost::kAudioEffect, std::vector{0.5f}, WholeHost::kAudioEffectDelay);
-        Do(dialogue->CreateAddFilterAction(0, reverb, /*inPreFader=*/true));
+        Do(dialogue->CreateAddFilterAction(0, MakeReverb(), /*inPreFader=*/true));
+        Do(track->CreateSetMatrixAction({{0, {0, 1}}, {1, {1}}}));
         Animate<float>(IComponentRef(track->GetFader())->GetParam(0), 1.0f, 0.25f, ZB::kfInterpolation_Bezier);
         Animate<float>(IComponentRef(track->GetPanner())->GetParam(0), 0.0f, 1.0f, ZB::kfInterpolation_Linear);
     }
@@ -221,6 +230,7 @@ private:
     {
         const IVideoTrackGroupRef pictures(mFilm->GetTrackGroup(kMediaType_Video));
         pictures->SetPreviewFile(TickTime(1.0), TickTime(3.0), mHost.Import("preview.mov"));
+        mBeach->GetClip(kMediaType_Video, 0)->GetContent()->SetProxyMedia(mHost.Import("proxy.mov"));
         const IAudioRenderableRef sound(mFilm->GetTrackGroup(kMediaType_Audio));
         SequenceSourceMap sources;
         sound->CollectSequenceSources(sources);
@@ -301,6 +311,11 @@ private:
         const IComponentChainRef chain = IComponentOwnerRef(inItem)->GetComponentChain();
         if (chain->GetComponentCount() == 0) mHost.GetIntrinsics().AppendTo(chain);
         Do(IComponentChainEditorRef(chain)->CreateAppendComponentAction(inEffect));
+    }
+
+    static InterfaceRef<TestAudioFilter> MakeReverb()
+    {
+        return MakeObject<TestAudioFilter>(WholeHost::kAudioEffect, std::vector{0.5f}, WholeHost::kAudioEffectDelay);
     }
 
     template <class T> void Animate(const IComponentParamRef& inParam, T inFrom, T inTo, UInt32 inMode) const
