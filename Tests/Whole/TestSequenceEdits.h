@@ -39,6 +39,29 @@ inline void EditMasterClip(const IMasterClipRef& inMasterClip, const IExecutorRe
         inExecutor->Execute(content->GetMedia()->CreateSetOfflineAction(kMediaOffline_FileNotFound));
 }
 
+/// The types of the messages that reach the listeners of an object and of all below it.
+class HeardMessages : public Ulvo::Listener {
+public:
+    template <class T> explicit HeardMessages(const InterfaceRef<T>& inSender)
+    {
+        std::set<INodePrivateRef> nodes;
+        INodePrivateRef(inSender)->CollectNodes(/*inDocumentOnly=*/false, nodes);
+        for (const INodePrivateRef& node : nodes)
+            Ulvo::StationUtils::AddListener(INotificationRef(node)->GetStationID(), *this);
+    }
+    ~HeardMessages() override { StopListening(); }
+    std::set<std::string> Take()
+    {
+        while (qelcore::threads::PumpMainThread() != 0) {
+        }
+        return std::exchange(mTypes, {});
+    }
+
+private:
+    void OnMessage(const Message& inMessage) override { mTypes.insert(typeid(inMessage).name()); }
+    std::set<std::string> mTypes;
+};
+
 /// Runs edits, each as far as its query allows, and takes each back.
 class SequenceEdits {
 public:
@@ -72,12 +95,16 @@ private:
         const IActionRef action = mChoices.Takes() ? inMake() : IActionRef();
         if (!action) return;
         const UInt32 index = mExecutor->GetChangeIndex();
+        mMessages.Take();
         mExecutor->Execute(action);
+        const std::set<std::string> announced = mMessages.Take();
         RequireSound(mSequence, "After an edit:");
         if (mExecutor->GetChangeIndex() != index) {
             const auto edited = GetPlaces(mSequence);
             mExecutor->Undo();
+            Require(std::ranges::includes(mMessages.Take(), announced), "Undo does not tell of all that it changes.");
             mExecutor->Redo();
+            Require(std::ranges::includes(mMessages.Take(), announced), "Redo does not tell of all that it changes.");
             Require(GetPlaces(mSequence) == edited, "Redo does not repeat the edit.");
             mExecutor->Undo();
         }
@@ -309,6 +336,7 @@ private:
     const IExecutorRef mExecutor;
     Choices& mChoices;
     const std::vector<std::pair<TickTime, TickTime>> mPlaces = GetPlaces(mSequence);
+    HeardMessages mMessages{mSequence};
 };
 
 }
