@@ -163,7 +163,8 @@ private:
             const bool isGap = item->GetType() == kTrackItemType_Empty;
             Require(isGap || item->GetType() == inType, item, "is in the wrong list");
             Require(item->GetStart() == end, item, "does not start where the item before it ends");
-            Require(item->GetEnd() > end, item, "has no length");
+            const bool isAtEndOfTime = isGap && end == kTrackTime_Max;
+            Require(item->GetEnd() > end || isAtEndOfTime, item, "has no length");
             Require(!isGap || !followsGap, item, "is the second empty item of one gap");
             Require(TrackName{item->GetMediaType(), item->GetTrackIndex()} == mName, item, "names another track");
             end = item->GetEnd();

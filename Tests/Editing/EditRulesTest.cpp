@@ -101,6 +101,13 @@ TEST_F(EditRules, UndoPassesOverWhatIsGoneOrThereAlready)
                                                                      TickTime(-4.0)));
     timeline.GetExecutor()->Undo();
     timeline.CheckTracks("V0: 0-4");
+
+    // What would go beyond the end of time stops there.
+    timeline.Execute(timeline->CreateInsertAction(TickTime(0.0), TickTime(8.0)));
+    timeline.GetExecutor()->Undo();
+    executeUnrecorded(timeline, timeline->CreateInsertAction(TickTime(0.0), TickTime(18017995.0)));
+    timeline.GetExecutor()->Redo();
+    timeline.CheckTracks("V0: 18017996-18018000");
 }
 
 TEST_F(EditRules, UndoTakesBackWhatWasEditedThoughOthersHaveComeOrMovedWithoutARecord)

@@ -104,6 +104,52 @@ TEST_F(EditTable, AnEditWithoutRoomIsRefused)
     });
 }
 
+// The clips that move end two seconds before the end of time.
+TEST_F(EditTable, NothingGoesBeyondTheEndOfTime)
+{
+    constexpr std::string_view kLate = "0-1 18017990-18017998", kLast = "0-1 18017992-18018000";
+    constexpr std::string_view kLonger = "0-1 18017990-18018000";
+    static constexpr double kStart = 18017990, kEnd = kTrackTime_Max.ToSeconds();
+    static constexpr auto insert = [](Timeline& t, double inEnd) {
+        return t->CreateInsertAction(TickTime(1.0), TickTime(inEnd));
+    };
+    static constexpr auto shift = [](Timeline& t, double inOffset) {
+        return t->CreateClipTrackShiftAction(kMediaType_Video, 0, TickTime(kStart), TickTime(kEnd), TickTime(inOffset));
+    };
+    static constexpr TrimOptions kStretch{.mRateStretch = true};
+    Check({
+        {kLate, EDIT(insert(t, 3)), kLast},
+        {kLate, EDIT(t.Move(t.Take({kStart}), 2)), kLast},
+        {kLate, EDIT(t.Slide({kStart}, 2)), kLast},
+        {kLate, EDIT(t.Trim(t.Take({kStart}), kTail, 2)), kLonger},
+        {kLate, EDIT(t.RippleTrim(0, kTail, 2)), "0-3 18017992-18018000"},
+        {kLate, EDIT(t.RippleTrim(0, kHead, -2)), "0-3 18017992-18018000"},
+        {kLast, EDIT(t.RippleDelete(t.Take({0}))), "18017991-18017999"},
+        {kLast, EDIT(t.Extract(0, 18017992)), "0-8"},
+    });
+    CheckRefused({
+        {kLate, EDIT(insert(t, 3.04))},
+        {kLate, EDIT(insert(t, kEnd))},
+        {kLate, EDIT(shift(t, 2.04))},
+        {kLate, EDIT(shift(t, kEnd))},
+        {kLate, EDIT(shift(t, 2 * kEnd))},
+        {kLate, EDIT(t.Insert(t.NewClips(1, 3), 1))},
+        {kLate, EDIT(t.Overwrite(t.NewClips(1, 3), kEnd - 2))},
+        {kLate, EDIT(t.Move(t.Take({kStart}), 3))},
+        {kLate, EDIT(t.Move(t.Take({0}), kEnd))},
+        {kLate, EDIT(t.Slide({kStart}, 3))},
+        {kLate, EDIT(t.Roll({kStart}, kTail, 3))},
+        {kLate, EDIT(t.Trim(t.Take({kStart}), kTail, 3))},
+        {kLate, EDIT(t.Trim(t.Take({kStart}), kTail, 3, kStretch))},
+        {kLate, EDIT(t.RippleTrim(0, kTail, 3))},
+        {kLate, EDIT(t.RippleTrim(0, kTail, 3, kStretch))},
+        {kLate, EDIT(t.RippleTrim(0, kHead, -3))},
+        {kLate, EDIT(TrackRef(t.GetTrack("V0"))->CreateInsertAction(TickTime(1.0), TickTime(kEnd)))},
+        {kLate, EDIT(t.GetClip("V0", 0)->CreateSetEndAction(TickTime(2 * kEnd)))},
+        {kLate, EDIT(t.GetClip("V0", 0)->CreateSetEndRelativeAction(TickTime(kEnd)))},
+    });
+}
+
 TEST_F(EditTable, AnAdditionTakesOnlyWhatIsOnNoTrack)
 {
     constexpr std::string_view kFour = "0-1 1-2 2-3 3-4";

@@ -21,8 +21,8 @@ SequenceTrimType RandomEditor::ChooseSide() { return Choose("head") ? kSequenceT
 
 Guid RandomEditor::ChooseGrid()
 {
-    if (mLeavesFrames && Choose("samples", 3)) return kMediaType_Audio;
-    if (mLeavesFrames && Choose("unaligned", 8)) return kMediaType_Any;
+    if (mHabits.mLeavesFrames && Choose("samples", 3)) return kMediaType_Audio;
+    if (mHabits.mLeavesFrames && Choose("unaligned", 8)) return kMediaType_Any;
     return kMediaType_Video;
 }
 
@@ -31,23 +31,24 @@ TickTime RandomEditor::PickTime(const TickTime& inLatest)
     const auto pickOn = [&](const FrameRate& inGrid) {
         return TickTime(mDice.Between(0, inLatest.ToFrame64(inGrid)), inGrid);
     };
-    if (mLeavesFrames && mDice.OneIn(4)) return pickOn(mSequence->GetAudioFrameRate());
-    if (mLeavesFrames && mDice.OneIn(8)) return TickTime::TicksToTime(mDice.Between(0, inLatest.GetTicks()));
+    if (mHabits.mLeavesFrames && mDice.OneIn(4)) return pickOn(mSequence->GetAudioFrameRate());
+    if (mHabits.mLeavesFrames && mDice.OneIn(8)) return TickTime::TicksToTime(mDice.Between(0, inLatest.GetTicks()));
     return pickOn(mSequence->GetVideoFrameRate());
 }
 
 TickTime RandomEditor::ChoosePosition()
 {
     const std::vector<TrackItemRef>& items = mDice.OneIn(4) ? mTransitions : mClips;
-    TickTime position = PickTime(mSequence->GetEnd() + TickTime(1.0));
+    TickTime position = mOrigin + PickTime(mSequence->GetEnd() - mOrigin + TickTime(1.0));
     if (!items.empty() && mDice.OneIn(2)) {
         const TrackItemRef item = mDice.Pick(items);
         position = mDice.OneIn(2) ? item->GetStart() : item->GetEnd();
         const TickTime frame(1, mSequence->GetVideoFrameRate());
         if (mDice.OneIn(2)) position = std::max(position + PickTime(frame * 4) - frame * 2, kTime_Zero);
-        else if (mLeavesFrames && Choose("ticks-beside", 8))
+        else if (mHabits.mLeavesFrames && Choose("ticks-beside", 8))
             position = std::max(position + TickTime::TicksToTime(mDice.Between(-3, 3)), kTime_Zero);
     }
+    position = std::min(position, kTrackTime_Max - TickTime(1, mSequence->GetVideoFrameRate()));
     Note("at " + ToText(position));
     return position;
 }

@@ -10,6 +10,7 @@
 #include <TestCode/SequenceTestUtils.h>
 #include <Track/TestTransition.h>
 #include <Utils/FrameTimes.h>
+#include <ranges>
 
 namespace TestEditing {
 namespace {
@@ -39,12 +40,8 @@ ITrackItemSelectionRef MakeSelection(const TrackItemList& inItems)
 }
 
 RandomEditor::RandomEditor(Dice& ioDice, const SequenceRef& inSequence, std::vector<IMasterClipRef> inSources,
-                           bool inLeavesFrames)
-    : mDice(ioDice),
-      mSequence(inSequence),
-      mEditor(inSequence),
-      mSources(std::move(inSources)),
-      mLeavesFrames(inLeavesFrames)
+                           const Habits& inHabits)
+    : mDice(ioDice), mSequence(inSequence), mEditor(inSequence), mSources(std::move(inSources)), mHabits(inHabits)
 {
 }
 
@@ -66,7 +63,7 @@ RandomEdit RandomEditor::MakeEdit(const TimelineState& inState)
         TOOL(Mute, 3), TOOL(ChangeSubmixes, 5), TOOL(Route, 12), TOOL(ChangeStrip, 5), TOOL(ChangeEffects, 12),
         TOOL(ChangeKeyframes, 24), TOOL(ChangeSpeedCurve, 20), TOOL(ChangeCamera, 2), TOOL(ChangeMarkers, 12),
         TOOL(ChangePlayback, 12), TOOL(ChangeChannels, 8), TOOL(ReplaceClip, 6), TOOL(ReplaceContent, 6),
-        TOOL(ChangeFormat, 2), TOOL(AskTheImpossible, 2)};
+        TOOL(ChangeFormat, 2), TOOL(Travel, 4), TOOL(AskTheImpossible, 2)};
     static constexpr Tool kAdd = TOOL(Add, 0), kMakeRoom = TOOL(MakeRoom, 0), kRemoveTrack = TOOL(RemoveTrack, 0);
 #undef TOOL
     // clang-format on
@@ -82,7 +79,10 @@ RandomEdit RandomEditor::MakeEdit(const TimelineState& inState)
         for (const ItemState& clip : track.mClips) mClips.push_back(clip.mItem);
         for (const ItemState& transition : track.mTransitions) mTransitions.push_back(transition.mItem);
     }
-    const bool isCrowded = mClips.size() > kMostClips || mSequence->GetEnd() > kLongestSequence;
+    const auto getStart = [](const TrackItemRef& inClip) { return inClip->GetStart(); };
+    const TickTime start = mClips.empty() ? kTime_Zero : std::ranges::min(mClips | std::views::transform(getStart));
+    mOrigin = start > kLongestSequence ? start.AlignToFrame(mSequence->GetVideoFrameRate()) : kTime_Zero;
+    const bool isCrowded = mClips.size() > kMostClips || mSequence->GetEnd() - mOrigin > kLongestSequence;
     Tool tool = mDice.Pick(sByWeight);
     if (mClips.size() < kFewestClips) tool = kAdd;
     else if (isCrowded && mDice.OneIn(4)) tool = kMakeRoom;
@@ -120,16 +120,26 @@ ITrackItemSelectionRef RandomEditor::MakeItems()
     return items;
 }
 
+bool RandomEditor::GoesOnAfter(SequenceResult inAnswer)
+{
+    if (inAnswer == kSequenceResult_TooLong && Choose("too-late")) {
+        mEdit.mMayBeRefused = true;
+        return true;
+    }
+    return inAnswer == kSequenceResult_Ok;
+}
+
 IActionRef RandomEditor::Place(const ITrackItemSelectionRef& inItems, const TickTime& inOffset)
 {
     PlaceOptions how = ChoosePlacement();
     if (mDice.OneIn(4)) how.mTracks = ChooseTracks();
     mEdit.mMatch = Match::kToTheFrame;
-    if (QueryAddItems(mEditor, inItems, inOffset, how, &mEdit.mFeedback) != kSequenceResult_Ok) return {};
+    if (!GoesOnAfter(QueryAddItems(mEditor, inItems, inOffset, how, &mEdit.mFeedback))) return {};
 
     // The items may be put onto the nearest frames, and video tracks are emptied in whole ones.
     const TickTime frame(1, mSequence->GetVideoFrameRate());
-    if (!how.mInsert) mEdit.mReach = {mEdit.mFeedback->GetStart() - frame * 2, mEdit.mFeedback->GetEnd() + frame * 2};
+    if (!how.mInsert && mEdit.mFeedback)
+        mEdit.mReach = {mEdit.mFeedback->GetStart() - frame * 2, mEdit.mFeedback->GetEnd() + frame * 2};
     return CreateAddItemsAction(mEditor, inItems, inOffset, how);
 }
 
@@ -175,7 +185,7 @@ IActionRef RandomEditor::Move()
     }
     mEdit.mMatch = how.mRippleDelete ? Match::kInLength : Match::kToTheFrame;
     how.mCheckCircularDependencies = false;
-    if (QueryMoveItems(mEditor, items, offset, how, &mEdit.mFeedback) != kSequenceResult_Ok) return {};
+    if (!GoesOnAfter(QueryMoveItems(mEditor, items, offset, how, &mEdit.mFeedback))) return {};
     if (mEdit.mMayBeRefused) mEdit.mFeedback.Clear();
     return CreateMoveItemsAction(mEditor, items, offset, how);
 }
@@ -252,10 +262,26 @@ IActionRef RandomEditor::Extract()
 
 IActionRef RandomEditor::MakeRoom()
 {
-    const TickTime third = SnapTimeOutwardToFrame(mSequence->GetEnd() / 3, mSequence->GetVideoFrameRate());
-    const TickTime start = mDice.OneIn(2) ? kTime_Zero : third * 2;
+    const TickTime length = mSequence->GetEnd() - mOrigin;
+    if (length > kLongestSequence * 3) // some clips have gone to the end of time, and some have stayed
+        return mEditor->CreateExtractAction(kLongestSequence, mSequence->GetEnd() - kLongestSequence);
+    const TickTime third = SnapTimeOutwardToFrame(length / 3, mSequence->GetVideoFrameRate());
+    const TickTime start = mOrigin + (mDice.OneIn(2) ? kTime_Zero : third * 2);
     Note("at " + ToText(start));
     return mEditor->CreateExtractAction(start, start + third);
+}
+
+// To the end of time, so that the next edits run into that, or back from there.
+IActionRef RandomEditor::Travel()
+{
+    if (!mHabits.mTravels) return {};
+    if (mOrigin > kTime_Zero) return mEditor->CreateExtractAction(kTime_Zero, mOrigin);
+    mEdit.mKeepsFootage = true;
+    const TickTime room = (kTrackTime_Max - mSequence->GetEnd()).AlignToFrame(mSequence->GetVideoFrameRate());
+    const TickTime offset = std::max(room + PickTime(TickTime(3.0)) - TickTime(2.0), TickTime(1.0));
+    mEdit.mMayBeRefused = offset > room;
+    Note("by " + ToText(offset));
+    return mEditor->CreateInsertAction(kTime_Zero, offset);
 }
 
 IActionRef RandomEditor::Insert()
@@ -263,6 +289,7 @@ IActionRef RandomEditor::Insert()
     const auto [start, end] = ChooseRange();
     const Guid grid = ChooseGrid();
     mEdit.mKeepsFootage = true;
+    mEdit.mMayBeRefused = mSequence->GetEnd() + (end - start) * 2 > kTrackTime_Max;
     if (Choose("all")) return mEditor->CreateInsertAction(start, end, grid);
     return mEditor->CreateInsertAction(start, end, ChooseTracks(), grid);
 }

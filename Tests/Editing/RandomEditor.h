@@ -71,9 +71,15 @@ struct RandomEdit {
 /// stays small, so that the edits keep running into each other.
 class RandomEditor {
 public:
-    /// Without inLeavesFrames every time that it asks for lies on a video frame.
+    struct Habits {
+        /// Without it every time that it asks for lies on a video frame.
+        bool mLeavesFrames;
+        /// Now and then it edits at the end of time. A clip that plays such a sequence backwards has no room for
+        /// keyframes.
+        bool mTravels;
+    };
     RandomEditor(Dice& ioDice, const SequenceRef& inSequence, std::vector<IMasterClipRef> inSources,
-                 bool inLeavesFrames);
+                 const Habits& inHabits);
 
     /// inState is that of the sequence now. The edit has no action if its query refused it, or it found nothing to do.
     RandomEdit MakeEdit(const TimelineState& inState);
@@ -129,11 +135,14 @@ private:
     IActionRef ReplaceClip();
     IActionRef ReplaceContent();
     IActionRef ChangeFormat();
+    IActionRef Travel();
     IActionRef AskTheImpossible();
     IActionRef MakeRoom();
 
     IActionRef Place(const ITrackItemSelectionRef& inItems, const TickTime& inOffset);
     ITrackItemSelectionRef MakeItems();
+    /// Now and then it is careless with what a query finds too long.
+    bool GoesOnAfter(SequenceResult inAnswer);
     /// What goes into the action: the query's answer, or now and then the offset that it was asked about.
     TickTime PassOn(const TickTime& inAsked, const TickTime& inAnswer);
     ZB::KeyframePtr MakeKeyframe(const IComponentParamRef& inParam, const TickTime& inTime);
@@ -173,10 +182,11 @@ private:
     const SequenceRef mSequence;
     const ISequenceEditorRef mEditor;
     const std::vector<IMasterClipRef> mSources;
-    const bool mLeavesFrames;
+    const Habits mHabits;
 
     RandomEdit mEdit;
     std::vector<TrackItemRef> mClips, mTransitions;
+    TickTime mOrigin; // zero, unless all clips have gone far away from there
     std::array<ITrackItemSelectionRef, 2> mKeptSelections;
 };
 }

@@ -253,7 +253,7 @@ private:
     Subject MakeSubject(std::size_t inPlace) const
     {
         const SequenceRef sequence = GetSequence(mProject, inPlace);
-        return {{mDice, sequence, GetSources(mProject, inPlace), mLeavesFrames},
+        return {{mDice, sequence, GetSources(mProject, inPlace), {mLeavesFrames, /*mTravels=*/inPlace == kOuter}},
                 Hears<SequenceChangedMessage>(sequence)};
     }
 

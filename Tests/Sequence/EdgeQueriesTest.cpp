@@ -60,6 +60,10 @@ TEST_F(EdgeQueriesTest, TheTightestRuleLimitsATrim)
         {"V0: 0-1(9-10) 3-4", "V0: 0-1", kTail, "5", kIgnoreHandles, "2"},
         {"V0: 0-1(9.5-10.5)", "V0: 0-1", kTail, "1", kPlain, "0"},
         {"V0: 0-1 3-4 | A0: 0-1 2-3", "0-1", kTail, "5", kPlain, "1"},
+        // A ripple goes no further than to the end of time.
+        {"V0: 0-1 18017990-18017998", "V0: 0-1", kTail, "5", kRipple | kIgnoreHandles, "2"},
+        {"V0: 0-1 18017990-18017998", "V0: 0-1", kHead, "-5", kRipple | kIgnoreHandles, "-2"},
+        {"V0: 0-1 | A0: 18017990-18017998.01", "V0: 0-1", kTail, "5", kRipple | kIgnoreHandles, "1+29f"},
         // Rounding and clips shorter than a frame stop a trim; they never turn it round.
         {"V0: 0-1 1-1.01 1.01-2", "V0: 1-1.01", kHead, "1", kPlain, "0"},
         {"V0: 0-1 1-1.01 1.01-2", "V0: 1-1.01", kTail, "-1", kPlain, "0"},

@@ -194,6 +194,11 @@ TEST_F(PlacementQueriesTest, RefusesWhatWouldEndAfterADay)
     }
     EXPECT_EQ(QueryAdd(Make("A0: 86398-86399"), clips, 0.0, false), kSequenceResult_Ok);
     EXPECT_EQ(QueryAdd(Make("A0: 86398-86399"), clips, 0.0, true), kSequenceResult_TooLong);
+
+    // An insert of sound pushes pictures too.
+    const TestTimeline sound = Make("A0: 0-2"), late = Make("V0: 18017990-18017999");
+    EXPECT_EQ(QueryAdd(late, Pick(sound, "A0: 0-2"), 0.0, false), kSequenceResult_Ok);
+    EXPECT_EQ(QueryAdd(late, Pick(sound, "A0: 0-2"), 0.0, true), kSequenceResult_TooLong);
 }
 
 TEST_F(PlacementQueriesTest, RefusesAClipThatPlaysTheSequenceAtAnyDepth)

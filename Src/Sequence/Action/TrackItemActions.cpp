@@ -96,17 +96,18 @@ struct ExchangeChildClip {
 void PlaceItem(const TrackItemRef& inItem, const TickTime& inStart, const TickTime& inEnd,
                const ITransactionRef& inTransaction)
 {
+    QELCORE_REQUIRE(inEnd <= kTrackTime_Max, "An item would end beyond the end of its track.");
     AddStep(inTransaction, SetSpan{inItem, inStart, inEnd});
 }
 
 void TrackItemSetStartAction::Commit(const ITransactionRef& inTransaction) const
 {
-    AddStep(inTransaction, SetSpan{mTrackItem, mStart, mTrackItem->GetEnd()});
+    PlaceItem(mTrackItem, mStart, mTrackItem->GetEnd(), inTransaction);
 }
 
 void TrackItemSetEndAction::Commit(const ITransactionRef& inTransaction) const
 {
-    AddStep(inTransaction, SetSpan{mTrackItem, mTrackItem->GetStart(), mEnd});
+    PlaceItem(mTrackItem, mTrackItem->GetStart(), mEnd, inTransaction);
 }
 
 void TrackItemSetStartRelativeAction::Commit(const ITransactionRef& inTransaction) const
@@ -117,7 +118,7 @@ void TrackItemSetStartRelativeAction::Commit(const ITransactionRef& inTransactio
 void TrackItemSetEndRelativeAction::Commit(const ITransactionRef& inTransaction) const
 {
     // Unlike the actions that set a time, this one lets an end reach zero.
-    AddStep(inTransaction, SetSpan{mTrackItem, mTrackItem->GetStart(), mTrackItem->GetEnd() + mOffset});
+    PlaceItem(mTrackItem, mTrackItem->GetStart(), mTrackItem->GetEnd() + mOffset, inTransaction);
 }
 
 void TrackItemTrimStartAction::Commit(const ITransactionRef& inTransaction) const

@@ -46,7 +46,8 @@ struct RequiredFavoredSide {
     SequenceTrimType mSide;
 };
 
-/// Moves the edges of an item, and nothing else: not the points of a clip, nor its transitions.
+/// Moves the edges of an item, and nothing else: not the points of a clip, nor its transitions. An end beyond
+/// kTrackTime_Max is refused, since no look-up would find the item there.
 void PlaceItem(const TrackItemRef& inItem, const TickTime& inStart, const TickTime& inEnd,
                const ITransactionRef& inTransaction);
 

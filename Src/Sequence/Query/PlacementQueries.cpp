@@ -79,8 +79,9 @@ SequenceResult SequenceEditor::QueryAddItems(const ITrackItemSelectionRef& inSel
         return kSequenceResult_CircularDependency;
 
     const TickTime end = selection->GetEnd();
-    if (end + offset > kMaxSequenceDuration) return kSequenceResult_TooLong;
     const TickTime push = inInsert ? end - selection->GetStart() : kTime_Zero;
+    if (end + offset > kMaxSequenceDuration || mSequence.GetEnd() + push > kTrackTime_Max)
+        return kSequenceResult_TooLong;
     Landing video{kMediaType_Video, inVideoVerticalOffset}, audio{kMediaType_Audio, inAudioVerticalOffset};
     for (Landing* const landing : {&video, &audio}) {
         const SequenceResult result = FindTracks(&mSequence, selection, push, *landing);

@@ -1,3 +1,4 @@
+#include <Sequence/Action/SequenceSteps.h>
 #include <Sequence/Query/RipplePlan.h>
 #include <Sequence/TrackItemGroup/Link.h>
 #include <algorithm>
@@ -35,18 +36,18 @@ TickTime RipplePlan::TakeBack(const ClipTrack& inTrack, const TickTime& inPlanne
 CutSide RipplePlan::GetSideAt(const ClipTrack& inTrack, const TickTime& inPlannedTime) const
 {
     const CutSide side = CutSide::At(inTrack, TakeBack(inTrack, inPlannedTime));
-    return {side.mClip, Plan(inTrack, side.mStart), Plan(inTrack, side.mEnd)};
+    const TickTime start = Plan(inTrack, side.mStart);
+    return {side.mClip, start, side.mClip ? start + side.GetDuration() : Plan(inTrack, side.mEnd)};
 }
 
 CutSide RipplePlan::FindHead(const ClipTrack& inTrack, const TickTime& inPosition, bool inSkipClipAtPosition,
                              const TrackItemGroup* inDragged) const
 {
-    for (CutSide side = GetSideAt(inTrack, inPosition); side.mEnd < kTrackTime_Max;
-         side = GetSideAt(inTrack, side.mEnd)) {
+    for (CutSide side = GetSideAt(inTrack, inPosition);; side = GetSideAt(inTrack, side.mEnd)) {
         const bool stays = inSkipClipAtPosition ? side.mStart <= inPosition : side.mStart < inPosition;
         if (side.mClip && !stays && !Holds(inDragged, side.mClip)) return side;
+        if (side.mEnd >= kTrackTime_Max) return {};
     }
-    return {};
 }
 
 void RipplePlan::AddHeads(const TickTime& inPosition, bool inSkipClipAtPosition, const TrackItemGroup* inDragged,
@@ -97,8 +98,7 @@ TickTime RipplePlan::FindLimit(const TrackItemInfoSet& inHeads) const
         room = std::min(room, FindRoomBefore(head, /*inRemoved=*/nullptr));
         if (room == kTime_Zero) break;
     }
-    const bool hasVideo = mSequence.HasMediaContent(kMediaType_Video);
-    const TickTime actualOffset = mSequence.AlignTimeToMediaType(-room, hasVideo ? kMediaType_Video : kMediaType_Any);
+    const TickTime actualOffset = AlignRippleOffset(mSequence, -room);
     QELCORE_ENSURE(actualOffset <= qelmediatypes::kTime_Zero);
     return actualOffset;
 }

@@ -2,8 +2,7 @@
 #include "EditingItems.h"
 #include <CV/Clip/IClip.h>
 #include <Core/CompoundAction.h>
-#include <Sequence/Action/SequenceActions.h>
-#include <Sequence/Action/TrackItemActions.h>
+#include <Sequence/Action/SequenceSteps.h>
 #include <Sequence/Track/TransitionTrackItem.h>
 #include <Sequence/TrackItemGroup/FeedbackGroup.h>
 #include <algorithm>
@@ -101,6 +100,12 @@ static TickTime GetLegalTrimOffset(const Sequence& inSequence, const TrackItemSe
         if (offset.IsZero()) break;
         if (inSide == kSequenceTrimType_Head) LimitHeadTrim(run, inRules, offset);
         else LimitTailTrim(run, inRules, offset);
+    }
+    if (inRules.mRipple) {
+        // What follows moves on by as much as a clip grows.
+        const TickTime room = AlignRippleOffset(inSequence, inSequence.GetEnd() - kTrackTime_Max);
+        if (inSide == kSequenceTrimType_Head) offset.AtLeast(room);
+        else offset.AtMost(-room);
     }
     offset.Align(AlignOffsetForTrim(inSequence, *inClips.Get(), inSide, offset, inRules.mRipple));
     return offset.Get();

@@ -89,7 +89,8 @@ void ClipTrack::MoveItems(const std::vector<TrackItemRef>& inItems, const TickTi
         earliestStart = std::min(earliestStart, item->GetStart());
     }
     if (earliestStart == kTime_Max) return;
-    const TickTime offset = std::max(inOffset, -earliestStart); // less only after a change without a record
+    // It is less than asked only after a change without a record.
+    const TickTime offset = std::max(std::min(inOffset, kTrackTime_Max - range.mEnd), -earliestStart);
 
     mClipItems.Move(inItems, offset);
     mTransitionItems.Move(inItems, offset);

@@ -32,7 +32,7 @@ public:
     virtual void AddItem(const ITrackItemRef& inItem);
     /// An item that is not on this track changes nothing.
     virtual void RemoveItem(const ITrackItemRef& inItem);
-    /// Moves those of the items that are on this track, given in any order and each once, but none to before zero.
+    /// Moves those of the items that are on this track, given in any order and each once, but none beyond its ends.
     /// The track announces them all as one range, and only items that somebody listens to send a message of their own.
     void MoveItems(const std::vector<TrackItemRef>& inItems, const TickTime& inOffset);
     /// Moves the edges of the clips onto frames, without undo or message. Transitions stay.
