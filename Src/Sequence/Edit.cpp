@@ -3,7 +3,6 @@
 #include <Sequence/Action/SequenceActions.h>
 #include <Sequence/Action/TrackActions.h>
 #include <Sequence/Edit.h>
-#include <Utils/FrameTimes.h>
 #include <Utils/ScopedValue.h>
 #include <algorithm>
 #include <ranges>
@@ -146,11 +145,11 @@ TickTime CloseGap(const SequenceRef& inSequence, const ITransactionRef& inTransa
     return actualOffset;
 }
 
-RequiredRange GetFrames(const Sequence& inSequence, const Guid& inMediaType, const RequiredRange& inRange)
+TimeRange GetFrames(const Sequence& inSequence, const Guid& inMediaType, const TimeRange& inRange)
 {
     if (inMediaType != kMediaType_Video) return inRange;
-    const FrameRate frameRate = inSequence.GetVideoFrameRate();
-    return {inRange.mStart.AlignToFrame(frameRate), SnapTimeOutwardToFrame(inRange.mEnd, frameRate)};
+    return {inSequence.AlignTimeToMediaType(inRange.mStart, inMediaType),
+            inSequence.SnapTimeOutwardToMediaType(inRange.mEnd, inMediaType)};
 }
 
 void ChangedRange::Add(const TickTime& inStart, const TickTime& inEnd)

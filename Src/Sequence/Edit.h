@@ -27,6 +27,14 @@
 //
 // The parameters check their own contracts as they are made: that is what the types named Required… are for. An edit
 // that changes the tracks of a sequence does so inside CommitEdit.
+//
+// Video lies on whole frames, and sound may lie between them. So a time is rounded by what it is:
+//
+//     a cut                           AlignCut: the nearest frame
+//     a range that is emptied         GetFrames: all frames that it touches
+//     the offset of a ripple          AlignRippleOffset: forward up to a whole frame, backward down to one
+//     an offset that a host asks for  LegalOffset, in the query; the action takes the answer as it is
+//     new items                       EdgeAligner: the edges go onto frames, and each moment plays what it did
 
 /// Declares a parameter type: a reference to Class that must not be empty. It takes a reference to any interface of
 /// the object. inName is what reports call the parameter; further contracts about it may follow.
@@ -75,13 +83,17 @@ struct RequiredPosition : TickTime {
     }
 };
 
-struct RequiredRange {
-    RequiredRange(const TickTime& inStart, const TickTime& inEnd) : mStart(inStart), mEnd(inEnd)
+struct TimeRange {
+    TickTime mStart, mEnd;
+};
+
+struct RequiredRange : TimeRange {
+    RequiredRange(const TimeRange& inRange) : RequiredRange(inRange.mStart, inRange.mEnd) {}
+    RequiredRange(const TickTime& inStart, const TickTime& inEnd) : TimeRange{inStart, inEnd}
     {
         QELCORE_REQUIRE(inStart >= qelmediatypes::kTime_Zero);
         QELCORE_REQUIRE(inEnd > inStart);
     }
-    TickTime mStart, mEnd;
 };
 
 struct RequiredMediaType : Guid {
@@ -135,7 +147,7 @@ TickTime CloseGap(const SequenceRef& inSequence, const ITransactionRef& inTransa
                   const TrackIndexes& inTracks);
 
 /// For video, the whole frames that the range touches; for audio, the range itself.
-RequiredRange GetFrames(const Sequence& inSequence, const Guid& inMediaType, const RequiredRange& inRange);
+TimeRange GetFrames(const Sequence& inSequence, const Guid& inMediaType, const TimeRange& inRange);
 
 /// The stretch of one track that an edit changes. Add where its items lie before the edit, and where after.
 class ChangedRange {

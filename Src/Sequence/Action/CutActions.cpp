@@ -3,7 +3,6 @@
 #include <Plinth/ApplicationInfo.h>
 #include <Sequence/Query/EditingItems.h>
 #include <Sequence/TrackItemGroup/PersistentGroup.h>
-#include <Utils/FrameTimes.h>
 
 namespace CV {
 
@@ -18,7 +17,7 @@ struct SequenceRazorAction {
 
     void Commit(const ITransactionRef& inTransaction) const
     {
-        const TickTime position = AlignRazorPosition(*mSequence.Get(), mPosition);
+        const TickTime position = AlignCut(*mSequence.Get(), mPosition, mSequence->HasMediaContent(kMediaType_Video));
         const Regrouping pieces = Regrouping::ForLift(*mSequence.Get(), position, position, mTracks);
         CommitEdit(mSequence, inTransaction, [&] {
             for (const auto& [mediaType, group] : mSequence->GetTrackGroups()) {
@@ -75,9 +74,8 @@ struct SequenceRazorTrackAction {
             TrackItemInfoList newPieces;
             for (const ClipTrackItemRef& item : candidates) {
                 const ClipTrackRef track = mSequence->GetClipTrack(*item.Get());
-                const bool isAligned = link && item->GetMediaType() == kMediaType_Video;
                 const TickTime cut =
-                    isAligned ? AlignToNearestFrame(mPosition, mSequence->GetVideoFrameRate()) : TickTime(mPosition);
+                    AlignCut(*mSequence.Get(), mPosition, link && item->GetMediaType() == kMediaType_Video);
                 const TrackItemInfo head(item), tail = GetPieceInfo(*item.Get(), cut);
                 if (track->IsLocked() || cut <= item->GetStart() || cut >= item->GetEnd()) continue;
                 newPieces.push_back(isHeadNew ? head : tail);
@@ -200,13 +198,6 @@ struct SequenceExtractAVTracksAction {
     }
 };
 
-/// A cut that may go through video lies on a video frame, whatever the host asks.
-TickTime AlignCut(const Sequence& inSequence, const RequiredPosition& inPosition, bool inCutsVideo,
-                  const Guid& inAlignToMediaType)
-{
-    return inSequence.AlignTimeToNearestFrame(inPosition, inCutsVideo ? kMediaType_Video : inAlignToMediaType);
-}
-
 }
 
 void SequenceLiftAction::Commit(const ITransactionRef& inTransaction) const
@@ -226,7 +217,8 @@ void SequenceLiftAction::Commit(const ITransactionRef& inTransaction) const
 void SequenceInsertAction::Commit(const ITransactionRef& inTransaction) const
 {
     // The razor may go back to a frame, and the pieces that it makes there must move too.
-    const TickTime position = std::min(mRange.mStart, AlignRazorPosition(*mSequence.Get(), mRange.mStart));
+    const bool hasVideo = mSequence->HasMediaContent(kMediaType_Video);
+    const TickTime position = std::min(mRange.mStart, AlignCut(*mSequence.Get(), mRange.mStart, hasVideo));
     SequenceRazorAction{mSequence, mRange.mStart, mTracks}.Commit(inTransaction);
     CommitSyncLocked(mSequence, inTransaction, FindTracksToSyncLock(*mSequence.Get(), mTracks), [&] {
         SequenceRippleAction{mSequence, position, mRange.mEnd - mRange.mStart}.Commit(inTransaction);

@@ -1,6 +1,5 @@
 #include "SequenceSteps.h"
 #include <CV/Clip/IClip.h>
-#include <Utils/FrameTimes.h>
 #include <limits>
 
 namespace CV {
@@ -36,17 +35,17 @@ std::vector<ClipTrackRef> GetUnlockedTracks(const TrackGroup& inGroup)
     return tracks;
 }
 
-TickTime AlignRazorPosition(const Sequence& inSequence, const TickTime& inPosition)
+TickTime AlignCut(const Sequence& inSequence, const RequiredPosition& inPosition, bool inCutsVideo,
+                  const Guid& inAlignToMediaType)
 {
-    if (!inSequence.HasMediaContent(kMediaType_Video)) return inPosition;
-    return AlignToNearestFrame(inPosition, inSequence.GetVideoFrameRate());
+    return inSequence.AlignTimeToNearestFrame(inPosition, inCutsVideo ? kMediaType_Video : inAlignToMediaType);
 }
 
 TickTime AlignRippleOffset(const Sequence& inSequence, const TickTime& inOffset)
 {
-    if (!inSequence.HasMediaContent(kMediaType_Video)) return inOffset;
-    const FrameRate frameRate = inSequence.GetVideoFrameRate();
-    return inOffset > kTime_Zero ? SnapTimeOutwardToFrame(inOffset, frameRate) : inOffset.AlignToFrame(frameRate);
+    const Guid& grid = inSequence.HasMediaContent(kMediaType_Video) ? kMediaType_Video : kMediaType_Any;
+    return inOffset > kTime_Zero ? inSequence.SnapTimeOutwardToMediaType(inOffset, grid)
+                                 : inSequence.AlignTimeToMediaType(inOffset, grid);
 }
 
 void RippleSequence(const SequenceRef& inSequence, const TrackItemInfoSet& inHeads, const TickTime& inPosition,

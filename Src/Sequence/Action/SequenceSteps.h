@@ -22,8 +22,9 @@ TrackItemInfo GetPieceInfo(const TrackItem& inItem, const TickTime& inStart);
 /// The clip tracks that an edit of a whole track group changes.
 std::vector<ClipTrackRef> GetUnlockedTracks(const TrackGroup& inGroup);
 
-/// Where a razor cuts: at the nearest frame once the sequence has video.
-TickTime AlignRazorPosition(const Sequence& inSequence, const TickTime& inPosition);
+/// The nearest frame: that of the video for a cut that may go through video, whatever the host asks.
+TickTime AlignCut(const Sequence& inSequence, const RequiredPosition& inPosition, bool inCutsVideo,
+                  const Guid& inAlignToMediaType = kMediaType_Any);
 /// With video in the sequence an offset forward grows to whole frames, and one backward is cut to them.
 TickTime AlignRippleOffset(const Sequence& inSequence, const TickTime& inOffset);
 /// Ripples every track group. The offset is taken as it is.

@@ -1,4 +1,5 @@
 #include <Plinth/ApplicationInfo.h>
+#include <Sequence/Edit.h>
 #include <Sequence/Query/ItemRun.h>
 #include <Sequence/TrackItemGroup/Link.h>
 #include <Sequence/TrackItemGroup/PersistentGroup.h>
@@ -13,8 +14,8 @@ namespace CV {
 namespace {
 class Lift {
 public:
-    Lift(const Sequence& inSequence, const TickTime& inStart, const TickTime& inEnd, const TrackFlagList& inTracks)
-        : mSequence(inSequence), mStart(inStart), mEnd(inEnd), mTracks(inTracks)
+    Lift(const Sequence& inSequence, const TimeRange& inRange, const TrackFlagList& inTracks)
+        : mSequence(inSequence), mRange(inRange), mTracks(inTracks)
     {
     }
 
@@ -27,7 +28,8 @@ public:
         std::vector<std::pair<TrackItemGroupRef, Clips>> cuts;
         for (const auto& [mediaType, trackGroup] : mSequence.GetTrackGroups()) {
             for (const ClipTrackRef& track : trackGroup->GetClipTrackList()) {
-                const ClipTrackItemRef clip = CutSide::At(*track.Get(), GetStart(mediaType)).mClip;
+                const TickTime start = GetFrames(mSequence, mediaType, mRange).mStart;
+                const ClipTrackItemRef clip = CutSide::At(*track.Get(), start).mClip;
                 if (!clip || !FindNewPiece(*clip.Get())) continue;
                 const TrackItemGroupRef holder = inFindHolder(clip);
                 if (!holder) continue;
@@ -46,16 +48,6 @@ public:
     }
 
 private:
-    // Video is lifted in whole frames, audio as it was asked.
-    TickTime GetStart(const Guid& inMediaType) const
-    {
-        return inMediaType == kMediaType_Video ? mSequence.AlignTimeToMediaType(mStart, inMediaType) : mStart;
-    }
-    TickTime GetEnd(const Guid& inMediaType) const
-    {
-        return inMediaType == kMediaType_Video ? mSequence.SnapTimeOutwardToMediaType(mEnd, inMediaType) : mEnd;
-    }
-
     bool IsOnChosenTrack(const TrackItem& inClip) const
     {
         const UInt32 index = inClip.GetTrackIndex();
@@ -71,16 +63,17 @@ private:
     std::optional<TrackItemInfo> FindNewPiece(const TrackItem& inClip) const
     {
         const Guid mediaType = inClip.GetMediaType();
-        const TickTime end = GetEnd(mediaType);
-        const bool reachesOver = inClip.GetStart() < GetStart(mediaType) && inClip.GetEnd() > end;
+        const auto [start, end] = GetFrames(mSequence, mediaType, mRange);
+        const bool reachesOver = inClip.GetStart() < start && inClip.GetEnd() > end;
         if (!reachesOver || !IsOnChosenTrack(inClip)) return std::nullopt;
-        const bool isHeadNew = mStart == mEnd && Plinth::GetApplicationType() == Plinth::kApplicationType_CutsOffHeads;
+        const bool isRazor = mRange.mStart == mRange.mEnd;
+        const bool isHeadNew = isRazor && Plinth::GetApplicationType() == Plinth::kApplicationType_CutsOffHeads;
         return TrackItemInfo(isHeadNew ? inClip.GetStart() : end, inClip.GetTrackIndex(), kTrackItemType_Clip,
                              mediaType);
     }
 
     const Sequence& mSequence;
-    const TickTime mStart, mEnd;
+    const TimeRange mRange;
     const TrackFlagList& mTracks;
 };
 }
@@ -89,14 +82,14 @@ void Sequence::BuildRelinkingTableForLift(const TickTime& inStart, const TickTim
                                           TrackItemInfoTable& outTable) const
 {
     const auto findLink = [this](const ITrackItemRef& inClip) { return FindLink(inClip, /*inSearchGroups=*/true); };
-    Lift(*this, inStart, inEnd, inTracks).BuildTable(findLink, outTable);
+    Lift(*this, {inStart, inEnd}, inTracks).BuildTable(findLink, outTable);
 }
 
 void Sequence::BuildRegroupingTableForLift(const TickTime& inStart, const TickTime& inEnd,
                                            const TrackFlagList& inTracks, TrackItemInfoTable& outTable) const
 {
     const auto findGroup = [this](const ITrackItemRef& inClip) { return FindGroup(inClip); };
-    Lift(*this, inStart, inEnd, inTracks).BuildTable(findGroup, outTable);
+    Lift(*this, {inStart, inEnd}, inTracks).BuildTable(findGroup, outTable);
 }
 
 }
