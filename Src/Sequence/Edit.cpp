@@ -152,17 +152,6 @@ TimeRange GetFrames(const Sequence& inSequence, const Guid& inMediaType, const T
             inSequence.SnapTimeOutwardToMediaType(inRange.mEnd, inMediaType)};
 }
 
-void ChangedRange::Add(const TickTime& inStart, const TickTime& inEnd)
-{
-    mStart = std::min(mStart, std::max(inStart, kTime_Zero));
-    mEnd = std::max(mEnd, inEnd);
-}
-
-void ChangedRange::Commit(const ITransactionRef& inTransaction, const TrackRef& inTrack) const
-{
-    if (!IsEmpty()) TrackChangedAction{inTrack, {mStart, mEnd}}.Commit(inTransaction);
-}
-
 Regrouping Regrouping::ForLift(const Sequence& inSequence, const TickTime& inStart, const TickTime& inEnd,
                                const TrackFlagList& inTracks)
 {

@@ -35,6 +35,14 @@
 //     the offset of a ripple          AlignRippleOffset: forward up to a whole frame, backward down to one
 //     an offset that a host asks for  LegalOffset, in the query; the action takes the answer as it is
 //     new items                       EdgeAligner: the edges go onto frames, and each moment plays what it did
+//
+// An edit need not announce what it does to items: their track does, over the places that they leave and take. It adds
+// a notice of what no item tells:
+//
+//     TrackChangedAction               the range is longer than its items: a ripple changes all that follows
+//     TrackInfoChangedAction           clips that stay may be out of sync now; TrackInfoChangedFromLinksAction finds
+//                                      the partners of those that an edit changes
+//     SequenceChangedAction            a setting of the sequence, or a range of all its tracks
 
 /// Declares a parameter type: a reference to Class that must not be empty. It takes a reference to any interface of
 /// the object. inName is what reports call the parameter; further contracts about it may follow.
@@ -148,20 +156,6 @@ TickTime CloseGap(const SequenceRef& inSequence, const ITransactionRef& inTransa
 
 /// For video, the whole frames that the range touches; for audio, the range itself.
 TimeRange GetFrames(const Sequence& inSequence, const Guid& inMediaType, const TimeRange& inRange);
-
-/// The stretch of one track that an edit changes. Add where its items lie before the edit, and where after.
-class ChangedRange {
-public:
-    void Add(const TrackItem& inItem) { Add(inItem.GetStart(), inItem.GetEnd()); }
-    void Add(const TickTime& inStart, const TickTime& inEnd);
-    bool IsEmpty() const { return mEnd <= mStart; }
-    /// Commits one TrackChangedAction, unless the range is empty.
-    void Commit(const ITransactionRef& inTransaction, const TrackRef& inTrack) const;
-
-private:
-    TickTime mStart = kTime_Max;
-    TickTime mEnd = kTime_Zero;
-};
 
 /// The pieces that a cut will leave linked, or grouped, to each other. List them before the cut and commit after it.
 struct Regrouping {

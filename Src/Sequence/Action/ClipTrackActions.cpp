@@ -47,16 +47,13 @@ ClipTrackItemRef FindOtherClipOfTransition(const ClipTrack& inTrack, const ClipT
                                                                                                : ClipTrackItemRef();
 }
 
-void TakeOffClip(const ClipTrackRef& inTrack, const ClipTrackItemRef& inClip, const ITransitionTrackItem* inTransition,
+void TakeOffClip(const ClipTrackItemRef& inClip, const ITransitionTrackItem* inTransition,
                  const ITransactionRef& inTransaction)
 {
-    const bool isTail = inClip->GetTailTransition().Get() == inTransition;
-    const bool isHead = inClip->GetHeadTransition().Get() == inTransition;
-    if (isTail) TrackItemSetTailTransitionAction(inClip, {}).Commit(inTransaction);
-    if (isHead) TrackItemSetHeadTransitionAction(inClip, {}).Commit(inTransaction);
-    if ((isHead || isTail) && inClip->GetDuration() > kTime_Zero) {
-        TrackInfoChangedAction{inTrack, {inClip->GetStart(), inClip->GetEnd()}}.Commit(inTransaction);
-    }
+    if (inClip->GetTailTransition().Get() == inTransition)
+        TrackItemSetTailTransitionAction(inClip, {}).Commit(inTransaction);
+    if (inClip->GetHeadTransition().Get() == inTransition)
+        TrackItemSetHeadTransitionAction(inClip, {}).Commit(inTransaction);
 }
 
 /// Removes the transition on one side of a clip, if it has one. Its flags stay, for an edit that puts it back.
@@ -66,9 +63,9 @@ void RemoveTransition(const ClipTrackRef& inTrack, const ClipTrackItemRef& inCli
     const TransitionTrackItemRef transition(GetTransition(*inClip.Get(), inSide));
     if (!transition) return;
     if (const ClipTrackItemRef other = FindOtherClipOfTransition(*inTrack.Get(), *inClip.Get(), inSide)) {
-        TakeOffClip(inTrack, other, transition.Get(), inTransaction);
+        TakeOffClip(other, transition.Get(), inTransaction);
     }
-    TakeOffClip(inTrack, inClip, transition.Get(), inTransaction);
+    TakeOffClip(inClip, transition.Get(), inTransaction);
     if (transition->GetClipTrack().Get() == inTrack.Get())
         RemoveClipTrackItem(inTrack, transition).Commit(inTransaction);
 }
@@ -172,7 +169,7 @@ void ClipTrackRemoveItemAction::Commit(const ITransactionRef& inTransaction) con
         const TickTime start = std::max(mItem->GetStart() - kOneTick, kTime_Zero);
         const ITransitionTrackItemRef transition(mItem);
         for (const ClipTrackItemRef& clip : mClipTrack->GetClipItems(start, mItem->GetEnd() + kOneTick)) {
-            TakeOffClip(mClipTrack, clip, transition.Get(), inTransaction);
+            TakeOffClip(clip, transition.Get(), inTransaction);
         }
     }
     RemoveClipTrackItem(mClipTrack, mItem).Commit(inTransaction);
@@ -200,7 +197,6 @@ void ClipTrackRazorAction::Commit(const ITransactionRef& inTransaction) const
     QELCORE_REQUIRE(mClipTrack->IsLocked() == false);
     const TrackSpan span = mClipTrack->FindSpan(kTrackItemType_Clip, mPosition);
     if (!span.mItem || span.mStart == mPosition) return;
-    TrackChangedAction{mClipTrack, {span.mStart, span.mEnd}}.Commit(inTransaction);
     const bool newPieceIsHead = Plinth::GetApplicationType() == Plinth::kApplicationType_CutsOffHeads;
     SplitClipItem(mClipTrack, ClipTrackItemRef(span.mItem), mPosition, mPosition, newPieceIsHead, inTransaction);
 }
@@ -231,17 +227,16 @@ void ClipTrackShiftAction::Commit(const ITransactionRef& inTransaction) const
     QELCORE_REQUIRE(mClipTrack->IsLocked() == false);
     // A range without length means the clip that starts there.
     const TickTime end = std::max(mRange.mEnd, mRange.mStart + kOneTick);
-    MoveClips(mClipTrack, mRange.mStart, end, mOffset, inTransaction).Commit(inTransaction, mClipTrack);
+    MoveClips(mClipTrack, mRange.mStart, end, mOffset, inTransaction);
 }
 
 void ClipTrackRippleAction::Commit(const ITransactionRef& inTransaction) const
 {
     QELCORE_REQUIRE(mClipTrack->IsLocked() == false);
     const TickTime start = mPosition + (mStrict ? kOneTick : kTime_Zero);
-    ChangedRange changed = MoveClips(mClipTrack, start, kTime_Max, mOffset, inTransaction);
-    if (changed.IsEmpty()) return;
-    changed.Add(kTime_Max, kTime_Max);
-    changed.Commit(inTransaction, mClipTrack);
+    const TickTime end = mClipTrack->GetEnd();
+    if (MoveClips(mClipTrack, start, kTime_Max, mOffset, inTransaction) && end < kTime_Max)
+        TrackChangedAction{mClipTrack, {end, kTime_Max}}.Commit(inTransaction);
 }
 
 void AudioClipTrackRippleAction::Commit(const ITransactionRef& inTransaction) const
@@ -274,24 +269,22 @@ void SplitClipItem(const ClipTrackRef& inClipTrack, const ClipTrackItemRef& inIt
     KeepTailTransitionOn(tail, inTransaction);
 }
 
-ChangedRange MoveClips(const ClipTrackRef& inClipTrack, const TickTime& inStart, const TickTime& inEnd,
-                       const TickTime& inOffset, const ITransactionRef& inTransaction)
+bool MoveClips(const ClipTrackRef& inClipTrack, const TickTime& inStart, const TickTime& inEnd,
+               const TickTime& inOffset, const ITransactionRef& inTransaction)
 {
-    ChangedRange changed;
-    if (inOffset == kTime_Zero || inStart >= inEnd) return changed;
+    if (inOffset == kTime_Zero || inStart >= inEnd) return false;
     ClipTrackItemList clips = inClipTrack->GetClipItems(inStart, inEnd);
     std::erase_if(clips, [&](const ClipTrackItemRef& clip) { return clip->GetStart() < inStart; });
-    if (clips.empty()) return changed;
+    if (clips.empty()) return false;
     QELCORE_CONTRACT(clips.front()->GetStart() + inOffset >= kTime_Zero, "inStart >= qelmediatypes::kTime_Zero",
                      qelcore::config::kInputContractViolation, "A clip would move to before the start of its track.");
     QELCORE_REQUIRE(clips.back()->GetEnd() + inOffset <= kTrackTime_Max,
                     "A clip would move beyond the end of its track.");
 
     const auto removeIfTorn = [&](const ClipTrackItemRef& inClip, SequenceTrimType inSide) {
-        const TrackItemRef transition(GetTransition(*inClip.Get(), inSide));
-        if (!transition || !FindOtherClipOfTransition(*inClipTrack.Get(), *inClip.Get(), inSide)) return;
-        changed.Add(*transition.Get());
-        RemoveTransition(inClipTrack, inClip, inSide, inTransaction);
+        if (GetTransition(*inClip.Get(), inSide) &&
+            FindOtherClipOfTransition(*inClipTrack.Get(), *inClip.Get(), inSide))
+            RemoveTransition(inClipTrack, inClip, inSide, inTransaction);
     };
     removeIfTorn(clips.front(), kSequenceTrimType_Head);
     removeIfTorn(clips.back(), kSequenceTrimType_Tail);
@@ -300,12 +293,8 @@ ChangedRange MoveClips(const ClipTrackRef& inClipTrack, const TickTime& inStart,
         inClipTrack->GetTransitionItems(clips.front()->GetStart(), clips.back()->GetEnd());
     std::vector<TrackItemRef> items(clips.begin(), clips.end());
     items.insert(items.end(), transitions.begin(), transitions.end());
-    for (const TrackItemRef& item : items) {
-        changed.Add(*item.Get());
-        changed.Add(item->GetStart() + inOffset, item->GetEnd() + inOffset);
-    }
     AddStep(inTransaction, MoveItems{inClipTrack, std::move(items), inOffset});
-    return changed;
+    return true;
 }
 
 void RemoveTransitionOf(const ClipTrackItemRef& inClip, SequenceTrimType inSide, const ITransactionRef& inTransaction)

@@ -100,10 +100,9 @@ void SplitClipItem(const ClipTrackRef& inClipTrack, const ClipTrackItemRef& inIt
                    const TickTime& inTailStart, bool inNewPieceIsHead, const ITransactionRef& inTransaction);
 
 /// Moves the clips that start from inStart up to inEnd, with their transitions. A transition between a clip that moves
-/// and one that stays is removed. Nothing is overwritten: the caller has made room. Returns what the caller has to
-/// announce.
-ChangedRange MoveClips(const ClipTrackRef& inClipTrack, const TickTime& inStart, const TickTime& inEnd,
-                       const TickTime& inOffset, const ITransactionRef& inTransaction);
+/// and one that stays is removed. Nothing is overwritten: the caller has made room. Answers whether any moves.
+bool MoveClips(const ClipTrackRef& inClipTrack, const TickTime& inStart, const TickTime& inEnd,
+               const TickTime& inOffset, const ITransactionRef& inTransaction);
 
 /// Takes a transition of inClip off the track and off both its clips. Unlike ClipTrackRemoveItemAction it finds them
 /// also when their edges have moved away from under it.

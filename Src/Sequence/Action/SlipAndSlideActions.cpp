@@ -27,7 +27,6 @@ void SequenceSlipItemsAction::Commit(const ITransactionRef& inTransaction) const
         for (const ItemRun& run : SplitIntoRuns(*mSequence.Get(), *mSelection.Get())) {
             SlipRun(run, mOffset, inTransaction);
             FixTransitionsOfRun(mSequence, run.mItems, mOffset, inTransaction);
-            TrackChangedAction{run.mTrack, {run.GetFirst()->GetStart(), run.GetLast()->GetEnd()}}.Commit(inTransaction);
         }
     });
     TrackInfoChangedFromLinksAction{mSequence, mSelection}.Commit(inTransaction);
@@ -74,15 +73,11 @@ void SlideTrack(const SequenceRef& inSequence, std::span<const ItemRun> inRuns, 
                 const ITransactionRef& inTransaction)
 {
     ClipTrackItemList clips;
-    ChangedRange changed;
     for (const SlideItem& item : ListItems(inRuns)) {
         clips.push_back(item.mClip);
-        changed.Add(*item.mClip.Get());
         Slide(item, inOffset, inTransaction);
-        changed.Add(*item.mClip.Get());
     }
     FixTransitionsOfRun(inSequence, clips, inOffset, inTransaction);
-    changed.Commit(inTransaction, inRuns.front().mTrack);
 }
 
 }

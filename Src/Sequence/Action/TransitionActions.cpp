@@ -35,16 +35,8 @@ void SequenceAddTransitionAction::Commit(const ITransactionRef& inTransaction) c
         if (incoming && incoming->GetHeadTransition())
             ClipTrackRemoveItemAction{track, incoming->GetHeadTransition()}.Commit(inTransaction);
         ClipTrackAddItemAction{track, mTransition}.Commit(inTransaction);
-        ChangedRange changed;
-        if (outgoing) {
-            TrackItemSetTailTransitionAction(outgoing, mTransition).Commit(inTransaction);
-            changed.Add(*outgoing.Get());
-        }
-        if (incoming) {
-            TrackItemSetHeadTransitionAction(incoming, mTransition).Commit(inTransaction);
-            changed.Add(*incoming.Get());
-        }
-        changed.Commit(inTransaction, track);
+        if (outgoing) TrackItemSetTailTransitionAction(outgoing, mTransition).Commit(inTransaction);
+        if (incoming) TrackItemSetHeadTransitionAction(incoming, mTransition).Commit(inTransaction);
     });
 }
 
@@ -66,10 +58,7 @@ void MoveEdges(const SequenceRef& inSequence, const TransitionTrackItemRef& inTr
                     "The transition would leave its clips or their cut.");
     CommitEdit(inSequence, inTransaction, [&] { PlaceTransition(inTransition, start, cut, end, inTransaction); });
 
-    ChangedRange changed;
-    if (outgoing) changed.Add(*outgoing.Get());
-    if (incoming) changed.Add(*incoming.Get());
-    changed.Commit(inTransaction, track);
+    TrackChangedAction{track, {earliest, latest}}.Commit(inTransaction);
 }
 
 }
@@ -104,16 +93,10 @@ struct TransitionPlace {
     TickTime mCut, mStart, mEnd;
 };
 
-void PlaceTransitionOf(const ClipTrackItemRef& inClip, const TransitionPlace& inPlace, ChangedRange& ioChanged,
-                       const ITransactionRef& inTransaction)
+void PlaceTransition(const TransitionPlace& inPlace, const ITransactionRef& inTransaction)
 {
-    const TransitionTrackItemRef& transition = inPlace.mTransition;
-    if (!transition || inPlace.IsEmpty()) return;
-
-    ioChanged.Add(*inClip.Get());
-    ioChanged.Add(*transition.Get());
-    ioChanged.Add(inPlace.mStart, inPlace.mEnd);
-    PlaceTransition(transition, inPlace.mStart, inPlace.mCut, inPlace.mEnd, inTransaction);
+    const auto& [transition, cut, start, end] = inPlace;
+    if (transition && !inPlace.IsEmpty()) PlaceTransition(transition, start, cut, end, inTransaction);
 }
 
 }
@@ -139,10 +122,8 @@ void TrackItemFixTransitionsAction::Commit(const ITransactionRef& inTransaction)
 
     if (head.IsEmpty()) RemoveTransitionOf(clip, kSequenceTrimType_Head, inTransaction);
     if (tail.IsEmpty()) RemoveTransitionOf(clip, kSequenceTrimType_Tail, inTransaction);
-    ChangedRange changed;
-    PlaceTransitionOf(clip, head, changed, inTransaction);
-    PlaceTransitionOf(clip, tail, changed, inTransaction);
-    changed.Commit(inTransaction, mSequence->GetClipTrack(*clip.Get()));
+    PlaceTransition(head, inTransaction);
+    PlaceTransition(tail, inTransaction);
 }
 
 void FixTransitionsOfRun(const SequenceRef& inSequence, const std::vector<ClipTrackItemRef>& inItems,

@@ -13,10 +13,6 @@ void SequenceTrimItemsAction::Commit(const ITransactionRef& inTransaction) const
             const ClipTrackRef track = mSequence->GetClipTrack(*item.Get());
             const TickTime start = isHead ? item->GetStart() + mTrimOffset : item->GetStart();
             const TickTime end = isHead ? item->GetEnd() : item->GetEnd() + mTrimOffset;
-            ChangedRange changed;
-            changed.Add(*item.Get());
-            changed.Add(start, end);
-
             const TransitionTrackItemRef transition(isHead ? item->GetHeadTransition() : item->GetTailTransition());
             if (transition && transition->HasOutgoingClip() && transition->HasIncomingClip())
                 ClipTrackRemoveItemAction{track, transition}.Commit(inTransaction);
@@ -24,7 +20,6 @@ void SequenceTrimItemsAction::Commit(const ITransactionRef& inTransaction) const
             else if (isHead) TrackItemTrimStartAction{item, start}.Commit(inTransaction);
             else TrackItemTrimEndAction{item, end}.Commit(inTransaction);
             TrackItemFixTransitionsAction{mSequence, item, mSideToTrim.mSide}.Commit(inTransaction);
-            changed.Commit(inTransaction, track);
         }
     });
 }
@@ -80,12 +75,8 @@ public:
         const TickTime filled = growth > kTime_Zero ? GetFilledGap(growth) : kTime_Zero;
         if (growth > kTime_Zero) RippleTracks(growth - filled);
         for (const TrimmedClip& clip : mClips) {
-            ChangedRange changed;
-            changed.Add(clip.mItem->GetStart(), clip.GetLast()->GetEnd());
             if (mIsHead) TrimHead(clip.mItem, growth, filled);
             else TrimTail(clip, growth);
-            changed.Add(clip.mItem->GetStart(), clip.GetLast()->GetEnd());
-            changed.Commit(mTransaction, clip.mTrack);
         }
         if (growth < kTime_Zero) RippleTracks(growth);
 
@@ -210,20 +201,10 @@ void SequenceRollItemsAction::Commit(const ITransactionRef& inTransaction) const
         for (const ItemRun& run : SplitIntoRuns(*mSequence.Get(), *mSelection.Get())) {
             const ClipTrackItemRef outgoing = isHead ? run.GetSideBefore().mClip : run.GetLast();
             const ClipTrackItemRef incoming = isHead ? run.GetFirst() : run.GetSideAfter().mClip;
-            const TickTime oldCut = outgoing ? outgoing->GetEnd() : incoming->GetStart();
-            const TickTime cut = oldCut + mOffset;
-            ChangedRange changed;
-            changed.Add(std::min(oldCut, cut), std::max(oldCut, cut));
-            if (outgoing) {
-                TrackItemTrimEndAction{outgoing, cut}.Commit(inTransaction);
-                changed.Add(*outgoing.Get());
-            }
-            if (incoming) {
-                TrackItemTrimStartAction{incoming, cut}.Commit(inTransaction);
-                changed.Add(*incoming.Get());
-            }
+            const TickTime cut = (outgoing ? outgoing->GetEnd() : incoming->GetStart()) + mOffset;
+            if (outgoing) TrackItemTrimEndAction{outgoing, cut}.Commit(inTransaction);
+            if (incoming) TrackItemTrimStartAction{incoming, cut}.Commit(inTransaction);
             FixTransitionsOfRun(mSequence, {outgoing, incoming}, mOffset, inTransaction);
-            changed.Commit(inTransaction, run.mTrack);
         }
     });
 }
