@@ -39,7 +39,7 @@
 // An edit need not announce what it does to items: their track does, over the places that they leave and take. It adds
 // a notice of what no item tells:
 //
-//     TrackChangedAction               the range is longer than its items: a ripple changes all that follows
+//     TrackChangedAction               more than the places of the items: a whole lifted range, or all behind a ripple
 //     TrackInfoChangedAction           clips that stay may be out of sync now; TrackInfoChangedFromLinksAction finds
 //                                      the partners of those that an edit changes
 //     SequenceChangedAction            a setting of the sequence, or a range of all its tracks

@@ -20,7 +20,8 @@ public:
     void AtLeast(const TickTime& inBound);
     /// Limits an offset forward. A bound below zero counts as zero.
     void AtMost(const TickTime& inBound);
-    /// Takes the rounded offset; if that lies beyond a bound, as many whole frames as lie within it.
+    /// Takes the offset as AlignEdgeOffset has rounded it, or AlignWholeOffset for items that move as a whole. If that
+    /// lies beyond a bound, it takes as many whole frames as lie within it.
     void Align(const TickTime& inAligned);
 
     /// Whose frames count. kMediaType_Any: the offset is not rounded.
