@@ -1,9 +1,11 @@
 #include <CV/FileCache/IFileCache.h>
 #include <Content/Content.h>
+#include <Content/Played.h>
 #include <Content/ProxyPool.h>
 #include <Core/Action.h>
 #include <Core/ChangeModel.h>
 #include <FileCache/OwnFiles.h>
+#include <Media/Media.h>
 #include <UlvoFoundation/ClassFactory.h>
 #include <algorithm>
 
@@ -100,16 +102,22 @@ void Content::StoreProxy(Proxy inProxy)
     mProxyEnabled = inProxy.mIsEnabled;
 }
 
+void Content::TakeProxy(const IMediaRef& inProxyMedia, bool inIsEnabled)
+{
+    if (const MediaRef film(GetPlayedMedia(this)); film) film->NoticeFileChange();
+    StoreProxy({inProxyMedia, GetMediaPath(), GetMediaModificationState(), inIsEnabled});
+    OnProxyChanged();
+    NotifyContentChanged();
+}
+
 void Content::SetProxyMedia(const IMediaRef& inProxyMedia)
 {
     QELCORE_REQUIRE(inProxyMedia != NULL);
     ChangeModel(GetDataLock(), [&] {
         inProxyMedia->SetIsProxy(true);
-        StoreProxy({inProxyMedia, GetMediaPath(), GetMediaModificationState(), /*mIsEnabled=*/true});
         OwnFiles::AcceptFileOf(inProxyMedia);
         OwnFiles::DeleteWithProject(GetProjectKey(), inProxyMedia->GetFilePath(), IFileOwnerRef(inProxyMedia));
-        OnProxyChanged();
-        NotifyContentChanged();
+        TakeProxy(inProxyMedia, /*inIsEnabled=*/true);
         ProxyPool::GetInstance()->AddProxyMedia(inProxyMedia, this);
         NotifyDirect(ContentChangedMessage(this, kTime_Min, kTime_Max));
     });
@@ -133,11 +141,7 @@ void Content::AdoptProxy()
 {
     if (mProxyMedia) return;
     const IMediaRef proxyMedia = ProxyPool::GetInstance()->FindProxyMedia(this);
-    if (!proxyMedia) return;
-    StoreProxy({proxyMedia, GetMediaPath(), GetMediaModificationState()});
-    OwnFiles::ShareWithProject(GetProjectKey(), proxyMedia->GetFilePath());
-    OnProxyChanged();
-    NotifyContentChanged();
+    if (proxyMedia) TakeProxy(proxyMedia, /*inIsEnabled=*/false);
 }
 
 void Content::LoseProxy(const IMediaRef& inProxyMedia)
@@ -175,7 +179,6 @@ void Content::CompleteLoad(const IProjectLoadSupportRef& inLoadSupport, PostProc
     if (IsProxyOutdated()) mProxyMedia.Set({});
     else if (mProxyMedia) {
         mProxiedPath = GetMediaPath();
-        OwnFiles::ShareWithProject(GetProjectKey(), mProxyMedia->GetFilePath());
         OnProxyChanged();
     }
     UpdateOriginalDuration();

@@ -49,9 +49,21 @@ try {
     return {};
 }
 
+// The sound of a film that was read in with another project waits until a clip of it joins one. The lock of the tree is
+// held here, so the importer is asked later.
+static void StartWaitingConform(const MediaRef& inMedia)
+try {
+    qelcore::threads::AsyncCallFromMainThread([waiting = Ulvo::WeakReference(inMedia)] {
+        if (const MediaRef media(waiting.Get()); media) media->StartAudioConform();
+    });
+} catch (const std::bad_alloc&) { // a renderer converts what it needs
+}
+
 void Media::SetRootNode(INodePrivate* inRoot)
 {
+    const bool isJoining = inRoot && inRoot != GetRootNode();
     Node::SetRootNode(inRoot);
+    if (isJoining && mAudioStream && mAudioStream->IsRemovedFromProject()) StartWaitingConform(this);
     DataLockRef dataLock = inRoot ? FindDataLock(inRoot) : DataLockRef();
     if (!dataLock) return;
     const Ulvo::CriticalSectionLock lock(mMediaLock);
@@ -77,7 +89,7 @@ MediaRef Media::CreateFromMediaInfo(const IMediaInfoRef& inMediaInfo, const Bina
     media->SetDependencies(inPluginDependencies, /*inNotify=*/false);
     MediaLookUp lookUp = media->PrepareLookUp();
     lookUp.Read(inMediaInfo);
-    media->TakeFile(lookUp);
+    media->GoOnlineOrOffline(lookUp);
     return media;
 }
 
@@ -127,7 +139,7 @@ void Media::HoldCopyOf(const IMediaInfoRef& inMediaInfo)
     lookUp.mHasVideo = bool(mVideoStream);
     lookUp.mHasMetaData = false; // it was copied, with what the user has changed
     lookUp.mModificationState = mModificationState;
-    if (!TakeFile(lookUp)) return;
+    if (!GoOnlineOrOffline(lookUp)) return;
     ConformAudio();
     if (IsFileModified()) FollowFile(); // since the pictures were read
 }

@@ -112,10 +112,7 @@ void Media::Serialize(StoredPart& ioPart)
     ioPart.Value("ImporterPrefs", mMediaOpaqueData);
     if (version >= 17) {
         ioPart.Value("IsProxy", mIsProxy);
-        // The film may have changed since it was looked up, and have a proxy of how it is now.
-        BinaryData state = ioPart.IsWriting() ? GetFileState() : mModificationState;
-        ioPart.Value("ModificationState", state);
-        if (ioPart.IsReading()) mModificationState = state;
+        ioPart.Value("ModificationState", mModificationState);
     }
     ioPart.Value("ActualMediaFilePath", mActualMediaFilePath, Since{19});
     if (version >= 11) SerializeDependencies(ioPart);

@@ -78,7 +78,7 @@ Result Media::OpenPreferences(const IMediaInfoProviderRef& inProvider)
     lookUp.Read(newMediaInfo); // it may take its time: no lock is held
     const auto takeSettings = [&] {
         StoreMediaOpaqueData(opaqueData);
-        TakeFileOrGoOffline(lookUp);
+        GoOnlineOrAnnounceOffline(lookUp);
         Notify(MediaChangedMessage(this));
     };
     ChangeModel(GetDataLock(), takeSettings, Delivery::kAtOnce);

@@ -96,9 +96,9 @@ try {
         FollowFile();
     } else if (hadFile) {
         ioLookUp.mDescription.mDependencies = GetDependencyMap(); // the user may have changed them meanwhile
-        TakeFileOrGoOffline(ioLookUp);
+        GoOnlineOrAnnounceOffline(ioLookUp);
         Notify(MediaChangedMessage(this));
-    } else if (TakeFile(ioLookUp)) {
+    } else if (GoOnlineOrOffline(ioLookUp)) {
         Notify(MediaOnlineMessage(this));
         if (IsFileModified()) FollowFile(); // nobody has listened until now
     } else {
@@ -126,7 +126,7 @@ void Media::RelinkMediaInfoIfNeeded()
         MediaLookUp lookUp = PrepareLookUp();
         lookUp.Find();
         ChangeModel(GetDataLock(), [&] {
-            if (EndRelink(number, lookUp.mMediaInfo)) TakeFile(lookUp);
+            if (EndRelink(number, lookUp.mMediaInfo)) GoOnlineOrOffline(lookUp);
         });
     } catch (const std::bad_alloc&) { // a project must open, and the next question looks again
         MarkMediaInfoStale();
@@ -165,7 +165,7 @@ void Media::GoOffline(UInt32 inReason)
     mOfflineReason = inReason;
 }
 
-bool Media::TakeFile(const MediaLookUp& inLookUp)
+bool Media::GoOnlineOrOffline(const MediaLookUp& inLookUp)
 {
     mConsequences.reset();
     UInt32 reason = kMediaOffline_StreamMissing;
@@ -294,24 +294,31 @@ bool Media::ReadAndTake(const IMediaInfoRef& inMediaInfo)
     ReleaseConformedFile();
     MediaLookUp lookUp = PrepareLookUp();
     lookUp.Read(inMediaInfo);
-    return TakeFileOrGoOffline(lookUp);
+    return GoOnlineOrAnnounceOffline(lookUp);
 }
 
-BinaryData Media::GetFileState() const
+bool Media::IsFileModified() const
 {
     const IMediaInfoRef mediaInfo = GetMediaInfo();
     try {
-        return mediaInfo ? mediaInfo->GetModificationState() : mModificationState;
+        return mediaInfo && !(mediaInfo->GetModificationState() == mModificationState);
     } catch (const std::bad_alloc&) {
         throw;
-    } catch (...) { // a host may throw anything, and a project has to be saved
-        return mModificationState;
+    } catch (const std::exception&) {
+        return false;
     }
 }
 
-bool Media::TakeFileOrGoOffline(const MediaLookUp& inLookUp)
+void Media::NoticeFileChange()
 {
-    const bool isOnline = TakeFile(inLookUp);
+    if (!IsFileModified()) return;
+    mModificationState = GetMediaInfo()->GetModificationState(); // a save may come before the file is read again
+    FollowFile();
+}
+
+bool Media::GoOnlineOrAnnounceOffline(const MediaLookUp& inLookUp)
+{
+    const bool isOnline = GoOnlineOrOffline(inLookUp);
     if (!isOnline) Notify(MediaOfflineMessage(this));
     return isOnline;
 }
