@@ -21,8 +21,7 @@ namespace CV::OwnFiles {
 void Accept(const UTF16String& inFilePath);
 
 /// Hands over the path at which the host is about to make such a file. A link that lies there is removed: the folder
-/// may have come with somebody else's project, and writing would replace the file that the link leads to. Where a file
-/// of an earlier run lies, the new one goes with no project: a document that this run hasn't seen may name it.
+/// may have come with somebody else's project, and writing would replace the file that the link leads to.
 void AcceptPlaceToWrite(const UTF16String& inFilePath);
 
 /// Hands over the file of a proxy or a preview, unless the media was read from a document or a clip plays the file: then
@@ -36,7 +35,7 @@ bool MayChange(const UTF16String& inFilePath);
 /// in another way.
 bool MayDelete(const UTF16String& inFilePath, const IFileOwnerRef& inOwner);
 
-/// Deletes the file through the file cache. One that may not be deleted is left alone, which counts as success.
+/// Deletes the file through the file cache. One that may not be deleted is left alone: kResult_AccessDenied.
 Result Delete(const UTF16String& inFilePath, const IFileOwnerRef& inOwner);
 
 /// Deletes a regular file whose path no document has given, such as a recording that stayed empty. The path is not
@@ -44,7 +43,7 @@ Result Delete(const UTF16String& inFilePath, const IFileOwnerRef& inOwner);
 void Discard(const UTF16String& inFilePath);
 
 /// Has the file deleted when the project is closed, unless a save has kept it (KeepFile), somebody else uses it or it
-/// isn't the library's.
+/// isn't the library's. Call it before the file is written anew: the name of one from an earlier run stays in use.
 void DeleteWithProject(const ConstString& inProjectKey, const UTF16String& inFilePath, const IFileOwnerRef& inOwner);
 
 /// For a save that has kept the file: a clip of the document plays it.

@@ -233,7 +233,7 @@ void FileCache::TagForNonDelete(const ConstString& inContextKey, const UTF16Stri
     QELCORE_REQUIRE(!inContextKey.empty());
     QELCORE_REQUIRE(!inFilePath.empty());
     QELCORE_REQUIRE(inTag > 0);
-    mKeptFiles.AddToDocument(inContextKey, inTag, inFilePath);
+    mKeptFiles.AddToDocument(inContextKey, inTag, inFilePath, /*inIsFootage=*/false);
 }
 
 void FileCache::CommitTag(const ConstString& inContextKey, UInt32 inTag)

@@ -14,9 +14,9 @@
 
 namespace CV {
 
-// The files on disk that objects of the model made or depend on. It keeps no object alive, and all it ever does to the
-// disk is delete a file. Its lock guards the tables alone: owners and the disk are called without it, since an owner
-// may wait for a thread that waits for the cache.
+// Knows who has which file open, and asks them to let go of it, to look at it again or to delete it. What a host tells it
+// of the library's own files goes to KeptFiles. It keeps no owner alive. Its lock guards the tables alone: owners and the
+// disk are called without it, since an owner may wait for a thread that waits for the cache.
 class FileCache : public IFileCache {
     ULVO_OBJECT(FileCache, IFileCache, FileCache)
 public:

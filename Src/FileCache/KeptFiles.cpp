@@ -5,6 +5,7 @@
 #include <Content/Played.h>
 #include <Core/Node.h>
 #include <UlvoFoundation/File.h>
+#include <UlvoFoundation/Path.h>
 #include <algorithm>
 #include <iterator>
 #include <qelcore/Debug.h>
@@ -20,12 +21,10 @@ static ConstString GetProjectKey(const IFileOwnerRef& inOwner)
 
 // Whether an undo, a message or the host holds something with the media that lies in no project. The bins of a project
 // that is closing still hang on it, and those of a closed one bring nothing back.
-static bool IsHeld(const IMediaRef& inMedia, bool inAsFootage)
+static bool IsHeld(const IMediaRef& inMedia)
 {
     const NodeRef media(inMedia);
     std::vector<NodeRef> nodes = media ? media->GetParents() : std::vector<NodeRef>();
-    if (inAsFootage)
-        std::erase_if(nodes, [&](const NodeRef& inParent) { return GetPlayedMedia(IContentRef(inParent)) != inMedia; });
     for (std::set<NodeRef> met; !nodes.empty();) {
         const NodeRef node = std::move(nodes.back());
         nodes.pop_back();
@@ -55,7 +54,7 @@ KeptFiles::Keeper KeptFiles::FindNextKeeper(const ConstString& inFilePath, const
                 for (const Keeper& keeper : file->second)
                     if (keeper.mKey != inLast.mKey) return {keeper.mKey, inLast.mOwner};
             for (const auto& [name, document] : mDocuments)
-                if (IsNamed(document, path)) return {name, inLast.mOwner};
+                if (document.contains(path)) return {name, inLast.mOwner};
         }
     }
     // An open project that has got the file with a pasted clip or a document, and has not asked for it.
@@ -68,9 +67,8 @@ KeptFiles::Keeper KeptFiles::FindNextKeeper(const ConstString& inFilePath, const
     }
     // An undo, a message or an object of the host's. None tells when it has done with the file, so that stays until the
     // library stops.
-    const bool isStopping = inLast.mKey == IPreviewCache::kNoProjectContext; // no undo brings back a proxy then
     const bool isHeld = std::ranges::any_of(owners, [&](const IFileOwnerRef& inOwner) {
-        return IsHeld(IMediaRef(inOwner), isStopping) || (inOwner != lastOwner && IsInUse(inOwner));
+        return IsHeld(IMediaRef(inOwner)) || (inOwner != lastOwner && !INodePrivateRef(inOwner));
     });
     return isHeld ? Keeper{IPreviewCache::kNoProjectContext, inLast.mOwner} : Keeper();
 }
@@ -129,58 +127,63 @@ void KeptFiles::TakeOver(const ConstString& inDocument, const ConstString& inPro
     const auto document = mDocuments.find(inDocument);
     for (auto& [path, keepers] : mFiles)
         for (Keeper& keeper : keepers)
-            if (keeper.mKey == inDocument && (document == mDocuments.end() || !IsNamed(document->second, path)))
+            if (keeper.mKey == inDocument && (document == mDocuments.end() || !document->second.contains(path)))
                 keeper.mKey = inProject;
 }
 
-bool KeptFiles::IsNamed(const Document& inDocument, const ConstString& inFilePath)
-{
-    return std::ranges::any_of(inDocument, [&](const auto& inSave) { return inSave.second.contains(inFilePath); });
-}
-
-void KeptFiles::AddToDocument(const ConstString& inDocument, UInt32 inSave, const ConstString& inFilePath)
-{
-    mPlaces.Add(inFilePath);
-    const Ulvo::CriticalSectionLock lock(mLock);
-    mDocuments[inDocument][inSave].try_emplace(inFilePath, false);
-}
-
-void KeptFiles::AddFootage(const ConstString& inDocument, UInt32 inSave, const ConstString& inFilePath)
+void KeptFiles::AddToDocument(const ConstString& inDocument, UInt32 inSave, const ConstString& inFilePath,
+                              bool inIsFootage)
 {
     const Ulvo::CriticalSectionLock lock(mLock);
-    mDocuments[inDocument][inSave][inFilePath] = true;
+    const auto [file, isNew] = mDocuments[inDocument].try_emplace(inFilePath);
+    if (isNew) mPlaces.Add(inFilePath);
+    std::vector<Finding>& findings = file->second;
+    const auto known = std::ranges::find(findings, inSave, &Finding::mSave);
+    if (known == findings.end()) findings.push_back({inSave, inIsFootage});
+    else known->mIsFootage |= inIsFootage;
+}
+
+void KeptFiles::KeepIfOfEarlierRun(const ConstString& inFilePath)
+{
+    std::error_code error;
+    const auto time = std::filesystem::last_write_time(Ulvo::PathUtils::ToNativePath(inFilePath), error);
+    if (!error && time < mStart) AddToDocument(u"Of an earlier run", /*inSave=*/1, inFilePath, /*inIsFootage=*/false);
+}
+
+template <class IsOver> void KeptFiles::EndFindings(const ConstString& inDocument, const IsOver& inIsOver)
+{
+    const Ulvo::CriticalSectionLock lock(mLock);
+    const auto document = mDocuments.find(inDocument);
+    if (document == mDocuments.end()) return;
+    for (auto file = document->second.begin(); file != document->second.end();) {
+        std::erase_if(file->second, [&](Finding& ioFinding) { return inIsOver(file->first, ioFinding); });
+        file = file->second.empty() ? document->second.erase(file) : std::next(file);
+    }
+    if (document->second.empty()) mDocuments.erase(document);
 }
 
 void KeptFiles::CommitSave(const ConstString& inDocument, UInt32 inSave)
 {
-    const Ulvo::CriticalSectionLock lock(mLock);
-    const auto document = mDocuments.find(inDocument);
-    if (document == mDocuments.end()) return;
-    std::erase_if(document->second, [=](const auto& inOther) { return inOther.first != inSave; });
-    if (document->second.empty()) mDocuments.erase(document);
+    EndFindings(inDocument, [=](const ConstString&, const Finding& inFinding) { return inFinding.mSave != inSave; });
 }
 
 void KeptFiles::RevertSave(const ConstString& inDocument, UInt32 inSave)
 {
-    const Ulvo::CriticalSectionLock lock(mLock);
-    const auto document = mDocuments.find(inDocument);
-    if (document == mDocuments.end()) return;
-    const auto save = document->second.extract(inSave);
-    if (!save) return;
-    // A host that has registered a file under the document's path finds it protected by the first save, even by one that
-    // fails.
-    for (const auto& [path, isFootage] : save.mapped())
-        if (const auto file = mFiles.find(path);
-            file != mFiles.end() && std::ranges::count(file->second, inDocument, &Keeper::mKey) != 0)
-            document->second[inSave].emplace(path, false);
+    EndFindings(inDocument, [&](const ConstString& inFilePath, Finding& ioFinding) {
+        if (ioFinding.mSave != inSave) return false;
+        ioFinding.mIsFootage = false;
+        // A host that has registered a file under the document's path finds it protected by the first save, even by one
+        // that fails.
+        const auto file = mFiles.find(inFilePath);
+        return file == mFiles.end() || std::ranges::count(file->second, inDocument, &Keeper::mKey) == 0;
+    });
 }
 
 void KeptFiles::Forget(const ConstString& inFilePath)
 {
     const Ulvo::CriticalSectionLock lock(mLock);
     mFiles.erase(inFilePath);
-    for (auto& [name, document] : mDocuments)
-        for (auto& [number, files] : document) files.erase(inFilePath);
+    for (auto& [name, document] : mDocuments) document.erase(inFilePath);
 }
 
 KeptFiles::Paths KeptFiles::GetAll()
@@ -208,8 +211,9 @@ bool KeptFiles::IsFootage(const Paths& inPaths)
     const Ulvo::CriticalSectionLock lock(mLock);
     for (const ConstString& path : inPaths)
         for (const auto& [name, document] : mDocuments)
-            for (const auto& [number, files] : document)
-                if (const auto file = files.find(path); file != files.end() && file->second) return true;
+            if (const auto file = document.find(path);
+                file != document.end() && std::ranges::any_of(file->second, &Finding::mIsFootage))
+                return true;
     return false;
 }
 

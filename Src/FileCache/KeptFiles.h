@@ -3,19 +3,21 @@
 #include <CV/FileCache/IFileCache.h>
 #include <UlvoFoundation/CriticalSection.h>
 #include <UlvoFoundation/Unknown.h>
+#include <chrono>
+#include <filesystem>
 #include <functional>
-#include <map>
 #include <unordered_map>
 #include <utility>
 #include <vector>
 
 namespace CV {
 
-// The library's own files (proxies, rendered sound and pictures), and when they may go.
+// Knows who needs the library's own files (proxies, rendered sound and pictures), and deletes each once nobody does.
 //
-// Each has keepers, the projects that use it. One that closes lets go of its files. Where it was the last keeper,
+// A file has keepers, the projects that use it. One that closes lets go of its files. Where it was the last keeper,
 // whoever else needs the file keeps it from now on (FindNextKeeper). If there is nobody, it is deleted. Who needs it is
-// found out only then, by all paths of the file, so nobody has to tell when he begins or ends to need one.
+// found out only then, by all paths of the file. Rendered sound and pictures lie in no tree, so who plays them says so
+// (Share).
 //
 // A project is known by its key. The path of a document stands for the next project that saves there: a host that
 // registers a file knows no key, and a document that names a file keeps it once no project does.
@@ -37,9 +39,10 @@ public:
     void LetGo(const ConstString& inProject);
 
     // A document names what its last save has found. Until the next one has succeeded, what that or a load finds counts
-    // too.
-    void AddToDocument(const ConstString& inDocument, UInt32 inSave, const ConstString& inFilePath);
-    void AddFootage(const ConstString& inDocument, UInt32 inSave, const ConstString& inFilePath); // after AddToDocument
+    // too. It is footage if a clip plays the file itself.
+    void AddToDocument(const ConstString& inDocument, UInt32 inSave, const ConstString& inFilePath, bool inIsFootage);
+    /// A document that this run hasn't seen may name a file that was there before it.
+    void KeepIfOfEarlierRun(const ConstString& inFilePath);
     void CommitSave(const ConstString& inDocument, UInt32 inSave);
     void RevertSave(const ConstString& inDocument, UInt32 inSave);
 
@@ -62,14 +65,20 @@ private:
         Ulvo::WeakReference mOwner; // who is asked to delete the file
     };
     using Keepers = std::vector<Keeper>;
-    using NamedFiles = std::unordered_map<ConstString, bool>; // whether a clip plays the file
-    using Document = std::map<UInt32, NamedFiles>;            // by the number of the save
+    struct Finding {
+        UInt32 mSave;
+        bool mIsFootage;
+    };
+    using Document = std::unordered_map<ConstString, std::vector<Finding>>; // each file has one
 
     Keeper FindNextKeeper(const ConstString& inFilePath, const Keeper& inLast);
     bool IsFootage(const Paths& inPaths);
-    static bool IsNamed(const Document& inDocument, const ConstString& inFilePath);
+    template <class IsOver> void EndFindings(const ConstString& inDocument, const IsOver& inIsOver);
 
     const FindOwners mFindOwners;
+    // Disks may round their times.
+    const std::filesystem::file_time_type mStart =
+        std::filesystem::file_time_type::clock::now() - std::chrono::seconds(2);
     FilePlaces mPlaces;
     Ulvo::CriticalSection mLock; // guards the tables below; owners and the disk are asked without it
     std::unordered_map<ConstString, Keepers> mFiles; // each has a keeper

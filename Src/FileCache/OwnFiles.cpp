@@ -54,11 +54,8 @@ static KeptFiles& GetKeptFiles() { return InterfaceRef<FileCache>(GetCorvel()->G
 
 void AcceptPlaceToWrite(const UTF16String& inFilePath)
 {
-    const fs::path path = Ulvo::PathUtils::ToNativePath(inFilePath);
     std::error_code error;
-    if (fs::is_symlink(path, error)) Ulvo::File::Delete(inFilePath);
-    else if (!IsAccepted(inFilePath) && fs::is_regular_file(path, error) && !fs::is_empty(path, error))
-        GetKeptFiles().AddToDocument(u"A document of an earlier run", /*inSave=*/1, inFilePath);
+    if (fs::is_symlink(Ulvo::PathUtils::ToNativePath(inFilePath), error)) Ulvo::File::Delete(inFilePath);
     Accept(inFilePath);
 }
 
@@ -83,7 +80,8 @@ bool MayDelete(const UTF16String& inFilePath, const IFileOwnerRef& inOwner)
 
 Result Delete(const UTF16String& inFilePath, const IFileOwnerRef& inOwner)
 {
-    return MayDelete(inFilePath, inOwner) ? GetCorvel()->GetFileCache()->DeleteFile(inFilePath) : kResult_FileDeleted;
+    return MayDelete(inFilePath, inOwner) ? GetCorvel()->GetFileCache()->DeleteFile(inFilePath)
+                                          : Ulvo::kResult_AccessDenied;
 }
 
 void Discard(const UTF16String& inFilePath)
@@ -94,13 +92,15 @@ void Discard(const UTF16String& inFilePath)
 
 void DeleteWithProject(const ConstString& inProjectKey, const UTF16String& inFilePath, const IFileOwnerRef& inOwner)
 {
-    if (!inProjectKey.empty() && IsOwn(inFilePath))
-        GetCorvel()->GetFileCache()->RegisterDeletableFile(inProjectKey, inFilePath, inOwner);
+    if (inProjectKey.empty() || !IsOwn(inFilePath)) return;
+    GetKeptFiles().KeepIfOfEarlierRun(inFilePath);
+    GetCorvel()->GetFileCache()->RegisterDeletableFile(inProjectKey, inFilePath, inOwner);
 }
 
 void KeepFootage(const PreProcessContext& inSave, const UTF16String& inFilePath)
 {
-    GetKeptFiles().AddFootage(inSave.mKey, static_cast<UInt32>(inSave.mDeletionTag), inFilePath);
+    GetKeptFiles().AddToDocument(inSave.mKey, static_cast<UInt32>(inSave.mDeletionTag), inFilePath,
+                                 /*inIsFootage=*/true);
 }
 
 void ShareWithProject(const ConstString& inProjectKey, const UTF16String& inFilePath)
