@@ -9,8 +9,11 @@
 #include <UlvoFoundation/ClassFactory.h>
 #include <UlvoFoundation/Path.h>
 #include <algorithm>
+#include <fstream>
+#include <iterator>
 #include <map>
 #include <mutex>
+#include <qelcore/String.h>
 
 namespace CV {
 
@@ -232,15 +235,25 @@ Result AudioSourceFiles::Copy(const AudioSourceItems& inItems, const RenderedSou
     return kResult_Success;
 }
 
+static bool HasSameBytes(const UTF16String& inPath, const UTF16String& inOtherPath)
+{
+    using Bytes = std::istreambuf_iterator<char>;
+    std::ifstream file(Ulvo::PathUtils::ToNativePath(inPath), std::ios::binary);
+    std::ifstream other(Ulvo::PathUtils::ToNativePath(inOtherPath), std::ios::binary);
+    return file && other && std::equal(Bytes(file), Bytes(), Bytes(other), Bytes());
+}
+
 Result AudioSourceFiles::CopyFile(const SN::IAudioSourceFileRef& ioFile, const UTF16String& inFolder)
 {
-    const UTF16String oldPath = ioFile->GetFilePath();
-    UTF16String newPath = Ulvo::PathUtils::AddTrailingSlash(inFolder) + Ulvo::PathUtils::GetFullFilePart(oldPath);
+    using namespace Ulvo::PathUtils;
+    const UTF16String oldPath = ioFile->GetFilePath(), name = AddTrailingSlash(inFolder) + GetFilePart(oldPath);
+    UTF16String newPath = name + GetExtensionPart(oldPath);
     if (newPath == oldPath) return kResult_Success;
 
-    // A document has chosen the name, so a file that has it already may be anything of the user's, or another sound that
-    // was copied just before.
-    newPath = Ulvo::PathUtils::MakeUniqueFilename(newPath);
+    // A document has chosen the name, so a file that has it already may be anything of the user's, or another sound. The
+    // same sound is there since the folder was last collected into.
+    for (UInt32 number = 1; ExistsOnDisk(newPath) && !HasSameBytes(oldPath, newPath); ++number)
+        newPath = name + u'_' + qelcore::utility::NumberToString(number) + GetExtensionPart(oldPath);
     return ioFile->MoveTo({}, newPath);
 }
 

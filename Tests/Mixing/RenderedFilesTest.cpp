@@ -7,6 +7,7 @@
 #include <Project/TestProject.h>
 #include <Sonarium/AudioSource.h>
 #include <UlvoFoundation/File.h>
+#include <fstream>
 #include <latch>
 #include <thread>
 
@@ -336,16 +337,23 @@ TEST_F(StoredFilesTest, ADocumentCannotHaveAFileOfTheUserOverwritten)
 
 TEST_F(StoredFilesTest, ValidatedFilesCanBeCopiedIntoAFolder)
 {
-    ASSERT_TRUE(Load(mText, Road::kGeneral, kProjectLoadType_Validate));
-    SequenceSourceMap sources;
-    EXPECT_FALSE(ResultSucceeded(mGroup->CopySourceFiles(sources, mFolder.GetPath("Missing"))));
+    // Another sound of the same name, from another folder.
+    const std::string own = mHost.mFolder.GetNative().native(), other = mFolder.GetNative().native();
+    std::filesystem::copy_file(own + "/1.wav", other + "/0.wav");
+    std::fstream(other + "/0.wav", std::ios::in | std::ios::out | std::ios::binary).seekp(-1, std::ios::end).put(1);
+    mText = std::regex_replace(mText, std::regex(own + "/1.wav"), other + "/0.wav");
 
     const TestFolder target;
     target.Write("0.wav", "the user's own");
-    EXPECT_EQ(mGroup->CopySourceFiles(sources, Ulvo::MakeString(target.GetNative().native())), kResult_Success);
-    EXPECT_EQ(target.Read("0.wav"), "the user's own");
-    EXPECT_EQ(std::ranges::distance(std::filesystem::directory_iterator(target.GetNative())), 5);
-    EXPECT_EQ(Save().find(mHost.mFolder.GetNative().native()), std::string::npos);
+    SequenceSourceMap sources;
+    for (int time = 0; time < 2; ++time) { // the second finds its copies there
+        ASSERT_TRUE(Load(mText, Road::kGeneral, kProjectLoadType_Validate));
+        EXPECT_FALSE(ResultSucceeded(mGroup->CopySourceFiles(sources, mFolder.GetPath("Missing"))));
+        EXPECT_EQ(mGroup->CopySourceFiles(sources, target.GetPath()), kResult_Success);
+        EXPECT_EQ(target.Read("0.wav"), "the user's own");
+        EXPECT_EQ(std::ranges::distance(std::filesystem::directory_iterator(target.GetNative())), 5);
+        for (const std::string& folder : {own, other}) EXPECT_EQ(Save().find(folder + '/'), std::string::npos);
+    }
 }
 
 TEST_F(StoredFilesTest, TheValidatedFileOfACameraDoesNotKeepItsGroupAlive)
