@@ -2,6 +2,7 @@
 #include <CV/FileCache/IFileCache.h>
 #include <Core/CreatableClass.h>
 #include <UlvoFoundation/Object.h>
+#include <UlvoFoundation/TestFolder.h>
 #include <benchmark/benchmark.h>
 #include <string>
 #include <vector>
@@ -79,5 +80,22 @@ void SaveWithDeletableFiles(benchmark::State& ioState)
     }
 }
 BENCHMARK(SaveWithDeletableFiles)->Apply(Sizes<100000>)->Unit(benchmark::kMillisecond);
+
+// As cameras name their films on each card.
+void CloseWithFilesOfOneName(benchmark::State& ioState)
+{
+    const TestFolder folder;
+    const IFileCacheRef cache{CreateForFactory<FileCache>()};
+    const IFileOwnerRef owner = Ulvo::MakeObject<Owner>();
+    for (auto _ : ioState) {
+        for (std::int64_t card = 0; card < ioState.range(0); ++card) {
+            const std::string path = std::to_string(card) + "/C0001.mov";
+            std::filesystem::create_directory(folder.GetNative() / std::to_string(card));
+            cache->RegisterDeletableFile(u"Film", folder.Write(path, "frames"), owner);
+        }
+        cache->PurgeDeletableFiles(u"Film");
+    }
+}
+BENCHMARK(CloseWithFilesOfOneName)->Apply(Sizes<1000, 4000>)->Unit(benchmark::kMillisecond);
 
 }

@@ -685,6 +685,118 @@ TEST_F(OpenProjectsTest, PicturesOutliveTheDiskOfTheirFilmAndGoWithTheEditThatRe
     }
 }
 
+TEST_F(OpenProjectsTest, AProxyStaysWithAFilmWhoseChangeTheImporterHasMissed)
+{
+    IProjectRef project = Build();
+    const TestMediaInfo::Ref film(GetPlayedMedia(GetFilm(project))->GetMediaInfo());
+    film->mModificationState = BinaryData("changed", 7);
+    GetFilm(project)->SetProxyMedia(mPictures->Render(mHost.GetFolder()));
+    Save(project, "Film.vqproj");
+    Close(project, false);
+    for (const bool isFilmAway : {false, true}) {
+        mPictures->mMissingFilm = isFilmAway ? mHost.GetPath("beach.mov") : ConstString();
+        project = Open("Film.vqproj");
+        EXPECT_TRUE(GetFilm(project)->IsProxyAvailable()) << isFilmAway;
+        Close(project, false);
+    }
+}
+
+TEST_F(OpenProjectsTest, SoundThatOneVersionRendersAgainIsKeptForTheOther)
+{
+    IProjectRef project = Build();
+    for (const SequenceRef& sequence : GetAllSequences(project)) RenderSound(sequence);
+    Save(project, "Film.vqproj");
+    Close(project, false);
+    for (const std::string& path : FindFilesOnDisk()) std::filesystem::remove(path);
+
+    IProjectRef first = Open("Film.vqproj"), second = Open("Film.vqproj");
+    for (const SequenceRef& sequence : GetAllSequences(second)) RenderSound(sequence);
+    const Paths rendered = FindFilesOnDisk();
+    EXPECT_FALSE(rendered.empty());
+    Close(second, false);
+    EXPECT_EQ(FindFilesOnDisk(), rendered);
+    EXPECT_TRUE(Contains(GetPlayed(first), rendered));
+    Close(first, false);
+    EXPECT_EQ(FindFilesOnDisk(), Paths());
+}
+
+TEST_F(OpenProjectsTest, ARedoBringsAFilmBackWithItsProxyThoughItsFirstProjectHasClosed)
+{
+    IProjectRef project = Build();
+    const IProjectRef other = MakeProject(mHost.GetPath("Other.vqproj"));
+    GetFilm(project)->SetProxyMedia(mPictures->Render(mHost.GetFolder()));
+    ProjectItemList items = GetItems(project->GetRootProjectItem());
+    std::erase_if(items, [](const IProjectItemRef& inItem) { return inItem->GetName() != u"beach.mov"; });
+    Add(other, other->GetRootProjectItem(), {items[0]->Clone()});
+    items.clear();
+    IExecutorRef(other)->Undo();
+    Close(project, false);
+    IExecutorRef(other)->Redo();
+    EXPECT_TRUE(GetFilm(other)->IsProxyAvailable());
+    EXPECT_EQ(FindFilesOnDisk().size(), 1u);
+}
+
+TEST_F(OpenProjectsTest, ADocumentOfAnEarlierRunKeepsTheSoundThatIsRenderedAnewUnderItsName)
+{
+    const auto render = [&] {
+        mHost.ReleaseRenderedFiles(); // the next ones get the same names
+        IProjectRef project = Build();
+        for (const SequenceRef& sequence : GetAllSequences(project)) RenderSound(sequence);
+        return project;
+    };
+    IProjectRef project = render();
+    Save(project, "Film.vqproj");
+    Close(project, false);
+    ForgetSave("Film.vqproj");
+    const Paths rendered = FindFilesOnDisk();
+    for (const std::string& path : rendered)
+        std::filesystem::last_write_time(path, std::filesystem::file_time_type::clock::now() - std::chrono::hours(1));
+    for (int time = 0; time < 2; ++time) {
+        project = render();
+        Close(project, false);
+        EXPECT_EQ(FindFilesOnDisk(), rendered);
+    }
+}
+
+TEST_F(OpenProjectsTest, AFileThatAnUndoGoesBackToIsGoneOnceTheCacheSaysSo)
+{
+    const IProjectRef project = Build();
+    const UTF16String path = mPictures->Render(mHost.GetFolder())->GetFilePath();
+    mPictures->Import(project, path);
+    const IMediaRef media = GetPlayedMedia(GetContent(GetItems(project->GetRootProjectItem()).back()));
+    const IMediaInfoRef other = mPictures->Open(mHost.GetPath("Original.mov"))->GetMediaInfo();
+    IExecutorRef(project)->Execute(media->CreateSetMediaInfoAction(other, {}));
+    EXPECT_TRUE(ResultSucceeded(GetCorvel()->GetFileCache()->DeleteFile(path)));
+    EXPECT_EQ(FindFilesOnDisk(), Paths());
+}
+
+TEST_F(OpenProjectsTest, AnImportConvertsTheSoundOfWhatIsTakenOutOfItAlone)
+{
+    IProjectRef project = Build();
+    std::map<UTF16String, TestMediaInfo::AudioRef> sounds;
+    for (const INodePrivateRef& node : CollectNodes(project))
+        if (const IMediaRef film(node); film)
+            sounds[film->GetTitle()] = TestMediaInfo::Ref(film->GetMediaInfo())->mAudio[0];
+    Save(project, "Film.vqproj");
+    Close(project, false);
+    for (const auto& [title, sound] : sounds) sound->mIsConformed = false;
+
+    IProjectRef source;
+    EXPECT_TRUE(ResultSucceeded(GetCorvel()->LoadProject(mHost.GetPath("Film.vqproj"), {}, source)));
+    source->PostProcessLoad(mHost.MakeLoadSupport(source, kProjectLoadType_NewTrackIDs), {});
+    Settle(source);
+    for (const auto& [title, sound] : sounds) EXPECT_FALSE(sound->mIsConforming) << Ulvo::MakeStdString(title);
+
+    project = MakeProject(mHost.GetPath("Other.vqproj"));
+    ProjectItemList items = GetItems(source->GetRootProjectItem());
+    std::erase_if(items, [](const IProjectItemRef& inItem) { return inItem->GetName() != u"Shot"; });
+    Delete(source, items);
+    Add(project, project->GetRootProjectItem(), items);
+    Close(source, false);
+    EXPECT_TRUE(sounds.at(u"harbour.mov")->mIsConforming);
+    EXPECT_FALSE(sounds.at(u"beach.mov")->mIsConforming);
+}
+
 /// Random steps with several projects, which share documents, scenes and rendered files.
 class SeriesOfSteps {
 public:
@@ -736,6 +848,7 @@ private:
         const std::size_t index = Pick(mProjects.size());
         OpenProject& project = mProjects[index];
         std::vector<SequenceRef> sequences = Test::GetAllSequences(project.mProject);
+        mStep = "nothing";
         switch (Pick(17)) {
         case 15: return ImportRendered(project);
         case 16: return DeleteProxy(project);
@@ -826,7 +939,7 @@ private:
         Add(ioTo.mProject, ioTo.mProject->GetRootProjectItem(), {item});
     }
 
-    /// The history that the edit goes into is that of one project which has the sequence, and only that one gets dirty.
+    /// The edit goes into the history of one project which has the sequence.
     void Edit(OpenProject& ioProject, const SequenceRef& inSequence)
     {
         mStep = "edit " + Ulvo::MakeStdString(inSequence->GetName()) + " of " + ioProject.mName;
@@ -862,7 +975,9 @@ private:
         for (std::size_t index = 0; index < mProjects.size(); ++index) {
             const IProjectRef& project = mProjects[index].mProject;
             if (IExecutorRef(project)->GetChangeIndex() == before[index].first) {
-                EXPECT_EQ(project->IsProjectDirty(), before[index].second);
+                // Another one gets dirty only by a scene that it shares.
+                EXPECT_TRUE(project->IsProjectDirty() == before[index].second ||
+                            (project->IsProjectDirty() && HasSharedSequence(project)));
             } else {
                 EXPECT_EQ(mEditor, nullptr);
                 EXPECT_TRUE(project->IsProjectDirty());
@@ -872,6 +987,16 @@ private:
         if (!mEditor) return;
         mEdited = kAfter;
         for (OpenProject& project : mProjects) project.mPlayed[kAfter].clear();
+    }
+    bool HasSharedSequence(const IProjectRef& inProject) const
+    {
+        const std::vector<SequenceRef> sequences = Test::GetAllSequences(inProject);
+        return std::ranges::any_of(mProjects, [&](const OpenProject& inOther) {
+            return inOther.mProject != inProject &&
+                   std::ranges::any_of(Test::GetAllSequences(inOther.mProject), [&](const SequenceRef& inSequence) {
+                       return std::ranges::count(sequences, inSequence) != 0;
+                   });
+        });
     }
     void Toggle()
     {
@@ -890,8 +1015,11 @@ private:
     void RenderPictures(const SequenceRef& inSequence)
     {
         const int second = static_cast<int>(Pick(1 + static_cast<std::size_t>(inSequence->GetEnd().ToSeconds())));
-        const VideoTrackGroupRef pictures(inSequence->GetTrackGroup(kMediaType_Video)); // it files them under its GUID
-        if (!mRendered.emplace(pictures->GetSequenceGUID(), second).second) return;
+        // A copy files them under the GUID of its original.
+        const VideoTrackGroupRef pictures(inSequence->GetTrackGroup(kMediaType_Video));
+        const Guid owner = VideoTrackGroup::MakeVideoPreviewID({}, pictures->GetSequenceGUID(), {},
+                                                               pictures->GetPreviewFormatIdentifier());
+        if (!mRendered.emplace(owner, second).second) return;
         mStep = "render pictures of " + Ulvo::MakeStdString(inSequence->GetName());
         mTest.RenderPictures(inSequence, second);
     }
@@ -943,8 +1071,9 @@ private:
             if (!film || !film->GetProxyMedia()) continue;
             const std::string path = Ulvo::MakeStdString(film->GetProxyMedia()->GetFilePath());
             mStep = "delete proxy " + path.substr(path.rfind('/') + 1) + " of " + ioProject.mName;
+            const bool wasThere = mTest.FindFilesOnDisk().contains(path); // a document may name one that has gone
             film->DeleteProxy();
-            const bool isDeleted = !mTest.FindFilesOnDisk().contains(path);
+            const bool isDeleted = wasThere && !mTest.FindFilesOnDisk().contains(path);
             for (OpenProject& project : mProjects) {
                 for (Paths& played : project.mPlayed) played.erase(path);
                 EXPECT_FALSE(isDeleted && Test::GetPlayed(project.mProject).contains(path)) << path;
