@@ -21,10 +21,12 @@ static ConstString GetProjectKey(const IFileOwnerRef& inOwner)
 
 // Whether an undo, a message or the host holds something with the media that lies in no project. The bins of a project
 // that is closing still hang on it, and those of a closed one bring nothing back.
-static bool IsHeld(const IMediaRef& inMedia)
+static bool IsHeld(const IMediaRef& inMedia, bool inAsFootage)
 {
     const NodeRef media(inMedia);
     std::vector<NodeRef> nodes = media ? media->GetParents() : std::vector<NodeRef>();
+    if (inAsFootage)
+        std::erase_if(nodes, [&](const NodeRef& inParent) { return GetPlayedMedia(IContentRef(inParent)) != inMedia; });
     for (std::set<NodeRef> met; !nodes.empty();) {
         const NodeRef node = std::move(nodes.back());
         nodes.pop_back();
@@ -67,8 +69,9 @@ KeptFiles::Keeper KeptFiles::FindNextKeeper(const ConstString& inFilePath, const
     }
     // An undo, a message or an object of the host's. None tells when it has done with the file, so that stays until the
     // library stops.
+    const bool isStopping = inLast.mKey == IPreviewCache::kNoProjectContext; // no undo brings back a proxy then
     const bool isHeld = std::ranges::any_of(owners, [&](const IFileOwnerRef& inOwner) {
-        return IsHeld(IMediaRef(inOwner)) || (inOwner != lastOwner && !INodePrivateRef(inOwner));
+        return IsHeld(IMediaRef(inOwner), isStopping) || (inOwner != lastOwner && !INodePrivateRef(inOwner));
     });
     return isHeld ? Keeper{IPreviewCache::kNoProjectContext, inLast.mOwner} : Keeper();
 }
