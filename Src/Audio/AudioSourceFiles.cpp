@@ -10,7 +10,6 @@
 #include <UlvoFoundation/Path.h>
 #include <algorithm>
 #include <fstream>
-#include <iterator>
 #include <map>
 #include <mutex>
 #include <qelcore/String.h>
@@ -237,10 +236,16 @@ Result AudioSourceFiles::Copy(const AudioSourceItems& inItems, const RenderedSou
 
 static bool HasSameBytes(const UTF16String& inPath, const UTF16String& inOtherPath)
 {
-    using Bytes = std::istreambuf_iterator<char>;
+    constexpr std::streamsize kChunk = 1 << 16;
+    std::vector<char> bytes(kChunk), otherBytes(kChunk);
     std::ifstream file(Ulvo::PathUtils::ToNativePath(inPath), std::ios::binary);
     std::ifstream other(Ulvo::PathUtils::ToNativePath(inOtherPath), std::ios::binary);
-    return file && other && std::equal(Bytes(file), Bytes(), Bytes(other), Bytes());
+    do {
+        const std::streamsize count = file.read(bytes.data(), kChunk).gcount();
+        if (other.read(otherBytes.data(), kChunk).gcount() != count) return false;
+        if (!std::equal(bytes.begin(), bytes.begin() + count, otherBytes.begin())) return false;
+    } while (file && other);
+    return file.eof() && other.eof();
 }
 
 Result AudioSourceFiles::CopyFile(const SN::IAudioSourceFileRef& ioFile, const UTF16String& inFolder)
