@@ -213,12 +213,14 @@ void Node::GetChildren(bool inDocumentOnly, NodeList& outChildren)
 }
 
 // The nodes whose last count another thread has left to the main thread. They are chained through themselves, and the call
-// is there from the start, so that leaving one needs no memory.
+// is there from the start, so that leaving one needs no memory. Meanwhile they hear nothing: a renderer may make and leave
+// any number of parents between two pumps.
 class Node::LeftNodes {
 public:
     static void Add(Node* inNode) noexcept
     {
         inNode->mNextLeft = std::exchange(sFirst, inNode);
+        inNode->mIsGoing = true;
         sReleaseAll.Post();
     }
 
@@ -230,7 +232,9 @@ private:
     static Node* Take()
     {
         const Ulvo::CriticalSectionLock lock(sTreeLock);
-        return sFirst ? std::exchange(sFirst, std::exchange(sFirst->mNextLeft, nullptr)) : nullptr;
+        if (!sFirst) return nullptr;
+        sFirst->mIsGoing = false; // a weak reference may have found it
+        return std::exchange(sFirst, std::exchange(sFirst->mNextLeft, nullptr));
     }
 
     static inline Node* sFirst = nullptr; // guarded by sTreeLock

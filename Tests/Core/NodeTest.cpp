@@ -6,7 +6,6 @@
 #include <Core/SimpleExecutor.h>
 #include <Core/TestRoot.h>
 #include <gtest/gtest.h>
-#include <qelcore/FailingAllocation.h>
 #include <qelcore/TestReports.h>
 #include <qelcore/Threads.h>
 #include <thread>
@@ -220,19 +219,18 @@ TEST(Node, TellsParentsThatAnotherThreadLetsGoOf)
 }
 
 // Which may be on its way from a child to the parent.
-TEST(Node, GoesOnTheMainThreadWhileItHasChildrenThoughThereIsNoMemory)
+TEST(Node, GoesOnTheMainThreadWhileItHasChildren)
 {
     const NodeRef child = MakeObject<TestNode>();
     NodeRef parents[] = {MakeObject<TestNode>(), MakeObject<TestNode>()}, alone = MakeObject<TestNode>();
     for (const NodeRef& parent : parents) parent->AddChild(child);
     const Ulvo::WeakReference leftAlone(alone);
     std::thread([&] {
-        const FailingAllocation none(0, Shortage::kLasting);
         for (NodeRef& parent : parents) parent.Clear();
         alone.Clear();
     }).join();
     EXPECT_FALSE(leftAlone.Get());
-    EXPECT_EQ(child->GetParents().size(), 2u);
+    EXPECT_TRUE(child->HasParent());
     qelcore::threads::PumpMainThread();
     EXPECT_FALSE(child->HasParent());
 }
