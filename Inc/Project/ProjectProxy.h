@@ -1,5 +1,6 @@
 #pragma once
 #include <Project/Project.h>
+#include <qelcore/Threads.h>
 
 namespace CV {
 /// What ICorvel hands out for a project. It passes all calls on, tells its own listeners what the project tells, and
@@ -18,6 +19,8 @@ public:
     static IProjectRef Create(const IProjectRef& inTarget);
     ProjectProxy();
     ~ProjectProxy() override;
+    /// For its reference count: the history goes on the main thread, whoever was the last to hold the project.
+    SInt32 TakeLastCount(Ulvo::AtomicValue& ioCount) noexcept;
     void SetTarget(const IProjectRef& inTarget);
     void AddSequence(const ISequenceRef& inSequence, bool inDeferIfUnnumbered) override;
     const StoredClass& GetStoredClass() const override;
@@ -69,5 +72,6 @@ private:
     ISerializeableRef GetStoredTarget() const;
     IProjectRef mTarget;
     ImmutableString mStationID;
+    const qelcore::threads::StandingCall mRelease{[this] { Release(); }};
 };
 }

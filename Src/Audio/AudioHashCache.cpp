@@ -1,5 +1,5 @@
 #include <Audio/AudioHashCache.h>
-#include <Audio/UnannouncedSound.h>
+#include <Core/UnannouncedSound.h>
 #include <mutex>
 
 namespace CV {

@@ -1,6 +1,6 @@
-#include <Audio/UnannouncedSound.h>
 #include <Component/AudioComponentImpl.h>
 #include <Component/Param/IComponentParamPrivate.h>
+#include <Core/UnannouncedSound.h>
 #include <iterator>
 
 namespace CV {

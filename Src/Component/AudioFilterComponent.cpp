@@ -1,13 +1,13 @@
 #include "AudioFilterComponent.h"
 #include "FilterParams.h"
 #include "KnownEffects.h"
-#include <Audio/UnannouncedSound.h>
 #include <CV/Project/IProjectLoadSupport.h>
 #include <Component/Param/CreateComponentParam.h>
 #include <Component/Param/IComponentParamPrivate.h>
 #include <Core/Action.h>
 #include <Core/CompoundAction.h>
 #include <Core/CreatableClass.h>
+#include <Core/UnannouncedSound.h>
 #include <Sonarium/Sonarium.h>
 #include <Utils/HostEffect.h>
 #include <Utils/MakeCopy.h>

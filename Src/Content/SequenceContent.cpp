@@ -1,8 +1,8 @@
-#include <Audio/UnannouncedSound.h>
 #include <CV/Corvel/Corvel.h>
 #include <CV/Sequence/ITrackGroup.h>
 #include <Content/SequenceContent.h>
 #include <Core/Action.h>
+#include <Core/UnannouncedSound.h>
 #include <algorithm>
 
 namespace CV {

@@ -1,6 +1,6 @@
-#include <Audio/UnannouncedSound.h>
 #include <Core/MessagePool.h>
 #include <Core/Node.h>
+#include <Core/UnannouncedSound.h>
 #include <algorithm>
 #include <atomic>
 #include <new>

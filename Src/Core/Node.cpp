@@ -15,6 +15,7 @@
 #include <algorithm>
 #include <array>
 #include <optional>
+#include <qelcore/Threads.h>
 #include <unordered_set>
 #include <utility>
 
@@ -211,9 +212,42 @@ void Node::GetChildren(bool inDocumentOnly, NodeList& outChildren)
     outChildren.insert(outChildren.end(), mChildren.begin(), mChildren.end());
 }
 
+// The nodes whose last count another thread has left to the main thread. They are chained through themselves, and the call
+// is there from the start, so that leaving one needs no memory. Meanwhile they hear nothing: a renderer may make and leave
+// any number of parents between two pumps.
+class Node::LeftNodes {
+public:
+    static void Add(Node* inNode) noexcept
+    {
+        inNode->mNextLeft = std::exchange(sFirst, inNode);
+        inNode->mIsGoing = true;
+        sReleaseAll.Post();
+    }
+
+private:
+    static void ReleaseAll()
+    {
+        while (INode* const node = Take()) node->Release();
+    }
+    static Node* Take()
+    {
+        const Ulvo::CriticalSectionLock lock(sTreeLock);
+        if (!sFirst) return nullptr;
+        sFirst->mIsGoing = false; // a weak reference may have found it
+        return std::exchange(sFirst, std::exchange(sFirst->mNextLeft, nullptr));
+    }
+
+    static inline Node* sFirst = nullptr; // guarded by sTreeLock
+    static inline const auto& sReleaseAll = *new qelcore::threads::StandingCall(&LeftNodes::ReleaseAll);
+};
+
 SInt32 Node::TakeLastCount(Ulvo::AtomicValue& ioCount) noexcept
 {
     const Ulvo::CriticalSectionLock lock(sTreeLock);
+    if (!mChildren.empty() && !qelcore::threads::IsMainThread()) {
+        LeftNodes::Add(this);
+        return 1;
+    }
     const SInt32 left = --ioCount;
     mIsGoing = left == 0;
     return left;

@@ -12,6 +12,8 @@
 #include <exception>
 #include <map>
 #include <mutex>
+#include <new>
+#include <optional>
 #include <thread>
 #include <unordered_map>
 #include <utility>
@@ -87,7 +89,9 @@ template <class Call> static void RunAlone(const Call& inCall)
     }
 }
 
-// Shared with the threads and calls that are under way: one that a host never ends outlives the relinker.
+// Shared with the threads that are under way: one that a host never ends outlives the relinker. Whatever waits, a request
+// or an update, has a worker or a turn of the main thread coming. A turn needs no memory, and makes up for a worker that
+// found none.
 struct MediaRelinker::Work : std::enable_shared_from_this<Work> {
     using Place = std::pair<SInt32, SInt64>; // the priority, then the turn
     struct Request {
@@ -101,22 +105,28 @@ struct MediaRelinker::Work : std::enable_shared_from_this<Work> {
         UInt32 mRelink = 0; // the number of the look-up that it ends
     };
 
+    Work(const qelcore::threads::AsyncThreadedExecutorRef& inExecutor, std::chrono::milliseconds inPatience)
+        : mExecutor(inExecutor), mPatience(inPatience)
+    {
+    }
     void AddRequest(const MediaRef& inMedia, RelinkPriority inPriority);
     Ulvo::WeakReference TakeRequest();
-    void LookUpAll(std::chrono::milliseconds inPatience);
+    void StartWorker();
+    void LookUpAll();
     void LookUp(const Ulvo::WeakReference& inRequest, AskingThread& ioThread);
     static void GiveUp(const Ulvo::WeakReference& inMedia, UInt32 inRelink);
     void AddUpdate(Update inUpdate);
     std::vector<Update> TakeUpdates(std::size_t inMost);
-    void RunUpdates();
+    void TakeTurn();
     // False if the model was busy, and none ran.
     bool RunSomeUpdates();
     bool IsTurnOfPlayersOf(const std::vector<MediaRef>& inMedia);
-    void RunLater(UInt32 inDelay); // under the lock
-    void GiveUpWaitingLookUps();
 
+    const qelcore::threads::AsyncThreadedExecutorRef mExecutor;
+    const std::chrono::milliseconds mPatience;
+    std::optional<qelcore::threads::StandingCall> mTurn; // there from the start
     std::mutex mLock;
-    bool mIsStopped = false, mIsPaused = false, mWorksSoon = false, mRunsSoon = false;
+    bool mIsStopped = false, mIsPaused = false, mWorksSoon = false;
     std::map<Place, Request> mRequests;
     std::unordered_map<const Ulvo::ReferenceBroker*, Place> mPlaces;
     SInt64 mFirstTurn = 0, mLastTurn = 0;
@@ -127,8 +137,11 @@ struct MediaRelinker::Work : std::enable_shared_from_this<Work> {
 
 MediaRelinker::MediaRelinker(const qelcore::threads::AsyncThreadedExecutorRef& inExecutor,
                              std::chrono::milliseconds inPatience)
-    : mExecutor(inExecutor), mPatience(inPatience), mWork(std::make_shared<Work>())
+    : mWork(std::make_shared<Work>(inExecutor, inPatience))
 {
+    mWork->mTurn.emplace([waiting = std::weak_ptr(mWork)] {
+        if (const auto work = waiting.lock()) work->TakeTurn();
+    });
 }
 
 MediaRelinker::~MediaRelinker() { Stop(); }
@@ -136,15 +149,7 @@ MediaRelinker::~MediaRelinker() { Stop(); }
 void MediaRelinker::Request(const MediaRef& inMedia, RelinkPriority inPriority)
 {
     mWork->AddRequest(inMedia, inPriority);
-    StartWorker();
-}
-
-void MediaRelinker::StartWorker()
-{
-    const std::lock_guard lock(mWork->mLock);
-    if (mWork->mRequests.empty() || mWork->mIsPaused || mWork->mWorksSoon) return;
-    mExecutor->AsyncCall([work = mWork, patience = mPatience] { work->LookUpAll(patience); });
-    mWork->mWorksSoon = true;
+    mWork->StartWorker();
 }
 
 void MediaRelinker::Update(const MediaRef& inMedia, std::function<void()> inUpdate, bool inMerge)
@@ -175,7 +180,7 @@ void MediaRelinker::Resume()
         const std::lock_guard lock(mWork->mLock);
         mWork->mIsPaused = false;
     }
-    StartWorker();
+    mWork->StartWorker();
 }
 
 void MediaRelinker::Stop()
@@ -188,8 +193,8 @@ void MediaRelinker::Stop()
         mWork->mPlaces.clear();
         updates.swap(mWork->mUpdates);
     }
-    mExecutor->Stop();
-    mExecutor->WaitUntilIdle();
+    mWork->mExecutor->Stop();
+    mWork->mExecutor->WaitUntilIdle();
 }
 
 void MediaRelinker::Work::AddRequest(const MediaRef& inMedia, RelinkPriority inPriority)
@@ -217,8 +222,20 @@ Ulvo::WeakReference MediaRelinker::Work::TakeRequest()
     return first.mapped().mMedia;
 }
 
-void MediaRelinker::Work::LookUpAll(std::chrono::milliseconds inPatience)
-{
+void MediaRelinker::Work::StartWorker()
+try {
+    const std::lock_guard lock(mLock);
+    if (mRequests.empty() || mIsPaused || mWorksSoon) return;
+    mExecutor->AsyncCall([waiting = weak_from_this()] {
+        if (const auto work = waiting.lock()) work->LookUpAll();
+    });
+    mWorksSoon = true;
+} catch (const std::bad_alloc&) {
+    mTurn->Post(kLongestWait);
+}
+
+void MediaRelinker::Work::LookUpAll()
+try {
     {
         const std::lock_guard lock(mLock);
         mWorksSoon = false;
@@ -234,10 +251,12 @@ void MediaRelinker::Work::LookUpAll(std::chrono::milliseconds inPatience)
             }
             state->End();
         });
-        isDone = state->WaitForEnd(inPatience);
+        isDone = state->WaitForEnd(mPatience);
         if (isDone) thread.join();
         else thread.detach();
     }
+} catch (const std::exception&) { // no memory, or no thread
+    mTurn->Post(kLongestWait);
 }
 
 void MediaRelinker::Work::LookUp(const Ulvo::WeakReference& inRequest, AskingThread& ioThread)
@@ -273,13 +292,7 @@ void MediaRelinker::Work::AddUpdate(Update inUpdate)
     const std::lock_guard lock(mLock);
     if (mIsStopped) return;
     mUpdates.push_back(std::move(inUpdate));
-    if (!mRunsSoon) RunLater(0);
-}
-
-void MediaRelinker::Work::RunLater(UInt32 inDelay)
-{
-    qelcore::threads::GetRegisteredMainThread().AsyncCall([work = shared_from_this()] { work->RunUpdates(); }, inDelay);
-    mRunsSoon = true;
+    mTurn->Post();
 }
 
 // The next ones whose messages may be merged, or a single one whose messages may not.
@@ -296,30 +309,14 @@ std::vector<MediaRelinker::Work::Update> MediaRelinker::Work::TakeUpdates(std::s
     return updates;
 }
 
-void MediaRelinker::Work::RunUpdates()
+void MediaRelinker::Work::TakeTurn()
 {
-    bool isModelBusy = false;
+    StartWorker();
+    bool isModelBusy = true; // or there was no memory
     RunAlone([&] { isModelBusy = !RunSomeUpdates(); });
-    const OnFailure giveUp([this] { GiveUpWaitingLookUps(); }); // the updates run with the next one that comes
     const std::lock_guard lock(mLock);
-    mRunsSoon = false;
     mWait = isModelBusy && !mUpdates.empty() ? std::clamp(2 * mWait, kShortestWait, kLongestWait) : 0;
-    if (!mUpdates.empty()) RunLater(mWait);
-}
-
-void MediaRelinker::Work::GiveUpWaitingLookUps()
-{
-    for (std::size_t index = 0;; ++index) {
-        Ulvo::WeakReference media; // let go of without the lock
-        UInt32 relink = 0;
-        {
-            const std::lock_guard lock(mLock);
-            if (index >= mUpdates.size()) return;
-            media = mUpdates[index].mMedia;
-            relink = mUpdates[index].mRelink;
-        }
-        GiveUp(media, relink);
-    }
+    if (!mUpdates.empty()) mTurn->Post(mWait);
 }
 
 bool MediaRelinker::Work::IsTurnOfPlayersOf(const std::vector<MediaRef>& inMedia)

@@ -11,24 +11,10 @@
 #include <Project/Project.h>
 #include <Sequence/Sequence.h>
 #include <algorithm>
-#include <new>
-#include <qelcore/Threads.h>
 #include <set>
 
 // What a project has to let go of when it closes, since counting references would not free it.
 namespace CV {
-
-SInt32 Project::TakeLastCount(Ulvo::AtomicValue& ioCount) noexcept
-{
-    try {
-        if (!qelcore::threads::IsMainThread()) {
-            qelcore::threads::AsyncCallFromMainThread([this] { Release(); });
-            return 1;
-        }
-    } catch (const std::bad_alloc&) { // then here and now
-    }
-    return Node::TakeLastCount(ioCount);
-}
 
 std::set<ProjectRef> Project::FindProjectsWithSharedScenes() const
 {

@@ -32,6 +32,13 @@ ProjectProxy::~ProjectProxy()
     Ulvo::StationRegistry::DisposeStation(mStationID);
 }
 
+SInt32 ProjectProxy::TakeLastCount(Ulvo::AtomicValue& ioCount) noexcept
+{
+    if (qelcore::threads::IsMainThread()) return --ioCount;
+    mRelease.Post();
+    return 1;
+}
+
 void ProjectProxy::SetTarget(const IProjectRef& inTarget)
 {
     QELCORE_REQUIRE(inTarget != NULL);

@@ -7,6 +7,7 @@
 #include <Core/TestRoot.h>
 #include <gtest/gtest.h>
 #include <qelcore/TestReports.h>
+#include <qelcore/Threads.h>
 #include <thread>
 
 using Ulvo::MakeObject;
@@ -215,6 +216,23 @@ TEST(Node, TellsParentsThatAnotherThreadLetsGoOf)
     });
     for (int round = 0; round < 2000; ++round)
         child->NotifyDirect(CV::PropertiesChangedMessage(std::vector<CV::PropertyChangedParam>()));
+}
+
+// Which may be on its way from a child to the parent.
+TEST(Node, GoesOnTheMainThreadWhileItHasChildren)
+{
+    const NodeRef child = MakeObject<TestNode>();
+    NodeRef parents[] = {MakeObject<TestNode>(), MakeObject<TestNode>()}, alone = MakeObject<TestNode>();
+    for (const NodeRef& parent : parents) parent->AddChild(child);
+    const Ulvo::WeakReference leftAlone(alone);
+    std::thread([&] {
+        for (NodeRef& parent : parents) parent.Clear();
+        alone.Clear();
+    }).join();
+    EXPECT_FALSE(leftAlone.Get());
+    EXPECT_TRUE(child->HasParent());
+    qelcore::threads::PumpMainThread();
+    EXPECT_FALSE(child->HasParent());
 }
 
 TEST(Node, RefusesChildrenWhereThereAreNone)

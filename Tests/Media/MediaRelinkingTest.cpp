@@ -316,6 +316,25 @@ TEST_F(MediaRelinking, LooksAgainForWhatAShortageOfMemoryHasKeptFromIt)
     }
 }
 
+TEST_F(MediaRelinking, StartsItsWorkerAgainWhenThatHasFoundNoMemory)
+{
+    TestMediaProject project(MakeFiles(1));
+    bool hasFailed = true;
+    for (std::size_t number = 0; hasFailed; ++number) {
+        const MediaRef media = project.AddMedia(u"/film0.mov");
+        mRelinker.Request(media, kRelink_Background);
+        {
+            const FailingAllocation shortage(number);
+            mExecutor->Run();
+            hasFailed = shortage.HasFailed();
+        }
+        EXPECT_TRUE(qelcore::threads::PumpMainThreadUntil([&] {
+            mExecutor->Run();
+            return media->GetMediaInfoStatus(false) == kMediaInfo_Online;
+        })) << number;
+    }
+}
+
 TEST_F(MediaRelinking, FollowsAChangedFileThoughMemoryRunsOut)
 {
     const TestReports reports;

@@ -1,5 +1,4 @@
 #include "TestNesting.h"
-#include <Audio/UnannouncedSound.h>
 #include <CV/Audio/IAudioPanProcessor.h>
 #include <CV/Audio/IAudioTrack.h>
 #include <CV/Clip/IAudioClip.h>
@@ -10,6 +9,7 @@
 #include <Content/AudioSequenceShim.h>
 #include <Core/Action.h>
 #include <Core/CompoundAction.h>
+#include <Core/UnannouncedSound.h>
 #include <Track/TestCutlistFactory.h>
 #include <Zephyrbase/Control.h>
 #include <array>

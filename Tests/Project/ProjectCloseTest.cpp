@@ -2,6 +2,8 @@
 #include <CV/FileCache/IFileCache.h>
 #include <UlvoFoundation/Path.h>
 #include <UlvoFoundation/TestFolder.h>
+#include <qelcore/FailingAllocation.h>
+#include <thread>
 
 using namespace CV;
 using Ulvo::PathUtils::ExistsOnDisk;
@@ -44,6 +46,32 @@ TEST(ProjectClose, WaitingMessagesKeepNoReleasedProjectOpen)
         project.Clear();
         EXPECT_FALSE(ExistsOnDisk(file));
     }
+}
+
+// A player that looks at a project while the user closes it may be the last to hold it.
+TEST(ProjectClose, WhatAnotherThreadLetsGoOfClosesOnTheMainThreadThoughThereIsNoMemory)
+{
+    const StartedLibrary library;
+    const TestFolder folder;
+    IProjectRef project = MakeProject();
+    const UTF16String file = AddDeletableFile(project, folder);
+    Ulvo::WeakReference deleted;
+    {
+        const IProjectItemRef item = MakeClipItem(MakeMedia(u"/films/beach.mov", TestMediaInfo::CreateFilm(25)));
+        deleted = Ulvo::WeakReference(IClipProjectItemRef(item)->GetMasterClip());
+        Add(project, project->GetRootProjectItem(), {item});
+        Delete(project, {item});
+    }
+    ASSERT_TRUE(deleted.Get());
+    std::thread([&] {
+        const FailingAllocation none(0, Shortage::kLasting);
+        project.Clear();
+    }).join();
+    EXPECT_TRUE(deleted.Get()) << "the history is the main thread's";
+    EXPECT_TRUE(ExistsOnDisk(file));
+    qelcore::threads::PumpMainThread();
+    EXPECT_FALSE(deleted.Get());
+    EXPECT_FALSE(ExistsOnDisk(file));
 }
 
 TEST(ProjectClose, AHostsFilesGoWithTheLastProjectThatHasThePath)

@@ -275,6 +275,25 @@ TEST(MainThread, CallsMayPostAndPump)
     EXPECT_THAT(ran, ElementsAre(1, 2));
 }
 
+TEST(StandingCall, RunsOnceForAllPostsThoughThereIsNoMemory)
+{
+    int count = 0;
+    std::optional<StandingCall> call([&count] { ++count; });
+    for (int round = 1; round <= 2; ++round) {
+        const FailingAllocation none(0, Shortage::kLasting);
+        call->Post(100000);
+        EXPECT_EQ(PumpMainThread(), 0u);
+        call->Post(); // sooner
+        call->Post(100000);
+        EXPECT_EQ(PumpMainThread(), 1u);
+        EXPECT_EQ(count, round);
+    }
+    call->Post();
+    call.reset();
+    EXPECT_EQ(PumpMainThread(), 1u);
+    EXPECT_EQ(count, 3);
+}
+
 TEST(MainThread, IsPumpedByItselfAlone)
 {
     TestReports reports;

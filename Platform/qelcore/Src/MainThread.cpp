@@ -14,16 +14,31 @@
 
 namespace qelcore::threads {
 
-namespace {
-
 using Clock = std::chrono::steady_clock;
+using Turn = std::pair<Clock::time_point, std::uint64_t>; // when it is due, then the order of posting
+using PostedCalls = std::map<Turn, std::shared_ptr<PostedCall>>;
+
+struct PostedCall {
+    const Call call;
+    PostedCalls::node_type place; // in the queue; empty while the call is there
+    Turn turn;                    // then
+};
+
+namespace {
 
 struct MainThreadQueue {
     std::mutex mutex;
     std::condition_variable posted;
-    // By when they are due, then in the order of posting.
-    std::map<std::pair<Clock::time_point, std::uint64_t>, Call> calls;
+    PostedCalls calls;
     std::uint64_t nextNumber = 0;
+
+    std::shared_ptr<PostedCall> TakeFirst()
+    {
+        PostedCalls::node_type place = calls.extract(calls.begin());
+        std::shared_ptr<PostedCall> call = std::move(place.mapped()); // or it would keep itself alive
+        call->place = std::move(place);
+        return call;
+    }
 };
 
 MainThreadQueue& GetQueue()
@@ -42,14 +57,30 @@ std::uint32_t GetCurrentThreadID()
     return sThreadID;
 }
 
-void MainThread::AsyncCall(Call inCall, std::uint32_t inDelay)
+static PostedCalls::node_type MakePlace()
+{
+    PostedCalls calls;
+    return calls.extract(calls.try_emplace({}).first);
+}
+
+StandingCall::StandingCall(Call inCall) : mCall(new PostedCall{std::move(inCall), MakePlace(), {}}) {}
+
+void StandingCall::Post(std::uint32_t inDelay) const noexcept
 {
     MainThreadQueue& queue = GetQueue();
     const std::lock_guard lock(queue.mutex);
-    queue.calls.emplace(std::pair(Clock::now() + std::chrono::milliseconds(inDelay), queue.nextNumber++),
-                        std::move(inCall));
+    const Turn turn(Clock::now() + std::chrono::milliseconds(inDelay), queue.nextNumber++);
+    if (!mCall->place) {
+        if (mCall->turn < turn) return;
+        mCall->place = queue.calls.extract(mCall->turn);
+    }
+    mCall->place.key() = mCall->turn = turn;
+    mCall->place.mapped() = mCall;
+    queue.calls.insert(std::move(mCall->place));
     queue.posted.notify_one();
 }
+
+void MainThread::AsyncCall(Call inCall, std::uint32_t inDelay) { StandingCall(std::move(inCall)).Post(inDelay); }
 
 MainThread& GetRegisteredMainThread()
 {
@@ -82,10 +113,10 @@ std::size_t PumpMainThread(std::uint32_t inMaxWait)
     const std::pair end(now, queue.nextNumber);
     std::size_t count = 0;
     while (!queue.calls.empty() && queue.calls.begin()->first < end) {
-        Call call = std::move(queue.calls.begin()->second);
-        queue.calls.erase(queue.calls.begin());
+        std::shared_ptr<PostedCall> posted = queue.TakeFirst();
         lock.unlock();
-        RunCall(std::move(call));
+        RunCall([&posted] { posted->call(); });
+        posted.reset(); // with what the call holds
         ++count;
         lock.lock();
     }

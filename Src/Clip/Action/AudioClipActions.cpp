@@ -1,6 +1,6 @@
-#include <Audio/UnannouncedSound.h>
 #include <Clip/AudioClip.h>
 #include <Core/Action.h>
+#include <Core/UnannouncedSound.h>
 #include <Sequence/Nesting.h>
 
 namespace CV {

@@ -1,5 +1,5 @@
-#include <Audio/UnannouncedSound.h>
 #include <Component/Mixer/AudioPanProcessor.h>
+#include <Core/UnannouncedSound.h>
 #include <UlvoFoundation/ClassFactory.h>
 #include <qelcore/Error.h>
 

@@ -1,11 +1,11 @@
 #include "AudioComponentParam.h"
-#include <Audio/UnannouncedSound.h>
 #include <CV/Core/ClassIDs.h>
 #include <CV/Corvel/Corvel.h>
 #include <CV/Corvel/PreferenceKeys.h>
 #include <Component/Param/CreateComponentParam.h>
 #include <Core/Action.h>
 #include <Core/CreatableClass.h>
+#include <Core/UnannouncedSound.h>
 #include <Utils/HostEffect.h>
 #include <Utils/WholeStep.h>
 

@@ -1,7 +1,6 @@
 #include "SignalPath.h"
 #include <Audio/PreviewID.h>
 #include <Audio/StackAudioRenderContextDescender.h>
-#include <Audio/UnannouncedSound.h>
 #include <CV/Clip/IAudioClip.h>
 #include <CV/Clip/IChildClip.h>
 #include <CV/Component/IAudioComponent.h>
@@ -19,6 +18,7 @@
 #include <Core/ChangeModel.h>
 #include <Core/CreatableClass.h>
 #include <Core/OneOwner.h>
+#include <Core/UnannouncedSound.h>
 #include <Sequence/Audio/AudioClipTrack.h>
 #include <Sequence/Audio/AudioClipTrackItem.h>
 #include <Utils/WholeStep.h>

@@ -1,7 +1,7 @@
-#include <Audio/UnannouncedSound.h>
 #include <CV/Project/IProjectLoadSupport.h>
 #include <Core/ChangeModel.h>
 #include <Core/CreatableClass.h>
+#include <Core/UnannouncedSound.h>
 #include <Sequence/Audio/AudioMixTrack.h>
 #include <Sequence/Audio/AudioTrackGroup.h>
 #include <Utils/MakeCopy.h>

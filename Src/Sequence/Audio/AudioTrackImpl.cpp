@@ -1,5 +1,4 @@
 #include "SignalPath.h"
-#include <Audio/UnannouncedSound.h>
 #include <CV/Audio/IAudioMeter.h>
 #include <CV/Component/IAudioComponent.h>
 #include <CV/Project/IProjectLoadSupport.h>
@@ -10,6 +9,7 @@
 #include <Component/Mixer/PanProcessorFactory.h>
 #include <Component/Param/IComponentParamPrivate.h>
 #include <Core/OneOwner.h>
+#include <Core/UnannouncedSound.h>
 #include <Sequence/Audio/AudioTrackGroupActions.h>
 #include <Sequence/Audio/AudioTrackImpl.h>
 #include <UlvoFoundation/ClassFactory.h>

@@ -1,7 +1,7 @@
-#include <Audio/UnannouncedSound.h>
 #include <CV/Core/Results.h>
 #include <CV/Project/IProjectLoadSupport.h>
 #include <Core/ChangeModel.h>
+#include <Core/UnannouncedSound.h>
 #include <Sequence/Track/TransitionTrackItem.h>
 #include <Utils/HostEffect.h>
 

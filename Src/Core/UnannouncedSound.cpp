@@ -1,4 +1,4 @@
-#include <Audio/UnannouncedSound.h>
+#include <Core/UnannouncedSound.h>
 #include <atomic>
 
 namespace CV {
