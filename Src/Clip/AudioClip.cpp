@@ -2,6 +2,8 @@
 #include <Clip/AudioClip.h>
 #include <Clip/ClipChannels.h>
 #include <Content/IContentPrivate.h>
+#include <Content/Played.h>
+#include <Core/Action.h>
 #include <Core/ChangeModel.h>
 #include <Core/CreatableClass.h>
 #include <algorithm>
@@ -15,13 +17,27 @@ CV_CREATABLE_CLASS(AudioClip)
 
 static std::mutex sChannelsLock; // for the lists of all clips; never held around a call
 
+// The history may bring back one that its master clip has let go of.
+static bool HasTarget(const IContentRef& inContent)
+{
+    return inContent &&
+           (GetPlayedMedia(inContent) || GetPlayedSequence(inContent) || !IContentPrivateRef(inContent)->IsWaiting());
+}
+
 void SecondaryContent::Serialize(StoredPart& ioPart)
 {
-    if (ioPart.IsWriting() && !mContent) return;
+    if (ioPart.IsWriting() && !HasTarget(mContent)) return;
     ioPart.Object("Content", mContent);
     ioPart.Value("ChannelIndex", AsUnsigned(mChannelIndex));
+    ioPart.Value("Offset", mOffset, kTime_Zero);
     // Older readers turned -1 into the highest number.
     if (ioPart.IsReading() && mChannelIndex == Ulvo::Limits<SInt32>::Max()) mChannelIndex = -1;
+}
+
+IContentRef SecondaryContent::GetContent() const
+{
+    const IContentPrivateRef content(mContent);
+    return content && content->IsWaiting() ? IContentRef() : mContent;
 }
 
 static UInt32 CountChannelsOf(const IContentRef& inContent) { return CountChannels(IAudioRenderableRef(inContent)); }
@@ -97,7 +113,7 @@ void AudioClip::VisitParts(const PartVisitor& inVisit)
 {
     Clip::VisitParts(inVisit);
     for (const auto& secondary : mSecondaryContent)
-        if (secondary->GetContent().Get() != GetContent().Get()) inVisit(secondary->GetContent());
+        if (secondary->GetAssignedContent() != GetContent()) inVisit(secondary->GetAssignedContent());
 }
 
 OtherContents::OtherContents(Clip& ioClip, const std::vector<IContentRef>& inContents)
@@ -119,7 +135,7 @@ void AudioClip::ListenTo(const SecondaryContents& inContents)
     // A clip of a sequence plays that on all channels, whatever is assigned.
     if (own && own->GetContentType() == kContentType_Media) {
         for (const auto& secondary : inContents) {
-            const IContentRef& content = secondary->GetContent();
+            const IContentRef& content = secondary->GetAssignedContent();
             const bool isOther =
                 content && content.Get() != own.Get() && content->GetContentType() == kContentType_Media;
             if (isOther && std::ranges::find(others, content) == others.end()) others.push_back(content);
@@ -134,32 +150,11 @@ SecondaryContents AudioClip::GetSecondaryContents() const
     return mSecondaryContent;
 }
 
-// The history may bring back what a link has taken away from the master clip. A clip keeps the content that it has
-// itself.
-static void ReplaceFormerContents(SecondaryContents& ioContents, const IContentRef& inOwnContent)
-{
-    for (auto& channel : ioContents) {
-        const IContentRef& content = channel->GetContent();
-        if (!content || content == inOwnContent) continue;
-        const IContentRef present = IContentPrivateRef(content)->GetPresentContent();
-        if (!present) channel = MakeObject<SecondaryContent>();
-        else if (present != content) channel = MakeObject<SecondaryContent>(present, channel->GetChannelIndex());
-    }
-}
-
 void AudioClip::SwapSecondaryContents(SecondaryContents& ioContents)
 {
-    ReplaceFormerContents(ioContents, GetContent());
     ListenTo(ioContents);
     const std::lock_guard lock(sChannelsLock);
     mSecondaryContent.swap(ioContents);
-}
-
-static void Replace(SecondaryContents& ioChannels, const ContentMap& inContents)
-{
-    for (auto& channel : ioChannels)
-        if (const auto found = inContents.find(channel->GetContent()); found != inContents.end())
-            channel = MakeObject<SecondaryContent>(found->second, channel->GetChannelIndex());
 }
 
 std::shared_ptr<SecondaryContents> AudioClip::Keep(SecondaryContents inContents)
@@ -191,19 +186,66 @@ IContentRef AudioClip::GetSecondaryAssignment(UInt32 inClipChannel, SInt32& outS
 {
     QELCORE_ASSERT(inClipChannel < mSecondaryContent.size());
     if (inClipChannel >= mSecondaryContent.size()) return {};
-    outSourceChannel = mSecondaryContent[inClipChannel]->GetChannelIndex();
-    return mSecondaryContent[inClipChannel]->GetContent();
+    const SecondaryContent& channel = *mSecondaryContent[inClipChannel].Get();
+    const IContentRef content = channel.GetContent();
+    const bool isThere = content && HasChannel(content, channel.GetChannelIndex());
+    outSourceChannel = isThere ? channel.GetChannelIndex() : -1;
+    return isThere ? content : IContentRef();
 }
 
 void AudioClip::ReplaceContents(const ContentMap& inContents)
 {
     Clip::ReplaceContents(inContents);
     mFormerChannels.clear();
+    ChangeChannels([&](const SecondaryContent& inChannel) {
+        const auto found = inContents.find(inChannel.GetAssignedContent());
+        return found == inContents.end()
+                   ? InterfaceRef<SecondaryContent>()
+                   : MakeObject<SecondaryContent>(found->second, inChannel.GetChannelIndex(), inChannel.GetOffset());
+    });
+}
+
+void AudioClip::ChangeChannels(
+    const std::function<InterfaceRef<SecondaryContent>(const SecondaryContent& inChannel)>& inChange)
+{
+    const auto change = [&](SecondaryContents& ioChannels) {
+        for (auto& channel : ioChannels)
+            if (const InterfaceRef<SecondaryContent> changed = inChange(*channel.Get()); changed) channel = changed;
+    };
     SecondaryContents contents = mSecondaryContent;
-    Replace(contents, inContents);
-    StoreSecondaryContents(std::move(contents));
+    change(contents);
+    if (contents != mSecondaryContent) StoreSecondaryContents(std::move(contents));
     for (const auto& kept : mKeptContents)
-        if (const auto held = kept.lock(); held) Replace(*held, inContents);
+        if (const auto held = kept.lock(); held) change(*held);
+}
+
+void AudioClip::KeepInStep(const IContentRef& inContent, const TickTime& inShift)
+{
+    const bool isOwn = inContent == GetContent();
+    ChangeChannels([&](const SecondaryContent& inChannel) {
+        const IContentRef& content = inChannel.GetAssignedContent();
+        const bool isOut = content && (isOwn ? content != inContent : content == inContent);
+        return isOut ? MakeObject<SecondaryContent>(content, inChannel.GetChannelIndex(),
+                                                    inChannel.GetOffset() + (isOwn ? -inShift : inShift))
+                     : InterfaceRef<SecondaryContent>();
+    });
+}
+
+void KeepChannelsInStep(const IContentRef& inContent, const TickTime& inShift, const ITransactionRef& inSteps)
+{
+    struct KeepInStep {
+        AudioClipRef mClip;
+        IContentRef mContent;
+        TickTime mShift;
+        void Do() { mClip->KeepInStep(mContent, mShift); }
+        void Undo() { mClip->KeepInStep(mContent, -mShift); }
+    };
+    if (inShift == kTime_Zero) return;
+    for (const NodeRef& parent : NodeRef(inContent)->GetParents()) {
+        const InterfaceRef<OtherContents> others(parent);
+        const AudioClipRef clip(others ? UlvoUnknownRef(others->GetClip()) : UlvoUnknownRef(parent));
+        if (clip) AddStep(inSteps, KeepInStep{clip, inContent, inShift});
+    }
 }
 
 void AudioClip::PlayAllChannels()

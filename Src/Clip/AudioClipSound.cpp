@@ -34,10 +34,12 @@ AudioClip::PlayedContents AudioClip::GetPlayedContents() const
     // Every channel of a nested sequence plays that sequence, whatever is assigned.
     const bool isSequence = own->GetContentType() == kContentType_Sequence;
     for (UInt32 channel = 0; channel < contents.size(); ++channel) {
-        const IContentRef& content = isSequence ? own : contents[channel]->GetContent();
-        auto found = std::ranges::find_if(
-            played, [&](const PlayedContent& inPlayed) { return inPlayed.mContent.Get() == content.Get(); });
-        if (found == played.end()) found = played.insert(found, {content, {}});
+        const IContentRef content = isSequence ? own : contents[channel]->GetContent();
+        const TickTime offset = isSequence || !content ? kTime_Zero : contents[channel]->GetOffset();
+        auto found = std::ranges::find_if(played, [&](const PlayedContent& inPlayed) {
+            return inPlayed.mContent == content && inPlayed.mOffset == offset;
+        });
+        if (found == played.end()) found = played.insert(found, {content, offset, {}});
         // Stays assigned while the content is without it.
         const SInt32 sourceChannel = contents[channel]->GetChannelIndex();
         found->mChannels.emplace_back(channel, HasChannel(content, sourceChannel) ? sourceChannel : -1);
@@ -68,8 +70,17 @@ Result AudioClip::BuildRenderer(const SN::IAudioRenderContextRef& inContext, con
         const IAudioContentRef content(played.mContent);
         if (!content) continue;
         SN::IAudioGeneratorRef generator;
-        const Result result = content->CreateClipRenderer(inContext, GetFrameRate(), generator);
+        Result result = content->CreateClipRenderer(inContext, GetFrameRate(), generator);
         if (!ResultSucceeded(result)) return result;
+        if (played.mOffset != kTime_Zero) {
+            // In the time of the source, as the content has its boundaries.
+            const FrameRate frameRate = IAudioRenderableRef(played.mContent)->GetAudioFrameRate();
+            const TickTime offset = played.mOffset * played.mContent->GetRateRatio(frameRate);
+            result = SN::SonariumFactory::CreateAudioContentRenderer(
+                inContext, frameRate, frameRate, SN::IAudioGeneratorRef(generator), /*inHasBoundaries=*/true, offset,
+                kTime_Max, UlvoUnknownRef(played.mContent), generator);
+            if (!ResultSucceeded(result)) return result;
+        }
         auto& channels = generators[generator];
         for (const auto& [clipChannel, sourceChannel] : played.mChannels)
             if (sourceChannel >= 0) channels[clipChannel] = static_cast<UInt32>(sourceChannel);
@@ -105,6 +116,7 @@ void AudioClip::AccumulateHash(AudioHashAccumulator& ioHash, bool inForce)
     for (const PlayedContent& played : contents)
         if (const IAudioRenderableRef renderable(played.mContent); renderable) renderable->AccumulateHash(own, inForce);
     for (const PlayedContent& played : contents) {
+        if (played.mOffset != kTime_Zero) own.AddValue(played.mOffset);
         for (const auto& [clipChannel, sourceChannel] : played.mChannels) {
             own.AddValue(sourceChannel);
             if (contents.size() > 1) own.AddValue(clipChannel); // which channels play which
@@ -154,6 +166,7 @@ float AudioClip::CalculatePeakAmplitude(const IProgressRef& inProgress)
     for (const PlayedContent& played : contents) {
         if (const IAudioRenderableRef renderable(played.mContent); renderable)
             renderable->AccumulateHash(sound, /*inForce=*/false);
+        sound.AddValue(played.mOffset);
         for (const auto& [clipChannel, sourceChannel] : played.mChannels) sound.AddValue(sourceChannel);
     }
     if (mPeakAmplitude >= 0 && mMeasuredSound == sound.GetHash()) return mPeakAmplitude;
@@ -312,7 +325,10 @@ Result AudioClip::GenerateWaveform(const TickTime& inStart, const TickTime& inEn
     {
         const Ulvo::CriticalSectionLock modelLock(GetCorvelLock());
         contents = GetPlayedContents();
-        for (const PlayedContent& played : contents) sources.push_back(FindWaveform(played.mContent));
+        for (const PlayedContent& played : contents) {
+            sources.push_back(FindWaveform(played.mContent));
+            sources.back().mOffset += played.mOffset;
+        }
         gain = mGain;
         frameRate = GetFrameRate();
     }

@@ -8,6 +8,7 @@
 #include <Clip/AudioClip.h>
 #include <Clip/ChildClip.h>
 #include <Clip/IMasterClipPrivate.h>
+#include <Clip/MasterClip.h>
 #include <Content/IContentPrivate.h>
 #include <Content/SequenceContent.h>
 #include <Core/Action.h>
@@ -17,6 +18,7 @@
 #include <Core/Transaction.h>
 #include <Sequence/Nesting.h>
 #include <Utils/WholeStep.h>
+#include <algorithm>
 
 namespace CV {
 
@@ -184,12 +186,24 @@ void ChildClip::VisitParts(const PartVisitor& inVisit)
     inVisit(mClip);
 }
 
+// Older versions silenced a clip whose stream was gone, and told nobody that it waits for that.
+static void AwaitLostSound(const AudioClipRef& inClip, const MasterClipRef& inMasterClip)
+{
+    if (!inClip || !inMasterClip || IContentPrivateRef(inClip->GetContent())->IsWaiting()) return;
+    const auto isAssigned = [](const auto& inChannel) { return bool(inChannel->GetAssignedContent()); };
+    if (std::ranges::any_of(inClip->GetSecondaryContents(), isAssigned)) return;
+    if (FindAudioIndex(inMasterClip, inClip->GetContent())) return; // the user has silenced it
+    inMasterClip->Await(inClip->GetContent());
+    inClip->ResetSecondaryContent();
+}
+
 void ChildClip::CompleteLoad(const IProjectLoadSupportRef& inLoadSupport, PostProcessContext& ioContext)
 {
     ioContext.RegisterClipID(mClip);
     if (!mMasterClip) SetMasterClip(inLoadSupport->FindMasterClip(mClip));
     ProjectPasses::CompleteLoad(inLoadSupport, ioContext);
     if (mHasOwnContent) PlayContentOfMasterClip();
+    AwaitLostSound(AudioClipRef(mClip.Get()), MasterClipRef(mMasterClip));
     IClipPrivateRef(mClip.Get())->SetInUse(true);
 }
 

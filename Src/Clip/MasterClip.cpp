@@ -490,6 +490,16 @@ void MasterClip::GiveClipsMediaOfTheirOwn()
     }
 }
 
+void MasterClip::Await(const IContentRef& inContent)
+{
+    const auto plays = [&](const auto& inClip) { return inClip->GetContent() == inContent; };
+    if (!GetPlayedMedia(inContent) || std::ranges::any_of(mClips, plays) ||
+        std::ranges::find(mWaitingContents, inContent) != mWaitingContents.end())
+        return;
+    mWaitingContents.push_back(inContent);
+    IContentPrivateRef(inContent)->SetWaiting(true);
+}
+
 void MasterClip::Serialize(StoredPart& ioPart)
 {
     ioPart.RequireVersion(1, "MasterClip");
@@ -524,7 +534,14 @@ void MasterClip::Serialize(StoredPart& ioPart)
         ioPart.Value("IsAdjustmentLayer", mIsAdjustmentLayer);
     }
     if (ioPart.IsReading() || HasLeftOutStreams()) ioPart.Value("KnownAudioStreamCount", mKnownStreamCount);
+    std::vector<IContentRef> waiting;
+    if (ioPart.IsWriting())
+        std::ranges::copy_if(mWaitingContents, std::back_inserter(waiting), [](const IContentRef& inContent) {
+            return IContentPrivateRef(inContent)->IsWaiting() && !NodeRef(inContent)->GetParents().empty();
+        });
+    if (ioPart.IsReading() || !waiting.empty()) ioPart.Objects("WaitingSources", "WaitingSource", waiting);
     if (ioPart.IsWriting()) return;
+    for (const IContentRef& content : waiting) Await(content);
     mSharesMedia = ioPart.GetVersion() < 3;
     AddMissingComponentChains();
 }

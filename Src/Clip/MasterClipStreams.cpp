@@ -39,9 +39,12 @@ struct MasterClip::FollowStreamsAction {
             const IMediaRef media = Media::CreateStreamMedia(mMedia, stream);
             const IAudioStreamRef audioStream(media->GetStream(kMediaType_Audio));
             if (!audioStream) break;
-            const IAudioRenderableRef content(CreateMediaContent(kMediaType_Audio, media));
-            IContentPrivateRef(content)->SetBoundaries(start, end, /*inNotify=*/false);
-            const ClipRef clip(AudioClip::Create(content, audioStream->GetFrameRate()));
+            IContentRef content = mMasterClip->TakeWaitingContent(media, inTransaction);
+            if (!content) {
+                content = CreateMediaContent(kMediaType_Audio, media);
+                IContentPrivateRef(content)->SetBoundaries(start, end, /*inNotify=*/false);
+            }
+            const ClipRef clip(AudioClip::Create(IAudioRenderableRef(content), audioStream->GetFrameRate()));
             clip->SetPlaybackSpeedInternal(first->GetPlaybackSpeed());
             clip->SetRange({range.mStart, range.mEnd, range.mPlayBackwards});
             AddClip(mMasterClip, IClipRef(clip)).Commit(inTransaction);

@@ -79,6 +79,20 @@ struct ExchangeTarget {
     void Undo() { Do(); }
 };
 
+/// Clips that have it on a channel alone hear of it too.
+struct SetWaiting {
+    IContentRef mContent;
+    bool mIsWaiting;
+    void Do()
+    {
+        const bool wasWaiting = IContentPrivateRef(mContent)->IsWaiting();
+        if (mIsWaiting == wasWaiting) return;
+        IContentPrivateRef(mContent)->SetWaiting(std::exchange(mIsWaiting, wasWaiting));
+        NodeRef(mContent)->Notify(ContentChangedMessage(mContent, kTime_Min, kTime_Max));
+    }
+    void Undo() { Do(); }
+};
+
 /// For a clip whose content has got other media, or has its own back.
 struct ResetChannels {
     AudioClipRef mClip;
@@ -87,18 +101,20 @@ struct ResetChannels {
 };
 
 using SetRange = SetValueAction<&Clip::GetRange, &Clip::SetRange>;
+using SetKnownFilm = SetValueAction<&IContentPrivate::GetKnownFilm, &IContentPrivate::SetKnownFilm>;
 using SetGroupIndex = SetValueAction<&AudioClip::GetSecondaryIndex, &AudioClip::SetSecondaryIndex>;
 }
 
-bool MasterClip::IsPlayedByPlacedClips(const IContentRef& inContent) const
+// The clips that play the content, but for those of the master clip itself: its child clips, and others that may be
+// detached or filed under another master clip.
+static std::vector<ClipRef> GetPlacedClips(const IContentRef& inContent, const std::vector<IClipRef>& inOwnClips)
 {
-    return std::ranges::any_of(GetPlacedClips(), [&](const ClipRef& inClip) {
-        if (inClip->GetContent() == inContent) return true;
-        const AudioClipRef audioClip(inClip);
-        return audioClip && std::ranges::any_of(audioClip->GetSecondaryContents(), [&](const auto& inChannel) {
-                   return inChannel->GetContent() == inContent;
-               });
-    });
+    std::vector<ClipRef> placedClips;
+    for (const NodeRef& parent : NodeRef(inContent)->GetParents()) {
+        const ClipRef clip(parent);
+        if (clip && std::ranges::find(inOwnClips, IClipRef(clip)) == inOwnClips.end()) placedClips.push_back(clip);
+    }
+    return placedClips;
 }
 
 static bool CanPlay(const IClipRef& inClip, const UlvoUnknownRef& inTarget)
@@ -111,28 +127,16 @@ static bool CanPlay(const IClipRef& inClip, const UlvoUnknownRef& inTarget)
     return media && media->HasStream(inClip->GetMediaType());
 }
 
-// Without the master clip's own: its child clips, and what else plays the content of one of its clips. That may be
-// detached, or filed under another master clip.
-std::vector<ClipRef> MasterClip::GetPlacedClips() const
+// What the clip and its child clips play: each use of a sequence has a content of its own.
+static std::vector<IContentRef> GetContentsOfUses(const IClipRef& inClip, const std::vector<IClipRef>& inChildClips)
 {
-    const std::vector<IClipRef> ownClips = GetClips(kMediaType_Any);
-    std::set<const IClip*> met;
-    for (const IClipRef& clip : ownClips) met.insert(clip.Get());
-    std::vector<ClipRef> placedClips;
-    const auto add = [&](const IClipRef& inClip) {
-        if (inClip && met.insert(inClip.Get()).second) placedClips.emplace_back(inClip);
-    };
-    for (const IClipRef& clip : GetChildClips(/*inInUseOnly=*/false)) add(clip);
-    for (const IClipRef& clip : ownClips)
-        for (const NodeRef& parent : NodeRef(clip->GetContent())->GetParents()) add(IClipRef(parent));
-    return placedClips;
-}
-
-// Each use of a sequence has a content of its own.
-static bool PlaySameSequence(const IContentRef& inContent, const IContentRef& inOther)
-{
-    const ISequenceRef sequence = GetPlayedSequence(inContent);
-    return sequence && sequence == GetPlayedSequence(inOther) && inContent->GetMediaType() == inOther->GetMediaType();
+    std::vector<IContentRef> contents{inClip->GetContent()};
+    const ISequenceRef sequence = GetPlayedSequence(contents[0]);
+    for (const IClipRef& child : inChildClips)
+        if (sequence && child->GetMediaType() == inClip->GetMediaType() &&
+            GetPlayedSequence(child->GetContent()) == sequence)
+            contents.push_back(child->GetContent());
+    return contents;
 }
 
 static bool PlaysSameFile(const IMediaRef& inMedia, const IMediaRef& inOther)
@@ -143,14 +147,14 @@ static bool PlaysSameFile(const IMediaRef& inMedia, const IMediaRef& inOther)
 
 // Has a content play the whole of another target. The clips that play it keep their pictures if that has them.
 static void PlayWhole(const IContentRef& inContent, const UlvoUnknownRef& inTarget, const TickTime& inDuration,
-                      const std::vector<ClipRef>& inPlacedClips, const ITransactionRef& inSteps)
+                      const std::vector<IClipRef>& inOwnClips, const ITransactionRef& inSteps)
 {
     const ISequenceRef sequence = GetPlayedSequence(inContent);
     const bool isSame =
         sequence ? sequence == ISequenceRef(inTarget) : PlaysSameFile(GetPlayedMedia(inContent), IMediaRef(inTarget));
     const TickTime shift = isSame ? GetStartInFile(inContent) : kTime_Zero;
-    for (const ClipRef& clip : inPlacedClips)
-        if (clip->GetContent() == inContent) AddStep(inSteps, PlayInstead{clip, {}, shift});
+    for (const ClipRef& clip : GetPlacedClips(inContent, inOwnClips)) AddStep(inSteps, PlayInstead{clip, {}, shift});
+    KeepChannelsInStep(inContent, shift, inSteps);
     AddStep(inSteps, ExchangeTarget{inContent, inTarget, inDuration});
 }
 
@@ -173,187 +177,33 @@ void MasterClip::UpdateClips(const std::map<IClipRef, UlvoUnknownRef>& inTargetO
     }
 
     ChangeModel(GetDataLock(), [&] {
-        const std::vector<ClipRef> placedClips = GetPlacedClips();
         const TransactionRef steps = Transaction::Create();
         const OnFailure takeBack([&] { steps->TakeBack(); });
+        const std::vector<IClipRef> childClips = GetChildClips(/*inInUseOnly=*/false);
         for (const IClipRef& clip : keptClips) {
-            std::vector<IContentRef> contents{clip->GetContent()};
-            for (const ClipRef& placed : placedClips)
-                if (PlaySameSequence(placed->GetContent(), clip->GetContent()))
-                    contents.push_back(placed->GetContent());
-            for (const IContentRef& content : contents)
-                PlayWhole(content, inTargetObjectMap.at(clip), inDuration, placedClips, steps);
             const ClipRef keptClip(clip);
+            const std::vector<IContentRef> contents = GetContentsOfUses(clip, childClips);
+            for (const IContentRef& content : contents)
+                PlayWhole(content, inTargetObjectMap.at(clip), inDuration, keptClips, steps);
             SetRange(keptClip, {kTime_Invalid, kTime_Invalid, clip->GetPlayBackwards()}).Commit(steps);
             keptClip->GetMarkers()->CreateOffsetMarkersWithNativeTimeAction(inMarkerOffset)->Commit(steps);
             keptClip->FollowContent();
+            for (const IContentRef& content : contents)
+                for (const ClipRef& placed : GetPlacedClips(content, keptClips)) placed->FollowContent();
         }
-        for (const ClipRef& clip : placedClips) clip->FollowContent();
-        std::vector<IClipRef> releasedClips = droppedClips;
-        std::erase_if(releasedClips,
-                      [&](const IClipRef& inClip) { return IsPlayedByPlacedClips(inClip->GetContent()); });
+        mWaitingContents.reserve(mWaitingContents.size() + droppedClips.size());
         ReplaceClips(keptClips);
-        for (const IClipRef& clip : droppedClips) IContentPrivateRef(clip->GetContent())->SetSuccessor({});
-        for (const IClipRef& clip : releasedClips) IContentPrivateRef(clip->GetContent())->ReleaseReferences();
+        for (const IClipRef& clip : droppedClips) {
+            const IContentRef content = clip->GetContent();
+            const bool isPlayedElsewhere = NodeRef(content)->GetParents().size() > 1;
+            if (isPlayedElsewhere) { // and goes on, until a link brings the stream back
+                if (GetPlayedMedia(content)) mWaitingContents.push_back(content);
+                continue;
+            }
+            IContentPrivateRef(content)->ReleaseReferences();
+            IContentPrivateRef(content)->SetWaiting(true); // the history may bring it back on a channel
+        }
     });
-}
-
-// How placed clips follow a link to other media. A clip plays a stretch of one stream. It finds that stream among the
-// new ones, and the stretch by its timecode, or else by its time in the file. One whose stream is gone waits with the
-// content that it had: a later link finds its stream by that.
-namespace {
-struct NewStream {
-    IMediaRef mMedia;
-    IClipRef mClip;      // the master clip's: the former one in its place, if that can go on, or else a new one
-    IContentRef mFormer; // what was played in its place; empty if the former media had nothing there
-};
-
-class NewStreams {
-public:
-    NewStreams(std::vector<IClipRef> inFormerClips, const std::vector<IMediaRef>& inMedia,
-               const FrameRate& inVideoFrameRate, const FrameRate& inAudioFrameRate)
-        : mGoneClips(std::move(inFormerClips)), mStillLength(GetDefaultStillLength(inVideoFrameRate))
-    {
-        for (const IClipRef& clip : mGoneClips) mWasStill |= IsStill(clip->GetContent());
-        if (!mGoneClips.empty() && GetPlayedMedia(mGoneClips[0]->GetContent())) mFirstClip = ClipRef(mGoneClips[0]);
-        if (const IMediaRef pictures = ChoosePictures(inMedia); pictures)
-            Add(kMediaType_Video, pictures, inVideoFrameRate);
-        for (const IMediaRef& media : inMedia)
-            if (media->HasStream(kMediaType_Audio)) Add(kMediaType_Audio, media, inAudioFrameRate);
-    }
-
-    /// The stream in place of the one that the content plays. Null if that is gone, or belongs to another film.
-    const NewStream* Find(const IContentRef& inContent) const
-    {
-        const auto found = std::ranges::find_if(mStreams, [&](const NewStream& inStream) {
-            if (inStream.mFormer) return inStream.mFormer == inContent || PlaySameSequence(inStream.mFormer, inContent);
-            // It is for those who have waited for a stream of that number.
-            return inStream.mClip->GetMediaType() == inContent->GetMediaType() &&
-                   inStream.mMedia->GetStreamNumber() == GetStreamNumber(inContent);
-        });
-        return found == mStreams.end() ? nullptr : &*found;
-    }
-
-    bool Plays(const IContentRef& inContent) const
-    {
-        return std::ranges::any_of(
-            mStreams, [&](const NewStream& inStream) { return inStream.mClip->GetContent() == inContent; });
-    }
-
-    /// Whether a former clip played the content, and its stream is gone.
-    bool IsGone(const IContentRef& inContent) const
-    {
-        return std::ranges::any_of(mGoneClips,
-                                   [&](const IClipRef& inClip) { return inClip->GetContent() == inContent; });
-    }
-
-    std::vector<IClipRef> GetClips(const Guid& inMediaType) const
-    {
-        std::vector<IClipRef> clips;
-        for (const NewStream& stream : mStreams)
-            if (inMediaType == kMediaType_Any || stream.mClip->GetMediaType() == inMediaType)
-                clips.push_back(stream.mClip);
-        return clips;
-    }
-
-    /// Puts the streams behind the former clips that go on.
-    void TakeOver(const ITransactionRef& inSteps) const
-    {
-        for (const auto& [media, clip, former] : mStreams) {
-            if (clip->GetContent() != former) continue;
-            const TickTime duration = media->GetStream(clip->GetMediaType())->GetDuration();
-            ExchangeTarget exchange{former, UlvoUnknownRef(media), duration};
-            former->GetBoundaries(exchange.mStart, exchange.mEnd);
-            AddStep(inSteps, std::move(exchange));
-            if (const AudioClipRef audioClip(clip); audioClip) AddStep(inSteps, ResetChannels{audioClip});
-        }
-    }
-
-    /// Tells the contents of the former clips that don't go on what plays in their places.
-    void NameSuccessors() const
-    {
-        for (const IClipRef& clip : mGoneClips) IContentPrivateRef(clip->GetContent())->SetSuccessor({});
-        for (const auto& [former, content] : mReplaced) IContentPrivateRef(former)->SetSuccessor(content);
-    }
-
-    std::vector<NewStream> mStreams; // the pictures first
-    ContentMap mReplaced;            // from the contents of former clips to those of new ones
-    bool mWasStill = false, mIsStill = false;
-    TickTime mLongest; // zero for stills
-
-private:
-    static UInt32 GetStreamNumber(const IContentRef& inContent)
-    {
-        const IMediaRef media = GetPlayedMedia(inContent);
-        return media ? media->GetStreamNumber() : 0;
-    }
-
-    // Pictures go on with their own stream alone, sound with the one that comes in its place.
-    static bool GoesOn(const IContentRef& inFormer, const IMediaRef& inMedia)
-    {
-        return GetPlayedMedia(inFormer) && (inFormer->GetMediaType() == kMediaType_Audio ||
-                                            GetStreamNumber(inFormer) == inMedia->GetStreamNumber());
-    }
-
-    // The stream that the master clip has, or else the first.
-    IMediaRef ChoosePictures(const std::vector<IMediaRef>& inMedia) const
-    {
-        IMediaRef first;
-        for (const IMediaRef& media : inMedia) {
-            if (!media->HasStream(kMediaType_Video)) continue;
-            if (!first) first = media;
-            for (const IClipRef& clip : mGoneClips)
-                if (clip->GetMediaType() == kMediaType_Video && GoesOn(clip->GetContent(), media)) return media;
-        }
-        return first;
-    }
-
-    void Add(const Guid& inMediaType, const IMediaRef& inMedia, const FrameRate& inFrameRate)
-    {
-        NewStream& stream = mStreams.emplace_back(NewStream{inMedia, {}, {}});
-        const auto former = std::ranges::find_if(
-            mGoneClips, [&](const IClipRef& inClip) { return inClip->GetMediaType() == inMediaType; });
-        if (former != mGoneClips.end()) {
-            stream.mFormer = (*former)->GetContent();
-            if (GoesOn(stream.mFormer, inMedia)) stream.mClip = *former;
-            mGoneClips.erase(former);
-        }
-        if (!stream.mClip) {
-            stream.mClip = CreateClip(inMediaType, inMedia, inFrameRate);
-            if (stream.mFormer) mReplaced[stream.mFormer] = stream.mClip->GetContent();
-        }
-
-        const IMediaStreamRef source = inMedia->GetStream(inMediaType);
-        const IVideoStreamRef pictures(source);
-        const bool isEndless = source->GetDuration() == kStillMediaDuration;
-        if (inMedia->IsInfinite()) mIsStill |= isEndless || (pictures && pictures->IsStill());
-        else if (!isEndless) mLongest = std::max(mLongest, source->GetDuration());
-    }
-
-    // It plays the same part of the film as the others.
-    IClipRef CreateClip(const Guid& inMediaType, const IMediaRef& inMedia, const FrameRate& inFrameRate) const
-    {
-        const IContentRef content = CreateMediaContent(inMediaType, inMedia);
-        TickTime start = kTime_Invalid, end = kTime_Invalid;
-        if (mFirstClip && mFirstClip->GetContent()->GetBoundaries(start, end))
-            IContentPrivateRef(content)->SetBoundaries(start, end, /*inNotify=*/false);
-        const ClipRef clip(inMediaType == kMediaType_Video
-                               ? IClipRef(VideoClip::Create(content, inFrameRate))
-                               : IClipRef(AudioClip::Create(IAudioRenderableRef(content), inFrameRate)));
-        if (IsStill(content)) {
-            clip->SetRange({kTime_Zero, mStillLength});
-        } else if (mFirstClip) {
-            const ClipRange range = mFirstClip->GetRange();
-            clip->SetPlaybackSpeedInternal(mFirstClip->GetPlaybackSpeed());
-            clip->SetRange({range.mStart, range.mEnd, range.mPlayBackwards});
-        }
-        return clip;
-    }
-
-    std::vector<IClipRef> mGoneClips; // the former ones whose streams are gone
-    ClipRef mFirstClip;               // of the former media; empty for a sequence
-    const TickTime mStillLength;
-};
 }
 
 // How much of its tape a film plays in a second: the user may have given it another frame rate.
@@ -365,84 +215,158 @@ static double GetTapeSpeed(const IMediaRef& inMedia)
     return 1.0;
 }
 
+static KnownFilm GetKnownFilm(const IContentRef& inContent) // with all that its media tells
+{
+    const IContentPrivateRef content(inContent);
+    const IMediaRef media = GetPlayedMedia(inContent);
+    KnownFilm film = content->GetKnownFilm();
+    if (film.mTimecode == kTime_Invalid)
+        film = {media->GetStart(), content->GetKnownDuration(), GetTapeSpeed(media), film.mStreamNumber};
+    if (film.mStreamNumber < 0) film.mStreamNumber = static_cast<SInt32>(media->GetStreamNumber());
+    return film;
+}
+
+// How all that plays a film follows a link to other media. A content stands for one stream of the film: a link finds
+// that stream in the new file and puts it behind the content, so each clip and each channel goes on with what it played.
+// The content of a stream that is gone waits for a link that brings it back. Pictures keep their timecode, or else their
+// time in the file, and all sound stays in step with them.
+namespace {
+struct NewStream {
+    Guid mMediaType;
+    IMediaRef mMedia;
+    IContentRef mContent; // that stands for it; empty until it has one
+
+    IMediaStreamRef GetStream() const { return mMedia->GetStream(mMediaType); }
+    SInt32 GetNumber() const { return static_cast<SInt32>(mMedia->GetStreamNumber()); }
+    bool HasNumberOf(const IContentRef& inContent) const
+    {
+        return GetKnownFilm(inContent).mStreamNumber == GetNumber();
+    }
+    bool IsStill() const
+    {
+        const IVideoStreamRef pictures(GetStream());
+        return mMedia->IsInfinite() &&
+               (GetStream()->GetDuration() == kStillMediaDuration || (pictures && pictures->IsStill()));
+    }
+};
+using NewStreams = std::vector<NewStream>;
+
+// Where the pictures and the sound of a film lie in a new file.
+struct NewPlaces {
+    TickTime mStart = kTime_Invalid, mEnd = kTime_Invalid; // the part of the film that its clips play
+    KnownFilm mFilm;                                       // without a timecode for stills
+    bool mIsAligned = false;
+    bool mLacksPart = false; // or it would be aligned
+    bool mWasStill = false, mIsStill = false;
+
+    /// How much later the content of the stream plays the same.
+    TickTime GetShift(const NewStream& inStream) const
+    {
+        const TickTime shift = GetStartInFile(inStream.mContent) - (mStart == kTime_Invalid ? kTime_Zero : mStart);
+        if (mFilm.mTimecode == kTime_Invalid) return shift;
+        const TickTime newTimecode = mIsAligned ? inStream.mMedia->GetStart() : mFilm.mTimecode;
+        return shift + (GetKnownFilm(inStream.mContent).mTimecode - newTimecode) / mFilm.mTapeSpeed;
+    }
+    /// What those who play the stream know their film by from now on.
+    KnownFilm GetNewFilm(const NewStream& inStream) const
+    {
+        KnownFilm film = inStream.mContent ? GetKnownFilm(inStream.mContent) : mFilm;
+        film.mTimecode = mLacksPart ? mFilm.mTimecode : kTime_Invalid;
+        if (!inStream.mContent || film.mStreamNumber == inStream.GetNumber()) film.mStreamNumber = -1;
+        return film;
+    }
+    TickTime GetShift(const NewStream& inStream, const ClipRef& inClip) const
+    {
+        if (mWasStill == mIsStill) return GetShift(inStream);
+        if (mIsStill) return GetStillShift(inClip->GetFrameRate());
+        const TickTime start = inClip->GetRange().mStart;
+        return start == kTime_Invalid ? kTime_Zero : -start;
+    }
+};
+}
+
+// The pictures first: the stream that the film has had, or else the file's first.
+static NewStreams ChooseStreams(const std::vector<IMediaRef>& inMedia, const std::vector<IContentRef>& inContents)
+{
+    NewStreams pictures, streams;
+    for (const IMediaRef& media : inMedia) {
+        if (media->HasStream(kMediaType_Video)) pictures.push_back({kMediaType_Video, media, {}});
+        if (media->HasStream(kMediaType_Audio)) streams.push_back({kMediaType_Audio, media, {}});
+    }
+    if (pictures.empty()) return streams;
+    const auto known = std::ranges::find_if(pictures, [&](const NewStream& inStream) {
+        return std::ranges::any_of(inContents, [&](const IContentRef& inContent) {
+            return inContent->GetMediaType() == kMediaType_Video && inStream.HasNumberOf(inContent);
+        });
+    });
+    streams.insert(streams.begin(), known == pictures.end() ? pictures[0] : *known);
+    return streams;
+}
+
+// Gives each stream the content of its number, or else the first that is left. Those that no stream takes stay in the
+// list.
+static void FindContents(NewStreams& ioStreams, std::vector<IContentRef>& ioContents)
+{
+    for (const bool hasItsNumber : {true, false}) {
+        for (NewStream& stream : ioStreams) {
+            if (stream.mContent) continue;
+            const auto found = std::ranges::find_if(ioContents, [&](const IContentRef& inContent) {
+                return inContent->GetMediaType() == stream.mMediaType &&
+                       (!hasItsNumber || stream.HasNumberOf(inContent));
+            });
+            if (found == ioContents.end()) continue;
+            stream.mContent = *found;
+            ioContents.erase(found);
+        }
+    }
+}
+
 // Whether the new media have all that the clip plays, by its timecodes.
 static bool HasTimecodesOf(const ClipRef& inClip, const IMediaRef& inNewMedia, const TickTime& inNewDuration)
 {
     const IContentRef content = inClip->GetContent();
-    const IMediaRef media = GetPlayedMedia(content);
-    const auto getTimecode = [&](const TickTime& inTime) { // of the nearest picture that there was
-        const TickTime time = std::clamp(inTime, kTime_Zero, IContentPrivateRef(content)->GetKnownDuration());
-        return media->GetStart() + (GetStartInFile(content) + time) * GetTapeSpeed(media);
+    const KnownFilm film = GetKnownFilm(content);
+    if (film.mTapeSpeed != GetTapeSpeed(inNewMedia)) return false;
+    const auto getPlace = [&](const TickTime& inTime) { // of the nearest picture that there was
+        return film.mTimecode - inNewMedia->GetStart() +
+               (GetStartInFile(content) + std::min(std::max(inTime, kTime_Zero), film.mDuration)) * film.mTapeSpeed;
     };
     const auto [playedStart, playedEnd] = inClip->GetPlayedContent();
-    const TickTime start = inNewMedia->GetStart(), end = start + inNewDuration * GetTapeSpeed(inNewMedia);
-    return start <= getTimecode(playedStart) && getTimecode(playedEnd) <= end;
+    const TickTime halfFrame = TickTime(1, qelmediatypes::kFrameRate_23976) / 2; // edits end clips on the nearest frame
+    return getPlace(playedStart) >= -halfFrame && getPlace(playedEnd) <= inNewDuration * film.mTapeSpeed + halfFrame;
 }
 
-// The steps that take the placed clips to their streams. Do them before the former clips get the new media.
-static std::vector<PlayInstead> FindStretches(const std::vector<ClipRef>& inPlacedClips, const NewStreams& inStreams,
-                                              bool inAlignByTimecode)
+// It plays the same part of the film as the others.
+static IClipRef CreateClip(const IContentRef& inContent, const FrameRate& inFrameRate, const TickTime& inStillLength,
+                           const ClipRef& inOther)
 {
-    // All that are in use or none: sound that goes on beyond its pictures would else lose them.
-    const bool isAligned = inAlignByTimecode && std::ranges::all_of(inPlacedClips, [&](const ClipRef& inClip) {
-                               const NewStream* const stream = inStreams.Find(inClip->GetContent());
-                               return !stream || !inClip->IsInUse() || !GetPlayedMedia(inClip->GetContent()) ||
-                                      HasTimecodesOf(inClip, stream->mMedia, inStreams.mLongest);
-                           });
-    const auto getShift = [&](const ClipRef& inClip, const NewStream& inStream) {
-        const TickTime start = inClip->GetRange().mStart;
-        if (inStreams.mWasStill && !inStreams.mIsStill) return start == kTime_Invalid ? kTime_Zero : -start;
-        if (inStreams.mIsStill && !inStreams.mWasStill) return GetStillShift(inClip->GetFrameRate());
-        const IMediaRef media = GetPlayedMedia(inClip->GetContent());
-        if (!media) return kTime_Zero; // a sequence that has been rendered
-        const TickTime shift = GetStartInFile(inClip->GetContent()) - GetStartInFile(inStream.mClip->GetContent());
-        if (!isAligned) return shift;
-        return shift + (media->GetStart() - inStream.mMedia->GetStart()) / GetTapeSpeed(inStream.mMedia);
-    };
-    std::vector<PlayInstead> steps;
-    for (const ClipRef& clip : inPlacedClips) {
-        PlayInstead& step = steps.emplace_back(PlayInstead{clip, inStreams.mReplaced, kTime_Zero});
-        const IContentRef former = clip->GetContent();
-        const NewStream* const stream = inStreams.Find(former);
-        if (!stream) continue;
-        step.mShift = getShift(clip, *stream);
-        if (stream->mClip->GetContent() != former) step.mContents[former] = stream->mClip->GetContent();
+    const ClipRef clip(inContent->GetMediaType() == kMediaType_Video
+                           ? IClipRef(VideoClip::Create(inContent, inFrameRate))
+                           : IClipRef(AudioClip::Create(IAudioRenderableRef(inContent), inFrameRate)));
+    if (IsStill(inContent)) {
+        clip->SetRange({kTime_Zero, inStillLength});
+    } else if (inOther) {
+        const ClipRange range = inOther->GetRange();
+        clip->SetPlaybackSpeedInternal(inOther->GetPlaybackSpeed());
+        clip->SetRange({range.mStart, range.mEnd, range.mPlayBackwards});
     }
-    return steps;
+    return clip;
 }
 
-// What the channels of a placed clip play on. With new groups, silent ones play the clip's content.
-static SecondaryContents FindChannels(const AudioClipRef& inClip, const NewStreams& inStreams, bool inHasMoved,
-                                      bool inHasNewGroups)
-{
-    const auto isLost = [&](const SecondaryContent& inChannel) {
-        const IContentRef& content = inChannel.GetContent();
-        const bool isOutOfSync = inHasMoved && !inStreams.Plays(content); // another film stays where it is
-        return inStreams.IsGone(content) || isOutOfSync || !AudioClip::HasChannel(content, inChannel.GetChannelIndex());
-    };
-    const IContentRef own = inClip->GetContent();
-    SecondaryContents channels = inClip->GetSecondaryContents();
-    for (std::size_t i = 0; i < channels.size(); ++i) {
-        const auto channel = static_cast<SInt32>(i);
-        if (channels[i]->GetContent()) {
-            if (isLost(*channels[i].Get())) channels[i] = MakeObject<SecondaryContent>();
-        } else if (inHasNewGroups && inStreams.Plays(own) && AudioClip::HasChannel(own, channel)) {
-            channels[i] = MakeObject<SecondaryContent>(own, channel);
-        }
-    }
-    return channels;
-}
-
-// The group that plays the clip's content, or else the first.
+// The group that plays a channel of the clip, or else the first.
 static UInt32 FindGroup(const AudioClipRef& inClip, const ClipChannelGroups& inGroups,
                         const std::vector<IClipRef>& inSounds)
 {
-    const auto plays = [&](const ClipChannel& inChannel) {
+    const SecondaryContents played = inClip->GetSecondaryContents();
+    const auto isPlayed = [&](const ClipChannel& inChannel) {
         const auto source = static_cast<std::size_t>(inChannel.mSourceClipIndex);
-        return source < inSounds.size() && inSounds[source]->GetContent() == inClip->GetContent();
+        return source < inSounds.size() && std::ranges::any_of(played, [&](const auto& inPlayed) {
+                   return inPlayed->GetAssignedContent() == inSounds[source]->GetContent() &&
+                          inPlayed->GetChannelIndex() == inChannel.mSourceChannelIndex;
+               });
     };
     for (UInt32 index = 0; index < inGroups.size(); ++index)
-        if (std::ranges::any_of(inGroups[index].mClipChannels, plays)) return index;
+        if (std::ranges::any_of(inGroups[index].mClipChannels, isPlayed)) return index;
     return 0;
 }
 
@@ -504,26 +428,138 @@ void MasterClip::UpdateClipsFromMedia(const std::vector<IMediaRef>& inMedia, con
         });
 }
 
+static NewPlaces FindPlaces(const NewStreams& inStreams, const IContentRef& inFilm, const TickTime& inLongest,
+                            const std::vector<IClipRef>& inFormerClips, bool inAlignByTimecode)
+{
+    NewPlaces places;
+    places.mWasStill =
+        std::ranges::any_of(inFormerClips, [](const IClipRef& inClip) { return IsStill(inClip->GetContent()); });
+    places.mIsStill = std::ranges::any_of(inStreams, &NewStream::IsStill);
+    if (!inFilm) return places;
+    inFilm->GetBoundaries(places.mStart, places.mEnd);
+    if (places.mWasStill || places.mIsStill) return places;
+    places.mFilm = GetKnownFilm(inFilm);
+    // All that are in use or none: sound that goes on beyond its pictures would else lose them.
+    places.mIsAligned = inAlignByTimecode;
+    for (const NewStream& stream : inStreams)
+        if (stream.mContent)
+            for (const ClipRef& placed : GetPlacedClips(stream.mContent, inFormerClips))
+                places.mIsAligned &= !placed->IsInUse() || HasTimecodesOf(placed, stream.mMedia, inLongest);
+    places.mLacksPart = inAlignByTimecode && !places.mIsAligned;
+    return places;
+}
+
+// Puts the stream behind its content. All that plays this goes on with the same pictures and sound.
+static void PutBehindContent(const NewStream& inStream, const NewPlaces& inPlaces,
+                             const std::vector<IClipRef>& inFormerClips, const ITransactionRef& inSteps)
+{
+    const IContentRef& content = inStream.mContent;
+    for (const ClipRef& placed : GetPlacedClips(content, inFormerClips))
+        AddStep(inSteps, PlayInstead{placed, {}, inPlaces.GetShift(inStream, placed)});
+    KeepChannelsInStep(content, inPlaces.GetShift(inStream), inSteps);
+    SetKnownFilm(IContentPrivateRef(content), inPlaces.GetNewFilm(inStream)).Commit(inSteps);
+    AddStep(inSteps, SetWaiting{content, false});
+    AddStep(inSteps, ExchangeTarget{content, UlvoUnknownRef(inStream.mMedia), inStream.GetStream()->GetDuration(),
+                                    inPlaces.mStart, inPlaces.mEnd});
+}
+
+// A sequence that has been rendered: all its uses go to the new content.
+static void ReplaceSequence(const NewStream& inStream, const std::vector<IClipRef>& inFormerClips,
+                            const std::vector<IClipRef>& inChildClips, const ITransactionRef& inSteps)
+{
+    const auto former = std::ranges::find_if(inFormerClips, [&](const IClipRef& inClip) {
+        return inClip->GetMediaType() == inStream.mMediaType && GetPlayedSequence(inClip->GetContent());
+    });
+    if (former == inFormerClips.end()) return;
+    for (const IContentRef& content : GetContentsOfUses(*former, inChildClips))
+        for (const ClipRef& placed : GetPlacedClips(content, inFormerClips))
+            AddStep(inSteps, PlayInstead{placed, {{content, inStream.mContent}}, kTime_Zero});
+}
+
+IContentRef MasterClip::TakeWaitingContent(const IMediaRef& inMedia, const ITransactionRef& inSteps)
+{
+    struct ExchangeWaitingContents {
+        MasterClipRef mMasterClip;
+        std::vector<IContentRef> mContents;
+        void Do() { mMasterClip->mWaitingContents.swap(mContents); }
+        void Undo() { Do(); }
+    };
+    NewStream stream{kMediaType_Audio, inMedia, {}};
+    std::vector<IContentRef> contents = mWaitingContents;
+    const auto found = std::ranges::find_if(contents, [&](const IContentRef& inContent) {
+        return inContent->GetMediaType() == kMediaType_Audio && stream.HasNumberOf(inContent);
+    });
+    if (found == contents.end()) return {};
+    stream.mContent = *found;
+    contents.erase(found);
+    const IContentRef film = GetContent(kMediaType_Audio, 0);
+    NewPlaces places;
+    film->GetBoundaries(places.mStart, places.mEnd);
+    places.mFilm = GetKnownFilm(film);
+    places.mLacksPart = IContentPrivateRef(film)->GetKnownFilm().mTimecode != kTime_Invalid;
+    AddStep(inSteps, ExchangeWaitingContents{this, std::move(contents)});
+    PutBehindContent(stream, places, GetClips(kMediaType_Any), inSteps);
+    return stream.mContent;
+}
+
 void MasterClip::FollowMedia(const std::vector<IMediaRef>& inMedia, const TimeDisplay& inTimeDisplay,
                              const FrameRate& inVideoFrameRate, const FrameRate& inAudioFrameRate,
                              bool inAlignByTimecode)
 {
-    const NewStreams streams(GetClips(kMediaType_Any), inMedia, inVideoFrameRate, inAudioFrameRate);
-    const std::vector<IClipRef> clips = streams.GetClips(kMediaType_Any), sounds = streams.GetClips(kMediaType_Audio);
+    const std::vector<IClipRef> formerClips = GetClips(kMediaType_Any),
+                                childClips = GetChildClips(/*inInUseOnly=*/false);
+    std::vector<IContentRef> contents; // in the end those that wait
+    for (const IClipRef& clip : formerClips)
+        if (GetPlayedMedia(clip->GetContent())) contents.push_back(clip->GetContent());
+    const ClipRef firstClip(contents.empty() ? IClipRef() : formerClips[0]);
+    contents.insert(contents.end(), mWaitingContents.begin(), mWaitingContents.end());
+    const IContentRef film = contents.empty() ? IContentRef() : contents[0];
+    NewStreams streams = ChooseStreams(inMedia, contents);
+    FindContents(streams, contents);
+
     IClipLoggingInfoRef loggingInfo = GetLoggingInfo();
-    if (!clips.empty()) {
-        const IMediaRef& media = streams.mStreams[0].mMedia;
+    if (!streams.empty()) {
+        const IMediaRef& media = streams[0].mMedia;
         if (!loggingInfo) loggingInfo = MakeObject<ClipLoggingInfo>();
-        DescribeMedia(loggingInfo, media, /*inHasVideo=*/clips.size() > sounds.size(), /*inHasAudio=*/!sounds.empty());
+        DescribeMedia(loggingInfo, media, /*inHasVideo=*/streams.front().mMediaType == kMediaType_Video,
+                      /*inHasAudio=*/streams.back().mMediaType == kMediaType_Audio);
         DescribeTimecode(loggingInfo, media, inMedia[0], inVideoFrameRate, inTimeDisplay);
     }
 
-    const std::vector<PlayInstead> moves = FindStretches(GetPlacedClips(), streams, inAlignByTimecode);
+    TickTime longest; // zero for stills
+    for (const NewStream& stream : streams)
+        if (!stream.mMedia->IsInfinite() && stream.GetStream()->GetDuration() != kStillMediaDuration)
+            longest = std::max(longest, stream.GetStream()->GetDuration());
+    const NewPlaces places = FindPlaces(streams, film, longest, formerClips, inAlignByTimecode);
+
     const TransactionRef steps = Transaction::Create();
     const OnFailure takeBack([&] { steps->TakeBack(); });
-    for (const PlayInstead& move : moves) AddStep(steps, PlayInstead(move));
-    streams.TakeOver(steps);
-    if (streams.mLongest > kTime_Zero) ForgetPointsBeyond(streams.mLongest, clips, steps);
+    std::vector<IClipRef> clips, sounds;
+    for (NewStream& stream : streams) {
+        const bool isVideo = stream.mMediaType == kMediaType_Video;
+        // Pictures stay in their clip with their own stream alone, sound with the one that comes in its place.
+        const bool staysInClip = !isVideo || (stream.mContent && stream.HasNumberOf(stream.mContent));
+        const auto former = std::ranges::find_if(
+            formerClips, [&](const IClipRef& inClip) { return inClip->GetContent() == stream.mContent; });
+        if (stream.mContent) {
+            PutBehindContent(stream, places, formerClips, steps);
+        } else {
+            const KnownFilm knownFilm = places.GetNewFilm(stream);
+            stream.mContent = CreateMediaContent(stream.mMediaType, stream.mMedia);
+            IContentPrivateRef(stream.mContent)->SetKnownFilm(knownFilm);
+            IContentPrivateRef(stream.mContent)->SetBoundaries(places.mStart, places.mEnd, /*inNotify=*/false);
+            ReplaceSequence(stream, formerClips, childClips, steps);
+        }
+        clips.push_back(staysInClip && former != formerClips.end()
+                            ? *former
+                            : CreateClip(stream.mContent, isVideo ? inVideoFrameRate : inAudioFrameRate,
+                                         GetDefaultStillLength(inVideoFrameRate), firstClip));
+        if (isVideo) continue;
+        AddStep(steps, ResetChannels{AudioClipRef(clips.back())});
+        sounds.push_back(clips.back());
+    }
+    for (const IContentRef& content : contents) AddStep(steps, SetWaiting{content, true});
+    if (longest > kTime_Zero) ForgetPointsBeyond(longest, clips, steps);
 
     SourceChannelMappings mappings;
     for (std::size_t i = 0; i < sounds.size(); ++i)
@@ -534,22 +570,26 @@ void MasterClip::FollowMedia(const std::vector<IMediaRef>& inMedia, const TimeDi
     grouping.Choose(mappings, /*inIgnorePreferences=*/false);
     const bool hasNewGroups = groups.size() != formerGroups.size() || groups.empty() ||
                               groups[0].mChannelType != formerGroups[0].mChannelType;
+    const bool hasOtherSounds = sounds != GetClips(kMediaType_Audio);
     if (!hasNewGroups) KeepAssignedChannels(groups, formerGroups, mappings);
 
-    for (const PlayInstead& move : moves) {
-        if (const AudioClipRef clip(move.mClip); clip) {
-            const NewStream* const stream = streams.Find(clip->GetContent());
-            const bool hasWaited = stream && !stream->mFormer;
-            if (hasNewGroups && (hasWaited || clip->GetSecondaryIndex() >= groups.size()))
-                SetGroupIndex(clip, FindGroup(clip, groups, sounds)).Commit(steps);
-            SecondaryContents channels = FindChannels(clip, streams, move.mShift != kTime_Zero, hasNewGroups);
-            if (channels != clip->GetSecondaryContents())
-                AddStep(steps, ExchangeChannels{clip, clip->Keep(std::move(channels))});
-        }
-        move.mClip->FollowContent();
+    for (const IClipRef& child : childClips) {
+        const AudioClipRef sound(child);
+        if (sound && (hasNewGroups || hasOtherSounds))
+            SetGroupIndex(sound, FindGroup(sound, groups, sounds)).Commit(steps);
+        ClipRef(child)->FollowContent();
     }
     ReplaceClips(clips);
-    streams.NameSuccessors();
+    // Nothing fails from here on.
+    // Those that wait stay in step with pictures that have got another timecode.
+    if (!inAlignByTimecode && places.mFilm.mTimecode != kTime_Invalid) {
+        for (const IContentRef& waiting : contents) {
+            KnownFilm film = GetKnownFilm(waiting);
+            film.mTimecode += inMedia[0]->GetStart() - places.mFilm.mTimecode;
+            IContentPrivateRef(waiting)->SetKnownFilm(film);
+        }
+    }
+    mWaitingContents = std::move(contents);
     mLoggingInfo = loggingInfo;
     mChannelGrouping = std::move(grouping);
 }

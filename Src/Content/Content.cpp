@@ -8,6 +8,7 @@
 #include <Media/Media.h>
 #include <UlvoFoundation/ClassFactory.h>
 #include <algorithm>
+#include <cmath>
 
 namespace CV {
 
@@ -37,12 +38,6 @@ TickTime Content::GetCurrentDuration() const
     const TickTime currentDuration = partDuration != kTime_Invalid ? partDuration : mOriginalDuration;
     QELCORE_ENSURE(currentDuration != qelmediatypes::kTime_Invalid);
     return currentDuration;
-}
-
-IContentRef Content::GetPresentContent()
-{
-    if (!mSuccessor) return this;
-    return *mSuccessor ? IContentPrivateRef(*mSuccessor)->GetPresentContent() : IContentRef();
 }
 
 void Content::UpdateOriginalDuration()
@@ -90,6 +85,7 @@ IContentRef Content::Clone(bool inNoPendingPropagation) const
     copy->mProxiedPath = mProxiedPath;
     copy->mProxyModificationState = mProxyModificationState;
     copy->mOriginalDuration = mOriginalDuration;
+    copy->mKnownFilm = mKnownFilm;
     copy->CopyTarget(*this, inNoPendingPropagation);
     return copy;
 }
@@ -193,6 +189,11 @@ void Content::Serialize(StoredPart& ioPart)
     part.Object("ProxyMedia", mProxyMedia);
     part.Value("ProxyEnabled", mProxyEnabled);
     part.Value("ProxyModificationState", mProxyModificationState);
+    part.Value("FilmTimecode", mKnownFilm.mTimecode, kTime_Invalid);
+    part.Value("FilmDuration", mKnownFilm.mDuration, kTime_Zero);
+    part.Value("FilmTapeSpeed", mKnownFilm.mTapeSpeed, 1.0);
+    part.Value("FilmStreamNumber", mKnownFilm.mStreamNumber, -1);
+    if (!(mKnownFilm.mTapeSpeed > 0 && std::isfinite(mKnownFilm.mTapeSpeed))) mKnownFilm.mTapeSpeed = 1.0;
     if (part.IsReading() && (mBoundaries.mStart == kTime_Invalid || mBoundaries.mEnd == kTime_Invalid))
         mBoundaries = {};
 }

@@ -226,6 +226,29 @@ TEST_F(AudioClipTest, RendersWhatItsChannelsPlay)
     EXPECT_FALSE(renderer);
 }
 
+TEST_F(AudioClipTest, ItsChannelsStayInStepWhenWhatTheyPlayMoves)
+{
+    const AudioClipRef clip = AddClip(mStereo);
+    mStereo->mSound =
+        mMono->mSound = [](const TickTime& inTime, UInt32) { return static_cast<float>(inTime.ToSeconds()); };
+    clip->ReplaceSecondaryContent(mMono, 0, 1);
+    clip->SetRange({TickTime(10.0), TickTime(30.0)});
+    const auto expect = [&](float inOwn, float inOther) {
+        SN::IAudioGeneratorRef renderer;
+        ASSERT_EQ(clip->CreateRenderer(SN::SonariumFactory::CreateAudioRenderContext({}), renderer), 0);
+        SN::AudioBuffer buffer;
+        buffer.Init(2, 1);
+        renderer->GetAudioData(kTime_Zero, buffer, 0);
+        EXPECT_FLOAT_EQ(buffer.GetChannel(0)[0], inOwn);
+        EXPECT_FLOAT_EQ(buffer.GetChannel(1)[0], inOther);
+    };
+    expect(10, 10);
+    clip->KeepInStep(mStereo, TickTime(2.0));
+    expect(10, 8);
+    clip->KeepInStep(mMono, TickTime(5.0));
+    expect(10, 13);
+}
+
 TEST_F(AudioClipTest, ItsHashFollowsItsSound)
 {
     const AudioClipRef clip = AddClip(mStereo);

@@ -71,17 +71,21 @@ TEST_F(MasterClipUpdateTest, AssignmentsStayWhileTheFileHasTheSameChannels)
     EXPECT_EQ(GetChannels(masterClip, sound), "-- --");
 }
 
-TEST_F(MasterClipUpdateTest, AChannelOfAnotherFilmStaysWhileItIsInSync)
+TEST_F(MasterClipUpdateTest, AChannelOfAnotherFilmStaysInStepWithItsClip)
 {
     const MasterClipRef masterClip = ImportFilm(), music = ImportFilm();
     const AudioClipRef sound = PlaceAudio(masterClip);
     mProject.Execute(sound->CreateAssignSecondaryContentAction(music->GetContent(kMediaType_Audio, 0), 1, 0));
-    Update(masterClip, MakeFile(100, {kStereo}));
-    EXPECT_EQ(GetChannels(music, sound), "01 ??");
-    const auto longer = MakeFile(120, {kStereo}, 120);
-    longer->mStart = Seconds(-20);
-    Update(masterClip, longer, /*inAlignByTimecode=*/true);
-    EXPECT_EQ(GetChannels(masterClip, sound), "-- 01");
+    const auto getOffset = [&] { return sound->GetSecondaryContents()[0]->GetOffset(); };
+    const auto earlier = MakeFile(120, {kStereo}, 120), mute = MakeFile(120, {});
+    earlier->mStart = mute->mStart = Seconds(-20);
+    for (const auto& [file, offset] : {std::pair(earlier, -20.0), {mute, -20.0}, {MakeFile(100, {kStereo}), 0.0}}) {
+        Update(masterClip, file, /*inAlignByTimecode=*/true);
+        EXPECT_EQ(GetChannels(music, sound).substr(0, 2), "01");
+        EXPECT_EQ(getOffset(), Seconds(offset));
+    }
+    Update(music, earlier, /*inAlignByTimecode=*/true);
+    EXPECT_EQ(getOffset(), Seconds(20));
 }
 
 TEST_F(MasterClipUpdateTest, PlacedClipsShowTheSameStretch)

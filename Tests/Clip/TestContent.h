@@ -67,8 +67,10 @@ public:
     CV::TickTime GetSourceStart() const override { return {}; }
     void SetTarget(const CV::UlvoUnknownRef&) override {}
     void ReleaseReferences() override {}
-    void SetSuccessor(const CV::IContentRef&) override {}
-    CV::IContentRef GetPresentContent() override { return this; }
+    void SetWaiting(bool) override {}
+    bool IsWaiting() const override { return false; }
+    void SetKnownFilm(const CV::KnownFilm&) override {}
+    CV::KnownFilm GetKnownFilm() const override { return {}; }
     void SetOriginalDuration(const CV::TickTime& inDuration) override { mDuration = inDuration; }
     CV::TickTime GetKnownDuration() const override { return mDuration; }
     void SetBoundaries(const CV::TickTime&, const CV::TickTime&, bool) override {}

@@ -10,6 +10,7 @@
 #include <Media/TestMediaInfo.h>
 #include <Project/TestProject.h>
 #include <Sequence/Track/ClipTrackItem.h>
+#include <algorithm>
 
 namespace TestEditing {
 namespace {
@@ -70,7 +71,8 @@ std::string RandomMedia::Change(const std::vector<TrackItemRef>& inClips)
     if (!media || media->GetTapeName().empty()) return {}; // what the nested sequence had from the start
     const bool canSwitch = item->GetClip()->GetContent() == content;
     const UInt32 streamCount = masterClip->GetClipCount(kMediaType_Audio);
-    const std::string what = masterClip->HasContentBoundaries()   ? MakeWhole(masterClip)
+    const std::string what = mDice.OneIn(3)                       ? LinkToAndFro(masterClip)
+                             : masterClip->HasContentBoundaries() ? MakeWhole(masterClip)
                              : canSwitch && mDice.OneIn(3)        ? Switch(item)
                              : streamCount == 1 && mDice.OneIn(4) ? GainStream(masterClip, media)
                              : streamCount <= 1 && mDice.OneIn(2) ? Link(masterClip, media)
@@ -78,16 +80,26 @@ std::string RandomMedia::Change(const std::vector<TrackItemRef>& inClips)
     return what + " of " + Ulvo::MakeStdString(media->GetTapeName()) + ", for " + ToText(*item.Get());
 }
 
+// From the first to the last picture that placed clips play.
+static std::pair<TickTime, TickTime> GetPlayedStretch(const IMasterClipRef& inMasterClip)
+{
+    std::pair stretch(kTime_Max, kTime_Min);
+    for (UInt32 index = 0; index < inMasterClip->GetClipCount(kMediaType_Any); ++index) {
+        const IClipRef own = inMasterClip->GetClip(kMediaType_Any, index);
+        for (const NodeRef& parent : NodeRef(own->GetContent())->GetParents()) {
+            const ClipRef clip(parent);
+            if (!clip || IClipRef(clip) == own) continue;
+            const auto [start, end] = clip->GetPlayedContent();
+            stretch = {std::min(stretch.first, start), std::max(stretch.second, end)};
+        }
+    }
+    return stretch;
+}
+
 // How much of its beginning the tape can do without, and still have enough for the clips that the editor adds.
 static TickTime GetUnusedStart(const IMasterClipRef& inMasterClip, const IMediaRef& inMedia)
 {
-    TickTime start = inMedia->GetDuration() - kShortestTape;
-    for (UInt32 index = 0; index < inMasterClip->GetClipCount(kMediaType_Any); ++index) {
-        const IClipRef own = inMasterClip->GetClip(kMediaType_Any, index);
-        for (const NodeRef& parent : NodeRef(own->GetContent())->GetParents())
-            if (const ClipRef clip(parent); clip && IClipRef(clip) != own)
-                start = std::min(start, clip->GetPlayedContent().first);
-    }
+    const TickTime start = std::min(inMedia->GetDuration() - kShortestTape, GetPlayedStretch(inMasterClip).first);
     return std::max(start, kTime_Zero);
 }
 
@@ -108,6 +120,36 @@ std::string RandomMedia::Link(const IMasterClipRef& inMasterClip, const IMediaRe
                                        qelmediatypes::kTimeDisplay_2997DropTimecode, qelmediatypes::kFrameRate_Video30,
                                        qelmediatypes::kFrameRate_Audio48000, /*inAlignByTimecode=*/true);
     return "a link to a file that begins " + ToText(later) + " later";
+}
+
+std::string RandomMedia::LinkToAndFro(const IMasterClipRef& inMasterClip)
+{
+    // By timecode a film doesn't come back to a file that lacks the end of a clip.
+    const auto [playedStart, playedEnd] = GetPlayedStretch(inMasterClip);
+    const TickTime duration = inMasterClip->GetClip(kMediaType_Any, 0)->GetContentDuration();
+    const bool isAligned = mDice.OneIn(2) && playedStart >= kTime_Zero && playedEnd <= duration;
+    const auto link = [&](const std::vector<IMediaRef>& inMedia) {
+        inMasterClip->UpdateClipsFromMedia(inMedia, qelmediatypes::kTimeDisplay_2997DropTimecode,
+                                           qelmediatypes::kFrameRate_Video30, qelmediatypes::kFrameRate_Audio48000,
+                                           isAligned);
+    };
+    std::vector<IMediaRef> film;
+    for (UInt32 index = 0; index < inMasterClip->GetClipCount(kMediaType_Any); ++index) {
+        const IMediaRef media = GetPlayedMedia(inMasterClip->GetClip(kMediaType_Any, index)->GetContent());
+        if (std::ranges::find(film, media) == film.end()) film.push_back(media);
+    }
+    const TickTime start = film[0]->GetStart();
+    const SInt64 count = mDice.Between(1, 3);
+    for (SInt64 i = 0; i < count; ++i) {
+        Tape tape{u"other", PickTime() * mDice.Between(1, 20), mDice.OneIn(2), {}};
+        if (!tape.mHasVideo || mDice.OneIn(2))
+            tape.mSound = mDice.Pick({ZB::kAudioChannelType_Mono, ZB::kAudioChannelType_Stereo});
+        const IMediaRef media =
+            CreateMedia(tape, MakePath(tape.mName, std::to_string(i)), start + PickTime() - PickTime());
+        link({media});
+    }
+    link(film);
+    return std::to_string(count) + " links to other files and back";
 }
 
 std::string RandomMedia::Grow(const IMediaRef& inMedia)

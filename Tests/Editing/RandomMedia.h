@@ -23,8 +23,8 @@ UTF16String GetTapeName(const IContentRef& inContent);
 TickTime GetPlaceOnTape(const IContentRef& inContent);
 
 /// What lies behind the clips of a project changes between two edits, outside the history: a file turns up that has more
-/// of the tape, another one grows or gains sound, clips go to trimmed copies, and these become whole. All go on showing
-/// the same.
+/// of the tape, another one grows or gains sound, clips go to trimmed copies, and these become whole. Or a film is linked
+/// to any series of files, and to its own again. All go on showing the same.
 class RandomMedia {
 public:
     RandomMedia(Dice& ioDice, const IProjectRef& inProject) : mDice(ioDice), mProject(inProject) {}
@@ -34,6 +34,7 @@ public:
 
 private:
     std::string Link(const IMasterClipRef& inMasterClip, const IMediaRef& inMedia);
+    std::string LinkToAndFro(const IMasterClipRef& inMasterClip);
     std::string Grow(const IMediaRef& inMedia);
     std::string GainStream(const IMasterClipRef& inMasterClip, const IMediaRef& inMedia);
     std::string Switch(const ClipTrackItemRef& inItem);

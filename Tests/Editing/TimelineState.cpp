@@ -138,7 +138,7 @@ std::string DescribeDetails(const ClipTrackItem& inItem)
         for (const auto& channel : sound->GetSecondaryContents()) {
             const IContentRef content = channel->GetContent();
             Append(text, " ch", content ? channel->GetChannelIndex() : -1);
-            const TickTime later = content ? GetPlaceOnTape(content) - place : kTime_Zero;
+            const TickTime later = content ? GetPlaceOnTape(content) + channel->GetOffset() - place : kTime_Zero;
             if (later != kTime_Zero) Append(text, " off by ", later.ToSeconds());
         }
     }

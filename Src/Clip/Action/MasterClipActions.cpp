@@ -158,6 +158,7 @@ struct SetContentBoundariesAction {
             IContentPrivateRef(mContent)->CreateSetBoundariesAction(inStart, inEnd)->Commit(steps);
             const TickTime shift = formerStart - GetStartInFile(mContent);
             if (shift == kTime_Zero || mContent->GetContentType() != kContentType_Media) return;
+            KeepChannelsInStep(mContent, shift, steps);
             for (const NodeRef& parent : NodeRef(mContent)->GetParents()) {
                 const ClipRef clip(parent);
                 if (!clip) continue;
