@@ -4,6 +4,7 @@
 #include <Sonarium/AudioGenerator.h>
 #include <UlvoFoundation/Object.h>
 #include <atomic>
+#include <limits>
 #include <memory>
 #include <mutex>
 #include <vector>
@@ -27,7 +28,9 @@ class InputAudioGenerator : public IAudioRenderable,
                      InputAudioGenerator)
 public:
     static constexpr Guid kInterfaceID{"F9C363D7-9518-4BA3-8FC7-F4E1939EE971"};
-    InputAudioGenerator();
+
+    /// A take that is longer than a file may be goes on in the next one.
+    explicit InputAudioGenerator(UInt32 inMaxFileSize = std::numeric_limits<UInt32>::max());
     ~InputAudioGenerator();
 
     /// Channels and inputs are set when it is registered, before any take.
@@ -41,8 +44,9 @@ public:
     void SetFrameRate(const FrameRate& inFrameRate);
     void SetTrackIndex(SInt32 inTrackIndex) { mTrackIndex = inTrackIndex; }
 
-    /// Brings the file up to date with all that was captured, since that is about to go.
-    void WriteCaptured();
+    /// Brings the file up to date with all that was captured, since that is about to go. A new file begins if what
+    /// follows has another rate; zero: nothing follows yet.
+    void EndRing(const FrameRate& inNextRate);
 
     /// Brings the file up to date with what the renderer has asked for before it came. It allocates nothing.
     void WriteAwaited(const CapturedInput& inInput);
@@ -77,10 +81,14 @@ private:
     struct Recording;
     SN::AudioItemTimes GetTimes() const;
 
+    /// Has the recording go on in a new file with the next request.
+    void AddTake(const FrameRate& inExpectedRate);
+
     ZB::AudioChannelType mChannelType = ZB::kAudioChannelType_Mono;
     ZB::AudioChannelLayout mChannelLayout;
     std::vector<UInt32> mChannelMap; // the input of each channel
     std::atomic<SInt32> mTrackIndex{0};
+    const UInt32 mMaxFileSize;
 
     /// Guards the rest, since one graph may still play while the next is built. Never held while the disk is used.
     mutable std::mutex mLock;
