@@ -320,11 +320,8 @@ TEST_F(LiveInputTest, ATrackIsAlsoRecordedWhenNobodyHearsIt)
     Render<SN::AudioStreamNode>(mGroup);
     EXPECT_EQ(mGroup->GetPreroll(), 0u);
 
-    // Files and what they were rendered from hold each other.
     cache->RemoveContext(mRoot->GetProjectKey());
-    auto& host = static_cast<TestSourceFactory&>(*mFactory.Get());
-    host.mFiles.clear();
-    host.mLastRenderer.Clear();
+    static_cast<TestSourceFactory&>(*mFactory.Get()).ForgetFiles();
 }
 
 TEST_F(LiveInputTest, WhatTheRingHasLostIsSilentAndALateInputBeginsInItsPlace)
