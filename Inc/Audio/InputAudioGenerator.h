@@ -12,11 +12,11 @@
 namespace CV {
 struct CapturedInput;
 
-/// What an armed track records. It is its own node in the renderer's graph: CreateRenderer begins a file, GetAudioData
-/// plays the track's inputs and brings the file up to date, and RecordingFinished offers all files. A block that comes
-/// after its time was asked for gets into the file with the next call, or into the next file. The renderer hears silence
-/// in the pre-roll, while there is no input, when the input has another rate than the track, and with the preference
-/// kPrefsAudioAutoMuteVoiceover.
+/// What an armed track records. It is its own node in the renderer's graph: CreateRenderer prepares a file, which begins
+/// with what GetAudioData is asked for next, and RecordingFinished offers all files. GetAudioData plays the track's inputs,
+/// and brings the files up to date also with blocks that come after their time was asked for. What was lost is reported
+/// when the recording ends. The renderer hears silence in the pre-roll, while there is no input, when the input has
+/// another rate than the track, and with the preference kPrefsAudioAutoMuteVoiceover.
 class InputAudioGenerator : public IAudioRenderable,
                             public SN::IAudioRecord,
                             public SN::IAudioRecordCompletion,

@@ -54,12 +54,13 @@ public:
         // The first request may also have come long before the input, or after it.
         if (!mIsKnown && !mHasJumped && (!waits || mMostEarly == qelmediatypes::kTime_Zero))
             isPossible = frame >= oldestFrame - kLongestInputGap.ToFrame64(inInput.mRate);
-        if (!isPossible || frame >= inInput.GetEndFrame()) return !waits && expectedFrame < inInput.GetEndFrame();
-        Know(inRequest, inInput);
+        if (isPossible && frame < inInput.GetEndFrame()) Know(inRequest, inInput);
+        else if (waits || expectedFrame >= inInput.GetEndFrame()) return false;
+        mIsKnown = true;
         return true;
     }
 
-    /// The next frame may come at another rate.
+    /// What follows in the next ring may have another rate.
     void EndRing(const CapturedInput& inInput)
     {
         mKnownAsked = mKnownAsked.AddFrames(inInput.GetEndFrame() - mKnownFrame, inInput.mRate);
@@ -78,7 +79,6 @@ private:
         mKnownFrame = inInput.mFirstFrame;
         mKnownAsked = inRequest.mAsked + (inInput.mTime - inRequest.mTime);
         mMostEarly = TickTime(inInput.mBlockSize / 4, inInput.mRate); // a host's times may be a few frames off
-        mIsKnown = true;
     }
 
     TickTime mAsked, mAskedEnd; // for how long, and up to where on the time line
@@ -86,7 +86,7 @@ private:
     bool mIsKnown = false;
     SInt64 mKnownFrame = 0; // the one that is asked for at mKnownAsked
     TickTime mKnownAsked;
-    TickTime mMostEarly; // by how much a frame can come before the expected one
+    TickTime mMostEarly; // by how much a frame can come before the expected one; zero: nobody has captured yet
 };
 
 }
