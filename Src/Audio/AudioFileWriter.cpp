@@ -111,7 +111,6 @@ bool AudioFileWriter::WriteChunk()
     if (first - mFirstFrame == mMaxFrames) FinishFile();
     if (!mFile.IsOpen()) {
         mFilePath = MakePathIn(Ulvo::PathUtils::GetFullDirectoryPart(mFilePath));
-        mFirstFrame = first;
         if (!CreateFile()) return false;
     }
     const std::size_t place = first % kRingFrames;
@@ -159,6 +158,7 @@ void AudioFileWriter::FinishFile()
     QELCORE_ASSERT(hasSizes && isClosed, "The file of a recording could not be finished.");
     mClosedSize = mHeaderSize - WaveFormat::kUncountedBytes + finished.mNumFrames * GetFrameSize();
     mFiles.push_back(std::move(finished));
+    mFirstFrame = mWrittenFrames;
 }
 
 bool AudioFileWriter::WriteHeader()

@@ -289,7 +289,12 @@ SN::IAudioGeneratorRef InputAudioGenerator::Clone() const
 
 void InputAudioGenerator::AddTake(const FrameRate& inExpectedRate)
 {
-    auto take = std::make_shared<Take>(mChannelMap, inExpectedRate, mMaxFileSize);
+    std::vector<UInt32> channelMap;
+    {
+        const std::lock_guard lock(mLock);
+        channelMap = mChannelMap;
+    }
+    auto take = std::make_shared<Take>(channelMap, inExpectedRate, mMaxFileSize);
     UTF16String filePath = take->GetFilePath();
     {
         const std::lock_guard lock(mLock);
