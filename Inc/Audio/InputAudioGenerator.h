@@ -4,6 +4,7 @@
 #include <Sonarium/AudioGenerator.h>
 #include <UlvoFoundation/Object.h>
 #include <atomic>
+#include <limits>
 #include <memory>
 #include <mutex>
 #include <vector>
@@ -11,11 +12,11 @@
 namespace CV {
 struct CapturedInput;
 
-/// What an armed track records. It is its own node in the renderer's graph: CreateRenderer begins a file, GetAudioData
-/// plays the track's inputs and brings the file up to date, and RecordingFinished offers all files. A block that comes
-/// after its time was asked for gets into the file with the next call, or into the next file. The renderer hears silence
-/// in the pre-roll, while there is no input, when the input has another rate than the track, and with the preference
-/// kPrefsAudioAutoMuteVoiceover.
+/// What an armed track records. It is its own node in the renderer's graph: CreateRenderer prepares a file, which begins
+/// with what GetAudioData is asked for next, and RecordingFinished offers all files. GetAudioData plays the track's inputs,
+/// and brings the files up to date also with blocks that come after their time was asked for. What was lost is reported
+/// when the recording ends. The renderer hears silence in the pre-roll, while there is no input, when the input has
+/// another rate than the track, and with the preference kPrefsAudioAutoMuteVoiceover.
 class InputAudioGenerator : public IAudioRenderable,
                             public SN::IAudioRecord,
                             public SN::IAudioRecordCompletion,
@@ -27,7 +28,9 @@ class InputAudioGenerator : public IAudioRenderable,
                      InputAudioGenerator)
 public:
     static constexpr Guid kInterfaceID{"F9C363D7-9518-4BA3-8FC7-F4E1939EE971"};
-    InputAudioGenerator();
+
+    /// A take that is longer than a file may be goes on in the next one.
+    explicit InputAudioGenerator(UInt32 inMaxFileSize = std::numeric_limits<UInt32>::max());
     ~InputAudioGenerator();
 
     /// Channels and inputs are set when it is registered, before any take.
@@ -41,8 +44,9 @@ public:
     void SetFrameRate(const FrameRate& inFrameRate);
     void SetTrackIndex(SInt32 inTrackIndex) { mTrackIndex = inTrackIndex; }
 
-    /// Brings the file up to date with all that was captured, since that is about to go.
-    void WriteCaptured();
+    /// Brings the file up to date with all that was captured, since that is about to go. A new file begins if what
+    /// follows has another rate; zero: nothing follows yet.
+    void EndRing(const FrameRate& inNextRate);
 
     /// Brings the file up to date with what the renderer has asked for before it came. It allocates nothing.
     void WriteAwaited(const CapturedInput& inInput);
@@ -77,10 +81,14 @@ private:
     struct Recording;
     SN::AudioItemTimes GetTimes() const;
 
+    /// Has the recording go on in a new file with the next request.
+    void AddTake(const FrameRate& inExpectedRate);
+
     ZB::AudioChannelType mChannelType = ZB::kAudioChannelType_Mono;
     ZB::AudioChannelLayout mChannelLayout;
     std::vector<UInt32> mChannelMap; // the input of each channel
     std::atomic<SInt32> mTrackIndex{0};
+    const UInt32 mMaxFileSize;
 
     /// Guards the rest, since one graph may still play while the next is built. Never held while the disk is used.
     mutable std::mutex mLock;

@@ -64,11 +64,7 @@ void AudioFileWriter::InitFile(UInt32 inNumChannels, const FrameRate& inRate)
     mRing.resize(std::size_t{kRingFrames} * inNumChannels);
     if (mFilePath.empty()) mFilePath = MakeCapturedAudioPath();
 
-    if (!ResultSucceeded(mFile.Create(mFilePath, Ulvo::File::kAccess_Write))) {
-        QELCORE_ASSERT(false, "The file of a recording could not be created.");
-        return;
-    }
-    if (!WriteHeader()) return;
+    if (!CreateFile()) return;
     mQueue = MakeObject<Ulvo::ThreadedWorkQueue>();
     mIsRecording = mQueue->Initialize("CV::AudioFileWriter");
     mQueue->QueueRequest(MakeObject<AudioFileWriterWorker>(*this));
@@ -112,7 +108,11 @@ void AudioFileWriter::WriteChunksUntilClosed()
 bool AudioFileWriter::WriteChunk()
 {
     const UInt64 first = mWrittenFrames;
-    if (first - mFirstFrame == mMaxFrames && !BeginNextFile()) return false;
+    if (first - mFirstFrame == mMaxFrames) FinishFile();
+    if (!mFile.IsOpen()) {
+        mFilePath = MakePathIn(Ulvo::PathUtils::GetFullDirectoryPart(mFilePath));
+        if (!CreateFile()) return false;
+    }
     const std::size_t place = first % kRingFrames;
     const std::size_t roomInFile = mMaxFrames - (first - mFirstFrame);
     const std::size_t count =
@@ -132,22 +132,16 @@ bool AudioFileWriter::WriteChunk()
     return false;
 }
 
-bool AudioFileWriter::BeginNextFile()
+bool AudioFileWriter::CreateFile()
 {
-    UTF16String path = MakePathIn(Ulvo::PathUtils::GetFullDirectoryPart(mFilePath));
-    const auto header = WaveFormat{mNumChannels}.MakeHeader(0);
-    Ulvo::File file;
-    if (!ResultSucceeded(file.Create(path, Ulvo::File::kAccess_Write)) ||
-        !ResultSucceeded(file.Write(header.data(), header.size()))) {
-        QELCORE_ASSERT(false, "The next file of a recording could not be created.");
-        OwnFiles::Discard(path);
+    if (!ResultSucceeded(mFile.Create(mFilePath, Ulvo::File::kAccess_Write))) {
+        QELCORE_ASSERT(false, "The file of a recording could not be created.");
         return false;
     }
-    FinishFile();
-    mFile = std::move(file);
-    mFilePath.swap(path);
-    mFirstFrame = mWrittenFrames;
-    return true;
+    if (WriteHeader()) return true;
+    mFile.Close();
+    OwnFiles::Discard(mFilePath);
+    return false;
 }
 
 void AudioFileWriter::FinishFile()
@@ -164,6 +158,7 @@ void AudioFileWriter::FinishFile()
     QELCORE_ASSERT(hasSizes && isClosed, "The file of a recording could not be finished.");
     mClosedSize = mHeaderSize - WaveFormat::kUncountedBytes + finished.mNumFrames * GetFrameSize();
     mFiles.push_back(std::move(finished));
+    mFirstFrame = mWrittenFrames;
 }
 
 bool AudioFileWriter::WriteHeader()
@@ -195,9 +190,9 @@ bool AudioFileWriter::WriteRest()
 UInt32 AudioFileWriter::CloseFile()
 {
     WriteRest();
+    mTakenFrames = mWrittenFrames.load();
     if (!mFile.IsOpen()) return mClosedSize;
 
-    mTakenFrames = mWrittenFrames.load();
     mRing = std::vector<float>();
     if (mHasReachedLimit) qelcore::debug::TraceLine("AudioFileWriter", 1, "File exceeds maximum length of ULONG_MAX");
     FinishFile();

@@ -61,9 +61,11 @@ private:
 
     /// Moves up to one chunk from the ring to the file. After a failure the file ends with the last whole frame.
     bool WriteChunk();
-    bool BeginNextFile();
 
-    /// Puts the sizes into the header. A file without a frame is deleted.
+    /// Leaves nothing behind when it fails.
+    bool CreateFile();
+
+    /// Puts the sizes into the header, and closes the file. One without a frame is deleted.
     void FinishFile();
     bool WriteHeader();
     bool Write(const void* inByteBuffer, std::size_t inByteLength);

@@ -81,13 +81,12 @@ void AudioInputBufferSingleton::SetBuffer(const ObjectPtr<SN::AudioBuffer>& inBu
         input.mFirstFrames = std::make_shared<std::vector<std::atomic<SInt64>>>(input.mNumBlocks);
     }
     for (const InputAudioGeneratorRef& generator : GetGenerators())
-        if (generator) generator->WriteCaptured();
+        if (generator) generator->EndRing(input.mRate);
 
     const std::lock_guard lock(mInputLock);
     input.mPrerollSamples = mInput.mPrerollSamples;
     // A take may go on. Its next frame follows those of the old ring, as if that had ended with a block of the new size.
     input.mFirstFrame = mInput.GetEndFrame() - input.mBlockSize;
-    input.mLostEnd = mInput.GetEndFrame();
     input.mTime = mInput.GetTimeOf(mInput.GetEndFrame()) - TickTime(input.mBlockSize, input.mRate);
     std::swap(mInput, input);
 }

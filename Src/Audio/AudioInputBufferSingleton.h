@@ -2,6 +2,7 @@
 #include <CV/Audio/IAudioInputBuffer.h>
 #include <UlvoFoundation/Object.h>
 #include <atomic>
+#include <limits>
 #include <map>
 #include <memory>
 #include <mutex>
@@ -25,17 +26,24 @@ struct CapturedInput {
     SInt64 mFirstFrame = 0;
     /// The same for each block in the ring. The capture goes on writing it while others read.
     std::shared_ptr<std::vector<std::atomic<SInt64>>> mFirstFrames;
-    SInt64 mLostEnd = 0;     // of the newest block that can't be read any more
+    SInt64 mLostEnd = std::numeric_limits<SInt64>::min(); // of the newest block that this ring has lost
     UInt32 mNumCaptured = 0; // blocks that can be read, back from the current one. 0: none has come yet
     TickTime mTime;          // of the current block
     UInt32 mPrerollSamples = 0;
+
+    /// Also a time below zero lies in the frame that begins before it.
+    static SInt64 CountFrames(const TickTime& inTime, const FrameRate& inRate)
+    {
+        const SInt64 numFrames = inTime.ToFrame64(inRate);
+        return TickTime(numFrames, inRate) > inTime ? numFrames - 1 : numFrames;
+    }
 
     /// The place in the ring of the block that came as many blocks before the current one.
     UInt32 GetBlock(UInt32 inAge) const { return (mCurrentBlock + mNumBlocks - inAge) % mNumBlocks; }
     SInt64 GetRingSize() const { return SInt64{mNumBlocks} * mBlockSize; }
     SInt64 GetEndFrame() const { return mFirstFrame + mBlockSize; }
     SInt64 GetOldestFrame() const { return (*mFirstFrames)[GetBlock(mNumCaptured - 1)]; }
-    SInt64 GetFrameAt(const TickTime& inTime) const { return mFirstFrame + (inTime - mTime).ToFrame64(mRate); }
+    SInt64 GetFrameAt(const TickTime& inTime) const { return mFirstFrame + CountFrames(inTime - mTime, mRate); }
     TickTime GetTimeOf(SInt64 inFrame) const { return mTime.AddFrames(inFrame - mFirstFrame, mRate); }
 };
 

@@ -59,22 +59,22 @@ private:
 
 }
 
-/// One file of a recording. It has the generator's channels, whatever those of the track are, and the rate of the first
-/// input that reaches it. What was not captured, or is lost, is silence of its length.
+/// What one graph has asked for, in a file, or several if it is too long for one. It has the generator's channels,
+/// whatever those of the track are, and the rate of the first input that reaches it.
 class InputAudioGenerator::Take {
 public:
-    Take(const std::vector<UInt32>& inChannelMap, const FrameRate& inExpectedRate)
-        : mChannelMap(inChannelMap),
-          mFileWriter(AudioFileFactory::CreateAudioFileWriter({}, inChannelMap.size(), inExpectedRate))
+    Take(const std::vector<UInt32>& inChannelMap, const FrameRate& inExpectedRate, UInt32 inMaxFileSize)
+        : mChannelMap(inChannelMap), mFileWriter(MakeObject<AudioFileWriter>(UTF16String(), inMaxFileSize))
     {
         constexpr UInt32 kPieceFrames = 4096;
         mPiece.Init(inChannelMap.size(), kPieceFrames);
+        mFileWriter->InitFile(inChannelMap.size(), inExpectedRate);
         mFileWriter->GoOnWhenFull();
     }
 
     UTF16String GetFilePath() const { return mFileWriter->GetFilePath(); }
+    FrameRate GetRate() const { return mRate; }
 
-    bool HasBegun() const { return mFileWriter->GetNumFrames() != 0; }
     void Begin(const TickTime& inStart, const FrameRate& inRate)
     {
         mStart = inStart;
@@ -113,7 +113,7 @@ public:
         return mFileWriter->GetNumFrames() == numTakenFrames;
     }
 
-    /// After Close: its one file, or several if it was too long for that.
+    /// After Close.
     std::vector<SN::IAudioRecordRef> GetRecords(SInt32 inTrackIndex, const FrameRate& inTrackRate) const
     {
         std::vector<SN::IAudioRecordRef> records;
@@ -128,6 +128,8 @@ public:
         return records;
     }
 
+    std::optional<RecordedRange::Request> mFirstRequest;
+
 private:
     const std::vector<UInt32> mChannelMap;
     const AudioFileWriterRef mFileWriter;
@@ -137,35 +139,93 @@ private:
     std::mutex mCloseLock;
 };
 
-/// A range of the captured frames, and its files: each goes on where the one before has ended.
+/// One range of the captured frames. Each graph has a take, which begins with the frame that it has asked for first, and
+/// goes on to the next one's.
 struct InputAudioGenerator::Recording {
-    /// Brings the newest file up to date. What that refuses is tried again with the next call.
-    void Write(const CapturedInput& inInput)
+    void Ask(const CapturedInput& inInput, const TickTime& inStart, const TickTime& inEnd)
     {
-        mRange.FindStart(inInput, /*inMayWait=*/true);
-        if (mTakes.empty() || !mRange.HasFrames(inInput)) return;
-        Take& take = *mTakes.back();
-        if ((take.HasBegun() || mIsBehind) && mRange.GetNextFrame() < inInput.mLostEnd) mIsWhole = false;
-        if (!take.HasBegun()) take.Begin(mRange.BeginFile(inInput), inInput.mRate);
-        mRange.SetNextFrame(take.Write(inInput, mRange.GetNextFrame(), mRange.GetEndFrame(inInput)));
-        mIsBehind = mRange.HasFrames(inInput);
+        const RecordedRange::Request request = mRange.Ask(inInput, inStart, inEnd);
+        if (Take& take = *mTakes.back(); !take.mFirstRequest) take.mFirstRequest = request;
+        if (inInput.mNumCaptured != 0 && mNumBegun == mTakes.size()) mRange.Follow(inInput);
     }
 
-    /// Writes also what nobody will ask for any more, since its ring goes or the recording ends.
+    /// Brings the files up to date. What the disk refuses is tried again with the next call.
+    void Write(const CapturedInput& inInput)
+    {
+        if (inInput.mNumCaptured == 0 || !mRange.IsAsked()) return;
+        BeginTakes(inInput, /*inMayWait=*/true);
+        const Take* const next = GetNextTake();
+        WriteUpTo(next ? mRange.GetFrame(next->mFirstRequest->mAsked, inInput) : mRange.GetEndFrame(inInput), inInput);
+    }
+
+    /// Writes also what nobody will ask for any more, since its ring goes or the recording ends. Without inWholeBlock, a
+    /// request may have ended in the last block.
     void WriteRest(const CapturedInput& inInput, bool inWholeBlock)
     {
-        if (inInput.mNumCaptured == 0) return;
-        mRange.AskForRest(inInput, inWholeBlock);
-        Write(inInput);
+        if (inInput.mNumCaptured == 0 || !mRange.IsAsked()) return;
+        BeginTakes(inInput, /*inMayWait=*/mNumBegun != 0);
+        SInt64 end = mRange.GetEndFrame(inInput);
+        // If the ring has gone round since the last request, the player was without this track.
+        if ((inWholeBlock || end <= inInput.mFirstFrame) && end >= inInput.GetOldestFrame())
+            end = inInput.GetEndFrame();
+        WriteUpTo(end, inInput);
+        if (mNumBegun != 0 && mNextFrame < std::min(end, inInput.GetEndFrame())) mIsWhole = false;
+        mRange.EndRing(inInput);
     }
 
     RecordedRange mRange;
     std::vector<std::shared_ptr<Take>> mTakes;
-    bool mIsBehind = false; // the newest file has refused something
+    std::size_t mNumBegun = 0;  // the last one of them is written to
+    std::size_t mNumClosed = 0; // or left to the end
     bool mIsWhole = true;
+
+private:
+    Take* GetNextTake() const
+    {
+        const bool hasNext = mNumBegun < mTakes.size() && mTakes[mNumBegun]->mFirstRequest;
+        return hasNext ? mTakes[mNumBegun].get() : nullptr;
+    }
+
+    /// A request that the input has come to tells also where the ones before it lie, which may have no block that begins
+    /// behind their jump.
+    void BeginTakes(const CapturedInput& inInput, bool inMayWait)
+    {
+        for (std::size_t index = mNumBegun; index < mTakes.size() && mTakes[index]->mFirstRequest; ++index)
+            if (mRange.Find(*mTakes[index]->mFirstRequest, inInput, inMayWait))
+                while (mNumBegun <= index) BeginNextTake(inInput);
+    }
+
+    void BeginNextTake(const CapturedInput& inInput)
+    {
+        Take& take = *GetNextTake();
+        const TickTime time = take.mFirstRequest->mTime;
+        const SInt64 askedFrame = mRange.GetFrame(take.mFirstRequest->mAsked, inInput);
+        WriteUpTo(askedFrame, inInput);
+        // What the former file has refused lies in front. Long silence would keep the writer from taking what follows.
+        const SInt64 first =
+            std::max({mNumBegun == 0 ? askedFrame : mNextFrame, askedFrame - time.ToFrame64(inInput.mRate),
+                      inInput.GetOldestFrame() - kLongestInputGap.ToFrame64(inInput.mRate)});
+        if (mNumBegun != 0 && mNextFrame < first) mIsWhole = false;
+        take.Begin(time.AddFrames(first - askedFrame, inInput.mRate), inInput.mRate);
+        mNextFrame = first;
+        ++mNumBegun;
+    }
+
+    void WriteUpTo(SInt64 inEndFrame, const CapturedInput& inInput)
+    {
+        const SInt64 end = std::min(inEndFrame, inInput.GetEndFrame());
+        if (mNumBegun == 0 || mNextFrame >= end) return;
+        if (mNextFrame < inInput.mLostEnd) mIsWhole = false;
+        mNextFrame = mTakes[mNumBegun - 1]->Write(inInput, mNextFrame, end);
+    }
+
+    SInt64 mNextFrame = 0;
 };
 
-InputAudioGenerator::InputAudioGenerator() : mRecording(std::make_unique<Recording>()) {}
+InputAudioGenerator::InputAudioGenerator(UInt32 inMaxFileSize)
+    : mMaxFileSize(inMaxFileSize), mRecording(std::make_unique<Recording>())
+{
+}
 InputAudioGenerator::~InputAudioGenerator() = default;
 
 void InputAudioGenerator::SetChannelType(ZB::AudioChannelType inChannelType)
@@ -227,22 +287,39 @@ SN::IAudioGeneratorRef InputAudioGenerator::Clone() const
     return {};
 }
 
-Result InputAudioGenerator::CreateRenderer(const SN::IAudioRenderContextRef&, SN::IAudioGeneratorRef& outRenderer)
+void InputAudioGenerator::AddTake(const FrameRate& inExpectedRate)
 {
-    const CapturedInput input = AudioInputBufferSingleton::Get().GetInput();
-    auto take = std::make_shared<Take>(mChannelMap, input.mBuffer ? input.mRate : GetAudioFrameRate());
+    std::vector<UInt32> channelMap;
+    {
+        const std::lock_guard lock(mLock);
+        channelMap = mChannelMap;
+    }
+    auto take = std::make_shared<Take>(channelMap, inExpectedRate, mMaxFileSize);
     UTF16String filePath = take->GetFilePath();
-    const bool autoMute = GetPreference(kPrefsAudioAutoMuteVoiceover, false);
-    std::shared_ptr<Take> former; // the recording may end meanwhile
     {
         const std::lock_guard lock(mLock);
         auto& takes = mRecording->mTakes;
-        if (!takes.empty()) former = takes.back();
-        takes.push_back(std::move(take));
+        if (takes.empty() || takes.back()->mFirstRequest) takes.emplace_back();
+        takes.back().swap(take); // one that nobody has asked for goes
         mFilePath.swap(filePath);
+    }
+    const auto takeWritten = [this] {
+        const std::lock_guard lock(mLock);
+        const bool hasWritten = mRecording->mNumClosed + 1 < mRecording->mNumBegun;
+        return hasWritten ? mRecording->mTakes[mRecording->mNumClosed++] : nullptr;
+    };
+    while (const std::shared_ptr<Take> written = takeWritten()) written->CloseIfWritten();
+}
+
+Result InputAudioGenerator::CreateRenderer(const SN::IAudioRenderContextRef&, SN::IAudioGeneratorRef& outRenderer)
+{
+    const CapturedInput input = AudioInputBufferSingleton::Get().GetInput();
+    const bool autoMute = GetPreference(kPrefsAudioAutoMuteVoiceover, false);
+    AddTake(input.mBuffer ? input.mRate : GetAudioFrameRate());
+    {
+        const std::lock_guard lock(mLock);
         mAutoMute = autoMute;
     }
-    if (former) former->CloseIfWritten();
     outRenderer = SN::IAudioGeneratorRef(this);
     return kResult_Success;
 }
@@ -253,7 +330,6 @@ void InputAudioGenerator::GetAudioData(const TickTime& inTime, SN::AudioBuffer& 
     const CapturedInput input = AudioInputBufferSingleton::Get().GetInput();
     const std::lock_guard lock(mLock);
     if (mRecording->mTakes.empty()) return;
-    RecordedRange& range = mRecording->mRange;
 
     const FrameRate rate = input.mRate == qelmediatypes::kFrameRate_Zero ? mFrameRate : input.mRate;
     const SInt64 sampleTime = (inTime - mTimes.mStart).ToFrame64(rate);
@@ -262,14 +338,13 @@ void InputAudioGenerator::GetAudioData(const TickTime& inTime, SN::AudioBuffer& 
     const SInt64 numFrames = outBuffer.GetBufferSize();
     const SInt64 silentFrames = std::min(prerollLeft.ToFrame64(mFrameRate), numFrames);
 
-    // A recording begins behind the pre-roll. When the player comes there again, it goes on.
+    // A take begins behind the pre-roll. When the player comes there again, the one before goes on.
     const TickTime time = inTime - TickTime(input.mPrerollSamples, rate);
-    const SInt64 skippedFrames = range.IsAsked() ? 0 : silentFrames;
-    if (skippedFrames == numFrames) return;
-    range.Ask(input, time.AddFrames(skippedFrames, mFrameRate), time.AddFrames(numFrames, mFrameRate));
-    if (input.mNumCaptured == 0) return;
+    const TickTime prerollEnd = time.AddFrames(silentFrames, mFrameRate);
+    if (silentFrames != 0 && mRecording->mRange.IsAsked()) mRecording->mRange.Ask(input, time, prerollEnd);
+    if (silentFrames != numFrames) mRecording->Ask(input, prerollEnd, time.AddFrames(numFrames, mFrameRate));
     mRecording->Write(input);
-    if (input.mRate != mFrameRate || mAutoMute || silentFrames == numFrames) return;
+    if (input.mNumCaptured == 0 || input.mRate != mFrameRate || mAutoMute || silentFrames == numFrames) return;
     SN::AudioSubBuffer heard;
     heard.Init(outBuffer.GetNumChannels());
     heard.Assign(outBuffer, static_cast<UInt32>(silentFrames));
@@ -283,11 +358,18 @@ void InputAudioGenerator::WriteAwaited(const CapturedInput& inInput)
     mRecording->Write(inInput);
 }
 
-void InputAudioGenerator::WriteCaptured()
+void InputAudioGenerator::EndRing(const FrameRate& inNextRate)
 {
     const CapturedInput input = AudioInputBufferSingleton::Get().GetInput();
-    const std::lock_guard lock(mLock);
-    mRecording->WriteRest(input, /*inWholeBlock=*/true);
+    {
+        const std::lock_guard lock(mLock);
+        mRecording->WriteRest(input, /*inWholeBlock=*/true);
+        const auto& takes = mRecording->mTakes;
+        const bool goesOn = takes.empty() || mRecording->mNumBegun < takes.size() ||
+                            takes.back()->GetRate() == inNextRate || inNextRate == qelmediatypes::kFrameRate_Zero;
+        if (goesOn) return;
+    }
+    AddTake(inNextRate);
 }
 
 void InputAudioGenerator::RecordingFinished(std::vector<SN::IAudioRecordRef>& ioRecords)
@@ -306,8 +388,7 @@ void InputAudioGenerator::RecordingFinished(std::vector<SN::IAudioRecordRef>& io
         if (!take->Close()) recording->mIsWhole = false;
         std::ranges::copy(take->GetRecords(GetTrackIndex(), GetAudioFrameRate()), std::back_inserter(records));
     }
-    QELCORE_ASSERT(recording->mIsWhole && !recording->mIsBehind,
-                   "Some of the recorded sound could not be written to its file.");
+    QELCORE_ASSERT(recording->mIsWhole, "Some of the recorded sound could not be written to its file.");
     ioRecords.insert(ioRecords.end(), records.begin(), records.end());
 }
 

@@ -2,84 +2,91 @@
 #include "AudioInputBufferSingleton.h"
 #include <algorithm>
 #include <cstdlib>
-#include <optional>
-#include <utility>
 
 namespace CV {
 
-/// Which captured frames a recording has. They are numbered on and on, and it has one range of them: it begins where
-/// the renderer has asked first, and every request moves its end on. Jumps of the player, new graphs and new rings make
-/// no hole in it. What is written leaves it at its front, so that each frame is written once, and in order.
+/// Which captured frames the renderer of a recording has asked for. It asks on and on, and the input captures on and on,
+/// so that one frame that is known tells all others, whatever the player jumps to and however late the input comes. Only
+/// a player that goes on without the track, and clocks that drift, change that: then the times of the input tell it anew.
 class RecordedRange {
 public:
-    bool IsAsked() const { return mStart || mNextFrame; }
+    struct Request {
+        TickTime mTime;  // on the time line
+        TickTime mAsked; // for how long the renderer had asked before
+    };
+
+    bool IsAsked() const { return mAsked != qelmediatypes::kTime_Zero; }
 
     /// The renderer asks for a stretch of the time line, maybe before its input comes.
-    void Ask(const CapturedInput& inInput, const TickTime& inStart, const TickTime& inEnd)
+    Request Ask(const CapturedInput& inInput, const TickTime& inStart, const TickTime& inEnd)
     {
+        const Request request{inStart, mAsked};
         if (!IsAsked()) {
-            mStart = mAskedEnd = inStart;
-            mFirstAskedFrame = mEndFrame = inInput.GetEndFrame();
+            mKnownFrame = inInput.GetEndFrame(); // unless it has come already
+            if (inInput.mNumCaptured != 0) mMostEarly = inEnd - inStart + TickTime(inInput.mBlockSize, inInput.mRate);
+        } else if (inStart != mAskedEnd) {
+            mHasJumped = true;
         }
-        if (!inInput.mBuffer) return;
-        // As in the numbers of the input, a short step forward leaves something out, and sound goes on behind a jump.
-        if (inStart < mAskedEnd || inStart - mAskedEnd > kLongestInputGap) mAskedEnd = inStart;
-        mEndFrame += inEnd.ToFrame64(inInput.mRate) - mAskedEnd.ToFrame64(inInput.mRate);
+        mAsked += inEnd - inStart;
         mAskedEnd = inEnd;
-        if (!mNextFrame) return;
-
-        // The clocks of player and input drift, and the player may have been without this track.
-        const SInt64 endByTime = inInput.GetFrameAt(inEnd);
-        if (std::abs(endByTime - mEndFrame) < inInput.mBlockSize) mEndFrame = endByTime;
-        mEndFrame = std::max(mEndFrame, inInput.mFirstFrame);
+        return request;
     }
 
-    /// Nobody will ask for the rest of what has come. Without inWholeBlock, a request may have ended in the last block.
-    void AskForRest(const CapturedInput& inInput, bool inWholeBlock)
+    /// Keeps up with the input after a request, when all before it have been found.
+    void Follow(const CapturedInput& inInput)
     {
-        FindStart(inInput, /*inMayWait=*/false);
-        const bool endsInBlock = mEndFrame > inInput.mFirstFrame && !inWholeBlock;
-        // If the ring has gone round since the last request, the player was without this track.
-        if (!endsInBlock && mEndFrame >= inInput.GetOldestFrame())
-            mEndFrame = std::max(mEndFrame, inInput.GetEndFrame());
+        const SInt64 endFrame = GetEndFrame(inInput);
+        if (std::abs(inInput.GetFrameAt(mAskedEnd) - endFrame) <= inInput.mBlockSize / 4)
+            Know({mAskedEnd, mAsked}, inInput);
+        else if (endFrame < inInput.mFirstFrame) Know({inInput.mTime, mAsked}, inInput);
     }
 
-    /// Finds the first frame once it has come. The input may still have the times from before a jump, so this can wait
-    /// while the ring keeps all that has come since the first request.
-    void FindStart(const CapturedInput& inInput, bool inMayWait)
+    /// Whether the input has come to a request, which GetFrame then tells. It may still have the times from before a jump,
+    /// so this can wait while the ring keeps what has come since.
+    bool Find(const Request& inRequest, const CapturedInput& inInput, bool inMayWait)
     {
-        if (!mStart || mNextFrame) return;
+        const SInt64 frame = inInput.GetFrameAt(inRequest.mTime);
+        const SInt64 expectedFrame = GetFrame(inRequest.mAsked, inInput);
         const SInt64 oldestFrame = inInput.GetOldestFrame();
-        const SInt64 firstAskedFrame = std::max(mFirstAskedFrame, oldestFrame);
-        const bool waits = inMayWait && 2 * (inInput.GetEndFrame() - firstAskedFrame) < inInput.GetRingSize();
-        const SInt64 mostSilence = waits ? 0 : kLongestInputGap.ToFrame64(inInput.mRate);
-        const SInt64 frame = inInput.GetFrameAt(*mStart);
-        const bool hasCome = frame < inInput.GetEndFrame() && frame + mostSilence >= oldestFrame;
-        if (waits && !hasCome) return;
-        mNextFrame = hasCome ? frame : firstAskedFrame;
-        mEndFrame += *mNextFrame - mFirstAskedFrame;
+        const SInt64 neededFrame = !mIsKnown && frame >= oldestFrame ? std::min(frame, expectedFrame) : expectedFrame;
+        const bool waits = inMayWait && 2 * (inInput.GetEndFrame() - neededFrame) < inInput.GetRingSize();
+        bool isPossible = frame >= GetFrame(inRequest.mAsked - mMostEarly, inInput);
+        // The first request may also have come long before the input, or after it.
+        if (!mIsKnown && !mHasJumped && (!waits || mMostEarly == qelmediatypes::kTime_Zero))
+            isPossible = frame >= oldestFrame - kLongestInputGap.ToFrame64(inInput.mRate);
+        if (isPossible && frame < inInput.GetEndFrame()) Know(inRequest, inInput);
+        else if (waits || expectedFrame >= inInput.GetEndFrame()) return false;
+        mIsKnown = true;
+        return true;
     }
 
-    /// Answers the time of the next frame, with which a file begins. Only the first file has silence for what is lost.
-    TickTime BeginFile(const CapturedInput& inInput)
+    /// What follows in the next ring may have another rate.
+    void EndRing(const CapturedInput& inInput)
     {
-        if (mStart) return *std::exchange(mStart, std::nullopt);
-        mNextFrame = std::max(*mNextFrame, inInput.GetOldestFrame());
-        return std::max(inInput.GetTimeOf(*mNextFrame), qelmediatypes::kTime_Zero);
+        mKnownAsked = mKnownAsked.AddFrames(inInput.GetEndFrame() - mKnownFrame, inInput.mRate);
+        mKnownFrame = inInput.GetEndFrame();
     }
 
-    /// Whether something has come that is to be written: from the next frame to the end frame.
-    bool HasFrames(const CapturedInput& inInput) const { return mNextFrame && *mNextFrame < GetEndFrame(inInput); }
-    SInt64 GetNextFrame() const { return *mNextFrame; }
-    SInt64 GetEndFrame(const CapturedInput& inInput) const { return std::min(mEndFrame, inInput.GetEndFrame()); }
-    void SetNextFrame(SInt64 inFrame) { mNextFrame = inFrame; }
+    SInt64 GetFrame(const TickTime& inAsked, const CapturedInput& inInput) const
+    {
+        return mKnownFrame + CapturedInput::CountFrames(inAsked - mKnownAsked, inInput.mRate);
+    }
+    SInt64 GetEndFrame(const CapturedInput& inInput) const { return GetFrame(mAsked, inInput); }
 
 private:
-    std::optional<TickTime> mStart;   // where the renderer has asked first, until a file begins there
-    SInt64 mFirstAskedFrame = 0;      // the first one that came afterwards
-    std::optional<SInt64> mNextFrame; // once the start is found
-    SInt64 mEndFrame = 0;             // until then, as if the first asked frame were the start
-    TickTime mAskedEnd;
+    void Know(const Request& inRequest, const CapturedInput& inInput)
+    {
+        mKnownFrame = inInput.mFirstFrame;
+        mKnownAsked = inRequest.mAsked + (inInput.mTime - inRequest.mTime);
+        mMostEarly = TickTime(inInput.mBlockSize / 4, inInput.mRate); // a host's times may be a few frames off
+    }
+
+    TickTime mAsked, mAskedEnd; // for how long, and up to where on the time line
+    bool mHasJumped = false;
+    bool mIsKnown = false;
+    SInt64 mKnownFrame = 0; // the one that is asked for at mKnownAsked
+    TickTime mKnownAsked;
+    TickTime mMostEarly; // by how much a frame can come before the expected one; zero: nobody has captured yet
 };
 
 }

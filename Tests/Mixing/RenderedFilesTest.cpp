@@ -21,8 +21,7 @@ protected:
     ~RenderedFilesTest() override
     {
         ForgetFiles();
-        mHost.mFiles.clear();
-        mHost.mLastRenderer.Clear();
+        mHost.ForgetFiles();
     }
 
     /// As when the project is closed.
@@ -268,6 +267,21 @@ TEST_F(RenderedFilesTest, AFileHasTheLevelThatItIsNamedByThoughFadersMoveWhileOt
     EXPECT_EQ(GetTracksFromFiles(), "A0A1");
     other->SetFaderLevel(1.0f);
     EXPECT_EQ(GetTracksFromFiles(), "A0");
+}
+
+TEST_F(RenderedFilesTest, AHeldFaderIsHeardInFilesOnlyWithoutAutomation)
+{
+    const IComponentParamRef fader = IComponentRef(mTrack->GetFader())->GetParam(0);
+    Lock(mTrack);
+    for (const AutomationMode mode : {kAutomationMode_Read, kAutomationMode_Off}) {
+        mTrack->SetAutomationMode(mode);
+        Build();
+        EXPECT_EQ(GetTracksFromFiles(), "A0");
+        ZB::IControlRef(fader)->SetValue(ZB::ParamValue<float>(0.25f));
+        EXPECT_EQ(GetTracksFromFiles(), mode == kAutomationMode_Off ? "" : "A0");
+        ZB::IControlRef(fader)->SetValue(ZB::ParamValue<float>(1));
+        EXPECT_EQ(GetTracksFromFiles(), "A0");
+    }
 }
 
 TEST_F(RenderedFilesTest, ALinkThatCameWithThePreviewFolderIsNotWrittenThrough)

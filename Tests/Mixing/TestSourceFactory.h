@@ -47,6 +47,17 @@ public:
         return file->IsValid(false) ? file : MakeFile(inFilePath, inRenderable, inFrameRate);
     }
 
+    /// Files and what they were rendered from hold each other. Others may still be built meanwhile.
+    void ForgetFiles()
+    {
+        std::vector<CV::InterfaceRef<TestSourceFile>> files;
+        SN::IAudioGeneratorRef renderer; // they go without the lock
+        const std::lock_guard lock(mLock);
+        files.swap(mFiles);
+        mSpans.clear();
+        renderer.Swap(mLastRenderer);
+    }
+
     const TestFolder mFolder;
     std::vector<CV::InterfaceRef<TestSourceFile>> mFiles;
     std::vector<std::pair<double, double>> mSpans;
@@ -62,8 +73,14 @@ private:
     {
         const SN::AudioFileInfo info{inPath, inRate, inSound->GetOutputAudioChannelLayout(), CV::TickTime(1, inRate)};
         return CV::MakeObject<TestSourceFile>(info, [this, inSound](const CV::TickTime&, SN::AudioBuffer&) {
-            mLastPreroll = inSound->GetPreroll();
-            return inSound->CreateRenderer(SN::SonariumFactory::CreateAudioRenderContext({}), mLastRenderer);
+            const CV::UInt32 preroll = inSound->GetPreroll();
+            SN::IAudioGeneratorRef renderer;
+            const CV::Result result =
+                inSound->CreateRenderer(SN::SonariumFactory::CreateAudioRenderContext({}), renderer);
+            const std::lock_guard lock(mLock);
+            mLastPreroll = preroll;
+            mLastRenderer.Swap(renderer);
+            return result;
         });
     }
 };

@@ -99,8 +99,7 @@ TEST_F(DeepNestingTest, TheProjectOpensOnBothRoadsAndClosingItFreesEverySequence
         GetMix(top)->BuildSourceFiles(kSourceFiles_All, Collect(top), {});
         IExecutorRef(project)->Execute(TestTimeline(project->FindSequence(1)).Razor(1.0));
         top.Clear();
-        mHost->mFiles.clear();
-        mHost->mLastRenderer.Clear();
+        mHost->ForgetFiles();
         project.Clear(); // the fixture's project keeps the cache alive
         Pump();
         EXPECT_EQ(std::ranges::count_if(sequences, [](const auto& inSequence) { return bool(inSequence.Get()); }), 0);

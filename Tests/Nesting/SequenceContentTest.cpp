@@ -513,8 +513,7 @@ TEST_F(SequenceContentTest, AFileThatCouldNotBeMadeIsAskedForAgain)
         EXPECT_EQ(PlaysFile(sound), !isFull);
     }
     mCache->DeleteAllPreviewFiles();
-    host->mFiles.clear();
-    host->mLastRenderer.Clear();
+    host->ForgetFiles();
 }
 
 constexpr int kThreadCount = 4;

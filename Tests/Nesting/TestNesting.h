@@ -64,8 +64,7 @@ protected:
     {
         mCache->DeleteAllPreviewFiles();
         Pump();
-        mHost->mFiles.clear();
-        mHost->mLastRenderer.Clear();
+        mHost->ForgetFiles();
     }
 
     IProjectItemRef File(const IMasterClipRef& inMasterClip) const

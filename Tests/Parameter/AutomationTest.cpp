@@ -371,6 +371,22 @@ TEST_F(AutomationTest, WithoutKeyframingAFaderStaysWhereItIsLeft)
     }
 }
 
+TEST_F(AutomationTest, AKnobThatAnEffectHasTurnedWithoutAWordStaysThereWhenPlaybackBegins)
+{
+    for (const AutomationMode mode : {kAutomationMode_Off, kAutomationMode_Read, kAutomationMode_Latch,
+                                      kAutomationMode_Touch, kAutomationMode_Write}) {
+        for (const bool isReadOnly : {false, true}) {
+            const IComponentParamRef knob = CreateTestFader(0.5f);
+            const ZB::ParamValuePtr control = IComponentParamPrivateRef(knob)->GetControl();
+            std::static_pointer_cast<ZB::ParamValue<float>>(control)->SetValue(0.25f);
+            Begin(knob, mode, 0, isReadOnly);
+            EXPECT_EQ(Play(8), Values(8, 0.25f)) << mode << isReadOnly;
+            mRenderable->EndRenderPass();
+            ExpectOneValue(0.25f, "playback in mode " + std::to_string(mode));
+        }
+    }
+}
+
 TEST_F(AutomationTest, AnUndoDuringPlaybackIsNoMoveOfTheUser)
 {
     for (const AutomationMode mode : {kAutomationMode_Read, kAutomationMode_Latch}) {

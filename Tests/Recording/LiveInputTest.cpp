@@ -320,11 +320,8 @@ TEST_F(LiveInputTest, ATrackIsAlsoRecordedWhenNobodyHearsIt)
     Render<SN::AudioStreamNode>(mGroup);
     EXPECT_EQ(mGroup->GetPreroll(), 0u);
 
-    // Files and what they were rendered from hold each other.
     cache->RemoveContext(mRoot->GetProjectKey());
-    auto& host = static_cast<TestSourceFactory&>(*mFactory.Get());
-    host.mFiles.clear();
-    host.mLastRenderer.Clear();
+    static_cast<TestSourceFactory&>(*mFactory.Get()).ForgetFiles();
 }
 
 TEST_F(LiveInputTest, WhatTheRingHasLostIsSilentAndALateInputBeginsInItsPlace)
@@ -337,6 +334,7 @@ TEST_F(LiveInputTest, WhatTheRingHasLostIsSilentAndALateInputBeginsInItsPlace)
     Sound expected = MakeSound({0}, 0, 500);
     std::fill_n(expected[0].begin(), 300, 0.0f); // the host may be writing into the oldest block of the ring
     EXPECT_EQ(FinishTake(), expected);
+    EXPECT_EQ(mReports.Take().size(), 1u);
 }
 
 TEST_F(LiveInputTest, EveryGraphOfARecordingHasAFileThatKnowsItsPlace)
@@ -468,6 +466,9 @@ TEST_F(LiveInputTest, WhatAFullDiskHasRefusedIsRecordedAtTheEndOrReported)
         const UInt64 headerSize = Ulvo::File::SizeOnDisk(mTake->GetFilePath());
         std::optional<FullDisk> disk(std::in_place, headerSize + kFramesThatFit * sizeof(float));
         BuildGraph(); // the user goes on editing
+        Capture(kBlockSize);
+        Pull(kBlockSize, kFramesThatFit, 1);
+        BuildGraph();
         EXPECT_EQ(mReports.Take().size(), 1u);
         if (!isFullToTheEnd) disk.reset();
 
@@ -475,9 +476,10 @@ TEST_F(LiveInputTest, WhatAFullDiskHasRefusedIsRecordedAtTheEndOrReported)
         mTake->RecordingFinished(records);
         EXPECT_EQ(mReports.Take().size(), isFullToTheEnd ? 2u : 0u); // of the disk, and of the lost sound
         const UInt32 numFrames = isFullToTheEnd ? kFramesThatFit : kBlockSize;
-        ASSERT_EQ(records.size(), 1u);
+        ASSERT_EQ(records.size(), 2u);
         EXPECT_EQ(SN::IAudioTrackRenderableItemRef(records[0])->GetFrameCount(), numFrames);
         EXPECT_EQ(ReadSound(records[0]->GetFilePath()), MakeSound({0}, 0, numFrames));
+        EXPECT_EQ(ReadSound(records[1]->GetFilePath()), MakeSound({0}, kBlockSize, kFramesThatFit));
     }
 }
 
@@ -526,6 +528,36 @@ TEST_F(LiveInputTest, ARecordingBeginsInItsPlaceAlsoIfTheInputIsStillAtAnotherOn
         ASSERT_EQ(records.size(), 1u);
         EXPECT_EQ(SN::IAudioTrackRenderableItemRef(records[0])->GetStart(), TickTime(start, kRate));
         EXPECT_EQ(ReadSound(records[0]->GetFilePath()), MakeSound({0}, 1000, 300));
+    }
+}
+
+TEST_F(LiveInputTest, ATakeGoesOnInAnotherFileWhenOneIsFullOrTheInputHasAnotherRate)
+{
+    constexpr FrameRate kOtherRate = qelmediatypes::kFrameRate_Audio96000;
+    constexpr UInt32 kFramesInFile = 40, kCountedHeaderSize = 38;
+    mTake = MakeObject<InputAudioGenerator>(/*inMaxFileSize=*/kCountedHeaderSize + kFramesInFile * sizeof(float));
+    mTake->SetChannelType(kMono);
+    mTake->SetFrameRate(kRate);
+    SN::IAudioGeneratorRef renderer;
+    mTake->CreateRenderer({}, renderer);
+    StartCapture();
+    Capture(0);
+    Pull(0, kBlockSize, 1);
+    mTake->EndRing(kOtherRate); // nobody has registered it
+    StartCapture(kOtherRate);
+    Capture(2 * kBlockSize);
+    Pull(kBlockSize, kBlockSize / 2, 1);
+
+    std::vector<SN::IAudioRecordRef> records;
+    mTake->RecordingFinished(records);
+    const std::tuple<FrameRate, UInt32, UInt32> kFiles[] = {{kRate, 0, 40},        {kRate, 40, 40},
+                                                            {kRate, 80, 20},       {kOtherRate, 200, 40},
+                                                            {kOtherRate, 240, 40}, {kOtherRate, 280, 20}};
+    ASSERT_EQ(records.size(), std::size(kFiles));
+    for (std::size_t index = 0; index < records.size(); ++index) {
+        const auto& [rate, start, numFrames] = kFiles[index];
+        EXPECT_EQ(SN::IAudioTrackRenderableItemRef(records[index])->GetStart(), TickTime(start, rate));
+        EXPECT_EQ(ReadSound(records[index]->GetFilePath(), rate), MakeSound({0}, start, numFrames));
     }
 }
 

@@ -10,7 +10,6 @@
 #include <Sequence/Audio/AudioClipTrack.h>
 #include <Sonarium/SonariumFactory.h>
 #include <cstdlib>
-#include <deque>
 #include <random>
 
 using namespace CV;
@@ -35,14 +34,18 @@ public:
     void Play()
     {
         const SInt64 time = mTime;
-        mTime = time + kBlockSize == mLoopEnd ? mLoopStart : time + kBlockSize;
-        mAwaited.push_back(time - mPreroll);
-        mHasBegun = mHasBegun || (mIsRecording && time >= mPreroll);
-        if (!mHasBegun) mNumSkipped += kBlockSize;
+        mTime += mRequestSize;
+        if (mTime == mLoopEnd) JumpTo(mLoopStart);
+        if (mIsRecording && time >= mPreroll && std::exchange(mIsNewGraph, false)) {
+            if (mFileStarts.empty()) mLastJump = GetNumPlayed();
+            mFileStarts.push_back(GetNumPlayed());
+        }
+        mTimes.push_back(time - mPreroll);
+        if (mFileStarts.empty()) mNumSkipped = GetNumPlayed();
         Deliver(/*inMostAwaited=*/Choose(kMostLateBlocks + 1));
         if (!mIsRecording) return;
         SN::AudioBuffer buffer;
-        buffer.Init(2, kBlockSize);
+        buffer.Init(2, mRequestSize);
         mTake->GetAudioData(TickTime(time, kRate), buffer, 0);
     }
 
@@ -60,16 +63,17 @@ public:
                                                 {.mInsert = inInsert, .mLockUnselectedTracks = true}));
         };
         const std::pair<const char*, std::function<void()>> deeds[] = {
-            {"jump", [&] { mTime = kBlockSize * Choose(2000); }},
-            {"far jump", [&] { mTime = kBlockSize * Choose(2'000'000); }},
+            {"jump", [&] { JumpTo(kBlockSize * Choose(2000)); }},
+            {"far jump", [&] { JumpTo(kBlockSize * Choose(2'000'000)); }},
             {"loop",
              [&] {
-                 mLoopStart = kBlockSize * Choose(100);
-                 mTime = mLoopStart;
-                 mLoopEnd = mLoopStart + kBlockSize * (1 + Choose(8));
+                 if (!JumpTo(kBlockSize * Choose(100))) return;
+                 mLoopStart = mTime;
+                 mLoopEnd = mLoopStart + kBlockSize * (kMostLateBlocks + 1 + Choose(8));
              }},
             {"other ring",
              [&] {
+                 if (mFileStarts.empty() || mNumCaptured < mFileStarts[0] + 2 * kBlockSize) return;
                  if (Choose(2) == 0) mInputs->SetBuffer({}, {}, 0);
                  StartCapture(kRate, kRingBlocks + Choose(kRingBlocks));
              }},
@@ -123,16 +127,31 @@ public:
     /// The signal that the offered files hold, in their order, without the silence between.
     std::vector<UInt32> Finish()
     {
+        for (UInt32 count = 0; count < (kMostLateBlocks + 2) * kBlockSize; count += mRequestSize) Play();
         Deliver(0);
         std::vector<SN::IAudioRecordRef> records;
         mTake->RecordingFinished(records);
         std::vector<UInt32> frames;
+        std::vector<UInt32> starts;
         for (const SN::IAudioRecordRef& record : records) {
             EXPECT_EQ(record->GetTrackIndex(), ITrackRef(mTrack)->GetIndex());
-            const Sound sound = ReadSound(record->GetFilePath());
-            for (const float sample : sound.at(0))
-                if (sample != 0) frames.push_back(static_cast<UInt32>(sample)); // see GetTestSample
+            const std::vector<float> sound = ReadSound(record->GetFilePath()).at(0);
+            const auto first = std::ranges::find_if(sound, [](float inSample) { return inSample != 0; });
+            if (first == sound.end()) continue;
+            starts.push_back(static_cast<UInt32>(*first)); // see GetTestSample
+            const SInt64 time = mTimes[starts.back() / mRequestSize] + starts.back() % mRequestSize;
+            EXPECT_EQ(SN::IAudioTrackRenderableItemRef(record)->GetStart().ToFrame64(kRate),
+                      time - (first - sound.begin()))
+                << "file " << starts.size() - 1 << " of frame " << starts.back();
+            for (const float sample : sound)
+                if (sample != 0) frames.push_back(static_cast<UInt32>(sample));
         }
+        // A ring that is replaced has its last block written at once, also if a new graph asks for the end of that.
+        for (const UInt32 start : mFileStarts)
+            EXPECT_TRUE(start + kBlockSize > mNumCaptured ||
+                        std::ranges::any_of(
+                            starts, [&](UInt32 inStart) { return inStart >= start && inStart < start + kBlockSize; }))
+                << "No file begins at frame " << start;
         return frames;
     }
 
@@ -145,10 +164,21 @@ public:
 private:
     static constexpr UInt32 kMostLateBlocks = 4, kRingBlocks = 16;
 
-    void Deliver(std::size_t inMostAwaited)
+    UInt32 GetNumPlayed() const { return static_cast<UInt32>(mTimes.size()) * mRequestSize; }
+
+    /// The times of blocks tell nothing of a stretch in which none begins.
+    bool JumpTo(SInt64 inTime)
     {
-        for (; mAwaited.size() > inMostAwaited; mAwaited.pop_front()) {
-            Capture(mNumCaptured, static_cast<SInt32>(mAwaited.front() - mNumCaptured));
+        if (GetNumPlayed() < mLastJump + 2 * kBlockSize) return false;
+        mLastJump = GetNumPlayed();
+        mTime = inTime;
+        return true;
+    }
+
+    void Deliver(UInt32 inMostAwaited)
+    {
+        while ((GetNumPlayed() - mNumCaptured) / kBlockSize > inMostAwaited) {
+            Capture(mNumCaptured, static_cast<SInt32>(mTimes[mNumCaptured / mRequestSize] - mNumCaptured));
             mNumCaptured += kBlockSize;
         }
     }
@@ -170,6 +200,7 @@ private:
                         mIsRecording = true;
                     }
         EXPECT_EQ(mIsRecording, mTrack->IsRecordEnabled());
+        mIsNewGraph = true;
     }
 
     std::mt19937 mRandom;
@@ -179,10 +210,12 @@ private:
     const IMediaRef mMedia =
         GetPlayedMedia(IClipTrackItemRef(mTimeline.GetClip("A0", 0))->GetChildClip()->GetClip()->GetContent());
     InputAudioGeneratorRef mTake;
-    bool mIsRecording = false, mHasBegun = false;
+    bool mIsRecording = false, mIsNewGraph = false;
     SInt64 mTime = 0, mLoopStart = 0, mLoopEnd = -1;
-    std::deque<SInt64> mAwaited; // times of blocks that have been asked for, and are still to come
-    UInt32 mNumCaptured = 0, mNumSkipped = 0;
+    const UInt32 mRequestSize = kBlockSize >> Choose(3);
+    std::vector<SInt64> mTimes;      // where on the time line each request lies
+    std::vector<UInt32> mFileStarts; // the first frame that each graph has asked for
+    UInt32 mNumCaptured = 0, mNumSkipped = 0, mLastJump = 0;
 };
 
 TEST(RecordingEdits, ATrackThatAnEditLeavesOutStaysArmedAlsoWithoutMemory)
@@ -216,18 +249,20 @@ TEST(RecordingEdits, EveryBlockThatHasComeIsOfferedOnceWhateverTheUserDoes)
     for (UInt32 seed = firstSeed; seed < firstSeed + (count ? std::stoul(count) : 10); ++seed) {
         RecordingHost host(seed);
         std::string deeds;
-        for (int step = 0; step < 60; ++step) {
+        for (int step = 0; step < 100; ++step) {
             host.Play();
             if (host.Choose(3) == 0) deeds += std::string(host.Interfere()) + " at " + std::to_string(step) + ", ";
         }
         const std::vector<UInt32> frames = host.Finish();
-        // Late input may bring some of what was played before.
-        const UInt32 start = frames.empty() ? 0 : std::min(frames[0], host.GetNumSkipped());
+        // Late input may bring some of what was played before. A jump within the first block can't be told from its time.
+        const UInt32 latestStart = host.GetNumSkipped() + TestCapture::kBlockSize;
+        const UInt32 start = frames.empty() ? 0 : std::min(frames[0], latestStart);
         std::vector<UInt32> expected(host.GetNumCaptured() - start);
         std::iota(expected.begin(), expected.end(), start);
-        ASSERT_TRUE(frames == expected) << "CORVEL_SEED=" << seed << ": " << deeds << "frame "
-                                        << start + (std::ranges::mismatch(frames, expected).in2 - expected.begin())
-                                        << " of " << host.GetNumCaptured();
+        ASSERT_TRUE(frames == expected && !HasFailure())
+            << "CORVEL_SEED=" << seed << ": " << deeds << "frame "
+            << start + (std::ranges::mismatch(frames, expected).in2 - expected.begin()) << " of "
+            << host.GetNumCaptured();
     }
 }
 

@@ -134,9 +134,7 @@ public:
     /// A rendered file holds the sound that it was made of.
     void ReleaseRenderedFiles() const
     {
-        mRenderer->mFiles.clear();
-        mRenderer->mSpans.clear();
-        mRenderer->mLastRenderer.Clear();
+        mRenderer->ForgetFiles();
         mCutlists->mUpdates.clear();
         TestDVDHost::TakeCalls();
     }
