@@ -45,9 +45,12 @@ public:
     void Write(const IMediaMetaDataRef& inMetaData, const UTF16String& inRealPath, MarkerFileChange inChange,
                const MarkersRef& inMarkers);
 
-    /// Whether an edit has ever taken the marker out of the file. When the file has lost it, what another clip has
-    /// changed in it doesn't bring it back: the clip that undoes the removal does.
-    bool IsRemoved(const UTF16String& inRealPath, const Guid& inMarkerID) const;
+    /// Whether an edit of any clip has changed the marker in the file, or taken it out, since that number of edits. When
+    /// the file has lost it, what another clip has changed in it doesn't bring it back: the clip that undoes the removal
+    /// does.
+    bool IsEdited(const UTF16String& inRealPath, const Guid& inMarkerID, UInt64 inSince = 0) const;
+    bool IsRemoved(const UTF16String& inRealPath, const Guid& inMarkerID, UInt64 inSince = 0) const;
+    UInt64 GetEditCount() const { return mEditCount; }
 
     /// Tells markers of a file apart, whatever new IDs other programs have given them since the library first read it.
     Guid GetFirstID(const UTF16String& inRealPath, const Guid& inMarkerID) const;
@@ -96,7 +99,8 @@ private:
     std::map<IMediaMetaDataRef, FileRead> mNewReads;           // of this turn
     std::deque<FileRead> mReads;                               // in the order in which they end
     std::map<UTF16String, std::unique_ptr<FileWrite>> mWrites; // by real path, as those below
-    std::set<std::pair<UTF16String, Guid>> mRemoved;
+    std::map<std::pair<UTF16String, Guid>, UInt64> mLastEdits, mLastRemovals;
+    UInt64 mEditCount = 0;
     std::map<UTF16String, Packets> mPackets;                                 // the worker's alone, as those below
     std::map<std::pair<NumbersOnDisk, std::string>, UTF16String> mRealPaths; // by folder and name
     std::map<NumbersOnDisk, KnownFile> mKnownFiles;

@@ -298,8 +298,12 @@ void MarkerExecutorManager::FinishReads()
 void MarkerExecutorManager::Write(const IMediaMetaDataRef& inMetaData, const UTF16String& inRealPath,
                                   MarkerFileChange inChange, const MarkersRef& inMarkers)
 {
-    for (const Guid& markerID : inChange.mMarkerIDs)
-        if (inChange.mAfter.Find(markerID).empty()) mRemoved.emplace(inRealPath, GetFirstID(inRealPath, markerID));
+    ++mEditCount;
+    for (const Guid& markerID : inChange.mMarkerIDs) {
+        const std::pair marker(inRealPath, GetFirstID(inRealPath, markerID));
+        mLastEdits[marker] = mEditCount;
+        if (inChange.mAfter.Find(markerID).empty()) mLastRemovals[marker] = mEditCount;
+    }
 
     // A second packet would be made from the one before the first, and take its markers out again.
     if (const auto found = mWrites.find(inRealPath); found != mWrites.end())
@@ -311,9 +315,16 @@ void MarkerExecutorManager::Write(const IMediaMetaDataRef& inMetaData, const UTF
         Start(inRealPath, [inMetaData, change = std::move(inChange)] { return WriteMarkersTask(inMetaData, change); });
 }
 
-bool MarkerExecutorManager::IsRemoved(const UTF16String& inRealPath, const Guid& inMarkerID) const
+bool MarkerExecutorManager::IsEdited(const UTF16String& inRealPath, const Guid& inMarkerID, UInt64 inSince) const
 {
-    return mRemoved.contains({inRealPath, GetFirstID(inRealPath, inMarkerID)});
+    const auto found = mLastEdits.find({inRealPath, GetFirstID(inRealPath, inMarkerID)});
+    return found != mLastEdits.end() && found->second > inSince;
+}
+
+bool MarkerExecutorManager::IsRemoved(const UTF16String& inRealPath, const Guid& inMarkerID, UInt64 inSince) const
+{
+    const auto found = mLastRemovals.find({inRealPath, GetFirstID(inRealPath, inMarkerID)});
+    return found != mLastRemovals.end() && found->second > inSince;
 }
 
 void MarkerExecutorManager::FinishWrites()

@@ -7,6 +7,7 @@
 #include <Marker/MarkerFileLink.h>
 #include <Marker/ShiftInFile.h>
 #include <Utils/MakeCopy.h>
+#include <Utils/WholeStep.h>
 #include <algorithm>
 #include <limits>
 #include <string>
@@ -15,6 +16,7 @@ namespace CV {
 
 using Record = Marker::Record;
 using RecordRef = Marker::RecordRef;
+using enum FormerMarker::Kind;
 
 constexpr UInt32 kWriting = std::numeric_limits<UInt32>::max(); // in place of an ID that is not known yet
 
@@ -26,17 +28,25 @@ constexpr std::string_view kChangedMarkerKey = "ChangedMarker";
 constexpr std::string_view kFormerMarkerKey = "FormerMarker";
 constexpr std::string_view kIsAddedHereKey = "AddedHere";
 
+static UInt64 GetEditCount()
+{
+    const MarkerExecutorManager* const manager = MarkerExecutorManager::GetInstance();
+    return manager ? manager->GetEditCount() : 0;
+}
+
+MarkerFileLink::MarkerFileLink(Markers& inMarkers) : mMarkers(inMarkers), mEditCount(GetEditCount()) {}
+
 void MarkerFileLink::CopyInit(const MarkerFileLink& inSource)
 {
     mContent = inSource.mContent;
     mState = inSource.mState;
-    mKnown = inSource.mKnown;
-    mExceptions = inSource.mExceptions;
-    mChanged = inSource.mChanged;
-    std::erase_if(mChanged, [this](const auto& inItem) { return GetRecords(inItem.first).empty(); });
-    mEdited = inSource.mEdited;
-    mLossCount = inSource.mLossCount;
-    mOrigin = inSource.mOrigin - inSource.mMarkers.GetTotalOffset() + mMarkers.GetTotalOffset();
+    mKnownMarkers = inSource.mKnownMarkers;
+    mFilePath = inSource.mFilePath;
+    mRealPath = inSource.mRealPath;
+    mIsOfDocument = inSource.mIsOfDocument;
+    mIsUnsure = inSource.mIsUnsure;
+    mIsNextFilm = inSource.mIsNextFilm;
+    mEditCount = inSource.mEditCount;
 }
 
 // The file and the times in it
@@ -54,13 +64,12 @@ UTF16String MarkerFileLink::GetFilePath() const
     return media ? media->GetFilePath() : UTF16String();
 }
 
-bool MarkerFileLink::IsOfOtherPath() const { return mKnown.mMarkers && mKnown.mFilePath != GetFilePath(); }
-
-// What a document leaves open must be known before an edit of another clip changes the file.
+// What a document leaves open must be known before an edit of another clip changes the file. A marker that the film hasn't
+// may have been removed by another clip.
 bool MarkerFileLink::MustRead(const Guid& inState) const
 {
-    const auto isUnknown = [](const auto& inItem) { return inItem.second.mKind == FormerMarker::kKind_Unknown; };
-    return inState != mState || (!mKnown.mRealPath && std::ranges::any_of(mExceptions, isUnknown));
+    const auto isRemoved = [this](const Entry* inEntry) { return IsRemovedByOther(*inEntry, mRealPath); };
+    return inState != mState || mIsUnsure || std::ranges::any_of(mEdited, isRemoved);
 }
 
 // The clips of a still count from another start on a track than in a bin.
@@ -72,6 +81,11 @@ bool MarkerFileLink::CanWriteMarkers(const IMediaMetaDataRef& inMetaData) const
 // Markers that move along with the content's start stay where they are in the file.
 TickTime MarkerFileLink::GetOrigin() const { return GetStartInFile(mContent) + mMarkers.GetTotalOffset(); }
 
+static bool AreSame(const RecordRef& inFirst, const RecordRef& inSecond)
+{
+    return inFirst && inSecond ? *inFirst == *inSecond : !inFirst && !inSecond;
+}
+
 static RecordRef WithTimes(const RecordRef& inRecord, const TickTime& inStart, const TickTime& inDuration)
 {
     if (inStart == inRecord->GetStartTime() && inDuration == inRecord->GetDuration()) return inRecord;
@@ -81,11 +95,9 @@ static RecordRef WithTimes(const RecordRef& inRecord, const TickTime& inStart, c
     return record;
 }
 
-// One time below zero would make the whole packet unreadable.
 RecordRef MarkerFileLink::ToFileTime(const RecordRef& inRecord) const
 {
-    return WithTimes(inRecord, std::max(inRecord->GetStartTime() + GetStartInFile(mContent), kTime_Zero),
-                     std::max(inRecord->GetDuration(), kTime_Zero));
+    return WithTimes(inRecord, inRecord->GetStartTime() + GetStartInFile(mContent), inRecord->GetDuration());
 }
 
 RecordRef MarkerFileLink::FromFileTime(const RecordRef& inRecord) const
@@ -93,104 +105,73 @@ RecordRef MarkerFileLink::FromFileTime(const RecordRef& inRecord) const
     return WithTimes(inRecord, inRecord->GetStartTime() - GetStartInFile(mContent), inRecord->GetDuration());
 }
 
+// One time below zero would make the whole packet unreadable.
+RecordRef MarkerFileLink::GetRecord(const Entry& inEntry) const
+{
+    const RecordRef record = qeltemporalxmp::AsInPacket(ToFileTime(inEntry.GetMarker()->ShareRecord()));
+    return WithTimes(record, std::max(record->GetStartTime(), kTime_Zero), std::max(record->GetDuration(), kTime_Zero));
+}
+
 // What differs between the list and what is known of the file
 
-MarkerRecords::List MarkerFileLink::GetRecords(const Guid& inMarkerID) const
+// The film may not have it yet, and so can't tell.
+bool MarkerFileLink::IsRemovedByOther(const Entry& inEntry, const std::optional<UTF16String>& inRealPath) const
 {
-    MarkerRecords::List records;
-    for (const Markers::Entry* const entry : mMarkers.FindEntries(inMarkerID))
-        if (entry->IsInList()) records.push_back(ToFileTime(entry->GetMarker()->ShareRecord()));
-    return records;
-}
-
-MarkerRecords::Group MarkerFileLink::FindKnown(const Guid& inMarkerID) const
-{
-    return mKnown.mMarkers ? mKnown.mMarkers->mRecords.Find(inMarkerID) : MarkerRecords::Group();
-}
-
-MarkerRecords::Group MarkerFileLink::FindLast(const Guid& inMarkerID) const
-{
-    const MarkerRecords::Group known = FindKnown(inMarkerID);
-    const auto exception = mExceptions.find(inMarkerID);
-    return known.empty() && exception != mExceptions.end() ? exception->second.mLost : known;
-}
-
-FormerMarker::Kind MarkerFileLink::GetKind(const Guid& inMarkerID) const
-{
-    const auto found = mExceptions.find(inMarkerID);
-    if (found != mExceptions.end()) {
-        const auto& [kind, former] = found->second;
-        const bool isEdited =
-            kind == FormerMarker::kKind_Foreign && !former.empty() && !AreSame(former, GetRecords(inMarkerID));
-        return isEdited ? FormerMarker::kKind_Unknown : kind;
-    }
-    return IsOfOtherPath() ? FormerMarker::kKind_Unknown : FormerMarker::kKind_Known;
-}
-
-FormerMarker MarkerFileLink::GetFormer(const Guid& inMarkerID, std::size_t inNumber, const MarkerFileReport& inReport,
-                                       bool inIsWritable) const
-{
-    const FormerMarker::Kind kind = GetKind(inMarkerID);
-    const MarkerRecords::Group known = FindKnown(inMarkerID);
-    const auto change = mChanged.find(inMarkerID);
-    const bool isChanged = change != mChanged.end();
-    if (kind == FormerMarker::kKind_Foreign || (kind == FormerMarker::kKind_Unknown && isChanged)) {
-        const bool isNewFilm = isChanged && !HasRead();
-        const MarkerRecords::Group former = isNewFilm ? change->second.mFormer : FindLast(inMarkerID);
-        return {kind, inNumber < former.size() ? former[inNumber] : nullptr};
-    }
-    if (inNumber >= known.size()) {
-        if (kind != FormerMarker::kKind_Lost) return {};
-        const MarkerRecords::List& lost = mExceptions.at(inMarkerID).mLost;
-        return inNumber < lost.size() ? FormerMarker{kind, lost[inNumber]} : FormerMarker();
-    }
-    const MarkerRecords::Group now = inReport.mMarkers->mRecords.Find(inMarkerID);
-    // Since the document was written. Once the file is read, the state may be that of a change right after an own write.
-    const bool isUnchanged = !mKnown.mRealPath && inReport.mState == mState && inReport.mState != Guid();
-    if (isUnchanged && inNumber < now.size()) return {FormerMarker::kKind_Known, now[inNumber]};
-    const bool tellsLosses = inReport.mMarkers->mHasProperty && inIsWritable;
-    if (kind == FormerMarker::kKind_Unknown || !tellsLosses) return {FormerMarker::kKind_Unknown, known[inNumber]};
     const MarkerExecutorManager* const manager = MarkerExecutorManager::GetInstance();
-    const bool isRemoved = manager && manager->IsRemoved(inReport.mRealPath, inMarkerID);
-    return {isRemoved ? FormerMarker::kKind_Removed : FormerMarker::kKind_Known, known[inNumber]};
+    const FormerMarker::Kind kind = inEntry.mInFile.mFormer.mKind;
+    return inEntry.IsInList() && (kind == kKind_Unknown || kind == kKind_Foreign) && manager && inRealPath &&
+           !mEditedHere.contains(const_cast<Entry*>(&inEntry)) &&
+           manager->IsRemoved(*inRealPath, inEntry.GetMarker()->GetGUID(), mEditCount);
 }
 
-// Also of markers that are out of the list.
-std::set<Guid> MarkerFileLink::GetOwnMarkerIDs() const
+bool MarkerFileLink::IsEdited(const Entry& inEntry) const
 {
-    std::set<Guid> markerIDs;
-    for (const Markers::Entry* const entry : mMarkers.GetEntries())
-        markerIDs.insert(markerIDs.end(), entry->GetMarker()->GetGUID()); // they come sorted
-    return markerIDs;
+    return !IsRemovedByOther(inEntry, mRealPath) &&
+           inEntry.mInFile.IsEdited(inEntry.IsInList() ? GetRecord(inEntry) : nullptr);
 }
 
-std::set<Guid> MarkerFileLink::FindEdits() const
+std::set<Markers::Entry*> MarkerFileLink::FindEdits()
 {
-    std::set<Guid> markerIDs = mEdited;
-    if (mOrigin != GetOrigin()) {
-        markerIDs = GetOwnMarkerIDs();
-        if (mKnown.mMarkers)
-            for (const RecordRef& record : mKnown.mMarkers->mRecords.GetAll()) markerIDs.insert(record->GetGUID());
+    if (const TickTime origin = GetOrigin(); mOrigin != origin) {
+        const std::vector<Entry*> entries = mMarkers.GetEntries();
+        mEdited.insert(entries.begin(), entries.end());
+        mOrigin = origin;
     }
-    std::erase_if(markerIDs, [this](const Guid& inMarkerID) {
-        return GetKind(inMarkerID) == FormerMarker::kKind_Foreign ||
-               AreSame(FindKnown(inMarkerID), GetRecords(inMarkerID));
+    std::erase_if(mEdited, [this](const Entry* inEntry) { // another clip may remove what the film hasn't
+        const FormerMarker::Kind kind = inEntry->mInFile.mFormer.mKind;
+        return !IsEdited(*inEntry) && kind != kKind_Foreign && kind != kKind_Unknown;
     });
-    return markerIDs;
+    std::erase_if(mEditedHere, [this](const Entry* inEntry) { return !IsEdited(*inEntry); });
+    return mEdited;
 }
 
-MarkerFileChange MarkerFileLink::MakeChange() const
+// A marker and its clones have one ID, and go together.
+MarkerFileChange MarkerFileLink::MakeChange()
 {
-    if (!mKnown.mMarkers || !mKnown.mRealPath) return {};
-    MarkerFileChange change{mKnown.mMarkers, FindEdits(), {}};
-    std::vector<Markers::Entry*> entries;
-    for (const Guid& markerID : change.mMarkerIDs)
-        for (Markers::Entry* const entry : mMarkers.FindEntries(markerID))
-            if (entry->IsInList()) entries.push_back(entry);
-    std::ranges::sort(entries, {}, &Markers::Entry::GetPosition);
+    if (!mKnownMarkers) return {};
+    MarkerFileChange change{mKnownMarkers, {}, {}};
+    std::vector<Entry*> entries;
+    for (const Entry* const edited : FindEdits()) {
+        const Guid markerID = edited->GetMarker()->GetGUID();
+        if (IsRemovedByOther(*edited, mRealPath)) return {}; // the list must read first, and lose it
+        if (!IsEdited(*edited) || !change.mMarkerIDs.insert(markerID).second) continue;
+        for (Entry* const entry : mMarkers.FindEntries(markerID))
+            if (IsEdited(*entry) || (entry->IsInList() && entry->mInFile.mFormer.mKind == kKind_Known))
+                entries.push_back(entry);
+    }
+    std::ranges::sort(entries, {}, &Entry::GetPosition);
     MarkerRecords::List records;
-    for (const Markers::Entry* const entry : entries) records.push_back(ToFileTime(entry->GetMarker()->ShareRecord()));
+    Write write{mKnownMarkers, {}};
+    for (Entry* const entry : entries) {
+        const FormerMarker written{entry->IsInList() ? kKind_Known : kKind_Removed, GetRecord(*entry)};
+        if (entry->IsInList()) {
+            records.push_back(written.mRecord);
+            entry->mInFile.NoteChange(written.mRecord);
+        }
+        write.mMarkers.emplace(entry, written);
+    }
     change.mAfter = MarkerRecords(std::move(records));
+    mWriting = std::move(write);
     return change;
 }
 
@@ -201,37 +182,35 @@ void MarkerFileLink::SetContent(const IContentRef& inContent)
     const bool isOther = mContent && inContent && inContent != mContent;
     if (isOther && mMarkers.HasHadMarkers() && !PlaySameFile(mContent, inContent)) LeaveFile();
     mContent = inContent;
-    if (mContent && mKnown.mMarkers && !mKnown.mFilePath) {
-        for (auto& [markerID, change] : mChanged)
-            for (RecordRef& record : change.mFormer) record = ToFileTime(record);
-        for (auto& [markerID, exception] : mExceptions)
-            for (RecordRef& record : exception.mLost) record = ToFileTime(record);
-        MarkerRecords::List records;
-        for (const RecordRef& record : mKnown.mMarkers->mRecords.GetAll()) records.push_back(ToFileTime(record));
-        mKnown.mMarkers = std::make_shared<const FileMarkers>(FileMarkers{MarkerRecords(std::move(records))});
-        mKnown.mFilePath = GetFilePath();
-        mOrigin = GetOrigin();
+    if (mContent && mIsOfDocument) {
+        for (Entry* const entry : mMarkers.GetEntries())
+            for (RecordRef* const record : {&entry->mInFile.mFormer.mRecord, &entry->mInFile.mBrought})
+                if (*record) *record = ToFileTime(*record);
+        mIsOfDocument = false;
+        mFilePath = GetFilePath();
     }
     CheckFile();
 }
 
 void MarkerFileLink::LeaveFile()
 {
-    if ((mHasNewEdits || mWriting.mBefore) && mContent) { // the file that is left still gets them
+    if ((mHasNewEdits || mWriting.mKnownMarkers) && mContent) { // the file that is left still gets them
         const MarkersRef copy = MakeCopy(mMarkers);
-        copy->GetFileLink()->mEditedHere = mEditedHere;
-        copy->GetFileLink()->mHasNewEdits = true;
-        copy->GetFileLink()->CheckFile();
+        MarkerFileLink& link = *copy->GetFileLink();
+        for (const Entry* const entry : mEditedHere)
+            for (Entry* const copied : copy->FindEntries(entry->GetMarker()->GetGUID()))
+                link.mEditedHere.insert(copied);
+        link.mHasNewEdits = true;
+        link.CheckFile();
     }
-    std::erase_if(mExceptions, [](const auto& inItem) { return inItem.second.mKind != FormerMarker::kKind_Foreign; });
-    for (const Guid& markerID : GetOwnMarkerIDs())
-        mExceptions.insert_or_assign(markerID, Exception{FormerMarker::kKind_Foreign});
-    mChanged.clear();
+    for (Entry* const entry : mMarkers.GetEntries()) entry->mInFile = {{kKind_Foreign}};
     mContent.Clear();
     mState = Guid();
-    mKnown = {};
-    mWriting = {};
-    mBeforeWrite.reset();
+    mKnownMarkers.reset();
+    mFilePath.reset();
+    mRealPath.reset();
+    mIsOfDocument = mIsUnsure = mIsNextFilm = false;
+    mWriting = mLastWrite = {};
     mEdited.clear();
     mEditedHere.clear();
     mOrigin = kTime_Invalid;
@@ -243,8 +222,10 @@ void MarkerFileLink::NoteEdit(const Guid& inMarkerID)
 {
     mHasNewEdits = true;
     try {
-        mEdited.insert(inMarkerID);
-        mEditedHere.insert(inMarkerID);
+        for (Entry* const entry : mMarkers.FindEntries(inMarkerID)) {
+            mEdited.insert(entry);
+            mEditedHere.insert(entry);
+        }
     } catch (const std::bad_alloc&) {
         mOrigin = kTime_Invalid; // all markers are compared next time
     }
@@ -266,7 +247,8 @@ void MarkerFileLink::OnContentMetadataWriteComplete(UInt32 inWriteID, Result inR
     if (ResultSucceeded(inResult)) return CheckFile();
     if (inWriteID == 0 || inWriteID != mLastWriteID) return;
     const Ulvo::CriticalSectionLock lock(GetCorvelLock()); // it seemed written
-    mKnown.mMarkers = std::move(mBeforeWrite);
+    ExchangeKnown(mLastWrite);
+    mLastWrite = {};
     mOrigin = kTime_Invalid;
     mState.reset();
     mLastWriteID = 0;
@@ -277,9 +259,7 @@ void MarkerFileLink::OnContentMetadataWriteComplete(UInt32 inWriteID, Result inR
 void MarkerFileLink::FindMissedEdits()
 {
     const UInt32 lossCount = MessagePool::GetLossCount();
-    if (mLossCount == lossCount) return;
-    const Ulvo::CriticalSectionLock lock(GetCorvelLock()); // a renderer may be copying the list
-    mLossCount = lossCount;
+    if (std::exchange(mLossCount, lossCount) == lossCount) return;
     mOrigin = kTime_Invalid; // all markers are compared next time
     mHasNewEdits = true;
 }
@@ -313,20 +293,22 @@ void MarkerFileLink::Update(MarkerExecutorManager& ioManager, bool inForEditsOnl
     if (IsOfOtherPath()) {
         const Ulvo::CriticalSectionLock lock(GetCorvelLock());
         const bool hasOnlyMoved = state == mState && state != Guid();
-        if (!hasOnlyMoved) GoToOtherFilm();
-        else mKnown = {mKnown.mMarkers, GetFilePath()};
+        if (!hasOnlyMoved) GoToNextFilm();
+        mFilePath = GetFilePath();
     }
     if (mHasNewEdits && CanWriteMarkers(metaData)) {
+        const Ulvo::CriticalSectionLock lock(GetCorvelLock());
+        const OnFailure forget([this] { mWriting = {}; });
         MarkerFileChange change = MakeChange();
         if (!change.mBefore || !change.mMarkerIDs.empty()) {
-            ioManager.Write(metaData, mKnown.mRealPath.value_or(GetFilePath()), change, &mMarkers);
-            mWriting = std::move(change);
+            ioManager.Write(metaData, mRealPath.value_or(GetFilePath()), std::move(change), &mMarkers);
             mActivity = kActivity_Busy;
             mLastWriteID = kWriting;
             mHasNewEdits = false;
             return;
         }
     }
+    mWriting = {};
     mHasNewEdits = false;
     if (!MustRead(state)) return;
     ioManager.Read(metaData, GetFilePath(), &mMarkers);
@@ -334,40 +316,25 @@ void MarkerFileLink::Update(MarkerExecutorManager& ioManager, bool inForEditsOnl
     mLastWriteID = 0;
 }
 
-// With the change from what was known of the marker to inNow.
-MarkerFileLink::Change MarkerFileLink::GetChange(const Guid& inMarkerID, MarkerRecords::Group inNow, bool inIsOwn) const
+MarkerInFile MarkerFileLink::GetInNextFilm(const Entry& inEntry) const
 {
-    const MarkerRecords::Group before = FindLast(inMarkerID), former = before.empty() ? inNow : before;
-    const auto found = mChanged.find(inMarkerID);
-    Change change = found == mChanged.end() ? Change() : found->second;
-    if (change.mFormer.empty()) change.mFormer.assign(former.begin(), former.end());
-    change.mIsAddedHere |= inIsOwn && FindKnown(inMarkerID).empty();
-    const std::size_t count = std::min({change.mFormer.size(), before.size(), inNow.size()});
-    for (std::size_t number = 0; number < count; ++number)
-        change.mFormer[number] = MergeRecords(*inNow[number], *before[number], *change.mFormer[number]);
-    return change;
+    const MarkerExecutorManager* const manager = MarkerExecutorManager::GetInstance();
+    const bool isRemovedHere = inEntry.GetState() != Entry::kState_Lost ||
+                               (manager && mRealPath && manager->IsRemoved(*mRealPath, inEntry.GetMarker()->GetGUID()));
+    const RecordRef own = GetRecord(inEntry);
+    if (IsRemovedByOther(inEntry, mRealPath)) return {{kKind_Removed, own}, inEntry.mInFile.mBrought};
+    return inEntry.mInFile.GoToNextFilm(own, inEntry.IsInList(), isRemovedHere);
 }
 
-// The next film may be a copy of this one, or have been linked by mistake. What was added here counts as an edit that
-// waits for it, and so does what has changed of the markers that it has too. The rest is shown, and stays out of it.
-void MarkerFileLink::GoToOtherFilm()
+void MarkerFileLink::GoToNextFilm()
 {
-    const Ulvo::CriticalSectionLock lock(GetCorvelLock());
-    for (const Guid& markerID : FindEdits())
-        mChanged.insert_or_assign(markerID, GetChange(markerID, GetRecords(markerID), /*inIsOwn=*/true));
-    for (const RecordRef& record : mKnown.mMarkers->mRecords.GetAll()) {
-        const MarkerRecords::Group known = FindKnown(record->GetGUID());
-        mChanged.try_emplace(record->GetGUID(), Change{{known.begin(), known.end()}});
-    }
-    for (const auto& [markerID, change] : mChanged) {
-        const MarkerRecords::List own = GetRecords(markerID);
-        const bool isForeign = !change.mIsAddedHere && !own.empty();
-        const auto kind = isForeign ? FormerMarker::kKind_Foreign : FormerMarker::kKind_Unknown;
-        mExceptions.insert_or_assign(markerID, Exception{kind, own});
-    }
-    mKnown = {nullptr, mKnown.mFilePath}; // a write to that may still be under way
-    mOrigin = kTime_Invalid;
+    FindEdits(); // what is written counts no more as edited here
+    for (Entry* const entry : mMarkers.GetEntries()) entry->mInFile = GetInNextFilm(*entry);
+    mKnownMarkers.reset();
+    mRealPath.reset();
     mState.reset();
+    mOrigin = kTime_Invalid;
+    mIsNextFilm = true;
 }
 
 bool MarkerFileLink::EndTask() { return std::exchange(mActivity, kActivity_None) == kActivity_BusyAndAsked; }
@@ -376,18 +343,12 @@ void MarkerFileLink::FinishReading(const IMediaMetaDataRef& inMetaData, const Ma
 {
     const bool wasAsked = EndTask();
     const bool isOfThisFile =
-        inReport.mOutcome != MarkerFileReport::kOutcome_NotRun && GetMediaMetaData() == inMetaData;
+        inReport.mOutcome != MarkerFileReport::kOutcome_NotRun && GetMediaMetaData() == inMetaData && !IsOfOtherPath();
     if (isOfThisFile && inReport.mOutcome != MarkerFileReport::kOutcome_Failed) {
         ChangeModel(mMarkers.GetDataLock(), [&] {
-            // A copy of the former film gets at once what waits for it, another one with the next edit.
-            if (inReport.mMarkers && !mKnown.mMarkers)
-                mHasNewEdits |= std::ranges::any_of(mExceptions, [&](const auto& inItem) {
-                    return !inReport.mMarkers->mRecords.Find(inItem.first).empty();
-                });
-            if (inReport.mMarkers && ApplyMetadataMarkers(inReport, CanWriteMarkers(inMetaData)))
+            if (inReport.mMarkers && Merge(inReport, CanWriteMarkers(inMetaData)))
                 mMarkers.Notify(MarkersChangedMessage(&mMarkers));
-            Learn(inReport, GetFilePath(), CanWriteMarkers(inMetaData));
-            mKnown.mRealPath = inReport.mRealPath;
+            mIsUnsure = false;
             mState = inReport.mState;
         });
     }
@@ -398,215 +359,243 @@ void MarkerFileLink::FinishReading(const IMediaMetaDataRef& inMetaData, const Ma
 
 void MarkerFileLink::FinishWriting(const IMediaMetaDataRef& inMetaData, const MarkerFileReport& inReport)
 {
-    const MarkerFileChange change = std::exchange(mWriting, {});
     if (inReport.mOutcome != MarkerFileReport::kOutcome_Written) {
+        mWriting = {};
         mHasNewEdits = true; // they go with the next write
         return FinishReading(inMetaData, inReport);
     }
-    const bool wasAsked = EndTask(); // first: what follows may find no memory
-    if (change.mBefore)
-        ChangeModel(mMarkers.GetDataLock(), [&] { // else the list has left the file
-            mEdited.insert(change.mMarkerIDs.begin(), change.mMarkerIDs.end());
-            Learn(inReport, mKnown.mFilePath, /*inIsWritable=*/true); // the media may have been relinked meanwhile
-            mBeforeWrite = change.mBefore;
+    const bool wasAsked = EndTask();
+    if (mWriting.mKnownMarkers) // else the list has left the file
+        ChangeModel(mMarkers.GetDataLock(), [&] {
+            mWriting.mKnownMarkers = inReport.mMarkers;
+            ExchangeKnown(mWriting);
+            mLastWrite = std::exchange(mWriting, {});
             mState = inReport.mState;
             if (std::exchange(mLastWriteID, inReport.mWriteID) == 0) mState.reset(); // it has changed meanwhile
         });
     if (wasAsked) CheckFile();
 }
 
-void MarkerFileLink::Learn(const MarkerFileReport& inReport, const std::optional<UTF16String>& inFilePath,
-                           bool inIsWritable)
+void MarkerFileLink::ExchangeKnown(Write& ioWrite)
 {
-    if (!inReport.mMarkers) return;
-    if (MarkerExecutorManager* const manager = MarkerExecutorManager::GetInstance()) {
-        manager->FreeLater(mKnown.mMarkers);
-        manager->FreeLater(std::move(mBeforeWrite));
-    }
-    mBeforeWrite.reset();
-    FileMarkersRef markers = inReport.mMarkers;
-    std::map<Guid, Exception> exceptions;
-    std::map<Guid, Change> changed;
-    MarkerRecords::List kept; // the list keeps what a locked film has lost until that is writable, but not as an edit
-    for (const Guid& markerID : mEdited) {
-        const FormerMarker::Kind kind = GetKind(markerID);
-        const MarkerRecords::Group known = FindKnown(markerID), now = markers->mRecords.Find(markerID);
-        const bool hasNewID = mMarkers.FindEntries(markerID).empty();
-        // A marker that another clip or program has added or removed is the film's affair.
-        const bool isOwn = inReport.mOutcome == MarkerFileReport::kOutcome_Written;
-        const bool isMadeHere = isOwn || (!now.empty() && !FindLast(markerID).empty());
-        if (mKnown.mMarkers && !hasNewID && !AreSame(known, now)) {
-            if (isMadeHere && HasRead()) changed.emplace(markerID, GetChange(markerID, now, isOwn));
-            else if (mChanged.contains(markerID) && GetRecords(markerID).empty()) changed.emplace(markerID, Change());
-        }
-        if (hasNewID || now.size() >= known.size() || kind == FormerMarker::kKind_Foreign) continue;
-        if (inIsWritable || kind != FormerMarker::kKind_Known)
-            exceptions.emplace(markerID, Exception{FormerMarker::kKind_Lost, {known.begin(), known.end()}});
-        else std::ranges::copy(known.subspan(now.size()), std::back_inserter(kept));
-    }
-    if (!kept.empty()) {
-        kept.insert(kept.begin(), markers->mRecords.GetAll().begin(), markers->mRecords.GetAll().end());
-        markers = std::make_shared<const FileMarkers>(FileMarkers{MarkerRecords(std::move(kept))});
-    }
-    Known known{markers, inFilePath, inReport.mRealPath};
-    // Nothing fails from here on: with one half of this, a marker that the file never had would count as deleted there.
-    exceptions.merge(mExceptions);
-    std::erase_if(exceptions, [&](const auto& inItem) {
-        const bool isThere = !markers->mRecords.Find(inItem.first).empty();
-        return inItem.second.mKind == FormerMarker::kKind_Unknown ||
-               (inItem.second.mKind == FormerMarker::kKind_Foreign && isThere);
-    });
-    mExceptions.swap(exceptions);
-    changed.merge(mChanged);
-    mChanged.swap(changed);
-    std::swap(mKnown, known);
-
-    mEdited = FindEdits();
-    std::erase_if(mEditedHere, [this](const Guid& inMarkerID) { return !mEdited.contains(inMarkerID); });
-    mOrigin = GetOrigin();
+    std::swap(mKnownMarkers, ioWrite.mKnownMarkers);
+    for (auto& [entry, former] : ioWrite.mMarkers) std::swap(entry->mInFile.mFormer, former);
 }
 
-bool MarkerFileLink::ApplyMetadataMarkers(const MarkerFileReport& inReport, bool inIsWritable)
+FormerMarker MarkerFileLink::GetFormer(const Entry& inEntry, const RecordRef& inNow, const MarkerFileReport& inReport,
+                                       bool inIsWritable) const
 {
-    const FileMarkers& now = *inReport.mMarkers;
-    const bool isKnown = bool(mKnown.mMarkers);
-
-    std::vector<Guid> changes;
-    const auto found = std::ranges::find(inReport.mChanges, mKnown.mMarkers, &MarkerFileReport::Changes::mSince);
-    if (isKnown && found != inReport.mChanges.end()) changes = found->mMarkerIDs;
-    else if (isKnown) changes = FindDifferences(mKnown.mMarkers->mRecords, now.mRecords);
-    else {
-        MarkerRecords::List own;
-        for (const RecordRef& record : mMarkers.GetRecords()) own.push_back(ToFileTime(record));
-        changes = FindDifferences(MarkerRecords(std::move(own)), now.mRecords);
-    }
+    const auto& [former, brought, isAddedHere] = inEntry.mInFile;
+    const auto& [kind, record] = former;
     const MarkerExecutorManager* const manager = MarkerExecutorManager::GetInstance();
-    const auto getFirstID = [&](const Guid& inMarkerID) {
-        return manager ? manager->GetFirstID(inReport.mRealPath, inMarkerID) : inMarkerID;
-    };
-    std::set<Guid> edits = FindEdits(); // the file may have them under other IDs, and what it had lost too
-    for (const Guid& markerID : changes) edits.insert(getFirstID(markerID));
-    if (!isKnown)
-        for (const auto& [markerID, change] : mChanged) edits.insert(markerID);
-    for (const Guid& markerID : changes) edits.erase(markerID);
-    changes.insert(changes.end(), edits.begin(), edits.end());
-
-    std::vector<MarkerVersions> markers;
-    std::vector<Markers::Entry*> entries; // one for each marker; null if the list has never had it
-    for (const Guid& markerID : changes) {
-        const std::vector<Markers::Entry*> own = mMarkers.FindEntries(markerID);
-        const MarkerRecords::Group inFile = now.mRecords.Find(markerID);
-        const std::size_t count = std::max({own.size(), FindKnown(markerID).size(), inFile.size()});
-        const bool isChanged = !isKnown && mChanged.contains(markerID); // with another film
-        for (std::size_t number = 0; number < count; ++number) {
-            Markers::Entry* const entry = entries.emplace_back(number < own.size() ? own[number] : nullptr);
-            markers.push_back({GetFormer(markerID, number, inReport, inIsWritable),
-                               entry ? ListedMarker{ToFileTime(entry->GetMarker()->ShareRecord()), entry->GetState(),
-                                                    !mEditedHere.contains(markerID) && !isChanged}
-                                     : ListedMarker(),
-                               number < inFile.size() ? inFile[number] : nullptr});
-        }
-    }
-    FollowMarkerIDs(markers, getFirstID);
-    bool hasChanged = false;
-    for (std::size_t number = 0; number < markers.size(); ++number)
-        hasChanged |= TakeOver(entries[number], markers[number]);
-    mEdited.insert(changes.begin(), changes.end());
-    return hasChanged;
+    const Guid markerID = inEntry.GetMarker()->GetGUID();
+    const bool isEditedHere = mEditedHere.contains(const_cast<Entry*>(&inEntry));
+    if (!inNow && IsRemovedByOther(inEntry, inReport.mRealPath))
+        return {kKind_Removed, record ? record : GetRecord(inEntry)};
+    if (kind == kKind_Removed) // another clip may undo that
+        return {inEntry.IsInList() && !isEditedHere ? kKind_Removed : kKind_Lost, record};
+    const bool isBack = inNow && inEntry.GetState() == Entry::kState_Lost && kind == kKind_Unknown && manager &&
+                        manager->IsEdited(inReport.mRealPath, markerID, mEditCount);
+    if (isBack) return {kKind_Lost, record};
+    // Since the document was written. Once the file is read, the state may be that of a change right after an own write.
+    const bool isUnchanged = !mRealPath && inReport.mState == mState && inReport.mState != Guid();
+    if (isUnchanged && inNow && record && (kind == kKind_Known || kind == kKind_Unknown)) return {kKind_Known, inNow};
+    if (!mRealPath && brought && (kind == kKind_None || kind == kKind_Unknown || (kind == kKind_Foreign && record)))
+        return {kind, brought};
+    if (kind != kKind_Known) return former;
+    const bool tellsLosses = inReport.mMarkers->mHasProperty && inIsWritable;
+    if (!tellsLosses) return {kKind_Unknown, record};
+    return {manager && manager->IsRemoved(inReport.mRealPath, markerID) ? kKind_Removed : kKind_Known, record};
 }
 
 // Answers whether the list has changed.
-bool MarkerFileLink::TakeOver(Markers::Entry* inEntry, const MarkerVersions& inVersions)
+bool MarkerFileLink::Merge(const MarkerFileReport& inReport, bool inIsWritable)
+{
+    MarkerExecutorManager* const manager = MarkerExecutorManager::GetInstance();
+    const auto getFirstID = [&](const Guid& inMarkerID) {
+        return manager ? manager->GetFirstID(inReport.mRealPath, inMarkerID) : inMarkerID;
+    };
+    const MarkerRecords& now = inReport.mMarkers->mRecords;
+    const auto found = std::ranges::find(inReport.mChanges, mKnownMarkers, &MarkerFileReport::Changes::mSince);
+    std::vector<Guid> markerIDs = found != inReport.mChanges.end()
+                                      ? found->mMarkerIDs
+                                      : FindDifferences(mKnownMarkers ? mKnownMarkers->mRecords : MarkerRecords(), now);
+    std::set<Guid> others; // the file may have edited ones under other IDs, and what it had lost too
+    for (const Guid& markerID : markerIDs) others.insert(getFirstID(markerID));
+    const auto addOthers = [&](const auto& inEntries) {
+        for (const Entry* const entry : inEntries) others.insert(entry->GetMarker()->GetGUID());
+    };
+    if (mKnownMarkers) addOthers(FindEdits());
+    else addOthers(mMarkers.GetEntries());
+    for (const Guid& markerID : markerIDs) others.erase(markerID);
+    markerIDs.insert(markerIDs.end(), others.begin(), others.end());
+
+    // What was changed here holds in the next film, unless another clip has changed it there already.
+    const auto isOlder = [&](Entry& inEntry) {
+        return !mEditedHere.contains(&inEntry) &&
+               (!mIsNextFilm ||
+                (manager && manager->IsEdited(inReport.mRealPath, inEntry.GetMarker()->GetGUID(), mEditCount)));
+    };
+    std::vector<MarkerVersions> markers;
+    std::vector<Entry*> entries; // one for each marker; null if the list has never had it
+    for (const Guid& markerID : markerIDs) {
+        std::vector<Entry*> own = mMarkers.FindEntries(markerID);
+        std::ranges::stable_partition(
+            own, [](const Entry* inEntry) { return inEntry->mInFile.mFormer.mKind == kKind_Known; });
+        const MarkerRecords::Group group = now.Find(markerID);
+        for (std::size_t number = 0; number < std::max(own.size(), group.size()); ++number) {
+            const RecordRef record = number < group.size() ? group[number] : nullptr;
+            Entry* const entry = entries.emplace_back(number < own.size() ? own[number] : nullptr);
+            if (!entry) markers.push_back({{}, {}, record});
+            else
+                markers.push_back({GetFormer(*entry, record, inReport, inIsWritable),
+                                   {GetRecord(*entry), entry->GetState(), isOlder(*entry)},
+                                   record});
+        }
+    }
+    FollowMarkerIDs(markers, getFirstID);
+    bool hasChanged = false, hasKept = false;
+    for (std::size_t number = 0; number < markers.size(); ++number) {
+        const RecordRef& record = markers[number].mNow;
+        const RecordRef& known = record ? record : markers[number].mOwn.mRecord;
+        const bool isEditedHere = known && manager && manager->IsEdited(inReport.mRealPath, known->GetGUID());
+        hasChanged |= TakeOver(entries[number], markers[number], isEditedHere, inIsWritable);
+        hasKept |= !record && entries[number] && entries[number]->mInFile.mFormer.mKind == kKind_Known;
+    }
+    if (manager) manager->FreeLater(mKnownMarkers);
+    // What a locked film has lost stays in the list until that is writable, and is compared again then.
+    mKnownMarkers = hasKept ? nullptr : inReport.mMarkers;
+    mLastWrite = {};
+    mFilePath = GetFilePath();
+    if (!mRealPath) mEditCount = GetEditCount();
+    mRealPath = inReport.mRealPath;
+    mIsNextFilm = false;
+    return hasChanged;
+}
+
+bool MarkerFileLink::TakeOver(Entry* inEntry, const MarkerVersions& inVersions, bool inIsEditedHere, bool inIsWritable)
 {
     const auto& [former, own, now] = inVersions;
     const ListedMarker merged = MergeVersions(inVersions);
-    const bool isInList = merged.mState == Markers::Entry::kState_InList;
+    const bool isInList = merged.mState == Entry::kState_InList;
     if (!inEntry) {
-        if (isInList) mMarkers.Insert(MakeObject<Marker>(FromFileTime(merged.mRecord)));
-        return isInList;
+        if (!isInList) return false;
+        mMarkers.Insert(MakeObject<Marker>(FromFileTime(merged.mRecord))).mInFile = {
+            {kKind_Known, now}, now, inIsEditedHere};
+        return true;
+    }
+    MarkerInFile& inFile = inEntry->mInFile;
+    MarkerInFile next = inFile;
+    if (now) {
+        if (inFile.mFormer.mKind == kKind_Foreign && !inFile.mFormer.mRecord) next.mBrought = now;
+        else if (!next.mBrought || (mRealPath && inIsEditedHere)) next.NoteChange(now);
+        else next.TakeFromFilm(own.mRecord, now);
+        next.mFormer = {kKind_Known, now};
+    } else if (former.mKind == kKind_Known || former.mKind == kKind_Removed) {
+        next.mFormer = {former.mKind == kKind_Known ? kKind_Lost : kKind_Removed, former.mRecord};
+    } else if (former.mKind == kKind_Unknown && inFile.mFormer.mKind == kKind_Known && inIsWritable) {
+        next.mFormer = {kKind_Lost, former.mRecord};
+    } else if (mIsNextFilm && former.mKind == kKind_Foreign && former.mRecord && inIsEditedHere) {
+        next.mFormer = {kKind_Lost, former.mRecord}; // an edit took it out of this film, and was undone in another one
     }
     const bool isOther = *merged.mRecord != *own.mRecord || merged.mRecord->GetGUID() != own.mRecord->GetGUID();
-    if (isOther) mMarkers.TakeRecord(*inEntry, FromFileTime(merged.mRecord));
-    const Guid markerID = own.mRecord->GetGUID(), newID = merged.mRecord->GetGUID();
-    if (mEditedHere.contains(markerID)) mEditedHere.insert(newID);
-    if (newID != markerID) mExceptions.erase(markerID);
-    if (const auto changed = mChanged.find(markerID); changed != mChanged.end()) {
-        if (!mKnown.mMarkers && former.mRecord && now) // what a film brings is no change
-            std::ranges::replace(changed->second.mFormer, former.mRecord,
-                                 MergeRecords(*own.mRecord, *former.mRecord, *now));
-        if (newID != markerID) mChanged.insert_or_assign(newID, mChanged.extract(changed).mapped());
-    }
-    if (merged.mState == own.mState) return isInList && isOther;
-    mMarkers.SetState(*inEntry, merged.mState);
-    mHasNewEdits |= now && (!isInList || *merged.mRecord != *now);
-    return isInList || own.mState == Markers::Entry::kState_InList;
+    // What the file can't hold stays in the list until the file has something else there.
+    RecordRef record = inEntry->GetMarker()->ShareRecord();
+    if (isOther) record = MergeRecords(*FromFileTime(own.mRecord), *FromFileTime(merged.mRecord), *record);
+    if (merged.mRecord->GetGUID() != own.mRecord->GetGUID())
+        record = MergeRecords({}, *record, Record(merged.mRecord->GetMarkerID()));
+    mEdited.insert(inEntry);
+    if (merged.mState != own.mState) mMarkers.SetState(*inEntry, merged.mState);
+    if (isOther) mMarkers.TakeRecord(*inEntry, record); // nothing fails from here on
+    inFile = std::move(next);
+    // A copy of the last film gets at once what waits for it.
+    mHasNewEdits |= now && (mIsNextFilm || (merged.mState != own.mState && (!isInList || *merged.mRecord != *now)));
+    return isInList ? isOther || merged.mState != own.mState : own.mState == Entry::kState_InList;
 }
 
 // Documents
 
 void MarkerFileLink::Serialize(StoredPart& ioPart)
 {
-    Guid state = mState.value_or(Guid());
+    Guid state = IsOfOtherPath() ? Guid() : mState.value_or(Guid());
     ioPart.Value(kStateKey, state);
-    if (ioPart.IsWriting()) {
-        FindMissedEdits();
-        if (IsOfOtherPath()) GoToOtherFilm();
-        WriteUnwrittenMarkers(ioPart);
-        return WriteChangedMarkers(ioPart);
-    }
+    if (ioPart.IsWriting()) return WriteMarkers(ioPart);
     mState = state;
-    ReadUnwrittenMarkers(ioPart);
-    ReadChangedMarkers(ioPart);
+    ReadMarkers(ioPart);
 }
 
-// What differs from either version must count as an edit: it may have been undone since the write began.
-MarkerRecords::List MarkerFileLink::GetKnownForDocument(const Guid& inMarkerID, const MarkerRecords::List& inOwn) const
+// While a marker is being written, the file may have the new version when the document is opened, or the former one. What
+// differs from either must count as an edit then: it may have been undone since the write began.
+FormerMarker MarkerFileLink::GetFormerForDocument(const Entry& inEntry) const
 {
-    const MarkerRecords::Group known = FindKnown(inMarkerID);
-    MarkerRecords::List records(known.begin(), known.end());
-    if (!mWriting.mMarkerIDs.contains(inMarkerID)) return records;
-    const MarkerRecords::Group written = mWriting.mAfter.Find(inMarkerID);
-    const auto [fewer, more] = std::minmax({known.size(), written.size()});
-    for (std::size_t number = known.size(); number < more; ++number) records.push_back(written[number]);
-    for (std::size_t number = 0; number < std::min(fewer, inOwn.size()); ++number)
-        records[number] = MergeRecords(*inOwn[number], *written[number], *known[number]);
-    records.resize(inOwn.size() > fewer ? fewer : more);
-    return records;
+    const RecordRef own = inEntry.IsInList() ? GetRecord(inEntry) : nullptr;
+    FormerMarker former = IsOfOtherPath() ? GetInNextFilm(inEntry).mFormer : inEntry.mInFile.mFormer;
+    const auto written = mWriting.mMarkers.find(const_cast<Entry*>(&inEntry));
+    if (written != mWriting.mMarkers.end() && !IsOfOtherPath()) {
+        const bool wasThere = former.mKind == kKind_Known, willBeThere = written->second.mKind == kKind_Known;
+        if (own && wasThere && willBeThere)
+            former.mRecord = MergeRecords(*own, *written->second.mRecord, *former.mRecord);
+        else if (own || !wasThere) former = own ? FormerMarker() : written->second;
+    }
+    const bool isForeign = own && former.mKind == kKind_Foreign && !MarkerInFile{former}.IsEdited(own);
+    const bool isThere = former.mKind == kKind_Known || (former.mKind == kKind_Unknown && former.mRecord);
+    return isForeign || isThere ? former : FormerMarker();
 }
 
-// A document names the markers in which list and file differ, with what is known of them in the file.
-void MarkerFileLink::WriteUnwrittenMarkers(StoredPart& ioPart) const
+// What a document need not tell of how a film has brought the marker.
+static RecordRef GetUsuallyBrought(const FormerMarker& inFormer, const RecordRef& inOwn)
 {
-    if (!mKnown.mMarkers && mExceptions.empty()) return;
-    StoredPart list = ioPart.Section(kUnwrittenMarkersKey);
-    const auto addItem = [&](const RecordRef& inRecord) {
-        StoredPart item = list.NextSection(kUnwrittenMarkerKey);
-        std::string markerID = inRecord->GetMarkerID();
+    return inFormer.mKind == kKind_Foreign ? inOwn : inFormer.mRecord;
+}
+
+// A document names the markers in which list and file differ, with what is known of them in the file, and those that were
+// changed here since a film has brought them.
+void MarkerFileLink::WriteMarkers(StoredPart& ioPart) const
+{
+    const std::vector<Entry*> entries = mMarkers.GetEntries();
+    const auto isKnown = [](const Entry* inEntry) { return inEntry->mInFile.mFormer.mKind != kKind_None; };
+    if (!mFilePath && !mIsOfDocument && std::ranges::none_of(entries, isKnown)) return;
+    const auto addItem = [](StoredPart& ioList, std::string_view inKey, const Entry& inEntry) {
+        StoredPart item = ioList.NextSection(inKey);
+        std::string markerID = inEntry.GetMarker()->GetRecord().GetMarkerID();
         item.Value(kMarkerIDKey, markerID);
         return item;
     };
-    std::set<Guid> markerIDs = FindEdits();
-    markerIDs.insert(mWriting.mMarkerIDs.begin(), mWriting.mMarkerIDs.end());
-    for (const auto& [markerID, exception] : mExceptions)
-        if (exception.mKind != FormerMarker::kKind_Lost) markerIDs.insert(markerID);
-    for (const Guid& markerID : markerIDs) {
-        const MarkerRecords::List own = GetRecords(markerID);
-        const FormerMarker::Kind kind = GetKind(markerID);
-        const bool isUnknown = kind == FormerMarker::kKind_Unknown, isForeign = kind == FormerMarker::kKind_Foreign;
-        bool isFromOtherFile = true;
-        if (!own.empty() && (isForeign || (isUnknown && AreSame(FindKnown(markerID), own)))) {
-            StoredPart item = addItem(own.front());
-            if (isForeign) item.Value(kFromOtherFileKey, isFromOtherFile);
-            continue;
-        }
-        const MarkerRecords::List known = GetKnownForDocument(markerID, own);
-        for (const RecordRef& record : known) {
-            StoredPart item = addItem(record);
-            if (isUnknown) item.Value(kFromOtherFileKey, isFromOtherFile);
-            UTF16String text = MarkerToJSON(mKnown.mFilePath ? *FromFileTime(record) : *record);
-            item.Value(kMarkerInFileKey, text);
-        }
-        if (known.empty() && !own.empty()) addItem(own.front());
+    const auto addRecord = [this](StoredPart& ioItem, std::string_view inKey, const RecordRef& inRecord) {
+        if (!inRecord) return;
+        UTF16String text = MarkerToJSON(*FromFileTime(inRecord));
+        ioItem.Value(inKey, text);
+    };
+    struct Changed {
+        const Entry* mEntry;
+        RecordRef mBrought; // null if the document tells that already
+        bool mIsAddedHere;
+    };
+    std::vector<Changed> changed;
+    StoredPart unwritten = ioPart.Section(kUnwrittenMarkersKey);
+    for (const Entry* const entry : entries) {
+        const RecordRef own = entry->IsInList() ? GetRecord(*entry) : nullptr;
+        const FormerMarker former = GetFormerForDocument(*entry);
+        const auto& [kind, record] = former;
+        const MarkerInFile inFile = own && !IsOfOtherPath() ? entry->mInFile : GetInNextFilm(*entry);
+        const RecordRef brought = own ? inFile.mBrought : inFile.mFormer.mRecord,
+                        usual = GetUsuallyBrought(former, own);
+        const bool isTold = !brought || (AreSame(brought, usual) && brought->GetGUID() == usual->GetGUID());
+        const bool isAddedHere = brought && inFile.mIsAddedHere;
+        if (!isTold || isAddedHere) changed.push_back({entry, isTold ? nullptr : brought, isAddedHere});
+        const bool isInStep = kind == kKind_Known && own && AreSame(record, own);
+        if (isInStep || (kind == kKind_None && !own)) continue;
+        StoredPart item = addItem(unwritten, kUnwrittenMarkerKey, *entry);
+        bool isFromOtherFile = kind == kKind_Foreign || kind == kKind_Unknown;
+        if (isFromOtherFile) item.Value(kFromOtherFileKey, isFromOtherFile);
+        addRecord(item, kMarkerInFileKey, kind == kKind_Foreign ? nullptr : record);
+    }
+    if (changed.empty()) return;
+    StoredPart list = ioPart.Section(kChangedMarkersKey);
+    for (auto& [entry, brought, isAddedHere] : changed) {
+        StoredPart item = addItem(list, kChangedMarkerKey, *entry);
+        if (isAddedHere) item.Value(kIsAddedHereKey, isAddedHere);
+        addRecord(item, kFormerMarkerKey, brought);
     }
 }
 
@@ -618,73 +607,56 @@ static RecordRef MakeUnknownRecord(const std::string& inMarkerID)
     return record;
 }
 
-void MarkerFileLink::ReadUnwrittenMarkers(StoredPart& ioPart)
+void MarkerFileLink::ReadMarkers(StoredPart& ioPart)
 {
-    StoredPart list = ioPart.OptionalSection(kUnwrittenMarkersKey);
-    if (!list && mState == Guid()) return;
-    MarkerRecords::List records;
-    while (StoredPart item = list.NextSection(kUnwrittenMarkerKey)) {
-        std::string markerID;
-        if (!item.Value(kMarkerIDKey, markerID) || markerID.empty()) continue;
-        const Guid guid = Record(markerID).GetGUID();
-        mEdited.insert(guid);
-        bool isFromOtherFile = false;
-        item.Value(kFromOtherFileKey, isFromOtherFile);
-        UTF16String text;
-        const bool isTold = item.Value(kMarkerInFileKey, text);
-        if (isTold) records.push_back(MarkerFromJSON(text));
-        else if (!isFromOtherFile && mMarkers.FindEntries(guid).empty()) records.push_back(MakeUnknownRecord(markerID));
-        if (isTold && !isFromOtherFile) continue;
-        const bool isForeign = !isTold && isFromOtherFile;
-        mExceptions.insert_or_assign(guid,
-                                     Exception{isForeign ? FormerMarker::kKind_Foreign : FormerMarker::kKind_Unknown});
+    StoredPart unwritten = ioPart.OptionalSection(kUnwrittenMarkersKey);
+    if (!unwritten && mState == Guid()) return;
+    mIsOfDocument = true;
+    mIsUnsure = !unwritten; // earlier versions told no more
+    for (Entry* const entry : mMarkers.GetEntries()) {
+        const RecordRef& own = entry->GetMarker()->ShareRecord();
+        entry->mInFile = {{unwritten ? kKind_Known : kKind_Unknown, own}, own};
     }
-    const MarkerRecords told(records);
-    for (const RecordRef& record : mMarkers.GetRecords()) {
-        const Guid guid = record->GetGUID();
-        if (!list) mExceptions.emplace(guid, Exception{FormerMarker::kKind_Unknown}); // earlier versions told no more
-        if (told.Find(guid).empty() && GetKind(guid) != FormerMarker::kKind_Foreign) records.push_back(record);
-    }
-    mKnown.mMarkers = std::make_shared<const FileMarkers>(FileMarkers{MarkerRecords(std::move(records))});
-}
-
-void MarkerFileLink::WriteChangedMarkers(StoredPart& ioPart) const
-{
-    StoredPart list;
-    for (const auto& [markerID, change] : mChanged) {
-        const bool isSame = AreSame(change.mFormer, GetRecords(markerID));
-        if (change.mFormer.empty() || (isSame && !change.mIsAddedHere)) continue;
-        if (!list) list = ioPart.Section(kChangedMarkersKey);
-        for (const RecordRef& record : change.mFormer) {
-            StoredPart item = list.NextSection(kChangedMarkerKey);
-            std::string storedID = record->GetMarkerID();
-            item.Value(kMarkerIDKey, storedID);
-            bool isAddedHere = change.mIsAddedHere;
-            if (isAddedHere) item.Value(kIsAddedHereKey, isAddedHere);
-            UTF16String text = MarkerToJSON(*FromFileTime(record));
-            if (!isSame) item.Value(kFormerMarkerKey, text);
+    const auto readItems = [this](StoredPart& ioList, std::string_view inKey, std::string_view inRecordKey,
+                                  const auto& inTake) {
+        std::map<Guid, std::size_t> counts;
+        while (StoredPart item = ioList.NextSection(inKey)) {
+            std::string markerID;
+            if (!item.Value(kMarkerIDKey, markerID) || markerID.empty()) continue;
+            const auto isSet = [&](std::string_view inFlag) {
+                bool value = false;
+                item.Value(inFlag, value);
+                return value;
+            };
+            const bool isFromOtherFile = isSet(kFromOtherFileKey), isAddedHere = isSet(kIsAddedHereKey);
+            UTF16String text;
+            const RecordRef record = item.Value(inRecordKey, text) ? MarkerFromJSON(text) : nullptr;
+            const Guid guid = Record(markerID).GetGUID();
+            const std::vector<Entry*> own = mMarkers.FindEntries(guid);
+            const std::size_t number = counts[guid]++;
+            inTake(number < own.size()
+                       ? *own[number]
+                       : mMarkers.InsertRemoved(MakeObject<Marker>(record ? record : MakeUnknownRecord(markerID))),
+                   record, isFromOtherFile || isAddedHere);
         }
-    }
-}
-
-void MarkerFileLink::ReadChangedMarkers(StoredPart& ioPart)
-{
-    StoredPart list = ioPart.OptionalSection(kChangedMarkersKey);
-    while (StoredPart item = list.NextSection(kChangedMarkerKey)) {
-        std::string markerID;
-        if (!item.Value(kMarkerIDKey, markerID) || markerID.empty()) continue;
-        const Guid guid = Record(markerID).GetGUID();
-        Change& change = mChanged[guid];
-        item.Value(kIsAddedHereKey, change.mIsAddedHere);
-        UTF16String text;
-        if (item.Value(kFormerMarkerKey, text)) change.mFormer.push_back(MarkerFromJSON(text));
-        else change.mFormer = GetRecords(guid);
-    }
-    for (auto& [markerID, exception] : mExceptions) {
-        if (exception.mKind != FormerMarker::kKind_Foreign) continue;
-        exception.mLost = GetRecords(markerID);
-        mChanged.try_emplace(markerID, Change{exception.mLost});
-    }
+    };
+    readItems(unwritten, kUnwrittenMarkerKey, kMarkerInFileKey,
+              [this](Entry& ioEntry, const RecordRef& inRecord, bool inIsFromOtherFile) {
+                  const RecordRef& own = ioEntry.GetMarker()->ShareRecord();
+                  FormerMarker former{inIsFromOtherFile ? kKind_Unknown : kKind_Known, inRecord};
+                  if (!inRecord && inIsFromOtherFile) former = {kKind_Foreign, own};
+                  else if (!inRecord) former = ioEntry.IsInList() ? FormerMarker() : FormerMarker{kKind_Known, own};
+                  mIsUnsure |= former.mKind == kKind_None || former.mKind == kKind_Unknown;
+                  ioEntry.mInFile = {former, former.mRecord};
+              });
+    StoredPart changed = ioPart.OptionalSection(kChangedMarkersKey);
+    readItems(changed, kChangedMarkerKey, kFormerMarkerKey,
+              [](Entry& ioEntry, const RecordRef& inRecord, bool inIsAddedHere) {
+                  MarkerInFile& inFile = ioEntry.mInFile;
+                  if (inRecord) inFile.mBrought = inRecord;
+                  inFile.mIsAddedHere = inIsAddedHere;
+                  if (!ioEntry.IsInList() && !inFile.mFormer.mRecord) inFile.mFormer = {kKind_Removed, inRecord};
+              });
 }
 
 }

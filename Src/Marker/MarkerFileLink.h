@@ -10,6 +10,7 @@
 #include <optional>
 #include <set>
 #include <string_view>
+#include <utility>
 #include <vector>
 
 namespace CV {
@@ -18,9 +19,9 @@ class MarkerExecutorManager;
 /// Keeps a list of markers in step with the XMP packet of its media's file. It belongs to the main thread; what copies
 /// take along changes under the model's lock, since renderers copy clips on their own threads.
 ///
-/// It remembers what the file had when it was last read or written. Whatever differs from that in the list is an edit,
-/// which no reading takes away, unless another clip has removed the marker. Whatever differs from it in the file is taken
-/// over before anything is written.
+/// Each marker of the list remembers what the file had when it was last read or written. Whatever differs from that in the
+/// list is an edit, which no reading takes away, unless another clip has removed the marker. Whatever differs from it in
+/// the file is taken over before anything is written.
 class MarkerFileLink : public Ulvo::Allocated {
 public:
     static constexpr UInt32 kChangeFromOutside = 0; // in place of the ID of a write
@@ -28,7 +29,7 @@ public:
     static constexpr std::string_view kUnwrittenMarkersKey = "UnwrittenMarkers";
     static constexpr std::string_view kChangedMarkersKey = "ChangedMarkers";
 
-    explicit MarkerFileLink(Markers& inMarkers) : mMarkers(inMarkers) {}
+    explicit MarkerFileLink(Markers& inMarkers);
     MarkerFileLink(const MarkerFileLink&) = delete;
     void CopyInit(const MarkerFileLink& inSource);
 
@@ -53,26 +54,16 @@ public:
     void FinishReading(const IMediaMetaDataRef& inMetaData, const MarkerFileReport& inReport);
     void FinishWriting(const IMediaMetaDataRef& inMetaData, const MarkerFileReport& inReport);
     bool HasNewEdits() const { return mHasNewEdits; }
-    const FileMarkersRef& GetKnownMarkers() const { return mKnown.mMarkers; } // null: unknown
+    const FileMarkersRef& GetKnownMarkers() const { return mKnownMarkers; } // null: unknown
 
     void Serialize(StoredPart& ioPart);
 
 private:
-    struct Known {
-        FileMarkersRef mMarkers; // null: nothing is known
-        /// None for markers that a document has told of, until the list knows its content. They are in the list's time.
-        std::optional<UTF16String> mFilePath;
-        std::optional<UTF16String> mRealPath{}; // once the file has been read
-    };
-    /// A marker of which mKnown doesn't tell what the file had: it is lost, foreign or unknown.
-    struct Exception {
-        FormerMarker::Kind mKind;
-        MarkerRecords::List mLost{}; // what the file said of it last; of a foreign one, how it came from its own film
-    };
-    /// What has become of a marker since a film brought it, also if that has been written to some film.
-    struct Change {
-        MarkerRecords::List mFormer; // differs from the marker in each value that has changed
-        bool mIsAddedHere = false;   // by an edit: no film has brought it
+    using Entry = Markers::Entry;
+    /// What is known of the markers of a write once the file has it, or what was known before.
+    struct Write {
+        FileMarkersRef mKnownMarkers;
+        std::map<Entry*, FormerMarker> mMarkers;
     };
     enum Activity { kActivity_None, kActivity_Asked, kActivity_Busy, kActivity_BusyAndAsked };
 
@@ -81,55 +72,51 @@ private:
     UTF16String GetFilePath() const;
     TickTime GetOrigin() const;
     bool CanWriteMarkers(const IMediaMetaDataRef& inMetaData) const;
-    bool IsOfOtherPath() const;
-    bool HasRead() const { return mKnown.mMarkers && mKnown.mRealPath; }
+    bool IsOfOtherPath() const { return mFilePath && *mFilePath != GetFilePath(); }
     bool MustRead(const Guid& inState) const;
-    FormerMarker::Kind GetKind(const Guid& inMarkerID) const;
 
     Marker::RecordRef ToFileTime(const Marker::RecordRef& inRecord) const;
     Marker::RecordRef FromFileTime(const Marker::RecordRef& inRecord) const;
-    MarkerRecords::List GetRecords(const Guid& inMarkerID) const; // of the list, in the file's time
-    MarkerRecords::Group FindKnown(const Guid& inMarkerID) const;
-    MarkerRecords::Group FindLast(const Guid& inMarkerID) const; // also of a marker that the file has not
-    FormerMarker GetFormer(const Guid& inMarkerID, std::size_t inNumber, const MarkerFileReport& inReport,
-                           bool inIsWritable) const;
-
-    /// For a document. When that is opened, the file may have got what is being written now, or not.
-    MarkerRecords::List GetKnownForDocument(const Guid& inMarkerID, const MarkerRecords::List& inOwn) const;
-
-    std::set<Guid> GetOwnMarkerIDs() const;
-
-    /// The IDs of the markers that the list wants to have otherwise in the file.
-    std::set<Guid> FindEdits() const;
-    MarkerFileChange MakeChange() const;
+    Marker::RecordRef GetRecord(const Entry& inEntry) const; // as the file would have it
+    bool IsRemovedByOther(const Entry& inEntry, const std::optional<UTF16String>& inRealPath) const;
+    bool IsEdited(const Entry& inEntry) const;
+    std::set<Entry*> FindEdits();
+    MarkerFileChange MakeChange();
 
     void FindMissedEdits();
-    Change GetChange(const Guid& inMarkerID, MarkerRecords::Group inNow, bool inIsOwn) const;
-    void GoToOtherFilm();
+    MarkerInFile GetInNextFilm(const Entry& inEntry) const;
+    void GoToNextFilm();
     bool EndTask();
-    void Learn(const MarkerFileReport& inReport, const std::optional<UTF16String>& inFilePath, bool inIsWritable);
-    bool ApplyMetadataMarkers(const MarkerFileReport& inReport, bool inIsWritable);
-    bool TakeOver(Markers::Entry* inEntry, const MarkerVersions& inVersions);
-    void WriteUnwrittenMarkers(StoredPart& ioPart) const;
-    void ReadUnwrittenMarkers(StoredPart& ioPart);
-    void WriteChangedMarkers(StoredPart& ioPart) const;
-    void ReadChangedMarkers(StoredPart& ioPart);
+    void ExchangeKnown(Write& ioWrite);
+    bool Merge(const MarkerFileReport& inReport, bool inIsWritable);
+    FormerMarker GetFormer(const Entry& inEntry, const Marker::RecordRef& inNow, const MarkerFileReport& inReport,
+                           bool inIsWritable) const;
+    bool TakeOver(Entry* inEntry, const MarkerVersions& inVersions, bool inIsEditedHere, bool inIsWritable);
+
+    FormerMarker GetFormerForDocument(const Entry& inEntry) const;
+    void WriteMarkers(StoredPart& ioPart) const;
+    void ReadMarkers(StoredPart& ioPart);
 
     Markers& mMarkers;
     IContentRef mContent;
 
-    std::optional<Guid> mState{Guid()}; // of the file when it was last read or written; none: it must be read
-    Known mKnown;
-    std::map<Guid, Exception> mExceptions;
-    std::map<Guid, Change> mChanged; // goes along when another film is linked
-    MarkerFileChange mWriting;       // empty unless a write is under way
-    FileMarkersRef mBeforeWrite;     // what was known before a write that may still turn out to have failed
+    std::optional<Guid> mState{Guid()};   // of the file when it was last read or written; none: it must be read
+    FileMarkersRef mKnownMarkers;         // those of the file then; null: each marker must be compared
+    std::optional<UTF16String> mFilePath; // none while nothing is known
+    std::optional<UTF16String> mRealPath; // once the file has been read
+    bool mIsOfDocument = false;           // what the markers remember is in the list's time until it knows its content
+    bool mIsUnsure = false;               // the document has left open what the file had
+    bool mIsNextFilm = false;             // not read yet
+    Write mWriting;                       // empty unless a write is under way
+    Write mLastWrite;                     // it may still turn out to have failed
 
     /// The markers in which list and file may differ, while mOrigin is where the list's time zero lies.
-    std::set<Guid> mEdited;
-    std::set<Guid> mEditedHere; // since it was copied or read from a document
+    std::set<Entry*> mEdited;
+    std::set<Entry*> mEditedHere; // since the list was copied or read from a document
     TickTime mOrigin = kTime_Invalid;
     UInt32 mLossCount = MessagePool::GetLossCount();
+
+    UInt64 mEditCount; // of all lists, when this one has first read its film
 
     UInt32 mLastWriteID = 0; // 0 after a reading
     bool mHasNewEdits = false;

@@ -26,11 +26,11 @@ template <class T> const Variant& GetMember(const Variant& inObject, std::u16str
     return *member;
 }
 
+// Older documents don't have all texts.
 UTF16String ReadText(const Variant& inObject, std::u16string_view inKey)
 {
-    UTF16String text;
-    ExtractPropertyFromObject(inObject, inKey, text);
-    return text;
+    const Variant* const text = GetVariantInObject(inObject, inKey);
+    return text ? JSONCast<UTF16String>(*text) : UTF16String();
 }
 
 TickTime ReadTime(const Variant& inObject, std::u16string_view inKey)

@@ -31,6 +31,7 @@ ListedMarker MergeVersions(const MarkerVersions& inVersions)
         if (isInList) return {own.mRecord, Entry::kState_Lost};
         return {own.mRecord, own.mState == Entry::kState_Removed ? Entry::kState_LostAndRemoved : own.mState};
     }
+    if (isSettled && *own.mRecord == *now && own.mRecord->GetGUID() == now->GetGUID()) return own;
     // Without a former record, one of the two versions holds as a whole.
     const bool listHolds = isInList && !own.mIsOlder && former.mKind != FormerMarker::kKind_Foreign;
     const Marker::RecordRef& base = former.mRecord ? former.mRecord : listHolds ? now : own.mRecord;
@@ -67,18 +68,24 @@ void FollowMarkerIDs(std::vector<MarkerVersions>& ioMarkers, const std::function
     const auto getAny = [&](const MarkerVersions& inMarker) {
         return inMarker.mOwn.mRecord ? inMarker.mOwn.mRecord : getFormer(inMarker);
     };
-    // Documents of earlier versions tell no IDs, so each clip that has such a marker gives it another one.
-    const auto getSaid = [&](const MarkerVersions& inMarker) {
+    // Documents of earlier versions tell no IDs, so each clip that has such a marker gives it another one. A copy of the
+    // last film may have it as it is now, or as it was at first.
+    const auto getOwn = [](const MarkerVersions& inMarker) {
         const auto& [former, own, now] = inMarker;
-        const bool isOfDocument =
-            own.mIsOlder && own.mState == Entry::kState_InList && former.mKind != FormerMarker::kKind_Foreign;
-        return isOfDocument && !WasThere(former) ? own.mRecord : getFormer(inMarker);
+        const bool isOfNextFilm = former.mKind == FormerMarker::kKind_Unknown ||
+                                  (former.mKind == FormerMarker::kKind_Foreign && former.mRecord);
+        const bool mayBeThere = own.mIsOlder && former.mKind != FormerMarker::kKind_Foreign && !WasThere(former);
+        return own.mState == Entry::kState_InList && (isOfNextFilm || mayBeThere) ? own.mRecord : nullptr;
     };
-    Pair(ioMarkers, getAny, [&](const Marker::Record& inRecord) { return inGetFirstID(inRecord.GetGUID()); });
-    Pair(ioMarkers, getSaid, [](const Marker::Record& inRecord) {
+    const auto getSaid = [](const Marker::Record& inRecord) {
         return std::tuple(inRecord.GetStartTime(), inRecord.GetDuration(), inRecord.GetName(), inRecord.GetComment(),
                           inRecord.GetType());
-    });
+    };
+    const auto getFirstID = [&](const Marker::Record& inRecord) { return inGetFirstID(inRecord.GetGUID()); };
+    Pair(ioMarkers, getAny, getFirstID);
+    Pair(ioMarkers, getFormer, getFirstID);
+    Pair(ioMarkers, getOwn, getSaid);
+    Pair(ioMarkers, getFormer, getSaid);
 }
 
 }

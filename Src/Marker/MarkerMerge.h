@@ -1,24 +1,11 @@
 #pragma once
+#include <Marker/MarkerInFile.h>
 #include <Marker/Markers.h>
 #include <functional>
 #include <vector>
 
 // What becomes of a marker that its file and a list have in different versions. All of this works on values alone.
 namespace CV {
-
-/// What a list knows of a marker in its file.
-struct FormerMarker {
-    enum Kind {
-        kKind_None,    // the file had none
-        kKind_Known,   // the file had it
-        kKind_Removed, // the file had it until an edit of another list took it out
-        kKind_Lost,    // the file had it once, and then no more
-        kKind_Foreign, // it belongs to another file, and stays out of this one
-        kKind_Unknown  // the list had it, and the file may have had it or not
-    };
-    Kind mKind = kKind_None;
-    Marker::RecordRef mRecord{}; // as it was then; null for none and for a foreign one
-};
 
 /// One standing of a marker in a list.
 struct ListedMarker {

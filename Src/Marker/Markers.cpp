@@ -1,6 +1,7 @@
 #include <CV/Core/StoredPart.h>
 #include <Core/CreatableClass.h>
 #include <Core/OneOwner.h>
+#include <Marker/MarkerFile.h>
 #include <Marker/MarkerFileLink.h>
 #include <Marker/Markers.h>
 #include <Marker/ShiftInFile.h>
@@ -41,7 +42,17 @@ void Markers::CopyInit(const Markers& inSource)
 {
     PropertiesImpl::CopyInit(inSource);
     mTimes = inSource.mTimes;
-    for (const auto& [position, marker] : inSource.mMarkers) Insert(MakeCopy(*marker.Get()));
+    // A removal goes along to the next film, also if the clip that made it is gone by then.
+    std::vector<const Entry*> entries;
+    for (const auto& [key, entry] : inSource.mEntries)
+        if (entry.IsInList() || entry.mInFile.mFormer.mRecord) entries.push_back(&entry);
+    std::ranges::sort(entries, {}, &Entry::GetPosition);
+    for (const Entry* const entry : entries) {
+        const MarkerRef marker = MakeCopy(*entry->GetMarker().Get());
+        Entry& copy = entry->IsInList() ? Insert(marker) : InsertRemoved(marker);
+        copy.mInFile = entry->mInFile;
+        if (!entry->IsInList()) copy.mState = entry->mState;
+    }
     if (inSource.mFileLink) NeedFileLink().CopyInit(*inSource.mFileLink);
     if (!mMarkers.empty()) Notify(MarkersChangedMessage(this));
 }
@@ -56,11 +67,19 @@ bool Markers::IsInList(const EntryKey& inKey) const
     return std::any_of(first, end, [](const auto& inEntry) { return inEntry.second.IsInList(); });
 }
 
-Markers::Entry& Markers::Insert(const MarkerRef& inMarker)
+Markers::EntryMap::iterator Markers::Remember(const MarkerRef& inMarker)
 {
     MarkerMap outside{{Position{inMarker->GetNativeStartTime(), NewPlace()}, inMarker}};
     const auto entry = mEntries.emplace(GetKey(inMarker), Entry());
     entry->second.mOutside = outside.extract(outside.begin());
+    return entry;
+}
+
+Markers::Entry& Markers::InsertRemoved(const MarkerRef& inMarker) { return Remember(inMarker)->second; }
+
+Markers::Entry& Markers::Insert(const MarkerRef& inMarker)
+{
+    const auto entry = Remember(inMarker);
     const OnFailure forget([&] { mEntries.erase(entry); });
     PutIntoList(entry->second);
     return entry->second;
@@ -121,6 +140,12 @@ Markers::MarkerMap::const_iterator Markers::FindMarkerIterator(const MarkerRef& 
 Markers::Entry* Markers::AddMarker(const MarkerRef& inMarker)
 {
     QELCORE_ASSERT(inMarker, "Markers::AddMarker(): Marker not found!");
+    // A clone of a marker that is here gets an ID of its own, by which the film and other clips tell the two apart.
+    const std::vector<Entry*> others = FindEntries(inMarker->GetGUID());
+    const bool isClone = !others.empty() && others.front()->IsInList() && !IsInList(GetKey(inMarker));
+    const Marker::RecordRef former = inMarker->ShareRecord();
+    const OnFailure takeBack([&] { inMarker->TakeRecord(former); });
+    if (isClone) inMarker->TakeRecord(MergeRecords({}, *former, Marker::Record()));
     Entry& entry = Insert(inMarker);
     NotifyMarkersChanged(inMarker->GetGUID());
     return &entry;

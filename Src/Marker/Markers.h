@@ -6,6 +6,7 @@
 #include <CV/Marker/IMarkers.h>
 #include <Core/Node.h>
 #include <Marker/Marker.h>
+#include <Marker/MarkerInFile.h>
 #include <Marker/MarkerTimes.h>
 #include <UlvoFoundation/Object.h>
 #include <compare>
@@ -50,6 +51,8 @@ public:
         bool IsInList() const { return mState == kState_InList; }
         const MarkerRef& GetMarker() const { return IsInList() ? mInList->second : mOutside.mapped(); }
         const Position& GetPosition() const { return IsInList() ? mInList->first : mOutside.key(); }
+
+        MarkerInFile mInFile; // MarkerFileLink's
 
     private:
         friend class Markers;
@@ -134,6 +137,7 @@ public:
     bool HasHadMarkers() const { return !mEntries.empty(); }
     std::vector<Entry*> GetEntries(); // also those that are out of the list
     Entry& Insert(const MarkerRef& inMarker);
+    Entry& InsertRemoved(const MarkerRef& inMarker);
     void SetState(Entry& ioEntry, Entry::State inState);
     void TakeRecord(Entry& ioEntry, const Marker::RecordRef& inRecord);
 
@@ -155,6 +159,7 @@ private:
     std::pair<MarkerMap::const_iterator, MarkerMap::const_iterator> FindStartingAt(const TickTime& inTime) const;
 
     bool IsInList(const EntryKey& inKey) const;
+    EntryMap::iterator Remember(const MarkerRef& inMarker); // outside of the list
     void PutIntoList(Entry& ioEntry);
     void TakeOutOfList(Entry& ioEntry, Entry::State inState);
 

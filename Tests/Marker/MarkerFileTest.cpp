@@ -502,6 +502,82 @@ TEST_F(MarkerFileTest, ClonesInOneListAndTextsThatXMLCannotHoldStay)
     EXPECT_EQ(clone->GetComment(), u"\x01");
 }
 
+TEST_F(MarkerFileTest, AMarkerAndItsCloneStayApartWhenTwoClipsEditThem)
+{
+    Settle();
+    const IMarkerRef clone = mVideo->GetMarker(u"a")->Clone();
+    mProject.Execute(mVideo->CreateAddMarkerAction(clone));
+    mProject.Execute(clone->CreateSetMarkerNameAction(u"clone"));
+    Settle();
+    mProject.Execute(mVideo->GetMarker(u"a")->CreateSetMarkerCommentsAction(u"said"));
+    mProject.Execute(mAudio->CreateMoveMarkerAction(mAudio->GetMarker(u"clone"), Seconds(5)));
+    ExpectEverywhere("clone@5 a@10 b@20");
+    for (const IMarkersRef& markers : {mVideo, mAudio}) EXPECT_EQ(markers->GetMarker(u"a")->GetComment(), u"said");
+}
+
+TEST_F(MarkerFileTest, ATextThatXMLCannotHoldIsNoEditThatUndoesWhatOthersWrite)
+{
+    Settle();
+    mProject.Execute(mVideo->GetMarker(u"a")->CreateSetMarkerCommentsAction(u"\x01"));
+    Settle();
+    mProject.Execute(mAudio->GetMarker(u"a")->CreateSetMarkerCommentsAction(u"said"));
+    Settle();
+    Add(mVideo, "v", 1);
+    ExpectEverywhere("v@1 a@10 b@20");
+    for (const IMarkersRef& markers : {mVideo, mAudio}) EXPECT_EQ(markers->GetMarker(u"a")->GetComment(), u"said");
+}
+
+TEST_F(MarkerFileTest, WhatAnotherProgramDeletesWhileTheFileIsLockedStaysAway)
+{
+    Settle();
+    mFile->mIsWritable = false;
+    mFile->SetRecords({MakeRecord("a", 10)});
+    Settle();
+    mFile->mIsWritable = true;
+    Add(mVideo, "v", 1);
+    Settle();
+    Add(mAudio, "s", 2);
+    ExpectEverywhere("v@1 s@2 a@10");
+}
+
+TEST_F(MarkerFileTest, AChangeThatFollowsAnOwnWriteAtOnceIsKeptThoughNobodyTellsOfIt)
+{
+    Settle();
+    mFile->mWritesLater = true;
+    Add(mVideo, "v", 1);
+    Settle();
+    mFile->EndWrite();
+    mFile->SetRecords({MakeRecord("a", 15), MakeRecord("b", 20)}, Notice::kKeepBack);
+    Settle();
+    mFile->mWritesLater = false;
+    mProject.Execute(mVideo->GetMarker(u"a")->CreateSetMarkerNameAction(u"renamed"));
+    ExpectEverywhere("renamed@15 b@20");
+}
+
+TEST_F(MarkerFileTest, AShortageOfMemoryInTheBackgroundKeepsNoLaterEditFromTheFile)
+{
+    Settle();
+    bool hasFailed = true;
+    for (std::size_t number = 0; hasFailed; ++number) {
+        Add(mVideo, "v", 1);
+        Pump();
+        {
+            const FailingAllocation failure(number, Shortage::kOnce);
+            try {
+                Settle();
+            } catch (const std::bad_alloc&) {
+            }
+            hasFailed = failure.HasFailed();
+        }
+        mReports.Take(); // a list that could not be brought in step
+        Add(mVideo, "w", 2);
+        ExpectEverywhere("v@1 w@2 a@10 b@20");
+        if (HasFailure()) FAIL() << "Allocation " << number;
+        mProject.GetExecutor()->Undo(2);
+        Settle();
+    }
+}
+
 TEST_F(MarkerFileTest, ASavedProjectKnowsWhatTheFileHasNotGotYet)
 {
     const std::string beforeReading = Save(mFilm);
@@ -670,6 +746,20 @@ TEST_F(MarkerFileTest, AProjectThatDoesNotTellWhatTheFileHadKnowsItsMarkersByWha
         ExpectEverywhere("v@1 a@10 b@20");
         EXPECT_EQ(*mFile->GetRecords()[1], *record);
     }
+}
+
+TEST_F(MarkerFileTest, MarkersOfAnOldProjectHaveNoIDsAndAreThoseOfTheFile)
+{
+    Settle();
+    const std::string text =
+        std::regex_replace(WithoutUnwrittenMarkers(Save(mFilm)), std::regex("\"mMarkerID\":\"[^\"]*\","), "");
+    const IMasterClipRef film = LoadFast<IMasterClip>(text);
+    const IMarkersRef markers = Reopen(film), others = GetMarkers(film->GetClip(kMediaType_Audio, 0));
+    Add(markers, "v", 1);
+    Settle();
+    Add(others, "s", 2);
+    ExpectEverywhere("v@1 s@2 a@10 b@20");
+    for (const IMarkersRef& each : {markers, others}) EXPECT_EQ(Describe(each), "v@1 s@2 a@10 b@20");
 }
 
 TEST_F(MarkerFileTest, ASavedEditIsMergedWithTheFileAsItWouldHaveBeenWithoutThat)

@@ -12,6 +12,16 @@ using xercesc::DOMNode;
 
 struct TXMPMeta::Packet : HalvornXMP::Document {};
 
+std::u16string ToXMPText(std::string_view inText)
+{
+    std::u16string text = UTF8to16(inText);
+    for (char16_t& unit : text) {
+        const bool isControl = unit < u' ' && unit != u'\t' && unit != u'\n' && unit != u'\r';
+        if (isControl || unit > u'\uFFFD') unit = u'\uFFFD';
+    }
+    return text;
+}
+
 namespace {
 
 constexpr std::string_view kHeader = "<?xpacket begin=\"\xEF\xBB\xBF\" id=\"W5M0MpCehiHzreSzNTczkc9d\"?>";
@@ -30,16 +40,6 @@ std::vector<DOMNode*> FindProperty(const DOMElement& inRDF, const NamedNodes& in
             if (HalvornXMP::IsNamed(*property, uri, name)) found.push_back(property);
     }
     return found;
-}
-
-std::u16string ToXMLText(std::string_view inText)
-{
-    std::u16string text = UTF8to16(inText);
-    for (char16_t& unit : text) {
-        const bool isControl = unit < u' ' && unit != u'\t' && unit != u'\n' && unit != u'\r';
-        if (isControl || unit > u'\uFFFD') unit = u'\uFFFD';
-    }
-    return text;
 }
 
 DOMElement& AppendElement(DOMElement& ioParent, const char16_t* inNamespace, const std::u16string& inQualifiedName)
@@ -67,7 +67,7 @@ struct PropertyWriter {
             ioProperty.setAttributeNS(kRDF, u"rdf:parseType", u"Resource");
             for (const auto& [name, field] : inValue.mFields) WriteProperty(ioProperty, name, field);
         } else if (!inValue.mText.empty()) {
-            ioProperty.appendChild(ioProperty.getOwnerDocument()->createTextNode(ToXMLText(inValue.mText).c_str()));
+            ioProperty.appendChild(ioProperty.getOwnerDocument()->createTextNode(ToXMPText(inValue.mText).c_str()));
         }
     }
 };

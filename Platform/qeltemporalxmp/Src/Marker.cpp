@@ -1,4 +1,5 @@
 #include <UlvoFoundation/Hash.h>
+#include <algorithm>
 #include <charconv>
 #include <qeltemporalxmp/Marker.h>
 
@@ -121,6 +122,25 @@ Marker::Marker(const std::string& inMarkerID) : mMarkerID(inMarkerID), mGUID(inM
     } else if (mGUID == Ulvo::Guid()) {
         mGUID = Hash(inMarkerID);
     }
+}
+
+MarkerRef AsInPacket(const MarkerRef& inMarker)
+{
+    const auto isSafe = [](const UTF16String& inText) {
+        return std::ranges::all_of(inText, [](char16_t inUnit) { return inUnit >= 0x20 && inUnit < 0xD800; });
+    };
+    MarkerRef marker = inMarker;
+    const auto edit = [&]() -> Marker& {
+        if (marker == inMarker) marker = std::make_shared<Marker>(*inMarker);
+        return *marker;
+    };
+    for (std::size_t text = 0; text < std::size(kMarkerTexts); ++text)
+        if (!isSafe(inMarker->GetText(text))) edit().SetText(text, ToXMPText(UTF16to8(inMarker->GetText(text))));
+    std::vector<CustomMarkerParam> cuePoints = inMarker->GetCuePointList();
+    for (CustomMarkerParam& cuePoint : cuePoints)
+        cuePoint = {ToXMPText(UTF16to8(cuePoint.mKey)), ToXMPText(UTF16to8(cuePoint.mValue))};
+    if (cuePoints != inMarker->GetCuePointList()) edit().SetCuePointList(cuePoints);
+    return marker;
 }
 
 bool ReadAllMarkers(const TXMPMeta& inMeta, std::vector<MarkerRef>& ioMarkers)

@@ -43,7 +43,7 @@ public:
     virtual UTF16String GetType() const = 0;
     virtual IActionRef CreateSetMarkerTypeAction(const UTF16String& inType) = 0;
 
-    /// It stays the same in clones, in documents and in the media's file.
+    /// It stays the same in clones, in documents and in the media's file. In the list of its source a clone gets its own.
     virtual Guid GetGUID() const = 0;
 
     /// The location and the target are two further texts, whose meaning is the host's.

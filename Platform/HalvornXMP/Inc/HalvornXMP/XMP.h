@@ -28,6 +28,9 @@ private:
     std::string mMessage;
 };
 
+/// A text as a packet holds it: with U+FFFD for each character that XML has not.
+std::u16string ToXMPText(std::string_view inText);
+
 struct XMPField;
 
 /// The value of a property: a text, an ordered array or a structure. Texts and names are UTF-8.

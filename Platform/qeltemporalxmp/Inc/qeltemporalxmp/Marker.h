@@ -89,6 +89,9 @@ private:
 };
 using MarkerRef = std::shared_ptr<Marker>;
 
+/// The marker as a packet gives it back, which can't hold all characters: mostly the marker itself.
+MarkerRef AsInPacket(const MarkerRef& inMarker);
+
 /// Chooses markers by their type, which is compared exactly.
 class MarkerTypeFilter {
 public:

@@ -1,0 +1,46 @@
+#include <Marker/MarkerFile.h>
+#include <Marker/MarkerInFile.h>
+
+namespace CV {
+
+using enum FormerMarker::Kind;
+
+bool MarkerInFile::IsEdited(const qeltemporalxmp::MarkerRef& inOwn) const
+{
+    const auto& [kind, record] = mFormer;
+    if (!inOwn) return kind == kKind_Known || kind == kKind_Unknown || (kind == kKind_Foreign && record);
+    if (!record) return kind != kKind_Foreign;
+    return (kind != kKind_Known && kind != kKind_Foreign) || *record != *inOwn;
+}
+
+void MarkerInFile::TakeFromFilm(const qeltemporalxmp::MarkerRef& inOwn, const qeltemporalxmp::MarkerRef& inNow)
+{
+    const qeltemporalxmp::MarkerRef brought = MergeRecords(*inOwn, *mBrought, *inNow);
+    mBrought = MergeRecords({}, *brought, qeltemporalxmp::Marker(mBrought->GetMarkerID()));
+}
+
+void MarkerInFile::NoteChange(const qeltemporalxmp::MarkerRef& inOwn)
+{
+    mIsAddedHere |= !mBrought;
+    // A value that is as it was at first may have been changed too, and back again.
+    if (!mBrought) mBrought = inOwn;
+    else if (mFormer.mRecord) TakeFromFilm(inOwn, mFormer.mRecord);
+}
+
+MarkerInFile MarkerInFile::GoToNextFilm(const qeltemporalxmp::MarkerRef& inOwn, bool inIsInList,
+                                        bool inIsRemovedHere) const
+{
+    const auto& [kind, record] = mFormer;
+    if (kind == kKind_Foreign && !record) return *this;
+    MarkerInFile next = *this;
+    if (inIsInList) {
+        next.NoteChange(inOwn);
+        next.mFormer = {next.mIsAddedHere ? kKind_Unknown : kKind_Foreign, record ? record : inOwn};
+        return next;
+    }
+    const bool goesAlong = kind == kKind_Removed || kind == kKind_Unknown || (kind != kKind_None && inIsRemovedHere);
+    next.mFormer = goesAlong ? FormerMarker{kKind_Unknown, mBrought ? mBrought : inOwn} : FormerMarker();
+    return next;
+}
+
+}
