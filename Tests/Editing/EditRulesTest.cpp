@@ -4,6 +4,7 @@
 #include <CV/Component/IComponentParam.h>
 #include <CV/Sequence/SequenceFactory.h>
 #include <Component/TestFilters.h>
+#include <Project/TestProject.h>
 #include <Sequence/Action/SequenceActions.h>
 #include <Sequence/Track/VideoClipTrackItem.h>
 #include <Sequence/Track/VideoTrackGroup.h>
@@ -483,11 +484,13 @@ TEST_F(EditRules, AnEditIsAnnouncedOnceOverWhatItChanged)
     EXPECT_EQ(insert.mAudioEnd, kTime_Max);
     EXPECT_EQ(insert.mVideoEnd, kTime_Max);
 
-    // The last edge goes back from 5 s to a frame before it.
+    // The last edge goes back from 5 s to a frame before it, and its track tells of the place that it has left.
+    Hears<TrackChangedMessage> ofTrack(timeline.GetTrack("V0"));
     const SequenceChange rate =
         announce(timeline.GetSequence()->CreateSetVideoFrameRateAction(qelmediatypes::kFrameRate_VideoNTSC));
     EXPECT_GE(rate.mAudioEnd, TickTime(5.0));
     EXPECT_GE(rate.mVideoEnd, TickTime(5.0));
+    EXPECT_EQ(ofTrack.Take().at(0).mParam3, TickTime(5.0));
 
     const ISequenceRef sequence = timeline.GetSequence();
     EXPECT_EQ(announce(sequence->CreateSetAudioFrameRateAction(qelmediatypes::kFrameRate_Audio44100)).mAudioEnd,

@@ -112,7 +112,6 @@ void ClipTrack::AlignItemsToFrameRate(const FrameRate& inFrameRate)
         const TickTime start = item.GetStart().AlignToFrame(inFrameRate);
         item.SetSpan(start, std::max(item.GetEnd().AlignToFrame(inFrameRate), start + TickTime(1, inFrameRate)));
     }
-    mClipItems.TakeLeftRange(); // whoever changes the rate announces the whole track
     OnItemsChanged();
 }
 
