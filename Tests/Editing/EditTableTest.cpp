@@ -145,6 +145,7 @@ TEST_F(EditTable, NothingGoesBeyondTheEndOfTime)
         {kLate, EDIT(t.RippleTrim(0, kTail, 3, kStretch))},
         {kLate, EDIT(t.RippleTrim(0, kHead, -3))},
         {kLate, EDIT(TrackRef(t.GetTrack("V0"))->CreateInsertAction(TickTime(1.0), TickTime(kEnd)))},
+        {kLate, EDIT(t.GetClip("V0", 0)->CreateSetStartAction(TickTime(kEnd)))},
         {kLate, EDIT(t.GetClip("V0", 0)->CreateSetEndAction(TickTime(2 * kEnd)))},
         {kLate, EDIT(t.GetClip("V0", 0)->CreateSetEndRelativeAction(TickTime(kEnd)))},
     });

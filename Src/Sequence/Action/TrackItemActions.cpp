@@ -96,7 +96,8 @@ struct ExchangeChildClip {
 void PlaceItem(const TrackItemRef& inItem, const TickTime& inStart, const TickTime& inEnd,
                const ITransactionRef& inTransaction)
 {
-    QELCORE_REQUIRE(inEnd <= kTrackTime_Max, "An item would end beyond the end of its track.");
+    QELCORE_REQUIRE(inStart < kTrackTime_Max && inEnd <= kTrackTime_Max,
+                    "An item would lie beyond the end of its track.");
     AddStep(inTransaction, SetSpan{inItem, inStart, inEnd});
 }
 

@@ -46,7 +46,7 @@ struct RequiredFavoredSide {
     SequenceTrimType mSide;
 };
 
-/// Moves the edges of an item, and nothing else: not the points of a clip, nor its transitions. An end beyond
+/// Moves the edges of an item, and nothing else: not the points of a clip, nor its transitions. A place beyond
 /// kTrackTime_Max is refused, since no look-up would find the item there.
 void PlaceItem(const TrackItemRef& inItem, const TickTime& inStart, const TickTime& inEnd,
                const ITransactionRef& inTransaction);
