@@ -113,6 +113,21 @@ TEST_F(EdgeQueriesTest, ClipsOnLockedTracksNeitherLimitNorMove)
     }
 }
 
+TEST_F(EdgeQueriesTest, OnlyClipsThatARippleMovesKeepItFromTheEndOfTime)
+{
+    TestTimeline timeline = Make("V0: 0-1 | A0: 0-1 18017990-18018000");
+    const auto trim = [&](std::string_view inClips) {
+        return Trim(timeline, inClips, kTail, "1", kRipple | kIgnoreHandles);
+    };
+    EXPECT_EQ(trim("V0: 0-1"), kTime_Zero);
+    timeline.Execute(ITrackRef(timeline.GetTrack("A0"))->CreateSetSyncLockedAction(false));
+    EXPECT_EQ(trim("V0: 0-1"), Time("1"));
+    EXPECT_EQ(trim("0-1"), kTime_Zero);
+    timeline.Execute(ITrackRef(timeline.GetTrack("A0"))->CreateSetSyncLockedAction(true));
+    timeline.Lock("A0");
+    EXPECT_EQ(trim("0-1"), Time("1"));
+}
+
 TEST_F(EdgeQueriesTest, TransitionsKeepTheirMediaInRollsSlipsAndSlides)
 {
     // Beyond each transition there is half a second of media, beyond each clip a whole one.

@@ -90,6 +90,18 @@ static void LimitTailTrim(const ItemRun& inRun, const TrimRules& inRules, LegalO
     ioOffset.AtMost(after.mClip ? kTime_Zero : after.GetDuration());
 }
 
+// How far a ripple of the clips can push what follows them.
+static TickTime GetRoomToRipple(const Sequence& inSequence, const TrackItemGroup& inClips)
+{
+    TickTime end;
+    for (const TrackItemRef& clip : inClips.GetTrackItems())
+        end = std::max(end, inSequence.GetClipTrack(*clip.Get())->GetEnd());
+    for (const auto& [mediaType, group] : inSequence.GetTrackGroups())
+        for (const ClipTrackRef& track : GetUnlockedTracks(*group.Get()))
+            if (track->IsSyncLocked()) end = std::max(end, track->GetEnd());
+    return -AlignRippleOffset(inSequence, end - kTrackTime_Max);
+}
+
 static TickTime GetLegalTrimOffset(const Sequence& inSequence, const TrackItemSelectionRef& inClips,
                                    SequenceTrimType inSide, const TickTime& inOffset, const TrimRules& inRules,
                                    const Guid& inAlignToMediaType)
@@ -103,9 +115,9 @@ static TickTime GetLegalTrimOffset(const Sequence& inSequence, const TrackItemSe
     }
     if (inRules.mRipple) {
         // What follows moves on by as much as a clip grows.
-        const TickTime room = AlignRippleOffset(inSequence, inSequence.GetEnd() - kTrackTime_Max);
-        if (inSide == kSequenceTrimType_Head) offset.AtLeast(room);
-        else offset.AtMost(-room);
+        const TickTime room = GetRoomToRipple(inSequence, *inClips.Get());
+        if (inSide == kSequenceTrimType_Head) offset.AtLeast(-room);
+        else offset.AtMost(room);
     }
     offset.Align(AlignOffsetForTrim(inSequence, *inClips.Get(), inSide, offset, inRules.mRipple));
     return offset.Get();
