@@ -135,6 +135,7 @@ TEST_F(EditTable, NothingGoesBeyondTheEndOfTime)
         {kLate, EDIT(shift(t, 2 * kEnd))},
         {kLate, EDIT(t.Insert(t.NewClips(1, 3), 1))},
         {kLate, EDIT(t.Overwrite(t.NewClips(1, 3), kEnd - 2))},
+        {kLate, EDIT(t.Overwrite(t.NewClips(2, kEnd - 1), 0))},
         {kLate, EDIT(t.Move(t.Take({kStart}), 3))},
         {kLate, EDIT(t.Move(t.Take({0}), kEnd))},
         {kLate, EDIT(t.Slide({kStart}, 3))},

@@ -235,8 +235,11 @@ private:
 
 void SequenceAddItemsAction::Commit(const ITransactionRef& inTransaction) const
 {
-    for (const TrackItemRef& item : mSelection->GetTrackItems())
+    for (const TrackItemRef& item : mSelection->GetTrackItems()) {
         QELCORE_REQUIRE(!item->IsOnTrack(), "Only items that are on no track can be added.");
+        // Its end would be rounded to the last frame there is.
+        QELCORE_REQUIRE(item->GetEnd() <= kTrackTime_Max, "An item would lie beyond the end of its track.");
+    }
     RequireNoCircle(*mSequence.Get(), mSelection);
     CommitEdit(mSequence, inTransaction, [&] { Addition(*this, inTransaction).Commit(); });
 }
