@@ -1160,7 +1160,11 @@ TEST_F(OpenProjectsTest, WhateverBecomesOfOneTheOthersPlayWhatTheyPlayed)
          steps -= kStepsInSeries, ++seed) {
         SCOPED_TRACE("CORVEL_SEED=" + std::to_string(seed));
         SeriesOfSteps(*this, seed).Run(kStepsInSeries);
-        for (const std::string& path : FindFilesOnDisk()) std::filesystem::remove(path);
+        // Rendered sound holds films, and the next series would adopt their proxies. It also renders under the same
+        // names, so the cache must hear that these files are gone.
+        mHost.ReleaseRenderedFiles();
+        for (const std::string& path : FindFilesOnDisk())
+            GetCorvel()->GetFileCache()->DeleteFile(Ulvo::MakeString(path));
     }
 }
 
