@@ -6,6 +6,7 @@
 #include <vector>
 
 namespace CV {
+class PostProcessContext;
 class PreProcessContext;
 
 /// A sound that may be heard from a file, as it is now.
@@ -57,6 +58,9 @@ public:
     /// For the pass before a save: the complete files are not to be deleted when the project closes, and neither are
     /// those that could not be opened.
     void KeepFiles(const RenderedSounds& inSounds, const PreProcessContext& inContext) const;
+
+    /// After a load: notes that the document names these files. One that is missing may be rendered again.
+    static void KeepFilesOfDocument(const AudioSourceItems& inItems, PostProcessContext& ioContext);
 
     /// Records of these files, for the document.
     AudioSourceItems Collect(const RenderedSounds& inSounds) const;

@@ -2,6 +2,7 @@
 #include <CV/Core/Results.h>
 #include <CV/Media/IMediaInfo.h>
 #include <Core/Node.h>
+#include <Core/PostProcessContext.h>
 #include <Core/PreProcessContext.h>
 #include <Core/ProjectPasses.h>
 #include <FileCache/OwnFiles.h>
@@ -146,6 +147,14 @@ void AudioSourceFiles::KeepFiles(const RenderedSounds& inSounds, const PreProces
         else if (const SN::IAudioSourceFileRef file = FindCompleteSource(sound))
             file->NotifyProjectSave(inContext.mKey, inContext.mDeletionTag);
     }
+}
+
+void AudioSourceFiles::KeepFilesOfDocument(const AudioSourceItems& inItems, PostProcessContext& ioContext)
+{
+    const PreProcessContext* const document = ioContext.GetDocument();
+    if (!document) return;
+    for (const AudioSourceItemRef& item : inItems)
+        if (const UTF16String path = item->GetFilePath(); !path.empty()) KeepFile(*document, path);
 }
 
 AudioSourceItems AudioSourceFiles::Collect(const RenderedSounds& inSounds) const

@@ -155,6 +155,7 @@ void AudioSequenceContent::CompleteLoad(const IProjectLoadSupportRef& inLoadSupp
     mShim = GetOrCreateAudioSequenceShim(GetSequence());
 
     const bool validates = inLoadSupport->GetLoadType() == kProjectLoadType_Validate;
+    if (stored) AudioSourceFiles::KeepFilesOfDocument({stored}, ioContext);
     if (stored && (mSourceFactory || !validates)) {
         const RenderedSound mix = GetMixSound();
         const AudioSourceItems kept = GetSourceFiles().Reopen({stored}, {mix}, validates);

@@ -756,6 +756,15 @@ TEST_F(OpenProjectsTest, ADocumentOfAnEarlierRunKeepsTheSoundThatIsRenderedAnewU
         Close(project, false);
         EXPECT_EQ(FindFilesOnDisk(), rendered);
     }
+
+    // Its own project renders them anew, since they are missing, and has nothing to save after that.
+    for (const std::string& path : rendered) GetCorvel()->GetFileCache()->DeleteFile(Ulvo::MakeString(path));
+    mHost.ReleaseRenderedFiles();
+    project = Open("Film.vqproj");
+    for (const SequenceRef& sequence : GetAllSequences(project)) RenderSound(sequence);
+    EXPECT_FALSE(project->IsProjectDirty());
+    Close(project, false);
+    EXPECT_EQ(FindFilesOnDisk(), rendered);
 }
 
 TEST_F(OpenProjectsTest, AFileThatAnUndoGoesBackToIsGoneOnceTheCacheSaysSo)

@@ -250,6 +250,7 @@ void AudioClipTrack::CompleteLoad(const IProjectLoadSupportRef& inLoadSupport, P
     InvalidateMix(); // the chain has found its effects
     mSourceFactory = inLoadSupport->GetSourceFactory();
     if (mAudioSourceItems.empty()) return;
+    AudioSourceFiles::KeepFilesOfDocument(mAudioSourceItems, ioContext);
     if (inLoadSupport->GetLoadType() == kProjectLoadType_Validate) ValidateAudioSourceItems(mAudioSourceItems);
     else SetAudioSourceItems(std::exchange(mAudioSourceItems, {}));
 }

@@ -382,6 +382,8 @@ void AudioTrackGroup::CompleteLoad(const IProjectLoadSupportRef& inLoadSupport, 
     for (const AudioTrackImplRef& track : GetAudioTracks()) UpdateChannelsInUse(track);
     if (inLoadSupport->GetLoadType() == kProjectLoadType_NewTrackIDs) mPreviewID.mID = Guid::CreateUnique();
     InvalidateHash();
+    for (const AudioSourceItems& stored : {mTrackPreviews, mMulticamPreviews})
+        AudioSourceFiles::KeepFilesOfDocument(stored, ioContext);
     ReopenPreviews(/*inValidate=*/inLoadSupport->GetLoadType() == kProjectLoadType_Validate);
 }
 
