@@ -76,9 +76,10 @@ private:
     template <class IsOver> void EndFindings(const ConstString& inDocument, const IsOver& inIsOver);
 
     const FindOwners mFindOwners;
-    // Disks may round their times.
+    // The times of files are behind by up to a tick of the system. Where a disk rounds them, a file stays too long, which
+    // is better than one that goes though a program that has just been started anew needs it.
     const std::filesystem::file_time_type mStart =
-        std::filesystem::file_time_type::clock::now() - std::chrono::seconds(2);
+        std::filesystem::file_time_type::clock::now() - std::chrono::milliseconds(20);
     FilePlaces mPlaces;
     Ulvo::CriticalSection mLock; // guards the tables below; owners and the disk are asked without it
     std::unordered_map<ConstString, Keepers> mFiles; // each has a keeper

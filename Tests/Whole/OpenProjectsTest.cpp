@@ -767,6 +767,27 @@ TEST_F(OpenProjectsTest, ADocumentOfAnEarlierRunKeepsTheSoundThatIsRenderedAnewU
     EXPECT_EQ(FindFilesOnDisk(), rendered);
 }
 
+TEST_F(OpenProjectsTest, ADocumentKeepsItsSoundWhenTheLibraryIsStartedAnewRightAfterTheSave)
+{
+    const auto render = [&] {
+        mHost.ReleaseRenderedFiles();
+        IProjectRef project = Build();
+        for (const SequenceRef& sequence : GetAllSequences(project)) RenderSound(sequence);
+        return project;
+    };
+    IProjectRef project = render();
+    Save(project, "Film.vqproj");
+    Close(project, false);
+    const Paths rendered = FindFilesOnDisk();
+    for (const std::string& path : rendered)
+        std::filesystem::last_write_time(path, std::filesystem::file_time_type::clock::now() - std::chrono::seconds(1));
+    Shutdown();
+    Initialize();
+    project = render();
+    Close(project, false);
+    EXPECT_EQ(FindFilesOnDisk(), rendered);
+}
+
 TEST_F(OpenProjectsTest, AFileThatAnUndoGoesBackToIsGoneOnceTheCacheSaysSo)
 {
     const IProjectRef project = Build();
