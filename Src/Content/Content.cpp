@@ -90,6 +90,12 @@ IContentRef Content::Clone(bool inNoPendingPropagation) const
     return copy;
 }
 
+Content::Proxy Content::GetStoredProxy() const
+{
+    const UTF16String path = mProxyMedia ? mProxyMedia->GetFilePath() : UTF16String();
+    return {mProxyMedia, mProxiedPath, mProxyModificationState, mProxyEnabled, OwnFiles::KeepForUndo(path)};
+}
+
 void Content::StoreProxy(Proxy inProxy)
 {
     mProxyMedia = std::move(inProxy.mMedia);
@@ -101,7 +107,7 @@ void Content::StoreProxy(Proxy inProxy)
 void Content::TakeProxy(const IMediaRef& inProxyMedia, bool inIsEnabled)
 {
     if (const MediaRef film(GetPlayedMedia(this)); film) film->NoticeFileChange();
-    StoreProxy({inProxyMedia, GetMediaPath(), GetMediaModificationState(), inIsEnabled});
+    StoreProxy({inProxyMedia, GetMediaPath(), GetMediaModificationState(), inIsEnabled, {}});
     OnProxyChanged();
     NotifyContentChanged();
 }

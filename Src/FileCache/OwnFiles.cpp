@@ -84,6 +84,25 @@ Result Delete(const UTF16String& inFilePath, const IFileOwnerRef& inOwner)
                                           : Ulvo::kResult_AccessDenied;
 }
 
+namespace {
+class FileOfUndo : public IFileOwner, public Ulvo::IWeakReferenceCapable {
+    ULVO_WEAK_OBJECT(FileOfUndo, IFileOwner, Ulvo::IWeakReferenceCapable)
+public:
+    void QuietFile(const UTF16String&, SInt32) override {}
+    Result RefreshFile(const UTF16String&, std::set<SInt32>&) override { return kResult_Success; }
+    // Then another owner or the file cache does it.
+    Result DeleteFile(const UTF16String&) override { return Ulvo::kResult_Failure; }
+};
+}
+
+IFileOwnerRef KeepForUndo(const UTF16String& inFilePath)
+{
+    if (inFilePath.empty()) return {};
+    const IFileOwnerRef owner(MakeObject<FileOfUndo>());
+    GetCorvel()->GetFileCache()->RegisterFileInterest(inFilePath, owner);
+    return owner;
+}
+
 void Discard(const UTF16String& inFilePath)
 {
     std::error_code error;

@@ -2,6 +2,7 @@
 #include <CV/FileCache/IFileCache.h>
 #include <CV/Media/IMediaInfo.h>
 #include <Content/Played.h>
+#include <FileCache/OwnFiles.h>
 #include <Media/AudioStream.h>
 #include <Media/Media.h>
 #include <Media/VideoStream.h>
@@ -10,18 +11,6 @@
 
 // What undo keeps of a media, and how it puts that back.
 namespace CV {
-
-namespace {
-/// Its existence keeps a file that an undo goes back to. It may be a proxy, whose content no longer needs it.
-class FormerFootage : public IFileOwner, public Ulvo::IWeakReferenceCapable {
-    ULVO_WEAK_OBJECT(FormerFootage, IFileOwner, Ulvo::IWeakReferenceCapable)
-public:
-    void QuietFile(const UTF16String&, SInt32) override {}
-    Result RefreshFile(const UTF16String&, std::set<SInt32>&) override { return kResult_Success; }
-    // Then another owner or the file cache does it.
-    Result DeleteFile(const UTF16String&) override { return Ulvo::kResult_Failure; }
-};
-}
 
 struct Media::Snapshot {
     MediaFacts mFacts;
@@ -53,10 +42,8 @@ ObjectPtr<const Media::Snapshot> Media::TakeSnapshot()
     }
     snapshot->mLostAudioStream = mLostAudioStream;
     snapshot->mOwnedPath = mOwnedPath;
-    if (!mOwnedPath.empty() && IsFootage(IMediaRef(this))) {
-        snapshot->mFormerFootage = IFileOwnerRef(MakeObject<FormerFootage>());
-        GetCorvel()->GetFileCache()->RegisterFileInterest(mOwnedPath, snapshot->mFormerFootage);
-    }
+    // It may be a proxy, whose content no longer needs it.
+    if (IsFootage(IMediaRef(this))) snapshot->mFormerFootage = OwnFiles::KeepForUndo(mOwnedPath);
     return snapshot;
 }
 

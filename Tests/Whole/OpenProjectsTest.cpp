@@ -788,6 +788,23 @@ TEST_F(OpenProjectsTest, ADocumentKeepsItsSoundWhenTheLibraryIsStartedAnewRightA
     EXPECT_EQ(FindFilesOnDisk(), rendered);
 }
 
+TEST_F(OpenProjectsTest, AProxyThatAnUndoBringsBackIsThereThoughAnotherProjectHasDeletedIt)
+{
+    IProjectRef project = Build();
+    Save(project, "Film.vqproj");
+    const IProjectRef other = Open("Film.vqproj");
+    GetFilm(project)->SetProxyMedia(mPictures->Render(mHost.GetFolder()));
+    const IMediaInfoRef original = mPictures->Open(mHost.GetPath("Original.mov"))->GetMediaInfo();
+    IExecutorRef(project)->Execute(GetPlayedMedia(GetFilm(project))->CreateSetMediaInfoAction(original, {}));
+    EXPECT_FALSE(GetFilm(project)->GetProxyMedia());
+    GetFilm(other)->DeleteProxy();
+    IExecutorRef(project)->Undo();
+    EXPECT_TRUE(GetFilm(project)->IsProxyAvailable());
+    EXPECT_EQ(FindFilesOnDisk().size(), 1u);
+    Close(project, false);
+    EXPECT_EQ(FindFilesOnDisk(), Paths());
+}
+
 TEST_F(OpenProjectsTest, AFileThatAnUndoGoesBackToIsGoneOnceTheCacheSaysSo)
 {
     const IProjectRef project = Build();
