@@ -7,7 +7,7 @@ class PreProcessContext;
 
 /// The one rule by which the library deletes and overwrites files. A document is outside input and can name any file
 /// of the user, so a file is the library's to change only if
-///  - it was handed over in this process, or
+///  - it was handed over in this process, and not deleted since then, or
 ///  - it is a regular file (or none yet) whose real folder is one that the library makes for a project below a
 ///    scratch folder: that of its proxies, its previews or its DVD encodings. The scratch folder itself proves
 ///    nothing, since a document chooses that too.
@@ -23,6 +23,9 @@ void Accept(const UTF16String& inFilePath);
 /// Hands over the path at which the host is about to make such a file. A link that lies there is removed: the folder
 /// may have come with somebody else's project, and writing would replace the file that the link leads to.
 void AcceptPlaceToWrite(const UTF16String& inFilePath);
+
+/// Takes that back, since the file is gone: what comes to lie there later may be the user's.
+void Withdraw(const UTF16String& inFilePath);
 
 /// Hands over the file of a proxy or a preview, unless the media was read from a document or a clip plays the file: then
 /// it was the user's before.

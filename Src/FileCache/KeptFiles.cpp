@@ -4,6 +4,7 @@
 #include <CV/Project/IProjectItem.h>
 #include <Content/Played.h>
 #include <Core/Node.h>
+#include <FileCache/OwnFiles.h>
 #include <UlvoFoundation/File.h>
 #include <UlvoFoundation/Path.h>
 #include <algorithm>
@@ -228,13 +229,20 @@ bool KeptFiles::IsNeededElsewhere(const UTF16String& inFilePath, const IFileOwne
            });
 }
 
-Result DeleteFromDisk(const UTF16String& inFilePath, const std::vector<IFileOwnerRef>& inOwners)
+static Result DeleteByOwnerOrPath(const UTF16String& inFilePath, const std::vector<IFileOwnerRef>& inOwners)
 {
     for (const IFileOwnerRef& owner : inOwners)
         if (const Result result = owner->DeleteFile(inFilePath); ResultSucceeded(result)) return result;
     const Result result = Ulvo::File::Delete(inFilePath);
     const bool isGone = result == Ulvo::kResult_FileNotFound || result == Ulvo::kResult_PathNotFound;
     return isGone ? kResult_FileDeleted : result;
+}
+
+Result DeleteFromDisk(const UTF16String& inFilePath, const std::vector<IFileOwnerRef>& inOwners)
+{
+    const Result result = DeleteByOwnerOrPath(inFilePath, inOwners);
+    if (ResultSucceeded(result)) OwnFiles::Withdraw(inFilePath);
+    return result;
 }
 
 }

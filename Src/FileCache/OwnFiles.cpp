@@ -50,6 +50,12 @@ void Accept(const UTF16String& inFilePath)
     GetAccepted().insert(inFilePath);
 }
 
+void Withdraw(const UTF16String& inFilePath)
+{
+    const Ulvo::CriticalSectionLock lock(sAcceptedLock);
+    GetAccepted().erase(inFilePath);
+}
+
 static KeptFiles& GetKeptFiles() { return InterfaceRef<FileCache>(GetCorvel()->GetFileCache())->GetKeptFiles(); }
 
 void AcceptPlaceToWrite(const UTF16String& inFilePath)

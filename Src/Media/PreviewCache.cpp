@@ -154,7 +154,11 @@ static void DeletePreviewFile(const UlvoUnknownRef& inFile)
 {
     const SN::IAudioSourceFileRef sound(inFile); // may have been opened by the path in a document
     const IFileOwnerRef owner(inFile);
-    if (owner && (!sound || OwnFiles::MayDelete(sound->GetFilePath(), owner))) owner->DeleteFile({});
+    const UTF16String path = GetPathOfSound(inFile);
+    if (!owner || (sound && !OwnFiles::MayDelete(path, owner))) return;
+    owner->DeleteFile({});
+    if (sound)
+        OwnFiles::Delete(path, owner); // so that the file cache hears of it: the next one there may be the user's
 }
 
 void PreviewCache::DeleteAllPreviewFiles()

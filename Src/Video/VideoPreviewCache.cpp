@@ -177,7 +177,7 @@ Result VideoPreviewCache::DeletePreviewFiles(const IMediaRef& inPreviewMedia)
         mEntries.get<1>().erase(first, last);
     }
     Result result = kResult_FileDeleted;
-    for (const RenderedRange& range : ranges) DeleteFileOf(range.mMedia, result);
+    if (!ranges.empty()) DeleteFileOf(inPreviewMedia, result);
     return result;
 }
 

@@ -805,6 +805,33 @@ TEST_F(OpenProjectsTest, AProxyThatAnUndoBringsBackIsThereThoughAnotherProjectHa
     EXPECT_EQ(FindFilesOnDisk(), Paths());
 }
 
+TEST_F(OpenProjectsTest, WhatComesToLieInThePlaceOfADeletedRenderingIsTheUsers)
+{
+    const auto deleteRendered = [](const IProjectRef& inProject) {
+        GetFilm(inProject)->DeleteProxy();
+        inProject->DeletePreviewFiles(kMediaType_Any);
+    };
+    IProjectRef project = Build();
+    for (const SequenceRef& sequence : GetAllSequences(project)) {
+        RenderPictures(sequence, 0);
+        RenderSound(sequence);
+    }
+    GetFilm(project)->SetProxyMedia(mPictures->Render(mHost.GetFolder()));
+    const Paths places = FindFilesOnDisk();
+    Save(project, "Film.vqproj");
+    deleteRendered(project);
+    EXPECT_EQ(FindFilesOnDisk(), Paths());
+    for (const std::string& path : places) std::ofstream(path) << "the user's own";
+    Close(project, false);
+
+    project = Open("Film.vqproj"); // which names them as its own
+    for (const SequenceRef& sequence : GetAllSequences(project)) RenderSound(sequence);
+    deleteRendered(project);
+    Close(project, false);
+    for (const std::string& path : places)
+        EXPECT_EQ(mHost.GetFolder().Read(path.substr(path.rfind('/') + 1)), "the user's own") << path;
+}
+
 TEST_F(OpenProjectsTest, AFileThatAnUndoGoesBackToIsGoneOnceTheCacheSaysSo)
 {
     const IProjectRef project = Build();
