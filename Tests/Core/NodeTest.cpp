@@ -6,6 +6,7 @@
 #include <Core/SimpleExecutor.h>
 #include <Core/TestRoot.h>
 #include <UlvoMessaging/Station.h>
+#include <atomic>
 #include <gtest/gtest.h>
 #include <qelcore/FailingAllocation.h>
 #include <qelcore/TestReports.h>
@@ -213,10 +214,12 @@ TEST(Node, TellsParentsThatAnotherThreadLetsGoOf)
     const auto root = MakeObject<TestRoot>();
     const NodeRef child = MakeObject<TestNode>();
     root->AddChild(child);
-    const std::jthread other([&](const std::stop_token& inStop) {
-        while (!inStop.stop_requested()) MakeObject<TestNode>()->AddChild(child);
+    std::atomic<bool> isDone{false};
+    const std::jthread other([&] {
+        for (int round = 0; round < 2000; ++round) MakeObject<TestNode>()->AddChild(child);
+        isDone = true;
     });
-    for (int round = 0; round < 2000; ++round) {
+    while (!isDone) {
         child->NotifyDirect(CV::PropertiesChangedMessage(std::vector<CV::PropertyChangedParam>()));
         qelcore::threads::PumpMainThread(); // which lets them go
     }
