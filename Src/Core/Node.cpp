@@ -213,28 +213,26 @@ void Node::GetChildren(bool inDocumentOnly, NodeList& outChildren)
 }
 
 // The nodes whose last count another thread has left to the main thread. They are chained through themselves, and the call
-// is there from the start, so that leaving one needs no memory. Meanwhile they hear nothing: a renderer may make and leave
-// any number of parents between two pumps.
+// is there from the start, so that leaving one needs no memory. Until they go they are parents and roots like others: a
+// weak reference may bring one back, and what two trees share is still in use.
 class Node::LeftNodes {
 public:
     static void Add(Node* inNode) noexcept
     {
         inNode->mNextLeft = std::exchange(sFirst, inNode);
-        inNode->mIsGoing = true;
         sReleaseAll.Post();
     }
 
 private:
-    static void ReleaseAll()
+    static void ReleaseAll() // those that are there now: a renderer may go on leaving others
     {
-        while (INode* const node = Take()) node->Release();
-    }
-    static Node* Take()
-    {
-        const Ulvo::CriticalSectionLock lock(sTreeLock);
-        if (!sFirst) return nullptr;
-        sFirst->mIsGoing = false; // a weak reference may have found it
-        return std::exchange(sFirst, std::exchange(sFirst->mNextLeft, nullptr));
+        Ulvo::CriticalSectionLock lock(sTreeLock);
+        Node* next = std::exchange(sFirst, nullptr);
+        lock.Unlock();
+        while (INode* const node = next) {
+            next = std::exchange(next->mNextLeft, nullptr);
+            node->Release();
+        }
     }
 
     static inline Node* sFirst = nullptr; // guarded by sTreeLock

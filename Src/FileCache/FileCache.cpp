@@ -2,8 +2,10 @@
 #include <Core/CreatableClass.h>
 #include <Core/MessagePool.h>
 #include <FileCache/OwnFiles.h>
+#include <Utils/WholeStep.h>
 #include <algorithm>
 #include <iterator>
+#include <new>
 #include <optional>
 #include <qelcore/Debug.h>
 #include <qelcore/Threads.h>
@@ -159,20 +161,36 @@ void FileCache::RefreshFiles(std::vector<UTF16String>& ioFailedPaths, const Canc
 
 void FileCache::PauseFileRefreshes(bool inPause)
 {
-    std::set<ConstString> paths;
     {
         const Ulvo::CriticalSectionLock lock(mLock);
         mRefreshesPaused = inPause;
-        if (!inPause) paths.swap(mPendingRefreshes);
+        if (inPause || mPendingRefreshes.empty()) return;
     }
-    if (paths.empty()) return;
-    qelcore::threads::CreateIOBoundExecutor()->AsyncCall(
-        [cache = InterfaceRef<FileCache>(this), paths = std::move(paths)] {
-            for (const ConstString& path : paths) {
-                bool failed = false;
-                cache->RefreshFile(path, failed);
-            }
-        });
+    const InterfaceRef<FileCache> cache(this);
+    try {
+        qelcore::threads::CreateIOBoundExecutor()->AsyncCall([cache] { cache->MakeUpForRefreshes(); });
+    } catch (const std::bad_alloc&) { // then here and now
+        MakeUpForRefreshes();
+    }
+}
+
+// One that fails waits for the end of the next pause, with those after it.
+void FileCache::MakeUpForRefreshes()
+{
+    std::set<ConstString> paths;
+    {
+        const Ulvo::CriticalSectionLock lock(mLock);
+        if (mRefreshesPaused) return;
+        paths.swap(mPendingRefreshes);
+    }
+    const OnFailure keep([&] {
+        const Ulvo::CriticalSectionLock lock(mLock);
+        mPendingRefreshes.merge(paths);
+    });
+    for (; !paths.empty(); paths.erase(paths.begin())) {
+        bool failed = false;
+        RefreshFile(*paths.begin(), failed);
+    }
 }
 
 Result FileCache::DeleteFile(const UTF16String& inFilePath)

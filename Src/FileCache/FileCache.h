@@ -68,6 +68,7 @@ private:
     std::vector<UTF16String> StartRound(KeptFiles::Paths inKeptFiles,
                                         const char* inLockName = std::source_location::current().function_name());
     UTF16String GetFilePath(const UTF16String& inKey);
+    void MakeUpForRefreshes();
 
     KeptFiles mKeptFiles{[this](const KeptFiles::Paths& inPaths) { return GetOwnersByAllPaths(inPaths); }};
     Ulvo::CriticalSection mLock; // guards all below

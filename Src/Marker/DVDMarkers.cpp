@@ -23,7 +23,10 @@ DVDMarkers::~DVDMarkers()
 void DVDMarkers::CopyInit(const DVDMarkers& inSource)
 {
     PropertiesImpl::CopyInit(inSource);
-    for (const auto& [time, marker] : inSource.mMarkers) AddMarker(marker->Clone());
+    for (const auto& [time, marker] : inSource.mMarkers) {
+        MarkerMap::node_type entry;
+        AddMarker(DVDMarkerRef(marker->Clone()), entry);
+    }
     mTimes = inSource.mTimes;
 }
 
@@ -43,28 +46,34 @@ DVDMarkers::MarkerMap::const_iterator DVDMarkers::Erase(MarkerMap::const_iterato
     return mMarkers.erase(inEntry);
 }
 
-void DVDMarkers::AddMarker(const IDVDMarkerRef& inMarker)
+void DVDMarkers::AddMarker(const DVDMarkerRef& inMarker, MarkerMap::node_type& ioEntry)
 {
-    const DVDMarkerRef marker(inMarker);
-    const auto [entry, success] = mMarkers.emplace(marker->GetNativeTime(), marker);
+    if (!ioEntry) {
+        MarkerMap made{{inMarker->GetNativeTime(), inMarker}};
+        ioEntry = made.extract(made.begin());
+    }
+    ioEntry.key() = inMarker->GetNativeTime();
+    auto [place, success, refused] = mMarkers.insert(std::move(ioEntry));
+    ioEntry = std::move(refused);
     QELCORE_ASSERT(success, "There is a DVD marker at this time already.");
     if (success) {
-        const OnFailure takeBack([&] { mMarkers.erase(entry); });
-        RegisterChild(marker);
+        const OnFailure takeBack([&, added = place] { ioEntry = mMarkers.extract(added); });
+        RegisterChild(inMarker);
     }
     Notify(DVDMarkersChangedMessage(this));
 }
 
-void DVDMarkers::RemoveMarker(const IDVDMarkerRef& inMarker)
+DVDMarkers::MarkerMap::node_type DVDMarkers::RemoveMarker(const DVDMarkerRef& inMarker)
 {
-    const DVDMarkerRef marker(inMarker);
-    const auto entry = Find(*marker.operator->());
+    const auto entry = Find(*inMarker.operator->());
     if (entry == mMarkers.end()) {
         QELCORE_ASSERT(false, "DVDMarkers::RemoveMarker(): Marker not found!");
-        return;
+        return {};
     }
-    Erase(entry);
+    UnregisterChild(inMarker);
+    MarkerMap::node_type removed = mMarkers.extract(entry);
     Notify(DVDMarkersChangedMessage(this));
+    return removed;
 }
 
 void DVDMarkers::OnChildMessage(const Message& inMessage)

@@ -20,10 +20,13 @@ public:
     ~DVDMarkers() override;
     void CopyInit(const DVDMarkers& inSource);
 
+    using MarkerMap = std::map<TickTime, DVDMarkerRef>;
+
     /// For steps: changes the list at once and sends its message. A time that is taken, or a marker that is not here,
-    /// is reported and changes nothing.
-    void AddMarker(const IDVDMarkerRef& inMarker);
-    void RemoveMarker(const IDVDMarkerRef& inMarker);
+    /// is reported and changes nothing. A marker that was removed is added with the entry that it had, which needs no
+    /// memory.
+    void AddMarker(const DVDMarkerRef& inMarker, MarkerMap::node_type& ioEntry);
+    MarkerMap::node_type RemoveMarker(const DVDMarkerRef& inMarker);
     bool Contains(const DVDMarker& inMarker) const { return Find(inMarker) != mMarkers.end(); }
     DVDMarkerRef GetMarkerAtNativeTime(const TickTime& inNativeTime) const;
 
@@ -56,7 +59,6 @@ public:
     void Serialize(StoredPart& ioPart) override;
 
 private:
-    using MarkerMap = std::map<TickTime, DVDMarkerRef>;
     MarkerMap::const_iterator Find(const DVDMarker& inMarker) const;
     MarkerMap::const_iterator Erase(MarkerMap::const_iterator inEntry);
     void OnChildMessage(const Message& inMessage) override;

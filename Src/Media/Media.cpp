@@ -31,13 +31,8 @@ Media::~Media()
     // Without RemoveStreams, whose messages need memory: nobody is left to hear them.
     SetStream(mVideoStream, {});
     SetStream(mAudioStream, {});
-    const UInt32 count = mRelinkingCount;
-    if (count == 0) return;
-    try { // a load that counts its media must not wait for this one
-        qelcore::threads::AsyncCallFromMainThread(
-            [count, path = mInstanceString] { ReportRelinkedMedia(count, path); });
-    } catch (const std::bad_alloc&) {
-    }
+    // A load that counts its media must not wait for this one.
+    if (const UInt32 count = mRelinkingCount) ReportReleasedMedia(count, std::move(mInstanceString));
 }
 
 // Memory can only run out for a sequence without a project, which makes its executor here. It has no players, and so the

@@ -5,6 +5,7 @@
 #include <Utils/UserSwitch.h>
 #include <atomic>
 #include <chrono>
+#include <qelcore/Threads.h>
 #include <utility>
 
 namespace CV {
@@ -34,6 +35,11 @@ struct RelinkingCounts {
     UInt32 mNumber = 1; // a reset starts the next one
     UInt32 mRelinked = 0, mTotal = 0;
 };
+
+struct ReleasedMedia {
+    UInt32 mCount = 0, mNumber = 0;
+    UTF16String mLatestPath;
+};
 }
 
 static SharedValue<IMediaInfoProviderRef> sProvider;
@@ -42,6 +48,7 @@ static SharedValue<std::shared_ptr<MediaRelinker>> sRelinker;
 static std::atomic<bool> sIsAsyncDisabled{false};
 static Ulvo::CriticalSection sCountsLock;
 static RelinkingCounts sCounts;
+static ReleasedMedia& sReleased = *new ReleasedMedia; // guarded by sCountsLock
 
 IMediaInfoProviderRef GetMediaInfoProvider() { return sProvider.Get(); }
 void SetMediaInfoProvider(const IMediaInfoProviderRef& inProvider) { sProvider.Exchange(inProvider); }
@@ -60,17 +67,33 @@ UInt32 CountMediaToRelink()
     return sCounts.mNumber;
 }
 
-void ReportRelinkedMedia(UInt32 inCount, const UTF16String& inFilePath)
+void ReportRelinkedMedia(UInt32 inCount, const UTF16String& inFilePath, UInt32 inNumber)
 {
     RelinkingCounts counts;
     {
         const Ulvo::CriticalSectionLock lock(sCountsLock);
         if (inCount != sCounts.mNumber) return;
-        ++sCounts.mRelinked;
+        sCounts.mRelinked += inNumber;
         counts = sCounts;
     }
     if (const IMediaInfoStatusHandlerRef handler = sStatusHandler.Get(); handler)
         handler->ReportMediaInfoStatus(inFilePath, counts.mRelinked, counts.mTotal);
+}
+
+static const auto& sReportReleased = *new qelcore::threads::StandingCall([] {
+    Ulvo::CriticalSectionLock lock(sCountsLock);
+    const ReleasedMedia released = std::exchange(sReleased, {});
+    lock.Unlock();
+    ReportRelinkedMedia(released.mCount, released.mLatestPath, released.mNumber);
+});
+
+void ReportReleasedMedia(UInt32 inCount, UTF16String inFilePath) noexcept
+{
+    const Ulvo::CriticalSectionLock lock(sCountsLock);
+    if (inCount != sReleased.mCount) sReleased = {inCount, 0, {}};
+    ++sReleased.mNumber;
+    sReleased.mLatestPath = std::move(inFilePath);
+    sReportReleased.Post();
 }
 
 void DisableAsyncMediaRelinking() { sIsAsyncDisabled = true; }

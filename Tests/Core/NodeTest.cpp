@@ -5,7 +5,10 @@
 #include <Core/OutputValue.h>
 #include <Core/SimpleExecutor.h>
 #include <Core/TestRoot.h>
+#include <UlvoMessaging/Station.h>
+#include <atomic>
 #include <gtest/gtest.h>
+#include <qelcore/FailingAllocation.h>
 #include <qelcore/TestReports.h>
 #include <qelcore/Threads.h>
 #include <thread>
@@ -211,21 +214,26 @@ TEST(Node, TellsParentsThatAnotherThreadLetsGoOf)
     const auto root = MakeObject<TestRoot>();
     const NodeRef child = MakeObject<TestNode>();
     root->AddChild(child);
-    const std::jthread other([&](const std::stop_token& inStop) {
-        while (!inStop.stop_requested()) MakeObject<TestNode>()->AddChild(child);
+    std::atomic<bool> isDone{false};
+    const std::jthread other([&] {
+        for (int round = 0; round < 2000; ++round) MakeObject<TestNode>()->AddChild(child);
+        isDone = true;
     });
-    for (int round = 0; round < 2000; ++round)
+    while (!isDone) {
         child->NotifyDirect(CV::PropertiesChangedMessage(std::vector<CV::PropertyChangedParam>()));
+        qelcore::threads::PumpMainThread(); // which lets them go
+    }
 }
 
 // Which may be on its way from a child to the parent.
-TEST(Node, GoesOnTheMainThreadWhileItHasChildren)
+TEST(Node, GoesOnTheMainThreadWhileItHasChildrenThoughThereIsNoMemory)
 {
     const NodeRef child = MakeObject<TestNode>();
     NodeRef parents[] = {MakeObject<TestNode>(), MakeObject<TestNode>()}, alone = MakeObject<TestNode>();
     for (const NodeRef& parent : parents) parent->AddChild(child);
     const Ulvo::WeakReference leftAlone(alone);
     std::thread([&] {
+        const FailingAllocation none(0, Shortage::kLasting);
         for (NodeRef& parent : parents) parent.Clear();
         alone.Clear();
     }).join();
@@ -233,6 +241,33 @@ TEST(Node, GoesOnTheMainThreadWhileItHasChildren)
     EXPECT_TRUE(child->HasParent());
     qelcore::threads::PumpMainThread();
     EXPECT_FALSE(child->HasParent());
+}
+
+// A weak reference may bring it back, and another project may share what is below it.
+TEST(Node, ThatAnotherThreadHasLetGoOfIsInUseUntilItGoes)
+{
+    struct Listener : Ulvo::Listener {
+        void OnMessage(const Ulvo::Message&) override { ++mCount; }
+        int mCount = 0;
+    } listener;
+    const NodeRef shared = MakeObject<TestNode>();
+    auto first = MakeObject<TestRoot>();
+    const auto second = MakeObject<TestRoot>();
+    first->AddChild(shared);
+    second->AddChild(shared);
+    Ulvo::StationUtils::AddListener(shared->GetStationID(), listener);
+    TestRoot* const going = first.Get();
+    const Ulvo::WeakReference left(first);
+    std::thread([&] { first.Clear(); }).join();
+
+    shared->Notify(CV::PropertiesChangedMessage(std::vector<CV::PropertyChangedParam>()));
+    EXPECT_TRUE(left.Get());
+    for (TestNode* const parent : {going, second.Get()})
+        EXPECT_EQ(parent->TakeMessages<CV::PropertiesChangedMessage>().size(), 1u);
+    qelcore::threads::PumpMainThread();
+    EXPECT_EQ(listener.mCount, 1);
+    EXPECT_FALSE(left.Get());
+    EXPECT_EQ(shared->GetRootNode(), second.Get());
 }
 
 TEST(Node, RefusesChildrenWhereThereAreNone)

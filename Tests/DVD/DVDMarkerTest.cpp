@@ -157,12 +157,15 @@ TEST_F(DVDMarkerTest, EditsAreWholeWhenMemoryRunsOut)
 {
     const auto describe = [&] { return Describe(mMarkers); };
     const IDVDMarkerRef marker = MakeMarker(u"d", 0.0);
-    ExpectWholeOrNotAtAll(
-        mExecutor, [&] { return mMarkers->CreateAddDVDMarkerAction(marker); }, describe);
-    ExpectWholeOrNotAtAll(
-        mExecutor, [&] { return mMarkers->CreateMoveDVDMarkerAction(mFirst, Time("4")); }, describe);
-    ExpectWholeOrNotAtAll(
-        mExecutor, [&] { return mMarkers->CreateRemoveDVDMarkersAction(); }, describe);
+    const std::function<IActionRef()> edits[] = {[&] { return mMarkers->CreateAddDVDMarkerAction(marker); },
+                                                 [&] { return mMarkers->CreateMoveDVDMarkerAction(mFirst, Time("4")); },
+                                                 [&] { return mMarkers->CreateRemoveDVDMarkersAction(); }};
+    for (const Shortage shortage : {Shortage::kOnce, Shortage::kLasting}) {
+        for (const auto& edit : edits) ExpectWholeOrNotAtAll(mExecutor, edit, describe, shortage);
+        mExecutor->Undo(); // the markers are there again
+        mExecutor->Execute(mMarkers->CreateMoveDVDMarkerAction(mFirst, Time("1")));
+        mExecutor->Execute(mMarkers->CreateRemoveDVDMarkerAction(marker));
+    }
 }
 
 TEST_F(DVDMarkerTest, ACopyOfTheSequenceHasMarkersOfItsOwnAndNoLayout)

@@ -11,6 +11,7 @@
 #include <future>
 #include <gtest/gtest.h>
 #include <mutex>
+#include <qelcore/FailingAllocation.h>
 #include <qelcore/TestReports.h>
 #include <qelcore/Threads.h>
 #include <thread>
@@ -264,6 +265,22 @@ TEST_F(FileCacheTest, MakesUpForRefreshesAfterAPause)
     mCache->PauseFileRefreshes(false);
     executor->WaitUntilIdle();
     EXPECT_EQ(mCalls.Take(), (Texts{"owner: refresh 1 a", "owner: refresh 1 b"}));
+
+    bool isShort = true;
+    for (std::size_t number = 0; isShort; ++number) {
+        refreshWhilePaused();
+        {
+            const FailingAllocation shortage(number);
+            try {
+                mCache->PauseFileRefreshes(false);
+            } catch (const std::bad_alloc&) {
+            }
+            isShort = shortage.HasFailed();
+        }
+        mCache->PauseFileRefreshes(false);
+        executor->WaitUntilIdle();
+        EXPECT_EQ(mCalls.Take(), (Texts{"owner: refresh 1 a", "owner: refresh 1 b"})) << number;
+    }
 
     refreshWhilePaused();
     mCache->Clear();

@@ -537,7 +537,10 @@ TEST(MediaLoad, LooksFilesUpInTheBackgroundAndReportsEach)
     EXPECT_EQ(project.Count<MediaOnlineMessage>(), 0u); // whoever waits for the load needs no message
 
     project.mRoot->RemoveChild(closed);
-    closed.Clear();
+    {
+        const FailingAllocation none(0, Shortage::kLasting);
+        closed.Clear();
+    }
     service->SetOffline(kMediaOffline_UserRequest);
     ResumeMediaInfoRelinking();
     EXPECT_TRUE(qelcore::threads::PumpMainThreadUntil([&] { return handler->mReports.size() == 3; }));

@@ -4,6 +4,7 @@
 #include <functional>
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
+#include <qelcore/FailingAllocation.h>
 #include <qelcore/TestReports.h>
 #include <qelcore/Threads.h>
 #include <stdexcept>
@@ -174,6 +175,26 @@ TEST_F(Station, PostsThatNobodyWillHearHoldNothing)
     StationUtils::PostMessageToUIThread(station, Text("after"));
     qelcore::threads::PumpMainThread();
     EXPECT_THAT(heard, ElementsAre("call", "a:after"));
+}
+
+TEST_F(Station, APostThatFindsNoMemoryHoldsNothing)
+{
+    const auto value = std::make_shared<int>(1);
+    Ear a(heard, "a");
+    StationUtils::AddListener(station, a);
+    const Held message(value, 0);
+    const auto holderCount = value.use_count();
+    for (std::size_t number = 0;; ++number) {
+        const FailingAllocation shortage(number);
+        try {
+            StationUtils::PostMessageToUIThread(station, message);
+            break;
+        } catch (const std::bad_alloc&) {
+            EXPECT_EQ(value.use_count(), holderCount) << number;
+        }
+    }
+    Ulvo::Messaging::Initialize();
+    Ulvo::Messaging::Terminate(); // drops the last one
 }
 
 TEST_F(Station, ListenersComeAndGoWhileOtherThreadsSpeak)

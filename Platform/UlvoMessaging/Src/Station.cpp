@@ -1,6 +1,7 @@
 #include <UlvoMessaging/Messaging.h>
 #include <UlvoMessaging/Station.h>
 #include <algorithm>
+#include <atomic>
 #include <condition_variable>
 #include <functional>
 #include <mutex>
@@ -49,7 +50,8 @@ struct Registry {
     Stations stations; // those that are open or listened to
     std::vector<RunningCall*> runningCalls;
     std::map<std::uint64_t, Post> posts;
-    std::uint64_t lastSubscription = 0, lastPost = 0, lastUniqueStation = 0;
+    std::uint64_t lastSubscription = 0, lastUniqueStation = 0;
+    std::atomic<std::uint64_t> lastPost{0};
     int starts = 0;
 
     bool IsHeard(const ImmutableString& inStationID) const
@@ -206,18 +208,19 @@ void StationUtils::PostMessageToUIThread(const ImmutableString& inStationID, con
         if (!registry.IsHeard(inStationID)) return;
     }
     Post post{inStationID, inMessage.Clone()};
-    std::uint64_t number;
-    {
-        const std::lock_guard lock(registry.mutex);
-        number = ++registry.lastPost;
-        registry.posts.emplace(number, std::move(post));
-    }
-    qelcore::threads::AsyncCallFromMainThread([&registry, number] {
+    const std::uint64_t number = ++registry.lastPost;
+    // Made first: a post without its call would hold what the message names for ever.
+    const qelcore::threads::StandingCall deliver([&registry, number] {
         std::unique_lock lock(registry.mutex);
         const auto waiting = registry.posts.extract(number);
         lock.unlock();
         if (waiting) BroadcastMessage(waiting.mapped().stationID, *waiting.mapped().message);
     });
+    {
+        const std::lock_guard lock(registry.mutex);
+        registry.posts.emplace(number, std::move(post));
+    }
+    deliver.Post();
 }
 
 void StationUtils::DropPostedMessages(const ImmutableString& inStationID)

@@ -63,7 +63,10 @@ static PostedCalls::node_type MakePlace()
     return calls.extract(calls.try_emplace({}).first);
 }
 
-StandingCall::StandingCall(Call inCall) : mCall(new PostedCall{std::move(inCall), MakePlace(), {}}) {}
+StandingCall::StandingCall(Call inCall) : mCall(new PostedCall{std::move(inCall), MakePlace(), {}})
+{
+    GetQueue(); // its first use takes memory too
+}
 
 void StandingCall::Post(std::uint32_t inDelay) const noexcept
 {

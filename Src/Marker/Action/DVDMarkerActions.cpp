@@ -28,14 +28,29 @@ struct SetDVDMarkerTimeAction {
     }
 };
 
+struct AddDVDMarker {
+    DVDMarkersRef mMarkers;
+    DVDMarkerRef mMarker;
+    DVDMarkers::MarkerMap::node_type mEntry; // while it is not in the list
+    void Do() { mMarkers->AddMarker(mMarker, mEntry); }
+    void Undo() { mEntry = mMarkers->RemoveMarker(mMarker); }
+};
+
+struct RemoveDVDMarker {
+    AddDVDMarker mOpposite;
+    void Do() { mOpposite.Undo(); }
+    void Undo() { mOpposite.Do(); }
+};
+
 // An addition or a removal that the list refuses leaves no step, whose undo would change the list.
 struct AddDVDMarkerAction {
     DVDMarkersRef mMarkers;
     DVDMarkerRef mMarker;
     void Commit(const ITransactionRef& inTransaction) const
     {
-        if (mMarkers->GetMarkerAtNativeTime(mMarker->GetNativeTime())) return mMarkers->AddMarker(mMarker);
-        CallAction<&DVDMarkers::AddMarker, &DVDMarkers::RemoveMarker>(mMarkers, mMarker).Commit(inTransaction);
+        AddDVDMarker step{mMarkers, mMarker, {}};
+        if (mMarkers->GetMarkerAtNativeTime(mMarker->GetNativeTime())) step.Do();
+        else AddStep(inTransaction, std::move(step));
     }
 };
 
@@ -44,8 +59,9 @@ struct RemoveDVDMarkerAction {
     DVDMarkerRef mMarker;
     void Commit(const ITransactionRef& inTransaction) const
     {
-        if (!mMarkers->Contains(*mMarker.operator->())) return mMarkers->RemoveMarker(mMarker);
-        CallAction<&DVDMarkers::RemoveMarker, &DVDMarkers::AddMarker>(mMarkers, mMarker).Commit(inTransaction);
+        RemoveDVDMarker step{{mMarkers, mMarker, {}}};
+        if (!mMarkers->Contains(*mMarker.operator->())) step.Do();
+        else AddStep(inTransaction, std::move(step));
     }
 };
 
