@@ -81,14 +81,26 @@ TEST_F(LinkSeriesTest, AFilmThatComesBackPlaysWhatItDid)
             for (const ClipRef& clip : clips) all.push_back(Describe(masterClip, clip));
             return all;
         };
-        const std::vector<std::string> before = describe();
+        std::vector<std::vector<std::string>> states{describe()};
+        const AudioClipRef edited(clips[clips.size() - 2]); // has a silent channel
+        const UInt32 silent = edited->GetSecondaryContents()[0]->GetContent() ? 1 : 0;
+        for (const IContentRef& content : {last, recorder->GetContent(kMediaType_Audio, 0)}) {
+            mProject.Execute(edited->CreateAssignSecondaryContentAction(content, 0, silent));
+            states.push_back(describe());
+        }
+        std::size_t present = states.size() - 1;
+        const auto walkHistory = [&] {
+            for (; present > 0 && pick(2); --present) mProject.Undo();
+            for (; present + 1 < states.size() && pick(2); ++present) mProject.Redo();
+        };
         const bool isAligned = pick(2), hasOtherRate = pick(4) == 0;
         for (unsigned count = 1 + pick(4); count > 0; --count) {
             std::vector<IMediaRef> media = Open(makeFile(0));
             if (media.size() > 1 && pick(3) == 0) media.erase(media.begin() + pick(2)); // the host leaves one out
             if (hasOtherRate && media[0]->HasStream(kMediaType_Video)) OverrideRate(media[0]);
             Link(masterClip, media, isAligned);
-            if (pick(3) == 0) {
+            if (!hasOtherRate) walkHistory(); // the override is an edit of its own
+            if (present + 1 == states.size() && pick(3) == 0) {
                 mProject.Execute(masterClip->CreateSetContentBoundariesAction(Seconds(5), Seconds(15)));
                 mProject.Undo();
             }
@@ -96,7 +108,7 @@ TEST_F(LinkSeriesTest, AFilmThatComesBackPlaysWhatItDid)
         }
         Link(recorder, Open(recording), isAligned);
         Link(masterClip, Open(film), isAligned);
-        EXPECT_EQ(describe(), before);
+        EXPECT_EQ(describe(), states[present]);
     }
 }
 
