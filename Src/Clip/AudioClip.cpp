@@ -8,6 +8,7 @@
 #include <Core/CreatableClass.h>
 #include <algorithm>
 #include <mutex>
+#include <set>
 #include <utility>
 
 namespace CV {
@@ -125,10 +126,11 @@ OtherContents::OtherContents(Clip& ioClip, const std::vector<IContentRef>& inCon
 void OtherContents::OnChildMessage(const Message& inMessage)
 {
     if (!MessageCast<ContentChangedMessage>(inMessage) && !MessageCast<ContentMediaOnlineMessage>(inMessage)) return;
+    if (!HasParent()) return; // only a step has the channels
     if (const ClipRef clip(mClip.Get()); clip) clip->NotifyClipChanged();
 }
 
-void AudioClip::ListenTo(const SecondaryContents& inContents)
+InterfaceRef<OtherContents> AudioClip::FindOtherContents(const SecondaryContents& inContents)
 {
     const IContentRef own = GetContent();
     std::vector<IContentRef> others;
@@ -141,7 +143,7 @@ void AudioClip::ListenTo(const SecondaryContents& inContents)
             if (isOther && std::ranges::find(others, content) == others.end()) others.push_back(content);
         }
     }
-    mOtherContents = others.empty() ? InterfaceRef<OtherContents>() : MakeObject<OtherContents>(*this, others);
+    return others.empty() ? InterfaceRef<OtherContents>() : MakeObject<OtherContents>(*this, others);
 }
 
 SecondaryContents AudioClip::GetSecondaryContents() const
@@ -157,12 +159,20 @@ void AudioClip::SwapSecondaryContents(SecondaryContents& ioContents)
     mSecondaryContent.swap(ioContents);
 }
 
-std::shared_ptr<SecondaryContents> AudioClip::Keep(SecondaryContents inContents)
+std::shared_ptr<AudioClip::KeptChannels> AudioClip::Keep(SecondaryContents inContents)
 {
-    std::erase_if(mKeptContents, [](const auto& inKept) { return inKept.expired(); });
-    const auto kept = std::make_shared<SecondaryContents>(std::move(inContents));
-    mKeptContents.push_back(kept);
+    std::erase_if(mKeptChannels, [](const auto& inKept) { return inKept.expired(); });
+    const InterfaceRef<OtherContents> others = FindOtherContents(inContents);
+    const auto kept = std::make_shared<KeptChannels>(std::move(inContents), others);
+    mKeptChannels.push_back(kept);
     return kept;
+}
+
+void AudioClip::ExchangeChannels(KeptChannels& ioKept)
+{
+    InterfaceRef<OtherContents> formerOthers = mOtherContents.Get();
+    SwapSecondaryContents(ioKept.mContents);
+    ioKept.mOtherContents = std::move(formerOthers);
 }
 
 bool AudioClip::HasChannel(const IContentRef& inContent, SInt32 inChannelIndex)
@@ -215,8 +225,12 @@ void AudioClip::ChangeChannels(
     SecondaryContents contents = mSecondaryContent;
     change(contents);
     if (contents != mSecondaryContent) StoreSecondaryContents(std::move(contents));
-    for (const auto& kept : mKeptContents)
-        if (const auto held = kept.lock(); held) change(*held);
+    for (const auto& kept : mKeptChannels) {
+        const auto held = kept.lock();
+        if (!held) continue;
+        change(held->mContents);
+        held->mOtherContents = FindOtherContents(held->mContents);
+    }
 }
 
 void AudioClip::KeepInStep(const IContentRef& inContent, const TickTime& inShift)
@@ -241,10 +255,11 @@ void KeepChannelsInStep(const IContentRef& inContent, const TickTime& inShift, c
         void Undo() { mClip->KeepInStep(mContent, -mShift); }
     };
     if (inShift == kTime_Zero) return;
+    std::set<AudioClipRef> clips; // steps may have the content on other channels of a clip that plays it
     for (const NodeRef& parent : NodeRef(inContent)->GetParents()) {
         const InterfaceRef<OtherContents> others(parent);
         const AudioClipRef clip(others ? UlvoUnknownRef(others->GetClip()) : UlvoUnknownRef(parent));
-        if (clip) AddStep(inSteps, KeepInStep{clip, inContent, inShift});
+        if (clip && clips.insert(clip).second) AddStep(inSteps, KeepInStep{clip, inContent, inShift});
     }
 }
 

@@ -112,8 +112,13 @@ Result ChildClip::TrySwitchMasterClip(const IMasterClipRef& inMasterClip,
     std::vector<IContentRef> playedContents{mClip->GetContent()};
     if (const AudioClipRef audioClip(mClip.Get()); audioClip)
         for (const auto& secondary : audioClip->GetSecondaryContents())
-            if (secondary->GetContent()) playedContents.push_back(secondary->GetContent());
+            if (secondary->GetAssignedContent()) playedContents.push_back(secondary->GetAssignedContent());
 
+    const MasterClipRef formerMasterClip(mMasterClip);
+    const bool isAwaited = formerMasterClip && formerMasterClip->Awaits(mClip->GetContent());
+    const MasterClip::StreamPlace own =
+        isAwaited ? formerMasterClip->FindPlaceOfWaiting(mClip->GetContent()) : MasterClip::StreamPlace();
+    const TickTime shift = inShift + own.mShift;
     const Guid mediaType = mClip->GetMediaType();
     ContentMap newContents;
     for (const IContentRef& content : playedContents) {
@@ -121,12 +126,12 @@ Result ChildClip::TrySwitchMasterClip(const IMasterClipRef& inMasterClip,
         const std::optional<UInt32> formerIndex = FindAudioIndex(mMasterClip, content);
         const bool isOfOtherFilm = mMasterClip && content != mClip->GetContent() && !formerIndex;
         if (isOfOtherFilm && !inAudioContentIndexMap.contains(content)) {
-            if (inShift != kTime_Zero) return kResult_Unspecified; // that film doesn't move along
+            if (shift != kTime_Zero) return kResult_Unspecified; // that film doesn't move along
             continue;
         }
         UInt32 index = 0;
         if (mediaType != kMediaType_Video && inAudioContentIndexMap.empty()) {
-            index = formerIndex.value_or(0);
+            index = formerIndex.value_or(own.mIndex);
         } else if (mediaType != kMediaType_Video) {
             const auto found = inAudioContentIndexMap.find(content);
             QELCORE_ASSERT(found != inAudioContentIndexMap.end(),
@@ -146,7 +151,7 @@ Result ChildClip::TrySwitchMasterClip(const IMasterClipRef& inMasterClip,
         SetValueAction<&ChildClip::GetMasterClip, &ChildClip::SetMasterClip>(this, inMasterClip).Commit(steps);
         if (inOriginalDuration)
             IContentPrivateRef(newContents.at(mClip->GetContent()))->SetOriginalDuration(*inOriginalDuration);
-        IClipPrivateRef(mClip.Get())->PlayInstead(newContents, inShift);
+        IClipPrivateRef(mClip.Get())->PlayInstead(newContents, shift);
     });
     return kResult_Success;
 }
@@ -186,15 +191,19 @@ void ChildClip::VisitParts(const PartVisitor& inVisit)
     inVisit(mClip);
 }
 
-// Older versions silenced a clip whose stream was gone, and told nobody that it waits for that.
+// Older versions silenced all clips of a stream that was gone, and told nobody that they wait for that.
 static void AwaitLostSound(const AudioClipRef& inClip, const MasterClipRef& inMasterClip)
 {
     if (!inClip || !inMasterClip || IContentPrivateRef(inClip->GetContent())->IsWaiting()) return;
-    const auto isAssigned = [](const auto& inChannel) { return bool(inChannel->GetAssignedContent()); };
-    if (std::ranges::any_of(inClip->GetSecondaryContents(), isAssigned)) return;
     if (FindAudioIndex(inMasterClip, inClip->GetContent())) return; // the user has silenced it
+    const auto isAssigned = [](const auto& inChannel) { return bool(inChannel->GetAssignedContent()); };
+    const std::vector<NodeRef> players = NodeRef(inClip->GetContent())->GetParents();
+    for (const NodeRef& player : players) {
+        const AudioClipRef clip(player);
+        if (!clip || std::ranges::any_of(clip->GetSecondaryContents(), isAssigned)) return; // it is still there
+    }
     inMasterClip->Await(inClip->GetContent());
-    inClip->ResetSecondaryContent();
+    for (const NodeRef& player : players) AudioClipRef(player)->ResetSecondaryContent();
 }
 
 void ChildClip::CompleteLoad(const IProjectLoadSupportRef& inLoadSupport, PostProcessContext& ioContext)

@@ -500,6 +500,12 @@ void MasterClip::Await(const IContentRef& inContent)
     IContentPrivateRef(inContent)->SetWaiting(true);
 }
 
+bool MasterClip::Awaits(const IContentRef& inContent) const
+{
+    return IContentPrivateRef(inContent)->IsWaiting() &&
+           std::ranges::find(mWaitingContents, inContent) != mWaitingContents.end();
+}
+
 void MasterClip::Serialize(StoredPart& ioPart)
 {
     ioPart.RequireVersion(1, "MasterClip");

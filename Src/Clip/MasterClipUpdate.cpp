@@ -155,6 +155,11 @@ static void PlayWhole(const IContentRef& inContent, const UlvoUnknownRef& inTarg
     const TickTime shift = isSame ? GetStartInFile(inContent) : kTime_Zero;
     for (const ClipRef& clip : GetPlacedClips(inContent, inOwnClips)) AddStep(inSteps, PlayInstead{clip, {}, shift});
     KeepChannelsInStep(inContent, shift, inSteps);
+    if (!isSame) {
+        KnownFilm film; // begins where its media does
+        film.mStreamNumber = IContentPrivateRef(inContent)->GetKnownFilm().mStreamNumber;
+        SetKnownFilm(IContentPrivateRef(inContent), film).Commit(inSteps);
+    }
     AddStep(inSteps, ExchangeTarget{inContent, inTarget, inDuration});
 }
 
@@ -474,6 +479,15 @@ static void ReplaceSequence(const NewStream& inStream, const std::vector<IClipRe
     for (const IContentRef& content : GetContentsOfUses(*former, inChildClips))
         for (const ClipRef& placed : GetPlacedClips(content, inFormerClips))
             AddStep(inSteps, PlayInstead{placed, {{content, inStream.mContent}}, kTime_Zero});
+}
+
+MasterClip::StreamPlace MasterClip::FindPlaceOfWaiting(const IContentRef& inContent) const
+{
+    const IContentRef film = GetContent(kMediaType_Any, 0);
+    const KnownFilm waiting = GetKnownFilm(inContent), present = film ? GetKnownFilm(film) : waiting;
+    return {static_cast<UInt32>(waiting.mStreamNumber),
+            GetStartInFile(inContent) - GetStartInFile(film) +
+                (waiting.mTimecode - present.mTimecode) / present.mTapeSpeed};
 }
 
 IContentRef MasterClip::TakeWaitingContent(const IMediaRef& inMedia, const ITransactionRef& inSteps)

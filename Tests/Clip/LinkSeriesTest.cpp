@@ -1,4 +1,5 @@
 #include "TestMasterClips.h"
+#include <Content/IContentPrivate.h>
 #include <random>
 
 using namespace CV;
@@ -81,14 +82,26 @@ TEST_F(LinkSeriesTest, AFilmThatComesBackPlaysWhatItDid)
             for (const ClipRef& clip : clips) all.push_back(Describe(masterClip, clip));
             return all;
         };
-        const std::vector<std::string> before = describe();
+        std::vector<std::vector<std::string>> states{describe()};
+        const AudioClipRef edited(clips[clips.size() - 2]); // has a silent channel
+        const UInt32 silent = edited->GetSecondaryContents()[0]->GetContent() ? 1 : 0;
+        for (const IContentRef& content : {last, recorder->GetContent(kMediaType_Audio, 0)}) {
+            mProject.Execute(edited->CreateAssignSecondaryContentAction(content, 0, silent));
+            states.push_back(describe());
+        }
+        std::size_t present = states.size() - 1;
+        const auto walkHistory = [&] {
+            for (; present > 0 && pick(2); --present) mProject.Undo();
+            for (; present + 1 < states.size() && pick(2); ++present) mProject.Redo();
+        };
         const bool isAligned = pick(2), hasOtherRate = pick(4) == 0;
         for (unsigned count = 1 + pick(4); count > 0; --count) {
             std::vector<IMediaRef> media = Open(makeFile(0));
             if (media.size() > 1 && pick(3) == 0) media.erase(media.begin() + pick(2)); // the host leaves one out
             if (hasOtherRate && media[0]->HasStream(kMediaType_Video)) OverrideRate(media[0]);
             Link(masterClip, media, isAligned);
-            if (pick(3) == 0) {
+            if (!hasOtherRate) walkHistory(); // the override is an edit of its own
+            if (present + 1 == states.size() && pick(3) == 0) {
                 mProject.Execute(masterClip->CreateSetContentBoundariesAction(Seconds(5), Seconds(15)));
                 mProject.Undo();
             }
@@ -96,7 +109,7 @@ TEST_F(LinkSeriesTest, AFilmThatComesBackPlaysWhatItDid)
         }
         Link(recorder, Open(recording), isAligned);
         Link(masterClip, Open(film), isAligned);
-        EXPECT_EQ(describe(), before);
+        EXPECT_EQ(describe(), states[present]);
     }
 }
 
@@ -125,6 +138,57 @@ TEST_F(LinkSeriesTest, ADocumentKnowsWhatWaitsForItsStream)
             EXPECT_EQ(openedClip->GetRange().mStart, Seconds(20));
         }
     }
+}
+
+TEST_F(LinkSeriesTest, OnlyWhatNobodyPlaysWaitsForItsStreamInAnOlderDocument)
+{
+    const MasterClipRef copy = ImportFilm({kMono}), film = ImportFilm({kMono, kMono});
+    const IContentRef heard = film->GetContent(kMediaType_Audio, 1);
+    const IClipRef lost = film->GetClip(kMediaType_Audio, 1)->CreateCopy();
+    std::vector<ChildClipRef> childClips;
+    std::vector<AudioClipRef> clips;
+    for (const IClipRef& clip :
+         {lost, IClipPrivateRef(lost)->CreateCopySharingContent(false),
+          IClipPrivateRef(film->GetClip(kMediaType_Audio, 1))->CreateCopySharingContent(false)}) {
+        childClips.push_back(ChildClip::Create(clip, u"Talk", copy));
+        clips.push_back(Place<AudioClip>(childClips.back()));
+        clips.back()->SetSecondaryContents({MakeObject<SecondaryContent>()});
+    }
+    for (const ChildClipRef& childClip : childClips) Complete(childClip);
+    EXPECT_FALSE(IContentPrivateRef(heard)->IsWaiting());
+    EXPECT_EQ(GetChannels(film, clips[2]), "--");
+    Link(copy, Open(MakeFile(100, {kMono, kMono})));
+    EXPECT_EQ(GetChannels(copy, clips[0]), "10");
+    EXPECT_EQ(GetChannels(copy, clips[1]), "10");
+}
+
+TEST_F(LinkSeriesTest, AClipThatWaitsGoesToAnotherMasterClipWithItsStream)
+{
+    const auto film = MakeFileFrom(1000, 100, {kMono, kMono});
+    const MasterClipRef masterClip = Import(film), other = Import(MakeFileFrom(990, 110, {kMono, kMono})),
+                        otherCopy = Import(MakeFileFrom(990, 110, {kMono}));
+    const IChildClipRef sound = masterClip->CreateAudioChildClip(1, qelmediatypes::kFrameRate_Audio48000);
+    const AudioClipRef clip = Place<AudioClip>(sound);
+    clip->SetRange({Seconds(20), Seconds(30)});
+    Link(masterClip, Open(MakeFileFrom(990, 110, {kMono})));
+    EXPECT_EQ(sound->SwitchMasterClip(otherCopy, {}), kResult_Unspecified);
+    EXPECT_EQ(sound->SwitchMasterClip(other, {}), kResult_Success);
+    EXPECT_EQ(GetChannels(other, clip), "10");
+    EXPECT_EQ(clip->GetRange().mStart, Seconds(30)); // as the pictures, which have gone to the copy
+}
+
+TEST_F(LinkSeriesTest, AFilmThatIsPutInPlaceOfAnotherHasItsOwnTimecode)
+{
+    const MasterClipRef masterClip = Import(MakeFileFrom(1000, 100, {}));
+    const ClipRef clip = Place<Clip>(masterClip->CreateVideoChildClip(0));
+    clip->SetRange({Seconds(50), Seconds(60)});
+    Link(masterClip, Open(MakeFileFrom(1000, 20, {}))); // lacks what the clip plays
+    const auto other = MakeFileFrom(5000, 100, {}), longer = MakeFileFrom(4990, 120, {});
+    other->mFilePath = longer->mFilePath = u"/films/harbour.mov";
+    masterClip->UpdateClips({{masterClip->GetClip(kMediaType_Video, 0), UlvoUnknownRef(Open(other)[0])}}, {},
+                            Seconds(100), /*inKeepVideo=*/true, /*inKeepAudio=*/true);
+    Link(masterClip, Open(longer));
+    EXPECT_EQ(clip->GetRange().mStart, Seconds(60));
 }
 
 TEST_F(LinkSeriesTest, AStreamThatTheFileGainsGoesToWhatWaitsForIt)

@@ -23,7 +23,7 @@ struct SetSecondaryAssignmentAction {
     struct ExchangeQuietly : ExchangeChannels {
         void Do()
         {
-            mClip->SwapSecondaryContents(*mOther);
+            mClip->ExchangeChannels(*mOther);
             NoteUnannouncedSound();
         }
         void Undo() { Do(); }
