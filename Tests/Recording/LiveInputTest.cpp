@@ -542,6 +542,7 @@ TEST_F(LiveInputTest, ARecordingSoonBehindAnotherHasOnlyWhatWasSpokenInIt)
         BuildGraph(/*inStart=*/1);
         for (UInt32 frame = 0; frame < length; frame += kBlockSize) {
             Pull(kStart + frame, kBlockSize);
+            if (frame == kLate) StartCapture(kRate, /*inNumBlocks=*/16); // before any of its sound has come
             if (frame >= kLate) Capture(kBlockSize + frame - kLate, kStart - kPreroll - kBlockSize);
         }
         std::vector<SN::IAudioRecordRef> records;
