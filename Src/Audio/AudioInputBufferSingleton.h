@@ -1,6 +1,7 @@
 #pragma once
 #include <CV/Audio/IAudioInputBuffer.h>
 #include <UlvoFoundation/Object.h>
+#include <algorithm>
 #include <atomic>
 #include <limits>
 #include <map>
@@ -40,9 +41,23 @@ struct CapturedInput {
 
     /// The place in the ring of the block that came as many blocks before the current one.
     UInt32 GetBlock(UInt32 inAge) const { return (mCurrentBlock + mNumBlocks - inAge) % mNumBlocks; }
-    SInt64 GetRingSize() const { return SInt64{mNumBlocks} * mBlockSize; }
+    /// Whether the ring will still have a frame when the next block has come.
+    bool Keeps(SInt64 inFrame) const
+    {
+        return GetEndFrame() - inFrame <= (SInt64{std::max(mNumBlocks, 2u)} - 2) * mBlockSize;
+    }
     SInt64 GetEndFrame() const { return mFirstFrame + mBlockSize; }
     SInt64 GetOldestFrame() const { return (*mFirstFrames)[GetBlock(mNumCaptured - 1)]; }
+    /// The same one, or the next that has come if it lies in a gap of the input.
+    SInt64 PassGap(SInt64 inFrame) const
+    {
+        SInt64 next = inFrame;
+        for (UInt32 age = 0; age < mNumCaptured && inFrame >= mLostEnd; ++age) {
+            const SInt64 blockStart = (*mFirstFrames)[GetBlock(age)];
+            if (inFrame < blockStart + mBlockSize) next = std::max(inFrame, blockStart);
+        }
+        return next;
+    }
     SInt64 GetFrameAt(const TickTime& inTime) const { return mFirstFrame + CountFrames(inTime - mTime, mRate); }
     TickTime GetTimeOf(SInt64 inFrame) const { return mTime.AddFrames(inFrame - mFirstFrame, mRate); }
 };

@@ -42,20 +42,22 @@ public:
     }
 
     /// Whether the input has come to a request, which GetFrame then tells. It may still have the times from before a jump,
-    /// so this can wait while the ring keeps what has come since.
+    /// so this can wait while the ring keeps what has come since. Without inMayWait nothing more comes: a recording whose
+    /// first request has not been reached by then has no sound.
     bool Find(const Request& inRequest, const CapturedInput& inInput, bool inMayWait)
     {
+        if (!mIsKnown) mKnownFrame = inInput.PassGap(mKnownFrame);
         const SInt64 frame = inInput.GetFrameAt(inRequest.mTime);
         const SInt64 expectedFrame = GetFrame(inRequest.mAsked, inInput);
         const SInt64 oldestFrame = inInput.GetOldestFrame();
         const SInt64 neededFrame = !mIsKnown && frame >= oldestFrame ? std::min(frame, expectedFrame) : expectedFrame;
-        const bool waits = inMayWait && 2 * (inInput.GetEndFrame() - neededFrame) < inInput.GetRingSize();
+        const bool waits = inMayWait && inInput.Keeps(neededFrame);
         bool isPossible = frame >= GetFrame(inRequest.mAsked - mMostEarly, inInput);
         // The first request may also have come long before the input, or after it.
         if (!mIsKnown && !mHasJumped && (!waits || mMostEarly == qelmediatypes::kTime_Zero))
             isPossible = frame >= oldestFrame - kLongestInputGap.ToFrame64(inInput.mRate);
         if (isPossible && frame < inInput.GetEndFrame()) Know(inRequest, inInput);
-        else if (waits || expectedFrame >= inInput.GetEndFrame()) return false;
+        else if (waits || expectedFrame >= inInput.GetEndFrame() || (!mIsKnown && !inMayWait)) return false;
         mIsKnown = true;
         return true;
     }

@@ -5,6 +5,7 @@
 #include <Core/PreProcessContext.h>
 #include <Plinth/ApplicationInfo.h>
 #include <Project/TestProject.h>
+#include <Sonarium/AudioParam.h>
 #include <Sonarium/AudioSource.h>
 #include <UlvoFoundation/File.h>
 #include <fstream>
@@ -272,15 +273,28 @@ TEST_F(RenderedFilesTest, AFileHasTheLevelThatItIsNamedByThoughFadersMoveWhileOt
 TEST_F(RenderedFilesTest, AHeldFaderIsHeardInFilesOnlyWithoutAutomation)
 {
     const IComponentParamRef fader = IComponentRef(mTrack->GetFader())->GetParam(0);
+    const SN::IRenderableAudioComponentParamRef played(fader);
     Lock(mTrack);
-    for (const AutomationMode mode : {kAutomationMode_Read, kAutomationMode_Off}) {
-        mTrack->SetAutomationMode(mode);
+    const auto check = [&](AutomationMode inMode) {
         Build();
         EXPECT_EQ(GetTracksFromFiles(), "A0");
         ZB::IControlRef(fader)->SetValue(ZB::ParamValue<float>(0.25f));
-        EXPECT_EQ(GetTracksFromFiles(), mode == kAutomationMode_Off ? "" : "A0");
+        EXPECT_EQ(GetTracksFromFiles(), inMode == kAutomationMode_Off ? "" : "A0");
         ZB::IControlRef(fader)->SetValue(ZB::ParamValue<float>(1));
         EXPECT_EQ(GetTracksFromFiles(), "A0");
+    };
+    for (const bool isKeyframed : {false, true}) {
+        if (isKeyframed)
+            Do(IComponentParamEditorRef(fader)->CreateAddKeyframeAction(ZB::Keyframe<float>(kTime_Zero, 1)));
+        for (const AutomationMode mode : {kAutomationMode_Read, kAutomationMode_Off}) {
+            SCOPED_TRACE(testing::Message() << "mode " << mode << (isKeyframed ? " with keyframes" : ""));
+            mTrack->SetAutomationMode(mode);
+            check(mode);
+            if (!isKeyframed) continue; // a player takes the value at once
+            played->BeginRenderPass(480, kRate, /*inReadOnly=*/false);
+            check(mode);
+            played->EndRenderPass();
+        }
     }
 }
 

@@ -531,6 +531,30 @@ TEST_F(LiveInputTest, ARecordingBeginsInItsPlaceAlsoIfTheInputIsStillAtAnotherOn
     }
 }
 
+TEST_F(LiveInputTest, ARecordingSoonBehindAnotherHasOnlyWhatWasSpokenInIt)
+{
+    constexpr UInt32 kPreroll = 150, kLate = 3 * kBlockSize, kStart = 48000;
+    mInputs->SetPrerollSamples(kPreroll);
+    for (const UInt32 length : {400, 1000}) { // the shorter one ends before its sound has come
+        StartCapture(kRate, /*inNumBlocks=*/16);
+        Capture(0);
+        BeginTake(kMono, /*inFirstInput=*/0);
+        BuildGraph(/*inStart=*/1);
+        for (UInt32 frame = 0; frame < length; frame += kBlockSize) {
+            Pull(kStart + frame, kBlockSize);
+            if (frame == kLate) StartCapture(kRate, /*inNumBlocks=*/16); // before any of its sound has come
+            if (frame >= kLate) Capture(kBlockSize + frame - kLate, kStart - kPreroll - kBlockSize);
+        }
+        std::vector<SN::IAudioRecordRef> records;
+        mTake->RecordingFinished(records);
+        ASSERT_EQ(records.size(), length == 1000 ? 1u : 0u);
+        if (records.empty()) continue;
+        EXPECT_EQ(SN::IAudioTrackRenderableItemRef(records[0])->GetStart(), TickTime(kStart, kRate));
+        EXPECT_EQ(ReadSound(records[0]->GetFilePath()),
+                  MakeSound({0}, kBlockSize + kPreroll, length - kLate - kPreroll));
+    }
+}
+
 TEST_F(LiveInputTest, ATakeGoesOnInAnotherFileWhenOneIsFullOrTheInputHasAnotherRate)
 {
     constexpr FrameRate kOtherRate = qelmediatypes::kFrameRate_Audio96000;

@@ -166,10 +166,11 @@ private:
 
     UInt32 GetNumPlayed() const { return static_cast<UInt32>(mTimes.size()) * mRequestSize; }
 
-    /// The times of blocks tell nothing of a stretch in which none begins.
+    /// The times of blocks tell nothing of a stretch in which none begins, nor of a jump that is as short as they are
+    /// inexact.
     bool JumpTo(SInt64 inTime)
     {
-        if (GetNumPlayed() < mLastJump + 2 * kBlockSize) return false;
+        if (GetNumPlayed() < mLastJump + 2 * kBlockSize || std::abs(inTime - mTime) <= kBlockSize / 4) return false;
         mLastJump = GetNumPlayed();
         mTime = inTime;
         return true;

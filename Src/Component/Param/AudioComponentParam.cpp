@@ -210,7 +210,8 @@ template <class T> void AudioComponentParam<T>::SetValue(const ZB::ParamValueBas
     StoreControlValue(this->Read()->mBounds.Clamp(this->GetValueOf(inValue)));
     const bool isRendering = bool(GetSession());
     const bool waitsForRelease = this->IsTimeVarying() && !isRendering;
-    if (waitsForRelease ? !IsOff(mAutomationMode) : !StoreMove()) return;
+    const bool isStored = !waitsForRelease && StoreMove();
+    if (!isStored && !IsOff(mAutomationMode)) return;
     if (isRendering) mChangedWhileRendering = true;
     NoteUnannouncedSound();
 }
