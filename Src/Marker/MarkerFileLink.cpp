@@ -496,7 +496,7 @@ bool MarkerFileLink::TakeOver(Entry* inEntry, const MarkerVersions& inVersions, 
     } else if (former.mKind == kKind_Unknown && inFile.mFormer.mKind == kKind_Known && inIsWritable) {
         next.mFormer = {kKind_Lost, former.mRecord};
     } else if (mIsNextFilm && former.mKind == kKind_Foreign && former.mRecord && inIsEditedHere) {
-        next.mFormer = {kKind_Unknown, former.mRecord}; // an edit took it out here, and was undone in another film
+        next.mFormer.mKind = kKind_Unknown; // an edit took it out here, and was undone in another film
     }
     const bool isOther = *merged.mRecord != *own.mRecord || merged.mRecord->GetGUID() != own.mRecord->GetGUID();
     // What the file can't hold stays in the list until the file has something else there.
