@@ -37,9 +37,6 @@ public:
     /// Calls Update of the list's MarkerFileLink when the main thread is pumped next.
     void RequestUpdate(const MarkersRef& inMarkers);
 
-    /// Makes up for a turn that has found no memory. Edits and messages of a file call it, also while a task is under way.
-    static void CatchUp();
-
     /// For Update. They end in FinishReading or FinishWriting. A list writes to the real path that a report has told.
     void Read(const IMediaMetaDataRef& inMetaData, const UTF16String& inFilePath, const MarkersRef& inMarkers);
     void Write(const IMediaMetaDataRef& inMetaData, const UTF16String& inRealPath, MarkerFileChange inChange,
@@ -52,8 +49,9 @@ public:
     bool IsRemoved(const UTF16String& inRealPath, const Guid& inMarkerID, UInt64 inSince = 0) const;
     UInt64 GetEditCount() const { return mEditCount; }
 
-    /// Tells markers of a file apart, whatever new IDs other programs have given them since the library first read it.
-    Guid GetFirstID(const UTF16String& inRealPath, const Guid& inMarkerID) const;
+    /// Tells markers apart, whatever new IDs other programs have given them in a file since the library first read it. The
+    /// copies of a film have them under different ones then.
+    Guid GetFirstID(const Guid& inMarkerID) const;
 
     /// Has the worker free it, if nobody else holds it then. The markers of a file may be many.
     void FreeLater(FileMarkersRef inMarkers);
@@ -79,17 +77,17 @@ private:
         UTF16String mRealPath;
     };
 
-    static void PostTurn();
     void RunTurn();
     void FinishReads();
     void FinishWrites();
     void StartReads();
     std::shared_ptr<Task> Start(const UTF16String& inFilePath, std::function<MarkerFileReport()> inWork);
     UTF16String GetRealPath(const UTF16String& inFilePath); // for the worker
-    void FollowIDs(const UTF16String& inRealPath, const Packets& inBefore, const MarkerRecords& inNow);
+    void FollowIDs(const Packets& inBefore, const MarkerRecords& inNow);
     void Finish(FileWrite& inWrite, const MarkerFileReport& inReport);
     bool HasEditsWaitingForHost() const;
 
+    static const qelcore::threads::StandingCall sTurn; // any thread posts it
     const qelcore::threads::AsyncThreadedExecutorRef mExecutor;
     MarkerExecutorManager* const mPrevious;
     std::atomic<bool> mIsStopping{false};
@@ -105,6 +103,6 @@ private:
     std::map<std::pair<NumbersOnDisk, std::string>, UTF16String> mRealPaths; // by folder and name
     std::map<NumbersOnDisk, KnownFile> mKnownFiles;
     mutable std::mutex mFirstIDsLock;
-    std::map<UTF16String, std::map<Guid, Guid>> mFirstIDs; // of markers that got another one
+    std::map<Guid, Guid> mFirstIDs; // of markers that got another one
 };
 }

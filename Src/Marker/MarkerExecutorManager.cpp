@@ -21,7 +21,12 @@ constexpr std::chrono::seconds kPatience(5);
 constexpr std::chrono::milliseconds kPause(2);
 
 static MarkerExecutorManager* sInstance = nullptr;
-static std::atomic<bool> sHasMissedTurn{false}; // for want of memory
+
+// What has found no memory is tried again when the host pumps next.
+const qelcore::threads::StandingCall MarkerExecutorManager::sTurn([] {
+    const OnFailure again([] { sTurn.Post(); });
+    if (sInstance) sInstance->RunTurn();
+});
 
 // What goes wrong with one list must not keep the others waiting.
 template <class Call> static void Contain(const Call& inCall)
@@ -44,7 +49,7 @@ public:
             mReport = {MarkerFileReport::kOutcome_Failed};
         }
         mHasRun = true;
-        PostTurn();
+        sTurn.Post();
     }
 
     /// Null until it has run.
@@ -73,7 +78,7 @@ public:
         if (!complete) return;
         const std::lock_guard lock(mLock);
         mResults[complete->mParam1] = complete->mParam3;
-        PostTurn();
+        sTurn.Post();
     }
 
     /// None while it is under way.
@@ -140,25 +145,10 @@ bool MarkerExecutorManager::HasEditsWaitingForHost() const
     });
 }
 
-void MarkerExecutorManager::PostTurn()
-try {
-    qelcore::threads::AsyncCallFromMainThread([] {
-        const OnFailure miss([] { sHasMissedTurn = true; });
-        if (sInstance) sInstance->RunTurn();
-    });
-} catch (const std::bad_alloc&) {
-    sHasMissedTurn = true;
-}
-
-void MarkerExecutorManager::CatchUp()
-{
-    if (sHasMissedTurn.exchange(false)) PostTurn();
-}
-
 void MarkerExecutorManager::RequestUpdate(const MarkersRef& inMarkers)
 {
-    if (mRequests.empty()) PostTurn();
     mRequests.push_back(inMarkers);
+    sTurn.Post();
 }
 
 void MarkerExecutorManager::RunTurn()
@@ -187,7 +177,7 @@ std::shared_ptr<MarkerExecutorManager::Task> MarkerExecutorManager::Start(const 
             MarkerFileReport report = work();
             if (report.mBefore) packets = {report.mBefore, report.mMarkers};
             else if (report.mMarkers) {
-                FollowIDs(realPath, packets, report.mMarkers->mRecords);
+                FollowIDs(packets, report.mMarkers->mRecords);
                 packets.mRead = report.mMarkers;
             }
             report.mRealPath = std::move(realPath);
@@ -218,8 +208,7 @@ UTF16String MarkerExecutorManager::GetRealPath(const UTF16String& inFilePath)
 }
 
 // A list can't do this alone: it may have missed packets, in which others moved the marker or a program renewed its ID.
-void MarkerExecutorManager::FollowIDs(const UTF16String& inRealPath, const Packets& inBefore,
-                                      const MarkerRecords& inNow)
+void MarkerExecutorManager::FollowIDs(const Packets& inBefore, const MarkerRecords& inNow)
 {
     const auto has = [](const FileMarkersRef& inMarkers, const Guid& inMarkerID) {
         return inMarkers && !inMarkers->mRecords.Find(inMarkerID).empty();
@@ -235,22 +224,20 @@ void MarkerExecutorManager::FollowIDs(const UTF16String& inRealPath, const Packe
             if (inNow.Find(record->GetGUID()).empty())
                 markers.push_back({{FormerMarker::kKind_Known, record}, {}, nullptr});
     }
-    FollowMarkerIDs(markers, [&](const Guid& inMarkerID) { return GetFirstID(inRealPath, inMarkerID); });
+    FollowMarkerIDs(markers, [&](const Guid& inMarkerID) { return GetFirstID(inMarkerID); });
     for (const auto& [former, own, now] : markers) {
         if (!former.mRecord || !now) continue;
-        const Guid firstID = GetFirstID(inRealPath, former.mRecord->GetGUID());
+        const Guid firstID = GetFirstID(former.mRecord->GetGUID());
         const std::lock_guard lock(mFirstIDsLock);
-        mFirstIDs[inRealPath].emplace(now->GetGUID(), firstID);
+        mFirstIDs.emplace(now->GetGUID(), firstID);
     }
 }
 
-Guid MarkerExecutorManager::GetFirstID(const UTF16String& inRealPath, const Guid& inMarkerID) const
+Guid MarkerExecutorManager::GetFirstID(const Guid& inMarkerID) const
 {
     const std::lock_guard lock(mFirstIDsLock);
-    const auto file = mFirstIDs.find(inRealPath);
-    if (file == mFirstIDs.end()) return inMarkerID;
-    const auto found = file->second.find(inMarkerID);
-    return found == file->second.end() ? inMarkerID : found->second;
+    const auto found = mFirstIDs.find(inMarkerID);
+    return found == mFirstIDs.end() ? inMarkerID : found->second;
 }
 
 void MarkerExecutorManager::Read(const IMediaMetaDataRef& inMetaData, const UTF16String& inFilePath,
@@ -300,7 +287,7 @@ void MarkerExecutorManager::Write(const IMediaMetaDataRef& inMetaData, const UTF
 {
     ++mEditCount;
     for (const Guid& markerID : inChange.mMarkerIDs) {
-        const std::pair marker(inRealPath, GetFirstID(inRealPath, markerID));
+        const std::pair marker(inRealPath, GetFirstID(markerID));
         mLastEdits[marker] = mEditCount;
         if (inChange.mAfter.Find(markerID).empty()) mLastRemovals[marker] = mEditCount;
     }
@@ -317,13 +304,13 @@ void MarkerExecutorManager::Write(const IMediaMetaDataRef& inMetaData, const UTF
 
 bool MarkerExecutorManager::IsEdited(const UTF16String& inRealPath, const Guid& inMarkerID, UInt64 inSince) const
 {
-    const auto found = mLastEdits.find({inRealPath, GetFirstID(inRealPath, inMarkerID)});
+    const auto found = mLastEdits.find({inRealPath, GetFirstID(inMarkerID)});
     return found != mLastEdits.end() && found->second > inSince;
 }
 
 bool MarkerExecutorManager::IsRemoved(const UTF16String& inRealPath, const Guid& inMarkerID, UInt64 inSince) const
 {
-    const auto found = mLastRemovals.find({inRealPath, GetFirstID(inRealPath, inMarkerID)});
+    const auto found = mLastRemovals.find({inRealPath, GetFirstID(inMarkerID)});
     return found != mLastRemovals.end() && found->second > inSince;
 }
 
@@ -341,6 +328,15 @@ void MarkerExecutorManager::Finish(FileWrite& inWrite, const MarkerFileReport& i
     Contain([&] { inWrite.mWriter->GetFileLink()->FinishWriting(inWrite.mMetaData, inReport); });
     for (const MarkersRef& list : inWrite.mWaiting)
         Contain([&] { list->GetFileLink()->FinishWriting(inWrite.mMetaData, {}); });
+    // The host tells the film's other clips of each change. An edit of markers that the film hasn't got makes none.
+    const bool wasNeeded = inReport.mWriteID != MarkerFileLink::kWriteOfNothing;
+    if (inReport.mOutcome != MarkerFileReport::kOutcome_Written || wasNeeded) return;
+    Contain([&] {
+        const IMediaInfoRef file(inWrite.mMetaData);
+        const UTF16String path = Ulvo::PathUtils::ToNormalizedPath(IMediaFileRef(file)->GetFilePath());
+        const MediaMetaDataWriteCompleteMessage message(MarkerFileLink::kWriteOfNothing, path, 0);
+        Ulvo::StationUtils::BroadcastMessage(file->GetStationID(), message);
+    });
 }
 
 }

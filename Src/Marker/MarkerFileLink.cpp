@@ -64,13 +64,8 @@ UTF16String MarkerFileLink::GetFilePath() const
     return media ? media->GetFilePath() : UTF16String();
 }
 
-// What a document leaves open must be known before an edit of another clip changes the file. A marker that the film hasn't
-// may have been removed by another clip.
-bool MarkerFileLink::MustRead(const Guid& inState) const
-{
-    const auto isRemoved = [this](const Entry* inEntry) { return IsRemovedByOther(*inEntry, mRealPath); };
-    return inState != mState || mIsUnsure || std::ranges::any_of(mEdited, isRemoved);
-}
+// What a document leaves open must be known before an edit of another clip changes the file.
+bool MarkerFileLink::MustRead(const Guid& inState) const { return inState != mState || mIsUnsure; }
 
 // The clips of a still count from another start on a track than in a bin.
 bool MarkerFileLink::CanWriteMarkers(const IMediaMetaDataRef& inMetaData) const
@@ -232,19 +227,25 @@ void MarkerFileLink::NoteEdit(const Guid& inMarkerID)
     CheckFile();
 }
 
+void MarkerFileLink::ForgetState()
+{
+    const Ulvo::CriticalSectionLock lock(GetCorvelLock());
+    mState.reset();
+}
+
 // The state after an own write is noted without reading, and might be that of a change from outside.
 void MarkerFileLink::OnContentMetadataChanged(UInt32 inWriteID)
 {
-    if (inWriteID == kChangeFromOutside && std::exchange(mLastWriteID, 0) != 0) {
-        const Ulvo::CriticalSectionLock lock(GetCorvelLock());
-        mState.reset();
-    }
+    if (inWriteID == kChangeFromOutside && std::exchange(mLastWriteID, 0) != 0) ForgetState();
     CheckFile();
 }
 
 void MarkerFileLink::OnContentMetadataWriteComplete(UInt32 inWriteID, Result inResult)
 {
-    if (ResultSucceeded(inResult)) return CheckFile();
+    if (ResultSucceeded(inResult)) {
+        if (inWriteID == kWriteOfNothing) ForgetState();
+        return CheckFile();
+    }
     if (inWriteID == 0 || inWriteID != mLastWriteID) return;
     const Ulvo::CriticalSectionLock lock(GetCorvelLock()); // it seemed written
     ExchangeKnown(mLastWrite);
@@ -269,7 +270,6 @@ void MarkerFileLink::CheckFile()
     // The copies that a renderer makes on its own thread follow no file.
     if (!mContent || !qelcore::threads::IsMainThread()) return;
     FindMissedEdits();
-    MarkerExecutorManager::CatchUp();
     if (mActivity == kActivity_Busy) mActivity = kActivity_BusyAndAsked;
     MarkerExecutorManager* const manager = MarkerExecutorManager::GetInstance();
     if (mActivity != kActivity_None || !manager) return;
@@ -400,7 +400,7 @@ FormerMarker MarkerFileLink::GetFormer(const Entry& inEntry, const RecordRef& in
     // Since the document was written. Once the file is read, the state may be that of a change right after an own write.
     const bool isUnchanged = !mRealPath && inReport.mState == mState && inReport.mState != Guid();
     if (isUnchanged && inNow && record && (kind == kKind_Known || kind == kKind_Unknown)) return {kKind_Known, inNow};
-    if (!mRealPath && brought && (kind == kKind_None || kind == kKind_Unknown || (kind == kKind_Foreign && record)))
+    if (mIsNextFilm && brought && (kind == kKind_None || kind == kKind_Unknown || (kind == kKind_Foreign && record)))
         return {kind, brought};
     if (kind != kKind_Known) return former;
     const bool tellsLosses = inReport.mMarkers->mHasProperty && inIsWritable;
@@ -413,7 +413,7 @@ bool MarkerFileLink::Merge(const MarkerFileReport& inReport, bool inIsWritable)
 {
     MarkerExecutorManager* const manager = MarkerExecutorManager::GetInstance();
     const auto getFirstID = [&](const Guid& inMarkerID) {
-        return manager ? manager->GetFirstID(inReport.mRealPath, inMarkerID) : inMarkerID;
+        return manager ? manager->GetFirstID(inMarkerID) : inMarkerID;
     };
     const MarkerRecords& now = inReport.mMarkers->mRecords;
     const auto found = std::ranges::find(inReport.mChanges, mKnownMarkers, &MarkerFileReport::Changes::mSince);
@@ -488,7 +488,7 @@ bool MarkerFileLink::TakeOver(Entry* inEntry, const MarkerVersions& inVersions, 
     MarkerInFile next = inFile;
     if (now) {
         if (inFile.mFormer.mKind == kKind_Foreign && !inFile.mFormer.mRecord) next.mBrought = now;
-        else if (!next.mBrought || (mRealPath && inIsEditedHere)) next.NoteChange(now);
+        else if (!next.mBrought || inIsEditedHere) next.NoteChange(now);
         else next.TakeFromFilm(own.mRecord, now);
         next.mFormer = {kKind_Known, now};
     } else if (former.mKind == kKind_Known || former.mKind == kKind_Removed) {
@@ -496,7 +496,7 @@ bool MarkerFileLink::TakeOver(Entry* inEntry, const MarkerVersions& inVersions, 
     } else if (former.mKind == kKind_Unknown && inFile.mFormer.mKind == kKind_Known && inIsWritable) {
         next.mFormer = {kKind_Lost, former.mRecord};
     } else if (mIsNextFilm && former.mKind == kKind_Foreign && former.mRecord && inIsEditedHere) {
-        next.mFormer = {kKind_Lost, former.mRecord}; // an edit took it out of this film, and was undone in another one
+        next.mFormer.mKind = kKind_Unknown; // an edit took it out here, and was undone in another film
     }
     const bool isOther = *merged.mRecord != *own.mRecord || merged.mRecord->GetGUID() != own.mRecord->GetGUID();
     // What the file can't hold stays in the list until the file has something else there.

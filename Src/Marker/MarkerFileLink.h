@@ -25,6 +25,7 @@ class MarkerExecutorManager;
 class MarkerFileLink : public Ulvo::Allocated {
 public:
     static constexpr UInt32 kChangeFromOutside = 0; // in place of the ID of a write
+    static constexpr UInt32 kWriteOfNothing = 0;    // an edit of markers that other clips have, but not the file
     static constexpr std::string_view kStateKey = "LastMetadataState";
     static constexpr std::string_view kUnwrittenMarkersKey = "UnwrittenMarkers";
     static constexpr std::string_view kChangedMarkersKey = "ChangedMarkers";
@@ -83,6 +84,7 @@ private:
     std::set<Entry*> FindEdits();
     MarkerFileChange MakeChange();
 
+    void ForgetState(); // so that the file is read again
     void FindMissedEdits();
     MarkerInFile GetInNextFilm(const Entry& inEntry) const;
     void GoToNextFilm();

@@ -8,11 +8,11 @@ namespace CV {
 
 using Entry = Markers::Entry;
 
-static bool IsLost(const FormerMarker& inFormer, const ListedMarker& inOwn)
+// An edit that the file has not got yet keeps the marker, unless another edit has taken it out.
+static bool IsLost(const FormerMarker& inFormer, const Marker::RecordRef& inOwn)
 {
-    if (inFormer.mKind != FormerMarker::kKind_Known) return inFormer.mKind == FormerMarker::kKind_Removed;
-    const bool isEdited = inOwn.mState == Entry::kState_InList && *inOwn.mRecord != *inFormer.mRecord;
-    return !isEdited;
+    return inFormer.mKind == FormerMarker::kKind_Removed ||
+           (inFormer.mKind == FormerMarker::kKind_Known && *inOwn == *inFormer.mRecord);
 }
 
 // What the list knew to be there and has not was removed here.
@@ -26,11 +26,8 @@ ListedMarker MergeVersions(const MarkerVersions& inVersions)
     const auto& [former, own, now] = inVersions;
     const bool isInList = own.mState == Entry::kState_InList, isSettled = isInList || WasThere(former);
     if (!own.mRecord) return isSettled || !now ? own : ListedMarker{now, Entry::kState_InList};
-    if (!now) {
-        if (!IsLost(former, own)) return own;
-        if (isInList) return {own.mRecord, Entry::kState_Lost};
-        return {own.mRecord, own.mState == Entry::kState_Removed ? Entry::kState_LostAndRemoved : own.mState};
-    }
+    // What was removed here comes back with the undo of that, whoever has removed it too.
+    if (!now) return isInList && IsLost(former, own.mRecord) ? ListedMarker{own.mRecord, Entry::kState_Lost} : own;
     if (isSettled && *own.mRecord == *now && own.mRecord->GetGUID() == now->GetGUID()) return own;
     // Without a former record, one of the two versions holds as a whole.
     const bool listHolds = isInList && !own.mIsOlder && former.mKind != FormerMarker::kKind_Foreign;

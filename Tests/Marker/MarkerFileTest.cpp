@@ -392,6 +392,19 @@ TEST_F(MarkerFileTest, ANewFileWhosePacketComesLateTakesNoMarkerAway)
     EXPECT_EQ(Describe(mVideo), "v@1 o@5 a@10 b@20");
 }
 
+TEST_F(MarkerFileTest, AMarkerThatTheLinkedCopyHasNotLeavesAllClipsAtOnceAndComesBackWithTheUndo)
+{
+    Settle();
+    Relink(MakeObject<TestMarkerFile>(u"/films/copy.mov"));
+    Remove(u"a");
+    Settle();
+    for (const IMarkersRef& markers : {mVideo, mAudio}) EXPECT_EQ(Describe(markers), "b@20");
+    Relink(mFile);
+    ExpectEverywhere("b@20");
+    mProject.Undo();
+    ExpectEverywhere("a@10 b@20");
+}
+
 TEST_F(MarkerFileTest, AWriteThatEndsAfterTheClipHasGoneToAnotherFileTakesNoMarkerAway)
 {
     const auto other = MakeObject<TestMarkerFile>(u"/films/other.mov", TestMarkerFile::Records{MakeRecord("o", 5)});

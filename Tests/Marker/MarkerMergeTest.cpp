@@ -43,7 +43,7 @@ TEST(MarkerMerge, GivesTheListWhatItsFileHasButForItsOwnEdits)
         {kKind_Known, "a@1", "a@1", kState_InList, "", "a@1", kState_Lost},
         {kKind_Known, "a@1", "b@1", kState_InList, "", "b@1", kState_InList},
         {kKind_Removed, "a@1", "b@1", kState_InList, "", "b@1", kState_Lost},
-        {kKind_Known, "a@1", "a@1", kState_Removed, "", "a@1", kState_LostAndRemoved},
+        {kKind_Known, "a@1", "a@1", kState_Removed, "", "a@1", kState_Removed},
         {kKind_Unknown, "a@1", "a@1", kState_InList, "", "a@1", kState_InList},
         {kKind_None, "", "a@1", kState_InList, "", "a@1", kState_InList},
         {kKind_Foreign, "", "a@1", kState_InList, "", "a@1", kState_InList},

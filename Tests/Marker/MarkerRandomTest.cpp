@@ -336,9 +336,9 @@ TEST_F(MarkerRandomTest, UndoOfAllGivesWhatWasThereAtFirstAndRedoWhatWasThereAtL
     }
 }
 
-// Copies have all, some or none of the film's markers. They are edited all the while, also in clips that go again, and
-// the project is opened anew. What belongs to the wrong film stays there.
-TEST_F(MarkerRandomTest, AFilmHasItsMarkersAsTheUserLeftThemWhicheverFilesWereLinkedMeanwhile)
+// Copies have all, some or none of the film's markers. They are edited all the while, also in clips that go again, edits
+// are undone, and the project is opened anew. What belongs to the wrong film stays there.
+TEST_F(MarkerRandomTest, EachClipShowsAFilmsMarkersAsTheUserLeftThemWhicheverFilesAreLinked)
 {
     for (const UInt64 seed : GetSeeds()) {
         SCOPED_TRACE(seed);
@@ -347,35 +347,56 @@ TEST_F(MarkerRandomTest, AFilmHasItsMarkersAsTheUserLeftThemWhicheverFilesWereLi
             const std::string path = "/films/" + std::to_string(seed) + inName;
             return MakeObject<TestMarkerFile>(Ulvo::MakeString(path), inRecords);
         };
-        const auto film = makeFile("film", {MakeRecord("a", 1), MakeRecord("b", 2)});
+        const auto film = makeFile("film", {MakeRecord("a", 1), MakeRecord("b", 2), MakeRecord("c", 3)});
         std::vector<TestMarkerFile::Ref> files{film, makeFile("wrong", {MakeRecord("w", 3)})};
         TestMarkerFile::Ref linked = film;
         MasterClipRef clip = Import(film);
+        const auto place = [&] {
+            const IChildClipRef child = clip->CreateVideoChildClip(0);
+            Place<IClip>(child);
+            return child;
+        };
+        IChildClipRef placed = place();
         Settle();
-        Values expected = GetValues(film->GetRecords());
+        std::vector<Values> expected{GetValues(film->GetRecords())}; // before and after each edit
+        const auto getClips = [&] {
+            return std::vector{clip->GetClip(kMediaType_Video, 0), clip->GetClip(kMediaType_Audio, 0),
+                               placed->GetClip()};
+        };
         const auto link = [&](const TestMarkerFile::Ref& inFile) {
             clip->UpdateClipsFromMedia(Open(inFile), qelmediatypes::kTimeDisplay_25Timecode, kRate,
                                        qelmediatypes::kFrameRate_Audio48000, /*inAlignByTimecode=*/false);
             linked = inFile;
         };
-        const auto edit = [&](const IMarkersRef& inMarkers, int inStep) {
+        const auto edit = [&](const IClipRef& inClip, int inStep) {
+            const IMarkersRef markers = GetMarkers(inClip);
             MarkerList list;
-            inMarkers->GetMarkersOfType(list);
-            std::erase_if(list, [&](const IMarkerRef& inMarker) { // the wrong film's, or removed in the other clip
-                return CountNamed(expected, Ulvo::MakeStdString(inMarker->GetName())) == 0;
-            });
+            markers->GetMarkersOfType(list);
+            std::erase_if(list, [](const IMarkerRef& inMarker) { return inMarker->GetName() == u"w"; });
             const UInt64 choice = list.empty() ? 0 : Between(0, 4);
             const IMarkerRef marker =
                 choice == 0 ? MakeMarker("n" + std::to_string(inStep), inStep) : list[Between(0, list.size() - 1)];
-            std::erase_if(expected, [&](const auto& v) { return std::get<2>(v) == marker->GetName(); });
-            mProject.Execute(choice == 0   ? inMarkers->CreateAddMarkerAction(marker)
-                             : choice == 1 ? inMarkers->CreateRemoveMarkerAction(marker)
+            Values values = expected.back();
+            std::erase_if(values, [&](const auto& v) { return std::get<2>(v) == marker->GetName(); });
+            mProject.Execute(choice == 0   ? markers->CreateAddMarkerAction(marker)
+                             : choice == 1 ? markers->CreateRemoveMarkerAction(marker)
                              : choice == 2 ? marker->CreateSetMarkerCommentsAction(MakeName())
-                                           : inMarkers->CreateMoveMarkerAction(marker, MakeTime()));
-            if (choice != 1) expected.push_back(GetValues({MarkerRef(marker)->ShareRecord()})[0]);
+                                           : markers->CreateMoveMarkerAction(marker, MakeTime()));
+            if (choice != 1) values.push_back(GetValues({MarkerRef(marker)->ShareRecord()})[0]);
+            std::ranges::sort(values);
+            expected.push_back(values);
         };
-        for (int step = 0; step < 20; ++step, Settle()) {
-            const UInt64 choice = Between(0, 9);
+        const auto expectClips = [&] {
+            Settle();
+            for (const IClipRef& each : getClips()) {
+                Values values = GetValues(each);
+                std::erase_if(values, [](const auto& v) { return std::get<2>(v) == u"w"; });
+                ASSERT_EQ(values, expected.back());
+            }
+        };
+        for (int step = 0; step < 20; ++step) {
+            SCOPED_TRACE(step);
+            const UInt64 choice = Between(0, 11);
             if (choice == 0) {
                 TestMarkerFile::Records records = film->GetRecords();
                 records.resize(records.size() * Between(0, 2) / 2);
@@ -385,35 +406,35 @@ TEST_F(MarkerRandomTest, AFilmHasItsMarkersAsTheUserLeftThemWhicheverFilesWereLi
             } else if (choice == 3) {
                 const std::string text = Save(IMasterClipRef(clip));
                 mProject.GetExecutor()->Clear();
-                mProject.mRoot->RemoveChild(clip);
-                clip = MasterClipRef(LoadFast<IMasterClip>(text));
-                Reopen(IMasterClipRef(clip), linked);
-            } else if (choice == 4) {
-                const IChildClipRef placed = clip->CreateVideoChildClip(0);
-                const IMarkersRef markers = GetMarkers(Place<IClip>(placed));
-                Settle();
-                edit(markers, step);
-                Settle();
                 mProject.mRoot->RemoveChild(placed);
+                mProject.mRoot->RemoveChild(clip);
+                clip = MasterClipRef(Between(0, 1) ? LoadFast<IMasterClip>(text) : LoadGenerally<IMasterClip>(text));
+                Reopen(IMasterClipRef(clip), linked);
+                placed = place();
+                expected = {expected.back()};
+            } else if (choice == 4) {
+                const IChildClipRef other = place();
+                Settle();
+                edit(other->GetClip(), step);
+                Settle();
+                mProject.mRoot->RemoveChild(other);
+            } else if (choice <= 6 && expected.size() > 1) {
+                mProject.Undo();
+                expected.pop_back();
             } else {
-                edit(GetMarkers(clip->GetClip(Between(0, 1) ? kMediaType_Video : kMediaType_Audio, 0)), step);
+                edit(getClips()[Between(0, 2)], step);
             }
+            expectClips();
+            if (HasFatalFailure()) return;
         }
         link(film);
         Settle();
-        edit(GetMarkers(clip->GetClip(kMediaType_Video, 0)), 20); // a film that looks like another one waits for it
-        Settle();
-        film->Send(MediaMetaDataChangedMessage({}, 0));
-        Settle();
-        std::ranges::sort(expected);
-        EXPECT_EQ(GetValues(film->GetRecords()), expected);
-        for (const auto type : {kMediaType_Video, kMediaType_Audio}) {
-            Values values = GetValues(clip->GetClip(type, 0));
-            std::erase_if(values, [](const auto& v) { return std::get<2>(v) == u"w"; });
-            EXPECT_EQ(values, expected);
-        }
+        edit(placed->GetClip(), 20); // a film that looks like another one waits for it
+        expectClips();
+        EXPECT_EQ(GetValues(film->GetRecords()), expected.back());
         if (HasFailure()) return;
         mProject.GetExecutor()->Clear();
+        mProject.mRoot->RemoveChild(placed);
         mProject.mRoot->RemoveChild(clip);
     }
 }

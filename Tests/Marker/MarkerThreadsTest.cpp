@@ -2,6 +2,8 @@
 #include <CV/Corvel/Corvel.h>
 #include <Marker/MarkerExecutorManager.h>
 #include <Project/TestHost.h>
+#include <cstdlib>
+#include <optional>
 #include <thread>
 
 namespace CV {
@@ -38,6 +40,35 @@ TEST(MarkerThreads, NoEditIsLostWhenTheProjectIsClosedAndTheLibraryStops)
         host.join();
         EXPECT_EQ(file->GetRecords().size(), kEdits + 1u) << "writes later: " << writesLater;
         qelcore::threads::PumpMainThread();
+    }
+}
+
+// The library may stop at once too, and the host may still be writing then.
+TEST(MarkerThreads, AnEditReachesTheFileThoughTheProjectIsClosedWithinMilliseconds)
+{
+    const StartedLibrary library;
+    const char* const rounds = std::getenv("CORVEL_ROUNDS");
+    for (int round = 0; round < (rounds ? std::stoi(rounds) : 50); ++round) {
+        const auto file = MakeObject<TestMarkerFile>(Ulvo::MakeString("/films/" + std::to_string(round)));
+        file->mWritesLater = round % 2;
+        const std::jthread host([&](std::stop_token inStop) {
+            for (; !inStop.stop_requested(); std::this_thread::sleep_for(std::chrono::microseconds(300)))
+                if (file->IsWriting()) file->EndWrite();
+        });
+        std::optional<MarkerExecutorManager> manager;
+        if (round / 2 % 2) manager.emplace();
+        {
+            const IProjectRef project = MakeProject();
+            const IProjectItemRef item = MakeClipItem(MakeMedia(file->mFilePath, file));
+            Add(project, project->GetRootProjectItem(), {item});
+            const IClipRef clip = IClipProjectItemRef(item)->GetMasterClip()->GetClip(kMediaType_Video, 0);
+            qelcore::threads::PumpMainThread(/*inMaxWait=*/round % 3);
+            IExecutorRef(project)->Execute(GetMarkers(clip)->CreateAddMarkerAction(MakeMarker("v", 1)));
+            for (int turn = round % 5; turn > 0; --turn) qelcore::threads::PumpMainThread(/*inMaxWait=*/turn % 3);
+        }
+        manager.reset();
+        ASSERT_TRUE(qelcore::threads::PumpMainThreadUntil([&] { return file->GetRecords().size() == 1; }))
+            << "round " << round;
     }
 }
 
