@@ -1,4 +1,5 @@
 #include "Document.h"
+#include <memory_resource>
 #include <new>
 #include <qelcore/String.h>
 #include <unordered_set>
@@ -6,6 +7,7 @@
 #include <vector>
 #include <xercesc/framework/MemBufFormatTarget.hpp>
 #include <xercesc/framework/MemBufInputSource.hpp>
+#include <xercesc/framework/MemoryManager.hpp>
 #include <xercesc/framework/XMLAttr.hpp>
 #include <xercesc/framework/XMLElementDecl.hpp>
 #include <xercesc/parsers/XercesDOMParser.hpp>
@@ -77,10 +79,28 @@ void CheckSizeOfTags(std::string_view inText)
     if (total > kMostTagsAndAttributes) ThrowBadPacket("The packet has too many elements");
 }
 
+/// Of one packet, and freed with it: the parser loses what it has when memory runs out.
+class PacketMemory : public xercesc::MemoryManager {
+public:
+    void* allocate(XMLSize_t inSize) override
+    {
+        try {
+            return mBlocks.allocate(inSize);
+        } catch (const std::bad_alloc&) {
+            throw xercesc::OutOfMemoryException();
+        }
+    }
+    void deallocate(void*) override {}
+    xercesc::MemoryManager* getExceptionMemoryManager() override { return xercesc::XMLPlatformUtils::fgMemoryManager; }
+
+private:
+    std::pmr::monotonic_buffer_resource mBlocks;
+};
+
 /// A parser for bytes from anywhere: it expands and fetches nothing, and stops at the limits above.
 class PacketParser : public xercesc::XercesDOMParser {
 public:
-    PacketParser()
+    explicit PacketParser(PacketMemory& ioMemory) : XercesDOMParser(nullptr, &ioMemory)
     {
         setDoNamespaces(true);
         setValidationScheme(Val_Never);
@@ -159,14 +179,16 @@ Document Parse(std::string_view inBytes)
     if (text.find('\0') != std::string::npos) ThrowBadPacket("The packet holds a zero character");
     CheckSizeOfTags(text);
 
+    const auto memory = std::make_shared<PacketMemory>();
     Document document;
     WithOwnExceptions([&] {
-        xercesc::MemBufInputSource source(reinterpret_cast<const XMLByte*>(text.data()), text.size(), u"XMP");
+        xercesc::MemBufInputSource source(reinterpret_cast<const XMLByte*>(text.data()), text.size(), u"XMP",
+                                          /*adoptBuffer=*/false, memory.get());
         source.setEncoding(u"UTF-8");
         source.setCopyBufToStream(false);
-        PacketParser parser;
+        PacketParser parser(*memory);
         parser.parse(source);
-        if (parser.getErrorCount() == 0) document.mXML.reset(parser.adoptDocument());
+        if (parser.getErrorCount() == 0) document.mXML = {parser.adoptDocument(), {{}, memory}};
     });
     if (!document.mXML || !document.mXML->getDocumentElement()) ThrowBadPacket("The packet is not well-formed");
     ForEachElement(*document.mXML->getDocumentElement(), [&](xercesc::DOMElement& inElement) {
@@ -180,10 +202,11 @@ std::string Serialize(const Document& inDocument)
 {
     return WithOwnExceptions([&] {
         xercesc::DOMImplementation& implementation = *inDocument.mXML->getImplementation();
-        const Owned<xercesc::DOMLSSerializer> serializer(implementation.createLSSerializer());
+        xercesc::MemoryManager* const memory = inDocument.mXML.get_deleter().mMemory.get();
+        const Owned<xercesc::DOMLSSerializer> serializer(implementation.createLSSerializer(memory));
         serializer->getDomConfig()->setParameter(xercesc::XMLUni::fgDOMXMLDeclaration, false);
         xercesc::MemBufFormatTarget target;
-        const Owned<xercesc::DOMLSOutput> output(implementation.createLSOutput());
+        const Owned<xercesc::DOMLSOutput> output(implementation.createLSOutput(memory));
         output->setEncoding(u"UTF-8");
         output->setByteStream(&target);
         if (!serializer->write(inDocument.mXML->getDocumentElement(), output.get()))

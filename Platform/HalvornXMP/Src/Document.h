@@ -17,9 +17,13 @@ struct Releaser {
 };
 template <class T> using Owned = std::unique_ptr<T, Releaser>;
 
+struct DocumentReleaser : Releaser {
+    std::shared_ptr<xercesc::MemoryManager> mMemory; // that the XML lies in
+};
+
 /// The XML of a packet.
 struct Document {
-    Owned<xercesc::DOMDocument> mXML;
+    std::unique_ptr<xercesc::DOMDocument, DocumentReleaser> mXML;
     xercesc::DOMElement* mRDF = nullptr; // the element rdf:RDF
 };
 
