@@ -53,7 +53,7 @@ TEST(MarkerThreads, AnEditReachesTheFileThoughTheProjectIsClosedWithinMillisecon
         file->mWritesLater = round % 2;
         const std::jthread host([&](std::stop_token inStop) {
             for (; !inStop.stop_requested(); std::this_thread::sleep_for(std::chrono::microseconds(300)))
-                if (file->IsWriting()) file->EndWrite();
+                if (file->mWritesLater && file->IsWriting()) file->EndWrite();
         });
         std::optional<MarkerExecutorManager> manager;
         if (round / 2 % 2) manager.emplace();
