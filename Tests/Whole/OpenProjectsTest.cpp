@@ -86,6 +86,15 @@ public:
         return WholeProject::Build(mHost, {steps[kNestedSequences], steps[kEffects]});
     }
 
+    /// The same with its sound rendered, into files of the same names each time.
+    IProjectRef BuildWithSound()
+    {
+        mHost.ReleaseRenderedFiles();
+        const IProjectRef project = Build();
+        for (const SequenceRef& sequence : GetAllSequences(project)) RenderSound(sequence);
+        return project;
+    }
+
     IProjectRef Open(const std::string& inName, bool inHasSourceFactory = true) const
     {
         IProjectRef project;
@@ -738,13 +747,7 @@ TEST_F(OpenProjectsTest, ARedoBringsAFilmBackWithItsProxyThoughItsFirstProjectHa
 
 TEST_F(OpenProjectsTest, ADocumentOfAnEarlierRunKeepsTheSoundThatIsRenderedAnewUnderItsName)
 {
-    const auto render = [&] {
-        mHost.ReleaseRenderedFiles(); // the next ones get the same names
-        IProjectRef project = Build();
-        for (const SequenceRef& sequence : GetAllSequences(project)) RenderSound(sequence);
-        return project;
-    };
-    IProjectRef project = render();
+    IProjectRef project = BuildWithSound();
     Save(project, "Film.vqproj");
     Close(project, false);
     ForgetSave("Film.vqproj");
@@ -752,7 +755,7 @@ TEST_F(OpenProjectsTest, ADocumentOfAnEarlierRunKeepsTheSoundThatIsRenderedAnewU
     for (const std::string& path : rendered)
         std::filesystem::last_write_time(path, std::filesystem::file_time_type::clock::now() - std::chrono::hours(1));
     for (int time = 0; time < 2; ++time) {
-        project = render();
+        project = BuildWithSound();
         Close(project, false);
         EXPECT_EQ(FindFilesOnDisk(), rendered);
     }
@@ -769,13 +772,7 @@ TEST_F(OpenProjectsTest, ADocumentOfAnEarlierRunKeepsTheSoundThatIsRenderedAnewU
 
 TEST_F(OpenProjectsTest, ADocumentKeepsItsSoundWhenTheLibraryIsStartedAnewRightAfterTheSave)
 {
-    const auto render = [&] {
-        mHost.ReleaseRenderedFiles();
-        IProjectRef project = Build();
-        for (const SequenceRef& sequence : GetAllSequences(project)) RenderSound(sequence);
-        return project;
-    };
-    IProjectRef project = render();
+    IProjectRef project = BuildWithSound();
     Save(project, "Film.vqproj");
     Close(project, false);
     const Paths rendered = FindFilesOnDisk();
@@ -783,7 +780,7 @@ TEST_F(OpenProjectsTest, ADocumentKeepsItsSoundWhenTheLibraryIsStartedAnewRightA
         std::filesystem::last_write_time(path, std::filesystem::file_time_type::clock::now() - std::chrono::seconds(1));
     Shutdown();
     Initialize();
-    project = render();
+    project = BuildWithSound();
     Close(project, false);
     EXPECT_EQ(FindFilesOnDisk(), rendered);
 }
