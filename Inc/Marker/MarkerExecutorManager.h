@@ -53,7 +53,7 @@ public:
     /// copies of a film have them under different ones then.
     Guid GetFirstID(const Guid& inMarkerID) const;
 
-    /// Has the worker free it, if nobody else holds it then. The markers of a file may be many.
+    /// Has the worker free it, if nobody else holds it then. The markers of a file may be many. It does not throw.
     void FreeLater(FileMarkersRef inMarkers);
 
 private:

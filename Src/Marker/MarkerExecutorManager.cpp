@@ -163,7 +163,11 @@ void MarkerExecutorManager::RunTurn()
 
 void MarkerExecutorManager::FreeLater(FileMarkersRef inMarkers)
 {
-    if (inMarkers) mToFree.push_back(std::move(inMarkers));
+    if (!inMarkers) return;
+    try {
+        mToFree.push_back(std::move(inMarkers));
+    } catch (const std::bad_alloc&) { // then it goes here
+    }
 }
 
 std::shared_ptr<MarkerExecutorManager::Task> MarkerExecutorManager::Start(const UTF16String& inFilePath,

@@ -34,6 +34,12 @@ static UInt64 GetEditCount()
     return manager ? manager->GetEditCount() : 0;
 }
 
+// The user need not wait for that.
+static void FreeLater(const FileMarkersRef& inMarkers)
+{
+    if (MarkerExecutorManager* const manager = MarkerExecutorManager::GetInstance()) manager->FreeLater(inMarkers);
+}
+
 MarkerFileLink::MarkerFileLink(Markers& inMarkers) : mMarkers(inMarkers), mEditCount(GetEditCount()) {}
 
 void MarkerFileLink::CopyInit(const MarkerFileLink& inSource)
@@ -369,6 +375,7 @@ void MarkerFileLink::FinishWriting(const IMediaMetaDataRef& inMetaData, const Ma
         ChangeModel(mMarkers.GetDataLock(), [&] {
             mWriting.mKnownMarkers = inReport.mMarkers;
             ExchangeKnown(mWriting);
+            FreeLater(mLastWrite.mKnownMarkers);
             mLastWrite = std::exchange(mWriting, {});
             mState = inReport.mState;
             if (std::exchange(mLastWriteID, inReport.mWriteID) == 0) mState.reset(); // it has changed meanwhile
@@ -462,7 +469,8 @@ bool MarkerFileLink::Merge(const MarkerFileReport& inReport, bool inIsWritable)
         hasChanged |= TakeOver(entries[number], markers[number], isEditedHere, inIsWritable);
         hasKept |= !record && entries[number] && entries[number]->mInFile.mFormer.mKind == kKind_Known;
     }
-    if (manager) manager->FreeLater(mKnownMarkers);
+    FreeLater(mKnownMarkers);
+    FreeLater(mLastWrite.mKnownMarkers);
     // What a locked film has lost stays in the list until that is writable, and is compared again then.
     mKnownMarkers = hasKept ? nullptr : inReport.mMarkers;
     mLastWrite = {};
