@@ -13,10 +13,10 @@ namespace CV {
 struct CapturedInput;
 
 /// What an armed track records. It is its own node in the renderer's graph: CreateRenderer prepares a file, which begins
-/// with what GetAudioData is asked for next, and RecordingFinished offers all files. GetAudioData plays the track's inputs,
-/// and brings the files up to date also with blocks that come after their time was asked for. What was lost is reported
-/// when the recording ends. The renderer hears silence in the pre-roll, while there is no input, when the input has
-/// another rate than the track, and with the preference kPrefsAudioAutoMuteVoiceover.
+/// with what GetAudioData is asked for next, and RecordingFinished offers all files. GetAudioData plays the track's inputs
+/// and notes what it is asked for; the capture brings the files up to date. What was lost is reported when the recording
+/// ends. The renderer hears silence in the pre-roll, while there is no input, when the input has another rate than the
+/// track, and with the preference kPrefsAudioAutoMuteVoiceover.
 class InputAudioGenerator : public IAudioRenderable,
                             public SN::IAudioRecord,
                             public SN::IAudioRecordCompletion,
@@ -48,8 +48,8 @@ public:
     /// follows has another rate; zero: nothing follows yet.
     void EndRing(const FrameRate& inNextRate);
 
-    /// Brings the file up to date with what the renderer has asked for before it came. It allocates nothing.
-    void WriteAwaited(const CapturedInput& inInput);
+    /// Brings the file up to date with what the renderer has asked for. It allocates nothing.
+    void WriteCaptured(const CapturedInput& inInput);
 
     ZB::AudioChannelType GetAudioChannelType() const override { return mChannelType; }
     UInt32 GetNumAudioChannels() const override { return static_cast<UInt32>(mChannelLayout.size()); }

@@ -78,7 +78,7 @@ void AudioInputBufferSingleton::SetBuffer(const ObjectPtr<SN::AudioBuffer>& inBu
         input.mBlockSize = inBlockSize;
         input.mNumBlocks = inBuffer->GetBufferSize() / inBlockSize;
         input.mCurrentBlock = input.mNumBlocks - 1;
-        input.mFirstFrames = std::make_shared<std::vector<std::atomic<SInt64>>>(input.mNumBlocks);
+        input.mTimes = std::make_shared<std::vector<std::atomic<SInt64>>>(input.mNumBlocks);
     }
     for (const InputAudioGeneratorRef& generator : GetGenerators())
         if (generator) generator->EndRing(input.mRate);
@@ -86,41 +86,33 @@ void AudioInputBufferSingleton::SetBuffer(const ObjectPtr<SN::AudioBuffer>& inBu
     const std::lock_guard lock(mInputLock);
     input.mPrerollSamples = mInput.mPrerollSamples;
     // A take may go on. Its next frame follows those of the old ring, as if that had ended with a block of the new size.
-    input.mFirstFrame = mInput.GetEndFrame() - input.mBlockSize;
-    input.mTime = mInput.GetTimeOf(mInput.GetEndFrame()) - TickTime(input.mBlockSize, input.mRate);
+    input.mRingStart = mInput.GetEndFrame();
+    input.mFirstFrame = input.mRingStart - input.mBlockSize;
     std::swap(mInput, input);
 }
 
-void AudioInputBufferSingleton::WriteAwaited() const
+void AudioInputBufferSingleton::WriteTakes() const
 {
     const CapturedInput input = GetInput();
     if (input.mNumCaptured == 0) return;
     const std::lock_guard lock(mInputMapLock); // a list of its own would have to be allocated, for each block
     for (const Ulvo::WeakReference& generator : mGenerators)
-        if (const InputAudioGeneratorRef held(generator.Get()); held) held->WriteAwaited(input);
+        if (const InputAudioGeneratorRef held(generator.Get()); held) held->WriteCaptured(input);
 }
 
 void AudioInputBufferSingleton::Advance(const TickTime& inTime)
 {
-    WriteAwaited();
+    WriteTakes();
     const std::lock_guard lock(mInputLock);
     if (!mInput.mBuffer) return;
-    const SInt64 size = mInput.mBlockSize;
-    const TickTime step = inTime - std::exchange(mInput.mTime, inTime);
-    const SInt64 numFrames = step.ToFrame64(mInput.mRate);
-
-    // A host's times may be a few frames off, or drift. To go by them would tear a hole or lose samples at every block.
-    // They count for whole missing blocks, and for where a new ring begins. Behind a jump, the sound simply goes on.
-    const bool isNextBlock = mInput.mNumCaptured != 0 && 4 * numFrames < 7 * size;
-    const bool hasGap = !isNextBlock && numFrames > size && step <= kLongestInputGap;
-    mInput.mFirstFrame += hasGap ? numFrames : size;
+    mInput.mTime = inTime;
+    mInput.mFirstFrame += mInput.mBlockSize;
 
     // The host may be filling the oldest block already.
     const UInt32 mostCaptured = std::max(mInput.mNumBlocks, 2u) - 1;
-    if (mInput.mNumCaptured == mostCaptured) mInput.mLostEnd = mInput.GetOldestFrame() + size;
     mInput.mNumCaptured = std::min(mInput.mNumCaptured + 1, mostCaptured);
     mInput.mCurrentBlock = (mInput.mCurrentBlock + 1) % mInput.mNumBlocks;
-    (*mInput.mFirstFrames)[mInput.mCurrentBlock] = mInput.mFirstFrame;
+    (*mInput.mTimes)[mInput.mCurrentBlock] = inTime.GetTicks();
 }
 
 bool AudioInputBufferSingleton::GetCurrentBlock(SN::AudioSubBuffer& outBlock)

@@ -3,7 +3,6 @@
 #include <UlvoFoundation/Object.h>
 #include <algorithm>
 #include <atomic>
-#include <limits>
 #include <map>
 #include <memory>
 #include <mutex>
@@ -12,8 +11,8 @@
 namespace CV {
 class InputAudioGenerator;
 
-/// A longer gap in the times of the input is a jump of the player. The file of a take has no silence for it, which would
-/// keep the writer from taking the sound behind it.
+/// By how much the input may begin behind the first request, for its take to begin in silence. Longer silence would keep
+/// the writer from taking the sound behind it.
 constexpr TickTime kLongestInputGap(2.0);
 
 /// All that the host has said of its inputs, at one moment.
@@ -25,9 +24,9 @@ struct CapturedInput {
     UInt32 mCurrentBlock = 0;
     /// Captured frames are numbered on and on, whatever their times are. This is the current block's first.
     SInt64 mFirstFrame = 0;
-    /// The same for each block in the ring. The capture goes on writing it while others read.
-    std::shared_ptr<std::vector<std::atomic<SInt64>>> mFirstFrames;
-    SInt64 mLostEnd = std::numeric_limits<SInt64>::min(); // of the newest block that this ring has lost
+    SInt64 mRingStart = 0; // of the ring's first block
+    /// The time of each block in the ring, in ticks. The capture goes on writing it while others read.
+    std::shared_ptr<std::vector<std::atomic<SInt64>>> mTimes;
     UInt32 mNumCaptured = 0; // blocks that can be read, back from the current one. 0: none has come yet
     TickTime mTime;          // of the current block
     UInt32 mPrerollSamples = 0;
@@ -41,25 +40,15 @@ struct CapturedInput {
 
     /// The place in the ring of the block that came as many blocks before the current one.
     UInt32 GetBlock(UInt32 inAge) const { return (mCurrentBlock + mNumBlocks - inAge) % mNumBlocks; }
-    /// Whether the ring will still have a frame when the next block has come.
-    bool Keeps(SInt64 inFrame) const
-    {
-        return GetEndFrame() - inFrame <= (SInt64{std::max(mNumBlocks, 2u)} - 2) * mBlockSize;
-    }
+    /// The first frame that the ring will still have when the next block has come.
+    SInt64 GetFirstKeptFrame() const { return GetEndFrame() - (SInt64{std::max(mNumBlocks, 2u)} - 2) * mBlockSize; }
     SInt64 GetEndFrame() const { return mFirstFrame + mBlockSize; }
-    SInt64 GetOldestFrame() const { return (*mFirstFrames)[GetBlock(mNumCaptured - 1)]; }
-    /// The same one, or the next that has come if it lies in a gap of the input.
-    SInt64 PassGap(SInt64 inFrame) const
-    {
-        SInt64 next = inFrame;
-        for (UInt32 age = 0; age < mNumCaptured && inFrame >= mLostEnd; ++age) {
-            const SInt64 blockStart = (*mFirstFrames)[GetBlock(age)];
-            if (inFrame < blockStart + mBlockSize) next = std::max(inFrame, blockStart);
-        }
-        return next;
-    }
+    SInt64 GetFirstFrame(UInt32 inAge) const { return mFirstFrame - SInt64{inAge} * mBlockSize; }
+    SInt64 GetOldestFrame() const { return GetFirstFrame(mNumCaptured - 1); }
+    /// Whether this ring has had a frame, or may have, that it has no more.
+    bool HasLost(SInt64 inFrame) const { return inFrame < GetOldestFrame() && mRingStart < GetOldestFrame(); }
+    TickTime GetTime(UInt32 inAge) const { return TickTime::TicksToTime((*mTimes)[GetBlock(inAge)]); }
     SInt64 GetFrameAt(const TickTime& inTime) const { return mFirstFrame + CountFrames(inTime - mTime, mRate); }
-    TickTime GetTimeOf(SInt64 inFrame) const { return mTime.AddFrames(inFrame - mFirstFrame, mRate); }
 };
 
 /// The one IAudioInputBuffer of the process.
@@ -85,8 +74,8 @@ private:
     /// Those that still exist; entries may be empty.
     std::vector<InterfaceRef<InputAudioGenerator>> GetGenerators() const;
 
-    /// For tracks that are in no graph any more: nobody else writes what has come too late for their last one.
-    void WriteAwaited() const;
+    /// Brings the files of all tracks up to date, also of those that are in no graph any more.
+    void WriteTakes() const;
 
     /// The capture and the renderers wait for this lock, so nothing allocates under it.
     mutable std::mutex mInputLock;

@@ -20,7 +20,7 @@ static void ReadInputs(const CapturedInput& inInput, const std::vector<UInt32>& 
     const std::size_t numChannels = std::min<std::size_t>(inChannelMap.size(), outBuffer.GetNumChannels());
     for (UInt32 age = 0; age < inInput.mNumCaptured; ++age) {
         const UInt32 block = inInput.GetBlock(age);
-        const SInt64 blockStart = (*inInput.mFirstFrames)[block];
+        const SInt64 blockStart = inInput.GetFirstFrame(age);
         const SInt64 start = std::max(inFirstFrame, blockStart);
         const SInt64 end = std::min(inFirstFrame + outBuffer.GetBufferSize(), blockStart + inInput.mBlockSize);
         for (UInt32 channel = 0; channel < numChannels && start < end; ++channel) {
@@ -85,15 +85,16 @@ public:
     /// Answers up to which captured frame the file has them. A slow disk, and an input of another rate, leave some.
     SInt64 Write(const CapturedInput& inInput, SInt64 inFirstFrame, SInt64 inEndFrame)
     {
-        SInt64 frame = inFirstFrame;
-        for (bool takesMore = inInput.mRate == mRate; takesMore && frame < inEndFrame;) {
-            mPiece.SetBufferSize(std::min<SInt64>(inEndFrame - frame, mPiece.GetCapacity()));
-            ReadInputs(inInput, mChannelMap, frame, mPiece);
-            const UInt64 numFrames = mFileWriter->GetNumFrames();
-            takesMore = mFileWriter->WriteAudioData(mPiece);
-            frame += mFileWriter->GetNumFrames() - numFrames;
-        }
-        return frame;
+        if (inInput.mRate != mRate) return inFirstFrame;
+        return inFirstFrame + WritePieces(inEndFrame - inFirstFrame, [&](SInt64 inOffset) {
+                   ReadInputs(inInput, mChannelMap, inFirstFrame + inOffset, mPiece);
+               });
+    }
+
+    /// Answers how many silent frames the file has taken.
+    SInt64 WriteSilence(SInt64 inNumFrames)
+    {
+        return WritePieces(inNumFrames, [&](SInt64) { mPiece.FillWithSilence(); });
     }
 
     /// Closes the file while the recording goes on in another one, unless the disk is full: the user may make room.
@@ -128,9 +129,22 @@ public:
         return records;
     }
 
-    std::optional<RecordedRange::Request> mFirstRequest;
+    std::optional<TickTime> mFirstAsked; // for how long the renderer had asked before it
 
 private:
+    template <class Fill> SInt64 WritePieces(SInt64 inNumFrames, const Fill& inFill)
+    {
+        SInt64 numWritten = 0;
+        for (bool takesMore = true; takesMore && numWritten < inNumFrames;) {
+            mPiece.SetBufferSize(std::min<SInt64>(inNumFrames - numWritten, mPiece.GetCapacity()));
+            inFill(numWritten);
+            const UInt64 numFrames = mFileWriter->GetNumFrames();
+            takesMore = mFileWriter->WriteAudioData(mPiece);
+            numWritten += mFileWriter->GetNumFrames() - numFrames;
+        }
+        return numWritten;
+    }
+
     const std::vector<UInt32> mChannelMap;
     const AudioFileWriterRef mFileWriter;
     SN::AudioBuffer mPiece;
@@ -142,35 +156,54 @@ private:
 /// One range of the captured frames. Each graph has a take, which begins with the frame that it has asked for first, and
 /// goes on to the next one's.
 struct InputAudioGenerator::Recording {
-    void Ask(const CapturedInput& inInput, const TickTime& inStart, const TickTime& inEnd)
+    /// A take begins behind the pre-roll. When the player comes there again, the one before goes on.
+    void Ask(const CapturedInput& inInput, const TickTime& inStart, const TickTime& inEnd, bool inIsPreroll)
     {
-        const RecordedRange::Request request = mRange.Ask(inInput, inStart, inEnd);
-        if (Take& take = *mTakes.back(); !take.mFirstRequest) take.mFirstRequest = request;
-        if (inInput.mNumCaptured != 0 && mNumBegun == mTakes.size()) mRange.Follow(inInput);
+        if (inStart == inEnd || (inIsPreroll && !mRange.IsAsked())) return;
+        Take& take = *mTakes.back();
+        const TickTime asked = mRange.GetAsked();
+        const bool isBreak = !take.mFirstAsked || !mRange.GoesOn(inStart);
+        const bool hasPaused = isBreak && mRange.HasPaused(inInput);
+        if (hasPaused) {
+            FollowInput(inInput);
+            FinishAsked(inInput);
+        }
+        mRange.Ask(inInput, inStart, inEnd, /*inGoesOn=*/mRange.IsAsked() && !hasPaused);
+        if (!inIsPreroll && !take.mFirstAsked) take.mFirstAsked = asked;
     }
 
-    /// Brings the files up to date. What the disk refuses is tried again with the next call.
+    /// Brings the files up to date with what is certain: up to the newest block whose time was asked for. The rest waits
+    /// while the ring keeps it. What the disk refuses is tried again with the next call.
     void Write(const CapturedInput& inInput)
     {
         if (inInput.mNumCaptured == 0 || !mRange.IsAsked()) return;
-        BeginTakes(inInput, /*inMayWait=*/true);
-        const Take* const next = GetNextTake();
-        WriteUpTo(next ? mRange.GetFrame(next->mFirstRequest->mAsked, inInput) : mRange.GetEndFrame(inInput), inInput);
+        FollowInput(inInput);
+        const SInt64 firstKept = inInput.GetFirstKeptFrame();
+        if (mRange.IsSearching()) {
+            if (mRange.GetSearched().mFrame >= firstKept) return;
+            mRange.StopSearch(inInput);
+            if (mNextFrame < inInput.GetOldestFrame()) mNextFrame = std::max(mNextFrame, mRange.GetKnown().mFrame);
+        }
+        WriteAsked(std::min(mRange.GetAsked(), mRange.GetAskedAt(firstKept, inInput)), inInput);
     }
 
-    /// Writes also what nobody will ask for any more, since its ring goes or the recording ends. Without inWholeBlock, a
-    /// request may have ended in the last block.
-    void WriteRest(const CapturedInput& inInput, bool inWholeBlock)
+    /// Writes also what waits, since its ring goes. The renderer may ask for it later.
+    void EndRing(const CapturedInput& inInput)
     {
         if (inInput.mNumCaptured == 0 || !mRange.IsAsked()) return;
-        BeginTakes(inInput, /*inMayWait=*/mNumBegun != 0);
-        SInt64 end = mRange.GetEndFrame(inInput);
-        // If the ring has gone round since the last request, the player was without this track.
-        if ((inWholeBlock || end <= inInput.mFirstFrame) && end >= inInput.GetOldestFrame())
-            end = inInput.GetEndFrame();
-        WriteUpTo(end, inInput);
-        if (mNumBegun != 0 && mNextFrame < std::min(end, inInput.GetEndFrame())) mIsWhole = false;
+        FollowInput(inInput);
+        if (!mRange.IsSearching()) WriteAsked(mRange.GetKnownEnd(), inInput);
+        if (mRange.HasPaused(inInput)) FinishAsked(inInput);
+        else if (mNextFrame >= inInput.GetOldestFrame()) WriteUpTo(inInput.GetEndFrame(), inInput);
         mRange.EndRing(inInput);
+    }
+
+    /// Writes also what waits, since the recording ends.
+    void Finish(const CapturedInput& inInput)
+    {
+        if (inInput.mNumCaptured == 0 || !mRange.IsAsked()) return;
+        FollowInput(inInput);
+        if (!mRange.IsSearching()) FinishAsked(inInput);
     }
 
     RecordedRange mRange;
@@ -180,34 +213,82 @@ struct InputAudioGenerator::Recording {
     bool mIsWhole = true;
 
 private:
-    Take* GetNextTake() const
+    void FollowInput(const CapturedInput& inInput)
     {
-        const bool hasNext = mNumBegun < mTakes.size() && mTakes[mNumBegun]->mFirstRequest;
-        return hasNext ? mTakes[mNumBegun].get() : nullptr;
+        while (const std::optional<RecordedRange::Place> place = mRange.FindNext(inInput)) Follow(*place, inInput);
     }
 
-    /// A request that the input has come to tells also where the ones before it lie, which may have no block that begins
-    /// behind their jump.
-    void BeginTakes(const CapturedInput& inInput, bool inMayWait)
+    void Follow(const RecordedRange::Place& inPlace, const CapturedInput& inInput)
     {
-        for (std::size_t index = mNumBegun; index < mTakes.size() && mTakes[index]->mFirstRequest; ++index)
-            if (mRange.Find(*mTakes[index]->mFirstRequest, inInput, inMayWait))
-                while (mNumBegun <= index) BeginNextTake(inInput);
+        if (mRange.HasPlace()) {
+            GoOnTo(inPlace, inInput);
+        } else {
+            mRange.Know(inPlace);
+            mNextFrame = mRange.GetFrame(mRange.GetSearched().mAsked, inInput);
+        }
+        WriteAsked(inPlace.mAsked.AddFrames(1, inInput.mRate), inInput);
+        mRange.ForgetPassed();
+    }
+
+    /// A host's times may be a few frames off, or drift. To go by them would tear a hole or lose samples at every block.
+    /// They count for whole blocks, and for where a new ring begins.
+    void GoOnTo(const RecordedRange::Place& inPlace, const CapturedInput& inInput)
+    {
+        const RecordedRange::Place known = mRange.GetKnown();
+        const bool hasBreak = inPlace.mStretchAsked != known.mStretchAsked;
+        const TickTime knownEnd = mRange.IsSearching() ? mRange.GetSearched().mAsked
+                                                       : known.mAsked.AddFrames(inInput.mBlockSize, inInput.mRate);
+        const TickTime end = hasBreak ? inPlace.mStretchAsked : std::min(inPlace.mAsked, knownEnd);
+        WriteAsked(end, inInput);
+        const SInt64 expectedEnd = mRange.GetFrame(end, inInput);
+        mRange.Know(inPlace);
+        const SInt64 numAhead = mRange.GetFrame(end, inInput) - expectedEnd;
+        const SInt64 leastCounted = inInput.mBlockSize * 3 / 4;
+        // The player was without the track. Behind a break, the file goes on if that was for a moment.
+        if (numAhead >= leastCounted && (!hasBreak || mNextFrame < inInput.GetOldestFrame())) {
+            if (mNextFrame < expectedEnd) mIsWhole = false;
+            mNextFrame = std::max(mNextFrame, expectedEnd + numAhead);
+        }
+        // The input has missed something.
+        if (!hasBreak && -numAhead >= (inPlace.mFrame == inInput.mRingStart ? 1 : leastCounted))
+            mNumMissing -= numAhead;
+    }
+
+    /// Writes what the renderer had asked for by then.
+    void WriteAsked(const TickTime& inAsked, const CapturedInput& inInput)
+    {
+        const auto hasNextBegun = [&] {
+            const std::optional<TickTime> next =
+                mNumBegun < mTakes.size() ? mTakes[mNumBegun]->mFirstAsked : std::nullopt;
+            return next && *next < inAsked && mRange.GetFrame(*next, inInput) < inInput.GetEndFrame();
+        };
+        while (hasNextBegun()) BeginNextTake(inInput);
+        WriteUpTo(mRange.GetFrame(inAsked, inInput), inInput);
+    }
+
+    /// Writes all that the renderer has asked for. What is left is lost.
+    void FinishAsked(const CapturedInput& inInput)
+    {
+        WriteAsked(mRange.GetAsked(), inInput);
+        const SInt64 end = std::min(mRange.GetFrame(mRange.GetAsked(), inInput), inInput.GetEndFrame());
+        if (mNumBegun != 0 && mNextFrame < end) mIsWhole = false;
     }
 
     void BeginNextTake(const CapturedInput& inInput)
     {
-        Take& take = *GetNextTake();
-        const TickTime time = take.mFirstRequest->mTime;
-        const SInt64 askedFrame = mRange.GetFrame(take.mFirstRequest->mAsked, inInput);
+        Take& take = *mTakes[mNumBegun];
+        TickTime asked = *take.mFirstAsked;
+        const SInt64 askedFrame = mRange.GetFrame(asked, inInput);
         WriteUpTo(askedFrame, inInput);
         // What the former file has refused lies in front. Long silence would keep the writer from taking what follows.
-        const SInt64 first =
-            std::max({mNumBegun == 0 ? askedFrame : mNextFrame, askedFrame - time.ToFrame64(inInput.mRate),
-                      inInput.GetOldestFrame() - kLongestInputGap.ToFrame64(inInput.mRate)});
+        const SInt64 first = std::max({mNextFrame, askedFrame - mRange.GetTime(asked).ToFrame64(inInput.mRate),
+                                       inInput.GetOldestFrame() - kLongestInputGap.ToFrame64(inInput.mRate)});
         if (mNumBegun != 0 && mNextFrame < first) mIsWhole = false;
-        take.Begin(time.AddFrames(first - askedFrame, inInput.mRate), inInput.mRate);
+        asked = std::max(asked, mRange.GetAskedAt(first, inInput)); // the player may have jumped before it
+        take.Begin(mRange.GetTime(asked).AddFrames(first - mRange.GetFrame(asked, inInput), inInput.mRate),
+                   inInput.mRate);
         mNextFrame = first;
+        mNumMissing = 0;
         ++mNumBegun;
     }
 
@@ -215,11 +296,15 @@ private:
     {
         const SInt64 end = std::min(inEndFrame, inInput.GetEndFrame());
         if (mNumBegun == 0 || mNextFrame >= end) return;
-        if (mNextFrame < inInput.mLostEnd) mIsWhole = false;
-        mNextFrame = mTakes[mNumBegun - 1]->Write(inInput, mNextFrame, end);
+        Take& take = *mTakes[mNumBegun - 1];
+        mNumMissing -= take.WriteSilence(mNumMissing);
+        if (mNumMissing != 0) return;
+        if (inInput.HasLost(mNextFrame)) mIsWhole = false;
+        mNextFrame = take.Write(inInput, mNextFrame, end);
     }
 
-    SInt64 mNextFrame = 0;
+    SInt64 mNextFrame = std::numeric_limits<SInt64>::min();
+    SInt64 mNumMissing = 0; // silent ones before it, which the input has missed
 };
 
 InputAudioGenerator::InputAudioGenerator(UInt32 inMaxFileSize)
@@ -299,7 +384,7 @@ void InputAudioGenerator::AddTake(const FrameRate& inExpectedRate)
     {
         const std::lock_guard lock(mLock);
         auto& takes = mRecording->mTakes;
-        if (takes.empty() || takes.back()->mFirstRequest) takes.emplace_back();
+        if (takes.empty() || takes.back()->mFirstAsked) takes.emplace_back();
         takes.back().swap(take); // one that nobody has asked for goes
         mFilePath.swap(filePath);
     }
@@ -338,12 +423,10 @@ void InputAudioGenerator::GetAudioData(const TickTime& inTime, SN::AudioBuffer& 
     const SInt64 numFrames = outBuffer.GetBufferSize();
     const SInt64 silentFrames = std::min(prerollLeft.ToFrame64(mFrameRate), numFrames);
 
-    // A take begins behind the pre-roll. When the player comes there again, the one before goes on.
     const TickTime time = inTime - TickTime(input.mPrerollSamples, rate);
     const TickTime prerollEnd = time.AddFrames(silentFrames, mFrameRate);
-    if (silentFrames != 0 && mRecording->mRange.IsAsked()) mRecording->mRange.Ask(input, time, prerollEnd);
-    if (silentFrames != numFrames) mRecording->Ask(input, prerollEnd, time.AddFrames(numFrames, mFrameRate));
-    mRecording->Write(input);
+    mRecording->Ask(input, time, prerollEnd, /*inIsPreroll=*/true);
+    mRecording->Ask(input, prerollEnd, time.AddFrames(numFrames, mFrameRate), /*inIsPreroll=*/false);
     if (input.mNumCaptured == 0 || input.mRate != mFrameRate || mAutoMute || silentFrames == numFrames) return;
     SN::AudioSubBuffer heard;
     heard.Init(outBuffer.GetNumChannels());
@@ -352,7 +435,7 @@ void InputAudioGenerator::GetAudioData(const TickTime& inTime, SN::AudioBuffer& 
     outBuffer.SetNotSilent();
 }
 
-void InputAudioGenerator::WriteAwaited(const CapturedInput& inInput)
+void InputAudioGenerator::WriteCaptured(const CapturedInput& inInput)
 {
     const std::lock_guard lock(mLock);
     mRecording->Write(inInput);
@@ -363,7 +446,7 @@ void InputAudioGenerator::EndRing(const FrameRate& inNextRate)
     const CapturedInput input = AudioInputBufferSingleton::Get().GetInput();
     {
         const std::lock_guard lock(mLock);
-        mRecording->WriteRest(input, /*inWholeBlock=*/true);
+        mRecording->EndRing(input);
         const auto& takes = mRecording->mTakes;
         const bool goesOn = takes.empty() || mRecording->mNumBegun < takes.size() ||
                             takes.back()->GetRate() == inNextRate || inNextRate == qelmediatypes::kFrameRate_Zero;
@@ -382,7 +465,7 @@ void InputAudioGenerator::RecordingFinished(std::vector<SN::IAudioRecordRef>& io
     };
     swapRecordings();
     const OnFailure offerItLater(swapRecordings);
-    recording->WriteRest(input, /*inWholeBlock=*/input.mRate != GetAudioFrameRate());
+    recording->Finish(input);
     std::vector<SN::IAudioRecordRef> records;
     for (const std::shared_ptr<Take>& take : recording->mTakes) {
         if (!take->Close()) recording->mIsWhole = false;

@@ -227,8 +227,8 @@ TEST_F(LiveInputTest, EachCapturedSampleIsRecordedInItsPlace)
 TEST_F(LiveInputTest, TheFileGoesOnBehindAJumpOfThePlayer)
 {
     constexpr UInt32 kHour = 3600 * 48000;
-    const std::vector<UInt32> kWays[] = {
-        {0, 100, 200, 0, 100, 200, 0}, {500, 600, 0}, {200, 100, 0}, {0, 100, kHour, kHour + 100}, {0, kHour, 0}};
+    const std::vector<UInt32> kWays[] = {{0, 100, 200, 0, 100, 200, 0}, {500, 600, 0}, {200, 100, 0},
+                                         {0, 100, kHour, kHour + 100},  {0, kHour, 0}, {0, 100, 48000, 48100}};
     for (const std::vector<UInt32>& way : kWays) {
         for (const bool isLate : {false, true}) { // each block comes after its time was asked for
             StartCapture(kRate, /*inNumBlocks=*/4);
@@ -297,6 +297,41 @@ TEST_F(LiveInputTest, ATrackThatIsDisarmedBeforeTheOthersHasAllThatWasAskedForAn
     EXPECT_EQ(sound, MakeSound({0}, 0, 200));
 }
 
+TEST_F(LiveInputTest, ATrackThatIsArmedAgainGoesOnInItsPlaceHoweverLateOrEarlyTheInputComes)
+{
+    constexpr SInt32 kSize = kBlockSize, kMostApart = 300, kDisarmed = 400, kArmedAgain = 3000, kEnd = 3400;
+    for (const SInt32 numAhead : {-kMostApart, 0, kMostApart}) { // the renderer, of the input
+        StartCapture(kRate, /*inNumBlocks=*/10);
+        BeginTake(kMono, /*inFirstInput=*/0);
+        for (SInt32 frame = -kMostApart; frame < kEnd + kMostApart; frame += kSize) {
+            if (frame >= 0) Capture(frame);
+            const SInt32 time = frame + numAhead;
+            if (time == kArmedAgain) BuildGraph();
+            if ((time >= 0 && time < kDisarmed) || (time >= kArmedAgain && time < kEnd)) Pull(time, kBlockSize, 1);
+        }
+        std::vector<SN::IAudioRecordRef> records;
+        mTake->RecordingFinished(records);
+        ASSERT_EQ(records.size(), 2u) << numAhead;
+        EXPECT_EQ(ReadSound(records[0]->GetFilePath()), MakeSound({0}, 0, kDisarmed)) << numAhead;
+        EXPECT_EQ(SN::IAudioTrackRenderableItemRef(records[1])->GetStart(), TickTime(kArmedAgain, kRate)) << numAhead;
+        EXPECT_EQ(ReadSound(records[1]->GetFilePath()), MakeSound({0}, kArmedAgain, kEnd - kArmedAgain)) << numAhead;
+    }
+}
+
+TEST_F(LiveInputTest, WhatTheInputHasMissedIsSilentHoweverLongThatWas)
+{
+    constexpr UInt32 kMissed = 200'000;
+    StartCapture(kRate, /*inNumBlocks=*/4);
+    BeginTake(kMono, /*inFirstInput=*/0);
+    Pull(0, kMissed + 3 * kBlockSize);
+    Sound expected{std::vector<float>(kMissed + 3 * kBlockSize)};
+    for (const UInt32 frame : {0u, kMissed + kBlockSize, kMissed + 2 * kBlockSize}) {
+        Capture(frame);
+        std::ranges::copy(MakeSound({0}, frame, kBlockSize)[0], expected[0].begin() + frame);
+    }
+    EXPECT_TRUE(FinishTake() == expected);
+}
+
 TEST_F(LiveInputTest, ATrackIsAlsoRecordedWhenNobodyHearsIt)
 {
     BeginTake();
@@ -330,7 +365,7 @@ TEST_F(LiveInputTest, WhatTheRingHasLostIsSilentAndALateInputBeginsInItsPlace)
     EXPECT_EQ(Pull(0, 50), Sound());
     StartCapture();
     for (const UInt32 frame : {100, 200, 300, 400}) Capture(frame);
-    Pull(400, 100);
+    Pull(50, 450);
     Sound expected = MakeSound({0}, 0, 500);
     std::fill_n(expected[0].begin(), 300, 0.0f); // the host may be writing into the oldest block of the ring
     EXPECT_EQ(FinishTake(), expected);
@@ -468,6 +503,7 @@ TEST_F(LiveInputTest, WhatAFullDiskHasRefusedIsRecordedAtTheEndOrReported)
         BuildGraph(); // the user goes on editing
         Capture(kBlockSize);
         Pull(kBlockSize, kFramesThatFit, 1);
+        for (const UInt32 frame : {200, 300}) Capture(frame);
         BuildGraph();
         EXPECT_EQ(mReports.Take().size(), 1u);
         if (!isFullToTheEnd) disk.reset();

@@ -6,8 +6,8 @@
 namespace CV {
 
 /// The machine's audio inputs, where the host that captures them meets the tracks that record them. The host hands over
-/// a ring of blocks, with one channel for each input, and steps through it. When the renderer asks a track that records
-/// for samples, the track brings its file up to date from the ring. Any thread.
+/// a ring of blocks, with one channel for each input, and steps through it. With each step, the tracks that record bring
+/// their files up to date with what the renderer has asked them for. Any thread.
 ///
 /// When a recording ends, finish all tracks that any of its graphs has recorded: one that was locked or removed meanwhile
 /// is not in the last graph.
