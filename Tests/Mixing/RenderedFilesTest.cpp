@@ -270,16 +270,16 @@ TEST_F(RenderedFilesTest, AFileHasTheLevelThatItIsNamedByThoughFadersMoveWhileOt
     EXPECT_EQ(GetTracksFromFiles(), "A0");
 }
 
-TEST_F(RenderedFilesTest, AHeldFaderIsHeardInFilesOnlyWithoutAutomation)
+TEST_F(RenderedFilesTest, AFaderThatNobodyHasLetGoOfIsHeardInFilesUnlessItFollowsKeyframes)
 {
     const IComponentParamRef fader = IComponentRef(mTrack->GetFader())->GetParam(0);
     const SN::IRenderableAudioComponentParamRef played(fader);
     Lock(mTrack);
-    const auto check = [&](AutomationMode inMode) {
+    const auto check = [&](bool inIsHeard) {
         Build();
         EXPECT_EQ(GetTracksFromFiles(), "A0");
         ZB::IControlRef(fader)->SetValue(ZB::ParamValue<float>(0.25f));
-        EXPECT_EQ(GetTracksFromFiles(), inMode == kAutomationMode_Off ? "" : "A0");
+        EXPECT_EQ(GetTracksFromFiles(), inIsHeard ? "" : "A0");
         ZB::IControlRef(fader)->SetValue(ZB::ParamValue<float>(1));
         EXPECT_EQ(GetTracksFromFiles(), "A0");
     };
@@ -289,10 +289,10 @@ TEST_F(RenderedFilesTest, AHeldFaderIsHeardInFilesOnlyWithoutAutomation)
         for (const AutomationMode mode : {kAutomationMode_Read, kAutomationMode_Off}) {
             SCOPED_TRACE(testing::Message() << "mode " << mode << (isKeyframed ? " with keyframes" : ""));
             mTrack->SetAutomationMode(mode);
-            check(mode);
-            if (!isKeyframed) continue; // a player takes the value at once
+            const bool isHeard = !isKeyframed || mode == kAutomationMode_Off;
+            check(isHeard);
             played->BeginRenderPass(480, kRate, /*inReadOnly=*/false);
-            check(mode);
+            check(isHeard);
             played->EndRenderPass();
         }
     }

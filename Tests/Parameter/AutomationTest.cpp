@@ -81,17 +81,22 @@ protected:
         return blocks;
     }
 
+    static float Export(const IComponentParamRef& inParam)
+    {
+        SN::IRenderableAudioComponentParamRef exported;
+        SN::IRenderableAudioComponentParamRef(inParam)->CreateRenderCopy(exported, true);
+        ZB::Keyframe<float> heard;
+        exported->GetRenderKeyframe(kTime_Zero, nullptr, &heard);
+        return heard.mValue;
+    }
+
     void ExpectOneValue(float inValue, const std::string& inAfter) const
     {
         ZB::ParamValue<float> control;
         ZB::IControlRef(mParam)->GetValue(control);
-        SN::IRenderableAudioComponentParamRef exported;
-        SN::IRenderableAudioComponentParamRef(mParam)->CreateRenderCopy(exported, true);
-        ZB::Keyframe<float> heard;
-        exported->GetRenderKeyframe(kTime_Zero, nullptr, &heard);
         EXPECT_EQ(ValueAt<float>(mParam, 1), inValue) << inAfter;
         EXPECT_EQ(control.GetValue(), inValue) << inAfter;
-        EXPECT_EQ(heard.mValue, inValue) << inAfter;
+        EXPECT_EQ(Export(mParam), inValue) << inAfter;
     }
 
     const IPropertiesRef mPreferences{GetCorvel()};
@@ -371,7 +376,7 @@ TEST_F(AutomationTest, WithoutKeyframingAFaderStaysWhereItIsLeft)
     }
 }
 
-TEST_F(AutomationTest, AKnobThatAnEffectHasTurnedWithoutAWordStaysThereWhenPlaybackBegins)
+TEST_F(AutomationTest, AKnobThatAnEffectHasTurnedWithoutAWordIsExportedAndStaysThereWhenPlaybackBegins)
 {
     for (const AutomationMode mode : {kAutomationMode_Off, kAutomationMode_Read, kAutomationMode_Latch,
                                       kAutomationMode_Touch, kAutomationMode_Write}) {
@@ -379,6 +384,7 @@ TEST_F(AutomationTest, AKnobThatAnEffectHasTurnedWithoutAWordStaysThereWhenPlayb
             const IComponentParamRef knob = CreateTestFader(0.5f);
             const ZB::ParamValuePtr control = IComponentParamPrivateRef(knob)->GetControl();
             std::static_pointer_cast<ZB::ParamValue<float>>(control)->SetValue(0.25f);
+            EXPECT_EQ(Export(knob), 0.25f);
             Begin(knob, mode, 0, isReadOnly);
             EXPECT_EQ(Play(8), Values(8, 0.25f)) << mode << isReadOnly;
             mRenderable->EndRenderPass();

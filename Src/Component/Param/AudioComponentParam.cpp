@@ -175,19 +175,21 @@ template <class T> bool AudioComponentParam<T>::IsControlHeard() const
     return IsOff(mAutomationMode) || !this->Read()->IsKeyframed();
 }
 
-template <class T> bool AudioComponentParam<T>::StoreMove()
+template <class T> T AudioComponentParam<T>::GetLevel() const
 {
     const StoragePtr storage = this->Read();
-    const T value = GetControlValue();
-    if (storage->IsKeyframed() || storage->mStartKeyframe.mValue == value) return false;
-    const ObjectPtr<AutomationRecorder> recorder = GetRecorder();
-    const bool isRecorded = recorder && recorder->Records();
-    if (isRecorded && storage->mIsTimeVarying) return false;
+    const bool isKeyframed = storage->IsKeyframed() || (storage->mIsTimeVarying && IsRecorded());
+    return isKeyframed ? storage->mStartKeyframe.mValue : GetControlValue();
+}
 
+template <class T> bool AudioComponentParam<T>::StoreMove()
+{
+    const T level = GetLevel();
+    if (level == this->Read()->mStartKeyframe.mValue) return false;
     const Ulvo::CriticalSectionLock lock(mCriticalSection);
     const StoragePtr own = GetOwnStorage();
-    this->Write([&](Storage& ioStorage) { ioStorage.mStartKeyframe.mValue = value; });
-    if (isRecorded && mSession) mSession->SetFlushed(own, this->Read());
+    this->Write([&](Storage& ioStorage) { ioStorage.mStartKeyframe.mValue = level; });
+    if (mSession && IsRecorded()) mSession->SetFlushed(own, this->Read());
     return true;
 }
 
@@ -209,9 +211,9 @@ template <class T> void AudioComponentParam<T>::SetValue(const ZB::ParamValueBas
     this->CheckType(inValue.GetType(), "inValue.GetType()");
     StoreControlValue(this->Read()->mBounds.Clamp(this->GetValueOf(inValue)));
     const bool isRendering = bool(GetSession());
-    const bool waitsForRelease = this->IsTimeVarying() && !isRendering;
-    const bool isStored = !waitsForRelease && StoreMove();
-    if (!isStored && !IsOff(mAutomationMode)) return;
+    const bool waitsForRelease = this->IsTimeVarying() && !isRendering; // which the host may make an action of
+    if (!waitsForRelease) StoreMove();
+    if (!IsControlHeard()) return;
     if (isRendering) mChangedWhileRendering = true;
     NoteUnannouncedSound();
 }
@@ -280,11 +282,8 @@ template <class T> void AudioComponentParam<T>::AppendHashData(AudioHashAccumula
         const SInt64 firstTicks = storage->mKeyframes.begin()->mPosition.GetTicks();
         ioData.AddValue(static_cast<UInt64>(storage->mTimestamp) + static_cast<UInt64>(firstTicks));
         if (IsControlHeard()) ioData.AddValue(GetControlValue());
-    } else if (const T control = GetControlValue();
-               IsOff(mAutomationMode) && control != storage->mStartKeyframe.mValue) {
-        ioData.AddValue(control); // which the user still holds
     }
-    ioData.AddValue(storage->mStartKeyframe.mValue);
+    ioData.AddValue(GetLevel());
     ioData.AddValue(storage->mIsTimeVarying);
     ioData.AddValue(storage->mIsLocked);
     ioData.AddValue(storage->mParameterControlType);
@@ -342,6 +341,12 @@ template <class T> ObjectPtr<AutomationRecorder> AudioComponentParam<T>::GetReco
     return mSession ? mSession->mRecorder : nullptr;
 }
 
+template <class T> bool AudioComponentParam<T>::IsRecorded() const
+{
+    const ObjectPtr<AutomationRecorder> recorder = GetRecorder();
+    return recorder && recorder->Records();
+}
+
 template <class T> bool AudioComponentParam<T>::IsFlushed() const
 {
     const ObjectPtr<Session> session = GetSession();
@@ -353,6 +358,7 @@ void AudioComponentParam<T>::CreateRenderCopy(SN::IRenderableAudioComponentParam
 {
     const auto copyTo = [&](const auto& inCopy) {
         inCopy->CopyInit(*this);
+        inCopy->Write([level = GetLevel()](Storage& ioStorage) { ioStorage.mStartKeyframe.mValue = level; });
         outCopy = inCopy;
     };
     if (inRenderCopy) copyTo(Ulvo::MakeObject<AudioParamRenderCopy<T>>());

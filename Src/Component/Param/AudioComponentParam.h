@@ -93,8 +93,12 @@ private:
 
     ObjectPtr<Control> GetTypedControl() const;
     void StoreControlValue(T inValue);
-    /// Makes the control's value the start value, unless keyframes give the value, or will after a recording. Answers
-    /// whether it is a new one. Without keyframing, the move of a recording is flushed at once.
+
+    /// The value without keyframes: the control's, though nobody may have said that its move is complete. Where there are
+    /// keyframes, or will be after a recording, it is the start value.
+    T GetLevel() const;
+    /// Makes the level the start value, and answers whether it is a new one. Without keyframing, the move of a recording
+    /// is flushed at once.
     bool StoreMove();
 
     /// With automation off it is heard although there are keyframes.
@@ -104,6 +108,7 @@ private:
     /// Both are null outside a render pass. They are shared, because it may end while another thread uses them.
     ObjectPtr<Session> GetSession() const;
     ObjectPtr<AutomationRecorder> GetRecorder() const;
+    bool IsRecorded() const;
     bool IsFlushed() const;
 
     /// Appends the passes to ioWritten, and answers the storage with them.
