@@ -115,7 +115,8 @@ Result ChildClip::TrySwitchMasterClip(const IMasterClipRef& inMasterClip,
             if (secondary->GetAssignedContent()) playedContents.push_back(secondary->GetAssignedContent());
 
     const MasterClipRef formerMasterClip(mMasterClip);
-    const bool isAwaited = formerMasterClip && formerMasterClip->Awaits(mClip->GetContent());
+    const bool isAwaited = formerMasterClip && formerMasterClip->Awaits(mClip->GetContent()) &&
+                           IContentPrivateRef(mClip->GetContent())->IsWaiting();
     const MasterClip::StreamPlace own =
         isAwaited ? formerMasterClip->FindPlaceOfWaiting(mClip->GetContent()) : MasterClip::StreamPlace();
     const TickTime shift = inShift + own.mShift;
@@ -194,8 +195,10 @@ void ChildClip::VisitParts(const PartVisitor& inVisit)
 // Older versions silenced all clips of a stream that was gone, and told nobody that they wait for that.
 static void AwaitLostSound(const AudioClipRef& inClip, const MasterClipRef& inMasterClip)
 {
-    if (!inClip || !inMasterClip || IContentPrivateRef(inClip->GetContent())->IsWaiting()) return;
-    if (FindAudioIndex(inMasterClip, inClip->GetContent())) return; // the user has silenced it
+    if (!inClip || !inMasterClip) return;
+    const bool isKnown =
+        inMasterClip->Awaits(inClip->GetContent()) || FindAudioIndex(inMasterClip, inClip->GetContent());
+    if (isKnown) return; // the user has silenced it
     const auto isAssigned = [](const auto& inChannel) { return bool(inChannel->GetAssignedContent()); };
     const std::vector<NodeRef> players = NodeRef(inClip->GetContent())->GetParents();
     for (const NodeRef& player : players) {
@@ -203,6 +206,7 @@ static void AwaitLostSound(const AudioClipRef& inClip, const MasterClipRef& inMa
         if (!clip || std::ranges::any_of(clip->GetSecondaryContents(), isAssigned)) return; // it is still there
     }
     inMasterClip->Await(inClip->GetContent());
+    IContentPrivateRef(inClip->GetContent())->SetWaiting(true);
     for (const NodeRef& player : players) AudioClipRef(player)->ResetSecondaryContent();
 }
 

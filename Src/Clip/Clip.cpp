@@ -168,6 +168,14 @@ ClipRange Clip::RangeWithDirection(bool inPlayBackwards) const
     return {mRange.mStart + shift, mRange.mEnd + shift, inPlayBackwards, mRange.mMoved};
 }
 
+ClipRange Clip::RangeWithEnds() const
+{
+    ClipRange range = mRange;
+    if (range.mStart == kTime_Invalid) range.mStart = kTime_Zero;
+    if (const TickTime end = GetSourceDuration(); range.mEnd == kTime_Invalid && end > kTime_Zero) range.mEnd = end;
+    return range;
+}
+
 void Clip::SetRange(const ClipRange& inRange)
 {
     const TickTime moved = inRange.mMoved == kTime_Invalid ? kTime_Zero : mRange.mMoved - inRange.mMoved;
@@ -281,7 +289,6 @@ void Clip::ReplaceContents(const ContentMap& inContents)
     UpdateMarkers();
 }
 
-// Unset ends become ends here, or the clip would play more than it did.
 void Clip::MovePictures(const TickTime& inShift, const ITransactionRef& inSteps)
 {
     struct StoreRange {
@@ -290,13 +297,12 @@ void Clip::MovePictures(const TickTime& inShift, const ITransactionRef& inSteps)
         void Do() { mClip->mRange = mNewRange; }
         void Undo() { mClip->mRange = mOldRange; }
     };
-    const TickTime start = mRange.mStart == kTime_Invalid ? kTime_Zero : mRange.mStart;
-    const TickTime end = mRange.mEnd == kTime_Invalid ? GetSourceDuration() : mRange.mEnd;
+    ClipRange range = RangeWithEnds(); // or the clip would play more than it did
+    range = {range.mStart + inShift, range.mEnd + inShift, range.mPlayBackwards, range.mMoved + inShift};
     if (mTimeRemapping) inSteps->AddUndoable(GetCurve(mTimeRemapping).PrepareFollowPictures(inShift));
     for (const NodeRef& childClip : GetParents())
         for (const NodeRef& parent : childClip->GetParents())
             if (const ComponentOwnerRef item(parent); item) item->OffsetKeyframes(inShift, inSteps);
-    const ClipRange range{start + inShift, end + inShift, mRange.mPlayBackwards, mRange.mMoved + inShift};
     AddStep(inSteps, StoreRange{this, range});
 }
 

@@ -493,17 +493,30 @@ void MasterClip::GiveClipsMediaOfTheirOwn()
 void MasterClip::Await(const IContentRef& inContent)
 {
     const auto plays = [&](const auto& inClip) { return inClip->GetContent() == inContent; };
-    if (!GetPlayedMedia(inContent) || std::ranges::any_of(mClips, plays) ||
-        std::ranges::find(mWaitingContents, inContent) != mWaitingContents.end())
-        return;
-    mWaitingContents.push_back(inContent);
-    IContentPrivateRef(inContent)->SetWaiting(true);
+    if (GetPlayedMedia(inContent) && std::ranges::none_of(mClips, plays) && !Awaits(inContent))
+        mWaitingContents.push_back(inContent);
 }
 
 bool MasterClip::Awaits(const IContentRef& inContent) const
 {
-    return IContentPrivateRef(inContent)->IsWaiting() &&
-           std::ranges::find(mWaitingContents, inContent) != mWaitingContents.end();
+    return std::ranges::find(mWaitingContents, inContent) != mWaitingContents.end();
+}
+
+static void SerializeLinkedFiles(StoredPart& ioPart, std::vector<MasterClip::LinkedFile>& ioFiles)
+{
+    if (ioPart.IsWriting() && ioFiles.empty()) return;
+    StoredPart list = ioPart.OptionalSection("LinkedFiles");
+    const auto serialize = [](StoredPart inItem, MasterClip::LinkedFile& ioFile) {
+        inItem.Value("Start", ioFile.mStart);
+        inItem.Value("Duration", ioFile.mDuration);
+        inItem.Value("Moved", ioFile.mMoved);
+        inItem.Value("IsRight", ioFile.mIsRight);
+    };
+    if (ioPart.IsWriting())
+        for (MasterClip::LinkedFile& file : ioFiles) serialize(list.NextSection("LinkedFile"), file);
+    else
+        while (StoredPart item = list.NextSection("LinkedFile")) serialize(item, ioFiles.emplace_back());
+    std::erase_if(ioFiles, [](const MasterClip::LinkedFile& inFile) { return inFile.mMoved == kTime_Invalid; });
 }
 
 void MasterClip::Serialize(StoredPart& ioPart)
@@ -540,11 +553,11 @@ void MasterClip::Serialize(StoredPart& ioPart)
         ioPart.Value("IsAdjustmentLayer", mIsAdjustmentLayer);
     }
     if (ioPart.IsReading() || HasLeftOutStreams()) ioPart.Value("KnownAudioStreamCount", mKnownStreamCount);
+    SerializeLinkedFiles(ioPart, mLinkedFiles);
     std::vector<IContentRef> waiting;
     if (ioPart.IsWriting())
-        std::ranges::copy_if(mWaitingContents, std::back_inserter(waiting), [](const IContentRef& inContent) {
-            return IContentPrivateRef(inContent)->IsWaiting() && !NodeRef(inContent)->GetParents().empty();
-        });
+        std::ranges::copy_if(mWaitingContents, std::back_inserter(waiting),
+                             [](const IContentRef& inContent) { return !NodeRef(inContent)->GetParents().empty(); });
     if (ioPart.IsReading() || !waiting.empty()) ioPart.Objects("WaitingSources", "WaitingSource", waiting);
     if (ioPart.IsWriting()) return;
     for (const IContentRef& content : waiting) Await(content);

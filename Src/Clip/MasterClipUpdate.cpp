@@ -117,6 +117,14 @@ static std::vector<ClipRef> GetPlacedClips(const IContentRef& inContent, const s
     return placedClips;
 }
 
+// Also on a channel of another clip.
+static bool IsPlayedElsewhere(const IContentRef& inContent, const std::vector<IClipRef>& inOwnClips)
+{
+    return std::ranges::any_of(NodeRef(inContent)->GetParents(), [&](const NodeRef& inParent) {
+        return std::ranges::find(inOwnClips, IClipRef(inParent)) == inOwnClips.end();
+    });
+}
+
 static bool CanPlay(const IClipRef& inClip, const UlvoUnknownRef& inTarget)
 {
     if (inClip->GetContent()->GetContentType() == kContentType_Sequence) {
@@ -198,10 +206,10 @@ void MasterClip::UpdateClips(const std::map<IClipRef, UlvoUnknownRef>& inTargetO
         }
         mWaitingContents.reserve(mWaitingContents.size() + droppedClips.size());
         ReplaceClips(keptClips);
+        mLinkedFiles.clear();
         for (const IClipRef& clip : droppedClips) {
             const IContentRef content = clip->GetContent();
-            const bool isPlayedElsewhere = NodeRef(content)->GetParents().size() > 1;
-            if (isPlayedElsewhere) { // and goes on, until a link brings the stream back
+            if (IsPlayedElsewhere(content, droppedClips)) { // and goes on, until a link brings the stream back
                 if (GetPlayedMedia(content)) mWaitingContents.push_back(content);
                 continue;
             }
@@ -233,8 +241,9 @@ static KnownFilm GetKnownFilm(const IContentRef& inContent) // with all that its
 
 // How all that plays a film follows a link to other media. A content stands for one stream of the film: a link finds
 // that stream in the new file and puts it behind the content, so each clip and each channel goes on with what it played.
-// The content of a stream that is gone waits for a link that brings it back. Pictures keep their timecode, or else their
-// time in the file, and all sound stays in step with them.
+// The content of a stream that is gone waits for a link that brings it back. In a file that the film has had before,
+// pictures lie where they did. In another one they keep their timecode, or else their time in the file. All sound stays
+// in step with them.
 namespace {
 struct NewStream {
     Guid mMediaType;
@@ -260,17 +269,17 @@ using NewStreams = std::vector<NewStream>;
 struct NewPlaces {
     TickTime mStart = kTime_Invalid, mEnd = kTime_Invalid; // the part of the film that its clips play
     KnownFilm mFilm;                                       // without a timecode for stills
-    bool mIsAligned = false;
-    bool mLacksPart = false; // or it would be aligned
+    TickTime mShift;                                       // how much later the pictures lie there
+    bool mLacksPart = false;                               // of what its clips play, by their timecodes
     bool mWasStill = false, mIsStill = false;
+    std::vector<MasterClip::LinkedFile> mLinkedFiles; // the new one is the last
 
     /// How much later the content of the stream plays the same.
     TickTime GetShift(const NewStream& inStream) const
     {
         const TickTime shift = GetStartInFile(inStream.mContent) - (mStart == kTime_Invalid ? kTime_Zero : mStart);
         if (mFilm.mTimecode == kTime_Invalid) return shift;
-        const TickTime newTimecode = mIsAligned ? inStream.mMedia->GetStart() : mFilm.mTimecode;
-        return shift + (GetKnownFilm(inStream.mContent).mTimecode - newTimecode) / mFilm.mTapeSpeed;
+        return shift + mShift + (GetKnownFilm(inStream.mContent).mTimecode - mFilm.mTimecode) / mFilm.mTapeSpeed;
     }
     /// What those who play the stream know their film by from now on.
     KnownFilm GetNewFilm(const NewStream& inStream) const
@@ -331,7 +340,6 @@ static bool HasTimecodesOf(const ClipRef& inClip, const IMediaRef& inNewMedia, c
 {
     const IContentRef content = inClip->GetContent();
     const KnownFilm film = GetKnownFilm(content);
-    if (film.mTapeSpeed != GetTapeSpeed(inNewMedia)) return false;
     const auto getPlace = [&](const TickTime& inTime) { // of the nearest picture that there was
         return film.mTimecode - inNewMedia->GetStart() +
                (GetStartInFile(content) + std::min(std::max(inTime, kTime_Zero), film.mDuration)) * film.mTapeSpeed;
@@ -433,8 +441,22 @@ void MasterClip::UpdateClipsFromMedia(const std::vector<IMediaRef>& inMedia, con
         });
 }
 
+// Whether a clip that is in use plays something that the new media lack, by its timecodes. All move then or none: sound
+// that goes on beyond its pictures would else lose them.
+static bool LacksPart(const NewStreams& inStreams, const TickTime& inLongest,
+                      const std::vector<IClipRef>& inFormerClips)
+{
+    return std::ranges::any_of(inStreams, [&](const NewStream& inStream) {
+        return inStream.mContent &&
+               std::ranges::any_of(GetPlacedClips(inStream.mContent, inFormerClips), [&](const ClipRef& inPlaced) {
+                   return inPlaced->IsInUse() && !HasTimecodesOf(inPlaced, inStream.mMedia, inLongest);
+               });
+    });
+}
+
 static NewPlaces FindPlaces(const NewStreams& inStreams, const IContentRef& inFilm, const TickTime& inLongest,
-                            const std::vector<IClipRef>& inFormerClips, bool inAlignByTimecode)
+                            const std::vector<IClipRef>& inFormerClips, bool inAlignByTimecode,
+                            std::vector<MasterClip::LinkedFile> inLinkedFiles)
 {
     NewPlaces places;
     places.mWasStill =
@@ -442,15 +464,29 @@ static NewPlaces FindPlaces(const NewStreams& inStreams, const IContentRef& inFi
     places.mIsStill = std::ranges::any_of(inStreams, &NewStream::IsStill);
     if (!inFilm) return places;
     inFilm->GetBoundaries(places.mStart, places.mEnd);
-    if (places.mWasStill || places.mIsStill) return places;
+    if (places.mWasStill || places.mIsStill || inStreams.empty()) return places;
     places.mFilm = GetKnownFilm(inFilm);
-    // All that are in use or none: sound that goes on beyond its pictures would else lose them.
-    places.mIsAligned = inAlignByTimecode;
-    for (const NewStream& stream : inStreams)
-        if (stream.mContent)
-            for (const ClipRef& placed : GetPlacedClips(stream.mContent, inFormerClips))
-                places.mIsAligned &= !placed->IsInUse() || HasTimecodesOf(placed, stream.mMedia, inLongest);
-    places.mLacksPart = inAlignByTimecode && !places.mIsAligned;
+    const auto describe = [](const IMediaRef& inMedia) {
+        return MasterClip::LinkedFile{inMedia->GetStart(), inMedia->GetDuration(), kTime_Zero};
+    };
+    std::vector<MasterClip::LinkedFile>& files = places.mLinkedFiles = std::move(inLinkedFiles);
+    if (files.empty()) files.push_back(describe(GetPlayedMedia(inFilm)));
+    MasterClip::LinkedFile file = describe(inStreams[0].mMedia);
+    const auto former = std::ranges::find_if(files, [&](const MasterClip::LinkedFile& inFormer) {
+        return inFormer.mStart == file.mStart && inFormer.mDuration == file.mDuration;
+    });
+    if (former != files.end() && (former->mIsRight || !inAlignByTimecode)) {
+        file.mIsRight = former->mIsRight;
+        places.mShift = -former->mMoved;
+    } else {
+        places.mLacksPart = inAlignByTimecode && (places.mFilm.mTapeSpeed != GetTapeSpeed(inStreams[0].mMedia) ||
+                                                  LacksPart(inStreams, inLongest, inFormerClips));
+        file.mIsRight = inAlignByTimecode && !places.mLacksPart;
+        if (file.mIsRight) places.mShift = (places.mFilm.mTimecode - file.mStart) / places.mFilm.mTapeSpeed;
+    }
+    if (former != files.end()) files.erase(former);
+    for (MasterClip::LinkedFile& other : files) other.mMoved += places.mShift;
+    files.push_back(file);
     return places;
 }
 
@@ -459,8 +495,10 @@ static void PutBehindContent(const NewStream& inStream, const NewPlaces& inPlace
                              const std::vector<IClipRef>& inFormerClips, const ITransactionRef& inSteps)
 {
     const IContentRef& content = inStream.mContent;
-    for (const ClipRef& placed : GetPlacedClips(content, inFormerClips))
+    for (const ClipRef& placed : GetPlacedClips(content, inFormerClips)) {
+        SetRange(placed, placed->RangeWithEnds()).Commit(inSteps);
         AddStep(inSteps, PlayInstead{placed, {}, inPlaces.GetShift(inStream, placed)});
+    }
     KeepChannelsInStep(content, inPlaces.GetShift(inStream), inSteps);
     SetKnownFilm(IContentPrivateRef(content), inPlaces.GetNewFilm(inStream)).Commit(inSteps);
     AddStep(inSteps, SetWaiting{content, false});
@@ -528,6 +566,8 @@ void MasterClip::FollowMedia(const std::vector<IMediaRef>& inMedia, const TimeDi
     const ClipRef firstClip(contents.empty() ? IClipRef() : formerClips[0]);
     contents.insert(contents.end(), mWaitingContents.begin(), mWaitingContents.end());
     const IContentRef film = contents.empty() ? IContentRef() : contents[0];
+    const bool isPlaced = std::ranges::any_of(
+        contents, [&](const IContentRef& inContent) { return IsPlayedElsewhere(inContent, formerClips); });
     NewStreams streams = ChooseStreams(inMedia, contents);
     FindContents(streams, contents);
 
@@ -544,7 +584,7 @@ void MasterClip::FollowMedia(const std::vector<IMediaRef>& inMedia, const TimeDi
     for (const NewStream& stream : streams)
         if (!stream.mMedia->IsInfinite() && stream.GetStream()->GetDuration() != kStillMediaDuration)
             longest = std::max(longest, stream.GetStream()->GetDuration());
-    const NewPlaces places = FindPlaces(streams, film, longest, formerClips, inAlignByTimecode);
+    NewPlaces places = FindPlaces(streams, film, longest, formerClips, inAlignByTimecode && isPlaced, mLinkedFiles);
 
     const TransactionRef steps = Transaction::Create();
     const OnFailure takeBack([&] { steps->TakeBack(); });
@@ -596,13 +636,16 @@ void MasterClip::FollowMedia(const std::vector<IMediaRef>& inMedia, const TimeDi
     ReplaceClips(clips);
     // Nothing fails from here on.
     // Those that wait stay in step with pictures that have got another timecode.
-    if (!inAlignByTimecode && places.mFilm.mTimecode != kTime_Invalid) {
+    if (!places.mLacksPart && places.mFilm.mTimecode != kTime_Invalid) {
         for (const IContentRef& waiting : contents) {
             KnownFilm film = GetKnownFilm(waiting);
-            film.mTimecode += inMedia[0]->GetStart() - places.mFilm.mTimecode;
+            const TickTime later = (film.mTimecode - places.mFilm.mTimecode) / places.mFilm.mTapeSpeed + places.mShift;
+            film.mTapeSpeed = GetTapeSpeed(inMedia[0]);
+            film.mTimecode = inMedia[0]->GetStart() + later * film.mTapeSpeed;
             IContentPrivateRef(waiting)->SetKnownFilm(film);
         }
     }
+    mLinkedFiles = isPlaced ? std::move(places.mLinkedFiles) : std::vector<LinkedFile>();
     mWaitingContents = std::move(contents);
     mLoggingInfo = loggingInfo;
     mChannelGrouping = std::move(grouping);

@@ -180,7 +180,8 @@ TEST_F(ClipFollowingTest, ASpeedCurveReachesTheEndOfWhateverItsClipPlays)
                 ->CreateSetLockedAction(true)
                 ->Commit(Transaction::Create());
             change(masterClip, clip);
-            EXPECT_EQ(curve->GetDuration(), Seconds(length)) << &change - changes;
+            const bool keepsEnd = &change == changes; // a clip that waits for the rest of its film
+            EXPECT_EQ(curve->GetDuration(), Seconds(keepsEnd ? std::max(length, 10.0) : length)) << &change - changes;
         }
     }
 }

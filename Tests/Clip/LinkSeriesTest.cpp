@@ -1,6 +1,15 @@
 #include "TestMasterClips.h"
+#include <CV/Sequence/TrackItemFactory.h>
 #include <Content/IContentPrivate.h>
+#include <Content/Played.h>
+#include <Marker/ShiftInFile.h>
+#include <Project/TestHost.h>
+#include <Sequence/Sequence.h>
+#include <Sequence/Track/ClipTrack.h>
+#include <Sequence/Track/ClipTrackItem.h>
+#include <TestCode/SequenceTestUtils.h>
 #include <random>
+#include <sstream>
 
 using namespace CV;
 
@@ -44,72 +53,225 @@ protected:
     }
 };
 
+// Two sequences play a film, a part of it, and what a recorder took beside it. Items are known by their place, so that two
+// such projects can be edited alike.
+class FilmProject {
+public:
+    enum Source { kFilm, kPart, kRecording, kFirstSequence }; // as the bin has them
+
+    FilmProject(const IMasterClipRef& inFilm, const IMasterClipRef& inRecording)
+    {
+        const IMasterClipRef part = inFilm->CreateRangeCopy(TickTime(10.0), TickTime(60.0), /*inTakeVideo=*/true,
+                                                            /*inTakeAudio=*/true);
+        for (const IMasterClipRef& source : {inFilm, part, inRecording, MakeSequence(), MakeSequence()})
+            Add(mProject, mProject->GetRootProjectItem(), {ProjectItemFactory::CreateClipProjectItem(source)});
+        GetExecutor()->Clear();
+    }
+    IExecutorRef GetExecutor() const { return IExecutorRef(mProject); }
+    MasterClipRef Get(int inSource) const
+    {
+        return MasterClipRef(IClipProjectItemRef(GetItems(mProject->GetRootProjectItem())[inSource])->GetMasterClip());
+    }
+    SequenceRef GetSequence(int inIndex) const
+    {
+        return SequenceRef(GetPlayedSequence(Get(kFirstSequence + inIndex)->GetContent(kMediaType_Any, 0)));
+    }
+    std::vector<ClipTrackItemRef> GetTrackItems() const
+    {
+        std::vector<ClipTrackItemRef> items;
+        for (const int index : {0, 1})
+            for (const Guid& mediaType : {kMediaType_Video, kMediaType_Audio})
+                for (const IClipTrackRef& track : GetSequence(index)->GetTrackGroup(mediaType)->GetClipTracks())
+                    std::ranges::copy(ClipTrackRef(track)->GetClipItems(), std::back_inserter(items));
+        return items;
+    }
+    // Empty points leave the clip untrimmed.
+    void Place(const IChildClipRef& inClip, const ClipRange& inRange) const
+    {
+        if (inRange.mStart != kTime_Invalid) ClipRef(inClip->GetClip())->SetRange(inRange);
+        const Guid mediaType = inClip->GetClip()->GetMediaType();
+        const SequenceRef sequence = GetSequence(mediaType == kMediaType_Video ? 0 : 1);
+        const TrackItemRef item(TrackItemFactory::CreateClipTrackItem(inClip, {}, {}, 0));
+        const TickTime start = sequence->GetEnd();
+        item->SetSpan(start, start + item->GetDuration());
+        GetExecutor()->Execute(
+            ClipTrackRef(sequence->GetTrackGroup(mediaType)->GetClipTrack(0))->CreateAddItemAction(item));
+    }
+    std::string Save() const
+    {
+        std::string text;
+        EXPECT_EQ(mProject->Save({}, text), kResult_DocumentDone);
+        return text;
+    }
+    void Open(const IProjectRef& inProject)
+    {
+        mProject = inProject;
+        mProject->PostProcessLoad(MakeObject<TestLoadSupport>(kProjectLoadType_Open, mProject), {});
+        EXPECT_TRUE(WaitForMedia(mProject));
+    }
+
+    // "film.mov 10-15, film.mov 1 0 10": the pictures or each channel, as they lie in the file
+    std::string Describe() const
+    {
+        std::ostringstream text;
+        for (const ClipTrackItemRef& item : GetTrackItems()) {
+            const ClipRef clip(item->GetClip());
+            const auto [start, end] = clip->GetPlayedContent();
+            const auto describe = [&](const IContentRef& inContent, const TickTime& inOffset) {
+                const IMediaRef media = GetPlayedMedia(inContent);
+                if (!media) return void(text << "silence ");
+                text << Ulvo::MakeStdString(media->GetFilePath()) << ' ' << media->GetStreamNumber() << ' '
+                     << (GetStartInFile(inContent) + start + inOffset).ToSeconds() << ' ';
+            };
+            text << item->GetStart().ToSeconds() << (clip->GetPlayBackwards() ? ": back " : ": ");
+            if (const AudioClipRef sound(item->GetClip()); sound)
+                for (const auto& channel : sound->GetSecondaryContents())
+                    describe(channel->GetContent(), channel->GetOffset());
+            else describe(clip->GetContent(), kTime_Zero);
+            text << "for " << (end - start).ToSeconds() << '\n';
+        }
+        return text.str();
+    }
+
+private:
+    static IMasterClipRef MakeSequence()
+    {
+        return MasterClipFactory::CreateMasterClip(
+            SequenceTestUtils::CreateEmptySequence(1, qelmediatypes::kFrameRate_VideoPAL,
+                                                   qelmediatypes::kFrameRate_Audio48000, kStereo),
+            {});
+    }
+    IProjectRef mProject = MakeProject();
+};
+
+// A film is cut while it is linked to copies, and back in its first file its clips play what they would without those.
+// CORVEL_EDITS says how many series are tried, and CORVEL_SEED which is the first.
 TEST_F(LinkSeriesTest, AFilmThatComesBackPlaysWhatItDid)
 {
-    constexpr unsigned kSeries = 200;
-    for (unsigned seed = 1; seed <= kSeries; ++seed) {
-        SCOPED_TRACE(seed);
+    const auto getSetting = [](const char* inName, unsigned inDefault) {
+        const char* const text = std::getenv(inName);
+        return text ? static_cast<unsigned>(std::stoul(text)) : inDefault;
+    };
+    const unsigned firstSeed = getSetting("CORVEL_SEED", 1), lastSeed = firstSeed + getSetting("CORVEL_EDITS", 50);
+    for (unsigned seed = firstSeed; seed < lastSeed && !HasFailure(); ++seed) {
         std::mt19937_64 dice(seed);
         const auto pick = [&](unsigned inCount) { return static_cast<unsigned>(dice() % inCount); };
-        const auto makeFile = [&](unsigned inFewestStreams) {
-            const ChannelTypes audio(inFewestStreams + pick(4 - inFewestStreams), pick(2) ? kMono : kStereo);
-            return MakeFileFrom(950 + 10 * pick(10), 20 + 10 * pick(15), audio,
-                                /*inHasVideo=*/audio.empty() || pick(6));
+        TestMediaInfoProvider::Files files;
+        const auto makeFile = [&](double inStart, double inSeconds, const ChannelTypes& inAudio, bool inHasVideo) {
+            const auto file = MakeFileFrom(inStart, inSeconds, inAudio, inHasVideo);
+            file->mFilePath = Ulvo::MakeString("/films/" + std::to_string(files.size()) + ".mov");
+            files[file->mFilePath] = file;
+            SetMediaInfoProvider(TestMediaInfoProvider::Create(files));
+            return file;
         };
-        const auto film = MakeFileFrom(1000, 100, ChannelTypes(1 + pick(3), pick(2) ? kMono : kStereo)),
-                   recording = MakeFileFrom(0, 100, {kStereo}, /*inHasVideo=*/false);
-        const MasterClipRef masterClip = Import(film), recorder = Import(recording);
-
-        std::vector<ClipRef> clips{Place<Clip>(masterClip->CreateVideoChildClip(0))};
-        for (UInt32 group = 0; group < masterClip->GetChannelGrouping().mGroups.size(); ++group)
-            clips.emplace_back(PlaceAudio(masterClip, group));
-        const IContentRef last =
-            masterClip->GetContent(kMediaType_Audio, masterClip->GetClipCount(kMediaType_Audio) - 1);
-        for (const IContentRef& content : {last, IContentRef(), recorder->GetContent(kMediaType_Audio, 0)}) {
-            const AudioClipRef clip = PlaceAudio(masterClip);
-            clip->SetAudioChannelType(kStereo);
-            clip->ReplaceSecondaryContent(content, content ? 0 : -1, pick(2));
-            clips.emplace_back(clip);
-        }
-        for (const ClipRef& clip : clips) {
-            const double start = pick(40);
-            clip->SetRange({Seconds(start), Seconds(start + 1 + pick(50)), pick(4) == 0});
-        }
-        if (pick(4) == 0) mProject.Execute(masterClip->CreateSetContentBoundariesAction(Seconds(10), Seconds(90)));
-
-        const auto describe = [&] {
-            std::vector<std::string> all;
-            for (const ClipRef& clip : clips) all.push_back(Describe(masterClip, clip));
-            return all;
+        const ChannelTypes streams(1 + pick(3), pick(2) ? kMono : kStereo);
+        const auto film = makeFile(1000, 100, streams, true), recording = makeFile(0, 100, {kStereo}, false);
+        FilmProject linked(Import(film), Import(recording)), other(Import(film), Import(recording));
+        std::string story;
+        const auto editBoth = [&](const std::string& inName, const auto& inEdit) {
+            story += inName + "\n";
+            const unsigned choice = pick(1000);
+            for (const FilmProject* const project : {&linked, &other}) inEdit(*project, choice);
         };
-        std::vector<std::vector<std::string>> states{describe()};
-        const AudioClipRef edited(clips[clips.size() - 2]); // has a silent channel
-        const UInt32 silent = edited->GetSecondaryContents()[0]->GetContent() ? 1 : 0;
-        for (const IContentRef& content : {last, recorder->GetContent(kMediaType_Audio, 0)}) {
-            mProject.Execute(edited->CreateAssignSecondaryContentAction(content, 0, silent));
-            states.push_back(describe());
-        }
-        std::size_t present = states.size() - 1;
-        const auto walkHistory = [&] {
-            for (; present > 0 && pick(2); --present) mProject.Undo();
-            for (; present + 1 < states.size() && pick(2); ++present) mProject.Redo();
+        const auto link = [&](int inSource, const TestMediaInfo::Ref& inFile, const std::vector<IMediaRef>& inMedia) {
+            const bool isAligned = pick(2);
+            story += "link " + std::to_string(inSource) + (isAligned ? " by timecode" : "") + " to " +
+                     std::to_string(inFile->mStart.ToSeconds()) + ", " + std::to_string(inFile->mAudio.size()) +
+                     " streams\n";
+            Link(linked.Get(inSource), inMedia, isAligned);
         };
-        const bool isAligned = pick(2), hasOtherRate = pick(4) == 0;
-        for (unsigned count = 1 + pick(4); count > 0; --count) {
-            std::vector<IMediaRef> media = Open(makeFile(0));
+        const auto linkToAnother = [&](int inSource) {
+            const ChannelTypes audio(pick(4), pick(2) ? kMono : kStereo);
+            if (inSource == FilmProject::kRecording && audio.empty()) return;
+            const auto file = makeFile(950 + 10 * pick(10), 20 + 10 * pick(15), audio, audio.empty() || pick(6));
+            std::vector<IMediaRef> media = Open(file);
             if (media.size() > 1 && pick(3) == 0) media.erase(media.begin() + pick(2)); // the host leaves one out
-            if (hasOtherRate && media[0]->HasStream(kMediaType_Video)) OverrideRate(media[0]);
-            Link(masterClip, media, isAligned);
-            if (!hasOtherRate) walkHistory(); // the override is an edit of its own
-            if (present + 1 == states.size() && pick(3) == 0) {
-                mProject.Execute(masterClip->CreateSetContentBoundariesAction(Seconds(5), Seconds(15)));
-                mProject.Undo();
+            if (media[0]->HasStream(kMediaType_Video) && pick(8) == 0) OverrideRate(media[0]);
+            link(inSource, file, media);
+        };
+        const auto linkBack = [&] {
+            story += "back\n";
+            for (const int source : {FilmProject::kFilm, FilmProject::kPart, FilmProject::kRecording})
+                Link(linked.Get(source), Open(source == FilmProject::kRecording ? recording : film), pick(2));
+            EXPECT_EQ(linked.Describe(), other.Describe()) << "CORVEL_SEED=" << seed << '\n' << story;
+        };
+        const auto place = [&](const FilmProject& inProject, unsigned inChoice) {
+            const MasterClipRef source = inProject.Get(inChoice % 3);
+            const double start = inChoice % 41;
+            ClipRange range{Seconds(start), Seconds(start + 1 + inChoice % 83), inChoice % 5 == 0};
+            if (inChoice % 4 == 0) range = {};
+            if (source->ContainsMedia(kMediaType_Video) && inChoice % 7 < 2)
+                return inProject.Place(source->CreateVideoChildClip(0), range);
+            const IChildClipRef clip = source->CreateAudioChildClip(0, qelmediatypes::kFrameRate_Audio48000);
+            const AudioClipRef sound(clip->GetClip());
+            source->PlayChannelGroup(sound,
+                                     inChoice % static_cast<UInt32>(source->GetChannelGrouping().mGroups.size()));
+            if (inChoice % 11 < 4) { // another microphone, or the recorder, on one of two channels
+                const MasterClipRef heard = inProject.Get(inChoice % 2 ? FilmProject::kFilm : FilmProject::kRecording);
+                sound->SetAudioChannelType(kStereo);
+                sound->ReplaceSecondaryContent(
+                    heard->GetContent(kMediaType_Audio, inChoice % heard->GetClipCount(kMediaType_Audio)), 0,
+                    inChoice / 2 % 2);
             }
-            if (pick(3) == 0) Link(recorder, Open(makeFile(1)), isAligned);
+            inProject.Place(clip, range);
+        };
+        const auto edit = [&](const FilmProject& inProject, unsigned inChoice) {
+            const std::vector<ClipTrackItemRef> items = inProject.GetTrackItems();
+            if (items.empty()) return;
+            const ClipTrackItemRef item = items[inChoice % items.size()];
+            const AudioClipRef sound(item->GetClip());
+            const ISequenceEditorRef editor(inProject.GetSequence(sound ? 1 : 0));
+            const TickTime middle = item->GetStart() + item->GetDuration() / 2;
+            inProject.GetExecutor()->Execute(inChoice % 3 == 0 ? editor->CreateRazorAction(middle)
+                                             : inChoice % 3 == 1 || !sound
+                                                 ? editor->CreateLiftAction(middle, middle + Seconds(1))
+                                                 : sound->CreateAssignSecondaryContentAction({}, -1, 0));
+        };
+        const auto travel = [](const FilmProject& inProject, unsigned inChoice) {
+            const IExecutorRef executor = inProject.GetExecutor();
+            if (inChoice % 2 && executor->CanRedo()) executor->Redo(1);
+            else if (executor->CanUndo())
+                executor->Undo(std::min(executor->GetUndoableActionCount(), 1 + inChoice % 4));
+        };
+
+        const auto tryBoundaries = [&](const FilmProject& inProject, unsigned inChoice) {
+            const MasterClipRef source = inProject.Get(inChoice % 2);
+            inProject.GetExecutor()->Execute(source->CreateSetContentBoundariesAction(Seconds(5), Seconds(15)));
+            inProject.GetExecutor()->Undo(1);
+            inProject.GetExecutor()->Execute(source->CreateSetNameAction(u"Beach")); // no redo of it
+        };
+
+        for (int i = 0; i < 6; ++i) editBoth("place", place);
+        for (unsigned step = 0; step < 12; ++step) {
+            const unsigned what = pick(12);
+            const auto source = static_cast<int>(pick(3));
+            if (what < 5) {
+                linkToAnother(source);
+            } else if (what == 5 &&
+                       source != FilmProject::kRecording) { // cut on with a longer copy, and come back to it
+                const auto copy = makeFile(900 + 10 * pick(10), 250, streams, true);
+                link(source, copy, Open(copy));
+                const std::string cut = linked.Describe();
+                for (unsigned count = pick(4); count > 0; --count) linkToAnother(source);
+                Link(linked.Get(source), Open(copy), /*inAlignByTimecode=*/false);
+                EXPECT_EQ(linked.Describe(), cut) << "CORVEL_SEED=" << seed << '\n' << story;
+            } else if (what < 7) {
+                editBoth("edit", edit);
+            } else if (what < 9) {
+                editBoth("undo or redo", travel);
+                if (pick(4) == 0) editBoth("other boundaries and back", tryBoundaries);
+            } else if (what == 9) {
+                story += "reopen\n";
+                for (FilmProject* const project : {&linked, &other}) {
+                    const std::string text = project->Save();
+                    project->Open(seed % 2 ? LoadFast<IProject>(text) : LoadGenerally<IProject>(text));
+                }
+            } else {
+                linkBack();
+                editBoth("place", place);
+            }
         }
-        Link(recorder, Open(recording), isAligned);
-        Link(masterClip, Open(film), isAligned);
-        EXPECT_EQ(describe(), states[present]);
+        linkBack();
     }
 }
 
@@ -162,6 +324,30 @@ TEST_F(LinkSeriesTest, OnlyWhatNobodyPlaysWaitsForItsStreamInAnOlderDocument)
     EXPECT_EQ(GetChannels(copy, clips[1]), "10");
 }
 
+TEST_F(LinkSeriesTest, SoundThatAHostHasLeftOutFollowsTheNextFileWithIt)
+{
+    const auto film = MakeFileFrom(1000, 100, {kMono}), longer = MakeFileFrom(990, 120, {kMono});
+    for (const bool isSilenced : {false, true}) {
+        SCOPED_TRACE(isSilenced);
+        const MasterClipRef masterClip = Import(film);
+        const IChildClipRef childClip = masterClip->CreateAudioChildClip(0, qelmediatypes::kFrameRate_Audio48000);
+        const AudioClipRef clip = Place<AudioClip>(childClip);
+        if (isSilenced) clip->SetSecondaryContents({MakeObject<SecondaryContent>()});
+        masterClip->UpdateClips({{masterClip->GetClip(kMediaType_Video, 0), UlvoUnknownRef(Open(film)[0])}}, {},
+                                Seconds(100), /*inKeepVideo=*/true, /*inKeepAudio=*/false);
+        const std::string text = Save(childClip);
+        for (const ChildClipRef& opened :
+             {ChildClipRef(childClip), LoadFast<ChildClip>(text), LoadGenerally<ChildClip>(text)}) {
+            if (opened != ChildClipRef(childClip)) Complete(opened);
+            const MasterClipRef openedMasterClip(opened->GetMasterClip());
+            const AudioClipRef openedClip(opened->GetClip());
+            EXPECT_EQ(GetChannels(openedMasterClip, openedClip), isSilenced ? "--" : "??");
+            Link(openedMasterClip, Open(longer));
+            EXPECT_EQ(GetChannels(openedMasterClip, openedClip), isSilenced ? "--" : "00");
+        }
+    }
+}
+
 TEST_F(LinkSeriesTest, AClipThatWaitsGoesToAnotherMasterClipWithItsStream)
 {
     const auto film = MakeFileFrom(1000, 100, {kMono, kMono});
@@ -203,6 +389,22 @@ TEST_F(LinkSeriesTest, AStreamThatTheFileGainsGoesToWhatWaitsForIt)
         EXPECT_EQ(GetChannels(masterClip, second), "10");
         mProject.Undo();
         EXPECT_EQ(GetChannels(masterClip, second), "--");
+        mProject.Redo();
+    }
+}
+
+TEST_F(LinkSeriesTest, AClipThatWasNeverTrimmedLeavesTheOthersTheirTimecodes)
+{
+    const MasterClipRef masterClip = Import(MakeFileFrom(1000, 100, {}));
+    const ClipRef whole = Place<Clip>(masterClip->CreateVideoChildClip(0)),
+                  clip = Place<Clip>(masterClip->CreateVideoChildClip(0));
+    mProject.Execute(clip->CreateSetInPointAction(Seconds(20)));
+    for (const auto& [start, seconds] : {std::pair(960.0, 150.0), {950.0, 200.0}, {940.0, 165.0}}) {
+        Link(masterClip, Open(MakeFileFrom(start, seconds, {})));
+        EXPECT_EQ(whole->GetPlayedContent(), std::pair(Seconds(1000 - start), Seconds(1100 - start)));
+        EXPECT_EQ(clip->GetPlayedContent(), std::pair(Seconds(1020 - start), Seconds(1100 - start)));
+        mProject.Undo();
+        EXPECT_EQ(clip->GetPlayedContent(), whole->GetPlayedContent());
         mProject.Redo();
     }
 }

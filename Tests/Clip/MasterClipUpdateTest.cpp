@@ -113,10 +113,10 @@ TEST_F(MasterClipUpdateTest, PlacedClipsShowTheSameStretch)
     Update(masterClip, later);
     EXPECT_EQ(GetPlayedRange(clip), std::pair(10.0, 15.0));
     EXPECT_EQ(GetPlayedRange(reversed), std::pair(10.0, 15.0));
-    EXPECT_EQ(GetPlayedRange(whole), std::pair(-1.0, -1.0));
+    EXPECT_EQ(GetPlayedRange(whole), std::pair(0.0, 100.0));
     Update(masterClip, MakeStill());
     EXPECT_EQ(GetPlayedRange(clip), std::pair(3610.0, 3615.0));
-    EXPECT_EQ(GetPlayedRange(whole), std::pair(3600.0, 3900.0));
+    EXPECT_EQ(GetPlayedRange(whole), std::pair(3600.0, 3700.0));
     Update(masterClip, file);
     EXPECT_EQ(GetPlayedRange(clip), std::pair(0.0, 5.0));
 }

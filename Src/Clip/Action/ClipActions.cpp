@@ -1,3 +1,4 @@
+#include <CV/Clip/IChildClip.h>
 #include <CV/Media/IMedia.h>
 #include <Clip/Clip.h>
 #include <Core/Action.h>
@@ -6,6 +7,7 @@
 #include <Marker/ShiftInFile.h>
 #include <Sequence/Nesting.h>
 #include <Utils/WholeStep.h>
+#include <algorithm>
 
 namespace CV {
 
@@ -51,9 +53,15 @@ struct SetClipContentAction {
     }
 };
 
+static bool IsOfChildClip(const Clip& inClip)
+{
+    return std::ranges::any_of(inClip.GetParents(),
+                               [](const NodeRef& inParent) { return bool(IChildClipRef(inParent)); });
+}
+
 struct SetClipRangeAction {
-    /// After the pictures have moved outside the history, an end that was not set would show what lies there now. So it
-    /// becomes one, where the content ended then.
+    /// After a link, an end that was not set would show what lies there now. So it becomes one, where the content ended
+    /// then. Only a master clip's own clip goes on to its content's end.
     struct SetClipRange {
         ClipRef mClip;
         ClipRange mNewRange, mOldRange;
@@ -62,9 +70,11 @@ struct SetClipRangeAction {
         void Undo() { Store(mOldRange); }
         void Store(ClipRange inRange)
         {
-            const bool hasMoved = inRange.mMoved != mClip->GetRange().mMoved && mContentEnd > kTime_Zero;
-            if (hasMoved && inRange.mStart == kTime_Invalid) inRange.mStart = kTime_Zero;
-            if (hasMoved && inRange.mEnd == kTime_Invalid) inRange.mEnd = mContentEnd;
+            const bool isOther =
+                inRange.mMoved != mClip->GetRange().mMoved || mClip->GetSourceDuration() != mContentEnd;
+            const bool needsEnds = isOther && mContentEnd > kTime_Zero && IsOfChildClip(*mClip.Get());
+            if (needsEnds && inRange.mStart == kTime_Invalid) inRange.mStart = kTime_Zero;
+            if (needsEnds && inRange.mEnd == kTime_Invalid) inRange.mEnd = mContentEnd;
             mClip->SetRange(inRange);
         }
     };
