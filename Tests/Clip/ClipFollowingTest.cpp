@@ -235,6 +235,28 @@ TEST_F(ClipFollowingTest, ARedoneSpeedCurveHasNoKeyframeWhereAFormerContentEnded
     EXPECT_EQ(GetKeyframeSeconds(curve), (std::vector<double>{0, 50, 100}));
 }
 
+TEST_F(ClipFollowingTest, ARedoneSpeedCurveKeepsWhatItHadGainedWithALongerFile)
+{
+    const MasterClipRef masterClip = Import(MakeFile(10, {}));
+    const ClipRef clip = Place<Clip>(masterClip->CreateVideoChildClip(0));
+    clip->SetRange({Seconds(0), Seconds(5)});
+    const IComponentParamRef curve = clip->GetTimeRemapping()->GetSpeedParam();
+    const auto link = [&](double inDuration) {
+        masterClip->UpdateClipsFromMedia(Open(MakeFile(inDuration, {})), qelmediatypes::kTimeDisplay_25Timecode, kRate,
+                                         kRate, false);
+    };
+    ZB::Keyframe<double> last(Seconds(10), 8.0);
+    mProject.Execute(IComponentParamEditorRef(curve)->CreateUpdateKeyframeAction(last));
+    link(30);
+    link(10);
+    mProject.Undo();
+    mProject.Redo();
+    mProject.Undo();
+    link(12);
+    mProject.Redo();
+    EXPECT_EQ(GetKeyframeSeconds(curve), (std::vector<double>{0, 10, 32}));
+}
+
 TEST_F(ClipFollowingTest, UndoOfChannelGroupsBringsBackNoFormerFileAndKeepsNewStreams)
 {
     const auto swap = [&](const MasterClipRef& inMasterClip) {

@@ -149,7 +149,7 @@ static void ChangeSpeedCurve(SpeedCurve& ioCurve, const SpeedCurve& inFrom, cons
     ioCurve.Change(inFrom, inTo);
     for (ZB::Keyframe<double> keyframe : gained) {
         keyframe.mPosition += getDelay(inTo) - getDelay(inFrom);
-        ioCurve.insert(keyframe);
+        if (keyframe.mPosition > inTo.back().mPosition) ioCurve.insert(keyframe); // else inTo had grown before
     }
 }
 
