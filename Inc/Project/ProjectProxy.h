@@ -1,6 +1,6 @@
 #pragma once
+#include <Core/LeftObject.h>
 #include <Project/Project.h>
-#include <qelcore/Threads.h>
 
 namespace CV {
 /// What ICorvel hands out for a project. It passes all calls on, tells its own listeners what the project tells, and
@@ -72,6 +72,6 @@ private:
     ISerializeableRef GetStoredTarget() const;
     IProjectRef mTarget;
     ImmutableString mStationID;
-    const qelcore::threads::StandingCall mRelease{[this] { Release(); }};
+    LeftObject mLeft;
 };
 }

@@ -212,38 +212,13 @@ void Node::GetChildren(bool inDocumentOnly, NodeList& outChildren)
     outChildren.insert(outChildren.end(), mChildren.begin(), mChildren.end());
 }
 
-// The nodes whose last count another thread has left to the main thread. They are chained through themselves, and the call
-// is there from the start, so that leaving one needs no memory. Until they go they are parents and roots like others: a
-// weak reference may bring one back, and what two trees share is still in use.
-class Node::LeftNodes {
-public:
-    static void Add(Node* inNode) noexcept
-    {
-        inNode->mNextLeft = std::exchange(sFirst, inNode);
-        sReleaseAll.Post();
-    }
-
-private:
-    static void ReleaseAll() // those that are there now: a renderer may go on leaving others
-    {
-        Ulvo::CriticalSectionLock lock(sTreeLock);
-        Node* next = std::exchange(sFirst, nullptr);
-        lock.Unlock();
-        while (INode* const node = next) {
-            next = std::exchange(next->mNextLeft, nullptr);
-            node->Release();
-        }
-    }
-
-    static inline Node* sFirst = nullptr; // guarded by sTreeLock
-    static inline const auto& sReleaseAll = *new qelcore::threads::StandingCall(&LeftNodes::ReleaseAll);
-};
-
 SInt32 Node::TakeLastCount(Ulvo::AtomicValue& ioCount) noexcept
 {
     const Ulvo::CriticalSectionLock lock(sTreeLock);
     if (!mChildren.empty() && !qelcore::threads::IsMainThread()) {
-        LeftNodes::Add(this);
+        // Until it goes it is a parent and a root like others: a weak reference may bring it back, and what two trees
+        // share is still in use.
+        mLeft.Leave(static_cast<INode*>(this));
         return 1;
     }
     const SInt32 left = --ioCount;

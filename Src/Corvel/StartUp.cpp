@@ -4,6 +4,7 @@
 #include <CV/Media/IPreviewCache.h>
 #include <CV/Media/MediaRelinking.h>
 #include <Core/CreatableClass.h>
+#include <Core/LeftObject.h>
 #include <Core/MessagePoolers.h>
 #include <Marker/MarkerExecutorManager.h>
 #include <Media/MediaRelinker.h>
@@ -65,6 +66,13 @@ struct AudioPrefetching {
     ~AudioPrefetching() { ShutdownAudioPrefetching(); }
 };
 
+struct LeftObjects { // a host may not pump again: the files of a project that a player was the last to hold would stay
+    ~LeftObjects()
+    {
+        if (qelcore::threads::IsMainThread()) LeftObject::ReleaseAll();
+    }
+};
+
 // What runs while the library is started, lowest first. It stops the other way round, also when a start fails half-way.
 class Library {
 public:
@@ -81,6 +89,7 @@ private:
     MediaRelinking mMediaRelinking;
     AudioPrefetching mAudioPrefetching;
     MarkerExecutorManager mMarkerExecutorManager;
+    LeftObjects mLeftObjects;
 };
 }
 

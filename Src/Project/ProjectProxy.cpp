@@ -6,6 +6,7 @@
 #include <Project/Project.h>
 #include <Project/ProjectProxy.h>
 #include <new>
+#include <qelcore/Threads.h>
 
 namespace CV {
 
@@ -35,7 +36,7 @@ ProjectProxy::~ProjectProxy()
 SInt32 ProjectProxy::TakeLastCount(Ulvo::AtomicValue& ioCount) noexcept
 {
     if (qelcore::threads::IsMainThread()) return --ioCount;
-    mRelease.Post();
+    mLeft.Leave(static_cast<IProject*>(this));
     return 1;
 }
 

@@ -152,6 +152,57 @@ TEST_F(EditTable, NothingGoesBeyondTheEndOfTime)
     });
 }
 
+// As far as the query says, and not a frame further.
+TEST_F(EditTable, ARippleTrimGoesOnUntilSomethingReachesTheEndOfTime)
+{
+    constexpr TrimOptions kPlain{.mRipple = true, .mIgnoreHandles = true};
+    constexpr TrimOptions kFill{.mRipple = true, .mFillGaps = true, .mIgnoreHandles = true};
+    constexpr TrimOptions kCarry{.mRipple = true, .mCarryNextItem = true, .mIgnoreHandles = true};
+    const auto leave = [](Timeline&) {};
+    const auto free = [](Timeline& t) { t.FreeFromSyncLock("V1"); };
+    const auto lock = [](Timeline& t) { t.Lock("V1"); };
+    const struct {
+        std::string_view mLayout;
+        std::function<void(Timeline&)> mPrepare;
+        double mTime; // of the clip on V0
+        TrimOptions mHow;
+        double mGrowth;
+        std::source_location mRow = std::source_location::current();
+    } cases[] = {
+        {"V0: 0-1 2-3 | V1: 18017990-18017998", leave, 0, kPlain, 2},
+        {"V0: 0-1 2-3 | V1: 18017990-18018000", free, 0, kPlain, 5},
+        {"V0: 0-1 2-3 | V1: 18017990-18018000", lock, 0, kPlain, 5},
+        {"V0: 1-2 2-3 | V1: 0-18018000", leave, 1, kPlain, 5}, // that clip stays
+        {"V0: 1-2 3-18018000", leave, 1, kPlain, 0},
+        {"V0: 1-2 3-18018000", leave, 1, kFill, 1},
+        {"V0: 1-2 3-4 | A0: 18017990-18017999", leave, 1, kFill, 2},
+        {"V0: 18017980-18017990 18017990-18017999", leave, 18017980, kCarry, 1},
+        {"V0: 18017980-18017999", leave, 18017980, kPlain, 1},
+    };
+    const TickTime frame(1, qelmediatypes::kFrameRate_Video30), asked(5.0);
+    for (const auto& [layout, prepare, time, how, growth, row] : cases) {
+        for (const SequenceTrimType side : {kHead, kTail}) {
+            const testing::ScopedTrace trace(row.file_name(), static_cast<int>(row.line()),
+                                             side == kHead ? "head" : "tail");
+            Timeline timeline(layout);
+            prepare(timeline);
+            const ITrackItemSelectionRef clip = timeline.Take({time}, "V0");
+            const SInt64 sign = side == kHead ? -1 : 1;
+            const TickTime offset = QueryTrimItems(timeline.GetEditor(), clip, side, asked * sign, how) * sign;
+            EXPECT_EQ(TimelineLayout::ToText(offset), TimelineLayout::ToText(TickTime(growth)));
+            const auto trim = [&](const TickTime& inGrowth) {
+                timeline.GetExecutor()->Execute(
+                    CreateTrimItemsAction(timeline.GetEditor(), clip, side, inGrowth * sign, how));
+            };
+            if (offset < asked) {
+                EXPECT_ANY_THROW(trim(offset + frame));
+                mReports.Take();
+            }
+            EXPECT_NO_THROW(trim(offset));
+        }
+    }
+}
+
 TEST_F(EditTable, AnAdditionTakesOnlyWhatIsOnNoTrack)
 {
     constexpr std::string_view kFour = "0-1 1-2 2-3 3-4";

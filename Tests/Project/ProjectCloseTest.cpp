@@ -90,14 +90,16 @@ TEST(ProjectClose, AHostsFilesGoWithTheLastProjectThatHasThePath)
 TEST(ProjectClose, DeletableFilesGoWithoutAPumpBeforeOrAfterShutdown)
 {
     const TestFolder folder;
-    for (const bool isReleasedFirst : {true, false}) {
+    enum Release { kBefore, kBeforeOnAnotherThread, kAfter };
+    for (const Release release : {kBefore, kBeforeOnAnotherThread, kAfter}) {
         Initialize();
         IProjectRef project = MakeProject();
         project->MarkProjectAsDirty();
         const UTF16String file = AddDeletableFile(project, folder);
-        if (isReleasedFirst) project.Clear();
+        if (release == kBefore) project.Clear();
+        if (release == kBeforeOnAnotherThread) std::thread([&] { project.Clear(); }).join();
         Shutdown();
         project.Clear();
-        EXPECT_FALSE(ExistsOnDisk(file)) << isReleasedFirst;
+        EXPECT_FALSE(ExistsOnDisk(file)) << release;
     }
 }

@@ -95,6 +95,26 @@ struct SequenceTrimItemsAction {
     void Commit(const ITransactionRef& inTransaction) const;
 };
 
+/// Trims one clip on each track, and what follows moves along. A clip trimmed at its head keeps its start.
+/// Transitions stay where their clips still meet.
+struct SequenceRippleTrimItemsAction {
+    RequiredSequence mSequence;
+    RequiredSelection mSelection;
+    RequiredSide mSideToTrim;
+    /// A clip that grows first uses up the gap beside its edge.
+    bool mFillGaps;
+    /// The clip at a trimmed tail goes along with it, even where the ripple is blocked.
+    bool mCarryNextItem;
+    /// All behind a trimmed tail stays where it is, so a clip grows no further than its gap.
+    bool mNoTailRipple;
+    /// A clip trimmed at its tail keeps its points and changes its speed.
+    bool mRateStretch;
+    TickTime mOffset;
+    void Commit(const ITransactionRef& inTransaction) const;
+    /// By how much the clips can get longer until something reaches the end of time.
+    TickTime FindLongestGrowth() const;
+};
+
 /// Moves the cut at one side of each clip: what one side of it gains, the other loses.
 struct SequenceRollItemsAction {
     RequiredSequence mSequence;

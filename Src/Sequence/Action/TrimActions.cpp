@@ -26,24 +26,6 @@ void SequenceTrimItemsAction::Commit(const ITransactionRef& inTransaction) const
 
 namespace {
 
-/// Trims one clip on each track, and what follows moves along. A clip trimmed at its head keeps its start.
-/// Transitions stay where their clips still meet.
-struct SequenceRippleTrimItemsAction {
-    RequiredSequence mSequence;
-    RequiredSelection mSelection;
-    RequiredSide mSideToTrim;
-    /// A clip that grows first uses up the gap beside its edge.
-    bool mFillGaps;
-    /// The clip at a trimmed tail goes along with it, even where the ripple is blocked.
-    bool mCarryNextItem;
-    /// All behind a trimmed tail stays where it is, so a clip grows no further than its gap.
-    bool mNoTailRipple;
-    /// A clip trimmed at its tail keeps its points and changes its speed.
-    bool mRateStretch;
-    TickTime mOffset;
-    void Commit(const ITransactionRef& inTransaction) const;
-};
-
 /// One ripple trim while it is committed. Clips that grow get their room first, and the room that shorter ones
 /// leave is closed afterwards. The transitions at the cuts that open meanwhile are off their tracks for that time.
 class RippleTrim {
@@ -83,6 +65,24 @@ public:
         for (const SequenceAddTransitionAction& putBack : mRemovedTransitions)
             if (putBack.mClips.mOutgoingItem->GetEnd() == putBack.mClips.mIncomingItem->GetStart())
                 putBack.Commit(mTransaction);
+    }
+
+    TickTime FindLongestGrowth() const
+    {
+        const TickTime filled = GetFilledGap(kTime_Max);
+        TickTime growth = kTime_Max;
+        // A tail moves by all that its clip grows. A clip that grows at its head ends later by what the gap there leaves.
+        for (const TrimmedClip& clip : mClips)
+            growth = std::min(growth, kTrackTime_Max - clip.GetLast()->GetEnd() + (mIsHead ? filled : kTime_Zero));
+
+        TickTime end; // of all that the ripple moves; a trimmed clip's track does so in any case
+        for (const TrackItemInfo& head : FindHeads()) {
+            const ClipTrackRef track = mSequence->GetClipTrack(head.mMediaType, head.mTrackIndex);
+            const bool isTrimmed = std::ranges::find(mClips, track, &TrimmedClip::mTrack) != mClips.end();
+            const bool moves = !track->IsLocked() && (track->IsSyncLocked() || isTrimmed);
+            if (moves && head.mStart < kTrackTime_Max) end = std::max(end, track->GetEnd());
+        }
+        return std::min(growth, filled - AlignRippleOffset(*mSequence.Get(), end - kTrackTime_Max));
     }
 
 private:
@@ -148,13 +148,19 @@ private:
         return GetPieceInfo(*inClip.mItem.Get(), next.mItem ? next.mStart : next.mEnd);
     }
 
+    TrackItemInfoSet FindHeads() const
+    {
+        TrackItemInfoSet heads;
+        mSequence->GenerateRippleHeadItemInfoList(mRipplePoint, /*inSkipClipAtPosition=*/false, heads);
+        for (const TrimmedClip& clip : mClips) heads.AddInfo(GetRippleHead(clip), /*inKeepEarliest=*/false);
+        return heads;
+    }
+
     void RippleTracks(const TickTime& inAmount) const
     {
         TickTime amount = AlignRippleOffset(*mSequence.Get(), inAmount);
         if (!mRipples || amount == kTime_Zero) return;
-        TrackItemInfoSet heads;
-        mSequence->GenerateRippleHeadItemInfoList(mRipplePoint, /*inSkipClipAtPosition=*/false, heads);
-        for (const TrimmedClip& clip : mClips) heads.AddInfo(GetRippleHead(clip), /*inKeepEarliest=*/false);
+        const TrackItemInfoSet heads = FindHeads();
         if (amount < kTime_Zero) amount = std::max(amount, mSequence->FindBlockingRippleDeleteOffsetForHeads(heads));
         if (amount != kTime_Zero) RippleSequence(mSequence, heads, mRipplePoint, amount, mTransaction);
     }
@@ -179,6 +185,11 @@ void SequenceRippleTrimItemsAction::Commit(const ITransactionRef& inTransaction)
     CommitSyncLocked(mSequence, inTransaction, FindTracksToSyncLock(*mSequence.Get(), mSelection),
                      [&] { CommitEdit(mSequence, inTransaction, [&] { RippleTrim(*this, inTransaction).Commit(); }); });
     TrackInfoChangedFromLinksAction{mSequence, mSelection}.Commit(inTransaction);
+}
+
+TickTime SequenceRippleTrimItemsAction::FindLongestGrowth() const
+{
+    return RippleTrim(*this, /*inTransaction=*/{}).FindLongestGrowth();
 }
 
 IActionRef SequenceEditor::CreateTrimItemsAction(const ITrackItemSelectionRef& inSelection,

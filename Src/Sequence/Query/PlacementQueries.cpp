@@ -3,7 +3,7 @@
 #include <CV/Content/IContent.h>
 #include <CV/Media/IMedia.h>
 #include <CV/Media/IMediaInfo.h>
-#include <Sequence/Action/SequenceActions.h>
+#include <Sequence/Action/SequenceSteps.h>
 #include <Sequence/Track/ClipTrackItem.h>
 #include <Sequence/TrackItemGroup/FeedbackGroup.h>
 #include <algorithm>
@@ -66,6 +66,16 @@ static SequenceResult FindTracks(const SequenceRef& inSequence, const TrackItemS
     return kSequenceResult_Ok;
 }
 
+// How far an insert can push what lies behind its start.
+static TickTime GetRoomToInsert(const Sequence& inSequence, const TickTime& inStart)
+{
+    TickTime end;
+    for (const auto& [mediaType, group] : inSequence.GetTrackGroups())
+        for (const ClipTrackRef& track : GetUnlockedTracks(*group.Get()))
+            if (track->IsSyncLocked() && track->GetEnd() > inStart) end = std::max(end, track->GetEnd());
+    return kTrackTime_Max - end;
+}
+
 SequenceResult SequenceEditor::QueryAddItems(const ITrackItemSelectionRef& inSelection,
                                              const TickTime& inHorizontalOffset, SInt32 inVideoVerticalOffset,
                                              SInt32 inAudioVerticalOffset, bool inInsert, SInt32,
@@ -78,9 +88,10 @@ SequenceResult SequenceEditor::QueryAddItems(const ITrackItemSelectionRef& inSel
     if (inCheckCircularDependencies && PlaysSequence(*selection.Get(), &mSequence))
         return kSequenceResult_CircularDependency;
 
-    const TickTime end = selection->GetEnd();
-    const TickTime push = inInsert ? end - selection->GetStart() : kTime_Zero;
-    if (end + offset > kMaxSequenceDuration || mSequence.GetEnd() + push > kTrackTime_Max)
+    const TickTime start = selection->GetStart(), end = selection->GetEnd();
+    const TickTime push = inInsert ? end - start : kTime_Zero;
+    if (end + offset > kMaxSequenceDuration ||
+        GetRoomToInsert(mSequence, start + offset) < AlignRippleOffset(mSequence, push))
         return kSequenceResult_TooLong;
     Landing video{kMediaType_Video, inVideoVerticalOffset}, audio{kMediaType_Audio, inAudioVerticalOffset};
     for (Landing* const landing : {&video, &audio}) {

@@ -16,6 +16,7 @@ struct TrimRules {
     bool mLimitByTransitions = false;
     bool mIgnoreHandles = false;
     bool mIgnoreTailHandle = false;
+    TickTime mLongestGrowth = kTime_Max;
 };
 }
 
@@ -90,18 +91,6 @@ static void LimitTailTrim(const ItemRun& inRun, const TrimRules& inRules, LegalO
     ioOffset.AtMost(after.mClip ? kTime_Zero : after.GetDuration());
 }
 
-// How far a ripple of the clips can push what follows them.
-static TickTime GetRoomToRipple(const Sequence& inSequence, const TrackItemGroup& inClips)
-{
-    TickTime end;
-    for (const TrackItemRef& clip : inClips.GetTrackItems())
-        end = std::max(end, inSequence.GetClipTrack(*clip.Get())->GetEnd());
-    for (const auto& [mediaType, group] : inSequence.GetTrackGroups())
-        for (const ClipTrackRef& track : GetUnlockedTracks(*group.Get()))
-            if (track->IsSyncLocked()) end = std::max(end, track->GetEnd());
-    return -AlignRippleOffset(inSequence, end - kTrackTime_Max);
-}
-
 static TickTime GetLegalTrimOffset(const Sequence& inSequence, const TrackItemSelectionRef& inClips,
                                    SequenceTrimType inSide, const TickTime& inOffset, const TrimRules& inRules,
                                    const Guid& inAlignToMediaType)
@@ -113,25 +102,31 @@ static TickTime GetLegalTrimOffset(const Sequence& inSequence, const TrackItemSe
         if (inSide == kSequenceTrimType_Head) LimitHeadTrim(run, inRules, offset);
         else LimitTailTrim(run, inRules, offset);
     }
-    if (inRules.mRipple) {
-        // What follows moves on by as much as a clip grows.
-        const TickTime room = GetRoomToRipple(inSequence, *inClips.Get());
-        if (inSide == kSequenceTrimType_Head) offset.AtLeast(-room);
-        else offset.AtMost(room);
-    }
+    if (inSide == kSequenceTrimType_Head) offset.AtLeast(-inRules.mLongestGrowth);
+    else offset.AtMost(inRules.mLongestGrowth);
     offset.Align(AlignOffsetForTrim(inSequence, *inClips.Get(), inSide, offset, inRules.mRipple));
     return offset.Get();
 }
 
 TickTime SequenceEditor::QueryTrimItems(const ITrackItemSelectionRef& inSelection, SequenceTrimType inSideToTrim,
-                                        const TickTime& inOffset, bool inRipple, bool, bool, bool inLimitByTransitions,
-                                        bool, bool inIgnoreHandles, const Guid& inAlignToMediaType,
-                                        ITrackItemGroupRef* outFeedbackGroup)
+                                        const TickTime& inOffset, bool inRipple, bool inFillGaps, bool inCarryNextItem,
+                                        bool inLimitByTransitions, bool, bool inIgnoreHandles,
+                                        const Guid& inAlignToMediaType, ITrackItemGroupRef* outFeedbackGroup)
 {
     const TrackItemSelectionRef clips(BuildTrimEditingSelection(inSelection, inSideToTrim));
     RequireSideToTrim(inSideToTrim);
-    const TrimRules rules{
+    TrimRules rules{
         .mRipple = inRipple, .mLimitByTransitions = inLimitByTransitions, .mIgnoreHandles = inIgnoreHandles};
+    if (inRipple)
+        rules.mLongestGrowth = SequenceRippleTrimItemsAction{.mSequence = &mSequence,
+                                                             .mSelection = clips,
+                                                             .mSideToTrim = inSideToTrim,
+                                                             .mFillGaps = inFillGaps,
+                                                             .mCarryNextItem = inCarryNextItem,
+                                                             .mNoTailRipple = false,
+                                                             .mRateStretch = false,
+                                                             .mOffset = inOffset}
+                                   .FindLongestGrowth();
     const TickTime offset = GetLegalTrimOffset(mSequence, clips, inSideToTrim, inOffset, rules, inAlignToMediaType);
     if (!outFeedbackGroup || clips->GetItemCount() == 0) return offset;
 

@@ -161,9 +161,9 @@ public:
     /// How far one edge of the selected clips can move: on each track the head of the first, or the tail of the last.
     /// A clip keeps one frame, and grows as far as its media lasts, unless inIgnoreHandles. Without inRipple it also
     /// stops at the next clip; with it and inLimitByTransitions, where the transition at the edge runs out of media.
-    /// The other flags are not read. With no clip to trim the answer is zero, and the feedback is left alone. For a
-    /// ripple trim of a head it shows where the edge is dragged to, while the edit keeps the start and shortens the
-    /// clip from behind.
+    /// inFillGaps and inCarryNextItem only count for what a ripple pushes to the end of time; inRateStretch is not read.
+    /// With no clip to trim the answer is zero, and the feedback is left alone. For a ripple trim of a head it shows
+    /// where the edge is dragged to, while the edit keeps the start and shortens the clip from behind.
     virtual TickTime QueryTrimItems(const ITrackItemSelectionRef& inSelection, SequenceTrimType inSideToTrim,
                                     const TickTime& inOffset, bool inRipple = false, bool inFillGaps = false,
                                     bool inCarryNextItem = false, bool inLimitByTransitions = true,
