@@ -1,21 +1,23 @@
 #pragma once
 #include <CV/Core/Types.h>
+#include <FileCache/OwnFiles.h>
 #include <algorithm>
 #include <vector>
 
 namespace CV {
 
-/// The projects that use a rendered file: mostly one, seldom more than two.
+/// The projects that use a rendered file: mostly one, seldom more than two. They keep the file. Call it under the lock
+/// under which others find the file here, or the last of them may close, and delete it, while a further one is added.
 class ProjectKeys {
 public:
-    explicit ProjectKeys(const ConstString& inKey) { Add(inKey); }
+    ProjectKeys(const UTF16String& inFilePath, const ConstString& inKey) : mFilePath(inFilePath) { Add(inKey); }
 
-    /// Answers whether the key is new. An empty one, of a node without a project, is left out.
-    bool Add(const ConstString& inKey)
+    /// An empty key, of a node without a project, is left out.
+    void Add(const ConstString& inKey)
     {
-        if (inKey.empty() || std::ranges::count(mKeys, inKey) != 0) return false;
+        if (inKey.empty() || std::ranges::count(mKeys, inKey) != 0) return;
+        OwnFiles::ShareWithProject(inKey, mFilePath);
         mKeys.push_back(inKey);
-        return true;
     }
     void Add(const ProjectKeys& inOthers)
     {
@@ -28,6 +30,7 @@ public:
     bool IsOnly(const ConstString& inKey) const { return mKeys.size() == 1 && mKeys.front() == inKey; }
 
 private:
+    UTF16String mFilePath;
     std::vector<ConstString> mKeys;
 };
 

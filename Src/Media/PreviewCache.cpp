@@ -1,4 +1,4 @@
-#include <CV/Core/ISerializeable.h>
+#include <Audio/AudioSourceItem.h>
 #include <CV/Corvel/Corvel.h>
 #include <CV/FileCache/IFileCache.h>
 #include <CV/Media/IPreviewCache.h>
@@ -57,10 +57,11 @@ ImmutableString PreviewCache::GetStationID()
 }
 
 // What a document says of a file.
-static bool IsRecord(const UlvoUnknownRef& inFile) { return bool(ISerializeableRef(inFile)); }
+static bool IsRecord(const UlvoUnknownRef& inFile) { return bool(AudioSourceItemRef(inFile)); }
 
-static UTF16String GetPathOfSound(const UlvoUnknownRef& inFile)
+static UTF16String GetPath(const UlvoUnknownRef& inFile)
 {
+    if (const AudioSourceItemRef record(inFile); record) return record->GetFilePath();
     const SN::IAudioSourceFileRef sound(inFile);
     return sound ? sound->GetFilePath() : UTF16String();
 }
@@ -86,19 +87,15 @@ SInt32 PreviewCache::GetPreviewFileCount()
 void PreviewCache::AddPreviewFile(const UTF16String& inKey1, const UTF16String& inKey2, const ConstString& inContext,
                                   const UlvoUnknownRef& inFile)
 {
-    UlvoUnknownRef replaced;
-    std::vector<ConstString> others; // they had the record, and play the file from now on
+    PreviewFile added{inFile, ProjectKeys(GetPath(inFile), inContext)}; // then the record, released without the lock
     Ulvo::CriticalSectionLock lock(mLock);
-    const auto [file, isNew] = mGroups[inKey1].try_emplace(inKey2, PreviewFile{inFile, ProjectKeys(inContext)});
+    const auto [file, isNew] = mGroups[inKey1].try_emplace(inKey2, added);
     const bool success = isNew || IsRecord(file->second.mFile);
-    if (success && !isNew) {
-        replaced = std::exchange(file->second.mFile, inFile);
-        others = file->second.mContexts.GetAll();
-        file->second.mContexts.Add(inContext);
+    if (success && !isNew) { // those who had the record play the file from now on
+        added.mContexts.Add(file->second.mContexts);
+        std::swap(file->second, added);
     }
     lock.Unlock();
-    for (const ConstString& other : others)
-        if (other != kNoProjectContext) OwnFiles::ShareWithProject(other, GetPathOfSound(inFile));
     QELCORE_ASSERT(success);
 }
 
@@ -106,20 +103,16 @@ UlvoUnknownRef PreviewCache::FindPreviewFile(const UTF16String& inKey1, const UT
                                              const ConstString& inContext)
 {
     if (inContext.empty()) return {};
-    UlvoUnknownRef found;
-    {
-        const Ulvo::CriticalSectionLock lock(mLock);
-        const auto group = mGroups.find(inKey1);
-        if (group == mGroups.end()) return {};
-        const auto file = group->second.find(inKey2);
-        if (file == group->second.end()) return {};
-        found = file->second.mFile;
-        if (inContext == kNoProjectContext) return found;
+    const Ulvo::CriticalSectionLock lock(mLock);
+    const auto group = mGroups.find(inKey1);
+    if (group == mGroups.end()) return {};
+    const auto file = group->second.find(inKey2);
+    if (file == group->second.end()) return {};
+    if (inContext != kNoProjectContext) {
         file->second.mContexts.RemoveLast(kNoProjectContext);
-        if (!file->second.mContexts.Add(inContext)) return found;
+        file->second.mContexts.Add(inContext);
     }
-    OwnFiles::ShareWithProject(inContext, GetPathOfSound(found));
-    return found;
+    return file->second.mFile;
 }
 
 bool PreviewCache::HasPreviewFiles(const UTF16String& inKey1)
@@ -154,7 +147,7 @@ static void DeletePreviewFile(const UlvoUnknownRef& inFile)
 {
     const SN::IAudioSourceFileRef sound(inFile); // may have been opened by the path in a document
     const IFileOwnerRef owner(inFile);
-    const UTF16String path = GetPathOfSound(inFile);
+    const UTF16String path = GetPath(inFile);
     if (!owner || (sound && !OwnFiles::MayDelete(path, owner))) return;
     owner->DeleteFile({});
     if (sound)

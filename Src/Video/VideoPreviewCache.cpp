@@ -24,7 +24,7 @@
 namespace CV {
 
 // Which range of which sequence was rendered into which file, for all open projects. Its lock guards the entries alone:
-// media and the file cache are called without it, and entries that go are released without it.
+// media are called, and entries that go are released, without it.
 class VideoPreviewCache : public IVideoPreviewCache, public Ulvo::SingletonSupport<VideoPreviewCache> {
     ULVO_SINGLETON(VideoPreviewCache, IVideoPreviewCache)
 public:
@@ -83,26 +83,19 @@ void VideoPreviewCache::AddPreviewMedia(const Guid& inID, const TickTime& inStar
     QELCORE_REQUIRE(inPreviewMedia != NULL);
     QELCORE_REQUIRE(inStartTime < inEndTime);
     OwnFiles::AcceptFileOf(inPreviewMedia);
-    OwnFiles::ShareWithProject(inProjectKey, inPreviewMedia->GetFilePath());
+    const ProjectKeys projectKeys(inPreviewMedia->GetFilePath(), inProjectKey);
     const Ulvo::CriticalSectionLock lock(mLock);
-    mEntries.insert({{inID, inStartTime, inEndTime, inPreviewMedia}, ProjectKeys(inProjectKey)});
+    mEntries.insert({{inID, inStartTime, inEndTime, inPreviewMedia}, projectKeys});
 }
 
 template <int Index, class Key>
 std::vector<VideoPreviewCache::RenderedRange>
 VideoPreviewCache::FindRanges(const Key& inKey, const ConstString& inProjectKey, const char* inLockName)
 {
-    std::vector<RenderedRange> ranges;
-    std::vector<IMediaRef> newToProject;
-    {
-        const Ulvo::CriticalSectionLock lock(mLock, inLockName);
-        const auto [first, last] = mEntries.get<Index>().equal_range(inKey);
-        ranges.assign(first, last);
-        for (auto entry = first; entry != last; ++entry)
-            if (entry->mProjectKeys.Add(inProjectKey)) newToProject.push_back(entry->mMedia);
-    }
-    for (const IMediaRef& media : newToProject) OwnFiles::ShareWithProject(inProjectKey, media->GetFilePath());
-    return ranges;
+    const Ulvo::CriticalSectionLock lock(mLock, inLockName);
+    const auto [first, last] = mEntries.get<Index>().equal_range(inKey);
+    for (auto entry = first; entry != last; ++entry) entry->mProjectKeys.Add(inProjectKey);
+    return {first, last};
 }
 
 void VideoPreviewCache::GetPreviewMediaRanges(const IMediaRef& inPreviewMedia, std::vector<PreviewRange>& outRanges,

@@ -3,8 +3,11 @@
 #include <CV/FileCache/IFileCache.h>
 #include <CV/Media/IPreviewCache.h>
 #include <FileCache/OwnFiles.h>
+#include <Media/Media.h>
 #include <Media/TestMediaInfo.h>
 #include <UlvoFoundation/ClassFactory.h>
+#include <UlvoFoundation/Path.h>
+#include <UlvoFoundation/TestFolder.h>
 #include <UlvoMessaging/Station.h>
 #include <gtest/gtest.h>
 #include <qelcore/TestReports.h>
@@ -24,7 +27,13 @@ public:
         mIsDeleted = inFilePath.empty(); // it knows its path
         return -1;
     }
+    UTF16String GetFilePath() const override
+    {
+        if (mOnGetFilePath) std::exchange(mOnGetFilePath, {})();
+        return mConformedPath;
+    }
     bool mIsDeleted = false;
+    mutable std::function<void()> mOnGetFilePath; // called once, as another thread may do meanwhile
 };
 
 class PreviewCacheTest : public testing::Test {
@@ -70,6 +79,26 @@ TEST_F(PreviewCacheTest, AFileStaysWithTheLastThatHasFoundIt)
     mCache->RemoveContext(u"B");
     EXPECT_EQ(mCache->GetPreviewFileCount(), 0);
     EXPECT_FALSE(mCache->HasPreviewFiles(u"track"));
+}
+
+TEST_F(PreviewCacheTest, AFileThatIsFoundWhileItsProjectClosesIsStillThere)
+{
+    const IFileCacheRef files = GetCorvel()->GetFileCache();
+    const IFileOwnerRef owner(Media::Create());
+    const TestFolder folder;
+    const auto close = [&](const ConstString& inProject) {
+        mCache->RemoveContext(inProject);
+        files->PurgeDeletableFiles(inProject);
+    };
+    mSound->mConformedPath = folder.Write("track.wav", "sound");
+    files->RegisterDeletableFile(u"A", mSound->mConformedPath, owner);
+    mCache->AddPreviewFile(u"track", u"1", u"A", mSound);
+    mSound->mOnGetFilePath = [&] { close(u"A"); };
+    EXPECT_TRUE(mCache->FindPreviewFile(u"track", u"1", u"B"));
+    mSound->GetFilePath();
+    EXPECT_TRUE(Ulvo::PathUtils::ExistsOnDisk(mSound->mConformedPath));
+    close(u"B");
+    EXPECT_FALSE(Ulvo::PathUtils::ExistsOnDisk(mSound->mConformedPath));
 }
 
 TEST_F(PreviewCacheTest, TellsThatAllFilesAreDeleted)

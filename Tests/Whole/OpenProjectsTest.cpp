@@ -729,6 +729,23 @@ TEST_F(OpenProjectsTest, SoundThatOneVersionRendersAgainIsKeptForTheOther)
     EXPECT_EQ(FindFilesOnDisk(), Paths());
 }
 
+TEST_F(OpenProjectsTest, AVersionKeepsTheSoundOfItsDocumentThoughAnotherProjectSavesOverThat)
+{
+    IProjectRef project = BuildWithSound();
+    Save(project, "Film.vqproj");
+    Close(project, false);
+    mHost.ReleaseRenderedFiles();
+    const Paths rendered = FindFilesOnDisk();
+    for (const bool hasSourceFactory : {true, false}) { // without one it can't open them
+        IProjectRef version = Open("Film.vqproj", hasSourceFactory), other = MakeProject();
+        Save(other, "Film.vqproj");
+        Close(other, false);
+        EXPECT_EQ(FindFilesOnDisk(), rendered) << hasSourceFactory;
+        EXPECT_EQ(FindRenderedFiles(Save(version, "Film.vqproj")), rendered) << hasSourceFactory;
+        Close(version, false);
+    }
+}
+
 TEST_F(OpenProjectsTest, ARedoBringsAFilmBackWithItsProxyThoughItsFirstProjectHasClosed)
 {
     IProjectRef project = Build();
