@@ -67,17 +67,26 @@ const FilePlaces::SameName& FilePlaces::GetPlaces(const ConstString& inName)
     return mSameNames.emplace(inName, std::move(places)).first->second;
 }
 
+// Hosts delete proxies by the thousand, and cameras give many films one name. So no folder is looked at twice in a second,
+// or sooner than after as much time as the looks take: a disk may be far away.
 FilePlaces::Paths FilePlaces::FindPaths(const UTF16String& inFilePath)
 {
     const std::lock_guard lock(mLock);
-    // Hosts delete proxies by the thousand, and cameras give many films one name: no folder is looked at twice in a
-    // second.
-    if (const auto now = std::chrono::steady_clock::now(); now - mFirstLook > std::chrono::seconds(1)) {
+    const Clock::time_point start = Clock::now();
+    if (start - mFirstLook > std::chrono::seconds(1) + 2 * mTimeOfLooks) {
         mFolders.clear();
         mSameNames.clear();
-        mFirstLook = now;
+        mFirstLook = start;
+        mTimeOfLooks = {};
     }
     FindNewPlaces();
+    Paths paths = FindKnownPaths(inFilePath);
+    mTimeOfLooks += Clock::now() - start;
+    return paths;
+}
+
+FilePlaces::Paths FilePlaces::FindKnownPaths(const UTF16String& inFilePath)
+{
     Paths paths{inFilePath};
     if (!Ulvo::PathUtils::ExistsOnDisk(inFilePath)) return paths;
     const Place file(inFilePath, inFilePath);

@@ -27,6 +27,8 @@ public:
     Paths FindPaths(const UTF16String& inFilePath);
 
 private:
+    using Clock = std::chrono::steady_clock;
+
     // Where a file is by its path. The path may be a link to it with another name.
     struct Place {
         Place(const UTF16String& inFilePath, const UTF16String& inRealPath);
@@ -46,6 +48,7 @@ private:
     void FindNewPlaces();
     void AddPlace(SameName& ioPlaces, const Place& inPlace);
     const SameName& GetPlaces(const ConstString& inName);
+    Paths FindKnownPaths(const UTF16String& inFilePath);
 
     Ulvo::CriticalSection mNewPathsLock;
     std::unordered_set<ConstString> mNewPaths;
@@ -53,7 +56,8 @@ private:
     std::set<Place, std::less<>> mPlaces; // of all files that were ever in use
     std::unordered_map<ConstString, FolderNumbers> mFolders;
     std::unordered_map<ConstString, SameName> mSameNames;
-    std::chrono::steady_clock::time_point mFirstLook; // at any of them
+    Clock::time_point mFirstLook; // at any of them
+    Clock::duration mTimeOfLooks{};
 };
 
 }
