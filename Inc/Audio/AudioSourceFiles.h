@@ -80,6 +80,11 @@ public:
     /// that its sound has now. Stops at the first failure.
     static Result Copy(const AudioSourceItems& inItems, const RenderedSounds& inSounds, const UTF16String& inFolder);
 
+    /// Where a copy of the file goes in a folder. A number is added to a name that is taken, by a file of the user's or by
+    /// another sound. The same sound is there since the folder was last collected into.
+    static UTF16String FindPlaceOfCopy(const UTF16String& inFilePath, const UTF16String& inFolder,
+                                       const UTF16String& inName);
+
     /// Copies one complete file into a folder; the object then stands for the copy.
     static Result CopyFile(const SN::IAudioSourceFileRef& ioFile, const UTF16String& inFolder);
 

@@ -257,18 +257,22 @@ static bool HasSameBytes(const UTF16String& inPath, const UTF16String& inOtherPa
     return file.eof() && other.eof();
 }
 
-Result AudioSourceFiles::CopyFile(const SN::IAudioSourceFileRef& ioFile, const UTF16String& inFolder)
+UTF16String AudioSourceFiles::FindPlaceOfCopy(const UTF16String& inFilePath, const UTF16String& inFolder,
+                                              const UTF16String& inName)
 {
     using namespace Ulvo::PathUtils;
-    const UTF16String oldPath = ioFile->GetFilePath(), name = AddTrailingSlash(inFolder) + GetFilePart(oldPath);
-    UTF16String newPath = name + GetExtensionPart(oldPath);
-    if (newPath == oldPath) return kResult_Success;
+    const UTF16String start = AddTrailingSlash(inFolder) + inName, extension = GetExtensionPart(inFilePath);
+    UTF16String path = start + extension;
+    for (UInt32 number = 1; path != inFilePath && ExistsOnDisk(path) && !HasSameBytes(inFilePath, path); ++number)
+        path = start + u'_' + qelcore::utility::NumberToString(number) + extension;
+    return path;
+}
 
-    // A document has chosen the name, so a file that has it already may be anything of the user's, or another sound. The
-    // same sound is there since the folder was last collected into.
-    for (UInt32 number = 1; ExistsOnDisk(newPath) && !HasSameBytes(oldPath, newPath); ++number)
-        newPath = name + u'_' + qelcore::utility::NumberToString(number) + GetExtensionPart(oldPath);
-    return ioFile->MoveTo({}, newPath);
+Result AudioSourceFiles::CopyFile(const SN::IAudioSourceFileRef& ioFile, const UTF16String& inFolder)
+{
+    const UTF16String oldPath = ioFile->GetFilePath();
+    const UTF16String newPath = FindPlaceOfCopy(oldPath, inFolder, Ulvo::PathUtils::GetFilePart(oldPath));
+    return newPath == oldPath ? kResult_Success : ioFile->MoveTo({}, newPath);
 }
 
 }

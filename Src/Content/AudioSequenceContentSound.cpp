@@ -95,29 +95,22 @@ UInt64 AudioSequenceContent::GetSourceFileSize(SequenceSourceMap& ioSources)
     return isFirstUse && GetTrackGroup() ? GetSourceFiles().GetSize({GetMixSound()}) : 0;
 }
 
-// Every content of the sequence arrives at the same name, and so finds the copy that the first one has made.
-static UTF16String GetPathOfCopy(const UTF16String& inFolder, const UTF16String& inPreviewID, const UTF16String& inPath)
-{
-    UTF16String name = inPreviewID;
-    std::ranges::replace(name, u':', u'-');
-    return Ulvo::PathUtils::AddTrailingSlash(inFolder) + name + Ulvo::PathUtils::GetExtensionPart(inPath);
-}
-
 Result AudioSequenceContent::CopySourceFiles(SequenceSourceMap& ioSources, const UTF16String& inFolder)
 {
+    using namespace Ulvo::PathUtils;
     const SN::IAudioSourceFileRef file = mAudioPreview ? mAudioPreview->GetPreviewFile() : SN::IAudioSourceFileRef();
     if (!IsComplete(file) || !GetTrackGroup()) return kResult_Success;
-    const UTF16String previewID = GetAudioPart()->GetPreviewID();
-    UTF16String path = GetPathOfCopy(inFolder, previewID, file->GetFilePath());
+    // Every content of the sequence arrives at the same name, and so finds the copy that the first one has made.
+    const UTF16String previewID = GetAudioPart()->GetPreviewID(), oldPath = file->GetFilePath();
+    UTF16String name = previewID;
+    std::ranges::replace(name, u':', u'-');
+    UTF16String path = AddTrailingSlash(inFolder) + name + GetExtensionPart(oldPath);
+    if (!OwnFiles::MayChange(path)) path = AudioSourceFiles::FindPlaceOfCopy(oldPath, inFolder, name);
 
-    if (path != file->GetFilePath()) {
-        if (Ulvo::PathUtils::ExistsOnDisk(path) && !OwnFiles::MayChange(path))
-            path = Ulvo::PathUtils::MakeUniqueFilename(path);
-        const bool isCopied = !ioSources.contains(GetSequence()) && Ulvo::PathUtils::ExistsOnDisk(path);
-        if (!isCopied) {
-            if (const Result result = file->MoveTo({}, path); !ResultSucceeded(result)) return result;
-            OwnFiles::Accept(path);
-        }
+    const bool isCopied = path == oldPath || (!ioSources.contains(GetSequence()) && ExistsOnDisk(path));
+    if (!isCopied) {
+        if (const Result result = file->MoveTo({}, path); !ResultSucceeded(result)) return result;
+        OwnFiles::Accept(path);
     }
     ioSources.erase(GetSequence());
     mAudioPreview->SetFilePath(path);

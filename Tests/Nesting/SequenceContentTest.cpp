@@ -10,6 +10,7 @@
 #include <Core/Action.h>
 #include <Core/CompoundAction.h>
 #include <Core/UnannouncedSound.h>
+#include <FileCache/OwnFiles.h>
 #include <Track/TestCutlistFactory.h>
 #include <Zephyrbase/Control.h>
 #include <array>
@@ -309,15 +310,18 @@ TEST_F(SequenceContentTest, ItsRenderedFileIsOpenedAgainOrCopiedOnceForAllUses)
         EXPECT_TRUE(PlaysFile(GetContent(project->FindSequence(2), "A0")));
     }
 
-    const IProjectRef project = Open(text, Road::kFast, kProjectLoadType_Validate, mHost);
     const TestFolder target;
-    SequenceSourceMap sources = Collect(project->FindSequence(2));
-    EXPECT_EQ(GetMix(project->FindSequence(2))->CopySourceFiles(sources, target.GetPath()), kResult_Success);
-    const std::vector<std::filesystem::path> copies(std::filesystem::directory_iterator(target.GetNative()), {});
-    ASSERT_EQ(copies.size(), 1u);
-    EXPECT_EQ(copies[0].extension(), ".wav");
-    const std::string copied = Save(project);
-    EXPECT_LT(copied.find(copies[0].native()), copied.rfind(copies[0].native())); // both clips name it
+    for (int run = 0; run < 2; ++run) { // the next one finds its copy there
+        const IProjectRef project = Open(text, Road::kFast, kProjectLoadType_Validate, mHost);
+        SequenceSourceMap sources = Collect(project->FindSequence(2));
+        EXPECT_EQ(GetMix(project->FindSequence(2))->CopySourceFiles(sources, target.GetPath()), kResult_Success);
+        const std::vector<std::filesystem::path> copies(std::filesystem::directory_iterator(target.GetNative()), {});
+        ASSERT_EQ(copies.size(), 1u);
+        EXPECT_EQ(copies[0].extension(), ".wav");
+        const std::string copied = Save(project);
+        EXPECT_LT(copied.find(copies[0].native()), copied.rfind(copies[0].native())); // both clips name it
+        OwnFiles::Withdraw(Ulvo::MakeString(copies[0].native()));
+    }
 }
 
 TEST_F(SequenceContentTest, AContentWithoutItsSequenceOrItsDurationStillAnswers)
