@@ -1,7 +1,6 @@
 #include "KeptFiles.h"
 #include <CV/Media/IMedia.h>
 #include <CV/Media/IPreviewCache.h>
-#include <CV/Project/IProjectItem.h>
 #include <Content/Played.h>
 #include <Core/Node.h>
 #include <FileCache/OwnFiles.h>
@@ -20,8 +19,7 @@ static ConstString GetProjectKey(const IFileOwnerRef& inOwner)
     return node ? node->GetProjectKey() : ConstString();
 }
 
-// Whether an undo, a message or the host holds something with the media that lies in no project. The bins of a project
-// that is closing still hang on it, and those of a closed one bring nothing back.
+// Whether an undo, a message or the host holds something with the media that lies in no project.
 static bool IsHeld(const IMediaRef& inMedia, bool inAsFootage)
 {
     const NodeRef media(inMedia);
@@ -32,8 +30,7 @@ static bool IsHeld(const IMediaRef& inMedia, bool inAsFootage)
         const NodeRef node = std::move(nodes.back());
         nodes.pop_back();
         if (!met.insert(node).second) continue;
-        const IProjectItemRef item(node);
-        if (!node->HasParent() && (!item || item->GetType() != kProjectItemType_Root)) return true;
+        if (IsHeldAlone(node)) return true;
         std::ranges::move(node->GetParents(), std::back_inserter(nodes));
     }
     return false;

@@ -297,6 +297,14 @@ void Project::PostProcessLoad(const IProjectLoadSupportRef& inProjectLoadSupport
 
 // Name and dirty state
 
+std::vector<ProjectRef> Project::GetOtherProjects() const
+{
+    const Ulvo::CriticalSectionLock lock(sOpenProjectsLock);
+    std::vector<ProjectRef> projects(GetOpenProjects().begin(), GetOpenProjects().end());
+    std::erase_if(projects, [this](const ProjectRef& inProject) { return inProject.Get() == this; });
+    return projects;
+}
+
 bool Project::HasPathAlone() const
 {
     const Ulvo::CriticalSectionLock lock(sOpenProjectsLock);

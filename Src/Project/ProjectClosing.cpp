@@ -7,6 +7,7 @@
 #include <CV/Media/IMedia.h>
 #include <CV/Media/IPreviewCache.h>
 #include <CV/Video/IVideoPreviewCache.h>
+#include <Content/Played.h>
 #include <Core/PreProcessContext.h>
 #include <Project/Project.h>
 #include <Sequence/Sequence.h>
@@ -16,37 +17,37 @@
 // What a project has to let go of when it closes, since counting references would not free it.
 namespace CV {
 
-std::set<ProjectRef> Project::FindProjectsWithSharedScenes() const
+// What another open project plays too stays with that one. What is in none, but held, may come back to any of them: by an
+// undo, or by a host that moves an item.
+void Project::ShareRenderedFiles()
 {
     std::vector<NodeRef> nodes; // still to be looked at, from the sequences up
     for (const auto& [sequenceID, sequence] : mSequences) nodes.emplace_back(sequence);
     for (const SequenceItem& noted : mSequenceItems) nodes.emplace_back(noted.mSequence.Get());
-    std::set<ProjectRef> projects;
+    std::set<INodePrivateRef> projects;
+    std::vector<IProjectPassesRef> held;
     std::set<NodeRef> met;
     while (!nodes.empty()) {
         const NodeRef node = std::move(nodes.back());
         nodes.pop_back();
         if (!node || !met.insert(node).second) continue;
         const INodePrivateRef root = node->HoldRoot();
-        if (root && root.Get() != static_cast<const INodePrivate*>(this)) projects.emplace(root);
+        if (root && root.Get() != static_cast<const INodePrivate*>(this)) projects.insert(root);
+        else if (!root && IsHeldAlone(node)) held.emplace_back(node);
         else
             for (const NodeRef& parent : node->GetParents()) nodes.push_back(parent);
     }
-    projects.erase(ProjectRef());
-    return projects;
-}
-
-// The pass before a save finds all that the project plays. Without a tag it notes the project itself, and no document.
-void Project::FindRenderedFiles()
-{
-    PreProcessContext context(mKey, /*inDeletionTag=*/0, {});
-    mRootItem->PreProcessSave(context);
+    for (const ProjectRef& other : GetOtherProjects()) {
+        // The pass before a save finds all that is played. Without a tag it notes the project itself, and no document.
+        PreProcessContext context(other->mKey, /*inDeletionTag=*/0, {});
+        if (projects.contains(INodePrivateRef(other))) other->mRootItem->PreProcessSave(context);
+        for (const IProjectPassesRef& part : held) part->PreProcessSave(context);
+    }
 }
 
 void Project::ClearPreviewCacheEntries()
 {
-    // What another project plays too stays with that one.
-    for (const ProjectRef& other : FindProjectsWithSharedScenes()) other->FindRenderedFiles();
+    ShareRenderedFiles();
     mPreviewCache->RemoveContext(mKey);
     mVideoPreviewCache->RemoveProject(mKey);
 }

@@ -762,6 +762,25 @@ TEST_F(OpenProjectsTest, ARedoBringsAFilmBackWithItsProxyThoughItsFirstProjectHa
     EXPECT_EQ(FindFilesOnDisk().size(), 1u);
 }
 
+TEST_F(OpenProjectsTest, AnUndoBringsAMovedSceneBackAsItWasRenderedThoughItsFirstProjectHasClosed)
+{
+    IProjectRef project = BuildWithSound(), other = MakeProject(mHost.GetPath("Other.vqproj"));
+    for (const SequenceRef& sequence : GetAllSequences(project)) RenderPictures(sequence, 0);
+    const Paths rendered = GetPlayed(project);
+    ProjectItemList items = GetItems(project->GetRootProjectItem());
+    Delete(project, items);
+    IExecutorRef(project)->Clear();
+    Add(other, other->GetRootProjectItem(), items);
+    Delete(other, items);
+    items.clear();
+    Close(project, false);
+    IExecutorRef(other)->Undo();
+    EXPECT_EQ(GetPlayed(other), rendered);
+    EXPECT_EQ(FindFilesOnDisk(), rendered);
+    Close(other, false);
+    EXPECT_EQ(FindFilesOnDisk(), Paths());
+}
+
 TEST_F(OpenProjectsTest, ADocumentOfAnEarlierRunKeepsTheSoundThatIsRenderedAnewUnderItsName)
 {
     IProjectRef project = BuildWithSound();
