@@ -26,7 +26,6 @@ public:
 
     /// Takes the key out, and answers whether it was there and the last one.
     bool RemoveLast(const ConstString& inKey) { return std::erase(mKeys, inKey) != 0 && mKeys.empty(); }
-    const std::vector<ConstString>& GetAll() const { return mKeys; }
     bool IsOnly(const ConstString& inKey) const { return mKeys.size() == 1 && mKeys.front() == inKey; }
 
 private:

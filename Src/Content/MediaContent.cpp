@@ -112,13 +112,14 @@ void MediaContent::OnMediaChanged(const IMediaRef& inMedia)
     if (IsProxyOfAnotherFile()) {
         if (!IsProxyUsable()) LetGoOfProxy();
     } else if (IsProxyOutdated() && !mMedia->IsOffline()) { // or it may be all that is left of a missing film
-        DeleteProxy();
+        if (MediaRef(mMedia.Get())->IsChangedByEdit()) LetGoOfProxy();
+        else DeleteProxy();
     }
     AdoptProxy();
     NotifyContentChanged();
 }
 
-// Others may still play the film that it was made from, and an undo of the link brings it back.
+// Others may still play the film that it was made from, and an undo of the edit brings it back.
 void MediaContent::LetGoOfProxy()
 {
     using StoreProxyAction =

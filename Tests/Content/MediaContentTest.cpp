@@ -26,6 +26,7 @@
 #include <Zephyrbase/TestEmptyCutlists.h>
 #include <gtest/gtest.h>
 #include <qelcore/TestReports.h>
+#include <qelcore/Threads.h>
 
 using namespace CV;
 using namespace qelmediatypes;
@@ -400,10 +401,11 @@ TEST_F(MediaContentTest, AProxyServesAllContentsOfItsFile)
     mProject->Undo();
     EXPECT_TRUE(first->IsProxyEnabled());
 
-    InterfaceRef<TestMediaInfo>(film->GetMediaInfo())->mModificationState = BinaryData("2", 1);
-    mProject->Execute(film->CreateSetMediaOpaqueDataAction(BinaryData("read it again", 13)));
+    const InterfaceRef<TestMediaInfo> file(film->GetMediaInfo());
+    file->mModificationState = BinaryData("2", 1);
+    file->Send(MediaInfoChangedMessage());
+    EXPECT_TRUE(qelcore::threads::PumpMainThreadUntil([&] { return !first->GetProxyMedia(); }, 2000));
     EXPECT_EQ(reports.Take(), std::vector<std::string>());
-    EXPECT_FALSE(first->GetProxyMedia());
     EXPECT_FALSE(second->GetProxyMedia());
     EXPECT_FALSE(ProxyPool::GetInstance()->FindProxyMedia(first));
 }

@@ -781,6 +781,24 @@ TEST_F(OpenProjectsTest, AnUndoBringsAMovedSceneBackAsItWasRenderedThoughItsFirs
     EXPECT_EQ(FindFilesOnDisk(), Paths());
 }
 
+TEST_F(OpenProjectsTest, AnUndoOfAnImportersSettingsBringsTheProxyBackThatWasMadeWithThem)
+{
+    IProjectRef project = Build();
+    const IMediaRef media = GetPlayedMedia(GetFilm(project));
+    const TestMediaInfo::Ref film(media->GetMediaInfo());
+    GetFilm(project)->SetProxyMedia(mPictures->Render(mHost.GetFolder()));
+    const BinaryData before = std::exchange(film->mModificationState, BinaryData("brighter", 8));
+    IExecutorRef(project)->Execute(media->CreateSetMediaOpaqueDataAction(BinaryData("+1", 2)));
+    EXPECT_FALSE(GetFilm(project)->GetProxyMedia());
+    film->mModificationState = before;
+    IExecutorRef(project)->Undo();
+    EXPECT_TRUE(GetFilm(project)->IsProxyAvailable());
+    EXPECT_EQ(FindFilesOnDisk().size(), 1u);
+    IExecutorRef(project)->Redo();
+    Close(project, false);
+    EXPECT_EQ(FindFilesOnDisk(), Paths());
+}
+
 TEST_F(OpenProjectsTest, ADocumentOfAnEarlierRunKeepsTheSoundThatIsRenderedAnewUnderItsName)
 {
     IProjectRef project = BuildWithSound();
