@@ -1,6 +1,8 @@
 #include "VideoMediaContent.h"
+#include <CV/Corvel/Corvel.h>
 #include <Core/CreatableClass.h>
 #include <Media/VideoStream.h>
+#include <UlvoFoundation/CriticalSection.h>
 #include <Zephyrbase/PixelAspect.h>
 
 namespace CV {
@@ -21,6 +23,7 @@ void VideoMediaContent::OnProxyChanged()
     const InterfaceRef<VideoStream> proxyStream(GetProxyMedia()->GetStream(kMediaType_Video));
     if (!proxyStream) return;
     const ParamRect squarePixelRect = ZB::AdjustPixelAspectRectToSquarePixelRect(GetFrameRect(), GetPixelAspectRatio());
+    const Ulvo::CriticalSectionLock lock(GetCorvelLock()); // a load does it beside look-ups
     proxyStream->SetOverriddenFrameRect(
         /*inOverride=*/true,
         ZB::AdjustSquarePixelRectToPixelAspectRect(squarePixelRect, proxyStream->GetPixelAspectRatio()));
