@@ -9,6 +9,7 @@
 #include <map>
 #include <memory>
 #include <mutex>
+#include <optional>
 #include <qelcore/Threads.h>
 #include <set>
 #include <string>
@@ -42,16 +43,15 @@ public:
     void Write(const IMediaMetaDataRef& inMetaData, const UTF16String& inRealPath, MarkerFileChange inChange,
                const MarkersRef& inMarkers);
 
-    /// Whether an edit of any clip has changed the marker in the file, or taken it out, since that number of edits. When
-    /// the file has lost it, what another clip has changed in it doesn't bring it back: the clip that undoes the removal
-    /// does.
-    bool IsEdited(const UTF16String& inRealPath, const Guid& inMarkerID, UInt64 inSince = 0) const;
-    bool IsRemoved(const UTF16String& inRealPath, const Guid& inMarkerID, UInt64 inSince = 0) const;
-    UInt64 GetEditCount() const { return mEditCount; }
+    /// The edits of all clips are numbered in their order.
+    UInt64 NumberEdit() { return ++mEditCount; }
+
+    /// The last edits that a film has got.
+    MarkerEdits GetEdits(const UTF16String& inRealPath, const Guid& inMarkerID) const;
 
     /// Tells markers apart, whatever new IDs other programs have given them in a file since the library first read it. The
     /// copies of a film have them under different ones then.
-    Guid GetFirstID(const Guid& inMarkerID) const;
+    Guid GetFirstID(const Guid& inMarkerID) const { return FindFirstID(inMarkerID).value_or(inMarkerID); }
 
     /// Has the worker free it, if nobody else holds it then. The markers of a file may be many. It does not throw.
     void FreeLater(FileMarkersRef inMarkers);
@@ -66,11 +66,6 @@ private:
         std::shared_ptr<Task> mTask;
     };
 
-    /// The packets of a file that other programs may have started from. A host may not have written the latter yet.
-    struct Packets {
-        FileMarkersRef mRead, mWritten;
-    };
-
     using NumbersOnDisk = std::pair<UInt64, UInt64>; // of Ulvo::File
     struct KnownFile {
         std::filesystem::path mPath; // where it was last
@@ -83,8 +78,9 @@ private:
     void StartReads();
     std::shared_ptr<Task> Start(const UTF16String& inFilePath, std::function<MarkerFileReport()> inWork);
     UTF16String GetRealPath(const UTF16String& inFilePath); // for the worker
-    void FollowIDs(const Packets& inBefore, const MarkerRecords& inNow);
-    void Finish(FileWrite& inWrite, const MarkerFileReport& inReport);
+    void FollowIDs(const MarkerRecords& inNow);             // the same
+    std::optional<Guid> FindFirstID(const Guid& inMarkerID) const;
+    void Finish(const UTF16String& inRealPath, const FileWrite& inWrite, const MarkerFileReport& inReport);
     bool HasEditsWaitingForHost() const;
 
     static const qelcore::threads::StandingCall sTurn; // any thread posts it
@@ -97,12 +93,16 @@ private:
     std::map<IMediaMetaDataRef, FileRead> mNewReads;           // of this turn
     std::deque<FileRead> mReads;                               // in the order in which they end
     std::map<UTF16String, std::unique_ptr<FileWrite>> mWrites; // by real path, as those below
-    std::map<std::pair<UTF16String, Guid>, UInt64> mLastEdits, mLastRemovals;
+    std::map<UTF16String, std::map<Guid, MarkerEdits>> mEdits; // by first marker ID
     UInt64 mEditCount = 0;
-    std::map<UTF16String, Packets> mPackets;                                 // the worker's alone, as those below
+
+    // The worker's alone
     std::map<std::pair<NumbersOnDisk, std::string>, UTF16String> mRealPaths; // by folder and name
     std::map<NumbersOnDisk, KnownFile> mKnownFiles;
+    std::map<MarkerWords, std::vector<Guid>>
+        mSaid; // the first IDs of the markers that did in any film, the last one last
+
     mutable std::mutex mFirstIDsLock;
-    std::map<Guid, Guid> mFirstIDs; // of markers that got another one
+    std::map<Guid, Guid> mFirstIDs; // of all markers that films have had
 };
 }

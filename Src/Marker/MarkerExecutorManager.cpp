@@ -11,6 +11,7 @@
 #include <filesystem>
 #include <mutex>
 #include <optional>
+#include <ranges>
 #include <thread>
 #include <utility>
 
@@ -100,6 +101,7 @@ public:
 
     const IMediaMetaDataRef mMetaData;
     const MarkersRef mWriter;
+    std::map<Guid, MarkerEdits> mEdits;
     std::vector<MarkersRef> mWaiting; // they want to write to the same file
     std::shared_ptr<Task> mTask;
 
@@ -133,7 +135,7 @@ MarkerExecutorManager::~MarkerExecutorManager()
         std::this_thread::sleep_for(kPause);
     }
     sInstance = mPrevious;
-    for (const auto& [filePath, write] : mWrites) Finish(*write, {MarkerFileReport::kOutcome_Failed});
+    for (const auto& [realPath, write] : mWrites) Finish(realPath, *write, {MarkerFileReport::kOutcome_Failed});
 }
 
 MarkerExecutorManager* MarkerExecutorManager::GetInstance() { return sInstance; }
@@ -153,8 +155,8 @@ void MarkerExecutorManager::RequestUpdate(const MarkersRef& inMarkers)
 
 void MarkerExecutorManager::RunTurn()
 {
+    FinishWrites(); // first: a reading may show what they have done
     FinishReads();
-    FinishWrites();
     for (const MarkersRef& list : std::exchange(mRequests, {}))
         Contain([&] { list->GetFileLink()->Update(*this, /*inForEditsOnly=*/mIsStopping); });
     StartReads();
@@ -177,12 +179,10 @@ std::shared_ptr<MarkerExecutorManager::Task> MarkerExecutorManager::Start(const 
     mExecutor->AsyncCall([this, task, inFilePath, work = std::move(inWork)] {
         task->Run([&] {
             UTF16String realPath = GetRealPath(inFilePath); // first: once a host writes, nothing may fail
-            Packets& packets = mPackets[realPath];
             MarkerFileReport report = work();
-            if (report.mBefore) packets = {report.mBefore, report.mMarkers};
-            else if (report.mMarkers) {
-                FollowIDs(packets, report.mMarkers->mRecords);
-                packets.mRead = report.mMarkers;
+            try {
+                if (report.mMarkers) FollowIDs(report.mMarkers->mRecords);
+            } catch (const std::bad_alloc&) { // what the host has written is written
             }
             report.mRealPath = std::move(realPath);
             return report;
@@ -211,37 +211,33 @@ UTF16String MarkerExecutorManager::GetRealPath(const UTF16String& inFilePath)
     return realPath;
 }
 
-// A list can't do this alone: it may have missed packets, in which others moved the marker or a program renewed its ID.
-void MarkerExecutorManager::FollowIDs(const Packets& inBefore, const MarkerRecords& inNow)
+// A list can't do this alone: it may have missed packets, in which others moved the marker or a program renewed its ID. So
+// an unknown ID belongs to the marker that has last said the same in any film, unless that is here under another ID.
+void MarkerExecutorManager::FollowIDs(const MarkerRecords& inNow)
 {
-    const auto has = [](const FileMarkersRef& inMarkers, const Guid& inMarkerID) {
-        return inMarkers && !inMarkers->mRecords.Find(inMarkerID).empty();
-    };
-    std::vector<MarkerVersions> markers;
-    for (const Marker::RecordRef& record : inNow.GetAll())
-        if (!has(inBefore.mWritten, record->GetGUID()) && !has(inBefore.mRead, record->GetGUID()))
-            markers.push_back({{}, {}, record});
-    if (markers.empty()) return;
-    for (const FileMarkersRef& before : {inBefore.mWritten, inBefore.mRead}) {
-        if (!before) continue;
-        for (const Marker::RecordRef& record : before->mRecords.GetAll())
-            if (inNow.Find(record->GetGUID()).empty())
-                markers.push_back({{FormerMarker::kKind_Known, record}, {}, nullptr});
-    }
-    FollowMarkerIDs(markers, [&](const Guid& inMarkerID) { return GetFirstID(inMarkerID); });
-    for (const auto& [former, own, now] : markers) {
-        if (!former.mRecord || !now) continue;
-        const Guid firstID = GetFirstID(former.mRecord->GetGUID());
-        const std::lock_guard lock(mFirstIDsLock);
-        mFirstIDs.emplace(now->GetGUID(), firstID);
+    std::set<Guid> there;
+    for (const Marker::RecordRef& record : inNow.GetAll()) there.insert(GetFirstID(record->GetGUID()));
+    for (const Marker::RecordRef& record : inNow.GetAll()) {
+        const Guid markerID = record->GetGUID();
+        std::vector<Guid>& said = mSaid[GetSaid(*record)];
+        std::optional<Guid> firstID = FindFirstID(markerID);
+        if (!firstID) {
+            const auto former = std::ranges::find_if(said | std::views::reverse,
+                                                     [&](const Guid& inID) { return !there.contains(inID); });
+            const std::lock_guard lock(mFirstIDsLock);
+            firstID = mFirstIDs.emplace(markerID, former == said.rend() ? markerID : *former).first->second;
+            there.insert(*firstID);
+        }
+        std::erase(said, *firstID);
+        said.push_back(*firstID);
     }
 }
 
-Guid MarkerExecutorManager::GetFirstID(const Guid& inMarkerID) const
+std::optional<Guid> MarkerExecutorManager::FindFirstID(const Guid& inMarkerID) const
 {
     const std::lock_guard lock(mFirstIDsLock);
     const auto found = mFirstIDs.find(inMarkerID);
-    return found == mFirstIDs.end() ? inMarkerID : found->second;
+    return found == mFirstIDs.end() ? std::nullopt : std::optional(found->second);
 }
 
 void MarkerExecutorManager::Read(const IMediaMetaDataRef& inMetaData, const UTF16String& inFilePath,
@@ -289,46 +285,46 @@ void MarkerExecutorManager::FinishReads()
 void MarkerExecutorManager::Write(const IMediaMetaDataRef& inMetaData, const UTF16String& inRealPath,
                                   MarkerFileChange inChange, const MarkersRef& inMarkers)
 {
-    ++mEditCount;
-    for (const Guid& markerID : inChange.mMarkerIDs) {
-        const std::pair marker(inRealPath, GetFirstID(markerID));
-        mLastEdits[marker] = mEditCount;
-        if (inChange.mAfter.Find(markerID).empty()) mLastRemovals[marker] = mEditCount;
-    }
-
     // A second packet would be made from the one before the first, and take its markers out again.
     if (const auto found = mWrites.find(inRealPath); found != mWrites.end())
         return found->second->mWaiting.push_back(inMarkers);
 
     const auto write = mWrites.emplace(inRealPath, std::make_unique<FileWrite>(inMetaData, inMarkers)).first;
     const OnFailure forget([&] { mWrites.erase(write); });
+    write->second->mEdits = inChange.mEdits;
+    for (const auto& [markerID, edits] : inChange.mEdits) { // the film may get them for the first time
+        const std::lock_guard lock(mFirstIDsLock);
+        mFirstIDs.emplace(markerID, markerID);
+    }
     write->second->mTask =
         Start(inRealPath, [inMetaData, change = std::move(inChange)] { return WriteMarkersTask(inMetaData, change); });
 }
 
-bool MarkerExecutorManager::IsEdited(const UTF16String& inRealPath, const Guid& inMarkerID, UInt64 inSince) const
+MarkerEdits MarkerExecutorManager::GetEdits(const UTF16String& inRealPath, const Guid& inMarkerID) const
 {
-    const auto found = mLastEdits.find({inRealPath, GetFirstID(inMarkerID)});
-    return found != mLastEdits.end() && found->second > inSince;
-}
-
-bool MarkerExecutorManager::IsRemoved(const UTF16String& inRealPath, const Guid& inMarkerID, UInt64 inSince) const
-{
-    const auto found = mLastRemovals.find({inRealPath, GetFirstID(inMarkerID)});
-    return found != mLastRemovals.end() && found->second > inSince;
+    const auto film = mEdits.find(inRealPath);
+    if (film == mEdits.end()) return {};
+    const auto found = film->second.find(GetFirstID(inMarkerID));
+    return found == film->second.end() ? MarkerEdits() : found->second;
 }
 
 void MarkerExecutorManager::FinishWrites()
 {
     std::erase_if(mWrites, [this](const auto& inWrite) {
         const std::optional<MarkerFileReport> end = inWrite.second->GetEnd();
-        if (end) Finish(*inWrite.second, *end);
+        if (end) Finish(inWrite.first, *inWrite.second, *end);
         return end.has_value();
     });
 }
 
-void MarkerExecutorManager::Finish(FileWrite& inWrite, const MarkerFileReport& inReport)
+void MarkerExecutorManager::Finish(const UTF16String& inRealPath, const FileWrite& inWrite,
+                                   const MarkerFileReport& inReport)
 {
+    if (inReport.mOutcome == MarkerFileReport::kOutcome_Written) {
+        Contain([&] {
+            for (const auto& [markerID, edits] : inWrite.mEdits) mEdits[inRealPath][GetFirstID(markerID)].Learn(edits);
+        });
+    }
     Contain([&] { inWrite.mWriter->GetFileLink()->FinishWriting(inWrite.mMetaData, inReport); });
     for (const MarkersRef& list : inWrite.mWaiting)
         Contain([&] { list->GetFileLink()->FinishWriting(inWrite.mMetaData, {}); });

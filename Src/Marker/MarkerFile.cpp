@@ -10,6 +10,12 @@ namespace CV {
 using Record = qeltemporalxmp::Marker;
 using RecordRef = qeltemporalxmp::MarkerRef;
 
+MarkerWords GetSaid(const Record& inRecord)
+{
+    return {inRecord.GetStartTime(), inRecord.GetDuration(), inRecord.GetName(), inRecord.GetComment(),
+            inRecord.GetType()};
+}
+
 static Guid GetMarkerID(const RecordRef& inRecord) { return inRecord->GetGUID(); }
 
 MarkerRecords::MarkerRecords(List inRecords) : mRecords(std::move(inRecords)), mByID(mRecords)
@@ -115,7 +121,6 @@ static MarkerFileReport WriteSXMP(const IMediaMetaDataRef& inMetaData, const TXM
     TXMPMeta copy;
     MarkerFileReport report{MarkerFileReport::kOutcome_Written, inBefore.mState};
     report.mMarkers = ParseMarkers(packet, copy);
-    report.mBefore = inBefore.mMarkers;
     if (!report.mMarkers) return {MarkerFileReport::kOutcome_Failed};
     const std::vector<Guid> changes = FindDifferences(inBefore.mMarkers->mRecords, report.mMarkers->mRecords);
     if (changes.empty()) return report;
@@ -140,7 +145,7 @@ static MarkerRecords::List ApplyChange(const MarkerRecords& inFound, const Marke
     std::map<Guid, std::size_t> counts;
     for (const RecordRef& record : inFound.GetAll()) {
         const Guid markerID = record->GetGUID();
-        if (!inChange.mMarkerIDs.contains(markerID)) {
+        if (!inChange.mEdits.contains(markerID)) {
             records.push_back(record);
             continue;
         }
@@ -160,7 +165,7 @@ MarkerFileReport WriteMarkersTask(const IMediaMetaDataRef& inMetaData, const Mar
 {
     TXMPMeta meta;
     MarkerFileReport before = ReadSXMP(inMetaData, meta);
-    if (!before.mMarkers || !inChange.mBefore) return before;
+    if (!before.mMarkers) return before;
     const MarkerRecords& found = before.mMarkers->mRecords;
     if (std::vector<Guid> changes = FindDifferences(inChange.mBefore->mRecords, found); !changes.empty()) {
         before.mChanges.push_back({inChange.mBefore, std::move(changes)});

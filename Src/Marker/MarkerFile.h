@@ -1,14 +1,20 @@
 #pragma once
 #include <CV/Core/Types.h>
 #include <CV/Media/IMediaInfo.h>
+#include <Marker/MarkerInFile.h>
+#include <map>
 #include <memory>
 #include <qeltemporalxmp/Marker.h>
-#include <set>
 #include <span>
+#include <tuple>
 #include <vector>
 
 // The markers in the XMP packet of a media's file. All of this works on records alone, and runs on any thread.
 namespace CV {
+
+/// What a marker says, by which it is known under another ID.
+using MarkerWords = std::tuple<TickTime, TickTime, UTF16String, UTF16String, UTF16String>;
+MarkerWords GetSaid(const qeltemporalxmp::Marker& inRecord);
 
 /// The records of one file or list, in their order, and found by the GUID of their marker ID. A clone has the ID of its
 /// source, and may stand in the same list: they are told apart by their order.
@@ -57,7 +63,6 @@ struct MarkerFileReport {
     Outcome mOutcome = kOutcome_NotRun;
     Guid mState{};
     FileMarkersRef mMarkers{}; // what was read or written
-    FileMarkersRef mBefore{};  // what the file had before a write
     UInt32 mWriteID = 0;
     UTF16String mRealPath{}; // of the file, which may be open by several paths
 
@@ -71,9 +76,9 @@ struct MarkerFileReport {
 
 /// What a list wants in its file, and what it takes the file to be.
 struct MarkerFileChange {
-    FileMarkersRef mBefore; // null: unknown
-    std::set<Guid> mMarkerIDs;
-    MarkerRecords mAfter; // of these markers
+    FileMarkersRef mBefore;
+    std::map<Guid, MarkerEdits> mEdits; // by marker ID
+    MarkerRecords mAfter;               // of these markers
 };
 
 /// Nil for metadata that is not a file's.

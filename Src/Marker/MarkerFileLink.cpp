@@ -28,19 +28,13 @@ constexpr std::string_view kChangedMarkerKey = "ChangedMarker";
 constexpr std::string_view kFormerMarkerKey = "FormerMarker";
 constexpr std::string_view kIsAddedHereKey = "AddedHere";
 
-static UInt64 GetEditCount()
-{
-    const MarkerExecutorManager* const manager = MarkerExecutorManager::GetInstance();
-    return manager ? manager->GetEditCount() : 0;
-}
-
 // The user need not wait for that.
 static void FreeLater(const FileMarkersRef& inMarkers)
 {
     if (MarkerExecutorManager* const manager = MarkerExecutorManager::GetInstance()) manager->FreeLater(inMarkers);
 }
 
-MarkerFileLink::MarkerFileLink(Markers& inMarkers) : mMarkers(inMarkers), mEditCount(GetEditCount()) {}
+MarkerFileLink::MarkerFileLink(Markers& inMarkers) : mMarkers(inMarkers) {}
 
 void MarkerFileLink::CopyInit(const MarkerFileLink& inSource)
 {
@@ -52,7 +46,6 @@ void MarkerFileLink::CopyInit(const MarkerFileLink& inSource)
     mIsOfDocument = inSource.mIsOfDocument;
     mIsUnsure = inSource.mIsUnsure;
     mIsNextFilm = inSource.mIsNextFilm;
-    mEditCount = inSource.mEditCount;
 }
 
 // The file and the times in it
@@ -82,11 +75,6 @@ bool MarkerFileLink::CanWriteMarkers(const IMediaMetaDataRef& inMetaData) const
 // Markers that move along with the content's start stay where they are in the file.
 TickTime MarkerFileLink::GetOrigin() const { return GetStartInFile(mContent) + mMarkers.GetTotalOffset(); }
 
-static bool AreSame(const RecordRef& inFirst, const RecordRef& inSecond)
-{
-    return inFirst && inSecond ? *inFirst == *inSecond : !inFirst && !inSecond;
-}
-
 static RecordRef WithTimes(const RecordRef& inRecord, const TickTime& inStart, const TickTime& inDuration)
 {
     if (inStart == inRecord->GetStartTime() && inDuration == inRecord->GetDuration()) return inRecord;
@@ -107,27 +95,31 @@ RecordRef MarkerFileLink::FromFileTime(const RecordRef& inRecord) const
 }
 
 // One time below zero would make the whole packet unreadable.
-RecordRef MarkerFileLink::GetRecord(const Entry& inEntry) const
+RecordRef MarkerFileLink::AsInFile(const RecordRef& inRecord) const
 {
-    const RecordRef record = qeltemporalxmp::AsInPacket(ToFileTime(inEntry.GetMarker()->ShareRecord()));
+    const RecordRef record = qeltemporalxmp::AsInPacket(ToFileTime(inRecord));
     return WithTimes(record, std::max(record->GetStartTime(), kTime_Zero), std::max(record->GetDuration(), kTime_Zero));
 }
 
 // What differs between the list and what is known of the file
 
-// The film may not have it yet, and so can't tell.
-bool MarkerFileLink::IsRemovedByOther(const Entry& inEntry, const std::optional<UTF16String>& inRealPath) const
+MarkerEdits MarkerFileLink::GetEditsInFilm(const Entry& inEntry, const std::optional<UTF16String>& inRealPath)
 {
     const MarkerExecutorManager* const manager = MarkerExecutorManager::GetInstance();
+    return manager && inRealPath ? manager->GetEdits(*inRealPath, inEntry.GetMarker()->GetGUID()) : MarkerEdits();
+}
+
+// By another clip. Where the film need not have had the marker, it can't tell.
+bool MarkerFileLink::IsRemovedInFilm(const Entry& inEntry, const std::optional<UTF16String>& inRealPath)
+{
     const FormerMarker::Kind kind = inEntry.mInFile.mFormer.mKind;
-    return inEntry.IsInList() && (kind == kKind_Unknown || kind == kKind_Foreign) && manager && inRealPath &&
-           !mEditedHere.contains(const_cast<Entry*>(&inEntry)) &&
-           manager->IsRemoved(*inRealPath, inEntry.GetMarker()->GetGUID(), mEditCount);
+    return inEntry.IsInList() && (kind == kKind_Unknown || kind == kKind_Foreign) &&
+           GetEditsInFilm(inEntry, inRealPath).HasRemovedSince(inEntry.mInFile.mEdits);
 }
 
 bool MarkerFileLink::IsEdited(const Entry& inEntry) const
 {
-    return !IsRemovedByOther(inEntry, mRealPath) &&
+    return !IsRemovedInFilm(inEntry, mRealPath) &&
            inEntry.mInFile.IsEdited(inEntry.IsInList() ? GetRecord(inEntry) : nullptr);
 }
 
@@ -142,20 +134,22 @@ std::set<Markers::Entry*> MarkerFileLink::FindEdits()
         const FormerMarker::Kind kind = inEntry->mInFile.mFormer.mKind;
         return !IsEdited(*inEntry) && kind != kKind_Foreign && kind != kKind_Unknown;
     });
-    std::erase_if(mEditedHere, [this](const Entry* inEntry) { return !IsEdited(*inEntry); });
     return mEdited;
 }
 
-// A marker and its clones have one ID, and go together.
-MarkerFileChange MarkerFileLink::MakeChange()
+// A marker and its clones have one ID, and go together. None if the list must read first.
+std::optional<MarkerFileChange> MarkerFileLink::MakeChange()
 {
-    if (!mKnownMarkers) return {};
+    if (!mState || !mKnownMarkers) return {};
     MarkerFileChange change{mKnownMarkers, {}, {}};
     std::vector<Entry*> entries;
     for (const Entry* const edited : FindEdits()) {
         const Guid markerID = edited->GetMarker()->GetGUID();
-        if (IsRemovedByOther(*edited, mRealPath)) return {}; // the list must read first, and lose it
-        if (!IsEdited(*edited) || !change.mMarkerIDs.insert(markerID).second) continue;
+        if (IsRemovedInFilm(*edited, mRealPath)) return {}; // the list will lose it
+        if (!IsEdited(*edited)) continue;
+        const auto [edits, isNew] = change.mEdits.try_emplace(markerID);
+        edits->second.Learn(edited->mInFile.mEdits);
+        if (!isNew) continue;
         for (Entry* const entry : mMarkers.FindEntries(markerID))
             if (IsEdited(*entry) || (entry->IsInList() && entry->mInFile.mFormer.mKind == kKind_Known))
                 entries.push_back(entry);
@@ -186,7 +180,7 @@ void MarkerFileLink::SetContent(const IContentRef& inContent)
     if (mContent && mIsOfDocument) {
         for (Entry* const entry : mMarkers.GetEntries())
             for (RecordRef* const record : {&entry->mInFile.mFormer.mRecord, &entry->mInFile.mBrought})
-                if (*record) *record = ToFileTime(*record);
+                if (*record) *record = AsInFile(*record);
         mIsOfDocument = false;
         mFilePath = GetFilePath();
     }
@@ -198,9 +192,6 @@ void MarkerFileLink::LeaveFile()
     if ((mHasNewEdits || mWriting.mKnownMarkers) && mContent) { // the file that is left still gets them
         const MarkersRef copy = MakeCopy(mMarkers);
         MarkerFileLink& link = *copy->GetFileLink();
-        for (const Entry* const entry : mEditedHere)
-            for (Entry* const copied : copy->FindEntries(entry->GetMarker()->GetGUID()))
-                link.mEditedHere.insert(copied);
         link.mHasNewEdits = true;
         link.CheckFile();
     }
@@ -213,19 +204,23 @@ void MarkerFileLink::LeaveFile()
     mIsOfDocument = mIsUnsure = mIsNextFilm = false;
     mWriting = mLastWrite = {};
     mEdited.clear();
-    mEditedHere.clear();
     mOrigin = kTime_Invalid;
     mLastWriteID = 0;
     mHasNewEdits = false;
 }
 
-void MarkerFileLink::NoteEdit(const Guid& inMarkerID)
+void MarkerFileLink::NoteEdit(const Guid& inMarkerID, MarkerEdit inEdit)
 {
     mHasNewEdits = true;
+    MarkerExecutorManager* const manager = MarkerExecutorManager::GetInstance();
+    const UInt64 number = manager ? manager->NumberEdit() : 0;
     try {
-        for (Entry* const entry : mMarkers.FindEntries(inMarkerID)) {
+        const std::vector<Entry*> entries = mMarkers.FindEntries(inMarkerID);
+        const bool hasClone = inEdit == MarkerEdit::kRemoves && entries.front()->IsInList();
+        const bool isPlacing = inEdit != MarkerEdit::kChanges && !hasClone;
+        for (Entry* const entry : entries) {
+            entry->mInFile.mEdits.Learn({number, isPlacing ? number : 0, inEdit});
             mEdited.insert(entry);
-            mEditedHere.insert(entry);
         }
     } catch (const std::bad_alloc&) {
         mOrigin = kTime_Invalid; // all markers are compared next time
@@ -302,21 +297,23 @@ void MarkerFileLink::Update(MarkerExecutorManager& ioManager, bool inForEditsOnl
         if (!hasOnlyMoved) GoToNextFilm();
         mFilePath = GetFilePath();
     }
+    bool readsFirst = false;
     if (mHasNewEdits && CanWriteMarkers(metaData)) {
         const Ulvo::CriticalSectionLock lock(GetCorvelLock());
         const OnFailure forget([this] { mWriting = {}; });
-        MarkerFileChange change = MakeChange();
-        if (!change.mBefore || !change.mMarkerIDs.empty()) {
-            ioManager.Write(metaData, mRealPath.value_or(GetFilePath()), std::move(change), &mMarkers);
+        std::optional<MarkerFileChange> change = MakeChange();
+        if (change && !change->mEdits.empty()) {
+            ioManager.Write(metaData, *mRealPath, std::move(*change), &mMarkers);
             mActivity = kActivity_Busy;
             mLastWriteID = kWriting;
             mHasNewEdits = false;
             return;
         }
+        readsFirst = !change;
     }
     mWriting = {};
-    mHasNewEdits = false;
-    if (!MustRead(state)) return;
+    mHasNewEdits = readsFirst;
+    if (!readsFirst && !MustRead(state)) return;
     ioManager.Read(metaData, GetFilePath(), &mMarkers);
     mActivity = kActivity_Busy;
     mLastWriteID = 0;
@@ -324,17 +321,15 @@ void MarkerFileLink::Update(MarkerExecutorManager& ioManager, bool inForEditsOnl
 
 MarkerInFile MarkerFileLink::GetInNextFilm(const Entry& inEntry) const
 {
-    const MarkerExecutorManager* const manager = MarkerExecutorManager::GetInstance();
-    const bool isRemovedHere = inEntry.GetState() != Entry::kState_Lost ||
-                               (manager && mRealPath && manager->IsRemoved(*mRealPath, inEntry.GetMarker()->GetGUID()));
+    const bool isRemovedHere =
+        inEntry.GetState() != Entry::kState_Lost || GetEditsInFilm(inEntry, mRealPath).HasRemoved();
     const RecordRef own = GetRecord(inEntry);
-    if (IsRemovedByOther(inEntry, mRealPath)) return {{kKind_Removed, own}, inEntry.mInFile.mBrought};
+    if (IsRemovedInFilm(inEntry, mRealPath)) return {{kKind_Removed, own}, inEntry.mInFile.mBrought};
     return inEntry.mInFile.GoToNextFilm(own, inEntry.IsInList(), isRemovedHere);
 }
 
 void MarkerFileLink::GoToNextFilm()
 {
-    FindEdits(); // what is written counts no more as edited here
     for (Entry* const entry : mMarkers.GetEntries()) entry->mInFile = GetInNextFilm(*entry);
     mKnownMarkers.reset();
     mRealPath.reset();
@@ -368,6 +363,7 @@ void MarkerFileLink::FinishWriting(const IMediaMetaDataRef& inMetaData, const Ma
     if (inReport.mOutcome != MarkerFileReport::kOutcome_Written) {
         mWriting = {};
         mHasNewEdits = true; // they go with the next write
+        ForgetState();
         return FinishReading(inMetaData, inReport);
     }
     const bool wasAsked = EndTask();
@@ -392,18 +388,17 @@ void MarkerFileLink::ExchangeKnown(Write& ioWrite)
 FormerMarker MarkerFileLink::GetFormer(const Entry& inEntry, const RecordRef& inNow, const MarkerFileReport& inReport,
                                        bool inIsWritable) const
 {
-    const auto& [former, brought, isAddedHere] = inEntry.mInFile;
+    const FormerMarker& former = inEntry.mInFile.mFormer;
+    const RecordRef& brought = inEntry.mInFile.mBrought;
     const auto& [kind, record] = former;
-    const MarkerExecutorManager* const manager = MarkerExecutorManager::GetInstance();
-    const Guid markerID = inEntry.GetMarker()->GetGUID();
-    const bool isEditedHere = mEditedHere.contains(const_cast<Entry*>(&inEntry));
-    if (!inNow && IsRemovedByOther(inEntry, inReport.mRealPath))
+    const MarkerEdits edits = GetEditsInFilm(inEntry, inReport.mRealPath);
+    if (!inNow && edits.HasRemovedSince(inEntry.mInFile.mEdits))
         return {kKind_Removed, record ? record : GetRecord(inEntry)};
-    if (kind == kKind_Removed) // another clip may undo that
-        return {inEntry.IsInList() && !isEditedHere ? kKind_Removed : kKind_Lost, record};
-    const bool isBack = inNow && inEntry.GetState() == Entry::kState_Lost && kind == kKind_Unknown && manager &&
-                        manager->IsEdited(inReport.mRealPath, markerID, mEditCount);
-    if (isBack) return {kKind_Lost, record};
+    // A later edit has brought it back, in this film or in another one.
+    const bool isBack = inEntry.IsInList()
+                            ? !inNow && edits.HasRemoved() && (kind != kKind_Known || inEntry.mInFile.mEdits.HasAdded())
+                            : inNow && edits.HasAddedSince(inEntry.mInFile.mEdits);
+    if (kind == kKind_Removed || isBack) return {kKind_Lost, record};
     // Since the document was written. Once the file is read, the state may be that of a change right after an own write.
     const bool isUnchanged = !mRealPath && inReport.mState == mState && inReport.mState != Guid();
     if (isUnchanged && inNow && record && (kind == kKind_Known || kind == kKind_Unknown)) return {kKind_Known, inNow};
@@ -411,8 +406,7 @@ FormerMarker MarkerFileLink::GetFormer(const Entry& inEntry, const RecordRef& in
         return {kind, brought};
     if (kind != kKind_Known) return former;
     const bool tellsLosses = inReport.mMarkers->mHasProperty && inIsWritable;
-    if (!tellsLosses) return {kKind_Unknown, record};
-    return {manager && manager->IsRemoved(inReport.mRealPath, markerID) ? kKind_Removed : kKind_Known, record};
+    return {tellsLosses ? kKind_Known : kKind_Unknown, record};
 }
 
 // Answers whether the list has changed.
@@ -437,11 +431,8 @@ bool MarkerFileLink::Merge(const MarkerFileReport& inReport, bool inIsWritable)
     for (const Guid& markerID : markerIDs) others.erase(markerID);
     markerIDs.insert(markerIDs.end(), others.begin(), others.end());
 
-    // What was changed here holds in the next film, unless another clip has changed it there already.
-    const auto isOlder = [&](Entry& inEntry) {
-        return !mEditedHere.contains(&inEntry) &&
-               (!mIsNextFilm ||
-                (manager && manager->IsEdited(inReport.mRealPath, inEntry.GetMarker()->GetGUID(), mEditCount)));
+    const auto isOlder = [&](const Entry& inEntry) {
+        return inEntry.mInFile.mEdits.mAny < GetEditsInFilm(inEntry, inReport.mRealPath).mAny;
     };
     std::vector<MarkerVersions> markers;
     std::vector<Entry*> entries; // one for each marker; null if the list has never had it
@@ -464,10 +455,14 @@ bool MarkerFileLink::Merge(const MarkerFileReport& inReport, bool inIsWritable)
     bool hasChanged = false, hasKept = false;
     for (std::size_t number = 0; number < markers.size(); ++number) {
         const RecordRef& record = markers[number].mNow;
+        Entry* const entry = entries[number];
+        if (entry && record && record->GetGUID() != entry->GetMarker()->GetGUID()) // it was not found until now
+            markers[number].mFormer = GetFormer(*entry, record, inReport, inIsWritable);
         const RecordRef& known = record ? record : markers[number].mOwn.mRecord;
-        const bool isEditedHere = known && manager && manager->IsEdited(inReport.mRealPath, known->GetGUID());
-        hasChanged |= TakeOver(entries[number], markers[number], isEditedHere, inIsWritable);
-        hasKept |= !record && entries[number] && entries[number]->mInFile.mFormer.mKind == kKind_Known;
+        const MarkerEdits edits =
+            known && manager ? manager->GetEdits(inReport.mRealPath, known->GetGUID()) : MarkerEdits();
+        hasChanged |= TakeOver(entry, markers[number], edits, inIsWritable);
+        hasKept |= !record && entry && entry->mInFile.mFormer.mKind == kKind_Known;
     }
     FreeLater(mKnownMarkers);
     FreeLater(mLastWrite.mKnownMarkers);
@@ -475,37 +470,39 @@ bool MarkerFileLink::Merge(const MarkerFileReport& inReport, bool inIsWritable)
     mKnownMarkers = hasKept ? nullptr : inReport.mMarkers;
     mLastWrite = {};
     mFilePath = GetFilePath();
-    if (!mRealPath) mEditCount = GetEditCount();
     mRealPath = inReport.mRealPath;
     mIsNextFilm = false;
     return hasChanged;
 }
 
-bool MarkerFileLink::TakeOver(Entry* inEntry, const MarkerVersions& inVersions, bool inIsEditedHere, bool inIsWritable)
+bool MarkerFileLink::TakeOver(Entry* inEntry, const MarkerVersions& inVersions, const MarkerEdits& inEdits,
+                              bool inIsWritable)
 {
+    const bool isEditedHere = inEdits.mAny != 0;
     const auto& [former, own, now] = inVersions;
     const ListedMarker merged = MergeVersions(inVersions);
     const bool isInList = merged.mState == Entry::kState_InList;
     if (!inEntry) {
         if (!isInList) return false;
         mMarkers.Insert(MakeObject<Marker>(FromFileTime(merged.mRecord))).mInFile = {
-            {kKind_Known, now}, now, inIsEditedHere};
+            {kKind_Known, now}, now, isEditedHere, inEdits};
         return true;
     }
     MarkerInFile& inFile = inEntry->mInFile;
     MarkerInFile next = inFile;
     if (now) {
         if (inFile.mFormer.mKind == kKind_Foreign && !inFile.mFormer.mRecord) next.mBrought = now;
-        else if (!next.mBrought || inIsEditedHere) next.NoteChange(now);
+        else if (!next.mBrought || isEditedHere) next.NoteChange(now);
         else next.TakeFromFilm(own.mRecord, now);
         next.mFormer = {kKind_Known, now};
     } else if (former.mKind == kKind_Known || former.mKind == kKind_Removed) {
         next.mFormer = {former.mKind == kKind_Known ? kKind_Lost : kKind_Removed, former.mRecord};
     } else if (former.mKind == kKind_Unknown && inFile.mFormer.mKind == kKind_Known && inIsWritable) {
         next.mFormer = {kKind_Lost, former.mRecord};
-    } else if (mIsNextFilm && former.mKind == kKind_Foreign && former.mRecord && inIsEditedHere) {
-        next.mFormer.mKind = kKind_Unknown; // an edit took it out here, and was undone in another film
+    } else if (former.mKind == kKind_Lost && inEntry->IsInList()) {
+        next.mFormer = former;
     }
+    if (inEdits.HasRemoved() == !now) next.mEdits.Learn(inEdits); // else the film doesn't have them yet
     const bool isOther = *merged.mRecord != *own.mRecord || merged.mRecord->GetGUID() != own.mRecord->GetGUID();
     // What the file can't hold stays in the list until the file has something else there.
     RecordRef record = inEntry->GetMarker()->ShareRecord();
@@ -515,9 +512,13 @@ bool MarkerFileLink::TakeOver(Entry* inEntry, const MarkerVersions& inVersions, 
     mEdited.insert(inEntry);
     if (merged.mState != own.mState) mMarkers.SetState(*inEntry, merged.mState);
     if (isOther) mMarkers.TakeRecord(*inEntry, record); // nothing fails from here on
+    const bool isNewInFilm = now && mRealPath && inFile.mFormer.mKind != kKind_Known;
     inFile = std::move(next);
-    // A copy of the last film gets at once what waits for it.
-    mHasNewEdits |= now && (mIsNextFilm || (merged.mState != own.mState && (!isInList || *merged.mRecord != *now)));
+    // A copy of the last film gets at once what waits for it. So does a film in which a marker comes or goes that a later
+    // edit has removed or brought back.
+    mHasNewEdits |= now ? mIsNextFilm || (isNewInFilm && !isInList) ||
+                              (merged.mState != own.mState && (!isInList || *merged.mRecord != *now))
+                        : isInList && former.mKind == kKind_Lost;
     return isInList ? isOther || merged.mState != own.mState : own.mState == Entry::kState_InList;
 }
 
@@ -543,17 +544,28 @@ FormerMarker MarkerFileLink::GetFormerForDocument(const Entry& inEntry) const
         const bool wasThere = former.mKind == kKind_Known, willBeThere = written->second.mKind == kKind_Known;
         if (own && wasThere && willBeThere)
             former.mRecord = MergeRecords(*own, *written->second.mRecord, *former.mRecord);
-        else if (own || !wasThere) former = own ? FormerMarker() : written->second;
+        else if (own || !wasThere) former = own ? FormerMarker{kKind_None} : written->second;
     }
     const bool isForeign = own && former.mKind == kKind_Foreign && !MarkerInFile{former}.IsEdited(own);
     const bool isThere = former.mKind == kKind_Known || (former.mKind == kKind_Unknown && former.mRecord);
-    return isForeign || isThere ? former : FormerMarker();
+    return isForeign || isThere ? former : FormerMarker{kKind_None};
 }
 
-// What a document need not tell of how a film has brought the marker.
-static RecordRef GetUsuallyBrought(const FormerMarker& inFormer, const RecordRef& inOwn)
+/// What a document says of a marker in its film, under "UnwrittenMarkers".
+struct StoredMarker {
+    bool mIsListed = false; // else the film has it as the list does
+    bool mIsFromOtherFile = false;
+    RecordRef mInFile{};
+};
+
+// What the marker remembers by that. A document tells only what differs from it. Null stands for a marker that is out of
+// the list.
+static MarkerInFile Remember(const StoredMarker& inStored, const RecordRef& inOwn)
 {
-    return inFormer.mKind == kKind_Foreign ? inOwn : inFormer.mRecord;
+    const auto& [isListed, isFromOtherFile, inFile] = inStored;
+    if (inFile) return {{isFromOtherFile ? kKind_Unknown : kKind_Known, inFile}, inFile};
+    if (!inOwn || (isListed && !isFromOtherFile)) return {};
+    return {{isFromOtherFile ? kKind_Foreign : kKind_Known, inOwn}, inOwn};
 }
 
 // A document names the markers in which list and file differ, with what is known of them in the file, and those that were
@@ -561,7 +573,10 @@ static RecordRef GetUsuallyBrought(const FormerMarker& inFormer, const RecordRef
 void MarkerFileLink::WriteMarkers(StoredPart& ioPart) const
 {
     const std::vector<Entry*> entries = mMarkers.GetEntries();
-    const auto isKnown = [](const Entry* inEntry) { return inEntry->mInFile.mFormer.mKind != kKind_None; };
+    const auto isKnown = [](const Entry* inEntry) {
+        const auto& [kind, record] = inEntry->mInFile.mFormer;
+        return kind != kKind_None && (kind != kKind_Unknown || record);
+    };
     if (!mFilePath && !mIsOfDocument && std::ranges::none_of(entries, isKnown)) return;
     const auto addItem = [](StoredPart& ioList, std::string_view inKey, const Entry& inEntry) {
         StoredPart item = ioList.NextSection(inKey);
@@ -574,6 +589,9 @@ void MarkerFileLink::WriteMarkers(StoredPart& ioPart) const
         UTF16String text = MarkerToJSON(*FromFileTime(inRecord));
         ioItem.Value(inKey, text);
     };
+    const auto addFlag = [](StoredPart& ioItem, std::string_view inKey, bool inValue) {
+        if (inValue) ioItem.Value(inKey, inValue);
+    };
     struct Changed {
         const Entry* mEntry;
         RecordRef mBrought; // null if the document tells that already
@@ -583,36 +601,28 @@ void MarkerFileLink::WriteMarkers(StoredPart& ioPart) const
     StoredPart unwritten = ioPart.Section(kUnwrittenMarkersKey);
     for (const Entry* const entry : entries) {
         const RecordRef own = entry->IsInList() ? GetRecord(*entry) : nullptr;
-        const FormerMarker former = GetFormerForDocument(*entry);
-        const auto& [kind, record] = former;
+        const auto [kind, record] = GetFormerForDocument(*entry);
+        StoredMarker stored;
+        if (own ? kind != kKind_Known || *record != *own : kind != kKind_None)
+            stored = {true, kind == kKind_Foreign || kind == kKind_Unknown, kind == kKind_Foreign ? nullptr : record};
+        if (stored.mIsListed) {
+            StoredPart item = addItem(unwritten, kUnwrittenMarkerKey, *entry);
+            addFlag(item, kFromOtherFileKey, stored.mIsFromOtherFile);
+            addRecord(item, kMarkerInFileKey, stored.mInFile);
+        }
         const MarkerInFile inFile = own && !IsOfOtherPath() ? entry->mInFile : GetInNextFilm(*entry);
-        const RecordRef brought = own ? inFile.mBrought : inFile.mFormer.mRecord,
-                        usual = GetUsuallyBrought(former, own);
-        const bool isTold = !brought || (AreSame(brought, usual) && brought->GetGUID() == usual->GetGUID());
+        const RecordRef brought = own ? inFile.mBrought : inFile.mFormer.mRecord, told = Remember(stored, own).mBrought;
+        const bool isTold = !brought || (told && *brought == *told && brought->GetGUID() == told->GetGUID());
         const bool isAddedHere = brought && inFile.mIsAddedHere;
         if (!isTold || isAddedHere) changed.push_back({entry, isTold ? nullptr : brought, isAddedHere});
-        const bool isInStep = kind == kKind_Known && own && AreSame(record, own);
-        if (isInStep || (kind == kKind_None && !own)) continue;
-        StoredPart item = addItem(unwritten, kUnwrittenMarkerKey, *entry);
-        bool isFromOtherFile = kind == kKind_Foreign || kind == kKind_Unknown;
-        if (isFromOtherFile) item.Value(kFromOtherFileKey, isFromOtherFile);
-        addRecord(item, kMarkerInFileKey, kind == kKind_Foreign ? nullptr : record);
     }
     if (changed.empty()) return;
     StoredPart list = ioPart.Section(kChangedMarkersKey);
     for (auto& [entry, brought, isAddedHere] : changed) {
         StoredPart item = addItem(list, kChangedMarkerKey, *entry);
-        if (isAddedHere) item.Value(kIsAddedHereKey, isAddedHere);
+        addFlag(item, kIsAddedHereKey, isAddedHere);
         addRecord(item, kFormerMarkerKey, brought);
     }
-}
-
-// Stands for a marker of the file of which only the ID is known: no marker equals it.
-static RecordRef MakeUnknownRecord(const std::string& inMarkerID)
-{
-    const auto record = std::make_shared<Record>(inMarkerID);
-    record->SetDuration(kTime_Invalid);
-    return record;
 }
 
 void MarkerFileLink::ReadMarkers(StoredPart& ioPart)
@@ -622,49 +632,53 @@ void MarkerFileLink::ReadMarkers(StoredPart& ioPart)
     mIsOfDocument = true;
     mIsUnsure = !unwritten; // earlier versions told no more
     for (Entry* const entry : mMarkers.GetEntries()) {
-        const RecordRef& own = entry->GetMarker()->ShareRecord();
-        entry->mInFile = {{unwritten ? kKind_Known : kKind_Unknown, own}, own};
+        entry->mInFile = Remember({}, entry->GetMarker()->ShareRecord());
+        if (!unwritten) entry->mInFile.mFormer.mKind = kKind_Unknown;
     }
     const auto readItems = [this](StoredPart& ioList, std::string_view inKey, std::string_view inRecordKey,
-                                  const auto& inTake) {
+                                  std::string_view inFlagKey, const auto& inTake) {
         std::map<Guid, std::size_t> counts;
         while (StoredPart item = ioList.NextSection(inKey)) {
             std::string markerID;
             if (!item.Value(kMarkerIDKey, markerID) || markerID.empty()) continue;
-            const auto isSet = [&](std::string_view inFlag) {
-                bool value = false;
-                item.Value(inFlag, value);
-                return value;
-            };
-            const bool isFromOtherFile = isSet(kFromOtherFileKey), isAddedHere = isSet(kIsAddedHereKey);
+            bool flag = false;
+            item.Value(inFlagKey, flag);
             UTF16String text;
             const RecordRef record = item.Value(inRecordKey, text) ? MarkerFromJSON(text) : nullptr;
             const Guid guid = Record(markerID).GetGUID();
             const std::vector<Entry*> own = mMarkers.FindEntries(guid);
             const std::size_t number = counts[guid]++;
-            inTake(number < own.size()
-                       ? *own[number]
-                       : mMarkers.InsertRemoved(MakeObject<Marker>(record ? record : MakeUnknownRecord(markerID))),
-                   record, isFromOtherFile || isAddedHere);
+            inTake(number < own.size() ? *own[number]
+                                       : mMarkers.InsertRemoved(
+                                             MakeObject<Marker>(record ? record : std::make_shared<Record>(markerID))),
+                   record, flag);
         }
     };
-    readItems(unwritten, kUnwrittenMarkerKey, kMarkerInFileKey,
+    readItems(unwritten, kUnwrittenMarkerKey, kMarkerInFileKey, kFromOtherFileKey,
               [this](Entry& ioEntry, const RecordRef& inRecord, bool inIsFromOtherFile) {
                   const RecordRef& own = ioEntry.GetMarker()->ShareRecord();
-                  FormerMarker former{inIsFromOtherFile ? kKind_Unknown : kKind_Known, inRecord};
-                  if (!inRecord && inIsFromOtherFile) former = {kKind_Foreign, own};
-                  else if (!inRecord) former = ioEntry.IsInList() ? FormerMarker() : FormerMarker{kKind_Known, own};
-                  mIsUnsure |= former.mKind == kKind_None || former.mKind == kKind_Unknown;
-                  ioEntry.mInFile = {former, former.mRecord};
+                  const bool isInList = ioEntry.IsInList(); // earlier versions told only the ID of one that is not
+                  ioEntry.mInFile = Remember({true, inIsFromOtherFile, inRecord || isInList ? inRecord : own}, own);
+                  const FormerMarker::Kind kind = ioEntry.mInFile.mFormer.mKind;
+                  mIsUnsure |= kind == kKind_Unknown;
               });
     StoredPart changed = ioPart.OptionalSection(kChangedMarkersKey);
-    readItems(changed, kChangedMarkerKey, kFormerMarkerKey,
+    readItems(changed, kChangedMarkerKey, kFormerMarkerKey, kIsAddedHereKey,
               [](Entry& ioEntry, const RecordRef& inRecord, bool inIsAddedHere) {
                   MarkerInFile& inFile = ioEntry.mInFile;
                   if (inRecord) inFile.mBrought = inRecord;
                   inFile.mIsAddedHere = inIsAddedHere;
                   if (!ioEntry.IsInList() && !inFile.mFormer.mRecord) inFile.mFormer = {kKind_Removed, inRecord};
               });
+    MarkerExecutorManager* const manager = MarkerExecutorManager::GetInstance();
+    const UInt64 number = manager ? manager->NumberEdit() : 0; // edits that the film has not got count as new
+    for (Entry* const entry : mMarkers.GetEntries()) {
+        const bool isUnwritten = !entry->mInFile.mFormer.mRecord;
+        entry->mInFile.mEdits = {number, number,
+                                 !entry->IsInList() ? MarkerEdit::kRemoves
+                                 : isUnwritten      ? MarkerEdit::kAdds
+                                                    : MarkerEdit::kChanges};
+    }
 }
 
 }

@@ -45,7 +45,7 @@ public:
     void CheckFile();
 
     /// An edit of that marker, which the next update writes. It does not throw.
-    void NoteEdit(const Guid& inMarkerID);
+    void NoteEdit(const Guid& inMarkerID, MarkerEdit inEdit);
 
     void OnContentMetadataChanged(UInt32 inWriteID);
     void OnContentMetadataWriteComplete(UInt32 inWriteID, Result inResult);
@@ -78,11 +78,13 @@ private:
 
     Marker::RecordRef ToFileTime(const Marker::RecordRef& inRecord) const;
     Marker::RecordRef FromFileTime(const Marker::RecordRef& inRecord) const;
-    Marker::RecordRef GetRecord(const Entry& inEntry) const; // as the file would have it
-    bool IsRemovedByOther(const Entry& inEntry, const std::optional<UTF16String>& inRealPath) const;
+    Marker::RecordRef AsInFile(const Marker::RecordRef& inRecord) const; // as it would have one of the list's
+    Marker::RecordRef GetRecord(const Entry& inEntry) const { return AsInFile(inEntry.GetMarker()->ShareRecord()); }
+    static MarkerEdits GetEditsInFilm(const Entry& inEntry, const std::optional<UTF16String>& inRealPath);
+    static bool IsRemovedInFilm(const Entry& inEntry, const std::optional<UTF16String>& inRealPath);
     bool IsEdited(const Entry& inEntry) const;
     std::set<Entry*> FindEdits();
-    MarkerFileChange MakeChange();
+    std::optional<MarkerFileChange> MakeChange();
 
     void ForgetState(); // so that the file is read again
     void FindMissedEdits();
@@ -93,7 +95,7 @@ private:
     bool Merge(const MarkerFileReport& inReport, bool inIsWritable);
     FormerMarker GetFormer(const Entry& inEntry, const Marker::RecordRef& inNow, const MarkerFileReport& inReport,
                            bool inIsWritable) const;
-    bool TakeOver(Entry* inEntry, const MarkerVersions& inVersions, bool inIsEditedHere, bool inIsWritable);
+    bool TakeOver(Entry* inEntry, const MarkerVersions& inVersions, const MarkerEdits& inEdits, bool inIsWritable);
 
     FormerMarker GetFormerForDocument(const Entry& inEntry) const;
     void WriteMarkers(StoredPart& ioPart) const;
@@ -114,11 +116,8 @@ private:
 
     /// The markers in which list and file may differ, while mOrigin is where the list's time zero lies.
     std::set<Entry*> mEdited;
-    std::set<Entry*> mEditedHere; // since the list was copied or read from a document
     TickTime mOrigin = kTime_Invalid;
     UInt32 mLossCount = MessagePool::GetLossCount();
-
-    UInt64 mEditCount; // of all lists, when this one has first read its film
 
     UInt32 mLastWriteID = 0; // 0 after a reading
     bool mHasNewEdits = false;

@@ -1,9 +1,18 @@
 #include <Marker/MarkerFile.h>
 #include <Marker/MarkerInFile.h>
+#include <algorithm>
 
 namespace CV {
 
 using enum FormerMarker::Kind;
+
+void MarkerEdits::Learn(const MarkerEdits& inOther)
+{
+    mAny = std::max(mAny, inOther.mAny);
+    if (inOther.mPlacing <= mPlacing) return;
+    mPlacing = inOther.mPlacing;
+    mLastPlacing = inOther.mLastPlacing;
+}
 
 bool MarkerInFile::IsEdited(const qeltemporalxmp::MarkerRef& inOwn) const
 {
@@ -38,8 +47,8 @@ MarkerInFile MarkerInFile::GoToNextFilm(const qeltemporalxmp::MarkerRef& inOwn, 
         next.mFormer = {next.mIsAddedHere ? kKind_Unknown : kKind_Foreign, record ? record : inOwn};
         return next;
     }
-    const bool goesAlong = kind == kKind_Removed || kind == kKind_Unknown || (kind != kKind_None && inIsRemovedHere);
-    next.mFormer = goesAlong ? FormerMarker{kKind_Unknown, mBrought ? mBrought : inOwn} : FormerMarker();
+    const bool goesAlong = kind != kKind_None && (kind != kKind_Lost || inIsRemovedHere);
+    next.mFormer = goesAlong ? FormerMarker{kKind_Unknown, mBrought ? mBrought : inOwn} : FormerMarker{kKind_None};
     return next;
 }
 

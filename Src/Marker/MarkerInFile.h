@@ -1,7 +1,28 @@
 #pragma once
+#include <CV/Core/Types.h>
 #include <qeltemporalxmp/Marker.h>
 
 namespace CV {
+
+enum class MarkerEdit { kAdds, kRemoves, kChanges };
+
+/// The last edits of a marker, by their numbers. Where those of two clips meet in a film, the later one holds. But once
+/// a marker is removed, only an edit that adds it brings it back.
+struct MarkerEdits {
+    UInt64 mAny = 0;
+    UInt64 mPlacing = 0;                            // that added or removed it
+    MarkerEdit mLastPlacing = MarkerEdit::kChanges; // neither, if it was there when a document was opened
+
+    bool HasAdded() const { return mLastPlacing == MarkerEdit::kAdds; }
+    bool HasRemoved() const { return mLastPlacing == MarkerEdit::kRemoves; }
+
+    /// Whether a list that knows of those other edits must follow.
+    bool HasAddedSince(const MarkerEdits& inKnown) const { return HasAdded() && mPlacing > inKnown.mPlacing; }
+    bool HasRemovedSince(const MarkerEdits& inKnown) const { return HasRemoved() && mPlacing >= inKnown.mPlacing; }
+
+    /// Takes over what is later.
+    void Learn(const MarkerEdits& inOther);
+};
 
 /// What a list knows of a marker in its file.
 struct FormerMarker {
@@ -13,7 +34,7 @@ struct FormerMarker {
         kKind_Foreign, // it belongs to another file, and stays out of this one
         kKind_Unknown  // the list had it, and the file may have had it or not
     };
-    Kind mKind = kKind_None;
+    Kind mKind = kKind_Unknown;
     qeltemporalxmp::MarkerRef mRecord{}; // as it was then, or as a foreign one came to this file; may be null
 };
 
@@ -24,6 +45,7 @@ struct MarkerInFile {
     FormerMarker mFormer{};               // in the present film, when that was last read or written
     qeltemporalxmp::MarkerRef mBrought{}; // null until a film has it
     bool mIsAddedHere = false;            // by an edit: no film has brought it
+    MarkerEdits mEdits{};                 // those that the list knows of
 
     /// Whether the list wants it otherwise in the film. Null stands for a marker that is out of the list.
     bool IsEdited(const qeltemporalxmp::MarkerRef& inOwn) const;

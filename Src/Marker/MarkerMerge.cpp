@@ -71,18 +71,13 @@ void FollowMarkerIDs(std::vector<MarkerVersions>& ioMarkers, const std::function
         const auto& [former, own, now] = inMarker;
         const bool isOfNextFilm = former.mKind == FormerMarker::kKind_Unknown ||
                                   (former.mKind == FormerMarker::kKind_Foreign && former.mRecord);
-        const bool mayBeThere = own.mIsOlder && former.mKind != FormerMarker::kKind_Foreign && !WasThere(former);
-        return own.mState == Entry::kState_InList && (isOfNextFilm || mayBeThere) ? own.mRecord : nullptr;
-    };
-    const auto getSaid = [](const Marker::Record& inRecord) {
-        return std::tuple(inRecord.GetStartTime(), inRecord.GetDuration(), inRecord.GetName(), inRecord.GetComment(),
-                          inRecord.GetType());
+        return own.mState == Entry::kState_InList && isOfNextFilm ? own.mRecord : nullptr;
     };
     const auto getFirstID = [&](const Marker::Record& inRecord) { return inGetFirstID(inRecord.GetGUID()); };
     Pair(ioMarkers, getAny, getFirstID);
     Pair(ioMarkers, getFormer, getFirstID);
-    Pair(ioMarkers, getOwn, getSaid);
-    Pair(ioMarkers, getFormer, getSaid);
+    Pair(ioMarkers, getOwn, GetSaid);
+    Pair(ioMarkers, getFormer, GetSaid);
 }
 
 }

@@ -11,7 +11,7 @@ namespace CV {
 struct ListedMarker {
     Marker::RecordRef mRecord{}; // null: the list has never had it
     Markers::Entry::State mState = Markers::Entry::kState_Removed;
-    bool mIsOlder = false; // what it has of its own was copied or read, and gives way to what the file says since
+    bool mIsOlder = false; // another clip has edited it since: what it has of its own gives way to what the file says
 };
 
 struct MarkerVersions {

@@ -51,7 +51,9 @@ void Markers::CopyInit(const Markers& inSource)
         const MarkerRef marker = MakeCopy(*entry->GetMarker().Get());
         Entry& copy = entry->IsInList() ? Insert(marker) : InsertRemoved(marker);
         copy.mInFile = entry->mInFile;
-        if (!entry->IsInList()) copy.mState = entry->mState;
+        FormerMarker::Kind& kind = copy.mInFile.mFormer.mKind;
+        if (!entry->IsInList()) copy.mState = Entry::kState_Lost; // no edit of the copy has taken it out
+        else if (kind == FormerMarker::kKind_None) kind = FormerMarker::kKind_Unknown; // the source may write it
     }
     if (inSource.mFileLink) NeedFileLink().CopyInit(*inSource.mFileLink);
     if (!mMarkers.empty()) Notify(MarkersChangedMessage(this));
@@ -147,7 +149,8 @@ Markers::Entry* Markers::AddMarker(const MarkerRef& inMarker)
     const OnFailure takeBack([&] { inMarker->TakeRecord(former); });
     if (isClone) inMarker->TakeRecord(MergeRecords({}, *former, Marker::Record()));
     Entry& entry = Insert(inMarker);
-    NotifyMarkersChanged(inMarker->GetGUID());
+    entry.mInFile.mFormer.mKind = FormerMarker::kKind_None;
+    NotifyMarkersChanged(inMarker->GetGUID(), MarkerEdit::kAdds);
     return &entry;
 }
 
@@ -167,15 +170,18 @@ void Markers::PutBack(Entry& ioEntry)
         return;
     }
     PutIntoList(ioEntry);
-    NotifyMarkersChanged(ioEntry.GetMarker()->GetGUID());
+    NotifyMarkersChanged(ioEntry.GetMarker()->GetGUID(), MarkerEdit::kAdds);
 }
 
 void Markers::TakeOut(Entry& ioEntry)
 {
-    if (ioEntry.mState == Entry::kState_Lost) ioEntry.mState = Entry::kState_LostAndRemoved;
+    if (ioEntry.mState == Entry::kState_Lost) {
+        ioEntry.mState = Entry::kState_LostAndRemoved;
+        return WriteMarkersToMetadata(ioEntry.GetMarker()->GetGUID(), MarkerEdit::kRemoves);
+    }
     if (!ioEntry.IsInList()) return;
     TakeOutOfList(ioEntry, Entry::kState_Removed);
-    NotifyMarkersChanged(ioEntry.GetMarker()->GetGUID());
+    NotifyMarkersChanged(ioEntry.GetMarker()->GetGUID(), MarkerEdit::kRemoves);
 }
 
 void Markers::MoveMarker(Entry& ioEntry, const TickTime& inNativeStartTime, UInt64 inPlace)
@@ -185,19 +191,19 @@ void Markers::MoveMarker(Entry& ioEntry, const TickTime& inNativeStartTime, UInt
     RefileAll(GetKey(marker));
     Refile(ioEntry, inPlace);
     marker->NotifyChanged();
-    if (ioEntry.IsInList()) NotifyMarkersChanged(marker->GetGUID());
+    if (ioEntry.IsInList()) NotifyMarkersChanged(marker->GetGUID(), MarkerEdit::kChanges);
 }
 
-void Markers::NotifyMarkersChanged(const Guid& inMarkerID)
+void Markers::NotifyMarkersChanged(const Guid& inMarkerID, MarkerEdit inEdit)
 {
-    WriteMarkersToMetadata(inMarkerID);
+    WriteMarkersToMetadata(inMarkerID, inEdit);
     Notify(MarkersChangedMessage(this));
 }
 
 void Markers::OnChildMessage(const Message& inMessage)
 {
     if (const auto* const changed = MessageCast<MarkerChangedMessage>(inMessage))
-        NotifyMarkersChanged(changed->mParam1->GetGUID());
+        NotifyMarkersChanged(changed->mParam1->GetGUID(), MarkerEdit::kChanges);
 }
 
 // Changes all of the markers or none. The caller files them anew.
@@ -285,9 +291,9 @@ void Markers::OnContentMetadataWriteComplete(UInt32 inWriteID, Result inResult)
     if (mFileLink) mFileLink->OnContentMetadataWriteComplete(inWriteID, inResult);
 }
 
-void Markers::WriteMarkersToMetadata(const Guid& inMarkerID)
+void Markers::WriteMarkersToMetadata(const Guid& inMarkerID, MarkerEdit inEdit)
 {
-    if (mFileLink) mFileLink->NoteEdit(inMarkerID);
+    if (mFileLink) mFileLink->NoteEdit(inMarkerID, inEdit);
 }
 
 std::vector<Markers::Entry*> Markers::FindEntries(const Guid& inMarkerID)

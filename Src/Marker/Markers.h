@@ -148,8 +148,8 @@ private:
     static EntryKey GetKey(const MarkerRef& inMarker) { return {inMarker->GetGUID(), inMarker.Get()}; }
 
     void OnChildMessage(const Message& inMessage) override;
-    void NotifyMarkersChanged(const Guid& inMarkerID);
-    void WriteMarkersToMetadata(const Guid& inMarkerID);
+    void NotifyMarkersChanged(const Guid& inMarkerID, MarkerEdit inEdit);
+    void WriteMarkersToMetadata(const Guid& inMarkerID, MarkerEdit inEdit);
     MarkerFileLink& NeedFileLink();
 
     /// The entry of the marker that comes first in the list; the end when it has none.

@@ -405,6 +405,50 @@ TEST_F(MarkerFileTest, AMarkerThatTheLinkedCopyHasNotLeavesAllClipsAtOnceAndCome
     ExpectEverywhere("a@10 b@20");
 }
 
+TEST_F(MarkerFileTest, AClipThatWasPlacedAfterARemovalShowsTheMarkerOnceThatIsUndone)
+{
+    Settle();
+    Remove(u"a");
+    const IMarkersRef placed = GetMarkers(Place<IClip>(mFilm->CreateVideoChildClip(0)));
+    for (const auto& file : {MakeObject<TestMarkerFile>(u"/films/copy.mov"), mFile}) {
+        Relink(file);
+        mProject.Undo();
+        Settle();
+        EXPECT_EQ(Describe(placed), "a@10 b@20");
+        mProject.Redo();
+    }
+}
+
+TEST_F(MarkerFileTest, ARemovalThatIsUndoneWhileACopyIsLinkedDoesNotComeBackWithThat)
+{
+    const MasterClipRef other = Import(mFile);
+    Settle();
+    Remove(u"a");
+    Settle();
+    other->UpdateClipsFromMedia(Open(MakeObject<TestMarkerFile>(u"/films/copy.mov", mFile->GetRecords())),
+                                qelmediatypes::kTimeDisplay_25Timecode, kRate, qelmediatypes::kFrameRate_Audio48000,
+                                /*inAlignByTimecode=*/false);
+    Settle();
+    mProject.Undo();
+    Settle();
+    other->UpdateClipsFromMedia(Open(mFile), qelmediatypes::kTimeDisplay_25Timecode, kRate,
+                                qelmediatypes::kFrameRate_Audio48000, /*inAlignByTimecode=*/false);
+    ExpectEverywhere("a@10 b@20");
+    EXPECT_EQ(Describe(GetMarkers(other->GetClip(kMediaType_Video, 0))), "a@10 b@20");
+}
+
+TEST_F(MarkerFileTest, ACopyOfAFilmThatHasManyClipsIsReadAndWrittenAFewTimes)
+{
+    for (int clip = 0; clip < 50; ++clip) Place<IClip>(mFilm->CreateVideoChildClip(0));
+    Add(mVideo, "v", 1);
+    Settle();
+    const auto copy = MakeObject<TestMarkerFile>(u"/films/copy.mov", TestMarkerFile::Records{MakeRecord("a", 10)});
+    Relink(copy);
+    EXPECT_EQ(Describe(copy->GetRecords()), "v@1 a@10");
+    EXPECT_EQ(copy->mWriteCount, 1);
+    EXPECT_LT(copy->mReadCount, 10);
+}
+
 TEST_F(MarkerFileTest, AWriteThatEndsAfterTheClipHasGoneToAnotherFileTakesNoMarkerAway)
 {
     const auto other = MakeObject<TestMarkerFile>(u"/films/other.mov", TestMarkerFile::Records{MakeRecord("o", 5)});
@@ -672,6 +716,20 @@ TEST_F(MarkerFileTest, AProjectSavedBeforeItsNewFileWasReadKeepsTheMarkersOfTheF
     film->UpdateClipsFromMedia(Open(mFile), qelmediatypes::kTimeDisplay_25Timecode, kRate,
                                qelmediatypes::kFrameRate_Audio48000, /*inAlignByTimecode=*/false);
     EXPECT_EQ(Describe(Reopen(LoadFast<IMasterClip>(Save(film)))), "o@5 a@10 b@20");
+}
+
+TEST_F(MarkerFileTest, AProjectIsSavedAsItWasOpenedThoughAForeignMarkerLiesBeforeTheFile)
+{
+    Settle();
+    const auto other = MakeObject<TestMarkerFile>(u"/films/other.mov");
+    const IContentRef content = Import(other)->GetClip(kMediaType_Video, 0)->GetContent();
+    mProject.Execute(mFilm->GetClip(kMediaType_Video, 0)->CreateSetContentAction(content));
+    mProject.Execute(mVideo->CreateOffsetMarkersWithNativeTimeAction(Seconds(-15)));
+    const std::string text = Save(mFilm);
+    for (const auto& loaded : {LoadFast<IMasterClip>(text), LoadGenerally<IMasterClip>(text)}) {
+        Complete(loaded);
+        EXPECT_EQ(Save(loaded), text);
+    }
 }
 
 static std::string WithoutUnwrittenMarkers(const std::string& inDocument)

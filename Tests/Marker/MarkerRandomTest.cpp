@@ -1,5 +1,7 @@
 #include "MarkerFileFixture.h"
+#include <array>
 #include <cstdlib>
+#include <map>
 #include <random>
 #include <ranges>
 #include <tuple>
@@ -337,7 +339,8 @@ TEST_F(MarkerRandomTest, UndoOfAllGivesWhatWasThereAtFirstAndRedoWhatWasThereAtL
 }
 
 // Copies have all, some or none of the film's markers. They are edited all the while, also in clips that go again, edits
-// are undone, and the project is opened anew. What belongs to the wrong film stays there.
+// are undone and redone, another program gives the markers new IDs, and the project is opened anew. What belongs to the
+// wrong film stays there.
 TEST_F(MarkerRandomTest, EachClipShowsAFilmsMarkersAsTheUserLeftThemWhicheverFilesAreLinked)
 {
     for (const UInt64 seed : GetSeeds()) {
@@ -359,6 +362,7 @@ TEST_F(MarkerRandomTest, EachClipShowsAFilmsMarkersAsTheUserLeftThemWhicheverFil
         IChildClipRef placed = place();
         Settle();
         std::vector<Values> expected{GetValues(film->GetRecords())}; // before and after each edit
+        std::vector<Values> undone;
         const auto getClips = [&] {
             return std::vector{clip->GetClip(kMediaType_Video, 0), clip->GetClip(kMediaType_Audio, 0),
                                placed->GetClip()};
@@ -385,6 +389,7 @@ TEST_F(MarkerRandomTest, EachClipShowsAFilmsMarkersAsTheUserLeftThemWhicheverFil
             if (choice != 1) values.push_back(GetValues({MarkerRef(marker)->ShareRecord()})[0]);
             std::ranges::sort(values);
             expected.push_back(values);
+            undone.clear();
         };
         const auto expectClips = [&] {
             Settle();
@@ -396,14 +401,21 @@ TEST_F(MarkerRandomTest, EachClipShowsAFilmsMarkersAsTheUserLeftThemWhicheverFil
         };
         for (int step = 0; step < 20; ++step) {
             SCOPED_TRACE(step);
-            const UInt64 choice = Between(0, 11);
+            const UInt64 choice = Between(0, 14);
             if (choice == 0) {
                 TestMarkerFile::Records records = film->GetRecords();
                 records.resize(records.size() * Between(0, 2) / 2);
                 link(files.emplace_back(makeFile(std::to_string(step), records)));
             } else if (choice <= 2) {
                 link(files[Between(0, files.size() - 1)]);
+            } else if (choice == 12) { // another program saves one of them
+                files[Between(0, files.size() - 1)]->RenewMarkerIDs();
+            } else if (choice >= 13 && !undone.empty()) {
+                mProject.Redo();
+                expected.push_back(undone.back());
+                undone.pop_back();
             } else if (choice == 3) {
+                undone.clear();
                 const std::string text = Save(IMasterClipRef(clip));
                 mProject.GetExecutor()->Clear();
                 mProject.mRoot->RemoveChild(placed);
@@ -420,6 +432,7 @@ TEST_F(MarkerRandomTest, EachClipShowsAFilmsMarkersAsTheUserLeftThemWhicheverFil
                 mProject.mRoot->RemoveChild(other);
             } else if (choice <= 6 && expected.size() > 1) {
                 mProject.Undo();
+                undone.push_back(expected.back());
                 expected.pop_back();
             } else {
                 edit(getClips()[Between(0, 2)], step);
@@ -436,6 +449,105 @@ TEST_F(MarkerRandomTest, EachClipShowsAFilmsMarkersAsTheUserLeftThemWhicheverFil
         mProject.GetExecutor()->Clear();
         mProject.mRoot->RemoveChild(placed);
         mProject.mRoot->RemoveChild(clip);
+    }
+}
+
+// Each project links the film or a copy as it likes, before the background is through. They meet in the film at last.
+TEST_F(MarkerRandomTest, OfWhatTwoProjectsDoToAFilmAndItsCopiesNothingIsLostOrTwiceInTheFilm)
+{
+    struct Edit {
+        std::string mName;
+        int mAdded = 0; // or removed, if below 0
+    };
+    struct Project {
+        InterfaceRef<TestRoot> mRoot = MakeObject<TestRoot>();
+        MasterClipRef mFilm;
+        std::vector<IClipRef> mClips;
+        std::vector<Edit> mDone, mUndone;
+    };
+    for (const UInt64 seed : GetSeeds()) {
+        SCOPED_TRACE(seed);
+        mDice.seed(seed);
+        const std::string path = "/films/" + std::to_string(seed);
+        std::vector<TestMarkerFile::Ref> files{MakeObject<TestMarkerFile>(
+            Ulvo::MakeString(path), TestMarkerFile::Records{MakeRecord("a", 1), MakeRecord("b", 2)})};
+        std::array<Project, 2> projects;
+        for (Project& project : projects) {
+            project.mFilm = MasterClipRef(
+                MasterClipFactory::CreateMasterClip(Open(files[0]), qelmediatypes::kTimeDisplay_25Timecode));
+            const IChildClipRef placed = project.mFilm->CreateVideoChildClip(0);
+            project.mRoot->AddChild(project.mFilm);
+            project.mRoot->AddChild(placed);
+            project.mClips = {placed->GetClip(), project.mFilm->GetClip(kMediaType_Video, 0),
+                              project.mFilm->GetClip(kMediaType_Audio, 0)};
+        }
+        Settle();
+        std::map<std::string, int> counts{{"a", 1}, {"b", 1}};
+        std::set<std::string> unsure; // what is removed twice may stay away or not when one of the two is undone
+        const auto count = [&](const Edit& inEdit, int inDirection) {
+            int& number = counts[inEdit.mName];
+            number += inEdit.mAdded * inDirection;
+            if (number < 0) unsure.insert(inEdit.mName);
+        };
+        const auto link = [&](const Project& inProject, const TestMarkerFile::Ref& inFile) {
+            inProject.mFilm->UpdateClipsFromMedia(Open(inFile), qelmediatypes::kTimeDisplay_25Timecode, kRate,
+                                                  qelmediatypes::kFrameRate_Audio48000, /*inAlignByTimecode=*/false);
+        };
+        const auto edit = [&](Project& ioProject, const std::string& inName) {
+            const IMarkersRef markers = GetMarkers(ioProject.mClips[Between(0, 2)]);
+            MarkerList list;
+            markers->GetMarkersOfType(list);
+            const UInt64 choice = list.empty() ? 0 : Between(0, 4);
+            const IMarkerRef marker = choice <= 1 ? MakeMarker(inName, 5) : list[Between(0, list.size() - 1)];
+            const Edit done{Ulvo::MakeStdString(marker->GetName()), choice <= 1 ? 1 : choice == 2 ? -1 : 0};
+            ioProject.mRoot->GetExecutor()->Execute(choice <= 1   ? markers->CreateAddMarkerAction(marker)
+                                                    : choice == 2 ? markers->CreateRemoveMarkerAction(marker)
+                                                    : choice == 3
+                                                        ? marker->CreateSetMarkerCommentsAction(MakeName())
+                                                        : markers->CreateMoveMarkerAction(marker, MakeTime()));
+            count(ioProject.mDone.emplace_back(done), 1);
+            ioProject.mUndone.clear();
+        };
+        for (int step = 0; step < 16; ++step, RunBackground()) {
+            Project& project = projects[Between(0, 1)];
+            const UInt64 choice = Between(0, 11);
+            if (choice == 0) {
+                const TestMarkerFile::Records records = files[Between(0, files.size() - 1)]->GetRecords();
+                const std::string copy = path + "." + std::to_string(step);
+                link(project, files.emplace_back(MakeObject<TestMarkerFile>(Ulvo::MakeString(copy), records)));
+            } else if (choice <= 2) {
+                link(project, files[Between(0, files.size() - 1)]);
+            } else if (choice == 3) {
+                Settle(); // an ID that is new before anybody has seen the marker is that of another one
+                files[Between(0, files.size() - 1)]->RenewMarkerIDs();
+            } else if (choice <= 5 && !project.mDone.empty()) {
+                project.mRoot->GetExecutor()->Undo();
+                count(project.mUndone.emplace_back(project.mDone.back()), -1);
+                project.mDone.pop_back();
+            } else if (choice == 6 && !project.mUndone.empty()) {
+                project.mRoot->GetExecutor()->Redo();
+                count(project.mDone.emplace_back(project.mUndone.back()), 1);
+                project.mUndone.pop_back();
+            } else {
+                edit(project, "n" + std::to_string(step));
+            }
+        }
+        for (int time = 0; time < 2; ++time) {
+            for (const Project& project : projects) { // a film that looks like another one waits for it
+                link(project, files[0]);
+                Settle();
+                for (const IClipRef& clip : project.mClips)
+                    project.mRoot->GetExecutor()->Execute(
+                        GetMarkers(clip)->CreateAddMarkerAction(MakeMarker("end", 20)));
+                Settle();
+            }
+        }
+        const Values values = GetValues(files[0]->GetRecords());
+        for (const Project& project : projects)
+            for (const IClipRef& clip : project.mClips) EXPECT_EQ(GetValues(clip), values);
+        for (const auto& [name, number] : counts)
+            EXPECT_TRUE(CountNamed(values, name) == number || unsure.contains(name)) << name;
+        if (HasFailure()) return;
     }
 }
 
