@@ -243,7 +243,7 @@ static KnownFilm GetKnownFilm(const IContentRef& inContent) // with all that its
 // that stream in the new file and puts it behind the content, so each clip and each channel goes on with what it played.
 // The content of a stream that is gone waits for a link that brings it back. In a file that the film has had before,
 // pictures lie where they did. In another one they keep their timecode, or else their time in the file. All sound stays
-// in step with them.
+// in step with them. In a still they lie an hour later, and what plays it knows the film that it came in place of.
 namespace {
 struct NewStream {
     Guid mMediaType;
@@ -260,18 +260,22 @@ struct NewStream {
     {
         const IVideoStreamRef pictures(GetStream());
         return mMedia->IsInfinite() &&
-               (GetStream()->GetDuration() == kStillMediaDuration || (pictures && pictures->IsStill()));
+               (!pictures || pictures->GetDuration() == kStillMediaDuration || pictures->IsStill());
     }
 };
 using NewStreams = std::vector<NewStream>;
 
+TickTime GetLeadInStill(const ClipRef& inClip)
+{
+    return IsStill(inClip->GetContent()) ? GetStillShift(inClip->GetFrameRate()) : kTime_Zero;
+}
+
 // Where the pictures and the sound of a film lie in a new file.
 struct NewPlaces {
     TickTime mStart = kTime_Invalid, mEnd = kTime_Invalid; // the part of the film that its clips play
-    KnownFilm mFilm;                                       // without a timecode for stills
+    KnownFilm mFilm;                                       // without a timecode if it has always been a still
     TickTime mShift;                                       // how much later the pictures lie there
     bool mLacksPart = false;                               // of what its clips play, by their timecodes
-    bool mWasStill = false, mIsStill = false;
     std::vector<MasterClip::LinkedFile> mLinkedFiles; // the new one is the last
 
     /// How much later the content of the stream plays the same.
@@ -291,10 +295,10 @@ struct NewPlaces {
     }
     TickTime GetShift(const NewStream& inStream, const ClipRef& inClip) const
     {
-        if (mWasStill == mIsStill) return GetShift(inStream);
-        if (mIsStill) return GetStillShift(inClip->GetFrameRate());
-        const TickTime start = inClip->GetRange().mStart;
-        return start == kTime_Invalid ? kTime_Zero : -start;
+        const bool wasStill = IsStill(inClip->GetContent());
+        if (wasStill && !inStream.IsStill() && mFilm.mTimecode == kTime_Invalid) return -inClip->GetRange().mStart;
+        const TickTime later = inStream.IsStill() ? GetStillShift(inClip->GetFrameRate()) : kTime_Zero;
+        return GetShift(inStream) + later - GetLeadInStill(inClip);
     }
 };
 }
@@ -345,8 +349,10 @@ static bool HasTimecodesOf(const ClipRef& inClip, const IMediaRef& inNewMedia, c
                (GetStartInFile(content) + std::min(std::max(inTime, kTime_Zero), film.mDuration)) * film.mTapeSpeed;
     };
     const auto [playedStart, playedEnd] = inClip->GetPlayedContent();
+    const TickTime lead = GetLeadInStill(inClip);
     const TickTime halfFrame = TickTime(1, qelmediatypes::kFrameRate_23976) / 2; // edits end clips on the nearest frame
-    return getPlace(playedStart) >= -halfFrame && getPlace(playedEnd) <= inNewDuration * film.mTapeSpeed + halfFrame;
+    return getPlace(playedStart - lead) >= -halfFrame &&
+           getPlace(playedEnd - lead) <= inNewDuration * film.mTapeSpeed + halfFrame;
 }
 
 // It plays the same part of the film as the others.
@@ -454,23 +460,25 @@ static bool LacksPart(const NewStreams& inStreams, const TickTime& inLongest,
     });
 }
 
+static bool WasAlwaysStill(const IContentRef& inContent)
+{
+    return IsStill(inContent) && IContentPrivateRef(inContent)->GetKnownFilm().mTimecode == kTime_Invalid;
+}
+
 static NewPlaces FindPlaces(const NewStreams& inStreams, const IContentRef& inFilm, const TickTime& inLongest,
                             const std::vector<IClipRef>& inFormerClips, bool inAlignByTimecode,
                             std::vector<MasterClip::LinkedFile> inLinkedFiles)
 {
     NewPlaces places;
-    places.mWasStill =
-        std::ranges::any_of(inFormerClips, [](const IClipRef& inClip) { return IsStill(inClip->GetContent()); });
-    places.mIsStill = std::ranges::any_of(inStreams, &NewStream::IsStill);
-    if (!inFilm) return places;
-    inFilm->GetBoundaries(places.mStart, places.mEnd);
-    if (places.mWasStill || places.mIsStill || inStreams.empty()) return places;
+    std::vector<MasterClip::LinkedFile>& files = places.mLinkedFiles = std::move(inLinkedFiles);
+    if (inStreams.empty() || WasAlwaysStill(inFilm)) return places;
     places.mFilm = GetKnownFilm(inFilm);
     const auto describe = [](const IMediaRef& inMedia) {
         return MasterClip::LinkedFile{inMedia->GetStart(), inMedia->GetDuration(), kTime_Zero};
     };
-    std::vector<MasterClip::LinkedFile>& files = places.mLinkedFiles = std::move(inLinkedFiles);
     if (files.empty()) files.push_back(describe(GetPlayedMedia(inFilm)));
+    places.mLacksPart = std::ranges::any_of(inStreams, &NewStream::IsStill);
+    if (places.mLacksPart) return places;
     MasterClip::LinkedFile file = describe(inStreams[0].mMedia);
     const auto former = std::ranges::find_if(files, [&](const MasterClip::LinkedFile& inFormer) {
         return inFormer.mStart == file.mStart && inFormer.mDuration == file.mDuration;
@@ -584,7 +592,9 @@ void MasterClip::FollowMedia(const std::vector<IMediaRef>& inMedia, const TimeDi
     for (const NewStream& stream : streams)
         if (!stream.mMedia->IsInfinite() && stream.GetStream()->GetDuration() != kStillMediaDuration)
             longest = std::max(longest, stream.GetStream()->GetDuration());
-    NewPlaces places = FindPlaces(streams, film, longest, formerClips, inAlignByTimecode && isPlaced, mLinkedFiles);
+    NewPlaces places =
+        isPlaced ? FindPlaces(streams, film, longest, formerClips, inAlignByTimecode, mLinkedFiles) : NewPlaces();
+    if (film) film->GetBoundaries(places.mStart, places.mEnd);
 
     const TransactionRef steps = Transaction::Create();
     const OnFailure takeBack([&] { steps->TakeBack(); });
@@ -645,7 +655,7 @@ void MasterClip::FollowMedia(const std::vector<IMediaRef>& inMedia, const TimeDi
             IContentPrivateRef(waiting)->SetKnownFilm(film);
         }
     }
-    mLinkedFiles = isPlaced ? std::move(places.mLinkedFiles) : std::vector<LinkedFile>();
+    mLinkedFiles = std::move(places.mLinkedFiles);
     mWaitingContents = std::move(contents);
     mLoggingInfo = loggingInfo;
     mChannelGrouping = std::move(grouping);

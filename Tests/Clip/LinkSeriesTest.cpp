@@ -181,6 +181,11 @@ TEST_F(LinkSeriesTest, AFilmThatComesBackPlaysWhatItDid)
             Link(linked.Get(inSource), inMedia, isAligned);
         };
         const auto linkToAnother = [&](int inSource) {
+            if (linked.Get(inSource)->ContainsMedia(kMediaType_Video) && pick(6) == 0) { // by mistake
+                const auto still = makeFile(0, kStillMediaDuration.ToSeconds(), {}, true);
+                still->mVideo[0]->mIsInfinite = true;
+                return link(inSource, still, Open(still));
+            }
             const ChannelTypes audio(pick(4), pick(2) ? kMono : kStereo);
             if (inSource == FilmProject::kRecording && audio.empty()) return;
             const auto file = makeFile(950 + 10 * pick(10), 20 + 10 * pick(15), audio, audio.empty() || pick(6));
