@@ -10,6 +10,7 @@
 #include <Content/Played.h>
 #include <Core/Action.h>
 #include <Core/ChangeModel.h>
+#include <Core/MessagePool.h>
 #include <Core/Transaction.h>
 #include <Marker/ShiftInFile.h>
 #include <Sequence/Nesting.h>
@@ -39,22 +40,6 @@ void MasterClip::ReplaceClips(const std::vector<IClipRef>& inClips)
 
 // The history doesn't keep a link, but it has steps too: without memory for all of them they are taken back.
 namespace {
-struct PlayInstead {
-    ClipRef mClip;
-    ContentMap mContents;
-    TickTime mShift;
-    ClipRange mFormerRange = mClip->GetRange();
-
-    void Do() { mClip->PlayInstead(mContents, mShift); }
-    void Undo()
-    {
-        ContentMap formerContents;
-        for (const auto& [former, content] : mContents) formerContents.emplace(content, former);
-        mClip->PlayInstead(formerContents, -mShift);
-        mClip->SetRange(mFormerRange);
-    }
-};
-
 /// The clips that play the content hear of its other media or sequence.
 struct ExchangeTarget {
     IContentRef mContent;
@@ -93,11 +78,17 @@ struct SetWaiting {
     void Undo() { Do(); }
 };
 
-/// For a clip whose content has got other media, or has its own back.
+/// For a clip whose content has got other media.
 struct ResetChannels {
     AudioClipRef mClip;
+    SecondaryContents mFormerContents = mClip->GetSecondaryContents();
+    ZB::AudioChannelLayout mFormerLayout = mClip->GetAudioChannelLayout();
     void Do() { mClip->ResetSecondaryContent(); }
-    void Undo() { Do(); }
+    void Undo()
+    {
+        mClip->SwapSecondaryContents(mFormerContents);
+        mClip->SetAudioChannelLayout(std::move(mFormerLayout));
+    }
 };
 
 using SetRange = SetValueAction<&Clip::GetRange, &Clip::SetRange>;
@@ -153,15 +144,20 @@ static bool PlaysSameFile(const IMediaRef& inMedia, const IMediaRef& inOther)
     return inMedia == inOther || (inMedia->IsFileBased() && inMedia->GetFilePath() == inOther->GetFilePath());
 }
 
+static bool PlaysSameFile(const IContentRef& inContent, const UlvoUnknownRef& inTarget)
+{
+    const ISequenceRef sequence = GetPlayedSequence(inContent);
+    return sequence ? sequence == ISequenceRef(inTarget)
+                    : PlaysSameFile(GetPlayedMedia(inContent), IMediaRef(inTarget));
+}
+
 // Has a content play the whole of another target. The clips that play it keep their pictures if that has them.
 static void PlayWhole(const IContentRef& inContent, const UlvoUnknownRef& inTarget, const TickTime& inDuration,
                       const std::vector<IClipRef>& inOwnClips, const ITransactionRef& inSteps)
 {
-    const ISequenceRef sequence = GetPlayedSequence(inContent);
-    const bool isSame =
-        sequence ? sequence == ISequenceRef(inTarget) : PlaysSameFile(GetPlayedMedia(inContent), IMediaRef(inTarget));
+    const bool isSame = PlaysSameFile(inContent, inTarget);
     const TickTime shift = isSame ? GetStartInFile(inContent) : kTime_Zero;
-    for (const ClipRef& clip : GetPlacedClips(inContent, inOwnClips)) AddStep(inSteps, PlayInstead{clip, {}, shift});
+    for (const ClipRef& clip : GetPlacedClips(inContent, inOwnClips)) clip->PlayInstead({}, shift, inSteps);
     KeepChannelsInStep(inContent, shift, inSteps);
     if (!isSame) {
         KnownFilm film; // begins where its media does
@@ -189,6 +185,9 @@ void MasterClip::UpdateClips(const std::map<IClipRef, UlvoUnknownRef>& inTargetO
         RequireNoCircle(*this, pos->second);
     }
 
+    const bool isSameFilm = std::ranges::all_of(keptClips, [&](const IClipRef& inClip) {
+        return PlaysSameFile(inClip->GetContent(), inTargetObjectMap.at(inClip));
+    });
     ChangeModel(GetDataLock(), [&] {
         const TransactionRef steps = Transaction::Create();
         const OnFailure takeBack([&] { steps->TakeBack(); });
@@ -205,8 +204,9 @@ void MasterClip::UpdateClips(const std::map<IClipRef, UlvoUnknownRef>& inTargetO
                 for (const ClipRef& placed : GetPlacedClips(content, keptClips)) placed->FollowContent();
         }
         mWaitingContents.reserve(mWaitingContents.size() + droppedClips.size());
+        MessagePool::RequireAllMessages();
         ReplaceClips(keptClips);
-        mLinkedFiles.clear();
+        if (!isSameFilm) mLinkedFiles.clear();
         for (const IClipRef& clip : droppedClips) {
             const IContentRef content = clip->GetContent();
             if (IsPlayedElsewhere(content, droppedClips)) { // and goes on, until a link brings the stream back
@@ -276,7 +276,7 @@ struct NewPlaces {
     KnownFilm mFilm;                                       // without a timecode if it has always been a still
     TickTime mShift;                                       // how much later the pictures lie there
     bool mLacksPart = false;                               // of what its clips play, by their timecodes
-    std::vector<MasterClip::LinkedFile> mLinkedFiles; // the new one is the last
+    std::vector<MasterClip::LinkedFile> mLinkedFiles;      // the new one is the last
 
     /// How much later the content of the stream plays the same.
     TickTime GetShift(const NewStream& inStream) const
@@ -288,15 +288,18 @@ struct NewPlaces {
     /// What those who play the stream know their film by from now on.
     KnownFilm GetNewFilm(const NewStream& inStream) const
     {
-        KnownFilm film = inStream.mContent ? GetKnownFilm(inStream.mContent) : mFilm;
-        film.mTimecode = mLacksPart ? mFilm.mTimecode : kTime_Invalid;
-        if (!inStream.mContent || film.mStreamNumber == inStream.GetNumber()) film.mStreamNumber = -1;
+        const KnownFilm former = inStream.mContent ? GetKnownFilm(inStream.mContent) : mFilm;
+        KnownFilm film;
+        if (mLacksPart) film = {mFilm.mTimecode, former.mDuration, former.mTapeSpeed};
+        if (inStream.mContent && former.mStreamNumber != inStream.GetNumber())
+            film.mStreamNumber = former.mStreamNumber;
         return film;
     }
+    /// How much later one of its clips does.
     TickTime GetShift(const NewStream& inStream, const ClipRef& inClip) const
     {
-        const bool wasStill = IsStill(inClip->GetContent());
-        if (wasStill && !inStream.IsStill() && mFilm.mTimecode == kTime_Invalid) return -inClip->GetRange().mStart;
+        const bool leavesStill = IsStill(inClip->GetContent()) && !inStream.IsStill();
+        if (leavesStill && mFilm.mTimecode == kTime_Invalid) return -inClip->GetRange().mStart;
         const TickTime later = inStream.IsStill() ? GetStillShift(inClip->GetFrameRate()) : kTime_Zero;
         return GetShift(inStream) + later - GetLeadInStill(inClip);
     }
@@ -440,10 +443,6 @@ void MasterClip::UpdateClipsFromMedia(const std::vector<IMediaRef>& inMedia, con
     if (!inMedia.empty())
         ChangeModel(GetDataLock(), [&] {
             FollowMedia(inMedia, inTimeDisplay, inVideoFrameRate, inAudioFrameRate, inAlignByTimecode);
-            AddMissingComponentChains();
-            mKnownStreamCount = CountStreamsOfFile();
-            for (const IClipRef& clip : GetClips(kMediaType_Any)) ClipRef(clip)->FollowContent();
-            Notify(MasterClipClipChangedMessage(this));
         });
 }
 
@@ -505,7 +504,7 @@ static void PutBehindContent(const NewStream& inStream, const NewPlaces& inPlace
     const IContentRef& content = inStream.mContent;
     for (const ClipRef& placed : GetPlacedClips(content, inFormerClips)) {
         SetRange(placed, placed->RangeWithEnds()).Commit(inSteps);
-        AddStep(inSteps, PlayInstead{placed, {}, inPlaces.GetShift(inStream, placed)});
+        placed->PlayInstead({}, inPlaces.GetShift(inStream, placed), inSteps);
     }
     KeepChannelsInStep(content, inPlaces.GetShift(inStream), inSteps);
     SetKnownFilm(IContentPrivateRef(content), inPlaces.GetNewFilm(inStream)).Commit(inSteps);
@@ -524,7 +523,7 @@ static void ReplaceSequence(const NewStream& inStream, const std::vector<IClipRe
     if (former == inFormerClips.end()) return;
     for (const IContentRef& content : GetContentsOfUses(*former, inChildClips))
         for (const ClipRef& placed : GetPlacedClips(content, inFormerClips))
-            AddStep(inSteps, PlayInstead{placed, {{content, inStream.mContent}}, kTime_Zero});
+            placed->PlayInstead({{content, inStream.mContent}}, kTime_Zero, inSteps);
 }
 
 MasterClip::StreamPlace MasterClip::FindPlaceOfWaiting(const IContentRef& inContent) const
@@ -643,8 +642,13 @@ void MasterClip::FollowMedia(const std::vector<IMediaRef>& inMedia, const TimeDi
             SetGroupIndex(sound, FindGroup(sound, groups, sounds)).Commit(steps);
         ClipRef(child)->FollowContent();
     }
+    for (const IClipRef& clip : clips) ClipRef(clip)->FollowContent();
+    Notify(MasterClipClipChangedMessage(this));
+    AddMissingComponentChains(clips);
+    MessagePool::RequireAllMessages();
     ReplaceClips(clips);
     // Nothing fails from here on.
+    mKnownStreamCount = CountStreamsOfFile();
     // Those that wait stay in step with pictures that have got another timecode.
     if (!places.mLacksPart && places.mFilm.mTimecode != kTime_Invalid) {
         for (const IContentRef& waiting : contents) {
