@@ -265,8 +265,10 @@ void KeepChannelsInStep(const IContentRef& inContent, const TickTime& inShift, c
 
 void AudioClip::PlayAllChannels()
 {
-    StoreSecondaryContents(PlayChannelsOf(GetContent()));
-    mAudioChannelLayout = MakeDefaultAudioChannelLayout(mSecondaryContent.size());
+    SecondaryContents contents = PlayChannelsOf(GetContent());
+    ZB::AudioChannelLayout layout = MakeDefaultAudioChannelLayout(contents.size());
+    StoreSecondaryContents(std::move(contents));
+    mAudioChannelLayout.swap(layout);
 }
 
 void AudioClip::ResetSecondaryContent()

@@ -308,6 +308,13 @@ void Clip::MovePictures(const TickTime& inShift, const ITransactionRef& inSteps)
 
 void Clip::PlayInstead(const ContentMap& inContents, const TickTime& inShift)
 {
+    const TransactionRef steps = Transaction::Create();
+    const OnFailure takeBack([&] { steps->TakeBack(); });
+    PlayInstead(inContents, inShift, steps);
+}
+
+void Clip::PlayInstead(const ContentMap& inContents, const TickTime& inShift, const ITransactionRef& inSteps)
+{
     // It does nothing at first, since a failure may leave some of the contents in their places.
     struct PutContentsBack {
         ClipRef mClip;
@@ -316,21 +323,19 @@ void Clip::PlayInstead(const ContentMap& inContents, const TickTime& inShift)
         void Do() {}
         void Undo()
         {
-            mClip->ReplaceContents(mContents);
             mClip->mRange = mRange;
+            if (!mContents.empty()) mClip->ReplaceContents(mContents);
         }
     };
     ContentMap formerContents;
     for (const auto& [former, content] : inContents) formerContents.emplace(content, former);
-    const TransactionRef steps = Transaction::Create();
-    const OnFailure takeBack([&] { steps->TakeBack(); });
-    AddStep(steps, PutContentsBack{this, formerContents});
+    AddStep(inSteps, PutContentsBack{this, formerContents});
 
     const auto found = inContents.find(mContent);
     const bool staysInFile = found != inContents.end() && GetShiftInFile(mContent, found->second);
     if (inShift != kTime_Zero) {
-        MovePictures(inShift, steps);
-        if (!staysInFile) GetMarkers()->CreateOffsetMarkersWithNativeTimeAction(inShift)->Commit(steps);
+        MovePictures(inShift, inSteps);
+        if (!staysInFile) GetMarkers()->CreateOffsetMarkersWithNativeTimeAction(inShift)->Commit(inSteps);
     }
     ReplaceContents(inContents);
     FollowContent();

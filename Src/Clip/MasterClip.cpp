@@ -408,13 +408,15 @@ IComponentChainRef MasterClip::GetComponentChain(const Guid& inMediaType) const
     return inMediaType == kMediaType_Video ? mVideoComponentChain.Get() : IComponentChainRef();
 }
 
-void MasterClip::AddMissingComponentChains()
+void MasterClip::AddMissingComponentChains(const std::vector<IClipRef>& inClips)
 {
-    if (!mVideoComponentChain && ContainsMedia(kMediaType_Video))
-        mVideoComponentChain = IComponentChainRef(CreateVideoComponentChain());
-    if (const AudioClipRef clip(mAudioComponentChain ? IClipRef() : GetClip(kMediaType_Audio, 0)); clip)
-        mAudioComponentChain =
-            IComponentChainRef(CreateAudioComponentChain(clip->GetAudioChannelLayout(), clip->GetFrameRate()));
+    for (const IClipRef& clip : inClips) {
+        if (const AudioClipRef sound(clip); sound && !mAudioComponentChain)
+            mAudioComponentChain =
+                IComponentChainRef(CreateAudioComponentChain(sound->GetAudioChannelLayout(), sound->GetFrameRate()));
+        else if (!sound && !mVideoComponentChain)
+            mVideoComponentChain = IComponentChainRef(CreateVideoComponentChain());
+    }
 }
 
 // A clip of a sequence counts in its frames or samples, whatever rate it has got since.
@@ -562,7 +564,7 @@ void MasterClip::Serialize(StoredPart& ioPart)
     if (ioPart.IsWriting()) return;
     for (const IContentRef& content : waiting) Await(content);
     mSharesMedia = ioPart.GetVersion() < 3;
-    AddMissingComponentChains();
+    AddMissingComponentChains(GetClips(kMediaType_Any));
 }
 
 void MasterClip::DeriveChannelGroups(StoredPart& ioPart)

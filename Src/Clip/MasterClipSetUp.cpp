@@ -95,7 +95,7 @@ void MasterClip::Init(const UTF16String& inName, const std::vector<IContentRef>&
     }
     mChannelGrouping.Choose(GetSourceChannelMappings(), isAudioOfSequence);
     mKnownStreamCount = CountStreamsOfFile();
-    AddMissingComponentChains();
+    AddMissingComponentChains(GetClips(kMediaType_Any));
 }
 
 // A channel may play the content of another clip, or of none of these. No copy plays any of its source's; outContents
@@ -143,7 +143,7 @@ MasterClipRef MasterClip::CreateFromClips(const UTF16String& inName, const std::
     }
     masterClip->mChannelGrouping.Choose(mappings, /*inIgnorePreferences=*/false);
     masterClip->mKnownStreamCount = masterClip->CountStreamsOfFile();
-    masterClip->AddMissingComponentChains();
+    masterClip->AddMissingComponentChains(masterClip->GetClips(kMediaType_Any));
     return masterClip;
 }
 

@@ -10,6 +10,7 @@
 #include <Content/Played.h>
 #include <Core/Action.h>
 #include <Core/ChangeModel.h>
+#include <Core/MessagePool.h>
 #include <Core/Transaction.h>
 #include <Marker/ShiftInFile.h>
 #include <Sequence/Nesting.h>
@@ -39,22 +40,6 @@ void MasterClip::ReplaceClips(const std::vector<IClipRef>& inClips)
 
 // The history doesn't keep a link, but it has steps too: without memory for all of them they are taken back.
 namespace {
-struct PlayInstead {
-    ClipRef mClip;
-    ContentMap mContents;
-    TickTime mShift;
-    ClipRange mFormerRange = mClip->GetRange();
-
-    void Do() { mClip->PlayInstead(mContents, mShift); }
-    void Undo()
-    {
-        ContentMap formerContents;
-        for (const auto& [former, content] : mContents) formerContents.emplace(content, former);
-        mClip->PlayInstead(formerContents, -mShift);
-        mClip->SetRange(mFormerRange);
-    }
-};
-
 /// The clips that play the content hear of its other media or sequence.
 struct ExchangeTarget {
     IContentRef mContent;
@@ -93,11 +78,17 @@ struct SetWaiting {
     void Undo() { Do(); }
 };
 
-/// For a clip whose content has got other media, or has its own back.
+/// For a clip whose content has got other media.
 struct ResetChannels {
     AudioClipRef mClip;
+    SecondaryContents mFormerContents = mClip->GetSecondaryContents();
+    ZB::AudioChannelLayout mFormerLayout = mClip->GetAudioChannelLayout();
     void Do() { mClip->ResetSecondaryContent(); }
-    void Undo() { Do(); }
+    void Undo()
+    {
+        mClip->SwapSecondaryContents(mFormerContents);
+        mClip->SetAudioChannelLayout(std::move(mFormerLayout));
+    }
 };
 
 using SetRange = SetValueAction<&Clip::GetRange, &Clip::SetRange>;
@@ -153,15 +144,20 @@ static bool PlaysSameFile(const IMediaRef& inMedia, const IMediaRef& inOther)
     return inMedia == inOther || (inMedia->IsFileBased() && inMedia->GetFilePath() == inOther->GetFilePath());
 }
 
+static bool PlaysSameFile(const IContentRef& inContent, const UlvoUnknownRef& inTarget)
+{
+    const ISequenceRef sequence = GetPlayedSequence(inContent);
+    return sequence ? sequence == ISequenceRef(inTarget)
+                    : PlaysSameFile(GetPlayedMedia(inContent), IMediaRef(inTarget));
+}
+
 // Has a content play the whole of another target. The clips that play it keep their pictures if that has them.
 static void PlayWhole(const IContentRef& inContent, const UlvoUnknownRef& inTarget, const TickTime& inDuration,
                       const std::vector<IClipRef>& inOwnClips, const ITransactionRef& inSteps)
 {
-    const ISequenceRef sequence = GetPlayedSequence(inContent);
-    const bool isSame =
-        sequence ? sequence == ISequenceRef(inTarget) : PlaysSameFile(GetPlayedMedia(inContent), IMediaRef(inTarget));
+    const bool isSame = PlaysSameFile(inContent, inTarget);
     const TickTime shift = isSame ? GetStartInFile(inContent) : kTime_Zero;
-    for (const ClipRef& clip : GetPlacedClips(inContent, inOwnClips)) AddStep(inSteps, PlayInstead{clip, {}, shift});
+    for (const ClipRef& clip : GetPlacedClips(inContent, inOwnClips)) clip->PlayInstead({}, shift, inSteps);
     KeepChannelsInStep(inContent, shift, inSteps);
     if (!isSame) {
         KnownFilm film; // begins where its media does
@@ -189,6 +185,9 @@ void MasterClip::UpdateClips(const std::map<IClipRef, UlvoUnknownRef>& inTargetO
         RequireNoCircle(*this, pos->second);
     }
 
+    const bool isSameFilm = std::ranges::all_of(keptClips, [&](const IClipRef& inClip) {
+        return PlaysSameFile(inClip->GetContent(), inTargetObjectMap.at(inClip));
+    });
     ChangeModel(GetDataLock(), [&] {
         const TransactionRef steps = Transaction::Create();
         const OnFailure takeBack([&] { steps->TakeBack(); });
@@ -205,8 +204,9 @@ void MasterClip::UpdateClips(const std::map<IClipRef, UlvoUnknownRef>& inTargetO
                 for (const ClipRef& placed : GetPlacedClips(content, keptClips)) placed->FollowContent();
         }
         mWaitingContents.reserve(mWaitingContents.size() + droppedClips.size());
+        MessagePool::RequireAllMessages();
         ReplaceClips(keptClips);
-        mLinkedFiles.clear();
+        if (!isSameFilm) mLinkedFiles.clear();
         for (const IClipRef& clip : droppedClips) {
             const IContentRef content = clip->GetContent();
             if (IsPlayedElsewhere(content, droppedClips)) { // and goes on, until a link brings the stream back
@@ -243,7 +243,7 @@ static KnownFilm GetKnownFilm(const IContentRef& inContent) // with all that its
 // that stream in the new file and puts it behind the content, so each clip and each channel goes on with what it played.
 // The content of a stream that is gone waits for a link that brings it back. In a file that the film has had before,
 // pictures lie where they did. In another one they keep their timecode, or else their time in the file. All sound stays
-// in step with them.
+// in step with them. In a still they lie an hour later, and what plays it knows the film that it came in place of.
 namespace {
 struct NewStream {
     Guid mMediaType;
@@ -260,19 +260,23 @@ struct NewStream {
     {
         const IVideoStreamRef pictures(GetStream());
         return mMedia->IsInfinite() &&
-               (GetStream()->GetDuration() == kStillMediaDuration || (pictures && pictures->IsStill()));
+               (!pictures || pictures->GetDuration() == kStillMediaDuration || pictures->IsStill());
     }
 };
 using NewStreams = std::vector<NewStream>;
 
+TickTime GetLeadInStill(const ClipRef& inClip)
+{
+    return IsStill(inClip->GetContent()) ? GetStillShift(inClip->GetFrameRate()) : kTime_Zero;
+}
+
 // Where the pictures and the sound of a film lie in a new file.
 struct NewPlaces {
     TickTime mStart = kTime_Invalid, mEnd = kTime_Invalid; // the part of the film that its clips play
-    KnownFilm mFilm;                                       // without a timecode for stills
+    KnownFilm mFilm;                                       // without a timecode if it has always been a still
     TickTime mShift;                                       // how much later the pictures lie there
     bool mLacksPart = false;                               // of what its clips play, by their timecodes
-    bool mWasStill = false, mIsStill = false;
-    std::vector<MasterClip::LinkedFile> mLinkedFiles; // the new one is the last
+    std::vector<MasterClip::LinkedFile> mLinkedFiles;      // the new one is the last
 
     /// How much later the content of the stream plays the same.
     TickTime GetShift(const NewStream& inStream) const
@@ -284,17 +288,20 @@ struct NewPlaces {
     /// What those who play the stream know their film by from now on.
     KnownFilm GetNewFilm(const NewStream& inStream) const
     {
-        KnownFilm film = inStream.mContent ? GetKnownFilm(inStream.mContent) : mFilm;
-        film.mTimecode = mLacksPart ? mFilm.mTimecode : kTime_Invalid;
-        if (!inStream.mContent || film.mStreamNumber == inStream.GetNumber()) film.mStreamNumber = -1;
+        const KnownFilm former = inStream.mContent ? GetKnownFilm(inStream.mContent) : mFilm;
+        KnownFilm film;
+        if (mLacksPart) film = {mFilm.mTimecode, former.mDuration, former.mTapeSpeed};
+        if (inStream.mContent && former.mStreamNumber != inStream.GetNumber())
+            film.mStreamNumber = former.mStreamNumber;
         return film;
     }
+    /// How much later one of its clips does.
     TickTime GetShift(const NewStream& inStream, const ClipRef& inClip) const
     {
-        if (mWasStill == mIsStill) return GetShift(inStream);
-        if (mIsStill) return GetStillShift(inClip->GetFrameRate());
-        const TickTime start = inClip->GetRange().mStart;
-        return start == kTime_Invalid ? kTime_Zero : -start;
+        const bool leavesStill = IsStill(inClip->GetContent()) && !inStream.IsStill();
+        if (leavesStill && mFilm.mTimecode == kTime_Invalid) return -inClip->GetRange().mStart;
+        const TickTime later = inStream.IsStill() ? GetStillShift(inClip->GetFrameRate()) : kTime_Zero;
+        return GetShift(inStream) + later - GetLeadInStill(inClip);
     }
 };
 }
@@ -345,8 +352,10 @@ static bool HasTimecodesOf(const ClipRef& inClip, const IMediaRef& inNewMedia, c
                (GetStartInFile(content) + std::min(std::max(inTime, kTime_Zero), film.mDuration)) * film.mTapeSpeed;
     };
     const auto [playedStart, playedEnd] = inClip->GetPlayedContent();
+    const TickTime lead = GetLeadInStill(inClip);
     const TickTime halfFrame = TickTime(1, qelmediatypes::kFrameRate_23976) / 2; // edits end clips on the nearest frame
-    return getPlace(playedStart) >= -halfFrame && getPlace(playedEnd) <= inNewDuration * film.mTapeSpeed + halfFrame;
+    return getPlace(playedStart - lead) >= -halfFrame &&
+           getPlace(playedEnd - lead) <= inNewDuration * film.mTapeSpeed + halfFrame;
 }
 
 // It plays the same part of the film as the others.
@@ -434,10 +443,6 @@ void MasterClip::UpdateClipsFromMedia(const std::vector<IMediaRef>& inMedia, con
     if (!inMedia.empty())
         ChangeModel(GetDataLock(), [&] {
             FollowMedia(inMedia, inTimeDisplay, inVideoFrameRate, inAudioFrameRate, inAlignByTimecode);
-            AddMissingComponentChains();
-            mKnownStreamCount = CountStreamsOfFile();
-            for (const IClipRef& clip : GetClips(kMediaType_Any)) ClipRef(clip)->FollowContent();
-            Notify(MasterClipClipChangedMessage(this));
         });
 }
 
@@ -454,23 +459,25 @@ static bool LacksPart(const NewStreams& inStreams, const TickTime& inLongest,
     });
 }
 
+static bool WasAlwaysStill(const IContentRef& inContent)
+{
+    return IsStill(inContent) && IContentPrivateRef(inContent)->GetKnownFilm().mTimecode == kTime_Invalid;
+}
+
 static NewPlaces FindPlaces(const NewStreams& inStreams, const IContentRef& inFilm, const TickTime& inLongest,
                             const std::vector<IClipRef>& inFormerClips, bool inAlignByTimecode,
                             std::vector<MasterClip::LinkedFile> inLinkedFiles)
 {
     NewPlaces places;
-    places.mWasStill =
-        std::ranges::any_of(inFormerClips, [](const IClipRef& inClip) { return IsStill(inClip->GetContent()); });
-    places.mIsStill = std::ranges::any_of(inStreams, &NewStream::IsStill);
-    if (!inFilm) return places;
-    inFilm->GetBoundaries(places.mStart, places.mEnd);
-    if (places.mWasStill || places.mIsStill || inStreams.empty()) return places;
+    std::vector<MasterClip::LinkedFile>& files = places.mLinkedFiles = std::move(inLinkedFiles);
+    if (inStreams.empty() || WasAlwaysStill(inFilm)) return places;
     places.mFilm = GetKnownFilm(inFilm);
     const auto describe = [](const IMediaRef& inMedia) {
         return MasterClip::LinkedFile{inMedia->GetStart(), inMedia->GetDuration(), kTime_Zero};
     };
-    std::vector<MasterClip::LinkedFile>& files = places.mLinkedFiles = std::move(inLinkedFiles);
     if (files.empty()) files.push_back(describe(GetPlayedMedia(inFilm)));
+    places.mLacksPart = std::ranges::any_of(inStreams, &NewStream::IsStill);
+    if (places.mLacksPart) return places;
     MasterClip::LinkedFile file = describe(inStreams[0].mMedia);
     const auto former = std::ranges::find_if(files, [&](const MasterClip::LinkedFile& inFormer) {
         return inFormer.mStart == file.mStart && inFormer.mDuration == file.mDuration;
@@ -497,7 +504,7 @@ static void PutBehindContent(const NewStream& inStream, const NewPlaces& inPlace
     const IContentRef& content = inStream.mContent;
     for (const ClipRef& placed : GetPlacedClips(content, inFormerClips)) {
         SetRange(placed, placed->RangeWithEnds()).Commit(inSteps);
-        AddStep(inSteps, PlayInstead{placed, {}, inPlaces.GetShift(inStream, placed)});
+        placed->PlayInstead({}, inPlaces.GetShift(inStream, placed), inSteps);
     }
     KeepChannelsInStep(content, inPlaces.GetShift(inStream), inSteps);
     SetKnownFilm(IContentPrivateRef(content), inPlaces.GetNewFilm(inStream)).Commit(inSteps);
@@ -516,7 +523,7 @@ static void ReplaceSequence(const NewStream& inStream, const std::vector<IClipRe
     if (former == inFormerClips.end()) return;
     for (const IContentRef& content : GetContentsOfUses(*former, inChildClips))
         for (const ClipRef& placed : GetPlacedClips(content, inFormerClips))
-            AddStep(inSteps, PlayInstead{placed, {{content, inStream.mContent}}, kTime_Zero});
+            placed->PlayInstead({{content, inStream.mContent}}, kTime_Zero, inSteps);
 }
 
 MasterClip::StreamPlace MasterClip::FindPlaceOfWaiting(const IContentRef& inContent) const
@@ -584,7 +591,9 @@ void MasterClip::FollowMedia(const std::vector<IMediaRef>& inMedia, const TimeDi
     for (const NewStream& stream : streams)
         if (!stream.mMedia->IsInfinite() && stream.GetStream()->GetDuration() != kStillMediaDuration)
             longest = std::max(longest, stream.GetStream()->GetDuration());
-    NewPlaces places = FindPlaces(streams, film, longest, formerClips, inAlignByTimecode && isPlaced, mLinkedFiles);
+    NewPlaces places =
+        isPlaced ? FindPlaces(streams, film, longest, formerClips, inAlignByTimecode, mLinkedFiles) : NewPlaces();
+    if (film) film->GetBoundaries(places.mStart, places.mEnd);
 
     const TransactionRef steps = Transaction::Create();
     const OnFailure takeBack([&] { steps->TakeBack(); });
@@ -633,8 +642,13 @@ void MasterClip::FollowMedia(const std::vector<IMediaRef>& inMedia, const TimeDi
             SetGroupIndex(sound, FindGroup(sound, groups, sounds)).Commit(steps);
         ClipRef(child)->FollowContent();
     }
+    for (const IClipRef& clip : clips) ClipRef(clip)->FollowContent();
+    Notify(MasterClipClipChangedMessage(this));
+    AddMissingComponentChains(clips);
+    MessagePool::RequireAllMessages();
     ReplaceClips(clips);
     // Nothing fails from here on.
+    mKnownStreamCount = CountStreamsOfFile();
     // Those that wait stay in step with pictures that have got another timecode.
     if (!places.mLacksPart && places.mFilm.mTimecode != kTime_Invalid) {
         for (const IContentRef& waiting : contents) {
@@ -645,7 +659,7 @@ void MasterClip::FollowMedia(const std::vector<IMediaRef>& inMedia, const TimeDi
             IContentPrivateRef(waiting)->SetKnownFilm(film);
         }
     }
-    mLinkedFiles = isPlaced ? std::move(places.mLinkedFiles) : std::vector<LinkedFile>();
+    mLinkedFiles = std::move(places.mLinkedFiles);
     mWaitingContents = std::move(contents);
     mLoggingInfo = loggingInfo;
     mChannelGrouping = std::move(grouping);

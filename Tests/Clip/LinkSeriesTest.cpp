@@ -8,6 +8,7 @@
 #include <Sequence/Track/ClipTrack.h>
 #include <Sequence/Track/ClipTrackItem.h>
 #include <TestCode/SequenceTestUtils.h>
+#include <qelcore/FailingAllocation.h>
 #include <random>
 #include <sstream>
 
@@ -181,6 +182,11 @@ TEST_F(LinkSeriesTest, AFilmThatComesBackPlaysWhatItDid)
             Link(linked.Get(inSource), inMedia, isAligned);
         };
         const auto linkToAnother = [&](int inSource) {
+            if (linked.Get(inSource)->ContainsMedia(kMediaType_Video) && pick(6) == 0) { // by mistake
+                const auto still = makeFile(0, kStillMediaDuration.ToSeconds(), {}, true);
+                still->mVideo[0]->mIsInfinite = true;
+                return link(inSource, still, Open(still));
+            }
             const ChannelTypes audio(pick(4), pick(2) ? kMono : kStereo);
             if (inSource == FilmProject::kRecording && audio.empty()) return;
             const auto file = makeFile(950 + 10 * pick(10), 20 + 10 * pick(15), audio, audio.empty() || pick(6));
@@ -275,6 +281,37 @@ TEST_F(LinkSeriesTest, AFilmThatComesBackPlaysWhatItDid)
     }
 }
 
+TEST_F(LinkSeriesTest, ALinkWithoutMemoryChangesNothing)
+{
+    const MasterClipRef masterClip = Import(MakeFileFrom(1000, 100, {kMono, kMono}));
+    const AudioClipRef sound = PlaceAudio(masterClip, 1);
+    const ClipRef clips[] = {Place<Clip>(masterClip->CreateVideoChildClip(0)), sound};
+    for (const ClipRef& clip : clips) clip->SetRange({Seconds(20), Seconds(30)});
+    sound->SetAudioChannelType(kStereo);
+    sound->ReplaceSecondaryContent(ImportFilm()->GetContent(kMediaType_Audio, 0), 0, 1);
+    const auto describe = [&] {
+        return Describe(masterClip, clips[0]) + "\n" + Describe(masterClip, sound) + "\n" + Save(masterClip);
+    };
+    for (const auto& file : {MakeFileFrom(990, 150, {kMono}), MakeStill(), MakeFileFrom(1010, 60, {kStereo}, false),
+                             MakeFileFrom(1000, 100, {kMono, kMono})}) {
+        const std::vector<IMediaRef> media = Open(file);
+        const std::string before = describe();
+        bool isLinked = false;
+        for (std::size_t number = 0; !isLinked; ++number) {
+            {
+                const FailingAllocation failure(number);
+                try {
+                    Link(masterClip, media);
+                    isLinked = true;
+                } catch (const std::bad_alloc&) {
+                }
+            }
+            ASSERT_TRUE(isLinked || describe() == before) << "allocation " << number;
+        }
+    }
+    EXPECT_EQ(Describe(masterClip, clips[0]), "20.000000-30.000000");
+}
+
 TEST_F(LinkSeriesTest, ADocumentKnowsWhatWaitsForItsStream)
 {
     const auto film = MakeFileFrom(1000, 100, {kMono, kMono});
@@ -346,6 +383,20 @@ TEST_F(LinkSeriesTest, SoundThatAHostHasLeftOutFollowsTheNextFileWithIt)
             EXPECT_EQ(GetChannels(openedMasterClip, openedClip), isSilenced ? "--" : "00");
         }
     }
+}
+
+TEST_F(LinkSeriesTest, AFilmThatLosesItsSoundIsStillKnownByItsFormerFile)
+{
+    const auto film = MakeFileFrom(1000, 100, {kMono}), longer = MakeFileFrom(990, 120, {kMono});
+    const MasterClipRef masterClip = Import(film);
+    const ClipRef clip = Place<Clip>(masterClip->CreateVideoChildClip(0));
+    clip->SetRange({Seconds(20), Seconds(30)});
+    Link(masterClip, Open(longer));
+    masterClip->UpdateClips({{masterClip->GetClip(kMediaType_Video, 0), UlvoUnknownRef(Open(longer)[0])}}, {},
+                            Seconds(120), /*inKeepVideo=*/true, /*inKeepAudio=*/false);
+    EXPECT_EQ(clip->GetRange().mStart, Seconds(30));
+    Link(masterClip, Open(film), /*inAlignByTimecode=*/false);
+    EXPECT_EQ(clip->GetRange().mStart, Seconds(20));
 }
 
 TEST_F(LinkSeriesTest, AClipThatWaitsGoesToAnotherMasterClipWithItsStream)

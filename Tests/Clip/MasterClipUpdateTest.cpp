@@ -118,7 +118,11 @@ TEST_F(MasterClipUpdateTest, PlacedClipsShowTheSameStretch)
     EXPECT_EQ(GetPlayedRange(clip), std::pair(3610.0, 3615.0));
     EXPECT_EQ(GetPlayedRange(whole), std::pair(3600.0, 3700.0));
     Update(masterClip, file);
-    EXPECT_EQ(GetPlayedRange(clip), std::pair(0.0, 5.0));
+    EXPECT_EQ(GetPlayedRange(clip), std::pair(10.0, 15.0));
+    const MasterClipRef still = Import(MakeStill());
+    const ClipRef title = place(still, {Seconds(3602), Seconds(3605)});
+    Update(still, file);
+    EXPECT_EQ(GetPlayedRange(title), std::pair(0.0, 3.0));
 }
 
 TEST_F(MasterClipUpdateTest, PlacedClipsKeepTheirTimecodesIfATrimmedCopyHasAllThatTheyPlay)

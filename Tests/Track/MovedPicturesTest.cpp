@@ -352,13 +352,13 @@ TEST_F(MovedPicturesTest, AnEffectThatAnotherProjectHasFollowsNoPicturesOfThisOn
     EXPECT_EQ(GetKeyframeSeconds(blur->GetParam(0)), keyframes);
 }
 
-TEST_F(MovedPicturesTest, AClipGoesAnHourIntoAStillAndBackToTheStartOfAFilm)
+TEST_F(MovedPicturesTest, AClipGoesAnHourIntoAStillAndComesBackToItsPicturesInAFilm)
 {
     const ClipTrackItemRef item = Add(mTape, Play::kForwards);
     Link(mTape, MakeStill());
     EXPECT_EQ(Describe(item), " 3625 3629 3633, goal 3627, blur 3626 3628");
     Link(mTape, MakeFilm(0, 100));
-    EXPECT_EQ(Describe(item), " 0 4 8, goal 2, blur 1 3");
+    EXPECT_EQ(Describe(item), " 25 29 33, goal 27, blur 26 28");
 }
 
 TEST_F(MovedPicturesTest, PicturesComeBackAfterALinkToAFileWithoutAny)
