@@ -276,7 +276,7 @@ struct NewPlaces {
     KnownFilm mFilm;                                       // without a timecode if it has always been a still
     TickTime mShift;                                       // how much later the pictures lie there
     bool mLacksPart = false;                               // of what its clips play, by their timecodes
-    std::vector<MasterClip::LinkedFile> mLinkedFiles;      // the new one is the last
+    std::vector<MasterClip::LinkedFile> mLinkedFiles;      // the new one is the first
 
     /// How much later the content of the stream plays the same.
     TickTime GetShift(const NewStream& inStream) const
@@ -475,7 +475,12 @@ static NewPlaces FindPlaces(const NewStreams& inStreams, const IContentRef& inFi
     const auto describe = [](const IMediaRef& inMedia) {
         return MasterClip::LinkedFile{inMedia->GetStart(), inMedia->GetDuration(), kTime_Zero};
     };
-    if (files.empty()) files.push_back(describe(GetPlayedMedia(inFilm)));
+    MasterClip::LinkedFile present = describe(GetPlayedMedia(inFilm));
+    if (files.empty()) files.push_back(present);
+    else if (!IsStill(inFilm)) { // it may have grown since it was linked
+        present.mIsRight = files.front().mIsRight;
+        files.front() = present;
+    }
     places.mLacksPart = std::ranges::any_of(inStreams, &NewStream::IsStill);
     if (places.mLacksPart) return places;
     MasterClip::LinkedFile file = describe(inStreams[0].mMedia);
@@ -493,7 +498,7 @@ static NewPlaces FindPlaces(const NewStreams& inStreams, const IContentRef& inFi
     }
     if (former != files.end()) files.erase(former);
     for (MasterClip::LinkedFile& other : files) other.mMoved += places.mShift;
-    files.push_back(file);
+    files.insert(files.begin(), file);
     return places;
 }
 

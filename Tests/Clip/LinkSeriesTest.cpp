@@ -399,6 +399,20 @@ TEST_F(LinkSeriesTest, AFilmThatLosesItsSoundIsStillKnownByItsFormerFile)
     EXPECT_EQ(clip->GetRange().mStart, Seconds(20));
 }
 
+TEST_F(LinkSeriesTest, AFilmThatHasGrownSinceItWasLinkedIsKnownAgain)
+{
+    const auto film = MakeFileFrom(1000, 100, {}), longer = MakeFileFrom(990, 120, {});
+    const MasterClipRef masterClip = Import(film);
+    const ClipRef clip = Place<Clip>(masterClip->CreateVideoChildClip(0));
+    clip->SetRange({Seconds(20), Seconds(30)});
+    for (const auto& file : {longer, film}) Link(masterClip, Open(file));
+    const IMediaRef media = IMediaContentRef(masterClip->GetContent(kMediaType_Video, 0))->GetMedia();
+    mProject.Execute(media->CreateSetMediaInfoAction(MakeFileFrom(1000, 105, {}), {}));
+    Link(masterClip, Open(longer));
+    Link(masterClip, {media}, /*inAlignByTimecode=*/false);
+    EXPECT_EQ(clip->GetRange().mStart, Seconds(20));
+}
+
 TEST_F(LinkSeriesTest, AClipThatWaitsGoesToAnotherMasterClipWithItsStream)
 {
     const auto film = MakeFileFrom(1000, 100, {kMono, kMono});
