@@ -129,7 +129,8 @@ public:
         return records;
     }
 
-    std::optional<TickTime> mFirstAsked; // for how long the renderer had asked before it
+    std::optional<TickTime> mFirstAsked;           // for how long the renderer had asked before it
+    TickTime mEndAsked = qelmediatypes::kTime_Max; // earlier if the player went on without the track
 
 private:
     template <class Fill> SInt64 WritePieces(SInt64 inNumFrames, const Fill& inFill)
@@ -161,13 +162,15 @@ struct InputAudioGenerator::Recording {
     {
         if (inStart == inEnd || (inIsPreroll && !mRange.IsAsked())) return;
         Take& take = *mTakes.back();
+        const TickTime formerEnd = mRange.GetAsked();
+        const TickTime skipped = mRange.GetSkipped(inInput, inStart);
+        const bool wasAway = skipped != qelmediatypes::kTime_Zero && mRange.Skip(inInput, skipped);
+        if (wasAway && !take.mFirstAsked && mTakes.size() > 1) mTakes[mTakes.size() - 2]->mEndAsked = formerEnd;
+
+        if (mRange.IsBehind(inInput)) FollowInput(inInput, /*inMayWait=*/false);
+        const bool hasPaused = mRange.HasPaused(inInput);
+        if (hasPaused) FinishAsked(inInput);
         const TickTime asked = mRange.GetAsked();
-        const bool isBreak = !take.mFirstAsked || !mRange.GoesOn(inStart);
-        const bool hasPaused = isBreak && mRange.HasPaused(inInput);
-        if (hasPaused) {
-            FollowInput(inInput);
-            FinishAsked(inInput);
-        }
         mRange.Ask(inInput, inStart, inEnd, /*inGoesOn=*/mRange.IsAsked() && !hasPaused);
         if (!inIsPreroll && !take.mFirstAsked) take.mFirstAsked = asked;
     }
@@ -177,21 +180,16 @@ struct InputAudioGenerator::Recording {
     void Write(const CapturedInput& inInput)
     {
         if (inInput.mNumCaptured == 0 || !mRange.IsAsked()) return;
-        FollowInput(inInput);
-        const SInt64 firstKept = inInput.GetFirstKeptFrame();
-        if (mRange.IsSearching()) {
-            if (mRange.GetSearched().mFrame >= firstKept) return;
-            mRange.StopSearch(inInput);
-            if (mNextFrame < inInput.GetOldestFrame()) mNextFrame = std::max(mNextFrame, mRange.GetKnown().mFrame);
-        }
-        WriteAsked(std::min(mRange.GetAsked(), mRange.GetAskedAt(firstKept, inInput)), inInput);
+        FollowInput(inInput, /*inMayWait=*/true);
+        if (mRange.IsSearching()) return;
+        WriteAsked(std::min(mRange.GetAsked(), mRange.GetAskedAt(inInput.GetFirstKeptFrame(), inInput)), inInput);
     }
 
     /// Writes also what waits, since its ring goes. The renderer may ask for it later.
     void EndRing(const CapturedInput& inInput)
     {
         if (inInput.mNumCaptured == 0 || !mRange.IsAsked()) return;
-        FollowInput(inInput);
+        FollowInput(inInput, /*inMayWait=*/false);
         if (!mRange.IsSearching()) WriteAsked(mRange.GetKnownEnd(), inInput);
         if (mRange.HasPaused(inInput)) FinishAsked(inInput);
         else if (mNextFrame >= inInput.GetOldestFrame()) WriteUpTo(inInput.GetEndFrame(), inInput);
@@ -202,7 +200,7 @@ struct InputAudioGenerator::Recording {
     void Finish(const CapturedInput& inInput)
     {
         if (inInput.mNumCaptured == 0 || !mRange.IsAsked()) return;
-        FollowInput(inInput);
+        FollowInput(inInput, /*inMayWait=*/false);
         if (!mRange.IsSearching()) FinishAsked(inInput);
     }
 
@@ -213,9 +211,11 @@ struct InputAudioGenerator::Recording {
     bool mIsWhole = true;
 
 private:
-    void FollowInput(const CapturedInput& inInput)
+    void FollowInput(const CapturedInput& inInput, bool inMayWait)
     {
-        while (const std::optional<RecordedRange::Place> place = mRange.FindNext(inInput)) Follow(*place, inInput);
+        if (mRange.IsSearching())
+            if (const auto begin = mRange.FindBegin(inInput, inMayWait)) Follow(*begin, inInput);
+        while (const auto place = mRange.FindNext(inInput)) Follow(*place, inInput);
     }
 
     void Follow(const RecordedRange::Place& inPlace, const CapturedInput& inInput)
@@ -224,25 +224,30 @@ private:
             GoOnTo(inPlace, inInput);
         } else {
             mRange.Know(inPlace);
-            mNextFrame = mRange.GetFrame(mRange.GetSearched().mAsked, inInput);
+            // The ring still has the block before it: that is from elsewhere.
+            const bool hasFormer = inPlace.mFrame >= inInput.GetOldestFrame() + inInput.mBlockSize;
+            mNextFrame = hasFormer ? inPlace.mFrame : mRange.GetFrame(mRange.GetSearched().mAsked, inInput);
         }
         WriteAsked(inPlace.mAsked.AddFrames(1, inInput.mRate), inInput);
         mRange.ForgetPassed();
     }
 
-    /// A host's times may be a few frames off, or drift. To go by them would tear a hole or lose samples at every block.
-    /// They count for whole blocks, and for where a new ring begins.
+    /// A host's times may be a few frames off, or drift. To go by them would tear a hole or lose samples at every block,
+    /// and the last ones of the take. They count for whole blocks, and for where a new ring begins.
     void GoOnTo(const RecordedRange::Place& inPlace, const CapturedInput& inInput)
     {
         const RecordedRange::Place known = mRange.GetKnown();
-        const bool hasBreak = inPlace.mStretchAsked != known.mStretchAsked;
+        const bool hasBreak = inPlace.mStretchAsked != known.mStretchAsked && mRange.IsBreak(inPlace.mStretchAsked);
         const TickTime knownEnd = mRange.IsSearching() ? mRange.GetSearched().mAsked
                                                        : known.mAsked.AddFrames(inInput.mBlockSize, inInput.mRate);
         const TickTime end = hasBreak ? inPlace.mStretchAsked : std::min(inPlace.mAsked, knownEnd);
         WriteAsked(end, inInput);
         const SInt64 expectedEnd = mRange.GetFrame(end, inInput);
-        mRange.Know(inPlace);
-        const SInt64 numAhead = mRange.GetFrame(end, inInput) - expectedEnd;
+        const SInt64 numAhead = inPlace.mFrame - mRange.GetFrame(inPlace.mAsked, inInput);
+        const bool isInexact = !hasBreak && !mRange.IsSearching() && std::abs(numAhead) < inInput.mBlockSize / 4 &&
+                               inPlace.mFrame != inInput.mRingStart;
+        const TickTime asked = isInexact ? mRange.GetAskedAt(inPlace.mFrame, inInput) : inPlace.mAsked;
+        mRange.Know({inPlace.mFrame, asked, inPlace.mStretchAsked});
         const SInt64 leastCounted = inInput.mBlockSize * 3 / 4;
         // The player was without the track. Behind a break, the file goes on if that was for a moment.
         if (numAhead >= leastCounted && (!hasBreak || mNextFrame < inInput.GetOldestFrame())) {
@@ -263,14 +268,20 @@ private:
             return next && *next < inAsked && mRange.GetFrame(*next, inInput) < inInput.GetEndFrame();
         };
         while (hasNextBegun()) BeginNextTake(inInput);
-        WriteUpTo(mRange.GetFrame(inAsked, inInput), inInput);
+        WriteUpTo(mRange.GetFrame(LimitToTake(inAsked), inInput), inInput);
+    }
+
+    /// Nothing that was asked for later belongs to the take that is written to.
+    TickTime LimitToTake(const TickTime& inAsked) const
+    {
+        return mNumBegun == 0 ? inAsked : std::min(inAsked, mTakes[mNumBegun - 1]->mEndAsked);
     }
 
     /// Writes all that the renderer has asked for. What is left is lost.
     void FinishAsked(const CapturedInput& inInput)
     {
         WriteAsked(mRange.GetAsked(), inInput);
-        const SInt64 end = std::min(mRange.GetFrame(mRange.GetAsked(), inInput), inInput.GetEndFrame());
+        const SInt64 end = std::min(mRange.GetFrame(LimitToTake(mRange.GetAsked()), inInput), inInput.GetEndFrame());
         if (mNumBegun != 0 && mNextFrame < end) mIsWhole = false;
     }
 
@@ -279,7 +290,13 @@ private:
         Take& take = *mTakes[mNumBegun];
         TickTime asked = *take.mFirstAsked;
         const SInt64 askedFrame = mRange.GetFrame(asked, inInput);
-        WriteUpTo(askedFrame, inInput);
+        const TickTime formerEnd = LimitToTake(asked);
+        const SInt64 formerEndFrame = mRange.GetFrame(formerEnd, inInput);
+        WriteUpTo(formerEndFrame, inInput);
+        if (formerEnd != asked) {
+            if (mNextFrame < formerEndFrame) mIsWhole = false;
+            mNextFrame = std::max(mNextFrame, askedFrame);
+        }
         // What the former file has refused lies in front. Long silence would keep the writer from taking what follows.
         const SInt64 first = std::max({mNextFrame, askedFrame - mRange.GetTime(asked).ToFrame64(inInput.mRate),
                                        inInput.GetOldestFrame() - kLongestInputGap.ToFrame64(inInput.mRate)});

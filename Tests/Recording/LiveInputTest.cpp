@@ -297,6 +297,39 @@ TEST_F(LiveInputTest, ATrackThatIsDisarmedBeforeTheOthersHasAllThatWasAskedForAn
     EXPECT_EQ(sound, MakeSound({0}, 0, 200));
 }
 
+TEST_F(LiveInputTest, ATakeIsWholeAndInItsPlaceWhereverTheInputWasBeforeAndHoweverTheRendererAsks)
+{
+    constexpr SInt32 kStart = 2000;
+    const std::pair<const char*, std::function<SInt32(SInt32)>> kErrorsBefore[] = {
+        {"on its way", [](SInt32) { return 0; }},
+        {"waiting there", [](SInt32 inFrame) { return kStart - inFrame; }},
+        {"at its last pass", [](SInt32) { return 700; }},
+        {"elsewhere", [](SInt32) { return 1'000'000; }}};
+    for (const auto& [where, getError] : kErrorsBefore)
+        for (const SInt32 numLate : {-500, 0, 400})
+            for (const SInt32 requestSize : {20, 100, 250})
+                for (const bool isSlow : {false, true}) { // the renderer, which leaves out some requests
+                    StartCapture(kRate, /*inNumBlocks=*/16);
+                    BeginTake(kMono, /*inFirstInput=*/0);
+                    SInt32 numCaptured = 0;
+                    const SInt32 end = kStart + 15 * requestSize;
+                    for (SInt32 time = kStart; time < end; time += requestSize) {
+                        for (; numCaptured + numLate < time + requestSize; numCaptured += kBlockSize)
+                            Capture(numCaptured, numCaptured < kStart ? getError(numCaptured) : 0);
+                        if (!isSlow || (time - kStart) / requestSize % 5 != 3) Pull(time, requestSize, 1);
+                    }
+                    std::vector<SN::IAudioRecordRef> records;
+                    mTake->RecordingFinished(records);
+                    SCOPED_TRACE(testing::Message() << where << ", late by " << numLate << ", requests of "
+                                                    << requestSize << (isSlow ? ", slow" : ""));
+                    if (numCaptured <= kStart) continue; // nothing of it has come
+                    ASSERT_EQ(records.size(), 1u);
+                    EXPECT_EQ(SN::IAudioTrackRenderableItemRef(records[0])->GetStart(), TickTime(kStart, kRate));
+                    EXPECT_TRUE(ReadSound(records[0]->GetFilePath()) ==
+                                MakeSound({0}, kStart, std::min(end, numCaptured) - kStart));
+                }
+}
+
 TEST_F(LiveInputTest, ATrackThatIsArmedAgainGoesOnInItsPlaceHoweverLateOrEarlyTheInputComes)
 {
     constexpr SInt32 kSize = kBlockSize, kMostApart = 300, kDisarmed = 400, kArmedAgain = 3000, kEnd = 3400;

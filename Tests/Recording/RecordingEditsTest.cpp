@@ -168,10 +168,11 @@ private:
     UInt32 GetNumPlayed() const { return static_cast<UInt32>(mTimes.size()) * mRequestSize; }
 
     /// The times of blocks tell nothing of a stretch in which none begins, nor of a jump that is as short as they are
-    /// inexact.
+    /// inexact. If several come at once, a short jump ahead looks like requests that the renderer has left out.
     bool JumpTo(SInt64 inTime)
     {
-        if (GetNumPlayed() < mLastJump + 2 * kBlockSize || std::abs(inTime - mTime) <= kBlockSize / 4) return false;
+        const bool isShort = inTime >= mTime - kBlockSize / 4 && inTime <= mTime + 2 * kMostLateBlocks * kBlockSize;
+        if (GetNumPlayed() < mLastJump + 2 * kBlockSize || isShort) return false;
         mLastJump = GetNumPlayed();
         mTime = inTime;
         return true;

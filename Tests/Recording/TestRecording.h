@@ -3,6 +3,7 @@
 #include <CV/Corvel/Corvel.h>
 #include <CV/Corvel/IPreferences.h>
 #include <CV/Corvel/PreferenceKeys.h>
+#include <Core/TestMemory.h>
 #include <Core/TestRoot.h>
 #include <Sonarium/AudioSource.h>
 #include <UlvoFoundation/TestFolder.h>
@@ -82,10 +83,14 @@ public:
         mCaptureRate = inRate;
     }
 
-    /// The block that begins at this frame of the time line. inError is by how many frames the host is wrong about it.
+    /// The block that begins at this frame of the time line. inError is by how many frames the host is wrong about it. A
+    /// step must allocate nothing.
     void Capture(CV::UInt32 inFirstFrame, CV::SInt32 inError = 0)
     {
-        mInputs->Advance(CV::TickTime(CV::SInt64{inFirstFrame} + inError, mCaptureRate));
+        {
+            const FailingAllocation noMemory(0);
+            mInputs->Advance(CV::TickTime(CV::SInt64{inFirstFrame} + inError, mCaptureRate));
+        }
         SN::AudioSubBuffer block;
         mInputs->GetCurrentBlock(block);
         FillWithSignal(block, inFirstFrame);
