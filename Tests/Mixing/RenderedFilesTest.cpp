@@ -270,6 +270,23 @@ TEST_F(RenderedFilesTest, AFileHasTheLevelThatItIsNamedByThoughFadersMoveWhileOt
     EXPECT_EQ(GetTracksFromFiles(), "A0");
 }
 
+TEST_F(RenderedFilesTest, AFileIsNamedByAKnobThatAnEffectHasTurnedWithoutAWord)
+{
+    const IComponentParamRef knob = IComponentRef(mTrack->GetFader())->GetParam(0);
+    const auto turn = [&](float inValue) {
+        std::static_pointer_cast<ZB::ParamValue<float>>(IComponentParamPrivateRef(knob)->GetControl())
+            ->SetValue(inValue);
+    };
+    Lock(mTrack);
+    Build();
+    turn(0.25f);
+    EXPECT_NE(CountToBuild(), 0u);
+    Build();
+    EXPECT_EQ(CountToBuild(), 0u);
+    turn(1);
+    EXPECT_EQ(CountToBuild(), 0u); // that file is still there
+}
+
 TEST_F(RenderedFilesTest, AFaderThatNobodyHasLetGoOfIsHeardInFilesUnlessItFollowsKeyframes)
 {
     const IComponentParamRef fader = IComponentRef(mTrack->GetFader())->GetParam(0);

@@ -4,6 +4,7 @@
 #include <CV/Core/Results.h>
 #include <Component/Mixer/AudioSend.h>
 #include <Core/ChangeModel.h>
+#include <Core/UnannouncedSound.h>
 #include <Sequence/Audio/AudioClipTrack.h>
 #include <Sequence/Audio/AudioMixTrack.h>
 #include <Sequence/Audio/AudioTrackGroup.h>
@@ -75,6 +76,7 @@ public:
     }
     PassVisit(const PassVisit&) = delete;
     bool IsFirst() const { return mIsFirst; }
+    bool IsOutermost() const { return mIsOutermost; }
 
 private:
     Visited& mVisited;
@@ -349,6 +351,7 @@ UInt32 AudioTrackGroup::GetNumberOfSourceFilesToBuild(UInt32 inMode, const Seque
     static thread_local PassVisit::Visited sCounted;
     const PassVisit visit(sCounted, this, inMode);
     if (!visit.IsFirst()) return 0;
+    if (visit.IsOutermost()) NoteUnannouncedSound(); // an effect may have turned its knob without a word
     UInt32 count = 0;
     for (const AudioTrackImplRef& track : GetAudioTracks())
         count += track->GetNumberOfSourceFilesToBuild(inMode, inSources, ioCounted);
@@ -362,6 +365,7 @@ void AudioTrackGroup::BuildSourceFiles(UInt32 inMode, const SequenceSourceMap& i
     const PassVisit visit(sBuilt, this, inMode);
     if (!visit.IsFirst()) return;
     ChangeModel({}, [&] {
+        if (visit.IsOutermost()) NoteUnannouncedSound(); // as when they are counted
         for (const AudioTrackImplRef& track : GetAudioTracks()) {
             track->BuildSourceFiles(inMode, inSources, inAbort);
             if (IsAborted(inAbort)) return;
