@@ -290,7 +290,7 @@ struct NewPlaces {
     {
         const KnownFilm former = inStream.mContent ? GetKnownFilm(inStream.mContent) : mFilm;
         KnownFilm film;
-        if (mLacksPart) film = {mFilm.mTimecode, former.mDuration, former.mTapeSpeed};
+        if (mLacksPart) film = {mFilm.mTimecode - mShift * mFilm.mTapeSpeed, former.mDuration, former.mTapeSpeed};
         if (inStream.mContent && former.mStreamNumber != inStream.GetNumber())
             film.mStreamNumber = former.mStreamNumber;
         return film;
@@ -487,16 +487,15 @@ static NewPlaces FindPlaces(const NewStreams& inStreams, const IContentRef& inFi
     const auto former = std::ranges::find_if(files, [&](const MasterClip::LinkedFile& inFormer) {
         return inFormer.mStart == file.mStart && inFormer.mDuration == file.mDuration;
     });
-    if (former != files.end() && (former->mIsRight || !inAlignByTimecode)) {
-        file.mIsRight = former->mIsRight;
-        places.mShift = -former->mMoved;
-    } else {
-        places.mLacksPart = inAlignByTimecode && (places.mFilm.mTapeSpeed != GetTapeSpeed(inStreams[0].mMedia) ||
-                                                  LacksPart(inStreams, inLongest, inFormerClips));
-        file.mIsRight = inAlignByTimecode && !places.mLacksPart;
-        if (file.mIsRight) places.mShift = (places.mFilm.mTimecode - file.mStart) / places.mFilm.mTapeSpeed;
-    }
-    if (former != files.end()) files.erase(former);
+    const bool isKnown = former != files.end(), wasRight = isKnown && former->mIsRight;
+    const bool looksForTimecode = inAlignByTimecode && !wasRight;
+    places.mLacksPart = looksForTimecode && (places.mFilm.mTapeSpeed != GetTapeSpeed(inStreams[0].mMedia) ||
+                                             LacksPart(inStreams, inLongest, inFormerClips));
+    const bool findsTimecode = looksForTimecode && !places.mLacksPart;
+    if (findsTimecode) places.mShift = (places.mFilm.mTimecode - file.mStart) / places.mFilm.mTapeSpeed;
+    else if (isKnown) places.mShift = -former->mMoved;
+    file.mIsRight = wasRight || findsTimecode;
+    if (isKnown) files.erase(former);
     for (MasterClip::LinkedFile& other : files) other.mMoved += places.mShift;
     files.insert(files.begin(), file);
     return places;

@@ -385,6 +385,32 @@ TEST_F(LinkSeriesTest, SoundThatAHostHasLeftOutFollowsTheNextFileWithIt)
     }
 }
 
+TEST_F(LinkSeriesTest, ClipsLieWhereTheyDidInACopyWithoutTimecodes)
+{
+    const auto film = MakeFileFrom(1000, 100, {}), copy = MakeFileFrom(0, 100, {}), longer = MakeFileFrom(990, 120, {});
+    const MasterClipRef masterClip = Import(film);
+    const ClipRef clip = Place<Clip>(masterClip->CreateVideoChildClip(0));
+    clip->SetRange({Seconds(20), Seconds(30)});
+    for (const auto& [file, start] :
+         {std::pair(copy, 20.0), {longer, 30.0}, {copy, 20.0}, {longer, 30.0}, {film, 20.0}}) {
+        Link(masterClip, Open(file));
+        EXPECT_EQ(clip->GetRange().mStart, Seconds(start));
+    }
+}
+
+TEST_F(LinkSeriesTest, AClipThatGoesToACopyOfItsMasterClipComesBackToItsFile)
+{
+    const MasterClipRef masterClip = Import(MakeFileFrom(1000, 100, {}));
+    const IChildClipRef childClip = masterClip->CreateVideoChildClip(0);
+    const ClipRef clip = Place<Clip>(childClip);
+    clip->SetRange({Seconds(20), Seconds(30)});
+    Link(masterClip, Open(MakeFileFrom(990, 120, {})));
+    const MasterClipRef copy(masterClip->Clone());
+    ASSERT_EQ(childClip->SwitchMasterClip(copy, {}), kResult_Success);
+    Link(copy, Open(MakeFileFrom(1000, 100, {})), /*inAlignByTimecode=*/false);
+    EXPECT_EQ(clip->GetRange().mStart, Seconds(20));
+}
+
 TEST_F(LinkSeriesTest, AFilmThatLosesItsSoundIsStillKnownByItsFormerFile)
 {
     const auto film = MakeFileFrom(1000, 100, {kMono}), longer = MakeFileFrom(990, 120, {kMono});
