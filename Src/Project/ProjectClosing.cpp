@@ -17,13 +17,16 @@
 // What a project has to let go of when it closes, since counting references would not free it.
 namespace CV {
 
-// What another open project plays too stays with that one. What is in none, but held, may come back to any of them: by an
-// undo, or by a host that moves an item.
+// What another open project plays too stays with that one. What is in none, but held as this one closes, may come back to
+// any of them: by an undo, or by a host that moves an item. Until then its own undo may hold it.
 void Project::ShareRenderedFiles()
 {
     std::vector<NodeRef> nodes; // still to be looked at, from the sequences up
     for (const auto& [sequenceID, sequence] : mSequences) nodes.emplace_back(sequence);
     for (const SequenceItem& noted : mSequenceItems) nodes.emplace_back(noted.mSequence.Get());
+    const bool isClosing = !GetRootNode();
+    // Rendered sound holds its track group, and a clip of that its master clip, though the scene is gone.
+    const auto isPartOfAnother = [](const NodeRef& inNode) { return ITrackGroupRef(inNode) || IMasterClipRef(inNode); };
     std::set<INodePrivateRef> projects;
     std::vector<IProjectPassesRef> held;
     std::set<NodeRef> met;
@@ -33,7 +36,7 @@ void Project::ShareRenderedFiles()
         if (!node || !met.insert(node).second) continue;
         const INodePrivateRef root = node->HoldRoot();
         if (root && root.Get() != static_cast<const INodePrivate*>(this)) projects.insert(root);
-        else if (!root && IsHeldAlone(node)) held.emplace_back(node);
+        else if (isClosing && IsHeldAlone(node) && !isPartOfAnother(node)) held.emplace_back(node);
         else
             for (const NodeRef& parent : node->GetParents()) nodes.push_back(parent);
     }

@@ -781,6 +781,21 @@ TEST_F(OpenProjectsTest, AnUndoBringsAMovedSceneBackAsItWasRenderedThoughItsFirs
     EXPECT_EQ(FindFilesOnDisk(), Paths());
 }
 
+TEST_F(OpenProjectsTest, AClosedProjectTakesTheFilesOfADeletedSceneAlongThoughAnotherIsOpen)
+{
+    const IProjectRef other = MakeProject(mHost.GetPath("Other.vqproj"));
+    for (const bool clears : {false, true}) {
+        IProjectRef project = BuildWithSound();
+        for (const SequenceRef& sequence : GetAllSequences(project)) RenderPictures(sequence, 0);
+        GetFilm(project)->SetProxyMedia(mPictures->Render(mHost.GetFolder()));
+        Delete(project, GetItems(project->GetRootProjectItem()));
+        while (qelcore::threads::PumpMainThread() != 0) {
+        }
+        Close(project, clears);
+        EXPECT_EQ(FindFilesOnDisk(), Paths()) << clears;
+    }
+}
+
 TEST_F(OpenProjectsTest, AnUndoOfAnImportersSettingsBringsTheProxyBackThatWasMadeWithThem)
 {
     IProjectRef project = Build();
