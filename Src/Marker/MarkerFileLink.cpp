@@ -46,6 +46,7 @@ void MarkerFileLink::CopyInit(const MarkerFileLink& inSource)
     mIsOfDocument = inSource.mIsOfDocument;
     mIsUnsure = inSource.mIsUnsure;
     mIsNextFilm = inSource.mIsNextFilm;
+    mSavedEdit = inSource.mSavedEdit;
 }
 
 // The file and the times in it
@@ -202,6 +203,7 @@ void MarkerFileLink::LeaveFile()
     mFilePath.reset();
     mRealPath.reset();
     mIsOfDocument = mIsUnsure = mIsNextFilm = false;
+    mSavedEdit = 0;
     mWriting = mLastWrite = {};
     mEdited.clear();
     mOrigin = kTime_Invalid;
@@ -336,6 +338,7 @@ void MarkerFileLink::GoToNextFilm()
     mState.reset();
     mOrigin = kTime_Invalid;
     mIsNextFilm = true;
+    mSavedEdit = 0;
 }
 
 bool MarkerFileLink::EndTask() { return std::exchange(mActivity, kActivity_None) == kActivity_BusyAndAsked; }
@@ -431,8 +434,9 @@ bool MarkerFileLink::Merge(const MarkerFileReport& inReport, bool inIsWritable)
     for (const Guid& markerID : markerIDs) others.erase(markerID);
     markerIDs.insert(markerIDs.end(), others.begin(), others.end());
 
+    // The film has got the edit, or may have since the document was saved: what differs there came later.
     const auto isOlder = [&](const Entry& inEntry) {
-        return inEntry.mInFile.mEdits.mAny < GetEditsInFilm(inEntry, inReport.mRealPath).mAny;
+        return inEntry.mInFile.mEdits.mAny <= std::max(mSavedEdit, GetEditsInFilm(inEntry, inReport.mRealPath).mAny);
     };
     std::vector<MarkerVersions> markers;
     std::vector<Entry*> entries; // one for each marker; null if the list has never had it
@@ -671,10 +675,10 @@ void MarkerFileLink::ReadMarkers(StoredPart& ioPart)
                   if (!ioEntry.IsInList() && !inFile.mFormer.mRecord) inFile.mFormer = {kKind_Removed, inRecord};
               });
     MarkerExecutorManager* const manager = MarkerExecutorManager::GetInstance();
-    const UInt64 number = manager ? manager->NumberEdit() : 0; // edits that the film has not got count as new
+    mSavedEdit = manager ? manager->NumberEdit() : 0; // what was changed here counts as new in the next film
     for (Entry* const entry : mMarkers.GetEntries()) {
         const bool isUnwritten = !entry->mInFile.mFormer.mRecord;
-        entry->mInFile.mEdits = {number, number,
+        entry->mInFile.mEdits = {mSavedEdit, mSavedEdit,
                                  !entry->IsInList() ? MarkerEdit::kRemoves
                                  : isUnwritten      ? MarkerEdit::kAdds
                                                     : MarkerEdit::kChanges};

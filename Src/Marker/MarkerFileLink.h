@@ -21,7 +21,8 @@ class MarkerExecutorManager;
 ///
 /// Each marker of the list remembers what the file had when it was last read or written. Whatever differs from that in the
 /// list is an edit, which no reading takes away, unless another clip has removed the marker. Whatever differs from it in
-/// the file is taken over before anything is written.
+/// the file is taken over before anything is written. Where both have changed, the later one holds. For an edit that comes
+/// from a document, that is the file's.
 class MarkerFileLink : public Ulvo::Allocated {
 public:
     static constexpr UInt32 kChangeFromOutside = 0; // in place of the ID of a write
@@ -111,6 +112,7 @@ private:
     bool mIsOfDocument = false;           // what the markers remember is in the list's time until it knows its content
     bool mIsUnsure = false;               // the document has left open what the file had
     bool mIsNextFilm = false;             // not read yet
+    UInt64 mSavedEdit = 0;                // the edits of the document have this number; 0 in the next film
     Write mWriting;                       // empty unless a write is under way
     Write mLastWrite;                     // it may still turn out to have failed
 

@@ -8,11 +8,11 @@ namespace CV {
 
 using Entry = Markers::Entry;
 
-// An edit that the file has not got yet keeps the marker, unless another edit has taken it out.
-static bool IsLost(const FormerMarker& inFormer, const Marker::RecordRef& inOwn)
+// An edit that the file has not got yet keeps the marker, unless a later one has taken it out.
+static bool IsLost(const FormerMarker& inFormer, const ListedMarker& inOwn)
 {
     return inFormer.mKind == FormerMarker::kKind_Removed ||
-           (inFormer.mKind == FormerMarker::kKind_Known && *inOwn == *inFormer.mRecord);
+           (inFormer.mKind == FormerMarker::kKind_Known && (inOwn.mIsOlder || *inOwn.mRecord == *inFormer.mRecord));
 }
 
 // What the list knew to be there and has not was removed here.
@@ -27,7 +27,7 @@ ListedMarker MergeVersions(const MarkerVersions& inVersions)
     const bool isInList = own.mState == Entry::kState_InList, isSettled = isInList || WasThere(former);
     if (!own.mRecord) return isSettled || !now ? own : ListedMarker{now, Entry::kState_InList};
     // What was removed here comes back with the undo of that, whoever has removed it too.
-    if (!now) return isInList && IsLost(former, own.mRecord) ? ListedMarker{own.mRecord, Entry::kState_Lost} : own;
+    if (!now) return isInList && IsLost(former, own) ? ListedMarker{own.mRecord, Entry::kState_Lost} : own;
     if (isSettled && *own.mRecord == *now && own.mRecord->GetGUID() == now->GetGUID()) return own;
     // Without a former record, one of the two versions holds as a whole.
     const bool listHolds = isInList && !own.mIsOlder && former.mKind != FormerMarker::kKind_Foreign;

@@ -11,7 +11,7 @@ namespace CV {
 struct ListedMarker {
     Marker::RecordRef mRecord{}; // null: the list has never had it
     Markers::Entry::State mState = Markers::Entry::kState_Removed;
-    bool mIsOlder = false; // another clip has edited it since: what it has of its own gives way to what the file says
+    bool mIsOlder = false; // than the file: what it has of its own gives way to what that says
 };
 
 struct MarkerVersions {

@@ -850,6 +850,39 @@ TEST_F(MarkerFileTest, ASavedEditIsMergedWithTheFileAsItWouldHaveBeenWithoutThat
     }
 }
 
+// The film has got the edit by then, so what it says is later.
+TEST_F(MarkerFileTest, WhatAnotherProgramChangesAfterASavedOrCopiedEditHolds)
+{
+    Settle();
+    const auto add = [&] { Add(mVideo, "v", 1); };
+    const auto rename = [&] { mProject.Execute(mVideo->GetMarker(u"a")->CreateSetMarkerNameAction(u"v")); };
+    const struct {
+        std::function<void()> mEdit;
+        std::function<void(TestMarkerFile::Records&)> mChange;
+        std::string mExpected;
+    } cases[] = {{add, [](auto& ioRecords) { ioRecords[0]->SetName(u"f"); }, "f@1 a@10 b@20"},
+                 {rename, [](auto& ioRecords) { ioRecords[0]->SetName(u"f"); }, "f@10 b@20"},
+                 {rename, [](auto& ioRecords) { ioRecords.erase(ioRecords.begin()); }, "b@20"}};
+    for (const auto& [edit, change, expected] : cases) {
+        SCOPED_TRACE(expected);
+        edit();
+        const std::string text = Save(mFilm);
+        const IChildClipRef copy = mFilm->CreateVideoChildClip(0);
+        Settle();
+        TestMarkerFile::Records records = mFile->GetRecords();
+        change(records);
+        mFile->SetRecords(records);
+        for (const IMarkersRef& markers : {GetMarkers(Place<IClip>(copy)), Reopen(LoadFast<IMasterClip>(text))}) {
+            Settle();
+            EXPECT_EQ(Describe(markers), expected);
+            mProject.Execute(markers->GetMarker(u"b")->CreateSetMarkerCommentsAction(u"next edit"));
+            ExpectEverywhere(expected);
+        }
+        mFile->SetRecords({MakeRecord("a", 10), MakeRecord("b", 20)});
+        Settle();
+    }
+}
+
 // The program may end before the file gets the last one.
 TEST_F(MarkerFileTest, TheLastOfTwoSavedEditsHoldsWhetherTheFirstWasWrittenOrNot)
 {

@@ -42,6 +42,7 @@ TEST(MarkerMerge, GivesTheListWhatItsFileHasButForItsOwnEdits)
         // The file has it no more: it goes, unless the list has edited it, or nobody knows that it was there.
         {kKind_Known, "a@1", "a@1", kState_InList, "", "a@1", kState_Lost},
         {kKind_Known, "a@1", "b@1", kState_InList, "", "b@1", kState_InList},
+        {kKind_Known, "a@1", "b@1", kState_InList, "", "b@1", kState_Lost, true},
         {kKind_Removed, "a@1", "b@1", kState_InList, "", "b@1", kState_Lost},
         {kKind_Known, "a@1", "a@1", kState_Removed, "", "a@1", kState_Removed},
         {kKind_Unknown, "a@1", "a@1", kState_InList, "", "a@1", kState_InList},
