@@ -44,7 +44,8 @@ public:
                const MarkersRef& inMarkers);
 
     /// The edits of all clips are numbered in their order.
-    UInt64 NumberEdit() { return ++mEditCount; }
+    UInt64 NumberEdit() { return ++mLastEdit; }
+    UInt64 GetLastEdit() const { return mLastEdit; }
 
     /// The last edits that a film has got.
     MarkerEdits GetEdits(const UTF16String& inRealPath, const Guid& inMarkerID) const;
@@ -94,7 +95,7 @@ private:
     std::deque<FileRead> mReads;                               // in the order in which they end
     std::map<UTF16String, std::unique_ptr<FileWrite>> mWrites; // by real path, as those below
     std::map<UTF16String, std::map<Guid, MarkerEdits>> mEdits; // by first marker ID
-    UInt64 mEditCount = 0;
+    UInt64 mLastEdit = 1;                                      // 0: a film has got none
 
     // The worker's alone
     std::map<std::pair<NumbersOnDisk, std::string>, UTF16String> mRealPaths; // by folder and name

@@ -675,7 +675,7 @@ void MarkerFileLink::ReadMarkers(StoredPart& ioPart)
                   if (!ioEntry.IsInList() && !inFile.mFormer.mRecord) inFile.mFormer = {kKind_Removed, inRecord};
               });
     MarkerExecutorManager* const manager = MarkerExecutorManager::GetInstance();
-    mSavedEdit = manager ? manager->NumberEdit() : 0; // what was changed here counts as new in the next film
+    mSavedEdit = manager ? manager->GetLastEdit() : 0; // the same for all clips, so that a removal holds in each
     for (Entry* const entry : mMarkers.GetEntries()) {
         const bool isUnwritten = !entry->mInFile.mFormer.mRecord;
         entry->mInFile.mEdits = {mSavedEdit, mSavedEdit,

@@ -883,6 +883,30 @@ TEST_F(MarkerFileTest, WhatAnotherProgramChangesAfterASavedOrCopiedEditHolds)
     }
 }
 
+// The other clip had not heard of it yet.
+TEST_F(MarkerFileTest, AMarkerThatOneClipHadRemovedBeforeTheProjectWasSavedStaysAway)
+{
+    Add(mVideo, "c", 30);
+    Settle();
+    const auto makeCopy = [] {
+        return MakeObject<TestMarkerFile>(u"/films/copy.mov", TestMarkerFile::Records{MakeRecord("a", 10)});
+    };
+    const auto locked = makeCopy(), copy = makeCopy();
+    locked->mIsWritable = false;
+    mFilm->UpdateClipsFromMedia(Open(locked), qelmediatypes::kTimeDisplay_25Timecode, kRate,
+                                qelmediatypes::kFrameRate_Audio48000, /*inAlignByTimecode=*/false);
+    Remove(u"c");
+    const std::string text = Save(mFilm);
+    const IMasterClipRef film = LoadFast<IMasterClip>(text);
+    const IMarkersRef video = Reopen(film, copy), audio = GetMarkers(film->GetClip(kMediaType_Audio, 0));
+    for (const IMarkersRef& markers : {video, audio}) {
+        Add(markers, "v", 1);
+        Settle();
+    }
+    for (const IMarkersRef& markers : {video, audio}) EXPECT_EQ(Describe(markers), "v@1 v@1 a@10 b@20");
+    EXPECT_EQ(Describe(copy->GetRecords()), "v@1 v@1 a@10");
+}
+
 // The program may end before the file gets the last one.
 TEST_F(MarkerFileTest, TheLastOfTwoSavedEditsHoldsWhetherTheFirstWasWrittenOrNot)
 {
