@@ -102,6 +102,12 @@ RecordRef MarkerFileLink::AsInFile(const RecordRef& inRecord) const
     return WithTimes(record, std::max(record->GetStartTime(), kTime_Zero), std::max(record->GetDuration(), kTime_Zero));
 }
 
+RecordRef MarkerFileLink::GetRecord(const Entry& inEntry) const
+{
+    const RecordRef& record = inEntry.GetMarker()->ShareRecord();
+    return mIsOfDocument ? record : AsInFile(record); // while no content is known, nobody knows the file's time zero
+}
+
 // What differs between the list and what is known of the file
 
 MarkerEdits MarkerFileLink::GetEditsInFilm(const Entry& inEntry, const std::optional<UTF16String>& inRealPath)

@@ -80,7 +80,7 @@ private:
     Marker::RecordRef ToFileTime(const Marker::RecordRef& inRecord) const;
     Marker::RecordRef FromFileTime(const Marker::RecordRef& inRecord) const;
     Marker::RecordRef AsInFile(const Marker::RecordRef& inRecord) const; // as it would have one of the list's
-    Marker::RecordRef GetRecord(const Entry& inEntry) const { return AsInFile(inEntry.GetMarker()->ShareRecord()); }
+    Marker::RecordRef GetRecord(const Entry& inEntry) const;
     static MarkerEdits GetEditsInFilm(const Entry& inEntry, const std::optional<UTF16String>& inRealPath);
     static bool IsRemovedInFilm(const Entry& inEntry, const std::optional<UTF16String>& inRealPath);
     bool IsEdited(const Entry& inEntry) const;
