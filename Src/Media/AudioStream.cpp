@@ -5,6 +5,7 @@
 #include <Core/Action.h>
 #include <Core/CreatableClass.h>
 #include <Media/AudioStream.h>
+#include <Media/Media.h>
 #include <Sonarium/SonariumFactory.h>
 #include <Zephyrbase/Source.h>
 #include <algorithm>
@@ -111,7 +112,7 @@ void AudioStream::CopyState(const AudioStream& inSource)
     mCodecType = inSource.mCodecType;
     mSingleChannel = inSource.mSingleChannel;
     mSpeed = inSource.mSpeed;
-    mRemovedFromProject = inSource.mRemovedFromProject;
+    mRemovedFromProject = inSource.IsRemovedFromProject();
     if (mWaveform) SetWaveform(mWaveform); // it has gone on with what came later
 }
 
@@ -174,6 +175,7 @@ Result AudioStream::CreateRenderer(const SN::IAudioRenderContextRef& inContext, 
         QELCORE_ASSERT(false, "The stream has no media.");
         return Ulvo::kResult_Failure;
     }
+    if (mRemovedFromProject) MediaRef(media)->StartAudioConformSoon();
     const StackAudioRenderContextDescender descender(inContext);
     const Result result =
         media->GetMediaInfoStatus(/*inRequestRelink=*/true) == kMediaInfo_Online

@@ -44,21 +44,11 @@ try {
     return {};
 }
 
-// The sound of a film that was read in with another project waits until a clip of it joins one. The lock of the tree is
-// held here, so the importer is asked later.
-static void StartWaitingConform(const MediaRef& inMedia)
-try {
-    qelcore::threads::AsyncCallFromMainThread([waiting = Ulvo::WeakReference(inMedia)] {
-        if (const MediaRef media(waiting.Get()); media) media->StartAudioConform();
-    });
-} catch (const std::bad_alloc&) { // a renderer converts what it needs
-}
-
 void Media::SetRootNode(INodePrivate* inRoot)
 {
     const bool isJoining = inRoot && inRoot != GetRootNode();
     Node::SetRootNode(inRoot);
-    if (isJoining && mAudioStream && mAudioStream->IsRemovedFromProject()) StartWaitingConform(this);
+    if (isJoining && mAudioStream && mAudioStream->IsRemovedFromProject()) StartAudioConformSoon();
     DataLockRef dataLock = inRoot ? FindDataLock(inRoot) : DataLockRef();
     if (!dataLock) return;
     const Ulvo::CriticalSectionLock lock(mMediaLock);

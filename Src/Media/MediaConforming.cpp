@@ -5,6 +5,7 @@
 #include <Media/MediaLookUp.h>
 #include <Media/VideoStream.h>
 #include <Sonarium/AudioSource.h>
+#include <qelcore/Threads.h>
 
 // When an importer converts a media's sound into a file that plays at once, and when it stops.
 namespace CV {
@@ -49,6 +50,14 @@ void Media::StartAudioConform()
     if (!IsInProject() || !mAudioStream) return;
     mAudioStream->SetRemovedFromProject(false);
     ConformAudio();
+}
+
+void Media::StartAudioConformSoon()
+try {
+    qelcore::threads::AsyncCallFromMainThread([waiting = Ulvo::WeakReference(MediaRef(this))] {
+        if (const MediaRef media(waiting.Get()); media) media->StartAudioConform();
+    });
+} catch (const std::bad_alloc&) { // a renderer converts what it needs
 }
 
 void Media::OnRemoveFromProject()

@@ -910,7 +910,7 @@ TEST_F(OpenProjectsTest, AFileThatAnUndoGoesBackToIsGoneOnceTheCacheSaysSo)
     EXPECT_EQ(FindFilesOnDisk(), Paths());
 }
 
-TEST_F(OpenProjectsTest, AnImportConvertsTheSoundOfWhatIsTakenOutOfItAlone)
+TEST_F(OpenProjectsTest, AnImportConvertsTheSoundOfWhatIsTakenOutOfItOrPlayedAlone)
 {
     IProjectRef project = Build();
     std::map<UTF16String, TestMediaInfo::AudioRef> sounds;
@@ -922,9 +922,12 @@ TEST_F(OpenProjectsTest, AnImportConvertsTheSoundOfWhatIsTakenOutOfItAlone)
     for (const auto& [title, sound] : sounds) sound->mIsConformed = false;
 
     IProjectRef source;
-    EXPECT_TRUE(ResultSucceeded(GetCorvel()->LoadProject(mHost.GetPath("Film.vqproj"), {}, source)));
-    source->PostProcessLoad(mHost.MakeLoadSupport(source, kProjectLoadType_NewTrackIDs), {});
-    Settle(source);
+    const auto openImport = [&] {
+        EXPECT_TRUE(ResultSucceeded(GetCorvel()->LoadProject(mHost.GetPath("Film.vqproj"), {}, source)));
+        source->PostProcessLoad(mHost.MakeLoadSupport(source, kProjectLoadType_NewTrackIDs), {});
+        Settle(source);
+    };
+    openImport();
     for (const auto& [title, sound] : sounds) EXPECT_FALSE(sound->mIsConforming) << Ulvo::MakeStdString(title);
 
     project = MakeProject(mHost.GetPath("Other.vqproj"));
@@ -935,6 +938,12 @@ TEST_F(OpenProjectsTest, AnImportConvertsTheSoundOfWhatIsTakenOutOfItAlone)
     Close(source, false);
     EXPECT_TRUE(sounds.at(u"harbour.mov")->mIsConforming);
     EXPECT_FALSE(sounds.at(u"beach.mov")->mIsConforming);
+
+    // A clip may be placed on another project's timeline while the import is open.
+    openImport();
+    HostUse::LookAtSound(IAudioRenderableRef(GetPlayedMedia(GetFilm(source))->GetStream(kMediaType_Audio)));
+    Settle(source);
+    EXPECT_TRUE(sounds.at(u"beach.mov")->mIsConforming);
 }
 
 /// Random steps with several projects, which share documents, scenes and rendered files.
