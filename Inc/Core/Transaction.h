@@ -1,6 +1,8 @@
 #pragma once
 #include <CV/Core/IAction.h>
 #include <UlvoFoundation/Object.h>
+#include <Utils/WholeStep.h>
+#include <utility>
 #include <vector>
 
 namespace CV {
@@ -25,9 +27,29 @@ public:
     /// Undoes all steps after a failure, the last one first. What a step throws is reported, and the others go on.
     void TakeBack();
 
+    /// Whether a step is undone or redone after a failure, right after it was done.
+    static bool IsTakingBack();
+
 private:
     std::vector<IUndoableRef> mSteps, mLastSteps;
 };
 using TransactionRef = InterfaceRef<Transaction>;
+
+/// What a step does anew each time, since the model changes outside the history too. A roll-back takes back just what was
+/// done last, and needs no memory.
+class NewSteps {
+public:
+    template <class Work> void Do(const Work& inWork)
+    {
+        if (Transaction::IsTakingBack() && mSteps) return std::exchange(mSteps, {})->TakeBack();
+        const TransactionRef steps = Transaction::Create();
+        const OnFailure takeBack([&] { steps->TakeBack(); });
+        inWork(steps);
+        mSteps = steps;
+    }
+
+private:
+    TransactionRef mSteps;
+};
 
 }

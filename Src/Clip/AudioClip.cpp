@@ -171,8 +171,10 @@ std::shared_ptr<AudioClip::KeptChannels> AudioClip::Keep(SecondaryContents inCon
 void AudioClip::ExchangeChannels(KeptChannels& ioKept)
 {
     InterfaceRef<OtherContents> formerOthers = mOtherContents.Get();
-    SwapSecondaryContents(ioKept.mContents);
+    mOtherContents = ioKept.mOtherContents; // made beforehand, since a roll-back may find no memory
     ioKept.mOtherContents = std::move(formerOthers);
+    const std::lock_guard lock(sChannelsLock);
+    mSecondaryContent.swap(ioKept.mContents);
 }
 
 bool AudioClip::HasChannel(const IContentRef& inContent, SInt32 inChannelIndex)

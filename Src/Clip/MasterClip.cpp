@@ -269,18 +269,22 @@ ClipChannelGrouping MasterClip::GetChannelGrouping() const
     return grouping;
 }
 
-void MasterClip::SetChannelGrouping(const ClipChannelGrouping& inGrouping)
+ClipChannelGrouping MasterClip::WithLaterStreams(ClipChannelGrouping inGrouping) const
 {
-    ClipChannelGrouping grouping = inGrouping;
     SourceChannelMappings laterMappings = GetSourceChannelMappings();
     std::erase_if(laterMappings, [&](const SourceChannelMapping& inMapping) {
         return static_cast<UInt32>(inMapping.mClipIndex) < inGrouping.mClipCount;
     });
     if (!laterMappings.empty()) {
-        const ClipChannelGroups laterGroups = Regroup(grouping, laterMappings).mGroups;
-        grouping.mGroups.insert(grouping.mGroups.end(), laterGroups.begin(), laterGroups.end());
+        const ClipChannelGroups laterGroups = Regroup(inGrouping, laterMappings).mGroups;
+        inGrouping.mGroups.insert(inGrouping.mGroups.end(), laterGroups.begin(), laterGroups.end());
     }
-    mChannelGrouping = std::move(grouping);
+    return inGrouping;
+}
+
+void MasterClip::ExchangeChannelGrouping(ClipChannelGrouping& ioOther)
+{
+    std::swap(mChannelGrouping, ioOther);
     Notify(MasterClipClipChangedMessage(this));
 }
 

@@ -1,6 +1,7 @@
 #include "ExecutorHandlers.h"
 #include <Core/Action.h>
 #include <ranges>
+#include <utility>
 
 namespace CV {
 
@@ -32,9 +33,12 @@ void ReportFailedRollBack(const char* inFailure)
     }
 }
 
+thread_local bool sIsTakingBack = false;
+
 // A roll-back never stops half-way: its caller is to get the exception that began it.
 void RollBackStep(IUndoable& ioStep, void (IUndoable::*inOperation)())
 {
+    const bool wasTakingBack = std::exchange(sIsTakingBack, true);
     try {
         (ioStep.*inOperation)();
     } catch (const std::exception& exception) {
@@ -42,8 +46,11 @@ void RollBackStep(IUndoable& ioStep, void (IUndoable::*inOperation)())
     } catch (...) {
         ReportFailedRollBack("unknown exception");
     }
+    sIsTakingBack = wasTakingBack;
 }
 }
+
+bool Transaction::IsTakingBack() { return sIsTakingBack; }
 
 void ExecuteHandler::Commit()
 {

@@ -58,7 +58,7 @@ TEST_F(ChildClipTest, SwitchesToAnotherMasterClipWhollyOrNotAtAll)
                         short_ = ImportFilm({kStereo}), silent = ImportFilm({});
     const IContentRef content0 = first->GetContent(kMediaType_Audio, 0),
                       content1 = first->GetContent(kMediaType_Audio, 1);
-    first->SetChannelGrouping({{{{{0, 0}, {1, 0}}, kStereo}}, {}, {}});
+    SetGroups(first, {{{{{0, 0}, {1, 0}}, kStereo}}, {}, {}});
     const AudioClipRef clip = PlaceAudio(first);
     const auto childClip = ChildClip::Create(clip, u"use", first); // another one on the same clip, to switch
     EXPECT_EQ(GetChannels(first, clip), "00 10");
@@ -103,7 +103,7 @@ TEST_F(ChildClipTest, AChannelOfAnotherFilmStaysInAnotherMasterClipOrKeepsTheCli
 TEST_F(ChildClipTest, ChannelsThatTheHistoryBringsBackPlayTheNewMasterClip)
 {
     const MasterClipRef film = ImportFilm({kMono, kMono}), copy = ImportFilm({kMono, kMono});
-    film->SetChannelGrouping({{{{{0, 0}, {1, 0}}, kStereo}}, {}, {}});
+    SetGroups(film, {{{{{0, 0}, {1, 0}}, kStereo}}, {}, {}});
     const AudioClipRef clip = PlaceAudio(film);
     const auto childClip = ChildClip::Create(clip, u"use", film); // another one on the same clip, to switch
     mProject.Execute(clip->CreateAssignSecondaryContentAction(film->GetContent(kMediaType_Audio, 1), 0, 0));

@@ -35,7 +35,7 @@ TEST_F(MasterClipDocumentTest, KeepsEveryAttributeOnBothRoads)
     const Guid preset("11111111-2222-3333-4444-555555555555");
     const ClipChannelGroups groups{{{{-1, -1}, {1, 0}}, kStereo}, {{}, kMono}};
     for (const auto& [presetID, mappingID] : {std::pair(preset, Guid()), {Guid(), kDefaultChannelMapID_Mono}}) {
-        masterClip->SetChannelGrouping({groups, mappingID, presetID});
+        SetGroups(masterClip, {groups, mappingID, presetID});
         const std::string text = Save(masterClip);
         for (const MasterClipRef& loaded : {LoadGenerally<MasterClip>(text), LoadFast<MasterClip>(text)}) {
             ASSERT_TRUE(loaded);

@@ -3,6 +3,7 @@
 #include <CV/Core/IProperties.h>
 #include <CV/Corvel/PreferenceKeys.h>
 #include <CV/Project/Settings.h>
+#include <Core/TestMemory.h>
 #include <UlvoFoundation/ClassFactory.h>
 #include <functional>
 
@@ -87,6 +88,21 @@ TEST_F(MasterClipTest, EveryEditIsTheSameDocumentAgainAfterUndoAndRedo)
     EXPECT_EQ(save(), documents.back());
 }
 
+TEST_F(MasterClipTest, EveryEditHappensWhollyOrNotAtAllThoughNoMemoryIsLeft)
+{
+    const MasterClipRef masterClip = ImportFilm({kStereo, kMono});
+    const AudioClipRef placed = PlaceAudio(masterClip);
+    const ClipChannelGroups groups{{{{1, 0}, {0, 1}}, kStereo}, {{{0, 0}, {7, 7}}, kStereo}};
+    const std::function<IActionRef()> edits[] = {
+        [&] { return masterClip->CreateSetInPointAction(kMediaType_Any, Seconds(20)); },
+        [&] { return masterClip->CreateSetContentBoundariesAction(Seconds(10), Seconds(90)); },
+        [&] { return masterClip->CreateSetAudioClipChannelGroupsAction(groups, kDefaultChannelMapID_Stereo, {}); },
+    };
+    for (const auto& edit : edits)
+        ExpectWholeOrNotAtAll(
+            mProject.GetExecutor(), edit, [&] { return Save(masterClip) + Save(placed); }, Shortage::kLasting);
+}
+
 TEST_F(MasterClipTest, EachChangeIsToldOnce)
 {
     const MasterClipRef masterClip = ImportFilm();
@@ -151,7 +167,7 @@ TEST_F(MasterClipTest, APresetBringsItsOwnGroups)
 {
     const MasterClipRef masterClip = ImportFilm();
     const Guid missingPreset("99999999-2222-3333-4444-555555555555"); // not installed here
-    masterClip->SetChannelGrouping({masterClip->GetChannelGrouping().mGroups, {}, missingPreset});
+    SetGroups(masterClip, {masterClip->GetChannelGrouping().mGroups, {}, missingPreset});
     const auto preset = MakeObject<TestChannelsPreset>();
     mProject.Execute(masterClip->CreateSetAudioClipChannelGroupsAction({}, {}, preset));
     EXPECT_EQ(GetGroups(masterClip), "1(01 00)1(-- 00)");
@@ -165,7 +181,8 @@ TEST_F(MasterClipTest, DamagedGroupsAreSilent)
 {
     const MasterClipRef masterClip = ImportFilm();
     const AudioClipRef placed = PlaceAudio(masterClip);
-    masterClip->SetChannelGrouping(
+    SetGroups(
+        masterClip,
         {{{{{5, 0}, {0, 9}}, kStereo}, {{}, kStereo}, {{{0, 0}}, static_cast<ZB::AudioChannelType>(77)}}, {}, {}});
     for (const UInt32 group : {0u, 1u}) {
         masterClip->PlayChannelGroup(placed, group);

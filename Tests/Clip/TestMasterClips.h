@@ -73,6 +73,11 @@ protected:
         return Import(MakeFile(100, inAudio));
     }
 
+    static void SetGroups(const CV::MasterClipRef& inMasterClip, CV::ClipChannelGrouping inGrouping)
+    {
+        inMasterClip->ExchangeChannelGrouping(inGrouping);
+    }
+
     template <class T> CV::InterfaceRef<T> Place(const CV::IChildClipRef& inChildClip) // answers its clip
     {
         mProject.mRoot->AddChild(inChildClip);

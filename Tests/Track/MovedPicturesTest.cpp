@@ -2,10 +2,12 @@
 #include <CV/Component/IComponentParam.h>
 #include <CV/Marker/IMarkers.h>
 #include <Component/TestFilters.h>
+#include <Core/CompoundAction.h>
 #include <Core/Transaction.h>
 #include <Marker/Marker.h>
 #include <Parameter/TestParams.h>
 #include <cmath>
+#include <functional>
 #include <qelcore/FailingAllocation.h>
 
 namespace CV {
@@ -282,18 +284,30 @@ TEST_F(MovedPicturesTest, ALinkThatLacksMemoryLeavesAllClipsTheirPictures)
 TEST_F(MovedPicturesTest, AnUndoThatLacksMemoryLeavesWhatHasMovedSinceTheEdit)
 {
     const MasterClipRef other = Import(MakeFilm(500, 200));
-    for (const bool replacesClip : {false, true}) {
+    using MakeEdit = std::function<IActionRef(const ClipTrackItemRef& inItem)>;
+    const std::pair<const char*, MakeEdit> kEdits[] = {
+        {"another clip",
+         [&](const auto& inItem) { return inItem->CreateSetChildClipAction(other->CreateVideoChildClip(0)); }},
+        {"another content",
+         [&](const auto& inItem) {
+             return inItem->GetClip()->CreateSetContentAction(other->GetContent(kMediaType_Video, 0));
+         }},
+        {"both ends", [&](const auto& inItem) {
+             const IClipRef clip = inItem->GetClip();
+             return CompoundAction::Create(
+                 {clip->CreateSetInPointAction(Seconds(31)), clip->CreateSetOutPointAction(Seconds(33))});
+         }}};
+    for (const auto& [name, makeEdit] : kEdits) {
         const MasterClipRef film = Import(MakeFilm(1000, 100));
         const ClipTrackItemRef item = Add(film, Play::kForwards);
         const std::string before = Describe(item);
-        if (replacesClip) mProject.Execute(item->CreateSetChildClipAction(other->CreateVideoChildClip(0)));
-        else mProject.Execute(item->GetClip()->CreateSetContentAction(other->GetContent(kMediaType_Video, 0)));
+        mProject.Execute(makeEdit(item));
         const std::string after = Describe(item);
         Link(film, MakeFilm(960, 300));
         bool hasFailed = true;
         for (std::size_t number = 0; hasFailed; ++number) {
             {
-                const FailingAllocation failure(number, Shortage::kOnce);
+                const FailingAllocation failure(number, Shortage::kLasting);
                 try {
                     mProject.Undo();
                 } catch (const std::bad_alloc&) {
@@ -301,7 +315,7 @@ TEST_F(MovedPicturesTest, AnUndoThatLacksMemoryLeavesWhatHasMovedSinceTheEdit)
                 hasFailed = failure.HasFailed();
             }
             const bool isUndone = mProject.GetExecutor()->CanRedo();
-            EXPECT_EQ(Describe(item), isUndone ? before : after) << replacesClip << ' ' << number;
+            EXPECT_EQ(Describe(item), isUndone ? before : after) << name << ' ' << number;
             if (isUndone) mProject.Redo();
         }
     }

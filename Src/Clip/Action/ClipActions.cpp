@@ -26,15 +26,25 @@ struct SetClipContentAction {
     struct ExchangeContent {
         ClipRef mClip, mOther;
         TickTime mLead = GetLead();
+        NewSteps mSteps = {};
+
         void Do()
         {
-            const TickTime lead = GetLead();
-            if (lead == mLead) return mClip->ExchangeContent(*mOther.Get());
-            const TransactionRef steps = Transaction::Create();
-            const OnFailure takeBack([&] { steps->TakeBack(); });
-            mClip->MovePictures(lead - mLead, steps);
-            mClip->ExchangeContent(*mOther.Get());
-            mLead = lead;
+            struct Exchange {
+                ExchangeContent* mStep;
+                TickTime mLead;
+                void Do()
+                {
+                    mStep->mClip->ExchangeContent(*mStep->mOther.Get());
+                    std::swap(mStep->mLead, mLead);
+                }
+                void Undo() { Do(); }
+            };
+            mSteps.Do([&](const ITransactionRef& inSteps) {
+                const TickTime lead = GetLead();
+                if (lead != mLead) mClip->MovePictures(lead - mLead, inSteps);
+                AddStep(inSteps, Exchange{this, lead});
+            });
         }
         void Undo() { Do(); }
         TickTime GetLead() const { return mOther->GetRange().mMoved - mClip->GetRange().mMoved; }
@@ -65,14 +75,14 @@ struct SetClipRangeAction {
     struct SetClipRange {
         ClipRef mClip;
         ClipRange mNewRange, mOldRange;
-        TickTime mContentEnd;
+        TickTime mContentEnd; // not of a master clip
         void Do() { Store(mNewRange); }
         void Undo() { Store(mOldRange); }
         void Store(ClipRange inRange)
         {
             const bool isOther =
                 inRange.mMoved != mClip->GetRange().mMoved || mClip->GetSourceDuration() != mContentEnd;
-            const bool needsEnds = isOther && mContentEnd > kTime_Zero && IsOfChildClip(*mClip.Get());
+            const bool needsEnds = isOther && mContentEnd > kTime_Zero;
             if (needsEnds && inRange.mStart == kTime_Invalid) inRange.mStart = kTime_Zero;
             if (needsEnds && inRange.mEnd == kTime_Invalid) inRange.mEnd = mContentEnd;
             mClip->SetRange(inRange);
@@ -82,7 +92,8 @@ struct SetClipRangeAction {
     ClipRange mRange;
     void Commit(const ITransactionRef& inTransaction) const
     {
-        AddStep(inTransaction, SetClipRange{mClip, mRange, mClip->GetRange(), mClip->GetSourceDuration()});
+        const TickTime contentEnd = IsOfChildClip(*mClip.Get()) ? mClip->GetSourceDuration() : kTime_Zero;
+        AddStep(inTransaction, SetClipRange{mClip, mRange, mClip->GetRange(), contentEnd});
     }
 };
 

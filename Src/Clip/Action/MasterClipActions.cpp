@@ -29,11 +29,23 @@ using SetClipLoggingInfoAction =
 struct ExchangeGrouping {
     MasterClipRef mMasterClip;
     ClipChannelGrouping mOther;
+    NewSteps mSteps = {};
+
     void Do()
     {
-        ClipChannelGrouping present = mMasterClip->GetChannelGrouping();
-        mMasterClip->SetChannelGrouping(mOther);
-        mOther = std::move(present);
+        struct Exchange {
+            ExchangeGrouping* mStep;
+            ClipChannelGrouping mNext, mPresent;
+            void Do()
+            {
+                mStep->mMasterClip->ExchangeChannelGrouping(mNext);
+                std::swap(mStep->mOther, mPresent);
+            }
+            void Undo() { Do(); }
+        };
+        mSteps.Do([&](const ITransactionRef& inSteps) {
+            AddStep(inSteps, Exchange{this, mMasterClip->WithLaterStreams(mOther), mMasterClip->GetChannelGrouping()});
+        });
     }
     void Undo() { Do(); }
 };
@@ -147,27 +159,30 @@ struct SetContentBoundariesAction {
         IClipRef mOwnClip;
         IContentRef mContent;
         TickTime mNewStart, mNewEnd, mOldStart = kTime_Invalid, mOldEnd = kTime_Invalid;
+        NewSteps mSteps = {};
 
         void Do() { Store(mNewStart, mNewEnd); }
         void Undo() { Store(mOldStart, mOldEnd); }
-        void Store(const TickTime& inStart, const TickTime& inEnd) const
+        void Store(const TickTime& inStart, const TickTime& inEnd)
         {
-            const TransactionRef steps = Transaction::Create();
-            const OnFailure takeBack([&] { steps->TakeBack(); });
-            const TickTime formerStart = GetStartInFile(mContent);
-            IContentPrivateRef(mContent)->CreateSetBoundariesAction(inStart, inEnd)->Commit(steps);
-            const TickTime shift = formerStart - GetStartInFile(mContent);
-            if (shift == kTime_Zero || mContent->GetContentType() != kContentType_Media) return;
-            KeepChannelsInStep(mContent, shift, steps);
+            mSteps.Do([&](const ITransactionRef& inSteps) {
+                const TickTime formerStart = GetStartInFile(mContent);
+                IContentPrivateRef(mContent)->CreateSetBoundariesAction(inStart, inEnd)->Commit(inSteps);
+                const TickTime shift = formerStart - GetStartInFile(mContent);
+                if (shift != kTime_Zero && mContent->GetContentType() == kContentType_Media)
+                    KeepPictures(shift, inSteps);
+            });
+        }
+        void KeepPictures(const TickTime& inShift, const ITransactionRef& inSteps) const
+        {
+            KeepChannelsInStep(mContent, inShift, inSteps);
             for (const NodeRef& parent : NodeRef(mContent)->GetParents()) {
                 const ClipRef clip(parent);
                 if (!clip) continue;
-                clip->GetMarkers()->CreateOffsetMarkersWithNativeTimeAction(shift)->Commit(steps);
+                clip->GetMarkers()->CreateOffsetMarkersWithNativeTimeAction(inShift)->Commit(inSteps);
                 const ClipRange range = clip->GetRange();
                 const bool isTrimmed = range.mStart != kTime_Invalid && range.mEnd != kTime_Invalid;
-                if (!isTrimmed || IClipRef(clip) == mOwnClip) continue;
-                clip->MovePictures(shift, steps);
-                clip->FollowContent();
+                if (isTrimmed && IClipRef(clip) != mOwnClip) clip->MovePictures(inShift, inSteps);
             }
         }
     };

@@ -67,15 +67,20 @@ struct ExchangeChildClip {
     ClipTrackItemRef mItem;
     IChildClipRef mOther;
     TickTime mLead = GetLead();
+    NewSteps mSteps = {};
 
     void Do()
     {
-        const TickTime lead = GetLead();
-        if (lead == mLead) return Exchange();
-        const TransactionRef steps = Transaction::Create();
-        const OnFailure takeBack([&] { steps->TakeBack(); });
-        mItem->OffsetKeyframes(lead - mLead, steps);
-        Exchange();
+        struct Exchange {
+            ExchangeChildClip* mStep;
+            void Do() { mStep->Exchange(); }
+            void Undo() { mStep->Exchange(); }
+        };
+        mSteps.Do([&](const ITransactionRef& inSteps) {
+            const TickTime lead = GetLead();
+            if (lead != mLead) mItem->OffsetKeyframes(lead - mLead, inSteps);
+            AddStep(inSteps, Exchange{this});
+        });
     }
     void Undo() { Do(); }
     void Exchange()
