@@ -781,6 +781,44 @@ TEST_F(OpenProjectsTest, AnUndoBringsAMovedSceneBackAsItWasRenderedThoughItsFirs
     EXPECT_EQ(FindFilesOnDisk(), Paths());
 }
 
+// A master clip that an undo holds lies in no item, as one whose item has gone and that only placed clips hold.
+TEST_F(OpenProjectsTest, AReplacedClipComesBackAsItWasRenderedThoughItsFirstProjectHasClosed)
+{
+    for (const bool clears : {false, true}) {
+        IProjectRef project = BuildWithSound(), other = MakeProject(mHost.GetPath("Other.vqproj"));
+        for (const SequenceRef& sequence : GetAllSequences(project)) RenderPictures(sequence, 0);
+        GetFilm(project)->SetProxyMedia(mPictures->Render(mHost.GetFolder()));
+        ProjectItemList items = GetItems(project->GetRootProjectItem());
+        std::erase_if(items, [](const IProjectItemRef& inItem) { return inItem->GetName() != u"Film"; });
+        items[0] = items[0]->Clone();
+        Add(other, other->GetRootProjectItem(), items);
+        const Paths played = GetPlayed(other);
+        EXPECT_GE(played.size(), 4u);
+        const IMasterClipRef title =
+            MasterClipFactory::CreateMasterClip({mHost.Import("title.mov")}, qelmediatypes::kTimeDisplay_25Timecode);
+        IExecutorRef(other)->Execute(IClipProjectItemRef(items[0])->CreateReplaceMasterClipAction(title));
+        items.clear();
+        Close(project, clears);
+        IExecutorRef(other)->Undo();
+        EXPECT_EQ(GetPlayed(other), played) << clears;
+        EXPECT_TRUE(Contains(FindFilesOnDisk(), played)) << clears;
+        Close(other, clears);
+        EXPECT_EQ(FindFilesOnDisk(), Paths()) << clears;
+    }
+}
+
+TEST_F(OpenProjectsTest, WhatIsRenderedOfASceneWhoseProjectHasClosedGoesWhenTheLibraryStops)
+{
+    IProjectRef project = Build();
+    const SequenceRef scene = GetAllSequences(project).front();
+    Close(project, false);
+    RenderPictures(scene, 0);
+    RenderSound(scene);
+    EXPECT_GE(FindFilesOnDisk().size(), 2u);
+    GetCorvel()->GetFileCache()->PurgeDeletableFiles(IPreviewCache::kNoProjectContext);
+    EXPECT_EQ(FindFilesOnDisk(), Paths());
+}
+
 TEST_F(OpenProjectsTest, AClosedProjectTakesTheFilesOfADeletedSceneAlongThoughAnotherIsOpen)
 {
     const IProjectRef other = MakeProject(mHost.GetPath("Other.vqproj"));
