@@ -834,22 +834,38 @@ TEST_F(OpenProjectsTest, AClosedProjectTakesTheFilesOfADeletedSceneAlongThoughAn
     }
 }
 
-TEST_F(OpenProjectsTest, AnUndoOfAnImportersSettingsBringsTheProxyBackThatWasMadeWithThem)
+TEST_F(OpenProjectsTest, AnUndoAndARedoOfAnImportersSettingsBringTheProxyBackThatWasMadeWithThem)
 {
-    IProjectRef project = Build();
-    const IMediaRef media = GetPlayedMedia(GetFilm(project));
-    const TestMediaInfo::Ref film(media->GetMediaInfo());
-    GetFilm(project)->SetProxyMedia(mPictures->Render(mHost.GetFolder()));
-    const BinaryData before = std::exchange(film->mModificationState, BinaryData("brighter", 8));
-    IExecutorRef(project)->Execute(media->CreateSetMediaOpaqueDataAction(BinaryData("+1", 2)));
-    EXPECT_FALSE(GetFilm(project)->GetProxyMedia());
-    film->mModificationState = before;
-    IExecutorRef(project)->Undo();
-    EXPECT_TRUE(GetFilm(project)->IsProxyAvailable());
-    EXPECT_EQ(FindFilesOnDisk().size(), 1u);
-    IExecutorRef(project)->Redo();
-    Close(project, false);
-    EXPECT_EQ(FindFilesOnDisk(), Paths());
+    for (const bool hadProxy : {false, true}) {
+        IProjectRef project = Build();
+        const IMediaRef media = GetPlayedMedia(GetFilm(project));
+        const TestMediaInfo::Ref film(media->GetMediaInfo());
+        const BinaryData before = film->mModificationState, brighter("brighter", 8);
+        const auto makeProxy = [&] { GetFilm(project)->SetProxyMedia(mPictures->Render(mHost.GetFolder())); };
+        const auto getProxy = [&] {
+            const IMediaRef proxy = GetFilm(project)->GetProxyMedia();
+            return proxy ? proxy->GetFilePath() : UTF16String();
+        };
+        if (hadProxy) makeProxy();
+        const UTF16String former = getProxy();
+        film->mModificationState = brighter;
+        IExecutorRef(project)->Execute(media->CreateSetMediaOpaqueDataAction(BinaryData("+1", 2)));
+        EXPECT_EQ(getProxy(), u"");
+        makeProxy();
+        const UTF16String present = getProxy();
+        for (int time = 0; time < 2; ++time) {
+            film->mModificationState = before;
+            IExecutorRef(project)->Undo();
+            EXPECT_EQ(getProxy(), former);
+            film->mModificationState = brighter;
+            IExecutorRef(project)->Redo();
+            EXPECT_EQ(getProxy(), present);
+            EXPECT_EQ(FindFilesOnDisk().size(), hadProxy ? 2u : 1u);
+        }
+        Close(project, false);
+        EXPECT_EQ(FindFilesOnDisk(), Paths());
+        film->mModificationState = before;
+    }
 }
 
 TEST_F(OpenProjectsTest, ADocumentOfAnEarlierRunKeepsTheSoundThatIsRenderedAnewUnderItsName)
