@@ -55,17 +55,23 @@ public:
 
 private:
     struct Info : TestMediaInfo {
+        explicit Info(const UTF16String& inPath)
+        {
+            mFilePath = inPath;
+            mVideo = {MakeObject<TestVideoSource>(1500)};
+        }
+        Result Clone(const BinaryData&, IMediaInfoRef& outMediaInfo) const override
+        {
+            outMediaInfo = MakeObject<Info>(mFilePath);
+            return kResult_Success;
+        }
         Result DeleteFile(const UTF16String& inFilePath) override { return Ulvo::File::Delete(inFilePath); }
     };
     IMediaInfoRef GetInfo(const UTF16String& inPath)
     {
         const std::lock_guard lock(mLock);
         TestMediaInfo::Ref& info = mInfos[inPath];
-        if (!info) {
-            info = MakeObject<Info>();
-            info->mFilePath = inPath;
-            info->mVideo = {MakeObject<TestVideoSource>(1500)};
-        }
+        if (!info) info = MakeObject<Info>(inPath);
         return info;
     }
 
