@@ -22,9 +22,10 @@ namespace CV {
 // any of them: by an undo, or by a host that moves an item. Until then its own undo may hold it, and so it is kept aside.
 void Project::ShareRenderedFiles()
 {
-    std::set<NodeRef> holders;
-    for (const auto& [sequenceID, sequence] : mSequences) holders.merge(FindHolders({NodeRef(sequence)}));
-    for (const SequenceItem& noted : mSequenceItems) holders.merge(FindHolders({NodeRef(noted.mSequence.Get())}));
+    std::vector<NodeRef> sequences;
+    for (const auto& [sequenceID, sequence] : mSequences) sequences.emplace_back(sequence);
+    for (const SequenceItem& noted : mSequenceItems) sequences.emplace_back(noted.mSequence.Get());
+    const std::set<NodeRef> holders = FindHolders(std::move(sequences));
     std::vector<IProjectPassesRef> held;
     for (const NodeRef& holder : holders)
         if (const IProjectPassesRef part(holder); part) held.push_back(part); // a project is none
@@ -50,10 +51,12 @@ void Project::ClearPreviewCacheEntries()
 
 void Project::ReleaseRenderedFiles()
 try {
-    ClearPreviewCacheEntries();
-    mPreviewCache->RemoveContext(GetKeyOfHeldParts());
-    mVideoPreviewCache->RemoveProject(GetKeyOfHeldParts());
-    for (const ConstString& key : {mKey, GetKeyOfHeldParts()}) mFileCache->PurgeDeletableFiles(key);
+    ShareRenderedFiles();
+    for (const ConstString& key : {mKey, GetKeyOfHeldParts()}) {
+        mPreviewCache->RemoveContext(key);
+        mVideoPreviewCache->RemoveProject(key);
+        mFileCache->PurgeDeletableFiles(key);
+    }
     if (HasPathAlone()) mFileCache->PurgeDeletableFiles(mPath); // what a host has registered
 } catch (const std::exception&) {
     // Closing must not fail. Files may stay on the disk then.
