@@ -1,7 +1,6 @@
 #pragma once
 #include <CV/Content/IContent.h>
 #include <CV/Media/IMedia.h>
-#include <CV/Project/IProjectItem.h>
 #include <CV/Sequence/ISequence.h>
 #include <Core/Node.h>
 #include <algorithm>
@@ -22,14 +21,6 @@ inline bool IsFootage(const IMediaRef& inMedia)
     return node && std::ranges::any_of(node->GetParents(), [&](const NodeRef& inParent) {
                return GetPlayedMedia(IContentRef(inParent)) == inMedia;
            });
-}
-
-/// Whether nothing but an undo, a message or the host holds the node. The bins of a project that is closing still hang on
-/// it, and those of a closed one bring nothing back.
-inline bool IsHeldAlone(const NodeRef& inNode)
-{
-    const IProjectItemRef item(inNode);
-    return !inNode->HasParent() && (!item || item->GetType() != kProjectItemType_Root);
 }
 
 /// The sequence that a content plays. Empty if it plays a media or nothing, and for an empty reference.

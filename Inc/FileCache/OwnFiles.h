@@ -50,7 +50,8 @@ IFileOwnerRef KeepForUndo(const UTF16String& inFilePath);
 void Discard(const UTF16String& inFilePath);
 
 /// Has the file deleted when the project is closed, unless a save has kept it (KeepFile), somebody else uses it or it
-/// isn't the library's. Call it before the file is written anew: the name of one from an earlier run stays in use.
+/// isn't the library's. Without a key it goes when the library stops, as what a thread has rendered after the project has
+/// closed. Call it before the file is written anew: the name of one from an earlier run stays in use.
 void DeleteWithProject(const ConstString& inProjectKey, const UTF16String& inFilePath, const IFileOwnerRef& inOwner);
 
 /// For a save that has kept the file: a clip of the document plays it.

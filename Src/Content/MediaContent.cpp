@@ -119,12 +119,24 @@ void MediaContent::OnMediaChanged(const IMediaRef& inMedia)
     NotifyContentChanged();
 }
 
-// Others may still play the film that it was made from, and an undo of the edit brings it back.
+// Others may still play the film that it was made from, and an undo of the edit brings it back. That puts away what was
+// made since then, for a redo.
 void MediaContent::LetGoOfProxy()
 {
-    using StoreProxyAction =
-        SetValueAction<&Content::GetStoredProxy, &Content::StoreProxy, &Content::NotifyContentChanged>;
-    MediaRef(mMedia.Get())->CommitConsequence(CreateAction(StoreProxyAction(this, {})));
+    struct ExchangeProxy {
+        InterfaceRef<Content> mContent;
+        Proxy mOther = {};
+        void Do()
+        {
+            Proxy present = mContent->GetStoredProxy();
+            mContent->StoreProxy(mOther);
+            mOther = std::move(present);
+            mContent->NotifyContentChanged();
+        }
+        void Undo() { Do(); }
+        void Commit(const ITransactionRef& inTransaction) const { AddStep(inTransaction, *this); }
+    };
+    MediaRef(mMedia.Get())->CommitConsequence(CreateAction(ExchangeProxy{this}));
 }
 
 // Whether the proxy was made from the media as it is now, and runs along with it.

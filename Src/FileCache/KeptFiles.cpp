@@ -3,13 +3,13 @@
 #include <CV/Media/IPreviewCache.h>
 #include <Content/Played.h>
 #include <Core/Node.h>
+#include <FileCache/Holders.h>
 #include <FileCache/OwnFiles.h>
 #include <UlvoFoundation/File.h>
 #include <UlvoFoundation/Path.h>
 #include <algorithm>
 #include <iterator>
 #include <qelcore/Debug.h>
-#include <set>
 
 namespace CV {
 
@@ -26,14 +26,7 @@ static bool IsHeld(const IMediaRef& inMedia, bool inAsFootage)
     std::vector<NodeRef> nodes = media ? media->GetParents() : std::vector<NodeRef>();
     if (inAsFootage)
         std::erase_if(nodes, [&](const NodeRef& inParent) { return GetPlayedMedia(IContentRef(inParent)) != inMedia; });
-    for (std::set<NodeRef> met; !nodes.empty();) {
-        const NodeRef node = std::move(nodes.back());
-        nodes.pop_back();
-        if (!met.insert(node).second) continue;
-        if (IsHeldAlone(node)) return true;
-        std::ranges::move(node->GetParents(), std::back_inserter(nodes));
-    }
-    return false;
+    return !FindHolders(std::move(nodes)).empty();
 }
 
 // Whether it is in an open project, or is an object of the host's.

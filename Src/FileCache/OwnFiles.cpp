@@ -2,6 +2,7 @@
 #include <CV/Corvel/Corvel.h>
 #include <CV/Corvel/IPreferences.h>
 #include <CV/FileCache/IFileCache.h>
+#include <CV/Media/IPreviewCache.h>
 #include <Core/PreProcessContext.h>
 #include <Corvel/Preferences.h>
 #include <FileCache/OwnFiles.h>
@@ -117,9 +118,10 @@ void Discard(const UTF16String& inFilePath)
 
 void DeleteWithProject(const ConstString& inProjectKey, const UTF16String& inFilePath, const IFileOwnerRef& inOwner)
 {
-    if (inProjectKey.empty() || !IsOwn(inFilePath)) return;
+    if (!IsOwn(inFilePath)) return;
     GetKeptFiles().KeepIfOfEarlierRun(inFilePath);
-    GetCorvel()->GetFileCache()->RegisterDeletableFile(inProjectKey, inFilePath, inOwner);
+    const ConstString key = inProjectKey.empty() ? ConstString(IPreviewCache::kNoProjectContext) : inProjectKey;
+    GetCorvel()->GetFileCache()->RegisterDeletableFile(key, inFilePath, inOwner);
 }
 
 void KeepFootage(const PreProcessContext& inSave, const UTF16String& inFilePath)

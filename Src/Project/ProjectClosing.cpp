@@ -9,6 +9,7 @@
 #include <CV/Video/IVideoPreviewCache.h>
 #include <Content/Played.h>
 #include <Core/PreProcessContext.h>
+#include <FileCache/Holders.h>
 #include <Project/Project.h>
 #include <Sequence/Sequence.h>
 #include <algorithm>
@@ -18,33 +19,26 @@
 namespace CV {
 
 // What another open project plays too stays with that one. What is in none, but held as this one closes, may come back to
-// any of them: by an undo, or by a host that moves an item. Until then its own undo may hold it.
+// any of them: by an undo, or by a host that moves an item. Until then its own undo may hold it, and so it is kept aside.
 void Project::ShareRenderedFiles()
 {
-    std::vector<NodeRef> nodes; // still to be looked at, from the sequences up
-    for (const auto& [sequenceID, sequence] : mSequences) nodes.emplace_back(sequence);
-    for (const SequenceItem& noted : mSequenceItems) nodes.emplace_back(noted.mSequence.Get());
-    const bool isClosing = !GetRootNode();
-    // Rendered sound holds its track group, and a clip of that its master clip, though the scene is gone.
-    const auto isPartOfAnother = [](const NodeRef& inNode) { return ITrackGroupRef(inNode) || IMasterClipRef(inNode); };
-    std::set<INodePrivateRef> projects;
+    std::vector<NodeRef> sequences;
+    for (const auto& [sequenceID, sequence] : mSequences) sequences.emplace_back(sequence);
+    for (const SequenceItem& noted : mSequenceItems) sequences.emplace_back(noted.mSequence.Get());
+    const std::set<NodeRef> holders = FindHolders(std::move(sequences));
     std::vector<IProjectPassesRef> held;
-    std::set<NodeRef> met;
-    while (!nodes.empty()) {
-        const NodeRef node = std::move(nodes.back());
-        nodes.pop_back();
-        if (!node || !met.insert(node).second) continue;
-        const INodePrivateRef root = node->HoldRoot();
-        if (root && root.Get() != static_cast<const INodePrivate*>(this)) projects.insert(root);
-        else if (isClosing && IsHeldAlone(node) && !isPartOfAnother(node)) held.emplace_back(node);
-        else
-            for (const NodeRef& parent : node->GetParents()) nodes.push_back(parent);
-    }
+    for (const NodeRef& holder : holders)
+        if (const IProjectPassesRef part(holder); part) held.push_back(part); // a project is none
+    // The pass before a save finds all that is played. Without a tag it notes the project itself, and no document.
+    const auto note = [](const ConstString& inKey, const std::vector<IProjectPassesRef>& inParts) {
+        PreProcessContext context(inKey, /*inDeletionTag=*/0, {});
+        for (const IProjectPassesRef& part : inParts) part->PreProcessSave(context);
+    };
+    if (GetRootNode()) note(GetKeyOfHeldParts(), std::exchange(held, {}));
     for (const ProjectRef& other : GetOtherProjects()) {
-        // The pass before a save finds all that is played. Without a tag it notes the project itself, and no document.
-        PreProcessContext context(other->mKey, /*inDeletionTag=*/0, {});
-        if (projects.contains(INodePrivateRef(other))) other->mRootItem->PreProcessSave(context);
-        for (const IProjectPassesRef& part : held) part->PreProcessSave(context);
+        std::vector<IProjectPassesRef> parts = held;
+        if (holders.contains(NodeRef(other))) parts.emplace_back(other->mRootItem.Get());
+        note(other->mKey, parts);
     }
 }
 
@@ -57,8 +51,12 @@ void Project::ClearPreviewCacheEntries()
 
 void Project::ReleaseRenderedFiles()
 try {
-    ClearPreviewCacheEntries();
-    mFileCache->PurgeDeletableFiles(mKey);
+    ShareRenderedFiles();
+    for (const ConstString& key : {mKey, GetKeyOfHeldParts()}) {
+        mPreviewCache->RemoveContext(key);
+        mVideoPreviewCache->RemoveProject(key);
+        mFileCache->PurgeDeletableFiles(key);
+    }
     if (HasPathAlone()) mFileCache->PurgeDeletableFiles(mPath); // what a host has registered
 } catch (const std::exception&) {
     // Closing must not fail. Files may stay on the disk then.

@@ -55,17 +55,23 @@ public:
 
 private:
     struct Info : TestMediaInfo {
+        explicit Info(const UTF16String& inPath)
+        {
+            mFilePath = inPath;
+            mVideo = {MakeObject<TestVideoSource>(1500)};
+        }
+        Result Clone(const BinaryData&, IMediaInfoRef& outMediaInfo) const override
+        {
+            outMediaInfo = MakeObject<Info>(mFilePath);
+            return kResult_Success;
+        }
         Result DeleteFile(const UTF16String& inFilePath) override { return Ulvo::File::Delete(inFilePath); }
     };
     IMediaInfoRef GetInfo(const UTF16String& inPath)
     {
         const std::lock_guard lock(mLock);
         TestMediaInfo::Ref& info = mInfos[inPath];
-        if (!info) {
-            info = MakeObject<Info>();
-            info->mFilePath = inPath;
-            info->mVideo = {MakeObject<TestVideoSource>(1500)};
-        }
+        if (!info) info = MakeObject<Info>(inPath);
         return info;
     }
 
@@ -781,6 +787,44 @@ TEST_F(OpenProjectsTest, AnUndoBringsAMovedSceneBackAsItWasRenderedThoughItsFirs
     EXPECT_EQ(FindFilesOnDisk(), Paths());
 }
 
+// A master clip that an undo holds lies in no item, as one whose item has gone and that only placed clips hold.
+TEST_F(OpenProjectsTest, AReplacedClipComesBackAsItWasRenderedThoughItsFirstProjectHasClosed)
+{
+    for (const bool clears : {false, true}) {
+        IProjectRef project = BuildWithSound(), other = MakeProject(mHost.GetPath("Other.vqproj"));
+        for (const SequenceRef& sequence : GetAllSequences(project)) RenderPictures(sequence, 0);
+        GetFilm(project)->SetProxyMedia(mPictures->Render(mHost.GetFolder()));
+        ProjectItemList items = GetItems(project->GetRootProjectItem());
+        std::erase_if(items, [](const IProjectItemRef& inItem) { return inItem->GetName() != u"Film"; });
+        items[0] = items[0]->Clone();
+        Add(other, other->GetRootProjectItem(), items);
+        const Paths played = GetPlayed(other);
+        EXPECT_GE(played.size(), 4u);
+        const IMasterClipRef title =
+            MasterClipFactory::CreateMasterClip({mHost.Import("title.mov")}, qelmediatypes::kTimeDisplay_25Timecode);
+        IExecutorRef(other)->Execute(IClipProjectItemRef(items[0])->CreateReplaceMasterClipAction(title));
+        items.clear();
+        Close(project, clears);
+        IExecutorRef(other)->Undo();
+        EXPECT_EQ(GetPlayed(other), played) << clears;
+        EXPECT_TRUE(Contains(FindFilesOnDisk(), played)) << clears;
+        Close(other, clears);
+        EXPECT_EQ(FindFilesOnDisk(), Paths()) << clears;
+    }
+}
+
+TEST_F(OpenProjectsTest, WhatIsRenderedOfASceneWhoseProjectHasClosedGoesWhenTheLibraryStops)
+{
+    IProjectRef project = Build();
+    const SequenceRef scene = GetAllSequences(project).front();
+    Close(project, false);
+    RenderPictures(scene, 0);
+    RenderSound(scene);
+    EXPECT_GE(FindFilesOnDisk().size(), 2u);
+    GetCorvel()->GetFileCache()->PurgeDeletableFiles(IPreviewCache::kNoProjectContext);
+    EXPECT_EQ(FindFilesOnDisk(), Paths());
+}
+
 TEST_F(OpenProjectsTest, AClosedProjectTakesTheFilesOfADeletedSceneAlongThoughAnotherIsOpen)
 {
     const IProjectRef other = MakeProject(mHost.GetPath("Other.vqproj"));
@@ -796,22 +840,38 @@ TEST_F(OpenProjectsTest, AClosedProjectTakesTheFilesOfADeletedSceneAlongThoughAn
     }
 }
 
-TEST_F(OpenProjectsTest, AnUndoOfAnImportersSettingsBringsTheProxyBackThatWasMadeWithThem)
+TEST_F(OpenProjectsTest, AnUndoAndARedoOfAnImportersSettingsBringTheProxyBackThatWasMadeWithThem)
 {
-    IProjectRef project = Build();
-    const IMediaRef media = GetPlayedMedia(GetFilm(project));
-    const TestMediaInfo::Ref film(media->GetMediaInfo());
-    GetFilm(project)->SetProxyMedia(mPictures->Render(mHost.GetFolder()));
-    const BinaryData before = std::exchange(film->mModificationState, BinaryData("brighter", 8));
-    IExecutorRef(project)->Execute(media->CreateSetMediaOpaqueDataAction(BinaryData("+1", 2)));
-    EXPECT_FALSE(GetFilm(project)->GetProxyMedia());
-    film->mModificationState = before;
-    IExecutorRef(project)->Undo();
-    EXPECT_TRUE(GetFilm(project)->IsProxyAvailable());
-    EXPECT_EQ(FindFilesOnDisk().size(), 1u);
-    IExecutorRef(project)->Redo();
-    Close(project, false);
-    EXPECT_EQ(FindFilesOnDisk(), Paths());
+    for (const bool hadProxy : {false, true}) {
+        IProjectRef project = Build();
+        const IMediaRef media = GetPlayedMedia(GetFilm(project));
+        const TestMediaInfo::Ref film(media->GetMediaInfo());
+        const BinaryData before = film->mModificationState, brighter("brighter", 8);
+        const auto makeProxy = [&] { GetFilm(project)->SetProxyMedia(mPictures->Render(mHost.GetFolder())); };
+        const auto getProxy = [&] {
+            const IMediaRef proxy = GetFilm(project)->GetProxyMedia();
+            return proxy ? proxy->GetFilePath() : UTF16String();
+        };
+        if (hadProxy) makeProxy();
+        const UTF16String former = getProxy();
+        film->mModificationState = brighter;
+        IExecutorRef(project)->Execute(media->CreateSetMediaOpaqueDataAction(BinaryData("+1", 2)));
+        EXPECT_EQ(getProxy(), u"");
+        makeProxy();
+        const UTF16String present = getProxy();
+        for (int time = 0; time < 2; ++time) {
+            film->mModificationState = before;
+            IExecutorRef(project)->Undo();
+            EXPECT_EQ(getProxy(), former);
+            film->mModificationState = brighter;
+            IExecutorRef(project)->Redo();
+            EXPECT_EQ(getProxy(), present);
+            EXPECT_EQ(FindFilesOnDisk().size(), hadProxy ? 2u : 1u);
+        }
+        Close(project, false);
+        EXPECT_EQ(FindFilesOnDisk(), Paths());
+        film->mModificationState = before;
+    }
 }
 
 TEST_F(OpenProjectsTest, ADocumentOfAnEarlierRunKeepsTheSoundThatIsRenderedAnewUnderItsName)

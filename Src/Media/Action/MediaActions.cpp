@@ -19,7 +19,7 @@ template <class Handler> void RunPart(Handler inHandler)
     inHandler.Commit();
 }
 
-// The steps by which others followed a change of a media. They heard of it when the whole edit was done.
+// The steps by which others followed a change of a media. They heard of it when the whole edit was done, or undone.
 struct Consequences {
     std::shared_ptr<Steps> mSteps = std::make_shared<Steps>();
 
@@ -41,7 +41,8 @@ struct Consequences {
     }
 };
 
-// A change of nearly everything. It keeps what was there, and what the change made of it.
+// A change of nearly everything. It keeps what was there, and what the change made of it. A redo takes back what has
+// followed the undo.
 class ChangeMedia {
 public:
     ChangeMedia(const MediaRef& inMedia, std::function<void(Media&)> inChange, const Consequences& inConsequences)
@@ -58,6 +59,8 @@ public:
             mChange(*mMedia.Get());
             Renew(mAfter);
         }
+        mConsequencesOfUndo.Undo();
+        mConsequencesOfUndo.mSteps->clear();
         mMedia->SetConsequences(mConsequences);
     }
 
@@ -66,6 +69,7 @@ public:
         Renew(mAfter);
         const OnFailure takeBack([&] { TakeBack(*mAfter); });
         mMedia->PutBack(*mBefore);
+        mMedia->SetConsequences(mConsequencesOfUndo.mSteps);
     }
 
 private:
@@ -92,6 +96,7 @@ private:
     std::function<void(Media&)> mChange;
     ObjectPtr<const Media::Snapshot> mBefore, mAfter;
     std::shared_ptr<Steps> mConsequences;
+    Consequences mConsequencesOfUndo;
 };
 
 void CommitChange(const ITransactionRef& inTransaction, const MediaRef& inMedia, std::function<void(Media&)> inChange)
