@@ -172,18 +172,12 @@ struct InputAudioGenerator::Recording {
             if (!Write(inInput, *piece) && !mRange.GoOnInNextTake()) return;
     }
 
-    /// Writes also what waits, since the recording ends. What is left is lost.
-    void Finish(const CapturedInput& inInput)
+    /// Writes also what waits, since its ring goes. Without another one, what is left is lost.
+    void EndRing(const CapturedInput& inInput, RecordedRange::Next inNext)
     {
-        Write(inInput, RecordedRange::Next::kNothing);
-        if (mRange.FindNext(inInput, RecordedRange::Next::kNothing)) mIsWhole = false;
-    }
-
-    /// Writes also what waits, since its ring goes. The renderer may ask for it later.
-    void EndRing(const CapturedInput& inInput)
-    {
-        Write(inInput, RecordedRange::Next::kRing);
-        if (const auto piece = mRange.FindAhead(inInput)) Write(inInput, *piece);
+        Write(inInput, inNext);
+        if (inNext == RecordedRange::Next::kNothing && mRange.FindNext(inInput, inNext)) mIsWhole = false;
+        else if (const auto piece = mRange.FindRest(inInput, inNext)) Write(inInput, *piece);
     }
 
     RecordedRange mRange;
@@ -196,7 +190,7 @@ private:
     bool Write(const CapturedInput& inInput, const RecordedRange::Piece& inPiece)
     {
         const bool isFirst = mNumBegun == 0;
-        for (; mNumBegun <= inPiece.mTake; ++mNumBegun) mTakes[mNumBegun]->Begin(inPiece.mTime, inInput.mRate);
+        for (; mNumBegun <= inPiece.mTake; ++mNumBegun) mTakes[mNumBegun]->Begin(inPiece.mStart, inInput.mRate);
         Take& take = *mTakes[mNumBegun - 1];
         const SInt64 numFrames = inPiece.mEnd - inPiece.mFirst;
         const bool isMissing = inPiece.mKind == RecordedRange::Kind::kMissing;
@@ -349,7 +343,7 @@ void InputAudioGenerator::EndRing(const FrameRate& inNextRate)
     const CapturedInput input = AudioInputBufferSingleton::Get().GetInput();
     {
         const std::lock_guard lock(mLock);
-        mRecording->EndRing(input);
+        mRecording->EndRing(input, RecordedRange::Next::kRing);
         const auto& takes = mRecording->mTakes;
         const bool goesOn = takes.empty() || mRecording->mNumBegun < takes.size() ||
                             takes.back()->GetRate() == inNextRate || inNextRate == qelmediatypes::kFrameRate_Zero;
@@ -368,7 +362,7 @@ void InputAudioGenerator::RecordingFinished(std::vector<SN::IAudioRecordRef>& io
     };
     swapRecordings();
     const OnFailure offerItLater(swapRecordings);
-    recording->Finish(input);
+    recording->EndRing(input, RecordedRange::Next::kNothing);
     std::vector<SN::IAudioRecordRef> records;
     for (const std::shared_ptr<Take>& take : recording->mTakes) {
         if (!take->Close()) recording->mIsWhole = false;

@@ -10,17 +10,22 @@ namespace CV {
 
 /// Which captured frames the renderer of a recording has asked for. Each request is looked up by itself: it wants the
 /// frame that has its time, by the times of the blocks. If several have, it is the one that the capture was nearest to
-/// when the renderer asked, since the input is late or early by about the same all the time.
+/// when the renderer asked, since the input is late or early by about the same all the time. Where that frame lies about
+/// where the former request ended, the recording goes on there: the times of a host are inexact, and drift.
 class RecordedRange {
 public:
+    /// What follows the captured input: its next block, another ring, or nothing.
+    enum class Next { kBlock, kRing, kNothing };
+
     /// What is to be written next: captured frames that were asked for, silence for as many that the input has missed, or
-    /// captured frames between two requests.
-    enum class Kind { kAsked, kMissing, kBetween };
+    /// the rest of the input.
+    enum class Kind { kAsked, kMissing, kRest };
     struct Piece {
+        Kind mKind;
         std::size_t mTake;
         SInt64 mFirst, mEnd;
-        TickTime mTime, mEndTime;
-        Kind mKind;
+        TickTime mTime;  // of the first frame, by its block
+        TickTime mStart; // for a take that begins with it
     };
 
     /// Notes a request. It allocates nothing. False: too many wait, and the first is lost.
@@ -42,61 +47,59 @@ public:
         return !isFull;
     }
 
-    /// What follows the captured input: its next block, another ring, or nothing.
-    enum class Next { kBlock, kRing, kNothing };
-
     /// What is certain. The rest waits while the ring keeps it.
     std::optional<Piece> FindNext(const CapturedInput& inInput, Next inNext)
     {
-        if (mNumRequests == 0 || inInput.mNumCaptured == 0) return {};
-        const Request& request = mRequests[0];
-        if (request.mStart < mAheadStart || request.mStart >= mAheadEnd) mAheadEnd = mAheadStart;
-        else return Piece{request.mTake, mNextFrame, mNextFrame, request.mStart, mAheadEnd, Kind::kAsked};
-        const std::optional<Place> place = FindPlace(inInput);
-        // The time of a jump is inexact.
-        if (!place && mNextFrame < inInput.GetEndFrame() && mNumRequests > 1 && request.mStart == mNextTime &&
-            mRequests[1].mStart != request.mEnd &&
-            (request.mEnd - request.mStart).ToFrame64(inInput.mRate) < inInput.mBlockSize / 4)
-            return Piece{request.mTake, mNextFrame, mNextFrame, request.mStart, request.mEnd, Kind::kAsked};
-        if (inNext == Next::kBlock && MayWait(place, inInput)) return {};
-        return place ? GoOnAt(*place, inInput) : Guess(inInput, inNext);
+        while (mNumRequests != 0 && inInput.mNumCaptured != 0) {
+            const Request& request = mRequests[0];
+            const TickTime inexact(inInput.mBlockSize / 4, inInput.mRate);
+            const bool hasRest = mRestStart < mNextTime;
+            if (hasRest && request.mStart + inexact > mRestStart && request.mStart < mNextTime) {
+                PassTime(mNextTime, inInput.mRate);
+                continue;
+            }
+            const std::optional<Place> place = FindPlace(inInput);
+            if (!place && IsInexactEnd(inInput)) {
+                Pop();
+                continue;
+            }
+            if (inNext == Next::kBlock && MayWait(place, inInput)) return {};
+            const std::optional<Piece> piece = place ? GoOnAt(*place, inInput) : Guess(inInput, inNext);
+            if (!piece || piece->mFirst != piece->mEnd) return piece;
+            Pass(*piece, 0, inInput.mRate);
+        }
+        return {};
+    }
+
+    /// What the renderer may still ask for, or has asked for in vain, before the ring goes.
+    std::optional<Piece> FindRest(const CapturedInput& inInput, Next inNext) const
+    {
+        const SInt64 end = inInput.GetEndFrame();
+        const bool goesOn = mNumRequests != 0
+                                ? GoesOn(inInput)
+                                : inNext == Next::kRing && end - mLastCaptured <= kMoment * SInt64{inInput.mBlockSize};
+        if (!mHasBegun || !goesOn || mNextFrame >= end || mNextFrame < inInput.GetOldestFrame()) return {};
+        return Piece{Kind::kRest, mTake, mNextFrame, end, mNextTime, mNextTime};
     }
 
     /// As many frames of the piece have been written.
     void Pass(const Piece& inPiece, SInt64 inNumFrames, const FrameRate& inRate)
     {
-        const bool isWhole = inNumFrames == inPiece.mEnd - inPiece.mFirst;
-        if (inPiece.mKind != Kind::kMissing) mNextFrame = inPiece.mFirst + inNumFrames;
-        mNextTime = isWhole ? inPiece.mEndTime : inPiece.mTime.AddFrames(inNumFrames, inRate);
         mHasBegun = true;
-        if (inPiece.mKind == Kind::kBetween || mNextTime <= mRequests[0].mStart) return;
-        Request& request = mRequests[0];
-        request.mCaptured += (mNextTime - request.mStart).ToFrame64(inRate);
-        request.mStart = mNextTime;
-        if (request.mStart >= request.mEnd) Pop();
+        if (inPiece.mKind != Kind::kMissing) mNextFrame = inPiece.mFirst + inNumFrames;
+        mNextTime = inPiece.mTime.AddFrames(inNumFrames, inRate);
+        if (inPiece.mKind == Kind::kRest) return;
+        mRestStart = mNextTime;
+        if (mNextTime > mRequests[0].mStart) PassTime(mNextTime, inRate);
     }
 
     /// Has the next take go on with what one has refused. False: there is none.
     bool GoOnInNextTake()
     {
         const std::size_t take = mRequests[0].mTake;
-        const auto end = mRequests.begin() + mNumRequests;
-        const auto next = std::find_if(mRequests.begin(), end, [&](const Request& r) { return r.mTake != take; });
-        if (next == end) return false;
-        for (auto request = mRequests.begin(); request != next; ++request) request->mTake = next->mTake;
+        if (mRequests[mNumRequests - 1].mTake == take) return false;
+        for (Request* request = &mRequests[0]; request->mTake == take; ++request) ++request->mTake;
         return true;
-    }
-
-    /// The ring goes. What the renderer may still ask for is written with what it has asked for.
-    std::optional<Piece> FindAhead(const CapturedInput& inInput)
-    {
-        const SInt64 end = inInput.GetEndFrame();
-        if (!mHasBegun || mNextFrame >= end || end - mLastCaptured > kMoment * inInput.mBlockSize ||
-            mNextFrame < inInput.GetOldestFrame())
-            return {};
-        if (mAheadEnd == mAheadStart) mAheadStart = mNextTime;
-        mAheadEnd = mNextTime.AddFrames(end - mNextFrame, inInput.mRate);
-        return Piece{mTake, mNextFrame, end, mNextTime, mAheadEnd, Kind::kBetween};
     }
 
 private:
@@ -109,10 +112,29 @@ private:
     };
     struct Place {
         SInt64 mFrame;
-        SInt64 mBlockEnd; // so far, the times are known
+        SInt64 mBlockEnd; // the time that tells it holds up to there
     };
 
     void Pop() { std::move(mRequests.begin() + 1, mRequests.begin() + mNumRequests--, mRequests.begin()); }
+
+    void PassTime(const TickTime& inTime, const FrameRate& inRate)
+    {
+        Request& request = mRequests[0];
+        request.mCaptured += (inTime - request.mStart).ToFrame64(inRate);
+        request.mStart = inTime;
+        if (request.mEnd - inTime < TickTime(1, inRate)) Pop();
+    }
+
+    SInt64 CountAsked(const CapturedInput& inInput) const
+    {
+        return (mRequests[0].mEnd - mRequests[0].mStart).ToFrame64(inInput.mRate);
+    }
+
+    /// By how much the player has jumped, or the renderer has left out.
+    SInt64 CountLeftOut(const CapturedInput& inInput) const
+    {
+        return CapturedInput::CountFrames(mRequests[0].mStart - mNextTime, inInput.mRate);
+    }
 
     /// By how much a frame is later or earlier than any was so far.
     SInt64 GetDistance(SInt64 inFrame) const
@@ -121,13 +143,17 @@ private:
         return std::max({late - mMostLate, mMostEarly - late, SInt64{0}});
     }
 
-    /// The end of what was asked for without a jump.
-    TickTime GetAskedEnd() const
+    /// Whether the input has not gone on alone since the former request.
+    bool GoesOn(const CapturedInput& inInput) const
     {
-        TickTime end = mRequests[0].mEnd;
-        for (std::size_t index = 1; index < mNumRequests && mRequests[index].mStart == end; ++index)
-            end = mRequests[index].mEnd;
-        return end;
+        return mHasBegun && mNextFrame - mRequests[0].mCaptured >= mMostEarly - 2 * SInt64{inInput.mBlockSize};
+    }
+
+    /// Whether these are the last frames before a jump, which the input has made a bit earlier.
+    bool IsInexactEnd(const CapturedInput& inInput) const
+    {
+        return mHasBegun && mNextFrame < inInput.GetEndFrame() && mNumRequests > 1 && CountLeftOut(inInput) == 0 &&
+               mRequests[1].mStart != mRequests[0].mEnd && CountAsked(inInput) < inInput.mBlockSize / 4;
     }
 
     /// By how many frames the time goes on from a block to the next.
@@ -153,25 +179,25 @@ private:
         return inFrame < first + numPlayed || !(IsStand(inInput, inAge) || IsStand(inInput, inAge - 1));
     }
 
-    /// The frame that has the time of the first request. It may be about to come, or the input has missed it and the
-    /// frame would lie before the next one.
+    /// The frame that has the time of the first request. If the input has missed it, that lies before the next one.
     std::optional<Place> FindPlace(const CapturedInput& inInput) const
     {
+        TickTime askedEnd = mRequests[0].mEnd;
+        for (std::size_t index = 1; index < mNumRequests && mRequests[index].mStart == askedEnd; ++index)
+            askedEnd = mRequests[index].mEnd;
+
         std::optional<Place> best;
         std::optional<SInt64> later;
-        const Request& request = mRequests[0];
         const SInt64 size = inInput.mBlockSize;
-        const TickTime askedEnd = GetAskedEnd();
         for (UInt32 age = 0; age < inInput.mNumCaptured; ++age) {
             const SInt64 first = inInput.GetFirstFrame(age), end = first + size;
             if (mHasBegun && end <= mNextFrame) break;
             const SInt64 frame =
-                first + CapturedInput::CountFrames(request.mStart - inInput.GetTime(age), inInput.mRate);
+                first + CapturedInput::CountFrames(mRequests[0].mStart - inInput.GetTime(age), inInput.mRate);
             const bool isOldest = age + 1 == inInput.mNumCaptured || (mHasBegun && first <= mNextFrame);
             const bool hasMissed = isOldest && inInput.GetTime(age) < askedEnd;
             // The player may have jumped within the block before.
-            if ((frame <= first - size && !hasMissed) || frame >= end) continue;
-            if (!HoldsFor(frame, inInput, age)) continue;
+            if ((frame <= first - size && !hasMissed) || frame >= end || !HoldsFor(frame, inInput, age)) continue;
             if (later && *later - frame <= size && (!mHasBegun || std::abs(frame - mNextFrame) >= size / 4)) continue;
             later = frame;
             if (!best || GetDistance(frame) <= GetDistance(best->mFrame)) best = Place{frame, end};
@@ -179,120 +205,95 @@ private:
         return best;
     }
 
-    bool GoesOn(const CapturedInput& inInput) const
-    {
-        return mHasBegun && mNextFrame - mRequests[0].mCaptured >= mMostEarly - 2 * SInt64{inInput.mBlockSize};
-    }
-
+    /// Whether a later block may be nearer, or the player stand in the newest.
     bool MayWait(const std::optional<Place>& inPlace, const CapturedInput& inInput) const
     {
-        if (!inPlace)
-            return (GoesOn(inInput) ? mNextFrame : mRequests[0].mCaptured + mMostLate) >= inInput.GetFirstKeptFrame();
+        const SInt64 firstKept = inInput.GetFirstKeptFrame();
+        if (!inPlace) return (GoesOn(inInput) ? mNextFrame : mRequests[0].mCaptured + mMostLate) >= firstKept;
         const SInt64 distance = GetDistance(inPlace->mFrame);
-        const bool isKept = inPlace->mFrame >= inInput.GetFirstKeptFrame() ||
-                            distance > std::max<SInt64>(inInput.mNumBlocks * 3 / 4, 3) * inInput.mBlockSize;
-        return isKept && (inPlace->mBlockEnd == inInput.GetEndFrame() || distance > GetDistance(inInput.GetEndFrame()));
+        const SInt64 longest = std::max<SInt64>(inInput.mNumBlocks * 3 / 4, 3) * inInput.mBlockSize;
+        return (inPlace->mFrame >= firstKept || distance > longest) &&
+               (inPlace->mBlockEnd == inInput.GetEndFrame() || distance > GetDistance(inInput.GetEndFrame()));
     }
 
-    std::optional<Piece> GoOnAt(const Place& inPlace, const CapturedInput& inInput)
+    Piece GoOnAt(const Place& inPlace, const CapturedInput& inInput)
     {
         const Request& request = mRequests[0];
-        const SInt64 captured = inInput.GetEndFrame();
-        const SInt64 numLeftOut = CapturedInput::CountFrames(request.mStart - mNextTime, inInput.mRate);
-        const SInt64 numInexact = inInput.mBlockSize / 4;
-        SInt64 frame = inPlace.mFrame;
-        if (mHasBegun) {
-            if (std::abs(frame - mNextFrame - numLeftOut) < numInexact) frame = mNextFrame + numLeftOut;
-            else if (std::abs(frame - mNextFrame) < numInexact) frame = mNextFrame;
+        if (!mHasBegun) {
+            mNextFrame = inPlace.mFrame;
+            mNextTime = request.mStart;
         }
-        if (mHasBegun && frame < mNextFrame && numLeftOut == 0) return MakeMissing(mNextFrame - frame, inInput);
+        const SInt64 numLeftOut = CountLeftOut(inInput);
+        const auto isAbout = [&](SInt64 inFrame) {
+            return std::abs(inPlace.mFrame - inFrame) < inInput.mBlockSize / 4;
+        };
+        const SInt64 frame = isAbout(mNextFrame + numLeftOut) ? mNextFrame + numLeftOut
+                             : isAbout(mNextFrame)            ? mNextFrame
+                                                              : inPlace.mFrame;
         const SInt64 numBetween = frame - mNextFrame;
-        const bool hasLeftOut =
-            mHasBegun && numLeftOut != 0 &&
-            (numBetween <= kMoment * inInput.mBlockSize || (request.mTake == mTake && numBetween == numLeftOut));
-        if (!hasLeftOut && frame >= captured) return {};
-        if (!hasLeftOut) mNextFrame = frame;
-        const TickTime time = request.mStart.AddFrames(mNextFrame - frame, inInput.mRate);
-        if (hasLeftOut && mNextFrame < frame) {
-            const SInt64 end = std::min(frame, captured);
-            if (mNextFrame >= end) return {};
-            return Piece{mTake,         mNextFrame, end, time, request.mStart.AddFrames(end - frame, inInput.mRate),
-                         Kind::kBetween};
+        if (numBetween < 0 && numLeftOut == 0) return MakeMissing(-numBetween, inInput);
+        // What the renderer has left out, or the track for a moment, is recorded.
+        if (numLeftOut != 0 && numBetween > 0 &&
+            (numBetween <= kMoment * inInput.mBlockSize || (request.mTake == mTake && numBetween == numLeftOut))) {
+            const TickTime time = request.mStart.AddFrames(-numBetween, inInput.mRate);
+            return {Kind::kAsked, mTake, mNextFrame, std::min(frame, inInput.GetEndFrame()), time, time};
         }
+        mNextFrame = std::max(mNextFrame, frame);
         mMostEarly = std::min(mMostEarly, frame - request.mCaptured);
         mMostLate = std::max(mMostLate, frame - request.mCaptured);
         mTake = request.mTake;
-        const SInt64 askedEnd =
-            inPlace.mFrame + CapturedInput::CountFrames(request.mEnd - request.mStart, inInput.mRate);
-        const bool isWhole = askedEnd <= inPlace.mBlockEnd;
-        const SInt64 end = std::max(mNextFrame, isWhole ? askedEnd : inPlace.mBlockEnd);
-        return Piece{mTake,
-                     mNextFrame,
-                     end,
-                     time,
-                     isWhole ? request.mEnd : request.mStart.AddFrames(end - inPlace.mFrame, inInput.mRate),
-                     Kind::kAsked};
+        const SInt64 end = std::min(inPlace.mFrame + CountAsked(inInput), inPlace.mBlockEnd);
+        return {Kind::kAsked,
+                mTake,
+                mNextFrame,
+                std::max(mNextFrame, end),
+                request.mStart.AddFrames(mNextFrame - inPlace.mFrame, inInput.mRate),
+                request.mStart.AddFrames(mNextFrame - frame, inInput.mRate)};
     }
 
     Piece MakeMissing(SInt64 inNumFrames, const CapturedInput& inInput)
     {
         const Request& request = mRequests[0];
-        const SInt64 numAsked = CapturedInput::CountFrames(request.mEnd - request.mStart, inInput.mRate);
-        const SInt64 numFrames = std::min(inNumFrames, numAsked);
         mTake = request.mTake;
-        return {mTake,
-                0,
-                numFrames,
-                request.mStart,
-                numFrames == numAsked ? request.mEnd : request.mStart.AddFrames(numFrames, inInput.mRate),
-                Kind::kMissing};
+        const SInt64 numFrames = std::min(inNumFrames, CountAsked(inInput));
+        return {Kind::kMissing, mTake, 0, numFrames, request.mStart, request.mStart};
     }
 
-    /// No block has the time that was asked for.
+    /// No block has the time that was asked for: the input began behind it, is about to come there, or tells no times.
     std::optional<Piece> Guess(const CapturedInput& inInput, Next inNext)
     {
         const Request& request = mRequests[0];
-        const SInt64 expected = std::max(GoesOn(inInput) ? mNextFrame : request.mCaptured, inInput.GetOldestFrame());
-        if (expected >= inInput.GetEndFrame()) return {};
-        const auto age = static_cast<UInt32>((inInput.GetEndFrame() - 1 - expected) / inInput.mBlockSize);
-        const TickTime time = inInput.GetTime(age).AddFrames(expected - inInput.GetFirstFrame(age), inInput.mRate);
-        const bool tellsTimes = inInput.mNumCaptured == 1 || inInput.GetTime(0) != inInput.GetTime(1);
-        if (tellsTimes && inNext == Next::kRing) return {};
-        const TickTime ahead = time - request.mStart;
-        if (tellsTimes && (!GoesOn(inInput) || request.mStart == mNextTime) && ahead > qelmediatypes::kTime_Zero &&
-            ahead < kLongestInputGap)
-            return MakeMissing(CapturedInput::CountFrames(ahead, inInput.mRate), inInput);
-        // It is about to come there. What lies before is left out for a moment.
-        const TickTime distance = request.mStart - inInput.mTime;
-        if (tellsTimes && distance > qelmediatypes::kTime_Zero && distance < kLongestInputGap) {
-            if (!GoesOn(inInput)) return {};
-            const SInt64 end = inInput.GetEndFrame();
-            return Piece{mTake,         expected, end, mNextTime, mNextTime.AddFrames(end - expected, inInput.mRate),
-                         Kind::kBetween};
+        const bool goesOn = GoesOn(inInput);
+        const SInt64 first = std::max(goesOn ? mNextFrame : request.mCaptured, inInput.GetOldestFrame());
+        const SInt64 numLeft = inInput.GetEndFrame() - first;
+        if (numLeft <= 0) return {};
+        if (!IsStand(inInput, 1)) {
+            const SInt64 longest = kLongestInputGap.ToFrame64(inInput.mRate);
+            const auto age = static_cast<UInt32>((numLeft - 1) / inInput.mBlockSize);
+            const SInt64 numAhead = first - inInput.GetFirstFrame(age) +
+                                    CapturedInput::CountFrames(inInput.GetTime(age) - request.mStart, inInput.mRate);
+            const SInt64 numBehind = inInput.GetFrameAt(request.mStart) - inInput.GetEndFrame();
+            if ((!goesOn || CountLeftOut(inInput) == 0) && numAhead > 0 && numAhead < longest)
+                return MakeMissing(numAhead, inInput);
+            if (inNext != Next::kBlock && (mHasBegun || inNext == Next::kRing)) return {};
+            if (numBehind >= 0 && numBehind < longest) return {};
         }
-        mNextFrame = expected;
+        mNextFrame = first;
         mTake = request.mTake;
-        const SInt64 numAsked = CapturedInput::CountFrames(request.mEnd - request.mStart, inInput.mRate);
-        const SInt64 numFrames = std::min(numAsked, inInput.GetEndFrame() - expected);
-        return Piece{mTake,
-                     expected,
-                     expected + numFrames,
-                     request.mStart,
-                     numFrames == numAsked ? request.mEnd : request.mStart.AddFrames(numFrames, inInput.mRate),
-                     Kind::kAsked};
+        const SInt64 end = first + std::min(CountAsked(inInput), numLeft);
+        return Piece{Kind::kAsked, mTake, first, end, request.mStart, request.mStart};
     }
 
     std::array<Request, 256> mRequests;
     std::size_t mNumRequests = 0;
-    SInt64 mLastCaptured = 0; // at the last request
-    SInt64 mMostEarly = 0, mMostLate = 0;
+    SInt64 mLastCaptured = 0;             // at the last request
+    SInt64 mMostEarly = 0, mMostLate = 0; // the input
 
     bool mHasBegun = false;
+    std::size_t mTake = 0; // that was written to
     SInt64 mNextFrame = 0; // behind what was written
     TickTime mNextTime;
-    std::size_t mTake = 0;
-
-    TickTime mAheadStart, mAheadEnd;
+    TickTime mRestStart; // since then, the renderer had not asked for it
 };
 
 }

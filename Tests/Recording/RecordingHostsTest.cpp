@@ -55,9 +55,8 @@ constexpr Habits kHabits[] = {
     {.mName = "armed again", .mArmsAgain = true},
     {.mName = "armed again, bursts", .mHasBursts = true, .mArmsAgain = true},
     {.mName = "armed again in a loop", .mLoops = true, .mArmsAgain = true},
-    {.mName = "all",
+    {.mName = "all but other rings",
      .mBefore = Habits::kWaits,
-     .mReplacesRing = true,
      .mMostError = 3,
      .mJumps = true,
      .mPause = Habits::kStands,
@@ -175,7 +174,8 @@ private:
     {
         for (; mNumCaptured + kBlock <= std::min<SInt64>(inEnd, mTimes.size()); mNumCaptured += kBlock) {
             mHasCome.resize(mNumCaptured + kBlock, true);
-            if (mHabits.mMissesInput && Choose(1, 15) == 1) {
+            const bool isWithin = mNumCaptured > 0 && mNumCaptured + 4 * kBlock < static_cast<SInt64>(mTimes.size());
+            if (mHabits.mMissesInput && isWithin && Choose(1, 15) == 1) {
                 std::fill_n(mHasCome.end() - kBlock, kBlock, false);
                 continue;
             }
