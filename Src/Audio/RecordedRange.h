@@ -51,10 +51,7 @@ public:
     std::optional<Piece> FindNext(const CapturedInput& inInput, Next inNext)
     {
         while (mNumRequests != 0 && inInput.mNumCaptured != 0) {
-            const Request& request = mRequests[0];
-            const TickTime inexact(inInput.mBlockSize / 4, inInput.mRate);
-            const bool hasRest = mRestStart < mNextTime;
-            if (hasRest && request.mStart + inexact > mRestStart && request.mStart < mNextTime) {
+            if (IsInRest(inInput)) {
                 PassTime(mNextTime, inInput.mRate);
                 continue;
             }
@@ -149,6 +146,14 @@ private:
         return mHasBegun && mNextFrame - mRequests[0].mCaptured >= mMostEarly - 2 * SInt64{inInput.mBlockSize};
     }
 
+    /// Whether the first request is for what was written before its ring went.
+    bool IsInRest(const CapturedInput& inInput) const
+    {
+        const SInt64 size = inInput.mBlockSize, numBefore = -CountLeftOut(inInput);
+        return mRestStart < mNextTime && mRequests[0].mStart.AddFrames(size / 4, inInput.mRate) > mRestStart &&
+               numBefore > 0 && GetDistance(mNextFrame - numBefore) <= 2 * size;
+    }
+
     /// Whether these are the last frames before a jump, which the input has made a bit earlier.
     bool IsInexactEnd(const CapturedInput& inInput) const
     {
@@ -162,11 +167,14 @@ private:
         return CapturedInput::CountFrames(inInput.GetTime(inAge - 1) - inInput.GetTime(inAge), inInput.mRate);
     }
 
-    /// Whether the player stood while a block came.
+    /// Whether the player stood while a block came. Where only two have the same time, it has jumped back.
     static bool IsStand(const CapturedInput& inInput, UInt32 inAge)
     {
-        return inAge != 0 && inAge < inInput.mNumCaptured &&
-               std::abs(CountPlayed(inInput, inAge)) < inInput.mBlockSize / 4;
+        const auto hasTimeOfNext = [&](UInt32 inOther) {
+            return inOther != 0 && inOther < inInput.mNumCaptured &&
+                   std::abs(CountPlayed(inInput, inOther)) < inInput.mBlockSize / 4;
+        };
+        return hasTimeOfNext(inAge) && (hasTimeOfNext(inAge + 1) || hasTimeOfNext(inAge - 1));
     }
 
     /// Whether the time of a block holds for a frame in it, or in the one before. While the player stands, it doesn't.
