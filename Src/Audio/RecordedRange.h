@@ -143,7 +143,7 @@ private:
     /// Whether the input has not gone on alone since the former request.
     bool GoesOn(const CapturedInput& inInput) const
     {
-        return mHasBegun && mNextFrame - mRequests[0].mCaptured >= mMostEarly - 2 * SInt64{inInput.mBlockSize};
+        return mHasBegun && mNextFrame - mRequests[0].mCaptured >= mMostEarly - kMoment * inInput.mBlockSize;
     }
 
     /// Whether the first request is for what was written before its ring went.

@@ -268,12 +268,10 @@ TEST(RecordingHosts, ATakeLiesWhereItWasSpokenAndWhatIsLostIsTold)
 {
     const char* const count = std::getenv("CORVEL_RECORDINGS");
     const char* const first = std::getenv("CORVEL_SEED");
-    const char* const only = std::getenv("KIND");
     const UInt32 firstSeed = first ? std::stoul(first) : 1;
     TestReports reports;
     TestCapture capture;
     for (const Habits& habits : kHabits) {
-        if (only && std::string(only) != habits.mName) continue;
         for (UInt32 seed = firstSeed; seed < firstSeed + (count ? std::stoul(count) : 5); ++seed)
             EXPECT_EQ(Recording(capture, habits, seed).Run(reports), "") << habits.mName << ", CORVEL_SEED=" << seed;
     }
