@@ -263,7 +263,8 @@ private:
     SInt64 mNumCaptured = 0;
 };
 
-/// CORVEL_RECORDINGS makes more of them, and CORVEL_SEED is the seed of the first.
+/// CORVEL_RECORDINGS makes more of them, and CORVEL_SEED is the seed of the first. A few in a thousand can't be right:
+/// the input was at the same time before, and the ring loses that before the right one comes.
 TEST(RecordingHosts, ATakeLiesWhereItWasSpokenAndWhatIsLostIsTold)
 {
     const char* const count = std::getenv("CORVEL_RECORDINGS");
