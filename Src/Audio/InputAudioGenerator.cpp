@@ -6,7 +6,6 @@
 #include <CV/Corvel/PreferenceKeys.h>
 #include <Utils/WholeStep.h>
 #include <algorithm>
-#include <optional>
 #include <utility>
 
 namespace CV {
