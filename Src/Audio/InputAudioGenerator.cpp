@@ -6,7 +6,6 @@
 #include <CV/Corvel/PreferenceKeys.h>
 #include <Utils/WholeStep.h>
 #include <algorithm>
-#include <optional>
 #include <utility>
 
 namespace CV {
@@ -129,8 +128,7 @@ public:
         return records;
     }
 
-    std::optional<TickTime> mFirstAsked;           // for how long the renderer had asked before it
-    TickTime mEndAsked = qelmediatypes::kTime_Max; // earlier if the player went on without the track
+    bool mIsAsked = false; // by the renderer
 
 private:
     template <class Fill> SInt64 WritePieces(SInt64 inNumFrames, const Fill& inFill)
@@ -160,48 +158,25 @@ struct InputAudioGenerator::Recording {
     /// A take begins behind the pre-roll. When the player comes there again, the one before goes on.
     void Ask(const CapturedInput& inInput, const TickTime& inStart, const TickTime& inEnd, bool inIsPreroll)
     {
-        if (inStart == inEnd || (inIsPreroll && !mRange.IsAsked())) return;
-        Take& take = *mTakes.back();
-        const TickTime formerEnd = mRange.GetAsked();
-        const TickTime skipped = mRange.GetSkipped(inInput, inStart);
-        const bool wasAway = skipped != qelmediatypes::kTime_Zero && mRange.Skip(inInput, skipped);
-        if (wasAway && !take.mFirstAsked && mTakes.size() > 1) mTakes[mTakes.size() - 2]->mEndAsked = formerEnd;
-
-        if (mRange.IsBehind(inInput)) FollowInput(inInput, /*inMayWait=*/false);
-        const bool hasPaused = mRange.HasPaused(inInput);
-        if (hasPaused) FinishAsked(inInput);
-        const TickTime asked = mRange.GetAsked();
-        mRange.Ask(inInput, inStart, inEnd, /*inGoesOn=*/mRange.IsAsked() && !hasPaused);
-        if (!inIsPreroll && !take.mFirstAsked) take.mFirstAsked = asked;
+        Take& newest = *mTakes.back();
+        if (inStart == inEnd || (inIsPreroll && !newest.mIsAsked && mTakes.size() == 1)) return;
+        newest.mIsAsked = newest.mIsAsked || !inIsPreroll;
+        if (!mRange.Ask(inInput, inStart, inEnd, mTakes.size() - (newest.mIsAsked ? 1 : 2))) mIsWhole = false;
     }
 
-    /// Brings the files up to date with what is certain: up to the newest block whose time was asked for. The rest waits
-    /// while the ring keeps it. What the disk refuses is tried again with the next call.
-    void Write(const CapturedInput& inInput)
+    /// Brings the files up to date with what is certain. What the disk refuses is tried again with the next call.
+    void Write(const CapturedInput& inInput, RecordedRange::Next inNext)
     {
-        if (inInput.mNumCaptured == 0 || !mRange.IsAsked()) return;
-        FollowInput(inInput, /*inMayWait=*/true);
-        if (mRange.IsSearching()) return;
-        WriteAsked(std::min(mRange.GetAsked(), mRange.GetAskedAt(inInput.GetFirstKeptFrame(), inInput)), inInput);
+        while (const auto piece = mRange.FindNext(inInput, inNext))
+            if (!Write(inInput, *piece) && !mRange.GoOnInNextTake()) return;
     }
 
-    /// Writes also what waits, since its ring goes. The renderer may ask for it later.
-    void EndRing(const CapturedInput& inInput)
+    /// Writes also what waits, since its ring goes. Without another one, what is left is lost.
+    void EndRing(const CapturedInput& inInput, RecordedRange::Next inNext)
     {
-        if (inInput.mNumCaptured == 0 || !mRange.IsAsked()) return;
-        FollowInput(inInput, /*inMayWait=*/false);
-        if (!mRange.IsSearching()) WriteAsked(mRange.GetKnownEnd(), inInput);
-        if (mRange.HasPaused(inInput)) FinishAsked(inInput);
-        else if (mNextFrame >= inInput.GetOldestFrame()) WriteUpTo(inInput.GetEndFrame(), inInput);
-        mRange.EndRing(inInput);
-    }
-
-    /// Writes also what waits, since the recording ends.
-    void Finish(const CapturedInput& inInput)
-    {
-        if (inInput.mNumCaptured == 0 || !mRange.IsAsked()) return;
-        FollowInput(inInput, /*inMayWait=*/false);
-        if (!mRange.IsSearching()) FinishAsked(inInput);
+        Write(inInput, inNext);
+        if (inNext == RecordedRange::Next::kNothing && mRange.FindNext(inInput, inNext)) mIsWhole = false;
+        else if (const auto piece = mRange.FindRest(inInput, inNext)) Write(inInput, *piece);
     }
 
     RecordedRange mRange;
@@ -211,117 +186,21 @@ struct InputAudioGenerator::Recording {
     bool mIsWhole = true;
 
 private:
-    void FollowInput(const CapturedInput& inInput, bool inMayWait)
+    bool Write(const CapturedInput& inInput, const RecordedRange::Piece& inPiece)
     {
-        if (mRange.IsSearching())
-            if (const auto begin = mRange.FindBegin(inInput, inMayWait)) Follow(*begin, inInput);
-        while (const auto place = mRange.FindNext(inInput)) Follow(*place, inInput);
-    }
-
-    void Follow(const RecordedRange::Place& inPlace, const CapturedInput& inInput)
-    {
-        if (mRange.HasPlace()) {
-            GoOnTo(inPlace, inInput);
-        } else {
-            mRange.Know(inPlace);
-            // The ring still has the block before it: that is from elsewhere.
-            const bool hasFormer = inPlace.mFrame >= inInput.GetOldestFrame() + inInput.mBlockSize;
-            mNextFrame = hasFormer ? inPlace.mFrame : mRange.GetFrame(mRange.GetSearched().mAsked, inInput);
-        }
-        WriteAsked(inPlace.mAsked.AddFrames(1, inInput.mRate), inInput);
-        mRange.ForgetPassed();
-    }
-
-    /// A host's times may be a few frames off, or drift. To go by them would tear a hole or lose samples at every block,
-    /// and the last ones of the take. They count for whole blocks, and for where a new ring begins.
-    void GoOnTo(const RecordedRange::Place& inPlace, const CapturedInput& inInput)
-    {
-        const RecordedRange::Place known = mRange.GetKnown();
-        const bool hasBreak = inPlace.mStretchAsked != known.mStretchAsked && mRange.IsBreak(inPlace.mStretchAsked);
-        const TickTime knownEnd = mRange.IsSearching() ? mRange.GetSearched().mAsked
-                                                       : known.mAsked.AddFrames(inInput.mBlockSize, inInput.mRate);
-        const TickTime end = hasBreak ? inPlace.mStretchAsked : std::min(inPlace.mAsked, knownEnd);
-        WriteAsked(end, inInput);
-        const SInt64 expectedEnd = mRange.GetFrame(end, inInput);
-        const SInt64 numAhead = inPlace.mFrame - mRange.GetFrame(inPlace.mAsked, inInput);
-        const bool isInexact = !hasBreak && !mRange.IsSearching() && std::abs(numAhead) < inInput.mBlockSize / 4 &&
-                               inPlace.mFrame != inInput.mRingStart;
-        const TickTime asked = isInexact ? mRange.GetAskedAt(inPlace.mFrame, inInput) : inPlace.mAsked;
-        mRange.Know({inPlace.mFrame, asked, inPlace.mStretchAsked});
-        const SInt64 leastCounted = inInput.mBlockSize * 3 / 4;
-        // The player was without the track. Behind a break, the file goes on if that was for a moment.
-        if (numAhead >= leastCounted && (!hasBreak || mNextFrame < inInput.GetOldestFrame())) {
-            if (mNextFrame < expectedEnd) mIsWhole = false;
-            mNextFrame = std::max(mNextFrame, expectedEnd + numAhead);
-        }
-        // The input has missed something.
-        if (!hasBreak && -numAhead >= (inPlace.mFrame == inInput.mRingStart ? 1 : leastCounted))
-            mNumMissing -= numAhead;
-    }
-
-    /// Writes what the renderer had asked for by then.
-    void WriteAsked(const TickTime& inAsked, const CapturedInput& inInput)
-    {
-        const auto hasNextBegun = [&] {
-            const std::optional<TickTime> next =
-                mNumBegun < mTakes.size() ? mTakes[mNumBegun]->mFirstAsked : std::nullopt;
-            return next && *next < inAsked && mRange.GetFrame(*next, inInput) < inInput.GetEndFrame();
-        };
-        while (hasNextBegun()) BeginNextTake(inInput);
-        WriteUpTo(mRange.GetFrame(LimitToTake(inAsked), inInput), inInput);
-    }
-
-    /// Nothing that was asked for later belongs to the take that is written to.
-    TickTime LimitToTake(const TickTime& inAsked) const
-    {
-        return mNumBegun == 0 ? inAsked : std::min(inAsked, mTakes[mNumBegun - 1]->mEndAsked);
-    }
-
-    /// Writes all that the renderer has asked for. What is left is lost.
-    void FinishAsked(const CapturedInput& inInput)
-    {
-        WriteAsked(mRange.GetAsked(), inInput);
-        const SInt64 end = std::min(mRange.GetFrame(LimitToTake(mRange.GetAsked()), inInput), inInput.GetEndFrame());
-        if (mNumBegun != 0 && mNextFrame < end) mIsWhole = false;
-    }
-
-    void BeginNextTake(const CapturedInput& inInput)
-    {
-        Take& take = *mTakes[mNumBegun];
-        TickTime asked = *take.mFirstAsked;
-        const SInt64 askedFrame = mRange.GetFrame(asked, inInput);
-        const TickTime formerEnd = LimitToTake(asked);
-        const SInt64 formerEndFrame = mRange.GetFrame(formerEnd, inInput);
-        WriteUpTo(formerEndFrame, inInput);
-        if (formerEnd != asked) {
-            if (mNextFrame < formerEndFrame) mIsWhole = false;
-            mNextFrame = std::max(mNextFrame, askedFrame);
-        }
-        // What the former file has refused lies in front. Long silence would keep the writer from taking what follows.
-        const SInt64 first = std::max({mNextFrame, askedFrame - mRange.GetTime(asked).ToFrame64(inInput.mRate),
-                                       inInput.GetOldestFrame() - kLongestInputGap.ToFrame64(inInput.mRate)});
-        if (mNumBegun != 0 && mNextFrame < first) mIsWhole = false;
-        asked = std::max(asked, mRange.GetAskedAt(first, inInput)); // the player may have jumped before it
-        take.Begin(mRange.GetTime(asked).AddFrames(first - mRange.GetFrame(asked, inInput), inInput.mRate),
-                   inInput.mRate);
-        mNextFrame = first;
-        mNumMissing = 0;
-        ++mNumBegun;
-    }
-
-    void WriteUpTo(SInt64 inEndFrame, const CapturedInput& inInput)
-    {
-        const SInt64 end = std::min(inEndFrame, inInput.GetEndFrame());
-        if (mNumBegun == 0 || mNextFrame >= end) return;
+        const bool isFirst = mNumBegun == 0;
+        for (; mNumBegun <= inPiece.mTake; ++mNumBegun) mTakes[mNumBegun]->Begin(inPiece.mStart, inInput.mRate);
         Take& take = *mTakes[mNumBegun - 1];
-        mNumMissing -= take.WriteSilence(mNumMissing);
-        if (mNumMissing != 0) return;
-        if (inInput.HasLost(mNextFrame)) mIsWhole = false;
-        mNextFrame = take.Write(inInput, mNextFrame, end);
+        const SInt64 numFrames = inPiece.mEnd - inPiece.mFirst;
+        const bool isMissing = inPiece.mKind == RecordedRange::Kind::kMissing;
+        const SInt64 oldest = inInput.GetOldestFrame();
+        const bool isLost = (isMissing || inPiece.mFirst < oldest) && (!isFirst || inInput.mRingStart < oldest);
+        if (isLost) mIsWhole = false;
+        const SInt64 numWritten = isMissing ? take.WriteSilence(numFrames)
+                                            : take.Write(inInput, inPiece.mFirst, inPiece.mEnd) - inPiece.mFirst;
+        mRange.Pass(inPiece, numWritten, inInput.mRate);
+        return numWritten == numFrames;
     }
-
-    SInt64 mNextFrame = std::numeric_limits<SInt64>::min();
-    SInt64 mNumMissing = 0; // silent ones before it, which the input has missed
 };
 
 InputAudioGenerator::InputAudioGenerator(UInt32 inMaxFileSize)
@@ -401,7 +280,7 @@ void InputAudioGenerator::AddTake(const FrameRate& inExpectedRate)
     {
         const std::lock_guard lock(mLock);
         auto& takes = mRecording->mTakes;
-        if (takes.empty() || takes.back()->mFirstAsked) takes.emplace_back();
+        if (takes.empty() || takes.back()->mIsAsked) takes.emplace_back();
         takes.back().swap(take); // one that nobody has asked for goes
         mFilePath.swap(filePath);
     }
@@ -455,7 +334,7 @@ void InputAudioGenerator::GetAudioData(const TickTime& inTime, SN::AudioBuffer& 
 void InputAudioGenerator::WriteCaptured(const CapturedInput& inInput)
 {
     const std::lock_guard lock(mLock);
-    mRecording->Write(inInput);
+    mRecording->Write(inInput, RecordedRange::Next::kBlock);
 }
 
 void InputAudioGenerator::EndRing(const FrameRate& inNextRate)
@@ -463,7 +342,7 @@ void InputAudioGenerator::EndRing(const FrameRate& inNextRate)
     const CapturedInput input = AudioInputBufferSingleton::Get().GetInput();
     {
         const std::lock_guard lock(mLock);
-        mRecording->EndRing(input);
+        mRecording->EndRing(input, RecordedRange::Next::kRing);
         const auto& takes = mRecording->mTakes;
         const bool goesOn = takes.empty() || mRecording->mNumBegun < takes.size() ||
                             takes.back()->GetRate() == inNextRate || inNextRate == qelmediatypes::kFrameRate_Zero;
@@ -482,13 +361,13 @@ void InputAudioGenerator::RecordingFinished(std::vector<SN::IAudioRecordRef>& io
     };
     swapRecordings();
     const OnFailure offerItLater(swapRecordings);
-    recording->Finish(input);
+    recording->EndRing(input, RecordedRange::Next::kNothing);
     std::vector<SN::IAudioRecordRef> records;
     for (const std::shared_ptr<Take>& take : recording->mTakes) {
         if (!take->Close()) recording->mIsWhole = false;
         std::ranges::copy(take->GetRecords(GetTrackIndex(), GetAudioFrameRate()), std::back_inserter(records));
     }
-    QELCORE_ASSERT(recording->mIsWhole, "Some of the recorded sound could not be written to its file.");
+    QELCORE_ASSERT(recording->mIsWhole, "Some of the sound is missing from the recording.");
     ioRecords.insert(ioRecords.end(), records.begin(), records.end());
 }
 

@@ -3,278 +3,305 @@
 #include <algorithm>
 #include <array>
 #include <cstdlib>
-#include <limits>
 #include <optional>
+#include <utility>
 
 namespace CV {
 
-/// Which captured frames the renderer of a recording has asked for. It asks on and on, and the input captures on and on,
-/// so that one frame whose time was asked for tells all others, however late or early the input comes. The times of the
-/// blocks tell that frame, and whatever moves one against the other later.
+/// Which captured frames the renderer of a recording has asked for. Each request is looked up by itself: it wants the
+/// frame that has its time, by the times of the blocks. If several have, it is the one that the capture was nearest to
+/// when the renderer asked, since the input is late or early by about the same all the time. Where that frame lies about
+/// where the former request ended, the recording goes on there: the times of a host are inexact, and drift.
 class RecordedRange {
 public:
-    /// A captured frame, and for how long the renderer had asked before it.
-    struct Place {
-        SInt64 mFrame;
-        TickTime mAsked;
-        TickTime mStretchAsked; // the same for the begin of what was asked for around it without a break in time
+    /// What follows the captured input: its next block, another ring, or nothing.
+    enum class Next { kBlock, kRing, kNothing };
+
+    /// What is to be written next: captured frames that were asked for, silence for as many that the input has missed, or
+    /// the rest of the input.
+    enum class Kind { kAsked, kMissing, kRest };
+    struct Piece {
+        Kind mKind;
+        std::size_t mTake;
+        SInt64 mFirst, mEnd;
+        TickTime mTime;  // of the first frame, by its block
+        TickTime mStart; // for a take that begins with it
     };
 
-    TickTime GetAsked() const { return mAsked; }
-    bool IsAsked() const { return mAsked != qelmediatypes::kTime_Zero; }
-
-    /// For how long the player has gone on without the track since the last request: then the input has, too. Behind a
-    /// jump, it has not.
-    TickTime GetSkipped(const CapturedInput& inInput, const TickTime& inStart) const
+    /// Notes a request. It allocates nothing. False: too many wait, and the first is lost.
+    bool Ask(const CapturedInput& inInput, const TickTime& inStart, const TickTime& inEnd, std::size_t inTake)
     {
-        if (!IsAsked() || inStart <= mAskedEnd) return qelmediatypes::kTime_Zero;
-        const SInt64 longestStep = GetLongestStep(inInput);
-        const SInt64 numSkipped = (inStart - mAskedEnd).ToFrame64(inInput.mRate);
-        const SInt64 numCaptured = inInput.GetEndFrame() - mCapturedEnd;
-        const SInt64 numMore = numCaptured - mLastRequest.ToFrame64(inInput.mRate) - numSkipped;
-        const bool hasSkipped = numCaptured == 0 ? numSkipped <= 2 * longestStep
-                                                 : numMore >= -std::max<SInt64>(inInput.mBlockSize, numSkipped / 2) &&
-                                                       numMore <= std::max<SInt64>(2 * longestStep, numSkipped / 2);
-        return hasSkipped ? inStart - mAskedEnd : qelmediatypes::kTime_Zero;
-    }
-
-    /// Takes that for a part of what was asked for. Answers whether it was more than a moment.
-    bool Skip(const CapturedInput& inInput, const TickTime& inSkipped)
-    {
-        mAsked += inSkipped;
-        mAskedEnd += inSkipped;
-        mCapturedEnd = inInput.GetEndFrame();
-        return inSkipped.ToFrame64(inInput.mRate) > 2 * GetLongestStep(inInput);
-    }
-
-    /// Whether far more has come since the last request than a renderer and an input that go on can be apart.
-    bool IsBehind(const CapturedInput& inInput) const
-    {
-        return IsAsked() && inInput.GetEndFrame() - mCapturedEnd > 2 * GetLongestStep(inInput);
-    }
-
-    /// Whether the input has gone on alone since the last request, after all that was asked for had come.
-    bool HasPaused(const CapturedInput& inInput) const
-    {
-        return IsBehind(inInput) && !mIsSearching && inInput.GetEndFrame() >= GetFrame(mAsked, inInput);
-    }
-
-    /// The renderer asks for a stretch of the time line, maybe before its input comes, maybe after. Without inGoesOn the
-    /// frames are to be found anew. It allocates nothing.
-    void Ask(const CapturedInput& inInput, const TickTime& inStart, const TickTime& inEnd, bool inGoesOn)
-    {
-        mLastRequest = inEnd - inStart;
-        mCapturedEnd = inInput.GetEndFrame();
-        if (!inGoesOn) {
-            const SInt64 frame = inInput.GetFrameAt(inStart);
-            mIsSearching = true;
-            mHasCome = inInput.mNumCaptured != 0 && frame >= inInput.GetOldestFrame() && frame < mCapturedEnd;
-            mSearched = {mHasCome ? frame : mCapturedEnd, mAsked, mAsked};
-            mSearchEnd = mCapturedEnd;
-        }
-        if (!inGoesOn || inStart != mAskedEnd) {
-            mNumStretches = std::min(mNumStretches + 1, mStretches.size());
-            mStretches[mNumStretches - 1] = {inStart, mAsked};
-        }
-        mAsked += mLastRequest;
-        mAskedEnd = inEnd;
-    }
-
-    bool IsSearching() const { return mIsSearching; }
-    const Place& GetSearched() const { return mSearched; }
-
-    /// Where the input has come to what is looked for. It may have been there before, or stand there until the player
-    /// starts. So the newest blocks tell, as far back as their times lead on to each other, and that can wait while the
-    /// ring keeps them.
-    std::optional<Place> FindBegin(const CapturedInput& inInput, bool inMayWait) const
-    {
-        std::optional<Place> begin;
-        TickTime blockAsked; // where the block of that begins
-        bool isNewest = false, isSure = false;
-        for (UInt32 age = 0; age < inInput.mNumCaptured; ++age) {
-            const SInt64 frame = inInput.GetFirstFrame(age);
-            const bool isPassed = frame + inInput.mBlockSize <= mFirstFrame;
-            if (isPassed || (begin && blockAsked <= mSearched.mAsked)) break;
-            std::optional<Place> found;
-            for (std::size_t index = 0; index < mNumStretches; ++index) {
-                const std::optional<Place> place = FindIn(index, frame, inInput.GetTime(age), inInput);
-                if (!place || place->mAsked < mSearched.mAsked) continue;
-                const TickTime leastEnd =
-                    place->mAsked.AddFrames(frame - place->mFrame + inInput.mBlockSize * 3 / 4, inInput.mRate);
-                if (begin && leastEnd > blockAsked) continue;
-                if (!found || GetDistance(*place, inInput) < GetDistance(*found, inInput)) found = place;
+        const SInt64 captured = inInput.GetEndFrame();
+        const SInt64 numAlone = captured - std::exchange(mLastCaptured, captured);
+        const bool isFull = mNumRequests == mRequests.size();
+        if (mNumRequests != 0) {
+            Request& last = mRequests[mNumRequests - 1];
+            const SInt64 mostAlone = 2 * inInput.mBlockSize + (inEnd - inStart).ToFrame64(inInput.mRate);
+            if (last.mEnd == inStart && last.mTake == inTake && (isFull || numAlone <= mostAlone)) {
+                last.mEnd = inEnd;
+                return true;
             }
-            if (!found) continue;
-            // Two blocks that lead on to each other are no stand, and what comes now is no earlier pass.
-            if (age == 0) isNewest = true;
-            isSure = isNewest && begin && found->mFrame + GetLongestStep(inInput) >= mSearchEnd;
-            begin = found;
-            blockAsked = found->mAsked.AddFrames(frame - found->mFrame, inInput.mRate);
         }
-        const bool tellsTimes = inInput.mNumCaptured > 1 && inInput.GetTime(0) != inInput.GetTime(1);
-        if (!begin || (!tellsTimes && mSearched.mFrame < begin->mFrame))
-            return inMayWait || mHasCome || begin ? GuessBegin(inInput, inMayWait, tellsTimes) : std::nullopt;
-        const bool waits = inMayWait && !isSure && begin->mFrame >= inInput.GetFirstKeptFrame();
-        return waits ? std::nullopt : begin;
+        if (isFull) Pop();
+        mRequests[mNumRequests++] = {inStart, inEnd, captured, inTake};
+        return !isFull;
     }
 
-    /// The next frame that is certain: a block whose time was asked for begins there, or a stretch that was asked for
-    /// begins in a block.
-    std::optional<Place> FindNext(const CapturedInput& inInput) const
+    /// What is certain. The rest waits while the ring keeps it.
+    std::optional<Piece> FindNext(const CapturedInput& inInput, Next inNext)
     {
-        std::optional<Place> found;
-        for (UInt32 age = mIsSearching ? 0 : inInput.mNumCaptured; age-- > 0 && !found;)
-            if (inInput.GetFirstFrame(age) + inInput.mBlockSize > mFirstFrame)
-                found = FindNextIn(inInput.GetFirstFrame(age), inInput.GetTime(age), inInput);
-        return found;
+        while (mNumRequests != 0 && inInput.mNumCaptured != 0) {
+            if (IsInRest(inInput)) {
+                PassTime(mNextTime, inInput.mRate);
+                continue;
+            }
+            const std::optional<Place> place = FindPlace(inInput);
+            if (!place && IsInexactEnd(inInput)) {
+                Pop();
+                continue;
+            }
+            if (inNext == Next::kBlock && MayWait(place, inInput)) return {};
+            const std::optional<Piece> piece = place ? GoOnAt(*place, inInput) : Guess(inInput, inNext);
+            if (!piece || piece->mFirst != piece->mEnd) return piece;
+            Pass(*piece, 0, inInput.mRate);
+        }
+        return {};
     }
 
-    void Know(const Place& inPlace)
+    /// What the renderer may still ask for, or has asked for in vain, before the ring goes.
+    std::optional<Piece> FindRest(const CapturedInput& inInput, Next inNext) const
     {
-        mKnown = inPlace;
-        mHasPlace = true;
-        mIsSearching = false;
-        mFirstFrame = inPlace.mFrame + 1;
-        mFirstAsked = inPlace.mAsked + TickTime::TicksToTime(1);
+        const SInt64 end = inInput.GetEndFrame();
+        const bool goesOn = mNumRequests != 0
+                                ? GoesOn(inInput)
+                                : inNext == Next::kRing && end - mLastCaptured <= kMoment * SInt64{inInput.mBlockSize};
+        if (!mHasBegun || !goesOn || mNextFrame >= end || mNextFrame < inInput.GetOldestFrame()) return {};
+        return Piece{Kind::kRest, mTake, mNextFrame, end, mNextTime, mNextTime};
     }
 
-    /// Forgets what was asked for before the stretch that is known. Until then, GetTime knows it.
-    void ForgetPassed()
+    /// As many frames of the piece have been written.
+    void Pass(const Piece& inPiece, SInt64 inNumFrames, const FrameRate& inRate)
     {
-        const auto isPassed = [&](const Stretch& inStretch) { return inStretch.mAsked < mKnown.mStretchAsked; };
-        const auto end = mStretches.begin() + mNumStretches;
-        mNumStretches = std::remove_if(mStretches.begin(), end, isPassed) - mStretches.begin();
+        mHasBegun = true;
+        if (inPiece.mKind != Kind::kMissing) mNextFrame = inPiece.mFirst + inNumFrames;
+        mNextTime = inPiece.mTime.AddFrames(inNumFrames, inRate);
+        if (inPiece.mKind == Kind::kRest) return;
+        mRestStart = mNextTime;
+        if (mNextTime > mRequests[0].mStart) PassTime(mNextTime, inRate);
     }
 
-    /// What follows in the next ring may have another rate.
-    void EndRing(const CapturedInput& inInput)
+    /// Has the next take go on with what one has refused. False: there is none.
+    bool GoOnInNextTake()
     {
-        if (!mHasPlace || mIsSearching) return;
-        mKnown.mAsked = GetAskedAt(inInput.GetEndFrame(), inInput);
-        mKnown.mFrame = inInput.GetEndFrame();
+        const std::size_t take = mRequests[0].mTake;
+        if (mRequests[mNumRequests - 1].mTake == take) return false;
+        for (Request* request = &mRequests[0]; request->mTake == take; ++request) ++request->mTake;
+        return true;
     }
-
-    bool HasPlace() const { return mHasPlace; }
-    const Place& GetKnown() const { return mKnown; }
-    SInt64 GetFrame(const TickTime& inAsked, const CapturedInput& inInput) const
-    {
-        return mKnown.mFrame + CapturedInput::CountFrames(inAsked - mKnown.mAsked, inInput.mRate);
-    }
-    TickTime GetAskedAt(SInt64 inFrame, const CapturedInput& inInput) const
-    {
-        return mKnown.mAsked.AddFrames(inFrame - mKnown.mFrame, inInput.mRate);
-    }
-
-    /// Where on the time line something lies that was asked for.
-    TickTime GetTime(const TickTime& inAsked) const
-    {
-        std::size_t index = mNumStretches - 1;
-        while (index != 0 && inAsked < mStretches[index].mAsked) --index;
-        return mStretches[index].mTime + (inAsked - mStretches[index].mAsked);
-    }
-
-    /// Whether the player has jumped there, and not only stood.
-    bool IsBreak(const TickTime& inAsked) const
-    {
-        const TickTime step = TickTime::TicksToTime(1);
-        return GetTime(inAsked) != GetTime(inAsked - step) + step;
-    }
-
-    /// The end of the stretch that is known.
-    TickTime GetKnownEnd() const { return mNumStretches > 1 ? mStretches[1].mAsked : mAsked; }
 
 private:
-    /// What was asked for without a break in time.
-    struct Stretch {
-        TickTime mTime; // on the time line
-        TickTime mAsked;
+    static constexpr SInt64 kMoment = 4; // blocks
+
+    struct Request {
+        TickTime mStart, mEnd;
+        SInt64 mCaptured; // how many frames had come when it was made
+        std::size_t mTake;
+    };
+    struct Place {
+        SInt64 mFrame;
+        SInt64 mBlockEnd; // the time that tells it holds up to there
     };
 
-    /// By how much a renderer that goes on and an input that goes on may be apart.
-    SInt64 GetLongestStep(const CapturedInput& inInput) const
+    void Pop() { std::move(mRequests.begin() + 1, mRequests.begin() + mNumRequests--, mRequests.begin()); }
+
+    void PassTime(const TickTime& inTime, const FrameRate& inRate)
     {
-        return inInput.mBlockSize + mLastRequest.ToFrame64(inInput.mRate);
+        Request& request = mRequests[0];
+        request.mCaptured += (inTime - request.mStart).ToFrame64(inRate);
+        request.mStart = inTime;
+        if (request.mEnd - inTime < TickTime(1, inRate)) Pop();
     }
 
-    /// By how much the search would have begun in another place than expected.
-    SInt64 GetDistance(const Place& inPlace, const CapturedInput& inInput) const
+    SInt64 CountAsked(const CapturedInput& inInput) const
     {
-        const SInt64 numAsked = CapturedInput::CountFrames(inPlace.mAsked - mSearched.mAsked, inInput.mRate);
-        return std::abs(inPlace.mFrame - numAsked - mSearched.mFrame);
+        return (mRequests[0].mEnd - mRequests[0].mStart).ToFrame64(inInput.mRate);
     }
 
-    /// For a host that tells no times, and for an input that has begun behind the first request.
-    std::optional<Place> GuessBegin(const CapturedInput& inInput, bool inMayWait, bool inTellsTimes) const
+    /// By how much the player has jumped, or the renderer has left out.
+    SInt64 CountLeftOut(const CapturedInput& inInput) const
     {
-        if (inMayWait && mSearched.mFrame >= inInput.GetFirstKeptFrame()) return {};
-        Place place = mSearched;
-        const TickTime time = GetTime(mSearched.mAsked);
-        const TickTime distance = inInput.mTime - time;
-        if (!mHasPlace && inTellsTimes && std::max(distance, -distance) <= kLongestInputGap) {
-            if (inInput.mTime < time) return {}; // it is about to come there
-            place.mFrame = inInput.GetFrameAt(time);
+        return CapturedInput::CountFrames(mRequests[0].mStart - mNextTime, inInput.mRate);
+    }
+
+    /// By how much a frame is later or earlier than any was so far.
+    SInt64 GetDistance(SInt64 inFrame) const
+    {
+        const SInt64 late = inFrame - mRequests[0].mCaptured;
+        return std::max({late - mMostLate, mMostEarly - late, SInt64{0}});
+    }
+
+    /// Whether the input has not gone on alone since the former request.
+    bool GoesOn(const CapturedInput& inInput) const
+    {
+        return mHasBegun && mNextFrame - mRequests[0].mCaptured >= mMostEarly - kMoment * inInput.mBlockSize;
+    }
+
+    /// Whether the first request is for what was written before its ring went.
+    bool IsInRest(const CapturedInput& inInput) const
+    {
+        const SInt64 size = inInput.mBlockSize, numBefore = -CountLeftOut(inInput);
+        return mRestStart < mNextTime && mRequests[0].mStart.AddFrames(size / 4, inInput.mRate) > mRestStart &&
+               numBefore > 0 && GetDistance(mNextFrame - numBefore) <= 2 * size;
+    }
+
+    /// Whether these are the last frames before a jump, which the input has made a bit earlier.
+    bool IsInexactEnd(const CapturedInput& inInput) const
+    {
+        return mHasBegun && mNextFrame < inInput.GetEndFrame() && mNumRequests > 1 && CountLeftOut(inInput) == 0 &&
+               mRequests[1].mStart != mRequests[0].mEnd && CountAsked(inInput) < inInput.mBlockSize / 4;
+    }
+
+    /// By how many frames the time goes on from a block to the next.
+    static SInt64 CountPlayed(const CapturedInput& inInput, UInt32 inAge)
+    {
+        return CapturedInput::CountFrames(inInput.GetTime(inAge - 1) - inInput.GetTime(inAge), inInput.mRate);
+    }
+
+    /// Whether the player stood while a block came. Where only two have the same time, it has jumped back.
+    static bool IsStand(const CapturedInput& inInput, UInt32 inAge)
+    {
+        const auto hasTimeOfNext = [&](UInt32 inOther) {
+            return inOther != 0 && inOther < inInput.mNumCaptured &&
+                   std::abs(CountPlayed(inInput, inOther)) < inInput.mBlockSize / 4;
+        };
+        return hasTimeOfNext(inAge) && (hasTimeOfNext(inAge + 1) || hasTimeOfNext(inAge - 1));
+    }
+
+    /// Whether the time of a block holds for a frame in it, or in the one before. While the player stands, it doesn't.
+    static bool HoldsFor(SInt64 inFrame, const CapturedInput& inInput, UInt32 inAge)
+    {
+        const SInt64 first = inInput.GetFirstFrame(inAge);
+        if (inAge == 0 || inFrame < first) return !IsStand(inInput, inAge);
+        const SInt64 numPlayed = CountPlayed(inInput, inAge);
+        if (IsStand(inInput, inAge + 1)) return numPlayed > inInput.mBlockSize * 3 / 4;
+        return inFrame < first + numPlayed || !(IsStand(inInput, inAge) || IsStand(inInput, inAge - 1));
+    }
+
+    /// The frame that has the time of the first request. If the input has missed it, that lies before the next one.
+    std::optional<Place> FindPlace(const CapturedInput& inInput) const
+    {
+        TickTime askedEnd = mRequests[0].mEnd;
+        for (std::size_t index = 1; index < mNumRequests && mRequests[index].mStart == askedEnd; ++index)
+            askedEnd = mRequests[index].mEnd;
+
+        std::optional<Place> best;
+        std::optional<SInt64> later;
+        const SInt64 size = inInput.mBlockSize;
+        for (UInt32 age = 0; age < inInput.mNumCaptured; ++age) {
+            const SInt64 first = inInput.GetFirstFrame(age), end = first + size;
+            if (mHasBegun && end <= mNextFrame) break;
+            const SInt64 frame =
+                first + CapturedInput::CountFrames(mRequests[0].mStart - inInput.GetTime(age), inInput.mRate);
+            const bool isOldest = age + 1 == inInput.mNumCaptured || (mHasBegun && first <= mNextFrame);
+            const bool hasMissed = isOldest && inInput.GetTime(age) < askedEnd;
+            // The player may have jumped within the block before.
+            if ((frame <= first - size && !hasMissed) || frame >= end || !HoldsFor(frame, inInput, age)) continue;
+            if (later && *later - frame <= size && (!mHasBegun || std::abs(frame - mNextFrame) >= size / 4)) continue;
+            later = frame;
+            if (!best || GetDistance(frame) <= GetDistance(best->mFrame)) best = Place{frame, end};
         }
-        return place;
+        return best;
     }
 
-    /// In a block, if its time belongs to the stretch.
-    std::optional<Place> FindIn(std::size_t inIndex, SInt64 inFrame, const TickTime& inTime,
-                                const CapturedInput& inInput) const
+    /// Whether a later block may be nearer, or the player stand in the newest.
+    bool MayWait(const std::optional<Place>& inPlace, const CapturedInput& inInput) const
     {
-        const Stretch& stretch = mStretches[inIndex];
-        const TickTime end = inIndex + 1 < mNumStretches ? mStretches[inIndex + 1].mAsked : mAsked;
-        Place place{inFrame, stretch.mAsked + (inTime - stretch.mTime), stretch.mAsked};
-        if (place.mAsked < stretch.mAsked) {
-            const SInt64 numBefore = -CapturedInput::CountFrames(place.mAsked - stretch.mAsked, inInput.mRate);
-            place.mFrame += numBefore;
-            place.mAsked = place.mAsked.AddFrames(numBefore, inInput.mRate);
-        }
-        if (place.mFrame >= inFrame + inInput.mBlockSize || place.mAsked >= end) return {};
-        return place;
+        const SInt64 firstKept = inInput.GetFirstKeptFrame();
+        if (!inPlace) return (GoesOn(inInput) ? mNextFrame : mRequests[0].mCaptured + mMostLate) >= firstKept;
+        const SInt64 distance = GetDistance(inPlace->mFrame);
+        const SInt64 longest = std::max<SInt64>(inInput.mNumBlocks * 3 / 4, 3) * inInput.mBlockSize;
+        return (inPlace->mFrame >= firstKept || distance > longest) &&
+               (inPlace->mBlockEnd == inInput.GetEndFrame() || distance > GetDistance(inInput.GetEndFrame()));
     }
 
-    /// In a block, behind what is known.
-    std::optional<Place> FindNextIn(SInt64 inFrame, const TickTime& inTime, const CapturedInput& inInput) const
+    Piece GoOnAt(const Place& inPlace, const CapturedInput& inInput)
     {
-        std::optional<Place> found;
-        TickTime leastDistance;
-        // The player may come there again without the track.
-        const SInt64 lastFrame = GetFrame(mAsked, inInput) + inInput.mBlockSize;
-        for (std::size_t index = 0; index < mNumStretches; ++index) {
-            const std::optional<Place> place = FindIn(index, inFrame, inTime, inInput);
-            if (!place || place->mFrame < mFirstFrame || place->mAsked < mFirstAsked || place->mFrame > lastFrame)
-                continue;
-            // Where the player has jumped to, it may have been before without the track. Nothing that is asked for comes
-            // earlier than expected, unless the input has missed something.
-            const bool isEarly = place->mFrame + inInput.mBlockSize / 4 < GetFrame(place->mAsked, inInput);
-            if (index != 0 && isEarly && inFrame >= inInput.GetFirstKeptFrame()) continue;
-            const TickTime expected = GetAskedAt(place->mFrame, inInput);
-            const TickTime distance = std::max(place->mAsked - expected, expected - place->mAsked);
-            if (found && leastDistance <= distance) continue;
-            found = place;
-            leastDistance = distance;
+        const Request& request = mRequests[0];
+        if (!mHasBegun) {
+            mNextFrame = inPlace.mFrame;
+            mNextTime = request.mStart;
         }
-        return found;
+        const SInt64 numLeftOut = CountLeftOut(inInput);
+        const auto isAbout = [&](SInt64 inFrame) {
+            return std::abs(inPlace.mFrame - inFrame) < inInput.mBlockSize / 4;
+        };
+        const SInt64 frame = isAbout(mNextFrame + numLeftOut) ? mNextFrame + numLeftOut
+                             : isAbout(mNextFrame)            ? mNextFrame
+                                                              : inPlace.mFrame;
+        const SInt64 numBetween = frame - mNextFrame;
+        if (numBetween < 0 && numLeftOut == 0) return MakeMissing(-numBetween, inInput);
+        // What the renderer has left out, or the track for a moment, is recorded.
+        if (numLeftOut != 0 && numBetween > 0 &&
+            (numBetween <= kMoment * inInput.mBlockSize || (request.mTake == mTake && numBetween == numLeftOut))) {
+            const TickTime time = request.mStart.AddFrames(-numBetween, inInput.mRate);
+            return {Kind::kAsked, mTake, mNextFrame, std::min(frame, inInput.GetEndFrame()), time, time};
+        }
+        mNextFrame = std::max(mNextFrame, frame);
+        mMostEarly = std::min(mMostEarly, frame - request.mCaptured);
+        mMostLate = std::max(mMostLate, frame - request.mCaptured);
+        mTake = request.mTake;
+        const SInt64 end = std::min(inPlace.mFrame + CountAsked(inInput), inPlace.mBlockEnd);
+        return {Kind::kAsked,
+                mTake,
+                mNextFrame,
+                std::max(mNextFrame, end),
+                request.mStart.AddFrames(mNextFrame - inPlace.mFrame, inInput.mRate),
+                request.mStart.AddFrames(mNextFrame - frame, inInput.mRate)};
     }
 
-    TickTime mAsked, mAskedEnd, mLastRequest; // mAskedEnd is on the time line
-    SInt64 mCapturedEnd = 0;                  // when the renderer asked last
+    Piece MakeMissing(SInt64 inNumFrames, const CapturedInput& inInput)
+    {
+        const Request& request = mRequests[0];
+        mTake = request.mTake;
+        const SInt64 numFrames = std::min(inNumFrames, CountAsked(inInput));
+        return {Kind::kMissing, mTake, 0, numFrames, request.mStart, request.mStart};
+    }
 
-    bool mHasPlace = false;
-    Place mKnown{};
-    SInt64 mFirstFrame = std::numeric_limits<SInt64>::min(); // what lies before them tells nothing more
-    TickTime mFirstAsked;
+    /// No block has the time that was asked for: the input began behind it, is about to come there, or tells no times.
+    std::optional<Piece> Guess(const CapturedInput& inInput, Next inNext)
+    {
+        const Request& request = mRequests[0];
+        const bool goesOn = GoesOn(inInput);
+        const SInt64 first = std::max(goesOn ? mNextFrame : request.mCaptured, inInput.GetOldestFrame());
+        const SInt64 numLeft = inInput.GetEndFrame() - first;
+        if (numLeft <= 0) return {};
+        if (!IsStand(inInput, 1)) {
+            const SInt64 longest = kLongestInputGap.ToFrame64(inInput.mRate);
+            const auto age = static_cast<UInt32>((numLeft - 1) / inInput.mBlockSize);
+            const SInt64 numAhead = first - inInput.GetFirstFrame(age) +
+                                    CapturedInput::CountFrames(inInput.GetTime(age) - request.mStart, inInput.mRate);
+            const SInt64 numBehind = inInput.GetFrameAt(request.mStart) - inInput.GetEndFrame();
+            if ((!goesOn || CountLeftOut(inInput) == 0) && numAhead > 0 && numAhead < longest)
+                return MakeMissing(numAhead, inInput);
+            if (inNext != Next::kBlock && (mHasBegun || inNext == Next::kRing)) return {};
+            if (numBehind >= 0 && numBehind < longest) return {};
+        }
+        mNextFrame = first;
+        mTake = request.mTake;
+        const SInt64 end = first + std::min(CountAsked(inInput), numLeft);
+        return Piece{Kind::kAsked, mTake, first, end, request.mStart, request.mStart};
+    }
 
-    /// Since this request, a frame that was asked for is looked for. Until one is found, GetFrame goes by what was known
-    /// before.
-    bool mIsSearching = false;
-    Place mSearched{};     // expected there
-    SInt64 mSearchEnd = 0; // what had come by then
-    bool mHasCome = false; // by the newest block of that time
+    std::array<Request, 256> mRequests;
+    std::size_t mNumRequests = 0;
+    SInt64 mLastCaptured = 0;             // at the last request
+    SInt64 mMostEarly = 0, mMostLate = 0; // the input
 
-    /// The known one is the first.
-    std::array<Stretch, 64> mStretches;
-    std::size_t mNumStretches = 0;
+    bool mHasBegun = false;
+    std::size_t mTake = 0; // that was written to
+    SInt64 mNextFrame = 0; // behind what was written
+    TickTime mNextTime;
+    TickTime mRestStart; // since then, the renderer had not asked for it
 };
 
 }

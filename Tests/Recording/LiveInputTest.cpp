@@ -221,6 +221,7 @@ TEST_F(LiveInputTest, EachCapturedSampleIsRecordedInItsPlace)
         EXPECT_GT(recorded[0].size() + 2 * blockSize + 2 * requestSize, expected.size());
         expected.resize(recorded[0].size());
         EXPECT_EQ(recorded[0], expected);
+        EXPECT_EQ(mReports.Take().size(), std::ranges::count(expected, 0.0f) == 0 ? 0u : 1u);
     }
 }
 
@@ -351,7 +352,7 @@ TEST_F(LiveInputTest, ATrackThatIsArmedAgainGoesOnInItsPlaceHoweverLateOrEarlyTh
     }
 }
 
-TEST_F(LiveInputTest, WhatTheInputHasMissedIsSilentHoweverLongThatWas)
+TEST_F(LiveInputTest, WhatTheInputHasMissedIsSilentAndToldHoweverLongThatWas)
 {
     constexpr UInt32 kMissed = 200'000;
     StartCapture(kRate, /*inNumBlocks=*/4);
@@ -363,6 +364,7 @@ TEST_F(LiveInputTest, WhatTheInputHasMissedIsSilentHoweverLongThatWas)
         std::ranges::copy(MakeSound({0}, frame, kBlockSize)[0], expected[0].begin() + frame);
     }
     EXPECT_TRUE(FinishTake() == expected);
+    EXPECT_EQ(mReports.Take().size(), 1u);
 }
 
 TEST_F(LiveInputTest, ATrackIsAlsoRecordedWhenNobodyHearsIt)
