@@ -324,16 +324,18 @@ static NewStreams ChooseStreams(const std::vector<IMediaRef>& inMedia, const std
     return streams;
 }
 
-// Gives each stream the content of its number, or else the first that is left. Those that no stream takes stay in the
-// list.
+// Gives each stream the content of its number, or else the first that is left. Sound that waits does so for its own
+// stream. Those that no stream takes stay in the list.
 static void FindContents(NewStreams& ioStreams, std::vector<IContentRef>& ioContents)
 {
     for (const bool hasItsNumber : {true, false}) {
         for (NewStream& stream : ioStreams) {
             if (stream.mContent) continue;
             const auto found = std::ranges::find_if(ioContents, [&](const IContentRef& inContent) {
-                return inContent->GetMediaType() == stream.mMediaType &&
-                       (!hasItsNumber || stream.HasNumberOf(inContent));
+                if (inContent->GetMediaType() != stream.mMediaType) return false;
+                const bool takesAny =
+                    stream.mMediaType == kMediaType_Video || !IContentPrivateRef(inContent)->IsWaiting();
+                return stream.HasNumberOf(inContent) || (!hasItsNumber && takesAny);
             });
             if (found == ioContents.end()) continue;
             stream.mContent = *found;

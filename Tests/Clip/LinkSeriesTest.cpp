@@ -1,4 +1,5 @@
 #include "TestMasterClips.h"
+#include <CV/Component/IComponentParam.h>
 #include <CV/Sequence/TrackItemFactory.h>
 #include <Content/IContentPrivate.h>
 #include <Content/Played.h>
@@ -281,35 +282,46 @@ TEST_F(LinkSeriesTest, AFilmThatComesBackPlaysWhatItDid)
     }
 }
 
-TEST_F(LinkSeriesTest, ALinkWithoutMemoryChangesNothing)
+TEST_F(LinkSeriesTest, ALinkWithoutMemoryIsMadeWhollyOrNotAtAll)
 {
     const MasterClipRef masterClip = Import(MakeFileFrom(1000, 100, {kMono, kMono}));
     const AudioClipRef sound = PlaceAudio(masterClip, 1);
     const ClipRef clips[] = {Place<Clip>(masterClip->CreateVideoChildClip(0)), sound};
     for (const ClipRef& clip : clips) clip->SetRange({Seconds(20), Seconds(30)});
+    const IComponentParamEditorRef curve(clips[0]->GetTimeRemapping()->GetSpeedParam());
+    mProject.Execute(curve->CreateAddKeyframeAction(ZB::Keyframe<double>(Seconds(25), 22.0)));
     sound->SetAudioChannelType(kStereo);
     sound->ReplaceSecondaryContent(ImportFilm()->GetContent(kMediaType_Audio, 0), 0, 1);
     const auto describe = [&] {
         return Describe(masterClip, clips[0]) + "\n" + Describe(masterClip, sound) + "\n" + Save(masterClip);
     };
-    for (const auto& file : {MakeFileFrom(990, 150, {kMono}), MakeStill(), MakeFileFrom(1010, 60, {kStereo}, false),
-                             MakeFileFrom(1000, 100, {kMono, kMono})}) {
-        const std::vector<IMediaRef> media = Open(file);
-        const std::string before = describe();
-        bool isLinked = false;
-        for (std::size_t number = 0; !isLinked; ++number) {
-            {
-                const FailingAllocation failure(number);
-                try {
-                    Link(masterClip, media);
-                    isLinked = true;
-                } catch (const std::bad_alloc&) {
+    const std::string played = Describe(masterClip, clips[0]);
+    for (const Shortage shortage : {Shortage::kOnce, Shortage::kLasting}) {
+        for (const auto& file : {MakeFileFrom(990, 150, {kMono}), MakeStill(), MakeFileFrom(1010, 60, {kStereo}, false),
+                                 MakeFileFrom(1000, 100, {kMono, kMono})}) {
+            const std::vector<IMediaRef> media = Open(file);
+            const std::string before = describe();
+            std::string present = before;
+            for (std::size_t number = 0; present == before; ++number) {
+                bool hasThrown = false;
+                {
+                    const FailingAllocation failure(number, shortage);
+                    try {
+                        Link(masterClip, media);
+                    } catch (const std::bad_alloc&) {
+                        hasThrown = true;
+                    }
                 }
+                present = describe();
+                // While there is no memory at all, nobody hears of a link either.
+                const bool mayBeMade = !hasThrown || shortage == Shortage::kLasting;
+                ASSERT_TRUE(mayBeMade || present == before) << "allocation " << number;
             }
-            ASSERT_TRUE(isLinked || describe() == before) << "allocation " << number;
+            Link(masterClip, media);
+            EXPECT_EQ(describe(), present) << "It was made in part.";
         }
+        EXPECT_EQ(Describe(masterClip, clips[0]), played);
     }
-    EXPECT_EQ(Describe(masterClip, clips[0]), "20.000000-30.000000");
 }
 
 TEST_F(LinkSeriesTest, ADocumentKnowsWhatWaitsForItsStream)
@@ -336,6 +348,25 @@ TEST_F(LinkSeriesTest, ADocumentKnowsWhatWaitsForItsStream)
             EXPECT_EQ(GetChannels(openedMasterClip, openedClip), "10");
             EXPECT_EQ(openedClip->GetRange().mStart, Seconds(20));
         }
+    }
+}
+
+TEST_F(LinkSeriesTest, AMicrophoneThatWaitsPlaysNoOtherOne)
+{
+    const auto film = MakeFileFrom(1000, 100, {kMono, kMono});
+    const MasterClipRef masterClip = Import(film);
+    const IChildClipRef childClip = masterClip->CreateAudioChildClip(1, qelmediatypes::kFrameRate_Audio48000);
+    Place<Clip>(childClip);
+    Link(masterClip, Open(MakeFileFrom(1000, 100, {})));
+    const std::string text = Save(childClip);
+    for (const ChildClipRef& opened :
+         {ChildClipRef(childClip), LoadFast<ChildClip>(text), LoadGenerally<ChildClip>(text)}) {
+        if (opened != ChildClipRef(childClip)) Complete(opened);
+        const MasterClipRef openedMasterClip(opened->GetMasterClip());
+        Link(openedMasterClip, Open(MakeFileFrom(1000, 100, {kMono})));
+        EXPECT_EQ(GetChannels(openedMasterClip, AudioClipRef(opened->GetClip())), "--");
+        Link(openedMasterClip, Open(film));
+        EXPECT_EQ(GetChannels(openedMasterClip, AudioClipRef(opened->GetClip())), "10");
     }
 }
 
@@ -498,6 +529,21 @@ TEST_F(LinkSeriesTest, AClipThatWasNeverTrimmedLeavesTheOthersTheirTimecodes)
         EXPECT_EQ(clip->GetPlayedContent(), whole->GetPlayedContent());
         mProject.Redo();
     }
+}
+
+TEST_F(LinkSeriesTest, ASpeedCurveBeginsWithAClipThatLiesBeforeItsSubclip)
+{
+    const MasterClipRef part(Import(MakeFileFrom(1000, 100, {}))
+                                 ->CreateRangeCopy(Seconds(10), Seconds(60), /*inTakeVideo=*/true,
+                                                   /*inTakeAudio=*/false));
+    mProject.mRoot->AddChild(part);
+    const ClipRef clip = Place<Clip>(part->CreateVideoChildClip(0));
+    clip->SetRange({Seconds(0), Seconds(50)});
+    Link(part, Open(MakeFileFrom(1010, 80, {})));
+    ASSERT_EQ(clip->GetPlayedContent(), std::pair(Seconds(-10), Seconds(40)));
+    const IComponentParamEditorRef curve(clip->GetTimeRemapping()->GetSpeedParam());
+    mProject.Execute(curve->CreateAddKeyframeAction(ZB::Keyframe<double>(Seconds(40), 30.0)));
+    EXPECT_EQ(clip->GetPlayedContent(), std::pair(Seconds(-10), Seconds(30)));
 }
 
 TEST_F(LinkSeriesTest, ADistanceOnTheTapeIsShorterInAFilmThatPlaysFaster)
