@@ -361,20 +361,31 @@ static bool HasTimecodesOf(const ClipRef& inClip, const IMediaRef& inNewMedia, c
 }
 
 // It plays the same part of the film as the others.
-static IClipRef CreateClip(const IContentRef& inContent, const FrameRate& inFrameRate, const TickTime& inStillLength,
-                           const ClipRef& inOther)
+static IClipRef CreateClip(const IContentRef& inContent, const FrameRate& inFrameRate, const ClipRef& inOther)
 {
     const ClipRef clip(inContent->GetMediaType() == kMediaType_Video
                            ? IClipRef(VideoClip::Create(inContent, inFrameRate))
                            : IClipRef(AudioClip::Create(IAudioRenderableRef(inContent), inFrameRate)));
-    if (IsStill(inContent)) {
-        clip->SetRange({kTime_Zero, inStillLength});
-    } else if (inOther) {
+    if (inOther) {
         const ClipRange range = inOther->GetRange();
         clip->SetPlaybackSpeedInternal(inOther->GetPlaybackSpeed());
         clip->SetRange({range.mStart, range.mEnd, range.mPlayBackwards});
     }
     return clip;
+}
+
+// A still has no end, so a clip that has none either gets one of the master clip's own. It means nothing in a film.
+static void FollowStill(const ClipRef& inClip, bool inWasStill, const TickTime& inStillLength,
+                        const ITransactionRef& inSteps)
+{
+    const bool isStill = IsStill(inClip->GetContent());
+    if (isStill == inWasStill) return;
+    ClipRange range = inClip->GetRange();
+    const TickTime start = std::max(range.mStart, kTime_Zero), end = start + inStillLength;
+    if (isStill && range.mEnd == kTime_Invalid) range = {start, end, range.mPlayBackwards, range.mMoved};
+    else if (!isStill && range.mEnd == end)
+        range = {start == kTime_Zero ? kTime_Invalid : start, kTime_Invalid, range.mPlayBackwards, range.mMoved};
+    SetRange(inClip, range).Commit(inSteps);
 }
 
 // The group that plays a channel of the clip, or else the first.
@@ -610,6 +621,9 @@ void MasterClip::FollowMedia(const std::vector<IMediaRef>& inMedia, const TimeDi
         const bool staysInClip = !isVideo || (stream.mContent && stream.HasNumberOf(stream.mContent));
         const auto former = std::ranges::find_if(
             formerClips, [&](const IClipRef& inClip) { return inClip->GetContent() == stream.mContent; });
+        const bool keepsClip = staysInClip && former != formerClips.end();
+        const ClipRef source = keepsClip ? ClipRef(*former) : firstClip; // has the points of the clip
+        const bool wasStill = source && IsStill(source->GetContent());
         if (stream.mContent) {
             PutBehindContent(stream, places, formerClips, steps);
         } else {
@@ -619,10 +633,11 @@ void MasterClip::FollowMedia(const std::vector<IMediaRef>& inMedia, const TimeDi
             IContentPrivateRef(stream.mContent)->SetBoundaries(places.mStart, places.mEnd, /*inNotify=*/false);
             ReplaceSequence(stream, formerClips, childClips, steps);
         }
-        clips.push_back(staysInClip && former != formerClips.end()
-                            ? *former
-                            : CreateClip(stream.mContent, isVideo ? inVideoFrameRate : inAudioFrameRate,
-                                         GetDefaultStillLength(inVideoFrameRate), firstClip));
+        clips.push_back(keepsClip ? *former
+                                  : CreateClip(stream.mContent, isVideo ? inVideoFrameRate : inAudioFrameRate, source));
+        const FrameRate stillRate =
+            source && source->GetMediaType() == kMediaType_Video ? source->GetFrameRate() : inVideoFrameRate;
+        FollowStill(ClipRef(clips.back()), wasStill, GetDefaultStillLength(stillRate), steps);
         if (isVideo) continue;
         AddStep(steps, ResetChannels{AudioClipRef(clips.back())});
         sounds.push_back(clips.back());

@@ -546,6 +546,27 @@ TEST_F(LinkSeriesTest, ASpeedCurveBeginsWithAClipThatLiesBeforeItsSubclip)
     EXPECT_EQ(clip->GetPlayedContent(), std::pair(Seconds(-10), Seconds(30)));
 }
 
+TEST_F(LinkSeriesTest, AFilmIsPlacedWholeAfterALinkToAStill)
+{
+    const auto film = MakeFileFrom(1000, 100, {kMono}), sound = MakeFileFrom(1000, 100, {kMono}, false);
+    for (const auto& first : {film, sound, MakeStill()}) {
+        const MasterClipRef masterClip = Import(first);
+        const auto place = [&] { return masterClip->CreateVideoChildClip(0)->GetClip()->GetDuration(); };
+        for (const auto& between : {MakeStill(), sound}) {
+            Link(masterClip, Open(MakeStill()));
+            EXPECT_LT(place(), Seconds(1));
+            Link(masterClip, Open(between));
+            Link(masterClip, Open(film));
+            EXPECT_EQ(place(), Seconds(100));
+        }
+    }
+    const MasterClipRef marked = Import(film);
+    mProject.Execute(marked->CreateSetInPointAction(kMediaType_Any, Seconds(20)));
+    for (const auto& file : {MakeStill(), film}) Link(marked, Open(file));
+    EXPECT_EQ(marked->GetMinInPoint(kMediaType_Video), Seconds(20));
+    EXPECT_EQ(marked->GetMaxOutPoint(kMediaType_Video), Seconds(100));
+}
+
 TEST_F(LinkSeriesTest, ADistanceOnTheTapeIsShorterInAFilmThatPlaysFaster)
 {
     const std::vector<IMediaRef> film = Open(MakeFileFrom(1000, 100, {})), copy = Open(MakeFileFrom(990, 110, {}));
