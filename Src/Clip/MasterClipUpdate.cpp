@@ -16,6 +16,7 @@
 #include <Sequence/Nesting.h>
 #include <Utils/WholeStep.h>
 #include <algorithm>
+#include <optional>
 #include <set>
 
 // Other media or sequences behind the same master clip. Its child clips follow.
@@ -344,13 +345,14 @@ static void FindContents(NewStreams& ioStreams, std::vector<IContentRef>& ioCont
     }
 }
 
-// Whether the new media have all that the clip plays, by its timecodes.
-static bool HasTimecodesOf(const ClipRef& inClip, const IMediaRef& inNewMedia, const TickTime& inNewDuration)
+// Whether the new media have all that the clip plays, if its film begins so much later on the tape than it knows.
+static bool HasTimecodesOf(const ClipRef& inClip, const TickTime& inLater, const IMediaRef& inNewMedia,
+                           const TickTime& inNewDuration)
 {
     const IContentRef content = inClip->GetContent();
     const KnownFilm film = GetKnownFilm(content);
     const auto getPlace = [&](const TickTime& inTime) { // of the nearest picture that there was
-        return film.mTimecode - inNewMedia->GetStart() +
+        return film.mTimecode + inLater - inNewMedia->GetStart() +
                (GetStartInFile(content) + std::min(std::max(inTime, kTime_Zero), film.mDuration)) * film.mTapeSpeed;
     };
     const auto [playedStart, playedEnd] = inClip->GetPlayedContent();
@@ -459,17 +461,29 @@ void MasterClip::UpdateClipsFromMedia(const std::vector<IMediaRef>& inMedia, con
         });
 }
 
-// Whether a clip that is in use plays something that the new media lack, by its timecodes. All move then or none: sound
-// that goes on beyond its pictures would else lose them.
-static bool LacksPart(const NewStreams& inStreams, const TickTime& inLongest,
-                      const std::vector<IClipRef>& inFormerClips)
+// The timecode at which the film begins, if the new media have all that its clips in use play by that. It is the one that
+// it has now, or else that of a file in which they were right: a copy may have none. All move then or none: sound that
+// goes on beyond its pictures would else lose them.
+static std::optional<TickTime> FindTimecode(const NewStreams& inStreams, const KnownFilm& inFilm,
+                                            const std::vector<MasterClip::LinkedFile>& inFiles,
+                                            const TickTime& inLongest, const std::vector<IClipRef>& inFormerClips)
 {
-    return std::ranges::any_of(inStreams, [&](const NewStream& inStream) {
-        return inStream.mContent &&
-               std::ranges::any_of(GetPlacedClips(inStream.mContent, inFormerClips), [&](const ClipRef& inPlaced) {
-                   return inPlaced->IsInUse() && !HasTimecodesOf(inPlaced, inStream.mMedia, inLongest);
-               });
-    });
+    if (inFilm.mTapeSpeed != GetTapeSpeed(inStreams[0].mMedia)) return std::nullopt;
+    const auto hasAllFrom = [&](const TickTime& inTimecode) {
+        return std::ranges::all_of(inStreams, [&](const NewStream& inStream) {
+            return !inStream.mContent ||
+                   std::ranges::all_of(GetPlacedClips(inStream.mContent, inFormerClips), [&](const ClipRef& inPlaced) {
+                       return !inPlaced->IsInUse() ||
+                              HasTimecodesOf(inPlaced, inTimecode - inFilm.mTimecode, inStream.mMedia, inLongest);
+                   });
+        });
+    };
+    if (hasAllFrom(inFilm.mTimecode)) return inFilm.mTimecode;
+    for (const MasterClip::LinkedFile& file : inFiles)
+        if (const TickTime timecode = file.mStart - file.mMoved * inFilm.mTapeSpeed;
+            file.mIsRight && hasAllFrom(timecode))
+            return timecode;
+    return std::nullopt;
 }
 
 static bool WasAlwaysStill(const IContentRef& inContent)
@@ -502,12 +516,12 @@ static NewPlaces FindPlaces(const NewStreams& inStreams, const IContentRef& inFi
     });
     const bool isKnown = former != files.end(), wasRight = isKnown && former->mIsRight;
     const bool looksForTimecode = inAlignByTimecode && !wasRight;
-    places.mLacksPart = looksForTimecode && (places.mFilm.mTapeSpeed != GetTapeSpeed(inStreams[0].mMedia) ||
-                                             LacksPart(inStreams, inLongest, inFormerClips));
-    const bool findsTimecode = looksForTimecode && !places.mLacksPart;
-    if (findsTimecode) places.mShift = (places.mFilm.mTimecode - file.mStart) / places.mFilm.mTapeSpeed;
+    const std::optional<TickTime> timecode =
+        looksForTimecode ? FindTimecode(inStreams, places.mFilm, files, inLongest, inFormerClips) : std::nullopt;
+    places.mLacksPart = looksForTimecode && !timecode;
+    if (timecode) places.mShift = (*timecode - file.mStart) / places.mFilm.mTapeSpeed;
     else if (isKnown) places.mShift = -former->mMoved;
-    file.mIsRight = wasRight || findsTimecode;
+    file.mIsRight = wasRight || timecode;
     if (isKnown) files.erase(former);
     for (MasterClip::LinkedFile& other : files) other.mMoved += places.mShift;
     files.insert(files.begin(), file);

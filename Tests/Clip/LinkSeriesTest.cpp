@@ -419,13 +419,15 @@ TEST_F(LinkSeriesTest, SoundThatAHostHasLeftOutFollowsTheNextFileWithIt)
 TEST_F(LinkSeriesTest, ClipsLieWhereTheyDidInACopyWithoutTimecodes)
 {
     const auto film = MakeFileFrom(1000, 100, {}), copy = MakeFileFrom(0, 100, {}), longer = MakeFileFrom(990, 120, {});
-    const MasterClipRef masterClip = Import(film);
-    const ClipRef clip = Place<Clip>(masterClip->CreateVideoChildClip(0));
-    clip->SetRange({Seconds(20), Seconds(30)});
-    for (const auto& [file, start] :
-         {std::pair(copy, 20.0), {longer, 30.0}, {copy, 20.0}, {longer, 30.0}, {film, 20.0}}) {
-        Link(masterClip, Open(file));
-        EXPECT_EQ(clip->GetRange().mStart, Seconds(start));
+    for (const bool isCopyAligned : {true, false}) {
+        const MasterClipRef masterClip = Import(film);
+        const ClipRef clip = Place<Clip>(masterClip->CreateVideoChildClip(0));
+        clip->SetRange({Seconds(20), Seconds(30)});
+        for (const auto& [file, start] :
+             {std::pair(copy, 20.0), {longer, 30.0}, {copy, 20.0}, {longer, 30.0}, {film, 20.0}}) {
+            Link(masterClip, Open(file), /*inAlignByTimecode=*/isCopyAligned || file != copy);
+            EXPECT_EQ(clip->GetRange().mStart, Seconds(start));
+        }
     }
 }
 
