@@ -276,22 +276,38 @@ struct NewPlaces {
     TickTime mStart = kTime_Invalid, mEnd = kTime_Invalid; // the part of the film that its clips play
     KnownFilm mFilm;                                       // without a timecode if it has always been a still
     TickTime mShift;                                       // how much later the pictures lie there
+    TickTime mNewTimecode;                                 // at which the new pictures begin
+    bool mIsRight = false;                                 // clips lie right in the new file
     bool mLacksPart = false;                               // of what its clips play, by their timecodes
     std::vector<MasterClip::LinkedFile> mLinkedFiles;      // the new one is the first
 
+    /// How much later than the pictures the stream begins by its timecode, if it comes from a recorder with a clock of its
+    /// own. Only a file in which clips are right tells that of a stream that is in step.
+    TickTime GetClock(const NewStream& inStream) const
+    {
+        const bool isInStep = inStream.mContent && !IContentPrivateRef(inStream.mContent)->IsWaiting();
+        return isInStep && !mIsRight ? GetKnownFilm(inStream.mContent).mTimecode - mFilm.mTimecode
+                                     : inStream.mMedia->GetStart() - mNewTimecode;
+    }
     /// How much later the content of the stream plays the same.
     TickTime GetShift(const NewStream& inStream) const
     {
         const TickTime shift = GetStartInFile(inStream.mContent) - (mStart == kTime_Invalid ? kTime_Zero : mStart);
         if (mFilm.mTimecode == kTime_Invalid) return shift;
-        return shift + mShift + (GetKnownFilm(inStream.mContent).mTimecode - mFilm.mTimecode) / mFilm.mTapeSpeed;
+        const TickTime formerClock = GetKnownFilm(inStream.mContent).mTimecode - mFilm.mTimecode;
+        return shift + mShift + (formerClock - GetClock(inStream)) / mFilm.mTapeSpeed;
     }
     /// What those who play the stream know their film by from now on.
     KnownFilm GetNewFilm(const NewStream& inStream) const
     {
         const KnownFilm former = inStream.mContent ? GetKnownFilm(inStream.mContent) : mFilm;
         KnownFilm film;
-        if (mLacksPart) film = {mFilm.mTimecode - mShift * mFilm.mTapeSpeed, former.mDuration, former.mTapeSpeed};
+        if (mFilm.mTimecode != kTime_Invalid) {
+            const TickTime begin = mLacksPart ? mFilm.mTimecode - mShift * mFilm.mTapeSpeed : mNewTimecode;
+            const TickTime timecode = begin + GetClock(inStream);
+            if (mLacksPart || timecode != inStream.mMedia->GetStart())
+                film = {timecode, former.mDuration, former.mTapeSpeed};
+        }
         if (inStream.mContent && former.mStreamNumber != inStream.GetNumber())
             film.mStreamNumber = former.mStreamNumber;
         return film;
@@ -499,6 +515,7 @@ static NewPlaces FindPlaces(const NewStreams& inStreams, const IContentRef& inFi
     std::vector<MasterClip::LinkedFile>& files = places.mLinkedFiles = std::move(inLinkedFiles);
     if (inStreams.empty() || WasAlwaysStill(inFilm)) return places;
     places.mFilm = GetKnownFilm(inFilm);
+    places.mNewTimecode = inStreams[0].mMedia->GetStart();
     const auto describe = [](const IMediaRef& inMedia) {
         return MasterClip::LinkedFile{inMedia->GetStart(), inMedia->GetDuration(), kTime_Zero};
     };
@@ -521,7 +538,7 @@ static NewPlaces FindPlaces(const NewStreams& inStreams, const IContentRef& inFi
     places.mLacksPart = looksForTimecode && !timecode;
     if (timecode) places.mShift = (*timecode - file.mStart) / places.mFilm.mTapeSpeed;
     else if (isKnown) places.mShift = -former->mMoved;
-    file.mIsRight = wasRight || timecode;
+    file.mIsRight = places.mIsRight = wasRight || timecode;
     if (isKnown) files.erase(former);
     for (MasterClip::LinkedFile& other : files) other.mMoved += places.mShift;
     files.insert(files.begin(), file);
@@ -586,6 +603,7 @@ IContentRef MasterClip::TakeWaitingContent(const IMediaRef& inMedia, const ITran
     NewPlaces places;
     film->GetBoundaries(places.mStart, places.mEnd);
     places.mFilm = GetKnownFilm(film);
+    places.mNewTimecode = inMedia->GetStart();
     places.mLacksPart = IContentPrivateRef(film)->GetKnownFilm().mTimecode != kTime_Invalid;
     AddStep(inSteps, ExchangeWaitingContents{this, std::move(contents)});
     PutBehindContent(stream, places, GetClips(kMediaType_Any), inSteps);

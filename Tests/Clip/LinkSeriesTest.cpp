@@ -517,6 +517,35 @@ TEST_F(LinkSeriesTest, AStreamThatTheFileGainsGoesToWhatWaitsForIt)
     }
 }
 
+// A master clip has the pictures of a camera, and what a recorder took beside them.
+TEST_F(LinkSeriesTest, ARecorderWithAClockOfItsOwnStaysInStep)
+{
+    const auto open = [](double inCameraStart, double inRecorderStart) {
+        const auto recorder = MakeFileFrom(inRecorderStart, 100, {kMono}, false);
+        recorder->mFilePath = u"/films/beach.wav";
+        const double seconds = 1100 - inCameraStart; // it always ends there
+        return std::vector{Open(MakeFileFrom(inCameraStart, std::min(seconds, 120.0), {kMono}))[0], Open(recorder)[0]};
+    };
+    const std::vector<IMediaRef> film = open(1000, 500);
+    for (const bool isAligned : {false, true}) {
+        const MasterClipRef masterClip(MasterClipFactory::CreateMasterClip(film, qelmediatypes::kTimeDisplay_None));
+        mProject.mRoot->AddChild(masterClip);
+        const AudioClipRef clip = PlaceAudio(masterClip, 1);
+        clip->SetRange({Seconds(20), Seconds(30)});
+        const auto linkTo = [&](const std::vector<IMediaRef>& inMedia) { // answers where the recorder's sound lies then
+            Link(masterClip, inMedia, isAligned);
+            return (clip->GetRange().mStart + clip->GetSecondaryContents()[0]->GetOffset()).ToSeconds();
+        };
+        EXPECT_EQ(linkTo(open(1000, 500)), 20);
+        EXPECT_EQ(linkTo(open(0, 0)), 20) << "copies without timecodes";
+        EXPECT_EQ(linkTo(film), 20);
+        EXPECT_EQ(linkTo(open(990, 500)), 20);
+        linkTo({film[0]});
+        linkTo(open(1000, 490));
+        EXPECT_EQ(linkTo(film), 20);
+    }
+}
+
 TEST_F(LinkSeriesTest, AClipThatWasNeverTrimmedLeavesTheOthersTheirTimecodes)
 {
     const MasterClipRef masterClip = Import(MakeFileFrom(1000, 100, {}));
