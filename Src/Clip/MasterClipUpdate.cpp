@@ -555,7 +555,10 @@ static void PutBehindContent(const NewStream& inStream, const NewPlaces& inPlace
         placed->PlayInstead({}, inPlaces.GetShift(inStream, placed), inSteps);
     }
     KeepChannelsInStep(content, inPlaces.GetShift(inStream), inSteps);
-    SetKnownFilm(IContentPrivateRef(content), inPlaces.GetNewFilm(inStream)).Commit(inSteps);
+    KnownFilm knownFilm = inPlaces.GetNewFilm(inStream);
+    if (!IsPlayedElsewhere(content, inFormerClips))
+        knownFilm.mStreamNumber = -1; // clips to come play what is there now
+    SetKnownFilm(IContentPrivateRef(content), knownFilm).Commit(inSteps);
     AddStep(inSteps, SetWaiting{content, false});
     AddStep(inSteps, ExchangeTarget{content, UlvoUnknownRef(inStream.mMedia), inStream.GetStream()->GetDuration(),
                                     inPlaces.mStart, inPlaces.mEnd});

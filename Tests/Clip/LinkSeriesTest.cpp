@@ -370,6 +370,20 @@ TEST_F(LinkSeriesTest, AMicrophoneThatWaitsPlaysNoOtherOne)
     }
 }
 
+TEST_F(LinkSeriesTest, AClipPlaysTheStreamThatWasThereWhenItWasPlaced)
+{
+    const auto two = MakeFileFrom(1000, 100, {kMono, kMono}), film = MakeFileFrom(1000, 100, {kMono});
+    const MasterClipRef masterClip( // the host leaves the first one out
+        MasterClipFactory::CreateMasterClip({Open(two)[1]}, qelmediatypes::kTimeDisplay_None));
+    mProject.mRoot->AddChild(masterClip);
+    Link(masterClip, Open(film));
+    const AudioClipRef clip = PlaceAudio(masterClip);
+    for (const auto& file : {two, film}) {
+        Link(masterClip, Open(file));
+        EXPECT_EQ(GetChannels(masterClip, clip), "00");
+    }
+}
+
 TEST_F(LinkSeriesTest, OnlyWhatNobodyPlaysWaitsForItsStreamInAnOlderDocument)
 {
     const MasterClipRef copy = ImportFilm({kMono}), film = ImportFilm({kMono, kMono});
