@@ -205,63 +205,71 @@ IContentRef AudioClip::GetSecondaryAssignment(UInt32 inClipChannel, SInt32& outS
     return isThere ? content : IContentRef();
 }
 
+// inChange answers the new channel, or nothing if it stays.
+template <class Change> static SecondaryContents ChangeChannels(SecondaryContents inChannels, const Change& inChange)
+{
+    for (auto& channel : inChannels)
+        if (const InterfaceRef<SecondaryContent> changed = inChange(*channel.Get()); changed) channel = changed;
+    return inChannels;
+}
+
 void AudioClip::ReplaceContents(const ContentMap& inContents)
 {
     Clip::ReplaceContents(inContents);
     mFormerChannels.clear();
-    ChangeChannels([&](const SecondaryContent& inChannel) {
+    const auto replace = [&](const SecondaryContent& inChannel) {
         const auto found = inContents.find(inChannel.GetAssignedContent());
         return found == inContents.end()
                    ? InterfaceRef<SecondaryContent>()
                    : MakeObject<SecondaryContent>(found->second, inChannel.GetChannelIndex(), inChannel.GetOffset());
-    });
-}
-
-void AudioClip::ChangeChannels(
-    const std::function<InterfaceRef<SecondaryContent>(const SecondaryContent& inChannel)>& inChange)
-{
-    const auto change = [&](SecondaryContents& ioChannels) {
-        for (auto& channel : ioChannels)
-            if (const InterfaceRef<SecondaryContent> changed = inChange(*channel.Get()); changed) channel = changed;
     };
-    SecondaryContents contents = mSecondaryContent;
-    change(contents);
+    SecondaryContents contents = ChangeChannels(mSecondaryContent, replace);
     if (contents != mSecondaryContent) StoreSecondaryContents(std::move(contents));
     for (const auto& kept : mKeptChannels) {
         const auto held = kept.lock();
         if (!held) continue;
-        change(held->mContents);
+        held->mContents = ChangeChannels(held->mContents, replace);
         held->mOtherContents = FindOtherContents(held->mContents);
     }
 }
 
-void AudioClip::KeepInStep(const IContentRef& inContent, const TickTime& inShift)
+void AudioClip::KeepInStep(const IContentRef& inContent, const TickTime& inShift, const ITransactionRef& inSteps)
 {
+    // The way back needs no memory: the lists have the same contents, so nobody has to listen to others.
+    struct ExchangeLists {
+        AudioClipRef mClip;
+        SecondaryContents mContents;
+        std::vector<std::pair<std::shared_ptr<KeptChannels>, SecondaryContents>> mKept;
+        void Do()
+        {
+            for (auto& [kept, contents] : mKept) kept->mContents.swap(contents);
+            const std::lock_guard lock(sChannelsLock);
+            mClip->mSecondaryContent.swap(mContents);
+        }
+        void Undo() { Do(); }
+    };
     const bool isOwn = inContent == GetContent();
-    ChangeChannels([&](const SecondaryContent& inChannel) {
+    const auto shift = [&](const SecondaryContent& inChannel) {
         const IContentRef& content = inChannel.GetAssignedContent();
         const bool isOut = content && (isOwn ? content != inContent : content == inContent);
         return isOut ? MakeObject<SecondaryContent>(content, inChannel.GetChannelIndex(),
                                                     inChannel.GetOffset() + (isOwn ? -inShift : inShift))
                      : InterfaceRef<SecondaryContent>();
-    });
+    };
+    ExchangeLists step{this, ChangeChannels(mSecondaryContent, shift), {}};
+    for (const auto& kept : mKeptChannels)
+        if (const auto held = kept.lock()) step.mKept.emplace_back(held, ChangeChannels(held->mContents, shift));
+    AddStep(inSteps, std::move(step));
 }
 
 void KeepChannelsInStep(const IContentRef& inContent, const TickTime& inShift, const ITransactionRef& inSteps)
 {
-    struct KeepInStep {
-        AudioClipRef mClip;
-        IContentRef mContent;
-        TickTime mShift;
-        void Do() { mClip->KeepInStep(mContent, mShift); }
-        void Undo() { mClip->KeepInStep(mContent, -mShift); }
-    };
     if (inShift == kTime_Zero) return;
     std::set<AudioClipRef> clips; // steps may have the content on other channels of a clip that plays it
     for (const NodeRef& parent : NodeRef(inContent)->GetParents()) {
         const InterfaceRef<OtherContents> others(parent);
         const AudioClipRef clip(others ? UlvoUnknownRef(others->GetClip()) : UlvoUnknownRef(parent));
-        if (clip && clips.insert(clip).second) AddStep(inSteps, KeepInStep{clip, inContent, inShift});
+        if (clip && clips.insert(clip).second) clip->KeepInStep(inContent, inShift, inSteps);
     }
 }
 

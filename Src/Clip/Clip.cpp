@@ -71,7 +71,9 @@ bool Clip::IsRemapped() const { return mTimeRemapping && !mTimeRemapping->IsIden
 ITimeRemappingRef Clip::GetTimeRemapping()
 {
     if (mTimeRemapping) return mTimeRemapping;
-    const ITimeRemappingRef curve = TimeRemapping::Create(GetSourceDuration());
+    // A clip may play what lies before the start of a subclip, and behind its end.
+    const ITimeRemappingRef curve =
+        TimeRemapping::Create(std::min(RangeWithEnds().mStart, kTime_Zero), std::max(GetSourceDuration(), mRange.mEnd));
     // A renderer of pictures reads clips on its own thread, where nothing may change them.
     if (qelcore::threads::IsMainThread()) mTimeRemapping = curve;
     return curve;
@@ -299,7 +301,7 @@ void Clip::MovePictures(const TickTime& inShift, const ITransactionRef& inSteps)
     };
     ClipRange range = RangeWithEnds(); // or the clip would play more than it did
     range = {range.mStart + inShift, range.mEnd + inShift, range.mPlayBackwards, range.mMoved + inShift};
-    if (mTimeRemapping) inSteps->AddUndoable(GetCurve(mTimeRemapping).PrepareFollowPictures(inShift));
+    if (mTimeRemapping) GetCurve(mTimeRemapping).FollowPictures(inShift, inSteps);
     for (const NodeRef& childClip : GetParents())
         for (const NodeRef& parent : childClip->GetParents())
             if (const ComponentOwnerRef item(parent); item) item->OffsetKeyframes(inShift, inSteps);

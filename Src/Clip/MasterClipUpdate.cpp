@@ -16,6 +16,7 @@
 #include <Sequence/Nesting.h>
 #include <Utils/WholeStep.h>
 #include <algorithm>
+#include <optional>
 #include <set>
 
 // Other media or sequences behind the same master clip. Its child clips follow.
@@ -275,22 +276,38 @@ struct NewPlaces {
     TickTime mStart = kTime_Invalid, mEnd = kTime_Invalid; // the part of the film that its clips play
     KnownFilm mFilm;                                       // without a timecode if it has always been a still
     TickTime mShift;                                       // how much later the pictures lie there
+    TickTime mNewTimecode;                                 // at which the new pictures begin
+    bool mIsRight = false;                                 // clips lie right in the new file
     bool mLacksPart = false;                               // of what its clips play, by their timecodes
     std::vector<MasterClip::LinkedFile> mLinkedFiles;      // the new one is the first
 
+    /// How much later than the pictures the stream begins by its timecode, if it comes from a recorder with a clock of its
+    /// own. Only a file in which clips are right tells that of a stream that is in step.
+    TickTime GetClock(const NewStream& inStream) const
+    {
+        const bool isInStep = inStream.mContent && !IContentPrivateRef(inStream.mContent)->IsWaiting();
+        return isInStep && !mIsRight ? GetKnownFilm(inStream.mContent).mTimecode - mFilm.mTimecode
+                                     : inStream.mMedia->GetStart() - mNewTimecode;
+    }
     /// How much later the content of the stream plays the same.
     TickTime GetShift(const NewStream& inStream) const
     {
         const TickTime shift = GetStartInFile(inStream.mContent) - (mStart == kTime_Invalid ? kTime_Zero : mStart);
         if (mFilm.mTimecode == kTime_Invalid) return shift;
-        return shift + mShift + (GetKnownFilm(inStream.mContent).mTimecode - mFilm.mTimecode) / mFilm.mTapeSpeed;
+        const TickTime formerClock = GetKnownFilm(inStream.mContent).mTimecode - mFilm.mTimecode;
+        return shift + mShift + (formerClock - GetClock(inStream)) / mFilm.mTapeSpeed;
     }
     /// What those who play the stream know their film by from now on.
     KnownFilm GetNewFilm(const NewStream& inStream) const
     {
         const KnownFilm former = inStream.mContent ? GetKnownFilm(inStream.mContent) : mFilm;
         KnownFilm film;
-        if (mLacksPart) film = {mFilm.mTimecode - mShift * mFilm.mTapeSpeed, former.mDuration, former.mTapeSpeed};
+        if (mFilm.mTimecode != kTime_Invalid) {
+            const TickTime begin = mLacksPart ? mFilm.mTimecode - mShift * mFilm.mTapeSpeed : mNewTimecode;
+            const TickTime timecode = begin + GetClock(inStream);
+            if (mLacksPart || timecode != inStream.mMedia->GetStart())
+                film = {timecode, former.mDuration, former.mTapeSpeed};
+        }
         if (inStream.mContent && former.mStreamNumber != inStream.GetNumber())
             film.mStreamNumber = former.mStreamNumber;
         return film;
@@ -324,16 +341,18 @@ static NewStreams ChooseStreams(const std::vector<IMediaRef>& inMedia, const std
     return streams;
 }
 
-// Gives each stream the content of its number, or else the first that is left. Those that no stream takes stay in the
-// list.
+// Gives each stream the content of its number, or else the first that is left. Sound that waits does so for its own
+// stream. Those that no stream takes stay in the list.
 static void FindContents(NewStreams& ioStreams, std::vector<IContentRef>& ioContents)
 {
     for (const bool hasItsNumber : {true, false}) {
         for (NewStream& stream : ioStreams) {
             if (stream.mContent) continue;
             const auto found = std::ranges::find_if(ioContents, [&](const IContentRef& inContent) {
-                return inContent->GetMediaType() == stream.mMediaType &&
-                       (!hasItsNumber || stream.HasNumberOf(inContent));
+                if (inContent->GetMediaType() != stream.mMediaType) return false;
+                const bool takesAny =
+                    stream.mMediaType == kMediaType_Video || !IContentPrivateRef(inContent)->IsWaiting();
+                return stream.HasNumberOf(inContent) || (!hasItsNumber && takesAny);
             });
             if (found == ioContents.end()) continue;
             stream.mContent = *found;
@@ -342,13 +361,14 @@ static void FindContents(NewStreams& ioStreams, std::vector<IContentRef>& ioCont
     }
 }
 
-// Whether the new media have all that the clip plays, by its timecodes.
-static bool HasTimecodesOf(const ClipRef& inClip, const IMediaRef& inNewMedia, const TickTime& inNewDuration)
+// Whether the new media have all that the clip plays, if its film begins so much later on the tape than it knows.
+static bool HasTimecodesOf(const ClipRef& inClip, const TickTime& inLater, const IMediaRef& inNewMedia,
+                           const TickTime& inNewDuration)
 {
     const IContentRef content = inClip->GetContent();
     const KnownFilm film = GetKnownFilm(content);
     const auto getPlace = [&](const TickTime& inTime) { // of the nearest picture that there was
-        return film.mTimecode - inNewMedia->GetStart() +
+        return film.mTimecode + inLater - inNewMedia->GetStart() +
                (GetStartInFile(content) + std::min(std::max(inTime, kTime_Zero), film.mDuration)) * film.mTapeSpeed;
     };
     const auto [playedStart, playedEnd] = inClip->GetPlayedContent();
@@ -359,20 +379,31 @@ static bool HasTimecodesOf(const ClipRef& inClip, const IMediaRef& inNewMedia, c
 }
 
 // It plays the same part of the film as the others.
-static IClipRef CreateClip(const IContentRef& inContent, const FrameRate& inFrameRate, const TickTime& inStillLength,
-                           const ClipRef& inOther)
+static IClipRef CreateClip(const IContentRef& inContent, const FrameRate& inFrameRate, const ClipRef& inOther)
 {
     const ClipRef clip(inContent->GetMediaType() == kMediaType_Video
                            ? IClipRef(VideoClip::Create(inContent, inFrameRate))
                            : IClipRef(AudioClip::Create(IAudioRenderableRef(inContent), inFrameRate)));
-    if (IsStill(inContent)) {
-        clip->SetRange({kTime_Zero, inStillLength});
-    } else if (inOther) {
+    if (inOther) {
         const ClipRange range = inOther->GetRange();
         clip->SetPlaybackSpeedInternal(inOther->GetPlaybackSpeed());
         clip->SetRange({range.mStart, range.mEnd, range.mPlayBackwards});
     }
     return clip;
+}
+
+// A still has no end, so a clip that has none either gets one of the master clip's own. It means nothing in a film.
+static void FollowStill(const ClipRef& inClip, bool inWasStill, const TickTime& inStillLength,
+                        const ITransactionRef& inSteps)
+{
+    const bool isStill = IsStill(inClip->GetContent());
+    if (isStill == inWasStill) return;
+    ClipRange range = inClip->GetRange();
+    const TickTime start = std::max(range.mStart, kTime_Zero), end = start + inStillLength;
+    if (isStill && range.mEnd == kTime_Invalid) range = {start, end, range.mPlayBackwards, range.mMoved};
+    else if (!isStill && range.mEnd == end)
+        range = {start == kTime_Zero ? kTime_Invalid : start, kTime_Invalid, range.mPlayBackwards, range.mMoved};
+    SetRange(inClip, range).Commit(inSteps);
 }
 
 // The group that plays a channel of the clip, or else the first.
@@ -446,17 +477,29 @@ void MasterClip::UpdateClipsFromMedia(const std::vector<IMediaRef>& inMedia, con
         });
 }
 
-// Whether a clip that is in use plays something that the new media lack, by its timecodes. All move then or none: sound
-// that goes on beyond its pictures would else lose them.
-static bool LacksPart(const NewStreams& inStreams, const TickTime& inLongest,
-                      const std::vector<IClipRef>& inFormerClips)
+// The timecode at which the film begins, if the new media have all that its clips in use play by that. It is the one that
+// it has now, or else that of a file in which they were right: a copy may have none. All move then or none: sound that
+// goes on beyond its pictures would else lose them.
+static std::optional<TickTime> FindTimecode(const NewStreams& inStreams, const KnownFilm& inFilm,
+                                            const std::vector<MasterClip::LinkedFile>& inFiles,
+                                            const TickTime& inLongest, const std::vector<IClipRef>& inFormerClips)
 {
-    return std::ranges::any_of(inStreams, [&](const NewStream& inStream) {
-        return inStream.mContent &&
-               std::ranges::any_of(GetPlacedClips(inStream.mContent, inFormerClips), [&](const ClipRef& inPlaced) {
-                   return inPlaced->IsInUse() && !HasTimecodesOf(inPlaced, inStream.mMedia, inLongest);
-               });
-    });
+    if (inFilm.mTapeSpeed != GetTapeSpeed(inStreams[0].mMedia)) return std::nullopt;
+    const auto hasAllFrom = [&](const TickTime& inTimecode) {
+        return std::ranges::all_of(inStreams, [&](const NewStream& inStream) {
+            return !inStream.mContent ||
+                   std::ranges::all_of(GetPlacedClips(inStream.mContent, inFormerClips), [&](const ClipRef& inPlaced) {
+                       return !inPlaced->IsInUse() ||
+                              HasTimecodesOf(inPlaced, inTimecode - inFilm.mTimecode, inStream.mMedia, inLongest);
+                   });
+        });
+    };
+    if (hasAllFrom(inFilm.mTimecode)) return inFilm.mTimecode;
+    for (const MasterClip::LinkedFile& file : inFiles)
+        if (const TickTime timecode = file.mStart - file.mMoved * inFilm.mTapeSpeed;
+            file.mIsRight && hasAllFrom(timecode))
+            return timecode;
+    return std::nullopt;
 }
 
 static bool WasAlwaysStill(const IContentRef& inContent)
@@ -472,6 +515,7 @@ static NewPlaces FindPlaces(const NewStreams& inStreams, const IContentRef& inFi
     std::vector<MasterClip::LinkedFile>& files = places.mLinkedFiles = std::move(inLinkedFiles);
     if (inStreams.empty() || WasAlwaysStill(inFilm)) return places;
     places.mFilm = GetKnownFilm(inFilm);
+    places.mNewTimecode = inStreams[0].mMedia->GetStart();
     const auto describe = [](const IMediaRef& inMedia) {
         return MasterClip::LinkedFile{inMedia->GetStart(), inMedia->GetDuration(), kTime_Zero};
     };
@@ -489,12 +533,12 @@ static NewPlaces FindPlaces(const NewStreams& inStreams, const IContentRef& inFi
     });
     const bool isKnown = former != files.end(), wasRight = isKnown && former->mIsRight;
     const bool looksForTimecode = inAlignByTimecode && !wasRight;
-    places.mLacksPart = looksForTimecode && (places.mFilm.mTapeSpeed != GetTapeSpeed(inStreams[0].mMedia) ||
-                                             LacksPart(inStreams, inLongest, inFormerClips));
-    const bool findsTimecode = looksForTimecode && !places.mLacksPart;
-    if (findsTimecode) places.mShift = (places.mFilm.mTimecode - file.mStart) / places.mFilm.mTapeSpeed;
+    const std::optional<TickTime> timecode =
+        looksForTimecode ? FindTimecode(inStreams, places.mFilm, files, inLongest, inFormerClips) : std::nullopt;
+    places.mLacksPart = looksForTimecode && !timecode;
+    if (timecode) places.mShift = (*timecode - file.mStart) / places.mFilm.mTapeSpeed;
     else if (isKnown) places.mShift = -former->mMoved;
-    file.mIsRight = wasRight || findsTimecode;
+    file.mIsRight = places.mIsRight = wasRight || timecode;
     if (isKnown) files.erase(former);
     for (MasterClip::LinkedFile& other : files) other.mMoved += places.mShift;
     files.insert(files.begin(), file);
@@ -511,7 +555,10 @@ static void PutBehindContent(const NewStream& inStream, const NewPlaces& inPlace
         placed->PlayInstead({}, inPlaces.GetShift(inStream, placed), inSteps);
     }
     KeepChannelsInStep(content, inPlaces.GetShift(inStream), inSteps);
-    SetKnownFilm(IContentPrivateRef(content), inPlaces.GetNewFilm(inStream)).Commit(inSteps);
+    KnownFilm knownFilm = inPlaces.GetNewFilm(inStream);
+    if (!IsPlayedElsewhere(content, inFormerClips))
+        knownFilm.mStreamNumber = -1; // clips to come play what is there now
+    SetKnownFilm(IContentPrivateRef(content), knownFilm).Commit(inSteps);
     AddStep(inSteps, SetWaiting{content, false});
     AddStep(inSteps, ExchangeTarget{content, UlvoUnknownRef(inStream.mMedia), inStream.GetStream()->GetDuration(),
                                     inPlaces.mStart, inPlaces.mEnd});
@@ -559,6 +606,7 @@ IContentRef MasterClip::TakeWaitingContent(const IMediaRef& inMedia, const ITran
     NewPlaces places;
     film->GetBoundaries(places.mStart, places.mEnd);
     places.mFilm = GetKnownFilm(film);
+    places.mNewTimecode = inMedia->GetStart();
     places.mLacksPart = IContentPrivateRef(film)->GetKnownFilm().mTimecode != kTime_Invalid;
     AddStep(inSteps, ExchangeWaitingContents{this, std::move(contents)});
     PutBehindContent(stream, places, GetClips(kMediaType_Any), inSteps);
@@ -608,6 +656,9 @@ void MasterClip::FollowMedia(const std::vector<IMediaRef>& inMedia, const TimeDi
         const bool staysInClip = !isVideo || (stream.mContent && stream.HasNumberOf(stream.mContent));
         const auto former = std::ranges::find_if(
             formerClips, [&](const IClipRef& inClip) { return inClip->GetContent() == stream.mContent; });
+        const bool keepsClip = staysInClip && former != formerClips.end();
+        const ClipRef source = keepsClip ? ClipRef(*former) : firstClip; // has the points of the clip
+        const bool wasStill = source && IsStill(source->GetContent());
         if (stream.mContent) {
             PutBehindContent(stream, places, formerClips, steps);
         } else {
@@ -617,10 +668,11 @@ void MasterClip::FollowMedia(const std::vector<IMediaRef>& inMedia, const TimeDi
             IContentPrivateRef(stream.mContent)->SetBoundaries(places.mStart, places.mEnd, /*inNotify=*/false);
             ReplaceSequence(stream, formerClips, childClips, steps);
         }
-        clips.push_back(staysInClip && former != formerClips.end()
-                            ? *former
-                            : CreateClip(stream.mContent, isVideo ? inVideoFrameRate : inAudioFrameRate,
-                                         GetDefaultStillLength(inVideoFrameRate), firstClip));
+        clips.push_back(keepsClip ? *former
+                                  : CreateClip(stream.mContent, isVideo ? inVideoFrameRate : inAudioFrameRate, source));
+        const FrameRate stillRate =
+            source && source->GetMediaType() == kMediaType_Video ? source->GetFrameRate() : inVideoFrameRate;
+        FollowStill(ClipRef(clips.back()), wasStill, GetDefaultStillLength(stillRate), steps);
         if (isVideo) continue;
         AddStep(steps, ResetChannels{AudioClipRef(clips.back())});
         sounds.push_back(clips.back());

@@ -1,6 +1,7 @@
 #include "TimeRemapping.h"
 #include <CV/Core/StoredPart.h>
 #include <Component/Param/TimeComponentParam.h>
+#include <Core/Action.h>
 #include <Core/CreatableClass.h>
 #include <Core/OneOwner.h>
 #include <cmath>
@@ -62,6 +63,13 @@ TimeRemapping::TimeRemapping() : Node("TimeRemapping"), mSpeedParam(this) {}
 
 TimeRemapping::~TimeRemapping() = default;
 
+static TimeKeyframe MakeKeyframe(const TickTime& inTime, const TickTime& inContentTime)
+{
+    TimeKeyframe keyframe(inTime, inContentTime.ToSeconds());
+    keyframe.mTemporalMode = ZB::kfInterpolation_Time;
+    return keyframe;
+}
+
 ITimeRemappingRef TimeRemapping::Create()
 {
     const auto timeRemapping = MakeObject<TimeRemapping>();
@@ -69,12 +77,14 @@ ITimeRemappingRef TimeRemapping::Create()
     return timeRemapping;
 }
 
-ITimeRemappingRef TimeRemapping::Create(const TickTime& inContentDuration)
+ITimeRemappingRef TimeRemapping::Create(const TickTime& inStart, const TickTime& inEnd)
 {
     const auto timeRemapping = MakeObject<TimeRemapping>();
     timeRemapping->InitSpeedParam();
-    timeRemapping->SetEndOfContent(inContentDuration.ToSeconds());
-    timeRemapping->InitializeKeyframes(inContentDuration);
+    timeRemapping->mSpeedParam->SetLowerBound(ZB::ParamValue<double>(inStart.ToSeconds()));
+    timeRemapping->SetEndOfContent(inEnd.ToSeconds());
+    for (const TickTime& time : {inStart, inEnd})
+        timeRemapping->mSpeedParam->AddKeyframe(MakeKeyframe(time, time), /*inNotify=*/false);
     return timeRemapping;
 }
 
@@ -93,13 +103,6 @@ void TimeRemapping::SetEndOfContent(double inSeconds)
     mSpeedParam->SetUpperBound(ZB::ParamValue<double>(inSeconds));
     mSpeedParam->SetLowerUIBound(ZB::ParamValue<double>(0));
     mSpeedParam->SetUpperUIBound(ZB::ParamValue<double>(inSeconds));
-}
-
-static TimeKeyframe MakeKeyframe(const TickTime& inTime, const TickTime& inContentTime)
-{
-    TimeKeyframe keyframe(inTime, inContentTime.ToSeconds());
-    keyframe.mTemporalMode = ZB::kfInterpolation_Time;
-    return keyframe;
 }
 
 bool TimeRemapping::IsIdentity() const
@@ -139,12 +142,19 @@ void TimeRemapping::ExtendToMediaDuration(const TickTime& inMediaDuration)
     mSpeedParam->Maintain([&](auto& ioStorage) { ioStorage.AddKeyframe(added); });
 }
 
-IUndoableRef TimeRemapping::PrepareFollowPictures(const TickTime& inShift)
+void TimeRemapping::FollowPictures(const TickTime& inShift, const ITransactionRef& inSteps)
 {
-    return mSpeedParam->PrepareEdit([&](const auto& ioParam) {
-        InterfaceRef<TimeComponentParam>(ioParam)->Maintain(
-            [&](auto& ioStorage) { ioStorage.FollowPictures(inShift); });
-    });
+    struct MoveKeyframes {
+        InterfaceRef<TimeComponentParam> mParam;
+        TickTime mShift;
+        TimeComponentParam::StoragePtr mFormer = mParam->Read();
+        void Do()
+        {
+            mParam->Maintain([&](auto& ioStorage) { ioStorage.FollowPictures(mShift); });
+        }
+        void Undo() { mParam->PutBack(mFormer); }
+    };
+    AddStep(inSteps, MoveKeyframes{mSpeedParam.Get(), inShift});
 }
 
 void TimeRemapping::FollowEndOfContent(const TickTime& inContentDuration)

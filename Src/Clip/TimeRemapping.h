@@ -24,8 +24,8 @@ public:
     /// One without keyframes.
     static ITimeRemappingRef Create();
 
-    /// One that plays a content at normal speed, and cannot be edited to go beyond its ends.
-    static ITimeRemappingRef Create(const TickTime& inContentDuration);
+    /// One that plays a content at normal speed, and cannot be edited to go beyond these ends.
+    static ITimeRemappingRef Create(const TickTime& inStart, const TickTime& inEnd);
 
     /// It has no parameter until it is read from a document.
     TimeRemapping();
@@ -40,8 +40,9 @@ public:
 
     /// The upkeep of the curve, which no lock stops and nobody hears of. It moves with the pictures that it plays, in time
     /// and in value, and reaches the end of what its clip plays now. One that does nothing yet ends there. Its bounds are
-    /// those of the content, or of its keyframes where they lie beyond.
-    IUndoableRef PrepareFollowPictures(const TickTime& inShift);
+    /// those of the content, or of its keyframes where they lie beyond. Take the steps back before the curve is edited, or
+    /// never.
+    void FollowPictures(const TickTime& inShift, const ITransactionRef& inSteps);
     void FollowEndOfContent(const TickTime& inContentDuration);
 
     /// From the first to the last picture that is played between two times of the curve.

@@ -7,6 +7,7 @@
 #include <Core/Serializer.h>
 #include <Core/TestProgress.h>
 #include <Core/TestRoot.h>
+#include <Core/Transaction.h>
 #include <Project/ProjectLoader.h>
 #include <Sonarium/SonariumFactory.h>
 #include <UlvoFoundation/TestFolder.h>
@@ -243,9 +244,9 @@ TEST_F(AudioClipTest, ItsChannelsStayInStepWhenWhatTheyPlayMoves)
         EXPECT_FLOAT_EQ(buffer.GetChannel(1)[0], inOther);
     };
     expect(10, 10);
-    clip->KeepInStep(mStereo, TickTime(2.0));
+    clip->KeepInStep(mStereo, TickTime(2.0), Transaction::Create());
     expect(10, 8);
-    clip->KeepInStep(mMono, TickTime(5.0));
+    clip->KeepInStep(mMono, TickTime(5.0), Transaction::Create());
     expect(10, 13);
 }
 

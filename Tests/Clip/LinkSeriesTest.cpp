@@ -1,4 +1,5 @@
 #include "TestMasterClips.h"
+#include <CV/Component/IComponentParam.h>
 #include <CV/Sequence/TrackItemFactory.h>
 #include <Content/IContentPrivate.h>
 #include <Content/Played.h>
@@ -281,35 +282,46 @@ TEST_F(LinkSeriesTest, AFilmThatComesBackPlaysWhatItDid)
     }
 }
 
-TEST_F(LinkSeriesTest, ALinkWithoutMemoryChangesNothing)
+TEST_F(LinkSeriesTest, ALinkWithoutMemoryIsMadeWhollyOrNotAtAll)
 {
     const MasterClipRef masterClip = Import(MakeFileFrom(1000, 100, {kMono, kMono}));
     const AudioClipRef sound = PlaceAudio(masterClip, 1);
     const ClipRef clips[] = {Place<Clip>(masterClip->CreateVideoChildClip(0)), sound};
     for (const ClipRef& clip : clips) clip->SetRange({Seconds(20), Seconds(30)});
+    const IComponentParamEditorRef curve(clips[0]->GetTimeRemapping()->GetSpeedParam());
+    mProject.Execute(curve->CreateAddKeyframeAction(ZB::Keyframe<double>(Seconds(25), 22.0)));
     sound->SetAudioChannelType(kStereo);
     sound->ReplaceSecondaryContent(ImportFilm()->GetContent(kMediaType_Audio, 0), 0, 1);
     const auto describe = [&] {
         return Describe(masterClip, clips[0]) + "\n" + Describe(masterClip, sound) + "\n" + Save(masterClip);
     };
-    for (const auto& file : {MakeFileFrom(990, 150, {kMono}), MakeStill(), MakeFileFrom(1010, 60, {kStereo}, false),
-                             MakeFileFrom(1000, 100, {kMono, kMono})}) {
-        const std::vector<IMediaRef> media = Open(file);
-        const std::string before = describe();
-        bool isLinked = false;
-        for (std::size_t number = 0; !isLinked; ++number) {
-            {
-                const FailingAllocation failure(number);
-                try {
-                    Link(masterClip, media);
-                    isLinked = true;
-                } catch (const std::bad_alloc&) {
+    const std::string played = Describe(masterClip, clips[0]);
+    for (const Shortage shortage : {Shortage::kOnce, Shortage::kLasting}) {
+        for (const auto& file : {MakeFileFrom(990, 150, {kMono}), MakeStill(), MakeFileFrom(1010, 60, {kStereo}, false),
+                                 MakeFileFrom(1000, 100, {kMono, kMono})}) {
+            const std::vector<IMediaRef> media = Open(file);
+            const std::string before = describe();
+            std::string present = before;
+            for (std::size_t number = 0; present == before; ++number) {
+                bool hasThrown = false;
+                {
+                    const FailingAllocation failure(number, shortage);
+                    try {
+                        Link(masterClip, media);
+                    } catch (const std::bad_alloc&) {
+                        hasThrown = true;
+                    }
                 }
+                present = describe();
+                // While there is no memory at all, nobody hears of a link either.
+                const bool mayBeMade = !hasThrown || shortage == Shortage::kLasting;
+                ASSERT_TRUE(mayBeMade || present == before) << "allocation " << number;
             }
-            ASSERT_TRUE(isLinked || describe() == before) << "allocation " << number;
+            Link(masterClip, media);
+            EXPECT_EQ(describe(), present) << "It was made in part.";
         }
+        EXPECT_EQ(Describe(masterClip, clips[0]), played);
     }
-    EXPECT_EQ(Describe(masterClip, clips[0]), "20.000000-30.000000");
 }
 
 TEST_F(LinkSeriesTest, ADocumentKnowsWhatWaitsForItsStream)
@@ -336,6 +348,39 @@ TEST_F(LinkSeriesTest, ADocumentKnowsWhatWaitsForItsStream)
             EXPECT_EQ(GetChannels(openedMasterClip, openedClip), "10");
             EXPECT_EQ(openedClip->GetRange().mStart, Seconds(20));
         }
+    }
+}
+
+TEST_F(LinkSeriesTest, AMicrophoneThatWaitsPlaysNoOtherOne)
+{
+    const auto film = MakeFileFrom(1000, 100, {kMono, kMono});
+    const MasterClipRef masterClip = Import(film);
+    const IChildClipRef childClip = masterClip->CreateAudioChildClip(1, qelmediatypes::kFrameRate_Audio48000);
+    Place<Clip>(childClip);
+    Link(masterClip, Open(MakeFileFrom(1000, 100, {})));
+    const std::string text = Save(childClip);
+    for (const ChildClipRef& opened :
+         {ChildClipRef(childClip), LoadFast<ChildClip>(text), LoadGenerally<ChildClip>(text)}) {
+        if (opened != ChildClipRef(childClip)) Complete(opened);
+        const MasterClipRef openedMasterClip(opened->GetMasterClip());
+        Link(openedMasterClip, Open(MakeFileFrom(1000, 100, {kMono})));
+        EXPECT_EQ(GetChannels(openedMasterClip, AudioClipRef(opened->GetClip())), "--");
+        Link(openedMasterClip, Open(film));
+        EXPECT_EQ(GetChannels(openedMasterClip, AudioClipRef(opened->GetClip())), "10");
+    }
+}
+
+TEST_F(LinkSeriesTest, AClipPlaysTheStreamThatWasThereWhenItWasPlaced)
+{
+    const auto two = MakeFileFrom(1000, 100, {kMono, kMono}), film = MakeFileFrom(1000, 100, {kMono});
+    const MasterClipRef masterClip( // the host leaves the first one out
+        MasterClipFactory::CreateMasterClip({Open(two)[1]}, qelmediatypes::kTimeDisplay_None));
+    mProject.mRoot->AddChild(masterClip);
+    Link(masterClip, Open(film));
+    const AudioClipRef clip = PlaceAudio(masterClip);
+    for (const auto& file : {two, film}) {
+        Link(masterClip, Open(file));
+        EXPECT_EQ(GetChannels(masterClip, clip), "00");
     }
 }
 
@@ -388,13 +433,15 @@ TEST_F(LinkSeriesTest, SoundThatAHostHasLeftOutFollowsTheNextFileWithIt)
 TEST_F(LinkSeriesTest, ClipsLieWhereTheyDidInACopyWithoutTimecodes)
 {
     const auto film = MakeFileFrom(1000, 100, {}), copy = MakeFileFrom(0, 100, {}), longer = MakeFileFrom(990, 120, {});
-    const MasterClipRef masterClip = Import(film);
-    const ClipRef clip = Place<Clip>(masterClip->CreateVideoChildClip(0));
-    clip->SetRange({Seconds(20), Seconds(30)});
-    for (const auto& [file, start] :
-         {std::pair(copy, 20.0), {longer, 30.0}, {copy, 20.0}, {longer, 30.0}, {film, 20.0}}) {
-        Link(masterClip, Open(file));
-        EXPECT_EQ(clip->GetRange().mStart, Seconds(start));
+    for (const bool isCopyAligned : {true, false}) {
+        const MasterClipRef masterClip = Import(film);
+        const ClipRef clip = Place<Clip>(masterClip->CreateVideoChildClip(0));
+        clip->SetRange({Seconds(20), Seconds(30)});
+        for (const auto& [file, start] :
+             {std::pair(copy, 20.0), {longer, 30.0}, {copy, 20.0}, {longer, 30.0}, {film, 20.0}}) {
+            Link(masterClip, Open(file), /*inAlignByTimecode=*/isCopyAligned || file != copy);
+            EXPECT_EQ(clip->GetRange().mStart, Seconds(start));
+        }
     }
 }
 
@@ -484,6 +531,35 @@ TEST_F(LinkSeriesTest, AStreamThatTheFileGainsGoesToWhatWaitsForIt)
     }
 }
 
+// A master clip has the pictures of a camera, and what a recorder took beside them.
+TEST_F(LinkSeriesTest, ARecorderWithAClockOfItsOwnStaysInStep)
+{
+    const auto open = [](double inCameraStart, double inRecorderStart) {
+        const auto recorder = MakeFileFrom(inRecorderStart, 100, {kMono}, false);
+        recorder->mFilePath = u"/films/beach.wav";
+        const double seconds = 1100 - inCameraStart; // it always ends there
+        return std::vector{Open(MakeFileFrom(inCameraStart, std::min(seconds, 120.0), {kMono}))[0], Open(recorder)[0]};
+    };
+    const std::vector<IMediaRef> film = open(1000, 500);
+    for (const bool isAligned : {false, true}) {
+        const MasterClipRef masterClip(MasterClipFactory::CreateMasterClip(film, qelmediatypes::kTimeDisplay_None));
+        mProject.mRoot->AddChild(masterClip);
+        const AudioClipRef clip = PlaceAudio(masterClip, 1);
+        clip->SetRange({Seconds(20), Seconds(30)});
+        const auto linkTo = [&](const std::vector<IMediaRef>& inMedia) { // answers where the recorder's sound lies then
+            Link(masterClip, inMedia, isAligned);
+            return (clip->GetRange().mStart + clip->GetSecondaryContents()[0]->GetOffset()).ToSeconds();
+        };
+        EXPECT_EQ(linkTo(open(1000, 500)), 20);
+        EXPECT_EQ(linkTo(open(0, 0)), 20) << "copies without timecodes";
+        EXPECT_EQ(linkTo(film), 20);
+        EXPECT_EQ(linkTo(open(990, 500)), 20);
+        linkTo({film[0]});
+        linkTo(open(1000, 490));
+        EXPECT_EQ(linkTo(film), 20);
+    }
+}
+
 TEST_F(LinkSeriesTest, AClipThatWasNeverTrimmedLeavesTheOthersTheirTimecodes)
 {
     const MasterClipRef masterClip = Import(MakeFileFrom(1000, 100, {}));
@@ -498,6 +574,42 @@ TEST_F(LinkSeriesTest, AClipThatWasNeverTrimmedLeavesTheOthersTheirTimecodes)
         EXPECT_EQ(clip->GetPlayedContent(), whole->GetPlayedContent());
         mProject.Redo();
     }
+}
+
+TEST_F(LinkSeriesTest, ASpeedCurveBeginsWithAClipThatLiesBeforeItsSubclip)
+{
+    const MasterClipRef part(Import(MakeFileFrom(1000, 100, {}))
+                                 ->CreateRangeCopy(Seconds(10), Seconds(60), /*inTakeVideo=*/true,
+                                                   /*inTakeAudio=*/false));
+    mProject.mRoot->AddChild(part);
+    const ClipRef clip = Place<Clip>(part->CreateVideoChildClip(0));
+    clip->SetRange({Seconds(0), Seconds(50)});
+    Link(part, Open(MakeFileFrom(1010, 80, {})));
+    ASSERT_EQ(clip->GetPlayedContent(), std::pair(Seconds(-10), Seconds(40)));
+    const IComponentParamEditorRef curve(clip->GetTimeRemapping()->GetSpeedParam());
+    mProject.Execute(curve->CreateAddKeyframeAction(ZB::Keyframe<double>(Seconds(40), 30.0)));
+    EXPECT_EQ(clip->GetPlayedContent(), std::pair(Seconds(-10), Seconds(30)));
+}
+
+TEST_F(LinkSeriesTest, AFilmIsPlacedWholeAfterALinkToAStill)
+{
+    const auto film = MakeFileFrom(1000, 100, {kMono}), sound = MakeFileFrom(1000, 100, {kMono}, false);
+    for (const auto& first : {film, sound, MakeStill()}) {
+        const MasterClipRef masterClip = Import(first);
+        const auto place = [&] { return masterClip->CreateVideoChildClip(0)->GetClip()->GetDuration(); };
+        for (const auto& between : {MakeStill(), sound}) {
+            Link(masterClip, Open(MakeStill()));
+            EXPECT_LT(place(), Seconds(1));
+            Link(masterClip, Open(between));
+            Link(masterClip, Open(film));
+            EXPECT_EQ(place(), Seconds(100));
+        }
+    }
+    const MasterClipRef marked = Import(film);
+    mProject.Execute(marked->CreateSetInPointAction(kMediaType_Any, Seconds(20)));
+    for (const auto& file : {MakeStill(), film}) Link(marked, Open(file));
+    EXPECT_EQ(marked->GetMinInPoint(kMediaType_Video), Seconds(20));
+    EXPECT_EQ(marked->GetMaxOutPoint(kMediaType_Video), Seconds(100));
 }
 
 TEST_F(LinkSeriesTest, ADistanceOnTheTapeIsShorterInAFilmThatPlaysFaster)
