@@ -83,6 +83,7 @@ private:
     Marker::RecordRef GetRecord(const Entry& inEntry) const;
     static MarkerEdits GetEditsInFilm(const Entry& inEntry, const std::optional<UTF16String>& inRealPath);
     static bool IsRemovedInFilm(const Entry& inEntry, const std::optional<UTF16String>& inRealPath);
+    bool IsPlacedAnew(const Entry& inEntry, const MarkerEdits& inInFilm) const;
     bool IsEdited(const Entry& inEntry) const;
     std::set<Entry*> FindEdits();
     std::optional<MarkerFileChange> MakeChange();

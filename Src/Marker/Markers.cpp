@@ -165,10 +165,6 @@ Markers::Entry* Markers::RemoveMarker(const MarkerRef& inMarker)
 void Markers::PutBack(Entry& ioEntry)
 {
     if (ioEntry.IsInList()) return; // the file has given it back
-    if (ioEntry.mState == Entry::kState_LostAndRemoved) {
-        ioEntry.mState = Entry::kState_Lost;
-        return;
-    }
     PutIntoList(ioEntry);
     NotifyMarkersChanged(ioEntry.GetMarker()->GetGUID(), MarkerEdit::kAdds);
 }
@@ -176,7 +172,7 @@ void Markers::PutBack(Entry& ioEntry)
 void Markers::TakeOut(Entry& ioEntry)
 {
     if (ioEntry.mState == Entry::kState_Lost) {
-        ioEntry.mState = Entry::kState_LostAndRemoved;
+        ioEntry.mState = Entry::kState_Removed;
         return WriteMarkersToMetadata(ioEntry.GetMarker()->GetGUID(), MarkerEdit::kRemoves);
     }
     if (!ioEntry.IsInList()) return;

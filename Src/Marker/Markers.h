@@ -43,9 +43,8 @@ public:
     public:
         enum State {
             kState_InList,
-            kState_Lost,           // the file had the marker no more
-            kState_LostAndRemoved, // an edit has removed it too: it must not come back
-            kState_Removed         // by an edit
+            kState_Lost,   // the file had the marker no more
+            kState_Removed // by an edit
         };
         State GetState() const { return mState; }
         bool IsInList() const { return mState == kState_InList; }

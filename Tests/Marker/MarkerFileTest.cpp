@@ -635,6 +635,19 @@ TEST_F(MarkerFileTest, AShortageOfMemoryInTheBackgroundKeepsNoLaterEditFromTheFi
     }
 }
 
+TEST_F(MarkerFileTest, WhatAnotherProgramHasDeletedInOneFilmStaysInItsCopy)
+{
+    Settle();
+    const auto copy = MakeObject<TestMarkerFile>(u"/films/copy.mov", mFile->GetRecords());
+    mFile->SetRecords({MakeRecord("b", 20)});
+    ExpectEverywhere("b@20");
+    Relink(copy);
+    EXPECT_EQ(Describe(mVideo), "a@10 b@20");
+    Add(mVideo, "v", 1);
+    Settle();
+    EXPECT_EQ(Describe(copy->GetRecords()), "v@1 a@10 b@20");
+}
+
 TEST_F(MarkerFileTest, ASavedProjectKnowsWhatTheFileHasNotGotYet)
 {
     const std::string beforeReading = Save(mFilm);

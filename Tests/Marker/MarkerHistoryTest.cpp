@@ -135,6 +135,25 @@ TEST_F(MarkerHistoryTest, ClipsAndFileAgreeWhenOneClipRemovesWhatTheOtherEdits)
     }
 }
 
+// The film has lost the marker by the removal that is undone, or has it back by that undo, when it hears of the later one.
+TEST_F(MarkerHistoryTest, ARemovalHoldsOverAnOlderUndoInAnotherClip)
+{
+    Settle();
+    for (int steps = 0; steps < 6; ++steps) {
+        SCOPED_TRACE(steps);
+        Remove(u"a");
+        Pump();
+        mWorker->Run();
+        mProject.Undo();
+        for (int step = 0; step < steps; ++step) step % 2 ? void(mWorker->RunOne()) : Pump();
+        if (!mAudio->GetMarker(u"a")) break;
+        Remove(mAudio, u"a");
+        ExpectEverywhere("b@20");
+        mProject.Undo();
+        ExpectEverywhere("a@10 b@20");
+    }
+}
+
 TEST_F(MarkerHistoryTest, UndoOfOneEditThatMovesAndRemovesAMarkerInSeveralClipsGivesItsFormerPlace)
 {
     Settle();
