@@ -54,6 +54,7 @@ public:
     /// Tells markers apart, whatever new IDs other programs have given them in a file since the library first read it. The
     /// copies of a film have them under different ones then.
     Guid GetFirstID(const Guid& inMarkerID) const { return FindFirstID(inMarkerID).value_or(inMarkerID); }
+    std::optional<Guid> FindFirstID(const Guid& inMarkerID) const; // none if no film has had it
 
     /// Has the worker free it, if nobody else holds it then. The markers of a file may be many. It does not throw.
     void FreeLater(FileMarkersRef inMarkers);
@@ -81,7 +82,6 @@ private:
     std::shared_ptr<Task> Start(const UTF16String& inFilePath, std::function<MarkerFileReport()> inWork);
     UTF16String GetRealPath(const UTF16String& inFilePath); // for the worker
     void FollowIDs(const MarkerRecords& inNow);             // the same
-    std::optional<Guid> FindFirstID(const Guid& inMarkerID) const;
     void Finish(const UTF16String& inRealPath, const FileWrite& inWrite, const MarkerFileReport& inReport);
     bool HasEditsWaitingForHost() const;
 
