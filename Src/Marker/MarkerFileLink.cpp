@@ -473,6 +473,7 @@ bool MarkerFileLink::Merge(const MarkerFileReport& inReport, bool inIsWritable)
         }
     }
     FollowMarkerIDs(markers, getFirstID);
+    FreeLater(std::exchange(mKnownMarkers, nullptr)); // if memory runs out halfway, each marker is compared next time
     bool hasChanged = false, hasKept = false;
     for (std::size_t number = 0; number < markers.size(); ++number) {
         const RecordRef& record = markers[number].mNow;
@@ -485,7 +486,6 @@ bool MarkerFileLink::Merge(const MarkerFileReport& inReport, bool inIsWritable)
         hasChanged |= TakeOver(entry, markers[number], edits, inIsWritable);
         hasKept |= !record && entry && entry->mInFile.mFormer.mKind == kKind_Known;
     }
-    FreeLater(mKnownMarkers);
     FreeLater(mLastWrite.mKnownMarkers);
     // What a locked film has lost stays in the list until that is writable, and is compared again then.
     mKnownMarkers = hasKept ? nullptr : inReport.mMarkers;

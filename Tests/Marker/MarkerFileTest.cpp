@@ -635,6 +635,26 @@ TEST_F(MarkerFileTest, AShortageOfMemoryInTheBackgroundKeepsNoLaterEditFromTheFi
     }
 }
 
+TEST_F(MarkerFileTest, AReadingThatFoundNoMemoryHalfwayHidesNoLaterChange)
+{
+    Settle();
+    bool hasFailed = true;
+    for (std::size_t number = 0; hasFailed; ++number) {
+        mFile->SetRecords({MakeRecord("a", 11), MakeRecord("b", 21)});
+        Pump();
+        mWorker->Run();
+        {
+            const FailingAllocation failure(number, Shortage::kOnce);
+            Pump();
+            hasFailed = failure.HasFailed();
+        }
+        mReports.Take(); // a list that could not be brought in step
+        mFile->SetRecords({MakeRecord("a", 10), MakeRecord("b", 20)});
+        ExpectEverywhere("a@10 b@20");
+        if (HasFailure()) FAIL() << "Allocation " << number;
+    }
+}
+
 TEST_F(MarkerFileTest, WhatAnotherProgramHasDeletedInOneFilmStaysInItsCopy)
 {
     Settle();
