@@ -117,11 +117,11 @@ MarkerEdits MarkerFileLink::GetEditsInFilm(const Entry& inEntry, const std::opti
 }
 
 // By another clip. Where the film need not have had the marker, it can't tell.
-bool MarkerFileLink::IsRemovedInFilm(const Entry& inEntry, const std::optional<UTF16String>& inRealPath)
+bool MarkerFileLink::IsRemovedInFilm(const Entry& inEntry) const
 {
     const FormerMarker::Kind kind = inEntry.mInFile.mFormer.mKind;
     return inEntry.IsInList() && (kind == kKind_Unknown || kind == kKind_Foreign) &&
-           GetEditsInFilm(inEntry, inRealPath).HasRemovedSince(inEntry.mInFile.mEdits);
+           GetEditsInFilm(inEntry, mRealPath).HasRemovedSince(inEntry.mInFile.mEdits);
 }
 
 // Whether the film hasn't heard yet that an edit has added or removed it.
@@ -134,7 +134,7 @@ bool MarkerFileLink::IsPlacedAnew(const Entry& inEntry, const MarkerEdits& inInF
 
 bool MarkerFileLink::IsEdited(const Entry& inEntry) const
 {
-    if (IsRemovedInFilm(inEntry, mRealPath)) return false;
+    if (IsRemovedInFilm(inEntry)) return false;
     if (inEntry.IsInList()) return inEntry.mInFile.IsEdited(GetRecord(inEntry));
     // A film that has lost it already must hear of the removal too: another clip may bring it back by an older edit.
     return inEntry.mInFile.IsEdited(nullptr) ||
@@ -163,7 +163,7 @@ std::optional<MarkerFileChange> MarkerFileLink::MakeChange()
     std::vector<Entry*> entries;
     for (const Entry* const edited : FindEdits()) {
         const Guid markerID = edited->GetMarker()->GetGUID();
-        if (IsRemovedInFilm(*edited, mRealPath)) return {}; // the list will lose it
+        if (IsRemovedInFilm(*edited)) return {}; // the list will lose it
         if (!IsEdited(*edited)) continue;
         const auto [edits, isNew] = change.mEdits.try_emplace(markerID);
         edits->second.Learn(edited->mInFile.mEdits);
@@ -341,7 +341,7 @@ void MarkerFileLink::Update(MarkerExecutorManager& ioManager, bool inForEditsOnl
 MarkerInFile MarkerFileLink::GetInNextFilm(const Entry& inEntry) const
 {
     const RecordRef own = GetRecord(inEntry);
-    if (IsRemovedInFilm(inEntry, mRealPath)) return {{kKind_Known, own}, inEntry.mInFile.mBrought};
+    if (IsRemovedInFilm(inEntry)) return {{kKind_Known, own}, inEntry.mInFile.mBrought};
     return inEntry.mInFile.GoToNextFilm(own, inEntry.IsInList());
 }
 
@@ -506,7 +506,7 @@ bool MarkerFileLink::TakeOver(Entry* inEntry, const MarkerVersions& inVersions, 
     if (!inEntry) {
         if (!isInList) return false;
         mMarkers.Insert(MakeObject<Marker>(FromFileTime(merged.mRecord))).mInFile = {
-            {kKind_Known, now}, now, isEditedHere, inEdits};
+            {kKind_Known, now}, now, inEdits.HasAdded(), inEdits};
         return true;
     }
     MarkerInFile& inFile = inEntry->mInFile;

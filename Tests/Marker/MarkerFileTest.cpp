@@ -668,6 +668,22 @@ TEST_F(MarkerFileTest, WhatAnotherProgramHasDeletedInOneFilmStaysInItsCopy)
     EXPECT_EQ(Describe(copy->GetRecords()), "v@1 a@10 b@20");
 }
 
+TEST_F(MarkerFileTest, AMarkerOfAWrongFilmStaysThereThoughAnotherClipHasEditedIt)
+{
+    const auto wrong = MakeObject<TestMarkerFile>(u"/films/wrong.mov", TestMarkerFile::Records{MakeRecord("w", 5)});
+    const IMarkersRef markers = GetMarkers(Import(wrong)->GetClip(kMediaType_Video, 0));
+    Settle();
+    mProject.Execute(markers->GetMarker(u"w")->CreateSetMarkerCommentsAction(u"edited"));
+    Settle();
+    const MasterClipRef film = Import(wrong);
+    Settle();
+    film->UpdateClipsFromMedia(Open(mFile), qelmediatypes::kTimeDisplay_25Timecode, kRate,
+                               qelmediatypes::kFrameRate_Audio48000, /*inAlignByTimecode=*/false);
+    Settle();
+    Add(GetMarkers(film->GetClip(kMediaType_Video, 0)), "v", 1);
+    ExpectEverywhere("v@1 a@10 b@20");
+}
+
 TEST_F(MarkerFileTest, ASavedProjectKnowsWhatTheFileHasNotGotYet)
 {
     const std::string beforeReading = Save(mFilm);
