@@ -43,9 +43,10 @@ public:
     void Write(const IMediaMetaDataRef& inMetaData, const UTF16String& inRealPath, MarkerFileChange inChange,
                const MarkersRef& inMarkers);
 
-    /// The edits of all clips are numbered in their order.
-    UInt64 NumberEdit() { return ++mLastEdit; }
-    UInt64 GetLastEdit() const { return mLastEdit; }
+    /// The edits of all clips are numbered in their order. Those of the documents that are opened between two of them have
+    /// one number, so that a removal holds in all clips.
+    UInt64 NumberEdit() { return mLastEdit += 2; }
+    UInt64 GetNumberOfSavedEdits() const { return mLastEdit + 1; }
 
     /// The last edits that a film has got.
     MarkerEdits GetEdits(const UTF16String& inRealPath, const Guid& inMarkerID) const;
@@ -53,6 +54,7 @@ public:
     /// Tells markers apart, whatever new IDs other programs have given them in a file since the library first read it. The
     /// copies of a film have them under different ones then.
     Guid GetFirstID(const Guid& inMarkerID) const { return FindFirstID(inMarkerID).value_or(inMarkerID); }
+    std::optional<Guid> FindFirstID(const Guid& inMarkerID) const; // none if no film has had it
 
     /// Has the worker free it, if nobody else holds it then. The markers of a file may be many. It does not throw.
     void FreeLater(FileMarkersRef inMarkers);
@@ -80,7 +82,6 @@ private:
     std::shared_ptr<Task> Start(const UTF16String& inFilePath, std::function<MarkerFileReport()> inWork);
     UTF16String GetRealPath(const UTF16String& inFilePath); // for the worker
     void FollowIDs(const MarkerRecords& inNow);             // the same
-    std::optional<Guid> FindFirstID(const Guid& inMarkerID) const;
     void Finish(const UTF16String& inRealPath, const FileWrite& inWrite, const MarkerFileReport& inReport);
     bool HasEditsWaitingForHost() const;
 
@@ -95,13 +96,12 @@ private:
     std::deque<FileRead> mReads;                               // in the order in which they end
     std::map<UTF16String, std::unique_ptr<FileWrite>> mWrites; // by real path, as those below
     std::map<UTF16String, std::map<Guid, MarkerEdits>> mEdits; // by first marker ID
-    UInt64 mLastEdit = 1;                                      // 0: a film has got none
+    UInt64 mLastEdit = 0;
 
     // The worker's alone
     std::map<std::pair<NumbersOnDisk, std::string>, UTF16String> mRealPaths; // by folder and name
     std::map<NumbersOnDisk, KnownFile> mKnownFiles;
-    std::map<MarkerWords, std::vector<Guid>>
-        mSaid; // the first IDs of the markers that did in any film, the last one last
+    std::map<MarkerWords, std::vector<Guid>> mSaid; // the first IDs of those that did in any film, the last one last
 
     mutable std::mutex mFirstIDsLock;
     std::map<Guid, Guid> mFirstIDs; // of all markers that films have had

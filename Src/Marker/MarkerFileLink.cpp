@@ -117,17 +117,28 @@ MarkerEdits MarkerFileLink::GetEditsInFilm(const Entry& inEntry, const std::opti
 }
 
 // By another clip. Where the film need not have had the marker, it can't tell.
-bool MarkerFileLink::IsRemovedInFilm(const Entry& inEntry, const std::optional<UTF16String>& inRealPath)
+bool MarkerFileLink::IsRemovedInFilm(const Entry& inEntry) const
 {
     const FormerMarker::Kind kind = inEntry.mInFile.mFormer.mKind;
     return inEntry.IsInList() && (kind == kKind_Unknown || kind == kKind_Foreign) &&
-           GetEditsInFilm(inEntry, inRealPath).HasRemovedSince(inEntry.mInFile.mEdits);
+           GetEditsInFilm(inEntry, mRealPath).HasRemovedSince(inEntry.mInFile.mEdits);
+}
+
+// Whether the film hasn't heard yet that an edit has added or removed it.
+bool MarkerFileLink::IsPlacedAnew(const Entry& inEntry, const MarkerEdits& inInFilm) const
+{
+    const auto& [kind, record] = inEntry.mInFile.mFormer;
+    const bool staysOut = kind == kKind_Foreign && !record;
+    return !staysOut && inEntry.mInFile.mEdits.mPlacing > std::max(mSavedEdit, inInFilm.mPlacing);
 }
 
 bool MarkerFileLink::IsEdited(const Entry& inEntry) const
 {
-    return !IsRemovedInFilm(inEntry, mRealPath) &&
-           inEntry.mInFile.IsEdited(inEntry.IsInList() ? GetRecord(inEntry) : nullptr);
+    if (IsRemovedInFilm(inEntry)) return false;
+    if (inEntry.IsInList()) return inEntry.mInFile.IsEdited(GetRecord(inEntry));
+    // A film that has lost it already must hear of the removal too: another clip may bring it back by an older edit.
+    return inEntry.mInFile.IsEdited(nullptr) ||
+           (inEntry.mInFile.mEdits.HasRemoved() && IsPlacedAnew(inEntry, GetEditsInFilm(inEntry, mRealPath)));
 }
 
 std::set<Markers::Entry*> MarkerFileLink::FindEdits()
@@ -152,7 +163,7 @@ std::optional<MarkerFileChange> MarkerFileLink::MakeChange()
     std::vector<Entry*> entries;
     for (const Entry* const edited : FindEdits()) {
         const Guid markerID = edited->GetMarker()->GetGUID();
-        if (IsRemovedInFilm(*edited, mRealPath)) return {}; // the list will lose it
+        if (IsRemovedInFilm(*edited)) return {}; // the list will lose it
         if (!IsEdited(*edited)) continue;
         const auto [edits, isNew] = change.mEdits.try_emplace(markerID);
         edits->second.Learn(edited->mInFile.mEdits);
@@ -165,7 +176,7 @@ std::optional<MarkerFileChange> MarkerFileLink::MakeChange()
     MarkerRecords::List records;
     Write write{mKnownMarkers, {}};
     for (Entry* const entry : entries) {
-        const FormerMarker written{entry->IsInList() ? kKind_Known : kKind_Removed, GetRecord(*entry)};
+        const FormerMarker written{entry->IsInList() ? kKind_Known : kKind_Lost, GetRecord(*entry)};
         if (entry->IsInList()) {
             records.push_back(written.mRecord);
             entry->mInFile.NoteChange(written.mRecord);
@@ -329,11 +340,9 @@ void MarkerFileLink::Update(MarkerExecutorManager& ioManager, bool inForEditsOnl
 
 MarkerInFile MarkerFileLink::GetInNextFilm(const Entry& inEntry) const
 {
-    const bool isRemovedHere =
-        inEntry.GetState() != Entry::kState_Lost || GetEditsInFilm(inEntry, mRealPath).HasRemoved();
     const RecordRef own = GetRecord(inEntry);
-    if (IsRemovedInFilm(inEntry, mRealPath)) return {{kKind_Removed, own}, inEntry.mInFile.mBrought};
-    return inEntry.mInFile.GoToNextFilm(own, inEntry.IsInList(), isRemovedHere);
+    if (IsRemovedInFilm(inEntry)) return {{kKind_Known, own}, inEntry.mInFile.mBrought};
+    return inEntry.mInFile.GoToNextFilm(own, inEntry.IsInList());
 }
 
 void MarkerFileLink::GoToNextFilm()
@@ -394,25 +403,25 @@ void MarkerFileLink::ExchangeKnown(Write& ioWrite)
     for (auto& [entry, former] : ioWrite.mMarkers) std::swap(entry->mInFile.mFormer, former);
 }
 
+// What the list remembers, unless a clip has added or removed the marker: the last of these edits holds.
 FormerMarker MarkerFileLink::GetFormer(const Entry& inEntry, const RecordRef& inNow, const MarkerFileReport& inReport,
                                        bool inIsWritable) const
 {
-    const FormerMarker& former = inEntry.mInFile.mFormer;
-    const RecordRef& brought = inEntry.mInFile.mBrought;
+    const auto& [former, brought, isAddedHere, ownEdits] = inEntry.mInFile;
     const auto& [kind, record] = former;
     const MarkerEdits edits = GetEditsInFilm(inEntry, inReport.mRealPath);
-    if (!inNow && edits.HasRemovedSince(inEntry.mInFile.mEdits))
-        return {kKind_Removed, record ? record : GetRecord(inEntry)};
-    // A later edit has brought it back, in this film or in another one.
-    const bool isBack = inEntry.IsInList()
-                            ? !inNow && edits.HasRemoved() && (kind != kKind_Known || inEntry.mInFile.mEdits.HasAdded())
-                            : inNow && edits.HasAddedSince(inEntry.mInFile.mEdits);
-    if (kind == kKind_Removed || isBack) return {kKind_Lost, record};
+    const bool isPlacedAnew = IsPlacedAnew(inEntry, edits);
+    if (inNow && !inEntry.IsInList()) {
+        if (isPlacedAnew && ownEdits.HasRemoved()) return {kKind_Known, record ? record : inNow};
+        if (edits.HasAddedSince(ownEdits)) return {kKind_Lost, record};
+    } else if (!inNow) {
+        if (edits.HasRemovedSince(ownEdits)) return {kKind_Known, record ? record : GetRecord(inEntry)};
+        if (isPlacedAnew && inEntry.IsInList() && edits.HasRemoved()) return {kKind_Lost, record};
+    }
     // Since the document was written. Once the file is read, the state may be that of a change right after an own write.
     const bool isUnchanged = !mRealPath && inReport.mState == mState && inReport.mState != Guid();
     if (isUnchanged && inNow && record && (kind == kKind_Known || kind == kKind_Unknown)) return {kKind_Known, inNow};
-    if (mIsNextFilm && brought && (kind == kKind_None || kind == kKind_Unknown || (kind == kKind_Foreign && record)))
-        return {kind, brought};
+    if (mIsNextFilm && brought && (kind == kKind_Unknown || (kind == kKind_Foreign && record))) return {kind, brought};
     if (kind != kKind_Known) return former;
     const bool tellsLosses = inReport.mMarkers->mHasProperty && inIsWritable;
     return {tellsLosses ? kKind_Known : kKind_Unknown, record};
@@ -442,7 +451,9 @@ bool MarkerFileLink::Merge(const MarkerFileReport& inReport, bool inIsWritable)
 
     // The film has got the edit, or may have since the document was saved: what differs there came later.
     const auto isOlder = [&](const Entry& inEntry) {
-        return inEntry.mInFile.mEdits.mAny <= std::max(mSavedEdit, GetEditsInFilm(inEntry, inReport.mRealPath).mAny);
+        const MarkerEdits edits = GetEditsInFilm(inEntry, inReport.mRealPath);
+        return inEntry.mInFile.mEdits.mAny <= std::max(mSavedEdit, edits.mAny) ||
+               edits.HasRemovedSince(inEntry.mInFile.mEdits);
     };
     std::vector<MarkerVersions> markers;
     std::vector<Entry*> entries; // one for each marker; null if the list has never had it
@@ -462,6 +473,7 @@ bool MarkerFileLink::Merge(const MarkerFileReport& inReport, bool inIsWritable)
         }
     }
     FollowMarkerIDs(markers, getFirstID);
+    FreeLater(std::exchange(mKnownMarkers, nullptr)); // if memory runs out halfway, each marker is compared next time
     bool hasChanged = false, hasKept = false;
     for (std::size_t number = 0; number < markers.size(); ++number) {
         const RecordRef& record = markers[number].mNow;
@@ -474,7 +486,6 @@ bool MarkerFileLink::Merge(const MarkerFileReport& inReport, bool inIsWritable)
         hasChanged |= TakeOver(entry, markers[number], edits, inIsWritable);
         hasKept |= !record && entry && entry->mInFile.mFormer.mKind == kKind_Known;
     }
-    FreeLater(mKnownMarkers);
     FreeLater(mLastWrite.mKnownMarkers);
     // What a locked film has lost stays in the list until that is writable, and is compared again then.
     mKnownMarkers = hasKept ? nullptr : inReport.mMarkers;
@@ -495,7 +506,7 @@ bool MarkerFileLink::TakeOver(Entry* inEntry, const MarkerVersions& inVersions, 
     if (!inEntry) {
         if (!isInList) return false;
         mMarkers.Insert(MakeObject<Marker>(FromFileTime(merged.mRecord))).mInFile = {
-            {kKind_Known, now}, now, isEditedHere, inEdits};
+            {kKind_Known, now}, now, inEdits.HasAdded(), inEdits};
         return true;
     }
     MarkerInFile& inFile = inEntry->mInFile;
@@ -505,12 +516,9 @@ bool MarkerFileLink::TakeOver(Entry* inEntry, const MarkerVersions& inVersions, 
         else if (!next.mBrought || isEditedHere) next.NoteChange(now);
         else next.TakeFromFilm(own.mRecord, now);
         next.mFormer = {kKind_Known, now};
-    } else if (former.mKind == kKind_Known || former.mKind == kKind_Removed) {
-        next.mFormer = {former.mKind == kKind_Known ? kKind_Lost : kKind_Removed, former.mRecord};
-    } else if (former.mKind == kKind_Unknown && inFile.mFormer.mKind == kKind_Known && inIsWritable) {
+    } else if (former.mKind == kKind_Known || former.mKind == kKind_Lost ||
+               (former.mKind == kKind_Unknown && inFile.mFormer.mKind == kKind_Known && inIsWritable)) {
         next.mFormer = {kKind_Lost, former.mRecord};
-    } else if (former.mKind == kKind_Lost && inEntry->IsInList()) {
-        next.mFormer = former;
     }
     if (inEdits.HasRemoved() == !now) next.mEdits.Learn(inEdits); // else the film doesn't have them yet
     const bool isOther = *merged.mRecord != *own.mRecord || merged.mRecord->GetGUID() != own.mRecord->GetGUID();
@@ -678,10 +686,10 @@ void MarkerFileLink::ReadMarkers(StoredPart& ioPart)
                   MarkerInFile& inFile = ioEntry.mInFile;
                   if (inRecord) inFile.mBrought = inRecord;
                   inFile.mIsAddedHere = inIsAddedHere;
-                  if (!ioEntry.IsInList() && !inFile.mFormer.mRecord) inFile.mFormer = {kKind_Removed, inRecord};
+                  if (!ioEntry.IsInList() && !inFile.mFormer.mRecord) inFile.mFormer = {kKind_Lost, inRecord};
               });
     MarkerExecutorManager* const manager = MarkerExecutorManager::GetInstance();
-    mSavedEdit = manager ? manager->GetLastEdit() : 0; // the same for all clips, so that a removal holds in each
+    mSavedEdit = manager ? manager->GetNumberOfSavedEdits() : 0;
     for (Entry* const entry : mMarkers.GetEntries()) {
         const bool isUnwritten = !entry->mInFile.mFormer.mRecord;
         entry->mInFile.mEdits = {mSavedEdit, mSavedEdit,

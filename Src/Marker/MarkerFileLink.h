@@ -82,7 +82,8 @@ private:
     Marker::RecordRef AsInFile(const Marker::RecordRef& inRecord) const; // as it would have one of the list's
     Marker::RecordRef GetRecord(const Entry& inEntry) const;
     static MarkerEdits GetEditsInFilm(const Entry& inEntry, const std::optional<UTF16String>& inRealPath);
-    static bool IsRemovedInFilm(const Entry& inEntry, const std::optional<UTF16String>& inRealPath);
+    bool IsRemovedInFilm(const Entry& inEntry) const;
+    bool IsPlacedAnew(const Entry& inEntry, const MarkerEdits& inInFilm) const;
     bool IsEdited(const Entry& inEntry) const;
     std::set<Entry*> FindEdits();
     std::optional<MarkerFileChange> MakeChange();

@@ -36,8 +36,7 @@ void MarkerInFile::NoteChange(const qeltemporalxmp::MarkerRef& inOwn)
     else if (mFormer.mRecord) TakeFromFilm(inOwn, mFormer.mRecord);
 }
 
-MarkerInFile MarkerInFile::GoToNextFilm(const qeltemporalxmp::MarkerRef& inOwn, bool inIsInList,
-                                        bool inIsRemovedHere) const
+MarkerInFile MarkerInFile::GoToNextFilm(const qeltemporalxmp::MarkerRef& inOwn, bool inIsInList) const
 {
     const auto& [kind, record] = mFormer;
     if (kind == kKind_Foreign && !record) return *this;
@@ -47,8 +46,8 @@ MarkerInFile MarkerInFile::GoToNextFilm(const qeltemporalxmp::MarkerRef& inOwn, 
         next.mFormer = {next.mIsAddedHere ? kKind_Unknown : kKind_Foreign, record ? record : inOwn};
         return next;
     }
-    const bool goesAlong = kind != kKind_None && (kind != kKind_Lost || inIsRemovedHere);
-    next.mFormer = goesAlong ? FormerMarker{kKind_Unknown, mBrought ? mBrought : inOwn} : FormerMarker{kKind_None};
+    if (kind == kKind_None || !mEdits.HasRemoved()) next.mFormer = {kKind_None};
+    else next.mFormer = {kKind_Unknown, mBrought ? mBrought : inOwn};
     return next;
 }
 

@@ -29,7 +29,6 @@ struct FormerMarker {
     enum Kind {
         kKind_None,    // the file had none
         kKind_Known,   // the file had it
-        kKind_Removed, // the file had it until an edit took it out
         kKind_Lost,    // the file had it once, and then no more
         kKind_Foreign, // it belongs to another file, and stays out of this one
         kKind_Unknown  // the list had it, and the file may have had it or not
@@ -58,7 +57,7 @@ struct MarkerInFile {
     void NoteChange(const qeltemporalxmp::MarkerRef& inOwn);
 
     /// What it knows of the next film, which may be a copy, or have been linked by mistake.
-    MarkerInFile GoToNextFilm(const qeltemporalxmp::MarkerRef& inOwn, bool inIsInList, bool inIsRemovedHere) const;
+    MarkerInFile GoToNextFilm(const qeltemporalxmp::MarkerRef& inOwn, bool inIsInList) const;
 };
 
 }

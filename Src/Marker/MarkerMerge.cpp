@@ -11,8 +11,7 @@ using Entry = Markers::Entry;
 // An edit that the file has not got yet keeps the marker, unless a later one has taken it out.
 static bool IsLost(const FormerMarker& inFormer, const ListedMarker& inOwn)
 {
-    return inFormer.mKind == FormerMarker::kKind_Removed ||
-           (inFormer.mKind == FormerMarker::kKind_Known && (inOwn.mIsOlder || *inOwn.mRecord == *inFormer.mRecord));
+    return inFormer.mKind == FormerMarker::kKind_Known && (inOwn.mIsOlder || *inOwn.mRecord == *inFormer.mRecord);
 }
 
 // What the list knew to be there and has not was removed here.
@@ -35,7 +34,7 @@ ListedMarker MergeVersions(const MarkerVersions& inVersions)
     const Marker::RecordRef wanted = own.mIsOlder ? MergeRecords(*base, *now, *own.mRecord) : own.mRecord;
     const Marker::RecordRef merged = MergeRecords(*base, *wanted, *now);
     if (isSettled) return {merged, own.mState};
-    return {merged, own.mState == Entry::kState_LostAndRemoved ? Entry::kState_Removed : Entry::kState_InList};
+    return {merged, Entry::kState_InList};
 }
 
 // The first call answers what the file has had of a marker that it has no more, or null.

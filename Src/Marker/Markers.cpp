@@ -1,6 +1,7 @@
 #include <CV/Core/StoredPart.h>
 #include <Core/CreatableClass.h>
 #include <Core/OneOwner.h>
+#include <Marker/MarkerExecutorManager.h>
 #include <Marker/MarkerFile.h>
 #include <Marker/MarkerFileLink.h>
 #include <Marker/Markers.h>
@@ -137,18 +138,29 @@ Markers::MarkerMap::const_iterator Markers::FindMarkerIterator(const MarkerRef& 
     return entry && entry->IsInList() ? entry->mInList : mMarkers.end();
 }
 
+// Films that have had markers that said the same may have taken them for one.
+bool Markers::IsClone(const MarkerRef& inMarker)
+{
+    if (IsInList(GetKey(inMarker))) return false;
+    const std::vector<Entry*> others = FindEntries(inMarker->GetGUID());
+    if (!others.empty() && others.front()->IsInList()) return true;
+    const MarkerExecutorManager* const manager = MarkerExecutorManager::GetInstance();
+    const std::optional<Guid> firstID = manager ? manager->FindFirstID(inMarker->GetGUID()) : std::nullopt;
+    return firstID && std::ranges::any_of(mMarkers, [&](const auto& inEntry) {
+               return manager->GetFirstID(inEntry.second->GetGUID()) == *firstID;
+           });
+}
+
 // The steps of edits
 
 Markers::Entry* Markers::AddMarker(const MarkerRef& inMarker)
 {
     QELCORE_ASSERT(inMarker, "Markers::AddMarker(): Marker not found!");
     // A clone of a marker that is here gets an ID of its own, by which the film and other clips tell the two apart.
-    const std::vector<Entry*> others = FindEntries(inMarker->GetGUID());
-    const bool isClone = !others.empty() && others.front()->IsInList() && !IsInList(GetKey(inMarker));
-    const Marker::RecordRef former = inMarker->ShareRecord();
-    const OnFailure takeBack([&] { inMarker->TakeRecord(former); });
-    if (isClone) inMarker->TakeRecord(MergeRecords({}, *former, Marker::Record()));
+    const Marker::RecordRef record =
+        IsClone(inMarker) ? MergeRecords({}, inMarker->GetRecord(), Marker::Record()) : inMarker->ShareRecord();
     Entry& entry = Insert(inMarker);
+    TakeRecord(entry, record);
     entry.mInFile.mFormer.mKind = FormerMarker::kKind_None;
     NotifyMarkersChanged(inMarker->GetGUID(), MarkerEdit::kAdds);
     return &entry;
@@ -165,10 +177,6 @@ Markers::Entry* Markers::RemoveMarker(const MarkerRef& inMarker)
 void Markers::PutBack(Entry& ioEntry)
 {
     if (ioEntry.IsInList()) return; // the file has given it back
-    if (ioEntry.mState == Entry::kState_LostAndRemoved) {
-        ioEntry.mState = Entry::kState_Lost;
-        return;
-    }
     PutIntoList(ioEntry);
     NotifyMarkersChanged(ioEntry.GetMarker()->GetGUID(), MarkerEdit::kAdds);
 }
@@ -176,7 +184,7 @@ void Markers::PutBack(Entry& ioEntry)
 void Markers::TakeOut(Entry& ioEntry)
 {
     if (ioEntry.mState == Entry::kState_Lost) {
-        ioEntry.mState = Entry::kState_LostAndRemoved;
+        ioEntry.mState = Entry::kState_Removed;
         return WriteMarkersToMetadata(ioEntry.GetMarker()->GetGUID(), MarkerEdit::kRemoves);
     }
     if (!ioEntry.IsInList()) return;

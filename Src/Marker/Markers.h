@@ -43,9 +43,8 @@ public:
     public:
         enum State {
             kState_InList,
-            kState_Lost,           // the file had the marker no more
-            kState_LostAndRemoved, // an edit has removed it too: it must not come back
-            kState_Removed         // by an edit
+            kState_Lost,   // the file had the marker no more
+            kState_Removed // by an edit
         };
         State GetState() const { return mState; }
         bool IsInList() const { return mState == kState_InList; }
@@ -159,6 +158,7 @@ private:
     std::pair<MarkerMap::const_iterator, MarkerMap::const_iterator> FindStartingAt(const TickTime& inTime) const;
 
     bool IsInList(const EntryKey& inKey) const;
+    bool IsClone(const MarkerRef& inMarker);                // of one in the list
     EntryMap::iterator Remember(const MarkerRef& inMarker); // outside of the list
     void PutIntoList(Entry& ioEntry);
     void TakeOutOfList(Entry& ioEntry, Entry::State inState);

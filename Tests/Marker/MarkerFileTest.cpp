@@ -635,6 +635,55 @@ TEST_F(MarkerFileTest, AShortageOfMemoryInTheBackgroundKeepsNoLaterEditFromTheFi
     }
 }
 
+TEST_F(MarkerFileTest, AReadingThatFoundNoMemoryHalfwayHidesNoLaterChange)
+{
+    Settle();
+    bool hasFailed = true;
+    for (std::size_t number = 0; hasFailed; ++number) {
+        mFile->SetRecords({MakeRecord("a", 11), MakeRecord("b", 21)});
+        Pump();
+        mWorker->Run();
+        {
+            const FailingAllocation failure(number, Shortage::kOnce);
+            Pump();
+            hasFailed = failure.HasFailed();
+        }
+        mReports.Take(); // a list that could not be brought in step
+        mFile->SetRecords({MakeRecord("a", 10), MakeRecord("b", 20)});
+        ExpectEverywhere("a@10 b@20");
+        if (HasFailure()) FAIL() << "Allocation " << number;
+    }
+}
+
+TEST_F(MarkerFileTest, WhatAnotherProgramHasDeletedInOneFilmStaysInItsCopy)
+{
+    Settle();
+    const auto copy = MakeObject<TestMarkerFile>(u"/films/copy.mov", mFile->GetRecords());
+    mFile->SetRecords({MakeRecord("b", 20)});
+    ExpectEverywhere("b@20");
+    Relink(copy);
+    EXPECT_EQ(Describe(mVideo), "a@10 b@20");
+    Add(mVideo, "v", 1);
+    Settle();
+    EXPECT_EQ(Describe(copy->GetRecords()), "v@1 a@10 b@20");
+}
+
+TEST_F(MarkerFileTest, AMarkerOfAWrongFilmStaysThereThoughAnotherClipHasEditedIt)
+{
+    const auto wrong = MakeObject<TestMarkerFile>(u"/films/wrong.mov", TestMarkerFile::Records{MakeRecord("w", 5)});
+    const IMarkersRef markers = GetMarkers(Import(wrong)->GetClip(kMediaType_Video, 0));
+    Settle();
+    mProject.Execute(markers->GetMarker(u"w")->CreateSetMarkerCommentsAction(u"edited"));
+    Settle();
+    const MasterClipRef film = Import(wrong);
+    Settle();
+    film->UpdateClipsFromMedia(Open(mFile), qelmediatypes::kTimeDisplay_25Timecode, kRate,
+                               qelmediatypes::kFrameRate_Audio48000, /*inAlignByTimecode=*/false);
+    Settle();
+    Add(GetMarkers(film->GetClip(kMediaType_Video, 0)), "v", 1);
+    ExpectEverywhere("v@1 a@10 b@20");
+}
+
 TEST_F(MarkerFileTest, ASavedProjectKnowsWhatTheFileHasNotGotYet)
 {
     const std::string beforeReading = Save(mFilm);

@@ -135,6 +135,59 @@ TEST_F(MarkerHistoryTest, ClipsAndFileAgreeWhenOneClipRemovesWhatTheOtherEdits)
     }
 }
 
+// The film has lost the marker by the removal that is undone, or has it back by that undo, when it hears of the later one.
+TEST_F(MarkerHistoryTest, ARemovalHoldsOverAnOlderUndoInAnotherClip)
+{
+    Settle();
+    for (int steps = 0; steps < 6; ++steps) {
+        SCOPED_TRACE(steps);
+        Remove(u"a");
+        Pump();
+        mWorker->Run();
+        mProject.Undo();
+        for (int step = 0; step < steps; ++step) step % 2 ? void(mWorker->RunOne()) : Pump();
+        if (!mAudio->GetMarker(u"a")) break;
+        Remove(mAudio, u"a");
+        ExpectEverywhere("b@20");
+        mProject.Undo();
+        ExpectEverywhere("a@10 b@20");
+    }
+}
+
+TEST_F(MarkerHistoryTest, ACloneFromAFilmWhoseMarkerSaysTheSameIsAnotherMarker)
+{
+    const auto said = std::make_shared<qeltemporalxmp::Marker>("a of another film");
+    said->SetName(u"a");
+    said->SetStartTime(Seconds(10));
+    Settle();
+    const MasterClipRef film = Import(MakeObject<TestMarkerFile>(u"/films/other.mov", TestMarkerFile::Records{said}));
+    Settle();
+    const IMarkerRef clone = GetMarkers(film->GetClip(kMediaType_Video, 0))->GetMarker(u"a")->Clone();
+    mProject.Execute(mVideo->CreateAddMarkerAction(clone));
+    Settle();
+    Remove(mAudio, u"a");
+    Settle();
+    mFile->RenewMarkerIDs();
+    mProject.GetExecutor()->Undo(2);
+    ExpectEverywhere("a@10 b@20");
+}
+
+TEST_F(MarkerHistoryTest, AMarkerComesBackWhileItsCloneIsInTheList)
+{
+    Settle();
+    const IMarkerRef marker = mVideo->GetMarker(u"a"), clone = marker->Clone();
+    for (const IActionRef& edit : {mVideo->CreateRemoveMarkerAction(marker), mVideo->CreateAddMarkerAction(clone),
+                                   mVideo->CreateAddMarkerAction(marker)}) {
+        mProject.Execute(edit);
+        Settle();
+    }
+    ExpectEverywhere("a@10 a@10 b@20");
+    for (const char* const former : {"a@10 b@20", "b@20", "a@10 b@20"}) {
+        mProject.Undo();
+        ExpectEverywhere(former);
+    }
+}
+
 TEST_F(MarkerHistoryTest, UndoOfOneEditThatMovesAndRemovesAMarkerInSeveralClipsGivesItsFormerPlace)
 {
     Settle();

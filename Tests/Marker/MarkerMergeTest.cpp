@@ -43,7 +43,6 @@ TEST(MarkerMerge, GivesTheListWhatItsFileHasButForItsOwnEdits)
         {kKind_Known, "a@1", "a@1", kState_InList, "", "a@1", kState_Lost},
         {kKind_Known, "a@1", "b@1", kState_InList, "", "b@1", kState_InList},
         {kKind_Known, "a@1", "b@1", kState_InList, "", "b@1", kState_Lost, true},
-        {kKind_Removed, "a@1", "b@1", kState_InList, "", "b@1", kState_Lost},
         {kKind_Known, "a@1", "a@1", kState_Removed, "", "a@1", kState_Removed},
         {kKind_Unknown, "a@1", "a@1", kState_InList, "", "a@1", kState_InList},
         {kKind_None, "", "a@1", kState_InList, "", "a@1", kState_InList},
@@ -55,7 +54,6 @@ TEST(MarkerMerge, GivesTheListWhatItsFileHasButForItsOwnEdits)
         {kKind_Known, "a@1", "", kState_Removed, "a@2", "", kState_Removed},
         {kKind_Lost, "a@1", "a@1", kState_Removed, "a@2", "a@2", kState_InList},
         {kKind_Lost, "a@1", "b@1", kState_Lost, "a@2", "b@2", kState_InList},
-        {kKind_Lost, "a@1", "a@1", kState_LostAndRemoved, "a@1", "a@1", kState_Removed},
 
         // It is new in the file.
         {kKind_None, "", "", kState_Removed, "a@1", "a@1", kState_InList},

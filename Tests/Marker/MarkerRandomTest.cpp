@@ -248,7 +248,10 @@ TEST_F(MarkerRandomTest, EachMarkerOutlivesTheClipsAndProjectsThatComeAndGo)
         mDice.seed(seed);
         mFile->SetRecords({});
         SettleAll();
-        std::vector<IMasterClipRef> films{mFilm};
+        const auto root = MakeObject<TestRoot>(); // its messages hold the clips that are gone
+        std::vector<IMasterClipRef> films{
+            MasterClipFactory::CreateMasterClip(Open(mFile), qelmediatypes::kTimeDisplay_25Timecode)};
+        root->AddChild(films[0]);
         std::set<std::string> names;
         const auto getClip = [](const IMasterClipRef& inFilm, bool inTakesVideo) {
             return inFilm->GetClip(inTakesVideo ? kMediaType_Video : kMediaType_Audio, 0);
@@ -258,12 +261,13 @@ TEST_F(MarkerRandomTest, EachMarkerOutlivesTheClipsAndProjectsThatComeAndGo)
             MarkerList list;
             markers->GetMarkersOfType(list);
             if (!list.empty() && Between(0, 1)) {
-                mProject.Execute(markers->CreateMoveMarkerAction(list[Between(0, list.size() - 1)], MakeTime()));
+                root->GetExecutor()->Execute(
+                    markers->CreateMoveMarkerAction(list[Between(0, list.size() - 1)], MakeTime()));
                 return;
             }
             const std::string name = std::to_string(names.size());
             names.insert(name);
-            mProject.Execute(markers->CreateAddMarkerAction(MakeMarker(name, 1, double(Between(0, 2)))));
+            root->GetExecutor()->Execute(markers->CreateAddMarkerAction(MakeMarker(name, 1, double(Between(0, 2)))));
         };
         for (int step = 0; step < 20; ++step, RunBackground()) {
             const std::size_t place = Between(0, films.size() - 1);
@@ -272,15 +276,15 @@ TEST_F(MarkerRandomTest, EachMarkerOutlivesTheClipsAndProjectsThatComeAndGo)
             if (choice == 0) mFile->RenewMarkerIDs(MakeNotice());
             else if (choice == 1) {
                 films.push_back(film->Clone());
-                mProject.mRoot->AddChild(films.back());
+                root->AddChild(films.back());
             } else if (choice == 2 && films.size() > 1) {
-                mProject.GetExecutor()->Clear();
-                mProject.mRoot->RemoveChild(film);
+                root->GetExecutor()->Clear();
+                root->RemoveChild(film);
                 films.erase(films.begin() + std::ptrdiff_t(place));
             } else if (choice == 3) {
                 const std::string text = Save(film);
                 films.push_back(Between(0, 1) ? LoadFast<IMasterClip>(text) : LoadGenerally<IMasterClip>(text));
-                mProject.mRoot->AddChild(films.back());
+                root->AddChild(films.back());
                 if (Between(0, 1)) edit(getClip(films.back(), Between(0, 1)));
                 Complete(films.back());
                 const IContentRef content = films.back()->GetClip(kMediaType_Video, 0)->GetContent();
@@ -300,10 +304,6 @@ TEST_F(MarkerRandomTest, EachMarkerOutlivesTheClipsAndProjectsThatComeAndGo)
         EXPECT_EQ(values.size(), names.size());
         for (const std::string& name : names) EXPECT_EQ(CountNamed(values, name), 1) << name;
         if (HasFailure()) return;
-        mProject.GetExecutor()->Clear();
-        for (const IMasterClipRef& film : films) mProject.mRoot->RemoveChild(film);
-        mProject.mRoot->AddChild(mFilm);
-        mProject.mRoot->TakeMessages<MarkersChangedMessage>(); // they hold the films
     }
 }
 
