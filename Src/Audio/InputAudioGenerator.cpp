@@ -17,12 +17,12 @@ static void ReadInputs(const CapturedInput& inInput, const std::vector<UInt32>& 
     outBuffer.FillWithSilence();
     const SN::AudioBuffer& ring = *inInput.mBuffer;
     const std::size_t numChannels = std::min<std::size_t>(inChannelMap.size(), outBuffer.GetNumChannels());
-    for (UInt32 age = 0; age < inInput.mNumCaptured; ++age) {
-        const UInt32 block = inInput.GetBlock(age);
+    const SInt64 endFrame = std::min(inFirstFrame + outBuffer.GetBufferSize(), inInput.GetEndFrame());
+    for (SInt64 start = std::max(inFirstFrame, inInput.GetOldestFrame()), end = start; start < endFrame; start = end) {
+        const UInt32 age = inInput.GetAge(start), block = inInput.GetBlock(age);
         const SInt64 blockStart = inInput.GetFirstFrame(age);
-        const SInt64 start = std::max(inFirstFrame, blockStart);
-        const SInt64 end = std::min(inFirstFrame + outBuffer.GetBufferSize(), blockStart + inInput.mBlockSize);
-        for (UInt32 channel = 0; channel < numChannels && start < end; ++channel) {
+        end = std::min(endFrame, blockStart + inInput.mBlockSize);
+        for (UInt32 channel = 0; channel < numChannels; ++channel) {
             if (inChannelMap[channel] >= ring.GetNumChannels()) continue;
             const float* const samples =
                 ring.GetChannel(inChannelMap[channel]) + std::size_t{block} * inInput.mBlockSize + (start - blockStart);

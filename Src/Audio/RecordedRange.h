@@ -130,7 +130,7 @@ private:
     /// By how much the player has jumped, or the renderer has left out.
     SInt64 CountLeftOut(const CapturedInput& inInput) const
     {
-        return CapturedInput::CountFrames(mRequests[0].mStart - mNextTime, inInput.mRate);
+        return (mRequests[0].mStart - mNextTime).ToFrame64(inInput.mRate);
     }
 
     /// By how much a frame is later or earlier than any was so far.
@@ -165,6 +165,14 @@ private:
     static SInt64 CountPlayed(const CapturedInput& inInput, UInt32 inAge)
     {
         return CapturedInput::CountFrames(inInput.GetTime(inAge - 1) - inInput.GetTime(inAge), inInput.mRate);
+    }
+
+    /// Whether the player has jumped far while a block came, and not the input missed some.
+    static bool HasJumped(const CapturedInput& inInput, UInt32 inAge)
+    {
+        if (inAge == inInput.mNumCaptured) return false;
+        const SInt64 numPlayed = CountPlayed(inInput, inAge);
+        return numPlayed < 0 || numPlayed > kMoment * inInput.mBlockSize;
     }
 
     /// Whether the player stood while a block came. Where only two have the same time, it has jumped back.
@@ -205,7 +213,8 @@ private:
             const bool isOldest = age + 1 == inInput.mNumCaptured || (mHasBegun && first <= mNextFrame);
             const bool hasMissed = isOldest && inInput.GetTime(age) < askedEnd;
             // The player may have jumped within the block before.
-            if ((frame <= first - size && !hasMissed) || frame >= end || !HoldsFor(frame, inInput, age)) continue;
+            const SInt64 numBefore = HasJumped(inInput, age + 1) ? size * 5 / 4 : size;
+            if ((frame <= first - numBefore && !hasMissed) || frame >= end || !HoldsFor(frame, inInput, age)) continue;
             if (later && *later - frame <= size && (!mHasBegun || std::abs(frame - mNextFrame) >= size / 4)) continue;
             later = frame;
             if (!best || GetDistance(frame) <= GetDistance(best->mFrame)) best = Place{frame, end};
@@ -233,7 +242,7 @@ private:
         }
         const SInt64 numLeftOut = CountLeftOut(inInput);
         const auto isAbout = [&](SInt64 inFrame) {
-            return std::abs(inPlace.mFrame - inFrame) < inInput.mBlockSize / 4;
+            return std::abs(inPlace.mFrame - inFrame) < inInput.mBlockSize / (numLeftOut == 0 ? 2 : 4);
         };
         const SInt64 frame = isAbout(mNextFrame + numLeftOut) ? mNextFrame + numLeftOut
                              : isAbout(mNextFrame)            ? mNextFrame

@@ -38,6 +38,8 @@ constexpr Habits kHabits[] = {
     {.mName = "small ring", .mHasSmallRing = true},
     {.mName = "other rings", .mReplacesRing = true},
     {.mName = "inexact times", .mMostError = 5},
+    {.mName = "very inexact times", .mMostError = 20},
+    {.mName = "inexact times, elsewhere before", .mBefore = Habits::kIsElsewhere, .mMostError = 5},
     {.mName = "drift", .mDrift = 60},
     {.mName = "no times", .mTellsTimes = false},
     {.mName = "missed input", .mMissesInput = true},
@@ -214,7 +216,9 @@ private:
                 isRecorded[frame] = true;
                 if (isFirst) {
                     const SInt64 distance = start + index - mTimes[frame] - GetError(frame);
-                    if (mHabits.mTellsTimes && std::abs(distance) > tolerance)
+                    // It may begin that much before a leap.
+                    const SInt64 distanceBehind = start + index + tolerance - mTimes[frame + tolerance];
+                    if (mHabits.mTellsTimes && std::min(std::abs(distance), std::abs(distanceBehind)) > tolerance)
                         faults << "file " << file << " begins " << distance << " frames late with " << frame << "; ";
                     continue;
                 }
