@@ -44,11 +44,9 @@ struct CapturedInput {
     SInt64 GetFirstKeptFrame() const { return GetEndFrame() - (SInt64{std::max(mNumBlocks, 2u)} - 2) * mBlockSize; }
     SInt64 GetEndFrame() const { return mFirstFrame + mBlockSize; }
     SInt64 GetFirstFrame(UInt32 inAge) const { return mFirstFrame - SInt64{inAge} * mBlockSize; }
-    /// Of the block that has a frame, which has come.
+    /// The age of the block that has a captured frame.
     UInt32 GetAge(SInt64 inFrame) const { return static_cast<UInt32>((GetEndFrame() - 1 - inFrame) / mBlockSize); }
     SInt64 GetOldestFrame() const { return GetFirstFrame(mNumCaptured - 1); }
-    /// Whether this ring has had a frame, or may have, that it has no more.
-    bool HasLost(SInt64 inFrame) const { return inFrame < GetOldestFrame() && mRingStart < GetOldestFrame(); }
     TickTime GetTime(UInt32 inAge) const { return TickTime::TicksToTime((*mTimes)[GetBlock(inAge)]); }
     SInt64 GetFrameAt(const TickTime& inTime) const { return mFirstFrame + CountFrames(inTime - mTime, mRate); }
 };

@@ -212,7 +212,7 @@ private:
                 first + CapturedInput::CountFrames(mRequests[0].mStart - inInput.GetTime(age), inInput.mRate);
             const bool isOldest = age + 1 == inInput.mNumCaptured || (mHasBegun && first <= mNextFrame);
             const bool hasMissed = isOldest && inInput.GetTime(age) < askedEnd;
-            // The player may have jumped within the block before.
+            // The player may have jumped within the block before, and an inexact time tell a frame ahead of that.
             const SInt64 numBefore = HasJumped(inInput, age + 1) ? size * 5 / 4 : size;
             if ((frame <= first - numBefore && !hasMissed) || frame >= end || !HoldsFor(frame, inInput, age)) continue;
             if (later && *later - frame <= size && (!mHasBegun || std::abs(frame - mNextFrame) >= size / 4)) continue;
@@ -226,7 +226,7 @@ private:
     bool MayWait(const std::optional<Place>& inPlace, const CapturedInput& inInput) const
     {
         const SInt64 firstKept = inInput.GetFirstKeptFrame();
-        if (!inPlace) return (GoesOn(inInput) ? mNextFrame : mRequests[0].mCaptured + mMostLate) >= firstKept;
+        if (!inPlace) return mRequests[0].mCaptured + mMostLate >= firstKept;
         const SInt64 distance = GetDistance(inPlace->mFrame);
         const SInt64 longest = std::max<SInt64>(inInput.mNumBlocks * 3 / 4, 3) * inInput.mBlockSize;
         return (inPlace->mFrame >= firstKept || distance > longest) &&
@@ -241,9 +241,9 @@ private:
             mNextTime = request.mStart;
         }
         const SInt64 numLeftOut = CountLeftOut(inInput);
-        const auto isAbout = [&](SInt64 inFrame) {
-            return std::abs(inPlace.mFrame - inFrame) < inInput.mBlockSize / (numLeftOut == 0 ? 2 : 4);
-        };
+        // The times of two blocks may be inexact, one early and one late. A short jump mustn't be taken for that.
+        const SInt64 mostInexact = inInput.mBlockSize / (numLeftOut == 0 ? 2 : 4);
+        const auto isAbout = [&](SInt64 inFrame) { return std::abs(inPlace.mFrame - inFrame) < mostInexact; };
         const SInt64 frame = isAbout(mNextFrame + numLeftOut) ? mNextFrame + numLeftOut
                              : isAbout(mNextFrame)            ? mNextFrame
                                                               : inPlace.mFrame;
