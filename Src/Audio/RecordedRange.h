@@ -195,6 +195,28 @@ private:
         return inFrame < first + numPlayed || !(IsStand(inInput, inAge) || IsStand(inInput, inAge - 1));
     }
 
+    /// The frame that has the time of the first request, by the time of this block.
+    SInt64 GetFrameBy(const CapturedInput& inInput, UInt32 inAge) const
+    {
+        const TickTime time = mRequests[0].mStart - inInput.GetTime(inAge);
+        return inInput.GetFirstFrame(inAge) + CapturedInput::CountFrames(time, inInput.mRate);
+    }
+
+    /// Up to where the input goes on from a place without a leap. To look for each block anew would take milliseconds
+    /// when a long ring is written at once.
+    SInt64 FindEnd(const Place& inPlace, const CapturedInput& inInput) const
+    {
+        const auto tellsTheSame = [&](UInt32 inAge) {
+            return std::abs(GetFrameBy(inInput, inAge) - inPlace.mFrame) <= 1;
+        };
+        const SInt64 askedEnd = inPlace.mFrame + CountAsked(inInput);
+        SInt64 end = inPlace.mBlockEnd;
+        for (UInt32 age = inInput.GetAge(end - 1);
+             end < askedEnd && age > 1 && tellsTheSame(age - 1) && tellsTheSame(age - 2); --age)
+            end += inInput.mBlockSize;
+        return std::min(askedEnd, end);
+    }
+
     /// The frame that has the time of the first request. If the input has missed it, that lies before the next one.
     std::optional<Place> FindPlace(const CapturedInput& inInput) const
     {
@@ -208,8 +230,7 @@ private:
         for (UInt32 age = 0; age < inInput.mNumCaptured; ++age) {
             const SInt64 first = inInput.GetFirstFrame(age), end = first + size;
             if (mHasBegun && end <= mNextFrame) break;
-            const SInt64 frame =
-                first + CapturedInput::CountFrames(mRequests[0].mStart - inInput.GetTime(age), inInput.mRate);
+            const SInt64 frame = GetFrameBy(inInput, age);
             const bool isOldest = age + 1 == inInput.mNumCaptured || (mHasBegun && first <= mNextFrame);
             const bool hasMissed = isOldest && inInput.GetTime(age) < askedEnd;
             // The player may have jumped within the block before, and an inexact time tell a frame ahead of that.
@@ -259,7 +280,7 @@ private:
         mMostEarly = std::min(mMostEarly, frame - request.mCaptured);
         mMostLate = std::max(mMostLate, frame - request.mCaptured);
         mTake = request.mTake;
-        const SInt64 end = std::min(inPlace.mFrame + CountAsked(inInput), inPlace.mBlockEnd);
+        const SInt64 end = FindEnd(inPlace, inInput);
         return {Kind::kAsked,
                 mTake,
                 mNextFrame,
