@@ -135,10 +135,12 @@ bool MarkerFileLink::IsPlacedAnew(const Entry& inEntry, const MarkerEdits& inInF
 bool MarkerFileLink::IsEdited(const Entry& inEntry) const
 {
     if (IsRemovedInFilm(inEntry)) return false;
-    if (inEntry.IsInList()) return inEntry.mInFile.IsEdited(GetRecord(inEntry));
-    // A film that has lost it already must hear of the removal too: another clip may bring it back by an older edit.
-    return inEntry.mInFile.IsEdited(nullptr) ||
-           (inEntry.mInFile.mEdits.HasRemoved() && IsPlacedAnew(inEntry, GetEditsInFilm(inEntry, mRealPath)));
+    const MarkerInFile& inFile = inEntry.mInFile;
+    if (inFile.IsEdited(inEntry.IsInList() ? GetRecord(inEntry) : nullptr)) return true;
+    // A film that has it back already, or has lost it, must hear of that edit too: another clip may have an older one.
+    const bool isPlaced = inEntry.IsInList() ? inFile.mFormer.mKind == kKind_Known && inFile.mEdits.HasAdded()
+                                             : inFile.mEdits.HasRemoved();
+    return isPlaced && IsPlacedAnew(inEntry, GetEditsInFilm(inEntry, mRealPath));
 }
 
 std::set<Markers::Entry*> MarkerFileLink::FindEdits()
@@ -431,8 +433,8 @@ FormerMarker MarkerFileLink::GetFormer(const Entry& inEntry, const RecordRef& in
 bool MarkerFileLink::Merge(const MarkerFileReport& inReport, bool inIsWritable)
 {
     MarkerExecutorManager* const manager = MarkerExecutorManager::GetInstance();
-    const auto getFirstID = [&](const Guid& inMarkerID) {
-        return manager ? manager->GetFirstID(inMarkerID) : inMarkerID;
+    const auto findFirstID = [&](const Guid& inMarkerID) {
+        return manager ? manager->FindFirstID(inMarkerID) : std::nullopt;
     };
     const MarkerRecords& now = inReport.mMarkers->mRecords;
     const auto found = std::ranges::find(inReport.mChanges, mKnownMarkers, &MarkerFileReport::Changes::mSince);
@@ -440,7 +442,7 @@ bool MarkerFileLink::Merge(const MarkerFileReport& inReport, bool inIsWritable)
                                       ? found->mMarkerIDs
                                       : FindDifferences(mKnownMarkers ? mKnownMarkers->mRecords : MarkerRecords(), now);
     std::set<Guid> others; // the file may have edited ones under other IDs, and what it had lost too
-    for (const Guid& markerID : markerIDs) others.insert(getFirstID(markerID));
+    for (const Guid& markerID : markerIDs) others.insert(findFirstID(markerID).value_or(markerID));
     const auto addOthers = [&](const auto& inEntries) {
         for (const Entry* const entry : inEntries) others.insert(entry->GetMarker()->GetGUID());
     };
@@ -472,7 +474,7 @@ bool MarkerFileLink::Merge(const MarkerFileReport& inReport, bool inIsWritable)
                                    record});
         }
     }
-    FollowMarkerIDs(markers, getFirstID);
+    FollowMarkerIDs(markers, findFirstID);
     FreeLater(std::exchange(mKnownMarkers, nullptr)); // if memory runs out halfway, each marker is compared next time
     bool hasChanged = false, hasKept = false;
     for (std::size_t number = 0; number < markers.size(); ++number) {
