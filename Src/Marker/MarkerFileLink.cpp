@@ -167,9 +167,7 @@ std::optional<MarkerFileChange> MarkerFileLink::MakeChange()
         const Guid markerID = edited->GetMarker()->GetGUID();
         if (IsRemovedInFilm(*edited)) return {}; // the list will lose it
         if (!IsEdited(*edited)) continue;
-        const auto [edits, isNew] = change.mEdits.try_emplace(markerID);
-        edits->second.Learn(edited->mInFile.mEdits);
-        if (!isNew) continue;
+        if (!change.mEdits.try_emplace(markerID).second) continue;
         for (Entry* const entry : mMarkers.FindEntries(markerID))
             if (IsEdited(*entry) || (entry->IsInList() && entry->mInFile.mFormer.mKind == kKind_Known))
                 entries.push_back(entry);
@@ -183,6 +181,7 @@ std::optional<MarkerFileChange> MarkerFileLink::MakeChange()
             records.push_back(written.mRecord);
             entry->mInFile.NoteChange(written.mRecord);
         }
+        change.mEdits[entry->GetMarker()->GetGUID()].Learn(entry->mInFile.mEdits);
         write.mMarkers.emplace(entry, written);
     }
     change.mAfter = MarkerRecords(std::move(records));
@@ -409,7 +408,7 @@ void MarkerFileLink::ExchangeKnown(Write& ioWrite)
 FormerMarker MarkerFileLink::GetFormer(const Entry& inEntry, const RecordRef& inNow, const MarkerFileReport& inReport,
                                        bool inIsWritable) const
 {
-    const auto& [former, brought, isAddedHere, ownEdits] = inEntry.mInFile;
+    const auto& [former, brought, ownEdits] = inEntry.mInFile;
     const auto& [kind, record] = former;
     const MarkerEdits edits = GetEditsInFilm(inEntry, inReport.mRealPath);
     const bool isPlacedAnew = IsPlacedAnew(inEntry, edits);
@@ -507,8 +506,7 @@ bool MarkerFileLink::TakeOver(Entry* inEntry, const MarkerVersions& inVersions, 
     const bool isInList = merged.mState == Entry::kState_InList;
     if (!inEntry) {
         if (!isInList) return false;
-        mMarkers.Insert(MakeObject<Marker>(FromFileTime(merged.mRecord))).mInFile = {
-            {kKind_Known, now}, now, inEdits.HasAdded(), inEdits};
+        mMarkers.Insert(MakeObject<Marker>(FromFileTime(merged.mRecord))).mInFile = {{kKind_Known, now}, now, inEdits};
         return true;
     }
     MarkerInFile& inFile = inEntry->mInFile;
@@ -633,7 +631,7 @@ void MarkerFileLink::WriteMarkers(StoredPart& ioPart) const
         const MarkerInFile inFile = own && !IsOfOtherPath() ? entry->mInFile : GetInNextFilm(*entry);
         const RecordRef brought = own ? inFile.mBrought : inFile.mFormer.mRecord, told = Remember(stored, own).mBrought;
         const bool isTold = !brought || (told && *brought == *told && brought->GetGUID() == told->GetGUID());
-        const bool isAddedHere = brought && inFile.mIsAddedHere;
+        const bool isAddedHere = brought && inFile.mEdits.mIsAddedHere;
         if (!isTold || isAddedHere) changed.push_back({entry, isTold ? nullptr : brought, isAddedHere});
     }
     if (changed.empty()) return;
@@ -687,7 +685,7 @@ void MarkerFileLink::ReadMarkers(StoredPart& ioPart)
               [](Entry& ioEntry, const RecordRef& inRecord, bool inIsAddedHere) {
                   MarkerInFile& inFile = ioEntry.mInFile;
                   if (inRecord) inFile.mBrought = inRecord;
-                  inFile.mIsAddedHere = inIsAddedHere;
+                  inFile.mEdits.mIsAddedHere = inIsAddedHere;
                   if (!ioEntry.IsInList() && !inFile.mFormer.mRecord) inFile.mFormer = {kKind_Lost, inRecord};
               });
     MarkerExecutorManager* const manager = MarkerExecutorManager::GetInstance();
@@ -697,7 +695,8 @@ void MarkerFileLink::ReadMarkers(StoredPart& ioPart)
         entry->mInFile.mEdits = {mSavedEdit, mSavedEdit,
                                  !entry->IsInList() ? MarkerEdit::kRemoves
                                  : isUnwritten      ? MarkerEdit::kAdds
-                                                    : MarkerEdit::kChanges};
+                                                    : MarkerEdit::kChanges,
+                                 entry->mInFile.mEdits.mIsAddedHere};
     }
 }
 
