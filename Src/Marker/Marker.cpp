@@ -49,7 +49,12 @@ void Marker::CopyInit(const Marker& inSource)
     mTimes = inSource.mTimes;
 }
 
-IMarkerRef Marker::Clone() const { return MakeCopy(*this); }
+IMarkerRef Marker::Clone() const
+{
+    const MarkerRef copy = MakeCopy(*this);
+    copy->mIsCopy = true;
+    return copy;
+}
 
 const Marker::RecordRef& Marker::ShareRecord() const
 {

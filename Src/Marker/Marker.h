@@ -74,6 +74,9 @@ private:
     /// Made when it is first asked for: a marker that is read from a document brings its own.
     mutable RecordRef mRecord;
     MarkerTimes mTimes;
+    /// It has the ID of another marker. The list that gets it gives it one of its own, by which films and other clips tell
+    /// the two apart.
+    bool mIsCopy = false;
 };
 using MarkerRef = InterfaceRef<Marker>;
 }

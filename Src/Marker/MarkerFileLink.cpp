@@ -135,10 +135,12 @@ bool MarkerFileLink::IsPlacedAnew(const Entry& inEntry, const MarkerEdits& inInF
 bool MarkerFileLink::IsEdited(const Entry& inEntry) const
 {
     if (IsRemovedInFilm(inEntry)) return false;
-    if (inEntry.IsInList()) return inEntry.mInFile.IsEdited(GetRecord(inEntry));
-    // A film that has lost it already must hear of the removal too: another clip may bring it back by an older edit.
-    return inEntry.mInFile.IsEdited(nullptr) ||
-           (inEntry.mInFile.mEdits.HasRemoved() && IsPlacedAnew(inEntry, GetEditsInFilm(inEntry, mRealPath)));
+    const MarkerInFile& inFile = inEntry.mInFile;
+    if (inFile.IsEdited(inEntry.IsInList() ? GetRecord(inEntry) : nullptr)) return true;
+    // A film that has it back already, or has lost it, must hear of that edit too: another clip may have an older one.
+    const bool isPlaced = inEntry.IsInList() ? inFile.mFormer.mKind == kKind_Known && inFile.mEdits.HasAdded()
+                                             : inFile.mEdits.HasRemoved();
+    return isPlaced && IsPlacedAnew(inEntry, GetEditsInFilm(inEntry, mRealPath));
 }
 
 std::set<Markers::Entry*> MarkerFileLink::FindEdits()
@@ -165,9 +167,7 @@ std::optional<MarkerFileChange> MarkerFileLink::MakeChange()
         const Guid markerID = edited->GetMarker()->GetGUID();
         if (IsRemovedInFilm(*edited)) return {}; // the list will lose it
         if (!IsEdited(*edited)) continue;
-        const auto [edits, isNew] = change.mEdits.try_emplace(markerID);
-        edits->second.Learn(edited->mInFile.mEdits);
-        if (!isNew) continue;
+        if (!change.mEdits.try_emplace(markerID).second) continue;
         for (Entry* const entry : mMarkers.FindEntries(markerID))
             if (IsEdited(*entry) || (entry->IsInList() && entry->mInFile.mFormer.mKind == kKind_Known))
                 entries.push_back(entry);
@@ -181,6 +181,7 @@ std::optional<MarkerFileChange> MarkerFileLink::MakeChange()
             records.push_back(written.mRecord);
             entry->mInFile.NoteChange(written.mRecord);
         }
+        change.mEdits[entry->GetMarker()->GetGUID()].Learn(entry->mInFile.mEdits);
         write.mMarkers.emplace(entry, written);
     }
     change.mAfter = MarkerRecords(std::move(records));
@@ -407,7 +408,7 @@ void MarkerFileLink::ExchangeKnown(Write& ioWrite)
 FormerMarker MarkerFileLink::GetFormer(const Entry& inEntry, const RecordRef& inNow, const MarkerFileReport& inReport,
                                        bool inIsWritable) const
 {
-    const auto& [former, brought, isAddedHere, ownEdits] = inEntry.mInFile;
+    const auto& [former, brought, ownEdits] = inEntry.mInFile;
     const auto& [kind, record] = former;
     const MarkerEdits edits = GetEditsInFilm(inEntry, inReport.mRealPath);
     const bool isPlacedAnew = IsPlacedAnew(inEntry, edits);
@@ -431,8 +432,8 @@ FormerMarker MarkerFileLink::GetFormer(const Entry& inEntry, const RecordRef& in
 bool MarkerFileLink::Merge(const MarkerFileReport& inReport, bool inIsWritable)
 {
     MarkerExecutorManager* const manager = MarkerExecutorManager::GetInstance();
-    const auto getFirstID = [&](const Guid& inMarkerID) {
-        return manager ? manager->GetFirstID(inMarkerID) : inMarkerID;
+    const auto findFirstID = [&](const Guid& inMarkerID) {
+        return manager ? manager->FindFirstID(inMarkerID) : std::nullopt;
     };
     const MarkerRecords& now = inReport.mMarkers->mRecords;
     const auto found = std::ranges::find(inReport.mChanges, mKnownMarkers, &MarkerFileReport::Changes::mSince);
@@ -440,7 +441,7 @@ bool MarkerFileLink::Merge(const MarkerFileReport& inReport, bool inIsWritable)
                                       ? found->mMarkerIDs
                                       : FindDifferences(mKnownMarkers ? mKnownMarkers->mRecords : MarkerRecords(), now);
     std::set<Guid> others; // the file may have edited ones under other IDs, and what it had lost too
-    for (const Guid& markerID : markerIDs) others.insert(getFirstID(markerID));
+    for (const Guid& markerID : markerIDs) others.insert(findFirstID(markerID).value_or(markerID));
     const auto addOthers = [&](const auto& inEntries) {
         for (const Entry* const entry : inEntries) others.insert(entry->GetMarker()->GetGUID());
     };
@@ -472,7 +473,7 @@ bool MarkerFileLink::Merge(const MarkerFileReport& inReport, bool inIsWritable)
                                    record});
         }
     }
-    FollowMarkerIDs(markers, getFirstID);
+    FollowMarkerIDs(markers, findFirstID);
     FreeLater(std::exchange(mKnownMarkers, nullptr)); // if memory runs out halfway, each marker is compared next time
     bool hasChanged = false, hasKept = false;
     for (std::size_t number = 0; number < markers.size(); ++number) {
@@ -505,8 +506,7 @@ bool MarkerFileLink::TakeOver(Entry* inEntry, const MarkerVersions& inVersions, 
     const bool isInList = merged.mState == Entry::kState_InList;
     if (!inEntry) {
         if (!isInList) return false;
-        mMarkers.Insert(MakeObject<Marker>(FromFileTime(merged.mRecord))).mInFile = {
-            {kKind_Known, now}, now, inEdits.HasAdded(), inEdits};
+        mMarkers.Insert(MakeObject<Marker>(FromFileTime(merged.mRecord))).mInFile = {{kKind_Known, now}, now, inEdits};
         return true;
     }
     MarkerInFile& inFile = inEntry->mInFile;
@@ -631,7 +631,7 @@ void MarkerFileLink::WriteMarkers(StoredPart& ioPart) const
         const MarkerInFile inFile = own && !IsOfOtherPath() ? entry->mInFile : GetInNextFilm(*entry);
         const RecordRef brought = own ? inFile.mBrought : inFile.mFormer.mRecord, told = Remember(stored, own).mBrought;
         const bool isTold = !brought || (told && *brought == *told && brought->GetGUID() == told->GetGUID());
-        const bool isAddedHere = brought && inFile.mIsAddedHere;
+        const bool isAddedHere = brought && inFile.mEdits.mIsAddedHere;
         if (!isTold || isAddedHere) changed.push_back({entry, isTold ? nullptr : brought, isAddedHere});
     }
     if (changed.empty()) return;
@@ -685,7 +685,7 @@ void MarkerFileLink::ReadMarkers(StoredPart& ioPart)
               [](Entry& ioEntry, const RecordRef& inRecord, bool inIsAddedHere) {
                   MarkerInFile& inFile = ioEntry.mInFile;
                   if (inRecord) inFile.mBrought = inRecord;
-                  inFile.mIsAddedHere = inIsAddedHere;
+                  inFile.mEdits.mIsAddedHere = inIsAddedHere;
                   if (!ioEntry.IsInList() && !inFile.mFormer.mRecord) inFile.mFormer = {kKind_Lost, inRecord};
               });
     MarkerExecutorManager* const manager = MarkerExecutorManager::GetInstance();
@@ -695,7 +695,8 @@ void MarkerFileLink::ReadMarkers(StoredPart& ioPart)
         entry->mInFile.mEdits = {mSavedEdit, mSavedEdit,
                                  !entry->IsInList() ? MarkerEdit::kRemoves
                                  : isUnwritten      ? MarkerEdit::kAdds
-                                                    : MarkerEdit::kChanges};
+                                                    : MarkerEdit::kChanges,
+                                 entry->mInFile.mEdits.mIsAddedHere};
     }
 }
 

@@ -9,6 +9,7 @@ using enum FormerMarker::Kind;
 void MarkerEdits::Learn(const MarkerEdits& inOther)
 {
     mAny = std::max(mAny, inOther.mAny);
+    mIsAddedHere |= inOther.mIsAddedHere;
     if (inOther.mPlacing <= mPlacing) return;
     mPlacing = inOther.mPlacing;
     mLastPlacing = inOther.mLastPlacing;
@@ -30,7 +31,7 @@ void MarkerInFile::TakeFromFilm(const qeltemporalxmp::MarkerRef& inOwn, const qe
 
 void MarkerInFile::NoteChange(const qeltemporalxmp::MarkerRef& inOwn)
 {
-    mIsAddedHere |= !mBrought;
+    mEdits.mIsAddedHere |= !mBrought;
     // A value that is as it was at first may have been changed too, and back again.
     if (!mBrought) mBrought = inOwn;
     else if (mFormer.mRecord) TakeFromFilm(inOwn, mFormer.mRecord);
@@ -43,7 +44,7 @@ MarkerInFile MarkerInFile::GoToNextFilm(const qeltemporalxmp::MarkerRef& inOwn, 
     MarkerInFile next = *this;
     if (inIsInList) {
         next.NoteChange(inOwn);
-        next.mFormer = {next.mIsAddedHere ? kKind_Unknown : kKind_Foreign, record ? record : inOwn};
+        next.mFormer = {next.mEdits.mIsAddedHere ? kKind_Unknown : kKind_Foreign, record ? record : inOwn};
         return next;
     }
     if (kind == kKind_None || !mEdits.HasRemoved()) next.mFormer = {kKind_None};

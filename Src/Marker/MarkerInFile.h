@@ -12,6 +12,7 @@ struct MarkerEdits {
     UInt64 mAny = 0;
     UInt64 mPlacing = 0;                            // that added or removed it
     MarkerEdit mLastPlacing = MarkerEdit::kChanges; // neither, if it was there when a document was opened
+    bool mIsAddedHere = false;                      // at first: no film has brought it
 
     bool HasAdded() const { return mLastPlacing == MarkerEdit::kAdds; }
     bool HasRemoved() const { return mLastPlacing == MarkerEdit::kRemoves; }
@@ -43,7 +44,6 @@ struct FormerMarker {
 struct MarkerInFile {
     FormerMarker mFormer{};               // in the present film, when that was last read or written
     qeltemporalxmp::MarkerRef mBrought{}; // null until a film has it
-    bool mIsAddedHere = false;            // by an edit: no film has brought it
     MarkerEdits mEdits{};                 // those that the list knows of
 
     /// Whether the list wants it otherwise in the film. Null stands for a marker that is out of the list.

@@ -55,7 +55,8 @@ static void Pair(std::vector<MarkerVersions>& ioMarkers, const GetFormer& inGetF
     }
 }
 
-void FollowMarkerIDs(std::vector<MarkerVersions>& ioMarkers, const std::function<Guid(const Guid&)>& inGetFirstID)
+void FollowMarkerIDs(std::vector<MarkerVersions>& ioMarkers,
+                     const std::function<std::optional<Guid>(const Guid&)>& inFindFirstID)
 {
     const auto getFormer = [](const MarkerVersions& inMarker) {
         return WasThere(inMarker.mFormer) ? inMarker.mFormer.mRecord : nullptr;
@@ -72,11 +73,20 @@ void FollowMarkerIDs(std::vector<MarkerVersions>& ioMarkers, const std::function
                                   (former.mKind == FormerMarker::kKind_Foreign && former.mRecord);
         return own.mState == Entry::kState_InList && isOfNextFilm ? own.mRecord : nullptr;
     };
-    const auto getFirstID = [&](const Marker::Record& inRecord) { return inGetFirstID(inRecord.GetGUID()); };
+    const auto getFirstID = [&](const Marker::Record& inRecord) {
+        return inFindFirstID(inRecord.GetGUID()).value_or(inRecord.GetGUID());
+    };
+    // One that a film has had is known by its ID, and another one may say the same.
+    const auto unlessKnown = [&](const auto& inGet) {
+        return [&](const MarkerVersions& inMarker) {
+            const Marker::RecordRef record = inGet(inMarker);
+            return record && !inFindFirstID(record->GetGUID()) ? record : nullptr;
+        };
+    };
     Pair(ioMarkers, getAny, getFirstID);
     Pair(ioMarkers, getFormer, getFirstID);
-    Pair(ioMarkers, getOwn, GetSaid);
-    Pair(ioMarkers, getFormer, GetSaid);
+    Pair(ioMarkers, unlessKnown(getOwn), GetSaid);
+    Pair(ioMarkers, unlessKnown(getFormer), GetSaid);
 }
 
 }

@@ -2,6 +2,7 @@
 #include <Marker/MarkerInFile.h>
 #include <Marker/Markers.h>
 #include <functional>
+#include <optional>
 #include <vector>
 
 // What becomes of a marker that its file and a list have in different versions. All of this works on values alone.
@@ -25,5 +26,6 @@ ListedMarker MergeVersions(const MarkerVersions& inVersions);
 
 /// Some programs give all markers new IDs at each save, as earlier versions did when they read them. Such a marker is
 /// known by its first ID, or else by what it says, and stays the one that the history and its properties belong to.
-void FollowMarkerIDs(std::vector<MarkerVersions>& ioMarkers, const std::function<Guid(const Guid&)>& inGetFirstID);
+void FollowMarkerIDs(std::vector<MarkerVersions>& ioMarkers,
+                     const std::function<std::optional<Guid>(const Guid&)>& inFindFirstID);
 }

@@ -1,7 +1,6 @@
 #include <CV/Core/StoredPart.h>
 #include <Core/CreatableClass.h>
 #include <Core/OneOwner.h>
-#include <Marker/MarkerExecutorManager.h>
 #include <Marker/MarkerFile.h>
 #include <Marker/MarkerFileLink.h>
 #include <Marker/Markers.h>
@@ -85,6 +84,7 @@ Markers::Entry& Markers::Insert(const MarkerRef& inMarker)
     const auto entry = Remember(inMarker);
     const OnFailure forget([&] { mEntries.erase(entry); });
     PutIntoList(entry->second);
+    inMarker->mIsCopy = false;
     return entry->second;
 }
 
@@ -138,27 +138,13 @@ Markers::MarkerMap::const_iterator Markers::FindMarkerIterator(const MarkerRef& 
     return entry && entry->IsInList() ? entry->mInList : mMarkers.end();
 }
 
-// Films that have had markers that said the same may have taken them for one.
-bool Markers::IsClone(const MarkerRef& inMarker)
-{
-    if (IsInList(GetKey(inMarker))) return false;
-    const std::vector<Entry*> others = FindEntries(inMarker->GetGUID());
-    if (!others.empty() && others.front()->IsInList()) return true;
-    const MarkerExecutorManager* const manager = MarkerExecutorManager::GetInstance();
-    const std::optional<Guid> firstID = manager ? manager->FindFirstID(inMarker->GetGUID()) : std::nullopt;
-    return firstID && std::ranges::any_of(mMarkers, [&](const auto& inEntry) {
-               return manager->GetFirstID(inEntry.second->GetGUID()) == *firstID;
-           });
-}
-
 // The steps of edits
 
 Markers::Entry* Markers::AddMarker(const MarkerRef& inMarker)
 {
     QELCORE_ASSERT(inMarker, "Markers::AddMarker(): Marker not found!");
-    // A clone of a marker that is here gets an ID of its own, by which the film and other clips tell the two apart.
     const Marker::RecordRef record =
-        IsClone(inMarker) ? MergeRecords({}, inMarker->GetRecord(), Marker::Record()) : inMarker->ShareRecord();
+        inMarker->mIsCopy ? MergeRecords({}, inMarker->GetRecord(), Marker::Record()) : inMarker->ShareRecord();
     Entry& entry = Insert(inMarker);
     TakeRecord(entry, record);
     entry.mInFile.mFormer.mKind = FormerMarker::kKind_None;
@@ -176,7 +162,8 @@ Markers::Entry* Markers::RemoveMarker(const MarkerRef& inMarker)
 
 void Markers::PutBack(Entry& ioEntry)
 {
-    if (ioEntry.IsInList()) return; // the file has given it back
+    // The file has given it back, and may be about to lose it again.
+    if (ioEntry.IsInList()) return WriteMarkersToMetadata(ioEntry.GetMarker()->GetGUID(), MarkerEdit::kAdds);
     PutIntoList(ioEntry);
     NotifyMarkersChanged(ioEntry.GetMarker()->GetGUID(), MarkerEdit::kAdds);
 }

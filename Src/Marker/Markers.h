@@ -158,7 +158,6 @@ private:
     std::pair<MarkerMap::const_iterator, MarkerMap::const_iterator> FindStartingAt(const TickTime& inTime) const;
 
     bool IsInList(const EntryKey& inKey) const;
-    bool IsClone(const MarkerRef& inMarker);                // of one in the list
     EntryMap::iterator Remember(const MarkerRef& inMarker); // outside of the list
     void PutIntoList(Entry& ioEntry);
     void TakeOutOfList(Entry& ioEntry, Entry::State inState);

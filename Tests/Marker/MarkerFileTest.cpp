@@ -675,6 +675,10 @@ TEST_F(MarkerFileTest, AMarkerOfAWrongFilmStaysThereThoughAnotherClipHasEditedIt
     Settle();
     mProject.Execute(markers->GetMarker(u"w")->CreateSetMarkerCommentsAction(u"edited"));
     Settle();
+    Remove(markers, u"w");
+    Settle();
+    mProject.Undo();
+    Settle();
     const MasterClipRef film = Import(wrong);
     Settle();
     film->UpdateClipsFromMedia(Open(mFile), qelmediatypes::kTimeDisplay_25Timecode, kRate,

@@ -172,6 +172,55 @@ TEST_F(MarkerHistoryTest, ACloneFromAFilmWhoseMarkerSaysTheSameIsAnotherMarker)
     ExpectEverywhere("a@10 b@20");
 }
 
+// Whether the clip has heard of the first one, or of its removal, or not.
+TEST_F(MarkerHistoryTest, ACopyInAnotherClipIsAnotherMarker)
+{
+    const IMarkerRef copy = Add(mVideo, "v", 1)->Clone();
+    mProject.Execute(mAudio->CreateAddMarkerAction(copy));
+    mProject.Execute(mAudio->CreateMoveMarkerAction(copy, Seconds(5)));
+    ExpectEverywhere("v@1 v@5 a@10 b@20");
+
+    const IMarkerRef cut = mVideo->GetMarker(u"a")->Clone();
+    Remove(u"a");
+    Settle();
+    mProject.Execute(mAudio->CreateAddMarkerAction(cut));
+    ExpectEverywhere("v@1 v@5 a@10 b@20");
+    mProject.GetExecutor()->Undo(2);
+    ExpectEverywhere("v@1 v@5 a@10 b@20");
+}
+
+TEST_F(MarkerHistoryTest, AMarkerThatWasCutAndPastedGoesAlongToTheNextFilm)
+{
+    const IMarkerRef cut = mAudio->GetMarker(u"a")->Clone();
+    Remove(mAudio, u"a");
+    mProject.Execute(mVideo->CreateAddMarkerAction(cut));
+    Pump();
+    mWorker->Run(); // the film has lost the one, and not got the other yet
+    Relink(MakeObject<TestMarkerFile>(u"/films/copy.mov"));
+    Relink(mFile);
+    ExpectEverywhere("a@10 b@20");
+}
+
+// Each project has removed it.
+TEST_F(MarkerHistoryTest, AnUndoHoldsOverAnOlderRemovalInAnotherProjectThoughTheMarkerIsBackAlready)
+{
+    const auto root = MakeObject<TestRoot>();
+    const IMasterClipRef film =
+        MasterClipFactory::CreateMasterClip(Open(mFile), qelmediatypes::kTimeDisplay_25Timecode);
+    root->AddChild(film);
+    Settle();
+    const IMarkersRef markers = GetMarkers(film->GetClip(kMediaType_Video, 0));
+    const IActionRef removal = markers->CreateRemoveMarkerAction(markers->GetMarker(u"a"));
+    Remove(u"a");
+    root->GetExecutor()->Execute(removal);
+    ExpectEverywhere("b@20");
+    root->GetExecutor()->Undo();
+    ExpectEverywhere("a@10 b@20");
+    root->GetExecutor()->Redo();
+    mProject.Undo();
+    ExpectEverywhere("a@10 b@20");
+}
+
 TEST_F(MarkerHistoryTest, AMarkerComesBackWhileItsCloneIsInTheList)
 {
     Settle();
