@@ -205,7 +205,8 @@ void AudioComponentChain::SetFrameRate(const FrameRate& inFrameRate)
 void AudioComponentChain::SetChannelType(ZB::AudioChannelType inChannelType)
 {
     if (inChannelType == mChannelType) return;
-    ZB::AudioChannelLayout layout = ZB::CreateAudioChannelLayout(inChannelType);
+    const ZB::AudioChannelLayout& layout = GetStandardLayout(inChannelType);
+    mChannelLayout.reserve(layout.size());
     const auto tellComponents = [&](ZB::AudioChannelType inType) {
         ForEachMade(
             [&](const IComponentRef& inComponent) { IAudioComponentConfigRef(inComponent)->SetChannelType(inType); });
@@ -213,7 +214,7 @@ void AudioComponentChain::SetChannelType(ZB::AudioChannelType inChannelType)
     const OnFailure takeBack([&] { tellComponents(mChannelType); });
     tellComponents(inChannelType);
     mChannelType = inChannelType;
-    mChannelLayout.swap(layout);
+    mChannelLayout = layout;
 }
 
 void AudioComponentChain::GetProcessors(std::vector<IAudioProcessorRef>& ioProcessors) const

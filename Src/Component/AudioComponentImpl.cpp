@@ -14,8 +14,7 @@ void AudioComponentImpl::CopyInit(const AudioComponentImpl& inSource)
     mChannelLayout = inSource.mChannelLayout;
 }
 
-// A step that goes back finds room in each component for the layout that was there, and must not need room for another.
-static const ZB::AudioChannelLayout& GetStandardLayout(ZB::AudioChannelType inChannelType)
+const ZB::AudioChannelLayout& GetStandardLayout(ZB::AudioChannelType inChannelType)
 {
     static const ZB::AudioChannelLayout sLayouts[] = {
         ZB::CreateAudioChannelLayout(ZB::kAudioChannelType_Mono),

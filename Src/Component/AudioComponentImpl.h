@@ -11,6 +11,11 @@
 #include <Zephyrbase/ParamValue.h>
 
 namespace CV {
+
+/// Empty for other types than mono to 16 channels. A step that goes back finds room in each object for the layout that
+/// was there, and must not need room for another.
+const ZB::AudioChannelLayout& GetStandardLayout(ZB::AudioChannelType inChannelType);
+
 /// The base of every audio component, panners too: a component that knows the channels and the rate of its sound.
 class AudioComponentImpl : public Component, public IAudioComponentConfig {
 public:

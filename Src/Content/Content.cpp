@@ -4,11 +4,13 @@
 #include <Content/ProxyPool.h>
 #include <Core/Action.h>
 #include <Core/ChangeModel.h>
+#include <Core/DoUnlessShort.h>
 #include <FileCache/OwnFiles.h>
 #include <Media/Media.h>
 #include <UlvoFoundation/ClassFactory.h>
 #include <algorithm>
 #include <cmath>
+#include <utility>
 
 namespace CV {
 
@@ -90,10 +92,19 @@ IContentRef Content::Clone(bool inNoPendingPropagation) const
     return copy;
 }
 
-Content::Proxy Content::GetStoredProxy() const
+void Content::ExchangeProxy(Proxy& ioOther)
 {
-    const UTF16String path = mProxyMedia ? mProxyMedia->GetFilePath() : UTF16String();
-    return {mProxyMedia, mProxiedPath, mProxyModificationState, mProxyEnabled, OwnFiles::KeepForUndo(path)};
+    IFileOwnerRef fileOfUndo;
+    // Without it another project that deletes the proxy takes it from the undo too.
+    DoUnlessShort(
+        [&] { fileOfUndo = mProxyMedia ? OwnFiles::KeepForUndo(mProxyMedia->GetFilePath()) : IFileOwnerRef(); });
+    const IMediaRef media = mProxyMedia;
+    mProxyMedia = ioOther.mMedia;
+    ioOther.mMedia = media;
+    mProxiedPath.swap(ioOther.mSourcePath);
+    std::swap(mProxyModificationState, ioOther.mSourceState);
+    std::swap(mProxyEnabled, ioOther.mIsEnabled);
+    ioOther.mFileOfUndo = fileOfUndo;
 }
 
 void Content::StoreProxy(Proxy inProxy)

@@ -128,9 +128,7 @@ void MediaContent::LetGoOfProxy()
         Proxy mOther = {};
         void Do()
         {
-            Proxy present = mContent->GetStoredProxy();
-            mContent->StoreProxy(mOther);
-            mOther = std::move(present);
+            mContent->ExchangeProxy(mOther);
             mContent->NotifyContentChanged();
         }
         void Undo() { Do(); }

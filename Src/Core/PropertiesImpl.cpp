@@ -32,7 +32,7 @@ PropertyPtr CreateProperty(ISerializeable& inObject)
 }
 
 struct PropertiesImpl::PrivateImpl {
-    std::map<ImmutableString, PropertyPtr> mProperties;
+    std::map<ImmutableString, PropertyPtr> mProperties; // empty ones were cleared: an undo finds their place again
 };
 
 // Guards the values of a store. Many stores share one lock, so it is not held while an object is asked, filled or
@@ -60,8 +60,9 @@ std::vector<std::pair<ImmutableString, PropertyPtr>> PropertiesImpl::GetProperti
     std::vector<std::pair<ImmutableString, PropertyPtr>> properties;
     const Ulvo::CriticalSectionLock lock(GetLock(this));
     if (!mImpl) return properties;
-    std::copy_if(mImpl->mProperties.begin(), mImpl->mProperties.end(), std::back_inserter(properties),
-                 [=](const auto& inEntry) { return inEntry.second->mIsPersistent || !inPersistentOnly; });
+    std::copy_if(
+        mImpl->mProperties.begin(), mImpl->mProperties.end(), std::back_inserter(properties),
+        [=](const auto& inEntry) { return inEntry.second && (inEntry.second->mIsPersistent || !inPersistentOnly); });
     return properties;
 }
 
@@ -73,7 +74,8 @@ void PropertiesImpl::SetProperty(const ImmutableString& inKey, PropertyPtr inPro
         if (!mImpl) mImpl = new PrivateImpl;
         mImpl->mProperties[inKey].swap(inProperty);
     } else if (mImpl) {
-        if (auto entry = mImpl->mProperties.extract(inKey)) inProperty.swap(entry.mapped());
+        if (const auto found = mImpl->mProperties.find(inKey); found != mImpl->mProperties.end())
+            found->second.swap(inProperty);
     }
 }
 

@@ -7,6 +7,7 @@
 #include <CV/Media/IMedia.h>
 #include <Content/Played.h>
 #include <Core/CreatableClass.h>
+#include <Core/DoUnlessShort.h>
 #include <UlvoFoundation/File.h>
 #include <UlvoFoundation/Path.h>
 #include <algorithm>
@@ -186,7 +187,7 @@ void DVDMenu::ResetMasterClipNotification(const IMasterClipRef& inClip)
 
 void DVDMenu::SetBackgroundVideoClip(const IMasterClipRef& inClip)
 {
-    ResetMasterClipNotification(inClip);
+    DoUnlessShort([&] { ResetMasterClipNotification(inClip); });
     if (mMenuInfo) mMenuInfo->SetBackgroundVideoClip(inClip);
     else mStored.mClips.mVideo = inClip;
 }

@@ -6,6 +6,7 @@
 #include <CV/Sequence/ISequence.h>
 #include <Content/Played.h>
 #include <Core/Action.h>
+#include <Core/DoUnlessShort.h>
 #include <Media/IMediaPrivate.h>
 #include <Sequence/Sequence.h>
 #include <Sequence/Track/ClipTrack.h>
@@ -62,8 +63,8 @@ void ConformSound(const MediaSet& inMedia)
 {
     for (const IMediaPrivateRef& media : inMedia) {
         const bool isInProject = INodePrivateRef(media)->GetRootNode() != nullptr; // maybe by other items or clips
-        if (isInProject) media->StartAudioConform();
-        else media->OnRemoveFromProject();
+        // A renderer converts what it needs.
+        DoUnlessShort([&] { isInProject ? media->StartAudioConform() : media->OnRemoveFromProject(); });
     }
 }
 struct ConformAfterUndo {

@@ -5,6 +5,7 @@
 #include <Core/OutputValue.h>
 #include <Core/PropertyMap.h>
 #include <Core/PropertyProxies.h>
+#include <Core/TestMemory.h>
 #include <Core/TestRoot.h>
 #include <gtest/gtest.h>
 #include <qelcore/TestReports.h>
@@ -291,6 +292,15 @@ TEST_F(PropertyActions, SetAndClearWithUndo)
 
     mNode->Execute(mNode->CreateClearValueAction(kOther)); // nothing there; listeners hear it all the same
     EXPECT_EQ(CountChanges(), 1u);
+}
+
+TEST_F(PropertyActions, AreTakenBackWithoutMemory)
+{
+    const auto set = [&] { return mNode->CreateSetValueAction(kKey, CV::UTF16String(u"value")); };
+    const auto clear = [&] { return mNode->CreateClearValueAction(kKey); };
+    for (const std::function<CV::IActionRef()>& edit : {std::function<CV::IActionRef()>(set), {clear}})
+        ExpectWholeOrNotAtAll(
+            CV::IExecutorRef(mNode), edit, [&] { return GetText(); }, Shortage::kLasting);
 }
 
 TEST_F(PropertyActions, StoreObjectsAsTheyAreWhenTheActionIsMade)

@@ -1,10 +1,24 @@
 #pragma once
 #include <CV/Core/IAction.h>
 #include <CV/Core/IExecutor.h>
+#include <Core/Action.h>
+#include <Core/CompoundAction.h>
 #include <functional>
 #include <gtest/gtest.h>
+#include <memory>
 #include <qelcore/FailingAllocation.h>
 #include <string>
+
+/// Needs memory to be done and undone. Around an edit it has that rolled back wholly, after it was done and after it was
+/// undone.
+struct TakeMemory {
+    void Commit(const CV::ITransactionRef& inTransaction) const { CV::AddStep(inTransaction, *this); }
+    void Do() { mMemory = std::make_unique<int>(); }
+    void Undo() { Do(); }
+    TakeMemory() = default;
+    TakeMemory(const TakeMemory&) {}
+    std::unique_ptr<int> mMemory;
+};
 
 /// Executes, undoes and redoes an edit with each of its allocations failing in turn. After every try the model must be
 /// as the history says: wholly before the edit, or wholly after it. inDescribe tells the model's state as a text.
@@ -14,8 +28,12 @@ inline void ExpectWholeOrNotAtAll(const CV::IExecutorRef& inExecutor,
                                   const std::function<std::string()>& inDescribe, Shortage inShortage = Shortage::kOnce)
 {
     inExecutor->Clear();
+    const auto makeAction = [&] {
+        return CV::CompoundAction::Create(
+            {CV::CreateAction(TakeMemory()), inMakeAction(), CV::CreateAction(TakeMemory())});
+    };
     const std::string before = inDescribe();
-    ASSERT_TRUE(Ulvo::ResultSucceeded(inExecutor->Execute(inMakeAction())));
+    ASSERT_TRUE(Ulvo::ResultSucceeded(inExecutor->Execute(makeAction())));
     const std::string after = inDescribe();
     ASSERT_NE(before, after) << "The description doesn't show the edit.";
 
@@ -32,7 +50,7 @@ inline void ExpectWholeOrNotAtAll(const CV::IExecutorRef& inExecutor,
         for (std::size_t number = 0; hasFailed; ++number) {
             if (operation.mStartsDone && !inExecutor->CanUndo()) inExecutor->Redo();
             if (!operation.mStartsDone && inExecutor->CanUndo()) inExecutor->Undo();
-            if (&operation == operations) action = inMakeAction();
+            if (&operation == operations) action = makeAction();
             {
                 const FailingAllocation failure(number, inShortage);
                 try {

@@ -193,6 +193,10 @@ TEST_F(MixerTest, AnAssignmentIsCheckedAnnouncedHashedAndKept)
     EXPECT_FALSE(Read<IComponent>(Replace(text, "<AssignedChannel1>2", "<AssignedChannel1>5")));
     mRoot->Undo(2);
     EXPECT_EQ(GetHash(panner), before);
+    const ChannelAssignments others{5, 2};
+    ExpectWholeOrNotAtAll(
+        mRoot->GetExecutor(), [&] { return direct->CreateSetChannelAssignAction(others); },
+        [&] { return testing::PrintToString(direct->GetChannelAssignments()); }, Shortage::kLasting);
     mReports.Take();
 }
 

@@ -3,6 +3,7 @@
 #include <CV/Component/KeyframeUtils.h>
 #include <Core/Action.h>
 #include <Core/CompoundAction.h>
+#include <Core/TestMemory.h>
 #include <Utils/StringTokenizer.h>
 
 namespace CV {
@@ -133,6 +134,11 @@ TEST_F(KeyframeSelectionTest, UndoBringsBackTheSelectionAsItWas)
         EXPECT_EQ(GetSelected(selection), expected);
         mRoot->Undo();
         EXPECT_EQ(GetSelected(selection), (Seconds{1, 2}));
+        if (expected == Seconds{1, 2}) continue;
+        ExpectWholeOrNotAtAll(
+            mRoot->GetExecutor(), [&] { return action; },
+            [&] { return testing::PrintToString(GetSelected(selection)); }, Shortage::kLasting);
+        mRoot->Undo();
     }
 }
 

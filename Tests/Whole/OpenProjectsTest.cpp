@@ -5,6 +5,8 @@
 #include "TestWholeProject.h"
 #include <Component/VideoFilterComponent.h>
 #include <Content/Played.h>
+#include <Core/Action.h>
+#include <Core/CompoundAction.h>
 #include <Core/Serializer.h>
 #include <Core/TestProgress.h>
 #include <Sequence/Sequence.h>
@@ -840,6 +842,20 @@ TEST_F(OpenProjectsTest, AClosedProjectTakesTheFilesOfADeletedSceneAlongThoughAn
     }
 }
 
+/// Its first undo fails, and memory stays out until the shortage is reset.
+struct FailOnUndo {
+    std::optional<FailingAllocation>& mShortage;
+    bool mHasFailed = false;
+    void Commit(const ITransactionRef& inTransaction) const { AddStep(inTransaction, *this); }
+    void Do() {}
+    void Undo()
+    {
+        if (std::exchange(mHasFailed, true)) return;
+        mShortage.emplace(0, Shortage::kLasting);
+        throw std::bad_alloc();
+    }
+};
+
 TEST_F(OpenProjectsTest, AnUndoAndARedoOfAnImportersSettingsBringTheProxyBackThatWasMadeWithThem)
 {
     for (const bool hadProxy : {false, true}) {
@@ -855,10 +871,15 @@ TEST_F(OpenProjectsTest, AnUndoAndARedoOfAnImportersSettingsBringTheProxyBackTha
         if (hadProxy) makeProxy();
         const UTF16String former = getProxy();
         film->mModificationState = brighter;
-        IExecutorRef(project)->Execute(media->CreateSetMediaOpaqueDataAction(BinaryData("+1", 2)));
+        std::optional<FailingAllocation> shortage;
+        IExecutorRef(project)->Execute(CompoundAction::Create(
+            {CreateAction(FailOnUndo{shortage}), media->CreateSetMediaOpaqueDataAction(BinaryData("+1", 2))}));
         EXPECT_EQ(getProxy(), u"");
         makeProxy();
         const UTF16String present = getProxy();
+        EXPECT_THROW(IExecutorRef(project)->Undo(), std::bad_alloc);
+        shortage.reset();
+        EXPECT_EQ(getProxy(), present);
         for (int time = 0; time < 2; ++time) {
             film->mModificationState = before;
             IExecutorRef(project)->Undo();

@@ -1,6 +1,7 @@
 #include <Component/Mixer/AudioPanProcessor.h>
 #include <Component/Mixer/DirectAudioPanProcessor.h>
 #include <Core/Action.h>
+#include <algorithm>
 #include <numeric>
 
 namespace CV {
@@ -40,14 +41,11 @@ void DirectAudioPanProcessor::SetInputChannels(const ZB::AudioChannelLayout& inC
 bool DirectAudioPanProcessor::IsValidMapping(const ChannelAssignments& inAssignments) const
 {
     if (inAssignments.empty() || inAssignments.size() != mInputChannels.size()) return false;
-    std::vector<bool> isTaken(mOutputChannels.size());
-    for (const UInt32 output : inAssignments) {
-        if (output >= isTaken.size()) continue;
-        QELCORE_ASSERT(!isTaken[output], "Two input channels are assigned to one output channel.");
-        if (isTaken[output]) return false;
-        isTaken[output] = true;
-    }
-    return true;
+    const bool isUnique = std::ranges::all_of(inAssignments, [&](UInt32 inOutput) {
+        return inOutput >= mOutputChannels.size() || std::ranges::count(inAssignments, inOutput) == 1;
+    });
+    QELCORE_ASSERT(isUnique, "Two input channels are assigned to one output channel.");
+    return isUnique;
 }
 
 void DirectAudioPanProcessor::SetChannelAssignments(const ChannelAssignments& inAssignments)

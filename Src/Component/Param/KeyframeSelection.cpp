@@ -73,23 +73,27 @@ private:
         InterfaceRef<KeyframeSelection> mSelection;
         TickTime mFrom, mTo;
         bool mHasMoved = false;
-        bool mHasMerged = false;
+        Times::node_type mMerged = {}; // with a keyframe that was selected at the new time
 
-        void Commit(const ITransactionRef& inTransaction) const { AddStep(inTransaction, *this); }
+        void Commit(const ITransactionRef& inTransaction) const
+        {
+            AddStep(inTransaction, SetItemTimeAction{mSelection, mFrom, mTo});
+        }
         void Do()
         {
             Times& times = mSelection->mTimes;
             mHasMoved = mFrom != mTo && times.contains(mFrom);
-            if (!mHasMoved) return;
-            mHasMerged = !times.insert(mTo).second;
-            times.erase(mFrom);
+            if (mHasMoved) mMerged = Move(times.extract(mFrom), mTo);
         }
         void Undo()
         {
             Times& times = mSelection->mTimes;
-            if (!mHasMoved || !times.contains(mTo)) return;
-            times.insert(mFrom);
-            if (!mHasMerged) times.erase(mTo);
+            if (mHasMoved && times.contains(mTo)) Move(mMerged ? std::move(mMerged) : times.extract(mTo), mFrom);
+        }
+        Times::node_type Move(Times::node_type inTime, const TickTime& inTo) const
+        {
+            inTime.value() = inTo;
+            return mSelection->mTimes.insert(std::move(inTime)).node;
         }
     };
 

@@ -22,6 +22,7 @@ template <class Handler> void RunPart(Handler inHandler)
 // The steps by which others followed a change of a media. They heard of it when the whole edit was done, or undone.
 struct Consequences {
     std::shared_ptr<Steps> mSteps = std::make_shared<Steps>();
+    StepList mRun = {}; // keeps its room for a roll-back
 
     void Do()
     {
@@ -33,11 +34,11 @@ struct Consequences {
         if (!mSteps->empty()) RunPart(UndoHandler(ListSteps()));
     }
 
-    StepList ListSteps() const
+    const StepList& ListSteps()
     {
-        StepList steps;
-        for (const IUndoableRef& step : *mSteps) steps.push_back(step.Get());
-        return steps;
+        mRun.clear();
+        for (const IUndoableRef& step : *mSteps) mRun.push_back(step.Get());
+        return mRun;
     }
 };
 

@@ -254,22 +254,31 @@ void AudioTrackGroup::SetTrackSolo(const IAudioTrackRef& inTrack, bool inSolo)
     });
 }
 
+// Without a list of all tracks, for which a roll-back might find no memory.
+template <class ClipTracks, class SubMixTracks, class Visit>
+static void ForEachTrack(const ClipTracks& inClipTracks, const SubMixTracks& inSubMixTracks,
+                         const IAudioTrackRef& inMasterTrack, const Visit& inVisit)
+{
+    for (const auto& track : inClipTracks) inVisit(AudioTrackImplRef(track));
+    for (const auto& track : inSubMixTracks) inVisit(AudioTrackImplRef(track));
+    if (inMasterTrack) inVisit(AudioTrackImplRef(inMasterTrack));
+}
+
 void AudioTrackGroup::SetNumAdaptiveChannels(SInt32 inNumAdaptiveChannels)
 {
     RequireAdaptiveChannels(inNumAdaptiveChannels);
-    const AudioTracks tracks = GetAudioTracks();
     mNumAdaptiveChannels = inNumAdaptiveChannels;
-    for (const AudioTrackImplRef& track : tracks)
-        if (track->GetPanProcessor()) track->SetNumAdaptiveChannels(GetNumChannelsInUse(track->GetPanProcessor()));
+    ForEachTrack(GetClipTrackList(), mSubMixTracks, GetMasterTrack(), [&](const AudioTrackImplRef& inTrack) {
+        const IAudioPanProcessorRef panner = inTrack->GetPanProcessor();
+        if (panner) inTrack->SetNumAdaptiveChannels(GetNumChannelsInUse(panner));
+    });
     Notify(TrackGroupChangedMessage(this, kTime_Zero, kTime_Max));
 }
 
 void AudioTrackGroup::SetAudioFrameRate(const FrameRate& inFrameRate)
 {
-    // Without a list of all tracks, for which a roll-back might find no memory.
-    for (const ClipTrackRef& track : GetClipTrackList()) AudioTrackImplRef(track)->SetAudioFrameRate(inFrameRate);
-    for (const IAudioTrackRef& track : mSubMixTracks) AudioTrackImplRef(track)->SetAudioFrameRate(inFrameRate);
-    if (mMasterTrack) AudioTrackImplRef(mMasterTrack.Get())->SetAudioFrameRate(inFrameRate);
+    ForEachTrack(GetClipTrackList(), mSubMixTracks, GetMasterTrack(),
+                 [&](const AudioTrackImplRef& inTrack) { inTrack->SetAudioFrameRate(inFrameRate); });
     SetFrameRate(inFrameRate);
 }
 

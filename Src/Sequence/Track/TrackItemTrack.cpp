@@ -142,8 +142,11 @@ void TrackItemTrack::Move(const std::vector<TrackItemRef>& inItems, const TickTi
 
 ChangedTimes TrackItemTrack::TakeLeftRange()
 {
+    const UInt32 lossCount = MessagePool::GetLossCount();
     const CriticalSectionLock lock(mTrack.mLock);
-    return std::exchange(mLeftRange, {});
+    const ChangedTimes left = std::exchange(mLeftRange, {});
+    // If a message was lost since then, maybe nobody has heard of the last one.
+    return std::exchange(mLossCount, lossCount) == lossCount ? left : ChangedTimes{kTime_Zero, kTime_Max};
 }
 
 void TrackItemTrack::SetIndex(SInt32 inIndex)

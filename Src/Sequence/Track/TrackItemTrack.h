@@ -2,6 +2,7 @@
 #include <CV/Core/StoredPart.h>
 #include <CV/Core/Types.h>
 #include <CV/Sequence/ITrackItem.h>
+#include <Core/MessagePool.h>
 #include <Sequence/Track/TrackItem.h>
 #include <Utils/ChangedTimes.h>
 #include <vector>
@@ -83,6 +84,7 @@ private:
     UInt32 mIndex = 0;
     ChangedTimes mLeftRange;
     int mMisplacedCount = 0;
+    UInt32 mLossCount = MessagePool::GetLossCount(); // when the left range was taken last
 };
 
 }

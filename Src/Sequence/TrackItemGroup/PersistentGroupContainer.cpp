@@ -89,7 +89,8 @@ void PersistentGroupContainer::RemapLinksAndGroups(const TrackItemExchange& inEx
 void PersistentGroupContainer::RemoveUnattachedGroups()
 {
     // A group may have all its items, and a link inside it may not.
-    for (const PersistentGroupRef& group : mGroups.GetAllAs<PersistentGroup>()) group->RemoveUnattachedLinks();
+    for (const ClipItemGroupRef& group : mGroups.GetAll())
+        static_cast<PersistentGroup*>(group.Get())->RemoveUnattachedLinks();
     while (const PersistentGroupRef group = TakeTouchedGroup()) {
         group->RemoveUnattachedItems();
         if (!group->IsUnattached()) continue;
