@@ -163,11 +163,7 @@ ClipRange Clip::RangeWithNativeOutPoint(const TickTime& inOutPoint) const
 
 ClipRange Clip::RangeWithDirection(bool inPlayBackwards) const
 {
-    if (inPlayBackwards == mRange.mPlayBackwards) return mRange;
-    const TickTime inPoint = inPlayBackwards ? GetSourceDuration() - mRange.mEnd : mRange.mStart;
-    const bool isBeyondContent = inPoint != kTime_Invalid && inPoint < kTime_Zero;
-    const TickTime shift = !isBeyondContent ? kTime_Zero : inPlayBackwards ? inPoint : -inPoint;
-    return {mRange.mStart + shift, mRange.mEnd + shift, inPlayBackwards, mRange.mMoved};
+    return {mRange.mStart, mRange.mEnd, inPlayBackwards, mRange.mMoved};
 }
 
 ClipRange Clip::RangeWithEnds() const

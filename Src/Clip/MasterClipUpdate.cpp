@@ -341,18 +341,24 @@ static NewStreams ChooseStreams(const std::vector<IMediaRef>& inMedia, const std
     return streams;
 }
 
-// Gives each stream the content of its number, or else the first that is left. Sound that waits does so for its own
-// stream. Those that no stream takes stay in the list.
+// Gives each stream the content of its number, and pictures any. Files of one stream each number them alike: the rest then
+// takes the first that is left, but none that waits for its own stream. Those that no stream takes stay in the list.
 static void FindContents(NewStreams& ioStreams, std::vector<IContentRef>& ioContents)
 {
+    const auto isTaken = [&](SInt32 inNumber) {
+        return std::ranges::any_of(ioStreams, [&](const NewStream& inStream) {
+            return inStream.mMediaType == kMediaType_Audio && inStream.mContent && inStream.GetNumber() == inNumber;
+        });
+    };
     for (const bool hasItsNumber : {true, false}) {
         for (NewStream& stream : ioStreams) {
             if (stream.mContent) continue;
             const auto found = std::ranges::find_if(ioContents, [&](const IContentRef& inContent) {
                 if (inContent->GetMediaType() != stream.mMediaType) return false;
-                const bool takesAny =
-                    stream.mMediaType == kMediaType_Video || !IContentPrivateRef(inContent)->IsWaiting();
-                return stream.HasNumberOf(inContent) || (!hasItsNumber && takesAny);
+                if (hasItsNumber) return stream.HasNumberOf(inContent);
+                const bool isNumbered = !isTaken(stream.GetNumber()) && !isTaken(GetKnownFilm(inContent).mStreamNumber);
+                return stream.mMediaType == kMediaType_Video ||
+                       (!isNumbered && !IContentPrivateRef(inContent)->IsWaiting());
             });
             if (found == ioContents.end()) continue;
             stream.mContent = *found;

@@ -122,14 +122,16 @@ TEST_F(ClipTest, GetsNoSpeedCurveFromAThreadThatReadsIt)
     EXPECT_EQ(made, seen);
 }
 
-TEST_F(ClipTest, KeepsItsLengthWhenItIsTurnedRoundBeyondItsContent)
+// The film may be linked to a copy that ends earlier.
+TEST_F(ClipTest, PlaysTheSameStretchBackwardsAlsoBeyondItsContent)
 {
-    for (const double inPoint : {95.0, 105.0}) {
+    for (const double start : {95.0, 105.0}) {
         const VideoClipRef clip = AddClip(Seconds(100));
-        clip->SetRange({Seconds(inPoint), Seconds(inPoint + 8), false});
+        clip->SetRange({Seconds(start), Seconds(start + 8), false});
         Run(clip->CreateSetPlayBackwardsAction(true));
-        EXPECT_EQ(clip->GetInPoint(), kTime_Zero);
-        EXPECT_EQ(clip->GetOutPoint(), Seconds(8));
+        EXPECT_EQ(clip->GetPlayedContent(), std::pair(Seconds(start), Seconds(start + 8)));
+        EXPECT_EQ(clip->GetInPoint(), Seconds(100 - (start + 8)));
+        EXPECT_EQ(clip->GetOutPoint(), Seconds(100 - start));
     }
 }
 

@@ -1,8 +1,10 @@
 #include "TestMasterClips.h"
 #include <CV/Component/IComponentParam.h>
 #include <CV/Sequence/TrackItemFactory.h>
+#include <CV/Sequence/TrackItemSelectionFactory.h>
 #include <Content/IContentPrivate.h>
 #include <Content/Played.h>
+#include <Core/CompoundAction.h>
 #include <Marker/ShiftInFile.h>
 #include <Project/TestHost.h>
 #include <Sequence/Sequence.h>
@@ -226,13 +228,42 @@ TEST_F(LinkSeriesTest, AFilmThatComesBackPlaysWhatItDid)
             const std::vector<ClipTrackItemRef> items = inProject.GetTrackItems();
             if (items.empty()) return;
             const ClipTrackItemRef item = items[inChoice % items.size()];
-            const AudioClipRef sound(item->GetClip());
-            const ISequenceEditorRef editor(inProject.GetSequence(sound ? 1 : 0));
+            const ClipRef clip(item->GetClip());
+            const AudioClipRef sound(clip);
+            const SequenceRef sequence = inProject.GetSequence(sound ? 1 : 0);
+            const ISequenceEditorRef editor(sequence);
             const TickTime middle = item->GetStart() + item->GetDuration() / 2;
-            inProject.GetExecutor()->Execute(inChoice % 3 == 0 ? editor->CreateRazorAction(middle)
-                                             : inChoice % 3 == 1 || !sound
-                                                 ? editor->CreateLiftAction(middle, middle + Seconds(1))
-                                                 : sound->CreateAssignSecondaryContentAction({}, -1, 0));
+            const auto select = [](const ITrackItemRef& inItem) {
+                return TrackItemSelectionFactory::CreateSelection(TrackItemList{inItem});
+            };
+            const auto makeAction = [&]() -> IActionRef {
+                switch (inChoice / 7 % 8) {
+                case 0: return editor->CreateLiftAction(middle, middle + Seconds(1));
+                case 1:
+                    if (sound) return sound->CreateAssignSecondaryContentAction({}, -1, 0);
+                    break;
+                case 2: return clip->CreateSetPlayBackwardsAction(!clip->GetPlayBackwards());
+                case 3: return clip->CreateSetPlaybackSpeedAction(0.5);
+                case 4:
+                    return editor->CreateAddItemsAction(select(item->Clone()), sequence->GetEnd() - item->GetStart());
+                case 5:
+                    return editor->CreateTrimItemsAction(select(item), kSequenceTrimType_Head,
+                                                         (item->GetDuration() / 4).AlignToFrame(kRate));
+                case 6: {
+                    if (clip->IsRemapped() || clip->GetPlayBackwards()) break;
+                    const auto [start, end] = clip->GetPlayedContent();
+                    const IComponentParamEditorRef curve(clip->GetTimeRemapping()->GetSpeedParam());
+                    const auto show = [&](const TickTime& inTime, const TickTime& inPicture) {
+                        return curve->CreateAddKeyframeAction(ZB::Keyframe<double>(inTime, inPicture.ToSeconds()));
+                    };
+                    const TickTime time = start + (end - start) / 2;
+                    return CompoundAction::Create(
+                        {show(start, start), show(time, time - Seconds(0.2)), show(end, end)});
+                }
+                }
+                return editor->CreateRazorAction(middle);
+            };
+            inProject.GetExecutor()->Execute(makeAction());
         };
         const auto travel = [](const FilmProject& inProject, unsigned inChoice) {
             const IExecutorRef executor = inProject.GetExecutor();
@@ -279,7 +310,97 @@ TEST_F(LinkSeriesTest, AFilmThatComesBackPlaysWhatItDid)
             }
         }
         linkBack();
+        while (linked.GetExecutor()->CanUndo() && !HasFailure()) {
+            for (const FilmProject* const project : {&linked, &other}) project->GetExecutor()->Undo(1);
+            EXPECT_EQ(linked.Describe(), other.Describe()) << "CORVEL_SEED=" << seed << '\n' << story << "undo";
+        }
     }
+}
+
+// Each clip goes on with what it plays of the tape, whichever copy it was placed and trimmed with.
+TEST_F(LinkSeriesTest, AClipKeepsItsStreamAndItsTimecodesInEachCopy)
+{
+    struct Placed {
+        ClipRef mClip;
+        UInt32 mStream;
+        std::vector<std::pair<double, double>> mTimecodes; // after each of its edits
+    };
+    constexpr UInt32 kPictures = 99;
+    for (unsigned seed = 1; seed <= 300 && !HasFailure(); ++seed) {
+        std::mt19937_64 dice(seed);
+        const auto pick = [&](std::size_t inCount) { return static_cast<unsigned>(dice() % inCount); };
+        const auto openCopy = [&] {
+            const ChannelTypes audio(pick(4), kMono);
+            const double start = 980 + pick(20);
+            std::vector<IMediaRef> media =
+                Open(MakeFileFrom(start, 1070 + pick(20) - start, audio, audio.empty() || pick(5)));
+            if (media.size() > 1 && pick(4) == 0)
+                media.erase(media.begin() + pick(media.size())); // the host leaves it out
+            return media;
+        };
+        const MasterClipRef masterClip(
+            MasterClipFactory::CreateMasterClip(openCopy(), qelmediatypes::kTimeDisplay_25Timecode));
+        mProject.mRoot->AddChild(masterClip);
+        std::vector<Placed> clips;
+        std::vector<std::size_t> edits; // the clip of each that can be undone
+        for (int step = 0; step < 12; ++step) {
+            const unsigned what = pick(5);
+            if (what == 0) {
+                Link(masterClip, openCopy());
+            } else if (what == 1 && !clips.empty()) {
+                edits.push_back(pick(clips.size()));
+                Placed& placed = clips[edits.back()];
+                mProject.Execute(placed.mClip->CreateSetOutPointAction(placed.mClip->GetOutPoint() - Seconds(1)));
+                const auto [start, end] = placed.mTimecodes.back();
+                const bool isBackwards = placed.mClip->GetPlayBackwards();
+                placed.mTimecodes.emplace_back(start + isBackwards, end - !isBackwards);
+            } else if (what == 2 && !edits.empty()) {
+                mProject.Undo();
+                clips[edits.back()].mTimecodes.pop_back();
+                edits.pop_back();
+            } else {
+                const UInt32 index = pick(masterClip->GetClipCount(kMediaType_Any));
+                const IClipRef source = masterClip->GetClip(kMediaType_Any, index);
+                const IMediaRef media = GetPlayedMedia(source->GetContent());
+                const bool isVideo = source->GetMediaType() == kMediaType_Video;
+                const ClipRef clip = Place<Clip>(
+                    isVideo ? masterClip->CreateVideoChildClip(0)
+                            : masterClip->CreateAudioChildClip(index - masterClip->GetClipCount(kMediaType_Video),
+                                                               qelmediatypes::kFrameRate_Audio48000));
+                const double start = 1000 + pick(40);
+                clip->SetRange(
+                    {Seconds(start) - media->GetStart(), Seconds(start + 20) - media->GetStart(), pick(3) == 0});
+                clips.push_back({clip, isVideo ? kPictures : media->GetStreamNumber(), {{start, start + 20}}});
+            }
+            for (const Placed& placed : clips) {
+                const Guid mediaType = placed.mClip->GetMediaType();
+                const IContentRef content = placed.mClip->GetContent();
+                const IMediaRef media = GetPlayedMedia(content);
+                bool isThere = false;
+                for (UInt32 index = 0; const IContentRef own = masterClip->GetContent(mediaType, index); ++index)
+                    isThere |= placed.mStream == kPictures || GetPlayedMedia(own)->GetStreamNumber() == placed.mStream;
+                EXPECT_EQ(!IContentPrivateRef(content)->IsWaiting(), isThere) << "seed " << seed << ", step " << step;
+                if (!isThere) continue;
+                EXPECT_TRUE(placed.mStream == kPictures || media->GetStreamNumber() == placed.mStream)
+                    << "seed " << seed;
+                const auto [start, end] = placed.mClip->GetPlayedContent();
+                EXPECT_EQ(std::pair((media->GetStart() + start).ToSeconds(), (media->GetStart() + end).ToSeconds()),
+                          placed.mTimecodes.back())
+                    << "seed " << seed << ", step " << step;
+            }
+        }
+    }
+}
+
+TEST_F(LinkSeriesTest, FilesOfOneStreamEachPlayForTheStreamsOfOneFile)
+{
+    const MasterClipRef masterClip = ImportFilm({kMono, kMono});
+    const AudioClipRef second = PlaceAudio(masterClip, 1);
+    const auto file = MakeFile(0, {kMono});
+    Link(masterClip, {Open(file)[0], Open(file)[0]});
+    EXPECT_EQ(GetChannels(masterClip, second), "10");
+    Link(masterClip, Open(MakeFile(100, {kMono, kMono})));
+    EXPECT_EQ(GetChannels(masterClip, second), "10");
 }
 
 TEST_F(LinkSeriesTest, ALinkWithoutMemoryIsMadeWhollyOrNotAtAll)
