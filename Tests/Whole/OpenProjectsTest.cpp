@@ -862,7 +862,8 @@ TEST_F(OpenProjectsTest, AnUndoAndARedoOfAnImportersSettingsBringTheProxyBackTha
         IProjectRef project = Build();
         const IMediaRef media = GetPlayedMedia(GetFilm(project));
         const TestMediaInfo::Ref film(media->GetMediaInfo());
-        const BinaryData before = film->mModificationState, brighter("brighter", 8);
+        // A proxy of the project before may still be there, and would fit the same settings.
+        const BinaryData before = film->mModificationState, brighter(hadProxy ? "brighter" : "brightest", 9);
         const auto makeProxy = [&] { GetFilm(project)->SetProxyMedia(mPictures->Render(mHost.GetFolder())); };
         const auto getProxy = [&] {
             const IMediaRef proxy = GetFilm(project)->GetProxyMedia();
