@@ -175,18 +175,19 @@ private:
         return numPlayed < 0 || numPlayed > kMoment * inInput.mBlockSize;
     }
 
-    /// Whether the player stood while a block came. Where only two have the same time, it has jumped back.
-    static bool IsStand(const CapturedInput& inInput, UInt32 inAge)
+    /// Whether the player stood while a block came. Where only two have the same time, it has jumped back, unless it was
+    /// about to start.
+    bool IsStand(const CapturedInput& inInput, UInt32 inAge) const
     {
         const auto hasTimeOfNext = [&](UInt32 inOther) {
             return inOther != 0 && inOther < inInput.mNumCaptured &&
                    std::abs(CountPlayed(inInput, inOther)) < inInput.mBlockSize / 4;
         };
-        return hasTimeOfNext(inAge) && (hasTimeOfNext(inAge + 1) || hasTimeOfNext(inAge - 1));
+        return hasTimeOfNext(inAge) && (!mHasBegun || hasTimeOfNext(inAge + 1) || hasTimeOfNext(inAge - 1));
     }
 
     /// Whether the time of a block holds for a frame in it, or in the one before. While the player stands, it doesn't.
-    static bool HoldsFor(SInt64 inFrame, const CapturedInput& inInput, UInt32 inAge)
+    bool HoldsFor(SInt64 inFrame, const CapturedInput& inInput, UInt32 inAge) const
     {
         const SInt64 first = inInput.GetFirstFrame(inAge);
         if (inAge == 0 || inFrame < first) return !IsStand(inInput, inAge);

@@ -33,6 +33,11 @@ PropertyPtr CreateProperty(ISerializeable& inObject)
 
 struct PropertiesImpl::PrivateImpl {
     std::map<ImmutableString, PropertyPtr> mProperties; // empty ones were cleared: an undo finds their place again
+
+    void ForgetCleared()
+    {
+        std::erase_if(mProperties, [](const auto& inEntry) { return !inEntry.second; });
+    }
 };
 
 // Guards the values of a store. Many stores share one lock, so it is not held while an object is asked, filled or
@@ -84,6 +89,7 @@ bool PropertiesImpl::PropertyExists(const ImmutableString& inKey) { return GetPr
 
 void PropertiesImpl::CopyInit(const PropertiesImpl& inSource)
 {
+    if (mImpl) mImpl->ForgetCleared();
     if (mImpl) QELCORE_ASSERT(mImpl->mProperties.empty());
     auto properties = inSource.GetProperties(/*inPersistentOnly=*/true);
     if (properties.empty()) return;
@@ -205,6 +211,7 @@ void PropertiesImpl::SerializeProperties(StoredPart& ioPart)
     StoredPart section = ioPart.OptionalSection("Properties");
     if (!section) return;
     ExpectVersion(section.GetVersion(), GetVersion());
+    if (mImpl) mImpl->ForgetCleared();
     if (mImpl) QELCORE_ASSERT(mImpl->mProperties.empty());
     for (const auto& [name, kind] : section.GetKeys()) {
         Property property{{}, true};

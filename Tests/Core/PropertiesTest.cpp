@@ -159,6 +159,25 @@ TEST(Properties, AreCopied)
     EXPECT_FALSE(copy->CopyProperty(MakeObject<Note>(), kKey));
 }
 
+TEST(Properties, AreTakenOverByAStoreThatWasCleared)
+{
+    const TestReports reports;
+    const PropertyMapRef source = MakeObject<CV::PropertyMap>();
+    source->SetValue(kKey, SInt32(5), true);
+    const std::function<void(CV::PropertyMap&)> kWays[] = {
+        [&](CV::PropertyMap& ioStore) { ioStore.CopyInit(*source.Get()); },
+        [&](CV::PropertyMap& ioStore) { CV::OutputValueTree(*source.Get()).Restore(ioStore); }};
+    for (const auto& takeOver : kWays) {
+        const PropertyMapRef store = MakeObject<CV::PropertyMap>();
+        store->SetValue(kKey, SInt32(1), true);
+        store->ClearValue(kKey);
+        takeOver(*store.Get());
+        SInt32 value = 0;
+        EXPECT_TRUE(store->GetValue(kKey, value));
+        EXPECT_EQ(value, 5);
+    }
+}
+
 TEST(Properties, ServeManyThreads)
 {
     const PropertyMapRef store = MakeObject<CV::PropertyMap>();

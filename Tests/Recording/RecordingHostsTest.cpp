@@ -17,7 +17,7 @@ constexpr SInt64 kBlock = TestCapture::kBlockSize;
 /// What sets a host apart from one whose input comes on time, and whose player goes on.
 struct Habits {
     const char* mName;
-    enum { kNothing, kRunsUp, kWaits, kIsElsewhere, kHasPassed } mBefore = kNothing; // what the input does
+    enum { kNothing, kRunsUp, kWaits, kIsElsewhere, kComesAtOnce, kHasPassed } mBefore = kNothing; // the input
     bool mHasBursts = false;
     bool mHasSmallRing = false;
     bool mReplacesRing = false;
@@ -46,6 +46,7 @@ constexpr Habits kHabits[] = {
     {.mName = "run-up", .mBefore = Habits::kRunsUp},
     {.mName = "waits at the start", .mBefore = Habits::kWaits},
     {.mName = "elsewhere before", .mBefore = Habits::kIsElsewhere},
+    {.mName = "elsewhere until just before", .mBefore = Habits::kComesAtOnce},
     {.mName = "passed before", .mBefore = Habits::kHasPassed},
     {.mName = "loops", .mLoops = true},
     {.mName = "loops, bursts", .mHasBursts = true, .mLoops = true},
@@ -130,7 +131,9 @@ private:
         const SInt64 numFrames = ChooseLength(12, 30);
         if (mHabits.mBefore == Habits::kRunsUp) Go(mTime - numFrames, numFrames);
         if (mHabits.mBefore == Habits::kWaits) Go(mTime, numFrames, 0);
-        if (mHabits.mBefore == Habits::kIsElsewhere) Go(mTime + 1'000'000, numFrames);
+        if (mHabits.mBefore == Habits::kIsElsewhere || mHabits.mBefore == Habits::kComesAtOnce)
+            Go(mTime + 1'000'000, numFrames);
+        if (mHabits.mBefore == Habits::kComesAtOnce) Go(mTime, ChooseLength(1, 1), 0);
         if (mHabits.mBefore == Habits::kHasPassed) Go(mTime - Choose(0, numFrames - 1200), numFrames);
     }
 
