@@ -56,6 +56,9 @@ public:
     Guid GetFirstID(const Guid& inMarkerID) const { return FindFirstID(inMarkerID).value_or(inMarkerID); }
     std::optional<Guid> FindFirstID(const Guid& inMarkerID) const; // none if no film has had it
 
+    /// Whether the film has it or had it once, under any ID.
+    bool HasHad(const UTF16String& inRealPath, const Guid& inMarkerID) const;
+
     /// Has the worker free it, if nobody else holds it then. The markers of a file may be many. It does not throw.
     void FreeLater(FileMarkersRef inMarkers);
 
@@ -80,8 +83,8 @@ private:
     void FinishWrites();
     void StartReads();
     std::shared_ptr<Task> Start(const UTF16String& inFilePath, std::function<MarkerFileReport()> inWork);
-    UTF16String GetRealPath(const UTF16String& inFilePath); // for the worker
-    void FollowIDs(const MarkerRecords& inNow);             // the same
+    UTF16String GetRealPath(const UTF16String& inFilePath);                    // for the worker
+    void FollowIDs(const UTF16String& inRealPath, const MarkerRecords& inNow); // the same
     void Finish(const UTF16String& inRealPath, const FileWrite& inWrite, const MarkerFileReport& inReport);
     bool HasEditsWaitingForHost() const;
 
@@ -104,6 +107,7 @@ private:
     std::map<MarkerWords, std::vector<Guid>> mSaid; // the first IDs of those that did in any film, the last one last
 
     mutable std::mutex mFirstIDsLock;
-    std::map<Guid, Guid> mFirstIDs; // of all markers that films have had
+    std::map<Guid, Guid> mFirstIDs;             // of all markers that films have had
+    std::map<UTF16String, std::set<Guid>> mHad; // these IDs, by the real path of the film
 };
 }

@@ -181,7 +181,7 @@ std::shared_ptr<MarkerExecutorManager::Task> MarkerExecutorManager::Start(const 
             UTF16String realPath = GetRealPath(inFilePath); // first: once a host writes, nothing may fail
             MarkerFileReport report = work();
             try {
-                if (report.mMarkers) FollowIDs(report.mMarkers->mRecords);
+                if (report.mMarkers) FollowIDs(realPath, report.mMarkers->mRecords);
             } catch (const std::bad_alloc&) { // what the host has written is written
             }
             report.mRealPath = std::move(realPath);
@@ -213,7 +213,7 @@ UTF16String MarkerExecutorManager::GetRealPath(const UTF16String& inFilePath)
 
 // A list can't do this alone: it may have missed packets, in which others moved the marker or a program renewed its ID. So
 // an unknown ID belongs to the marker that has last said the same in any film, unless that is here under another ID.
-void MarkerExecutorManager::FollowIDs(const MarkerRecords& inNow)
+void MarkerExecutorManager::FollowIDs(const UTF16String& inRealPath, const MarkerRecords& inNow)
 {
     std::set<Guid> there;
     for (const Marker::RecordRef& record : inNow.GetAll()) there.insert(GetFirstID(record->GetGUID()));
@@ -230,6 +230,8 @@ void MarkerExecutorManager::FollowIDs(const MarkerRecords& inNow)
         }
         std::erase(said, *firstID);
         said.push_back(*firstID);
+        const std::lock_guard lock(mFirstIDsLock);
+        mHad[inRealPath].insert(*firstID);
     }
 }
 
@@ -238,6 +240,14 @@ std::optional<Guid> MarkerExecutorManager::FindFirstID(const Guid& inMarkerID) c
     const std::lock_guard lock(mFirstIDsLock);
     const auto found = mFirstIDs.find(inMarkerID);
     return found == mFirstIDs.end() ? std::nullopt : std::optional(found->second);
+}
+
+bool MarkerExecutorManager::HasHad(const UTF16String& inRealPath, const Guid& inMarkerID) const
+{
+    const Guid firstID = GetFirstID(inMarkerID);
+    const std::lock_guard lock(mFirstIDsLock);
+    const auto film = mHad.find(inRealPath);
+    return film != mHad.end() && film->second.contains(firstID);
 }
 
 void MarkerExecutorManager::Read(const IMediaMetaDataRef& inMetaData, const UTF16String& inFilePath,

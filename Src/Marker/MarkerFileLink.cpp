@@ -404,6 +404,16 @@ void MarkerFileLink::ExchangeKnown(Write& ioWrite)
     for (auto& [entry, former] : ioWrite.mMarkers) std::swap(entry->mInFile.mFormer, former);
 }
 
+// Whether a film that is linked again has lost it meanwhile. What was added here since then is still to come.
+bool MarkerFileLink::IsLostInNextFilm(const Entry& inEntry, const UTF16String& inRealPath) const
+{
+    const FormerMarker& former = inEntry.mInFile.mFormer;
+    const MarkerExecutorManager* const manager = MarkerExecutorManager::GetInstance();
+    if (!mIsNextFilm || !inEntry.IsInList() || !former.mRecord || !inEntry.mInFile.mBrought || !manager) return false;
+    const bool isToCome = former.mKind != kKind_Foreign && IsPlacedAnew(inEntry, GetEditsInFilm(inEntry, inRealPath));
+    return !isToCome && manager->HasHad(inRealPath, inEntry.GetMarker()->GetGUID());
+}
+
 // What the list remembers, unless a clip has added or removed the marker: the last of these edits holds.
 FormerMarker MarkerFileLink::GetFormer(const Entry& inEntry, const RecordRef& inNow, const MarkerFileReport& inReport,
                                        bool inIsWritable) const
@@ -466,6 +476,8 @@ bool MarkerFileLink::Merge(const MarkerFileReport& inReport, bool inIsWritable)
         for (std::size_t number = 0; number < std::max(own.size(), group.size()); ++number) {
             const RecordRef record = number < group.size() ? group[number] : nullptr;
             Entry* const entry = entries.emplace_back(number < own.size() ? own[number] : nullptr);
+            if (entry && !record && IsLostInNextFilm(*entry, inReport.mRealPath))
+                entry->mInFile.mFormer = {kKind_Known, entry->mInFile.mBrought};
             if (!entry) markers.push_back({{}, {}, record});
             else
                 markers.push_back({GetFormer(*entry, record, inReport, inIsWritable),

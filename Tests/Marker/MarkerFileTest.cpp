@@ -668,6 +668,32 @@ TEST_F(MarkerFileTest, WhatAnotherProgramHasDeletedInOneFilmStaysInItsCopy)
     EXPECT_EQ(Describe(copy->GetRecords()), "v@1 a@10 b@20");
 }
 
+TEST_F(MarkerFileTest, WhatAnotherProgramHasDeletedInAFilmStaysAwayWhenThatIsLinkedAgain)
+{
+    Add(mVideo, "v", 1);
+    Settle();
+    const auto copy = MakeObject<TestMarkerFile>(u"/films/copy.mov", mFile->GetRecords());
+    const TestMarkerFile::Records before = mFile->GetRecords();
+    mFile->SetRecords({before[0], before[2]});
+    Relink(copy);
+    Remove(u"a");
+    Settle();
+    mProject.Undo();
+    Settle();
+    EXPECT_EQ(Describe(mVideo), "v@1 a@10 b@20");
+    mFile->SetRecords({before[2]});
+    Relink(mFile);
+    ExpectEverywhere("b@20");
+
+    Relink(copy);
+    mFile->mIsWritable = false;
+    Relink(mFile);
+    EXPECT_EQ(Describe(mVideo), "v@1 a@10 b@20");
+    mFile->mIsWritable = true;
+    Add(mAudio, "w", 2);
+    ExpectEverywhere("w@2 b@20");
+}
+
 TEST_F(MarkerFileTest, AMarkerOfAWrongFilmStaysThereThoughAnotherClipHasEditedIt)
 {
     const auto wrong = MakeObject<TestMarkerFile>(u"/films/wrong.mov", TestMarkerFile::Records{MakeRecord("w", 5)});
