@@ -697,6 +697,20 @@ TEST_F(LinkSeriesTest, AClipThatWasNeverTrimmedLeavesTheOthersTheirTimecodes)
     }
 }
 
+TEST_F(LinkSeriesTest, AnUndoneSpeedCurveLeavesAClipThatWasNeverTrimmedItsEnd)
+{
+    const auto film = MakeFileFrom(1000, 100, {});
+    const MasterClipRef masterClip = Import(film);
+    const ClipRef clip = Place<Clip>(masterClip->CreateVideoChildClip(0));
+    const IComponentParamEditorRef curve(clip->GetTimeRemapping()->GetSpeedParam());
+    mProject.Execute(curve->CreateAddKeyframeAction(ZB::Keyframe<double>(Seconds(50), 40.0)));
+    mProject.Execute(clip->CreateSetPlayBackwardsAction(true));
+    Link(masterClip, Open(MakeFileFrom(1000, 70, {})));
+    for (int edit = 0; edit < 2; ++edit) mProject.Undo();
+    Link(masterClip, Open(film));
+    EXPECT_EQ(clip->GetPlayedContent(), std::pair(Seconds(0), Seconds(100)));
+}
+
 TEST_F(LinkSeriesTest, ASpeedCurveBeginsWithAClipThatLiesBeforeItsSubclip)
 {
     const MasterClipRef part(Import(MakeFileFrom(1000, 100, {}))

@@ -1,6 +1,7 @@
 #include <CV/Clip/IChildClip.h>
 #include <CV/Media/IMedia.h>
 #include <Clip/Clip.h>
+#include <Content/IContentPrivate.h>
 #include <Core/Action.h>
 #include <Core/CompoundAction.h>
 #include <Core/Transaction.h>
@@ -75,25 +76,27 @@ struct SetClipRangeAction {
     struct SetClipRange {
         ClipRef mClip;
         ClipRange mNewRange, mOldRange;
-        TickTime mContentEnd; // not of a master clip
+        TickTime mEnd; // not of a master clip
+        TickTime mContentLength = GetContentLength();
         void Do() { Store(mNewRange); }
         void Undo() { Store(mOldRange); }
         void Store(ClipRange inRange)
         {
-            const bool isOther =
-                inRange.mMoved != mClip->GetRange().mMoved || mClip->GetSourceDuration() != mContentEnd;
-            const bool needsEnds = isOther && mContentEnd > kTime_Zero;
+            const bool isOther = inRange.mMoved != mClip->GetRange().mMoved || mClip->GetSourceDuration() != mEnd ||
+                                 GetContentLength() != mContentLength;
+            const bool needsEnds = isOther && mEnd > kTime_Zero;
             if (needsEnds && inRange.mStart == kTime_Invalid) inRange.mStart = kTime_Zero;
-            if (needsEnds && inRange.mEnd == kTime_Invalid) inRange.mEnd = mContentEnd;
+            if (needsEnds && inRange.mEnd == kTime_Invalid) inRange.mEnd = mEnd;
             mClip->SetRange(inRange);
         }
+        TickTime GetContentLength() const { return IContentPrivateRef(mClip->GetContent())->GetKnownDuration(); }
     };
     ClipRef mClip;
     ClipRange mRange;
     void Commit(const ITransactionRef& inTransaction) const
     {
-        const TickTime contentEnd = IsOfChildClip(*mClip.Get()) ? mClip->GetSourceDuration() : kTime_Zero;
-        AddStep(inTransaction, SetClipRange{mClip, mRange, mClip->GetRange(), contentEnd});
+        const TickTime end = IsOfChildClip(*mClip.Get()) ? mClip->GetSourceDuration() : kTime_Zero;
+        AddStep(inTransaction, SetClipRange{mClip, mRange, mClip->GetRange(), end});
     }
 };
 
