@@ -141,7 +141,7 @@ ClipChannelGroups CreateChannelGroups(const SourceChannelMappings& inMappings, U
     return groups;
 }
 
-bool IsMapped(const ClipChannel& inChannel, const SourceChannelMappings& inMappings)
+static bool IsMapped(const ClipChannel& inChannel, const SourceChannelMappings& inMappings)
 {
     return std::ranges::any_of(inMappings, [&](const SourceChannelMapping& inMapping) {
         return inChannel == ClipChannel{inMapping.mClipIndex, inMapping.mChannelIndex};
@@ -224,6 +224,24 @@ void ClipChannelGrouping::Choose(const SourceChannelMappings& inMappings, bool i
             mapping = kChannelMapping_51;
     }
     mGroups = CreateChannelGroups(inMappings, mapping == kChannelMapping_UseFile ? file.mOwnMapping : mapping);
+}
+
+bool ClipChannelGrouping::Follow(const SourceChannelMappings& inMappings)
+{
+    const ClipChannelGroups formerGroups = mGroups;
+    Choose(inMappings, /*inIgnorePreferences=*/false);
+    const bool isAlike = !mGroups.empty() && mGroups.size() == formerGroups.size() &&
+                         mGroups[0].mChannelType == formerGroups[0].mChannelType;
+    for (std::size_t index = 0; isAlike && index < mGroups.size(); ++index) {
+        std::vector<ClipChannel>& channels = mGroups[index].mClipChannels;
+        const std::vector<ClipChannel>& formerChannels = formerGroups[index].mClipChannels;
+        for (std::size_t place = 0; place < std::min(channels.size(), formerChannels.size()); ++place) {
+            const ClipChannel& former = formerChannels[place];
+            const bool isSilent = former.mSourceClipIndex < 0 || former.mSourceChannelIndex < 0;
+            if (isSilent || IsMapped(former, inMappings)) channels[place] = former;
+        }
+    }
+    return isAlike;
 }
 
 ClipChannelGrouping Regroup(ClipChannelGrouping inGrouping, const SourceChannelMappings& inMappings)

@@ -513,7 +513,7 @@ static void SerializeLinkedFiles(StoredPart& ioPart, std::vector<MasterClip::Lin
     if (ioPart.IsWriting() && ioFiles.empty()) return;
     StoredPart list = ioPart.OptionalSection("LinkedFiles");
     const auto serialize = [](StoredPart inItem, MasterClip::LinkedFile& ioFile) {
-        inItem.Value("Start", ioFile.mStart);
+        inItem.Value("Start", ioFile.mTimecode);
         inItem.Value("Duration", ioFile.mDuration);
         inItem.Value("Moved", ioFile.mMoved);
         inItem.Value("IsRight", ioFile.mIsRight);

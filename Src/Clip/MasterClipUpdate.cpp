@@ -41,12 +41,14 @@ void MasterClip::ReplaceClips(const std::vector<IClipRef>& inClips)
 
 // The history doesn't keep a link, but it has steps too: without memory for all of them they are taken back.
 namespace {
-/// The clips that play the content hear of its other media or sequence.
+/// The clips that play the content hear of its other media or sequence. What has waited for that is heard again.
 struct ExchangeTarget {
     IContentRef mContent;
     UlvoUnknownRef mTarget;
     TickTime mDuration;
+    KnownFilm mFilm;
     TickTime mStart = kTime_Invalid, mEnd = kTime_Invalid; // the boundaries
+    bool mIsWaiting = false;
 
     void Do()
     {
@@ -55,6 +57,10 @@ struct ExchangeTarget {
         UlvoUnknownRef former = sequence ? UlvoUnknownRef(sequence) : UlvoUnknownRef(GetPlayedMedia(mContent));
         content->SetTarget(mTarget);
         mTarget = std::move(former);
+        const KnownFilm film = content->GetKnownFilm();
+        content->SetKnownFilm(std::exchange(mFilm, film));
+        const bool wasWaiting = content->IsWaiting();
+        content->SetWaiting(std::exchange(mIsWaiting, wasWaiting));
         TickTime start = kTime_Invalid, end = kTime_Invalid;
         mContent->GetBoundaries(start, end);
         content->SetBoundaries(kTime_Invalid, kTime_Invalid, /*inNotify=*/false);
@@ -66,17 +72,17 @@ struct ExchangeTarget {
 };
 
 /// Clips that have it on a channel alone hear of it too.
-struct SetWaiting {
+struct StartWaiting {
     IContentRef mContent;
-    bool mIsWaiting;
-    void Do()
+    bool mWasWaiting = IContentPrivateRef(mContent)->IsWaiting();
+    void Do() { Set(true); }
+    void Undo() { Set(mWasWaiting); }
+    void Set(bool inIsWaiting)
     {
-        const bool wasWaiting = IContentPrivateRef(mContent)->IsWaiting();
-        if (mIsWaiting == wasWaiting) return;
-        IContentPrivateRef(mContent)->SetWaiting(std::exchange(mIsWaiting, wasWaiting));
+        if (mWasWaiting) return;
+        IContentPrivateRef(mContent)->SetWaiting(inIsWaiting);
         NodeRef(mContent)->Notify(ContentChangedMessage(mContent, kTime_Min, kTime_Max));
     }
-    void Undo() { Do(); }
 };
 
 /// For a clip whose content has got other media.
@@ -93,7 +99,6 @@ struct ResetChannels {
 };
 
 using SetRange = SetValueAction<&Clip::GetRange, &Clip::SetRange>;
-using SetKnownFilm = SetValueAction<&IContentPrivate::GetKnownFilm, &IContentPrivate::SetKnownFilm>;
 using SetGroupIndex = SetValueAction<&AudioClip::GetSecondaryIndex, &AudioClip::SetSecondaryIndex>;
 }
 
@@ -139,17 +144,12 @@ static std::vector<IContentRef> GetContentsOfUses(const IClipRef& inClip, const 
     return contents;
 }
 
-static bool PlaysSameFile(const IMediaRef& inMedia, const IMediaRef& inOther)
-{
-    if (!inMedia || !inOther) return false;
-    return inMedia == inOther || (inMedia->IsFileBased() && inMedia->GetFilePath() == inOther->GetFilePath());
-}
-
 static bool PlaysSameFile(const IContentRef& inContent, const UlvoUnknownRef& inTarget)
 {
-    const ISequenceRef sequence = GetPlayedSequence(inContent);
-    return sequence ? sequence == ISequenceRef(inTarget)
-                    : PlaysSameFile(GetPlayedMedia(inContent), IMediaRef(inTarget));
+    if (const ISequenceRef sequence = GetPlayedSequence(inContent)) return sequence == ISequenceRef(inTarget);
+    const IMediaRef media = GetPlayedMedia(inContent), other(inTarget);
+    if (!media || !other) return false;
+    return media == other || (media->IsFileBased() && media->GetFilePath() == other->GetFilePath());
 }
 
 // Has a content play the whole of another target. The clips that play it keep their pictures if that has them.
@@ -160,12 +160,9 @@ static void PlayWhole(const IContentRef& inContent, const UlvoUnknownRef& inTarg
     const TickTime shift = isSame ? GetStartInFile(inContent) : kTime_Zero;
     for (const ClipRef& clip : GetPlacedClips(inContent, inOwnClips)) clip->PlayInstead({}, shift, inSteps);
     KeepChannelsInStep(inContent, shift, inSteps);
-    if (!isSame) {
-        KnownFilm film; // begins where its media does
-        film.mStreamNumber = IContentPrivateRef(inContent)->GetKnownFilm().mStreamNumber;
-        SetKnownFilm(IContentPrivateRef(inContent), film).Commit(inSteps);
-    }
-    AddStep(inSteps, ExchangeTarget{inContent, inTarget, inDuration});
+    KnownFilm film = IContentPrivateRef(inContent)->GetKnownFilm();
+    if (!isSame) film = {.mStreamNumber = film.mStreamNumber}; // begins where its media does
+    AddStep(inSteps, ExchangeTarget{inContent, inTarget, inDuration, film});
 }
 
 void MasterClip::UpdateClips(const std::map<IClipRef, UlvoUnknownRef>& inTargetObjectMap,
@@ -229,14 +226,18 @@ static double GetTapeSpeed(const IMediaRef& inMedia)
     return 1.0;
 }
 
+static KnownFilm Describe(const IMediaRef& inMedia)
+{
+    return {inMedia->GetStart(), inMedia->GetDuration(), GetTapeSpeed(inMedia)};
+}
+
 static KnownFilm GetKnownFilm(const IContentRef& inContent) // with all that its media tells
 {
-    const IContentPrivateRef content(inContent);
     const IMediaRef media = GetPlayedMedia(inContent);
-    KnownFilm film = content->GetKnownFilm();
-    if (film.mTimecode == kTime_Invalid)
-        film = {media->GetStart(), content->GetKnownDuration(), GetTapeSpeed(media), film.mStreamNumber};
-    if (film.mStreamNumber < 0) film.mStreamNumber = static_cast<SInt32>(media->GetStreamNumber());
+    KnownFilm film = IContentPrivateRef(inContent)->GetKnownFilm();
+    const SInt32 number = film.mStreamNumber < 0 ? static_cast<SInt32>(media->GetStreamNumber()) : film.mStreamNumber;
+    if (film.mTimecode == kTime_Invalid) film = Describe(media);
+    film.mStreamNumber = number;
     return film;
 }
 
@@ -266,61 +267,61 @@ struct NewStream {
 };
 using NewStreams = std::vector<NewStream>;
 
-TickTime GetLeadInStill(const ClipRef& inClip)
-{
-    return IsStill(inClip->GetContent()) ? GetStillShift(inClip->GetFrameRate()) : kTime_Zero;
-}
-
-// Where the pictures and the sound of a film lie in a new file.
+// Where a film lies in a new file. A content knows when its film begins, by the clock of the recorder of its stream, and
+// where that lies in its media. A link finds the place in the new media, and all that plays the content moves with it.
 struct NewPlaces {
-    TickTime mStart = kTime_Invalid, mEnd = kTime_Invalid; // the part of the film that its clips play
-    KnownFilm mFilm;                                       // without a timecode if it has always been a still
-    TickTime mShift;                                       // how much later the pictures lie there
-    TickTime mNewTimecode;                                 // at which the new pictures begin
-    bool mIsRight = false;                                 // clips lie right in the new file
-    bool mLacksPart = false;                               // of what its clips play, by their timecodes
-    std::vector<MasterClip::LinkedFile> mLinkedFiles;      // the new one is the first
-
-    /// How much later than the pictures the stream begins by its timecode, if it comes from a recorder with a clock of its
-    /// own. Only a file in which clips are right tells that of a stream that is in step.
-    TickTime GetClock(const NewStream& inStream) const
+    explicit NewPlaces(const IContentRef& inFilm) // in the present file
     {
-        const bool isInStep = inStream.mContent && !IContentPrivateRef(inStream.mContent)->IsWaiting();
-        return isInStep && !mIsRight ? GetKnownFilm(inStream.mContent).mTimecode - mFilm.mTimecode
-                                     : inStream.mMedia->GetStart() - mNewTimecode;
+        if (!inFilm) return;
+        inFilm->GetBoundaries(mStart, mEnd);
+        mFilm = mNewFilm = GetKnownFilm(inFilm);
+        mIsOtherFilm = IContentPrivateRef(inFilm)->GetKnownFilm().mTimecode != kTime_Invalid;
+    }
+    KnownFilm mFilm, mNewFilm; // in the present file, and in the new one
+    TickTime mShift;           // how much later its pictures lie there
+    TickTime mNewTimecode;     // at which the new file begins
+    bool mIsRight = false;     // clips lie right there, by its timecodes
+    bool mIsOtherFilm = false; // the new file is, and clips go on knowing the one that they had
+    bool mBeginsAnew = false;  // there is none to go on with
+    TickTime mStart = kTime_Invalid, mEnd = kTime_Invalid; // the part of the film that its clips play
+
+    /// What a content knows from now on if it keeps its media, and waits.
+    KnownFilm GetNewFilm(const IContentRef& inContent) const
+    {
+        const KnownFilm former = GetKnownFilm(inContent);
+        KnownFilm film = mNewFilm;
+        film.mTimecode += former.mTimecode - mFilm.mTimecode;
+        film.mMoved += former.mMoved - mFilm.mMoved - mShift;
+        film.mStreamNumber = former.mStreamNumber;
+        return film;
+    }
+    /// What it knows with the new media, which it stands for itself.
+    KnownFilm GetNewFilm(const NewStream& inStream) const
+    {
+        const TickTime start = inStream.mMedia->GetStart();
+        const bool isNew = !inStream.mContent || mBeginsAnew;
+        KnownFilm film = isNew ? mNewFilm : GetNewFilm(inStream.mContent);
+        if (isNew) film.mTimecode += start - mNewTimecode;
+        else if (mIsRight) film.mMoved = (film.mTimecode - start) / film.mTapeSpeed;
+        else if (IContentPrivateRef(inStream.mContent)->IsWaiting()) film.mMoved = mNewFilm.mMoved;
+        else film.mMoved += mShift;
+        film.mStreamNumber = -1;
+        return !mIsOtherFilm && film.mMoved == kTime_Zero && film.mTimecode == start ? KnownFilm() : film;
     }
     /// How much later the content of the stream plays the same.
     TickTime GetShift(const NewStream& inStream) const
     {
-        const TickTime shift = GetStartInFile(inStream.mContent) - (mStart == kTime_Invalid ? kTime_Zero : mStart);
-        if (mFilm.mTimecode == kTime_Invalid) return shift;
-        const TickTime formerClock = GetKnownFilm(inStream.mContent).mTimecode - mFilm.mTimecode;
-        return shift + mShift + (formerClock - GetClock(inStream)) / mFilm.mTapeSpeed;
-    }
-    /// What those who play the stream know their film by from now on.
-    KnownFilm GetNewFilm(const NewStream& inStream) const
-    {
-        const KnownFilm former = inStream.mContent ? GetKnownFilm(inStream.mContent) : mFilm;
-        KnownFilm film;
-        if (mFilm.mTimecode != kTime_Invalid) {
-            const TickTime begin = mLacksPart ? mFilm.mTimecode - mShift * mFilm.mTapeSpeed : mNewTimecode;
-            const TickTime timecode = begin + GetClock(inStream);
-            if (mLacksPart || timecode != inStream.mMedia->GetStart())
-                film = {timecode, former.mDuration, former.mTapeSpeed};
-        }
-        if (inStream.mContent && former.mStreamNumber != inStream.GetNumber())
-            film.mStreamNumber = former.mStreamNumber;
-        return film;
-    }
-    /// How much later one of its clips does.
-    TickTime GetShift(const NewStream& inStream, const ClipRef& inClip) const
-    {
-        const bool leavesStill = IsStill(inClip->GetContent()) && !inStream.IsStill();
-        if (leavesStill && mFilm.mTimecode == kTime_Invalid) return -inClip->GetRange().mStart;
-        const TickTime later = inStream.IsStill() ? GetStillShift(inClip->GetFrameRate()) : kTime_Zero;
-        return GetShift(inStream) + later - GetLeadInStill(inClip);
+        const TickTime start = mStart == kTime_Invalid ? kTime_Zero : mStart;
+        return GetStartInFile(inStream.mContent) - start + GetNewFilm(inStream).mMoved -
+               GetNewFilm(inStream.mContent).mMoved;
     }
 };
+}
+
+// What of the film lies beside the start of the content.
+static TickTime GetPlaceInFilm(const IContentRef& inContent, const KnownFilm& inFilm)
+{
+    return GetStartInFile(inContent) + inFilm.mMoved - GetKnownFilm(inContent).mMoved;
 }
 
 // The pictures first: the stream that the film has had, or else the file's first.
@@ -367,21 +368,9 @@ static void FindContents(NewStreams& ioStreams, std::vector<IContentRef>& ioCont
     }
 }
 
-// Whether the new media have all that the clip plays, if its film begins so much later on the tape than it knows.
-static bool HasTimecodesOf(const ClipRef& inClip, const TickTime& inLater, const IMediaRef& inNewMedia,
-                           const TickTime& inNewDuration)
+static TickTime GetLead(bool inIsStill, const ClipRef& inClip)
 {
-    const IContentRef content = inClip->GetContent();
-    const KnownFilm film = GetKnownFilm(content);
-    const auto getPlace = [&](const TickTime& inTime) { // of the nearest picture that there was
-        return film.mTimecode + inLater - inNewMedia->GetStart() +
-               (GetStartInFile(content) + std::min(std::max(inTime, kTime_Zero), film.mDuration)) * film.mTapeSpeed;
-    };
-    const auto [playedStart, playedEnd] = inClip->GetPlayedContent();
-    const TickTime lead = GetLeadInStill(inClip);
-    const TickTime halfFrame = TickTime(1, qelmediatypes::kFrameRate_23976) / 2; // edits end clips on the nearest frame
-    return getPlace(playedStart - lead) >= -halfFrame &&
-           getPlace(playedEnd - lead) <= inNewDuration * film.mTapeSpeed + halfFrame;
+    return inIsStill ? GetStillShift(inClip->GetFrameRate()) : kTime_Zero;
 }
 
 // It plays the same part of the film as the others.
@@ -398,17 +387,23 @@ static IClipRef CreateClip(const IContentRef& inContent, const FrameRate& inFram
     return clip;
 }
 
-// A still has no end, so a clip that has none either gets one of the master clip's own. It means nothing in a film.
-static void FollowStill(const ClipRef& inClip, bool inWasStill, const TickTime& inStillLength,
-                        const ITransactionRef& inSteps)
+// Leaves a clip of the master clip's own the points that mean something. A still has no end, so a clip that has none
+// either gets one, which it loses in a film. Those beyond the end of a film are forgotten; inFilmEnd is zero for stills.
+static void FollowPoints(const ClipRef& inClip, bool inWasStill, const TickTime& inStillLength,
+                         const TickTime& inFilmEnd, const ITransactionRef& inSteps)
 {
     const bool isStill = IsStill(inClip->GetContent());
-    if (isStill == inWasStill) return;
     ClipRange range = inClip->GetRange();
     const TickTime start = std::max(range.mStart, kTime_Zero), end = start + inStillLength;
-    if (isStill && range.mEnd == kTime_Invalid) range = {start, end, range.mPlayBackwards, range.mMoved};
-    else if (!isStill && range.mEnd == end)
-        range = {start == kTime_Zero ? kTime_Invalid : start, kTime_Invalid, range.mPlayBackwards, range.mMoved};
+    if (isStill && !inWasStill && range.mEnd == kTime_Invalid) {
+        range.mStart = start;
+        range.mEnd = end;
+    } else if (!isStill && inWasStill && range.mEnd == end) {
+        if (start == kTime_Zero) range.mStart = kTime_Invalid;
+        range.mEnd = kTime_Invalid;
+    }
+    if (inFilmEnd > kTime_Zero && range.mStart >= inFilmEnd) range.mStart = kTime_Invalid;
+    if (inFilmEnd > kTime_Zero && range.mEnd > inFilmEnd) range.mEnd = kTime_Invalid;
     SetRange(inClip, range).Commit(inSteps);
 }
 
@@ -429,18 +424,6 @@ static UInt32 FindGroup(const AudioClipRef& inClip, const ClipChannelGroups& inG
     return 0;
 }
 
-static void ForgetPointsBeyond(const TickTime& inEnd, const std::vector<IClipRef>& inClips,
-                               const ITransactionRef& inSteps)
-{
-    for (const IClipRef& ownClip : inClips) {
-        const ClipRef clip(ownClip);
-        ClipRange range = clip->GetRange();
-        if (range.mStart >= inEnd) range.mStart = kTime_Invalid;
-        if (range.mEnd > inEnd) range.mEnd = kTime_Invalid;
-        SetRange(clip, range).Commit(inSteps);
-    }
-}
-
 // Logs the rate of the pictures of inMedia, or else that of the sound of inAudioMedia, and the timecode for that rate.
 static void DescribeTimecode(const IClipLoggingInfoRef& ioLoggingInfo, const IMediaRef& inMedia,
                              const IMediaRef& inAudioMedia, const FrameRate& inDefaultRate,
@@ -458,21 +441,6 @@ static void DescribeTimecode(const IClipLoggingInfoRef& ioLoggingInfo, const IMe
     if (timeDisplay != qelmediatypes::kTimeDisplay_None) ioLoggingInfo->SetTimecodeFormat(timeDisplay);
 }
 
-// Each group takes over what was assigned in the former group of its index, unless the new media lacks that channel.
-static void KeepAssignedChannels(ClipChannelGroups& ioGroups, const ClipChannelGroups& inFormerGroups,
-                                 const SourceChannelMappings& inMappings)
-{
-    for (std::size_t index = 0; index < ioGroups.size(); ++index) {
-        std::vector<ClipChannel>& channels = ioGroups[index].mClipChannels;
-        const std::vector<ClipChannel>& formerChannels = inFormerGroups[index].mClipChannels;
-        for (std::size_t place = 0; place < std::min(channels.size(), formerChannels.size()); ++place) {
-            const ClipChannel& former = formerChannels[place];
-            const bool isSilent = former.mSourceClipIndex < 0 || former.mSourceChannelIndex < 0;
-            if (isSilent || IsMapped(former, inMappings)) channels[place] = former;
-        }
-    }
-}
-
 void MasterClip::UpdateClipsFromMedia(const std::vector<IMediaRef>& inMedia, const TimeDisplay& inTimeDisplay,
                                       const FrameRate& inVideoFrameRate, const FrameRate& inAudioFrameRate,
                                       bool inAlignByTimecode)
@@ -483,71 +451,86 @@ void MasterClip::UpdateClipsFromMedia(const std::vector<IMediaRef>& inMedia, con
         });
 }
 
-// The timecode at which the film begins, if the new media have all that its clips in use play by that. It is the one that
-// it has now, or else that of a file in which they were right: a copy may have none. All move then or none: sound that
-// goes on beyond its pictures would else lose them.
-static std::optional<TickTime> FindTimecode(const NewStreams& inStreams, const KnownFilm& inFilm,
-                                            const std::vector<MasterClip::LinkedFile>& inFiles,
-                                            const TickTime& inLongest, const std::vector<IClipRef>& inFormerClips)
+// How much later a film lies by timecode, if the new media have all of it that clips in use play. The timecode is the
+// one that it is known by, or else that of a file in which they were right: a copy may have none. All move then or none:
+// sound that goes on beyond its pictures would else lose them.
+static std::optional<TickTime> FindShiftByTimecode(const NewStreams& inStreams, const NewPlaces& inPlaces,
+                                                   const std::vector<MasterClip::LinkedFile>& inFiles,
+                                                   const TickTime& inLongest,
+                                                   const std::vector<IClipRef>& inFormerClips)
 {
-    if (inFilm.mTapeSpeed != GetTapeSpeed(inStreams[0].mMedia)) return std::nullopt;
-    const auto hasAllFrom = [&](const TickTime& inTimecode) {
-        return std::ranges::all_of(inStreams, [&](const NewStream& inStream) {
-            return !inStream.mContent ||
-                   std::ranges::all_of(GetPlacedClips(inStream.mContent, inFormerClips), [&](const ClipRef& inPlaced) {
-                       return !inPlaced->IsInUse() ||
-                              HasTimecodesOf(inPlaced, inTimecode - inFilm.mTimecode, inStream.mMedia, inLongest);
-                   });
-        });
-    };
-    if (hasAllFrom(inFilm.mTimecode)) return inFilm.mTimecode;
-    for (const MasterClip::LinkedFile& file : inFiles)
-        if (const TickTime timecode = file.mStart - file.mMoved * inFilm.mTapeSpeed;
-            file.mIsRight && hasAllFrom(timecode))
-            return timecode;
-    return std::nullopt;
-}
-
-static bool WasAlwaysStill(const IContentRef& inContent)
-{
-    return IsStill(inContent) && IContentPrivateRef(inContent)->GetKnownFilm().mTimecode == kTime_Invalid;
-}
-
-static NewPlaces FindPlaces(const NewStreams& inStreams, const IContentRef& inFilm, const TickTime& inLongest,
-                            const std::vector<IClipRef>& inFormerClips, bool inAlignByTimecode,
-                            std::vector<MasterClip::LinkedFile> inLinkedFiles)
-{
-    NewPlaces places;
-    std::vector<MasterClip::LinkedFile>& files = places.mLinkedFiles = std::move(inLinkedFiles);
-    if (inStreams.empty() || WasAlwaysStill(inFilm)) return places;
-    places.mFilm = GetKnownFilm(inFilm);
-    places.mNewTimecode = inStreams[0].mMedia->GetStart();
-    const auto describe = [](const IMediaRef& inMedia) {
-        return MasterClip::LinkedFile{inMedia->GetStart(), inMedia->GetDuration(), kTime_Zero};
-    };
-    MasterClip::LinkedFile present = describe(GetPlayedMedia(inFilm));
-    if (files.empty()) files.push_back(present);
-    else if (!IsStill(inFilm)) { // it may have grown since it was linked
-        present.mIsRight = files.front().mIsRight;
-        files.front() = present;
+    const KnownFilm& film = inPlaces.mFilm;
+    const IMediaRef& media = inStreams[0].mMedia;
+    if (film.mTapeSpeed != GetTapeSpeed(media)) return std::nullopt;
+    TickTime start = kTime_Max, end = kTime_Min;
+    for (const NewStream& stream : inStreams) {
+        if (!stream.mContent) continue;
+        const bool isStill = IsStill(stream.mContent);
+        const TickTime place = GetPlaceInFilm(stream.mContent, film);
+        for (const ClipRef& clip : GetPlacedClips(stream.mContent, inFormerClips)) {
+            if (!clip->IsInUse()) continue;
+            const auto [clipStart, clipEnd] = clip->GetPlayedContent();
+            const TickTime later = place - GetLead(isStill, clip);
+            start = std::min(start, clipStart + later);
+            end = std::max(end, clipEnd + later);
+        }
     }
-    places.mLacksPart = std::ranges::any_of(inStreams, &NewStream::IsStill);
-    if (places.mLacksPart) return places;
-    MasterClip::LinkedFile file = describe(inStreams[0].mMedia);
-    const auto former = std::ranges::find_if(files, [&](const MasterClip::LinkedFile& inFormer) {
-        return inFormer.mStart == file.mStart && inFormer.mDuration == file.mDuration;
-    });
-    const bool isKnown = former != files.end(), wasRight = isKnown && former->mIsRight;
-    const bool looksForTimecode = inAlignByTimecode && !wasRight;
-    const std::optional<TickTime> timecode =
-        looksForTimecode ? FindTimecode(inStreams, places.mFilm, files, inLongest, inFormerClips) : std::nullopt;
-    places.mLacksPart = looksForTimecode && !timecode;
-    if (timecode) places.mShift = (*timecode - file.mStart) / places.mFilm.mTapeSpeed;
-    else if (isKnown) places.mShift = -former->mMoved;
-    file.mIsRight = places.mIsRight = wasRight || timecode;
-    if (isKnown) files.erase(former);
-    for (MasterClip::LinkedFile& other : files) other.mMoved += places.mShift;
-    files.insert(files.begin(), file);
+    const auto getNearest = [&](const TickTime& inTime) { // that there is in the film
+        return std::max(std::min(inTime, film.mMoved + film.mDuration), film.mMoved);
+    };
+    const TickTime halfFrame = TickTime(1, qelmediatypes::kFrameRate_23976) / 2; // edits end clips on the nearest frame
+    const auto find = [&](const KnownFilm& inFilm) {
+        const TickTime shift = (inFilm.mTimecode - media->GetStart()) / film.mTapeSpeed - inFilm.mMoved;
+        const bool hasAll = getNearest(start) + shift >= -halfFrame && getNearest(end) + shift <= inLongest + halfFrame;
+        return hasAll ? std::optional(shift) : std::nullopt;
+    };
+    std::optional<TickTime> shift = find(film);
+    for (const MasterClip::LinkedFile& file : inFiles)
+        if (!shift && file.mIsRight) shift = find(file);
+    return shift;
+}
+
+// Finds the film in the new file, which becomes the first of ioFiles.
+static NewPlaces FindPlaces(const NewStreams& inStreams, const IContentRef& inFilm, bool inIsPlaced,
+                            std::vector<MasterClip::LinkedFile>& ioFiles, const TickTime& inLongest,
+                            const std::vector<IClipRef>& inFormerClips, bool inAlignByTimecode)
+{
+    const KnownFilm file = Describe(inStreams[0].mMedia);
+    NewPlaces places(inFilm);
+    places.mBeginsAnew = !inIsPlaced || (!places.mIsOtherFilm && IsStill(inFilm));
+    places.mIsOtherFilm = false;
+    places.mNewFilm = file;
+    places.mNewTimecode = file.mTimecode;
+    if (!inIsPlaced) ioFiles.clear();
+    if (places.mBeginsAnew) return places;
+    if (inStreams[0].mContent) places.mFilm.mTimecode = GetKnownFilm(inStreams[0].mContent).mTimecode;
+
+    const KnownFilm present = Describe(GetPlayedMedia(inFilm));
+    if (ioFiles.empty()) ioFiles.push_back({present});
+    else if (!IsStill(inFilm)) ioFiles.front() = {present, ioFiles.front().mIsRight}; // it may have grown
+    const bool isStill = std::ranges::any_of(inStreams, &NewStream::IsStill);
+    if (!isStill) {
+        const auto former = std::ranges::find_if(ioFiles, [&](const KnownFilm& inFormer) {
+            return inFormer.mTimecode == file.mTimecode && inFormer.mDuration == file.mDuration;
+        });
+        if (former != ioFiles.end()) {
+            places.mShift = -former->mMoved;
+            places.mIsRight = former->mIsRight;
+            ioFiles.erase(former);
+        }
+        if (inAlignByTimecode && !places.mIsRight) {
+            const auto shift = FindShiftByTimecode(inStreams, places, ioFiles, inLongest, inFormerClips);
+            places.mShift = shift.value_or(places.mShift);
+            places.mIsRight = shift.has_value();
+        }
+        for (MasterClip::LinkedFile& other : ioFiles) other.mMoved += places.mShift;
+        ioFiles.insert(ioFiles.begin(), {file, places.mIsRight});
+    }
+    places.mIsOtherFilm = isStill || (inAlignByTimecode && !places.mIsRight);
+    if (places.mIsOtherFilm) {
+        places.mNewFilm = places.mFilm;
+        places.mNewFilm.mMoved += places.mShift;
+    }
     return places;
 }
 
@@ -556,17 +539,20 @@ static void PutBehindContent(const NewStream& inStream, const NewPlaces& inPlace
                              const std::vector<IClipRef>& inFormerClips, const ITransactionRef& inSteps)
 {
     const IContentRef& content = inStream.mContent;
+    const bool wasStill = IsStill(content), isStill = inStream.IsStill(),
+               beginsAnew = wasStill && !isStill && inPlaces.mBeginsAnew;
+    const TickTime shift = inPlaces.GetShift(inStream);
     for (const ClipRef& placed : GetPlacedClips(content, inFormerClips)) {
         SetRange(placed, placed->RangeWithEnds()).Commit(inSteps);
-        placed->PlayInstead({}, inPlaces.GetShift(inStream, placed), inSteps);
+        const TickTime later = GetLead(isStill, placed) - GetLead(wasStill, placed);
+        placed->PlayInstead({}, beginsAnew ? -placed->GetRange().mStart : shift + later, inSteps);
     }
-    KeepChannelsInStep(content, inPlaces.GetShift(inStream), inSteps);
-    KnownFilm knownFilm = inPlaces.GetNewFilm(inStream);
-    if (!IsPlayedElsewhere(content, inFormerClips))
-        knownFilm.mStreamNumber = -1; // clips to come play what is there now
-    SetKnownFilm(IContentPrivateRef(content), knownFilm).Commit(inSteps);
-    AddStep(inSteps, SetWaiting{content, false});
-    AddStep(inSteps, ExchangeTarget{content, UlvoUnknownRef(inStream.mMedia), inStream.GetStream()->GetDuration(),
+    KeepChannelsInStep(content, shift, inSteps);
+    KnownFilm film = inPlaces.GetNewFilm(inStream);
+    const SInt32 number = GetKnownFilm(content).mStreamNumber;
+    // Clips to come play what is there now.
+    film.mStreamNumber = number == inStream.GetNumber() || !IsPlayedElsewhere(content, inFormerClips) ? -1 : number;
+    AddStep(inSteps, ExchangeTarget{content, UlvoUnknownRef(inStream.mMedia), inStream.GetStream()->GetDuration(), film,
                                     inPlaces.mStart, inPlaces.mEnd});
 }
 
@@ -586,10 +572,8 @@ static void ReplaceSequence(const NewStream& inStream, const std::vector<IClipRe
 MasterClip::StreamPlace MasterClip::FindPlaceOfWaiting(const IContentRef& inContent) const
 {
     const IContentRef film = GetContent(kMediaType_Any, 0);
-    const KnownFilm waiting = GetKnownFilm(inContent), present = film ? GetKnownFilm(film) : waiting;
-    return {static_cast<UInt32>(waiting.mStreamNumber),
-            GetStartInFile(inContent) - GetStartInFile(film) +
-                (waiting.mTimecode - present.mTimecode) / present.mTapeSpeed};
+    return {static_cast<UInt32>(GetKnownFilm(inContent).mStreamNumber),
+            film ? GetPlaceInFilm(inContent, GetKnownFilm(film)) - GetStartInFile(film) : kTime_Zero};
 }
 
 IContentRef MasterClip::TakeWaitingContent(const IMediaRef& inMedia, const ITransactionRef& inSteps)
@@ -600,23 +584,13 @@ IContentRef MasterClip::TakeWaitingContent(const IMediaRef& inMedia, const ITran
         void Do() { mMasterClip->mWaitingContents.swap(mContents); }
         void Undo() { Do(); }
     };
-    NewStream stream{kMediaType_Audio, inMedia, {}};
+    NewStreams streams{{kMediaType_Audio, inMedia, {}}};
     std::vector<IContentRef> contents = mWaitingContents;
-    const auto found = std::ranges::find_if(contents, [&](const IContentRef& inContent) {
-        return inContent->GetMediaType() == kMediaType_Audio && stream.HasNumberOf(inContent);
-    });
-    if (found == contents.end()) return {};
-    stream.mContent = *found;
-    contents.erase(found);
-    const IContentRef film = GetContent(kMediaType_Audio, 0);
-    NewPlaces places;
-    film->GetBoundaries(places.mStart, places.mEnd);
-    places.mFilm = GetKnownFilm(film);
-    places.mNewTimecode = inMedia->GetStart();
-    places.mLacksPart = IContentPrivateRef(film)->GetKnownFilm().mTimecode != kTime_Invalid;
+    FindContents(streams, contents);
+    if (!streams[0].mContent) return {};
     AddStep(inSteps, ExchangeWaitingContents{this, std::move(contents)});
-    PutBehindContent(stream, places, GetClips(kMediaType_Any), inSteps);
-    return stream.mContent;
+    PutBehindContent(streams[0], NewPlaces(GetContent(kMediaType_Audio, 0)), GetClips(kMediaType_Any), inSteps);
+    return streams[0].mContent;
 }
 
 void MasterClip::FollowMedia(const std::vector<IMediaRef>& inMedia, const TimeDisplay& inTimeDisplay,
@@ -634,24 +608,22 @@ void MasterClip::FollowMedia(const std::vector<IMediaRef>& inMedia, const TimeDi
     const bool isPlaced = std::ranges::any_of(
         contents, [&](const IContentRef& inContent) { return IsPlayedElsewhere(inContent, formerClips); });
     NewStreams streams = ChooseStreams(inMedia, contents);
+    if (streams.empty()) return;
     FindContents(streams, contents);
 
     IClipLoggingInfoRef loggingInfo = GetLoggingInfo();
-    if (!streams.empty()) {
-        const IMediaRef& media = streams[0].mMedia;
-        if (!loggingInfo) loggingInfo = MakeObject<ClipLoggingInfo>();
-        DescribeMedia(loggingInfo, media, /*inHasVideo=*/streams.front().mMediaType == kMediaType_Video,
-                      /*inHasAudio=*/streams.back().mMediaType == kMediaType_Audio);
-        DescribeTimecode(loggingInfo, media, inMedia[0], inVideoFrameRate, inTimeDisplay);
-    }
+    const IMediaRef& firstMedia = streams[0].mMedia;
+    if (!loggingInfo) loggingInfo = MakeObject<ClipLoggingInfo>();
+    DescribeMedia(loggingInfo, firstMedia, /*inHasVideo=*/streams.front().mMediaType == kMediaType_Video,
+                  /*inHasAudio=*/streams.back().mMediaType == kMediaType_Audio);
+    DescribeTimecode(loggingInfo, firstMedia, inMedia[0], inVideoFrameRate, inTimeDisplay);
 
     TickTime longest; // zero for stills
     for (const NewStream& stream : streams)
         if (!stream.mMedia->IsInfinite() && stream.GetStream()->GetDuration() != kStillMediaDuration)
             longest = std::max(longest, stream.GetStream()->GetDuration());
-    NewPlaces places =
-        isPlaced ? FindPlaces(streams, film, longest, formerClips, inAlignByTimecode, mLinkedFiles) : NewPlaces();
-    if (film) film->GetBoundaries(places.mStart, places.mEnd);
+    std::vector<LinkedFile> linkedFiles = mLinkedFiles;
+    const NewPlaces places = FindPlaces(streams, film, isPlaced, linkedFiles, longest, formerClips, inAlignByTimecode);
 
     const TransactionRef steps = Transaction::Create();
     const OnFailure takeBack([&] { steps->TakeBack(); });
@@ -678,30 +650,23 @@ void MasterClip::FollowMedia(const std::vector<IMediaRef>& inMedia, const TimeDi
                                   : CreateClip(stream.mContent, isVideo ? inVideoFrameRate : inAudioFrameRate, source));
         const FrameRate stillRate =
             source && source->GetMediaType() == kMediaType_Video ? source->GetFrameRate() : inVideoFrameRate;
-        FollowStill(ClipRef(clips.back()), wasStill, GetDefaultStillLength(stillRate), steps);
+        FollowPoints(ClipRef(clips.back()), wasStill, GetDefaultStillLength(stillRate), longest, steps);
         if (isVideo) continue;
         AddStep(steps, ResetChannels{AudioClipRef(clips.back())});
         sounds.push_back(clips.back());
     }
-    for (const IContentRef& content : contents) AddStep(steps, SetWaiting{content, true});
-    if (longest > kTime_Zero) ForgetPointsBeyond(longest, clips, steps);
+    for (const IContentRef& content : contents) AddStep(steps, StartWaiting{content});
 
     SourceChannelMappings mappings;
     for (std::size_t i = 0; i < sounds.size(); ++i)
         AddMappings(mappings, static_cast<SInt32>(i), IAudioRenderableRef(sounds[i]->GetContent()));
-    const ClipChannelGroups& formerGroups = mChannelGrouping.mGroups;
     ClipChannelGrouping grouping = mChannelGrouping;
-    ClipChannelGroups& groups = grouping.mGroups;
-    grouping.Choose(mappings, /*inIgnorePreferences=*/false);
-    const bool hasNewGroups = groups.size() != formerGroups.size() || groups.empty() ||
-                              groups[0].mChannelType != formerGroups[0].mChannelType;
-    const bool hasOtherSounds = sounds != GetClips(kMediaType_Audio);
-    if (!hasNewGroups) KeepAssignedChannels(groups, formerGroups, mappings);
+    const bool hasNewGroups = !grouping.Follow(mappings), hasOtherSounds = sounds != GetClips(kMediaType_Audio);
 
     for (const IClipRef& child : childClips) {
         const AudioClipRef sound(child);
         if (sound && (hasNewGroups || hasOtherSounds))
-            SetGroupIndex(sound, FindGroup(sound, groups, sounds)).Commit(steps);
+            SetGroupIndex(sound, FindGroup(sound, grouping.mGroups, sounds)).Commit(steps);
         ClipRef(child)->FollowContent();
     }
     for (const IClipRef& clip : clips) ClipRef(clip)->FollowContent();
@@ -711,17 +676,8 @@ void MasterClip::FollowMedia(const std::vector<IMediaRef>& inMedia, const TimeDi
     ReplaceClips(clips);
     // Nothing fails from here on.
     mKnownStreamCount = CountStreamsOfFile();
-    // Those that wait stay in step with pictures that have got another timecode.
-    if (!places.mLacksPart && places.mFilm.mTimecode != kTime_Invalid) {
-        for (const IContentRef& waiting : contents) {
-            KnownFilm film = GetKnownFilm(waiting);
-            const TickTime later = (film.mTimecode - places.mFilm.mTimecode) / places.mFilm.mTapeSpeed + places.mShift;
-            film.mTapeSpeed = GetTapeSpeed(inMedia[0]);
-            film.mTimecode = inMedia[0]->GetStart() + later * film.mTapeSpeed;
-            IContentPrivateRef(waiting)->SetKnownFilm(film);
-        }
-    }
-    mLinkedFiles = std::move(places.mLinkedFiles);
+    for (const IContentRef& waiting : contents) IContentPrivateRef(waiting)->SetKnownFilm(places.GetNewFilm(waiting));
+    mLinkedFiles = std::move(linkedFiles);
     mWaitingContents = std::move(contents);
     mLoggingInfo = loggingInfo;
     mChannelGrouping = std::move(grouping);

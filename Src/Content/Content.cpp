@@ -209,9 +209,11 @@ void Content::Serialize(StoredPart& ioPart)
     part.Value("FilmTimecode", mKnownFilm.mTimecode, kTime_Invalid);
     part.Value("FilmDuration", mKnownFilm.mDuration, kTime_Zero);
     part.Value("FilmTapeSpeed", mKnownFilm.mTapeSpeed, 1.0);
+    part.Value("FilmMoved", mKnownFilm.mMoved, kTime_Zero);
     part.Value("FilmStreamNumber", mKnownFilm.mStreamNumber, -1);
     part.Value("IsWaiting", mIsWaiting, false);
     if (!(mKnownFilm.mTapeSpeed > 0 && std::isfinite(mKnownFilm.mTapeSpeed))) mKnownFilm.mTapeSpeed = 1.0;
+    if (mKnownFilm.mMoved == kTime_Invalid) mKnownFilm.mMoved = kTime_Zero;
     if (part.IsReading() && (mBoundaries.mStart == kTime_Invalid || mBoundaries.mEnd == kTime_Invalid))
         mBoundaries = {};
 }

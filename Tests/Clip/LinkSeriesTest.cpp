@@ -57,17 +57,17 @@ protected:
     }
 };
 
-// Two sequences play a film, a part of it, and what a recorder took beside it. Items are known by their place, so that two
-// such projects can be edited alike.
+// Two sequences play a film, a part of it, what a recorder took beside it, and a clip of a camera and a recorder. Items
+// are known by their place, so that two such projects can be edited alike.
 class FilmProject {
 public:
-    enum Source { kFilm, kPart, kRecording, kFirstSequence }; // as the bin has them
+    enum Source { kFilm, kPart, kRecording, kScene, kFirstSequence }; // as the bin has them
 
-    FilmProject(const IMasterClipRef& inFilm, const IMasterClipRef& inRecording)
+    FilmProject(const IMasterClipRef& inFilm, const IMasterClipRef& inRecording, const IMasterClipRef& inScene)
     {
         const IMasterClipRef part = inFilm->CreateRangeCopy(TickTime(10.0), TickTime(60.0), /*inTakeVideo=*/true,
                                                             /*inTakeAudio=*/true);
-        for (const IMasterClipRef& source : {inFilm, part, inRecording, MakeSequence(), MakeSequence()})
+        for (const IMasterClipRef& source : {inFilm, part, inRecording, inScene, MakeSequence(), MakeSequence()})
             Add(mProject, mProject->GetRootProjectItem(), {ProjectItemFactory::CreateClipProjectItem(source)});
         GetExecutor()->Clear();
     }
@@ -169,8 +169,11 @@ TEST_F(LinkSeriesTest, AFilmThatComesBackPlaysWhatItDid)
             return file;
         };
         const ChannelTypes streams(1 + pick(3), pick(2) ? kMono : kStereo);
-        const auto film = makeFile(1000, 100, streams, true), recording = makeFile(0, 100, {kStereo}, false);
-        FilmProject linked(Import(film), Import(recording)), other(Import(film), Import(recording));
+        const auto film = makeFile(1000, 100, streams, true), recording = makeFile(0, 100, {kStereo}, false),
+                   voice = makeFile(500, 100, {kMono}, false);
+        const auto openScene = [&] { return std::vector{Open(film)[0], Open(voice)[0]}; };
+        FilmProject linked(Import(film), Import(recording), Import(openScene())),
+            other(Import(film), Import(recording), Import(openScene()));
         std::string story;
         const auto editBoth = [&](const std::string& inName, const auto& inEdit) {
             story += inName + "\n";
@@ -183,12 +186,23 @@ TEST_F(LinkSeriesTest, AFilmThatComesBackPlaysWhatItDid)
                      std::to_string(inFile->mStart.ToSeconds()) + ", " + std::to_string(inFile->mAudio.size()) +
                      " streams\n";
             Link(linked.Get(inSource), inMedia, isAligned);
+            if (!isAligned) return;
+            const std::string cut = linked.Describe();
+            Link(linked.Get(inSource), inMedia);
+            EXPECT_EQ(linked.Describe(), cut) << "CORVEL_SEED=" << seed << '\n' << story << "again";
         };
         const auto linkToAnother = [&](int inSource) {
             if (linked.Get(inSource)->ContainsMedia(kMediaType_Video) && pick(6) == 0) { // by mistake
                 const auto still = makeFile(0, kStillMediaDuration.ToSeconds(), {}, true);
                 still->mVideo[0]->mIsInfinite = true;
                 return link(inSource, still, Open(still));
+            }
+            if (inSource == FilmProject::kScene) {
+                const auto camera = makeFile(pick(3) ? 950 + 10 * pick(10) : 0, 20 + 10 * pick(15), {kMono}, true),
+                           recorder = makeFile(pick(3) ? 450 + 10 * pick(10) : 0, 20 + 10 * pick(15), {kMono}, false);
+                std::vector<IMediaRef> media{Open(pick(3) ? camera : film)[0], Open(pick(3) ? recorder : voice)[0]};
+                if (pick(3) == 0) media.erase(media.begin() + pick(2));
+                return link(inSource, camera, media);
             }
             const ChannelTypes audio(pick(4), pick(2) ? kMono : kStereo);
             if (inSource == FilmProject::kRecording && audio.empty()) return;
@@ -202,10 +216,11 @@ TEST_F(LinkSeriesTest, AFilmThatComesBackPlaysWhatItDid)
             story += "back\n";
             for (const int source : {FilmProject::kFilm, FilmProject::kPart, FilmProject::kRecording})
                 Link(linked.Get(source), Open(source == FilmProject::kRecording ? recording : film), pick(2));
+            Link(linked.Get(FilmProject::kScene), openScene(), pick(2));
             EXPECT_EQ(linked.Describe(), other.Describe()) << "CORVEL_SEED=" << seed << '\n' << story;
         };
         const auto place = [&](const FilmProject& inProject, unsigned inChoice) {
-            const MasterClipRef source = inProject.Get(inChoice % 3);
+            const MasterClipRef source = inProject.Get(inChoice % 4);
             const double start = inChoice % 41;
             ClipRange range{Seconds(start), Seconds(start + 1 + inChoice % 83), inChoice % 5 == 0};
             if (inChoice % 4 == 0) range = {};
@@ -282,11 +297,11 @@ TEST_F(LinkSeriesTest, AFilmThatComesBackPlaysWhatItDid)
         for (int i = 0; i < 6; ++i) editBoth("place", place);
         for (unsigned step = 0; step < 12; ++step) {
             const unsigned what = pick(12);
-            const auto source = static_cast<int>(pick(3));
+            const auto source = static_cast<int>(pick(4));
             if (what < 5) {
                 linkToAnother(source);
             } else if (what == 5 &&
-                       source != FilmProject::kRecording) { // cut on with a longer copy, and come back to it
+                       source < FilmProject::kRecording) { // cut on with a longer copy, and come back to it
                 const auto copy = makeFile(900 + 10 * pick(10), 250, streams, true);
                 link(source, copy, Open(copy));
                 const std::string cut = linked.Describe();
@@ -663,8 +678,7 @@ TEST_F(LinkSeriesTest, ARecorderWithAClockOfItsOwnStaysInStep)
     };
     const std::vector<IMediaRef> film = open(1000, 500);
     for (const bool isAligned : {false, true}) {
-        const MasterClipRef masterClip(MasterClipFactory::CreateMasterClip(film, qelmediatypes::kTimeDisplay_None));
-        mProject.mRoot->AddChild(masterClip);
+        const MasterClipRef masterClip = Import(film);
         const AudioClipRef clip = PlaceAudio(masterClip, 1);
         clip->SetRange({Seconds(20), Seconds(30)});
         const auto linkTo = [&](const std::vector<IMediaRef>& inMedia) { // answers where the recorder's sound lies then
@@ -675,6 +689,8 @@ TEST_F(LinkSeriesTest, ARecorderWithAClockOfItsOwnStaysInStep)
         EXPECT_EQ(linkTo(open(0, 0)), 20) << "copies without timecodes";
         EXPECT_EQ(linkTo(film), 20);
         EXPECT_EQ(linkTo(open(990, 500)), 20);
+        linkTo({film[0]});
+        EXPECT_EQ(linkTo(open(0, 0)), 20) << "copies without timecodes, after one without the recorder";
         linkTo({film[0]});
         linkTo(open(1000, 490));
         EXPECT_EQ(linkTo(film), 20);
@@ -709,6 +725,23 @@ TEST_F(LinkSeriesTest, AnUndoneSpeedCurveLeavesAClipThatWasNeverTrimmedItsEnd)
     for (int edit = 0; edit < 2; ++edit) mProject.Undo();
     Link(masterClip, Open(film));
     EXPECT_EQ(clip->GetPlayedContent(), std::pair(Seconds(0), Seconds(100)));
+}
+
+TEST_F(LinkSeriesTest, ALinkToTheSameFileMovesNothing)
+{
+    const MasterClipRef part(Import(MakeFileFrom(1000, 100, {kMono, kMono}))
+                                 ->CreateRangeCopy(Seconds(10), Seconds(60), /*inTakeVideo=*/true,
+                                                   /*inTakeAudio=*/true));
+    mProject.mRoot->AddChild(part);
+    const ClipRef pictures = Place<Clip>(part->CreateVideoChildClip(0)), sound = PlaceAudio(part);
+    pictures->SetRange({Seconds(13), Seconds(24)});
+    sound->SetRange({Seconds(2), Seconds(43)});
+    Link(part, {Open(MakeFileFrom(980, 130, {kMono, kMono}))[1]}); // both wait
+    for (int round = 0; round < 2; ++round) {
+        Link(part, Open(MakeFileFrom(970, 80, {kMono}))); // lacks the end of the sound
+        EXPECT_EQ(pictures->GetRange().mStart, Seconds(33));
+        EXPECT_EQ(sound->GetRange().mStart, Seconds(22));
+    }
 }
 
 TEST_F(LinkSeriesTest, ASpeedCurveBeginsWithAClipThatLiesBeforeItsSubclip)

@@ -61,13 +61,14 @@ protected:
         }
         return media;
     }
-    CV::MasterClipRef Import(const TestMediaInfo::Ref& inFile)
+    CV::MasterClipRef Import(const std::vector<CV::IMediaRef>& inMedia)
     {
         const CV::MasterClipRef masterClip(
-            CV::MasterClipFactory::CreateMasterClip(Open(inFile), qelmediatypes::kTimeDisplay_25Timecode));
+            CV::MasterClipFactory::CreateMasterClip(inMedia, qelmediatypes::kTimeDisplay_25Timecode));
         mProject.mRoot->AddChild(masterClip);
         return masterClip;
     }
+    CV::MasterClipRef Import(const TestMediaInfo::Ref& inFile) { return Import(Open(inFile)); }
     CV::MasterClipRef ImportFilm(const ChannelTypes& inAudio = {ZB::kAudioChannelType_Stereo})
     {
         return Import(MakeFile(100, inAudio));
