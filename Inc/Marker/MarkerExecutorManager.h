@@ -56,9 +56,6 @@ public:
     Guid GetFirstID(const Guid& inMarkerID) const { return FindFirstID(inMarkerID).value_or(inMarkerID); }
     std::optional<Guid> FindFirstID(const Guid& inMarkerID) const; // none if no film has had it
 
-    /// Whether the film has it or had it once, under any ID.
-    bool HasHad(const UTF16String& inRealPath, const Guid& inMarkerID) const;
-
     /// Has the worker free it, if nobody else holds it then. The markers of a file may be many. It does not throw.
     void FreeLater(FileMarkersRef inMarkers);
 
@@ -105,9 +102,9 @@ private:
     std::map<std::pair<NumbersOnDisk, std::string>, UTF16String> mRealPaths; // by folder and name
     std::map<NumbersOnDisk, KnownFile> mKnownFiles;
     std::map<MarkerWords, std::vector<Guid>> mSaid; // the first IDs of those that did in any film, the last one last
+    std::map<UTF16String, std::set<Guid>> mHad;     // the first IDs of all that a film has had, by its real path
 
     mutable std::mutex mFirstIDsLock;
-    std::map<Guid, Guid> mFirstIDs;             // of all markers that films have had
-    std::map<UTF16String, std::set<Guid>> mHad; // these IDs, by the real path of the film
+    std::map<Guid, Guid> mFirstIDs; // of all markers that films have had
 };
 }

@@ -212,9 +212,11 @@ UTF16String MarkerExecutorManager::GetRealPath(const UTF16String& inFilePath)
 }
 
 // A list can't do this alone: it may have missed packets, in which others moved the marker or a program renewed its ID. So
-// an unknown ID belongs to the marker that has last said the same in any film, unless that is here under another ID.
+// an unknown ID belongs to the marker that has last said the same, in this film or else in any, unless that is here under
+// another ID.
 void MarkerExecutorManager::FollowIDs(const UTF16String& inRealPath, const MarkerRecords& inNow)
 {
+    std::set<Guid>& had = mHad[inRealPath];
     std::set<Guid> there;
     for (const Marker::RecordRef& record : inNow.GetAll()) there.insert(GetFirstID(record->GetGUID()));
     for (const Marker::RecordRef& record : inNow.GetAll()) {
@@ -222,16 +224,17 @@ void MarkerExecutorManager::FollowIDs(const UTF16String& inRealPath, const Marke
         std::vector<Guid>& said = mSaid[GetSaid(*record)];
         std::optional<Guid> firstID = FindFirstID(markerID);
         if (!firstID) {
-            const auto former = std::ranges::find_if(said | std::views::reverse,
-                                                     [&](const Guid& inID) { return !there.contains(inID); });
+            auto gone = said | std::views::reverse |
+                        std::views::filter([&](const Guid& inID) { return !there.contains(inID); });
+            const auto former =
+                std::ranges::max_element(gone, {}, [&](const Guid& inID) { return had.contains(inID); });
             const std::lock_guard lock(mFirstIDsLock);
-            firstID = mFirstIDs.emplace(markerID, former == said.rend() ? markerID : *former).first->second;
+            firstID = mFirstIDs.emplace(markerID, former == gone.end() ? markerID : *former).first->second;
             there.insert(*firstID);
         }
         std::erase(said, *firstID);
         said.push_back(*firstID);
-        const std::lock_guard lock(mFirstIDsLock);
-        mHad[inRealPath].insert(*firstID);
+        had.insert(*firstID);
     }
 }
 
@@ -240,14 +243,6 @@ std::optional<Guid> MarkerExecutorManager::FindFirstID(const Guid& inMarkerID) c
     const std::lock_guard lock(mFirstIDsLock);
     const auto found = mFirstIDs.find(inMarkerID);
     return found == mFirstIDs.end() ? std::nullopt : std::optional(found->second);
-}
-
-bool MarkerExecutorManager::HasHad(const UTF16String& inRealPath, const Guid& inMarkerID) const
-{
-    const Guid firstID = GetFirstID(inMarkerID);
-    const std::lock_guard lock(mFirstIDsLock);
-    const auto film = mHad.find(inRealPath);
-    return film != mHad.end() && film->second.contains(firstID);
 }
 
 void MarkerExecutorManager::Read(const IMediaMetaDataRef& inMetaData, const UTF16String& inFilePath,

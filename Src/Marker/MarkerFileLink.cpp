@@ -27,6 +27,8 @@ constexpr std::string_view kFromOtherFileKey = "FromOtherFile";
 constexpr std::string_view kChangedMarkerKey = "ChangedMarker";
 constexpr std::string_view kFormerMarkerKey = "FormerMarker";
 constexpr std::string_view kIsAddedHereKey = "AddedHere";
+constexpr std::string_view kFormerFilmKey = "FormerFilm";
+constexpr std::string_view kFilePathKey = "FilePath";
 
 // The user need not wait for that.
 static void FreeLater(const FileMarkersRef& inMarkers)
@@ -339,11 +341,19 @@ void MarkerFileLink::Update(MarkerExecutorManager& ioManager, bool inForEditsOnl
     mLastWriteID = 0;
 }
 
+// A film that is linked again had what it had when the list left it. What it has lost since goes here too.
 MarkerInFile MarkerFileLink::GetInNextFilm(const Entry& inEntry) const
 {
     const RecordRef own = GetRecord(inEntry);
-    if (IsRemovedInFilm(inEntry)) return {{kKind_Known, own}, inEntry.mInFile.mBrought};
-    return inEntry.mInFile.GoToNextFilm(own, inEntry.IsInList());
+    const auto& [former, brought, edits, formerFilms] = inEntry.mInFile;
+    if (IsRemovedInFilm(inEntry)) return {{kKind_Known, own}, brought};
+    MarkerInFile next = inEntry.mInFile.GoToNextFilm(own, inEntry.IsInList());
+    const bool hadIt = (former.mKind == kKind_Known || former.mKind == kKind_Lost) && !edits.HasRemoved();
+    if (mFilePath && hadIt) next.mFormerFilms.insert(*mFilePath);
+    if (next.mFormerFilms.erase(GetFilePath()) == 0 || !inEntry.IsInList() || !next.mBrought) return next;
+    next.mFormer = {kKind_Known, next.mBrought};
+    if (edits.mPlacing <= mSavedEdit) next.mEdits.mPlacing = 0; // that was no edit since then
+    return next;
 }
 
 void MarkerFileLink::GoToNextFilm()
@@ -404,21 +414,11 @@ void MarkerFileLink::ExchangeKnown(Write& ioWrite)
     for (auto& [entry, former] : ioWrite.mMarkers) std::swap(entry->mInFile.mFormer, former);
 }
 
-// Whether a film that is linked again has lost it meanwhile. What was added here since then is still to come.
-bool MarkerFileLink::IsLostInNextFilm(const Entry& inEntry, const UTF16String& inRealPath) const
-{
-    const FormerMarker& former = inEntry.mInFile.mFormer;
-    const MarkerExecutorManager* const manager = MarkerExecutorManager::GetInstance();
-    if (!mIsNextFilm || !inEntry.IsInList() || !former.mRecord || !inEntry.mInFile.mBrought || !manager) return false;
-    const bool isToCome = former.mKind != kKind_Foreign && IsPlacedAnew(inEntry, GetEditsInFilm(inEntry, inRealPath));
-    return !isToCome && manager->HasHad(inRealPath, inEntry.GetMarker()->GetGUID());
-}
-
 // What the list remembers, unless a clip has added or removed the marker: the last of these edits holds.
 FormerMarker MarkerFileLink::GetFormer(const Entry& inEntry, const RecordRef& inNow, const MarkerFileReport& inReport,
                                        bool inIsWritable) const
 {
-    const auto& [former, brought, ownEdits] = inEntry.mInFile;
+    const auto& [former, brought, ownEdits, formerFilms] = inEntry.mInFile;
     const auto& [kind, record] = former;
     const MarkerEdits edits = GetEditsInFilm(inEntry, inReport.mRealPath);
     const bool isPlacedAnew = IsPlacedAnew(inEntry, edits);
@@ -476,8 +476,6 @@ bool MarkerFileLink::Merge(const MarkerFileReport& inReport, bool inIsWritable)
         for (std::size_t number = 0; number < std::max(own.size(), group.size()); ++number) {
             const RecordRef record = number < group.size() ? group[number] : nullptr;
             Entry* const entry = entries.emplace_back(number < own.size() ? own[number] : nullptr);
-            if (entry && !record && IsLostInNextFilm(*entry, inReport.mRealPath))
-                entry->mInFile.mFormer = {kKind_Known, entry->mInFile.mBrought};
             if (!entry) markers.push_back({{}, {}, record});
             else
                 markers.push_back({GetFormer(*entry, record, inReport, inIsWritable),
@@ -626,6 +624,7 @@ void MarkerFileLink::WriteMarkers(StoredPart& ioPart) const
         const Entry* mEntry;
         RecordRef mBrought; // null if the document tells that already
         bool mIsAddedHere;
+        std::set<UTF16String> mFormerFilms;
     };
     std::vector<Changed> changed;
     StoredPart unwritten = ioPart.Section(kUnwrittenMarkersKey);
@@ -644,14 +643,17 @@ void MarkerFileLink::WriteMarkers(StoredPart& ioPart) const
         const RecordRef brought = own ? inFile.mBrought : inFile.mFormer.mRecord, told = Remember(stored, own).mBrought;
         const bool isTold = !brought || (told && *brought == *told && brought->GetGUID() == told->GetGUID());
         const bool isAddedHere = brought && inFile.mEdits.mIsAddedHere;
-        if (!isTold || isAddedHere) changed.push_back({entry, isTold ? nullptr : brought, isAddedHere});
+        const std::set<UTF16String> formerFilms = own ? inFile.mFormerFilms : std::set<UTF16String>();
+        if (!isTold || isAddedHere || !formerFilms.empty())
+            changed.push_back({entry, isTold ? nullptr : brought, isAddedHere, formerFilms});
     }
     if (changed.empty()) return;
     StoredPart list = ioPart.Section(kChangedMarkersKey);
-    for (auto& [entry, brought, isAddedHere] : changed) {
+    for (auto& [entry, brought, isAddedHere, formerFilms] : changed) {
         StoredPart item = addItem(list, kChangedMarkerKey, *entry);
         addFlag(item, kIsAddedHereKey, isAddedHere);
         addRecord(item, kFormerMarkerKey, brought);
+        for (UTF16String path : formerFilms) item.NextSection(kFormerFilmKey).Value(kFilePathKey, path);
     }
 }
 
@@ -681,11 +683,11 @@ void MarkerFileLink::ReadMarkers(StoredPart& ioPart)
             inTake(number < own.size() ? *own[number]
                                        : mMarkers.InsertRemoved(
                                              MakeObject<Marker>(record ? record : std::make_shared<Record>(markerID))),
-                   record, flag);
+                   record, flag, item);
         }
     };
     readItems(unwritten, kUnwrittenMarkerKey, kMarkerInFileKey, kFromOtherFileKey,
-              [this](Entry& ioEntry, const RecordRef& inRecord, bool inIsFromOtherFile) {
+              [this](Entry& ioEntry, const RecordRef& inRecord, bool inIsFromOtherFile, StoredPart&) {
                   const RecordRef& own = ioEntry.GetMarker()->ShareRecord();
                   const bool isInList = ioEntry.IsInList(); // earlier versions told only the ID of one that is not
                   ioEntry.mInFile = Remember({true, inIsFromOtherFile, inRecord || isInList ? inRecord : own}, own);
@@ -694,11 +696,13 @@ void MarkerFileLink::ReadMarkers(StoredPart& ioPart)
               });
     StoredPart changed = ioPart.OptionalSection(kChangedMarkersKey);
     readItems(changed, kChangedMarkerKey, kFormerMarkerKey, kIsAddedHereKey,
-              [](Entry& ioEntry, const RecordRef& inRecord, bool inIsAddedHere) {
+              [](Entry& ioEntry, const RecordRef& inRecord, bool inIsAddedHere, StoredPart& ioItem) {
                   MarkerInFile& inFile = ioEntry.mInFile;
                   if (inRecord) inFile.mBrought = inRecord;
                   inFile.mEdits.mIsAddedHere = inIsAddedHere;
                   if (!ioEntry.IsInList() && !inFile.mFormer.mRecord) inFile.mFormer = {kKind_Lost, inRecord};
+                  UTF16String path;
+                  while (ioItem.NextSection(kFormerFilmKey).Value(kFilePathKey, path)) inFile.mFormerFilms.insert(path);
               });
     MarkerExecutorManager* const manager = MarkerExecutorManager::GetInstance();
     mSavedEdit = manager ? manager->GetNumberOfSavedEdits() : 0;

@@ -95,7 +95,6 @@ private:
     bool EndTask();
     void ExchangeKnown(Write& ioWrite);
     bool Merge(const MarkerFileReport& inReport, bool inIsWritable);
-    bool IsLostInNextFilm(const Entry& inEntry, const UTF16String& inRealPath) const;
     FormerMarker GetFormer(const Entry& inEntry, const Marker::RecordRef& inNow, const MarkerFileReport& inReport,
                            bool inIsWritable) const;
     bool TakeOver(Entry* inEntry, const MarkerVersions& inVersions, const MarkerEdits& inEdits, bool inIsWritable);

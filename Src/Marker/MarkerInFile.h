@@ -1,6 +1,7 @@
 #pragma once
 #include <CV/Core/Types.h>
 #include <qeltemporalxmp/Marker.h>
+#include <set>
 
 namespace CV {
 
@@ -42,9 +43,10 @@ struct FormerMarker {
 /// was read from another film stays there. So it keeps how a film has brought it: whatever differs from that was made
 /// here.
 struct MarkerInFile {
-    FormerMarker mFormer{};               // in the present film, when that was last read or written
-    qeltemporalxmp::MarkerRef mBrought{}; // null until a film has it
-    MarkerEdits mEdits{};                 // those that the list knows of
+    FormerMarker mFormer{};                     // in the present film, when that was last read or written
+    qeltemporalxmp::MarkerRef mBrought{};       // null until a film has it
+    MarkerEdits mEdits{};                       // those that the list knows of
+    std::set<Ulvo::UTF16String> mFormerFilms{}; // the paths of those that had it when the list left them
 
     /// Whether the list wants it otherwise in the film. Null stands for a marker that is out of the list.
     bool IsEdited(const qeltemporalxmp::MarkerRef& inOwn) const;

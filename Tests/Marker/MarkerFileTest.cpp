@@ -694,6 +694,48 @@ TEST_F(MarkerFileTest, WhatAnotherProgramHasDeletedInAFilmStaysAwayWhenThatIsLin
     ExpectEverywhere("w@2 b@20");
 }
 
+// But an undo that the film has not heard of brings a marker back.
+TEST_F(MarkerFileTest, WhatAFilmHasLostStaysAwayAlsoIfTheProjectWasOpenedAgainBeforeItIsLinked)
+{
+    Settle();
+    Remove(u"a");
+    Settle();
+    const auto copy = MakeObject<TestMarkerFile>(
+        u"/films/copy.mov", TestMarkerFile::Records{MakeRecord("a", 10), MakeRecord("b", 20), MakeRecord("c", 30)});
+    Relink(copy);
+    mProject.Undo();
+    Settle();
+    const std::string text = Save(mFilm);
+    const IMarkersRef others = GetMarkers(Import(mFile)->GetClip(kMediaType_Video, 0));
+    Settle();
+    Remove(others, u"b");
+    Settle();
+    for (const bool isInNewProcess : {false, true}) {
+        if (isInNewProcess) mManager.emplace(mWorker);
+        for (const IMasterClipRef& loaded : {LoadFast<IMasterClip>(text), LoadGenerally<IMasterClip>(text)}) {
+            const IMarkersRef markers = Reopen(loaded, copy);
+            EXPECT_EQ(Describe(markers), "a@10 b@20 c@30");
+            MasterClipRef(loaded)->UpdateClipsFromMedia(Open(mFile), qelmediatypes::kTimeDisplay_25Timecode, kRate,
+                                                        qelmediatypes::kFrameRate_Audio48000,
+                                                        /*inAlignByTimecode=*/false);
+            Settle();
+            EXPECT_EQ(Describe(markers), "a@10 c@30");
+            EXPECT_EQ(Describe(mFile->GetRecords()), "a@10");
+        }
+    }
+}
+
+TEST_F(MarkerFileTest, ACopiedMarkerReachesTheFilmThoughThatHasGivenItsSourceANewID)
+{
+    Settle();
+    Relink(MakeObject<TestMarkerFile>(u"/films/bare.mov"));
+    mProject.Execute(mVideo->CreateAddMarkerAction(mVideo->GetMarker(u"a")->Clone()));
+    Settle();
+    mFile->RenewMarkerIDs();
+    Relink(mFile);
+    ExpectEverywhere("a@10 a@10 b@20");
+}
+
 TEST_F(MarkerFileTest, AMarkerOfAWrongFilmStaysThereThoughAnotherClipHasEditedIt)
 {
     const auto wrong = MakeObject<TestMarkerFile>(u"/films/wrong.mov", TestMarkerFile::Records{MakeRecord("w", 5)});
