@@ -231,16 +231,17 @@ void MarkerFileLink::LeaveFile()
     mHasNewEdits = false;
 }
 
-void MarkerFileLink::NoteEdit(const Guid& inMarkerID, MarkerEdit inEdit)
+void MarkerFileLink::NoteEdit(const Marker& inMarker, MarkerEdit inEdit)
 {
     mHasNewEdits = true;
     MarkerExecutorManager* const manager = MarkerExecutorManager::GetInstance();
     const UInt64 number = manager ? manager->NumberEdit() : 0;
     try {
-        const std::vector<Entry*> entries = mMarkers.FindEntries(inMarkerID);
+        const std::vector<Entry*> entries = mMarkers.FindEntries(inMarker.GetGUID());
         const bool hasClone = inEdit == MarkerEdit::kRemoves && entries.front()->IsInList();
         const bool isPlacing = inEdit != MarkerEdit::kChanges && !hasClone;
         for (Entry* const entry : entries) {
+            if (entry->GetMarker().Get() != &inMarker) continue;
             entry->mInFile.mEdits.Learn({number, isPlacing ? number : 0, inEdit});
             mEdited.insert(entry);
         }

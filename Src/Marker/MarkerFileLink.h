@@ -45,8 +45,9 @@ public:
     /// Requests an update if there is something to read or to write. It does not throw.
     void CheckFile();
 
-    /// An edit of that marker, which the next update writes. It does not throw.
-    void NoteEdit(const Guid& inMarkerID, MarkerEdit inEdit);
+    /// An edit of that marker, which the next update writes. Another one with its ID may have come from another clip, and
+    /// be about to go. It does not throw.
+    void NoteEdit(const Marker& inMarker, MarkerEdit inEdit);
 
     void OnContentMetadataChanged(UInt32 inWriteID);
     void OnContentMetadataWriteComplete(UInt32 inWriteID, Result inResult);

@@ -148,7 +148,7 @@ Markers::Entry* Markers::AddMarker(const MarkerRef& inMarker)
     Entry& entry = Insert(inMarker);
     TakeRecord(entry, record);
     entry.mInFile.mFormer.mKind = FormerMarker::kKind_None;
-    NotifyMarkersChanged(inMarker->GetGUID(), MarkerEdit::kAdds);
+    NotifyMarkersChanged(*inMarker.Get(), MarkerEdit::kAdds);
     return &entry;
 }
 
@@ -163,20 +163,20 @@ Markers::Entry* Markers::RemoveMarker(const MarkerRef& inMarker)
 void Markers::PutBack(Entry& ioEntry)
 {
     // The file has given it back, and may be about to lose it again.
-    if (ioEntry.IsInList()) return WriteMarkersToMetadata(ioEntry.GetMarker()->GetGUID(), MarkerEdit::kAdds);
+    if (ioEntry.IsInList()) return WriteMarkersToMetadata(*ioEntry.GetMarker().Get(), MarkerEdit::kAdds);
     PutIntoList(ioEntry);
-    NotifyMarkersChanged(ioEntry.GetMarker()->GetGUID(), MarkerEdit::kAdds);
+    NotifyMarkersChanged(*ioEntry.GetMarker().Get(), MarkerEdit::kAdds);
 }
 
 void Markers::TakeOut(Entry& ioEntry)
 {
     if (ioEntry.mState == Entry::kState_Lost) {
         ioEntry.mState = Entry::kState_Removed;
-        return WriteMarkersToMetadata(ioEntry.GetMarker()->GetGUID(), MarkerEdit::kRemoves);
+        return WriteMarkersToMetadata(*ioEntry.GetMarker().Get(), MarkerEdit::kRemoves);
     }
     if (!ioEntry.IsInList()) return;
     TakeOutOfList(ioEntry, Entry::kState_Removed);
-    NotifyMarkersChanged(ioEntry.GetMarker()->GetGUID(), MarkerEdit::kRemoves);
+    NotifyMarkersChanged(*ioEntry.GetMarker().Get(), MarkerEdit::kRemoves);
 }
 
 void Markers::MoveMarker(Entry& ioEntry, const TickTime& inNativeStartTime, UInt64 inPlace)
@@ -186,19 +186,19 @@ void Markers::MoveMarker(Entry& ioEntry, const TickTime& inNativeStartTime, UInt
     RefileAll(GetKey(marker));
     Refile(ioEntry, inPlace);
     marker->NotifyChanged();
-    if (ioEntry.IsInList()) NotifyMarkersChanged(marker->GetGUID(), MarkerEdit::kChanges);
+    if (ioEntry.IsInList()) NotifyMarkersChanged(*marker.Get(), MarkerEdit::kChanges);
 }
 
-void Markers::NotifyMarkersChanged(const Guid& inMarkerID, MarkerEdit inEdit)
+void Markers::NotifyMarkersChanged(const Marker& inMarker, MarkerEdit inEdit)
 {
-    WriteMarkersToMetadata(inMarkerID, inEdit);
+    WriteMarkersToMetadata(inMarker, inEdit);
     Notify(MarkersChangedMessage(this));
 }
 
 void Markers::OnChildMessage(const Message& inMessage)
 {
     if (const auto* const changed = MessageCast<MarkerChangedMessage>(inMessage))
-        NotifyMarkersChanged(changed->mParam1->GetGUID(), MarkerEdit::kChanges);
+        NotifyMarkersChanged(*MarkerRef(changed->mParam1).Get(), MarkerEdit::kChanges);
 }
 
 // Changes all of the markers or none. The caller files them anew.
@@ -286,9 +286,9 @@ void Markers::OnContentMetadataWriteComplete(UInt32 inWriteID, Result inResult)
     if (mFileLink) mFileLink->OnContentMetadataWriteComplete(inWriteID, inResult);
 }
 
-void Markers::WriteMarkersToMetadata(const Guid& inMarkerID, MarkerEdit inEdit)
+void Markers::WriteMarkersToMetadata(const Marker& inMarker, MarkerEdit inEdit)
 {
-    if (mFileLink) mFileLink->NoteEdit(inMarkerID, inEdit);
+    if (mFileLink) mFileLink->NoteEdit(inMarker, inEdit);
 }
 
 std::vector<Markers::Entry*> Markers::FindEntries(const Guid& inMarkerID)

@@ -147,8 +147,8 @@ private:
     static EntryKey GetKey(const MarkerRef& inMarker) { return {inMarker->GetGUID(), inMarker.Get()}; }
 
     void OnChildMessage(const Message& inMessage) override;
-    void NotifyMarkersChanged(const Guid& inMarkerID, MarkerEdit inEdit);
-    void WriteMarkersToMetadata(const Guid& inMarkerID, MarkerEdit inEdit);
+    void NotifyMarkersChanged(const Marker& inMarker, MarkerEdit inEdit);
+    void WriteMarkersToMetadata(const Marker& inMarker, MarkerEdit inEdit);
     MarkerFileLink& NeedFileLink();
 
     /// The entry of the marker that comes first in the list; the end when it has none.

@@ -572,6 +572,23 @@ TEST_F(MarkerFileTest, AMarkerAndItsCloneStayApartWhenTwoClipsEditThem)
     for (const IMarkersRef& markers : {mVideo, mAudio}) EXPECT_EQ(markers->GetMarker(u"a")->GetComment(), u"said");
 }
 
+TEST_F(MarkerFileTest, AMarkerThatIsCutFromAClipAndPastedIntoAnotherStandsInTheFilmOnce)
+{
+    for (const bool isAtOnce : {false, true}) {
+        SCOPED_TRACE(isAtOnce);
+        Settle();
+        const IMarkerRef marker = mVideo->GetMarker(u"a");
+        mProject.Execute(mVideo->CreateRemoveMarkerAction(marker));
+        if (!isAtOnce) Settle();
+        mProject.Execute(mAudio->CreateAddMarkerAction(marker));
+        ExpectEverywhere("a@10 b@20");
+        mProject.Undo();
+        ExpectEverywhere("b@20");
+        mProject.Undo();
+        ExpectEverywhere("a@10 b@20");
+    }
+}
+
 TEST_F(MarkerFileTest, ATextThatXMLCannotHoldIsNoEditThatUndoesWhatOthersWrite)
 {
     Settle();
