@@ -238,7 +238,7 @@ void MarkerFileLink::NoteEdit(const Marker& inMarker, MarkerEdit inEdit)
     const UInt64 number = manager ? manager->NumberEdit() : 0;
     try {
         const std::vector<Entry*> entries = mMarkers.FindEntries(inMarker.GetGUID());
-        const bool hasClone = inEdit == MarkerEdit::kRemoves && entries.front()->IsInList();
+        const bool hasClone = inEdit == MarkerEdit::kRemoves && std::ranges::any_of(entries, &Entry::IsInList);
         const bool isPlacing = inEdit != MarkerEdit::kChanges && !hasClone;
         for (Entry* const entry : entries) {
             if (entry->GetMarker().Get() != &inMarker) continue;

@@ -140,6 +140,18 @@ Markers::MarkerMap::const_iterator Markers::FindMarkerIterator(const MarkerRef& 
 
 // The steps of edits
 
+// A marker that was cut may have gone to another list, which has given it the new ID that it got in a film.
+void Markers::KeepFindable(Entry& ioEntry)
+{
+    const auto isThis = [&](const auto& inEntry) { return &inEntry.second == &ioEntry; };
+    const EntryKey key = GetKey(ioEntry.GetMarker());
+    const auto [first, end] = mEntries.equal_range(key);
+    if (std::any_of(first, end, isThis)) return;
+    EntryMap::node_type node = mEntries.extract(std::ranges::find_if(mEntries, isThis));
+    node.key() = key;
+    mEntries.insert(std::move(node));
+}
+
 Markers::Entry* Markers::AddMarker(const MarkerRef& inMarker)
 {
     QELCORE_ASSERT(inMarker, "Markers::AddMarker(): Marker not found!");
@@ -162,6 +174,7 @@ Markers::Entry* Markers::RemoveMarker(const MarkerRef& inMarker)
 
 void Markers::PutBack(Entry& ioEntry)
 {
+    KeepFindable(ioEntry);
     // The file has given it back, and may be about to lose it again.
     if (ioEntry.IsInList()) return WriteMarkersToMetadata(*ioEntry.GetMarker().Get(), MarkerEdit::kAdds);
     PutIntoList(ioEntry);
@@ -170,6 +183,7 @@ void Markers::PutBack(Entry& ioEntry)
 
 void Markers::TakeOut(Entry& ioEntry)
 {
+    KeepFindable(ioEntry);
     if (ioEntry.mState == Entry::kState_Lost) {
         ioEntry.mState = Entry::kState_Removed;
         return WriteMarkersToMetadata(*ioEntry.GetMarker().Get(), MarkerEdit::kRemoves);

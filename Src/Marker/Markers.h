@@ -159,6 +159,7 @@ private:
 
     bool IsInList(const EntryKey& inKey) const;
     EntryMap::iterator Remember(const MarkerRef& inMarker); // outside of the list
+    void KeepFindable(Entry& ioEntry);
     void PutIntoList(Entry& ioEntry);
     void TakeOutOfList(Entry& ioEntry, Entry::State inState);
 

@@ -575,17 +575,24 @@ TEST_F(MarkerFileTest, AMarkerAndItsCloneStayApartWhenTwoClipsEditThem)
 TEST_F(MarkerFileTest, AMarkerThatIsCutFromAClipAndPastedIntoAnotherStandsInTheFilmOnce)
 {
     for (const bool isAtOnce : {false, true}) {
-        SCOPED_TRACE(isAtOnce);
-        Settle();
-        const IMarkerRef marker = mVideo->GetMarker(u"a");
-        mProject.Execute(mVideo->CreateRemoveMarkerAction(marker));
-        if (!isAtOnce) Settle();
-        mProject.Execute(mAudio->CreateAddMarkerAction(marker));
-        ExpectEverywhere("a@10 b@20");
-        mProject.Undo();
-        ExpectEverywhere("b@20");
-        mProject.Undo();
-        ExpectEverywhere("a@10 b@20");
+        for (const bool getsNewID : {false, true}) {
+            SCOPED_TRACE(std::to_string(isAtOnce) + std::to_string(getsNewID));
+            mFile->SetRecords({MakeRecord("a", 10), MakeRecord("b", 20)});
+            Settle();
+            const IMarkerRef marker = mVideo->GetMarker(u"a");
+            mProject.Execute(mVideo->CreateRemoveMarkerAction(marker));
+            if (!isAtOnce) Settle();
+            mProject.Execute(mAudio->CreateAddMarkerAction(marker));
+            ExpectEverywhere("a@10 b@20");
+            if (getsNewID) mFile->RenewMarkerIDs();
+            Settle();
+            mProject.Undo();
+            ExpectEverywhere("b@20");
+            mProject.Undo();
+            mProject.Redo();
+            mProject.Undo();
+            ExpectEverywhere("a@10 b@20");
+        }
     }
 }
 
