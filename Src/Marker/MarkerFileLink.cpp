@@ -471,6 +471,8 @@ bool MarkerFileLink::Merge(const MarkerFileReport& inReport, bool inIsWritable)
     std::vector<Entry*> entries; // one for each marker; null if the list has never had it
     for (const Guid& markerID : markerIDs) {
         std::vector<Entry*> own = mMarkers.FindEntries(markerID);
+        // One that was cut may have gone to another list, where it has other times.
+        std::erase_if(own, [](const Entry* e) { return !e->IsInList() && e->GetMarker()->HasParent(); });
         std::ranges::stable_partition(
             own, [](const Entry* inEntry) { return inEntry->mInFile.mFormer.mKind == kKind_Known; });
         const MarkerRecords::Group group = now.Find(markerID);

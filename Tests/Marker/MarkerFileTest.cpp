@@ -596,6 +596,26 @@ TEST_F(MarkerFileTest, AMarkerThatIsCutFromAClipAndPastedIntoAnotherStandsInTheF
     }
 }
 
+// It counts from another start there.
+TEST_F(MarkerFileTest, AMarkerThatIsPastedIntoAPartOfItsFilmStaysWhereItIs)
+{
+    const IMasterClipRef part = mFilm->CreateRangeCopy(Seconds(5), Seconds(50), true, true);
+    mProject.mRoot->AddChild(part);
+    Settle();
+    const IMarkerRef marker = mVideo->GetMarker(u"a");
+    mProject.Execute(marker->CreateSetMarkerNameAction(u"c"));
+    mProject.Execute(mVideo->CreateRemoveMarkerAction(marker));
+    Settle();
+    mProject.Execute(GetMarkers(part->GetClip(kMediaType_Video, 0))->CreateAddMarkerAction(marker));
+    ExpectEverywhere("c@15 b@20");
+    Add(mAudio, "s", 1);
+    ExpectEverywhere("s@1 c@15 b@20");
+    mProject.Undo();
+    Settle();
+    mProject.GetExecutor()->Undo(3);
+    ExpectEverywhere("a@10 b@20");
+}
+
 TEST_F(MarkerFileTest, ATextThatXMLCannotHoldIsNoEditThatUndoesWhatOthersWrite)
 {
     Settle();
