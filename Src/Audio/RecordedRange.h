@@ -9,9 +9,10 @@
 namespace CV {
 
 /// Which captured frames the renderer of a recording has asked for. Each request is looked up by itself: it wants the
-/// frame that has its time, by the times of the blocks. If several have, it is the one that the capture was nearest to
-/// when the renderer asked, since the input is late or early by about the same all the time. Where that frame lies about
-/// where the former request ended, the recording goes on there: the times of a host are inexact, and drift.
+/// frame that has its time, by the times of the blocks. If several have, it is the first one behind the former request.
+/// Before that, and when the input has gone on alone since, it is the one that the capture was nearest to when the renderer
+/// asked: the input is late or early by about the same all the time. Where that frame lies about where the former request
+/// ended, the recording goes on there: the times of a host are inexact, and drift.
 class RecordedRange {
 public:
     /// What follows the captured input: its next block, another ring, or nothing.
@@ -31,19 +32,17 @@ public:
     /// Notes a request. It allocates nothing. False: too many wait, and the first is lost.
     bool Ask(const CapturedInput& inInput, const TickTime& inStart, const TickTime& inEnd, std::size_t inTake)
     {
-        const SInt64 captured = inInput.GetEndFrame();
-        const SInt64 numAlone = captured - std::exchange(mLastCaptured, captured);
+        mLastCaptured = inInput.GetEndFrame();
         const bool isFull = mNumRequests == mRequests.size();
         if (mNumRequests != 0) {
             Request& last = mRequests[mNumRequests - 1];
-            const SInt64 mostAlone = 2 * inInput.mBlockSize + (inEnd - inStart).ToFrame64(inInput.mRate);
-            if (last.mEnd == inStart && last.mTake == inTake && (isFull || numAlone <= mostAlone)) {
+            if (last.mEnd == inStart && last.mTake == inTake) {
                 last.mEnd = inEnd;
                 return true;
             }
         }
         if (isFull) Pop();
-        mRequests[mNumRequests++] = {inStart, inEnd, captured, inTake};
+        mRequests[mNumRequests++] = {inStart, inEnd, mLastCaptured, inTake};
         return !isFull;
     }
 
@@ -100,7 +99,7 @@ public:
     }
 
 private:
-    static constexpr SInt64 kMoment = 4; // blocks
+    static constexpr SInt64 kMoment = 3; // blocks
 
     struct Request {
         TickTime mStart, mEnd;
@@ -193,7 +192,7 @@ private:
         if (inAge == 0 || inFrame < first) return !IsStand(inInput, inAge);
         const SInt64 numPlayed = CountPlayed(inInput, inAge);
         if (IsStand(inInput, inAge + 1)) return numPlayed > inInput.mBlockSize * 3 / 4;
-        return inFrame < first + numPlayed || !(IsStand(inInput, inAge) || IsStand(inInput, inAge - 1));
+        return inFrame < first + numPlayed || !IsStand(inInput, inAge);
     }
 
     /// The frame that has the time of the first request, by the time of this block.
@@ -221,10 +220,7 @@ private:
     /// The frame that has the time of the first request. If the input has missed it, that lies before the next one.
     std::optional<Place> FindPlace(const CapturedInput& inInput) const
     {
-        TickTime askedEnd = mRequests[0].mEnd;
-        for (std::size_t index = 1; index < mNumRequests && mRequests[index].mStart == askedEnd; ++index)
-            askedEnd = mRequests[index].mEnd;
-
+        const bool goesOn = GoesOn(inInput);
         std::optional<Place> best;
         std::optional<SInt64> later;
         const SInt64 size = inInput.mBlockSize;
@@ -233,13 +229,15 @@ private:
             if (mHasBegun && end <= mNextFrame) break;
             const SInt64 frame = GetFrameBy(inInput, age);
             const bool isOldest = age + 1 == inInput.mNumCaptured || (mHasBegun && first <= mNextFrame);
-            const bool hasMissed = isOldest && inInput.GetTime(age) < askedEnd;
+            const bool hasMissed = isOldest && inInput.GetTime(age) < mRequests[0].mEnd;
             // The player may have jumped within the block before, and an inexact time tell a frame ahead of that.
             const SInt64 numBefore = HasJumped(inInput, age + 1) ? size * 5 / 4 : size;
             if ((frame <= first - numBefore && !hasMissed) || frame >= end || !HoldsFor(frame, inInput, age)) continue;
             if (later && *later - frame <= size && (!mHasBegun || std::abs(frame - mNextFrame) >= size / 4)) continue;
             later = frame;
-            if (!best || GetDistance(frame) <= GetDistance(best->mFrame)) best = Place{frame, end};
+            const bool isAhead = !mHasBegun || frame > mNextFrame - size / 2;
+            if (!best || (isAhead && (goesOn || GetDistance(frame) <= GetDistance(best->mFrame))))
+                best = Place{frame, end};
         }
         return best;
     }
@@ -263,12 +261,10 @@ private:
             mNextTime = request.mStart;
         }
         const SInt64 numLeftOut = CountLeftOut(inInput);
-        // The times of two blocks may be inexact, one early and one late. A short jump mustn't be taken for that.
-        const SInt64 mostInexact = inInput.mBlockSize / (numLeftOut == 0 ? 2 : 4);
-        const auto isAbout = [&](SInt64 inFrame) { return std::abs(inPlace.mFrame - inFrame) < mostInexact; };
-        const SInt64 frame = isAbout(mNextFrame + numLeftOut) ? mNextFrame + numLeftOut
-                             : isAbout(mNextFrame)            ? mNextFrame
-                                                              : inPlace.mFrame;
+        // The times of two blocks may be inexact, one early and one late.
+        const SInt64 expected = mNextFrame + numLeftOut;
+        const bool isExpected = std::abs(inPlace.mFrame - expected) < inInput.mBlockSize / 2;
+        const SInt64 frame = isExpected ? expected : inPlace.mFrame;
         const SInt64 numBetween = frame - mNextFrame;
         if (numBetween < 0 && numLeftOut == 0) return MakeMissing(-numBetween, inInput);
         // What the renderer has left out, or the track for a moment, is recorded.
