@@ -47,8 +47,14 @@ struct CapturedInput {
     /// The age of the block that has a captured frame.
     UInt32 GetAge(SInt64 inFrame) const { return static_cast<UInt32>((GetEndFrame() - 1 - inFrame) / mBlockSize); }
     SInt64 GetOldestFrame() const { return GetFirstFrame(mNumCaptured - 1); }
-    TickTime GetTime(UInt32 inAge) const { return TickTime::TicksToTime((*mTimes)[GetBlock(inAge)]); }
-    SInt64 GetFrameAt(const TickTime& inTime) const { return mFirstFrame + CountFrames(inTime - mTime, mRate); }
+    /// The renderer's time line begins with the pre-roll, that of the blocks behind it.
+    TickTime GetPreroll() const { return {mPrerollSamples, mRate}; }
+    /// On the renderer's time line.
+    TickTime GetTime(UInt32 inAge) const { return TickTime::TicksToTime((*mTimes)[GetBlock(inAge)]) + GetPreroll(); }
+    SInt64 GetFrameAt(const TickTime& inTime) const
+    {
+        return mFirstFrame + CountFrames(inTime - mTime - GetPreroll(), mRate);
+    }
 };
 
 /// The one IAudioInputBuffer of the process.

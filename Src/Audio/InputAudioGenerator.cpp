@@ -158,8 +158,8 @@ struct InputAudioGenerator::Recording {
     /// A take begins behind the pre-roll. When the player comes there again, the one before goes on.
     void Ask(const CapturedInput& inInput, const TickTime& inStart, const TickTime& inEnd, bool inIsPreroll)
     {
+        if (inStart == inEnd || (inIsPreroll && mNumBegun == 0)) return;
         Take& newest = *mTakes.back();
-        if (inStart == inEnd || (inIsPreroll && !newest.mIsAsked && mTakes.size() == 1)) return;
         newest.mIsAsked = newest.mIsAsked || !inIsPreroll;
         if (!mRange.Ask(inInput, inStart, inEnd, mTakes.size() - (newest.mIsAsked ? 1 : 2))) mIsWhole = false;
     }
@@ -189,7 +189,8 @@ private:
     bool Write(const CapturedInput& inInput, const RecordedRange::Piece& inPiece)
     {
         const bool isFirst = mNumBegun == 0;
-        for (; mNumBegun <= inPiece.mTake; ++mNumBegun) mTakes[mNumBegun]->Begin(inPiece.mStart, inInput.mRate);
+        const TickTime start = inPiece.mStart - inInput.GetPreroll();
+        for (; mNumBegun <= inPiece.mTake; ++mNumBegun) mTakes[mNumBegun]->Begin(start, inInput.mRate);
         Take& take = *mTakes[mNumBegun - 1];
         const SInt64 numFrames = inPiece.mEnd - inPiece.mFirst;
         const bool isMissing = inPiece.mKind == RecordedRange::Kind::kMissing;
@@ -312,22 +313,18 @@ void InputAudioGenerator::GetAudioData(const TickTime& inTime, SN::AudioBuffer& 
     const std::lock_guard lock(mLock);
     if (mRecording->mTakes.empty()) return;
 
-    const FrameRate rate = input.mRate == qelmediatypes::kFrameRate_Zero ? mFrameRate : input.mRate;
-    const SInt64 sampleTime = (inTime - mTimes.mStart).ToFrame64(rate);
-    const bool beginsInPreroll = sampleTime >= 0 && sampleTime < input.mPrerollSamples;
-    const TickTime prerollLeft(beginsInPreroll ? input.mPrerollSamples - sampleTime : 0, rate);
     const SInt64 numFrames = outBuffer.GetBufferSize();
-    const SInt64 silentFrames = std::min(prerollLeft.ToFrame64(mFrameRate), numFrames);
+    const SInt64 prerollLeft = (mTimes.mStart + input.GetPreroll() - inTime).ToFrame64(mFrameRate);
+    const SInt64 silentFrames = inTime < mTimes.mStart ? 0 : std::clamp<SInt64>(prerollLeft, 0, numFrames);
 
-    const TickTime time = inTime - TickTime(input.mPrerollSamples, rate);
-    const TickTime prerollEnd = time.AddFrames(silentFrames, mFrameRate);
-    mRecording->Ask(input, time, prerollEnd, /*inIsPreroll=*/true);
-    mRecording->Ask(input, prerollEnd, time.AddFrames(numFrames, mFrameRate), /*inIsPreroll=*/false);
+    const TickTime prerollEnd = inTime.AddFrames(silentFrames, mFrameRate);
+    mRecording->Ask(input, inTime, prerollEnd, /*inIsPreroll=*/true);
+    mRecording->Ask(input, prerollEnd, inTime.AddFrames(numFrames, mFrameRate), /*inIsPreroll=*/false);
     if (input.mNumCaptured == 0 || input.mRate != mFrameRate || mAutoMute || silentFrames == numFrames) return;
     SN::AudioSubBuffer heard;
     heard.Init(outBuffer.GetNumChannels());
     heard.Assign(outBuffer, static_cast<UInt32>(silentFrames));
-    ReadInputs(input, mChannelMap, input.GetFrameAt(time) + silentFrames, heard);
+    ReadInputs(input, mChannelMap, input.GetFrameAt(inTime) + silentFrames, heard);
     outBuffer.SetNotSilent();
 }
 
@@ -343,6 +340,9 @@ void InputAudioGenerator::EndRing(const FrameRate& inNextRate)
     {
         const std::lock_guard lock(mLock);
         mRecording->EndRing(input, RecordedRange::Next::kRing);
+        // It is counted in frames of the input, so its length is new.
+        const TickTime prerollEnd = mTimes.mStart + TickTime(input.mPrerollSamples, inNextRate);
+        if (mRecording->mNumBegun == 0) mRecording->mRange.ForgetPreroll(mTimes.mStart, prerollEnd);
         const auto& takes = mRecording->mTakes;
         const bool goesOn = takes.empty() || mRecording->mNumBegun < takes.size() ||
                             takes.back()->GetRate() == inNextRate || inNextRate == qelmediatypes::kFrameRate_Zero;

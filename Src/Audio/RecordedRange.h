@@ -46,6 +46,14 @@ public:
         return !isFull;
     }
 
+    /// Forgets what was asked for in a pre-roll whose length wasn't known then.
+    void ForgetPreroll(const TickTime& inStart, const TickTime& inEnd)
+    {
+        while (mNumRequests != 0 && mRequests[0].mStart >= inStart && mRequests[0].mStart < inEnd)
+            if (mRequests[0].mEnd <= inEnd) Pop();
+            else mRequests[0].mStart = inEnd;
+    }
+
     /// What is certain. The rest waits while the ring keeps it.
     std::optional<Piece> FindNext(const CapturedInput& inInput, Next inNext)
     {
@@ -247,7 +255,7 @@ private:
     {
         const SInt64 firstKept = inInput.GetFirstKeptFrame();
         if (!inPlace) return mRequests[0].mCaptured + mMostLate >= firstKept;
-        const SInt64 distance = GetDistance(inPlace->mFrame);
+        const SInt64 distance = GetDistance(std::max(inPlace->mFrame, inInput.mRingStart)); // none came before it
         const SInt64 longest = std::max<SInt64>(inInput.mNumBlocks * 3 / 4, 3) * inInput.mBlockSize;
         return (inPlace->mFrame >= firstKept || distance > longest) &&
                (inPlace->mBlockEnd == inInput.GetEndFrame() || distance > GetDistance(inInput.GetEndFrame()));

@@ -583,6 +583,27 @@ TEST_F(LiveInputTest, ARecordingGoesOnWhenThePlayerComesIntoThePrerollAgain)
     EXPECT_EQ(FinishTake(), MakeSound({0}, kBlockSize, numCaptured - kBlockSize));
 }
 
+TEST_F(LiveInputTest, APrerollHasTheRateOfTheInputAlsoIfThatOpensBehindIt)
+{
+    constexpr FrameRate kInputRate = qelmediatypes::kFrameRate_Audio96000;
+    constexpr UInt32 kFirst = 720, kEnd = kFirst + 9 * kBlockSize;
+    mInputs->SetPrerollSamples(480); // 240 frames of the track
+    BeginTake(kMono, /*inFirstInput=*/0);
+    for (const UInt32 time : {0, 200, 400}) Pull(time, 200);
+    StartCapture(kInputRate, /*inNumBlocks=*/8);
+    for (UInt32 frame = kFirst; frame < kEnd; frame += kBlockSize) {
+        Capture(frame);
+        Pull((frame + 480) / 2, kBlockSize / 2);
+    }
+    std::vector<SN::IAudioRecordRef> records;
+    mTake->RecordingFinished(records);
+    ASSERT_EQ(records.size(), 1u);
+    EXPECT_EQ(SN::IAudioTrackRenderableItemRef(records[0])->GetStart(), kTime_Zero);
+    Sound expected = MakeSound({0}, 0, kEnd);
+    std::fill_n(expected[0].begin(), kFirst, 0.0f);
+    EXPECT_EQ(ReadSound(records[0]->GetFilePath(), kInputRate), expected);
+}
+
 TEST_F(LiveInputTest, ARecordingBeginsInItsPlaceAlsoIfTheInputIsStillAtAnotherOne)
 {
     constexpr UInt32 kMinute = 60 * 48000;
