@@ -200,7 +200,8 @@ private:
         if (inAge == 0 || inFrame < first) return !IsStand(inInput, inAge);
         const SInt64 numPlayed = CountPlayed(inInput, inAge);
         if (IsStand(inInput, inAge + 1)) return numPlayed > inInput.mBlockSize * 3 / 4;
-        return inFrame < first + numPlayed || !IsStand(inInput, inAge);
+        // It may have played a part of this one, but a recording doesn't begin with that.
+        return (mHasBegun && inFrame < first + numPlayed) || !IsStand(inInput, inAge);
     }
 
     /// The frame that has the time of the first request, by the time of this block.

@@ -623,6 +623,19 @@ TEST_F(LiveInputTest, ARecordingBeginsInItsPlaceAlsoIfTheInputIsStillAtAnotherOn
     }
 }
 
+TEST_F(LiveInputTest, ATakeHasNothingOfTheMomentInWhichThePlayerWaitedAlsoWithInexactTimes)
+{
+    constexpr SInt32 kSize = kBlockSize, kWait = 4 * kSize, kLate = 3 * kSize, kStart = 1000, kEnd = 10 * kSize;
+    StartCapture(kRate, /*inNumBlocks=*/16);
+    BeginTake(kMono, /*inFirstInput=*/0);
+    for (SInt32 now = 0; now < kEnd + kLate; now += kSize) {
+        const SInt32 frame = now - kLate, inexact = frame >= kWait ? 0 : frame / kSize % 2 == 0 ? -2 : 2;
+        if (frame >= 0) Capture(frame, kStart + inexact - std::min(frame, kWait));
+        if (now >= kWait && now < kEnd) Pull(kStart + now - kWait, kBlockSize, 1);
+    }
+    EXPECT_EQ(FinishTake(), MakeSound({0}, kWait, kEnd - kWait));
+}
+
 TEST_F(LiveInputTest, ARecordingSoonBehindAnotherHasOnlyWhatWasSpokenInIt)
 {
     constexpr UInt32 kPreroll = 150, kLate = 3 * kBlockSize, kStart = 48000;
