@@ -355,6 +355,10 @@ void InputAudioGenerator::RecordingFinished(std::vector<SN::IAudioRecordRef>& io
 {
     const CapturedInput input = AudioInputBufferSingleton::Get().GetInput(); // before another ring takes its place
     auto recording = std::make_unique<Recording>();
+    {
+        const std::lock_guard lock(mLock);
+        recording->mRange.BeginBehind(mRecording->mRange);
+    }
     const auto swapRecordings = [&] {
         const std::lock_guard lock(mLock);
         mRecording.swap(recording);

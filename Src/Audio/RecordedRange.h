@@ -46,6 +46,9 @@ public:
         return !isFull;
     }
 
+    /// No frame is in two recordings.
+    void BeginBehind(const RecordedRange& inFormer) { mNextFrame = inFormer.mNextFrame; }
+
     /// Forgets what was asked for in a pre-roll whose length wasn't known then.
     void ForgetPreroll(const TickTime& inStart, const TickTime& inEnd)
     {
@@ -235,7 +238,7 @@ private:
         const SInt64 size = inInput.mBlockSize;
         for (UInt32 age = 0; age < inInput.mNumCaptured; ++age) {
             const SInt64 first = inInput.GetFirstFrame(age), end = first + size;
-            if (mHasBegun && end <= mNextFrame) break;
+            if (end <= mNextFrame) break;
             const SInt64 frame = GetFrameBy(inInput, age);
             const bool isOldest = age + 1 == inInput.mNumCaptured || (mHasBegun && first <= mNextFrame);
             const bool hasMissed = isOldest && inInput.GetTime(age) < mRequests[0].mEnd;
@@ -335,7 +338,7 @@ private:
 
     bool mHasBegun = false;
     std::size_t mTake = 0; // that was written to
-    SInt64 mNextFrame = 0; // behind what was written
+    SInt64 mNextFrame = 0; // behind what was written, also by the former recording
     TickTime mNextTime;
     TickTime mRestStart; // since then, the renderer had not asked for it
 };

@@ -623,6 +623,24 @@ TEST_F(LiveInputTest, ARecordingBeginsInItsPlaceAlsoIfTheInputIsStillAtAnotherOn
     }
 }
 
+TEST_F(LiveInputTest, NoFrameIsInTwoRecordingsThoughTheyBeginAtOneTime)
+{
+    constexpr SInt32 kSize = kBlockSize, kLate = 2 * kSize, kStart = 1000, kSecond = 700, kEnd = 1100;
+    StartCapture(kRate, /*inNumBlocks=*/8);
+    BeginTake(kMono, /*inFirstInput=*/0);
+    for (SInt32 now = 0; now < kEnd + kLate; now += kSize) {
+        const SInt32 frame = now - kLate;
+        if (frame >= 0) Capture(frame, frame < kSecond ? kStart : kStart - kSecond);
+        if (now < 2 * kSize) Pull(kStart + now, kBlockSize, 1);
+        if (now == 4 * kSize) {
+            EXPECT_EQ(FinishTake(), MakeSound({0}, 0, 2 * kSize));
+            BuildGraph();
+        }
+        if (now >= kSecond && now < kEnd) Pull(kStart + now - kSecond, kBlockSize, 1);
+    }
+    EXPECT_EQ(FinishTake(), MakeSound({0}, kSecond, kEnd - kSecond));
+}
+
 TEST_F(LiveInputTest, ATakeHasNothingOfTheMomentInWhichThePlayerWaitedAlsoWithInexactTimes)
 {
     constexpr SInt32 kSize = kBlockSize, kWait = 4 * kSize, kLate = 3 * kSize, kStart = 1000, kEnd = 10 * kSize;
