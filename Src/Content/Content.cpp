@@ -191,7 +191,7 @@ void Content::CompleteLoad(const IProjectLoadSupportRef& inLoadSupport, PostProc
     ProjectPasses::CompleteLoad(inLoadSupport, ioContext);
     if (IsProxyOutdated()) mProxyMedia.Set({});
     else if (mProxyMedia) {
-        mProxiedPath = GetMediaPath();
+        NoteProxiedFile();
         OnProxyChanged();
     }
     UpdateOriginalDuration();

@@ -110,7 +110,8 @@ void MediaContent::OnMediaChanged(const IMediaRef& inMedia)
     }
     UpdateOriginalDuration();
     if (IsProxyOfAnotherFile()) {
-        if (!IsProxyUsable()) LetGoOfProxy();
+        if (IsProxyUsable()) NoteProxiedFile();
+        else LetGoOfProxy();
     } else if (IsProxyOutdated() && !mMedia->IsOffline()) { // or it may be all that is left of a missing film
         if (MediaRef(mMedia.Get())->IsChangedByEdit()) LetGoOfProxy();
         else DeleteProxy();

@@ -439,6 +439,24 @@ TEST_F(MediaContentTest, AMediaThatIsLinkedToAnotherFileLeavesTheProxyToTheOther
         [&] { return Ulvo::MakeStdString(film->GetFilePath()) + (first->IsProxyEnabled() ? " with its proxy" : ""); });
 }
 
+TEST_F(MediaContentTest, AFilmThatWasMovedKeepsItsProxyThroughAnEditOfItsSpeed)
+{
+    const MediaRef film = AddFilm(u"/film.mov"), proxy = AddFilm(u"/proxy.mov");
+    const IContentRef content = AddContent(kMediaType_Video, film);
+    content->SetProxyMedia(proxy);
+    const auto moved = TestMediaInfo::CreateFilm(250);
+    moved->mFilePath = u"/elsewhere/film.mov";
+    moved->mModificationState = BinaryData("1", 1);
+    mProject->Execute(film->CreateSetMediaInfoAction(moved, {}));
+    EXPECT_TRUE(content->IsProxyEnabled());
+    mProject->Execute(film->GetStream(kMediaType_Video)->CreateOverrideFrameRateAction(true, FrameRate(50)));
+    EXPECT_FALSE(content->IsProxyAvailable());
+    for (int time = 0; time < 2; ++time) {
+        mProject->Undo();
+        EXPECT_TRUE(content->IsProxyEnabled()) << time;
+    }
+}
+
 TEST_F(MediaContentTest, AProxyIsDeletedWithItsOwnFileAlone)
 {
     const UTF16String otherPath = mFolder.Write("a.mov", "pictures"), path = mFolder.Write("b.mov", "pictures");
