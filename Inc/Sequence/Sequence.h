@@ -74,8 +74,10 @@ public:
     }
     /// A second group of one media type is reported and refused.
     void AddTrackGroup(const ITrackGroupRef& inTrackGroup);
+    /// Takes the one entry of a list. What RemoveTrackGroup has answered comes back without memory.
+    void AddTrackGroup(TrackGroups& ioTrackGroup);
     /// Throws exUnrecognizedMediaType.
-    void RemoveTrackGroup(const Guid& inMediaType);
+    TrackGroups RemoveTrackGroup(const Guid& inMediaType);
     /// Whether there is any item on the clip tracks of that media type.
     bool HasMediaContent(const Guid& inMediaType) const;
     /// What lies in that place now; it may be an empty item.

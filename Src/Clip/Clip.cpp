@@ -271,6 +271,7 @@ void Clip::ReplaceContent(const IContentRef& inContent)
     QELCORE_REQUIRE(mContent.Get() != NULL);
     const UlvoUnknownRef newTarget = GetTarget(inContent);
     QELCORE_ENSURE(newTarget != NULL);
+    OffsetAllMarkers(GetShiftInFile(mContent, inContent).value_or(kTime_Zero));
     Clip::ReplaceContents({{mContent, inContent}});
 }
 
@@ -278,12 +279,7 @@ void Clip::ReplaceContents(const ContentMap& inContents)
 {
     const auto found = inContents.find(mContent);
     if (found == inContents.end()) return;
-    const IContentRef former = mContent;
     StoreContent(found->second);
-    {
-        const OnFailure putBack([&] { mContent = former; });
-        OffsetAllMarkers(GetShiftInFile(former, mContent).value_or(kTime_Zero));
-    }
     UpdateMarkers();
 }
 
@@ -329,12 +325,11 @@ void Clip::PlayInstead(const ContentMap& inContents, const TickTime& inShift, co
     for (const auto& [former, content] : inContents) formerContents.emplace(content, former);
     AddStep(inSteps, PutContentsBack{this, formerContents});
 
+    if (inShift != kTime_Zero) MovePictures(inShift, inSteps);
     const auto found = inContents.find(mContent);
-    const bool staysInFile = found != inContents.end() && GetShiftInFile(mContent, found->second);
-    if (inShift != kTime_Zero) {
-        MovePictures(inShift, inSteps);
-        if (!staysInFile) GetMarkers()->CreateOffsetMarkersWithNativeTimeAction(inShift)->Commit(inSteps);
-    }
+    const TickTime markerShift =
+        found == inContents.end() ? inShift : GetShiftInFile(mContent, found->second).value_or(inShift);
+    if (markerShift != kTime_Zero) GetMarkers()->CreateOffsetMarkersWithNativeTimeAction(markerShift)->Commit(inSteps);
     ReplaceContents(inContents);
     FollowContent();
 }

@@ -78,7 +78,7 @@ void DataLock::ForceLock(UInt32& outLockID)
 
 bool DataLock::IsBeingRead()
 {
-    return std::ranges::any_of(GetShared(), [](const DataLockRef& inLock) {
+    return std::ranges::any_of(GetShared(/*inIsHeldToo=*/true), [](const DataLockRef& inLock) {
         const Ulvo::CriticalSectionLock lock(inLock->mCriticalSection);
         return inLock->mCurrentLockID != 0 || inLock->mLossCount != 0;
     });
@@ -106,11 +106,15 @@ SInt32 DataLock::TakeLastCount(Ulvo::AtomicValue& ioCount) noexcept
     return left;
 }
 
-std::vector<DataLockRef> DataLock::GetShared()
+std::vector<DataLockRef> DataLock::GetShared(bool inIsHeldToo)
 {
     const Ulvo::CriticalSectionLock lock(sSharingLock);
-    std::vector<DataLockRef> shared{this};
-    for (DataLock* other = mNextShared; other != this; other = other->mNextShared) shared.emplace_back(other);
+    std::vector<DataLockRef> shared;
+    DataLock* next = this;
+    do {
+        if (inIsHeldToo || !next->mIsHeld) shared.emplace_back(next);
+        next = next->mNextShared;
+    } while (next != this);
     return shared;
 }
 
@@ -118,7 +122,8 @@ DataLockHolder::DataLockHolder(const IDataLockRef& inDataLock)
 {
     const DataLockRef dataLock(inDataLock);
     if (!dataLock) return;
-    const std::vector<DataLockRef> shared = dataLock->GetShared();
+    // An edit has them all already. A step that takes them again needs no memory, of which a roll-back may find none.
+    const std::vector<DataLockRef> shared = dataLock->GetShared(/*inIsHeldToo=*/false);
     mHolds.reserve(shared.size());
     for (const DataLockRef& other : shared) mHolds.emplace_back(other);
     for (Hold& hold : mHolds) hold.Force(); // now that all are wanted: a player of one may read parts that ask another

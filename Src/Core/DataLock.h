@@ -37,7 +37,7 @@ private:
     friend class DataLockHolder;
     class Loss;
     void TellLoss(const IDataLockClientRef& inClient);
-    std::vector<InterfaceRef<DataLock>> GetShared(); // with this one
+    std::vector<InterfaceRef<DataLock>> GetShared(bool inIsHeldToo); // with this one
 
     std::atomic<SInt32> mHolderCount{0};    // DataLockHolders that have it, or are about to
     std::atomic<bool> mIsHeld{false};       // by one of them

@@ -64,7 +64,6 @@ private:
     // A list files its markers by their start, so it alone changes that. These send no message.
     friend class Markers;
     void SetNativeStartTime(const TickTime& inStartTime) { EditRecord().SetStartTime(inStartTime); }
-    void OffsetNativeStartTime(const TickTime& inOffset) { SetNativeStartTime(GetNativeStartTime() + inOffset); }
     void SetSpeedAndTimeOffset(const MarkerTimes& inTimes) { mTimes = inTimes; }
     void TakeRecord(const RecordRef& inRecord) { mRecord = inRecord; }
 

@@ -215,27 +215,37 @@ void Markers::OnChildMessage(const Message& inMessage)
         NotifyMarkersChanged(*MarkerRef(changed->mParam1).Get(), MarkerEdit::kChanges);
 }
 
-// Changes all of the markers or none. The caller files them anew.
-void Markers::OffsetMarkersOf(const std::vector<Entry*>& inEntries, const TickTime& inOffset)
+Markers::Records Markers::MakeShiftedRecords(const std::vector<Entry*>& inEntries, const TickTime& inOffset)
 {
-    std::map<Marker*, Marker::RecordRef> formerRecords;
-    const OnFailure takeBack([&] {
-        for (const auto& [marker, record] : formerRecords) marker->TakeRecord(record);
-    });
+    Records records;
     for (const Entry* const entry : inEntries) {
-        Marker* const marker = entry->GetMarker().Get();
-        if (formerRecords.emplace(marker, marker->ShareRecord()).second) marker->OffsetNativeStartTime(inOffset);
+        Marker::RecordRef& record = records[entry->GetMarker().Get()];
+        if (record) continue; // it stands in the list twice
+        record = std::make_shared<Marker::Record>(entry->GetMarker()->GetRecord());
+        record->SetStartTime(record->GetStartTime() + inOffset);
+    }
+    return records;
+}
+
+// The caller files the markers anew.
+void Markers::ExchangeRecords(Records& ioRecords)
+{
+    for (auto& [marker, record] : ioRecords) {
+        const Marker::RecordRef former = marker->ShareRecord();
+        marker->TakeRecord(record);
+        record = former;
     }
 }
 
 // Markers that are out of the list move too, for the day when they come back.
-void Markers::OffsetAllMarkers(const TickTime& inOffset)
+Markers::Records Markers::OffsetAllMarkers(const TickTime& inOffset, Records inRecords)
 {
-    if (inOffset == kTime_Zero) return;
-    const std::vector<Entry*> entries = GetEntries();
-    OffsetMarkersOf(entries, inOffset);
-    for (Entry* const entry : entries) Refile(*entry, entry->GetPosition().mPlace);
+    if (inOffset == kTime_Zero) return {};
+    if (inRecords.empty()) inRecords = MakeShiftedRecords(GetEntries(), inOffset);
+    ExchangeRecords(inRecords);
+    for (auto& [key, entry] : mEntries) Refile(entry, entry.GetPosition().mPlace);
     mTotalOffset += inOffset;
+    return inRecords;
 }
 
 void Markers::OffsetRangeOfMarkersWithNativeTime(const TickTime& inOffset, const TickTime& inFrom, const TickTime& inTo)
@@ -246,7 +256,8 @@ void Markers::OffsetRangeOfMarkersWithNativeTime(const TickTime& inOffset, const
         if (entry.IsInList() && start >= inFrom && start <= inTo) entries.push_back(&entry);
     }
     std::ranges::sort(entries, {}, &Entry::GetPosition);
-    OffsetMarkersOf(entries, inOffset);
+    Records records = MakeShiftedRecords(entries, inOffset);
+    ExchangeRecords(records);
     for (Entry* const entry : entries) Refile(*entry, NewPlace());
 }
 

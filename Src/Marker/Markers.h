@@ -81,8 +81,11 @@ public:
     /// A place behind all that there are.
     UInt64 NewPlace() { return ++mLastPlace; }
 
-    /// Shift markers in native time: all, or those that land from inFrom to inTo. They send and write nothing.
-    void OffsetAllMarkers(const TickTime& inOffset);
+    using Records = std::map<Marker*, Marker::RecordRef>;
+
+    /// Shift markers in native time: all, or those that land from inFrom to inTo. They send and write nothing. With the
+    /// records that it answers, the former ones, all are shifted back without memory.
+    Records OffsetAllMarkers(const TickTime& inOffset, Records inRecords = {});
     void OffsetRangeOfMarkersWithNativeTime(const TickTime& inOffset, const TickTime& inFrom, const TickTime& inTo);
 
     /// How far OffsetAllMarkers has moved all markers so far. That happens outside the history too, so a step that keeps
@@ -166,7 +169,8 @@ private:
     /// Files an entry under the start that its marker has now.
     void Refile(Entry& ioEntry, UInt64 inPlace);
     void RefileAll(const EntryKey& inKey);
-    void OffsetMarkersOf(const std::vector<Entry*>& inEntries, const TickTime& inOffset);
+    static Records MakeShiftedRecords(const std::vector<Entry*>& inEntries, const TickTime& inOffset);
+    static void ExchangeRecords(Records& ioRecords);
 
     MarkerMap mMarkers;
     EntryMap mEntries; // of these, and of all that were there before

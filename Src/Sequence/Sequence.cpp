@@ -119,26 +119,30 @@ void Sequence::NameInTrackGroup(TrackGroup& ioTrackGroup) const
 
 void Sequence::AddTrackGroup(const ITrackGroupRef& inTrackGroup)
 {
-    const TrackGroupRef trackGroup(inTrackGroup);
-    const Guid mediaType = trackGroup->GetMediaType();
+    TrackGroups entry{{inTrackGroup->GetMediaType(), TrackGroupRef(inTrackGroup)}};
+    AddTrackGroup(entry);
+}
+
+void Sequence::AddTrackGroup(TrackGroups& ioTrackGroup)
+{
+    const auto& [mediaType, trackGroup] = *ioTrackGroup.begin();
     QELCORE_ASSERT(!mTrackGroups.contains(mediaType), "The sequence has a track group of this media type already.");
     if (mTrackGroups.contains(mediaType)) return;
-
-    // The entry is made first, since merging it into the map cannot fail.
-    TrackGroups entry{{mediaType, trackGroup}};
     NameInTrackGroup(*trackGroup.Get());
     RegisterChild(trackGroup);
-    mTrackGroups.merge(entry);
+    mTrackGroups.merge(ioTrackGroup);
     trackGroup->SetSequence(this);
 }
 
-void Sequence::RemoveTrackGroup(const Guid& inMediaType)
+Sequence::TrackGroups Sequence::RemoveTrackGroup(const Guid& inMediaType)
 {
     const auto found = mTrackGroups.find(inMediaType);
     if (found == mTrackGroups.end()) throw exUnrecognizedMediaType();
     found->second->SetSequence(nullptr);
     UnregisterChild(found->second);
-    mTrackGroups.erase(found);
+    TrackGroups removed;
+    removed.insert(mTrackGroups.extract(found));
+    return removed;
 }
 
 ITrackGroupRef Sequence::GetTrackGroup(const Guid& inMediaType) const

@@ -92,6 +92,8 @@ TEST_F(MasterClipTest, EveryEditHappensWhollyOrNotAtAllThoughNoMemoryIsLeft)
 {
     const MasterClipRef masterClip = ImportFilm({kStereo, kMono});
     const AudioClipRef placed = PlaceAudio(masterClip);
+    mProject.Execute(IMarkerOwnerRef(placed)->GetMarkers()->CreateAddMarkerAction(
+        MarkerFactory::CreateGlintCueMarker(Seconds(20), u"a")));
     const ClipChannelGroups groups{{{{1, 0}, {0, 1}}, kStereo}, {{{0, 0}, {7, 7}}, kStereo}};
     const std::function<IActionRef()> edits[] = {
         [&] { return masterClip->CreateSetInPointAction(kMediaType_Any, Seconds(20)); },

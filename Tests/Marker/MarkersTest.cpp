@@ -259,9 +259,18 @@ TEST_F(MarkersTest, AreMovedAndRenamedWhollyOrNotAtAllWhileMemoryStaysShort)
 {
     const IMarkerRef marker = Add(MakeMarker("a name that needs memory", 1));
     const IMarkerRef clone = marker->Clone();
+    struct CopyMarkers { // which share what the markers say
+        IMarkersRef mMarkers;
+        mutable IMarkersRef mCopy = {};
+        void Commit(const ITransactionRef&) const { mCopy = mMarkers->Clone(); }
+    };
     const std::function<IActionRef()> edits[] = {
         [&] { return marker->CreateSetMarkerNameAction(u"another name, which needs more of it"); },
         [&] { return marker->CreateSetMarkerNameAction(u"b"); },
+        [&] {
+            return CompoundAction::Create(
+                {mMarkers->CreateOffsetMarkersWithNativeTimeAction(Seconds(1)), CreateAction(CopyMarkers{mMarkers})});
+        },
         [&] { return mMarkers->CreateMoveMarkerAction(marker, Seconds(3)); }};
     for (const auto& edit : edits) {
         ExpectWholeOrNotAtAll(

@@ -404,7 +404,7 @@ TEST_F(RoutingTest, AnEditHappensWhollyOrNotAtAllWithoutMemory)
     const auto describe = [&] {
         return GetInlets() + GetChain(track) + std::to_string(track->GetAssign()) +
                std::to_string(track->GetOutputAudioChannelLayout().size()) + std::to_string(track->GetMatrix().size()) +
-               std::to_string(mGroup->GetNumAdaptiveChannels());
+               std::to_string(mGroup->GetNumAdaptiveChannels()) + std::to_string(track->GetRecordChannelIndex());
     };
     Do(track->CreateSetMatrixAction({{0, {1}}}));
     const std::function<IActionRef()> kEdits[] = {
@@ -414,6 +414,7 @@ TEST_F(RoutingTest, AnEditHappensWhollyOrNotAtAllWithoutMemory)
         [&] { return mGroup->CreateAssignAudioTrackAction(track, submix->GetTrackID()); },
         [&] { return mGroup->CreateAudioSendSelectAction(track, 0, submix->GetTrackID(), false); },
         [&] { return mGroup->CreateSetNumAdaptiveChannelsAction(5); },
+        [&] { return track->CreateSetRecordChannelIndexAction(2); },
         [&] { return mGroup->CreateRemoveSubMixTrackAction(0); },
         [&] { return mGroup->CreateRemoveClipTrackAction(0); },
     };

@@ -255,6 +255,16 @@ TEST_F(AutomationTest, EditsBetweenFlushesAreUndoneAsIfTheRecordingCameAfterThem
     EXPECT_EQ(GetBlocks(), after);
 }
 
+TEST_F(AutomationTest, AnEditAfterAFlushIsWholeWithoutMemory)
+{
+    Begin(CreateLevelFader(), kAutomationMode_Write);
+    MoveAndPlay(Values(10, 1));
+    Flush();
+    ExpectWholeOrNotAtAll(
+        mRoot, [&] { return Editor(mParam)->CreateAddKeyframeAction(MakeKeyframe(0.12, 0.75f)); },
+        [&] { return testing::PrintToString(GetBlocks()); }, Shortage::kLasting);
+}
+
 TEST_F(AutomationTest, ARecordingWaitsForMemory)
 {
     for (const bool isFlushed : {true, false}) {

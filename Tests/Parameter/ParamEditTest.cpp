@@ -340,8 +340,15 @@ TEST_F(ParamEditTest, AnEditIsWholeWhenMemoryRunsOut)
     const auto describe = [&] { return param->AsUTF8String(); };
     ExpectWholeOrNotAtAll(
         mRoot, [&] { return Editor(param)->CreateRippleAction(At(2), At(-0.5)); }, describe);
-    ExpectWholeOrNotAtAll(
-        mRoot, [&] { return Editor(param)->CreateOffsetKeyframesAction(At(1)); }, describe, Shortage::kLasting);
+    struct RenderFrame { // which measures the path
+        IComponentParamRef mParam;
+        void Commit(const ITransactionRef&) const { mParam->GetVelocity(At(1.5)); }
+    };
+    const auto edit = [&] {
+        return CompoundAction::Create(
+            {Editor(param)->CreateOffsetKeyframesAction(At(1)), CreateAction(RenderFrame{param})});
+    };
+    ExpectWholeOrNotAtAll(mRoot, edit, describe, Shortage::kLasting);
 }
 
 TEST_F(ParamEditTest, ARedoIsWholeWithoutMemoryThoughOthersHaveChangedTheKeyframes)

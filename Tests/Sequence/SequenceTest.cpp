@@ -7,6 +7,7 @@
 #include <CV/DVD/IDVDMenu.h>
 #include <CV/Sequence/SequenceFactory.h>
 #include <Content/AudioSequenceShim.h>
+#include <Core/TestMemory.h>
 #include <Parameter/TestParams.h>
 #include <Sequence/Action/SequenceActions.h>
 
@@ -85,6 +86,10 @@ TEST_F(SequenceTest, HasOneTrackGroupOfEachMediaTypeAtMost)
     EXPECT_EQ(sequence->GetTrackGroup(kMediaType_Audio), audio);
     timeline.GetExecutor()->Undo();
     EXPECT_FALSE(sequence->GetTrackGroup(kMediaType_Audio));
+    ExpectWholeOrNotAtAll(
+        timeline.GetExecutor(), [&] { return timeline->CreateAddTrackGroupAction(audio); },
+        [&] { return std::string(sequence->GetTrackGroup(kMediaType_Audio) ? "with" : "without") + " sound"; },
+        Shortage::kLasting);
 }
 
 TEST_F(SequenceTest, ItsOwnRootHandsOutExecutorsThatUndo)

@@ -576,6 +576,13 @@ template <class T> void AudioComponentParam<T>::ChangeStorage(const StoragePtr& 
     if (own) mSession->SetFlushed(own, this->Read());
 }
 
+template <class T> void AudioComponentParam<T>::PutBackStorage(const StoragePtr& inOwn, const StoragePtr& inPlayed)
+{
+    const Ulvo::CriticalSectionLock lock(mCriticalSection);
+    KeyframedParam<T>::PutBackStorage(inOwn, inPlayed);
+    if (IsFlushed()) mSession->SetFlushed(inOwn, inPlayed);
+}
+
 CV_CREATABLE_CLASS(AudioComponentParam<float>)
 CV_CREATABLE_CLASS(AudioComponentParam<bool>)
 

@@ -85,6 +85,7 @@ private:
 
     void SendParamChangedMessage() override;
     void ChangeStorage(const StoragePtr& inFrom, const StoragePtr& inTo) override;
+    void PutBackStorage(const StoragePtr& inOwn, const StoragePtr& inPlayed) override;
     bool IsAnnounced(bool inHasChanged) const override { return inHasChanged && !IsFlushed(); }
     void OnStartValueSet(bool inIsMove) override;
     void CheckValue(const T& inValue, const char* inName) const override;

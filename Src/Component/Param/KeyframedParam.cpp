@@ -1,5 +1,6 @@
 #include <Component/Param/KeyframedParam.h>
 #include <Core/Action.h>
+#include <Core/Transaction.h>
 
 namespace CV {
 
@@ -11,6 +12,7 @@ template <class T> struct KeyframedParam<T>::EditStep {
     bool mIsAnnounced;
     bool mSetsStartValue;
     bool mWasDone = false;
+    StoragePtr mFormerlyPlayed = {}; // before the latest change
 
     void Do() { Change(mBefore, mAfter, mIsAnnounced, /*inIsFirst=*/!std::exchange(mWasDone, true)); }
     void Undo()
@@ -24,11 +26,17 @@ template <class T> struct KeyframedParam<T>::EditStep {
         // The message waits in the executor's pool. It goes first because it may throw, and cannot be taken back.
         if (inNotify) mParam.SendParamChangedMessage();
         const bool wasKeyframed = mParam.Read()->IsKeyframed();
-        StoragePtr former = mParam.GetOwnStorage();
-        mParam.ChangeStorage(ioFrom, ioTo);
-        // Others may have changed it since the edit. A way back to what was met needs no memory for a copy.
-        ioFrom = std::move(former);
-        ioTo = mParam.GetOwnStorage();
+        const StoragePtr formerlyPlayed = std::exchange(mFormerlyPlayed, mParam.Read());
+        if (formerlyPlayed && Transaction::IsTakingBack()) {
+            // A renderer may have measured paths since, and there may be no memory to change a copy.
+            mParam.PutBackStorage(ioTo, formerlyPlayed);
+        } else {
+            StoragePtr former = mParam.GetOwnStorage();
+            mParam.ChangeStorage(ioFrom, ioTo);
+            // Others may have changed it since the edit.
+            ioFrom = std::move(former);
+            ioTo = mParam.GetOwnStorage();
+        }
         const bool losesKeyframes = wasKeyframed && !mParam.Read()->IsKeyframed();
         if (mSetsStartValue || losesKeyframes) mParam.OnStartValueSet(/*inIsMove=*/inIsFirst && mSetsStartValue);
     }

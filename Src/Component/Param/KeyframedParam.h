@@ -35,6 +35,13 @@ public:
 
     bool IsRangeLocked() const { return mRangeLocked; }
 
+    /// Takes back all changes since Read answered this. That needs no memory.
+    void PutBack(const StoragePtr& inStorage)
+    {
+        while (!this->Replace(this->Read(), inStorage)) { // a reader has just measured paths
+        }
+    }
+
     void SetName(const ImmutableString& inName) override { SetName(inName, /*inNotify=*/true); }
 
     void SetStartValue(const ZB::ParamValueBase& inValue) override;
@@ -134,6 +141,9 @@ protected:
 
     /// Makes the changes that lead from one storage to another, without a message.
     virtual void ChangeStorage(const StoragePtr& inFrom, const StoragePtr& inTo);
+
+    /// Takes back all changes since GetOwnStorage and Read answered these. That needs no memory.
+    virtual void PutBackStorage(const StoragePtr&, const StoragePtr& inPlayed) { PutBack(inPlayed); }
 
     static const T& GetValueOf(const ZB::KeyframeBase& inKeyframe) { return static_cast<const K&>(inKeyframe).mValue; }
     static T GetValueOf(const ZB::ParamValueBase& inValue)

@@ -21,8 +21,6 @@ public:
 
     /// The upkeep of a clip's speed curve. It is no edit, so no lock stops it, and nothing is sent.
     template <class F> void Maintain(const F& inChange) { Write(inChange); }
-    /// Takes back all upkeep since Read answered this. That needs no memory.
-    void PutBack(const StoragePtr& inStorage) { Replace(Read(), inStorage); }
 
     IComponentParamRef Clone() const override { return MakeCopy(*this); }
     IComponentParamRef GetSnapshot() override { return this; }

@@ -1,4 +1,5 @@
 #include <Core/Action.h>
+#include <Core/Transaction.h>
 #include <Marker/Markers.h>
 
 namespace CV {
@@ -114,9 +115,15 @@ struct MoveMarkerAction {
 struct OffsetMarkersWithNativeTimeAction {
     MarkersRef mMarkers;
     TickTime mOffset;
+    Markers::Records mFormerRecords = {}; // before the latest shift
     void Commit(const ITransactionRef& inTransaction) const { AddStep(inTransaction, *this); }
-    void Do() { mMarkers->OffsetAllMarkers(mOffset); }
-    void Undo() { mMarkers->OffsetAllMarkers(-mOffset); }
+    void Do() { Shift(mOffset); }
+    void Undo() { Shift(-mOffset); }
+    void Shift(const TickTime& inOffset)
+    {
+        if (!Transaction::IsTakingBack()) mFormerRecords.clear(); // the markers may have changed since
+        mFormerRecords = mMarkers->OffsetAllMarkers(inOffset, std::move(mFormerRecords));
+    }
 };
 
 bool NeedsNoDataLock(const IMarkerRef& inMarker) { return inMarker->GetName() != u"0"; }

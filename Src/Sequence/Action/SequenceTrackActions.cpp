@@ -54,9 +54,10 @@ struct SequenceRemoveClipTrackAction {
 
 struct AddTrackGroup {
     SequenceRef mSequence;
-    TrackGroupRef mTrackGroup;
+    Guid mMediaType;
+    Sequence::TrackGroups mTrackGroup; // while it is not in the sequence
     void Do() { mSequence->AddTrackGroup(mTrackGroup); }
-    void Undo() { mSequence->RemoveTrackGroup(mTrackGroup->GetMediaType()); }
+    void Undo() { mTrackGroup = mSequence->RemoveTrackGroup(mMediaType); }
 };
 
 /// A second track group of one media type is reported and left out.
@@ -67,12 +68,13 @@ struct SequenceAddTrackGroupAction {
     void Commit(const ITransactionRef& inTransaction) const
     {
         // The sequence would refuse it, and undo would then remove the group that it has.
-        if (mSequence->GetTrackGroup(mTrackGroup->GetMediaType())) {
+        const Guid mediaType = mTrackGroup->GetMediaType();
+        if (mSequence->GetTrackGroup(mediaType)) {
             QELCORE_ASSERT(false, "The sequence has a track group of this media type already.");
             return;
         }
         RequireNoCircle(*mSequence.Get(), mTrackGroup);
-        AddStep(inTransaction, AddTrackGroup{mSequence, mTrackGroup});
+        AddStep(inTransaction, AddTrackGroup{mSequence, mediaType, {{mediaType, mTrackGroup}}});
         for (const ClipTrackRef& track : mTrackGroup->GetClipTrackList()) CommitSequenceOf(track, inTransaction);
         mTrackGroup->CreateSetInUseAction(mSequence->IsInUse())->Commit(inTransaction);
     }
