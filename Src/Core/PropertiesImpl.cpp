@@ -34,8 +34,9 @@ PropertyPtr CreateProperty(ISerializeable& inObject)
 struct PropertiesImpl::PrivateImpl {
     std::map<ImmutableString, PropertyPtr> mProperties; // empty ones were cleared: an undo finds their place again
 
-    void ForgetCleared()
+    void ForgetCleared(Ulvo::CriticalSection& ioLock)
     {
+        const Ulvo::CriticalSectionLock lock(ioLock); // other threads may be reading
         std::erase_if(mProperties, [](const auto& inEntry) { return !inEntry.second; });
     }
 };
@@ -89,7 +90,7 @@ bool PropertiesImpl::PropertyExists(const ImmutableString& inKey) { return GetPr
 
 void PropertiesImpl::CopyInit(const PropertiesImpl& inSource)
 {
-    if (mImpl) mImpl->ForgetCleared();
+    if (mImpl) mImpl->ForgetCleared(GetLock(this));
     if (mImpl) QELCORE_ASSERT(mImpl->mProperties.empty());
     auto properties = inSource.GetProperties(/*inPersistentOnly=*/true);
     if (properties.empty()) return;
@@ -211,7 +212,7 @@ void PropertiesImpl::SerializeProperties(StoredPart& ioPart)
     StoredPart section = ioPart.OptionalSection("Properties");
     if (!section) return;
     ExpectVersion(section.GetVersion(), GetVersion());
-    if (mImpl) mImpl->ForgetCleared();
+    if (mImpl) mImpl->ForgetCleared(GetLock(this));
     if (mImpl) QELCORE_ASSERT(mImpl->mProperties.empty());
     for (const auto& [name, kind] : section.GetKeys()) {
         Property property{{}, true};

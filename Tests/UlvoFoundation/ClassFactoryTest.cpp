@@ -8,27 +8,26 @@ using namespace Ulvo;
 
 namespace {
 
-constexpr Guid kCityClassID{"7E1B2C90-22A8-4A0E-8B34-5A4F0D7C1E01"};
-
 TEST(ClassFactoryTest, CreatesWhatWasRegisteredLast)
 {
-    EXPECT_EQ(ClassFactory::GetClassTokenFromClassID(kCityClassID), nullptr);
-    EXPECT_THROW(CreateClassInstanceRef(kCityClassID), exClassNotFound);
+    const Guid classID = Guid::CreateUnique();
+    EXPECT_EQ(ClassFactory::GetClassTokenFromClassID(classID), nullptr);
+    EXPECT_THROW(CreateClassInstanceRef(classID), exClassNotFound);
 
-    ClassFactory::RegisterUlvoClass<City>(kCityClassID, "City");
-    const ClassMapEntry* const token = ClassFactory::GetClassTokenFromClassID(kCityClassID);
+    ClassFactory::RegisterUlvoClass<City>(classID, "City");
+    const ClassMapEntry* const token = ClassFactory::GetClassTokenFromClassID(classID);
     ASSERT_NE(token, nullptr);
-    EXPECT_EQ(ClassFactory::GetClassIDFromClassToken(token), kCityClassID);
-    EXPECT_TRUE(InterfaceRef<City>(CreateClassInstanceRef(kCityClassID)));
+    EXPECT_EQ(ClassFactory::GetClassIDFromClassToken(token), classID);
+    EXPECT_TRUE(InterfaceRef<City>(CreateClassInstanceRef(classID)));
 
-    ClassFactory::RegisterUlvoClass<Guest>(kCityClassID, "City");
-    EXPECT_EQ(ClassFactory::GetClassTokenFromClassID(kCityClassID), token);
-    EXPECT_TRUE(IWeakReferenceCapableRef(CreateClassInstanceRef(kCityClassID)));
+    ClassFactory::RegisterUlvoClass<Guest>(classID, "City");
+    EXPECT_EQ(ClassFactory::GetClassTokenFromClassID(classID), token);
+    EXPECT_TRUE(IWeakReferenceCapableRef(CreateClassInstanceRef(classID)));
 
     TestReports reports;
-    ClassFactory::RegisterUlvoClass<City>(kCityClassID, "Town");
+    ClassFactory::RegisterUlvoClass<City>(classID, "Town");
     EXPECT_EQ(reports.Take().size(), 1u);
-    EXPECT_TRUE(IWeakReferenceCapableRef(CreateClassInstanceRef(kCityClassID)));
+    EXPECT_TRUE(IWeakReferenceCapableRef(CreateClassInstanceRef(classID)));
 }
 
 TEST(ClassFactoryTest, NeverRegistersTheNilID)

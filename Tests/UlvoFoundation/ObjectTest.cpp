@@ -73,6 +73,7 @@ private:
 
 TEST(SingletonSupportTest, SharesOneInstanceAndMakesANewOneAfterTheLastReference)
 {
+    Centre::sMade = 0;
     {
         const InterfaceRef<Centre> centre = Centre::GetInstance();
         EXPECT_EQ(MakeObject<Centre>().Get(), centre.Get());

@@ -141,9 +141,10 @@ TEST(DirectoryTest, FindsFoldersByName)
     EXPECT_EQ(DirectoryRegistry::FindDirectory("userdocuments"), u"/home/user/Documents/");
     EXPECT_EQ(DirectoryRegistry::FindDirectory("plugins.localized"),
               Application::Instance()->GetApplicationFolder() + u"Plug-ins/");
-    EXPECT_EQ(DirectoryRegistry::FindDirectory("velquor.base.intermediate.path"), u"");
-    DirectoryRegistry::RegisterDirectory("velquor.base.intermediate.path", u"/scratch");
-    EXPECT_EQ(DirectoryRegistry::FindDirectory("velquor.base.intermediate.path"), u"/scratch/");
+    const std::string name = MakeStdString(Guid::CreateUnique().AsString());
+    EXPECT_EQ(DirectoryRegistry::FindDirectory(name), u"");
+    DirectoryRegistry::RegisterDirectory(name, u"/scratch");
+    EXPECT_EQ(DirectoryRegistry::FindDirectory(name), u"/scratch/");
 }
 
 }

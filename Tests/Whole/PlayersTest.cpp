@@ -19,6 +19,7 @@ struct SlowEffect : TestAudioFilter {
 
 TEST(Players, MayBeTheLastToHoldASceneWhoseClipsHearOfTheirFilm)
 {
+    sIsTrackGoing = sHasFilmChanged = false;
     const StartedLibrary library;
     const WholeHost host;
     const IProjectRef project = WholeProject::Build(host, {});

@@ -42,15 +42,16 @@ TEST(Reports, GoToTheHandlerEveryTime)
 
 TEST(Reports, GoToStandardErrorOtherwise)
 {
-    const debug::ReportHandler previous = debug::SetReportHandler({});
-    testing::internal::CaptureStderr();
-    for (int i = 0; i < 2; ++i) {
-        FailOnce();
-        KeyOfError([] { QELCORE_REQUIRE(false); });
-    }
-    const std::string text = testing::internal::GetCapturedStderr();
-    debug::SetReportHandler(previous);
-    EXPECT_THAT(text,
+    const auto report = [] {
+        debug::SetReportHandler({});
+        for (int i = 0; i < 2; ++i) {
+            FailOnce();
+            KeyOfError([] { QELCORE_REQUIRE(false); });
+        }
+        std::_Exit(0);
+    };
+    // In a process of its own, since each place tells of its failed assertion once.
+    EXPECT_EXIT(report(), testing::ExitedWithCode(0),
                 testing::MatchesRegex(
                     "Assertion failed: 1 \\+ 1 == 3: sums differ \\(.*DebugTest.cpp:[0-9]+, [^\n]*FailOnce[^\n]*\\)\n"
                     "Contract violated: false \\([^\n]*\n"
