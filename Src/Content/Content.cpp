@@ -96,8 +96,9 @@ void Content::ExchangeProxy(Proxy& ioOther)
 {
     IFileOwnerRef fileOfUndo;
     // Without it another project that deletes the proxy takes it from the undo too.
-    DoUnlessShort(
-        [&] { fileOfUndo = mProxyMedia ? OwnFiles::KeepForUndo(mProxyMedia->GetFilePath()) : IFileOwnerRef(); });
+    DoUnlessShort([&] {
+        if (mProxyMedia) fileOfUndo = OwnFiles::KeepForUndo(GetProjectKey(), mProxyMedia->GetFilePath());
+    });
     const IMediaRef media = mProxyMedia;
     mProxyMedia = ioOther.mMedia;
     ioOther.mMedia = media;

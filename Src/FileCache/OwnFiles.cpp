@@ -102,11 +102,12 @@ public:
 };
 }
 
-IFileOwnerRef KeepForUndo(const UTF16String& inFilePath)
+IFileOwnerRef KeepForUndo(const ConstString& inProjectKey, const UTF16String& inFilePath)
 {
     if (inFilePath.empty()) return {};
     const IFileOwnerRef owner(MakeObject<FileOfUndo>());
     GetCorvel()->GetFileCache()->RegisterFileInterest(inFilePath, owner);
+    ShareWithProject(inProjectKey, inFilePath);
     return owner;
 }
 

@@ -259,6 +259,7 @@ void Media::RegisterFilePath(const UTF16String& inFilePath)
     mFileKey = fileKey;
     LeaveFile(); // also the same one: the cache may have forgotten its owners, or would ask this one twice
     fileCache->RegisterFileInterest(inFilePath, this);
+    mFormerFootage.Clear();
     const Ulvo::CriticalSectionLock lock(mMediaLock);
     mOwnedPath = inFilePath;
 }

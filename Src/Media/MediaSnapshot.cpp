@@ -6,6 +6,7 @@
 #include <Media/AudioStream.h>
 #include <Media/Media.h>
 #include <Media/VideoStream.h>
+#include <Utils/WholeStep.h>
 #include <exception>
 #include <new>
 
@@ -43,7 +44,8 @@ ObjectPtr<const Media::Snapshot> Media::TakeSnapshot()
     snapshot->mLostAudioStream = mLostAudioStream;
     snapshot->mOwnedPath = mOwnedPath;
     // It may be a proxy, whose content no longer needs it.
-    if (IsFootage(IMediaRef(this))) snapshot->mFormerFootage = OwnFiles::KeepForUndo(mOwnedPath);
+    if (IsFootage(IMediaRef(this)))
+        snapshot->mFormerFootage = mFormerFootage ? mFormerFootage : OwnFiles::KeepForUndo(GetProjectKey(), mOwnedPath);
     return snapshot;
 }
 
@@ -78,7 +80,11 @@ void Media::PutBack(const Snapshot& inSnapshot)
     };
     tellOthers([&] { ReleaseConformedFile(); });
     PutBackState(inSnapshot);
+    mFormerFootage = inSnapshot.mFormerFootage;
     tellOthers([&] {
+        const OnFailure lookAgain([&] {
+            if (inSnapshot.mIsPending) MarkMediaInfoStale();
+        });
         if (inSnapshot.mMediaInfo) Hold(inSnapshot.mMediaInfo);
         else {
             ListenTo({});

@@ -421,6 +421,29 @@ TEST_F(OpenProjectsTest, ARenderedFileThatAClipPlaysIsNotDeletedAsAPreviewOrAPro
         {"another open project", [](IProjectRef&) {}, true},
         {"one that an undo brings back", deleteClips, true},
         {"one that an undo links to it again", linkClips, true},
+        {"one that lacked the memory to link elsewhere",
+         [&](IProjectRef& ioProject) {
+             struct RunOut {
+                 std::optional<FailingAllocation>& mShortage;
+                 void Commit(const ITransactionRef&) const
+                 {
+                     mShortage.emplace(0, Shortage::kLasting);
+                     throw std::bad_alloc();
+                 }
+             };
+             const IMediaInfoRef original = mPictures->Open(mHost.GetPath("Original.mov"))->GetMediaInfo();
+             for (const INodePrivateRef& node : CollectNodes(ioProject)) {
+                 const IMediaRef media(node);
+                 if (!media) continue;
+                 std::optional<FailingAllocation> shortage;
+                 const IActionRef action = CompoundAction::Create(
+                     {media->CreateSetMediaInfoAction(original, {}), CreateAction(RunOut{shortage})});
+                 const Result result = IExecutorRef(ioProject)->Execute(action);
+                 shortage.reset();
+                 EXPECT_FALSE(ResultSucceeded(result));
+             }
+         },
+         true},
         {"one that no undo links to it again",
          [&](IProjectRef& ioProject) {
              linkClips(ioProject);
@@ -953,6 +976,44 @@ TEST_F(OpenProjectsTest, AProxyThatAnUndoBringsBackIsThereThoughAnotherProjectHa
     EXPECT_EQ(FindFilesOnDisk(), Paths());
 }
 
+TEST_F(OpenProjectsTest, AProxyThatOnlyAnUndoOfTheLastProjectHoldsGoesWithThat)
+{
+    IProjectRef project = Build();
+    Save(project, "Film.vqproj");
+    IProjectRef other = Open("Film.vqproj");
+    GetFilm(project)->SetProxyMedia(mPictures->Render(mHost.GetFolder()));
+    const IMediaInfoRef original = mPictures->Open(mHost.GetPath("Original.mov"))->GetMediaInfo();
+    IExecutorRef(other)->Execute(GetPlayedMedia(GetFilm(other))->CreateSetMediaInfoAction(original, {}));
+    EXPECT_FALSE(GetFilm(other)->GetProxyMedia());
+    Close(project, false);
+    IExecutorRef(other)->Undo();
+    EXPECT_TRUE(GetFilm(other)->IsProxyAvailable());
+    IExecutorRef(other)->Redo();
+    EXPECT_EQ(FindFilesOnDisk().size(), 1u);
+    Close(other, false);
+    EXPECT_EQ(FindFilesOnDisk(), Paths());
+}
+
+TEST_F(OpenProjectsTest, AProxyThatWasTakenOverAfterAnUndoComesBackWithTheNextOne)
+{
+    const IProjectRef project = Build();
+    Save(project, "Film.vqproj");
+    IProjectRef other = Open("Film.vqproj");
+    const IMediaInfoRef original = mPictures->Open(mHost.GetPath("Original.mov"))->GetMediaInfo();
+    IExecutorRef(project)->Execute(GetPlayedMedia(GetFilm(project))->CreateSetMediaInfoAction(original, {}));
+    GetFilm(project)->SetProxyMedia(mPictures->Render(mHost.GetFolder()));
+    IExecutorRef(project)->Undo();
+    GetFilm(other)->SetProxyMedia(mPictures->Render(mHost.GetFolder()));
+    const UTF16String proxy = GetFilm(other)->GetProxyMedia()->GetFilePath();
+    EXPECT_EQ(GetFilm(project)->GetProxyMedia()->GetFilePath(), proxy);
+    IExecutorRef(project)->Redo();
+    Close(other, false);
+    IExecutorRef(project)->Undo();
+    ASSERT_TRUE(GetFilm(project)->IsProxyAvailable());
+    EXPECT_EQ(GetFilm(project)->GetProxyMedia()->GetFilePath(), proxy);
+    EXPECT_EQ(FindFilesOnDisk().size(), 2u);
+}
+
 TEST_F(OpenProjectsTest, WhatComesToLieInThePlaceOfADeletedRenderingIsTheUsers)
 {
     const auto deleteRendered = [](const IProjectRef& inProject) {
@@ -1080,7 +1141,8 @@ private:
         OpenProject& project = mProjects[index];
         std::vector<SequenceRef> sequences = Test::GetAllSequences(project.mProject);
         mStep = "nothing";
-        switch (Pick(17)) {
+        switch (Pick(18)) {
+        case 17: return mEditor ? Toggle() : LinkFilm(project);
         case 15: return ImportRendered(project);
         case 16: return DeleteProxy(project);
         case 0: return Close(index);
@@ -1195,6 +1257,19 @@ private:
         mStep = "delete " + Ulvo::MakeStdString(item->GetName()) + " of " + ioProject.mName;
         Execute(IExecutorRef(ioProject.mProject),
                 {ioProject.mProject->CreateDeleteItemsAction(Select({item}), Pick(2) == 0)});
+    }
+    void LinkFilm(OpenProject& ioProject)
+    {
+        std::vector<IMediaRef> films;
+        for (const INodePrivateRef& node : CollectNodes(ioProject.mProject))
+            if (const IMediaRef film = GetPlayedMedia(IContentRef(node)); film && !film->IsOffline())
+                films.push_back(film);
+        if (films.empty()) return;
+        const IMediaRef film = PickFrom(films);
+        const std::string name = "Other " + std::to_string(Pick(3)) + ".mov";
+        mStep = "link " + Ulvo::MakeStdString(film->GetTitle()) + " of " + ioProject.mName + " to " + name;
+        const IMediaInfoRef file = mTest.mPictures->Open(GetFolder().Write(name, "frames"))->GetMediaInfo();
+        Execute(IExecutorRef(film), {film->CreateSetMediaInfoAction(file, {})});
     }
     void Execute(const IExecutorRef& inExecutor, const std::vector<IActionRef>& inActions)
     {

@@ -43,7 +43,7 @@ struct Consequences {
 };
 
 // A change of nearly everything. It keeps what was there, and what the change made of it. A redo takes back what has
-// followed the undo.
+// followed the undo, and the next undo brings that again.
 class ChangeMedia {
 public:
     ChangeMedia(const MediaRef& inMedia, std::function<void(Media&)> inChange, const Consequences& inConsequences)
@@ -61,7 +61,6 @@ public:
             Renew(mAfter);
         }
         mConsequencesOfUndo.Undo();
-        mConsequencesOfUndo.mSteps->clear();
         mMedia->SetConsequences(mConsequences);
     }
 
@@ -70,6 +69,7 @@ public:
         Renew(mAfter);
         const OnFailure takeBack([&] { TakeBack(*mAfter); });
         mMedia->PutBack(*mBefore);
+        mConsequencesOfUndo.Do();
         mMedia->SetConsequences(mConsequencesOfUndo.mSteps);
     }
 
