@@ -560,11 +560,11 @@ void MasterClip::Serialize(StoredPart& ioPart)
     }
     if (ioPart.IsReading() || HasLeftOutStreams()) ioPart.Value("KnownAudioStreamCount", mKnownStreamCount);
     SerializeLinkedFiles(ioPart, mLinkedFiles);
-    std::vector<IContentRef> waiting;
-    if (ioPart.IsWriting())
-        std::ranges::copy_if(mWaitingContents, std::back_inserter(waiting),
-                             [](const IContentRef& inContent) { return !NodeRef(inContent)->GetParents().empty(); });
-    if (ioPart.IsReading() || !waiting.empty()) ioPart.Objects("WaitingSources", "WaitingSource", waiting);
+    // Also those that nobody plays: files of one stream each are told apart by their order.
+    const bool isPlayed = std::ranges::any_of(
+        mWaitingContents, [](const IContentRef& inContent) { return !NodeRef(inContent)->GetParents().empty(); });
+    std::vector<IContentRef> waiting = mWaitingContents;
+    if (ioPart.IsReading() || isPlayed) ioPart.Objects("WaitingSources", "WaitingSource", waiting);
     if (ioPart.IsWriting()) return;
     for (const IContentRef& content : waiting) Await(content);
     mSharesMedia = ioPart.GetVersion() < 3;

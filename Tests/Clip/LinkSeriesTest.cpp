@@ -226,10 +226,13 @@ TEST_F(LinkSeriesTest, AFilmThatComesBackPlaysWhatItDid)
             if (inChoice % 4 == 0) range = {};
             if (source->ContainsMedia(kMediaType_Video) && inChoice % 7 < 2)
                 return inProject.Place(source->CreateVideoChildClip(0), range);
-            const IChildClipRef clip = source->CreateAudioChildClip(0, qelmediatypes::kFrameRate_Audio48000);
+            const ClipChannelGroups groups = source->GetChannelGrouping().mGroups;
+            const UInt32 group = inChoice % static_cast<UInt32>(groups.size());
+            const IChildClipRef clip =
+                source->CreateAudioChildClip(static_cast<UInt32>(groups[group].mClipChannels[0].mSourceClipIndex),
+                                             qelmediatypes::kFrameRate_Audio48000);
             const AudioClipRef sound(clip->GetClip());
-            source->PlayChannelGroup(sound,
-                                     inChoice % static_cast<UInt32>(source->GetChannelGrouping().mGroups.size()));
+            source->PlayChannelGroup(sound, group);
             if (inChoice % 11 < 4) { // another microphone, or the recorder, on one of two channels
                 const MasterClipRef heard = inProject.Get(inChoice % 2 ? FilmProject::kFilm : FilmProject::kRecording);
                 sound->SetAudioChannelType(kStereo);
@@ -484,6 +487,23 @@ TEST_F(LinkSeriesTest, ADocumentKnowsWhatWaitsForItsStream)
             EXPECT_EQ(GetChannels(openedMasterClip, openedClip), "10");
             EXPECT_EQ(openedClip->GetRange().mStart, Seconds(20));
         }
+    }
+}
+
+TEST_F(LinkSeriesTest, ADocumentTellsARecorderFromItsCameraThoughNobodyPlaysThat)
+{
+    const std::vector<IMediaRef> film{Open(MakeFileFrom(1000, 100, {kMono}))[0],
+                                      Open(MakeFileFrom(500, 100, {kMono}, /*inHasVideo=*/false))[0]};
+    const MasterClipRef masterClip = Import(film);
+    const IChildClipRef recorder = masterClip->CreateAudioChildClip(1, qelmediatypes::kFrameRate_Audio48000);
+    Place<Clip>(recorder);
+    Link(masterClip, Open(MakeFileFrom(1000, 100, {})));
+    const std::string text = Save(recorder);
+    for (const ChildClipRef& opened : {LoadFast<ChildClip>(text), LoadGenerally<ChildClip>(text)}) {
+        Complete(opened);
+        const MasterClipRef openedMasterClip(opened->GetMasterClip());
+        Link(openedMasterClip, film);
+        EXPECT_EQ(GetChannels(openedMasterClip, AudioClipRef(opened->GetClip())), "10");
     }
 }
 
