@@ -226,13 +226,17 @@ void ClipChannelGrouping::Choose(const SourceChannelMappings& inMappings, bool i
     mGroups = CreateChannelGroups(inMappings, mapping == kChannelMapping_UseFile ? file.mOwnMapping : mapping);
 }
 
-bool ClipChannelGrouping::Follow(const SourceChannelMappings& inMappings)
+bool ClipChannelGrouping::Follow(const SourceChannelMappings& inFormerMappings, const SourceChannelMappings& inMappings)
 {
+    ClipChannelGrouping untouched;
+    untouched.Choose(inFormerMappings, /*inIgnorePreferences=*/false);
     const ClipChannelGroups formerGroups = mGroups;
     Choose(inMappings, /*inIgnorePreferences=*/false);
     const bool isAlike = !mGroups.empty() && mGroups.size() == formerGroups.size() &&
                          mGroups[0].mChannelType == formerGroups[0].mChannelType;
     for (std::size_t index = 0; isAlike && index < mGroups.size(); ++index) {
+        const bool isUntouched = index < untouched.mGroups.size() && formerGroups[index] == untouched.mGroups[index];
+        if (isUntouched) continue; // it may lack channels that the former media lacked
         std::vector<ClipChannel>& channels = mGroups[index].mClipChannels;
         const std::vector<ClipChannel>& formerChannels = formerGroups[index].mClipChannels;
         for (std::size_t place = 0; place < std::min(channels.size(), formerChannels.size()); ++place) {

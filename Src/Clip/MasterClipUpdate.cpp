@@ -599,6 +599,7 @@ void MasterClip::FollowMedia(const std::vector<IMediaRef>& inMedia, const TimeDi
 {
     const std::vector<IClipRef> formerClips = GetClips(kMediaType_Any),
                                 childClips = GetChildClips(/*inInUseOnly=*/false);
+    const SourceChannelMappings formerMappings = GetSourceChannelMappings();
     std::vector<IContentRef> contents; // in the end those that wait
     for (const IClipRef& clip : formerClips)
         if (GetPlayedMedia(clip->GetContent())) contents.push_back(clip->GetContent());
@@ -661,7 +662,8 @@ void MasterClip::FollowMedia(const std::vector<IMediaRef>& inMedia, const TimeDi
     for (std::size_t i = 0; i < sounds.size(); ++i)
         AddMappings(mappings, static_cast<SInt32>(i), IAudioRenderableRef(sounds[i]->GetContent()));
     ClipChannelGrouping grouping = mChannelGrouping;
-    const bool hasNewGroups = !grouping.Follow(mappings), hasOtherSounds = sounds != GetClips(kMediaType_Audio);
+    const bool hasNewGroups = !grouping.Follow(formerMappings, mappings),
+               hasOtherSounds = sounds != GetClips(kMediaType_Audio);
 
     for (const IClipRef& child : childClips) {
         const AudioClipRef sound(child);

@@ -71,6 +71,15 @@ TEST_F(MasterClipUpdateTest, AssignmentsStayWhileTheFileHasTheSameChannels)
     EXPECT_EQ(GetChannels(masterClip, sound), "-- --");
 }
 
+TEST_F(MasterClipUpdateTest, AGroupThatLacksAChannelInACopyHasItAgainInTheFilm)
+{
+    const MasterClipRef masterClip = ImportFilm({kStereo, kStereo});
+    Update(masterClip, MakeFile(100, {kStereo, kMono}));
+    EXPECT_EQ(GetGroups(masterClip), "1(00 01)1(10 --)");
+    Update(masterClip, MakeFile(100, {kStereo, kStereo}));
+    EXPECT_EQ(GetGroups(masterClip), "1(00 01)1(10 11)");
+}
+
 TEST_F(MasterClipUpdateTest, AChannelOfAnotherFilmStaysInStepWithItsClip)
 {
     const MasterClipRef masterClip = ImportFilm(), music = ImportFilm();
