@@ -292,10 +292,18 @@ TEST_F(MovedPicturesTest, AnUndoThatLacksMemoryLeavesWhatHasMovedSinceTheEdit)
          [&](const auto& inItem) {
              return inItem->GetClip()->CreateSetContentAction(other->GetContent(kMediaType_Video, 0));
          }},
-        {"both ends", [&](const auto& inItem) {
+        {"both ends",
+         [&](const auto& inItem) {
              const IClipRef clip = inItem->GetClip();
              return CompoundAction::Create(
                  {clip->CreateSetInPointAction(Seconds(31)), clip->CreateSetOutPointAction(Seconds(33))});
+         }},
+        {"an effect that is edited while it is out", [&](const auto& inItem) {
+             const IComponentChainRef effects = inItem->GetComponentChain();
+             return CompoundAction::Create(
+                 {inItem->GetClip()->CreateSetInPointAction(Seconds(31)),
+                  IComponentChainEditorRef(effects)->CreateRemoveComponentAction(effects->GetComponents().back()),
+                  IComponentParamEditorRef(GetAmount(inItem))->CreateAddKeyframeAction(MakeKeyframe<float>(29, 3))});
          }}};
     for (const auto& [name, makeEdit] : kEdits) {
         const MasterClipRef film = Import(MakeFilm(1000, 100));

@@ -10,7 +10,6 @@
 #include <Core/Action.h>
 #include <Core/CompoundAction.h>
 #include <Core/Transaction.h>
-#include <Utils/WholeStep.h>
 #include <Zephyrbase/TimeTransform.h>
 #include <algorithm>
 
@@ -44,29 +43,40 @@ struct ExchangeComponent {
     bool mWasDone = false;
     ClipRef mClip = FindClip(mChain);
     TickTime mMoved = GetMoved();
+    NewSteps mSteps = {};
 
+    /// With how far the keyframes have followed: a roll-back takes that from them again.
+    struct Exchange {
+        ExchangeComponent* mStep;
+        TickTime mMoved = mStep->GetMoved();
+        void Do()
+        {
+            if (mStep->IsInChain()) {
+                mStep->mChain->RemoveComponent(mStep->mPlace);
+                IComponentPrivateRef(mStep->mPlace.mComponent)->SetID(0);
+            } else mStep->mChain->InsertComponent(mStep->mPlace);
+            std::swap(mStep->mMoved, mMoved);
+        }
+        void Undo() { Do(); }
+    };
     void PutIn()
     {
-        if (std::exchange(mWasDone, true)) {
-            if (IsInChain() || IsInProject()) return;
-            mPlace.mIndex = std::min(mPlace.mIndex, mChain->GetComponentCount());
-        }
-        mChain->InsertComponent(mPlace); // first: an effect that another project has is refused, and stays as it is
-        const OnFailure takeBack([&] { Remove(); });
-        if (const TickTime shift = GetMoved() - mMoved; shift != kTime_Zero)
-            IComponentPrivateRef(mPlace.mComponent)->CreateOffsetKeyframesAction(shift)->Commit(Transaction::Create());
-        mMoved = GetMoved();
+        mSteps.Do([&](const ITransactionRef& inSteps) {
+            if (std::exchange(mWasDone, true)) {
+                if (IsInChain() || IsInProject()) return;
+                mPlace.mIndex = std::min(mPlace.mIndex, mChain->GetComponentCount());
+            }
+            const TickTime shift = GetMoved() - mMoved;
+            AddStep(inSteps, Exchange{this}); // first: an effect of another project is refused, and stays as it is
+            if (shift != kTime_Zero)
+                IComponentPrivateRef(mPlace.mComponent)->CreateOffsetKeyframesAction(shift)->Commit(inSteps);
+        });
     }
     void TakeOut()
     {
-        if (std::exchange(mWasDone, true) && !IsInChain()) return;
-        Remove();
-        mMoved = GetMoved();
-    }
-    void Remove()
-    {
-        mChain->RemoveComponent(mPlace);
-        IComponentPrivateRef(mPlace.mComponent)->SetID(0);
+        mSteps.Do([&](const ITransactionRef& inSteps) {
+            if (!std::exchange(mWasDone, true) || IsInChain()) AddStep(inSteps, Exchange{this});
+        });
     }
     bool IsInChain() const { return Contains(mChain, mPlace.mComponent); }
     bool IsInProject() const // it may lie in another chain by now
