@@ -248,6 +248,22 @@ TEST_F(LiveInputTest, TheFileGoesOnBehindAJumpOfThePlayer)
     }
 }
 
+TEST_F(LiveInputTest, NothingIsMissingWhereThePlayerJumpsThoughTheRendererHasAskedAhead)
+{
+    constexpr SInt32 kSize = kBlockSize, kAhead = 2 * kSize, kStart = 96000, kJump = 10 * kSize, kEnd = 40 * kSize;
+    for (const SInt32 distance : {-5 * kSize, -48000, 48000}) {
+        StartCapture(kRate, /*inNumBlocks=*/16);
+        BeginTake(kMono, /*inFirstInput=*/0);
+        for (SInt32 frame = 0; frame < kEnd; frame += kSize) {
+            const SInt32 time = kStart + frame + (frame < kJump ? 0 : distance);
+            if (frame == 0 || frame == kJump) Pull(time, kAhead, 1);
+            Pull(time + kAhead, kBlockSize, 1);
+            Capture(frame, time - frame);
+        }
+        EXPECT_EQ(FinishTake(), MakeSound({0}, 0, kEnd)) << distance;
+    }
+}
+
 TEST_F(LiveInputTest, TheLastBlockIsWholeAlsoIfThePlayerHasJumpedInIt)
 {
     StartCapture();
