@@ -314,9 +314,9 @@ private:
         const SInt64 first = std::max(goesOn ? mNextFrame : request.mCaptured, inInput.GetOldestFrame());
         const SInt64 numLeft = inInput.GetEndFrame() - first;
         if (numLeft <= 0) return {};
-        if (!IsStand(inInput, 1)) {
+        const UInt32 age = inInput.GetAge(first);
+        if (!IsStand(inInput, std::max(age, 1u))) {
             const SInt64 longest = kLongestInputGap.ToFrame64(inInput.mRate);
-            const auto age = static_cast<UInt32>((numLeft - 1) / inInput.mBlockSize);
             const SInt64 numAhead = first - inInput.GetFirstFrame(age) +
                                     CapturedInput::CountFrames(inInput.GetTime(age) - request.mStart, inInput.mRate);
             const SInt64 numBehind = inInput.GetFrameAt(request.mStart) - inInput.GetEndFrame();

@@ -724,6 +724,28 @@ TEST_F(LiveInputTest, ATakeGoesOnInAnotherFileWhenOneIsFullOrTheInputHasAnotherR
     }
 }
 
+TEST_F(LiveInputTest, InputThatReturnsJustBeforeTheEndIsInItsPlaceThoughAnEditCameBetween)
+{
+    constexpr SInt32 kGone = 300, kEdit = 500, kBack = 700, kEnd = 1000, kStop = 1300;
+    StartCapture(kRate, /*inNumBlocks=*/16);
+    BeginTake(kMono, /*inFirstInput=*/0);
+    for (SInt32 frame = 0; frame < kStop; frame += kBlockSize) {
+        if (frame == kEdit) BuildGraph();
+        if (frame == kBack) StartCapture(kRate, /*inNumBlocks=*/16);
+        if (frame < kGone || frame >= kBack) Capture(frame, std::min(frame, kEnd) - frame); // the player stands then
+        if (frame < kEnd) Pull(frame, kBlockSize, 1);
+    }
+    Sound expected = MakeSound({0}, 0, kEnd), recorded{{}};
+    std::fill(expected[0].begin() + kGone, expected[0].begin() + kBack, 0.0f);
+    std::vector<SN::IAudioRecordRef> records;
+    mTake->RecordingFinished(records);
+    for (const SN::IAudioRecordRef& record : records)
+        std::ranges::copy(ReadSound(record->GetFilePath()).at(0), std::back_inserter(recorded[0]));
+    EXPECT_EQ(recorded, expected);
+    EXPECT_EQ(SN::IAudioTrackRenderableItemRef(records.back())->GetStart(), TickTime(kEdit, kRate));
+    EXPECT_EQ(mReports.Take().size(), 1u);
+}
+
 TEST_F(LiveInputTest, WhatANewRingReplacesIsRecorded)
 {
     StartCapture(kRate, /*inNumBlocks=*/4);
