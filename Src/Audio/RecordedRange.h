@@ -66,7 +66,7 @@ public:
                 continue;
             }
             const std::optional<Place> place = FindPlace(inInput);
-            if (!place && IsInexactEnd(inInput)) {
+            if (!place && IsInVain(inInput)) {
                 Pop();
                 continue;
             }
@@ -164,11 +164,11 @@ private:
                numBefore > 0 && GetDistance(mNextFrame - numBefore) <= 2 * size;
     }
 
-    /// Whether these are the last frames before a jump, which the input has made a bit earlier.
-    bool IsInexactEnd(const CapturedInput& inInput) const
+    /// Whether the input has made a jump before it came to all that the renderer had asked for.
+    bool IsInVain(const CapturedInput& inInput) const
     {
         return mHasBegun && mNextFrame < inInput.GetEndFrame() && mNumRequests > 1 && CountLeftOut(inInput) == 0 &&
-               mRequests[1].mStart != mRequests[0].mEnd && CountAsked(inInput) < inInput.mBlockSize / 4;
+               (mRequests[1].mEnd <= mRequests[0].mStart || mRequests[1].mStart > mRequests[0].mEnd);
     }
 
     /// By how many frames the time goes on from a block to the next.
@@ -314,9 +314,9 @@ private:
         const SInt64 first = std::max(goesOn ? mNextFrame : request.mCaptured, inInput.GetOldestFrame());
         const SInt64 numLeft = inInput.GetEndFrame() - first;
         if (numLeft <= 0) return {};
-        if (!IsStand(inInput, 1)) {
+        const UInt32 age = inInput.GetAge(first);
+        if (!IsStand(inInput, std::max(age, 1u))) {
             const SInt64 longest = kLongestInputGap.ToFrame64(inInput.mRate);
-            const auto age = static_cast<UInt32>((numLeft - 1) / inInput.mBlockSize);
             const SInt64 numAhead = first - inInput.GetFirstFrame(age) +
                                     CapturedInput::CountFrames(inInput.GetTime(age) - request.mStart, inInput.mRate);
             const SInt64 numBehind = inInput.GetFrameAt(request.mStart) - inInput.GetEndFrame();

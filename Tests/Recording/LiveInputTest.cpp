@@ -248,6 +248,22 @@ TEST_F(LiveInputTest, TheFileGoesOnBehindAJumpOfThePlayer)
     }
 }
 
+TEST_F(LiveInputTest, NothingIsMissingWhereThePlayerJumpsThoughTheRendererHasAskedAhead)
+{
+    constexpr SInt32 kSize = kBlockSize, kAhead = 2 * kSize, kStart = 96000, kJump = 10 * kSize, kEnd = 40 * kSize;
+    for (const SInt32 distance : {-5 * kSize, -48000, 48000}) {
+        StartCapture(kRate, /*inNumBlocks=*/16);
+        BeginTake(kMono, /*inFirstInput=*/0);
+        for (SInt32 frame = 0; frame < kEnd; frame += kSize) {
+            const SInt32 time = kStart + frame + (frame < kJump ? 0 : distance);
+            if (frame == 0 || frame == kJump) Pull(time, kAhead, 1);
+            Pull(time + kAhead, kBlockSize, 1);
+            Capture(frame, time - frame);
+        }
+        EXPECT_EQ(FinishTake(), MakeSound({0}, 0, kEnd)) << distance;
+    }
+}
+
 TEST_F(LiveInputTest, TheLastBlockIsWholeAlsoIfThePlayerHasJumpedInIt)
 {
     StartCapture();
@@ -706,6 +722,28 @@ TEST_F(LiveInputTest, ATakeGoesOnInAnotherFileWhenOneIsFullOrTheInputHasAnotherR
         EXPECT_EQ(SN::IAudioTrackRenderableItemRef(records[index])->GetStart(), TickTime(start, rate));
         EXPECT_EQ(ReadSound(records[index]->GetFilePath(), rate), MakeSound({0}, start, numFrames));
     }
+}
+
+TEST_F(LiveInputTest, InputThatReturnsJustBeforeTheEndIsInItsPlaceThoughAnEditCameBetween)
+{
+    constexpr SInt32 kGone = 300, kEdit = 500, kBack = 700, kEnd = 1000, kStop = 1300;
+    StartCapture(kRate, /*inNumBlocks=*/16);
+    BeginTake(kMono, /*inFirstInput=*/0);
+    for (SInt32 frame = 0; frame < kStop; frame += kBlockSize) {
+        if (frame == kEdit) BuildGraph();
+        if (frame == kBack) StartCapture(kRate, /*inNumBlocks=*/16);
+        if (frame < kGone || frame >= kBack) Capture(frame, std::min(frame, kEnd) - frame); // the player stands then
+        if (frame < kEnd) Pull(frame, kBlockSize, 1);
+    }
+    Sound expected = MakeSound({0}, 0, kEnd), recorded{{}};
+    std::fill(expected[0].begin() + kGone, expected[0].begin() + kBack, 0.0f);
+    std::vector<SN::IAudioRecordRef> records;
+    mTake->RecordingFinished(records);
+    for (const SN::IAudioRecordRef& record : records)
+        std::ranges::copy(ReadSound(record->GetFilePath()).at(0), std::back_inserter(recorded[0]));
+    EXPECT_EQ(recorded, expected);
+    EXPECT_EQ(SN::IAudioTrackRenderableItemRef(records.back())->GetStart(), TickTime(kEdit, kRate));
+    EXPECT_EQ(mReports.Take().size(), 1u);
 }
 
 TEST_F(LiveInputTest, WhatANewRingReplacesIsRecorded)
