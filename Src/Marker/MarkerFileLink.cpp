@@ -355,9 +355,8 @@ MarkerInFile MarkerFileLink::GetInNextFilm(const Entry& inEntry) const
     MarkerInFile next = inFile.GoToNextFilm(own, inEntry.IsInList());
     const bool hadIt = (former.mKind == kKind_Known || former.mKind == kKind_Lost) && !edits.HasRemoved();
     if (mFilePath && hadIt) next.mFormerFilms.insert(*mFilePath);
-    if (next.mFormerFilms.erase(GetFilePath()) == 0 || !inEntry.IsInList() || !next.mBrought) return next;
-    next.mFormer = {kKind_Known, next.mBrought};
-    if (edits.mPlacing <= mSavedEdit) next.mEdits.mPlacing = 0; // that was no edit since then
+    if (next.mFormerFilms.erase(GetFilePath()) != 0 && inEntry.IsInList() && next.mBrought)
+        next.mFormer = {kKind_Known, next.mBrought};
     return next;
 }
 
@@ -433,7 +432,8 @@ FormerMarker MarkerFileLink::GetFormer(const Entry& inEntry, const RecordRef& in
         if (edits.HasAddedSince(ownEdits)) return {kKind_Lost, record};
     } else if (!inNow) {
         if (edits.HasRemovedSince(ownEdits)) return {kKind_Known, record ? record : GetRecord(inEntry)};
-        if (isPlacedAnew && inEntry.IsInList() && edits.HasRemoved()) return {kKind_Lost, record};
+        const bool isAdded = kind != kKind_Known || ownEdits.HasAdded(); // since the film had it
+        if (isPlacedAnew && isAdded && inEntry.IsInList() && edits.HasRemoved()) return {kKind_Lost, record};
     }
     // Since the document was written. Once the file is read, the state may be that of a change right after an own write.
     const bool isUnchanged = !mRealPath && inReport.mState == mState && inReport.mState != Guid();

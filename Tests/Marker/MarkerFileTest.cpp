@@ -788,6 +788,28 @@ TEST_F(MarkerFileTest, WhatAFilmHasLostStaysAwayAlsoIfTheProjectWasOpenedAgainBe
     }
 }
 
+TEST_F(MarkerFileTest, AnUndoHoldsAfterTheNextOpeningAlsoInTheCopyThatHasNotHeardOfIt)
+{
+    Settle();
+    const auto copy = MakeObject<TestMarkerFile>(u"/films/copy.mov", mFile->GetRecords()),
+               other = MakeObject<TestMarkerFile>(u"/films/other.mov", mFile->GetRecords());
+    Relink(copy);
+    Remove(u"a");
+    Settle();
+    Relink(other);
+    mProject.Undo();
+    Settle();
+    const MasterClipRef loaded(LoadFast<IMasterClip>(Save(mFilm)));
+    const IMarkersRef markers = Reopen(IMasterClipRef(loaded), other);
+    for (const TestMarkerFile::Ref& file : {mFile, copy, mFile}) {
+        loaded->UpdateClipsFromMedia(Open(file), qelmediatypes::kTimeDisplay_25Timecode, kRate,
+                                     qelmediatypes::kFrameRate_Audio48000, /*inAlignByTimecode=*/false);
+        Settle();
+        EXPECT_EQ(Describe(markers), "a@10 b@20");
+        EXPECT_EQ(file->GetRecords().size(), 2U);
+    }
+}
+
 TEST_F(MarkerFileTest, ACopiedMarkerReachesTheFilmThoughThatHasGivenItsSourceANewID)
 {
     Settle();

@@ -349,7 +349,7 @@ TEST_F(MarkerRandomTest, EachClipShowsAFilmsMarkersAsTheUserLeftThemWhicheverFil
         mDice.seed(seed);
         const UInt64 longestLead = Between(0, 1) * 5;
         const auto makeFile = [&](const std::string& inName, double inLead, TestMarkerFile::Records inRecords) {
-            const std::string path = "/films/" + std::to_string(seed) + inName;
+            const std::string path = "/films/" + std::to_string(seed) + "/" + inName;
             for (const auto& record : inRecords) record->SetStartTime(record->GetStartTime() + Seconds(inLead));
             const auto file = MakeObject<TestMarkerFile>(Ulvo::MakeString(path), inRecords);
             file->mStart = Seconds(-inLead);
