@@ -547,6 +547,9 @@ static void PutBehindContent(const NewStream& inStream, const NewPlaces& inPlace
         const TickTime later = GetLead(isStill, placed) - GetLead(wasStill, placed);
         placed->PlayInstead({}, beginsAnew ? -placed->GetRange().mStart : shift + later, inSteps);
     }
+    for (const IClipRef& own : inFormerClips)
+        if (own->GetContent() == content)
+            ClipRef(own)->GetMarkers()->CreateOffsetMarkersWithNativeTimeAction(shift)->Commit(inSteps);
     KeepChannelsInStep(content, shift, inSteps);
     KnownFilm film = inPlaces.GetNewFilm(inStream);
     const SInt32 number = GetKnownFilm(content).mStreamNumber;

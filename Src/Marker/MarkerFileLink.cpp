@@ -49,6 +49,7 @@ void MarkerFileLink::CopyInit(const MarkerFileLink& inSource)
     mIsUnsure = inSource.mIsUnsure;
     mIsNextFilm = inSource.mIsNextFilm;
     mSavedEdit = inSource.mSavedEdit;
+    mOrigin = inSource.mOrigin;
 }
 
 // The file and the times in it
@@ -87,21 +88,21 @@ static RecordRef WithTimes(const RecordRef& inRecord, const TickTime& inStart, c
     return record;
 }
 
-RecordRef MarkerFileLink::ToFileTime(const RecordRef& inRecord) const
-{
-    return WithTimes(inRecord, inRecord->GetStartTime() + GetStartInFile(mContent), inRecord->GetDuration());
-}
-
 RecordRef MarkerFileLink::FromFileTime(const RecordRef& inRecord) const
 {
     return WithTimes(inRecord, inRecord->GetStartTime() - GetStartInFile(mContent), inRecord->GetDuration());
 }
 
 // One time below zero would make the whole packet unreadable.
+static RecordRef MoveInFile(const RecordRef& inRecord, const TickTime& inOffset)
+{
+    return WithTimes(inRecord, std::max(inRecord->GetStartTime() + inOffset, kTime_Zero),
+                     std::max(inRecord->GetDuration(), kTime_Zero));
+}
+
 RecordRef MarkerFileLink::AsInFile(const RecordRef& inRecord) const
 {
-    const RecordRef record = qeltemporalxmp::AsInPacket(ToFileTime(inRecord));
-    return WithTimes(record, std::max(record->GetStartTime(), kTime_Zero), std::max(record->GetDuration(), kTime_Zero));
+    return MoveInFile(qeltemporalxmp::AsInPacket(inRecord), GetStartInFile(mContent));
 }
 
 RecordRef MarkerFileLink::GetRecord(const Entry& inEntry) const
@@ -147,16 +148,16 @@ bool MarkerFileLink::IsEdited(const Entry& inEntry) const
 
 std::set<Markers::Entry*> MarkerFileLink::FindEdits()
 {
-    if (const TickTime origin = GetOrigin(); mOrigin != origin) {
+    if (const TickTime origin = GetOrigin(); !mEdited || mOrigin != origin) {
         const std::vector<Entry*> entries = mMarkers.GetEntries();
-        mEdited.insert(entries.begin(), entries.end());
+        mEdited.emplace(entries.begin(), entries.end());
         mOrigin = origin;
     }
-    std::erase_if(mEdited, [this](const Entry* inEntry) { // another clip may remove what the film hasn't
+    std::erase_if(*mEdited, [this](const Entry* inEntry) { // another clip may remove what the film hasn't
         const FormerMarker::Kind kind = inEntry->mInFile.mFormer.mKind;
         return !IsEdited(*inEntry) && kind != kKind_Foreign && kind != kKind_Unknown;
     });
-    return mEdited;
+    return *mEdited;
 }
 
 // A marker and its clones have one ID, and go together. None if the list must read first.
@@ -204,6 +205,7 @@ void MarkerFileLink::SetContent(const IContentRef& inContent)
                 if (*record) *record = AsInFile(*record);
         mIsOfDocument = false;
         mFilePath = GetFilePath();
+        mOrigin = GetOrigin();
     }
     CheckFile();
 }
@@ -225,8 +227,7 @@ void MarkerFileLink::LeaveFile()
     mIsOfDocument = mIsUnsure = mIsNextFilm = false;
     mSavedEdit = 0;
     mWriting = mLastWrite = {};
-    mEdited.clear();
-    mOrigin = kTime_Invalid;
+    mEdited.reset();
     mLastWriteID = 0;
     mHasNewEdits = false;
 }
@@ -243,10 +244,10 @@ void MarkerFileLink::NoteEdit(const Marker& inMarker, MarkerEdit inEdit)
         for (Entry* const entry : entries) {
             if (entry->GetMarker().Get() != &inMarker) continue;
             entry->mInFile.mEdits.Learn({number, isPlacing ? number : 0, inEdit});
-            mEdited.insert(entry);
+            if (mEdited) mEdited->insert(entry);
         }
     } catch (const std::bad_alloc&) {
-        mOrigin = kTime_Invalid; // all markers are compared next time
+        mEdited.reset();
     }
     CheckFile();
 }
@@ -274,7 +275,7 @@ void MarkerFileLink::OnContentMetadataWriteComplete(UInt32 inWriteID, Result inR
     const Ulvo::CriticalSectionLock lock(GetCorvelLock()); // it seemed written
     ExchangeKnown(mLastWrite);
     mLastWrite = {};
-    mOrigin = kTime_Invalid;
+    mEdited.reset();
     mState.reset();
     mLastWriteID = 0;
     mHasNewEdits = true;
@@ -285,7 +286,7 @@ void MarkerFileLink::FindMissedEdits()
 {
     const UInt32 lossCount = MessagePool::GetLossCount();
     if (std::exchange(mLossCount, lossCount) == lossCount) return;
-    mOrigin = kTime_Invalid; // all markers are compared next time
+    mEdited.reset();
     mHasNewEdits = true;
 }
 
@@ -346,14 +347,16 @@ void MarkerFileLink::Update(MarkerExecutorManager& ioManager, bool inForEditsOnl
 MarkerInFile MarkerFileLink::GetInNextFilm(const Entry& inEntry) const
 {
     const RecordRef own = GetRecord(inEntry);
-    const auto& [former, brought, edits, formerFilms] = inEntry.mInFile;
+    MarkerInFile inFile = inEntry.mInFile;
+    for (RecordRef* const record : {&inFile.mFormer.mRecord, &inFile.mBrought})
+        if (*record) *record = MoveInFile(*record, GetOrigin() - mOrigin); // the list has moved with its pictures
+    const auto& [former, brought, edits, formerFilms] = inFile;
     if (IsRemovedInFilm(inEntry)) return {{kKind_Known, own}, brought};
-    MarkerInFile next = inEntry.mInFile.GoToNextFilm(own, inEntry.IsInList());
+    MarkerInFile next = inFile.GoToNextFilm(own, inEntry.IsInList());
     const bool hadIt = (former.mKind == kKind_Known || former.mKind == kKind_Lost) && !edits.HasRemoved();
     if (mFilePath && hadIt) next.mFormerFilms.insert(*mFilePath);
-    if (next.mFormerFilms.erase(GetFilePath()) == 0 || !inEntry.IsInList() || !next.mBrought) return next;
-    next.mFormer = {kKind_Known, next.mBrought};
-    if (edits.mPlacing <= mSavedEdit) next.mEdits.mPlacing = 0; // that was no edit since then
+    if (next.mFormerFilms.erase(GetFilePath()) != 0 && inEntry.IsInList() && next.mBrought)
+        next.mFormer = {kKind_Known, next.mBrought};
     return next;
 }
 
@@ -363,7 +366,8 @@ void MarkerFileLink::GoToNextFilm()
     mKnownMarkers.reset();
     mRealPath.reset();
     mState.reset();
-    mOrigin = kTime_Invalid;
+    mEdited.reset();
+    mOrigin = GetOrigin();
     mIsNextFilm = true;
     mSavedEdit = 0;
 }
@@ -428,7 +432,8 @@ FormerMarker MarkerFileLink::GetFormer(const Entry& inEntry, const RecordRef& in
         if (edits.HasAddedSince(ownEdits)) return {kKind_Lost, record};
     } else if (!inNow) {
         if (edits.HasRemovedSince(ownEdits)) return {kKind_Known, record ? record : GetRecord(inEntry)};
-        if (isPlacedAnew && inEntry.IsInList() && edits.HasRemoved()) return {kKind_Lost, record};
+        const bool isAdded = kind != kKind_Known || ownEdits.HasAdded(); // since the film had it
+        if (isPlacedAnew && isAdded && inEntry.IsInList() && edits.HasRemoved()) return {kKind_Lost, record};
     }
     // Since the document was written. Once the file is read, the state may be that of a change right after an own write.
     const bool isUnchanged = !mRealPath && inReport.mState == mState && inReport.mState != Guid();
@@ -505,6 +510,7 @@ bool MarkerFileLink::Merge(const MarkerFileReport& inReport, bool inIsWritable)
     mKnownMarkers = hasKept ? nullptr : inReport.mMarkers;
     mLastWrite = {};
     mFilePath = GetFilePath();
+    mOrigin = GetOrigin();
     mRealPath = inReport.mRealPath;
     mIsNextFilm = false;
     return hasChanged;
@@ -540,7 +546,7 @@ bool MarkerFileLink::TakeOver(Entry* inEntry, const MarkerVersions& inVersions, 
     if (isOther) record = MergeRecords(*FromFileTime(own.mRecord), *FromFileTime(merged.mRecord), *record);
     if (merged.mRecord->GetGUID() != own.mRecord->GetGUID())
         record = MergeRecords({}, *record, Record(merged.mRecord->GetMarkerID()));
-    mEdited.insert(inEntry);
+    if (mEdited) mEdited->insert(inEntry);
     if (merged.mState != own.mState) mMarkers.SetState(*inEntry, merged.mState);
     if (isOther) mMarkers.TakeRecord(*inEntry, record); // nothing fails from here on
     const bool isNewInFilm = now && mRealPath && inFile.mFormer.mKind != kKind_Known;

@@ -78,7 +78,6 @@ private:
     bool IsOfOtherPath() const { return mFilePath && *mFilePath != GetFilePath(); }
     bool MustRead(const Guid& inState) const;
 
-    Marker::RecordRef ToFileTime(const Marker::RecordRef& inRecord) const;
     Marker::RecordRef FromFileTime(const Marker::RecordRef& inRecord) const;
     Marker::RecordRef AsInFile(const Marker::RecordRef& inRecord) const; // as it would have one of the list's
     Marker::RecordRef GetRecord(const Entry& inEntry) const;
@@ -118,9 +117,9 @@ private:
     Write mWriting;                       // empty unless a write is under way
     Write mLastWrite;                     // it may still turn out to have failed
 
-    /// The markers in which list and file may differ, while mOrigin is where the list's time zero lies.
-    std::set<Entry*> mEdited;
-    TickTime mOrigin = kTime_Invalid;
+    /// The markers in which list and file may differ, while the list's time zero lies at mOrigin. None: any may.
+    std::optional<std::set<Entry*>> mEdited;
+    TickTime mOrigin{};
     UInt32 mLossCount = MessagePool::GetLossCount();
 
     UInt32 mLastWriteID = 0; // 0 after a reading

@@ -42,6 +42,7 @@ void Markers::CopyInit(const Markers& inSource)
 {
     PropertiesImpl::CopyInit(inSource);
     mTimes = inSource.mTimes;
+    mTotalOffset = inSource.mTotalOffset;
     // A removal goes along to the next film, also if the clip that made it is gone by then.
     std::vector<const Entry*> entries;
     for (const auto& [key, entry] : inSource.mEntries)

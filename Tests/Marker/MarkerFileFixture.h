@@ -47,10 +47,10 @@ protected:
         EXPECT_EQ(Describe(mAudio), inMarkers);
     }
 
-    void Relink(const TestMarkerFile::Ref& inFile)
+    void Relink(const TestMarkerFile::Ref& inFile, bool inAlignByTimecode = false)
     {
         mFilm->UpdateClipsFromMedia(Open(inFile), qelmediatypes::kTimeDisplay_25Timecode, kRate,
-                                    qelmediatypes::kFrameRate_Audio48000, /*inAlignByTimecode=*/false);
+                                    qelmediatypes::kFrameRate_Audio48000, inAlignByTimecode);
         Settle();
     }
 

@@ -368,6 +368,25 @@ TEST_F(MarkerFileTest, MarkersStayWithTheirPicturesWhenAPartBecomesTheWholeFile)
     ExpectEverywhere("v@1 a@10 b@20");
 }
 
+TEST_F(MarkerFileTest, MarkersStayWithTheirPicturesInACopyThatBeginsLater)
+{
+    const ClipRef placed = Place<Clip>(mFilm->CreateVideoChildClip(0));
+    placed->SetRange({Seconds(20), Seconds(30)});
+    Settle();
+    const auto copy = MakeObject<TestMarkerFile>(u"/films/copy.mov");
+    copy->mStart = Seconds(5);
+    Relink(copy, /*inAlignByTimecode=*/true);
+    for (const IMarkersRef& markers : {mVideo, mAudio, placed->GetMarkers()}) EXPECT_EQ(Describe(markers), "a@5 b@15");
+    mProject.Execute(mVideo->CreateMoveMarkerAction(mVideo->GetMarker(u"b"), Seconds(16)));
+    Settle();
+    EXPECT_EQ(Describe(copy->GetRecords()), "b@16") << "nobody has edited the other one";
+    mProject.Execute(mVideo->GetMarker(u"a")->CreateSetMarkerCommentsAction(u"said"));
+    Relink(mFile, /*inAlignByTimecode=*/true);
+    ExpectEverywhere("a@10 b@21");
+    mProject.GetExecutor()->Undo(2);
+    ExpectEverywhere("a@10 b@20");
+}
+
 TEST_F(MarkerFileTest, AFileThatHasMovedIsStillKnown)
 {
     Settle();
@@ -766,6 +785,28 @@ TEST_F(MarkerFileTest, WhatAFilmHasLostStaysAwayAlsoIfTheProjectWasOpenedAgainBe
             EXPECT_EQ(Describe(markers), "a@10 c@30");
             EXPECT_EQ(Describe(mFile->GetRecords()), "a@10");
         }
+    }
+}
+
+TEST_F(MarkerFileTest, AnUndoHoldsAfterTheNextOpeningAlsoInTheCopyThatHasNotHeardOfIt)
+{
+    Settle();
+    const auto copy = MakeObject<TestMarkerFile>(u"/films/copy.mov", mFile->GetRecords()),
+               other = MakeObject<TestMarkerFile>(u"/films/other.mov", mFile->GetRecords());
+    Relink(copy);
+    Remove(u"a");
+    Settle();
+    Relink(other);
+    mProject.Undo();
+    Settle();
+    const MasterClipRef loaded(LoadFast<IMasterClip>(Save(mFilm)));
+    const IMarkersRef markers = Reopen(IMasterClipRef(loaded), other);
+    for (const TestMarkerFile::Ref& file : {mFile, copy, mFile}) {
+        loaded->UpdateClipsFromMedia(Open(file), qelmediatypes::kTimeDisplay_25Timecode, kRate,
+                                     qelmediatypes::kFrameRate_Audio48000, /*inAlignByTimecode=*/false);
+        Settle();
+        EXPECT_EQ(Describe(markers), "a@10 b@20");
+        EXPECT_EQ(file->GetRecords().size(), 2U);
     }
 }
 

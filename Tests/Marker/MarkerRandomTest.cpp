@@ -43,14 +43,14 @@ protected:
         std::ranges::sort(values);
         return values;
     }
-    Values GetValues(const IClipRef& inClip) const
+    Values GetValues(const IClipRef& inClip, const TickTime& inFileStart = kTime_Zero) const
     {
         MarkerList markers;
         GetMarkers(inClip)->GetMarkersOfType(markers);
         TestMarkerFile::Records records;
         for (const IMarkerRef& marker : markers) records.push_back(MarkerRef(marker)->ShareRecord());
         TickTime start, end;
-        return GetValues(records, inClip->GetContent()->GetBoundaries(start, end) ? start : kTime_Zero);
+        return GetValues(records, inFileStart + (inClip->GetContent()->GetBoundaries(start, end) ? start : kTime_Zero));
     }
     static std::ptrdiff_t CountNamed(const Values& inValues, const std::string& inName)
     {
@@ -339,24 +339,29 @@ TEST_F(MarkerRandomTest, UndoOfAllGivesWhatWasThereAtFirstAndRedoWhatWasThereAtL
 }
 
 // Copies have all, some or none of the film's markers. They are edited all the while, also in clips that go again, edits
-// are undone and redone, another program gives the markers new IDs, and the project is opened anew. What belongs to the
-// wrong film stays there.
+// are undone and redone, and the project is opened anew. In some rounds copies begin earlier than the film. In the others
+// another program gives the markers new IDs: a marker that has both another time and another ID can't be told. What belongs
+// to the wrong film stays there.
 TEST_F(MarkerRandomTest, EachClipShowsAFilmsMarkersAsTheUserLeftThemWhicheverFilesAreLinked)
 {
     for (const UInt64 seed : GetSeeds()) {
         SCOPED_TRACE(seed);
         mDice.seed(seed);
-        const auto makeFile = [&](const std::string& inName, const TestMarkerFile::Records& inRecords) {
-            const std::string path = "/films/" + std::to_string(seed) + inName;
-            return MakeObject<TestMarkerFile>(Ulvo::MakeString(path), inRecords);
+        const UInt64 longestLead = Between(0, 1) * 5;
+        const auto makeFile = [&](const std::string& inName, double inLead, TestMarkerFile::Records inRecords) {
+            const std::string path = "/films/" + std::to_string(seed) + "/" + inName;
+            for (const auto& record : inRecords) record->SetStartTime(record->GetStartTime() + Seconds(inLead));
+            const auto file = MakeObject<TestMarkerFile>(Ulvo::MakeString(path), inRecords);
+            file->mStart = Seconds(-inLead);
+            return file;
         };
-        const auto film = makeFile("film", {MakeRecord("a", 1), MakeRecord("b", 2), MakeRecord("c", 3)});
-        std::vector<TestMarkerFile::Ref> files{film, makeFile("wrong", {MakeRecord("w", 3)})};
+        const auto film = makeFile("film", 0, {MakeRecord("a", 1), MakeRecord("b", 2), MakeRecord("c", 3)});
+        std::vector<TestMarkerFile::Ref> files{film, makeFile("wrong", double(longestLead), {MakeRecord("w", 3)})};
         TestMarkerFile::Ref linked = film;
         MasterClipRef clip = Import(film);
         const auto place = [&] {
             const IChildClipRef child = clip->CreateVideoChildClip(0);
-            Place<IClip>(child);
+            Place<Clip>(child)->SetRange({Seconds(20), Seconds(30)});
             return child;
         };
         IChildClipRef placed = place();
@@ -369,7 +374,7 @@ TEST_F(MarkerRandomTest, EachClipShowsAFilmsMarkersAsTheUserLeftThemWhicheverFil
         };
         const auto link = [&](const TestMarkerFile::Ref& inFile) {
             clip->UpdateClipsFromMedia(Open(inFile), qelmediatypes::kTimeDisplay_25Timecode, kRate,
-                                       qelmediatypes::kFrameRate_Audio48000, /*inAlignByTimecode=*/false);
+                                       qelmediatypes::kFrameRate_Audio48000, /*inAlignByTimecode=*/true);
             linked = inFile;
         };
         const auto edit = [&](const IClipRef& inClip, int inStep) {
@@ -379,14 +384,14 @@ TEST_F(MarkerRandomTest, EachClipShowsAFilmsMarkersAsTheUserLeftThemWhicheverFil
             std::erase_if(list, [](const IMarkerRef& inMarker) { return inMarker->GetName() == u"w"; });
             const UInt64 choice = list.empty() ? 0 : Between(0, 4);
             const IMarkerRef marker =
-                choice == 0 ? MakeMarker("n" + std::to_string(inStep), inStep) : list[Between(0, list.size() - 1)];
+                choice == 0 ? MakeMarker("n" + std::to_string(inStep), 5 + inStep) : list[Between(0, list.size() - 1)];
             Values values = expected.back();
             std::erase_if(values, [&](const auto& v) { return std::get<2>(v) == marker->GetName(); });
             mProject.Execute(choice == 0   ? markers->CreateAddMarkerAction(marker)
                              : choice == 1 ? markers->CreateRemoveMarkerAction(marker)
                              : choice == 2 ? marker->CreateSetMarkerCommentsAction(MakeName())
-                                           : markers->CreateMoveMarkerAction(marker, MakeTime()));
-            if (choice != 1) values.push_back(GetValues({MarkerRef(marker)->ShareRecord()})[0]);
+                                           : markers->CreateMoveMarkerAction(marker, Seconds(5) + MakeTime()));
+            if (choice != 1) values.push_back(GetValues({MarkerRef(marker)->ShareRecord()}, linked->mStart)[0]);
             std::ranges::sort(values);
             expected.push_back(values);
             undone.clear();
@@ -394,7 +399,7 @@ TEST_F(MarkerRandomTest, EachClipShowsAFilmsMarkersAsTheUserLeftThemWhicheverFil
         const auto expectClips = [&] {
             Settle();
             for (const IClipRef& each : getClips()) {
-                Values values = GetValues(each);
+                Values values = GetValues(each, linked->mStart);
                 std::erase_if(values, [](const auto& v) { return std::get<2>(v) == u"w"; });
                 ASSERT_EQ(values, expected.back());
             }
@@ -405,11 +410,11 @@ TEST_F(MarkerRandomTest, EachClipShowsAFilmsMarkersAsTheUserLeftThemWhicheverFil
             if (choice == 0) {
                 TestMarkerFile::Records records = film->GetRecords();
                 records.resize(records.size() * Between(0, 2) / 2);
-                link(files.emplace_back(makeFile(std::to_string(step), records)));
+                link(files.emplace_back(makeFile(std::to_string(step), double(Between(0, longestLead)), records)));
             } else if (choice <= 2) {
                 link(files[Between(0, files.size() - 1)]);
             } else if (choice == 12) { // another program saves one of them
-                files[Between(0, files.size() - 1)]->RenewMarkerIDs();
+                if (longestLead == 0) files[Between(0, files.size() - 1)]->RenewMarkerIDs();
             } else if (choice >= 13 && !undone.empty()) {
                 mProject.Redo();
                 expected.push_back(undone.back());
