@@ -508,10 +508,11 @@ bool MasterClip::Awaits(const IContentRef& inContent) const
     return std::ranges::find(mWaitingContents, inContent) != mWaitingContents.end();
 }
 
-static void SerializeLinkedFiles(StoredPart& ioPart, std::vector<MasterClip::LinkedFile>& ioFiles)
+static UInt32 SerializeLinkedFiles(StoredPart& ioPart, std::vector<MasterClip::LinkedFile>& ioFiles)
 {
-    if (ioPart.IsWriting() && ioFiles.empty()) return;
-    StoredPart list = ioPart.OptionalSection("LinkedFiles");
+    constexpr UInt32 kVersion = 2;
+    if (ioPart.IsWriting() && ioFiles.empty()) return kVersion;
+    StoredPart list = ioPart.OptionalSection("LinkedFiles", kVersion);
     const auto serialize = [](StoredPart inItem, MasterClip::LinkedFile& ioFile) {
         inItem.Value("Start", ioFile.mTimecode);
         inItem.Value("Duration", ioFile.mDuration);
@@ -523,6 +524,7 @@ static void SerializeLinkedFiles(StoredPart& ioPart, std::vector<MasterClip::Lin
     else
         while (StoredPart item = list.NextSection("LinkedFile")) serialize(item, ioFiles.emplace_back());
     std::erase_if(ioFiles, [](const MasterClip::LinkedFile& inFile) { return inFile.mMoved == kTime_Invalid; });
+    return list.GetVersion();
 }
 
 void MasterClip::Serialize(StoredPart& ioPart)
@@ -559,7 +561,7 @@ void MasterClip::Serialize(StoredPart& ioPart)
         ioPart.Value("IsAdjustmentLayer", mIsAdjustmentLayer);
     }
     if (ioPart.IsReading() || HasLeftOutStreams()) ioPart.Value("KnownAudioStreamCount", mKnownStreamCount);
-    SerializeLinkedFiles(ioPart, mLinkedFiles);
+    const UInt32 linkVersion = SerializeLinkedFiles(ioPart, mLinkedFiles);
     // Also those that nobody plays: files of one stream each are told apart by their order.
     const bool isPlayed = std::ranges::any_of(
         mWaitingContents, [](const IContentRef& inContent) { return !NodeRef(inContent)->GetParents().empty(); });
@@ -567,6 +569,7 @@ void MasterClip::Serialize(StoredPart& ioPart)
     if (ioPart.IsReading() || isPlayed) ioPart.Objects("WaitingSources", "WaitingSource", waiting);
     if (ioPart.IsWriting()) return;
     for (const IContentRef& content : waiting) Await(content);
+    if (linkVersion < 2) PlaceWaitingContents();
     mSharesMedia = ioPart.GetVersion() < 3;
     AddMissingComponentChains(GetClips(kMediaType_Any));
 }

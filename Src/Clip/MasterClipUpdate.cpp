@@ -579,6 +579,24 @@ MasterClip::StreamPlace MasterClip::FindPlaceOfWaiting(const IContentRef& inCont
             film ? GetPlaceInFilm(inContent, GetKnownFilm(film)) - GetStartInFile(film) : kTime_Zero};
 }
 
+void MasterClip::PlaceWaitingContents()
+{
+    const IContentRef film = GetContent(kMediaType_Any, 0);
+    if (!GetPlayedMedia(film)) return;
+    const KnownFilm present = GetKnownFilm(film);
+    for (const IContentRef& content : mWaitingContents) {
+        const KnownFilm file = Describe(GetPlayedMedia(content));
+        const bool isOfFilm = std::ranges::any_of(mLinkedFiles, [&](const KnownFilm& inFormer) {
+            return inFormer.mTimecode == file.mTimecode && inFormer.mDuration == file.mDuration;
+        });
+        if (!isOfFilm) continue; // a recorder with a clock of its own
+        KnownFilm waiting = GetKnownFilm(content);
+        waiting.mMoved += (present.mTimecode - waiting.mTimecode) / present.mTapeSpeed;
+        waiting.mTimecode = present.mTimecode;
+        IContentPrivateRef(content)->SetKnownFilm(waiting);
+    }
+}
+
 IContentRef MasterClip::TakeWaitingContent(const IMediaRef& inMedia, const ITransactionRef& inSteps)
 {
     struct ExchangeWaitingContents {

@@ -13,6 +13,7 @@
 #include <TestCode/SequenceTestUtils.h>
 #include <qelcore/FailingAllocation.h>
 #include <random>
+#include <regex>
 #include <sstream>
 
 using namespace CV;
@@ -583,6 +584,29 @@ TEST_F(LinkSeriesTest, SoundThatAHostHasLeftOutFollowsTheNextFileWithIt)
             Link(openedMasterClip, Open(longer));
             EXPECT_EQ(GetChannels(openedMasterClip, openedClip), isSilenced ? "--" : "00");
         }
+    }
+}
+
+// They told where a stream that waits lies beside the film by the timecode of its media alone.
+TEST_F(LinkSeriesTest, ADocumentOfAnOlderVersionLeavesSoundThatWaitsInStep)
+{
+    const MasterClipRef masterClip = Import(MakeFileFrom(1000, 100, {kMono}));
+    const IChildClipRef childClip = masterClip->CreateAudioChildClip(0, qelmediatypes::kFrameRate_Audio48000);
+    Place<AudioClip>(childClip)->SetRange({Seconds(20), Seconds(30)});
+    Link(masterClip, Open(MakeFileFrom(990, 120, {})));
+    const std::string text = Save(childClip);
+    const auto getTimecode = [](double inStart) {
+        return "<FilmTimecode>" + std::to_string(Seconds(inStart).GetTicks()) + "</FilmTimecode>";
+    };
+    std::string olderText = std::regex_replace(text, std::regex("<FilmMoved>[^<]*</FilmMoved>"), "");
+    olderText = std::regex_replace(olderText, std::regex(getTimecode(990)), getTimecode(1000));
+    olderText = std::regex_replace(olderText, std::regex("<LinkedFiles Version=\"2\">"), "<LinkedFiles Version=\"1\">");
+    ASSERT_NE(olderText, text);
+    for (const ChildClipRef& opened : {LoadFast<ChildClip>(text), LoadFast<ChildClip>(olderText),
+                                       LoadGenerally<ChildClip>(text), LoadGenerally<ChildClip>(olderText)}) {
+        Complete(opened);
+        Link(MasterClipRef(opened->GetMasterClip()), Open(MakeFileFrom(0, 150, {kMono})), /*inAlignByTimecode=*/false);
+        EXPECT_EQ(ClipRef(opened->GetClip())->GetRange().mStart, Seconds(30)); // as the pictures
     }
 }
 
