@@ -18,6 +18,35 @@ UInt32 MasterClip::CountStreamsOfFile() const
     return mediaInfo ? mediaInfo->GetStreamCount(kMediaType_Audio) : 0;
 }
 
+/// Keeps steps that count until the next link. That gives the streams of its own file clips, outside the history.
+class MasterClip::StepsUntilLink : public ITransaction {
+    ULVO_OBJECT(StepsUntilLink, ITransaction)
+public:
+    StepsUntilLink(const MasterClipRef& inMasterClip, const ITransactionRef& inSteps)
+        : mMasterClip(inMasterClip), mSteps(inSteps)
+    {
+    }
+    void CommitAction(const IActionRef& inAction) override { inAction->Commit(this); }
+    void AddUndoable(const IUndoableRef& inStep) override { AddStep(mSteps, StepUntilLink{mMasterClip, inStep}); }
+
+private:
+    struct StepUntilLink {
+        MasterClipRef mMasterClip;
+        IUndoableRef mStep;
+        UInt32 mLinkCount = mMasterClip->mLinkCount;
+        void Do()
+        {
+            if (mMasterClip->mLinkCount == mLinkCount) mStep->Do();
+        }
+        void Undo()
+        {
+            if (mMasterClip->mLinkCount == mLinkCount) mStep->Undo();
+        }
+    };
+    MasterClipRef mMasterClip;
+    ITransactionRef mSteps;
+};
+
 // Makes a clip for each stream that has none, and new groups of all of them. Placed clips play these then, unless the
 // user has given them other channels.
 struct MasterClip::FollowStreamsAction {
@@ -26,6 +55,11 @@ struct MasterClip::FollowStreamsAction {
     UInt32 mStreamCount;
 
     void Commit(const ITransactionRef& inTransaction) const
+    {
+        CommitSteps(MakeObject<StepsUntilLink>(mMasterClip, inTransaction));
+    }
+
+    void CommitSteps(const ITransactionRef& inTransaction) const
     {
         using SetKnownCount = SetValueAction<&MasterClip::GetKnownStreamCount, &MasterClip::SetKnownStreamCount>;
         using AddClip = CallAction<&MasterClip::AddClip, &MasterClip::RemoveClip>;

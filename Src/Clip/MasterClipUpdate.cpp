@@ -37,6 +37,7 @@ void MasterClip::ReplaceClips(const std::vector<IClipRef>& inClips)
     for (std::size_t index = 0; index < clips.size(); ++index)
         if (!clips[index]) clips[index] = std::move(*find(inClips[index]));
     mClips.swap(clips);
+    ++mLinkCount;
 }
 
 // The history doesn't keep a link, but it has steps too: without memory for all of them they are taken back.

@@ -711,6 +711,45 @@ TEST_F(LinkSeriesTest, AStreamThatTheFileGainsGoesToWhatWaitsForIt)
     }
 }
 
+// Links aren't part of the history, so that goes back and forth beside them.
+TEST_F(LinkSeriesTest, AStreamThatAFileGainsIsUndoneAndRedoneBesideLinks)
+{
+    const auto film = MakeFileFrom(1000, 100, {kMono, kMono}), longer = MakeFileFrom(980, 130, {kMono, kMono}),
+               silent = MakeFileFrom(970, 140, {});
+    for (int story = 0; story < 5 * 5 * 5 * 5; ++story) {
+        const MasterClipRef masterClip = Import(film);
+        const AudioClipRef clip = PlaceAudio(masterClip, 1);
+        clip->SetRange({Seconds(20), Seconds(30)});
+        const std::vector<IMediaRef> copy = Open(MakeFileFrom(990, 120, {kMono}));
+        Link(masterClip, copy);
+        mProject.Execute(copy[0]->CreateSetMediaInfoAction(MakeFileFrom(990, 120, {kMono, kMono}), {}));
+        bool isUndone = false;
+        std::string steps;
+        for (int rest = story; rest > 0; rest /= 5) {
+            switch (rest % 5) {
+            case 0:
+                if (isUndone) mProject.Redo();
+                else mProject.Undo();
+                isUndone = !isUndone;
+                break;
+            case 1: Link(masterClip, copy); break;
+            case 2: Link(masterClip, Open(film)); break;
+            case 3: Link(masterClip, Open(longer)); break;
+            case 4: Link(masterClip, Open(silent)); break;
+            }
+            steps += std::to_string(rest % 5);
+            const bool isThere = masterClip->GetClipCount(kMediaType_Audio) == 2;
+            EXPECT_EQ(GetChannels(masterClip, clip), isThere ? "10" : "--") << steps;
+            const TickTime fileStart = GetPlayedMedia(masterClip->GetContent(kMediaType_Video, 0))->GetStart(),
+                           start = clip->GetRange().mStart + clip->GetSecondaryContents()[0]->GetOffset();
+            EXPECT_TRUE(!isThere || fileStart + start == Seconds(1020)) << steps;
+        }
+        Link(masterClip, Open(film));
+        EXPECT_EQ(GetChannels(masterClip, clip), "10") << steps;
+        EXPECT_EQ(clip->GetRange().mStart, Seconds(20)) << steps;
+    }
+}
+
 // A master clip has the pictures of a camera, and what a recorder took beside them.
 TEST_F(LinkSeriesTest, ARecorderWithAClockOfItsOwnStaysInStep)
 {
