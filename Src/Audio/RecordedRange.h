@@ -196,15 +196,45 @@ private:
         return hasTimeOfNext(inAge) && (!mHasBegun || hasTimeOfNext(inAge + 1) || hasTimeOfNext(inAge - 1));
     }
 
+    /// Whether the player has played a part of a block at most, and so may stand behind that.
+    static bool MayHaveStopped(const CapturedInput& inInput, UInt32 inAge)
+    {
+        return inAge != 0 && inAge < inInput.mNumCaptured &&
+               std::abs(CountPlayed(inInput, inAge)) < inInput.mBlockSize * 3 / 4;
+    }
+
+    /// Whether the player stood at the end of a block, and still while the next ones came.
+    bool HasStopped(const CapturedInput& inInput, UInt32 inAge) const
+    {
+        return mHasBegun && MayHaveStopped(inInput, inAge) && IsStand(inInput, inAge - 1);
+    }
+
+    /// Up to where the time of a block holds for what was asked for from a frame on. What is left of a request when the
+    /// player has stopped is due to inexact times.
+    SInt64 GetBlockEnd(SInt64 inFrame, const CapturedInput& inInput, UInt32 inAge) const
+    {
+        const SInt64 first = inInput.GetFirstFrame(inAge), end = first + inInput.mBlockSize;
+        if (!HasStopped(inInput, inAge)) return end;
+        const SInt64 playedEnd = first + CountPlayed(inInput, inAge);
+        const bool isAskedAhead = inFrame + CountAsked(inInput) > playedEnd + inInput.mBlockSize / 4;
+        return isAskedAhead ? std::max(inFrame + 1, playedEnd) : end;
+    }
+
     /// Whether the time of a block holds for a frame in it, or in the one before. While the player stands, it doesn't.
     bool HoldsFor(SInt64 inFrame, const CapturedInput& inInput, UInt32 inAge) const
     {
         const SInt64 first = inInput.GetFirstFrame(inAge);
-        if (inAge == 0 || inFrame < first) return !IsStand(inInput, inAge);
+        const bool isStand = IsStand(inInput, inAge);
+        if (inAge == 0 || inFrame < first) {
+            // The player may have stopped just behind the one before.
+            const bool isBehindPlayed =
+                mHasBegun && inAge + 1 < inInput.mNumCaptured && !MayHaveStopped(inInput, inAge + 1);
+            return !isStand || isBehindPlayed;
+        }
         const SInt64 numPlayed = CountPlayed(inInput, inAge);
         if (IsStand(inInput, inAge + 1)) return numPlayed > inInput.mBlockSize * 3 / 4;
         // It may have played a part of this one, but a recording doesn't begin with that.
-        return (mHasBegun && inFrame < first + numPlayed) || !IsStand(inInput, inAge);
+        return (mHasBegun && inFrame < first + numPlayed) || !(isStand || HasStopped(inInput, inAge));
     }
 
     /// The frame that has the time of the first request, by the time of this block.
@@ -249,20 +279,22 @@ private:
             later = frame;
             const bool isAhead = !mHasBegun || frame > mNextFrame - size / 2;
             if (!best || (isAhead && (goesOn || GetDistance(frame) <= GetDistance(best->mFrame))))
-                best = Place{frame, end};
+                best = Place{frame, GetBlockEnd(frame, inInput, age)};
         }
         return best;
     }
 
-    /// Whether a later block may be nearer, or the player stand in the newest.
+    /// Whether a later block may be nearer, or tell that the player stands.
     bool MayWait(const std::optional<Place>& inPlace, const CapturedInput& inInput) const
     {
         const SInt64 firstKept = inInput.GetFirstKeptFrame();
         if (!inPlace) return mRequests[0].mCaptured + mMostLate >= firstKept;
         const SInt64 distance = GetDistance(std::max(inPlace->mFrame, inInput.mRingStart)); // none came before it
         const SInt64 longest = std::max<SInt64>(inInput.mNumBlocks * 3 / 4, 3) * inInput.mBlockSize;
+        const UInt32 age = inInput.GetAge(inPlace->mBlockEnd - 1);
+        const bool mayStand = age == 0 || (mHasBegun && age < 3 && MayHaveStopped(inInput, age));
         return (inPlace->mFrame >= firstKept || distance > longest) &&
-               (inPlace->mBlockEnd == inInput.GetEndFrame() || distance > GetDistance(inInput.GetEndFrame()));
+               (mayStand || distance > GetDistance(inInput.GetEndFrame()));
     }
 
     Piece GoOnAt(const Place& inPlace, const CapturedInput& inInput)

@@ -264,6 +264,29 @@ TEST_F(LiveInputTest, NothingIsMissingWhereThePlayerJumpsThoughTheRendererHasAsk
     }
 }
 
+TEST_F(LiveInputTest, APauseIsLeftOutThoughTheRendererHasAskedAhead)
+{
+    constexpr SInt32 kSize = kBlockSize, kAhead = 2 * kSize, kStart = 96000;
+    for (const SInt32 offset : {0, 10, 50}) { // in a block, of whatever the player does
+        const SInt32 begin = 5 * kSize + offset, stop = begin + 10 * kSize, goOn = stop + 30 * kSize, end = 60 * kSize;
+        const auto getTime = [&](SInt32 inFrame) {
+            return kStart + std::clamp(inFrame, begin, stop) - begin + std::max(inFrame - goOn, 0);
+        };
+        StartCapture(kRate, /*inNumBlocks=*/16);
+        BeginTake(kMono, /*inFirstInput=*/0);
+        for (SInt32 frame = 0; frame < end; frame += kSize) {
+            const SInt32 now = frame + offset;
+            if (now == begin) Pull(kStart, kAhead, 1);
+            if ((now >= begin && now < stop) || now >= goOn) Pull(getTime(now) + kAhead, kBlockSize, 1);
+            Capture(frame, getTime(frame) - frame);
+        }
+        Sound expected = MakeSound({0}, begin, stop - begin);
+        const Sound rest = MakeSound({0}, goOn, end - goOn);
+        expected[0].insert(expected[0].end(), rest[0].begin(), rest[0].end());
+        EXPECT_EQ(FinishTake(), expected) << offset;
+    }
+}
+
 TEST_F(LiveInputTest, TheLastBlockIsWholeAlsoIfThePlayerHasJumpedInIt)
 {
     StartCapture();
