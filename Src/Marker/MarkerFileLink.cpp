@@ -424,6 +424,15 @@ void MarkerFileLink::ExchangeKnown(Write& ioWrite)
     for (auto& [entry, former] : ioWrite.mMarkers) std::swap(entry->mInFile.mFormer, former);
 }
 
+// Whether another clip's removal in the film holds for the list too. A document doesn't tell which of its edits are older,
+// so one that the film had counts as added anew only if an edit has done that since.
+static bool IsRemovalDue(const Markers::Entry& inEntry, const MarkerEdits& inInFilm)
+{
+    const auto& [former, brought, edits, formerFilms] = inEntry.mInFile;
+    const bool isAddedSince = former.mKind != kKind_Known || edits.HasAdded();
+    return inInFilm.HasRemovedSince(edits) || (inInFilm.HasRemoved() && inEntry.IsInList() && !isAddedSince);
+}
+
 // What the list remembers, unless a clip has added or removed the marker: the last of these edits holds.
 FormerMarker MarkerFileLink::GetFormer(const Entry& inEntry, const RecordRef& inNow, const MarkerFileReport& inReport,
                                        bool inIsWritable) const
@@ -436,9 +445,8 @@ FormerMarker MarkerFileLink::GetFormer(const Entry& inEntry, const RecordRef& in
         if (isPlacedAnew && ownEdits.HasRemoved()) return {kKind_Known, record ? record : inNow};
         if (edits.HasAddedSince(ownEdits)) return {kKind_Lost, record};
     } else if (!inNow) {
-        if (edits.HasRemovedSince(ownEdits)) return {kKind_Known, record ? record : GetRecord(inEntry)};
-        const bool isAdded = kind != kKind_Known || ownEdits.HasAdded(); // since the film had it
-        if (isPlacedAnew && isAdded && inEntry.IsInList() && edits.HasRemoved()) return {kKind_Lost, record};
+        if (IsRemovalDue(inEntry, edits)) return {kKind_Known, record ? record : GetRecord(inEntry)};
+        if (isPlacedAnew && inEntry.IsInList() && edits.HasRemoved()) return {kKind_Lost, record};
     }
     // Since the document was written. Once the file is read, the state may be that of a change right after an own write.
     const bool isUnchanged = !mRealPath && inReport.mState == mState && inReport.mState != Guid();
@@ -474,8 +482,7 @@ bool MarkerFileLink::Merge(const MarkerFileReport& inReport, bool inIsWritable)
     // The film has got the edit, or may have since the document was saved: what differs there came later.
     const auto isOlder = [&](const Entry& inEntry) {
         const MarkerEdits edits = GetEditsInFilm(inEntry, inReport.mRealPath);
-        return inEntry.mInFile.mEdits.mAny <= std::max(mSavedEdit, edits.mAny) ||
-               edits.HasRemovedSince(inEntry.mInFile.mEdits);
+        return inEntry.mInFile.mEdits.mAny <= std::max(mSavedEdit, edits.mAny) || IsRemovalDue(inEntry, edits);
     };
     std::vector<MarkerVersions> markers;
     std::vector<Entry*> entries; // one for each marker; null if the list has never had it

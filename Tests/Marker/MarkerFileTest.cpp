@@ -829,6 +829,27 @@ TEST_F(MarkerFileTest, AnUndoHoldsAfterTheNextOpeningAlsoInTheCopyThatHasNotHear
     }
 }
 
+TEST_F(MarkerFileTest, ARemovalInTheFilmHoldsThoughAReopenedProjectHasEditedTheMarkerInACopy)
+{
+    const MasterClipRef other = Import(mFile);
+    Settle();
+    const auto copy = MakeObject<TestMarkerFile>(u"/films/copy.mov", mFile->GetRecords());
+    Relink(copy);
+    mProject.Execute(mVideo->GetMarker(u"a")->CreateSetMarkerCommentsAction(u"said"));
+    Settle();
+    Remove(GetMarkers(other->GetClip(kMediaType_Video, 0)), u"a");
+    Settle();
+    const MasterClipRef loaded(LoadFast<IMasterClip>(Save(mFilm)));
+    const IMarkersRef markers = Reopen(IMasterClipRef(loaded), copy);
+    loaded->UpdateClipsFromMedia(Open(mFile), qelmediatypes::kTimeDisplay_25Timecode, kRate,
+                                 qelmediatypes::kFrameRate_Audio48000, /*inAlignByTimecode=*/false);
+    Settle();
+    Add(markers, "c", 30);
+    Settle();
+    EXPECT_EQ(Describe(markers), "b@20 c@30");
+    EXPECT_EQ(Describe(mFile->GetRecords()), "b@20 c@30");
+}
+
 TEST_F(MarkerFileTest, ACopiedMarkerReachesTheFilmThoughThatHasGivenItsSourceANewID)
 {
     Settle();
