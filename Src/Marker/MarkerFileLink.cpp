@@ -347,14 +347,9 @@ void MarkerFileLink::Update(MarkerExecutorManager& ioManager, bool inForEditsOnl
 MarkerInFile MarkerFileLink::GetInNextFilm(const Entry& inEntry) const
 {
     const RecordRef own = GetRecord(inEntry);
-    const TickTime shift = GetOrigin() - mOrigin; // the list has moved with its pictures
     MarkerInFile inFile = inEntry.mInFile;
-    for (RecordRef* const record : {&inFile.mFormer.mRecord, &inFile.mBrought}) {
-        if (!*record) continue;
-        // A film knows what lies before its beginning as standing there. That was no move by the user.
-        const bool layBefore = (*record)->GetStartTime() == kTime_Zero && own->GetStartTime() < shift;
-        *record = MoveInFile(*record, layBefore ? own->GetStartTime() : shift);
-    }
+    for (RecordRef* const record : {&inFile.mFormer.mRecord, &inFile.mBrought})
+        if (*record) *record = MoveInFile(*record, GetOrigin() - mOrigin); // the list has moved with its pictures
     const auto& [former, brought, edits, formerFilms] = inFile;
     if (IsRemovedInFilm(inEntry)) return {{kKind_Known, own}, brought};
     MarkerInFile next = inFile.GoToNextFilm(own, inEntry.IsInList());

@@ -387,25 +387,6 @@ TEST_F(MarkerFileTest, MarkersStayWithTheirPicturesInACopyThatBeginsLater)
     ExpectEverywhere("a@10 b@20");
 }
 
-TEST_F(MarkerFileTest, AMarkerBeforeTheBeginningOfACopyIsNoEditInTheNextFilm)
-{
-    Place<Clip>(mFilm->CreateVideoChildClip(0))->SetRange({Seconds(20), Seconds(30)});
-    Settle();
-    const auto copy = MakeObject<TestMarkerFile>(u"/films/copy.mov"),
-               wrong = MakeObject<TestMarkerFile>(u"/films/wrong.mov");
-    copy->mStart = Seconds(15);
-    for (const TestMarkerFile::Ref& file : {copy, wrong}) {
-        Relink(file, /*inAlignByTimecode=*/true);
-        Add(mVideo, "n", 30);
-        Settle();
-        EXPECT_EQ(Describe(file->GetRecords()), "n@30");
-        mProject.Undo();
-    }
-    Relink(mFile, /*inAlignByTimecode=*/true);
-    EXPECT_EQ(Describe(mVideo), "a@10 b@20");
-    EXPECT_EQ(Describe(mFile->GetRecords()), "b@20 a@10") << "nothing was written";
-}
-
 TEST_F(MarkerFileTest, AFileThatHasMovedIsStillKnown)
 {
     Settle();
