@@ -387,6 +387,50 @@ TEST_F(MarkerFileTest, MarkersStayWithTheirPicturesInACopyThatBeginsLater)
     ExpectEverywhere("a@10 b@20");
 }
 
+TEST_F(MarkerFileTest, AMoveReachesTheFilmByWayOfACopyThatBeginsAfterBothPlaces)
+{
+    const struct {
+        double mPlace, mStart;
+        bool mReopens;
+    } cases[] = {{8, 10, false}, {8, 10, true}, {12, 15, false}, {12, 15, true}};
+    int fileCount = 0;
+    for (const auto& [place, start, reopens] : cases) {
+        SCOPED_TRACE(testing::Message() << place << " " << start << " " << reopens);
+        const auto makeFile = [&] {
+            const std::string path = "/films/" + std::to_string(++fileCount);
+            return MakeObject<TestMarkerFile>(Ulvo::MakeString(path), TestMarkerFile::Records{MakeRecord("a", 10)});
+        };
+        const TestMarkerFile::Ref film = makeFile(), copy = makeFile(), later = makeFile();
+        later->SetRecords({});
+        later->mStart = Seconds(start);
+        MasterClipRef clip = Import(film);
+        const auto placeClip = [&] {
+            Place<Clip>(clip->CreateVideoChildClip(0))->SetRange({Seconds(20), Seconds(30)});
+        };
+        const auto link = [&](const TestMarkerFile::Ref& inFile) {
+            clip->UpdateClipsFromMedia(Open(inFile), qelmediatypes::kTimeDisplay_25Timecode, kRate,
+                                       qelmediatypes::kFrameRate_Audio48000, /*inAlignByTimecode=*/true);
+            Settle();
+        };
+        placeClip();
+        Settle();
+        link(copy);
+        const IMarkersRef markers = GetMarkers(clip->GetClip(kMediaType_Video, 0));
+        mProject.Execute(markers->CreateMoveMarkerAction(markers->GetMarker(u"a"), Seconds(place)));
+        Settle();
+        link(later);
+        if (reopens) {
+            clip = MasterClipRef(LoadFast<IMasterClip>(Save(IMasterClipRef(clip))));
+            Reopen(IMasterClipRef(clip), later);
+            placeClip();
+        }
+        link(film);
+        const std::string expected = "a@" + testing::PrintToString(place);
+        EXPECT_EQ(Describe(GetMarkers(clip->GetClip(kMediaType_Video, 0))), expected);
+        EXPECT_EQ(Describe(film->GetRecords()), expected);
+    }
+}
+
 TEST_F(MarkerFileTest, AFileThatHasMovedIsStillKnown)
 {
     Settle();
