@@ -78,6 +78,7 @@ struct MasterClip::FollowStreamsAction {
                 content = CreateMediaContent(kMediaType_Audio, media);
                 IContentPrivateRef(content)->SetBoundaries(start, end, /*inNotify=*/false);
             }
+            mMasterClip->mGainedContents.push_back(content);
             const ClipRef clip(AudioClip::Create(IAudioRenderableRef(content), audioStream->GetFrameRate()));
             clip->SetPlaybackSpeedInternal(first->GetPlaybackSpeed());
             clip->SetRange({range.mStart, range.mEnd, range.mPlayBackwards});

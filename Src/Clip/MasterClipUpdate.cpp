@@ -37,6 +37,7 @@ void MasterClip::ReplaceClips(const std::vector<IClipRef>& inClips)
     for (std::size_t index = 0; index < clips.size(); ++index)
         if (!clips[index]) clips[index] = std::move(*find(inClips[index]));
     mClips.swap(clips);
+    mGainedContents.clear();
     ++mLinkCount;
 }
 
@@ -627,6 +628,11 @@ void MasterClip::FollowMedia(const std::vector<IMediaRef>& inMedia, const TimeDi
         if (GetPlayedMedia(clip->GetContent())) contents.push_back(clip->GetContent());
     const ClipRef firstClip(contents.empty() ? IClipRef() : formerClips[0]);
     contents.insert(contents.end(), mWaitingContents.begin(), mWaitingContents.end());
+    // The history may have taken back a stream that the file had gained, and bring back a clip of it.
+    for (const IContentRef& gained : mGainedContents)
+        if (GetPlayedMedia(gained) && std::ranges::find(contents, gained) == contents.end() &&
+            std::ranges::any_of(childClips, [&](const IClipRef& inClip) { return inClip->GetContent() == gained; }))
+            contents.push_back(gained);
     const IContentRef film = contents.empty() ? IContentRef() : contents[0];
     const bool isPlaced = std::ranges::any_of(
         contents, [&](const IContentRef& inContent) { return IsPlayedElsewhere(inContent, formerClips); });

@@ -750,6 +750,29 @@ TEST_F(LinkSeriesTest, AStreamThatAFileGainsIsUndoneAndRedoneBesideLinks)
     }
 }
 
+TEST_F(LinkSeriesTest, AClipOfAGainedStreamThatIsRedoneAfterALinkFollowsTheNextOnes)
+{
+    const auto film = MakeFileFrom(1000, 100, {kMono, kMono}), longer = MakeFileFrom(980, 130, {kMono, kMono}),
+               silent = MakeFileFrom(970, 140, {});
+    for (const auto& linked : {film, longer, silent}) {
+        const FilmProject project(Import(MakeFileFrom(1000, 100, {kMono})), Import(film), Import(film));
+        const MasterClipRef masterClip = project.Get(FilmProject::kFilm);
+        const IMediaRef media = GetPlayedMedia(masterClip->GetContent(kMediaType_Audio, 0));
+        project.GetExecutor()->Execute(media->CreateSetMediaInfoAction(film, {}));
+        project.Place(masterClip->CreateAudioChildClip(1, qelmediatypes::kFrameRate_Audio48000),
+                      {Seconds(20), Seconds(30)});
+        const AudioClipRef clip(project.GetTrackItems()[0]->GetClip());
+        project.GetExecutor()->Undo(2);
+        Link(masterClip, Open(linked));
+        project.GetExecutor()->Redo(2);
+        for (const auto& [file, start] : {std::pair(longer, 40.0), {film, 20.0}}) {
+            Link(masterClip, Open(file));
+            EXPECT_EQ(GetChannels(masterClip, clip), "10");
+            EXPECT_EQ(clip->GetRange().mStart, Seconds(start));
+        }
+    }
+}
+
 // A master clip has the pictures of a camera, and what a recorder took beside them.
 TEST_F(LinkSeriesTest, ARecorderWithAClockOfItsOwnStaysInStep)
 {
