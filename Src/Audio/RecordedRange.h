@@ -167,8 +167,13 @@ private:
     /// Whether the input has made a jump before it came to all that the renderer had asked for.
     bool IsInVain(const CapturedInput& inInput) const
     {
-        return mHasBegun && mNextFrame < inInput.GetEndFrame() && mNumRequests > 1 && CountLeftOut(inInput) == 0 &&
-               (mRequests[1].mEnd <= mRequests[0].mStart || mRequests[1].mStart > mRequests[0].mEnd);
+        if (mNumRequests < 2 || !GoesOn(inInput) || mNextFrame >= inInput.GetEndFrame() || CountLeftOut(inInput) != 0)
+            return false;
+        const Request &first = mRequests[0], &next = mRequests[1];
+        if (next.mStart == first.mEnd) return false;
+        // What is asked for again may still come, but not the rest that inexact times leave.
+        const bool isAskedAgain = next.mStart < first.mEnd && next.mEnd > first.mStart;
+        return !isAskedAgain || CountAsked(inInput) < inInput.mBlockSize / 4;
     }
 
     /// By how many frames the time goes on from a block to the next.

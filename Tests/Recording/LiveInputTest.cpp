@@ -287,6 +287,20 @@ TEST_F(LiveInputTest, APauseIsLeftOutThoughTheRendererHasAskedAhead)
     }
 }
 
+TEST_F(LiveInputTest, NothingIsMissingInALoopThatIsAskedForAgainBeforeItsInputComes)
+{
+    constexpr SInt32 kSize = kBlockSize, kLoop = 6 * kSize, kLate = 6 * kSize, kEnd = 4 * kLoop;
+    StartCapture(kRate, /*inNumBlocks=*/32);
+    BeginTake(kMono, /*inFirstInput=*/0);
+    for (SInt32 frame = 0; frame < kEnd + kLate; frame += kSize) {
+        if (frame < kEnd) Pull(frame % kLoop, kSize, 1);
+        const SInt32 first = frame - kLate;
+        const SInt32 error = first == kLoop - kSize ? -3 : 0; // leaves a rest of what was asked for
+        if (first >= 0) Capture(first, first % kLoop + error - first);
+    }
+    EXPECT_EQ(FinishTake(), MakeSound({0}, 0, kEnd));
+}
+
 TEST_F(LiveInputTest, TheLastBlockIsWholeAlsoIfThePlayerHasJumpedInIt)
 {
     StartCapture();
