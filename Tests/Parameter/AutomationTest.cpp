@@ -81,6 +81,13 @@ protected:
         return blocks;
     }
 
+    /// As an effect does in its own window.
+    static void Turn(const IComponentParamRef& inKnob, float inValue)
+    {
+        const ZB::ParamValuePtr control = IComponentParamPrivateRef(inKnob)->GetControl();
+        std::static_pointer_cast<ZB::ParamValue<float>>(control)->SetValue(inValue);
+    }
+
     static float Export(const IComponentParamRef& inParam)
     {
         SN::IRenderableAudioComponentParamRef exported;
@@ -392,8 +399,7 @@ TEST_F(AutomationTest, AKnobThatAnEffectHasTurnedWithoutAWordIsExportedAndStaysT
                                       kAutomationMode_Touch, kAutomationMode_Write}) {
         for (const bool isReadOnly : {false, true}) {
             const IComponentParamRef knob = CreateTestFader(0.5f);
-            const ZB::ParamValuePtr control = IComponentParamPrivateRef(knob)->GetControl();
-            std::static_pointer_cast<ZB::ParamValue<float>>(control)->SetValue(0.25f);
+            Turn(knob, 0.25f);
             EXPECT_EQ(Export(knob), 0.25f);
             Begin(knob, mode, 0, isReadOnly);
             EXPECT_EQ(Play(8), Values(8, 0.25f)) << mode << isReadOnly;
@@ -401,6 +407,25 @@ TEST_F(AutomationTest, AKnobThatAnEffectHasTurnedWithoutAWordIsExportedAndStaysT
             ExpectOneValue(0.25f, "playback in mode " + std::to_string(mode));
         }
     }
+}
+
+TEST_F(AutomationTest, AnUndoLeavesAKnobWhereAnEffectHadTurnedItWithoutAWord)
+{
+    mParam = Adopt(CreateTestFader(0.5f));
+    Move(0.25f);
+    Execute(Editor(mParam)->CreateAddKeyframeAction(MakeKeyframe(1, 0.75f)));
+    mRoot->Undo();
+    ExpectOneValue(0.25f, "the undo of a keyframe");
+
+    // The action that the host makes of a move takes that back.
+    for (const float value : {0.3f, 0.4f}) Move(value);
+    Execute(Editor(mParam)->CreateSetValueAction(MakeKeyframe(0, 0.4f)));
+    mRoot->Undo();
+    ExpectOneValue(0.25f, "the undo of a move");
+    Move(0.125f);
+    mRoot->Redo();
+    mRoot->Undo();
+    ExpectOneValue(0.125f, "a redo and an undo");
 }
 
 TEST_F(AutomationTest, AnUndoDuringPlaybackIsNoMoveOfTheUser)

@@ -100,7 +100,7 @@ private:
     T GetLevel() const;
     /// Makes the level the start value, and answers whether it is a new one. Without keyframing, the move of a recording
     /// is flushed at once.
-    bool StoreMove();
+    bool StoreMove() override;
 
     /// With automation off it is heard although there are keyframes.
     bool IsControlHeard() const;

@@ -23,6 +23,7 @@ template <class T> struct KeyframedParam<T>::EditStep {
 
     void Change(StoragePtr& ioFrom, StoragePtr& ioTo, bool inNotify, bool inIsFirst)
     {
+        if (!inIsFirst && !Transaction::IsTakingBack()) mParam.StoreMove(); // or it would be lost
         // The message waits in the executor's pool. It goes first because it may throw, and cannot be taken back.
         if (inNotify) mParam.SendParamChangedMessage();
         const bool wasKeyframed = mParam.Read()->IsKeyframed();
@@ -79,6 +80,8 @@ template <class T> IUndoableRef KeyframedParam<T>::PrepareEdit(const ParamEdit& 
     inEdit(IComponentParamPrivateRef(draft.mHeldParam));
     const StoragePtr after = draft.mParam.Read();
     const bool setsStartValue = draft.mSetsStartValue || before->mStartKeyframe.mValue != after->mStartKeyframe.mValue;
+    // An edit that sets the value takes the move there into its undo. To any other, that is complete.
+    if (!setsStartValue && StoreMove()) return PrepareEdit(inEdit);
     return Undoable<EditStep>::Create(
         {IComponentParamRef(this), *this, before, after, draft.mIsAnnounced, setsStartValue});
 }

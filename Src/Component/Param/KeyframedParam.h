@@ -136,6 +136,10 @@ protected:
     /// Called with each value that is stored without being limited. inName is what a report calls it.
     virtual void CheckValue(const T& inValue, const char* inName) const {}
 
+    /// Makes a move of the control the start value, though nobody may have said that it is complete. Answers whether
+    /// there was one.
+    virtual bool StoreMove() { return false; }
+
     /// The storage that the history knows.
     virtual StoragePtr GetOwnStorage() const { return this->Read(); }
 
