@@ -272,19 +272,33 @@ TEST_F(RenderedFilesTest, AFileHasTheLevelThatItIsNamedByThoughFadersMoveWhileOt
 
 TEST_F(RenderedFilesTest, AFileIsNamedByAKnobThatAnEffectHasTurnedWithoutAWord)
 {
-    const IComponentParamRef knob = IComponentRef(mTrack->GetFader())->GetParam(0);
-    const auto turn = [&](float inValue) {
+    const auto submix = AddSubMix();
+    Route(mTrack, submix);
+    Lock(submix);
+    Lock(mTrack);
+    const auto turn = [](const IAudioTrackRef& inTrack, float inValue) {
+        const IComponentParamRef knob = IComponentRef(inTrack->GetFader())->GetParam(0);
         std::static_pointer_cast<ZB::ParamValue<float>>(IComponentParamPrivateRef(knob)->GetControl())
             ->SetValue(inValue);
     };
-    Lock(mTrack);
     Build();
-    turn(0.25f);
+    EXPECT_EQ(GetTracksFromFiles(), "A0S0");
+    turn(submix, 0.25f);
+    EXPECT_EQ(GetTracksFromFiles(), "A0");
+    turn(submix, 1);
+    turn(mTrack, 0.25f);
+    EXPECT_EQ(GetTracksFromFiles(), "");
     EXPECT_NE(CountToBuild(), 0u);
     Build();
     EXPECT_EQ(CountToBuild(), 0u);
-    turn(1);
+    turn(mTrack, 1);
     EXPECT_EQ(CountToBuild(), 0u); // that file is still there
+
+    EXPECT_FALSE(mGroup->GetMulticamSource(0));
+    turn(mTrack, 0.5f);
+    mGroup->BuildMulticamSource(0, {});
+    turn(mTrack, 1);
+    EXPECT_FALSE(mGroup->GetMulticamSource(0));
 }
 
 TEST_F(RenderedFilesTest, AFaderThatNobodyHasLetGoOfIsHeardInFilesUnlessItFollowsKeyframes)

@@ -263,8 +263,10 @@ AudioTrackSet AudioTrackGroup::FindTracksWithFile(const AudioTrackSet& inSilentT
     };
     const AudioSourceFiles files = GetSourceFiles();
     AudioTrackSet tracksWithFile;
-    for (const AudioTrackImplRef& track : GetRenderedTracks())
+    for (const AudioTrackImplRef& track : GetRenderedTracks()) {
+        track->InvalidateHash(/*inForce=*/true); // an effect may have turned its knob without a word
         if (!hasSilentFeeder(track) && files.FindCompleteSource(GetTrackSound(track))) tracksWithFile.insert(track);
+    }
 
     // The file of the whole mix leaves no place for a track that records without being heard in it. Whether the graph is
     // for a recording doesn't count: who asks for a preroll can't tell.
@@ -323,6 +325,7 @@ RenderedSounds AudioTrackGroup::GetMulticamSounds()
 SN::IAudioSourceFileRef AudioTrackGroup::GetMulticamSource(UInt32 inTrackIndex)
 {
     if (inTrackIndex >= GetClipTrackCount()) return {};
+    NoteUnannouncedSound(); // as when the files are counted
     const SN::IAudioSourceFileRef file = GetSourceFiles().FindSource(GetMulticamSound(inTrackIndex));
     if (file) mHasMulticamFiles = true;
     return file;
@@ -333,6 +336,7 @@ void AudioTrackGroup::BuildMulticamSource(UInt32 inTrackIndex, const ZB::IAbortR
     if (inTrackIndex >= GetClipTrackCount()) return;
     mHasMulticamFiles = true;
     const Ulvo::CriticalSectionLock lock(GetCorvelLock()); // no graph is given up for an edit
+    NoteUnannouncedSound();
     try {
         GetSourceFiles().Build(GetMulticamSound(inTrackIndex), inAbort);
     } catch (const std::bad_alloc&) {

@@ -83,8 +83,12 @@ public:
     /// Appends 12 bytes for all that the strip does to the sound. They are kept until it changes.
     void AppendComponentHash(AudioHashAccumulator& ioHash, bool inForce);
 
-    /// The next GetPreviewID looks at the track again.
-    void InvalidateHash(bool inForce = false) { mPreviewID.MarkStale(inForce); }
+    /// The next GetPreviewID looks at the track again, with inForce also at what has told of no change.
+    void InvalidateHash(bool inForce = false)
+    {
+        if (inForce) mComponentHash.MarkStale();
+        mPreviewID.MarkStale(inForce);
+    }
 
     /// The part of the preview ID that stays when the sound changes.
     const Guid& GetGUID() const { return mPreviewID.mID; }
