@@ -180,6 +180,8 @@ public:
         Paths paths;
         for (std::size_t start = 0; (start = inText.find(">/", start)) != inText.npos;) {
             const std::size_t end = inText.find('<', ++start);
+            // The file that a film was first opened with, which nothing reads after a link.
+            if (std::string_view(inText).substr(0, start).ends_with("<ActualMediaFilePath>")) continue;
             if (const std::string path = inText.substr(start, end - start); IsRendered(path)) paths.insert(path);
         }
         return paths;
@@ -1281,9 +1283,9 @@ private:
         for (std::size_t index = 0; index < mProjects.size(); ++index) {
             const IProjectRef& project = mProjects[index].mProject;
             if (IExecutorRef(project)->GetChangeIndex() == before[index].first) {
-                // Another one gets dirty only by a scene that it shares.
+                // Another one gets dirty only by a scene or a film that it shares.
                 EXPECT_TRUE(project->IsProjectDirty() == before[index].second ||
-                            (project->IsProjectDirty() && HasSharedSequence(project)));
+                            (project->IsProjectDirty() && HasSharedNode(project)));
             } else {
                 EXPECT_EQ(mEditor, nullptr);
                 EXPECT_TRUE(project->IsProjectDirty());
@@ -1294,14 +1296,13 @@ private:
         mEdited = kAfter;
         for (OpenProject& project : mProjects) project.mPlayed[kAfter].clear();
     }
-    bool HasSharedSequence(const IProjectRef& inProject) const
+    bool HasSharedNode(const IProjectRef& inProject) const
     {
-        const std::vector<SequenceRef> sequences = Test::GetAllSequences(inProject);
+        const NodeSet nodes = CollectNodes(inProject);
         return std::ranges::any_of(mProjects, [&](const OpenProject& inOther) {
             return inOther.mProject != inProject &&
-                   std::ranges::any_of(Test::GetAllSequences(inOther.mProject), [&](const SequenceRef& inSequence) {
-                       return std::ranges::count(sequences, inSequence) != 0;
-                   });
+                   std::ranges::any_of(CollectNodes(inOther.mProject),
+                                       [&](const INodePrivateRef& inNode) { return nodes.contains(inNode); });
         });
     }
     void Toggle()
