@@ -17,7 +17,7 @@ namespace {
 
 // Beyond these the editor makes room, and below kFewestClips it adds more.
 constexpr std::size_t kFewestClips = 6, kMostClips = 40;
-constexpr UInt32 kMostTracks = 4;
+constexpr UInt32 kMostTracks = 4, kMostRemoved = 4;
 constexpr TickTime kLongestSequence(20.0);
 constexpr double kLowestSpeed = 0.1, kHighestSpeed = 10;
 
@@ -55,7 +55,7 @@ RandomEdit RandomEditor::MakeEdit(const TimelineState& inState)
     // clang-format off
 #define TOOL(Name, weight) Tool{#Name, &RandomEditor::Name, weight}
     static constexpr Tool kTools[] = {
-        TOOL(Add, 24), TOOL(Paste, 8), TOOL(Move, 24), TOOL(Remove, 8), TOOL(RemoveSource, 1), TOOL(Razor, 12),
+        TOOL(Add, 24), TOOL(Paste, 8), TOOL(PutBack, 8), TOOL(Move, 24), TOOL(Remove, 8), TOOL(RemoveSource, 1), TOOL(Razor, 12),
         TOOL(Lift, 8), TOOL(Extract, 10), TOOL(Insert, 5), TOOL(Shift, 3), TOOL(Trim, 12), TOOL(RippleTrim, 16),
         TOOL(Roll, 12), TOOL(Slip, 10), TOOL(Slide, 12), TOOL(SlipAndTrimTail, 2), TOOL(AddTransition, 40),
         TOOL(TrimTransition, 8), TOOL(SlideTransition, 6), TOOL(RemoveTransition, 1), TOOL(Link, 6), TOOL(Unlink, 2),
@@ -73,6 +73,9 @@ RandomEdit RandomEditor::MakeEdit(const TimelineState& inState)
         return tools;
     }();
 
+    for (const TrackItemRef& clip : mClips)
+        if (!clip->IsOnTrack() && !std::ranges::count(mRemoved, clip)) mRemoved.push_back(clip);
+    if (mRemoved.size() > kMostRemoved) mRemoved.erase(mRemoved.begin(), mRemoved.end() - kMostRemoved);
     mClips.clear();
     mTransitions.clear();
     for (const TrackState& track : inState.GetTracks()) {
@@ -163,6 +166,16 @@ IActionRef RandomEditor::Paste()
     const IActionRef action = Place(items, ChoosePosition() - ITrackItemGroupRef(items)->GetStart());
     if (areTransitions) mEdit.mFeedback.Clear(); // one that finds no clip is left out
     return action;
+}
+
+// What was removed, rather than copies of it.
+IActionRef RandomEditor::PutBack()
+{
+    if (mRemoved.empty()) return {};
+    const TrackItemRef clip = mDice.Pick(mRemoved);
+    if (clip->IsOnTrack()) return {};
+    Note(ToText(*clip.Get()));
+    return Place(MakeSelection({clip}), ChoosePosition() - clip->GetStart());
 }
 
 IActionRef RandomEditor::Move()

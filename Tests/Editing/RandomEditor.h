@@ -96,6 +96,7 @@ private:
     // The edits. Each answers its action, and notes in mEdit what is to be expected of it.
     IActionRef Add();
     IActionRef Paste();
+    IActionRef PutBack();
     IActionRef Move();
     IActionRef Remove();
     IActionRef RemoveSource();
@@ -186,7 +187,8 @@ private:
 
     RandomEdit mEdit;
     std::vector<TrackItemRef> mClips, mTransitions;
-    TickTime mOrigin; // zero, unless all clips have gone far away from there
+    std::vector<TrackItemRef> mRemoved; // the latest clips; an undo may have brought them back
+    TickTime mOrigin;                   // zero, unless all clips have gone far away from there
     std::array<ITrackItemSelectionRef, 2> mKeptSelections;
 };
 }
