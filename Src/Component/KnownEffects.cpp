@@ -1,5 +1,6 @@
 #include "KnownEffects.h"
 #include <CV/Component/IComponentParam.h>
+#include <Zephyrbase/Control.h>
 #include <algorithm>
 
 namespace CV {
@@ -59,9 +60,10 @@ template <class Row, std::size_t kCount> const Row* FindRow(const Row (&inRows)[
 
 template <class T> bool IsAlways(const IComponentParamRef& inParam, T inValue)
 {
-    const ZB::KeyframePtr start = inParam->GetStartValue();
-    return inParam->IsEmpty() && start->GetType() == ParamKeyframe<T>::kType &&
-           static_cast<const ParamKeyframe<T>&>(*start).GetValue() == inValue;
+    if (!inParam->IsEmpty() || inParam->GetType() != ParamKeyframe<T>::kType) return false;
+    ZB::ParamValue<T> value;
+    ZB::IControlRef(inParam)->GetValue(value); // the user may not have let go of it, so the start value is behind
+    return value.GetValue() == inValue;
 }
 }
 

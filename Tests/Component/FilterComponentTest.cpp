@@ -482,6 +482,10 @@ TEST_F(AudioEffectTest, AnExportSkipsVolumesThatDoNothingAndCopiesFiltersThatAsk
     EXPECT_TRUE(Render(CreateTestAudioEffect("Internal Volume Stereo", {0.5f, 0.4f}), true));
     EXPECT_TRUE(Render(CreateTestAudioEffect("Echo"), true));
 
+    const IComponentRef held = CreateTestAudioEffect("Internal Volume 5.1");
+    ZB::IControlRef(held->GetParam(1))->SetValue(ZB::ParamValue<float>(0.25f));
+    EXPECT_TRUE(Render(held, true));
+
     GetFilter(volume).mNeedsOwnInstance = true;
     EXPECT_NE(SN::GetNode<SN::AudioFilterNode>(Render(volume, true))->mFilter.Get(), &GetFilter(volume));
 }
