@@ -41,8 +41,8 @@ bool MayDelete(const UTF16String& inFilePath, const IFileOwnerRef& inOwner);
 /// Deletes the file through the file cache. One that may not be deleted is left alone: kResult_AccessDenied.
 Result Delete(const UTF16String& inFilePath, const IFileOwnerRef& inOwner);
 
-/// Answers an object whose existence keeps the file. A step that brings a film or a proxy back on undo holds it: the one
-/// who shows that now no longer needs the file. Empty without a path. The file stays until the step's project is closed.
+/// Answers an object whose existence keeps the file. A step that brings a film back on undo holds it: the one who shows
+/// that now no longer needs the file. Empty without a path. The file stays until the step's project is closed.
 IFileOwnerRef KeepForUndo(const ConstString& inProjectKey, const UTF16String& inFilePath);
 
 /// Deletes a regular file whose path no document has given, such as a recording that stayed empty. The path is not

@@ -30,6 +30,7 @@ void AudioMediaContent::SetTarget(const UlvoUnknownRef& inNewTarget)
 {
     MediaContent::SetTarget(inNewTarget);
     mSourceHash.MarkStale();
+    mProxyHash.MarkStale();
 }
 
 void AudioMediaContent::OnChildMessage(const Message& inMessage)

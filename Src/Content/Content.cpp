@@ -4,10 +4,10 @@
 #include <Content/ProxyPool.h>
 #include <Core/Action.h>
 #include <Core/ChangeModel.h>
-#include <Core/DoUnlessShort.h>
 #include <FileCache/OwnFiles.h>
 #include <Media/Media.h>
 #include <UlvoFoundation/ClassFactory.h>
+#include <Utils/WholeStep.h>
 #include <algorithm>
 #include <cmath>
 #include <utility>
@@ -82,44 +82,52 @@ IContentRef Content::Clone(bool inNoPendingPropagation) const
 {
     const InterfaceRef<Content> copy(Ulvo::CreateClassInstanceRef(GetClassID()));
     copy->mBoundaries = mBoundaries;
-    copy->mProxyMedia.Set(mProxyMedia, inNoPendingPropagation);
-    copy->mProxyEnabled = mProxyEnabled;
-    copy->mProxiedPath = mProxiedPath;
-    copy->mProxyModificationState = mProxyModificationState;
+    copy->mProxy.mMedia.Set(mProxy.mMedia, inNoPendingPropagation);
+    copy->mProxy.mSourcePath = mProxy.mSourcePath;
+    copy->mProxy.mSourceState = mProxy.mSourceState;
+    copy->mProxy.mIsEnabled = mProxy.mIsEnabled;
+    if (mProxy.mMedia) ReserveMore(copy->mFormerProxies);
     copy->mOriginalDuration = mOriginalDuration;
     copy->mKnownFilm = mKnownFilm;
     copy->CopyTarget(*this, inNoPendingPropagation);
     return copy;
 }
 
-void Content::ExchangeProxy(Proxy& ioOther)
+// A step comes to these before the content hears that its film is another one.
+bool Content::GetStoredProxyEnabled()
 {
-    IFileOwnerRef fileOfUndo;
-    // Without it another project that deletes the proxy takes it from the undo too.
-    DoUnlessShort([&] {
-        if (mProxyMedia) fileOfUndo = OwnFiles::KeepForUndo(GetProjectKey(), mProxyMedia->GetFilePath());
-    });
-    const IMediaRef media = mProxyMedia;
-    mProxyMedia = ioOther.mMedia;
-    ioOther.mMedia = media;
-    mProxiedPath.swap(ioOther.mSourcePath);
-    std::swap(mProxyModificationState, ioOther.mSourceState);
-    std::swap(mProxyEnabled, ioOther.mIsEnabled);
-    ioOther.mFileOfUndo = fileOfUndo;
+    ChooseProxy();
+    return mProxy.mIsEnabled;
 }
 
-void Content::StoreProxy(Proxy inProxy)
+void Content::StoreProxyEnabled(bool inEnabled)
 {
-    mProxyMedia = std::move(inProxy.mMedia);
-    mProxiedPath = std::move(inProxy.mSourcePath);
-    mProxyModificationState = std::move(inProxy.mSourceState);
-    mProxyEnabled = inProxy.mIsEnabled;
+    ChooseProxy();
+    mProxy.mIsEnabled = inEnabled;
+}
+
+bool Content::ChooseProxy()
+{
+    const auto fits = [&](const Proxy& inProxy) { return inProxy.mMedia && DoesFit(inProxy); };
+    if (fits(mProxy)) return false;
+    const auto chosen = std::ranges::find_if(mFormerProxies, fits);
+    if (chosen != mFormerProxies.end()) std::swap(mProxy, *chosen);
+    else if (mProxy.mMedia) mFormerProxies.push_back(std::exchange(mProxy, Proxy{ChildRef<IMedia>(this)}));
+    else return false;
+    std::erase_if(mFormerProxies, [](const Proxy& inProxy) { return !inProxy.mMedia; });
+    return true;
 }
 
 void Content::TakeProxy(const IMediaRef& inProxyMedia, bool inIsEnabled)
 {
     if (const MediaRef film(GetPlayedMedia(this)); film) film->NoticeFileChange();
-    StoreProxy({inProxyMedia, GetMediaPath(), GetMediaModificationState(), inIsEnabled, {}});
+    UTF16String path = GetMediaPath();
+    ReserveMore(mFormerProxies);
+    std::erase_if(mFormerProxies, [&](const Proxy& inFormer) { return inFormer.mMedia.Get() == inProxyMedia; });
+    mProxy.mMedia = inProxyMedia;
+    mProxy.mSourcePath.swap(path);
+    mProxy.mSourceState = GetMediaModificationState();
+    mProxy.mIsEnabled = inIsEnabled;
     OnProxyChanged();
     NotifyContentChanged();
 }
@@ -137,15 +145,24 @@ void Content::SetProxyMedia(const IMediaRef& inProxyMedia)
     });
 }
 
+static bool IsHeldByContent(const IMediaRef& inMedia)
+{
+    const NodeRef node(inMedia);
+    return node &&
+           std::ranges::any_of(node->GetParents(), [](const NodeRef& inParent) { return bool(IContentRef(inParent)); });
+}
+
 void Content::DeleteProxy()
 {
-    if (!mProxyMedia) return;
-    const IMediaRef proxyMedia = mProxyMedia;
+    const IMediaRef proxyMedia = mProxy.mMedia;
+    if (!proxyMedia) return;
     ChangeModel(GetDataLock(), [&] {
         ProxyPool::GetInstance()->RemoveProxyMedia(proxyMedia);
         // The message reaches all contents that hold the proxy.
         if (const NodeRef proxy(proxyMedia); proxy) proxy->NotifyDirect(ProxyDeletedFromPoolMessage(proxyMedia));
         LoseProxy(proxyMedia); // without a root nobody has heard that
+        // An undo may bring back a film that has it.
+        if (IsHeldByContent(proxyMedia)) return;
         // Last, since it can't be taken back. Not by its key: copies of a file elsewhere may have the same.
         OwnFiles::Delete(proxyMedia->GetFilePath(), IFileOwnerRef(proxyMedia));
     });
@@ -153,15 +170,15 @@ void Content::DeleteProxy()
 
 void Content::AdoptProxy()
 {
-    if (mProxyMedia) return;
+    if (mProxy.mMedia) return;
     const IMediaRef proxyMedia = ProxyPool::GetInstance()->FindProxyMedia(this);
     if (proxyMedia) TakeProxy(proxyMedia, /*inIsEnabled=*/false);
 }
 
 void Content::LoseProxy(const IMediaRef& inProxyMedia)
 {
-    if (!mProxyMedia || mProxyMedia.Get().Get() != inProxyMedia.Get()) return;
-    StoreProxy({});
+    if (!mProxy.mMedia || mProxy.mMedia.Get().Get() != inProxyMedia.Get()) return;
+    mProxy = Proxy{ChildRef<IMedia>(this)};
     NotifyDirect(ContentChangedMessage(this, kTime_Min, kTime_Max));
     NotifyContentChanged();
 }
@@ -178,21 +195,22 @@ void Content::OnChildMessage(const Message& inMessage)
 
 void Content::OnMediaChanged(const IMediaRef& inMedia)
 {
-    if (mProxyMedia && mProxyMedia.Get().Get() == inMedia.Get()) NotifyContentChanged();
+    if (mProxy.mMedia && mProxy.mMedia.Get().Get() == inMedia.Get()) NotifyContentChanged();
 }
 
 void Content::PrepareSave(PreProcessContext& ioContext)
 {
     ProjectPasses::PrepareSave(ioContext);
-    if (mProxyMedia) KeepFile(ioContext, mProxyMedia->GetFilePath());
+    if (mProxy.mMedia) KeepFile(ioContext, mProxy.mMedia->GetFilePath());
 }
 
 void Content::CompleteLoad(const IProjectLoadSupportRef& inLoadSupport, PostProcessContext& ioContext)
 {
     ProjectPasses::CompleteLoad(inLoadSupport, ioContext);
-    if (IsProxyOutdated()) mProxyMedia.Set({});
-    else if (mProxyMedia) {
-        NoteProxiedFile();
+    if (IsOutdated(mProxy)) mProxy.mMedia.Set({});
+    else if (mProxy.mMedia) {
+        ReserveMore(mFormerProxies);
+        mProxy.mSourcePath = GetMediaPath();
         OnProxyChanged();
     }
     UpdateOriginalDuration();
@@ -204,9 +222,9 @@ void Content::Serialize(StoredPart& ioPart)
     Node::Serialize(part);
     part.Value("StartBoundary", mBoundaries.mStart);
     part.Value("EndBoundary", mBoundaries.mEnd);
-    part.Object("ProxyMedia", mProxyMedia);
-    part.Value("ProxyEnabled", mProxyEnabled);
-    part.Value("ProxyModificationState", mProxyModificationState);
+    part.Object("ProxyMedia", mProxy.mMedia);
+    part.Value("ProxyEnabled", mProxy.mIsEnabled);
+    part.Value("ProxyModificationState", mProxy.mSourceState);
     part.Value("FilmTimecode", mKnownFilm.mTimecode, kTime_Invalid);
     part.Value("FilmDuration", mKnownFilm.mDuration, kTime_Zero);
     part.Value("FilmTapeSpeed", mKnownFilm.mTapeSpeed, 1.0);

@@ -1,6 +1,5 @@
 #include <CV/Core/SerializationErrors.h>
 #include <Content/MediaContent.h>
-#include <Core/Action.h>
 #include <Media/Media.h>
 #include <Media/MediaStreamOld.h>
 #include <UlvoFoundation/Path.h>
@@ -55,7 +54,7 @@ void MediaContent::SetTarget(const UlvoUnknownRef& inNewTarget)
     if (missingStream) InterfaceRef<MediaStreamOld>(missingStream)->SetMedia(media);
     mMedia = media;
     mMissingStream = missingStream;
-    if (!IsProxyUsable()) StoreProxy({}); // it goes on with the contents that still play the former media
+    ChooseProxy();
 }
 
 void MediaContent::ReleaseReferences()
@@ -96,7 +95,7 @@ void MediaContent::OnChildMessage(const Message& inMessage)
         const auto* const online = MessageCast<MediaOnlineMessage>(inMessage);
         if (online && online->mParam1 == mMedia.Get()) { // after a load nothing else tells how the file is now
             UpdateOriginalDuration();
-            if (IsProxyOutdated()) LetGoOfProxy();
+            if (ChooseProxy()) NotifyContentChanged();
         }
         Content::OnChildMessage(inMessage);
     }
@@ -109,48 +108,28 @@ void MediaContent::OnMediaChanged(const IMediaRef& inMedia)
         return;
     }
     UpdateOriginalDuration();
-    if (IsProxyOfAnotherFile()) {
-        if (IsProxyUsable()) NoteProxiedFile();
-        else LetGoOfProxy();
-    } else if (IsProxyOutdated() && !mMedia->IsOffline()) { // or it may be all that is left of a missing film
-        if (MediaRef(mMedia.Get())->IsChangedByEdit()) LetGoOfProxy();
-        else DeleteProxy();
-    }
+    const bool isFileChanged = mProxy.mMedia && IsOfPresentPath(mProxy) && IsOutdated(mProxy) && !mMedia->IsOffline();
+    if (isFileChanged && !MediaRef(mMedia.Get())->IsChangedByEdit()) DeleteProxy();
+    ChooseProxy();
+    if (mProxy.mMedia) mProxy.mSourcePath = GetMediaPath(); // the film was moved
     AdoptProxy();
     NotifyContentChanged();
 }
 
-// Others may still play the film that it was made from, and an undo of the edit brings it back. That puts away what was
-// made since then, for a redo.
-void MediaContent::LetGoOfProxy()
+bool MediaContent::DoesFit(const Proxy& inProxy) const
 {
-    struct ExchangeProxy {
-        InterfaceRef<Content> mContent;
-        Proxy mOther = {};
-        void Do()
-        {
-            mContent->ExchangeProxy(mOther);
-            mContent->NotifyContentChanged();
-        }
-        void Undo() { Do(); }
-        void Commit(const ITransactionRef& inTransaction) const { AddStep(inTransaction, *this); }
-    };
-    MediaRef(mMedia.Get())->CommitConsequence(CreateAction(ExchangeProxy{this}));
+    return !IsOutdated(inProxy) && (IsOfPresentPath(inProxy) || DoesRunAlong(inProxy.mMedia));
 }
 
-// Whether the proxy was made from the media as it is now, and runs along with it.
-bool MediaContent::IsProxyUsable() const { return !IsProxyOutdated() && DoesProxyRunAlong(); }
-
-bool MediaContent::IsProxyAvailable() const { return Content::IsProxyAvailable() && DoesProxyRunAlong(); }
+bool MediaContent::IsProxyAvailable() const { return Content::IsProxyAvailable() && DoesRunAlong(mProxy.mMedia); }
 
 // Not while the user has another speed for the film.
-bool MediaContent::DoesProxyRunAlong() const
+bool MediaContent::DoesRunAlong(const IMediaRef& inProxyMedia) const
 {
-    const IMediaRef proxyMedia = GetProxyMedia();
     const MediaRef media(mMedia.Get());
-    if (!proxyMedia || !media) return true;
+    if (!media) return true;
     for (const Guid& mediaType : {kMediaType_Video, kMediaType_Audio})
-        if (proxyMedia->HasStream(mediaType)) return media->IsMediaEquivalentForProxy(proxyMedia, mediaType);
+        if (inProxyMedia->HasStream(mediaType)) return media->IsMediaEquivalentForProxy(inProxyMedia, mediaType);
     return true;
 }
 

@@ -36,11 +36,13 @@ void ProxyPool::AddProxyMedia(const IMediaRef& inProxyMedia, const IContentRef& 
     const Ulvo::IWeakReferenceCapableRef weakReferenceCapable(inProxyMedia);
     QELCORE_ASSERT(weakReferenceCapable != NULL);
     if (!weakReferenceCapable) return;
+    if (FindProxyMedia(inContent)) return;
     const Ulvo::HashValue source = ComputeSourceKey(media, inContent->GetMediaType());
-    Ulvo::WeakReference& entry = mProxyMedia[source];
-    if (entry.Get()) return;
-    mSources.emplace(inProxyMedia.Get(), source);
-    entry = Ulvo::WeakReference(weakReferenceCapable);
+    {
+        const Ulvo::CriticalSectionLock lock(mLock);
+        mSources.emplace(inProxyMedia.Get(), source);
+        mProxyMedia[source] = Ulvo::WeakReference(weakReferenceCapable);
+    }
     const UTF16String path = media->GetFilePath();
     Ulvo::StationUtils::BroadcastMessage(GetStationID(path), ProxyAddedToPoolMessage(path));
 }
@@ -49,12 +51,15 @@ IMediaRef ProxyPool::FindProxyMedia(const IContentRef& inContent) const
 {
     const IMediaRef media = GetOnlineMedia(inContent);
     if (!media) return {};
-    const auto found = mProxyMedia.find(ComputeSourceKey(media, inContent->GetMediaType()));
+    const Ulvo::HashValue source = ComputeSourceKey(media, inContent->GetMediaType());
+    const Ulvo::CriticalSectionLock lock(mLock);
+    const auto found = mProxyMedia.find(source);
     return found == mProxyMedia.end() ? IMediaRef() : IMediaRef(found->second.Get());
 }
 
 void ProxyPool::RemoveProxyMedia(const IMediaRef& inProxyMedia)
 {
+    const Ulvo::CriticalSectionLock lock(mLock);
     const auto [first, last] = mSources.equal_range(inProxyMedia.Get());
     for (auto source = first; source != last; ++source) {
         const auto entry = mProxyMedia.find(source->second);

@@ -2,6 +2,7 @@
 #include <CV/Media/IMedia.h>
 #include <CV/Media/IPreviewCache.h>
 #include <Content/Played.h>
+#include <Content/ProxyPool.h>
 #include <Core/Node.h>
 #include <FileCache/Holders.h>
 #include <FileCache/OwnFiles.h>
@@ -231,7 +232,10 @@ static Result DeleteByOwnerOrPath(const UTF16String& inFilePath, const std::vect
 Result DeleteFromDisk(const UTF16String& inFilePath, const std::vector<IFileOwnerRef>& inOwners)
 {
     const Result result = DeleteByOwnerOrPath(inFilePath, inOwners);
-    if (ResultSucceeded(result)) OwnFiles::Withdraw(inFilePath);
+    if (!ResultSucceeded(result)) return result;
+    OwnFiles::Withdraw(inFilePath);
+    for (const IFileOwnerRef& owner : inOwners)
+        if (const IMediaRef media(owner); media) ProxyPool::GetInstance()->RemoveProxyMedia(media);
     return result;
 }
 

@@ -27,6 +27,7 @@
 #include <gtest/gtest.h>
 #include <qelcore/TestReports.h>
 #include <qelcore/Threads.h>
+#include <random>
 
 using namespace CV;
 using namespace qelmediatypes;
@@ -437,6 +438,50 @@ TEST_F(MediaContentTest, AMediaThatIsLinkedToAnotherFileLeavesTheProxyToTheOther
     ExpectWholeOrNotAtAll(
         mProject->GetExecutor(), [&] { return film->CreateSetMediaInfoAction(other, {}); },
         [&] { return Ulvo::MakeStdString(film->GetFilePath()) + (first->IsProxyEnabled() ? " with its proxy" : ""); });
+}
+
+// Some of the films have a proxy. The first was also moved.
+TEST_F(MediaContentTest, AnUndoBringsBackWhetherTheProxyIsUsedHoweverItsStepsAreGrouped)
+{
+    std::vector<TestMediaInfo::Ref> files;
+    for (const auto& [path, state] : {std::pair(u"/film.mov", "1"),
+                                      {u"/moved/film.mov", "1"},
+                                      {u"/a.mov", "2"},
+                                      {u"/b.mov", "3"},
+                                      {u"/c.mov", "4"}}) {
+        files.push_back(TestMediaInfo::CreateFilm(250));
+        files.back()->mFilePath = path;
+        files.back()->mModificationState = BinaryData(state, 1);
+    }
+    const MediaRef film = mProject->AddMedia(files[0]);
+    const IContentRef content = AddContent(kMediaType_Video, film);
+    for (const auto& file : {files[3], files[2], files[0]}) {
+        mProject->Execute(film->CreateSetMediaInfoAction(file, {}));
+        content->SetProxyMedia(AddFilm(u"/proxies" + file->mFilePath));
+    }
+    const auto describe = [&] {
+        const IMediaRef proxy = content->GetProxyMedia();
+        return Ulvo::MakeStdString(film->GetFilePath()) + " " +
+               (proxy ? Ulvo::MakeStdString(proxy->GetFilePath()) : "") + (content->IsProxyEnabled() ? " on" : "");
+    };
+    for (unsigned seed = 0; seed < 100 && !HasFailure(); ++seed) {
+        std::mt19937 dice(seed);
+        const auto pick = [&](std::size_t inCount) { return static_cast<UInt32>(dice() % inCount); };
+        mProject->GetExecutor()->Clear();
+        std::vector<std::string> states{describe()};
+        for (int edit = 0; edit < 6; ++edit) {
+            mProject->Execute(pick(3) ? film->CreateSetMediaInfoAction(files[pick(files.size())], {})
+                                      : content->CreateSetProxyEnabledAction(pick(2)));
+            states.push_back(describe());
+        }
+        for (UInt32 time = 0, place = 6; time < 20 && !HasFailure(); ++time) {
+            const UInt32 next = pick(states.size());
+            if (next < place) mProject->GetExecutor()->Undo(place - next);
+            if (next > place) mProject->GetExecutor()->Redo(next - place);
+            EXPECT_EQ(describe(), states[next]) << "seed " << seed << ", from " << place << " to " << next;
+            place = next;
+        }
+    }
 }
 
 TEST_F(MediaContentTest, AFilmThatWasMovedKeepsItsProxyThroughAnEditOfItsSpeed)

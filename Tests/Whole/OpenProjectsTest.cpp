@@ -1016,6 +1016,25 @@ TEST_F(OpenProjectsTest, AProxyThatWasTakenOverAfterAnUndoComesBackWithTheNextOn
     EXPECT_EQ(FindFilesOnDisk().size(), 2u);
 }
 
+TEST_F(OpenProjectsTest, AProjectThatIsOpenedRightAfterAnotherTakesOverNoDeletedProxy)
+{
+    for (const bool isContentHeld : {false, true}) { // by the host, or by a message that it hasn't heard yet
+        SCOPED_TRACE(isContentHeld);
+        IProjectRef project = Build();
+        Save(project, "Film.vqproj");
+        GetFilm(project)->SetProxyMedia(mPictures->Render(mHost.GetFolder()));
+        const IMediaRef proxy = GetFilm(project)->GetProxyMedia();
+        const IContentRef content = isContentHeld ? GetFilm(project) : IContentRef();
+        project.Clear();
+        const Paths kept = FindFilesOnDisk();
+        project = Open("Film.vqproj");
+        const NodeRef film(GetPlayedMedia(GetFilm(project)));
+        film->Notify(MediaChangedMessage(IMediaRef(film)));
+        EXPECT_EQ(bool(GetFilm(project)->GetProxyMedia()), !kept.empty());
+        EXPECT_EQ(FindFilesOnDisk(), kept);
+    }
+}
+
 TEST_F(OpenProjectsTest, WhatComesToLieInThePlaceOfADeletedRenderingIsTheUsers)
 {
     const auto deleteRendered = [](const IProjectRef& inProject) {
