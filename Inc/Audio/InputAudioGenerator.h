@@ -40,6 +40,10 @@ public:
     /// Goes on with the inputs and the rate of another one, which is of no use afterwards. The takes stay.
     void SwitchTo(InputAudioGenerator& ioOther);
 
+    /// Registers it for other inputs, or again for its own. It needs no memory for those that were registered before,
+    /// since a roll-back may find none.
+    void RegisterFor(UInt32 inFirstInput);
+
     /// The track keeps its rate and its index up to date, also during a take.
     void SetFrameRate(const FrameRate& inFrameRate);
     void SetTrackIndex(SInt32 inTrackIndex) { mTrackIndex = inTrackIndex; }

@@ -1,6 +1,7 @@
 #include "AudioInputBufferSingleton.h"
 #include <Audio/InputAudioGenerator.h>
 #include <algorithm>
+#include <numeric>
 #include <utility>
 
 namespace CV {
@@ -24,12 +25,24 @@ IAudioRenderableRef AudioInputBufferSingleton::RegisterForInput(UInt32 inFirstIn
         generator->SetChannelMapEntry(channel, inFirstInput + channel);
 
     const std::lock_guard lock(mInputMapLock);
-    auto inputMap = mInputMap; // all are registered, or none
-    for (UInt32 channel = 0; channel < inNumInputs; ++channel) ++inputMap[inFirstInput + channel];
     std::erase_if(mGenerators, [](const Ulvo::WeakReference& inGenerator) { return !inGenerator.Get(); });
     mGenerators.emplace_back(generator);
-    mInputMap.swap(inputMap);
+    HoldInputs(inFirstInput, inNumInputs);
     return generator;
+}
+
+void AudioInputBufferSingleton::HoldInputs(UInt32 inFirstInput, UInt32 inNumInputs)
+{
+    const std::lock_guard lock(mInputMapLock);
+    for (UInt32 channel = 0; channel < inNumInputs; ++channel) mInputMap.try_emplace(inFirstInput + channel);
+    for (UInt32 channel = 0; channel < inNumInputs; ++channel) ++mInputMap[inFirstInput + channel];
+}
+
+void InputAudioGenerator::RegisterFor(UInt32 inFirstInput)
+{
+    AudioInputBufferSingleton::Get().HoldInputs(inFirstInput, GetNumAudioChannels());
+    const std::lock_guard lock(mLock);
+    std::iota(mChannelMap.begin(), mChannelMap.end(), inFirstInput);
 }
 
 void AudioInputBufferSingleton::UnregisterForInput(UInt32 inFirstInput, UInt32 inNumInputs)
@@ -37,8 +50,9 @@ void AudioInputBufferSingleton::UnregisterForInput(UInt32 inFirstInput, UInt32 i
     const std::lock_guard lock(mInputMapLock);
     for (UInt32 channel = 0; channel < inNumInputs; ++channel) {
         const auto iter = mInputMap.find(inFirstInput + channel);
-        QELCORE_ASSERT(iter != mInputMap.end(), "The input is not registered.");
-        if (iter != mInputMap.end() && --iter->second == 0) mInputMap.erase(iter);
+        const bool isRegistered = iter != mInputMap.end() && iter->second > 0;
+        QELCORE_ASSERT(isRegistered, "The input is not registered.");
+        if (isRegistered) --iter->second;
     }
 }
 
@@ -46,7 +60,8 @@ std::vector<UInt32> AudioInputBufferSingleton::GetRegisteredInputs() const
 {
     const std::lock_guard lock(mInputMapLock);
     std::vector<UInt32> inputs;
-    for (const auto& [input, count] : mInputMap) inputs.push_back(input);
+    for (const auto& [input, count] : mInputMap)
+        if (count > 0) inputs.push_back(input);
     return inputs;
 }
 

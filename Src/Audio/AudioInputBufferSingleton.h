@@ -76,6 +76,9 @@ public:
     bool GetCurrentBlock(SN::AudioSubBuffer& outBlock) override;
     void SetPrerollSamples(UInt32 inNumSamples) override;
 
+    /// Notes all of them or none. It needs no memory for those that it has noted before.
+    void HoldInputs(UInt32 inFirstInput, UInt32 inNumInputs);
+
 private:
     /// Those that still exist; entries may be empty.
     std::vector<InterfaceRef<InputAudioGenerator>> GetGenerators() const;

@@ -108,11 +108,16 @@ TEST_F(LiveInputTest, AnArmedTrackHoldsItsInputsThroughEditsAndUndo)
     EXPECT_EQ(mInputs->GetRegisteredInputs(), Inputs{0});
     const auto describe = [&] { return testing::PrintToString(mInputs->GetRegisteredInputs()) + Save(); };
     ExpectWholeOrNotAtAll(
-        mRoot->GetExecutor(), [&] { return mTrack->CreateSetRecordChannelIndexAction(3); }, describe);
+        mRoot->GetExecutor(), [&] { return mTrack->CreateSetRecordChannelIndexAction(3); }, describe,
+        Shortage::kLasting);
     EXPECT_EQ(mInputs->GetRegisteredInputs(), Inputs{3});
 
     const IActionRef kEdits[] = {mTrack->CreateSetLockedAction(true), mGroup->CreateRemoveClipTrackAction(0)};
     for (const IActionRef& edit : kEdits) {
+        ExpectWholeOrNotAtAll(
+            mRoot->GetExecutor(), [&] { return edit; },
+            [&] { return testing::PrintToString(mInputs->GetRegisteredInputs()); }, Shortage::kLasting);
+        Undo();
         Do(edit);
         EXPECT_EQ(mInputs->GetRegisteredInputs(), Inputs());
         Undo();

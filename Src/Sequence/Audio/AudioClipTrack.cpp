@@ -131,12 +131,15 @@ ZB::AudioChannelType AudioClipTrack::GetRecordChannelType() const
 
 void AudioClipTrack::RegisterRecordGenerator(ZB::AudioChannelType inChannelType, UInt32 inFirstInput)
 {
-    const UInt32 numInputs = ZB::GetAudioChannelCount(inChannelType);
-    const InputAudioGeneratorRef generator(
-        CreateAudioInputBufferRef()->RegisterForInput(inFirstInput, numInputs, GetFrameRate()));
+    const InputAudioGeneratorRef former(mRecordGenerator);
+    InputAudioGeneratorRef generator;
+    if (former && former->GetAudioChannelType() == inChannelType) former->RegisterFor(inFirstInput);
+    else
+        generator = InputAudioGeneratorRef(CreateAudioInputBufferRef()->RegisterForInput(
+            inFirstInput, ZB::GetAudioChannelCount(inChannelType), GetFrameRate()));
     UnregisterRecordGenerator();
-    if (mRecordGenerator) InputAudioGeneratorRef(mRecordGenerator)->SwitchTo(*generator.Get());
-    else mRecordGenerator = generator;
+    if (!former) mRecordGenerator = generator;
+    else if (generator) former->SwitchTo(*generator.Get());
     InputAudioGeneratorRef(mRecordGenerator)->SetTrackIndex(GetIndex());
     mHoldsInputs = true;
 }
