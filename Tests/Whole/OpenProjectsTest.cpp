@@ -1287,10 +1287,15 @@ private:
                 films.push_back(film);
         if (films.empty()) return;
         const IMediaRef film = PickFrom(films);
-        const std::string name = "Other " + std::to_string(Pick(3)) + ".mov";
-        mStep = "link " + Ulvo::MakeStdString(film->GetTitle()) + " of " + ioProject.mName + " to " + name;
-        const IMediaInfoRef file = mTest.mPictures->Open(GetFolder().Write(name, "frames"))->GetMediaInfo();
-        Execute(IExecutorRef(film), {film->CreateSetMediaInfoAction(file, {})});
+        mStep = "link " + Ulvo::MakeStdString(film->GetTitle()) + " of " + ioProject.mName + " to";
+        std::vector<IActionRef> actions;
+        for (std::size_t count = 1 + Pick(3); count > 0; --count) {
+            const std::string name = "Other " + std::to_string(Pick(3)) + ".mov";
+            mStep += " " + name;
+            const IMediaInfoRef file = mTest.mPictures->Open(GetFolder().Write(name, "frames"))->GetMediaInfo();
+            actions.push_back(film->CreateSetMediaInfoAction(file, {}));
+        }
+        Execute(IExecutorRef(film), actions);
     }
     void Execute(const IExecutorRef& inExecutor, const std::vector<IActionRef>& inActions)
     {
@@ -1327,8 +1332,11 @@ private:
     void Toggle()
     {
         mStep = mEdited == kAfter ? "undo" : "redo";
+        const UInt32 atOnce = Pick(2) == 0 ? mEditCount : 1;
+        if (atOnce < mEditCount) mStep += " one by one";
         const IExecutorRef executor{IProjectRef(mEditor)};
-        mEdited == kAfter ? executor->Undo(mEditCount) : executor->Redo(mEditCount);
+        for (UInt32 count = 0; count < mEditCount; count += atOnce)
+            mEdited == kAfter ? executor->Undo(atOnce) : executor->Redo(atOnce);
         mEdited = mEdited == kAfter ? kBefore : kAfter;
     }
     void EndEdit()
