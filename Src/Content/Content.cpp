@@ -122,11 +122,12 @@ void Content::TakeProxy(const IMediaRef& inProxyMedia, bool inIsEnabled)
 {
     if (const MediaRef film(GetPlayedMedia(this)); film) film->NoticeFileChange();
     UTF16String path = GetMediaPath();
+    const BinaryData state = GetMediaModificationState();
     ReserveMore(mFormerProxies);
     std::erase_if(mFormerProxies, [&](const Proxy& inFormer) { return inFormer.mMedia.Get() == inProxyMedia; });
     mProxy.mMedia = inProxyMedia;
     mProxy.mSourcePath.swap(path);
-    mProxy.mSourceState = GetMediaModificationState();
+    mProxy.mSourceState = state;
     mProxy.mIsEnabled = inIsEnabled;
     OnProxyChanged();
     NotifyContentChanged();
