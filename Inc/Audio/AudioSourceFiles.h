@@ -116,8 +116,7 @@ public:
     AudioSourceItemRef FindRecord() const;
     void AddRecord(const AudioSourceItemRef& inRecord) const;
 
-    /// With inRegisterPath the file is deleted when its project closes, unless a save has kept it.
-    void AddToCache(const SN::IAudioSourceFileRef& inFile, bool inRegisterPath) const;
+    void AddToCache(const SN::IAudioSourceFileRef& inFile) const;
 
 private:
     UlvoUnknownRef Find() const { return mPreviewCache->FindPreviewFile(mKey, mSubKey, mCacheName); }

@@ -1,5 +1,6 @@
 #include <Audio/AudioSourceFiles.h>
 #include <CV/Core/Results.h>
+#include <CV/FileCache/IFileCache.h>
 #include <CV/Media/IMediaInfo.h>
 #include <Core/Node.h>
 #include <Core/PostProcessContext.h>
@@ -100,8 +101,11 @@ SN::IAudioSourceFileRef AudioSourceFiles::GetOrCreateSource(const RenderedSound&
     static std::mutex sLock;
     const std::lock_guard lock(sLock);
     if (const SN::IAudioSourceFileRef first = cacheItem.FindInCache()) return first;
-    // One that could not be made would stand in the way of the next attempt.
-    if (isMade) cacheItem.AddToCache(previewFile, /*inRegisterPath=*/true);
+    if (!isMade) return previewFile; // it would stand in the way of the next attempt
+    // First, so that the cache can share it. Until then another project that closes may have deleted it.
+    OwnFiles::DeleteWithProject(mProjectKey, previewFile->GetFilePath(), IFileOwnerRef(previewFile));
+    if (IsComplete(previewFile) && !previewFile->IsValid(/*inCheckDisk=*/true)) return {};
+    cacheItem.AddToCache(previewFile);
     return previewFile;
 }
 
@@ -199,12 +203,12 @@ AudioSourceItems AudioSourceFiles::Reopen(const AudioSourceItems& inItems, const
             keptItems.back()->SetPreviewFile(previewFile);
             keptItems.back()->SetRenderable(sound->mRenderable);
         } else if (IsComplete(previewFile)) {
-            cacheItem.AddToCache(previewFile, /*inRegisterPath=*/false);
+            cacheItem.AddToCache(previewFile);
         } else if (!previewFile || !Ulvo::PathUtils::ExistsOnDisk(item->GetFilePath())) {
             cacheItem.AddRecord(item);
         } else if (matches && OwnFiles::MayChange(previewFile->GetFilePath())) {
             // It is built later, over whatever lies at the path that the document has named.
-            cacheItem.AddToCache(previewFile, /*inRegisterPath=*/false);
+            cacheItem.AddToCache(previewFile);
         }
     }
     return keptItems;

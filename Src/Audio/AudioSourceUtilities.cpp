@@ -1,6 +1,4 @@
 #include <Audio/AudioSourceFiles.h>
-#include <CV/FileCache/IFileCache.h>
-#include <FileCache/OwnFiles.h>
 #include <UlvoFoundation/ClassFactory.h>
 #include <algorithm>
 
@@ -33,10 +31,8 @@ void AudioSourceCacheItem::AddRecord(const AudioSourceItemRef& inRecord) const
     mPreviewCache->AddPreviewFile(mKey, mSubKey, mCacheName, inRecord);
 }
 
-void AudioSourceCacheItem::AddToCache(const SN::IAudioSourceFileRef& inFile, bool inRegisterPath) const
+void AudioSourceCacheItem::AddToCache(const SN::IAudioSourceFileRef& inFile) const
 {
-    // First, so that the cache can share it.
-    if (inRegisterPath) OwnFiles::DeleteWithProject(mCacheName, inFile->GetFilePath(), IFileOwnerRef(inFile));
     mPreviewCache->AddPreviewFile(mKey, mSubKey, mCacheName, inFile);
 }
 

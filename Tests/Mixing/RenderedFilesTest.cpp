@@ -436,11 +436,41 @@ TEST_F(RenderedFilesTest, OneKindOfHostKeepsTheClipsOfAllProjectsUnderOneKey)
     Plinth::SetApplicationInfo({});
 }
 
+TEST_F(RenderedFilesTest, AFileThatAClosingProjectDeletesWhileAnotherOpensItIsNotPlayed)
+{
+    struct Factory : TestSourceFactory {
+        SN::IAudioSourceFileRef CreateSource(const IAudioRenderableRef&, const TickTime&, const TickTime&,
+                                             const FrameRate&, const UTF16String&) override
+        {
+            const auto file = MakeObject<TestSourceFile>(mPath);
+            EXPECT_TRUE(file->IsValid(/*inCheckDisk=*/true));
+            if (mOnCreate) mOnCreate();
+            return file;
+        }
+        UTF16String mPath;
+    };
+    Lock(mTrack);
+    Build();
+    ASSERT_FALSE(mHost.mFiles.empty());
+    const auto factory = MakeObject<Factory>();
+    factory->mPath = mHost.mFiles[0]->GetFilePath();
+    const AudioSourceFiles files(u"Another", ISourceFactoryRef(factory));
+    RenderedSound sound;
+    sound.mRenderable = IAudioRenderableRef(mTrack);
+    sound.mPreviewID = u"Track+Sound";
+    factory->mOnCreate = [&] {
+        ForgetFiles();
+        GetCorvel()->GetFileCache()->PurgeDeletableFiles(mRoot->GetProjectKey());
+    };
+    EXPECT_FALSE(files.GetOrCreateSource(sound));
+    EXPECT_FALSE(files.FindSource(sound));
+}
+
 TEST_F(RenderedFilesTest, AKeyIsSplitAtItsFirstPluses)
 {
     using AudioSourceUtilities::AudioSourceCacheItem;
     const auto file = MakeObject<TestSourceFile>(u"/films/None.wav");
-    AudioSourceCacheItem(u"A+B", {}).AddToCache(file, /*inRegisterPath=*/false);
+    AudioSourceCacheItem(u"A+B", {}).AddToCache(file);
     for (const char16_t* const key : {u"A+B", u"A++B", u"A+B+C"})
         EXPECT_TRUE(AudioSourceCacheItem(key, {}).FindInCache() == file);
     for (const char16_t* const key : {u"A", u"A+", u"+B", u""})
