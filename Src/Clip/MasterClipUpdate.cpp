@@ -37,7 +37,6 @@ void MasterClip::ReplaceClips(const std::vector<IClipRef>& inClips)
     for (std::size_t index = 0; index < clips.size(); ++index)
         if (!clips[index]) clips[index] = std::move(*find(inClips[index]));
     mClips.swap(clips);
-    mGainedContents.clear();
     ++mLinkCount;
 }
 
@@ -84,6 +83,17 @@ struct StartWaiting {
         if (mWasWaiting) return;
         IContentPrivateRef(mContent)->SetWaiting(inIsWaiting);
         NodeRef(mContent)->Notify(ContentChangedMessage(mContent, kTime_Min, kTime_Max));
+    }
+};
+
+/// A link in the midst of an edit: it stays when that is undone, and only a roll-back takes it back.
+struct StayLinked {
+    TransactionRef mSteps;
+    void Do() {}
+    void Undo()
+    {
+        const TransactionRef steps = std::exchange(mSteps, {});
+        if (steps && Transaction::IsTakingBack()) steps->TakeBack();
     }
 };
 
@@ -277,6 +287,7 @@ struct NewPlaces {
         if (!inFilm) return;
         inFilm->GetBoundaries(mStart, mEnd);
         mFilm = mNewFilm = GetKnownFilm(inFilm);
+        mNewTimecode = GetPlayedMedia(inFilm)->GetStart();
         mIsOtherFilm = IContentPrivateRef(inFilm)->GetKnownFilm().mTimecode != kTime_Invalid;
     }
     KnownFilm mFilm, mNewFilm; // in the present file, and in the new one
@@ -536,6 +547,15 @@ static NewPlaces FindPlaces(const NewStreams& inStreams, const IContentRef& inFi
     return places;
 }
 
+// For a stream that has none.
+static IContentRef CreateContent(const NewStream& inStream, const NewPlaces& inPlaces)
+{
+    IContentRef content = CreateMediaContent(inStream.mMediaType, inStream.mMedia);
+    IContentPrivateRef(content)->SetKnownFilm(inPlaces.GetNewFilm(inStream));
+    IContentPrivateRef(content)->SetBoundaries(inPlaces.mStart, inPlaces.mEnd, /*inNotify=*/false);
+    return content;
+}
+
 // Puts the stream behind its content. All that plays this goes on with the same pictures and sound.
 static void PutBehindContent(const NewStream& inStream, const NewPlaces& inPlaces,
                              const std::vector<IClipRef>& inFormerClips, const ITransactionRef& inSteps)
@@ -599,21 +619,47 @@ void MasterClip::PlaceWaitingContents()
     }
 }
 
-IContentRef MasterClip::TakeWaitingContent(const IMediaRef& inMedia, const ITransactionRef& inSteps)
+IContentRef MasterClip::TakeContent(const IMediaRef& inMedia, const ITransactionRef& inSteps)
 {
-    struct ExchangeWaitingContents {
+    // What the history takes back is the stream: its content waits then.
+    struct StopWaiting {
         MasterClipRef mMasterClip;
-        std::vector<IContentRef> mContents;
-        void Do() { mMasterClip->mWaitingContents.swap(mContents); }
-        void Undo() { Do(); }
+        IContentRef mContent;
+        std::vector<IContentRef>& mOthers = mMasterClip->mWaitingContents;
+        std::ptrdiff_t mPlace = 0;
+        void Do()
+        {
+            mPlace = std::ranges::find(mOthers, mContent) - mOthers.begin();
+            std::erase(mOthers, mContent);
+            SetWaiting(false);
+        }
+        void Undo()
+        {
+            mOthers.insert(mOthers.begin() + std::min(mPlace, std::ssize(mOthers)), mContent);
+            SetWaiting(true);
+        }
+        void SetWaiting(bool inIsWaiting)
+        {
+            IContentPrivateRef(mContent)->SetWaiting(inIsWaiting);
+            NodeRef(mContent)->Notify(ContentChangedMessage(mContent, kTime_Min, kTime_Max));
+        }
     };
+    const NewPlaces places(GetContent(kMediaType_Audio, 0));
     NewStreams streams{{kMediaType_Audio, inMedia, {}}};
     std::vector<IContentRef> contents = mWaitingContents;
     FindContents(streams, contents);
-    if (!streams[0].mContent) return {};
-    AddStep(inSteps, ExchangeWaitingContents{this, std::move(contents)});
-    PutBehindContent(streams[0], NewPlaces(GetContent(kMediaType_Audio, 0)), GetClips(kMediaType_Any), inSteps);
-    return streams[0].mContent;
+    IContentRef& content = streams[0].mContent;
+    if (content) {
+        const TransactionRef steps = Transaction::Create();
+        const OnFailure takeBack([&] { steps->TakeBack(); });
+        PutBehindContent(streams[0], places, GetClips(kMediaType_Any), steps);
+        AddStep(inSteps, StayLinked{steps});
+    } else {
+        content = CreateContent(streams[0], places);
+        mWaitingContents.push_back(content);
+    }
+    AddStep(inSteps, StopWaiting{this, content});
+    return content;
 }
 
 void MasterClip::FollowMedia(const std::vector<IMediaRef>& inMedia, const TimeDisplay& inTimeDisplay,
@@ -628,11 +674,6 @@ void MasterClip::FollowMedia(const std::vector<IMediaRef>& inMedia, const TimeDi
         if (GetPlayedMedia(clip->GetContent())) contents.push_back(clip->GetContent());
     const ClipRef firstClip(contents.empty() ? IClipRef() : formerClips[0]);
     contents.insert(contents.end(), mWaitingContents.begin(), mWaitingContents.end());
-    // The history may have taken back a stream that the file had gained, and bring back a clip of it.
-    for (const IContentRef& gained : mGainedContents)
-        if (GetPlayedMedia(gained) && std::ranges::find(contents, gained) == contents.end() &&
-            std::ranges::any_of(childClips, [&](const IClipRef& inClip) { return inClip->GetContent() == gained; }))
-            contents.push_back(gained);
     const IContentRef film = contents.empty() ? IContentRef() : contents[0];
     const bool isPlaced = std::ranges::any_of(
         contents, [&](const IContentRef& inContent) { return IsPlayedElsewhere(inContent, formerClips); });
@@ -669,10 +710,7 @@ void MasterClip::FollowMedia(const std::vector<IMediaRef>& inMedia, const TimeDi
         if (stream.mContent) {
             PutBehindContent(stream, places, formerClips, steps);
         } else {
-            const KnownFilm knownFilm = places.GetNewFilm(stream);
-            stream.mContent = CreateMediaContent(stream.mMediaType, stream.mMedia);
-            IContentPrivateRef(stream.mContent)->SetKnownFilm(knownFilm);
-            IContentPrivateRef(stream.mContent)->SetBoundaries(places.mStart, places.mEnd, /*inNotify=*/false);
+            stream.mContent = CreateContent(stream, places);
             ReplaceSequence(stream, formerClips, childClips, steps);
         }
         clips.push_back(keepsClip ? *former

@@ -345,6 +345,7 @@ TEST_F(LinkSeriesTest, AClipKeepsItsStreamAndItsTimecodesInEachCopy)
         std::vector<std::pair<double, double>> mTimecodes; // after each of its edits
     };
     constexpr UInt32 kPictures = 99;
+    constexpr std::size_t kNone = 999;
     for (unsigned seed = 1; seed <= 300 && !HasFailure(); ++seed) {
         std::mt19937_64 dice(seed);
         const auto pick = [&](std::size_t inCount) { return static_cast<unsigned>(dice() % inCount); };
@@ -362,8 +363,18 @@ TEST_F(LinkSeriesTest, AClipKeepsItsStreamAndItsTimecodesInEachCopy)
         mProject.mRoot->AddChild(masterClip);
         std::vector<Placed> clips;
         std::vector<std::size_t> edits; // the clip of each that can be undone
+        const auto gainStream = [&] {
+            const UInt32 count = masterClip->GetClipCount(kMediaType_Audio);
+            const IMediaRef media = GetPlayedMedia(masterClip->GetContent(kMediaType_Audio, 0)),
+                            last = GetPlayedMedia(masterClip->GetContent(kMediaType_Audio, count - 1));
+            if (!media || last->GetStreamNumber() != count - 1) return; // the host has left one out
+            const auto file = MakeFileFrom(media->GetStart().ToSeconds(), media->GetDuration().ToSeconds(),
+                                           ChannelTypes(count + 1, kMono), media->HasStream(kMediaType_Video));
+            mProject.Execute(media->CreateSetMediaInfoAction(file, {}));
+            edits.push_back(kNone);
+        };
         for (int step = 0; step < 12; ++step) {
-            const unsigned what = pick(5);
+            const unsigned what = pick(6);
             if (what == 0) {
                 Link(masterClip, openCopy());
             } else if (what == 1 && !clips.empty()) {
@@ -375,8 +386,10 @@ TEST_F(LinkSeriesTest, AClipKeepsItsStreamAndItsTimecodesInEachCopy)
                 placed.mTimecodes.emplace_back(start + isBackwards, end - !isBackwards);
             } else if (what == 2 && !edits.empty()) {
                 mProject.Undo();
-                clips[edits.back()].mTimecodes.pop_back();
+                if (edits.back() != kNone) clips[edits.back()].mTimecodes.pop_back();
                 edits.pop_back();
+            } else if (what == 5) {
+                gainStream();
             } else {
                 const UInt32 index = pick(masterClip->GetClipCount(kMediaType_Any));
                 const IClipRef source = masterClip->GetClip(kMediaType_Any, index);
@@ -748,6 +761,35 @@ TEST_F(LinkSeriesTest, AStreamThatAFileGainsIsUndoneAndRedoneBesideLinks)
         EXPECT_EQ(GetChannels(masterClip, clip), "10") << steps;
         EXPECT_EQ(clip->GetRange().mStart, Seconds(20)) << steps;
     }
+}
+
+TEST_F(LinkSeriesTest, AnUndoneStreamLeavesAnotherFilmWhereItsLinkHasPutIt)
+{
+    const auto film = MakeFileFrom(1000, 100, {kMono, kMono});
+    const MasterClipRef masterClip = Import(film), music = Import(film);
+    const AudioClipRef clip = PlaceAudio(masterClip, 1);
+    clip->SetAudioChannelType(kStereo);
+    clip->ReplaceSecondaryContent(music->GetContent(kMediaType_Audio, 0), 0, 1);
+    const std::vector<IMediaRef> copy = Open(MakeFileFrom(990, 120, {kMono}));
+    Link(masterClip, copy);
+    mProject.Execute(copy[0]->CreateSetMediaInfoAction(MakeFileFrom(990, 120, {kMono, kMono}), {}));
+    Link(music, Open(MakeFileFrom(980, 130, {kMono})));
+    mProject.Undo();
+    for (const MasterClipRef& linked : {masterClip, music}) Link(linked, Open(film));
+    EXPECT_EQ(clip->GetSecondaryContents()[1]->GetOffset(), kTime_Zero);
+}
+
+TEST_F(LinkSeriesTest, AStreamThatAnotherFilmGainsIsInStepWithItsPictures)
+{
+    const MasterClipRef masterClip = Import(MakeFileFrom(1000, 100, {kMono}));
+    Place<Clip>(masterClip->CreateVideoChildClip(0));
+    const std::vector<IMediaRef> other = Open(MakeFileFrom(5000, 100, {kMono}));
+    Link(masterClip, other); // by mistake
+    mProject.Execute(other[0]->CreateSetMediaInfoAction(MakeFileFrom(5000, 100, {kMono, kMono}), {}));
+    const ClipRef clips[] = {Place<Clip>(masterClip->CreateVideoChildClip(0)), PlaceAudio(masterClip, 1)};
+    for (const ClipRef& clip : clips) clip->SetRange({Seconds(20), Seconds(30)});
+    Link(masterClip, Open(MakeFileFrom(990, 120, {kMono, kMono})));
+    for (const ClipRef& clip : clips) EXPECT_EQ(clip->GetRange().mStart, Seconds(30));
 }
 
 TEST_F(LinkSeriesTest, AClipOfAGainedStreamThatIsRedoneAfterALinkFollowsTheNextOnes)
