@@ -563,10 +563,8 @@ void MasterClip::Serialize(StoredPart& ioPart)
     if (ioPart.IsReading() || HasLeftOutStreams()) ioPart.Value("KnownAudioStreamCount", mKnownStreamCount);
     const UInt32 linkVersion = SerializeLinkedFiles(ioPart, mLinkedFiles);
     // Also those that nobody plays: files of one stream each are told apart by their order.
-    const auto hasParent = [](const NodeRef& inNode) { return inNode->HasParent(); }; // or only the history has it
-    const bool isPlayed = std::ranges::any_of(mWaitingContents, [&](const IContentRef& inContent) {
-        return std::ranges::any_of(NodeRef(inContent)->GetParents(), hasParent);
-    });
+    const bool isPlayed = std::ranges::any_of(
+        mWaitingContents, [&](const IContentRef& inContent) { return IsPlayedElsewhere(inContent, clips); });
     std::vector<IContentRef> waiting = mWaitingContents;
     if (ioPart.IsReading() || isPlayed) ioPart.Objects("WaitingSources", "WaitingSource", waiting);
     if (ioPart.IsWriting()) return;

@@ -73,16 +73,22 @@ struct ExchangeTarget {
 };
 
 /// Clips that have it on a channel alone hear of it too.
+void SetWaiting(const IContentRef& inContent, bool inIsWaiting)
+{
+    IContentPrivateRef(inContent)->SetWaiting(inIsWaiting);
+    NodeRef(inContent)->Notify(ContentChangedMessage(inContent, kTime_Min, kTime_Max));
+}
+
 struct StartWaiting {
     IContentRef mContent;
     bool mWasWaiting = IContentPrivateRef(mContent)->IsWaiting();
-    void Do() { Set(true); }
-    void Undo() { Set(mWasWaiting); }
-    void Set(bool inIsWaiting)
+    void Do()
     {
-        if (mWasWaiting) return;
-        IContentPrivateRef(mContent)->SetWaiting(inIsWaiting);
-        NodeRef(mContent)->Notify(ContentChangedMessage(mContent, kTime_Min, kTime_Max));
+        if (!mWasWaiting) SetWaiting(mContent, true);
+    }
+    void Undo()
+    {
+        if (!mWasWaiting) SetWaiting(mContent, false);
     }
 };
 
@@ -126,8 +132,8 @@ static std::vector<ClipRef> GetPlacedClips(const IContentRef& inContent, const s
     return placedClips;
 }
 
-// Also on a channel of another clip.
-static bool IsPlayedElsewhere(const IContentRef& inContent, const std::vector<IClipRef>& inOwnClips)
+// The history alone may have one that it brings back.
+static bool IsKnownElsewhere(const IContentRef& inContent, const std::vector<IClipRef>& inOwnClips)
 {
     return std::ranges::any_of(NodeRef(inContent)->GetParents(), [&](const NodeRef& inParent) {
         return std::ranges::find(inOwnClips, IClipRef(inParent)) == inOwnClips.end();
@@ -219,7 +225,7 @@ void MasterClip::UpdateClips(const std::map<IClipRef, UlvoUnknownRef>& inTargetO
         if (!isSameFilm) mLinkedFiles.clear();
         for (const IClipRef& clip : droppedClips) {
             const IContentRef content = clip->GetContent();
-            if (IsPlayedElsewhere(content, droppedClips)) { // and goes on, until a link brings the stream back
+            if (IsKnownElsewhere(content, droppedClips)) { // and goes on, until a link brings the stream back
                 if (GetPlayedMedia(content)) mWaitingContents.push_back(content);
                 continue;
             }
@@ -256,8 +262,9 @@ static KnownFilm GetKnownFilm(const IContentRef& inContent) // with all that its
 // How all that plays a film follows a link to other media. A content stands for one stream of the film: a link finds
 // that stream in the new file and puts it behind the content, so each clip and each channel goes on with what it played.
 // The content of a stream that is gone waits for a link that brings it back. In a file that the film has had before,
-// pictures lie where they did. In another one they keep their timecode, or else their time in the file. All sound stays
-// in step with them. In a still they lie an hour later, and what plays it knows the film that it came in place of.
+// pictures lie where they did. In another one they keep their timecode, or else their time in the file. Markers, subclips
+// and all sound stay in step with them. In a still they lie an hour later, and what plays it knows the film that it came
+// in place of.
 namespace {
 struct NewStream {
     Guid mMediaType;
@@ -464,9 +471,17 @@ void MasterClip::UpdateClipsFromMedia(const std::vector<IMediaRef>& inMedia, con
         });
 }
 
-// How much later a film lies by timecode, if the new media have all of it that clips in use play. The timecode is the
-// one that it is known by, or else that of a file in which they were right: a copy may have none. All move then or none:
-// sound that goes on beyond its pictures would else lose them.
+// By what a film knows a file again that it has had.
+static auto FindFile(std::vector<MasterClip::LinkedFile>& ioFiles, const KnownFilm& inFile)
+{
+    return std::ranges::find_if(ioFiles, [&](const KnownFilm& inFormer) {
+        return inFormer.mTimecode == inFile.mTimecode && inFormer.mDuration == inFile.mDuration;
+    });
+}
+
+// How much later a film lies by timecode, if the new media have all of it that clips in use play, or anything of one that
+// lies in the bin. The timecode is the one that it is known by, or else that of a file in which they were right: a copy
+// may have none. All move then or none: sound that goes on beyond its pictures would else lose them.
 static std::optional<TickTime> FindShiftByTimecode(const NewStreams& inStreams, const NewPlaces& inPlaces,
                                                    const std::vector<MasterClip::LinkedFile>& inFiles,
                                                    const TickTime& inLongest,
@@ -475,7 +490,8 @@ static std::optional<TickTime> FindShiftByTimecode(const NewStreams& inStreams, 
     const KnownFilm& film = inPlaces.mFilm;
     const IMediaRef& media = inStreams[0].mMedia;
     if (film.mTapeSpeed != GetTapeSpeed(media)) return std::nullopt;
-    TickTime start = kTime_Max, end = kTime_Min;
+    const TickTime frame(1, qelmediatypes::kFrameRate_23976);
+    TickTime start = film.mMoved + film.mDuration - frame, end = film.mMoved + frame;
     for (const NewStream& stream : inStreams) {
         if (!stream.mContent) continue;
         const bool isStill = IsStill(stream.mContent);
@@ -491,7 +507,7 @@ static std::optional<TickTime> FindShiftByTimecode(const NewStreams& inStreams, 
     const auto getNearest = [&](const TickTime& inTime) { // that there is in the film
         return std::max(std::min(inTime, film.mMoved + film.mDuration), film.mMoved);
     };
-    const TickTime halfFrame = TickTime(1, qelmediatypes::kFrameRate_23976) / 2; // edits end clips on the nearest frame
+    const TickTime halfFrame = frame / 2; // edits end clips on the nearest one
     const auto find = [&](const KnownFilm& inFilm) {
         const TickTime shift = (inFilm.mTimecode - media->GetStart()) / film.mTapeSpeed - inFilm.mMoved;
         const bool hasAll = getNearest(start) + shift >= -halfFrame && getNearest(end) + shift <= inLongest + halfFrame;
@@ -510,11 +526,10 @@ static NewPlaces FindPlaces(const NewStreams& inStreams, const IContentRef& inFi
 {
     const KnownFilm file = Describe(inStreams[0].mMedia);
     NewPlaces places(inFilm);
-    places.mBeginsAnew = !inIsPlaced || (!places.mIsOtherFilm && IsStill(inFilm));
+    places.mBeginsAnew = !inFilm || (!places.mIsOtherFilm && IsStill(inFilm));
     places.mIsOtherFilm = false;
     places.mNewFilm = file;
     places.mNewTimecode = file.mTimecode;
-    if (!inIsPlaced) ioFiles.clear();
     if (places.mBeginsAnew) return places;
     if (inStreams[0].mContent) places.mFilm.mTimecode = GetKnownFilm(inStreams[0].mContent).mTimecode;
 
@@ -523,10 +538,7 @@ static NewPlaces FindPlaces(const NewStreams& inStreams, const IContentRef& inFi
     else if (!IsStill(inFilm)) ioFiles.front() = {present, ioFiles.front().mIsRight}; // it may have grown
     const bool isStill = std::ranges::any_of(inStreams, &NewStream::IsStill);
     if (!isStill) {
-        const auto former = std::ranges::find_if(ioFiles, [&](const KnownFilm& inFormer) {
-            return inFormer.mTimecode == file.mTimecode && inFormer.mDuration == file.mDuration;
-        });
-        if (former != ioFiles.end()) {
+        if (const auto former = FindFile(ioFiles, file); former != ioFiles.end()) {
             places.mShift = -former->mMoved;
             places.mIsRight = former->mIsRight;
             ioFiles.erase(former);
@@ -537,9 +549,13 @@ static NewPlaces FindPlaces(const NewStreams& inStreams, const IContentRef& inFi
             places.mIsRight = shift.has_value();
         }
         for (MasterClip::LinkedFile& other : ioFiles) other.mMoved += places.mShift;
-        ioFiles.insert(ioFiles.begin(), {file, places.mIsRight});
+        ioFiles.insert(ioFiles.begin(), {file, places.mIsRight || !inIsPlaced});
     }
-    places.mIsOtherFilm = isStill || (inAlignByTimecode && !places.mIsRight);
+    places.mStart += places.mShift; // both stay invalid if it has no boundaries
+    places.mEnd += places.mShift;
+    const bool isThere = places.mIsRight || !inAlignByTimecode;
+    places.mIsOtherFilm = isStill || (!isThere && inIsPlaced);
+    places.mBeginsAnew = !places.mIsOtherFilm && !isThere; // nobody plays the former one
     if (places.mIsOtherFilm) {
         places.mNewFilm = places.mFilm;
         places.mNewFilm.mMoved += places.mShift;
@@ -576,7 +592,7 @@ static void PutBehindContent(const NewStream& inStream, const NewPlaces& inPlace
     KnownFilm film = inPlaces.GetNewFilm(inStream);
     const SInt32 number = GetKnownFilm(content).mStreamNumber;
     // Clips to come play what is there now.
-    film.mStreamNumber = number == inStream.GetNumber() || !IsPlayedElsewhere(content, inFormerClips) ? -1 : number;
+    film.mStreamNumber = number == inStream.GetNumber() || !IsKnownElsewhere(content, inFormerClips) ? -1 : number;
     AddStep(inSteps, ExchangeTarget{content, UlvoUnknownRef(inStream.mMedia), inStream.GetStream()->GetDuration(), film,
                                     inPlaces.mStart, inPlaces.mEnd});
 }
@@ -607,11 +623,8 @@ void MasterClip::PlaceWaitingContents()
     if (!GetPlayedMedia(film)) return;
     const KnownFilm present = GetKnownFilm(film);
     for (const IContentRef& content : mWaitingContents) {
-        const KnownFilm file = Describe(GetPlayedMedia(content));
-        const bool isOfFilm = std::ranges::any_of(mLinkedFiles, [&](const KnownFilm& inFormer) {
-            return inFormer.mTimecode == file.mTimecode && inFormer.mDuration == file.mDuration;
-        });
-        if (!isOfFilm) continue; // a recorder with a clock of its own
+        if (FindFile(mLinkedFiles, Describe(GetPlayedMedia(content))) == mLinkedFiles.end())
+            continue; // a recorder with a clock of its own
         KnownFilm waiting = GetKnownFilm(content);
         waiting.mMoved += (present.mTimecode - waiting.mTimecode) / present.mTapeSpeed;
         waiting.mTimecode = present.mTimecode;
@@ -631,17 +644,12 @@ IContentRef MasterClip::TakeContent(const IMediaRef& inMedia, const ITransaction
         {
             mPlace = std::ranges::find(mOthers, mContent) - mOthers.begin();
             std::erase(mOthers, mContent);
-            SetWaiting(false);
+            SetWaiting(mContent, false);
         }
         void Undo()
         {
             mOthers.insert(mOthers.begin() + std::min(mPlace, std::ssize(mOthers)), mContent);
-            SetWaiting(true);
-        }
-        void SetWaiting(bool inIsWaiting)
-        {
-            IContentPrivateRef(mContent)->SetWaiting(inIsWaiting);
-            NodeRef(mContent)->Notify(ContentChangedMessage(mContent, kTime_Min, kTime_Max));
+            SetWaiting(mContent, true);
         }
     };
     const NewPlaces places(GetContent(kMediaType_Audio, 0));
@@ -746,6 +754,7 @@ void MasterClip::FollowMedia(const std::vector<IMediaRef>& inMedia, const TimeDi
     mKnownStreamCount = CountStreamsOfFile();
     for (const IContentRef& waiting : contents) IContentPrivateRef(waiting)->SetKnownFilm(places.GetNewFilm(waiting));
     mLinkedFiles = std::move(linkedFiles);
+    mMovedByLinks += places.mShift;
     mWaitingContents = std::move(contents);
     mLoggingInfo = loggingInfo;
     mChannelGrouping = std::move(grouping);

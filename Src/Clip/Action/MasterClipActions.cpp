@@ -156,9 +156,11 @@ IActionRef MasterClip::CreateClearOutPointAction(const Guid& inMediaType)
 /// the content other boundaries, and a placed clip go to another master clip: each looks anew at who plays it, and how.
 struct SetContentBoundariesAction {
     struct SetBoundaries {
+        MasterClipRef mMasterClip;
         IClipRef mOwnClip;
         IContentRef mContent;
         TickTime mNewStart, mNewEnd, mOldStart = kTime_Invalid, mOldEnd = kTime_Invalid;
+        TickTime mMoved = mMasterClip->GetMovedByLinks();
         NewSteps mSteps = {};
 
         void Do() { Store(mNewStart, mNewEnd); }
@@ -166,8 +168,10 @@ struct SetContentBoundariesAction {
         void Store(const TickTime& inStart, const TickTime& inEnd)
         {
             mSteps.Do([&](const ITransactionRef& inSteps) {
-                const TickTime formerStart = GetStartInFile(mContent);
-                IContentPrivateRef(mContent)->CreateSetBoundariesAction(inStart, inEnd)->Commit(inSteps);
+                const TickTime formerStart = GetStartInFile(mContent), moved = mMasterClip->GetMovedByLinks() - mMoved;
+                IContentPrivateRef(mContent)
+                    ->CreateSetBoundariesAction(inStart + moved, inEnd + moved)
+                    ->Commit(inSteps);
                 const TickTime shift = formerStart - GetStartInFile(mContent);
                 if (shift != kTime_Zero && mContent->GetContentType() == kContentType_Media)
                     KeepPictures(shift, inSteps);
@@ -186,11 +190,12 @@ struct SetContentBoundariesAction {
             }
         }
     };
+    MasterClipRef mMasterClip;
     IClipRef mOwnClip;
     TickTime mStart, mEnd;
     void Commit(const ITransactionRef& inTransaction) const
     {
-        SetBoundaries step{mOwnClip, mOwnClip->GetContent(), mStart, mEnd};
+        SetBoundaries step{mMasterClip, mOwnClip, mOwnClip->GetContent(), mStart, mEnd};
         step.mContent->GetBoundaries(step.mOldStart, step.mOldEnd);
         AddStep(inTransaction, std::move(step));
     }
@@ -199,7 +204,7 @@ struct SetContentBoundariesAction {
 IActionRef MasterClip::CreateSetContentBoundariesAction(const TickTime& inStart, const TickTime& inEnd)
 {
     return ForEachClip(GetClips(kMediaType_Any), [&](const IClipRef& inClip) {
-        return CreateAction(SetContentBoundariesAction{inClip, inStart, inEnd});
+        return CreateAction(SetContentBoundariesAction{this, inClip, inStart, inEnd});
     });
 }
 
