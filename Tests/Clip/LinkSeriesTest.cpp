@@ -1015,6 +1015,18 @@ TEST_F(LinkSeriesTest, NewBoundariesAreUndoneOnlyForThoseWhoPlayTheSubclip)
     }
 }
 
+TEST_F(LinkSeriesTest, NewBoundariesAreUndoneInTheStreamThatALinkHasBrought)
+{
+    const auto film = MakeFileFrom(1000, 100, {kMono, kMono}), longer = MakeFileFrom(990, 120, {kMono, kMono});
+    const MasterClipRef masterClip = Import({Open(film)[0]});
+    mProject.Execute(masterClip->CreateSetContentBoundariesAction(Seconds(5), Seconds(50)));
+    Link(masterClip, {Open(longer)[1]});
+    mProject.Undo();
+    EXPECT_FALSE(masterClip->HasContentBoundaries());
+    mProject.Redo();
+    EXPECT_EQ(GetStartInFile(masterClip->GetContent(kMediaType_Any, 0)), Seconds(15));
+}
+
 TEST_F(LinkSeriesTest, AMasterClipOfAPlacedAdjustmentLayerIsOneToo)
 {
     const MasterClipRef masterClip = ImportFilm({});
