@@ -4,6 +4,8 @@
 #include <CV/Corvel/Corvel.h>
 #include <CV/Corvel/PreferenceKeys.h>
 #include <CV/Media/IMedia.h>
+#include <Core/Node.h>
+#include <algorithm>
 
 namespace CV {
 
@@ -17,6 +19,13 @@ bool IsStill(const IContentRef& inContent)
     const IMediaRef media = mediaContent->GetMedia();
     const IVideoStreamRef videoStream(media ? media->GetStream(kMediaType_Video) : IMediaStreamRef());
     return videoStream && videoStream->IsStill();
+}
+
+bool IsPlayedElsewhere(const IContentRef& inContent, const std::vector<IClipRef>& inOwnClips)
+{
+    return std::ranges::any_of(NodeRef(inContent)->GetParents(), [&](const NodeRef& inParent) {
+        return inParent->HasParent() && std::ranges::find(inOwnClips, IClipRef(inParent)) == inOwnClips.end();
+    });
 }
 
 TickTime GetDefaultStillLength(const FrameRate& inVideoFrameRate)

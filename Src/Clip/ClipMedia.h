@@ -1,6 +1,7 @@
 #pragma once
 #include <CV/Core/Types.h>
 #include <qelmediatypes/TickTime.h>
+#include <vector>
 
 // What master clips want to know of what they play.
 namespace CV {
@@ -8,6 +9,10 @@ enum ClipCaptureMode : SInt32 { kCaptureMode_Audio = 1, kCaptureMode_Video = 2, 
 
 /// Whether the content is a single picture, or the sound that goes with one, and so lasts as long as one likes.
 bool IsStill(const IContentRef& inContent);
+/// Whether others than these clips of a master clip play the content, also on a channel. Who is known to the history alone
+/// doesn't.
+bool IsPlayedElsewhere(const IContentRef& inContent, const std::vector<IClipRef>& inOwnClips);
+
 /// How long a new clip of a still lasts, as the preferences say.
 TickTime GetDefaultStillLength(const FrameRate& inVideoFrameRate);
 // How far into a still its child clips start, so that both ends can be extended.

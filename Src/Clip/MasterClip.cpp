@@ -564,7 +564,7 @@ void MasterClip::Serialize(StoredPart& ioPart)
     const UInt32 linkVersion = SerializeLinkedFiles(ioPart, mLinkedFiles);
     // Also those that nobody plays: files of one stream each are told apart by their order.
     const bool isPlayed = std::ranges::any_of(
-        mWaitingContents, [](const IContentRef& inContent) { return !NodeRef(inContent)->GetParents().empty(); });
+        mWaitingContents, [&](const IContentRef& inContent) { return IsPlayedElsewhere(inContent, clips); });
     std::vector<IContentRef> waiting = mWaitingContents;
     if (ioPart.IsReading() || isPlayed) ioPart.Objects("WaitingSources", "WaitingSource", waiting);
     if (ioPart.IsWriting()) return;

@@ -67,19 +67,12 @@ struct MasterClip::FollowStreamsAction {
         const UInt32 clipCount = mMasterClip->GetClipCount(kMediaType_Audio);
         const ClipRef first(mMasterClip->GetClip(kMediaType_Audio, 0)); // the others play the same part
         const ClipRange range = first->GetRange();
-        TickTime start = kTime_Invalid, end = kTime_Invalid;
-        first->GetContent()->GetBoundaries(start, end);
         for (UInt32 stream = clipCount; stream < mStreamCount; ++stream) {
             const IMediaRef media = Media::CreateStreamMedia(mMedia, stream);
             const IAudioStreamRef audioStream(media->GetStream(kMediaType_Audio));
             if (!audioStream) break;
-            IContentRef content = mMasterClip->TakeWaitingContent(media, inTransaction);
-            if (!content) {
-                content = CreateMediaContent(kMediaType_Audio, media);
-                IContentPrivateRef(content)->SetBoundaries(start, end, /*inNotify=*/false);
-            }
-            mMasterClip->mGainedContents.push_back(content);
-            const ClipRef clip(AudioClip::Create(IAudioRenderableRef(content), audioStream->GetFrameRate()));
+            const IAudioRenderableRef sound(mMasterClip->TakeContent(media, inTransaction));
+            const ClipRef clip(AudioClip::Create(sound, audioStream->GetFrameRate()));
             clip->SetPlaybackSpeedInternal(first->GetPlaybackSpeed());
             clip->SetRange({range.mStart, range.mEnd, range.mPlayBackwards});
             AddClip(mMasterClip, IClipRef(clip)).Commit(inTransaction);

@@ -37,7 +37,6 @@ void MasterClip::ReplaceClips(const std::vector<IClipRef>& inClips)
     for (std::size_t index = 0; index < clips.size(); ++index)
         if (!clips[index]) clips[index] = std::move(*find(inClips[index]));
     mClips.swap(clips);
-    mGainedContents.clear();
     ++mLinkCount;
 }
 
@@ -74,16 +73,33 @@ struct ExchangeTarget {
 };
 
 /// Clips that have it on a channel alone hear of it too.
+void SetWaiting(const IContentRef& inContent, bool inIsWaiting)
+{
+    IContentPrivateRef(inContent)->SetWaiting(inIsWaiting);
+    NodeRef(inContent)->Notify(ContentChangedMessage(inContent, kTime_Min, kTime_Max));
+}
+
 struct StartWaiting {
     IContentRef mContent;
     bool mWasWaiting = IContentPrivateRef(mContent)->IsWaiting();
-    void Do() { Set(true); }
-    void Undo() { Set(mWasWaiting); }
-    void Set(bool inIsWaiting)
+    void Do()
     {
-        if (mWasWaiting) return;
-        IContentPrivateRef(mContent)->SetWaiting(inIsWaiting);
-        NodeRef(mContent)->Notify(ContentChangedMessage(mContent, kTime_Min, kTime_Max));
+        if (!mWasWaiting) SetWaiting(mContent, true);
+    }
+    void Undo()
+    {
+        if (!mWasWaiting) SetWaiting(mContent, false);
+    }
+};
+
+/// A link in the midst of an edit: it stays when that is undone, and only a roll-back takes it back.
+struct StayLinked {
+    TransactionRef mSteps;
+    void Do() {}
+    void Undo()
+    {
+        const TransactionRef steps = std::exchange(mSteps, {});
+        if (steps && Transaction::IsTakingBack()) steps->TakeBack();
     }
 };
 
@@ -116,8 +132,8 @@ static std::vector<ClipRef> GetPlacedClips(const IContentRef& inContent, const s
     return placedClips;
 }
 
-// Also on a channel of another clip.
-static bool IsPlayedElsewhere(const IContentRef& inContent, const std::vector<IClipRef>& inOwnClips)
+// The history alone may have one that it brings back.
+static bool IsKnownElsewhere(const IContentRef& inContent, const std::vector<IClipRef>& inOwnClips)
 {
     return std::ranges::any_of(NodeRef(inContent)->GetParents(), [&](const NodeRef& inParent) {
         return std::ranges::find(inOwnClips, IClipRef(inParent)) == inOwnClips.end();
@@ -209,7 +225,7 @@ void MasterClip::UpdateClips(const std::map<IClipRef, UlvoUnknownRef>& inTargetO
         if (!isSameFilm) mLinkedFiles.clear();
         for (const IClipRef& clip : droppedClips) {
             const IContentRef content = clip->GetContent();
-            if (IsPlayedElsewhere(content, droppedClips)) { // and goes on, until a link brings the stream back
+            if (IsKnownElsewhere(content, droppedClips)) { // and goes on, until a link brings the stream back
                 if (GetPlayedMedia(content)) mWaitingContents.push_back(content);
                 continue;
             }
@@ -246,8 +262,9 @@ static KnownFilm GetKnownFilm(const IContentRef& inContent) // with all that its
 // How all that plays a film follows a link to other media. A content stands for one stream of the film: a link finds
 // that stream in the new file and puts it behind the content, so each clip and each channel goes on with what it played.
 // The content of a stream that is gone waits for a link that brings it back. In a file that the film has had before,
-// pictures lie where they did. In another one they keep their timecode, or else their time in the file. All sound stays
-// in step with them. In a still they lie an hour later, and what plays it knows the film that it came in place of.
+// pictures lie where they did. In another one they keep their timecode, or else their time in the file. Markers, subclips
+// and all sound stay in step with them. In a still they lie an hour later, and what plays it knows the film that it came
+// in place of.
 namespace {
 struct NewStream {
     Guid mMediaType;
@@ -277,6 +294,7 @@ struct NewPlaces {
         if (!inFilm) return;
         inFilm->GetBoundaries(mStart, mEnd);
         mFilm = mNewFilm = GetKnownFilm(inFilm);
+        mNewTimecode = GetPlayedMedia(inFilm)->GetStart();
         mIsOtherFilm = IContentPrivateRef(inFilm)->GetKnownFilm().mTimecode != kTime_Invalid;
     }
     KnownFilm mFilm, mNewFilm; // in the present file, and in the new one
@@ -453,9 +471,17 @@ void MasterClip::UpdateClipsFromMedia(const std::vector<IMediaRef>& inMedia, con
         });
 }
 
-// How much later a film lies by timecode, if the new media have all of it that clips in use play. The timecode is the
-// one that it is known by, or else that of a file in which they were right: a copy may have none. All move then or none:
-// sound that goes on beyond its pictures would else lose them.
+// By what a film knows a file again that it has had.
+static auto FindFile(std::vector<MasterClip::LinkedFile>& ioFiles, const KnownFilm& inFile)
+{
+    return std::ranges::find_if(ioFiles, [&](const KnownFilm& inFormer) {
+        return inFormer.mTimecode == inFile.mTimecode && inFormer.mDuration == inFile.mDuration;
+    });
+}
+
+// How much later a film lies by timecode, if the new media have all of it that clips in use play, or anything of one that
+// lies in the bin. The timecode is the one that it is known by, or else that of a file in which they were right: a copy
+// may have none. All move then or none: sound that goes on beyond its pictures would else lose them.
 static std::optional<TickTime> FindShiftByTimecode(const NewStreams& inStreams, const NewPlaces& inPlaces,
                                                    const std::vector<MasterClip::LinkedFile>& inFiles,
                                                    const TickTime& inLongest,
@@ -464,7 +490,8 @@ static std::optional<TickTime> FindShiftByTimecode(const NewStreams& inStreams, 
     const KnownFilm& film = inPlaces.mFilm;
     const IMediaRef& media = inStreams[0].mMedia;
     if (film.mTapeSpeed != GetTapeSpeed(media)) return std::nullopt;
-    TickTime start = kTime_Max, end = kTime_Min;
+    const TickTime frame(1, qelmediatypes::kFrameRate_23976);
+    TickTime start = film.mMoved + film.mDuration - frame, end = film.mMoved + frame;
     for (const NewStream& stream : inStreams) {
         if (!stream.mContent) continue;
         const bool isStill = IsStill(stream.mContent);
@@ -480,7 +507,7 @@ static std::optional<TickTime> FindShiftByTimecode(const NewStreams& inStreams, 
     const auto getNearest = [&](const TickTime& inTime) { // that there is in the film
         return std::max(std::min(inTime, film.mMoved + film.mDuration), film.mMoved);
     };
-    const TickTime halfFrame = TickTime(1, qelmediatypes::kFrameRate_23976) / 2; // edits end clips on the nearest frame
+    const TickTime halfFrame = frame / 2; // edits end clips on the nearest one
     const auto find = [&](const KnownFilm& inFilm) {
         const TickTime shift = (inFilm.mTimecode - media->GetStart()) / film.mTapeSpeed - inFilm.mMoved;
         const bool hasAll = getNearest(start) + shift >= -halfFrame && getNearest(end) + shift <= inLongest + halfFrame;
@@ -499,11 +526,10 @@ static NewPlaces FindPlaces(const NewStreams& inStreams, const IContentRef& inFi
 {
     const KnownFilm file = Describe(inStreams[0].mMedia);
     NewPlaces places(inFilm);
-    places.mBeginsAnew = !inIsPlaced || (!places.mIsOtherFilm && IsStill(inFilm));
+    places.mBeginsAnew = !inFilm || (!places.mIsOtherFilm && IsStill(inFilm));
     places.mIsOtherFilm = false;
     places.mNewFilm = file;
     places.mNewTimecode = file.mTimecode;
-    if (!inIsPlaced) ioFiles.clear();
     if (places.mBeginsAnew) return places;
     if (inStreams[0].mContent) places.mFilm.mTimecode = GetKnownFilm(inStreams[0].mContent).mTimecode;
 
@@ -512,10 +538,7 @@ static NewPlaces FindPlaces(const NewStreams& inStreams, const IContentRef& inFi
     else if (!IsStill(inFilm)) ioFiles.front() = {present, ioFiles.front().mIsRight}; // it may have grown
     const bool isStill = std::ranges::any_of(inStreams, &NewStream::IsStill);
     if (!isStill) {
-        const auto former = std::ranges::find_if(ioFiles, [&](const KnownFilm& inFormer) {
-            return inFormer.mTimecode == file.mTimecode && inFormer.mDuration == file.mDuration;
-        });
-        if (former != ioFiles.end()) {
+        if (const auto former = FindFile(ioFiles, file); former != ioFiles.end()) {
             places.mShift = -former->mMoved;
             places.mIsRight = former->mIsRight;
             ioFiles.erase(former);
@@ -526,14 +549,27 @@ static NewPlaces FindPlaces(const NewStreams& inStreams, const IContentRef& inFi
             places.mIsRight = shift.has_value();
         }
         for (MasterClip::LinkedFile& other : ioFiles) other.mMoved += places.mShift;
-        ioFiles.insert(ioFiles.begin(), {file, places.mIsRight});
+        ioFiles.insert(ioFiles.begin(), {file, places.mIsRight || !inIsPlaced});
     }
-    places.mIsOtherFilm = isStill || (inAlignByTimecode && !places.mIsRight);
+    places.mStart += places.mShift; // both stay invalid if it has no boundaries
+    places.mEnd += places.mShift;
+    const bool isThere = places.mIsRight || !inAlignByTimecode;
+    places.mIsOtherFilm = isStill || (!isThere && inIsPlaced);
+    places.mBeginsAnew = !places.mIsOtherFilm && !isThere; // nobody plays the former one
     if (places.mIsOtherFilm) {
         places.mNewFilm = places.mFilm;
         places.mNewFilm.mMoved += places.mShift;
     }
     return places;
+}
+
+// For a stream that has none.
+static IContentRef CreateContent(const NewStream& inStream, const NewPlaces& inPlaces)
+{
+    IContentRef content = CreateMediaContent(inStream.mMediaType, inStream.mMedia);
+    IContentPrivateRef(content)->SetKnownFilm(inPlaces.GetNewFilm(inStream));
+    IContentPrivateRef(content)->SetBoundaries(inPlaces.mStart, inPlaces.mEnd, /*inNotify=*/false);
+    return content;
 }
 
 // Puts the stream behind its content. All that plays this goes on with the same pictures and sound.
@@ -556,7 +592,7 @@ static void PutBehindContent(const NewStream& inStream, const NewPlaces& inPlace
     KnownFilm film = inPlaces.GetNewFilm(inStream);
     const SInt32 number = GetKnownFilm(content).mStreamNumber;
     // Clips to come play what is there now.
-    film.mStreamNumber = number == inStream.GetNumber() || !IsPlayedElsewhere(content, inFormerClips) ? -1 : number;
+    film.mStreamNumber = number == inStream.GetNumber() || !IsKnownElsewhere(content, inFormerClips) ? -1 : number;
     AddStep(inSteps, ExchangeTarget{content, UlvoUnknownRef(inStream.mMedia), inStream.GetStream()->GetDuration(), film,
                                     inPlaces.mStart, inPlaces.mEnd});
 }
@@ -587,11 +623,8 @@ void MasterClip::PlaceWaitingContents()
     if (!GetPlayedMedia(film)) return;
     const KnownFilm present = GetKnownFilm(film);
     for (const IContentRef& content : mWaitingContents) {
-        const KnownFilm file = Describe(GetPlayedMedia(content));
-        const bool isOfFilm = std::ranges::any_of(mLinkedFiles, [&](const KnownFilm& inFormer) {
-            return inFormer.mTimecode == file.mTimecode && inFormer.mDuration == file.mDuration;
-        });
-        if (!isOfFilm) continue; // a recorder with a clock of its own
+        if (FindFile(mLinkedFiles, Describe(GetPlayedMedia(content))) == mLinkedFiles.end())
+            continue; // a recorder with a clock of its own
         KnownFilm waiting = GetKnownFilm(content);
         waiting.mMoved += (present.mTimecode - waiting.mTimecode) / present.mTapeSpeed;
         waiting.mTimecode = present.mTimecode;
@@ -599,21 +632,42 @@ void MasterClip::PlaceWaitingContents()
     }
 }
 
-IContentRef MasterClip::TakeWaitingContent(const IMediaRef& inMedia, const ITransactionRef& inSteps)
+IContentRef MasterClip::TakeContent(const IMediaRef& inMedia, const ITransactionRef& inSteps)
 {
-    struct ExchangeWaitingContents {
+    // What the history takes back is the stream: its content waits then.
+    struct StopWaiting {
         MasterClipRef mMasterClip;
-        std::vector<IContentRef> mContents;
-        void Do() { mMasterClip->mWaitingContents.swap(mContents); }
-        void Undo() { Do(); }
+        IContentRef mContent;
+        std::vector<IContentRef>& mOthers = mMasterClip->mWaitingContents;
+        std::ptrdiff_t mPlace = 0;
+        void Do()
+        {
+            mPlace = std::ranges::find(mOthers, mContent) - mOthers.begin();
+            std::erase(mOthers, mContent);
+            SetWaiting(mContent, false);
+        }
+        void Undo()
+        {
+            mOthers.insert(mOthers.begin() + std::min(mPlace, std::ssize(mOthers)), mContent);
+            SetWaiting(mContent, true);
+        }
     };
+    const NewPlaces places(GetContent(kMediaType_Audio, 0));
     NewStreams streams{{kMediaType_Audio, inMedia, {}}};
     std::vector<IContentRef> contents = mWaitingContents;
     FindContents(streams, contents);
-    if (!streams[0].mContent) return {};
-    AddStep(inSteps, ExchangeWaitingContents{this, std::move(contents)});
-    PutBehindContent(streams[0], NewPlaces(GetContent(kMediaType_Audio, 0)), GetClips(kMediaType_Any), inSteps);
-    return streams[0].mContent;
+    IContentRef& content = streams[0].mContent;
+    if (content) {
+        const TransactionRef steps = Transaction::Create();
+        const OnFailure takeBack([&] { steps->TakeBack(); });
+        PutBehindContent(streams[0], places, GetClips(kMediaType_Any), steps);
+        AddStep(inSteps, StayLinked{steps});
+    } else {
+        content = CreateContent(streams[0], places);
+        mWaitingContents.push_back(content);
+    }
+    AddStep(inSteps, StopWaiting{this, content});
+    return content;
 }
 
 void MasterClip::FollowMedia(const std::vector<IMediaRef>& inMedia, const TimeDisplay& inTimeDisplay,
@@ -628,11 +682,6 @@ void MasterClip::FollowMedia(const std::vector<IMediaRef>& inMedia, const TimeDi
         if (GetPlayedMedia(clip->GetContent())) contents.push_back(clip->GetContent());
     const ClipRef firstClip(contents.empty() ? IClipRef() : formerClips[0]);
     contents.insert(contents.end(), mWaitingContents.begin(), mWaitingContents.end());
-    // The history may have taken back a stream that the file had gained, and bring back a clip of it.
-    for (const IContentRef& gained : mGainedContents)
-        if (GetPlayedMedia(gained) && std::ranges::find(contents, gained) == contents.end() &&
-            std::ranges::any_of(childClips, [&](const IClipRef& inClip) { return inClip->GetContent() == gained; }))
-            contents.push_back(gained);
     const IContentRef film = contents.empty() ? IContentRef() : contents[0];
     const bool isPlaced = std::ranges::any_of(
         contents, [&](const IContentRef& inContent) { return IsPlayedElsewhere(inContent, formerClips); });
@@ -669,10 +718,7 @@ void MasterClip::FollowMedia(const std::vector<IMediaRef>& inMedia, const TimeDi
         if (stream.mContent) {
             PutBehindContent(stream, places, formerClips, steps);
         } else {
-            const KnownFilm knownFilm = places.GetNewFilm(stream);
-            stream.mContent = CreateMediaContent(stream.mMediaType, stream.mMedia);
-            IContentPrivateRef(stream.mContent)->SetKnownFilm(knownFilm);
-            IContentPrivateRef(stream.mContent)->SetBoundaries(places.mStart, places.mEnd, /*inNotify=*/false);
+            stream.mContent = CreateContent(stream, places);
             ReplaceSequence(stream, formerClips, childClips, steps);
         }
         clips.push_back(keepsClip ? *former
@@ -708,6 +754,7 @@ void MasterClip::FollowMedia(const std::vector<IMediaRef>& inMedia, const TimeDi
     mKnownStreamCount = CountStreamsOfFile();
     for (const IContentRef& waiting : contents) IContentPrivateRef(waiting)->SetKnownFilm(places.GetNewFilm(waiting));
     mLinkedFiles = std::move(linkedFiles);
+    mMovedByLinks += places.mShift;
     mWaitingContents = std::move(contents);
     mLoggingInfo = loggingInfo;
     mChannelGrouping = std::move(grouping);

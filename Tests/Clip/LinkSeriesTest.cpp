@@ -298,6 +298,13 @@ TEST_F(LinkSeriesTest, AFilmThatComesBackPlaysWhatItDid)
             inProject.GetExecutor()->Execute(source->CreateSetNameAction(u"Beach")); // no redo of it
         };
 
+        const auto setBoundaries = [](const FilmProject& inProject, unsigned inChoice) {
+            const double start = inChoice % 25;
+            inProject.GetExecutor()->Execute(
+                inProject.Get(FilmProject::kPart)
+                    ->CreateSetContentBoundariesAction(Seconds(start), Seconds(start + 50)));
+        };
+
         for (int i = 0; i < 6; ++i) editBoth("place", place);
         for (unsigned step = 0; step < 12; ++step) {
             const unsigned what = pick(12);
@@ -325,6 +332,7 @@ TEST_F(LinkSeriesTest, AFilmThatComesBackPlaysWhatItDid)
                 }
             } else {
                 linkBack();
+                if (pick(3) == 0) editBoth("other boundaries", setBoundaries);
                 editBoth("place", place);
             }
         }
@@ -345,6 +353,7 @@ TEST_F(LinkSeriesTest, AClipKeepsItsStreamAndItsTimecodesInEachCopy)
         std::vector<std::pair<double, double>> mTimecodes; // after each of its edits
     };
     constexpr UInt32 kPictures = 99;
+    constexpr std::size_t kNone = 999;
     for (unsigned seed = 1; seed <= 300 && !HasFailure(); ++seed) {
         std::mt19937_64 dice(seed);
         const auto pick = [&](std::size_t inCount) { return static_cast<unsigned>(dice() % inCount); };
@@ -360,12 +369,30 @@ TEST_F(LinkSeriesTest, AClipKeepsItsStreamAndItsTimecodesInEachCopy)
         const MasterClipRef masterClip(
             MasterClipFactory::CreateMasterClip(openCopy(), qelmediatypes::kTimeDisplay_25Timecode));
         mProject.mRoot->AddChild(masterClip);
+        const MasterClipRef part(
+            masterClip->CreateRangeCopy(Seconds(30), Seconds(50), /*inTakeVideo=*/true, /*inTakeAudio=*/true));
+        const auto getStartOfPart = [&] {
+            return IMediaContentRef(part->GetContent(kMediaType_Any, 0))->GetSourceStart();
+        };
+        const TickTime startOfPart = getStartOfPart();
         std::vector<Placed> clips;
         std::vector<std::size_t> edits; // the clip of each that can be undone
+        const auto gainStream = [&] {
+            const UInt32 count = masterClip->GetClipCount(kMediaType_Audio);
+            const IMediaRef media = GetPlayedMedia(masterClip->GetContent(kMediaType_Audio, 0)),
+                            last = GetPlayedMedia(masterClip->GetContent(kMediaType_Audio, count - 1));
+            if (!media || last->GetStreamNumber() != count - 1) return; // the host has left one out
+            const auto file = MakeFileFrom(media->GetStart().ToSeconds(), media->GetDuration().ToSeconds(),
+                                           ChannelTypes(count + 1, kMono), media->HasStream(kMediaType_Video));
+            mProject.Execute(media->CreateSetMediaInfoAction(file, {}));
+            edits.push_back(kNone);
+        };
         for (int step = 0; step < 12; ++step) {
-            const unsigned what = pick(5);
+            const unsigned what = pick(6);
             if (what == 0) {
                 Link(masterClip, openCopy());
+                Link(part, openCopy());
+                EXPECT_EQ(getStartOfPart(), startOfPart) << "seed " << seed << ", step " << step;
             } else if (what == 1 && !clips.empty()) {
                 edits.push_back(pick(clips.size()));
                 Placed& placed = clips[edits.back()];
@@ -375,8 +402,10 @@ TEST_F(LinkSeriesTest, AClipKeepsItsStreamAndItsTimecodesInEachCopy)
                 placed.mTimecodes.emplace_back(start + isBackwards, end - !isBackwards);
             } else if (what == 2 && !edits.empty()) {
                 mProject.Undo();
-                clips[edits.back()].mTimecodes.pop_back();
+                if (edits.back() != kNone) clips[edits.back()].mTimecodes.pop_back();
                 edits.pop_back();
+            } else if (what == 5) {
+                gainStream();
             } else {
                 const UInt32 index = pick(masterClip->GetClipCount(kMediaType_Any));
                 const IClipRef source = masterClip->GetClip(kMediaType_Any, index);
@@ -750,6 +779,35 @@ TEST_F(LinkSeriesTest, AStreamThatAFileGainsIsUndoneAndRedoneBesideLinks)
     }
 }
 
+TEST_F(LinkSeriesTest, AnUndoneStreamLeavesAnotherFilmWhereItsLinkHasPutIt)
+{
+    const auto film = MakeFileFrom(1000, 100, {kMono, kMono});
+    const MasterClipRef masterClip = Import(film), music = Import(film);
+    const AudioClipRef clip = PlaceAudio(masterClip, 1);
+    clip->SetAudioChannelType(kStereo);
+    clip->ReplaceSecondaryContent(music->GetContent(kMediaType_Audio, 0), 0, 1);
+    const std::vector<IMediaRef> copy = Open(MakeFileFrom(990, 120, {kMono}));
+    Link(masterClip, copy);
+    mProject.Execute(copy[0]->CreateSetMediaInfoAction(MakeFileFrom(990, 120, {kMono, kMono}), {}));
+    Link(music, Open(MakeFileFrom(980, 130, {kMono})));
+    mProject.Undo();
+    for (const MasterClipRef& linked : {masterClip, music}) Link(linked, Open(film));
+    EXPECT_EQ(clip->GetSecondaryContents()[1]->GetOffset(), kTime_Zero);
+}
+
+TEST_F(LinkSeriesTest, AStreamThatAnotherFilmGainsIsInStepWithItsPictures)
+{
+    const MasterClipRef masterClip = Import(MakeFileFrom(1000, 100, {kMono}));
+    Place<Clip>(masterClip->CreateVideoChildClip(0));
+    const std::vector<IMediaRef> other = Open(MakeFileFrom(5000, 100, {kMono}));
+    Link(masterClip, other); // by mistake
+    mProject.Execute(other[0]->CreateSetMediaInfoAction(MakeFileFrom(5000, 100, {kMono, kMono}), {}));
+    const ClipRef clips[] = {Place<Clip>(masterClip->CreateVideoChildClip(0)), PlaceAudio(masterClip, 1)};
+    for (const ClipRef& clip : clips) clip->SetRange({Seconds(20), Seconds(30)});
+    Link(masterClip, Open(MakeFileFrom(990, 120, {kMono, kMono})));
+    for (const ClipRef& clip : clips) EXPECT_EQ(clip->GetRange().mStart, Seconds(30));
+}
+
 TEST_F(LinkSeriesTest, AClipOfAGainedStreamThatIsRedoneAfterALinkFollowsTheNextOnes)
 {
     const auto film = MakeFileFrom(1000, 100, {kMono, kMono}), longer = MakeFileFrom(980, 130, {kMono, kMono}),
@@ -845,9 +903,22 @@ TEST_F(LinkSeriesTest, ALinkToTheSameFileMovesNothing)
     Link(part, {Open(MakeFileFrom(980, 130, {kMono, kMono}))[1]}); // both wait
     for (int round = 0; round < 2; ++round) {
         Link(part, Open(MakeFileFrom(970, 80, {kMono}))); // lacks the end of the sound
-        EXPECT_EQ(pictures->GetRange().mStart, Seconds(33));
-        EXPECT_EQ(sound->GetRange().mStart, Seconds(22));
+        for (const auto& [clip, start] : {std::pair(pictures, 43.0), {sound, 32.0}})
+            EXPECT_EQ(GetStartInFile(clip->GetContent()) + clip->GetRange().mStart, Seconds(start));
     }
+}
+
+TEST_F(LinkSeriesTest, ClipsStayWithinTheirSubclipOrTheyWouldBeSilent)
+{
+    const MasterClipRef part(Import(MakeFileFrom(1000, 100, {kMono}))
+                                 ->CreateRangeCopy(Seconds(10), Seconds(60), /*inTakeVideo=*/true,
+                                                   /*inTakeAudio=*/true));
+    mProject.mRoot->AddChild(part);
+    const AudioClipRef clip = PlaceAudio(part);
+    clip->SetRange({Seconds(0), Seconds(50)});
+    Link(part, Open(MakeFileFrom(950, 200, {kMono})));
+    EXPECT_EQ(GetStartInFile(clip->GetContent()) + clip->GetRange().mStart, Seconds(60));
+    EXPECT_EQ(clip->GetRange().mEnd, clip->GetContentDuration());
 }
 
 TEST_F(LinkSeriesTest, ASpeedCurveBeginsWithAClipThatLiesBeforeItsSubclip)
@@ -858,11 +929,33 @@ TEST_F(LinkSeriesTest, ASpeedCurveBeginsWithAClipThatLiesBeforeItsSubclip)
     mProject.mRoot->AddChild(part);
     const ClipRef clip = Place<Clip>(part->CreateVideoChildClip(0));
     clip->SetRange({Seconds(0), Seconds(50)});
-    Link(part, Open(MakeFileFrom(1010, 80, {})));
+    mProject.Execute(part->CreateSetContentBoundariesAction(Seconds(20), Seconds(60)));
     ASSERT_EQ(clip->GetPlayedContent(), std::pair(Seconds(-10), Seconds(40)));
     const IComponentParamEditorRef curve(clip->GetTimeRemapping()->GetSpeedParam());
     mProject.Execute(curve->CreateAddKeyframeAction(ZB::Keyframe<double>(Seconds(40), 30.0)));
     EXPECT_EQ(clip->GetPlayedContent(), std::pair(Seconds(-10), Seconds(30)));
+}
+
+TEST_F(LinkSeriesTest, WhatLiesInTheBinStaysWithItsPictures)
+{
+    const auto copy = MakeFileFrom(1010, 60, {kMono}), film = MakeFileFrom(1000, 100, {kMono});
+    const MasterClipRef masterClip = Import(copy);
+    const MasterClipRef part(
+        masterClip->CreateRangeCopy(Seconds(5), Seconds(30), /*inTakeVideo=*/true, /*inTakeAudio=*/true));
+    mProject.mRoot->AddChild(part);
+    const auto getMarkers = [](const MasterClipRef& inOwner) {
+        return ClipRef(inOwner->GetClip(kMediaType_Video, 0))->GetMarkers();
+    };
+    for (const MasterClipRef& marked : {masterClip, part})
+        mProject.Execute(getMarkers(marked)->CreateAddMarkerAction(
+            MarkerFactory::CreateMarker(u"Sun", Seconds(20), kTime_Zero, 1.0, {}, {}, {})));
+    for (const auto& [file, shift] :
+         {std::pair(film, 10.0), {copy, 0.0}, {MakeStill(), 0.0}, {film, 10.0}, {MakeFileFrom(980, 120, {}), 30.0}}) {
+        for (const MasterClipRef& linked : {masterClip, part}) Link(linked, Open(file));
+        EXPECT_EQ(getMarkers(masterClip)->GetMarker(u"Sun")->GetStartTime(), Seconds(20 + shift));
+        EXPECT_EQ(getMarkers(part)->GetMarker(u"Sun")->GetStartTime(), Seconds(20));
+        EXPECT_EQ(GetStartInFile(part->GetContent(kMediaType_Video, 0)), Seconds(5 + shift));
+    }
 }
 
 TEST_F(LinkSeriesTest, AFilmIsPlacedWholeAfterALinkToAStill)
@@ -920,6 +1013,18 @@ TEST_F(LinkSeriesTest, NewBoundariesAreUndoneOnlyForThoseWhoPlayTheSubclip)
         mProject.Redo();
         EXPECT_EQ(describe(), "15.000000-25.000000, 15.000000-25.000000");
     }
+}
+
+TEST_F(LinkSeriesTest, NewBoundariesAreUndoneInTheStreamThatALinkHasBrought)
+{
+    const auto film = MakeFileFrom(1000, 100, {kMono, kMono}), longer = MakeFileFrom(990, 120, {kMono, kMono});
+    const MasterClipRef masterClip = Import({Open(film)[0]});
+    mProject.Execute(masterClip->CreateSetContentBoundariesAction(Seconds(5), Seconds(50)));
+    Link(masterClip, {Open(longer)[1]});
+    mProject.Undo();
+    EXPECT_FALSE(masterClip->HasContentBoundaries());
+    mProject.Redo();
+    EXPECT_EQ(GetStartInFile(masterClip->GetContent(kMediaType_Any, 0)), Seconds(15));
 }
 
 TEST_F(LinkSeriesTest, AMasterClipOfAPlacedAdjustmentLayerIsOneToo)

@@ -13,6 +13,7 @@
 #include <Core/Transaction.h>
 #include <Marker/ShiftInFile.h>
 #include <Utils/WholeStep.h>
+#include <map>
 
 namespace CV {
 
@@ -151,56 +152,79 @@ IActionRef MasterClip::CreateClearOutPointAction(const Guid& inMediaType)
                        [](const IClipRef& inClip) { return inClip->CreateClearOutPointAction(); });
 }
 
-/// Gives the content of a master clip's own clip other boundaries. The other clips that play it keep their pictures. All
+/// Gives the contents of a master clip's own clips other boundaries. The other clips that play them keep their pictures. All
 /// markers stay with theirs, or their next edit would move them all in the media's file. Between two steps a link may give
-/// the content other boundaries, and a placed clip go to another master clip: each looks anew at who plays it, and how.
+/// the master clip other contents and boundaries, and a placed clip go to another master clip: each looks anew at who plays
+/// what, and how.
 struct SetContentBoundariesAction {
+    struct Boundaries {
+        TickTime mStart = kTime_Invalid, mEnd = kTime_Invalid;
+    };
     struct SetBoundaries {
-        IClipRef mOwnClip;
-        IContentRef mContent;
-        TickTime mNewStart, mNewEnd, mOldStart = kTime_Invalid, mOldEnd = kTime_Invalid;
+        MasterClipRef mMasterClip;
+        Boundaries mNew, mOldOfFilm;
+        std::map<IContentRef, Boundaries> mOld;
+        TickTime mMoved = mMasterClip->GetMovedByLinks();
         NewSteps mSteps = {};
 
-        void Do() { Store(mNewStart, mNewEnd); }
-        void Undo() { Store(mOldStart, mOldEnd); }
-        void Store(const TickTime& inStart, const TickTime& inEnd)
+        void Do()
         {
-            mSteps.Do([&](const ITransactionRef& inSteps) {
-                const TickTime formerStart = GetStartInFile(mContent);
-                IContentPrivateRef(mContent)->CreateSetBoundariesAction(inStart, inEnd)->Commit(inSteps);
-                const TickTime shift = formerStart - GetStartInFile(mContent);
-                if (shift != kTime_Zero && mContent->GetContentType() == kContentType_Media)
-                    KeepPictures(shift, inSteps);
+            Store([&](const IContentRef&) { return mNew; });
+        }
+        void Undo()
+        {
+            Store([&](const IContentRef& inContent) {
+                const auto found = mOld.find(inContent);
+                return found == mOld.end() ? mOldOfFilm : found->second;
             });
         }
-        void KeepPictures(const TickTime& inShift, const ITransactionRef& inSteps) const
+        template <class Find> void Store(const Find& inFind)
         {
-            KeepChannelsInStep(mContent, inShift, inSteps);
-            for (const NodeRef& parent : NodeRef(mContent)->GetParents()) {
+            const TickTime moved = mMasterClip->GetMovedByLinks() - mMoved;
+            mSteps.Do([&](const ITransactionRef& inSteps) {
+                for (UInt32 index = 0; const IClipRef own = mMasterClip->GetClip(kMediaType_Any, index); ++index) {
+                    const Boundaries boundaries = inFind(own->GetContent());
+                    Store(own, {boundaries.mStart + moved, boundaries.mEnd + moved}, inSteps);
+                }
+            });
+        }
+        static void Store(const IClipRef& inOwnClip, const Boundaries& inBoundaries, const ITransactionRef& inSteps)
+        {
+            const IContentRef content = inOwnClip->GetContent();
+            const TickTime formerStart = GetStartInFile(content);
+            IContentPrivateRef(content)
+                ->CreateSetBoundariesAction(inBoundaries.mStart, inBoundaries.mEnd)
+                ->Commit(inSteps);
+            const TickTime shift = formerStart - GetStartInFile(content);
+            if (shift == kTime_Zero || content->GetContentType() != kContentType_Media) return;
+            KeepChannelsInStep(content, shift, inSteps);
+            for (const NodeRef& parent : NodeRef(content)->GetParents()) {
                 const ClipRef clip(parent);
                 if (!clip) continue;
-                clip->GetMarkers()->CreateOffsetMarkersWithNativeTimeAction(inShift)->Commit(inSteps);
+                clip->GetMarkers()->CreateOffsetMarkersWithNativeTimeAction(shift)->Commit(inSteps);
                 const ClipRange range = clip->GetRange();
                 const bool isTrimmed = range.mStart != kTime_Invalid && range.mEnd != kTime_Invalid;
-                if (isTrimmed && IClipRef(clip) != mOwnClip) clip->MovePictures(inShift, inSteps);
+                if (isTrimmed && IClipRef(clip) != inOwnClip) clip->MovePictures(shift, inSteps);
             }
         }
     };
-    IClipRef mOwnClip;
-    TickTime mStart, mEnd;
+    MasterClipRef mMasterClip;
+    Boundaries mBoundaries;
     void Commit(const ITransactionRef& inTransaction) const
     {
-        SetBoundaries step{mOwnClip, mOwnClip->GetContent(), mStart, mEnd};
-        step.mContent->GetBoundaries(step.mOldStart, step.mOldEnd);
+        SetBoundaries step{mMasterClip, mBoundaries, {}, {}};
+        mMasterClip->GetContentBoundaries(step.mOldOfFilm.mStart, step.mOldOfFilm.mEnd);
+        for (UInt32 index = 0; const IClipRef own = mMasterClip->GetClip(kMediaType_Any, index); ++index) {
+            Boundaries& old = step.mOld[own->GetContent()];
+            own->GetContent()->GetBoundaries(old.mStart, old.mEnd);
+        }
         AddStep(inTransaction, std::move(step));
     }
 };
 
 IActionRef MasterClip::CreateSetContentBoundariesAction(const TickTime& inStart, const TickTime& inEnd)
 {
-    return ForEachClip(GetClips(kMediaType_Any), [&](const IClipRef& inClip) {
-        return CreateAction(SetContentBoundariesAction{inClip, inStart, inEnd});
-    });
+    return CreateAction(SetContentBoundariesAction{this, {inStart, inEnd}});
 }
 
 }
