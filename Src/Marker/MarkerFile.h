@@ -12,9 +12,9 @@
 // The markers in the XMP packet of a media's file. All of this works on records alone, and runs on any thread.
 namespace CV {
 
-/// What a marker says, by which it is known under another ID.
+/// What a marker says in a packet, by which it is known under another ID.
 using MarkerWords = std::tuple<TickTime, TickTime, UTF16String, UTF16String, UTF16String>;
-MarkerWords GetSaid(const qeltemporalxmp::Marker& inRecord);
+MarkerWords GetSaid(const qeltemporalxmp::MarkerRef& inRecord);
 
 /// The records of one file or list, in their order, and found by the GUID of their marker ID. A clone has the ID of its
 /// source, and may stand in the same list: they are told apart by their order.
@@ -43,7 +43,12 @@ std::vector<Guid> FindDifferences(const MarkerRecords& inBefore, const MarkerRec
 qeltemporalxmp::MarkerRef MergeRecords(const qeltemporalxmp::Marker& inBefore, const qeltemporalxmp::Marker& inOwn,
                                        const qeltemporalxmp::Marker& inNow);
 
-/// The markers that a file had at one time, in the file's time.
+/// What a packet says of a marker. Where it says the same as it would of the remembered one, that one's value holds: the
+/// packet may have been unable to hold it.
+qeltemporalxmp::MarkerRef ReadAs(const qeltemporalxmp::MarkerRef& inRemembered,
+                                 const qeltemporalxmp::MarkerRef& inInPacket);
+
+/// The markers that a file's packet had at one time, in the file's time.
 struct FileMarkers {
     MarkerRecords mRecords;
     bool mHasProperty = true; // without it, the packet says nothing of markers
@@ -78,7 +83,7 @@ struct MarkerFileReport {
 struct MarkerFileChange {
     FileMarkersRef mBefore;
     std::map<Guid, MarkerEdits> mEdits; // by marker ID
-    MarkerRecords mAfter;               // of these markers
+    MarkerRecords mAfter;               // of these markers; the packet may be unable to hold all of it
 };
 
 /// Nil for metadata that is not a file's.

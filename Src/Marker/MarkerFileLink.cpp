@@ -79,36 +79,44 @@ bool MarkerFileLink::CanWriteMarkers(const IMediaMetaDataRef& inMetaData) const
 // Markers that move along with the content's start stay where they are in the file.
 TickTime MarkerFileLink::GetOrigin() const { return GetStartInFile(mContent) + mMarkers.GetTotalOffset(); }
 
-static RecordRef WithTimes(const RecordRef& inRecord, const TickTime& inStart, const TickTime& inDuration)
+static RecordRef Shift(const RecordRef& inRecord, const TickTime& inOffset)
 {
-    if (inStart == inRecord->GetStartTime() && inDuration == inRecord->GetDuration()) return inRecord;
+    if (inOffset == kTime_Zero) return inRecord;
     const auto record = std::make_shared<Record>(*inRecord);
-    record->SetStartTime(inStart);
-    record->SetDuration(inDuration);
+    record->SetStartTime(record->GetStartTime() + inOffset);
     return record;
 }
 
 RecordRef MarkerFileLink::FromFileTime(const RecordRef& inRecord) const
 {
-    return WithTimes(inRecord, inRecord->GetStartTime() - GetStartInFile(mContent), inRecord->GetDuration());
+    return Shift(inRecord, kTime_Zero - GetStartInFile(mContent));
 }
 
-// One time below zero would make the whole packet unreadable.
-static RecordRef MoveInFile(const RecordRef& inRecord, const TickTime& inOffset)
+RecordRef MarkerFileLink::ToFileTime(const RecordRef& inRecord) const
 {
-    return WithTimes(inRecord, std::max(inRecord->GetStartTime() + inOffset, kTime_Zero),
-                     std::max(inRecord->GetDuration(), kTime_Zero));
-}
-
-RecordRef MarkerFileLink::AsInFile(const RecordRef& inRecord) const
-{
-    return MoveInFile(qeltemporalxmp::AsInPacket(inRecord), GetStartInFile(mContent));
+    return Shift(inRecord, GetStartInFile(mContent));
 }
 
 RecordRef MarkerFileLink::GetRecord(const Entry& inEntry) const
 {
     const RecordRef& record = inEntry.GetMarker()->ShareRecord();
-    return mIsOfDocument ? record : AsInFile(record); // while no content is known, nobody knows the file's time zero
+    return mIsOfDocument ? record : ToFileTime(record); // while no content is known, nobody knows the file's time zero
+}
+
+// A copy of a film may begin behind a marker, and its packet then has that at the beginning. What is remembered of a marker
+// lies where its picture is, also before the file. So what comes from a packet passes through here first.
+RecordRef MarkerFileLink::FromPacket(const RecordRef& inRecord, const Entry* inEntry,
+                                     const UTF16String& inRealPath) const
+{
+    if (!inRecord) return nullptr;
+    const MarkerExecutorManager* const manager = MarkerExecutorManager::GetInstance();
+    const RecordRef remembered[] = {manager ? manager->FindWritten(inRealPath, inRecord->GetGUID()) : nullptr,
+                                    inEntry ? inEntry->mInFile.mFormer.mRecord : nullptr,
+                                    inEntry ? GetRecord(*inEntry) : nullptr};
+    const auto found = std::ranges::find_if(remembered, [&](const RecordRef& inRemembered) {
+        return inRemembered && std::max(inRemembered->GetStartTime(), kTime_Zero) == inRecord->GetStartTime();
+    });
+    return found == std::end(remembered) ? inRecord : ReadAs(*found, inRecord);
 }
 
 // What differs between the list and what is known of the file
@@ -153,9 +161,11 @@ std::set<Markers::Entry*> MarkerFileLink::FindEdits()
         mEdited.emplace(entries.begin(), entries.end());
         mOrigin = origin;
     }
-    std::erase_if(*mEdited, [this](const Entry* inEntry) { // another clip may remove what the film hasn't
-        const FormerMarker::Kind kind = inEntry->mInFile.mFormer.mKind;
-        return !IsEdited(*inEntry) && kind != kKind_Foreign && kind != kKind_Unknown;
+    // Another clip may remove what the film hasn't, or move what lies before it. The packet doesn't tell of that.
+    std::erase_if(*mEdited, [this](const Entry* inEntry) {
+        const auto& [kind, record] = inEntry->mInFile.mFormer;
+        const bool isTold = kind != kKind_Foreign && kind != kKind_Unknown;
+        return isTold && (!record || record->GetStartTime() > kTime_Zero) && !IsEdited(*inEntry);
     });
     return *mEdited;
 }
@@ -202,7 +212,7 @@ void MarkerFileLink::SetContent(const IContentRef& inContent)
     if (mContent && mIsOfDocument) {
         for (Entry* const entry : mMarkers.GetEntries())
             for (RecordRef* const record : {&entry->mInFile.mFormer.mRecord, &entry->mInFile.mBrought})
-                if (*record) *record = AsInFile(*record);
+                if (*record) *record = ToFileTime(*record);
         mIsOfDocument = false;
         mFilePath = GetFilePath();
         mOrigin = GetOrigin();
@@ -349,7 +359,7 @@ MarkerInFile MarkerFileLink::GetInNextFilm(const Entry& inEntry) const
     const RecordRef own = GetRecord(inEntry);
     MarkerInFile inFile = inEntry.mInFile;
     for (RecordRef* const record : {&inFile.mFormer.mRecord, &inFile.mBrought})
-        if (*record) *record = MoveInFile(*record, GetOrigin() - mOrigin); // the list has moved with its pictures
+        if (*record) *record = Shift(*record, GetOrigin() - mOrigin); // the list has moved with its pictures
     const auto& [former, brought, edits, formerFilms] = inFile;
     if (IsRemovedInFilm(inEntry)) return {{kKind_Known, own}, brought};
     MarkerInFile next = inFile.GoToNextFilm(own, inEntry.IsInList());
@@ -489,8 +499,9 @@ bool MarkerFileLink::Merge(const MarkerFileReport& inReport, bool inIsWritable)
             own, [](const Entry* inEntry) { return inEntry->mInFile.mFormer.mKind == kKind_Known; });
         const MarkerRecords::Group group = now.Find(markerID);
         for (std::size_t number = 0; number < std::max(own.size(), group.size()); ++number) {
-            const RecordRef record = number < group.size() ? group[number] : nullptr;
             Entry* const entry = entries.emplace_back(number < own.size() ? own[number] : nullptr);
+            const RecordRef record =
+                FromPacket(number < group.size() ? group[number] : nullptr, entry, inReport.mRealPath);
             if (!entry) markers.push_back({{}, {}, record});
             else
                 markers.push_back({GetFormer(*entry, record, inReport, inIsWritable),
@@ -502,10 +513,12 @@ bool MarkerFileLink::Merge(const MarkerFileReport& inReport, bool inIsWritable)
     FreeLater(std::exchange(mKnownMarkers, nullptr)); // if memory runs out halfway, each marker is compared next time
     bool hasChanged = false, hasKept = false;
     for (std::size_t number = 0; number < markers.size(); ++number) {
-        const RecordRef& record = markers[number].mNow;
+        RecordRef& record = markers[number].mNow;
         Entry* const entry = entries[number];
-        if (entry && record && record->GetGUID() != entry->GetMarker()->GetGUID()) // it was not found until now
+        if (entry && record && record->GetGUID() != entry->GetMarker()->GetGUID()) { // it was not found until now
+            record = FromPacket(record, entry, inReport.mRealPath);
             markers[number].mFormer = GetFormer(*entry, record, inReport, inIsWritable);
+        }
         const RecordRef& known = record ? record : markers[number].mOwn.mRecord;
         const MarkerEdits edits =
             known && manager ? manager->GetEdits(inReport.mRealPath, known->GetGUID()) : MarkerEdits();
@@ -548,11 +561,7 @@ bool MarkerFileLink::TakeOver(Entry* inEntry, const MarkerVersions& inVersions, 
     }
     if (inEdits.HasRemoved() == !now) next.mEdits.Learn(inEdits); // else the film doesn't have them yet
     const bool isOther = *merged.mRecord != *own.mRecord || merged.mRecord->GetGUID() != own.mRecord->GetGUID();
-    // What the file can't hold stays in the list until the file has something else there.
-    RecordRef record = inEntry->GetMarker()->ShareRecord();
-    if (isOther) record = MergeRecords(*FromFileTime(own.mRecord), *FromFileTime(merged.mRecord), *record);
-    if (merged.mRecord->GetGUID() != own.mRecord->GetGUID())
-        record = MergeRecords({}, *record, Record(merged.mRecord->GetMarkerID()));
+    const RecordRef record = FromFileTime(merged.mRecord);
     if (mEdited) mEdited->insert(inEntry);
     if (merged.mState != own.mState) mMarkers.SetState(*inEntry, merged.mState);
     if (isOther) mMarkers.TakeRecord(*inEntry, record); // nothing fails from here on
