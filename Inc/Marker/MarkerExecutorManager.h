@@ -95,10 +95,10 @@ private:
     UInt64 mStartedTasks = 0;
     std::vector<MarkersRef> mRequests;
     std::vector<FileMarkersRef> mToFree;
-    std::map<IMediaMetaDataRef, FileRead> mNewReads;           // of this turn
-    std::deque<FileRead> mReads;                               // in the order in which they end
-    std::map<UTF16String, std::unique_ptr<FileWrite>> mWrites; // by real path, as those below
-    std::map<UTF16String, std::map<Guid, MarkerEdits>> mEdits; // by first marker ID
+    std::map<IMediaMetaDataRef, FileRead> mNewReads;                   // of this turn
+    std::deque<FileRead> mReads;                                       // in the order in which they end
+    std::map<UTF16String, std::unique_ptr<FileWrite>> mWrites;         // by real path, as those below
+    std::map<UTF16String, std::map<Guid, MarkerEdits>> mEdits;         // by first marker ID
     std::map<UTF16String, std::map<Guid, Marker::RecordRef>> mWritten; // the same
     UInt64 mLastEdit = 0;
 

@@ -59,11 +59,16 @@ RecordRef MergeRecords(const Record& inBefore, const Record& inOwn, const Record
     return merged;
 }
 
-RecordRef ReadAs(const RecordRef& inRemembered, const RecordRef& inInPacket)
+RecordRef ReadAs(std::initializer_list<RecordRef> inRemembered, const RecordRef& inInPacket)
 {
-    const RecordRef said = qeltemporalxmp::AsInPacket(inRemembered);
-    if (said == inRemembered) return inInPacket;
-    return MergeRecords(*inInPacket, *MergeRecords(*said, *inInPacket, *inRemembered), *inInPacket);
+    for (const RecordRef& remembered : inRemembered) {
+        const RecordRef said = remembered ? qeltemporalxmp::AsInPacket(remembered) : nullptr;
+        if (!said || said->GetStartTime() != inInPacket->GetStartTime()) continue;
+        if (said == remembered) break;
+        const RecordRef meant = MergeRecords(*said, *inInPacket, *remembered);
+        return MergeRecords(*inInPacket, *meant, *inInPacket); // with the ID that it has there
+    }
+    return inInPacket;
 }
 
 Guid GetContentState(const IMediaMetaDataRef& inMetaData)

@@ -2,6 +2,7 @@
 #include <CV/Core/Types.h>
 #include <CV/Media/IMediaInfo.h>
 #include <Marker/MarkerInFile.h>
+#include <initializer_list>
 #include <map>
 #include <memory>
 #include <qeltemporalxmp/Marker.h>
@@ -43,9 +44,9 @@ std::vector<Guid> FindDifferences(const MarkerRecords& inBefore, const MarkerRec
 qeltemporalxmp::MarkerRef MergeRecords(const qeltemporalxmp::Marker& inBefore, const qeltemporalxmp::Marker& inOwn,
                                        const qeltemporalxmp::Marker& inNow);
 
-/// What a packet says of a marker. Where it says the same as it would of the remembered one, that one's value holds: the
-/// packet may have been unable to hold it.
-qeltemporalxmp::MarkerRef ReadAs(const qeltemporalxmp::MarkerRef& inRemembered,
+/// The marker that a packet means. What the packet can't hold, as a time before the file begins, it has from the first of
+/// the remembered ones that would start at the same time there; they may be null.
+qeltemporalxmp::MarkerRef ReadAs(std::initializer_list<qeltemporalxmp::MarkerRef> inRemembered,
                                  const qeltemporalxmp::MarkerRef& inInPacket);
 
 /// The markers that a file's packet had at one time, in the file's time.
@@ -83,7 +84,7 @@ struct MarkerFileReport {
 struct MarkerFileChange {
     FileMarkersRef mBefore;
     std::map<Guid, MarkerEdits> mEdits; // by marker ID
-    MarkerRecords mAfter;               // of these markers; the packet may be unable to hold all of it
+    MarkerRecords mAfter;               // of these markers, also with what no packet can hold
 };
 
 /// Nil for metadata that is not a file's.

@@ -103,20 +103,16 @@ RecordRef MarkerFileLink::GetRecord(const Entry& inEntry) const
     return mIsOfDocument ? record : ToFileTime(record); // while no content is known, nobody knows the file's time zero
 }
 
-// A copy of a film may begin behind a marker, and its packet then has that at the beginning. What is remembered of a marker
-// lies where its picture is, also before the file. So what comes from a packet passes through here first.
+// A copy of a film may begin behind a marker, and its packet then has that at the beginning. All that is remembered of a
+// marker lies where its picture is, also before the file. So whatever comes from a packet passes through here first.
 RecordRef MarkerFileLink::FromPacket(const RecordRef& inRecord, const Entry* inEntry,
                                      const UTF16String& inRealPath) const
 {
     if (!inRecord) return nullptr;
     const MarkerExecutorManager* const manager = MarkerExecutorManager::GetInstance();
-    const RecordRef remembered[] = {manager ? manager->FindWritten(inRealPath, inRecord->GetGUID()) : nullptr,
-                                    inEntry ? inEntry->mInFile.mFormer.mRecord : nullptr,
-                                    inEntry ? GetRecord(*inEntry) : nullptr};
-    const auto found = std::ranges::find_if(remembered, [&](const RecordRef& inRemembered) {
-        return inRemembered && std::max(inRemembered->GetStartTime(), kTime_Zero) == inRecord->GetStartTime();
-    });
-    return found == std::end(remembered) ? inRecord : ReadAs(*found, inRecord);
+    const RecordRef written = manager ? manager->FindWritten(inRealPath, inRecord->GetGUID()) : nullptr;
+    if (!inEntry) return ReadAs({written}, inRecord);
+    return ReadAs({written, inEntry->mInFile.mFormer.mRecord, GetRecord(*inEntry)}, inRecord);
 }
 
 // What differs between the list and what is known of the file
@@ -138,9 +134,11 @@ bool MarkerFileLink::IsRemovedInFilm(const Entry& inEntry) const
 // Whether the film hasn't heard yet that an edit has added or removed it.
 bool MarkerFileLink::IsPlacedAnew(const Entry& inEntry, const MarkerEdits& inInFilm) const
 {
-    const auto& [kind, record] = inEntry.mInFile.mFormer;
-    const bool staysOut = kind == kKind_Foreign && !record;
-    return !staysOut && inEntry.mInFile.mEdits.mPlacing > std::max(mSavedEdit, inInFilm.mPlacing);
+    const auto& [former, brought, edits, formerFilms] = inEntry.mInFile;
+    const bool staysOut = former.mKind == kKind_Foreign && !former.mRecord;
+    const auto left = formerFilms.find(GetFilePath());
+    const UInt64 known = std::max(mSavedEdit, left == formerFilms.end() ? 0 : left->second);
+    return !staysOut && edits.mPlacing > std::max(known, inInFilm.mPlacing);
 }
 
 bool MarkerFileLink::IsEdited(const Entry& inEntry) const
@@ -353,7 +351,8 @@ void MarkerFileLink::Update(MarkerExecutorManager& ioManager, bool inForEditsOnl
     mLastWriteID = 0;
 }
 
-// A film that is linked again had what it had when the list left it. What it has lost since goes here too.
+// A film that is linked again had what it had when the list left it. What it has lost since goes here too, and what it has
+// got back comes back.
 MarkerInFile MarkerFileLink::GetInNextFilm(const Entry& inEntry) const
 {
     const RecordRef own = GetRecord(inEntry);
@@ -363,10 +362,12 @@ MarkerInFile MarkerFileLink::GetInNextFilm(const Entry& inEntry) const
     const auto& [former, brought, edits, formerFilms] = inFile;
     if (IsRemovedInFilm(inEntry)) return {{kKind_Known, own}, brought};
     MarkerInFile next = inFile.GoToNextFilm(own, inEntry.IsInList());
-    const bool hadIt = (former.mKind == kKind_Known || former.mKind == kKind_Lost) && !edits.HasRemoved();
-    if (mFilePath && hadIt) next.mFormerFilms.insert(*mFilePath);
-    if (next.mFormerFilms.erase(GetFilePath()) != 0 && inEntry.IsInList() && next.mBrought)
-        next.mFormer = {kKind_Known, next.mBrought};
+    const bool agrees = former.mKind == (inEntry.IsInList() ? kKind_Known : kKind_Lost);
+    if (mFilePath && agrees) next.mFormerFilms[*mFilePath] = edits.mPlacing;
+    const auto left = next.mFormerFilms.find(GetFilePath());
+    if (left == next.mFormerFilms.end() || !next.mBrought) return next;
+    if (inEntry.IsInList()) next.mFormer = {kKind_Known, next.mBrought};
+    else if (left->second == edits.mPlacing) next.mFormer.mKind = kKind_Lost;
     return next;
 }
 
@@ -561,7 +562,7 @@ bool MarkerFileLink::TakeOver(Entry* inEntry, const MarkerVersions& inVersions, 
     }
     if (inEdits.HasRemoved() == !now) next.mEdits.Learn(inEdits); // else the film doesn't have them yet
     const bool isOther = *merged.mRecord != *own.mRecord || merged.mRecord->GetGUID() != own.mRecord->GetGUID();
-    const RecordRef record = FromFileTime(merged.mRecord);
+    const RecordRef record = isOther ? FromFileTime(merged.mRecord) : nullptr;
     if (mEdited) mEdited->insert(inEntry);
     if (merged.mState != own.mState) mMarkers.SetState(*inEntry, merged.mState);
     if (isOther) mMarkers.TakeRecord(*inEntry, record); // nothing fails from here on
@@ -649,9 +650,10 @@ void MarkerFileLink::WriteMarkers(StoredPart& ioPart) const
         const Entry* mEntry;
         RecordRef mBrought; // null if the document tells that already
         bool mIsAddedHere;
-        std::set<UTF16String> mFormerFilms;
+        std::vector<UTF16String> mFormerFilms;
     };
     std::vector<Changed> changed;
+    const UTF16String filePath = GetFilePath();
     StoredPart unwritten = ioPart.Section(kUnwrittenMarkersKey);
     for (const Entry* const entry : entries) {
         const RecordRef own = entry->IsInList() ? GetRecord(*entry) : nullptr;
@@ -668,7 +670,10 @@ void MarkerFileLink::WriteMarkers(StoredPart& ioPart) const
         const RecordRef brought = own ? inFile.mBrought : inFile.mFormer.mRecord, told = Remember(stored, own).mBrought;
         const bool isTold = !brought || (told && *brought == *told && brought->GetGUID() == told->GetGUID());
         const bool isAddedHere = brought && inFile.mEdits.mIsAddedHere;
-        const std::set<UTF16String> formerFilms = own ? inFile.mFormerFilms : std::set<UTF16String>();
+        std::vector<UTF16String> formerFilms; // no edit has added or removed it since
+        for (const auto& [path, lastPlacing] : inFile.mFormerFilms)
+            if (lastPlacing == inFile.mEdits.mPlacing && path != filePath && (own || brought))
+                formerFilms.push_back(path);
         if (!isTold || isAddedHere || !formerFilms.empty())
             changed.push_back({entry, isTold ? nullptr : brought, isAddedHere, formerFilms});
     }
@@ -692,6 +697,8 @@ void MarkerFileLink::ReadMarkers(StoredPart& ioPart)
         entry->mInFile = Remember({}, entry->GetMarker()->ShareRecord());
         if (!unwritten) entry->mInFile.mFormer.mKind = kKind_Unknown;
     }
+    MarkerExecutorManager* const manager = MarkerExecutorManager::GetInstance();
+    mSavedEdit = manager ? manager->GetNumberOfSavedEdits() : 0;
     const auto readItems = [this](StoredPart& ioList, std::string_view inKey, std::string_view inRecordKey,
                                   std::string_view inFlagKey, const auto& inTake) {
         std::map<Guid, std::size_t> counts;
@@ -721,16 +728,15 @@ void MarkerFileLink::ReadMarkers(StoredPart& ioPart)
               });
     StoredPart changed = ioPart.OptionalSection(kChangedMarkersKey);
     readItems(changed, kChangedMarkerKey, kFormerMarkerKey, kIsAddedHereKey,
-              [](Entry& ioEntry, const RecordRef& inRecord, bool inIsAddedHere, StoredPart& ioItem) {
+              [this](Entry& ioEntry, const RecordRef& inRecord, bool inIsAddedHere, StoredPart& ioItem) {
                   MarkerInFile& inFile = ioEntry.mInFile;
                   if (inRecord) inFile.mBrought = inRecord;
                   inFile.mEdits.mIsAddedHere = inIsAddedHere;
                   if (!ioEntry.IsInList() && !inFile.mFormer.mRecord) inFile.mFormer = {kKind_Lost, inRecord};
                   UTF16String path;
-                  while (ioItem.NextSection(kFormerFilmKey).Value(kFilePathKey, path)) inFile.mFormerFilms.insert(path);
+                  while (ioItem.NextSection(kFormerFilmKey).Value(kFilePathKey, path))
+                      inFile.mFormerFilms[path] = mSavedEdit;
               });
-    MarkerExecutorManager* const manager = MarkerExecutorManager::GetInstance();
-    mSavedEdit = manager ? manager->GetNumberOfSavedEdits() : 0;
     for (Entry* const entry : mMarkers.GetEntries()) {
         const bool isUnwritten = !entry->mInFile.mFormer.mRecord;
         entry->mInFile.mEdits = {mSavedEdit, mSavedEdit,
