@@ -27,6 +27,7 @@ constexpr std::string_view kFromOtherFileKey = "FromOtherFile";
 constexpr std::string_view kChangedMarkerKey = "ChangedMarker";
 constexpr std::string_view kFormerMarkerKey = "FormerMarker";
 constexpr std::string_view kIsAddedHereKey = "AddedHere";
+constexpr std::string_view kFormerFilmsKey = "FormerFilms";
 constexpr std::string_view kFormerFilmKey = "FormerFilm";
 constexpr std::string_view kFilePathKey = "FilePath";
 
@@ -622,8 +623,16 @@ static MarkerInFile Remember(const StoredMarker& inStored, const RecordRef& inOw
     return {{isFromOtherFile ? kKind_Foreign : kKind_Known, inOwn}, inOwn};
 }
 
+using FilePaths = std::vector<UTF16String>;
+
+static void WriteFormerFilms(StoredPart& ioList, const FilePaths& inPaths)
+{
+    for (UTF16String path : inPaths) ioList.NextSection(kFormerFilmKey).Value(kFilePathKey, path);
+}
+
 // A document names the markers in which list and file differ, with what is known of them in the file, and those that were
-// changed here since a film has brought them.
+// changed here since a film has brought them. Mostly all have the same former films, so these stand there once, and again
+// only with a marker that has others. An empty path says that it has none.
 void MarkerFileLink::WriteMarkers(StoredPart& ioPart) const
 {
     const std::vector<Entry*> entries = mMarkers.GetEntries();
@@ -650,9 +659,10 @@ void MarkerFileLink::WriteMarkers(StoredPart& ioPart) const
         const Entry* mEntry;
         RecordRef mBrought; // null if the document tells that already
         bool mIsAddedHere;
-        std::vector<UTF16String> mFormerFilms;
+        FilePaths mFormerFilms;
     };
     std::vector<Changed> changed;
+    std::map<FilePaths, std::size_t> counts;
     const UTF16String filePath = GetFilePath();
     StoredPart unwritten = ioPart.Section(kUnwrittenMarkersKey);
     for (const Entry* const entry : entries) {
@@ -670,20 +680,29 @@ void MarkerFileLink::WriteMarkers(StoredPart& ioPart) const
         const RecordRef brought = own ? inFile.mBrought : inFile.mFormer.mRecord, told = Remember(stored, own).mBrought;
         const bool isTold = !brought || (told && *brought == *told && brought->GetGUID() == told->GetGUID());
         const bool isAddedHere = brought && inFile.mEdits.mIsAddedHere;
-        std::vector<UTF16String> formerFilms; // no edit has added or removed it since
+        if (!own && !brought) continue;
+        FilePaths formerFilms; // no edit has added or removed it since
         for (const auto& [path, lastPlacing] : inFile.mFormerFilms)
-            if (lastPlacing == inFile.mEdits.mPlacing && path != filePath && (own || brought))
-                formerFilms.push_back(path);
-        if (!isTold || isAddedHere || !formerFilms.empty())
-            changed.push_back({entry, isTold ? nullptr : brought, isAddedHere, formerFilms});
+            if (lastPlacing == inFile.mEdits.mPlacing && path != filePath) formerFilms.push_back(path);
+        ++counts[formerFilms];
+        changed.push_back({entry, isTold ? nullptr : brought, isAddedHere, std::move(formerFilms)});
     }
+    if (changed.empty()) return;
+    const FilePaths usualFilms = std::ranges::max_element(counts, {}, [](const auto& c) { return c.second; })->first;
+    if (!usualFilms.empty()) {
+        StoredPart films = ioPart.Section(kFormerFilmsKey);
+        WriteFormerFilms(films, usualFilms);
+    }
+    std::erase_if(changed, [&](const Changed& inChanged) {
+        return !inChanged.mBrought && !inChanged.mIsAddedHere && inChanged.mFormerFilms == usualFilms;
+    });
     if (changed.empty()) return;
     StoredPart list = ioPart.Section(kChangedMarkersKey);
     for (auto& [entry, brought, isAddedHere, formerFilms] : changed) {
         StoredPart item = addItem(list, kChangedMarkerKey, *entry);
         addFlag(item, kIsAddedHereKey, isAddedHere);
         addRecord(item, kFormerMarkerKey, brought);
-        for (UTF16String path : formerFilms) item.NextSection(kFormerFilmKey).Value(kFilePathKey, path);
+        if (formerFilms != usualFilms) WriteFormerFilms(item, formerFilms.empty() ? FilePaths(1) : formerFilms);
     }
 }
 
@@ -699,6 +718,12 @@ void MarkerFileLink::ReadMarkers(StoredPart& ioPart)
     }
     MarkerExecutorManager* const manager = MarkerExecutorManager::GetInstance();
     mSavedEdit = manager ? manager->GetNumberOfSavedEdits() : 0;
+    const auto readFormerFilms = [this](StoredPart& ioList) {
+        std::map<UTF16String, UInt64> films;
+        UTF16String path;
+        while (ioList.NextSection(kFormerFilmKey).Value(kFilePathKey, path)) films[path] = mSavedEdit;
+        return films;
+    };
     const auto readItems = [this](StoredPart& ioList, std::string_view inKey, std::string_view inRecordKey,
                                   std::string_view inFlagKey, const auto& inTake) {
         std::map<Guid, std::size_t> counts;
@@ -728,16 +753,19 @@ void MarkerFileLink::ReadMarkers(StoredPart& ioPart)
               });
     StoredPart changed = ioPart.OptionalSection(kChangedMarkersKey);
     readItems(changed, kChangedMarkerKey, kFormerMarkerKey, kIsAddedHereKey,
-              [this](Entry& ioEntry, const RecordRef& inRecord, bool inIsAddedHere, StoredPart& ioItem) {
+              [&](Entry& ioEntry, const RecordRef& inRecord, bool inIsAddedHere, StoredPart& ioItem) {
                   MarkerInFile& inFile = ioEntry.mInFile;
                   if (inRecord) inFile.mBrought = inRecord;
                   inFile.mEdits.mIsAddedHere = inIsAddedHere;
                   if (!ioEntry.IsInList() && !inFile.mFormer.mRecord) inFile.mFormer = {kKind_Lost, inRecord};
-                  UTF16String path;
-                  while (ioItem.NextSection(kFormerFilmKey).Value(kFilePathKey, path))
-                      inFile.mFormerFilms[path] = mSavedEdit;
+                  inFile.mFormerFilms = readFormerFilms(ioItem);
               });
+    StoredPart films = ioPart.OptionalSection(kFormerFilmsKey);
+    const std::map<UTF16String, UInt64> usualFilms = readFormerFilms(films);
     for (Entry* const entry : mMarkers.GetEntries()) {
+        std::map<UTF16String, UInt64>& formerFilms = entry->mInFile.mFormerFilms;
+        if (formerFilms.empty()) formerFilms = usualFilms;
+        formerFilms.erase(UTF16String());
         const bool isUnwritten = !entry->mInFile.mFormer.mRecord;
         entry->mInFile.mEdits = {mSavedEdit, mSavedEdit,
                                  !entry->IsInList() ? MarkerEdit::kRemoves

@@ -912,6 +912,27 @@ TEST_F(MarkerFileTest, AnUndoInTheFilmHoldsThoughAnotherClipKnowsOfTheRemovalAlo
     }
 }
 
+TEST_F(MarkerFileTest, ADocumentNamesAFormerFilmOnceAndAgainOnlyForMarkersThatItHasNotHad)
+{
+    Settle();
+    const auto copy = MakeObject<TestMarkerFile>(u"/films/copy.mov", mFile->GetRecords());
+    Relink(copy);
+    Add(mVideo, "n", 30);
+    Settle();
+    const std::string text = Save(mFilm->GetClip(kMediaType_Video, 0));
+    const auto count = [&](const std::string& inText) {
+        const std::regex regex(inText);
+        return std::distance(std::sregex_iterator(text.begin(), text.end(), regex), std::sregex_iterator());
+    };
+    EXPECT_EQ(count("/films/beach.mov</FilePath>"), 1);
+    for (const auto& clip : {LoadFast<IClip>(text), LoadGenerally<IClip>(text)}) {
+        std::map<std::string, std::size_t> films;
+        for (const Markers::Entry* const entry : MarkersRef(GetMarkers(clip))->GetEntries())
+            films[Ulvo::MakeStdString(entry->GetMarker()->GetName())] = entry->mInFile.mFormerFilms.size();
+        EXPECT_THAT(films, testing::ElementsAre(testing::Pair("a", 1), testing::Pair("b", 1), testing::Pair("n", 0)));
+    }
+}
+
 TEST_F(MarkerFileTest, ARemovalInTheFilmHoldsThoughAReopenedProjectHasEditedTheMarkerInACopy)
 {
     const MasterClipRef other = Import(mFile);
