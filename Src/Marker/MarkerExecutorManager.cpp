@@ -221,7 +221,7 @@ void MarkerExecutorManager::FollowIDs(const UTF16String& inRealPath, const Marke
     for (const Marker::RecordRef& record : inNow.GetAll()) there.insert(GetFirstID(record->GetGUID()));
     for (const Marker::RecordRef& record : inNow.GetAll()) {
         const Guid markerID = record->GetGUID();
-        std::vector<Guid>& said = mSaid[GetSaid(*record)];
+        std::vector<Guid>& said = mSaid[GetSaid(record)];
         std::optional<Guid> firstID = FindFirstID(markerID);
         if (!firstID) {
             auto gone = said | std::views::reverse |
@@ -297,6 +297,8 @@ void MarkerExecutorManager::Write(const IMediaMetaDataRef& inMetaData, const UTF
     const auto write = mWrites.emplace(inRealPath, std::make_unique<FileWrite>(inMetaData, inMarkers)).first;
     const OnFailure forget([&] { mWrites.erase(write); });
     write->second->mEdits = inChange.mEdits;
+    for (const Marker::RecordRef& record : inChange.mAfter.GetAll())
+        mWritten[inRealPath][GetFirstID(record->GetGUID())] = record;
     for (const auto& [markerID, edits] : inChange.mEdits) { // the film may get them for the first time
         const std::lock_guard lock(mFirstIDsLock);
         mFirstIDs.emplace(markerID, markerID);
@@ -311,6 +313,14 @@ MarkerEdits MarkerExecutorManager::GetEdits(const UTF16String& inRealPath, const
     if (film == mEdits.end()) return {};
     const auto found = film->second.find(GetFirstID(inMarkerID));
     return found == film->second.end() ? MarkerEdits() : found->second;
+}
+
+Marker::RecordRef MarkerExecutorManager::FindWritten(const UTF16String& inRealPath, const Guid& inMarkerID) const
+{
+    const auto film = mWritten.find(inRealPath);
+    if (film == mWritten.end()) return nullptr;
+    const auto found = film->second.find(GetFirstID(inMarkerID));
+    return found == film->second.end() ? nullptr : found->second;
 }
 
 void MarkerExecutorManager::FinishWrites()

@@ -10,10 +10,10 @@ namespace CV {
 using Record = qeltemporalxmp::Marker;
 using RecordRef = qeltemporalxmp::MarkerRef;
 
-MarkerWords GetSaid(const Record& inRecord)
+MarkerWords GetSaid(const RecordRef& inRecord)
 {
-    return {inRecord.GetStartTime(), inRecord.GetDuration(), inRecord.GetName(), inRecord.GetComment(),
-            inRecord.GetType()};
+    const RecordRef said = qeltemporalxmp::AsInPacket(inRecord);
+    return {said->GetStartTime(), said->GetDuration(), said->GetName(), said->GetComment(), said->GetType()};
 }
 
 static Guid GetMarkerID(const RecordRef& inRecord) { return inRecord->GetGUID(); }
@@ -57,6 +57,18 @@ RecordRef MergeRecords(const Record& inBefore, const Record& inOwn, const Record
     for (std::size_t text = 0; text < std::size(qeltemporalxmp::kMarkerTexts); ++text)
         if (inOwn.GetText(text) != inBefore.GetText(text)) merged->SetText(text, inOwn.GetText(text));
     return merged;
+}
+
+RecordRef ReadAs(std::initializer_list<RecordRef> inRemembered, const RecordRef& inInPacket)
+{
+    for (const RecordRef& remembered : inRemembered) {
+        const RecordRef said = remembered ? qeltemporalxmp::AsInPacket(remembered) : nullptr;
+        if (!said || said->GetStartTime() != inInPacket->GetStartTime()) continue;
+        if (said == remembered) break;
+        const RecordRef meant = MergeRecords(*said, *inInPacket, *remembered);
+        return MergeRecords(*inInPacket, *meant, *inInPacket); // with the ID that it has there
+    }
+    return inInPacket;
 }
 
 Guid GetContentState(const IMediaMetaDataRef& inMetaData)
@@ -142,6 +154,7 @@ static MarkerFileReport WriteSXMP(const IMediaMetaDataRef& inMetaData, const TXM
 static MarkerRecords::List ApplyChange(const MarkerRecords& inFound, const MarkerFileChange& inChange)
 {
     MarkerRecords::List records;
+    const auto add = [&](const RecordRef& inRecord) { records.push_back(qeltemporalxmp::AsInPacket(inRecord)); };
     std::map<Guid, std::size_t> counts;
     for (const RecordRef& record : inFound.GetAll()) {
         const Guid markerID = record->GetGUID();
@@ -150,11 +163,11 @@ static MarkerRecords::List ApplyChange(const MarkerRecords& inFound, const Marke
             continue;
         }
         const MarkerRecords::Group group = inChange.mAfter.Find(markerID);
-        if (const std::size_t number = counts[markerID]++; number < group.size()) records.push_back(group[number]);
+        if (const std::size_t number = counts[markerID]++; number < group.size()) add(group[number]);
     }
     for (const RecordRef& record : inChange.mAfter.GetAll()) {
         std::size_t& countInFile = counts[record->GetGUID()];
-        if (countInFile == 0) records.push_back(record);
+        if (countInFile == 0) add(record);
         else --countInFile;
     }
     std::ranges::stable_sort(records, {}, &Record::GetStartTime);

@@ -2,6 +2,7 @@
 #include <CV/Core/Types.h>
 #include <CV/Media/IMediaInfo.h>
 #include <Marker/MarkerInFile.h>
+#include <initializer_list>
 #include <map>
 #include <memory>
 #include <qeltemporalxmp/Marker.h>
@@ -12,9 +13,9 @@
 // The markers in the XMP packet of a media's file. All of this works on records alone, and runs on any thread.
 namespace CV {
 
-/// What a marker says, by which it is known under another ID.
+/// What a marker says in a packet, by which it is known under another ID.
 using MarkerWords = std::tuple<TickTime, TickTime, UTF16String, UTF16String, UTF16String>;
-MarkerWords GetSaid(const qeltemporalxmp::Marker& inRecord);
+MarkerWords GetSaid(const qeltemporalxmp::MarkerRef& inRecord);
 
 /// The records of one file or list, in their order, and found by the GUID of their marker ID. A clone has the ID of its
 /// source, and may stand in the same list: they are told apart by their order.
@@ -43,7 +44,12 @@ std::vector<Guid> FindDifferences(const MarkerRecords& inBefore, const MarkerRec
 qeltemporalxmp::MarkerRef MergeRecords(const qeltemporalxmp::Marker& inBefore, const qeltemporalxmp::Marker& inOwn,
                                        const qeltemporalxmp::Marker& inNow);
 
-/// The markers that a file had at one time, in the file's time.
+/// The marker that a packet means. What the packet can't hold, as a time before the file begins, it has from the first of
+/// the remembered ones that would start at the same time there; they may be null.
+qeltemporalxmp::MarkerRef ReadAs(std::initializer_list<qeltemporalxmp::MarkerRef> inRemembered,
+                                 const qeltemporalxmp::MarkerRef& inInPacket);
+
+/// The markers that a file's packet had at one time, in the file's time.
 struct FileMarkers {
     MarkerRecords mRecords;
     bool mHasProperty = true; // without it, the packet says nothing of markers
@@ -78,7 +84,7 @@ struct MarkerFileReport {
 struct MarkerFileChange {
     FileMarkersRef mBefore;
     std::map<Guid, MarkerEdits> mEdits; // by marker ID
-    MarkerRecords mAfter;               // of these markers
+    MarkerRecords mAfter;               // of these markers, also with what no packet can hold
 };
 
 /// Nil for metadata that is not a file's.

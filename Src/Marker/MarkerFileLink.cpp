@@ -27,6 +27,7 @@ constexpr std::string_view kFromOtherFileKey = "FromOtherFile";
 constexpr std::string_view kChangedMarkerKey = "ChangedMarker";
 constexpr std::string_view kFormerMarkerKey = "FormerMarker";
 constexpr std::string_view kIsAddedHereKey = "AddedHere";
+constexpr std::string_view kFormerFilmsKey = "FormerFilms";
 constexpr std::string_view kFormerFilmKey = "FormerFilm";
 constexpr std::string_view kFilePathKey = "FilePath";
 
@@ -79,36 +80,40 @@ bool MarkerFileLink::CanWriteMarkers(const IMediaMetaDataRef& inMetaData) const
 // Markers that move along with the content's start stay where they are in the file.
 TickTime MarkerFileLink::GetOrigin() const { return GetStartInFile(mContent) + mMarkers.GetTotalOffset(); }
 
-static RecordRef WithTimes(const RecordRef& inRecord, const TickTime& inStart, const TickTime& inDuration)
+static RecordRef Shift(const RecordRef& inRecord, const TickTime& inOffset)
 {
-    if (inStart == inRecord->GetStartTime() && inDuration == inRecord->GetDuration()) return inRecord;
+    if (inOffset == kTime_Zero) return inRecord;
     const auto record = std::make_shared<Record>(*inRecord);
-    record->SetStartTime(inStart);
-    record->SetDuration(inDuration);
+    record->SetStartTime(record->GetStartTime() + inOffset);
     return record;
 }
 
 RecordRef MarkerFileLink::FromFileTime(const RecordRef& inRecord) const
 {
-    return WithTimes(inRecord, inRecord->GetStartTime() - GetStartInFile(mContent), inRecord->GetDuration());
+    return Shift(inRecord, kTime_Zero - GetStartInFile(mContent));
 }
 
-// One time below zero would make the whole packet unreadable.
-static RecordRef MoveInFile(const RecordRef& inRecord, const TickTime& inOffset)
+RecordRef MarkerFileLink::ToFileTime(const RecordRef& inRecord) const
 {
-    return WithTimes(inRecord, std::max(inRecord->GetStartTime() + inOffset, kTime_Zero),
-                     std::max(inRecord->GetDuration(), kTime_Zero));
-}
-
-RecordRef MarkerFileLink::AsInFile(const RecordRef& inRecord) const
-{
-    return MoveInFile(qeltemporalxmp::AsInPacket(inRecord), GetStartInFile(mContent));
+    return Shift(inRecord, GetStartInFile(mContent));
 }
 
 RecordRef MarkerFileLink::GetRecord(const Entry& inEntry) const
 {
     const RecordRef& record = inEntry.GetMarker()->ShareRecord();
-    return mIsOfDocument ? record : AsInFile(record); // while no content is known, nobody knows the file's time zero
+    return mIsOfDocument ? record : ToFileTime(record); // while no content is known, nobody knows the file's time zero
+}
+
+// A copy of a film may begin behind a marker, and its packet then has that at the beginning. All that is remembered of a
+// marker lies where its picture is, also before the file. So whatever comes from a packet passes through here first.
+RecordRef MarkerFileLink::FromPacket(const RecordRef& inRecord, const Entry* inEntry,
+                                     const UTF16String& inRealPath) const
+{
+    if (!inRecord) return nullptr;
+    const MarkerExecutorManager* const manager = MarkerExecutorManager::GetInstance();
+    const RecordRef written = manager ? manager->FindWritten(inRealPath, inRecord->GetGUID()) : nullptr;
+    if (!inEntry) return ReadAs({written}, inRecord);
+    return ReadAs({written, inEntry->mInFile.mFormer.mRecord, GetRecord(*inEntry)}, inRecord);
 }
 
 // What differs between the list and what is known of the file
@@ -130,9 +135,11 @@ bool MarkerFileLink::IsRemovedInFilm(const Entry& inEntry) const
 // Whether the film hasn't heard yet that an edit has added or removed it.
 bool MarkerFileLink::IsPlacedAnew(const Entry& inEntry, const MarkerEdits& inInFilm) const
 {
-    const auto& [kind, record] = inEntry.mInFile.mFormer;
-    const bool staysOut = kind == kKind_Foreign && !record;
-    return !staysOut && inEntry.mInFile.mEdits.mPlacing > std::max(mSavedEdit, inInFilm.mPlacing);
+    const auto& [former, brought, edits, formerFilms] = inEntry.mInFile;
+    const bool staysOut = former.mKind == kKind_Foreign && !former.mRecord;
+    const auto left = formerFilms.find(GetFilePath());
+    const UInt64 known = std::max(mSavedEdit, left == formerFilms.end() ? 0 : left->second);
+    return !staysOut && edits.mPlacing > std::max(known, inInFilm.mPlacing);
 }
 
 bool MarkerFileLink::IsEdited(const Entry& inEntry) const
@@ -153,9 +160,11 @@ std::set<Markers::Entry*> MarkerFileLink::FindEdits()
         mEdited.emplace(entries.begin(), entries.end());
         mOrigin = origin;
     }
-    std::erase_if(*mEdited, [this](const Entry* inEntry) { // another clip may remove what the film hasn't
-        const FormerMarker::Kind kind = inEntry->mInFile.mFormer.mKind;
-        return !IsEdited(*inEntry) && kind != kKind_Foreign && kind != kKind_Unknown;
+    // Another clip may remove what the film hasn't, or move what lies before it. The packet doesn't tell of that.
+    std::erase_if(*mEdited, [this](const Entry* inEntry) {
+        const auto& [kind, record] = inEntry->mInFile.mFormer;
+        const bool isTold = kind != kKind_Foreign && kind != kKind_Unknown;
+        return isTold && (!record || record->GetStartTime() > kTime_Zero) && !IsEdited(*inEntry);
     });
     return *mEdited;
 }
@@ -202,7 +211,7 @@ void MarkerFileLink::SetContent(const IContentRef& inContent)
     if (mContent && mIsOfDocument) {
         for (Entry* const entry : mMarkers.GetEntries())
             for (RecordRef* const record : {&entry->mInFile.mFormer.mRecord, &entry->mInFile.mBrought})
-                if (*record) *record = AsInFile(*record);
+                if (*record) *record = ToFileTime(*record);
         mIsOfDocument = false;
         mFilePath = GetFilePath();
         mOrigin = GetOrigin();
@@ -343,20 +352,23 @@ void MarkerFileLink::Update(MarkerExecutorManager& ioManager, bool inForEditsOnl
     mLastWriteID = 0;
 }
 
-// A film that is linked again had what it had when the list left it. What it has lost since goes here too.
+// A film that is linked again had what it had when the list left it. What it has lost since goes here too, and what it has
+// got back comes back.
 MarkerInFile MarkerFileLink::GetInNextFilm(const Entry& inEntry) const
 {
     const RecordRef own = GetRecord(inEntry);
     MarkerInFile inFile = inEntry.mInFile;
     for (RecordRef* const record : {&inFile.mFormer.mRecord, &inFile.mBrought})
-        if (*record) *record = MoveInFile(*record, GetOrigin() - mOrigin); // the list has moved with its pictures
+        if (*record) *record = Shift(*record, GetOrigin() - mOrigin); // the list has moved with its pictures
     const auto& [former, brought, edits, formerFilms] = inFile;
     if (IsRemovedInFilm(inEntry)) return {{kKind_Known, own}, brought};
     MarkerInFile next = inFile.GoToNextFilm(own, inEntry.IsInList());
-    const bool hadIt = (former.mKind == kKind_Known || former.mKind == kKind_Lost) && !edits.HasRemoved();
-    if (mFilePath && hadIt) next.mFormerFilms.insert(*mFilePath);
-    if (next.mFormerFilms.erase(GetFilePath()) != 0 && inEntry.IsInList() && next.mBrought)
-        next.mFormer = {kKind_Known, next.mBrought};
+    const bool agrees = former.mKind == (inEntry.IsInList() ? kKind_Known : kKind_Lost);
+    if (mFilePath && agrees) next.mFormerFilms[*mFilePath] = edits.mPlacing;
+    const auto left = next.mFormerFilms.find(GetFilePath());
+    if (left == next.mFormerFilms.end() || !next.mBrought) return next;
+    if (inEntry.IsInList()) next.mFormer = {kKind_Known, next.mBrought};
+    else if (left->second == edits.mPlacing) next.mFormer.mKind = kKind_Lost;
     return next;
 }
 
@@ -489,8 +501,9 @@ bool MarkerFileLink::Merge(const MarkerFileReport& inReport, bool inIsWritable)
             own, [](const Entry* inEntry) { return inEntry->mInFile.mFormer.mKind == kKind_Known; });
         const MarkerRecords::Group group = now.Find(markerID);
         for (std::size_t number = 0; number < std::max(own.size(), group.size()); ++number) {
-            const RecordRef record = number < group.size() ? group[number] : nullptr;
             Entry* const entry = entries.emplace_back(number < own.size() ? own[number] : nullptr);
+            const RecordRef record =
+                FromPacket(number < group.size() ? group[number] : nullptr, entry, inReport.mRealPath);
             if (!entry) markers.push_back({{}, {}, record});
             else
                 markers.push_back({GetFormer(*entry, record, inReport, inIsWritable),
@@ -502,10 +515,12 @@ bool MarkerFileLink::Merge(const MarkerFileReport& inReport, bool inIsWritable)
     FreeLater(std::exchange(mKnownMarkers, nullptr)); // if memory runs out halfway, each marker is compared next time
     bool hasChanged = false, hasKept = false;
     for (std::size_t number = 0; number < markers.size(); ++number) {
-        const RecordRef& record = markers[number].mNow;
+        RecordRef& record = markers[number].mNow;
         Entry* const entry = entries[number];
-        if (entry && record && record->GetGUID() != entry->GetMarker()->GetGUID()) // it was not found until now
+        if (entry && record && record->GetGUID() != entry->GetMarker()->GetGUID()) { // it was not found until now
+            record = FromPacket(record, entry, inReport.mRealPath);
             markers[number].mFormer = GetFormer(*entry, record, inReport, inIsWritable);
+        }
         const RecordRef& known = record ? record : markers[number].mOwn.mRecord;
         const MarkerEdits edits =
             known && manager ? manager->GetEdits(inReport.mRealPath, known->GetGUID()) : MarkerEdits();
@@ -548,11 +563,7 @@ bool MarkerFileLink::TakeOver(Entry* inEntry, const MarkerVersions& inVersions, 
     }
     if (inEdits.HasRemoved() == !now) next.mEdits.Learn(inEdits); // else the film doesn't have them yet
     const bool isOther = *merged.mRecord != *own.mRecord || merged.mRecord->GetGUID() != own.mRecord->GetGUID();
-    // What the file can't hold stays in the list until the file has something else there.
-    RecordRef record = inEntry->GetMarker()->ShareRecord();
-    if (isOther) record = MergeRecords(*FromFileTime(own.mRecord), *FromFileTime(merged.mRecord), *record);
-    if (merged.mRecord->GetGUID() != own.mRecord->GetGUID())
-        record = MergeRecords({}, *record, Record(merged.mRecord->GetMarkerID()));
+    const RecordRef record = isOther ? FromFileTime(merged.mRecord) : nullptr;
     if (mEdited) mEdited->insert(inEntry);
     if (merged.mState != own.mState) mMarkers.SetState(*inEntry, merged.mState);
     if (isOther) mMarkers.TakeRecord(*inEntry, record); // nothing fails from here on
@@ -612,8 +623,16 @@ static MarkerInFile Remember(const StoredMarker& inStored, const RecordRef& inOw
     return {{isFromOtherFile ? kKind_Foreign : kKind_Known, inOwn}, inOwn};
 }
 
+using FilePaths = std::vector<UTF16String>;
+
+static void WriteFormerFilms(StoredPart& ioList, const FilePaths& inPaths)
+{
+    for (UTF16String path : inPaths) ioList.NextSection(kFormerFilmKey).Value(kFilePathKey, path);
+}
+
 // A document names the markers in which list and file differ, with what is known of them in the file, and those that were
-// changed here since a film has brought them.
+// changed here since a film has brought them. Mostly all have the same former films, so these stand there once, and again
+// only with a marker that has others. An empty path says that it has none.
 void MarkerFileLink::WriteMarkers(StoredPart& ioPart) const
 {
     const std::vector<Entry*> entries = mMarkers.GetEntries();
@@ -640,9 +659,11 @@ void MarkerFileLink::WriteMarkers(StoredPart& ioPart) const
         const Entry* mEntry;
         RecordRef mBrought; // null if the document tells that already
         bool mIsAddedHere;
-        std::set<UTF16String> mFormerFilms;
+        FilePaths mFormerFilms;
     };
     std::vector<Changed> changed;
+    std::map<FilePaths, std::size_t> counts;
+    const UTF16String filePath = GetFilePath();
     StoredPart unwritten = ioPart.Section(kUnwrittenMarkersKey);
     for (const Entry* const entry : entries) {
         const RecordRef own = entry->IsInList() ? GetRecord(*entry) : nullptr;
@@ -659,17 +680,29 @@ void MarkerFileLink::WriteMarkers(StoredPart& ioPart) const
         const RecordRef brought = own ? inFile.mBrought : inFile.mFormer.mRecord, told = Remember(stored, own).mBrought;
         const bool isTold = !brought || (told && *brought == *told && brought->GetGUID() == told->GetGUID());
         const bool isAddedHere = brought && inFile.mEdits.mIsAddedHere;
-        const std::set<UTF16String> formerFilms = own ? inFile.mFormerFilms : std::set<UTF16String>();
-        if (!isTold || isAddedHere || !formerFilms.empty())
-            changed.push_back({entry, isTold ? nullptr : brought, isAddedHere, formerFilms});
+        if (!own && !brought) continue;
+        FilePaths formerFilms; // no edit has added or removed it since
+        for (const auto& [path, lastPlacing] : inFile.mFormerFilms)
+            if (lastPlacing == inFile.mEdits.mPlacing && path != filePath) formerFilms.push_back(path);
+        ++counts[formerFilms];
+        changed.push_back({entry, isTold ? nullptr : brought, isAddedHere, std::move(formerFilms)});
     }
+    if (changed.empty()) return;
+    const FilePaths usualFilms = std::ranges::max_element(counts, {}, [](const auto& c) { return c.second; })->first;
+    if (!usualFilms.empty()) {
+        StoredPart films = ioPart.Section(kFormerFilmsKey);
+        WriteFormerFilms(films, usualFilms);
+    }
+    std::erase_if(changed, [&](const Changed& inChanged) {
+        return !inChanged.mBrought && !inChanged.mIsAddedHere && inChanged.mFormerFilms == usualFilms;
+    });
     if (changed.empty()) return;
     StoredPart list = ioPart.Section(kChangedMarkersKey);
     for (auto& [entry, brought, isAddedHere, formerFilms] : changed) {
         StoredPart item = addItem(list, kChangedMarkerKey, *entry);
         addFlag(item, kIsAddedHereKey, isAddedHere);
         addRecord(item, kFormerMarkerKey, brought);
-        for (UTF16String path : formerFilms) item.NextSection(kFormerFilmKey).Value(kFilePathKey, path);
+        if (formerFilms != usualFilms) WriteFormerFilms(item, formerFilms.empty() ? FilePaths(1) : formerFilms);
     }
 }
 
@@ -683,6 +716,14 @@ void MarkerFileLink::ReadMarkers(StoredPart& ioPart)
         entry->mInFile = Remember({}, entry->GetMarker()->ShareRecord());
         if (!unwritten) entry->mInFile.mFormer.mKind = kKind_Unknown;
     }
+    MarkerExecutorManager* const manager = MarkerExecutorManager::GetInstance();
+    mSavedEdit = manager ? manager->GetNumberOfSavedEdits() : 0;
+    const auto readFormerFilms = [this](StoredPart& ioList) {
+        std::map<UTF16String, UInt64> films;
+        UTF16String path;
+        while (ioList.NextSection(kFormerFilmKey).Value(kFilePathKey, path)) films[path] = mSavedEdit;
+        return films;
+    };
     const auto readItems = [this](StoredPart& ioList, std::string_view inKey, std::string_view inRecordKey,
                                   std::string_view inFlagKey, const auto& inTake) {
         std::map<Guid, std::size_t> counts;
@@ -712,17 +753,19 @@ void MarkerFileLink::ReadMarkers(StoredPart& ioPart)
               });
     StoredPart changed = ioPart.OptionalSection(kChangedMarkersKey);
     readItems(changed, kChangedMarkerKey, kFormerMarkerKey, kIsAddedHereKey,
-              [](Entry& ioEntry, const RecordRef& inRecord, bool inIsAddedHere, StoredPart& ioItem) {
+              [&](Entry& ioEntry, const RecordRef& inRecord, bool inIsAddedHere, StoredPart& ioItem) {
                   MarkerInFile& inFile = ioEntry.mInFile;
                   if (inRecord) inFile.mBrought = inRecord;
                   inFile.mEdits.mIsAddedHere = inIsAddedHere;
                   if (!ioEntry.IsInList() && !inFile.mFormer.mRecord) inFile.mFormer = {kKind_Lost, inRecord};
-                  UTF16String path;
-                  while (ioItem.NextSection(kFormerFilmKey).Value(kFilePathKey, path)) inFile.mFormerFilms.insert(path);
+                  inFile.mFormerFilms = readFormerFilms(ioItem);
               });
-    MarkerExecutorManager* const manager = MarkerExecutorManager::GetInstance();
-    mSavedEdit = manager ? manager->GetNumberOfSavedEdits() : 0;
+    StoredPart films = ioPart.OptionalSection(kFormerFilmsKey);
+    const std::map<UTF16String, UInt64> usualFilms = readFormerFilms(films);
     for (Entry* const entry : mMarkers.GetEntries()) {
+        std::map<UTF16String, UInt64>& formerFilms = entry->mInFile.mFormerFilms;
+        if (formerFilms.empty()) formerFilms = usualFilms;
+        formerFilms.erase(UTF16String());
         const bool isUnwritten = !entry->mInFile.mFormer.mRecord;
         entry->mInFile.mEdits = {mSavedEdit, mSavedEdit,
                                  !entry->IsInList() ? MarkerEdit::kRemoves

@@ -79,8 +79,10 @@ private:
     bool MustRead(const Guid& inState) const;
 
     Marker::RecordRef FromFileTime(const Marker::RecordRef& inRecord) const;
-    Marker::RecordRef AsInFile(const Marker::RecordRef& inRecord) const; // as it would have one of the list's
+    Marker::RecordRef ToFileTime(const Marker::RecordRef& inRecord) const;
     Marker::RecordRef GetRecord(const Entry& inEntry) const;
+    Marker::RecordRef FromPacket(const Marker::RecordRef& inRecord, const Entry* inEntry,
+                                 const UTF16String& inRealPath) const;
     static MarkerEdits GetEditsInFilm(const Entry& inEntry, const std::optional<UTF16String>& inRealPath);
     bool IsRemovedInFilm(const Entry& inEntry) const;
     bool IsPlacedAnew(const Entry& inEntry, const MarkerEdits& inInFilm) const;

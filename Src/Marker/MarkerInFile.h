@@ -1,7 +1,7 @@
 #pragma once
 #include <CV/Core/Types.h>
+#include <map>
 #include <qeltemporalxmp/Marker.h>
-#include <set>
 
 namespace CV {
 
@@ -43,10 +43,13 @@ struct FormerMarker {
 /// was read from another film stays there. So it keeps how a film has brought it: whatever differs from that was made
 /// here.
 struct MarkerInFile {
-    FormerMarker mFormer{};                     // in the present film, when that was last read or written
-    qeltemporalxmp::MarkerRef mBrought{};       // null until a film has it
-    MarkerEdits mEdits{};                       // those that the list knows of
-    std::set<Ulvo::UTF16String> mFormerFilms{}; // the paths of those that had it when the list left them
+    FormerMarker mFormer{};               // in the present film, when that was last read or written
+    qeltemporalxmp::MarkerRef mBrought{}; // null until a film has it
+    MarkerEdits mEdits{};                 // those that the list knows of
+
+    /// Those that had it when the list left them, or lacked it, as the list did. By path, with the number of the last edit
+    /// that had added or removed it.
+    std::map<Ulvo::UTF16String, UInt64> mFormerFilms{};
 
     /// Whether the list wants it otherwise in the film. Null stands for a marker that is out of the list.
     bool IsEdited(const qeltemporalxmp::MarkerRef& inOwn) const;

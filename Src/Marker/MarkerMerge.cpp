@@ -44,11 +44,11 @@ static void Pair(std::vector<MarkerVersions>& ioMarkers, const GetFormer& inGetF
     std::multimap<decltype(inGetKey({})), MarkerVersions*> newcomers;
     for (MarkerVersions& marker : ioMarkers)
         if (marker.mNow && !WasThere(marker.mFormer) && !marker.mOwn.mRecord)
-            newcomers.emplace(inGetKey(*marker.mNow), &marker);
+            newcomers.emplace(inGetKey(marker.mNow), &marker);
     for (MarkerVersions& marker : ioMarkers) {
         if (newcomers.empty()) return;
         const Marker::RecordRef former = marker.mNow ? nullptr : inGetFormer(marker);
-        const auto found = former ? newcomers.find(inGetKey(*former)) : newcomers.end();
+        const auto found = former ? newcomers.find(inGetKey(former)) : newcomers.end();
         if (found == newcomers.end()) continue;
         marker.mNow = std::exchange(found->second->mNow, nullptr);
         newcomers.erase(found);
@@ -73,8 +73,8 @@ void FollowMarkerIDs(std::vector<MarkerVersions>& ioMarkers,
                                   (former.mKind == FormerMarker::kKind_Foreign && former.mRecord);
         return own.mState == Entry::kState_InList && isOfNextFilm ? own.mRecord : nullptr;
     };
-    const auto getFirstID = [&](const Marker::Record& inRecord) {
-        return inFindFirstID(inRecord.GetGUID()).value_or(inRecord.GetGUID());
+    const auto getFirstID = [&](const Marker::RecordRef& inRecord) {
+        return inFindFirstID(inRecord->GetGUID()).value_or(inRecord->GetGUID());
     };
     // One that a film has had is known by its ID, and another one may say the same.
     const auto unlessKnown = [&](const auto& inGet) {

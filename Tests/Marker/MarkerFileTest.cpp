@@ -431,6 +431,37 @@ TEST_F(MarkerFileTest, AMoveReachesTheFilmByWayOfACopyThatBeginsAfterBothPlaces)
     }
 }
 
+TEST_F(MarkerFileTest, AMarkerThatLiesBeforeACopyKeepsItsPlaceInTheFilm)
+{
+    const struct {
+        std::optional<double> mMove; // in the copy, which begins at 15
+        bool mIsUndone;
+        const char* mExpected;
+    } cases[] = {{0, false, "a@15 b@20"}, {0, true, "a@10 b@20"}, {7, true, "a@10 b@20"}, {{}, false, "a@10 b@20"}};
+    Place<Clip>(mFilm->CreateVideoChildClip(0))->SetRange({Seconds(20), Seconds(30)});
+    Settle();
+    for (const auto& [move, isUndone, expected] : cases) {
+        SCOPED_TRACE(testing::Message() << move.value_or(-1) << isUndone);
+        const auto copy = MakeObject<TestMarkerFile>(u"/films/copy.mov");
+        copy->mStart = Seconds(15);
+        const auto bare = MakeObject<TestMarkerFile>(u"/films/bare.mov");
+        Relink(copy, /*inAlignByTimecode=*/true);
+        if (move) {
+            mProject.Execute(mVideo->CreateMoveMarkerAction(mVideo->GetMarker(u"a"), Seconds(*move)));
+            Settle();
+            if (isUndone) mProject.Undo();
+            Settle();
+        } else {
+            Relink(bare, /*inAlignByTimecode=*/true);
+            EXPECT_EQ(Describe(bare->GetRecords()), "") << "nobody has edited it";
+        }
+        Relink(mFile, /*inAlignByTimecode=*/true);
+        ExpectEverywhere(expected);
+        if (move && !isUndone) mProject.Undo();
+        ExpectEverywhere("a@10 b@20");
+    }
+}
+
 TEST_F(MarkerFileTest, AFileThatHasMovedIsStillKnown)
 {
     Settle();
@@ -851,6 +882,54 @@ TEST_F(MarkerFileTest, AnUndoHoldsAfterTheNextOpeningAlsoInTheCopyThatHasNotHear
         Settle();
         EXPECT_EQ(Describe(markers), "a@10 b@20");
         EXPECT_EQ(file->GetRecords().size(), 2U);
+    }
+}
+
+TEST_F(MarkerFileTest, AnUndoInTheFilmHoldsThoughAnotherClipKnowsOfTheRemovalAlone)
+{
+    for (const bool reopens : {false, true}) {
+        SCOPED_TRACE(reopens);
+        MasterClipRef other = Import(mFile);
+        Settle();
+        Remove(u"a");
+        Settle();
+        const auto copy = MakeObject<TestMarkerFile>(u"/films/copy.mov", mFile->GetRecords());
+        const auto link = [&](const TestMarkerFile::Ref& inFile) {
+            other->UpdateClipsFromMedia(Open(inFile), qelmediatypes::kTimeDisplay_25Timecode, kRate,
+                                        qelmediatypes::kFrameRate_Audio48000, /*inAlignByTimecode=*/false);
+            Settle();
+        };
+        link(copy);
+        mProject.Undo();
+        Settle();
+        if (reopens) {
+            other = MasterClipRef(LoadFast<IMasterClip>(Save(IMasterClipRef(other))));
+            Reopen(IMasterClipRef(other), copy);
+        }
+        link(mFile);
+        ExpectEverywhere("a@10 b@20");
+        EXPECT_EQ(Describe(GetMarkers(other->GetClip(kMediaType_Video, 0))), "a@10 b@20");
+    }
+}
+
+TEST_F(MarkerFileTest, ADocumentNamesAFormerFilmOnceAndAgainOnlyForMarkersThatItHasNotHad)
+{
+    Settle();
+    const auto copy = MakeObject<TestMarkerFile>(u"/films/copy.mov", mFile->GetRecords());
+    Relink(copy);
+    Add(mVideo, "n", 30);
+    Settle();
+    const std::string text = Save(mFilm->GetClip(kMediaType_Video, 0));
+    const auto count = [&](const std::string& inText) {
+        const std::regex regex(inText);
+        return std::distance(std::sregex_iterator(text.begin(), text.end(), regex), std::sregex_iterator());
+    };
+    EXPECT_EQ(count("/films/beach.mov</FilePath>"), 1);
+    for (const auto& clip : {LoadFast<IClip>(text), LoadGenerally<IClip>(text)}) {
+        std::map<std::string, std::size_t> films;
+        for (const Markers::Entry* const entry : MarkersRef(GetMarkers(clip))->GetEntries())
+            films[Ulvo::MakeStdString(entry->GetMarker()->GetName())] = entry->mInFile.mFormerFilms.size();
+        EXPECT_THAT(films, testing::ElementsAre(testing::Pair("a", 1), testing::Pair("b", 1), testing::Pair("n", 0)));
     }
 }
 

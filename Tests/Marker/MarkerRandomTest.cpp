@@ -339,8 +339,8 @@ TEST_F(MarkerRandomTest, UndoOfAllGivesWhatWasThereAtFirstAndRedoWhatWasThereAtL
 }
 
 // Copies have all, some or none of the film's markers. They are edited all the while, also in clips that go again, edits
-// are undone and redone, and the project is opened anew. In some rounds copies begin earlier than the film. In the others
-// another program gives the markers new IDs: a marker that has both another time and another ID can't be told. What belongs
+// are undone and redone, and the project is opened anew. In some rounds copies begin earlier than the film, or later. In the
+// others another program gives the markers new IDs: a marker that has both another time and another ID can't be told. What belongs
 // to the wrong film stays there.
 TEST_F(MarkerRandomTest, EachClipShowsAFilmsMarkersAsTheUserLeftThemWhicheverFilesAreLinked)
 {
@@ -348,15 +348,17 @@ TEST_F(MarkerRandomTest, EachClipShowsAFilmsMarkersAsTheUserLeftThemWhicheverFil
         SCOPED_TRACE(seed);
         mDice.seed(seed);
         const UInt64 longestLead = Between(0, 1) * 5;
+        const auto chooseLead = [&] { return double(Between(0, 2 * longestLead)) - double(longestLead); };
         const auto makeFile = [&](const std::string& inName, double inLead, TestMarkerFile::Records inRecords) {
             const std::string path = "/films/" + std::to_string(seed) + "/" + inName;
             for (const auto& record : inRecords) record->SetStartTime(record->GetStartTime() + Seconds(inLead));
+            std::erase_if(inRecords, [](const auto& inRecord) { return inRecord->GetStartTime() < kTime_Zero; });
             const auto file = MakeObject<TestMarkerFile>(Ulvo::MakeString(path), inRecords);
             file->mStart = Seconds(-inLead);
             return file;
         };
         const auto film = makeFile("film", 0, {MakeRecord("a", 1), MakeRecord("b", 2), MakeRecord("c", 3)});
-        std::vector<TestMarkerFile::Ref> files{film, makeFile("wrong", double(longestLead), {MakeRecord("w", 3)})};
+        std::vector<TestMarkerFile::Ref> files{film, makeFile("wrong", chooseLead(), {MakeRecord("w", 5)})};
         TestMarkerFile::Ref linked = film;
         MasterClipRef clip = Import(film);
         const auto place = [&] {
@@ -410,7 +412,7 @@ TEST_F(MarkerRandomTest, EachClipShowsAFilmsMarkersAsTheUserLeftThemWhicheverFil
             if (choice == 0) {
                 TestMarkerFile::Records records = film->GetRecords();
                 records.resize(records.size() * Between(0, 2) / 2);
-                link(files.emplace_back(makeFile(std::to_string(step), double(Between(0, longestLead)), records)));
+                link(files.emplace_back(makeFile(std::to_string(step), chooseLead(), records)));
             } else if (choice <= 2) {
                 link(files[Between(0, files.size() - 1)]);
             } else if (choice == 12) { // another program saves one of them

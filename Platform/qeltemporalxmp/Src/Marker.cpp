@@ -140,6 +140,8 @@ MarkerRef AsInPacket(const MarkerRef& inMarker)
     for (CustomMarkerParam& cuePoint : cuePoints)
         cuePoint = {ToXMPText(UTF16to8(cuePoint.mKey)), ToXMPText(UTF16to8(cuePoint.mValue))};
     if (cuePoints != inMarker->GetCuePointList()) edit().SetCuePointList(cuePoints);
+    if (inMarker->GetStartTime() < TickTime()) edit().SetStartTime({});
+    if (inMarker->GetDuration() < TickTime()) edit().SetDuration({});
     return marker;
 }
 

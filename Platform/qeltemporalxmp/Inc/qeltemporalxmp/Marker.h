@@ -89,7 +89,8 @@ private:
 };
 using MarkerRef = std::shared_ptr<Marker>;
 
-/// The marker as a packet gives it back, which can't hold all characters: mostly the marker itself.
+/// The marker as a packet gives it back: mostly the marker itself. But no packet holds all characters, and a time below
+/// zero would make the whole packet unreadable.
 MarkerRef AsInPacket(const MarkerRef& inMarker);
 
 /// Chooses markers by their type, which is compared exactly.
