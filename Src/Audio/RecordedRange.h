@@ -190,28 +190,41 @@ private:
         return numPlayed < 0 || numPlayed > kMoment * inInput.mBlockSize;
     }
 
-    /// Whether the player stood while a block came. Where only two have the same time, it has jumped back, unless it was
-    /// about to start.
+    /// Whether the player stood while a block came. Where only two have the same time, it may have jumped back by about a
+    /// block instead. Then the requests do so, too.
     bool IsStand(const CapturedInput& inInput, UInt32 inAge) const
     {
         const auto hasTimeOfNext = [&](UInt32 inOther) {
             return inOther != 0 && inOther < inInput.mNumCaptured &&
                    std::abs(CountPlayed(inInput, inOther)) < inInput.mBlockSize / 4;
         };
-        return hasTimeOfNext(inAge) && (!mHasBegun || hasTimeOfNext(inAge + 1) || hasTimeOfNext(inAge - 1));
+        if (!hasTimeOfNext(inAge)) return false;
+        const bool isLong = hasTimeOfNext(inAge + 1) || hasTimeOfNext(inAge - 1);
+        return !mHasBegun || isLong || !GoesBack(inInput.mBlockSize - CountPlayed(inInput, inAge), inInput);
+    }
+
+    /// Whether a request begins about as many frames before the end of the former one.
+    bool GoesBack(SInt64 inNumFrames, const CapturedInput& inInput) const
+    {
+        TickTime formerEnd = mNextTime;
+        for (std::size_t index = 0; index < mNumRequests; formerEnd = mRequests[index++].mEnd) {
+            const SInt64 numBack = (formerEnd - mRequests[index].mStart).ToFrame64(inInput.mRate);
+            if (std::abs(numBack - inNumFrames) < inInput.mBlockSize / 8) return true;
+        }
+        return false;
     }
 
     /// Whether the player has played a part of a block at most, and so may stand behind that.
     static bool MayHaveStopped(const CapturedInput& inInput, UInt32 inAge)
     {
         return inAge != 0 && inAge < inInput.mNumCaptured &&
-               std::abs(CountPlayed(inInput, inAge)) < inInput.mBlockSize * 3 / 4;
+               std::abs(CountPlayed(inInput, inAge)) <= inInput.mBlockSize * 3 / 4;
     }
 
-    /// Whether the player stood at the end of a block, and still while the next ones came.
+    /// Whether the player stood for the rest of a block at least. If it has played all of the next one, it has jumped.
     bool HasStopped(const CapturedInput& inInput, UInt32 inAge) const
     {
-        return mHasBegun && MayHaveStopped(inInput, inAge) && IsStand(inInput, inAge - 1);
+        return MayHaveStopped(inInput, inAge) && (MayHaveStopped(inInput, inAge - 1) || IsStand(inInput, inAge));
     }
 
     /// Up to where the time of a block holds for what was asked for from a frame on. What is left of a request when the
@@ -221,7 +234,7 @@ private:
         const SInt64 first = inInput.GetFirstFrame(inAge), end = first + inInput.mBlockSize;
         if (!HasStopped(inInput, inAge)) return end;
         const SInt64 playedEnd = first + CountPlayed(inInput, inAge);
-        const bool isAskedAhead = inFrame + CountAsked(inInput) > playedEnd + inInput.mBlockSize / 4;
+        const bool isAskedAhead = inFrame + CountAsked(inInput) > playedEnd + inInput.mBlockSize / 5;
         return isAskedAhead ? std::max(inFrame + 1, playedEnd) : end;
     }
 
@@ -237,9 +250,9 @@ private:
             return !isStand || isBehindPlayed;
         }
         const SInt64 numPlayed = CountPlayed(inInput, inAge);
-        if (IsStand(inInput, inAge + 1)) return numPlayed > inInput.mBlockSize * 3 / 4;
+        if (HasStopped(inInput, inAge + 1)) return !MayHaveStopped(inInput, inAge);
         // It may have played a part of this one, but a recording doesn't begin with that.
-        return (mHasBegun && inFrame < first + numPlayed) || !(isStand || HasStopped(inInput, inAge));
+        return (mHasBegun && inFrame < first + numPlayed) || !HasStopped(inInput, inAge);
     }
 
     /// The frame that has the time of the first request, by the time of this block.

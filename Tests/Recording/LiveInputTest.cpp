@@ -272,24 +272,42 @@ TEST_F(LiveInputTest, NothingIsMissingWhereThePlayerJumpsThoughTheRendererHasAsk
 TEST_F(LiveInputTest, APauseIsLeftOutThoughTheRendererHasAskedAhead)
 {
     constexpr SInt32 kSize = kBlockSize, kAhead = 2 * kSize, kStart = 96000;
-    for (const SInt32 offset : {0, 10, 50}) { // in a block, of whatever the player does
-        const SInt32 begin = 5 * kSize + offset, stop = begin + 10 * kSize, goOn = stop + 30 * kSize, end = 60 * kSize;
-        const auto getTime = [&](SInt32 inFrame) {
-            return kStart + std::clamp(inFrame, begin, stop) - begin + std::max(inFrame - goOn, 0);
-        };
-        StartCapture(kRate, /*inNumBlocks=*/16);
-        BeginTake(kMono, /*inFirstInput=*/0);
-        for (SInt32 frame = 0; frame < end; frame += kSize) {
-            const SInt32 now = frame + offset;
-            if (now == begin) Pull(kStart, kAhead, 1);
-            if ((now >= begin && now < stop) || now >= goOn) Pull(getTime(now) + kAhead, kBlockSize, 1);
-            Capture(frame, getTime(frame) - frame);
+    for (const SInt32 length : {kSize, 30 * kSize})
+        for (const SInt32 offset : {0, 10, 50}) { // in a block, of whatever the player does
+            const SInt32 begin = 5 * kSize + offset, stop = begin + 10 * kSize, goOn = stop + length, end = 60 * kSize;
+            const auto getTime = [&](SInt32 inFrame) {
+                return kStart + std::clamp(inFrame, begin, stop) - begin + std::max(inFrame - goOn, 0);
+            };
+            StartCapture(kRate, /*inNumBlocks=*/16);
+            BeginTake(kMono, /*inFirstInput=*/0);
+            for (SInt32 frame = 0; frame < end; frame += kSize) {
+                const SInt32 now = frame + offset;
+                if (now == begin) Pull(kStart, kAhead, 1);
+                if ((now >= begin && now < stop) || now >= goOn) Pull(getTime(now) + kAhead, kBlockSize, 1);
+                Capture(frame, getTime(frame) - frame);
+            }
+            Sound expected = MakeSound({0}, begin, stop - begin);
+            const Sound rest = MakeSound({0}, goOn, end - goOn);
+            expected[0].insert(expected[0].end(), rest[0].begin(), rest[0].end());
+            EXPECT_EQ(FinishTake(), expected) << "a pause of " << length << ", " << offset << " in a block";
         }
-        Sound expected = MakeSound({0}, begin, stop - begin);
-        const Sound rest = MakeSound({0}, goOn, end - goOn);
-        expected[0].insert(expected[0].end(), rest[0].begin(), rest[0].end());
-        EXPECT_EQ(FinishTake(), expected) << offset;
+}
+
+TEST_F(LiveInputTest, ATakeBeginsInItsPlaceThoughThePlayerJumpsBackRightBehindThat)
+{
+    constexpr SInt32 kSize = kBlockSize, kWait = 4 * kSize, kJump = 5 * kSize, kLate = 2 * kSize, kStart = 96000;
+    constexpr SInt32 kEnd = 12 * kSize;
+    const auto getTime = [](SInt32 inFrame) {
+        return inFrame < kJump ? kStart + std::max(inFrame - kWait, 0) : inFrame - kJump;
+    };
+    StartCapture(kRate, /*inNumBlocks=*/16);
+    BeginTake(kMono, /*inFirstInput=*/0);
+    for (SInt32 now = 0; now < kEnd + kLate; now += kSize) {
+        const SInt32 frame = now - kLate;
+        if (frame >= 0) Capture(frame, getTime(frame) - frame);
+        if (now >= kWait && now < kEnd) Pull(getTime(now), kBlockSize, 1);
     }
+    EXPECT_EQ(FinishTake(), MakeSound({0}, kWait, kEnd - kWait));
 }
 
 TEST_F(LiveInputTest, NothingIsMissingInALoopThatIsAskedForAgainBeforeItsInputComes)
