@@ -15,6 +15,7 @@
 #include <Zephyrbase/Control.h>
 #include <array>
 #include <latch>
+#include <qelcore/FailingAllocation.h>
 #include <regex>
 #include <thread>
 
@@ -49,6 +50,27 @@ TEST_F(SequenceContentTest, AChangeInsideReachesTheOuterSequenceAndItsDurationOn
     }
     EXPECT_EQ(IVideoSegmentsRef(picture)->GetFrameRect(), mInner.GetSequence()->GetVideoFrameRect());
     EXPECT_EQ(sound->GetRateRatio(qelmediatypes::kFrameRate_Audio96000), 0.5);
+}
+
+TEST_F(SequenceContentTest, AnEditWhoseMessagesFindNoMemoryIsHeardOnceThereIsSome)
+{
+    const SequenceContentRef content = GetContent(mOuter.GetSequence(), "V0");
+    int numLost = 0;
+    bool hasFailed = true;
+    for (std::size_t number = 0; hasFailed; ++number) {
+        const TickTime end = mInner.GetSequence()->GetEnd();
+        const IActionRef edit = mInner.Overwrite(TestTimeline::NewClips(1, 1.0), end.ToSeconds());
+        Result result = kResult_Success;
+        {
+            const FailingAllocation failure(number, Shortage::kLasting);
+            result = mExecutor->Execute(edit);
+            hasFailed = failure.HasFailed();
+        }
+        numLost += !ResultSucceeded(result) && mInner.GetSequence()->GetEnd() > end;
+        const auto hasHeard = [&] { return content->GetDuration() == mInner.GetSequence()->GetEnd(); };
+        ASSERT_TRUE(qelcore::threads::PumpMainThreadUntil(hasHeard, 1000)) << number;
+    }
+    EXPECT_GT(numLost, 0);
 }
 
 TEST_F(SequenceContentTest, ThePreviewIDOfTheOuterSoundFollowsTheLengthAndTheMixTracksOfTheInner)
