@@ -228,6 +228,7 @@ void ClipChannelGrouping::Choose(const SourceChannelMappings& inMappings, bool i
 
 bool ClipChannelGrouping::Follow(const SourceChannelMappings& inFormerMappings, const SourceChannelMappings& inMappings)
 {
+    if (inMappings == inFormerMappings) return true;
     ClipChannelGrouping untouched;
     untouched.Choose(inFormerMappings, /*inIgnorePreferences=*/false);
     const ClipChannelGroups formerGroups = mGroups;

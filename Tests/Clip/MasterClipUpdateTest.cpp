@@ -71,6 +71,22 @@ TEST_F(MasterClipUpdateTest, AssignmentsStayWhileTheFileHasTheSameChannels)
     EXPECT_EQ(GetChannels(masterClip, sound), "-- --");
 }
 
+TEST_F(MasterClipUpdateTest, GroupsOfTheUsersOwnStayWhileTheFileHasTheSameChannels)
+{
+    const ChannelTypes files[] = {{kStereo}, {kMono, kMono}};
+    const ClipChannelGroups groups[] = {{{{{0, 1}}, kMono}, {{{0, 0}}, kMono}}, {{{{1, 0}, {0, 0}}, kStereo}}};
+    for (const int number : {0, 1}) {
+        const MasterClipRef masterClip = ImportFilm(files[number]);
+        mProject.Execute(masterClip->CreateSetAudioClipChannelGroupsAction(groups[number], {}, {}));
+        const AudioClipRef last = PlaceAudio(masterClip, static_cast<UInt32>(groups[number].size() - 1));
+        const std::string played = GetChannels(masterClip, last);
+        Update(masterClip, MakeFile(120, files[number]));
+        EXPECT_EQ(GetGroups(masterClip), GetGroups(groups[number]));
+        EXPECT_EQ(last->GetSecondaryIndex(), groups[number].size() - 1);
+        EXPECT_EQ(GetChannels(masterClip, last), played);
+    }
+}
+
 TEST_F(MasterClipUpdateTest, AGroupThatLacksAChannelInACopyHasItAgainInTheFilm)
 {
     const MasterClipRef masterClip = ImportFilm({kStereo, kStereo});
