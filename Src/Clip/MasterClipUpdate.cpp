@@ -393,18 +393,20 @@ static TickTime GetLead(bool inIsStill, const ClipRef& inClip)
     return inIsStill ? GetStillShift(inClip->GetFrameRate()) : kTime_Zero;
 }
 
-// It plays the same part of the film as the others.
-static IClipRef CreateClip(const IContentRef& inContent, const FrameRate& inFrameRate, const ClipRef& inOther)
+static IClipRef CreateClip(const IContentRef& inContent, const FrameRate& inFrameRate)
 {
-    const ClipRef clip(inContent->GetMediaType() == kMediaType_Video
-                           ? IClipRef(VideoClip::Create(inContent, inFrameRate))
-                           : IClipRef(AudioClip::Create(IAudioRenderableRef(inContent), inFrameRate)));
-    if (inOther) {
-        const ClipRange range = inOther->GetRange();
-        clip->SetPlaybackSpeedInternal(inOther->GetPlaybackSpeed());
-        clip->SetRange({range.mStart, range.mEnd, range.mPlayBackwards});
-    }
-    return clip;
+    return inContent->GetMediaType() == kMediaType_Video
+               ? IClipRef(VideoClip::Create(inContent, inFrameRate))
+               : IClipRef(AudioClip::Create(IAudioRenderableRef(inContent), inFrameRate));
+}
+
+// For a clip that comes to the others.
+static void PlaySamePart(const ClipRef& inClip, const ClipRef& inOther, const ITransactionRef& inSteps)
+{
+    using SetSpeed = SetValueAction<&Clip::GetPlaybackSpeed, &Clip::SetPlaybackSpeedInternal>;
+    const ClipRange range = inOther->GetRange();
+    SetSpeed(inClip, inOther->GetPlaybackSpeed()).Commit(inSteps);
+    SetRange(inClip, {range.mStart, range.mEnd, range.mPlayBackwards}).Commit(inSteps);
 }
 
 // Leaves a clip of the master clip's own the points that mean something. A still has no end, so a clip that has none
@@ -681,6 +683,8 @@ void MasterClip::FollowMedia(const std::vector<IMediaRef>& inMedia, const TimeDi
     for (const IClipRef& clip : formerClips)
         if (GetPlayedMedia(clip->GetContent())) contents.push_back(clip->GetContent());
     const ClipRef firstClip(contents.empty() ? IClipRef() : formerClips[0]);
+    std::vector<IClipRef> ownClips = formerClips; // in the end those that wait with their contents
+    ownClips.insert(ownClips.end(), mWaitingClips.begin(), mWaitingClips.end());
     contents.insert(contents.end(), mWaitingContents.begin(), mWaitingContents.end());
     const IContentRef film = contents.empty() ? IContentRef() : contents[0];
     const bool isPlaced = std::ranges::any_of(
@@ -711,18 +715,20 @@ void MasterClip::FollowMedia(const std::vector<IMediaRef>& inMedia, const TimeDi
         // Pictures stay in their clip with their own stream alone, sound with the one that comes in its place.
         const bool staysInClip = !isVideo || (stream.mContent && stream.HasNumberOf(stream.mContent));
         const auto former = std::ranges::find_if(
-            formerClips, [&](const IClipRef& inClip) { return inClip->GetContent() == stream.mContent; });
-        const bool keepsClip = staysInClip && former != formerClips.end();
-        const ClipRef source = keepsClip ? ClipRef(*former) : firstClip; // has the points of the clip
+            ownClips, [&](const IClipRef& inClip) { return inClip->GetContent() == stream.mContent; });
+        const bool keepsClip = staysInClip && former != ownClips.end(),
+                   isThere = keepsClip && former - ownClips.begin() < std::ssize(formerClips);
+        const ClipRef source = isThere ? ClipRef(*former) : firstClip; // has the points of the clip
         const bool wasStill = source && IsStill(source->GetContent());
         if (stream.mContent) {
-            PutBehindContent(stream, places, formerClips, steps);
+            PutBehindContent(stream, places, ownClips, steps);
         } else {
             stream.mContent = CreateContent(stream, places);
             ReplaceSequence(stream, formerClips, childClips, steps);
         }
         clips.push_back(keepsClip ? *former
-                                  : CreateClip(stream.mContent, isVideo ? inVideoFrameRate : inAudioFrameRate, source));
+                                  : CreateClip(stream.mContent, isVideo ? inVideoFrameRate : inAudioFrameRate));
+        if (source && !isThere) PlaySamePart(ClipRef(clips.back()), source, steps);
         const FrameRate stillRate =
             source && source->GetMediaType() == kMediaType_Video ? source->GetFrameRate() : inVideoFrameRate;
         FollowPoints(ClipRef(clips.back()), wasStill, GetDefaultStillLength(stillRate), longest, steps);
@@ -751,6 +757,10 @@ void MasterClip::FollowMedia(const std::vector<IMediaRef>& inMedia, const TimeDi
     MessagePool::RequireAllMessages();
     ReplaceClips(clips);
     // Nothing fails from here on.
+    std::erase_if(ownClips, [&](const IClipRef& inClip) {
+        return std::ranges::find(contents, inClip->GetContent()) == contents.end();
+    });
+    mWaitingClips = std::move(ownClips);
     mKnownStreamCount = CountStreamsOfFile();
     for (const IContentRef& waiting : contents) IContentPrivateRef(waiting)->SetKnownFilm(places.GetNewFilm(waiting));
     mLinkedFiles = std::move(linkedFiles);

@@ -958,6 +958,28 @@ TEST_F(LinkSeriesTest, WhatLiesInTheBinStaysWithItsPictures)
     }
 }
 
+TEST_F(LinkSeriesTest, TheBinHasTheClipsOfAStreamAgainWhenItComesBack)
+{
+    const auto film = MakeFileFrom(1000, 100, {kMono});
+    const MasterClipRef masterClip = Import(film);
+    const IClipRef pictures = masterClip->GetClip(kMediaType_Video, 0),
+                   sound = masterClip->GetClip(kMediaType_Audio, 0);
+    mProject.Execute(IMarkerOwnerRef(pictures)->GetMarkers()->CreateAddMarkerAction(
+        MarkerFactory::CreateMarker(u"Sun", Seconds(20), kTime_Zero, 1.0, {}, {}, {})));
+    mProject.Execute(IAudioClipRef(sound)->CreateSetGainAction(0.5f));
+    for (const auto& copy : {MakeFileFrom(1000, 100, {kMono}, /*inHasVideo=*/false), MakeFileFrom(1000, 100, {})}) {
+        Link(masterClip, Open(copy));
+        mProject.Execute(masterClip->CreateSetInPointAction(kMediaType_Any, Seconds(30)));
+        Link(masterClip, Open(film));
+        EXPECT_EQ(masterClip->GetClip(kMediaType_Video, 0), pictures);
+        EXPECT_EQ(masterClip->GetClip(kMediaType_Audio, 0), sound);
+        for (const IClipRef& clip : {pictures, sound}) EXPECT_EQ(clip->GetInPoint(), Seconds(30)); // as the other
+        mProject.Undo();
+    }
+    EXPECT_TRUE(IMarkerOwnerRef(pictures)->GetMarkers()->GetMarker(u"Sun"));
+    EXPECT_EQ(IAudioClipRef(sound)->GetGain(), 0.5f);
+}
+
 TEST_F(LinkSeriesTest, AFilmIsPlacedWholeAfterALinkToAStill)
 {
     const auto film = MakeFileFrom(1000, 100, {kMono}), sound = MakeFileFrom(1000, 100, {kMono}, false);
