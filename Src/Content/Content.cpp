@@ -124,7 +124,10 @@ void Content::TakeProxy(const IMediaRef& inProxyMedia, bool inIsEnabled)
     UTF16String path = GetMediaPath();
     const BinaryData state = GetMediaModificationState();
     ReserveMore(mFormerProxies);
-    std::erase_if(mFormerProxies, [&](const Proxy& inFormer) { return inFormer.mMedia.Get() == inProxyMedia; });
+    // A host may have written it over one that it made of another film.
+    const auto overwritten = std::ranges::find(mFormerProxies, inProxyMedia->GetFilePath(),
+                                               [](const Proxy& inFormer) { return inFormer.mMedia->GetFilePath(); });
+    if (overwritten != mFormerProxies.end()) mFormerProxies.erase(overwritten);
     mProxy.mMedia = inProxyMedia;
     mProxy.mSourcePath.swap(path);
     mProxy.mSourceState = state;

@@ -30,10 +30,11 @@ static bool IsHeld(const IMediaRef& inMedia, bool inAsFootage)
     return !FindHolders(std::move(nodes)).empty();
 }
 
-// Whether it is in an open project, or is an object of the host's.
+// Whether it is in an open project or its undo, or is an object of the host's.
 static bool IsInUse(const IFileOwnerRef& inOwner)
 {
-    return !INodePrivateRef(inOwner) || !GetProjectKey(inOwner).empty();
+    return !INodePrivateRef(inOwner) || !GetProjectKey(inOwner).empty() ||
+           IsHeld(IMediaRef(inOwner), /*inAsFootage=*/false);
 }
 
 // The rule. Without a key in the answer nobody needs the file.

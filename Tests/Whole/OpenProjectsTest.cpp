@@ -978,6 +978,33 @@ TEST_F(OpenProjectsTest, AProxyThatAnUndoBringsBackIsThereThoughAnotherProjectHa
     EXPECT_EQ(FindFilesOnDisk(), Paths());
 }
 
+TEST_F(OpenProjectsTest, AnUndoBringsAFilmBackWithItsProxyThoughAnotherVersionHasDeletedThat)
+{
+    const IProjectRef project = Build();
+    GetFilm(project)->SetProxyMedia(mPictures->Render(mHost.GetFolder()));
+    Save(project, "Film.vqproj");
+    const IProjectRef version = Open("Film.vqproj"); // which reads the proxy from the document
+    Delete(version, GetItems(version->GetRootProjectItem()));
+    GetFilm(project)->DeleteProxy();
+    IExecutorRef(version)->Undo();
+    EXPECT_TRUE(GetFilm(version)->IsProxyAvailable());
+    EXPECT_EQ(FindFilesOnDisk().size(), 1u);
+}
+
+TEST_F(OpenProjectsTest, AProxyThatAHostWritesOverStandsForItsFormerFilmNoMore)
+{
+    const IProjectRef project = Build();
+    const UTF16String path = mPictures->Render(mHost.GetFolder())->GetFilePath();
+    const IMediaInfoRef original = mPictures->Open(mHost.GetPath("Original.mov"))->GetMediaInfo();
+    GetFilm(project)->SetProxyMedia(mPictures->Open(path));
+    IExecutorRef(project)->Execute(GetPlayedMedia(GetFilm(project))->CreateSetMediaInfoAction(original, {}));
+    GetFilm(project)->SetProxyMedia(mPictures->Open(path));
+    IExecutorRef(project)->Undo();
+    EXPECT_FALSE(GetFilm(project)->GetProxyMedia());
+    IExecutorRef(project)->Redo();
+    EXPECT_TRUE(GetFilm(project)->IsProxyEnabled());
+}
+
 TEST_F(OpenProjectsTest, AProxyThatOnlyAnUndoOfTheLastProjectHoldsGoesWithThat)
 {
     IProjectRef project = Build();
