@@ -679,11 +679,15 @@ void MarkerFileLink::WriteMarkers(StoredPart& ioPart) const
         const MarkerInFile inFile = own && !IsOfOtherPath() ? entry->mInFile : GetInNextFilm(*entry);
         const RecordRef brought = own ? inFile.mBrought : inFile.mFormer.mRecord, told = Remember(stored, own).mBrought;
         const bool isTold = !brought || (told && *brought == *told && brought->GetGUID() == told->GetGUID());
-        const bool isAddedHere = brought && inFile.mEdits.mIsAddedHere;
         if (!own && !brought) continue;
+        bool isAddedHere = brought && inFile.mEdits.mIsAddedHere;
         FilePaths formerFilms; // no edit has added or removed it since
-        for (const auto& [path, lastPlacing] : inFile.mFormerFilms)
-            if (lastPlacing == inFile.mEdits.mPlacing && path != filePath) formerFilms.push_back(path);
+        for (const auto& [path, lastPlacing] : inFile.mFormerFilms) {
+            if (path == filePath) continue;
+            if (lastPlacing == inFile.mEdits.mPlacing) formerFilms.push_back(path);
+            // It came back here after a film had lost it, and that gets it like one that was made here.
+            else isAddedHere |= own && inFile.mEdits.HasAdded();
+        }
         ++counts[formerFilms];
         changed.push_back({entry, isTold ? nullptr : brought, isAddedHere, std::move(formerFilms)});
     }

@@ -865,23 +865,32 @@ TEST_F(MarkerFileTest, WhatAFilmHasLostStaysAwayAlsoIfTheProjectWasOpenedAgainBe
 
 TEST_F(MarkerFileTest, AnUndoHoldsAfterTheNextOpeningAlsoInTheCopyThatHasNotHeardOfIt)
 {
-    Settle();
-    const auto copy = MakeObject<TestMarkerFile>(u"/films/copy.mov", mFile->GetRecords()),
-               other = MakeObject<TestMarkerFile>(u"/films/other.mov", mFile->GetRecords());
-    Relink(copy);
-    Remove(u"a");
-    Settle();
-    Relink(other);
-    mProject.Undo();
-    Settle();
-    const MasterClipRef loaded(LoadFast<IMasterClip>(Save(mFilm)));
-    const IMarkersRef markers = Reopen(IMasterClipRef(loaded), other);
-    for (const TestMarkerFile::Ref& file : {mFile, copy, mFile}) {
-        loaded->UpdateClipsFromMedia(Open(file), qelmediatypes::kTimeDisplay_25Timecode, kRate,
-                                     qelmediatypes::kFrameRate_Audio48000, /*inAlignByTimecode=*/false);
+    for (const bool isInNewProcess : {false, true}) {
+        SCOPED_TRACE(isInNewProcess);
+        const MasterClipRef film = Import(mFile);
         Settle();
-        EXPECT_EQ(Describe(markers), "a@10 b@20");
-        EXPECT_EQ(file->GetRecords().size(), 2U);
+        const auto copy = MakeObject<TestMarkerFile>(u"/films/copy.mov", mFile->GetRecords()),
+                   other = MakeObject<TestMarkerFile>(u"/films/other.mov", mFile->GetRecords());
+        const auto link = [&](const MasterClipRef& inClip, const TestMarkerFile::Ref& inFile) {
+            inClip->UpdateClipsFromMedia(Open(inFile), qelmediatypes::kTimeDisplay_25Timecode, kRate,
+                                         qelmediatypes::kFrameRate_Audio48000, /*inAlignByTimecode=*/false);
+            Settle();
+        };
+        link(film, copy);
+        Remove(GetMarkers(film->GetClip(kMediaType_Video, 0)), u"a");
+        Settle();
+        link(film, other);
+        mProject.Undo();
+        Settle();
+        const std::string text = Save(IMasterClipRef(film));
+        if (isInNewProcess) mManager.emplace(mWorker);
+        const MasterClipRef loaded(LoadFast<IMasterClip>(text));
+        const IMarkersRef markers = Reopen(IMasterClipRef(loaded), other);
+        for (const TestMarkerFile::Ref& file : {mFile, copy, mFile}) {
+            link(loaded, file);
+            EXPECT_EQ(Describe(markers), "a@10 b@20");
+            EXPECT_EQ(file->GetRecords().size(), 2U);
+        }
     }
 }
 
