@@ -127,7 +127,10 @@ private:
     void PassTime(const TickTime& inTime, const FrameRate& inRate)
     {
         Request& request = mRequests[0];
-        request.mCaptured += (inTime - request.mStart).ToFrame64(inRate);
+        // No more can have come than when the renderer asked next: the input may have been away.
+        const SInt64 mostCaptured = mNumRequests > 1 ? mRequests[1].mCaptured : mLastCaptured;
+        const SInt64 numPassed = (inTime - request.mStart).ToFrame64(inRate);
+        request.mCaptured = std::min(request.mCaptured + numPassed, std::max(request.mCaptured, mostCaptured));
         request.mStart = inTime;
         if (request.mEnd - inTime < TickTime(1, inRate)) Pop();
     }
@@ -307,7 +310,9 @@ private:
     {
         const SInt64 firstKept = inInput.GetFirstKeptFrame();
         if (!inPlace) return mRequests[0].mCaptured + mMostLate >= firstKept;
-        const SInt64 distance = GetDistance(std::max(inPlace->mFrame, inInput.mRingStart)); // none came before it
+        // None came before the ring, and what the input has missed lies where the recording goes on.
+        const SInt64 earliest = mHasBegun && CountLeftOut(inInput) == 0 ? mNextFrame : inInput.mRingStart;
+        const SInt64 distance = GetDistance(std::max({inPlace->mFrame, earliest, inInput.mRingStart}));
         const SInt64 longest = std::max<SInt64>(inInput.mNumBlocks * 3 / 4, 3) * inInput.mBlockSize;
         const UInt32 age = inInput.GetAge(inPlace->mBlockEnd - 1);
         const bool mayStand = age == 0 || (mHasBegun && age < 3 && MayHaveStopped(inInput, age));

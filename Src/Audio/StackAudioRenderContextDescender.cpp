@@ -1,4 +1,5 @@
 #include <Audio/StackAudioRenderContextDescender.h>
+#include <Core/UnannouncedSound.h>
 #include <qelcore/Debug.h>
 
 namespace CV {
@@ -7,6 +8,8 @@ StackAudioRenderContextDescender::StackAudioRenderContextDescender(const SN::IAu
     : mContext(inContext)
 {
     QELCORE_REQUIRE(mContext != NULL);
+    // Once for each graph: an effect may have turned its knob without a word, and the files of that sound are old.
+    if (mContext->GetDepth() == 0) NoteUnannouncedSound();
     mContext->Descend();
 }
 

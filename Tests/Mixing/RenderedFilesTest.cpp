@@ -298,7 +298,22 @@ TEST_F(RenderedFilesTest, AFileIsNamedByAKnobThatAnEffectHasTurnedWithoutAWord)
     turn(mTrack, 0.5f);
     mGroup->BuildMulticamSource(0, {});
     turn(mTrack, 1);
-    EXPECT_FALSE(mGroup->GetMulticamSource(0));
+    EXPECT_EQ(GetTracksFromFiles(), "A0S0");
+    EXPECT_FALSE(mGroup->GetMulticamSource(0)); // who plays has looked at the knob
+}
+
+TEST_F(RenderedFilesTest, AReversedClipIsMixedAnewOnceAnEffectHasTurnedItsKnobWithoutAWord)
+{
+    Do(mItem->GetClip()->CreateSetPlayBackwardsAction(true));
+    Build();
+    const auto getSource = [&] {
+        return As<SN::AudioStreamNode>(Render<SN::AudioClipTrackNode>(mTrack).mItems[2]).mSource;
+    };
+    const auto source = getSource();
+    EXPECT_TRUE(source == mHost.mFiles.back());
+    const IComponentParamRef knob = IComponentRef(mItem->GetPanner())->GetParam(0);
+    std::static_pointer_cast<ZB::ParamValue<float>>(IComponentParamPrivateRef(knob)->GetControl())->SetValue(0.25f);
+    EXPECT_FALSE(getSource() == source);
 }
 
 TEST_F(RenderedFilesTest, AFaderThatNobodyHasLetGoOfIsHeardInFilesUnlessItFollowsKeyframes)

@@ -311,6 +311,18 @@ TEST_F(SequenceContentTest, ASetterThatSendsNoMessageGivesTheOuterSoundAnotherNa
     EXPECT_EQ(changes.Take().size(), 0u);
 }
 
+TEST_F(SequenceContentTest, ItsRenderedFileIsNotPlayedOnceAnEffectHasTurnedItsKnobWithoutAWord)
+{
+    const SequenceContentRef sound = GetContent(mOuter.GetSequence(), "A0");
+    const IAudioTrackRef track(mInner.GetTrack("A1"));
+    const ZB::ParamValuePtr knob =
+        IComponentParamPrivateRef(IComponentRef(track->GetFader())->GetParam(0))->GetControl();
+    BuildFiles();
+    EXPECT_TRUE(PlaysFile(sound));
+    std::static_pointer_cast<ZB::ParamValue<float>>(knob)->SetValue(0.25f);
+    EXPECT_FALSE(PlaysFile(sound));
+}
+
 TEST_F(SequenceContentTest, WhatWasEditedOutsideAProjectIsInThePreviewIDOnceTheSequenceIsFiled)
 {
     const ISequenceRef sequence = mInner.GetSequence()->Clone();

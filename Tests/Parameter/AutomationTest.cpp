@@ -132,6 +132,20 @@ TEST_F(AutomationTest, AGlideEndsAtTheAutomationAndNotBeyondIt)
     EXPECT_EQ(Play(3), (Values{1, 0.5f, 0.5f}));
 }
 
+TEST_F(AutomationTest, AGlideEndsWhenThereIsNoAutomationLeftToReturnTo)
+{
+    for (const AutomationMode mode : {kAutomationMode_Read, kAutomationMode_Touch}) {
+        Begin(CreateLevelFader(), mode);
+        MoveAndPlay({1});
+        LetGo();
+        Play(2);
+        Execute(Editor(mParam)->CreateSetTimeVaryingAction(false));
+        EXPECT_EQ(Play(8), Values(8, 0.5f));
+        mRenderable->EndRenderPass();
+        ExpectOneValue(0.5f, "its stopwatch is off");
+    }
+}
+
 TEST_F(AutomationTest, WithoutKeyframesTheControlIsTheValueAndTheMessageWaitsForTheEnd)
 {
     Begin(CreateTestFader(1), kAutomationMode_Read);

@@ -443,6 +443,25 @@ TEST_F(LiveInputTest, WhatTheInputHasMissedIsSilentAndToldHoweverLongThatWas)
     EXPECT_EQ(mReports.Take().size(), 1u);
 }
 
+TEST_F(LiveInputTest, ATakeGoesOnWhenADeviceReturnsThatWasAwayForLongerThanItsRing)
+{
+    constexpr UInt32 kAway = 10 * kBlockSize, kBack = 50 * kBlockSize, kEnd = 100 * kBlockSize;
+    Sound expected = MakeSound({0}, 0, kEnd);
+    std::fill(expected[0].begin() + kAway, expected[0].begin() + kBack, 0.0f);
+    for (const bool hasNewRing : {false, true}) {
+        StartCapture(kRate, /*inNumBlocks=*/4);
+        BeginTake(kMono, /*inFirstInput=*/0);
+        for (UInt32 frame = 0; frame < kEnd; frame += kBlockSize) {
+            if (hasNewRing && frame == kAway) mInputs->SetBuffer({}, {}, 0);
+            if (hasNewRing && frame == kBack) StartCapture(kRate, /*inNumBlocks=*/4);
+            Pull(frame, kBlockSize);
+            if (frame < kAway || frame >= kBack) Capture(frame);
+        }
+        EXPECT_TRUE(FinishTake() == expected) << hasNewRing;
+        EXPECT_EQ(mReports.Take().size(), 1u);
+    }
+}
+
 TEST_F(LiveInputTest, ATrackIsAlsoRecordedWhenNobodyHearsIt)
 {
     BeginTake();

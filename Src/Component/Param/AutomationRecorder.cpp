@@ -78,7 +78,7 @@ float AutomationRecorder::Advance(float inControlValue, float inAutomation)
             mState = kState_Held;
             break;
         }
-        if (mGlideWeight <= kGlideEnd) return Follow(inAutomation);
+        if (mGlideWeight <= kGlideEnd || inControlValue == inAutomation) return Follow(inAutomation);
         mGlideWeight = std::max(mGlideWeight - mGlideStep, 0.0f);
         return mLastControlValue = std::lerp(inAutomation, mGlideFromValue, mGlideWeight);
 

@@ -325,7 +325,6 @@ RenderedSounds AudioTrackGroup::GetMulticamSounds()
 SN::IAudioSourceFileRef AudioTrackGroup::GetMulticamSource(UInt32 inTrackIndex)
 {
     if (inTrackIndex >= GetClipTrackCount()) return {};
-    NoteUnannouncedSound(); // as when the files are counted
     const SN::IAudioSourceFileRef file = GetSourceFiles().FindSource(GetMulticamSound(inTrackIndex));
     if (file) mHasMulticamFiles = true;
     return file;
