@@ -228,7 +228,7 @@ void ClipChannelGrouping::Choose(const SourceChannelMappings& inMappings, bool i
 
 bool ClipChannelGrouping::Follow(const SourceChannelMappings& inFormerMappings, const SourceChannelMappings& inMappings)
 {
-    if (inMappings == inFormerMappings) return true;
+    if (inMappings == inFormerMappings && !mGroups.empty()) return true;
     ClipChannelGrouping untouched;
     untouched.Choose(inFormerMappings, /*inIgnorePreferences=*/false);
     const ClipChannelGroups formerGroups = mGroups;

@@ -87,6 +87,14 @@ TEST_F(MasterClipUpdateTest, GroupsOfTheUsersOwnStayWhileTheFileHasTheSameChanne
     }
 }
 
+TEST_F(MasterClipUpdateTest, AFilmWithoutGroupsGetsThoseOfItsFile)
+{
+    const MasterClipRef masterClip = ImportFilm();
+    SetGroups(masterClip, {});
+    Update(masterClip, MakeFile(100, {kStereo}));
+    EXPECT_EQ(GetGroups(masterClip), "1(00 01)");
+}
+
 TEST_F(MasterClipUpdateTest, AGroupThatLacksAChannelInACopyHasItAgainInTheFilm)
 {
     const MasterClipRef masterClip = ImportFilm({kStereo, kStereo});
