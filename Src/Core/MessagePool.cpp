@@ -1,4 +1,4 @@
-#include <CV/Corvel/Corvel.h>
+#include <Core/ChangeModel.h>
 #include <Core/MessagePool.h>
 #include <Core/Node.h>
 #include <Core/UnannouncedSound.h>
@@ -6,6 +6,7 @@
 #include <algorithm>
 #include <atomic>
 #include <iterator>
+#include <list>
 #include <new>
 #include <qelcore/Debug.h>
 #include <qelcore/Threads.h>
@@ -102,6 +103,13 @@ struct MessagePool::Undelivered {
 
     void Deliver()
     {
+        std::vector<PostedMessage> waiting;
+        {
+            const Ulvo::CriticalSectionLock lock(mLock);
+            waiting = mMessages;
+        }
+        std::list<DataLockHolder> dataLocks; // as the changes had them: players read what parents keep
+        for (const auto& [node, message] : waiting) dataLocks.emplace_back(node->GetExecutor()->GetDataLock());
         const Ulvo::CriticalSectionLock modelLock(GetCorvelLock());
         MessagePool pool(/*inQuiet=*/true);
         {
@@ -111,10 +119,19 @@ struct MessagePool::Undelivered {
         pool.BroadcastMessages();
     }
 
+    void TakeTurn()
+    {
+        try {
+            Deliver();
+        } catch (const std::bad_alloc&) { // still
+            mTurn.Post(kWait);
+        }
+    }
+
     static constexpr std::uint32_t kWait = 10; // milliseconds
     Ulvo::CriticalSection mLock;
     std::vector<PostedMessage> mMessages;
-    const qelcore::threads::StandingCall mTurn{[this] { Deliver(); }};
+    const qelcore::threads::StandingCall mTurn{[this] { TakeTurn(); }};
 };
 
 MessagePool::Undelivered& MessagePool::Undelivered::sAll = *new Undelivered; // while there is memory

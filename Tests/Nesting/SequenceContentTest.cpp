@@ -25,6 +25,13 @@ namespace {
 
 using SequenceContentTest = NestingTestBase;
 
+struct Player : IDataLockClient, Ulvo::IWeakReferenceCapable {
+    ULVO_WEAK_OBJECT(Player, IDataLockClient, Ulvo::IWeakReferenceCapable)
+public:
+    void LockLost() override { mOnLoss(); }
+    std::function<void()> mOnLoss;
+};
+
 TEST_F(SequenceContentTest, AChangeInsideReachesTheOuterSequenceAndItsDurationOnlyGrows)
 {
     const SequenceContentRef picture = GetContent(mOuter.GetSequence(), "V0"),
@@ -55,6 +62,7 @@ TEST_F(SequenceContentTest, AChangeInsideReachesTheOuterSequenceAndItsDurationOn
 TEST_F(SequenceContentTest, AnEditWhoseMessagesFindNoMemoryIsHeardOnceThereIsSome)
 {
     const SequenceContentRef content = GetContent(mOuter.GetSequence(), "V0");
+    const auto player = MakeObject<Player>();
     int numLost = 0;
     bool hasFailed = true;
     for (std::size_t number = 0; hasFailed; ++number) {
@@ -68,7 +76,17 @@ TEST_F(SequenceContentTest, AnEditWhoseMessagesFindNoMemoryIsHeardOnceThereIsSom
         }
         numLost += !ResultSucceeded(result) && mInner.GetSequence()->GetEnd() > end;
         const auto hasHeard = [&] { return content->GetDuration() == mInner.GetSequence()->GetEnd(); };
+        bool isBeingPlayed = !hasHeard();
+        player->mOnLoss = [&] { isBeingPlayed = hasHeard(); };
+        UInt32 lockID = 0;
+        mExecutor->GetDataLock()->Lock(player, lockID);
+        if (isBeingPlayed) {
+            const FailingAllocation failure(0, Shortage::kLasting);
+            qelcore::threads::PumpMainThread(20);
+        }
         ASSERT_TRUE(qelcore::threads::PumpMainThreadUntil(hasHeard, 1000)) << number;
+        EXPECT_FALSE(isBeingPlayed) << "while it changed";
+        mExecutor->GetDataLock()->Unlock(lockID);
     }
     EXPECT_GT(numLost, 0);
 }
@@ -415,12 +433,6 @@ TEST_F(SequenceContentTest, ATrackThatWasLeftArmedRecordsNothingWhileItsSequence
 
 TEST_F(SequenceContentTest, PlayersOfAnotherProjectWithTheSameSceneStopNoneOfThisOne)
 {
-    struct Player : IDataLockClient, Ulvo::IWeakReferenceCapable {
-        ULVO_WEAK_OBJECT(Player, IDataLockClient, Ulvo::IWeakReferenceCapable)
-    public:
-        void LockLost() override { mOnLoss(); }
-        std::function<void()> mOnLoss;
-    };
     const IProjectRef other = MakeProject(u"/films/Other.vqproj");
     Add(other, other->GetRootProjectItem(), {IProjectItemRef(mOuterMasterClip->GetProjectItem())->Clone()});
     const auto build = [&] {
