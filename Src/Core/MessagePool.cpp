@@ -1,15 +1,10 @@
-#include <Core/ChangeModel.h>
 #include <Core/MessagePool.h>
 #include <Core/Node.h>
 #include <Core/UnannouncedSound.h>
-#include <UlvoFoundation/CriticalSection.h>
 #include <algorithm>
 #include <atomic>
-#include <iterator>
-#include <list>
 #include <new>
 #include <qelcore/Debug.h>
-#include <qelcore/Threads.h>
 #include <string>
 #include <utility>
 
@@ -89,53 +84,6 @@ static bool IsOutOfMemory(const std::exception_ptr& inException)
     return false;
 }
 
-// Messages of changes that were made without the memory to tell of them. Parents hear them as soon as there is some.
-struct MessagePool::Undelivered {
-    static Undelivered& sAll;
-
-    void Add(std::vector<PostedMessage>& ioMessages)
-    {
-        const Ulvo::CriticalSectionLock lock(mLock);
-        if (mMessages.empty()) mMessages.swap(ioMessages); // needs no memory
-        else std::ranges::move(ioMessages, std::back_inserter(mMessages));
-        mTurn.Post(kWait);
-    }
-
-    void Deliver()
-    {
-        std::vector<PostedMessage> waiting;
-        {
-            const Ulvo::CriticalSectionLock lock(mLock);
-            waiting = mMessages;
-        }
-        std::list<DataLockHolder> dataLocks; // as the changes had them: players read what parents keep
-        for (const auto& [node, message] : waiting) dataLocks.emplace_back(node->GetExecutor()->GetDataLock());
-        const Ulvo::CriticalSectionLock modelLock(GetCorvelLock());
-        MessagePool pool(/*inQuiet=*/true);
-        {
-            const Ulvo::CriticalSectionLock lock(mLock);
-            pool.mMessages.swap(mMessages);
-        }
-        pool.BroadcastMessages();
-    }
-
-    void TakeTurn()
-    {
-        try {
-            Deliver();
-        } catch (const std::bad_alloc&) { // still
-            mTurn.Post(kWait);
-        }
-    }
-
-    static constexpr std::uint32_t kWait = 10; // milliseconds
-    Ulvo::CriticalSection mLock;
-    std::vector<PostedMessage> mMessages;
-    const qelcore::threads::StandingCall mTurn{[this] { TakeTurn(); }};
-};
-
-MessagePool::Undelivered& MessagePool::Undelivered::sAll = *new Undelivered; // while there is memory
-
 void MessagePool::PassOnMessages(bool inQuiet)
 {
     const auto attempt = [this](const auto& inStep) {
@@ -150,7 +98,7 @@ void MessagePool::PassOnMessages(bool inQuiet)
             qelcore::debug::TraceLine(kTraceCategory, 9,
                                       "Broadcast received. Current pool size: " + std::to_string(mMessages.size()));
     });
-    std::vector<PostedMessage> messages = std::exchange(mMessages, {});
+    const std::vector<PostedMessage> messages = std::exchange(mMessages, {});
     const auto passOn = [&] {
         std::vector<INodePrivateRef> roots, withoutRoot;
         for (const auto& [node, message] : messages) {
@@ -172,7 +120,6 @@ void MessagePool::PassOnMessages(bool inQuiet)
     if (!wasWhole || !IsOutOfMemory(mException)) return;
     mException = nullptr; // there may be memory again, and to hear of a change twice does no harm
     passOn();
-    if (IsOutOfMemory(mException)) attempt([&] { Undelivered::sAll.Add(messages); });
 }
 
 }

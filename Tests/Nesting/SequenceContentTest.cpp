@@ -15,7 +15,6 @@
 #include <Zephyrbase/Control.h>
 #include <array>
 #include <latch>
-#include <qelcore/FailingAllocation.h>
 #include <regex>
 #include <thread>
 
@@ -24,13 +23,6 @@ using namespace CV;
 namespace {
 
 using SequenceContentTest = NestingTestBase;
-
-struct Player : IDataLockClient, Ulvo::IWeakReferenceCapable {
-    ULVO_WEAK_OBJECT(Player, IDataLockClient, Ulvo::IWeakReferenceCapable)
-public:
-    void LockLost() override { mOnLoss(); }
-    std::function<void()> mOnLoss;
-};
 
 TEST_F(SequenceContentTest, AChangeInsideReachesTheOuterSequenceAndItsDurationOnlyGrows)
 {
@@ -57,38 +49,6 @@ TEST_F(SequenceContentTest, AChangeInsideReachesTheOuterSequenceAndItsDurationOn
     }
     EXPECT_EQ(IVideoSegmentsRef(picture)->GetFrameRect(), mInner.GetSequence()->GetVideoFrameRect());
     EXPECT_EQ(sound->GetRateRatio(qelmediatypes::kFrameRate_Audio96000), 0.5);
-}
-
-TEST_F(SequenceContentTest, AnEditWhoseMessagesFindNoMemoryIsHeardOnceThereIsSome)
-{
-    const SequenceContentRef content = GetContent(mOuter.GetSequence(), "V0");
-    const auto player = MakeObject<Player>();
-    int numLost = 0;
-    bool hasFailed = true;
-    for (std::size_t number = 0; hasFailed; ++number) {
-        const TickTime end = mInner.GetSequence()->GetEnd();
-        const IActionRef edit = mInner.Overwrite(TestTimeline::NewClips(1, 1.0), end.ToSeconds());
-        Result result = kResult_Success;
-        {
-            const FailingAllocation failure(number, Shortage::kLasting);
-            result = mExecutor->Execute(edit);
-            hasFailed = failure.HasFailed();
-        }
-        numLost += !ResultSucceeded(result) && mInner.GetSequence()->GetEnd() > end;
-        const auto hasHeard = [&] { return content->GetDuration() == mInner.GetSequence()->GetEnd(); };
-        bool isBeingPlayed = !hasHeard();
-        player->mOnLoss = [&] { isBeingPlayed = hasHeard(); };
-        UInt32 lockID = 0;
-        mExecutor->GetDataLock()->Lock(player, lockID);
-        if (isBeingPlayed) {
-            const FailingAllocation failure(0, Shortage::kLasting);
-            qelcore::threads::PumpMainThread(20);
-        }
-        ASSERT_TRUE(qelcore::threads::PumpMainThreadUntil(hasHeard, 1000)) << number;
-        EXPECT_FALSE(isBeingPlayed) << "while it changed";
-        mExecutor->GetDataLock()->Unlock(lockID);
-    }
-    EXPECT_GT(numLost, 0);
 }
 
 TEST_F(SequenceContentTest, ThePreviewIDOfTheOuterSoundFollowsTheLengthAndTheMixTracksOfTheInner)
@@ -433,6 +393,12 @@ TEST_F(SequenceContentTest, ATrackThatWasLeftArmedRecordsNothingWhileItsSequence
 
 TEST_F(SequenceContentTest, PlayersOfAnotherProjectWithTheSameSceneStopNoneOfThisOne)
 {
+    struct Player : IDataLockClient, Ulvo::IWeakReferenceCapable {
+        ULVO_WEAK_OBJECT(Player, IDataLockClient, Ulvo::IWeakReferenceCapable)
+    public:
+        void LockLost() override { mOnLoss(); }
+        std::function<void()> mOnLoss;
+    };
     const IProjectRef other = MakeProject(u"/films/Other.vqproj");
     Add(other, other->GetRootProjectItem(), {IProjectItemRef(mOuterMasterClip->GetProjectItem())->Clone()});
     const auto build = [&] {
