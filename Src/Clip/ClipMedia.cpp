@@ -1,4 +1,5 @@
 #include "ClipMedia.h"
+#include <CV/Clip/IClip.h>
 #include <CV/Clip/IClipLoggingInfo.h>
 #include <CV/Content/IContent.h>
 #include <CV/Corvel/Corvel.h>
