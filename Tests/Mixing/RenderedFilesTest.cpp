@@ -312,7 +312,9 @@ TEST_F(RenderedFilesTest, AReversedClipIsMixedAnewOnceAnEffectHasTurnedItsKnobWi
     const auto source = getSource();
     EXPECT_TRUE(source == mHost.mFiles.back());
     const IComponentParamRef knob = IComponentRef(mItem->GetPanner())->GetParam(0);
+    EXPECT_FALSE(mTrack->NeedToBuildSourceFiles(mItem));
     std::static_pointer_cast<ZB::ParamValue<float>>(IComponentParamPrivateRef(knob)->GetControl())->SetValue(0.25f);
+    EXPECT_TRUE(mTrack->NeedToBuildSourceFiles(mItem)); // or the host plays a file that nobody has built
     EXPECT_FALSE(getSource() == source);
 }
 

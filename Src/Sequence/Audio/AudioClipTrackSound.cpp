@@ -268,6 +268,8 @@ bool AudioClipTrack::NeedToBuildSourceFiles(const ITrackItemRef& inItem)
     const AudioClipTrackItemRef clipTrackItem(inItem);
     QELCORE_ASSERT(clipTrackItem != NULL, "Only an audio clip item can have a rendered file.");
     if (!clipTrackItem || !ItemNeedsSourceFile(clipTrackItem, kSourceFiles_Playback)) return false;
+    AudioHashAccumulator hash;
+    clipTrackItem->AccumulateHash(hash, /*inForce=*/true); // as the next graph does: an effect may have turned its knob
     const SN::IAudioSourceFileRef file = GetSourceFiles().GetOrCreateSource(GetClipSound(clipTrackItem));
     return file && !file->IsValid(/*inCheckDisk=*/false);
 }
