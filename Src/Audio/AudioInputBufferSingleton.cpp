@@ -1,7 +1,6 @@
 #include "AudioInputBufferSingleton.h"
 #include <Audio/InputAudioGenerator.h>
 #include <algorithm>
-#include <numeric>
 #include <utility>
 
 namespace CV {
@@ -36,13 +35,6 @@ void AudioInputBufferSingleton::HoldInputs(UInt32 inFirstInput, UInt32 inNumInpu
     const std::lock_guard lock(mInputMapLock);
     for (UInt32 channel = 0; channel < inNumInputs; ++channel) mInputMap.try_emplace(inFirstInput + channel);
     for (UInt32 channel = 0; channel < inNumInputs; ++channel) ++mInputMap[inFirstInput + channel];
-}
-
-void InputAudioGenerator::RegisterFor(UInt32 inFirstInput)
-{
-    AudioInputBufferSingleton::Get().HoldInputs(inFirstInput, GetNumAudioChannels());
-    const std::lock_guard lock(mLock);
-    std::iota(mChannelMap.begin(), mChannelMap.end(), inFirstInput);
 }
 
 void AudioInputBufferSingleton::UnregisterForInput(UInt32 inFirstInput, UInt32 inNumInputs)

@@ -6,6 +6,7 @@
 #include <CV/Corvel/PreferenceKeys.h>
 #include <Utils/WholeStep.h>
 #include <algorithm>
+#include <numeric>
 #include <utility>
 
 namespace CV {
@@ -230,6 +231,13 @@ void InputAudioGenerator::SwitchTo(InputAudioGenerator& ioOther)
     mChannelLayout.swap(ioOther.mChannelLayout);
     mChannelMap.swap(ioOther.mChannelMap);
     mFrameRate = ioOther.mFrameRate;
+}
+
+void InputAudioGenerator::RegisterFor(UInt32 inFirstInput)
+{
+    AudioInputBufferSingleton::Get().HoldInputs(inFirstInput, GetNumAudioChannels());
+    const std::lock_guard lock(mLock);
+    std::iota(mChannelMap.begin(), mChannelMap.end(), inFirstInput);
 }
 
 void InputAudioGenerator::SetFrameRate(const FrameRate& inFrameRate)
