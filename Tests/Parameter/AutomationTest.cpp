@@ -440,6 +440,16 @@ TEST_F(AutomationTest, AnUndoLeavesAKnobWhereAnEffectHadTurnedItWithoutAWord)
     mRoot->Redo();
     mRoot->Undo();
     ExpectOneValue(0.125f, "a redo and an undo");
+
+    Turn(mParam, 0.75f);
+    for (const float value : {0.3f, 0.4f}) Move(value);
+    Execute(Editor(mParam)->CreateSetValueAction(MakeKeyframe(0, 0.4f)));
+    mRoot->Undo();
+    ExpectOneValue(0.75f, "the undo of a move that the user has made in the host after that");
+    Turn(mParam, 0.5f);
+    Execute(Editor(mParam)->CreateSetValueAction(MakeKeyframe(0, 0.4f)));
+    mRoot->Undo();
+    ExpectOneValue(0.5f, "the undo of a value that the user has typed after that");
 }
 
 TEST_F(AutomationTest, AnUndoDuringPlaybackIsNoMoveOfTheUser)

@@ -317,6 +317,18 @@ TEST_F(ParamEditTest, UndoLeavesWhatWasChangedDirectlySince)
     EXPECT_NE(getHash(), first);
 }
 
+TEST_F(ParamEditTest, KeyframesThatAnUndoAddsToOthersHaveANameOfTheirOwn)
+{
+    const IComponentParamRef param = Adopt(AddTestKeyframes<float>(CreateTestFader(1), {{2, 0.5f}}));
+    Execute(Editor(param)->CreateSetTimeVaryingAction(false));
+    Direct(param)->SetTimeVarying(true, true);
+    AddTestKeyframes<float>(param, {{1, 1}});
+    const Ulvo::HashValue before = GetSoundHash(param);
+    mRoot->Undo();
+    EXPECT_EQ(GetTestKeyframes<float>(param), (Floats{{1, 1}, {2, 0.5f}}));
+    EXPECT_NE(GetSoundHash(param), before);
+}
+
 TEST_F(ParamEditTest, AnEditThatThrowsHasChangedNothing)
 {
     const IComponentParamRef param = Adopt(AddTestKeyframes<float>(CreateTestFader(1), {{1, 1}}));

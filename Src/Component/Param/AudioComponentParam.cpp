@@ -193,9 +193,16 @@ template <class T> bool AudioComponentParam<T>::StoreMove()
     return true;
 }
 
+template <class T> bool AudioComponentParam<T>::IsMoveTo(const T& inValue) const
+{
+    const T control = GetControlValue();
+    return control == inValue || control == mMovedTo;
+}
+
 template <class T> void AudioComponentParam<T>::OnStartValueSet(bool inIsMove)
 {
     StoreControlValue(this->Read()->mStartKeyframe.mValue);
+    mMovedTo = kNowhere;
     if (inIsMove) return;
     if (const ObjectPtr<AutomationRecorder> recorder = GetRecorder()) recorder->SetLastControlValue(GetControlValue());
 }
@@ -209,7 +216,9 @@ template <class T> void AudioComponentParam<T>::GetValue(ZB::ParamValueBase& out
 template <class T> void AudioComponentParam<T>::SetValue(const ZB::ParamValueBase& inValue)
 {
     this->CheckType(inValue.GetType(), "inValue.GetType()");
+    if (GetControlValue() != mMovedTo) StoreMove(); // an undo of this move goes back to there
     StoreControlValue(this->Read()->mBounds.Clamp(this->GetValueOf(inValue)));
+    mMovedTo = GetControlValue();
     const bool isRendering = bool(GetSession());
     const bool waitsForRelease = this->IsTimeVarying() && !isRendering; // which the host may make an action of
     if (!waitsForRelease) StoreMove();

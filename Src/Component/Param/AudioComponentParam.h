@@ -101,6 +101,7 @@ private:
     /// Makes the level the start value, and answers whether it is a new one. Without keyframing, the move of a recording
     /// is flushed at once.
     bool StoreMove() override;
+    bool IsMoveTo(const T& inValue) const override;
 
     /// With automation off it is heard although there are keyframes.
     bool IsControlHeard() const;
@@ -131,6 +132,10 @@ private:
 
     std::atomic<SInt32> mValueNotificationDepth = 0; // above 0, a control that calls back causes no message
     std::atomic<bool> mChangedWhileRendering = false;
+
+    /// Where the host has last moved the control. An effect that turns it without a word has it stand elsewhere.
+    static constexpr float kNowhere = std::numeric_limits<float>::quiet_NaN();
+    std::atomic<float> mMovedTo = kNowhere;
     std::atomic<SInt32> mAutomationMode = kAutomationMode_Read;
     bool mIsInverted = false;
 };

@@ -180,8 +180,9 @@ template <class T> void KeyframeStorage<T>::Change(const KeyframeStorage& inFrom
     change(&KeyframeStorage::mCurrentValue);
     change(&KeyframeStorage::mBounds);
 
-    // A stamp stands for its keyframes: mixed with somebody else's changes, they are new ones.
-    if (inFrom.mTimestamp != inTo.mTimestamp)
+    // A stamp stands for its keyframes: mixed with somebody else's changes, they are new ones. A stopwatch that takes
+    // them all away leaves the stamp alone.
+    if (inFrom.mTimestamp != inTo.mTimestamp || inFrom.mIsTimeVarying != inTo.mIsTimeVarying)
         mTimestamp = mTimestamp == inFrom.mTimestamp ? inTo.mTimestamp : ClockTicks();
 }
 

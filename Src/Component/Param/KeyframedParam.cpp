@@ -81,7 +81,8 @@ template <class T> IUndoableRef KeyframedParam<T>::PrepareEdit(const ParamEdit& 
     const StoragePtr after = draft.mParam.Read();
     const bool setsStartValue = draft.mSetsStartValue || before->mStartKeyframe.mValue != after->mStartKeyframe.mValue;
     // An edit that sets the value takes the move there into its undo. To any other, that is complete.
-    if (!setsStartValue && StoreMove()) return PrepareEdit(inEdit);
+    const bool takesMove = setsStartValue && IsMoveTo(after->mStartKeyframe.mValue);
+    if (!takesMove && StoreMove()) return PrepareEdit(inEdit);
     return Undoable<EditStep>::Create(
         {IComponentParamRef(this), *this, before, after, draft.mIsAnnounced, setsStartValue});
 }

@@ -140,6 +140,9 @@ protected:
     /// there was one.
     virtual bool StoreMove() { return false; }
 
+    /// Whether the control's move belongs to an edit that sets this value, and whose undo goes back to before the move.
+    virtual bool IsMoveTo(const T& inValue) const { return true; }
+
     /// The storage that the history knows.
     virtual StoragePtr GetOwnStorage() const { return this->Read(); }
 
