@@ -67,9 +67,11 @@ void Sequence::CopyInit(const Sequence& inSource, bool inKeepIDs)
         trackGroup->GetTrackItems(items);
         for (const ClipTrackRef& track : trackGroup->GetClipTrackList()) track->SetSequenceOfEffects(this);
     }
-    CopyLinksAndGroups(inSource);
-    RemoveUnattachedGroupsAndLinks(); // what a track's own edit has taken from it stays tied until the next edit
-    RemapLinksAndGroups([&](const TrackItem& inItem) { return items->Find(inItem); }); // by their places
+    // What a track's own edit has taken from it stays tied until the next edit.
+    CopyLinksAndGroups(inSource, [&](const TrackItem& inItem) {
+        return inItem.IsAttached() ? items->Find(inItem) : TrackItemRef(); // by its place
+    });
+    RemoveUnattachedGroupsAndLinks();
 }
 
 ISequenceRef Sequence::Clone() const { return MakeCopy(*this, /*inKeepIDs=*/false); }

@@ -110,6 +110,23 @@ TEST_F(LinksAndGroupsTest, AnyThreadMayAskWhetherAClipIsLinkedWhileClipsAreSelec
     }
 }
 
+TEST_F(LinksAndGroupsTest, ARendererMayCopyTheSequenceWhileItsLinksAreLookedUp)
+{
+    std::atomic<int> copies{0};
+    const std::jthread renderer([&](const std::stop_token& inStop) {
+        for (; !inStop.stop_requested(); ++copies) {
+            const Ulvo::CriticalSectionLock lock(GetCorvelLock(), "renderer");
+            EXPECT_EQ(SequenceRef(mSequence->Clone())->GetLinkCount(), 2u);
+        }
+    });
+    const ClipTrackItemRef linked = ClipAt(mTimeline, 1), grouped = ClipAt(mTimeline, 2);
+    while (copies < 500) {
+        ASSERT_EQ(linked->GetMemberships().GetLinkRefCount(), 1u);
+        ASSERT_EQ(grouped->GetMemberships().GetGroupRefCount(), 1u);
+        ASSERT_EQ(mSequence->FindGroup(grouped), mGroup);
+    }
+}
+
 TEST_F(LinksAndGroupsTest, LinksInGroupsAreFoundOnRequestOnly)
 {
     ExpectItems(mSequence->FindLink(ClipAt(mTimeline, 1, "A0"), false), "1-2");

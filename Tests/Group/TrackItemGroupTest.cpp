@@ -61,7 +61,6 @@ TEST_F(TrackItemGroupTest, RefusesGapsAbsentItemsAndQuestionsThatHaveNoAnswer)
     ExpectContract("!\"Trying to remove a non-existing item from a group\"",
                    [&] { group->RemoveItem(timeline.GetClip("V0", 2)); });
     ExpectContract("ContainsMediaType(inMediaType)", [&] { group->GetMaxTrackIndex(kMediaType_Audio); });
-    ExpectContract("inItem != NULL", [&] { group->RemapItems([](const TrackItem&) { return TrackItemRef(); }); });
     ExpectItems(group, "V0: 1-2");
 }
 

@@ -92,6 +92,11 @@ public:
 
     /// The group must stand in no list.
     void Add(const ClipItemGroupRef& inGroup);
+    template <class Group> void AddClones(const ClipItemGroupList& inSource, const TrackItemExchange& inExchange)
+    {
+        for (const ClipItemGroupRef& group : inSource.mGroups)
+            Add(static_cast<const Group&>(*group.Get()).Clone(inExchange));
+    }
     /// Removes the group, or else the one with the same head item. False when there is none.
     bool Remove(ClipItemGroup& inGroup);
     /// The forms for undo and redo, which leave alone what stands in a list already, or no longer in this one.

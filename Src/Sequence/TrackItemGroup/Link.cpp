@@ -8,6 +8,6 @@ CV_CREATABLE_CLASS(Link)
 
 LinkRef Link::Create() { return MakeObject<Link>(); }
 
-LinkRef Link::Clone() const { return MakeCopy(*this); }
+LinkRef Link::Clone(const TrackItemExchange& inExchange) const { return MakeCopy(*this, inExchange); }
 
 }

@@ -17,8 +17,8 @@ public:
 
     Link() : ClipItemGroup(Kind::kLink) {}
     static InterfaceRef<Link> Create();
-    /// Another link of the same items, in no container.
-    InterfaceRef<Link> Clone() const;
+    /// Another link of the same items, or of their copies, in no container.
+    InterfaceRef<Link> Clone(const TrackItemExchange& inExchange = {}) const;
 
     const StoredClass& GetStoredClass() const override { return kStored; }
     void Serialize(StoredPart& ioPart) override { TrackItemGroup::Serialize(ioPart); }

@@ -35,20 +35,10 @@ void LinkContainer::MergeLink(const LinkRef& inLink)
     if (!stored) AddLink(target);
 }
 
-void LinkContainer::CopyLinks(const LinkContainer& inSource)
-{
-    for (const LinkRef& link : inSource.mLinks.GetAllAs<Link>()) mLinks.Add(link->Clone());
-}
-
 void LinkContainer::DropOutdatedLinks()
 {
     for (const LinkRef& link : mLinks.GetAllAs<Link>())
         if (!link->AgreesWithDocument()) RemoveLink(link);
-}
-
-void LinkContainer::RemapLinks(const TrackItemExchange& inExchange)
-{
-    for (const ClipItemGroupRef& link : mLinks.GetAll()) link->RemapItems(inExchange);
 }
 
 void LinkContainer::RemoveUnattachedLinks()

@@ -32,12 +32,13 @@ public:
     /// Puts the items of inLink into the link that holds its head item, or into a new one. inLink is not kept.
     void MergeLink(const LinkRef& inLink);
     void ClearLinks() { mLinks.Clear(); }
-    /// Adds a clone of each link of inSource.
-    void CopyLinks(const LinkContainer& inSource);
+    /// Adds a clone of each link of inSource, with the same items or the copies of these.
+    void CopyLinks(const LinkContainer& inSource, const TrackItemExchange& inExchange = {})
+    {
+        mLinks.AddClones<Link>(inSource.mLinks, inExchange);
+    }
     /// Drops the links between clips that the document no longer links.
     void DropOutdatedLinks();
-    /// After items were copied: has each link hold the items that they are exchanged for.
-    void RemapLinks(const TrackItemExchange& inExchange);
     /// Dissolves the links with fewer than two items on a track; the others lose the items that are on none.
     void RemoveUnattachedLinks();
     /// The next link that RemoveUnattachedLinks would change, or an empty reference. The caller must clean it up.

@@ -11,10 +11,10 @@ CV_CREATABLE_CLASS(PersistentGroup)
 
 PersistentGroupRef PersistentGroup::Create() { return MakeObject<PersistentGroup>(); }
 
-PersistentGroupRef PersistentGroup::Clone() const
+PersistentGroupRef PersistentGroup::Clone(const TrackItemExchange& inExchange) const
 {
-    const PersistentGroupRef copy = MakeCopy(*this);
-    copy->CopyLinks(*this);
+    const PersistentGroupRef copy = MakeCopy(*this, inExchange);
+    copy->CopyLinks(*this, inExchange);
     return copy;
 }
 
@@ -36,12 +36,6 @@ void PersistentGroup::SetInDocument(bool inIsInDocument) noexcept
 {
     ClipItemGroup::SetInDocument(inIsInDocument);
     SetLinksInDocument(inIsInDocument);
-}
-
-void PersistentGroup::RemapItems(const TrackItemExchange& inExchange)
-{
-    TrackItemGroup::RemapItems(inExchange);
-    RemapLinks(inExchange);
 }
 
 void PersistentGroup::Serialize(StoredPart& ioPart)

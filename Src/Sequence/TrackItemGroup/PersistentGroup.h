@@ -10,7 +10,7 @@
 namespace CV {
 
 /// Clips that the user has grouped. While they are, the links among them stand in the group and not in the sequence.
-/// Whatever remaps or cleans up its items does the same for these links.
+/// Whatever copies or cleans up its items does the same for these links.
 class PersistentGroup : public ClipItemGroup, public LinkContainer, public ISerializeable {
     ULVO_DERIVED_OBJECT(PersistentGroup, ClipItemGroup, LinkContainer, ISerializeable, PersistentGroup)
 public:
@@ -19,14 +19,13 @@ public:
 
     PersistentGroup() : ClipItemGroup(Kind::kGroup) {}
     static InterfaceRef<PersistentGroup> Create();
-    /// Another group of the same items, with clones of the links, in no container.
-    InterfaceRef<PersistentGroup> Clone() const;
+    /// Another group of the same items, or of their copies, with clones of the links, in no container.
+    InterfaceRef<PersistentGroup> Clone(const TrackItemExchange& inExchange = {}) const;
 
     void RemoveItem(const ITrackItemRef& inItem) override;
     /// Removes the items that are on no track.
     void RemoveUnattachedItems();
     IActionRef CreateRemoveUnattachedItemsAction() override;
-    void RemapItems(const TrackItemExchange& inExchange) override;
 
     const StoredClass& GetStoredClass() const override { return kStored; }
     void Serialize(StoredPart& ioPart) override;

@@ -63,10 +63,11 @@ void PersistentGroupContainer::MergeGroup(const PersistentGroupRef& inGroup)
     if (!stored) AddGroup(target);
 }
 
-void PersistentGroupContainer::CopyLinksAndGroups(const PersistentGroupContainer& inSource)
+void PersistentGroupContainer::CopyLinksAndGroups(const PersistentGroupContainer& inSource,
+                                                  const TrackItemExchange& inExchange)
 {
-    CopyLinks(inSource);
-    for (const PersistentGroupRef& group : inSource.mGroups.GetAllAs<PersistentGroup>()) mGroups.Add(group->Clone());
+    CopyLinks(inSource, inExchange);
+    mGroups.AddClones<PersistentGroup>(inSource.mGroups, inExchange);
 }
 
 void PersistentGroupContainer::DropOutdatedLinksAndGroups()
@@ -78,12 +79,6 @@ void PersistentGroupContainer::DropOutdatedLinksAndGroups()
         RemoveGroup(group);
         CopyLinks(*group.Get());
     }
-}
-
-void PersistentGroupContainer::RemapLinksAndGroups(const TrackItemExchange& inExchange)
-{
-    RemapLinks(inExchange);
-    for (const ClipItemGroupRef& group : mGroups.GetAll()) group->RemapItems(inExchange);
 }
 
 void PersistentGroupContainer::RemoveUnattachedGroups()

@@ -30,10 +30,9 @@ public:
     /// The links of inGroup are merged into the group too.
     void MergeGroup(const PersistentGroupRef& inGroup);
     void ClearGroups() { mGroups.Clear(); }
-    void CopyLinksAndGroups(const PersistentGroupContainer& inSource);
+    void CopyLinksAndGroups(const PersistentGroupContainer& inSource, const TrackItemExchange& inExchange = {});
     /// Drops the links and groups of clips that the document no longer ties. What such a group has linked stays linked.
     void DropOutdatedLinksAndGroups();
-    void RemapLinksAndGroups(const TrackItemExchange& inExchange);
     void RemoveUnattachedGroups();
     void RemoveUnattachedGroupsAndLinks();
     PersistentGroupRef TakeTouchedGroup() { return static_cast<PersistentGroup*>(mGroups.TakeTouched()); }

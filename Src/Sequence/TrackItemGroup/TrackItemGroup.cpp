@@ -92,10 +92,12 @@ int TrackItemLess::Compare(const TrackItem& a, const TrackItem& b)
 
 TrackItemGroupRef TrackItemGroup::Create() { return MakeObject<TrackItemGroup>(); }
 
-void TrackItemGroup::CopyInit(const TrackItemGroup& inSource)
+void TrackItemGroup::CopyInit(const TrackItemGroup& inSource, const TrackItemExchange& inExchange)
 {
     PropertiesImpl::CopyInit(inSource);
-    Merge(inSource.GetTrackItems());
+    if (!inExchange) return Merge(inSource.GetTrackItems());
+    for (const TrackItemRef& item : inSource.mTrackItems)
+        if (const TrackItemRef copy = inExchange(*item.Get())) Append(copy);
 }
 
 void TrackItemGroup::Serialize(StoredPart& ioPart)
@@ -274,19 +276,6 @@ void TrackItemGroup::RemoveUnattachedGroupItems()
         Leave(*item.Get());
         return true;
     });
-}
-
-void TrackItemGroup::RemapItems(const TrackItemExchange& inExchange)
-{
-    Items counterparts;
-    counterparts.reserve(mTrackItems.size());
-    for (const TrackItemRef& item : GetTrackItems()) {
-        counterparts.push_back(inExchange(*item.Get()));
-        QELCORE_CONTRACT(counterparts.back() != NULL, "inItem != NULL", qelcore::config::kInputContractViolation);
-    }
-    Sort(counterparts);
-    RemoveAllItems();
-    Merge(counterparts);
 }
 
 void TrackItemGroup::GetItems(TrackItemType inTrackItemType, const Guid& inMediaType, UInt32 inTrackIndex,

@@ -27,7 +27,7 @@ struct TrackItemLess {
     static int Compare(const TrackItem& a, const TrackItem& b);
 };
 
-/// Answers the item that takes the place of another one.
+/// Answers the copy of an item, or an empty reference where there is none.
 using TrackItemExchange = std::function<TrackItemRef(const TrackItem&)>;
 
 /// Chooses the items that a question to a group is about.
@@ -56,8 +56,9 @@ public:
 
     TrackItemGroup() : NodeWithNoChildren("TrackItemGroup") {}
     static InterfaceRef<TrackItemGroup> Create();
-    /// Takes the properties and the items of inSource.
-    void CopyInit(const TrackItemGroup& inSource);
+    /// Takes the properties and the items of inSource, or with inExchange the copies of these. Then it leaves inSource and
+    /// its items alone, which the main thread may be reading.
+    void CopyInit(const TrackItemGroup& inSource, const TrackItemExchange& inExchange = {});
     /// The section "TrackItemGroup". Items that a document lacks are left out.
     void Serialize(StoredPart& ioPart);
 
@@ -95,8 +96,6 @@ public:
     void RemoveUnattachedGroupItems();
     /// Has the items put in order now, and not only when they are read.
     void SortItems() { GetTrackItems(); }
-    /// After items were copied: exchanges each item for another one. There must be one.
-    virtual void RemapItems(const TrackItemExchange& inExchange);
 
     /// The group's clip that ends at the cut of the transition, or an empty reference.
     ClipTrackItemRef FindTransitionOutgoingClipItem(const TrackItem& inTransition) const;

@@ -146,9 +146,10 @@ ITrackItemSelectionRef TrackItemSelection::CloneWithItemCopies() const
     const TrackItemSelectionRef clipboard = Create();
     clipboard->PropertiesImpl::CopyInit(*this);
     clipboard->AddItems(items);
-    clipboard->CopyLinksAndGroups(*this);
-    clipboard->DropOutdatedLinksAndGroups();
-    clipboard->RemapLinksAndGroups([&](const TrackItem& inItem) { return findCopy(&inItem); });
+    const TrackItemSelectionRef tied = Create();
+    tied->CopyLinksAndGroups(*this);
+    tied->DropOutdatedLinksAndGroups();
+    clipboard->CopyLinksAndGroups(*tied.Get(), [&](const TrackItem& inItem) { return findCopy(&inItem); });
     return clipboard;
 }
 
