@@ -226,13 +226,25 @@ void ClipChannelGrouping::Choose(const SourceChannelMappings& inMappings, bool i
     mGroups = CreateChannelGroups(inMappings, mapping == kChannelMapping_UseFile ? file.mOwnMapping : mapping);
 }
 
-bool ClipChannelGrouping::Follow(const SourceChannelMappings& inFormerMappings, const SourceChannelMappings& inMappings)
+bool ClipChannelGrouping::Follow(const SourceChannelMappings& inFormerMappings, const SourceChannelMappings& inMappings,
+                                 std::vector<ClipChannelGrouping>& ioFormer)
 {
     if (inMappings == inFormerMappings && !mGroups.empty()) return true;
-    ClipChannelGrouping untouched;
-    untouched.Choose(inFormerMappings, /*inIgnorePreferences=*/false);
+    const auto comeTo = [&](const SourceChannelMappings& inChannels, ClipChannelGrouping inOther) {
+        const auto former = std::ranges::find(ioFormer, inChannels, &ClipChannelGrouping::mMappings);
+        if (former != ioFormer.end()) return *former;
+        inOther.Choose(inChannels, /*inIgnorePreferences=*/false);
+        return inOther;
+    };
+    const auto keep = [&](const SourceChannelMappings& inChannels) {
+        mMappings = inChannels;
+        std::erase_if(ioFormer, [&](const ClipChannelGrouping& inKept) { return inKept.mMappings == inChannels; });
+        if (!inChannels.empty() && !mGroups.empty()) ioFormer.push_back(*this);
+    };
+    const ClipChannelGrouping untouched = comeTo(inFormerMappings, {});
     const ClipChannelGroups formerGroups = mGroups;
-    Choose(inMappings, /*inIgnorePreferences=*/false);
+    keep(inFormerMappings);
+    *this = comeTo(inMappings, *this);
     const bool isAlike = !mGroups.empty() && mGroups.size() == formerGroups.size() &&
                          mGroups[0].mChannelType == formerGroups[0].mChannelType;
     for (std::size_t index = 0; isAlike && index < mGroups.size(); ++index) {
@@ -246,11 +258,30 @@ bool ClipChannelGrouping::Follow(const SourceChannelMappings& inFormerMappings, 
             if (isSilent || IsMapped(former, inMappings)) channels[place] = former;
         }
     }
+    keep(inMappings);
     return isAlike;
+}
+
+void SerializeFormerGroupings(StoredPart& ioPart, std::vector<ClipChannelGrouping>& ioFormer)
+{
+    const auto serializeChannel = [](StoredPart inItem, SourceChannelMapping& ioChannel) {
+        inItem.Value("SourceClipIndex", ioChannel.mClipIndex);
+        inItem.Value("SourceChannelIndex", ioChannel.mChannelIndex);
+        inItem.Value("ChannelType", ioChannel.mChannelType);
+    };
+    const auto serialize = [&](StoredPart inItem, ClipChannelGrouping& ioGrouping) {
+        SerializeSections(inItem.OptionalSection("Channels"), "Channel", ioGrouping.mMappings, serializeChannel);
+        SerializeChannelGroups(inItem, ioGrouping.mGroups, u"MasterClip");
+        inItem.Value("AudioPreset", ioGrouping.mAudioPresetID, Guid());
+        inItem.Value("DefMappingID", ioGrouping.mDefaultMappingID, Guid());
+    };
+    if (ioPart.IsReading() || !ioFormer.empty())
+        SerializeSections(ioPart.OptionalSection("FormerChannelGroups"), "FormerChannelGroup", ioFormer, serialize);
 }
 
 ClipChannelGrouping Regroup(ClipChannelGrouping inGrouping, const SourceChannelMappings& inMappings)
 {
+    inGrouping.mMappings = inMappings;
     ClipChannelGroups& groups = inGrouping.mGroups;
     const ZB::AudioChannelType channelType = groups.empty() ? ZB::kAudioChannelType_None : groups[0].mChannelType;
     const std::size_t groupSize = ZB::GetAudioChannelCount(channelType);
@@ -263,6 +294,18 @@ ClipChannelGrouping Regroup(ClipChannelGrouping inGrouping, const SourceChannelM
         if (i % groupSize == 0) groups.push_back({std::vector<ClipChannel>(groupSize), channelType});
         groups.back().mClipChannels[i % groupSize] = {inMappings[i].mClipIndex, inMappings[i].mChannelIndex};
     }
+    return inGrouping;
+}
+
+ClipChannelGrouping WithLaterStreams(ClipChannelGrouping inGrouping, SourceChannelMappings inMappings)
+{
+    if (inGrouping.mMappings.empty()) return inGrouping;
+    std::erase_if(inMappings, [&](const SourceChannelMapping& inMapping) {
+        return inMapping.mClipIndex <= inGrouping.mMappings.back().mClipIndex;
+    });
+    if (inMappings.empty()) return inGrouping;
+    const ClipChannelGroups laterGroups = Regroup(inGrouping, inMappings).mGroups;
+    inGrouping.mGroups.insert(inGrouping.mGroups.end(), laterGroups.begin(), laterGroups.end());
     return inGrouping;
 }
 

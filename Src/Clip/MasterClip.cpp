@@ -262,29 +262,17 @@ void MasterClip::SetCaptureSettingsInternal(const ICaptureSettingsRef& inCapture
     Notify(MasterClipCaptureSettingsChangedMessage(this));
 }
 
-ClipChannelGrouping MasterClip::GetChannelGrouping() const
+ClipChannelGrouping& MasterClip::FindChannelGrouping(const SourceChannelMappings& inMappings)
 {
-    ClipChannelGrouping grouping = mChannelGrouping;
-    grouping.mClipCount = GetClipCount(kMediaType_Audio);
-    return grouping;
+    mChannelGrouping.mMappings = GetSourceChannelMappings();
+    const auto former = std::ranges::find(mFormerGroupings, inMappings, &ClipChannelGrouping::mMappings);
+    const bool isPresent = former == mFormerGroupings.end() || inMappings == mChannelGrouping.mMappings;
+    return isPresent ? mChannelGrouping : *former;
 }
 
-ClipChannelGrouping MasterClip::WithLaterStreams(ClipChannelGrouping inGrouping) const
+void MasterClip::ExchangeChannelGrouping(ClipChannelGrouping& ioPlace, ClipChannelGrouping& ioOther)
 {
-    SourceChannelMappings laterMappings = GetSourceChannelMappings();
-    std::erase_if(laterMappings, [&](const SourceChannelMapping& inMapping) {
-        return static_cast<UInt32>(inMapping.mClipIndex) < inGrouping.mClipCount;
-    });
-    if (!laterMappings.empty()) {
-        const ClipChannelGroups laterGroups = Regroup(inGrouping, laterMappings).mGroups;
-        inGrouping.mGroups.insert(inGrouping.mGroups.end(), laterGroups.begin(), laterGroups.end());
-    }
-    return inGrouping;
-}
-
-void MasterClip::ExchangeChannelGrouping(ClipChannelGrouping& ioOther)
-{
-    std::swap(mChannelGrouping, ioOther);
+    std::swap(ioPlace, ioOther);
     Notify(MasterClipClipChangedMessage(this));
 }
 
@@ -519,10 +507,7 @@ static UInt32 SerializeLinkedFiles(StoredPart& ioPart, std::vector<MasterClip::L
         inItem.Value("Moved", ioFile.mMoved);
         inItem.Value("IsRight", ioFile.mIsRight);
     };
-    if (ioPart.IsWriting())
-        for (MasterClip::LinkedFile& file : ioFiles) serialize(list.NextSection("LinkedFile"), file);
-    else
-        while (StoredPart item = list.NextSection("LinkedFile")) serialize(item, ioFiles.emplace_back());
+    SerializeSections(list, "LinkedFile", ioFiles, serialize);
     std::erase_if(ioFiles, [](const MasterClip::LinkedFile& inFile) { return inFile.mMoved == kTime_Invalid; });
     return list.GetVersion();
 }
@@ -561,6 +546,7 @@ void MasterClip::Serialize(StoredPart& ioPart)
         ioPart.Value("IsAdjustmentLayer", mIsAdjustmentLayer);
     }
     if (ioPart.IsReading() || HasLeftOutStreams()) ioPart.Value("KnownAudioStreamCount", mKnownStreamCount);
+    SerializeFormerGroupings(ioPart, mFormerGroupings);
     const UInt32 linkVersion = SerializeLinkedFiles(ioPart, mLinkedFiles);
     // Also those that nobody plays: files of one stream each are told apart by their order.
     const bool isPlayed = std::ranges::any_of(

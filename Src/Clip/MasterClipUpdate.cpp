@@ -219,9 +219,14 @@ void MasterClip::UpdateClips(const std::map<IClipRef, UlvoUnknownRef>& inTargetO
             for (const IContentRef& content : contents)
                 for (const ClipRef& placed : GetPlacedClips(content, keptClips)) placed->FollowContent();
         }
+        ClipChannelGrouping grouping = mChannelGrouping;
+        std::vector<ClipChannelGrouping> formerGroupings = mFormerGroupings;
+        if (!inKeepAudio) grouping.Follow(GetSourceChannelMappings(), {}, formerGroupings);
         mWaitingContents.reserve(mWaitingContents.size() + droppedClips.size());
         MessagePool::RequireAllMessages();
         ReplaceClips(keptClips);
+        mChannelGrouping = std::move(grouping);
+        mFormerGroupings = std::move(formerGroupings);
         if (!isSameFilm) mLinkedFiles.clear();
         for (const IClipRef& clip : droppedClips) {
             const IContentRef content = clip->GetContent();
@@ -429,21 +434,25 @@ static void FollowPoints(const ClipRef& inClip, bool inWasStill, const TickTime&
     SetRange(inClip, range).Commit(inSteps);
 }
 
-// The group that plays a channel of the clip, or else the first.
+// The group that plays what the clip does, or else a channel of it, or else the first.
 static UInt32 FindGroup(const AudioClipRef& inClip, const ClipChannelGroups& inGroups,
                         const std::vector<IClipRef>& inSounds)
 {
-    const SecondaryContents played = inClip->GetSecondaryContents();
-    const auto isPlayed = [&](const ClipChannel& inChannel) {
-        const auto source = static_cast<std::size_t>(inChannel.mSourceClipIndex);
-        return source < inSounds.size() && std::ranges::any_of(played, [&](const auto& inPlayed) {
-                   return inPlayed->GetAssignedContent() == inSounds[source]->GetContent() &&
-                          inPlayed->GetChannelIndex() == inChannel.mSourceChannelIndex;
-               });
-    };
-    for (UInt32 index = 0; index < inGroups.size(); ++index)
-        if (std::ranges::any_of(inGroups[index].mClipChannels, isPlayed)) return index;
-    return 0;
+    std::vector<ClipChannel> played;
+    for (const auto& channel : inClip->GetSecondaryContents()) {
+        const auto sound = std::ranges::find_if(
+            inSounds, [&](const IClipRef& inSound) { return inSound->GetContent() == channel->GetAssignedContent(); });
+        const auto index = static_cast<SInt32>(sound - inSounds.begin());
+        played.push_back(sound == inSounds.end() ? ClipChannel() : ClipChannel{index, channel->GetChannelIndex()});
+    }
+    auto found = std::ranges::find(inGroups, played, &ClipChannelGroup::mClipChannels);
+    if (found == inGroups.end()) {
+        std::erase(played, ClipChannel());
+        found = std::ranges::find_if(inGroups, [&](const ClipChannelGroup& inGroup) {
+            return std::ranges::find_first_of(inGroup.mClipChannels, played) != inGroup.mClipChannels.end();
+        });
+    }
+    return found == inGroups.end() ? 0 : static_cast<UInt32>(found - inGroups.begin());
 }
 
 // Logs the rate of the pictures of inMedia, or else that of the sound of inAudioMedia, and the timecode for that rate.
@@ -742,7 +751,8 @@ void MasterClip::FollowMedia(const std::vector<IMediaRef>& inMedia, const TimeDi
     for (std::size_t i = 0; i < sounds.size(); ++i)
         AddMappings(mappings, static_cast<SInt32>(i), IAudioRenderableRef(sounds[i]->GetContent()));
     ClipChannelGrouping grouping = mChannelGrouping;
-    const bool hasNewGroups = !grouping.Follow(formerMappings, mappings),
+    std::vector<ClipChannelGrouping> formerGroupings = mFormerGroupings;
+    const bool hasNewGroups = !grouping.Follow(formerMappings, mappings, formerGroupings),
                hasOtherSounds = sounds != GetClips(kMediaType_Audio);
 
     for (const IClipRef& child : childClips) {
@@ -768,6 +778,7 @@ void MasterClip::FollowMedia(const std::vector<IMediaRef>& inMedia, const TimeDi
     mWaitingContents = std::move(contents);
     mLoggingInfo = loggingInfo;
     mChannelGrouping = std::move(grouping);
+    mFormerGroupings = std::move(formerGroupings);
 }
 
 }

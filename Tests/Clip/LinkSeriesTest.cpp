@@ -213,12 +213,18 @@ TEST_F(LinkSeriesTest, AFilmThatComesBackPlaysWhatItDid)
             if (media[0]->HasStream(kMediaType_Video) && pick(8) == 0) OverrideRate(media[0]);
             link(inSource, file, media);
         };
+        const auto describe = [](const FilmProject& inProject) {
+            std::string text = inProject.Describe();
+            for (int source = 0; source < FilmProject::kFirstSequence; ++source)
+                text += GetGroups(inProject.Get(source)) + '\n';
+            return text;
+        };
         const auto linkBack = [&] {
             story += "back\n";
             for (const int source : {FilmProject::kFilm, FilmProject::kPart, FilmProject::kRecording})
                 Link(linked.Get(source), Open(source == FilmProject::kRecording ? recording : film), pick(2));
             Link(linked.Get(FilmProject::kScene), openScene(), pick(2));
-            EXPECT_EQ(linked.Describe(), other.Describe()) << "CORVEL_SEED=" << seed << '\n' << story;
+            EXPECT_EQ(describe(linked), describe(other)) << "CORVEL_SEED=" << seed << '\n' << story;
         };
         const auto place = [&](const FilmProject& inProject, unsigned inChoice) {
             const MasterClipRef source = inProject.Get(inChoice % 4);
@@ -305,6 +311,18 @@ TEST_F(LinkSeriesTest, AFilmThatComesBackPlaysWhatItDid)
                     ->CreateSetContentBoundariesAction(Seconds(start), Seconds(start + 50)));
         };
 
+        const auto group = [](const FilmProject& inProject, unsigned inChoice) {
+            const MasterClipRef source = inProject.Get(inChoice % 4);
+            if (source->HasChildClipsInUse(kMediaType_Audio)) return; // known by a number that links change
+            const auto last = static_cast<SInt32>(source->GetClipCount(kMediaType_Audio)) - 1;
+            const ClipChannelGroups choices[] = {{{{{last, 0}, {0, 0}}, kStereo}},
+                                                 {{{{last, 0}}, kMono}, {{{0, 0}}, kMono}},
+                                                 {{{{0, 0}, {}}, kStereo}, {{{last, 0}, {last, 0}}, kStereo}}};
+            inProject.GetExecutor()->Execute(
+                source->CreateSetAudioClipChannelGroupsAction(choices[inChoice / 4 % 3], {}, {}));
+        };
+
+        for (int i = 0; i < 3; ++i) editBoth("other groups", group);
         for (int i = 0; i < 6; ++i) editBoth("place", place);
         for (unsigned step = 0; step < 12; ++step) {
             const unsigned what = pick(12);
@@ -333,13 +351,14 @@ TEST_F(LinkSeriesTest, AFilmThatComesBackPlaysWhatItDid)
             } else {
                 linkBack();
                 if (pick(3) == 0) editBoth("other boundaries", setBoundaries);
+                editBoth("other groups", group);
                 editBoth("place", place);
             }
         }
         linkBack();
         while (linked.GetExecutor()->CanUndo() && !HasFailure()) {
             for (const FilmProject* const project : {&linked, &other}) project->GetExecutor()->Undo(1);
-            EXPECT_EQ(linked.Describe(), other.Describe()) << "CORVEL_SEED=" << seed << '\n' << story << "undo";
+            EXPECT_EQ(describe(linked), describe(other)) << "CORVEL_SEED=" << seed << '\n' << story << "undo";
         }
     }
 }

@@ -87,6 +87,35 @@ TEST_F(MasterClipUpdateTest, GroupsOfTheUsersOwnStayWhileTheFileHasTheSameChanne
     }
 }
 
+TEST_F(MasterClipUpdateTest, GroupsOfTheUsersOwnComeBackWithTheirChannels)
+{
+    const auto film = MakeFile(100, {kMono, kMono});
+    const std::function<void(const MasterClipRef&)> links[] = {
+        [](const MasterClipRef& inMasterClip) { Update(inMasterClip, MakeFile(100, {kStereo})); },
+        [](const MasterClipRef& inMasterClip) { Update(inMasterClip, MakeFile(100, {})); },
+        [&](const MasterClipRef& inMasterClip) { // the host leaves the sound out
+            inMasterClip->UpdateClips({{inMasterClip->GetClip(kMediaType_Video, 0), UlvoUnknownRef(Open(film)[0])}}, {},
+                                      Seconds(100), /*inKeepVideo=*/true, /*inKeepAudio=*/false);
+        }};
+    for (const auto& link : links) {
+        SCOPED_TRACE(&link - links);
+        const MasterClipRef masterClip = Import(film);
+        mProject.Execute(masterClip->CreateSetAudioClipChannelGroupsAction({{{{1, 0}, {0, 0}}, kStereo}}, {}, {}));
+        link(masterClip);
+        EXPECT_NE(GetGroups(masterClip), "1(10 00)");
+        const std::string text = Save(masterClip);
+        for (const MasterClipRef& each : {MasterClipRef(masterClip->Clone()), LoadFast<MasterClip>(text),
+                                          LoadGenerally<MasterClip>(text), masterClip}) {
+            Update(each, film);
+            EXPECT_EQ(GetGroups(each), "1(10 00)");
+        }
+        link(masterClip);
+        mProject.Undo(); // changes the film's groups, and not those of the copy
+        Update(masterClip, film);
+        EXPECT_EQ(GetGroups(masterClip), "0(00)0(10)");
+    }
+}
+
 TEST_F(MasterClipUpdateTest, AFilmWithoutGroupsGetsThoseOfItsFile)
 {
     const MasterClipRef masterClip = ImportFilm();

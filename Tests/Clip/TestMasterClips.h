@@ -76,7 +76,7 @@ protected:
 
     static void SetGroups(const CV::MasterClipRef& inMasterClip, CV::ClipChannelGrouping inGrouping)
     {
-        inMasterClip->ExchangeChannelGrouping(inGrouping);
+        inMasterClip->ExchangeChannelGrouping(inMasterClip->FindChannelGrouping({}), inGrouping);
     }
 
     template <class T> CV::InterfaceRef<T> Place(const CV::IChildClipRef& inChildClip) // answers its clip

@@ -36,16 +36,20 @@ struct ExchangeGrouping {
     {
         struct Exchange {
             ExchangeGrouping* mStep;
-            ClipChannelGrouping mNext, mPresent;
+            ClipChannelGrouping* mPlace;
+            ClipChannelGrouping mNext, mFormer = *mPlace;
             void Do()
             {
-                mStep->mMasterClip->ExchangeChannelGrouping(mNext);
-                std::swap(mStep->mOther, mPresent);
+                mStep->mMasterClip->ExchangeChannelGrouping(*mPlace, mNext);
+                std::swap(mStep->mOther, mFormer);
             }
             void Undo() { Do(); }
         };
         mSteps.Do([&](const ITransactionRef& inSteps) {
-            AddStep(inSteps, Exchange{this, mMasterClip->WithLaterStreams(mOther), mMasterClip->GetChannelGrouping()});
+            ClipChannelGrouping& place = mMasterClip->FindChannelGrouping(mOther.mMappings);
+            ClipChannelGrouping next = WithLaterStreams(mOther, place.mMappings);
+            next.mMappings = place.mMappings;
+            AddStep(inSteps, Exchange{this, &place, std::move(next)});
         });
     }
     void Undo() { Do(); }
