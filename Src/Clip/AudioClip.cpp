@@ -1,6 +1,8 @@
 #include <CV/Core/SerializationErrors.h>
 #include <Clip/AudioClip.h>
+#include <Clip/ChildClip.h>
 #include <Clip/ClipChannels.h>
+#include <Clip/MasterClip.h>
 #include <Content/IContentPrivate.h>
 #include <Content/Played.h>
 #include <Core/Action.h>
@@ -183,14 +185,24 @@ bool AudioClip::HasChannel(const IContentRef& inContent, SInt32 inChannelIndex)
     return !renderable || static_cast<UInt32>(inChannelIndex) < CountChannels(renderable);
 }
 
+InterfaceRef<SecondaryContent> AudioClip::PlayInStep(const IContentRef& inContent, SInt32 inChannelIndex) const
+{
+    TickTime offset;
+    for (const NodeRef& parent : GetParents()) {
+        const ChildClipRef use(parent);
+        const MasterClipRef masterClip(use ? use->GetMasterClip() : IMasterClipRef());
+        if (masterClip) offset = masterClip->GetOffset(GetContent(), inContent);
+    }
+    return MakeObject<SecondaryContent>(inContent, inChannelIndex, offset);
+}
+
 SecondaryContents AudioClip::WithSecondaryContent(const IContentRef& inContent, SInt32 inSourceChannel,
                                                   UInt32 inChannelToReplace) const
 {
     QELCORE_REQUIRE(inChannelToReplace < mSecondaryContent.size());
     SecondaryContents contents = mSecondaryContent;
-    contents[inChannelToReplace] = HasChannel(inContent, inSourceChannel)
-                                       ? MakeObject<SecondaryContent>(inContent, inSourceChannel)
-                                       : MakeObject<SecondaryContent>();
+    contents[inChannelToReplace] = HasChannel(inContent, inSourceChannel) ? PlayInStep(inContent, inSourceChannel)
+                                                                          : MakeObject<SecondaryContent>();
     return contents;
 }
 

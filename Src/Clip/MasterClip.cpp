@@ -354,7 +354,14 @@ SourceChannelMappings MasterClip::GetSourceChannelMappings() const
     return mappings;
 }
 
-SecondaryContents MasterClip::GetSecondaryContents(const ClipChannelGroup& inGroup) const
+TickTime MasterClip::GetOffset(const IContentRef& inContent, const IContentRef& inOther) const
+{
+    const auto plays = [&](const auto& inClip) { return inClip->GetContent() == inOther; };
+    if (std::ranges::none_of(mClips, plays)) return kTime_Zero;
+    return IContentPrivateRef(inOther)->GetKnownFilm().mMoved - IContentPrivateRef(inContent)->GetKnownFilm().mMoved;
+}
+
+SecondaryContents MasterClip::GetSecondaryContents(const ClipChannelGroup& inGroup, const IContentRef& inContent) const
 {
     SecondaryContents contents(ZB::GetAudioChannelCount(inGroup.mChannelType));
     for (std::size_t i = 0; i < contents.size(); ++i) {
@@ -363,8 +370,9 @@ SecondaryContents MasterClip::GetSecondaryContents(const ClipChannelGroup& inGro
                                         ? GetContent(kMediaType_Audio, static_cast<UInt32>(channel.mSourceClipIndex))
                                         : IContentRef();
         const bool isThere = content && AudioClip::HasChannel(content, channel.mSourceChannelIndex);
-        contents[i] = isThere ? MakeObject<SecondaryContent>(content, channel.mSourceChannelIndex)
-                              : MakeObject<SecondaryContent>();
+        contents[i] =
+            isThere ? MakeObject<SecondaryContent>(content, channel.mSourceChannelIndex, GetOffset(inContent, content))
+                    : MakeObject<SecondaryContent>();
     }
     return contents;
 }
@@ -377,7 +385,7 @@ void MasterClip::PlayChannelGroup(const AudioClipRef& inClip, UInt32 inGroupInde
     if (channelCount == 0) return; // damaged
     if (inClip->GetSecondaryContentCount() != channelCount) inClip->SetAudioChannelType(group.mChannelType);
     inClip->SetSecondaryIndex(inGroupIndex);
-    inClip->SetSecondaryContents(GetSecondaryContents(group));
+    inClip->SetSecondaryContents(GetSecondaryContents(group, inClip->GetContent()));
 }
 
 void MasterClip::SetComponentChain(const IComponentChainRef& inComponentChain, const Guid& inMediaType)

@@ -697,7 +697,7 @@ void MasterClip::FollowMedia(const std::vector<IMediaRef>& inMedia, const TimeDi
     contents.insert(contents.end(), mWaitingContents.begin(), mWaitingContents.end());
     const IContentRef film = contents.empty() ? IContentRef() : contents[0];
     const bool isPlaced = std::ranges::any_of(
-        contents, [&](const IContentRef& inContent) { return IsPlayedElsewhere(inContent, formerClips); });
+        contents, [&](const IContentRef& inContent) { return IsKnownElsewhere(inContent, ownClips); });
     NewStreams streams = ChooseStreams(inMedia, contents);
     if (streams.empty()) return;
     FindContents(streams, contents);
@@ -773,6 +773,8 @@ void MasterClip::FollowMedia(const std::vector<IMediaRef>& inMedia, const TimeDi
     mWaitingClips = std::move(ownClips);
     mKnownStreamCount = CountStreamsOfFile();
     for (const IContentRef& waiting : contents) IContentPrivateRef(waiting)->SetKnownFilm(places.GetNewFilm(waiting));
+    if (!isPlaced && !places.mIsOtherFilm) // clips to come play the files side by side, as they are
+        for (const IClipRef& clip : clips) IContentPrivateRef(clip->GetContent())->SetKnownFilm({});
     mLinkedFiles = std::move(linkedFiles);
     mMovedByLinks += places.mShift;
     mWaitingContents = std::move(contents);

@@ -37,7 +37,7 @@ struct SetSecondaryAssignmentAction {
         SecondaryContents channels = mAudioClip->GetSecondaryContents();
         QELCORE_REQUIRE(mClipChannel < channels.size());
         auto& channel = channels[mClipChannel];
-        channel = MakeObject<SecondaryContent>(mContent, channel->GetChannelIndex());
+        channel = mAudioClip->PlayInStep(mContent, channel->GetChannelIndex());
         AddStep(inTransaction, ExchangeQuietly{{mAudioClip, mAudioClip->Keep(std::move(channels))}});
     }
 };

@@ -85,7 +85,9 @@ void MasterClip::CommitChannelGrouping(const ClipChannelGrouping& inGrouping,
         const AudioClipRef clip(placedClip);
         const ClipChannelGroup* const group =
             clip ? inGrouping.Find(clip->GetSecondaryIndex(), clip->GetSecondaryContentCount()) : nullptr;
-        if (group) AddStep(inTransaction, ExchangeChannels{clip, clip->Keep(GetSecondaryContents(*group))});
+        if (group)
+            AddStep(inTransaction,
+                    ExchangeChannels{clip, clip->Keep(GetSecondaryContents(*group, clip->GetContent()))});
     }
     AddStep(inTransaction, ExchangeGrouping{this, inGrouping});
 }
