@@ -492,18 +492,6 @@ void MasterClip::GiveClipsMediaOfTheirOwn()
     }
 }
 
-void MasterClip::Await(const IContentRef& inContent)
-{
-    const auto plays = [&](const auto& inClip) { return inClip->GetContent() == inContent; };
-    if (GetPlayedMedia(inContent) && std::ranges::none_of(mClips, plays) && !Awaits(inContent))
-        mWaitingContents.push_back(inContent);
-}
-
-bool MasterClip::Awaits(const IContentRef& inContent) const
-{
-    return std::ranges::find(mWaitingContents, inContent) != mWaitingContents.end();
-}
-
 static UInt32 SerializeLinkedFiles(StoredPart& ioPart, std::vector<MasterClip::LinkedFile>& ioFiles)
 {
     constexpr UInt32 kVersion = 2;
@@ -518,6 +506,12 @@ static UInt32 SerializeLinkedFiles(StoredPart& ioPart, std::vector<MasterClip::L
     SerializeSections(list, "LinkedFile", ioFiles, serialize);
     std::erase_if(ioFiles, [](const MasterClip::LinkedFile& inFile) { return inFile.mMoved == kTime_Invalid; });
     return list.GetVersion();
+}
+
+static bool HasEdits(const IClipRef& inClip)
+{
+    const IAudioClipRef sound(inClip);
+    return (sound && sound->GetGain() != 1.0f) || IMarkerOwnerRef(inClip)->GetMarkers()->GetMarkerCount() > 0;
 }
 
 void MasterClip::Serialize(StoredPart& ioPart)
@@ -556,13 +550,17 @@ void MasterClip::Serialize(StoredPart& ioPart)
     if (ioPart.IsReading() || HasLeftOutStreams()) ioPart.Value("KnownAudioStreamCount", mKnownStreamCount);
     SerializeFormerGroupings(ioPart, mFormerGroupings);
     const UInt32 linkVersion = SerializeLinkedFiles(ioPart, mLinkedFiles);
-    // Also those that nobody plays: files of one stream each are told apart by their order.
-    const bool isPlayed = std::ranges::any_of(
-        mWaitingContents, [&](const IContentRef& inContent) { return IsPlayedElsewhere(inContent, clips); });
-    std::vector<IContentRef> waiting = mWaitingContents;
-    if (ioPart.IsReading() || isPlayed) ioPart.Objects("WaitingSources", "WaitingSource", waiting);
+    // All or none: files of one stream each are told apart by their order.
+    const bool isNeeded = std::ranges::any_of(mWaitingClips, [&](const IClipRef& inClip) {
+        return IsPlayedElsewhere(inClip->GetContent(), clips) || HasEdits(inClip);
+    });
+    std::vector<IClipRef> waitingClips = isNeeded ? mWaitingClips : std::vector<IClipRef>();
+    std::vector<IContentRef> waitingContents = isNeeded ? GetWaitingContents() : std::vector<IContentRef>();
+    ioPart.Objects("WaitingClips", "WaitingClip", waitingClips);
+    ioPart.Objects("WaitingSources", "WaitingSource", waitingContents); // all that older versions know of them
     if (ioPart.IsWriting()) return;
-    for (const IContentRef& content : waiting) Await(content);
+    for (const IClipRef& clip : waitingClips) Await(clip->GetContent(), Unshare(clip, CopySharingContent));
+    for (const IContentRef& content : waitingContents) Await(content);
     if (linkVersion < 2) PlaceWaitingContents();
     mSharesMedia = ioPart.GetVersion() < 3;
     AddMissingComponentChains(GetClips(kMediaType_Any));

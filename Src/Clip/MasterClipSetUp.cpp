@@ -171,13 +171,19 @@ MasterClipRef MasterClip::Copy(bool inTakeVideo, bool inTakeAudio, bool inCopySe
         if (target) IContentPrivateRef(inContent)->SetTarget(target);
     };
     std::vector<IClipRef> clips = GetClips(kMediaType_Any);
+    clips.insert(clips.end(), mWaitingClips.begin(), mWaitingClips.end());
     std::erase_if(clips, [&](const IClipRef& inClip) {
         return !(inClip->GetMediaType() == kMediaType_Video ? inTakeVideo : inTakeAudio);
     });
     std::vector<IContentRef> contents;
-    clips = CopyClips(clips, contents);
+    const std::vector<IClipRef> copiedClips = CopyClips(clips, contents);
     std::ranges::for_each(contents, playCopy);
-    for (const IClipRef& clip : clips) copy->AddClip(clip);
+    for (std::size_t i = 0; i < clips.size(); ++i) {
+        const bool isWaiting = Awaits(clips[i]->GetContent());
+        if (isWaiting) copy->mWaitingClips.push_back(copiedClips[i]);
+        else copy->AddClip(copiedClips[i]);
+        IContentPrivateRef(copiedClips[i]->GetContent())->SetWaiting(isWaiting);
+    }
     if (copy->ContainsMedia(kMediaType_Audio)) copy->mChannelGrouping = mChannelGrouping;
     copy->mKnownStreamCount = mKnownStreamCount;
     copy->mFormerGroupings = mFormerGroupings;

@@ -65,17 +65,10 @@ struct MasterClip::FollowStreamsAction {
         using AddClip = CallAction<&MasterClip::AddClip, &MasterClip::RemoveClip>;
         SetKnownCount(mMasterClip, mStreamCount).Commit(inTransaction);
         const UInt32 clipCount = mMasterClip->GetClipCount(kMediaType_Audio);
-        const ClipRef first(mMasterClip->GetClip(kMediaType_Audio, 0)); // the others play the same part
-        const ClipRange range = first->GetRange();
         for (UInt32 stream = clipCount; stream < mStreamCount; ++stream) {
             const IMediaRef media = Media::CreateStreamMedia(mMedia, stream);
-            const IAudioStreamRef audioStream(media->GetStream(kMediaType_Audio));
-            if (!audioStream) break;
-            const IAudioRenderableRef sound(mMasterClip->TakeContent(media, inTransaction));
-            const ClipRef clip(AudioClip::Create(sound, audioStream->GetFrameRate()));
-            clip->SetPlaybackSpeedInternal(first->GetPlaybackSpeed());
-            clip->SetRange({range.mStart, range.mEnd, range.mPlayBackwards});
-            AddClip(mMasterClip, IClipRef(clip)).Commit(inTransaction);
+            if (!media->HasStream(kMediaType_Audio)) break;
+            AddClip(mMasterClip, mMasterClip->TakeClip(media, inTransaction)).Commit(inTransaction);
         }
         if (mMasterClip->GetClipCount(kMediaType_Audio) != clipCount) CommitGroups(inTransaction);
     }

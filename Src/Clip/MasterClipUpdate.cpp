@@ -222,7 +222,7 @@ void MasterClip::UpdateClips(const std::map<IClipRef, UlvoUnknownRef>& inTargetO
         ClipChannelGrouping grouping = mChannelGrouping;
         std::vector<ClipChannelGrouping> formerGroupings = mFormerGroupings;
         if (!inKeepAudio) grouping.Follow(GetSourceChannelMappings(), {}, formerGroupings);
-        mWaitingContents.reserve(mWaitingContents.size() + droppedClips.size());
+        mWaitingClips.reserve(mWaitingClips.size() + droppedClips.size());
         MessagePool::RequireAllMessages();
         ReplaceClips(keptClips);
         mChannelGrouping = std::move(grouping);
@@ -231,7 +231,7 @@ void MasterClip::UpdateClips(const std::map<IClipRef, UlvoUnknownRef>& inTargetO
         for (const IClipRef& clip : droppedClips) {
             const IContentRef content = clip->GetContent();
             if (IsKnownElsewhere(content, droppedClips)) { // and goes on, until a link brings the stream back
-                if (GetPlayedMedia(content)) mWaitingContents.push_back(content);
+                if (GetPlayedMedia(content)) mWaitingClips.push_back(clip);
                 continue;
             }
             IContentPrivateRef(content)->ReleaseReferences();
@@ -633,7 +633,7 @@ void MasterClip::PlaceWaitingContents()
     const IContentRef film = GetContent(kMediaType_Any, 0);
     if (!GetPlayedMedia(film)) return;
     const KnownFilm present = GetKnownFilm(film);
-    for (const IContentRef& content : mWaitingContents) {
+    for (const IContentRef& content : GetWaitingContents()) {
         if (FindFile(mLinkedFiles, Describe(GetPlayedMedia(content))) == mLinkedFiles.end())
             continue; // a recorder with a clock of its own
         KnownFilm waiting = GetKnownFilm(content);
@@ -643,42 +643,76 @@ void MasterClip::PlaceWaitingContents()
     }
 }
 
-IContentRef MasterClip::TakeContent(const IMediaRef& inMedia, const ITransactionRef& inSteps)
+std::vector<IContentRef> MasterClip::GetWaitingContents() const
 {
-    // What the history takes back is the stream: its content waits then.
+    std::vector<IContentRef> contents;
+    for (const IClipRef& clip : mWaitingClips) contents.push_back(clip->GetContent());
+    return contents;
+}
+
+bool MasterClip::Awaits(const IContentRef& inContent) const
+{
+    return std::ranges::any_of(mWaitingClips,
+                               [&](const IClipRef& inClip) { return inClip->GetContent() == inContent; });
+}
+
+void MasterClip::Await(const IContentRef& inContent, const IClipRef& inClip)
+{
+    const IMediaRef media = GetPlayedMedia(inContent);
+    const auto plays = [&](const auto& inOwn) { return inOwn->GetContent() == inContent; };
+    if (!media || std::ranges::any_of(mClips, plays) || Awaits(inContent)) return;
+    const IVideoStreamRef pictures(media->GetStream(inContent->GetMediaType()));
+    const IAudioStreamRef sound(media->GetStream(inContent->GetMediaType()));
+    if (inClip) mWaitingClips.push_back(inClip);
+    else if (pictures || sound)
+        mWaitingClips.push_back(CreateClip(inContent, pictures ? pictures->GetFrameRate() : sound->GetFrameRate()));
+}
+
+IClipRef MasterClip::TakeClip(const IMediaRef& inMedia, const ITransactionRef& inSteps)
+{
+    // What the history takes back is the stream: its clip waits then.
     struct StopWaiting {
         MasterClipRef mMasterClip;
-        IContentRef mContent;
-        std::vector<IContentRef>& mOthers = mMasterClip->mWaitingContents;
+        IClipRef mClip;
+        std::vector<IClipRef>& mOthers = mMasterClip->mWaitingClips;
         std::ptrdiff_t mPlace = 0;
         void Do()
         {
-            mPlace = std::ranges::find(mOthers, mContent) - mOthers.begin();
-            std::erase(mOthers, mContent);
-            SetWaiting(mContent, false);
+            mPlace = std::ranges::find(mOthers, mClip) - mOthers.begin();
+            std::erase(mOthers, mClip);
+            SetWaiting(mClip->GetContent(), false);
         }
         void Undo()
         {
-            mOthers.insert(mOthers.begin() + std::min(mPlace, std::ssize(mOthers)), mContent);
-            SetWaiting(mContent, true);
+            mOthers.insert(mOthers.begin() + std::min(mPlace, std::ssize(mOthers)), mClip);
+            SetWaiting(mClip->GetContent(), true);
         }
     };
-    const NewPlaces places(GetContent(kMediaType_Audio, 0));
+    const ClipRef first(GetClip(kMediaType_Audio, 0));
+    const NewPlaces places(first->GetContent());
     NewStreams streams{{kMediaType_Audio, inMedia, {}}};
-    std::vector<IContentRef> contents = mWaitingContents;
+    std::vector<IContentRef> contents = GetWaitingContents();
     FindContents(streams, contents);
     IContentRef& content = streams[0].mContent;
-    if (content) {
+    const bool isKnown(content);
+    if (!isKnown) {
+        content = CreateContent(streams[0], places);
+        Await(content);
+    }
+    const IClipRef clip =
+        *std::ranges::find_if(mWaitingClips, [&](const IClipRef& inClip) { return inClip->GetContent() == content; });
+    if (isKnown) {
         const TransactionRef steps = Transaction::Create();
         const OnFailure takeBack([&] { steps->TakeBack(); });
-        PutBehindContent(streams[0], places, GetClips(kMediaType_Any), steps);
+        std::vector<IClipRef> ownClips = GetClips(kMediaType_Any);
+        ownClips.insert(ownClips.end(), mWaitingClips.begin(), mWaitingClips.end());
+        PutBehindContent(streams[0], places, ownClips, steps);
+        AddStep(steps, ResetChannels{AudioClipRef(clip)});
         AddStep(inSteps, StayLinked{steps});
-    } else {
-        content = CreateContent(streams[0], places);
-        mWaitingContents.push_back(content);
     }
-    AddStep(inSteps, StopWaiting{this, content});
-    return content;
+    PlaySamePart(ClipRef(clip), first, inSteps);
+    AddStep(inSteps, StopWaiting{this, clip});
+    return clip;
 }
 
 void MasterClip::FollowMedia(const std::vector<IMediaRef>& inMedia, const TimeDisplay& inTimeDisplay,
@@ -694,7 +728,7 @@ void MasterClip::FollowMedia(const std::vector<IMediaRef>& inMedia, const TimeDi
     const ClipRef firstClip(contents.empty() ? IClipRef() : formerClips[0]);
     std::vector<IClipRef> ownClips = formerClips; // in the end those that wait with their contents
     ownClips.insert(ownClips.end(), mWaitingClips.begin(), mWaitingClips.end());
-    contents.insert(contents.end(), mWaitingContents.begin(), mWaitingContents.end());
+    std::ranges::copy(GetWaitingContents(), std::back_inserter(contents));
     const IContentRef film = contents.empty() ? IContentRef() : contents[0];
     const bool isPlaced = std::ranges::any_of(
         contents, [&](const IContentRef& inContent) { return IsKnownElsewhere(inContent, ownClips); });
@@ -777,7 +811,6 @@ void MasterClip::FollowMedia(const std::vector<IMediaRef>& inMedia, const TimeDi
         for (const IClipRef& clip : clips) IContentPrivateRef(clip->GetContent())->SetKnownFilm({});
     mLinkedFiles = std::move(linkedFiles);
     mMovedByLinks += places.mShift;
-    mWaitingContents = std::move(contents);
     mLoggingInfo = loggingInfo;
     mChannelGrouping = std::move(grouping);
     mFormerGroupings = std::move(formerGroupings);

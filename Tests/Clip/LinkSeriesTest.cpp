@@ -44,6 +44,14 @@ protected:
             inMedia->GetStream(kMediaType_Video)->CreateOverrideFrameRateAction(true, FrameRate(2 * kRate.GetValue())));
     }
 
+    static std::string GetGains(const MasterClipRef& inMasterClip)
+    {
+        std::ostringstream text;
+        for (UInt32 index = 0; const IAudioClipRef sound{inMasterClip->GetClip(kMediaType_Audio, index)}; ++index)
+            text << sound->GetGain() << ' ';
+        return text.str();
+    }
+
     // "10-15 in group 1: 10 --", and how much the channels are off
     static std::string Describe(const MasterClipRef& inMasterClip, const ClipRef& inClip)
     {
@@ -216,7 +224,7 @@ TEST_F(LinkSeriesTest, AFilmThatComesBackPlaysWhatItDid)
         const auto describe = [](const FilmProject& inProject) {
             std::string text = inProject.Describe();
             for (int source = 0; source < FilmProject::kFirstSequence; ++source)
-                text += GetGroups(inProject.Get(source)) + '\n';
+                text += GetGroups(inProject.Get(source)) + " gain " + GetGains(inProject.Get(source)) + '\n';
             return text;
         };
         const auto linkBack = [&] {
@@ -322,6 +330,13 @@ TEST_F(LinkSeriesTest, AFilmThatComesBackPlaysWhatItDid)
                 source->CreateSetAudioClipChannelGroupsAction(choices[inChoice / 4 % 3], {}, {}));
         };
 
+        const auto setGain = [](const FilmProject& inProject, unsigned inChoice) {
+            const MasterClipRef source = inProject.Get(inChoice % 4);
+            const IAudioClipRef clip(
+                source->GetClip(kMediaType_Audio, inChoice % source->GetClipCount(kMediaType_Audio)));
+            inProject.GetExecutor()->Execute(clip->CreateSetGainAction(0.01f * static_cast<float>(inChoice % 100)));
+        };
+
         for (int i = 0; i < 3; ++i) editBoth("other groups", group);
         for (int i = 0; i < 6; ++i) editBoth("place", place);
         for (unsigned step = 0; step < 12; ++step) {
@@ -352,6 +367,7 @@ TEST_F(LinkSeriesTest, AFilmThatComesBackPlaysWhatItDid)
                 linkBack();
                 if (pick(3) == 0) editBoth("other boundaries", setBoundaries);
                 editBoth("other groups", group);
+                if (pick(2)) editBoth("gain", setGain);
                 editBoth("place", place);
             }
         }
@@ -747,12 +763,14 @@ TEST_F(LinkSeriesTest, AStreamThatTheFileGainsGoesToWhatWaitsForIt)
 {
     const MasterClipRef masterClip = ImportFilm({kMono, kMono});
     const AudioClipRef second = PlaceAudio(masterClip, 1);
+    mProject.Execute(IAudioClipRef(masterClip->GetClip(kMediaType_Audio, 1))->CreateSetGainAction(0.5f));
     Link(masterClip, Open(MakeFile(100, {kMono})));
     EXPECT_EQ(GetChannels(masterClip, second), "--");
     const IMediaRef media = IMediaContentRef(masterClip->GetContent(kMediaType_Audio, 0))->GetMedia();
     mProject.Execute(media->CreateSetMediaInfoAction(MakeFile(100, {kMono, kMono}), {}));
     for (int round = 0; round < 2; ++round) {
         EXPECT_EQ(GetChannels(masterClip, second), "10");
+        EXPECT_EQ(GetGains(masterClip), "1 0.5 ");
         mProject.Undo();
         EXPECT_EQ(GetChannels(masterClip, second), "--");
         mProject.Redo();
@@ -1030,6 +1048,31 @@ TEST_F(LinkSeriesTest, TheBinHasTheClipsOfAStreamAgainWhenItComesBack)
     }
     EXPECT_TRUE(IMarkerOwnerRef(pictures)->GetMarkers()->GetMarker(u"Sun"));
     EXPECT_EQ(IAudioClipRef(sound)->GetGain(), 0.5f);
+}
+
+TEST_F(LinkSeriesTest, WhatTheUserDidToAStreamIsInDocumentsAndCopiesThoughItsFileLacksIt)
+{
+    const auto film = MakeFileFrom(1000, 100, {kMono, kMono});
+    for (const auto& copy :
+         {MakeFileFrom(1000, 100, {kMono, kMono}, /*inHasVideo=*/false), MakeFileFrom(1010, 90, {kMono})}) {
+        const MasterClipRef masterClip = Import(film);
+        mProject.Execute(
+            IMarkerOwnerRef(masterClip->GetClip(kMediaType_Video, 0))
+                ->GetMarkers()
+                ->CreateAddMarkerAction(MarkerFactory::CreateMarker(u"Sun", Seconds(20), kTime_Zero, 1.0, {}, {}, {})));
+        mProject.Execute(IAudioClipRef(masterClip->GetClip(kMediaType_Audio, 1))->CreateSetGainAction(0.5f));
+        Link(masterClip, Open(copy));
+        const std::string text = Save(masterClip);
+        for (const MasterClipRef& each : {MasterClipRef(masterClip->Clone()), LoadFast<MasterClip>(text),
+                                          LoadGenerally<MasterClip>(text), masterClip}) {
+            if (each != masterClip) Complete(each);
+            Link(each, Open(film));
+            EXPECT_EQ(GetGains(each), "1 0.5 ");
+            const auto marker = IMarkerOwnerRef(each->GetClip(kMediaType_Video, 0))->GetMarkers()->GetMarker(u"Sun");
+            ASSERT_TRUE(marker);
+            EXPECT_EQ(marker->GetStartTime(), Seconds(20));
+        }
+    }
 }
 
 TEST_F(LinkSeriesTest, AFilmIsPlacedWholeAfterALinkToAStill)
