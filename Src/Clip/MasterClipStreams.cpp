@@ -76,14 +76,20 @@ struct MasterClip::FollowStreamsAction {
     void CommitGroups(const ITransactionRef& inTransaction) const
     {
         using SetGroupIndex = SetValueAction<&IAudioClip::GetSecondaryIndex, &IAudioClip::SetSecondaryIndex>;
-        ClipChannelGrouping grouping = Regroup(mMasterClip->mChannelGrouping, mMasterClip->GetSourceChannelMappings());
+        const SourceChannelMappings mappings = mMasterClip->GetSourceChannelMappings();
+        const std::vector<ClipChannelGrouping>& formerGroupings = mMasterClip->mFormerGroupings;
+        const auto former = std::ranges::find(formerGroupings, mappings, &ClipChannelGrouping::mMappings);
+        const bool isKnown = former != formerGroupings.end(); // clips play what they did then
+        const ClipChannelGrouping grouping = isKnown ? *former : Regroup(mMasterClip->mChannelGrouping, mappings);
         for (const IClipRef& clip : mMasterClip->GetChildClips(/*inInUseOnly=*/false)) {
-            const IAudioClipRef audioClip(clip);
-            if (audioClip && audioClip->GetSecondaryIndex() >= grouping.mGroups.size())
-                SetGroupIndex(audioClip, 0).Commit(inTransaction);
+            const AudioClipRef audioClip(clip);
+            if (audioClip && (isKnown || audioClip->GetSecondaryIndex() >= grouping.mGroups.size()))
+                SetGroupIndex(audioClip,
+                              FindGroup(audioClip, grouping.mGroups, mMasterClip->GetClips(kMediaType_Audio)))
+                    .Commit(inTransaction);
         }
         std::vector<IClipRef> clips = mMasterClip->GetChildClips(/*inInUseOnly=*/true);
-        std::erase_if(clips, [&](const IClipRef& inClip) { return !PlaysItsGroup(AudioClipRef(inClip)); });
+        std::erase_if(clips, [&](const IClipRef& inClip) { return isKnown || !PlaysItsGroup(AudioClipRef(inClip)); });
         mMasterClip->CommitChannelGrouping(grouping, clips, inTransaction);
     }
 

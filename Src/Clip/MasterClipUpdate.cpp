@@ -434,9 +434,8 @@ static void FollowPoints(const ClipRef& inClip, bool inWasStill, const TickTime&
     SetRange(inClip, range).Commit(inSteps);
 }
 
-// The group that plays what the clip does, or else a channel of it, or else the first.
-static UInt32 FindGroup(const AudioClipRef& inClip, const ClipChannelGroups& inGroups,
-                        const std::vector<IClipRef>& inSounds)
+UInt32 MasterClip::FindGroup(const AudioClipRef& inClip, const ClipChannelGroups& inGroups,
+                             const std::vector<IClipRef>& inSounds)
 {
     std::vector<ClipChannel> played;
     for (const auto& channel : inClip->GetSecondaryContents()) {

@@ -116,6 +116,29 @@ TEST_F(MasterClipUpdateTest, GroupsOfTheUsersOwnComeBackWithTheirChannels)
     }
 }
 
+TEST_F(MasterClipUpdateTest, GroupsOfTheUsersOwnComeBackWithAStreamThatTheFileGains)
+{
+    const MasterClipRef masterClip = ImportFilm({kMono, kMono});
+    mProject.Execute(masterClip->CreateSetAudioClipChannelGroupsAction({{{{1, 0}}, kMono}, {{{0, 0}}, kMono}}, {}, {}));
+    const AudioClipRef clips[] = {PlaceAudio(masterClip, 0), PlaceAudio(masterClip, 1)};
+    Update(masterClip, MakeFile(100, {kMono}));
+    const AudioClipRef later = PlaceAudio(masterClip);
+    for (int round = 0; round < 2; ++round) {
+        EXPECT_EQ(GetGroups(masterClip), "0(00)");
+        if (round == 0)
+            mProject.Execute(GetMedia(masterClip->GetClip(kMediaType_Audio, 0))
+                                 ->CreateSetMediaInfoAction(MakeFile(100, {kMono, kMono}), {}));
+        else mProject.Redo();
+        EXPECT_EQ(GetGroups(masterClip), "0(10)0(00)");
+        for (const auto& [clip, channel, group] :
+             {std::tuple(clips[0], "10", 0u), {clips[1], "00", 1u}, {later, "00", 1u}}) {
+            EXPECT_EQ(GetChannels(masterClip, clip), channel);
+            EXPECT_EQ(clip->GetSecondaryIndex(), group);
+        }
+        mProject.Undo();
+    }
+}
+
 TEST_F(MasterClipUpdateTest, AFilmWithoutGroupsGetsThoseOfItsFile)
 {
     const MasterClipRef masterClip = ImportFilm();
