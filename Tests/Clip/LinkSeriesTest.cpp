@@ -1063,14 +1063,19 @@ TEST_F(LinkSeriesTest, WhatTheUserDidToAStreamIsInDocumentsAndCopiesThoughItsFil
         mProject.Execute(IAudioClipRef(masterClip->GetClip(kMediaType_Audio, 1))->CreateSetGainAction(0.5f));
         Link(masterClip, Open(copy));
         const std::string text = Save(masterClip);
-        for (const MasterClipRef& each : {MasterClipRef(masterClip->Clone()), LoadFast<MasterClip>(text),
+        const MasterClipRef part(
+            masterClip->CreateRangeCopy(Seconds(5), Seconds(60), /*inTakeVideo=*/true, /*inTakeAudio=*/true));
+        for (const MasterClipRef& each : {MasterClipRef(masterClip->Clone()), part, LoadFast<MasterClip>(text),
                                           LoadGenerally<MasterClip>(text), masterClip}) {
             if (each != masterClip) Complete(each);
             Link(each, Open(film));
             EXPECT_EQ(GetGains(each), "1 0.5 ");
-            const auto marker = IMarkerOwnerRef(each->GetClip(kMediaType_Video, 0))->GetMarkers()->GetMarker(u"Sun");
+            const IClipRef pictures = each->GetClip(kMediaType_Video, 0);
+            const IMarkerRef marker = IMarkerOwnerRef(pictures)->GetMarkers()->GetMarker(u"Sun");
             ASSERT_TRUE(marker);
-            EXPECT_EQ(marker->GetStartTime(), Seconds(20));
+            const TickTime start = GetStartInFile(pictures->GetContent());
+            EXPECT_EQ(start + marker->GetStartTime(), Seconds(20));
+            EXPECT_EQ(GetStartInFile(each->GetContent(kMediaType_Audio, 1)), start);
         }
     }
 }
