@@ -459,7 +459,10 @@ void MasterClip::VisitParts(const PartVisitor& inVisit)
 
 void MasterClip::CompleteLoad(const IProjectLoadSupportRef& inLoadSupport, PostProcessContext& ioContext)
 {
-    if (inLoadSupport->GetLoadType() != kProjectLoadType_Open) MakeIDUnique();
+    if (inLoadSupport->GetLoadType() != kProjectLoadType_Open) {
+        MakeIDUnique();
+        for (IClipRef& clip : mWaitingClips) clip = CopySharingContent(clip); // has an ID of its own, as the others get
+    }
     if (mSharesMedia) {
         // A copy counts as current, so what an older version has left in the pictures is corrected before.
         const IMediaRef media = GetPlayedMedia(GetContent(kMediaType_Any, 0));

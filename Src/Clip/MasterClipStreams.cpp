@@ -5,6 +5,7 @@
 #include <Content/Played.h>
 #include <Core/Action.h>
 #include <Media/Media.h>
+#include <algorithm>
 
 // A file that comes online may have more sound than was known of it.
 namespace CV {

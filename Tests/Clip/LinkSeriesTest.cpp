@@ -1063,12 +1063,15 @@ TEST_F(LinkSeriesTest, WhatTheUserDidToAStreamIsInDocumentsAndCopiesThoughItsFil
         mProject.Execute(IAudioClipRef(masterClip->GetClip(kMediaType_Audio, 1))->CreateSetGainAction(0.5f));
         Link(masterClip, Open(copy));
         const std::string text = Save(masterClip);
+        std::set<Guid> ids;
         const MasterClipRef part(
             masterClip->CreateRangeCopy(Seconds(5), Seconds(60), /*inTakeVideo=*/true, /*inTakeAudio=*/true));
         for (const MasterClipRef& each : {MasterClipRef(masterClip->Clone()), part, LoadFast<MasterClip>(text),
                                           LoadGenerally<MasterClip>(text), masterClip}) {
-            if (each != masterClip) Complete(each);
+            if (each != masterClip) Complete(each, kProjectLoadType_NewTrackIDs);
             Link(each, Open(film));
+            EXPECT_TRUE(ids.insert(each->GetClip(kMediaType_Video, 0)->GetID()).second);
+            EXPECT_TRUE(ids.insert(each->GetClip(kMediaType_Audio, 1)->GetID()).second);
             EXPECT_EQ(GetGains(each), "1 0.5 ");
             const IClipRef pictures = each->GetClip(kMediaType_Video, 0);
             const IMarkerRef marker = IMarkerOwnerRef(pictures)->GetMarkers()->GetMarker(u"Sun");
