@@ -66,7 +66,7 @@ public:
                 continue;
             }
             const std::optional<Place> place = FindPlace(inInput);
-            if (!place && IsInVain(inInput)) {
+            if (!place && (IsInVain(inInput) || IsRecorded(inInput))) {
                 Pop();
                 continue;
             }
@@ -177,6 +177,21 @@ private:
         // What is asked for again may still come, but not the rest that inexact times leave.
         const bool isAskedAgain = next.mStart < first.mEnd && next.mEnd > first.mStart;
         return !isAskedAgain || CountAsked(inInput) < inInput.mBlockSize / 4;
+    }
+
+    /// Whether the first request is for what is recorded already: a new graph asks again for what the former one had asked
+    /// ahead. In a loop, the next frame of that time comes a whole round later.
+    bool IsRecorded(const CapturedInput& inInput) const
+    {
+        const SInt64 size = inInput.mBlockSize;
+        if (!mHasBegun || GetDistance(inInput.GetEndFrame()) == 0) return false;
+        for (UInt32 age = 0; age < inInput.mNumCaptured; ++age) {
+            const SInt64 frame = GetFrameBy(inInput, age);
+            const bool isInBlock = std::abs(frame - inInput.GetFirstFrame(age)) < size;
+            const bool isWritten = frame + CountAsked(inInput) < mNextFrame + size / 4;
+            if (isInBlock && isWritten && GetDistance(frame) < size / 2) return true;
+        }
+        return false;
     }
 
     /// By how many frames the time goes on from a block to the next.

@@ -324,6 +324,28 @@ TEST_F(LiveInputTest, NothingIsMissingInALoopThatIsAskedForAgainBeforeItsInputCo
     EXPECT_EQ(FinishTake(), MakeSound({0}, 0, kEnd));
 }
 
+TEST_F(LiveInputTest, NothingIsMissingInALoopWhoseEndANewGraphAsksForAgain)
+{
+    constexpr SInt32 kSize = kBlockSize, kLoop = 40 * kSize, kAhead = 2 * kSize, kEnd = 3 * kLoop;
+    for (const SInt32 error : {0, 3}) { // of the time of the loop's last block
+        StartCapture(kRate, /*inNumBlocks=*/16);
+        BeginTake(kMono, /*inFirstInput=*/0);
+        for (SInt32 frame = 0; frame < kEnd; frame += kSize) {
+            const bool isEdited = frame == kLoop - kSize;
+            if (isEdited) BuildGraph();
+            for (SInt32 ahead = frame == 0 || isEdited ? 0 : kAhead; ahead <= kAhead; ahead += kSize)
+                Pull((frame + ahead) % kLoop, kBlockSize, 1);
+            Capture(frame, frame % kLoop - frame + (frame == kLoop - kSize ? error : 0));
+        }
+        std::vector<SN::IAudioRecordRef> records;
+        mTake->RecordingFinished(records);
+        Sound sound(1);
+        for (const SN::IAudioRecordRef& record : records)
+            std::ranges::copy(ReadSound(record->GetFilePath()).at(0), std::back_inserter(sound[0]));
+        EXPECT_EQ(sound, MakeSound({0}, 0, kEnd)) << error;
+    }
+}
+
 TEST_F(LiveInputTest, TheLastBlockIsWholeAlsoIfThePlayerHasJumpedInIt)
 {
     StartCapture();
