@@ -66,7 +66,9 @@ public:
                 continue;
             }
             const std::optional<Place> place = FindPlace(inInput);
-            if (!place && (IsInVain(inInput) || IsRecorded(inInput))) {
+            const bool isInVain = place ? inNext == Next::kNothing && IsBehindStop(*place, inInput)
+                                        : IsInVain(inInput) || IsRecorded(inInput);
+            if (isInVain) {
                 Pop();
                 continue;
             }
@@ -192,6 +194,15 @@ private:
             if (isInBlock && isWritten && GetDistance(frame) < size / 2) return true;
         }
         return false;
+    }
+
+    /// Whether the player still stood when the last block came: the renderer hasn't asked since the one before, or would
+    /// have got what it asked for last sooner than it ever does.
+    bool IsBehindStop(const Place& inPlace, const CapturedInput& inInput) const
+    {
+        if (!mHasBegun || inPlace.mBlockEnd <= inInput.mFirstFrame || !IsStand(inInput, 1)) return false;
+        const SInt64 askedEnd = inPlace.mFrame + CountAsked(inInput);
+        return mLastCaptured < inInput.mFirstFrame || askedEnd - mLastCaptured <= mMostLate;
     }
 
     /// By how many frames the time goes on from a block to the next.

@@ -293,6 +293,22 @@ TEST_F(LiveInputTest, APauseIsLeftOutThoughTheRendererHasAskedAhead)
         }
 }
 
+TEST_F(LiveInputTest, ATakeEndsWhereThePlayerHasStoppedThoughTheRendererHasAskedAhead)
+{
+    constexpr SInt32 kSize = kBlockSize, kAhead = 2 * kSize, kStart = 96000, kStop = 10 * kSize;
+    for (const SInt32 late : {0, 3 * kSize}) {
+        StartCapture(kRate, /*inNumBlocks=*/16);
+        BeginTake(kMono, /*inFirstInput=*/0);
+        Pull(kStart, kAhead, 1);
+        for (SInt32 now = 0; now < 20 * kSize; now += kSize) {
+            if (now < kStop) Pull(kStart + now + kAhead, kBlockSize, 1);
+            const SInt32 frame = now - late;
+            if (frame >= 0) Capture(frame, kStart + std::min(frame, kStop) - frame);
+        }
+        EXPECT_EQ(FinishTake(), MakeSound({0}, 0, kStop)) << late;
+    }
+}
+
 TEST_F(LiveInputTest, ATakeBeginsInItsPlaceThoughThePlayerJumpsBackRightBehindThat)
 {
     constexpr SInt32 kSize = kBlockSize, kWait = 4 * kSize, kJump = 5 * kSize, kLate = 2 * kSize, kStart = 96000;
