@@ -66,9 +66,8 @@ public:
                 continue;
             }
             const std::optional<Place> place = FindPlace(inInput);
-            const bool isInVain = place ? inNext == Next::kNothing && IsBehindStop(*place, inInput)
-                                        : IsInVain(inInput) || IsRecorded(inInput);
-            if (isInVain) {
+            const bool isDone = place ? inNext == Next::kNothing && IsBehindStop(*place, inInput) : IsRecorded(inInput);
+            if (isDone || IsInVain(place, inInput)) {
                 Pop();
                 continue;
             }
@@ -169,13 +168,29 @@ private:
                numBefore > 0 && GetDistance(mNextFrame - numBefore) <= 2 * size;
     }
 
+    /// Whether the input has gone on with what the renderer has asked for after the first request.
+    bool HasPassedOver(const CapturedInput& inInput) const
+    {
+        if (mNextFrame < inInput.GetOldestFrame()) return false;
+        const UInt32 age = inInput.GetAge(mNextFrame);
+        const SInt64 numBefore = mNextFrame - inInput.GetFirstFrame(age);
+        const auto isNext = [&](const Request& inRequest) {
+            const SInt64 numFrames = (inRequest.mStart - inInput.GetTime(age)).ToFrame64(inInput.mRate);
+            return std::abs(numFrames - numBefore) < inInput.mBlockSize / 4;
+        };
+        const auto first = mRequests.begin();
+        return !isNext(*first) && std::any_of(first + 1, first + mNumRequests, isNext);
+    }
+
     /// Whether the input has made a jump before it came to all that the renderer had asked for.
-    bool IsInVain(const CapturedInput& inInput) const
+    bool IsInVain(const std::optional<Place>& inPlace, const CapturedInput& inInput) const
     {
         if (mNumRequests < 2 || !GoesOn(inInput) || mNextFrame >= inInput.GetEndFrame() || CountLeftOut(inInput) != 0)
             return false;
+        if (inPlace && inPlace->mFrame < mNextFrame + inInput.mBlockSize / 2) return false;
+        if (HasPassedOver(inInput)) return true;
         const Request &first = mRequests[0], &next = mRequests[1];
-        if (next.mStart == first.mEnd) return false;
+        if (inPlace || next.mStart == first.mEnd) return false;
         // What is asked for again may still come, but not the rest that inexact times leave.
         const bool isAskedAgain = next.mStart < first.mEnd && next.mEnd > first.mStart;
         return !isAskedAgain || CountAsked(inInput) < inInput.mBlockSize / 4;

@@ -255,18 +255,19 @@ TEST_F(LiveInputTest, TheFileGoesOnBehindAJumpOfThePlayer)
 
 TEST_F(LiveInputTest, NothingIsMissingWhereThePlayerJumpsThoughTheRendererHasAskedAhead)
 {
-    constexpr SInt32 kSize = kBlockSize, kAhead = 2 * kSize, kStart = 96000, kJump = 10 * kSize, kEnd = 40 * kSize;
-    for (const SInt32 distance : {-5 * kSize, -48000, 48000}) {
-        StartCapture(kRate, /*inNumBlocks=*/16);
-        BeginTake(kMono, /*inFirstInput=*/0);
-        for (SInt32 frame = 0; frame < kEnd; frame += kSize) {
-            const SInt32 time = kStart + frame + (frame < kJump ? 0 : distance);
-            if (frame == 0 || frame == kJump) Pull(time, kAhead, 1);
-            Pull(time + kAhead, kBlockSize, 1);
-            Capture(frame, time - frame);
+    constexpr SInt32 kSize = kBlockSize, kStart = 96000, kJump = 10 * kSize, kEnd = 40 * kSize;
+    for (const SInt32 ahead : {2 * kSize, 4 * kSize})
+        for (const SInt32 distance : {-5 * kSize, -48000, 48000}) {
+            StartCapture(kRate, /*inNumBlocks=*/16);
+            BeginTake(kMono, /*inFirstInput=*/0);
+            for (SInt32 frame = 0; frame < kEnd; frame += kSize) {
+                const SInt32 time = kStart + frame + (frame < kJump ? 0 : distance);
+                if (frame == 0 || frame == kJump) Pull(time, ahead, 1);
+                Pull(time + ahead, kBlockSize, 1);
+                Capture(frame, time - frame);
+            }
+            EXPECT_EQ(FinishTake(), MakeSound({0}, 0, kEnd)) << distance << ", asked ahead " << ahead;
         }
-        EXPECT_EQ(FinishTake(), MakeSound({0}, 0, kEnd)) << distance;
-    }
 }
 
 TEST_F(LiveInputTest, APauseIsLeftOutThoughTheRendererHasAskedAhead)
