@@ -41,6 +41,9 @@ bool MayDelete(const UTF16String& inFilePath, const IFileOwnerRef& inOwner);
 /// Deletes the file through the file cache. One that may not be deleted is left alone: kResult_AccessDenied.
 Result Delete(const UTF16String& inFilePath, const IFileOwnerRef& inOwner);
 
+/// What a deletion answers for a file that it has left alone: kResult_AccessDenied while that is there.
+Result TellWhetherGone(const UTF16String& inFilePath);
+
 /// Answers an object whose existence keeps the file. A step that brings a film back on undo holds it: the one who shows
 /// that now no longer needs the file. Empty without a path. The file stays until the step's project is closed.
 IFileOwnerRef KeepForUndo(const ConstString& inProjectKey, const UTF16String& inFilePath);

@@ -85,10 +85,15 @@ bool MayDelete(const UTF16String& inFilePath, const IFileOwnerRef& inOwner)
     return IsOwn(inFilePath) && !GetKeptFiles().IsNeededElsewhere(inFilePath, inOwner);
 }
 
+Result TellWhetherGone(const UTF16String& inFilePath)
+{
+    return Ulvo::PathUtils::ExistsOnDisk(inFilePath) ? Ulvo::kResult_AccessDenied : kResult_FileDeleted;
+}
+
 Result Delete(const UTF16String& inFilePath, const IFileOwnerRef& inOwner)
 {
     return MayDelete(inFilePath, inOwner) ? GetCorvel()->GetFileCache()->DeleteFile(inFilePath)
-                                          : Ulvo::kResult_AccessDenied;
+                                          : TellWhetherGone(inFilePath);
 }
 
 namespace {

@@ -42,6 +42,14 @@ void Project::ShareRenderedFiles()
     }
 }
 
+std::vector<ConstString> Project::FindWhoElsePlays()
+{
+    ShareRenderedFiles();
+    std::vector<ConstString> keys;
+    for (const ProjectRef& other : GetOtherProjects()) keys.push_back(other->mKey);
+    return keys;
+}
+
 void Project::ClearPreviewCacheEntries()
 {
     ShareRenderedFiles();

@@ -743,6 +743,43 @@ TEST_F(OpenProjectsTest, AProxyStaysWithAFilmWhoseChangeTheImporterHasMissed)
     }
 }
 
+TEST_F(OpenProjectsTest, PreviewsThatAnotherVersionPlaysAreNotDeleted)
+{
+    const auto deleteAll = [](const IProjectRef& inProject) { return inProject->DeletePreviewFiles(kMediaType_Any); };
+    const auto deleteRange = [](const IProjectRef& inProject) {
+        Result result = kResult_Success;
+        for (const SequenceRef& sequence : GetAllSequences(inProject))
+            result = std::min(result, inProject->DeleteWorkAreaPreviews(kTime_Zero, TickTime(9), sequence));
+        return result;
+    };
+    using Deletion = std::function<Result(const IProjectRef&)>;
+    for (const bool isOfEarlierRun : {false, true})
+        for (const Deletion& deletePreviews : {Deletion(deleteAll), Deletion(deleteRange)}) {
+            SCOPED_TRACE(isOfEarlierRun);
+            IProjectRef project = Build();
+            const auto render = [&] {
+                for (const SequenceRef& sequence : GetAllSequences(project)) RenderPictures(sequence, 0);
+            };
+            if (isOfEarlierRun) render();
+            Save(project, "Film.vqproj");
+            if (isOfEarlierRun) {
+                Close(project, false);
+                ForgetSave("Film.vqproj");
+                project = Open("Film.vqproj");
+            }
+            IProjectRef version = Open("Film.vqproj");
+            if (!isOfEarlierRun) render();
+            const Paths played = GetPlayed(version);
+            EXPECT_FALSE(played.empty());
+            EXPECT_EQ(deletePreviews(project), Ulvo::kResult_AccessDenied);
+            EXPECT_EQ(FindFilesOnDisk(), played);
+            EXPECT_EQ(GetPlayed(version), played);
+            Close(version, false);
+            EXPECT_TRUE(ResultSucceeded(deletePreviews(project)));
+            EXPECT_EQ(FindFilesOnDisk(), Paths());
+        }
+}
+
 TEST_F(OpenProjectsTest, SoundThatOneVersionRendersAgainIsKeptForTheOther)
 {
     IProjectRef project = Build();
@@ -1164,8 +1201,14 @@ public:
         Paths named;
         for (const std::string& name : mDocuments) named.merge(Test::FindRenderedFiles(GetFolder().Read(name)));
         GetCorvel()->GetFileCache()->PurgeDeletableFiles(IPreviewCache::kNoProjectContext);
-        for (const std::string& path : mDeleted) named.erase(path);
-        EXPECT_EQ(mTest.FindFilesOnDisk(), named);
+        Paths onDisk = mTest.FindFilesOnDisk();
+        for (const std::string& path : mDeleted) { // sound may have been rendered again under the same name
+            named.erase(path);
+            onDisk.erase(path);
+        }
+        EXPECT_EQ(onDisk, named);
+        // They may name files that are gone, and the next series renders sound under the same names.
+        for (const std::string& name : mDocuments) mTest.ForgetSave(name);
     }
 
 private:
@@ -1189,7 +1232,8 @@ private:
         OpenProject& project = mProjects[index];
         std::vector<SequenceRef> sequences = Test::GetAllSequences(project.mProject);
         mStep = "nothing";
-        switch (Pick(18)) {
+        switch (Pick(19)) {
+        case 18: return DeletePreviews(project, sequences);
         case 17: return mEditor ? Toggle() : LinkFilm(project);
         case 15: return ImportRendered(project);
         case 16: return DeleteProxy(project);
@@ -1444,6 +1488,20 @@ private:
         }
     }
 
+    void DeletePreviews(OpenProject& ioProject, const std::vector<SequenceRef>& inSequences)
+    {
+        const bool deletesAll = Pick(2) == 0;
+        mStep = (deletesAll ? "delete all previews of " : "delete the pictures of ") + ioProject.mName;
+        const Paths before = mTest.FindFilesOnDisk();
+        if (deletesAll) ioProject.mProject->DeletePreviewFiles(kMediaType_Any);
+        else
+            for (const SequenceRef& sequence : inSequences)
+                ioProject.mProject->DeleteWorkAreaPreviews(kTime_Zero, sequence->GetEnd(), sequence);
+        const Paths after = mTest.FindFilesOnDisk();
+        std::ranges::set_difference(before, after, std::inserter(mDeleted, mDeleted.end()));
+        ioProject.mPlayed = {}; // it no longer shows a file that stays for a clip
+    }
+
     void SetProxy(OpenProject& ioProject)
     {
         for (const INodePrivateRef& node : CollectNodes(ioProject.mProject)) {
@@ -1498,7 +1556,7 @@ private:
     std::mt19937 mRandom;
     std::vector<OpenProject> mProjects;
     std::set<std::string> mDocuments;
-    Paths mDeleted;                           // proxies that documents may still name
+    Paths mDeleted;                           // files that documents may still name
     std::set<std::pair<Guid, int>> mRendered; // so that no file takes another one's place
     IProject* mEditor = nullptr;              // the open project whose newest edits are followed
     UInt32 mEditCount = 0;
