@@ -57,6 +57,9 @@ void Discard(const UTF16String& inFilePath);
 /// closed. Call it before the file is written anew: the name of one from an earlier run stays in use.
 void DeleteWithProject(const ConstString& inProjectKey, const UTF16String& inFilePath, const IFileOwnerRef& inOwner);
 
+/// Whether another project has just let go of the file, so that it goes though it has been registered again since.
+bool IsBeingDeleted(const UTF16String& inFilePath);
+
 /// For a save that has kept the file: a clip of the document plays it.
 void KeepFootage(const PreProcessContext& inSave, const UTF16String& inFilePath);
 

@@ -130,6 +130,8 @@ void DeleteWithProject(const ConstString& inProjectKey, const UTF16String& inFil
     GetCorvel()->GetFileCache()->RegisterDeletableFile(key, inFilePath, inOwner);
 }
 
+bool IsBeingDeleted(const UTF16String& inFilePath) { return GetKeptFiles().IsBeingDeleted(inFilePath); }
+
 void KeepFootage(const PreProcessContext& inSave, const UTF16String& inFilePath)
 {
     GetKeptFiles().AddToDocument(inSave.mKey, static_cast<UInt32>(inSave.mDeletionTag), inFilePath,
