@@ -124,8 +124,14 @@ void Discard(const UTF16String& inFilePath)
 
 void DeleteWithProject(const ConstString& inProjectKey, const UTF16String& inFilePath, const IFileOwnerRef& inOwner)
 {
+    if (IsOwn(inFilePath)) GetKeptFiles().KeepIfOfEarlierRun(inFilePath);
+    DeleteOutdatedWithProject(inProjectKey, inFilePath, inOwner);
+}
+
+void DeleteOutdatedWithProject(const ConstString& inProjectKey, const UTF16String& inFilePath,
+                               const IFileOwnerRef& inOwner)
+{
     if (!IsOwn(inFilePath)) return;
-    GetKeptFiles().KeepIfOfEarlierRun(inFilePath);
     const ConstString key = inProjectKey.empty() ? ConstString(IPreviewCache::kNoProjectContext) : inProjectKey;
     GetCorvel()->GetFileCache()->RegisterDeletableFile(key, inFilePath, inOwner);
 }

@@ -780,6 +780,38 @@ TEST_F(OpenProjectsTest, PreviewsThatAnotherVersionPlaysAreNotDeleted)
         }
 }
 
+TEST_F(OpenProjectsTest, AProxyOfAFilmThatHasChangedBetweenTwoRunsGoesOnceItsDocumentIsSavedWithoutIt)
+{
+    IProjectRef project = Build();
+    const TestMediaInfo::Ref film(GetPlayedMedia(GetFilm(project))->GetMediaInfo());
+    const BinaryData before = film->mModificationState;
+    GetFilm(project)->SetProxyMedia(mPictures->Render(mHost.GetFolder()));
+    const Paths proxy = FindFilesOnDisk();
+    Save(project, "Film.vqproj");
+    Close(project, false);
+    Shutdown();
+    Initialize();
+    SetMediaInfoProvider(mPictures);
+    for (const std::string& path : proxy)
+        std::filesystem::last_write_time(path, std::filesystem::file_time_type::clock::now() - std::chrono::hours(1));
+
+    film->mModificationState = BinaryData("changed", 7);
+    project = Open("Film.vqproj");
+    EXPECT_FALSE(GetFilm(project)->IsProxyAvailable());
+    Close(project, false);
+    EXPECT_EQ(FindFilesOnDisk(), proxy);
+    film->mModificationState = before; // the user has put it back
+    project = Open("Film.vqproj");
+    EXPECT_TRUE(GetFilm(project)->IsProxyAvailable());
+    Close(project, false);
+
+    film->mModificationState = BinaryData("changed", 7);
+    project = Open("Film.vqproj");
+    Save(project, "Film.vqproj");
+    Close(project, false);
+    EXPECT_EQ(FindFilesOnDisk(), Paths());
+}
+
 TEST_F(OpenProjectsTest, SoundThatOneVersionRendersAgainIsKeptForTheOther)
 {
     IProjectRef project = Build();
