@@ -1238,7 +1238,9 @@ public:
             named.erase(path);
             onDisk.erase(path);
         }
-        EXPECT_EQ(onDisk, named);
+        if (mHasRestarted) {
+            EXPECT_TRUE(Contains(onDisk, named)); // what other documents may name stays
+        } else EXPECT_EQ(onDisk, named);
         // They may name files that are gone, and the next series renders sound under the same names.
         for (const std::string& name : mDocuments) mTest.ForgetSave(name);
     }
@@ -1290,6 +1292,10 @@ private:
         if (mProjects.empty() || Pick(2) == 0) {
             const std::string name = *std::next(mDocuments.begin(), Pick(mDocuments.size()));
             mStep = "open " + name;
+            if (mProjects.empty() && Pick(2) == 0) {
+                mStep = "restart, " + mStep;
+                Restart();
+            }
             const bool generalReader = Pick(2) == 0;
             if (std::string text = GetFolder().Read(name); generalReader && text.find("<ArdentisData") < 1024) {
                 text.insert(text.find("<ArdentisData"), 1024, ' ');
@@ -1534,6 +1540,20 @@ private:
         ioProject.mPlayed = {}; // it no longer shows a file that stays for a clip
     }
 
+    // The documents stay, and the program has forgotten what it knew of their files.
+    void Restart()
+    {
+        mHasRestarted = true;
+        mTest.mHost.ReleaseRenderedFiles();
+        const auto cutlists = ZB::GetCutlistFactory();
+        Shutdown();
+        Initialize();
+        ZB::SetCutlistFactory(cutlists);
+        SetMediaInfoProvider(mTest.mPictures);
+        const auto before = std::filesystem::file_time_type::clock::now() - std::chrono::hours(1);
+        for (const std::string& path : mTest.FindFilesOnDisk()) std::filesystem::last_write_time(path, before);
+    }
+
     void SetProxy(OpenProject& ioProject)
     {
         for (const INodePrivateRef& node : CollectNodes(ioProject.mProject)) {
@@ -1593,6 +1613,7 @@ private:
     IProject* mEditor = nullptr;              // the open project whose newest edits are followed
     UInt32 mEditCount = 0;
     Edited mEdited = kBefore;
+    bool mHasRestarted = false;
     std::string mStep, mSteps;
     int mNames = 1;
 };
