@@ -53,13 +53,16 @@ private:
     };
     struct PreviewMediaEntry : RenderedRange {
         mutable ProjectKeys mProjectKeys;
+        const UTF16String& GetFilePath() const { return mProjectKeys.GetFilePath(); }
     };
     using Entries = boost::multi_index_container<
         PreviewMediaEntry,
         boost::multi_index::indexed_by<boost::multi_index::ordered_non_unique<
                                            boost::multi_index::member<RenderedRange, Guid, &RenderedRange::mID>>,
                                        boost::multi_index::ordered_non_unique<boost::multi_index::const_mem_fun<
-                                           RenderedRange, IMedia*, &RenderedRange::GetMedia>>>>;
+                                           RenderedRange, IMedia*, &RenderedRange::GetMedia>>,
+                                       boost::multi_index::ordered_non_unique<boost::multi_index::const_mem_fun<
+                                           PreviewMediaEntry, const UTF16String&, &PreviewMediaEntry::GetFilePath>>>>;
 
     template <int Index, class Key>
     std::vector<RenderedRange> FindRanges(const Key& inKey, const ConstString& inProjectKey,
@@ -158,13 +161,12 @@ Result VideoPreviewCache::DeleteAllPreviewFiles(const std::vector<ConstString>& 
 Result VideoPreviewCache::DeletePreviewFiles(const IMediaRef& inPreviewMedia, const std::vector<ConstString>& inKeepFor)
 {
     const UTF16String path = inPreviewMedia->GetFilePath();
-    const auto isKept = [&](const PreviewMediaEntry& inEntry) {
-        return inEntry.mProjectKeys.GetFilePath() == path && inEntry.mProjectKeys.HasAny(inKeepFor);
-    };
+    const auto isKept = [&](const PreviewMediaEntry& inEntry) { return inEntry.mProjectKeys.HasAny(inKeepFor); };
     std::vector<RenderedRange> ranges;
     {
         const Ulvo::CriticalSectionLock lock(mLock);
-        if (std::ranges::any_of(mEntries, isKept)) return OwnFiles::TellWhetherGone(path);
+        const auto [firstOfFile, lastOfFile] = mEntries.get<2>().equal_range(path);
+        if (std::any_of(firstOfFile, lastOfFile, isKept)) return OwnFiles::TellWhetherGone(path);
         const auto [first, last] = mEntries.get<1>().equal_range(inPreviewMedia.Get());
         ranges.assign(first, last);
         mEntries.get<1>().erase(first, last);
