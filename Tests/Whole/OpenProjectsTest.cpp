@@ -812,6 +812,24 @@ TEST_F(OpenProjectsTest, AProxyOfAFilmThatHasChangedBetweenTwoRunsGoesOnceItsDoc
     EXPECT_EQ(FindFilesOnDisk(), Paths());
 }
 
+TEST_F(OpenProjectsTest, AProxyIsDeletedOnceNoOtherProjectPlaysIt)
+{
+    const IProjectRef project = Build();
+    Save(project, "Film.vqproj");
+    const IProjectRef version = Open("Film.vqproj");
+    for (const bool playsInBoth : {true, false}) {
+        GetFilm(project)->SetProxyMedia(mPictures->Render(mHost.GetFolder()));
+        EXPECT_TRUE(GetFilm(version)->IsProxyAvailable());
+        IExecutorRef(version)->Execute(GetFilm(version)->CreateSetProxyEnabledAction(playsInBoth));
+        GetFilm(project)->DeleteProxy();
+        EXPECT_FALSE(GetFilm(project)->GetProxyMedia());
+        EXPECT_EQ(GetFilm(version)->IsProxyEnabled(), playsInBoth);
+        EXPECT_EQ(FindFilesOnDisk().size(), playsInBoth ? 1u : 0u);
+        GetFilm(version)->DeleteProxy();
+        EXPECT_EQ(FindFilesOnDisk(), Paths());
+    }
+}
+
 TEST_F(OpenProjectsTest, SoundThatOneVersionRendersAgainIsKeptForTheOther)
 {
     IProjectRef project = Build();
