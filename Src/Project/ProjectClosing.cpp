@@ -18,14 +18,6 @@
 // What a project has to let go of when it closes, since counting references would not free it.
 namespace CV {
 
-std::set<NodeRef> Project::FindHoldersOfSequences() const
-{
-    std::vector<NodeRef> sequences;
-    for (const auto& [sequenceID, sequence] : mSequences) sequences.emplace_back(sequence);
-    for (const SequenceItem& noted : mSequenceItems) sequences.emplace_back(noted.mSequence.Get());
-    return FindHolders(std::move(sequences));
-}
-
 // The pass before a save finds all that is played. Without a tag it notes the project itself, and no document.
 static void NoteWhatIsPlayed(const ConstString& inProjectKey, const std::vector<IProjectPassesRef>& inParts)
 {
@@ -33,11 +25,25 @@ static void NoteWhatIsPlayed(const ConstString& inProjectKey, const std::vector<
     for (const IProjectPassesRef& part : inParts) part->PreProcessSave(context);
 }
 
+std::vector<ConstString> Project::FindWhoElsePlays() const
+{
+    std::vector<ConstString> keys;
+    for (const ProjectRef& other : GetOtherProjects()) {
+        if (!other->mRootItem) continue; // it is being read
+        NoteWhatIsPlayed(other->mKey, {IProjectPassesRef(other->mRootItem.Get())});
+        keys.push_back(other->mKey);
+    }
+    return keys;
+}
+
 // What another open project plays too stays with that one. What is in none, but held as this one closes, may come back to
 // any of them: by an undo, or by a host that moves an item. Until then its own undo may hold it, and so it is kept aside.
 void Project::ShareRenderedFiles()
 {
-    const std::set<NodeRef> holders = FindHoldersOfSequences();
+    std::vector<NodeRef> sequences;
+    for (const auto& [sequenceID, sequence] : mSequences) sequences.emplace_back(sequence);
+    for (const SequenceItem& noted : mSequenceItems) sequences.emplace_back(noted.mSequence.Get());
+    const std::set<NodeRef> holders = FindHolders(std::move(sequences));
     std::vector<IProjectPassesRef> held;
     for (const NodeRef& holder : holders)
         if (const IProjectPassesRef part(holder); part) held.push_back(part); // a project is none
@@ -47,18 +53,6 @@ void Project::ShareRenderedFiles()
         if (holders.contains(NodeRef(other))) parts.emplace_back(other->mRootItem.Get());
         NoteWhatIsPlayed(other->mKey, parts);
     }
-}
-
-std::vector<ConstString> Project::FindWhoElsePlays()
-{
-    const std::set<NodeRef> holders = FindHoldersOfSequences();
-    std::vector<ConstString> keys;
-    for (const ProjectRef& other : GetOtherProjects()) {
-        if (holders.contains(NodeRef(other)))
-            NoteWhatIsPlayed(other->mKey, {IProjectPassesRef(other->mRootItem.Get())});
-        keys.push_back(other->mKey);
-    }
-    return keys;
 }
 
 void Project::ClearPreviewCacheEntries()

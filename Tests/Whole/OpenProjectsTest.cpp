@@ -769,11 +769,11 @@ TEST_F(OpenProjectsTest, PreviewsThatAnotherVersionPlaysAreNotDeleted)
             }
             IProjectRef version = Open("Film.vqproj");
             if (!isOfEarlierRun) render();
-            const Paths played = GetPlayed(version);
-            EXPECT_FALSE(played.empty());
+            const Paths rendered = FindFilesOnDisk(); // which the version hasn't drawn yet
+            EXPECT_FALSE(rendered.empty());
             EXPECT_EQ(deletePreviews(project), Ulvo::kResult_AccessDenied);
-            EXPECT_EQ(FindFilesOnDisk(), played);
-            EXPECT_EQ(GetPlayed(version), played);
+            EXPECT_EQ(FindFilesOnDisk(), rendered);
+            EXPECT_EQ(GetPlayed(version), rendered);
             Close(version, false);
             EXPECT_TRUE(ResultSucceeded(deletePreviews(project)));
             EXPECT_EQ(FindFilesOnDisk(), Paths());
