@@ -43,7 +43,7 @@ private:
     using Groups = std::map<UTF16String, Files>;
     ~PreviewCache() override = default;
 
-    template <class Goes> std::vector<UlvoUnknownRef> TakeOut(const Goes& inGoes);
+    template <class Goes> void TakeOut(const Goes& inGoes, std::vector<UlvoUnknownRef>& ioFiles);
 
     Ulvo::CriticalSection mLock;
     Groups mGroups;
@@ -133,25 +133,23 @@ void PreviewCache::RemovePreviewFiles(const UTF16String& inKey1)
 }
 
 // The caller holds the lock, and releases the files without it.
-template <class Goes> std::vector<UlvoUnknownRef> PreviewCache::TakeOut(const Goes& inGoes)
+template <class Goes> void PreviewCache::TakeOut(const Goes& inGoes, std::vector<UlvoUnknownRef>& ioFiles)
 {
-    std::vector<UlvoUnknownRef> released;
     for (auto& [key, files] : mGroups) {
         std::erase_if(files, [&](const auto& inFile) {
             if (!inGoes(inFile.second.mContexts)) return false;
-            released.push_back(inFile.second.mFile);
+            ioFiles.push_back(inFile.second.mFile);
             return true;
         });
     }
     std::erase_if(mGroups, [](const auto& inGroup) { return inGroup.second.empty(); });
-    return released;
 }
 
 void PreviewCache::RemoveContext(const ConstString& inContext)
 {
     std::vector<UlvoUnknownRef> released;
     const Ulvo::CriticalSectionLock lock(mLock);
-    released = TakeOut([&](ProjectKeys& ioContexts) { return ioContexts.RemoveLast(inContext); });
+    TakeOut([&](ProjectKeys& ioContexts) { return ioContexts.RemoveLast(inContext); }, released);
 }
 
 static void DeletePreviewFile(const UlvoUnknownRef& inFile, const UTF16String& inPath)
@@ -173,7 +171,7 @@ Result PreviewCache::DeleteAllPreviewFiles(const std::vector<ConstString>& inKee
         for (const auto& [key, group] : mGroups)
             for (const auto& [subKey, file] : group)
                 if (file.mContexts.HasAny(inKeepFor)) paths.insert(file.mContexts.GetFilePath());
-        files = TakeOut([&](const ProjectKeys& inContexts) { return !paths.contains(inContexts.GetFilePath()); });
+        TakeOut([&](const ProjectKeys& inContexts) { return !paths.contains(inContexts.GetFilePath()); }, files);
     }
     for (const UlvoUnknownRef& file : files) {
         const UTF16String path = GetPath(file);
