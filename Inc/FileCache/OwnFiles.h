@@ -41,6 +41,9 @@ bool MayDelete(const UTF16String& inFilePath, const IFileOwnerRef& inOwner);
 /// Deletes the file through the file cache. One that may not be deleted is left alone: kResult_AccessDenied.
 Result Delete(const UTF16String& inFilePath, const IFileOwnerRef& inOwner);
 
+/// What a deletion answers for a file that it has left alone: kResult_AccessDenied while that is there.
+Result TellWhetherGone(const UTF16String& inFilePath);
+
 /// Answers an object whose existence keeps the file. A step that brings a film back on undo holds it: the one who shows
 /// that now no longer needs the file. Empty without a path. The file stays until the step's project is closed.
 IFileOwnerRef KeepForUndo(const ConstString& inProjectKey, const UTF16String& inFilePath);
@@ -53,6 +56,13 @@ void Discard(const UTF16String& inFilePath);
 /// isn't the library's. Without a key it goes when the library stops, as what a thread has rendered after the project has
 /// closed. Call it before the file is written anew: the name of one from an earlier run stays in use.
 void DeleteWithProject(const ConstString& inProjectKey, const UTF16String& inFilePath, const IFileOwnerRef& inOwner);
+
+/// The same for a proxy of a film that has changed since: it is of no use to documents that this run hasn't seen.
+void DeleteOutdatedWithProject(const ConstString& inProjectKey, const UTF16String& inFilePath,
+                               const IFileOwnerRef& inOwner);
+
+/// Whether another project has just let go of the file, so that it goes though it has been registered again since.
+bool IsBeingDeleted(const UTF16String& inFilePath);
 
 /// For a save that has kept the file: a clip of the document plays it.
 void KeepFootage(const PreProcessContext& inSave, const UTF16String& inFilePath);

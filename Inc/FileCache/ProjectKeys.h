@@ -27,6 +27,11 @@ public:
     /// Takes the key out, and answers whether it was there and the last one.
     bool RemoveLast(const ConstString& inKey) { return std::erase(mKeys, inKey) != 0 && mKeys.empty(); }
     bool IsOnly(const ConstString& inKey) const { return mKeys.size() == 1 && mKeys.front() == inKey; }
+    bool HasAny(const std::vector<ConstString>& inKeys) const
+    {
+        return std::ranges::find_first_of(mKeys, inKeys) != mKeys.end();
+    }
+    const UTF16String& GetFilePath() const { return mFilePath; }
 
 private:
     UTF16String mFilePath;

@@ -102,8 +102,9 @@ SN::IAudioSourceFileRef AudioSourceFiles::GetOrCreateSource(const RenderedSound&
     const std::lock_guard lock(sLock);
     if (const SN::IAudioSourceFileRef first = cacheItem.FindInCache()) return first;
     if (!isMade) return previewFile; // it would stand in the way of the next attempt
-    // First, so that the cache can share it. Until then another project that closes may have deleted it.
+    // First, so that the cache can share it. Until then another project that closes may have let go of it.
     OwnFiles::DeleteWithProject(mProjectKey, previewFile->GetFilePath(), IFileOwnerRef(previewFile));
+    if (OwnFiles::IsBeingDeleted(previewFile->GetFilePath())) return {};
     if (IsComplete(previewFile) && !previewFile->IsValid(/*inCheckDisk=*/true)) return {};
     cacheItem.AddToCache(previewFile);
     return previewFile;

@@ -163,9 +163,10 @@ void Content::DeleteProxy()
     ChangeModel(GetDataLock(), [&] {
         ProxyPool::GetInstance()->RemoveProxyMedia(proxyMedia);
         // The message reaches all contents that hold the proxy.
-        if (const NodeRef proxy(proxyMedia); proxy) proxy->NotifyDirect(ProxyDeletedFromPoolMessage(proxyMedia));
+        if (const NodeRef proxy(proxyMedia); proxy)
+            proxy->NotifyDirect(ProxyDeletedFromPoolMessage(proxyMedia, GetProjectKey()));
         LoseProxy(proxyMedia); // without a root nobody has heard that
-        // An undo may bring back a film that has it.
+        // Another project may play it, or an undo bring back a film that has it.
         if (IsHeldByContent(proxyMedia)) return;
         // Last, since it can't be taken back. Not by its key: copies of a file elsewhere may have the same.
         OwnFiles::Delete(proxyMedia->GetFilePath(), IFileOwnerRef(proxyMedia));
@@ -193,8 +194,11 @@ void Content::OnChildMessage(const Message& inMessage)
     else if (const auto* const offline = MessageCast<MediaOfflineMessage>(inMessage)) OnMediaChanged(offline->mParam1);
     else if (MessageCast<MediaOnlineMessage>(inMessage)) Notify(ContentMediaOnlineMessage(this));
     else if (MessageCast<ProxyAddedToPoolMessage>(inMessage)) AdoptProxy();
-    else if (const auto* const deleted = MessageCast<ProxyDeletedFromPoolMessage>(inMessage))
-        LoseProxy(deleted->mParam1);
+    else if (const auto* const deleted = MessageCast<ProxyDeletedFromPoolMessage>(inMessage)) {
+        const ConstString project = GetProjectKey();
+        const bool isOfAnother = !project.empty() && !(project == deleted->mParam2);
+        if (!(isOfAnother && IsProxyEnabled())) LoseProxy(deleted->mParam1);
+    }
 }
 
 void Content::OnMediaChanged(const IMediaRef& inMedia)

@@ -8,6 +8,7 @@
 #include <FileCache/OwnFiles.h>
 #include <UlvoFoundation/File.h>
 #include <UlvoFoundation/Path.h>
+#include <Utils/WholeStep.h>
 #include <algorithm>
 #include <iterator>
 #include <qelcore/Debug.h>
@@ -88,11 +89,18 @@ void KeptFiles::LetGo(const ConstString& inProject)
             std::erase_if(file->second, [&](const Keeper& inKeeper) { return inKeeper.mKey == inProject; });
             if (file->second.empty() && !next.mKey.empty()) file->second.push_back(next);
             if (!file->second.empty()) continue;
+            mGoingFiles.insert(path);
             mFiles.erase(file);
         }
+        const auto end = [&] {
+            const Ulvo::CriticalSectionLock lock(mLock);
+            mGoingFiles.erase(path);
+        };
+        const OnFailure endAnyway(end);
         const IFileOwnerRef owner(keeper.mOwner.Get());
         if (!ResultSucceeded(DeleteFromDisk(path, owner ? Owners{owner} : Owners())))
             QELCORE_ASSERT(false, "A file that no project needs could not be deleted.");
+        end();
     }
 }
 
@@ -103,6 +111,12 @@ void KeptFiles::Add(const ConstString& inFilePath, const ConstString& inProject,
     const Ulvo::CriticalSectionLock lock(mLock);
     if (const auto [file, isNew] = mFiles.try_emplace(inFilePath, Keepers{keeper}); !isNew)
         file->second.push_back(keeper);
+}
+
+bool KeptFiles::IsBeingDeleted(const ConstString& inFilePath)
+{
+    const Ulvo::CriticalSectionLock lock(mLock);
+    return mGoingFiles.contains(inFilePath);
 }
 
 void KeptFiles::Share(const ConstString& inFilePath, const ConstString& inProject)

@@ -7,6 +7,7 @@
 #include <filesystem>
 #include <functional>
 #include <unordered_map>
+#include <unordered_set>
 #include <utility>
 #include <vector>
 
@@ -30,6 +31,8 @@ public:
     explicit KeptFiles(FindOwners inFindOwners) : mFindOwners(std::move(inFindOwners)) {}
 
     void Add(const ConstString& inFilePath, const ConstString& inProject, const IFileOwnerRef& inOwner);
+    /// Whether the last keeper has let go of the file, which is still there. One that is added now goes all the same.
+    bool IsBeingDeleted(const ConstString& inFilePath);
     /// One more project uses the file. Does nothing for a file that nobody has added: it may be of an earlier run, and
     /// a document that this run hasn't seen may name it.
     void Share(const ConstString& inFilePath, const ConstString& inProject);
@@ -83,6 +86,7 @@ private:
     FilePlaces mPlaces;
     Ulvo::CriticalSection mLock; // guards the tables below; owners and the disk are asked without it
     std::unordered_map<ConstString, Keepers> mFiles; // each has a keeper
+    std::unordered_set<ConstString> mGoingFiles;     // that are being deleted
     std::unordered_map<ConstString, Document> mDocuments;
 };
 

@@ -85,10 +85,15 @@ bool MayDelete(const UTF16String& inFilePath, const IFileOwnerRef& inOwner)
     return IsOwn(inFilePath) && !GetKeptFiles().IsNeededElsewhere(inFilePath, inOwner);
 }
 
+Result TellWhetherGone(const UTF16String& inFilePath)
+{
+    return Ulvo::PathUtils::ExistsOnDisk(inFilePath) ? Ulvo::kResult_AccessDenied : kResult_FileDeleted;
+}
+
 Result Delete(const UTF16String& inFilePath, const IFileOwnerRef& inOwner)
 {
     return MayDelete(inFilePath, inOwner) ? GetCorvel()->GetFileCache()->DeleteFile(inFilePath)
-                                          : Ulvo::kResult_AccessDenied;
+                                          : TellWhetherGone(inFilePath);
 }
 
 namespace {
@@ -119,11 +124,19 @@ void Discard(const UTF16String& inFilePath)
 
 void DeleteWithProject(const ConstString& inProjectKey, const UTF16String& inFilePath, const IFileOwnerRef& inOwner)
 {
+    if (IsOwn(inFilePath)) GetKeptFiles().KeepIfOfEarlierRun(inFilePath);
+    DeleteOutdatedWithProject(inProjectKey, inFilePath, inOwner);
+}
+
+void DeleteOutdatedWithProject(const ConstString& inProjectKey, const UTF16String& inFilePath,
+                               const IFileOwnerRef& inOwner)
+{
     if (!IsOwn(inFilePath)) return;
-    GetKeptFiles().KeepIfOfEarlierRun(inFilePath);
     const ConstString key = inProjectKey.empty() ? ConstString(IPreviewCache::kNoProjectContext) : inProjectKey;
     GetCorvel()->GetFileCache()->RegisterDeletableFile(key, inFilePath, inOwner);
 }
+
+bool IsBeingDeleted(const UTF16String& inFilePath) { return GetKeptFiles().IsBeingDeleted(inFilePath); }
 
 void KeepFootage(const PreProcessContext& inSave, const UTF16String& inFilePath)
 {

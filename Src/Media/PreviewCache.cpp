@@ -11,6 +11,7 @@
 #include <UlvoMessaging/Station.h>
 #include <algorithm>
 #include <map>
+#include <set>
 #include <utility>
 #include <vector>
 
@@ -30,7 +31,7 @@ public:
     bool HasPreviewFiles(const UTF16String& inKey1) override;
     void RemovePreviewFiles(const UTF16String& inKey1) override;
     void RemoveContext(const ConstString& inContext) override;
-    void DeleteAllPreviewFiles() override;
+    Result DeleteAllPreviewFiles(const std::vector<ConstString>& inKeepFor) override;
     ImmutableString GetStationID() override;
 
 private:
@@ -41,6 +42,8 @@ private:
     using Files = std::map<UTF16String, PreviewFile>;
     using Groups = std::map<UTF16String, Files>;
     ~PreviewCache() override = default;
+
+    template <class Goes> void TakeOut(const Goes& inGoes, std::vector<UlvoUnknownRef>& ioFiles);
 
     Ulvo::CriticalSection mLock;
     Groups mGroups;
@@ -129,42 +132,57 @@ void PreviewCache::RemovePreviewFiles(const UTF16String& inKey1)
     removed = mGroups.extract(inKey1);
 }
 
-void PreviewCache::RemoveContext(const ConstString& inContext)
+// The caller holds the lock, and releases the files without it.
+template <class Goes> void PreviewCache::TakeOut(const Goes& inGoes, std::vector<UlvoUnknownRef>& ioFiles)
 {
-    std::vector<UlvoUnknownRef> released;
-    const Ulvo::CriticalSectionLock lock(mLock);
     for (auto& [key, files] : mGroups) {
         std::erase_if(files, [&](const auto& inFile) {
-            if (!inFile.second.mContexts.RemoveLast(inContext)) return false;
-            released.push_back(inFile.second.mFile);
+            if (!inGoes(inFile.second.mContexts)) return false;
+            ioFiles.push_back(inFile.second.mFile);
             return true;
         });
     }
     std::erase_if(mGroups, [](const auto& inGroup) { return inGroup.second.empty(); });
 }
 
-static void DeletePreviewFile(const UlvoUnknownRef& inFile)
+void PreviewCache::RemoveContext(const ConstString& inContext)
+{
+    std::vector<UlvoUnknownRef> released;
+    const Ulvo::CriticalSectionLock lock(mLock);
+    TakeOut([&](ProjectKeys& ioContexts) { return ioContexts.RemoveLast(inContext); }, released);
+}
+
+static void DeletePreviewFile(const UlvoUnknownRef& inFile, const UTF16String& inPath)
 {
     const SN::IAudioSourceFileRef sound(inFile); // may have been opened by the path in a document
     const IFileOwnerRef owner(inFile);
-    const UTF16String path = GetPath(inFile);
-    if (!owner || (sound && !OwnFiles::MayDelete(path, owner))) return;
+    if (!owner || (sound && !OwnFiles::MayDelete(inPath, owner))) return;
     owner->DeleteFile({});
     if (sound)
-        OwnFiles::Delete(path, owner); // so that the file cache hears of it: the next one there may be the user's
+        OwnFiles::Delete(inPath, owner); // so that the file cache hears of it: the next one there may be the user's
 }
 
-void PreviewCache::DeleteAllPreviewFiles()
+Result PreviewCache::DeleteAllPreviewFiles(const std::vector<ConstString>& inKeepFor)
 {
-    Groups groups;
+    std::set<UTF16String> paths; // first of those that stay
+    std::vector<UlvoUnknownRef> files;
     {
         const Ulvo::CriticalSectionLock lock(mLock);
-        groups.swap(mGroups);
+        for (const auto& [key, group] : mGroups)
+            for (const auto& [subKey, file] : group)
+                if (file.mContexts.HasAny(inKeepFor)) paths.insert(file.mContexts.GetFilePath());
+        TakeOut([&](const ProjectKeys& inContexts) { return !paths.contains(inContexts.GetFilePath()); }, files);
     }
-    for (const auto& group : groups)
-        for (const auto& file : group.second) DeletePreviewFile(file.second.mFile);
-    groups.clear();
+    for (const UlvoUnknownRef& file : files) {
+        const UTF16String path = GetPath(file);
+        DeletePreviewFile(file, path);
+        paths.insert(path);
+    }
+    files.clear();
     Ulvo::StationUtils::BroadcastMessage(GetStationID(), AllPreviewFilesDeletedMessage());
+    const bool areGone = std::ranges::all_of(
+        paths, [](const UTF16String& inPath) { return ResultSucceeded(OwnFiles::TellWhetherGone(inPath)); });
+    return areGone ? kResult_FileDeleted : Ulvo::kResult_AccessDenied;
 }
 
 }

@@ -18,6 +18,24 @@
 // What a project has to let go of when it closes, since counting references would not free it.
 namespace CV {
 
+// The pass before a save finds all that is played. Without a tag it notes the project itself, and no document.
+static void NoteWhatIsPlayed(const ConstString& inProjectKey, const std::vector<IProjectPassesRef>& inParts)
+{
+    PreProcessContext context(inProjectKey, /*inDeletionTag=*/0, {});
+    for (const IProjectPassesRef& part : inParts) part->PreProcessSave(context);
+}
+
+std::vector<ConstString> Project::FindWhoElsePlays() const
+{
+    std::vector<ConstString> keys;
+    for (const ProjectRef& other : GetOtherProjects()) {
+        if (!other->mRootItem) continue; // it is being read
+        NoteWhatIsPlayed(other->mKey, {IProjectPassesRef(other->mRootItem.Get())});
+        keys.push_back(other->mKey);
+    }
+    return keys;
+}
+
 // What another open project plays too stays with that one. What is in none, but held as this one closes, may come back to
 // any of them: by an undo, or by a host that moves an item. Until then its own undo may hold it, and so it is kept aside.
 void Project::ShareRenderedFiles()
@@ -29,16 +47,11 @@ void Project::ShareRenderedFiles()
     std::vector<IProjectPassesRef> held;
     for (const NodeRef& holder : holders)
         if (const IProjectPassesRef part(holder); part) held.push_back(part); // a project is none
-    // The pass before a save finds all that is played. Without a tag it notes the project itself, and no document.
-    const auto note = [](const ConstString& inKey, const std::vector<IProjectPassesRef>& inParts) {
-        PreProcessContext context(inKey, /*inDeletionTag=*/0, {});
-        for (const IProjectPassesRef& part : inParts) part->PreProcessSave(context);
-    };
-    if (GetRootNode()) note(GetKeyOfHeldParts(), std::exchange(held, {}));
+    if (GetRootNode()) NoteWhatIsPlayed(GetKeyOfHeldParts(), std::exchange(held, {}));
     for (const ProjectRef& other : GetOtherProjects()) {
         std::vector<IProjectPassesRef> parts = held;
         if (holders.contains(NodeRef(other))) parts.emplace_back(other->mRootItem.Get());
-        note(other->mKey, parts);
+        NoteWhatIsPlayed(other->mKey, parts);
     }
 }
 

@@ -37,8 +37,8 @@ public:
                           const ConstString& inProjectKey) override;
     bool HasPreviews(const Guid& inID) override;
     void SetAllPreviewMediaOffline(const ConstString& inProjectKey) override;
-    Result DeleteAllPreviewFiles() override;
-    Result DeletePreviewFiles(const IMediaRef& inPreviewMedia) override;
+    Result DeleteAllPreviewFiles(const std::vector<ConstString>& inKeepFor) override;
+    Result DeletePreviewFiles(const IMediaRef& inPreviewMedia, const std::vector<ConstString>& inKeepFor) override;
     void RemoveProject(const ConstString& inProjectKey) override;
     void Compact() override;
 
@@ -53,13 +53,16 @@ private:
     };
     struct PreviewMediaEntry : RenderedRange {
         mutable ProjectKeys mProjectKeys;
+        const UTF16String& GetFilePath() const { return mProjectKeys.GetFilePath(); }
     };
     using Entries = boost::multi_index_container<
         PreviewMediaEntry,
         boost::multi_index::indexed_by<boost::multi_index::ordered_non_unique<
                                            boost::multi_index::member<RenderedRange, Guid, &RenderedRange::mID>>,
                                        boost::multi_index::ordered_non_unique<boost::multi_index::const_mem_fun<
-                                           RenderedRange, IMedia*, &RenderedRange::GetMedia>>>>;
+                                           RenderedRange, IMedia*, &RenderedRange::GetMedia>>,
+                                       boost::multi_index::ordered_non_unique<boost::multi_index::const_mem_fun<
+                                           PreviewMediaEntry, const UTF16String&, &PreviewMediaEntry::GetFilePath>>>>;
 
     template <int Index, class Key>
     std::vector<RenderedRange> FindRanges(const Key& inKey, const ConstString& inProjectKey,
@@ -142,36 +145,33 @@ void VideoPreviewCache::SetAllPreviewMediaOffline(const ConstString& inProjectKe
     for (const IMediaRef& media : allMedia) mEntries.get<1>().erase(media.Get());
 }
 
-static void DeleteFileOf(const IMediaRef& inMedia, Result& ioResult)
+Result VideoPreviewCache::DeleteAllPreviewFiles(const std::vector<ConstString>& inKeepFor)
 {
-    const UTF16String path = inMedia->GetFilePath();
-    if (!path.empty()) ioResult = OwnFiles::Delete(path, IFileOwnerRef(inMedia));
-}
-
-Result VideoPreviewCache::DeleteAllPreviewFiles()
-{
-    Entries entries;
+    std::set<IMediaRef> allMedia;
     {
         const Ulvo::CriticalSectionLock lock(mLock);
-        entries.swap(mEntries);
+        for (const PreviewMediaEntry& entry : mEntries) allMedia.insert(entry.mMedia);
     }
-    Result ignored = kResult_Success;
-    for (const PreviewMediaEntry& entry : entries) DeleteFileOf(entry.mMedia, ignored);
-    return kResult_FileDeleted;
+    Result result = kResult_FileDeleted;
+    for (const IMediaRef& media : allMedia)
+        if (const Result deletion = DeletePreviewFiles(media, inKeepFor); !ResultSucceeded(deletion)) result = deletion;
+    return result;
 }
 
-Result VideoPreviewCache::DeletePreviewFiles(const IMediaRef& inPreviewMedia)
+Result VideoPreviewCache::DeletePreviewFiles(const IMediaRef& inPreviewMedia, const std::vector<ConstString>& inKeepFor)
 {
+    const UTF16String path = inPreviewMedia->GetFilePath();
+    const auto isKept = [&](const PreviewMediaEntry& inEntry) { return inEntry.mProjectKeys.HasAny(inKeepFor); };
     std::vector<RenderedRange> ranges;
     {
         const Ulvo::CriticalSectionLock lock(mLock);
+        const auto [firstOfFile, lastOfFile] = mEntries.get<2>().equal_range(path);
+        if (std::any_of(firstOfFile, lastOfFile, isKept)) return OwnFiles::TellWhetherGone(path);
         const auto [first, last] = mEntries.get<1>().equal_range(inPreviewMedia.Get());
         ranges.assign(first, last);
         mEntries.get<1>().erase(first, last);
     }
-    Result result = kResult_FileDeleted;
-    if (!ranges.empty()) DeleteFileOf(inPreviewMedia, result);
-    return result;
+    return ranges.empty() || path.empty() ? kResult_FileDeleted : OwnFiles::Delete(path, IFileOwnerRef(inPreviewMedia));
 }
 
 void VideoPreviewCache::RemoveProject(const ConstString& inProjectKey)

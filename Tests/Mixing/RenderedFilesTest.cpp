@@ -467,20 +467,29 @@ TEST_F(RenderedFilesTest, AFileThatAClosingProjectDeletesWhileAnotherOpensItIsNo
         UTF16String mPath;
     };
     Lock(mTrack);
-    Build();
-    ASSERT_FALSE(mHost.mFiles.empty());
     const auto factory = MakeObject<Factory>();
-    factory->mPath = mHost.mFiles[0]->GetFilePath();
     const AudioSourceFiles files(u"Another", ISourceFactoryRef(factory));
     RenderedSound sound;
     sound.mRenderable = IAudioRenderableRef(mTrack);
     sound.mPreviewID = u"Track+Sound";
-    factory->mOnCreate = [&] {
+    const auto open = [&] { EXPECT_FALSE(files.GetOrCreateSource(sound)); };
+    const IFileCacheRef fileCache = GetCorvel()->GetFileCache();
+    const auto close = [&] {
         ForgetFiles();
-        GetCorvel()->GetFileCache()->PurgeDeletableFiles(mRoot->GetProjectKey());
+        fileCache->PurgeDeletableFiles(mRoot->GetProjectKey());
     };
-    EXPECT_FALSE(files.GetOrCreateSource(sound));
-    EXPECT_FALSE(files.FindSource(sound));
+    for (const bool isOpenedFirst : {false, true}) {
+        Build();
+        ASSERT_FALSE(mHost.mFiles.empty());
+        factory->mPath = mHost.mFiles[0]->GetFilePath();
+        (isOpenedFirst ? mHost.mFiles[0]->mOnDelete : factory->mOnCreate) = isOpenedFirst ? std::function(open) : close;
+        isOpenedFirst ? close() : open();
+        EXPECT_FALSE(Ulvo::PathUtils::ExistsOnDisk(factory->mPath));
+        EXPECT_FALSE(files.FindSource(sound)) << isOpenedFirst;
+        factory->mOnCreate = {};
+        fileCache->PurgeDeletableFiles(u"Another");
+        mHost.ForgetFiles();
+    }
 }
 
 TEST_F(RenderedFilesTest, AKeyIsSplitAtItsFirstPluses)

@@ -18,9 +18,14 @@ public:
     using AudioFile::AudioFile;
     void QuietFile(const CV::UTF16String&, CV::SInt32) override {}
     CV::Result RefreshFile(const CV::UTF16String&, std::set<CV::SInt32>&) override { return CV::kResult_Success; }
-    CV::Result DeleteFile(const CV::UTF16String&) override { return Ulvo::File::Delete(GetFilePath()); }
+    CV::Result DeleteFile(const CV::UTF16String&) override
+    {
+        if (mOnDelete) std::exchange(mOnDelete, {})();
+        return Ulvo::File::Delete(GetFilePath());
+    }
     void NotifyProjectSave(const CV::ConstString&, CV::SInt32) override { mIsKept = true; }
     bool mIsKept = false;
+    std::function<void()> mOnDelete; // called once
 };
 
 class TestSourceFactory : public CV::ISourceFactory {

@@ -155,7 +155,7 @@ TEST_P(ForeignProjectTest, APreviewOfADocumentIsDeletedOnlyInThePreviewFolder)
         const IProjectRef project = Open(MakeDocumentWithProxy(path, 250)); // for a media that a document has given
         cache->AddPreviewMedia(Guid::CreateUnique(), kTime_Zero, TickTime(1.0),
                                GetVideoContent(project)->GetProxyMedia(), project->GetFullPath());
-        EXPECT_TRUE(ResultSucceeded(project->DeletePreviewFiles(kMediaType_Any)));
+        EXPECT_EQ(ResultSucceeded(project->DeletePreviewFiles(kMediaType_Any)), path == own);
         EXPECT_EQ(cache->GetPreviewCount(), 0);
     }
     EXPECT_FALSE(ExistsOnDisk(own));

@@ -743,6 +743,93 @@ TEST_F(OpenProjectsTest, AProxyStaysWithAFilmWhoseChangeTheImporterHasMissed)
     }
 }
 
+TEST_F(OpenProjectsTest, PreviewsThatAnotherVersionPlaysAreNotDeleted)
+{
+    const auto deleteAll = [](const IProjectRef& inProject) { return inProject->DeletePreviewFiles(kMediaType_Any); };
+    const auto deleteRange = [](const IProjectRef& inProject) {
+        Result result = kResult_Success;
+        for (const SequenceRef& sequence : GetAllSequences(inProject))
+            result = std::min(result, inProject->DeleteWorkAreaPreviews(kTime_Zero, TickTime(9), sequence));
+        return result;
+    };
+    using Deletion = std::function<Result(const IProjectRef&)>;
+    for (const bool isOfEarlierRun : {false, true})
+        for (const Deletion& deletePreviews : {Deletion(deleteAll), Deletion(deleteRange)}) {
+            SCOPED_TRACE(isOfEarlierRun);
+            IProjectRef project = Build();
+            const auto render = [&] {
+                for (const SequenceRef& sequence : GetAllSequences(project)) RenderPictures(sequence, 0);
+            };
+            if (isOfEarlierRun) render();
+            Save(project, "Film.vqproj");
+            if (isOfEarlierRun) {
+                Close(project, false);
+                ForgetSave("Film.vqproj");
+                project = Open("Film.vqproj");
+            }
+            IProjectRef version = Open("Film.vqproj");
+            if (!isOfEarlierRun) render();
+            const Paths rendered = FindFilesOnDisk(); // which the version hasn't drawn yet
+            EXPECT_FALSE(rendered.empty());
+            EXPECT_EQ(deletePreviews(project), Ulvo::kResult_AccessDenied);
+            EXPECT_EQ(FindFilesOnDisk(), rendered);
+            EXPECT_EQ(GetPlayed(version), rendered);
+            Close(version, false);
+            EXPECT_TRUE(ResultSucceeded(deletePreviews(project)));
+            EXPECT_EQ(FindFilesOnDisk(), Paths());
+        }
+}
+
+TEST_F(OpenProjectsTest, AProxyOfAFilmThatHasChangedBetweenTwoRunsGoesOnceItsDocumentIsSavedWithoutIt)
+{
+    IProjectRef project = Build();
+    const TestMediaInfo::Ref film(GetPlayedMedia(GetFilm(project))->GetMediaInfo());
+    const BinaryData before = film->mModificationState;
+    GetFilm(project)->SetProxyMedia(mPictures->Render(mHost.GetFolder()));
+    const Paths proxy = FindFilesOnDisk();
+    Save(project, "Film.vqproj");
+    Close(project, false);
+    Shutdown();
+    Initialize();
+    SetMediaInfoProvider(mPictures);
+    for (const std::string& path : proxy)
+        std::filesystem::last_write_time(path, std::filesystem::file_time_type::clock::now() - std::chrono::hours(1));
+
+    film->mModificationState = BinaryData("changed", 7);
+    project = Open("Film.vqproj");
+    EXPECT_FALSE(GetFilm(project)->IsProxyAvailable());
+    Close(project, false);
+    EXPECT_EQ(FindFilesOnDisk(), proxy);
+    film->mModificationState = before; // the user has put it back
+    project = Open("Film.vqproj");
+    EXPECT_TRUE(GetFilm(project)->IsProxyAvailable());
+    Close(project, false);
+
+    film->mModificationState = BinaryData("changed", 7);
+    project = Open("Film.vqproj");
+    Save(project, "Film.vqproj");
+    Close(project, false);
+    EXPECT_EQ(FindFilesOnDisk(), Paths());
+}
+
+TEST_F(OpenProjectsTest, AProxyIsDeletedOnceNoOtherProjectPlaysIt)
+{
+    const IProjectRef project = Build();
+    Save(project, "Film.vqproj");
+    const IProjectRef version = Open("Film.vqproj");
+    for (const bool playsInBoth : {true, false}) {
+        GetFilm(project)->SetProxyMedia(mPictures->Render(mHost.GetFolder()));
+        EXPECT_TRUE(GetFilm(version)->IsProxyAvailable());
+        IExecutorRef(version)->Execute(GetFilm(version)->CreateSetProxyEnabledAction(playsInBoth));
+        GetFilm(project)->DeleteProxy();
+        EXPECT_FALSE(GetFilm(project)->GetProxyMedia());
+        EXPECT_EQ(GetFilm(version)->IsProxyEnabled(), playsInBoth);
+        EXPECT_EQ(FindFilesOnDisk().size(), playsInBoth ? 1u : 0u);
+        GetFilm(version)->DeleteProxy();
+        EXPECT_EQ(FindFilesOnDisk(), Paths());
+    }
+}
+
 TEST_F(OpenProjectsTest, SoundThatOneVersionRendersAgainIsKeptForTheOther)
 {
     IProjectRef project = Build();
@@ -1164,8 +1251,16 @@ public:
         Paths named;
         for (const std::string& name : mDocuments) named.merge(Test::FindRenderedFiles(GetFolder().Read(name)));
         GetCorvel()->GetFileCache()->PurgeDeletableFiles(IPreviewCache::kNoProjectContext);
-        for (const std::string& path : mDeleted) named.erase(path);
-        EXPECT_EQ(mTest.FindFilesOnDisk(), named);
+        Paths onDisk = mTest.FindFilesOnDisk();
+        for (const std::string& path : mDeleted) { // sound may have been rendered again under the same name
+            named.erase(path);
+            onDisk.erase(path);
+        }
+        if (mHasRestarted) {
+            EXPECT_TRUE(Contains(onDisk, named)); // what other documents may name stays
+        } else EXPECT_EQ(onDisk, named);
+        // They may name files that are gone, and the next series renders sound under the same names.
+        for (const std::string& name : mDocuments) mTest.ForgetSave(name);
     }
 
 private:
@@ -1189,7 +1284,8 @@ private:
         OpenProject& project = mProjects[index];
         std::vector<SequenceRef> sequences = Test::GetAllSequences(project.mProject);
         mStep = "nothing";
-        switch (Pick(18)) {
+        switch (Pick(19)) {
+        case 18: return DeletePreviews(project, sequences);
         case 17: return mEditor ? Toggle() : LinkFilm(project);
         case 15: return ImportRendered(project);
         case 16: return DeleteProxy(project);
@@ -1214,6 +1310,10 @@ private:
         if (mProjects.empty() || Pick(2) == 0) {
             const std::string name = *std::next(mDocuments.begin(), Pick(mDocuments.size()));
             mStep = "open " + name;
+            if (mProjects.empty() && Pick(2) == 0) {
+                mStep = "restart, " + mStep;
+                Restart();
+            }
             const bool generalReader = Pick(2) == 0;
             if (std::string text = GetFolder().Read(name); generalReader && text.find("<ArdentisData") < 1024) {
                 text.insert(text.find("<ArdentisData"), 1024, ' ');
@@ -1444,6 +1544,34 @@ private:
         }
     }
 
+    void DeletePreviews(OpenProject& ioProject, const std::vector<SequenceRef>& inSequences)
+    {
+        const bool deletesAll = Pick(2) == 0;
+        mStep = (deletesAll ? "delete all previews of " : "delete the pictures of ") + ioProject.mName;
+        const Paths before = mTest.FindFilesOnDisk();
+        if (deletesAll) ioProject.mProject->DeletePreviewFiles(kMediaType_Any);
+        else
+            for (const SequenceRef& sequence : inSequences)
+                ioProject.mProject->DeleteWorkAreaPreviews(kTime_Zero, sequence->GetEnd(), sequence);
+        const Paths after = mTest.FindFilesOnDisk();
+        std::ranges::set_difference(before, after, std::inserter(mDeleted, mDeleted.end()));
+        ioProject.mPlayed = {}; // it no longer shows a file that stays for a clip
+    }
+
+    // The documents stay, and the program has forgotten what it knew of their files.
+    void Restart()
+    {
+        mHasRestarted = true;
+        mTest.mHost.ReleaseRenderedFiles();
+        const auto cutlists = ZB::GetCutlistFactory();
+        Shutdown();
+        Initialize();
+        ZB::SetCutlistFactory(cutlists);
+        SetMediaInfoProvider(mTest.mPictures);
+        const auto before = std::filesystem::file_time_type::clock::now() - std::chrono::hours(1);
+        for (const std::string& path : mTest.FindFilesOnDisk()) std::filesystem::last_write_time(path, before);
+    }
+
     void SetProxy(OpenProject& ioProject)
     {
         for (const INodePrivateRef& node : CollectNodes(ioProject.mProject)) {
@@ -1498,11 +1626,12 @@ private:
     std::mt19937 mRandom;
     std::vector<OpenProject> mProjects;
     std::set<std::string> mDocuments;
-    Paths mDeleted;                           // proxies that documents may still name
+    Paths mDeleted;                           // files that documents may still name
     std::set<std::pair<Guid, int>> mRendered; // so that no file takes another one's place
     IProject* mEditor = nullptr;              // the open project whose newest edits are followed
     UInt32 mEditCount = 0;
     Edited mEdited = kBefore;
+    bool mHasRestarted = false;
     std::string mStep, mSteps;
     int mNames = 1;
 };

@@ -153,12 +153,15 @@ static void ShowWithoutPreviews(const IVideoTrackGroupRef& inTrackGroup)
 
 Result Project::DeletePreviewFiles(const Guid& inMediaType)
 {
-    Result result = kResult_DocumentDone;
+    Result result = kResult_FileDeleted;
+    const std::vector<ConstString> otherProjects = FindWhoElsePlays();
     const auto deletePreviews = [&] {
-        if (inMediaType == kMediaType_Audio || inMediaType == kMediaType_Any) mPreviewCache->DeleteAllPreviewFiles();
-        if (inMediaType == kMediaType_Video || inMediaType == kMediaType_Any)
-            result = mVideoPreviewCache->DeleteAllPreviewFiles();
-        if (!ResultSucceeded(result)) return;
+        if (inMediaType == kMediaType_Audio || inMediaType == kMediaType_Any)
+            result = mPreviewCache->DeleteAllPreviewFiles(otherProjects);
+        if (inMediaType == kMediaType_Video || inMediaType == kMediaType_Any) {
+            const Result deletion = mVideoPreviewCache->DeleteAllPreviewFiles(otherProjects);
+            if (!ResultSucceeded(deletion)) result = deletion;
+        }
         std::vector<ISequenceRef> sequences;
         GetSequences(sequences);
         for (const ISequenceRef& sequence : sequences)
@@ -172,19 +175,24 @@ Result Project::DeletePreviewFiles(const Guid& inMediaType)
 
 Result Project::DeleteWorkAreaPreviews(const TickTime& inStart, const TickTime& inEnd, const ISequenceRef& inSequence)
 {
+    Result result = kResult_Success;
+    const std::vector<ConstString> otherProjects = FindWhoElsePlays();
     const auto deletePreviews = [&] {
         const IVideoTrackGroupRef trackGroup = GetVideoTrackGroup(inSequence);
         if (!trackGroup) return;
         const FrameRate frameRate = inSequence->GetVideoFrameRate(); // a range that only touches the work area stays
-        std::vector<IMediaRef> previewMedia;
+        std::vector<IMediaRef> previewMedia;                         // one for each segment
         trackGroup->GetPreviewMedia(inStart.AddFrames(1, frameRate), inEnd.AddFrames(-1, frameRate), previewMedia);
-        for (const IMediaRef& media : previewMedia) mVideoPreviewCache->DeletePreviewFiles(media);
+        for (const IMediaRef& media : previewMedia) {
+            const Result deletion = mVideoPreviewCache->DeletePreviewFiles(media, otherProjects);
+            if (!ResultSucceeded(deletion)) result = deletion;
+        }
         ShowWithoutPreviews(trackGroup);
     };
-    const Result result = mExecutor->ExecuteWithoutUndo(CreateAction(DeletePreviewsAction{deletePreviews}),
-                                                        /*inNotify=*/true, /*inQuiet=*/false);
+    const Result execution = mExecutor->ExecuteWithoutUndo(CreateAction(DeletePreviewsAction{deletePreviews}),
+                                                           /*inNotify=*/true, /*inQuiet=*/false);
     MarkProjectAsDirty();
-    return result;
+    return ResultSucceeded(execution) ? result : execution;
 }
 
 void Project::GetSequences(std::vector<ISequenceRef>& ioSequences) const
