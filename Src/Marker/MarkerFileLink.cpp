@@ -211,8 +211,7 @@ void MarkerFileLink::SetContent(const IContentRef& inContent)
     mContent = inContent;
     if (mContent && mIsOfDocument) {
         for (Entry* const entry : mMarkers.GetEntries())
-            for (RecordRef* const record : {&entry->mInFile.mFormer.mRecord, &entry->mInFile.mBrought})
-                if (*record) *record = ToFileTime(*record);
+            entry->mInFile.ChangeRecords([this](const RecordRef& inRecord) { return ToFileTime(inRecord); });
         mIsOfDocument = false;
         mFilePath = GetFilePath();
         mOrigin = GetOrigin();
@@ -359,12 +358,8 @@ MarkerInFile MarkerFileLink::GetInNextFilm(const Entry& inEntry) const
 {
     const RecordRef own = GetRecord(inEntry);
     MarkerInFile inFile = inEntry.mInFile;
-    const auto shift = [&](RecordRef& ioRecord) { // the list has moved with its pictures
-        if (ioRecord) ioRecord = Shift(ioRecord, GetOrigin() - mOrigin);
-    };
-    shift(inFile.mFormer.mRecord);
-    shift(inFile.mBrought);
-    for (auto& [path, film] : inFile.mFormerFilms) shift(film.mRecord);
+    const TickTime offset = GetOrigin() - mOrigin; // the list has moved with its pictures
+    inFile.ChangeRecords([&](const RecordRef& inRecord) { return Shift(inRecord, offset); });
     const auto& [former, brought, edits, formerFilms] = inFile;
     if (IsRemovedInFilm(inEntry)) return {{kKind_Known, own}, brought};
     MarkerInFile next = inFile.GoToNextFilm(own, inEntry.IsInList());
@@ -636,11 +631,20 @@ static MarkerInFile Remember(const StoredMarker& inStored, const RecordRef& inOw
     return {{isFromOtherFile ? kKind_Foreign : kKind_Known, inOwn}, inOwn};
 }
 
-using FilePaths = std::vector<UTF16String>;
+struct StoredFilm {
+    UTF16String mPath{};
+    UTF16String mMarker{}; // as the film had it; empty if that was as a film has brought it
+    auto operator<=>(const StoredFilm&) const = default;
+};
+using StoredFilms = std::vector<StoredFilm>;
 
-static void WriteFormerFilms(StoredPart& ioList, const FilePaths& inPaths)
+static void WriteFormerFilms(StoredPart& ioList, const StoredFilms& inFilms)
 {
-    for (UTF16String path : inPaths) ioList.NextSection(kFormerFilmKey).Value(kFilePathKey, path);
+    for (auto [path, marker] : inFilms) {
+        StoredPart film = ioList.NextSection(kFormerFilmKey);
+        film.Value(kFilePathKey, path);
+        if (!marker.empty()) film.Value(kMarkerInFileKey, marker);
+    }
 }
 
 // A document names the markers in which list and file differ, with what is known of them in the file, and those that were
@@ -672,10 +676,10 @@ void MarkerFileLink::WriteMarkers(StoredPart& ioPart) const
         const Entry* mEntry;
         RecordRef mBrought; // null if the document tells that already
         bool mIsAddedHere;
-        FilePaths mFormerFilms;
+        StoredFilms mFormerFilms;
     };
     std::vector<Changed> changed;
-    std::map<FilePaths, std::size_t> counts;
+    std::map<StoredFilms, std::size_t> counts;
     const UTF16String filePath = GetFilePath();
     StoredPart unwritten = ioPart.Section(kUnwrittenMarkersKey);
     for (const Entry* const entry : entries) {
@@ -694,10 +698,12 @@ void MarkerFileLink::WriteMarkers(StoredPart& ioPart) const
         const bool isTold = !brought || (told && *brought == *told && brought->GetGUID() == told->GetGUID());
         if (!own && !brought) continue;
         bool isAddedHere = brought && inFile.mEdits.mIsAddedHere;
-        FilePaths formerFilms; // no edit has added or removed it since
+        StoredFilms formerFilms; // no edit has added or removed it since
         for (const auto& [path, film] : inFile.mFormerFilms) {
             if (path == filePath) continue;
-            if (film.mLastPlacing == inFile.mEdits.mPlacing) formerFilms.push_back(path);
+            const bool wasEdited = own && brought && film.mRecord && *film.mRecord != *brought;
+            if (film.mLastPlacing == inFile.mEdits.mPlacing)
+                formerFilms.push_back({path, wasEdited ? MarkerToJSON(*FromFileTime(film.mRecord)) : UTF16String()});
             // It came back here after a film had lost it, and that gets it like one that was made here.
             else isAddedHere |= own && inFile.mEdits.HasAdded();
         }
@@ -705,7 +711,7 @@ void MarkerFileLink::WriteMarkers(StoredPart& ioPart) const
         changed.push_back({entry, isTold ? nullptr : brought, isAddedHere, std::move(formerFilms)});
     }
     if (changed.empty()) return;
-    const FilePaths usualFilms = std::ranges::max_element(counts, {}, [](const auto& c) { return c.second; })->first;
+    const StoredFilms usualFilms = std::ranges::max_element(counts, {}, [](const auto& c) { return c.second; })->first;
     if (!usualFilms.empty()) {
         StoredPart films = ioPart.Section(kFormerFilmsKey);
         WriteFormerFilms(films, usualFilms);
@@ -719,7 +725,7 @@ void MarkerFileLink::WriteMarkers(StoredPart& ioPart) const
         StoredPart item = addItem(list, kChangedMarkerKey, *entry);
         addFlag(item, kIsAddedHereKey, isAddedHere);
         addRecord(item, kFormerMarkerKey, brought);
-        if (formerFilms != usualFilms) WriteFormerFilms(item, formerFilms.empty() ? FilePaths(1) : formerFilms);
+        if (formerFilms != usualFilms) WriteFormerFilms(item, formerFilms.empty() ? StoredFilms(1) : formerFilms);
     }
 }
 
@@ -737,8 +743,11 @@ void MarkerFileLink::ReadMarkers(StoredPart& ioPart)
     mSavedEdit = manager ? manager->GetNumberOfSavedEdits() : 0;
     const auto readFormerFilms = [this](StoredPart& ioList) {
         std::map<UTF16String, FormerFilm> films;
-        UTF16String path;
-        while (ioList.NextSection(kFormerFilmKey).Value(kFilePathKey, path)) films[path] = {mSavedEdit};
+        while (StoredPart film = ioList.NextSection(kFormerFilmKey)) {
+            UTF16String path, marker;
+            film.Value(kFilePathKey, path);
+            films[path] = {mSavedEdit, film.Value(kMarkerInFileKey, marker) ? MarkerFromJSON(marker) : nullptr};
+        }
         return films;
     };
     const auto readItems = [this](StoredPart& ioList, std::string_view inKey, std::string_view inRecordKey,

@@ -42,7 +42,7 @@ struct FormerMarker {
 /// A film that a list has left.
 struct FormerFilm {
     UInt64 mLastPlacing = 0;             // the number of the last edit that had added or removed the marker
-    qeltemporalxmp::MarkerRef mRecord{}; // as the film had it; null once a document has been opened
+    qeltemporalxmp::MarkerRef mRecord{}; // as the film had it; null if a document doesn't tell that
 };
 
 /// What a marker of a list remembers of its films, in their time. What was made here goes along to the next film, and what
@@ -55,6 +55,17 @@ struct MarkerInFile {
 
     /// Those that had it when the list left them, or lacked it, as the list did, by path.
     std::map<Ulvo::UTF16String, FormerFilm> mFormerFilms{};
+
+    /// Replaces each record that it remembers with what the call makes of it.
+    template <class Change> void ChangeRecords(const Change& inChange)
+    {
+        const auto change = [&](qeltemporalxmp::MarkerRef& ioRecord) {
+            if (ioRecord) ioRecord = inChange(ioRecord);
+        };
+        change(mFormer.mRecord);
+        change(mBrought);
+        for (auto& [path, film] : mFormerFilms) change(film.mRecord);
+    }
 
     /// Whether the list wants it otherwise in the film. Null stands for a marker that is out of the list.
     bool IsEdited(const qeltemporalxmp::MarkerRef& inOwn) const;

@@ -575,6 +575,30 @@ TEST_F(MarkerFileTest, AnUndoHoldsInTheFilmThoughACopyWasLinkedThatHasNotHadTheE
     }
 }
 
+TEST_F(MarkerFileTest, AnUndoInACopyThatHasNotHadTheEditHoldsInTheFilmAfterTheNextOpening)
+{
+    const auto copy = MakeObject<TestMarkerFile>(u"/films/copy.mov", mFile->GetRecords());
+    Settle();
+    mProject.Execute(mVideo->GetMarker(u"a")->CreateSetMarkerCommentsAction(u"said"));
+    mProject.Execute(mVideo->CreateMoveMarkerAction(mVideo->GetMarker(u"a"), Seconds(30)));
+    Settle();
+    const TestMarkerFile::Records records = mFile->GetRecords();
+    Relink(copy);
+    mProject.GetExecutor()->Undo(2);
+    Settle();
+    const std::string text = Save(mFilm);
+    for (const auto& film : {LoadFast<IMasterClip>(text), LoadGenerally<IMasterClip>(text)}) {
+        mFile->SetRecords(records);
+        const IMarkersRef markers = Reopen(film, copy);
+        MasterClipRef(film)->UpdateClipsFromMedia(Open(mFile), qelmediatypes::kTimeDisplay_25Timecode, kRate,
+                                                  qelmediatypes::kFrameRate_Audio48000, /*inAlignByTimecode=*/false);
+        Settle();
+        EXPECT_EQ(Describe(markers), "a@10 b@20");
+        EXPECT_EQ(markers->GetMarker(u"a")->GetComment(), u"");
+        EXPECT_EQ(Describe(mFile->GetRecords()), "a@10 b@20");
+    }
+}
+
 TEST_F(MarkerFileTest, ACopyOfAFilmThatHasManyClipsIsReadAndWrittenAFewTimes)
 {
     for (int clip = 0; clip < 50; ++clip) Place<IClip>(mFilm->CreateVideoChildClip(0));
