@@ -51,8 +51,8 @@ public:
     /// The last edits that a film has got.
     MarkerEdits GetEdits(const UTF16String& inRealPath, const Guid& inMarkerID) const;
 
-    /// The marker that a clip has last written to a film, which may hold less of it; null if none has.
-    Marker::RecordRef FindWritten(const UTF16String& inRealPath, const Guid& inMarkerID) const;
+    /// The marker as a clip has last written it to a film; empty if none has.
+    WrittenMarker FindWritten(const UTF16String& inRealPath, const Guid& inMarkerID) const;
 
     /// Tells markers apart, whatever new IDs other programs have given them in a file since the library first read it. The
     /// copies of a film have them under different ones then.
@@ -95,11 +95,11 @@ private:
     UInt64 mStartedTasks = 0;
     std::vector<MarkersRef> mRequests;
     std::vector<FileMarkersRef> mToFree;
-    std::map<IMediaMetaDataRef, FileRead> mNewReads;                   // of this turn
-    std::deque<FileRead> mReads;                                       // in the order in which they end
-    std::map<UTF16String, std::unique_ptr<FileWrite>> mWrites;         // by real path, as those below
-    std::map<UTF16String, std::map<Guid, MarkerEdits>> mEdits;         // by first marker ID
-    std::map<UTF16String, std::map<Guid, Marker::RecordRef>> mWritten; // the same
+    std::map<IMediaMetaDataRef, FileRead> mNewReads;               // of this turn
+    std::deque<FileRead> mReads;                                   // in the order in which they end
+    std::map<UTF16String, std::unique_ptr<FileWrite>> mWrites;     // by real path, as those below
+    std::map<UTF16String, std::map<Guid, MarkerEdits>> mEdits;     // by first marker ID
+    std::map<UTF16String, std::map<Guid, WrittenMarker>> mWritten; // the same
     UInt64 mLastEdit = 0;
 
     // The worker's alone

@@ -297,8 +297,7 @@ void MarkerExecutorManager::Write(const IMediaMetaDataRef& inMetaData, const UTF
     const auto write = mWrites.emplace(inRealPath, std::make_unique<FileWrite>(inMetaData, inMarkers)).first;
     const OnFailure forget([&] { mWrites.erase(write); });
     write->second->mEdits = inChange.mEdits;
-    for (const Marker::RecordRef& record : inChange.mAfter.GetAll())
-        mWritten[inRealPath][GetFirstID(record->GetGUID())] = record;
+    for (const auto& [markerID, written] : inChange.mWritten) mWritten[inRealPath][GetFirstID(markerID)] = written;
     for (const auto& [markerID, edits] : inChange.mEdits) { // the film may get them for the first time
         const std::lock_guard lock(mFirstIDsLock);
         mFirstIDs.emplace(markerID, markerID);
@@ -315,12 +314,12 @@ MarkerEdits MarkerExecutorManager::GetEdits(const UTF16String& inRealPath, const
     return found == film->second.end() ? MarkerEdits() : found->second;
 }
 
-Marker::RecordRef MarkerExecutorManager::FindWritten(const UTF16String& inRealPath, const Guid& inMarkerID) const
+WrittenMarker MarkerExecutorManager::FindWritten(const UTF16String& inRealPath, const Guid& inMarkerID) const
 {
     const auto film = mWritten.find(inRealPath);
-    if (film == mWritten.end()) return nullptr;
+    if (film == mWritten.end()) return {};
     const auto found = film->second.find(GetFirstID(inMarkerID));
-    return found == film->second.end() ? nullptr : found->second;
+    return found == film->second.end() ? WrittenMarker() : found->second;
 }
 
 void MarkerExecutorManager::FinishWrites()

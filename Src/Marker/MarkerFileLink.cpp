@@ -111,7 +111,7 @@ RecordRef MarkerFileLink::FromPacket(const RecordRef& inRecord, const Entry* inE
 {
     if (!inRecord) return nullptr;
     const MarkerExecutorManager* const manager = MarkerExecutorManager::GetInstance();
-    const RecordRef written = manager ? manager->FindWritten(inRealPath, inRecord->GetGUID()) : nullptr;
+    const RecordRef written = manager ? manager->FindWritten(inRealPath, inRecord->GetGUID()).mRecord : nullptr;
     if (!inEntry) return ReadAs({written}, inRecord);
     return ReadAs({written, inEntry->mInFile.mFormer.mRecord, GetRecord(*inEntry)}, inRecord);
 }
@@ -138,7 +138,7 @@ bool MarkerFileLink::IsPlacedAnew(const Entry& inEntry, const MarkerEdits& inInF
     const auto& [former, brought, edits, formerFilms] = inEntry.mInFile;
     const bool staysOut = former.mKind == kKind_Foreign && !former.mRecord;
     const auto left = formerFilms.find(GetFilePath());
-    const UInt64 known = std::max(mSavedEdit, left == formerFilms.end() ? 0 : left->second);
+    const UInt64 known = std::max(mSavedEdit, left == formerFilms.end() ? 0 : left->second.mLastPlacing);
     return !staysOut && edits.mPlacing > std::max(known, inInFilm.mPlacing);
 }
 
@@ -173,7 +173,7 @@ std::set<Markers::Entry*> MarkerFileLink::FindEdits()
 std::optional<MarkerFileChange> MarkerFileLink::MakeChange()
 {
     if (!mState || !mKnownMarkers) return {};
-    MarkerFileChange change{mKnownMarkers, {}, {}};
+    MarkerFileChange change{mKnownMarkers, {}, {}, {}};
     std::vector<Entry*> entries;
     for (const Entry* const edited : FindEdits()) {
         const Guid markerID = edited->GetMarker()->GetGUID();
@@ -192,6 +192,7 @@ std::optional<MarkerFileChange> MarkerFileLink::MakeChange()
         if (entry->IsInList()) {
             records.push_back(written.mRecord);
             entry->mInFile.NoteChange(written.mRecord);
+            change.mWritten[entry->GetMarker()->GetGUID()] = {written.mRecord, entry->mInFile.mBrought};
         }
         change.mEdits[entry->GetMarker()->GetGUID()].Learn(entry->mInFile.mEdits);
         write.mMarkers.emplace(entry, written);
@@ -210,8 +211,7 @@ void MarkerFileLink::SetContent(const IContentRef& inContent)
     mContent = inContent;
     if (mContent && mIsOfDocument) {
         for (Entry* const entry : mMarkers.GetEntries())
-            for (RecordRef* const record : {&entry->mInFile.mFormer.mRecord, &entry->mInFile.mBrought})
-                if (*record) *record = ToFileTime(*record);
+            entry->mInFile.ChangeRecords([this](const RecordRef& inRecord) { return ToFileTime(inRecord); });
         mIsOfDocument = false;
         mFilePath = GetFilePath();
         mOrigin = GetOrigin();
@@ -358,17 +358,18 @@ MarkerInFile MarkerFileLink::GetInNextFilm(const Entry& inEntry) const
 {
     const RecordRef own = GetRecord(inEntry);
     MarkerInFile inFile = inEntry.mInFile;
-    for (RecordRef* const record : {&inFile.mFormer.mRecord, &inFile.mBrought})
-        if (*record) *record = Shift(*record, GetOrigin() - mOrigin); // the list has moved with its pictures
+    const TickTime offset = GetOrigin() - mOrigin; // the list has moved with its pictures
+    inFile.ChangeRecords([&](const RecordRef& inRecord) { return Shift(inRecord, offset); });
     const auto& [former, brought, edits, formerFilms] = inFile;
     if (IsRemovedInFilm(inEntry)) return {{kKind_Known, own}, brought};
     MarkerInFile next = inFile.GoToNextFilm(own, inEntry.IsInList());
     const bool agrees = former.mKind == (inEntry.IsInList() ? kKind_Known : kKind_Lost);
-    if (mFilePath && agrees) next.mFormerFilms[*mFilePath] = edits.mPlacing;
+    if (mFilePath && agrees) next.mFormerFilms[*mFilePath] = {edits.mPlacing, former.mRecord};
     const auto left = next.mFormerFilms.find(GetFilePath());
     if (left == next.mFormerFilms.end() || !next.mBrought) return next;
-    if (inEntry.IsInList()) next.mFormer = {kKind_Known, next.mBrought};
-    else if (left->second == edits.mPlacing) next.mFormer.mKind = kKind_Lost;
+    const auto& [lastPlacing, record] = left->second;
+    if (inEntry.IsInList()) next.mFormer = {kKind_Known, record ? record : next.mBrought};
+    else if (lastPlacing == edits.mPlacing) next.mFormer.mKind = kKind_Lost;
     return next;
 }
 
@@ -458,7 +459,14 @@ FormerMarker MarkerFileLink::GetFormer(const Entry& inEntry, const RecordRef& in
     // Since the document was written. Once the file is read, the state may be that of a change right after an own write.
     const bool isUnchanged = !mRealPath && inReport.mState == mState && inReport.mState != Guid();
     if (isUnchanged && inNow && record && (kind == kKind_Known || kind == kKind_Unknown)) return {kKind_Known, inNow};
-    if (mIsNextFilm && brought && (kind == kKind_Unknown || (kind == kKind_Foreign && record))) return {kind, brought};
+    // What was made here differs from how a film has brought the marker. What another clip has made of it in this one
+    // differs from how that clip had got it.
+    if (brought && (kind == kKind_Unknown || (kind == kKind_Foreign && record))) {
+        const MarkerExecutorManager* const manager = MarkerExecutorManager::GetInstance();
+        const RecordRef base =
+            manager && inNow ? manager->FindWritten(inReport.mRealPath, inNow->GetGUID()).mBrought : nullptr;
+        return {kind, base ? base : brought};
+    }
     if (kind != kKind_Known) return former;
     const bool tellsLosses = inReport.mMarkers->mHasProperty && inIsWritable;
     return {tellsLosses ? kKind_Known : kKind_Unknown, record};
@@ -623,11 +631,20 @@ static MarkerInFile Remember(const StoredMarker& inStored, const RecordRef& inOw
     return {{isFromOtherFile ? kKind_Foreign : kKind_Known, inOwn}, inOwn};
 }
 
-using FilePaths = std::vector<UTF16String>;
+struct StoredFilm {
+    UTF16String mPath{};
+    UTF16String mMarker{}; // as the film had it; empty if that was as a film has brought it
+    auto operator<=>(const StoredFilm&) const = default;
+};
+using StoredFilms = std::vector<StoredFilm>;
 
-static void WriteFormerFilms(StoredPart& ioList, const FilePaths& inPaths)
+static void WriteFormerFilms(StoredPart& ioList, const StoredFilms& inFilms)
 {
-    for (UTF16String path : inPaths) ioList.NextSection(kFormerFilmKey).Value(kFilePathKey, path);
+    for (auto [path, marker] : inFilms) {
+        StoredPart film = ioList.NextSection(kFormerFilmKey);
+        film.Value(kFilePathKey, path);
+        if (!marker.empty()) film.Value(kMarkerInFileKey, marker);
+    }
 }
 
 // A document names the markers in which list and file differ, with what is known of them in the file, and those that were
@@ -659,10 +676,10 @@ void MarkerFileLink::WriteMarkers(StoredPart& ioPart) const
         const Entry* mEntry;
         RecordRef mBrought; // null if the document tells that already
         bool mIsAddedHere;
-        FilePaths mFormerFilms;
+        StoredFilms mFormerFilms;
     };
     std::vector<Changed> changed;
-    std::map<FilePaths, std::size_t> counts;
+    std::map<StoredFilms, std::size_t> counts;
     const UTF16String filePath = GetFilePath();
     StoredPart unwritten = ioPart.Section(kUnwrittenMarkersKey);
     for (const Entry* const entry : entries) {
@@ -681,10 +698,12 @@ void MarkerFileLink::WriteMarkers(StoredPart& ioPart) const
         const bool isTold = !brought || (told && *brought == *told && brought->GetGUID() == told->GetGUID());
         if (!own && !brought) continue;
         bool isAddedHere = brought && inFile.mEdits.mIsAddedHere;
-        FilePaths formerFilms; // no edit has added or removed it since
-        for (const auto& [path, lastPlacing] : inFile.mFormerFilms) {
+        StoredFilms formerFilms; // no edit has added or removed it since
+        for (const auto& [path, film] : inFile.mFormerFilms) {
             if (path == filePath) continue;
-            if (lastPlacing == inFile.mEdits.mPlacing) formerFilms.push_back(path);
+            const bool wasEdited = own && brought && film.mRecord && *film.mRecord != *brought;
+            if (film.mLastPlacing == inFile.mEdits.mPlacing)
+                formerFilms.push_back({path, wasEdited ? MarkerToJSON(*FromFileTime(film.mRecord)) : UTF16String()});
             // It came back here after a film had lost it, and that gets it like one that was made here.
             else isAddedHere |= own && inFile.mEdits.HasAdded();
         }
@@ -692,7 +711,7 @@ void MarkerFileLink::WriteMarkers(StoredPart& ioPart) const
         changed.push_back({entry, isTold ? nullptr : brought, isAddedHere, std::move(formerFilms)});
     }
     if (changed.empty()) return;
-    const FilePaths usualFilms = std::ranges::max_element(counts, {}, [](const auto& c) { return c.second; })->first;
+    const StoredFilms usualFilms = std::ranges::max_element(counts, {}, [](const auto& c) { return c.second; })->first;
     if (!usualFilms.empty()) {
         StoredPart films = ioPart.Section(kFormerFilmsKey);
         WriteFormerFilms(films, usualFilms);
@@ -706,7 +725,7 @@ void MarkerFileLink::WriteMarkers(StoredPart& ioPart) const
         StoredPart item = addItem(list, kChangedMarkerKey, *entry);
         addFlag(item, kIsAddedHereKey, isAddedHere);
         addRecord(item, kFormerMarkerKey, brought);
-        if (formerFilms != usualFilms) WriteFormerFilms(item, formerFilms.empty() ? FilePaths(1) : formerFilms);
+        if (formerFilms != usualFilms) WriteFormerFilms(item, formerFilms.empty() ? StoredFilms(1) : formerFilms);
     }
 }
 
@@ -723,9 +742,12 @@ void MarkerFileLink::ReadMarkers(StoredPart& ioPart)
     MarkerExecutorManager* const manager = MarkerExecutorManager::GetInstance();
     mSavedEdit = manager ? manager->GetNumberOfSavedEdits() : 0;
     const auto readFormerFilms = [this](StoredPart& ioList) {
-        std::map<UTF16String, UInt64> films;
-        UTF16String path;
-        while (ioList.NextSection(kFormerFilmKey).Value(kFilePathKey, path)) films[path] = mSavedEdit;
+        std::map<UTF16String, FormerFilm> films;
+        while (StoredPart film = ioList.NextSection(kFormerFilmKey)) {
+            UTF16String path, marker;
+            film.Value(kFilePathKey, path);
+            films[path] = {mSavedEdit, film.Value(kMarkerInFileKey, marker) ? MarkerFromJSON(marker) : nullptr};
+        }
         return films;
     };
     const auto readItems = [this](StoredPart& ioList, std::string_view inKey, std::string_view inRecordKey,
@@ -765,9 +787,9 @@ void MarkerFileLink::ReadMarkers(StoredPart& ioPart)
                   inFile.mFormerFilms = readFormerFilms(ioItem);
               });
     StoredPart films = ioPart.OptionalSection(kFormerFilmsKey);
-    const std::map<UTF16String, UInt64> usualFilms = readFormerFilms(films);
+    const std::map<UTF16String, FormerFilm> usualFilms = readFormerFilms(films);
     for (Entry* const entry : mMarkers.GetEntries()) {
-        std::map<UTF16String, UInt64>& formerFilms = entry->mInFile.mFormerFilms;
+        std::map<UTF16String, FormerFilm>& formerFilms = entry->mInFile.mFormerFilms;
         if (formerFilms.empty()) formerFilms = usualFilms;
         formerFilms.erase(UTF16String());
         const bool isUnwritten = !entry->mInFile.mFormer.mRecord;

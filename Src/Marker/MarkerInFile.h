@@ -39,6 +39,12 @@ struct FormerMarker {
     qeltemporalxmp::MarkerRef mRecord{}; // as it was then, or as a foreign one came to this file; may be null
 };
 
+/// A film that a list has left.
+struct FormerFilm {
+    UInt64 mLastPlacing = 0;             // the number of the last edit that had added or removed the marker
+    qeltemporalxmp::MarkerRef mRecord{}; // as the film had it; null if a document doesn't tell that
+};
+
 /// What a marker of a list remembers of its films, in their time. What was made here goes along to the next film, and what
 /// was read from another film stays there. So it keeps how a film has brought it: whatever differs from that was made
 /// here.
@@ -47,9 +53,19 @@ struct MarkerInFile {
     qeltemporalxmp::MarkerRef mBrought{}; // null until a film has it
     MarkerEdits mEdits{};                 // those that the list knows of
 
-    /// Those that had it when the list left them, or lacked it, as the list did. By path, with the number of the last edit
-    /// that had added or removed it.
-    std::map<Ulvo::UTF16String, UInt64> mFormerFilms{};
+    /// Those that had it when the list left them, or lacked it, as the list did, by path.
+    std::map<Ulvo::UTF16String, FormerFilm> mFormerFilms{};
+
+    /// Replaces each record that it remembers with what the call makes of it.
+    template <class Change> void ChangeRecords(const Change& inChange)
+    {
+        const auto change = [&](qeltemporalxmp::MarkerRef& ioRecord) {
+            if (ioRecord) ioRecord = inChange(ioRecord);
+        };
+        change(mFormer.mRecord);
+        change(mBrought);
+        for (auto& [path, film] : mFormerFilms) change(film.mRecord);
+    }
 
     /// Whether the list wants it otherwise in the film. Null stands for a marker that is out of the list.
     bool IsEdited(const qeltemporalxmp::MarkerRef& inOwn) const;

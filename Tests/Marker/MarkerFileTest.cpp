@@ -531,6 +531,74 @@ TEST_F(MarkerFileTest, ARemovalThatIsUndoneWhileACopyIsLinkedDoesNotComeBackWith
     EXPECT_EQ(Describe(GetMarkers(other->GetClip(kMediaType_Video, 0))), "a@10 b@20");
 }
 
+TEST_F(MarkerFileTest, ACommentThatWasMadeInTheSoundReachesTheFilmThoughThePicturesBringTheMarkerThere)
+{
+    Settle();
+    Relink(MakeObject<TestMarkerFile>(u"/films/copy.mov", mFile->GetRecords()));
+    Add(mVideo, "n", 30);
+    Settle();
+    const auto sound = MakeObject<TestMarkerFile>(u"/films/sound.wav");
+    sound->mVideo.clear();
+    Relink(sound);
+    mProject.Execute(mAudio->GetMarker(u"n")->CreateSetMarkerCommentsAction(u"said"));
+    Settle();
+    Relink(mFile);
+    const IMarkersRef pictures = GetMarkers(mFilm->GetClip(kMediaType_Video, 0));
+    mProject.Execute(pictures->CreateMoveMarkerAction(pictures->GetMarker(u"n"), Seconds(35)));
+    Settle();
+    Add(mAudio, "s", 1);
+    Settle();
+    EXPECT_EQ(Describe(mFile->GetRecords()), "s@1 a@10 b@20 n@35");
+    for (const IMarkersRef& markers : {pictures, mAudio}) {
+        EXPECT_EQ(Describe(markers), "s@1 a@10 b@20 n@35");
+        EXPECT_EQ(markers->GetMarker(u"n")->GetComment(), u"said");
+    }
+}
+
+TEST_F(MarkerFileTest, AnUndoHoldsInTheFilmThoughACopyWasLinkedThatHasNotHadTheEdit)
+{
+    const auto copy = MakeObject<TestMarkerFile>(u"/films/copy.mov", mFile->GetRecords());
+    Settle();
+    mProject.Execute(mVideo->GetMarker(u"a")->CreateSetMarkerCommentsAction(u"said"));
+    mProject.Execute(mVideo->CreateMoveMarkerAction(mVideo->GetMarker(u"a"), Seconds(30)));
+    for (const bool isWritable : {false, true}) {
+        SCOPED_TRACE(isWritable);
+        ExpectEverywhere("b@20 a@30");
+        copy->mIsWritable = isWritable;
+        Relink(copy);
+        mProject.GetExecutor()->Undo(2);
+        Settle();
+        Relink(mFile);
+        ExpectEverywhere("a@10 b@20");
+        for (const IMarkersRef& markers : {mVideo, mAudio}) EXPECT_EQ(markers->GetMarker(u"a")->GetComment(), u"");
+        mProject.GetExecutor()->Redo(2);
+    }
+}
+
+TEST_F(MarkerFileTest, AnUndoInACopyThatHasNotHadTheEditHoldsInTheFilmAfterTheNextOpening)
+{
+    const auto copy = MakeObject<TestMarkerFile>(u"/films/copy.mov", mFile->GetRecords());
+    Settle();
+    mProject.Execute(mVideo->GetMarker(u"a")->CreateSetMarkerCommentsAction(u"said"));
+    mProject.Execute(mVideo->CreateMoveMarkerAction(mVideo->GetMarker(u"a"), Seconds(30)));
+    Settle();
+    const TestMarkerFile::Records records = mFile->GetRecords();
+    Relink(copy);
+    mProject.GetExecutor()->Undo(2);
+    Settle();
+    const std::string text = Save(mFilm);
+    for (const auto& film : {LoadFast<IMasterClip>(text), LoadGenerally<IMasterClip>(text)}) {
+        mFile->SetRecords(records);
+        const IMarkersRef markers = Reopen(film, copy);
+        MasterClipRef(film)->UpdateClipsFromMedia(Open(mFile), qelmediatypes::kTimeDisplay_25Timecode, kRate,
+                                                  qelmediatypes::kFrameRate_Audio48000, /*inAlignByTimecode=*/false);
+        Settle();
+        EXPECT_EQ(Describe(markers), "a@10 b@20");
+        EXPECT_EQ(markers->GetMarker(u"a")->GetComment(), u"");
+        EXPECT_EQ(Describe(mFile->GetRecords()), "a@10 b@20");
+    }
+}
+
 TEST_F(MarkerFileTest, ACopyOfAFilmThatHasManyClipsIsReadAndWrittenAFewTimes)
 {
     for (int clip = 0; clip < 50; ++clip) Place<IClip>(mFilm->CreateVideoChildClip(0));
