@@ -226,25 +226,30 @@ void ClipChannelGrouping::Choose(const SourceChannelMappings& inMappings, bool i
     mGroups = CreateChannelGroups(inMappings, mapping == kChannelMapping_UseFile ? file.mOwnMapping : mapping);
 }
 
+void ClipChannelGrouping::Keep(const SourceChannelMappings& inMappings,
+                               std::vector<ClipChannelGrouping>& ioFormer) const
+{
+    if (inMappings.empty() || mGroups.empty()) return;
+    std::erase_if(ioFormer, [&](const ClipChannelGrouping& inKept) { return inKept.mMappings == inMappings; });
+    ioFormer.push_back(*this);
+    ioFormer.back().mMappings = inMappings;
+}
+
 bool ClipChannelGrouping::Follow(const SourceChannelMappings& inFormerMappings, const SourceChannelMappings& inMappings,
                                  std::vector<ClipChannelGrouping>& ioFormer)
 {
-    if (inMappings == inFormerMappings && !mGroups.empty()) return true;
-    const auto comeTo = [&](const SourceChannelMappings& inChannels, ClipChannelGrouping inOther) {
-        const auto former = std::ranges::find(ioFormer, inChannels, &ClipChannelGrouping::mMappings);
-        if (former != ioFormer.end()) return *former;
-        inOther.Choose(inChannels, /*inIgnorePreferences=*/false);
-        return inOther;
-    };
-    const auto keep = [&](const SourceChannelMappings& inChannels) {
-        mMappings = inChannels;
-        std::erase_if(ioFormer, [&](const ClipChannelGrouping& inKept) { return inKept.mMappings == inChannels; });
-        if (!inChannels.empty() && !mGroups.empty()) ioFormer.push_back(*this);
-    };
-    const ClipChannelGrouping untouched = comeTo(inFormerMappings, {});
+    if (inMappings == inFormerMappings && !mGroups.empty()) return false;
+    Keep(inFormerMappings, ioFormer);
+    if (const auto known = std::ranges::find(ioFormer, inMappings, &ClipChannelGrouping::mMappings);
+        known != ioFormer.end()) {
+        *this = *known;
+        return true;
+    }
+    ClipChannelGrouping untouched;
+    untouched.Choose(inFormerMappings, /*inIgnorePreferences=*/false);
     const ClipChannelGroups formerGroups = mGroups;
-    keep(inFormerMappings);
-    *this = comeTo(inMappings, *this);
+    Choose(inMappings, /*inIgnorePreferences=*/false);
+    mMappings = inMappings;
     const bool isAlike = !mGroups.empty() && mGroups.size() == formerGroups.size() &&
                          mGroups[0].mChannelType == formerGroups[0].mChannelType;
     for (std::size_t index = 0; isAlike && index < mGroups.size(); ++index) {
@@ -258,8 +263,7 @@ bool ClipChannelGrouping::Follow(const SourceChannelMappings& inFormerMappings, 
             if (isSilent || IsMapped(former, inMappings)) channels[place] = former;
         }
     }
-    keep(inMappings);
-    return isAlike;
+    return true;
 }
 
 void SerializeFormerGroupings(StoredPart& ioPart, std::vector<ClipChannelGrouping>& ioFormer)
@@ -277,6 +281,7 @@ void SerializeFormerGroupings(StoredPart& ioPart, std::vector<ClipChannelGroupin
     };
     if (ioPart.IsReading() || !ioFormer.empty())
         SerializeSections(ioPart.OptionalSection("FormerChannelGroups"), "FormerChannelGroup", ioFormer, serialize);
+    std::erase_if(ioFormer, [](const ClipChannelGrouping& inFormer) { return inFormer.mMappings.empty(); }); // damaged
 }
 
 ClipChannelGrouping Regroup(ClipChannelGrouping inGrouping, const SourceChannelMappings& inMappings)

@@ -66,31 +66,38 @@ struct MasterClip::FollowStreamsAction {
         using AddClip = CallAction<&MasterClip::AddClip, &MasterClip::RemoveClip>;
         SetKnownCount(mMasterClip, mStreamCount).Commit(inTransaction);
         const UInt32 clipCount = mMasterClip->GetClipCount(kMediaType_Audio);
+        const SourceChannelMappings formerMappings = mMasterClip->GetSourceChannelMappings();
         for (UInt32 stream = clipCount; stream < mStreamCount; ++stream) {
             const IMediaRef media = Media::CreateStreamMedia(mMedia, stream);
             if (!media->HasStream(kMediaType_Audio)) break;
             AddClip(mMasterClip, mMasterClip->TakeClip(media, inTransaction)).Commit(inTransaction);
         }
-        if (mMasterClip->GetClipCount(kMediaType_Audio) != clipCount) CommitGroups(inTransaction);
+        if (mMasterClip->GetClipCount(kMediaType_Audio) != clipCount) CommitGroups(formerMappings, inTransaction);
     }
 
-    void CommitGroups(const ITransactionRef& inTransaction) const
+    void CommitGroups(const SourceChannelMappings& inFormerMappings, const ITransactionRef& inTransaction) const
     {
+        struct ExchangeFormerGroupings {
+            MasterClipRef mMasterClip;
+            std::vector<ClipChannelGrouping> mOthers;
+            void Do() { mMasterClip->mFormerGroupings.swap(mOthers); }
+            void Undo() { Do(); }
+        };
         using SetGroupIndex = SetValueAction<&IAudioClip::GetSecondaryIndex, &IAudioClip::SetSecondaryIndex>;
         const SourceChannelMappings mappings = mMasterClip->GetSourceChannelMappings();
-        const std::vector<ClipChannelGrouping>& formerGroupings = mMasterClip->mFormerGroupings;
+        std::vector<ClipChannelGrouping> formerGroupings = mMasterClip->mFormerGroupings;
+        mMasterClip->mChannelGrouping.Keep(inFormerMappings, formerGroupings); // a link may bring these channels back
         const auto former = std::ranges::find(formerGroupings, mappings, &ClipChannelGrouping::mMappings);
         const bool isKnown = former != formerGroupings.end(); // clips play what they did then
         const ClipChannelGrouping grouping = isKnown ? *former : Regroup(mMasterClip->mChannelGrouping, mappings);
-        for (const IClipRef& clip : mMasterClip->GetChildClips(/*inInUseOnly=*/false)) {
-            const AudioClipRef audioClip(clip);
-            if (audioClip && (isKnown || audioClip->GetSecondaryIndex() >= grouping.mGroups.size()))
+        std::vector<IClipRef> clips = mMasterClip->GetChildClips(/*inInUseOnly=*/true);
+        std::erase_if(clips, [&](const IClipRef& inClip) { return isKnown || !PlaysItsGroup(AudioClipRef(inClip)); });
+        for (const IClipRef& clip : mMasterClip->GetChildClips(/*inInUseOnly=*/false))
+            if (const AudioClipRef audioClip(clip); audioClip)
                 SetGroupIndex(audioClip,
                               FindGroup(audioClip, grouping.mGroups, mMasterClip->GetClips(kMediaType_Audio)))
                     .Commit(inTransaction);
-        }
-        std::vector<IClipRef> clips = mMasterClip->GetChildClips(/*inInUseOnly=*/true);
-        std::erase_if(clips, [&](const IClipRef& inClip) { return isKnown || !PlaysItsGroup(AudioClipRef(inClip)); });
+        AddStep(inTransaction, ExchangeFormerGroupings{mMasterClip, std::move(formerGroupings)});
         mMasterClip->CommitChannelGrouping(grouping, clips, inTransaction);
     }
 

@@ -451,7 +451,8 @@ UInt32 MasterClip::FindGroup(const AudioClipRef& inClip, const ClipChannelGroups
             return std::ranges::find_first_of(inGroup.mClipChannels, played) != inGroup.mClipChannels.end();
         });
     }
-    return found == inGroups.end() ? 0 : static_cast<UInt32>(found - inGroups.begin());
+    if (found != inGroups.end()) return static_cast<UInt32>(found - inGroups.begin());
+    return inClip->GetSecondaryIndex() < inGroups.size() ? inClip->GetSecondaryIndex() : 0;
 }
 
 // Logs the rate of the pictures of inMedia, or else that of the sound of inAudioMedia, and the timecode for that rate.
@@ -785,7 +786,7 @@ void MasterClip::FollowMedia(const std::vector<IMediaRef>& inMedia, const TimeDi
         AddMappings(mappings, static_cast<SInt32>(i), IAudioRenderableRef(sounds[i]->GetContent()));
     ClipChannelGrouping grouping = mChannelGrouping;
     std::vector<ClipChannelGrouping> formerGroupings = mFormerGroupings;
-    const bool hasNewGroups = !grouping.Follow(formerMappings, mappings, formerGroupings),
+    const bool hasNewGroups = grouping.Follow(formerMappings, mappings, formerGroupings),
                hasOtherSounds = sounds != GetClips(kMediaType_Audio);
 
     for (const IClipRef& child : childClips) {

@@ -356,6 +356,21 @@ TEST_F(ClipFollowingTest, AClipKeepsTheChannelsThatTheUserHasChosenWhenItsFileGa
     EXPECT_EQ(GetChannels(masterClip, silenced), "-- 10");
 }
 
+TEST_F(ClipFollowingTest, AClipOfAGroupThatTheUserHasMovedKeepsItsMicrophoneWhenItsFileGainsAStream)
+{
+    const MasterClipRef masterClip = ImportFilm({kMono, kMono});
+    mProject.Execute(masterClip->CreateSetAudioClipChannelGroupsAction({{{{1, 0}}, kMono}, {{{0, 0}}, kMono}}, {}, {}));
+    const AudioClipRef second = PlaceAudio(masterClip), first = PlaceAudio(masterClip, 1);
+    mProject.Execute(
+        GetMedia(masterClip, kMediaType_Audio)->CreateSetMediaInfoAction(MakeFile(100, {kMono, kMono, kMono}), {}));
+    EXPECT_EQ(GetGroups(masterClip), "0(00)0(10)0(20)");
+    EXPECT_EQ(GetChannels(masterClip, first), "00");
+    EXPECT_EQ(GetChannels(masterClip, second), "10");
+    EXPECT_EQ(second->GetSecondaryIndex(), 1u);
+    mProject.Undo();
+    EXPECT_EQ(second->GetSecondaryIndex(), 0u);
+}
+
 TEST_F(ClipFollowingTest, ChosenChannelsAreSetAndUndoneWholeThoughNoMemoryIsLeft)
 {
     const MasterClipRef masterClip = ImportFilm();

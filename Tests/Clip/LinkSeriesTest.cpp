@@ -319,15 +319,18 @@ TEST_F(LinkSeriesTest, AFilmThatComesBackPlaysWhatItDid)
                     ->CreateSetContentBoundariesAction(Seconds(start), Seconds(start + 50)));
         };
 
-        const auto group = [](const FilmProject& inProject, unsigned inChoice) {
-            const MasterClipRef source = inProject.Get(inChoice % 4);
-            if (source->HasChildClipsInUse(kMediaType_Audio)) return; // known by a number that links change
-            const auto last = static_cast<SInt32>(source->GetClipCount(kMediaType_Audio)) - 1;
+        const auto makeGroups = [](const MasterClipRef& inSource, unsigned inChoice) {
+            const auto last = static_cast<SInt32>(inSource->GetClipCount(kMediaType_Audio)) - 1;
             const ClipChannelGroups choices[] = {{{{{last, 0}, {0, 0}}, kStereo}},
                                                  {{{{last, 0}}, kMono}, {{{0, 0}}, kMono}},
                                                  {{{{0, 0}, {}}, kStereo}, {{{last, 0}, {last, 0}}, kStereo}}};
-            inProject.GetExecutor()->Execute(
-                source->CreateSetAudioClipChannelGroupsAction(choices[inChoice / 4 % 3], {}, {}));
+            return inSource->CreateSetAudioClipChannelGroupsAction(choices[inChoice / 4 % 3], {}, {});
+        };
+
+        const auto group = [&](const FilmProject& inProject, unsigned inChoice) {
+            const MasterClipRef source = inProject.Get(inChoice % 4);
+            if (source->HasChildClipsInUse(kMediaType_Audio)) return; // known by a number that links change
+            inProject.GetExecutor()->Execute(makeGroups(source, inChoice));
         };
 
         const auto setGain = [](const FilmProject& inProject, unsigned inChoice) {
@@ -337,11 +340,22 @@ TEST_F(LinkSeriesTest, AFilmThatComesBackPlaysWhatItDid)
             inProject.GetExecutor()->Execute(clip->CreateSetGainAction(0.01f * static_cast<float>(inChoice % 100)));
         };
 
+        const auto tryGroups = [&](int inSource) { // which the user takes back when another copy may be linked
+            if (!linked.Get(inSource)->ContainsMedia(kMediaType_Audio)) return;
+            story += "try groups\n";
+            linked.GetExecutor()->Execute(makeGroups(linked.Get(inSource), pick(1000)));
+            for (unsigned count = pick(3); count > 0; --count) linkToAnother(inSource);
+            linked.GetExecutor()->Undo(1);
+            for (const FilmProject* const project : {&linked, &other})
+                project->GetExecutor()->Execute(project->Get(inSource)->CreateSetNameAction(u"Beach")); // no redo of it
+        };
+
         for (int i = 0; i < 3; ++i) editBoth("other groups", group);
         for (int i = 0; i < 6; ++i) editBoth("place", place);
         for (unsigned step = 0; step < 12; ++step) {
             const unsigned what = pick(12);
             const auto source = static_cast<int>(pick(4));
+            if (pick(4) == 0) tryGroups(source);
             if (what < 5) {
                 linkToAnother(source);
             } else if (what == 5 &&

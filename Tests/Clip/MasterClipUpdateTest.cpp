@@ -139,6 +139,24 @@ TEST_F(MasterClipUpdateTest, GroupsOfTheUsersOwnComeBackWithAStreamThatTheFileGa
     }
 }
 
+TEST_F(MasterClipUpdateTest, GroupsThatTheUserMakesForACopyLeaveThoseOfTheFilmAlone)
+{
+    const auto film = MakeFile(100, {kMono, kMono}), copy = MakeFile(100, {kMono});
+    const MasterClipRef masterClip = Import(film);
+    mProject.Execute(masterClip->CreateSetAudioClipChannelGroupsAction({{{{1, 0}, {0, 0}}, kStereo}}, {}, {}));
+    Update(masterClip, copy);
+    mProject.Execute(masterClip->CreateSetAudioClipChannelGroupsAction({{{{0, 0}, {0, 0}}, kStereo}}, {}, {}));
+    for (const auto& [file, groups] : {std::pair(film, "1(10 00)"), {copy, "1(00 00)"}, {film, "1(10 00)"}}) {
+        Update(masterClip, file);
+        EXPECT_EQ(GetGroups(masterClip), groups);
+    }
+    mProject.Execute(GetMedia(masterClip->GetClip(kMediaType_Audio, 0))
+                         ->CreateSetMediaInfoAction(MakeFile(100, {kMono, kMono, kMono}), {}));
+    EXPECT_EQ(GetGroups(masterClip), "1(00 10)1(20 --)");
+    Update(masterClip, film);
+    EXPECT_EQ(GetGroups(masterClip), "1(10 00)");
+}
+
 TEST_F(MasterClipUpdateTest, AFilmWithoutGroupsGetsThoseOfItsFile)
 {
     const MasterClipRef masterClip = ImportFilm();
