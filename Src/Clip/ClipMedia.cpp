@@ -1,4 +1,5 @@
 #include "ClipMedia.h"
+#include <CV/Clip/IAudioClip.h>
 #include <CV/Clip/IClip.h>
 #include <CV/Clip/IClipLoggingInfo.h>
 #include <CV/Content/IContent.h>
@@ -27,6 +28,12 @@ bool IsPlayedElsewhere(const IContentRef& inContent, const std::vector<IClipRef>
     return std::ranges::any_of(NodeRef(inContent)->GetParents(), [&](const NodeRef& inParent) {
         return inParent->HasParent() && std::ranges::find(inOwnClips, IClipRef(inParent)) == inOwnClips.end();
     });
+}
+
+bool HasEdits(const IClipRef& inClip)
+{
+    const IAudioClipRef sound(inClip);
+    return (sound && sound->GetGain() != 1.0f) || IMarkerOwnerRef(inClip)->GetMarkers()->GetMarkerCount() > 0;
 }
 
 TickTime GetDefaultStillLength(const FrameRate& inVideoFrameRate)

@@ -12,6 +12,8 @@ bool IsStill(const IContentRef& inContent);
 /// Whether others than these clips of a master clip play the content, also on a channel. Who is known to the history alone
 /// doesn't.
 bool IsPlayedElsewhere(const IContentRef& inContent, const std::vector<IClipRef>& inOwnClips);
+/// Whether a clip of a master clip's own has what its stream must bring back to the bin.
+bool HasEdits(const IClipRef& inClip);
 
 /// How long a new clip of a still lasts, as the preferences say.
 TickTime GetDefaultStillLength(const FrameRate& inVideoFrameRate);

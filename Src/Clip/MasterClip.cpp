@@ -511,12 +511,6 @@ static UInt32 SerializeLinkedFiles(StoredPart& ioPart, std::vector<MasterClip::L
     return list.GetVersion();
 }
 
-static bool HasEdits(const IClipRef& inClip)
-{
-    const IAudioClipRef sound(inClip);
-    return (sound && sound->GetGain() != 1.0f) || IMarkerOwnerRef(inClip)->GetMarkers()->GetMarkerCount() > 0;
-}
-
 void MasterClip::Serialize(StoredPart& ioPart)
 {
     ioPart.RequireVersion(1, "MasterClip");

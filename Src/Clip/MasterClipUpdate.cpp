@@ -201,6 +201,13 @@ void MasterClip::UpdateClips(const std::map<IClipRef, UlvoUnknownRef>& inTargetO
         RequireNoCircle(*this, pos->second);
     }
 
+    // All of a type or none: files of one stream each are told apart by their order.
+    const auto isNeeded = [&](const Guid& inMediaType) {
+        return std::ranges::any_of(droppedClips, [&](const IClipRef& inClip) {
+            return inClip->GetMediaType() == inMediaType &&
+                   (IsKnownElsewhere(inClip->GetContent(), droppedClips) || HasEdits(inClip));
+        });
+    };
     const bool isSameFilm = std::ranges::all_of(keptClips, [&](const IClipRef& inClip) {
         return PlaysSameFile(inClip->GetContent(), inTargetObjectMap.at(inClip));
     });
@@ -222,18 +229,20 @@ void MasterClip::UpdateClips(const std::map<IClipRef, UlvoUnknownRef>& inTargetO
         ClipChannelGrouping grouping = mChannelGrouping;
         std::vector<ClipChannelGrouping> formerGroupings = mFormerGroupings;
         if (!inKeepAudio) grouping.Follow(GetSourceChannelMappings(), {}, formerGroupings);
-        mWaitingClips.reserve(mWaitingClips.size() + droppedClips.size());
+        std::vector<IClipRef> waitingClips = mWaitingClips;
+        std::vector<IContentRef> lostContents;
+        for (const IClipRef& clip : droppedClips) {
+            const IContentRef content = clip->GetContent();
+            if (GetPlayedMedia(content) && isNeeded(clip->GetMediaType())) waitingClips.push_back(clip);
+            else if (!IsKnownElsewhere(content, droppedClips)) lostContents.push_back(content);
+        }
         MessagePool::RequireAllMessages();
         ReplaceClips(keptClips);
+        mWaitingClips = std::move(waitingClips); // who plays them goes on, until a link brings the stream back
         mChannelGrouping = std::move(grouping);
         mFormerGroupings = std::move(formerGroupings);
         if (!isSameFilm) mLinkedFiles.clear();
-        for (const IClipRef& clip : droppedClips) {
-            const IContentRef content = clip->GetContent();
-            if (IsKnownElsewhere(content, droppedClips)) { // and goes on, until a link brings the stream back
-                if (GetPlayedMedia(content)) mWaitingClips.push_back(clip);
-                continue;
-            }
+        for (const IContentRef& content : lostContents) {
             IContentPrivateRef(content)->ReleaseReferences();
             IContentPrivateRef(content)->SetWaiting(true); // the history may bring it back on a channel
         }

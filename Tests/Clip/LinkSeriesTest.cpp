@@ -665,6 +665,28 @@ TEST_F(LinkSeriesTest, SoundThatAHostHasLeftOutFollowsTheNextFileWithIt)
     }
 }
 
+TEST_F(LinkSeriesTest, ARecorderIsNotTakenForItsCameraAfterAHostHasLeftOutAllSound)
+{
+    const std::vector<IMediaRef> film{Open(MakeFileFrom(1000, 100, {kMono}))[0],
+                                      Open(MakeFileFrom(500, 100, {kMono}, /*inHasVideo=*/false))[0]};
+    for (const bool isPlaced : {true, false}) {
+        const MasterClipRef masterClip = Import(film);
+        mProject.Execute(IAudioClipRef(masterClip->GetClip(kMediaType_Audio, 1))->CreateSetGainAction(0.5f));
+        AudioClipRef clip;
+        if (isPlaced) {
+            clip = Place<AudioClip>(masterClip->CreateAudioChildClip(1, qelmediatypes::kFrameRate_Audio48000));
+            clip->SetRange({Seconds(20), Seconds(30)});
+        }
+        masterClip->UpdateClips({{masterClip->GetClip(kMediaType_Video, 0), UlvoUnknownRef(film[0])}}, {}, Seconds(100),
+                                /*inKeepVideo=*/true, /*inKeepAudio=*/false);
+        Link(masterClip, film);
+        EXPECT_EQ(GetGains(masterClip), "1 0.5 ");
+        if (!isPlaced) continue;
+        EXPECT_EQ(GetChannels(masterClip, clip), "10");
+        EXPECT_EQ(clip->GetRange().mStart, Seconds(20));
+    }
+}
+
 // They told where a stream that waits lies beside the film by the timecode of its media alone.
 TEST_F(LinkSeriesTest, ADocumentOfAnOlderVersionLeavesSoundThatWaitsInStep)
 {
