@@ -127,6 +127,13 @@ Result ChildClip::TrySwitchMasterClip(const IMasterClipRef& inMasterClip,
         const std::optional<UInt32> formerIndex = FindAudioIndex(mMasterClip, content);
         const bool isOfOtherFilm = mMasterClip && content != mClip->GetContent() && !formerIndex;
         if (isOfOtherFilm && !inAudioContentIndexMap.contains(content)) {
+            const MasterClipRef film(inMasterClip);
+            const IContentRef waiting =
+                film && formerMasterClip ? film->FindSameWaiting(*formerMasterClip.Get(), content) : IContentRef();
+            if (waiting) {
+                newContents[content] = waiting;
+                continue;
+            }
             if (shift != kTime_Zero) return kResult_Unspecified; // that film doesn't move along
             continue;
         }

@@ -637,6 +637,16 @@ MasterClip::StreamPlace MasterClip::FindPlaceOfWaiting(const IContentRef& inCont
             film ? GetPlaceInFilm(inContent, GetKnownFilm(film)) - GetStartInFile(film) : kTime_Zero};
 }
 
+IContentRef MasterClip::FindSameWaiting(const MasterClip& inOther, const IContentRef& inContent) const
+{
+    if (!inOther.Awaits(inContent)) return {};
+    const StreamPlace place = inOther.FindPlaceOfWaiting(inContent);
+    for (const IContentRef& waiting : GetWaitingContents())
+        if (waiting->GetMediaType() == inContent->GetMediaType() && FindPlaceOfWaiting(waiting) == place)
+            return waiting;
+    return {};
+}
+
 void MasterClip::PlaceWaitingContents()
 {
     const IContentRef film = GetContent(kMediaType_Any, 0);

@@ -781,6 +781,22 @@ TEST_F(LinkSeriesTest, AClipThatWaitsGoesToAnotherMasterClipWithItsStream)
     EXPECT_EQ(clip->GetRange().mStart, Seconds(30)); // as the pictures, which have gone to the copy
 }
 
+TEST_F(LinkSeriesTest, AChannelThatWaitsGoesToACopyOfTheMasterClipWithItsClip)
+{
+    const auto film = MakeFileFrom(1000, 100, {kMono, kMono});
+    const MasterClipRef masterClip = Import(film);
+    mProject.Execute(masterClip->CreateSetAudioClipChannelGroupsAction({{{{0, 0}, {1, 0}}, kStereo}}, {}, {}));
+    const IChildClipRef sound = masterClip->CreateAudioChildClip(0, qelmediatypes::kFrameRate_Audio48000);
+    const AudioClipRef clip = Place<AudioClip>(sound);
+    masterClip->PlayChannelGroup(clip, 0);
+    Link(masterClip, Open(MakeFileFrom(990, 110, {kMono})));
+    const MasterClipRef copy(masterClip->Clone());
+    EXPECT_EQ(sound->SwitchMasterClip(copy, {}), kResult_Success);
+    Link(copy, Open(film));
+    EXPECT_EQ(GetChannels(copy, clip), "00 10");
+    EXPECT_EQ(clip->GetSecondaryContents()[1]->GetOffset(), kTime_Zero);
+}
+
 TEST_F(LinkSeriesTest, AFilmThatIsPutInPlaceOfAnotherHasItsOwnTimecode)
 {
     const MasterClipRef masterClip = Import(MakeFileFrom(1000, 100, {}));
