@@ -66,8 +66,12 @@ public:
                 continue;
             }
             const std::optional<Place> place = FindPlace(inInput);
-            const bool isDone = place ? inNext == Next::kNothing && IsBehindStop(*place, inInput) : IsRecorded(inInput);
-            if (isDone || IsInVain(place, inInput)) {
+            if (const SInt64 numRecorded = place ? 0 : CountRecorded(inInput); numRecorded > 0) {
+                PassTime(mRequests[0].mStart.AddFrames(numRecorded, inInput.mRate), inInput.mRate);
+                continue;
+            }
+            const bool isBehindStop = place && inNext == Next::kNothing && IsBehindStop(*place, inInput);
+            if (isBehindStop || IsInVain(place, inInput)) {
                 Pop();
                 continue;
             }
@@ -196,19 +200,20 @@ private:
         return !isAskedAgain || CountAsked(inInput) < inInput.mBlockSize / 4;
     }
 
-    /// Whether the first request is for what is recorded already: a new graph asks again for what the former one had asked
-    /// ahead. In a loop, the next frame of that time comes a whole round later.
-    bool IsRecorded(const CapturedInput& inInput) const
+    /// How much of the first request is recorded already: a new graph asks again for what the former one had asked ahead.
+    /// In a loop, the next frame of that time comes a whole round later.
+    SInt64 CountRecorded(const CapturedInput& inInput) const
     {
-        const SInt64 size = inInput.mBlockSize;
-        if (!mHasBegun || GetDistance(inInput.GetEndFrame()) == 0) return false;
+        const SInt64 size = inInput.mBlockSize, numAsked = CountAsked(inInput), numBefore = -CountLeftOut(inInput);
+        if (!mHasBegun || GetDistance(inInput.GetEndFrame()) == 0) return 0;
         for (UInt32 age = 0; age < inInput.mNumCaptured; ++age) {
-            const SInt64 frame = GetFrameBy(inInput, age);
+            const SInt64 frame = GetFrameBy(inInput, age), numRecorded = mNextFrame - frame;
             const bool isInBlock = std::abs(frame - inInput.GetFirstFrame(age)) < size;
-            const bool isWritten = frame + CountAsked(inInput) < mNextFrame + size / 4;
-            if (isInBlock && isWritten && GetDistance(frame) < size / 2) return true;
+            if (!isInBlock || numRecorded <= 0 || GetDistance(frame) >= size / 2) continue;
+            if (numAsked < numRecorded + size / 4) return numAsked;
+            if (numBefore > 0 && std::abs(numRecorded - numBefore) < size / 4) return numBefore;
         }
-        return false;
+        return 0;
     }
 
     /// Whether the player still stood when the last block came: the renderer hasn't asked since the one before, or would

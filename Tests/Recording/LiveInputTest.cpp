@@ -363,6 +363,30 @@ TEST_F(LiveInputTest, NothingIsMissingInALoopWhoseEndANewGraphAsksForAgain)
     }
 }
 
+TEST_F(LiveInputTest, WhatIsBehindAJumpIsInItsPlaceAlsoIfAnEditCameJustBeforeThat)
+{
+    constexpr SInt32 kSize = kBlockSize, kJump = 20 * kSize, kAhead = 4 * kSize, kEnd = 40 * kSize;
+    for (const SInt32 error : {0, 3}) // of the times of every other block
+        for (SInt32 edit = kJump - kAhead + kSize; edit <= kJump; edit += kSize) {
+            StartCapture(kRate, /*inNumBlocks=*/16);
+            BeginTake(kMono, /*inFirstInput=*/0);
+            for (SInt32 frame = 0; frame < kEnd; frame += kSize) {
+                const SInt32 time = frame < kJump ? frame : frame + 48000;
+                if (frame == edit) BuildGraph();
+                if (frame == 0 || frame == edit || frame == kJump) Pull(time, kAhead, 1);
+                Pull(time + kAhead, kBlockSize, 1);
+                Capture(frame, time - frame + (frame / kSize % 2 == 0 ? 0 : error));
+            }
+            std::vector<SN::IAudioRecordRef> records;
+            mTake->RecordingFinished(records);
+            ASSERT_EQ(records.size(), 2u) << edit;
+            EXPECT_EQ(ReadSound(records[0]->GetFilePath()), MakeSound({0}, 0, kJump)) << edit;
+            EXPECT_EQ(ReadSound(records[1]->GetFilePath()), MakeSound({0}, kJump, kEnd - kJump)) << edit;
+            const SN::IAudioTrackRenderableItemRef item(records[1]);
+            EXPECT_EQ(item->GetStart(), TickTime(kJump + 48000, kRate)) << edit;
+        }
+}
+
 TEST_F(LiveInputTest, TheLastBlockIsWholeAlsoIfThePlayerHasJumpedInIt)
 {
     StartCapture();
