@@ -182,8 +182,11 @@ private:
             const SInt64 numFrames = (inRequest.mStart - inInput.GetTime(age)).ToFrame64(inInput.mRate);
             return std::abs(numFrames - numBefore) < inInput.mBlockSize / 4;
         };
-        const auto first = mRequests.begin();
-        return !isNext(*first) && std::any_of(first + 1, first + mNumRequests, isNext);
+        // Where the renderer has asked on without a leap, the input has missed some.
+        const auto first = mRequests.begin(), end = first + mNumRequests;
+        const auto leap = std::adjacent_find(
+            first, end, [](const Request& inFormer, const Request& inNext) { return inFormer.mEnd != inNext.mStart; });
+        return !isNext(*first) && leap != end && std::any_of(leap + 1, end, isNext);
     }
 
     /// Whether the input has made a jump before it came to all that the renderer had asked for.

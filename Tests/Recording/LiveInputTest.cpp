@@ -506,6 +506,20 @@ TEST_F(LiveInputTest, WhatTheInputHasMissedIsSilentAndToldHoweverLongThatWas)
     EXPECT_EQ(mReports.Take().size(), 1u);
 }
 
+TEST_F(LiveInputTest, WhatTheInputHasMissedIsToldAlsoIfAnEditEndsTheFileThere)
+{
+    constexpr SInt32 kSize = kBlockSize, kMissed = 10 * kSize, kEnd = 20 * kSize;
+    StartCapture(kRate, /*inNumBlocks=*/16);
+    BeginTake(kMono, /*inFirstInput=*/0);
+    for (SInt32 now = 0; now <= kEnd; now += kSize) {
+        if (now == kMissed + kSize) BuildGraph();
+        if (now < kEnd) Pull(now, kBlockSize, 1);
+        if (now > 0 && now != kMissed + kSize) Capture(now - kSize);
+    }
+    FinishTake();
+    EXPECT_EQ(mReports.Take().size(), 1u);
+}
+
 TEST_F(LiveInputTest, ATakeGoesOnWhenADeviceReturnsThatWasAwayForLongerThanItsRing)
 {
     constexpr UInt32 kAway = 10 * kBlockSize, kBack = 50 * kBlockSize, kEnd = 100 * kBlockSize;
