@@ -459,13 +459,15 @@ FormerMarker MarkerFileLink::GetFormer(const Entry& inEntry, const RecordRef& in
     // Since the document was written. Once the file is read, the state may be that of a change right after an own write.
     const bool isUnchanged = !mRealPath && inReport.mState == mState && inReport.mState != Guid();
     if (isUnchanged && inNow && record && (kind == kKind_Known || kind == kKind_Unknown)) return {kKind_Known, inNow};
-    // What was made here differs from how a film has brought the marker. What another clip has made of it in this one
-    // differs from how that clip had got it.
+    // What was made here differs from how a film has brought the marker. What another clip has made of it in this film
+    // differs from how that clip had got it, and that is compared with what was made here. The rest is as the film has it.
     if (brought && (kind == kKind_Unknown || (kind == kKind_Foreign && record))) {
         const MarkerExecutorManager* const manager = MarkerExecutorManager::GetInstance();
-        const RecordRef base =
+        const RecordRef other =
             manager && inNow ? manager->FindWritten(inReport.mRealPath, inNow->GetGUID()).mBrought : nullptr;
-        return {kind, base ? base : brought};
+        if (!other) return {kind, brought};
+        const RecordRef unlessMadeHere = MergeRecords(*GetRecord(inEntry), *brought, *other);
+        return {kind, MergeRecords(*unlessMadeHere, *other, *brought)};
     }
     if (kind != kKind_Known) return former;
     const bool tellsLosses = inReport.mMarkers->mHasProperty && inIsWritable;

@@ -599,6 +599,38 @@ TEST_F(MarkerFileTest, AnUndoInACopyThatHasNotHadTheEditHoldsInTheFilmAfterTheNe
     }
 }
 
+TEST_F(MarkerFileTest, WhatAnotherProgramHasChangedInACopyStaysThere)
+{
+    Settle();
+    TestMarkerFile::Records records = mFile->GetRecords();
+    records[0]->SetName(u"copied");
+    const auto copy = MakeObject<TestMarkerFile>(u"/films/copy.mov", records);
+    Relink(copy);
+    EXPECT_EQ(Describe(mVideo), "a@10 copied@20");
+    Relink(mFile);
+    Add(mVideo, "n", 30);
+    ExpectEverywhere("a@10 b@20 n@30");
+}
+
+TEST_F(MarkerFileTest, AFilmKeepsItsNamesThoughAClipComesFromACopyWithOtherOnesAfterAnEdit)
+{
+    Settle();
+    TestMarkerFile::Records records = mFile->GetRecords();
+    records[0]->SetName(u"full");
+    const auto film = MakeObject<TestMarkerFile>(u"/films/full.mov", records);
+    const MasterClipRef other = Import(mFile);
+    const IMarkersRef markers = GetMarkers(other->GetClip(kMediaType_Video, 0));
+    Settle();
+    Relink(film);
+    mProject.Execute(mVideo->GetMarker(u"full")->CreateSetMarkerCommentsAction(u"said"));
+    Settle();
+    other->UpdateClipsFromMedia(Open(film), qelmediatypes::kTimeDisplay_25Timecode, kRate,
+                                qelmediatypes::kFrameRate_Audio48000, /*inAlignByTimecode=*/false);
+    Settle();
+    EXPECT_EQ(Describe(markers), "a@10 full@20");
+    EXPECT_EQ(Describe(film->GetRecords()), "a@10 full@20");
+}
+
 TEST_F(MarkerFileTest, ACopyOfAFilmThatHasManyClipsIsReadAndWrittenAFewTimes)
 {
     for (int clip = 0; clip < 50; ++clip) Place<IClip>(mFilm->CreateVideoChildClip(0));
