@@ -534,7 +534,9 @@ bool MarkerFileLink::Merge(const MarkerFileReport& inReport, bool inIsWritable)
         const RecordRef& known = record ? record : markers[number].mOwn.mRecord;
         const MarkerEdits edits =
             known && manager ? manager->GetEdits(inReport.mRealPath, known->GetGUID()) : MarkerEdits();
-        hasChanged |= TakeOver(entry, markers[number], edits, inIsWritable);
+        const RecordRef written =
+            record && manager ? manager->FindWritten(inReport.mRealPath, record->GetGUID()).mRecord : nullptr;
+        hasChanged |= TakeOver(entry, markers[number], edits, written ? written : record, inIsWritable);
         hasKept |= !record && entry && entry->mInFile.mFormer.mKind == kKind_Known;
     }
     FreeLater(mLastWrite.mKnownMarkers);
@@ -549,9 +551,8 @@ bool MarkerFileLink::Merge(const MarkerFileReport& inReport, bool inIsWritable)
 }
 
 bool MarkerFileLink::TakeOver(Entry* inEntry, const MarkerVersions& inVersions, const MarkerEdits& inEdits,
-                              bool inIsWritable)
+                              const RecordRef& inWritten, bool inIsWritable)
 {
-    const bool isEditedHere = inEdits.mAny != 0;
     const auto& [former, own, now] = inVersions;
     const ListedMarker merged = MergeVersions(inVersions);
     const bool isInList = merged.mState == Entry::kState_InList;
@@ -564,8 +565,11 @@ bool MarkerFileLink::TakeOver(Entry* inEntry, const MarkerVersions& inVersions, 
     MarkerInFile next = inFile;
     if (now) {
         if (inFile.mFormer.mKind == kKind_Foreign && !inFile.mFormer.mRecord) next.mBrought = now;
-        else if (!next.mBrought || isEditedHere) next.NoteChange(now);
-        else next.TakeFromFilm(own.mRecord, now);
+        else {
+            const bool isMadeHere = !next.mBrought || inEdits.mAny != 0;
+            if (isMadeHere) next.NoteChange(inWritten);
+            next.TakeFromFilm(isMadeHere ? inWritten : own.mRecord, now);
+        }
         next.mFormer = {kKind_Known, now};
     } else if (former.mKind == kKind_Known || former.mKind == kKind_Lost ||
                (former.mKind == kKind_Unknown && inFile.mFormer.mKind == kKind_Known && inIsWritable)) {

@@ -607,9 +607,18 @@ TEST_F(MarkerFileTest, WhatAnotherProgramHasChangedInACopyStaysThere)
     const auto copy = MakeObject<TestMarkerFile>(u"/films/copy.mov", records);
     Relink(copy);
     EXPECT_EQ(Describe(mVideo), "a@10 copied@20");
+    mProject.Execute(mVideo->GetMarker(u"copied")->CreateSetMarkerCommentsAction(u"said"));
+    Settle();
+    records = copy->GetRecords();
+    records[0]->SetName(u"first");
+    records[1]->SetName(u"second");
+    copy->SetRecords(records);
+    Settle();
+    EXPECT_EQ(Describe(mVideo), "first@10 second@20");
     Relink(mFile);
     Add(mVideo, "n", 30);
     ExpectEverywhere("a@10 b@20 n@30");
+    EXPECT_EQ(mAudio->GetMarker(u"b")->GetComment(), u"said");
 }
 
 TEST_F(MarkerFileTest, AFilmKeepsItsNamesThoughAClipComesFromACopyWithOtherOnesAfterAnEdit)
