@@ -30,6 +30,7 @@ constexpr std::string_view kIsAddedHereKey = "AddedHere";
 constexpr std::string_view kFormerFilmsKey = "FormerFilms";
 constexpr std::string_view kFormerFilmKey = "FormerFilm";
 constexpr std::string_view kFilePathKey = "FilePath";
+constexpr std::string_view kIsAsInListKey = "AsInList";
 
 // The user need not wait for that.
 static void FreeLater(const FileMarkersRef& inMarkers)
@@ -639,16 +640,18 @@ static MarkerInFile Remember(const StoredMarker& inStored, const RecordRef& inOw
 
 struct StoredFilm {
     UTF16String mPath{};
-    UTF16String mMarker{}; // as the film had it; empty if that was as a film has brought it
+    bool mIsAsInList = false; // the film had the marker as the list has it, with what was changed here
+    UTF16String mMarker{};    // else as the film had it; empty if that was as a film has brought it
     auto operator<=>(const StoredFilm&) const = default;
 };
 using StoredFilms = std::vector<StoredFilm>;
 
 static void WriteFormerFilms(StoredPart& ioList, const StoredFilms& inFilms)
 {
-    for (auto [path, marker] : inFilms) {
+    for (auto [path, isAsInList, marker] : inFilms) {
         StoredPart film = ioList.NextSection(kFormerFilmKey);
         film.Value(kFilePathKey, path);
+        if (isAsInList) film.Value(kIsAsInListKey, isAsInList);
         if (!marker.empty()) film.Value(kMarkerInFileKey, marker);
     }
 }
@@ -708,8 +711,11 @@ void MarkerFileLink::WriteMarkers(StoredPart& ioPart) const
         for (const auto& [path, film] : inFile.mFormerFilms) {
             if (path == filePath) continue;
             const bool wasEdited = own && brought && film.mRecord && *film.mRecord != *brought;
+            const bool isAsInList = wasEdited && *film.mRecord == *own;
+            const bool isOther = wasEdited && !isAsInList;
             if (film.mLastPlacing == inFile.mEdits.mPlacing)
-                formerFilms.push_back({path, wasEdited ? MarkerToJSON(*FromFileTime(film.mRecord)) : UTF16String()});
+                formerFilms.push_back(
+                    {path, isAsInList, isOther ? MarkerToJSON(*FromFileTime(film.mRecord)) : UTF16String()});
             // It came back here after a film had lost it, and that gets it like one that was made here.
             else isAddedHere |= own && inFile.mEdits.HasAdded();
         }
@@ -747,14 +753,25 @@ void MarkerFileLink::ReadMarkers(StoredPart& ioPart)
     }
     MarkerExecutorManager* const manager = MarkerExecutorManager::GetInstance();
     mSavedEdit = manager ? manager->GetNumberOfSavedEdits() : 0;
-    const auto readFormerFilms = [this](StoredPart& ioList) {
-        std::map<UTF16String, FormerFilm> films;
+    struct ReadFilm {
+        UTF16String mPath{};
+        bool mIsAsInList = false;
+        RecordRef mRecord{};
+    };
+    const auto readFormerFilms = [](StoredPart& ioList) {
+        std::vector<ReadFilm> films;
         while (StoredPart film = ioList.NextSection(kFormerFilmKey)) {
-            UTF16String path, marker;
+            auto& [path, isAsInList, record] = films.emplace_back();
             film.Value(kFilePathKey, path);
-            films[path] = {mSavedEdit, film.Value(kMarkerInFileKey, marker) ? MarkerFromJSON(marker) : nullptr};
+            film.Value(kIsAsInListKey, isAsInList);
+            UTF16String marker;
+            if (film.Value(kMarkerInFileKey, marker)) record = MarkerFromJSON(marker);
         }
         return films;
+    };
+    const auto setFormerFilms = [this](Entry& ioEntry, const std::vector<ReadFilm>& inFilms) {
+        for (const auto& [path, isAsInList, record] : inFilms)
+            ioEntry.mInFile.mFormerFilms[path] = {mSavedEdit, isAsInList ? ioEntry.GetMarker()->ShareRecord() : record};
     };
     const auto readItems = [this](StoredPart& ioList, std::string_view inKey, std::string_view inRecordKey,
                                   std::string_view inFlagKey, const auto& inTake) {
@@ -790,14 +807,13 @@ void MarkerFileLink::ReadMarkers(StoredPart& ioPart)
                   if (inRecord) inFile.mBrought = inRecord;
                   inFile.mEdits.mIsAddedHere = inIsAddedHere;
                   if (!ioEntry.IsInList() && !inFile.mFormer.mRecord) inFile.mFormer = {kKind_Lost, inRecord};
-                  inFile.mFormerFilms = readFormerFilms(ioItem);
+                  setFormerFilms(ioEntry, readFormerFilms(ioItem));
               });
     StoredPart films = ioPart.OptionalSection(kFormerFilmsKey);
-    const std::map<UTF16String, FormerFilm> usualFilms = readFormerFilms(films);
+    const std::vector<ReadFilm> usualFilms = readFormerFilms(films);
     for (Entry* const entry : mMarkers.GetEntries()) {
-        std::map<UTF16String, FormerFilm>& formerFilms = entry->mInFile.mFormerFilms;
-        if (formerFilms.empty()) formerFilms = usualFilms;
-        formerFilms.erase(UTF16String());
+        if (entry->mInFile.mFormerFilms.empty()) setFormerFilms(*entry, usualFilms);
+        entry->mInFile.mFormerFilms.erase(UTF16String());
         const bool isUnwritten = !entry->mInFile.mFormer.mRecord;
         entry->mInFile.mEdits = {mSavedEdit, mSavedEdit,
                                  !entry->IsInList() ? MarkerEdit::kRemoves

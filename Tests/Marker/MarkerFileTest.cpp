@@ -621,6 +621,28 @@ TEST_F(MarkerFileTest, WhatAnotherProgramHasChangedInACopyStaysThere)
     EXPECT_EQ(mAudio->GetMarker(u"b")->GetComment(), u"said");
 }
 
+TEST_F(MarkerFileTest, WhatAnotherProgramMakesOfAnEditedMarkerHoldsWhenTheProjectHasBeenOpenedWithACopy)
+{
+    Settle();
+    mProject.Execute(mVideo->GetMarker(u"a")->CreateSetMarkerNameAction(u"here"));
+    Settle();
+    const auto copy = MakeObject<TestMarkerFile>(u"/films/copy.mov", mFile->GetRecords());
+    Relink(copy);
+    const std::string text = Save(mFilm);
+    EXPECT_THAT(text, Not(testing::HasSubstr("<MarkerInFile>"))); // each former film would add one for each marker
+    TestMarkerFile::Records records = mFile->GetRecords();
+    records[0]->SetName(u"there");
+    for (const auto& film : {LoadFast<IMasterClip>(text), LoadGenerally<IMasterClip>(text)}) {
+        mFile->SetRecords(records);
+        const IMarkersRef markers = Reopen(film, copy);
+        MasterClipRef(film)->UpdateClipsFromMedia(Open(mFile), qelmediatypes::kTimeDisplay_25Timecode, kRate,
+                                                  qelmediatypes::kFrameRate_Audio48000, /*inAlignByTimecode=*/false);
+        Settle();
+        EXPECT_EQ(Describe(markers), "there@10 b@20");
+        EXPECT_EQ(Describe(mFile->GetRecords()), "there@10 b@20");
+    }
+}
+
 TEST_F(MarkerFileTest, AFilmKeepsItsNamesThoughAClipComesFromACopyWithOtherOnesAfterAnEdit)
 {
     Settle();
