@@ -30,6 +30,7 @@ constexpr std::string_view kIsAddedHereKey = "AddedHere";
 constexpr std::string_view kFormerFilmsKey = "FormerFilms";
 constexpr std::string_view kFormerFilmKey = "FormerFilm";
 constexpr std::string_view kFilePathKey = "FilePath";
+constexpr std::string_view kIsAsInListKey = "AsInList";
 
 // The user need not wait for that.
 static void FreeLater(const FileMarkersRef& inMarkers)
@@ -459,13 +460,15 @@ FormerMarker MarkerFileLink::GetFormer(const Entry& inEntry, const RecordRef& in
     // Since the document was written. Once the file is read, the state may be that of a change right after an own write.
     const bool isUnchanged = !mRealPath && inReport.mState == mState && inReport.mState != Guid();
     if (isUnchanged && inNow && record && (kind == kKind_Known || kind == kKind_Unknown)) return {kKind_Known, inNow};
-    // What was made here differs from how a film has brought the marker. What another clip has made of it in this one
-    // differs from how that clip had got it.
+    // What was made here differs from how a film has brought the marker. What another clip has made of it in this film
+    // differs from how that clip had got it, and that is compared with what was made here. The rest is as the film has it.
     if (brought && (kind == kKind_Unknown || (kind == kKind_Foreign && record))) {
         const MarkerExecutorManager* const manager = MarkerExecutorManager::GetInstance();
-        const RecordRef base =
+        const RecordRef other =
             manager && inNow ? manager->FindWritten(inReport.mRealPath, inNow->GetGUID()).mBrought : nullptr;
-        return {kind, base ? base : brought};
+        if (!other) return {kind, brought};
+        const RecordRef unlessMadeHere = MergeRecords(*GetRecord(inEntry), *brought, *other);
+        return {kind, MergeRecords(*unlessMadeHere, *other, *brought)};
     }
     if (kind != kKind_Known) return former;
     const bool tellsLosses = inReport.mMarkers->mHasProperty && inIsWritable;
@@ -532,7 +535,9 @@ bool MarkerFileLink::Merge(const MarkerFileReport& inReport, bool inIsWritable)
         const RecordRef& known = record ? record : markers[number].mOwn.mRecord;
         const MarkerEdits edits =
             known && manager ? manager->GetEdits(inReport.mRealPath, known->GetGUID()) : MarkerEdits();
-        hasChanged |= TakeOver(entry, markers[number], edits, inIsWritable);
+        const RecordRef written =
+            record && manager ? manager->FindWritten(inReport.mRealPath, record->GetGUID()).mRecord : nullptr;
+        hasChanged |= TakeOver(entry, markers[number], edits, written ? written : record, inIsWritable);
         hasKept |= !record && entry && entry->mInFile.mFormer.mKind == kKind_Known;
     }
     FreeLater(mLastWrite.mKnownMarkers);
@@ -547,9 +552,8 @@ bool MarkerFileLink::Merge(const MarkerFileReport& inReport, bool inIsWritable)
 }
 
 bool MarkerFileLink::TakeOver(Entry* inEntry, const MarkerVersions& inVersions, const MarkerEdits& inEdits,
-                              bool inIsWritable)
+                              const RecordRef& inWritten, bool inIsWritable)
 {
-    const bool isEditedHere = inEdits.mAny != 0;
     const auto& [former, own, now] = inVersions;
     const ListedMarker merged = MergeVersions(inVersions);
     const bool isInList = merged.mState == Entry::kState_InList;
@@ -562,8 +566,11 @@ bool MarkerFileLink::TakeOver(Entry* inEntry, const MarkerVersions& inVersions, 
     MarkerInFile next = inFile;
     if (now) {
         if (inFile.mFormer.mKind == kKind_Foreign && !inFile.mFormer.mRecord) next.mBrought = now;
-        else if (!next.mBrought || isEditedHere) next.NoteChange(now);
-        else next.TakeFromFilm(own.mRecord, now);
+        else {
+            const bool isMadeHere = !next.mBrought || inEdits.mAny != 0;
+            if (isMadeHere) next.NoteChange(inWritten);
+            next.TakeFromFilm(isMadeHere ? inWritten : own.mRecord, now);
+        }
         next.mFormer = {kKind_Known, now};
     } else if (former.mKind == kKind_Known || former.mKind == kKind_Lost ||
                (former.mKind == kKind_Unknown && inFile.mFormer.mKind == kKind_Known && inIsWritable)) {
@@ -633,16 +640,18 @@ static MarkerInFile Remember(const StoredMarker& inStored, const RecordRef& inOw
 
 struct StoredFilm {
     UTF16String mPath{};
-    UTF16String mMarker{}; // as the film had it; empty if that was as a film has brought it
+    bool mIsAsInList = false; // the film had the marker as the list has it, with what was changed here
+    UTF16String mMarker{};    // else as the film had it; empty if that was as a film has brought it
     auto operator<=>(const StoredFilm&) const = default;
 };
 using StoredFilms = std::vector<StoredFilm>;
 
 static void WriteFormerFilms(StoredPart& ioList, const StoredFilms& inFilms)
 {
-    for (auto [path, marker] : inFilms) {
+    for (auto [path, isAsInList, marker] : inFilms) {
         StoredPart film = ioList.NextSection(kFormerFilmKey);
         film.Value(kFilePathKey, path);
+        if (isAsInList) film.Value(kIsAsInListKey, isAsInList);
         if (!marker.empty()) film.Value(kMarkerInFileKey, marker);
     }
 }
@@ -702,8 +711,11 @@ void MarkerFileLink::WriteMarkers(StoredPart& ioPart) const
         for (const auto& [path, film] : inFile.mFormerFilms) {
             if (path == filePath) continue;
             const bool wasEdited = own && brought && film.mRecord && *film.mRecord != *brought;
+            const bool isAsInList = wasEdited && *film.mRecord == *own;
+            const bool isOther = wasEdited && !isAsInList;
             if (film.mLastPlacing == inFile.mEdits.mPlacing)
-                formerFilms.push_back({path, wasEdited ? MarkerToJSON(*FromFileTime(film.mRecord)) : UTF16String()});
+                formerFilms.push_back(
+                    {path, isAsInList, isOther ? MarkerToJSON(*FromFileTime(film.mRecord)) : UTF16String()});
             // It came back here after a film had lost it, and that gets it like one that was made here.
             else isAddedHere |= own && inFile.mEdits.HasAdded();
         }
@@ -741,14 +753,25 @@ void MarkerFileLink::ReadMarkers(StoredPart& ioPart)
     }
     MarkerExecutorManager* const manager = MarkerExecutorManager::GetInstance();
     mSavedEdit = manager ? manager->GetNumberOfSavedEdits() : 0;
-    const auto readFormerFilms = [this](StoredPart& ioList) {
-        std::map<UTF16String, FormerFilm> films;
+    struct ReadFilm {
+        UTF16String mPath{};
+        bool mIsAsInList = false;
+        RecordRef mRecord{};
+    };
+    const auto readFormerFilms = [](StoredPart& ioList) {
+        std::vector<ReadFilm> films;
         while (StoredPart film = ioList.NextSection(kFormerFilmKey)) {
-            UTF16String path, marker;
+            auto& [path, isAsInList, record] = films.emplace_back();
             film.Value(kFilePathKey, path);
-            films[path] = {mSavedEdit, film.Value(kMarkerInFileKey, marker) ? MarkerFromJSON(marker) : nullptr};
+            film.Value(kIsAsInListKey, isAsInList);
+            UTF16String marker;
+            if (film.Value(kMarkerInFileKey, marker)) record = MarkerFromJSON(marker);
         }
         return films;
+    };
+    const auto setFormerFilms = [this](Entry& ioEntry, const std::vector<ReadFilm>& inFilms) {
+        for (const auto& [path, isAsInList, record] : inFilms)
+            ioEntry.mInFile.mFormerFilms[path] = {mSavedEdit, isAsInList ? ioEntry.GetMarker()->ShareRecord() : record};
     };
     const auto readItems = [this](StoredPart& ioList, std::string_view inKey, std::string_view inRecordKey,
                                   std::string_view inFlagKey, const auto& inTake) {
@@ -784,14 +807,13 @@ void MarkerFileLink::ReadMarkers(StoredPart& ioPart)
                   if (inRecord) inFile.mBrought = inRecord;
                   inFile.mEdits.mIsAddedHere = inIsAddedHere;
                   if (!ioEntry.IsInList() && !inFile.mFormer.mRecord) inFile.mFormer = {kKind_Lost, inRecord};
-                  inFile.mFormerFilms = readFormerFilms(ioItem);
+                  setFormerFilms(ioEntry, readFormerFilms(ioItem));
               });
     StoredPart films = ioPart.OptionalSection(kFormerFilmsKey);
-    const std::map<UTF16String, FormerFilm> usualFilms = readFormerFilms(films);
+    const std::vector<ReadFilm> usualFilms = readFormerFilms(films);
     for (Entry* const entry : mMarkers.GetEntries()) {
-        std::map<UTF16String, FormerFilm>& formerFilms = entry->mInFile.mFormerFilms;
-        if (formerFilms.empty()) formerFilms = usualFilms;
-        formerFilms.erase(UTF16String());
+        if (entry->mInFile.mFormerFilms.empty()) setFormerFilms(*entry, usualFilms);
+        entry->mInFile.mFormerFilms.erase(UTF16String());
         const bool isUnwritten = !entry->mInFile.mFormer.mRecord;
         entry->mInFile.mEdits = {mSavedEdit, mSavedEdit,
                                  !entry->IsInList() ? MarkerEdit::kRemoves

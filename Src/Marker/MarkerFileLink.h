@@ -99,7 +99,8 @@ private:
     bool Merge(const MarkerFileReport& inReport, bool inIsWritable);
     FormerMarker GetFormer(const Entry& inEntry, const Marker::RecordRef& inNow, const MarkerFileReport& inReport,
                            bool inIsWritable) const;
-    bool TakeOver(Entry* inEntry, const MarkerVersions& inVersions, const MarkerEdits& inEdits, bool inIsWritable);
+    bool TakeOver(Entry* inEntry, const MarkerVersions& inVersions, const MarkerEdits& inEdits,
+                  const Marker::RecordRef& inWritten, bool inIsWritable);
 
     FormerMarker GetFormerForDocument(const Entry& inEntry) const;
     void WriteMarkers(StoredPart& ioPart) const;

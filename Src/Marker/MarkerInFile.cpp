@@ -25,8 +25,11 @@ bool MarkerInFile::IsEdited(const qeltemporalxmp::MarkerRef& inOwn) const
 
 void MarkerInFile::TakeFromFilm(const qeltemporalxmp::MarkerRef& inOwn, const qeltemporalxmp::MarkerRef& inNow)
 {
-    const qeltemporalxmp::MarkerRef brought = MergeRecords(*inOwn, *mBrought, *inNow);
-    mBrought = MergeRecords({}, *brought, qeltemporalxmp::Marker(mBrought->GetMarkerID()));
+    const qeltemporalxmp::MarkerRef former = mBrought, brought = MergeRecords(*inOwn, *former, *inNow);
+    mBrought = MergeRecords({}, *brought, qeltemporalxmp::Marker(former->GetMarkerID()));
+    if (*mBrought == *former) return;
+    for (auto& [path, film] : mFormerFilms)
+        if (film.mRecord) film.mRecord = MergeRecords(*former, *film.mRecord, *mBrought);
 }
 
 void MarkerInFile::NoteChange(const qeltemporalxmp::MarkerRef& inOwn)

@@ -53,7 +53,8 @@ struct MarkerInFile {
     qeltemporalxmp::MarkerRef mBrought{}; // null until a film has it
     MarkerEdits mEdits{};                 // those that the list knows of
 
-    /// Those that had it when the list left them, or lacked it, as the list did, by path.
+    /// Those that had it when the list left them, or lacked it, as the list did, by path. Where their records differ from
+    /// mBrought, it was changed here.
     std::map<Ulvo::UTF16String, FormerFilm> mFormerFilms{};
 
     /// Replaces each record that it remembers with what the call makes of it.

@@ -599,6 +599,69 @@ TEST_F(MarkerFileTest, AnUndoInACopyThatHasNotHadTheEditHoldsInTheFilmAfterTheNe
     }
 }
 
+TEST_F(MarkerFileTest, WhatAnotherProgramHasChangedInACopyStaysThere)
+{
+    Settle();
+    TestMarkerFile::Records records = mFile->GetRecords();
+    records[0]->SetName(u"copied");
+    const auto copy = MakeObject<TestMarkerFile>(u"/films/copy.mov", records);
+    Relink(copy);
+    EXPECT_EQ(Describe(mVideo), "a@10 copied@20");
+    mProject.Execute(mVideo->GetMarker(u"copied")->CreateSetMarkerCommentsAction(u"said"));
+    Settle();
+    records = copy->GetRecords();
+    records[0]->SetName(u"first");
+    records[1]->SetName(u"second");
+    copy->SetRecords(records);
+    Settle();
+    EXPECT_EQ(Describe(mVideo), "first@10 second@20");
+    Relink(mFile);
+    Add(mVideo, "n", 30);
+    ExpectEverywhere("a@10 b@20 n@30");
+    EXPECT_EQ(mAudio->GetMarker(u"b")->GetComment(), u"said");
+}
+
+TEST_F(MarkerFileTest, WhatAnotherProgramMakesOfAnEditedMarkerHoldsWhenTheProjectHasBeenOpenedWithACopy)
+{
+    Settle();
+    mProject.Execute(mVideo->GetMarker(u"a")->CreateSetMarkerNameAction(u"here"));
+    Settle();
+    const auto copy = MakeObject<TestMarkerFile>(u"/films/copy.mov", mFile->GetRecords());
+    Relink(copy);
+    const std::string text = Save(mFilm);
+    EXPECT_THAT(text, Not(testing::HasSubstr("<MarkerInFile>"))); // each former film would add one for each marker
+    TestMarkerFile::Records records = mFile->GetRecords();
+    records[0]->SetName(u"there");
+    for (const auto& film : {LoadFast<IMasterClip>(text), LoadGenerally<IMasterClip>(text)}) {
+        mFile->SetRecords(records);
+        const IMarkersRef markers = Reopen(film, copy);
+        MasterClipRef(film)->UpdateClipsFromMedia(Open(mFile), qelmediatypes::kTimeDisplay_25Timecode, kRate,
+                                                  qelmediatypes::kFrameRate_Audio48000, /*inAlignByTimecode=*/false);
+        Settle();
+        EXPECT_EQ(Describe(markers), "there@10 b@20");
+        EXPECT_EQ(Describe(mFile->GetRecords()), "there@10 b@20");
+    }
+}
+
+TEST_F(MarkerFileTest, AFilmKeepsItsNamesThoughAClipComesFromACopyWithOtherOnesAfterAnEdit)
+{
+    Settle();
+    TestMarkerFile::Records records = mFile->GetRecords();
+    records[0]->SetName(u"full");
+    const auto film = MakeObject<TestMarkerFile>(u"/films/full.mov", records);
+    const MasterClipRef other = Import(mFile);
+    const IMarkersRef markers = GetMarkers(other->GetClip(kMediaType_Video, 0));
+    Settle();
+    Relink(film);
+    mProject.Execute(mVideo->GetMarker(u"full")->CreateSetMarkerCommentsAction(u"said"));
+    Settle();
+    other->UpdateClipsFromMedia(Open(film), qelmediatypes::kTimeDisplay_25Timecode, kRate,
+                                qelmediatypes::kFrameRate_Audio48000, /*inAlignByTimecode=*/false);
+    Settle();
+    EXPECT_EQ(Describe(markers), "a@10 full@20");
+    EXPECT_EQ(Describe(film->GetRecords()), "a@10 full@20");
+}
+
 TEST_F(MarkerFileTest, ACopyOfAFilmThatHasManyClipsIsReadAndWrittenAFewTimes)
 {
     for (int clip = 0; clip < 50; ++clip) Place<IClip>(mFilm->CreateVideoChildClip(0));
