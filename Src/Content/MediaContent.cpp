@@ -98,7 +98,7 @@ void MediaContent::OnChildMessage(const Message& inMessage)
             UpdateOriginalDuration();
             if (HasProxyOfFormerFile())
                 OwnFiles::DeleteOutdatedWithProject(GetProjectKey(), mProxy.mMedia->GetFilePath(),
-                                                    IFileOwnerRef(GetProxyMedia()));
+                                                    IFileOwnerRef(GetProxyMedia()), GetMediaPath());
             if (ChooseProxy()) NotifyContentChanged();
         }
         Content::OnChildMessage(inMessage);

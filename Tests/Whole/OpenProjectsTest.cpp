@@ -806,10 +806,37 @@ TEST_F(OpenProjectsTest, AProxyOfAFilmThatHasChangedBetweenTwoRunsGoesOnceItsDoc
     Close(project, false);
 
     film->mModificationState = BinaryData("changed", 7);
+    mHost.GetFolder().Write("beach.mov", "other frames");
     project = Open("Film.vqproj");
     Save(project, "Film.vqproj");
     Close(project, false);
     EXPECT_EQ(FindFilesOnDisk(), Paths());
+}
+
+TEST_F(OpenProjectsTest, AProxyThatWasMadeAnewUnderItsNameStaysWhenAnOlderVersionLetsGoOfIt)
+{
+    IProjectRef project = Build();
+    const TestMediaInfo::Ref film(GetPlayedMedia(GetFilm(project))->GetMediaInfo());
+    const UTF16String path = mPictures->Render(mHost.GetFolder())->GetFilePath();
+    GetFilm(project)->SetProxyMedia(mPictures->Open(path));
+    Save(project, "Older.vqproj");
+    mHost.GetFolder().Write("beach.mov", "other frames");
+    film->mModificationState = BinaryData("changed", 7);
+    std::ofstream(Ulvo::PathUtils::ToNativePath(path)) << "other frames";
+    GetFilm(project)->SetProxyMedia(mPictures->Open(path));
+    Save(project, "Film.vqproj");
+    Close(project, false);
+    Shutdown();
+    Initialize();
+    SetMediaInfoProvider(mPictures);
+
+    project = Open("Older.vqproj");
+    EXPECT_FALSE(GetFilm(project)->IsProxyAvailable());
+    Save(project, "Older.vqproj");
+    Close(project, false);
+    project = Open("Film.vqproj");
+    EXPECT_TRUE(GetFilm(project)->IsProxyAvailable());
+    EXPECT_EQ(FindFilesOnDisk().size(), 1u);
 }
 
 TEST_F(OpenProjectsTest, AProxyIsDeletedOnceNoOtherProjectPlaysIt)
