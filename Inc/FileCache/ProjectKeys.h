@@ -31,6 +31,12 @@ public:
     {
         return std::ranges::find_first_of(mKeys, inKeys) != mKeys.end();
     }
+    /// Whether these alone use the file.
+    bool AreAmong(const std::vector<ConstString>& inKeys) const
+    {
+        const auto isAmong = [&](const ConstString& inKey) { return std::ranges::count(inKeys, inKey) != 0; };
+        return !mKeys.empty() && std::ranges::all_of(mKeys, isAmong);
+    }
     const UTF16String& GetFilePath() const { return mFilePath; }
 
 private:

@@ -164,24 +164,22 @@ static void DeletePreviewFile(const UlvoUnknownRef& inFile, const UTF16String& i
 
 Result PreviewCache::DeleteAllPreviewFiles(const std::vector<ConstString>& inKeepFor)
 {
-    std::set<UTF16String> paths; // first of those that stay
+    std::set<UTF16String> staying, expected; // the latter to be gone
     std::vector<UlvoUnknownRef> files;
     {
         const Ulvo::CriticalSectionLock lock(mLock);
         for (const auto& [key, group] : mGroups)
-            for (const auto& [subKey, file] : group)
-                if (file.mContexts.HasAny(inKeepFor)) paths.insert(file.mContexts.GetFilePath());
-        TakeOut([&](const ProjectKeys& inContexts) { return !paths.contains(inContexts.GetFilePath()); }, files);
+            for (const auto& [subKey, file] : group) {
+                if (file.mContexts.HasAny(inKeepFor)) staying.insert(file.mContexts.GetFilePath());
+                if (!file.mContexts.AreAmong(inKeepFor)) expected.insert(file.mContexts.GetFilePath());
+            }
+        TakeOut([&](const ProjectKeys& inContexts) { return !staying.contains(inContexts.GetFilePath()); }, files);
     }
-    for (const UlvoUnknownRef& file : files) {
-        const UTF16String path = GetPath(file);
-        DeletePreviewFile(file, path);
-        paths.insert(path);
-    }
+    for (const UlvoUnknownRef& file : files) DeletePreviewFile(file, GetPath(file));
     files.clear();
     Ulvo::StationUtils::BroadcastMessage(GetStationID(), AllPreviewFilesDeletedMessage());
     const bool areGone = std::ranges::all_of(
-        paths, [](const UTF16String& inPath) { return ResultSucceeded(OwnFiles::TellWhetherGone(inPath)); });
+        expected, [](const UTF16String& inPath) { return ResultSucceeded(OwnFiles::TellWhetherGone(inPath)); });
     return areGone ? kResult_FileDeleted : Ulvo::kResult_AccessDenied;
 }
 

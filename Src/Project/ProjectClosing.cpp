@@ -27,6 +27,7 @@ static void NoteWhatIsPlayed(const ConstString& inProjectKey, const std::vector<
 
 std::vector<ConstString> Project::FindWhoElsePlays() const
 {
+    NoteWhatIsPlayed(mKey, {IProjectPassesRef(mRootItem.Get())}); // also of scenes that are rooted in another project
     std::vector<ConstString> keys;
     for (const ProjectRef& other : GetOtherProjects()) {
         if (!other->mRootItem) continue; // it is being read

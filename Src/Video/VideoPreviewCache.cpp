@@ -150,7 +150,8 @@ Result VideoPreviewCache::DeleteAllPreviewFiles(const std::vector<ConstString>& 
     std::set<IMediaRef> allMedia;
     {
         const Ulvo::CriticalSectionLock lock(mLock);
-        for (const PreviewMediaEntry& entry : mEntries) allMedia.insert(entry.mMedia);
+        for (const PreviewMediaEntry& entry : mEntries)
+            if (!entry.mProjectKeys.AreAmong(inKeepFor)) allMedia.insert(entry.mMedia);
     }
     Result result = kResult_FileDeleted;
     for (const IMediaRef& media : allMedia)
@@ -167,9 +168,14 @@ Result VideoPreviewCache::DeletePreviewFiles(const IMediaRef& inPreviewMedia, co
         const Ulvo::CriticalSectionLock lock(mLock);
         const auto [firstOfFile, lastOfFile] = mEntries.get<2>().equal_range(path);
         if (std::any_of(firstOfFile, lastOfFile, isKept)) return OwnFiles::TellWhetherGone(path);
-        const auto [first, last] = mEntries.get<1>().equal_range(inPreviewMedia.Get());
-        ranges.assign(first, last);
-        mEntries.get<1>().erase(first, last);
+        const auto takeOut = [&](auto& ioIndex, const auto& inKey) {
+            const auto [first, last] = ioIndex.equal_range(inKey);
+            ranges.insert(ranges.end(), first, last);
+            ioIndex.erase(first, last);
+        };
+        takeOut(mEntries.get<1>(), inPreviewMedia.Get());
+        // A version of the project that was opened too has another media of the file.
+        if (!ranges.empty() && !path.empty()) takeOut(mEntries.get<2>(), path);
     }
     return ranges.empty() || path.empty() ? kResult_FileDeleted : OwnFiles::Delete(path, IFileOwnerRef(inPreviewMedia));
 }

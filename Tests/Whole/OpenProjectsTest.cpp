@@ -777,7 +777,29 @@ TEST_F(OpenProjectsTest, PreviewsThatAnotherVersionPlaysAreNotDeleted)
             Close(version, false);
             EXPECT_TRUE(ResultSucceeded(deletePreviews(project)));
             EXPECT_EQ(FindFilesOnDisk(), Paths());
+            EXPECT_EQ(GetPlayed(project), Paths());
         }
+}
+
+TEST_F(OpenProjectsTest, PreviewsOfAnotherProjectAloneAreNoFailureOfADeletion)
+{
+    const IProjectRef project = Build(), other = Build();
+    for (const IProjectRef& each : {project, other}) RenderPictures(GetAllSequences(each).front(), 0);
+    EXPECT_TRUE(ResultSucceeded(project->DeletePreviewFiles(kMediaType_Any)));
+    EXPECT_EQ(GetPlayed(other).size(), 1u);
+    EXPECT_EQ(FindFilesOnDisk(), GetPlayed(other));
+}
+
+TEST_F(OpenProjectsTest, AScenePlaysNoDeletedPreviewThoughItHasNoItem)
+{
+    const IProjectRef project = Build();
+    for (const SequenceRef& sequence : GetAllSequences(project)) RenderPictures(sequence, 0);
+    ProjectItemList items = GetItems(project->GetRootProjectItem());
+    std::erase_if(items, [](const IProjectItemRef& inItem) { return inItem->GetName() == u"Film"; });
+    IExecutorRef(project)->Execute(project->CreateDeleteItemsAction(Select(items), /*inDeleteChildClips=*/false));
+    EXPECT_EQ(GetPlayed(project).size(), 3u);
+    EXPECT_TRUE(ResultSucceeded(project->DeletePreviewFiles(kMediaType_Video)));
+    EXPECT_EQ(GetPlayed(project), Paths());
 }
 
 TEST_F(OpenProjectsTest, AProxyOfAFilmThatHasChangedBetweenTwoRunsGoesOnceItsDocumentIsSavedWithoutIt)
@@ -1581,7 +1603,12 @@ private:
             for (const SequenceRef& sequence : inSequences)
                 ioProject.mProject->DeleteWorkAreaPreviews(kTime_Zero, sequence->GetEnd(), sequence);
         const Paths after = mTest.FindFilesOnDisk();
-        std::ranges::set_difference(before, after, std::inserter(mDeleted, mDeleted.end()));
+        Paths deleted;
+        std::ranges::set_difference(before, after, std::inserter(deleted, deleted.end()));
+        for (const OpenProject& project : mProjects)
+            for (const std::string& path : Test::GetPlayed(project.mProject))
+                EXPECT_FALSE(deleted.contains(path)) << path << " in project " << project.mName;
+        mDeleted.merge(deleted);
         ioProject.mPlayed = {}; // it no longer shows a file that stays for a clip
     }
 

@@ -162,9 +162,7 @@ Result Project::DeletePreviewFiles(const Guid& inMediaType)
             const Result deletion = mVideoPreviewCache->DeleteAllPreviewFiles(otherProjects);
             if (!ResultSucceeded(deletion)) result = deletion;
         }
-        std::vector<ISequenceRef> sequences;
-        GetSequences(sequences);
-        for (const ISequenceRef& sequence : sequences)
+        for (const ISequenceRef& sequence : GetSequencesBehind(mRootItem->GetItemList()).mSequences)
             if (const IVideoTrackGroupRef trackGroup = GetVideoTrackGroup(sequence)) ShowWithoutPreviews(trackGroup);
     };
     const Result execution = mExecutor->ExecuteWithoutUndo(CreateAction(DeletePreviewsAction{deletePreviews}),
