@@ -102,7 +102,8 @@ public:
         mNextTime = inPiece.mTime.AddFrames(inNumFrames, inRate);
         if (inPiece.mKind == Kind::kRest) return;
         mRestStart = mNextTime;
-        if (mNextTime > mRequests[0].mStart) PassTime(mNextTime, inRate);
+        if (mNextTime > mRequests[0].mStart)
+            PassTime(mNextTime, inRate, /*inHasCome=*/inPiece.mKind != Kind::kMissing);
     }
 
     /// Has the next take go on with what one has refused. False: there is none.
@@ -129,12 +130,12 @@ private:
 
     void Pop() { std::move(mRequests.begin() + 1, mRequests.begin() + mNumRequests--, mRequests.begin()); }
 
-    void PassTime(const TickTime& inTime, const FrameRate& inRate)
+    void PassTime(const TickTime& inTime, const FrameRate& inRate, bool inHasCome = true)
     {
         Request& request = mRequests[0];
         // No more can have come than when the renderer asked next: the input may have been away.
         const SInt64 mostCaptured = mNumRequests > 1 ? mRequests[1].mCaptured : mLastCaptured;
-        const SInt64 numPassed = (inTime - request.mStart).ToFrame64(inRate);
+        const SInt64 numPassed = inHasCome ? (inTime - request.mStart).ToFrame64(inRate) : 0;
         request.mCaptured = std::min(request.mCaptured + numPassed, std::max(request.mCaptured, mostCaptured));
         request.mStart = inTime;
         if (request.mEnd - inTime < TickTime(1, inRate)) Pop();
@@ -402,6 +403,15 @@ private:
                 request.mStart.AddFrames(mNextFrame - frame, inInput.mRate)};
     }
 
+    /// Whether the renderer has asked on without a leap from the first request to a time: the input was away until then.
+    bool IsAskedUpTo(const TickTime& inTime) const
+    {
+        TickTime end = mRequests[0].mStart;
+        for (std::size_t index = 0; index < mNumRequests && mRequests[index].mStart <= end; ++index)
+            end = std::max(end, mRequests[index].mEnd);
+        return mHasBegun && inTime <= end;
+    }
+
     Piece MakeMissing(SInt64 inNumFrames, const CapturedInput& inInput)
     {
         const Request& request = mRequests[0];
@@ -424,7 +434,8 @@ private:
             const SInt64 numAhead = first - inInput.GetFirstFrame(age) +
                                     CapturedInput::CountFrames(inInput.GetTime(age) - request.mStart, inInput.mRate);
             const SInt64 numBehind = inInput.GetFrameAt(request.mStart) - inInput.GetEndFrame();
-            if ((!goesOn || CountLeftOut(inInput) == 0) && numAhead > 0 && numAhead < longest)
+            const bool hasMissed = numAhead < longest || IsAskedUpTo(request.mStart.AddFrames(numAhead, inInput.mRate));
+            if ((!goesOn || CountLeftOut(inInput) == 0) && numAhead > 0 && hasMissed)
                 return MakeMissing(numAhead, inInput);
             if (inNext != Next::kBlock && (mHasBegun || inNext == Next::kRing)) return {};
             if (numBehind >= 0 && numBehind < longest) return {};

@@ -520,6 +520,32 @@ TEST_F(LiveInputTest, WhatTheInputHasMissedIsToldAlsoIfAnEditEndsTheFileThere)
     EXPECT_EQ(mReports.Take().size(), 1u);
 }
 
+TEST_F(LiveInputTest, ATakeIsInItsPlaceThoughAnEditCameWhileADeviceWasAwayForSeconds)
+{
+    constexpr SInt32 kSize = kBlockSize, kAway = 40 * kSize;
+    for (const SInt32 numAway : {3, 30, 1100, 5000})
+        for (const SInt32 edit : {1, numAway / 2, numAway - 1, numAway, numAway + 1}) {
+            SCOPED_TRACE(std::to_string(numAway) + ", " + std::to_string(edit));
+            const SInt32 back = kAway + numAway * kSize, end = back + 100 * kSize;
+            Sound expected = MakeSound({0}, 0, static_cast<UInt32>(end)), sound{{}};
+            std::fill(expected[0].begin() + kAway, expected[0].begin() + back, 0.0f);
+            StartCapture(kRate, /*inNumBlocks=*/64);
+            BeginTake(kMono, /*inFirstInput=*/0);
+            for (SInt32 now = 0; now < end; now += kSize) {
+                if (now == kAway + edit * kSize) BuildGraph();
+                if (now == back) StartCapture(kRate, /*inNumBlocks=*/64);
+                Pull(now, kBlockSize, 1);
+                if (now < kAway || now >= back) Capture(now);
+            }
+            std::vector<SN::IAudioRecordRef> records;
+            mTake->RecordingFinished(records);
+            for (const SN::IAudioRecordRef& record : records)
+                std::ranges::copy(ReadSound(record->GetFilePath()).at(0), std::back_inserter(sound[0]));
+            EXPECT_TRUE(sound == expected);
+            EXPECT_EQ(mReports.Take().size(), 1u);
+        }
+}
+
 TEST_F(LiveInputTest, ATakeGoesOnWhenADeviceReturnsThatWasAwayForLongerThanItsRing)
 {
     constexpr UInt32 kAway = 10 * kBlockSize, kBack = 50 * kBlockSize, kEnd = 100 * kBlockSize;
