@@ -102,8 +102,7 @@ public:
         mNextTime = inPiece.mTime.AddFrames(inNumFrames, inRate);
         if (inPiece.mKind == Kind::kRest) return;
         mRestStart = mNextTime;
-        if (mNextTime > mRequests[0].mStart)
-            PassTime(mNextTime, inRate, /*inHasCome=*/inPiece.mKind != Kind::kMissing);
+        if (mNextTime > mRequests[0].mStart) PassTime(mNextTime, inRate, /*inHasCome=*/inPiece.mKind != Kind::kMissing);
     }
 
     /// Has the next take go on with what one has refused. False: there is none.
