@@ -49,8 +49,12 @@ protected:
 
     void Relink(const TestMarkerFile::Ref& inFile, bool inAlignByTimecode = false)
     {
-        mFilm->UpdateClipsFromMedia(Open(inFile), qelmediatypes::kTimeDisplay_25Timecode, kRate,
-                                    qelmediatypes::kFrameRate_Audio48000, inAlignByTimecode);
+        Relink(MasterClipRef(mFilm), inFile, inAlignByTimecode);
+    }
+    void Relink(const MasterClipRef& inFilm, const TestMarkerFile::Ref& inFile, bool inAlignByTimecode = false)
+    {
+        inFilm->UpdateClipsFromMedia(Open(inFile), qelmediatypes::kTimeDisplay_25Timecode, kRate,
+                                     qelmediatypes::kFrameRate_Audio48000, inAlignByTimecode);
         Settle();
     }
 

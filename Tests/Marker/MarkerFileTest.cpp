@@ -407,11 +407,7 @@ TEST_F(MarkerFileTest, AMoveReachesTheFilmByWayOfACopyThatBeginsAfterBothPlaces)
         const auto placeClip = [&] {
             Place<Clip>(clip->CreateVideoChildClip(0))->SetRange({Seconds(20), Seconds(30)});
         };
-        const auto link = [&](const TestMarkerFile::Ref& inFile) {
-            clip->UpdateClipsFromMedia(Open(inFile), qelmediatypes::kTimeDisplay_25Timecode, kRate,
-                                       qelmediatypes::kFrameRate_Audio48000, /*inAlignByTimecode=*/true);
-            Settle();
-        };
+        const auto link = [&](const TestMarkerFile::Ref& inFile) { Relink(clip, inFile, /*inAlignByTimecode=*/true); };
         placeClip();
         Settle();
         link(copy);
@@ -519,14 +515,10 @@ TEST_F(MarkerFileTest, ARemovalThatIsUndoneWhileACopyIsLinkedDoesNotComeBackWith
     Settle();
     Remove(u"a");
     Settle();
-    other->UpdateClipsFromMedia(Open(MakeObject<TestMarkerFile>(u"/films/copy.mov", mFile->GetRecords())),
-                                qelmediatypes::kTimeDisplay_25Timecode, kRate, qelmediatypes::kFrameRate_Audio48000,
-                                /*inAlignByTimecode=*/false);
-    Settle();
+    Relink(other, MakeObject<TestMarkerFile>(u"/films/copy.mov", mFile->GetRecords()));
     mProject.Undo();
     Settle();
-    other->UpdateClipsFromMedia(Open(mFile), qelmediatypes::kTimeDisplay_25Timecode, kRate,
-                                qelmediatypes::kFrameRate_Audio48000, /*inAlignByTimecode=*/false);
+    Relink(other, mFile);
     ExpectEverywhere("a@10 b@20");
     EXPECT_EQ(Describe(GetMarkers(other->GetClip(kMediaType_Video, 0))), "a@10 b@20");
 }
@@ -590,9 +582,7 @@ TEST_F(MarkerFileTest, AnUndoInACopyThatHasNotHadTheEditHoldsInTheFilmAfterTheNe
     for (const auto& film : {LoadFast<IMasterClip>(text), LoadGenerally<IMasterClip>(text)}) {
         mFile->SetRecords(records);
         const IMarkersRef markers = Reopen(film, copy);
-        MasterClipRef(film)->UpdateClipsFromMedia(Open(mFile), qelmediatypes::kTimeDisplay_25Timecode, kRate,
-                                                  qelmediatypes::kFrameRate_Audio48000, /*inAlignByTimecode=*/false);
-        Settle();
+        Relink(MasterClipRef(film), mFile);
         EXPECT_EQ(Describe(markers), "a@10 b@20");
         EXPECT_EQ(markers->GetMarker(u"a")->GetComment(), u"");
         EXPECT_EQ(Describe(mFile->GetRecords()), "a@10 b@20");
@@ -635,9 +625,7 @@ TEST_F(MarkerFileTest, WhatAnotherProgramMakesOfAnEditedMarkerHoldsWhenTheProjec
     for (const auto& film : {LoadFast<IMasterClip>(text), LoadGenerally<IMasterClip>(text)}) {
         mFile->SetRecords(records);
         const IMarkersRef markers = Reopen(film, copy);
-        MasterClipRef(film)->UpdateClipsFromMedia(Open(mFile), qelmediatypes::kTimeDisplay_25Timecode, kRate,
-                                                  qelmediatypes::kFrameRate_Audio48000, /*inAlignByTimecode=*/false);
-        Settle();
+        Relink(MasterClipRef(film), mFile);
         EXPECT_EQ(Describe(markers), "there@10 b@20");
         EXPECT_EQ(Describe(mFile->GetRecords()), "there@10 b@20");
     }
@@ -655,9 +643,7 @@ TEST_F(MarkerFileTest, AFilmKeepsItsNamesThoughAClipComesFromACopyWithOtherOnesA
     Relink(film);
     mProject.Execute(mVideo->GetMarker(u"full")->CreateSetMarkerCommentsAction(u"said"));
     Settle();
-    other->UpdateClipsFromMedia(Open(film), qelmediatypes::kTimeDisplay_25Timecode, kRate,
-                                qelmediatypes::kFrameRate_Audio48000, /*inAlignByTimecode=*/false);
-    Settle();
+    Relink(other, film);
     EXPECT_EQ(Describe(markers), "a@10 full@20");
     EXPECT_EQ(Describe(film->GetRecords()), "a@10 full@20");
 }
@@ -984,10 +970,7 @@ TEST_F(MarkerFileTest, WhatAFilmHasLostStaysAwayAlsoIfTheProjectWasOpenedAgainBe
         for (const IMasterClipRef& loaded : {LoadFast<IMasterClip>(text), LoadGenerally<IMasterClip>(text)}) {
             const IMarkersRef markers = Reopen(loaded, copy);
             EXPECT_EQ(Describe(markers), "a@10 b@20 c@30");
-            MasterClipRef(loaded)->UpdateClipsFromMedia(Open(mFile), qelmediatypes::kTimeDisplay_25Timecode, kRate,
-                                                        qelmediatypes::kFrameRate_Audio48000,
-                                                        /*inAlignByTimecode=*/false);
-            Settle();
+            Relink(MasterClipRef(loaded), mFile);
             EXPECT_EQ(Describe(markers), "a@10 c@30");
             EXPECT_EQ(Describe(mFile->GetRecords()), "a@10");
         }
@@ -1002,15 +985,10 @@ TEST_F(MarkerFileTest, AnUndoHoldsAfterTheNextOpeningAlsoInTheCopyThatHasNotHear
         Settle();
         const auto copy = MakeObject<TestMarkerFile>(u"/films/copy.mov", mFile->GetRecords()),
                    other = MakeObject<TestMarkerFile>(u"/films/other.mov", mFile->GetRecords());
-        const auto link = [&](const MasterClipRef& inClip, const TestMarkerFile::Ref& inFile) {
-            inClip->UpdateClipsFromMedia(Open(inFile), qelmediatypes::kTimeDisplay_25Timecode, kRate,
-                                         qelmediatypes::kFrameRate_Audio48000, /*inAlignByTimecode=*/false);
-            Settle();
-        };
-        link(film, copy);
+        Relink(film, copy);
         Remove(GetMarkers(film->GetClip(kMediaType_Video, 0)), u"a");
         Settle();
-        link(film, other);
+        Relink(film, other);
         mProject.Undo();
         Settle();
         const std::string text = Save(IMasterClipRef(film));
@@ -1018,7 +996,7 @@ TEST_F(MarkerFileTest, AnUndoHoldsAfterTheNextOpeningAlsoInTheCopyThatHasNotHear
         const MasterClipRef loaded(LoadFast<IMasterClip>(text));
         const IMarkersRef markers = Reopen(IMasterClipRef(loaded), other);
         for (const TestMarkerFile::Ref& file : {mFile, copy, mFile}) {
-            link(loaded, file);
+            Relink(loaded, file);
             EXPECT_EQ(Describe(markers), "a@10 b@20");
             EXPECT_EQ(file->GetRecords().size(), 2U);
         }
@@ -1034,19 +1012,14 @@ TEST_F(MarkerFileTest, AnUndoInTheFilmHoldsThoughAnotherClipKnowsOfTheRemovalAlo
         Remove(u"a");
         Settle();
         const auto copy = MakeObject<TestMarkerFile>(u"/films/copy.mov", mFile->GetRecords());
-        const auto link = [&](const TestMarkerFile::Ref& inFile) {
-            other->UpdateClipsFromMedia(Open(inFile), qelmediatypes::kTimeDisplay_25Timecode, kRate,
-                                        qelmediatypes::kFrameRate_Audio48000, /*inAlignByTimecode=*/false);
-            Settle();
-        };
-        link(copy);
+        Relink(other, copy);
         mProject.Undo();
         Settle();
         if (reopens) {
             other = MasterClipRef(LoadFast<IMasterClip>(Save(IMasterClipRef(other))));
             Reopen(IMasterClipRef(other), copy);
         }
-        link(mFile);
+        Relink(other, mFile);
         ExpectEverywhere("a@10 b@20");
         EXPECT_EQ(Describe(GetMarkers(other->GetClip(kMediaType_Video, 0))), "a@10 b@20");
     }
@@ -1085,9 +1058,7 @@ TEST_F(MarkerFileTest, ARemovalInTheFilmHoldsThoughAReopenedProjectHasEditedTheM
     Settle();
     const MasterClipRef loaded(LoadFast<IMasterClip>(Save(mFilm)));
     const IMarkersRef markers = Reopen(IMasterClipRef(loaded), copy);
-    loaded->UpdateClipsFromMedia(Open(mFile), qelmediatypes::kTimeDisplay_25Timecode, kRate,
-                                 qelmediatypes::kFrameRate_Audio48000, /*inAlignByTimecode=*/false);
-    Settle();
+    Relink(loaded, mFile);
     Add(markers, "c", 30);
     Settle();
     EXPECT_EQ(Describe(markers), "b@20 c@30");
@@ -1118,9 +1089,7 @@ TEST_F(MarkerFileTest, AMarkerOfAWrongFilmStaysThereThoughAnotherClipHasEditedIt
     Settle();
     const MasterClipRef film = Import(wrong);
     Settle();
-    film->UpdateClipsFromMedia(Open(mFile), qelmediatypes::kTimeDisplay_25Timecode, kRate,
-                               qelmediatypes::kFrameRate_Audio48000, /*inAlignByTimecode=*/false);
-    Settle();
+    Relink(film, mFile);
     Add(GetMarkers(film->GetClip(kMediaType_Video, 0)), "v", 1);
     ExpectEverywhere("v@1 a@10 b@20");
 }
