@@ -57,11 +57,6 @@ void Discard(const UTF16String& inFilePath);
 /// closed. Call it before the file is written anew: the name of one from an earlier run stays in use.
 void DeleteWithProject(const ConstString& inProjectKey, const UTF16String& inFilePath, const IFileOwnerRef& inOwner);
 
-/// The same for a proxy of a film that has changed since: it is of no use to documents that this run hasn't seen. One that
-/// is newer than the film stays: it was made anew under its name, and another document may have it.
-void DeleteOutdatedWithProject(const ConstString& inProjectKey, const UTF16String& inProxyPath,
-                               const IFileOwnerRef& inOwner, const UTF16String& inFilmPath);
-
 /// Whether another project has just let go of the file, so that it goes though it has been registered again since.
 bool IsBeingDeleted(const UTF16String& inFilePath);
 

@@ -1,6 +1,5 @@
 #include <CV/Core/SerializationErrors.h>
 #include <Content/MediaContent.h>
-#include <FileCache/OwnFiles.h>
 #include <Media/Media.h>
 #include <Media/MediaStreamOld.h>
 #include <UlvoFoundation/Path.h>
@@ -96,9 +95,6 @@ void MediaContent::OnChildMessage(const Message& inMessage)
         const auto* const online = MessageCast<MediaOnlineMessage>(inMessage);
         if (online && online->mParam1 == mMedia.Get()) { // after a load nothing else tells how the file is now
             UpdateOriginalDuration();
-            if (HasProxyOfFormerFile())
-                OwnFiles::DeleteOutdatedWithProject(GetProjectKey(), mProxy.mMedia->GetFilePath(),
-                                                    IFileOwnerRef(GetProxyMedia()), GetMediaPath());
             if (ChooseProxy()) NotifyContentChanged();
         }
         Content::OnChildMessage(inMessage);
@@ -112,17 +108,12 @@ void MediaContent::OnMediaChanged(const IMediaRef& inMedia)
         return;
     }
     UpdateOriginalDuration();
-    if (HasProxyOfFormerFile()) DeleteProxy();
+    const bool isFileChanged = mProxy.mMedia && IsOfPresentPath(mProxy) && IsOutdated(mProxy) && !mMedia->IsOffline();
+    if (isFileChanged && !MediaRef(mMedia.Get())->IsChangedByEdit()) DeleteProxy();
     ChooseProxy();
     if (mProxy.mMedia) mProxy.mSourcePath = GetMediaPath(); // the film was moved
     AdoptProxy();
     NotifyContentChanged();
-}
-
-bool MediaContent::HasProxyOfFormerFile() const
-{
-    return mProxy.mMedia && IsOfPresentPath(mProxy) && IsOutdated(mProxy) && !mMedia->IsOffline() &&
-           !MediaRef(mMedia.Get())->IsChangedByEdit();
 }
 
 bool MediaContent::DoesFit(const Proxy& inProxy) const

@@ -122,30 +122,12 @@ void Discard(const UTF16String& inFilePath)
     if (fs::is_regular_file(Ulvo::PathUtils::ToNativePath(inFilePath), error)) Ulvo::File::Delete(inFilePath);
 }
 
-static void RegisterOwn(const ConstString& inProjectKey, const UTF16String& inFilePath, const IFileOwnerRef& inOwner)
-{
-    if (!IsOwn(inFilePath)) return;
-    const ConstString key = inProjectKey.empty() ? ConstString(IPreviewCache::kNoProjectContext) : inProjectKey;
-    GetCorvel()->GetFileCache()->RegisterDeletableFile(key, inFilePath, inOwner);
-}
-
 void DeleteWithProject(const ConstString& inProjectKey, const UTF16String& inFilePath, const IFileOwnerRef& inOwner)
 {
-    if (IsOwn(inFilePath)) GetKeptFiles().KeepIfOfEarlierRun(inFilePath);
-    RegisterOwn(inProjectKey, inFilePath, inOwner);
-}
-
-// The lowest time for a file that is missing.
-static fs::file_time_type GetWriteTime(const UTF16String& inFilePath)
-{
-    std::error_code error;
-    return fs::last_write_time(Ulvo::PathUtils::ToNativePath(inFilePath), error);
-}
-
-void DeleteOutdatedWithProject(const ConstString& inProjectKey, const UTF16String& inProxyPath,
-                               const IFileOwnerRef& inOwner, const UTF16String& inFilmPath)
-{
-    if (GetWriteTime(inProxyPath) < GetWriteTime(inFilmPath)) RegisterOwn(inProjectKey, inProxyPath, inOwner);
+    if (!IsOwn(inFilePath)) return;
+    GetKeptFiles().KeepIfOfEarlierRun(inFilePath);
+    const ConstString key = inProjectKey.empty() ? ConstString(IPreviewCache::kNoProjectContext) : inProjectKey;
+    GetCorvel()->GetFileCache()->RegisterDeletableFile(key, inFilePath, inOwner);
 }
 
 bool IsBeingDeleted(const UTF16String& inFilePath) { return GetKeptFiles().IsBeingDeleted(inFilePath); }

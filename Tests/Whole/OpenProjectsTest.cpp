@@ -802,7 +802,7 @@ TEST_F(OpenProjectsTest, AScenePlaysNoDeletedPreviewThoughItHasNoItem)
     EXPECT_EQ(GetPlayed(project), Paths());
 }
 
-TEST_F(OpenProjectsTest, AProxyOfAFilmThatHasChangedBetweenTwoRunsGoesOnceItsDocumentIsSavedWithoutIt)
+TEST_F(OpenProjectsTest, AFilmThatHasChangedBetweenTwoRunsHasItsProxyAgainOnceItIsPutBack)
 {
     IProjectRef project = Build();
     const TestMediaInfo::Ref film(GetPlayedMedia(GetFilm(project))->GetMediaInfo());
@@ -814,25 +814,15 @@ TEST_F(OpenProjectsTest, AProxyOfAFilmThatHasChangedBetweenTwoRunsGoesOnceItsDoc
     Shutdown();
     Initialize();
     SetMediaInfoProvider(mPictures);
-    for (const std::string& path : proxy)
-        std::filesystem::last_write_time(path, std::filesystem::file_time_type::clock::now() - std::chrono::hours(1));
 
     film->mModificationState = BinaryData("changed", 7);
     project = Open("Film.vqproj");
     EXPECT_FALSE(GetFilm(project)->IsProxyAvailable());
     Close(project, false);
     EXPECT_EQ(FindFilesOnDisk(), proxy);
-    film->mModificationState = before; // the user has put it back
+    film->mModificationState = before;
     project = Open("Film.vqproj");
     EXPECT_TRUE(GetFilm(project)->IsProxyAvailable());
-    Close(project, false);
-
-    film->mModificationState = BinaryData("changed", 7);
-    mHost.GetFolder().Write("beach.mov", "other frames");
-    project = Open("Film.vqproj");
-    Save(project, "Film.vqproj");
-    Close(project, false);
-    EXPECT_EQ(FindFilesOnDisk(), Paths());
 }
 
 TEST_F(OpenProjectsTest, AProxyThatWasMadeAnewUnderItsNameStaysWhenAnOlderVersionLetsGoOfIt)
@@ -846,6 +836,7 @@ TEST_F(OpenProjectsTest, AProxyThatWasMadeAnewUnderItsNameStaysWhenAnOlderVersio
     film->mModificationState = BinaryData("changed", 7);
     std::ofstream(Ulvo::PathUtils::ToNativePath(path)) << "other frames";
     GetFilm(project)->SetProxyMedia(mPictures->Open(path));
+    mHost.GetFolder().Write("beach.mov", "other frames and a marker"); // later than the proxy
     Save(project, "Film.vqproj");
     Close(project, false);
     Shutdown();
