@@ -461,12 +461,17 @@ FormerMarker MarkerFileLink::GetFormer(const Entry& inEntry, const RecordRef& in
     const bool isUnchanged = !mRealPath && inReport.mState == mState && inReport.mState != Guid();
     if (isUnchanged && inNow && record && (kind == kKind_Known || kind == kKind_Unknown)) return {kKind_Known, inNow};
     // What was made here differs from how a film has brought the marker. What another clip has made of it in this film
-    // differs from how that clip had got it, and that is compared with what was made here. The rest is as the film has it.
+    // differs from how that clip had got it, and that is compared with what was made here, unless that came later. The rest
+    // is as the film has it.
     if (brought && (kind == kKind_Unknown || (kind == kKind_Foreign && record))) {
         const MarkerExecutorManager* const manager = MarkerExecutorManager::GetInstance();
         const RecordRef other =
             manager && inNow ? manager->FindWritten(inReport.mRealPath, inNow->GetGUID()).mBrought : nullptr;
-        if (!other) return {kind, brought};
+        if (other && record && !mIsNextFilm) { // it came after the list, which may have known that clip's version since
+            const RecordRef ifChanged = MergeRecords(*other, *inNow, *record);
+            return {kind, MergeRecords(*ifChanged, *record, *MergeRecords(*other, *inNow, *brought))};
+        }
+        if (!other || ownEdits.mAny > edits.mAny) return {kind, brought};
         const RecordRef unlessMadeHere = MergeRecords(*GetRecord(inEntry), *brought, *other);
         return {kind, MergeRecords(*unlessMadeHere, *other, *brought)};
     }

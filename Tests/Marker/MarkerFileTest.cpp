@@ -589,6 +589,51 @@ TEST_F(MarkerFileTest, AnUndoInACopyThatHasNotHadTheEditHoldsInTheFilmAfterTheNe
     }
 }
 
+TEST_F(MarkerFileTest, AMarkerThatIsAddedAgainInACopyStaysAsItIsThereAfterTheNextOpening)
+{
+    Add(mVideo, "n", 8);
+    Settle();
+    mProject.Execute(mVideo->CreateMoveMarkerAction(mVideo->GetMarker(u"n"), Seconds(24)));
+    Settle();
+    const auto copy = MakeObject<TestMarkerFile>(u"/films/copy.mov", mFile->GetRecords());
+    Relink(copy);
+    mProject.GetExecutor()->Undo(2);
+    mProject.Redo();
+    Settle();
+    const IMasterClipRef film = LoadFast<IMasterClip>(Save(mFilm));
+    const IMarkersRef markers = Reopen(film, copy);
+    Relink(MasterClipRef(film), mFile);
+    EXPECT_EQ(Describe(markers), "n@8 a@10 b@20");
+    EXPECT_EQ(Describe(mFile->GetRecords()), "n@8 a@10 b@20");
+}
+
+TEST_F(MarkerFileTest, EditsOfTwoClipsAreUndoneAtOnceInACopyThatLacksTheMarker)
+{
+    Settle();
+    const auto comment = [&](const IMarkersRef& inMarkers) {
+        mProject.Execute(inMarkers->GetMarker(u"a")->CreateSetMarkerCommentsAction(u"said"));
+        Settle();
+    };
+    const auto move = [&](const IMarkersRef& inMarkers) {
+        mProject.Execute(inMarkers->CreateMoveMarkerAction(inMarkers->GetMarker(u"a"), Seconds(30)));
+        Settle();
+    };
+    for (const bool movesFirst : {false, true}) {
+        SCOPED_TRACE(movesFirst);
+        if (movesFirst) move(mVideo);
+        comment(mAudio);
+        if (!movesFirst) move(mVideo);
+        Relink(MakeObject<TestMarkerFile>(movesFirst ? u"/films/first.mov" : u"/films/second.mov"));
+        mProject.GetExecutor()->Undo(2);
+        Settle();
+        for (const IMarkersRef& markers : {mVideo, mAudio}) {
+            EXPECT_EQ(Describe(markers), "a@10 b@20");
+            EXPECT_EQ(markers->GetMarker(u"a")->GetComment(), u"");
+        }
+        Relink(mFile);
+    }
+}
+
 TEST_F(MarkerFileTest, WhatAnotherProgramHasChangedInACopyStaysThere)
 {
     Settle();
