@@ -283,14 +283,12 @@ namespace {
 struct NewStream {
     Guid mMediaType;
     IMediaRef mMedia;
-    IContentRef mContent; // that stands for it; empty until it has one
+    IContentRef mContent;               // that stands for it; empty until it has one
+    SInt32 mNumber = GetNumberInFile(); // in the film
 
     IMediaStreamRef GetStream() const { return mMedia->GetStream(mMediaType); }
-    SInt32 GetNumber() const { return static_cast<SInt32>(mMedia->GetStreamNumber()); }
-    bool HasNumberOf(const IContentRef& inContent) const
-    {
-        return GetKnownFilm(inContent).mStreamNumber == GetNumber();
-    }
+    SInt32 GetNumberInFile() const { return static_cast<SInt32>(mMedia->GetStreamNumber()); }
+    bool HasNumberOf(const IContentRef& inContent) const { return GetKnownFilm(inContent).mStreamNumber == mNumber; }
     bool IsStill() const
     {
         const IVideoStreamRef pictures(GetStream());
@@ -339,8 +337,9 @@ struct NewPlaces {
         else if (mIsRight) film.mMoved = (film.mTimecode - start) / film.mTapeSpeed;
         else if (IContentPrivateRef(inStream.mContent)->IsWaiting()) film.mMoved = mNewFilm.mMoved;
         else film.mMoved += mShift;
-        film.mStreamNumber = -1;
-        return !mIsOtherFilm && film.mMoved == kTime_Zero && film.mTimecode == start ? KnownFilm() : film;
+        film.mStreamNumber = inStream.mNumber == inStream.GetNumberInFile() ? -1 : inStream.mNumber;
+        const bool isAsMedia = !mIsOtherFilm && film.mMoved == kTime_Zero && film.mTimecode == start;
+        return isAsMedia ? KnownFilm{.mStreamNumber = film.mStreamNumber} : film;
     }
     /// How much later the content of the stream plays the same.
     TickTime GetShift(const NewStream& inStream) const
@@ -376,24 +375,54 @@ static NewStreams ChooseStreams(const std::vector<IMediaRef>& inMedia, const std
     return streams;
 }
 
-// Gives each stream the content of its number, and pictures any. Files of one stream each number them alike: the rest then
-// takes the first that is left, but none that waits for its own stream. Those that no stream takes stay in the list.
+// Files of one stream each number them alike. Their order tells them apart, and contents keep the numbers that they get
+// by that. If some of the files are left out, one that the film plays stands for what it did.
+static void NumberApart(NewStreams& ioStreams, const std::vector<IContentRef>& inContents)
+{
+    const auto findFree = [](SInt32 inNumber, std::set<SInt32>& ioTaken) {
+        while (!ioTaken.insert(inNumber).second) // a document may have any
+            inNumber = static_cast<SInt32>(static_cast<UInt32>(inNumber) + KnownFilm::kNextFile);
+        return inNumber;
+    };
+    std::set<SInt32> contentNumbers, streamNumbers;
+    std::map<SInt32, std::vector<IContentRef>> alike;
+    for (const IContentRef& content : inContents) {
+        if (content->GetMediaType() == kMediaType_Video) continue;
+        KnownFilm film = IContentPrivateRef(content)->GetKnownFilm();
+        const SInt32 number = GetKnownFilm(content).mStreamNumber;
+        film.mStreamNumber = findFree(number, contentNumbers);
+        if (film.mStreamNumber != number) IContentPrivateRef(content)->SetKnownFilm(film);
+        alike[film.mStreamNumber % KnownFilm::kNextFile].push_back(content);
+    }
+    for (NewStream& stream : ioStreams) {
+        if (stream.mMediaType == kMediaType_Video) continue;
+        const std::vector<IContentRef>& contents = alike[stream.GetNumberInFile()];
+        const auto known = std::ranges::find_if(contents, [&](const IContentRef& inContent) {
+            return PlaysSameFile(inContent, UlvoUnknownRef(stream.mMedia));
+        });
+        const bool isPart =
+            std::ranges::count_if(ioStreams, [&](const NewStream& inOther) {
+                return inOther.mMediaType == stream.mMediaType && inOther.GetNumberInFile() == stream.GetNumberInFile();
+            }) < std::ssize(contents);
+        if (isPart && known != contents.end()) stream.mNumber = GetKnownFilm(*known).mStreamNumber;
+        stream.mNumber = findFree(stream.mNumber, streamNumbers);
+    }
+}
+
+// Gives each stream the content of its number, and pictures any. Streams of one file and files of one stream each stand for
+// each other in their order, but for none that waits. Contents that no stream takes stay in the list.
 static void FindContents(NewStreams& ioStreams, std::vector<IContentRef>& ioContents)
 {
-    const auto isTaken = [&](SInt32 inNumber) {
-        return std::ranges::any_of(ioStreams, [&](const NewStream& inStream) {
-            return inStream.mMediaType == kMediaType_Audio && inStream.mContent && inStream.GetNumber() == inNumber;
-        });
-    };
+    NumberApart(ioStreams, ioContents);
     for (const bool hasItsNumber : {true, false}) {
         for (NewStream& stream : ioStreams) {
             if (stream.mContent) continue;
             const auto found = std::ranges::find_if(ioContents, [&](const IContentRef& inContent) {
                 if (inContent->GetMediaType() != stream.mMediaType) return false;
                 if (hasItsNumber) return stream.HasNumberOf(inContent);
-                const bool isNumbered = !isTaken(stream.GetNumber()) && !isTaken(GetKnownFilm(inContent).mStreamNumber);
+                const SInt32 highest = std::max(stream.mNumber, GetKnownFilm(inContent).mStreamNumber);
                 return stream.mMediaType == kMediaType_Video ||
-                       (!isNumbered && !IContentPrivateRef(inContent)->IsWaiting());
+                       (highest >= KnownFilm::kNextFile && !IContentPrivateRef(inContent)->IsWaiting());
             });
             if (found == ioContents.end()) continue;
             stream.mContent = *found;
@@ -551,11 +580,19 @@ static NewPlaces FindPlaces(const NewStreams& inStreams, const IContentRef& inFi
     places.mNewFilm = file;
     places.mNewTimecode = file.mTimecode;
     if (places.mBeginsAnew) return places;
-    if (inStreams[0].mContent) places.mFilm.mTimecode = GetKnownFilm(inStreams[0].mContent).mTimecode;
-
     const KnownFilm present = Describe(GetPlayedMedia(inFilm));
     if (ioFiles.empty()) ioFiles.push_back({present});
     else if (!IsStill(inFilm)) ioFiles.front() = {present, ioFiles.front().mIsRight}; // it may have grown
+    const auto known =
+        std::ranges::find_if(inStreams, [](const NewStream& inStream) { return bool(inStream.mContent); });
+    if (known != inStreams.end()) { // a recorder has a clock of its own
+        const KnownFilm film = GetKnownFilm(known->mContent);
+        places.mFilm.mTimecode = film.mTimecode + file.mTimecode - known->mMedia->GetStart();
+        if (!IContentPrivateRef(known->mContent)->IsWaiting()) {
+            for (MasterClip::LinkedFile& other : ioFiles) other.mMoved += film.mMoved - places.mFilm.mMoved;
+            places.mFilm.mMoved = film.mMoved;
+        }
+    }
     const bool isStill = std::ranges::any_of(inStreams, &NewStream::IsStill);
     if (!isStill) {
         if (const auto former = FindFile(ioFiles, file); former != ioFiles.end()) {
@@ -610,9 +647,8 @@ static void PutBehindContent(const NewStream& inStream, const NewPlaces& inPlace
             ClipRef(own)->GetMarkers()->CreateOffsetMarkersWithNativeTimeAction(shift)->Commit(inSteps);
     KeepChannelsInStep(content, shift, inSteps);
     KnownFilm film = inPlaces.GetNewFilm(inStream);
-    const SInt32 number = GetKnownFilm(content).mStreamNumber;
-    // Clips to come play what is there now.
-    film.mStreamNumber = number == inStream.GetNumber() || !IsKnownElsewhere(content, inFormerClips) ? -1 : number;
+    if (!inStream.HasNumberOf(content) && IsKnownElsewhere(content, inFormerClips))
+        film.mStreamNumber = GetKnownFilm(content).mStreamNumber; // else clips to come play what is there now
     AddStep(inSteps, ExchangeTarget{content, UlvoUnknownRef(inStream.mMedia), inStream.GetStream()->GetDuration(), film,
                                     inPlaces.mStart, inPlaces.mEnd});
 }
@@ -633,7 +669,8 @@ static void ReplaceSequence(const NewStream& inStream, const std::vector<IClipRe
 MasterClip::StreamPlace MasterClip::FindPlaceOfWaiting(const IContentRef& inContent) const
 {
     const IContentRef film = GetContent(kMediaType_Any, 0);
-    return {static_cast<UInt32>(GetKnownFilm(inContent).mStreamNumber),
+    const SInt32 number = GetKnownFilm(inContent).mStreamNumber;
+    return {static_cast<UInt32>(number / KnownFilm::kNextFile + number % KnownFilm::kNextFile),
             film ? GetPlaceInFilm(inContent, GetKnownFilm(film)) - GetStartInFile(film) : kTime_Zero};
 }
 
@@ -827,7 +864,10 @@ void MasterClip::FollowMedia(const std::vector<IMediaRef>& inMedia, const TimeDi
     mKnownStreamCount = CountStreamsOfFile();
     for (const IContentRef& waiting : contents) IContentPrivateRef(waiting)->SetKnownFilm(places.GetNewFilm(waiting));
     if (!isPlaced && !places.mIsOtherFilm) // clips to come play the files side by side, as they are
-        for (const IClipRef& clip : clips) IContentPrivateRef(clip->GetContent())->SetKnownFilm({});
+        for (const IClipRef& clip : clips) {
+            const IContentPrivateRef content(clip->GetContent());
+            content->SetKnownFilm({.mStreamNumber = content->GetKnownFilm().mStreamNumber});
+        }
     mLinkedFiles = std::move(linkedFiles);
     mMovedByLinks += places.mShift;
     mLoggingInfo = loggingInfo;

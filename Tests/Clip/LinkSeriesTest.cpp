@@ -207,7 +207,8 @@ TEST_F(LinkSeriesTest, AFilmThatComesBackPlaysWhatItDid)
                 return link(inSource, still, Open(still));
             }
             if (inSource == FilmProject::kScene) {
-                const auto camera = makeFile(pick(3) ? 950 + 10 * pick(10) : 0, 20 + 10 * pick(15), {kMono}, true),
+                const auto camera = makeFile(pick(3) ? 950 + 10 * pick(10) : 0, 20 + 10 * pick(15),
+                                             ChannelTypes(pick(3) ? 1 : 0, kMono), true),
                            recorder = makeFile(pick(3) ? 450 + 10 * pick(10) : 0, 20 + 10 * pick(15), {kMono}, false);
                 std::vector<IMediaRef> media{Open(pick(3) ? camera : film)[0], Open(pick(3) ? recorder : voice)[0]};
                 if (pick(3) == 0) media.erase(media.begin() + pick(2));
@@ -947,6 +948,33 @@ TEST_F(LinkSeriesTest, ARecorderWithAClockOfItsOwnStaysInStep)
         linkTo({film[0]});
         linkTo(open(1000, 490));
         EXPECT_EQ(linkTo(film), 20);
+    }
+}
+
+TEST_F(LinkSeriesTest, ARecorderIsKnownByItsFileBesideACopyOfItsCameraWithoutSound)
+{
+    const auto camera = MakeFileFrom(1000, 100, {kMono}), silent = MakeFileFrom(1000, 100, {}),
+               recorder = MakeFileFrom(500, 100, {kMono}, /*inHasVideo=*/false);
+    recorder->mFilePath = u"/films/beach.wav";
+    const std::vector<IMediaRef> film{Open(camera)[0], Open(recorder)[0]};
+    for (const bool isAligned : {false, true}) {
+        const MasterClipRef masterClip = Import(film);
+        const ClipRef pictures = Place<Clip>(masterClip->CreateVideoChildClip(0));
+        const AudioClipRef sounds[] = {PlaceAudio(masterClip, 0), PlaceAudio(masterClip, 1)};
+        for (const ClipRef& clip : {pictures, ClipRef(sounds[0]), ClipRef(sounds[1])})
+            clip->SetRange({Seconds(20), Seconds(30)});
+        const auto describe = [&] {
+            return Describe(masterClip, pictures) + ", " + Describe(masterClip, sounds[0]) + ", " +
+                   Describe(masterClip, sounds[1]);
+        };
+        const std::string former = describe();
+        for (const std::vector<IMediaRef>& copies : {std::vector{Open(silent)[0], Open(recorder)[0]}, Open(recorder)}) {
+            Link(masterClip, copies, isAligned);
+            EXPECT_EQ(GetChannels(masterClip, sounds[0]), "--");
+            EXPECT_EQ(GetChannels(masterClip, sounds[1]), "00");
+        }
+        Link(masterClip, film, isAligned);
+        EXPECT_EQ(describe(), former);
     }
 }
 
