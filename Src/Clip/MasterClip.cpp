@@ -548,14 +548,14 @@ void MasterClip::Serialize(StoredPart& ioPart)
     SerializeFormerGroupings(ioPart, mFormerGroupings);
     const UInt32 linkVersion = SerializeLinkedFiles(ioPart, mLinkedFiles);
     // All or none: files of one stream each are told apart by their order.
-    const bool isNeeded =
-        std::ranges::any_of(mWaitingClips,
-                            [&](const IClipRef& inClip) {
-                                return IsPlayedElsewhere(inClip->GetContent(), clips) || HasEdits(inClip);
-                            }) ||
-        std::ranges::any_of(clips, [](const IClipRef& inClip) { // a recorder is in step with its camera
-            return IContentPrivateRef(inClip->GetContent())->GetKnownFilm().mStreamNumber >= KnownFilm::kNextFile;
-        });
+    const auto isNeededForIt = [&](const IClipRef& inClip) {
+        return IsPlayedElsewhere(inClip->GetContent(), clips) || HasEdits(inClip);
+    };
+    const auto isOfNextFile = [](const IClipRef& inClip) { // a recorder is in step with its camera
+        const IContentPrivateRef content(inClip->GetContent());
+        return content && content->GetKnownFilm().mStreamNumber >= KnownFilm::kNextFile;
+    };
+    const bool isNeeded = std::ranges::any_of(mWaitingClips, isNeededForIt) || std::ranges::any_of(clips, isOfNextFile);
     std::vector<IClipRef> waitingClips = isNeeded ? mWaitingClips : std::vector<IClipRef>();
     std::vector<IContentRef> waitingContents = isNeeded ? GetWaitingContents() : std::vector<IContentRef>();
     ioPart.Objects("WaitingClips", "WaitingClip", waitingClips);
