@@ -5,6 +5,7 @@
 #include <CV/Content/IContent.h>
 #include <CV/Corvel/Corvel.h>
 #include <CV/Corvel/PreferenceKeys.h>
+#include <CV/Marker/IMarkers.h>
 #include <CV/Media/IMedia.h>
 #include <Core/Node.h>
 #include <algorithm>
