@@ -84,6 +84,7 @@ public:
         };
         mFiles = {{GetPath("beach.mov"), TestMediaInfo::CreateFilm(kFrames)},
                   {GetPath("harbour.mov"), TestMediaInfo::CreateFilm(kFrames)},
+                  {GetPath("storm.mov"), TestMediaInfo::CreateFilm(kFrames)},
                   {GetPath("title.mov"), TestMediaInfo::CreateVideo(kFrames)},
                   {GetFolder().Write("preview.mov", "frames"), TestMediaInfo::CreateVideo(kFrames)},
                   {GetFolder().Write("proxy.mov", "frames"), TestMediaInfo::CreateVideo(kFrames)},

@@ -16,7 +16,7 @@ public:
         return {&WholeProject::AddBins,        &WholeProject::AddTracks,  &WholeProject::AddNestedSequences,
                 &WholeProject::AddTransitions, &WholeProject::AddEffects, &WholeProject::AddSpeeds,
                 &WholeProject::AddMixer,       &WholeProject::AddMarkers, &WholeProject::AddCaptions,
-                &WholeProject::AddMenus,       &WholeProject::AddPreviews};
+                &WholeProject::AddMenus,       &WholeProject::AddLinks,   &WholeProject::AddPreviews};
     }
 
     static IProjectRef Build(const WholeHost& inHost, const std::vector<Step>& inSteps = GetSteps())
@@ -235,6 +235,15 @@ private:
         SequenceSourceMap sources;
         sound->CollectSequenceSources(sources);
         sound->BuildSourceFiles(kSourceFiles_All, sources, {});
+    }
+
+    /// The film is linked to its sound alone, and its pictures wait.
+    void AddLinks()
+    {
+        const IMasterClipRef film = Import("storm.mov");
+        Place(mFilm, film, 16);
+        film->UpdateClipsFromMedia({mHost.Import("voice.wav")}, qelmediatypes::kTimeDisplay_25Timecode, kFrameRate,
+                                   FrameRate(kTestSampleRate), /*inAlignByTimecode=*/false);
     }
 
     void Do(const IActionRef& inAction) const

@@ -232,7 +232,9 @@ TEST_P(WholeProjectTest, TheDocumentOfTheFirstReleaseStillOpensWhole)
     UseAsAHost(project, mHost.MakeLoadSupport(project));
     ExpectNoReports();
 
-    const IProjectRef built = WholeProject::Build(mHost);
+    std::vector<WholeProject::Step> steps = WholeProject::GetSteps();
+    steps.erase(steps.end() - 2); // links came later
+    const IProjectRef built = WholeProject::Build(mHost, steps);
     EXPECT_EQ(tree, GetTree(built->GetRootProjectItem()));
     const ISequenceRef film = project->FindSequence(1);
     ASSERT_TRUE(film);
