@@ -54,6 +54,11 @@ public:
     {
         while (qelcore::threads::PumpMainThread() != 0) {
         }
+        // A track that has gone can't tell of itself. Hosts draw a new structure anew anyway.
+        if (mTypes.contains(typeid(SequenceStructureChangedMessage).name()))
+            for (const std::type_info* const type :
+                 {&typeid(SequenceInfoChangedMessage), &typeid(TrackGroupInfoChangedMessage)})
+                mTypes.erase(type->name());
         return std::exchange(mTypes, {});
     }
 
