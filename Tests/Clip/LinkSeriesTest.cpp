@@ -1064,6 +1064,23 @@ TEST_F(LinkSeriesTest, ARecorderIsInStepOnNewChannelsThoughOnlyItsCameraIsTrimme
     for (const AudioClipRef& each : {clip, later}) EXPECT_EQ(getRecorderStart(each), 20);
 }
 
+TEST_F(LinkSeriesTest, ASubclipHasWhatTheRecorderTookWithItsPictures)
+{
+    const auto file = MakeFileFrom(500, 100, {kMono}, /*inHasVideo=*/false);
+    file->mFilePath = u"/films/beach.wav";
+    const IMediaRef recorder = Open(file)[0];
+    const MasterClipRef masterClip = Import({Open(MakeFileFrom(1010, 60, {}))[0], recorder});
+    Link(masterClip, {Open(MakeFileFrom(1000, 100, {}))[0], recorder});
+    const MasterClipRef part(
+        masterClip->CreateRangeCopy(Seconds(30), Seconds(50), /*inTakeVideo=*/true, /*inTakeAudio=*/true));
+    const auto getStart = [&](const Guid& inMediaType) { return GetStartInFile(part->GetContent(inMediaType, 0)); };
+    for (const double start : {30.0, 40.0}) {
+        EXPECT_EQ(getStart(kMediaType_Video), Seconds(start));
+        EXPECT_EQ(getStart(kMediaType_Audio), Seconds(start - 10));
+        mProject.Execute(part->CreateSetContentBoundariesAction(Seconds(40), Seconds(50)));
+    }
+}
+
 TEST_F(LinkSeriesTest, AClipThatWasNeverTrimmedLeavesTheOthersTheirTimecodes)
 {
     const MasterClipRef masterClip = Import(MakeFileFrom(1000, 100, {}));
