@@ -358,7 +358,7 @@ TickTime MasterClip::GetOffset(const IContentRef& inContent, const IContentRef& 
 {
     const auto plays = [&](const auto& inClip) { return inClip->GetContent() == inOther; };
     if (std::ranges::none_of(mClips, plays)) return kTime_Zero;
-    return IContentPrivateRef(inOther)->GetKnownFilm().mMoved - IContentPrivateRef(inContent)->GetKnownFilm().mMoved;
+    return IContentPrivateRef(inOther)->GetFilmStream().mMoved - IContentPrivateRef(inContent)->GetFilmStream().mMoved;
 }
 
 SecondaryContents MasterClip::GetSecondaryContents(const ClipChannelGroup& inGroup, const IContentRef& inContent) const
@@ -497,17 +497,22 @@ void MasterClip::GiveClipsMediaOfTheirOwn()
 
 static UInt32 SerializeLinkedFiles(StoredPart& ioPart, std::vector<MasterClip::LinkedFile>& ioFiles)
 {
-    constexpr UInt32 kVersion = 2;
+    constexpr UInt32 kVersion = 3;
     if (ioPart.IsWriting() && ioFiles.empty()) return kVersion;
     StoredPart list = ioPart.OptionalSection("LinkedFiles", kVersion);
     const auto serialize = [](StoredPart inItem, MasterClip::LinkedFile& ioFile) {
-        inItem.Value("Start", ioFile.mTimecode);
+        inItem.Value("Recorder", ioFile.mRecorder, 0);
+        inItem.Value("Start", ioFile.mStart);
         inItem.Value("Duration", ioFile.mDuration);
+        inItem.Value("TapeSpeed", ioFile.mTapeSpeed, 1.0);
         inItem.Value("Moved", ioFile.mMoved);
         inItem.Value("IsRight", ioFile.mIsRight);
+        inItem.Value("IsLikely", ioFile.mIsLikely, false);
     };
     SerializeSections(list, "LinkedFile", ioFiles, serialize);
-    std::erase_if(ioFiles, [](const MasterClip::LinkedFile& inFile) { return inFile.mMoved == kTime_Invalid; });
+    std::erase_if(ioFiles, [](const MasterClip::LinkedFile& inFile) { // damaged
+        return inFile.mMoved == kTime_Invalid || inFile.mRecorder < 0 || inFile.mRecorder >= FilmStream::kMostRecorders;
+    });
     return list.GetVersion();
 }
 
@@ -547,15 +552,10 @@ void MasterClip::Serialize(StoredPart& ioPart)
     if (ioPart.IsReading() || HasLeftOutStreams()) ioPart.Value("KnownAudioStreamCount", mKnownStreamCount);
     SerializeFormerGroupings(ioPart, mFormerGroupings);
     const UInt32 linkVersion = SerializeLinkedFiles(ioPart, mLinkedFiles);
-    // All or none: files of one stream each are told apart by their order.
-    const auto isNeededForIt = [&](const IClipRef& inClip) {
+    // All or none: a camera is told from a recorder beside it by its pictures.
+    const bool isNeeded = std::ranges::any_of(mWaitingClips, [&](const IClipRef& inClip) {
         return IsPlayedElsewhere(inClip->GetContent(), clips) || HasEdits(inClip);
-    };
-    const auto isOfNextFile = [](const IClipRef& inClip) { // a recorder is in step with its camera
-        const IContentPrivateRef content(inClip->GetContent());
-        return content && content->GetKnownFilm().mStreamNumber >= KnownFilm::kNextFile;
-    };
-    const bool isNeeded = std::ranges::any_of(mWaitingClips, isNeededForIt) || std::ranges::any_of(clips, isOfNextFile);
+    });
     std::vector<IClipRef> waitingClips = isNeeded ? mWaitingClips : std::vector<IClipRef>();
     std::vector<IContentRef> waitingContents = isNeeded ? GetWaitingContents() : std::vector<IContentRef>();
     ioPart.Objects("WaitingClips", "WaitingClip", waitingClips);
@@ -563,7 +563,7 @@ void MasterClip::Serialize(StoredPart& ioPart)
     if (ioPart.IsWriting()) return;
     for (const IClipRef& clip : waitingClips) Await(clip->GetContent(), Unshare(clip, CopySharingContent));
     for (const IContentRef& content : waitingContents) Await(content);
-    if (linkVersion < 2) PlaceWaitingContents();
+    PlaceFormerFiles(linkVersion);
     mSharesMedia = ioPart.GetVersion() < 3;
     AddMissingComponentChains(GetClips(kMediaType_Any));
 }

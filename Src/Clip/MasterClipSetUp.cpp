@@ -11,6 +11,7 @@
 #include <Clip/VideoClip.h>
 #include <Content/IContentPrivate.h>
 #include <Content/Played.h>
+#include <Marker/ShiftInFile.h>
 #include <algorithm>
 
 // How a master clip is made: of contents, of clips, and as a copy of another one.
@@ -212,11 +213,14 @@ IMasterClipRef MasterClip::CreateRangeCopy(const TickTime& inStart, const TickTi
     }
     const MasterClipRef copy = Copy(inTakeVideo, inTakeAudio, /*inCopySequences=*/false);
     for (const IClipRef& clip : copy->GetClips(kMediaType_Any)) {
-        IContentPrivateRef(clip->GetContent())->SetBoundaries(start, end, /*inNotify=*/true);
+        const IContentRef content = clip->GetContent();
+        const TickTime later = copy->GetOffset(copy->GetContent(kMediaType_Any, 0), content),
+                       formerStart = GetStartInFile(content);
+        IContentPrivateRef(content)->SetBoundaries(start + later, end + later, /*inNotify=*/true);
         const ClipRef copiedClip(clip);
         copiedClip->ClearTimeRemapping(); // it plays another stretch, and its points begin anew too
         copiedClip->SetRange({kTime_Invalid, kTime_Invalid, clip->GetPlayBackwards()});
-        MarkerOwnerRef(copiedClip)->OffsetAllMarkers(-inStart);
+        MarkerOwnerRef(copiedClip)->OffsetAllMarkers(formerStart - start - later);
         if (const VideoClipRef videoClip(clip); videoClip) {
             const TickTime lastFrame = std::max(end - start - TickTime(1, clip->GetFrameRate()), kTime_Zero);
             videoClip->SetNativePosterFrame(

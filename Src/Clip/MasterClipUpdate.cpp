@@ -47,7 +47,7 @@ struct ExchangeTarget {
     IContentRef mContent;
     UlvoUnknownRef mTarget;
     TickTime mDuration;
-    KnownFilm mFilm;
+    FilmStream mStream;
     TickTime mStart = kTime_Invalid, mEnd = kTime_Invalid; // the boundaries
     bool mIsWaiting = false;
 
@@ -58,8 +58,8 @@ struct ExchangeTarget {
         UlvoUnknownRef former = sequence ? UlvoUnknownRef(sequence) : UlvoUnknownRef(GetPlayedMedia(mContent));
         content->SetTarget(mTarget);
         mTarget = std::move(former);
-        const KnownFilm film = content->GetKnownFilm();
-        content->SetKnownFilm(std::exchange(mFilm, film));
+        const FilmStream stream = content->GetFilmStream();
+        content->SetFilmStream(std::exchange(mStream, stream));
         const bool wasWaiting = content->IsWaiting();
         content->SetWaiting(std::exchange(mIsWaiting, wasWaiting));
         TickTime start = kTime_Invalid, end = kTime_Invalid;
@@ -162,12 +162,16 @@ static std::vector<IContentRef> GetContentsOfUses(const IClipRef& inClip, const 
     return contents;
 }
 
+static bool AreOfOneFile(const IMediaRef& inMedia, const IMediaRef& inOther)
+{
+    if (!inMedia || !inOther) return false;
+    return inMedia == inOther || (inMedia->IsFileBased() && inMedia->GetFilePath() == inOther->GetFilePath());
+}
+
 static bool PlaysSameFile(const IContentRef& inContent, const UlvoUnknownRef& inTarget)
 {
     if (const ISequenceRef sequence = GetPlayedSequence(inContent)) return sequence == ISequenceRef(inTarget);
-    const IMediaRef media = GetPlayedMedia(inContent), other(inTarget);
-    if (!media || !other) return false;
-    return media == other || (media->IsFileBased() && media->GetFilePath() == other->GetFilePath());
+    return AreOfOneFile(GetPlayedMedia(inContent), IMediaRef(inTarget));
 }
 
 // Has a content play the whole of another target. The clips that play it keep their pictures if that has them.
@@ -178,9 +182,9 @@ static void PlayWhole(const IContentRef& inContent, const UlvoUnknownRef& inTarg
     const TickTime shift = isSame ? GetStartInFile(inContent) : kTime_Zero;
     for (const ClipRef& clip : GetPlacedClips(inContent, inOwnClips)) clip->PlayInstead({}, shift, inSteps);
     KeepChannelsInStep(inContent, shift, inSteps);
-    KnownFilm film = IContentPrivateRef(inContent)->GetKnownFilm();
-    if (!isSame) film = {.mStreamNumber = film.mStreamNumber}; // begins where its media does
-    AddStep(inSteps, ExchangeTarget{inContent, inTarget, inDuration, film});
+    FilmStream stream = IContentPrivateRef(inContent)->GetFilmStream();
+    if (!isSame) stream.mMoved = kTime_Zero; // another film begins where its media does
+    AddStep(inSteps, ExchangeTarget{inContent, inTarget, inDuration, stream});
 }
 
 void MasterClip::UpdateClips(const std::map<IClipRef, UlvoUnknownRef>& inTargetObjectMap,
@@ -201,19 +205,13 @@ void MasterClip::UpdateClips(const std::map<IClipRef, UlvoUnknownRef>& inTargetO
         RequireNoCircle(*this, pos->second);
     }
 
-    // All of a type or none: files of one stream each are told apart by their order.
-    const auto isNeeded = [&](const Guid& inMediaType) {
-        return std::ranges::any_of(droppedClips, [&](const IClipRef& inClip) {
-            return inClip->GetMediaType() == inMediaType &&
-                   (IsKnownElsewhere(inClip->GetContent(), droppedClips) || HasEdits(inClip));
-        });
-    };
     const bool isSameFilm = std::ranges::all_of(keptClips, [&](const IClipRef& inClip) {
         return PlaysSameFile(inClip->GetContent(), inTargetObjectMap.at(inClip));
     });
     ChangeModel(GetDataLock(), [&] {
         const TransactionRef steps = Transaction::Create();
         const OnFailure takeBack([&] { steps->TakeBack(); });
+        GetFilmContents(steps); // names the streams that wait from now on
         const std::vector<IClipRef> childClips = GetChildClips(/*inInUseOnly=*/false);
         for (const IClipRef& clip : keptClips) {
             const ClipRef keptClip(clip);
@@ -233,8 +231,9 @@ void MasterClip::UpdateClips(const std::map<IClipRef, UlvoUnknownRef>& inTargetO
         std::vector<IContentRef> lostContents;
         for (const IClipRef& clip : droppedClips) {
             const IContentRef content = clip->GetContent();
-            if (GetPlayedMedia(content) && isNeeded(clip->GetMediaType())) waitingClips.push_back(clip);
-            else if (!IsKnownElsewhere(content, droppedClips)) lostContents.push_back(content);
+            const bool isKnown = IsKnownElsewhere(content, droppedClips);
+            if (GetPlayedMedia(content) && (isKnown || HasEdits(clip))) waitingClips.push_back(clip);
+            else if (!isKnown) lostContents.push_back(content);
         }
         MessagePool::RequireAllMessages();
         ReplaceClips(keptClips);
@@ -258,37 +257,37 @@ static double GetTapeSpeed(const IMediaRef& inMedia)
     return 1.0;
 }
 
-static KnownFilm Describe(const IMediaRef& inMedia)
+static MasterClip::LinkedFile Describe(const IMediaRef& inMedia, SInt32 inRecorder)
 {
-    return {inMedia->GetStart(), inMedia->GetDuration(), GetTapeSpeed(inMedia)};
+    return {inRecorder, inMedia->GetStart(), inMedia->GetDuration(), GetTapeSpeed(inMedia)};
 }
 
-static KnownFilm GetKnownFilm(const IContentRef& inContent) // with all that its media tells
+static auto FindFile(auto& ioFiles, const MasterClip::LinkedFile& inFile)
 {
-    const IMediaRef media = GetPlayedMedia(inContent);
-    KnownFilm film = IContentPrivateRef(inContent)->GetKnownFilm();
-    const SInt32 number = film.mStreamNumber < 0 ? static_cast<SInt32>(media->GetStreamNumber()) : film.mStreamNumber;
-    if (film.mTimecode == kTime_Invalid) film = Describe(media);
-    film.mStreamNumber = number;
-    return film;
+    return std::ranges::find_if(ioFiles, [&](const MasterClip::LinkedFile& inOther) {
+        return inOther.mRecorder == inFile.mRecorder && inOther.mStart == inFile.mStart &&
+               inOther.mDuration == inFile.mDuration;
+    });
 }
+
+static FilmStream GetFilmStream(const IContentRef& inContent) { return IContentPrivateRef(inContent)->GetFilmStream(); }
 
 // How all that plays a film follows a link to other media. A content stands for one stream of the film: a link finds
-// that stream in the new file and puts it behind the content, so each clip and each channel goes on with what it played.
-// The content of a stream that is gone waits for a link that brings it back. In a file that the film has had before,
-// pictures lie where they did. In another one they keep their timecode, or else their time in the file. Markers, subclips
-// and all sound stay in step with them. In a still they lie an hour later, and what plays it knows the film that it came
-// in place of.
+// that stream in the new files and puts it behind the content, so each clip and each channel goes on with what it played.
+// The content of a stream that is gone waits for a link that brings it back. The film lies at one place in each file, and
+// all that plays the file lies there with it. Where a recorder has had the file before, the place is known. In another
+// file it is found by timecode, or else it is that of the recorder's last file. Markers, subclips and all sound stay in
+// step. In a still they lie an hour later, at the place of the film that it came instead of.
 namespace {
 struct NewStream {
     Guid mMediaType;
     IMediaRef mMedia;
-    IContentRef mContent;               // that stands for it; empty until it has one
-    SInt32 mNumber = GetNumberInFile(); // in the film
+    FilmStream mStream = {.mNumber = GetNumberInFile()}; // that it is in the film
+    SInt32 mFile = 0;                                    // the recorder in place of whose file its own comes
+    IContentRef mContent = {};                           // that stands for it; empty until it has one
 
-    IMediaStreamRef GetStream() const { return mMedia->GetStream(mMediaType); }
     SInt32 GetNumberInFile() const { return static_cast<SInt32>(mMedia->GetStreamNumber()); }
-    bool HasNumberOf(const IContentRef& inContent) const { return GetKnownFilm(inContent).mStreamNumber == mNumber; }
+    IMediaStreamRef GetStream() const { return mMedia->GetStream(mMediaType); }
     bool IsStill() const
     {
         const IVideoStreamRef pictures(GetStream());
@@ -298,142 +297,161 @@ struct NewStream {
 };
 using NewStreams = std::vector<NewStream>;
 
-// Where a film lies in a new file. A content knows when its film begins, by the clock of the recorder of its stream, and
-// where that lies in its media. A link finds the place in the new media, and all that plays the content moves with it.
-struct NewPlaces {
-    explicit NewPlaces(const IContentRef& inFilm) // in the present file
+/// The part of a film that its clips play, in the film's time.
+struct FilmPart {
+    TickTime mStart = kTime_Invalid, mEnd = kTime_Invalid;
+    bool mBeginsAnew = false; // there was a still alone
+    explicit FilmPart(const IContentRef& inContent)
     {
-        if (!inFilm) return;
-        inFilm->GetBoundaries(mStart, mEnd);
-        mFilm = mNewFilm = GetKnownFilm(inFilm);
-        mNewTimecode = GetPlayedMedia(inFilm)->GetStart();
-        mIsOtherFilm = IContentPrivateRef(inFilm)->GetKnownFilm().mTimecode != kTime_Invalid;
-    }
-    KnownFilm mFilm, mNewFilm; // in the present file, and in the new one
-    TickTime mShift;           // how much later its pictures lie there
-    TickTime mNewTimecode;     // at which the new file begins
-    bool mIsRight = false;     // clips lie right there, by its timecodes
-    bool mIsOtherFilm = false; // the new file is, and clips go on knowing the one that they had
-    bool mBeginsAnew = false;  // there is none to go on with
-    TickTime mStart = kTime_Invalid, mEnd = kTime_Invalid; // the part of the film that its clips play
-
-    /// What a content knows from now on if it keeps its media, and waits.
-    KnownFilm GetNewFilm(const IContentRef& inContent) const
-    {
-        const KnownFilm former = GetKnownFilm(inContent);
-        KnownFilm film = mNewFilm;
-        film.mTimecode += former.mTimecode - mFilm.mTimecode;
-        film.mMoved += former.mMoved - mFilm.mMoved - mShift;
-        film.mStreamNumber = former.mStreamNumber;
-        return film;
-    }
-    /// What it knows with the new media, which it stands for itself.
-    KnownFilm GetNewFilm(const NewStream& inStream) const
-    {
-        const TickTime start = inStream.mMedia->GetStart();
-        const bool isNew = !inStream.mContent || mBeginsAnew;
-        KnownFilm film = isNew ? mNewFilm : GetNewFilm(inStream.mContent);
-        if (isNew) film.mTimecode += start - mNewTimecode;
-        else if (mIsRight) film.mMoved = (film.mTimecode - start) / film.mTapeSpeed;
-        else if (IContentPrivateRef(inStream.mContent)->IsWaiting()) film.mMoved = mNewFilm.mMoved;
-        else film.mMoved += mShift;
-        film.mStreamNumber = inStream.mNumber == inStream.GetNumberInFile() ? -1 : inStream.mNumber;
-        const bool isAsMedia = !mIsOtherFilm && film.mMoved == kTime_Zero && film.mTimecode == start;
-        return isAsMedia ? KnownFilm{.mStreamNumber = film.mStreamNumber} : film;
-    }
-    /// How much later the content of the stream plays the same.
-    TickTime GetShift(const NewStream& inStream) const
-    {
-        const TickTime start = mStart == kTime_Invalid ? kTime_Zero : mStart;
-        return GetStartInFile(inStream.mContent) - start + GetNewFilm(inStream).mMoved -
-               GetNewFilm(inStream.mContent).mMoved;
+        if (!inContent || !inContent->GetBoundaries(mStart, mEnd)) return;
+        mStart -= GetFilmStream(inContent).mMoved;
+        mEnd -= GetFilmStream(inContent).mMoved;
     }
 };
 }
 
-// What of the film lies beside the start of the content.
-static TickTime GetPlaceInFilm(const IContentRef& inContent, const KnownFilm& inFilm)
+// When the content begins, in the film's time.
+static TickTime GetStartInFilm(const IContentRef& inContent)
 {
-    return GetStartInFile(inContent) + inFilm.mMoved - GetKnownFilm(inContent).mMoved;
-}
-
-// The pictures first: the stream that the film has had, or else the file's first.
-static NewStreams ChooseStreams(const std::vector<IMediaRef>& inMedia, const std::vector<IContentRef>& inContents)
-{
-    NewStreams pictures, streams;
-    for (const IMediaRef& media : inMedia) {
-        if (media->HasStream(kMediaType_Video)) pictures.push_back({kMediaType_Video, media, {}});
-        if (media->HasStream(kMediaType_Audio)) streams.push_back({kMediaType_Audio, media, {}});
-    }
-    if (pictures.empty()) return streams;
-    const auto known = std::ranges::find_if(pictures, [&](const NewStream& inStream) {
-        return std::ranges::any_of(inContents, [&](const IContentRef& inContent) {
-            return inContent->GetMediaType() == kMediaType_Video && inStream.HasNumberOf(inContent);
-        });
-    });
-    streams.insert(streams.begin(), known == pictures.end() ? pictures[0] : *known);
-    return streams;
-}
-
-// Files of one stream each number them alike. Their order tells them apart, and contents keep the numbers that they get
-// by that. If some of the files are left out, one that the film plays stands for what it did.
-static void NumberApart(NewStreams& ioStreams, const std::vector<IContentRef>& inContents)
-{
-    const auto findFree = [](SInt32 inNumber, std::set<SInt32>& ioTaken) {
-        while (!ioTaken.insert(inNumber).second) // a document may have any
-            inNumber = static_cast<SInt32>(static_cast<UInt32>(inNumber) + KnownFilm::kNextFile);
-        return inNumber;
-    };
-    std::set<SInt32> contentNumbers, streamNumbers;
-    std::map<SInt32, std::vector<IContentRef>> alike;
-    for (const IContentRef& content : inContents) {
-        if (content->GetMediaType() == kMediaType_Video) continue;
-        KnownFilm film = IContentPrivateRef(content)->GetKnownFilm();
-        const SInt32 number = GetKnownFilm(content).mStreamNumber;
-        film.mStreamNumber = findFree(number, contentNumbers);
-        if (film.mStreamNumber != number) IContentPrivateRef(content)->SetKnownFilm(film);
-        alike[film.mStreamNumber % KnownFilm::kNextFile].push_back(content);
-    }
-    for (NewStream& stream : ioStreams) {
-        if (stream.mMediaType == kMediaType_Video) continue;
-        const std::vector<IContentRef>& contents = alike[stream.GetNumberInFile()];
-        const auto known = std::ranges::find_if(contents, [&](const IContentRef& inContent) {
-            return PlaysSameFile(inContent, UlvoUnknownRef(stream.mMedia));
-        });
-        const bool isPart =
-            std::ranges::count_if(ioStreams, [&](const NewStream& inOther) {
-                return inOther.mMediaType == stream.mMediaType && inOther.GetNumberInFile() == stream.GetNumberInFile();
-            }) < std::ssize(contents);
-        if (isPart && known != contents.end()) stream.mNumber = GetKnownFilm(*known).mStreamNumber;
-        stream.mNumber = findFree(stream.mNumber, streamNumbers);
-    }
-}
-
-// Gives each stream the content of its number, and pictures any. Streams of one file and files of one stream each stand for
-// each other in their order, but for none that waits. Contents that no stream takes stay in the list.
-static void FindContents(NewStreams& ioStreams, std::vector<IContentRef>& ioContents)
-{
-    NumberApart(ioStreams, ioContents);
-    for (const bool hasItsNumber : {true, false}) {
-        for (NewStream& stream : ioStreams) {
-            if (stream.mContent) continue;
-            const auto found = std::ranges::find_if(ioContents, [&](const IContentRef& inContent) {
-                if (inContent->GetMediaType() != stream.mMediaType) return false;
-                if (hasItsNumber) return stream.HasNumberOf(inContent);
-                const SInt32 highest = std::max(stream.mNumber, GetKnownFilm(inContent).mStreamNumber);
-                return stream.mMediaType == kMediaType_Video ||
-                       (highest >= KnownFilm::kNextFile && !IContentPrivateRef(inContent)->IsWaiting());
-            });
-            if (found == ioContents.end()) continue;
-            stream.mContent = *found;
-            ioContents.erase(found);
-        }
-    }
+    return GetStartInFile(inContent) - GetFilmStream(inContent).mMoved;
 }
 
 static TickTime GetLead(bool inIsStill, const ClipRef& inClip)
 {
     return inIsStill ? GetStillShift(inClip->GetFrameRate()) : kTime_Zero;
+}
+
+// Gives each content a stream of its own. Before the first link, each file is that of another recorder.
+static void NameContents(const std::vector<IContentRef>& inContents, const ITransactionRef& inSteps)
+{
+    struct ExchangeStream {
+        IContentPrivateRef mContent;
+        FilmStream mOther;
+        void Do()
+        {
+            const FilmStream former = mContent->GetFilmStream();
+            mContent->SetFilmStream(std::exchange(mOther, former));
+        }
+        void Undo() { Do(); }
+    };
+    std::map<SInt32, IMediaRef> files; // of each recorder
+    for (const IContentRef& content : inContents)
+        if (const FilmStream stream = GetFilmStream(content); stream.mNumber >= 0)
+            files.emplace(stream.mRecorder, GetPlayedMedia(content));
+    std::set<std::tuple<Guid, SInt32, SInt32>> names;
+    for (const IContentRef& content : inContents) {
+        FilmStream stream = GetFilmStream(content);
+        if (stream.mNumber < 0) {
+            const IMediaRef media = GetPlayedMedia(content);
+            stream.mNumber = static_cast<SInt32>(media->GetStreamNumber());
+            const auto file =
+                std::ranges::find_if(files, [&](const auto& inFile) { return AreOfOneFile(inFile.second, media); });
+            if (file != files.end()) stream.mRecorder = file->first;
+            else
+                while (!files.emplace(stream.mRecorder, media).second) ++stream.mRecorder;
+        }
+        // Hosts and documents may have one twice.
+        while (!names.emplace(content->GetMediaType(), stream.mRecorder, stream.mNumber).second) ++stream.mRecorder;
+        if (!stream.HasNameOf(GetFilmStream(content)))
+            AddStep(inSteps, ExchangeStream{IContentPrivateRef(content), stream});
+    }
+}
+
+// Names the new streams. The file with the pictures comes in place of the camera's. One of sound alone comes in place of that
+// of the recorder which has had it, else of the next one, and of the camera if there is no other.
+static void NameStreams(NewStreams& ioStreams, const std::vector<IContentRef>& inContents,
+                        const std::vector<MasterClip::LinkedFile>& inFiles)
+{
+    struct NewFile {
+        std::vector<NewStream*> mStreams; // the pictures first
+        SInt32 mRecorder = -1;
+        bool HasPictures() const { return mStreams[0]->mMediaType == kMediaType_Video; }
+    };
+    std::vector<NewFile> files;
+    for (NewStream& stream : ioStreams) {
+        auto file = std::ranges::find_if(files, [&](const NewFile& inFile) {
+            return AreOfOneFile(inFile.mStreams[0]->mMedia, stream.mMedia) &&
+                   std::ranges::none_of(inFile.mStreams, [&](const NewStream* inOther) { // or it comes twice
+                       return inOther->mMediaType == stream.mMediaType &&
+                              inOther->GetNumberInFile() == stream.GetNumberInFile();
+                   });
+        });
+        if (file == files.end()) file = files.emplace(file);
+        file->mStreams.push_back(&stream);
+    }
+
+    std::set<SInt32> recorders;
+    for (const MasterClip::LinkedFile& file : inFiles) recorders.insert(file.mRecorder);
+    for (const IContentRef& content : inContents) recorders.insert(GetFilmStream(content).mRecorder);
+    std::vector<SInt32> left(recorders.begin(), recorders.end()); // the camera first
+    const auto place = [&](NewFile& ioFile, SInt32 inRecorder) {
+        ioFile.mRecorder = inRecorder;
+        std::erase(left, inRecorder);
+        recorders.insert(inRecorder);
+        for (NewStream* const stream : ioFile.mStreams) stream->mStream.mRecorder = stream->mFile = inRecorder;
+    };
+    const bool hadPictures = std::ranges::any_of(
+        inContents, [](const IContentRef& inContent) { return inContent->GetMediaType() == kMediaType_Video; });
+    if (!files.empty() && files[0].HasPictures()) place(files[0], 0);
+    else if (hadPictures && files.size() < left.size()) std::ranges::rotate(left, left.begin() + 1);
+    for (NewFile& file : files) {
+        const auto known = std::ranges::find_if(left, [&](SInt32 inRecorder) {
+            return FindFile(inFiles, Describe(file.mStreams[0]->mMedia, inRecorder)) != inFiles.end();
+        });
+        if (file.mRecorder < 0 && known != left.end()) place(file, *known);
+    }
+    for (NewFile& file : files) {
+        SInt32 next = left.empty() ? 0 : left[0];
+        while (left.empty() && recorders.contains(next)) ++next;
+        if (file.mRecorder < 0) place(file, next);
+    }
+}
+
+// The pictures first: those that the film has had, or else the first.
+static NewStreams ChooseStreams(const std::vector<IMediaRef>& inMedia, const std::vector<IContentRef>& inContents,
+                                const std::vector<MasterClip::LinkedFile>& inFiles)
+{
+    NewStreams streams;
+    for (const Guid& mediaType : {kMediaType_Video, kMediaType_Audio})
+        for (const IMediaRef& media : inMedia)
+            if (media->HasStream(mediaType)) streams.push_back({mediaType, media});
+    NameStreams(streams, inContents, inFiles);
+    const auto sound = std::ranges::find(streams, kMediaType_Audio, &NewStream::mMediaType);
+    if (sound == streams.begin()) return streams;
+    const auto known = std::find_if(streams.begin(), sound, [&](const NewStream& inStream) {
+        return std::ranges::any_of(inContents, [&](const IContentRef& inContent) {
+            return inContent->GetMediaType() == kMediaType_Video &&
+                   GetFilmStream(inContent).HasNameOf(inStream.mStream);
+        });
+    });
+    if (known != sound) std::iter_swap(streams.begin(), known);
+    streams.erase(streams.begin() + 1, sound);
+    return streams;
+}
+
+// Gives each stream the content that stands for it. Without one, pictures stand for any others that are played, and sound
+// for that of another recorder, but for none that waits. Contents that no stream takes stay in the list.
+static void FindContents(NewStreams& ioStreams, std::vector<IContentRef>& ioContents,
+                         const std::vector<IClipRef>& inOwnClips)
+{
+    for (const bool isByName : {true, false}) {
+        for (NewStream& stream : ioStreams) {
+            if (stream.mContent) continue;
+            const auto found = std::ranges::find_if(ioContents, [&](const IContentRef& inContent) {
+                if (inContent->GetMediaType() != stream.mMediaType) return false;
+                const FilmStream former = GetFilmStream(inContent);
+                if (isByName) return former.HasNameOf(stream.mStream);
+                if (!IsKnownElsewhere(inContent, inOwnClips)) return false; // clips to come play what is there now
+                return stream.mMediaType == kMediaType_Video ||
+                       (former.mRecorder != stream.mStream.mRecorder && !IContentPrivateRef(inContent)->IsWaiting());
+            });
+            if (found == ioContents.end()) continue;
+            stream.mContent = *found;
+            stream.mStream.mRecorder = GetFilmStream(*found).mRecorder;
+            stream.mStream.mNumber = GetFilmStream(*found).mNumber;
+            ioContents.erase(found);
+        }
+    }
 }
 
 static IClipRef CreateClip(const IContentRef& inContent, const FrameRate& inFrameRate)
@@ -520,137 +538,123 @@ void MasterClip::UpdateClipsFromMedia(const std::vector<IMediaRef>& inMedia, con
         });
 }
 
-// By what a film knows a file again that it has had.
-static auto FindFile(std::vector<MasterClip::LinkedFile>& ioFiles, const KnownFilm& inFile)
+// Has the list know the files of the contents: before the first link it is empty, and a file may have grown.
+static void AddFiles(const std::vector<IContentRef>& inContents, std::vector<MasterClip::LinkedFile>& ioFiles)
 {
-    return std::ranges::find_if(ioFiles, [&](const KnownFilm& inFormer) {
-        return inFormer.mTimecode == inFile.mTimecode && inFormer.mDuration == inFile.mDuration;
-    });
+    for (const IContentRef& content : inContents) {
+        const FilmStream stream = GetFilmStream(content);
+        MasterClip::LinkedFile file = Describe(GetPlayedMedia(content), stream.mRecorder);
+        if (IsStill(content) || FindFile(ioFiles, file) != ioFiles.end()) continue;
+        file.mMoved = stream.mMoved;
+        const auto latest = std::ranges::find(ioFiles, file.mRecorder, &MasterClip::LinkedFile::mRecorder);
+        if (latest != ioFiles.end()) file.mIsRight = latest->mIsRight;
+        ioFiles.insert(IContentPrivateRef(content)->IsWaiting() ? ioFiles.end() : ioFiles.begin(), file);
+    }
 }
 
-// How much later a film lies by timecode, if the new media have all of it that clips in use play, or anything of one that
-// lies in the bin. The timecode is the one that it is known by, or else that of a file in which they were right: a copy
-// may have none. All move then or none: sound that goes on beyond its pictures would else lose them.
-static std::optional<TickTime> FindShiftByTimecode(const NewStreams& inStreams, const NewPlaces& inPlaces,
-                                                   const std::vector<MasterClip::LinkedFile>& inFiles,
-                                                   const TickTime& inLongest,
-                                                   const std::vector<IClipRef>& inFormerClips)
+// Finds the film in a file by timecode, if that has all of it that clips in use play, or anything of one that lies in the
+// bin. All move then or none: sound that goes on beyond its pictures would else lose them.
+static bool FindByTimecode(const NewStreams& inStreams, const std::vector<MasterClip::LinkedFile>& inFiles,
+                           const std::vector<IClipRef>& inOwnClips, MasterClip::LinkedFile& ioFile)
 {
-    const KnownFilm& film = inPlaces.mFilm;
-    const IMediaRef& media = inStreams[0].mMedia;
-    if (film.mTapeSpeed != GetTapeSpeed(media)) return std::nullopt;
-    const TickTime frame(1, qelmediatypes::kFrameRate_23976);
-    TickTime start = film.mMoved + film.mDuration - frame, end = film.mMoved + frame;
+    std::vector<MasterClip::LinkedFile> others;
+    std::ranges::copy_if(inFiles, std::back_inserter(others), [&](const MasterClip::LinkedFile& inOther) {
+        const bool isSame = inOther.mStart == ioFile.mStart && inOther.mDuration == ioFile.mDuration;
+        return !isSame && inOther.mRecorder == ioFile.mRecorder && inOther.mTapeSpeed == ioFile.mTapeSpeed &&
+               (inOther.mIsRight || inOther.mIsLikely);
+    });
+    if (others.empty()) return false;
+    const TickTime frame(1, qelmediatypes::kFrameRate_23976),
+        halfFrame = frame / 2; // edits end clips on the nearest one
+    const TickTime filmStart = -others[0].mMoved, filmEnd = filmStart + others[0].mDuration;
+    TickTime start = filmEnd - frame, end = filmStart + frame, longest;
     for (const NewStream& stream : inStreams) {
+        longest = std::max(longest, stream.GetStream()->GetDuration());
         if (!stream.mContent) continue;
         const bool isStill = IsStill(stream.mContent);
-        const TickTime place = GetPlaceInFilm(stream.mContent, film);
-        for (const ClipRef& clip : GetPlacedClips(stream.mContent, inFormerClips)) {
+        for (const ClipRef& clip : GetPlacedClips(stream.mContent, inOwnClips)) {
             if (!clip->IsInUse()) continue;
             const auto [clipStart, clipEnd] = clip->GetPlayedContent();
-            const TickTime later = place - GetLead(isStill, clip);
-            start = std::min(start, clipStart + later);
-            end = std::max(end, clipEnd + later);
+            const TickTime place = GetStartInFilm(stream.mContent) - GetLead(isStill, clip);
+            start = std::min(start, clipStart + place);
+            end = std::max(end, clipEnd + place);
         }
     }
-    const auto getNearest = [&](const TickTime& inTime) { // that there is in the film
-        return std::max(std::min(inTime, film.mMoved + film.mDuration), film.mMoved);
-    };
-    const TickTime halfFrame = frame / 2; // edits end clips on the nearest one
-    const auto find = [&](const KnownFilm& inFilm) {
-        const TickTime shift = (inFilm.mTimecode - media->GetStart()) / film.mTapeSpeed - inFilm.mMoved;
-        const bool hasAll = getNearest(start) + shift >= -halfFrame && getNearest(end) + shift <= inLongest + halfFrame;
-        return hasAll ? std::optional(shift) : std::nullopt;
-    };
-    std::optional<TickTime> shift = find(film);
-    for (const MasterClip::LinkedFile& file : inFiles)
-        if (!shift && file.mIsRight) shift = find(file);
-    return shift;
+    start = std::max(std::min(start, filmEnd), filmStart); // a document may have any
+    end = std::max(std::min(end, filmEnd), filmStart);
+    std::ranges::stable_partition(others, &MasterClip::LinkedFile::mIsRight);
+    for (const MasterClip::LinkedFile& other : others) {
+        const TickTime moved = other.mMoved + (other.mStart - ioFile.mStart) / ioFile.mTapeSpeed;
+        if (start + moved < -halfFrame || end + moved > longest + halfFrame) continue;
+        ioFile.mMoved = moved;
+        ioFile.mIsRight = other.mIsRight;
+        ioFile.mIsLikely = other.mIsLikely;
+        return true;
+    }
+    return false;
 }
 
-// Finds the film in the new file, which becomes the first of ioFiles.
-static NewPlaces FindPlaces(const NewStreams& inStreams, const IContentRef& inFilm, bool inIsPlaced,
-                            std::vector<MasterClip::LinkedFile>& ioFiles, const TickTime& inLongest,
-                            const std::vector<IClipRef>& inFormerClips, bool inAlignByTimecode)
+// Finds the film in each new file, and has ioFiles know that.
+static void PlaceStreams(NewStreams& ioStreams, std::vector<MasterClip::LinkedFile>& ioFiles,
+                         const std::vector<IClipRef>& inOwnClips, bool inIsPlaced, bool inAlignByTimecode)
 {
-    const KnownFilm file = Describe(inStreams[0].mMedia);
-    NewPlaces places(inFilm);
-    places.mBeginsAnew = !inFilm || (!places.mIsOtherFilm && IsStill(inFilm));
-    places.mIsOtherFilm = false;
-    places.mNewFilm = file;
-    places.mNewTimecode = file.mTimecode;
-    if (places.mBeginsAnew) return places;
-    const KnownFilm present = Describe(GetPlayedMedia(inFilm));
-    if (ioFiles.empty()) ioFiles.push_back({present});
-    else if (!IsStill(inFilm)) ioFiles.front() = {present, ioFiles.front().mIsRight}; // it may have grown
-    const auto known =
-        std::ranges::find_if(inStreams, [](const NewStream& inStream) { return bool(inStream.mContent); });
-    if (known != inStreams.end()) { // a recorder has a clock of its own
-        const KnownFilm film = GetKnownFilm(known->mContent);
-        places.mFilm.mTimecode = film.mTimecode + file.mTimecode - known->mMedia->GetStart();
-        if (!IContentPrivateRef(known->mContent)->IsWaiting()) {
-            for (MasterClip::LinkedFile& other : ioFiles) other.mMoved += film.mMoved - places.mFilm.mMoved;
-            places.mFilm.mMoved = film.mMoved;
+    std::map<SInt32, NewStreams> newFiles;
+    for (const NewStream& stream : ioStreams) newFiles[stream.mFile].push_back(stream);
+    for (const auto& [fileNumber, streams] : newFiles) {
+        MasterClip::LinkedFile file = Describe(streams[0].mMedia, streams[0].mStream.mRecorder);
+        const auto known = FindFile(ioFiles, file),
+                   latest = std::ranges::find(ioFiles, file.mRecorder, &MasterClip::LinkedFile::mRecorder);
+        if (known != ioFiles.end()) {
+            file = *known;
+        } else if (!ioFiles.empty()) {
+            file.mIsRight = latest == ioFiles.end();
+            file.mMoved = (file.mIsRight ? ioFiles.begin() : latest)->mMoved;
+        }
+        const bool isStill = std::ranges::any_of(streams, &NewStream::IsStill);
+        if (!isStill && inAlignByTimecode && !file.mIsRight) FindByTimecode(streams, ioFiles, inOwnClips, file);
+        for (NewStream& stream : ioStreams)
+            if (stream.mFile == fileNumber) stream.mStream.mMoved = file.mMoved;
+        if (isStill) continue;
+        file.mIsRight |= !inIsPlaced;
+        file.mIsLikely |= !inAlignByTimecode;
+        for (const NewStream& stream : streams) {
+            file.mRecorder = stream.mStream.mRecorder;
+            if (const auto former = FindFile(ioFiles, file); former != ioFiles.end()) ioFiles.erase(former);
+            ioFiles.insert(ioFiles.begin(), file);
         }
     }
-    const bool isStill = std::ranges::any_of(inStreams, &NewStream::IsStill);
-    if (!isStill) {
-        if (const auto former = FindFile(ioFiles, file); former != ioFiles.end()) {
-            places.mShift = -former->mMoved;
-            places.mIsRight = former->mIsRight;
-            ioFiles.erase(former);
-        }
-        if (inAlignByTimecode && !places.mIsRight) {
-            const auto shift = FindShiftByTimecode(inStreams, places, ioFiles, inLongest, inFormerClips);
-            places.mShift = shift.value_or(places.mShift);
-            places.mIsRight = shift.has_value();
-        }
-        for (MasterClip::LinkedFile& other : ioFiles) other.mMoved += places.mShift;
-        ioFiles.insert(ioFiles.begin(), {file, places.mIsRight || !inIsPlaced});
-    }
-    places.mStart += places.mShift; // both stay invalid if it has no boundaries
-    places.mEnd += places.mShift;
-    const bool isThere = places.mIsRight || !inAlignByTimecode;
-    places.mIsOtherFilm = isStill || (!isThere && inIsPlaced);
-    places.mBeginsAnew = !places.mIsOtherFilm && !isThere; // nobody plays the former one
-    if (places.mIsOtherFilm) {
-        places.mNewFilm = places.mFilm;
-        places.mNewFilm.mMoved += places.mShift;
-    }
-    return places;
 }
 
 // For a stream that has none.
-static IContentRef CreateContent(const NewStream& inStream, const NewPlaces& inPlaces)
+static IContentRef CreateContent(const NewStream& inStream, const FilmPart& inPart)
 {
+    const TickTime moved = inStream.mStream.mMoved;
     IContentRef content = CreateMediaContent(inStream.mMediaType, inStream.mMedia);
-    IContentPrivateRef(content)->SetKnownFilm(inPlaces.GetNewFilm(inStream));
-    IContentPrivateRef(content)->SetBoundaries(inPlaces.mStart, inPlaces.mEnd, /*inNotify=*/false);
+    IContentPrivateRef(content)->SetFilmStream(inStream.mStream);
+    IContentPrivateRef(content)->SetBoundaries(inPart.mStart + moved, inPart.mEnd + moved, /*inNotify=*/false);
     return content;
 }
 
 // Puts the stream behind its content. All that plays this goes on with the same pictures and sound.
-static void PutBehindContent(const NewStream& inStream, const NewPlaces& inPlaces,
-                             const std::vector<IClipRef>& inFormerClips, const ITransactionRef& inSteps)
+static void PutBehindContent(const NewStream& inStream, const FilmPart& inPart, const std::vector<IClipRef>& inOwnClips,
+                             const ITransactionRef& inSteps)
 {
     const IContentRef& content = inStream.mContent;
+    const TickTime moved = inStream.mStream.mMoved;
     const bool wasStill = IsStill(content), isStill = inStream.IsStill(),
-               beginsAnew = wasStill && !isStill && inPlaces.mBeginsAnew;
-    const TickTime shift = inPlaces.GetShift(inStream);
-    for (const ClipRef& placed : GetPlacedClips(content, inFormerClips)) {
+               beginsAnew = wasStill && !isStill && inPart.mBeginsAnew;
+    const TickTime shift = GetStartInFilm(content) - (inPart.mStart == kTime_Invalid ? -moved : inPart.mStart);
+    for (const ClipRef& placed : GetPlacedClips(content, inOwnClips)) {
         SetRange(placed, placed->RangeWithEnds()).Commit(inSteps);
         const TickTime later = GetLead(isStill, placed) - GetLead(wasStill, placed);
         placed->PlayInstead({}, beginsAnew ? -placed->GetRange().mStart : shift + later, inSteps);
     }
-    for (const IClipRef& own : inFormerClips)
+    for (const IClipRef& own : inOwnClips)
         if (own->GetContent() == content)
             ClipRef(own)->GetMarkers()->CreateOffsetMarkersWithNativeTimeAction(shift)->Commit(inSteps);
     KeepChannelsInStep(content, shift, inSteps);
-    KnownFilm film = inPlaces.GetNewFilm(inStream);
-    if (!inStream.HasNumberOf(content) && IsKnownElsewhere(content, inFormerClips))
-        film.mStreamNumber = GetKnownFilm(content).mStreamNumber; // else clips to come play what is there now
-    AddStep(inSteps, ExchangeTarget{content, UlvoUnknownRef(inStream.mMedia), inStream.GetStream()->GetDuration(), film,
-                                    inPlaces.mStart, inPlaces.mEnd});
+    AddStep(inSteps, ExchangeTarget{content, UlvoUnknownRef(inStream.mMedia), inStream.GetStream()->GetDuration(),
+                                    inStream.mStream, inPart.mStart + moved, inPart.mEnd + moved});
 }
 
 // A sequence that has been rendered: all its uses go to the new content.
@@ -669,9 +673,10 @@ static void ReplaceSequence(const NewStream& inStream, const std::vector<IClipRe
 MasterClip::StreamPlace MasterClip::FindPlaceOfWaiting(const IContentRef& inContent) const
 {
     const IContentRef film = GetContent(kMediaType_Any, 0);
-    const SInt32 number = GetKnownFilm(inContent).mStreamNumber;
-    return {static_cast<UInt32>(number / KnownFilm::kNextFile + number % KnownFilm::kNextFile),
-            film ? GetPlaceInFilm(inContent, GetKnownFilm(film)) - GetStartInFile(film) : kTime_Zero};
+    const FilmStream stream = GetFilmStream(inContent);
+    const UInt32 number = stream.mNumber < 0 ? GetPlayedMedia(inContent)->GetStreamNumber() : stream.mNumber;
+    return {static_cast<UInt32>(stream.mRecorder) + number,
+            film ? GetStartInFilm(inContent) - GetStartInFilm(film) : kTime_Zero};
 }
 
 IContentRef MasterClip::FindSameWaiting(const MasterClip& inOther, const IContentRef& inContent) const
@@ -684,18 +689,18 @@ IContentRef MasterClip::FindSameWaiting(const MasterClip& inOther, const IConten
     return {};
 }
 
-void MasterClip::PlaceWaitingContents()
+void MasterClip::PlaceFormerFiles(UInt32 inVersion)
 {
     const IContentRef film = GetContent(kMediaType_Any, 0);
-    if (!GetPlayedMedia(film)) return;
-    const KnownFilm present = GetKnownFilm(film);
+    if (inVersion > 2 || !GetPlayedMedia(film)) return;
+    for (LinkedFile& file : mLinkedFiles) file.mMoved = GetFilmStream(film).mMoved - file.mMoved;
+    if (inVersion > 1) return;
     for (const IContentRef& content : GetWaitingContents()) {
-        if (FindFile(mLinkedFiles, Describe(GetPlayedMedia(content))) == mLinkedFiles.end())
-            continue; // a recorder with a clock of its own
-        KnownFilm waiting = GetKnownFilm(content);
-        waiting.mMoved += (present.mTimecode - waiting.mTimecode) / present.mTapeSpeed;
-        waiting.mTimecode = present.mTimecode;
-        IContentPrivateRef(content)->SetKnownFilm(waiting);
+        FilmStream stream = GetFilmStream(content);
+        const auto file = FindFile(mLinkedFiles, Describe(GetPlayedMedia(content), stream.mRecorder));
+        if (file == mLinkedFiles.end()) continue; // a recorder with a clock of its own
+        stream.mMoved = file->mMoved;
+        IContentPrivateRef(content)->SetFilmStream(stream);
     }
 }
 
@@ -703,6 +708,16 @@ std::vector<IContentRef> MasterClip::GetWaitingContents() const
 {
     std::vector<IContentRef> contents;
     for (const IClipRef& clip : mWaitingClips) contents.push_back(clip->GetContent());
+    return contents;
+}
+
+std::vector<IContentRef> MasterClip::GetFilmContents(const ITransactionRef& inSteps) const
+{
+    std::vector<IContentRef> contents;
+    for (const IClipRef& clip : GetClips(kMediaType_Any))
+        if (GetPlayedMedia(clip->GetContent())) contents.push_back(clip->GetContent());
+    std::ranges::copy(GetWaitingContents(), std::back_inserter(contents));
+    NameContents(contents, inSteps);
     return contents;
 }
 
@@ -745,14 +760,18 @@ IClipRef MasterClip::TakeClip(const IMediaRef& inMedia, const ITransactionRef& i
         }
     };
     const ClipRef first(GetClip(kMediaType_Audio, 0));
-    const NewPlaces places(first->GetContent());
-    NewStreams streams{{kMediaType_Audio, inMedia, {}}};
+    GetFilmContents(inSteps);
+    const FilmPart part(first->GetContent());
+    const FilmStream stream = GetFilmStream(first->GetContent());
+    NewStreams streams{{kMediaType_Audio, inMedia}};
+    streams[0].mStream.mRecorder = stream.mRecorder;
+    streams[0].mStream.mMoved = stream.mMoved;
     std::vector<IContentRef> contents = GetWaitingContents();
-    FindContents(streams, contents);
+    FindContents(streams, contents, {});
     IContentRef& content = streams[0].mContent;
     const bool isKnown(content);
     if (!isKnown) {
-        content = CreateContent(streams[0], places);
+        content = CreateContent(streams[0], part);
         Await(content);
     }
     const IClipRef clip =
@@ -762,7 +781,7 @@ IClipRef MasterClip::TakeClip(const IMediaRef& inMedia, const ITransactionRef& i
         const OnFailure takeBack([&] { steps->TakeBack(); });
         std::vector<IClipRef> ownClips = GetClips(kMediaType_Any);
         ownClips.insert(ownClips.end(), mWaitingClips.begin(), mWaitingClips.end());
-        PutBehindContent(streams[0], places, ownClips, steps);
+        PutBehindContent(streams[0], part, ownClips, steps);
         AddStep(steps, ResetChannels{AudioClipRef(clip)});
         AddStep(inSteps, StayLinked{steps});
     }
@@ -778,19 +797,24 @@ void MasterClip::FollowMedia(const std::vector<IMediaRef>& inMedia, const TimeDi
     const std::vector<IClipRef> formerClips = GetClips(kMediaType_Any),
                                 childClips = GetChildClips(/*inInUseOnly=*/false);
     const SourceChannelMappings formerMappings = GetSourceChannelMappings();
-    std::vector<IContentRef> contents; // in the end those that wait
-    for (const IClipRef& clip : formerClips)
-        if (GetPlayedMedia(clip->GetContent())) contents.push_back(clip->GetContent());
-    const ClipRef firstClip(contents.empty() ? IClipRef() : formerClips[0]);
+    const TransactionRef steps = Transaction::Create();
+    const OnFailure takeBack([&] { steps->TakeBack(); });
+    std::vector<IContentRef> contents = GetFilmContents(steps); // in the end those that wait
+    const bool hasMedia = !formerClips.empty() && GetPlayedMedia(formerClips[0]->GetContent());
+    const ClipRef firstClip(hasMedia ? formerClips[0] : IClipRef());
     std::vector<IClipRef> ownClips = formerClips; // in the end those that wait with their contents
     ownClips.insert(ownClips.end(), mWaitingClips.begin(), mWaitingClips.end());
-    std::ranges::copy(GetWaitingContents(), std::back_inserter(contents));
     const IContentRef film = contents.empty() ? IContentRef() : contents[0];
     const bool isPlaced = std::ranges::any_of(
         contents, [&](const IContentRef& inContent) { return IsKnownElsewhere(inContent, ownClips); });
-    NewStreams streams = ChooseStreams(inMedia, contents);
+    std::vector<LinkedFile> linkedFiles = mLinkedFiles;
+    AddFiles(contents, linkedFiles);
+    NewStreams streams = ChooseStreams(inMedia, contents, linkedFiles);
     if (streams.empty()) return;
-    FindContents(streams, contents);
+    FilmPart part(film);
+    part.mBeginsAnew = linkedFiles.empty();
+    FindContents(streams, contents, ownClips);
+    PlaceStreams(streams, linkedFiles, ownClips, isPlaced, inAlignByTimecode);
 
     IClipLoggingInfoRef loggingInfo = GetLoggingInfo();
     const IMediaRef& firstMedia = streams[0].mMedia;
@@ -803,16 +827,12 @@ void MasterClip::FollowMedia(const std::vector<IMediaRef>& inMedia, const TimeDi
     for (const NewStream& stream : streams)
         if (!stream.mMedia->IsInfinite() && stream.GetStream()->GetDuration() != kStillMediaDuration)
             longest = std::max(longest, stream.GetStream()->GetDuration());
-    std::vector<LinkedFile> linkedFiles = mLinkedFiles;
-    const NewPlaces places = FindPlaces(streams, film, isPlaced, linkedFiles, longest, formerClips, inAlignByTimecode);
 
-    const TransactionRef steps = Transaction::Create();
-    const OnFailure takeBack([&] { steps->TakeBack(); });
     std::vector<IClipRef> clips, sounds;
     for (NewStream& stream : streams) {
         const bool isVideo = stream.mMediaType == kMediaType_Video;
         // Pictures stay in their clip with their own stream alone, sound with the one that comes in its place.
-        const bool staysInClip = !isVideo || (stream.mContent && stream.HasNumberOf(stream.mContent));
+        const bool staysInClip = !isVideo || (stream.mContent && stream.mStream.mNumber == stream.GetNumberInFile());
         const auto former = std::ranges::find_if(
             ownClips, [&](const IClipRef& inClip) { return inClip->GetContent() == stream.mContent; });
         const bool keepsClip = staysInClip && former != ownClips.end(),
@@ -820,9 +840,9 @@ void MasterClip::FollowMedia(const std::vector<IMediaRef>& inMedia, const TimeDi
         const ClipRef source = isThere ? ClipRef(*former) : firstClip; // has the points of the clip
         const bool wasStill = source && IsStill(source->GetContent());
         if (stream.mContent) {
-            PutBehindContent(stream, places, ownClips, steps);
+            PutBehindContent(stream, part, ownClips, steps);
         } else {
-            stream.mContent = CreateContent(stream, places);
+            stream.mContent = CreateContent(stream, part);
             ReplaceSequence(stream, formerClips, childClips, steps);
         }
         clips.push_back(keepsClip ? *former
@@ -862,14 +882,7 @@ void MasterClip::FollowMedia(const std::vector<IMediaRef>& inMedia, const TimeDi
     });
     mWaitingClips = std::move(ownClips);
     mKnownStreamCount = CountStreamsOfFile();
-    for (const IContentRef& waiting : contents) IContentPrivateRef(waiting)->SetKnownFilm(places.GetNewFilm(waiting));
-    if (!isPlaced && !places.mIsOtherFilm) // clips to come play the files side by side, as they are
-        for (const IClipRef& clip : clips) {
-            const IContentPrivateRef content(clip->GetContent());
-            content->SetKnownFilm({.mStreamNumber = content->GetKnownFilm().mStreamNumber});
-        }
     mLinkedFiles = std::move(linkedFiles);
-    mMovedByLinks += places.mShift;
     mLoggingInfo = loggingInfo;
     mChannelGrouping = std::move(grouping);
     mFormerGroupings = std::move(formerGroupings);

@@ -9,7 +9,6 @@
 #include <UlvoFoundation/ClassFactory.h>
 #include <Utils/WholeStep.h>
 #include <algorithm>
-#include <cmath>
 #include <utility>
 
 namespace CV {
@@ -88,7 +87,7 @@ IContentRef Content::Clone(bool inNoPendingPropagation) const
     copy->mProxy.mIsEnabled = mProxy.mIsEnabled;
     if (mProxy.mMedia) ReserveMore(copy->mFormerProxies);
     copy->mOriginalDuration = mOriginalDuration;
-    copy->mKnownFilm = mKnownFilm;
+    copy->mFilmStream = mFilmStream;
     copy->CopyTarget(*this, inNoPendingPropagation);
     return copy;
 }
@@ -224,6 +223,17 @@ void Content::CompleteLoad(const IProjectLoadSupportRef& inLoadSupport, PostProc
     UpdateOriginalDuration();
 }
 
+static void CheckFilmStream(FilmStream& ioStream)
+{
+    // Older versions added a thousand to the number for each next recorder.
+    if (ioStream.mNumber >= FilmStream::kMostRecorders) {
+        ioStream.mRecorder = ioStream.mNumber / FilmStream::kMostRecorders;
+        ioStream.mNumber %= FilmStream::kMostRecorders;
+    }
+    if (ioStream.mRecorder < 0 || ioStream.mRecorder >= FilmStream::kMostRecorders) ioStream.mRecorder = 0;
+    if (ioStream.mMoved == kTime_Invalid) ioStream.mMoved = kTime_Zero;
+}
+
 void Content::Serialize(StoredPart& ioPart)
 {
     StoredPart part = ioPart.Section("Content", 6);
@@ -233,14 +243,11 @@ void Content::Serialize(StoredPart& ioPart)
     part.Object("ProxyMedia", mProxy.mMedia);
     part.Value("ProxyEnabled", mProxy.mIsEnabled);
     part.Value("ProxyModificationState", mProxy.mSourceState);
-    part.Value("FilmTimecode", mKnownFilm.mTimecode, kTime_Invalid);
-    part.Value("FilmDuration", mKnownFilm.mDuration, kTime_Zero);
-    part.Value("FilmTapeSpeed", mKnownFilm.mTapeSpeed, 1.0);
-    part.Value("FilmMoved", mKnownFilm.mMoved, kTime_Zero);
-    part.Value("FilmStreamNumber", mKnownFilm.mStreamNumber, -1);
+    part.Value("FilmRecorder", mFilmStream.mRecorder, 0);
+    part.Value("FilmStreamNumber", mFilmStream.mNumber, -1);
+    part.Value("FilmMoved", mFilmStream.mMoved, kTime_Zero);
     part.Value("IsWaiting", mIsWaiting, false);
-    if (!(mKnownFilm.mTapeSpeed > 0 && std::isfinite(mKnownFilm.mTapeSpeed))) mKnownFilm.mTapeSpeed = 1.0;
-    if (mKnownFilm.mMoved == kTime_Invalid) mKnownFilm.mMoved = kTime_Zero;
+    if (part.IsReading()) CheckFilmStream(mFilmStream);
     if (part.IsReading() && (mBoundaries.mStart == kTime_Invalid || mBoundaries.mEnd == kTime_Invalid))
         mBoundaries = {};
 }

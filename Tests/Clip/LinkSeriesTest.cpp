@@ -168,7 +168,7 @@ TEST_F(LinkSeriesTest, AFilmThatComesBackPlaysWhatItDid)
     const unsigned firstSeed = getSetting("CORVEL_SEED", 1), lastSeed = firstSeed + getSetting("CORVEL_EDITS", 50);
     for (unsigned seed = firstSeed; seed < lastSeed && !HasFailure(); ++seed) {
         std::mt19937_64 dice(seed);
-        const auto pick = [&](unsigned inCount) { return static_cast<unsigned>(dice() % inCount); };
+        const auto pick = [&](std::size_t inCount) { return static_cast<unsigned>(dice() % inCount); };
         TestMediaInfoProvider::Files files;
         const auto makeFile = [&](double inStart, double inSeconds, const ChannelTypes& inAudio, bool inHasVideo) {
             const auto file = MakeFileFrom(inStart, inSeconds, inAudio, inHasVideo);
@@ -208,10 +208,11 @@ TEST_F(LinkSeriesTest, AFilmThatComesBackPlaysWhatItDid)
             }
             if (inSource == FilmProject::kScene) {
                 const auto camera = makeFile(pick(3) ? 950 + 10 * pick(10) : 0, 20 + 10 * pick(15),
-                                             ChannelTypes(pick(3) ? 1 : 0, kMono), true),
+                                             ChannelTypes(pick(3), kMono), true),
                            recorder = makeFile(pick(3) ? 450 + 10 * pick(10) : 0, 20 + 10 * pick(15), {kMono}, false);
-                std::vector<IMediaRef> media{Open(pick(3) ? camera : film)[0], Open(pick(3) ? recorder : voice)[0]};
-                if (pick(3) == 0) media.erase(media.begin() + pick(2));
+                std::vector<IMediaRef> media = Open(pick(3) ? camera : film);
+                media.push_back(Open(pick(3) ? recorder : voice)[0]);
+                if (pick(3) == 0) media.erase(media.begin() + pick(media.size()));
                 return link(inSource, camera, media);
             }
             const ChannelTypes audio(pick(4), pick(2) ? kMono : kStereo);
@@ -360,12 +361,16 @@ TEST_F(LinkSeriesTest, AFilmThatComesBackPlaysWhatItDid)
             if (what < 5) {
                 linkToAnother(source);
             } else if (what == 5 &&
-                       source < FilmProject::kRecording) { // cut on with a longer copy, and come back to it
-                const auto copy = makeFile(900 + 10 * pick(10), 250, streams, true);
-                link(source, copy, Open(copy));
+                       source != FilmProject::kRecording) { // cut on with a longer copy, and come back to it
+                const bool isScene = source == FilmProject::kScene;
+                const auto copy = makeFile(900 + 10 * pick(10), 250, isScene ? ChannelTypes{kMono} : streams, true),
+                           recorder = makeFile(400 + 10 * pick(10), 250, {kMono}, false);
+                const std::vector<IMediaRef> media =
+                    isScene ? std::vector{Open(copy)[0], Open(recorder)[0]} : Open(copy);
+                link(source, copy, media);
                 const std::string cut = linked.Describe();
                 for (unsigned count = pick(4); count > 0; --count) linkToAnother(source);
-                Link(linked.Get(source), Open(copy), /*inAlignByTimecode=*/false);
+                Link(linked.Get(source), media, /*inAlignByTimecode=*/false);
                 EXPECT_EQ(linked.Describe(), cut) << "CORVEL_SEED=" << seed << '\n' << story;
             } else if (what < 7) {
                 editBoth("edit", edit);
@@ -688,26 +693,48 @@ TEST_F(LinkSeriesTest, ARecorderIsNotTakenForItsCameraAfterAHostHasLeftOutAllSou
     }
 }
 
-// They told where a stream that waits lies beside the film by the timecode of its media alone.
+TEST_F(LinkSeriesTest, AFilmComesBackAfterAHostHasLeftOutAllOfIt)
+{
+    const auto film = MakeFileFrom(1000, 100, {kMono});
+    const MasterClipRef masterClip = Import(film);
+    const AudioClipRef clip = PlaceAudio(masterClip);
+    masterClip->UpdateClips({}, {}, {}, /*inKeepVideo=*/false, /*inKeepAudio=*/false);
+    Link(masterClip, Open(film));
+    EXPECT_EQ(GetChannels(masterClip, clip), "00");
+}
+
+// They told where each file lies beside the present one, and the first of them where a stream that waits does by its file
+// alone.
 TEST_F(LinkSeriesTest, ADocumentOfAnOlderVersionLeavesSoundThatWaitsInStep)
 {
-    const MasterClipRef masterClip = Import(MakeFileFrom(1000, 100, {kMono}));
+    const auto film = MakeFileFrom(1000, 100, {kMono});
+    const MasterClipRef masterClip = Import(film);
     const IChildClipRef childClip = masterClip->CreateAudioChildClip(0, qelmediatypes::kFrameRate_Audio48000);
     Place<AudioClip>(childClip)->SetRange({Seconds(20), Seconds(30)});
     Link(masterClip, Open(MakeFileFrom(990, 120, {})));
-    const std::string text = Save(childClip);
-    const auto getTimecode = [](double inStart) {
-        return "<FilmTimecode>" + std::to_string(Seconds(inStart).GetTicks()) + "</FilmTimecode>";
+    const std::string text = Save(childClip), moved = std::to_string(Seconds(10).GetTicks());
+    const auto getOlder = [&](const std::string& inVersion, const std::string& inPlaceOfSound) {
+        std::string older = text;
+        for (const auto& [part, formerPart] :
+             {std::pair<std::string, std::string>("<FilmMoved>" + moved + "</FilmMoved>", ""),
+              {"<Moved>0<", "<Moved>-<"},
+              {"<Moved>" + moved, "<Moved>0"},
+              {"<Moved>-<", "<Moved>" + moved + "<"},
+              {"<IsWaiting>", inPlaceOfSound + "<IsWaiting>"},
+              {"<LinkedFiles Version=\"3\">", "<LinkedFiles Version=\"" + inVersion + "\">"}}) {
+            EXPECT_NE(older.find(part), std::string::npos) << part;
+            older = std::regex_replace(older, std::regex(part), formerPart);
+        }
+        return older;
     };
-    std::string olderText = std::regex_replace(text, std::regex("<FilmMoved>[^<]*</FilmMoved>"), "");
-    olderText = std::regex_replace(olderText, std::regex(getTimecode(990)), getTimecode(1000));
-    olderText = std::regex_replace(olderText, std::regex("<LinkedFiles Version=\"2\">"), "<LinkedFiles Version=\"1\">");
-    ASSERT_NE(olderText, text);
-    for (const ChildClipRef& opened : {LoadFast<ChildClip>(text), LoadFast<ChildClip>(olderText),
-                                       LoadGenerally<ChildClip>(text), LoadGenerally<ChildClip>(olderText)}) {
-        Complete(opened);
-        Link(MasterClipRef(opened->GetMasterClip()), Open(MakeFileFrom(0, 150, {kMono})), /*inAlignByTimecode=*/false);
-        EXPECT_EQ(ClipRef(opened->GetClip())->GetRange().mStart, Seconds(30)); // as the pictures
+    for (const std::string& each : {text, getOlder("2", "<FilmMoved>-" + moved + "</FilmMoved>"), getOlder("1", "")}) {
+        for (const ChildClipRef& opened : {LoadFast<ChildClip>(each), LoadGenerally<ChildClip>(each)}) {
+            Complete(opened);
+            for (const auto& [file, start] : {std::pair(MakeFileFrom(0, 150, {kMono}), 30.0), {film, 20.0}}) {
+                Link(MasterClipRef(opened->GetMasterClip()), Open(file), /*inAlignByTimecode=*/false);
+                EXPECT_EQ(ClipRef(opened->GetClip())->GetRange().mStart, Seconds(start)); // as the pictures
+            }
+        }
     }
 }
 
@@ -951,6 +978,32 @@ TEST_F(LinkSeriesTest, ARecorderWithAClockOfItsOwnStaysInStep)
     }
 }
 
+TEST_F(LinkSeriesTest, AFilmThatWasCutFromCopiesWithoutTimecodesStaysInStep)
+{
+    const auto open = [](double inCameraStart, double inRecorderStart, double inSeconds) {
+        return std::vector{Open(MakeFileFrom(inCameraStart, inSeconds, {kMono}))[0],
+                           Open(MakeFileFrom(inRecorderStart, inSeconds, {kMono}, /*inHasVideo=*/false))[0]};
+    };
+    const std::vector<IMediaRef> film = open(1000, 500, 100), longer = open(990, 490, 120);
+    const MasterClipRef masterClip = Import(open(0, 0, 100));
+    const AudioClipRef clips[] = {PlaceAudio(masterClip, 0), PlaceAudio(masterClip, 1)};
+    for (const AudioClipRef& clip : clips) clip->SetRange({Seconds(20), Seconds(30)});
+    const auto getPlace = [](const AudioClipRef& inClip) {
+        return (inClip->GetRange().mStart + inClip->GetSecondaryContents()[0]->GetOffset()).ToSeconds();
+    };
+    for (const auto& [media, isAligned, place] : {std::tuple(film, false, 20.0),
+                                                  {film, true, 20.0},
+                                                  {longer, true, 30.0},
+                                                  {{longer[1]}, true, 30.0},
+                                                  {film, true, 20.0}}) {
+        Link(masterClip, media, isAligned);
+        if (media.size() > 1) {
+            EXPECT_EQ(getPlace(clips[0]), place);
+        }
+        EXPECT_EQ(getPlace(clips[1]), place);
+    }
+}
+
 TEST_F(LinkSeriesTest, ARecorderIsKnownByItsFileBesideACopyOfItsCameraWithoutSound)
 {
     const auto camera = MakeFileFrom(1000, 100, {kMono}), silent = MakeFileFrom(1000, 100, {}),
@@ -1009,6 +1062,23 @@ TEST_F(LinkSeriesTest, ARecorderIsInStepOnNewChannelsThoughOnlyItsCameraIsTrimme
     EXPECT_EQ(getRecorderStart(later), 20);
     Link(masterClip, film);
     for (const AudioClipRef& each : {clip, later}) EXPECT_EQ(getRecorderStart(each), 20);
+}
+
+TEST_F(LinkSeriesTest, ASubclipHasWhatTheRecorderTookWithItsPictures)
+{
+    const auto file = MakeFileFrom(500, 100, {kMono}, /*inHasVideo=*/false);
+    file->mFilePath = u"/films/beach.wav";
+    const IMediaRef recorder = Open(file)[0];
+    const MasterClipRef masterClip = Import({Open(MakeFileFrom(1010, 60, {}))[0], recorder});
+    Link(masterClip, {Open(MakeFileFrom(1000, 100, {}))[0], recorder});
+    const MasterClipRef part(
+        masterClip->CreateRangeCopy(Seconds(30), Seconds(50), /*inTakeVideo=*/true, /*inTakeAudio=*/true));
+    const auto getStart = [&](const Guid& inMediaType) { return GetStartInFile(part->GetContent(inMediaType, 0)); };
+    for (const double start : {30.0, 40.0}) {
+        EXPECT_EQ(getStart(kMediaType_Video), Seconds(start));
+        EXPECT_EQ(getStart(kMediaType_Audio), Seconds(start - 10));
+        mProject.Execute(part->CreateSetContentBoundariesAction(Seconds(40), Seconds(50)));
+    }
 }
 
 TEST_F(LinkSeriesTest, AClipThatWasNeverTrimmedLeavesTheOthersTheirTimecodes)

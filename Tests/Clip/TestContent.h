@@ -69,8 +69,8 @@ public:
     void ReleaseReferences() override {}
     void SetWaiting(bool) override {}
     bool IsWaiting() const override { return false; }
-    void SetKnownFilm(const CV::KnownFilm&) override {}
-    CV::KnownFilm GetKnownFilm() const override { return {}; }
+    void SetFilmStream(const CV::FilmStream&) override {}
+    CV::FilmStream GetFilmStream() const override { return {}; }
     void SetOriginalDuration(const CV::TickTime& inDuration) override { mDuration = inDuration; }
     CV::TickTime GetKnownDuration() const override { return mDuration; }
     void SetBoundaries(const CV::TickTime&, const CV::TickTime&, bool) override {}

@@ -165,12 +165,12 @@ IActionRef MasterClip::CreateClearOutPointAction(const Guid& inMediaType)
 struct SetContentBoundariesAction {
     struct Boundaries {
         TickTime mStart = kTime_Invalid, mEnd = kTime_Invalid;
+        Boundaries operator+(const TickTime& inShift) const { return {mStart + inShift, mEnd + inShift}; }
     };
     struct SetBoundaries {
         MasterClipRef mMasterClip;
-        Boundaries mNew, mOldOfFilm;
+        Boundaries mNew, mOldOfFilm; // all in the film, since a link moves that in its file
         std::map<IContentRef, Boundaries> mOld;
-        TickTime mMoved = mMasterClip->GetMovedByLinks();
         NewSteps mSteps = {};
 
         void Do()
@@ -186,13 +186,15 @@ struct SetContentBoundariesAction {
         }
         template <class Find> void Store(const Find& inFind)
         {
-            const TickTime moved = mMasterClip->GetMovedByLinks() - mMoved;
             mSteps.Do([&](const ITransactionRef& inSteps) {
                 for (UInt32 index = 0; const IClipRef own = mMasterClip->GetClip(kMediaType_Any, index); ++index) {
-                    const Boundaries boundaries = inFind(own->GetContent());
-                    Store(own, {boundaries.mStart + moved, boundaries.mEnd + moved}, inSteps);
+                    Store(own, inFind(own->GetContent()) + GetMoved(own->GetContent()), inSteps);
                 }
             });
+        }
+        static TickTime GetMoved(const IContentRef& inContent)
+        {
+            return IContentPrivateRef(inContent)->GetFilmStream().mMoved;
         }
         static void Store(const IClipRef& inOwnClip, const Boundaries& inBoundaries, const ITransactionRef& inSteps)
         {
@@ -219,10 +221,14 @@ struct SetContentBoundariesAction {
     void Commit(const ITransactionRef& inTransaction) const
     {
         SetBoundaries step{mMasterClip, mBoundaries, {}, {}};
-        mMasterClip->GetContentBoundaries(step.mOldOfFilm.mStart, step.mOldOfFilm.mEnd);
-        for (UInt32 index = 0; const IClipRef own = mMasterClip->GetClip(kMediaType_Any, index); ++index) {
-            Boundaries& old = step.mOld[own->GetContent()];
-            own->GetContent()->GetBoundaries(old.mStart, old.mEnd);
+        for (UInt32 index = 0; const IContentRef content = mMasterClip->GetContent(kMediaType_Any, index); ++index) {
+            const TickTime moved = SetBoundaries::GetMoved(content);
+            Boundaries old;
+            content->GetBoundaries(old.mStart, old.mEnd);
+            step.mOld[content] = old + -moved;
+            if (index > 0) continue;
+            step.mNew = mBoundaries + -moved;
+            step.mOldOfFilm = old + -moved;
         }
         AddStep(inTransaction, std::move(step));
     }
