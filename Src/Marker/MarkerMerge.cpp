@@ -1,5 +1,6 @@
 #include <Marker/MarkerFile.h>
 #include <Marker/MarkerMerge.h>
+#include <algorithm>
 #include <map>
 #include <tuple>
 #include <utility>
@@ -8,33 +9,74 @@ namespace CV {
 
 using Entry = Markers::Entry;
 
-// An edit that the file has not got yet keeps the marker, unless a later one has taken it out.
-static bool IsLost(const FormerMarker& inFormer, const ListedMarker& inOwn)
-{
-    return inFormer.mKind == FormerMarker::kKind_Known && (inOwn.mIsOlder || *inOwn.mRecord == *inFormer.mRecord);
-}
+using enum FormerMarker::Kind;
 
 // What the list knew to be there and has not was removed here.
-static bool WasThere(const FormerMarker& inFormer)
+static bool WasThere(const FormerMarker& inFormer) { return inFormer.mRecord && inFormer.mKind != kKind_Lost; }
+
+// The last edit of that value that the film has got, or may have got since the document was saved.
+static UInt32 GetEditInFilm(const MarkerVersions& inVersions, std::size_t inValue)
 {
-    return inFormer.mRecord && inFormer.mKind != FormerMarker::kKind_Lost;
+    const auto& [former, inFilm, own, now, savedEdit] = inVersions;
+    const bool isUnchanged = now && former.mRecord && HaveSame(inValue, *former.mRecord, *now);
+    const bool isKnown = former.mKind != kKind_Unknown && former.mKind != kKind_Foreign;
+    return isKnown && !isUnchanged ? std::max(inFilm.mEdits[inValue], savedEdit) : inFilm.mEdits[inValue];
+}
+
+UInt32 GetPlacingInFilm(const MarkerVersions& inVersions)
+{
+    const auto& [former, inFilm, own, now, savedEdit] = inVersions;
+    const bool agreed = former.mKind == (own.mState == Entry::kState_InList ? kKind_Known : kKind_Lost);
+    return agreed ? std::max(inFilm.mPlacing, savedEdit) : inFilm.mPlacing;
+}
+
+// An edit that the file has not got yet keeps a marker that another program has deleted.
+static bool HasNewValue(const MarkerVersions& inVersions)
+{
+    const auto& [former, inFilm, own, now, savedEdit] = inVersions;
+    for (std::size_t value = 0; value < kMarkerValueCount; ++value)
+        if (own.mEdits[value] > GetEditInFilm(inVersions, value) &&
+            !(former.mRecord && HaveSame(value, *former.mRecord, *own.mRecord)))
+            return true;
+    return false;
+}
+
+static ListedMarker MergeAbsent(const MarkerVersions& inVersions)
+{
+    const auto& [former, inFilm, own, now, savedEdit] = inVersions;
+    ListedMarker merged = own;
+    if (own.mState != Entry::kState_InList) return merged;
+    const bool wasRemovedHere = inFilm.mPlacing != 0 && !inFilm.mIsThere;
+    const bool isLost = wasRemovedHere ? own.mPlacing <= GetPlacingInFilm(inVersions)
+                                       : former.mKind == kKind_Known && !HasNewValue(inVersions);
+    if (!isLost) return merged;
+    merged.mState = Entry::kState_Lost;
+    merged.mPlacing = wasRemovedHere ? inFilm.mPlacing : 0;
+    return merged;
 }
 
 ListedMarker MergeVersions(const MarkerVersions& inVersions)
 {
-    const auto& [former, own, now] = inVersions;
-    const bool isInList = own.mState == Entry::kState_InList, isSettled = isInList || WasThere(former);
-    if (!own.mRecord) return isSettled || !now ? own : ListedMarker{now, Entry::kState_InList};
-    // What was removed here comes back with the undo of that, whoever has removed it too.
-    if (!now) return isInList && IsLost(former, own) ? ListedMarker{own.mRecord, Entry::kState_Lost} : own;
-    if (isSettled && *own.mRecord == *now && own.mRecord->GetGUID() == now->GetGUID()) return own;
-    // Without a former record, one of the two versions holds as a whole.
-    const bool listHolds = isInList && !own.mIsOlder && former.mKind != FormerMarker::kKind_Foreign;
-    const Marker::RecordRef& base = former.mRecord ? former.mRecord : listHolds ? now : own.mRecord;
-    const Marker::RecordRef wanted = own.mIsOlder ? MergeRecords(*base, *now, *own.mRecord) : own.mRecord;
-    const Marker::RecordRef merged = MergeRecords(*base, *wanted, *now);
-    if (isSettled) return {merged, own.mState};
-    return {merged, Entry::kState_InList};
+    const auto& [former, inFilm, own, now, savedEdit] = inVersions;
+    if (!now) return MergeAbsent(inVersions);
+    const auto record = std::make_shared<Marker::Record>(*now);
+    ListedMarker merged{record, own.mState, own.mEdits, own.mPlacing};
+    for (std::size_t value = 0; value < kMarkerValueCount; ++value) {
+        const bool isOfEdit = inFilm.mRecord && HaveSame(value, *inFilm.mRecord, *now);
+        const UInt32 edit = isOfEdit ? inFilm.mEdits[value] : 0;
+        if (own.mRecord && HaveSame(value, *own.mRecord, *now))
+            merged.mEdits[value] = std::max(own.mEdits[value], edit);
+        else if (own.mRecord && own.mEdits[value] > GetEditInFilm(inVersions, value))
+            CopyValue(value, *own.mRecord, *record);
+        else merged.mEdits[value] = edit;
+    }
+    const UInt32 placing = inFilm.mIsThere ? inFilm.mPlacing : 0;
+    if (own.mState == Entry::kState_InList) merged.mPlacing = std::max(own.mPlacing, placing);
+    else if (own.mPlacing <= GetPlacingInFilm(inVersions)) {
+        merged.mState = Entry::kState_InList;
+        merged.mPlacing = placing;
+    }
+    return merged;
 }
 
 // The first call answers what the file has had of a marker that it has no more, or null.
@@ -68,9 +110,8 @@ void FollowMarkerIDs(std::vector<MarkerVersions>& ioMarkers,
     // Documents of earlier versions tell no IDs, so each clip that has such a marker gives it another one. A copy of the
     // last film may have it as it is now, or as it was at first.
     const auto getOwn = [](const MarkerVersions& inMarker) {
-        const auto& [former, own, now] = inMarker;
-        const bool isOfNextFilm = former.mKind == FormerMarker::kKind_Unknown ||
-                                  (former.mKind == FormerMarker::kKind_Foreign && former.mRecord);
+        const auto& [former, inFilm, own, now, savedEdit] = inMarker;
+        const bool isOfNextFilm = former.mKind == kKind_Unknown || (former.mKind == kKind_Foreign && former.mRecord);
         return own.mState == Entry::kState_InList && isOfNextFilm ? own.mRecord : nullptr;
     };
     const auto getFirstID = [&](const Marker::RecordRef& inRecord) {

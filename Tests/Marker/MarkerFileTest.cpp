@@ -580,6 +580,7 @@ TEST_F(MarkerFileTest, AnUndoInACopyThatHasNotHadTheEditHoldsInTheFilmAfterTheNe
     Settle();
     const std::string text = Save(mFilm);
     for (const auto& film : {LoadFast<IMasterClip>(text), LoadGenerally<IMasterClip>(text)}) {
+        mManager.emplace(mWorker); // else another program would have taken the undo back
         mFile->SetRecords(records);
         const IMarkersRef markers = Reopen(film, copy);
         Relink(MasterClipRef(film), mFile);
@@ -1345,6 +1346,7 @@ TEST_F(MarkerFileTest, ASavedEditIsMergedWithTheFileAsItWouldHaveBeenWithoutThat
     mProject.Undo();
     Settle();
     for (const auto& loaded : {LoadFast<IMasterClip>(text), LoadGenerally<IMasterClip>(text)}) {
+        mManager.emplace(mWorker); // else another program would have taken the edit back
         mFile->SetRecords({MakeRecord("a", 15), MakeRecord("b", 20)});
         const IMarkersRef markers = Reopen(loaded);
         EXPECT_EQ(Describe(markers), "renamed@15 b@20");
