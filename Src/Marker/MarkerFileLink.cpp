@@ -132,22 +132,23 @@ MarkerVersions MarkerFileLink::GetVersions(const Entry& inEntry, const RecordRef
     const RecordRef own = GetRecord(inEntry);
     return {inEntry.mInFile.mFormer,
             FindInFilm(inRealPath, (inNow ? inNow : own)->GetGUID()),
-            {own, inEntry.GetState(), marker->GetEdits(), inEntry.mInFile.mPlacing},
+            {own, inEntry.GetState(), marker->GetEdits(), inEntry.mInFile.mPlacing, inEntry.mInFile.mHeard},
             inNow,
             mSavedEdit};
 }
 
-// By another clip. Where the film need not have had the marker, it can't tell.
-bool MarkerFileLink::IsRemovedInFilm(const Entry& inEntry) const
+// Another clip has added or removed it since, and the packet need not tell.
+bool MarkerFileLink::IsOutdated(const Entry& inEntry) const
 {
-    const FormerMarker::Kind kind = inEntry.mInFile.mFormer.mKind;
-    if (!inEntry.IsInList() || (kind != kKind_Unknown && kind != kKind_Foreign)) return false;
-    return MergeVersions(GetVersions(inEntry, nullptr, mRealPath)).mState == Entry::kState_Lost;
+    const auto& [kind, record] = inEntry.mInFile.mFormer;
+    if ((kind == kKind_Known) == inEntry.IsInList()) return false;
+    const MarkerVersions versions = GetVersions(inEntry, kind == kKind_Known ? record : nullptr, mRealPath);
+    return (MergeVersions(versions).mState == Entry::kState_InList) != inEntry.IsInList();
 }
 
 bool MarkerFileLink::IsEdited(const Entry& inEntry) const
 {
-    if (IsRemovedInFilm(inEntry)) return false;
+    if (IsOutdated(inEntry)) return false;
     const auto& [kind, record] = inEntry.mInFile.mFormer;
     if (inEntry.mInFile.IsEdited(inEntry.IsInList() ? GetRecord(inEntry) : nullptr)) return true;
     // A film that has it back already, or has lost it, must hear of that edit too: another clip may have an older one.
@@ -166,7 +167,8 @@ std::set<Markers::Entry*> MarkerFileLink::FindEdits()
     std::erase_if(*mEdited, [this](const Entry* inEntry) {
         const auto& [kind, record] = inEntry->mInFile.mFormer;
         const bool isTold = kind != kKind_Foreign && kind != kKind_Unknown;
-        return isTold && (!record || record->GetStartTime() > kTime_Zero) && !IsEdited(*inEntry);
+        return isTold && (!record || record->GetStartTime() > kTime_Zero) && !IsOutdated(*inEntry) &&
+               !IsEdited(*inEntry);
     });
     return *mEdited;
 }
@@ -179,7 +181,7 @@ std::optional<MarkerFileChange> MarkerFileLink::MakeChange()
     std::vector<Entry*> entries;
     for (const Entry* const edited : FindEdits()) {
         const Guid markerID = edited->GetMarker()->GetGUID();
-        if (IsRemovedInFilm(*edited)) return {}; // the list will lose it
+        if (IsOutdated(*edited)) return {};
         if (!IsEdited(*edited)) continue;
         if (!change.mEdits.try_emplace(markerID).second) continue;
         for (Entry* const entry : mMarkers.FindEntries(markerID))
@@ -354,7 +356,7 @@ void MarkerFileLink::Update(MarkerExecutorManager& ioManager, bool inForEditsOnl
 MarkerInFile MarkerFileLink::GetInNextFilm(const Entry& inEntry) const
 {
     MarkerInFile next = inEntry.mInFile;
-    auto& [former, placing, formerFilms] = next;
+    auto& [former, placing, heard, formerFilms] = next;
     if (former.mKind == kKind_Foreign && !former.mRecord) return next;
     const bool isInList = inEntry.IsInList();
     const bool agrees = former.mKind == (isInList ? kKind_Known : kKind_Lost);
@@ -412,6 +414,8 @@ void MarkerFileLink::FinishWriting(const IMediaMetaDataRef& inMetaData, const Ma
         ChangeModel(mMarkers.GetDataLock(), [&] {
             mWriting.mKnownMarkers = inReport.mMarkers;
             ExchangeKnown(mWriting);
+            for (const auto& [entry, former] : mWriting.mMarkers)
+                entry->mInFile.mHeard = FindInFilm(mRealPath, entry->GetMarker()->GetGUID()).mEdits;
             FreeLater(mLastWrite.mKnownMarkers);
             mLastWrite = std::exchange(mWriting, {});
             mState = inReport.mState;
@@ -529,7 +533,7 @@ bool MarkerFileLink::TakeOver(Entry* inEntry, const MarkerVersions& inVersions, 
         const RecordRef record = FromFileTime(merged.mRecord);
         Entry& entry = mMarkers.Insert(MakeObject<Marker>(record));
         mMarkers.TakeRecord(entry, record, merged.mEdits);
-        entry.mInFile = {{kKind_Known, now}, merged.mPlacing};
+        entry.mInFile = {{kKind_Known, now}, merged.mPlacing, merged.mHeard};
         return true;
     }
     MarkerInFile& inFile = inEntry->mInFile;
@@ -545,6 +549,7 @@ bool MarkerFileLink::TakeOver(Entry* inEntry, const MarkerVersions& inVersions, 
     else if (merged.mState == Entry::kState_Lost || wasRemovedHere || (wasKnown && inIsWritable))
         inFile.mFormer = {kKind_Lost, former.mRecord ? former.mRecord : own.mRecord};
     inFile.mPlacing = merged.mPlacing;
+    inFile.mHeard = merged.mHeard;
     // A copy of the last film gets at once what waits for it. So does a film in which a marker comes or goes that a later
     // edit has removed or brought back.
     mHasNewEdits |= now ? mIsNextFilm || (isNewInFilm && !isInList) ||
@@ -771,7 +776,7 @@ void MarkerFileLink::ReadMarkers(StoredPart& ioPart)
                   UInt32 changedValues = 0;
                   ioItem.Value(kChangedValuesKey, changedValues);
                   for (std::size_t value = 0; value < kMarkerValueCount; ++value)
-                      if (inIsAddedHere || (changedValues >> value & 1U) != 0) edits[value] = mSavedEdit;
+                      if (inIsAddedHere || (changedValues >> value & 1U) != 0) edits[value] = mSavedEdit - 1;
                   FormerMarker& former = ioEntry.mInFile.mFormer;
                   if (!ioEntry.IsInList() && !former.mRecord) former = {kKind_Lost, inRecord};
                   setFormerFilms(ioEntry, readFormerFilms(ioItem));
@@ -779,19 +784,19 @@ void MarkerFileLink::ReadMarkers(StoredPart& ioPart)
     StoredPart films = ioPart.OptionalSection(kFormerFilmsKey);
     const std::vector<ReadFilm> usualFilms = readFormerFilms(films);
     for (Entry* const entry : mMarkers.GetEntries()) {
-        auto& [former, placing, formerFilms] = entry->mInFile;
+        auto& [former, placing, heard, formerFilms] = entry->mInFile;
         if (formerFilms.empty()) setFormerFilms(*entry, usualFilms);
         formerFilms.erase(UTF16String());
         auto& [brought, edits] = made[entry];
         const RecordRef& own = entry->GetMarker()->ShareRecord();
-        const auto compare = [&](const RecordRef& inOther) {
+        const auto compare = [&](const RecordRef& inOther, UInt32 inEdit) {
             for (std::size_t value = 0; inOther && value < kMarkerValueCount; ++value)
-                if (!HaveSame(value, *own, *inOther)) edits[value] = mSavedEdit;
+                if (!HaveSame(value, *own, *inOther)) edits[value] = inEdit;
         };
+        compare(brought, mSavedEdit - 1);
+        compare(former.mRecord, mSavedEdit);
+        for (const auto& [path, film] : formerFilms) compare(film.mRecord, mSavedEdit);
         if (former.mKind == kKind_None) edits.fill(mSavedEdit);
-        compare(former.mRecord);
-        compare(brought);
-        for (const auto& [path, film] : formerFilms) compare(film.mRecord);
         placing = entry->IsInList() ? edits[kMarkerValue_ID] : mSavedEdit;
         for (auto& [path, film] : formerFilms) film.mPlacing = placing;
         mMarkers.TakeRecord(*entry, own, edits);

@@ -83,7 +83,7 @@ private:
                                  const UTF16String& inRealPath) const;
     MarkerVersions GetVersions(const Entry& inEntry, const Marker::RecordRef& inNow,
                                const std::optional<UTF16String>& inRealPath) const;
-    bool IsRemovedInFilm(const Entry& inEntry) const;
+    bool IsOutdated(const Entry& inEntry) const;
     bool IsEdited(const Entry& inEntry) const;
     std::set<Entry*> FindEdits();
     std::optional<MarkerFileChange> MakeChange();

@@ -9,8 +9,8 @@ using enum FormerMarker::Kind;
 
 static std::atomic<UInt32> sLastEdit = 0;
 
-UInt32 NumberEdit() { return sLastEdit += 2; }
-UInt32 GetNumberOfSavedEdits() { return sLastEdit + 1; }
+UInt32 NumberEdit() { return sLastEdit += 3; }
+UInt32 GetNumberOfSavedEdits() { return sLastEdit + 2; }
 
 bool HaveSame(std::size_t inValue, const Record& inFirst, const Record& inSecond)
 {

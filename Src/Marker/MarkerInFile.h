@@ -22,7 +22,7 @@ enum MarkerValue : std::size_t {
 using MarkerEdits = std::array<UInt32, kMarkerValueCount>;
 
 /// The edits of all clips are numbered in their order. Those of the documents that are opened between two of them have one
-/// number, so that a removal holds in all clips.
+/// number for what waits for a film, so that a removal holds in all clips, and the one before it for what films have.
 UInt32 NumberEdit();
 UInt32 GetNumberOfSavedEdits();
 
@@ -63,6 +63,7 @@ struct FormerFilm {
 struct MarkerInFile {
     FormerMarker mFormer{}; // in the present film, when that was last read or written, and in its time
     UInt32 mPlacing = 0;    // the edit that has added it to the list or removed it; 0: a film has
+    MarkerEdits mHeard{};   // the last edits that list and film had in common, whichever film that was
 
     /// Those that had it when the list left them, or lacked it, as the list did, by path. The time is the list's, less all
     /// that it has been moved as a whole.

@@ -14,13 +14,36 @@ using enum FormerMarker::Kind;
 // What the list knew to be there and has not was removed here.
 static bool WasThere(const FormerMarker& inFormer) { return inFormer.mRecord && inFormer.mKind != kKind_Lost; }
 
-// The last edit of that value that the film has got, or may have got since the document was saved.
-static UInt32 GetEditInFilm(const MarkerVersions& inVersions, std::size_t inValue)
+static bool IsKnown(const FormerMarker& inFormer)
+{
+    return inFormer.mKind != kKind_Unknown && inFormer.mKind != kKind_Foreign;
+}
+
+static bool WasSame(const MarkerVersions& inVersions, std::size_t inValue, const Marker::RecordRef& inRecord)
+{
+    const FormerMarker& former = inVersions.mFormer;
+    return IsKnown(former) && former.mRecord && inRecord && HaveSame(inValue, *former.mRecord, *inRecord);
+}
+
+// The number of the edit that has given the film its present value; 0: another program has.
+static UInt32 GetEditOfNow(const MarkerVersions& inVersions, std::size_t inValue)
 {
     const auto& [former, inFilm, own, now, savedEdit] = inVersions;
-    const bool isUnchanged = now && former.mRecord && HaveSame(inValue, *former.mRecord, *now);
-    const bool isKnown = former.mKind != kKind_Unknown && former.mKind != kKind_Foreign;
-    return isKnown && !isUnchanged ? std::max(inFilm.mEdits[inValue], savedEdit) : inFilm.mEdits[inValue];
+    return now && inFilm.mRecord && HaveSame(inValue, *inFilm.mRecord, *now) ? inFilm.mEdits[inValue] : 0;
+}
+
+// Whether the list has an edit of that value that the film has not got.
+static bool HasNewValue(const MarkerVersions& inVersions, std::size_t inValue)
+{
+    const auto& [former, inFilm, own, now, savedEdit] = inVersions;
+    if (!own.mRecord || own.mEdits[inValue] <= inFilm.mEdits[inValue]) return false;
+    // One that was undone is none, unless it has come to the film by way of another one.
+    if (WasSame(inVersions, inValue, own.mRecord)) {
+        const UInt32 edit = GetEditOfNow(inVersions, inValue);
+        return edit != 0 && edit <= own.mHeard[inValue];
+    }
+    // The film may have got all edits of the document since that was saved.
+    return own.mEdits[inValue] > savedEdit || !IsKnown(former) || WasSame(inVersions, inValue, now);
 }
 
 UInt32 GetPlacingInFilm(const MarkerVersions& inVersions)
@@ -30,25 +53,16 @@ UInt32 GetPlacingInFilm(const MarkerVersions& inVersions)
     return agreed ? std::max(inFilm.mPlacing, savedEdit) : inFilm.mPlacing;
 }
 
-// An edit that the file has not got yet keeps a marker that another program has deleted.
-static bool HasNewValue(const MarkerVersions& inVersions)
-{
-    const auto& [former, inFilm, own, now, savedEdit] = inVersions;
-    for (std::size_t value = 0; value < kMarkerValueCount; ++value)
-        if (own.mEdits[value] > GetEditInFilm(inVersions, value) &&
-            !(former.mRecord && HaveSame(value, *former.mRecord, *own.mRecord)))
-            return true;
-    return false;
-}
-
 static ListedMarker MergeAbsent(const MarkerVersions& inVersions)
 {
     const auto& [former, inFilm, own, now, savedEdit] = inVersions;
     ListedMarker merged = own;
     if (own.mState != Entry::kState_InList) return merged;
     const bool wasRemovedHere = inFilm.mPlacing != 0 && !inFilm.mIsThere;
-    const bool isLost = wasRemovedHere ? own.mPlacing <= GetPlacingInFilm(inVersions)
-                                       : former.mKind == kKind_Known && !HasNewValue(inVersions);
+    bool isLost = wasRemovedHere ? own.mPlacing <= GetPlacingInFilm(inVersions) : former.mKind == kKind_Known;
+    // An edit that the film has not got yet keeps a marker that another program has deleted.
+    for (std::size_t value = 0; !wasRemovedHere && value < kMarkerValueCount; ++value)
+        isLost = isLost && !HasNewValue(inVersions, value);
     if (!isLost) return merged;
     merged.mState = Entry::kState_Lost;
     merged.mPlacing = wasRemovedHere ? inFilm.mPlacing : 0;
@@ -60,15 +74,16 @@ ListedMarker MergeVersions(const MarkerVersions& inVersions)
     const auto& [former, inFilm, own, now, savedEdit] = inVersions;
     if (!now) return MergeAbsent(inVersions);
     const auto record = std::make_shared<Marker::Record>(*now);
-    ListedMarker merged{record, own.mState, own.mEdits, own.mPlacing};
+    ListedMarker merged = own;
+    merged.mRecord = record;
     for (std::size_t value = 0; value < kMarkerValueCount; ++value) {
-        const bool isOfEdit = inFilm.mRecord && HaveSame(value, *inFilm.mRecord, *now);
-        const UInt32 edit = isOfEdit ? inFilm.mEdits[value] : 0;
-        if (own.mRecord && HaveSame(value, *own.mRecord, *now))
+        const UInt32 edit = GetEditOfNow(inVersions, value);
+        const bool isSame = own.mRecord && HaveSame(value, *own.mRecord, *now);
+        if (isSame && (edit == 0 || !WasSame(inVersions, value, own.mRecord)))
             merged.mEdits[value] = std::max(own.mEdits[value], edit);
-        else if (own.mRecord && own.mEdits[value] > GetEditInFilm(inVersions, value))
-            CopyValue(value, *own.mRecord, *record);
+        else if (!isSame && HasNewValue(inVersions, value)) CopyValue(value, *own.mRecord, *record);
         else merged.mEdits[value] = edit;
+        if (HaveSame(value, *record, *now)) merged.mHeard[value] = merged.mEdits[value];
     }
     const UInt32 placing = inFilm.mIsThere ? inFilm.mPlacing : 0;
     if (own.mState == Entry::kState_InList) merged.mPlacing = std::max(own.mPlacing, placing);

@@ -16,6 +16,7 @@ struct ListedMarker {
     Markers::Entry::State mState = Markers::Entry::kState_Removed;
     MarkerEdits mEdits{};
     UInt32 mPlacing = 0;
+    MarkerEdits mHeard{};
 };
 
 struct MarkerVersions {
