@@ -128,22 +128,27 @@ RecordRef MarkerFileLink::FromPacket(const RecordRef& inRecord, const Entry* inE
 MarkerVersions MarkerFileLink::GetVersions(const Entry& inEntry, const RecordRef& inNow,
                                            const std::optional<UTF16String>& inRealPath) const
 {
-    const MarkerRef& marker = inEntry.GetMarker();
+    const auto& [former, placing, heard, formerFilms] = inEntry.mInFile;
     const RecordRef own = GetRecord(inEntry);
-    return {inEntry.mInFile.mFormer,
-            FindInFilm(inRealPath, (inNow ? inNow : own)->GetGUID()),
-            {own, inEntry.GetState(), marker->GetEdits(), inEntry.mInFile.mPlacing, inEntry.mInFile.mHeard},
-            inNow,
-            mSavedEdit};
+    ListedMarker listed{own, inEntry.GetState(), inEntry.GetMarker()->GetEdits(), placing, heard};
+    // A film of which the document doesn't tell waits for all that was made here.
+    const auto raise = [&](UInt32& ioEdit) {
+        if (ioEdit == kEditOfFormerSession && former.mKind == kKind_Unknown) ioEdit = std::max(ioEdit, mSavedEdit);
+    };
+    std::ranges::for_each(listed.mEdits, raise);
+    raise(listed.mPlacing);
+    return {former, FindInFilm(inRealPath, (inNow ? inNow : own)->GetGUID()), listed, inNow, mSavedEdit};
 }
 
-// Another clip has added or removed it since, and the packet need not tell.
+// Another clip has a later edit. The packet need not tell of that.
 bool MarkerFileLink::IsOutdated(const Entry& inEntry) const
 {
     const auto& [kind, record] = inEntry.mInFile.mFormer;
-    if ((kind == kKind_Known) == inEntry.IsInList()) return false;
-    const MarkerVersions versions = GetVersions(inEntry, kind == kKind_Known ? record : nullptr, mRealPath);
-    return (MergeVersions(versions).mState == Entry::kState_InList) != inEntry.IsInList();
+    const RecordRef now = kind == kKind_Known ? record : nullptr, own = GetRecord(inEntry);
+    const bool isInList = inEntry.IsInList();
+    if (now ? isInList && *now == *own : !isInList) return false;
+    const ListedMarker merged = MergeVersions(GetVersions(inEntry, now, mRealPath));
+    return (merged.mState == Entry::kState_InList) != isInList || (isInList && *merged.mRecord != *own);
 }
 
 bool MarkerFileLink::IsEdited(const Entry& inEntry) const
@@ -776,7 +781,7 @@ void MarkerFileLink::ReadMarkers(StoredPart& ioPart)
                   UInt32 changedValues = 0;
                   ioItem.Value(kChangedValuesKey, changedValues);
                   for (std::size_t value = 0; value < kMarkerValueCount; ++value)
-                      if (inIsAddedHere || (changedValues >> value & 1U) != 0) edits[value] = mSavedEdit - 1;
+                      if (inIsAddedHere || (changedValues >> value & 1U) != 0) edits[value] = kEditOfFormerSession;
                   FormerMarker& former = ioEntry.mInFile.mFormer;
                   if (!ioEntry.IsInList() && !former.mRecord) former = {kKind_Lost, inRecord};
                   setFormerFilms(ioEntry, readFormerFilms(ioItem));
@@ -793,7 +798,7 @@ void MarkerFileLink::ReadMarkers(StoredPart& ioPart)
             for (std::size_t value = 0; inOther && value < kMarkerValueCount; ++value)
                 if (!HaveSame(value, *own, *inOther)) edits[value] = inEdit;
         };
-        compare(brought, mSavedEdit - 1);
+        compare(brought, kEditOfFormerSession);
         compare(former.mRecord, mSavedEdit);
         for (const auto& [path, film] : formerFilms) compare(film.mRecord, mSavedEdit);
         if (former.mKind == kKind_None) edits.fill(mSavedEdit);

@@ -7,10 +7,10 @@ namespace CV {
 using Record = qeltemporalxmp::Marker;
 using enum FormerMarker::Kind;
 
-static std::atomic<UInt32> sLastEdit = 0;
+static std::atomic<UInt32> sLastEdit = kEditOfFormerSession;
 
-UInt32 NumberEdit() { return sLastEdit += 3; }
-UInt32 GetNumberOfSavedEdits() { return sLastEdit + 2; }
+UInt32 NumberEdit() { return sLastEdit += 2; }
+UInt32 GetNumberOfSavedEdits() { return sLastEdit + 1; }
 
 bool HaveSame(std::size_t inValue, const Record& inFirst, const Record& inSecond)
 {

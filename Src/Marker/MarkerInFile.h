@@ -21,8 +21,10 @@ enum MarkerValue : std::size_t {
 /// The number of the edit that has given each value here; 0: a film has brought it. An undo is an edit too.
 using MarkerEdits = std::array<UInt32, kMarkerValueCount>;
 
-/// The edits of all clips are numbered in their order. Those of the documents that are opened between two of them have one
-/// number for what waits for a film, so that a removal holds in all clips, and the one before it for what films have.
+/// The edits of all clips are numbered in their order. Of a document, what its films had got is older than all of them. What
+/// waits for a film is as new as its opening, and has one number in all that are opened between two edits, so that a
+/// removal holds in all clips.
+constexpr UInt32 kEditOfFormerSession = 1;
 UInt32 NumberEdit();
 UInt32 GetNumberOfSavedEdits();
 
