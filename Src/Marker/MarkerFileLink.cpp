@@ -166,6 +166,8 @@ std::set<Markers::Entry*> MarkerFileLink::FindEdits()
     if (const TickTime origin = GetOrigin(); !mEdited || mOrigin != origin) {
         const std::vector<Entry*> entries = mMarkers.GetEntries();
         mEdited.emplace(entries.begin(), entries.end());
+        if (mOrigin != origin) // a host has moved them all
+            for (Entry* const entry : entries) mMarkers.NumberStart(*entry);
         mOrigin = origin;
     }
     // Another clip may remove what the film hasn't, or move what lies before it. The packet doesn't tell of that.
@@ -574,6 +576,18 @@ void MarkerFileLink::Serialize(StoredPart& ioPart)
     ReadMarkers(ioPart);
 }
 
+// The marker as it is in the list, but for edits that wait for the film: there it has the film's values.
+static RecordRef WithoutWaitingEdits(const RecordRef& inInList, const MarkerEdits& inEdits, const Record& inInFilm)
+{
+    RecordRef record = inInList;
+    for (std::size_t value = 0; value < kMarkerValueCount; ++value) {
+        if (inEdits[value] == 0 || HaveSame(value, *inInList, inInFilm)) continue;
+        if (record == inInList) record = std::make_shared<Record>(*inInList);
+        CopyValue(value, inInFilm, *record);
+    }
+    return record;
+}
+
 // While a marker is being written, the file may have the new version when the document is opened, or the former one. What
 // differs from either must count as an edit then: it may have been undone since the write began.
 FormerMarker MarkerFileLink::GetFormerForDocument(const Entry& inEntry) const
@@ -587,6 +601,8 @@ FormerMarker MarkerFileLink::GetFormerForDocument(const Entry& inEntry) const
             former.mRecord = MergeRecords(*own, *written->second.mRecord, *former.mRecord);
         else if (own || !wasThere) former = own ? FormerMarker{kKind_None} : written->second;
     }
+    if (own && former.mKind == kKind_Known && (IsOfOtherPath() || mIsNextFilm))
+        former.mRecord = WithoutWaitingEdits(own, inEntry.GetMarker()->GetEdits(), *former.mRecord);
     const bool isForeign = own && former.mKind == kKind_Foreign && !MarkerInFile{former}.IsEdited(own);
     const bool isThere = former.mKind == kKind_Known || (former.mKind == kKind_Unknown && former.mRecord);
     return isForeign || isThere ? former : FormerMarker{kKind_None};
@@ -608,18 +624,9 @@ static void WriteFormerFilms(StoredPart& ioList, const StoredFilms& inFilms)
     }
 }
 
-// What a film has of its own waits for nothing.
-static RecordRef WithoutOwnValues(const RecordRef& inInFilm, const Record& inInList, const MarkerEdits& inEdits)
-{
-    const auto record = std::make_shared<Record>(*inInFilm);
-    for (std::size_t value = 0; value < kMarkerValueCount; ++value)
-        if (inEdits[value] == 0) CopyValue(value, inInList, *record);
-    return record;
-}
-
 // A document names the markers in which list and file differ, with what is known of them in the file, and those that were
-// made or changed here. Mostly all have the same former films, so these stand there once, and again
-// only with a marker that has others. An empty path says that it has none.
+// made or changed here. Mostly all have the same former films, so these stand there once, and again only with a marker
+// that has others. An empty path says that it has none.
 void MarkerFileLink::WriteMarkers(StoredPart& ioPart) const
 {
     const std::vector<Entry*> entries = mMarkers.GetEntries();
@@ -670,13 +677,14 @@ void MarkerFileLink::WriteMarkers(StoredPart& ioPart) const
         StoredFilms formerFilms; // no edit has added or removed it since
         for (const auto& [path, film] : inFile.mFormerFilms) {
             if (path == filePath) continue;
-            const RecordRef waiting = WithoutOwnValues(film.mRecord, *inList, edits);
-            const bool isWaiting = own && *waiting != *inList;
-            if (film.mPlacing == inFile.mPlacing)
-                formerFilms.push_back(
-                    {path, isWaiting ? MarkerToJSON(*Shift(waiting, mMarkers.GetTotalOffset())) : UTF16String()});
-            // It came back here after a film had lost it, and that gets it like one that was made here.
-            else isAddedHere |= own && inFile.mPlacing != 0;
+            if (film.mPlacing != inFile.mPlacing) {
+                // It came back here after a film had lost it, and that gets it like one that was made here.
+                isAddedHere |= own && inFile.mPlacing != 0;
+                continue;
+            }
+            StoredFilm& stored = formerFilms.emplace_back(path);
+            const RecordRef record = own ? WithoutWaitingEdits(inList, edits, *film.mRecord) : inList;
+            if (record != inList) stored.mMarker = MarkerToJSON(*Shift(record, mMarkers.GetTotalOffset()));
         }
         ++counts[formerFilms];
         UInt32 changedValues = 0;

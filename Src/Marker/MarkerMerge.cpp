@@ -8,7 +8,6 @@
 namespace CV {
 
 using Entry = Markers::Entry;
-
 using enum FormerMarker::Kind;
 
 // What the list knew to be there and has not was removed here.

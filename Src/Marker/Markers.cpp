@@ -265,7 +265,7 @@ void Markers::OffsetRangeOfMarkersWithNativeTime(const TickTime& inOffset, const
     Records records = MakeShiftedRecords(entries, inOffset);
     ExchangeRecords(records);
     for (Entry* const entry : entries) {
-        entry->GetMarker()->mEdits[kMarkerValue_StartTime] = NumberEdit(); // the file has it elsewhere
+        NumberStart(*entry);
         Refile(*entry, NewPlace());
     }
 }

@@ -142,6 +142,10 @@ public:
     Entry& InsertRemoved(const MarkerRef& inMarker);
     void SetState(Entry& ioEntry, Entry::State inState);
     void TakeRecord(Entry& ioEntry, const Marker::RecordRef& inRecord, const MarkerEdits& inEdits);
+    static void NumberStart(const Entry& inEntry) // for what has moved it without a message
+    {
+        inEntry.GetMarker()->mEdits[kMarkerValue_StartTime] = NumberEdit();
+    }
 
 private:
     /// Sorted by the GUIDs of the marker IDs, which clones share.

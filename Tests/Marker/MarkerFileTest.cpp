@@ -694,6 +694,71 @@ TEST_F(MarkerFileTest, AFilmKeepsItsNamesThoughAClipComesFromACopyWithOtherOnesA
     EXPECT_EQ(Describe(film->GetRecords()), "a@10 full@20");
 }
 
+TEST_F(MarkerFileTest, AFilmKeepsWhatAnotherProgramHasMadeOfAMarkerThoughItsCopyHasAnotherValue)
+{
+    const auto copy = MakeObject<TestMarkerFile>(u"/films/copy.mov", mFile->GetRecords());
+    const MasterClipRef film = Import(mFile);
+    const IMarkersRef markers = GetMarkers(film->GetClip(kMediaType_Video, 0));
+    Settle();
+    const auto changeOutside = [](const TestMarkerFile::Ref& inFile, double inDuration) {
+        const TestMarkerFile::Records records = inFile->GetRecords();
+        for (const auto& record : records) record->SetDuration(Seconds(inDuration));
+        inFile->SetRecords(records);
+    };
+    for (const bool changesCopy : {false, true}) {
+        SCOPED_TRACE(changesCopy);
+        Relink(film, copy);
+        mProject.Execute(markers->GetMarker(u"b")->CreateSetMarkerCommentsAction(changesCopy ? u"said" : u"read"));
+        Settle();
+        Relink(film, mFile);
+        changeOutside(mFile, changesCopy ? 12 : 11);
+        if (changesCopy) changeOutside(copy, 13);
+        Relink(film, copy);
+        mProject.Execute(markers->CreateMoveMarkerAction(markers->GetMarker(u"a"), Seconds(changesCopy ? 5 : 6)));
+        Settle();
+        Relink(film, mFile);
+        for (const IMarkersRef& each : {mVideo, markers})
+            EXPECT_EQ(each->GetMarker(u"b")->GetDuration(), Seconds(changesCopy ? 12 : 11));
+    }
+}
+
+TEST_F(MarkerFileTest, TheLastEditOfAValueHoldsWhicheverClipReachesTheFilmFirst)
+{
+    const MasterClipRef other = Import(mFile);
+    const IMarkersRef markers = GetMarkers(other->GetClip(kMediaType_Video, 0));
+    Settle();
+    Relink(MakeObject<TestMarkerFile>(u"/films/copy.mov", mFile->GetRecords()));
+    mProject.Execute(mVideo->GetMarker(u"a")->CreateSetMarkerCommentsAction(u"first"));
+    Settle();
+    mProject.Execute(markers->GetMarker(u"a")->CreateSetMarkerCommentsAction(u"last"));
+    mProject.Execute(markers->CreateMoveMarkerAction(markers->GetMarker(u"a"), Seconds(11)));
+    Settle();
+    mProject.Execute(mVideo->CreateMoveMarkerAction(mVideo->GetMarker(u"a"), Seconds(12)));
+    Settle();
+    Relink(mFile);
+    ExpectEverywhere("a@12 b@20");
+    for (const IMarkersRef& each : {mVideo, mAudio, markers}) EXPECT_EQ(each->GetMarker(u"a")->GetComment(), u"last");
+}
+
+TEST_F(MarkerFileTest, AnEditThatIsUndoneBeforeTheFilmHasItLeavesThoseOfOtherClips)
+{
+    Settle();
+    mProject.Execute(mVideo->CreateMoveMarkerAction(mVideo->GetMarker(u"a"), Seconds(15)));
+    mProject.Execute(mAudio->CreateMoveMarkerAction(mAudio->GetMarker(u"a"), Seconds(30)));
+    mProject.Undo();
+    ExpectEverywhere("a@15 b@20");
+}
+
+TEST_F(MarkerFileTest, AShiftOfAllMarkersReachesTheFileWithTheNextEdit)
+{
+    Settle();
+    mProject.Execute(mVideo->CreateOffsetMarkersWithNativeTimeAction(Seconds(2)));
+    Settle();
+    EXPECT_EQ(mFile->mWriteCount, 0);
+    Add(mVideo, "v", 1);
+    ExpectEverywhere("v@1 a@12 b@22");
+}
+
 TEST_F(MarkerFileTest, ACopyOfAFilmThatHasManyClipsIsReadAndWrittenAFewTimes)
 {
     for (int clip = 0; clip < 50; ++clip) Place<IClip>(mFilm->CreateVideoChildClip(0));
