@@ -696,29 +696,28 @@ TEST_F(MarkerFileTest, AFilmKeepsItsNamesThoughAClipComesFromACopyWithOtherOnesA
 
 TEST_F(MarkerFileTest, AFilmKeepsWhatAnotherProgramHasMadeOfAMarkerThoughItsCopyHasAnotherValue)
 {
-    const auto copy = MakeObject<TestMarkerFile>(u"/films/copy.mov", mFile->GetRecords());
-    const MasterClipRef film = Import(mFile);
-    const IMarkersRef markers = GetMarkers(film->GetClip(kMediaType_Video, 0));
-    Settle();
-    const auto changeOutside = [](const TestMarkerFile::Ref& inFile, double inDuration) {
-        const TestMarkerFile::Records records = inFile->GetRecords();
+    const IMarkersRef placed = GetMarkers(Place<IClip>(mFilm->CreateVideoChildClip(0)));
+    const IMarkersRef lists[] = {placed, mVideo, mAudio};
+    const auto changeOutside = [&](double inDuration) {
+        const TestMarkerFile::Records records = mFile->GetRecords();
         for (const auto& record : records) record->SetDuration(Seconds(inDuration));
-        inFile->SetRecords(records);
+        mFile->SetRecords(records);
+        Settle();
     };
-    for (const bool changesCopy : {false, true}) {
-        SCOPED_TRACE(changesCopy);
-        Relink(film, copy);
-        mProject.Execute(markers->GetMarker(u"b")->CreateSetMarkerCommentsAction(changesCopy ? u"said" : u"read"));
+    Settle();
+    for (const IMarkersRef& editor : lists) {
+        const auto copy = MakeObject<TestMarkerFile>(u"/films/copy.mov", mFile->GetRecords());
+        Relink(copy);
+        mProject.Execute(editor->GetMarker(u"b")->CreateSetMarkerCommentsAction(u"said"));
         Settle();
-        Relink(film, mFile);
-        changeOutside(mFile, changesCopy ? 12 : 11);
-        if (changesCopy) changeOutside(copy, 13);
-        Relink(film, copy);
-        mProject.Execute(markers->CreateMoveMarkerAction(markers->GetMarker(u"a"), Seconds(changesCopy ? 5 : 6)));
+        Relink(mFile);
+        changeOutside(12);
+        Relink(copy);
+        Relink(mFile);
+        Add(editor, "v", 1);
         Settle();
-        Relink(film, mFile);
-        for (const IMarkersRef& each : {mVideo, markers})
-            EXPECT_EQ(each->GetMarker(u"b")->GetDuration(), Seconds(changesCopy ? 12 : 11));
+        for (const IMarkersRef& list : lists) EXPECT_EQ(list->GetMarker(u"b")->GetDuration(), Seconds(12));
+        changeOutside(0);
     }
 }
 
