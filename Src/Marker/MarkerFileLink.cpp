@@ -791,7 +791,7 @@ void MarkerFileLink::ReadMarkers(StoredPart& ioPart)
                   for (std::size_t value = 0; value < kMarkerValueCount; ++value)
                       if (inIsAddedHere || (changedValues >> value & 1U) != 0) edits[value] = kEditOfFormerSession;
                   FormerMarker& former = ioEntry.mInFile.mFormer;
-                  if (!ioEntry.IsInList() && !former.mRecord) former = {kKind_Lost, inRecord};
+                  if (!ioEntry.IsInList() && !former.mRecord) former = {kKind_Lost, ioEntry.GetMarker()->ShareRecord()};
                   setFormerFilms(ioEntry, readFormerFilms(ioItem));
               });
     StoredPart films = ioPart.OptionalSection(kFormerFilmsKey);
