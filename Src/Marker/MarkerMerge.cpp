@@ -79,7 +79,8 @@ ListedMarker MergeVersions(const MarkerVersions& inVersions)
         const UInt32 edit = GetEditOfNow(inVersions, value);
         const bool isSame = own.mRecord && HaveSame(value, *own.mRecord, *now);
         if (!isSame && HasNewValue(inVersions, value)) CopyValue(value, *own.mRecord, *record);
-        else if (!isSame || edit != 0) merged.mEdits[value] = edit;
+        else if (!isSame || (edit != 0 && own.mEdits[value] > own.mHeard[value])) merged.mEdits[value] = edit;
+        else merged.mEdits[value] = std::max(own.mEdits[value], edit);
         if (HaveSame(value, *record, *now)) merged.mHeard[value] = merged.mEdits[value];
     }
     const UInt32 placing = inFilm.mIsThere ? inFilm.mPlacing : 0;
