@@ -43,16 +43,9 @@ public:
     void Write(const IMediaMetaDataRef& inMetaData, const UTF16String& inRealPath, MarkerFileChange inChange,
                const MarkersRef& inMarkers);
 
-    /// The edits of all clips are numbered in their order. Those of the documents that are opened between two of them have
-    /// one number, so that a removal holds in all clips.
-    UInt64 NumberEdit() { return mLastEdit += 2; }
-    UInt64 GetNumberOfSavedEdits() const { return mLastEdit + 1; }
-
-    /// The last edits that a film has got.
-    MarkerEdits GetEdits(const UTF16String& inRealPath, const Guid& inMarkerID) const;
-
-    /// The marker as a clip has last written it to a film; empty if none has.
-    WrittenMarker FindWritten(const UTF16String& inRealPath, const Guid& inMarkerID) const;
+    /// What a film has got of all edits, whichever clip has made them; empty if it has got none.
+    MarkerInFilm FindInFilm(const UTF16String& inRealPath, const Guid& inMarkerID) const;
+    void LearnInFilm(const UTF16String& inRealPath, const Guid& inMarkerID, const MarkerInFilm& inMarker);
 
     /// Tells markers apart, whatever new IDs other programs have given them in a file since the library first read it. The
     /// copies of a film have them under different ones then.
@@ -95,12 +88,10 @@ private:
     UInt64 mStartedTasks = 0;
     std::vector<MarkersRef> mRequests;
     std::vector<FileMarkersRef> mToFree;
-    std::map<IMediaMetaDataRef, FileRead> mNewReads;               // of this turn
-    std::deque<FileRead> mReads;                                   // in the order in which they end
-    std::map<UTF16String, std::unique_ptr<FileWrite>> mWrites;     // by real path, as those below
-    std::map<UTF16String, std::map<Guid, MarkerEdits>> mEdits;     // by first marker ID
-    std::map<UTF16String, std::map<Guid, WrittenMarker>> mWritten; // the same
-    UInt64 mLastEdit = 0;
+    std::map<IMediaMetaDataRef, FileRead> mNewReads;              // of this turn
+    std::deque<FileRead> mReads;                                  // in the order in which they end
+    std::map<UTF16String, std::unique_ptr<FileWrite>> mWrites;    // by real path, as those below
+    std::map<UTF16String, std::map<Guid, MarkerInFilm>> mInFilms; // by first marker ID
 
     // The worker's alone
     std::map<std::pair<NumbersOnDisk, std::string>, UTF16String> mRealPaths; // by folder and name

@@ -66,7 +66,8 @@ public:
 
 private:
     const DVDMarkerRecord& GetRecord() const { return mRecord; }
-    DVDMarkerRecord& EditRecord() { return mRecord; }
+    enum Value { kMarkerValue_Name, kMarkerValue_ThumbnailOffset, kMarkerValue_MotionInButton };
+    DVDMarkerRecord& EditRecord(Value) { return mRecord; }
     void NotifyChanged() { Notify(DVDMarkerChangedMessage(this)); }
 
     DVDMarkerRecord mRecord;

@@ -46,6 +46,7 @@ void Marker::CopyInit(const Marker& inSource)
 {
     PropertiesImpl::CopyInit(inSource);
     mRecord = inSource.ShareRecord();
+    mEdits = inSource.mEdits;
     mTimes = inSource.mTimes;
 }
 
@@ -63,11 +64,12 @@ const Marker::RecordRef& Marker::ShareRecord() const
 }
 
 // A record that nobody shares is edited in place, so that an edit is taken back without memory.
-Marker::Record& Marker::EditRecord()
+Marker::Record& Marker::EditRecord(MarkerValue inValue)
 {
     // Counted by a second reference, whose release orders this after the reads of a thread that has let go of it.
     const bool isShared = RecordRef(ShareRecord()).use_count() > 2;
     if (isShared) mRecord = std::make_shared<Record>(*mRecord);
+    mEdits[inValue] = NumberEdit();
     return *mRecord;
 }
 
@@ -84,7 +86,7 @@ void Marker::SetDuration(const TickTime& inDuration)
 
 void Marker::SetNativeDuration(const TickTime& inDuration)
 {
-    EditRecord().SetDuration(inDuration);
+    EditRecord(kMarkerValue_Duration).SetDuration(inDuration);
     NotifyChanged();
 }
 
@@ -105,19 +107,21 @@ IActionRef Marker::CreateClearGlintCueMarkerDataAction()
     return CreateClearValueAction(kPropertyKey_GlintCueMarkerData);
 }
 
-static void ReadOldFields(StoredPart& ioPart, Marker::Record& ioRecord)
+static Marker::RecordRef ReadOldFields(StoredPart& ioPart)
 {
+    const auto record = std::make_shared<Marker::Record>();
     UTF16String name, comment;
     TickTime start, duration;
     ioPart.Value("Name", name);
     ioPart.Value("Time", start);
     ioPart.Value("Duration", duration);
     ioPart.Value("Comments", comment);
-    ioRecord.SetName(name);
-    ioRecord.SetStartTime(start);
-    ioRecord.SetDuration(duration);
-    ioRecord.SetComment(comment);
-    ioRecord.SetType(u"Comment");
+    record->SetName(name);
+    record->SetStartTime(start);
+    record->SetDuration(duration);
+    record->SetComment(comment);
+    record->SetType(u"Comment");
+    return record;
 }
 
 void Marker::Serialize(StoredPart& ioPart)
@@ -127,8 +131,7 @@ void Marker::Serialize(StoredPart& ioPart)
     UTF16String text = ioPart.IsWriting() ? MarkerToJSON(GetRecord()) : UTF16String();
     ioPart.Value("QELMarker", text, Since{3});
     if (ioPart.IsWriting()) return;
-    if (text.empty()) ReadOldFields(ioPart, EditRecord());
-    else mRecord = MarkerFromJSON(text);
+    mRecord = text.empty() ? ReadOldFields(ioPart) : MarkerFromJSON(text);
 }
 
 }

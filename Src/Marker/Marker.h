@@ -5,6 +5,7 @@
 #include <CV/Marker/IMarkers.h>
 #include <Core/Action.h>
 #include <Core/Node.h>
+#include <Marker/MarkerInFile.h>
 #include <Marker/MarkerTimes.h>
 #include <Marker/MarkerValue.h>
 #include <UlvoFoundation/Object.h>
@@ -51,6 +52,7 @@ public:
     IMarkerRef Clone() const override;
     const Record& GetRecord() const { return *ShareRecord(); }
     const RecordRef& ShareRecord() const;
+    const MarkerEdits& GetEdits() const { return mEdits; }
 
     bool HasGlintCueMarkerData() override { return bool(GetGlintCueMarkerData()); }
     IGlintCueMarkerDataRef GetGlintCueMarkerData() override;
@@ -63,15 +65,19 @@ public:
 private:
     // A list files its markers by their start, so it alone changes that. These send no message.
     friend class Markers;
-    void SetNativeStartTime(const TickTime& inStartTime) { EditRecord().SetStartTime(inStartTime); }
+    void SetNativeStartTime(const TickTime& inStartTime)
+    {
+        EditRecord(kMarkerValue_StartTime).SetStartTime(inStartTime);
+    }
     void SetSpeedAndTimeOffset(const MarkerTimes& inTimes) { mTimes = inTimes; }
     void TakeRecord(const RecordRef& inRecord) { mRecord = inRecord; }
 
-    Record& EditRecord();
+    Record& EditRecord(MarkerValue inValue);
     void NotifyChanged() { Notify(MarkerChangedMessage(this)); }
 
     /// Made when it is first asked for: a marker that is read from a document brings its own.
     mutable RecordRef mRecord;
+    MarkerEdits mEdits{};
     MarkerTimes mTimes;
     /// It has the ID of another marker. The list that gets it gives it one of its own, by which films and other clips tell
     /// the two apart.

@@ -101,7 +101,7 @@ public:
 
     const IMediaMetaDataRef mMetaData;
     const MarkersRef mWriter;
-    std::map<Guid, MarkerEdits> mEdits;
+    std::map<Guid, MarkerInFilm> mEdits;
     std::vector<MarkersRef> mWaiting; // they want to write to the same file
     std::shared_ptr<Task> mTask;
 
@@ -297,7 +297,6 @@ void MarkerExecutorManager::Write(const IMediaMetaDataRef& inMetaData, const UTF
     const auto write = mWrites.emplace(inRealPath, std::make_unique<FileWrite>(inMetaData, inMarkers)).first;
     const OnFailure forget([&] { mWrites.erase(write); });
     write->second->mEdits = inChange.mEdits;
-    for (const auto& [markerID, written] : inChange.mWritten) mWritten[inRealPath][GetFirstID(markerID)] = written;
     for (const auto& [markerID, edits] : inChange.mEdits) { // the film may get them for the first time
         const std::lock_guard lock(mFirstIDsLock);
         mFirstIDs.emplace(markerID, markerID);
@@ -306,20 +305,18 @@ void MarkerExecutorManager::Write(const IMediaMetaDataRef& inMetaData, const UTF
         Start(inRealPath, [inMetaData, change = std::move(inChange)] { return WriteMarkersTask(inMetaData, change); });
 }
 
-MarkerEdits MarkerExecutorManager::GetEdits(const UTF16String& inRealPath, const Guid& inMarkerID) const
+MarkerInFilm MarkerExecutorManager::FindInFilm(const UTF16String& inRealPath, const Guid& inMarkerID) const
 {
-    const auto film = mEdits.find(inRealPath);
-    if (film == mEdits.end()) return {};
+    const auto film = mInFilms.find(inRealPath);
+    if (film == mInFilms.end()) return {};
     const auto found = film->second.find(GetFirstID(inMarkerID));
-    return found == film->second.end() ? MarkerEdits() : found->second;
+    return found == film->second.end() ? MarkerInFilm() : found->second;
 }
 
-WrittenMarker MarkerExecutorManager::FindWritten(const UTF16String& inRealPath, const Guid& inMarkerID) const
+void MarkerExecutorManager::LearnInFilm(const UTF16String& inRealPath, const Guid& inMarkerID,
+                                        const MarkerInFilm& inMarker)
 {
-    const auto film = mWritten.find(inRealPath);
-    if (film == mWritten.end()) return {};
-    const auto found = film->second.find(GetFirstID(inMarkerID));
-    return found == film->second.end() ? WrittenMarker() : found->second;
+    mInFilms[inRealPath][GetFirstID(inMarkerID)].Learn(inMarker);
 }
 
 void MarkerExecutorManager::FinishWrites()
@@ -336,7 +333,7 @@ void MarkerExecutorManager::Finish(const UTF16String& inRealPath, const FileWrit
 {
     if (inReport.mOutcome == MarkerFileReport::kOutcome_Written) {
         Contain([&] {
-            for (const auto& [markerID, edits] : inWrite.mEdits) mEdits[inRealPath][GetFirstID(markerID)].Learn(edits);
+            for (const auto& [markerID, marker] : inWrite.mEdits) LearnInFilm(inRealPath, markerID, marker);
         });
     }
     Contain([&] { inWrite.mWriter->GetFileLink()->FinishWriting(inWrite.mMetaData, inReport); });

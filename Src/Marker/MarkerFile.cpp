@@ -51,11 +51,8 @@ std::vector<Guid> FindDifferences(const MarkerRecords& inBefore, const MarkerRec
 RecordRef MergeRecords(const Record& inBefore, const Record& inOwn, const Record& inNow)
 {
     const auto merged = std::make_shared<Record>(inNow);
-    if (inOwn.GetStartTime() != inBefore.GetStartTime()) merged->SetStartTime(inOwn.GetStartTime());
-    if (inOwn.GetDuration() != inBefore.GetDuration()) merged->SetDuration(inOwn.GetDuration());
-    if (inOwn.GetCuePointList() != inBefore.GetCuePointList()) merged->SetCuePointList(inOwn.GetCuePointList());
-    for (std::size_t text = 0; text < std::size(qeltemporalxmp::kMarkerTexts); ++text)
-        if (inOwn.GetText(text) != inBefore.GetText(text)) merged->SetText(text, inOwn.GetText(text));
+    for (std::size_t value = 0; value < kMarkerValueCount; ++value)
+        if (!HaveSame(value, inBefore, inOwn)) CopyValue(value, inOwn, *merged);
     return merged;
 }
 

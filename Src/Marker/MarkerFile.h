@@ -80,18 +80,11 @@ struct MarkerFileReport {
     std::vector<Changes> mChanges{};
 };
 
-/// A marker as a clip has written it to a film. The packet may hold less of it.
-struct WrittenMarker {
-    qeltemporalxmp::MarkerRef mRecord{};
-    qeltemporalxmp::MarkerRef mBrought{}; // as the clip had got it from a film: the rest was made in that clip
-};
-
 /// What a list wants in its file, and what it takes the file to be.
 struct MarkerFileChange {
     FileMarkersRef mBefore;
-    std::map<Guid, MarkerEdits> mEdits;     // by marker ID
-    MarkerRecords mAfter;                   // of these markers, also with what no packet can hold
-    std::map<Guid, WrittenMarker> mWritten; // the same
+    std::map<Guid, MarkerInFilm> mEdits; // by marker ID. The packet may hold less of the records.
+    MarkerRecords mAfter;                // of these markers, also with what no packet can hold
 };
 
 /// Nil for metadata that is not a file's.

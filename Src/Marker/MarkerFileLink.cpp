@@ -27,6 +27,7 @@ constexpr std::string_view kFromOtherFileKey = "FromOtherFile";
 constexpr std::string_view kChangedMarkerKey = "ChangedMarker";
 constexpr std::string_view kFormerMarkerKey = "FormerMarker";
 constexpr std::string_view kIsAddedHereKey = "AddedHere";
+constexpr std::string_view kChangedValuesKey = "ChangedValues";
 constexpr std::string_view kFormerFilmsKey = "FormerFilms";
 constexpr std::string_view kFormerFilmKey = "FormerFilm";
 constexpr std::string_view kFilePathKey = "FilePath";
@@ -105,53 +106,59 @@ RecordRef MarkerFileLink::GetRecord(const Entry& inEntry) const
     return mIsOfDocument ? record : ToFileTime(record); // while no content is known, nobody knows the file's time zero
 }
 
+static MarkerInFilm FindInFilm(const std::optional<UTF16String>& inRealPath, const Guid& inMarkerID)
+{
+    const MarkerExecutorManager* const manager = MarkerExecutorManager::GetInstance();
+    return manager && inRealPath ? manager->FindInFilm(*inRealPath, inMarkerID) : MarkerInFilm();
+}
+
 // A copy of a film may begin behind a marker, and its packet then has that at the beginning. All that is remembered of a
 // marker lies where its picture is, also before the file. So whatever comes from a packet passes through here first.
 RecordRef MarkerFileLink::FromPacket(const RecordRef& inRecord, const Entry* inEntry,
                                      const UTF16String& inRealPath) const
 {
     if (!inRecord) return nullptr;
-    const MarkerExecutorManager* const manager = MarkerExecutorManager::GetInstance();
-    const RecordRef written = manager ? manager->FindWritten(inRealPath, inRecord->GetGUID()).mRecord : nullptr;
+    const RecordRef written = FindInFilm(inRealPath, inRecord->GetGUID()).mRecord;
     if (!inEntry) return ReadAs({written}, inRecord);
     return ReadAs({written, inEntry->mInFile.mFormer.mRecord, GetRecord(*inEntry)}, inRecord);
 }
 
 // What differs between the list and what is known of the file
 
-MarkerEdits MarkerFileLink::GetEditsInFilm(const Entry& inEntry, const std::optional<UTF16String>& inRealPath)
+MarkerVersions MarkerFileLink::GetVersions(const Entry& inEntry, const RecordRef& inNow,
+                                           const std::optional<UTF16String>& inRealPath) const
 {
-    const MarkerExecutorManager* const manager = MarkerExecutorManager::GetInstance();
-    return manager && inRealPath ? manager->GetEdits(*inRealPath, inEntry.GetMarker()->GetGUID()) : MarkerEdits();
+    const auto& [former, placing, heard, formerFilms] = inEntry.mInFile;
+    const RecordRef own = GetRecord(inEntry);
+    ListedMarker listed{own, inEntry.GetState(), inEntry.GetMarker()->GetEdits(), placing, heard};
+    // A film of which the document doesn't tell waits for all that was made here.
+    const auto raise = [&](UInt32& ioEdit) {
+        if (ioEdit == kEditOfFormerSession && former.mKind == kKind_Unknown) ioEdit = std::max(ioEdit, mSavedEdit);
+    };
+    std::ranges::for_each(listed.mEdits, raise);
+    raise(listed.mPlacing);
+    return {former, FindInFilm(inRealPath, (inNow ? inNow : own)->GetGUID()), listed, inNow, mSavedEdit};
 }
 
-// By another clip. Where the film need not have had the marker, it can't tell.
-bool MarkerFileLink::IsRemovedInFilm(const Entry& inEntry) const
+// Another clip has a later edit. The packet need not tell of that.
+bool MarkerFileLink::IsOutdated(const Entry& inEntry) const
 {
-    const FormerMarker::Kind kind = inEntry.mInFile.mFormer.mKind;
-    return inEntry.IsInList() && (kind == kKind_Unknown || kind == kKind_Foreign) &&
-           GetEditsInFilm(inEntry, mRealPath).HasRemovedSince(inEntry.mInFile.mEdits);
-}
-
-// Whether the film hasn't heard yet that an edit has added or removed it.
-bool MarkerFileLink::IsPlacedAnew(const Entry& inEntry, const MarkerEdits& inInFilm) const
-{
-    const auto& [former, brought, edits, formerFilms] = inEntry.mInFile;
-    const bool staysOut = former.mKind == kKind_Foreign && !former.mRecord;
-    const auto left = formerFilms.find(GetFilePath());
-    const UInt64 known = std::max(mSavedEdit, left == formerFilms.end() ? 0 : left->second.mLastPlacing);
-    return !staysOut && edits.mPlacing > std::max(known, inInFilm.mPlacing);
+    const auto& [kind, record] = inEntry.mInFile.mFormer;
+    const RecordRef now = kind == kKind_Known ? record : nullptr, own = GetRecord(inEntry);
+    const bool isInList = inEntry.IsInList();
+    if (now ? isInList && *now == *own : !isInList) return false;
+    const ListedMarker merged = MergeVersions(GetVersions(inEntry, now, mRealPath));
+    return (merged.mState == Entry::kState_InList) != isInList || (isInList && *merged.mRecord != *own);
 }
 
 bool MarkerFileLink::IsEdited(const Entry& inEntry) const
 {
-    if (IsRemovedInFilm(inEntry)) return false;
-    const MarkerInFile& inFile = inEntry.mInFile;
-    if (inFile.IsEdited(inEntry.IsInList() ? GetRecord(inEntry) : nullptr)) return true;
+    if (IsOutdated(inEntry)) return false;
+    const auto& [kind, record] = inEntry.mInFile.mFormer;
+    if (inEntry.mInFile.IsEdited(inEntry.IsInList() ? GetRecord(inEntry) : nullptr)) return true;
     // A film that has it back already, or has lost it, must hear of that edit too: another clip may have an older one.
-    const bool isPlaced = inEntry.IsInList() ? inFile.mFormer.mKind == kKind_Known && inFile.mEdits.HasAdded()
-                                             : inFile.mEdits.HasRemoved();
-    return isPlaced && IsPlacedAnew(inEntry, GetEditsInFilm(inEntry, mRealPath));
+    const bool isPlaced = inEntry.IsInList() ? kind == kKind_Known : kind != kKind_Foreign;
+    return isPlaced && inEntry.mInFile.mPlacing > GetPlacingInFilm(GetVersions(inEntry, nullptr, mRealPath));
 }
 
 std::set<Markers::Entry*> MarkerFileLink::FindEdits()
@@ -159,13 +166,16 @@ std::set<Markers::Entry*> MarkerFileLink::FindEdits()
     if (const TickTime origin = GetOrigin(); !mEdited || mOrigin != origin) {
         const std::vector<Entry*> entries = mMarkers.GetEntries();
         mEdited.emplace(entries.begin(), entries.end());
+        if (mOrigin != origin) // a host has moved them all
+            for (Entry* const entry : entries) mMarkers.NumberStart(*entry);
         mOrigin = origin;
     }
     // Another clip may remove what the film hasn't, or move what lies before it. The packet doesn't tell of that.
     std::erase_if(*mEdited, [this](const Entry* inEntry) {
         const auto& [kind, record] = inEntry->mInFile.mFormer;
         const bool isTold = kind != kKind_Foreign && kind != kKind_Unknown;
-        return isTold && (!record || record->GetStartTime() > kTime_Zero) && !IsEdited(*inEntry);
+        return isTold && (!record || record->GetStartTime() > kTime_Zero) && !IsOutdated(*inEntry) &&
+               !IsEdited(*inEntry);
     });
     return *mEdited;
 }
@@ -174,11 +184,11 @@ std::set<Markers::Entry*> MarkerFileLink::FindEdits()
 std::optional<MarkerFileChange> MarkerFileLink::MakeChange()
 {
     if (!mState || !mKnownMarkers) return {};
-    MarkerFileChange change{mKnownMarkers, {}, {}, {}};
+    MarkerFileChange change{mKnownMarkers, {}, {}};
     std::vector<Entry*> entries;
     for (const Entry* const edited : FindEdits()) {
         const Guid markerID = edited->GetMarker()->GetGUID();
-        if (IsRemovedInFilm(*edited)) return {}; // the list will lose it
+        if (IsOutdated(*edited)) return {};
         if (!IsEdited(*edited)) continue;
         if (!change.mEdits.try_emplace(markerID).second) continue;
         for (Entry* const entry : mMarkers.FindEntries(markerID))
@@ -189,14 +199,14 @@ std::optional<MarkerFileChange> MarkerFileLink::MakeChange()
     MarkerRecords::List records;
     Write write{mKnownMarkers, {}};
     for (Entry* const entry : entries) {
-        const FormerMarker written{entry->IsInList() ? kKind_Known : kKind_Lost, GetRecord(*entry)};
-        if (entry->IsInList()) {
-            records.push_back(written.mRecord);
-            entry->mInFile.NoteChange(written.mRecord);
-            change.mWritten[entry->GetMarker()->GetGUID()] = {written.mRecord, entry->mInFile.mBrought};
-        }
-        change.mEdits[entry->GetMarker()->GetGUID()].Learn(entry->mInFile.mEdits);
-        write.mMarkers.emplace(entry, written);
+        const RecordRef record = GetRecord(*entry);
+        const bool isInList = entry->IsInList();
+        MarkerInFilm& inFilm = change.mEdits[record->GetGUID()];
+        const bool isThere = isInList || inFilm.mIsThere;
+        inFilm.Learn({record, entry->GetMarker()->GetEdits(), entry->mInFile.mPlacing, isInList});
+        inFilm.mIsThere = isThere;
+        if (isInList) records.push_back(record);
+        write.mMarkers.emplace(entry, FormerMarker{isInList ? kKind_Known : kKind_Lost, record});
     }
     change.mAfter = MarkerRecords(std::move(records));
     mWriting = std::move(write);
@@ -212,7 +222,7 @@ void MarkerFileLink::SetContent(const IContentRef& inContent)
     mContent = inContent;
     if (mContent && mIsOfDocument) {
         for (Entry* const entry : mMarkers.GetEntries())
-            entry->mInFile.ChangeRecords([this](const RecordRef& inRecord) { return ToFileTime(inRecord); });
+            if (RecordRef& record = entry->mInFile.mFormer.mRecord) record = ToFileTime(record);
         mIsOfDocument = false;
         mFilePath = GetFilePath();
         mOrigin = GetOrigin();
@@ -228,7 +238,10 @@ void MarkerFileLink::LeaveFile()
         link.mHasNewEdits = true;
         link.CheckFile();
     }
-    for (Entry* const entry : mMarkers.GetEntries()) entry->mInFile = {{kKind_Foreign}};
+    for (Entry* const entry : mMarkers.GetEntries()) {
+        entry->mInFile = {{kKind_Foreign}};
+        if (entry->IsInList()) mMarkers.TakeRecord(*entry, entry->GetMarker()->ShareRecord(), {});
+    }
     mContent.Clear();
     mState = Guid();
     mKnownMarkers.reset();
@@ -242,20 +255,12 @@ void MarkerFileLink::LeaveFile()
     mHasNewEdits = false;
 }
 
-void MarkerFileLink::NoteEdit(const Marker& inMarker, MarkerEdit inEdit)
+void MarkerFileLink::NoteEdit(const Marker& inMarker)
 {
     mHasNewEdits = true;
-    MarkerExecutorManager* const manager = MarkerExecutorManager::GetInstance();
-    const UInt64 number = manager ? manager->NumberEdit() : 0;
     try {
-        const std::vector<Entry*> entries = mMarkers.FindEntries(inMarker.GetGUID());
-        const bool hasClone = inEdit == MarkerEdit::kRemoves && std::ranges::any_of(entries, &Entry::IsInList);
-        const bool isPlacing = inEdit != MarkerEdit::kChanges && !hasClone;
-        for (Entry* const entry : entries) {
-            if (entry->GetMarker().Get() != &inMarker) continue;
-            entry->mInFile.mEdits.Learn({number, isPlacing ? number : 0, inEdit});
-            if (mEdited) mEdited->insert(entry);
-        }
+        if (mEdited)
+            for (Entry* const entry : mMarkers.FindEntries(inMarker.GetGUID())) mEdited->insert(entry);
     } catch (const std::bad_alloc&) {
         mEdited.reset();
     }
@@ -353,24 +358,22 @@ void MarkerFileLink::Update(MarkerExecutorManager& ioManager, bool inForEditsOnl
     mLastWriteID = 0;
 }
 
-// A film that is linked again had what it had when the list left it. What it has lost since goes here too, and what it has
-// got back comes back.
+// What was made here goes along, and what was read from another film stays there. A film that is linked again had what it
+// had when the list left it.
 MarkerInFile MarkerFileLink::GetInNextFilm(const Entry& inEntry) const
 {
+    MarkerInFile next = inEntry.mInFile;
+    auto& [former, placing, heard, formerFilms] = next;
+    if (former.mKind == kKind_Foreign && !former.mRecord) return next;
+    const bool isInList = inEntry.IsInList();
+    const bool agrees = former.mKind == (isInList ? kKind_Known : kKind_Lost);
+    if (mFilePath && agrees) formerFilms[*mFilePath] = {placing, Shift(former.mRecord, -mOrigin)};
+    const auto left = formerFilms.find(GetFilePath());
+    const bool wasLeft = left != formerFilms.end();
     const RecordRef own = GetRecord(inEntry);
-    MarkerInFile inFile = inEntry.mInFile;
-    const TickTime offset = GetOrigin() - mOrigin; // the list has moved with its pictures
-    inFile.ChangeRecords([&](const RecordRef& inRecord) { return Shift(inRecord, offset); });
-    const auto& [former, brought, edits, formerFilms] = inFile;
-    if (IsRemovedInFilm(inEntry)) return {{kKind_Known, own}, brought};
-    MarkerInFile next = inFile.GoToNextFilm(own, inEntry.IsInList());
-    const bool agrees = former.mKind == (inEntry.IsInList() ? kKind_Known : kKind_Lost);
-    if (mFilePath && agrees) next.mFormerFilms[*mFilePath] = {edits.mPlacing, former.mRecord};
-    const auto left = next.mFormerFilms.find(GetFilePath());
-    if (left == next.mFormerFilms.end() || !next.mBrought) return next;
-    const auto& [lastPlacing, record] = left->second;
-    if (inEntry.IsInList()) next.mFormer = {kKind_Known, record ? record : next.mBrought};
-    else if (lastPlacing == edits.mPlacing) next.mFormer.mKind = kKind_Lost;
+    if (isInList && wasLeft) former = {kKind_Known, Shift(left->second.mRecord, GetOrigin())};
+    else if (isInList) former = {inEntry.GetMarker()->GetEdits()[kMarkerValue_ID] ? kKind_Unknown : kKind_Foreign, own};
+    else former = {placing == 0 || (wasLeft && left->second.mPlacing == placing) ? kKind_Lost : kKind_Unknown, own};
     return next;
 }
 
@@ -383,7 +386,6 @@ void MarkerFileLink::GoToNextFilm()
     mEdited.reset();
     mOrigin = GetOrigin();
     mIsNextFilm = true;
-    mSavedEdit = 0;
 }
 
 bool MarkerFileLink::EndTask() { return std::exchange(mActivity, kActivity_None) == kActivity_BusyAndAsked; }
@@ -419,6 +421,8 @@ void MarkerFileLink::FinishWriting(const IMediaMetaDataRef& inMetaData, const Ma
         ChangeModel(mMarkers.GetDataLock(), [&] {
             mWriting.mKnownMarkers = inReport.mMarkers;
             ExchangeKnown(mWriting);
+            for (const auto& [entry, former] : mWriting.mMarkers)
+                entry->mInFile.mHeard = FindInFilm(mRealPath, entry->GetMarker()->GetGUID()).mEdits;
             FreeLater(mLastWrite.mKnownMarkers);
             mLastWrite = std::exchange(mWriting, {});
             mState = inReport.mState;
@@ -433,51 +437,17 @@ void MarkerFileLink::ExchangeKnown(Write& ioWrite)
     for (auto& [entry, former] : ioWrite.mMarkers) std::swap(entry->mInFile.mFormer, former);
 }
 
-// Whether another clip's removal in the film holds for the list too. A document doesn't tell which of its edits are older,
-// so one that the film had counts as added anew only if an edit has done that since.
-static bool IsRemovalDue(const Markers::Entry& inEntry, const MarkerEdits& inInFilm)
+// Where both agree, the film has got the edits of the list, also if a former session has written them.
+static void LearnFromFilm(const UTF16String& inRealPath, const MarkerVersions& inVersions, const ListedMarker& inMerged)
 {
-    const auto& [former, brought, edits, formerFilms] = inEntry.mInFile;
-    const bool isAddedSince = former.mKind != kKind_Known || edits.HasAdded();
-    return inInFilm.HasRemovedSince(edits) || (inInFilm.HasRemoved() && inEntry.IsInList() && !isAddedSince);
-}
-
-// What the list remembers, unless a clip has added or removed the marker: the last of these edits holds.
-FormerMarker MarkerFileLink::GetFormer(const Entry& inEntry, const RecordRef& inNow, const MarkerFileReport& inReport,
-                                       bool inIsWritable) const
-{
-    const auto& [former, brought, ownEdits, formerFilms] = inEntry.mInFile;
-    const auto& [kind, record] = former;
-    const MarkerEdits edits = GetEditsInFilm(inEntry, inReport.mRealPath);
-    const bool isPlacedAnew = IsPlacedAnew(inEntry, edits);
-    if (inNow && !inEntry.IsInList()) {
-        if (isPlacedAnew && ownEdits.HasRemoved()) return {kKind_Known, record ? record : inNow};
-        if (edits.HasAddedSince(ownEdits)) return {kKind_Lost, record};
-    } else if (!inNow) {
-        if (IsRemovalDue(inEntry, edits)) return {kKind_Known, record ? record : GetRecord(inEntry)};
-        if (isPlacedAnew && inEntry.IsInList() && edits.HasRemoved()) return {kKind_Lost, record};
+    MarkerInFilm now{inVersions.mNow, inMerged.mEdits, inMerged.mPlacing, /*mIsThere=*/true};
+    bool isNew = now.mPlacing > inVersions.mInFilm.mPlacing;
+    for (std::size_t value = 0; value < kMarkerValueCount; ++value) {
+        if (!HaveSame(value, *inMerged.mRecord, *inVersions.mNow)) now.mEdits[value] = 0;
+        isNew |= now.mEdits[value] > inVersions.mInFilm.mEdits[value];
     }
-    // Since the document was written. Once the file is read, the state may be that of a change right after an own write.
-    const bool isUnchanged = !mRealPath && inReport.mState == mState && inReport.mState != Guid();
-    if (isUnchanged && inNow && record && (kind == kKind_Known || kind == kKind_Unknown)) return {kKind_Known, inNow};
-    // What was made here differs from how a film has brought the marker. What another clip has made of it in this film
-    // differs from how that clip had got it, and that is compared with what was made here, unless that came later. The rest
-    // is as the film has it.
-    if (brought && (kind == kKind_Unknown || (kind == kKind_Foreign && record))) {
-        const MarkerExecutorManager* const manager = MarkerExecutorManager::GetInstance();
-        const RecordRef other =
-            manager && inNow ? manager->FindWritten(inReport.mRealPath, inNow->GetGUID()).mBrought : nullptr;
-        if (other && record && !mIsNextFilm) { // it came after the list, which may have known that clip's version since
-            const RecordRef ifChanged = MergeRecords(*other, *inNow, *record);
-            return {kind, MergeRecords(*ifChanged, *record, *MergeRecords(*other, *inNow, *brought))};
-        }
-        if (!other || ownEdits.mAny > edits.mAny) return {kind, brought};
-        const RecordRef unlessMadeHere = MergeRecords(*GetRecord(inEntry), *brought, *other);
-        return {kind, MergeRecords(*unlessMadeHere, *other, *brought)};
-    }
-    if (kind != kKind_Known) return former;
-    const bool tellsLosses = inReport.mMarkers->mHasProperty && inIsWritable;
-    return {tellsLosses ? kKind_Known : kKind_Unknown, record};
+    MarkerExecutorManager* const manager = MarkerExecutorManager::GetInstance();
+    if (isNew && manager) manager->LearnInFilm(inRealPath, now.mRecord->GetGUID(), now);
 }
 
 // Answers whether the list has changed.
@@ -502,10 +472,18 @@ bool MarkerFileLink::Merge(const MarkerFileReport& inReport, bool inIsWritable)
     for (const Guid& markerID : markerIDs) others.erase(markerID);
     markerIDs.insert(markerIDs.end(), others.begin(), others.end());
 
-    // The film has got the edit, or may have since the document was saved: what differs there came later.
-    const auto isOlder = [&](const Entry& inEntry) {
-        const MarkerEdits edits = GetEditsInFilm(inEntry, inReport.mRealPath);
-        return inEntry.mInFile.mEdits.mAny <= std::max(mSavedEdit, edits.mAny) || IsRemovalDue(inEntry, edits);
+    // Since the document was written. Once the file is read, the state may be that of a change right after an own write.
+    const bool isUnchanged = !mRealPath && inReport.mState == mState && inReport.mState != Guid();
+    const bool tellsLosses = inReport.mMarkers->mHasProperty && inIsWritable;
+    const auto getVersions = [&](const Entry& inEntry, const RecordRef& inNow) {
+        MarkerVersions versions = GetVersions(inEntry, inNow, inReport.mRealPath);
+        auto& [kind, record] = versions.mFormer;
+        if (isUnchanged && inNow && record && (kind == kKind_Known || kind == kKind_Unknown))
+            versions.mFormer = {kKind_Known, inNow};
+        else if (!inNow && !tellsLosses && kind == kKind_Known) kind = kKind_Unknown;
+        else if (!inNow && tellsLosses && !mIsUnsure && kind == kKind_Unknown && versions.mInFilm.mIsThere)
+            kind = kKind_Known;
+        return versions;
     };
     std::vector<MarkerVersions> markers;
     std::vector<Entry*> entries; // one for each marker; null if the list has never had it
@@ -520,29 +498,23 @@ bool MarkerFileLink::Merge(const MarkerFileReport& inReport, bool inIsWritable)
             Entry* const entry = entries.emplace_back(number < own.size() ? own[number] : nullptr);
             const RecordRef record =
                 FromPacket(number < group.size() ? group[number] : nullptr, entry, inReport.mRealPath);
-            if (!entry) markers.push_back({{}, {}, record});
-            else
-                markers.push_back({GetFormer(*entry, record, inReport, inIsWritable),
-                                   {GetRecord(*entry), entry->GetState(), isOlder(*entry)},
-                                   record});
+            MarkerVersions& versions = markers.emplace_back();
+            if (entry) versions = getVersions(*entry, record);
+            else {
+                versions.mInFilm = FindInFilm(inReport.mRealPath, record->GetGUID());
+                versions.mNow = record;
+            }
         }
     }
     FollowMarkerIDs(markers, findFirstID);
     FreeLater(std::exchange(mKnownMarkers, nullptr)); // if memory runs out halfway, each marker is compared next time
     bool hasChanged = false, hasKept = false;
     for (std::size_t number = 0; number < markers.size(); ++number) {
-        RecordRef& record = markers[number].mNow;
+        const RecordRef& record = markers[number].mNow;
         Entry* const entry = entries[number];
-        if (entry && record && record->GetGUID() != entry->GetMarker()->GetGUID()) { // it was not found until now
-            record = FromPacket(record, entry, inReport.mRealPath);
-            markers[number].mFormer = GetFormer(*entry, record, inReport, inIsWritable);
-        }
-        const RecordRef& known = record ? record : markers[number].mOwn.mRecord;
-        const MarkerEdits edits =
-            known && manager ? manager->GetEdits(inReport.mRealPath, known->GetGUID()) : MarkerEdits();
-        const RecordRef written =
-            record && manager ? manager->FindWritten(inReport.mRealPath, record->GetGUID()).mRecord : nullptr;
-        hasChanged |= TakeOver(entry, markers[number], edits, written ? written : record, inIsWritable);
+        if (entry && record && record->GetGUID() != entry->GetMarker()->GetGUID()) // it was not found until now
+            markers[number] = getVersions(*entry, FromPacket(record, entry, inReport.mRealPath));
+        hasChanged |= TakeOver(entry, markers[number], inReport.mRealPath, inIsWritable);
         hasKept |= !record && entry && entry->mInFile.mFormer.mKind == kKind_Known;
     }
     FreeLater(mLastWrite.mKnownMarkers);
@@ -556,44 +528,40 @@ bool MarkerFileLink::Merge(const MarkerFileReport& inReport, bool inIsWritable)
     return hasChanged;
 }
 
-bool MarkerFileLink::TakeOver(Entry* inEntry, const MarkerVersions& inVersions, const MarkerEdits& inEdits,
-                              const RecordRef& inWritten, bool inIsWritable)
+bool MarkerFileLink::TakeOver(Entry* inEntry, const MarkerVersions& inVersions, const UTF16String& inRealPath,
+                              bool inIsWritable)
 {
-    const auto& [former, own, now] = inVersions;
+    const auto& [former, inFilm, own, now, savedEdit] = inVersions;
     const ListedMarker merged = MergeVersions(inVersions);
     const bool isInList = merged.mState == Entry::kState_InList;
+    if (!inEntry && !isInList) return false;
+    if (now && isInList) LearnFromFilm(inRealPath, inVersions, merged);
     if (!inEntry) {
-        if (!isInList) return false;
-        mMarkers.Insert(MakeObject<Marker>(FromFileTime(merged.mRecord))).mInFile = {{kKind_Known, now}, now, inEdits};
+        const RecordRef record = FromFileTime(merged.mRecord);
+        Entry& entry = mMarkers.Insert(MakeObject<Marker>(record));
+        mMarkers.TakeRecord(entry, record, merged.mEdits);
+        entry.mInFile = {{kKind_Known, now}, merged.mPlacing, merged.mHeard};
         return true;
     }
     MarkerInFile& inFile = inEntry->mInFile;
-    MarkerInFile next = inFile;
-    if (now) {
-        if (inFile.mFormer.mKind == kKind_Foreign && !inFile.mFormer.mRecord) next.mBrought = now;
-        else {
-            const bool isMadeHere = !next.mBrought || inEdits.mAny != 0;
-            if (isMadeHere) next.NoteChange(inWritten);
-            next.TakeFromFilm(isMadeHere ? inWritten : own.mRecord, now);
-        }
-        next.mFormer = {kKind_Known, now};
-    } else if (former.mKind == kKind_Known || former.mKind == kKind_Lost ||
-               (former.mKind == kKind_Unknown && inFile.mFormer.mKind == kKind_Known && inIsWritable)) {
-        next.mFormer = {kKind_Lost, former.mRecord};
-    }
-    if (inEdits.HasRemoved() == !now) next.mEdits.Learn(inEdits); // else the film doesn't have them yet
     const bool isOther = *merged.mRecord != *own.mRecord || merged.mRecord->GetGUID() != own.mRecord->GetGUID();
-    const RecordRef record = isOther ? FromFileTime(merged.mRecord) : nullptr;
+    const RecordRef record = isOther ? FromFileTime(merged.mRecord) : inEntry->GetMarker()->ShareRecord();
     if (mEdited) mEdited->insert(inEntry);
     if (merged.mState != own.mState) mMarkers.SetState(*inEntry, merged.mState);
-    if (isOther) mMarkers.TakeRecord(*inEntry, record); // nothing fails from here on
+    mMarkers.TakeRecord(*inEntry, record, merged.mEdits); // nothing fails from here on
     const bool isNewInFilm = now && mRealPath && inFile.mFormer.mKind != kKind_Known;
-    inFile = std::move(next);
+    const bool wasRemovedHere = !now && inFilm.mPlacing != 0 && !inFilm.mIsThere;
+    const bool wasKnown = inFile.mFormer.mKind == kKind_Known;
+    if (now) inFile.mFormer = {kKind_Known, now};
+    else if (merged.mState == Entry::kState_Lost || wasRemovedHere || (wasKnown && inIsWritable))
+        inFile.mFormer = {kKind_Lost, former.mRecord ? former.mRecord : own.mRecord};
+    inFile.mPlacing = merged.mPlacing;
+    inFile.mHeard = merged.mHeard;
     // A copy of the last film gets at once what waits for it. So does a film in which a marker comes or goes that a later
     // edit has removed or brought back.
     mHasNewEdits |= now ? mIsNextFilm || (isNewInFilm && !isInList) ||
                               (merged.mState != own.mState && (!isInList || *merged.mRecord != *now))
-                        : isInList && former.mKind == kKind_Lost;
+                        : isInList && wasRemovedHere && (mIsNextFilm || merged.mPlacing > savedEdit);
     return isInList ? isOther || merged.mState != own.mState : own.mState == Entry::kState_InList;
 }
 
@@ -606,6 +574,18 @@ void MarkerFileLink::Serialize(StoredPart& ioPart)
     if (ioPart.IsWriting()) return WriteMarkers(ioPart);
     mState = state;
     ReadMarkers(ioPart);
+}
+
+// The marker as it is in the list, but for edits that wait for the film: there it has the film's values.
+static RecordRef WithoutWaitingEdits(const RecordRef& inInList, const MarkerEdits& inEdits, const Record& inInFilm)
+{
+    RecordRef record = inInList;
+    for (std::size_t value = 0; value < kMarkerValueCount; ++value) {
+        if (inEdits[value] == 0 || HaveSame(value, *inInList, inInFilm)) continue;
+        if (record == inInList) record = std::make_shared<Record>(*inInList);
+        CopyValue(value, inInFilm, *record);
+    }
+    return record;
 }
 
 // While a marker is being written, the file may have the new version when the document is opened, or the former one. What
@@ -621,49 +601,32 @@ FormerMarker MarkerFileLink::GetFormerForDocument(const Entry& inEntry) const
             former.mRecord = MergeRecords(*own, *written->second.mRecord, *former.mRecord);
         else if (own || !wasThere) former = own ? FormerMarker{kKind_None} : written->second;
     }
+    if (own && former.mKind == kKind_Known && (IsOfOtherPath() || mIsNextFilm))
+        former.mRecord = WithoutWaitingEdits(own, inEntry.GetMarker()->GetEdits(), *former.mRecord);
     const bool isForeign = own && former.mKind == kKind_Foreign && !MarkerInFile{former}.IsEdited(own);
     const bool isThere = former.mKind == kKind_Known || (former.mKind == kKind_Unknown && former.mRecord);
     return isForeign || isThere ? former : FormerMarker{kKind_None};
 }
 
-/// What a document says of a marker in its film, under "UnwrittenMarkers".
-struct StoredMarker {
-    bool mIsListed = false; // else the film has it as the list does
-    bool mIsFromOtherFile = false;
-    RecordRef mInFile{};
-};
-
-// What the marker remembers by that. A document tells only what differs from it. Null stands for a marker that is out of
-// the list.
-static MarkerInFile Remember(const StoredMarker& inStored, const RecordRef& inOwn)
-{
-    const auto& [isListed, isFromOtherFile, inFile] = inStored;
-    if (inFile) return {{isFromOtherFile ? kKind_Unknown : kKind_Known, inFile}, inFile};
-    if (!inOwn || (isListed && !isFromOtherFile)) return {};
-    return {{isFromOtherFile ? kKind_Foreign : kKind_Known, inOwn}, inOwn};
-}
-
 struct StoredFilm {
     UTF16String mPath{};
-    bool mIsAsInList = false; // the film had the marker as the list has it, with what was changed here
-    UTF16String mMarker{};    // else as the film had it; empty if that was as a film has brought it
+    UTF16String mMarker{}; // empty if the film had got all that the list has
     auto operator<=>(const StoredFilm&) const = default;
 };
 using StoredFilms = std::vector<StoredFilm>;
 
 static void WriteFormerFilms(StoredPart& ioList, const StoredFilms& inFilms)
 {
-    for (auto [path, isAsInList, marker] : inFilms) {
+    for (auto [path, marker] : inFilms) {
         StoredPart film = ioList.NextSection(kFormerFilmKey);
         film.Value(kFilePathKey, path);
-        if (isAsInList) film.Value(kIsAsInListKey, isAsInList);
         if (!marker.empty()) film.Value(kMarkerInFileKey, marker);
     }
 }
 
 // A document names the markers in which list and file differ, with what is known of them in the file, and those that were
-// changed here since a film has brought them. Mostly all have the same former films, so these stand there once, and again
-// only with a marker that has others. An empty path says that it has none.
+// made or changed here. Mostly all have the same former films, so these stand there once, and again only with a marker
+// that has others. An empty path says that it has none.
 void MarkerFileLink::WriteMarkers(StoredPart& ioPart) const
 {
     const std::vector<Entry*> entries = mMarkers.GetEntries();
@@ -688,8 +651,9 @@ void MarkerFileLink::WriteMarkers(StoredPart& ioPart) const
     };
     struct Changed {
         const Entry* mEntry;
-        RecordRef mBrought; // null if the document tells that already
+        RecordRef mRemoved; // null if the list or the document has it already
         bool mIsAddedHere;
+        UInt32 mChangedValues;
         StoredFilms mFormerFilms;
     };
     std::vector<Changed> changed;
@@ -699,33 +663,35 @@ void MarkerFileLink::WriteMarkers(StoredPart& ioPart) const
     for (const Entry* const entry : entries) {
         const RecordRef own = entry->IsInList() ? GetRecord(*entry) : nullptr;
         const auto [kind, record] = GetFormerForDocument(*entry);
-        StoredMarker stored;
-        if (own ? kind != kKind_Known || *record != *own : kind != kKind_None)
-            stored = {true, kind == kKind_Foreign || kind == kKind_Unknown, kind == kKind_Foreign ? nullptr : record};
-        if (stored.mIsListed) {
+        const bool isListed = own ? kind != kKind_Known || *record != *own : kind != kKind_None;
+        if (isListed) {
             StoredPart item = addItem(unwritten, kUnwrittenMarkerKey, *entry);
-            addFlag(item, kFromOtherFileKey, stored.mIsFromOtherFile);
-            addRecord(item, kMarkerInFileKey, stored.mInFile);
+            addFlag(item, kFromOtherFileKey, kind == kKind_Foreign || kind == kKind_Unknown);
+            addRecord(item, kMarkerInFileKey, kind == kKind_Foreign ? nullptr : record);
         }
-        const MarkerInFile inFile = own && !IsOfOtherPath() ? entry->mInFile : GetInNextFilm(*entry);
-        const RecordRef brought = own ? inFile.mBrought : inFile.mFormer.mRecord, told = Remember(stored, own).mBrought;
-        const bool isTold = !brought || (told && *brought == *told && brought->GetGUID() == told->GetGUID());
-        if (!own && !brought) continue;
-        bool isAddedHere = brought && inFile.mEdits.mIsAddedHere;
+        const MarkerInFile inFile = IsOfOtherPath() ? GetInNextFilm(*entry) : entry->mInFile;
+        if (!own && (inFile.mPlacing == 0 || !inFile.mFormer.mRecord)) continue; // no film has got it from here
+        const MarkerEdits& edits = entry->GetMarker()->GetEdits();
+        const RecordRef inList = Shift(entry->GetMarker()->ShareRecord(), -mMarkers.GetTotalOffset());
+        bool isAddedHere = edits[kMarkerValue_ID] != 0;
         StoredFilms formerFilms; // no edit has added or removed it since
         for (const auto& [path, film] : inFile.mFormerFilms) {
             if (path == filePath) continue;
-            const bool wasEdited = own && brought && film.mRecord && *film.mRecord != *brought;
-            const bool isAsInList = wasEdited && *film.mRecord == *own;
-            const bool isOther = wasEdited && !isAsInList;
-            if (film.mLastPlacing == inFile.mEdits.mPlacing)
-                formerFilms.push_back(
-                    {path, isAsInList, isOther ? MarkerToJSON(*FromFileTime(film.mRecord)) : UTF16String()});
-            // It came back here after a film had lost it, and that gets it like one that was made here.
-            else isAddedHere |= own && inFile.mEdits.HasAdded();
+            if (film.mPlacing != inFile.mPlacing) {
+                // It came back here after a film had lost it, and that gets it like one that was made here.
+                isAddedHere |= own && inFile.mPlacing != 0;
+                continue;
+            }
+            StoredFilm& stored = formerFilms.emplace_back(path);
+            const RecordRef record = own ? WithoutWaitingEdits(inList, edits, *film.mRecord) : inList;
+            if (record != inList) stored.mMarker = MarkerToJSON(*Shift(record, mMarkers.GetTotalOffset()));
         }
         ++counts[formerFilms];
-        changed.push_back({entry, isTold ? nullptr : brought, isAddedHere, std::move(formerFilms)});
+        UInt32 changedValues = 0;
+        for (std::size_t value = 1; own && !isAddedHere && value < kMarkerValueCount; ++value)
+            if (edits[value] != 0) changedValues |= 1U << value;
+        changed.push_back({entry, own || isListed ? nullptr : inFile.mFormer.mRecord, isAddedHere, changedValues,
+                           std::move(formerFilms)});
     }
     if (changed.empty()) return;
     const StoredFilms usualFilms = std::ranges::max_element(counts, {}, [](const auto& c) { return c.second; })->first;
@@ -734,14 +700,16 @@ void MarkerFileLink::WriteMarkers(StoredPart& ioPart) const
         WriteFormerFilms(films, usualFilms);
     }
     std::erase_if(changed, [&](const Changed& inChanged) {
-        return !inChanged.mBrought && !inChanged.mIsAddedHere && inChanged.mFormerFilms == usualFilms;
+        return !inChanged.mRemoved && !inChanged.mIsAddedHere && inChanged.mChangedValues == 0 &&
+               inChanged.mFormerFilms == usualFilms;
     });
     if (changed.empty()) return;
     StoredPart list = ioPart.Section(kChangedMarkersKey);
-    for (auto& [entry, brought, isAddedHere, formerFilms] : changed) {
+    for (auto& [entry, removed, isAddedHere, changedValues, formerFilms] : changed) {
         StoredPart item = addItem(list, kChangedMarkerKey, *entry);
         addFlag(item, kIsAddedHereKey, isAddedHere);
-        addRecord(item, kFormerMarkerKey, brought);
+        if (changedValues != 0) item.Value(kChangedValuesKey, changedValues);
+        addRecord(item, kFormerMarkerKey, removed);
         if (formerFilms != usualFilms) WriteFormerFilms(item, formerFilms.empty() ? StoredFilms(1) : formerFilms);
     }
 }
@@ -752,12 +720,9 @@ void MarkerFileLink::ReadMarkers(StoredPart& ioPart)
     if (!unwritten && mState == Guid()) return;
     mIsOfDocument = true;
     mIsUnsure = !unwritten; // earlier versions told no more
-    for (Entry* const entry : mMarkers.GetEntries()) {
-        entry->mInFile = Remember({}, entry->GetMarker()->ShareRecord());
-        if (!unwritten) entry->mInFile.mFormer.mKind = kKind_Unknown;
-    }
-    MarkerExecutorManager* const manager = MarkerExecutorManager::GetInstance();
-    mSavedEdit = manager ? manager->GetNumberOfSavedEdits() : 0;
+    for (Entry* const entry : mMarkers.GetEntries())
+        entry->mInFile.mFormer = {unwritten ? kKind_Known : kKind_Unknown, entry->GetMarker()->ShareRecord()};
+    mSavedEdit = GetNumberOfSavedEdits();
     struct ReadFilm {
         UTF16String mPath{};
         bool mIsAsInList = false;
@@ -774,9 +739,18 @@ void MarkerFileLink::ReadMarkers(StoredPart& ioPart)
         }
         return films;
     };
-    const auto setFormerFilms = [this](Entry& ioEntry, const std::vector<ReadFilm>& inFilms) {
+    struct Made {
+        RecordRef mBrought{}; // earlier versions told how a film had brought it
+        MarkerEdits mEdits{};
+    };
+    std::map<const Entry*, Made> made;
+    const auto setFormerFilms = [&](Entry& ioEntry, const std::vector<ReadFilm>& inFilms) {
+        const RecordRef& own = ioEntry.GetMarker()->ShareRecord();
+        const RecordRef& brought = made[&ioEntry].mBrought;
         for (const auto& [path, isAsInList, record] : inFilms)
-            ioEntry.mInFile.mFormerFilms[path] = {mSavedEdit, isAsInList ? ioEntry.GetMarker()->ShareRecord() : record};
+            ioEntry.mInFile.mFormerFilms[path] = {ioEntry.mInFile.mPlacing, record                   ? record
+                                                                            : isAsInList || !brought ? own
+                                                                                                     : brought};
     };
     const auto readItems = [this](StoredPart& ioList, std::string_view inKey, std::string_view inRecordKey,
                                   std::string_view inFlagKey, const auto& inTake) {
@@ -798,33 +772,47 @@ void MarkerFileLink::ReadMarkers(StoredPart& ioPart)
         }
     };
     readItems(unwritten, kUnwrittenMarkerKey, kMarkerInFileKey, kFromOtherFileKey,
-              [this](Entry& ioEntry, const RecordRef& inRecord, bool inIsFromOtherFile, StoredPart&) {
+              [&](Entry& ioEntry, const RecordRef& inRecord, bool inIsFromOtherFile, StoredPart&) {
                   const RecordRef& own = ioEntry.GetMarker()->ShareRecord();
-                  const bool isInList = ioEntry.IsInList(); // earlier versions told only the ID of one that is not
-                  ioEntry.mInFile = Remember({true, inIsFromOtherFile, inRecord || isInList ? inRecord : own}, own);
-                  const FormerMarker::Kind kind = ioEntry.mInFile.mFormer.mKind;
-                  mIsUnsure |= kind == kKind_Unknown;
+                  FormerMarker& former = ioEntry.mInFile.mFormer;
+                  if (inRecord) former = {inIsFromOtherFile ? kKind_Unknown : kKind_Known, inRecord};
+                  else if (inIsFromOtherFile) former = {kKind_Foreign, own};
+                  else if (ioEntry.IsInList()) former = {kKind_None};
+                  else former = {kKind_Known, own}; // earlier versions told only its ID
+                  mIsUnsure |= former.mKind == kKind_Unknown || former.mKind == kKind_None;
               });
     StoredPart changed = ioPart.OptionalSection(kChangedMarkersKey);
     readItems(changed, kChangedMarkerKey, kFormerMarkerKey, kIsAddedHereKey,
               [&](Entry& ioEntry, const RecordRef& inRecord, bool inIsAddedHere, StoredPart& ioItem) {
-                  MarkerInFile& inFile = ioEntry.mInFile;
-                  if (inRecord) inFile.mBrought = inRecord;
-                  inFile.mEdits.mIsAddedHere = inIsAddedHere;
-                  if (!ioEntry.IsInList() && !inFile.mFormer.mRecord) inFile.mFormer = {kKind_Lost, inRecord};
+                  auto& [brought, edits] = made[&ioEntry];
+                  brought = inRecord;
+                  UInt32 changedValues = 0;
+                  ioItem.Value(kChangedValuesKey, changedValues);
+                  for (std::size_t value = 0; value < kMarkerValueCount; ++value)
+                      if (inIsAddedHere || (changedValues >> value & 1U) != 0) edits[value] = kEditOfFormerSession;
+                  FormerMarker& former = ioEntry.mInFile.mFormer;
+                  if (!ioEntry.IsInList() && !former.mRecord) former = {kKind_Lost, ioEntry.GetMarker()->ShareRecord()};
                   setFormerFilms(ioEntry, readFormerFilms(ioItem));
               });
     StoredPart films = ioPart.OptionalSection(kFormerFilmsKey);
     const std::vector<ReadFilm> usualFilms = readFormerFilms(films);
     for (Entry* const entry : mMarkers.GetEntries()) {
-        if (entry->mInFile.mFormerFilms.empty()) setFormerFilms(*entry, usualFilms);
-        entry->mInFile.mFormerFilms.erase(UTF16String());
-        const bool isUnwritten = !entry->mInFile.mFormer.mRecord;
-        entry->mInFile.mEdits = {mSavedEdit, mSavedEdit,
-                                 !entry->IsInList() ? MarkerEdit::kRemoves
-                                 : isUnwritten      ? MarkerEdit::kAdds
-                                                    : MarkerEdit::kChanges,
-                                 entry->mInFile.mEdits.mIsAddedHere};
+        auto& [former, placing, heard, formerFilms] = entry->mInFile;
+        if (formerFilms.empty()) setFormerFilms(*entry, usualFilms);
+        formerFilms.erase(UTF16String());
+        auto& [brought, edits] = made[entry];
+        const RecordRef& own = entry->GetMarker()->ShareRecord();
+        const auto compare = [&](const RecordRef& inOther, UInt32 inEdit) {
+            for (std::size_t value = 0; inOther && value < kMarkerValueCount; ++value)
+                if (!HaveSame(value, *own, *inOther)) edits[value] = inEdit;
+        };
+        compare(brought, kEditOfFormerSession);
+        compare(former.mRecord, mSavedEdit);
+        for (const auto& [path, film] : formerFilms) compare(film.mRecord, mSavedEdit);
+        if (former.mKind == kKind_None) edits.fill(mSavedEdit);
+        placing = entry->IsInList() ? edits[kMarkerValue_ID] : mSavedEdit;
+        for (auto& [path, film] : formerFilms) film.mPlacing = placing;
+        mMarkers.TakeRecord(*entry, own, edits);
     }
 }
 

@@ -21,8 +21,7 @@ class MarkerExecutorManager;
 ///
 /// Each marker of the list remembers what the file had when it was last read or written. Whatever differs from that in the
 /// list is an edit, which no reading takes away, unless another clip has removed the marker. Whatever differs from it in
-/// the file is taken over before anything is written. Where both have changed, the later one holds. For an edit that comes
-/// from a document, that is the file's.
+/// the file is taken over before anything is written. Where both have changed, MarkerMerge.h tells what holds.
 class MarkerFileLink : public Ulvo::Allocated {
 public:
     static constexpr UInt32 kChangeFromOutside = 0; // in place of the ID of a write
@@ -45,9 +44,8 @@ public:
     /// Requests an update if there is something to read or to write. It does not throw.
     void CheckFile();
 
-    /// An edit of that marker, which the next update writes. Another one with its ID may have come from another clip, and
-    /// be about to go. It does not throw.
-    void NoteEdit(const Marker& inMarker, MarkerEdit inEdit);
+    /// An edit of that marker, which the next update writes. It does not throw.
+    void NoteEdit(const Marker& inMarker);
 
     void OnContentMetadataChanged(UInt32 inWriteID);
     void OnContentMetadataWriteComplete(UInt32 inWriteID, Result inResult);
@@ -83,9 +81,9 @@ private:
     Marker::RecordRef GetRecord(const Entry& inEntry) const;
     Marker::RecordRef FromPacket(const Marker::RecordRef& inRecord, const Entry* inEntry,
                                  const UTF16String& inRealPath) const;
-    static MarkerEdits GetEditsInFilm(const Entry& inEntry, const std::optional<UTF16String>& inRealPath);
-    bool IsRemovedInFilm(const Entry& inEntry) const;
-    bool IsPlacedAnew(const Entry& inEntry, const MarkerEdits& inInFilm) const;
+    MarkerVersions GetVersions(const Entry& inEntry, const Marker::RecordRef& inNow,
+                               const std::optional<UTF16String>& inRealPath) const;
+    bool IsOutdated(const Entry& inEntry) const;
     bool IsEdited(const Entry& inEntry) const;
     std::set<Entry*> FindEdits();
     std::optional<MarkerFileChange> MakeChange();
@@ -97,10 +95,7 @@ private:
     bool EndTask();
     void ExchangeKnown(Write& ioWrite);
     bool Merge(const MarkerFileReport& inReport, bool inIsWritable);
-    FormerMarker GetFormer(const Entry& inEntry, const Marker::RecordRef& inNow, const MarkerFileReport& inReport,
-                           bool inIsWritable) const;
-    bool TakeOver(Entry* inEntry, const MarkerVersions& inVersions, const MarkerEdits& inEdits,
-                  const Marker::RecordRef& inWritten, bool inIsWritable);
+    bool TakeOver(Entry* inEntry, const MarkerVersions& inVersions, const UTF16String& inRealPath, bool inIsWritable);
 
     FormerMarker GetFormerForDocument(const Entry& inEntry) const;
     void WriteMarkers(StoredPart& ioPart) const;
@@ -116,7 +111,7 @@ private:
     bool mIsOfDocument = false;           // what the markers remember is in the list's time until it knows its content
     bool mIsUnsure = false;               // the document has left open what the file had
     bool mIsNextFilm = false;             // not read yet
-    UInt64 mSavedEdit = 0;                // the edits of the document have this number; 0 in the next film
+    UInt32 mSavedEdit = 0;                // the edits of the document have this number
     Write mWriting;                       // empty unless a write is under way
     Write mLastWrite;                     // it may still turn out to have failed
 

@@ -1,29 +1,45 @@
 #pragma once
 #include <CV/Core/Types.h>
+#include <array>
+#include <cstddef>
 #include <map>
 #include <qeltemporalxmp/Marker.h>
 
 namespace CV {
 
-enum class MarkerEdit { kAdds, kRemoves, kChanges };
+#define CV_MARKER_VALUE_NUMBER(Name, Field) kMarkerValue_##Name,
+/// What edits and films can give a marker. Documents have these in this order. Its ID stands for the marker itself.
+enum MarkerValue : std::size_t {
+    kMarkerValue_ID,
+    kMarkerValue_StartTime,
+    kMarkerValue_Duration,
+    kMarkerValue_CuePointList,
+    QEL_MARKER_TEXTS(CV_MARKER_VALUE_NUMBER) kMarkerValueCount
+};
+#undef CV_MARKER_VALUE_NUMBER
 
-/// The last edits of a marker, by their numbers. Where those of two clips meet in a film, the later one holds. But once
-/// a marker is removed, only an edit that adds it brings it back.
-struct MarkerEdits {
-    UInt64 mAny = 0;
-    UInt64 mPlacing = 0;                            // that added or removed it
-    MarkerEdit mLastPlacing = MarkerEdit::kChanges; // neither, if it was there when a document was opened
-    bool mIsAddedHere = false;                      // at first: no film has brought it
+/// The number of the edit that has given each value here; 0: a film has brought it. An undo is an edit too.
+using MarkerEdits = std::array<UInt32, kMarkerValueCount>;
 
-    bool HasAdded() const { return mLastPlacing == MarkerEdit::kAdds; }
-    bool HasRemoved() const { return mLastPlacing == MarkerEdit::kRemoves; }
+/// The edits of all clips are numbered in their order. Of a document, what its films had got is older than all of them. What
+/// waits for a film is as new as its opening, and has one number in all that are opened between two edits, so that a
+/// removal holds in all clips.
+constexpr UInt32 kEditOfFormerSession = 1;
+UInt32 NumberEdit();
+UInt32 GetNumberOfSavedEdits();
 
-    /// Whether a list that knows of those other edits must follow.
-    bool HasAddedSince(const MarkerEdits& inKnown) const { return HasAdded() && mPlacing > inKnown.mPlacing; }
-    bool HasRemovedSince(const MarkerEdits& inKnown) const { return HasRemoved() && mPlacing >= inKnown.mPlacing; }
+bool HaveSame(std::size_t inValue, const qeltemporalxmp::Marker& inFirst, const qeltemporalxmp::Marker& inSecond);
+void CopyValue(std::size_t inValue, const qeltemporalxmp::Marker& inFrom, qeltemporalxmp::Marker& outTo);
+
+/// A marker as the edits that a film has got have left it there. What another program has made of it since differs.
+struct MarkerInFilm {
+    qeltemporalxmp::MarkerRef mRecord{}; // null: the film has got no edit of it
+    MarkerEdits mEdits{};
+    UInt32 mPlacing = 0; // the last edit that has added or removed it
+    bool mIsThere = false;
 
     /// Takes over what is later.
-    void Learn(const MarkerEdits& inOther);
+    void Learn(const MarkerInFilm& inOther);
 };
 
 /// What a list knows of a marker in its file.
@@ -41,45 +57,22 @@ struct FormerMarker {
 
 /// A film that a list has left.
 struct FormerFilm {
-    UInt64 mLastPlacing = 0;             // the number of the last edit that had added or removed the marker
-    qeltemporalxmp::MarkerRef mRecord{}; // as the film had it; null if a document doesn't tell that
+    UInt32 mPlacing = 0; // the last edit that had added or removed the marker
+    qeltemporalxmp::MarkerRef mRecord{};
 };
 
-/// What a marker of a list remembers of its films, in their time. What was made here goes along to the next film, and what
-/// was read from another film stays there. So it keeps how a film has brought it: whatever differs from that was made
-/// here.
+/// What a marker of a list remembers of its films.
 struct MarkerInFile {
-    FormerMarker mFormer{};               // in the present film, when that was last read or written
-    qeltemporalxmp::MarkerRef mBrought{}; // null until a film has it
-    MarkerEdits mEdits{};                 // those that the list knows of
+    FormerMarker mFormer{}; // in the present film, when that was last read or written, and in its time
+    UInt32 mPlacing = 0;    // the edit that has added it to the list or removed it; 0: a film has
+    MarkerEdits mHeard{};   // the last edits that list and film had in common, whichever film that was
 
-    /// Those that had it when the list left them, or lacked it, as the list did, by path. Where their records differ from
-    /// mBrought, it was changed here.
+    /// Those that had it when the list left them, or lacked it, as the list did, by path. The time is the list's, less all
+    /// that it has been moved as a whole.
     std::map<Ulvo::UTF16String, FormerFilm> mFormerFilms{};
-
-    /// Replaces each record that it remembers with what the call makes of it.
-    template <class Change> void ChangeRecords(const Change& inChange)
-    {
-        const auto change = [&](qeltemporalxmp::MarkerRef& ioRecord) {
-            if (ioRecord) ioRecord = inChange(ioRecord);
-        };
-        change(mFormer.mRecord);
-        change(mBrought);
-        for (auto& [path, film] : mFormerFilms) change(film.mRecord);
-    }
 
     /// Whether the list wants it otherwise in the film. Null stands for a marker that is out of the list.
     bool IsEdited(const qeltemporalxmp::MarkerRef& inOwn) const;
-
-    /// A film has these values. What was changed here stays marked as that. The first ID stays too, by which the first film
-    /// has it.
-    void TakeFromFilm(const qeltemporalxmp::MarkerRef& inOwn, const qeltemporalxmp::MarkerRef& inNow);
-
-    /// An edit has given it these values, and a film gets them.
-    void NoteChange(const qeltemporalxmp::MarkerRef& inOwn);
-
-    /// What it knows of the next film, which may be a copy, or have been linked by mistake.
-    MarkerInFile GoToNextFilm(const qeltemporalxmp::MarkerRef& inOwn, bool inIsInList) const;
 };
 
 }

@@ -1,5 +1,6 @@
 #include <Marker/MarkerFile.h>
 #include <Marker/MarkerMerge.h>
+#include <algorithm>
 #include <map>
 #include <tuple>
 #include <utility>
@@ -7,34 +8,88 @@
 namespace CV {
 
 using Entry = Markers::Entry;
-
-// An edit that the file has not got yet keeps the marker, unless a later one has taken it out.
-static bool IsLost(const FormerMarker& inFormer, const ListedMarker& inOwn)
-{
-    return inFormer.mKind == FormerMarker::kKind_Known && (inOwn.mIsOlder || *inOwn.mRecord == *inFormer.mRecord);
-}
+using enum FormerMarker::Kind;
 
 // What the list knew to be there and has not was removed here.
-static bool WasThere(const FormerMarker& inFormer)
+static bool WasThere(const FormerMarker& inFormer) { return inFormer.mRecord && inFormer.mKind != kKind_Lost; }
+
+static bool IsKnown(const FormerMarker& inFormer)
 {
-    return inFormer.mRecord && inFormer.mKind != FormerMarker::kKind_Lost;
+    return inFormer.mKind != kKind_Unknown && inFormer.mKind != kKind_Foreign;
+}
+
+static bool WasSame(const MarkerVersions& inVersions, std::size_t inValue, const Marker::RecordRef& inRecord)
+{
+    const FormerMarker& former = inVersions.mFormer;
+    return IsKnown(former) && former.mRecord && inRecord && HaveSame(inValue, *former.mRecord, *inRecord);
+}
+
+// The number of the edit that has given the film its present value; 0: another program has.
+static UInt32 GetEditOfNow(const MarkerVersions& inVersions, std::size_t inValue)
+{
+    const auto& [former, inFilm, own, now, savedEdit] = inVersions;
+    return now && inFilm.mRecord && HaveSame(inValue, *inFilm.mRecord, *now) ? inFilm.mEdits[inValue] : 0;
+}
+
+// Whether the list has an edit of that value that the film has not got.
+static bool HasNewValue(const MarkerVersions& inVersions, std::size_t inValue)
+{
+    const auto& [former, inFilm, own, now, savedEdit] = inVersions;
+    if (!own.mRecord || own.mEdits[inValue] <= inFilm.mEdits[inValue]) return false;
+    // One that was undone is none, unless it has come to the film by way of another one.
+    if (WasSame(inVersions, inValue, own.mRecord)) {
+        const UInt32 edit = GetEditOfNow(inVersions, inValue);
+        return edit != 0 && edit <= own.mHeard[inValue];
+    }
+    // The film may have got all edits of the document since that was saved.
+    return own.mEdits[inValue] > savedEdit || !IsKnown(former) || WasSame(inVersions, inValue, now);
+}
+
+UInt32 GetPlacingInFilm(const MarkerVersions& inVersions)
+{
+    const auto& [former, inFilm, own, now, savedEdit] = inVersions;
+    const bool agreed = former.mKind == (own.mState == Entry::kState_InList ? kKind_Known : kKind_Lost);
+    return agreed ? std::max(inFilm.mPlacing, savedEdit) : inFilm.mPlacing;
+}
+
+static ListedMarker MergeAbsent(const MarkerVersions& inVersions)
+{
+    const auto& [former, inFilm, own, now, savedEdit] = inVersions;
+    ListedMarker merged = own;
+    if (own.mState != Entry::kState_InList) return merged;
+    const bool wasRemovedHere = inFilm.mPlacing != 0 && !inFilm.mIsThere;
+    bool isLost = wasRemovedHere ? own.mPlacing <= GetPlacingInFilm(inVersions) : former.mKind == kKind_Known;
+    // An edit that the film has not got yet keeps a marker that another program has deleted.
+    for (std::size_t value = 0; !wasRemovedHere && value < kMarkerValueCount; ++value)
+        isLost = isLost && !HasNewValue(inVersions, value);
+    if (!isLost) return merged;
+    merged.mState = Entry::kState_Lost;
+    merged.mPlacing = wasRemovedHere ? inFilm.mPlacing : 0;
+    return merged;
 }
 
 ListedMarker MergeVersions(const MarkerVersions& inVersions)
 {
-    const auto& [former, own, now] = inVersions;
-    const bool isInList = own.mState == Entry::kState_InList, isSettled = isInList || WasThere(former);
-    if (!own.mRecord) return isSettled || !now ? own : ListedMarker{now, Entry::kState_InList};
-    // What was removed here comes back with the undo of that, whoever has removed it too.
-    if (!now) return isInList && IsLost(former, own) ? ListedMarker{own.mRecord, Entry::kState_Lost} : own;
-    if (isSettled && *own.mRecord == *now && own.mRecord->GetGUID() == now->GetGUID()) return own;
-    // Without a former record, one of the two versions holds as a whole.
-    const bool listHolds = isInList && !own.mIsOlder && former.mKind != FormerMarker::kKind_Foreign;
-    const Marker::RecordRef& base = former.mRecord ? former.mRecord : listHolds ? now : own.mRecord;
-    const Marker::RecordRef wanted = own.mIsOlder ? MergeRecords(*base, *now, *own.mRecord) : own.mRecord;
-    const Marker::RecordRef merged = MergeRecords(*base, *wanted, *now);
-    if (isSettled) return {merged, own.mState};
-    return {merged, Entry::kState_InList};
+    const auto& [former, inFilm, own, now, savedEdit] = inVersions;
+    if (!now) return MergeAbsent(inVersions);
+    const auto record = std::make_shared<Marker::Record>(*now);
+    ListedMarker merged = own;
+    merged.mRecord = record;
+    for (std::size_t value = 0; value < kMarkerValueCount; ++value) {
+        const UInt32 edit = GetEditOfNow(inVersions, value);
+        const bool isSame = own.mRecord && HaveSame(value, *own.mRecord, *now);
+        if (!isSame && HasNewValue(inVersions, value)) CopyValue(value, *own.mRecord, *record);
+        else if (!isSame || (edit != 0 && own.mEdits[value] > own.mHeard[value])) merged.mEdits[value] = edit;
+        else merged.mEdits[value] = std::max(own.mEdits[value], edit);
+        if (HaveSame(value, *record, *now)) merged.mHeard[value] = merged.mEdits[value];
+    }
+    const UInt32 placing = inFilm.mIsThere ? inFilm.mPlacing : 0;
+    if (own.mState == Entry::kState_InList) merged.mPlacing = std::max(own.mPlacing, placing);
+    else if (own.mPlacing <= GetPlacingInFilm(inVersions)) {
+        merged.mState = Entry::kState_InList;
+        merged.mPlacing = placing;
+    }
+    return merged;
 }
 
 // The first call answers what the file has had of a marker that it has no more, or null.
@@ -68,9 +123,8 @@ void FollowMarkerIDs(std::vector<MarkerVersions>& ioMarkers,
     // Documents of earlier versions tell no IDs, so each clip that has such a marker gives it another one. A copy of the
     // last film may have it as it is now, or as it was at first.
     const auto getOwn = [](const MarkerVersions& inMarker) {
-        const auto& [former, own, now] = inMarker;
-        const bool isOfNextFilm = former.mKind == FormerMarker::kKind_Unknown ||
-                                  (former.mKind == FormerMarker::kKind_Foreign && former.mRecord);
+        const auto& [former, inFilm, own, now, savedEdit] = inMarker;
+        const bool isOfNextFilm = former.mKind == kKind_Unknown || (former.mKind == kKind_Foreign && former.mRecord);
         return own.mState == Entry::kState_InList && isOfNextFilm ? own.mRecord : nullptr;
     };
     const auto getFirstID = [&](const Marker::RecordRef& inRecord) {

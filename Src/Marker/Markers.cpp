@@ -159,9 +159,12 @@ Markers::Entry* Markers::AddMarker(const MarkerRef& inMarker)
     const Marker::RecordRef record =
         inMarker->mIsCopy ? MergeRecords({}, inMarker->GetRecord(), Marker::Record()) : inMarker->ShareRecord();
     Entry& entry = Insert(inMarker);
-    TakeRecord(entry, record);
     entry.mInFile.mFormer.mKind = FormerMarker::kKind_None;
-    NotifyMarkersChanged(*inMarker.Get(), MarkerEdit::kAdds);
+    entry.mInFile.mPlacing = NumberEdit();
+    MarkerEdits edits;
+    edits.fill(entry.mInFile.mPlacing);
+    TakeRecord(entry, record, edits);
+    NotifyMarkersChanged(*inMarker.Get());
     return &entry;
 }
 
@@ -176,22 +179,24 @@ Markers::Entry* Markers::RemoveMarker(const MarkerRef& inMarker)
 void Markers::PutBack(Entry& ioEntry)
 {
     KeepFindable(ioEntry);
+    ioEntry.mInFile.mPlacing = NumberEdit();
     // The file has given it back, and may be about to lose it again.
-    if (ioEntry.IsInList()) return WriteMarkersToMetadata(*ioEntry.GetMarker().Get(), MarkerEdit::kAdds);
+    if (ioEntry.IsInList()) return WriteMarkersToMetadata(*ioEntry.GetMarker().Get());
     PutIntoList(ioEntry);
-    NotifyMarkersChanged(*ioEntry.GetMarker().Get(), MarkerEdit::kAdds);
+    NotifyMarkersChanged(*ioEntry.GetMarker().Get());
 }
 
 void Markers::TakeOut(Entry& ioEntry)
 {
     KeepFindable(ioEntry);
+    ioEntry.mInFile.mPlacing = NumberEdit();
     if (ioEntry.mState == Entry::kState_Lost) {
         ioEntry.mState = Entry::kState_Removed;
-        return WriteMarkersToMetadata(*ioEntry.GetMarker().Get(), MarkerEdit::kRemoves);
+        return WriteMarkersToMetadata(*ioEntry.GetMarker().Get());
     }
     if (!ioEntry.IsInList()) return;
     TakeOutOfList(ioEntry, Entry::kState_Removed);
-    NotifyMarkersChanged(*ioEntry.GetMarker().Get(), MarkerEdit::kRemoves);
+    NotifyMarkersChanged(*ioEntry.GetMarker().Get());
 }
 
 void Markers::MoveMarker(Entry& ioEntry, const TickTime& inNativeStartTime, UInt64 inPlace)
@@ -201,19 +206,19 @@ void Markers::MoveMarker(Entry& ioEntry, const TickTime& inNativeStartTime, UInt
     RefileAll(GetKey(marker));
     Refile(ioEntry, inPlace);
     marker->NotifyChanged();
-    if (ioEntry.IsInList()) NotifyMarkersChanged(*marker.Get(), MarkerEdit::kChanges);
+    if (ioEntry.IsInList()) NotifyMarkersChanged(*marker.Get());
 }
 
-void Markers::NotifyMarkersChanged(const Marker& inMarker, MarkerEdit inEdit)
+void Markers::NotifyMarkersChanged(const Marker& inMarker)
 {
-    WriteMarkersToMetadata(inMarker, inEdit);
+    WriteMarkersToMetadata(inMarker);
     Notify(MarkersChangedMessage(this));
 }
 
 void Markers::OnChildMessage(const Message& inMessage)
 {
     if (const auto* const changed = MessageCast<MarkerChangedMessage>(inMessage))
-        NotifyMarkersChanged(*MarkerRef(changed->mParam1).Get(), MarkerEdit::kChanges);
+        NotifyMarkersChanged(*MarkerRef(changed->mParam1).Get());
 }
 
 Markers::Records Markers::MakeShiftedRecords(const std::vector<Entry*>& inEntries, const TickTime& inOffset)
@@ -259,7 +264,10 @@ void Markers::OffsetRangeOfMarkersWithNativeTime(const TickTime& inOffset, const
     std::ranges::sort(entries, {}, &Entry::GetPosition);
     Records records = MakeShiftedRecords(entries, inOffset);
     ExchangeRecords(records);
-    for (Entry* const entry : entries) Refile(*entry, NewPlace());
+    for (Entry* const entry : entries) {
+        NumberStart(*entry);
+        Refile(*entry, NewPlace());
+    }
 }
 
 // The dialogue with the file
@@ -312,9 +320,9 @@ void Markers::OnContentMetadataWriteComplete(UInt32 inWriteID, Result inResult)
     if (mFileLink) mFileLink->OnContentMetadataWriteComplete(inWriteID, inResult);
 }
 
-void Markers::WriteMarkersToMetadata(const Marker& inMarker, MarkerEdit inEdit)
+void Markers::WriteMarkersToMetadata(const Marker& inMarker)
 {
-    if (mFileLink) mFileLink->NoteEdit(inMarker, inEdit);
+    if (mFileLink) mFileLink->NoteEdit(inMarker);
 }
 
 std::vector<Markers::Entry*> Markers::FindEntries(const Guid& inMarkerID)
@@ -343,11 +351,12 @@ std::vector<Marker::RecordRef> Markers::GetRecords() const
     return records;
 }
 
-void Markers::TakeRecord(Entry& ioEntry, const Marker::RecordRef& inRecord)
+void Markers::TakeRecord(Entry& ioEntry, const Marker::RecordRef& inRecord, const MarkerEdits& inEdits)
 {
     const MarkerRef marker = ioEntry.GetMarker();
     const EntryKey formerKey = GetKey(marker);
     marker->TakeRecord(inRecord);
+    marker->mEdits = inEdits;
     const EntryKey key = GetKey(marker);
     if (key != formerKey) {
         for (auto entry = mEntries.find(formerKey); entry != mEntries.end(); entry = mEntries.find(formerKey)) {

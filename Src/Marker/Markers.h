@@ -141,7 +141,11 @@ public:
     Entry& Insert(const MarkerRef& inMarker);
     Entry& InsertRemoved(const MarkerRef& inMarker);
     void SetState(Entry& ioEntry, Entry::State inState);
-    void TakeRecord(Entry& ioEntry, const Marker::RecordRef& inRecord);
+    void TakeRecord(Entry& ioEntry, const Marker::RecordRef& inRecord, const MarkerEdits& inEdits);
+    static void NumberStart(const Entry& inEntry) // for what has moved it without a message
+    {
+        inEntry.GetMarker()->mEdits[kMarkerValue_StartTime] = NumberEdit();
+    }
 
 private:
     /// Sorted by the GUIDs of the marker IDs, which clones share.
@@ -150,8 +154,8 @@ private:
     static EntryKey GetKey(const MarkerRef& inMarker) { return {inMarker->GetGUID(), inMarker.Get()}; }
 
     void OnChildMessage(const Message& inMessage) override;
-    void NotifyMarkersChanged(const Marker& inMarker, MarkerEdit inEdit);
-    void WriteMarkersToMetadata(const Marker& inMarker, MarkerEdit inEdit);
+    void NotifyMarkersChanged(const Marker& inMarker);
+    void WriteMarkersToMetadata(const Marker& inMarker);
     MarkerFileLink& NeedFileLink();
 
     /// The entry of the marker that comes first in the list; the end when it has none.

@@ -580,6 +580,7 @@ TEST_F(MarkerFileTest, AnUndoInACopyThatHasNotHadTheEditHoldsInTheFilmAfterTheNe
     Settle();
     const std::string text = Save(mFilm);
     for (const auto& film : {LoadFast<IMasterClip>(text), LoadGenerally<IMasterClip>(text)}) {
+        mManager.emplace(mWorker); // else another program would have taken the undo back
         mFile->SetRecords(records);
         const IMarkersRef markers = Reopen(film, copy);
         Relink(MasterClipRef(film), mFile);
@@ -691,6 +692,70 @@ TEST_F(MarkerFileTest, AFilmKeepsItsNamesThoughAClipComesFromACopyWithOtherOnesA
     Relink(other, film);
     EXPECT_EQ(Describe(markers), "a@10 full@20");
     EXPECT_EQ(Describe(film->GetRecords()), "a@10 full@20");
+}
+
+TEST_F(MarkerFileTest, AFilmKeepsWhatAnotherProgramHasMadeOfAMarkerThoughItsCopyHasAnotherValue)
+{
+    const IMarkersRef placed = GetMarkers(Place<IClip>(mFilm->CreateVideoChildClip(0)));
+    const IMarkersRef lists[] = {placed, mVideo, mAudio};
+    const auto changeOutside = [&](double inDuration) {
+        const TestMarkerFile::Records records = mFile->GetRecords();
+        for (const auto& record : records) record->SetDuration(Seconds(inDuration));
+        mFile->SetRecords(records);
+        Settle();
+    };
+    Settle();
+    for (const IMarkersRef& editor : lists) {
+        const auto copy = MakeObject<TestMarkerFile>(u"/films/copy.mov", mFile->GetRecords());
+        Relink(copy);
+        mProject.Execute(editor->GetMarker(u"b")->CreateSetMarkerCommentsAction(u"said"));
+        Settle();
+        Relink(mFile);
+        changeOutside(12);
+        Relink(copy);
+        Relink(mFile);
+        Add(editor, "v", 1);
+        Settle();
+        for (const IMarkersRef& list : lists) EXPECT_EQ(list->GetMarker(u"b")->GetDuration(), Seconds(12));
+        changeOutside(0);
+    }
+}
+
+TEST_F(MarkerFileTest, TheLastEditOfAValueHoldsWhicheverClipReachesTheFilmFirst)
+{
+    const MasterClipRef other = Import(mFile);
+    const IMarkersRef markers = GetMarkers(other->GetClip(kMediaType_Video, 0));
+    Settle();
+    Relink(MakeObject<TestMarkerFile>(u"/films/copy.mov", mFile->GetRecords()));
+    mProject.Execute(mVideo->GetMarker(u"a")->CreateSetMarkerCommentsAction(u"first"));
+    Settle();
+    mProject.Execute(markers->GetMarker(u"a")->CreateSetMarkerCommentsAction(u"last"));
+    mProject.Execute(markers->CreateMoveMarkerAction(markers->GetMarker(u"a"), Seconds(11)));
+    Settle();
+    mProject.Execute(mVideo->CreateMoveMarkerAction(mVideo->GetMarker(u"a"), Seconds(12)));
+    Settle();
+    Relink(mFile);
+    ExpectEverywhere("a@12 b@20");
+    for (const IMarkersRef& each : {mVideo, mAudio, markers}) EXPECT_EQ(each->GetMarker(u"a")->GetComment(), u"last");
+}
+
+TEST_F(MarkerFileTest, AnEditThatIsUndoneBeforeTheFilmHasItLeavesThoseOfOtherClips)
+{
+    Settle();
+    mProject.Execute(mVideo->CreateMoveMarkerAction(mVideo->GetMarker(u"a"), Seconds(15)));
+    mProject.Execute(mAudio->CreateMoveMarkerAction(mAudio->GetMarker(u"a"), Seconds(30)));
+    mProject.Undo();
+    ExpectEverywhere("a@15 b@20");
+}
+
+TEST_F(MarkerFileTest, AShiftOfAllMarkersReachesTheFileWithTheNextEdit)
+{
+    Settle();
+    mProject.Execute(mVideo->CreateOffsetMarkersWithNativeTimeAction(Seconds(2)));
+    Settle();
+    EXPECT_EQ(mFile->mWriteCount, 0);
+    Add(mVideo, "v", 1);
+    ExpectEverywhere("v@1 a@12 b@22");
 }
 
 TEST_F(MarkerFileTest, ACopyOfAFilmThatHasManyClipsIsReadAndWrittenAFewTimes)
@@ -1345,6 +1410,7 @@ TEST_F(MarkerFileTest, ASavedEditIsMergedWithTheFileAsItWouldHaveBeenWithoutThat
     mProject.Undo();
     Settle();
     for (const auto& loaded : {LoadFast<IMasterClip>(text), LoadGenerally<IMasterClip>(text)}) {
+        mManager.emplace(mWorker); // else another program would have taken the edit back
         mFile->SetRecords({MakeRecord("a", 15), MakeRecord("b", 20)});
         const IMarkersRef markers = Reopen(loaded);
         EXPECT_EQ(Describe(markers), "renamed@15 b@20");
