@@ -109,6 +109,7 @@ ProjectRef Project::Create(const UTF16String& inFilePath, const IProjectSettings
     rootItem->SetProject(project);
     project->mRootItem = rootItem;
     project->SetRootNode(project.Get());
+    project->mIsOpen = true;
     return project;
 }
 
@@ -292,6 +293,7 @@ void Project::PostProcessLoad(const IProjectLoadSupportRef& inProjectLoadSupport
     for (const ISequenceRef& sequence : std::exchange(mUnnumberedSequences, {}))
         AddSequence(sequence, /*inDeferIfUnnumbered=*/false);
     mVideoPreviewCache->Compact();
+    mIsOpen = true;
     pool.BroadcastMessages();
 }
 
@@ -388,8 +390,9 @@ void Project::SetProjectSettings(const IProjectSettingsRef& inProjectSettings)
 void Project::DropPreviewsOfOtherFieldType()
 {
     const auto fieldType = std::exchange(mFieldTypeOfPreviews, std::nullopt);
-    if (fieldType && fieldType != GetFieldType(mCompileSettings.back()))
-        mVideoPreviewCache->SetAllPreviewMediaOffline(mKey);
+    if (!fieldType || fieldType == GetFieldType(mCompileSettings.back())) return;
+    FindWhoElsePlays(); // they keep theirs
+    mVideoPreviewCache->SetAllPreviewMediaOffline(mKey);
 }
 
 static ICompileSettingsRef MakeProxyCompileSettings(bool inVideo)

@@ -30,8 +30,11 @@ std::vector<ConstString> Project::FindWhoElsePlays() const
     NoteWhatIsPlayed(mKey, {IProjectPassesRef(mRootItem.Get())}); // also of scenes that are rooted in another project
     std::vector<ConstString> keys;
     for (const ProjectRef& other : GetOtherProjects()) {
-        if (!other->mRootItem) continue; // it is being read
-        NoteWhatIsPlayed(other->mKey, {IProjectPassesRef(other->mRootItem.Get())});
+        if (!other->mIsOpen) continue;
+        std::vector<IProjectPassesRef> parts{IProjectPassesRef(other->mRootItem.Get())};
+        for (const SequenceItem& noted : other->mSequenceItems) // an undo may bring it back
+            if (const NodeRef item(noted.mItem.Get()); item && !item->HasParent()) parts.emplace_back(item);
+        NoteWhatIsPlayed(other->mKey, parts);
         keys.push_back(other->mKey);
     }
     return keys;
@@ -52,6 +55,7 @@ void Project::ShareRenderedFiles()
     for (const ProjectRef& other : GetOtherProjects()) {
         std::vector<IProjectPassesRef> parts = held;
         if (holders.contains(NodeRef(other))) parts.emplace_back(other->mRootItem.Get());
+        if (mIsOpen && !other->mIsOpen) parts.emplace_back(mRootItem.Get()); // it may be a copy, which plays the same
         NoteWhatIsPlayed(other->mKey, parts);
     }
 }

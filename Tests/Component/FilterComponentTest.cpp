@@ -499,3 +499,17 @@ TEST_F(AudioEffectTest, TheHashFollowsFilterAndValues)
     SetValue(echo, 1, 1.0f);
     EXPECT_NE(GetHash(IAudioProcessorRef(echo)), before);
 }
+
+TEST_F(AudioEffectTest, AKnobMayBeTurnedWhileARendererNamesTheSound)
+{
+    const IComponentRef echo = Rooted(MakeUsedEcho());
+    std::atomic<int> names{0};
+    const std::jthread renderer([&](const std::stop_token& inStop) {
+        for (; !inStop.stop_requested(); ++names) GetHash(IAudioProcessorRef(echo));
+    });
+    for (int round = 0; names < 1000; ++round) {
+        const ZB::IControlRef knob(echo->GetParam(1));
+        knob->SetValue(ZB::ParamValue<float>(static_cast<float>(round % 10) / 10));
+        if (round % 3 == 0) knob->OnControlValueChanged();
+    }
+}

@@ -140,8 +140,8 @@ public:
     }
     CV::UTF16String GetPresetName(CV::SInt32 inPreset) const override { return Numbered("Preset ", inPreset); }
     CV::UInt32 GetNumParameters() const override { return Call(), static_cast<CV::UInt32>(mValues.size()); }
-    float GetParameterValue(CV::SInt32 inIndex) const override { return Call(), mValues.at(inIndex); }
-    void SetParameterValue(CV::SInt32 inIndex, float inValue) override { Call(), mValues.at(inIndex) = inValue; }
+    float GetParameterValue(CV::SInt32 inIndex) const override { return Call(), GetValue(inIndex).load(); }
+    void SetParameterValue(CV::SInt32 inIndex, float inValue) override { Call(), GetValue(inIndex) = inValue; }
     CV::UTF16String GetParameterName(CV::SInt32 inIndex) const override { return Call(), Numbered("Value ", inIndex); }
     CV::UTF16String GetParameterUnits(CV::SInt32) const override { return {}; }
     void GetOpaqueData(ZB::BinaryData& outData) const override { Call(), outData = mOpaqueData; }
@@ -163,7 +163,7 @@ public:
     {
         const std::string_view name = mMatchName;
         Call(), ioHash.AddData(name.data(), name.size());
-        for (const float value : mValues) ioHash.AddValue(value);
+        for (std::size_t index = 0; index < mValues.size(); ++index) ioHash.AddValue(GetValue(index).load());
     }
 
     CV::ImmutableString mMatchName;
@@ -175,6 +175,11 @@ public:
     mutable int mCallsLeft = -1; // then every call throws; -1: never
 
 private:
+    // The user moves it while a renderer asks.
+    std::atomic_ref<float> GetValue(std::size_t inIndex) const
+    {
+        return std::atomic_ref(const_cast<float&>(mValues.at(inIndex)));
+    }
     static CV::UTF16String Numbered(const char* inText, int inNumber)
     {
         return Ulvo::MakeString(inText + std::to_string(inNumber));

@@ -119,11 +119,22 @@ TEST_F(LinksAndGroupsTest, ARendererMayCopyTheSequenceWhileItsLinksAreLookedUp)
             EXPECT_EQ(SequenceRef(mSequence->Clone())->GetLinkCount(), 2u);
         }
     });
-    const ClipTrackItemRef linked = ClipAt(mTimeline, 1), grouped = ClipAt(mTimeline, 2);
-    while (copies < 500) {
+    const ClipTrackItemRef linked = ClipAt(mTimeline, 0), grouped = ClipAt(mTimeline, 3);
+    const ClipTrackItemRef clips[] = {linked, ClipAt(mTimeline, 0, "A0"), grouped, ClipAt(mTimeline, 3, "A0")};
+    const double places[][std::size(clips)] = {{7, 6, 10, 9}, {0, 5, 3, 8}};
+    for (int round = 0; copies < 500; ++round) {
+        { // after the edit, the next to look puts them in order
+            const Ulvo::CriticalSectionLock lock(GetCorvelLock(), "edit");
+            for (std::size_t index = 0; index < std::size(clips); ++index)
+                clips[index]->SetSpan(TickTime(places[round % 2][index]), TickTime(places[round % 2][index] + 1));
+        }
         ASSERT_EQ(linked->GetMemberships().GetLinkRefCount(), 1u);
         ASSERT_EQ(grouped->GetMemberships().GetGroupRefCount(), 1u);
         ASSERT_EQ(mSequence->FindGroup(grouped), mGroup);
+        ASSERT_EQ(mGroup->FindItem(grouped), ITrackItemRef(grouped));
+        std::vector<LinkRef> links;
+        mSequence->GetLinks(links);
+        ASSERT_EQ(links.size(), 2u);
     }
 }
 

@@ -173,6 +173,13 @@ TEST_F(ParamEditTest, ARestoreActionBringsBackWhatWasAtItsTime)
     Execute(restoreFader);
     EXPECT_FALSE(restoreFader->NeedsNoDataLock());
     EXPECT_EQ(ZB::IControlRef(fader)->GetValueString(), u"0.250000000000");
+
+    // An effect turns it in its own window, without a word.
+    std::static_pointer_cast<ZB::ParamValue<float>>(Direct(fader)->GetControl())->SetValue(0.5f);
+    const IActionRef restoreKnob = Editor(fader)->CreateRestoreKeyframeAction(At(1));
+    ZB::IControlRef(fader)->SetValue(ZB::ParamValue<float>(1));
+    Execute(restoreKnob);
+    EXPECT_EQ(ValueAt<float>(fader, 0), 0.5f);
 }
 
 TEST_F(ParamEditTest, AnEditRefitsTheAutomaticKeyframesWithinItsReach)

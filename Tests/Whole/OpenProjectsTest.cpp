@@ -781,6 +781,58 @@ TEST_F(OpenProjectsTest, PreviewsThatAnotherVersionPlaysAreNotDeleted)
         }
 }
 
+// Between the reading of the document, or the copying, and the pass after that.
+TEST_F(OpenProjectsTest, AProjectThatIsBeingOpenedHasItsPreviewsWhateverAnotherDeletes)
+{
+    enum Opened { kOther, kVersion, kCopy };
+    for (const Opened kind : {kOther, kVersion, kCopy}) {
+        SCOPED_TRACE(kind);
+        IProjectRef project = BuildWithSound(), opened;
+        for (const SequenceRef& sequence : GetAllSequences(project)) RenderPictures(sequence, 0);
+        const Paths rendered = GetPlayed(project);
+        if (kind == kCopy) {
+            opened = GetCorvel()->CloneProject(project, {});
+        } else {
+            Save(project, "Film.vqproj");
+            if (kind == kOther) {
+                Close(project, false);
+                project = Build();
+            }
+            EXPECT_TRUE(ResultSucceeded(GetCorvel()->LoadProject(mHost.GetPath("Film.vqproj"), {}, opened)));
+        }
+        EXPECT_EQ(project->DeletePreviewFiles(kMediaType_Any), Ulvo::kResult_AccessDenied);
+        Close(project, false);
+        Complete(opened);
+        EXPECT_EQ(GetPlayed(opened), rendered);
+        EXPECT_TRUE(ResultSucceeded(opened->DeletePreviewFiles(kMediaType_Any)));
+        EXPECT_EQ(FindFilesOnDisk(), Paths());
+    }
+}
+
+TEST_F(OpenProjectsTest, AProjectLeavesThePreviewsOfASceneThatAnotherPlaysOrBringsBack)
+{
+    const auto changeFieldType = [](const IProjectRef& inProject) {
+        const IProjectSettingsRef settings = inProject->GetProjectSettings();
+        settings->GetVideoCompileSettings()->SetVideoFieldType(qelmediatypes::kFieldType_UpperFirst);
+        IExecutorRef(inProject)->Execute(inProject->CreateSetProjectSettingsAction(settings));
+    };
+    for (const bool isInUndo : {false, true}) {
+        const IProjectRef project = Build(), other = MakeProject(mHost.GetPath("Other.vqproj"));
+        for (const SequenceRef& sequence : GetAllSequences(project)) RenderPictures(sequence, 0);
+        ProjectItemList items = GetItems(project->GetRootProjectItem());
+        std::erase_if(items, [](const IProjectItemRef& inItem) { return inItem->GetName() != u"Film"; });
+        Add(other, other->GetRootProjectItem(), {items[0]->Clone()});
+        const Paths played = GetPlayed(other);
+        EXPECT_EQ(played.size(), 2u);
+        if (isInUndo) {
+            Delete(other, GetItems(other->GetRootProjectItem()));
+            project->DeletePreviewFiles(kMediaType_Any);
+            IExecutorRef(other)->Undo();
+        } else changeFieldType(project);
+        EXPECT_EQ(GetPlayed(other), played) << isInUndo;
+    }
+}
+
 TEST_F(OpenProjectsTest, PreviewsOfAnotherProjectAloneAreNoFailureOfADeletion)
 {
     const IProjectRef project = Build(), other = Build();
@@ -1288,6 +1340,7 @@ public:
         SCOPED_TRACE(mSteps);
         if (IsFilmMissing()) ToggleFilm();
         while (!mProjects.empty()) Close(0);
+        mTest.mHost.ReleaseRenderedFiles(); // they hold the films that they play
         Paths named;
         for (const std::string& name : mDocuments) named.merge(Test::FindRenderedFiles(GetFolder().Read(name)));
         GetCorvel()->GetFileCache()->PurgeDeletableFiles(IPreviewCache::kNoProjectContext);
@@ -1457,9 +1510,12 @@ private:
         mStep = "link " + Ulvo::MakeStdString(film->GetTitle()) + " of " + ioProject.mName + " to";
         std::vector<IActionRef> actions;
         for (std::size_t count = 1 + Pick(3); count > 0; --count) {
-            const std::string name = "Other " + std::to_string(Pick(3)) + ".mov";
-            mStep += " " + name;
-            const IMediaInfoRef file = mTest.mPictures->Open(GetFolder().Write(name, "frames"))->GetMediaInfo();
+            std::string path =
+                Ulvo::MakeStdString(GetFolder().Write("Other " + std::to_string(Pick(3)) + ".mov", "frames"));
+            const Paths rendered = mTest.FindFilesOnDisk();
+            if (!rendered.empty() && Pick(2) == 0) path = *std::next(rendered.begin(), Pick(rendered.size()));
+            mStep += " " + path.substr(path.rfind('/') + 1);
+            const IMediaInfoRef file = mTest.mPictures->Open(Ulvo::MakeString(path))->GetMediaInfo();
             actions.push_back(film->CreateSetMediaInfoAction(file, {}));
         }
         Execute(IExecutorRef(film), actions);

@@ -227,6 +227,12 @@ template <class T> void AudioComponentParam<T>::SetValue(const ZB::ParamValueBas
     NoteUnannouncedSound();
 }
 
+template <class T> IActionRef AudioComponentParam<T>::CreateRestoreKeyframeAction(const TickTime& inTime)
+{
+    if (GetControlValue() != mMovedTo) StoreMove(); // an effect may have turned it without a word
+    return KeyframedParam<T>::CreateRestoreKeyframeAction(inTime);
+}
+
 template <class T> void AudioComponentParam<T>::SetAutomationMode(SInt32 inMode)
 {
     const bool changesSound = IsOff(mAutomationMode.exchange(inMode)) != IsOff(inMode);

@@ -46,6 +46,7 @@ public:
     void OnControlValueChanged() override;
     UTF16String GetValueString() const override { return GetTypedControl()->ToString(); }
 
+    IActionRef CreateRestoreKeyframeAction(const TickTime& inTime) override;
     void SetDiscontinuousInterpolate(bool) override {}
     void SetParameterGroupControlType(SInt32) override {}
     void RemoveKeyframeRange(const TickTime& inStartTime, const TickTime& inEndTime) override;

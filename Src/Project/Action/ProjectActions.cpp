@@ -151,46 +151,50 @@ static void ShowWithoutPreviews(const IVideoTrackGroupRef& inTrackGroup)
     if (const VideoTrackGroupRef trackGroup(inTrackGroup); trackGroup) trackGroup->PostPreviewStatusChangedForAll();
 }
 
-Result Project::DeletePreviewFiles(const Guid& inMediaType)
+Result Project::DeleteWithoutUndo(const DeletePreviews& inDelete)
 {
-    Result result = kResult_FileDeleted;
+    const auto isOpen = [](const ProjectRef& inProject) { return inProject->mIsOpen; };
+    if (!std::ranges::all_of(GetOtherProjects(), isOpen)) return Ulvo::kResult_AccessDenied; // it may need them
+    Result result = kResult_Success;
     const std::vector<ConstString> otherProjects = FindWhoElsePlays();
-    const auto deletePreviews = [&] {
-        if (inMediaType == kMediaType_Audio || inMediaType == kMediaType_Any)
-            result = mPreviewCache->DeleteAllPreviewFiles(otherProjects);
-        if (inMediaType == kMediaType_Video || inMediaType == kMediaType_Any) {
-            const Result deletion = mVideoPreviewCache->DeleteAllPreviewFiles(otherProjects);
-            if (!ResultSucceeded(deletion)) result = deletion;
-        }
-        for (const ISequenceRef& sequence : GetSequencesBehind(mRootItem->GetItemList()).mSequences)
-            if (const IVideoTrackGroupRef trackGroup = GetVideoTrackGroup(sequence)) ShowWithoutPreviews(trackGroup);
-    };
-    const Result execution = mExecutor->ExecuteWithoutUndo(CreateAction(DeletePreviewsAction{deletePreviews}),
-                                                           /*inNotify=*/true, /*inQuiet=*/false);
+    const IActionRef action = CreateAction(DeletePreviewsAction{[&] { result = inDelete(otherProjects); }});
+    const Result execution = mExecutor->ExecuteWithoutUndo(action, /*inNotify=*/true, /*inQuiet=*/false);
     MarkProjectAsDirty();
     return ResultSucceeded(execution) ? result : execution;
 }
 
+Result Project::DeletePreviewFiles(const Guid& inMediaType)
+{
+    return DeleteWithoutUndo([&](const std::vector<ConstString>& inKeepFor) {
+        Result result = kResult_FileDeleted;
+        if (inMediaType == kMediaType_Audio || inMediaType == kMediaType_Any)
+            result = mPreviewCache->DeleteAllPreviewFiles(inKeepFor);
+        if (inMediaType == kMediaType_Video || inMediaType == kMediaType_Any) {
+            const Result deletion = mVideoPreviewCache->DeleteAllPreviewFiles(inKeepFor);
+            if (!ResultSucceeded(deletion)) result = deletion;
+        }
+        for (const ISequenceRef& sequence : GetSequencesBehind(mRootItem->GetItemList()).mSequences)
+            if (const IVideoTrackGroupRef trackGroup = GetVideoTrackGroup(sequence)) ShowWithoutPreviews(trackGroup);
+        return result;
+    });
+}
+
 Result Project::DeleteWorkAreaPreviews(const TickTime& inStart, const TickTime& inEnd, const ISequenceRef& inSequence)
 {
-    Result result = kResult_Success;
-    const std::vector<ConstString> otherProjects = FindWhoElsePlays();
-    const auto deletePreviews = [&] {
+    return DeleteWithoutUndo([&](const std::vector<ConstString>& inKeepFor) {
+        Result result = kResult_Success;
         const IVideoTrackGroupRef trackGroup = GetVideoTrackGroup(inSequence);
-        if (!trackGroup) return;
+        if (!trackGroup) return result;
         const FrameRate frameRate = inSequence->GetVideoFrameRate(); // a range that only touches the work area stays
         std::vector<IMediaRef> previewMedia;                         // one for each segment
         trackGroup->GetPreviewMedia(inStart.AddFrames(1, frameRate), inEnd.AddFrames(-1, frameRate), previewMedia);
         for (const IMediaRef& media : previewMedia) {
-            const Result deletion = mVideoPreviewCache->DeletePreviewFiles(media, otherProjects);
+            const Result deletion = mVideoPreviewCache->DeletePreviewFiles(media, inKeepFor);
             if (!ResultSucceeded(deletion)) result = deletion;
         }
         ShowWithoutPreviews(trackGroup);
-    };
-    const Result execution = mExecutor->ExecuteWithoutUndo(CreateAction(DeletePreviewsAction{deletePreviews}),
-                                                           /*inNotify=*/true, /*inQuiet=*/false);
-    MarkProjectAsDirty();
-    return ResultSucceeded(execution) ? result : execution;
+        return result;
+    });
 }
 
 void Project::GetSequences(std::vector<ISequenceRef>& ioSequences) const

@@ -1,5 +1,7 @@
+#include <CV/Corvel/Corvel.h>
 #include <Sequence/Track/ClipTrackItem.h>
 #include <Sequence/TrackItemGroup/ClipItemGroup.h>
+#include <UlvoFoundation/CriticalSection.h>
 #include <algorithm>
 #include <qelcore/Debug.h>
 #include <ranges>
@@ -157,6 +159,7 @@ const std::vector<ClipItemGroupRef>& ClipItemGroupList::GetAll() const
 {
     if (mOrderedAt == TrackItem::GetPlaceChangeCount()) return mGroups;
     if (!std::ranges::is_sorted(mGroups, HasEarlierHead)) {
+        const Ulvo::CriticalSectionLock lock(GetCorvelLock()); // a renderer may be copying them
         std::ranges::stable_sort(mGroups, HasEarlierHead);
         for (UInt32 index = 0; index < GetCount(); ++index) mGroups[index]->mIndex = index;
     }

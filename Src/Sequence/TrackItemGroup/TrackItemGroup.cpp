@@ -1,5 +1,7 @@
+#include <CV/Corvel/Corvel.h>
 #include <Sequence/Track/FeedbackTrackItem.h>
 #include <Sequence/TrackItemGroup/TrackItemGroup.h>
+#include <UlvoFoundation/CriticalSection.h>
 #include <Utils/WholeStep.h>
 #include <algorithm>
 #include <iterator>
@@ -117,7 +119,10 @@ void TrackItemGroup::Serialize(StoredPart& ioPart)
 
 void TrackItemGroup::PutInOrder() const
 {
-    Sort(mTrackItems);
+    if (!std::ranges::is_sorted(mTrackItems, TrackItemLess())) {
+        const Ulvo::CriticalSectionLock lock(GetCorvelLock()); // a renderer may be copying them
+        std::ranges::sort(mTrackItems, TrackItemLess());
+    }
     mOrderedAt = TrackItem::GetPlaceChangeCount();
 }
 

@@ -5,7 +5,7 @@
 
 namespace CV {
 /// Processes the sound of a clip or a track. Every component of an audio chain answers it, and a host's
-/// SN::IAudioFilter must. It is called on any thread that holds the data lock.
+/// SN::IAudioFilter must. It is called on any thread that holds the data lock, also while the user moves a value.
 class IAudioProcessor : public UlvoUnknown {
 public:
     static constexpr Guid kInterfaceID{"8D7B8F15-DF6D-44C9-ADD7-C92DD2520C3A"};
