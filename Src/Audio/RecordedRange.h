@@ -62,10 +62,6 @@ public:
     std::optional<Piece> FindNext(const CapturedInput& inInput, Next inNext)
     {
         while (mNumRequests != 0 && inInput.mNumCaptured != 0) {
-            if (IsInRest(inInput)) {
-                PassTime(mNextTime, inInput.mRate);
-                continue;
-            }
             const std::optional<Place> place = FindPlace(inInput);
             if (const SInt64 numRecorded = place ? 0 : CountRecorded(inInput); numRecorded > 0) {
                 PassTime(mRequests[0].mStart.AddFrames(numRecorded, inInput.mRate), inInput.mRate);
@@ -106,7 +102,6 @@ public:
         if (inPiece.mKind != Kind::kMissing) mNextFrame = inPiece.mFirst + inNumFrames;
         mNextTime = inPiece.mTime.AddFrames(inNumFrames, rate);
         if (inPiece.mKind == Kind::kRest) return;
-        mRestStart = mNextTime;
         if (mNextTime > mRequests[0].mStart) PassTime(mNextTime, rate, /*inHasCome=*/inPiece.mKind != Kind::kMissing);
     }
 
@@ -170,14 +165,6 @@ private:
     bool GoesOn(const CapturedInput& inInput) const
     {
         return mHasBegun && mNextFrame - mRequests[0].mCaptured >= mMostEarly - kMoment * inInput.mBlockSize;
-    }
-
-    /// Whether the first request is for what was written before its ring went.
-    bool IsInRest(const CapturedInput& inInput) const
-    {
-        const SInt64 size = inInput.mBlockSize, numBefore = -CountLeftOut(inInput);
-        return mRestStart < mNextTime && mRequests[0].mStart.AddFrames(size / 4, inInput.mRate) > mRestStart &&
-               numBefore > 0 && GetDistance(mNextFrame - numBefore) <= 2 * size;
     }
 
     /// Whether the input has gone on with what the renderer has asked for after the first request.
@@ -478,7 +465,6 @@ private:
     std::size_t mTake = 0; // that was written to
     SInt64 mNextFrame = 0; // behind what was written, also by the former recording
     TickTime mNextTime;
-    TickTime mRestStart; // since then, the renderer had not asked for it
     bool mIsWhole = true;
 };
 
