@@ -162,7 +162,7 @@ struct InputAudioGenerator::Recording {
         if (inStart == inEnd || (inIsPreroll && mNumBegun == 0)) return;
         Take& newest = *mTakes.back();
         newest.mIsAsked = newest.mIsAsked || !inIsPreroll;
-        if (!mRange.Ask(inInput, inStart, inEnd, mTakes.size() - (newest.mIsAsked ? 1 : 2))) mIsWhole = false;
+        mRange.Ask(inInput, inStart, inEnd, mTakes.size() - (newest.mIsAsked ? 1 : 2));
     }
 
     /// Brings the files up to date with what is certain. What the disk refuses is tried again with the next call.
@@ -189,18 +189,14 @@ struct InputAudioGenerator::Recording {
 private:
     bool Write(const CapturedInput& inInput, const RecordedRange::Piece& inPiece)
     {
-        const bool isFirst = mNumBegun == 0;
         const TickTime start = inPiece.mStart - inInput.GetPreroll();
         for (; mNumBegun <= inPiece.mTake; ++mNumBegun) mTakes[mNumBegun]->Begin(start, inInput.mRate);
         Take& take = *mTakes[mNumBegun - 1];
         const SInt64 numFrames = inPiece.mEnd - inPiece.mFirst;
         const bool isMissing = inPiece.mKind == RecordedRange::Kind::kMissing;
-        const SInt64 oldest = inInput.GetOldestFrame();
-        const bool isLost = (isMissing || inPiece.mFirst < oldest) && (!isFirst || inInput.mRingStart < oldest);
-        if (isLost) mIsWhole = false;
         const SInt64 numWritten = isMissing ? take.WriteSilence(numFrames)
                                             : take.Write(inInput, inPiece.mFirst, inPiece.mEnd) - inPiece.mFirst;
-        mRange.Pass(inPiece, numWritten, inInput.mRate);
+        mRange.Pass(inPiece, numWritten, inInput);
         return numWritten == numFrames;
     }
 };
@@ -379,7 +375,8 @@ void InputAudioGenerator::RecordingFinished(std::vector<SN::IAudioRecordRef>& io
         if (!take->Close()) recording->mIsWhole = false;
         std::ranges::copy(take->GetRecords(GetTrackIndex(), GetAudioFrameRate()), std::back_inserter(records));
     }
-    QELCORE_ASSERT(recording->mIsWhole, "Some of the sound is missing from the recording.");
+    QELCORE_ASSERT(recording->mIsWhole && recording->mRange.IsWhole(),
+                   "Some of the sound is missing from the recording.");
     ioRecords.insert(ioRecords.end(), records.begin(), records.end());
 }
 

@@ -29,21 +29,22 @@ public:
         TickTime mStart; // for a take that begins with it
     };
 
-    /// Notes a request. It allocates nothing. False: too many wait, and the first is lost.
-    bool Ask(const CapturedInput& inInput, const TickTime& inStart, const TickTime& inEnd, std::size_t inTake)
+    /// Notes a request. It allocates nothing.
+    void Ask(const CapturedInput& inInput, const TickTime& inStart, const TickTime& inEnd, std::size_t inTake)
     {
         mLastCaptured = inInput.GetEndFrame();
-        const bool isFull = mNumRequests == mRequests.size();
         if (mNumRequests != 0) {
             Request& last = mRequests[mNumRequests - 1];
             if (last.mEnd == inStart && last.mTake == inTake) {
                 last.mEnd = inEnd;
-                return true;
+                return;
             }
         }
-        if (isFull) Pop();
+        if (mNumRequests == mRequests.size()) {
+            mIsWhole = false;
+            Pop();
+        }
         mRequests[mNumRequests++] = {inStart, inEnd, mLastCaptured, inTake};
-        return !isFull;
     }
 
     /// No frame is in two recordings.
@@ -61,10 +62,6 @@ public:
     std::optional<Piece> FindNext(const CapturedInput& inInput, Next inNext)
     {
         while (mNumRequests != 0 && inInput.mNumCaptured != 0) {
-            if (IsInRest(inInput)) {
-                PassTime(mNextTime, inInput.mRate);
-                continue;
-            }
             const std::optional<Place> place = FindPlace(inInput);
             if (const SInt64 numRecorded = place ? 0 : CountRecorded(inInput); numRecorded > 0) {
                 PassTime(mRequests[0].mStart.AddFrames(numRecorded, inInput.mRate), inInput.mRate);
@@ -78,7 +75,7 @@ public:
             if (inNext == Next::kBlock && MayWait(place, inInput)) return {};
             const std::optional<Piece> piece = place ? GoOnAt(*place, inInput) : Guess(inInput, inNext);
             if (!piece || piece->mFirst != piece->mEnd) return piece;
-            Pass(*piece, 0, inInput.mRate);
+            Pass(*piece, 0, inInput);
         }
         return {};
     }
@@ -94,16 +91,22 @@ public:
         return Piece{Kind::kRest, mTake, mNextFrame, end, mNextTime, mNextTime};
     }
 
-    /// As many frames of the piece have been written.
-    void Pass(const Piece& inPiece, SInt64 inNumFrames, const FrameRate& inRate)
+    /// As many frames of the piece have been written. The input or its ring may not have had them.
+    void Pass(const Piece& inPiece, SInt64 inNumFrames, const CapturedInput& inInput)
     {
+        const FrameRate& rate = inInput.mRate;
+        const SInt64 oldest = inInput.GetOldestFrame();
+        const bool isSilent = inPiece.mKind == Kind::kMissing || inPiece.mFirst < oldest;
+        if (isSilent && (mHasBegun || inInput.mRingStart < oldest)) mIsWhole = false;
         mHasBegun = true;
         if (inPiece.mKind != Kind::kMissing) mNextFrame = inPiece.mFirst + inNumFrames;
-        mNextTime = inPiece.mTime.AddFrames(inNumFrames, inRate);
+        mNextTime = inPiece.mTime.AddFrames(inNumFrames, rate);
         if (inPiece.mKind == Kind::kRest) return;
-        mRestStart = mNextTime;
-        if (mNextTime > mRequests[0].mStart) PassTime(mNextTime, inRate, /*inHasCome=*/inPiece.mKind != Kind::kMissing);
+        if (mNextTime > mRequests[0].mStart) PassTime(mNextTime, rate, /*inHasCome=*/inPiece.mKind != Kind::kMissing);
     }
+
+    /// Each captured frame that was asked for is written or still to be written. Otherwise the user must hear of it.
+    bool IsWhole() const { return mIsWhole; }
 
     /// Has the next take go on with what one has refused. False: there is none.
     bool GoOnInNextTake()
@@ -164,29 +167,25 @@ private:
         return mHasBegun && mNextFrame - mRequests[0].mCaptured >= mMostEarly - kMoment * inInput.mBlockSize;
     }
 
-    /// Whether the first request is for what was written before its ring went.
-    bool IsInRest(const CapturedInput& inInput) const
-    {
-        const SInt64 size = inInput.mBlockSize, numBefore = -CountLeftOut(inInput);
-        return mRestStart < mNextTime && mRequests[0].mStart.AddFrames(size / 4, inInput.mRate) > mRestStart &&
-               numBefore > 0 && GetDistance(mNextFrame - numBefore) <= 2 * size;
-    }
-
     /// Whether the input has gone on with what the renderer has asked for after the first request.
     bool HasPassedOver(const CapturedInput& inInput) const
     {
         if (mNextFrame < inInput.GetOldestFrame()) return false;
         const UInt32 age = inInput.GetAge(mNextFrame);
-        const SInt64 numBefore = mNextFrame - inInput.GetFirstFrame(age);
-        const auto isNext = [&](const Request& inRequest) {
-            const SInt64 numFrames = (inRequest.mStart - inInput.GetTime(age)).ToFrame64(inInput.mRate);
-            return std::abs(numFrames - numBefore) < inInput.mBlockSize / 4;
+        const TickTime time = inInput.GetTime(age).AddFrames(mNextFrame - inInput.GetFirstFrame(age), inInput.mRate);
+        const SInt64 inexact = inInput.mBlockSize / 4;
+        // What was played of the block in which the player has jumped is recorded with that.
+        const auto isNext = [&](const Request& inRequest, SInt64 inMostRecorded) {
+            const SInt64 numRecorded = (time - inRequest.mStart).ToFrame64(inInput.mRate);
+            return numRecorded > -inexact && numRecorded < inMostRecorded + inexact;
         };
         // Where the renderer has asked on without a leap, the input has missed some.
         const auto first = mRequests.begin(), end = first + mNumRequests;
         const auto leap = std::adjacent_find(
             first, end, [](const Request& inFormer, const Request& inNext) { return inFormer.mEnd != inNext.mStart; });
-        return !isNext(*first) && leap != end && std::any_of(leap + 1, end, isNext);
+        return !isNext(*first, 0) && leap != end && std::any_of(leap + 1, end, [&](const Request& inRequest) {
+            return isNext(inRequest, inInput.mBlockSize);
+        });
     }
 
     /// Whether the input has made a jump before it came to all that the renderer had asked for.
@@ -252,16 +251,18 @@ private:
         };
         if (!hasTimeOfNext(inAge)) return false;
         const bool isLong = hasTimeOfNext(inAge + 1) || hasTimeOfNext(inAge - 1);
-        return !mHasBegun || isLong || !GoesBack(inInput.mBlockSize - CountPlayed(inInput, inAge), inInput);
+        return !mHasBegun || isLong || !HasLeaptWithin(inInput, inAge);
     }
 
-    /// Whether a request begins about as many frames before the end of the former one.
-    bool GoesBack(SInt64 inNumFrames, const CapturedInput& inInput) const
+    /// Whether a request leaps to a time that a block has come to: the player has jumped there meanwhile.
+    bool HasLeaptWithin(const CapturedInput& inInput, UInt32 inAge) const
     {
         TickTime formerEnd = mNextTime;
         for (std::size_t index = 0; index < mNumRequests; formerEnd = mRequests[index++].mEnd) {
-            const SInt64 numBack = (formerEnd - mRequests[index].mStart).ToFrame64(inInput.mRate);
-            if (std::abs(numBack - inNumFrames) < inInput.mBlockSize / 8) return true;
+            const TickTime& start = mRequests[index].mStart;
+            const SInt64 numBehind = (inInput.GetTime(inAge - 1) - start).ToFrame64(inInput.mRate);
+            const SInt64 inexact = inInput.mBlockSize / 8;
+            if (start != formerEnd && numBehind > -inexact && numBehind < inInput.mBlockSize + inexact) return true;
         }
         return false;
     }
@@ -369,6 +370,15 @@ private:
                (mayStand || distance > GetDistance(inInput.GetEndFrame()));
     }
 
+    /// Whether the next frame has another time than what is recorded next. Else the player stood there.
+    bool IsElsewhere(const CapturedInput& inInput) const
+    {
+        if (mNextFrame < inInput.GetOldestFrame()) return false;
+        const UInt32 age = inInput.GetAge(mNextFrame);
+        const SInt64 numFrames = (mNextTime - inInput.GetTime(age)).ToFrame64(inInput.mRate);
+        return std::abs(numFrames - (mNextFrame - inInput.GetFirstFrame(age))) > inInput.mBlockSize;
+    }
+
     Piece GoOnAt(const Place& inPlace, const CapturedInput& inInput)
     {
         const Request& request = mRequests[0];
@@ -389,6 +399,7 @@ private:
             const TickTime time = request.mStart.AddFrames(-numBetween, inInput.mRate);
             return {Kind::kAsked, mTake, mNextFrame, std::min(frame, inInput.GetEndFrame()), time, time};
         }
+        if (numBetween > 0 && numLeftOut == 0 && GoesOn(inInput) && IsElsewhere(inInput)) mIsWhole = false;
         mNextFrame = std::max(mNextFrame, frame);
         mMostEarly = std::min(mMostEarly, frame - request.mCaptured);
         mMostLate = std::max(mMostLate, frame - request.mCaptured);
@@ -454,7 +465,7 @@ private:
     std::size_t mTake = 0; // that was written to
     SInt64 mNextFrame = 0; // behind what was written, also by the former recording
     TickTime mNextTime;
-    TickTime mRestStart; // since then, the renderer had not asked for it
+    bool mIsWhole = true;
 };
 
 }

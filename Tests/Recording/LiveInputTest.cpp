@@ -257,17 +257,37 @@ TEST_F(LiveInputTest, NothingIsMissingWhereThePlayerJumpsThoughTheRendererHasAsk
 {
     constexpr SInt32 kSize = kBlockSize, kStart = 96000, kJump = 10 * kSize, kEnd = 40 * kSize;
     for (const SInt32 ahead : {2 * kSize, 4 * kSize})
-        for (const SInt32 distance : {-5 * kSize, -48000, 48000}) {
-            StartCapture(kRate, /*inNumBlocks=*/16);
-            BeginTake(kMono, /*inFirstInput=*/0);
-            for (SInt32 frame = 0; frame < kEnd; frame += kSize) {
-                const SInt32 time = kStart + frame + (frame < kJump ? 0 : distance);
-                if (frame == 0 || frame == kJump) Pull(time, ahead, 1);
-                Pull(time + ahead, kBlockSize, 1);
-                Capture(frame, time - frame);
+        for (const SInt32 offset : {0, 1, 50}) // in a block, of the jump
+            for (const SInt32 distance : {-110, -150, -230, -5 * kSize, -48000, 48000}) {
+                const auto getTime = [&](SInt32 inFrame) {
+                    return kStart + inFrame + (inFrame < kJump + offset ? 0 : distance);
+                };
+                StartCapture(kRate, /*inNumBlocks=*/16);
+                BeginTake(kMono, /*inFirstInput=*/0);
+                for (SInt32 frame = 0; frame < kEnd; frame += kSize) {
+                    const SInt32 now = frame + offset;
+                    if (frame == 0 || frame == kJump) Pull(getTime(now), ahead, 1);
+                    Pull(getTime(now) + ahead, kBlockSize, 1);
+                    Capture(frame, getTime(frame) - frame);
+                }
+                EXPECT_EQ(FinishTake(), MakeSound({0}, offset, kEnd - offset))
+                    << distance << ", asked ahead " << ahead << ", " << offset << " in a block";
             }
-            EXPECT_EQ(FinishTake(), MakeSound({0}, 0, kEnd)) << distance << ", asked ahead " << ahead;
-        }
+}
+
+TEST_F(LiveInputTest, CapturedSoundThatHasNoPlaceInTheTakeIsTold)
+{
+    constexpr SInt32 kSize = kBlockSize, kElsewhere = 10 * kSize, kBack = 12 * kSize, kEnd = 30 * kSize;
+    StartCapture(kRate, /*inNumBlocks=*/16);
+    BeginTake(kMono, /*inFirstInput=*/0);
+    for (SInt32 frame = 0; frame < kEnd; frame += kSize) {
+        Pull(frame, kBlockSize, 1);
+        Capture(frame, frame < kElsewhere ? 0 : frame < kBack ? 1'000'000 : kElsewhere - kBack);
+    }
+    Sound expected = MakeSound({0}, 0, kElsewhere);
+    std::ranges::copy(MakeSound({0}, kBack, kEnd - kBack)[0], std::back_inserter(expected[0]));
+    EXPECT_EQ(FinishTake(), expected);
+    EXPECT_EQ(mReports.Take().size(), 1u);
 }
 
 TEST_F(LiveInputTest, APauseIsLeftOutThoughTheRendererHasAskedAhead)
