@@ -62,6 +62,11 @@ public:
     std::optional<Piece> FindNext(const CapturedInput& inInput, Next inNext)
     {
         while (mNumRequests != 0 && inInput.mNumCaptured != 0) {
+            // What is left may be less than a frame, also because the input has a lower rate than the renderer.
+            if (CountAsked(inInput) <= 0) {
+                Pop();
+                continue;
+            }
             const std::optional<Place> place = FindPlace(inInput);
             if (const SInt64 numRecorded = place ? 0 : CountRecorded(inInput); numRecorded > 0) {
                 PassTime(mRequests[0].mStart.AddFrames(numRecorded, inInput.mRate), inInput.mRate);
@@ -140,7 +145,6 @@ private:
         const SInt64 numPassed = inHasCome ? (inTime - request.mStart).ToFrame64(inRate) : 0;
         request.mCaptured = std::min(request.mCaptured + numPassed, std::max(request.mCaptured, mostCaptured));
         request.mStart = inTime;
-        if (request.mEnd - inTime < TickTime(1, inRate)) Pop();
     }
 
     SInt64 CountAsked(const CapturedInput& inInput) const

@@ -993,6 +993,17 @@ TEST_F(LiveInputTest, ATakeWaitsForInputAndRecordsEachBlockOfAnotherRateOnce)
     EXPECT_EQ(Pull(0, 10), MakeSound({2, 3}, 0, 10));
 }
 
+TEST_F(LiveInputTest, ARequestThatIsShorterThanAFrameOfTheInputHoldsNothingUp)
+{
+    constexpr FrameRate kInputRate = qelmediatypes::kFrameRate_Audio44100;
+    StartCapture(kInputRate, /*inNumBlocks=*/8);
+    BeginTake(kMono, /*inFirstInput=*/0);
+    Pull(0, 1, 1);
+    for (const UInt32 frame : {0, 100}) Capture(frame);
+    Pull(1, 160, 1);
+    EXPECT_EQ(FinishTake(kInputRate), MakeSound({0}, 0, 147));
+}
+
 TEST_F(LiveInputTest, ATakeThatTheDiskHasNotTakenIsReported)
 {
     StartCapture();
