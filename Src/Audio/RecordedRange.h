@@ -171,6 +171,12 @@ private:
         return mHasBegun && mNextFrame - mRequests[0].mCaptured >= mMostEarly - kMoment * inInput.mBlockSize;
     }
 
+    /// Where the first request begins if no block tells.
+    SInt64 GuessFirstFrame(const CapturedInput& inInput) const
+    {
+        return GoesOn(inInput) ? mNextFrame : mRequests[0].mCaptured;
+    }
+
     /// Whether the input has gone on with what the renderer has asked for after the first request.
     bool HasPassedOver(const CapturedInput& inInput) const
     {
@@ -363,7 +369,7 @@ private:
     bool MayWait(const std::optional<Place>& inPlace, const CapturedInput& inInput) const
     {
         const SInt64 firstKept = inInput.GetFirstKeptFrame();
-        if (!inPlace) return mRequests[0].mCaptured + mMostLate >= firstKept;
+        if (!inPlace) return GuessFirstFrame(inInput) >= firstKept;
         // None came before the ring, and what the input has missed lies where the recording goes on.
         const SInt64 earliest = mHasBegun && CountLeftOut(inInput) == 0 ? mNextFrame : inInput.mRingStart;
         const SInt64 distance = GetDistance(std::max({inPlace->mFrame, earliest, inInput.mRingStart}));
@@ -439,7 +445,7 @@ private:
     {
         const Request& request = mRequests[0];
         const bool goesOn = GoesOn(inInput);
-        const SInt64 first = std::max(goesOn ? mNextFrame : request.mCaptured, inInput.GetOldestFrame());
+        const SInt64 first = std::max(GuessFirstFrame(inInput), inInput.GetOldestFrame());
         const SInt64 numLeft = inInput.GetEndFrame() - first;
         if (numLeft <= 0) return {};
         const UInt32 age = inInput.GetAge(first);
