@@ -28,6 +28,7 @@ constexpr std::string_view kChangedMarkerKey = "ChangedMarker";
 constexpr std::string_view kFormerMarkerKey = "FormerMarker";
 constexpr std::string_view kIsAddedHereKey = "AddedHere";
 constexpr std::string_view kChangedValuesKey = "ChangedValues";
+constexpr std::string_view kUneditedMarkerKey = "UneditedMarker";
 constexpr std::string_view kFormerFilmsKey = "FormerFilms";
 constexpr std::string_view kFormerFilmKey = "FormerFilm";
 constexpr std::string_view kFilePathKey = "FilePath";
@@ -84,7 +85,7 @@ TickTime MarkerFileLink::GetOrigin() const { return GetStartInFile(mContent) + m
 
 static RecordRef Shift(const RecordRef& inRecord, const TickTime& inOffset)
 {
-    if (inOffset == kTime_Zero) return inRecord;
+    if (inOffset == kTime_Zero || !inRecord) return inRecord;
     const auto record = std::make_shared<Record>(*inRecord);
     record->SetStartTime(record->GetStartTime() + inOffset);
     return record;
@@ -128,7 +129,7 @@ RecordRef MarkerFileLink::FromPacket(const RecordRef& inRecord, const Entry* inE
 MarkerVersions MarkerFileLink::GetVersions(const Entry& inEntry, const RecordRef& inNow,
                                            const std::optional<UTF16String>& inRealPath) const
 {
-    const auto& [former, placing, heard, formerFilms] = inEntry.mInFile;
+    const auto& [former, placing, heard, formerFilms, unedited] = inEntry.mInFile;
     const RecordRef own = GetRecord(inEntry);
     ListedMarker listed{own, inEntry.GetState(), inEntry.GetMarker()->GetEdits(), placing, heard};
     // A film of which the document doesn't tell waits for all that was made here.
@@ -363,17 +364,17 @@ void MarkerFileLink::Update(MarkerExecutorManager& ioManager, bool inForEditsOnl
 MarkerInFile MarkerFileLink::GetInNextFilm(const Entry& inEntry) const
 {
     MarkerInFile next = inEntry.mInFile;
-    auto& [former, placing, heard, formerFilms] = next;
+    auto& [former, placing, heard, formerFilms, unedited] = next;
     if (former.mKind == kKind_Foreign && !former.mRecord) return next;
     const bool isInList = inEntry.IsInList();
     const bool agrees = former.mKind == (isInList ? kKind_Known : kKind_Lost);
     if (mFilePath && agrees) formerFilms[*mFilePath] = {placing, Shift(former.mRecord, -mOrigin)};
     const auto left = formerFilms.find(GetFilePath());
     const bool wasLeft = left != formerFilms.end();
-    const RecordRef own = GetRecord(inEntry);
-    if (isInList && wasLeft) former = {kKind_Known, Shift(left->second.mRecord, GetOrigin())};
-    else if (isInList) former = {inEntry.GetMarker()->GetEdits()[kMarkerValue_ID] ? kKind_Unknown : kKind_Foreign, own};
-    else former = {placing == 0 || (wasLeft && left->second.mPlacing == placing) ? kKind_Lost : kKind_Unknown, own};
+    former.mRecord = wasLeft ? Shift(left->second.mRecord, GetOrigin()) : GetRecord(inEntry);
+    if (isInList && wasLeft) former.mKind = kKind_Known;
+    else if (isInList) former.mKind = inEntry.GetMarker()->GetEdits()[kMarkerValue_ID] ? kKind_Unknown : kKind_Foreign;
+    else former.mKind = placing == 0 || (wasLeft && left->second.mPlacing == placing) ? kKind_Lost : kKind_Unknown;
     return next;
 }
 
@@ -477,6 +478,7 @@ bool MarkerFileLink::Merge(const MarkerFileReport& inReport, bool inIsWritable)
     const bool tellsLosses = inReport.mMarkers->mHasProperty && inIsWritable;
     const auto getVersions = [&](const Entry& inEntry, const RecordRef& inNow) {
         MarkerVersions versions = GetVersions(inEntry, inNow, inReport.mRealPath);
+        versions.mOwn.mUnedited = Shift(inEntry.mInFile.mUnedited, GetOrigin());
         auto& [kind, record] = versions.mFormer;
         if (isUnchanged && inNow && record && (kind == kKind_Known || kind == kKind_Unknown))
             versions.mFormer = {kKind_Known, inNow};
@@ -536,16 +538,19 @@ bool MarkerFileLink::TakeOver(Entry* inEntry, const MarkerVersions& inVersions, 
     const bool isInList = merged.mState == Entry::kState_InList;
     if (!inEntry && !isInList) return false;
     if (now && isInList) LearnFromFilm(inRealPath, inVersions, merged);
+    const bool isOther =
+        !inEntry || *merged.mRecord != *own.mRecord || merged.mRecord->GetGUID() != own.mRecord->GetGUID();
+    const RecordRef record = isOther ? FromFileTime(merged.mRecord) : inEntry->GetMarker()->ShareRecord();
+    RecordRef unedited = inEntry ? inEntry->mInFile.mUnedited : nullptr;
+    if (merged.mEdits == MarkerEdits()) unedited = Shift(record, -mMarkers.GetTotalOffset());
     if (!inEntry) {
-        const RecordRef record = FromFileTime(merged.mRecord);
         Entry& entry = mMarkers.Insert(MakeObject<Marker>(record));
         mMarkers.TakeRecord(entry, record, merged.mEdits);
         entry.mInFile = {{kKind_Known, now}, merged.mPlacing, merged.mHeard};
+        entry.mInFile.mUnedited = unedited;
         return true;
     }
     MarkerInFile& inFile = inEntry->mInFile;
-    const bool isOther = *merged.mRecord != *own.mRecord || merged.mRecord->GetGUID() != own.mRecord->GetGUID();
-    const RecordRef record = isOther ? FromFileTime(merged.mRecord) : inEntry->GetMarker()->ShareRecord();
     if (mEdited) mEdited->insert(inEntry);
     if (merged.mState != own.mState) mMarkers.SetState(*inEntry, merged.mState);
     mMarkers.TakeRecord(*inEntry, record, merged.mEdits); // nothing fails from here on
@@ -557,6 +562,7 @@ bool MarkerFileLink::TakeOver(Entry* inEntry, const MarkerVersions& inVersions, 
         inFile.mFormer = {kKind_Lost, former.mRecord ? former.mRecord : own.mRecord};
     inFile.mPlacing = merged.mPlacing;
     inFile.mHeard = merged.mHeard;
+    inFile.mUnedited = unedited;
     // A copy of the last film gets at once what waits for it. So does a film in which a marker comes or goes that a later
     // edit has removed or brought back.
     mHasNewEdits |= now ? mIsNextFilm || (isNewInFilm && !isInList) ||
@@ -576,16 +582,13 @@ void MarkerFileLink::Serialize(StoredPart& ioPart)
     ReadMarkers(ioPart);
 }
 
-// The marker as it is in the list, but for edits that wait for the film: there it has the film's values.
+// The marker as it is in the list, but for edits that wait for the film: there it has the film's values, and its ID.
 static RecordRef WithoutWaitingEdits(const RecordRef& inInList, const MarkerEdits& inEdits, const Record& inInFilm)
 {
-    RecordRef record = inInList;
-    for (std::size_t value = 0; value < kMarkerValueCount; ++value) {
-        if (inEdits[value] == 0 || HaveSame(value, *inInList, inInFilm)) continue;
-        if (record == inInList) record = std::make_shared<Record>(*inInList);
-        CopyValue(value, inInFilm, *record);
-    }
-    return record;
+    const auto record = std::make_shared<Record>(inInFilm);
+    for (std::size_t value = 0; value < kMarkerValueCount; ++value)
+        if (inEdits[value] == 0) CopyValue(value, *inInList, *record);
+    return *record == *inInList && record->GetGUID() == inInList->GetGUID() ? inInList : record;
 }
 
 // While a marker is being written, the file may have the new version when the document is opened, or the former one. What
@@ -708,7 +711,10 @@ void MarkerFileLink::WriteMarkers(StoredPart& ioPart) const
     for (auto& [entry, removed, isAddedHere, changedValues, formerFilms] : changed) {
         StoredPart item = addItem(list, kChangedMarkerKey, *entry);
         addFlag(item, kIsAddedHereKey, isAddedHere);
-        if (changedValues != 0) item.Value(kChangedValuesKey, changedValues);
+        if (changedValues != 0) {
+            item.Value(kChangedValuesKey, changedValues);
+            addRecord(item, kUneditedMarkerKey, Shift(entry->mInFile.mUnedited, GetOrigin()));
+        }
         addRecord(item, kFormerMarkerKey, removed);
         if (formerFilms != usualFilms) WriteFormerFilms(item, formerFilms.empty() ? StoredFilms(1) : formerFilms);
     }
@@ -786,6 +792,9 @@ void MarkerFileLink::ReadMarkers(StoredPart& ioPart)
               [&](Entry& ioEntry, const RecordRef& inRecord, bool inIsAddedHere, StoredPart& ioItem) {
                   auto& [brought, edits] = made[&ioEntry];
                   brought = inRecord;
+                  UTF16String text;
+                  const bool isTold = ioItem.Value(kUneditedMarkerKey, text);
+                  ioEntry.mInFile.mUnedited = isTold ? MarkerFromJSON(text) : brought;
                   UInt32 changedValues = 0;
                   ioItem.Value(kChangedValuesKey, changedValues);
                   for (std::size_t value = 0; value < kMarkerValueCount; ++value)
@@ -797,7 +806,7 @@ void MarkerFileLink::ReadMarkers(StoredPart& ioPart)
     StoredPart films = ioPart.OptionalSection(kFormerFilmsKey);
     const std::vector<ReadFilm> usualFilms = readFormerFilms(films);
     for (Entry* const entry : mMarkers.GetEntries()) {
-        auto& [former, placing, heard, formerFilms] = entry->mInFile;
+        auto& [former, placing, heard, formerFilms, unedited] = entry->mInFile;
         if (formerFilms.empty()) setFormerFilms(*entry, usualFilms);
         formerFilms.erase(UTF16String());
         auto& [brought, edits] = made[entry];
@@ -810,6 +819,7 @@ void MarkerFileLink::ReadMarkers(StoredPart& ioPart)
         compare(former.mRecord, mSavedEdit);
         for (const auto& [path, film] : formerFilms) compare(film.mRecord, mSavedEdit);
         if (former.mKind == kKind_None) edits.fill(mSavedEdit);
+        if (edits == MarkerEdits()) unedited = own;
         placing = entry->IsInList() ? edits[kMarkerValue_ID] : mSavedEdit;
         for (auto& [path, film] : formerFilms) film.mPlacing = placing;
         mMarkers.TakeRecord(*entry, own, edits);

@@ -71,6 +71,9 @@ struct MarkerInFile {
     /// that it has been moved as a whole.
     std::map<Ulvo::UTF16String, FormerFilm> mFormerFilms{};
 
+    /// As it was before it was edited here, in the same time. A copy may have it so under another ID. Null if unknown.
+    qeltemporalxmp::MarkerRef mUnedited{};
+
     /// Whether the list wants it otherwise in the film. Null stands for a marker that is out of the list.
     bool IsEdited(const qeltemporalxmp::MarkerRef& inOwn) const;
 };

@@ -122,10 +122,16 @@ void FollowMarkerIDs(std::vector<MarkerVersions>& ioMarkers,
     };
     // Documents of earlier versions tell no IDs, so each clip that has such a marker gives it another one. A copy of the
     // last film may have it as it is now, or as it was at first.
-    const auto getOwn = [](const MarkerVersions& inMarker) {
-        const auto& [former, inFilm, own, now, savedEdit] = inMarker;
-        const bool isOfNextFilm = former.mKind == kKind_Unknown || (former.mKind == kKind_Foreign && former.mRecord);
-        return own.mState == Entry::kState_InList && isOfNextFilm ? own.mRecord : nullptr;
+    const auto isOfNextFilm = [](const MarkerVersions& inMarker) {
+        const auto& [kind, record] = inMarker.mFormer;
+        return inMarker.mOwn.mState == Entry::kState_InList &&
+               (kind == kKind_Unknown || (kind == kKind_Foreign && record));
+    };
+    const auto getOwn = [&](const MarkerVersions& inMarker) {
+        return isOfNextFilm(inMarker) ? inMarker.mOwn.mRecord : nullptr;
+    };
+    const auto getUnedited = [&](const MarkerVersions& inMarker) {
+        return isOfNextFilm(inMarker) ? inMarker.mOwn.mUnedited : nullptr;
     };
     const auto getFirstID = [&](const Marker::RecordRef& inRecord) {
         return inFindFirstID(inRecord->GetGUID()).value_or(inRecord->GetGUID());
@@ -141,6 +147,7 @@ void FollowMarkerIDs(std::vector<MarkerVersions>& ioMarkers,
     Pair(ioMarkers, getFormer, getFirstID);
     Pair(ioMarkers, unlessKnown(getOwn), GetSaid);
     Pair(ioMarkers, unlessKnown(getFormer), GetSaid);
+    Pair(ioMarkers, getUnedited, GetSaid);
 }
 
 }

@@ -17,6 +17,7 @@ struct ListedMarker {
     MarkerEdits mEdits{};
     UInt32 mPlacing = 0;
     MarkerEdits mHeard{};
+    Marker::RecordRef mUnedited{}; // null if unknown
 };
 
 struct MarkerVersions {

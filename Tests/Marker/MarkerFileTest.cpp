@@ -590,6 +590,31 @@ TEST_F(MarkerFileTest, AnUndoInACopyThatHasNotHadTheEditHoldsInTheFilmAfterTheNe
     }
 }
 
+TEST_F(MarkerFileTest, AFilmHasEachMarkerOnceThoughItWasEditedInACopyWithOtherIDsBeforeTheLastOpening)
+{
+    const TestMarkerFile::Records records = mFile->GetRecords();
+    const auto copy = MakeObject<TestMarkerFile>(u"/films/copy.mov", records);
+    copy->RenewMarkerIDs();
+    const MasterClipRef cutWithCopy = Import(copy);
+    Settle();
+    Relink(copy);
+    mProject.Execute(mVideo->GetMarker(u"a")->CreateSetMarkerCommentsAction(u"said"));
+    mProject.Execute(mVideo->CreateMoveMarkerAction(mVideo->GetMarker(u"b"), Seconds(30)));
+    Settle();
+    for (const std::string& text : {Save(mFilm), Save(cutWithCopy)}) {
+        mManager.emplace(mWorker);
+        mFile->SetRecords(records);
+        const IMasterClipRef film = LoadFast<IMasterClip>(text);
+        const IMarkersRef markers = Reopen(film, copy);
+        mProject.Execute(markers->GetMarker(u"b")->CreateSetMarkerCommentsAction(u"later"));
+        Settle();
+        Relink(MasterClipRef(film), mFile);
+        EXPECT_EQ(Describe(markers), "a@10 b@30");
+        EXPECT_EQ(Describe(mFile->GetRecords()), "a@10 b@30");
+        EXPECT_EQ(markers->GetMarker(u"a")->GetComment(), u"said");
+    }
+}
+
 TEST_F(MarkerFileTest, AMarkerThatIsAddedAgainInACopyStaysAsItIsThereAfterTheNextOpening)
 {
     Add(mVideo, "n", 8);
