@@ -676,7 +676,7 @@ void MarkerFileLink::WriteMarkers(StoredPart& ioPart) const
         if (!own && (inFile.mPlacing == 0 || !inFile.mFormer.mRecord)) continue; // no film has got it from here
         const MarkerEdits& edits = entry->GetMarker()->GetEdits();
         const RecordRef inList = Shift(entry->GetMarker()->ShareRecord(), -mMarkers.GetTotalOffset());
-        bool isAddedHere = edits[kMarkerValue_ID] != 0;
+        bool isAddedHere = edits[kMarkerValue_ID] != 0 || (own && kind == kKind_None);
         StoredFilms formerFilms; // no edit has added or removed it since
         for (const auto& [path, film] : inFile.mFormerFilms) {
             if (path == filePath) continue;
