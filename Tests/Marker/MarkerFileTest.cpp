@@ -590,6 +590,16 @@ TEST_F(MarkerFileTest, AnUndoInACopyThatHasNotHadTheEditHoldsInTheFilmAfterTheNe
     }
 }
 
+TEST_F(MarkerFileTest, SavedAgainADocumentSaysTheSameOfAnEditThatWaitsForTheNextFilm)
+{
+    Settle();
+    Relink(MakeObject<TestMarkerFile>(u"/films/other.mov"));
+    mProject.Execute(mVideo->CreateMoveMarkerAction(mVideo->GetMarker(u"a"), Seconds(12)));
+    const std::string text = Save(mFilm);
+    for (const auto& film : {LoadFast<IMasterClip>(text), LoadGenerally<IMasterClip>(text)})
+        EXPECT_EQ(Save(film), text);
+}
+
 TEST_F(MarkerFileTest, AFilmHasEachMarkerOnceThoughItWasEditedInACopyWithOtherIDsBeforeTheLastOpening)
 {
     const TestMarkerFile::Records records = mFile->GetRecords();
