@@ -694,12 +694,13 @@ void MasterClip::PlaceFormerFiles(UInt32 inVersion)
     const IContentRef film = GetContent(kMediaType_Any, 0);
     if (inVersion > 2 || !GetPlayedMedia(film)) return;
     for (LinkedFile& file : mLinkedFiles) file.mMoved = GetFilmStream(film).mMoved - file.mMoved;
-    if (inVersion > 1) return;
-    for (const IContentRef& content : GetWaitingContents()) {
+    for (const IContentRef& content : GetFilmContents()) {
         FilmStream stream = GetFilmStream(content);
-        const auto file = FindFile(mLinkedFiles, Describe(GetPlayedMedia(content), stream.mRecorder));
-        if (file == mLinkedFiles.end()) continue; // a recorder with a clock of its own
-        stream.mMoved = file->mMoved;
+        if (stream.mNumber < 0) stream.mNumber = static_cast<SInt32>(GetPlayedMedia(content)->GetStreamNumber());
+        if (inVersion == 1 && Awaits(content)) {
+            const auto file = FindFile(mLinkedFiles, Describe(GetPlayedMedia(content), stream.mRecorder));
+            if (file != mLinkedFiles.end()) stream.mMoved = file->mMoved; // or a recorder with a clock of its own
+        }
         IContentPrivateRef(content)->SetFilmStream(stream);
     }
 }
@@ -711,12 +712,18 @@ std::vector<IContentRef> MasterClip::GetWaitingContents() const
     return contents;
 }
 
-std::vector<IContentRef> MasterClip::GetFilmContents(const ITransactionRef& inSteps) const
+std::vector<IContentRef> MasterClip::GetFilmContents() const
 {
     std::vector<IContentRef> contents;
     for (const IClipRef& clip : GetClips(kMediaType_Any))
         if (GetPlayedMedia(clip->GetContent())) contents.push_back(clip->GetContent());
     std::ranges::copy(GetWaitingContents(), std::back_inserter(contents));
+    return contents;
+}
+
+std::vector<IContentRef> MasterClip::GetFilmContents(const ITransactionRef& inSteps) const
+{
+    std::vector<IContentRef> contents = GetFilmContents();
     NameContents(contents, inSteps);
     return contents;
 }

@@ -738,6 +738,27 @@ TEST_F(LinkSeriesTest, ADocumentOfAnOlderVersionLeavesSoundThatWaitsInStep)
     }
 }
 
+// They had a number only for a stream that has another one in the present file, or none.
+TEST_F(LinkSeriesTest, ADocumentOfAnOlderVersionKnowsTheStreamsThatItsCopyHas)
+{
+    const auto film = MakeFileFrom(1000, 100, {kMono, kMono, kMono}), copy = MakeFileFrom(1000, 90, {kMono, kMono});
+    copy->mFilePath = u"/films/copy.mov";
+    const MasterClipRef masterClip = Import(film);
+    mProject.Execute(IAudioClipRef(masterClip->GetClip(kMediaType_Audio, 2))->CreateSetGainAction(0.5f)); // so it waits
+    const IChildClipRef second = masterClip->CreateAudioChildClip(1, qelmediatypes::kFrameRate_Audio48000);
+    Place<AudioClip>(second);
+    Link(masterClip, Open(copy));
+    std::string text = std::regex_replace(Save(second), std::regex("<FilmStreamNumber>[01]</FilmStreamNumber>"), "");
+    text = std::regex_replace(text, std::regex("<LinkedFiles Version=\"3\">"), "<LinkedFiles Version=\"2\">");
+    for (const ChildClipRef& opened : {LoadFast<ChildClip>(text), LoadGenerally<ChildClip>(text)}) {
+        Complete(opened);
+        const MasterClipRef openedMasterClip(opened->GetMasterClip());
+        Link(openedMasterClip, Open(film));
+        EXPECT_EQ(GetChannels(openedMasterClip, AudioClipRef(opened->GetClip())), "10");
+        EXPECT_EQ(GetGains(openedMasterClip), "1 1 0.5 ");
+    }
+}
+
 TEST_F(LinkSeriesTest, ClipsLieWhereTheyDidInACopyWithoutTimecodes)
 {
     const auto film = MakeFileFrom(1000, 100, {}), copy = MakeFileFrom(0, 100, {}), longer = MakeFileFrom(990, 120, {});
