@@ -552,9 +552,13 @@ void MasterClip::Serialize(StoredPart& ioPart)
     if (ioPart.IsReading() || HasLeftOutStreams()) ioPart.Value("KnownAudioStreamCount", mKnownStreamCount);
     SerializeFormerGroupings(ioPart, mFormerGroupings);
     const UInt32 linkVersion = SerializeLinkedFiles(ioPart, mLinkedFiles);
-    // All or none: a camera is told from a recorder beside it by its pictures.
+    // All or none: a camera is told from a recorder beside it by its pictures, and the sound of each by that of the other.
+    const auto getRecorder = [](const IClipRef& inClip) {
+        return IContentPrivateRef(inClip->GetContent())->GetFilmStream().mRecorder;
+    };
     const bool isNeeded = std::ranges::any_of(mWaitingClips, [&](const IClipRef& inClip) {
-        return IsPlayedElsewhere(inClip->GetContent(), clips) || HasEdits(inClip);
+        return IsPlayedElsewhere(inClip->GetContent(), clips) || HasEdits(inClip) ||
+               std::ranges::count(clips, getRecorder(inClip), getRecorder) < std::ssize(clips);
     });
     std::vector<IClipRef> waitingClips = isNeeded ? mWaitingClips : std::vector<IClipRef>();
     std::vector<IContentRef> waitingContents = isNeeded ? GetWaitingContents() : std::vector<IContentRef>();

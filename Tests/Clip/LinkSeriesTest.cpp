@@ -592,6 +592,27 @@ TEST_F(LinkSeriesTest, ADocumentTellsARecorderFromItsCameraThoughNobodyPlaysThat
     }
 }
 
+TEST_F(LinkSeriesTest, ADocumentTellsARecorderFromItsCameraThoughOnlyOneOfThemIsPlayed)
+{
+    const auto file = MakeFileFrom(500, 100, {kMono}, /*inHasVideo=*/false);
+    file->mFilePath = u"/films/beach.wav";
+    const IMediaRef camera = Open(MakeFileFrom(1000, 100, {kMono}))[0],
+                    silentCamera = Open(MakeFileFrom(1000, 100, {}))[0], recorder = Open(file)[0];
+    for (const UInt32 played : {0, 1}) {
+        const MasterClipRef masterClip = Import({camera, recorder});
+        const IChildClipRef childClip = masterClip->CreateAudioChildClip(played, qelmediatypes::kFrameRate_Audio48000);
+        Place<AudioClip>(childClip);
+        Link(masterClip, played == 0 ? std::vector{camera} : std::vector{silentCamera, recorder});
+        const std::string text = Save(childClip);
+        for (const ChildClipRef& opened : {LoadFast<ChildClip>(text), LoadGenerally<ChildClip>(text)}) {
+            Complete(opened);
+            const MasterClipRef openedMasterClip(opened->GetMasterClip());
+            Link(openedMasterClip, {played == 0 ? recorder : camera});
+            EXPECT_EQ(GetChannels(openedMasterClip, AudioClipRef(opened->GetClip())), "--") << played;
+        }
+    }
+}
+
 TEST_F(LinkSeriesTest, AMicrophoneThatWaitsPlaysNoOtherOne)
 {
     const auto film = MakeFileFrom(1000, 100, {kMono, kMono});
