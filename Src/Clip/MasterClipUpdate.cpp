@@ -429,10 +429,9 @@ static NewStreams ChooseStreams(const std::vector<IMediaRef>& inMedia, const std
     return streams;
 }
 
-// Gives each stream the content that stands for it. Without one, pictures stand for any others that are played, and sound
-// for that of another recorder, but for none that waits. Contents that no stream takes stay in the list.
-static void FindContents(NewStreams& ioStreams, std::vector<IContentRef>& ioContents,
-                         const std::vector<IClipRef>& inOwnClips)
+// Gives each stream the content that stands for it. Without one, pictures stand for any others, and sound for that of
+// another recorder: a copy may have in one file what several have taken. Contents that no stream takes stay in the list.
+static void FindContents(NewStreams& ioStreams, std::vector<IContentRef>& ioContents)
 {
     for (const bool isByName : {true, false}) {
         for (NewStream& stream : ioStreams) {
@@ -441,9 +440,7 @@ static void FindContents(NewStreams& ioStreams, std::vector<IContentRef>& ioCont
                 if (inContent->GetMediaType() != stream.mMediaType) return false;
                 const FilmStream former = GetFilmStream(inContent);
                 if (isByName) return former.HasNameOf(stream.mStream);
-                if (!IsKnownElsewhere(inContent, inOwnClips)) return false; // clips to come play what is there now
-                return stream.mMediaType == kMediaType_Video ||
-                       (former.mRecorder != stream.mStream.mRecorder && !IContentPrivateRef(inContent)->IsWaiting());
+                return stream.mMediaType == kMediaType_Video || former.mRecorder != stream.mStream.mRecorder;
             });
             if (found == ioContents.end()) continue;
             stream.mContent = *found;
@@ -774,7 +771,9 @@ IClipRef MasterClip::TakeClip(const IMediaRef& inMedia, const ITransactionRef& i
     streams[0].mStream.mRecorder = stream.mRecorder;
     streams[0].mStream.mMoved = stream.mMoved;
     std::vector<IContentRef> contents = GetWaitingContents();
-    FindContents(streams, contents, {});
+    std::erase_if(contents,
+                  [&](const IContentRef& inContent) { return GetFilmStream(inContent).mRecorder != stream.mRecorder; });
+    FindContents(streams, contents);
     IContentRef& content = streams[0].mContent;
     const bool isKnown(content);
     if (!isKnown) {
@@ -820,7 +819,7 @@ void MasterClip::FollowMedia(const std::vector<IMediaRef>& inMedia, const TimeDi
     if (streams.empty()) return;
     FilmPart part(film);
     part.mBeginsAnew = linkedFiles.empty();
-    FindContents(streams, contents, ownClips);
+    FindContents(streams, contents);
     PlaceStreams(streams, linkedFiles, ownClips, isPlaced, inAlignByTimecode);
 
     IClipLoggingInfoRef loggingInfo = GetLoggingInfo();

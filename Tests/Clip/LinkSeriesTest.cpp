@@ -506,6 +506,29 @@ TEST_F(LinkSeriesTest, FilesOfOneStreamEachPlayForTheStreamsOfOneFile)
     EXPECT_EQ(GetChannels(masterClip, second), "10");
 }
 
+TEST_F(LinkSeriesTest, SoundThatWasCutWithACopyOfOneFileIsInTheFilesOfItsRecorders)
+{
+    const auto silent = MakeFileFrom(1000, 100, {}), copy = MakeFileFrom(1000, 100, {kMono, kMono});
+    copy->mFilePath = u"/films/copy.mov";
+    std::vector<IMediaRef> film = Open(silent);
+    for (const char16_t* const path : {u"/films/first.wav", u"/films/second.wav"}) {
+        const auto recorder = MakeFileFrom(1000, 100, {kMono}, /*inHasVideo=*/false);
+        recorder->mFilePath = path;
+        film.push_back(Open(recorder)[0]);
+    }
+    for (const bool wasSilent : {false, true}) {
+        const MasterClipRef masterClip = Import(film);
+        if (wasSilent) Link(masterClip, Open(silent));
+        Link(masterClip, Open(copy));
+        const AudioClipRef clips[] = {PlaceAudio(masterClip, 0), PlaceAudio(masterClip, 1)};
+        for (const std::vector<IMediaRef>& media : {film, Open(copy), film}) {
+            Link(masterClip, media);
+            EXPECT_EQ(GetChannels(masterClip, clips[0]), "00") << wasSilent;
+            EXPECT_EQ(GetChannels(masterClip, clips[1]), "10") << wasSilent;
+        }
+    }
+}
+
 TEST_F(LinkSeriesTest, ALinkWithoutMemoryIsMadeWhollyOrNotAtAll)
 {
     const MasterClipRef masterClip = Import(MakeFileFrom(1000, 100, {kMono, kMono}));
