@@ -392,7 +392,11 @@ static void NameStreams(NewStreams& ioStreams, const std::vector<IContentRef>& i
     };
     const bool hadPictures = std::ranges::any_of(
         inContents, [](const IContentRef& inContent) { return inContent->GetMediaType() == kMediaType_Video; });
+    const bool hadCameraSound = std::ranges::any_of(inContents, [](const IContentRef& inContent) {
+        return inContent->GetMediaType() == kMediaType_Audio && GetFilmStream(inContent).mRecorder == 0;
+    });
     if (!files.empty() && files[0].HasPictures()) place(files[0], 0);
+    else if (hadPictures && !hadCameraSound && files.size() > 1) std::erase(left, 0); // all are of recorders beside it
     else if (hadPictures && files.size() < left.size()) std::ranges::rotate(left, left.begin() + 1);
     for (NewFile& file : files) {
         const auto known = std::ranges::find_if(left, [&](SInt32 inRecorder) {

@@ -529,6 +529,23 @@ TEST_F(LinkSeriesTest, SoundThatWasCutWithACopyOfOneFileIsInTheFilesOfItsRecorde
     }
 }
 
+TEST_F(LinkSeriesTest, RecordersInStepWithEachOtherKeepTheirSoundOnceTheirCameraComesBack)
+{
+    const IMediaRef camera = Open(MakeFileFrom(1000, 100, {}))[0];
+    std::vector<IMediaRef> recorders;
+    for (const char16_t* const path : {u"/films/first.wav", u"/films/second.wav"}) {
+        const auto recorder = MakeFileFrom(1000, 100, {kMono}, /*inHasVideo=*/false);
+        recorder->mFilePath = path;
+        recorders.push_back(Open(recorder)[0]);
+    }
+    const MasterClipRef masterClip = Import({camera});
+    Link(masterClip, recorders);
+    const AudioClipRef clips[] = {PlaceAudio(masterClip, 0), PlaceAudio(masterClip, 1)};
+    Link(masterClip, {camera, recorders[0], recorders[1]});
+    EXPECT_EQ(GetChannels(masterClip, clips[0]), "00");
+    EXPECT_EQ(GetChannels(masterClip, clips[1]), "10");
+}
+
 TEST_F(LinkSeriesTest, ALinkWithoutMemoryIsMadeWhollyOrNotAtAll)
 {
     const MasterClipRef masterClip = Import(MakeFileFrom(1000, 100, {kMono, kMono}));
