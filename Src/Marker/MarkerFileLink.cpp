@@ -691,7 +691,7 @@ void MarkerFileLink::WriteMarkers(StoredPart& ioPart) const
         }
         ++counts[formerFilms];
         UInt32 changedValues = 0;
-        for (std::size_t value = 1; own && !isAddedHere && value < kMarkerValueCount; ++value)
+        for (std::size_t value = 1; !isAddedHere && value < kMarkerValueCount; ++value)
             if (edits[value] != 0) changedValues |= 1U << value;
         changed.push_back({entry, own || isListed ? nullptr : inFile.mFormer.mRecord, isAddedHere, changedValues,
                            std::move(formerFilms)});
@@ -753,10 +753,12 @@ void MarkerFileLink::ReadMarkers(StoredPart& ioPart)
     const auto setFormerFilms = [&](Entry& ioEntry, const std::vector<ReadFilm>& inFilms) {
         const RecordRef& own = ioEntry.GetMarker()->ShareRecord();
         const RecordRef& brought = made[&ioEntry].mBrought;
-        for (const auto& [path, isAsInList, record] : inFilms)
-            ioEntry.mInFile.mFormerFilms[path] = {ioEntry.mInFile.mPlacing, record                   ? record
-                                                                            : isAsInList || !brought ? own
-                                                                                                     : brought};
+        // Earlier versions may have told how a later film had brought it, so that leaves open how this one had it.
+        for (const auto& [path, isAsInList, record] : inFilms) {
+            const bool isTold = record || isAsInList || !brought || !ioEntry.IsInList();
+            ioEntry.mInFile.mFormerFilms[isTold ? path : UTF16String()] = {ioEntry.mInFile.mPlacing,
+                                                                           record ? record : own};
+        }
     };
     const auto readItems = [this](StoredPart& ioList, std::string_view inKey, std::string_view inRecordKey,
                                   std::string_view inFlagKey, const auto& inTake) {

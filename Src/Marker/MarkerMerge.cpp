@@ -131,7 +131,9 @@ void FollowMarkerIDs(std::vector<MarkerVersions>& ioMarkers,
         return isOfNextFilm(inMarker) ? inMarker.mOwn.mRecord : nullptr;
     };
     const auto getUnedited = [&](const MarkerVersions& inMarker) {
-        return isOfNextFilm(inMarker) ? inMarker.mOwn.mUnedited : nullptr;
+        // It may have been edited before it was removed.
+        const bool isRemoval = inMarker.mOwn.mState != Entry::kState_InList && inMarker.mFormer.mKind == kKind_Unknown;
+        return isRemoval || isOfNextFilm(inMarker) ? inMarker.mOwn.mUnedited : nullptr;
     };
     const auto getFirstID = [&](const Marker::RecordRef& inRecord) {
         return inFindFirstID(inRecord->GetGUID()).value_or(inRecord->GetGUID());

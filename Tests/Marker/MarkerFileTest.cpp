@@ -600,6 +600,32 @@ TEST_F(MarkerFileTest, SavedAgainADocumentSaysTheSameOfAnEditThatWaitsForTheNext
         EXPECT_EQ(Save(film), text);
 }
 
+// They told what the copy had before the last edit. That was an undone edit here, and the film has never had it.
+TEST_F(MarkerFileTest, TheLastEditOfACopyReachesTheFilmAlsoFromADocumentOfAnEarlierVersion)
+{
+    Settle();
+    const TestMarkerFile::Records records = mFile->GetRecords();
+    const auto copy = MakeObject<TestMarkerFile>(u"/films/copy.mov", records);
+    Relink(copy);
+    mProject.Execute(mVideo->GetMarker(u"a")->CreateSetMarkerCommentsAction(u"last"));
+    Settle();
+    std::string text = Save(mFilm);
+    for (const auto& [now, earlier] :
+         {std::pair{"<ChangedValues>.*</ChangedValues>", ""}, std::pair{"<MarkerInFile>.*</MarkerInFile>", ""},
+          std::pair{"<UneditedMarker>(.*\"mComment\":\")(.*)</UneditedMarker>",
+                    "<FormerMarker>$1undone$2</FormerMarker>"}})
+        text = std::regex_replace(text, std::regex(now), earlier);
+    ASSERT_THAT(text, testing::HasSubstr("undone"));
+    for (const auto& film : {LoadFast<IMasterClip>(text), LoadGenerally<IMasterClip>(text)}) {
+        mManager.emplace(mWorker);
+        mFile->SetRecords(records);
+        const IMarkersRef markers = Reopen(film, copy);
+        Relink(MasterClipRef(film), mFile);
+        EXPECT_EQ(markers->GetMarker(u"a")->GetComment(), u"last");
+        EXPECT_EQ(mFile->GetRecords()[0]->GetComment() + mFile->GetRecords()[1]->GetComment(), u"last");
+    }
+}
+
 TEST_F(MarkerFileTest, AFilmHasEachMarkerOnceThoughItWasEditedInACopyWithOtherIDsBeforeTheLastOpening)
 {
     const TestMarkerFile::Records records = mFile->GetRecords();
@@ -622,6 +648,28 @@ TEST_F(MarkerFileTest, AFilmHasEachMarkerOnceThoughItWasEditedInACopyWithOtherID
         EXPECT_EQ(Describe(markers), "a@10 b@30");
         EXPECT_EQ(Describe(mFile->GetRecords()), "a@10 b@30");
         EXPECT_EQ(markers->GetMarker(u"a")->GetComment(), u"said");
+    }
+}
+
+TEST_F(MarkerFileTest, AMarkerThatWasEditedAndRemovedInACopyWithOtherIDsLeavesTheFilmAfterTheNextOpening)
+{
+    const TestMarkerFile::Records records = mFile->GetRecords();
+    const auto copy = MakeObject<TestMarkerFile>(u"/films/copy.mov", records);
+    copy->RenewMarkerIDs();
+    Settle();
+    Relink(copy);
+    mProject.Execute(mVideo->CreateMoveMarkerAction(mVideo->GetMarker(u"a"), Seconds(30)));
+    Settle();
+    Remove(u"a");
+    Settle();
+    const std::string text = Save(mFilm);
+    for (const auto& film : {LoadFast<IMasterClip>(text), LoadGenerally<IMasterClip>(text)}) {
+        mManager.emplace(mWorker);
+        mFile->SetRecords(records);
+        const IMarkersRef markers = Reopen(film, copy);
+        Relink(MasterClipRef(film), mFile);
+        EXPECT_EQ(Describe(markers), "b@20");
+        EXPECT_EQ(Describe(mFile->GetRecords()), "b@20");
     }
 }
 
