@@ -152,9 +152,9 @@ bool MarkerFileLink::IsOutdated(const Entry& inEntry) const
     return (merged.mState == Entry::kState_InList) != isInList || (isInList && *merged.mRecord != *own);
 }
 
+// For one that is not outdated.
 bool MarkerFileLink::IsEdited(const Entry& inEntry) const
 {
-    if (IsOutdated(inEntry)) return false;
     const auto& [kind, record] = inEntry.mInFile.mFormer;
     if (inEntry.mInFile.IsEdited(inEntry.IsInList() ? GetRecord(inEntry) : nullptr)) return true;
     // A film that has it back already, or has lost it, must hear of that edit too: another clip may have an older one.
@@ -193,7 +193,8 @@ std::optional<MarkerFileChange> MarkerFileLink::MakeChange()
         if (!IsEdited(*edited)) continue;
         if (!change.mEdits.try_emplace(markerID).second) continue;
         for (Entry* const entry : mMarkers.FindEntries(markerID))
-            if (IsEdited(*entry) || (entry->IsInList() && entry->mInFile.mFormer.mKind == kKind_Known))
+            if ((!IsOutdated(*entry) && IsEdited(*entry)) ||
+                (entry->IsInList() && entry->mInFile.mFormer.mKind == kKind_Known))
                 entries.push_back(entry);
     }
     std::ranges::sort(entries, {}, &Entry::GetPosition);

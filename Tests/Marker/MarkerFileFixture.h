@@ -5,6 +5,7 @@
 #include <Marker/MarkerOwner.h>
 #include <Media/TestExecutor.h>
 #include <Project/TestProject.h>
+#include <functional>
 #include <gmock/gmock.h>
 #include <optional>
 
@@ -71,6 +72,20 @@ protected:
             [&] { return media->GetMediaInfoStatus(true) == kMediaInfo_Online; }));
         Settle();
         return GetMarkers(clip);
+    }
+
+    /// Starts a session for each road, opens the document while its film is linked to the copy, and links the film. That has
+    /// the records as no session has seen them.
+    void OpenWithCopy(const std::string& inText, const TestMarkerFile::Ref& inCopy,
+                      const TestMarkerFile::Records& inRecords, const std::function<void(const IMarkersRef&)>& inCheck)
+    {
+        for (const auto& film : {LoadFast<IMasterClip>(inText), LoadGenerally<IMasterClip>(inText)}) {
+            mManager.emplace(mWorker);
+            mFile->SetRecords(inRecords);
+            const IMarkersRef markers = Reopen(film, inCopy);
+            Relink(MasterClipRef(film), mFile);
+            inCheck(markers);
+        }
     }
 
     TestReports mReports;

@@ -578,16 +578,11 @@ TEST_F(MarkerFileTest, AnUndoInACopyThatHasNotHadTheEditHoldsInTheFilmAfterTheNe
     Relink(copy);
     mProject.GetExecutor()->Undo(2);
     Settle();
-    const std::string text = Save(mFilm);
-    for (const auto& film : {LoadFast<IMasterClip>(text), LoadGenerally<IMasterClip>(text)}) {
-        mManager.emplace(mWorker); // else another program would have taken the undo back
-        mFile->SetRecords(records);
-        const IMarkersRef markers = Reopen(film, copy);
-        Relink(MasterClipRef(film), mFile);
-        EXPECT_EQ(Describe(markers), "a@10 b@20");
-        EXPECT_EQ(markers->GetMarker(u"a")->GetComment(), u"");
+    OpenWithCopy(Save(mFilm), copy, records, [&](const IMarkersRef& inMarkers) {
+        EXPECT_EQ(Describe(inMarkers), "a@10 b@20");
+        EXPECT_EQ(inMarkers->GetMarker(u"a")->GetComment(), u"");
         EXPECT_EQ(Describe(mFile->GetRecords()), "a@10 b@20");
-    }
+    });
 }
 
 TEST_F(MarkerFileTest, SavedAgainADocumentSaysTheSameOfAnEditThatWaitsForTheNextFilm)
@@ -616,14 +611,10 @@ TEST_F(MarkerFileTest, TheLastEditOfACopyReachesTheFilmAlsoFromADocumentOfAnEarl
                     "<FormerMarker>$1undone$2</FormerMarker>"}})
         text = std::regex_replace(text, std::regex(now), earlier);
     ASSERT_THAT(text, testing::HasSubstr("undone"));
-    for (const auto& film : {LoadFast<IMasterClip>(text), LoadGenerally<IMasterClip>(text)}) {
-        mManager.emplace(mWorker);
-        mFile->SetRecords(records);
-        const IMarkersRef markers = Reopen(film, copy);
-        Relink(MasterClipRef(film), mFile);
-        EXPECT_EQ(markers->GetMarker(u"a")->GetComment(), u"last");
+    OpenWithCopy(text, copy, records, [&](const IMarkersRef& inMarkers) {
+        EXPECT_EQ(inMarkers->GetMarker(u"a")->GetComment(), u"last");
         EXPECT_EQ(mFile->GetRecords()[0]->GetComment() + mFile->GetRecords()[1]->GetComment(), u"last");
-    }
+    });
 }
 
 TEST_F(MarkerFileTest, AFilmHasEachMarkerOnceThoughItWasEditedInACopyWithOtherIDsBeforeTheLastOpening)
@@ -662,15 +653,10 @@ TEST_F(MarkerFileTest, AMarkerThatWasEditedAndRemovedInACopyWithOtherIDsLeavesTh
     Settle();
     Remove(u"a");
     Settle();
-    const std::string text = Save(mFilm);
-    for (const auto& film : {LoadFast<IMasterClip>(text), LoadGenerally<IMasterClip>(text)}) {
-        mManager.emplace(mWorker);
-        mFile->SetRecords(records);
-        const IMarkersRef markers = Reopen(film, copy);
-        Relink(MasterClipRef(film), mFile);
-        EXPECT_EQ(Describe(markers), "b@20");
+    OpenWithCopy(Save(mFilm), copy, records, [&](const IMarkersRef& inMarkers) {
+        EXPECT_EQ(Describe(inMarkers), "b@20");
         EXPECT_EQ(Describe(mFile->GetRecords()), "b@20");
-    }
+    });
 }
 
 TEST_F(MarkerFileTest, AMarkerThatIsAddedAgainInACopyStaysAsItIsThereAfterTheNextOpening)
