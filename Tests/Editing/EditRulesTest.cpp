@@ -428,6 +428,12 @@ TEST_F(EditRules, AVideoClipWithoutLengthOnTheFramesIsLeftOut)
     });
 }
 
+TEST_F(EditRules, ATransitionGoesWithTheLastOfItsClipsThatAMoveLeavesOut)
+{
+    Timeline timeline("V0: 1-1+300smp 3-4 In1-1+300smp");
+    timeline.CheckEdit(timeline.Move(timeline.Take({1}, "V0"), 2.5), "V0: 3-4");
+}
+
 TEST_F(EditRules, UndoOfAFrameSizeGivesEachClipItsOwn)
 {
     Timeline timeline("0-1");

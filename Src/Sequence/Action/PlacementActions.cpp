@@ -79,6 +79,12 @@ AlignedPlace FindAlignedPlace(const TransitionTrackItem& inTransition, const Tra
     return place;
 }
 
+bool HasClipOf(const TrackItemGroup& inItems, const TrackItemRef& inTransition)
+{
+    return inItems.FindTransitionOutgoingClipItem(*inTransition.Get()) ||
+           inItems.FindTransitionIncomingClipItem(*inTransition.Get());
+}
+
 /// One addition while it is committed.
 class Addition {
 public:
@@ -117,12 +123,19 @@ public:
     }
 
 private:
+    /// A transition goes with the last of its clips.
     void DropVanishingVideo(const FrameRate& inGrid) const
     {
+        TrackItems transitions = mSelection->GetTrackItems();
+        std::erase_if(transitions, [&](const TrackItemRef& inItem) {
+            return inItem->GetType() != kTrackItemType_Transition || !HasClipOf(*mSelection.Get(), inItem);
+        });
         const EdgeAligner aligner(inGrid, AlignToNearestFrame);
         for (const ClipTrackItemRef& clip : GetClipsOf(*mSelection.Get()))
             if (clip->GetMediaType() == kMediaType_Video && !aligner.HasLengthOnFrames(*clip.Get()))
                 mSelection->RemoveItem(clip);
+        for (const TrackItemRef& transition : transitions)
+            if (!HasClipOf(*mSelection.Get(), transition)) mSelection->RemoveItem(transition);
     }
 
     TrackGroupRef GetTrackGroup(const Guid& inMediaType) const
@@ -288,9 +301,8 @@ void RemoveAndAdd(const SequenceMoveItemsAction& inMove, bool inLockOthers, cons
         .Commit(inTransaction);
 
     for (const TrackItemRef& item : selection->GetTrackItems()) {
-        const bool hasLanded = item->IsOnTrack() || item->GetType() == kTrackItemType_Clip ||
-                               selection->FindTransitionOutgoingClipItem(*item.Get()) ||
-                               selection->FindTransitionIncomingClipItem(*item.Get());
+        const bool hasLanded =
+            item->IsOnTrack() || item->GetType() == kTrackItemType_Clip || HasClipOf(*selection.Get(), item);
         QELCORE_REQUIRE(hasLanded, "There is no clip where a transition would land.");
     }
 }
