@@ -842,6 +842,21 @@ TEST_F(OpenProjectsTest, PreviewsOfAnotherProjectAloneAreNoFailureOfADeletion)
     EXPECT_EQ(FindFilesOnDisk(), GetPlayed(other));
 }
 
+TEST_F(OpenProjectsTest, ACopyOfASceneInTheSameProjectPlaysNoPreviewThatWasDeletedWithTheOriginals)
+{
+    const IProjectRef project = Build();
+    const SequenceRef scene = GetAllSequences(project).front();
+    RenderPictures(scene, 0);
+    IProjectRef copy = Complete(GetCorvel()->CloneProject(project, {}));
+    const ProjectItemList items = GetItems(copy->GetRootProjectItem());
+    Delete(copy, items);
+    Add(project, project->GetRootProjectItem(), items);
+    Close(copy, false);
+    EXPECT_EQ(GetPlayed(project).size(), 1u);
+    EXPECT_TRUE(ResultSucceeded(project->DeleteWorkAreaPreviews(kTime_Zero, TickTime(9), scene)));
+    EXPECT_EQ(GetPlayed(project), Paths());
+}
+
 TEST_F(OpenProjectsTest, AScenePlaysNoDeletedPreviewThoughItHasNoItem)
 {
     const IProjectRef project = Build();

@@ -188,11 +188,22 @@ Result Project::DeleteWorkAreaPreviews(const TickTime& inStart, const TickTime& 
         const FrameRate frameRate = inSequence->GetVideoFrameRate(); // a range that only touches the work area stays
         std::vector<IMediaRef> previewMedia;                         // one for each segment
         trackGroup->GetPreviewMedia(inStart.AddFrames(1, frameRate), inEnd.AddFrames(-1, frameRate), previewMedia);
+        std::set<UTF16String> deletedPaths;
         for (const IMediaRef& media : previewMedia) {
             const Result deletion = mVideoPreviewCache->DeletePreviewFiles(media, inKeepFor);
-            if (!ResultSucceeded(deletion)) result = deletion;
+            if (ResultSucceeded(deletion)) deletedPaths.insert(media->GetFilePath());
+            else result = deletion;
         }
         ShowWithoutPreviews(trackGroup);
+        // Other sequences may play the same files, as a copy does.
+        for (const ISequenceRef& sequence : GetSequencesBehind(mRootItem->GetItemList()).mSequences) {
+            const IVideoTrackGroupRef other = GetVideoTrackGroup(sequence);
+            std::vector<IMediaRef> played;
+            if (other) other->GetInUsePreviewMedia(played);
+            if (std::ranges::any_of(
+                    played, [&](const IMediaRef& inMedia) { return deletedPaths.contains(inMedia->GetFilePath()); }))
+                ShowWithoutPreviews(other);
+        }
         return result;
     });
 }
