@@ -55,9 +55,15 @@ void Project::ShareRenderedFiles()
     for (const ProjectRef& other : GetOtherProjects()) {
         std::vector<IProjectPassesRef> parts = held;
         if (holders.contains(NodeRef(other))) parts.emplace_back(other->mRootItem.Get());
-        if (mIsOpen && !other->mIsOpen) parts.emplace_back(mRootItem.Get()); // it may be a copy, which plays the same
         NoteWhatIsPlayed(other->mKey, parts);
     }
+}
+
+void Project::ShareRenderedFilesWith(const Project& inCopy) const
+try {
+    if (mIsOpen) NoteWhatIsPlayed(inCopy.mKey, {IProjectPassesRef(mRootItem.Get())});
+} catch (const std::exception&) {
+    // The copy is whole. What was rendered may go with this project then.
 }
 
 void Project::ClearPreviewCacheEntries()

@@ -809,6 +809,18 @@ TEST_F(OpenProjectsTest, AProjectThatIsBeingOpenedHasItsPreviewsWhateverAnotherD
     }
 }
 
+TEST_F(OpenProjectsTest, ACopyHasItsProxyThoughItsOriginalGetsAnotherFilmAndClosesFirst)
+{
+    IProjectRef project = Build();
+    GetFilm(project)->SetProxyMedia(mPictures->Render(mHost.GetFolder()));
+    const IProjectRef copy = GetCorvel()->CloneProject(project, {});
+    const IMediaInfoRef original = mPictures->Open(mHost.GetPath("Original.mov"))->GetMediaInfo();
+    IExecutorRef(project)->Execute(GetPlayedMedia(GetFilm(project))->CreateSetMediaInfoAction(original, {}));
+    Close(project, false);
+    Complete(copy);
+    EXPECT_TRUE(GetFilm(copy)->IsProxyAvailable());
+}
+
 TEST_F(OpenProjectsTest, AProjectLeavesThePreviewsOfASceneThatAnotherPlaysOrBringsBack)
 {
     const auto changeFieldType = [](const IProjectRef& inProject) {
