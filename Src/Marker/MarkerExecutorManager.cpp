@@ -23,9 +23,9 @@ constexpr std::chrono::milliseconds kPause(2);
 
 static MarkerExecutorManager* sInstance = nullptr;
 
-// What has found no memory is tried again when the host pumps next.
+// What has found no memory is tried again after a pause, or a host that pumps until nothing is left would never end.
 const qelcore::threads::StandingCall MarkerExecutorManager::sTurn([] {
-    const OnFailure again([] { sTurn.Post(); });
+    const OnFailure again([] { sTurn.Post(kPause.count()); });
     if (sInstance) sInstance->RunTurn();
 });
 

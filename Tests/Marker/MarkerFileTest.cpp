@@ -1062,6 +1062,8 @@ TEST_F(MarkerFileTest, AShortageOfMemoryInTheBackgroundKeepsNoLaterEditFromTheFi
         }
         mReports.Take(); // a list that could not be brought in step
         Add(mVideo, "w", 2);
+        Settle();
+        qelcore::threads::PumpMainThread(/*inMaxWait=*/3); // for what is tried again after a pause
         ExpectEverywhere("v@1 w@2 a@10 b@20");
         if (HasFailure()) FAIL() << "Allocation " << number;
         mProject.GetExecutor()->Undo(2);
@@ -1343,6 +1345,24 @@ TEST_F(MarkerFileTest, AnEditWhoseMessageFoundNoMemoryReachesTheFile)
             ExpectEverywhere(executor->CanUndo() ? "c@10 b@20" : "a@10 b@20");
             if (HasFailure()) FAIL() << "Allocation " << number;
         }
+    }
+}
+
+TEST_F(MarkerFileTest, AHostThatPumpsUntilNothingIsLeftComesToAnEndWithoutMemory)
+{
+    constexpr int kMostPumps = 1000;
+    Settle();
+    bool hasFailed = true;
+    for (std::size_t number = 0; hasFailed; ++number) {
+        mFile->SetRecords({MakeRecord("a", 10.0 + static_cast<double>(number))});
+        int pumps = 0;
+        {
+            const FailingAllocation failure(number, Shortage::kLasting);
+            while (pumps < kMostPumps && qelcore::threads::PumpMainThread() != 0) ++pumps;
+            hasFailed = failure.HasFailed();
+        }
+        ASSERT_LT(pumps, kMostPumps) << "Allocation " << number;
+        Settle();
     }
 }
 
