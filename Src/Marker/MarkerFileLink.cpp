@@ -369,13 +369,15 @@ MarkerInFile MarkerFileLink::GetInNextFilm(const Entry& inEntry) const
     if (former.mKind == kKind_Foreign && !former.mRecord) return next;
     const bool isInList = inEntry.IsInList();
     const bool agrees = former.mKind == (isInList ? kKind_Known : kKind_Lost);
-    if (mFilePath && agrees) formerFilms[*mFilePath] = {placing, Shift(former.mRecord, -mOrigin)};
+    const bool isRemoved = !isInList && placing != 0;
+    if (mFilePath && agrees)
+        formerFilms[*mFilePath] = {placing, isRemoved ? nullptr : Shift(former.mRecord, -mOrigin)};
     const auto left = formerFilms.find(GetFilePath());
-    const bool wasLeft = left != formerFilms.end();
-    former.mRecord = wasLeft ? Shift(left->second.mRecord, GetOrigin()) : GetRecord(inEntry);
-    if (isInList && wasLeft) former.mKind = kKind_Known;
+    const FormerFilm film = left != formerFilms.end() ? left->second : FormerFilm();
+    former.mRecord = film.mRecord ? Shift(film.mRecord, GetOrigin()) : GetRecord(inEntry);
+    if (isInList && film.mRecord) former.mKind = kKind_Known;
     else if (isInList) former.mKind = inEntry.GetMarker()->GetEdits()[kMarkerValue_ID] ? kKind_Unknown : kKind_Foreign;
-    else former.mKind = placing == 0 || (wasLeft && left->second.mPlacing == placing) ? kKind_Lost : kKind_Unknown;
+    else former.mKind = placing == 0 || film.mPlacing == placing ? kKind_Lost : kKind_Unknown;
     return next;
 }
 
@@ -687,7 +689,7 @@ void MarkerFileLink::WriteMarkers(StoredPart& ioPart) const
                 continue;
             }
             StoredFilm& stored = formerFilms.emplace_back(path);
-            const RecordRef record = own ? WithoutWaitingEdits(inList, edits, *film.mRecord) : inList;
+            const RecordRef record = own && film.mRecord ? WithoutWaitingEdits(inList, edits, *film.mRecord) : inList;
             if (record != inList) stored.mMarker = MarkerToJSON(*Shift(record, mMarkers.GetTotalOffset()));
         }
         ++counts[formerFilms];
@@ -752,11 +754,11 @@ void MarkerFileLink::ReadMarkers(StoredPart& ioPart)
     };
     std::map<const Entry*, Made> made;
     const auto setFormerFilms = [&](Entry& ioEntry, const std::vector<ReadFilm>& inFilms) {
-        const RecordRef& own = ioEntry.GetMarker()->ShareRecord();
+        const RecordRef own = ioEntry.IsInList() ? ioEntry.GetMarker()->ShareRecord() : nullptr;
         const RecordRef& brought = made[&ioEntry].mBrought;
         // Earlier versions may have told how a later film had brought it, so that leaves open how this one had it.
         for (const auto& [path, isAsInList, record] : inFilms) {
-            const bool isTold = record || isAsInList || !brought || !ioEntry.IsInList();
+            const bool isTold = record || isAsInList || !brought || !own;
             ioEntry.mInFile.mFormerFilms[isTold ? path : UTF16String()] = {ioEntry.mInFile.mPlacing,
                                                                            record ? record : own};
         }

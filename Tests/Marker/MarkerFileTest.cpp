@@ -523,6 +523,22 @@ TEST_F(MarkerFileTest, ARemovalThatIsUndoneWhileACopyIsLinkedDoesNotComeBackWith
     EXPECT_EQ(Describe(GetMarkers(other->GetClip(kMediaType_Video, 0))), "a@10 b@20");
 }
 
+TEST_F(MarkerFileTest, AMarkerThatIsBackStaysWhenAFilmIsLinkedAgainThatHasNeverHadIt)
+{
+    const auto wrong = MakeObject<TestMarkerFile>(u"/films/wrong.mov");
+    Settle();
+    Remove(u"a");
+    Settle();
+    Relink(wrong);
+    Relink(MakeObject<TestMarkerFile>(u"/films/bare.mov"));
+    mProject.Undo();
+    Settle();
+    Relink(wrong);
+    EXPECT_EQ(Describe(mVideo), "a@10 b@20");
+    EXPECT_EQ(Describe(mAudio), "a@10 b@20");
+    EXPECT_EQ(Describe(wrong->GetRecords()), "");
+}
+
 TEST_F(MarkerFileTest, ACommentThatWasMadeInTheSoundReachesTheFilmThoughThePicturesBringTheMarkerThere)
 {
     Settle();
