@@ -254,7 +254,7 @@ void MarkerFileLink::LeaveFile()
     mWriting = mLastWrite = {};
     mEdited.reset();
     mLastWriteID = 0;
-    mHasNewEdits = false;
+    mHasNewEdits = mHasLockedEdits = false;
 }
 
 void MarkerFileLink::NoteEdit(const Marker& inMarker)
@@ -317,7 +317,8 @@ void MarkerFileLink::CheckFile()
     if (mActivity != kActivity_None || !manager) return;
     try {
         const IMediaMetaDataRef metaData = GetMediaMetaData();
-        if (!metaData || (!mHasNewEdits && !IsOfOtherPath() && !MustRead(GetContentState(metaData)))) return;
+        const bool hasEdits = mHasNewEdits || (mHasLockedEdits && metaData && CanWriteMarkers(metaData));
+        if (!metaData || (!hasEdits && !IsOfOtherPath() && !MustRead(GetContentState(metaData)))) return;
         manager->RequestUpdate(&mMarkers);
         mActivity = kActivity_Asked;
     } catch (const std::bad_alloc&) { // the next edit or message of the file catches up
@@ -338,8 +339,10 @@ void MarkerFileLink::Update(MarkerExecutorManager& ioManager, bool inForEditsOnl
         if (!hasOnlyMoved) GoToNextFilm();
         mFilePath = GetFilePath();
     }
+    mHasNewEdits |= mHasLockedEdits;
+    mHasLockedEdits = mHasNewEdits && !CanWriteMarkers(metaData);
     bool readsFirst = false;
-    if (mHasNewEdits && CanWriteMarkers(metaData)) {
+    if (mHasNewEdits && !mHasLockedEdits) {
         const Ulvo::CriticalSectionLock lock(GetCorvelLock());
         const OnFailure forget([this] { mWriting = {}; });
         std::optional<MarkerFileChange> change = MakeChange();
@@ -389,6 +392,7 @@ void MarkerFileLink::GoToNextFilm()
     mState.reset();
     mEdited.reset();
     mOrigin = GetOrigin();
+    mHasLockedEdits = false;
     mIsNextFilm = true;
 }
 

@@ -122,6 +122,7 @@ private:
 
     UInt32 mLastWriteID = 0; // 0 after a reading
     bool mHasNewEdits = false;
+    bool mHasLockedEdits = false; // they wait until the file can be written
     Activity mActivity = kActivity_None;
 };
 }

@@ -1047,6 +1047,25 @@ TEST_F(MarkerFileTest, WhatAnotherProgramDeletesWhileTheFileIsLockedStaysAway)
     ExpectEverywhere("v@1 s@2 a@10");
 }
 
+TEST_F(MarkerFileTest, WhatIsEditedWhileTheFileIsLockedReachesItOnceThatEnds)
+{
+    Settle();
+    mFile->mIsWritable = false;
+    Add(mVideo, "v", 1);
+    Remove(mAudio, u"a");
+    Settle();
+    mFile->mIsWritable = true;
+    mFile->Send(MediaMetaDataChangedMessage({}, 0));
+    ExpectEverywhere("v@1 b@20");
+
+    mFile->mIsWritable = false;
+    Add(mVideo, "w", 2);
+    Settle();
+    const auto wrong = MakeObject<TestMarkerFile>(u"/films/wrong.mov", TestMarkerFile::Records{MakeRecord("c", 30)});
+    Relink(wrong);
+    EXPECT_EQ(Describe(wrong->GetRecords()), "c@30");
+}
+
 TEST_F(MarkerFileTest, AChangeThatFollowsAnOwnWriteAtOnceIsKeptThoughNobodyTellsOfIt)
 {
     Settle();
