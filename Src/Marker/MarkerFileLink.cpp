@@ -373,8 +373,7 @@ MarkerInFile MarkerFileLink::GetInNextFilm(const Entry& inEntry) const
     const bool isInList = inEntry.IsInList();
     const bool agrees = former.mKind == (isInList ? kKind_Known : kKind_Lost);
     const bool isRemoved = !isInList && placing != 0;
-    if (mFilePath && agrees)
-        formerFilms[*mFilePath] = {placing, isRemoved ? nullptr : Shift(former.mRecord, -mOrigin)};
+    if (mFilePath && agrees) formerFilms[*mFilePath] = {placing, isRemoved ? nullptr : Shift(former.mRecord, -mOrigin)};
     const auto left = formerFilms.find(GetFilePath());
     const FormerFilm film = left != formerFilms.end() ? left->second : FormerFilm();
     former.mRecord = film.mRecord ? Shift(film.mRecord, GetOrigin()) : GetRecord(inEntry);

@@ -57,7 +57,7 @@ struct FormerMarker {
 
 /// A film that a list has left.
 struct FormerFilm {
-    UInt32 mPlacing = 0; // the last edit that had added or removed the marker
+    UInt32 mPlacing = 0;                 // the last edit that had added or removed the marker
     qeltemporalxmp::MarkerRef mRecord{}; // null: an edit had removed it
 };
 
