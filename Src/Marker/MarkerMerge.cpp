@@ -138,12 +138,9 @@ void FollowMarkerIDs(std::vector<MarkerVersions>& ioMarkers,
     const auto getFirstID = [&](const Marker::RecordRef& inRecord) {
         return inFindFirstID(inRecord->GetGUID()).value_or(inRecord->GetGUID());
     };
-    // One that a film has had is known by its ID, and another one may say the same.
+    // One of which this film has got an edit is known by its ID, and another one may say the same.
     const auto unlessKnown = [&](const auto& inGet) {
-        return [&](const MarkerVersions& inMarker) {
-            const Marker::RecordRef record = inGet(inMarker);
-            return record && !inFindFirstID(record->GetGUID()) ? record : nullptr;
-        };
+        return [&](const MarkerVersions& inMarker) { return inMarker.mInFilm.mRecord ? nullptr : inGet(inMarker); };
     };
     Pair(ioMarkers, getAny, getFirstID);
     Pair(ioMarkers, getFormer, getFirstID);

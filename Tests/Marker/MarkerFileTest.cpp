@@ -658,6 +658,23 @@ TEST_F(MarkerFileTest, AFilmHasEachMarkerOnceThoughItWasEditedInACopyWithOtherID
     }
 }
 
+TEST_F(MarkerFileTest, AFilmThatGotNewIDsWhileTheProjectWasClosedGetsAnEditThatWasMadeInACopySince)
+{
+    Settle();
+    const auto copy = MakeObject<TestMarkerFile>(u"/films/bare.mov");
+    Relink(copy);
+    const std::string text = Save(mFilm);
+    mManager.emplace(mWorker);
+    mFile->RenewMarkerIDs();
+    const IMasterClipRef film = LoadFast<IMasterClip>(text);
+    const IMarkersRef markers = Reopen(film, copy);
+    mProject.Execute(markers->CreateMoveMarkerAction(markers->GetMarker(u"a"), Seconds(30)));
+    Settle();
+    Relink(MasterClipRef(film), mFile);
+    EXPECT_EQ(Describe(markers), "b@20 a@30");
+    EXPECT_EQ(Describe(mFile->GetRecords()), "b@20 a@30");
+}
+
 TEST_F(MarkerFileTest, AMarkerThatWasEditedAndRemovedInACopyWithOtherIDsLeavesTheFilmAfterTheNextOpening)
 {
     const TestMarkerFile::Records records = mFile->GetRecords();
