@@ -92,14 +92,25 @@ ListedMarker MergeVersions(const MarkerVersions& inVersions)
     return merged;
 }
 
-// The first call answers what the file has had of a marker that it has no more, or null.
+static bool IsNewcomer(const MarkerVersions& inMarker)
+{
+    return inMarker.mNow && !WasThere(inMarker.mFormer) && !inMarker.mOwn.mRecord;
+}
+
+// One that was added here is another marker, though it may say the same.
+static bool IsNewcomerFromOutside(const MarkerVersions& inMarker)
+{
+    return IsNewcomer(inMarker) && inMarker.mInFilm.mEdits[kMarkerValue_ID] == 0;
+}
+
+// GetFormer answers what the file has had of a marker that it has no more, or null.
 template <class GetFormer, class GetKey>
-static void Pair(std::vector<MarkerVersions>& ioMarkers, const GetFormer& inGetFormer, const GetKey& inGetKey)
+static void Pair(std::vector<MarkerVersions>& ioMarkers, bool (&inIsNewcomer)(const MarkerVersions&),
+                 const GetFormer& inGetFormer, const GetKey& inGetKey)
 {
     std::multimap<decltype(inGetKey({})), MarkerVersions*> newcomers;
     for (MarkerVersions& marker : ioMarkers)
-        if (marker.mNow && !WasThere(marker.mFormer) && !marker.mOwn.mRecord)
-            newcomers.emplace(inGetKey(marker.mNow), &marker);
+        if (inIsNewcomer(marker)) newcomers.emplace(inGetKey(marker.mNow), &marker);
     for (MarkerVersions& marker : ioMarkers) {
         if (newcomers.empty()) return;
         const Marker::RecordRef former = marker.mNow ? nullptr : inGetFormer(marker);
@@ -142,11 +153,11 @@ void FollowMarkerIDs(std::vector<MarkerVersions>& ioMarkers,
     const auto unlessKnown = [&](const auto& inGet) {
         return [&](const MarkerVersions& inMarker) { return inMarker.mInFilm.mRecord ? nullptr : inGet(inMarker); };
     };
-    Pair(ioMarkers, getAny, getFirstID);
-    Pair(ioMarkers, getFormer, getFirstID);
-    Pair(ioMarkers, unlessKnown(getOwn), GetSaid);
-    Pair(ioMarkers, unlessKnown(getFormer), GetSaid);
-    Pair(ioMarkers, getUnedited, GetSaid);
+    Pair(ioMarkers, IsNewcomer, getAny, getFirstID);
+    Pair(ioMarkers, IsNewcomer, getFormer, getFirstID);
+    Pair(ioMarkers, IsNewcomerFromOutside, unlessKnown(getOwn), GetSaid);
+    Pair(ioMarkers, IsNewcomerFromOutside, unlessKnown(getFormer), GetSaid);
+    Pair(ioMarkers, IsNewcomerFromOutside, getUnedited, GetSaid);
 }
 
 }

@@ -1309,6 +1309,21 @@ TEST_F(MarkerFileTest, ACopiedMarkerReachesTheFilmThoughThatHasGivenItsSourceANe
     ExpectEverywhere("a@10 a@10 b@20");
 }
 
+TEST_F(MarkerFileTest, ACopiedMarkerIsAnotherOneAlsoInAFilmThatLacksItsSource)
+{
+    Settle();
+    Relink(MakeObject<TestMarkerFile>(u"/films/bare.mov"));
+    mProject.Execute(mVideo->CreateAddMarkerAction(mVideo->GetMarker(u"a")->Clone()));
+    Settle();
+    EXPECT_EQ(Describe(mAudio), "a@10 a@10 b@20");
+    mProject.Undo();
+    Settle();
+    EXPECT_EQ(Describe(mAudio), "a@10 b@20");
+    Relink(mFile);
+    Add(mAudio, "n", 30);
+    ExpectEverywhere("a@10 b@20 n@30");
+}
+
 TEST_F(MarkerFileTest, AMarkerOfAWrongFilmStaysThereThoughAnotherClipHasEditedIt)
 {
     const auto wrong = MakeObject<TestMarkerFile>(u"/films/wrong.mov", TestMarkerFile::Records{MakeRecord("w", 5)});
