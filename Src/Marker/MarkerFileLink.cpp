@@ -158,8 +158,9 @@ bool MarkerFileLink::IsEdited(const Entry& inEntry) const
     const auto& [kind, record] = inEntry.mInFile.mFormer;
     if (inEntry.mInFile.IsEdited(inEntry.IsInList() ? GetRecord(inEntry) : nullptr)) return true;
     // A film that has it back already, or has lost it, must hear of that edit too: another clip may have an older one.
-    const bool isPlaced = inEntry.IsInList() ? kind == kKind_Known : kind != kKind_Foreign;
-    return isPlaced && inEntry.mInFile.mPlacing > GetPlacingInFilm(GetVersions(inEntry, nullptr, mRealPath));
+    const UInt32 placing = inEntry.mInFile.mPlacing;
+    const bool isPlaced = placing != 0 && (inEntry.IsInList() ? kind == kKind_Known : kind != kKind_Foreign);
+    return isPlaced && placing > GetPlacingInFilm(GetVersions(inEntry, nullptr, mRealPath));
 }
 
 std::set<Markers::Entry*> MarkerFileLink::FindEdits()
@@ -511,6 +512,7 @@ bool MarkerFileLink::Merge(const MarkerFileReport& inReport, bool inIsWritable)
             else {
                 versions.mInFilm = FindInFilm(inReport.mRealPath, record->GetGUID());
                 versions.mNow = record;
+                versions.mSavedEdit = mSavedEdit;
             }
         }
     }

@@ -97,10 +97,10 @@ static bool IsNewcomer(const MarkerVersions& inMarker)
     return inMarker.mNow && !WasThere(inMarker.mFormer) && !inMarker.mOwn.mRecord;
 }
 
-// One that was added here is another marker, though it may say the same.
+// One that was added here since is another marker, though it may say the same.
 static bool IsNewcomerFromOutside(const MarkerVersions& inMarker)
 {
-    return IsNewcomer(inMarker) && inMarker.mInFilm.mEdits[kMarkerValue_ID] == 0;
+    return IsNewcomer(inMarker) && inMarker.mInFilm.mEdits[kMarkerValue_ID] <= inMarker.mSavedEdit;
 }
 
 // GetFormer answers what the file has had of a marker that it has no more, or null.
