@@ -62,9 +62,19 @@ static ListedMarker MergeAbsent(const MarkerVersions& inVersions)
     // An edit that the film has not got yet keeps a marker that another program has deleted.
     for (std::size_t value = 0; !wasRemovedHere && value < kMarkerValueCount; ++value)
         isLost = isLost && !HasNewValue(inVersions, value);
-    if (!isLost) return merged;
-    merged.mState = Entry::kState_Lost;
-    merged.mPlacing = wasRemovedHere ? inFilm.mPlacing : 0;
+    if (isLost) {
+        merged.mState = Entry::kState_Lost;
+        merged.mPlacing = wasRemovedHere ? inFilm.mPlacing : 0;
+        return merged;
+    }
+    const auto record = std::make_shared<Marker::Record>(*own.mRecord);
+    merged.mRecord = record;
+    // The film may have got later values with the removal.
+    for (std::size_t value = 0; value < kMarkerValueCount; ++value) {
+        if (inFilm.mEdits[value] <= own.mEdits[value]) continue;
+        CopyValue(value, *inFilm.mRecord, *record);
+        merged.mEdits[value] = inFilm.mEdits[value];
+    }
     return merged;
 }
 

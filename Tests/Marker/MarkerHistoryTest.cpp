@@ -256,6 +256,24 @@ TEST_F(MarkerHistoryTest, UndoOfOneEditThatMovesAndRemovesAMarkerInSeveralClipsG
     }
 }
 
+TEST_F(MarkerHistoryTest, EditsOfOneMarkerInSeveralClipsAreUndoneAtOnceInACopyThatLacksIt)
+{
+    Settle();
+    mProject.Execute(mVideo->GetMarker(u"a")->CreateSetMarkerCommentsAction(u"said"));
+    Settle();
+    Remove(mAudio, u"a");
+    Settle();
+    mProject.Execute(mVideo->GetMarker(u"b")->CreateSetMarkerCommentsAction(u"more"));
+    Settle();
+    Relink(MakeObject<TestMarkerFile>(u"/films/bare.mov"));
+    for (int edit = 0; edit < 3; ++edit) mProject.Undo();
+    Settle();
+    for (const IMarkersRef& list : {mVideo, mAudio}) EXPECT_EQ(list->GetMarker(u"a")->GetComment(), u"");
+    Relink(mFile);
+    ExpectEverywhere("a@10 b@20");
+    for (const auto& record : mFile->GetRecords()) EXPECT_EQ(record->GetComment(), u"");
+}
+
 // Each way to give a clip of another film the markers of this one, or this film's clip the content of the other.
 TEST_F(MarkerHistoryTest, AnotherFileGetsOnlyWhatIsAddedInItsOwnClips)
 {
