@@ -719,10 +719,9 @@ void MarkerFileLink::WriteMarkers(StoredPart& ioPart) const
     for (auto& [entry, removed, isAddedHere, changedValues, formerFilms] : changed) {
         StoredPart item = addItem(list, kChangedMarkerKey, *entry);
         addFlag(item, kIsAddedHereKey, isAddedHere);
-        if (changedValues != 0) {
-            item.Value(kChangedValuesKey, changedValues);
+        if (changedValues != 0) item.Value(kChangedValuesKey, changedValues);
+        if (changedValues != 0 || isAddedHere) // it may have come from a film before it was removed and added again
             addRecord(item, kUneditedMarkerKey, Shift(entry->mInFile.mUnedited, GetOrigin()));
-        }
         addRecord(item, kFormerMarkerKey, removed);
         if (formerFilms != usualFilms) WriteFormerFilms(item, formerFilms.empty() ? StoredFilms(1) : formerFilms);
     }

@@ -692,6 +692,23 @@ TEST_F(MarkerFileTest, AMarkerThatWasEditedAndRemovedInACopyWithOtherIDsLeavesTh
     });
 }
 
+TEST_F(MarkerFileTest, AMarkerThatIsAddedAgainInACopyIsKnownInAFilmThatHasGotNewIDsByTheNextOpening)
+{
+    const auto withNewIDs = MakeObject<TestMarkerFile>(u"/films/new.mov", mFile->GetRecords());
+    withNewIDs->RenewMarkerIDs();
+    const auto copy = MakeObject<TestMarkerFile>(u"/films/bare.mov");
+    Settle();
+    Relink(copy);
+    Remove(u"a");
+    mProject.Undo();
+    mProject.Execute(mVideo->GetMarker(u"a")->CreateSetMarkerCommentsAction(u"said"));
+    Settle();
+    OpenWithCopy(Save(mFilm), copy, withNewIDs->GetRecords(), [&](const IMarkersRef& inMarkers) {
+        EXPECT_EQ(Describe(inMarkers), "a@10 b@20");
+        EXPECT_EQ(inMarkers->GetMarker(u"a")->GetComment(), u"said");
+    });
+}
+
 TEST_F(MarkerFileTest, AMarkerThatIsAddedAgainInACopyStaysAsItIsThereAfterTheNextOpening)
 {
     Add(mVideo, "n", 8);
