@@ -82,16 +82,17 @@ ListedMarker MergeVersions(const MarkerVersions& inVersions)
 {
     const auto& [former, inFilm, own, now, savedEdit] = inVersions;
     if (!now) return MergeAbsent(inVersions);
-    const auto record = std::make_shared<Marker::Record>(*now);
     ListedMarker merged = own;
-    merged.mRecord = record;
+    merged.mRecord = now;
     for (std::size_t value = 0; value < kMarkerValueCount; ++value) {
         const UInt32 edit = GetEditOfNow(inVersions, value);
         const bool isSame = own.mRecord && HaveSame(value, *own.mRecord, *now);
-        if (!isSame && HasNewValue(inVersions, value)) CopyValue(value, *own.mRecord, *record);
-        else if (!isSame || (edit != 0 && own.mEdits[value] > own.mHeard[value])) merged.mEdits[value] = edit;
+        if (!isSame && HasNewValue(inVersions, value)) {
+            if (merged.mRecord == now) merged.mRecord = std::make_shared<Marker::Record>(*now);
+            CopyValue(value, *own.mRecord, *merged.mRecord);
+        } else if (!isSame || (edit != 0 && own.mEdits[value] > own.mHeard[value])) merged.mEdits[value] = edit;
         else merged.mEdits[value] = std::max(own.mEdits[value], edit);
-        if (HaveSame(value, *record, *now)) merged.mHeard[value] = merged.mEdits[value];
+        if (HaveSame(value, *merged.mRecord, *now)) merged.mHeard[value] = merged.mEdits[value];
     }
     const UInt32 placing = inFilm.mIsThere ? inFilm.mPlacing : 0;
     if (own.mState == Entry::kState_InList) merged.mPlacing = std::max(own.mPlacing, placing);
