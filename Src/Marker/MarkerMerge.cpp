@@ -67,12 +67,11 @@ static ListedMarker MergeAbsent(const MarkerVersions& inVersions)
         merged.mPlacing = wasRemovedHere ? inFilm.mPlacing : 0;
         return merged;
     }
-    const auto record = std::make_shared<Marker::Record>(*own.mRecord);
-    merged.mRecord = record;
     // The film may have got later values with the removal.
     for (std::size_t value = 0; value < kMarkerValueCount; ++value) {
         if (inFilm.mEdits[value] <= own.mEdits[value]) continue;
-        CopyValue(value, *inFilm.mRecord, *record);
+        if (merged.mRecord == own.mRecord) merged.mRecord = std::make_shared<Marker::Record>(*own.mRecord);
+        CopyValue(value, *inFilm.mRecord, *merged.mRecord);
         merged.mEdits[value] = inFilm.mEdits[value];
     }
     return merged;
