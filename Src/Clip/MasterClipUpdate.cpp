@@ -690,18 +690,51 @@ IContentRef MasterClip::FindSameWaiting(const MasterClip& inOther, const IConten
     return {};
 }
 
+// Older documents tell where the film lies in each file of its camera beside the present one, and of each stream at which
+// timecode the film begins. A recorder is told from its camera by its clock, and its files follow from that.
 void MasterClip::PlaceFormerFiles(UInt32 inVersion)
 {
-    const IContentRef film = GetContent(kMediaType_Any, 0);
-    if (inVersion > 2 || !GetPlayedMedia(film)) return;
-    for (LinkedFile& file : mLinkedFiles) file.mMoved = GetFilmStream(film).mMoved - file.mMoved;
-    for (const IContentRef& content : GetFilmContents()) {
+    const std::vector<IContentRef> contents = GetFilmContents();
+    const auto hasTimecode = [](const IContentRef& inContent) {
+        return GetFilmStream(inContent).mTimecode != kTime_Invalid;
+    };
+    if (contents.empty() || (inVersion > 2 && std::ranges::none_of(contents, hasTimecode))) return;
+    const auto getTimecode = [&](const IContentRef& inContent) {
+        return hasTimecode(inContent) ? GetFilmStream(inContent).mTimecode : GetPlayedMedia(inContent)->GetStart();
+    };
+    const auto pictures = std::ranges::find_if(
+        contents, [](const IContentRef& inContent) { return inContent->GetMediaType() == kMediaType_Video; });
+    const IContentRef& camera = pictures == contents.end() ? contents[0] : *pictures;
+    const TickTime cameraTimecode = getTimecode(camera);
+    for (LinkedFile& file : mLinkedFiles) file.mMoved = GetFilmStream(contents[0]).mMoved - file.mMoved;
+    LinkedFile film = Describe(GetPlayedMedia(camera), 0);
+    film.mStart = cameraTimecode;
+    const auto right = std::ranges::find(mLinkedFiles, true, &LinkedFile::mIsRight);
+    if (right != mLinkedFiles.end()) film = *right;
+
+    std::map<SInt32, TickTime> clocks{{0, kTime_Zero}}; // of each recorder: how much later than the camera's
+    std::set<std::tuple<Guid, SInt32, SInt32>> names;
+    for (const IContentRef& content : contents) {
         FilmStream stream = GetFilmStream(content);
-        if (stream.mNumber < 0) stream.mNumber = static_cast<SInt32>(GetPlayedMedia(content)->GetStreamNumber());
-        if (inVersion == 1 && Awaits(content)) {
-            const auto file = FindFile(mLinkedFiles, Describe(GetPlayedMedia(content), stream.mRecorder));
-            if (file != mLinkedFiles.end()) stream.mMoved = file->mMoved; // or a recorder with a clock of its own
+        LinkedFile first = film, present = Describe(GetPlayedMedia(content), 0);
+        TickTime clock = getTimecode(content) - cameraTimecode;
+        const auto former = FindFile(mLinkedFiles, present);
+        if (inVersion == 1 && Awaits(content) && former != mLinkedFiles.end()) { // it tells the timecode of that
+            clock = kTime_Zero;
+            stream.mMoved = former->mMoved;
         }
+        if (stream.mNumber < 0) stream.mNumber = static_cast<SInt32>(GetPlayedMedia(content)->GetStreamNumber());
+        while (clocks.emplace(stream.mRecorder, clock).first->second != clock ||
+               !names.emplace(content->GetMediaType(), stream.mRecorder, stream.mNumber).second)
+            ++stream.mRecorder;
+        first.mStart += clock;
+        present.mMoved = stream.mMoved;
+        present.mIsRight = present.mMoved == first.mMoved + (first.mStart - present.mStart) / first.mTapeSpeed;
+        for (LinkedFile file : {first, present}) {
+            file.mRecorder = stream.mRecorder;
+            if (FindFile(mLinkedFiles, file) == mLinkedFiles.end()) mLinkedFiles.push_back(file);
+        }
+        stream.mTimecode = kTime_Invalid;
         IContentPrivateRef(content)->SetFilmStream(stream);
     }
 }

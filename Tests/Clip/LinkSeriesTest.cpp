@@ -799,6 +799,44 @@ TEST_F(LinkSeriesTest, ADocumentOfAnOlderVersionLeavesSoundThatWaitsInStep)
     }
 }
 
+// They told the files of the camera alone, and of the recorder at which timecode the film begins by its clock.
+TEST_F(LinkSeriesTest, ADocumentOfAnOlderVersionLeavesARecorderInStep)
+{
+    const auto open = [](double inRecorderStart, double inSeconds) {
+        const auto recorder = MakeFileFrom(inRecorderStart, inSeconds, {kMono}, /*inHasVideo=*/false);
+        recorder->mFilePath = u"/films/beach.wav";
+        return std::vector{Open(MakeFileFrom(1000, 100, {kMono}))[0], Open(recorder)[0]};
+    };
+    const MasterClipRef masterClip = Import(open(500, 130));
+    const IChildClipRef childClip = masterClip->CreateAudioChildClip(1, qelmediatypes::kFrameRate_Audio48000);
+    Place<AudioClip>(childClip)->SetRange({Seconds(20), Seconds(30)});
+    Link(masterClip, open(490, 140));
+    const auto getTicks = [](double inSeconds) { return std::to_string(Seconds(inSeconds).GetTicks()); };
+    std::string text = Save(childClip);
+    for (const auto& [part, formerPart] :
+         {std::pair<std::string, std::string>("<FilmRecorder>1<.*>\\s*<FilmStreamNumber>0<.*>",
+                                              "<FilmStreamNumber>1000</FilmStreamNumber><FilmTimecode>" +
+                                                  getTicks(500) + "</FilmTimecode>"),
+          {"<LinkedFiles Version=\"3\">[^]*</LinkedFiles>",
+           "<LinkedFiles Version=\"2\"><LinkedFile Version=\"1\" Index=\"0\"><Start>" + getTicks(1000) +
+               "</Start><Duration>" + getTicks(100) +
+               "</Duration><Moved>0</Moved><IsRight>true</IsRight></LinkedFile></LinkedFiles>"}}) {
+        const std::string older = std::regex_replace(text, std::regex(part), formerPart);
+        EXPECT_NE(older, text) << part;
+        text = older;
+    }
+    for (const bool isAligned : {false, true}) {
+        for (const ChildClipRef& opened : {LoadFast<ChildClip>(text), LoadGenerally<ChildClip>(text)}) {
+            Complete(opened);
+            const MasterClipRef openedMasterClip(opened->GetMasterClip());
+            Link(openedMasterClip, open(500, 130), isAligned);
+            const AudioClipRef clip(opened->GetClip());
+            EXPECT_EQ(GetChannels(openedMasterClip, clip), "10");
+            EXPECT_EQ(clip->GetRange().mStart + clip->GetSecondaryContents()[0]->GetOffset(), Seconds(20)) << isAligned;
+        }
+    }
+}
+
 // They had a number only for a stream that has another one in the present file, or none.
 TEST_F(LinkSeriesTest, ADocumentOfAnOlderVersionKnowsTheStreamsThatItsCopyHas)
 {
