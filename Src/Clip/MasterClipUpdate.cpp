@@ -262,12 +262,15 @@ static MasterClip::LinkedFile Describe(const IMediaRef& inMedia, SInt32 inRecord
     return {inRecorder, inMedia->GetStart(), inMedia->GetDuration(), GetTapeSpeed(inMedia)};
 }
 
+static bool IsSameFile(const MasterClip::LinkedFile& inFile, const MasterClip::LinkedFile& inOther)
+{
+    return inFile.mRecorder == inOther.mRecorder && inFile.mStart == inOther.mStart &&
+           inFile.mDuration == inOther.mDuration;
+}
+
 static auto FindFile(auto& ioFiles, const MasterClip::LinkedFile& inFile)
 {
-    return std::ranges::find_if(ioFiles, [&](const MasterClip::LinkedFile& inOther) {
-        return inOther.mRecorder == inFile.mRecorder && inOther.mStart == inFile.mStart &&
-               inOther.mDuration == inFile.mDuration;
-    });
+    return std::ranges::find_if(ioFiles, [&](const auto& inOther) { return IsSameFile(inOther, inFile); });
 }
 
 static FilmStream GetFilmStream(const IContentRef& inContent) { return IContentPrivateRef(inContent)->GetFilmStream(); }
@@ -339,6 +342,8 @@ static void NameContents(const std::vector<IContentRef>& inContents, const ITran
         if (const FilmStream stream = GetFilmStream(content); stream.mNumber >= 0)
             files.emplace(stream.mRecorder, GetPlayedMedia(content));
     std::set<std::tuple<Guid, SInt32, SInt32>> names;
+    std::map<std::pair<Guid, SInt32>, SInt32> lastRecorders; // that got a stream of that number
+    SInt32 lastFile = 0;
     for (const IContentRef& content : inContents) {
         FilmStream stream = GetFilmStream(content);
         if (stream.mNumber < 0) {
@@ -348,10 +353,12 @@ static void NameContents(const std::vector<IContentRef>& inContents, const ITran
                 std::ranges::find_if(files, [&](const auto& inFile) { return AreOfOneFile(inFile.second, media); });
             if (file != files.end()) stream.mRecorder = file->first;
             else
-                while (!files.emplace(stream.mRecorder, media).second) ++stream.mRecorder;
+                while (!files.emplace(stream.mRecorder, media).second) stream.mRecorder = ++lastFile;
         }
         // Hosts and documents may have one twice.
-        while (!names.emplace(content->GetMediaType(), stream.mRecorder, stream.mNumber).second) ++stream.mRecorder;
+        const Guid mediaType = content->GetMediaType();
+        while (!names.emplace(mediaType, stream.mRecorder, stream.mNumber).second)
+            stream.mRecorder = ++lastRecorders[{mediaType, stream.mNumber}];
         if (!stream.HasNameOf(GetFilmStream(content)))
             AddStep(inSteps, ExchangeStream{IContentPrivateRef(content), stream});
     }
@@ -398,10 +405,15 @@ static void NameStreams(NewStreams& ioStreams, const std::vector<IContentRef>& i
     if (!files.empty() && files[0].HasPictures()) place(files[0], 0);
     else if (hadPictures && !hadCameraSound && files.size() > 1) std::erase(left, 0); // all are of recorders beside it
     else if (hadPictures && files.size() < left.size()) std::ranges::rotate(left, left.begin() + 1);
+    // If all come, their order tells apart those that were linked alone before: each may have got any recorder then.
+    const bool isPart = std::ranges::count(files, -1, &NewFile::mRecorder) <
+                        std::ssize(left) - (hadPictures && std::ranges::count(left, 0));
     for (NewFile& file : files) {
-        const auto known = std::ranges::find_if(left, [&](SInt32 inRecorder) {
-            return FindFile(inFiles, Describe(file.mStreams[0]->mMedia, inRecorder)) != inFiles.end();
-        });
+        std::set<SInt32> owners;
+        for (const MasterClip::LinkedFile& former : inFiles)
+            if ((isPart || former.mIsRight) && IsSameFile(former, Describe(file.mStreams[0]->mMedia, former.mRecorder)))
+                owners.insert(former.mRecorder);
+        const auto known = std::ranges::find_if(left, [&](SInt32 inRecorder) { return owners.contains(inRecorder); });
         if (file.mRecorder < 0 && known != left.end()) place(file, *known);
     }
     for (NewFile& file : files) {
@@ -713,7 +725,6 @@ void MasterClip::PlaceFormerFiles(UInt32 inVersion)
     if (right != mLinkedFiles.end()) film = *right;
 
     std::map<SInt32, TickTime> clocks{{0, kTime_Zero}}; // of each recorder: how much later than the camera's
-    std::set<std::tuple<Guid, SInt32, SInt32>> names;
     for (const IContentRef& content : contents) {
         FilmStream stream = GetFilmStream(content);
         LinkedFile first = film, present = Describe(GetPlayedMedia(content), 0);
@@ -724,8 +735,8 @@ void MasterClip::PlaceFormerFiles(UInt32 inVersion)
             stream.mMoved = former->mMoved;
         }
         if (stream.mNumber < 0) stream.mNumber = static_cast<SInt32>(GetPlayedMedia(content)->GetStreamNumber());
-        while (clocks.emplace(stream.mRecorder, clock).first->second != clock ||
-               !names.emplace(content->GetMediaType(), stream.mRecorder, stream.mNumber).second)
+        while (stream.mRecorder < FilmStream::kMostRecorders &&
+               clocks.emplace(stream.mRecorder, clock).first->second != clock)
             ++stream.mRecorder;
         first.mStart += clock;
         present.mMoved = stream.mMoved;

@@ -546,6 +546,35 @@ TEST_F(LinkSeriesTest, RecordersInStepWithEachOtherKeepTheirSoundOnceTheirCamera
     EXPECT_EQ(GetChannels(masterClip, clips[1]), "10");
 }
 
+// One that comes alone in an unknown file may be taken for the other, but only until both come.
+TEST_F(LinkSeriesTest, TwoRecordersKeepTheirSoundAfterOneWasLinkedAlone)
+{
+    const auto open = [](double inEarlier) {
+        std::vector<IMediaRef> media;
+        for (const auto& [path, start] :
+             {std::pair(u"/films/beach.mov", 1000.0), {u"/films/first.wav", 500.0}, {u"/films/second.wav", 600.0}}) {
+            const bool isCamera = media.empty();
+            const auto file = MakeFileFrom(start - inEarlier, 100 + 2 * inEarlier,
+                                           isCamera ? ChannelTypes() : ChannelTypes{kMono}, isCamera);
+            file->mFilePath = path;
+            media.push_back(Open(file)[0]);
+        }
+        return media;
+    };
+    const std::vector<IMediaRef> film = open(0), longer = open(10);
+    for (const bool isAligned : {false, true}) {
+        const MasterClipRef masterClip = Import(film);
+        const AudioClipRef clips[] = {PlaceAudio(masterClip, 0), PlaceAudio(masterClip, 1)};
+        Link(masterClip, {longer[2]}, isAligned);
+        for (const std::vector<IMediaRef>& media : {longer, film, {film[0], film[2], film[1]}, longer}) {
+            Link(masterClip, media, isAligned);
+            for (const int index : {0, 1})
+                EXPECT_EQ(GetPlayedMedia(clips[index]->GetSecondaryContents()[0]->GetContent())->GetFilePath(),
+                          film[1 + index]->GetFilePath());
+        }
+    }
+}
+
 TEST_F(LinkSeriesTest, ALinkWithoutMemoryIsMadeWhollyOrNotAtAll)
 {
     const MasterClipRef masterClip = Import(MakeFileFrom(1000, 100, {kMono, kMono}));
