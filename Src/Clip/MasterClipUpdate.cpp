@@ -133,11 +133,10 @@ static std::vector<ClipRef> GetPlacedClips(const IContentRef& inContent, const s
 }
 
 // The history alone may have one that it brings back.
-static bool IsKnownElsewhere(const IContentRef& inContent, const std::vector<IClipRef>& inOwnClips)
+static bool IsKnownElsewhere(const IContentRef& inContent, const std::set<IClipRef>& inOwnClips)
 {
-    return std::ranges::any_of(NodeRef(inContent)->GetParents(), [&](const NodeRef& inParent) {
-        return std::ranges::find(inOwnClips, IClipRef(inParent)) == inOwnClips.end();
-    });
+    return std::ranges::any_of(NodeRef(inContent)->GetParents(),
+                               [&](const NodeRef& inParent) { return !inOwnClips.contains(IClipRef(inParent)); });
 }
 
 static bool CanPlay(const IClipRef& inClip, const UlvoUnknownRef& inTarget)
@@ -229,9 +228,10 @@ void MasterClip::UpdateClips(const std::map<IClipRef, UlvoUnknownRef>& inTargetO
         if (!inKeepAudio) grouping.Follow(GetSourceChannelMappings(), {}, formerGroupings);
         std::vector<IClipRef> waitingClips = mWaitingClips;
         std::vector<IContentRef> lostContents;
+        const std::set<IClipRef> dropped(droppedClips.begin(), droppedClips.end());
         for (const IClipRef& clip : droppedClips) {
             const IContentRef content = clip->GetContent();
-            const bool isKnown = IsKnownElsewhere(content, droppedClips);
+            const bool isKnown = IsKnownElsewhere(content, dropped);
             if (GetPlayedMedia(content) && (isKnown || HasEdits(clip))) waitingClips.push_back(clip);
             else if (!isKnown) lostContents.push_back(content);
         }
@@ -410,16 +410,18 @@ static void NameStreams(NewStreams& ioStreams, const std::vector<IContentRef>& i
                         std::ssize(left) - (hadPictures && std::ranges::count(left, 0));
     for (NewFile& file : files) {
         std::set<SInt32> owners;
-        for (const MasterClip::LinkedFile& former : inFiles)
-            if ((isPart || former.mIsRight) && IsSameFile(former, Describe(file.mStreams[0]->mMedia, former.mRecorder)))
-                owners.insert(former.mRecorder);
+        MasterClip::LinkedFile own = Describe(file.mStreams[0]->mMedia, 0);
+        for (const MasterClip::LinkedFile& former : inFiles) {
+            own.mRecorder = former.mRecorder;
+            if ((isPart || former.mIsRight) && IsSameFile(former, own)) owners.insert(former.mRecorder);
+        }
         const auto known = std::ranges::find_if(left, [&](SInt32 inRecorder) { return owners.contains(inRecorder); });
         if (file.mRecorder < 0 && known != left.end()) place(file, *known);
     }
+    SInt32 next = 0;
     for (NewFile& file : files) {
-        SInt32 next = left.empty() ? 0 : left[0];
-        while (left.empty() && recorders.contains(next)) ++next;
-        if (file.mRecorder < 0) place(file, next);
+        while (recorders.contains(next)) ++next;
+        if (file.mRecorder < 0) place(file, left.empty() ? next : left[0]);
     }
 }
 
@@ -859,8 +861,9 @@ void MasterClip::FollowMedia(const std::vector<IMediaRef>& inMedia, const TimeDi
     std::vector<IClipRef> ownClips = formerClips; // in the end those that wait with their contents
     ownClips.insert(ownClips.end(), mWaitingClips.begin(), mWaitingClips.end());
     const IContentRef film = contents.empty() ? IContentRef() : contents[0];
-    const bool isPlaced = std::ranges::any_of(
-        contents, [&](const IContentRef& inContent) { return IsKnownElsewhere(inContent, ownClips); });
+    const bool isPlaced =
+        std::ranges::any_of(contents, [own = std::set<IClipRef>(ownClips.begin(), ownClips.end())](
+                                          const IContentRef& inContent) { return IsKnownElsewhere(inContent, own); });
     std::vector<LinkedFile> linkedFiles = mLinkedFiles;
     AddFiles(contents, linkedFiles);
     NewStreams streams = ChooseStreams(inMedia, contents, linkedFiles);
@@ -928,12 +931,11 @@ void MasterClip::FollowMedia(const std::vector<IMediaRef>& inMedia, const TimeDi
     for (const IClipRef& clip : clips) ClipRef(clip)->FollowContent();
     Notify(MasterClipClipChangedMessage(this));
     AddMissingComponentChains(clips);
+    const std::set<IContentRef> waitingContents(contents.begin(), contents.end());
     MessagePool::RequireAllMessages();
     ReplaceClips(clips);
     // Nothing fails from here on.
-    std::erase_if(ownClips, [&](const IClipRef& inClip) {
-        return std::ranges::find(contents, inClip->GetContent()) == contents.end();
-    });
+    std::erase_if(ownClips, [&](const IClipRef& inClip) { return !waitingContents.contains(inClip->GetContent()); });
     mWaitingClips = std::move(ownClips);
     mKnownStreamCount = CountStreamsOfFile();
     mLinkedFiles = std::move(linkedFiles);
