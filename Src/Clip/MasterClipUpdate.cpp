@@ -405,7 +405,7 @@ static void NameStreams(NewStreams& ioStreams, const std::vector<IContentRef>& i
     if (!files.empty() && files[0].HasPictures()) place(files[0], 0);
     else if (hadPictures && !hadCameraSound && files.size() > 1) std::erase(left, 0); // all are of recorders beside it
     else if (hadPictures && files.size() < left.size()) std::ranges::rotate(left, left.begin() + 1);
-    // If all come, their order tells apart those that were linked alone before: each may have got any recorder then.
+    // A file that came alone may have got any recorder. Once all come, their order tells which is whose.
     const bool isPart = std::ranges::count(files, -1, &NewFile::mRecorder) <
                         std::ssize(left) - (hadPictures && std::ranges::count(left, 0));
     for (NewFile& file : files) {
@@ -861,9 +861,9 @@ void MasterClip::FollowMedia(const std::vector<IMediaRef>& inMedia, const TimeDi
     std::vector<IClipRef> ownClips = formerClips; // in the end those that wait with their contents
     ownClips.insert(ownClips.end(), mWaitingClips.begin(), mWaitingClips.end());
     const IContentRef film = contents.empty() ? IContentRef() : contents[0];
-    const bool isPlaced =
-        std::ranges::any_of(contents, [own = std::set<IClipRef>(ownClips.begin(), ownClips.end())](
-                                          const IContentRef& inContent) { return IsKnownElsewhere(inContent, own); });
+    const std::set<IClipRef> filmClips(ownClips.begin(), ownClips.end());
+    const bool isPlaced = std::ranges::any_of(
+        contents, [&](const IContentRef& inContent) { return IsKnownElsewhere(inContent, filmClips); });
     std::vector<LinkedFile> linkedFiles = mLinkedFiles;
     AddFiles(contents, linkedFiles);
     NewStreams streams = ChooseStreams(inMedia, contents, linkedFiles);
