@@ -512,7 +512,7 @@ TEST_F(LinkSeriesTest, SoundThatWasCutWithACopyOfOneFileIsInTheFilesOfItsRecorde
     copy->mFilePath = u"/films/copy.mov";
     std::vector<IMediaRef> film = Open(silent);
     for (const char16_t* const path : {u"/films/first.wav", u"/films/second.wav"}) {
-        const auto recorder = MakeFileFrom(1000, 100, {kMono}, /*inHasVideo=*/false);
+        const auto recorder = MakeFileFrom(500, 100, {kMono}, /*inHasVideo=*/false);
         recorder->mFilePath = path;
         film.push_back(Open(recorder)[0]);
     }
