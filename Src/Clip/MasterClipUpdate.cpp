@@ -133,11 +133,10 @@ static std::vector<ClipRef> GetPlacedClips(const IContentRef& inContent, const s
 }
 
 // The history alone may have one that it brings back.
-static bool IsKnownElsewhere(const IContentRef& inContent, const std::vector<IClipRef>& inOwnClips)
+static bool IsKnownElsewhere(const IContentRef& inContent, const std::set<IClipRef>& inOwnClips)
 {
-    return std::ranges::any_of(NodeRef(inContent)->GetParents(), [&](const NodeRef& inParent) {
-        return std::ranges::find(inOwnClips, IClipRef(inParent)) == inOwnClips.end();
-    });
+    return std::ranges::any_of(NodeRef(inContent)->GetParents(),
+                               [&](const NodeRef& inParent) { return !inOwnClips.contains(IClipRef(inParent)); });
 }
 
 static bool CanPlay(const IClipRef& inClip, const UlvoUnknownRef& inTarget)
@@ -229,9 +228,10 @@ void MasterClip::UpdateClips(const std::map<IClipRef, UlvoUnknownRef>& inTargetO
         if (!inKeepAudio) grouping.Follow(GetSourceChannelMappings(), {}, formerGroupings);
         std::vector<IClipRef> waitingClips = mWaitingClips;
         std::vector<IContentRef> lostContents;
+        const std::set<IClipRef> dropped(droppedClips.begin(), droppedClips.end());
         for (const IClipRef& clip : droppedClips) {
             const IContentRef content = clip->GetContent();
-            const bool isKnown = IsKnownElsewhere(content, droppedClips);
+            const bool isKnown = IsKnownElsewhere(content, dropped);
             if (GetPlayedMedia(content) && (isKnown || HasEdits(clip))) waitingClips.push_back(clip);
             else if (!isKnown) lostContents.push_back(content);
         }
@@ -262,12 +262,15 @@ static MasterClip::LinkedFile Describe(const IMediaRef& inMedia, SInt32 inRecord
     return {inRecorder, inMedia->GetStart(), inMedia->GetDuration(), GetTapeSpeed(inMedia)};
 }
 
+static bool IsSameFile(const MasterClip::LinkedFile& inFile, const MasterClip::LinkedFile& inOther)
+{
+    return inFile.mRecorder == inOther.mRecorder && inFile.mStart == inOther.mStart &&
+           inFile.mDuration == inOther.mDuration;
+}
+
 static auto FindFile(auto& ioFiles, const MasterClip::LinkedFile& inFile)
 {
-    return std::ranges::find_if(ioFiles, [&](const MasterClip::LinkedFile& inOther) {
-        return inOther.mRecorder == inFile.mRecorder && inOther.mStart == inFile.mStart &&
-               inOther.mDuration == inFile.mDuration;
-    });
+    return std::ranges::find_if(ioFiles, [&](const auto& inOther) { return IsSameFile(inOther, inFile); });
 }
 
 static FilmStream GetFilmStream(const IContentRef& inContent) { return IContentPrivateRef(inContent)->GetFilmStream(); }
@@ -339,6 +342,8 @@ static void NameContents(const std::vector<IContentRef>& inContents, const ITran
         if (const FilmStream stream = GetFilmStream(content); stream.mNumber >= 0)
             files.emplace(stream.mRecorder, GetPlayedMedia(content));
     std::set<std::tuple<Guid, SInt32, SInt32>> names;
+    std::map<std::pair<Guid, SInt32>, SInt32> lastRecorders; // that got a stream of that number
+    SInt32 lastFile = 0;
     for (const IContentRef& content : inContents) {
         FilmStream stream = GetFilmStream(content);
         if (stream.mNumber < 0) {
@@ -348,10 +353,12 @@ static void NameContents(const std::vector<IContentRef>& inContents, const ITran
                 std::ranges::find_if(files, [&](const auto& inFile) { return AreOfOneFile(inFile.second, media); });
             if (file != files.end()) stream.mRecorder = file->first;
             else
-                while (!files.emplace(stream.mRecorder, media).second) ++stream.mRecorder;
+                while (!files.emplace(stream.mRecorder, media).second) stream.mRecorder = ++lastFile;
         }
         // Hosts and documents may have one twice.
-        while (!names.emplace(content->GetMediaType(), stream.mRecorder, stream.mNumber).second) ++stream.mRecorder;
+        const Guid mediaType = content->GetMediaType();
+        while (!names.emplace(mediaType, stream.mRecorder, stream.mNumber).second)
+            stream.mRecorder = ++lastRecorders[{mediaType, stream.mNumber}];
         if (!stream.HasNameOf(GetFilmStream(content)))
             AddStep(inSteps, ExchangeStream{IContentPrivateRef(content), stream});
     }
@@ -398,16 +405,23 @@ static void NameStreams(NewStreams& ioStreams, const std::vector<IContentRef>& i
     if (!files.empty() && files[0].HasPictures()) place(files[0], 0);
     else if (hadPictures && !hadCameraSound && files.size() > 1) std::erase(left, 0); // all are of recorders beside it
     else if (hadPictures && files.size() < left.size()) std::ranges::rotate(left, left.begin() + 1);
+    // A file that came alone may have got any recorder. Once all come, their order tells which is whose.
+    const bool isPart = std::ranges::count(files, -1, &NewFile::mRecorder) <
+                        std::ssize(left) - (hadPictures && std::ranges::count(left, 0));
     for (NewFile& file : files) {
-        const auto known = std::ranges::find_if(left, [&](SInt32 inRecorder) {
-            return FindFile(inFiles, Describe(file.mStreams[0]->mMedia, inRecorder)) != inFiles.end();
-        });
+        std::set<SInt32> owners;
+        MasterClip::LinkedFile own = Describe(file.mStreams[0]->mMedia, 0);
+        for (const MasterClip::LinkedFile& former : inFiles) {
+            own.mRecorder = former.mRecorder;
+            if ((isPart || former.mIsRight) && IsSameFile(former, own)) owners.insert(former.mRecorder);
+        }
+        const auto known = std::ranges::find_if(left, [&](SInt32 inRecorder) { return owners.contains(inRecorder); });
         if (file.mRecorder < 0 && known != left.end()) place(file, *known);
     }
+    SInt32 next = 0;
     for (NewFile& file : files) {
-        SInt32 next = left.empty() ? 0 : left[0];
-        while (left.empty() && recorders.contains(next)) ++next;
-        if (file.mRecorder < 0) place(file, next);
+        while (recorders.contains(next)) ++next;
+        if (file.mRecorder < 0) place(file, left.empty() ? next : left[0]);
     }
 }
 
@@ -690,18 +704,50 @@ IContentRef MasterClip::FindSameWaiting(const MasterClip& inOther, const IConten
     return {};
 }
 
+// Older documents tell where the film lies in each file of its camera beside the present one, and of each stream at which
+// timecode the film begins. A recorder is told from its camera by its clock, and its files follow from that.
 void MasterClip::PlaceFormerFiles(UInt32 inVersion)
 {
-    const IContentRef film = GetContent(kMediaType_Any, 0);
-    if (inVersion > 2 || !GetPlayedMedia(film)) return;
-    for (LinkedFile& file : mLinkedFiles) file.mMoved = GetFilmStream(film).mMoved - file.mMoved;
-    for (const IContentRef& content : GetFilmContents()) {
+    const std::vector<IContentRef> contents = GetFilmContents();
+    const auto hasTimecode = [](const IContentRef& inContent) {
+        return GetFilmStream(inContent).mTimecode != kTime_Invalid;
+    };
+    if (contents.empty() || (inVersion > 2 && std::ranges::none_of(contents, hasTimecode))) return;
+    const auto getTimecode = [&](const IContentRef& inContent) {
+        return hasTimecode(inContent) ? GetFilmStream(inContent).mTimecode : GetPlayedMedia(inContent)->GetStart();
+    };
+    const auto pictures = std::ranges::find_if(
+        contents, [](const IContentRef& inContent) { return inContent->GetMediaType() == kMediaType_Video; });
+    const IContentRef& camera = pictures == contents.end() ? contents[0] : *pictures;
+    const TickTime cameraTimecode = getTimecode(camera);
+    for (LinkedFile& file : mLinkedFiles) file.mMoved = GetFilmStream(contents[0]).mMoved - file.mMoved;
+    LinkedFile film = Describe(GetPlayedMedia(camera), 0);
+    film.mStart = cameraTimecode;
+    const auto right = std::ranges::find(mLinkedFiles, true, &LinkedFile::mIsRight);
+    if (right != mLinkedFiles.end()) film = *right;
+
+    std::map<SInt32, TickTime> clocks{{0, kTime_Zero}}; // of each recorder: how much later than the camera's
+    for (const IContentRef& content : contents) {
         FilmStream stream = GetFilmStream(content);
-        if (stream.mNumber < 0) stream.mNumber = static_cast<SInt32>(GetPlayedMedia(content)->GetStreamNumber());
-        if (inVersion == 1 && Awaits(content)) {
-            const auto file = FindFile(mLinkedFiles, Describe(GetPlayedMedia(content), stream.mRecorder));
-            if (file != mLinkedFiles.end()) stream.mMoved = file->mMoved; // or a recorder with a clock of its own
+        LinkedFile first = film, present = Describe(GetPlayedMedia(content), 0);
+        TickTime clock = getTimecode(content) - cameraTimecode;
+        const auto former = FindFile(mLinkedFiles, present);
+        if (inVersion == 1 && Awaits(content) && former != mLinkedFiles.end()) { // it tells the timecode of that
+            clock = kTime_Zero;
+            stream.mMoved = former->mMoved;
         }
+        if (stream.mNumber < 0) stream.mNumber = static_cast<SInt32>(GetPlayedMedia(content)->GetStreamNumber());
+        while (stream.mRecorder < FilmStream::kMostRecorders &&
+               clocks.emplace(stream.mRecorder, clock).first->second != clock)
+            ++stream.mRecorder;
+        first.mStart += clock;
+        present.mMoved = stream.mMoved;
+        present.mIsRight = present.mMoved == first.mMoved + (first.mStart - present.mStart) / first.mTapeSpeed;
+        for (LinkedFile file : {first, present}) {
+            file.mRecorder = stream.mRecorder;
+            if (FindFile(mLinkedFiles, file) == mLinkedFiles.end()) mLinkedFiles.push_back(file);
+        }
+        stream.mTimecode = kTime_Invalid;
         IContentPrivateRef(content)->SetFilmStream(stream);
     }
 }
@@ -815,8 +861,9 @@ void MasterClip::FollowMedia(const std::vector<IMediaRef>& inMedia, const TimeDi
     std::vector<IClipRef> ownClips = formerClips; // in the end those that wait with their contents
     ownClips.insert(ownClips.end(), mWaitingClips.begin(), mWaitingClips.end());
     const IContentRef film = contents.empty() ? IContentRef() : contents[0];
+    const std::set<IClipRef> filmClips(ownClips.begin(), ownClips.end());
     const bool isPlaced = std::ranges::any_of(
-        contents, [&](const IContentRef& inContent) { return IsKnownElsewhere(inContent, ownClips); });
+        contents, [&](const IContentRef& inContent) { return IsKnownElsewhere(inContent, filmClips); });
     std::vector<LinkedFile> linkedFiles = mLinkedFiles;
     AddFiles(contents, linkedFiles);
     NewStreams streams = ChooseStreams(inMedia, contents, linkedFiles);
@@ -884,12 +931,11 @@ void MasterClip::FollowMedia(const std::vector<IMediaRef>& inMedia, const TimeDi
     for (const IClipRef& clip : clips) ClipRef(clip)->FollowContent();
     Notify(MasterClipClipChangedMessage(this));
     AddMissingComponentChains(clips);
+    const std::set<IContentRef> waitingContents(contents.begin(), contents.end());
     MessagePool::RequireAllMessages();
     ReplaceClips(clips);
     // Nothing fails from here on.
-    std::erase_if(ownClips, [&](const IClipRef& inClip) {
-        return std::ranges::find(contents, inClip->GetContent()) == contents.end();
-    });
+    std::erase_if(ownClips, [&](const IClipRef& inClip) { return !waitingContents.contains(inClip->GetContent()); });
     mWaitingClips = std::move(ownClips);
     mKnownStreamCount = CountStreamsOfFile();
     mLinkedFiles = std::move(linkedFiles);

@@ -247,7 +247,10 @@ void Content::Serialize(StoredPart& ioPart)
     part.Value("FilmStreamNumber", mFilmStream.mNumber, -1);
     part.Value("FilmMoved", mFilmStream.mMoved, kTime_Zero);
     part.Value("IsWaiting", mIsWaiting, false);
-    if (part.IsReading()) CheckFilmStream(mFilmStream);
+    if (part.IsReading()) {
+        part.Value("FilmTimecode", mFilmStream.mTimecode);
+        CheckFilmStream(mFilmStream);
+    }
     if (part.IsReading() && (mBoundaries.mStart == kTime_Invalid || mBoundaries.mEnd == kTime_Invalid))
         mBoundaries = {};
 }

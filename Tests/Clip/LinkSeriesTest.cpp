@@ -512,7 +512,7 @@ TEST_F(LinkSeriesTest, SoundThatWasCutWithACopyOfOneFileIsInTheFilesOfItsRecorde
     copy->mFilePath = u"/films/copy.mov";
     std::vector<IMediaRef> film = Open(silent);
     for (const char16_t* const path : {u"/films/first.wav", u"/films/second.wav"}) {
-        const auto recorder = MakeFileFrom(1000, 100, {kMono}, /*inHasVideo=*/false);
+        const auto recorder = MakeFileFrom(500, 100, {kMono}, /*inHasVideo=*/false);
         recorder->mFilePath = path;
         film.push_back(Open(recorder)[0]);
     }
@@ -544,6 +544,35 @@ TEST_F(LinkSeriesTest, RecordersInStepWithEachOtherKeepTheirSoundOnceTheirCamera
     Link(masterClip, {camera, recorders[0], recorders[1]});
     EXPECT_EQ(GetChannels(masterClip, clips[0]), "00");
     EXPECT_EQ(GetChannels(masterClip, clips[1]), "10");
+}
+
+// One that comes alone in an unknown file may be taken for the other, but only until both come.
+TEST_F(LinkSeriesTest, TwoRecordersKeepTheirSoundAfterOneWasLinkedAlone)
+{
+    const auto open = [](double inEarlier) {
+        std::vector<IMediaRef> media;
+        for (const auto& [path, start] :
+             {std::pair(u"/films/beach.mov", 1000.0), {u"/films/first.wav", 500.0}, {u"/films/second.wav", 600.0}}) {
+            const bool isCamera = media.empty();
+            const auto file = MakeFileFrom(start - inEarlier, 100 + 2 * inEarlier,
+                                           isCamera ? ChannelTypes() : ChannelTypes{kMono}, isCamera);
+            file->mFilePath = path;
+            media.push_back(Open(file)[0]);
+        }
+        return media;
+    };
+    const std::vector<IMediaRef> film = open(0), longer = open(10);
+    for (const bool isAligned : {false, true}) {
+        const MasterClipRef masterClip = Import(film);
+        const AudioClipRef clips[] = {PlaceAudio(masterClip, 0), PlaceAudio(masterClip, 1)};
+        Link(masterClip, {longer[2]}, isAligned);
+        for (const std::vector<IMediaRef>& media : {longer, film, {film[0], film[2], film[1]}, longer}) {
+            Link(masterClip, media, isAligned);
+            for (const int index : {0, 1})
+                EXPECT_EQ(GetPlayedMedia(clips[index]->GetSecondaryContents()[0]->GetContent())->GetFilePath(),
+                          film[1 + index]->GetFilePath());
+        }
+    }
 }
 
 TEST_F(LinkSeriesTest, ALinkWithoutMemoryIsMadeWhollyOrNotAtAll)
@@ -795,6 +824,44 @@ TEST_F(LinkSeriesTest, ADocumentOfAnOlderVersionLeavesSoundThatWaitsInStep)
                 Link(MasterClipRef(opened->GetMasterClip()), Open(file), /*inAlignByTimecode=*/false);
                 EXPECT_EQ(ClipRef(opened->GetClip())->GetRange().mStart, Seconds(start)); // as the pictures
             }
+        }
+    }
+}
+
+// They told the files of the camera alone, and of the recorder at which timecode the film begins by its clock.
+TEST_F(LinkSeriesTest, ADocumentOfAnOlderVersionLeavesARecorderInStep)
+{
+    const auto open = [](double inRecorderStart, double inSeconds) {
+        const auto recorder = MakeFileFrom(inRecorderStart, inSeconds, {kMono}, /*inHasVideo=*/false);
+        recorder->mFilePath = u"/films/beach.wav";
+        return std::vector{Open(MakeFileFrom(1000, 100, {kMono}))[0], Open(recorder)[0]};
+    };
+    const MasterClipRef masterClip = Import(open(500, 130));
+    const IChildClipRef childClip = masterClip->CreateAudioChildClip(1, qelmediatypes::kFrameRate_Audio48000);
+    Place<AudioClip>(childClip)->SetRange({Seconds(20), Seconds(30)});
+    Link(masterClip, open(490, 140));
+    const auto getTicks = [](double inSeconds) { return std::to_string(Seconds(inSeconds).GetTicks()); };
+    std::string text = Save(childClip);
+    for (const auto& [part, formerPart] :
+         {std::pair<std::string, std::string>("<FilmRecorder>1<.*>\\s*<FilmStreamNumber>0<.*>",
+                                              "<FilmStreamNumber>1000</FilmStreamNumber><FilmTimecode>" +
+                                                  getTicks(500) + "</FilmTimecode>"),
+          {"<LinkedFiles Version=\"3\">[^]*</LinkedFiles>",
+           "<LinkedFiles Version=\"2\"><LinkedFile Version=\"1\" Index=\"0\"><Start>" + getTicks(1000) +
+               "</Start><Duration>" + getTicks(100) +
+               "</Duration><Moved>0</Moved><IsRight>true</IsRight></LinkedFile></LinkedFiles>"}}) {
+        const std::string older = std::regex_replace(text, std::regex(part), formerPart);
+        EXPECT_NE(older, text) << part;
+        text = older;
+    }
+    for (const bool isAligned : {false, true}) {
+        for (const ChildClipRef& opened : {LoadFast<ChildClip>(text), LoadGenerally<ChildClip>(text)}) {
+            Complete(opened);
+            const MasterClipRef openedMasterClip(opened->GetMasterClip());
+            Link(openedMasterClip, open(500, 130), isAligned);
+            const AudioClipRef clip(opened->GetClip());
+            EXPECT_EQ(GetChannels(openedMasterClip, clip), "10");
+            EXPECT_EQ(clip->GetRange().mStart + clip->GetSecondaryContents()[0]->GetOffset(), Seconds(20)) << isAligned;
         }
     }
 }
