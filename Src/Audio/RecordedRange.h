@@ -177,24 +177,27 @@ private:
         return GoesOn(inInput) ? mNextFrame : mRequests[0].mCaptured;
     }
 
-    /// Whether the input has gone on with what the renderer has asked for after the first request.
+    /// Whether the input has gone on with what the renderer has asked for behind a leap.
     bool HasPassedOver(const CapturedInput& inInput) const
     {
         if (mNextFrame < inInput.GetOldestFrame()) return false;
-        const UInt32 age = inInput.GetAge(mNextFrame);
-        const TickTime time = inInput.GetTime(age).AddFrames(mNextFrame - inInput.GetFirstFrame(age), inInput.mRate);
-        const SInt64 inexact = inInput.mBlockSize / 4;
-        // What was played of the block in which the player has jumped is recorded with that.
-        const auto isNext = [&](const Request& inRequest, SInt64 inMostRecorded) {
-            const SInt64 numRecorded = (time - inRequest.mStart).ToFrame64(inInput.mRate);
-            return numRecorded > -inexact && numRecorded < inMostRecorded + inexact;
-        };
-        // Where the renderer has asked on without a leap, the input has missed some.
         const auto first = mRequests.begin(), end = first + mNumRequests;
         const auto leap = std::adjacent_find(
             first, end, [](const Request& inFormer, const Request& inNext) { return inFormer.mEnd != inNext.mStart; });
-        return !isNext(*first, 0) && leap != end && std::any_of(leap + 1, end, [&](const Request& inRequest) {
-            return isNext(inRequest, inInput.mBlockSize);
+        if (leap == end) return false;
+
+        const UInt32 age = inInput.GetAge(mNextFrame);
+        const TickTime time = inInput.GetTime(age).AddFrames(mNextFrame - inInput.GetFirstFrame(age), inInput.mRate);
+        const SInt64 inexact = inInput.mBlockSize / 4;
+        const auto countRecorded = [&](const Request& inRequest) {
+            return (time - inRequest.mStart).ToFrame64(inInput.mRate);
+        };
+        // Where it goes on before the leap, it has missed some.
+        if (countRecorded(*first) > -inexact && time <= leap->mEnd) return false;
+        // What was played of the block in which the player has jumped is recorded with that.
+        return std::any_of(leap + 1, end, [&](const Request& inRequest) {
+            const SInt64 numRecorded = countRecorded(inRequest);
+            return numRecorded > -inexact && numRecorded < inInput.mBlockSize + inexact;
         });
     }
 

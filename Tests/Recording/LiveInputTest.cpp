@@ -529,15 +529,23 @@ TEST_F(LiveInputTest, WhatTheInputHasMissedIsSilentAndToldHoweverLongThatWas)
 TEST_F(LiveInputTest, WhatTheInputHasMissedIsToldAlsoIfAnEditEndsTheFileThere)
 {
     constexpr SInt32 kSize = kBlockSize, kMissed = 10 * kSize, kEnd = 20 * kSize;
-    StartCapture(kRate, /*inNumBlocks=*/16);
-    BeginTake(kMono, /*inFirstInput=*/0);
-    for (SInt32 now = 0; now <= kEnd; now += kSize) {
-        if (now == kMissed + kSize) BuildGraph();
-        if (now < kEnd) Pull(now, kBlockSize, 1);
-        if (now > 0 && now != kMissed + kSize) Capture(now - kSize);
-    }
-    FinishTake();
-    EXPECT_EQ(mReports.Take().size(), 1u);
+    for (const SInt32 ahead : {0, kSize}) // the new graph asks again for that
+        for (const SInt32 numMissed : {1, 3}) {
+            const SInt32 edit = kMissed + (numMissed + 1) / 2 * kSize, back = kMissed + numMissed * kSize;
+            StartCapture(kRate, /*inNumBlocks=*/16);
+            BeginTake(kMono, /*inFirstInput=*/0);
+            if (ahead != 0) Pull(0, ahead, 1);
+            for (SInt32 now = 0; now <= kEnd; now += kSize) {
+                if (now == edit) {
+                    BuildGraph();
+                    if (ahead != 0) Pull(now, ahead, 1);
+                }
+                if (now < kEnd) Pull(now + ahead, kBlockSize, 1);
+                if (now > 0 && (now <= kMissed || now > back)) Capture(now - kSize);
+            }
+            FinishTake();
+            EXPECT_EQ(mReports.Take().size(), 1u) << ahead << ", " << numMissed;
+        }
 }
 
 TEST_F(LiveInputTest, ATakeIsInItsPlaceThoughAnEditCameWhileADeviceWasAwayForSeconds)
