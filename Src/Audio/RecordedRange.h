@@ -72,8 +72,12 @@ public:
                 PassTime(mRequests[0].mStart.AddFrames(numRecorded, inInput.mRate), inInput.mRate);
                 continue;
             }
-            const bool isBehindStop = place && inNext == Next::kNothing && IsBehindStop(*place, inInput);
-            if (isBehindStop || IsInVain(place, inInput)) {
+            const bool isBehindStop = place && inNext != Next::kBlock && IsBehindStop(*place, inInput);
+            if (isBehindStop && inNext == Next::kRing) {
+                GoOnInNextRing(inInput);
+                return {};
+            }
+            if ((isBehindStop && mHasBegun) || IsInVain(place, inInput)) {
                 Pop();
                 continue;
             }
@@ -232,12 +236,25 @@ private:
     }
 
     /// Whether the player still stood when the last block came: the renderer hasn't asked since the one before, or would
-    /// have got what it asked for last sooner than it ever does.
+    /// have got what it asked for last sooner than it ever does. Where a recording begins, the block came before its time
+    /// was asked for.
     bool IsBehindStop(const Place& inPlace, const CapturedInput& inInput) const
     {
-        if (!mHasBegun || inPlace.mBlockEnd <= inInput.mFirstFrame || !IsStand(inInput, 1)) return false;
+        if (inPlace.mBlockEnd <= inInput.mFirstFrame || !IsStand(inInput, 1)) return false;
+        if (!mHasBegun) return inPlace.mFrame < mRequests[0].mCaptured;
+        // What is recorded of the block before was played.
+        if (mNextFrame > inInput.GetFirstFrame(1) + inInput.mBlockSize / 4) return false;
         const SInt64 askedEnd = inPlace.mFrame + CountAsked(inInput);
         return mLastCaptured < inInput.mFirstFrame || askedEnd - mLastCaptured <= mMostLate;
+    }
+
+    /// Leaves out the block in which the player stood. Of what the next ring doesn't have, the user must hear.
+    void GoOnInNextRing(const CapturedInput& inInput)
+    {
+        mNextFrame = inInput.GetEndFrame();
+        if (std::exchange(mHasBegun, true)) return;
+        mTake = mRequests[0].mTake;
+        mNextTime = mRequests[0].mStart;
     }
 
     /// By how many frames the time goes on from a block to the next.

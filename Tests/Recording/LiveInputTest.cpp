@@ -991,6 +991,33 @@ TEST_F(LiveInputTest, WhatANewRingReplacesIsRecorded)
     EXPECT_EQ(FinishTake(), MakeSound({0}, 0, 300));
 }
 
+TEST_F(LiveInputTest, ATakeIsInItsPlaceThoughARingEndsBeforeTheInputTellsThatThePlayerHasStarted)
+{
+    constexpr SInt32 kSize = kBlockSize, kRequest = kSize / 4, kStart = 96000, kEnd = 40 * kSize;
+    for (const SInt32 late : {0, kSize})
+        for (const SInt32 begin : {5 * kSize, 20 * kSize}) { // the later one ends a pause
+            constexpr SInt32 kStop = 10 * kSize;
+            const bool hasPause = begin > kStop;
+            const SInt32 first = hasPause ? 5 * kSize : begin, goOn = hasPause ? begin : kStop;
+            const auto getTime = [&](SInt32 inFrame) {
+                return kStart + std::clamp(inFrame, first, kStop) - first + std::max(inFrame - goOn, 0);
+            };
+            StartCapture(kRate, /*inNumBlocks=*/16);
+            BeginTake(kMono, /*inFirstInput=*/0);
+            for (SInt32 now = 0, frame = 0; now < kEnd + late; now += kRequest) {
+                for (; frame + kSize + late <= now; frame += kSize) Capture(frame, getTime(frame) - frame);
+                if (now == begin + 2 * kRequest) StartCapture(kRate, /*inNumBlocks=*/16);
+                if (now < kEnd && ((now >= first && now < kStop) || now >= goOn)) Pull(getTime(now), kRequest, 1);
+            }
+            Capture(kEnd - kSize, getTime(kEnd - kSize) - (kEnd - kSize));
+            Sound expected = MakeSound({0}, first, kStop - first);
+            const Sound rest = MakeSound({0}, goOn, kEnd - goOn);
+            expected[0].insert(expected[0].end(), rest[0].begin(), rest[0].end());
+            EXPECT_EQ(FinishTake(), expected) << late << ", " << begin;
+            EXPECT_TRUE(mReports.Take().empty());
+        }
+}
+
 TEST_F(LiveInputTest, WithAutoMuteItIsRecordedButNotHeard)
 {
     SetAutoMute(true);
