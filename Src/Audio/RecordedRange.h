@@ -32,19 +32,25 @@ public:
     /// Notes a request. It allocates nothing.
     void Ask(const CapturedInput& inInput, const TickTime& inStart, const TickTime& inEnd, std::size_t inTake)
     {
+        const SInt64 size = inInput.mBlockSize, numWaited = inInput.GetEndFrame() - mLastCaptured - mLastLength;
         mLastCaptured = inInput.GetEndFrame();
+        mLastLength = (inEnd - inStart).ToFrame64(inInput.mRate);
+        bool isBehindPause = false;
         if (mNumRequests != 0) {
             Request& last = mRequests[mNumRequests - 1];
             if (last.mEnd == inStart && last.mTake == inTake) {
                 last.mEnd = inEnd;
                 return;
             }
+            // Input that comes in bursts looks like a wait, too. Then the player may have jumped back by a block.
+            const SInt64 numAskedAgain = (last.mEnd - inStart).ToFrame64(inInput.mRate);
+            isBehindPause = numWaited >= size && std::abs(numAskedAgain - size) > size / 4;
         }
         if (mNumRequests == mRequests.size()) {
             mIsWhole = false;
             Pop();
         }
-        mRequests[mNumRequests++] = {inStart, inEnd, mLastCaptured, inTake};
+        mRequests[mNumRequests++] = {inStart, inEnd, mLastCaptured, inTake, isBehindPause};
     }
 
     /// No frame is in two recordings.
@@ -133,6 +139,7 @@ private:
         TickTime mStart, mEnd;
         SInt64 mCaptured; // how many frames had come when it was made
         std::size_t mTake;
+        bool mIsBehindPause; // and not behind a jump: the renderer had waited
     };
     struct Place {
         SInt64 mFrame;
@@ -292,7 +299,8 @@ private:
             const TickTime& start = mRequests[index].mStart;
             const SInt64 numBehind = (inInput.GetTime(inAge - 1) - start).ToFrame64(inInput.mRate);
             const SInt64 inexact = inInput.mBlockSize / 8;
-            if (start != formerEnd && numBehind > -inexact && numBehind < inInput.mBlockSize + inexact) return true;
+            const bool isWithin = numBehind > -inexact && numBehind < inInput.mBlockSize + inexact;
+            if (start != formerEnd && isWithin && !mRequests[index].mIsBehindPause) return true;
         }
         return false;
     }
@@ -489,6 +497,7 @@ private:
     std::array<Request, 256> mRequests;
     std::size_t mNumRequests = 0;
     SInt64 mLastCaptured = 0;             // at the last request
+    SInt64 mLastLength = 0;               // of that, in frames of the input
     SInt64 mMostEarly = 0, mMostLate = 0; // the input
 
     bool mHasBegun = false;

@@ -294,24 +294,27 @@ TEST_F(LiveInputTest, APauseIsLeftOutThoughTheRendererHasAskedAhead)
 {
     constexpr SInt32 kSize = kBlockSize, kAhead = 2 * kSize, kStart = 96000;
     for (const SInt32 length : {kSize, 30 * kSize})
-        for (const SInt32 offset : {0, 10, 50}) { // in a block, of whatever the player does
-            const SInt32 begin = 5 * kSize + offset, stop = begin + 10 * kSize, goOn = stop + length, end = 60 * kSize;
-            const auto getTime = [&](SInt32 inFrame) {
-                return kStart + std::clamp(inFrame, begin, stop) - begin + std::max(inFrame - goOn, 0);
-            };
-            StartCapture(kRate, /*inNumBlocks=*/16);
-            BeginTake(kMono, /*inFirstInput=*/0);
-            for (SInt32 frame = 0; frame < end; frame += kSize) {
-                const SInt32 now = frame + offset;
-                if (now == begin) Pull(kStart, kAhead, 1);
-                if ((now >= begin && now < stop) || now >= goOn) Pull(getTime(now) + kAhead, kBlockSize, 1);
-                Capture(frame, getTime(frame) - frame);
+        for (const SInt32 offset : {0, 10, 50}) // in a block, of whatever the player does
+            for (const bool asksAgain : {false, true}) {
+                const SInt32 begin = 5 * kSize + offset, stop = begin + 10 * kSize;
+                const SInt32 goOn = stop + length, end = 60 * kSize;
+                const auto getTime = [&](SInt32 inFrame) {
+                    return kStart + std::clamp(inFrame, begin, stop) - begin + std::max(inFrame - goOn, 0);
+                };
+                StartCapture(kRate, /*inNumBlocks=*/16);
+                BeginTake(kMono, /*inFirstInput=*/0);
+                for (SInt32 frame = 0; frame < end; frame += kSize) {
+                    const SInt32 now = frame + offset;
+                    if (now == begin || (asksAgain && now == goOn)) Pull(getTime(now), kAhead, 1);
+                    if ((now >= begin && now < stop) || now >= goOn) Pull(getTime(now) + kAhead, kBlockSize, 1);
+                    Capture(frame, getTime(frame) - frame);
+                }
+                Sound expected = MakeSound({0}, begin, stop - begin);
+                const Sound rest = MakeSound({0}, goOn, end - goOn);
+                expected[0].insert(expected[0].end(), rest[0].begin(), rest[0].end());
+                EXPECT_EQ(FinishTake(), expected)
+                    << "a pause of " << length << ", " << offset << " in a block, " << asksAgain;
             }
-            Sound expected = MakeSound({0}, begin, stop - begin);
-            const Sound rest = MakeSound({0}, goOn, end - goOn);
-            expected[0].insert(expected[0].end(), rest[0].begin(), rest[0].end());
-            EXPECT_EQ(FinishTake(), expected) << "a pause of " << length << ", " << offset << " in a block";
-        }
 }
 
 TEST_F(LiveInputTest, ATakeEndsWhereThePlayerHasStoppedThoughTheRendererHasAskedAhead)
