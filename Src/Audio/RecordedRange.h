@@ -114,10 +114,11 @@ public:
         const bool isSilent = inPiece.mKind == Kind::kMissing || inPiece.mFirst < oldest;
         if (isSilent && (mHasBegun || inInput.mRingStart < oldest)) mIsWhole = false;
         mHasBegun = true;
-        if (inPiece.mKind != Kind::kMissing) mNextFrame = inPiece.mFirst + inNumFrames;
+        mHasMissed = inPiece.mKind == Kind::kMissing;
+        if (!mHasMissed) mNextFrame = inPiece.mFirst + inNumFrames;
         mNextTime = inPiece.mTime.AddFrames(inNumFrames, rate);
         if (inPiece.mKind == Kind::kRest) return;
-        if (mNextTime > mRequests[0].mStart) PassTime(mNextTime, rate, /*inHasCome=*/inPiece.mKind != Kind::kMissing);
+        if (mNextTime > mRequests[0].mStart) PassTime(mNextTime, rate, /*inHasCome=*/!mHasMissed);
     }
 
     /// Each captured frame that was asked for is written or still to be written. Otherwise the user must hear of it.
@@ -427,7 +428,7 @@ private:
         const SInt64 numLeftOut = CountLeftOut(inInput);
         // The times of two blocks may be inexact, one early and one late.
         const SInt64 expected = mNextFrame + numLeftOut;
-        const bool isExpected = std::abs(inPlace.mFrame - expected) < inInput.mBlockSize / 2;
+        const bool isExpected = !mHasMissed && std::abs(inPlace.mFrame - expected) < inInput.mBlockSize / 2;
         const SInt64 frame = isExpected ? expected : inPlace.mFrame;
         const SInt64 numBetween = frame - mNextFrame;
         if (numBetween < 0 && numLeftOut == 0) return MakeMissing(-numBetween, inInput);
@@ -501,8 +502,9 @@ private:
     SInt64 mMostEarly = 0, mMostLate = 0; // the input
 
     bool mHasBegun = false;
-    std::size_t mTake = 0; // that was written to
-    SInt64 mNextFrame = 0; // behind what was written, also by the former recording
+    bool mHasMissed = false; // some right before the next frame, which only the block's time can place
+    std::size_t mTake = 0;   // that was written to
+    SInt64 mNextFrame = 0;   // behind what was written, also by the former recording
     TickTime mNextTime;
     bool mIsWhole = true;
 };

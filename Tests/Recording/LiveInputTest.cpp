@@ -577,27 +577,30 @@ TEST_F(LiveInputTest, ATakeIsInItsPlaceThoughAnEditCameWhileADeviceWasAwayForSec
         }
 }
 
-TEST_F(LiveInputTest, NothingIsLostWhenADeviceReturnsThatWasAwayDuringAnEdit)
+TEST_F(LiveInputTest, NothingIsLostOrMovedWhenADeviceReturnsThatWasAwayDuringAnEdit)
 {
-    constexpr UInt32 kRequest = 4 * kBlockSize;
-    constexpr UInt32 kAway = 5 * kRequest, kEdit = 10 * kRequest, kBack = 15 * kRequest, kEnd = 30 * kRequest;
-    StartCapture(kRate, /*inNumBlocks=*/16);
-    BeginTake(kMono, /*inFirstInput=*/0);
-    for (UInt32 now = 0; now < kEnd; now += kRequest) {
-        if (now == kAway) mInputs->SetBuffer({}, {}, 0);
-        if (now == kEdit) BuildGraph();
-        if (now == kBack) StartCapture(kRate, /*inNumBlocks=*/16);
-        Pull(now, kRequest, 1);
-        if (now >= kAway && now < kBack) continue;
-        for (UInt32 frame = now; frame < now + kRequest; frame += kBlockSize) Capture(frame);
+    constexpr UInt32 kAway = 20 * kBlockSize, kBack = 60 * kBlockSize, kEnd = 120 * kBlockSize;
+    for (const auto& [request, edit] : std::vector<std::pair<UInt32, UInt32>>{
+             {4 * kBlockSize, 40 * kBlockSize}, {kBlockSize / 4, kBack - kBlockSize / 4}}) {
+        SCOPED_TRACE(request);
+        StartCapture(kRate, /*inNumBlocks=*/16);
+        BeginTake(kMono, /*inFirstInput=*/0);
+        for (UInt32 now = 0, frame = 0; now < kEnd; now += request) {
+            if (now == kAway) mInputs->SetBuffer({}, {}, 0);
+            if (now == edit) BuildGraph();
+            if (now == kBack) StartCapture(kRate, /*inNumBlocks=*/16);
+            Pull(now, request, 1);
+            for (; frame + kBlockSize <= now + request; frame += kBlockSize)
+                if (frame < kAway || frame >= kBack) Capture(frame);
+        }
+        std::vector<SN::IAudioRecordRef> records;
+        mTake->RecordingFinished(records);
+        ASSERT_EQ(records.size(), 2u);
+        Sound expected = MakeSound({0}, edit, kEnd - edit);
+        std::fill_n(expected[0].begin(), kBack - edit, 0.0f);
+        EXPECT_TRUE(ReadSound(records[1]->GetFilePath()) == expected);
+        EXPECT_EQ(mReports.Take().size(), 1u); // what it has missed
     }
-    std::vector<SN::IAudioRecordRef> records;
-    mTake->RecordingFinished(records);
-    ASSERT_EQ(records.size(), 2u);
-    Sound expected = MakeSound({0}, kEdit, kEnd - kEdit);
-    std::fill_n(expected[0].begin(), kBack - kEdit, 0.0f);
-    EXPECT_TRUE(ReadSound(records[1]->GetFilePath()) == expected);
-    EXPECT_EQ(mReports.Take().size(), 1u); // what it has missed
 }
 
 TEST_F(LiveInputTest, ATakeGoesOnWhenADeviceReturnsThatWasAwayForLongerThanItsRing)
