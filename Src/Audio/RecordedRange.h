@@ -252,8 +252,9 @@ private:
         if (!mHasBegun) return inPlace.mFrame < mRequests[0].mCaptured;
         // What is recorded of the block before was played.
         if (mNextFrame > inInput.GetFirstFrame(1) + inInput.mBlockSize / 4) return false;
-        const SInt64 askedEnd = inPlace.mFrame + CountAsked(inInput);
-        return mLastCaptured < inInput.mFirstFrame || askedEnd - mLastCaptured <= mMostLate;
+        const SInt64 soonest = mLastCaptured + mMostLate + 1 - inPlace.mFrame;
+        return mLastCaptured < inInput.mFirstFrame ||
+               !IsAskedUpTo(mRequests[0].mStart.AddFrames(soonest, inInput.mRate));
     }
 
     /// Leaves out the block in which the player stood. Of what the next ring doesn't have, the user must hear.

@@ -1024,6 +1024,28 @@ TEST_F(LiveInputTest, ATakeIsInItsPlaceThoughARingEndsBeforeTheInputTellsThatThe
         }
 }
 
+TEST_F(LiveInputTest, WhatFollowsAPauseIsWholeThoughItsRingEndsBehindTheFirstBlock)
+{
+    constexpr SInt32 kSize = kBlockSize, kRequest = kSize / 4, kAhead = kRequest, kStart = 96000;
+    constexpr SInt32 kBegin = 5 * kSize, kStop = 10 * kSize, kGoOn = 20 * kSize, kEnd = 40 * kSize;
+    const auto getTime = [&](SInt32 inFrame) {
+        return kStart + std::clamp(inFrame, kBegin, kStop) - kBegin + std::max(inFrame - kGoOn, 0);
+    };
+    StartCapture(kRate, /*inNumBlocks=*/16);
+    BeginTake(kMono, /*inFirstInput=*/0);
+    for (SInt32 now = 0, frame = 0; now <= kEnd; now += kRequest) {
+        for (; frame + kSize <= now; frame += kSize) Capture(frame, getTime(frame) - frame);
+        if (now == kGoOn + kSize + 2 * kRequest) StartCapture(kRate, /*inNumBlocks=*/16);
+        if (now == kBegin || now == kGoOn) Pull(getTime(now), kAhead, 1);
+        if (now < kEnd && ((now >= kBegin && now < kStop) || now >= kGoOn)) Pull(getTime(now) + kAhead, kRequest, 1);
+    }
+    Sound expected = MakeSound({0}, kBegin, kStop - kBegin);
+    const Sound rest = MakeSound({0}, kGoOn, kEnd - kGoOn);
+    expected[0].insert(expected[0].end(), rest[0].begin(), rest[0].end());
+    EXPECT_EQ(FinishTake(), expected);
+    EXPECT_TRUE(mReports.Take().empty());
+}
+
 TEST_F(LiveInputTest, WithAutoMuteItIsRecordedButNotHeard)
 {
     SetAutoMute(true);
