@@ -32,19 +32,25 @@ public:
     /// Notes a request. It allocates nothing.
     void Ask(const CapturedInput& inInput, const TickTime& inStart, const TickTime& inEnd, std::size_t inTake)
     {
+        const SInt64 size = inInput.mBlockSize, numWaited = inInput.GetEndFrame() - mLastCaptured - mLastLength;
         mLastCaptured = inInput.GetEndFrame();
+        mLastLength = (inEnd - inStart).ToFrame64(inInput.mRate);
+        bool isBehindPause = false;
         if (mNumRequests != 0) {
             Request& last = mRequests[mNumRequests - 1];
             if (last.mEnd == inStart && last.mTake == inTake) {
                 last.mEnd = inEnd;
                 return;
             }
+            // Input that comes in bursts looks like a wait, too. Then the player may have jumped back by a block.
+            const SInt64 numAskedAgain = (last.mEnd - inStart).ToFrame64(inInput.mRate);
+            isBehindPause = numWaited >= size && std::abs(numAskedAgain - size) > size / 4;
         }
         if (mNumRequests == mRequests.size()) {
             mIsWhole = false;
             Pop();
         }
-        mRequests[mNumRequests++] = {inStart, inEnd, mLastCaptured, inTake};
+        mRequests[mNumRequests++] = {inStart, inEnd, mLastCaptured, inTake, isBehindPause};
     }
 
     /// No frame is in two recordings.
@@ -72,8 +78,12 @@ public:
                 PassTime(mRequests[0].mStart.AddFrames(numRecorded, inInput.mRate), inInput.mRate);
                 continue;
             }
-            const bool isBehindStop = place && inNext == Next::kNothing && IsBehindStop(*place, inInput);
-            if (isBehindStop || IsInVain(place, inInput)) {
+            const bool isBehindStop = place && inNext != Next::kBlock && IsBehindStop(*place, inInput);
+            if (isBehindStop && inNext == Next::kRing) {
+                GoOnInNextRing(inInput);
+                return {};
+            }
+            if ((isBehindStop && mHasBegun) || IsInVain(place, inInput)) {
                 Pop();
                 continue;
             }
@@ -104,10 +114,11 @@ public:
         const bool isSilent = inPiece.mKind == Kind::kMissing || inPiece.mFirst < oldest;
         if (isSilent && (mHasBegun || inInput.mRingStart < oldest)) mIsWhole = false;
         mHasBegun = true;
-        if (inPiece.mKind != Kind::kMissing) mNextFrame = inPiece.mFirst + inNumFrames;
+        mHasMissed = inPiece.mKind == Kind::kMissing;
+        if (!mHasMissed) mNextFrame = inPiece.mFirst + inNumFrames;
         mNextTime = inPiece.mTime.AddFrames(inNumFrames, rate);
         if (inPiece.mKind == Kind::kRest) return;
-        if (mNextTime > mRequests[0].mStart) PassTime(mNextTime, rate, /*inHasCome=*/inPiece.mKind != Kind::kMissing);
+        if (mNextTime > mRequests[0].mStart) PassTime(mNextTime, rate, /*inHasCome=*/!mHasMissed);
     }
 
     /// Each captured frame that was asked for is written or still to be written. Otherwise the user must hear of it.
@@ -129,6 +140,7 @@ private:
         TickTime mStart, mEnd;
         SInt64 mCaptured; // how many frames had come when it was made
         std::size_t mTake;
+        bool mIsBehindPause; // and not behind a jump: the renderer had waited
     };
     struct Place {
         SInt64 mFrame;
@@ -177,24 +189,27 @@ private:
         return GoesOn(inInput) ? mNextFrame : mRequests[0].mCaptured;
     }
 
-    /// Whether the input has gone on with what the renderer has asked for after the first request.
+    /// Whether the input has gone on with what the renderer has asked for behind a leap.
     bool HasPassedOver(const CapturedInput& inInput) const
     {
         if (mNextFrame < inInput.GetOldestFrame()) return false;
-        const UInt32 age = inInput.GetAge(mNextFrame);
-        const TickTime time = inInput.GetTime(age).AddFrames(mNextFrame - inInput.GetFirstFrame(age), inInput.mRate);
-        const SInt64 inexact = inInput.mBlockSize / 4;
-        // What was played of the block in which the player has jumped is recorded with that.
-        const auto isNext = [&](const Request& inRequest, SInt64 inMostRecorded) {
-            const SInt64 numRecorded = (time - inRequest.mStart).ToFrame64(inInput.mRate);
-            return numRecorded > -inexact && numRecorded < inMostRecorded + inexact;
-        };
-        // Where the renderer has asked on without a leap, the input has missed some.
         const auto first = mRequests.begin(), end = first + mNumRequests;
         const auto leap = std::adjacent_find(
             first, end, [](const Request& inFormer, const Request& inNext) { return inFormer.mEnd != inNext.mStart; });
-        return !isNext(*first, 0) && leap != end && std::any_of(leap + 1, end, [&](const Request& inRequest) {
-            return isNext(inRequest, inInput.mBlockSize);
+        if (leap == end) return false;
+
+        const UInt32 age = inInput.GetAge(mNextFrame);
+        const TickTime time = inInput.GetTime(age).AddFrames(mNextFrame - inInput.GetFirstFrame(age), inInput.mRate);
+        const SInt64 inexact = inInput.mBlockSize / 4;
+        const auto countRecorded = [&](const Request& inRequest) {
+            return (time - inRequest.mStart).ToFrame64(inInput.mRate);
+        };
+        // Where it goes on before the leap, it has missed some.
+        if (countRecorded(*first) > -inexact && time <= leap->mEnd) return false;
+        // What was played of the block in which the player has jumped is recorded with that.
+        return std::any_of(leap + 1, end, [&](const Request& inRequest) {
+            const SInt64 numRecorded = countRecorded(inRequest);
+            return numRecorded > -inexact && numRecorded < inInput.mBlockSize + inexact;
         });
     }
 
@@ -229,12 +244,26 @@ private:
     }
 
     /// Whether the player still stood when the last block came: the renderer hasn't asked since the one before, or would
-    /// have got what it asked for last sooner than it ever does.
+    /// have got what it asked for last sooner than it ever does. Where a recording begins, the block came before its time
+    /// was asked for.
     bool IsBehindStop(const Place& inPlace, const CapturedInput& inInput) const
     {
-        if (!mHasBegun || inPlace.mBlockEnd <= inInput.mFirstFrame || !IsStand(inInput, 1)) return false;
-        const SInt64 askedEnd = inPlace.mFrame + CountAsked(inInput);
-        return mLastCaptured < inInput.mFirstFrame || askedEnd - mLastCaptured <= mMostLate;
+        if (inPlace.mBlockEnd <= inInput.mFirstFrame || !IsStand(inInput, 1)) return false;
+        if (!mHasBegun) return inPlace.mFrame < mRequests[0].mCaptured;
+        // What is recorded of the block before was played.
+        if (mNextFrame > inInput.GetFirstFrame(1) + inInput.mBlockSize / 4) return false;
+        const SInt64 soonest = mLastCaptured + mMostLate + 1 - inPlace.mFrame;
+        return mLastCaptured < inInput.mFirstFrame ||
+               !IsAskedUpTo(mRequests[0].mStart.AddFrames(soonest, inInput.mRate));
+    }
+
+    /// Leaves out the block in which the player stood. Of what the next ring doesn't have, the user must hear.
+    void GoOnInNextRing(const CapturedInput& inInput)
+    {
+        mNextFrame = inInput.GetEndFrame();
+        if (std::exchange(mHasBegun, true)) return;
+        mTake = mRequests[0].mTake;
+        mNextTime = mRequests[0].mStart;
     }
 
     /// By how many frames the time goes on from a block to the next.
@@ -272,7 +301,8 @@ private:
             const TickTime& start = mRequests[index].mStart;
             const SInt64 numBehind = (inInput.GetTime(inAge - 1) - start).ToFrame64(inInput.mRate);
             const SInt64 inexact = inInput.mBlockSize / 8;
-            if (start != formerEnd && numBehind > -inexact && numBehind < inInput.mBlockSize + inexact) return true;
+            const bool isWithin = numBehind > -inexact && numBehind < inInput.mBlockSize + inexact;
+            if (start != formerEnd && isWithin && !mRequests[index].mIsBehindPause) return true;
         }
         return false;
     }
@@ -399,7 +429,7 @@ private:
         const SInt64 numLeftOut = CountLeftOut(inInput);
         // The times of two blocks may be inexact, one early and one late.
         const SInt64 expected = mNextFrame + numLeftOut;
-        const bool isExpected = std::abs(inPlace.mFrame - expected) < inInput.mBlockSize / 2;
+        const bool isExpected = !mHasMissed && std::abs(inPlace.mFrame - expected) < inInput.mBlockSize / 2;
         const SInt64 frame = isExpected ? expected : inPlace.mFrame;
         const SInt64 numBetween = frame - mNextFrame;
         if (numBetween < 0 && numLeftOut == 0) return MakeMissing(-numBetween, inInput);
@@ -469,11 +499,13 @@ private:
     std::array<Request, 256> mRequests;
     std::size_t mNumRequests = 0;
     SInt64 mLastCaptured = 0;             // at the last request
+    SInt64 mLastLength = 0;               // of that, in frames of the input
     SInt64 mMostEarly = 0, mMostLate = 0; // the input
 
     bool mHasBegun = false;
-    std::size_t mTake = 0; // that was written to
-    SInt64 mNextFrame = 0; // behind what was written, also by the former recording
+    bool mHasMissed = false; // some right before the next frame, which only the block's time can place
+    std::size_t mTake = 0;   // that was written to
+    SInt64 mNextFrame = 0;   // behind what was written, also by the former recording
     TickTime mNextTime;
     bool mIsWhole = true;
 };

@@ -294,24 +294,27 @@ TEST_F(LiveInputTest, APauseIsLeftOutThoughTheRendererHasAskedAhead)
 {
     constexpr SInt32 kSize = kBlockSize, kAhead = 2 * kSize, kStart = 96000;
     for (const SInt32 length : {kSize, 30 * kSize})
-        for (const SInt32 offset : {0, 10, 50}) { // in a block, of whatever the player does
-            const SInt32 begin = 5 * kSize + offset, stop = begin + 10 * kSize, goOn = stop + length, end = 60 * kSize;
-            const auto getTime = [&](SInt32 inFrame) {
-                return kStart + std::clamp(inFrame, begin, stop) - begin + std::max(inFrame - goOn, 0);
-            };
-            StartCapture(kRate, /*inNumBlocks=*/16);
-            BeginTake(kMono, /*inFirstInput=*/0);
-            for (SInt32 frame = 0; frame < end; frame += kSize) {
-                const SInt32 now = frame + offset;
-                if (now == begin) Pull(kStart, kAhead, 1);
-                if ((now >= begin && now < stop) || now >= goOn) Pull(getTime(now) + kAhead, kBlockSize, 1);
-                Capture(frame, getTime(frame) - frame);
+        for (const SInt32 offset : {0, 10, 50}) // in a block, of whatever the player does
+            for (const bool asksAgain : {false, true}) {
+                const SInt32 begin = 5 * kSize + offset, stop = begin + 10 * kSize;
+                const SInt32 goOn = stop + length, end = 60 * kSize;
+                const auto getTime = [&](SInt32 inFrame) {
+                    return kStart + std::clamp(inFrame, begin, stop) - begin + std::max(inFrame - goOn, 0);
+                };
+                StartCapture(kRate, /*inNumBlocks=*/16);
+                BeginTake(kMono, /*inFirstInput=*/0);
+                for (SInt32 frame = 0; frame < end; frame += kSize) {
+                    const SInt32 now = frame + offset;
+                    if (now == begin || (asksAgain && now == goOn)) Pull(getTime(now), kAhead, 1);
+                    if ((now >= begin && now < stop) || now >= goOn) Pull(getTime(now) + kAhead, kBlockSize, 1);
+                    Capture(frame, getTime(frame) - frame);
+                }
+                Sound expected = MakeSound({0}, begin, stop - begin);
+                const Sound rest = MakeSound({0}, goOn, end - goOn);
+                expected[0].insert(expected[0].end(), rest[0].begin(), rest[0].end());
+                EXPECT_EQ(FinishTake(), expected)
+                    << "a pause of " << length << ", " << offset << " in a block, " << asksAgain;
             }
-            Sound expected = MakeSound({0}, begin, stop - begin);
-            const Sound rest = MakeSound({0}, goOn, end - goOn);
-            expected[0].insert(expected[0].end(), rest[0].begin(), rest[0].end());
-            EXPECT_EQ(FinishTake(), expected) << "a pause of " << length << ", " << offset << " in a block";
-        }
 }
 
 TEST_F(LiveInputTest, ATakeEndsWhereThePlayerHasStoppedThoughTheRendererHasAskedAhead)
@@ -529,15 +532,23 @@ TEST_F(LiveInputTest, WhatTheInputHasMissedIsSilentAndToldHoweverLongThatWas)
 TEST_F(LiveInputTest, WhatTheInputHasMissedIsToldAlsoIfAnEditEndsTheFileThere)
 {
     constexpr SInt32 kSize = kBlockSize, kMissed = 10 * kSize, kEnd = 20 * kSize;
-    StartCapture(kRate, /*inNumBlocks=*/16);
-    BeginTake(kMono, /*inFirstInput=*/0);
-    for (SInt32 now = 0; now <= kEnd; now += kSize) {
-        if (now == kMissed + kSize) BuildGraph();
-        if (now < kEnd) Pull(now, kBlockSize, 1);
-        if (now > 0 && now != kMissed + kSize) Capture(now - kSize);
-    }
-    FinishTake();
-    EXPECT_EQ(mReports.Take().size(), 1u);
+    for (const SInt32 ahead : {0, kSize}) // the new graph asks again for that
+        for (const SInt32 numMissed : {1, 3}) {
+            const SInt32 edit = kMissed + (numMissed + 1) / 2 * kSize, back = kMissed + numMissed * kSize;
+            StartCapture(kRate, /*inNumBlocks=*/16);
+            BeginTake(kMono, /*inFirstInput=*/0);
+            if (ahead != 0) Pull(0, ahead, 1);
+            for (SInt32 now = 0; now <= kEnd; now += kSize) {
+                if (now == edit) {
+                    BuildGraph();
+                    if (ahead != 0) Pull(now, ahead, 1);
+                }
+                if (now < kEnd) Pull(now + ahead, kBlockSize, 1);
+                if (now > 0 && (now <= kMissed || now > back)) Capture(now - kSize);
+            }
+            FinishTake();
+            EXPECT_EQ(mReports.Take().size(), 1u) << ahead << ", " << numMissed;
+        }
 }
 
 TEST_F(LiveInputTest, ATakeIsInItsPlaceThoughAnEditCameWhileADeviceWasAwayForSeconds)
@@ -566,27 +577,30 @@ TEST_F(LiveInputTest, ATakeIsInItsPlaceThoughAnEditCameWhileADeviceWasAwayForSec
         }
 }
 
-TEST_F(LiveInputTest, NothingIsLostWhenADeviceReturnsThatWasAwayDuringAnEdit)
+TEST_F(LiveInputTest, NothingIsLostOrMovedWhenADeviceReturnsThatWasAwayDuringAnEdit)
 {
-    constexpr UInt32 kRequest = 4 * kBlockSize;
-    constexpr UInt32 kAway = 5 * kRequest, kEdit = 10 * kRequest, kBack = 15 * kRequest, kEnd = 30 * kRequest;
-    StartCapture(kRate, /*inNumBlocks=*/16);
-    BeginTake(kMono, /*inFirstInput=*/0);
-    for (UInt32 now = 0; now < kEnd; now += kRequest) {
-        if (now == kAway) mInputs->SetBuffer({}, {}, 0);
-        if (now == kEdit) BuildGraph();
-        if (now == kBack) StartCapture(kRate, /*inNumBlocks=*/16);
-        Pull(now, kRequest, 1);
-        if (now >= kAway && now < kBack) continue;
-        for (UInt32 frame = now; frame < now + kRequest; frame += kBlockSize) Capture(frame);
+    constexpr UInt32 kAway = 20 * kBlockSize, kBack = 60 * kBlockSize, kEnd = 120 * kBlockSize;
+    for (const auto& [request, edit] : std::vector<std::pair<UInt32, UInt32>>{
+             {4 * kBlockSize, 40 * kBlockSize}, {kBlockSize / 4, kBack - kBlockSize / 4}}) {
+        SCOPED_TRACE(request);
+        StartCapture(kRate, /*inNumBlocks=*/16);
+        BeginTake(kMono, /*inFirstInput=*/0);
+        for (UInt32 now = 0, frame = 0; now < kEnd; now += request) {
+            if (now == kAway) mInputs->SetBuffer({}, {}, 0);
+            if (now == edit) BuildGraph();
+            if (now == kBack) StartCapture(kRate, /*inNumBlocks=*/16);
+            Pull(now, request, 1);
+            for (; frame + kBlockSize <= now + request; frame += kBlockSize)
+                if (frame < kAway || frame >= kBack) Capture(frame);
+        }
+        std::vector<SN::IAudioRecordRef> records;
+        mTake->RecordingFinished(records);
+        ASSERT_EQ(records.size(), 2u);
+        Sound expected = MakeSound({0}, edit, kEnd - edit);
+        std::fill_n(expected[0].begin(), kBack - edit, 0.0f);
+        EXPECT_TRUE(ReadSound(records[1]->GetFilePath()) == expected);
+        EXPECT_EQ(mReports.Take().size(), 1u); // what it has missed
     }
-    std::vector<SN::IAudioRecordRef> records;
-    mTake->RecordingFinished(records);
-    ASSERT_EQ(records.size(), 2u);
-    Sound expected = MakeSound({0}, kEdit, kEnd - kEdit);
-    std::fill_n(expected[0].begin(), kBack - kEdit, 0.0f);
-    EXPECT_TRUE(ReadSound(records[1]->GetFilePath()) == expected);
-    EXPECT_EQ(mReports.Take().size(), 1u); // what it has missed
 }
 
 TEST_F(LiveInputTest, ATakeGoesOnWhenADeviceReturnsThatWasAwayForLongerThanItsRing)
@@ -981,6 +995,55 @@ TEST_F(LiveInputTest, WhatANewRingReplacesIsRecorded)
     Capture(200);
     mInputs->SetBuffer({}, {}, 0);
     EXPECT_EQ(FinishTake(), MakeSound({0}, 0, 300));
+}
+
+TEST_F(LiveInputTest, ATakeIsInItsPlaceThoughARingEndsBeforeTheInputTellsThatThePlayerHasStarted)
+{
+    constexpr SInt32 kSize = kBlockSize, kRequest = kSize / 4, kStart = 96000, kEnd = 40 * kSize;
+    for (const SInt32 late : {0, kSize})
+        for (const SInt32 begin : {5 * kSize, 20 * kSize}) { // the later one ends a pause
+            constexpr SInt32 kStop = 10 * kSize;
+            const bool hasPause = begin > kStop;
+            const SInt32 first = hasPause ? 5 * kSize : begin, goOn = hasPause ? begin : kStop;
+            const auto getTime = [&](SInt32 inFrame) {
+                return kStart + std::clamp(inFrame, first, kStop) - first + std::max(inFrame - goOn, 0);
+            };
+            StartCapture(kRate, /*inNumBlocks=*/16);
+            BeginTake(kMono, /*inFirstInput=*/0);
+            for (SInt32 now = 0, frame = 0; now < kEnd + late; now += kRequest) {
+                for (; frame + kSize + late <= now; frame += kSize) Capture(frame, getTime(frame) - frame);
+                if (now == begin + 2 * kRequest) StartCapture(kRate, /*inNumBlocks=*/16);
+                if (now < kEnd && ((now >= first && now < kStop) || now >= goOn)) Pull(getTime(now), kRequest, 1);
+            }
+            Capture(kEnd - kSize, getTime(kEnd - kSize) - (kEnd - kSize));
+            Sound expected = MakeSound({0}, first, kStop - first);
+            const Sound rest = MakeSound({0}, goOn, kEnd - goOn);
+            expected[0].insert(expected[0].end(), rest[0].begin(), rest[0].end());
+            EXPECT_EQ(FinishTake(), expected) << late << ", " << begin;
+            EXPECT_TRUE(mReports.Take().empty());
+        }
+}
+
+TEST_F(LiveInputTest, WhatFollowsAPauseIsWholeThoughItsRingEndsBehindTheFirstBlock)
+{
+    constexpr SInt32 kSize = kBlockSize, kRequest = kSize / 4, kAhead = kRequest, kStart = 96000;
+    constexpr SInt32 kBegin = 5 * kSize, kStop = 10 * kSize, kGoOn = 20 * kSize, kEnd = 40 * kSize;
+    const auto getTime = [&](SInt32 inFrame) {
+        return kStart + std::clamp(inFrame, kBegin, kStop) - kBegin + std::max(inFrame - kGoOn, 0);
+    };
+    StartCapture(kRate, /*inNumBlocks=*/16);
+    BeginTake(kMono, /*inFirstInput=*/0);
+    for (SInt32 now = 0, frame = 0; now <= kEnd; now += kRequest) {
+        for (; frame + kSize <= now; frame += kSize) Capture(frame, getTime(frame) - frame);
+        if (now == kGoOn + kSize + 2 * kRequest) StartCapture(kRate, /*inNumBlocks=*/16);
+        if (now == kBegin || now == kGoOn) Pull(getTime(now), kAhead, 1);
+        if (now < kEnd && ((now >= kBegin && now < kStop) || now >= kGoOn)) Pull(getTime(now) + kAhead, kRequest, 1);
+    }
+    Sound expected = MakeSound({0}, kBegin, kStop - kBegin);
+    const Sound rest = MakeSound({0}, kGoOn, kEnd - kGoOn);
+    expected[0].insert(expected[0].end(), rest[0].begin(), rest[0].end());
+    EXPECT_EQ(FinishTake(), expected);
+    EXPECT_TRUE(mReports.Take().empty());
 }
 
 TEST_F(LiveInputTest, WithAutoMuteItIsRecordedButNotHeard)
