@@ -271,7 +271,7 @@ IProjectRef Project::CopyProject(const IProgressRef& inProgress)
     const ProgressRange progress(inProgress, kPercent), copying(inProgress, kPhases, kPercent);
     ProjectRef copy;
     Serializer::CloneObject(ProjectRef(this), inProgress, copy);
-    if (copy) ShareRenderedFilesWith(*copy.Get()); // this project may close before the copy can ask for them
+    if (copy) ShareRenderedFilesWith(*copy.Get()); // this project may play others before the copy can ask
     return copy;
 }
 

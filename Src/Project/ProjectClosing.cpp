@@ -56,14 +56,15 @@ void Project::ShareRenderedFiles()
         std::vector<IProjectPassesRef> parts = held;
         if (holders.contains(NodeRef(other))) parts.emplace_back(other->mRootItem.Get());
         NoteWhatIsPlayed(other->mKey, parts);
+        if (!other->mIsOpen) ShareRenderedFilesWith(*other.Get()); // it may be a version, which plays the same
     }
 }
 
-void Project::ShareRenderedFilesWith(const Project& inCopy) const
+void Project::ShareRenderedFilesWith(const Project& inVersion) const
 try {
-    if (mIsOpen) NoteWhatIsPlayed(inCopy.mKey, {IProjectPassesRef(mRootItem.Get())});
+    if (mIsOpen) NoteWhatIsPlayed(inVersion.mKey, {IProjectPassesRef(mRootItem.Get())});
 } catch (const std::exception&) {
-    // The copy is whole. What was rendered may go with this project then.
+    // The version is whole. What was rendered may go with this project then.
 }
 
 void Project::ClearPreviewCacheEntries()

@@ -821,6 +821,23 @@ TEST_F(OpenProjectsTest, ACopyHasItsProxyThoughItsOriginalGetsAnotherFilmAndClos
     EXPECT_TRUE(GetFilm(copy)->IsProxyAvailable());
 }
 
+TEST_F(OpenProjectsTest, ARevertedProjectHasWhatWasRenderedSinceTheSaveThoughTheFormerOneClosesFirst)
+{
+    IProjectRef former = Build(), reverted;
+    Save(former, "Film.vqproj");
+    for (const SequenceRef& sequence : GetAllSequences(former)) {
+        RenderPictures(sequence, 0);
+        RenderSound(sequence);
+    }
+    const Paths rendered = GetPlayed(former);
+    EXPECT_TRUE(ResultSucceeded(GetCorvel()->LoadProject(mHost.GetPath("Film.vqproj"), {}, reverted)));
+    Close(former, false);
+    Complete(reverted);
+    EXPECT_EQ(GetPlayed(reverted), rendered);
+    Close(reverted, false);
+    EXPECT_EQ(FindFilesOnDisk(), Paths());
+}
+
 TEST_F(OpenProjectsTest, AProjectLeavesThePreviewsOfASceneThatAnotherPlaysOrBringsBack)
 {
     const auto changeFieldType = [](const IProjectRef& inProject) {
