@@ -688,13 +688,13 @@ void MarkerFileLink::WriteMarkers(StoredPart& ioPart) const
         StoredFilms formerFilms; // no edit has added or removed it since
         for (const auto& [path, film] : inFile.mFormerFilms) {
             if (path == filePath) continue;
-            if (film.mPlacing != inFile.mPlacing) {
+            if (own ? !film.mRecord : film.mPlacing != inFile.mPlacing) {
                 // It came back here after a film had lost it, and that gets it like one that was made here.
                 isAddedHere |= own && inFile.mPlacing != 0;
                 continue;
             }
             StoredFilm& stored = formerFilms.emplace_back(path);
-            const RecordRef record = own && film.mRecord ? WithoutWaitingEdits(inList, edits, *film.mRecord) : inList;
+            const RecordRef record = own ? WithoutWaitingEdits(inList, edits, *film.mRecord) : inList;
             if (record != inList) stored.mMarker = MarkerToJSON(*Shift(record, mMarkers.GetTotalOffset()));
         }
         ++counts[formerFilms];

@@ -709,6 +709,21 @@ TEST_F(MarkerFileTest, AMarkerThatIsAddedAgainInACopyIsKnownInAFilmThatHasGotNew
     });
 }
 
+TEST_F(MarkerFileTest, AFilmMayLoseAMarkerWhileDocumentsOfACopyThatLacksItAreOpenedAndSaved)
+{
+    const TestMarkerFile::Records records = mFile->GetRecords();
+    const auto copy = MakeObject<TestMarkerFile>(u"/films/bare.mov");
+    Settle();
+    Add(mVideo, "c", 30);
+    Settle();
+    Relink(copy);
+    mManager.emplace(mWorker);
+    const IMasterClipRef film = LoadFast<IMasterClip>(Save(mFilm));
+    Reopen(film, copy);
+    OpenWithCopy(Save(film), copy, records,
+                 [](const IMarkersRef& inMarkers) { EXPECT_EQ(Describe(inMarkers), "a@10 b@20"); });
+}
+
 TEST_F(MarkerFileTest, AMarkerThatIsAddedAgainInACopyStaysAsItIsThereAfterTheNextOpening)
 {
     Add(mVideo, "n", 8);
