@@ -67,9 +67,9 @@ static ListedMarker MergeAbsent(const MarkerVersions& inVersions)
         merged.mPlacing = wasRemovedHere ? inFilm.mPlacing : 0;
         return merged;
     }
-    // The film may have got later values with the removal.
+    // The film may have got later values with the removal. What the list has heard of may have changed outside since.
     for (std::size_t value = 0; value < kMarkerValueCount; ++value) {
-        if (inFilm.mEdits[value] <= own.mEdits[value]) continue;
+        if (inFilm.mEdits[value] <= std::max(own.mEdits[value], own.mHeard[value])) continue;
         if (merged.mRecord == own.mRecord) merged.mRecord = std::make_shared<Marker::Record>(*own.mRecord);
         CopyValue(value, *inFilm.mRecord, *merged.mRecord);
         merged.mEdits[value] = inFilm.mEdits[value];

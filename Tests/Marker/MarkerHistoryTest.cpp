@@ -274,6 +274,22 @@ TEST_F(MarkerHistoryTest, EditsOfOneMarkerInSeveralClipsAreUndoneAtOnceInACopyTh
     for (const auto& record : mFile->GetRecords()) EXPECT_EQ(record->GetComment(), u"");
 }
 
+TEST_F(MarkerHistoryTest, AMarkerWhoseRemovalIsUndoneHasWhatAnotherProgramHadMadeOfIt)
+{
+    Settle();
+    mProject.Execute(mVideo->GetMarker(u"a")->CreateSetMarkerCommentsAction(u"said"));
+    Settle();
+    const auto record = std::make_shared<qeltemporalxmp::Marker>(*mFile->GetRecords()[0]);
+    record->SetComment(u"other");
+    mFile->SetRecords({record});
+    Settle();
+    Remove(u"a");
+    Settle();
+    mProject.Undo();
+    ExpectEverywhere("a@10");
+    EXPECT_EQ(mFile->GetRecords()[0]->GetComment(), u"other");
+}
+
 // Each way to give a clip of another film the markers of this one, or this film's clip the content of the other.
 TEST_F(MarkerHistoryTest, AnotherFileGetsOnlyWhatIsAddedInItsOwnClips)
 {
