@@ -67,6 +67,7 @@ public:
     /// What is certain. The rest waits while the ring keeps it.
     std::optional<Piece> FindNext(const CapturedInput& inInput, Next inNext)
     {
+        bool isBehindStop = false;
         while (mNumRequests != 0 && inInput.mNumCaptured != 0) {
             // What is left may be less than a frame, also because the input has a lower rate than the renderer.
             if (CountAsked(inInput) <= 0) {
@@ -78,7 +79,8 @@ public:
                 PassTime(mRequests[0].mStart.AddFrames(numRecorded, inInput.mRate), inInput.mRate);
                 continue;
             }
-            const bool isBehindStop = place && inNext != Next::kBlock && IsBehindStop(*place, inInput);
+            // What has no place yet is behind the stop if the request before it is.
+            if (place) isBehindStop = inNext != Next::kBlock && IsBehindStop(*place, inInput);
             if (isBehindStop && inNext == Next::kRing) {
                 GoOnInNextRing(inInput);
                 return {};

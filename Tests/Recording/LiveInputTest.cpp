@@ -319,18 +319,21 @@ TEST_F(LiveInputTest, APauseIsLeftOutThoughTheRendererHasAskedAhead)
 
 TEST_F(LiveInputTest, ATakeEndsWhereThePlayerHasStoppedThoughTheRendererHasAskedAhead)
 {
-    constexpr SInt32 kSize = kBlockSize, kAhead = 2 * kSize, kStart = 96000, kStop = 10 * kSize;
-    for (const SInt32 late : {0, 3 * kSize}) {
-        StartCapture(kRate, /*inNumBlocks=*/16);
-        BeginTake(kMono, /*inFirstInput=*/0);
-        Pull(kStart, kAhead, 1);
-        for (SInt32 now = 0; now < 20 * kSize; now += kSize) {
-            if (now < kStop) Pull(kStart + now + kAhead, kBlockSize, 1);
-            const SInt32 frame = now - late;
-            if (frame >= 0) Capture(frame, kStart + std::min(frame, kStop) - frame);
-        }
-        EXPECT_EQ(FinishTake(), MakeSound({0}, 0, kStop)) << late;
-    }
+    constexpr SInt32 kSize = kBlockSize, kAhead = 2 * kSize, kStart = 96000;
+    for (const SInt32 late : {0, 3 * kSize})
+        for (const SInt32 stop : {10 * kSize, 10 * kSize + kSize / 2})
+            for (const bool hasEdit : {false, true}) { // its graph goes on with what wasn't asked for yet
+                StartCapture(kRate, /*inNumBlocks=*/16);
+                BeginTake(kMono, /*inFirstInput=*/0);
+                Pull(kStart, kAhead, 1);
+                for (SInt32 now = 0; now < 20 * kSize; now += kSize) {
+                    if (hasEdit && now == 10 * kSize) BuildGraph();
+                    if (now < stop) Pull(kStart + now + kAhead, kBlockSize, 1);
+                    const SInt32 frame = now - late;
+                    if (frame >= 0) Capture(frame, kStart + std::min(frame, stop) - frame);
+                }
+                EXPECT_EQ(FinishTake(), MakeSound({0}, 0, stop)) << late << ", " << stop << ", " << hasEdit;
+            }
 }
 
 TEST_F(LiveInputTest, ATakeBeginsInItsPlaceThoughThePlayerJumpsBackRightBehindThat)
