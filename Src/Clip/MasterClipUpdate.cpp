@@ -405,17 +405,21 @@ static void NameStreams(NewStreams& ioStreams, const std::vector<IContentRef>& i
     if (!files.empty() && files[0].HasPictures()) place(files[0], 0);
     else if (hadPictures && !hadCameraSound && files.size() > 1) std::erase(left, 0); // all are of recorders beside it
     else if (hadPictures && files.size() < left.size()) std::ranges::rotate(left, left.begin() + 1);
-    // A file that came alone may have got any recorder. Once all come, their order tells which is whose.
-    const bool isPart = std::ranges::count(files, -1, &NewFile::mRecorder) <
-                        std::ssize(left) - (hadPictures && std::ranges::count(left, 0));
-    for (NewFile& file : files) {
+    const auto findOwner = [&](const NewFile& inFile, bool inOnlyRight) {
         std::set<SInt32> owners;
-        MasterClip::LinkedFile own = Describe(file.mStreams[0]->mMedia, 0);
+        MasterClip::LinkedFile own = Describe(inFile.mStreams[0]->mMedia, 0);
         for (const MasterClip::LinkedFile& former : inFiles) {
             own.mRecorder = former.mRecorder;
-            if ((isPart || former.mIsRight) && IsSameFile(former, own)) owners.insert(former.mRecorder);
+            if ((former.mIsRight || !inOnlyRight) && IsSameFile(former, own)) owners.insert(former.mRecorder);
         }
-        const auto known = std::ranges::find_if(left, [&](SInt32 inRecorder) { return owners.contains(inRecorder); });
+        return std::ranges::find_if(left, [&](SInt32 inRecorder) { return owners.contains(inRecorder); });
+    };
+    // A file that came alone may have got any recorder. Once a new one comes with it, their order tells which is whose.
+    const bool isByOrder = std::ranges::any_of(files, [&](const NewFile& inFile) {
+        return inFile.mRecorder < 0 && findOwner(inFile, /*inOnlyRight=*/false) == left.end();
+    });
+    for (NewFile& file : files) {
+        const auto known = findOwner(file, /*inOnlyRight=*/isByOrder);
         if (file.mRecorder < 0 && known != left.end()) place(file, *known);
     }
     SInt32 next = 0;

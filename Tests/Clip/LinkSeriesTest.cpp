@@ -547,7 +547,7 @@ TEST_F(LinkSeriesTest, RecordersInStepWithEachOtherKeepTheirSoundOnceTheirCamera
 }
 
 // One that comes alone in an unknown file may be taken for the other, but only until both come.
-TEST_F(LinkSeriesTest, TwoRecordersKeepTheirSoundAfterOneWasLinkedAlone)
+TEST_F(LinkSeriesTest, TwoRecordersKeepTheirSoundWheneverBothCome)
 {
     const auto open = [](double inEarlier) {
         std::vector<IMediaRef> media;
@@ -562,15 +562,19 @@ TEST_F(LinkSeriesTest, TwoRecordersKeepTheirSoundAfterOneWasLinkedAlone)
         return media;
     };
     const std::vector<IMediaRef> film = open(0), longer = open(10);
-    for (const bool isAligned : {false, true}) {
-        const MasterClipRef masterClip = Import(film);
-        const AudioClipRef clips[] = {PlaceAudio(masterClip, 0), PlaceAudio(masterClip, 1)};
-        Link(masterClip, {longer[2]}, isAligned);
-        for (const std::vector<IMediaRef>& media : {longer, film, {film[0], film[2], film[1]}, longer}) {
-            Link(masterClip, media, isAligned);
-            for (const int index : {0, 1})
-                EXPECT_EQ(GetPlayedMedia(clips[index]->GetSecondaryContents()[0]->GetContent())->GetFilePath(),
-                          film[1 + index]->GetFilePath());
+    using Links = std::vector<std::vector<IMediaRef>>;
+    for (const Links& links : {Links{{longer[2]}, longer, film, {film[0], film[2], film[1]}, longer},
+                               Links{longer, {longer[0], longer[2], longer[1]}}}) {
+        for (const bool isAligned : {false, true}) {
+            const MasterClipRef masterClip = Import(film);
+            const AudioClipRef clips[] = {PlaceAudio(masterClip, 0), PlaceAudio(masterClip, 1)};
+            for (const std::vector<IMediaRef>& media : links) {
+                Link(masterClip, media, isAligned);
+                if (media.size() < film.size()) continue;
+                for (const int index : {0, 1})
+                    EXPECT_EQ(GetPlayedMedia(clips[index]->GetSecondaryContents()[0]->GetContent())->GetFilePath(),
+                              film[1 + index]->GetFilePath());
+            }
         }
     }
 }
