@@ -46,7 +46,7 @@ struct CapturedInput {
     SInt64 GetFirstFrame(UInt32 inAge) const { return mFirstFrame - SInt64{inAge} * mBlockSize; }
     /// The age of the block that has a captured frame.
     UInt32 GetAge(SInt64 inFrame) const { return static_cast<UInt32>((GetEndFrame() - 1 - inFrame) / mBlockSize); }
-    SInt64 GetOldestFrame() const { return GetFirstFrame(mNumCaptured - 1); }
+    SInt64 GetOldestFrame() const { return GetEndFrame() - SInt64{mNumCaptured} * mBlockSize; }
     /// The renderer's time line begins with the pre-roll, that of the blocks behind it.
     TickTime GetPreroll() const { return {mPrerollSamples, mRate}; }
     /// On the renderer's time line.

@@ -1000,6 +1000,18 @@ TEST_F(LiveInputTest, WhatANewRingReplacesIsRecorded)
     EXPECT_EQ(FinishTake(), MakeSound({0}, 0, 300));
 }
 
+TEST_F(LiveInputTest, ATakeHasNothingOfARingThatNoBlockHasComeTo)
+{
+    StartCapture(kRate, /*inNumBlocks=*/8);
+    BeginTake(kMono, /*inFirstInput=*/0);
+    for (const UInt32 frame : {0, 100}) Capture(frame);
+    Pull(0, 2 * kBlockSize);
+    for (const UInt32 frame : {200, 300, 400, 500}) Capture(frame);
+    StartCapture(kRate, /*inNumBlocks=*/8);
+    Pull(6 * kBlockSize, kBlockSize);
+    EXPECT_EQ(FinishTake(), MakeSound({0}, 0, 2 * kBlockSize));
+}
+
 TEST_F(LiveInputTest, ATakeIsInItsPlaceThoughARingEndsBeforeTheInputTellsThatThePlayerHasStarted)
 {
     constexpr SInt32 kSize = kBlockSize, kRequest = kSize / 4, kStart = 96000, kEnd = 40 * kSize;
