@@ -727,8 +727,12 @@ void MasterClip::PlaceFormerFiles(UInt32 inVersion)
     for (LinkedFile& file : mLinkedFiles) file.mMoved = GetFilmStream(contents[0]).mMoved - file.mMoved;
     LinkedFile film = Describe(GetPlayedMedia(camera), 0);
     film.mStart = cameraTimecode;
-    const auto right = std::ranges::find(mLinkedFiles, true, &LinkedFile::mIsRight);
-    if (right != mLinkedFiles.end()) film = *right;
+    // A recorder that was linked alone has left its file in the list too, where the film has another timecode.
+    const auto own = std::ranges::min_element(mLinkedFiles, {}, [&](const LinkedFile& inFile) {
+        const TickTime later = inFile.mStart + inFile.mMoved - cameraTimecode;
+        return std::pair(!inFile.mIsRight, std::max(later, -later));
+    });
+    if (own != mLinkedFiles.end()) film = *own;
 
     std::map<SInt32, TickTime> clocks{{0, kTime_Zero}}; // of each recorder: how much later than the camera's
     for (const IContentRef& content : contents) {

@@ -870,6 +870,47 @@ TEST_F(LinkSeriesTest, ADocumentOfAnOlderVersionLeavesARecorderInStep)
     }
 }
 
+// They listed the file of a recorder that was linked alone among those of the camera.
+TEST_F(LinkSeriesTest, ADocumentOfAnOlderVersionKnowsTheCameraOfARecorderThatWasLinkedAlone)
+{
+    const auto open = [](double inStart, double inSeconds) {
+        const auto recorder = MakeFileFrom(inStart, inSeconds, {kMono}, /*inHasVideo=*/false);
+        recorder->mFilePath = u"/films/beach.wav";
+        return Open(recorder)[0];
+    };
+    const std::vector<IMediaRef> film{Open(MakeFileFrom(1000, 100, {}))[0], open(500, 100)};
+    const MasterClipRef masterClip = Import(film);
+    const IChildClipRef childClip = masterClip->CreateAudioChildClip(0, qelmediatypes::kFrameRate_Audio48000);
+    Place<AudioClip>(childClip)->SetRange({Seconds(20), Seconds(30)});
+    Link(masterClip, {open(490, 110)});
+    const auto tell = [](const std::string& inName, double inSeconds) {
+        return "<" + inName + ">" + std::to_string(Seconds(inSeconds).GetTicks()) + "</" + inName + ">";
+    };
+    const auto tellFile = [&](const char* inIndex, double inStart, double inSeconds, double inMoved) {
+        return std::string("<LinkedFile Version=\"1\" Index=\"") + inIndex + "\">" + tell("Start", inStart) +
+               tell("Duration", inSeconds) + tell("Moved", inMoved) + "<IsRight>true</IsRight></LinkedFile>";
+    };
+    const std::string files[] = {tellFile("0", 490, 110, 0) + tellFile("1", 1000, 100, 10),
+                                 tellFile("0", 1000, 100, 10) + tellFile("1", 490, 110, 0)};
+    for (const std::string& linkedFiles : files) {
+        std::string text = Save(childClip);
+        for (const auto& [part, formerPart] :
+             {std::pair<std::string, std::string>("<FilmMoved>.*>\\s*<FilmRecorder>1<.*>\\s*<FilmStreamNumber>0<.*>",
+                                                  ""),
+              {"<IsWaiting>true<", tell("FilmMoved", -10) + tell("FilmTimecode", 990) + "<IsWaiting>true<"},
+              {"<LinkedFiles Version=\"3\">[^]*</LinkedFiles>",
+               "<LinkedFiles Version=\"2\">" + linkedFiles + "</LinkedFiles>"}}) {
+            EXPECT_TRUE(std::regex_search(text, std::regex(part))) << part;
+            text = std::regex_replace(text, std::regex(part), formerPart);
+        }
+        for (const ChildClipRef& opened : {LoadFast<ChildClip>(text), LoadGenerally<ChildClip>(text)}) {
+            Complete(opened);
+            Link(MasterClipRef(opened->GetMasterClip()), film);
+            EXPECT_EQ(ClipRef(opened->GetClip())->GetRange().mStart, Seconds(20)) << linkedFiles;
+        }
+    }
+}
+
 // They had a number only for a stream that has another one in the present file, or none.
 TEST_F(LinkSeriesTest, ADocumentOfAnOlderVersionKnowsTheStreamsThatItsCopyHas)
 {
