@@ -732,7 +732,7 @@ void MasterClip::PlaceFormerFiles(UInt32 inVersion)
         const TickTime later = inFile.mStart + inFile.mMoved - cameraTimecode;
         return std::pair(!inFile.mIsRight, std::max(later, -later));
     });
-    if (own != mLinkedFiles.end()) film = *own;
+    if (own != mLinkedFiles.end() && own->mIsRight) film = *own;
 
     std::map<SInt32, TickTime> clocks{{0, kTime_Zero}}; // of each recorder: how much later than the camera's
     for (const IContentRef& content : contents) {

@@ -886,12 +886,15 @@ TEST_F(LinkSeriesTest, ADocumentOfAnOlderVersionKnowsTheCameraOfARecorderThatWas
     const auto tell = [](const std::string& inName, double inSeconds) {
         return "<" + inName + ">" + std::to_string(Seconds(inSeconds).GetTicks()) + "</" + inName + ">";
     };
-    const auto tellFile = [&](const char* inIndex, double inStart, double inSeconds, double inMoved) {
+    const auto tellFile = [&](const char* inIndex, double inStart, double inSeconds, double inMoved,
+                              const char* inIsRight = "true") {
         return std::string("<LinkedFile Version=\"1\" Index=\"") + inIndex + "\">" + tell("Start", inStart) +
-               tell("Duration", inSeconds) + tell("Moved", inMoved) + "<IsRight>true</IsRight></LinkedFile>";
+               tell("Duration", inSeconds) + tell("Moved", inMoved) + "<IsRight>" + inIsRight +
+               "</IsRight></LinkedFile>";
     };
     const std::string files[] = {tellFile("0", 490, 110, 0) + tellFile("1", 1000, 100, 10),
-                                 tellFile("0", 1000, 100, 10) + tellFile("1", 490, 110, 0)};
+                                 tellFile("0", 1000, 100, 10) + tellFile("1", 490, 110, 0),
+                                 tellFile("0", 490, 110, 0, "false")};
     for (const std::string& linkedFiles : files) {
         std::string text = Save(childClip);
         for (const auto& [part, formerPart] :
