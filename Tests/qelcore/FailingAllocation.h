@@ -1,7 +1,5 @@
 #pragma once
 #include <cstddef>
-#include <dlfcn.h>
-#include <new>
 
 enum class Shortage {
     kOnce,   // one allocation fails
@@ -33,12 +31,3 @@ private:
     const Shortage mShortage;
     std::size_t mCount = 0;
 };
-
-// Weak, so that any number of a program's sources can include it. Memory comes from the operator that it hides, which
-// the sanitizers watch.
-[[gnu::weak]] void* operator new(std::size_t inSize)
-{
-    static const auto sAllocate = reinterpret_cast<void* (*)(std::size_t)>(dlsym(RTLD_NEXT, "_Znwm"));
-    if (FailingAllocation::FailsNow()) throw std::bad_alloc();
-    return sAllocate(inSize);
-}
