@@ -3,9 +3,9 @@
 #include <Marker/MarkerFile.h>
 #include <Marker/Markers.h>
 #include <atomic>
-#include <deque>
 #include <filesystem>
 #include <functional>
+#include <list>
 #include <map>
 #include <memory>
 #include <mutex>
@@ -63,6 +63,11 @@ private:
         UTF16String mFilePath;
         std::vector<MarkersRef> mLists;
         std::shared_ptr<Task> mTask;
+        UInt64 mNumber = 0; // of the task
+    };
+    struct WrittenFilm {
+        UInt64 mTaskCount = 0; // when the last write ended
+        Guid mState{};         // then
     };
 
     using NumbersOnDisk = std::pair<UInt64, UInt64>; // of Ulvo::File
@@ -78,6 +83,7 @@ private:
     std::shared_ptr<Task> Start(const UTF16String& inFilePath, std::function<MarkerFileReport()> inWork);
     UTF16String GetRealPath(const UTF16String& inFilePath);                    // for the worker
     void FollowIDs(const UTF16String& inRealPath, const MarkerRecords& inNow); // the same
+    static void Finish(const FileRead& inRead, const MarkerFileReport& inReport);
     void Finish(const UTF16String& inRealPath, const FileWrite& inWrite, const MarkerFileReport& inReport);
     bool HasEditsWaitingForHost() const;
 
@@ -88,9 +94,10 @@ private:
     UInt64 mStartedTasks = 0;
     std::vector<MarkersRef> mRequests;
     std::vector<FileMarkersRef> mToFree;
-    std::map<IMediaMetaDataRef, FileRead> mNewReads;              // of this turn
-    std::deque<FileRead> mReads;                                  // in the order in which they end
-    std::map<UTF16String, std::unique_ptr<FileWrite>> mWrites;    // by real path, as those below
+    std::map<IMediaMetaDataRef, FileRead> mNewReads;           // of this turn
+    std::list<FileRead> mReads;                                // in the order in which their tasks end
+    std::map<UTF16String, std::unique_ptr<FileWrite>> mWrites; // by real path, as those below
+    std::map<UTF16String, WrittenFilm> mWritten;
     std::map<UTF16String, std::map<Guid, MarkerInFilm>> mInFilms; // by first marker ID
 
     // The worker's alone

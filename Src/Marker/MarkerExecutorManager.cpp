@@ -136,6 +136,7 @@ MarkerExecutorManager::~MarkerExecutorManager()
     }
     sInstance = mPrevious;
     for (const auto& [realPath, write] : mWrites) Finish(realPath, *write, {MarkerFileReport::kOutcome_Failed});
+    for (const FileRead& read : mReads) Finish(read, {}); // they have waited for these
 }
 
 MarkerExecutorManager* MarkerExecutorManager::GetInstance() { return sInstance; }
@@ -272,19 +273,36 @@ void MarkerExecutorManager::StartReads()
                                             isLast = mIsStopping.load()] {
             return mIsStopping && !isLast ? MarkerFileReport() : ReadMarkersTask(metaData, known);
         });
+        read.mNumber = mStartedTasks;
         mReads.push_back(std::move(read));
         mNewReads.erase(mNewReads.begin());
     }
 }
 
+// While a write ends, a reading may show the film from before it or after it, and a list would take the difference for a
+// change of another program. So the reading waits for that write, and counts only if it shows what that has left.
 void MarkerExecutorManager::FinishReads()
 {
-    while (!mReads.empty() && mReads.front().mTask->GetReport()) {
-        const FileRead read = std::move(mReads.front());
-        mReads.pop_front();
-        for (const MarkersRef& list : read.mLists)
-            Contain([&] { list->GetFileLink()->FinishReading(read.mMetaData, *read.mTask->GetReport()); });
+    for (auto read = mReads.begin(); read != mReads.end();) {
+        const MarkerFileReport* const report = read->mTask->GetReport();
+        if (!report) return; // nor have those behind it
+        if (mWrites.contains(report->mRealPath)) {
+            ++read;
+            continue;
+        }
+        const auto written = mWritten.find(report->mRealPath);
+        const bool isOverlapped = written != mWritten.end() && read->mNumber <= written->second.mTaskCount;
+        if (isOverlapped && report->mState != written->second.mState)
+            for (const MarkersRef& list : read->mLists) Read(read->mMetaData, read->mFilePath, list);
+        else Finish(*read, *report);
+        read = mReads.erase(read);
     }
+}
+
+void MarkerExecutorManager::Finish(const FileRead& inRead, const MarkerFileReport& inReport)
+{
+    for (const MarkersRef& list : inRead.mLists)
+        Contain([&] { list->GetFileLink()->FinishReading(inRead.mMetaData, inReport); });
 }
 
 void MarkerExecutorManager::Write(const IMediaMetaDataRef& inMetaData, const UTF16String& inRealPath,
@@ -333,6 +351,7 @@ void MarkerExecutorManager::Finish(const UTF16String& inRealPath, const FileWrit
 {
     if (inReport.mOutcome == MarkerFileReport::kOutcome_Written) {
         Contain([&] {
+            mWritten[inRealPath] = {mStartedTasks, inReport.mState};
             for (const auto& [markerID, marker] : inWrite.mEdits) LearnInFilm(inRealPath, markerID, marker);
         });
     }

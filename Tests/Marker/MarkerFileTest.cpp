@@ -105,6 +105,36 @@ TEST_F(MarkerFileTest, LosesNothingInAnyOrderOfEditsReadsAndWrites)
     }
 }
 
+// The film is linked again after any number of steps of the background.
+TEST_F(MarkerFileTest, AMarkerWhoseRemovalIsUndoneInACopyIsNotLostInAnyOrderOfReadsAndWrites)
+{
+    constexpr int kSteps = 6;
+    for (int order = 0; order < kSteps * kSteps; ++order) {
+        SCOPED_TRACE(order);
+        const TestMarkerFile::Records records{MakeRecord("a", 1)};
+        const auto file = MakeObject<TestMarkerFile>(u"/films/other.mov", records);
+        const auto copy = MakeObject<TestMarkerFile>(u"/films/copy.mov", records);
+        const MasterClipRef film = Import(file);
+        const IMarkersRef video = GetMarkers(film->GetClip(kMediaType_Video, 0));
+        const IMarkersRef audio = GetMarkers(film->GetClip(kMediaType_Audio, 0));
+        const auto run = [&](int inSteps) {
+            for (int step = 0; step < inSteps; ++step) step % 2 ? void(mWorker->RunOne()) : Pump();
+        };
+        Relink(film, copy);
+        Remove(video, u"a");
+        Settle();
+        mProject.Undo();
+        run(order % kSteps);
+        film->UpdateClipsFromMedia(Open(file), qelmediatypes::kTimeDisplay_25Timecode, kRate,
+                                   qelmediatypes::kFrameRate_Audio48000, /*inAlignByTimecode=*/false);
+        run(order / kSteps);
+        Settle();
+        for (const std::string& markers : {Describe(video), Describe(audio), Describe(file->GetRecords())})
+            EXPECT_EQ(markers, "a@1");
+        mProject.mRoot->RemoveChild(film);
+    }
+}
+
 TEST_F(MarkerFileTest, ACopyThatIsMadeWhileAnEditIsOnItsWayTakesWhatComesOfIt)
 {
     Settle();
