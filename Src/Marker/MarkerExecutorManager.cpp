@@ -143,9 +143,13 @@ MarkerExecutorManager* MarkerExecutorManager::GetInstance() { return sInstance; 
 
 bool MarkerExecutorManager::HasEditsWaitingForHost() const
 {
-    return std::ranges::any_of(mWrites, [](const auto& inWrite) {
-        return inWrite.second->mWriter->GetFileLink()->HasNewEdits() || !inWrite.second->mWaiting.empty();
-    });
+    const auto hasEdits = [](const MarkersRef& inList) { return inList->GetFileLink()->HasNewEdits(); };
+    return std::ranges::any_of(mWrites,
+                               [&](const auto& inWrite) {
+                                   return hasEdits(inWrite.second->mWriter) || !inWrite.second->mWaiting.empty();
+                               }) ||
+           std::ranges::any_of(mReads,
+                               [&](const FileRead& inRead) { return std::ranges::any_of(inRead.mLists, hasEdits); });
 }
 
 void MarkerExecutorManager::RequestUpdate(const MarkersRef& inMarkers)

@@ -5,6 +5,7 @@
 #include <UlvoFoundation/TestFolder.h>
 #include <qelcore/FailingAllocation.h>
 #include <regex>
+#include <thread>
 
 namespace CV {
 namespace {
@@ -1744,6 +1745,24 @@ TEST_F(MarkerFileTest, EditsThatWaitAreWrittenAtShutDown)
     Add(mAudio, "s", 2);
     Pump();
     mManager.reset();
+    EXPECT_EQ(Describe(mFile->GetRecords()), "v@1 s@2 a@10 b@20");
+}
+
+TEST_F(MarkerFileTest, AShutDownWaitsForAHostWhoseWriteHoldsUpTheEditsOfAClipThatHasNotReadYet)
+{
+    mFile->mWritesLater = true;
+    Add(mVideo, "v", 1);
+    Settle();
+    const IMarkersRef late = GetMarkers(Import(mFile)->GetClip(kMediaType_Video, 0));
+    Settle();
+    Add(late, "s", 2);
+    std::jthread host([&](const std::stop_token& inStop) {
+        for (; !inStop.stop_requested(); std::this_thread::sleep_for(std::chrono::milliseconds(5)))
+            if (mFile->IsWriting()) mFile->EndWrite();
+    });
+    mManager.reset();
+    host = {};
+    if (mFile->IsWriting()) mFile->EndWrite(); // the host has the last one
     EXPECT_EQ(Describe(mFile->GetRecords()), "v@1 s@2 a@10 b@20");
 }
 
