@@ -502,6 +502,7 @@ static UInt32 SerializeLinkedFiles(StoredPart& ioPart, std::vector<MasterClip::L
     StoredPart list = ioPart.OptionalSection("LinkedFiles", kVersion);
     const auto serialize = [](StoredPart inItem, MasterClip::LinkedFile& ioFile) {
         inItem.Value("Recorder", ioFile.mRecorder, 0);
+        inItem.Value("Name", ioFile.mName, UTF16String());
         inItem.Value("Start", ioFile.mStart);
         inItem.Value("Duration", ioFile.mDuration);
         inItem.Value("TapeSpeed", ioFile.mTapeSpeed, 1.0);

@@ -14,6 +14,7 @@
 #include <Core/Transaction.h>
 #include <Marker/ShiftInFile.h>
 #include <Sequence/Nesting.h>
+#include <UlvoFoundation/Path.h>
 #include <Utils/WholeStep.h>
 #include <algorithm>
 #include <optional>
@@ -259,18 +260,30 @@ static double GetTapeSpeed(const IMediaRef& inMedia)
 
 static MasterClip::LinkedFile Describe(const IMediaRef& inMedia, SInt32 inRecorder)
 {
-    return {inRecorder, inMedia->GetStart(), inMedia->GetDuration(), GetTapeSpeed(inMedia)};
+    return {inRecorder, Ulvo::PathUtils::GetFullFilePart(inMedia->GetFilePath()), inMedia->GetStart(),
+            inMedia->GetDuration(), GetTapeSpeed(inMedia)};
 }
 
-static bool IsSameFile(const MasterClip::LinkedFile& inFile, const MasterClip::LinkedFile& inOther)
+static bool HasSameSpan(const MasterClip::LinkedFile& inFile, const MasterClip::LinkedFile& inOther)
 {
-    return inFile.mRecorder == inOther.mRecorder && inFile.mStart == inOther.mStart &&
-           inFile.mDuration == inOther.mDuration;
+    return inFile.mStart == inOther.mStart && inFile.mDuration == inOther.mDuration;
 }
 
 static auto FindFile(auto& ioFiles, const MasterClip::LinkedFile& inFile)
 {
-    return std::ranges::find_if(ioFiles, [&](const auto& inOther) { return IsSameFile(inOther, inFile); });
+    return std::ranges::find_if(ioFiles, [&](const MasterClip::LinkedFile& inOther) {
+        return inOther.mRecorder == inFile.mRecorder && HasSameSpan(inOther, inFile);
+    });
+}
+
+// How surely two files are of one recorder. Copies often have the name of their film, and recorders that were started
+// together have files of one span.
+enum Likeness { kLikeness_None, kLikeness_Span, kLikeness_Name, kLikeness_Both };
+
+static Likeness Compare(const MasterClip::LinkedFile& inFile, const MasterClip::LinkedFile& inOther)
+{
+    if (inFile.mName == inOther.mName) return HasSameSpan(inFile, inOther) ? kLikeness_Both : kLikeness_Name;
+    return HasSameSpan(inFile, inOther) ? kLikeness_Span : kLikeness_None;
 }
 
 static FilmStream GetFilmStream(const IContentRef& inContent) { return IContentPrivateRef(inContent)->GetFilmStream(); }
@@ -365,7 +378,7 @@ static void NameContents(const std::vector<IContentRef>& inContents, const ITran
 }
 
 // Names the new streams. The file with the pictures comes in place of the camera's. One of sound alone comes in place of that
-// of the recorder which has had it, else of the next one, and of the camera if there is no other.
+// of the recorder which has had the file most like it, else of the next one, and of the camera if there is no other.
 static void NameStreams(NewStreams& ioStreams, const std::vector<IContentRef>& inContents,
                         const std::vector<MasterClip::LinkedFile>& inFiles)
 {
@@ -405,22 +418,23 @@ static void NameStreams(NewStreams& ioStreams, const std::vector<IContentRef>& i
     if (!files.empty() && files[0].HasPictures()) place(files[0], 0);
     else if (hadPictures && !hadCameraSound && files.size() > 1) std::erase(left, 0); // all are of recorders beside it
     else if (hadPictures && files.size() < left.size()) std::ranges::rotate(left, left.begin() + 1);
-    const auto findOwner = [&](const NewFile& inFile, bool inOnlyRight) {
+    const auto findOwner = [&](const NewFile& inFile, Likeness inLeast, bool inOnlyRight) {
         std::set<SInt32> owners;
-        MasterClip::LinkedFile own = Describe(inFile.mStreams[0]->mMedia, 0);
-        for (const MasterClip::LinkedFile& former : inFiles) {
-            own.mRecorder = former.mRecorder;
-            if ((former.mIsRight || !inOnlyRight) && IsSameFile(former, own)) owners.insert(former.mRecorder);
-        }
+        const MasterClip::LinkedFile own = Describe(inFile.mStreams[0]->mMedia, 0);
+        for (const MasterClip::LinkedFile& former : inFiles)
+            if ((former.mIsRight || !inOnlyRight) && Compare(former, own) >= inLeast) owners.insert(former.mRecorder);
         return std::ranges::find_if(left, [&](SInt32 inRecorder) { return owners.contains(inRecorder); });
     };
     // A file that came alone may have got any recorder. Once a new one comes with it, their order tells which is whose.
     const bool isByOrder = std::ranges::any_of(files, [&](const NewFile& inFile) {
-        return inFile.mRecorder < 0 && findOwner(inFile, /*inOnlyRight=*/false) == left.end();
+        return inFile.mRecorder < 0 && findOwner(inFile, kLikeness_Span, /*inOnlyRight=*/false) == left.end();
     });
-    for (NewFile& file : files) {
-        const auto known = findOwner(file, /*inOnlyRight=*/isByOrder);
-        if (file.mRecorder < 0 && known != left.end()) place(file, *known);
+    for (const Likeness least : {kLikeness_Both, kLikeness_Name, kLikeness_Span}) {
+        for (NewFile& file : files) {
+            if (file.mRecorder >= 0) continue;
+            const auto known = findOwner(file, least, /*inOnlyRight=*/isByOrder);
+            if (known != left.end()) place(file, *known);
+        }
     }
     SInt32 next = 0;
     for (NewFile& file : files) {
@@ -578,9 +592,8 @@ static bool FindByTimecode(const NewStreams& inStreams, const std::vector<Master
 {
     std::vector<MasterClip::LinkedFile> others;
     std::ranges::copy_if(inFiles, std::back_inserter(others), [&](const MasterClip::LinkedFile& inOther) {
-        const bool isSame = inOther.mStart == ioFile.mStart && inOther.mDuration == ioFile.mDuration;
-        return !isSame && inOther.mRecorder == ioFile.mRecorder && inOther.mTapeSpeed == ioFile.mTapeSpeed &&
-               (inOther.mIsRight || inOther.mIsLikely);
+        return inOther.mRecorder == ioFile.mRecorder && !HasSameSpan(inOther, ioFile) &&
+               inOther.mTapeSpeed == ioFile.mTapeSpeed && (inOther.mIsRight || inOther.mIsLikely);
     });
     if (others.empty()) return false;
     const TickTime frame(1, qelmediatypes::kFrameRate_23976),
@@ -727,6 +740,7 @@ void MasterClip::PlaceFormerFiles(UInt32 inVersion)
     for (LinkedFile& file : mLinkedFiles) file.mMoved = GetFilmStream(contents[0]).mMoved - file.mMoved;
     LinkedFile film = Describe(GetPlayedMedia(camera), 0);
     film.mStart = cameraTimecode;
+    film.mName.clear(); // that of the first file isn't known
     // A recorder that was linked alone has left its file in the list too, where the film has another timecode.
     const auto own = std::ranges::min_element(mLinkedFiles, {}, [&](const LinkedFile& inFile) {
         const TickTime later = inFile.mStart + inFile.mMoved - cameraTimecode;

@@ -11,6 +11,7 @@
 #include <Sequence/Track/ClipTrack.h>
 #include <Sequence/Track/ClipTrackItem.h>
 #include <TestCode/SequenceTestUtils.h>
+#include <UlvoFoundation/Path.h>
 #include <qelcore/FailingAllocation.h>
 #include <random>
 #include <regex>
@@ -549,19 +550,18 @@ TEST_F(LinkSeriesTest, RecordersInStepWithEachOtherKeepTheirSoundOnceTheirCamera
 // One that comes alone in an unknown file may be taken for the other, but only until both come.
 TEST_F(LinkSeriesTest, TwoRecordersKeepTheirSoundWheneverBothCome)
 {
-    const auto open = [](double inEarlier) {
+    const auto open = [](const std::string& inPath, double inEarlier) {
         std::vector<IMediaRef> media;
-        for (const auto& [path, start] :
-             {std::pair(u"/films/beach.mov", 1000.0), {u"/films/first.wav", 500.0}, {u"/films/second.wav", 600.0}}) {
+        for (const double start : {1000, 500, 600}) {
             const bool isCamera = media.empty();
             const auto file = MakeFileFrom(start - inEarlier, 100 + 2 * inEarlier,
                                            isCamera ? ChannelTypes() : ChannelTypes{kMono}, isCamera);
-            file->mFilePath = path;
+            file->mFilePath = Ulvo::MakeString(inPath + std::to_string(media.size()));
             media.push_back(Open(file)[0]);
         }
         return media;
     };
-    const std::vector<IMediaRef> film = open(0), longer = open(10);
+    const std::vector<IMediaRef> film = open("/films/take", 0), longer = open("/films/longer", 10);
     using Links = std::vector<std::vector<IMediaRef>>;
     for (const Links& links : {Links{{longer[2]}, longer, film, {film[0], film[2], film[1]}, longer},
                                Links{longer, {longer[0], longer[2], longer[1]}}}) {
@@ -572,10 +572,57 @@ TEST_F(LinkSeriesTest, TwoRecordersKeepTheirSoundWheneverBothCome)
                 Link(masterClip, media, isAligned);
                 if (media.size() < film.size()) continue;
                 for (const int index : {0, 1})
-                    EXPECT_EQ(GetPlayedMedia(clips[index]->GetSecondaryContents()[0]->GetContent())->GetFilePath(),
-                              film[1 + index]->GetFilePath());
+                    EXPECT_EQ(GetPlayedMedia(clips[index]->GetSecondaryContents()[0]->GetContent()),
+                              (media[0] == film[0] ? film : longer)[1 + index]);
             }
         }
+    }
+}
+
+// Recorders that were started together have files of the same start and length, and so may a copy of the camera's.
+TEST_F(LinkSeriesTest, SoundIsInTheFileThatHasItsName)
+{
+    const auto open = [](const char16_t* inPath, double inStart, double inSeconds, bool inHasVideo = false) {
+        const auto file = MakeFileFrom(inStart, inSeconds, {kMono}, inHasVideo);
+        file->mFilePath = inPath;
+        return Open(file)[0];
+    };
+    const std::vector<IMediaRef> film{open(u"/films/beach.mov", 1000, 100, /*inHasVideo=*/true),
+                                      open(u"/films/first.wav", 500, 100), open(u"/films/second.wav", 500, 100)},
+        copy{open(u"/copies/beach.mov", 990, 120, /*inHasVideo=*/true), open(u"/copies/first.wav", 490, 120),
+             open(u"/copies/second.wav", 490, 130)};
+    const std::vector<std::vector<IMediaRef>> series[] = {
+        {{film[0], film[2], film[1]}},
+        {{copy[0], copy[2]}, copy},
+        {{film[0], open(u"/copies/first.wav", 0, 90)}, {open(u"/copies/beach.mov", 0, 90), film[1]}}};
+    const auto getName = [](const IMediaRef& inMedia) {
+        return inMedia ? Ulvo::MakeStdString(Ulvo::PathUtils::GetFullFilePart(inMedia->GetFilePath())) : "silence";
+    };
+    for (const auto& links : series) {
+        for (const bool isAligned : {false, true}) {
+            const MasterClipRef masterClip = Import(film);
+            const AudioClipRef clips[] = {PlaceAudio(masterClip, 0), PlaceAudio(masterClip, 1),
+                                          PlaceAudio(masterClip, 2)};
+            for (const std::vector<IMediaRef>& media : links) {
+                Link(masterClip, media, isAligned);
+                for (std::size_t index = 0; index < film.size(); ++index) {
+                    const std::string name = getName(film[index]);
+                    const bool isThere = std::ranges::find(media, name, getName) != media.end();
+                    EXPECT_EQ(getName(GetPlayedMedia(clips[index]->GetSecondaryContents()[0]->GetContent())),
+                              isThere ? name : "silence");
+                }
+            }
+        }
+    }
+
+    const MasterClipRef masterClip = Import(film);
+    mProject.Execute(IAudioClipRef(masterClip->GetClip(kMediaType_Audio, 1))->CreateSetGainAction(0.5f));
+    Link(masterClip, copy);
+    const std::string text = Save(masterClip);
+    for (const MasterClipRef& opened : {LoadFast<MasterClip>(text), LoadGenerally<MasterClip>(text)}) {
+        Complete(opened);
+        Link(opened, series[0][0]);
+        EXPECT_EQ(GetGains(opened), "1 1 0.5 ");
     }
 }
 
