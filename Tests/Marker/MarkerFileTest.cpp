@@ -601,6 +601,21 @@ TEST_F(MarkerFileTest, AnUndoInACopyThatHasNotHadTheEditHoldsInTheFilmAfterTheNe
     });
 }
 
+TEST_F(MarkerFileTest, AnUndoHoldsAfterTheNextOpeningAlsoInACopyThatWasMadeBeforeIt)
+{
+    const auto film = MakeObject<TestMarkerFile>(u"/films/film.mov", mFile->GetRecords());
+    const MasterClipRef clip = Import(film);
+    const IMarkersRef markers = GetMarkers(clip->GetClip(kMediaType_Video, 0));
+    Settle();
+    mProject.Execute(markers->CreateMoveMarkerAction(markers->GetMarker(u"a"), Seconds(30)));
+    Settle();
+    const TestMarkerFile::Records records = film->GetRecords();
+    mProject.Undo();
+    Settle();
+    OpenWithCopy(Save(clip), film, records,
+                 [](const IMarkersRef& inMarkers) { EXPECT_EQ(Describe(inMarkers), "a@10 b@20"); });
+}
+
 TEST_F(MarkerFileTest, SavedAgainADocumentSaysTheSameOfAnEditThatWaitsForTheNextFilm)
 {
     Settle();
