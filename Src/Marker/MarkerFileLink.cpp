@@ -113,6 +113,12 @@ static MarkerInFilm FindInFilm(const std::optional<UTF16String>& inRealPath, con
     return manager && inRealPath ? manager->FindInFilm(*inRealPath, inMarkerID) : MarkerInFilm();
 }
 
+static Guid GetFirstID(const Guid& inMarkerID)
+{
+    const MarkerExecutorManager* const manager = MarkerExecutorManager::GetInstance();
+    return manager ? manager->GetFirstID(inMarkerID) : inMarkerID;
+}
+
 // A copy of a film may begin behind a marker, and its packet then has that at the beginning. All that is remembered of a
 // marker lies where its picture is, also before the file. So whatever comes from a packet passes through here first.
 RecordRef MarkerFileLink::FromPacket(const RecordRef& inRecord, const Entry* inEntry,
@@ -172,10 +178,13 @@ std::set<Markers::Entry*> MarkerFileLink::FindEdits()
             for (Entry* const entry : entries) mMarkers.NumberStart(*entry);
         mOrigin = origin;
     }
-    // Another clip may remove what the film hasn't, or move what lies before it. The packet doesn't tell of that.
+    // Another clip may remove what the film hasn't, or move what lies before it, and what is gone may come back under a new
+    // ID. The packet doesn't tell of that.
     std::erase_if(*mEdited, [this](const Entry* inEntry) {
         const auto& [kind, record] = inEntry->mInFile.mFormer;
-        const bool isTold = kind != kKind_Foreign && kind != kKind_Unknown;
+        const Guid markerID = inEntry->GetMarker()->GetGUID();
+        const bool isFound = inEntry->IsInList() || GetFirstID(markerID) == markerID;
+        const bool isTold = isFound && kind != kKind_Foreign && kind != kKind_Unknown;
         return isTold && (!record || record->GetStartTime() > kTime_Zero) && !IsOutdated(*inEntry) &&
                !IsEdited(*inEntry);
     });
@@ -461,17 +470,13 @@ static void LearnFromFilm(const UTF16String& inRealPath, const MarkerVersions& i
 // Answers whether the list has changed.
 bool MarkerFileLink::Merge(const MarkerFileReport& inReport, bool inIsWritable)
 {
-    MarkerExecutorManager* const manager = MarkerExecutorManager::GetInstance();
-    const auto findFirstID = [&](const Guid& inMarkerID) {
-        return manager ? manager->FindFirstID(inMarkerID) : std::nullopt;
-    };
     const MarkerRecords& now = inReport.mMarkers->mRecords;
     const auto found = std::ranges::find(inReport.mChanges, mKnownMarkers, &MarkerFileReport::Changes::mSince);
     std::vector<Guid> markerIDs = found != inReport.mChanges.end()
                                       ? found->mMarkerIDs
                                       : FindDifferences(mKnownMarkers ? mKnownMarkers->mRecords : MarkerRecords(), now);
     std::set<Guid> others; // the file may have edited ones under other IDs, and what it had lost too
-    for (const Guid& markerID : markerIDs) others.insert(findFirstID(markerID).value_or(markerID));
+    for (const Guid& markerID : markerIDs) others.insert(GetFirstID(markerID));
     const auto addOthers = [&](const auto& inEntries) {
         for (const Entry* const entry : inEntries) others.insert(entry->GetMarker()->GetGUID());
     };
@@ -516,7 +521,7 @@ bool MarkerFileLink::Merge(const MarkerFileReport& inReport, bool inIsWritable)
             }
         }
     }
-    FollowMarkerIDs(markers, findFirstID);
+    FollowMarkerIDs(markers, GetFirstID);
     FreeLater(std::exchange(mKnownMarkers, nullptr)); // if memory runs out halfway, each marker is compared next time
     bool hasChanged = false, hasKept = false;
     for (std::size_t number = 0; number < markers.size(); ++number) {
@@ -827,6 +832,7 @@ void MarkerFileLink::ReadMarkers(StoredPart& ioPart)
         compare(brought, kEditOfFormerSession);
         compare(former.mRecord, mSavedEdit);
         for (const auto& [path, film] : formerFilms) compare(film.mRecord, mSavedEdit);
+        mIsUnsure |= std::ranges::find(edits, mSavedEdit) != edits.end(); // the film may know when that was edited
         if (former.mKind == kKind_None) edits.fill(mSavedEdit);
         if (edits == MarkerEdits()) unedited = own;
         placing = entry->IsInList() ? edits[kMarkerValue_ID] : mSavedEdit;

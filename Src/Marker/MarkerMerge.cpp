@@ -131,8 +131,7 @@ static void Pair(std::vector<MarkerVersions>& ioMarkers, bool (&inIsNewcomer)(co
     }
 }
 
-void FollowMarkerIDs(std::vector<MarkerVersions>& ioMarkers,
-                     const std::function<std::optional<Guid>(const Guid&)>& inFindFirstID)
+void FollowMarkerIDs(std::vector<MarkerVersions>& ioMarkers, const std::function<Guid(const Guid&)>& inGetFirstID)
 {
     const auto getFormer = [](const MarkerVersions& inMarker) {
         return WasThere(inMarker.mFormer) ? inMarker.mFormer.mRecord : nullptr;
@@ -156,9 +155,7 @@ void FollowMarkerIDs(std::vector<MarkerVersions>& ioMarkers,
         const bool isRemoval = inMarker.mOwn.mState != Entry::kState_InList && inMarker.mFormer.mKind == kKind_Unknown;
         return isRemoval || isOfNextFilm(inMarker) ? inMarker.mOwn.mUnedited : nullptr;
     };
-    const auto getFirstID = [&](const Marker::RecordRef& inRecord) {
-        return inFindFirstID(inRecord->GetGUID()).value_or(inRecord->GetGUID());
-    };
+    const auto getFirstID = [&](const Marker::RecordRef& inRecord) { return inGetFirstID(inRecord->GetGUID()); };
     // One of which this film has got an edit is known by its ID, and another one may say the same.
     const auto unlessKnown = [&](const auto& inGet) {
         return [&](const MarkerVersions& inMarker) { return inMarker.mInFilm.mRecord ? nullptr : inGet(inMarker); };

@@ -36,6 +36,5 @@ UInt32 GetPlacingInFilm(const MarkerVersions& inVersions);
 
 /// Some programs give all markers new IDs at each save, as earlier versions did when they read them. Such a marker is
 /// known by its first ID, or else by what it says, and stays the one that the history and its properties belong to.
-void FollowMarkerIDs(std::vector<MarkerVersions>& ioMarkers,
-                     const std::function<std::optional<Guid>(const Guid&)>& inFindFirstID);
+void FollowMarkerIDs(std::vector<MarkerVersions>& ioMarkers, const std::function<Guid(const Guid&)>& inGetFirstID);
 }

@@ -91,7 +91,7 @@ bool StayTogether(const TimelineState& inBefore, const TimelineState& inAfter, T
 }
 
 /// Takes the next line off the document, and answers it. The counters of IDs and the longest that a sequence has been
-/// only ever grow. They are answered without their values, and so are the elements of inIgnored.
+/// only ever grow. They are answered without their values, and so are the elements of inIgnored. Its sections are left out.
 std::string_view TakeLine(std::string_view& ioDocument, const Elements& inIgnored)
 {
     const std::string_view line = ioDocument.substr(0, ioDocument.find('\n'));
@@ -99,7 +99,11 @@ std::string_view TakeLine(std::string_view& ioDocument, const Elements& inIgnore
     const std::string_view start = line.substr(0, line.find('>'));
     const std::string_view name = start.substr(start.find('<') + 1);
     const bool grows = (name.starts_with("Next") && name.ends_with("ID")) || name == "OriginalDuration";
-    return grows || std::ranges::count(inIgnored, name) > 0 ? start : line;
+    const bool isIgnored = std::ranges::count(inIgnored, name) > 0;
+    if (!isIgnored || line.find("</") != line.npos) return grows || isIgnored ? start : line;
+    const std::string end = "</" + std::string(name.substr(0, name.find(' '))) + ">\n";
+    ioDocument.remove_prefix(ioDocument.find(end) + end.size());
+    return TakeLine(ioDocument, inIgnored);
 }
 
 }

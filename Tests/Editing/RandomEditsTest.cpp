@@ -258,8 +258,12 @@ private:
     }
 
     /// A content never gets shorter for its clips, also not by undo. Speed curves grow with it, and the points of a clip
-    /// that plays backwards count from its end. ProjectState has what must stay of these.
-    static Elements GetGrowingElements() { return {"InPoint", "OutPoint", "Keyframes", "UpperBound"}; }
+    /// that plays backwards count from its end. ProjectState has what must stay of these. An undo changes a marker once more,
+    /// since a copy of its film may be older than that.
+    static Elements GetGrowingElements()
+    {
+        return {"InPoint", "OutPoint", "Keyframes", "UpperBound", "ChangedMarkers Version=\"1\""};
+    }
 
     void TryEdit()
     {

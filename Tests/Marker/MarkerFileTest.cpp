@@ -632,6 +632,21 @@ TEST_F(MarkerFileTest, AnUndoInACopyThatHasNotHadTheEditHoldsInTheFilmAfterTheNe
     });
 }
 
+TEST_F(MarkerFileTest, AnUndoHoldsAfterTheNextOpeningAlsoInACopyThatWasMadeBeforeIt)
+{
+    const auto film = MakeObject<TestMarkerFile>(u"/films/film.mov", mFile->GetRecords());
+    const MasterClipRef clip = Import(film);
+    const IMarkersRef markers = GetMarkers(clip->GetClip(kMediaType_Video, 0));
+    Settle();
+    mProject.Execute(markers->CreateMoveMarkerAction(markers->GetMarker(u"a"), Seconds(30)));
+    Settle();
+    const TestMarkerFile::Records records = film->GetRecords();
+    mProject.Undo();
+    Settle();
+    OpenWithCopy(Save(clip), film, records,
+                 [](const IMarkersRef& inMarkers) { EXPECT_EQ(Describe(inMarkers), "a@10 b@20"); });
+}
+
 TEST_F(MarkerFileTest, SavedAgainADocumentSaysTheSameOfAnEditThatWaitsForTheNextFilm)
 {
     Settle();
@@ -1297,6 +1312,37 @@ TEST_F(MarkerFileTest, AnUndoHoldsAfterTheNextOpeningAlsoInTheCopyThatHasNotHear
             EXPECT_EQ(file->GetRecords().size(), 2U);
         }
     }
+}
+
+// It comes after the edit in the copy, and before that in another clip.
+TEST_F(MarkerFileTest, AnUndoIsAsOldAfterTheNextOpeningAsItWasBefore)
+{
+    const auto copy = MakeObject<TestMarkerFile>(u"/films/copy.mov", mFile->GetRecords()),
+               other = MakeObject<TestMarkerFile>(u"/films/other.mov", mFile->GetRecords());
+    const MasterClipRef film = Import(mFile);
+    Settle();
+    const auto move = [&](double inStart) {
+        mProject.Execute(mVideo->CreateMoveMarkerAction(mVideo->GetMarker(u"a"), Seconds(inStart)));
+        Settle();
+    };
+    move(11);
+    Relink(copy);
+    move(12);
+    Relink(other);
+    mProject.Undo();
+    Settle();
+    const std::string text = Save(IMasterClipRef(mFilm));
+    const IMarkersRef last = GetMarkers(film->GetClip(kMediaType_Video, 0));
+    Relink(film, MakeObject<TestMarkerFile>(u"/films/third.mov", mFile->GetRecords()));
+    mProject.Execute(last->CreateMoveMarkerAction(last->GetMarker(u"a"), Seconds(15)));
+    const MasterClipRef loaded(LoadFast<IMasterClip>(text));
+    const IMarkersRef markers = Reopen(IMasterClipRef(loaded), other);
+    for (const TestMarkerFile::Ref& file : {mFile, copy}) {
+        Relink(loaded, file);
+        EXPECT_EQ(Describe(markers), "a@11 b@20");
+    }
+    for (const MasterClipRef& each : {film, loaded}) Relink(each, mFile);
+    for (const IMarkersRef& each : {last, markers}) EXPECT_EQ(Describe(each), "a@15 b@20");
 }
 
 TEST_F(MarkerFileTest, AnUndoInTheFilmHoldsThoughAnotherClipKnowsOfTheRemovalAlone)

@@ -106,6 +106,25 @@ TEST_F(MarkerHistoryTest, AProgramThatGivesAllMarkersNewIDsLeavesThemToTheHistor
     ExpectEverywhere("cue@6 renamed@10");
 }
 
+TEST_F(MarkerHistoryTest, AMarkerThatComesBackInACopyUnderAnotherIDIsThereOnce)
+{
+    mFile->RenewMarkerIDs();
+    Settle();
+    const auto copy = MakeObject<TestMarkerFile>(u"/films/copy.mov", mFile->GetRecords());
+    copy->RenewMarkerIDs();
+    const MasterClipRef film = Import(copy);
+    Settle();
+    Remove(GetMarkers(film->GetClip(kMediaType_Video, 0)), u"a");
+    Settle();
+    Relink(copy);
+    EXPECT_EQ(Describe(mVideo), "b@20");
+    mProject.Undo();
+    Settle();
+    for (const MasterClipRef& each : {film, mFilm}) Relink(each, mFile);
+    Add(mVideo, "v", 1);
+    ExpectEverywhere("v@1 a@10 b@20");
+}
+
 TEST_F(MarkerHistoryTest, TwoClipsThatChangeOneMarkerKeepBothEdits)
 {
     mProject.Execute(mVideo->GetMarker(u"a")->CreateSetMarkerNameAction(u"renamed"));
