@@ -50,7 +50,6 @@ public:
     /// Tells markers apart, whatever new IDs other programs have given them in a file since the library first read it. The
     /// copies of a film have them under different ones then.
     Guid GetFirstID(const Guid& inMarkerID) const { return FindFirstID(inMarkerID).value_or(inMarkerID); }
-    std::optional<Guid> FindFirstID(const Guid& inMarkerID) const; // none if no film has had it
 
     /// Has the worker free it, if nobody else holds it then. The markers of a file may be many. It does not throw.
     void FreeLater(FileMarkersRef inMarkers);
@@ -86,6 +85,7 @@ private:
     static void Finish(const FileRead& inRead, const MarkerFileReport& inReport);
     void Finish(const UTF16String& inRealPath, const FileWrite& inWrite, const MarkerFileReport& inReport);
     bool HasEditsWaitingForHost() const;
+    std::optional<Guid> FindFirstID(const Guid& inMarkerID) const; // none if no film has had it
 
     static const qelcore::threads::StandingCall sTurn; // any thread posts it
     const qelcore::threads::AsyncThreadedExecutorRef mExecutor;
