@@ -62,7 +62,6 @@ private:
         UTF16String mFilePath;
         std::vector<MarkersRef> mLists;
         std::shared_ptr<Task> mTask;
-        UInt64 mNumber = 0; // of the task
     };
     struct WrittenFilm {
         UInt64 mTaskCount = 0; // when the last write ended
@@ -82,7 +81,8 @@ private:
     std::shared_ptr<Task> Start(const UTF16String& inFilePath, std::function<MarkerFileReport()> inWork);
     UTF16String GetRealPath(const UTF16String& inFilePath);                    // for the worker
     void FollowIDs(const UTF16String& inRealPath, const MarkerRecords& inNow); // the same
-    static void Finish(const FileRead& inRead, const MarkerFileReport& inReport);
+    bool IsOverlapped(const FileRead& inRead) const;                           // by a write of its film
+    static void LookAgain(const FileRead& inRead);
     void Finish(const UTF16String& inRealPath, const FileWrite& inWrite, const MarkerFileReport& inReport);
     bool HasEditsWaitingForHost() const;
     std::optional<Guid> FindFirstID(const Guid& inMarkerID) const; // none if no film has had it

@@ -42,6 +42,8 @@ template <class Call> static void Contain(const Call& inCall)
 /// Carries a report from the worker to the main thread.
 class MarkerExecutorManager::Task {
 public:
+    explicit Task(UInt64 inNumber) : mNumber(inNumber) {}
+
     template <class Work> void Run(const Work& inWork) // a std::function may need memory, and then no report would come
     {
         try {
@@ -55,6 +57,8 @@ public:
 
     /// Null until it has run.
     const MarkerFileReport* GetReport() const { return mHasRun ? &mReport : nullptr; }
+
+    const UInt64 mNumber; // they run in this order
 
 private:
     MarkerFileReport mReport;
@@ -103,6 +107,7 @@ public:
     const MarkersRef mWriter;
     std::map<Guid, MarkerInFilm> mEdits;
     std::vector<MarkersRef> mWaiting; // they want to write to the same file
+    std::list<FileRead> mReads;       // their lists look at it again
     std::shared_ptr<Task> mTask;
 
 private:
@@ -136,7 +141,6 @@ MarkerExecutorManager::~MarkerExecutorManager()
     }
     sInstance = mPrevious;
     for (const auto& [realPath, write] : mWrites) Finish(realPath, *write, {MarkerFileReport::kOutcome_Failed});
-    for (const FileRead& read : mReads) Finish(read, {}); // they have waited for these
 }
 
 MarkerExecutorManager* MarkerExecutorManager::GetInstance() { return sInstance; }
@@ -144,12 +148,11 @@ MarkerExecutorManager* MarkerExecutorManager::GetInstance() { return sInstance; 
 bool MarkerExecutorManager::HasEditsWaitingForHost() const
 {
     const auto hasEdits = [](const MarkersRef& inList) { return inList->GetFileLink()->HasNewEdits(); };
-    return std::ranges::any_of(mWrites,
-                               [&](const auto& inWrite) {
-                                   return hasEdits(inWrite.second->mWriter) || !inWrite.second->mWaiting.empty();
-                               }) ||
-           std::ranges::any_of(mReads,
-                               [&](const FileRead& inRead) { return std::ranges::any_of(inRead.mLists, hasEdits); });
+    return std::ranges::any_of(mWrites, [&](const auto& inWrite) {
+        const FileWrite& write = *inWrite.second;
+        const auto lists = write.mReads | std::views::transform(&FileRead::mLists) | std::views::join;
+        return hasEdits(write.mWriter) || !write.mWaiting.empty() || std::ranges::any_of(lists, hasEdits);
+    });
 }
 
 void MarkerExecutorManager::RequestUpdate(const MarkersRef& inMarkers)
@@ -180,7 +183,7 @@ void MarkerExecutorManager::FreeLater(FileMarkersRef inMarkers)
 std::shared_ptr<MarkerExecutorManager::Task> MarkerExecutorManager::Start(const UTF16String& inFilePath,
                                                                           std::function<MarkerFileReport()> inWork)
 {
-    const auto task = std::make_shared<Task>();
+    const auto task = std::make_shared<Task>(mStartedTasks + 1);
     mExecutor->AsyncCall([this, task, inFilePath, work = std::move(inWork)] {
         task->Run([&] {
             UTF16String realPath = GetRealPath(inFilePath); // first: once a host writes, nothing may fail
@@ -277,36 +280,46 @@ void MarkerExecutorManager::StartReads()
                                             isLast = mIsStopping.load()] {
             return mIsStopping && !isLast ? MarkerFileReport() : ReadMarkersTask(metaData, known);
         });
-        read.mNumber = mStartedTasks;
         mReads.push_back(std::move(read));
         mNewReads.erase(mNewReads.begin());
     }
 }
 
-// While a write ends, a reading may show the film from before it or after it, and a list would take the difference for a
-// change of another program. So the reading waits for that write, and counts only if it shows what that has left.
+// While a film is written, a reading may show it from before that or after it, and a list would take the difference for a
+// change of another program. So a list that has markers looks again once the write has ended.
 void MarkerExecutorManager::FinishReads()
 {
-    for (auto read = mReads.begin(); read != mReads.end();) {
-        const MarkerFileReport* const report = read->mTask->GetReport();
-        if (!report) return; // nor have those behind it
-        if (mWrites.contains(report->mRealPath)) {
-            ++read;
-            continue;
+    while (!mReads.empty() && mReads.front().mTask->GetReport()) {
+        std::list<FileRead> ended;
+        ended.splice(ended.end(), mReads, mReads.begin());
+        const FileRead& read = ended.front();
+        const MarkerFileReport& report = *read.mTask->GetReport();
+        const bool isOverlapped = IsOverlapped(read);
+        const MarkerFileReport none{MarkerFileReport::kOutcome_Failed};
+        for (const MarkersRef& list : read.mLists) {
+            const MarkerFileReport& found = isOverlapped && list->HasHadMarkers() ? none : report;
+            Contain([&] { list->GetFileLink()->FinishReading(read.mMetaData, found); });
         }
-        const auto written = mWritten.find(report->mRealPath);
-        const bool isOverlapped = written != mWritten.end() && read->mNumber <= written->second.mTaskCount;
-        if (isOverlapped && report->mState != written->second.mState)
-            for (const MarkersRef& list : read->mLists) Read(read->mMetaData, read->mFilePath, list);
-        else Finish(*read, *report);
-        read = mReads.erase(read);
+        if (!isOverlapped) continue;
+        const auto write = mWrites.find(report.mRealPath);
+        if (write != mWrites.end()) write->second->mReads.splice(write->second->mReads.end(), ended);
+        else LookAgain(read);
     }
 }
 
-void MarkerExecutorManager::Finish(const FileRead& inRead, const MarkerFileReport& inReport)
+bool MarkerExecutorManager::IsOverlapped(const FileRead& inRead) const
 {
-    for (const MarkersRef& list : inRead.mLists)
-        Contain([&] { list->GetFileLink()->FinishReading(inRead.mMetaData, inReport); });
+    const MarkerFileReport& report = *inRead.mTask->GetReport();
+    const auto write = mWrites.find(report.mRealPath);
+    if (write != mWrites.end() && write->second->mTask->mNumber < inRead.mTask->mNumber) return true;
+    const auto written = mWritten.find(report.mRealPath);
+    return written != mWritten.end() && inRead.mTask->mNumber <= written->second.mTaskCount &&
+           report.mState != written->second.mState;
+}
+
+void MarkerExecutorManager::LookAgain(const FileRead& inRead)
+{
+    for (const MarkersRef& list : inRead.mLists) list->GetFileLink()->CheckFile();
 }
 
 void MarkerExecutorManager::Write(const IMediaMetaDataRef& inMetaData, const UTF16String& inRealPath,
@@ -362,6 +375,7 @@ void MarkerExecutorManager::Finish(const UTF16String& inRealPath, const FileWrit
     Contain([&] { inWrite.mWriter->GetFileLink()->FinishWriting(inWrite.mMetaData, inReport); });
     for (const MarkersRef& list : inWrite.mWaiting)
         Contain([&] { list->GetFileLink()->FinishWriting(inWrite.mMetaData, {}); });
+    std::ranges::for_each(inWrite.mReads, LookAgain);
     // The host tells the film's other clips of each change. An edit of markers that the film hasn't got makes none.
     const bool wasNeeded = inReport.mWriteID != MarkerFileLink::kWriteOfNothing;
     if (inReport.mOutcome != MarkerFileReport::kOutcome_Written || wasNeeded) return;
