@@ -62,6 +62,7 @@ private:
         UTF16String mFilePath;
         std::vector<MarkersRef> mLists;
         std::shared_ptr<Task> mTask;
+        UInt64 mNumber = 0; // of the task
     };
     struct WrittenFilm {
         UInt64 mTaskCount = 0; // when the last write ended

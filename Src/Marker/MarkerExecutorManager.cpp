@@ -42,8 +42,6 @@ template <class Call> static void Contain(const Call& inCall)
 /// Carries a report from the worker to the main thread.
 class MarkerExecutorManager::Task {
 public:
-    explicit Task(UInt64 inNumber) : mNumber(inNumber) {}
-
     template <class Work> void Run(const Work& inWork) // a std::function may need memory, and then no report would come
     {
         try {
@@ -57,8 +55,6 @@ public:
 
     /// Null until it has run.
     const MarkerFileReport* GetReport() const { return mHasRun ? &mReport : nullptr; }
-
-    const UInt64 mNumber; // they run in this order
 
 private:
     MarkerFileReport mReport;
@@ -183,7 +179,7 @@ void MarkerExecutorManager::FreeLater(FileMarkersRef inMarkers)
 std::shared_ptr<MarkerExecutorManager::Task> MarkerExecutorManager::Start(const UTF16String& inFilePath,
                                                                           std::function<MarkerFileReport()> inWork)
 {
-    const auto task = std::make_shared<Task>(mStartedTasks + 1);
+    const auto task = std::make_shared<Task>();
     mExecutor->AsyncCall([this, task, inFilePath, work = std::move(inWork)] {
         task->Run([&] {
             UTF16String realPath = GetRealPath(inFilePath); // first: once a host writes, nothing may fail
@@ -280,6 +276,7 @@ void MarkerExecutorManager::StartReads()
                                             isLast = mIsStopping.load()] {
             return mIsStopping && !isLast ? MarkerFileReport() : ReadMarkersTask(metaData, known);
         });
+        read.mNumber = mStartedTasks;
         mReads.push_back(std::move(read));
         mNewReads.erase(mNewReads.begin());
     }
@@ -310,10 +307,9 @@ void MarkerExecutorManager::FinishReads()
 bool MarkerExecutorManager::IsOverlapped(const FileRead& inRead) const
 {
     const MarkerFileReport& report = *inRead.mTask->GetReport();
-    const auto write = mWrites.find(report.mRealPath);
-    if (write != mWrites.end() && write->second->mTask->mNumber < inRead.mTask->mNumber) return true;
+    if (mWrites.contains(report.mRealPath)) return true;
     const auto written = mWritten.find(report.mRealPath);
-    return written != mWritten.end() && inRead.mTask->mNumber <= written->second.mTaskCount &&
+    return written != mWritten.end() && inRead.mNumber <= written->second.mTaskCount &&
            report.mState != written->second.mState;
 }
 
