@@ -278,12 +278,12 @@ static auto FindFile(auto& ioFiles, const MasterClip::LinkedFile& inFile)
 
 // How surely two files are of one recorder. Copies often have the name of their film, and recorders that were started
 // together have files of one span.
-enum Likeness { kLikeness_None, kLikeness_Span, kLikeness_Name, kLikeness_Both };
+enum Likeness { kLikeness_None, kLikeness_Name, kLikeness_Span, kLikeness_Both };
 
 static Likeness Compare(const MasterClip::LinkedFile& inFile, const MasterClip::LinkedFile& inOther)
 {
-    if (inFile.mName == inOther.mName) return HasSameSpan(inFile, inOther) ? kLikeness_Both : kLikeness_Name;
-    return HasSameSpan(inFile, inOther) ? kLikeness_Span : kLikeness_None;
+    if (HasSameSpan(inFile, inOther)) return inFile.mName == inOther.mName ? kLikeness_Both : kLikeness_Span;
+    return inFile.mName == inOther.mName ? kLikeness_Name : kLikeness_None;
 }
 
 static FilmStream GetFilmStream(const IContentRef& inContent) { return IContentPrivateRef(inContent)->GetFilmStream(); }
@@ -429,7 +429,7 @@ static void NameStreams(NewStreams& ioStreams, const std::vector<IContentRef>& i
     const bool isByOrder = std::ranges::any_of(files, [&](const NewFile& inFile) {
         return inFile.mRecorder < 0 && findOwner(inFile, kLikeness_Span, /*inOnlyRight=*/false) == left.end();
     });
-    for (const Likeness least : {kLikeness_Both, kLikeness_Name, kLikeness_Span}) {
+    for (const Likeness least : {kLikeness_Both, kLikeness_Span, kLikeness_Name}) {
         for (NewFile& file : files) {
             if (file.mRecorder >= 0) continue;
             const auto known = findOwner(file, least, /*inOnlyRight=*/isByOrder);
@@ -580,7 +580,10 @@ static void AddFiles(const std::vector<IContentRef>& inContents, std::vector<Mas
         if (IsStill(content) || FindFile(ioFiles, file) != ioFiles.end()) continue;
         file.mMoved = stream.mMoved;
         const auto latest = std::ranges::find(ioFiles, file.mRecorder, &MasterClip::LinkedFile::mRecorder);
-        if (latest != ioFiles.end()) file.mIsRight = latest->mIsRight;
+        if (latest != ioFiles.end()) {
+            file.mName = latest->mName;
+            file.mIsRight = latest->mIsRight;
+        }
         ioFiles.insert(IContentPrivateRef(content)->IsWaiting() ? ioFiles.end() : ioFiles.begin(), file);
     }
 }
@@ -641,6 +644,7 @@ static void PlaceStreams(NewStreams& ioStreams, std::vector<MasterClip::LinkedFi
         } else if (!ioFiles.empty()) {
             file.mIsRight = latest == ioFiles.end();
             file.mMoved = (file.mIsRight ? ioFiles.begin() : latest)->mMoved;
+            if (latest != ioFiles.end()) file.mName = latest->mName;
         }
         const bool isStill = std::ranges::any_of(streams, &NewStream::IsStill);
         if (!isStill && inAlignByTimecode && !file.mIsRight) FindByTimecode(streams, ioFiles, inOwnClips, file);

@@ -39,6 +39,13 @@ protected:
         file->mStart = Seconds(inStart);
         return file;
     }
+    static IMediaRef OpenNamed(const UTF16String& inPath, double inStart, double inSeconds,
+                               const ChannelTypes& inAudio = {kMono})
+    {
+        const auto file = MakeFileFrom(inStart, inSeconds, inAudio, /*inHasVideo=*/inPath.ends_with(u".mov"));
+        file->mFilePath = inPath;
+        return Open(file)[0];
+    }
     void OverrideRate(const IMediaRef& inMedia)
     {
         mProject.Execute(
@@ -582,19 +589,15 @@ TEST_F(LinkSeriesTest, TwoRecordersKeepTheirSoundWheneverBothCome)
 // Recorders that were started together have files of the same start and length, and so may a copy of the camera's.
 TEST_F(LinkSeriesTest, SoundIsInTheFileThatHasItsName)
 {
-    const auto open = [](const char16_t* inPath, double inStart, double inSeconds, bool inHasVideo = false) {
-        const auto file = MakeFileFrom(inStart, inSeconds, {kMono}, inHasVideo);
-        file->mFilePath = inPath;
-        return Open(file)[0];
-    };
-    const std::vector<IMediaRef> film{open(u"/films/beach.mov", 1000, 100, /*inHasVideo=*/true),
-                                      open(u"/films/first.wav", 500, 100), open(u"/films/second.wav", 500, 100)},
-        copy{open(u"/copies/beach.mov", 990, 120, /*inHasVideo=*/true), open(u"/copies/first.wav", 490, 120),
-             open(u"/copies/second.wav", 490, 130)};
+    const std::vector<IMediaRef> film{OpenNamed(u"/films/beach.mov", 1000, 100),
+                                      OpenNamed(u"/films/first.wav", 500, 100),
+                                      OpenNamed(u"/films/second.wav", 500, 100)},
+        copy{OpenNamed(u"/copies/beach.mov", 990, 120), OpenNamed(u"/copies/first.wav", 490, 120),
+             OpenNamed(u"/copies/second.wav", 490, 130)};
     const std::vector<std::vector<IMediaRef>> series[] = {
         {{film[0], film[2], film[1]}},
         {{copy[0], copy[2]}, copy},
-        {{film[0], open(u"/copies/first.wav", 0, 90)}, {open(u"/copies/beach.mov", 0, 90), film[1]}}};
+        {{film[0], OpenNamed(u"/copies/first.wav", 0, 90)}, {OpenNamed(u"/copies/beach.mov", 0, 90), film[1]}}};
     const auto getName = [](const IMediaRef& inMedia) {
         return inMedia ? Ulvo::MakeStdString(Ulvo::PathUtils::GetFullFilePart(inMedia->GetFilePath())) : "silence";
     };
@@ -623,6 +626,36 @@ TEST_F(LinkSeriesTest, SoundIsInTheFileThatHasItsName)
         Complete(opened);
         Link(opened, series[0][0]);
         EXPECT_EQ(GetGains(opened), "1 1 0.5 ");
+    }
+}
+
+// Cards may have files of one name, and copies other ones.
+TEST_F(LinkSeriesTest, AMisleadingNameExchangesNoRecorders)
+{
+    const auto open = [](const std::vector<UTF16String>& inPaths, const std::vector<double>& inStarts,
+                         double inSeconds) {
+        std::vector<IMediaRef> media;
+        for (const UTF16String& path : inPaths)
+            media.push_back(OpenNamed(path, inStarts[media.size()], inSeconds,
+                                      media.empty() ? ChannelTypes() : ChannelTypes{kMono}));
+        return media;
+    };
+    struct {
+        std::vector<IMediaRef> mFilm, mCopy;
+    } const cases[] = {
+        {open({u"/films/beach.mov", u"/films/first.wav", u"/films/second.wav"}, {1000, 1000, 1000}, 100),
+         open({u"/copies/beach.mov", u"/copies/first_small.wav", u"/copies/second_small.wav"}, {990, 990, 990}, 120)},
+        {open({u"/films/beach.mov", u"/films/a/sound.wav", u"/films/b/sound.wav"}, {1000, 500, 600}, 100),
+         open({u"/copies/beach.mov", u"/copies/a/sound.wav", u"/copies/b/sound.wav"}, {990, 490, 590}, 120)},
+        {open({u"/films/beach.mov", u"/films/sound.wav", u"/films/sound_2.wav"}, {1000, 500, 600}, 100),
+         open({u"/cards/beach.mov", u"/cards/a/sound.wav", u"/cards/b/sound.wav"}, {1000, 500, 600}, 100)}};
+    for (const auto& [film, copy] : cases) {
+        const MasterClipRef masterClip = Import(film);
+        const AudioClipRef clips[] = {PlaceAudio(masterClip, 0), PlaceAudio(masterClip, 1)};
+        Link(masterClip, {copy[0], copy[2]});
+        Link(masterClip, copy);
+        for (const int index : {0, 1})
+            EXPECT_EQ(GetPlayedMedia(clips[index]->GetSecondaryContents()[0]->GetContent()), copy[1 + index]);
     }
 }
 
