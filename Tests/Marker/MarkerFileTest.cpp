@@ -1607,12 +1607,18 @@ TEST_F(MarkerFileTest, AProjectThatDoesNotTellWhatTheFileHadKnowsItsMarkersByWha
     }
 }
 
-TEST_F(MarkerFileTest, MarkersOfAnOldProjectHaveNoIDsAndAreThoseOfTheFile)
+// It tells no IDs, and calls all markers comments.
+static std::string AsOldProject(const std::string& inDocument)
+{
+    const std::string text =
+        std::regex_replace(WithoutUnwrittenMarkers(inDocument), std::regex("\"mMarkerID\":\"[^\"]*\","), "");
+    return std::regex_replace(text, std::regex("\"mType\":\"\""), "\"mType\":\"Comment\"");
+}
+
+TEST_F(MarkerFileTest, MarkersOfAnOldProjectAreThoseOfTheFile)
 {
     Settle();
-    const std::string text =
-        std::regex_replace(WithoutUnwrittenMarkers(Save(mFilm)), std::regex("\"mMarkerID\":\"[^\"]*\","), "");
-    const IMasterClipRef film = LoadFast<IMasterClip>(text);
+    const IMasterClipRef film = LoadFast<IMasterClip>(AsOldProject(Save(mFilm)));
     const IMarkersRef markers = Reopen(film), others = GetMarkers(film->GetClip(kMediaType_Audio, 0));
     Add(markers, "v", 1);
     Settle();
