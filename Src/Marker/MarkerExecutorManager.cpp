@@ -178,15 +178,18 @@ void MarkerExecutorManager::FreeLater(FileMarkersRef inMarkers)
 }
 
 std::shared_ptr<MarkerExecutorManager::Task> MarkerExecutorManager::Start(const UTF16String& inFilePath,
-                                                                          std::function<MarkerFileReport()> inWork)
+                                                                          std::function<MarkerFileReport()> inWork,
+                                                                          std::vector<MarkerRecords> inOfDocuments)
 {
     const auto task = std::make_shared<Task>();
-    mExecutor->AsyncCall([this, task, inFilePath, work = std::move(inWork)] {
+    mExecutor->AsyncCall([this, task, inFilePath, work = std::move(inWork), ofDocuments = std::move(inOfDocuments)] {
         task->Run([&] {
             UTF16String realPath = GetRealPath(inFilePath); // first: once a host writes, nothing may fail
             MarkerFileReport report = work();
             try {
                 if (report.mMarkers) FollowIDs(realPath, report.mMarkers->mRecords);
+                // Documents of earlier versions tell no IDs, or others in each clip.
+                for (const MarkerRecords& records : ofDocuments) FollowIDs(realPath, records);
             } catch (const std::bad_alloc&) { // what the host has written is written
             }
             report.mRealPath = std::move(realPath);
@@ -268,15 +271,25 @@ static std::vector<FileMarkersRef> GetKnownMarkers(const std::vector<MarkersRef>
     return {known.begin(), known.end()};
 }
 
+static std::vector<MarkerRecords> GetMarkersOfDocuments(const std::vector<MarkersRef>& inLists)
+{
+    std::vector<MarkerRecords> markers;
+    for (const MarkersRef& list : inLists)
+        if (!list->GetFileLink()->GetKnownMarkers()) markers.push_back(list->GetFileLink()->GetMarkersOfDocument());
+    return markers;
+}
+
 void MarkerExecutorManager::StartReads()
 {
     while (!mNewReads.empty()) {
         FileRead& read = mNewReads.begin()->second;
         // At a shut-down the reads that were queued give way. Lists with edits then ask again.
-        read.mTask = Start(read.mFilePath, [this, metaData = read.mMetaData, known = GetKnownMarkers(read.mLists),
-                                            isLast = mIsStopping.load()] {
-            return mIsStopping && !isLast ? MarkerFileReport() : ReadMarkersTask(metaData, known);
-        });
+        read.mTask = Start(
+            read.mFilePath,
+            [this, metaData = read.mMetaData, known = GetKnownMarkers(read.mLists), isLast = mIsStopping.load()] {
+                return mIsStopping && !isLast ? MarkerFileReport() : ReadMarkersTask(metaData, known);
+            },
+            GetMarkersOfDocuments(read.mLists));
         read.mNumber = mStartedTasks;
         mReads.push_back(std::move(read));
         mNewReads.erase(mNewReads.begin());

@@ -396,6 +396,17 @@ void MarkerFileLink::GoToNextFilm()
     mIsNextFilm = true;
 }
 
+MarkerRecords MarkerFileLink::GetMarkersOfDocument() const
+{
+    MarkerRecords::List records;
+    for (const Entry* const entry : mMarkers.GetEntries()) {
+        const RecordRef& unedited = entry->mInFile.mUnedited;
+        if (entry->mInFile.mFormer.mKind == kKind_Unknown && entry->GetMarker()->GetEdits()[kMarkerValue_ID] == 0)
+            records.push_back(unedited ? Shift(unedited, GetOrigin()) : GetRecord(*entry));
+    }
+    return MarkerRecords(std::move(records));
+}
+
 bool MarkerFileLink::EndTask() { return std::exchange(mActivity, kActivity_None) == kActivity_BusyAndAsked; }
 
 void MarkerFileLink::FinishReading(const IMediaMetaDataRef& inMetaData, const MarkerFileReport& inReport)
@@ -614,6 +625,8 @@ FormerMarker MarkerFileLink::GetFormerForDocument(const Entry& inEntry) const
     }
     if (own && former.mKind == kKind_Known && (IsOfOtherPath() || mIsNextFilm))
         former.mRecord = WithoutWaitingEdits(own, inEntry.GetMarker()->GetEdits(), *former.mRecord);
+    const bool isAddedHere = inEntry.GetMarker()->GetEdits()[kMarkerValue_ID] != 0;
+    if (former.mKind == kKind_Unknown && !former.mRecord && !isAddedHere) former.mRecord = own; // as the last document
     const bool isForeign = own && former.mKind == kKind_Foreign && !MarkerInFile{former}.IsEdited(own);
     const bool isThere = former.mKind == kKind_Known || (former.mKind == kKind_Unknown && former.mRecord);
     return isForeign || isThere ? former : FormerMarker{kKind_None};

@@ -1627,6 +1627,46 @@ TEST_F(MarkerFileTest, MarkersOfAnOldProjectAreThoseOfTheFile)
     for (const IMarkersRef& each : {markers, others}) EXPECT_EQ(Describe(each), "v@1 s@2 a@10 b@20");
 }
 
+// Clips of a part count from another start, where another marker says the same.
+TEST_F(MarkerFileTest, AMarkerOfAnOldProjectThatItsFileLacksIsOneInAllClips)
+{
+    const TestMarkerFile::Records records{MakeRecord("a", 10), MakeRecord("b", 20), MakeRecord("c", 30)};
+    for (const auto& record : records) record->SetName(u"m");
+    mFile->SetRecords(records);
+    Settle();
+    const auto open = [this](const std::string& inText) {
+        const IMasterClipRef film = LoadFast<IMasterClip>(inText);
+        Reopen(film);
+        return film;
+    };
+    std::string whole = AsOldProject(Save(mFilm));
+    std::string part = AsOldProject(Save(mFilm->CreateRangeCopy(Seconds(10), Seconds(50), true, true)));
+    for (std::string* const text : {&whole, &part})
+        *text = std::regex_replace(*text, std::regex("<LastMetadataState>.*"), "");
+    for (const bool isSavedAgain : {false, true}) {
+        mManager.emplace(mWorker);
+        mFile->SetRecords({});
+        if (isSavedAgain) {
+            whole = Save(open(whole));
+            part = Save(open(part));
+            mManager.emplace(mWorker);
+        }
+        const IMasterClipRef film = open(whole), partOfFilm = open(part);
+        const IMarkersRef video = GetMarkers(film->GetClip(kMediaType_Video, 0));
+        const IMarkersRef audio = GetMarkers(film->GetClip(kMediaType_Audio, 0));
+        const IMarkersRef inPart = GetMarkers(partOfFilm->GetClip(kMediaType_Video, 0));
+        mProject.Execute(inPart->GetMarker(Seconds(10))->CreateSetMarkerNameAction(u"renamed"));
+        Settle();
+        mProject.Execute(video->CreateRemoveMarkerAction(video->GetMarker(Seconds(10))));
+        Settle();
+        Add(audio, "v", 40);
+        Settle();
+        for (const IMarkersRef& each : {video, audio}) EXPECT_EQ(Describe(each), "renamed@20 m@30 v@40");
+        EXPECT_EQ(Describe(inPart), "renamed@10 m@20 v@30");
+        EXPECT_EQ(Describe(mFile->GetRecords()), "renamed@20 m@30 v@40");
+    }
+}
+
 TEST_F(MarkerFileTest, ASavedEditIsMergedWithTheFileAsItWouldHaveBeenWithoutThat)
 {
     Settle();
