@@ -1387,6 +1387,24 @@ TEST_F(MarkerFileTest, ACopiedMarkerIsAnotherOneAlsoInAFilmThatLacksItsSource)
     ExpectEverywhere("a@10 b@20 n@30");
 }
 
+TEST_F(MarkerFileTest, ACommentHoldsThoughAnOlderDocumentComesToTheFilmFromACopy)
+{
+    Add(mVideo, "v", 1);
+    Settle();
+    const std::string text = Save(mFilm);
+    mProject.Execute(mVideo->GetMarker(u"v")->CreateSetMarkerCommentsAction(u"later"));
+    Settle();
+    SetMediaInfoProvider(TestMediaInfoProvider::Create({}));
+    const IMasterClipRef film = LoadFast<IMasterClip>(text);
+    mProject.mRoot->AddChild(film);
+    Complete(film);
+    Relink(MasterClipRef(film), MakeObject<TestMarkerFile>(u"/films/copy.mov", mFile->GetRecords()));
+    Relink(MasterClipRef(film), mFile);
+    Add(GetMarkers(film->GetClip(kMediaType_Video, 0)), "w", 2);
+    ExpectEverywhere("v@1 w@2 a@10 b@20");
+    EXPECT_EQ(mFile->GetRecords()[0]->GetComment(), u"later");
+}
+
 TEST_F(MarkerFileTest, AMarkerOfAWrongFilmStaysThereThoughAnotherClipHasEditedIt)
 {
     const auto wrong = MakeObject<TestMarkerFile>(u"/films/wrong.mov", TestMarkerFile::Records{MakeRecord("w", 5)});
