@@ -11,7 +11,6 @@
 #include <filesystem>
 #include <mutex>
 #include <optional>
-#include <ranges>
 #include <thread>
 #include <utility>
 
@@ -227,17 +226,18 @@ void MarkerExecutorManager::FollowIDs(const UTF16String& inRealPath, const Marke
     std::set<Guid>& had = mHad[inRealPath];
     std::set<Guid> there;
     for (const Marker::RecordRef& record : inNow.GetAll()) there.insert(GetFirstID(record->GetGUID()));
+    std::map<const std::vector<Guid>*, std::vector<Guid>> formerIDs; // of each text, the best one last
     for (const Marker::RecordRef& record : inNow.GetAll()) {
         const Guid markerID = record->GetGUID();
         std::vector<Guid>& said = mSaid[GetSaid(record)];
         std::optional<Guid> firstID = FindFirstID(markerID);
         if (!firstID) {
-            auto gone = said | std::views::reverse |
-                        std::views::filter([&](const Guid& inID) { return !there.contains(inID); });
-            const auto former =
-                std::ranges::max_element(gone, {}, [&](const Guid& inID) { return had.contains(inID); });
+            const auto [found, isNew] = formerIDs.try_emplace(&said, said);
+            std::vector<Guid>& former = found->second;
+            if (isNew) std::ranges::stable_partition(former, [&](const Guid& inID) { return !had.contains(inID); });
+            while (!former.empty() && there.contains(former.back())) former.pop_back();
             const std::lock_guard lock(mFirstIDsLock);
-            firstID = mFirstIDs.emplace(markerID, former == gone.end() ? markerID : *former).first->second;
+            firstID = mFirstIDs.emplace(markerID, former.empty() ? markerID : former.back()).first->second;
             there.insert(*firstID);
         }
         std::erase(said, *firstID);
