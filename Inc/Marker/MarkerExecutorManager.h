@@ -79,7 +79,8 @@ private:
     void FinishReads();
     void FinishWrites();
     void StartReads();
-    std::shared_ptr<Task> Start(const UTF16String& inFilePath, std::function<MarkerFileReport()> inWork);
+    std::shared_ptr<Task> Start(const UTF16String& inFilePath, std::function<MarkerFileReport()> inWork,
+                                std::vector<MarkerRecords> inOfDocuments = {});
     UTF16String GetRealPath(const UTF16String& inFilePath);                    // for the worker
     void FollowIDs(const UTF16String& inRealPath, const MarkerRecords& inNow); // the same
     bool IsOverlapped(const FileRead& inRead) const;                           // by a write of its film
@@ -108,6 +109,6 @@ private:
     std::map<UTF16String, std::set<Guid>> mHad;     // the first IDs of all that a film has had, by its real path
 
     mutable std::mutex mFirstIDsLock;
-    std::map<Guid, Guid> mFirstIDs; // of all markers that films have had
+    std::map<Guid, Guid> mFirstIDs; // of all markers that films have had, and of those of old documents
 };
 }

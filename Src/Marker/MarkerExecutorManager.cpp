@@ -11,7 +11,6 @@
 #include <filesystem>
 #include <mutex>
 #include <optional>
-#include <ranges>
 #include <thread>
 #include <utility>
 
@@ -177,15 +176,18 @@ void MarkerExecutorManager::FreeLater(FileMarkersRef inMarkers)
 }
 
 std::shared_ptr<MarkerExecutorManager::Task> MarkerExecutorManager::Start(const UTF16String& inFilePath,
-                                                                          std::function<MarkerFileReport()> inWork)
+                                                                          std::function<MarkerFileReport()> inWork,
+                                                                          std::vector<MarkerRecords> inOfDocuments)
 {
     const auto task = std::make_shared<Task>();
-    mExecutor->AsyncCall([this, task, inFilePath, work = std::move(inWork)] {
+    mExecutor->AsyncCall([this, task, inFilePath, work = std::move(inWork), ofDocuments = std::move(inOfDocuments)] {
         task->Run([&] {
             UTF16String realPath = GetRealPath(inFilePath); // first: once a host writes, nothing may fail
             MarkerFileReport report = work();
             try {
                 if (report.mMarkers) FollowIDs(realPath, report.mMarkers->mRecords);
+                // Documents of earlier versions tell no IDs, or others in each clip.
+                for (const MarkerRecords& records : ofDocuments) FollowIDs(realPath, records);
             } catch (const std::bad_alloc&) { // what the host has written is written
             }
             report.mRealPath = std::move(realPath);
@@ -223,17 +225,18 @@ void MarkerExecutorManager::FollowIDs(const UTF16String& inRealPath, const Marke
     std::set<Guid>& had = mHad[inRealPath];
     std::set<Guid> there;
     for (const Marker::RecordRef& record : inNow.GetAll()) there.insert(GetFirstID(record->GetGUID()));
+    std::map<const std::vector<Guid>*, std::vector<Guid>> formerIDs; // of each text, the best one last
     for (const Marker::RecordRef& record : inNow.GetAll()) {
         const Guid markerID = record->GetGUID();
         std::vector<Guid>& said = mSaid[GetSaid(record)];
         std::optional<Guid> firstID = FindFirstID(markerID);
         if (!firstID) {
-            auto gone = said | std::views::reverse |
-                        std::views::filter([&](const Guid& inID) { return !there.contains(inID); });
-            const auto former =
-                std::ranges::max_element(gone, {}, [&](const Guid& inID) { return had.contains(inID); });
+            const auto [found, isNew] = formerIDs.try_emplace(&said, said);
+            std::vector<Guid>& former = found->second;
+            if (isNew) std::ranges::stable_partition(former, [&](const Guid& inID) { return !had.contains(inID); });
+            while (!former.empty() && there.contains(former.back())) former.pop_back();
             const std::lock_guard lock(mFirstIDsLock);
-            firstID = mFirstIDs.emplace(markerID, former == gone.end() ? markerID : *former).first->second;
+            firstID = mFirstIDs.emplace(markerID, former.empty() ? markerID : former.back()).first->second;
             there.insert(*firstID);
         }
         std::erase(said, *firstID);
@@ -267,15 +270,25 @@ static std::vector<FileMarkersRef> GetKnownMarkers(const std::vector<MarkersRef>
     return {known.begin(), known.end()};
 }
 
+static std::vector<MarkerRecords> GetMarkersOfDocuments(const std::vector<MarkersRef>& inLists)
+{
+    std::vector<MarkerRecords> markers;
+    for (const MarkersRef& list : inLists)
+        if (!list->GetFileLink()->GetKnownMarkers()) markers.push_back(list->GetFileLink()->GetMarkersOfDocument());
+    return markers;
+}
+
 void MarkerExecutorManager::StartReads()
 {
     while (!mNewReads.empty()) {
         FileRead& read = mNewReads.begin()->second;
         // At a shut-down the reads that were queued give way. Lists with edits then ask again.
-        read.mTask = Start(read.mFilePath, [this, metaData = read.mMetaData, known = GetKnownMarkers(read.mLists),
-                                            isLast = mIsStopping.load()] {
-            return mIsStopping && !isLast ? MarkerFileReport() : ReadMarkersTask(metaData, known);
-        });
+        read.mTask = Start(
+            read.mFilePath,
+            [this, metaData = read.mMetaData, known = GetKnownMarkers(read.mLists), isLast = mIsStopping.load()] {
+                return mIsStopping && !isLast ? MarkerFileReport() : ReadMarkersTask(metaData, known);
+            },
+            GetMarkersOfDocuments(read.mLists));
         read.mNumber = mStartedTasks;
         mReads.push_back(std::move(read));
         mNewReads.erase(mNewReads.begin());

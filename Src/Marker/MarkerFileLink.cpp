@@ -138,12 +138,9 @@ MarkerVersions MarkerFileLink::GetVersions(const Entry& inEntry, const RecordRef
     const auto& [former, placing, heard, formerFilms, unedited] = inEntry.mInFile;
     const RecordRef own = GetRecord(inEntry);
     ListedMarker listed{own, inEntry.GetState(), inEntry.GetMarker()->GetEdits(), placing, heard};
-    // A film of which the document doesn't tell waits for all that was made here.
-    const auto raise = [&](UInt32& ioEdit) {
-        if (ioEdit == kEditOfFormerSession && former.mKind == kKind_Unknown) ioEdit = std::max(ioEdit, mSavedEdit);
-    };
-    std::ranges::for_each(listed.mEdits, raise);
-    raise(listed.mPlacing);
+    // A film of which the document doesn't tell waits for all that was added or removed here.
+    if (placing == kEditOfFormerSession && former.mKind == kKind_Unknown)
+        listed.mPlacing = std::max(placing, mSavedEdit);
     return {former, FindInFilm(inRealPath, (inNow ? inNow : own)->GetGUID()), listed, inNow, mSavedEdit};
 }
 
@@ -405,6 +402,17 @@ void MarkerFileLink::GoToNextFilm()
     mIsNextFilm = true;
 }
 
+MarkerRecords MarkerFileLink::GetMarkersOfDocument() const
+{
+    MarkerRecords::List records;
+    for (const Entry* const entry : mMarkers.GetEntries()) {
+        const RecordRef& unedited = entry->mInFile.mUnedited;
+        if (entry->mInFile.mFormer.mKind == kKind_Unknown && entry->GetMarker()->GetEdits()[kMarkerValue_ID] == 0)
+            records.push_back(unedited ? Shift(unedited, GetOrigin()) : GetRecord(*entry));
+    }
+    return MarkerRecords(std::move(records));
+}
+
 bool MarkerFileLink::EndTask() { return std::exchange(mActivity, kActivity_None) == kActivity_BusyAndAsked; }
 
 void MarkerFileLink::FinishReading(const IMediaMetaDataRef& inMetaData, const MarkerFileReport& inReport)
@@ -615,11 +623,15 @@ FormerMarker MarkerFileLink::GetFormerForDocument(const Entry& inEntry) const
         const bool wasThere = former.mKind == kKind_Known, willBeThere = written->second.mKind == kKind_Known;
         if (own && wasThere && willBeThere)
             former.mRecord = MergeRecords(*own, *written->second.mRecord, *former.mRecord);
-        else if (own || !wasThere) former = own ? FormerMarker{kKind_None} : written->second;
+        else if (wasThere == bool(own)) former = own ? FormerMarker{kKind_None} : written->second;
     }
     if (own && former.mKind == kKind_Known && (IsOfOtherPath() || mIsNextFilm))
         former.mRecord = WithoutWaitingEdits(own, inEntry.GetMarker()->GetEdits(), *former.mRecord);
-    const bool isForeign = own && former.mKind == kKind_Foreign && !MarkerInFile{former}.IsEdited(own);
+    const bool isAddedHere = inEntry.GetMarker()->GetEdits()[kMarkerValue_ID] != 0;
+    if (former.mKind == kKind_Unknown && !former.mRecord && !isAddedHere) former.mRecord = own; // as the last document
+    // An edit takes a marker of another film to this one, but it hasn't given all values of that.
+    if (own && former.mKind == kKind_Foreign && MarkerInFile{former}.IsEdited(own)) former.mKind = kKind_Unknown;
+    const bool isForeign = own && former.mKind == kKind_Foreign;
     const bool isThere = former.mKind == kKind_Known || (former.mKind == kKind_Unknown && former.mRecord);
     return isForeign || isThere ? former : FormerMarker{kKind_None};
 }

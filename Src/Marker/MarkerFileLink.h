@@ -57,6 +57,9 @@ public:
     bool HasNewEdits() const { return mHasNewEdits; }
     const FileMarkersRef& GetKnownMarkers() const { return mKnownMarkers; } // null: unknown
 
+    /// Those of an earlier version, which doesn't tell whether the film had them, as they were when it was saved.
+    MarkerRecords GetMarkersOfDocument() const;
+
     void Serialize(StoredPart& ioPart);
 
 private:

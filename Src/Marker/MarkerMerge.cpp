@@ -165,6 +165,12 @@ void FollowMarkerIDs(std::vector<MarkerVersions>& ioMarkers, const std::function
     Pair(ioMarkers, IsNewcomerFromOutside, unlessKnown(getOwn), GetSaid);
     Pair(ioMarkers, IsNewcomerFromOutside, unlessKnown(getFormer), GetSaid);
     Pair(ioMarkers, IsNewcomerFromOutside, getUnedited, GetSaid);
+    // In the oldest documents all markers are comments, whatever they are in the film.
+    const auto getSaidButType = [](const Marker::RecordRef& inRecord) {
+        const auto [start, duration, name, comment, type] = GetSaid(inRecord);
+        return std::tuple(start, duration, name, comment);
+    };
+    Pair(ioMarkers, IsNewcomerFromOutside, unlessKnown(getOwn), getSaidButType);
 }
 
 }

@@ -1433,6 +1433,48 @@ TEST_F(MarkerFileTest, ACopiedMarkerIsAnotherOneAlsoInAFilmThatLacksItsSource)
     ExpectEverywhere("a@10 b@20 n@30");
 }
 
+TEST_F(MarkerFileTest, ACommentHoldsThoughAnOlderDocumentComesToTheFilmFromACopy)
+{
+    Add(mVideo, "v", 1);
+    Settle();
+    const std::string text = Save(mFilm);
+    mProject.Execute(mVideo->GetMarker(u"v")->CreateSetMarkerCommentsAction(u"later"));
+    Settle();
+    SetMediaInfoProvider(TestMediaInfoProvider::Create({}));
+    const IMasterClipRef film = LoadFast<IMasterClip>(text);
+    mProject.mRoot->AddChild(film);
+    Complete(film);
+    Relink(MasterClipRef(film), MakeObject<TestMarkerFile>(u"/films/copy.mov", mFile->GetRecords()));
+    Relink(MasterClipRef(film), mFile);
+    Add(GetMarkers(film->GetClip(kMediaType_Video, 0)), "w", 2);
+    ExpectEverywhere("v@1 w@2 a@10 b@20");
+    EXPECT_EQ(mFile->GetRecords()[0]->GetComment(), u"later");
+}
+
+TEST_F(MarkerFileTest, ADocumentThatIsSavedWhileACopyGetsAMarkerTellsWhichValuesWereEdited)
+{
+    const auto copy = MakeObject<TestMarkerFile>(u"/films/copy.mov");
+    const IMasterClipRef other = Import(mFile);
+    Settle();
+    Relink(copy);
+    copy->mWritesLater = true;
+    mProject.Execute(mVideo->GetMarker(u"a")->CreateSetMarkerNameAction(u"renamed"));
+    Settle();
+    const std::string text = Save(mFilm);
+    copy->EndWrite();
+    copy->mWritesLater = false;
+    mProject.Execute(
+        GetMarkers(other->GetClip(kMediaType_Video, 0))->GetMarker(u"a")->CreateSetMarkerCommentsAction(u"said"));
+    Settle();
+    const IMasterClipRef film = LoadFast<IMasterClip>(text);
+    const IMarkersRef markers = Reopen(film, copy);
+    Relink(MasterClipRef(film), mFile);
+    Add(markers, "v", 1);
+    Settle();
+    EXPECT_EQ(Describe(mFile->GetRecords()), "v@1 renamed@10 b@20");
+    EXPECT_EQ(mFile->GetRecords()[1]->GetComment(), u"said");
+}
+
 TEST_F(MarkerFileTest, AMarkerOfAWrongFilmStaysThereThoughAnotherClipHasEditedIt)
 {
     const auto wrong = MakeObject<TestMarkerFile>(u"/films/wrong.mov", TestMarkerFile::Records{MakeRecord("w", 5)});
@@ -1653,18 +1695,64 @@ TEST_F(MarkerFileTest, AProjectThatDoesNotTellWhatTheFileHadKnowsItsMarkersByWha
     }
 }
 
-TEST_F(MarkerFileTest, MarkersOfAnOldProjectHaveNoIDsAndAreThoseOfTheFile)
+// It tells no IDs, and calls all markers comments.
+static std::string AsOldProject(const std::string& inDocument)
+{
+    const std::string text =
+        std::regex_replace(WithoutUnwrittenMarkers(inDocument), std::regex("\"mMarkerID\":\"[^\"]*\","), "");
+    return std::regex_replace(text, std::regex("\"mType\":\"\""), "\"mType\":\"Comment\"");
+}
+
+TEST_F(MarkerFileTest, MarkersOfAnOldProjectAreThoseOfTheFile)
 {
     Settle();
-    const std::string text =
-        std::regex_replace(WithoutUnwrittenMarkers(Save(mFilm)), std::regex("\"mMarkerID\":\"[^\"]*\","), "");
-    const IMasterClipRef film = LoadFast<IMasterClip>(text);
+    const IMasterClipRef film = LoadFast<IMasterClip>(AsOldProject(Save(mFilm)));
     const IMarkersRef markers = Reopen(film), others = GetMarkers(film->GetClip(kMediaType_Audio, 0));
     Add(markers, "v", 1);
     Settle();
     Add(others, "s", 2);
     ExpectEverywhere("v@1 s@2 a@10 b@20");
     for (const IMarkersRef& each : {markers, others}) EXPECT_EQ(Describe(each), "v@1 s@2 a@10 b@20");
+}
+
+// Clips of a part count from another start, where another marker says the same.
+TEST_F(MarkerFileTest, AMarkerOfAnOldProjectThatItsFileLacksIsOneInAllClips)
+{
+    const TestMarkerFile::Records records{MakeRecord("a", 10), MakeRecord("b", 20), MakeRecord("c", 30)};
+    for (const auto& record : records) record->SetName(u"m");
+    mFile->SetRecords(records);
+    Settle();
+    const auto open = [this](const std::string& inText) {
+        const IMasterClipRef film = LoadFast<IMasterClip>(inText);
+        Reopen(film);
+        return film;
+    };
+    std::string whole = AsOldProject(Save(mFilm));
+    std::string part = AsOldProject(Save(mFilm->CreateRangeCopy(Seconds(10), Seconds(50), true, true)));
+    for (std::string* const text : {&whole, &part})
+        *text = std::regex_replace(*text, std::regex("<LastMetadataState>.*"), "");
+    for (const bool isSavedAgain : {false, true}) {
+        mManager.emplace(mWorker);
+        mFile->SetRecords({});
+        if (isSavedAgain) {
+            whole = Save(open(whole));
+            part = Save(open(part));
+            mManager.emplace(mWorker);
+        }
+        const IMasterClipRef film = open(whole), partOfFilm = open(part);
+        const IMarkersRef video = GetMarkers(film->GetClip(kMediaType_Video, 0));
+        const IMarkersRef audio = GetMarkers(film->GetClip(kMediaType_Audio, 0));
+        const IMarkersRef inPart = GetMarkers(partOfFilm->GetClip(kMediaType_Video, 0));
+        mProject.Execute(inPart->GetMarker(Seconds(10))->CreateSetMarkerNameAction(u"renamed"));
+        Settle();
+        mProject.Execute(video->CreateRemoveMarkerAction(video->GetMarker(Seconds(10))));
+        Settle();
+        Add(audio, "v", 40);
+        Settle();
+        for (const IMarkersRef& each : {video, audio}) EXPECT_EQ(Describe(each), "renamed@20 m@30 v@40");
+        EXPECT_EQ(Describe(inPart), "renamed@10 m@20 v@30");
+        EXPECT_EQ(Describe(mFile->GetRecords()), "renamed@20 m@30 v@40");
+    }
 }
 
 TEST_F(MarkerFileTest, ASavedEditIsMergedWithTheFileAsItWouldHaveBeenWithoutThat)
