@@ -358,7 +358,7 @@ TickTime MasterClip::GetOffset(const IContentRef& inContent, const IContentRef& 
 {
     const auto plays = [&](const auto& inClip) { return inClip->GetContent() == inOther; };
     if (std::ranges::none_of(mClips, plays)) return kTime_Zero;
-    return IContentPrivateRef(inOther)->GetFilmStream().mMoved - IContentPrivateRef(inContent)->GetFilmStream().mMoved;
+    return GetStartInFilm(inContent) - GetStartInFilm(inOther);
 }
 
 SecondaryContents MasterClip::GetSecondaryContents(const ClipChannelGroup& inGroup, const IContentRef& inContent) const

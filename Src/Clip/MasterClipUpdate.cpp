@@ -326,12 +326,6 @@ struct FilmPart {
 };
 }
 
-// When the content begins, in the film's time.
-static TickTime GetStartInFilm(const IContentRef& inContent)
-{
-    return GetStartInFile(inContent) - GetFilmStream(inContent).mMoved;
-}
-
 static TickTime GetLead(bool inIsStill, const ClipRef& inClip)
 {
     return inIsStill ? GetStillShift(inClip->GetFrameRate()) : kTime_Zero;

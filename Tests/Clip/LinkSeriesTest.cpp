@@ -1279,33 +1279,45 @@ TEST_F(LinkSeriesTest, ARecorderIsInStepOnNewChannelsThoughOnlyItsCameraIsTrimme
 {
     const auto recorder = MakeFileFrom(500, 100, {kMono}, /*inHasVideo=*/false);
     const std::vector<IMediaRef> film{Open(MakeFileFrom(1000, 100, {kMono}))[0], Open(recorder)[0]};
-    const MasterClipRef masterClip = Import(film);
-    Link(masterClip, {Open(MakeFileFrom(0, 100, {kMono}))[0], Open(recorder)[0]}); // which nobody plays yet
-    Link(masterClip, film);
-    const AudioClipRef clip = PlaceAudio(masterClip);
-    clip->SetRange({Seconds(20), Seconds(30)});
-    const auto getRecorderStart = [&](const AudioClipRef& inClip) {
-        const InterfaceRef<SecondaryContent> channel = inClip->GetSecondaryContents().back();
-        EXPECT_EQ(channel->GetContent(), masterClip->GetContent(kMediaType_Audio, 1));
-        return (inClip->GetRange().mStart + channel->GetOffset()).ToSeconds();
-    };
-    Link(masterClip, {Open(MakeFileFrom(1010, 60, {kMono}))[0], Open(recorder)[0]});
-    const IActionRef edits[] = {
-        masterClip->CreateSetAudioClipChannelGroupsAction({{{{1, 0}}, kMono}}, {}, {}),
-        clip->CreateAssignSecondaryContentAction(masterClip->GetContent(kMediaType_Audio, 1), 0, 0),
-        clip->CreateSetSecondaryAssignmentAction(0, masterClip->GetContent(kMediaType_Audio, 1))};
-    for (const IActionRef& edit : edits) {
-        SCOPED_TRACE(&edit - edits);
-        mProject.Execute(edit);
-        EXPECT_EQ(getRecorderStart(clip), 20);
-        mProject.Undo();
+    for (const bool isPart : {false, true}) {
+        MasterClipRef masterClip = Import(film);
+        Link(masterClip, {Open(MakeFileFrom(0, 100, {kMono}))[0], Open(recorder)[0]}); // which nobody plays yet
+        Link(masterClip, film);
+        if (isPart) {
+            masterClip = MasterClipRef(
+                masterClip->CreateRangeCopy(Seconds(15), Seconds(60), /*inTakeVideo=*/true, /*inTakeAudio=*/true));
+            mProject.mRoot->AddChild(masterClip);
+        }
+        const auto play = [](const AudioClipRef& inClip, double inStartInFile) {
+            const TickTime start = Seconds(inStartInFile) - GetStartInFile(inClip->GetContent());
+            inClip->SetRange({start, start + Seconds(10)});
+        };
+        const AudioClipRef clip = PlaceAudio(masterClip);
+        play(clip, 20);
+        const auto getRecorderStart = [&](const AudioClipRef& inClip) {
+            const InterfaceRef<SecondaryContent> channel = inClip->GetSecondaryContents().back();
+            EXPECT_EQ(channel->GetContent(), masterClip->GetContent(kMediaType_Audio, 1));
+            return (GetStartInFile(channel->GetContent()) + inClip->GetRange().mStart + channel->GetOffset())
+                .ToSeconds();
+        };
+        Link(masterClip, {Open(MakeFileFrom(1010, 60, {kMono}))[0], Open(recorder)[0]});
+        const IActionRef edits[] = {
+            masterClip->CreateSetAudioClipChannelGroupsAction({{{{1, 0}}, kMono}}, {}, {}),
+            clip->CreateAssignSecondaryContentAction(masterClip->GetContent(kMediaType_Audio, 1), 0, 0),
+            clip->CreateSetSecondaryAssignmentAction(0, masterClip->GetContent(kMediaType_Audio, 1))};
+        for (const IActionRef& edit : edits) {
+            SCOPED_TRACE(&edit - edits);
+            mProject.Execute(edit);
+            EXPECT_EQ(getRecorderStart(clip), 20) << isPart;
+            mProject.Undo();
+        }
+        mProject.Execute(edits[0]);
+        const AudioClipRef later = PlaceAudio(masterClip);
+        play(later, 10);
+        EXPECT_EQ(getRecorderStart(later), 20) << isPart;
+        Link(masterClip, film);
+        for (const AudioClipRef& each : {clip, later}) EXPECT_EQ(getRecorderStart(each), 20) << isPart;
     }
-    mProject.Execute(edits[0]);
-    const AudioClipRef later = PlaceAudio(masterClip);
-    later->SetRange({Seconds(10), Seconds(20)});
-    EXPECT_EQ(getRecorderStart(later), 20);
-    Link(masterClip, film);
-    for (const AudioClipRef& each : {clip, later}) EXPECT_EQ(getRecorderStart(each), 20);
 }
 
 TEST_F(LinkSeriesTest, ASubclipHasWhatTheRecorderTookWithItsPictures)
