@@ -1337,6 +1337,45 @@ TEST_F(LinkSeriesTest, ASubclipHasWhatTheRecorderTookWithItsPictures)
     }
 }
 
+TEST_F(LinkSeriesTest, ARecorderIsPlacedInStepWithItsPictures)
+{
+    const auto file = MakeFileFrom(500, 100, {kMono}, /*inHasVideo=*/false);
+    file->mFilePath = u"/films/beach.wav";
+    const IMediaRef recorder = Open(file)[0];
+    const std::vector<IMediaRef> film{Open(MakeFileFrom(1000, 100, {}))[0], recorder};
+    struct Case {
+        double mCopyStart;
+        bool mHasPoints;
+        const char* mItems; // where each begins on its track, and in its file
+    };
+    for (const auto& [copyStart, hasPoints, items] : {Case{990, false, "0 990, 10 500"},
+                                                      {990, true, "0 1020, 0 520"},
+                                                      {1010, false, "0 1010, 0 510"},
+                                                      {1010, true, "0 1040, 0 540"}}) {
+        const MasterClipRef masterClip = Import(film);
+        Link(masterClip, {Open(MakeFileFrom(copyStart, 1100 - copyStart, {}))[0], recorder});
+        if (hasPoints) {
+            mProject.Execute(masterClip->CreateSetInPointAction(kMediaType_Any, Seconds(30)));
+            mProject.Execute(masterClip->CreateSetOutPointAction(kMediaType_Any, Seconds(40)));
+        }
+        TrackItemList placed;
+        ITrackItemGroupRef(
+            TrackItemSelectionFactory::CreateSelection(masterClip, kRate, {}, /*inDetachFromMasterClip=*/false,
+                                                       TrackItemSelectionMode::kTrackItemSelectionMode_Clip))
+            ->GetItems(placed);
+        for (const std::vector<IMediaRef>& media : {std::vector<IMediaRef>(), film}) {
+            if (!media.empty()) Link(masterClip, media);
+            std::ostringstream text;
+            for (const ITrackItemRef& item : placed) {
+                const ClipRef clip(IClipTrackItemRef(item)->GetChildClip()->GetClip());
+                text << (text.str().empty() ? "" : ", ") << item->GetStart().ToSeconds() << ' '
+                     << (GetPlayedMedia(clip->GetContent())->GetStart() + clip->GetRange().mStart).ToSeconds();
+            }
+            EXPECT_EQ(text.str(), items);
+        }
+    }
+}
+
 TEST_F(LinkSeriesTest, AClipThatWasNeverTrimmedLeavesTheOthersTheirTimecodes)
 {
     const MasterClipRef masterClip = Import(MakeFileFrom(1000, 100, {}));
