@@ -269,13 +269,6 @@ static bool HasSameSpan(const MasterClip::LinkedFile& inFile, const MasterClip::
     return inFile.mStart == inOther.mStart && inFile.mDuration == inOther.mDuration;
 }
 
-static auto FindFile(auto& ioFiles, const MasterClip::LinkedFile& inFile)
-{
-    return std::ranges::find_if(ioFiles, [&](const MasterClip::LinkedFile& inOther) {
-        return inOther.mRecorder == inFile.mRecorder && HasSameSpan(inOther, inFile);
-    });
-}
-
 // How surely two files are of one recorder. Copies often have the name of their film, and recorders that were started
 // together have files of one span.
 enum Likeness { kLikeness_None, kLikeness_Span, kLikeness_Name, kLikeness_Both };
@@ -284,6 +277,18 @@ static Likeness Compare(const MasterClip::LinkedFile& inFile, const MasterClip::
 {
     if (inFile.mName == inOther.mName) return HasSameSpan(inFile, inOther) ? kLikeness_Both : kLikeness_Name;
     return HasSameSpan(inFile, inOther) ? kLikeness_Span : kLikeness_None;
+}
+
+// The recorder's file of that span: the one that has the name too, or else the latest.
+static auto FindFile(auto& ioFiles, const MasterClip::LinkedFile& inFile)
+{
+    const auto find = [&](Likeness inLikeness) {
+        return std::ranges::find_if(ioFiles, [&](const MasterClip::LinkedFile& inOther) {
+            return inOther.mRecorder == inFile.mRecorder && Compare(inOther, inFile) == inLikeness;
+        });
+    };
+    const auto known = find(kLikeness_Both);
+    return known == ioFiles.end() ? find(kLikeness_Span) : known;
 }
 
 static FilmStream GetFilmStream(const IContentRef& inContent) { return IContentPrivateRef(inContent)->GetFilmStream(); }
@@ -645,7 +650,8 @@ static void PlaceStreams(NewStreams& ioStreams, std::vector<MasterClip::LinkedFi
         file.mIsLikely |= !inAlignByTimecode;
         for (const NewStream& stream : streams) {
             file.mRecorder = stream.mStream.mRecorder;
-            if (const auto former = FindFile(ioFiles, file); former != ioFiles.end()) ioFiles.erase(former);
+            const auto former = FindFile(ioFiles, file);
+            if (former != ioFiles.end() && former->mName == file.mName) ioFiles.erase(former);
             ioFiles.insert(ioFiles.begin(), file);
         }
     }

@@ -1275,6 +1275,20 @@ TEST_F(LinkSeriesTest, ARecorderIsKnownByItsFileBesideACopyOfItsCameraWithoutSou
     }
 }
 
+TEST_F(LinkSeriesTest, ARecorderIsKnownByItsFileAfterACopyOfItsCameraThatIsAsLong)
+{
+    const auto recorder = MakeFileFrom(0, 100, {kMono}, /*inHasVideo=*/false);
+    recorder->mFilePath = u"/films/beach.wav";
+    const std::vector<IMediaRef> film{Open(MakeFileFrom(1000, 100, {}))[0], Open(recorder)[0]};
+    const MasterClipRef masterClip = Import(film);
+    const AudioClipRef clip = PlaceAudio(masterClip);
+    clip->SetRange({Seconds(10), Seconds(20)});
+    Link(masterClip, Open(MakeFileFrom(990, 120, {kMono})));
+    Link(masterClip, Open(MakeFileFrom(0, 100, {kMono})));
+    Link(masterClip, film);
+    EXPECT_EQ(clip->GetRange().mStart, Seconds(10));
+}
+
 TEST_F(LinkSeriesTest, ARecorderIsInStepOnNewChannelsThoughOnlyItsCameraIsTrimmed)
 {
     const auto recorder = MakeFileFrom(500, 100, {kMono}, /*inHasVideo=*/false);
