@@ -7,7 +7,9 @@
 #include <CV/Corvel/PreferenceKeys.h>
 #include <CV/Marker/IMarkers.h>
 #include <CV/Media/IMedia.h>
+#include <Content/IContentPrivate.h>
 #include <Core/Node.h>
+#include <Marker/ShiftInFile.h>
 #include <algorithm>
 
 namespace CV {
@@ -35,6 +37,11 @@ bool HasEdits(const IClipRef& inClip)
 {
     const IAudioClipRef sound(inClip);
     return (sound && sound->GetGain() != 1.0f) || IMarkerOwnerRef(inClip)->GetMarkers()->GetMarkerCount() > 0;
+}
+
+TickTime GetStartInFilm(const IContentRef& inContent)
+{
+    return GetStartInFile(inContent) - IContentPrivateRef(inContent)->GetFilmStream().mMoved;
 }
 
 TickTime GetDefaultStillLength(const FrameRate& inVideoFrameRate)

@@ -15,6 +15,9 @@ bool IsPlayedElsewhere(const IContentRef& inContent, const std::vector<IClipRef>
 /// Whether a clip of a master clip's own has what its stream must bring back to the bin.
 bool HasEdits(const IClipRef& inClip);
 
+/// When the content begins, in the time of its film: each file that a link brings has the film at a place of its own.
+TickTime GetStartInFilm(const IContentRef& inContent);
+
 /// How long a new clip of a still lasts, as the preferences say.
 TickTime GetDefaultStillLength(const FrameRate& inVideoFrameRate);
 // How far into a still its child clips start, so that both ends can be extended.

@@ -66,6 +66,14 @@ std::vector<IClipRef> MasterClip::GetClips(const Guid& inMediaType) const
     return clips;
 }
 
+std::vector<IClipRef> MasterClip::GetClipsWithWaiting(const Guid& inMediaType) const
+{
+    std::vector<IClipRef> clips = GetClips(inMediaType);
+    std::ranges::copy_if(mWaitingClips, std::back_inserter(clips),
+                         [&](const IClipRef& inClip) { return Matches(*inClip.Get(), inMediaType); });
+    return clips;
+}
+
 bool MasterClip::ContainsMedia(const Guid& inMediaType) const
 {
     return std::ranges::any_of(mClips, [&](const auto& inClip) { return inClip->GetMediaType() == inMediaType; });
@@ -358,7 +366,7 @@ TickTime MasterClip::GetOffset(const IContentRef& inContent, const IContentRef& 
 {
     const auto plays = [&](const auto& inClip) { return inClip->GetContent() == inOther; };
     if (std::ranges::none_of(mClips, plays)) return kTime_Zero;
-    return IContentPrivateRef(inOther)->GetFilmStream().mMoved - IContentPrivateRef(inContent)->GetFilmStream().mMoved;
+    return GetStartInFilm(inContent) - GetStartInFilm(inOther);
 }
 
 SecondaryContents MasterClip::GetSecondaryContents(const ClipChannelGroup& inGroup, const IContentRef& inContent) const

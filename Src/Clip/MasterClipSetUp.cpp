@@ -171,8 +171,7 @@ MasterClipRef MasterClip::Copy(bool inTakeVideo, bool inTakeAudio, bool inCopySe
             target = copyOnce(sequence);
         if (target) IContentPrivateRef(inContent)->SetTarget(target);
     };
-    std::vector<IClipRef> clips = GetClips(kMediaType_Any);
-    clips.insert(clips.end(), mWaitingClips.begin(), mWaitingClips.end());
+    std::vector<IClipRef> clips = GetClipsWithWaiting(kMediaType_Any);
     std::erase_if(clips, [&](const IClipRef& inClip) {
         return !(inClip->GetMediaType() == kMediaType_Video ? inTakeVideo : inTakeAudio);
     });
@@ -206,23 +205,18 @@ IMasterClipRef MasterClip::CreateRangeCopy(const TickTime& inStart, const TickTi
     QELCORE_REQUIRE(inTakeVideo || inTakeAudio);
     QELCORE_REQUIRE(inStart != qelmediatypes::kTime_Invalid);
     QELCORE_REQUIRE(inEnd != qelmediatypes::kTime_Invalid);
-    TickTime start = inStart, end = inEnd, boundaryStart, boundaryEnd;
-    if (GetContentBoundaries(boundaryStart, boundaryEnd)) { // the new ones count from the same beginning
-        start += boundaryStart;
-        end += boundaryStart;
-    }
+    const IContentRef film = GetContent(kMediaType_Any, 0); // whose times these are
     const MasterClipRef copy = Copy(inTakeVideo, inTakeAudio, /*inCopySequences=*/false);
     for (const IClipRef& clip : copy->GetClips(kMediaType_Any)) {
         const IContentRef content = clip->GetContent();
-        const TickTime later = copy->GetOffset(copy->GetContent(kMediaType_Any, 0), content),
-                       formerStart = GetStartInFile(content);
-        IContentPrivateRef(content)->SetBoundaries(start + later, end + later, /*inNotify=*/true);
+        const TickTime later = GetStartInFilm(film) - GetStartInFilm(content), origin = GetStartInFile(content) + later;
+        IContentPrivateRef(content)->SetBoundaries(inStart + origin, inEnd + origin, /*inNotify=*/true);
         const ClipRef copiedClip(clip);
         copiedClip->ClearTimeRemapping(); // it plays another stretch, and its points begin anew too
         copiedClip->SetRange({kTime_Invalid, kTime_Invalid, clip->GetPlayBackwards()});
-        MarkerOwnerRef(copiedClip)->OffsetAllMarkers(formerStart - start - later);
+        MarkerOwnerRef(copiedClip)->OffsetAllMarkers(-inStart - later);
         if (const VideoClipRef videoClip(clip); videoClip) {
-            const TickTime lastFrame = std::max(end - start - TickTime(1, clip->GetFrameRate()), kTime_Zero);
+            const TickTime lastFrame = std::max(inEnd - inStart - TickTime(1, clip->GetFrameRate()), kTime_Zero);
             videoClip->SetNativePosterFrame(
                 std::clamp(videoClip->GetNativePosterFrame() - inStart, kTime_Zero, lastFrame));
         }
@@ -236,9 +230,9 @@ IMasterClipRef MasterClip::CreateRangeCopy(const TickTime& inStart, const TickTi
                                            : !inTakeVideo ? kMediaType_Audio
                                                           : kMediaType_Any,
                                            0);
-    const TickTime offset = content ? content->GetOffset() : kTime_Zero;
-    loggingInfo->SetMediaInPoint(start + offset);
-    loggingInfo->SetMediaOutPoint(end + offset);
+    const TickTime offset = GetStartInFile(film) + (content ? content->GetOffset() : kTime_Zero);
+    loggingInfo->SetMediaInPoint(inStart + offset);
+    loggingInfo->SetMediaOutPoint(inEnd + offset);
     copy->SetLoggingInfoInternal(loggingInfo);
     return copy;
 }

@@ -269,13 +269,6 @@ static bool HasSameSpan(const MasterClip::LinkedFile& inFile, const MasterClip::
     return inFile.mStart == inOther.mStart && inFile.mDuration == inOther.mDuration;
 }
 
-static auto FindFile(auto& ioFiles, const MasterClip::LinkedFile& inFile)
-{
-    return std::ranges::find_if(ioFiles, [&](const MasterClip::LinkedFile& inOther) {
-        return inOther.mRecorder == inFile.mRecorder && HasSameSpan(inOther, inFile);
-    });
-}
-
 // How surely two files are of one recorder. Copies often have the name of their film, and recorders that were started
 // together have files of one span.
 enum Likeness { kLikeness_None, kLikeness_Name, kLikeness_Span, kLikeness_Both };
@@ -284,6 +277,18 @@ static Likeness Compare(const MasterClip::LinkedFile& inFile, const MasterClip::
 {
     if (HasSameSpan(inFile, inOther)) return inFile.mName == inOther.mName ? kLikeness_Both : kLikeness_Span;
     return inFile.mName == inOther.mName ? kLikeness_Name : kLikeness_None;
+}
+
+// The recorder's file of that span: the one that has the name too, or else the latest.
+static auto FindFile(auto& ioFiles, const MasterClip::LinkedFile& inFile)
+{
+    const auto find = [&](Likeness inLikeness) {
+        return std::ranges::find_if(ioFiles, [&](const MasterClip::LinkedFile& inOther) {
+            return inOther.mRecorder == inFile.mRecorder && Compare(inOther, inFile) == inLikeness;
+        });
+    };
+    const auto known = find(kLikeness_Both);
+    return known == ioFiles.end() ? find(kLikeness_Span) : known;
 }
 
 static FilmStream GetFilmStream(const IContentRef& inContent) { return IContentPrivateRef(inContent)->GetFilmStream(); }
@@ -324,12 +329,6 @@ struct FilmPart {
         mEnd -= GetFilmStream(inContent).mMoved;
     }
 };
-}
-
-// When the content begins, in the film's time.
-static TickTime GetStartInFilm(const IContentRef& inContent)
-{
-    return GetStartInFile(inContent) - GetFilmStream(inContent).mMoved;
 }
 
 static TickTime GetLead(bool inIsStill, const ClipRef& inClip)
@@ -655,7 +654,8 @@ static void PlaceStreams(NewStreams& ioStreams, std::vector<MasterClip::LinkedFi
         file.mIsLikely |= !inAlignByTimecode;
         for (const NewStream& stream : streams) {
             file.mRecorder = stream.mStream.mRecorder;
-            if (const auto former = FindFile(ioFiles, file); former != ioFiles.end()) ioFiles.erase(former);
+            const auto former = FindFile(ioFiles, file);
+            if (former != ioFiles.end() && former->mName == file.mName) ioFiles.erase(former);
             ioFiles.insert(ioFiles.begin(), file);
         }
     }
@@ -861,9 +861,7 @@ IClipRef MasterClip::TakeClip(const IMediaRef& inMedia, const ITransactionRef& i
     if (isKnown) {
         const TransactionRef steps = Transaction::Create();
         const OnFailure takeBack([&] { steps->TakeBack(); });
-        std::vector<IClipRef> ownClips = GetClips(kMediaType_Any);
-        ownClips.insert(ownClips.end(), mWaitingClips.begin(), mWaitingClips.end());
-        PutBehindContent(streams[0], part, ownClips, steps);
+        PutBehindContent(streams[0], part, GetClipsWithWaiting(kMediaType_Any), steps);
         AddStep(steps, ResetChannels{AudioClipRef(clip)});
         AddStep(inSteps, StayLinked{steps});
     }
@@ -884,8 +882,7 @@ void MasterClip::FollowMedia(const std::vector<IMediaRef>& inMedia, const TimeDi
     std::vector<IContentRef> contents = GetFilmContents(steps); // in the end those that wait
     const bool hasMedia = !formerClips.empty() && GetPlayedMedia(formerClips[0]->GetContent());
     const ClipRef firstClip(hasMedia ? formerClips[0] : IClipRef());
-    std::vector<IClipRef> ownClips = formerClips; // in the end those that wait with their contents
-    ownClips.insert(ownClips.end(), mWaitingClips.begin(), mWaitingClips.end());
+    std::vector<IClipRef> ownClips = GetClipsWithWaiting(kMediaType_Any); // in the end those that wait
     const IContentRef film = contents.empty() ? IContentRef() : contents[0];
     const std::set<IClipRef> filmClips(ownClips.begin(), ownClips.end());
     const bool isPlaced = std::ranges::any_of(

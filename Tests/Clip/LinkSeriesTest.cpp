@@ -1308,37 +1308,63 @@ TEST_F(LinkSeriesTest, ARecorderIsKnownByItsFileBesideACopyOfItsCameraWithoutSou
     }
 }
 
+TEST_F(LinkSeriesTest, ARecorderIsKnownByItsFileAfterACopyOfItsCameraThatIsAsLong)
+{
+    const auto recorder = MakeFileFrom(0, 100, {kMono}, /*inHasVideo=*/false);
+    recorder->mFilePath = u"/films/beach.wav";
+    const std::vector<IMediaRef> film{Open(MakeFileFrom(1000, 100, {}))[0], Open(recorder)[0]};
+    const MasterClipRef masterClip = Import(film);
+    const AudioClipRef clip = PlaceAudio(masterClip);
+    clip->SetRange({Seconds(10), Seconds(20)});
+    Link(masterClip, Open(MakeFileFrom(990, 120, {kMono})));
+    Link(masterClip, Open(MakeFileFrom(0, 100, {kMono})));
+    Link(masterClip, film);
+    EXPECT_EQ(clip->GetRange().mStart, Seconds(10));
+}
+
 TEST_F(LinkSeriesTest, ARecorderIsInStepOnNewChannelsThoughOnlyItsCameraIsTrimmed)
 {
     const auto recorder = MakeFileFrom(500, 100, {kMono}, /*inHasVideo=*/false);
     const std::vector<IMediaRef> film{Open(MakeFileFrom(1000, 100, {kMono}))[0], Open(recorder)[0]};
-    const MasterClipRef masterClip = Import(film);
-    Link(masterClip, {Open(MakeFileFrom(0, 100, {kMono}))[0], Open(recorder)[0]}); // which nobody plays yet
-    Link(masterClip, film);
-    const AudioClipRef clip = PlaceAudio(masterClip);
-    clip->SetRange({Seconds(20), Seconds(30)});
-    const auto getRecorderStart = [&](const AudioClipRef& inClip) {
-        const InterfaceRef<SecondaryContent> channel = inClip->GetSecondaryContents().back();
-        EXPECT_EQ(channel->GetContent(), masterClip->GetContent(kMediaType_Audio, 1));
-        return (inClip->GetRange().mStart + channel->GetOffset()).ToSeconds();
-    };
-    Link(masterClip, {Open(MakeFileFrom(1010, 60, {kMono}))[0], Open(recorder)[0]});
-    const IActionRef edits[] = {
-        masterClip->CreateSetAudioClipChannelGroupsAction({{{{1, 0}}, kMono}}, {}, {}),
-        clip->CreateAssignSecondaryContentAction(masterClip->GetContent(kMediaType_Audio, 1), 0, 0),
-        clip->CreateSetSecondaryAssignmentAction(0, masterClip->GetContent(kMediaType_Audio, 1))};
-    for (const IActionRef& edit : edits) {
-        SCOPED_TRACE(&edit - edits);
-        mProject.Execute(edit);
-        EXPECT_EQ(getRecorderStart(clip), 20);
-        mProject.Undo();
+    for (const bool isPart : {false, true}) {
+        MasterClipRef masterClip = Import(film);
+        Link(masterClip, {Open(MakeFileFrom(0, 100, {kMono}))[0], Open(recorder)[0]}); // which nobody plays yet
+        Link(masterClip, film);
+        if (isPart) {
+            masterClip = MasterClipRef(
+                masterClip->CreateRangeCopy(Seconds(15), Seconds(60), /*inTakeVideo=*/true, /*inTakeAudio=*/true));
+            mProject.mRoot->AddChild(masterClip);
+        }
+        const auto play = [](const AudioClipRef& inClip, double inStartInFile) {
+            const TickTime start = Seconds(inStartInFile) - GetStartInFile(inClip->GetContent());
+            inClip->SetRange({start, start + Seconds(10)});
+        };
+        const AudioClipRef clip = PlaceAudio(masterClip);
+        play(clip, 20);
+        const auto getRecorderStart = [&](const AudioClipRef& inClip) {
+            const InterfaceRef<SecondaryContent> channel = inClip->GetSecondaryContents().back();
+            EXPECT_EQ(channel->GetContent(), masterClip->GetContent(kMediaType_Audio, 1));
+            return (GetStartInFile(channel->GetContent()) + inClip->GetRange().mStart + channel->GetOffset())
+                .ToSeconds();
+        };
+        Link(masterClip, {Open(MakeFileFrom(1010, 60, {kMono}))[0], Open(recorder)[0]});
+        const IActionRef edits[] = {
+            masterClip->CreateSetAudioClipChannelGroupsAction({{{{1, 0}}, kMono}}, {}, {}),
+            clip->CreateAssignSecondaryContentAction(masterClip->GetContent(kMediaType_Audio, 1), 0, 0),
+            clip->CreateSetSecondaryAssignmentAction(0, masterClip->GetContent(kMediaType_Audio, 1))};
+        for (const IActionRef& edit : edits) {
+            SCOPED_TRACE(&edit - edits);
+            mProject.Execute(edit);
+            EXPECT_EQ(getRecorderStart(clip), 20) << isPart;
+            mProject.Undo();
+        }
+        mProject.Execute(edits[0]);
+        const AudioClipRef later = PlaceAudio(masterClip);
+        play(later, 10);
+        EXPECT_EQ(getRecorderStart(later), 20) << isPart;
+        Link(masterClip, film);
+        for (const AudioClipRef& each : {clip, later}) EXPECT_EQ(getRecorderStart(each), 20) << isPart;
     }
-    mProject.Execute(edits[0]);
-    const AudioClipRef later = PlaceAudio(masterClip);
-    later->SetRange({Seconds(10), Seconds(20)});
-    EXPECT_EQ(getRecorderStart(later), 20);
-    Link(masterClip, film);
-    for (const AudioClipRef& each : {clip, later}) EXPECT_EQ(getRecorderStart(each), 20);
 }
 
 TEST_F(LinkSeriesTest, ASubclipHasWhatTheRecorderTookWithItsPictures)
@@ -1355,6 +1381,45 @@ TEST_F(LinkSeriesTest, ASubclipHasWhatTheRecorderTookWithItsPictures)
         EXPECT_EQ(getStart(kMediaType_Video), Seconds(start));
         EXPECT_EQ(getStart(kMediaType_Audio), Seconds(start - 10));
         mProject.Execute(part->CreateSetContentBoundariesAction(Seconds(40), Seconds(50)));
+    }
+}
+
+TEST_F(LinkSeriesTest, ARecorderIsPlacedInStepWithItsPictures)
+{
+    const auto file = MakeFileFrom(500, 100, {kMono}, /*inHasVideo=*/false);
+    file->mFilePath = u"/films/beach.wav";
+    const IMediaRef recorder = Open(file)[0];
+    const std::vector<IMediaRef> film{Open(MakeFileFrom(1000, 100, {}))[0], recorder};
+    struct Case {
+        double mCopyStart;
+        bool mHasPoints;
+        const char* mItems; // where each begins on its track, and in its file
+    };
+    for (const auto& [copyStart, hasPoints, items] : {Case{990, false, "0 990, 10 500"},
+                                                      {990, true, "0 1020, 0 520"},
+                                                      {1010, false, "0 1010, 0 510"},
+                                                      {1010, true, "0 1040, 0 540"}}) {
+        const MasterClipRef masterClip = Import(film);
+        Link(masterClip, {Open(MakeFileFrom(copyStart, 1100 - copyStart, {}))[0], recorder});
+        if (hasPoints) {
+            mProject.Execute(masterClip->CreateSetInPointAction(kMediaType_Any, Seconds(30)));
+            mProject.Execute(masterClip->CreateSetOutPointAction(kMediaType_Any, Seconds(40)));
+        }
+        TrackItemList placed;
+        ITrackItemGroupRef(
+            TrackItemSelectionFactory::CreateSelection(masterClip, kRate, {}, /*inDetachFromMasterClip=*/false,
+                                                       TrackItemSelectionMode::kTrackItemSelectionMode_Clip))
+            ->GetItems(placed);
+        for (const std::vector<IMediaRef>& media : {std::vector<IMediaRef>(), film}) {
+            if (!media.empty()) Link(masterClip, media);
+            std::ostringstream text;
+            for (const ITrackItemRef& item : placed) {
+                const ClipRef clip(IClipTrackItemRef(item)->GetChildClip()->GetClip());
+                text << (text.str().empty() ? "" : ", ") << item->GetStart().ToSeconds() << ' '
+                     << (GetPlayedMedia(clip->GetContent())->GetStart() + clip->GetRange().mStart).ToSeconds();
+            }
+            EXPECT_EQ(text.str(), items);
+        }
     }
 }
 
@@ -1475,6 +1540,18 @@ TEST_F(LinkSeriesTest, TheBinHasTheClipsOfAStreamAgainWhenItComesBack)
     }
     EXPECT_TRUE(IMarkerOwnerRef(pictures)->GetMarkers()->GetMarker(u"Sun"));
     EXPECT_EQ(IAudioClipRef(sound)->GetGain(), 0.5f);
+}
+
+TEST_F(LinkSeriesTest, PointsAreUndoneInAStreamThatHasComeBackSince)
+{
+    const auto film = MakeFileFrom(1000, 100, {kMono, kMono});
+    const MasterClipRef masterClip = Import(film);
+    Link(masterClip, Open(MakeFileFrom(1000, 100, {kMono})));
+    mProject.Execute(masterClip->CreateSetOutPointAction(kMediaType_Any, Seconds(44)));
+    Link(masterClip, Open(film));
+    EXPECT_EQ(masterClip->GetClip(kMediaType_Audio, 1)->GetOutPoint(), Seconds(44));
+    mProject.Undo();
+    EXPECT_FALSE(masterClip->IsOutPointSet(kMediaType_Any));
 }
 
 TEST_F(LinkSeriesTest, WhatTheUserDidToAStreamIsInDocumentsAndCopiesThoughItsFileLacksIt)

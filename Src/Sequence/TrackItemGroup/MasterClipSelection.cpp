@@ -131,7 +131,19 @@ private:
     void AddClip(const IChildClipRef& inChildClip, SInt32 inTrackIndex)
     {
         if (mSourceOffset == kTime_Invalid) mSourceOffset = GetEarliestInPoint().AlignToFrame(mBuilder.GetFrameRate());
-        Add(inChildClip, {mPosition, mSourceOffset, static_cast<UInt32>(inTrackIndex)});
+        const SelectionBuilder::Placement placement{mPosition, mSourceOffset, static_cast<UInt32>(inTrackIndex)};
+        const ClipRef clip(inChildClip->GetClip());
+        const TickTime later = mMasterClip->GetOffset(mMasterClip->GetContent(kMediaType_Any, 0), clip->GetContent());
+        if (later == kTime_Zero || clip->GetPlayBackwards())
+            return Add(inChildClip, placement); // that counts from its end
+        // The user sets the points for the pictures. A recorder's file has elsewhere what lies beside these.
+        ClipRange range = clip->RangeWithEnds();
+        if (!clip->IsInPointSet()) range.mStart = std::max(-later, kTime_Zero);
+        if (!clip->IsOutPointSet()) range.mEnd -= later;
+        clip->SetRange(range);
+        Add(inChildClip, placement);
+        range = clip->GetRange();
+        clip->SetRange({range.mStart + later, range.mEnd + later});
     }
 
     void Add(const IChildClipRef& inChildClip, const SelectionBuilder::Placement& inPlacement)
