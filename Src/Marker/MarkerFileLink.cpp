@@ -623,15 +623,13 @@ FormerMarker MarkerFileLink::GetFormerForDocument(const Entry& inEntry) const
         const bool wasThere = former.mKind == kKind_Known, willBeThere = written->second.mKind == kKind_Known;
         if (own && wasThere && willBeThere)
             former.mRecord = MergeRecords(*own, *written->second.mRecord, *former.mRecord);
-        else if (wasThere == bool(own)) former = own ? FormerMarker{kKind_None} : written->second;
+        else if (own || !wasThere) former = own ? FormerMarker{kKind_None} : written->second;
     }
     if (own && former.mKind == kKind_Known && (IsOfOtherPath() || mIsNextFilm))
         former.mRecord = WithoutWaitingEdits(own, inEntry.GetMarker()->GetEdits(), *former.mRecord);
     const bool isAddedHere = inEntry.GetMarker()->GetEdits()[kMarkerValue_ID] != 0;
     if (former.mKind == kKind_Unknown && !former.mRecord && !isAddedHere) former.mRecord = own; // as the last document
-    // An edit takes a marker of another film to this one, but it hasn't given all values of that.
-    if (own && former.mKind == kKind_Foreign && MarkerInFile{former}.IsEdited(own)) former.mKind = kKind_Unknown;
-    const bool isForeign = own && former.mKind == kKind_Foreign;
+    const bool isForeign = own && former.mKind == kKind_Foreign && !MarkerInFile{former}.IsEdited(own);
     const bool isThere = former.mKind == kKind_Known || (former.mKind == kKind_Unknown && former.mRecord);
     return isForeign || isThere ? former : FormerMarker{kKind_None};
 }

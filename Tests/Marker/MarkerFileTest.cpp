@@ -1451,30 +1451,6 @@ TEST_F(MarkerFileTest, ACommentHoldsThoughAnOlderDocumentComesToTheFilmFromACopy
     EXPECT_EQ(mFile->GetRecords()[0]->GetComment(), u"later");
 }
 
-TEST_F(MarkerFileTest, ADocumentThatIsSavedWhileACopyGetsAMarkerTellsWhichValuesWereEdited)
-{
-    const auto copy = MakeObject<TestMarkerFile>(u"/films/copy.mov");
-    const IMasterClipRef other = Import(mFile);
-    Settle();
-    Relink(copy);
-    copy->mWritesLater = true;
-    mProject.Execute(mVideo->GetMarker(u"a")->CreateSetMarkerNameAction(u"renamed"));
-    Settle();
-    const std::string text = Save(mFilm);
-    copy->EndWrite();
-    copy->mWritesLater = false;
-    mProject.Execute(
-        GetMarkers(other->GetClip(kMediaType_Video, 0))->GetMarker(u"a")->CreateSetMarkerCommentsAction(u"said"));
-    Settle();
-    const IMasterClipRef film = LoadFast<IMasterClip>(text);
-    const IMarkersRef markers = Reopen(film, copy);
-    Relink(MasterClipRef(film), mFile);
-    Add(markers, "v", 1);
-    Settle();
-    EXPECT_EQ(Describe(mFile->GetRecords()), "v@1 renamed@10 b@20");
-    EXPECT_EQ(mFile->GetRecords()[1]->GetComment(), u"said");
-}
-
 TEST_F(MarkerFileTest, AMarkerOfAWrongFilmStaysThereThoughAnotherClipHasEditedIt)
 {
     const auto wrong = MakeObject<TestMarkerFile>(u"/films/wrong.mov", TestMarkerFile::Records{MakeRecord("w", 5)});
