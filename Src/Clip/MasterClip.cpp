@@ -66,14 +66,6 @@ std::vector<IClipRef> MasterClip::GetClips(const Guid& inMediaType) const
     return clips;
 }
 
-std::vector<IClipRef> MasterClip::GetClipsWithWaiting(const Guid& inMediaType) const
-{
-    std::vector<IClipRef> clips = GetClips(inMediaType);
-    std::ranges::copy_if(mWaitingClips, std::back_inserter(clips),
-                         [&](const IClipRef& inClip) { return Matches(*inClip.Get(), inMediaType); });
-    return clips;
-}
-
 bool MasterClip::ContainsMedia(const Guid& inMediaType) const
 {
     return std::ranges::any_of(mClips, [&](const auto& inClip) { return inClip->GetMediaType() == inMediaType; });

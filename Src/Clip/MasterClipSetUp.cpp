@@ -171,7 +171,8 @@ MasterClipRef MasterClip::Copy(bool inTakeVideo, bool inTakeAudio, bool inCopySe
             target = copyOnce(sequence);
         if (target) IContentPrivateRef(inContent)->SetTarget(target);
     };
-    std::vector<IClipRef> clips = GetClipsWithWaiting(kMediaType_Any);
+    std::vector<IClipRef> clips = GetClips(kMediaType_Any);
+    clips.insert(clips.end(), mWaitingClips.begin(), mWaitingClips.end());
     std::erase_if(clips, [&](const IClipRef& inClip) {
         return !(inClip->GetMediaType() == kMediaType_Video ? inTakeVideo : inTakeAudio);
     });

@@ -861,7 +861,9 @@ IClipRef MasterClip::TakeClip(const IMediaRef& inMedia, const ITransactionRef& i
     if (isKnown) {
         const TransactionRef steps = Transaction::Create();
         const OnFailure takeBack([&] { steps->TakeBack(); });
-        PutBehindContent(streams[0], part, GetClipsWithWaiting(kMediaType_Any), steps);
+        std::vector<IClipRef> ownClips = GetClips(kMediaType_Any);
+        ownClips.insert(ownClips.end(), mWaitingClips.begin(), mWaitingClips.end());
+        PutBehindContent(streams[0], part, ownClips, steps);
         AddStep(steps, ResetChannels{AudioClipRef(clip)});
         AddStep(inSteps, StayLinked{steps});
     }
@@ -882,7 +884,8 @@ void MasterClip::FollowMedia(const std::vector<IMediaRef>& inMedia, const TimeDi
     std::vector<IContentRef> contents = GetFilmContents(steps); // in the end those that wait
     const bool hasMedia = !formerClips.empty() && GetPlayedMedia(formerClips[0]->GetContent());
     const ClipRef firstClip(hasMedia ? formerClips[0] : IClipRef());
-    std::vector<IClipRef> ownClips = GetClipsWithWaiting(kMediaType_Any); // in the end those that wait
+    std::vector<IClipRef> ownClips = formerClips; // in the end those that wait with their contents
+    ownClips.insert(ownClips.end(), mWaitingClips.begin(), mWaitingClips.end());
     const IContentRef film = contents.empty() ? IContentRef() : contents[0];
     const std::set<IClipRef> filmClips(ownClips.begin(), ownClips.end());
     const bool isPlaced = std::ranges::any_of(

@@ -1542,18 +1542,6 @@ TEST_F(LinkSeriesTest, TheBinHasTheClipsOfAStreamAgainWhenItComesBack)
     EXPECT_EQ(IAudioClipRef(sound)->GetGain(), 0.5f);
 }
 
-TEST_F(LinkSeriesTest, PointsAreUndoneInAStreamThatHasComeBackSince)
-{
-    const auto film = MakeFileFrom(1000, 100, {kMono, kMono});
-    const MasterClipRef masterClip = Import(film);
-    Link(masterClip, Open(MakeFileFrom(1000, 100, {kMono})));
-    mProject.Execute(masterClip->CreateSetOutPointAction(kMediaType_Any, Seconds(44)));
-    Link(masterClip, Open(film));
-    EXPECT_EQ(masterClip->GetClip(kMediaType_Audio, 1)->GetOutPoint(), Seconds(44));
-    mProject.Undo();
-    EXPECT_FALSE(masterClip->IsOutPointSet(kMediaType_Any));
-}
-
 TEST_F(LinkSeriesTest, WhatTheUserDidToAStreamIsInDocumentsAndCopiesThoughItsFileLacksIt)
 {
     const auto film = MakeFileFrom(1000, 100, {kMono, kMono});

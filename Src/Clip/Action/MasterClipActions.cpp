@@ -122,8 +122,7 @@ IActionRef MasterClip::CreateSetAudioClipChannelGroupsAction(const ClipChannelGr
     return CreateAction(SetAudioClipChannelGroupsAction{this, std::move(grouping)});
 }
 
-// One action of all the clips; empty when there are none. A clip that waits gets the points of the others when its stream
-// comes back, and an undo after that must take them from it too.
+// One action of all the clips; empty when there are none.
 template <class Create> static IActionRef ForEachClip(const std::vector<IClipRef>& inClips, Create inCreate)
 {
     const auto actions = CompoundAction::Create();
@@ -134,28 +133,28 @@ template <class Create> static IActionRef ForEachClip(const std::vector<IClipRef
 IActionRef MasterClip::CreateSetInPointAction(const Guid& inMediaType, const TickTime& inInPoint)
 {
     QELCORE_ASSERT(mClips.size() > 0);
-    return ForEachClip(GetClipsWithWaiting(inMediaType),
+    return ForEachClip(GetClips(inMediaType),
                        [&](const IClipRef& inClip) { return inClip->CreateSetInPointAction(inInPoint); });
 }
 
 IActionRef MasterClip::CreateClearInPointAction(const Guid& inMediaType)
 {
     QELCORE_ASSERT(mClips.size() > 0);
-    return ForEachClip(GetClipsWithWaiting(inMediaType),
+    return ForEachClip(GetClips(inMediaType),
                        [](const IClipRef& inClip) { return inClip->CreateClearInPointAction(); });
 }
 
 IActionRef MasterClip::CreateSetOutPointAction(const Guid& inMediaType, const TickTime& inOutPoint)
 {
     QELCORE_ASSERT(mClips.size() > 0);
-    return ForEachClip(GetClipsWithWaiting(inMediaType),
+    return ForEachClip(GetClips(inMediaType),
                        [&](const IClipRef& inClip) { return inClip->CreateSetOutPointAction(inOutPoint); });
 }
 
 IActionRef MasterClip::CreateClearOutPointAction(const Guid& inMediaType)
 {
     QELCORE_ASSERT(mClips.size() > 0);
-    return ForEachClip(GetClipsWithWaiting(inMediaType),
+    return ForEachClip(GetClips(inMediaType),
                        [](const IClipRef& inClip) { return inClip->CreateClearOutPointAction(); });
 }
 
