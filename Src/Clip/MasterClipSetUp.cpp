@@ -206,7 +206,9 @@ IMasterClipRef MasterClip::CreateRangeCopy(const TickTime& inStart, const TickTi
     QELCORE_REQUIRE(inTakeVideo || inTakeAudio);
     QELCORE_REQUIRE(inStart != qelmediatypes::kTime_Invalid);
     QELCORE_REQUIRE(inEnd != qelmediatypes::kTime_Invalid);
-    const IContentRef film = GetContent(kMediaType_Any, 0); // whose times these are
+    const Guid mediaType = !inTakeAudio ? kMediaType_Video : !inTakeVideo ? kMediaType_Audio : kMediaType_Any;
+    const IContentRef film =
+        GetContent(ContainsMedia(mediaType) ? mediaType : kMediaType_Any, 0); // whose times these are
     const MasterClipRef copy = Copy(inTakeVideo, inTakeAudio, /*inCopySequences=*/false);
     for (const IClipRef& clip : copy->GetClips(kMediaType_Any)) {
         const IContentRef content = clip->GetContent();
@@ -227,11 +229,7 @@ IMasterClipRef MasterClip::CreateRangeCopy(const TickTime& inStart, const TickTi
     if (!loggingInfo) return copy;
     const bool hasAudio = copy->ContainsMedia(kMediaType_Audio), hasVideo = copy->ContainsMedia(kMediaType_Video);
     loggingInfo->SetCaptureMode(!hasAudio ? kCaptureMode_Video : hasVideo ? kCaptureMode_Both : kCaptureMode_Audio);
-    const IContentRef content = GetContent(!inTakeAudio   ? kMediaType_Video
-                                           : !inTakeVideo ? kMediaType_Audio
-                                                          : kMediaType_Any,
-                                           0);
-    const TickTime offset = GetStartInFile(film) + (content ? content->GetOffset() : kTime_Zero);
+    const TickTime offset = GetStartInFile(film) + film->GetOffset();
     loggingInfo->SetMediaInPoint(inStart + offset);
     loggingInfo->SetMediaOutPoint(inEnd + offset);
     copy->SetLoggingInfoInternal(loggingInfo);

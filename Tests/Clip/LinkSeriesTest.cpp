@@ -1423,6 +1423,26 @@ TEST_F(LinkSeriesTest, ARecorderIsPlacedInStepWithItsPictures)
     }
 }
 
+TEST_F(LinkSeriesTest, TheSoundOfARecorderAloneCountsFromItsOwnBeginning)
+{
+    const IMediaRef recorder = Open(MakeFileFrom(500, 100, {kMono}, /*inHasVideo=*/false))[0];
+    const MasterClipRef masterClip = Import({Open(MakeFileFrom(1000, 100, {}))[0], recorder});
+    Link(masterClip, {Open(MakeFileFrom(990, 110, {}))[0], recorder});
+    TrackItemList placed;
+    ITrackItemGroupRef(TrackItemSelectionFactory::CreateSelection(
+                           masterClip, kRate, {}, Seconds(0), /*inTakeVideo=*/false, /*inTakeAudio=*/true,
+                           /*inDetachFromMasterClip=*/false, TrackItemSelectionMode::kTrackItemSelectionMode_Clip))
+        ->GetItems(placed);
+    EXPECT_EQ(placed.at(0)->GetStart(), Seconds(0));
+    const MasterClipRef all(masterClip->CreateInOutRangeCopy(/*inTakeVideo=*/false, /*inTakeAudio=*/true)),
+        part(masterClip->CreateRangeCopy(Seconds(30), Seconds(40), /*inTakeVideo=*/false, /*inTakeAudio=*/true));
+    TickTime start, end;
+    EXPECT_TRUE(all->GetContentBoundaries(start, end));
+    EXPECT_EQ(std::pair(start, end), std::pair(Seconds(0), Seconds(100)));
+    EXPECT_TRUE(part->GetContentBoundaries(start, end));
+    EXPECT_EQ(std::pair(start, part->GetLoggingInfo()->GetMediaInPoint()), std::pair(Seconds(30), Seconds(530)));
+}
+
 TEST_F(LinkSeriesTest, AClipThatWasNeverTrimmedLeavesTheOthersTheirTimecodes)
 {
     const MasterClipRef masterClip = Import(MakeFileFrom(1000, 100, {}));

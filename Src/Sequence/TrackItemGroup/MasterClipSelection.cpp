@@ -71,6 +71,7 @@ public:
             mBuilder.LinkItems();
             return mEnd;
         }
+        mFilm = mMasterClip->GetContent(inTakeVideo ? kMediaType_Any : kMediaType_Audio, 0);
         if (inTakeVideo) AddVideoClips({});
         if (inTakeAudio) AddAudioClips({});
         LinkIfExpected(inTakeVideo ? 1 : 0, inTakeAudio ? mChannelGroups.size() : 0);
@@ -79,6 +80,8 @@ public:
 
     void PlaceOnTracks(const TrackIndices& inVideoTrackIndices, const TrackIndices& inAudioTrackIndices)
     {
+        const bool takesVideo = GetTrackIndex(inVideoTrackIndices, 0) != kTrackIndex_LeaveOut;
+        mFilm = mMasterClip->GetContent(takesVideo ? kMediaType_Any : kMediaType_Audio, 0);
         AddVideoClips(inVideoTrackIndices);
         AddAudioClips(inAudioTrackIndices);
         LinkIfExpected(CountChosen(inVideoTrackIndices),
@@ -133,10 +136,10 @@ private:
         if (mSourceOffset == kTime_Invalid) mSourceOffset = GetEarliestInPoint().AlignToFrame(mBuilder.GetFrameRate());
         const SelectionBuilder::Placement placement{mPosition, mSourceOffset, static_cast<UInt32>(inTrackIndex)};
         const ClipRef clip(inChildClip->GetClip());
-        const TickTime later = mMasterClip->GetOffset(mMasterClip->GetContent(kMediaType_Any, 0), clip->GetContent());
+        const TickTime later = mMasterClip->GetOffset(mFilm, clip->GetContent());
         if (later == kTime_Zero || clip->GetPlayBackwards())
             return Add(inChildClip, placement); // that counts from its end
-        // The user sets the points for the pictures. A recorder's file has elsewhere what lies beside these.
+        // The user sets the points for the film. A recorder's file has elsewhere what lies beside its pictures.
         ClipRange range = clip->RangeWithEnds();
         if (!clip->IsInPointSet()) range.mStart = std::max(-later, kTime_Zero);
         if (!clip->IsOutPointSet()) range.mEnd -= later;
@@ -238,6 +241,7 @@ private:
     TickTime mPosition;
     TickTime mEnd;
     TickTime mSourceOffset = kTime_Invalid; // until the first clip is added
+    IContentRef mFilm;                      // the first that is placed: the points are set for that
     bool mDetaches;
 };
 
