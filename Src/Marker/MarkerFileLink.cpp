@@ -842,7 +842,6 @@ void MarkerFileLink::ReadMarkers(StoredPart& ioPart)
         compare(brought, kEditOfFormerSession);
         compare(former.mRecord, mSavedEdit);
         for (const auto& [path, film] : formerFilms) compare(film.mRecord, mSavedEdit);
-        mIsUnsure |= std::ranges::find(edits, mSavedEdit) != edits.end(); // the film may know when that was edited
         if (former.mKind == kKind_None) edits.fill(mSavedEdit);
         if (edits == MarkerEdits()) unedited = own;
         placing = entry->IsInList() ? edits[kMarkerValue_ID] : mSavedEdit;

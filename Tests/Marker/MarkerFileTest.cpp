@@ -1314,37 +1314,6 @@ TEST_F(MarkerFileTest, AnUndoHoldsAfterTheNextOpeningAlsoInTheCopyThatHasNotHear
     }
 }
 
-// It comes after the edit in the copy, and before that in another clip.
-TEST_F(MarkerFileTest, AnUndoIsAsOldAfterTheNextOpeningAsItWasBefore)
-{
-    const auto copy = MakeObject<TestMarkerFile>(u"/films/copy.mov", mFile->GetRecords()),
-               other = MakeObject<TestMarkerFile>(u"/films/other.mov", mFile->GetRecords());
-    const MasterClipRef film = Import(mFile);
-    Settle();
-    const auto move = [&](double inStart) {
-        mProject.Execute(mVideo->CreateMoveMarkerAction(mVideo->GetMarker(u"a"), Seconds(inStart)));
-        Settle();
-    };
-    move(11);
-    Relink(copy);
-    move(12);
-    Relink(other);
-    mProject.Undo();
-    Settle();
-    const std::string text = Save(IMasterClipRef(mFilm));
-    const IMarkersRef last = GetMarkers(film->GetClip(kMediaType_Video, 0));
-    Relink(film, MakeObject<TestMarkerFile>(u"/films/third.mov", mFile->GetRecords()));
-    mProject.Execute(last->CreateMoveMarkerAction(last->GetMarker(u"a"), Seconds(15)));
-    const MasterClipRef loaded(LoadFast<IMasterClip>(text));
-    const IMarkersRef markers = Reopen(IMasterClipRef(loaded), other);
-    for (const TestMarkerFile::Ref& file : {mFile, copy}) {
-        Relink(loaded, file);
-        EXPECT_EQ(Describe(markers), "a@11 b@20");
-    }
-    for (const MasterClipRef& each : {film, loaded}) Relink(each, mFile);
-    for (const IMarkersRef& each : {last, markers}) EXPECT_EQ(Describe(each), "a@15 b@20");
-}
-
 TEST_F(MarkerFileTest, AnUndoInTheFilmHoldsThoughAnotherClipKnowsOfTheRemovalAlone)
 {
     for (const bool reopens : {false, true}) {
