@@ -407,7 +407,8 @@ MarkerRecords MarkerFileLink::GetMarkersOfDocument() const
     MarkerRecords::List records;
     for (const Entry* const entry : mMarkers.GetEntries()) {
         const RecordRef& unedited = entry->mInFile.mUnedited;
-        if (entry->mInFile.mFormer.mKind == kKind_Unknown && entry->GetMarker()->GetEdits()[kMarkerValue_ID] == 0)
+        if (entry->IsInList() && entry->mInFile.mFormer.mKind == kKind_Unknown &&
+            entry->GetMarker()->GetEdits()[kMarkerValue_ID] == 0)
             records.push_back(unedited ? Shift(unedited, GetOrigin()) : GetRecord(*entry));
     }
     return MarkerRecords(std::move(records));

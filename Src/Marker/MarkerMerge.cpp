@@ -165,12 +165,15 @@ void FollowMarkerIDs(std::vector<MarkerVersions>& ioMarkers, const std::function
     Pair(ioMarkers, IsNewcomerFromOutside, unlessKnown(getOwn), GetSaid);
     Pair(ioMarkers, IsNewcomerFromOutside, unlessKnown(getFormer), GetSaid);
     Pair(ioMarkers, IsNewcomerFromOutside, getUnedited, GetSaid);
-    // In the oldest documents all markers are comments, whatever they are in the film.
+    // In the oldest documents all markers are comments, whatever they are in the film. One that was added here is one.
     const auto getSaidButType = [](const Marker::RecordRef& inRecord) {
         const auto [start, duration, name, comment, type] = GetSaid(inRecord);
         return std::tuple(start, duration, name, comment);
     };
-    Pair(ioMarkers, IsNewcomerFromOutside, unlessKnown(getOwn), getSaidButType);
+    const auto getOfDocument = [&](const MarkerVersions& inMarker) {
+        return inMarker.mOwn.mEdits[kMarkerValue_ID] == 0 ? getOwn(inMarker) : nullptr;
+    };
+    Pair(ioMarkers, IsNewcomerFromOutside, unlessKnown(getOfDocument), getSaidButType);
 }
 
 }

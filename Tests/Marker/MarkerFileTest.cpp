@@ -1420,6 +1420,19 @@ TEST_F(MarkerFileTest, ACommentHoldsThoughAnOlderDocumentComesToTheFilmFromACopy
     EXPECT_EQ(mFile->GetRecords()[0]->GetComment(), u"later");
 }
 
+TEST_F(MarkerFileTest, ACommentThatIsAddedInACopyStandsBesideTheFilmsChapter)
+{
+    const auto chapter = MakeRecord("a", 10);
+    chapter->SetType(u"Chapter");
+    mFile->SetRecords({chapter});
+    Relink(MakeObject<TestMarkerFile>(u"/films/copy.mov"));
+    Add(mVideo, "a", 10);
+    Relink(mFile);
+    Add(mAudio, "v", 1);
+    ExpectEverywhere("v@1 a@10 a@10");
+    EXPECT_EQ(mFile->GetRecords()[1]->GetType(), u"Chapter");
+}
+
 TEST_F(MarkerFileTest, AMarkerOfAWrongFilmStaysThereThoughAnotherClipHasEditedIt)
 {
     const auto wrong = MakeObject<TestMarkerFile>(u"/films/wrong.mov", TestMarkerFile::Records{MakeRecord("w", 5)});
