@@ -229,7 +229,7 @@ IMasterClipRef MasterClip::CreateRangeCopy(const TickTime& inStart, const TickTi
     if (!loggingInfo) return copy;
     const bool hasAudio = copy->ContainsMedia(kMediaType_Audio), hasVideo = copy->ContainsMedia(kMediaType_Video);
     loggingInfo->SetCaptureMode(!hasAudio ? kCaptureMode_Video : hasVideo ? kCaptureMode_Both : kCaptureMode_Audio);
-    const TickTime offset = GetStartInFile(film) + film->GetOffset();
+    const TickTime offset = film ? GetStartInFile(film) + film->GetOffset() : kTime_Zero;
     loggingInfo->SetMediaInPoint(inStart + offset);
     loggingInfo->SetMediaOutPoint(inEnd + offset);
     copy->SetLoggingInfoInternal(loggingInfo);

@@ -873,6 +873,7 @@ TEST_F(LinkSeriesTest, AFilmComesBackAfterAHostHasLeftOutAllOfIt)
     const MasterClipRef masterClip = Import(film);
     const AudioClipRef clip = PlaceAudio(masterClip);
     masterClip->UpdateClips({}, {}, {}, /*inKeepVideo=*/false, /*inKeepAudio=*/false);
+    EXPECT_TRUE(masterClip->CreateRangeCopy(Seconds(10), Seconds(20), /*inTakeVideo=*/true, /*inTakeAudio=*/true));
     Link(masterClip, Open(film));
     EXPECT_EQ(GetChannels(masterClip, clip), "00");
 }
