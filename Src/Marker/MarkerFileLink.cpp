@@ -138,9 +138,12 @@ MarkerVersions MarkerFileLink::GetVersions(const Entry& inEntry, const RecordRef
     const auto& [former, placing, heard, formerFilms, unedited] = inEntry.mInFile;
     const RecordRef own = GetRecord(inEntry);
     ListedMarker listed{own, inEntry.GetState(), inEntry.GetMarker()->GetEdits(), placing, heard};
-    // A film of which the document doesn't tell waits for all that was added or removed here.
-    if (placing == kEditOfFormerSession && former.mKind == kKind_Unknown)
-        listed.mPlacing = std::max(placing, mSavedEdit);
+    // A film of which the document doesn't tell waits for all that was made here.
+    const auto raise = [&](UInt32& ioEdit) {
+        if (ioEdit == kEditOfFormerSession && former.mKind == kKind_Unknown) ioEdit = std::max(ioEdit, mSavedEdit);
+    };
+    std::ranges::for_each(listed.mEdits, raise);
+    raise(listed.mPlacing);
     return {former, FindInFilm(inRealPath, (inNow ? inNow : own)->GetGUID()), listed, inNow, mSavedEdit};
 }
 

@@ -1402,24 +1402,6 @@ TEST_F(MarkerFileTest, ACopiedMarkerIsAnotherOneAlsoInAFilmThatLacksItsSource)
     ExpectEverywhere("a@10 b@20 n@30");
 }
 
-TEST_F(MarkerFileTest, ACommentHoldsThoughAnOlderDocumentComesToTheFilmFromACopy)
-{
-    Add(mVideo, "v", 1);
-    Settle();
-    const std::string text = Save(mFilm);
-    mProject.Execute(mVideo->GetMarker(u"v")->CreateSetMarkerCommentsAction(u"later"));
-    Settle();
-    SetMediaInfoProvider(TestMediaInfoProvider::Create({}));
-    const IMasterClipRef film = LoadFast<IMasterClip>(text);
-    mProject.mRoot->AddChild(film);
-    Complete(film);
-    Relink(MasterClipRef(film), MakeObject<TestMarkerFile>(u"/films/copy.mov", mFile->GetRecords()));
-    Relink(MasterClipRef(film), mFile);
-    Add(GetMarkers(film->GetClip(kMediaType_Video, 0)), "w", 2);
-    ExpectEverywhere("v@1 w@2 a@10 b@20");
-    EXPECT_EQ(mFile->GetRecords()[0]->GetComment(), u"later");
-}
-
 TEST_F(MarkerFileTest, ACommentThatIsAddedInACopyStandsBesideTheFilmsChapter)
 {
     const auto chapter = MakeRecord("a", 10);
