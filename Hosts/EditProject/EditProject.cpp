@@ -5,6 +5,7 @@
 //     EditProject Film.vqproj    opens that project and shows what is in it
 #include "Drawing.h"
 #include "Effects.h"
+#include "Importer.h"
 #include "Pictures.h"
 #include "Sound.h"
 #include <CV/CV.h>
@@ -44,21 +45,32 @@ void Check(Result inResult, const std::string& inWhat)
     }
 }
 
-/// A take of 20 seconds with picture and sound. Its file is not on this machine, so it is described by hand. A host
-/// that can read films would call MediaFactory::CreateFileMedia.
-IMasterClipRef MakeTake(const UTF16String& inTitle)
+/// The tour films its own takes, of 20 seconds each: a silent sound file, and what Importer.h reads for the picture.
+std::string MakeTake(const std::string& inTitle)
 {
-    MediaFactory::OfflineMediaInfo file;
-    file.mFilePath = u"/films/" + inTitle + u".mov";
-    file.mTitle = inTitle;
-    VideoStreamInfo& picture = file.mVideoStreams.emplace_back();
-    picture.mFrameRate = kFrameRate;
-    picture.mFrameRect = {0, 0, 1920, 1080};
-    picture.mDuration = TickTime(20.0);
-    file.mAudioStreams = {{kSampleRate, picture.mDuration, ZB::kAudioChannelType_Stereo}};
+    const std::filesystem::path folder = std::filesystem::temp_directory_path() / "Takes";
+    create_directories(folder);
+    const std::string path = folder / inTitle;
+    std::ofstream(path + ".take") << "25 500";
+    const SN::AudioFileInfo sound{Ulvo::MakeString(path + ".wav"), qelmediatypes::kFrameRate_Audio8000,
+                                  ZB::CreateAudioChannelLayout(ZB::kAudioChannelType_Stereo), TickTime(20.0)};
+    const auto beSilent = [](const TickTime&, SN::AudioBuffer&) { return kResult_Success; };
+    Check(SN::CreateAudioFile(sound, beSilent)->Build(/*inAbort=*/{}, /*inName=*/{}), "record a take");
+    return path + ".take";
+}
 
+/// What a host does with each file that the user chooses.
+IMasterClipRef Import(const std::string& inPath)
+{
+    MediaDescription file;
+    file.mFilePath = Ulvo::MakeString(inPath);
+    IMediaInfoRef mediaInfo;
+    Check(GetMediaInfoProvider()->FindMediaInfo(file, mediaInfo), "open " + inPath);
     IMediaRef media;
-    Check(MediaFactory::CreateOfflineMedia(file, kMediaOffline_UserRequest, media), "describe a take");
+    Check(MediaFactory::CreateFileMedia(mediaInfo, file.mOpaqueData, file.mDependencies, /*inFrameRate=*/{},
+                                        /*inIgnoreVideo=*/false, /*inIgnoreAudio=*/false, /*inSingleAudioChannel=*/-1,
+                                        /*inStreamNumber=*/0, media),
+          "import " + inPath);
     return MasterClipFactory::CreateMasterClip({media}, qelmediatypes::kTimeDisplay_25Timecode);
 }
 
@@ -227,9 +239,9 @@ private:
 
     const IProjectRef mProject;
     const IExecutorRef mExecutor;
-    const IMasterClipRef mBeach = MakeTake(u"Beach");
-    const IMasterClipRef mGulls = MakeTake(u"Gulls");
-    const IMasterClipRef mSunset = MakeTake(u"Sunset");
+    const IMasterClipRef mBeach = Import(MakeTake("Beach"));
+    const IMasterClipRef mGulls = Import(MakeTake("Gulls"));
+    const IMasterClipRef mSunset = Import(MakeTake("Sunset"));
     const ISequenceRef mSequence = SequenceFactory::CreateSequence(
         u"Holiday", kFrameRate, {0, 0, 1920, 1080}, qelmediatypes::kPixelAspectRatio_Square,
         qelmediatypes::kFieldType_Progressive, kSampleRate, ZB::kAudioChannelType_Stereo, /*inSourceFactory=*/{},
@@ -248,7 +260,7 @@ void MakeProject(const std::string& inPath)
 
 void OpenProject(const std::string& inPath)
 {
-    // Otherwise a host's media are still being looked up when the film begins.
+    // Otherwise the importer would still be looking for the takes when the film begins.
     DisableAsyncMediaRelinking();
     IProjectRef project;
     Check(GetCorvel()->LoadProject(Ulvo::MakeString(inPath), /*inProgress=*/{}, project), "open " + inPath);
@@ -262,6 +274,7 @@ void OpenProject(const std::string& inPath)
 int main(int inArgumentCount, char** inArguments)
 {
     Initialize();
+    SetMediaInfoProvider(MakeObject<Importer>());
     ZB::SetCutlistFactory(Ulvo::MakeObject<PictureFactory>());
     int exitCode = EXIT_SUCCESS;
     try {

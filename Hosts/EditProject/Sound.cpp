@@ -58,7 +58,7 @@ Shots FindSounds(const SN::IAudioGeneratorRef& inGraph, const TickTime& inTime)
         const auto* const stream = SN::GetNode<SN::AudioStreamNode>(content->mGenerator);
         const TickTime start = stream ? content->mStart / stream->mSpeed : content->mStart;
         const TickTime time = content->mHasBoundaries ? start + inTime : inTime;
-        // A renderer goes on to the AudioStreamNode, and reads its source. These takes have no files.
+        // A renderer goes on to the AudioStreamNode, and reads its source.
         if (const IContentRef take(content->mOwner); take) shots.push_back({take->GetName(), time});
         else play(content->mGenerator, time); // a nested sequence
     } else if (const auto* const cameras = SN::GetNode<SN::AudioContentMulticamNode>(inGraph)) {

@@ -3,6 +3,7 @@
 #include <Media/AudioStream.h>
 #include <Media/Media.h>
 #include <Media/VideoStream.h>
+#include <UlvoFoundation/Path.h>
 #include <algorithm>
 
 namespace CV::Deprecated::MediaFactory {
@@ -50,6 +51,8 @@ Result CreateFileMedia(const IMediaInfoRef& inMediaInfo, const BinaryData& inMed
     QELCORE_REQUIRE(inMediaInfo != NULL);
     if (inIgnoreAudio && !inMediaInfo->HasMediaType(kMediaType_Video)) return kResult_NothingToPlay;
     if (inIgnoreVideo && !inMediaInfo->HasMediaType(kMediaType_Audio)) return kResult_NothingToPlay;
+    QELCORE_ASSERT(IMediaFileRef(inMediaInfo) || !Ulvo::PathUtils::ExistsOnDisk(inMediaInfo->GetFilePath()),
+                   "The media information of a file should answer IMediaFile, or the media counts as generated.");
     outMedia = Media::CreateFromMediaInfo(inMediaInfo, inMediaOpaqueData, inPluginDependencies,
                                           {inIgnoreVideo, inIgnoreAudio, inSingleAudioChannel, inStreamNumber});
     return kResult_Success;

@@ -416,10 +416,11 @@ TEST(MediaFactory, MakesFilesAndGenerators)
         UInt32 GetStreamCount(const Guid& inMediaType) const override { return inMediaType == kMediaType_Video; }
         ZB::ISourceRef GetStreamSource(const Guid&, SInt32) const override { return MakeObject<TestVideoSource>(250); }
         Guid GetImplementationID() const override { return {}; }
-        UTF16String GetFilePath() const override { return u"7"; }
+        UTF16String GetFilePath() const override { return mPath; }
         UTF16String GetTitle(UInt32) const override { return u"Bars"; }
         BinaryData GetModificationState() const override { return {}; }
         Result Clone(const BinaryData&, IMediaInfoRef&) const override { return -1; }
+        UTF16String mPath = u"7";
     };
     const auto generator = MakeObject<Generator>();
     ASSERT_EQ(MediaFactory::CreateGeneratedMedia(u"any", generator, media), 0);
@@ -429,6 +430,10 @@ TEST(MediaFactory, MakesFilesAndGenerators)
                 !media->HasStream(kMediaType_Audio));
     EXPECT_EQ(media->GetStream(kMediaType_Video)->GetSource(), generator);
     TestReports reports;
+    const TestFolder folder;
+    generator->mPath = folder.Write("film.mov", "…"); // it should say that it is a file
+    EXPECT_EQ(MediaFactory::CreateFileMedia(generator, {}, {}, FrameRate(), false, false, -1, 0, media), 0);
+    EXPECT_EQ(reports.Take().size(), 1u);
     EXPECT_THROW(MediaFactory::CreateGeneratedMedia({}, MakeObject<TestVideoSource>(1), media),
                  Ulvo::NullInterfaceException);
 }

@@ -24,8 +24,8 @@ public:
     TickTime GetDuration(double) const override { return {kFrameCount, kFrameRate}; }
 };
 
-class Film : public IMediaInfo {
-    ULVO_OBJECT(Film, IMediaInfo)
+class Film : public IMediaInfo, public IMediaFile {
+    ULVO_OBJECT(Film, IMediaInfo, IMediaFile)
 public:
     explicit Film(UTF16String inPath) : mPath(std::move(inPath)) {}
     UInt32 GetStreamCount(const Guid& inMediaType) const override
@@ -39,6 +39,7 @@ public:
     }
     Guid GetImplementationID() const override { return Guid("6F4D5B58-3C1B-4F4C-8B7B-0F2B8B1B7B01"); }
     UTF16String GetFilePath() const override { return mPath; }
+    bool IsVideoFile() const override { return true; }
     BinaryData GetModificationState() const override { return {mPath.data(), mPath.size() * sizeof(char16_t)}; }
     Result Clone(const BinaryData&, IMediaInfoRef& outMediaInfo) const override
     {

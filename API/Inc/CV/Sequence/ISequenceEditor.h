@@ -48,6 +48,9 @@ using TrackFlagList = std::vector<TrackFlags>;
 /// 3. Hand the action to the executor. Until then nothing has changed. An edit that would leave items over each other
 ///    or without length breaks a contract, and everything stays as it was.
 ///
+/// The drawings show a track before an edit, and below that after it. A clip has a letter, or the numbers of the frames
+/// that it plays; a gap is empty.
+///
 /// Positive offsets go to later times. Times are rounded to the frames of inAlignToMediaType, or of the video once any
 /// is involved; kMediaType_Any leaves the times of audio alone. Items on locked tracks are passed over. An empty
 /// reference, a time before zero or a range without length breaks the contract, unless it is said otherwise.
@@ -63,6 +66,9 @@ public:
     virtual IActionRef CreateRemoveClipTrackAction(const Guid& inMediaType, UInt32 inTrackIndex) = 0;
 
     /// Cuts the clip at the position in two, and on request the clips that are linked to it.
+    ///
+    ///     |   A   |   B   |
+    ///     | A | A |   B   |
     virtual IActionRef CreateRazorTrackAction(const Guid& inMediaType, UInt32 inTrackIndex, const TickTime& inPosition,
                                               bool inIncludeLinkedItems = false,
                                               const Guid& inAlignToMediaType = kMediaType_Video) = 0;
@@ -77,6 +83,9 @@ public:
 
     /// Opens an empty range: what lies behind its start moves on, in these tracks and in the sync-locked ones.
     /// If both ends round to the same frame the action does nothing.
+    ///
+    ///     |   A   |   B   |
+    ///     | A |   | A |   B   |
     virtual IActionRef CreateInsertAction(const TickTime& inStart, const TickTime& inEnd, const TrackFlagList& inTracks,
                                           const Guid& inAlignToMediaType) = 0;
     /// Opens the range in every unlocked track.
@@ -84,6 +93,9 @@ public:
                                           const Guid& inAlignToMediaType = kMediaType_Video) = 0;
 
     /// An extract removes what lies in a range, and closes the gap as far as the other tracks let it.
+    ///
+    ///     |   A   |   B   |   C   |
+    ///     | A | B |   C   |
     virtual IActionRef CreateExtractAVTracksAction(UInt32 inVideoTrackIndex, UInt32 inAudioTrackIndex,
                                                    const TickTime& inStart, const TickTime& inEnd) = 0;
     virtual IActionRef CreateExtractTrackAction(const Guid& inMediaType, UInt32 inTrackIndex, const TickTime& inStart,
@@ -97,6 +109,9 @@ public:
                                              const TickTime& inEnd) = 0;
 
     /// A lift removes what lies in a range, and leaves it empty.
+    ///
+    ///     |   A   |   B   |   C   |
+    ///     | A |       | B |   C   |
     virtual IActionRef CreateLiftAVTracksAction(UInt32 inVideoTrackIndex, UInt32 inAudioTrackIndex,
                                                 const TickTime& inStart, const TickTime& inEnd) = 0;
     virtual IActionRef CreateLiftTrackAction(const Guid& inMediaType, UInt32 inTrackIndex, const TickTime& inStart,
@@ -130,6 +145,10 @@ public:
     /// contract, so a clipboard is cloned for each paste; so do items that play this sequence, at any depth.
     /// inHorizontalOffset is added to the times that the items have, and an item that was made of a child clip starts at
     /// its in point.
+    ///
+    ///     |   A   |   B   |
+    ///     | A |   C   | B |           overwritten
+    ///     | A |   C   | A |   B   |   with inInsert
     virtual IActionRef CreateAddItemsAction(const ITrackItemSelectionRef& inSelection,
                                             const TickTime& inHorizontalOffset, SInt32 inVideoVerticalOffset,
                                             SInt32 inAudioVerticalOffset, const TrackFlagList& inTracks, bool inInsert,
@@ -145,12 +164,20 @@ public:
     /// Whether any of the items can be removed and, with inRipple, whether any gap that they leave can close.
     virtual SequenceResult QueryRemoveItems(const ITrackItemSelectionRef& inSelection, bool inRipple = false) = 0;
     /// The selection must not be empty. The last argument is not used.
+    ///
+    ///     |   A   |   B   |   C   |
+    ///     |   A   |       |   C   |
+    ///     |   A   |   C   |           with inRipple
     virtual IActionRef CreateRemoveItemsAction(const ITrackItemSelectionRef& inSelection, bool inRipple = false,
                                                const Guid& = kMediaType_Video) = 0;
     /// Removes the items and adds them again, as CreateAddItemsAction does; inRippleDelete closes the gaps that they
     /// leave. The selection must not be empty, and may be the current one as it is: when the edit runs, it passes over
     /// items on locked tracks and takes along the transitions whose clips all go. A transition that is moved without a
     /// clip has to find one where it lands.
+    ///
+    ///     |   A   |   B   |   C   |
+    ///     |   A   |   |   B   | C |   to a later time
+    ///     |   B   |   A   |   C   |   to zero, with inInsert and inRippleDelete
     virtual IActionRef CreateMoveItemsAction(const ITrackItemSelectionRef& inSelection,
                                              const TickTime& inHorizontalOffset, SInt32 inVideoVerticalOffset = 0,
                                              SInt32 inAudioVerticalOffset = 0, bool inInsert = false,
@@ -174,6 +201,11 @@ public:
     /// moves along: inFillGaps then uses up the gap beside the edge first, inCarryNextItem takes the clip at the tail
     /// along, and inNoTailRipple leaves all behind the tail where it is. Where another track holds the ripple up, the
     /// rest of the gap stays.
+    ///
+    ///     |0 1 2 3|4 5 6 7|
+    ///     |0 1|   |4 5 6 7|   the tail of the first clip
+    ///     |0 1|4 5 6 7|       the same with inRipple
+    ///     |0 1 2 3|6 7|       the head of the second clip, with inRipple
     virtual IActionRef CreateTrimItemsAction(const ITrackItemSelectionRef& inSelection, SequenceTrimType inSideToTrim,
                                              const TickTime& inOffset, bool inRipple = false, bool inFillGaps = false,
                                              bool inCarryNextItem = false, bool inNoTailRipple = false,
@@ -183,6 +215,9 @@ public:
     /// A slip moves the media under the selected clips; a positive offset shows earlier media. Clips that touch slip as
     /// one, with the cuts between them. With no clip to slip the offset is only aligned, but zero if feedback is
     /// wanted.
+    ///
+    ///     |0 1 2 3|4 5 6 7|0 1 2 3|
+    ///     |0 1 2 3|2 3 4 5|0 1 2 3|
     virtual TickTime QuerySlipItems(const ITrackItemSelectionRef& inSelection, const TickTime& inOffset,
                                     const Guid& inAlignToMediaType = kMediaType_Video,
                                     ITrackItemGroupRef* outFeedbackGroup = nullptr) = 0;
@@ -191,6 +226,9 @@ public:
 
     /// A slide moves the selected clips, while the clips beside them grow and shrink. With no clip to slide the offset
     /// is only aligned, but zero if feedback is wanted.
+    ///
+    ///     |0 1 2 3|4 5 6 7|4 5 6 7|
+    ///     |0 1 2 3 4 5|4 5 6 7|6 7|
     virtual TickTime QuerySlideItems(const ITrackItemSelectionRef& inSelection, const TickTime& inOffset,
                                      const Guid& inAlignToMediaType = kMediaType_Video,
                                      ITrackItemGroupRef* outFeedbackGroup = nullptr) = 0;
@@ -200,6 +238,9 @@ public:
     /// A roll moves a cut: on each track that before the first selected clip, or that after the last. With
     /// inLimitByTransitions it stops where the transition over the cut runs out of media. With no clip to roll the
     /// answer is zero, and the feedback is left alone.
+    ///
+    ///     |0 1 2 3|4 5 6 7|
+    ///     |0 1|2 3 4 5 6 7|
     virtual TickTime QueryRollItems(const ITrackItemSelectionRef& inSelection, SequenceTrimType inSideToRoll,
                                     const TickTime& inOffset, bool inLimitByTransitions = true,
                                     const Guid& inAlignToMediaType = kMediaType_Video,
@@ -211,6 +252,9 @@ public:
                                              bool inVerifyOffset = true) = 0;
 
     /// Moves the clips of one unlocked track that start in the range. Without room for them the edit is refused.
+    ///
+    ///     |   A   |   B   |   C   |
+    ///     |   A   |   B   |   |   C   |
     virtual IActionRef CreateClipTrackShiftAction(const Guid& inMediaType, UInt32 inTrackIndex, const TickTime& inStart,
                                                   const TickTime& inEnd, const TickTime& inOffset) = 0;
 
@@ -225,6 +269,9 @@ public:
                               const std::vector<KeyframeSelectionItem>& = {}, bool inKeyframesOnly = false) = 0;
     /// Adds inSlipOffset to the clip's in and out points, but goes back no further than the start of its media, and
     /// moves its tail by as much of inTailOffset as there is room for, also beyond its media.
+    ///
+    ///     |0 1 2 3|4 5 6 7|0 1 2 3|
+    ///     |0 1 2 3|5 6|   |0 1 2 3|
     virtual IActionRef CreateSlipAndTrimTailAction(const IClipTrackItemRef& inTrackItem, const TickTime& inSlipOffset,
                                                    const TickTime& inTailOffset) = 0;
 
@@ -249,6 +296,9 @@ public:
                                               ITrackItemGroupRef* outFeedbackGroup = nullptr) = 0;
     /// Adds a new transition between two clips that touch on one track, or to the free end of one clip: then the other
     /// is empty. Other clips break a contract when the edit runs.
+    ///
+    ///     |   A   |   B   |
+    ///     |   A  x|x  B   |
     virtual IActionRef CreateAddTransitionAction(const ITransitionTrackItemRef& inTransition,
                                                  const IClipTrackItemRef& inOutgoingItem,
                                                  const IClipTrackItemRef& inIncomingItem) = 0;
