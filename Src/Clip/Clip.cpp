@@ -321,12 +321,13 @@ void Clip::PlayInstead(const ContentMap& inContents, const TickTime& inShift, co
             if (!mContents.empty()) mClip->ReplaceContents(mContents);
         }
     };
+    const auto found = inContents.find(mContent);
     ContentMap formerContents;
+    if (found != inContents.end()) formerContents.emplace(found->second, mContent); // channels may go there too
     for (const auto& [former, content] : inContents) formerContents.emplace(content, former);
     AddStep(inSteps, PutContentsBack{this, formerContents});
 
     if (inShift != kTime_Zero) MovePictures(inShift, inSteps);
-    const auto found = inContents.find(mContent);
     const TickTime markerShift =
         found == inContents.end() ? inShift : GetShiftInFile(mContent, found->second).value_or(inShift);
     if (markerShift != kTime_Zero) GetMarkers()->CreateOffsetMarkersWithNativeTimeAction(markerShift)->Commit(inSteps);

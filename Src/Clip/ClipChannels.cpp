@@ -111,6 +111,17 @@ void AddMappings(SourceChannelMappings& ioMappings, SInt32 inClipIndex, const IA
         ioMappings.push_back({channel, inClipIndex, inSound->GetAudioChannelType()});
 }
 
+SourceChannelMappings MapChannels(const std::vector<IClipRef>& inSounds)
+{
+    SourceChannelMappings mappings;
+    // Groups refer to the channels of the content. The clip itself counts some layouts as stereo.
+    for (SInt32 index = 0; const IClipRef& clip : inSounds) {
+        if (const IAudioRenderableRef sound(clip->GetContent()); sound) AddMappings(mappings, index, sound);
+        ++index;
+    }
+    return mappings;
+}
+
 ClipChannelGroups CreateChannelGroups(const SourceChannelMappings& inMappings, UInt32 inMappingType)
 {
     ZB::AudioChannelType channelType = ZB::kAudioChannelType_Mono;
@@ -276,8 +287,8 @@ void SerializeFormerGroupings(StoredPart& ioPart, std::vector<ClipChannelGroupin
     const auto serialize = [&](StoredPart inItem, ClipChannelGrouping& ioGrouping) {
         SerializeSections(inItem.OptionalSection("Channels"), "Channel", ioGrouping.mMappings, serializeChannel);
         SerializeChannelGroups(inItem, ioGrouping.mGroups, u"MasterClip");
-        inItem.Value("AudioPreset", ioGrouping.mAudioPresetID, Guid());
-        inItem.Value("DefMappingID", ioGrouping.mDefaultMappingID, Guid());
+        inItem.Value("FormerPreset", ioGrouping.mAudioPresetID, Guid());
+        inItem.Value("FormerMapping", ioGrouping.mDefaultMappingID, Guid());
     };
     if (ioPart.IsReading() || !ioFormer.empty())
         SerializeSections(ioPart.OptionalSection("FormerChannelGroups"), "FormerChannelGroup", ioFormer, serialize);

@@ -8,6 +8,7 @@
 #include <CV/Marker/IMarkers.h>
 #include <CV/Media/IMedia.h>
 #include <Content/IContentPrivate.h>
+#include <Content/Played.h>
 #include <Core/Node.h>
 #include <Marker/ShiftInFile.h>
 #include <algorithm>
@@ -17,13 +18,42 @@ namespace CV {
 bool IsStill(const IContentRef& inContent)
 {
     if (!inContent || !inContent->IsInfinite()) return false;
-    const IMediaContentRef mediaContent(inContent);
-    if (!mediaContent || inContent->GetMediaType() != kMediaType_Video ||
-        inContent->GetDuration() == kStillMediaDuration)
-        return true;
-    const IMediaRef media = mediaContent->GetMedia();
-    const IVideoStreamRef videoStream(media ? media->GetStream(kMediaType_Video) : IMediaStreamRef());
-    return videoStream && videoStream->IsStill();
+    const IMediaRef media = GetPlayedMedia(inContent);
+    return !media || inContent->GetDuration() == kStillMediaDuration || IsStill(media, inContent->GetMediaType());
+}
+
+bool IsStill(const IMediaRef& inMedia, const Guid& inMediaType)
+{
+    if (!inMedia->IsInfinite()) return false;
+    const IVideoStreamRef pictures(inMedia->GetStream(inMediaType));
+    return !pictures || pictures->GetDuration() == kStillMediaDuration || pictures->IsStill();
+}
+
+bool AreOfOneFile(const IMediaRef& inMedia, const IMediaRef& inOther)
+{
+    if (!inMedia || !inOther) return false;
+    return inMedia == inOther || (inMedia->IsFileBased() && inMedia->GetFilePath() == inOther->GetFilePath());
+}
+
+std::vector<ClipRef> GetPlacedClips(const IContentRef& inContent, const std::vector<IClipRef>& inOwnClips)
+{
+    std::vector<ClipRef> placedClips;
+    for (const NodeRef& parent : NodeRef(inContent)->GetParents()) {
+        const ClipRef clip(parent);
+        if (clip && std::ranges::find(inOwnClips, IClipRef(clip)) == inOwnClips.end()) placedClips.push_back(clip);
+    }
+    return placedClips;
+}
+
+std::vector<IContentRef> GetContentsOfUses(const IClipRef& inClip, const std::vector<IClipRef>& inChildClips)
+{
+    std::vector<IContentRef> contents{inClip->GetContent()};
+    const ISequenceRef sequence = GetPlayedSequence(contents[0]);
+    for (const IClipRef& child : inChildClips)
+        if (sequence && child->GetMediaType() == inClip->GetMediaType() &&
+            GetPlayedSequence(child->GetContent()) == sequence)
+            contents.push_back(child->GetContent());
+    return contents;
 }
 
 bool IsPlayedElsewhere(const IContentRef& inContent, const std::vector<IClipRef>& inOwnClips)
@@ -41,7 +71,7 @@ bool HasEdits(const IClipRef& inClip)
 
 TickTime GetStartInFilm(const IContentRef& inContent)
 {
-    return GetStartInFile(inContent) - IContentPrivateRef(inContent)->GetFilmStream().mMoved;
+    return GetStartInFile(inContent) - GetFilmStream(inContent).mMoved;
 }
 
 TickTime GetDefaultStillLength(const FrameRate& inVideoFrameRate)
@@ -53,6 +83,11 @@ TickTime GetStillShift(const FrameRate& inFrameRate)
 {
     constexpr double kOneHour = 3600;
     return TickTime(kOneHour).AlignToFrame(inFrameRate);
+}
+
+TickTime GetLead(bool inIsStill, const ClipRef& inClip)
+{
+    return inIsStill ? GetStillShift(inClip->GetFrameRate()) : kTime_Zero;
 }
 
 bool IsDropFrame(const IMediaRef& inMedia, bool inDefault)

@@ -342,18 +342,6 @@ bool MasterClip::HasDefaultChannelGroups() const
     return true;
 }
 
-SourceChannelMappings MasterClip::GetSourceChannelMappings() const
-{
-    SourceChannelMappings mappings;
-    SInt32 clipIndex = 0;
-    // Groups refer to the channels of the content. The clip itself counts some layouts as stereo.
-    for (const IClipRef& clip : GetClips(kMediaType_Audio)) {
-        if (const IAudioRenderableRef sound(clip->GetContent()); sound) AddMappings(mappings, clipIndex, sound);
-        ++clipIndex;
-    }
-    return mappings;
-}
-
 TickTime MasterClip::GetOffset(const IContentRef& inContent, const IContentRef& inOther) const
 {
     const auto plays = [&](const auto& inClip) { return inClip->GetContent() == inOther; };
@@ -495,28 +483,6 @@ void MasterClip::GiveClipsMediaOfTheirOwn()
     }
 }
 
-static UInt32 SerializeLinkedFiles(StoredPart& ioPart, std::vector<MasterClip::LinkedFile>& ioFiles)
-{
-    constexpr UInt32 kVersion = 3;
-    if (ioPart.IsWriting() && ioFiles.empty()) return kVersion;
-    StoredPart list = ioPart.OptionalSection("LinkedFiles", kVersion);
-    const auto serialize = [](StoredPart inItem, MasterClip::LinkedFile& ioFile) {
-        inItem.Value("Recorder", ioFile.mRecorder, 0);
-        inItem.Value("Name", ioFile.mName, UTF16String());
-        inItem.Value("Start", ioFile.mStart);
-        inItem.Value("Duration", ioFile.mDuration);
-        inItem.Value("TapeSpeed", ioFile.mTapeSpeed, 1.0);
-        inItem.Value("Moved", ioFile.mMoved);
-        inItem.Value("IsRight", ioFile.mIsRight);
-        inItem.Value("IsLikely", ioFile.mIsLikely, false);
-    };
-    SerializeSections(list, "LinkedFile", ioFiles, serialize);
-    std::erase_if(ioFiles, [](const MasterClip::LinkedFile& inFile) { // damaged
-        return inFile.mMoved == kTime_Invalid || inFile.mRecorder < 0 || inFile.mRecorder >= FilmStream::kMostRecorders;
-    });
-    return list.GetVersion();
-}
-
 void MasterClip::Serialize(StoredPart& ioPart)
 {
     ioPart.RequireVersion(1, "MasterClip");
@@ -551,24 +517,16 @@ void MasterClip::Serialize(StoredPart& ioPart)
         ioPart.Value("IsAdjustmentLayer", mIsAdjustmentLayer);
     }
     if (ioPart.IsReading() || HasLeftOutStreams()) ioPart.Value("KnownAudioStreamCount", mKnownStreamCount);
+    // Other readers take the values in these sections for its own: none may have a key that is read here.
     SerializeFormerGroupings(ioPart, mFormerGroupings);
-    const UInt32 linkVersion = SerializeLinkedFiles(ioPart, mLinkedFiles);
-    // All or none: a camera is told from a recorder beside it by its pictures, and the sound of each by that of the other.
-    const auto getRecorder = [](const IClipRef& inClip) {
-        return IContentPrivateRef(inClip->GetContent())->GetFilmStream().mRecorder;
-    };
-    const bool isNeeded = std::ranges::any_of(mWaitingClips, [&](const IClipRef& inClip) {
-        return IsPlayedElsewhere(inClip->GetContent(), clips) || HasEdits(inClip) ||
-               std::ranges::count(clips, getRecorder(inClip), getRecorder) < std::ssize(clips);
+    mFilmFiles.Serialize(ioPart);
+    std::vector<IClipRef> waitingClips = mWaitingClips; // but for those that nobody would miss
+    std::erase_if(waitingClips, [&](const IClipRef& inClip) {
+        return !IsPlayedElsewhere(inClip->GetContent(), clips) && !HasEdits(inClip);
     });
-    std::vector<IClipRef> waitingClips = isNeeded ? mWaitingClips : std::vector<IClipRef>();
-    std::vector<IContentRef> waitingContents = isNeeded ? GetWaitingContents() : std::vector<IContentRef>();
     ioPart.Objects("WaitingClips", "WaitingClip", waitingClips);
-    ioPart.Objects("WaitingSources", "WaitingSource", waitingContents); // all that older versions know of them
     if (ioPart.IsWriting()) return;
     for (const IClipRef& clip : waitingClips) Await(clip->GetContent(), Unshare(clip, CopySharingContent));
-    for (const IContentRef& content : waitingContents) Await(content);
-    PlaceFormerFiles(linkVersion);
     mSharesMedia = ioPart.GetVersion() < 3;
     AddMissingComponentChains(GetClips(kMediaType_Any));
 }

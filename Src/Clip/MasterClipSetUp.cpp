@@ -188,7 +188,7 @@ MasterClipRef MasterClip::Copy(bool inTakeVideo, bool inTakeAudio, bool inCopySe
     if (copy->ContainsMedia(kMediaType_Audio)) copy->mChannelGrouping = mChannelGrouping;
     copy->mKnownStreamCount = mKnownStreamCount;
     copy->mFormerGroupings = mFormerGroupings;
-    copy->mLinkedFiles = mLinkedFiles; // clips of this one may go to it
+    copy->mFilmFiles = mFilmFiles; // clips of this one may go to it
     if (inTakeAudio && mAudioComponentChain) copy->mAudioComponentChain = mAudioComponentChain->Clone();
     if (inTakeVideo && mVideoComponentChain) copy->mVideoComponentChain = mVideoComponentChain->Clone();
     return copy;

@@ -19,6 +19,27 @@ UInt32 MasterClip::CountStreamsOfFile() const
     return mediaInfo ? mediaInfo->GetStreamCount(kMediaType_Audio) : 0;
 }
 
+UInt32 MasterClip::FindGroup(const AudioClipRef& inClip, const ClipChannelGroups& inGroups,
+                             const std::vector<IClipRef>& inSounds)
+{
+    std::vector<ClipChannel> played;
+    for (const auto& channel : inClip->GetSecondaryContents()) {
+        const auto sound = std::ranges::find_if(
+            inSounds, [&](const IClipRef& inSound) { return inSound->GetContent() == channel->GetAssignedContent(); });
+        const auto index = static_cast<SInt32>(sound - inSounds.begin());
+        played.push_back(sound == inSounds.end() ? ClipChannel() : ClipChannel{index, channel->GetChannelIndex()});
+    }
+    auto found = std::ranges::find(inGroups, played, &ClipChannelGroup::mClipChannels);
+    if (found == inGroups.end()) {
+        std::erase(played, ClipChannel());
+        found = std::ranges::find_if(inGroups, [&](const ClipChannelGroup& inGroup) {
+            return std::ranges::find_first_of(inGroup.mClipChannels, played) != inGroup.mClipChannels.end();
+        });
+    }
+    if (found != inGroups.end()) return static_cast<UInt32>(found - inGroups.begin());
+    return inClip->GetSecondaryIndex() < inGroups.size() ? inClip->GetSecondaryIndex() : 0;
+}
+
 /// Keeps steps that count until the next link. That gives the streams of its own file clips, outside the history.
 class MasterClip::StepsUntilLink : public ITransaction {
     ULVO_OBJECT(StepsUntilLink, ITransaction)

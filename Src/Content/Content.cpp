@@ -214,24 +214,14 @@ void Content::PrepareSave(PreProcessContext& ioContext)
 void Content::CompleteLoad(const IProjectLoadSupportRef& inLoadSupport, PostProcessContext& ioContext)
 {
     ProjectPasses::CompleteLoad(inLoadSupport, ioContext);
-    if (IsOutdated(mProxy)) mProxy.mMedia.Set({});
+    // Without a proxy it asks nothing: a film that is asked for is looked up before the others.
+    if (mProxy.mMedia && IsOutdated(mProxy)) mProxy.mMedia.Set({});
     else if (mProxy.mMedia) {
         ReserveMore(mFormerProxies);
         mProxy.mSourcePath = GetMediaPath();
         OnProxyChanged();
     }
     UpdateOriginalDuration();
-}
-
-static void CheckFilmStream(FilmStream& ioStream)
-{
-    // Older versions added a thousand to the number for each next recorder.
-    if (ioStream.mNumber >= FilmStream::kMostRecorders) {
-        ioStream.mRecorder = ioStream.mNumber / FilmStream::kMostRecorders;
-        ioStream.mNumber %= FilmStream::kMostRecorders;
-    }
-    if (ioStream.mRecorder < 0 || ioStream.mRecorder >= FilmStream::kMostRecorders) ioStream.mRecorder = 0;
-    if (ioStream.mMoved == kTime_Invalid) ioStream.mMoved = kTime_Zero;
 }
 
 void Content::Serialize(StoredPart& ioPart)
@@ -247,12 +237,10 @@ void Content::Serialize(StoredPart& ioPart)
     part.Value("FilmStreamNumber", mFilmStream.mNumber, -1);
     part.Value("FilmMoved", mFilmStream.mMoved, kTime_Zero);
     part.Value("IsWaiting", mIsWaiting, false);
-    if (part.IsReading()) {
-        part.Value("FilmTimecode", mFilmStream.mTimecode);
-        CheckFilmStream(mFilmStream);
-    }
-    if (part.IsReading() && (mBoundaries.mStart == kTime_Invalid || mBoundaries.mEnd == kTime_Invalid))
-        mBoundaries = {};
+    if (part.IsWriting()) return;
+    const bool isDamaged = mFilmStream.mRecorder < 0 || mFilmStream.mMoved == kTime_Invalid;
+    if (isDamaged || mFilmStream.mNumber < 0) mFilmStream = {}; // as before the first link
+    if (mBoundaries.mStart == kTime_Invalid || mBoundaries.mEnd == kTime_Invalid) mBoundaries = {};
 }
 
 }

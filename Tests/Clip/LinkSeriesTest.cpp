@@ -507,8 +507,7 @@ TEST_F(LinkSeriesTest, FilesOfOneStreamEachPlayForTheStreamsOfOneFile)
 {
     const MasterClipRef masterClip = ImportFilm({kMono, kMono});
     const AudioClipRef second = PlaceAudio(masterClip, 1);
-    const auto file = MakeFile(0, {kMono});
-    Link(masterClip, {Open(file)[0], Open(file)[0]});
+    Link(masterClip, {OpenNamed(u"/films/left.wav", 0, 100), OpenNamed(u"/films/right.wav", 0, 100)});
     EXPECT_EQ(GetChannels(masterClip, second), "10");
     Link(masterClip, Open(MakeFile(100, {kMono, kMono})));
     EXPECT_EQ(GetChannels(masterClip, second), "10");
@@ -546,10 +545,10 @@ TEST_F(LinkSeriesTest, RecordersInStepWithEachOtherKeepTheirSoundOnceTheirCamera
         recorder->mFilePath = path;
         recorders.push_back(Open(recorder)[0]);
     }
-    const MasterClipRef masterClip = Import({camera});
-    Link(masterClip, recorders);
+    const std::vector<IMediaRef> film{camera, recorders[0], recorders[1]};
+    const MasterClipRef masterClip = Import(film);
     const AudioClipRef clips[] = {PlaceAudio(masterClip, 0), PlaceAudio(masterClip, 1)};
-    Link(masterClip, {camera, recorders[0], recorders[1]});
+    for (const std::vector<IMediaRef>& media : {recorders, film}) Link(masterClip, media);
     EXPECT_EQ(GetChannels(masterClip, clips[0]), "00");
     EXPECT_EQ(GetChannels(masterClip, clips[1]), "10");
 }
@@ -695,7 +694,9 @@ TEST_F(LinkSeriesTest, ALinkWithoutMemoryIsMadeWhollyOrNotAtAll)
                 ASSERT_TRUE(mayBeMade || present == before) << "allocation " << number;
             }
             Link(masterClip, media);
-            EXPECT_EQ(describe(), present) << "It was made in part.";
+            const std::regex formerFiles("<FilmFiles[^]*</FilmFiles>"); // have the present one from now on
+            EXPECT_EQ(std::regex_replace(describe(), formerFiles, ""), std::regex_replace(present, formerFiles, ""))
+                << "It was made in part.";
         }
         EXPECT_EQ(Describe(masterClip, clips[0]), played);
     }
@@ -730,8 +731,8 @@ TEST_F(LinkSeriesTest, ADocumentKnowsWhatWaitsForItsStream)
 
 TEST_F(LinkSeriesTest, ADocumentTellsARecorderFromItsCameraThoughNobodyPlaysThat)
 {
-    const std::vector<IMediaRef> film{Open(MakeFileFrom(1000, 100, {kMono}))[0],
-                                      Open(MakeFileFrom(500, 100, {kMono}, /*inHasVideo=*/false))[0]};
+    const std::vector<IMediaRef> film{OpenNamed(u"/films/beach.mov", 1000, 100),
+                                      OpenNamed(u"/films/beach.wav", 500, 100)};
     const MasterClipRef masterClip = Import(film);
     const IChildClipRef recorder = masterClip->CreateAudioChildClip(1, qelmediatypes::kFrameRate_Audio48000);
     Place<Clip>(recorder);
@@ -742,27 +743,6 @@ TEST_F(LinkSeriesTest, ADocumentTellsARecorderFromItsCameraThoughNobodyPlaysThat
         const MasterClipRef openedMasterClip(opened->GetMasterClip());
         Link(openedMasterClip, film);
         EXPECT_EQ(GetChannels(openedMasterClip, AudioClipRef(opened->GetClip())), "10");
-    }
-}
-
-TEST_F(LinkSeriesTest, ADocumentTellsARecorderFromItsCameraThoughOnlyOneOfThemIsPlayed)
-{
-    const auto file = MakeFileFrom(500, 100, {kMono}, /*inHasVideo=*/false);
-    file->mFilePath = u"/films/beach.wav";
-    const IMediaRef camera = Open(MakeFileFrom(1000, 100, {kMono}))[0],
-                    silentCamera = Open(MakeFileFrom(1000, 100, {}))[0], recorder = Open(file)[0];
-    for (const UInt32 played : {0, 1}) {
-        const MasterClipRef masterClip = Import({camera, recorder});
-        const IChildClipRef childClip = masterClip->CreateAudioChildClip(played, qelmediatypes::kFrameRate_Audio48000);
-        Place<AudioClip>(childClip);
-        Link(masterClip, played == 0 ? std::vector{camera} : std::vector{silentCamera, recorder});
-        const std::string text = Save(childClip);
-        for (const ChildClipRef& opened : {LoadFast<ChildClip>(text), LoadGenerally<ChildClip>(text)}) {
-            Complete(opened);
-            const MasterClipRef openedMasterClip(opened->GetMasterClip());
-            Link(openedMasterClip, {played == 0 ? recorder : camera});
-            EXPECT_EQ(GetChannels(openedMasterClip, AudioClipRef(opened->GetClip())), "--") << played;
-        }
     }
 }
 
@@ -847,8 +827,8 @@ TEST_F(LinkSeriesTest, SoundThatAHostHasLeftOutFollowsTheNextFileWithIt)
 
 TEST_F(LinkSeriesTest, ARecorderIsNotTakenForItsCameraAfterAHostHasLeftOutAllSound)
 {
-    const std::vector<IMediaRef> film{Open(MakeFileFrom(1000, 100, {kMono}))[0],
-                                      Open(MakeFileFrom(500, 100, {kMono}, /*inHasVideo=*/false))[0]};
+    const std::vector<IMediaRef> film{OpenNamed(u"/films/beach.mov", 1000, 100),
+                                      OpenNamed(u"/films/beach.wav", 500, 100)};
     for (const bool isPlaced : {true, false}) {
         const MasterClipRef masterClip = Import(film);
         mProject.Execute(IAudioClipRef(masterClip->GetClip(kMediaType_Audio, 1))->CreateSetGainAction(0.5f));
@@ -878,141 +858,20 @@ TEST_F(LinkSeriesTest, AFilmComesBackAfterAHostHasLeftOutAllOfIt)
     EXPECT_EQ(GetChannels(masterClip, clip), "00");
 }
 
-// They told where each file lies beside the present one, and the first of them where a stream that waits does by its file
-// alone.
-TEST_F(LinkSeriesTest, ADocumentOfAnOlderVersionLeavesSoundThatWaitsInStep)
+TEST_F(LinkSeriesTest, ADocumentLeavesSoundThatWaitsInStep)
 {
     const auto film = MakeFileFrom(1000, 100, {kMono});
     const MasterClipRef masterClip = Import(film);
     const IChildClipRef childClip = masterClip->CreateAudioChildClip(0, qelmediatypes::kFrameRate_Audio48000);
     Place<AudioClip>(childClip)->SetRange({Seconds(20), Seconds(30)});
     Link(masterClip, Open(MakeFileFrom(990, 120, {})));
-    const std::string text = Save(childClip), moved = std::to_string(Seconds(10).GetTicks());
-    const auto getOlder = [&](const std::string& inVersion, const std::string& inPlaceOfSound) {
-        std::string older = text;
-        for (const auto& [part, formerPart] :
-             {std::pair<std::string, std::string>("<FilmMoved>" + moved + "</FilmMoved>", ""),
-              {"<Moved>0<", "<Moved>-<"},
-              {"<Moved>" + moved, "<Moved>0"},
-              {"<Moved>-<", "<Moved>" + moved + "<"},
-              {"<IsWaiting>", inPlaceOfSound + "<IsWaiting>"},
-              {"<LinkedFiles Version=\"3\">", "<LinkedFiles Version=\"" + inVersion + "\">"}}) {
-            EXPECT_NE(older.find(part), std::string::npos) << part;
-            older = std::regex_replace(older, std::regex(part), formerPart);
-        }
-        return older;
-    };
-    for (const std::string& each : {text, getOlder("2", "<FilmMoved>-" + moved + "</FilmMoved>"), getOlder("1", "")}) {
-        for (const ChildClipRef& opened : {LoadFast<ChildClip>(each), LoadGenerally<ChildClip>(each)}) {
-            Complete(opened);
-            for (const auto& [file, start] : {std::pair(MakeFileFrom(0, 150, {kMono}), 30.0), {film, 20.0}}) {
-                Link(MasterClipRef(opened->GetMasterClip()), Open(file), /*inAlignByTimecode=*/false);
-                EXPECT_EQ(ClipRef(opened->GetClip())->GetRange().mStart, Seconds(start)); // as the pictures
-            }
-        }
-    }
-}
-
-// They told the files of the camera alone, and of the recorder at which timecode the film begins by its clock.
-TEST_F(LinkSeriesTest, ADocumentOfAnOlderVersionLeavesARecorderInStep)
-{
-    const auto open = [](double inRecorderStart, double inSeconds) {
-        const auto recorder = MakeFileFrom(inRecorderStart, inSeconds, {kMono}, /*inHasVideo=*/false);
-        recorder->mFilePath = u"/films/beach.wav";
-        return std::vector{Open(MakeFileFrom(1000, 100, {kMono}))[0], Open(recorder)[0]};
-    };
-    const MasterClipRef masterClip = Import(open(500, 130));
-    const IChildClipRef childClip = masterClip->CreateAudioChildClip(1, qelmediatypes::kFrameRate_Audio48000);
-    Place<AudioClip>(childClip)->SetRange({Seconds(20), Seconds(30)});
-    Link(masterClip, open(490, 140));
-    const auto getTicks = [](double inSeconds) { return std::to_string(Seconds(inSeconds).GetTicks()); };
-    std::string text = Save(childClip);
-    for (const auto& [part, formerPart] :
-         {std::pair<std::string, std::string>("<FilmRecorder>1<.*>\\s*<FilmStreamNumber>0<.*>",
-                                              "<FilmStreamNumber>1000</FilmStreamNumber><FilmTimecode>" +
-                                                  getTicks(500) + "</FilmTimecode>"),
-          {"<LinkedFiles Version=\"3\">[^]*</LinkedFiles>",
-           "<LinkedFiles Version=\"2\"><LinkedFile Version=\"1\" Index=\"0\"><Start>" + getTicks(1000) +
-               "</Start><Duration>" + getTicks(100) +
-               "</Duration><Moved>0</Moved><IsRight>true</IsRight></LinkedFile></LinkedFiles>"}}) {
-        const std::string older = std::regex_replace(text, std::regex(part), formerPart);
-        EXPECT_NE(older, text) << part;
-        text = older;
-    }
-    for (const bool isAligned : {false, true}) {
-        for (const ChildClipRef& opened : {LoadFast<ChildClip>(text), LoadGenerally<ChildClip>(text)}) {
-            Complete(opened);
-            const MasterClipRef openedMasterClip(opened->GetMasterClip());
-            Link(openedMasterClip, open(500, 130), isAligned);
-            const AudioClipRef clip(opened->GetClip());
-            EXPECT_EQ(GetChannels(openedMasterClip, clip), "10");
-            EXPECT_EQ(clip->GetRange().mStart + clip->GetSecondaryContents()[0]->GetOffset(), Seconds(20)) << isAligned;
-        }
-    }
-}
-
-// They listed the file of a recorder that was linked alone among those of the camera.
-TEST_F(LinkSeriesTest, ADocumentOfAnOlderVersionKnowsTheCameraOfARecorderThatWasLinkedAlone)
-{
-    const auto open = [](double inStart, double inSeconds) {
-        const auto recorder = MakeFileFrom(inStart, inSeconds, {kMono}, /*inHasVideo=*/false);
-        recorder->mFilePath = u"/films/beach.wav";
-        return Open(recorder)[0];
-    };
-    const std::vector<IMediaRef> film{Open(MakeFileFrom(1000, 100, {}))[0], open(500, 100)};
-    const MasterClipRef masterClip = Import(film);
-    const IChildClipRef childClip = masterClip->CreateAudioChildClip(0, qelmediatypes::kFrameRate_Audio48000);
-    Place<AudioClip>(childClip)->SetRange({Seconds(20), Seconds(30)});
-    Link(masterClip, {open(490, 110)});
-    const auto tell = [](const std::string& inName, double inSeconds) {
-        return "<" + inName + ">" + std::to_string(Seconds(inSeconds).GetTicks()) + "</" + inName + ">";
-    };
-    const auto tellFile = [&](const char* inIndex, double inStart, double inSeconds, double inMoved,
-                              const char* inIsRight = "true") {
-        return std::string("<LinkedFile Version=\"1\" Index=\"") + inIndex + "\">" + tell("Start", inStart) +
-               tell("Duration", inSeconds) + tell("Moved", inMoved) + "<IsRight>" + inIsRight +
-               "</IsRight></LinkedFile>";
-    };
-    const std::string files[] = {tellFile("0", 490, 110, 0) + tellFile("1", 1000, 100, 10),
-                                 tellFile("0", 1000, 100, 10) + tellFile("1", 490, 110, 0),
-                                 tellFile("0", 490, 110, 0, "false")};
-    for (const std::string& linkedFiles : files) {
-        std::string text = Save(childClip);
-        for (const auto& [part, formerPart] :
-             {std::pair<std::string, std::string>("<FilmMoved>.*>\\s*<FilmRecorder>1<.*>\\s*<FilmStreamNumber>0<.*>",
-                                                  ""),
-              {"<IsWaiting>true<", tell("FilmMoved", -10) + tell("FilmTimecode", 990) + "<IsWaiting>true<"},
-              {"<LinkedFiles Version=\"3\">[^]*</LinkedFiles>",
-               "<LinkedFiles Version=\"2\">" + linkedFiles + "</LinkedFiles>"}}) {
-            EXPECT_TRUE(std::regex_search(text, std::regex(part))) << part;
-            text = std::regex_replace(text, std::regex(part), formerPart);
-        }
-        for (const ChildClipRef& opened : {LoadFast<ChildClip>(text), LoadGenerally<ChildClip>(text)}) {
-            Complete(opened);
-            Link(MasterClipRef(opened->GetMasterClip()), film);
-            EXPECT_EQ(ClipRef(opened->GetClip())->GetRange().mStart, Seconds(20)) << linkedFiles;
-        }
-    }
-}
-
-// They had a number only for a stream that has another one in the present file, or none.
-TEST_F(LinkSeriesTest, ADocumentOfAnOlderVersionKnowsTheStreamsThatItsCopyHas)
-{
-    const auto film = MakeFileFrom(1000, 100, {kMono, kMono, kMono}), copy = MakeFileFrom(1000, 90, {kMono, kMono});
-    copy->mFilePath = u"/films/copy.mov";
-    const MasterClipRef masterClip = Import(film);
-    mProject.Execute(IAudioClipRef(masterClip->GetClip(kMediaType_Audio, 2))->CreateSetGainAction(0.5f)); // so it waits
-    const IChildClipRef second = masterClip->CreateAudioChildClip(1, qelmediatypes::kFrameRate_Audio48000);
-    Place<AudioClip>(second);
-    Link(masterClip, Open(copy));
-    std::string text = std::regex_replace(Save(second), std::regex("<FilmStreamNumber>[01]</FilmStreamNumber>"), "");
-    text = std::regex_replace(text, std::regex("<LinkedFiles Version=\"3\">"), "<LinkedFiles Version=\"2\">");
+    const std::string text = Save(childClip);
     for (const ChildClipRef& opened : {LoadFast<ChildClip>(text), LoadGenerally<ChildClip>(text)}) {
         Complete(opened);
-        const MasterClipRef openedMasterClip(opened->GetMasterClip());
-        Link(openedMasterClip, Open(film));
-        EXPECT_EQ(GetChannels(openedMasterClip, AudioClipRef(opened->GetClip())), "10");
-        EXPECT_EQ(GetGains(openedMasterClip), "1 1 0.5 ");
+        for (const auto& [file, start] : {std::pair(MakeFileFrom(0, 150, {kMono}), 30.0), {film, 20.0}}) {
+            Link(MasterClipRef(opened->GetMasterClip()), Open(file), /*inAlignByTimecode=*/false);
+            EXPECT_EQ(ClipRef(opened->GetClip())->GetRange().mStart, Seconds(start)); // as the pictures
+        }
     }
 }
 
@@ -1256,6 +1115,25 @@ TEST_F(LinkSeriesTest, ARecorderWithAClockOfItsOwnStaysInStep)
     }
 }
 
+TEST_F(LinkSeriesTest, ARecorderStaysInStepThoughItsTrimmedCopyLacksAPart)
+{
+    const std::vector<IMediaRef> film{OpenNamed(u"/films/beach.mov", 1000, 100),
+                                      OpenNamed(u"/films/beach.wav", 500, 100)};
+    const std::vector<IMediaRef> trimmed{OpenNamed(u"/trimmed/beach.mov", 1020, 60),
+                                         OpenNamed(u"/trimmed/beach.wav", 520, 29)};
+    for (const bool isAlignedAtFirst : {true, false}) {
+        const MasterClipRef masterClip = Import(film);
+        std::vector<ClipRef> clips; // of the camera and of the recorder
+        for (const UInt32 index : {0, 1}) {
+            clips.push_back(Place<Clip>(masterClip->CreateAudioChildClip(index, qelmediatypes::kFrameRate_Audio48000)));
+            clips.back()->SetRange({Seconds(25), Seconds(50)});
+        }
+        Link(masterClip, trimmed, isAlignedAtFirst);
+        Link(masterClip, trimmed);
+        for (const ClipRef& clip : clips) EXPECT_EQ(clip->GetRange().mStart, Seconds(5));
+    }
+}
+
 TEST_F(LinkSeriesTest, AFilmThatWasCutFromCopiesWithoutTimecodesStaysInStep)
 {
     const auto open = [](double inCameraStart, double inRecorderStart, double inSeconds) {
@@ -1309,6 +1187,18 @@ TEST_F(LinkSeriesTest, ARecorderIsKnownByItsFileBesideACopyOfItsCameraWithoutSou
     }
 }
 
+TEST_F(LinkSeriesTest, ARecorderKeepsItsSoundThoughItsFileCameBeforeThatOfItsCamera)
+{
+    const MasterClipRef masterClip =
+        Import({OpenNamed(u"/films/beach.wav", 500, 100), OpenNamed(u"/films/beach.mov", 1000, 100)});
+    const AudioClipRef clips[] = {PlaceAudio(masterClip, 0), PlaceAudio(masterClip, 1)};
+    const std::vector<IMediaRef> longer{OpenNamed(u"/longer/beach.wav", 490, 120),
+                                        OpenNamed(u"/longer/beach.mov", 990, 120)};
+    Link(masterClip, longer);
+    for (const int index : {0, 1})
+        EXPECT_EQ(GetPlayedMedia(clips[index]->GetSecondaryContents()[0]->GetContent()), longer[index]);
+}
+
 TEST_F(LinkSeriesTest, ARecorderIsKnownByItsFileAfterACopyOfItsCameraThatIsAsLong)
 {
     const auto recorder = MakeFileFrom(0, 100, {kMono}, /*inHasVideo=*/false);
@@ -1325,11 +1215,11 @@ TEST_F(LinkSeriesTest, ARecorderIsKnownByItsFileAfterACopyOfItsCameraThatIsAsLon
 
 TEST_F(LinkSeriesTest, ARecorderIsInStepOnNewChannelsThoughOnlyItsCameraIsTrimmed)
 {
-    const auto recorder = MakeFileFrom(500, 100, {kMono}, /*inHasVideo=*/false);
-    const std::vector<IMediaRef> film{Open(MakeFileFrom(1000, 100, {kMono}))[0], Open(recorder)[0]};
+    const IMediaRef recorder = OpenNamed(u"/films/beach.wav", 500, 100);
+    const std::vector<IMediaRef> film{Open(MakeFileFrom(1000, 100, {kMono}))[0], recorder};
     for (const bool isPart : {false, true}) {
         MasterClipRef masterClip = Import(film);
-        Link(masterClip, {Open(MakeFileFrom(0, 100, {kMono}))[0], Open(recorder)[0]}); // which nobody plays yet
+        Link(masterClip, {Open(MakeFileFrom(0, 100, {kMono}))[0], recorder}); // which nobody plays yet
         Link(masterClip, film);
         if (isPart) {
             masterClip = MasterClipRef(
@@ -1348,7 +1238,7 @@ TEST_F(LinkSeriesTest, ARecorderIsInStepOnNewChannelsThoughOnlyItsCameraIsTrimme
             return (GetStartInFile(channel->GetContent()) + inClip->GetRange().mStart + channel->GetOffset())
                 .ToSeconds();
         };
-        Link(masterClip, {Open(MakeFileFrom(1010, 60, {kMono}))[0], Open(recorder)[0]});
+        Link(masterClip, {Open(MakeFileFrom(1010, 60, {kMono}))[0], recorder});
         const IActionRef edits[] = {
             masterClip->CreateSetAudioClipChannelGroupsAction({{{{1, 0}}, kMono}}, {}, {}),
             clip->CreateAssignSecondaryContentAction(masterClip->GetContent(kMediaType_Audio, 1), 0, 0),

@@ -52,6 +52,21 @@ TEST_F(MasterClipDocumentTest, KeepsEveryAttributeOnBothRoads)
                  LoadFast<MasterClip>(Save(masterClip))->GetLoggingInfo());
 }
 
+// They take the values of a section that they don't know for those of the master clip.
+TEST_F(MasterClipDocumentTest, OtherReadersFindTheMasterClipsOwnValuesAfterALink)
+{
+    const MasterClipRef masterClip = ImportFilm({kStereo, kMono});
+    SetGroups(masterClip, {{{{{1, 0}}, kMono}}, kDefaultChannelMapID_Mono, kDefaultChannelMapID_Stereo});
+    masterClip->UpdateClipsFromMedia(Open(MakeFile(50, {kMono}, 50)), qelmediatypes::kTimeDisplay_25Timecode, kRate,
+                                     qelmediatypes::kFrameRate_Audio48000, /*inAlignByTimecode=*/false);
+    const std::string text = Save(masterClip), end = "</FormerChannelGroups>";
+    const std::size_t start = text.find("<FilmFiles");
+    ASSERT_NE(text.find(end, start), std::string::npos);
+    const std::string sections = text.substr(start, text.find(end) - start);
+    for (const char* const key : {"<Name>", "<AudioPreset>", "<DefMappingID>"})
+        EXPECT_EQ(sections.find(key), std::string::npos) << key;
+}
+
 TEST_F(MasterClipDocumentTest, ChildClipsAreFoundWhateverTheListSays)
 {
     const MasterClipRef masterClip = ImportFilm();

@@ -45,13 +45,13 @@ TEST_F(MasterClipUpdateTest, PlacedClipsFollowToTheNewMedia)
     EXPECT_EQ(thirdSound->GetSecondaryIndex(), 0u);
     EXPECT_EQ(picture->GetContentDuration(), Seconds(50));
 
-    // Whose picture is in another stream: the master clip gets a new clip.
+    // Whose picture is in another stream.
     const auto file = MakeFile(50, {kStereo}, 50);
     file->mVideo.push_back(file->mVideo[0]);
     const IMediaRef second = Open(file)[1];
     masterClip->UpdateClipsFromMedia({second}, qelmediatypes::kTimeDisplay_25Timecode, kRate,
                                      qelmediatypes::kFrameRate_Audio48000, false);
-    EXPECT_NE(masterClip->GetClip(kMediaType_Video, 0), video);
+    EXPECT_EQ(masterClip->GetClip(kMediaType_Video, 0), video);
     for (const IClipRef& clip : {IClipRef(picture), unused->GetClip()}) EXPECT_EQ(GetMedia(clip), second);
 }
 
@@ -224,6 +224,8 @@ TEST_F(MasterClipUpdateTest, PlacedClipsShowTheSameStretch)
     EXPECT_EQ(GetPlayedRange(clip), std::pair(10.0, 15.0));
     const MasterClipRef still = Import(MakeStill());
     const ClipRef title = place(still, {Seconds(3602), Seconds(3605)});
+    Update(still, MakeStill());
+    EXPECT_EQ(GetPlayedRange(title), std::pair(3602.0, 3605.0));
     Update(still, file);
     EXPECT_EQ(GetPlayedRange(title), std::pair(0.0, 3.0));
 }

@@ -1,6 +1,9 @@
 #include "TestNesting.h"
 #include <CV/Clip/IAudioClip.h>
 #include <CV/Sequence/SequenceFactory.h>
+#include <Content/Played.h>
+#include <Media/Media.h>
+#include <Media/TestMediaInfo.h>
 
 using namespace CV;
 
@@ -164,6 +167,17 @@ TEST_F(SequenceClipTest, PlacedClipsFollowTheirMasterClipToAnotherSequenceAndHea
     EXPECT_EQ(changes.Take().size(), 0u);
     mExecutor->Execute(other.Razor(1.0));
     EXPECT_EQ(changes.Take().size(), 1u);
+}
+
+TEST_F(SequenceClipTest, ARenderedSceneIsSeenAndHeardFromItsFile)
+{
+    const IMediaRef file = Media::CreateFromMediaInfo(TestMediaInfo::CreateFilm(50), {}, {}, {});
+    mMasterClip->UpdateClipsFromMedia({file}, qelmediatypes::kTimeDisplay_25Timecode,
+                                      qelmediatypes::kFrameRate_VideoPAL, qelmediatypes::kFrameRate_Audio48000,
+                                      /*inAlignByTimecode=*/false);
+    EXPECT_EQ(GetPlayedMedia(GetPlacedClip("V0")->GetContent()), file);
+    SInt32 channel = 0;
+    EXPECT_EQ(GetPlayedMedia(IAudioClipRef(GetPlacedClip("A0"))->GetSecondaryAssignment(0, channel)), file);
 }
 
 TEST_F(SequenceClipTest, AReplacedContentIsPlayedOnAllChannelsAndItsSequenceIsHeard)

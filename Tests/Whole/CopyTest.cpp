@@ -107,7 +107,7 @@ const std::set<std::string> kOwnOfEach = {
     // What belongs to the place or the use of the source
     "AudioClipTrack/PreviewItems", "AudioClipTrack/RecordChannel", "AudioFilterComponent/FilterPreset",
     "AudioSequenceSource/AudioPreview", "AudioStream/ConformedAudioPath", "MasterClip/ChildClipIDs",
-    "MasterClip/WaitingClips", "MasterClip/WaitingSources", "Sequence/DVDLayoutTree",
+    "MasterClip/WaitingClips", "Sequence/DVDLayoutTree",
     // What follows from other values, which a changed document contradicts
     "AudioComponent/FrameRate", "AudioTrack/MutedBySolo", "DVDMarker/First", "Markers/LastMetadataState",
     "ProjectItem/Name"};

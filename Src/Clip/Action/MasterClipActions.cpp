@@ -192,10 +192,7 @@ struct SetContentBoundariesAction {
                 }
             });
         }
-        static TickTime GetMoved(const IContentRef& inContent)
-        {
-            return IContentPrivateRef(inContent)->GetFilmStream().mMoved;
-        }
+        static TickTime GetMoved(const IContentRef& inContent) { return GetFilmStream(inContent).mMoved; }
         static void Store(const IClipRef& inOwnClip, const Boundaries& inBoundaries, const ITransactionRef& inSteps)
         {
             const IContentRef content = inOwnClip->GetContent();

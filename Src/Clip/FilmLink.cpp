@@ -1,0 +1,161 @@
+#include "ClipMedia.h"
+#include <CV/Content/IContent.h>
+#include <CV/Media/IMedia.h>
+#include <Clip/FilmLink.h>
+#include <Content/IContentPrivate.h>
+#include <Content/Played.h>
+#include <algorithm>
+#include <set>
+
+namespace CV {
+
+namespace {
+class FilmLink {
+public:
+    FilmLink(const std::vector<IClipRef>& inFilmClips, const FilmFiles& inFiles)
+        : mFilmClips(inFilmClips), mFiles(inFiles)
+    {
+        for (const IClipRef& clip : inFilmClips) mContents.push_back(clip->GetContent());
+    }
+    void TakeStreams(const std::vector<IMediaRef>& inMedia);
+    void FindRecorders();
+    void FindContents();
+    void FindPlaces(bool inAlignByTimecode);
+
+    std::vector<NewStream> mStreams;
+
+private:
+    TickTime FindFormerPlace(const NewStream& inStream) const;
+    /// What clips in use play of the first file, in the film's time.
+    std::pair<TickTime, TickTime> GetPlayedOfCamera() const;
+
+    const std::vector<IClipRef>& mFilmClips;
+    const FilmFiles& mFiles;
+    std::vector<IContentRef> mContents; // of the film
+};
+}
+
+void FilmLink::TakeStreams(const std::vector<IMediaRef>& inMedia)
+{
+    for (const Guid& mediaType : {kMediaType_Video, kMediaType_Audio})
+        for (const IMediaRef& media : inMedia) {
+            const bool isSecondPicture = mediaType == kMediaType_Video && !mStreams.empty();
+            if (media->HasStream(mediaType) && !isSecondPicture) mStreams.push_back({mediaType, media});
+        }
+}
+
+// The file with the pictures is the camera's. Those of sound alone are known by their names. With an unknown one among
+// them, their order tells which recorder each is of, and one too many is of a recorder that is new to the film.
+void FilmLink::FindRecorders()
+{
+    std::set<SInt32> missing; // recorders whose sound has no file yet
+    for (const IContentRef& content : mContents)
+        if (content->GetMediaType() == kMediaType_Audio) missing.insert(GetFilmStream(content).mRecorder);
+    std::set<SInt32> taken = missing;
+    const auto give = [&](const IMediaRef& inFile, SInt32 inRecorder) {
+        missing.erase(inRecorder);
+        taken.insert(inRecorder);
+        for (NewStream& stream : mStreams)
+            if (AreOfOneFile(stream.mMedia, inFile)) stream.mRecorder = inRecorder;
+    };
+    if (!mStreams.empty() && mStreams[0].mMediaType == kMediaType_Video) give(mStreams[0].mMedia, 0);
+
+    const auto findOwner = [&](const NewStream& inStream) {
+        return std::ranges::find_if(missing,
+                                    [&](SInt32 inRecorder) { return mFiles.KnowsName(inRecorder, inStream.mMedia); });
+    };
+    const bool areKnown = std::ranges::all_of(mStreams, [&](const NewStream& inStream) {
+        return inStream.mRecorder >= 0 || findOwner(inStream) != missing.end();
+    });
+    for (const NewStream& stream : mStreams) {
+        if (stream.mRecorder >= 0) continue;
+        const auto owner = areKnown ? findOwner(stream) : missing.begin();
+        SInt32 recorder = 0;
+        if (owner != missing.end()) recorder = *owner;
+        else
+            while (taken.contains(recorder)) ++recorder;
+        give(stream.mMedia, recorder);
+    }
+}
+
+// Pictures stand for any others. Sound has its number in the recorder's file; without that it stands for what another
+// recorder has taken, since a copy may have in one file what several have, or the other way round.
+void FilmLink::FindContents()
+{
+    std::vector<IContentRef> contents = mContents;
+    for (const bool isByNumber : {true, false}) {
+        for (NewStream& stream : mStreams) {
+            if (stream.mContent) continue;
+            const auto found = std::ranges::find_if(contents, [&](const IContentRef& inContent) {
+                if (inContent->GetMediaType() != stream.mMediaType) return false;
+                if (stream.mMediaType == kMediaType_Video) return true;
+                const FilmStream former = GetFilmStream(inContent);
+                const bool isOfRecorder = former.mRecorder == stream.mRecorder;
+                return isByNumber ? isOfRecorder && former.mNumber == GetNumberInFile(stream.mMedia) : !isOfRecorder;
+            });
+            if (found == contents.end()) continue;
+            stream.mContent = *found;
+            contents.erase(found);
+        }
+    }
+}
+
+// By timecode if the user wants that. If the camera's file lacks a part that clips play, nothing moves: sound that goes on
+// beyond its pictures would lose them. A recorder goes along, and is silent where its own file lacks a part.
+void FilmLink::FindPlaces(bool inAlignByTimecode)
+{
+    bool isByTimecode = inAlignByTimecode;
+    for (auto stream = mStreams.begin(); stream != mStreams.end(); ++stream) {
+        const auto findByTimecode = [&](const std::pair<TickTime, TickTime>& inPlayed) {
+            return mFiles.FindPlaceByTimecode(stream->mRecorder, stream->mMedia, inPlayed);
+        };
+        const auto sibling = std::ranges::find(mStreams, stream->mRecorder, &NewStream::mRecorder);
+        const bool isCamera = stream == mStreams.begin();
+        std::optional<TickTime> place;
+        if (sibling != stream) {
+            place = sibling->mMoved;
+        } else if (isByTimecode && !IsStill(stream->mMedia, stream->mMediaType)) {
+            place = findByTimecode(isCamera ? GetPlayedOfCamera() : FilmFiles::kNothingPlayed);
+            if (isCamera && !place) isByTimecode = !findByTimecode(FilmFiles::kNothingPlayed);
+        }
+        stream->mMoved = place ? *place : FindFormerPlace(*stream);
+    }
+}
+
+// Where the film lay in this file before, or else lies in the recorder's last one.
+TickTime FilmLink::FindFormerPlace(const NewStream& inStream) const
+{
+    if (const std::optional<TickTime> place = mFiles.FindPlace(inStream.mRecorder, inStream.mMedia)) return *place;
+    const auto last = std::ranges::find_if(mContents, [&](const IContentRef& inContent) {
+        return GetFilmStream(inContent).mRecorder == inStream.mRecorder;
+    });
+    return last == mContents.end() ? mStreams[0].mMoved : GetFilmStream(*last).mMoved;
+}
+
+std::pair<TickTime, TickTime> FilmLink::GetPlayedOfCamera() const
+{
+    std::pair played = FilmFiles::kNothingPlayed;
+    for (const NewStream& stream : mStreams) {
+        if (stream.mRecorder != mStreams[0].mRecorder || !stream.mContent) continue;
+        for (const ClipRef& clip : GetPlacedClips(stream.mContent, mFilmClips)) {
+            if (!clip->IsInUse()) continue;
+            const auto [start, end] = clip->GetPlayedContent();
+            const TickTime place = GetStartInFilm(stream.mContent) - GetLead(IsStill(stream.mContent), clip);
+            played = {std::min(played.first, start + place), std::max(played.second, end + place)};
+        }
+    }
+    return played;
+}
+
+std::vector<NewStream> FindStreams(const std::vector<IMediaRef>& inMedia, const std::vector<IClipRef>& inFilmClips,
+                                   const FilmFiles& inFiles, bool inAlignByTimecode)
+{
+    FilmLink link(inFilmClips, inFiles);
+    link.TakeStreams(inMedia);
+    link.FindRecorders();
+    link.FindContents();
+    link.FindPlaces(inAlignByTimecode);
+    return std::move(link.mStreams);
+}
+
+}

@@ -1,0 +1,367 @@
+#include "ClipLoggingInfo.h"
+#include "ClipMedia.h"
+#include <CV/Content/IContent.h>
+#include <CV/Media/IMedia.h>
+#include <Clip/ContentTarget.h>
+#include <Clip/FilmLink.h>
+#include <Clip/MasterClip.h>
+#include <Content/Played.h>
+#include <Core/Action.h>
+#include <Core/ChangeModel.h>
+#include <Core/MessagePool.h>
+#include <Core/Transaction.h>
+#include <Marker/ShiftInFile.h>
+#include <Utils/WholeStep.h>
+#include <algorithm>
+
+// How a master clip follows a link to other media. It plays a film: what a camera took, often with the sound of
+// recorders beside it. Each content stands for one stream of the film. A link finds that stream in the new files and puts
+// it behind the content, so all clips and channels go on with what they played. The film lies at one place in each file,
+// and all that plays the file lies there with it. A content whose stream is gone waits, silent, until a link brings it
+// back.
+namespace CV {
+
+void MasterClip::ReplaceClips(const std::vector<IClipRef>& inClips)
+{
+    const auto find = [&](const IClipRef& inClip) {
+        return std::ranges::find_if(mClips, [&](const auto& inFormer) { return inFormer.Get() == inClip; });
+    };
+    std::vector<ChildRef<IClip>> clips;
+    clips.reserve(inClips.size());
+    for (const IClipRef& clip : inClips) {
+        clips.emplace_back(this);
+        if (find(clip) == mClips.end()) clips.back() = clip;
+    }
+    // Nothing fails from here on.
+    for (std::size_t index = 0; index < clips.size(); ++index)
+        if (!clips[index]) clips[index] = std::move(*find(inClips[index]));
+    mClips.swap(clips);
+    ++mLinkCount;
+}
+
+// The clips that have it on a channel alone hear of it too.
+static void SetWaiting(const IContentRef& inContent, bool inIsWaiting)
+{
+    IContentPrivateRef(inContent)->SetWaiting(inIsWaiting);
+    NodeRef(inContent)->Notify(ContentChangedMessage(inContent, kTime_Min, kTime_Max));
+}
+
+namespace {
+struct StartWaiting {
+    IContentRef mContent;
+    void Do() { SetWaiting(mContent, true); }
+    void Undo() { SetWaiting(mContent, false); }
+};
+
+/// For a clip whose content has got other media.
+struct ResetChannels {
+    AudioClipRef mClip;
+    SecondaryContents mFormerContents = mClip->GetSecondaryContents();
+    ZB::AudioChannelLayout mFormerLayout = mClip->GetAudioChannelLayout();
+    void Do() { mClip->ResetSecondaryContent(); }
+    void Undo()
+    {
+        mClip->SwapSecondaryContents(mFormerContents);
+        mClip->SetAudioChannelLayout(std::move(mFormerLayout));
+    }
+};
+
+/// A link in the midst of an edit: it stays when that is undone, and only a roll-back takes it back.
+struct StayLinked {
+    TransactionRef mSteps;
+    void Do() {}
+    void Undo()
+    {
+        const TransactionRef steps = std::exchange(mSteps, {});
+        if (steps && Transaction::IsTakingBack()) steps->TakeBack();
+    }
+};
+
+using SetRange = SetValueAction<&Clip::GetRange, &Clip::SetRange>;
+using SetGroupIndex = SetValueAction<&AudioClip::GetSecondaryIndex, &AudioClip::SetSecondaryIndex>;
+}
+
+std::vector<IClipRef> MasterClip::GetFilmClips() const
+{
+    std::vector<IClipRef> clips = GetClips(kMediaType_Any);
+    clips.insert(clips.end(), mWaitingClips.begin(), mWaitingClips.end());
+    std::erase_if(clips, [](const IClipRef& inClip) { return !GetPlayedMedia(inClip->GetContent()); });
+    return clips;
+}
+
+void MasterClip::NameStreams(const ITransactionRef& inSteps) const
+{
+    using SetFilmStream = SetValueAction<&IContentPrivate::GetFilmStream, &IContentPrivate::SetFilmStream>;
+    std::map<SInt32, IMediaRef> files; // of each recorder
+    for (const Guid& mediaType : {kMediaType_Video, kMediaType_Audio}) {
+        for (const IClipRef& clip : GetFilmClips()) {
+            const IContentRef content = clip->GetContent();
+            if (content->GetMediaType() != mediaType) continue;
+            const IMediaRef media = GetPlayedMedia(content);
+            FilmStream stream = GetFilmStream(content);
+            if (stream.mNumber < 0) {
+                while (!AreOfOneFile(files.try_emplace(stream.mRecorder, media).first->second, media))
+                    ++stream.mRecorder;
+                stream.mNumber = GetNumberInFile(media);
+                SetFilmStream(IContentPrivateRef(content), stream).Commit(inSteps);
+            }
+            files.try_emplace(stream.mRecorder, media);
+        }
+    }
+}
+
+namespace {
+/// The part of a film that its contents play, in the film's time. Without boundaries that is all of it.
+struct FilmPart {
+    TickTime mStart = kTime_Invalid, mEnd = kTime_Invalid;
+    explicit FilmPart(const IContentRef& inContent)
+    {
+        if (!inContent || !inContent->GetBoundaries(mStart, mEnd)) return;
+        mStart -= GetFilmStream(inContent).mMoved;
+        mEnd -= GetFilmStream(inContent).mMoved;
+    }
+};
+}
+
+// For a stream that is new to the film.
+static IContentRef CreateContent(const NewStream& inStream, const FilmPart& inPart)
+{
+    const IContentRef content = CreateMediaContent(inStream.mMediaType, inStream.mMedia);
+    const IContentPrivateRef contentPrivate(content);
+    contentPrivate->SetFilmStream({inStream.mRecorder, GetNumberInFile(inStream.mMedia), inStream.mMoved});
+    contentPrivate->SetBoundaries(inPart.mStart + inStream.mMoved, inPart.mEnd + inStream.mMoved, /*inNotify=*/false);
+    return content;
+}
+
+// Puts the stream behind its content: all that plays this goes on with the same pictures or sound. After stills alone, a
+// film plays from its beginning.
+static void PutBehindContent(const NewStream& inStream, const FilmPart& inPart, bool inIsFirstFilm,
+                             const std::vector<IClipRef>& inFilmClips, const ITransactionRef& inSteps)
+{
+    const IContentRef& content = inStream.mContent;
+    const TickTime startInFilm = inPart.mStart == kTime_Invalid ? -inStream.mMoved : inPart.mStart,
+                   shift = GetStartInFilm(content) - startInFilm;
+    const bool wasStill = IsStill(content), isStill = IsStill(inStream.mMedia, inStream.mMediaType),
+               isFromBeginning = inIsFirstFilm && !isStill;
+    for (const ClipRef& placed : GetPlacedClips(content, inFilmClips)) {
+        SetRange(placed, placed->RangeWithEnds()).Commit(inSteps);
+        const TickTime later = GetLead(isStill, placed) - GetLead(wasStill, placed);
+        placed->PlayInstead({}, isFromBeginning ? -placed->GetRange().mStart : shift + later, inSteps);
+    }
+    for (const IClipRef& own : inFilmClips)
+        if (own->GetContent() == content)
+            ClipRef(own)->GetMarkers()->CreateOffsetMarkersWithNativeTimeAction(shift)->Commit(inSteps);
+    KeepChannelsInStep(content, shift, inSteps);
+    FilmStream stream = GetFilmStream(content);
+    stream.mMoved = inStream.mMoved;
+    CommitTarget(content,
+                 {UlvoUnknownRef(inStream.mMedia), inStream.mMedia->GetStream(inStream.mMediaType)->GetDuration(),
+                  stream, inPart.mStart + stream.mMoved, inPart.mEnd + stream.mMoved},
+                 inSteps);
+    for (const IClipRef& own : inFilmClips)
+        if (const AudioClipRef sound(own); sound && own->GetContent() == content)
+            AddStep(inSteps, ResetChannels{sound});
+}
+
+// A sequence that has been rendered: all its uses go to the new content.
+static void ReplaceSequence(const NewStream& inStream, const std::vector<IClipRef>& inFormerClips,
+                            const std::vector<IClipRef>& inChildClips, const ITransactionRef& inSteps)
+{
+    const auto former = std::ranges::find_if(inFormerClips, [&](const IClipRef& inClip) {
+        return inClip->GetMediaType() == inStream.mMediaType && GetPlayedSequence(inClip->GetContent());
+    });
+    if (former == inFormerClips.end()) return;
+    const IContentRef own = (*former)->GetContent(); // that the channels of all uses are assigned to
+    for (const IContentRef& content : GetContentsOfUses(*former, inChildClips))
+        for (const ClipRef& placed : GetPlacedClips(content, inFormerClips))
+            placed->PlayInstead({{content, inStream.mContent}, {own, inStream.mContent}}, kTime_Zero, inSteps);
+}
+
+// For a clip that comes to the others.
+static void PlaySamePart(const ClipRef& inClip, const ClipRef& inOther, const ITransactionRef& inSteps)
+{
+    using SetSpeed = SetValueAction<&Clip::GetPlaybackSpeed, &Clip::SetPlaybackSpeedInternal>;
+    const ClipRange range = inOther->GetRange();
+    SetSpeed(inClip, inOther->GetPlaybackSpeed()).Commit(inSteps);
+    SetRange(inClip, {range.mStart, range.mEnd, range.mPlayBackwards}).Commit(inSteps);
+}
+
+// Leaves a clip of the master clip's own the points that mean something. A still has no end, so a clip that has none
+// either gets one, which it loses in a film. Those beyond the end of a film are forgotten; inFilmEnd is zero for stills.
+static void FollowPoints(const ClipRef& inClip, bool inWasStill, const TickTime& inStillLength,
+                         const TickTime& inFilmEnd, const ITransactionRef& inSteps)
+{
+    const bool isStill = IsStill(inClip->GetContent());
+    ClipRange range = inClip->GetRange();
+    const TickTime start = std::max(range.mStart, kTime_Zero), end = start + inStillLength;
+    if (isStill && !inWasStill && range.mEnd == kTime_Invalid) {
+        range.mStart = start;
+        range.mEnd = end;
+    } else if (!isStill && inWasStill && range.mEnd == end) {
+        if (start == kTime_Zero) range.mStart = kTime_Invalid;
+        range.mEnd = kTime_Invalid;
+    }
+    if (inFilmEnd > kTime_Zero && range.mStart >= inFilmEnd) range.mStart = kTime_Invalid;
+    if (inFilmEnd > kTime_Zero && range.mEnd > inFilmEnd) range.mEnd = kTime_Invalid;
+    SetRange(inClip, range).Commit(inSteps);
+}
+
+// Zero for stills.
+static TickTime GetEnd(const std::vector<NewStream>& inStreams)
+{
+    TickTime end;
+    for (const NewStream& stream : inStreams) {
+        const TickTime duration = stream.mMedia->GetStream(stream.mMediaType)->GetDuration();
+        if (!stream.mMedia->IsInfinite() && duration != kStillMediaDuration) end = std::max(end, duration);
+    }
+    return end;
+}
+
+// The rate and the timecode are those of the pictures, or else of the first sound.
+static void DescribeFilm(const IClipLoggingInfoRef& ioLoggingInfo, const std::vector<NewStream>& inStreams,
+                         const FrameRate& inDefaultRate, const TimeDisplay& inDefaultDisplay)
+{
+    const IMediaRef& media = inStreams[0].mMedia;
+    DescribeMedia(ioLoggingInfo, media, /*inHasVideo=*/inStreams.front().mMediaType == kMediaType_Video,
+                  /*inHasAudio=*/inStreams.back().mMediaType == kMediaType_Audio);
+    const IVideoStreamRef videoStream(media->GetStream(kMediaType_Video));
+    const IAudioStreamRef audioStream(media->GetStream(kMediaType_Audio));
+    const FrameRate frameRate = videoStream   ? videoStream->GetFrameRate()
+                                : audioStream ? audioStream->GetFrameRate()
+                                              : inDefaultRate;
+    TimeDisplay timeDisplay =
+        qelmediatypes::TimeDisplayFromFrameRate(frameRate, IsDropFrame(media, /*inDefault=*/false));
+    if (timeDisplay == qelmediatypes::kTimeDisplay_None) timeDisplay = inDefaultDisplay;
+    ioLoggingInfo->SetMediaFrameRate(frameRate);
+    if (timeDisplay != qelmediatypes::kTimeDisplay_None) ioLoggingInfo->SetTimecodeFormat(timeDisplay);
+}
+
+void MasterClip::UpdateClipsFromMedia(const std::vector<IMediaRef>& inMedia, const TimeDisplay& inTimeDisplay,
+                                      const FrameRate& inVideoFrameRate, const FrameRate& inAudioFrameRate,
+                                      bool inAlignByTimecode)
+{
+    if (!inMedia.empty())
+        ChangeModel(GetDataLock(), [&] {
+            FollowMedia(inMedia, inTimeDisplay, inVideoFrameRate, inAudioFrameRate, inAlignByTimecode);
+        });
+}
+
+IClipRef MasterClip::TakeClip(const IMediaRef& inMedia, const ITransactionRef& inSteps)
+{
+    // What the history takes back is the stream: its clip waits then.
+    struct StopWaiting {
+        MasterClipRef mMasterClip;
+        IClipRef mClip;
+        std::vector<IClipRef>& mOthers = mMasterClip->mWaitingClips;
+        std::ptrdiff_t mPlace = 0;
+        void Do()
+        {
+            mPlace = std::ranges::find(mOthers, mClip) - mOthers.begin();
+            std::erase(mOthers, mClip);
+            SetWaiting(mClip->GetContent(), false);
+        }
+        void Undo()
+        {
+            mOthers.insert(mOthers.begin() + std::min(mPlace, std::ssize(mOthers)), mClip);
+            SetWaiting(mClip->GetContent(), true);
+        }
+    };
+    NameStreams(inSteps);
+    const ClipRef first(GetClip(kMediaType_Audio, 0));
+    const FilmPart part(first->GetContent());
+    const FilmStream film = GetFilmStream(first->GetContent());
+    NewStream stream{kMediaType_Audio, inMedia, film.mRecorder, film.mMoved};
+    const auto known = std::ranges::find_if(mWaitingClips, [&](const IClipRef& inClip) {
+        const FilmStream former = GetFilmStream(inClip->GetContent());
+        return inClip->GetMediaType() == kMediaType_Audio && former.mRecorder == film.mRecorder &&
+               former.mNumber == GetNumberInFile(inMedia);
+    });
+    IClipRef clip;
+    if (known != mWaitingClips.end()) {
+        clip = *known;
+        stream.mContent = clip->GetContent();
+        const TransactionRef steps = Transaction::Create();
+        const OnFailure takeBack([&] { steps->TakeBack(); });
+        PutBehindContent(stream, part, /*inIsFirstFilm=*/false, GetFilmClips(), steps);
+        AddStep(inSteps, StayLinked{steps});
+    } else {
+        Await(CreateContent(stream, part));
+        clip = mWaitingClips.back();
+    }
+    PlaySamePart(ClipRef(clip), first, inSteps);
+    AddStep(inSteps, StopWaiting{this, clip});
+    return clip;
+}
+
+void MasterClip::FollowMedia(const std::vector<IMediaRef>& inMedia, const TimeDisplay& inTimeDisplay,
+                             const FrameRate& inVideoFrameRate, const FrameRate& inAudioFrameRate,
+                             bool inAlignByTimecode)
+{
+    const TransactionRef steps = Transaction::Create();
+    const OnFailure takeBack([&] { steps->TakeBack(); });
+    NameStreams(steps);
+    const std::vector<IClipRef> formerClips = GetClips(kMediaType_Any), filmClips = GetFilmClips(),
+                                childClips = GetChildClips(/*inInUseOnly=*/false);
+    const SourceChannelMappings formerMappings = GetSourceChannelMappings();
+    FilmFiles files = mFilmFiles;
+    for (const IClipRef& clip : filmClips) files.Add(clip->GetContent());
+    std::vector<NewStream> streams = FindStreams(inMedia, filmClips, files, inAlignByTimecode);
+    if (streams.empty()) return;
+
+    const ClipRef firstClip(filmClips.empty() ? IClipRef() : filmClips[0]);
+    const bool wasStill = firstClip && IsStill(firstClip->GetContent());
+    const FilmPart part(firstClip ? firstClip->GetContent() : IContentRef());
+    std::vector<IClipRef> clips, waitingClips = filmClips;
+    for (NewStream& stream : streams) {
+        const auto known = std::ranges::find_if(
+            waitingClips, [&](const IClipRef& inClip) { return inClip->GetContent() == stream.mContent; });
+        if (known != waitingClips.end()) {
+            PutBehindContent(stream, part, /*inIsFirstFilm=*/files.IsEmpty(), filmClips, steps);
+            clips.push_back(*known);
+            waitingClips.erase(known);
+        } else {
+            stream.mContent = CreateContent(stream, part);
+            ReplaceSequence(stream, formerClips, childClips, steps);
+            const bool isVideo = stream.mMediaType == kMediaType_Video;
+            clips.push_back(CreateClip(stream.mContent, isVideo ? inVideoFrameRate : inAudioFrameRate));
+        }
+    }
+    for (const IClipRef& clip : waitingClips)
+        if (const IContentRef content = clip->GetContent(); !IContentPrivateRef(content)->IsWaiting())
+            AddStep(steps, StartWaiting{content});
+
+    const TickTime stillLength = GetDefaultStillLength(
+        firstClip && firstClip->GetMediaType() == kMediaType_Video ? firstClip->GetFrameRate() : inVideoFrameRate);
+    for (const IClipRef& clip : clips) {
+        const bool isNew = std::ranges::find(formerClips, clip) == formerClips.end();
+        if (isNew && firstClip) PlaySamePart(ClipRef(clip), firstClip, steps);
+        FollowPoints(ClipRef(clip), wasStill, stillLength, GetEnd(streams), steps);
+    }
+
+    std::vector<IClipRef> sounds = clips;
+    std::erase_if(sounds, [](const IClipRef& inClip) { return inClip->GetMediaType() != kMediaType_Audio; });
+    ClipChannelGrouping grouping = mChannelGrouping;
+    std::vector<ClipChannelGrouping> formerGroupings = mFormerGroupings;
+    const bool hasNewGroups = grouping.Follow(formerMappings, MapChannels(sounds), formerGroupings),
+               hasOtherSounds = sounds != GetClips(kMediaType_Audio);
+    for (const IClipRef& child : childClips)
+        if (const AudioClipRef sound(child); sound && (hasNewGroups || hasOtherSounds))
+            SetGroupIndex(sound, FindGroup(sound, grouping.mGroups, sounds)).Commit(steps);
+
+    IClipLoggingInfoRef loggingInfo = GetLoggingInfo();
+    if (!loggingInfo) loggingInfo = MakeObject<ClipLoggingInfo>();
+    DescribeFilm(loggingInfo, streams, inVideoFrameRate, inTimeDisplay);
+    Notify(MasterClipClipChangedMessage(this));
+    AddMissingComponentChains(clips);
+    MessagePool::RequireAllMessages();
+    ReplaceClips(clips);
+    // Nothing fails from here on.
+    mWaitingClips = std::move(waitingClips);
+    mKnownStreamCount = CountStreamsOfFile();
+    mFilmFiles = std::move(files);
+    mLoggingInfo = loggingInfo;
+    mChannelGrouping = std::move(grouping);
+    mFormerGroupings = std::move(formerGroupings);
+}
+
+}
